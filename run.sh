@@ -1,0 +1,26 @@
+#!/usr/bin/env bash
+# ./run.sh [PROGRAM [argument ...]]: builds what changed and starts the program; without a name, the game.
+set -u
+start=$PWD
+cd "$(dirname "$0")"
+root=$PWD
+. ./setup.sh
+install_packages
+build build
+
+program=${1:-Quillmarrow}
+[ $# -gt 0 ] && shift
+if [ ! -x "build/bin/$program" ]; then
+    echo "There is no program $program. There are:" >&2
+    ls build/bin | grep -v _test >&2
+    exit 1
+fi
+# Files are named as seen from where the user stands; the program starts beside its data.
+arguments=()
+for argument in "$@"; do
+    [ -e "$start/$argument" ] && [ "${argument#/}" = "$argument" ] && argument=$start/$argument
+    arguments+=("$argument")
+done
+mkdir -p build/run
+cd build/run
+exec "$root/build/bin/$program" "${arguments[@]}"

@@ -1,0 +1,37 @@
+# Sourced by run.sh and test.sh: installs the packages that are missing and builds everything.
+packages=(g++ cmake ninja-build ccache pkg-config libgtest-dev
+    libepoxy-dev libegl-dev libgl-dev libegl1 libgl1-mesa-dri
+    glslang-dev spirv-tools libspirv-cross-c-shared-dev
+    libpng-dev libjpeg-dev libfreetype-dev libfontconfig-dev zlib1g-dev libpugixml-dev
+    libbullet-dev libsdl2-dev libopenal-dev
+    qt6-base-dev qt6-qpa-plugins libx11-dev
+    fonts-liberation fonts-nanum fonts-ipafont-gothic
+    xvfb)
+
+install_packages()
+{
+    local missing=()
+    for package in "${packages[@]}"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "install ok installed" || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    echo "Installing: ${missing[*]}"
+    local sudo=
+    if [ "$(id -u)" -ne 0 ]; then
+        sudo=sudo
+        command -v sudo >/dev/null || { echo "These packages are missing, and only root can install them: ${missing[*]}" >&2; exit 1; }
+    fi
+    $sudo apt-get update -qq
+    $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null ||
+        { echo "The packages could not be installed." >&2; exit 1; }
+}
+
+build()     # folder, further settings
+{
+    local folder=$1
+    shift
+    export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+    cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { cat "$folder.log" >&2; exit 1; }
+    rm -f "$folder.log"
+    ninja -C "$folder" || exit 1
+}
