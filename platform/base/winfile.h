@@ -1,0 +1,113 @@
+#pragma once
+
+#include "wintypes.h"
+
+#include <cstdio>
+#include <string>
+
+// Every name here is a drive path; see winpath.h.
+
+inline const HANDLE INVALID_HANDLE_VALUE = HANDLE(intptr_t(-1));
+constexpr DWORD INVALID_SET_FILE_POINTER = 0xFFFFFFFF;
+constexpr DWORD INVALID_FILE_SIZE = 0xFFFFFFFF;
+
+enum : DWORD
+{
+    GENERIC_READ = 0x80000000,
+    GENERIC_WRITE = 0x40000000
+};
+enum : DWORD
+{
+    FILE_SHARE_READ = 1,
+    FILE_SHARE_WRITE = 2
+};
+enum : DWORD
+{
+    CREATE_NEW = 1,
+    CREATE_ALWAYS = 2,
+    OPEN_EXISTING = 3,
+    OPEN_ALWAYS = 4
+};
+enum : DWORD
+{
+    FILE_ATTRIBUTE_READONLY = 0x1,
+    FILE_ATTRIBUTE_DIRECTORY = 0x10,
+    FILE_ATTRIBUTE_NORMAL = 0x80,
+    FILE_FLAG_SEQUENTIAL_SCAN = 0x08000000,
+    FILE_FLAG_NO_BUFFERING = 0x20000000,
+    FILE_FLAG_OVERLAPPED = 0x40000000,
+};
+enum : DWORD
+{
+    FILE_BEGIN = 0,
+    FILE_CURRENT = 1,
+    FILE_END = 2
+};
+
+// Results of GetLastError beside the numbers of errno.
+enum : DWORD
+{
+    ERROR_SUCCESS = 0,
+    ERROR_FILE_NOT_FOUND = 2,
+    ERROR_HANDLE_EOF = 38,
+    ERROR_NEGATIVE_SEEK = 131,
+    ERROR_MORE_DATA = 234,
+    ERROR_IO_INCOMPLETE = 996,
+    ERROR_IO_PENDING = 997,
+};
+
+/// A transfer at an offset of its own. It is done at once; the event, if any, is set.
+struct OVERLAPPED
+{
+    DWORD Offset = 0;
+    DWORD OffsetHigh = 0;
+    HANDLE hEvent = nullptr;
+    DWORD BytesDone = 0;
+};
+
+struct WIN32_FIND_DATAA
+{
+    DWORD dwFileAttributes;
+    DWORD nFileSizeLow;
+    char cFileName[MAX_PATH];
+};
+
+HANDLE CreateFileA(const char* path, DWORD access, DWORD share, void* security, DWORD creation, DWORD flags, HANDLE templateFile);
+BOOL ReadFile(HANDLE file, void* data, DWORD bytes, DWORD* done, OVERLAPPED* overlapped);
+BOOL WriteFile(HANDLE file, const void* data, DWORD bytes, DWORD* done, OVERLAPPED* overlapped);
+DWORD SetFilePointer(HANDLE file, LONG distance, LONG* high, DWORD method);
+DWORD GetFileSize(HANDLE file, DWORD* high);
+BOOL SetEndOfFile(HANDLE file);
+BOOL GetOverlappedResult(HANDLE file, OVERLAPPED* overlapped, DWORD* done, BOOL wait);
+
+/// Closes files and events.
+BOOL CloseHandle(HANDLE handle);
+
+/// Entries come sorted without regard to letter case, without "." and "..".
+HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found);
+BOOL FindNextFileA(HANDLE search, WIN32_FIND_DATAA* found);
+BOOL FindClose(HANDLE search);
+
+BOOL DeleteFileA(const char* path);
+BOOL CopyFileA(const char* from, const char* to, BOOL failIfExists);
+BOOL CreateDirectoryA(const char* path, void* security);
+BOOL SetFileAttributesA(const char* path, DWORD attributes);
+int _access(const char* path, int mode);   // mode 0: exists, 2: writable, 4: readable; 0 means yes
+DWORD GetCurrentDirectoryA(DWORD size, char* path);
+BOOL SetCurrentDirectoryA(const char* path);
+
+/// A save writes to GetSavePath(path) and then calls CommitSave(path), which puts the new file in the place of the old
+/// one. Permissions and links stay. false: path is as it was before, and the new file is gone.
+std::string GetSavePath(const char* path);
+bool CommitSave(const char* path);
+
+DWORD GetLastError();
+void SetLastError(DWORD error);
+std::string GetErrorText(DWORD error);
+
+/// Text files have CR LF at line ends where the program sees LF. They cannot seek.
+FILE* OpenTextFile(const char* path, const char* mode);
+FILE* OpenBinaryFile(const char* path, const char* mode);
+
+/// Reads a whole text file, its line ends as LF.
+bool ReadTextFile(const char* path, std::string& text);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "wintypes.h"
+
+#include <string>
+#include <string_view>
+
+/// The Linux name behind a path such as "C:\dir\file", found without regard to letter case. Always gives a name,
+/// whether or not anything of that name exists.
+std::string ToLinuxPath(const char* path);
+
+/// "/srv/Data" -> "C:\srv\Data"; a relative name stays relative.
+std::string ToDrivePath(std::string_view linuxPath);
+
+/// The folder of this user's settings and of the drives other than C:, as a Linux path; made when missing.
+std::string GetUserFolder();

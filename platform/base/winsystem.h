@@ -1,0 +1,94 @@
+#pragma once
+
+#include "wintypes.h"
+
+#include <string>
+#include <vector>
+
+// Program start and other programs
+
+/// First line of every main.
+void InitProgram(int argc, char** argv);
+
+/// Arguments without the program's name, in the programs' own text; names of files are drive paths.
+const std::vector<std::string>& GetArguments();
+std::string GetCommandLineText();   // the same, joined by blanks
+
+/// Runs a program to its end, without a shell. A null outFile or errFile leaves that stream as it is.
+/// false: it did not start; see GetLastError.
+bool RunProgram(const char* path, const std::vector<std::string>& arguments, const char* outFile, const char* errFile, int* exitCode);
+
+/// Starts the user's text editor and returns at once.
+bool OpenTextEditor(const char* path);
+
+// Messages to the user
+
+enum : UINT
+{
+    MB_OK = 0,
+    MB_OKCANCEL = 1,
+    MB_YESNOCANCEL = 3,
+    MB_YESNO = 4,
+    MB_ICONERROR = 16,
+    MB_ICONQUESTION = 32,
+    MB_ICONWARNING = 48,
+    MB_ICONINFORMATION = 64,
+    MB_DEFBUTTON2 = 256,
+};
+enum
+{
+    IDOK = 1,
+    IDCANCEL = 2,
+    IDYES = 6,
+    IDNO = 7
+};
+
+/// Without a window system, and unattended, the text goes to standard error and the default button is the answer.
+int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
+extern int (*g_pfnMessageBox)(HWND owner, const char* text, const char* caption, UINT type);
+
+/// Nobody can answer: a test run, or no display.
+bool IsUnattended();
+
+void OutputDebugStringA(const char* text);
+void DebugBreak();   // stops only under a debugger
+
+// Registry: settings by key and name, kept in registry.txt of the user's folder
+
+enum HKEY
+{
+    HKEY_LOCAL_MACHINE,
+    HKEY_CURRENT_USER
+};
+enum : DWORD
+{
+    REG_SZ = 1,
+    REG_BINARY = 3,
+    REG_DWORD = 4
+};
+
+/// Results are 0, ERROR_FILE_NOT_FOUND or ERROR_MORE_DATA, which sets bytes to what is needed. Reading makes a missing key.
+LONG RegRead(HKEY root, const char* key, const char* name, void* data, DWORD* bytes);
+LONG RegWrite(HKEY root, const char* key, const char* name, DWORD type, const void* data, DWORD bytes);
+LONG RegDelete(HKEY root, const char* key, const char* name);   // name null: the key and all below it
+
+// Numbers, locale, memory
+
+/// 0 to 32767, the same row for the same seed; each thread has its own, seeded with 1.
+int Rand();
+void SeedRand(unsigned seed);
+
+enum
+{
+    LOCALE_USER_DEFAULT = 0x400,
+    LOCALE_IOPTIONALCALENDAR = 0x100B
+};
+
+/// Knows LOCALE_IOPTIONALCALENDAR alone: "3" for a Japanese user, else "5". Gives the bytes written.
+int GetLocaleInfoA(DWORD locale, DWORD type, char* text, int size);
+
+struct MEMORYSTATUS
+{
+    DWORD dwTotalPhys, dwAvailPhys;   // bytes, at most 0xFFFFFFFF
+};
+void GlobalMemoryStatus(MEMORYSTATUS* status);
