@@ -1,0 +1,29 @@
+// What the window layer gives the device, and what it may do with the picture that a window keeps between presents.
+#pragma once
+
+#include "d3d9types.h"
+
+struct D3DWindowHost
+{
+    virtual ~D3DWindowHost() = default;
+
+    /// Display* of the X connection; null: no screen.
+    virtual void* NativeDisplay() = 0;
+    virtual SIZE ScreenSize() = 0;
+    /// Client size, and the X window of the (now native) widget; false: no such window.
+    virtual bool ClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow) = 0;
+    /// The widget draws the picture itself; false: the buffers are swapped.
+    virtual bool ShowPicture(HWND) { return false; }
+};
+
+/// Before the first device; the host stays the caller's and alive.
+void D3DSetWindowHost(D3DWindowHost* pHost);
+
+bool D3DHasPicture(HWND hWindow);
+/// Rows run from top to bottom; the pitch is in bytes.
+void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch);
+void D3DDrawWindow(HWND hWindow, const RECT& rect, const DWORD* pPixels, int nPitch);
+/// On expose: shows the picture again.
+void D3DShowWindow(HWND hWindow);
+/// Before the X window goes.
+void D3DReleaseWindow(HWND hWindow);
