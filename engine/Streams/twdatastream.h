@@ -1,0 +1,31 @@
+#pragma once
+
+#include "wintypes.h"
+
+/// Reverses the bytes of each whole element of 2, 4 or 8 bytes; other sizes change nothing.
+void TwSwapBytes(int elementSize, void* data, DWORD bytes);
+
+/// The byte stream through which all files are read and written. Elements of 2, 4 and 8 bytes are stored with the highest
+/// byte first; text and blocks of bytes move with element size 0.
+class CTwDataStream
+{
+public:
+    virtual ~CTwDataStream() = default;
+
+    /// Gives the new position. nOrigin: 0 from the start, 1 from here, 2 from the end.
+    virtual DWORD Seek(int nOffset, int nOrigin) = 0;
+
+    /// Gives the bytes delivered. Fewer than asked for are an error and give 0, unless bAllowPartial.
+    virtual DWORD Read(void* pData, DWORD nBytes, int nElementSize, bool bAllowPartial = false) = 0;
+
+    /// 0: failed. pData stays as it is.
+    virtual DWORD Write(const void* pData, DWORD nBytes, int nElementSize) = 0;
+
+    /// Moves bytes from the source's position to this one's and gives their count.
+    virtual DWORD CopyFrom(CTwDataStream* pSource, DWORD nBytes);
+
+    virtual bool IsEOF() = 0;
+    virtual DWORD Tell() = 0;
+    virtual DWORD GetSize() = 0;
+    virtual bool IsValid() = 0;
+};
