@@ -1,0 +1,59 @@
+#pragma once
+// Effect files and shaders become packed shaders, without a device.
+#include "d3d9.h"
+
+#include <vector>
+
+/// Bytes that a function hands out.
+class ID3DXBuffer : public D3DObject
+{
+public:
+    explicit ID3DXBuffer(std::vector<BYTE> bytes) : m_Bytes(std::move(bytes)) {}
+
+    void* GetBufferPointer() { return m_Bytes.data(); }
+    DWORD GetBufferSize() const { return DWORD(m_Bytes.size()); }
+
+private:
+    std::vector<BYTE> m_Bytes;
+};
+
+/// A list of these ends with an entry whose name is null.
+struct D3DXMACRO
+{
+    const char* Name;
+    const char* Definition;
+};
+
+enum D3DXINCLUDE_TYPE
+{
+    D3DXINC_LOCAL,
+    D3DXINC_SYSTEM
+};
+
+struct ID3DXInclude
+{
+    /// `parent` is the text of the including file, null for the first.
+    virtual HRESULT Open(D3DXINCLUDE_TYPE type, const char* name, const void* parent, const void** data, UINT* bytes) = 0;
+    virtual HRESULT Close(const void* data) = 0;
+
+protected:
+    ~ID3DXInclude() = default;
+};
+
+/// A vertex input: D3DDECLUSAGE and its number.
+struct D3DXSEMANTIC
+{
+    UINT Usage, UsageIndex;
+};
+constexpr UINT MAXD3DDECLLENGTH = 64;
+
+/// `code` holds what CreateVertexShader and CreatePixelShader take. Either buffer may be null.
+HRESULT D3DXCompileShader(const char* text, UINT bytes, const D3DXMACRO* macros, ID3DXInclude* include, const char* entry,
+                          const char* profile, DWORD flags, ID3DXBuffer** code, ID3DXBuffer** errors, void* constants);
+
+/// With `semantics` null only the count is given.
+HRESULT D3DXGetShaderInputSemantics(const DWORD* function, D3DXSEMANTIC* semantics, UINT* count);
+
+/// Compiles every technique; `code` holds parameters, techniques and packed shaders. Errors are lines "file(line): error: text".
+HRESULT D3DXCompileEffect(const void* text, UINT bytes, const char* fileName, ID3DXInclude* include, ID3DXBuffer** code,
+                          ID3DXBuffer** errors);
