@@ -1,0 +1,207 @@
+#pragma once
+
+#include <vector>
+#include "d3d9.h"
+#include "d3dx9.h"
+
+class CTwObject;
+
+const int TW_MAX_TECHNIQUE = 8;
+
+/// What of an effect the engine feeds by itself, and the values that artists edit; the editable ones stand in skin files.
+enum TwParameterCode
+{
+    TW_PARAM_WORLD = 0,
+    TW_PARAM_VIEW = 2,
+    TW_PARAM_VIEW_INVERSE = 3,
+    TW_PARAM_VIEW_INVERSE_TRANSPOSE = 4,
+    TW_PARAM_PROJECTION = 5,
+    TW_PARAM_WORLD_VIEW = 6,
+    TW_PARAM_WORLD_VIEW_INVERSE_TRANSPOSE = 7,
+    TW_PARAM_VIEW_PROJECTION = 8,
+    TW_PARAM_WORLD_VIEW_PROJECTION = 9,
+    TW_PARAM_WORLD_INVERSE_TRANSPOSE = 10,
+    TW_PARAM_LIGHT_DIFFUSE = 11,
+    TW_PARAM_LIGHT_SPECULAR = 12,
+    TW_PARAM_LIGHT_AMBIENT = 13,
+    TW_PARAM_CAMERA_POSITION = 14,
+    TW_PARAM_LIGHT_DIRECTION = 15,
+    TW_PARAM_LIGHT_DIRECTION_VIEW = 16,
+    TW_PARAM_TIME = 20,
+    TW_PARAM_FOG_FACTOR = 21,
+    TW_PARAM_FOG_COLOR = 22,
+    TW_PARAM_SHADOW = 23,
+    TW_PARAM_SHADOW_NO_WORLD = 24,
+    TW_PARAM_SHADOW_NO_VIEW = 25,
+    TW_PARAM_SHADOW_DIRECTION_VIEW = 26,
+    TW_PARAM_SHADOW_MAP = 27,
+    TW_PARAM_WORLD_LIGHT_MAP = 28,
+    TW_PARAM_RCP_WORLD_SIZE = 29,
+    TW_PARAM_SCREEN_BUFFER = 30,
+    TW_PARAM_REFLECT_MAP = 31,
+
+    TW_PARAM_UNKNOWN = 32,
+    TW_PARAM_MATERIAL_AMBIENT = 33,
+    TW_PARAM_MATERIAL_DIFFUSE = 34,
+    TW_PARAM_MATERIAL_SPECULAR = 35,
+    TW_PARAM_SPECULAR_POWER = 36,
+    TW_PARAM_BUMP_POWER = 37,
+    TW_PARAM_REFLECT_POWER = 38,
+    TW_PARAM_UV_POSITION = 39,
+    TW_PARAM_UV_ROTATION = 40,
+    TW_PARAM_UV_SCALE = 41,
+    TW_PARAM_MORPH_WEIGHT = 42,
+    TW_PARAM_FX_CUSTOM0 = 43,
+    TW_PARAM_FX_CUSTOM3 = 46,
+    TW_PARAM_NOISE_POWER = 47,
+    TW_PARAM_WATER_SPEED = 48
+};
+
+/// An editable value of a material, as the tools list it.
+struct CUSTOM_PARAMETER_INFO
+{
+    char szName[32];
+    int nCode;
+    float fValue[16];
+};
+
+/// A compiled effect file with the bindings through which the engine feeds it without knowing its contents.
+class CTwMaterial
+{
+public:
+    struct CustomParameter
+    {
+        D3DXHANDLE hParameter;
+        int nCode;
+    };
+
+    CTwMaterial() = default;
+    virtual ~CTwMaterial();
+    CTwMaterial(const CTwMaterial&) = delete;
+    CTwMaterial& operator=(const CTwMaterial&) = delete;
+
+    /// 0 on success, else the failing result of the compile. A loaded material starts with one reference.
+    int Load(const char* szPath, bool bBind);
+    /// Keeps the references. After a failure nothing is drawn with the material.
+    int Reload();
+    void Clear();
+    void AddRef() { m_nReferences++; }
+    int Release();
+    const char* GetPath() const { return m_szPath; }
+    void SetPath(const char* szPath);
+    const char* GetFileName() const;
+
+    static void CreateEffectPool();
+    static void ReleaseSharedData();
+    static ID3DXEffectPool* GetEffectPool() { return s_pEffectPool; }
+
+    int GetTechniqueIndex(int nTechnique) const;
+    const std::vector<D3DXSEMANTIC>& GetTechniqueSemantics(int nTechnique) const;
+    int GetTechniqueSemanticCount(int nTechnique) const { return int(m_Semantics[nTechnique].size()); }
+
+    // One draw: begin, pass, values, commit, draw, end pass, end.
+    void BeginMaterial(int nTechnique, DWORD nFlags);
+    void BeginPass(int nPass);
+    void CommitChanges();
+    void EndPass();
+    void EndMaterial();
+    static void SetCurrentObject(CTwObject* pObject, int nTechnique);
+    static void ClearCurrentObject() { s_pObject = nullptr; }
+    static CTwObject* GetCurrentObject() { return s_pObject; }
+    static int GetCurrentTechnique() { return s_nTechnique; }
+    /// The world transform of the draw in progress.
+    static void SetWorldMatrix(const D3DXMATRIX& matrix) { s_World = matrix; }
+    static const D3DXMATRIX& GetWorldMatrix() { return s_World; }
+    /// Replaces the fourth value of MaterialAmbient unless it is 1.
+    static void SetMaterialAlpha(float fAlpha) { s_fAlpha = fAlpha; }
+
+    /// Gives the effect all that the engine knows; returns the count of such parameters.
+    int ApplySharedParameters();
+    bool SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount);
+    /// nIndex is a place in the custom list; the value is that of a CTwMaterialParam.
+    void ApplyEditableParameter(int nIndex, const void* pValue);
+
+    D3DXHANDLE GetParameterByName(const char* szName) const;   // 0 when absent
+    void SetTexture(D3DXHANDLE hParameter, IDirect3DBaseTexture9* pTexture);
+    void SetTextureByIndex(D3DXHANDLE hParameter, int nSlot);
+    void SetVector(D3DXHANDLE hParameter, const D3DXVECTOR4* pVector);
+    void SetVectorArray(D3DXHANDLE hParameter, const D3DXVECTOR4* pVectors, int nCount);
+    void SetMatrix(D3DXHANDLE hParameter, const D3DXMATRIX* pMatrix);
+    void SetMatrixArray(D3DXHANDLE hParameter, const D3DXMATRIX* pMatrices, int nCount);
+    void SetFloat(D3DXHANDLE hParameter, float fValue);
+    void SetFloatArray(D3DXHANDLE hParameter, const float* pValues, int nCount);
+
+    int GetSamplerCount() const { return int(m_Samplers.size()); }
+    int GetSamplerType(int nSampler) const;   // 0 plain, 1 cube, 2 volume
+    /// One kernel texture slot for each sampler.
+    void SetSamplerTextures(const int* pSlots);
+    /// The n-th texture of the effect file, those that the engine sets included.
+    const char* GetSamplerName(int nTexture) const;
+
+    static int GetCustomParameterCode(const char* szName);
+    const std::vector<CustomParameter>& GetCustomParameterTable() const { return m_Customs; }
+    int FindCustomParameter(int nCode) const;   // -1 and a report when there is none
+    void GetCustomParameterDefault(int nCode, void* pOut) const;
+    int GetCustomParameterList(std::vector<CUSTOM_PARAMETER_INFO>& list) const;
+
+private:
+    struct SharedParameter
+    {
+        D3DXHANDLE hParameter;
+        int nCode;
+    };
+    struct Sampler
+    {
+        int nTexture;   // place among all textures of the effect
+        D3DXHANDLE hParameter;
+        int nKind;
+    };
+
+    void BindParameters();
+    void BindTechniques();
+    void BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture);
+    void ApplySharedParameter(D3DXHANDLE hParameter, int nCode);
+
+    static ID3DXEffectPool* s_pEffectPool;
+    static D3DXMATRIX s_World;
+    static int s_nTechnique;
+    static CTwObject* s_pObject;
+    static float s_fAlpha;
+
+    char m_szPath[MAX_PATH] = "";
+    ID3DXEffect* m_pEffect = nullptr;
+    D3DXEFFECT_DESC m_EffectDesc{};
+    bool m_bBind = false;
+    std::vector<D3DXSEMANTIC> m_Semantics[TW_MAX_TECHNIQUE];
+    D3DXHANDLE m_hWorldMatrixArray = nullptr;
+    std::vector<SharedParameter> m_Shared;
+    std::vector<CustomParameter> m_Customs;
+    std::vector<Sampler> m_Samplers;
+    int m_nReferences = 0;
+};
+
+/// A vertex declaration of the kernel's slots. The kernel frees it once nobody holds it.
+class CTwVertexDeclaration
+{
+public:
+    CTwVertexDeclaration() = default;
+    virtual ~CTwVertexDeclaration();
+    CTwVertexDeclaration(const CTwVertexDeclaration&) = delete;
+    CTwVertexDeclaration& operator=(const CTwVertexDeclaration&) = delete;
+
+    HRESULT Create(const D3DVERTEXELEMENT9* pElements);
+    /// From the elements kept, after the device was made anew.
+    void Recreate();
+    HRESULT CreateDeclaration(const D3DVERTEXELEMENT9* pElements);
+    void ReleaseDeclaration();
+    void AddRef() { m_nReferences++; }
+    int Release();
+    int GetRefCount() const { return m_nReferences; }
+    bool IsSame(const D3DVERTEXELEMENT9* pElements) const;
+    IDirect3DVertexDeclaration9* GetDeclaration() const { return m_pDeclaration; }
+
+private:
+    int m_nReferences = 0;
+    IDirect3DVertexDeclaration9* m_pDeclaration = nullptr;
+    std::vector<D3DVERTEXELEMENT9> m_Elements;
+};

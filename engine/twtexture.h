@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include "d3d9.h"
+
+class C3DDevice;
+
+/// A texture of the kernel's slots that knows how to load itself again.
+class CTwTexture
+{
+public:
+    enum
+    {
+        PLAIN = 0,
+        CUBE = 1,
+        VOLUME = 2
+    };
+
+    CTwTexture() = default;
+    virtual ~CTwTexture();
+    CTwTexture(const CTwTexture&) = delete;
+    CTwTexture& operator=(const CTwTexture&) = delete;
+
+    HRESULT Load(C3DDevice* pDevice, const char* szName, int nType, DWORD nUsage);
+    HRESULT CreateTexture(C3DDevice* pDevice, UINT nWidth, UINT nHeight, DWORD nUsage, D3DFORMAT format, D3DPOOL pool);
+    void AddRef() { m_nReferences++; }
+    int Release();   // at 0 the object goes
+    int GetRefCount() const { return m_nReferences; }
+    void ReleaseTexture();
+    HRESULT Reload(C3DDevice* pDevice);
+
+    SIZE GetSize(UINT nLevel) const;
+    const char* GetName() const { return m_Name.c_str(); }
+    const char* GetFileName() const;
+    void SetName(const char* szName) { m_Name = szName; }
+    IDirect3DBaseTexture9* GetTexture() const { return m_pTexture; }
+    int GetType() const { return m_nType; }
+    DWORD GetUsage() const { return m_nUsage; }
+    IDirect3DSurface9* GetRenderTarget() const { return m_pRenderTarget; }
+
+private:
+    IDirect3DBaseTexture9* LoadFile(C3DDevice* pDevice, const char* szName, DWORD nUsage) const;
+
+    std::string m_Name;   // empty for created textures
+    IDirect3DBaseTexture9* m_pTexture = nullptr;
+    int m_nType = PLAIN;
+    int m_nReferences = 0;
+    bool m_bReloadable = true;
+    DWORD m_nUsage = 0;
+    IDirect3DSurface9* m_pRenderTarget = nullptr;
+};
