@@ -2,6 +2,8 @@
 
 #include "wintypes.h"
 
+#include <type_traits>
+
 /// Reverses the bytes of each whole element of 2, 4 or 8 bytes; other sizes change nothing.
 void TwSwapBytes(int elementSize, void* data, DWORD bytes);
 
@@ -28,4 +30,21 @@ public:
     virtual DWORD Tell() = 0;
     virtual DWORD GetSize() = 0;
     virtual bool IsValid() = 0;
+
+    /// Bytes behind the position. Check counts and lengths from a file against it.
+    DWORD GetLeft() { return Tell() < GetSize() ? GetSize() - Tell() : 0; }
+
+    // One number, with its own size as element size. false: the stream ended, or the write failed.
+    template <class T>
+    bool ReadValue(T& value)
+    {
+        static_assert(std::is_arithmetic_v<T>);
+        return GetLeft() >= sizeof(T) && Read(&value, sizeof(T), sizeof(T)) == sizeof(T);
+    }
+    template <class T>
+    bool WriteValue(const T& value)
+    {
+        static_assert(std::is_arithmetic_v<T>);
+        return Write(&value, sizeof(T), sizeof(T)) != 0;
+    }
 };

@@ -21,6 +21,10 @@ void TwDebugPrint(const char* format, ...) __attribute__((format(printf, 1, 2)))
 void TwDebugPrintV(const char* format, va_list arguments);
 void TwDebugOutput(const char* text);
 
+/// Traces a message and shows it on the program's console, if it has one, which sets the function behind it.
+void TwConsolePrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
+extern void (*g_pfnConsoleLine)(const char* text);
+
 /// Appends a line with the time in milliseconds to a text file. 0: the file cannot be opened.
 int TwLogToFile(const char* path, const char* format, ...) __attribute__((format(printf, 2, 3)));
 

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "wintypes.h"
+
+/// Keeps a program at its frame rate and tells when a frame is late and should not be drawn.
+class CQmFrameTimer
+{
+public:
+    explicit CQmFrameTimer(int nFPS);   // 1 to 60
+
+    void Start();
+    void Stop() { m_bEnable = false; }
+    bool IsRunning() const { return m_bEnable; }
+
+    /// Call it once a frame; false while stopped.
+    bool IsLate();
+
+    /// Returns at once when the frame is late or the timer is stopped.
+    void WaitForNextFrame() const;
+
+private:
+    bool m_bLate = false;
+    int m_nFPS;
+    bool m_bEnable = false;
+    LONGLONG m_nNextTime = 0;
+    LONGLONG m_nTicksPerFrame = 0;
+};

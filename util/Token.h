@@ -1,0 +1,86 @@
+#pragma once
+
+#include "wintypes.h"
+
+#include <string>
+
+class CTwDataStream;
+
+/// One typed word of a script, with the place that it was read from.
+class CToken
+{
+public:
+    enum Type
+    {
+        KEYWORD = 1,
+        OPERATOR,
+        VARIABLE,
+        STRING,
+        INTEGER,
+        REAL,
+        BOOLEAN,
+        T_GUID
+    };   // 0: empty
+
+    void Clear() { *this = CToken(); }
+
+    void SetKeyword(std::string_view text) { SetText(KEYWORD, text); }
+    void SetOperator(std::string_view text) { SetText(OPERATOR, text); }
+    void SetVariable(std::string_view text) { SetText(VARIABLE, text); }
+    void SetString(std::string_view text) { SetText(STRING, text); }
+    void SetInteger(int value);
+    void SetReal(float value);
+    void SetBoolean(bool value);
+    void SetGuid(const GUID& value);
+    void SetLine(int line) { m_Line = line; }
+    void SetFile(int file) { m_File = file; }
+
+    // Asked of a token of another type, a getter reports it and gives an empty text, 0 or false.
+    const char* GetKeyword() const { return GetTextOf(KEYWORD, "m_Type == KEYWORD"); }
+    const char* GetOperator() const { return GetTextOf(OPERATOR, "m_Type == OPERATOR"); }
+    const char* GetVariable() const { return GetTextOf(VARIABLE, "m_Type == VARIABLE"); }
+    const char* GetString() const { return GetTextOf(STRING, "m_Type == STRING"); }
+    int GetInteger() const;
+    float GetReal() const;
+    bool GetBoolean() const;
+    const GUID& GetGuid() const;
+
+    int GetType() const { return m_Type; }
+    int GetLine() const { return m_Line; }   // from 1; 0: unknown
+    int GetFile() const { return m_File; }   // index into the file names of the list that holds the token
+
+    bool IsKeyword(std::string_view text) const { return m_Type == KEYWORD && m_Text == text; }
+    bool IsOperator(std::string_view text) const { return m_Type == OPERATOR && m_Text == text; }
+    bool IsOperator() const { return m_Type == OPERATOR; }
+    bool IsInteger() const { return m_Type == INTEGER; }
+    bool IsVariable() const { return m_Type == VARIABLE; }
+    bool IsString() const { return m_Type == STRING; }
+    bool IsLineEnd() const { return IsOperator(lineEnd); }
+
+    /// "Integer: 5". Valid until the next call for any token.
+    const char* ToString() const;
+
+    /// "5": texts as they are, reals by "%f", "true" or "false". Valid until the next call for any token.
+    const char* GetText() const;
+
+    // One record of a binary token file. Read fails on a damaged one.
+    bool Write(CTwDataStream& stream) const;
+    bool Read(CTwDataStream& stream);
+
+    static constexpr const char* lineEnd = "/n";   // text of the operator that marks a line's end
+
+private:
+    void SetText(Type type, std::string_view text);
+    const char* GetTextOf(Type type, const char* condition) const;
+
+    int m_Type = 0;
+    int m_Line = 0;
+    int m_File = 0;
+    union
+    {
+        int m_Integer = 0;
+        float m_Real;
+        bool m_Boolean;
+    };
+    std::string m_Text;   // of a GUID: its 16 bytes
+};
