@@ -1,0 +1,26 @@
+// Whether boxes, rays, segments and points meet.
+#pragma once
+
+#include "twbox.h"
+
+struct TwFrustum;
+
+/// The box's corners that lie farthest against and along the direction.
+void GetBoxExtremeCorners(const TwOBB& box, const D3DXVECTOR3& vDirection, D3DXVECTOR3& vLowest, D3DXVECTOR3& vHighest);
+
+/// False when the box, with its corners computed, lies outside one of the planes on its side of the frustum.
+bool TestBoxFrustum(const TwOBB& box, const TwFrustum& frustum);
+
+/// The same with the far plane moved away by fFarAllowance.
+bool IntersectBoxFrustum(const TwOBB& box, const TwFrustum& frustum, float fFarAllowance);
+
+/// Tries the axes of other alone, so boxes that only another axis separates count as overlapping.
+bool IntersectBoxBox(const TwOBB& boxWithCorners, const TwOBB& other);
+
+bool TestRayAABB(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, const AABB& box);
+bool TestSegmentOBB(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vAlong, const TwOBB& box);   // from vStart to vStart + vAlong
+bool TestRayOBB(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, const TwOBB& box);
+bool TestPointOBB(const D3DXVECTOR3& vPoint, const TwOBB& box);
+
+/// Where the segments p1 p2 and p3 p4 cross, seen from above; vOut keeps its y.
+bool IntersectSegments2D(const D3DXVECTOR3& p1, const D3DXVECTOR3& p2, const D3DXVECTOR3& p3, const D3DXVECTOR3& p4, D3DXVECTOR3& vOut);
