@@ -30,6 +30,7 @@ endif()
 find_package(GTest REQUIRED)
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
+find_package(Qt6 REQUIRED COMPONENTS Widgets PrintSupport Test)
 
 # Adds FOLDER or, when it has no CMakeLists.txt, the folders in it.
 function(tw_add_folders FOLDER)

@@ -1,0 +1,9 @@
+// Texts of the programs as Qt's, and back. For sources that build on widgets.
+#pragma once
+
+#include <QString>
+#include <string>
+#include <string_view>
+
+QString ToQt(std::string_view text);
+std::string FromQt(const QString& text);
