@@ -1,0 +1,73 @@
+#pragma once
+
+#include "twhfworld.h"
+
+#include <vector>
+
+/// The terrain that programs draw: patches of 40 x 40 cells, coarser with distance, joined without cracks.
+class CTwLODWorld : public CTwHFWorld
+{
+public:
+    CTwLODWorld(int nPatchCellsX, int nPatchCellsZ);   // always 40, 40
+    ~CTwLODWorld() override;
+
+    void Render(C3DDevice* pDevice) override;
+    void ReleaseResources() override;
+    void Create(int nWidth, int nHeight, const short* pHeights, const char* const szTextures[6], const char* szLightMap,
+                const DWORD* pColors, const DWORD* pAttributes) override;
+    void RestoreDeviceObjects() override {}
+
+    void RefreshPatch(int nPatch);   // after a change of the heights, colours or attributes
+    int SetLightmap(const char* szFile);
+    int GetLightmap() const { return m_nLightmap; }
+    float GetRcpWorldSizeX() const { return m_fRcpSizeX; }
+    float GetRcpWorldSizeZ() const { return m_fRcpSizeZ; }
+
+    // Takes a reference and drops the old one. Layers 0 to 4, 5 the blend texture.
+    void SetTextureSlot(int nLayer, int nSlot);
+    void SetAttributeTexture(int nSlot);
+    void SetTechnique(int nTechnique) { m_nTechnique = nTechnique; }   // 2 at start, 4 shows the attributes
+    int GetTechnique() const { return m_nTechnique; }
+    void SetFillMode(DWORD nFillMode) { m_nFillMode = nFillMode; }   // of the terrain alone
+
+private:
+    enum
+    {
+        levelCount = 4,
+        sideCount = 4,
+        patchCells = 40,
+        patchVertices = (patchCells + 1) * (patchCells + 1),
+    };
+    struct TW_LOD_INDEX_BUFFER
+    {
+        IDirect3DIndexBuffer9* pBuffer = nullptr;
+        int nTriangles = 0;
+    };
+    struct TW_LOD_PATCH
+    {
+        IDirect3DVertexBuffer9* pVertices = nullptr;
+        D3DXVECTOR3 vCenter;
+        int nIndex;
+        short nColumn, nRow;
+        bool bVisible = false;
+        int nLevel = 0;   // 3 the finest
+        float fDistance = 0;
+    };
+
+    void BuildIndexBuffers();
+    void UpdateVisiblePatches();
+    const TW_LOD_PATCH* FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const;
+    void DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch);
+
+    std::vector<TW_LOD_PATCH> m_Patches;
+    std::vector<TW_LOD_PATCH*> m_Visible;
+    TW_LOD_INDEX_BUFFER m_Main[levelCount][1 << sideCount];            // by the sides that a strip replaces
+    TW_LOD_INDEX_BUFFER m_Strips[levelCount][sideCount][levelCount];   // by side and the neighbour's level
+    int m_nTechnique = 2;
+    DWORD m_nFillMode = D3DFILL_SOLID;
+    int m_nLightmap = -1;
+    int m_nAttributeTexture = -1;
+    D3DXHANDLE m_hLightmap = nullptr;
+    D3DXHANDLE m_hAttribute[2] = {};
+    float m_fRcpSizeX = 0, m_fRcpSizeZ = 0;
+};
