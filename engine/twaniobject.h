@@ -1,0 +1,162 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+#include "twobject.h"
+
+class CTwAni;
+class CTwAniCache;
+class CTwPhysicsActorBase;
+class CTwPhysicsJointBase;
+struct CollisionMeshInfo;
+struct SimulInfo;
+
+struct TwCurrentAni
+{
+    int nAni;
+    float fFrame;
+    int nStartBone;
+};
+
+struct TwBlendAni
+{
+    int nAni;
+    float fFrame;
+    float fWeight;
+    int nStartBone;
+};
+
+/// A skinned model whose bones follow blended animations or, as a ragdoll, physics. It can carry objects and particles on its
+/// bones.
+class CTwAniObject : public CTwObject
+{
+public:
+    static constexpr int MAX_CURRENT_ANI_SIZE = 5;
+    static constexpr int MAX_BLEND_ANI_SIZE = 5;
+    static constexpr int MAX_LINK_OBJECTS = 12;
+    static constexpr int MAX_LINK_PARTICLES = 3;
+
+    CTwAniObject();
+    ~CTwAniObject() override;
+
+    void RebuildVertexDeclarations() override;
+    void LinkObject(int nBoneIndex, int nObjectID) override;
+    const D3DXMATRIX* UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity) override;
+    void ProcessLinkCommand(const KERNEL_COMMAND* pCmd) override;
+    void ProcessUnlinkCommand(const KERNEL_COMMAND* pCmd) override;
+    void OnCulled() override;
+    void ApplyLinkMatrices() override;
+    void UnlinkRagdoll(const D3DXVECTOR3* pVelocity) override;
+    void OnRendered() override;
+    void OnRenderedLate() override;
+    void ClearBoneOverrides() override { m_BoneOverrides.clear(); }
+    void SetBoneMatrix(const D3DXMATRIX* pMatrix, int nSaveIndex) override;
+    const D3DXMATRIX* GetBoneMatrix(int nIndex) override;
+    void ClearRenderBoneMatrices() override { m_pBoneMatrices = nullptr; }
+    void ClearLogicBoneMatrices() override { m_pBoneMatrices = nullptr; }
+    bool HasBoneMatrices() override { return m_pBoneMatrices != nullptr; }
+    bool GetBox(TwOBB* pBox) override;
+    bool UpdateLinks(float fDistance) override;
+    void UpdateNoCamera() override;
+    void Render(C3DDevice* pDevice) override;
+    void RenderSubMeshes(C3DDevice* pDevice) override;
+    void RenderShadowMap(C3DDevice* pDevice) override;
+    intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
+    void SetAlphaBlend(bool bOn) override;
+    void MarkAlphaReset() override;
+    void SetAlpha(float fAlpha) override;
+    bool IsRagdollLinked() override { return m_bRagdollEnable && m_bSimulationMode; }
+    void SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix) override;
+    virtual int GetBoneCount();
+
+    // The animations of the next update. Start bone 0 is the whole skeleton; for a current animation it empties both stacks first.
+    void PushCurrentAni(int nAni, float fFrame, int nStartBone = 0);
+    void PushBlendAni(int nAni, float fFrame, float fWeight, int nStartBone = 0);
+    void InsertBlendAni(int nAni, float fFrame, float fWeight, int nStartBone = 0);
+    void PopBlendAni();
+    void RemoveFirstCurrentAni();
+    void MoveFirstCurrentToBlend();
+    void ClearAniStacks();
+
+    /// The set stays the kernel's.
+    void SetAnimationSet(CTwAni* pAni, int nSlot);
+    CTwAni* GetAni() const { return m_pAni; }
+    int GetAniSlot() const { return m_nAniSlot; }
+    int GetAniCount() const;
+    int GetAniLength(int nAni) const;
+    int FindBoneByName(const char* szName) const;   // -1 when absent
+    void SetRootAxisMask(int nMask) { m_nRootAxisMask = nMask; }
+
+    void UnlinkBone(int nBone);
+    void UnlinkBoneObjects(int nBone);   // the command of UnlinkBone
+    void LinkParticle(int nBone, int nHandle, const D3DXMATRIX* pOffset);
+    const D3DXMATRIX* UnlinkParticle(int nHandle);
+    void UnlinkBoneParticles(int nBone);
+
+    /// Gives each bone an actor and joins them. They follow the animation for some frames, then the bones follow them.
+    void EnableRagdoll(const std::vector<SimulInfo>* pShapes, intptr_t nJointDescription);
+    void SetSimulationMode(bool bOn);
+    void SetCollisionObjects(const std::vector<CollisionMeshInfo>& list);
+    void ReleasePhysics();
+
+protected:
+    struct BoneLink
+    {
+        int nObject;
+        int nBone;
+    };
+    struct ParticleLink
+    {
+        int nHandle;
+        int nBone;
+        D3DXMATRIX Offset;
+    };
+    struct BoneOverride
+    {
+        std::string BoneName;
+        float fAngles[3];
+    };
+    struct CollisionObject
+    {
+        float fRadius;
+        float fLength;
+        std::unique_ptr<CTwPhysicsActorBase> pActor;
+        D3DXMATRIX LocalMatrix;
+        int nBone;
+    };
+
+    /// Room for this frame's bone matrices.
+    void AllocBoneMatrices();
+    void ApplyAnimation();
+
+    int m_nAniSlot = 0;
+    CTwAni* m_pAni = nullptr;
+    int m_nReservedValue = -1;
+    int m_nCurrentAniSize = 0;
+    TwCurrentAni m_CurrentAni[MAX_CURRENT_ANI_SIZE];
+    int m_nBlendAniSize = 0;
+    TwBlendAni m_BlendAni[MAX_BLEND_ANI_SIZE];
+    D3DXMATRIX* m_pBoneMatrices = nullptr;   // from g_SaveMatrix or an animation cache
+    int m_nRootAxisMask = 2;
+    std::vector<BoneOverride> m_BoneOverrides;
+    D3DXMATRIX m_RootMatrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    CTwAniCache* m_pAniCache = nullptr;
+
+    bool m_bRagdollEnable = false;
+    bool m_bSimulationMode = false;
+    int m_nRagdollWarmUp = 0;
+    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_BoneActors;   // one a bone
+    std::vector<std::unique_ptr<CTwPhysicsJointBase>> m_Joints;
+    std::vector<CollisionObject> m_CollisionObjects;
+    int m_nRagdollLinkActor = -1;
+
+    std::vector<BoneLink> m_BoneLinks;
+    std::vector<ParticleLink> m_ParticleLinks;
+
+private:
+    template <class Visit>
+    void ForEachBoneLink(Visit visit);
+    bool CanUseCache() const { return m_pAniCache && m_nCurrentAniSize > 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty(); }
+    void UpdateBoneMatrices();
+    void FollowBones();
+};

@@ -1,0 +1,162 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <vector>
+#include "d3dx9math.h"
+#include "twbox.h"
+#include "twobjectmessages.h"
+
+class C3DDevice;
+class CTwImplMaterial;
+class CTwMesh;
+struct KERNEL_COMMAND;
+
+/// Called after an object's opaque parts.
+using TwObjectRenderCallback = void (*)(void* pData, C3DDevice* pDevice, const D3DXMATRIX* pMatrix);
+
+/// Anything in the scene: placed by a matrix, drawn from a mesh with one material record a sub-mesh, and able to carry other
+/// objects. Plain objects show static models.
+class CTwObject
+{
+public:
+    enum
+    {
+        TW_STATIC_OBJECT,
+        TW_ANIMATION_OBJECT,
+        TW_SKYBOX_OBJECT,
+        TW_CAMERA_OBJECT,
+        TW_LIGHT_OBJECT,
+        TW_FX_OBJECT,
+        TW_CLOTH_OBJECT
+    };
+
+    CTwObject();
+    virtual ~CTwObject();
+    CTwObject(const CTwObject&) = delete;
+    CTwObject& operator=(const CTwObject&) = delete;
+
+    virtual void RebuildVertexDeclarations();
+
+    // Links are changed by kernel commands, at the next ProcessPreCommands.
+    virtual void LinkObject(int nLinkIndex, int nObjectID);
+    /// The child's matrix, or null when it is not linked. A ragdoll takes the velocity with it; null: none.
+    virtual const D3DXMATRIX* UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity);
+    virtual void SetShow(bool bShow) { m_bShow = bShow; }
+    virtual void ProcessLinkCommand(const KERNEL_COMMAND* pCmd);
+    virtual void ProcessUnlinkCommand(const KERNEL_COMMAND* pCmd);
+
+    virtual void OnCulled() {}
+    /// Once a frame for objects on the kernel's process list, before physics.
+    virtual void ApplyLinkMatrices();
+    virtual void UnlinkRagdoll(const D3DXVECTOR3* /*pVelocity*/) {}
+    virtual void OnRendered() {}
+    virtual void OnRenderedLate() {}
+    virtual void ClearBoneOverrides() {}
+    /// Called before deletion, while the object is still in the pool.
+    virtual void Release() {}
+
+    virtual void SetObjectMatrix(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
+    virtual const D3DXMATRIX* GetObjectMatrix() { return &m_Matrix; }
+    virtual void SetBoneMatrix(const D3DXMATRIX* /*pMatrix*/, int /*nSaveIndex*/) {}
+    /// Null: no bones.
+    virtual const D3DXMATRIX* GetBoneMatrix(int /*nIndex*/) { return nullptr; }
+    virtual void ClearRenderBoneMatrices() {}
+    virtual void ClearLogicBoneMatrices() {}
+    virtual bool HasBoneMatrices() { return true; }
+
+    /// Takes the mesh, which stays its owner's, and gives its sub-mesh count.
+    virtual int InitMaterials(CTwMesh* pMesh);
+    virtual bool GetBox(TwOBB* pBox);
+    virtual bool GetFootprintBox(TwOBB* pBox);
+    virtual float GetBoundingRadius();
+
+    /// For an object that a camera sees; false: it is not to be drawn.
+    virtual bool UpdateLinks(float fDistance);
+    virtual void UpdateNoCamera() { UpdateLinks(0); }
+
+    virtual void PreRender(C3DDevice* /*pDevice*/) { UpdateDistanceFade(); }
+    virtual void Render(C3DDevice* pDevice);
+    virtual void PreRenderAlpha(C3DDevice* /*pDevice*/) {}
+    virtual void RenderSubMeshes(C3DDevice* pDevice);   // the alpha pass
+    virtual void PreRenderShadowMap(C3DDevice* /*pDevice*/) {}
+    virtual void RenderShadowMap(C3DDevice* pDevice);
+    virtual void PreRenderShadowVolume(C3DDevice* /*pDevice*/) {}
+    virtual void RenderShadowVolume(C3DDevice* pDevice);
+    virtual void PostRender(C3DDevice* /*pDevice*/) {}
+
+    virtual intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3);
+
+    // These reach the linked objects too.
+    virtual void SetAlphaBlend(bool bOn);
+    virtual void MarkAlphaReset();
+    virtual void SetAlpha(float fAlpha);
+
+    virtual bool IsRagdollLinked() { return false; }
+    virtual void SetRagdollLinkMatrix(bool /*bFollow*/, const D3DXMATRIX* /*pMatrix*/) {}
+
+    int GetKernelPoolIndex() const { return m_nKernelPoolIndex; }
+    void SetKernelPoolIndex(int nIndex) { m_nKernelPoolIndex = nIndex; }
+    int GetObjectType() const { return m_nObjectType; }
+    void SetObjectType(int nType) { m_nObjectType = nType; }
+    bool IsShow() const { return m_bShow; }
+    bool IsEnable() const { return m_bEnable; }
+    void SetEnable(bool bEnable) { m_bEnable = bEnable; }
+    bool IsBoundingBoxValid() const { return m_bBoxCull; }                // culled by its box
+    bool IsAlwaysVisible() const { return m_pCallbackData != nullptr; }   // when it has no box
+    CTwMesh* GetMesh() const { return m_pMesh; }
+    int GetParent() const { return m_nParent; }   // -1: none
+    void SetParent(int nObject) { m_nParent = nObject; }
+    int GetShadowType() const { return m_nShadowType; }
+    void SetShadowType(int nType) { m_nShadowType = nType; }
+    void SetCameraDistance(float fDistance) { m_fCameraDistance = fDistance; }
+    float GetCameraDistance() const { return m_fCameraDistance; }
+    const D3DXVECTOR3& GetBoxCenter() const { return m_vBoxCenter; }
+    void SetBoxCenter(const D3DXVECTOR3& vCenter) { m_vBoxCenter = vCenter; }
+    int GetSkinIndex() const { return m_nSkinIndex; }
+    /// Holds a reference on the slot.
+    void SetSkinIndex(int nSkin);
+    /// Gives the sampler count; -1: no such material.
+    int SetSubMeshMaterial(int nSubMesh, int nMaterial);
+    CTwImplMaterial* GetSubMeshMaterial(int nSubMesh) const;
+    void SetBothMatrices(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
+    void UpdateDistanceFade();
+
+protected:
+    struct Link
+    {
+        int nLinkIndex;
+        int nObject;
+    };
+
+    /// Children that exist; links to deleted ones are dropped on the way.
+    template <class Visit>
+    void ForEachLink(Visit visit);
+    void RemoveChildFromParent();
+
+    int m_nSkinIndex = -1;
+    int m_nKernelPoolIndex = -1;
+    int m_nObjectType = TW_STATIC_OBJECT;
+    D3DXMATRIX m_Matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    CTwMesh* m_pMesh = nullptr;
+    std::unique_ptr<CTwImplMaterial[]> m_pMaterials;   // one a sub-mesh
+    bool m_bShow = false;
+    bool m_bShowBox = false;
+    bool m_bShowGrid = false;
+    bool m_bEnable = true;
+    bool m_bBoxCull = true;
+    bool m_bReserved = false;
+    bool m_bInstancing = true;
+    bool m_bLODFollowsMesh = true;
+    bool m_bAlphaBlend = false;
+    bool m_bAlphaReset = false;
+    float m_fAlpha = 1;
+    DWORD m_nBoxColor = 0xFFFFFFFF;
+    D3DXVECTOR3 m_vBoxCenter{0, 0, 0};
+    int m_nClippingType = -1;
+    float m_fCameraDistance = 0;
+    int m_nShadowType = 0;
+    TwObjectRenderCallback m_pfnRenderCallback = nullptr;
+    void* m_pCallbackData = nullptr;
+    std::vector<Link> m_Links;
+    int m_nParent = -1;
+};
