@@ -177,3 +177,6 @@ intptr_t RunModal(HWND hWnd);
 void EndModal(HWND hWnd, intptr_t nResult);
 /// A modal dialog, popup menu or common dialog is open.
 bool IsModalLoop();
+/// Modal loops show each record to the filter before they dispatch it; true: it is dealt with. For the application framework.
+using MessageFilter = bool (*)(MSG* pMsg);
+void SetMessageFilter(MessageFilter pfnFilter);

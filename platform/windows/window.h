@@ -159,6 +159,7 @@ void SetWindowObject(HWND hWnd, void* pObject);
 
 bool DestroyWindow(HWND hWnd);
 bool IsWindow(HWND hWnd);
+CString GetWindowClass(HWND hWnd);   // its name
 
 enum
 {

@@ -1,0 +1,77 @@
+// Words of the unit AI scripts. Conditions and actions stand in the order of their ids, from 0.
+#define AI_ELEMENT_PROCESS_LOD 1
+
+enum COMPARISON
+{
+    OP_NOT_EQUAL,
+    OP_EQUAL,
+    OP_ABOVE,
+    OP_AT_LEAST,
+    OP_BELOW,
+    OP_AT_MOST
+};
+
+enum CONDITION
+{
+    IF_TARGET_FRIEND,
+    IF_TARGET_ENEMY,
+    IF_TARGET_ALIVE,
+    IF_TARGET_DEAD,
+    IF_SELF_ALIVE,
+    IF_SELF_DEAD,
+    IF_TARGET_HP,
+    IF_TARGET_DISTANCE,
+    IF_ENEMIES_NEAR,
+    IF_VAR_INT,
+    IF_VAR_FLOAT,
+    IF_VAR_STRING,
+    IF_VAR_VECTOR,
+    IF_VAR_VECTOR3,
+    IF_VAR_BOOLEAN,
+    IF_VAR_RANGE,
+    IF_VAR_PTR,
+    IF_ANI,
+    IF_NOT_ANI,
+    IF_SELF_ANI,
+    IF_TARGET_ANI,
+    IF_MEMORY,
+    IF_NO_MEMORY,
+    IF_COMPARE,
+    IF_TARGET_CROWD,
+    IF_TROOP_STATE,
+    IF_TROOP_FLAGS,
+    IF_PLACE_DISTANCE,
+    IF_TARGET_PLACE_DISTANCE,
+    IF_PRINT
+};
+
+enum ACTION
+{
+    DO_WAIT,
+    DO_ANI,
+    DO_APPROACH,
+    DO_PULL_SELF,
+    DO_PULL_TARGET,
+    DO_IDLE,
+    DO_FACE,
+    DO_SET_INT,
+    DO_SET_FLOAT,
+    DO_SET_STRING,
+    DO_SET_VECTOR,
+    DO_SET_BOOLEAN,
+    DO_SET_RANGE,
+    DO_SET_PTR,
+    DO_KEEP_TARGET,
+    DO_REMEMBER,
+    DO_FORGET,
+    DO_WATCH,
+    DO_ENGAGE,
+    DO_CLEAR_ENGAGED,
+    DO_ENGAGE_MEMORY,
+    DO_SET_VALUE,
+    DO_CHARGE,
+    DO_CIRCLE,
+    DO_STOP_RUN,
+    DO_TO_PLACE,
+    DO_PRINT
+};

@@ -1,0 +1,4 @@
+// Everything of the application framework.
+#pragma once
+#include "frame.h"
+#include "ole.h"

@@ -1,0 +1,272 @@
+#pragma once
+#include "mfc.h"
+
+class CXTPPropertyGrid;
+
+enum : UINT
+{
+    XTPWM_PROPERTYGRID_NOTIFY = 35301,   // to the grid's owner; wParam GRID_, lParam the item
+};
+enum
+{
+    GRID_SORT_CHANGED = 1,
+    GRID_SELECTION_CHANGED = 2,
+    GRID_VALUE_CHANGED = 3,
+    GRID_EDIT_CHANGED = 4,   // text of the open editor
+    GRID_BUTTON = 5,
+};
+enum : UINT
+{
+    ITEM_HAS_EDIT = 1,
+    ITEM_HAS_BROWSE_BUTTON = 2,
+    ITEM_HAS_COMBO_BUTTON = 4
+};
+
+/// A line of a property grid: caption and value, perhaps with items below it. Made with new; the grid owns it once it is added.
+class CXTPPropertyGridItem : public CObject
+{
+public:
+    explicit CXTPPropertyGridItem(const char* szCaption, const char* szValue = "", CString* pBound = nullptr);
+    ~CXTPPropertyGridItem() override;
+    CXTPPropertyGridItem(const CXTPPropertyGridItem&) = delete;
+    CXTPPropertyGridItem& operator=(const CXTPPropertyGridItem&) = delete;
+
+    CXTPPropertyGridItem* AddChildItem(CXTPPropertyGridItem* pItem);
+    const std::vector<CXTPPropertyGridItem*>& GetChildren() const { return m_Children; }
+    CXTPPropertyGridItem* GetParentItem() const { return m_pParent; }
+    CXTPPropertyGrid* GetGrid() const { return m_pGrid; }
+
+    void Expand(bool bExpand = true);
+    bool IsExpanded() const { return m_bExpanded; }
+    void SetReadOnly(bool bReadOnly, bool bChildren = true);
+    bool IsReadOnly() const { return m_bReadOnly; }
+    void SetHidden(bool bHidden);
+    bool IsHidden() const { return m_bHidden; }
+    bool IsCategory() const { return m_bCategory; }
+    bool IsSelected() const;
+    void Select();
+    void Invalidate();
+
+    const CString& GetCaption() const { return m_strCaption; }
+    void SetCaption(const char* szCaption);
+    UINT GetID() const { return m_nID; }
+    void SetID(UINT nID) { m_nID = nID; }
+    const CString& GetDescription() const { return m_strDescription; }
+    void SetDescription(const char* szDescription) { m_strDescription = szDescription; }
+    UINT GetFlags() const { return m_nFlags; }
+    void SetFlags(UINT nFlags);
+    const CString& GetValue() const { return m_strValue; }
+    std::vector<CString>& Constraints() { return m_Constraints; }
+
+    /// Stores the text and what is bound to it; tells nobody.
+    virtual void SetValue(const char* szValue);
+    /// The user's change: stores it and tells the grid's owner.
+    virtual void OnValueChanged(const char* szValue);
+    /// The item has joined the grid: the place to add its children.
+    virtual void OnAddChildItem() {}
+    /// The button beside the value. A drop-down item opens its choice list.
+    virtual void OnInplaceButtonDown();
+    virtual void OnSelect() {}
+    virtual void OnDeselect() {}
+    virtual void OnDoubleClick();
+    /// Where the value is shown and edited, in the grid's client coordinates.
+    virtual RECT GetValueRect() const;
+    /// Draws the value without its text; gives the rectangle that is left for it.
+    virtual RECT DrawValue(CDC&, RECT rect) { return rect; }
+
+protected:
+    friend class CXTPPropertyGrid;
+    /// Stores the text alone, as it is shown.
+    void StoreText(const char* szValue);
+
+    CString m_strValue;
+
+private:
+    void JoinGrid(CXTPPropertyGrid* pGrid);
+
+    CString m_strCaption;
+    CString m_strDescription;
+    CString* m_pBound;
+    std::vector<CString> m_Constraints;
+    std::vector<CXTPPropertyGridItem*> m_Children;
+    CXTPPropertyGridItem* m_pParent = nullptr;
+    CXTPPropertyGrid* m_pGrid = nullptr;
+    UINT m_nID = 0;
+    UINT m_nFlags = ITEM_HAS_EDIT;
+    bool m_bExpanded = false;
+    bool m_bReadOnly = false;
+    bool m_bHidden = false;
+    bool m_bCategory = false;
+};
+
+class CXTPPropertyGridItemNumber : public CXTPPropertyGridItem
+{
+public:
+    explicit CXTPPropertyGridItemNumber(const char* szCaption, int nValue = 0, int* pBound = nullptr);
+    void SetValue(const char* szValue) override;
+    void SetNumber(int nValue);
+    int GetNumber() const { return m_nValue; }
+
+private:
+    int m_nValue = 0;
+    int* m_pNumber;
+};
+
+class CXTPPropertyGridItemDouble : public CXTPPropertyGridItem
+{
+public:
+    explicit CXTPPropertyGridItemDouble(const char* szCaption, double fValue = 0, const char* szFormat = "%0.6f", double* pBound = nullptr);
+    void SetValue(const char* szValue) override;
+    virtual void SetDouble(double fValue);
+    double GetDouble() const { return m_fValue; }
+
+    CString m_strFormat;
+
+private:
+    double m_fValue = 0;
+    double* m_pDouble;
+};
+
+class CXTPPropertyGridItemBool : public CXTPPropertyGridItem
+{
+public:
+    explicit CXTPPropertyGridItemBool(const char* szCaption, bool bValue = false, bool* pBound = nullptr);
+    void SetValue(const char* szValue) override;
+    void OnDoubleClick() override;
+    void SetBool(bool bValue);
+    bool GetBool() const { return m_bValue; }
+
+private:
+    bool m_bValue = false;
+    bool* m_pBool;
+};
+
+class CXTPPropertyGridItemColor : public CXTPPropertyGridItem
+{
+public:
+    explicit CXTPPropertyGridItemColor(const char* szCaption, COLORREF nColor = 0, COLORREF* pBound = nullptr);
+    void SetValue(const char* szValue) override;
+    void OnInplaceButtonDown() override;
+    RECT DrawValue(CDC& dc, RECT rect) override;
+    virtual void SetColor(COLORREF nColor);
+    COLORREF GetColor() const { return m_clrValue; }
+
+protected:
+    COLORREF m_clrValue = 0;
+
+private:
+    COLORREF* m_pColor;
+};
+
+class CXTPPropertyGridItemSize : public CXTPPropertyGridItem
+{
+public:
+    explicit CXTPPropertyGridItemSize(const char* szCaption, SIZE size = {0, 0}, SIZE* pBound = nullptr);
+    void SetValue(const char* szValue) override;
+    void OnAddChildItem() override;
+    void SetSize(SIZE size);
+    SIZE GetSize() const { return m_Size; }
+
+private:
+    SIZE m_Size = {0, 0};
+    SIZE* m_pSize;
+};
+
+/// A list of named values by category, each edited in its line.
+class CXTPPropertyGrid : public CWnd
+{
+public:
+    MESSAGE_MAP;
+
+    CXTPPropertyGrid();
+    ~CXTPPropertyGrid() override;
+
+    bool Create(const RECT& rect, CWnd* pParent, UINT nID, DWORD nListStyle = 0);
+    void ShowHelp(bool bShow);      // description of the selected item below the list
+    void ShowToolBar(bool bShow);   // sorted or by category
+    void SetCustomColors(COLORREF nHelpBack, COLORREF nHelpText, COLORREF nLines, COLORREF nViewBack, COLORREF nViewText,
+                         COLORREF nCategoryText);
+
+    CXTPPropertyGridItem* AddCategory(const char* szCaption);
+    void ResetContent();
+    CXTPPropertyGridItem* FindItem(UINT nID) const;
+    CXTPPropertyGridItem* FindItem(const char* szCaption) const;
+    CXTPPropertyGridItem* GetSelectedItem() const { return m_pSelected; }
+    const std::vector<CXTPPropertyGridItem*>& GetCategories() const { return m_Categories; }
+    void SelectItem(CXTPPropertyGridItem* pItem);
+    void EnsureVisible(const CXTPPropertyGridItem* pItem);
+    /// Whole line in client coordinates; empty when it is not in view.
+    RECT GetItemRect(const CXTPPropertyGridItem* pItem) const;
+    int GetDividerPos() const { return m_nDivider; }
+
+    /// Opens the editor of the selected item's value.
+    void BeginEdit(const char* szTyped = nullptr);
+    void EndEdit(bool bCommit);
+    bool IsEditing() const { return m_pEditItem != nullptr; }
+    void ShowChoices(CXTPPropertyGridItem* pItem);
+
+    bool PreTranslateMessage(MSG* pMsg) override;
+
+private:
+    friend class CXTPPropertyGridItem;
+    struct Row
+    {
+        CXTPPropertyGridItem* pItem;
+        int nLevel;
+    };
+
+    LRESULT Tell(int nCode, CXTPPropertyGridItem* pItem);
+    void Changed();
+    const std::vector<Row>& GetRows() const;
+    void AddRows(std::vector<Row>& rows, const std::vector<CXTPPropertyGridItem*>& items, int nLevel) const;
+    int GetRowHeight() const;
+    RECT GetListRect() const;
+    RECT GetRowRect(int nRow) const;
+    RECT GetButtonRect(const CXTPPropertyGridItem* pItem) const;
+    CXTPPropertyGridItem* HitTest(POINT point) const;
+    void UpdateScrollBar();
+    void ScrollTo(int nTop);
+    void PlaceEditor();
+    void DeleteRemoved();
+    bool HandleKey(UINT nKey);
+    void Toggle(CXTPPropertyGridItem* pItem);
+    void DrawRow(CDC& dc, int nRow);
+
+    int OnCreate(CREATESTRUCT*);
+    void OnPaint();
+    void OnSize(UINT, int, int);
+    void OnLButtonDown(UINT, POINT point);
+    void OnLButtonDblClk(UINT, POINT point);
+    void OnLButtonUp(UINT, POINT);
+    void OnMouseMove(UINT, POINT point);
+    bool OnSetCursor(CWnd*);
+    bool OnMouseWheel(UINT, int nDelta, POINT);
+    void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
+    void OnKeyDown(UINT nKey, UINT, UINT);
+    void OnChar(UINT nCharacter, UINT, UINT);
+    void OnSetFocus(CWnd*);
+    void OnKillFocus(CWnd* pNew);
+    void OnEditChange();
+    void OnEditKillFocus();
+    LRESULT OnGetFont(WPARAM, LPARAM);
+
+    std::vector<CXTPPropertyGridItem*> m_Categories;
+    std::vector<CXTPPropertyGridItem*> m_Removed;   // deleted when the outermost notice has returned
+    mutable std::vector<Row> m_Rows;
+    mutable bool m_bRowsValid = false;
+    CXTPPropertyGridItem* m_pSelected = nullptr;
+    CXTPPropertyGridItem* m_pEditItem = nullptr;
+    CEdit m_Edit;
+    CScrollBar m_Bar;
+    CString m_strEditStart;
+    COLORREF m_Colors[6];
+    int m_nDivider = 0;
+    double m_fDividerShare = 0.5;
+    int m_nTop = 0;   // first row in view
+    int m_nHelpHeight = 0;
+    int m_nNotices = 0;
+    bool m_bToolBar = false;
+    bool m_bSorted = false;
+    bool m_bDividing = false;
+    bool m_bOpening = false;
+};
