@@ -43,9 +43,12 @@ enum
     IDNO = 7
 };
 
-/// Without a window system, and unattended, the text goes to standard error and the default button is the answer.
+/// Asks through the window system's function, which is null in programs without windows.
 int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
 extern int (*g_pfnMessageBox)(HWND owner, const char* text, const char* caption, UINT type);
+
+/// What happens when nobody can be asked: the text goes to standard error, and the default button is the answer.
+int AnswerMessageBox(const char* text, const char* caption, UINT type);
 
 /// Nobody can answer: a test run, or no display.
 bool IsUnattended();

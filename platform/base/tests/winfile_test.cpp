@@ -1,0 +1,244 @@
+#include "testfolder.h"
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+namespace {
+
+// Opened before main, as some programs do.
+FILE* const earlyFile = OpenTextFile("d:\\tarnwell_early.txt", "w");
+
+std::vector<std::string> List(const std::string& pattern)
+{
+    std::vector<std::string> names;
+    WIN32_FIND_DATAA found;
+    const HANDLE search = FindFirstFileA(pattern.c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE)
+        return names;
+    do {
+        names.push_back(found.cFileName);
+    } while (FindNextFileA(search, &found));
+    FindClose(search);
+    return names;
+}
+
+void SaveText(const std::string& path, const std::string& text)
+{
+    FILE* file = OpenBinaryFile(GetSavePath(path.c_str()).c_str(), "w");
+    ASSERT_TRUE(file);
+    fwrite(text.data(), 1, text.size(), file);
+    fclose(file);
+}
+
+}
+
+using Paths = TestFolder;
+using Files = TestFolder;
+
+TEST_F(Paths, FindNamesInAnyLetterCase)
+{
+    for (const char* name : {"GAME/Data/Prop/A.skin", "GAME/data/Prop/A.skin", "GAME/data/other/a.txt"})
+        Write(name, "");
+    const std::string root = ToDrivePath(m_Folder);
+    const struct
+    {
+        std::string path, linuxPath;
+    } cases[] = {
+        {root + "\\game\\data/prop\\\\a.SKIN", Linux("GAME/data/Prop/A.skin")},   // the exact name wins
+        {root + "\\game\\DATA\\prop\\a.skin", Linux("GAME/Data/Prop/A.skin")},    // else the first in byte order
+        {root + "\\GAME\\.\\x\\..\\data\\New.txt", Linux("GAME/data/New.txt")},
+        {root + "\\game\\none\\New.txt", Linux("GAME/none/New.txt")},
+        {"c:\\..\\..\\usr\\..\\TMP", "/tmp"},
+        {"\\tmp", "/tmp"},
+        {"d:\\Mem.txt", Linux("home/drives/d/Mem.txt")},
+        {"c:\\tarnwell_x.txt", Linux("home/drives/c/tarnwell_x.txt")},
+        {"\\\\host\\share\\..\\..\\..\\x", Linux("home/network/x")},
+        {"d:\\\xC9\xA1" "00002E\xC9\xA1" "00002E\\x", Linux("home/drives/d/x")},   // an escaped ".."
+        {"d:\\..\xC9\xA1" "00002F..", Linux("home/drives/d/.._..")},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(ToLinuxPath(c.path.c_str()), c.linuxPath) << c.path;
+}
+
+TEST_F(Paths, StartInTheCurrentDirectory)
+{
+    Write("start/Sub/a.txt", "x");
+    char before[MAX_PATH];
+    GetCurrentDirectoryA(sizeof before, before);
+    ASSERT_TRUE(SetCurrentDirectoryA(Drive("START").c_str()));
+    EXPECT_EQ(ToLinuxPath("SUB\\A.txt"), Linux("start/Sub/a.txt"));
+    EXPECT_EQ(ToLinuxPath("..\\start"), Linux("start"));
+    EXPECT_EQ(List("sub\\*"), std::vector<std::string>{"a.txt"});
+    char current[MAX_PATH];
+    EXPECT_EQ(GetCurrentDirectoryA(4, current), Drive("start").size() + 1);
+    SetCurrentDirectoryA(before);
+}
+
+TEST_F(Paths, WorkBeforeMain)
+{
+    ASSERT_TRUE(earlyFile);
+    fclose(earlyFile);
+    const char* home = "d:\\tarnwell_early.txt";
+    EXPECT_NE(ToLinuxPath(home).find("drives/d/"), std::string::npos);
+}
+
+TEST_F(Files, UnusualNamesAreListedOpenedAndCopied)
+{
+    const char* names[] = {"\xED\x95\x9C\xEA\xB8\x80.txt", "\xF0\x9F\x98\x80.txt", "a:b.txt", "a\\b.txt", "bad\xFF\xC3.txt"};
+    for (const char* name : names)
+        Write(std::string("in/") + name, name);
+    const std::vector<std::string> listed = List(Drive("in") + "\\*.*");
+    ASSERT_EQ(listed.size(), std::size(names));
+    CreateDirectoryA(Drive("out").c_str(), nullptr);
+    for (const std::string& name : listed) {
+        EXPECT_TRUE(CopyFileA((Drive("in") + "\\" + name).c_str(), (Drive("out") + "\\" + name).c_str(), TRUE)) << name;
+        std::string text;
+        EXPECT_TRUE(ReadTextFile((Drive("out") + "\\" + name).c_str(), text)) << name;
+    }
+    for (const char* name : names)
+        EXPECT_EQ(Read(std::string("out/") + name), name);
+}
+
+TEST_F(Files, AreFoundByPattern)
+{
+    for (const char* name : {"b.TXT", "A.txt", "c.dds", "folder/x"})
+        Write(name, "12345");
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(List(Drive("*")), (Names{"A.txt", "b.TXT", "c.dds", "folder"}));
+    EXPECT_EQ(List(Drive("?.txt")), (Names{"A.txt", "b.TXT"}));
+    EXPECT_EQ(List(Drive("a.TXT")), Names{"A.txt"});
+    EXPECT_EQ(List(Drive("none*")), Names{});
+
+    WIN32_FIND_DATAA found;
+    FindClose(FindFirstFileA(Drive("folder").c_str(), &found));
+    EXPECT_EQ(found.dwFileAttributes, FILE_ATTRIBUTE_DIRECTORY);
+    FindClose(FindFirstFileA(Drive("c.dds").c_str(), &found));
+    EXPECT_EQ(found.nFileSizeLow, 5u);
+}
+
+TEST_F(Files, HandlesReadWriteAndSeek)
+{
+    const std::string path = Drive("a.bin");
+    DWORD done;
+    const HANDLE file = CreateFileA(path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);
+    ASSERT_NE(file, INVALID_HANDLE_VALUE);
+    EXPECT_TRUE(WriteFile(file, "0123456789", 10, &done, nullptr));
+    EXPECT_EQ(SetFilePointer(file, -4, nullptr, FILE_END), 6u);
+    char data[16] = {};
+    EXPECT_TRUE(ReadFile(file, data, 16, &done, nullptr));
+    EXPECT_EQ(std::string(data, done), "6789");
+    EXPECT_TRUE(ReadFile(file, data, 16, &done, nullptr));
+    EXPECT_EQ(done, 0u);
+    EXPECT_EQ(SetFilePointer(file, -1, nullptr, FILE_BEGIN), INVALID_SET_FILE_POINTER);
+    EXPECT_EQ(GetLastError(), ERROR_NEGATIVE_SEEK);
+
+    OVERLAPPED overlapped;
+    overlapped.Offset = 2;
+    overlapped.hEvent = CreateEventA(nullptr, TRUE, FALSE, nullptr);
+    EXPECT_TRUE(ReadFile(file, data, 3, &done, &overlapped));
+    EXPECT_EQ(std::string(data, done), "234");
+    EXPECT_EQ(WaitForSingleObject(overlapped.hEvent, 0), WAIT_OBJECT_0);
+    CloseHandle(overlapped.hEvent);
+
+    SetFilePointer(file, 5, nullptr, FILE_BEGIN);
+    EXPECT_TRUE(SetEndOfFile(file));
+    EXPECT_EQ(GetFileSize(file, nullptr), 5u);
+    EXPECT_TRUE(CloseHandle(file));
+    EXPECT_FALSE(ReadFile(HANDLE(uintptr_t(file) | 1), data, 3, &done, nullptr));
+    EXPECT_EQ(CreateFileA(m_Folder.c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr), INVALID_HANDLE_VALUE);   // a folder
+}
+
+TEST_F(Files, ReadOnlyOnesAreLeftAlone)
+{
+    Write("a.txt", "old");
+    const std::string path = Drive("a.txt");
+    ASSERT_TRUE(SetFileAttributesA(path.c_str(), FILE_ATTRIBUTE_READONLY));
+    EXPECT_EQ(CreateFileA(path.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr), INVALID_HANDLE_VALUE);
+    EXPECT_FALSE(DeleteFileA(path.c_str()));
+    EXPECT_NE(_access(path.c_str(), 2), 0);
+    SaveText(path, "new");
+    EXPECT_FALSE(CommitSave(path.c_str()));
+    EXPECT_EQ(Read("a.txt"), "old");
+    EXPECT_FALSE(std::filesystem::exists(Linux("a.txt~")));
+    ASSERT_TRUE(SetFileAttributesA(path.c_str(), FILE_ATTRIBUTE_NORMAL));
+    EXPECT_TRUE(DeleteFileA(path.c_str()));
+}
+
+TEST_F(Files, SavesReplaceTheTargetOfALink)
+{
+    Write("real/a.txt", "old");
+    chmod(Linux("real/a.txt").c_str(), 0640);
+    std::filesystem::create_symlink(Linux("real/a.txt"), Linux("link.txt"));
+    SaveText(Drive("link.txt"), "new");
+    EXPECT_TRUE(CommitSave(Drive("link.txt").c_str()));
+    EXPECT_TRUE(std::filesystem::is_symlink(Linux("link.txt")));
+    EXPECT_EQ(Read("real/a.txt"), "new");
+    EXPECT_EQ(int(std::filesystem::status(Linux("real/a.txt")).permissions()), 0640);
+}
+
+TEST_F(Files, SavesOnAFullDiskKeepTheOldFile)
+{
+    Write("a.txt", "old");
+    const std::string path = Drive("a.txt");
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full = {10000, limit.rlim_max};
+    const auto oldHandler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    SaveText(path, std::string(20000, 'x'));   // the writer does not look at the results
+    setrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, oldHandler);
+    EXPECT_FALSE(CommitSave(path.c_str()));
+    EXPECT_EQ(Read("a.txt"), "old");
+    SaveText(path, "new");
+    EXPECT_TRUE(CommitSave(path.c_str()));
+}
+
+TEST_F(Files, TextFilesHaveLongLineEnds)
+{
+    const std::string path = Drive("a.txt");
+    FILE* file = OpenTextFile(path.c_str(), "w");
+    fputs("a\r\nb\n", file);
+    fclose(file);
+    EXPECT_EQ(Read("a.txt"), "a\r\r\nb\r\n");
+
+    std::string expected;
+    for (int i = 0; i < 20000; ++i)
+        expected += std::string(i % 17, 'x') + "\n";
+    file = OpenTextFile(path.c_str(), "w");
+    fputs(expected.c_str(), file);
+    fclose(file);
+    std::string text;
+    ASSERT_TRUE(ReadTextFile(path.c_str(), text));
+    EXPECT_TRUE(text == expected);   // across the ends of all buffers
+
+    file = OpenTextFile(path.c_str(), "a+");
+    fputs("end\n", file);
+    fclose(file);
+    EXPECT_TRUE(Read("a.txt").ends_with("end\r\n"));
+    Write("mac.txt", "a\rb\r");
+    ReadTextFile(Drive("mac.txt").c_str(), text);
+    EXPECT_EQ(text, "a\rb\r");
+}
+
+TEST_F(Files, WriteTimeIsLocalOrUniversal)
+{
+    Write("a.txt", "");
+    const timespec times[2] = {{1'700'000'000, 0}, {1'700'000'000, 5'000'000}};   // 2023-11-14 22:13:20.005 UTC, a Tuesday
+    utimensat(AT_FDCWD, Linux("a.txt").c_str(), times, 0);
+    const std::string oldZone = getenv("TZ") ? getenv("TZ") : "";
+    setenv("TZ", "UTC-9", 1);
+    tzset();
+    SYSTEMTIME utc, local;
+    EXPECT_TRUE(GetFileWriteTime(Drive("a.txt").c_str(), false, &utc));
+    EXPECT_TRUE(GetFileWriteTime(Drive("a.txt").c_str(), true, &local));
+    oldZone.empty() ? unsetenv("TZ") : setenv("TZ", oldZone.c_str(), 1);
+    tzset();
+    const SYSTEMTIME expected = {2023, 11, 2, 14, 22, 13, 20, 5};
+    EXPECT_EQ(memcmp(&utc, &expected, sizeof utc), 0);
+    EXPECT_EQ(local.wDay, 15);
+    EXPECT_EQ(local.wHour, 7);
+    EXPECT_EQ(GetFileStamp(Drive("a.txt").c_str()), 1'700'000'000);
+    EXPECT_EQ(GetFileStamp(Drive("none.txt").c_str()), -1);
+}

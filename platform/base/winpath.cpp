@@ -1,0 +1,186 @@
+#include "winpath.h"
+#include "wintext.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <dirent.h>
+#include <filesystem>
+#include <memory>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+bool IsSeparator(char c) { return c == '\\' || c == '/'; }
+
+bool Exists(const std::string& linuxPath)
+{
+    struct stat info;
+    return lstat(linuxPath.c_str(), &info) == 0;
+}
+
+void MakeFolder(const std::string& linuxPath)
+{
+    if (Exists(linuxPath))
+        return;
+    std::error_code ignored;
+    std::filesystem::create_directories(linuxPath, ignored);
+}
+
+/// Adds the names of a path whose separators are given; "." is dropped and ".." goes up to the start at most.
+template <class Separator, class Convert>
+void AddNames(Names& names, std::string_view path, Separator isSeparator, Convert convert)
+{
+    while (!path.empty()) {
+        const size_t length = std::find_if(path.begin(), path.end(), isSeparator) - path.begin();
+        const std::string name = convert(path.substr(0, length));
+        path.remove_prefix(std::min(length + 1, path.size()));
+        if (name == "..") {
+            if (!names.empty())
+                names.pop_back();
+        } else if (!name.empty() && name != ".") {
+            names.push_back(name);
+        }
+    }
+}
+
+/// An escape may not smuggle in what separates or ends a name.
+std::string ToLinuxName(std::string_view name)
+{
+    std::string linuxName = ToUtf8(name);
+    std::replace(linuxName.begin(), linuxName.end(), '/', '_');
+    std::replace(linuxName.begin(), linuxName.end(), '\0', '_');
+    return linuxName;
+}
+
+std::string Join(const std::string& folder, const std::string& name) { return folder.ends_with('/') ? folder + name : folder + "/" + name; }
+
+/// The first entry in byte order that equals the name but for letter case; empty: none.
+std::string FindName(const std::string& folder, const std::string& name)
+{
+    const std::unique_ptr<DIR, int (*)(DIR*)> dir(opendir(folder.c_str()), closedir);
+    std::string found;
+    while (const dirent* entry = dir ? readdir(dir.get()) : nullptr) {
+        const std::string_view other = entry->d_name;
+        const auto equal = [](char a, char b) { return a == b || ((a ^ b) == 0x20 && (a | 0x20) >= 'a' && (a | 0x20) <= 'z'); };
+        if (std::equal(name.begin(), name.end(), other.begin(), other.end(), equal) && (found.empty() || other < found))
+            found = other;
+    }
+    return found;
+}
+
+/// The names below root, each as it is written on the disk.
+std::string Resolve(const std::string& root, const Names& names)
+{
+    std::string asWritten = root;
+    for (const std::string& name : names)
+        asWritten = Join(asWritten, name);
+    if (Exists(asWritten))
+        return asWritten;
+
+    std::string path = root;
+    bool missing = false;
+    for (const std::string& name : names) {
+        std::string next = Join(path, name);
+        if (!missing && !Exists(next)) {
+            const std::string found = FindName(path, name);
+            missing = found.empty();
+            if (!missing)
+                next = Join(path, found);
+        }
+        path = next;
+    }
+    return path;
+}
+
+std::string GetDriveFolder(const std::string& name)
+{
+    const std::string folder = GetUserFolder() + "/" + name;
+    MakeFolder(folder);
+    return folder;
+}
+
+std::string ResolveOnDriveC(const Names& names)
+{
+    const std::string path = Resolve("/", names);
+    if (names.size() == 1 && !Exists(path))
+        return Resolve(GetDriveFolder("drives/c"), names);
+    return path;
+}
+
+/// A name's text, in which backslash and colon are escaped like characters that the code page lacks.
+std::string ToDriveName(std::string_view linuxName)
+{
+    std::string name;
+    while (!linuxName.empty()) {
+        const size_t length = std::min(linuxName.find_first_of("\\:"), linuxName.size());
+        name += FromUtf8(linuxName.substr(0, length));
+        if (length < linuxName.size())
+            name += linuxName[length] == ':' ? "\xC9\xA1"
+                                               "00003A"
+                                             : "\xC9\xA1"
+                                               "00005C";
+        linuxName.remove_prefix(std::min(length + 1, linuxName.size()));
+    }
+    return name;
+}
+
+}
+
+std::string GetUserFolder()
+{
+    const auto get = [](const char* name) {
+        const char* value = getenv(name);
+        return std::string(value ? value : "");
+    };
+    std::string folder = get("TARNWELL_HOME");
+    if (folder.empty() && !get("XDG_DATA_HOME").empty())
+        folder = get("XDG_DATA_HOME") + "/tarnwell";
+    if (folder.empty())
+        folder = (get("HOME").empty() ? "/tmp" : get("HOME")) + "/.local/share/tarnwell";
+    MakeFolder(folder);
+    return folder;
+}
+
+std::string ToLinuxPath(const char* path)
+{
+    std::string_view rest = path;
+    Names names;
+    const auto add = [&names](std::string_view text) { AddNames(names, text, IsSeparator, ToLinuxName); };
+
+    if (rest.starts_with("\\\\") && rest.size() > 2 && !IsSeparator(rest[2])) {
+        add(rest);
+        return Resolve(GetDriveFolder("network"), names);
+    }
+    if (rest.size() >= 2 && rest[1] == ':') {
+        const char drive = char(rest[0] | 0x20);
+        add(rest.substr(2));
+        if (drive != 'c' && drive >= 'a' && drive <= 'z')
+            return Resolve(GetDriveFolder(std::string("drives/") + drive), names);
+        return ResolveOnDriveC(names);
+    }
+    if (rest.empty() || !IsSeparator(rest[0])) {
+        std::error_code ignored;
+        const std::string current = std::filesystem::current_path(ignored);
+        AddNames(
+            names, current, [](char c) { return c == '/'; }, [](std::string_view name) { return std::string(name); });
+    }
+    add(rest);
+    return ResolveOnDriveC(names);
+}
+
+std::string ToDrivePath(std::string_view linuxPath)
+{
+    std::string path = linuxPath.starts_with('/') ? "C:" : "";
+    while (!linuxPath.empty()) {
+        const size_t length = std::min(linuxPath.find('/'), linuxPath.size());
+        path += ToDriveName(linuxPath.substr(0, length));
+        if (length < linuxPath.size())
+            path += '\\';
+        linuxPath.remove_prefix(std::min(length + 1, linuxPath.size()));
+    }
+    return path;
+}
