@@ -42,31 +42,32 @@ bool IsReadOnly(const std::string& linuxPath)
 class DamagedFiles
 {
 public:
-    static void Add(int fd)
-    {
-        Change(fd, [](auto& files, auto file) { files.insert(file); });
-    }
-    static void Remove(int fd)
-    {
-        Change(fd, [](auto& files, auto file) { files.erase(file); });
-    }
-    static bool Contains(int fd)
-    {
-        bool contains = false;
-        Change(fd, [&](auto& files, auto file) { contains = files.contains(file); });
-        return contains;
-    }
+    static void Add(int fd) { Get().m_Files.insert(GetID(fd)); }
+    static void Remove(int fd) { Get().m_Files.erase(GetID(fd)); }
+    static bool Contains(int fd) { return Get().m_Files.contains(GetID(fd)); }
 
 private:
-    template <class Function>
-    static void Change(int fd, Function function)
+    using ID = std::pair<dev_t, ino_t>;
+
+    /// The set, locked until the end of the expression.
+    struct Locked
+    {
+        std::set<ID>& m_Files;
+        std::unique_lock<std::mutex> lock;
+    };
+
+    static Locked Get()
     {
         static std::mutex mutex;
-        static auto& files = *new std::set<std::pair<dev_t, ino_t>>;   // also used by objects that outlive main
-        const std::lock_guard lock(mutex);
-        struct stat info;
-        if (fstat(fd, &info) == 0)
-            function(files, std::pair(info.st_dev, info.st_ino));
+        static auto& files = *new std::set<ID>;   // also used by objects that outlive main
+        return {files, std::unique_lock(mutex)};
+    }
+
+    static ID GetID(int fd)
+    {
+        struct stat info = {};
+        fstat(fd, &info);
+        return {info.st_dev, info.st_ino};
     }
 };
 

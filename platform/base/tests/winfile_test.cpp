@@ -1,6 +1,7 @@
 #include "testfolder.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 
@@ -54,8 +55,13 @@ TEST_F(Paths, FindNamesInAnyLetterCase)
         {"d:\\Mem.txt", Linux("home/drives/d/Mem.txt")},
         {"c:\\tarnwell_x.txt", Linux("home/drives/c/tarnwell_x.txt")},
         {"\\\\host\\share\\..\\..\\..\\x", Linux("home/network/x")},
-        {"d:\\\xC9\xA1" "00002E\xC9\xA1" "00002E\\x", Linux("home/drives/d/x")},   // an escaped ".."
-        {"d:\\..\xC9\xA1" "00002F..", Linux("home/drives/d/.._..")},
+        {"d:\\\xC9\xA1"
+         "00002E\xC9\xA1"
+         "00002E\\x",
+         Linux("home/drives/d/x")},   // an escaped ".."
+        {"d:\\..\xC9\xA1"
+         "00002F..",
+         Linux("home/drives/d/.._..")},
     };
     for (const auto& c : cases)
         EXPECT_EQ(ToLinuxPath(c.path.c_str()), c.linuxPath) << c.path;

@@ -84,7 +84,8 @@ TEST_F(Registry, TwoProcessesWriteWithoutLoss)
 
 TEST_F(Registry, SurvivesAnyDamage)
 {
-    const std::string good = "[HKEY_LOCAL_MACHINE\\Software]\n\"FPS\"=dword:00000028\n\"Note\"=\"C:\\\\home \\\"x\\\"\"\n\"P\"=hex:01,00,ff\n";
+    const std::string good =
+        "[HKEY_LOCAL_MACHINE\\Software]\n\"FPS\"=dword:00000028\n\"Note\"=\"C:\\\\home \\\"x\\\"\"\n\"P\"=hex:01,00,ff\n";
     std::mt19937 random(1);
     testing::internal::CaptureStderr();
     for (int round = 0; round < 300; ++round) {
