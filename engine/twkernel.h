@@ -375,6 +375,7 @@ public:
     int CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const D3DXMATRIX* pMatrix, float fScale, const float* pColor,
                              bool bEndWithEmitters);
     bool IsParticleObjectAlive(int nHandle);
+    bool IsGroupPlayed(const CTwParticleGroup* pGroup) const;
     CTwParticleObject* GetParticleObject(int nHandle);
     int GetParticleObjectCount(int* pUsed, int* pCapacity);
     void SetParticleStopFrame(int nHandle, int nFrame);
@@ -531,9 +532,16 @@ private:
     void DrawScene(bool bForCamera, Draw draw);
     const float* GetLightRow(int nRow);
     int AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const char* szTrace);
-    void BindSkin(int nObject, int nSkin);
-    CTwParticleObject* FindParticle(int nHandle, bool* pStale);
+    bool HasSkin(int nSkin) const { return nSkin >= 0 && nSkin < static_cast<int>(m_pSkinList.size()) && m_pSkinList[nSkin]; }
+    CTwMesh* GetSkinMesh(int nSkin) const;
+    void DressObject(int nObject, int nSkin);
+    void ProcessUnlink(const KERNEL_COMMAND& command);
+    CTwParticleObject* FindUsedParticle(int nHandle) const;
+    bool IsCurrentParticle(int nHandle) const;
+    CTwParticleObject* CheckParticle(int nHandle) const;
     void FreeParticle(int nIndex);
+    void SetProcessParam(int nParam, float f);
+    float GetProcessParam(int nParam);
     int LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
 
     bool m_bInitialized = false;
@@ -544,10 +552,9 @@ private:
     ID3DXFont* m_pFont = nullptr;
     int m_nBlankTexture = -1;
     std::string m_DataPath;
-    std::string m_SavedDirectory;
-    bool m_bDirectorySaved = false;
+    std::vector<std::string> m_SavedDirectories;
 
-    std::vector<CTwObject*> m_ObjectPool;
+    std::vector<std::unique_ptr<CTwObject>> m_ObjectPool;
     std::vector<int> m_CameraList;
     size_t m_nCameraCount = 0;   // cameras of this frame
     CTwCamera* m_pActiveCamera = nullptr;
@@ -583,6 +590,7 @@ private:
     std::unique_ptr<CTwUserPhysicsMgr> m_pUserPhysicsMgr;
     std::unique_ptr<CTwWater> m_pWater;
     std::unique_ptr<CTwShadowMgr> m_pShadowMgr;
+    bool m_bShadowEnable = true;
     std::unique_ptr<CTwShadowVolumeMgr> m_pShadowVolumeMgr;
     std::unique_ptr<CTwImageProcess> m_pImageProcess;
     std::unique_ptr<CTwDecalMgr> m_pDecalMgr;

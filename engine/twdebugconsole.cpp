@@ -1,0 +1,82 @@
+#include "twdebugconsole.h"
+#include <cstdio>
+#include "3ddevice.h"
+#include "twkernel.h"
+
+namespace {
+
+constexpr int LINE_HEIGHT = 16;
+constexpr int TEXT_LEFT = 60;
+constexpr int FLAT_COLOR = 1;   // element mode
+
+}
+
+void CTwDebugConsole::Init(C3DDevice* pDevice)
+{
+    m_nPanelWidth = pDevice->GetBackBufferWidth();
+    m_nPanelHeight = m_nPanelWidth / 3;
+    m_nVisibleLines = m_nPanelHeight / LINE_HEIGHT;
+    CTwKernel::GetInstance()->CreateUI();
+}
+
+void CTwDebugConsole::Print(const char* szFormat, ...)
+{
+    va_list args;
+    va_start(args, szFormat);
+    PrintV(szFormat, args);
+    va_end(args);
+}
+
+void CTwDebugConsole::PrintV(const char* szFormat, va_list args)
+{
+    char szText[1024];
+    std::vsnprintf(szText, sizeof(szText), szFormat, args);
+    AddLine(szText);
+}
+
+void CTwDebugConsole::AddLine(const char* szText)
+{
+    m_nNewest = (m_nNewest + 1) % MAX_LINES;
+    if (m_nCount < MAX_LINES)
+        m_nCount++;
+    m_Lines[m_nNewest] = szText;
+    if (m_bVisible)
+        m_nScroll = 0;
+}
+
+void CTwDebugConsole::SetLastLine(const char* szText)
+{
+    if (m_nCount > 0)
+        m_Lines[m_nNewest] = szText;
+    if (m_bVisible)
+        m_nScroll = 0;
+}
+
+void CTwDebugConsole::RemoveLastLine()
+{
+    if (m_nCount == 0)
+        return;
+    m_Lines[m_nNewest].clear();
+    m_nNewest = (m_nNewest + MAX_LINES - 1) % MAX_LINES;
+    m_nCount--;
+}
+
+void CTwDebugConsole::Scroll(int nLines)
+{
+    const int nScroll = m_nScroll + nLines;
+    if (m_bVisible && nScroll >= 0 && nScroll + m_nVisibleLines <= m_nCount)
+        m_nScroll = nScroll;
+}
+
+void CTwDebugConsole::Render()
+{
+    if (!m_bVisible)
+        return;
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    pKernel->SetUILayer(-1);
+    pKernel->DrawUIRect(FLAT_COLOR, 0, 0, m_nPanelWidth, m_nPanelHeight, 0, 0.5f, 0.5f, 0.5f, 0.7f);
+    for (int i = 0; i < m_nVisibleLines && i + m_nScroll < m_nCount; i++) {
+        const std::string& line = m_Lines[(m_nNewest - i - m_nScroll + MAX_LINES) % MAX_LINES];
+        pKernel->DrawUIString(TEXT_LEFT, m_nPanelHeight - LINE_HEIGHT * (i + 1), line.c_str(), 1, 1, 1, 1);
+    }
+}

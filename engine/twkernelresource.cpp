@@ -1,0 +1,835 @@
+// The slots of shared, file-backed resources, and the folders that they are loaded from.
+#include <algorithm>
+#include <cstring>
+#include "3ddevice.h"
+#include "twani.h"
+#include "twanicache.h"
+#include "twdebugconsole.h"
+#include "twfileio.h"
+#include "twfilepath.h"
+#include "twkernel.h"
+#include "twmaterial.h"
+#include "twmemlog.h"
+#include "twmemorystream.h"
+#include "twmesh.h"
+#include "twimplmaterial.h"
+#include "twobject.h"
+#include "twparticle.h"
+#include "twskin.h"
+#include "twstringpool.h"
+#include "twtexture.h"
+#include "wintext.h"
+
+namespace {
+
+constexpr int FIRST_FREE_GROUP = 300;   // those below are filled only by callers that name the slot
+
+const char* GetFilePart(const char* szPath)
+{
+    const char* szSlash = FindLastChar(const_cast<char*>(szPath), '\\');
+    return szSlash ? szSlash + 1 : szPath;
+}
+
+bool IsSameFile(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
+bool IsSameFileAnyCase(const char* a, const char* b) { return a && b && _stricmp(a, b) == 0; }
+
+/// Slot of the resource whose file has this name, in whatever folder; -1: none.
+template <class List>
+int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, const char*))
+{
+    if (!szFile)
+        return -1;
+    const char* szName = GetFilePart(szFile);
+    for (size_t i = 0; i < list.size(); i++)
+        if (list[i] && isSame(list[i]->GetFileName(), szName))
+            return static_cast<int>(i);
+    return -1;
+}
+
+template <class List>
+int FindEmpty(const List& list, int nFirst = 0)
+{
+    const auto found = std::find(list.begin() + nFirst, list.end(), nullptr);
+    return found == list.end() ? -1 : static_cast<int>(found - list.begin());
+}
+
+template <class List>
+auto GetEntry(const List& list, int nSlot)
+{
+    return nSlot >= 0 && nSlot < static_cast<int>(list.size()) ? list[nSlot] : nullptr;
+}
+
+template <class List>
+void DestroyEntry(List& list, int nSlot)
+{
+    if (!GetEntry(list, nSlot))
+        return;
+    delete list[nSlot];
+    list[nSlot] = nullptr;
+}
+
+/// A whole file in memory.
+class FileData
+{
+public:
+    explicit FileData(const char* szPath)
+    {
+        if (FAILED(LoadFile(szPath, &m_pData, &m_nSize))) {
+            m_pData = nullptr;
+            CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
+        }
+    }
+    ~FileData()
+    {
+        if (m_pData)
+            TwFreeFileData(m_pData);
+    }
+    FileData(const FileData&) = delete;
+    FileData& operator=(const FileData&) = delete;
+    explicit operator bool() const { return m_pData != nullptr; }
+    CTwMemoryStream GetStream() const { return CTwMemoryStream(m_pData, m_nSize); }
+
+private:
+    void* m_pData = nullptr;
+    DWORD m_nSize = 0;
+};
+
+void ForgetPoses(int nAni)
+{
+    g_SmallAniCache.RemoveSlot(nAni);
+    g_LargeAniCache.RemoveSlot(nAni);
+}
+
+}
+
+bool g_bForceLoadTexture = false;
+
+// Meshes
+
+int CTwKernel::FindMesh(const char* szFile) { return FindFile(m_pMeshList, szFile, IsSameFile); }
+
+int CTwKernel::FindEmptyMeshSlot()
+{
+    const int nSlot = FindEmpty(m_pMeshList);
+    TwAssert(nSlot != -1, "0 && \"No find mesh slot!!\"");
+    return nSlot;
+}
+
+CTwMesh* CTwKernel::GetMesh(int nSlot) const { return GetEntry(m_pMeshList, nSlot); }
+
+int CTwKernel::LoadMesh(int nSlot, const char* szFile)
+{
+    if (!szFile || !TwAssert(nSlot < static_cast<int>(m_pMeshList.size()), "nIndex < 1000"))
+        return -1;
+    if (nSlot == -1)
+        nSlot = FindMesh(szFile);
+    if (nSlot == -1)
+        nSlot = FindEmptyMeshSlot();
+    if (nSlot < 0)
+        return -1;
+    if (m_pMeshList[nSlot]) {
+        if (!TwAssert(_stricmp(GetFilePart(szFile), m_pMeshList[nSlot]->GetFileName()) == 0,
+                      "false && \"Different mesh already in mesh slot\""))
+            return -1;
+        m_pMeshList[nSlot]->AddRef();
+        return nSlot;
+    }
+    const std::string fullName = GetFullName(szFile);
+    const FileData file(fullName.c_str());
+    if (!file)
+        return -1;
+    auto* pMesh = new CTwMesh;
+    pMesh->SetName(fullName.c_str());
+    m_pMeshList[nSlot] = pMesh;
+    CTwMemoryStream stream = file.GetStream();
+    if (pMesh->Load(&stream))
+        return nSlot;
+    pMesh->Release();
+    m_pMeshList[nSlot] = nullptr;
+    return -1;
+}
+
+void CTwKernel::DeleteMesh(int nSlot)
+{
+    CTwMesh* pMesh = GetMesh(nSlot);
+    if (!pMesh)
+        return;
+    TwDebugPrint("DeleteMesh : [%s]\n", pMesh->GetFileName());
+    const int nReferences = pMesh->Release();
+    if (nReferences < 1)
+        m_pMeshList[nSlot] = nullptr;
+    TwDebugPrint("Reference Count : %d\n", nReferences);
+}
+
+void CTwKernel::DestroyMesh(int nSlot)
+{
+    CTwMesh* pMesh = GetMesh(nSlot);
+    if (!pMesh)
+        return;
+    while (pMesh->Release() > 0)
+        ;
+    m_pMeshList[nSlot] = nullptr;
+}
+
+void CTwKernel::DestroyAllMeshes()
+{
+    for (size_t i = 0; i < m_pMeshList.size(); i++)
+        DestroyMesh(static_cast<int>(i));
+}
+
+void CTwKernel::ReloadMeshes()
+{
+    for (CTwMesh* pMesh : m_pMeshList)
+        if (pMesh)
+            pMesh->LoadFile();
+}
+
+// Animation sets
+
+int CTwKernel::FindAni(const char* szFile) { return FindFile(m_pAniList, szFile, IsSameFile); }
+
+int CTwKernel::FindEmptyAniSlot()
+{
+    const int nSlot = FindEmpty(m_pAniList);
+    TwAssert(nSlot != -1, "0 && \"No find ani slot!\"");
+    return nSlot;
+}
+
+CTwAni* CTwKernel::GetAni(int nSlot) const { return GetEntry(m_pAniList, nSlot); }
+
+int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
+{
+    if (!szFile || nSlot >= static_cast<int>(m_pAniList.size()))
+        return -1;
+    TwAssert(nSlot == -1, "nIndex == -1");
+    if (nSlot == -1)
+        nSlot = FindAni(szFile);
+    if (nSlot == -1)
+        nSlot = FindEmptyAniSlot();
+    if (nSlot < 0)
+        return -1;
+    if (m_pAniList[nSlot]) {
+        if (!TwAssert(_stricmp(GetFilePart(szFile), m_pAniList[nSlot]->GetFileName()) == 0,
+                      "false && \"Different animation already in animation slot\""))
+            return -1;
+        m_pAniList[nSlot]->AddRef();
+        return nSlot;
+    }
+    const CTwMemLogScope log(std::string("Load Ani ") + szFile);
+    const FileData file(GetFullName(szFile));
+    if (!file)
+        return -1;
+    auto pAni = std::make_unique<CTwAni>();
+    CTwMemoryStream stream = file.GetStream();
+    if (!pAni->Load(&stream, bRoot))
+        return -1;
+    pAni->SetPath(szFile);
+    m_pAniList[nSlot] = pAni.release();
+    return nSlot;
+}
+
+void CTwKernel::ReleaseAni(int nSlot)
+{
+    if (nSlot >= 0 && TwAssert(GetAni(nSlot), "m_pAniList[ nAniIndex ]"))
+        m_pAniList[nSlot]->Release();
+}
+
+void CTwKernel::FlushAnis()
+{
+    TwAssert(!IsRenderThread(), "!IsRenderThread()");
+    for (size_t i = 0; i < m_pAniList.size(); i++) {
+        const CTwAni* pAni = m_pAniList[i];
+        if (!pAni || pAni->GetRefCount() > 0)
+            continue;
+        TwAssert(pAni->GetRefCount() == 0, "m_pAniList[ nAniIndex ]->GetRefCount() == 0");
+        TwDebugPrint("FlushAnis: deleting ani : %s (%d)\n", pAni->GetFileName(), static_cast<int>(i));
+        DestroyAni(static_cast<int>(i));
+    }
+}
+
+void CTwKernel::DestroyAni(int nSlot)
+{
+    DestroyEntry(m_pAniList, nSlot);
+    ForgetPoses(nSlot);
+}
+
+void CTwKernel::DestroyAllAnis()
+{
+    for (size_t i = 0; i < m_pAniList.size(); i++)
+        if (m_pAniList[i])
+            DestroyAni(static_cast<int>(i));
+}
+
+int CTwKernel::GetAniCount(int nSlot)
+{
+    const CTwAni* pAni = GetAni(nSlot);
+    return pAni ? pAni->GetAniCount() : 0;
+}
+
+void CTwKernel::RemoveAniBone(int nAni, int nBone)
+{
+    if (!TwAssert(GetAni(nAni), "m_pAniList[nAniIndex]"))
+        return;
+    m_pAniList[nAni]->RemoveBone(nBone);
+    ForgetPoses(nAni);
+}
+
+// Effect materials
+
+int CTwKernel::FindMaterial(const char* szFile) { return FindFile(m_pMaterialList, szFile, IsSameFile); }
+int CTwKernel::FindEmptyMaterialSlot() { return FindEmpty(m_pMaterialList); }
+CTwMaterial* CTwKernel::GetMaterial(int nSlot) const { return GetEntry(m_pMaterialList, nSlot); }
+
+int CTwKernel::LoadMaterial(const char* szFile, bool bBind)
+{
+    int nSlot = FindMaterial(szFile);
+    if (nSlot != -1) {
+        m_pMaterialList[nSlot]->AddRef();
+        return nSlot;
+    }
+    nSlot = FindEmptyMaterialSlot();
+    if (!szFile || !TwAssert(nSlot != -1, "nIndex!=-1"))
+        return -1;
+    const std::string fullName = GetFullName(szFile);
+    auto pMaterial = std::make_unique<CTwMaterial>();
+    if (pMaterial->Load(fullName.c_str(), bBind) != 0) {
+        TwDebugPrint("File [%s] Failed Compile Effect File!!\n", fullName.c_str());
+        return -1;
+    }
+    m_pMaterialList[nSlot] = pMaterial.release();
+    return nSlot;
+}
+
+void CTwKernel::ReleaseMaterial(int nSlot)
+{
+    if (GetMaterial(nSlot) && m_pMaterialList[nSlot]->Release() == 0)
+        m_pMaterialList[nSlot] = nullptr;
+}
+
+int CTwKernel::DestroyMaterial(int nSlot)
+{
+    DestroyEntry(m_pMaterialList, nSlot);
+    return nSlot;
+}
+
+void CTwKernel::DestroyAllMaterials()
+{
+    for (size_t i = 0; i < m_pMaterialList.size(); i++)
+        DestroyMaterial(static_cast<int>(i));
+}
+
+void CTwKernel::OnLostMaterials()
+{
+    for (CTwMaterial* pMaterial : m_pMaterialList)
+        if (pMaterial)
+            pMaterial->Reload();
+}
+
+// Vertex declarations
+
+int CTwKernel::FindVertexDeclaration(const D3DVERTEXELEMENT9* pElements)
+{
+    for (size_t i = 0; i < m_pVertexDeclList.size(); i++)
+        if (m_pVertexDeclList[i] && m_pVertexDeclList[i]->IsSame(pElements))
+            return static_cast<int>(i);
+    return -1;
+}
+
+int CTwKernel::FindEmptyVertexDeclSlot() { return FindEmpty(m_pVertexDeclList); }
+CTwVertexDeclaration* CTwKernel::GetVertexDeclaration(int nSlot) const { return GetEntry(m_pVertexDeclList, nSlot); }
+
+int CTwKernel::CreateVertexDeclaration(const D3DVERTEXELEMENT9* pElements)
+{
+    int nSlot = FindVertexDeclaration(pElements);
+    if (nSlot != -1) {
+        m_pVertexDeclList[nSlot]->AddRef();
+        return nSlot;
+    }
+    nSlot = FindEmptyVertexDeclSlot();
+    if (!TwAssert(nSlot != -1, "nIndex != -1"))
+        return -1;
+    auto pDeclaration = std::make_unique<CTwVertexDeclaration>();
+    if (!TwAssert(SUCCEEDED(pDeclaration->Create(pElements)), "0 && \"Failed Create Vertex Declaration\""))
+        return -1;
+    m_pVertexDeclList[nSlot] = pDeclaration.release();
+    return nSlot;
+}
+
+void CTwKernel::SetVertexDeclaration(int nSlot)
+{
+    if (TwAssert(GetVertexDeclaration(nSlot), "m_pVertexDeclList[nIndex]"))
+        m_pDevice->SetVertexDeclaration(m_pVertexDeclList[nSlot]->GetDeclaration());
+}
+
+void CTwKernel::ReleaseVertexDeclaration(int nSlot)
+{
+    if (nSlot >= 0 && TwAssert(GetVertexDeclaration(nSlot), "m_pVertexDeclList[nIndex]"))
+        m_pVertexDeclList[nSlot]->Release();
+}
+
+void CTwKernel::FlushVertexDeclarations()
+{
+    TwAssert(!IsRenderThread(), "!IsRenderThread()");
+    for (size_t i = 0; i < m_pVertexDeclList.size(); i++) {
+        const CTwVertexDeclaration* pDeclaration = m_pVertexDeclList[i];
+        if (!pDeclaration || pDeclaration->GetRefCount() > 0)
+            continue;
+        TwAssert(pDeclaration->GetRefCount() == 0, "m_pVertexDeclList[ nVertexDeclIndex ]->GetRefCount() == 0");
+        TwDebugPrint("FlushVertexDeclarations: deleting VertexDeclaraion(%d)\n", static_cast<int>(i));
+        DestroyEntry(m_pVertexDeclList, static_cast<int>(i));
+    }
+}
+
+void CTwKernel::OnResetVertexDeclarations()
+{
+    for (CTwVertexDeclaration* pDeclaration : m_pVertexDeclList)
+        if (pDeclaration)
+            pDeclaration->Recreate();
+}
+
+// Textures
+
+int CTwKernel::FindTexture(const char* szFile) { return FindFile(m_pTextureList, szFile, IsSameFileAnyCase); }
+int CTwKernel::FindEmptyTextureSlot() { return FindEmpty(m_pTextureList); }
+
+int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
+{
+    static constexpr struct
+    {
+        const char *szLog, *szKind;
+    } texts[] = {{"Load Texture : ", ""}, {"Load cube texture : ", "Cube "}, {"Load volume texture : ", "Volume "}};
+
+    if (!szFile)
+        return -1;
+    int nSlot = FindTexture(szFile);
+    if (g_bForceLoadTexture)
+        nSlot = -1;
+    g_bForceLoadTexture = false;
+    if (nSlot != -1) {
+        m_pTextureList[nSlot]->AddRef();
+        return nSlot;
+    }
+    nSlot = FindEmptyTextureSlot();
+    if (!TwAssert(nSlot != -1, "nIndex!=-1"))
+        return -1;
+    const std::string name = bInFolder ? GetFullName(szFile) : szFile;
+    const CTwMemLogScope log(std::string(texts[nType].szLog) + szFile);
+    auto pTexture = std::make_unique<CTwTexture>();
+    if (FAILED(pTexture->Load(m_pDevice.get(), name.c_str(), nType, nUsage))) {
+        TwDebugPrint("%s %sTexture File Not Found!!\n", name.c_str(), texts[nType].szKind);
+        return -1;
+    }
+    m_pTextureList[nSlot] = pTexture.release();
+    return nSlot;
+}
+
+int CTwKernel::LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder)
+{
+    return LoadTextureOfType(szFile, CTwTexture::PLAIN, nUsage, bInFolder);
+}
+
+int CTwKernel::LoadCubeTexture(const char* szFile) { return LoadTextureOfType(szFile, CTwTexture::CUBE, 0, true); }
+int CTwKernel::LoadVolumeTexture(const char* szFile) { return LoadTextureOfType(szFile, CTwTexture::VOLUME, 0, true); }
+
+int CTwKernel::CreateTexture(int nWidth, int nHeight, int /*nLevels*/, DWORD nUsage, D3DFORMAT nFormat)
+{
+    const int nSlot = FindEmptyTextureSlot();
+    if (!TwAssert(nSlot != -1, "nIndex != -1"))
+        return -1;
+    auto pTexture = std::make_unique<CTwTexture>();
+    if (FAILED(pTexture->CreateTexture(m_pDevice.get(), nWidth, nHeight, nUsage, nFormat, D3DPOOL_DEFAULT)))
+        return -1;
+    m_pTextureList[nSlot] = pTexture.release();
+    return nSlot;
+}
+
+IDirect3DBaseTexture9* CTwKernel::GetTexture(int nSlot) const
+{
+    const CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot);
+    return pTexture ? pTexture->GetTexture() : nullptr;
+}
+
+HRESULT CTwKernel::SetTexture(int nStage, int nSlot)
+{
+    if (!TwAssert(GetEntry(m_pTextureList, nSlot), "m_pTextureList[nTextureIndex]"))
+        return E_FAIL;
+    return m_pDevice->SetTexture(nStage, GetTexture(nSlot));
+}
+
+TwTextureInfo CTwKernel::GetTextureInfo(int nSlot)
+{
+    const CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot);
+    if (!pTexture)
+        return {0, 0};
+    const SIZE size = pTexture->GetSize(0);
+    return {static_cast<int>(size.cx), static_cast<int>(size.cy)};
+}
+
+void CTwKernel::GetTextureSize(int nSlot, int* pWidth, int* pHeight)
+{
+    const TwTextureInfo info = GetTextureInfo(nSlot);
+    *pWidth = info.nWidth;
+    *pHeight = info.nHeight;
+}
+
+const char* CTwKernel::GetTextureName(int nSlot)
+{
+    const CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot);
+    return pTexture ? pTexture->GetFileName() : nullptr;
+}
+
+void CTwKernel::SetTextureName(int nSlot, const char* szName)
+{
+    if (CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot))
+        pTexture->SetName(szName);
+}
+
+void CTwKernel::AddTextureRef(int nSlot)
+{
+    if (CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot))
+        pTexture->AddRef();
+}
+
+void CTwKernel::ReleaseTexture(int nSlot)
+{
+    CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot);
+    if (pTexture && pTexture->Release() == 0)
+        m_pTextureList[nSlot] = nullptr;
+}
+
+void CTwKernel::DestroyTexture(int nSlot) { DestroyEntry(m_pTextureList, nSlot); }
+
+int CTwKernel::DestroyTextureByName(const char* szFile)
+{
+    const int nSlot = FindTexture(szFile);
+    DestroyTexture(nSlot);
+    return nSlot;
+}
+
+void CTwKernel::DestroyAllTextures()
+{
+    for (size_t i = 0; i < m_pTextureList.size(); i++)
+        DestroyTexture(static_cast<int>(i));
+}
+
+void CTwKernel::ReleaseTextureResources()
+{
+    for (CTwTexture* pTexture : m_pTextureList)
+        if (pTexture)
+            pTexture->ReleaseTexture();
+}
+
+void CTwKernel::ReloadTextures()
+{
+    for (CTwTexture* pTexture : m_pTextureList)
+        if (pTexture)
+            pTexture->Reload(m_pDevice.get());
+}
+
+// Skins
+
+int CTwKernel::FindSkin(const char* szFile) { return FindFile(m_pSkinList, szFile, IsSameFileAnyCase); }
+int CTwKernel::FindEmptySkinSlot() { return FindEmpty(m_pSkinList); }
+
+int CTwKernel::LoadSkin(int nSlot, const char* szFile)
+{
+    if (!szFile || nSlot >= static_cast<int>(m_pSkinList.size()))
+        return -1;
+    if (nSlot == -1)
+        nSlot = FindEmptySkinSlot();
+    if (!TwAssert(nSlot >= 0, "nSkinIndex != -1 && \"No empty skin slot!!\""))
+        return -1;
+    if (m_pSkinList[nSlot]) {
+        m_pSkinList[nSlot]->AddRef();
+        return nSlot;
+    }
+    const DWORD nAvailable = TwGetAvailableMemory();
+    const std::string fullName = GetFullName(szFile);
+    const CTwMemLogScope log(std::string("Load skin ") + szFile);
+    const FileData file(fullName.c_str());
+    if (!file)
+        return -1;
+    // What the skin names lies beside it.
+    PushDirectoryOfFile(fullName.c_str());
+    auto pSkin = std::make_unique<CTwSkin>();
+    CTwMemoryStream stream = file.GetStream();
+    const int nResult = pSkin->Load(&stream);
+    PopDirectory();
+    if (nResult == -1) {
+        TwDebugPrint("Load skin fail %s\n", szFile);
+        return -1;
+    }
+    pSkin->SetName(szFile);
+    pSkin->m_nMemory = static_cast<int>(nAvailable - TwGetAvailableMemory());
+    m_pSkinList[nSlot] = pSkin.release();
+    return nSlot;
+}
+
+int CTwKernel::ShareSkin(const char* szFile)
+{
+    const int nSlot = FindSkin(szFile);
+    if (nSlot == -1)
+        return LoadSkin(-1, szFile);
+    GetSkin(nSlot);
+    return nSlot;
+}
+
+void CTwKernel::GetSkin(int nSlot)
+{
+    if (nSlot < 0)
+        TwDebugPrint("CTwKernel::GetSkin() : Invalid Skin Index!\n");
+    else if (!HasSkin(nSlot))
+        TwDebugPrint("CTwKernel::GetSkin() : Invalid Skin Pointer!\n");
+    else
+        m_pSkinList[nSlot]->AddRef();
+}
+
+void CTwKernel::ReleaseSkin(int nSlot)
+{
+    if (nSlot >= 0 && TwAssert(HasSkin(nSlot), "m_pSkinList[ nSkinIndex ]"))
+        m_pSkinList[nSlot]->Release();
+}
+
+void CTwKernel::FlushSkins()
+{
+    TwAssert(!IsRenderThread(), "!IsRenderThread()");
+    for (size_t i = 0; i < m_pSkinList.size(); i++) {
+        const CTwSkin* pSkin = m_pSkinList[i];
+        if (!pSkin || pSkin->GetRefCount() > 0)
+            continue;
+        TwAssert(pSkin->GetRefCount() == 0, "m_pSkinList[ nSkinIndex ]->GetRefCount() == 0");
+        TwDebugPrint("FlushSkins: deleting skin : %s (%d)\n", pSkin->GetFileName(), static_cast<int>(i));
+        DestroySkin(static_cast<int>(i));
+    }
+}
+
+void CTwKernel::DestroySkin(int nSlot) { DestroyEntry(m_pSkinList, nSlot); }
+void CTwKernel::DestroySkinByName(const char* szFile) { DestroySkin(FindSkin(szFile)); }
+
+void CTwKernel::DestroyAllSkins()
+{
+    for (size_t i = 0; i < m_pSkinList.size(); i++)
+        DestroySkin(static_cast<int>(i));
+}
+
+void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
+{
+    CTwObject* pObject = GetObject(nObject);
+    if (!pObject || !HasSkin(nSkin))
+        return;
+    const CTwSkin& skin = *m_pSkinList[nSkin];
+    const CTwMesh* pMesh = GetSkinMesh(nSkin);
+    if (!pMesh)
+        return;
+    if (pMesh->GetSubMeshCount() != skin.GetSubMeshCount())
+        TwDebugPrint("Invalid Skin Data : %s\n", pMesh->GetFileName());
+    for (int i = 0; i < std::min(skin.GetSubMeshCount(), pMesh->GetSubMeshCount()); i++) {
+        const TwSkinSubMeshInfo& info = skin.GetSubMesh(i);
+        pObject->SetSubMeshMaterial(i, info.nMaterial);
+        for (size_t sampler = 0; sampler < info.Samplers.size(); sampler++) {
+            const int nTexture = info.Samplers[sampler].nTexture;
+            pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(sampler), nTexture == -1 ? m_nBlankTexture : nTexture);
+        }
+        for (const auto& pParam : info.Params) {
+            // By code: the effect may have been changed since the skin was saved.
+            const intptr_t nParameter = pObject->ProcessMessage(OBJMSG_FIND_EDITABLE_PARAMETER, i, pParam->m_nCode, 0);
+            if (nParameter != -1)
+                pObject->ProcessMessage(OBJMSG_SET_EDITABLE_PARAMETER, i, nParameter, reinterpret_cast<intptr_t>(pParam->m_fValue));
+        }
+        pObject->ProcessMessage(OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, info.bAlphaBlend, 0);
+        pObject->ProcessMessage(OBJMSG_SET_SUBMESH_ALPHA, i, reinterpret_cast<intptr_t>(&info.fAlpha), 0);
+        pObject->ProcessMessage(OBJMSG_SET_SUBMESH_TWO_SIDED, i, info.bTwoSided, 0);
+        pObject->ProcessMessage(OBJMSG_SET_SUBMESH_TWO_PASS_ALPHA, i, info.bTwoPassAlpha, 0);
+    }
+    pObject->SetSkinIndex(nSkin);
+}
+
+// Particle groups
+
+int CTwKernel::FindParticleGroup(const char* szFile) { return FindFile(m_ParticleGroupList, szFile, IsSameFile); }
+
+int CTwKernel::FindEmptyParticleGroupSlot()
+{
+    const int nSlot = FindEmpty(m_ParticleGroupList, FIRST_FREE_GROUP);
+    TwAssert(nSlot != -1, "0 && \"No find particle group slot!\"");
+    return nSlot;
+}
+
+CTwParticleGroup* CTwKernel::GetParticleGroup(int nSlot) const { return GetEntry(m_ParticleGroupList, nSlot); }
+
+int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
+{
+    if (!szFile || nSlot >= static_cast<int>(m_ParticleGroupList.size()))
+        return -1;
+    if (nSlot == -1)
+        nSlot = FindParticleGroup(szFile);
+    if (nSlot == -1)
+        nSlot = FindEmptyParticleGroupSlot();
+    if (nSlot < 0)
+        return -1;
+    if (m_ParticleGroupList[nSlot]) {
+        if (!TwAssert(_stricmp(GetFilePart(szFile), m_ParticleGroupList[nSlot]->GetFileName()) == 0,
+                      "false && \"Particle group index already used by another group\""))
+            return -1;
+        m_ParticleGroupList[nSlot]->AddRef();
+        return nSlot;
+    }
+    const std::string fullName = GetFullName(szFile);
+    const CTwMemLogScope log(std::string("Load particle : ") + szFile);
+    const FileData file(fullName.c_str());
+    if (!file)
+        return -1;
+    auto pGroup = std::make_unique<CTwParticleGroup>();
+    pGroup->SetFileName(fullName.c_str());
+    PushDirectoryOfFile(fullName.c_str());
+    CTwMemoryStream stream = file.GetStream();
+    const int nResult = pGroup->Load(&stream);
+    PopDirectory();
+    if (!nResult) {
+        TwDebugPrint("%s is no particle file\n", fullName.c_str());
+        return -1;
+    }
+    m_ParticleGroupList[nSlot] = pGroup.release();
+    return nSlot;
+}
+
+void CTwKernel::AddParticleGroupRef(int nSlot)
+{
+    TwAssert(nSlot < 0 || GetParticleGroup(nSlot), "m_ParticleGroupList[nIndex]");
+    if (CTwParticleGroup* pGroup = GetParticleGroup(nSlot))
+        pGroup->AddRef();
+    else
+        TwDebugPrint("CTwKernel::AddParticleGroupRef() : Invalid ParticleGroup Index!\n");
+}
+
+void CTwKernel::ReleaseParticleGroup(int nSlot)
+{
+    if (nSlot >= 0 && TwAssert(GetParticleGroup(nSlot), "m_ParticleGroupList[ nIndex ]"))
+        m_ParticleGroupList[nSlot]->Release();
+}
+
+int CTwKernel::ReloadParticleGroup(int nSlot)
+{
+    TwAssert(nSlot < static_cast<int>(m_ParticleGroupList.size()), "nIndex < 600");
+    CTwParticleGroup* pGroup = GetParticleGroup(nSlot);
+    if (!pGroup)
+        return -1;
+    const std::string path = pGroup->GetPath();
+    const FileData file(path.c_str());
+    if (!file)
+        return -1;
+    PushDirectoryOfFile(path.c_str());
+    CTwMemoryStream stream = file.GetStream();
+    const int nResult = pGroup->Load(&stream);
+    PopDirectory();
+    return nResult ? nSlot : -1;
+}
+
+void CTwKernel::ReloadParticleGroups()
+{
+    ReleaseParticleShader();
+    InitParticleShader();
+    for (CTwParticleGroup* pGroup : m_ParticleGroupList)
+        if (pGroup)
+            pGroup->CountParticles();
+}
+
+void CTwKernel::FlushParticleGroups()
+{
+    TwAssert(!IsRenderThread(), "!IsRenderThread()");
+    int nParticles = 0, numParticleGroupsInUse = 0;
+    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
+        const CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
+        if (!pParticle->m_bInUse)
+            continue;
+        nParticles++;
+        if (!pParticle->GetGroup())
+            continue;
+        numParticleGroupsInUse++;
+        TwDebugPrint("Particle in use by: %s\n", pParticle->GetGroup()->GetFileName());
+    }
+    if (nParticles || numParticleGroupsInUse)
+        TwDebugPrint("Num particles: %d\tNum particle groups: %d\n", nParticles, numParticleGroupsInUse);
+    TwAssert(numParticleGroupsInUse == 0, "numParticleGroupsInUse == 0");
+
+    for (size_t i = 0; i < m_ParticleGroupList.size(); i++) {
+        const CTwParticleGroup* pGroup = m_ParticleGroupList[i];
+        if (!pGroup || pGroup->GetRefCount() > 0)
+            continue;
+        TwAssert(pGroup->GetRefCount() == 0, "m_ParticleGroupList[ nIndex ]->GetRefCount() == 0");
+        const bool bInUse = IsParticleGroupInUse(pGroup);
+        TwDebugPrint("FlushParticleGroups: deleting particle group : %s (%d)%s\n", pGroup->GetFileName(), static_cast<int>(i),
+                     bInUse ? " [WARNING: GROUP STILL IN USE]" : "");
+        if (!bInUse)
+            DestroyParticleGroup(static_cast<int>(i));
+    }
+    // Ranges of live particles end with the buffer; they take new ones at their next draw.
+    for (int i = 0; i < m_ParticlePool.GetSize(); i++)
+        m_ParticlePool.GetObject(i)->m_nIterateBase = -1;
+    m_ParticleIterates.clear();
+}
+
+void CTwKernel::DestroyParticleGroup(int nSlot) { DestroyEntry(m_ParticleGroupList, nSlot); }
+
+void CTwKernel::DestroyAllParticleGroups()
+{
+    for (size_t i = 0; i < m_ParticleGroupList.size(); i++)
+        DestroyParticleGroup(static_cast<int>(i));
+}
+
+// Folders and texts
+
+void CTwKernel::SetRootPath(const char* szPath) { m_pFilePath->SetRootPath(szPath); }
+void CTwKernel::SetCurrentDirectory(const char* szFullPath) { m_pFilePath->SetCurrentDir(szFullPath); }
+int CTwKernel::ChangeDirectory(const char* szName) { return m_pFilePath->ChangeDir(szName); }
+const char* CTwKernel::GetCurrentDirectory() { return m_pFilePath->GetCurrentDir(); }
+const char* CTwKernel::GetFullName(const char* szName) { return m_pFilePath->GetFullName(szName); }
+
+int CTwKernel::CopyCurrentDirectory(int nSize, char* szBuffer)
+{
+    CopyText(szBuffer, nSize, GetCurrentDirectory());
+    return static_cast<int>(std::strlen(szBuffer));
+}
+
+void CTwKernel::SetDataPath(const char* szPath)
+{
+    m_DataPath = szPath;
+    if (*GetFilePart(szPath))
+        m_DataPath += '\\';
+}
+
+void CTwKernel::PushDirectoryOfFile(const char* szFullName)
+{
+    m_SavedDirectories.push_back(GetCurrentDirectory());
+    const char* szName = GetFilePart(szFullName);
+    if (TwAssert(szName != szFullName, "0"))
+        SetCurrentDirectory(std::string(szFullName, szName - 1).c_str());
+}
+
+void CTwKernel::PopDirectory()
+{
+    if (m_SavedDirectories.empty())
+        return;
+    SetCurrentDirectory(m_SavedDirectories.back().c_str());
+    m_SavedDirectories.pop_back();
+}
+
+char* CTwKernel::AddPoolString(const char* szText) { return CTwStringPool().CopyString(szText); }
+
+void CTwKernel::AddDebugText(int x, int y, const char* szText, DWORD nColor)
+{
+    if (m_nDebugTextCount == MAX_DEBUG_TEXTS)
+        return;
+    DebugText& text = m_DebugTexts[m_nDebugTextCount++];
+    text.x = x;
+    text.y = y;
+    text.nColor = nColor;
+    text.Text = szText;
+}
+
+void CTwKernel::SetDebugInfo(bool bOn, int x, int y)
+{
+    m_bDebugInfo = bOn;
+    m_nDebugInfoX = x;
+    m_nDebugInfoY = y;
+}

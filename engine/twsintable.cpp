@@ -1,0 +1,23 @@
+#include "twsintable.h"
+#include <array>
+
+namespace {
+
+constexpr int STEPS = 1024;
+
+// One quarter turn more than a whole one, so that the cosine reads the same table. Built by the compiler: static objects use it.
+constexpr std::array<float, STEPS + STEPS / 4> MakeTable()
+{
+    std::array<float, STEPS + STEPS / 4> table{};
+    for (int i = 0; i < static_cast<int>(table.size()); i++)
+        table[i] = static_cast<float>(__builtin_sin(static_cast<float>(i * 3.1415927f * 2 / STEPS)));
+    table[STEPS / 2] = 0;
+    return table;
+}
+
+constinit const std::array<float, STEPS + STEPS / 4> g_Table = MakeTable();
+
+}
+
+constinit const float* const g_pSinTable = g_Table.data();
+constinit const float* const g_pCosTable = g_Table.data() + STEPS / 4;
