@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "3ddevice.h"
-#include "collision.h"
+#include "intbox3frustum.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 

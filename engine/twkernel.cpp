@@ -5,12 +5,15 @@
 #include "3ddevice.h"
 #include "intbox3frustum.h"
 #include "twanicache.h"
+#include "twassertscreen.h"
 #include "twbillboardmgr.h"
 #include "twcamera.h"
+#include "twclothobject.h"
 #include "twdebugconsole.h"
 #include "twdecal.h"
 #include "twfilepath.h"
 #include "twfpscounter.h"
+#include "twfxloadobject.h"
 #include "twfxobject.h"
 #include "twimageprocess.h"
 #include "twinstancingmgr.h"
@@ -18,6 +21,7 @@
 #include "twlodworld.h"
 #include "twmaterial.h"
 #include "twparticle.h"
+#include "twphysicsactor.h"
 #include "twphysicsmgr.h"
 #include "twrealmovie.h"
 #include "twsavematrix.h"
@@ -59,7 +63,7 @@ int GetRenderBufferIndex() { return 0; }
 
 CTwKernel::CTwKernel()
     : m_pFpsCounter(std::make_unique<CTwFpsCounter>()), m_pFilePath(std::make_unique<CTwFilePath>()),
-      m_pDebugConsole(std::make_unique<CTwDebugConsole>()), m_ObjectPool(DEFAULT_TW_OBJECT_COUNT),
+      m_pDebugConsole(std::make_unique<CTwDebugConsole>()), m_ObjectPool(DEFAULT_TW_OBJECT_COUNT), m_ParticlePool(MAX_PARTICLE_OBJECTS),
       m_pUserPhysicsMgr(std::make_unique<CTwUserPhysicsMgr>()), m_pWater(std::make_unique<CTwWater>())
 {
     m_nPointLights.fill(-1);
@@ -177,8 +181,8 @@ void CTwKernel::DeleteDeviceManagers()
 
 void CTwKernel::CreateFont()
 {
-    D3DXCreateFont(m_pDevice->GetD3DDevice(), 15, 0, 700, 1, FALSE, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS, DEFAULT_QUALITY,
-                   DEFAULT_PITCH | FF_DONTCARE, "Arial", &m_pFont);
+    constexpr int height = 15, bold = 700, levels = 1, anyCharset = 1;
+    D3DXCreateFont(m_pDevice->GetD3DDevice(), height, 0, bold, levels, FALSE, anyCharset, 0, 0, 0, "Arial", &m_pFont);
 }
 
 void CTwKernel::RestoreDeviceObjects()
@@ -340,7 +344,8 @@ void CTwKernel::Render()
             pCamera->ClearRenderLists();
     if (m_bDebugInfo) {
         char szText[100];
-        std::snprintf(szText, sizeof(szText), "DrawCall : %d, Primitive : %d", m_pDevice->GetDrawCallCount(), m_pDevice->GetPrimitiveCount());
+        std::snprintf(szText, sizeof(szText), "DrawCall : %d, Primitive : %d", m_pDevice->GetDrawCallCount(),
+                      m_pDevice->GetPrimitiveCount());
         AddDebugText(m_nDebugInfoX, m_nDebugInfoY + 60, szText, STATISTICS_COLOR);
         m_pDevice->ClearCounters();
         int nUsed = 0, nCapacity = 0;
@@ -506,12 +511,13 @@ void CTwKernel::ResetDeviceStates()
     m_pDevice->SetPixelShader(nullptr);
     m_UpdateList.clear();
     ProcessPostCommands();
-    CTwSaveMatrix::GetInstance()->Reset();
+    g_SaveMatrix.Reset();
 }
 
 void CTwKernel::ResetFrameBuffers()
 {
-    CTwAniCache::ResetAll();
+    g_SmallAniCache.Clear();
+    g_LargeAniCache.Clear();
     m_UpdateList.clear();
     ProcessCommands();
     ProcessCommands();
@@ -731,5 +737,5 @@ void CTwKernel::RenderUIGroup(int nGroup)
 
 void CTwKernel::StartFPSCounter() { m_pFpsCounter->Start(); }
 void CTwKernel::SaveScreenShot(const char*) { TwAssert(false, "No Support!!"); }
-char* CTwKernel::ReadPoolString(CTwDataStream* pStream) { return CTwStringPool().Read(pStream); }
-void CTwKernel::FreePoolString(char* szText) { CTwStringPool().Free(szText); }
+char* CTwKernel::ReadPoolString(CTwDataStream* pStream) { return CTwStringPool().ReadString(pStream); }
+void CTwKernel::FreePoolString(char* szText) { CTwStringPool().FreeString(szText); }

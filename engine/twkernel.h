@@ -580,7 +580,7 @@ private:
     std::array<CTwFXTemplate*, 600> m_pFXTemplateList{};
     std::array<CTwParticleGroup*, 600> m_ParticleGroupList{};
 
-    CObjectPoolMng<CTwParticleObject> m_ParticlePool{MAX_PARTICLE_OBJECTS};
+    CObjectPoolMng<CTwParticleObject> m_ParticlePool;
     std::vector<ParticleIterate> m_ParticleIterates;
     std::vector<ParticleDraw> m_ParticleDraws;
 

@@ -18,17 +18,14 @@
 
 namespace {
 
-constexpr int FX_RESUME = 3;
-constexpr int FX_STOPPED = 1;
-
 /// Null, with a report, for anything but an animated object.
 CTwAniObject* GetAniObject(CTwKernel& kernel, int nObject)
 {
     if (!TwAssert(nObject >= 0, "nObjectIndex >= 0"))
         return nullptr;
     CTwObject* pObject = kernel.GetObject(nObject);
-    if (!pObject || !TwAssert(dynamic_cast<CTwAniObject*>(pObject),
-                              "m_ppObjectPool[nObjectIndex]->GetObjectType()==CTwObject::TW_ANIMATION_OBJECT"))
+    if (!pObject ||
+        !TwAssert(dynamic_cast<CTwAniObject*>(pObject), "m_ppObjectPool[nObjectIndex]->GetObjectType()==CTwObject::TW_ANIMATION_OBJECT"))
         return nullptr;
     return static_cast<CTwAniObject*>(pObject);
 }
@@ -215,7 +212,7 @@ void CTwKernel::SetFXObjectState(int nObject, int nState, int nLoops)
 int CTwKernel::GetFXObjectState(int nObject)
 {
     CTwFXObject* pEffect = GetFXObject(GetObject(nObject));
-    return pEffect ? pEffect->GetPlayState() : FX_STOPPED;
+    return pEffect ? pEffect->GetPlayState() : FX_STOP;
 }
 
 void CTwKernel::AssertCameraIndex(int nObject)

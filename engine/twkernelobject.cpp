@@ -16,7 +16,10 @@
 #include "twparticle.h"
 #include "twphysicsactor.h"
 #include "twskin.h"
+#include "twskyboxobject.h"
 #include "twwater.h"
+#include "twwaterobject.h"
+#include "wintext.h"
 
 namespace {
 
@@ -81,7 +84,7 @@ int CTwKernel::CreateWaterObjectFromSkin(int nSkin)
     if (nObject == -1)
         return -1;
     DressObject(nObject, nSkin);
-    if (const CTwMesh* pMesh = m_ObjectPool[nObject]->GetMesh())
+    if (CTwMesh* pMesh = m_ObjectPool[nObject]->GetMesh())
         m_pWater->AddWaterBox(*pMesh->GetBox());
     return nObject;
 }
@@ -90,16 +93,15 @@ int CTwKernel::CreateSkyBoxObjectFromSkin(int nSkin)
 {
     if (!HasSkin(nSkin))
         return -1;
-    int nSlot = -1;
-    for (int i = FIXED_OBJECT_COUNT - 1; i >= 0; i--) {
-        if (m_ObjectPool[i] && m_ObjectPool[i]->GetObjectType() == CTwObject::TW_SKYBOX_OBJECT)
-            DeleteObject(i);
-        if (!m_ObjectPool[i])
-            nSlot = i;
-    }
+    DeleteObject(CTwSkyBoxObject::GetCurrentIndex());
+    const int nSlot = FindEmptyObjectSlot(true);
+    if (nSlot >= FIXED_OBJECT_COUNT)
+        return -1;
     const int nObject = AddObject(std::make_unique<CTwSkyBoxObject>(), nSlot, "CreateSkyBoxObjectFromSkin");
-    if (nObject != -1)
-        DressObject(nObject, nSkin);
+    if (nObject == -1)
+        return -1;
+    CTwSkyBoxObject::SetCurrentIndex(nObject);
+    DressObject(nObject, nSkin);
     return nObject;
 }
 
@@ -169,9 +171,7 @@ int CTwKernel::CreateCameraObject(int nTargetTexture, float fLeft, float fTop, f
 
 int CTwKernel::CreateLightObject(int nType)
 {
-    auto pLight = std::make_unique<CTwLightObject>();
-    pLight->SetLightType(nType);
-    const int nObject = AddObject(std::move(pLight), FindEmptyObjectSlot(false), "CreateLightObject");
+    const int nObject = AddObject(std::make_unique<CTwLightObject>(nType), FindEmptyObjectSlot(false), "CreateLightObject");
     if (nObject == -1)
         return -1;
     if (nType == 0)
@@ -421,7 +421,10 @@ void CTwKernel::DeleteWorld()
     m_pTerrainActor.reset();
 }
 
-float CTwKernel::GetWorldHeight(float x, float z, D3DXVECTOR3* pNormal) { return m_pWorld ? m_pWorld->GetHeightAndNormal(x, z, pNormal) : 0; }
+float CTwKernel::GetWorldHeight(float x, float z, D3DXVECTOR3* pNormal)
+{
+    return m_pWorld ? m_pWorld->GetHeightAndNormal(x, z, pNormal) : 0;
+}
 float CTwKernel::GetWorldHeightAt(float x, float z) { return m_pWorld ? m_pWorld->GetHeight(x, z) : 0; }
 
 float CTwKernel::GetWorldGridHeight(int nColumn, int nRow)

@@ -371,7 +371,7 @@ int CTwKernel::GetWorldLightMap() { return m_pWorld ? m_pWorld->GetLightmap() : 
 
 void CTwKernel::SetWorldLightMap(const char* szFile)
 {
-    if (TwAssert(m_pWorld, "m_pWorld && \"No World error!!\""))
+    if (TwAssert(m_pWorld != nullptr, "m_pWorld && \"No World error!!\""))
         m_pWorld->SetLightmap(szFile);
 }
 

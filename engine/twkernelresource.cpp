@@ -628,7 +628,8 @@ void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
         pObject->SetSubMeshMaterial(i, info.nMaterial);
         for (size_t sampler = 0; sampler < info.Samplers.size(); sampler++) {
             const int nTexture = info.Samplers[sampler].nTexture;
-            pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(sampler), nTexture == -1 ? m_nBlankTexture : nTexture);
+            pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(sampler),
+                                    nTexture == -1 ? m_nBlankTexture : nTexture);
         }
         for (const auto& pParam : info.Params) {
             // By code: the effect may have been changed since the skin was saved.

@@ -46,8 +46,8 @@ bool CTwKernel::DrawUIRectCorners(int nMode, int nLeft, int nTop, int nRight, in
                                   float fRotation, int nTexture, int nTexLeft, int nTexTop, int nTexRight, int nTexBottom, int nTexture2,
                                   bool bNoRef)
 {
-    return m_pUiBase && m_pUiBase->AddElementDefaultColors(nMode, nLeft, nTop, nRight, nBottom, z, r, g, b, a, fRotation, nTexture, nTexLeft,
-                                                           nTexTop, nTexRight, nTexBottom, nTexture2, bNoRef);
+    return m_pUiBase && m_pUiBase->AddElementDefaultColors(nMode, nLeft, nTop, nRight, nBottom, z, r, g, b, a, fRotation, nTexture,
+                                                           nTexLeft, nTexTop, nTexRight, nTexBottom, nTexture2, bNoRef);
 }
 
 bool CTwKernel::DrawUIQuad(int nMode, int x0, int y0, int x1, int y1, int x2, int y2, int x3, int y3, float z, float r, float g, float b,
@@ -60,11 +60,12 @@ bool CTwKernel::DrawUIQuad(int nMode, int x0, int y0, int x1, int y1, int x2, in
 bool CTwKernel::DrawUIQuadColors(int nMode, const TwUiCorner pCorners[4], float z, int nTexture, int nTexLeft, int nTexTop, int nTexRight,
                                  int nTexBottom, int nTexture2, bool bNoRef)
 {
-    return m_pUiBase && m_pUiBase->AddElementFull(nMode, pCorners, z, nTexture, nTexLeft, nTexTop, nTexRight, nTexBottom, nTexture2, bNoRef);
+    return m_pUiBase &&
+           m_pUiBase->AddElementFull(nMode, pCorners, z, nTexture, nTexLeft, nTexTop, nTexRight, nTexBottom, nTexture2, bNoRef);
 }
 
-bool CTwKernel::DrawUIMesh(int nMode, int nMesh, int x, int y, float r, float g, float b, float a, int nTexture, float f0, float f1, float f2,
-                           float f3)
+bool CTwKernel::DrawUIMesh(int nMode, int nMesh, int x, int y, float r, float g, float b, float a, int nTexture, float f0, float f1,
+                           float f2, float f3)
 {
     return m_pUiBase && m_pUiBase->AddColorElement(nMode, nMesh, x, y, r, g, b, a, nTexture, f0, f1, f2, f3);
 }

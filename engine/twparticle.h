@@ -85,6 +85,7 @@ public:
     int GetRefCount() const { return m_nRefCount; }
     void SetFileName(const char* szPath);
     const char* GetFileName() const;   // without folders
+    const char* GetPath() const { return m_Path.c_str(); }
 
     int Load(CTwDataStream* pStream);   // 0: damaged, the emitters stay as they were
     void Save(CTwDataStream* pStream) const;
