@@ -5,9 +5,16 @@
 #include <cstdarg>
 #include <source_location>
 
+void TwReportAssert(const char* text, std::source_location where);
+
 /// Gives ok. When it is false, text, line and file are traced and kept for the screen that shows them, once for each place
 /// in the code; the program goes on.
-bool TwAssert(bool ok, const char* text, std::source_location where = std::source_location::current());
+inline bool TwAssert(bool ok, const char* text, std::source_location where = std::source_location::current())
+{
+    if (!ok) [[unlikely]]
+        TwReportAssert(text, where);
+    return ok;
+}
 
 /// The last report that no screen has shown yet; empty: none.
 const char* TwGetAssertText();

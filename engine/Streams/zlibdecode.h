@@ -17,3 +17,36 @@ void* TwMountPackedFile(const char* szPath, bool bDirectAccess);
 
 /// Reads one sector at the record's offset.
 HRESULT LoadSectorImmediate(HANDLE hFile, void* pSector, OVERLAPPED* pOverlapped);
+
+/// Inflates a file piece by piece, into memory or into another file. One object serves one file.
+class CZlibDecode
+{
+public:
+    /// Half of the read buffer, a whole number of sectors, is read at a time, from the read record's offset on.
+    void InitFileToMemory(BYTE* pReadBuffer, DWORD nReadBuffer, void* pOutput, DWORD nOutput, HANDLE hRead, OVERLAPPED* pRead,
+                          DWORD nBytes);
+    HRESULT DecodeToMemory();   // fails unless the stream fits into the output
+
+    /// A sixth of the work buffer is read, a third written at a time, from the write record's offset on.
+    void InitFileToFile(BYTE* pWork, DWORD nWork, HANDLE hWrite, OVERLAPPED* pWrite, HANDLE hRead, OVERLAPPED* pRead, DWORD nBytes);
+    HRESULT DecodeToFile();
+
+    /// Inflates a whole stream in memory.
+    static HRESULT Uncompress(const void* pSource, void* pTarget, DWORD nSource, DWORD nTarget);
+
+private:
+    HRESULT Decode();
+    bool ReadNext();
+    bool FlushWrite(DWORD nBytes);
+
+    HANDLE m_hRead = nullptr;
+    HANDLE m_hWrite = nullptr;   // null: into memory
+    OVERLAPPED* m_pRead = nullptr;
+    OVERLAPPED* m_pWrite = nullptr;
+    BYTE* m_pInput = nullptr;
+    BYTE* m_pOutput = nullptr;
+    DWORD m_uiReadSize = 0;
+    DWORD m_uiWriteSize = 0;
+    DWORD m_nAvailable = 0;   // bytes in the input block
+    DWORD m_nLeft = 0;        // bytes still to be read
+};

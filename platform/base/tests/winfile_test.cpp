@@ -1,4 +1,4 @@
-#include "testfolder.h"
+#include "testing/testfolder.h"
 
 #include <csignal>
 #include <fcntl.h>

@@ -1,0 +1,357 @@
+#include "testing/testfolder.h"
+#include "objectpoolmng.h"
+#include "singleton.h"
+#include "twdiagnostics.h"
+#include "twfileio.h"
+#include "twfilepath.h"
+#include "twfilestream.h"
+#include "twmemorystream.h"
+#include "twprofile.h"
+#include "twrefwatch.h"
+
+#include <numeric>
+
+namespace {
+
+/// What the last call reported; empty: nothing.
+template <class Call>
+std::string ReportOf(Call call)
+{
+    TwResetAsserts();
+    testing::internal::CaptureStderr();
+    call();
+    testing::internal::GetCapturedStderr();
+    return TwGetAssertText();
+}
+
+template <class Call>
+std::string TraceOf(Call call)
+{
+    testing::internal::CaptureStderr();
+    call();
+    return testing::internal::GetCapturedStderr();
+}
+
+}
+
+using FileStreams = TestFolder;
+using PackedFiles = TestFolder;
+using WholeFiles = TestFolder;
+using Diagnostics = TestFolder;
+
+TEST(MemoryStream, ReversesWholeElements)
+{
+    const struct
+    {
+        int elementSize;
+        std::vector<BYTE> expected;
+    } cases[] = {
+        {2, {2, 1, 4, 3, 6, 5, 8, 7, 9}},  {4, {4, 3, 2, 1, 8, 7, 6, 5, 9}}, {8, {8, 7, 6, 5, 4, 3, 2, 1, 9}},
+        {0, {1, 2, 3, 4, 5, 6, 7, 8, 9}},  {1, {1, 2, 3, 4, 5, 6, 7, 8, 9}}, {3, {1, 2, 3, 4, 5, 6, 7, 8, 9}},
+        {16, {1, 2, 3, 4, 5, 6, 7, 8, 9}},
+    };
+    std::vector<BYTE> source(9);
+    std::iota(source.begin(), source.end(), BYTE(1));
+    for (const auto& c : cases) {
+        CTwMemoryStream stream(source.data(), 9);
+        std::vector<BYTE> data(9);
+        EXPECT_EQ(stream.Read(data.data(), 9, c.elementSize), 9u);
+        EXPECT_EQ(data, c.expected) << c.elementSize;
+    }
+}
+
+TEST(MemoryStream, KeepsItsPositionInside)
+{
+    char block[100] = {};
+    CTwMemoryStream stream(block, sizeof block);
+    EXPECT_EQ(stream.Seek(-4, 2), 96u);
+    EXPECT_EQ(stream.Seek(200, 0), 100u);
+    EXPECT_EQ(stream.Seek(-1, 0), 100u);
+    EXPECT_TRUE(ReportOf([&] { EXPECT_EQ(stream.Seek(5, 7), 0u); }).starts_with("false Line:"));
+    EXPECT_EQ(stream.Tell(), 100u);
+
+    stream.Seek(97, 0);
+    int value = 0;
+    EXPECT_TRUE(ReportOf([&] { EXPECT_EQ(stream.Read(&value, 4, 4), 0u); }).starts_with("Unexpected partial file read"));
+    EXPECT_EQ(stream.Tell(), 97u);
+    EXPECT_EQ(stream.Read(&value, 4, 0, true), 3u);
+    EXPECT_TRUE(stream.IsEOF());
+    stream.Seek(97, 0);
+    EXPECT_EQ(stream.Write("12345678", 8, 0), 3u);
+    EXPECT_EQ(stream.Read(&value, 0xFFFFFFFF, 0, true), 0u);
+}
+
+TEST_F(FileStreams, StoreTheHighestByteFirst)
+{
+    const std::string path = Drive("a.bin");
+    CTwFileStream out(path.c_str(), 4);
+    const int value = 0x01020304;
+    EXPECT_TRUE(out.WriteValue(value));
+    EXPECT_TRUE(out.WriteValue(1.0f));
+    EXPECT_TRUE(out.Write("ab", 2, 0));
+    out.Close();
+    EXPECT_EQ(Read("a.bin"), std::string("\1\2\3\4\x3F\x80\0\0ab", 10));
+
+    CTwFileStream in(path.c_str(), 1);
+    int read = 0;
+    EXPECT_TRUE(in.ReadValue(read));
+    EXPECT_EQ(read, value);
+    char rest[6];
+    EXPECT_EQ(in.Read(rest, 6, 0), 6u);
+    EXPECT_TRUE(in.IsEOF());
+    EXPECT_EQ(in.Tell(), in.GetSize());
+    EXPECT_FALSE(in.ReadValue(read));
+
+    EXPECT_EQ(in.Seek(-2, 2), 8u);
+    char block[4] = {};
+    CTwMemoryStream memory(block, 4);
+    EXPECT_EQ(memory.CopyFrom(&in, 2), 2u);
+    EXPECT_STREQ(block, "ab");
+    in.Close();
+    EXPECT_NE(ReportOf([&] { in.Read(rest, 1, 0); }), "");
+    EXPECT_FALSE(CTwFileStream(Drive("none").c_str(), 1).IsValid());
+}
+
+TEST(FilePath, ComposesFullNames)
+{
+    CTwFilePath path;
+    EXPECT_STREQ(path.GetFullName("a.tm"), "a.tm");
+    path.SetRootPath("C:\\game");
+    EXPECT_EQ(path.ChangeDir("models"), 1);
+    for (const char* name : {"a.tm", "\\a.tm"})
+        EXPECT_STREQ(path.GetFullName(name), "C:\\game\\models\\a.tm");
+    for (const char* name : {"D:\\x.tm", "\\\\host\\share\\x.tm"})
+        EXPECT_STREQ(path.GetFullName(name), name);
+    EXPECT_EQ(path.ChangeDir("b"), 1);
+    EXPECT_STREQ(path.GetCurrentDir(), "C:\\game\\models\\b\\");
+    EXPECT_EQ(path.ChangeDir(".."), 1);
+    EXPECT_EQ(path.ChangeDir(".."), -1);
+    EXPECT_EQ(path.ChangeDir(".."), -1);
+    EXPECT_EQ(path.ChangeDir(""), -1);
+    path.SetCurrentDir("C:\\game\\models");
+    EXPECT_STREQ(path.GetCurrentDir(), "C:\\game\\models\\");
+    path.SetCurrentDir("C:\\game\\");
+    EXPECT_STREQ(path.GetCurrentDir(), "C:\\game\\");
+    path.SetCurrentDir("E:\\other");
+    EXPECT_STREQ(path.GetFullName("x"), "E:\\other\\x");
+}
+
+namespace {
+
+struct PackedEntry
+{
+    std::string name, data;
+};
+
+/// An image as packed files have it, allocated with malloc.
+void* MakeImage(const std::vector<PackedEntry>& entries, DWORD& nSize)
+{
+    const DWORD nCount = DWORD(entries.size());
+    std::string directory(reinterpret_cast<const char*>(&nCount), 4), data;
+    for (const PackedEntry& entry : entries) {
+        const DWORD numbers[] = {DWORD(4 + 268 * nCount + data.size()), DWORD(entry.data.size())};
+        std::string name = entry.name;
+        name.resize(260);
+        directory += name + std::string(reinterpret_cast<const char*>(numbers), 8);
+        data += entry.data;
+    }
+    const std::string image = directory + data;
+    nSize = DWORD(image.size());
+    void* pImage = malloc(image.size());
+    memcpy(pImage, image.data(), image.size());
+    return pImage;
+}
+
+void* Mount(const std::vector<PackedEntry>& entries, bool bDirectAccess = false)
+{
+    DWORD nSize;
+    void* pImage = MakeImage(entries, nSize);
+    return CTwFileIO::GetInstance()->MountPackedFile(pImage, nSize, bDirectAccess);
+}
+
+std::string LoadText(const std::string& path)
+{
+    void* pData;
+    DWORD nSize;
+    if (FAILED(LoadFile(path.c_str(), &pData, &nSize)))
+        return "?";
+    const std::string text(static_cast<char*>(pData), nSize);
+    TwFreeFileData(pData);
+    return text;
+}
+
+}
+
+TEST_F(PackedFiles, StandInForLooseOnes)
+{
+    Write("loose.txt", "loose");
+    void* first = Mount({{"C:\\pack\\a.txt", "0123456789"}});
+    void* second = Mount({{"c:\\PACK\\A.TXT", "hidden"}, {"C:\\pack\\b.txt", "b"}}, true);
+    EXPECT_EQ(LoadText("c:\\pack\\a.txt"), "0123456789");
+    EXPECT_EQ(LoadText(Drive("loose.txt")), "loose");
+    EXPECT_EQ(*static_cast<const char*>(TwFindPackedEntry("C:\\pack\\B.txt")), 'b');
+
+    const HANDLE file = TwCreateFile("C:\\pack\\a.txt", GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    char data[4];
+    DWORD nRead;
+    for (const DWORD expected : {4u, 4u, 2u, 0u}) {
+        EXPECT_TRUE(TwReadFile(file, data, 4, &nRead, nullptr));
+        EXPECT_EQ(nRead, expected);
+    }
+    EXPECT_EQ(GetLastError(), ERROR_HANDLE_EOF);
+    EXPECT_FALSE(TwReadFile(file, data, 0, &nRead, nullptr));
+    EXPECT_EQ(TwSetFilePointer(file, -1, nullptr, 0), INVALID_SET_FILE_POINTER);
+    EXPECT_EQ(GetLastError(), ERROR_NEGATIVE_SEEK);
+    EXPECT_EQ(TwSetFilePointer(file, 100, nullptr, 2), 110u);
+    EXPECT_TRUE(TwReadFile(file, data, 4, &nRead, nullptr));
+    EXPECT_EQ(nRead, 0u);
+
+    // Unmounted while open: the image lives on until the last handle closes, and higher slots are still searched.
+    EXPECT_NE(ReportOf([&] { TwUnmountPackedFile(first); }), "");
+    TwSetFilePointer(file, 0, nullptr, 0);
+    EXPECT_TRUE(TwReadFile(file, data, 4, &nRead, nullptr));
+    EXPECT_EQ(std::string(data, nRead), "0123");
+    EXPECT_EQ(LoadText("c:\\pack\\a.txt"), "hidden");
+    TwCloseFile(file);
+    TwUnmountPackedFile(second);
+    TraceOf([&] { EXPECT_EQ(LoadText("c:\\pack\\a.txt"), "?"); });
+    EXPECT_EQ(ReportOf(TwShutdownFileSystem), "");
+}
+
+TEST_F(PackedFiles, AreRefusedWhenDamaged)
+{
+    DWORD nSize;
+    void* pImage = MakeImage({{"a", "1"}, {"b", "2"}}, nSize);
+    DWORD* pNumbers = static_cast<DWORD*>(pImage);
+    const auto mount = [&](DWORD nBytes) {
+        TraceOf([&] { EXPECT_EQ(CTwFileIO::GetInstance()->MountPackedFile(pImage, nBytes, false), nullptr); });
+    };
+    mount(2);
+    mount(300);
+    mount(nSize - 1);
+    pNumbers[0] = 0x10000000;   // 268 times as many overflow 32 bits
+    mount(nSize);
+    pNumbers[0] = 2;
+    pNumbers[1 + 65] = 0xFFFFFFFF;
+    mount(nSize);
+    free(pImage);
+}
+
+TEST_F(WholeFiles, AreLoadedAndSaved)
+{
+    const std::string path = Drive("a.bin");
+    EXPECT_EQ(SaveFile(path.c_str(), "12345", 5), S_OK);
+    EXPECT_EQ(LoadText(path), "12345");
+    DWORD nSize;
+    EXPECT_EQ(GetFileSizeByName(path.c_str(), &nSize), S_OK);
+    EXPECT_EQ(nSize, 5u);
+    char buffer[5];
+    void* pBuffer = buffer;
+    EXPECT_EQ(LoadFileNoBuffering(path.c_str(), &pBuffer, &nSize), S_OK);
+    nSize = 4;
+    EXPECT_EQ(LoadFileNoBuffering(path.c_str(), &pBuffer, &nSize), E_FAIL);
+    EXPECT_EQ(SaveFile(path.c_str(), "", 0), S_OK);
+    EXPECT_EQ(LoadText(path), "");
+    void* pData = buffer;
+    EXPECT_EQ(TraceOf([&] { EXPECT_EQ(LoadFile("none.x", &pData, nullptr), E_FAIL); }), "Unable to open file none.x\n");
+    EXPECT_EQ(pData, nullptr);
+}
+
+TEST_F(Diagnostics, AssertionsReportOnceForEachPlace)
+{
+    const auto fail = [] { return TwAssert(false, "the text"); };
+    const std::string report = ReportOf([&] { EXPECT_FALSE(fail()); });
+    EXPECT_TRUE(report.starts_with("the text Line:")) << report;
+    EXPECT_TRUE(report.ends_with("Filestreams_test.cpp")) << report;
+    TwClearAssertText();
+    EXPECT_FALSE(fail());
+    EXPECT_STREQ(TwGetAssertText(), "");
+    EXPECT_TRUE(TwAssert(true, "fine"));
+}
+
+TEST_F(Diagnostics, LinesAndFieldsAreCutOut)
+{
+    const struct
+    {
+        const char *text, *line;
+        int lineLength;
+        const char* field;
+        int fieldLength;
+    } cases[] = {
+        {"ab\r\ncd", "ab", 4, "ab", 4}, {"ab", "ab", 2, "ab", 2}, {"\nab", "", 1, "", 1},
+        {"a\tb\n", "a\tb", 4, "a", 2},  {"a\rb", "a", 2, "a", 2}, {"abcdefghij", "abcde", 5, "abcde", 5},
+    };
+    for (const auto& c : cases) {
+        char out[6];
+        EXPECT_EQ(TwReadLine(c.text, out, 5), c.lineLength) << c.text;
+        EXPECT_STREQ(out, c.line);
+        EXPECT_EQ(TwReadField(c.text, out, 5), c.fieldLength) << c.text;
+        EXPECT_STREQ(out, c.field);
+    }
+    char folder[5], name[8];
+    TwSplitPath("a\\b\\file.txt", folder, sizeof folder, name, sizeof name);
+    EXPECT_STREQ(folder, "a\\b\\");
+    EXPECT_STREQ(name, "file.tx");
+    TwSplitPath("file.txt", folder, sizeof folder, name, sizeof name);
+    EXPECT_STREQ(folder, "");
+    EXPECT_STREQ(name, "");
+}
+
+TEST_F(Diagnostics, LogsGoToTheirFiles)
+{
+    EXPECT_EQ(TwLogToFile(Drive("log.txt").c_str(), "%d", 1), 1);
+    EXPECT_EQ(TwLogToFile(Drive("log.txt").c_str(), "%s", std::string(400, 'x').c_str()), 1);
+    const std::string log = Read("log.txt");
+    EXPECT_NE(log.find(" Tick : 1\r\n"), std::string::npos);
+    EXPECT_NE(log.find(" Tick : " + std::string(255, 'x') + "\r\n"), std::string::npos);
+
+    CTwMemLog::Begin("skin");
+    CTwMemLog::Begin("texture");
+    CTwMemLog::End();
+    CTwMemLog::End();
+    CTwMemLog::End();
+    const std::string steps = Read("home/drives/d/Mem.txt");
+    EXPECT_TRUE(steps.starts_with("skin CurMem: "));
+    EXPECT_NE(steps.find(std::string("{\r\n\0\ttexture CurMem: ", 21)), std::string::npos);
+    EXPECT_NE(steps.find(std::string("\r\n\0} skin CurMem:", 17)), std::string::npos);
+}
+
+TEST_F(Diagnostics, WatchedResourcesAreTraced)
+{
+    const TwRefWatch list[] = {{"smoke", 15, 0}, {"", 0, 0}};
+    EXPECT_EQ(TraceOf([&] { TwRefWatchReport(list, "Smoke", 3, TW_REF_RELEASE); }), "Info: Smoke - release (3)\n");
+    EXPECT_EQ(TraceOf([&] { TwRefWatchReport(list, "fire", 3, TW_REF_RELEASE); }), "");
+    EXPECT_STREQ(TwRefWatchActionName(7), "<unknown action>");
+}
+
+TEST(Singleton, ReportsWrongUse)
+{
+    struct Single : CSingleton<Single>
+    {};
+    EXPECT_NE(ReportOf([] { EXPECT_EQ(Single::GetInstance(), nullptr); }), "");
+    Single first;
+    EXPECT_EQ(Single::GetInstance(), &first);
+    EXPECT_TRUE(ReportOf([&] {
+                    Single second;
+                    EXPECT_EQ(Single::GetInstance(), &second);
+                }).starts_with("!ms_obj"));
+    EXPECT_NE(ReportOf([] { Single::GetInstance(); }), "");
+}
+
+TEST(ObjectPool, StaleHandlesAreIgnored)
+{
+    CObjectPoolMng<int> pool(2);
+    const int first = pool.Alloc();
+    EXPECT_EQ(first, 1);
+    EXPECT_EQ(pool.Alloc(), 0);
+    EXPECT_EQ(pool.Alloc(), 2);   // grows
+    pool.Free(first);
+    pool.Free(first);
+    EXPECT_EQ(pool.GetUsedCount(), 2);
+    const int again = pool.Alloc();
+    EXPECT_EQ(again, 0x10001);
+    pool.Free(first);
+    pool.Free(0x7777);
+    EXPECT_EQ(pool.GetUsedCount(), 3);
+    EXPECT_EQ(pool.GetHandle(1), again);
+}
