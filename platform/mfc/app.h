@@ -22,6 +22,7 @@ public:
     virtual int ExitInstance() { return m_nExitCode; }
     /// nCount counts from 0 since the last record. true: call again at once.
     virtual bool OnIdle(LONG nCount);
+    /// Shows a record to the bars, the windows, the accelerators and the dialog keys in turn; true: it is dealt with.
     virtual bool PreTranslateMessage(MSG* pMsg);
 
     // Settings under HKEY_CURRENT_USER\Software\<registry key>\<program>\<section>
@@ -47,7 +48,7 @@ public:
 
     void OnFileNew();
     void OnFileOpen();
-    void OnFilePrintSetup();
+    void OnFilePrintSetup();   // page set-up
     void OnAppExit();
 
     void AddToRecentFileList(const char* szPath);
@@ -61,10 +62,8 @@ public:
 private:
     friend CWnd* AfxGetMainWnd();
     friend class CFrameWnd;
-    friend int WinMain(HINSTANCE, HINSTANCE, const char*, int);
     void OnRecentFile(UINT nID);
-    void OnUpdateRecentFile(CCmdUI* pUI);
-    CString GetSection(const char* szSection) const;
+    CString GetKey(const char* szSection) const;
 
     CString m_strRegistryKey;
     std::unique_ptr<CSingleDocTemplate> m_pTemplate;
@@ -73,7 +72,7 @@ private:
     CWnd* m_pFrame = nullptr;   // main frame from its WM_CREATE on
     int m_nExitCode = 0;
     DWORD m_nLastRefresh = 0;
-    bool m_bRecordSinceRefresh = true;
+    bool m_bRecordCame = true;   // since the last refresh of the bars
 };
 
 CWinApp* AfxGetApp();

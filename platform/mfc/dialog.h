@@ -7,7 +7,7 @@ class CDataExchange
 public:
     CDataExchange(CWnd* pDlgWnd, bool bSaveAndValidate) : m_pDlgWnd(pDlgWnd), m_bSaveAndValidate(bSaveAndValidate) {}
 
-    HWND GetControl(int nID) const { return ::GetDlgItem(m_pDlgWnd->m_hWnd, nID); }
+    HWND GetControl(int nID) { return m_hLast = ::GetDlgItem(m_pDlgWnd->m_hWnd, nID); }
     /// Tells the user what is wrong with a field, selects its text and ends the exchange.
     [[noreturn]] void Fail(int nID, const char* szText);
 
@@ -16,6 +16,7 @@ public:
 
     CWnd* m_pDlgWnd;
     bool m_bSaveAndValidate;
+    HWND m_hLast = nullptr;   // control of the field exchanged last
 };
 
 void DDX_Text(CDataExchange* pDX, int nID, CString& value);
@@ -35,9 +36,8 @@ void DDX_LBString(CDataExchange* pDX, int nID, CString& value);
 inline void DDX_LBString(CDataExchange* pDX, int nID, int& value) { DDX_LBIndex(pDX, nID, value); }
 /// The object takes over the control at the first exchange.
 void DDX_Control(CDataExchange* pDX, int nID, CWnd& control);
-/// Limits what can be typed.
+/// Limits what can be typed into the field exchanged just before.
 void DDV_MaxChars(CDataExchange* pDX, const CString& value, int nChars);
-void DDV_MinMaxInt(CDataExchange* pDX, int value, int nMin, int nMax);
 
 /// A window made from a template of the program's resources.
 class CDialog : public CWnd
@@ -59,18 +59,19 @@ public:
     virtual void OnCancel();
     void EndDialog(intptr_t nResult);
 
-    bool PreTranslateMessage(MSG* pMsg) override;
+    bool PreCreateWindow(CREATESTRUCT& create) override;
+    bool HasDialogKeys() const override { return true; }
 
 protected:
-    void OnClose() { OnCancel(); }
 
     UINT m_nTemplate = 0;
     CWnd* m_pParent = nullptr;
 
 private:
-    bool CreateWindowOf(UINT nTemplate, CWnd* pParent);
-    void OnOKButton() { OnOK(); }
-    void OnCancelButton() { OnCancel(); }
+    bool CreateFromTemplate(UINT nTemplate, CWnd* pParent);
+    LRESULT OnInitDialogMessage(WPARAM, LPARAM) { return OnInitDialog(); }
 
     bool m_bModal = false;
+    bool m_bEnded = false;
+    intptr_t m_nResult = 0;
 };

@@ -75,6 +75,7 @@ public:
 
 private:
     friend class CDocument;
+    friend class CFrameWnd;
     bool CreateFrame();
 
     UINT m_nID;

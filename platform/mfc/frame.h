@@ -42,15 +42,15 @@ public:
     virtual bool TranslateFrameKey(MSG* pMsg);
 
     bool PreCreateWindow(CREATESTRUCT& create) override;
+    bool OnCommand(WPARAM wParam, LPARAM lParam) override;
     bool OnCmdMsg(UINT nID, int nCode, void* pExtra) override;
-    void PostNcDestroy() override { delete this; }
+    void PostNcDestroy() override;
 
     int OnCreate(CREATESTRUCT* pCreate);
     void OnClose();
     void OnDestroy();
     void OnSize(UINT nType, int cx, int cy);
     void OnSetFocus(CWnd* pOld);
-    void OnActivate(UINT nState, CWnd* pOther, bool bMinimized);
     void OnDropFiles(HDROP hDrop);
 
 protected:

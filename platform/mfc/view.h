@@ -17,6 +17,7 @@ public:
     CDocument* GetDocument() const { return m_pDocument; }
 
     bool PreCreateWindow(CREATESTRUCT& create) override;
+    LRESULT WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam) override;
     bool OnCmdMsg(UINT nID, int nCode, void* pExtra) override;
     void PostNcDestroy() override { delete this; }
 
@@ -72,7 +73,6 @@ private:
     SIZE m_Total = {0, 0}, m_Page = {0, 0}, m_Line = {0, 0};
     POINT m_Position = {0, 0};
     CScrollBar m_Bars[2];   // horizontal, vertical
-    bool m_bUpdatingBars = false;
 };
 
 /// A view made from a dialog template.
@@ -84,7 +84,7 @@ public:
     explicit CFormView(UINT nTemplate) : m_nTemplate(nTemplate) {}
 
     bool PreCreateWindow(CREATESTRUCT& create) override;
-    bool PreTranslateMessage(MSG* pMsg) override;
+    bool HasDialogKeys() const override { return true; }
     void OnInitialUpdate() override;
 
     int OnCreate(CREATESTRUCT* pCreate);

@@ -16,7 +16,6 @@ struct CCreateContext
 enum : UINT
 {
     WM_INITIALUPDATE = WM_FRAMEWORK,   // to the views below a frame
-    WM_REFLECT_MESSAGE,                // wParam the message's number, lParam const MSG*: left to the control by its owner
 };
 
 /// A window and the handlers of its messages. The object and the window may each outlive the other.
@@ -54,6 +53,8 @@ public:
     virtual void DoDataExchange(CDataExchange* pDX);
     /// The window is gone; objects that live with their window delete themselves here.
     virtual void PostNcDestroy() {}
+    /// Tab, Return and the like move between its controls.
+    virtual bool HasDialogKeys() const { return false; }
 
     /// Default processing of the message that is being handled.
     LRESULT Default();
@@ -160,7 +161,7 @@ public:
 private:
     static LRESULT Procedure(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam);
     void ReleaseWindow();
-    bool ReflectToControl(HWND hControl, const MSG& message, LRESULT* pResult);
+    bool OnMenuCommand(UINT nID);
 
     WNDPROC m_pfnSuper = nullptr;   // of a window that was taken over; null: the layer's own processing
     int m_nUpdating = 0;            // UpdateData is running

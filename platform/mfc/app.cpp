@@ -1,0 +1,280 @@
+#include "app.h"
+#include "frame.h"
+
+static CWinApp* s_pApp = nullptr;
+
+CWinApp* AfxGetApp()
+{
+    return s_pApp;
+}
+
+CWnd* AfxGetMainWnd()
+{
+    if (!s_pApp)
+        return nullptr;
+    return s_pApp->m_pMainWnd ? s_pApp->m_pMainWnd : s_pApp->m_pFrame;
+}
+
+bool AfxOleInit()
+{
+    return true;
+}
+
+const MsgMap& CWinApp::Map()
+{
+    static const MsgMap map{CCmdTarget::Map,
+                            {Command<&CWinApp::OnFileNew>(ID_FILE_NEW), Command<&CWinApp::OnFileOpen>(ID_FILE_OPEN),
+                             Command<&CWinApp::OnFilePrintSetup>(ID_FILE_PRINT_SETUP), Command<&CWinApp::OnAppExit>(ID_APP_EXIT),
+                             CommandRange<&CWinApp::OnRecentFile>(ID_FILE_MRU_FIRST, ID_FILE_MRU_LAST)}};
+    return map;
+}
+
+CWinApp::CWinApp(const char* szName) : m_strAppName(szName ? szName : "")
+{
+    s_pApp = this;
+}
+
+CWinApp::~CWinApp()
+{
+    s_pApp = nullptr;
+}
+
+/// Runs the program's application object. A program without one defines WinMain itself.
+__attribute__((weak)) int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int)
+{
+    CWinApp& app = *AfxGetApp();
+    app.m_hInstance = hInstance;
+    app.m_strCommandLine = szCommandLine;
+    if (app.m_strAppName.empty())
+        app.m_strAppName = GetProgramName();
+    SetMessageFilter([](MSG* pMsg) { return AfxGetApp()->PreTranslateMessage(pMsg); });
+
+    const bool bRun = app.InitInstance();
+    const int nQuitCode = bRun ? app.Run() : 0;
+    if (CWnd* pMain = AfxGetMainWnd(); pMain && !bRun)
+        pMain->DestroyWindow();
+    const int nExitCode = app.ExitInstance();
+    SetMessageFilter(nullptr);
+    return nExitCode ? nExitCode : nQuitCode;
+}
+
+int CWinApp::Run()
+{
+    LONG nIdle = 0;
+    bool bIdle = true;
+    for (;;) {
+        MSG msg;
+        while (bIdle && !PeekMessage(&msg, nullptr, 0, 0, PM_NOREMOVE)) {
+            LONGLONG nBefore, nAfter, nFrequency;
+            QueryPerformanceCounter(&nBefore);
+            bIdle = OnIdle(nIdle++);
+            QueryPerformanceCounter(&nAfter);
+            QueryPerformanceFrequency(&nFrequency);
+            const bool bNothingDue = nAfter - nBefore < nFrequency / 2000;
+            if (bIdle && nIdle > 2 && bNothingDue)
+                WaitForInput(1);
+        }
+        if (!GetMessage(&msg, nullptr, 0, 0))
+            return static_cast<int>(msg.wParam);
+        if (!PreTranslateMessage(&msg)) {
+            TranslateMessage(&msg);
+            DispatchMessage(&msg);
+        }
+        if (msg.message != WM_MOUSEMOVE && msg.message != WM_PAINT && msg.message != WM_TIMER) {
+            nIdle = 0;
+            bIdle = true;
+            m_bRecordCame = true;
+        }
+    }
+}
+
+bool CWinApp::OnIdle(LONG nCount)
+{
+    constexpr DWORD REFRESH_PAUSE = 100;   // milliseconds, while no record came
+    if (nCount > 0)
+        return false;
+    auto* pFrame = dynamic_cast<CFrameWnd*>(AfxGetMainWnd());
+    if (pFrame && (m_bRecordCame || GetTickCount() - m_nLastRefresh >= REFRESH_PAUSE)) {
+        pFrame->UpdateBars();
+        m_nLastRefresh = GetTickCount();
+        m_bRecordCame = false;
+    }
+    return true;
+}
+
+/// The dialog or form around a window, whose controls share the dialog keys.
+static HWND FindDialogAround(HWND hWnd)
+{
+    for (; hWnd; hWnd = ::GetWindowLongPtr(hWnd, GWL_STYLE) & WS_CHILD ? ::GetParent(hWnd) : nullptr) {
+        const CWnd* pWnd = CWnd::FromHandlePermanent(hWnd);
+        if (pWnd && pWnd->HasDialogKeys())
+            return hWnd;
+    }
+    return nullptr;
+}
+
+bool CWinApp::PreTranslateMessage(MSG* pMsg)
+{
+    const bool bKey = pMsg->message >= WM_KEYFIRST && pMsg->message <= WM_KEYLAST;
+    const HWND hTop = ::GetTopLevelWindow(pMsg->hwnd);
+    for (HWND hWnd = pMsg->hwnd; hWnd; hWnd = hWnd == hTop ? nullptr : ::GetParent(hWnd)) {
+        CWnd* pWnd = CWnd::FromHandlePermanent(hWnd);
+        if (pWnd && pWnd->PreTranslateMessage(pMsg))
+            return true;
+    }
+    if (!bKey)
+        return false;
+    auto* pFrame = dynamic_cast<CFrameWnd*>(AfxGetMainWnd());
+    if (pFrame && !IsModalLoop() && pFrame->TranslateFrameKey(pMsg))
+        return true;
+    const HWND hDialog = FindDialogAround(pMsg->hwnd);
+    return hDialog && ::IsDialogMessage(hDialog, pMsg);
+}
+
+CString CWinApp::GetKey(const char* szSection) const
+{
+    return "Software\\" + m_strRegistryKey + '\\' + m_strAppName + '\\' + szSection;
+}
+
+/// Reads a value of any length.
+static bool ReadValue(const CString& strKey, const char* szEntry, std::vector<BYTE>& data)
+{
+    DWORD nBytes = 0;
+    data.clear();
+    LONG nResult = RegRead(HKEY_CURRENT_USER, strKey.c_str(), szEntry, nullptr, &nBytes);
+    while (nResult == ERROR_MORE_DATA) {
+        data.resize(nBytes);
+        nResult = RegRead(HKEY_CURRENT_USER, strKey.c_str(), szEntry, data.data(), &nBytes);
+    }
+    data.resize(nResult == 0 ? nBytes : 0);
+    return nResult == 0;
+}
+
+int CWinApp::GetProfileInt(const char* szSection, const char* szEntry, int nDefault)
+{
+    int nValue;
+    DWORD nBytes = sizeof(nValue);
+    const LONG nResult = RegRead(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry, &nValue, &nBytes);
+    return nResult == 0 && nBytes == sizeof(nValue) ? nValue : nDefault;
+}
+
+CString CWinApp::GetProfileString(const char* szSection, const char* szEntry, const char* szDefault)
+{
+    std::vector<BYTE> data;
+    if (!ReadValue(GetKey(szSection), szEntry, data))
+        return szDefault;
+    data.push_back(0);
+    return reinterpret_cast<const char*>(data.data());
+}
+
+std::vector<BYTE> CWinApp::GetProfileBinary(const char* szSection, const char* szEntry)
+{
+    std::vector<BYTE> data;
+    ReadValue(GetKey(szSection), szEntry, data);
+    return data;
+}
+
+bool CWinApp::WriteProfileInt(const char* szSection, const char* szEntry, int nValue)
+{
+    return RegWrite(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry, REG_DWORD, &nValue, sizeof(nValue)) == 0;
+}
+
+bool CWinApp::WriteProfileString(const char* szSection, const char* szEntry, const char* szValue)
+{
+    if (!szValue)
+        return RegDelete(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry) == 0;
+    return RegWrite(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry, REG_SZ, szValue, static_cast<DWORD>(strlen(szValue) + 1)) == 0;
+}
+
+bool CWinApp::WriteProfileBinary(const char* szSection, const char* szEntry, const void* pData, UINT nBytes)
+{
+    return RegWrite(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry, REG_BINARY, pData, nBytes) == 0;
+}
+
+constexpr const char* RECENT_SECTION = "Recent File List";
+
+void CWinApp::LoadStdProfileSettings(UINT nRecentFiles)
+{
+    m_nRecentLimit = std::min(nRecentFiles, ID_FILE_MRU_LAST - ID_FILE_MRU_FIRST + 1);
+    m_RecentFiles.clear();
+    for (UINT i = 0; i < m_nRecentLimit; ++i) {
+        const CString strPath = GetProfileString(RECENT_SECTION, ("File" + std::to_string(i + 1)).c_str());
+        if (!strPath.empty())
+            m_RecentFiles.push_back(strPath);
+    }
+}
+
+void CWinApp::AddToRecentFileList(const char* szPath)
+{
+    if (!m_nRecentLimit)
+        return;
+    std::erase_if(m_RecentFiles, [&](const CString& str) { return _stricmp(str.c_str(), szPath) == 0; });
+    m_RecentFiles.insert(m_RecentFiles.begin(), szPath);
+    if (m_RecentFiles.size() > m_nRecentLimit)
+        m_RecentFiles.resize(m_nRecentLimit);
+    for (size_t i = 0; i < m_RecentFiles.size(); ++i)
+        WriteProfileString(RECENT_SECTION, ("File" + std::to_string(i + 1)).c_str(), m_RecentFiles[i].c_str());
+}
+
+void CWinApp::OnRecentFile(UINT nID)
+{
+    const size_t i = nID - ID_FILE_MRU_FIRST;
+    if (i < m_RecentFiles.size())
+        OpenDocumentFile(CString(m_RecentFiles[i]).c_str());
+}
+
+void CWinApp::AddDocTemplate(CSingleDocTemplate* pTemplate)
+{
+    m_pTemplate.reset(pTemplate);
+}
+
+CDocument* CWinApp::GetFirstDocument() const
+{
+    return m_pTemplate ? m_pTemplate->GetDocument() : nullptr;
+}
+
+void CWinApp::ParseCommandLine(CCommandLineInfo& info)
+{
+    for (const CString& strArgument : GetArguments()) {
+        if (strArgument[0] != '/' && strArgument[0] != '-') {
+            info.m_strFileName = strArgument;
+            return;
+        }
+    }
+}
+
+bool CWinApp::ProcessShellCommand(const CCommandLineInfo& info)
+{
+    if (!info.m_strFileName.empty())
+        return OpenDocumentFile(info.m_strFileName.c_str()) != nullptr;
+    OnFileNew();
+    return AfxGetMainWnd() != nullptr;
+}
+
+CDocument* CWinApp::OpenDocumentFile(const char* szPath)
+{
+    return m_pTemplate->OpenDocumentFile(szPath);
+}
+
+void CWinApp::OnFileNew()
+{
+    if (m_pTemplate)
+        m_pTemplate->OpenDocumentFile(nullptr);
+}
+
+void CWinApp::OnFileOpen()
+{
+    if (!m_pTemplate)
+        return;
+    const CString strExtension = m_pTemplate->GetPart(CSingleDocTemplate::EXTENSION);
+    const CString strFilter = m_pTemplate->GetPart(CSingleDocTemplate::FILTER) + "|*" + strExtension + "||";
+    CFileDialog dialog(true, strExtension.c_str(), nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST, strFilter.c_str(), AfxGetMainWnd());
+    if (dialog.DoModal() == IDOK)
+        OpenDocumentFile(dialog.GetPathName().c_str());
+}
+
+void CWinApp::OnAppExit()
+{
+    if (CWnd* pMain = AfxGetMainWnd())
+        pMain->SendMessage(WM_CLOSE);
+}

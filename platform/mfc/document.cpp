@@ -1,0 +1,246 @@
+#include "document.h"
+#include "app.h"
+#include "frame.h"
+
+constexpr const char* UNTITLED = "Untitled";
+
+const MsgMap& CDocument::Map()
+{
+    static const MsgMap map{CCmdTarget::Map,
+                            {Command<&CDocument::OnFileSave>(ID_FILE_SAVE), Command<&CDocument::OnFileSaveAs>(ID_FILE_SAVE_AS)}};
+    return map;
+}
+
+CDocument::~CDocument()
+{
+    for (CView* pView : m_Views)
+        pView->m_pDocument = nullptr;
+}
+
+static bool Report(const char* szPath, const char* szWhat, const CString& strReason)
+{
+    AfxMessageBox((CString(szPath) + '\n' + szWhat + '\n' + strReason).c_str(), MB_OK | MB_ICONWARNING);
+    return false;
+}
+
+/// Runs Serialize; a failure is told with the document's own file name.
+static bool RunSerialize(CDocument& document, CFile& file, CArchive::Mode nMode, const char* szPath, const char* szWhat)
+{
+    try {
+        CArchive archive(&file, nMode);
+        document.Serialize(archive);
+        return true;
+    } catch (const CFileException& error) {
+        return Report(szPath, szWhat, GetErrorText(error.m_nError));
+    } catch (const std::exception& error) {
+        return Report(szPath, szWhat, error.what());
+    }
+}
+
+bool CDocument::OnNewDocument()
+{
+    DeleteContents();
+    m_strPath.clear();
+    SetModifiedFlag(false);
+    return true;
+}
+
+bool CDocument::OnOpenDocument(const char* szPath)
+{
+    CFile file;
+    CFileException error;
+    if (!file.Open(szPath, CFile::modeRead, &error))
+        return Report(szPath, "The file cannot be opened.", GetErrorText(error.m_nError));
+    DeleteContents();
+    const bool bRead = RunSerialize(*this, file, CArchive::load, szPath, "The file cannot be read.");
+    if (!bRead) {   // what is left is no file's content
+        DeleteContents();
+        m_strPath.clear();
+        SetTitle(UNTITLED);
+    }
+    SetModifiedFlag(false);
+    return bRead;
+}
+
+bool CDocument::OnSaveDocument(const char* szPath)
+{
+    constexpr const char* szFailed = "The file cannot be saved.";
+    const CString strNew = GetSavePath(szPath);
+    {
+        CFile file;
+        CFileException error;
+        if (!file.Open(strNew.c_str(), CFile::modeCreate | CFile::modeWrite, &error))
+            return Report(szPath, szFailed, GetErrorText(error.m_nError));
+        file.SetFilePath(szPath);
+        if (!RunSerialize(*this, file, CArchive::store, szPath, szFailed)) {
+            file.Close();
+            DeleteFileA(strNew.c_str());
+            return false;
+        }
+    }
+    if (!CommitSave(szPath))
+        return Report(szPath, szFailed, GetErrorText(GetLastError()));
+    SetModifiedFlag(false);
+    return true;
+}
+
+void CDocument::OnCloseDocument()
+{
+    CSingleDocTemplate* pTemplate = AfxGetApp()->GetDocTemplate();
+    if (pTemplate->m_pFrame)
+        pTemplate->m_pFrame->DestroyWindow();
+    pTemplate->m_pDocument = nullptr;
+    DeleteContents();
+    delete this;
+}
+
+void CDocument::Serialize(CArchive&) {}
+
+bool CDocument::SaveModified()
+{
+    if (!IsModified())
+        return true;
+    const CString strName = m_strPath.empty() ? m_strTitle : m_strPath;
+    switch (AfxMessageBox(("Save changes to " + strName + "?").c_str(), MB_YESNOCANCEL | MB_ICONQUESTION)) {
+    case IDYES:
+        return DoSave(m_strPath.empty() ? nullptr : m_strPath.c_str());
+    case IDNO:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool CDocument::DoSave(const char* szPath)
+{
+    CString strPath = szPath ? szPath : "";
+    if (strPath.empty()) {
+        const CSingleDocTemplate* pTemplate = AfxGetApp()->GetDocTemplate();
+        const CString strExtension = pTemplate->GetPart(CSingleDocTemplate::EXTENSION);
+        const CString strFilter = pTemplate->GetPart(CSingleDocTemplate::FILTER) + "|*" + strExtension + "||";
+        const CString strStart = m_strPath.empty() ? m_strTitle : m_strPath;
+        CFileDialog dialog(false, strExtension.c_str(), strStart.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, strFilter.c_str(),
+                           AfxGetMainWnd());
+        if (dialog.DoModal() != IDOK)
+            return false;
+        strPath = dialog.GetPathName();
+    }
+    if (!OnSaveDocument(strPath.c_str()))
+        return false;
+    SetPathName(strPath.c_str());
+    return true;
+}
+
+void CDocument::OnFileSave()
+{
+    DoSave(m_strPath.empty() ? nullptr : m_strPath.c_str());
+}
+
+void CDocument::OnFileSaveAs()
+{
+    DoSave(nullptr);
+}
+
+void CDocument::SetPathName(const char* szPath, bool bAddToRecent)
+{
+    m_strPath = szPath;
+    const size_t nCut = m_strPath.find_last_of("\\/");
+    SetTitle(nCut == CString::npos ? szPath : szPath + nCut + 1);
+    if (bAddToRecent)
+        AfxGetApp()->AddToRecentFileList(szPath);
+}
+
+void CDocument::SetTitle(const char* szTitle)
+{
+    m_strTitle = szTitle;
+    if (auto* pFrame = dynamic_cast<CFrameWnd*>(AfxGetMainWnd()))
+        pFrame->UpdateTitle();
+}
+
+void CDocument::UpdateAllViews(CView* pSender, LPARAM lHint, CObject* pHint)
+{
+    for (CView* pView : std::vector(m_Views)) {
+        if (pView != pSender)
+            pView->OnUpdate(pSender, lHint, pHint);
+    }
+}
+
+void CDocument::AddView(CView* pView)
+{
+    m_Views.push_back(pView);
+    pView->m_pDocument = this;
+}
+
+void CDocument::RemoveView(CView* pView)
+{
+    std::erase(m_Views, pView);
+    pView->m_pDocument = nullptr;
+}
+
+CSingleDocTemplate::CSingleDocTemplate(UINT nID, const CRuntimeClass* pDocument, const CRuntimeClass* pFrame, const CRuntimeClass* pView)
+    : m_nID(nID), m_pDocumentClass(pDocument), m_pFrameClass(pFrame), m_pViewClass(pView)
+{
+}
+
+CSingleDocTemplate::~CSingleDocTemplate()
+{
+    delete m_pDocument;
+}
+
+CString CSingleDocTemplate::GetPart(Part nPart) const
+{
+    const CString strAll = LoadText(m_nID);
+    size_t nStart = 0;
+    for (int i = 0; i < nPart; ++i) {
+        nStart = strAll.find('\n', nStart);
+        if (nStart == CString::npos)
+            return "";
+        ++nStart;
+    }
+    return strAll.substr(nStart, strAll.find('\n', nStart) - nStart);
+}
+
+bool CSingleDocTemplate::CreateFrame()
+{
+    CCreateContext context{m_pViewClass, m_pDocument, nullptr};
+    m_pFrame = static_cast<CFrameWnd*>(m_pFrameClass->Create());
+    if (m_pFrame->LoadFrame(m_nID, WS_OVERLAPPEDWINDOW, nullptr, &context))
+        return true;
+    m_pFrame = nullptr;
+    return false;
+}
+
+CDocument* CSingleDocTemplate::OpenDocumentFile(const char* szPath, bool bMakeVisible)
+{
+    const bool bFirst = !m_pDocument;
+    if (!bFirst && !m_pDocument->SaveModified())
+        return nullptr;
+    if (bFirst)
+        m_pDocument = static_cast<CDocument*>(m_pDocumentClass->Create());
+    if (!m_pFrame && !CreateFrame()) {
+        delete std::exchange(m_pDocument, nullptr);
+        return nullptr;
+    }
+    if (bFirst)
+        m_pFrame->RecalcLayout();
+
+    const bool bOpened = szPath ? m_pDocument->OnOpenDocument(szPath) : m_pDocument->OnNewDocument();
+    if (!bOpened) {
+        if (bFirst)
+            m_pDocument->OnCloseDocument();
+        return nullptr;
+    }
+    if (szPath) {
+        m_pDocument->SetPathName(szPath);
+    } else {
+        const CString strName = GetPart(DOCUMENT_NAME);
+        m_pDocument->SetTitle(strName.empty() ? UNTITLED : strName.c_str());
+    }
+    CWinApp* pApp = AfxGetApp();
+    if (!pApp->m_pMainWnd)
+        pApp->m_pMainWnd = m_pFrame;
+    m_pFrame->InitialUpdate();
+    if (bMakeVisible && !bFirst)
+        m_pFrame->ShowWindow(SW_SHOW);
+    return m_pDocument;
+}
