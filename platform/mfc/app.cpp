@@ -3,10 +3,7 @@
 
 static CWinApp* s_pApp = nullptr;
 
-CWinApp* AfxGetApp()
-{
-    return s_pApp;
-}
+CWinApp* AfxGetApp() { return s_pApp; }
 
 CWnd* AfxGetMainWnd()
 {
@@ -15,10 +12,7 @@ CWnd* AfxGetMainWnd()
     return s_pApp->m_pMainWnd ? s_pApp->m_pMainWnd : s_pApp->m_pFrame;
 }
 
-bool AfxOleInit()
-{
-    return true;
-}
+bool AfxOleInit() { return true; }
 
 const MsgMap& CWinApp::Map()
 {
@@ -29,15 +23,9 @@ const MsgMap& CWinApp::Map()
     return map;
 }
 
-CWinApp::CWinApp(const char* szName) : m_strAppName(szName ? szName : "")
-{
-    s_pApp = this;
-}
+CWinApp::CWinApp(const char* szName) : m_strAppName(szName ? szName : "") { s_pApp = this; }
 
-CWinApp::~CWinApp()
-{
-    s_pApp = nullptr;
-}
+CWinApp::~CWinApp() { s_pApp = nullptr; }
 
 /// Runs the program's application object. A program without one defines WinMain itself.
 __attribute__((weak)) int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int)
@@ -131,10 +119,7 @@ bool CWinApp::PreTranslateMessage(MSG* pMsg)
     return hDialog && ::IsDialogMessage(hDialog, pMsg);
 }
 
-CString CWinApp::GetKey(const char* szSection) const
-{
-    return "Software\\" + m_strRegistryKey + '\\' + m_strAppName + '\\' + szSection;
-}
+CString CWinApp::GetKey(const char* szSection) const { return "Software\\" + m_strRegistryKey + '\\' + m_strAppName + '\\' + szSection; }
 
 /// Reads a value of any length.
 static bool ReadValue(const CString& strKey, const char* szEntry, std::vector<BYTE>& data)
@@ -223,15 +208,9 @@ void CWinApp::OnRecentFile(UINT nID)
         OpenDocumentFile(CString(m_RecentFiles[i]).c_str());
 }
 
-void CWinApp::AddDocTemplate(CSingleDocTemplate* pTemplate)
-{
-    m_pTemplate.reset(pTemplate);
-}
+void CWinApp::AddDocTemplate(CSingleDocTemplate* pTemplate) { m_pTemplate.reset(pTemplate); }
 
-CDocument* CWinApp::GetFirstDocument() const
-{
-    return m_pTemplate ? m_pTemplate->GetDocument() : nullptr;
-}
+CDocument* CWinApp::GetFirstDocument() const { return m_pTemplate ? m_pTemplate->GetDocument() : nullptr; }
 
 void CWinApp::ParseCommandLine(CCommandLineInfo& info)
 {
@@ -251,10 +230,7 @@ bool CWinApp::ProcessShellCommand(const CCommandLineInfo& info)
     return AfxGetMainWnd() != nullptr;
 }
 
-CDocument* CWinApp::OpenDocumentFile(const char* szPath)
-{
-    return m_pTemplate->OpenDocumentFile(szPath);
-}
+CDocument* CWinApp::OpenDocumentFile(const char* szPath) { return m_pTemplate->OpenDocumentFile(szPath); }
 
 void CWinApp::OnFileNew()
 {

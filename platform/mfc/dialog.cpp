@@ -13,10 +13,7 @@ void CDataExchange::Fail(int nID, const char* szText)
     throw Failed();
 }
 
-static bool IsBlank(const char* sz)
-{
-    return sz[strspn(sz, " \t\r\n")] == 0;
-}
+static bool IsBlank(const char* sz) { return sz[strspn(sz, " \t\r\n")] == 0; }
 
 /// The whole text as a number of the range; false: it is none.
 static bool ParseWhole(const CString& str, LONGLONG nMin, LONGLONG nMax, LONGLONG& nValue)
@@ -54,7 +51,8 @@ static void ExchangeReal(CDataExchange* pDX, int nID, T& value, int nDigits)
     char* pEnd;
     const double fValue = strtod(str.c_str(), &pEnd);
     const bool bFinite = fValue - fValue == 0;
-    if (pEnd == str.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() || fValue < std::numeric_limits<T>::lowest())
+    if (pEnd == str.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() ||
+        fValue < std::numeric_limits<T>::lowest())
         pDX->Fail(nID, "Enter a number.");
     value = static_cast<T>(fValue);
 }
@@ -67,30 +65,15 @@ void DDX_Text(CDataExchange* pDX, int nID, CString& value)
         ::SetWindowTextA(pDX->GetControl(nID), value.c_str());
 }
 
-void DDX_Text(CDataExchange* pDX, int nID, int& value)
-{
-    ExchangeWhole(pDX, nID, value, "Enter a whole number.");
-}
+void DDX_Text(CDataExchange* pDX, int nID, int& value) { ExchangeWhole(pDX, nID, value, "Enter a whole number."); }
 
-void DDX_Text(CDataExchange* pDX, int nID, UINT& value)
-{
-    ExchangeWhole(pDX, nID, value, "Enter a whole number.");
-}
+void DDX_Text(CDataExchange* pDX, int nID, UINT& value) { ExchangeWhole(pDX, nID, value, "Enter a whole number."); }
 
-void DDX_Text(CDataExchange* pDX, int nID, BYTE& value)
-{
-    ExchangeWhole(pDX, nID, value, "Enter a whole number from 0 to 255.");
-}
+void DDX_Text(CDataExchange* pDX, int nID, BYTE& value) { ExchangeWhole(pDX, nID, value, "Enter a whole number from 0 to 255."); }
 
-void DDX_Text(CDataExchange* pDX, int nID, float& value)
-{
-    ExchangeReal(pDX, nID, value, 6);
-}
+void DDX_Text(CDataExchange* pDX, int nID, float& value) { ExchangeReal(pDX, nID, value, 6); }
 
-void DDX_Text(CDataExchange* pDX, int nID, double& value)
-{
-    ExchangeReal(pDX, nID, value, 15);
-}
+void DDX_Text(CDataExchange* pDX, int nID, double& value) { ExchangeReal(pDX, nID, value, 15); }
 
 void DDX_Check(CDataExchange* pDX, int nID, int& value)
 {
@@ -243,10 +226,7 @@ void CDialog::OnOK()
         EndDialog(IDOK);
 }
 
-void CDialog::OnCancel()
-{
-    EndDialog(IDCANCEL);
-}
+void CDialog::OnCancel() { EndDialog(IDCANCEL); }
 
 void CDialog::EndDialog(intptr_t nResult)
 {

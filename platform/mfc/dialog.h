@@ -63,7 +63,6 @@ public:
     bool HasDialogKeys() const override { return true; }
 
 protected:
-
     UINT m_nTemplate = 0;
     CWnd* m_pParent = nullptr;
 

@@ -131,15 +131,9 @@ bool CDocument::DoSave(const char* szPath)
     return true;
 }
 
-void CDocument::OnFileSave()
-{
-    DoSave(m_strPath.empty() ? nullptr : m_strPath.c_str());
-}
+void CDocument::OnFileSave() { DoSave(m_strPath.empty() ? nullptr : m_strPath.c_str()); }
 
-void CDocument::OnFileSaveAs()
-{
-    DoSave(nullptr);
-}
+void CDocument::OnFileSaveAs() { DoSave(nullptr); }
 
 void CDocument::SetPathName(const char* szPath, bool bAddToRecent)
 {
@@ -179,13 +173,9 @@ void CDocument::RemoveView(CView* pView)
 
 CSingleDocTemplate::CSingleDocTemplate(UINT nID, const CRuntimeClass* pDocument, const CRuntimeClass* pFrame, const CRuntimeClass* pView)
     : m_nID(nID), m_pDocumentClass(pDocument), m_pFrameClass(pFrame), m_pViewClass(pView)
-{
-}
+{}
 
-CSingleDocTemplate::~CSingleDocTemplate()
-{
-    delete m_pDocument;
-}
+CSingleDocTemplate::~CSingleDocTemplate() { delete m_pDocument; }
 
 CString CSingleDocTemplate::GetPart(Part nPart) const
 {

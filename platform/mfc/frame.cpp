@@ -18,10 +18,7 @@ CFrameWnd::~CFrameWnd()
         pApp->GetDocTemplate()->m_pFrame = nullptr;
 }
 
-static bool IsMainFrame(const CWnd* pWnd)
-{
-    return !(pWnd->GetStyle() & WS_CHILD);
-}
+static bool IsMainFrame(const CWnd* pWnd) { return !(pWnd->GetStyle() & WS_CHILD); }
 
 bool CFrameWnd::PreCreateWindow(CREATESTRUCT& create)
 {
@@ -128,10 +125,7 @@ void CFrameWnd::SetActiveView(CView* pView, bool bNotify)
         pView->OnActivateView(true, pView, pOld);
 }
 
-CDocument* CFrameWnd::GetActiveDocument() const
-{
-    return m_pActiveView ? m_pActiveView->GetDocument() : nullptr;
-}
+CDocument* CFrameWnd::GetActiveDocument() const { return m_pActiveView ? m_pActiveView->GetDocument() : nullptr; }
 
 bool CFrameWnd::OnCmdMsg(UINT nID, int nCode, void* pExtra)
 {
@@ -154,10 +148,7 @@ bool CFrameWnd::OnCommand(WPARAM wParam, LPARAM lParam)
     return bDisabled || CWnd::OnCommand(wParam, lParam);
 }
 
-bool CFrameWnd::TranslateFrameKey(MSG* pMsg)
-{
-    return m_nAccelerators && ::TranslateAccelerator(m_hWnd, m_nAccelerators, pMsg);
-}
+bool CFrameWnd::TranslateFrameKey(MSG* pMsg) { return m_nAccelerators && ::TranslateAccelerator(m_hWnd, m_nAccelerators, pMsg); }
 
 void CFrameWnd::SetMessageText(const char* szText)
 {
@@ -326,10 +317,7 @@ RECT CStatusBar::GetPaneRect(int nIndex) const
     return {0, 0, 0, 0};
 }
 
-void CStatusBar::ShowBar(bool bShow)
-{
-    ShowStatusBar(m_pFrame->m_hWnd, bShow);
-}
+void CStatusBar::ShowBar(bool bShow) { ShowStatusBar(m_pFrame->m_hWnd, bShow); }
 
 void CStatusBar::UpdatePanes()
 {
@@ -353,16 +341,16 @@ void CStatusBar::UpdatePanes()
 void CStatusBar::OnPaint()
 {
     CPaintDC dc(this);
-    dc->SetFont(DefaultGuiFont());
-    dc->SetBkMode(TRANSPARENT);
+    dc.SetFont(DefaultGuiFont());
+    dc.SetBkMode(TRANSPARENT);
     for (int i = 0; i < static_cast<int>(m_Panes.size()); ++i) {
         const RECT rect = GetPaneRect(i);
         if (i > 0)
-            dc->FillSolidRect({rect.left, 4, rect.left + 1, rect.bottom - 4}, ::GetSysColor(COLOR_BTNSHADOW));
+            dc.FillSolidRect({rect.left, 4, rect.left + 1, rect.bottom - 4}, ::GetSysColor(COLOR_BTNSHADOW));
         if (!m_Panes[i].bOn)
             continue;
-        dc->SetTextColor(::GetSysColor(COLOR_BTNTEXT));
+        dc.SetTextColor(::GetSysColor(COLOR_BTNTEXT));
         const RECT text = {rect.left + STATUS_MARGIN, rect.top, rect.right - 2, rect.bottom};
-        dc->DrawText(m_Panes[i].strText.c_str(), text, DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS | DT_NOPREFIX);
+        dc.DrawText(m_Panes[i].strText.c_str(), text, DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS | DT_NOPREFIX);
     }
 }

@@ -3,10 +3,7 @@
 #include <QLayout>
 #include <QStatusBar>
 
-void SetFrameClient(HWND hFrame, HWND hView)
-{
-    GetFrameWidget(hFrame)->SetClientView(hView);
-}
+void SetFrameClient(HWND hFrame, HWND hView) { GetFrameWidget(hFrame)->SetClientView(hView); }
 
 void PlaceStatusBar(HWND hFrame, HWND hBar, int nHeight)
 {
@@ -21,10 +18,7 @@ void PlaceStatusBar(HWND hFrame, HWND hBar, int nHeight)
     GetWidget(hBar)->show();
 }
 
-void ShowStatusBar(HWND hFrame, bool bShow)
-{
-    GetFrameWidget(hFrame)->statusBar()->setVisible(bShow);
-}
+void ShowStatusBar(HWND hFrame, bool bShow) { GetFrameWidget(hFrame)->statusBar()->setVisible(bShow); }
 
 static void SendSizesBelow(HWND hParent)
 {

@@ -60,10 +60,7 @@ HGLOBAL COleDataObject::GetGlobalData(UINT nFormat) const
     return hCopy;
 }
 
-COleDropTarget::~COleDropTarget()
-{
-    Revoke();
-}
+COleDropTarget::~COleDropTarget() { Revoke(); }
 
 bool COleDropTarget::Register(CWnd* pWnd)
 {
@@ -84,15 +81,9 @@ UINT COleDropTarget::OnDragEnter(CWnd* pWnd, COleDataObject* pData, UINT nKeyFla
     return OnDragOver(pWnd, pData, nKeyFlags, point);
 }
 
-UINT COleDropTarget::OnDragOver(CWnd*, COleDataObject*, UINT, POINT)
-{
-    return DROPEFFECT_NONE;
-}
+UINT COleDropTarget::OnDragOver(CWnd*, COleDataObject*, UINT, POINT) { return DROPEFFECT_NONE; }
 
-bool COleDropTarget::OnDrop(CWnd*, COleDataObject*, UINT, POINT)
-{
-    return false;
-}
+bool COleDropTarget::OnDrop(CWnd*, COleDataObject*, UINT, POINT) { return false; }
 
 /// A drag under way: where it is, and what a drop there would do.
 class Drag
@@ -167,7 +158,11 @@ UINT COleDataSource::DoDragDrop(UINT nEffects)
     Drag drag(this, nEffects);
     UINT nResult = DROPEFFECT_NONE;
     MSG msg;
-    while (::GetCapture() == hOwner && GetMessage(&msg, nullptr, 0, 0)) {
+    while (::GetCapture() == hOwner) {
+        if (!GetMessage(&msg, nullptr, 0, 0)) {
+            PostQuitMessage(static_cast<int>(msg.wParam));
+            break;
+        }
         const bool bCancel = msg.message == WM_RBUTTONDOWN || (msg.message == WM_KEYDOWN && msg.wParam == VK_ESCAPE);
         if (bCancel) {
             drag.Leave();

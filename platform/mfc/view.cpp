@@ -48,10 +48,7 @@ LRESULT CView::OnInitialUpdateMessage(WPARAM, LPARAM)
     return 0;
 }
 
-void CView::OnUpdate(CView*, LPARAM, CObject*)
-{
-    Invalidate();
-}
+void CView::OnUpdate(CView*, LPARAM, CObject*) { Invalidate(); }
 
 void CView::OnActivateView(bool bActivate, CView*, CView*)
 {
@@ -63,8 +60,8 @@ void CView::OnActivateView(bool bActivate, CView*, CView*)
 void CView::OnPaint()
 {
     CPaintDC dc(this);
-    OnPrepareDC(dc);
-    OnDraw(dc);
+    OnPrepareDC(&dc);
+    OnDraw(&dc);
 }
 
 bool CView::OnCmdMsg(UINT nID, int nCode, void* pExtra)
@@ -162,10 +159,7 @@ void CScrollView::OnScrolled(POINT old)
     Invalidate();
 }
 
-void CScrollView::OnPrepareDC(CDC* pDC)
-{
-    pDC->SetWindowOrigin(-m_Position.x, -m_Position.y);
-}
+void CScrollView::OnPrepareDC(CDC* pDC) { pDC->SetWindowOrigin(-m_Position.x, -m_Position.y); }
 
 void CScrollView::OnSize(UINT nType, int cx, int cy)
 {

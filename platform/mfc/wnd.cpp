@@ -56,10 +56,7 @@ CWnd* CWnd::FromHandle(HWND hWnd)
     return pWnd ? pWnd : FindTemporary(hWnd);
 }
 
-CWnd* msgmap::WindowOf(WPARAM hWnd)
-{
-    return CWnd::FromHandle(reinterpret_cast<HWND>(hWnd));
-}
+CWnd* msgmap::WindowOf(WPARAM hWnd) { return CWnd::FromHandle(reinterpret_cast<HWND>(hWnd)); }
 
 const MsgMap& CWnd::Map()
 {
@@ -121,10 +118,7 @@ bool CWnd::SubclassWindow(HWND hWnd)
     return true;
 }
 
-bool CWnd::SubclassDlgItem(UINT nID, CWnd* pParent)
-{
-    return SubclassWindow(::GetDlgItem(pParent->m_hWnd, static_cast<int>(nID)));
-}
+bool CWnd::SubclassDlgItem(UINT nID, CWnd* pParent) { return SubclassWindow(::GetDlgItem(pParent->m_hWnd, static_cast<int>(nID))); }
 
 LRESULT CWnd::Procedure(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
@@ -182,8 +176,7 @@ LRESULT CWnd::DefWindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
         if (const MsgRow* pRow = pControl->GetMessageMap().Find(MsgRow::REFLECT_MESSAGE, nMessage))
             return pRow->pfnCall(pControl, wParam, lParam);
     }
-    return m_pfnSuper ? ::CallWindowProc(m_pfnSuper, m_hWnd, nMessage, wParam, lParam)
-                      : ::DefWindowProc(m_hWnd, nMessage, wParam, lParam);
+    return m_pfnSuper ? ::CallWindowProc(m_pfnSuper, m_hWnd, nMessage, wParam, lParam) : ::DefWindowProc(m_hWnd, nMessage, wParam, lParam);
 }
 
 LRESULT CWnd::Default()
@@ -192,15 +185,9 @@ LRESULT CWnd::Default()
     return bMine ? DefWindowProc(s_pCurrent->message, s_pCurrent->wParam, s_pCurrent->lParam) : 0;
 }
 
-bool CWnd::PreCreateWindow(CREATESTRUCT&)
-{
-    return true;
-}
+bool CWnd::PreCreateWindow(CREATESTRUCT&) { return true; }
 
-bool CWnd::PreTranslateMessage(MSG*)
-{
-    return false;
-}
+bool CWnd::PreTranslateMessage(MSG*) { return false; }
 
 bool CWnd::OnCommand(WPARAM wParam, LPARAM lParam)
 {
@@ -274,10 +261,7 @@ static void SendBelow(HWND hParent, UINT nMessage, WPARAM wParam, LPARAM lParam)
     }
 }
 
-void CWnd::SendMessageToDescendants(UINT nMessage, WPARAM wParam, LPARAM lParam)
-{
-    SendBelow(m_hWnd, nMessage, wParam, lParam);
-}
+void CWnd::SendMessageToDescendants(UINT nMessage, WPARAM wParam, LPARAM lParam) { SendBelow(m_hWnd, nMessage, wParam, lParam); }
 
 CFrameWnd* CWnd::GetParentFrame() const
 {
@@ -296,10 +280,7 @@ CFrameWnd* CWnd::GetTopLevelFrame() const
     return pTop;
 }
 
-CWnd* CWnd::GetOwner() const
-{
-    return m_pOwner ? m_pOwner : GetParent();
-}
+CWnd* CWnd::GetOwner() const { return m_pOwner ? m_pOwner : GetParent(); }
 
 void CWnd::SetOwner(CWnd* pOwner)
 {
@@ -339,10 +320,7 @@ bool CWnd::ModifyStyle(DWORD nRemove, DWORD nAdd)
     return nNew != nOld;
 }
 
-bool CWnd::RedrawWindow(const RECT* pRect, const void* hRegion, UINT nFlags)
-{
-    return ::RedrawWindow(m_hWnd, pRect, hRegion, nFlags);
-}
+bool CWnd::RedrawWindow(const RECT* pRect, const void* hRegion, UINT nFlags) { return ::RedrawWindow(m_hWnd, pRect, hRegion, nFlags); }
 
 int CWnd::MessageBox(const char* szText, const char* szCaption, UINT nType) const
 {
@@ -354,8 +332,8 @@ const char* AfxRegisterWndClass(UINT nStyle, UINT nCursor, intptr_t hBrush, UINT
     static std::map<CString, int> names;
     if (!nStyle)
         nStyle = CS_DBLCLKS;
-    const CString strName = "Afx:" + std::to_string(nStyle) + ':' + std::to_string(nCursor) + ':' + std::to_string(hBrush) + ':' +
-                            std::to_string(nIcon);
+    const CString strName =
+        "Afx:" + std::to_string(nStyle) + ':' + std::to_string(nCursor) + ':' + std::to_string(hBrush) + ':' + std::to_string(nIcon);
     const auto [entry, bNew] = names.emplace(strName, 0);
     if (bNew) {
         WNDCLASSEX windowClass;
