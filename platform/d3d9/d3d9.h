@@ -3,16 +3,23 @@
 
 #include "d3d9types.h"
 
-/// A counted object: it starts with one reference and goes with the last.
+namespace d3d9 {
+class TextureData;
+}
+
+/// A counted object: it starts with one reference and goes with the last. The surfaces of a texture live and die with it
+/// and count their references there.
 class D3DObject
 {
 public:
     D3DObject(const D3DObject&) = delete;
     D3DObject& operator=(const D3DObject&) = delete;
 
-    ULONG AddRef() { return ++m_nReferences; }
+    ULONG AddRef() { return m_pOwner ? m_pOwner->AddRef() : ++m_nReferences; }
     ULONG Release()
     {
+        if (m_pOwner)
+            return m_pOwner->Release();
         const ULONG left = --m_nReferences;
         if (left == 0)
             delete this;
@@ -22,9 +29,11 @@ public:
 protected:
     D3DObject() = default;
     virtual ~D3DObject() = default;
+    void SetOwner(D3DObject* pOwner) { m_pOwner = pOwner; }
 
 private:
     ULONG m_nReferences = 1;
+    D3DObject* m_pOwner = nullptr;
 };
 
 class IDirect3DVertexShader9 : public D3DObject
@@ -46,6 +55,8 @@ class IDirect3DBaseTexture9 : public D3DObject
 public:
     virtual D3DRESOURCETYPE GetType() = 0;
     virtual DWORD GetLevelCount() = 0;
+    /// For the device.
+    virtual d3d9::TextureData& GetData() = 0;
 };
 
 class IDirect3DTexture9 : public IDirect3DBaseTexture9

@@ -1,0 +1,172 @@
+#include "context.h"
+#include "winsystem.h"
+#include <X11/Xlib.h>
+#include <cstdlib>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace d3d9 {
+
+D3DCounters g_Counters;
+
+namespace {
+
+struct Context
+{
+    EGLDisplay display = EGL_NO_DISPLAY;
+    EGLContext context = EGL_NO_CONTEXT;
+    EGLSurface surface = EGL_NO_SURFACE;
+    std::thread::id thread;
+    bool software = false;
+    bool alive = false;
+};
+Context g_Context;
+D3DWindowHost* g_pHost = nullptr;
+
+void Report(const std::string& text) { OutputDebugStringA((text + "\n").c_str()); }
+
+void GLAPIENTRY OnDebugMessage(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text, const void*)
+{
+    if (type != GL_DEBUG_TYPE_ERROR && type != GL_DEBUG_TYPE_UNDEFINED_BEHAVIOR)
+        return;
+    g_Counters.errors++;
+    Report(std::string("OpenGL: ") + text);
+}
+
+EGLDisplay OpenDisplay()
+{
+    void* native = g_pHost ? g_pHost->NativeDisplay() : nullptr;
+    const EGLenum platform = native ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
+    EGLDisplay display = eglGetPlatformDisplayEXT(platform, native ? native : EGL_DEFAULT_DISPLAY, nullptr);
+    return eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+}
+
+/// What never changes afterwards: rows from top to bottom, depth 0 to 1, clockwise front faces.
+void SetFixedStates()
+{
+    glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
+    glFrontFace(GL_CW);
+    glPointParameteri(GL_POINT_SPRITE_COORD_ORIGIN, GL_LOWER_LEFT);
+    glEnable(GL_PRIMITIVE_RESTART_FIXED_INDEX);
+    glEnable(GL_PROGRAM_POINT_SIZE);
+    glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
+    glDisable(GL_DITHER);
+    glDisable(GL_MULTISAMPLE);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    for (GLuint input = 0; input < 16; input++)
+        glVertexAttrib4f(input, 0, 0, 0, 0);
+}
+
+}
+
+bool OpenContext()
+{
+    if (g_Context.alive)
+        return true;
+    Context& c = g_Context;
+    c.display = OpenDisplay();
+    if (c.display == EGL_NO_DISPLAY || !eglBindAPI(EGL_OPENGL_API)) {
+        Report("No OpenGL display");
+        return false;
+    }
+    const bool debug = IsUnattended();
+    const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                 4,
+                                 EGL_CONTEXT_MINOR_VERSION,
+                                 5,
+                                 EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                 EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+                                 EGL_CONTEXT_OPENGL_DEBUG,
+                                 debug,
+                                 EGL_NONE};
+    c.context = eglCreateContext(c.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
+    if (c.context == EGL_NO_CONTEXT || !eglMakeCurrent(c.display, EGL_NO_SURFACE, EGL_NO_SURFACE, c.context)) {
+        Report("OpenGL 4.5 is not available");
+        return false;
+    }
+    c.thread = std::this_thread::get_id();
+    c.alive = true;
+    std::atexit([] { g_Context.alive = false; });
+    const std::string renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    c.software = renderer.find("llvmpipe") != std::string::npos || renderer.find("softpipe") != std::string::npos;
+    if (debug) {
+        glEnable(GL_DEBUG_OUTPUT);
+        glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
+        glDebugMessageCallback(OnDebugMessage, nullptr);
+    }
+    SetFixedStates();
+    return true;
+}
+
+bool HasContext() { return g_Context.alive; }
+
+bool IsSoftwareRenderer() { return g_Context.software; }
+
+void CheckThread()
+{
+#ifndef NDEBUG
+    static bool reported = false;
+    if (reported || std::this_thread::get_id() == g_Context.thread)
+        return;
+    reported = true;
+    Report("Graphics call from a thread that does not own the windows");
+#endif
+}
+
+uint32_t NextSerial()
+{
+    static uint32_t last = 0;
+    return ++last;
+}
+
+D3DWindowHost* GetWindowHost() { return g_pHost; }
+
+EGLSurface CreateWindowSurface(unsigned long xWindow)
+{
+    Display* display = static_cast<Display*>(g_pHost->NativeDisplay());
+    XWindowAttributes window;
+    if (!display || !XGetWindowAttributes(display, xWindow, &window))
+        return EGL_NO_SURFACE;
+    const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_WINDOW_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_SAMPLES, 0, EGL_NONE};
+    EGLint count = 0;
+    eglChooseConfig(g_Context.display, wanted, nullptr, 0, &count);
+    std::vector<EGLConfig> configs(count);
+    eglChooseConfig(g_Context.display, wanted, configs.data(), count, &count);
+    for (EGLConfig config : configs) {
+        EGLint visual = 0, samples = 0;
+        eglGetConfigAttrib(g_Context.display, config, EGL_NATIVE_VISUAL_ID, &visual);
+        eglGetConfigAttrib(g_Context.display, config, EGL_SAMPLES, &samples);
+        if (VisualID(visual) == XVisualIDFromVisual(window.visual) && samples == 0)
+            return eglCreatePlatformWindowSurfaceEXT(g_Context.display, config, &xWindow, nullptr);
+    }
+    return EGL_NO_SURFACE;
+}
+
+void SelectSurface(EGLSurface surface)
+{
+    if (g_Context.surface == surface)
+        return;
+    g_Context.surface = surface;
+    eglMakeCurrent(g_Context.display, surface, surface, g_Context.context);
+    if (surface != EGL_NO_SURFACE)
+        eglSwapInterval(g_Context.display, 0);
+}
+
+void SwapSurface(EGLSurface surface) { eglSwapBuffers(g_Context.display, surface); }
+
+void DestroySurface(EGLSurface surface)
+{
+    if (surface == EGL_NO_SURFACE)
+        return;
+    if (g_Context.surface == surface)
+        SelectSurface(EGL_NO_SURFACE);
+    eglDestroySurface(g_Context.display, surface);
+}
+
+}
+
+void D3DSetWindowHost(D3DWindowHost* pHost) { d3d9::g_pHost = pHost; }
+
+const D3DCounters& D3DGetCounters() { return d3d9::g_Counters; }

@@ -1,0 +1,358 @@
+#include "texturedata.h"
+#include "context.h"
+#include "d3d9link.h"
+#include "framebuffers.h"
+#include <algorithm>
+
+namespace d3d9 {
+
+const FormatInfo* FindFormat(D3DFORMAT format)
+{
+    static const FormatInfo formats[] = {
+        {D3DFMT_A8R8G8B8, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, 4, {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA}},
+        {D3DFMT_X8R8G8B8, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, 4, {GL_RED, GL_GREEN, GL_BLUE, GL_ONE}},
+        {D3DFMT_L8, GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1, {GL_RED, GL_RED, GL_RED, GL_ONE}},
+        {D3DFMT_A8, GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1, {GL_ZERO, GL_ZERO, GL_ZERO, GL_RED}},
+        {D3DFMT_A8L8, GL_RG8, GL_RG, GL_UNSIGNED_BYTE, 2, {GL_RED, GL_RED, GL_RED, GL_GREEN}},
+        {D3DFMT_V8U8, GL_RG8_SNORM, GL_RG, GL_BYTE, 2, {GL_RED, GL_GREEN, GL_ONE, GL_ONE}},
+        {D3DFMT_R32F, GL_R32F, GL_RED, GL_FLOAT, 4, {GL_RED, GL_ONE, GL_ONE, GL_ONE}},
+        {D3DFMT_D24S8, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, 4, {GL_RED, GL_RED, GL_RED, GL_ONE}},
+    };
+    switch (format) {
+    case D3DFMT_R8G8B8:
+    case D3DFMT_R5G6B5:
+    case D3DFMT_X1R5G5B5:
+    case D3DFMT_X4R4G4B4:
+        format = D3DFMT_X8R8G8B8;
+        break;
+    case D3DFMT_A1R5G5B5:
+    case D3DFMT_A4R4G4B4:
+    case D3DFMT_DXT1:
+    case D3DFMT_DXT2:
+    case D3DFMT_DXT3:
+    case D3DFMT_DXT4:
+    case D3DFMT_DXT5:
+        format = D3DFMT_A8R8G8B8;
+        break;
+    default:
+        break;
+    }
+    for (const FormatInfo& info : formats)
+        if (info.format == format)
+            return &info;
+    return nullptr;
+}
+
+static GLenum GetTarget(D3DRESOURCETYPE type)
+{
+    return type == D3DRTYPE_CUBETEXTURE ? GL_TEXTURE_CUBE_MAP : type == D3DRTYPE_VOLUMETEXTURE ? GL_TEXTURE_3D : GL_TEXTURE_2D;
+}
+
+static GLuint CreateTextureName(D3DRESOURCETYPE type, GLenum storage, UINT levels, UINT width, UINT height, UINT depth,
+                                const GLint* swizzle)
+{
+    GLuint name = 0;
+    glCreateTextures(GetTarget(type), 1, &name);
+    if (type == D3DRTYPE_VOLUMETEXTURE)
+        glTextureStorage3D(name, levels, storage, width, height, depth);
+    else
+        glTextureStorage2D(name, levels, storage, width, height);
+    glTextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
+    return name;
+}
+
+TextureData::TextureData(D3DObject* pOwner, D3DRESOURCETYPE type, UINT nWidth, UINT nHeight, UINT nDepth, UINT nLevels, DWORD nUsage,
+                         D3DPOOL pool, const FormatInfo& format)
+    : m_pOwner(pOwner), m_Type(type), m_nWidth(nWidth), m_nHeight(nHeight), m_nDepth(nDepth), m_nLevels(nLevels), m_nUsage(nUsage),
+      m_Pool(pool), m_pFormat(&format)
+{
+    UINT chain = 1;
+    while (std::max({nWidth, nHeight, type == D3DRTYPE_VOLUMETEXTURE ? nDepth : 1}) >> chain)
+        chain++;
+    m_nLevels = nLevels == 0 ? chain : std::min(nLevels, chain);
+    const UINT faces = type == D3DRTYPE_CUBETEXTURE ? 6 : 1;
+    m_LevelData.resize(faces * m_nLevels);
+    m_Surfaces.resize(faces * m_nLevels);
+    for (Level& level : m_LevelData)
+        level.written = IsTarget();
+    CreateStorage();
+}
+
+TextureData::~TextureData()
+{
+    m_Surfaces.clear();
+    ReleaseStorage();
+}
+
+void TextureData::CreateStorage()
+{
+    const GLenum storage = m_nBlockStorage ? m_nBlockStorage : m_pFormat->storage;
+    m_nName = CreateTextureName(m_Type, storage, m_nLevels, m_nWidth, m_nHeight, m_nDepth, m_pFormat->swizzle);
+    m_nSerial = NextSerial();
+    m_nVersion++;
+}
+
+void TextureData::ReleaseStorage()
+{
+    if (!HasContext())
+        return;
+    ForgetFramebuffers(*this);
+    glDeleteTextures(1, &m_nName);
+    for (KindCopy& copy : m_Copies) {
+        glDeleteTextures(1, &copy.name);
+        copy = {};
+    }
+}
+
+TextureData::Level* TextureData::FindLevel(UINT nFace, UINT nLevel)
+{
+    if (nLevel >= m_nLevels || nFace * m_nLevels >= m_LevelData.size())
+        return nullptr;
+    return &m_LevelData[nFace * m_nLevels + nLevel];
+}
+
+HRESULT TextureData::GetDesc(UINT nLevel, D3DRESOURCETYPE type, D3DSURFACE_DESC* pDesc) const
+{
+    if (!pDesc || nLevel >= m_nLevels)
+        return D3DERR_INVALIDCALL;
+    *pDesc = {m_pFormat->format, type, m_nUsage, m_Pool, D3DMULTISAMPLE_NONE, 0, GetWidth(nLevel), GetHeight(nLevel)};
+    return D3D_OK;
+}
+
+HRESULT TextureData::GetDesc(UINT nLevel, D3DVOLUME_DESC* pDesc) const
+{
+    if (!pDesc || nLevel >= m_nLevels)
+        return D3DERR_INVALIDCALL;
+    *pDesc = {m_pFormat->format, D3DRTYPE_VOLUMETEXTURE, m_nUsage, m_Pool, GetWidth(nLevel), GetHeight(nLevel), GetDepth(nLevel)};
+    return D3D_OK;
+}
+
+HRESULT TextureData::GetSurface(UINT nFace, UINT nLevel, IDirect3DSurface9** ppSurface)
+{
+    if (!ppSurface || !FindLevel(nFace, nLevel))
+        return D3DERR_INVALIDCALL;
+    std::unique_ptr<Surface>& surface = m_Surfaces[nFace * m_nLevels + nLevel];
+    if (!surface)
+        surface = std::make_unique<Surface>(m_pOwner, *this, nFace, nLevel);
+    surface->AddRef();
+    *ppSurface = surface.get();
+    return D3D_OK;
+}
+
+HRESULT TextureData::Lock(UINT nFace, UINT nLevel, D3DLOCKED_BOX* pLocked, const D3DBOX* pBox, DWORD nFlags)
+{
+    Level* level = FindLevel(nFace, nLevel);
+    const UINT width = GetWidth(nLevel), height = GetHeight(nLevel), depth = GetDepth(nLevel);
+    const D3DBOX whole = {0, 0, width, height, 0, depth};
+    const D3DBOX box = pBox ? *pBox : whole;
+    if (!pLocked || !level || level->isLocked || box.Left >= box.Right || box.Top >= box.Bottom || box.Front >= box.Back ||
+        box.Right > width || box.Bottom > height || box.Back > depth)
+        return D3DERR_INVALIDCALL;
+    Unpack();
+    const size_t pitch = size_t(width) * m_pFormat->bytes;
+    if (level->bits.empty()) {
+        level->bits.resize(pitch * height * depth);
+        if (level->written)
+            ReadBack(nFace, nLevel, level->bits);
+    }
+    level->isLocked = true;
+    level->upload = !(nFlags & D3DLOCK_READONLY);
+    level->locked = level->written ? box : whole;
+    BYTE* bits = level->bits.data() + (size_t(box.Front) * height + box.Top) * pitch + size_t(box.Left) * m_pFormat->bytes;
+    *pLocked = {INT(pitch), INT(pitch * height), bits};
+    return D3D_OK;
+}
+
+HRESULT TextureData::LockRect(UINT nFace, UINT nLevel, D3DLOCKED_RECT* pLocked, const RECT* pRect, DWORD nFlags)
+{
+    D3DBOX box{};
+    if (pRect)
+        box = {UINT(pRect->left), UINT(pRect->top), UINT(pRect->right), UINT(pRect->bottom), 0, 1};
+    D3DLOCKED_BOX locked;
+    const HRESULT result = pLocked ? Lock(nFace, nLevel, &locked, pRect ? &box : nullptr, nFlags) : D3DERR_INVALIDCALL;
+    if (SUCCEEDED(result))
+        *pLocked = {locked.RowPitch, locked.pBits};
+    return result;
+}
+
+HRESULT TextureData::Unlock(UINT nFace, UINT nLevel)
+{
+    Level* level = FindLevel(nFace, nLevel);
+    if (!level || !level->isLocked)
+        return D3DERR_INVALIDCALL;
+    level->isLocked = false;
+    if (level->upload) {
+        Upload(nFace, nLevel, level->locked, level->bits.data());
+        level->written = true;
+        m_nVersion++;
+    }
+    if (!(m_nUsage & D3DUSAGE_DYNAMIC) || IsTarget())
+        level->bits = {};
+    return D3D_OK;
+}
+
+void TextureData::ReadBack(UINT nFace, UINT nLevel, std::vector<BYTE>& bits) const
+{
+    if (HasContext())
+        glGetTextureSubImage(m_nName, nLevel, 0, 0, nFace, GetWidth(nLevel), GetHeight(nLevel), GetDepth(nLevel), m_pFormat->upload,
+                             m_pFormat->type, bits.size(), bits.data());
+}
+
+void TextureData::Upload(UINT nFace, UINT nLevel, const D3DBOX& box, const BYTE* pBits)
+{
+    if (!HasContext())
+        return;
+    const UINT width = GetWidth(nLevel), height = GetHeight(nLevel);
+    const UINT sizeX = box.Right - box.Left, sizeY = box.Bottom - box.Top, sizeZ = box.Back - box.Front;
+    pBits += ((size_t(box.Front) * height + box.Top) * width + box.Left) * m_pFormat->bytes;
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, width);
+    glPixelStorei(GL_UNPACK_IMAGE_HEIGHT, height);
+    if (m_Type == D3DRTYPE_TEXTURE)
+        glTextureSubImage2D(m_nName, nLevel, box.Left, box.Top, sizeX, sizeY, m_pFormat->upload, m_pFormat->type, pBits);
+    else
+        glTextureSubImage3D(m_nName, nLevel, box.Left, box.Top, nFace + box.Front, sizeX, sizeY, sizeZ, m_pFormat->upload, m_pFormat->type,
+                            pBits);
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    glPixelStorei(GL_UNPACK_IMAGE_HEIGHT, 0);
+}
+
+void TextureData::UseBlockStorage(GLenum storage, UINT nBlockBytes)
+{
+    ReleaseStorage();
+    m_nBlockStorage = storage;
+    m_nBlockBytes = nBlockBytes;
+    CreateStorage();
+}
+
+void TextureData::UploadBlocks(UINT nFace, UINT nLevel, const void* pBlocks)
+{
+    const UINT width = GetWidth(nLevel), height = GetHeight(nLevel);
+    const GLsizei bytes = (width + 3) / 4 * ((height + 3) / 4) * m_nBlockBytes;
+    if (m_Type == D3DRTYPE_CUBETEXTURE)
+        glCompressedTextureSubImage3D(m_nName, nLevel, 0, 0, nFace, width, height, 1, m_nBlockStorage, bytes, pBlocks);
+    else
+        glCompressedTextureSubImage2D(m_nName, nLevel, 0, 0, width, height, m_nBlockStorage, bytes, pBlocks);
+    FindLevel(nFace, nLevel)->written = true;
+}
+
+void TextureData::Unpack()
+{
+    if (!m_nBlockStorage || !HasContext())
+        return;
+    std::vector<std::vector<BYTE>> texels(m_LevelData.size());
+    for (UINT i = 0; i < texels.size(); i++) {
+        texels[i].resize(size_t(GetWidth(i % m_nLevels)) * GetHeight(i % m_nLevels) * m_pFormat->bytes);
+        ReadBack(i / m_nLevels, i % m_nLevels, texels[i]);
+    }
+    ReleaseStorage();
+    m_nBlockStorage = 0;
+    CreateStorage();
+    for (UINT i = 0; i < texels.size(); i++)
+        Upload(i / m_nLevels, i % m_nLevels, {0, 0, GetWidth(i % m_nLevels), GetHeight(i % m_nLevels), 0, 1}, texels[i].data());
+}
+
+GLuint TextureData::GetName(D3DRESOURCETYPE kind, uint32_t& serial)
+{
+    if (kind == m_Type) {
+        serial = m_nSerial;
+        return m_nName;
+    }
+    KindCopy& copy = m_Copies[kind == D3DRTYPE_TEXTURE ? 0 : kind == D3DRTYPE_CUBETEXTURE ? 1 : 2];
+    if (copy.version != m_nVersion || IsTarget())
+        CopyToKind(kind, copy);
+    serial = copy.serial;
+    return copy.name;
+}
+
+void TextureData::CopyToKind(D3DRESOURCETYPE kind, KindCopy& copy)
+{
+    Unpack();
+    if (!copy.name) {
+        const UINT height = kind == D3DRTYPE_CUBETEXTURE ? m_nWidth : m_nHeight;
+        copy.name = CreateTextureName(kind, m_pFormat->storage, m_nLevels, m_nWidth, height, 1, m_pFormat->swizzle);
+        copy.serial = NextSerial();
+    }
+    const GLint faces = kind == D3DRTYPE_CUBETEXTURE ? 6 : 1;
+    for (UINT level = 0; level < m_nLevels; level++) {
+        const UINT height = std::min(GetHeight(level), kind == D3DRTYPE_CUBETEXTURE ? GetWidth(level) : GetHeight(level));
+        for (GLint face = 0; face < faces; face++)
+            glCopyImageSubData(m_nName, GetTarget(m_Type), level, 0, 0, 0, copy.name, GetTarget(kind), level, 0, 0, face, GetWidth(level),
+                               height, 1);
+    }
+    copy.version = m_nVersion;
+}
+
+void TextureData::OnCopiedTo(UINT nFace, UINT nLevel)
+{
+    Level& level = *FindLevel(nFace, nLevel);
+    level.written = true;
+    m_nVersion++;
+    if (!level.isLocked && !level.bits.empty())
+        level.bits = {};
+}
+
+void TextureData::Resize(UINT nWidth, UINT nHeight)
+{
+    ReleaseStorage();
+    m_nWidth = nWidth;
+    m_nHeight = nHeight;
+    CreateStorage();
+}
+
+Surface::Surface(D3DObject* pOwner, TextureData& data, UINT nFace, UINT nLevel) : m_pData(&data), m_nFace(nFace), m_nLevel(nLevel)
+{
+    SetOwner(pOwner);
+}
+
+Surface::Surface(UINT nWidth, UINT nHeight, DWORD nUsage, D3DPOOL pool, const FormatInfo& format)
+    : m_pOwnData(std::make_unique<TextureData>(this, D3DRTYPE_TEXTURE, nWidth, nHeight, 1, 1, nUsage, pool, format)),
+      m_pData(m_pOwnData.get())
+{}
+
+HRESULT Surface::GetDesc(D3DSURFACE_DESC* pDesc) { return m_pData->GetDesc(m_nLevel, D3DRTYPE_SURFACE, pDesc); }
+
+HRESULT Surface::LockRect(D3DLOCKED_RECT* pLocked, const RECT* pRect, DWORD nFlags)
+{
+    return m_pData->LockRect(m_nFace, m_nLevel, pLocked, pRect, nFlags);
+}
+
+HRESULT Surface::UnlockRect() { return m_pData->Unlock(m_nFace, m_nLevel); }
+
+}
+
+HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT nLevels, UINT nFaces, const void* const* blocks,
+                              IDirect3DBaseTexture9** ppTexture)
+{
+    using namespace d3d9;
+    GLenum storage = 0;
+    switch (format) {
+    case D3DFMT_DXT1:
+        storage = GL_COMPRESSED_RGBA_S3TC_DXT1_EXT;
+        break;
+    case D3DFMT_DXT2:
+    case D3DFMT_DXT3:
+        storage = GL_COMPRESSED_RGBA_S3TC_DXT3_EXT;
+        break;
+    case D3DFMT_DXT4:
+    case D3DFMT_DXT5:
+        storage = GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
+        break;
+    default:
+        return D3DERR_INVALIDCALL;
+    }
+    if (!ppTexture || !blocks || !HasContext() || !nWidth || !nHeight || !nLevels || (nFaces != 1 && (nFaces != 6 || nWidth != nHeight)))
+        return D3DERR_INVALIDCALL;
+    const FormatInfo& info = *FindFormat(D3DFMT_A8R8G8B8);
+    IDirect3DBaseTexture9* texture = nullptr;
+    if (nFaces == 6)
+        texture = new TextureCube(nWidth, nLevels, 0, D3DPOOL_DEFAULT, info);
+    else
+        texture = new Texture2D(nWidth, nHeight, nLevels, 0, D3DPOOL_DEFAULT, info);
+    TextureData& data = texture->GetData();
+    data.UseBlockStorage(storage, format == D3DFMT_DXT1 ? 8 : 16);
+    for (UINT face = 0; face < nFaces; face++)
+        for (UINT level = 0; level < data.GetLevels(); level++)
+            data.UploadBlocks(face, level, blocks[face * nLevels + level]);
+    *ppTexture = texture;
+    return D3D_OK;
+}

@@ -1,0 +1,173 @@
+#include "context.h"
+#include "device.h"
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+
+namespace d3d9 {
+
+namespace {
+
+/// A window that was presented to, with the picture it keeps.
+struct Window
+{
+    Ref<Surface> picture;
+    unsigned long xWindow = 0;
+    EGLSurface surface = EGL_NO_SURFACE;
+};
+
+std::unordered_map<HWND, Window>& GetWindows()
+{
+    static auto& windows = *new std::unordered_map<HWND, Window>;
+    return windows;
+}
+
+Window* FindWindow(HWND hWindow)
+{
+    const auto found = GetWindows().find(hWindow);
+    return found == GetWindows().end() ? nullptr : &found->second;
+}
+
+/// The window's picture in its present client size; what fits of the old one stays.
+Surface& UpdatePicture(Window& window, SIZE size)
+{
+    const UINT width = std::max(size.cx, 1), height = std::max(size.cy, 1);
+    if (window.picture && window.picture->GetWidth() == width && window.picture->GetHeight() == height)
+        return *window.picture;
+    Ref<Surface> picture =
+        Ref<Surface>::Own(new Surface(width, height, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_X8R8G8B8)));
+    const float black[] = {0, 0, 0, 1};
+    glClearTexImage(picture->GetData().GetName(), 0, GL_RGBA, GL_FLOAT, black);
+    if (window.picture) {
+        const RECT both = {0, 0, LONG(std::min(width, window.picture->GetWidth())), LONG(std::min(height, window.picture->GetHeight()))};
+        CopySurface(*window.picture, &both, *picture, &both, false);
+    }
+    window.picture = picture;
+    return *window.picture;
+}
+
+/// False: no such window.
+bool GetClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow)
+{
+    D3DWindowHost* host = GetWindowHost();
+    return !host || host->ClientArea(hWindow, size, xWindow);
+}
+
+void ShowWindow(HWND hWindow, Window& window)
+{
+    D3DWindowHost* host = GetWindowHost();
+    if (!host || !host->NativeDisplay() || (IsSoftwareRenderer() && host->ShowPicture(hWindow)))
+        return;
+    SIZE size{};
+    unsigned long xWindow = 0;
+    if (!host->ClientArea(hWindow, size, xWindow) || !xWindow)
+        return;
+    if (window.xWindow != xWindow) {
+        DestroySurface(window.surface);
+        window.surface = CreateWindowSurface(xWindow);
+        window.xWindow = xWindow;
+    }
+    if (window.surface == EGL_NO_SURFACE)
+        return;
+    SelectSurface(window.surface);
+    const GLint width = window.picture->GetWidth(), height = window.picture->GetHeight();
+    // A context that was born without a surface draws to none until it is told.
+    glNamedFramebufferDrawBuffer(0, GL_BACK);
+    // Row 0 of a window is its lowest; the picture hangs from the upper edge.
+    glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, width, height, 0, size.cy, width, size.cy - height,
+                           GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    SwapSurface(window.surface);
+}
+
+}
+
+SIZE GetClientSize(HWND hWindow, SIZE fallback)
+{
+    SIZE size = fallback;
+    unsigned long xWindow = 0;
+    return GetClientArea(hWindow, size, xWindow) && size.cx > 0 && size.cy > 0 ? size : fallback;
+}
+
+HRESULT PresentSurface(const Surface& source, const RECT* pSourceRect, const RECT* pDestRect, HWND hWindow)
+{
+    SIZE size = {LONG(source.GetWidth()), LONG(source.GetHeight())};
+    unsigned long xWindow = 0;
+    if (!hWindow || !GetClientArea(hWindow, size, xWindow))
+        return D3DERR_INVALIDCALL;
+    Window& window = GetWindows()[hWindow];
+    Surface& picture = UpdatePicture(window, size);
+    CopySurface(source, pSourceRect, picture, pDestRect, true);
+    ShowWindow(hWindow, window);
+    return D3D_OK;
+}
+
+HRESULT CopyPicture(HWND hWindow, Surface& dest)
+{
+    const Window* window = FindWindow(hWindow);
+    if (!window)
+        return D3DERR_INVALIDCALL;
+    const RECT both = {0, 0, LONG(std::min(dest.GetWidth(), window->picture->GetWidth())),
+                       LONG(std::min(dest.GetHeight(), window->picture->GetHeight()))};
+    CopySurface(*window->picture, &both, dest, &both, false);
+    return D3D_OK;
+}
+
+}
+
+using namespace d3d9;
+
+bool D3DHasPicture(HWND hWindow) { return FindWindow(hWindow) != nullptr; }
+
+void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch)
+{
+    const Window* window = FindWindow(hWindow);
+    if (!window || !HasContext())
+        return;
+    const Surface& picture = *window->picture;
+    const LONG left = std::max(rect.left, 0), top = std::max(rect.top, 0);
+    const LONG right = std::min(rect.right, LONG(picture.GetWidth())), bottom = std::min(rect.bottom, LONG(picture.GetHeight()));
+    if (left >= right || top >= bottom)
+        return;
+    const size_t rowPixels = nPitch / sizeof(DWORD);
+    DWORD* start = pPixels + (top - rect.top) * rowPixels + (left - rect.left);
+    glPixelStorei(GL_PACK_ROW_LENGTH, GLint(rowPixels));
+    glGetTextureSubImage(picture.GetData().GetName(), 0, left, top, 0, right - left, bottom - top, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                         GLsizei(((bottom - top - 1) * rowPixels + right - left) * sizeof(DWORD)), start);
+    glPixelStorei(GL_PACK_ROW_LENGTH, 0);
+    for (LONG y = 0; y < bottom - top; y++)
+        for (LONG x = 0; x < right - left; x++)
+            start[y * rowPixels + x] |= 0xFF000000;
+}
+
+void D3DDrawWindow(HWND hWindow, const RECT& rect, const DWORD* pPixels, int nPitch)
+{
+    Window* window = FindWindow(hWindow);
+    if (!window || !HasContext())
+        return;
+    const Surface& picture = *window->picture;
+    const LONG left = std::max(rect.left, 0), top = std::max(rect.top, 0);
+    const LONG right = std::min(rect.right, LONG(picture.GetWidth())), bottom = std::min(rect.bottom, LONG(picture.GetHeight()));
+    if (left < right && top < bottom) {
+        const size_t rowPixels = nPitch / sizeof(DWORD);
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(rowPixels));
+        glTextureSubImage2D(picture.GetData().GetName(), 0, left, top, right - left, bottom - top, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                            pPixels + (top - rect.top) * rowPixels + (left - rect.left));
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    }
+    ShowWindow(hWindow, *window);
+}
+
+void D3DShowWindow(HWND hWindow)
+{
+    if (Window* window = FindWindow(hWindow); window && HasContext())
+        ShowWindow(hWindow, *window);
+}
+
+void D3DReleaseWindow(HWND hWindow)
+{
+    if (Window* window = FindWindow(hWindow)) {
+        if (HasContext())
+            DestroySurface(window->surface);
+        GetWindows().erase(hWindow);
+    }
+}
