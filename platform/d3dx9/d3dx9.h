@@ -20,30 +20,6 @@ constexpr DWORD D3DXFX_DONOTSAVESTATE = 1;
 /// A parameter's or technique's name, kept for the process: it serves every effect that has that name. 0 = none.
 typedef const struct D3DXName* D3DXHANDLE;
 
-enum D3DXPARAMETER_CLASS
-{
-    D3DXPC_SCALAR,
-    D3DXPC_VECTOR,
-    D3DXPC_MATRIX_ROWS,
-    D3DXPC_MATRIX_COLUMNS,
-    D3DXPC_OBJECT,
-    D3DXPC_STRUCT
-};
-
-enum D3DXPARAMETER_TYPE
-{
-    D3DXPT_VOID,
-    D3DXPT_BOOL,
-    D3DXPT_INT,
-    D3DXPT_FLOAT,
-    D3DXPT_STRING,
-    D3DXPT_TEXTURE,
-    D3DXPT_TEXTURE1D,
-    D3DXPT_TEXTURE2D,
-    D3DXPT_TEXTURE3D,
-    D3DXPT_TEXTURECUBE
-};
-
 struct D3DXEFFECT_DESC
 {
     const char* Creator;

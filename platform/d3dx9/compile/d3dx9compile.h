@@ -47,6 +47,30 @@ struct D3DXSEMANTIC
 };
 constexpr UINT MAXD3DDECLLENGTH = 64;
 
+enum D3DXPARAMETER_CLASS
+{
+    D3DXPC_SCALAR,
+    D3DXPC_VECTOR,
+    D3DXPC_MATRIX_ROWS,
+    D3DXPC_MATRIX_COLUMNS,
+    D3DXPC_OBJECT,
+    D3DXPC_STRUCT
+};
+
+enum D3DXPARAMETER_TYPE
+{
+    D3DXPT_VOID,
+    D3DXPT_BOOL,
+    D3DXPT_INT,
+    D3DXPT_FLOAT,
+    D3DXPT_STRING,
+    D3DXPT_TEXTURE,
+    D3DXPT_TEXTURE1D,
+    D3DXPT_TEXTURE2D,
+    D3DXPT_TEXTURE3D,
+    D3DXPT_TEXTURECUBE
+};
+
 /// `code` holds what CreateVertexShader and CreatePixelShader take. Either buffer may be null.
 HRESULT D3DXCompileShader(const char* text, UINT bytes, const D3DXMACRO* macros, ID3DXInclude* include, const char* entry,
                           const char* profile, DWORD flags, ID3DXBuffer** code, ID3DXBuffer** errors, void* constants);

@@ -296,7 +296,8 @@ TEST(Images, DamagedFilesDoNoHarm)
                 EXPECT_EQ(result, D3DXERR_INVALIDDATA);
                 continue;
             }
-            if (image.width * image.height <= 65536)
+            if (image.width * image.height <= 65536) {
                 ASSERT_EQ(D3DXConvertImage(image, D3DFMT_A8R8G8B8, 0, 0), D3D_OK);
+            }
         }
 }

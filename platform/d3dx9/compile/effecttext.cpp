@@ -1,0 +1,191 @@
+#include "effecttext.h"
+#include "glslang.h"
+#include "wintext.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <map>
+
+void SourceText::AddLine(std::string_view line, TextPlace place)
+{
+    m_Text.append(line).push_back('\n');
+    m_Places.push_back(place);
+}
+
+void SourceText::AddLines(std::string_view lines, TextPlace place)
+{
+    while (true) {
+        const size_t end = lines.find('\n');
+        AddLine(lines.substr(0, end), place);
+        if (end == lines.npos)
+            return;
+        lines.remove_prefix(end + 1);
+        place.line++;
+    }
+}
+
+TextPlace SourceText::GetPlace(size_t line) const { return m_Places.empty() ? TextPlace() : m_Places[std::min(line, m_Places.size() - 1)]; }
+
+std::string EffectSource::Describe(TextPlace place, const std::string& error) const
+{
+    const std::string& file = files[size_t(place.file) < files.size() ? size_t(place.file) : 0];
+    return file + "(" + std::to_string(std::max(place.line, 1)) + "): error: " + error + "\n";
+}
+
+namespace {
+
+/// Hands the compiler's questions for files to the program's handler.
+class Includer : public glslang::TShader::Includer
+{
+public:
+    explicit Includer(ID3DXInclude* pInclude) : m_pInclude(pInclude) {}
+
+    IncludeResult* includeLocal(const char* name, const char* includer, size_t depth) override
+    {
+        return Open(D3DXINC_LOCAL, name, includer, depth);
+    }
+
+    IncludeResult* includeSystem(const char* name, const char* includer, size_t depth) override
+    {
+        // A local name that was not found is asked for again in this form.
+        return m_bFailed ? nullptr : Open(D3DXINC_SYSTEM, name, includer, depth);
+    }
+
+    void releaseInclude(IncludeResult* result) override
+    {
+        if (!result)
+            return;
+        m_pInclude->Close(result->headerData);
+        delete result;
+    }
+
+private:
+    IncludeResult* Open(D3DXINCLUDE_TYPE type, const char* name, const char* includer, size_t depth)
+    {
+        constexpr size_t DEEPEST = 32;   // files that include each other never end
+        const void* data = nullptr;
+        UINT bytes = 0;
+        const auto parent = m_Opened.find(includer);
+        m_bFailed = !m_pInclude || depth > DEEPEST ||
+                    FAILED(m_pInclude->Open(type, name, parent == m_Opened.end() ? nullptr : parent->second, &data, &bytes)) || !data;
+        if (m_bFailed)
+            return nullptr;
+        m_Opened[name] = data;
+        return new IncludeResult(name, static_cast<const char*>(data), bytes, nullptr);
+    }
+
+    ID3DXInclude* m_pInclude;
+    std::map<std::string, const void*> m_Opened;
+    bool m_bFailed = false;
+};
+
+int FindFile(std::vector<std::string>& files, std::string_view name)
+{
+    const auto found = std::find(files.begin(), files.end(), name);
+    if (found != files.end())
+        return int(found - files.begin());
+    files.emplace_back(name);
+    return int(files.size()) - 1;
+}
+
+/// Takes the lines with "#" out, which name file and line of what follows.
+void ReadOrigins(std::string_view text, EffectSource& source)
+{
+    TextPlace place = {0, 1};
+    while (!text.empty()) {
+        const std::string_view line = text.substr(0, text.find('\n'));
+        text.remove_prefix(std::min(text.size(), line.size() + 1));
+        constexpr std::string_view ORIGIN = "#line ";
+        if (!line.starts_with('#')) {
+            source.text.AddLine(line, place);
+            place.line++;
+        } else if (line.starts_with(ORIGIN)) {
+            place.line = atoi(std::string(line.substr(ORIGIN.size())).c_str());
+            const size_t open = line.find('"'), close = line.rfind('"');
+            if (open < close && close != line.npos)
+                place.file = FindFile(source.files, line.substr(open + 1, close - open - 1));
+        } else {
+            place.line++;
+        }
+    }
+}
+
+}
+
+void Preprocess(std::string_view text, const char* fileName, const D3DXMACRO* macros, ID3DXInclude* include, EffectSource& source)
+{
+    UseGlslang();
+    source.files = {fileName};
+    std::string definitions;
+    for (; macros && macros->Name; macros++)
+        definitions += "#define " + std::string(macros->Name) + " " + (macros->Definition ? macros->Definition : "") + "\n";
+
+    // A closing zero belongs to many texts in memory.
+    text = text.substr(0, text.find('\0'));
+    const std::string withEnd = std::string(text) + "\n";
+    const char* start = withEnd.data();
+    const int length = int(withEnd.size());
+    glslang::TShader shader(EShLangFragment);
+    shader.setPreamble(definitions.c_str());
+    shader.setStringsWithLengthsAndNames(&start, &length, &fileName, 1);
+    Includer includer(include);
+    std::string preprocessed;
+    if (!shader.preprocess(GetDefaultResources(), SHADER_VERSION, ENoProfile, false, false, SHADER_MESSAGES, &preprocessed, includer)) {
+        const CompilerMessage message = FindFirstError(shader.getInfoLog());
+        throw EffectError({message.file.empty() ? 0 : FindFile(source.files, message.file), message.line}, message.text);
+    }
+    ReadOrigins(preprocessed, source);
+}
+
+bool Token::IsWord(const char* lowerCase) const
+{
+    return kind == TokenKind::Word && text.size() == strlen(lowerCase) && _strnicmp(text.data(), lowerCase, text.size()) == 0;
+}
+
+std::vector<Token> Tokenize(const SourceText& source)
+{
+    const std::string& text = source.GetText();
+    const auto isWord = [](char c) { return isalnum(BYTE(c)) || c == '_' || (c & 0x80); };
+    std::vector<Token> tokens;
+    size_t at = 0, line = 0;
+    while (at < text.size()) {
+        const char c = text[at];
+        if (isspace(BYTE(c)) || c == '\0') {
+            line += c == '\n';
+            at++;
+            continue;
+        }
+        Token token;
+        size_t end = at + 1;
+        if (c == '"') {
+            end = text.find_first_of("\"\n", at + 1);
+            if (end == text.npos || text[end] == '\n')
+                throw EffectError(source.GetPlace(line), "text without an end");
+            end++;
+            token.kind = TokenKind::String;
+        } else if (isdigit(BYTE(c)) || (c == '.' && isdigit(BYTE(text[at + 1])))) {
+            const bool hexadecimal = (text[at + 1] | 32) == 'x';
+            while (isWord(text[end]) || text[end] == '.' ||
+                   (!hexadecimal && (text[end - 1] | 32) == 'e' && (text[end] == '-' || text[end] == '+')))
+                end++;
+            token.kind = TokenKind::Number;
+        } else if (isWord(c)) {
+            while (isWord(text[end]))
+                end++;
+            token.kind = TokenKind::Word;
+        } else {
+            token.kind = TokenKind::Sign;
+        }
+        token.text = std::string_view(text).substr(at, end - at);
+        token.offset = at;
+        token.place = source.GetPlace(line);
+        tokens.push_back(token);
+        at = end;
+    }
+    Token last;
+    last.offset = text.size();
+    last.place = tokens.empty() ? source.GetPlace(0) : tokens.back().place;
+    tokens.push_back(last);
+    return tokens;
+}
