@@ -41,8 +41,8 @@ UINT PlaceParameters(std::vector<ParameterDeclaration>& parameters, D3DXPARAMETE
     hlsl.AddLine(buffer, {});
     for (ParameterDeclaration* parameter : placed) {
         const bool wholeRegisters = parameter->elements || parameter->kind == D3DXPC_MATRIX_ROWS;
-        const UINT alignment = wholeRegisters || parameter->columns > 2 ? 4 : parameter->columns;
-        parameter->place = (next + alignment - 1) / alignment * alignment;
+        const bool crosses = next % 4 + parameter->columns > 4;   // no vector lies in two registers
+        parameter->place = wholeRegisters || crosses ? (next + 3) / 4 * 4 : next;
         next = parameter->place + (wholeRegisters ? parameter->AllRows() * 4 : parameter->columns);
         hlsl.AddLine((parameter->kind == D3DXPC_MATRIX_ROWS ? "row_major " : "") + Declaration(*parameter) + ";", parameter->declaredAt);
     }
