@@ -144,6 +144,7 @@ private:
     Ref<SwapChain> m_pSwapChain;
     Ref<Surface> m_pTarget, m_pDepth;
     bool m_bTargetsChanged = true;
+    Framebuffer m_Framebuffer{};
     uint32_t m_nFramebufferGeneration = 0;
     float m_VertexConstants[constantVectors * 4]{};
     float m_PixelConstants[constantVectors * 4]{};

@@ -134,17 +134,21 @@ void Device::SetRegisters(const float* pFloats, const int* pInts, const UINT* pB
 
 void Device::UpdateTargets(bool bWithDepth)
 {
-    if (!m_bTargetsChanged && m_nFramebufferGeneration == GetFramebufferGeneration())
+    KnownStates& known = GetKnownStates();
+    if (!m_bTargetsChanged && m_nFramebufferGeneration == GetFramebufferGeneration()) {
+        known.BindFramebuffer(m_Framebuffer);
         return;
+    }
     const UINT width = m_pTarget->GetWidth(), height = m_pTarget->GetHeight();
     if (m_pDepth && (m_pDepth->GetWidth() < width || m_pDepth->GetHeight() < height)) {
         if (!bWithDepth) {
-            GetKnownStates().BindFramebuffer(GetFramebuffer(m_pTarget.Get(), nullptr));
+            known.BindFramebuffer(GetFramebuffer(m_pTarget.Get(), nullptr));
             return;
         }
         m_pDepth->GetData().Resize(std::max(m_pDepth->GetWidth(), width), std::max(m_pDepth->GetHeight(), height));
     }
-    GetKnownStates().BindFramebuffer(GetFramebuffer(m_pTarget.Get(), m_pDepth.Get()));
+    m_Framebuffer = GetFramebuffer(m_pTarget.Get(), m_pDepth.Get());
+    known.BindFramebuffer(m_Framebuffer);
     m_bTargetsChanged = false;
     m_nFramebufferGeneration = GetFramebufferGeneration();
 }

@@ -71,8 +71,9 @@ void ShowWindow(HWND hWindow, Window& window)
         return;
     SelectSurface(window.surface);
     const GLint width = window.picture->GetWidth(), height = window.picture->GetHeight();
+    GetKnownStates().BindFramebuffer({});
     // A context that was born without a surface draws to none until it is told.
-    glNamedFramebufferDrawBuffer(0, GL_BACK);
+    glDrawBuffer(GL_BACK);
     // Row 0 of a window is its lowest; the picture hangs from the upper edge.
     glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, width, height, 0, size.cy, width, size.cy - height,
                            GL_COLOR_BUFFER_BIT, GL_NEAREST);
