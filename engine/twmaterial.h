@@ -87,6 +87,7 @@ public:
     void Clear();
     void AddRef() { m_nReferences++; }
     int Release();
+    bool IsLoaded() const { return m_pEffect != nullptr; }
     const char* GetPath() const { return m_szPath; }
     void SetPath(const char* szPath);
     const char* GetFileName() const;
@@ -201,7 +202,7 @@ public:
     IDirect3DVertexDeclaration9* GetDeclaration() const { return m_pDeclaration; }
 
 private:
-    int m_nReferences = 0;
+    LONG m_nReferences = 0;
     IDirect3DVertexDeclaration9* m_pDeclaration = nullptr;
     std::vector<D3DVERTEXELEMENT9> m_Elements;
 };

@@ -44,7 +44,7 @@ private:
     std::string m_Name;   // empty for created textures
     IDirect3DBaseTexture9* m_pTexture = nullptr;
     int m_nType = PLAIN;
-    int m_nReferences = 0;
+    LONG m_nReferences = 0;
     bool m_bReloadable = true;
     DWORD m_nUsage = 0;
     IDirect3DSurface9* m_pRenderTarget = nullptr;

@@ -1,0 +1,628 @@
+#include "twmaterial.h"
+#include "3ddevice.h"
+#include "twdiagnostics.h"
+#include "twimageprocess.h"
+#include "twkernel.h"
+#include "twprofile.h"
+#include "twshadowmgr.h"
+#include "winsync.h"
+#include "wintext.h"
+#include <algorithm>
+
+ID3DXEffectPool* CTwMaterial::s_pEffectPool = nullptr;
+D3DXMATRIX CTwMaterial::s_World(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1);
+int CTwMaterial::s_nTechnique = 0;
+CTwObject* CTwMaterial::s_pObject = nullptr;
+float CTwMaterial::s_fAlpha = 1;
+
+namespace {
+
+enum ParameterClass
+{
+    MATRIX,
+    VECTOR,
+    SCALAR,
+    TEXTURE
+};
+
+struct SemanticRow
+{
+    const char* szSemantic;
+    ParameterClass nClass;
+    int nCode;
+    const char* szName;   // when given, only the parameter of that name is bound
+};
+
+const SemanticRow g_Semantics[] = {
+    {"world", MATRIX, TW_PARAM_WORLD, nullptr},
+    {"view", MATRIX, TW_PARAM_VIEW, nullptr},
+    {"viewinverse", MATRIX, TW_PARAM_VIEW_INVERSE, nullptr},
+    {"ViewInverseTranspose", MATRIX, TW_PARAM_VIEW_INVERSE_TRANSPOSE, nullptr},
+    {"projection", MATRIX, TW_PARAM_PROJECTION, nullptr},
+    {"worldview", MATRIX, TW_PARAM_WORLD_VIEW, nullptr},
+    {"worldviewinverseTranspose", MATRIX, TW_PARAM_WORLD_VIEW_INVERSE_TRANSPOSE, nullptr},
+    {"viewprojection", MATRIX, TW_PARAM_VIEW_PROJECTION, nullptr},
+    {"worldviewprojection", MATRIX, TW_PARAM_WORLD_VIEW_PROJECTION, nullptr},
+    {"worldinversetranspose", MATRIX, TW_PARAM_WORLD_INVERSE_TRANSPOSE, nullptr},
+    {"SHADOW_ALL", MATRIX, TW_PARAM_SHADOW, nullptr},
+    {"SHADOW_NOWORLD_ALL", MATRIX, TW_PARAM_SHADOW_NO_WORLD, nullptr},
+    {"SHADOW_NOVIEW_ALL", MATRIX, TW_PARAM_SHADOW_NO_VIEW, nullptr},
+
+    {"LightDiffuse", VECTOR, TW_PARAM_LIGHT_DIFFUSE, "LightColor"},
+    {"LightSpecular", VECTOR, TW_PARAM_LIGHT_SPECULAR, "LightSpecular"},
+    {"LightAmbient", VECTOR, TW_PARAM_LIGHT_AMBIENT, "LightAmbient"},
+    {"CameraPosition", VECTOR, TW_PARAM_CAMERA_POSITION, nullptr},
+    {"Direction", VECTOR, TW_PARAM_LIGHT_DIRECTION, nullptr},
+    {"LightDirectionViewSpace", VECTOR, TW_PARAM_LIGHT_DIRECTION_VIEW, nullptr},
+    {"FOGFACTOR", VECTOR, TW_PARAM_FOG_FACTOR, nullptr},
+    {"FOGCOLOR", VECTOR, TW_PARAM_FOG_COLOR, nullptr},
+    {"ShadowLightDirectionViewSpace", VECTOR, TW_PARAM_SHADOW_DIRECTION_VIEW, nullptr},
+    {"RcpWorldSize", VECTOR, TW_PARAM_RCP_WORLD_SIZE, nullptr},
+    {"MaterialAmbient", VECTOR, TW_PARAM_MATERIAL_AMBIENT, nullptr},
+    {"MaterialDiffuse", VECTOR, TW_PARAM_MATERIAL_DIFFUSE, nullptr},
+    {"MaterialSpecular", VECTOR, TW_PARAM_MATERIAL_SPECULAR, nullptr},
+    {"uvanimation_position", VECTOR, TW_PARAM_UV_POSITION, nullptr},
+    {"uvanimation_rotation", VECTOR, TW_PARAM_UV_ROTATION, nullptr},
+    {"uvanimation_scale", VECTOR, TW_PARAM_UV_SCALE, nullptr},
+
+    {"Time", SCALAR, TW_PARAM_TIME, nullptr},
+    {"SpecularPower", SCALAR, TW_PARAM_SPECULAR_POWER, nullptr},
+    {"BumpPower", SCALAR, TW_PARAM_BUMP_POWER, nullptr},
+    {"ReflectPower", SCALAR, TW_PARAM_REFLECT_POWER, nullptr},
+    {"morph_weight", SCALAR, TW_PARAM_MORPH_WEIGHT, nullptr},
+    {"fx_custom0", SCALAR, TW_PARAM_FX_CUSTOM0, nullptr},
+    {"fx_custom1", SCALAR, TW_PARAM_FX_CUSTOM0 + 1, nullptr},
+    {"fx_custom2", SCALAR, TW_PARAM_FX_CUSTOM0 + 2, nullptr},
+    {"fx_custom3", SCALAR, TW_PARAM_FX_CUSTOM3, nullptr},
+    {"NoisePower", SCALAR, TW_PARAM_NOISE_POWER, nullptr},
+    {"WaterSpeed", SCALAR, TW_PARAM_WATER_SPEED, nullptr},
+
+    {"SHADOWMAP", TEXTURE, TW_PARAM_SHADOW_MAP, nullptr},
+    {"WORLDLIGHTMAP", TEXTURE, TW_PARAM_WORLD_LIGHT_MAP, nullptr},
+    {"ScreenBuffer", TEXTURE, TW_PARAM_SCREEN_BUFFER, nullptr},
+    {"REFLECTMAP", TEXTURE, TW_PARAM_REFLECT_MAP, nullptr},
+};
+
+bool IsCustom(int nCode) { return nCode > TW_PARAM_UNKNOWN; }
+
+const SemanticRow* FindSemantic(const char* szSemantic, ParameterClass nClass)
+{
+    for (const SemanticRow& row : g_Semantics)
+        if (row.nClass == nClass && _stricmp(row.szSemantic, szSemantic) == 0)
+            return &row;
+    return nullptr;
+}
+
+const char* GetCustomName(int nCode)
+{
+    if (nCode == TW_PARAM_UNKNOWN)
+        return "default";
+    for (const SemanticRow& row : g_Semantics)
+        if (IsCustom(nCode) && row.nCode == nCode)
+            return row.szSemantic;
+    return "?";
+}
+
+bool IsTexture(const D3DXPARAMETER_DESC& desc)
+{
+    return desc.Class == D3DXPC_OBJECT && desc.Type >= D3DXPT_TEXTURE && desc.Type <= D3DXPT_TEXTURECUBE;
+}
+
+const D3DXVECTOR4* ToVector(const float* pValues) { return reinterpret_cast<const D3DXVECTOR4*>(pValues); }
+
+}
+
+CTwMaterial::~CTwMaterial() { Clear(); }
+
+int CTwMaterial::Load(const char* szPath, bool bBind)
+{
+    m_bBind = bBind;
+    const CTwScopeProfile profile(0, szPath);
+    const int result = CTwKernel::GetInstance()->CreateEffectFromFile(szPath, s_pEffectPool, &m_pEffect);
+    if (FAILED(result)) {
+        m_pEffect = nullptr;
+        TwDebugPrint("File [%s] Failed Compile Material!!\n", szPath);
+    } else {
+        m_pEffect->GetDesc(&m_EffectDesc);
+        AddRef();
+    }
+    SetPath(szPath);
+    if (m_pEffect && bBind)
+        BindParameters();
+    return result;
+}
+
+int CTwMaterial::Reload()
+{
+    const int references = m_nReferences;
+    Clear();
+    const std::string path = m_szPath;
+    const int result = Load(path.c_str(), m_bBind);
+    m_nReferences = references;
+    return result;
+}
+
+void CTwMaterial::Clear()
+{
+    for (auto& semantics : m_Semantics)
+        semantics.clear();
+    m_Shared.clear();
+    m_Customs.clear();
+    m_Samplers.clear();
+    if (m_pEffect)
+        m_pEffect->Release();
+    m_pEffect = nullptr;
+}
+
+int CTwMaterial::Release()
+{
+    const int left = --m_nReferences;
+    if (left > 0)
+        return left;
+    delete this;
+    return 0;
+}
+
+void CTwMaterial::SetPath(const char* szPath) { CopyText(m_szPath, sizeof m_szPath, szPath); }
+
+const char* CTwMaterial::GetFileName() const
+{
+    const char* szSlash = FindLastChar(const_cast<char*>(m_szPath), '\\');
+    return szSlash ? szSlash + 1 : m_szPath;
+}
+
+void CTwMaterial::CreateEffectPool()
+{
+    if (!s_pEffectPool)
+        D3DXCreateEffectPool(&s_pEffectPool);
+}
+
+void CTwMaterial::ReleaseSharedData()
+{
+    if (s_pEffectPool)
+        s_pEffectPool->Release();
+    s_pEffectPool = nullptr;
+}
+
+void CTwMaterial::BindParameters()
+{
+    if (!TwAssert(m_pEffect, "m_pEffect"))
+        return;
+    BindTechniques();
+    m_hWorldMatrixArray = nullptr;
+    int nTexture = 0;
+    for (UINT i = 0; i < m_EffectDesc.Parameters; i++) {
+        const D3DXHANDLE hParameter = m_pEffect->GetParameter(nullptr, i);
+        D3DXPARAMETER_DESC desc;
+        m_pEffect->GetParameterDesc(hParameter, &desc);
+        if (IsTexture(desc)) {
+            BindTexture(hParameter, desc.Semantic, nTexture++);
+            continue;
+        }
+        if (!desc.Semantic || desc.Class > D3DXPC_MATRIX_COLUMNS)
+            continue;
+        const ParameterClass nClass = desc.Class == D3DXPC_SCALAR ? SCALAR : desc.Class == D3DXPC_VECTOR ? VECTOR : MATRIX;
+        if (nClass == MATRIX && _stricmp(desc.Semantic, "worldmatrixarray") == 0)
+            m_hWorldMatrixArray = hParameter;
+        const SemanticRow* pRow = FindSemantic(desc.Semantic, nClass);
+        if (!pRow || (pRow->szName && _stricmp(pRow->szName, desc.Name) != 0))
+            continue;
+        if (IsCustom(pRow->nCode))
+            m_Customs.push_back({hParameter, pRow->nCode});
+        else
+            m_Shared.push_back({hParameter, pRow->nCode});
+    }
+}
+
+void CTwMaterial::BindTechniques()
+{
+    TwAssert(m_EffectDesc.Techniques <= TW_MAX_TECHNIQUE, "Technique 갯수 제한!!");
+    m_EffectDesc.Techniques = std::min<UINT>(m_EffectDesc.Techniques, TW_MAX_TECHNIQUE);
+    for (UINT technique = 0; technique < m_EffectDesc.Techniques; technique++) {
+        const D3DXHANDLE hTechnique = m_pEffect->GetTechnique(technique);
+        D3DXTECHNIQUE_DESC desc;
+        m_pEffect->GetTechniqueDesc(hTechnique, &desc);
+        TwAssert(desc.Passes == 1, "현재 Pass는 1개만 지원!!");
+        for (UINT pass = 0; pass < desc.Passes; pass++) {
+            D3DXPASS_DESC passDesc;
+            m_pEffect->GetPassDesc(m_pEffect->GetPass(hTechnique, pass), &passDesc);
+            D3DXSEMANTIC semantics[MAXD3DDECLLENGTH + 1];
+            UINT count = 0;
+            if (passDesc.pVertexShaderFunction && SUCCEEDED(D3DXGetShaderInputSemantics(passDesc.pVertexShaderFunction, semantics, &count)))
+                m_Semantics[technique].insert(m_Semantics[technique].end(), semantics, semantics + count);
+        }
+    }
+}
+
+void CTwMaterial::BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture)
+{
+    const SemanticRow* pRow = szSemantic ? FindSemantic(szSemantic, TEXTURE) : nullptr;
+    if (pRow) {
+        m_Shared.push_back({hParameter, pRow->nCode});
+        return;
+    }
+    const auto is = [&](const char* szText) { return szSemantic && _stricmp(szSemantic, szText) == 0; };
+    m_Samplers.push_back({nTexture, hParameter, is("Environment") ? 1 : is("Volume") ? 2 : 0});
+}
+
+int CTwMaterial::GetTechniqueIndex(int nTechnique) const
+{
+    return nTechnique >= 0 && nTechnique < int(m_EffectDesc.Techniques) ? nTechnique : 0;
+}
+
+const std::vector<D3DXSEMANTIC>& CTwMaterial::GetTechniqueSemantics(int nTechnique) const
+{
+    return m_Semantics[GetTechniqueIndex(nTechnique)];
+}
+
+void CTwMaterial::BeginMaterial(int nTechnique, DWORD nFlags)
+{
+    if (!m_pEffect)
+        return;
+    m_pEffect->SetTechnique(m_pEffect->GetTechnique(nTechnique));
+    m_pEffect->Begin(nullptr, nFlags);
+}
+
+void CTwMaterial::BeginPass(int nPass)
+{
+    if (m_pEffect)
+        m_pEffect->BeginPass(nPass);
+}
+
+void CTwMaterial::CommitChanges()
+{
+    if (m_pEffect)
+        m_pEffect->CommitChanges();
+}
+
+void CTwMaterial::EndPass()
+{
+    if (m_pEffect)
+        m_pEffect->EndPass();
+}
+
+void CTwMaterial::EndMaterial()
+{
+    if (m_pEffect)
+        m_pEffect->End();
+}
+
+void CTwMaterial::SetCurrentObject(CTwObject* pObject, int nTechnique)
+{
+    s_pObject = pObject;
+    s_nTechnique = nTechnique;
+}
+
+int CTwMaterial::ApplySharedParameters()
+{
+    if (!m_pEffect)
+        return 0;
+    for (const SharedParameter& parameter : m_Shared)
+        ApplySharedParameter(parameter.hParameter, parameter.nCode);
+    return int(m_Shared.size());
+}
+
+void CTwMaterial::ApplySharedParameter(D3DXHANDLE hParameter, int nCode)
+{
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    const CTwShadowMgr* pShadow = kernel.GetShadowMgr();
+    const auto setMatrix = [&](const D3DXMATRIX& matrix) { m_pEffect->SetMatrix(hParameter, &matrix); };
+    const auto setLight = [&](const float* pValues) {
+        if (pValues)
+            m_pEffect->SetVector(hParameter, ToVector(pValues));
+    };
+    const auto setInView = [&](const D3DXVECTOR4& vDirection) {
+        D3DXVECTOR4 vView;
+        m_pEffect->SetVector(hParameter, D3DXVec4Transform(&vView, &vDirection, kernel.GetViewMatrix()));
+    };
+    const auto getLightMatrix = [&]() -> const D3DXMATRIX& {
+        return pShadow->IsShadowPass() ? pShadow->GetLightViewProjection() : pShadow->GetLightTextureMatrix();
+    };
+
+    switch (nCode) {
+    case TW_PARAM_WORLD:
+    case TW_PARAM_WORLD_INVERSE_TRANSPOSE:
+        setMatrix(s_World);
+        break;
+    case TW_PARAM_VIEW:
+    case TW_PARAM_VIEW_INVERSE_TRANSPOSE:
+        setMatrix(*kernel.GetViewMatrix());
+        break;
+    case TW_PARAM_VIEW_INVERSE:
+        setMatrix(*kernel.GetActiveCameraMatrix());
+        break;
+    case TW_PARAM_PROJECTION:
+        setMatrix(*kernel.GetProjectionMatrix());
+        break;
+    case TW_PARAM_WORLD_VIEW:
+        setMatrix(s_World * *kernel.GetViewMatrix());
+        break;
+    case TW_PARAM_WORLD_VIEW_INVERSE_TRANSPOSE: {
+        D3DXMATRIX matrix = s_World * *kernel.GetViewMatrix();
+        D3DXMatrixInverse(&matrix, nullptr, &matrix);
+        setMatrix(*D3DXMatrixTranspose(&matrix, &matrix));
+        break;
+    }
+    case TW_PARAM_VIEW_PROJECTION:
+        setMatrix(*kernel.GetViewMatrix() * *kernel.GetProjectionMatrix());
+        break;
+    case TW_PARAM_WORLD_VIEW_PROJECTION:
+        setMatrix(s_World * *kernel.GetViewProjectionMatrix());
+        break;
+
+    case TW_PARAM_LIGHT_DIFFUSE:
+        setLight(kernel.GetLightDiffuse());
+        break;
+    case TW_PARAM_LIGHT_SPECULAR:
+        setLight(kernel.GetLightSpecular());
+        break;
+    case TW_PARAM_LIGHT_AMBIENT:
+        setLight(kernel.GetLightAmbient());
+        break;
+    case TW_PARAM_CAMERA_POSITION:
+        TwAssert(false, "Removed Parameter!!");
+        break;
+    case TW_PARAM_LIGHT_DIRECTION:
+        setLight(kernel.GetLightDirection());
+        break;
+    case TW_PARAM_LIGHT_DIRECTION_VIEW:
+        if (const float* pDirection = kernel.GetLightDirection())
+            setInView(*ToVector(pDirection));
+        break;
+
+    case TW_PARAM_TIME:
+        m_pEffect->SetFloat(hParameter, kernel.GetTime());
+        break;
+    case TW_PARAM_FOG_FACTOR:
+        m_pEffect->SetVector(hParameter, kernel.GetFogFactor());
+        break;
+    case TW_PARAM_FOG_COLOR:
+        m_pEffect->SetVector(hParameter, kernel.GetFogColor());
+        break;
+
+    case TW_PARAM_SHADOW:
+        if (pShadow)
+            setMatrix(s_World * getLightMatrix());
+        break;
+    case TW_PARAM_SHADOW_NO_WORLD:
+        if (pShadow)
+            setMatrix(getLightMatrix());
+        break;
+    case TW_PARAM_SHADOW_NO_VIEW:
+        if (pShadow)
+            setMatrix(pShadow->GetViewToLight());
+        break;
+    case TW_PARAM_SHADOW_DIRECTION_VIEW:
+        if (pShadow)
+            setInView(pShadow->GetLightDirection4());
+        break;
+    case TW_PARAM_SHADOW_MAP:
+        if (kernel.GetWorld() && pShadow)
+            m_pEffect->SetTexture(hParameter, pShadow->GetShadowTexture());
+        else
+            m_pEffect->SetTexture(hParameter, kernel.GetTexture(kernel.GetBlankTexture()));
+        break;
+
+    case TW_PARAM_WORLD_LIGHT_MAP: {
+        const int nSlot = kernel.GetWorldLightMap();
+        m_pEffect->SetTexture(hParameter, kernel.GetTexture(nSlot == -1 ? kernel.GetBlankTexture() : nSlot));
+        break;
+    }
+    case TW_PARAM_RCP_WORLD_SIZE:
+        if (kernel.GetWorldLightMap() != -1) {
+            const D3DXVECTOR4 vSize(kernel.GetWorldSizeX(), kernel.GetWorldSizeZ(), 0, 0);
+            m_pEffect->SetVector(hParameter, &vSize);
+        }
+        break;
+    case TW_PARAM_SCREEN_BUFFER:
+        if (const CTwImageProcess* pProcess = kernel.GetImageProcess())
+            m_pEffect->SetTexture(hParameter, kernel.GetTexture(pProcess->GetCaptureTextureIndex()));
+        break;
+    case TW_PARAM_REFLECT_MAP:
+        m_pEffect->SetTexture(hParameter, kernel.GetWaterReflectionTexture());
+        break;
+    }
+}
+
+bool CTwMaterial::SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount)
+{
+    if (!m_hWorldMatrixArray || !m_pEffect)
+        return false;
+    m_pEffect->SetMatrixArray(m_hWorldMatrixArray, pMatrices, nCount);
+    return true;
+}
+
+void CTwMaterial::ApplyEditableParameter(int nIndex, const void* pValue)
+{
+    if (!m_pEffect || nIndex < 0 || nIndex >= int(m_Customs.size()))
+        return;
+    const CustomParameter& parameter = m_Customs[nIndex];
+    const float* pFloats = static_cast<const float*>(pValue);
+    switch (parameter.nCode) {
+    case TW_PARAM_MATERIAL_AMBIENT: {
+        D3DXVECTOR4 vAmbient(pFloats[0], pFloats[1], pFloats[2], pFloats[3]);
+        if (s_fAlpha != 1)
+            vAmbient.w = s_fAlpha;
+        m_pEffect->SetVector(parameter.hParameter, &vAmbient);
+        break;
+    }
+    case TW_PARAM_MATERIAL_DIFFUSE:
+    case TW_PARAM_MATERIAL_SPECULAR:
+    case TW_PARAM_UV_POSITION:
+    case TW_PARAM_UV_ROTATION:
+    case TW_PARAM_UV_SCALE:
+        m_pEffect->SetVector(parameter.hParameter, ToVector(pFloats));
+        break;
+    default:
+        m_pEffect->SetFloat(parameter.hParameter, pFloats[0]);
+    }
+}
+
+D3DXHANDLE CTwMaterial::GetParameterByName(const char* szName) const
+{
+    return m_pEffect ? m_pEffect->GetParameterByName(nullptr, szName) : nullptr;
+}
+
+void CTwMaterial::SetTexture(D3DXHANDLE hParameter, IDirect3DBaseTexture9* pTexture)
+{
+    if (m_pEffect)
+        m_pEffect->SetTexture(hParameter, pTexture);
+}
+
+void CTwMaterial::SetTextureByIndex(D3DXHANDLE hParameter, int nSlot)
+{
+    IDirect3DBaseTexture9* pTexture = CTwKernel::GetInstance()->GetTexture(nSlot);
+    TwAssert(pTexture, "Invalid Texture!!");
+    SetTexture(hParameter, pTexture);
+}
+
+void CTwMaterial::SetVector(D3DXHANDLE hParameter, const D3DXVECTOR4* pVector)
+{
+    if (m_pEffect)
+        m_pEffect->SetVector(hParameter, pVector);
+}
+
+void CTwMaterial::SetVectorArray(D3DXHANDLE hParameter, const D3DXVECTOR4* pVectors, int nCount)
+{
+    if (m_pEffect)
+        m_pEffect->SetVectorArray(hParameter, pVectors, nCount);
+}
+
+void CTwMaterial::SetMatrix(D3DXHANDLE hParameter, const D3DXMATRIX* pMatrix)
+{
+    if (m_pEffect)
+        m_pEffect->SetMatrix(hParameter, pMatrix);
+}
+
+void CTwMaterial::SetMatrixArray(D3DXHANDLE hParameter, const D3DXMATRIX* pMatrices, int nCount)
+{
+    if (m_pEffect)
+        m_pEffect->SetMatrixArray(hParameter, pMatrices, nCount);
+}
+
+void CTwMaterial::SetFloat(D3DXHANDLE hParameter, float fValue)
+{
+    if (m_pEffect)
+        m_pEffect->SetFloat(hParameter, fValue);
+}
+
+void CTwMaterial::SetFloatArray(D3DXHANDLE hParameter, const float* pValues, int nCount)
+{
+    if (m_pEffect)
+        m_pEffect->SetFloatArray(hParameter, pValues, nCount);
+}
+
+int CTwMaterial::GetSamplerType(int nSampler) const
+{
+    return TwAssert(nSampler >= 0 && nSampler < GetSamplerCount(), "Invalid Sampler Index!!") ? m_Samplers[nSampler].nKind : 0;
+}
+
+void CTwMaterial::SetSamplerTextures(const int* pSlots)
+{
+    const CTwKernel* pKernel = CTwKernel::GetInstance();
+    for (const Sampler& sampler : m_Samplers)
+        SetTexture(sampler.hParameter, pKernel->GetTexture(*pSlots++));
+}
+
+const char* CTwMaterial::GetSamplerName(int nTexture) const
+{
+    if (!TwAssert(m_pEffect, "m_pEffect"))
+        return nullptr;
+    for (UINT i = 0; i < m_EffectDesc.Parameters; i++) {
+        D3DXPARAMETER_DESC desc;
+        m_pEffect->GetParameterDesc(m_pEffect->GetParameter(nullptr, i), &desc);
+        if (IsTexture(desc) && nTexture-- == 0)
+            return desc.Name;
+    }
+    TwAssert(false, "이름 얻어오기 실패");
+    return nullptr;
+}
+
+int CTwMaterial::GetCustomParameterCode(const char* szName)
+{
+    for (const SemanticRow& row : g_Semantics)
+        if (IsCustom(row.nCode) && _stricmp(row.szSemantic, szName) == 0)
+            return row.nCode;
+    TwAssert(false, "Invalid Parameter!!");
+    return TW_PARAM_UNKNOWN;
+}
+
+int CTwMaterial::FindCustomParameter(int nCode) const
+{
+    for (size_t i = 0; i < m_Customs.size(); i++)
+        if (m_Customs[i].nCode == nCode)
+            return int(i);
+    TwAssert(false, "Invalid Custom Parameter Search!!");
+    return -1;
+}
+
+void CTwMaterial::GetCustomParameterDefault(int nCode, void* pOut) const
+{
+    for (const CustomParameter& parameter : m_Customs)
+        if (parameter.nCode == nCode && m_pEffect) {
+            m_pEffect->GetValue(parameter.hParameter, pOut, D3DX_DEFAULT);
+            return;
+        }
+    TwAssert(false, "Invalid Search Custom Parameter type!!");
+}
+
+int CTwMaterial::GetCustomParameterList(std::vector<CUSTOM_PARAMETER_INFO>& list) const
+{
+    list.clear();
+    for (const CustomParameter& parameter : m_Customs) {
+        CUSTOM_PARAMETER_INFO info{};
+        CopyText(info.szName, sizeof info.szName, GetCustomName(parameter.nCode));
+        info.nCode = parameter.nCode;
+        GetCustomParameterDefault(parameter.nCode, info.fValue);
+        list.push_back(info);
+    }
+    return int(list.size());
+}
+
+CTwVertexDeclaration::~CTwVertexDeclaration() { ReleaseDeclaration(); }
+
+HRESULT CTwVertexDeclaration::Create(const D3DVERTEXELEMENT9* pElements)
+{
+    const HRESULT hr = CreateDeclaration(pElements);
+    if (FAILED(hr))
+        return hr;
+    UINT nCount = 0;
+    m_pDeclaration->GetDeclaration(nullptr, &nCount);
+    m_Elements.resize(nCount);
+    m_pDeclaration->GetDeclaration(m_Elements.data(), &nCount);
+    AddRef();
+    return hr;
+}
+
+void CTwVertexDeclaration::Recreate()
+{
+    ReleaseDeclaration();
+    CreateDeclaration(m_Elements.data());
+}
+
+HRESULT CTwVertexDeclaration::CreateDeclaration(const D3DVERTEXELEMENT9* pElements)
+{
+    return CTwKernel::GetInstance()->GetDevice()->CreateVertexDeclaration(pElements, &m_pDeclaration);
+}
+
+void CTwVertexDeclaration::ReleaseDeclaration()
+{
+    if (m_pDeclaration)
+        m_pDeclaration->Release();
+    m_pDeclaration = nullptr;
+}
+
+int CTwVertexDeclaration::Release()
+{
+    const int nNewRefCount = InterlockedDecrement(&m_nReferences);
+    TwAssert(nNewRefCount >= 0, "nNewRefCount >= 0");
+    return nNewRefCount;
+}
+
+bool CTwVertexDeclaration::IsSame(const D3DVERTEXELEMENT9* pElements) const
+{
+    for (const D3DVERTEXELEMENT9& element : m_Elements)
+        if (memcmp(&element, pElements++, sizeof element) != 0)
+            return false;
+    return true;
+}
