@@ -560,7 +560,10 @@ void CTwMaterial::GetCustomParameterDefault(int nCode, void* pOut) const
 {
     for (const CustomParameter& parameter : m_Customs)
         if (parameter.nCode == nCode && m_pEffect) {
-            m_pEffect->GetValue(parameter.hParameter, pOut, D3DX_DEFAULT);
+            D3DXPARAMETER_DESC desc;
+            m_pEffect->GetParameterDesc(parameter.hParameter, &desc);
+            if (desc.Bytes <= sizeof(CUSTOM_PARAMETER_INFO::fValue))
+                m_pEffect->GetValue(parameter.hParameter, pOut, D3DX_DEFAULT);
             return;
         }
     TwAssert(false, "Invalid Search Custom Parameter type!!");
