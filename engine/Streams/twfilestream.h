@@ -2,7 +2,10 @@
 
 #include "twdatastream.h"
 
-/// A stream over a file; closes it when destroyed.
+#include <vector>
+
+/// A stream over a file, which it closes when destroyed. Small transfers are gathered into large ones, so a failed write may
+/// show only in a later call; CommitSave knows of it in any case.
 class CTwFileStream : public CTwDataStream
 {
 public:
@@ -24,7 +27,19 @@ public:
 
 private:
     bool CheckOpen() const;
+    DWORD ReadBytes(BYTE* pData, DWORD nBytes);
+    bool WriteBytes(const void* pData, DWORD nBytes);
+
+    /// Writes what waits, forgets what was read ahead and brings the file to this stream's position.
+    bool Synchronize();
+
+    static constexpr DWORD blockSize = 65536;
 
     DWORD m_nPosition = 0;
+    DWORD m_nSize = 0;
+    bool m_bCanWrite;
     HANDLE hFile;
+    std::vector<BYTE> m_Block;   // read ahead, or waiting to be written
+    DWORD m_nUsed = 0;           // bytes of the block that Read has delivered
+    bool m_bWriting = false;
 };

@@ -112,6 +112,25 @@ TEST_F(FileStreams, StoreTheHighestByteFirst)
     EXPECT_FALSE(CTwFileStream(Drive("none").c_str(), 1).IsValid());
 }
 
+TEST_F(FileStreams, MixReadingWritingAndSeeking)
+{
+    Write("a.bin", "0123456789");
+    CTwFileStream stream(Drive("a.bin").c_str(), 3);
+    char data[8] = {};
+    stream.Read(data, 2, 0);
+    EXPECT_TRUE(stream.Write("ab", 2, 0));
+    EXPECT_EQ(stream.Read(data, 2, 0), 2u);
+    EXPECT_STREQ(data, "45");
+    stream.Seek(1, 1);
+    stream.Write("c", 1, 0);
+    stream.Seek(0, 2);
+    stream.Write(std::string(100'000, 'x').c_str(), 100'000, 0);
+    EXPECT_EQ(stream.GetSize(), 100'010u);
+    stream.Close();
+    EXPECT_TRUE(Read("a.bin") == "01ab456c89" + std::string(100'000, 'x'));
+    EXPECT_EQ(CTwFileStream(Drive("a.bin").c_str(), 1).Write("x", 1, 0), 0u);
+}
+
 TEST(FilePath, ComposesFullNames)
 {
     CTwFilePath path;
