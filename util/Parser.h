@@ -1,11 +1,14 @@
 #pragma once
 
 #include "TokenList.h"
+#include "wintext.h"
 
+#include <cstdarg>
 #include <iosfwd>
 #include <map>
-#include <set>
+#include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 /// Turns text files into tokens, in the manner of a small C preprocessor. One parser serves one file with its includes:
@@ -13,7 +16,7 @@
 class CParser
 {
 public:
-    CParser();
+    CParser() = default;
     virtual ~CParser() = default;
 
     /// Fills the tables of operators and keywords; bExtendedOperators is true everywhere.
@@ -47,25 +50,38 @@ private:
         std::vector<std::string> parameters;
         std::vector<CToken> body;
     };
-    class MacroPass;
+    class CMacroPass;
 
+    bool IncludeFile(CTokenList& list, CTokenList::iterator& position);
     void ParseText(std::string_view text, CTokenList& list);
     void TokenizeLine(std::string_view line);
-    size_t MatchOperator(std::string_view line, size_t position) const;
+    size_t MatchOperator(std::string_view text) const;
     void AddWord(std::string_view word);
-    void AddToken(CToken token);
+    void AddOperatorToken(std::string_view text);
+    void AddToken(CToken&& token);
+    void KeepError(const char* szFormat, va_list arguments);
     bool SetError(const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
 
-    bool m_bLineMarkers = false;
+    /// The same, traced with the place of the token.
+    bool SetError(const CToken& place, const CTokenList& list, const char* szFormat, ...) __attribute__((format(printf, 4, 5)));
+
+    struct Hash
+    {
+        using is_transparent = void;
+        size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+    };
+
+    bool m_bLineMarkers = false;   // a marker at each line end; on in included files
     bool m_bBlockComments = true;
-    bool m_bInComment = false;
-    int m_nCodePage;
+    bool m_bInComment = false;   // goes on from line to line
+    int m_nCodePage = CP_KOREAN;
     int m_nLine = 0;
-    int m_nFile = 0;
+    int m_nFile = -1;   // -1: the list does not know the file yet
     CTokenList* m_pList = nullptr;
-    std::vector<std::string> m_IncludeStack;
+    std::string m_FileName;                      // of the text being read
+    std::vector<std::string> m_Including;        // included files whose own includes are being read
     std::vector<std::string> m_Operators[256];   // by first byte
-    std::set<std::string, std::less<>> m_Keywords;
+    std::unordered_set<std::string, Hash, std::equal_to<>> m_Keywords;
     std::map<std::string, CMacro, std::less<>> m_Macros;
     std::string m_IncludeDirectory;
     std::string m_LastError;

@@ -43,7 +43,7 @@ public:
     int GetInteger() const;
     float GetReal() const;
     bool GetBoolean() const;
-    const GUID& GetGuid() const;
+    GUID GetGuid() const;   // all zero when it came from a binary file, which does not hold it
 
     int GetType() const { return m_Type; }
     int GetLine() const { return m_Line; }   // from 1; 0: unknown

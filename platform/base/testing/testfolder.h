@@ -33,6 +33,7 @@ protected:
     void Write(const std::string& name, const std::string& content) const
     {
         std::filesystem::create_directories(std::filesystem::path(Linux(name)).parent_path());
+        std::filesystem::remove(Linux(name));   // much faster than emptying it
         std::ofstream(Linux(name), std::ios::binary) << content;
     }
 

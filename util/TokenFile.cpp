@@ -1,0 +1,232 @@
+#include "TokenFile.h"
+#include "twdiagnostics.h"
+#include "winfile.h"
+#include "winpath.h"
+#include "wintext.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+constexpr char tag[] = "PCSFILE";
+constexpr unsigned version = 1;
+constexpr size_t largestCount = 65535;   // of table entries, and of a text's bytes
+constexpr size_t smallTable = 255;       // up to here an index takes one byte
+
+void Put(std::string& out, unsigned value, int bytes)
+{
+    for (int i = 0; i < bytes; ++i)
+        out += char(value >> 8 * i);
+}
+
+void PutText(std::string& out, const std::string& text)
+{
+    Put(out, unsigned(text.size()), 2);
+    out += text;
+}
+
+int GetIndexBytes(const std::vector<std::string>& table) { return table.size() > smallTable ? 2 : 1; }
+
+/// Takes values off the front of a file's bytes. After the end everything is 0 and IsGood is false.
+class Reader
+{
+public:
+    explicit Reader(std::string_view bytes) : m_Rest(bytes) {}
+
+    bool IsGood() const { return m_bGood; }
+    bool IsEnd() const { return m_Rest.empty(); }
+
+    std::string_view GetBytes(size_t count)
+    {
+        m_bGood = m_bGood && count <= m_Rest.size();
+        const std::string_view bytes = m_Rest.substr(0, m_bGood ? count : 0);
+        m_Rest.remove_prefix(bytes.size());
+        return bytes;
+    }
+
+    unsigned Get(int bytes)
+    {
+        unsigned value = 0;
+        int shift = 0;
+        for (const char byte : GetBytes(bytes)) {
+            value |= unsigned(BYTE(byte)) << shift;
+            shift += 8;
+        }
+        return value;
+    }
+
+    std::string_view GetText() { return GetBytes(Get(2)); }
+
+private:
+    std::string_view m_Rest;
+    bool m_bGood = true;
+};
+
+bool ReadTable(Reader& reader, std::vector<std::string>& table)
+{
+    for (unsigned count = reader.Get(2); count > 0 && reader.IsGood(); --count)
+        table.emplace_back(reader.GetText());
+    return reader.IsGood();
+}
+
+}
+
+bool CTokenFile::SetError(const char* format, ...)
+{
+    char text[512];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    m_LastError = text;
+    TwDebugPrint("%s", text);
+    return false;
+}
+
+void CTokenFile::Clear() { *this = CTokenFile(); }
+
+CTokenFile::Table* CTokenFile::GetTable(int tokenType)
+{
+    Table* const tables[] = {&m_vecKeyword, &m_vecOperator, &m_vecVariable};
+    return tokenType >= CToken::KEYWORD && tokenType <= CToken::VARIABLE ? tables[tokenType - CToken::KEYWORD] : nullptr;
+}
+
+int CTokenFile::FindText(const Table& table, const std::string& text) const
+{
+    const auto found = std::find_if(table.begin(), table.end(), [&](const std::string& entry) {
+        return m_bCaseSensitive ? entry == text : _stricmp(entry.c_str(), text.c_str()) == 0;
+    });
+    return found == table.end() ? -1 : int(found - table.begin());
+}
+
+bool CTokenFile::Save(const char* path, const CTokenList& list)
+{
+    std::ofstream stream(ToLinuxPath(GetSavePath(path).c_str()), std::ios::binary);
+    if (!stream)
+        return SetError("ERROR: file %s can't be opened for writing.\n", path);
+    const bool written = Write(stream, list, false);
+    stream.close();
+    if (written && stream && CommitSave(path))
+        return true;
+    DeleteFileA(GetSavePath(path).c_str());
+    return written ? SetError("ERROR: file %s can't be opened for writing.\n", path) : false;
+}
+
+bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool caseSensitive)
+{
+    Clear();
+    m_bCaseSensitive = caseSensitive;
+    for (const CToken& token : list) {
+        Table* table = GetTable(token.GetType());
+        if (table && FindText(*table, token.GetText()) < 0)
+            table->push_back(token.GetText());
+    }
+
+    std::string out = tag;
+    Put(out, version, 2);
+    Put(out, 0, 2);
+    for (const int type : {CToken::KEYWORD, CToken::OPERATOR, CToken::VARIABLE}) {
+        const Table& table = *GetTable(type);
+        const auto isLong = [](const std::string& text) { return text.size() > largestCount; };
+        if (table.size() > largestCount || std::any_of(table.begin(), table.end(), isLong))
+            return SetError("The script is too large for a pre-compiled file.\n");
+        Put(out, unsigned(table.size()), 2);
+        for (const std::string& text : table)
+            PutText(out, text);
+    }
+    for (const CToken& token : list) {
+        const int type = token.GetType();
+        out += char(type);
+        if (const Table* table = GetTable(type)) {
+            Put(out, unsigned(FindText(*table, token.GetText())), GetIndexBytes(*table));
+        } else if (type == CToken::STRING) {
+            const std::string text = token.GetString();
+            if (text.size() > largestCount)
+                return SetError("The script is too large for a pre-compiled file.\n");
+            PutText(out, text);
+        } else if (type == CToken::INTEGER) {
+            Put(out, unsigned(token.GetInteger()), 4);
+        } else if (type == CToken::REAL) {
+            const float value = token.GetReal();
+            out.append(reinterpret_cast<const char*>(&value), sizeof value);
+        } else if (type == CToken::BOOLEAN) {
+            out += char(token.GetBoolean());
+        } else if (type == CToken::T_GUID) {
+            const GUID value = token.GetGuid();
+            out.append(reinterpret_cast<const char*>(&value), sizeof value);
+        }
+    }
+    stream.write(out.data(), std::streamsize(out.size()));
+    stream.flush();
+    return bool(stream);
+}
+
+bool CTokenFile::Load(const char* path, CTokenList& list)
+{
+    std::ifstream stream(ToLinuxPath(path), std::ios::binary);
+    if (stream)
+        return Read(stream, list);
+    SetError("%s   D1\n", path);
+    return SetError("ERROR: file %s can't be opened for parsing.\n", path);
+}
+
+bool CTokenFile::Read(std::istream& stream, CTokenList& list)
+{
+    Clear();
+    if (!stream)
+        return SetError("ERROR: file can't be opened for parsing.\n");
+    const std::string bytes(std::istreambuf_iterator<char>(stream), {});
+    Reader reader(bytes);
+    if (reader.GetBytes(strlen(tag)) != tag || bytes.size() < strlen(tag) + 4) {
+        SetError("Header failed check");
+        return SetError("Not a valid pre-compiled script file.");
+    }
+    if (reader.Get(2) > version) {
+        SetError("Incompatible file version");
+        return SetError("Not a valid pre-compiled script file.");
+    }
+    reader.Get(2);
+
+    const auto fail = [this] {
+        SetError("Format error in pre-compiled file.");
+        return SetError("Could not read script token table");
+    };
+    if (!ReadTable(reader, m_vecKeyword) || !ReadTable(reader, m_vecOperator) || !ReadTable(reader, m_vecVariable))
+        return fail();
+    while (!reader.IsEnd()) {
+        CToken token;
+        const int type = int(reader.Get(1));
+        if (const Table* table = GetTable(type)) {
+            const unsigned index = reader.Get(GetIndexBytes(*table));
+            if (!reader.IsGood() || index >= table->size())
+                return fail();
+            const std::string& text = (*table)[index];
+            type == CToken::KEYWORD ? token.SetKeyword(text) : type == CToken::OPERATOR ? token.SetOperator(text) : token.SetVariable(text);
+        } else if (type == CToken::STRING) {
+            token.SetString(reader.GetText());
+        } else if (type == CToken::INTEGER) {
+            token.SetInteger(int(reader.Get(4)));
+        } else if (type == CToken::REAL) {
+            const unsigned bits = reader.Get(4);
+            float value;
+            memcpy(&value, &bits, sizeof value);
+            token.SetReal(value);
+        } else if (type == CToken::BOOLEAN) {
+            token.SetBoolean(reader.Get(1) != 0);
+        } else if (type == CToken::T_GUID) {
+            const std::string_view value = reader.GetBytes(sizeof(GUID));
+            GUID guid = {};
+            memcpy(&guid, value.data(), value.size());
+            token.SetGuid(guid);
+        } else {
+            return fail();
+        }
+        if (!reader.IsGood())
+            return fail();
+        list.Append(std::move(token));
+    }
+    return true;
+}
