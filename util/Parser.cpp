@@ -141,7 +141,10 @@ bool CParser::ParseStream(std::istream& stream, CTokenList& list)
 {
     if (!stream)
         return SetError("ERROR: file can't be opened for parsing.");
-    const std::string text(std::istreambuf_iterator<char>(stream), {});
+    std::string text;
+    char block[16384];
+    while (stream.read(block, sizeof block), stream.gcount() > 0)
+        text.append(block, size_t(stream.gcount()));
     ParseText(text, list);
     return true;
 }
@@ -152,7 +155,8 @@ void CParser::ParseText(std::string_view text, CTokenList& list)
     m_nLine = 0;
     m_nFile = m_FileName.empty() ? 0 : -1;
     while (!text.empty()) {
-        const size_t length = std::min(text.find_first_of("\r\n"), std::min(text.size(), longestLine));
+        const auto isLineEnd = [](char c) { return c == '\n' || c == '\r'; };
+        const size_t length = std::find_if(text.begin(), text.begin() + std::min(text.size(), longestLine), isLineEnd) - text.begin();
         ++m_nLine;
         TokenizeLine(text.substr(0, length));
         if (m_bLineMarkers)
@@ -184,7 +188,10 @@ void CParser::TokenizeLine(std::string_view line)
         if (start < position)
             AddWord(line.substr(start, position - start));
     };
-    const auto isPair = [&] { return position + 1 < line.size() && CharBytes(&line[position], m_nCodePage) == 2; };
+    const auto isPair = [&] {
+        const bool high = BYTE(line[position]) >= 0x80;
+        return high && position + 1 < line.size() && CharBytes(&line[position], m_nCodePage) == 2;
+    };
 
     bool inString = false;
     bool afterBackslash = false;

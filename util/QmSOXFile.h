@@ -29,6 +29,9 @@ struct SOX_CELL
 
 private:
     friend class CQmSOXFile;
+    bool Read(CTwDataStream& stream);
+    void Write(CTwDataStream& stream) const;
+
     int m_nValue = 0;
     std::string m_Text;
 };
@@ -51,9 +54,11 @@ public:
 
     // Building a table: first all columns, at most 128, then rows with one cell for each.
     void AddColumn(const char* szName, int nType);
-    void AddRow(int nKey, const std::vector<SOX_CELL>& cells);
+    void AddRow(int nKey, std::vector<SOX_CELL> cells);
 
 private:
+    bool Read(CTwDataStream& stream);
+
     struct Column
     {
         std::string name;
