@@ -1,4 +1,5 @@
 #include "shadertranslator.h"
+#include "apart.h"
 #include "d3d9link.h"
 #include "glslang.h"
 #include "shadercache.h"
@@ -6,6 +7,7 @@
 #include <glslang/SPIRV/GlslangToSpv.h>
 #include <algorithm>
 #include <cctype>
+#include <cstring>
 #include <spirv_cross/spirv_glsl.hpp>
 
 namespace {
@@ -13,9 +15,23 @@ namespace {
 /// Part of each name in the shader cache: goes up with every change of what comes out.
 constexpr std::string_view TRANSLATOR_VERSION = "1";
 
-std::vector<uint32_t> CompileToSpirv(const SourceText& hlsl, bool vertex, const std::string& entry, TextPlace calledAt)
+/// Builds the library's tables for both kinds of shader, which takes some ten times as long as a shader.
+void PrepareGlslang()
 {
     UseGlslang();
+    for (const EShLanguage stage : {EShLangVertex, EShLangFragment}) {
+        glslang::TShader shader(stage);
+        const char* text = "float4 main() : COLOR { return 0; }";
+        shader.setStrings(&text, 1);
+        shader.setEnvInput(glslang::EShSourceHlsl, stage, glslang::EShClientVulkan, 100);
+        shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);
+        shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
+        shader.parse(GetDefaultResources(), SHADER_VERSION, false, SHADER_MESSAGES);
+    }
+}
+
+std::vector<uint32_t> CompileToSpirv(const SourceText& hlsl, bool vertex, const std::string& entry, TextPlace calledAt)
+{
     const EShLanguage stage = vertex ? EShLangVertex : EShLangFragment;
     glslang::TShader shader(stage);
     const char* text = hlsl.GetText().c_str();
@@ -166,12 +182,37 @@ std::vector<DWORD> TranslateShader(const SourceText& hlsl, bool vertex, const st
     D3DShaderCode known;
     if (!words.empty() && words.size() == words[1] && D3DUnpackShader(words.data(), known))
         return words;
-    const std::vector<uint32_t> spirv = CompileToSpirv(hlsl, vertex, entry, calledAt);
-    try {
-        words = D3DPackShader(GlslWriter(spirv, vertex).Write());
-    } catch (const std::runtime_error& error) {
-        throw EffectError(calledAt, error.what());
-    }
+
+    static const bool prepared = (PrepareGlslang(), true);
+    (void)prepared;
+    // The compiler library crashes on some wrong texts. The answer is the shader's words or, marked by a zero, an error.
+    std::string answer;
+    const bool whole = RunApart(
+        [&] {
+            TextPlace place = calledAt;
+            std::string error;
+            try {
+                const std::vector<DWORD> translated =
+                    D3DPackShader(GlslWriter(CompileToSpirv(hlsl, vertex, entry, calledAt), vertex).Write());
+                return std::string(reinterpret_cast<const char*>(translated.data()), translated.size() * sizeof(DWORD));
+            } catch (const EffectError& failure) {
+                place = failure.place;
+                error = failure.what();
+            } catch (const std::runtime_error& failure) {
+                error = failure.what();
+            }
+            const DWORD head[3] = {0, DWORD(place.file), DWORD(place.line)};
+            return std::string(reinterpret_cast<const char*>(head), sizeof(head)) + error;
+        },
+        answer);
+    DWORD head[3];
+    if (!whole || answer.size() < sizeof(head))
+        throw EffectError(calledAt, "the compiler cannot make sense of \"" + entry + "\"");
+    memcpy(head, answer.data(), sizeof(head));
+    if (head[0] == 0)
+        throw EffectError({int(head[1]), int(head[2])}, answer.substr(sizeof(head)));
+    words.resize(answer.size() / sizeof(DWORD));
+    memcpy(words.data(), answer.data(), words.size() * sizeof(DWORD));
     StoreCachedShader(name, words);
     return words;
 }

@@ -243,6 +243,8 @@ TEST_F(Effects, ErrorsNameFileAndLine)
         {"#include \"gone.fxh\"\n", "test.fx(1): error: ", "gone.fxh"},
         {"\n#include \"self.fxh\"\n", "self.fxh(1): error: ", "self.fxh"},
         {"\n\nfloat4 PS() : COLOR { return 1 + ; }\n" + shaders, "test.fx(3): error: ", ""},
+        // The compiler library crashes on the next one.
+        {"float4 F(float[ uv : COLOR) { return uv; }\n" + shaders, "test.fx(", ""},
         {"technique T { pass P {\nVertexShader = compile vs_2_0 Gone(); PixelShader = compile ps_2_0 Gone(); } }",
          "test.fx(2): error: ", "Gone"},
         {"technique T { pass P {\nCullMood = None; } }", "test.fx(2): error: ", "CullMood"},

@@ -1,0 +1,52 @@
+#include "apart.h"
+
+#include <cerrno>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+[[noreturn]] void WorkAndLeave(const std::function<std::string()>& work, int pipe)
+{
+    const rlimit noCoreFile = {0, 0};
+    setrlimit(RLIMIT_CORE, &noCoreFile);
+    const std::string result = work();
+    for (size_t at = 0; at < result.size();) {
+        const ssize_t written = write(pipe, result.data() + at, result.size() - at);
+        if (written < 0 && errno != EINTR)
+            _exit(1);
+        at += written > 0 ? size_t(written) : 0;
+    }
+    _exit(0);   // without the program's own clean-up
+}
+
+}
+
+bool RunApart(const std::function<std::string()>& work, std::string& result)
+{
+    int ends[2];
+    if (pipe(ends) != 0) {
+        result = work();
+        return true;
+    }
+    const pid_t child = fork();
+    if (child == 0)
+        WorkAndLeave(work, ends[1]);
+    close(ends[1]);
+    if (child < 0) {
+        close(ends[0]);
+        result = work();
+        return true;
+    }
+    result.clear();
+    char block[16384];
+    ssize_t bytes;
+    while ((bytes = read(ends[0], block, sizeof(block))) > 0 || (bytes < 0 && errno == EINTR))
+        if (bytes > 0)
+            result.append(block, size_t(bytes));
+    close(ends[0]);
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {}
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
