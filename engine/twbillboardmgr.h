@@ -26,7 +26,9 @@ public:
     static const int ZONE_SIZE = 2000;
 
     CTwBillboardGrid() = default;
-    virtual ~CTwBillboardGrid() = default;
+    virtual ~CTwBillboardGrid() { Release(); }
+    CTwBillboardGrid(const CTwBillboardGrid&) = delete;
+    CTwBillboardGrid& operator=(const CTwBillboardGrid&) = delete;
     virtual void Render(C3DDevice* pDevice);
 
     /// World size in units; szTexture lies in "prop\" of the kernel's directory. 0: all was made.
@@ -43,7 +45,7 @@ public:
     int GetZoneColumns() const { return m_nZonesX; }
     int GetZoneRows() const { return m_nZonesZ; }
 
-protected:
+private:
     enum Parameter
     {
         TEX0,
@@ -56,16 +58,8 @@ protected:
         RCP_WORLD_X,
         RCP_WORLD_Z,
         LIGHTMAP,
-        OBJECT_TEXTURE,
         PARAMETERS
     };
-
-    CTwMaterial* GetMaterial() const;   // null without the effect
-    void SetCommonParameters(CTwMaterial* pMaterial, const D3DXVECTOR4& vCommon);
-
-    D3DXHANDLE m_hParameters[PARAMETERS]{};
-
-private:
     struct TW_BILLBOARD
     {
         D3DXVECTOR3 vBase;
@@ -89,8 +83,11 @@ private:
 
     TW_BILLBOARD_ZONE* FindZone(int nColumn, int nRow);
     void BuildVertices(TW_BILLBOARD_ZONE& zone);
+    CTwMaterial* GetMaterial() const;   // null without the effect
+    void SetParameters(CTwMaterial& material) const;
 
     int m_nMaterial = -1;
+    D3DXHANDLE m_hParameters[PARAMETERS]{};
     int m_nBillboardVertexDeclIndex = -1;
     std::vector<TW_BILLBOARD_ZONE> m_Zones;   // row by row
     std::vector<int> m_ActiveZones;           // in the order of building
@@ -103,17 +100,14 @@ private:
     bool m_bBuilt = false;
 };
 
-/// The grid, and behind it billboards of props, of which this system makes none.
+/// The billboards of the kernel. Billboards of props have records of their own, of which this system makes none.
 class CTwBillboardMgr : public CTwBillboardGrid, public CSingleton<CTwBillboardMgr>
 {
 public:
-    void Render(C3DDevice* pDevice) override;
-
-    int Initialize(float fWorldX, float fWorldZ, const char* szTexture, int nItems, const TW_BILLBOARD_ITEM* pItems);
-    void Release();
     int AddBillboard(int, int, int, int, int) { return -1; }
-    int SetBillboardData(int nRecord, int nEntry, float f, int n0, int n1);
-    void SetDrawRange(float fRange) { m_fDrawRange = fRange; }
+    int SetBillboardData(int, int, float, int, int) { return -1; }
+    void SetDrawRange(float fRange) { m_fDrawRange = fRange; }   // of the props' billboards
+    float GetDrawRange() const { return m_fDrawRange; }
 
 private:
     float m_fDrawRange = 5000;

@@ -57,7 +57,9 @@ private:
         std::vector<WORD> Indices;
     };
 
-    std::shared_ptr<const TW_DECAL_PATCH> GetPatch(int nColumn, int nRow, int nColumns, int nRows);
+    /// Cells; null when none of them lies on the map.
+    std::shared_ptr<const TW_DECAL_PATCH> GetPatch(int nLeft, int nTop, int nRight, int nBottom);
+    TW_DECAL_BATCH& FindBatch(const TW_DECAL& decal);
     void AddToBatch(const TW_DECAL& decal, float fAge);
 
     std::deque<TW_DECAL> m_Decals;   // oldest first
@@ -68,6 +70,5 @@ private:
     int m_nVertexDeclaration = -1;
     int m_nMaterialIndex = -1;
     int m_nUpdates = 0;
-    int m_nRenders = 0;
     int m_nGlowTexture = -1;
 };

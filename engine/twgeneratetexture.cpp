@@ -3,7 +3,6 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twmaterial.h"
-#include <string>
 
 intptr_t CTwGenerateTexture::Create(int nWidth, int nHeight, float fLeft, float fTop, float fWidth, float fHeight, bool bAlpha)
 {
@@ -40,7 +39,7 @@ intptr_t CTwGenerateSceneTexture::Create(int nWidth, int nHeight, float fLeft, f
     m_nVertexDeclIndex = pKernel->CreateVertexDeclaration(elements);
     if (!TwAssert(m_nMaterialIndex < 0, "m_nMaterialIndex < 0 && \"Duplicated Index!!\""))
         pKernel->ReleaseMaterial(m_nMaterialIndex);
-    m_nMaterialIndex = pKernel->LoadMaterial((std::string(pKernel->GetDataPath()) + "scene_default.fx").c_str(), false);
+    m_nMaterialIndex = CTwMaterial::LoadFromDataFolder("scene_default.fx", false);
     m_hSceneMap = m_nMaterialIndex < 0 ? nullptr : pKernel->GetMaterial(m_nMaterialIndex)->GetParameterByName("SceneMap");
     return reinterpret_cast<intptr_t>(m_hSceneMap);
 }

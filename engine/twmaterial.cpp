@@ -171,6 +171,12 @@ const char* CTwMaterial::GetFileName() const
     return szSlash ? szSlash + 1 : m_szPath;
 }
 
+int CTwMaterial::LoadFromDataFolder(const char* szName, bool bBind)
+{
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    return pKernel->LoadMaterial((std::string(pKernel->GetDataPath()) + szName).c_str(), bBind);
+}
+
 void CTwMaterial::CreateEffectPool()
 {
     if (!s_pEffectPool)
@@ -295,7 +301,7 @@ void CTwMaterial::SetCurrentObject(CTwObject* pObject, int nTechnique)
 
 int CTwMaterial::ApplySharedParameters()
 {
-    if (!m_pEffect)
+    if (!m_pEffect || !CTwKernel::GetInstance()->GetActiveCamera())
         return 0;
     for (const SharedParameter& parameter : m_Shared)
         ApplySharedParameter(parameter.hParameter, parameter.nCode);

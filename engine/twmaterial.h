@@ -92,6 +92,9 @@ public:
     void SetPath(const char* szPath);
     const char* GetFileName() const;
 
+    /// Loads an effect of the engine's own into a kernel slot; -1 when it is missing.
+    static int LoadFromDataFolder(const char* szName, bool bBind);
+
     static void CreateEffectPool();
     static void ReleaseSharedData();
     static ID3DXEffectPool* GetEffectPool() { return s_pEffectPool; }
@@ -179,6 +182,27 @@ private:
     std::vector<CustomParameter> m_Customs;
     std::vector<Sampler> m_Samplers;
     int m_nReferences = 0;
+};
+
+/// A technique's pass, begun for as long as the object lives.
+class CTwMaterialPass
+{
+public:
+    CTwMaterialPass(CTwMaterial& material, int nTechnique) : m_Material(material)
+    {
+        m_Material.BeginMaterial(nTechnique, 0);
+        m_Material.BeginPass(0);
+    }
+    ~CTwMaterialPass()
+    {
+        m_Material.EndPass();
+        m_Material.EndMaterial();
+    }
+    CTwMaterialPass(const CTwMaterialPass&) = delete;
+    CTwMaterialPass& operator=(const CTwMaterialPass&) = delete;
+
+private:
+    CTwMaterial& m_Material;
 };
 
 /// A vertex declaration of the kernel's slots. The kernel frees it once nobody holds it.

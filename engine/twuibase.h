@@ -7,6 +7,7 @@
 #include "singleton.h"
 
 class C3DDevice;
+class CTwMaterial;
 struct TwUiCorner;
 
 enum TwUiMode
@@ -28,13 +29,6 @@ enum TwUiMode
 /// One thing on the 2D layer. Corners: top-left, top-right, bottom-left, bottom-right.
 struct TW_UI_ELEMENT
 {
-    enum Form
-    {
-        RECTANGLE,
-        CORNERS,
-        CORNER_COLORS
-    };
-
     int m_nMode = _Ui_Mode_Color;
     POINT m_Corners[4] = {{-1, -1}, {-1, -1}, {-1, -1}, {-1, -1}};   // a rectangle has only top-left and bottom-right, in 0 and 1
     D3DXVECTOR4 m_Colors[4] = {{1, 1, 1, 1}, {1, 1, 1, 1}, {1, 1, 1, 1}, {1, 1, 1, 1}};   // meshes: colour, then the four offsets
@@ -43,7 +37,7 @@ struct TW_UI_ELEMENT
     RECT m_Texels = {0, 0, 0, 0};
     float m_fRotation = 0;   // radians about the centre of a rectangle
     std::string m_Text;
-    Form m_Form = RECTANGLE;
+    bool m_bFreeCorners = false;   // four corners with a colour each; else an upright rectangle, turned by the rotation
     int m_nTexId2 = -1;
     bool m_bNoReference = false;   // neither takes nor drops references on its textures
     int m_nMesh = -1;
@@ -123,8 +117,11 @@ private:
     void CreateResources();
     void ReleaseResources();
     void ClearList(ElementList& list);
-    void RenderLists(C3DDevice* pDevice, const std::vector<std::pair<int, ElementList*>>& lists);
-    void RenderList(C3DDevice* pDevice, int nLayer, ElementList& list);
+    static void SetStates(C3DDevice* pDevice);
+    void RenderList(C3DDevice* pDevice, int nLayer, const ElementList& list);
+    void AddToBatch(C3DDevice* pDevice, const TW_UI_ELEMENT& element);
+    bool SetBatchTextures(CTwMaterial& material);
+    SIZE GetReferenceSize(C3DDevice* pDevice) const;
     void DrawBatch(C3DDevice* pDevice);
     void BuildVertices(C3DDevice* pDevice);
     void RenderMeshElement(C3DDevice* pDevice, const TW_UI_ELEMENT& element);

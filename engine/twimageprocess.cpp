@@ -1,0 +1,228 @@
+#include "twimageprocess.h"
+#include "3ddevice.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twmaterial.h"
+#include "twprofile.h"
+
+namespace {
+
+constexpr int QUARTER = 4;
+
+// Places of the parameters in the filters' tables.
+enum
+{
+    SCENE_MAP,
+    SCREEN_SIZE,
+    THRESHOLD
+};
+enum
+{
+    FINAL_TEXTURE,
+    BACK_BUFFER_TEXTURE,
+    COMBINE_SCREEN_SIZE,
+    SCENE_INTENSITY,
+    GLOW_INTENSITY,
+    HIGHLIGHT_INTENSITY,
+    ADD_COLOR
+};
+
+struct FilterInfo
+{
+    const char* szFile;
+    const char* szParameters[CTwImageFilter::MAX_PARAMETERS];
+};
+
+const FilterInfo g_Filters[] = {
+    {"scene_downfilter4.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
+    {"scene_brightpass.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
+    {"scene_bloomH.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
+    {"scene_bloomV.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
+    {"scene_upfilter4.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
+    {"scene_combine.fx",
+     {"FinalTexture", "BackBufferTexture", "ScreenSize", "SceneIntensity", "GlowIntensity", "HighlightIntensity", "addColor"}},
+    {"scene_DOF.fx", {"NearMap", "fTap", "ScreenSize"}},
+    {"scene_CustomBlur1.fx", {"backTexture", "diffuseTexture", "fTime"}},
+    {"scene_CustomBlur2.fx", {"backTexture", "diffuseTexture", "fTime"}},
+};
+
+/// The first level of a texture slot; a new reference.
+IDirect3DSurface9* GetSlotSurface(int nTexture)
+{
+    IDirect3DSurface9* pSurface = nullptr;
+    if (IDirect3DBaseTexture9* pTexture = CTwKernel::GetInstance()->GetTexture(nTexture))
+        static_cast<IDirect3DTexture9*>(pTexture)->GetSurfaceLevel(0, &pSurface);
+    return pSurface;
+}
+
+void ReleaseSurface(IDirect3DSurface9*& pSurface)
+{
+    if (pSurface)
+        pSurface->Release();
+    pSurface = nullptr;
+}
+
+void ReleaseSlot(int& nTexture)
+{
+    CTwKernel::GetInstance()->ReleaseTexture(nTexture);
+    nTexture = -1;
+}
+
+}
+
+void CTwRenderTargetPair::Create(int nWidth, int nHeight, D3DFORMAT format)
+{
+    Release();
+    m_nWidth = nWidth;
+    m_nHeight = nHeight;
+    m_Format = format;
+    for (int i = 0; i < 2; i++) {
+        m_nTextures[i] = CTwKernel::GetInstance()->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, format);
+        m_pSurfaces[i] = GetSlotSurface(m_nTextures[i]);
+    }
+}
+
+void CTwRenderTargetPair::Release()
+{
+    for (int i = 0; i < 2; i++) {
+        ReleaseSurface(m_pSurfaces[i]);
+        ReleaseSlot(m_nTextures[i]);
+    }
+}
+
+void CTwRenderTargetPair::Recreate() { Create(m_nWidth, m_nHeight, m_Format); }
+
+void CTwImageFilter::Create(int, int, int nKind)
+{
+    if (!TwAssert(nKind >= DOWN_FILTER && nKind <= CUSTOM_BLUR2, "Invalid Filter!!"))
+        return;
+    Release();
+    const FilterInfo& info = g_Filters[nKind - 1];
+    m_nMaterial = CTwMaterial::LoadFromDataFolder(info.szFile, false);
+    if (const CTwMaterial* pMaterial = GetMaterial())
+        for (int i = 0; i < MAX_PARAMETERS && info.szParameters[i]; i++)
+            m_hParameters[i] = pMaterial->GetParameterByName(info.szParameters[i]);
+    static const D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+                                                 {0, 12, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
+                                                 D3DDECL_END()};
+    m_nVertexDeclaration = CTwKernel::GetInstance()->CreateVertexDeclaration(elements);
+}
+
+void CTwImageFilter::Release()
+{
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    pKernel->ReleaseMaterial(m_nMaterial);
+    pKernel->ReleaseVertexDeclaration(m_nVertexDeclaration);
+    m_nMaterial = m_nVertexDeclaration = -1;
+}
+
+CTwMaterial* CTwImageFilter::GetMaterial() const
+{
+    return m_nMaterial == -1 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial);
+}
+
+void CTwImageFilter::Draw(C3DDevice* pDevice)
+{
+    static const struct
+    {
+        float x, y, z, u, v;
+        DWORD nUnused;
+    } quad[] = {{-1, 1, 0, 0, 0, 0}, {1, 1, 0, 1, 0, 0}, {1, -1, 0, 1, 1, 0}, {-1, -1, 0, 0, 1, 0}};
+    static const WORD indices[] = {0, 1, 3, 1, 2, 3};
+    CTwMaterial* pMaterial = GetMaterial();
+    if (!pMaterial)
+        return;
+    const CTwMaterialPass pass(*pMaterial, 0);
+    pMaterial->CommitChanges();
+    CTwKernel::GetInstance()->SetVertexDeclaration(m_nVertexDeclaration);
+    pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, 4, 2, indices, D3DFMT_INDEX16, quad, sizeof quad[0]);
+}
+
+void CTwImageProcess::Create()
+{
+    const CTwScopeProfile profile(0, "CTwImageProcess::Create()");
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    const int nWidth = pKernel->GetDevice()->GetBackBufferWidth(), nHeight = pKernel->GetDevice()->GetBackBufferHeight();
+    m_nScreen = pKernel->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
+    m_pScreenSurface = GetSlotSurface(m_nScreen);
+    m_nCapture = pKernel->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
+    for (const int nKind : {CTwImageFilter::DOWN_FILTER, CTwImageFilter::BLOOM_H, CTwImageFilter::BLOOM_V, CTwImageFilter::COMBINE,
+                            CTwImageFilter::DEPTH_OF_FIELD}) {
+        m_Filters.push_back(std::make_unique<CTwImageFilter>());
+        m_Filters.back()->Create(nWidth / QUARTER, nHeight / QUARTER, nKind);
+    }
+    m_Targets.Create(std::max(nWidth / QUARTER, 1), std::max(nHeight / QUARTER, 1), D3DFMT_A8R8G8B8);
+}
+
+void CTwImageProcess::Release()
+{
+    ReleaseSurface(m_pScreenSurface);
+    ReleaseSlot(m_nScreen);
+    ReleaseSlot(m_nCapture);
+    m_Filters.clear();
+}
+
+void CTwImageProcess::Reset()
+{
+    Release();
+    Create();
+}
+
+void CTwImageProcess::CopyBackBuffer(C3DDevice* pDevice)
+{
+    if (m_pScreenSurface)
+        pDevice->StretchRect(pDevice->GetBackBufferSurface(), nullptr, m_pScreenSurface, nullptr, D3DTEXF_NONE);
+}
+
+void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
+{
+    IDirect3DSurface9* pSurface = GetSlotSurface(m_nCapture);
+    if (pSurface)
+        pDevice->StretchRect(pDevice->GetBackBufferSurface(), nullptr, pSurface, nullptr, D3DTEXF_NONE);
+    ReleaseSurface(pSurface);
+}
+
+/// From a texture slot of that size into the other work target.
+void CTwImageProcess::DrawPass(C3DDevice* pDevice, CTwImageFilter& filter, int nSource, float fWidth, float fHeight)
+{
+    if (CTwMaterial* pMaterial = filter.GetMaterial()) {
+        const D3DXVECTOR4 vSize(fWidth, fHeight, 0, 0);
+        pDevice->SetRenderTarget(0, m_Targets.GetTargetSurface());
+        pMaterial->SetTextureByIndex(filter.GetParameter(SCENE_MAP), nSource);
+        pMaterial->SetVector(filter.GetParameter(SCREEN_SIZE), &vSize);
+        pMaterial->SetFloat(filter.GetParameter(THRESHOLD), m_fHighlightThreshold);
+        filter.Draw(pDevice);
+    }
+    m_Targets.Swap();
+}
+
+void CTwImageProcess::Render(C3DDevice* pDevice)
+{
+    if (!m_nEnable || !m_pScreenSurface || m_nScreen == -1 || !m_Filters[3]->GetMaterial())
+        return;
+    const float fWidth = float(pDevice->GetBackBufferWidth()), fHeight = float(pDevice->GetBackBufferHeight());
+    for (const auto state : {D3DRS_ZWRITEENABLE, D3DRS_ALPHATESTENABLE, D3DRS_ZENABLE, D3DRS_ALPHABLENDENABLE})
+        pDevice->SetRenderState(state, FALSE);
+    pDevice->BeginScene();
+    pDevice->SetDepthStencilSurface(nullptr);
+    DrawPass(pDevice, *m_Filters[0], m_nScreen, fWidth, fHeight);
+    DrawPass(pDevice, *m_Filters[1], m_Targets.GetResultTexture(), fWidth / QUARTER, fHeight / QUARTER);
+    DrawPass(pDevice, *m_Filters[2], m_Targets.GetResultTexture(), fWidth / QUARTER, fHeight / QUARTER);
+
+    pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
+    pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
+    CTwImageFilter& combine = *m_Filters[3];
+    CTwMaterial* pMaterial = combine.GetMaterial();
+    const D3DXVECTOR4 vSize(fWidth, fHeight, 0, 0);
+    pMaterial->SetTextureByIndex(combine.GetParameter(FINAL_TEXTURE), m_Targets.GetResultTexture());
+    pMaterial->SetTextureByIndex(combine.GetParameter(BACK_BUFFER_TEXTURE), m_nScreen);
+    pMaterial->SetVector(combine.GetParameter(COMBINE_SCREEN_SIZE), &vSize);
+    pMaterial->SetFloat(combine.GetParameter(SCENE_INTENSITY), m_fSceneIntensity);
+    pMaterial->SetFloat(combine.GetParameter(GLOW_INTENSITY), m_fGlowIntensity);
+    pMaterial->SetFloat(combine.GetParameter(HIGHLIGHT_INTENSITY), m_fHighlightIntensity);
+    pMaterial->SetVector(combine.GetParameter(ADD_COLOR), &m_vAddColor);
+    combine.Draw(pDevice);
+    pDevice->EndScene();
+    for (const auto state : {D3DRS_ZENABLE, D3DRS_ZWRITEENABLE, D3DRS_ALPHATESTENABLE})
+        pDevice->SetRenderState(state, TRUE);
+}

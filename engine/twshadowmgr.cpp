@@ -1,0 +1,209 @@
+#include "twshadowmgr.h"
+#include "3ddevice.h"
+#include "intbox3frustum.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twinstancingmgr.h"
+#include "twkernel.h"
+#include "twlodworld.h"
+#include "twmaterial.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int MAP_SIZE = 1600;
+constexpr float MAX_DISTANCE = 6000;   // of casters from the camera
+constexpr float CELL_SIZE = 200;
+
+int CreateDeclaration(std::initializer_list<D3DVERTEXELEMENT9> elements)
+{
+    std::vector<D3DVERTEXELEMENT9> list(elements);
+    list.push_back(D3DDECL_END());
+    return CTwKernel::GetInstance()->CreateVertexDeclaration(list.data());
+}
+
+D3DVERTEXELEMENT9 Element(int nStream, int nOffset, D3DDECLTYPE type, D3DDECLUSAGE usage, int nUsageIndex = 0)
+{
+    return {WORD(nStream), WORD(nOffset), BYTE(type), D3DDECLMETHOD_DEFAULT, BYTE(usage), BYTE(nUsageIndex)};
+}
+
+}
+
+CTwShadowMgr::~CTwShadowMgr()
+{
+    if (m_pMapSurface)
+        m_pMapSurface->Release();
+    if (m_pMapTexture)
+        m_pMapTexture->Release();
+    if (m_pDepthSurface)
+        m_pDepthSurface->Release();
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    pKernel->ReleaseMaterial(m_nMaterial);
+    for (const int nDeclaration : m_nDeclarations)
+        pKernel->ReleaseVertexDeclaration(nDeclaration);
+    pKernel->ReleaseVertexDeclaration(m_nInstancingDeclaration);
+}
+
+int CTwShadowMgr::Create()
+{
+    m_nMapWidth = m_nMapHeight = MAP_SIZE;
+    m_Viewport = {0, 0, MAP_SIZE, MAP_SIZE, 0, 1};
+    IDirect3DDevice9* pDevice = CTwKernel::GetInstance()->GetDevice()->GetD3DDevice();
+    TwAssert(SUCCEEDED(pDevice->CreateTexture(MAP_SIZE, MAP_SIZE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_R32F, D3DPOOL_DEFAULT, &m_pMapTexture,
+                                              nullptr)),
+             "0");
+    TwAssert(SUCCEEDED(pDevice->CreateDepthStencilSurface(MAP_SIZE, MAP_SIZE, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, FALSE, &m_pDepthSurface,
+                                                          nullptr)),
+             "0");
+    if (m_pMapTexture)
+        m_pMapTexture->GetSurfaceLevel(0, &m_pMapSurface);
+    if (m_nMaterial == -1)
+        m_nMaterial = CTwMaterial::LoadFromDataFolder("Shadow.fx", true);
+
+    const D3DVERTEXELEMENT9 position = Element(0, 0, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION);
+    const D3DVERTEXELEMENT9 twoBones = Element(1, 0, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES);
+    const D3DVERTEXELEMENT9 fourBones = Element(1, 0, D3DDECLTYPE_SHORT4, D3DDECLUSAGE_BLENDINDICES);
+    const auto weights = [](D3DDECLTYPE type) { return Element(2, 0, type, D3DDECLUSAGE_BLENDWEIGHT); };
+    const auto row = [](int i) { return Element(1, i * 16, D3DDECLTYPE_FLOAT4, D3DDECLUSAGE_TEXCOORD, i + 1); };
+    m_nDeclarations[0] = CreateDeclaration({position});
+    m_nDeclarations[1] = CreateDeclaration({position, twoBones});
+    m_nDeclarations[2] = CreateDeclaration({position, twoBones, weights(D3DDECLTYPE_FLOAT2)});
+    m_nDeclarations[3] = CreateDeclaration({position, fourBones, weights(D3DDECLTYPE_FLOAT3)});
+    m_nDeclarations[4] = CreateDeclaration({position, fourBones, weights(D3DDECLTYPE_FLOAT4)});
+    m_nInstancingDeclaration = CreateDeclaration({position, row(0), row(1), row(2), row(3)});
+    return m_nInstancingDeclaration;
+}
+
+/// Follows a ray down to the terrain, which lies at 0 outside the world.
+D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 vFrom, const D3DXVECTOR3& vStep, int nSteps) const
+{
+    CTwLODWorld* pWorld = CTwKernel::GetInstance()->GetWorld();
+    const float fSizeX = pWorld ? pWorld->GetCellsPerRow() * CELL_SIZE : 0;
+    const float fSizeZ = pWorld ? pWorld->GetCellsPerColumn() * CELL_SIZE : 0;
+    for (int i = 0; i < nSteps; i++) {
+        const bool bInside = vFrom.x > 0 && vFrom.x < fSizeX && vFrom.z > 0 && vFrom.z < fSizeZ;
+        const float fHeight = bInside ? pWorld->GetHeight(vFrom.x, vFrom.z) : 0;
+        if (vFrom.y < fHeight) {
+            vFrom.y = fHeight;
+            break;
+        }
+        vFrom += vStep;
+    }
+    return vFrom;
+}
+
+void CTwShadowMgr::UpdateMatrices()
+{
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    if (const float* pDirection = pKernel->GetLightDirection()) {
+        const float fSteepest = -0.7f;
+        m_vLight = D3DXVECTOR3(pDirection[0], std::min(pDirection[1], fSteepest), pDirection[2]);
+        D3DXVec3Normalize(&m_vLight, &m_vLight);
+    }
+
+    // The ground between the lower and the upper edge of the picture.
+    CTwCamera* pCamera = pKernel->GetActiveCamera();
+    const D3DXMATRIX& camera = *pCamera->GetObjectMatrix();
+    CTwCross frame(camera);
+    frame.Orthonormalize();
+    const D3DXVECTOR3 vEye = frame.GetPosition(), vFront(camera._31, camera._32, camera._33);
+    const auto getEdge = [&](float fAngle) {
+        D3DXMATRIX turn;
+        D3DXVECTOR3 vEdge(0, 0, 1);
+        D3DXVec3TransformNormal(&vEdge, &vEdge, D3DXMatrixRotationX(&turn, fAngle));
+        return *D3DXVec3TransformNormal(&vEdge, &vEdge, &frame.GetMatrix());
+    };
+    const float fHalfView = pCamera->GetFOVRender() / 2;
+    const D3DXVECTOR3 vNear = FindGround(vEye, getEdge(fHalfView) * 100, 10);
+    const D3DXVECTOR3 vFar = FindGround(vEye, getEdge(-fHalfView) * 200, 25);
+    const D3DXVECTOR3 vBetween = vFar - vNear;
+    const float fLength = D3DXVec3Length(&vBetween);
+    const float fSize = std::min(fLength, 4000.0f) + 200;
+    const float fHalf = std::min(fLength / 2, 2000.0f);
+    const float fFlat = std::hypot(vFront.x, vFront.z);
+    D3DXVECTOR3 vTarget = vNear;
+    if (fFlat > 0) {
+        vTarget.x += fHalf * vFront.x / fFlat;
+        vTarget.z += fHalf * vFront.z / fFlat;
+    }
+
+    const float fNear = 10, fFar = 10000;
+    const D3DXVECTOR3 vLightEye = vTarget - m_vLight * 6000;
+    D3DXMATRIX view, projection, axes;
+    D3DXMatrixLookAtLH(&view, &vLightEye, &vTarget, &vFront);
+    D3DXMatrixOrthoLH(&projection, fSize, fSize, fNear, fFar);
+    D3DXMatrixInverse(&axes, nullptr, &view);
+    for (int i = 0; i < 3; i++) {
+        m_LightVolume.vAxis[i] = D3DXVECTOR3(axes.m[i][0], axes.m[i][1], axes.m[i][2]);
+        m_LightVolume.fExtent[i] = i < 2 ? fSize / 2 : (fFar - fNear) / 2;
+    }
+    m_LightVolume.vCenter = vLightEye + m_LightVolume.vAxis[2] * ((fNear + fFar) / 2);
+    m_LightVolume.ComputeCorners();
+
+    m_LightViewProjection = view * projection;
+    m_ViewToLight = camera * m_LightViewProjection;
+    const float fShiftX = 0.5f + 0.5f / m_nMapWidth, fShiftY = 0.5f + 0.5f / m_nMapHeight;
+    const D3DXMATRIX bias(0.5f, 0, 0, 0, 0, -0.5f, 0, 0, 0, 0, 1, 0, fShiftX, fShiftY, 0, 1);
+    m_LightTexture = m_LightViewProjection * bias;
+}
+
+bool CTwShadowMgr::IsCaster(CTwObject* pObject) const
+{
+    TwOBB box;
+    if (!pObject->GetBox(&box))
+        return false;
+    box.ComputeCorners();
+    return IntersectBoxBox(box, m_LightVolume);
+}
+
+int CTwShadowMgr::Render(C3DDevice* pDevice)
+{
+    if (!m_pMapSurface || !m_pDepthSurface)
+        return 0;
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    m_Casters.clear();
+    UpdateMatrices();
+    if (m_bEnabled && GetShadowMaterial())
+        for (const int nObject : pKernel->GetActiveCamera()->GetShadowList()) {
+            CTwObject* pObject = pKernel->GetObject(nObject);
+            if (pObject && pObject->GetShadowType() == 1 && pObject->GetCameraDistance() < MAX_DISTANCE && IsCaster(pObject))
+                m_Casters.push_back(pObject);
+        }
+
+    m_bShadowPass = true;
+    pDevice->BeginScene();
+    D3DVIEWPORT9 viewport;
+    pDevice->GetViewportRecord(viewport);
+    pDevice->SetRenderTarget(0, m_pMapSurface);
+    pDevice->SetDepthStencilSurface(m_pDepthSurface);
+    pDevice->SetViewport(m_Viewport);
+    pDevice->Clear(0xFFFF0000, 1, 0);   // red 1: as far as can be
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
+    pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);
+    for (CTwObject* pObject : m_Casters) {
+        pObject->PreRenderShadowMap(pDevice);
+        pObject->RenderShadowMap(pDevice);
+        pObject->PostRender(pDevice);
+    }
+    if (pKernel->GetInstancingMgr())
+        pKernel->GetInstancingMgr()->Render(pDevice);
+    pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
+    pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
+    pDevice->SetViewport(viewport);
+    pDevice->EndScene();
+    m_bShadowPass = false;
+    return 0;
+}
+
+CTwMaterial* CTwShadowMgr::GetShadowMaterial() const
+{
+    return m_nMaterial == -1 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial);
+}
+
+void CTwShadowMgr::SetVertexDeclaration(int nTechnique) { CTwKernel::GetInstance()->SetVertexDeclaration(m_nDeclarations[nTechnique]); }
+
+void CTwShadowMgr::SetInstancingVertexDeclaration() { CTwKernel::GetInstance()->SetVertexDeclaration(m_nInstancingDeclaration); }

@@ -1,0 +1,141 @@
+#include "twwater.h"
+#include "3ddevice.h"
+#include "intbox3frustum.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twinstancingmgr.h"
+#include "twkernel.h"
+#include "twlodworld.h"
+#include "twobject.h"
+#include <cmath>
+#include <utility>
+
+CTwWater::~CTwWater() { Clear(); }
+
+void CTwWater::AddWaterBox(const AABB& box)
+{
+    const D3DXVECTOR3 vExtent = box.GetExtent();
+    TwOBB region;
+    region.vCenter = box.GetCenter();
+    region.fExtent[0] = vExtent.x;
+    region.fExtent[1] = vExtent.y + 1;
+    region.fExtent[2] = vExtent.z;
+    region.ComputeCorners();
+    m_fHeight = region.vCenter.y;
+    m_Boxes.push_back(region);
+}
+
+bool CTwWater::IsInWater(float x, float y, float z) const
+{
+    for (const TwOBB& box : m_Boxes)
+        if (std::abs(x - box.vCenter.x) < box.fExtent[0] && y < box.vCenter.y + box.fExtent[1] &&
+            std::abs(z - box.vCenter.z) < box.fExtent[2])
+            return true;
+    return false;
+}
+
+void CTwWater::Clear()
+{
+    m_fHeight = 0;
+    m_Boxes.clear();
+    if (m_pSurface)
+        m_pSurface->Release();
+    if (m_pTexture)
+        m_pTexture->Release();
+    m_pSurface = nullptr;
+    m_pTexture = nullptr;
+    m_bCreated = false;
+}
+
+bool CTwWater::IsWaterVisible()
+{
+    const CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera();
+    for (const TwOBB& box : m_Boxes) {
+        if (!TestBoxFrustum(box, pCamera->GetFrustumFarRender()))
+            continue;
+        m_fHeight = box.vCenter.y;
+        if (!m_bCreated)
+            CreateReflectionTarget();
+        return true;
+    }
+    return false;
+}
+
+void CTwWater::CreateReflectionTarget()
+{
+    DWORD nSize;
+    void* pData;
+    m_pTexture = CTwKernel::GetInstance()->GetDevice()->CreateTexture(&nSize, &pData, m_Viewport.Width, m_Viewport.Height,
+                                                                      D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT);
+    if (TwAssert(m_pTexture, "0"))
+        TwAssert(SUCCEEDED(m_pTexture->GetSurfaceLevel(0, &m_pSurface)), "0");
+    m_bCreated = true;
+}
+
+bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
+{
+    if (!IsWaterVisible() || !m_pSurface)
+        return false;
+    m_bRendered = true;
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwCamera* pCamera = pKernel->GetActiveCamera();
+    CTwCamera mirrored(-1, 0, 0, 1, 1, false);
+    mirrored.SetObjectMatrix(pCamera->GetObjectMatrix());
+    mirrored.SetViewport(pCamera->GetViewport());   // for the same aspect
+    mirrored.SetPerspectiveRender(pCamera->GetNearZ(), pCamera->GetFarZ(), pCamera->GetFOVRender());
+    mirrored.SetViewRange(pCamera->GetViewRangeStart(), pCamera->GetViewRangeEnd());
+    mirrored.SetFogColor(*pCamera->GetFogColor());
+    mirrored.SetupReflection(D3DXPLANE(0, 1, 0, -m_fHeight));
+    pKernel->SetActiveCameraPointer(&mirrored);
+
+    D3DVIEWPORT9 viewport;
+    pDevice->GetViewportRecord(viewport);
+    pDevice->SetRenderTarget(0, m_pSurface);
+    pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
+    pDevice->SetViewport(m_Viewport);
+    pDevice->Clear(0xFFC0C0FF, 1, 0);
+    if (pKernel->GetWorld())
+        DrawScene(pDevice, objects);
+    pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
+    pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
+    pDevice->SetViewport(viewport);
+    pKernel->SetActiveCameraPointer(pCamera);
+    return true;
+}
+
+/// Sky, terrain and the large static objects, with their faces turned round by the mirror.
+void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
+{
+    const float fLeastRadius = 50;
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 1);
+    pDevice->BeginScene();
+    pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, D3DCOLORWRITEENABLE_RED | D3DCOLORWRITEENABLE_GREEN | D3DCOLORWRITEENABLE_BLUE);
+    pKernel->RenderFixedObjects();
+    pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, 15);
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    pKernel->GetWorld()->Render(pDevice);
+    for (const int nObject : objects) {
+        CTwObject* pObject = pKernel->GetObject(nObject);
+        TwOBB box;
+        if (!pObject || !pObject->IsEnable() || !pObject->IsBoundingBoxValid() || pObject->GetObjectType() != CTwObject::TW_STATIC_OBJECT ||
+            pObject->GetBoundingRadius() <= fLeastRadius || !pObject->GetBox(&box))
+            continue;
+        box.ComputeCorners();
+        if (!TestBoxFrustum(box, pKernel->GetActiveCamera()->GetFrustumNear()))
+            continue;
+        pObject->PreRender(pDevice);
+        pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+        pObject->Render(pDevice);
+        pObject->PostRender(pDevice);
+    }
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    if (pKernel->GetInstancingMgr())
+        pKernel->GetInstancingMgr()->Render(pDevice);
+    pDevice->EndScene();
+    pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+}
+
+bool CTwWater::ResetChanged() { return std::exchange(m_bRendered, false); }
