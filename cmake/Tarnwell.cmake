@@ -21,7 +21,7 @@ endif()
 
 # Program texts are stored in the system's code page, sources in UTF-8. Frames, boxes and messages are seen through
 # pointers of several types.
-add_compile_options(-Wall -Wextra -fno-strict-aliasing -finput-charset=UTF-8 -fexec-charset=CP949//TRANSLIT)
+add_compile_options(-Wall -Wextra -Wno-deprecated-enum-enum-conversion -fno-strict-aliasing -finput-charset=UTF-8 -fexec-charset=CP949//TRANSLIT)
 if(TW_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
     add_link_options(-fsanitize=address,undefined)

@@ -30,6 +30,7 @@ public:
     virtual void InitialUpdate();
     /// The menu of the frame's menu bar; null: it has none.
     CMenu* GetMenu() { return m_Menu.m_Items.empty() ? nullptr : &m_Menu; }
+    void SetMenu(const CMenu& menu) { m_Menu = menu; }
 
     /// Text of the first pane of the status line; empty: the idle text.
     void SetMessageText(const char* szText);
@@ -81,6 +82,7 @@ public:
     int CommandToIndex(UINT nID) const;   // -1: none
     RECT GetPaneRect(int nIndex) const;
     void ShowBar(bool bShow);
+    bool IsShown() const { return m_bShown; }
     /// Shows the lock keys and what the update handlers of the panes say.
     void UpdatePanes();
 
@@ -96,4 +98,5 @@ private:
     };
     std::vector<Pane> m_Panes;
     CFrameWnd* m_pFrame = nullptr;
+    bool m_bShown = true;
 };

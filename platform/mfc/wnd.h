@@ -16,6 +16,8 @@ struct CCreateContext
 enum : UINT
 {
     WM_INITIALUPDATE = WM_FRAMEWORK,   // to the views below a frame
+    WM_PANESSHOWN,                     // to a main frame, posted: panes came into view
+    WM_DELETEREMOVED,                  // to a property grid, posted: items wait to be deleted
 };
 
 /// A window and the handlers of its messages. The object and the window may each outlive the other.

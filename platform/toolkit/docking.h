@@ -76,11 +76,12 @@ public:
     void Layout();
 
 private:
-    friend class PaneDock;
+    friend class CToolFrame;
     void ApplySizes();
     void RequestWindows();
 
     CToolFrame* m_pFrame = nullptr;
     std::vector<std::unique_ptr<CDockingPane>> m_Panes;
     bool m_bLaidOut = false;
+    bool m_bRestored = false;   // places and sizes come from the settings
 };

@@ -1,6 +1,7 @@
 #pragma once
 #include "mfc.h"
 
+class CChoiceList;
 class CXTPPropertyGrid;
 
 enum : UINT
@@ -163,7 +164,6 @@ class CXTPPropertyGridItemSize : public CXTPPropertyGridItem
 public:
     explicit CXTPPropertyGridItemSize(const char* szCaption, SIZE size = {0, 0}, SIZE* pBound = nullptr);
     void SetValue(const char* szValue) override;
-    void OnAddChildItem() override;
     void SetSize(SIZE size);
     SIZE GetSize() const { return m_Size; }
 
@@ -197,7 +197,7 @@ public:
     void EnsureVisible(const CXTPPropertyGridItem* pItem);
     /// Whole line in client coordinates; empty when it is not in view.
     RECT GetItemRect(const CXTPPropertyGridItem* pItem) const;
-    int GetDividerPos() const { return m_nDivider; }
+    int GetDividerPos() const;
 
     /// Opens the editor of the selected item's value.
     void BeginEdit(const char* szTyped = nullptr);
@@ -215,8 +215,10 @@ private:
         int nLevel;
     };
 
+    class ItemCall;   // while one lives, no item is deleted
+
     LRESULT Tell(int nCode, CXTPPropertyGridItem* pItem);
-    void Changed();
+    void Changed();   // items or their places
     const std::vector<Row>& GetRows() const;
     void AddRows(std::vector<Row>& rows, const std::vector<CXTPPropertyGridItem*>& items, int nLevel) const;
     int GetRowHeight() const;
@@ -226,45 +228,47 @@ private:
     CXTPPropertyGridItem* HitTest(POINT point) const;
     void UpdateScrollBar();
     void ScrollTo(int nTop);
-    void PlaceEditor();
-    void DeleteRemoved();
-    bool HandleKey(UINT nKey);
-    void Toggle(CXTPPropertyGridItem* pItem);
+    void PlaceWindows();   // the editor and the selected item's own
+    LRESULT OnDeleteRemoved(WPARAM, LPARAM);
+    void MoveSelection(int nRows);
     void DrawRow(CDC& dc, int nRow);
 
-    int OnCreate(CREATESTRUCT*);
+    int OnCreate(CREATESTRUCT* pCreate);
     void OnPaint();
     void OnSize(UINT, int, int);
     void OnLButtonDown(UINT, POINT point);
     void OnLButtonDblClk(UINT, POINT point);
     void OnLButtonUp(UINT, POINT);
     void OnMouseMove(UINT, POINT point);
-    bool OnSetCursor(CWnd*);
+    bool OnSetCursor(CWnd* pWnd);
     bool OnMouseWheel(UINT, int nDelta, POINT);
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
     void OnKeyDown(UINT nKey, UINT, UINT);
     void OnChar(UINT nCharacter, UINT, UINT);
     void OnSetFocus(CWnd*);
-    void OnKillFocus(CWnd* pNew);
+    void OnKillFocus(CWnd*);
     void OnEditChange();
     void OnEditKillFocus();
     LRESULT OnGetFont(WPARAM, LPARAM);
+    LRESULT OnGetDlgCode(WPARAM, LPARAM);
+    void DrawHelp(CDC& dc);
+    void DrawToolBar(CDC& dc);
 
     std::vector<CXTPPropertyGridItem*> m_Categories;
-    std::vector<CXTPPropertyGridItem*> m_Removed;   // deleted when the outermost notice has returned
+    std::vector<CXTPPropertyGridItem*> m_Removed;   // deleted when no call of an item is under way
     mutable std::vector<Row> m_Rows;
     mutable bool m_bRowsValid = false;
     CXTPPropertyGridItem* m_pSelected = nullptr;
     CXTPPropertyGridItem* m_pEditItem = nullptr;
     CEdit m_Edit;
-    CScrollBar m_Bar;
     CString m_strEditStart;
+    std::unique_ptr<CChoiceList> m_pChoices;
+    CScrollBar m_Bar;
     COLORREF m_Colors[6];
-    int m_nDivider = 0;
-    double m_fDividerShare = 0.5;
-    int m_nTop = 0;   // first row in view
-    int m_nHelpHeight = 0;
-    int m_nNotices = 0;
+    double m_fDivider = 0.5;   // share of the width that captions take
+    int m_nTop = 0;            // first row in view
+    int m_nCalls = 0;          // of items
+    bool m_bHelp = false;
     bool m_bToolBar = false;
     bool m_bSorted = false;
     bool m_bDividing = false;

@@ -6,7 +6,7 @@ class CResizeRules
 {
 public:
     void Set(HWND hParent, int nID, float fLeft, float fTop, float fRight, float fBottom);
-    void Start(HWND hParent);   // the present size is the one that the places belong to
+    void Start(SIZE client) { m_Start = client; }   // the size that the places belong to
     void Apply(HWND hParent);
 
 private:

@@ -101,14 +101,15 @@ public:
     void Relayout();
 
 private:
-    int OnCreate(CREATESTRUCT*);
+    friend class CTaskGroup;
+    int OnCreate(CREATESTRUCT* pCreate);
     void OnPaint();
     void OnSize(UINT, int, int);
     void OnLButtonDown(UINT, POINT point);
     void OnMouseMove(UINT, POINT point);
-    bool OnSetCursor(CWnd*);
+    bool OnSetCursor(CWnd* pWnd);
     bool OnMouseWheel(UINT, int nDelta, POINT);
-    void OnVScroll(UINT nCode, int nPosition, CWnd*);
+    void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
     LRESULT OnMouseLeave(WPARAM, LPARAM);
     CTaskItem* HitTest(POINT point) const;
     void ScrollTo(int nTop);

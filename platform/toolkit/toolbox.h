@@ -50,7 +50,7 @@ private:
         std::vector<Item> items;
         int nSelected = 0;
     };
-    int OnCreate(CREATESTRUCT*);
+    int OnCreate(CREATESTRUCT* pCreate);
     void OnPaint();
     void OnSize(UINT, int, int);
     void OnLButtonDown(UINT, POINT point);

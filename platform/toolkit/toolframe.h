@@ -2,7 +2,7 @@
 #include "mfc.h"
 
 class CToolFrame;
-class QAction;
+class CXTPDockingPaneManager;
 class QMenu;
 class QToolBar;
 
@@ -27,22 +27,23 @@ public:
     void Show(bool bShow);
     RECT GetButtonRect(UINT nID) const;   // on the screen
 
+    // For the customise sheet
+    int GetButtonSize() const { return m_nButtonSize; }
+    std::vector<UINT> GetCommands() const;   // 0: separator
+    void SetCommands(const std::vector<UINT>& commands);
+
 private:
     friend class CCommandBars;
-    friend class CCustomizeSheet;
     struct Button;
 
     Button* FindButton(UINT nID) const;
-    void AddCommand(UINT nID, int nImage);
-    void RemoveCommand(int nPosition);
-    void Rebuild();
+    void AddButton(UINT nID);
     void Update();
 
     CToolFrame* m_pFrame;
     UINT m_nID;
     CString m_strTitle;
     int m_nButtonSize = 16;
-    CImageList m_Images;
     std::vector<std::unique_ptr<Button>> m_Buttons;
     QToolBar* m_pBar;
 };
@@ -70,13 +71,14 @@ public:
 
     const std::vector<std::unique_ptr<CToolBar>>& GetToolBars() const { return m_Bars; }
     void UpdateBars();
-    /// The keys of the menu bar: Alt and a mnemonic, F10.
+    /// Opens the popup with that mnemonic; 0: the first.
     bool OpenMenu(UINT nCharacter);
     /// Lets the user show, hide and change the bars.
     void Customize();
 
 private:
     void FillPopup(QMenu* pPopup, const CMenu& menu, bool bExpanded);
+    void AddMenuCommand(QMenu* pPopup, const CMenu::Item& item);
 
     CToolFrame* m_pFrame;
     std::vector<std::unique_ptr<CToolBar>> m_Bars;
@@ -93,15 +95,20 @@ public:
     ~CToolFrame() override;
     CCommandBars& GetCommandBars() { return *m_pBars; }
 
+    void RecalcLayout() override;
     void UpdateBars() override;
     bool TranslateFrameKey(MSG* pMsg) override;
 
 private:
+    friend class CXTPDockingPaneManager;
     void OnViewToolBar();
     void OnUpdateViewToolBar(CCmdUI* pUI);
     void OnViewStatusBar();
     void OnUpdateViewStatusBar(CCmdUI* pUI);
     void OnCustomize() { m_pBars->Customize(); }
+    void OnSysChar(UINT nCharacter, UINT nRepeat, UINT nFlags);
+    LRESULT OnPanesShown(WPARAM, LPARAM);
 
     std::unique_ptr<CCommandBars> m_pBars;
+    CXTPDockingPaneManager* m_pPanes = nullptr;
 };

@@ -1,0 +1,231 @@
+#include "docking.h"
+#include "qttext.h"
+#include "qtwindow.h"
+#include <QCloseEvent>
+#include <QDockWidget>
+#include <QLayout>
+#include <QTabBar>
+#include <algorithm>
+
+/// The widget of a pane: asks the program before the user closes it, and tells when it comes into view.
+class PaneDock : public QDockWidget
+{
+public:
+    PaneDock(CToolFrame* pFrame, CDockingPane* pPane, QWidget* pParent) : QDockWidget(pParent), m_pFrame(pFrame), m_pPane(pPane)
+    {
+        setObjectName("pane" + QString::number(pPane->GetID()));
+        connect(this, &QDockWidget::visibilityChanged, [this](bool bVisible) {
+            if (bVisible && !m_pPane->GetWindow())
+                ::PostMessage(m_pFrame->m_hWnd, WM_PANESSHOWN, 0, 0);
+        });
+    }
+
+protected:
+    void closeEvent(QCloseEvent* pEvent) override
+    {
+        const bool bAllowed = m_pFrame->SendMessage(XTPWM_DOCKINGPANE_NOTIFY, PANE_CLOSING, reinterpret_cast<LPARAM>(m_pPane));
+        pEvent->setAccepted(bAllowed);
+    }
+
+private:
+    CToolFrame* m_pFrame;
+    CDockingPane* m_pPane;
+};
+
+void CDockingPane::SetTitle(const char* szTitle) { m_pDock->setWindowTitle(ToQt(szTitle)); }
+
+CString CDockingPane::GetTitle() const { return FromQt(m_pDock->windowTitle()); }
+
+void CDockingPane::Attach(CWnd* pWnd)
+{
+    m_hWnd = pWnd->m_hWnd;
+    PlaceWidget(m_hWnd, m_pDock);
+    m_pDock->setWidget(::GetWidget(m_hWnd));
+    ::GetWidget(m_hWnd)->show();
+}
+
+bool CDockingPane::IsClosed() const { return m_pDock->isHidden(); }
+
+bool CDockingPane::IsFloating() const { return m_pDock->isFloating(); }
+
+void CDockingPane::Float(bool bFloat) { m_pDock->setFloating(bFloat); }
+
+CXTPDockingPaneManager::~CXTPDockingPaneManager()
+{
+    if (m_pFrame)
+        m_pFrame->m_pPanes = nullptr;
+}
+
+static QMainWindow* GetInner(const CWnd* pFrame) { return GetFrameWidget(pFrame->m_hWnd)->GetInner(); }
+
+bool CXTPDockingPaneManager::Install(CToolFrame* pFrame)
+{
+    if (!GetFrameWidget(pFrame->m_hWnd))
+        return false;
+    m_pFrame = pFrame;
+    pFrame->m_pPanes = this;
+    return true;
+}
+
+static Qt::DockWidgetArea ToArea(int nSide)
+{
+    constexpr Qt::DockWidgetArea areas[] = {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea, Qt::TopDockWidgetArea,
+                                            Qt::BottomDockWidgetArea};
+    return areas[std::clamp(nSide, 0, 3)];
+}
+
+/// The pane docked last takes the corners that it shares with earlier ones.
+static void TakeCorners(QMainWindow* pInner, int nSide)
+{
+    constexpr Qt::Corner corners[4][2] = {{Qt::TopLeftCorner, Qt::BottomLeftCorner},
+                                          {Qt::TopRightCorner, Qt::BottomRightCorner},
+                                          {Qt::TopLeftCorner, Qt::TopRightCorner},
+                                          {Qt::BottomLeftCorner, Qt::BottomRightCorner}};
+    for (const Qt::Corner corner : corners[nSide])
+        pInner->setCorner(corner, ToArea(nSide));
+}
+
+CDockingPane* CXTPDockingPaneManager::CreatePane(UINT nID, SIZE size, int nSide, CDockingPane* pNeighbour)
+{
+    QMainWindow* pInner = GetInner(m_pFrame);
+    nSide = std::clamp(nSide, 0, 3);
+    if (!pNeighbour) {
+        TakeCorners(pInner, nSide);
+        // A second pane at the same side lies outside the first.
+        const auto same = std::find_if(m_Panes.rbegin(), m_Panes.rend(),
+                                       [&](const auto& p) { return pInner->dockWidgetArea(p->m_pDock) == ToArea(nSide); });
+        pNeighbour = same == m_Panes.rend() ? nullptr : same->get();
+    }
+    std::unique_ptr<CDockingPane> pOwned(new CDockingPane);
+    CDockingPane* pPane = pOwned.get();
+    m_Panes.push_back(std::move(pOwned));
+    pPane->m_nID = nID;
+    pPane->m_Size = size;
+    pPane->m_nSide = nSide;
+    pPane->m_pDock = new PaneDock(m_pFrame, pPane, pInner);
+    pInner->addDockWidget(pNeighbour ? pInner->dockWidgetArea(pNeighbour->m_pDock) : ToArea(nSide), pPane->m_pDock);
+    if (pNeighbour) {
+        const Qt::Orientation direction = nSide == DOCK_LEFT || nSide == DOCK_RIGHT ? Qt::Horizontal : Qt::Vertical;
+        if (nSide == DOCK_LEFT || nSide == DOCK_TOP)
+            pInner->splitDockWidget(pPane->m_pDock, pNeighbour->m_pDock, direction);
+        else
+            pInner->splitDockWidget(pNeighbour->m_pDock, pPane->m_pDock, direction);
+    }
+    pPane->m_pDock->show();
+    return pPane;
+}
+
+void CXTPDockingPaneManager::AttachPane(CDockingPane* pPane, CDockingPane* pOnto)
+{
+    GetInner(m_pFrame)->tabifyDockWidget(pOnto->m_pDock, pPane->m_pDock);
+    pPane->m_Size = pOnto->m_Size;
+    pOnto->m_pDock->raise();
+}
+
+CDockingPane* CXTPDockingPaneManager::FindPane(UINT nID) const
+{
+    const auto pane = std::find_if(m_Panes.begin(), m_Panes.end(), [nID](const auto& p) { return p->m_nID == nID; });
+    return pane == m_Panes.end() ? nullptr : pane->get();
+}
+
+void CXTPDockingPaneManager::ShowPane(UINT nID)
+{
+    if (CDockingPane* pPane = FindPane(nID)) {
+        pPane->m_pDock->show();
+        pPane->m_pDock->raise();
+        RequestWindows();
+    }
+}
+
+void CXTPDockingPaneManager::ClosePane(UINT nID)
+{
+    if (CDockingPane* pPane = FindPane(nID))
+        pPane->m_pDock->hide();
+}
+
+bool CXTPDockingPaneManager::IsPaneClosed(UINT nID) const
+{
+    const CDockingPane* pPane = FindPane(nID);
+    return !pPane || pPane->IsClosed();
+}
+
+void CXTPDockingPaneManager::SetIcons(UINT nImageRes, const UINT* pIDs, int nCount)
+{
+    CImageList images;
+    images.Create(nImageRes);
+    for (int i = 0; i < nCount; ++i) {
+        if (CDockingPane* pPane = FindPane(pIDs[i]))
+            pPane->m_pDock->setWindowIcon(GetImageIcon(images, i));
+    }
+}
+
+/// Sizes hold only between two activations, and when all panes of a row or column are given together.
+void CXTPDockingPaneManager::ApplySizes()
+{
+    QMainWindow* pInner = GetInner(m_pFrame);
+    QList<QDockWidget*> docks;
+    QList<int> widths, heights;
+    for (const auto& pPane : m_Panes) {
+        if (pPane->IsClosed() || pPane->IsFloating())
+            continue;
+        docks.push_back(pPane->m_pDock);
+        widths.push_back(std::max<int>(1, pPane->m_Size.cx));
+        heights.push_back(std::max<int>(1, pPane->m_Size.cy));
+    }
+    pInner->layout()->activate();
+    pInner->resizeDocks(docks, widths, Qt::Horizontal);
+    pInner->resizeDocks(docks, heights, Qt::Vertical);
+    pInner->layout()->activate();
+}
+
+void CXTPDockingPaneManager::Layout()
+{
+    if (!m_bLaidOut && !m_bRestored)
+        ApplySizes();
+    m_bLaidOut = true;
+    RequestWindows();
+}
+
+/// Behind another tab of the same place.
+static bool IsCovered(const QMainWindow* pInner, const QDockWidget* pDock)
+{
+    for (const QTabBar* pTabs : pInner->findChildren<QTabBar*>(QString(), Qt::FindDirectChildrenOnly)) {
+        for (int i = 0; i < pTabs->count(); ++i) {
+            if (pTabs->tabData(i).value<quintptr>() == reinterpret_cast<quintptr>(pDock))
+                return i != pTabs->currentIndex();
+        }
+    }
+    return false;
+}
+
+void CXTPDockingPaneManager::RequestWindows()
+{
+    if (!m_bLaidOut)
+        return;
+    for (size_t i = 0; i < m_Panes.size(); ++i) {
+        CDockingPane* pPane = m_Panes[i].get();
+        if (!pPane->GetWindow() && !pPane->IsClosed() && !IsCovered(GetInner(m_pFrame), pPane->m_pDock))
+            m_pFrame->SendMessage(XTPWM_DOCKINGPANE_NOTIFY, PANE_SHOWING, reinterpret_cast<LPARAM>(pPane));
+    }
+}
+
+constexpr const char* LAYOUT_SECTION = "DockingPanes";
+
+void CXTPDockingPaneManager::SaveLayout(const char* szName)
+{
+    const QByteArray state = GetInner(m_pFrame)->saveState();
+    AfxGetApp()->WriteProfileBinary(LAYOUT_SECTION, szName, state.data(), static_cast<UINT>(state.size()));
+}
+
+bool CXTPDockingPaneManager::LoadLayout(const char* szName)
+{
+    const std::vector<BYTE> state = AfxGetApp()->GetProfileBinary(LAYOUT_SECTION, szName);
+    if (state.empty())
+        return false;
+    QMainWindow* pInner = GetInner(m_pFrame);
+    GetFrameWidget(m_pFrame->m_hWnd)->layout()->activate();
+    pInner->layout()->activate();
+    m_bRestored = pInner->restoreState(QByteArray(reinterpret_cast<const char*>(state.data()), state.size()));
+    RequestWindows();
+    return m_bRestored;
+}

@@ -1,0 +1,13 @@
+#include "toolkit.h"
+
+COLORREF ToolkitColor(int nIndex)
+{
+    constexpr int FRAME_COLOR = 52;
+    return nIndex == FRAME_COLOR ? RGB(172, 168, 153) : ::GetSysColor(COLOR_BTNFACE);
+}
+
+const CFont& ToolkitFont()
+{
+    static const CFont font("", 12);
+    return font;
+}
