@@ -1,0 +1,155 @@
+#include "d3d9link.h"
+#include "d3dx9.h"
+#include "glyphatlas.h"
+#include "wintext.h"
+
+#include <cstring>
+
+namespace {
+
+struct Corner
+{
+    float x, y, z, rhw;
+    D3DCOLOR colour;
+    float u, v;
+};
+constexpr DWORD CORNER_FORMAT = D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_TEX1;
+
+/// The next character of a UTF-8 text.
+char32_t NextCharacter(const char*& at)
+{
+    const BYTE first = BYTE(*at++);
+    if (first < 0xC0)
+        return first;
+    const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
+    char32_t character = first & (0x3F >> more);
+    for (int i = 0; i < more && (*at & 0xC0) == 0x80; i++)
+        character = character << 6 | (*at++ & 0x3F);
+    return character;
+}
+
+void SetTextStates(IDirect3DDevice9* device, IDirect3DTexture9* texture)
+{
+    constexpr std::pair<D3DRENDERSTATETYPE, DWORD> RENDER_STATES[] = {
+        {D3DRS_ZENABLE, FALSE},         {D3DRS_ALPHATESTENABLE, FALSE},      {D3DRS_STENCILENABLE, FALSE},
+        {D3DRS_CULLMODE, D3DCULL_NONE}, {D3DRS_FILLMODE, D3DFILL_SOLID},     {D3DRS_CLIPPLANEENABLE, 0},
+        {D3DRS_ALPHABLENDENABLE, TRUE}, {D3DRS_SRCBLEND, D3DBLEND_SRCALPHA}, {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
+        {D3DRS_BLENDOP, D3DBLENDOP_ADD}};
+    for (const auto& [state, value] : RENDER_STATES)
+        device->SetRenderState(state, value);
+    // Colour from the corners, alpha from both.
+    constexpr std::pair<D3DTEXTURESTAGESTATETYPE, DWORD> STAGE_STATES[] = {{D3DTSS_COLOROP, D3DTOP_SELECTARG1},
+                                                                           {D3DTSS_COLORARG1, D3DTA_DIFFUSE},
+                                                                           {D3DTSS_ALPHAOP, D3DTOP_MODULATE},
+                                                                           {D3DTSS_ALPHAARG1, D3DTA_TEXTURE},
+                                                                           {D3DTSS_ALPHAARG2, D3DTA_DIFFUSE}};
+    for (const auto& [state, value] : STAGE_STATES)
+        device->SetTextureStageState(0, state, value);
+    for (const D3DSAMPLERSTATETYPE filter : {D3DSAMP_MINFILTER, D3DSAMP_MAGFILTER})
+        device->SetSamplerState(0, filter, D3DTEXF_POINT);
+    device->SetSamplerState(0, D3DSAMP_MIPFILTER, D3DTEXF_NONE);
+    device->SetTexture(0, texture);
+    device->SetVertexShader(nullptr);
+    device->SetPixelShader(nullptr);
+    device->SetFVF(CORNER_FORMAT);
+}
+
+class Font final : public ID3DXFont
+{
+public:
+    Font(const char* face, int height, UINT weight, bool italic) : m_nHeight(height), m_Atlas(face, height, weight, italic) {}
+    ~Font() override
+    {
+        if (m_pBefore)
+            m_pBefore->Release();
+    }
+
+    bool HasFace() const { return m_Atlas.HasFace(); }
+
+    int DrawText(ID3DXSprite*, const char* text, int count, RECT* rect, DWORD, D3DCOLOR colour) override
+    {
+        IDirect3DDevice9* device = D3DCurrentDevice();
+        if (!device || !text)
+            return 0;
+        const int height = PlaceCharacters(std::string_view(text, count < 0 ? strlen(text) : strnlen(text, size_t(count))),
+                                           rect ? rect->left : 0, rect ? rect->top : 0, colour);
+        if (m_Corners.empty())
+            return height;
+        IDirect3DTexture9* texture = m_Atlas.GetTexture(device);
+        const float width = float(m_Atlas.GetWidth()), textureHeight = float(m_Atlas.GetHeight());
+        for (Corner& corner : m_Corners) {
+            corner.u /= width;
+            corner.v /= textureHeight;
+        }
+        if (!m_pBefore)
+            device->CreateStateBlock(D3DSBT_ALL, &m_pBefore);
+        if (!texture || !m_pBefore)
+            return height;
+        m_pBefore->Capture();
+        SetTextStates(device, texture);
+        device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, UINT(m_Corners.size() / 3), m_Corners.data(), sizeof(Corner));
+        m_pBefore->Apply();
+        return height;
+    }
+
+private:
+    /// Fills the corners, texture places in texels, and gives the height of all lines.
+    int PlaceCharacters(std::string_view text, int left, int top, D3DCOLOR colour)
+    {
+        m_Corners.clear();
+        const std::string utf8 = ToUtf8(text);
+        int x = left, line = top;
+        for (const char* at = utf8.c_str(); *at;) {
+            const char32_t character = NextCharacter(at);
+            if (character == '\n') {
+                x = left;
+                line += m_nHeight;
+                continue;
+            }
+            const Glyph& glyph = m_Atlas.Find(character);
+            if (glyph.width && glyph.height)
+                AddCharacter(glyph, x + glyph.left, line + m_Atlas.GetAscent() - glyph.top, colour);
+            x += glyph.advance;
+        }
+        return line + m_nHeight - top;
+    }
+
+    void AddCharacter(const Glyph& glyph, int x, int y, D3DCOLOR colour)
+    {
+        const auto corner = [&](int right, int down) {
+            // Pixel 0 begins at -0.5.
+            m_Corners.push_back(
+                {float(x + right) - 0.5f, float(y + down) - 0.5f, 0, 1, colour, float(glyph.x + right), float(glyph.y + down)});
+        };
+        corner(0, 0);
+        corner(glyph.width, 0);
+        corner(0, glyph.height);
+        corner(0, glyph.height);
+        corner(glyph.width, 0);
+        corner(glyph.width, glyph.height);
+    }
+
+    int m_nHeight;
+    GlyphAtlas m_Atlas;
+    std::vector<Corner> m_Corners;
+    IDirect3DStateBlock9* m_pBefore = nullptr;
+};
+
+}
+
+HRESULT D3DXCreateFont(IDirect3DDevice9* device, int height, UINT, UINT weight, UINT, BOOL italic, DWORD, DWORD, DWORD, DWORD,
+                       const char* face, ID3DXFont** font)
+{
+    if (!device || !face || !font)
+        return D3DERR_INVALIDCALL;
+    *font = nullptr;
+    constexpr int DEFAULT_HEIGHT = 16, LARGEST = 512;
+    const int pixels = std::min(height == 0 ? DEFAULT_HEIGHT : std::abs(height), LARGEST);
+    Font* created = new Font(ToUtf8(face).c_str(), pixels, weight, italic != FALSE);
+    if (!created->HasFace()) {
+        created->Release();
+        return D3DERR_NOTFOUND;
+    }
+    *font = created;
+    return D3D_OK;
+}

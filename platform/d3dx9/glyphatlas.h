@@ -1,0 +1,49 @@
+#pragma once
+// Characters of one typeface and size, drawn once into one texture.
+#include "d3dx9.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+struct Glyph
+{
+    int x = 0, y = 0, width = 0, height = 0;   // in the texture
+    int left = 0, top = 0;                     // from the pen on the base line to the upper left corner, top upwards
+    int advance = 0;
+};
+
+class GlyphAtlas
+{
+public:
+    /// `height` = ascent and descent in pixels.
+    GlyphAtlas(const char* face, int height, UINT weight, bool italic);
+    ~GlyphAtlas();
+
+    bool HasFace() const;
+    int GetAscent() const { return m_nAscent; }
+    /// Stays valid for as long as the atlas.
+    const Glyph& Find(char32_t character);
+
+    /// The texture with all characters found so far; its size may grow, their places stay.
+    IDirect3DTexture9* GetTexture(IDirect3DDevice9* device);
+    int GetWidth() const { return m_nWidth; }
+    int GetHeight() const { return m_nHeight; }
+
+private:
+    struct Faces;
+
+    bool Render(char32_t character, Glyph& glyph);
+    void Place(Glyph& glyph);
+
+    std::unique_ptr<Faces> m_pFaces;
+    int m_nAscent = 0;
+    std::unordered_map<char32_t, Glyph> m_Glyphs;
+
+    // Glyphs stand in rows as high as their highest one.
+    int m_nWidth = 256, m_nHeight = 0, m_nRowX = 0, m_nRowY = 0, m_nRowHeight = 0;
+    std::vector<BYTE> m_Texels;
+    IDirect3DTexture9* m_pTexture = nullptr;
+    int m_nTextureHeight = 0;
+    bool m_bChanged = false;
+};
