@@ -151,12 +151,12 @@ TEST_F(DrawingTest, CylinderIsClosedAndFacesOutwards)
         D3DXMATRIX view, projection;
         device->SetTransform(D3DTS_VIEW, D3DXMatrixLookAtLH(&view, &c.eye, &middle, &c.up));
         device->SetTransform(D3DTS_PROJECTION, D3DXMatrixOrthoLH(&projection, 2, 2, 1, 10));
-        for (const auto& [cull, seen] : {std::pair(D3DCULL_CCW, 0xFFFFFFFFu), std::pair(D3DCULL_CW, 0xFFFFFFFFu)}) {
-            // With back faces alone the depths are those of the far side.
+        for (const D3DCULL cull : {D3DCULL_CCW, D3DCULL_CW}) {
+            // The depth lies in the middle of the cylinder: only what faces the eye passes before it.
             device->Clear(0, nullptr, 7, 0, 0.45f, 0);
             device->SetRenderState(D3DRS_CULLMODE, cull);
             mesh->DrawSubset(0);
-            EXPECT_EQ(Pixel(size / 2, size / 2), cull == D3DCULL_CCW ? seen : 0u) << c.from;
+            EXPECT_EQ(Pixel(size / 2, size / 2), cull == D3DCULL_CCW ? 0xFFFFFFFFu : 0u) << c.from;
         }
     }
     mesh->Release();

@@ -1,8 +1,6 @@
 #include "d3dx9.h"
 #include "tests/testdevice.h"
 
-#include <chrono>
-
 namespace {
 
 const std::string SHADERS = R"(
