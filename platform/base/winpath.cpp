@@ -103,12 +103,14 @@ std::string GetDriveFolder(const std::string& name)
     return folder;
 }
 
+/// What lies directly under C: and is no part of the Linux tree has its place in the user's folder.
 std::string ResolveOnDriveC(const Names& names)
 {
     const std::string path = Resolve("/", names);
-    if (names.size() == 1 && !Exists(path))
-        return Resolve(GetDriveFolder("drives/c"), names);
-    return path;
+    if (names.empty() || Exists(path) || Exists(Resolve("/", {names[0]})))
+        return path;
+    const std::string folder = GetDriveFolder("drives/c");
+    return names.size() == 1 || Exists(Resolve(folder, {names[0]})) ? Resolve(folder, names) : path;
 }
 
 /// A name's text, in which backslash and colon are escaped like characters that the code page lacks.

@@ -3,6 +3,7 @@
 #include "singleton.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
+#include "twfilerecorder.h"
 #include "twfilepath.h"
 #include "twfilestream.h"
 #include "twmemorystream.h"
@@ -333,6 +334,23 @@ TEST_F(Diagnostics, LogsGoToTheirFiles)
     EXPECT_TRUE(steps.starts_with("skin CurMem: "));
     EXPECT_NE(steps.find(std::string("{\r\n\0\ttexture CurMem: ", 21)), std::string::npos);
     EXPECT_NE(steps.find(std::string("\r\n\0} skin CurMem:", 17)), std::string::npos);
+}
+
+TEST_F(Diagnostics, OpenedFoldersAreListed)
+{
+    for (const char* name : {"fx/a.tfx", "fx/b.dds", "fx/BILL_ (0).dds", "fx/BILL_ (1).dds", "fx/c.txt", "fx/d.36t", "fx/sub/x"})
+        Write(name, "");
+    CTwFileRecorder recorder;
+    recorder.PushCategory(2);
+    recorder.RegisterPattern(".TFX");
+    recorder.SetRecording(true);
+    EXPECT_TRUE(recorder.AddFile(Drive("fx/a.tfx").c_str()));
+    EXPECT_TRUE(recorder.AddFile(Drive("FX/b.tfx").c_str()));
+    EXPECT_FALSE(recorder.AddFile(Drive("fx/b.dds").c_str()));
+    recorder.SetRecording(false);
+    recorder.CloseLists();
+    EXPECT_EQ(Read("home/drives/d/FileList2.txt"), Drive("fx/") + "a.tfx\r\n");
+    EXPECT_EQ(Read("home/drives/d/TextureList2.txt"), Drive("fx/") + "b.36t\r\n" + Drive("fx/") + "BILL_.36t\r\n");
 }
 
 TEST_F(Diagnostics, WatchedResourcesAreTraced)

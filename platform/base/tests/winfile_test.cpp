@@ -39,7 +39,7 @@ using Files = TestFolder;
 
 TEST_F(Paths, FindNamesInAnyLetterCase)
 {
-    for (const char* name : {"GAME/Data/Prop/A.skin", "GAME/data/Prop/A.skin", "GAME/data/other/a.txt"})
+    for (const char* name : {"home/drives/c/made/x", "GAME/Data/Prop/A.skin", "GAME/data/Prop/A.skin", "GAME/data/other/a.txt"})
         Write(name, "");
     const std::string root = ToDrivePath(m_Folder);
     const struct
@@ -54,6 +54,8 @@ TEST_F(Paths, FindNamesInAnyLetterCase)
         {"\\tmp", "/tmp"},
         {"d:\\Mem.txt", Linux("home/drives/d/Mem.txt")},
         {"c:\\tarnwell_x.txt", Linux("home/drives/c/tarnwell_x.txt")},
+        {"c:\\Made\\y", Linux("home/drives/c/made/y")},
+        {"c:\\tarnwell_x\\y", "/tarnwell_x/y"},
         {"\\\\host\\share\\..\\..\\..\\x", Linux("home/network/x")},
         {"d:\\\xC9\xA1"
          "00002E\xC9\xA1"

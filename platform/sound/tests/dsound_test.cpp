@@ -60,7 +60,7 @@ TEST_F(Sound, LastsAsLongAsItsWave)
 
 TEST_F(Sound, DuplicatesPlayByThemselves)
 {
-    IDirectSoundBuffer* first = Make(60000);
+    IDirectSoundBuffer* first = Make(10000);
     IDirectSoundBuffer* second = nullptr;
     ASSERT_EQ(m_pDevice->DuplicateSoundBuffer(first, &second), S_OK);
     second->Play(0);
