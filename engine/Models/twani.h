@@ -4,12 +4,25 @@
 #include <string>
 #include <vector>
 #include "twbone.h"
+#include "twposetable.h"
+
+/// Two moments of animations, and the way that the root-motion bone goes from the second to the first.
+struct TwAniBlendInfo
+{
+    int nAni1;
+    int nAni2;
+    float fFrame1;
+    float fFrame2;
+    D3DXVECTOR3* pResult;
+};
 
 /// An animation set: a bone tree and the animations that move it.
 class CTwAni
 {
 public:
-    static constexpr int MAX_MERGED = 256;   // files, and animations in the result
+    static constexpr int MAX_MERGED = 256;      // files, and animations in the result
+    static constexpr int MAX_FRAMES = 100000;   // of one animation
+    static constexpr int MAX_BLEND_COUNT = 5;
 
     CTwAni() = default;
     CTwAni(const CTwAni&) = delete;
@@ -47,12 +60,15 @@ public:
     int GetBoneNames(char (*pNames)[256]) const;
     void GetRootDefaultPosition(D3DXVECTOR3* pOut) const;
 
-    // The pose of a frame: current animations first, then blends, then UpdateBones.
+    // The pose of a frame: current animations first, then up to MAX_BLEND_COUNT blends, then UpdateBones. From a bone on means
+    // with all bones below it.
     void SetCurrentAni(int nAni, float fFrame);
     void SetBoneAni(int nAni, float fFrame, int nBone);
     void AddBlendAni(int nAni, float fFrame, float fWeight, int nBone);
+    /// Degrees about x, y and z, added in the next update only.
     void SetBoneRotation(const char* szBone, const float* pAngles);
-    void SetBoneFlags(int nFlags) { CTwBone::SetFlags(nFlags); }
+    /// Axes of a root-motion bone's position that follow the animation; the others keep that of frame 0: 1 x, 2 y, 4 z.
+    void SetBoneFlags(int nFlags) { m_nRootAxisFlags = nFlags; }
     /// pPalette, when given, receives a skin matrix for each bone.
     void UpdateBones(D3DXMATRIX* pPalette);
 
@@ -74,13 +90,49 @@ public:
     void Build(std::unique_ptr<CTwBone> pRoot, const std::vector<int>& totalFrames, bool bRoot);
 
 private:
-    void NumberBones();
+    bool IsAni(int nAni) const { return nAni >= 0 && nAni < GetAniCount(); }
+    bool HasFrame(int nAni, float fFrame) const;
+    static bool WriteHeader(CTwDataStream* pStream, const std::vector<int>& totalFrames, int nBones);
+    static bool WriteBones(CTwDataStream* pStream, const std::vector<const CTwAni*>& sets);
+    struct Moment
+    {
+        int nAni;
+        float fFrame;
+    };
+    struct ExtraRotation
+    {
+        int nBone;
+        D3DXVECTOR3 vAngles;
+    };
+
+    void PrepareBones();
+    void ForgetPoses();
+    const CTwPoseTable& GetPoses(int nAni);
+    int GetBranchEnd(int nBone) const;
+    void PlaceRootMotion();
+    void ScaleLocal(int nBone, D3DXMATRIX& local) const;
+    void TurnBone(const ExtraRotation& extra);
     void BuildRootPositions();
 
     std::atomic<int> m_nRefCount = 1;
     std::vector<int> m_TotalFrames;
     std::unique_ptr<CTwBone> m_pRootBone;
-    std::vector<CTwBone*> m_BoneList;                        // parents before children
+    std::vector<CTwBone*> m_BoneList;                        // parents before children, each followed by all bones below it
     std::vector<std::vector<D3DXVECTOR3>> m_RootPositions;   // for each animation and whole frame
     std::string m_Path;
+
+    // For each bone, apart from the tree so that an update runs straight through them.
+    std::vector<int> m_Parents;
+    std::vector<D3DXMATRIX> m_InitMatrices;
+    std::vector<D3DXMATRIX> m_WorldMatrices;
+    std::vector<Moment> m_Moments;   // the current animation
+    std::vector<int> m_RootMotionBones;
+    bool m_bScaled = false;
+
+    std::vector<std::unique_ptr<CTwPoseTable>> m_PoseTables;   // made when an animation is first played
+    std::vector<TwPoseGroup> m_Pose;
+    std::vector<TwPoseGroup> m_OtherPose;
+    int m_nBlendCount = 0;
+    int m_nRootAxisFlags = 2;
+    std::vector<ExtraRotation> m_ExtraRotations;
 };

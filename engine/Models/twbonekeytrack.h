@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <vector>
 #include "d3dx9math.h"
 
@@ -23,7 +24,46 @@ struct TwScaleKey
     D3DXQUATERNION qScaleRotation;
 };
 
-/// Position, rotation and scale of one bone through one animation, as keys on whole frames in ascending order.
+/// Keys in ascending order of their frames.
+template <class Key>
+class TwKeyList
+{
+public:
+    bool empty() const { return m_Keys.empty(); }
+    int size() const { return int(m_Keys.size()); }
+    const Key& operator[](int i) const { return m_Keys[i]; }
+    void clear() { m_Keys.clear(); }
+
+    void push_back(const Key& key)
+    {
+        m_Keys.push_back(key);
+        const float frames = float(key.nFrame) - float(m_Keys[0].nFrame);
+        m_fKeysPerFrame = frames > 0 ? float(m_Keys.size() - 1) / frames : 0;
+    }
+
+    /// The keys on both sides of the frame, and how far it lies between them. Outside the keys both are the end key.
+    void Find(float fFrame, const Key*& pFrom, const Key*& pTo, float& t) const
+    {
+        const Key *first = m_Keys.data(), *last = first + m_Keys.size() - 1;
+        t = 0;
+        pFrom = pTo = fFrame >= last->nFrame ? last : first;
+        if (!(fFrame > first->nFrame && fFrame < last->nFrame))
+            return;
+        // Keys mostly have even distances, so that the first guess is right.
+        const Key* from = first + int((fFrame - first->nFrame) * m_fKeysPerFrame);
+        if (!(from < last && from->nFrame <= fFrame && fFrame < from[1].nFrame))
+            from = std::upper_bound(first, last, fFrame, [](float frame, const Key& key) { return frame < key.nFrame; }) - 1;
+        pFrom = from;
+        pTo = from + 1;
+        t = (fFrame - from->nFrame) / (float(from[1].nFrame) - float(from->nFrame));
+    }
+
+private:
+    std::vector<Key> m_Keys;
+    float m_fKeysPerFrame = 0;
+};
+
+/// Position, rotation and scale of one bone through one animation.
 class CTwBoneKeyTrack
 {
 public:
@@ -32,9 +72,11 @@ public:
     bool Write(CTwDataStream* pStream) const;
     void Clear();
 
-    int GetPositionKeyCount() const { return int(m_Positions.size()); }
-    int GetRotationKeyCount() const { return int(m_Rotations.size()); }
-    int GetScaleKeyCount() const { return int(m_Scales.size()); }
+    const TwKeyList<TwPositionKey>& GetPositions() const { return m_Positions; }
+    const TwKeyList<TwRotationKey>& GetRotations() const { return m_Rotations; }
+    int GetPositionKeyCount() const { return m_Positions.size(); }
+    int GetRotationKeyCount() const { return m_Rotations.size(); }
+    int GetScaleKeyCount() const { return m_Scales.size(); }
     const TwPositionKey* GetPositionKey(int i) const { return &m_Positions[i]; }
     const TwRotationKey* GetRotationKey(int i) const { return &m_Rotations[i]; }
     const TwScaleKey* GetScaleKey(int i) const { return &m_Scales[i]; }
@@ -49,7 +91,7 @@ public:
     bool SampleScale(float fFrame, D3DXVECTOR3& outScale, D3DXQUATERNION& outScaleRotation) const;
 
 private:
-    std::vector<TwPositionKey> m_Positions;
-    std::vector<TwRotationKey> m_Rotations;
-    std::vector<TwScaleKey> m_Scales;
+    TwKeyList<TwPositionKey> m_Positions;
+    TwKeyList<TwRotationKey> m_Rotations;
+    TwKeyList<TwScaleKey> m_Scales;
 };

@@ -1,0 +1,400 @@
+#include "twani.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "twdatastream.h"
+#include "twdiagnostics.h"
+#include "twstringpool.h"
+
+namespace {
+
+constexpr int VERSION = 12, HEADER_WORDS = 6;
+constexpr int BONE_RECORD_BYTES = 510 + 128 + 56, TRACK_BYTES = 16;   // without keys
+constexpr const char* ROOT_MOTION_BONE = "Bip01";
+
+/// From the modelling program's facing to the engine's.
+const D3DXMATRIX Facing(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
+
+}
+
+int CTwAni::Release()
+{
+    const int count = --m_nRefCount;
+    TwAssert(count >= 0, "nNewRefCount >= 0");
+    return count;
+}
+
+void CTwAni::Clear()
+{
+    m_TotalFrames.clear();
+    m_RootPositions.clear();
+    m_BoneList.clear();
+    ForgetPoses();
+    m_pRootBone.reset();
+}
+
+const char* CTwAni::GetFileName() const { return m_Path.c_str() + m_Path.rfind('\\') + 1; }
+
+int CTwAni::Load(CTwDataStream* pStream, bool bRoot)
+{
+    Clear();
+    int header[HEADER_WORDS];
+    if (!pStream->Read(header, sizeof header, 4))
+        return 0;
+    if (header[2] != VERSION) {
+        TwDebugPrint("Invalid TA File Version!!!\n");
+        return 0;
+    }
+    const int animations = header[3], bones = header[4];
+    if (!TwHasRecords(*pStream, animations, 4) || !TwHasRecords(*pStream, bones, BONE_RECORD_BYTES + animations * TRACK_BYTES) || bones < 1)
+        return 0;
+
+    std::vector<int> totalFrames(animations);
+    if (animations && !pStream->Read(totalFrames.data(), 4 * animations, 4))
+        return 0;
+    // Root positions are kept for each frame, so the count must be one that the keys can fill.
+    for (int frames : totalFrames)
+        if (frames < 0 || frames > MAX_FRAMES)
+            return 0;
+    std::unique_ptr<CTwBone> root;
+    for (int i = 0; i < bones; i++) {
+        root = CTwBone::ReadBone(pStream, std::move(root), animations);
+        if (!root)
+            return 0;
+    }
+    Build(std::move(root), totalFrames, bRoot);
+    return 1;
+}
+
+void CTwAni::Build(std::unique_ptr<CTwBone> pRoot, const std::vector<int>& totalFrames, bool bRoot)
+{
+    m_pRootBone = std::move(pRoot);
+    m_TotalFrames = totalFrames;
+    if (bRoot)
+        m_pRootBone->SetRootMotion(true);
+    PrepareBones();
+    BuildRootPositions();
+}
+
+int CTwAni::Save(CTwDataStream* pStream) const
+{
+    return WriteHeader(pStream, m_TotalFrames, GetBoneCount()) && WriteBones(pStream, {this});
+}
+
+bool CTwAni::WriteHeader(CTwDataStream* pStream, const std::vector<int>& totalFrames, int nBones)
+{
+    const int header[HEADER_WORDS] = {sizeof header, 9293, VERSION, int(totalFrames.size()), nBones, 2};
+    return pStream->Write(header, sizeof header, 4) &&
+           (totalFrames.empty() || pStream->Write(totalFrames.data(), DWORD(4 * totalFrames.size()), 4));
+}
+
+bool CTwAni::WriteBones(CTwDataStream* pStream, const std::vector<const CTwAni*>& sets)
+{
+    bool ok = true;
+    for (int bone = 0; bone < sets[0]->GetBoneCount(); bone++) {
+        ok = ok && sets[0]->m_BoneList[bone]->WriteHead(pStream);
+        for (const CTwAni* set : sets)
+            for (int ani = 0; ani < set->GetAniCount(); ani++)
+                ok = ok && set->m_BoneList[bone]->WriteTrack(pStream, ani);
+    }
+    return ok;
+}
+
+void CTwAni::PrepareBones()
+{
+    const size_t count = m_pRootBone->Number(0) + 1;
+    m_BoneList.resize(count);
+    m_Parents.resize(count);
+    m_InitMatrices.resize(count);
+    m_WorldMatrices.resize(count);
+    m_Moments.assign(count, {});
+    std::vector<CTwBone*> open{m_pRootBone.get()};
+    while (!open.empty()) {
+        CTwBone* bone = open.back();
+        open.pop_back();
+        const int index = bone->GetIndex();
+        m_BoneList[index] = bone;
+        m_Parents[index] = bone->GetParent() ? bone->GetParent()->GetIndex() : -1;
+        m_InitMatrices[index] = *bone->GetInitMatrix();
+        m_WorldMatrices[index] = *bone->GetInverseInitMatrix();
+        bone->SetWorldMatrix(&m_WorldMatrices[index]);
+        for (int i = 0; i < bone->GetChildCount(); i++)
+            open.push_back(bone->GetChild(i));
+    }
+    ForgetPoses();
+}
+
+/// After every change of tracks.
+void CTwAni::ForgetPoses()
+{
+    m_PoseTables.clear();
+    m_PoseTables.resize(m_TotalFrames.size());
+    m_Pose.assign(TwPoseGroup::GetCount(m_BoneList.size()), {});
+    m_OtherPose = m_Pose;
+    m_nBlendCount = 0;
+    m_ExtraRotations.clear();
+    m_bScaled = std::any_of(m_BoneList.begin(), m_BoneList.end(), [](const CTwBone* bone) { return bone->HasScale(); });
+    for (size_t i = 0; i < m_BoneList.size(); i++) {
+        const TwBonePose& pose = m_BoneList[i]->GetDefaultPose();
+        m_Pose[i / 4].Set(int(i % 4), pose.vPosition, pose.qRotation);
+        m_Moments[i] = {};
+    }
+}
+
+const CTwPoseTable& CTwAni::GetPoses(int nAni)
+{
+    std::unique_ptr<CTwPoseTable>& table = m_PoseTables[nAni];
+    if (!table)
+        table = std::make_unique<CTwPoseTable>(m_BoneList, nAni);
+    return *table;
+}
+
+/// Behind the last bone below this one.
+int CTwAni::GetBranchEnd(int nBone) const
+{
+    int end = nBone + 1;
+    while (end < GetBoneCount() && m_Parents[end] >= nBone)
+        end++;
+    return end;
+}
+
+void CTwAni::BuildRootPositions()
+{
+    CTwBone* bone = GetBoneByName(ROOT_MOTION_BONE);
+    if (bone)
+        bone->SetRootMotion(true);
+    else
+        bone = m_pRootBone.get();
+    m_RootMotionBones.clear();
+    for (int i = 0; i < GetBoneCount(); i++)
+        if (m_BoneList[i]->IsRootMotion())
+            m_RootMotionBones.push_back(i);
+    m_RootPositions.assign(m_TotalFrames.size(), {});
+    for (int ani = 0; ani < GetAniCount(); ani++)
+        for (int frame = 0; frame < m_TotalFrames[ani]; frame++)
+            m_RootPositions[ani].push_back(bone->SamplePosition(ani, float(frame)));
+}
+
+const char* CTwAni::GetBoneName(int nBone) const { return nBone >= 0 && nBone < GetBoneCount() ? m_BoneList[nBone]->GetName() : nullptr; }
+
+CTwBone* CTwAni::GetBoneByName(const char* szName) const { return m_pRootBone ? m_pRootBone->FindByName(szName) : nullptr; }
+
+int CTwAni::FindBone(const char* szName) const
+{
+    const CTwBone* bone = GetBoneByName(szName);
+    return bone ? bone->GetIndex() : -1;
+}
+
+int CTwAni::GetBoneNames(char (*pNames)[256]) const
+{
+    for (int i = 0; i < GetBoneCount(); i++)
+        snprintf(pNames[i], sizeof pNames[i], "%s", m_BoneList[i]->GetName());
+    return GetBoneCount();
+}
+
+void CTwAni::GetRootDefaultPosition(D3DXVECTOR3* pOut) const { *pOut = m_pRootBone->GetDefaultPose().vPosition; }
+
+bool CTwAni::HasFrame(int nAni, float fFrame) const
+{
+    return nAni >= 0 && nAni < GetAniCount() && fFrame >= 0 && fFrame < m_TotalFrames[nAni];
+}
+
+void CTwAni::SetCurrentAni(int nAni, float fFrame)
+{
+    if (!TwAssert(HasFrame(nAni, fFrame), "( nAni < m_nAniCount ) && ( fFrame >= 0.0f ) && ( fFrame < m_pTotalFrame[ nAni ] )") &&
+        !IsAni(nAni))
+        return;
+    GetPoses(nAni).Sample(fFrame, m_Pose.data());
+    std::fill(m_Moments.begin(), m_Moments.end(), Moment{nAni, fFrame});
+}
+
+void CTwAni::SetBoneAni(int nAni, float fFrame, int nBone)
+{
+    if (!TwAssert(HasFrame(nAni, fFrame), "( nAni < m_nAniCount ) && ( fFrame >= 0.0f ) && ( fFrame < m_pTotalFrame[ nAni ] )") &&
+        !IsAni(nAni))
+        return;
+    if (!GetBoneName(nBone))
+        return;
+    const int end = GetBranchEnd(nBone);
+    GetPoses(nAni).Sample(fFrame, m_OtherPose.data());
+    TwBlendPoses(m_Pose.data(), m_OtherPose.data(), 1, nBone, end);
+    std::fill(m_Moments.begin() + nBone, m_Moments.begin() + end, Moment{nAni, fFrame});
+}
+
+void CTwAni::AddBlendAni(int nAni, float fFrame, float fWeight, int nBone)
+{
+    if (!TwAssert(HasFrame(nAni, fFrame), "(nBlendAni<m_nAniCount)&&(fBlendFrame>=0.0f)&&(fBlendFrame<m_pTotalFrame[nBlendAni])") &&
+        !IsAni(nAni))
+        return;
+    if (!TwAssert(m_nBlendCount < MAX_BLEND_COUNT, "m_nCurBlendCount < 5")) {
+        TwDebugPrint("Max Blend Count Exceed!!\n");
+        return;
+    }
+    if (!GetBoneName(nBone))
+        return;
+    m_nBlendCount++;
+    GetPoses(nAni).Sample(fFrame, m_OtherPose.data());
+    TwBlendPoses(m_Pose.data(), m_OtherPose.data(), fWeight, nBone, GetBranchEnd(nBone));
+}
+
+void CTwAni::SetBoneRotation(const char* szBone, const float* pAngles)
+{
+    const int bone = FindBone(szBone);
+    if (bone != -1)
+        m_ExtraRotations.push_back({bone, D3DXVECTOR3(pAngles)});
+}
+
+/// Blends leave the position of a root-motion bone alone.
+void CTwAni::PlaceRootMotion()
+{
+    for (int index : m_RootMotionBones) {
+        const auto [ani, frame] = m_Moments[index];
+        if (!IsAni(ani))
+            continue;
+        D3DXVECTOR3 position = m_BoneList[index]->SamplePosition(ani, 0);
+        const D3DXVECTOR3 moved = m_BoneList[index]->SamplePosition(ani, frame);
+        for (int axis = 0; axis < 3; axis++)
+            if (m_nRootAxisFlags & 1 << axis)
+                position[axis] = moved[axis];
+        m_Pose[index / 4].SetPosition(index % 4, position);
+    }
+}
+
+void CTwAni::ScaleLocal(int nBone, D3DXMATRIX& local) const
+{
+    const auto [ani, frame] = m_Moments[nBone];
+    if (!IsAni(ani))
+        return;
+    D3DXVECTOR3 scale;
+    D3DXQUATERNION axes;
+    m_BoneList[nBone]->SampleScale(ani, frame, scale, axes);
+    D3DXMATRIX scaling;
+    D3DXMatrixTransformation(&scaling, nullptr, &axes, &scale, nullptr, nullptr, nullptr);
+    local = scaling * local;
+}
+
+void CTwAni::TurnBone(const ExtraRotation& extra)
+{
+    const float toRadians = D3DX_PI / 180;
+    D3DXMATRIX& world = m_WorldMatrices[extra.nBone];
+    const D3DXVECTOR3 place(world.m[3]);
+    D3DXMATRIX turn;
+    D3DXMatrixRotationYawPitchRoll(&turn, extra.vAngles.y * toRadians, extra.vAngles.x * toRadians, extra.vAngles.z * toRadians);
+    world *= turn;
+    std::copy_n(&place.x, 3, world.m[3]);
+}
+
+void CTwAni::UpdateBones(D3DXMATRIX* pPalette)
+{
+    PlaceRootMotion();
+    const int count = GetBoneCount();
+    for (int first = 0; first < count; first += 4) {
+        D3DXMATRIX locals[4];
+        TwBuildPoseMatrices(m_Pose[first / 4], locals);
+        for (int i = first; i < std::min(first + 4, count); i++) {
+            D3DXMATRIX &local = locals[i - first], &world = m_WorldMatrices[i];
+            if (m_bScaled)
+                ScaleLocal(i, local);
+            if (m_Parents[i] < 0)
+                world = local;
+            else
+                TwMultiplyAffine(world, local, m_WorldMatrices[m_Parents[i]]);
+            for (const ExtraRotation& extra : m_ExtraRotations)
+                if (extra.nBone == i)
+                    TurnBone(extra);
+            if (pPalette)
+                TwMultiplyAffine(pPalette[i], m_InitMatrices[i], world);
+        }
+    }
+    m_nBlendCount = 0;
+    m_ExtraRotations.clear();
+}
+
+void CTwAni::GetRootPosition(int nAni, float fFrame, D3DXVECTOR3* pOut) const
+{
+    if (!TwAssert(IsAni(nAni) && fFrame >= 0 && m_pRootBone, "(nAni<m_nAniCount)&&(fFrame>=0.f)&&(m_pRootBone)")) {
+        if (!IsAni(nAni) || !m_pRootBone) {
+            *pOut = D3DXVECTOR3(0, 0, 0);
+            return;
+        }
+        fFrame = 0;
+    }
+    const float frames = float(std::max(m_TotalFrames[nAni], 1));
+    fFrame = std::fmod(fFrame, frames);
+    if (fFrame > frames - 1)
+        fFrame -= frames - 1;
+    *pOut = m_pRootBone->SamplePosition(nAni, fFrame);
+}
+
+void CTwAni::BlendBoneMatrices(TwAniBlendInfo* pInfo) const
+{
+    *pInfo->pResult = D3DXVECTOR3(0, 0, 0);
+    if (TwAssert(HasFrame(pInfo->nAni1, pInfo->fFrame1), "pInfo->fFrame1 < m_pTotalFrame[ pInfo->nAni1 ]") &&
+        TwAssert(HasFrame(pInfo->nAni2, pInfo->fFrame2), "pInfo->fFrame2 < m_pTotalFrame[ pInfo->nAni2 ]"))
+        *pInfo->pResult = m_RootPositions[pInfo->nAni1][int(pInfo->fFrame1)] - m_RootPositions[pInfo->nAni2][int(pInfo->fFrame2)];
+}
+
+void CTwAni::GetRootRotationMatrix(int nAni, float fFrame, D3DXMATRIX* pOut) const
+{
+    const D3DXQUATERNION rotation = m_pRootBone->SampleRotation(nAni, fFrame);
+    D3DXMatrixRotationQuaternion(pOut, &rotation);
+}
+
+void CTwAni::GetRootMatrix(int nAni, float fFrame, D3DXMATRIX* pOut, int nAxes) const
+{
+    const D3DXQUATERNION rotation = m_pRootBone->SampleRotation(nAni, fFrame);
+    D3DXVECTOR3 position = m_pRootBone->SamplePosition(nAni, fFrame);
+    for (int axis = 0; axis < 3; axis++)
+        if (!(nAxes & 1 << axis))
+            position[axis] = 0;
+    D3DXMatrixTransformation(pOut, nullptr, nullptr, nullptr, nullptr, &rotation, &position);
+    *pOut = Facing * *pOut;
+}
+
+void CTwAni::RemoveBone(int nBone)
+{
+    CTwBone* bone = GetBoneName(nBone) ? m_BoneList[nBone] : nullptr;
+    if (!bone || !bone->GetParent())
+        return;
+    CTwBone* parent = bone->GetParent();
+    while (bone->GetChildCount())
+        parent->AddChild(bone->RemoveChild(bone->GetChild(0)));
+    parent->RemoveChild(bone);
+    PrepareBones();
+    BuildRootPositions();
+}
+
+void CTwAni::RemoveBoneByName(const char* szName) { RemoveBone(FindBone(szName)); }
+
+void CTwAni::ClearBoneKeys(int nBone)
+{
+    if (GetBoneName(nBone))
+        m_BoneList[nBone]->ClearKeys();
+    ForgetPoses();
+    BuildRootPositions();
+}
+
+int CTwAni::InsertAnimations(CTwAni* pOther, int nPosition)
+{
+    if (!pOther || !m_pRootBone || !pOther->m_pRootBone || !m_pRootBone->CheckBones(pOther->m_pRootBone.get()))
+        return 0;
+    if (nPosition < 0 || nPosition > GetAniCount())
+        nPosition = GetAniCount();
+    m_pRootBone->InsertTracks(pOther->m_pRootBone.get(), nPosition);
+    m_TotalFrames.insert(m_TotalFrames.begin() + nPosition, pOther->m_TotalFrames.begin(), pOther->m_TotalFrames.end());
+    ForgetPoses();
+    BuildRootPositions();
+    return 1;
+}
+
+void CTwAni::RemoveAnimation(int nAni)
+{
+    if (!TwAssert(IsAni(nAni), "nIndex<m_nAniCount"))
+        return;
+    m_pRootBone->RemoveTrack(nAni);
+    m_TotalFrames.erase(m_TotalFrames.begin() + nAni);
+    ForgetPoses();
+    BuildRootPositions();
+}
