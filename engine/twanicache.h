@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <unordered_map>
 #include <vector>
 #include "d3dx9math.h"
@@ -28,6 +29,7 @@ private:
         int nPalette;
         int nCount;
     };
+    void Free(const std::function<bool(DWORD nKey, const Entry&)>& isUnused);
     static DWORD MakeKey(int nAniFileIndex, int nAniIndex, float fFrame);
     D3DXMATRIX* GetPalette(int nPalette) { return &m_Matrices[size_t(nPalette) * m_nBoneCount]; }
 

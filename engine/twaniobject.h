@@ -94,7 +94,7 @@ public:
     void UnlinkBoneParticles(int nBone);
 
     /// Gives each bone an actor and joins them. They follow the animation for some frames, then the bones follow them.
-    void EnableRagdoll(const std::vector<SimulInfo>* pShapes, intptr_t nJointDescription);
+    void EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLocked);
     void SetSimulationMode(bool bOn);
     void SetCollisionObjects(const std::vector<CollisionMeshInfo>& list);
     void ReleasePhysics();
@@ -154,9 +154,13 @@ protected:
     std::vector<ParticleLink> m_ParticleLinks;
 
 private:
+    struct Messages;
+
     template <class Visit>
     void ForEachBoneLink(Visit visit);
     bool CanUseCache() const { return m_pAniCache && m_nCurrentAniSize > 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty(); }
     void UpdateBoneMatrices();
+    D3DXMATRIX GetBonePose(int nBone) const;
     void FollowBones();
+    void DropDeadParticles();
 };

@@ -19,3 +19,6 @@ private:
     TwBonePose m_DefaultPose;
     CTwBoneKeyTrack m_Track;
 };
+
+/// Tells the user that a file of the movie is missing.
+int ShowNoFileMessage(const char* szFile);

@@ -32,6 +32,8 @@ public:
     const D3DXVECTOR4* GetParameters() const { return &m_vParameters; }
 
 private:
+    struct Messages;
+
     int m_nLightType;
     D3DXVECTOR4 m_vDiffuse{1, 1, 1, 1};
     D3DXVECTOR4 m_vSpecular{1, 1, 1, 1};

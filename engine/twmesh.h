@@ -12,8 +12,6 @@ extern int g_nCurrentLOD;
 class CTwMesh
 {
 public:
-    static constexpr int MAX_MERGED_SUBMESHES = 15;
-
     CTwMesh() = default;
     CTwMesh(const CTwMesh&) = delete;
     CTwMesh& operator=(const CTwMesh&) = delete;
@@ -75,7 +73,10 @@ public:
 
 private:
     ~CTwMesh() = default;
+    bool AddDummy(const TwSubMeshData& data);   // false: the sub-mesh is to be drawn
     void AddSubMesh(const TwSubMeshData& data);
+    bool MergeGeometry(std::vector<D3DXVECTOR3>& vertices, std::vector<WORD>& faces) const;
+    void KeepMeshCopy();
     void SetBox(const D3DXVECTOR3& vMin, const D3DXVECTOR3& vMax);
 
     std::string m_Name;

@@ -122,16 +122,25 @@ public:
     void UpdateDistanceFade();
 
 protected:
+    struct Messages;
     struct Link
     {
         int nLinkIndex;
         int nObject;
     };
 
-    /// Children that exist; links to deleted ones are dropped on the way.
+    /// Null when the object is gone or hangs on another parent by now.
+    CTwObject* GetChild(int nObject) const;
+    /// Visits the children with their link index; links without a child are dropped.
     template <class Visit>
     void ForEachLink(Visit visit);
-    void RemoveChildFromParent();
+    bool HasModel() const { return m_pMesh && m_pMaterials; }
+    int SelectLOD() const;
+    void ReleaseVertexDeclarations(CTwImplMaterial& material);
+    bool BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD);
+    void EndDraw(C3DDevice* pDevice, int nSubMesh);
+    void RenderBox(C3DDevice* pDevice);
+    void RenderGrid(C3DDevice* pDevice);
 
     int m_nSkinIndex = -1;
     int m_nKernelPoolIndex = -1;
@@ -139,6 +148,7 @@ protected:
     D3DXMATRIX m_Matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     CTwMesh* m_pMesh = nullptr;
     std::unique_ptr<CTwImplMaterial[]> m_pMaterials;   // one a sub-mesh
+    int m_nMaterialCount = 0;
     bool m_bShow = false;
     bool m_bShowBox = false;
     bool m_bShowGrid = false;

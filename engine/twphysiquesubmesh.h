@@ -26,6 +26,8 @@ public:
 private:
     void ClearPalettes();
     void UploadBones(CTwMaterial* pMaterial) const;
+    template <class Draw>
+    void DrawPalettes(CTwMaterial* pMaterial, Draw draw) const;
 
     std::vector<CTwStream*> m_Palettes;   // own; empty: drawn in one piece
 };

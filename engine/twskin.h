@@ -7,6 +7,7 @@
 
 class CTwDataStream;
 class CTwMaterialParam;
+struct TwSkinFileSubMesh;
 
 struct TwSkinSampler
 {
@@ -62,7 +63,7 @@ public:
     int m_nUseCount = 0;
 
 private:
-    bool LoadSubMesh(const struct TwSkinFileSubMesh& file, int nIndex);
+    bool AddSubMesh(const TwSkinFileSubMesh& file);
 
     std::string m_Name;
     std::string m_MeshFile;

@@ -65,6 +65,7 @@ public:
     void SetStreams(C3DDevice* pDevice, int nCount, const int* pStreamMap) const;
     void Draw(C3DDevice* pDevice) const;
     void DrawPoints(C3DDevice* pDevice) const;
+    /// One copy for each matrix in the buffer from nFirst on; they come in behind the map's streams. Null map: positions only.
     void DrawInstanced(C3DDevice* pDevice, int nCount, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances, int nFirst,
                        int nInstanceCount) const;
     void SetShadowStreams(C3DDevice* pDevice) const;
@@ -86,7 +87,6 @@ public:
     static constexpr int MAX_BONES = 500;
 
 private:
-    void* LockElement(int nElement) const;
     std::vector<BYTE> CopyElement(int nUsage) const;
 
     bool m_bAllocated = false;

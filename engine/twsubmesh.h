@@ -63,6 +63,8 @@ public:
 
 protected:
     CTwStream* GetCurrentStream() const;
+    void BeginPass(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap) const;
+    static void DrawShadowStream(C3DDevice* pDevice, const CTwStream& stream);
 
     std::string m_BoneName;
     std::string m_NodeName;

@@ -1,0 +1,77 @@
+// Animation sets by file name; failures go to the console.
+#include <cstdio>
+#include <memory>
+#include <vector>
+
+#include "twani.h"
+#include "twdebugconsole.h"
+#include "twfileio.h"
+#include "twfilestream.h"
+#include "twmemorystream.h"
+#include "winfile.h"
+#include "winsystem.h"
+
+namespace {
+
+/// Writes beside the old file and then takes its place.
+template <class Write>
+int SaveTo(const char* szPath, Write write)
+{
+    bool done;
+    {
+        CTwFileStream stream(GetSavePath(szPath).c_str(), 4);
+        done = stream.IsValid() && write(&stream);
+    }
+    if (done && CommitSave(szPath))
+        return 1;
+    CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szPath);
+    return 0;
+}
+
+}
+
+int CTwAni::LoadFile(const char* szPath, bool bRoot)
+{
+    void* pData;
+    DWORD nSize;
+    if (FAILED(::LoadFile(szPath, &pData, &nSize))) {
+        CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
+        return 0;
+    }
+    CTwMemoryStream stream(pData, nSize);
+    const int result = Load(&stream, bRoot);
+    TwFreeFileData(pData);
+    return result;
+}
+
+int CTwAni::Save(const char* szPath)
+{
+    return SaveTo(szPath, [this](CTwDataStream* pStream) { return Save(pStream); });
+}
+
+int CTwAni::MergeFiles(const char* const* szFiles, int nCount, const char* szOut)
+{
+    if (nCount < 1 || nCount > MAX_MERGED)
+        return 0;
+    std::vector<std::unique_ptr<CTwAni>> sets;
+    std::vector<const CTwAni*> list;
+    std::vector<int> totalFrames;
+    for (int i = 0; i < nCount; i++) {
+        CTwAni* pSet = sets.emplace_back(std::make_unique<CTwAni>()).get();
+        if (!pSet->LoadFile(szFiles[i], true))
+            return 0;
+        if (pSet->GetBoneCount() != sets[0]->GetBoneCount()) {
+            char text[MAX_PATH + 100];
+            snprintf(text, sizeof text, "본 갯수 오류 입니다 %s", szFiles[i]);
+            MessageBoxA(nullptr, text, "엔진 메세지 박스", MB_OK);
+            return 0;
+        }
+        list.push_back(pSet);
+        totalFrames.insert(totalFrames.end(), pSet->m_TotalFrames.begin(), pSet->m_TotalFrames.end());
+    }
+    if (totalFrames.size() > MAX_MERGED)
+        return 0;
+    return SaveTo(szOut, [&](CTwDataStream* pStream) {
+        return WriteHeader(pStream, totalFrames, sets[0]->GetBoneCount()) && WriteBones(pStream, list);
+    });
+}

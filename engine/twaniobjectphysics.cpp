@@ -1,0 +1,181 @@
+// The physical side of animated objects: ragdolls, and collision shapes on bones.
+#include <algorithm>
+
+#include "twani.h"
+#include "twaniobject.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twphysicsactor.h"
+#include "twphysicsdata.h"
+#include "twphysicsjoint.h"
+
+namespace {
+
+constexpr int WARM_UP_UPDATES = 4;
+
+/// A matrix taken apart: the lengths of its axes, and what is left.
+struct Placement
+{
+    explicit Placement(const D3DXMATRIX& matrix) : Unscaled(matrix)
+    {
+        for (int axis = 0; axis < 3; axis++) {
+            const D3DXVECTOR3 row(matrix.m[axis]);
+            vScale[axis] = D3DXVec3Length(&row);
+            for (int i = 0; i < 3 && vScale[axis] > 0; i++)
+                Unscaled.m[axis][i] /= vScale[axis];
+        }
+    }
+
+    /// The bone at rest in the world, without scale.
+    D3DXMATRIX PlaceBone(const CTwBone& bone) const
+    {
+        D3DXMATRIX rest = *bone.GetInverseInitMatrix();
+        for (int axis = 0; axis < 3; axis++)
+            rest.m[3][axis] *= vScale[axis];
+        return rest * Unscaled;
+    }
+
+    D3DXVECTOR3 vScale;
+    D3DXMATRIX Unscaled;
+};
+
+}
+
+void CTwAniObject::ReleasePhysics()
+{
+    m_Joints.clear();
+    m_BoneActors.clear();
+    m_CollisionObjects.clear();
+}
+
+void CTwAniObject::EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLocked)
+{
+    if (m_bRagdollEnable && !m_BoneActors.empty())
+        return;
+    const Placement place(m_Matrix);
+    for (int i = 0; i < GetBoneCount(); i++) {
+        const CTwBone& bone = *m_pAni->GetBone(i);
+        SimulInfo shape{bone.GetName(), 20, 10, {}};
+        D3DXMatrixIdentity(&shape.mLocal);
+        for (size_t n = 0; pShapes && n < pShapes->size(); n++)
+            if ((*pShapes)[n].sBoneName == bone.GetName())
+                shape = (*pShapes)[n];
+        CTwPhysicsActorBase* pActor = CreateCapsuleBoneActor(shape.fRadius * place.vScale.x, shape.fHeight * place.vScale.y, shape.mLocal,
+                                                             place.PlaceBone(bone), bone.GetName());
+        pActor->SetOffsetMatrix(*bone.GetInitMatrix());
+        pActor->SetLocalMatrix(*bone.GetInverseInitMatrix());
+        pActor->SetName(bone.GetName());
+        pActor->SetKinematic(true);
+        pActor->SetScale(place.vScale.x, place.vScale.y, place.vScale.z);
+        pActor->SetGroup("Ragdoll");
+        m_BoneActors.emplace_back(pActor);
+    }
+    for (int i = 1; i < GetBoneCount(); i++) {
+        const CTwBone& bone = *m_pAni->GetBone(i);
+        const D3DXVECTOR3 anchor(place.PlaceBone(bone).m[3]);
+        m_Joints.emplace_back(CreateRagdollJoint(m_BoneActors[bone.GetParent()->GetIndex()].get(), m_BoneActors[i].get(), anchor, bLocked));
+    }
+    m_bRagdollEnable = true;
+    m_bSimulationMode = false;
+}
+
+void CTwAniObject::SetSimulationMode(bool bOn)
+{
+    if (!m_bRagdollEnable || bOn == m_bSimulationMode)
+        return;
+    for (const auto& pActor : m_BoneActors)
+        pActor->SetKinematic(!bOn);
+    m_bSimulationMode = bOn;
+}
+
+/// Until the ragdoll falls, its bodies go with the bones, so that they start with their speed.
+void CTwAniObject::FollowBones()
+{
+    if (!m_bRagdollEnable || m_bSimulationMode || m_BoneActors.empty())
+        return;
+    for (size_t i = 0; i < m_BoneActors.size(); i++)
+        m_BoneActors[i]->SetGlobalPose(*m_pAni->GetBone(int(i))->GetWorldMatrix() * m_Matrix);
+    if (++m_nRagdollWarmUp < WARM_UP_UPDATES)
+        return;
+    SetSimulationMode(true);
+    for (const auto& pJoint : m_Joints)
+        pJoint->ApplyLimits();
+}
+
+void CTwAniObject::SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix)
+{
+    if (m_nRagdollLinkActor < 0 || m_nRagdollLinkActor >= int(m_BoneActors.size()))
+        return;
+    CTwPhysicsActorBase& actor = *m_BoneActors[m_nRagdollLinkActor];
+    const D3DXMATRIX& rest = *m_pAni->GetBone(m_nRagdollLinkActor)->GetInitMatrix();
+    D3DXMATRIX parent = rest;
+    if (!bFollow) {
+        D3DXMATRIX turnBack;
+        D3DXMatrixTranspose(&turnBack, &rest);
+        for (int i = 0; i < 3; i++)
+            turnBack.m[i][3] = turnBack.m[3][i] = 0;
+        parent *= turnBack;
+    }
+    actor.SetKinematic(true);
+    actor.UpdateFromParent(parent * *pMatrix);
+}
+
+void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
+{
+    constexpr float unitsPerMetre = 100, slowestKick = 2600, fastestKick = 2800, kickForce = 3000, fastest = 30;
+    TwDebugPrint("Unlink Ragdoll %p\n", static_cast<void*>(this));
+    if (!TwAssert(m_nRagdollLinkActor != -1, "0 && \"Duplicate Unlink Ragdoll\"") || m_nRagdollLinkActor >= int(m_BoneActors.size()))
+        return;
+    CTwPhysicsActorBase& linkActor = *m_BoneActors[m_nRagdollLinkActor];
+    linkActor.SetKinematic(false);
+    D3DXVECTOR3 direction;
+    linkActor.GetLinearVelocity(direction);
+    const float speed = D3DXVec3Length(&direction) * unitsPerMetre;
+    const float kick = speed > 0 ? std::clamp(speed, slowestKick, fastestKick) / speed : 1;   // a resting one is not kicked
+    D3DXVec3Normalize(&direction, &direction);
+    const bool given = pVelocity && D3DXVec3Length(pVelocity) > 0.00001f;
+
+    for (const auto& pActor : m_BoneActors) {
+        NxActor* pBody = pActor->GetNxActor();
+        if (!pBody)
+            continue;
+        if (pActor.get() == &linkActor)
+            pBody->SetMass(2 * pBody->GetMass());
+        pBody->AddForce({direction.x * kickForce, direction.y * kickForce, direction.z * kickForce}, NX_ACCELERATION);
+        const NxVec3 old = pBody->GetLinearVelocity();
+        const auto faster = [=](float v) { return std::clamp(v * kick, -fastest, fastest); };
+        pBody->SetLinearVelocity(given ? NxVec3{pVelocity->x, pVelocity->y, pVelocity->z}
+                                       : NxVec3{faster(old.x), faster(old.y), faster(old.z)});
+        pBody->SetLinearDamping(1.5f);
+        pBody->SetAngularDamping(2.7f);
+        NxVec3 position = pBody->GetPosition();
+        const float ground =
+            CTwKernel::GetInstance()->GetWorldHeight(position.x * unitsPerMetre, position.z * unitsPerMetre) / unitsPerMetre;
+        if (position.y < ground) {
+            position.y = ground + 0.1f;
+            pBody->SetPosition(position);
+        }
+    }
+    for (const auto& pJoint : m_Joints)
+        pJoint->ApplyLimits();
+    m_nRagdollLinkActor = -1;
+}
+
+void CTwAniObject::SetCollisionObjects(const std::vector<CollisionMeshInfo>& list)
+{
+    const Placement place(m_Matrix);
+    m_CollisionObjects.clear();
+    for (const CollisionMeshInfo& info : list) {
+        const float radius = info.fRadius * place.vScale.x, length = info.fHeight * place.vScale.y;
+        CollisionObject& object = m_CollisionObjects.emplace_back();
+        object.fRadius = info.fRadius;
+        object.fLength = info.fHeight;
+        object.LocalMatrix = info.mLocal;
+        object.nBone = m_pAni->FindBone(info.sBoneName.c_str());
+        object.pActor.reset(info.fHeight != 0 ? CreateCapsuleActor(radius, length, place.Unscaled)
+                                              : CreateSphereActor(radius, place.Unscaled));
+        object.pActor->SetScale(place.vScale.x, place.vScale.y, place.vScale.z);
+        object.pActor->SetKinematic(true);
+        object.pActor->SetGroup("CollisionObject");
+    }
+}

@@ -1,0 +1,498 @@
+#include "twobject.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "3ddevice.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twimplmaterial.h"
+#include "twinstancingmgr.h"
+#include "twkernel.h"
+#include "twmesh.h"
+#include "twshadowmgr.h"
+#include "twshadowvolumemgr.h"
+
+namespace {
+
+constexpr int SHADOW_LOD = 4;   // or the coarsest below it
+constexpr float FADE_WIDTH = 1000;
+constexpr int ALL_TEXELS = 255;   // alpha reference that only opaque texels pass
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Lines in the world with one colour, without shaders.
+void DrawLines(C3DDevice* pDevice, const std::vector<D3DXVECTOR3>& points, const DWORD* pColor)
+{
+    D3DXMATRIX identity;
+    D3DXMatrixIdentity(&identity);
+    pDevice->SetTransform(D3DTS_WORLD, &identity);
+    pDevice->SetVertexShader(nullptr);
+    pDevice->SetPixelShader(nullptr);
+    pDevice->SetTexture(0, nullptr);
+    pDevice->SetFVF(D3DFVF_XYZ);
+    pDevice->SetRenderState(D3DRS_LIGHTING, FALSE);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
+    if (pColor) {
+        pDevice->SetRenderState(D3DRS_TEXTUREFACTOR, *pColor);
+        pDevice->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
+        pDevice->SetTextureStageState(0, D3DTSS_COLORARG1, D3DTA_TFACTOR);
+    }
+    pDevice->DrawPrimitiveUP(D3DPT_LINELIST, UINT(points.size() / 2), points.data(), sizeof(D3DXVECTOR3));
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
+    if (pColor) {
+        pDevice->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_MODULATE);
+        pDevice->SetTextureStageState(0, D3DTSS_COLORARG1, D3DTA_TEXTURE);
+    }
+}
+
+}
+
+CTwObject::CTwObject() = default;
+
+CTwObject::~CTwObject()
+{
+    for (int i = 0; i < m_nMaterialCount; i++)
+        ReleaseVertexDeclarations(m_pMaterials[i]);
+    SetSkinIndex(-1);
+    ForEachLink([](CTwObject& child, int) { child.SetParent(-1); });
+}
+
+void CTwObject::SetSkinIndex(int nSkin)
+{
+    if (nSkin == m_nSkinIndex)
+        return;
+    if (nSkin != -1)
+        Kernel().GetSkin(nSkin);
+    if (m_nSkinIndex != -1)
+        Kernel().ReleaseSkin(m_nSkinIndex);
+    m_nSkinIndex = nSkin;
+}
+
+// Materials
+
+int CTwObject::InitMaterials(CTwMesh* pMesh)
+{
+    for (int i = 0; i < m_nMaterialCount; i++)
+        ReleaseVertexDeclarations(m_pMaterials[i]);
+    m_pMesh = pMesh;
+    m_nMaterialCount = pMesh->GetSubMeshCount();
+    m_pMaterials = std::make_unique<CTwImplMaterial[]>(m_nMaterialCount);
+    for (int i = 0; i < m_nMaterialCount; i++) {
+        m_pMaterials[i].SetLODCount(pMesh->GetLODCount());
+        m_pMaterials[i].EnableUVAnimation(pMesh->GetSubMesh(i)->IsUVAnimated());
+    }
+    return m_nMaterialCount;
+}
+
+CTwImplMaterial* CTwObject::GetSubMeshMaterial(int nSubMesh) const
+{
+    return nSubMesh >= 0 && nSubMesh < m_nMaterialCount ? &m_pMaterials[nSubMesh] : nullptr;
+}
+
+int CTwObject::SetSubMeshMaterial(int nSubMesh, int nMaterial)
+{
+    CTwImplMaterial* pMaterial = GetSubMeshMaterial(nSubMesh);
+    if (!pMaterial)
+        return -1;
+    ReleaseVertexDeclarations(*pMaterial);
+    CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(nSubMesh);
+    const int samplers = pMaterial->SetMaterial(nMaterial, pSubMesh);
+    if (samplers != -1)
+        pSubMesh->BuildVertexDeclarations(pMaterial);
+    pMaterial->EnableUVAnimation(pSubMesh->IsUVAnimated());
+    return samplers;
+}
+
+void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
+{
+    for (int i = 0; i < material.GetLODCount(); i++) {
+        int& nDeclaration = material.GetLOD(i).nVertexDeclaration;
+        if (nDeclaration != -1)
+            Kernel().ReleaseVertexDeclaration(nDeclaration);
+        nDeclaration = -1;
+    }
+}
+
+void CTwObject::RebuildVertexDeclarations()
+{
+    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); i++) {
+        ReleaseVertexDeclarations(m_pMaterials[i]);
+        if (m_pMaterials[i].GetMaterial())
+            m_pMesh->GetSubMesh(i)->BuildVertexDeclarations(&m_pMaterials[i]);
+    }
+}
+
+// Links
+
+CTwObject* CTwObject::GetChild(int nObject) const
+{
+    CTwObject* pObject = Kernel().GetObject(nObject);
+    return pObject && pObject->GetParent() == m_nKernelPoolIndex ? pObject : nullptr;
+}
+
+template <class Visit>
+void CTwObject::ForEachLink(Visit visit)
+{
+    std::erase_if(m_Links, [this](const Link& link) { return !GetChild(link.nObject); });
+    for (size_t i = 0; i < m_Links.size(); i++)
+        visit(*Kernel().GetObject(m_Links[i].nObject), m_Links[i].nLinkIndex);
+}
+
+void CTwObject::LinkObject(int nLinkIndex, int nObjectID)
+{
+    CTwObject* pChild = Kernel().GetObject(nObjectID);
+    const auto isSame = [&](const Link& link) { return link.nLinkIndex == nLinkIndex && link.nObject == nObjectID; };
+    if (!pChild || (GetChild(nObjectID) && std::any_of(m_Links.begin(), m_Links.end(), isSame)))
+        return;
+    pChild->ClearLogicBoneMatrices();
+    Kernel().GetPreCommandList().push_back({KERNEL_CMD_LINK_OBJECT, {m_nKernelPoolIndex, nLinkIndex, nObjectID, 0}});
+    TwDebugPrint("CTwObject(%d) : LinkObject(%d, %d)\n", m_nKernelPoolIndex, nLinkIndex, nObjectID);
+}
+
+const D3DXMATRIX* CTwObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
+{
+    TwDebugPrint("CTwObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
+    CTwObject* pChild = GetChild(nObjectID);
+    if (!pChild)
+        return nullptr;
+    if (pChild->IsRagdollLinked())
+        pChild->UnlinkRagdoll(pVelocity);
+    Kernel().GetPreCommandList().push_back({KERNEL_CMD_UNLINK_OBJECT, {m_nKernelPoolIndex, nObjectID, 0, 0}});
+    return pChild->GetObjectMatrix();
+}
+
+void CTwObject::ProcessLinkCommand(const KERNEL_COMMAND* pCmd)
+{
+    CTwObject* pChild = Kernel().GetObject(pCmd->nBuffer[2]);
+    if (!TwAssert(pCmd->nBuffer[0] == m_nKernelPoolIndex,
+                  "pCmd->nBuffer[0]== GetKernelPoolIndex() && \"Error : Invalid Link Request!!\"") ||
+        !pChild)
+        return;
+    pChild->SetEnable(false);
+    pChild->ClearRenderBoneMatrices();
+    pChild->SetParent(m_nKernelPoolIndex);
+    m_Links.push_back({pCmd->nBuffer[1], pCmd->nBuffer[2]});
+}
+
+void CTwObject::ProcessUnlinkCommand(const KERNEL_COMMAND* pCmd)
+{
+    const int nObject = pCmd->nBuffer[1];
+    const auto link = std::find_if(m_Links.begin(), m_Links.end(), [&](const Link& l) { return l.nObject == nObject; });
+    if (link == m_Links.end())
+        return;
+    if (CTwObject* pChild = GetChild(nObject)) {
+        pChild->SetParent(-1);
+        pChild->SetEnable(true);
+    }
+    m_Links.erase(link);
+}
+
+void CTwObject::ApplyLinkMatrices()
+{
+    if (!m_pMesh || m_pMesh->GetLinkDummyCount() == 0)
+        return;
+    const auto place = [this](CTwObject& child, int nLinkIndex) {
+        if (const D3DXMATRIX* pDummy = child.IsRagdollLinked() ? m_pMesh->GetLinkDummyMatrix(nLinkIndex) : nullptr) {
+            const D3DXMATRIX matrix = *pDummy * m_Matrix;
+            child.SetRagdollLinkMatrix(false, &matrix);
+        }
+    };
+    ForEachLink(place);
+    // Links that have been asked for count already.
+    for (const KERNEL_COMMAND& command : Kernel().GetPreCommandList())
+        if (command.nCommand == KERNEL_CMD_LINK_OBJECT && command.nBuffer[0] == m_nKernelPoolIndex)
+            if (CTwObject* pChild = Kernel().GetObject(command.nBuffer[2]))
+                place(*pChild, command.nBuffer[1]);
+}
+
+bool CTwObject::UpdateLinks(float fDistance)
+{
+    m_fCameraDistance = fDistance;
+    ForEachLink([&](CTwObject& child, int nLinkIndex) {
+        if (!child.IsShow())
+            return;
+        if (const D3DXMATRIX* pDummy = m_pMesh ? m_pMesh->GetLinkDummyMatrix(nLinkIndex) : nullptr) {
+            const D3DXMATRIX matrix = *pDummy * m_Matrix;
+            child.SetObjectMatrix(&matrix);
+        }
+        child.UpdateLinks(m_fCameraDistance);
+    });
+    return true;
+}
+
+// Boxes
+
+namespace {
+
+void PlaceBox(TwOBB& box, const AABB& local, const D3DXMATRIX& matrix)
+{
+    const D3DXVECTOR3 center = local.GetCenter(), extent = local.GetExtent();
+    D3DXVec3TransformCoord(&box.vCenter, &center, &matrix);
+    for (int axis = 0; axis < 3; axis++) {
+        box.vAxis[axis] = D3DXVECTOR3(matrix.m[axis]);
+        box.fExtent[axis] = extent[axis];
+    }
+}
+
+}
+
+bool CTwObject::GetBox(TwOBB* pBox)
+{
+    if (!m_pMesh)
+        return false;
+    PlaceBox(*pBox, *m_pMesh->GetBox(), m_Matrix);
+    m_vBoxCenter = pBox->vCenter;
+    return true;
+}
+
+bool CTwObject::GetFootprintBox(TwOBB* pBox)
+{
+    if (!m_pMesh)
+        return false;
+    PlaceBox(*pBox, {{-60, 0, -60}, {60, 0, 60}}, m_Matrix);
+    return true;
+}
+
+float CTwObject::GetBoundingRadius() { return m_pMesh ? m_pMesh->GetRadius() : 0; }
+
+// Fading
+
+void CTwObject::SetAlphaBlend(bool bOn)
+{
+    m_bAlphaBlend = bOn;
+    ForEachLink([=](CTwObject& child, int) { child.SetAlphaBlend(bOn); });
+}
+
+void CTwObject::MarkAlphaReset()
+{
+    m_bAlphaReset = true;
+    ForEachLink([](CTwObject& child, int) { child.MarkAlphaReset(); });
+}
+
+void CTwObject::SetAlpha(float fAlpha)
+{
+    m_fAlpha = fAlpha;
+    ForEachLink([=](CTwObject& child, int) { child.SetAlpha(fAlpha); });
+}
+
+void CTwObject::UpdateDistanceFade()
+{
+    const CTwCamera* pCamera = m_nClippingType == -1 ? nullptr : Kernel().GetActiveCamera();
+    if (!pCamera)
+        return;
+    const float left = pCamera->GetClipDistance(m_nClippingType) - m_fCameraDistance;
+    if (left >= FADE_WIDTH)
+        return;
+    SetAlphaBlend(true);
+    SetAlpha(std::max(left / FADE_WIDTH, 0.0f));
+    MarkAlphaReset();
+}
+
+// Drawing
+
+int CTwObject::SelectLOD() const { return m_bLODFollowsMesh ? m_pMesh->SelectLOD(m_fCameraDistance) : m_pMesh->SetLOD(0); }
+
+/// Prepares everything but the draw itself; false: the sub-mesh cannot be drawn.
+bool CTwObject::BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD)
+{
+    CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(nSubMesh);
+    CTwImplMaterial& material = m_pMaterials[nSubMesh];
+    CTwMaterial* pEffect = material.GetMaterial();
+    if (!pEffect || nLOD >= material.GetLODCount() || material.GetVertexDeclaration(nLOD) == -1)
+        return false;
+    if (material.IsUVAnimated())
+        material.UpdateUVAnimation(pSubMesh);
+    if (!material.Begin(pDevice, this, pEffect->GetTechniqueIndex(pSubMesh->GetStreamTechnique(nLOD)), nLOD))
+        return false;
+    material.ApplyEditableParameters();
+    if (material.m_bTwoSided)
+        pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+    if (!material.m_bDepthTest) {
+        pDevice->SetRenderState(D3DRS_ZENABLE, FALSE);
+        pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
+    }
+    pSubMesh->SetWorldMatrix(pDevice, pEffect, GetObjectMatrix(), GetBoneMatrix(0));
+    return true;
+}
+
+void CTwObject::EndDraw(C3DDevice* pDevice, int nSubMesh)
+{
+    CTwImplMaterial& material = m_pMaterials[nSubMesh];
+    m_pMesh->GetSubMesh(nSubMesh)->EndRender(pDevice, material.GetMaterial());
+    if (!material.m_bDepthTest) {
+        pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
+        pDevice->SetRenderState(D3DRS_ZENABLE, TRUE);
+    }
+    if (material.m_bTwoSided)
+        pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+    material.End();
+}
+
+void CTwObject::Render(C3DDevice* pDevice)
+{
+    if (HasModel() && !m_bAlphaBlend) {
+        const int nLOD = SelectLOD();
+        const int nLights = Kernel().SelectPointLights(m_vBoxCenter.x, m_vBoxCenter.y, m_vBoxCenter.z, m_pMesh->GetRadius());
+        for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
+            CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
+            CTwImplMaterial& material = m_pMaterials[i];
+            if (!pSubMesh->IsVisible() || material.m_bAlphaBlend)
+                continue;
+            const bool offer = pSubMesh->GetStreamTechnique(nLOD) == 0 && m_bInstancing && nLights == 0 && m_nShadowType != 2;
+            if (offer && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), &material))
+                continue;
+            if (!BeginDraw(pDevice, i, nLOD))
+                continue;
+            if (material.m_bAlphaReference) {
+                pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
+                pDevice->SetRenderState(D3DRS_ALPHAREF, ALL_TEXELS);
+            }
+            pSubMesh->Render(pDevice, material.GetMaterial(), material.GetStreamMap(nLOD));
+            if (material.m_bAlphaReference)
+                pDevice->SetRenderState(D3DRS_ALPHAREF, pDevice->GetAlphaRef());
+            EndDraw(pDevice, i);
+        }
+    }
+    if (m_pfnRenderCallback)
+        m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
+    ForEachLink([=](CTwObject& child, int) {
+        if (!child.IsShow())
+            return;
+        child.PreRender(pDevice);
+        child.Render(pDevice);
+        child.PostRender(pDevice);
+    });
+}
+
+void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
+{
+    if (m_bShowBox)
+        RenderBox(pDevice);
+    if (m_bShowGrid)
+        RenderGrid(pDevice);
+    if (HasModel()) {
+        const int nLOD = SelectLOD();
+        for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
+            CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
+            CTwImplMaterial& material = m_pMaterials[i];
+            if (!pSubMesh->IsVisible() || !(material.m_bAlphaBlend || m_bAlphaBlend))
+                continue;
+            const float alpha = material.m_fAlpha;
+            material.m_fAlpha *= m_fAlpha;
+            material.ApplyRenderStates(pDevice);
+            if (BeginDraw(pDevice, i, nLOD)) {
+                CTwMaterial* pEffect = material.GetMaterial();
+                const int* pStreamMap = material.GetStreamMap(nLOD);
+                if (material.m_bPointSprite) {
+                    pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, TRUE);
+                    pSubMesh->RenderPoints(pDevice, pEffect, pStreamMap);
+                    pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, FALSE);
+                } else if (material.m_bTwoPassAlpha) {
+                    pSubMesh->RenderTwoSided(pDevice, pEffect, pStreamMap);
+                } else {
+                    pSubMesh->RenderStream(pDevice, pEffect, pStreamMap);
+                }
+                EndDraw(pDevice, i);
+            }
+            material.RestoreRenderStates(pDevice);
+            material.m_fAlpha = alpha;
+        }
+        if (m_bAlphaReset) {
+            m_bAlphaBlend = m_bAlphaReset = false;
+            m_fAlpha = 1;
+        }
+    }
+    ForEachLink([=](CTwObject& child, int) {
+        if (!child.IsShow())
+            return;
+        child.PreRenderAlpha(pDevice);
+        child.RenderSubMeshes(pDevice);
+        child.PostRender(pDevice);
+    });
+}
+
+void CTwObject::RenderBox(C3DDevice* pDevice)
+{
+    static constexpr int edges[] = {0, 1, 1, 3, 3, 2, 2, 0, 4, 5, 5, 7, 7, 6, 6, 4, 0, 4, 1, 5, 3, 7, 2, 6};
+    TwOBB box;
+    if (!GetBox(&box))
+        return;
+    box.ComputeCorners();
+    std::vector<D3DXVECTOR3> points;
+    for (const int corner : edges)
+        points.push_back(box.vCorner[corner]);
+    DrawLines(pDevice, points, &m_nBoxColor);
+}
+
+void CTwObject::RenderGrid(C3DDevice* pDevice)
+{
+    constexpr int steps = 6;
+    TwOBB box;
+    if (!GetFootprintBox(&box))
+        return;
+    const D3DXVECTOR3 x = box.vAxis[0] * box.fExtent[0], z = box.vAxis[2] * box.fExtent[2];
+    std::vector<D3DXVECTOR3> points;
+    for (int i = 0; i <= steps; i++) {
+        const float place = 2.0f * i / steps - 1;
+        points.insert(points.end(), {box.vCenter + x * place - z, box.vCenter + x * place + z});
+        points.insert(points.end(), {box.vCenter + z * place - x, box.vCenter + z * place + x});
+    }
+    DrawLines(pDevice, points, nullptr);
+}
+
+void CTwObject::RenderShadowMap(C3DDevice* pDevice)
+{
+    CTwShadowMgr* pShadowMgr = Kernel().GetShadowMgr();
+    CTwMaterial* pShadowMaterial = pShadowMgr ? pShadowMgr->GetShadowMaterial() : nullptr;
+    if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial"))
+        return;
+    const int nLOD = HasModel() ? m_pMesh->SetLOD(SHADOW_LOD) : 0;
+    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); i++) {
+        CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
+        if (!pSubMesh->IsVisible())
+            continue;
+        const int nTechnique = pSubMesh->GetStreamTechnique(nLOD);
+        if (nTechnique == 0 && m_bInstancing &&
+            Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), nullptr))
+            continue;
+        pShadowMgr->SetVertexDeclaration(nTechnique);
+        CTwMaterial::SetCurrentObject(this, nTechnique);
+        pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
+        pSubMesh->SetWorldMatrix(pDevice, pShadowMaterial, GetObjectMatrix(), GetBoneMatrix(0));
+        pSubMesh->RenderShadowMap(pDevice, pShadowMaterial);
+        pSubMesh->EndRender(pDevice, pShadowMaterial);
+        CTwMaterial::ClearCurrentObject();
+    }
+    ForEachLink([=](CTwObject& child, int) {
+        if (!child.IsShow() || !child.GetMesh())
+            return;
+        child.PreRenderShadowMap(pDevice);
+        child.RenderShadowMap(pDevice);
+        child.PostRender(pDevice);
+    });
+}
+
+void CTwObject::RenderShadowVolume(C3DDevice* pDevice)
+{
+    CTwShadowVolumeMgr* pVolumeMgr = Kernel().GetShadowVolumeMgr();
+    CTwMaterial* pShadowMaterial = pVolumeMgr ? pVolumeMgr->GetShadowMaterial() : nullptr;
+    if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial") || !HasModel())
+        return;
+    const int nLOD = m_pMesh->SetLOD(SHADOW_LOD);
+    for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
+        CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
+        if (!pSubMesh->IsVisible())
+            continue;
+        const int nTechnique = std::min(pSubMesh->GetStreamTechnique(nLOD), 1);   // one for all skinned volumes
+        pVolumeMgr->SetVertexDeclaration(nTechnique);
+        pVolumeMgr->BeginStencil(pDevice);
+        CTwMaterial::SetCurrentObject(this, nTechnique);
+        pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
+        pSubMesh->SetWorldMatrix(pDevice, pShadowMaterial, GetObjectMatrix(), GetBoneMatrix(0));
+        pSubMesh->RenderShadowVolume(pDevice, pShadowMaterial);
+        pSubMesh->EndRender(pDevice, pShadowMaterial);
+        CTwMaterial::ClearCurrentObject();
+        pVolumeMgr->EndStencil(pDevice);
+    }
+}

@@ -1,0 +1,43 @@
+#include "twskyboxobject.h"
+
+#include "3ddevice.h"
+#include "twcamera.h"
+#include "twkernel.h"
+
+int CTwSkyBoxObject::ms_nCurrentIndex = -1;
+
+CTwSkyBoxObject::CTwSkyBoxObject()
+{
+    m_nObjectType = TW_SKYBOX_OBJECT;
+    m_nShadowType = 0;
+    m_bInstancing = false;
+}
+
+CTwSkyBoxObject::~CTwSkyBoxObject() { ms_nCurrentIndex = -1; }
+
+void CTwSkyBoxObject::PreRender(C3DDevice* pDevice)
+{
+    constexpr float nearest = 10, farthest = 5000000;
+    if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
+        m_fSavedNear = pCamera->GetNearZ();
+        m_fSavedFar = pCamera->GetFarZ();
+        pCamera->SetProjection(nearest, farthest);
+        pCamera->UpdateViewProjection();
+        const D3DXMATRIX* pPlace = pCamera->GetObjectMatrix();
+        std::copy_n(pPlace->m[3], 3, m_Matrix.m[3]);
+    }
+    pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
+    pDevice->SetRenderState(D3DRS_ZENABLE, FALSE);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
+}
+
+void CTwSkyBoxObject::PostRender(C3DDevice* pDevice)
+{
+    if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
+        pCamera->SetProjection(m_fSavedNear, m_fSavedFar);
+        pCamera->UpdateViewProjection();
+    }
+    pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
+    pDevice->SetRenderState(D3DRS_ZENABLE, TRUE);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
+}

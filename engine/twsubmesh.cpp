@@ -1,0 +1,315 @@
+#include "twsubmesh.h"
+
+#include <algorithm>
+
+#include "3ddevice.h"
+#include "twani.h"
+#include "twdebugconsole.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+#include "twimplmaterial.h"
+#include "twkernel.h"
+#include "twmesh.h"
+#include "twposetable.h"
+#include "winfile.h"
+#include "winsystem.h"
+#include "wintext.h"
+
+namespace {
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// The keys around the frame; outside them both are the end key.
+template <class Use>
+bool SampleKeys(const std::vector<TwUVKey>& keys, float frame, Use use)
+{
+    if (keys.empty())
+        return false;
+    const auto upper = std::find_if(keys.begin(), keys.end(), [=](const TwUVKey& key) { return key.nFrame >= frame; });
+    if (upper == keys.begin() || upper == keys.end()) {
+        const TwUVKey& key = upper == keys.end() ? keys.back() : *upper;
+        use(key, key, 0.0f);
+        return true;
+    }
+    const TwUVKey& lower = upper[-1];
+    use(lower, *upper, (frame - float(lower.nFrame)) / (float(upper->nFrame) - float(lower.nFrame)));
+    return true;
+}
+
+}
+
+CTwSubMesh::~CTwSubMesh() { CTwSubMesh::Clear(); }
+
+void CTwSubMesh::Clear()
+{
+    m_Streams.clear();
+    m_UVKeys.clear();
+    if (m_nInstancingDeclaration != -1)
+        Kernel().ReleaseVertexDeclaration(m_nInstancingDeclaration);
+    m_nInstancingDeclaration = -1;
+}
+
+void CTwSubMesh::Load(const TwSubMeshData& data)
+{
+    Clear();
+    m_BoneName = data.BoneName;
+    m_NodeName = data.NodeName;
+    m_Material = data.Material;
+    m_UVKeys = data.UVKeys;
+    m_bUVAnimated = data.bMaterial && data.Material.Raw[sizeof data.Material.Raw - 1];
+    AddLOD(data);
+}
+
+void CTwSubMesh::AddLOD(const TwSubMeshData& data) { m_Streams.emplace_back(std::make_unique<CTwStream>())->Load(data.Stream); }
+
+CTwStream* CTwSubMesh::GetStream(int nLOD) const { return nLOD >= 0 && nLOD < GetStreamCount() ? m_Streams[nLOD].get() : nullptr; }
+
+CTwStream* CTwSubMesh::GetCurrentStream() const { return GetStream(std::min(g_nCurrentLOD, GetStreamCount() - 1)); }
+
+int CTwSubMesh::GetStreamTechnique(int nLOD) const
+{
+    const CTwStream* pStream = GetStream(nLOD);
+    return pStream ? pStream->GetTechnique() : 0;
+}
+
+int CTwSubMesh::GetPrimitiveCount(int nLOD) const
+{
+    const CTwStream* pStream = GetStream(nLOD);
+    return pStream ? pStream->GetPrimitiveCount() : 0;
+}
+
+// Bones
+
+void CTwSubMesh::BindBoneNames(const std::vector<std::string>& names)
+{
+    const auto isSame = [this](const std::string& name) { return _stricmp(name.c_str(), m_BoneName.c_str()) == 0; };
+    const auto found = std::find_if(names.begin(), names.end(), isSame);
+    if (found != names.end())
+        m_nBoneIndex = int(found - names.begin());
+}
+
+void CTwSubMesh::BindAni(const CTwAni* pAni)
+{
+    if (TwAssert(pAni, "pAni"))
+        m_nBoneIndex = pAni->FindBone(m_BoneName.c_str());
+}
+
+// Vertex declarations
+
+void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
+{
+    CTwMaterial* pEffect = pMaterial->GetMaterial();
+    for (int nLOD = 0; pEffect && nLOD < std::min(GetStreamCount(), pMaterial->GetLODCount()); nLOD++) {
+        CTwStream& stream = *m_Streams[nLOD];
+        const int nTechnique = pEffect->GetTechniqueIndex(stream.GetTechnique());
+        const std::vector<D3DXSEMANTIC>& inputs = pEffect->GetTechniqueSemantics(nTechnique);
+        CTwImplMaterial::LOD& lod = pMaterial->GetLOD(nLOD);
+        lod.StreamMap.assign(inputs.size(), -1);
+        std::vector<D3DVERTEXELEMENT9> elements;
+        for (size_t i = 0; i < inputs.size(); i++) {
+            const int nUsage = int(inputs[i].Usage), nUsageIndex = int(inputs[i].UsageIndex);
+            stream.GenerateTangents(nUsage);
+            lod.StreamMap[i] = stream.FindStream(nUsage, nUsageIndex);
+            if (lod.StreamMap[i] == -1)
+                continue;   // the shader reads zeros
+            const int nType = stream.GetElements()[lod.StreamMap[i]].nType;
+            elements.push_back({WORD(i), 0, BYTE(nType), D3DDECLMETHOD_DEFAULT, BYTE(nUsage), BYTE(nUsageIndex)});
+        }
+        elements.push_back(D3DDECL_END());
+        lod.nVertexDeclaration = Kernel().CreateVertexDeclaration(elements.data());
+
+        if (nTechnique != 0 || m_nInstancingDeclaration != -1)
+            continue;
+        // A matrix for each copy comes in behind the vertex data.
+        elements.pop_back();
+        for (BYTE row = 0; row < 4; row++)
+            elements.push_back(
+                {WORD(inputs.size()), WORD(16 * row), D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, BYTE(row + 1)});
+        elements.push_back(D3DDECL_END());
+        m_nInstancingDeclaration = Kernel().CreateVertexDeclaration(elements.data());
+    }
+}
+
+// Drawing
+
+void CTwSubMesh::SetWorldMatrix(C3DDevice*, CTwMaterial* pMaterial, const D3DXMATRIX* pObject, const D3DXMATRIX* pBones)
+{
+    D3DXMATRIX world = *pObject;
+    if (pBones && m_nBoneIndex != -1)
+        TwMultiplyAffine(world, pBones[m_nBoneIndex], *pObject);
+    CTwMaterial::SetWorldMatrix(world);
+    pMaterial->ApplySharedParameters();
+}
+
+void CTwSubMesh::BeginPass(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap) const
+{
+    pMaterial->BeginPass(0);
+    pMaterial->CommitChanges();
+    GetCurrentStream()->SetStreams(pDevice, pMaterial->GetTechniqueSemanticCount(CTwMaterial::GetCurrentTechnique()), pStreamMap);
+}
+
+void CTwSubMesh::Render(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
+{
+    BeginPass(pDevice, pMaterial, pStreamMap);
+    GetCurrentStream()->Draw(pDevice);
+    pMaterial->EndPass();
+}
+
+void CTwSubMesh::RenderStream(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
+{
+    CTwSubMesh::Render(pDevice, pMaterial, pStreamMap);
+}
+
+void CTwSubMesh::RenderTwoSided(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
+{
+    const CTwStream* pStream = GetCurrentStream();
+    BeginPass(pDevice, pMaterial, pStreamMap);
+    // First what is opaque, with depth, then the soft rest: back sides, front sides.
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+    pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
+    pDevice->SetRenderState(D3DRS_ALPHAREF, 255);
+    pStream->Draw(pDevice);
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
+    pDevice->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESS);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
+    pStream->Draw(pDevice);
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+    pStream->Draw(pDevice);
+    pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
+    pDevice->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESSEQUAL);
+    pDevice->SetRenderState(D3DRS_ALPHAREF, pDevice->GetAlphaRef());
+    pMaterial->EndPass();
+}
+
+void CTwSubMesh::RenderInstanced(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances,
+                                 int nFirst, int nCount)
+{
+    if (m_nInstancingDeclaration != -1)
+        Kernel().SetVertexDeclaration(m_nInstancingDeclaration);
+    pMaterial->BeginPass(0);
+    pMaterial->CommitChanges();
+    const int nInputs = pMaterial->GetTechniqueSemanticCount(CTwMaterial::GetCurrentTechnique());
+    GetCurrentStream()->DrawInstanced(pDevice, nInputs, pStreamMap, pInstances, nFirst, nCount);
+    pMaterial->EndPass();
+}
+
+void CTwSubMesh::RenderPoints(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
+{
+    BeginPass(pDevice, pMaterial, pStreamMap);
+    GetCurrentStream()->DrawPoints(pDevice);
+    pMaterial->EndPass();
+}
+
+void CTwSubMesh::EndRender(C3DDevice*, CTwMaterial* pMaterial) { pMaterial->EndMaterial(); }
+
+void CTwSubMesh::DrawShadowStream(C3DDevice* pDevice, const CTwStream& stream)
+{
+    const int map[] = {stream.FindStream(D3DDECLUSAGE_POSITION, 0), stream.FindStream(D3DDECLUSAGE_BLENDINDICES, 0),
+                       stream.FindStream(D3DDECLUSAGE_BLENDWEIGHT, 0)};
+    stream.SetStreams(pDevice, std::min(stream.GetTechnique(), 2) + 1, map);
+    stream.Draw(pDevice);
+}
+
+void CTwSubMesh::RenderShadowMap(C3DDevice* pDevice, CTwMaterial* pMaterial)
+{
+    pMaterial->BeginPass(0);
+    pMaterial->CommitChanges();
+    DrawShadowStream(pDevice, *GetCurrentStream());
+    pMaterial->EndPass();
+}
+
+void CTwSubMesh::RenderShadowVolume(C3DDevice* pDevice, CTwMaterial* pMaterial)
+{
+    pMaterial->BeginPass(0);
+    pMaterial->CommitChanges();
+    GetCurrentStream()->SetShadowStreams(pDevice);
+    GetCurrentStream()->DrawShadowVolume(pDevice);
+    pMaterial->EndPass();
+}
+
+// Animated texture coordinates
+
+bool CTwSubMesh::SampleUVPosition(D3DXVECTOR3* pOut, float fFrame) const
+{
+    return SampleKeys(m_UVKeys, fFrame,
+                      [=](const TwUVKey& a, const TwUVKey& b, float t) { D3DXVec3Lerp(pOut, &a.vPosition, &b.vPosition, t); });
+}
+
+bool CTwSubMesh::SampleUVRotation(D3DXQUATERNION* pOut, float fFrame) const
+{
+    return SampleKeys(m_UVKeys, fFrame,
+                      [=](const TwUVKey& a, const TwUVKey& b, float t) { D3DXQuaternionSlerp(pOut, &a.qRotation, &b.qRotation, t); });
+}
+
+bool CTwSubMesh::SampleUVScale(D3DXVECTOR3* pOut, float fFrame) const
+{
+    return SampleKeys(m_UVKeys, fFrame, [=](const TwUVKey& a, const TwUVKey& b, float t) { D3DXVec3Lerp(pOut, &a.vScale, &b.vScale, t); });
+}
+
+// Merging files
+
+namespace {
+
+constexpr int LOD_COUNT_OFFSET = 16, LARGEST_FILE = 16 << 20;
+
+void TellUser(const char* szFormat, const char* szFile, int nSize = 0)
+{
+    char text[MAX_PATH + 100];
+    snprintf(text, sizeof text, szFormat, szFile, nSize);
+    MessageBoxA(nullptr, text, "엔진 메세지 박스", MB_OK);
+}
+
+/// Whether the file has one level with that many sub-meshes; -1 takes any number and sets it.
+bool CanMerge(const char* szFile, int& nSubMeshes)
+{
+    CTwFileStream stream(szFile, 1);
+    TwMeshFile file;
+    if (!stream.IsValid() || !file.Read(&stream) || file.Levels.size() != 1)
+        return false;
+    const int count = int(file.Levels[0].SubMeshes.size());
+    if (nSubMeshes == -1)
+        nSubMeshes = count;
+    return count == nSubMeshes;
+}
+
+bool AppendFiles(const char** szFiles, int nCount, CTwDataStream& out)
+{
+    for (int i = 0; i < nCount; i++) {
+        CTwFileStream in(szFiles[i], 1);
+        if (!in.IsValid() || out.CopyFrom(&in, in.GetSize()) != in.GetSize())
+            return false;
+    }
+    out.Seek(LOD_COUNT_OFFSET, 0);
+    return out.Write(&nCount, 4, 4);
+}
+
+}
+
+int CTwSubMesh::MergeLODFiles(const char** szFiles, int nCount, const char* szOut)
+{
+    if (nCount < 1 || nCount > MAX_LOD_COUNT)
+        return 0;
+    int nSubMeshes = -1;
+    for (int i = 0; i < nCount; i++) {
+        if (!CanMerge(szFiles[i], nSubMeshes)) {
+            TellUser("TM 이 LOD 1개 짜리가 아니거나, 서브메쉬 갯수가 다릅니다 %s", szFiles[i]);
+            return 0;
+        }
+        const int nSize = int(CTwFileStream(szFiles[i], 1).GetSize());
+        if (nSize > LARGEST_FILE) {
+            TellUser("메쉬 파일 크기가 범위를 벗어납니다 %s %d", szFiles[i], nSize);
+            return 0;
+        }
+    }
+    bool done;
+    {
+        CTwFileStream out(GetSavePath(szOut).c_str(), 2);
+        done = out.IsValid() && AppendFiles(szFiles, nCount, out);
+    }
+    if (done && CommitSave(szOut))
+        return 1;
+    CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szOut);
+    return 0;
+}
