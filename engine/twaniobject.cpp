@@ -141,7 +141,7 @@ const D3DXMATRIX* CTwAniObject::GetBoneMatrix(int nIndex)
 
 void CTwAniObject::UpdateBoneMatrices()
 {
-    if (IsRagdollLinked() && !m_BoneActors.empty()) {
+    if (IsRagdollLinked()) {
         AllocBoneMatrices();
         D3DXMATRIX toObject, actor;
         D3DXMatrixInverse(&toObject, nullptr, &m_Matrix);
@@ -240,7 +240,7 @@ bool CTwAniObject::GetBox(TwOBB* pBox)
     if (!m_pMesh)
         return false;
     *pBox = TwOBB();
-    const bool ragdoll = IsRagdollLinked() && !m_BoneActors.empty();
+    const bool ragdoll = IsRagdollLinked();
     AABB box = *m_pMesh->GetBox();
     if (ragdoll) {
         box.Reset();

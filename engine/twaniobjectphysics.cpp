@@ -46,11 +46,12 @@ void CTwAniObject::ReleasePhysics()
     m_Joints.clear();
     m_BoneActors.clear();
     m_CollisionObjects.clear();
+    m_bRagdollEnable = m_bSimulationMode = false;   // the animation moves the bones again
 }
 
 void CTwAniObject::EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLocked)
 {
-    if (m_bRagdollEnable && !m_BoneActors.empty())
+    if (m_bRagdollEnable)
         return;
     const Placement place(m_Matrix);
     for (int i = 0; i < GetBoneCount(); i++) {
@@ -76,7 +77,6 @@ void CTwAniObject::EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLo
         m_Joints.emplace_back(CreateRagdollJoint(m_BoneActors[bone.GetParent()->GetIndex()].get(), m_BoneActors[i].get(), anchor, bLocked));
     }
     m_bRagdollEnable = true;
-    m_bSimulationMode = false;
 }
 
 void CTwAniObject::SetSimulationMode(bool bOn)
@@ -91,7 +91,7 @@ void CTwAniObject::SetSimulationMode(bool bOn)
 /// Until the ragdoll falls, its bodies go with the bones, so that they start with their speed.
 void CTwAniObject::FollowBones()
 {
-    if (!m_bRagdollEnable || m_bSimulationMode || m_BoneActors.empty())
+    if (!m_bRagdollEnable || m_bSimulationMode)
         return;
     for (size_t i = 0; i < m_BoneActors.size(); i++)
         m_BoneActors[i]->SetGlobalPose(*m_pAni->GetBone(int(i))->GetWorldMatrix() * m_Matrix);

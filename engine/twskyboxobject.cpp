@@ -1,5 +1,7 @@
 #include "twskyboxobject.h"
 
+#include <algorithm>
+
 #include "3ddevice.h"
 #include "twcamera.h"
 #include "twkernel.h"
