@@ -105,6 +105,7 @@ class NxActor
 {
 public:
     struct Data;
+    const std::unique_ptr<Data> m;   // the layer's own
 
     void* userData = nullptr;
 
@@ -150,8 +151,6 @@ private:
     friend class NxScene;
     explicit NxActor(std::unique_ptr<Data> data);
     ~NxActor();
-
-    std::unique_ptr<Data> m;
 };
 
 struct NxLimit
@@ -219,6 +218,7 @@ class NxJoint
 {
 public:
     struct Data;
+    const std::unique_ptr<Data> m;
 
     void* userData = nullptr;
 
@@ -232,8 +232,6 @@ private:
     friend class NxScene;
     explicit NxJoint(std::unique_ptr<Data> data);
     ~NxJoint();
-
-    std::unique_ptr<Data> m;
 };
 
 class NxTriggerReport
@@ -307,6 +305,7 @@ class NxScene
 {
 public:
     struct Data;
+    const std::unique_ptr<Data> m;
 
     NxActor* CreateActor(const NxActorDesc& desc);   // null: refused and reported
     void ReleaseActor(NxActor* actor);
@@ -324,12 +323,8 @@ public:
 
 private:
     friend class NxPhysicsSDK;
-    friend class NxActor;
-    friend class NxJoint;
     explicit NxScene(std::unique_ptr<Data> data);
     ~NxScene();
-
-    std::unique_ptr<Data> m;
 };
 
 class NxPhysicsSDK

@@ -1,0 +1,232 @@
+#include "nxdata.h"
+
+#include <cmath>
+
+NxActor::NxActor(std::unique_ptr<Data> data) : m(std::move(data)) {}
+NxActor::~NxActor() = default;
+
+const char* NxActor::GetName() const { return m->name.c_str(); }
+NxScene& NxActor::GetScene() const { return *m->scene; }
+const std::vector<NxShape*>& NxActor::GetShapes() const { return m->shapes; }
+bool NxActor::IsDynamic() const { return m->dynamic; }
+int NxActor::GetGroup() const { return m->group; }
+
+void NxActor::SetGroup(int group)
+{
+    if (group < 0 || group > 31) {
+        m->scene->m->sdk.Report("The collision group must lie between 0 and 31.");
+        return;
+    }
+    m->group = group;
+    m->scene->m->pairsChanged = true;
+}
+
+bool NxActor::HasBodyFlag(int flag) const { return m->bodyFlags & flag; }
+
+void NxActor::SetBodyFlag(int flag, bool on)
+{
+    if (!m->dynamic || HasBodyFlag(flag) == on)
+        return;
+    if (flag == NX_BF_KINEMATIC) {
+        m->SetKinematic(*this, on);
+        return;
+    }
+    m->bodyFlags = on ? m->bodyFlags | flag : m->bodyFlags & ~flag;
+    btRigidBody& body = *m->body;
+    const int bulletFlag = BT_DISABLE_WORLD_GRAVITY;
+    body.setFlags(on ? body.getFlags() | bulletFlag : body.getFlags() & ~bulletFlag);
+    body.setGravity(on ? btVector3(0, 0, 0) : m->scene->m->world.getGravity());
+}
+
+bool NxActor::HasActorFlag(int flag) const { return m->actorFlags & flag; }
+
+void NxActor::SetActorFlag(int flag, bool on)
+{
+    m->actorFlags = on ? m->actorFlags | flag : m->actorFlags & ~flag;
+    m->scene->m->pairsChanged = true;
+}
+
+NxMat34 NxActor::GetPose() const { return FromBullet(m->body->getWorldTransform() * m->bodyInActor.inverse()); }
+
+void NxActor::SetPose(const NxMat34& pose)
+{
+    m->moving = false;
+    m->SetBodyPose(ToBullet(pose) * m->bodyInActor);
+    m->Activate();
+}
+
+void NxActor::MovePose(const NxMat34& pose)
+{
+    if (!m->IsKinematic()) {
+        m->scene->m->sdk.Report("Only kinematic actors can be moved; set the pose of others.");
+        return;
+    }
+    m->target = ToBullet(pose) * m->bodyInActor;
+    m->moving = true;
+    m->Activate();
+}
+
+NxVec3 NxActor::GetPosition() const { return GetPose().t; }
+
+void NxActor::SetPosition(const NxVec3& position)
+{
+    NxMat34 pose = GetPose();
+    pose.t = position;
+    SetPose(pose);
+}
+
+void NxActor::MovePosition(const NxVec3& position)
+{
+    NxMat34 pose = m->moving ? FromBullet(m->target * m->bodyInActor.inverse()) : GetPose();
+    pose.t = position;
+    MovePose(pose);
+}
+
+NxVec3 NxActor::GetLinearVelocity() const { return FromBullet(m->body->getLinearVelocity()); }
+NxVec3 NxActor::GetAngularVelocity() const { return FromBullet(m->body->getAngularVelocity()); }
+
+void NxActor::SetLinearVelocity(const NxVec3& velocity)
+{
+    if (!m->IsMovable())
+        return;
+    m->body->setLinearVelocity(ToBullet(velocity));
+    m->Activate();
+}
+
+void NxActor::SetAngularVelocity(const NxVec3& velocity)
+{
+    if (!m->IsMovable())
+        return;
+    m->body->setAngularVelocity(ToBullet(velocity));
+    m->Activate();
+}
+
+void NxActor::AddForce(const NxVec3& force, int mode)
+{
+    if (!m->IsMovable())
+        return;
+    if (mode == NX_VELOCITY_CHANGE)
+        m->body->setLinearVelocity(m->body->getLinearVelocity() + ToBullet(force));
+    else
+        m->body->applyCentralForce(ToBullet(force) * m->mass);
+    m->Activate();
+}
+
+float NxActor::GetMass() const { return m->mass; }
+
+void NxActor::SetMass(float mass)
+{
+    if (!m->dynamic || !(mass > 0) || !std::isfinite(mass)) {
+        m->scene->m->sdk.Report("A mass must be above 0, and only dynamic actors have one.");
+        return;
+    }
+    m->inertia *= mass / m->mass;
+    m->mass = mass;
+    if (m->IsMovable()) {
+        m->body->setMassProps(mass, m->inertia);
+        m->body->updateInertiaTensor();
+        m->body->setGravity(HasBodyFlag(NX_BF_DISABLE_GRAVITY) ? btVector3(0, 0, 0) : m->scene->m->world.getGravity());
+    }
+}
+
+int NxActor::GetSolverIterations() const { return m->solverIterations; }
+
+void NxActor::SetSolverIterations(int count)
+{
+    m->solverIterations = count;
+    for (NxJoint* joint : m->scene->m->joints)
+        if (joint->m->actor[0] == this || joint->m->actor[1] == this)
+            joint->m->SetIterations();
+}
+
+/// Bullet takes the share of the speed that is lost in a second.
+static float DampingShare(float damping) { return 1 - std::exp(-damping); }
+
+void NxActor::SetLinearDamping(float damping) { m->body->setDamping(DampingShare(damping), m->body->getAngularDamping()); }
+void NxActor::SetAngularDamping(float damping) { m->body->setDamping(m->body->getLinearDamping(), DampingShare(damping)); }
+
+void NxActor::SetSleepVelocities(float linear, float angular)
+{
+    m->sleepLinear = linear;
+    m->sleepAngular = angular;
+    m->SetThresholds();
+}
+
+bool NxActor::IsSleeping() const { return m->dynamic && m->body->getActivationState() == ISLAND_SLEEPING; }
+
+void NxActor::Sleep()
+{
+    if (!m->dynamic)
+        return;
+    m->moving = false;
+    m->body->forceActivationState(ISLAND_SLEEPING);
+    m->body->setLinearVelocity({0, 0, 0});
+    m->body->setAngularVelocity({0, 0, 0});
+}
+
+void NxActor::Wake()
+{
+    if (!m->dynamic)
+        return;
+    m->Activate();
+    m->body->forceActivationState(DISABLE_DEACTIVATION);
+}
+
+void NxActor::Data::SetBodyPose(const btTransform& pose)
+{
+    body->setCenterOfMassTransform(pose);
+    body->setInterpolationWorldTransform(pose);
+    scene->m->world.updateSingleAabb(body.get());   // the step leaves out what rests
+}
+
+void NxActor::Data::FinishMove()
+{
+    if (moving)
+        SetBodyPose(target);
+    moving = false;
+}
+
+void NxActor::Data::Activate()
+{
+    if (!dynamic)
+        return;
+    leader->m->quietTime = 0;
+    if (IsKinematic())
+        body->forceActivationState(DISABLE_DEACTIVATION);
+    else
+        body->activate();
+}
+
+void NxActor::Data::SetThresholds() { body->setSleepingThresholds(joined ? 0 : sleepLinear, joined ? 0 : sleepAngular); }
+
+/// Bullet sorts bodies by their kind when they enter the world, so the actor leaves and comes back.
+void NxActor::Data::SetKinematic(NxActor& self, bool on)
+{
+    btDiscreteDynamicsWorld& world = scene->m->world;
+    world.removeRigidBody(body.get());
+    bodyFlags ^= NX_BF_KINEMATIC;
+    const int flags = body->getCollisionFlags() & ~(btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT);
+    if (on) {
+        body->setMassProps(0, {0, 0, 0});
+        body->setCollisionFlags(flags | btCollisionObject::CF_KINEMATIC_OBJECT);
+    } else {
+        body->setMassProps(mass, inertia);
+        body->setCollisionFlags(flags);
+    }
+    body->updateInertiaTensor();
+    body->setLinearVelocity({0, 0, 0});
+    body->setAngularVelocity({0, 0, 0});
+    world.addRigidBody(body.get());
+    const bool asleep = body->getActivationState() == ISLAND_SLEEPING;
+    if (!on) {
+        FinishMove();
+        for (NxJoint* joint : scene->m->joints)
+            if (joint->m->actor[0] == &self || joint->m->actor[1] == &self)
+                joint->m->KeepPresentRotation();
+    }
+    if (on && !asleep)
+        body->forceActivationState(DISABLE_DEACTIVATION);
+    else if (!on && !asleep)
+        body->forceActivationState(ACTIVE_TAG);
+    scene->m->pairsChanged = true;
+}
