@@ -6,13 +6,10 @@
 using HGLOBAL = struct GlobalBlock*;
 using HDROP = struct DroppedFiles*;
 
-enum : UINT
-{
-    CF_TEXT = 1,
-    GMEM_MOVEABLE = 2,
-    GMEM_ZEROINIT = 64,
-    GMEM_DDESHARE = 0x2000,
-};
+constexpr UINT CF_TEXT = 1;
+constexpr UINT GMEM_MOVEABLE = 2;
+constexpr UINT GMEM_ZEROINIT = 64;
+constexpr UINT GMEM_DDESHARE = 0x2000;
 
 /// The same number for the same name, above 0xC000. Works before the program has windows.
 UINT RegisterClipboardFormatA(const char* szName);

@@ -99,11 +99,9 @@ enum   // items of a slider
     TBCD_THUMB = 2,
     TBCD_CHANNEL = 3,
 };
-enum : UINT   // state of an item
-{
-    CDIS_SELECTED = 1,
-    CDIS_FOCUS = 16,
-};
+// state of an item
+constexpr UINT CDIS_SELECTED = 1;
+constexpr UINT CDIS_FOCUS = 16;
 struct NMCUSTOMDRAW
 {
     NMHDR hdr;
@@ -121,16 +119,13 @@ struct CTLCOLORINFO   // WM_CTLCOLOR: the answer is the ground, the DC's text co
     HWND hControl;
     UINT nKind;
 };
-enum : UINT
-{
-    CTLCOLOR_MSGBOX,
-    CTLCOLOR_EDIT,
-    CTLCOLOR_LISTBOX,
-    CTLCOLOR_BTN,
-    CTLCOLOR_DLG,
-    CTLCOLOR_SCROLLBAR,
-    CTLCOLOR_STATIC,
-};
+constexpr UINT CTLCOLOR_MSGBOX = 0;
+constexpr UINT CTLCOLOR_EDIT = 1;
+constexpr UINT CTLCOLOR_LISTBOX = 2;
+constexpr UINT CTLCOLOR_BTN = 3;
+constexpr UINT CTLCOLOR_DLG = 4;
+constexpr UINT CTLCOLOR_SCROLLBAR = 5;
+constexpr UINT CTLCOLOR_STATIC = 6;
 
 struct DRAWITEMSTRUCT   // WM_DRAWITEM of LVS_OWNERDRAWFIXED, BS_OWNERDRAW and SS_OWNERDRAW
 {
@@ -142,31 +137,25 @@ struct DRAWITEMSTRUCT   // WM_DRAWITEM of LVS_OWNERDRAWFIXED, BS_OWNERDRAW and S
     RECT rcItem;
     intptr_t itemData;
 };
-enum : UINT
-{
-    ODS_SELECTED = 1,
-    ODS_DISABLED = 4,
-    ODS_FOCUS = 16,
-};
+constexpr UINT ODS_SELECTED = 1;
+constexpr UINT ODS_DISABLED = 4;
+constexpr UINT ODS_FOCUS = 16;
 
 // Static
 
-enum : DWORD
-{
-    SS_LEFT = 0,
-    SS_CENTER = 1,
-    SS_RIGHT = 2,
-    SS_ICON = 3,   // its text is "#" and the number of an image resource, or SetStaticImage sets it
-    SS_BITMAP = 4,
-    SS_ETCHEDFRAME = 5,
-    SS_BLACKFRAME = 6,
-    SS_OWNERDRAW = 7,
-    SS_TYPEMASK = 0x1F,
-    SS_NOPREFIX = 0x80,
-    SS_NOTIFY = 0x100,   // STN_CLICKED, STN_DBLCLK
-    SS_CENTERIMAGE = 0x200,
-    SS_SUNKEN = 0x1000,
-};
+constexpr DWORD SS_LEFT = 0;
+constexpr DWORD SS_CENTER = 1;
+constexpr DWORD SS_RIGHT = 2;
+constexpr DWORD SS_ICON = 3;   // its text is "#" and the number of an image resource, or SetStaticImage sets it
+constexpr DWORD SS_BITMAP = 4;
+constexpr DWORD SS_ETCHEDFRAME = 5;
+constexpr DWORD SS_BLACKFRAME = 6;
+constexpr DWORD SS_OWNERDRAW = 7;
+constexpr DWORD SS_TYPEMASK = 0x1F;
+constexpr DWORD SS_NOPREFIX = 0x80;
+constexpr DWORD SS_NOTIFY = 0x100;   // STN_CLICKED, STN_DBLCLK
+constexpr DWORD SS_CENTERIMAGE = 0x200;
+constexpr DWORD SS_SUNKEN = 0x1000;
 enum
 {
     STN_CLICKED,
@@ -176,22 +165,19 @@ void SetStaticImage(HWND hStatic, const CBitmap& bitmap);
 
 // Buttons
 
-enum : DWORD
-{
-    BS_PUSHBUTTON,
-    BS_DEFPUSHBUTTON,
-    BS_CHECKBOX,   // the program switches it
-    BS_AUTOCHECKBOX,
-    BS_RADIOBUTTON,
-    BS_3STATE,
-    BS_AUTO3STATE,
-    BS_GROUPBOX,
-    BS_AUTORADIOBUTTON,
-    BS_OWNERDRAW = 11,
-    BS_TYPEMASK = 0xF,
-    BS_PUSHLIKE = 0x1000,   // a check box that looks like a push button and stays down
-    BS_FLAT = 0x8000,
-};
+constexpr DWORD BS_PUSHBUTTON = 0;
+constexpr DWORD BS_DEFPUSHBUTTON = 1;
+constexpr DWORD BS_CHECKBOX = 2;   // check boxes and radio buttons switch themselves
+constexpr DWORD BS_AUTOCHECKBOX = 3;
+constexpr DWORD BS_RADIOBUTTON = 4;
+constexpr DWORD BS_3STATE = 5;
+constexpr DWORD BS_AUTO3STATE = 6;
+constexpr DWORD BS_GROUPBOX = 7;
+constexpr DWORD BS_AUTORADIOBUTTON = 8;
+constexpr DWORD BS_OWNERDRAW = 11;
+constexpr DWORD BS_TYPEMASK = 0xF;
+constexpr DWORD BS_PUSHLIKE = 0x1000;   // a check box that looks like a push button and stays down
+constexpr DWORD BS_FLAT = 0x8000;
 enum
 {
     BN_CLICKED = 0,
@@ -213,22 +199,19 @@ void ClickButton(HWND hButton);   // as if the user had
 
 // Edits. Several lines end in CR LF for the program; positions count bytes of that text
 
-enum : DWORD
-{
-    ES_LEFT = 0,
-    ES_CENTER = 1,
-    ES_RIGHT = 2,
-    ES_MULTILINE = 4,
-    ES_UPPERCASE = 8,
-    ES_LOWERCASE = 16,
-    ES_PASSWORD = 32,
-    ES_AUTOVSCROLL = 64,
-    ES_AUTOHSCROLL = 128,
-    ES_NOHIDESEL = 256,
-    ES_READONLY = 0x800,
-    ES_WANTRETURN = 0x1000,
-    ES_NUMBER = 0x2000,
-};
+constexpr DWORD ES_LEFT = 0;
+constexpr DWORD ES_CENTER = 1;
+constexpr DWORD ES_RIGHT = 2;
+constexpr DWORD ES_MULTILINE = 4;
+constexpr DWORD ES_UPPERCASE = 8;
+constexpr DWORD ES_LOWERCASE = 16;
+constexpr DWORD ES_PASSWORD = 32;
+constexpr DWORD ES_AUTOVSCROLL = 64;
+constexpr DWORD ES_AUTOHSCROLL = 128;
+constexpr DWORD ES_NOHIDESEL = 256;
+constexpr DWORD ES_READONLY = 0x800;
+constexpr DWORD ES_WANTRETURN = 0x1000;
+constexpr DWORD ES_NUMBER = 0x2000;
 enum
 {
     EN_SETFOCUS = 0x100,
@@ -271,15 +254,12 @@ int FindEditText(HWND hEdit, const char* szText, int nFrom, bool bMatchCase);
 
 // Combo boxes
 
-enum : DWORD
-{
-    CBS_SIMPLE = 1,
-    CBS_DROPDOWN = 2,
-    CBS_DROPDOWNLIST = 3,
-    CBS_TYPEMASK = 3,
-    CBS_AUTOHSCROLL = 64,
-    CBS_SORT = 256,
-};
+constexpr DWORD CBS_SIMPLE = 1;
+constexpr DWORD CBS_DROPDOWN = 2;
+constexpr DWORD CBS_DROPDOWNLIST = 3;
+constexpr DWORD CBS_TYPEMASK = 3;
+constexpr DWORD CBS_AUTOHSCROLL = 64;
+constexpr DWORD CBS_SORT = 256;
 enum
 {
     CBN_SELCHANGE = 1,
@@ -310,15 +290,12 @@ void SetComboEditSel(HWND hCombo, int nStart, int nEnd);
 
 // List boxes
 
-enum : DWORD
-{
-    LBS_NOTIFY = 1,
-    LBS_SORT = 2,
-    LBS_MULTIPLESEL = 8,       // a click switches a row
-    LBS_EXTENDEDSEL = 0x800,   // Control and Shift clicks
-    LBS_NOINTEGRALHEIGHT = 0x100,
-    LBS_NOSEL = 0x4000,
-};
+constexpr DWORD LBS_NOTIFY = 1;
+constexpr DWORD LBS_SORT = 2;
+constexpr DWORD LBS_MULTIPLESEL = 8;       // a click switches a row
+constexpr DWORD LBS_EXTENDEDSEL = 0x800;   // Control and Shift clicks
+constexpr DWORD LBS_NOINTEGRALHEIGHT = 0x100;
+constexpr DWORD LBS_NOSEL = 0x4000;
 enum
 {
     LBN_SELCHANGE = 1,
@@ -350,11 +327,8 @@ void SetListBoxExtent(HWND hList, int nPixels);                                 
 
 // Scroll bars. They do not move by themselves: the program sets the position
 
-enum : DWORD
-{
-    SBS_HORZ = 0,
-    SBS_VERT = 1,
-};
+constexpr DWORD SBS_HORZ = 0;
+constexpr DWORD SBS_VERT = 1;
 enum   // codes of WM_HSCROLL and WM_VSCROLL
 {
     SB_LINEUP = 0,
@@ -388,17 +362,14 @@ void SetScrollBarRange(HWND hBar, int nMin, int nMax);
 
 // Sliders: the position moves first, then the owner is told by WM_HSCROLL or WM_VSCROLL
 
-enum : DWORD
-{
-    TBS_AUTOTICKS = 1,
-    TBS_VERT = 2,
-    TBS_TOP = 4,
-    TBS_BOTH = 8,
-    TBS_NOTICKS = 16,
-    TBS_ENABLESELRANGE = 32,
-    TBS_FIXEDLENGTH = 64,
-    TBS_NOTHUMB = 128,
-};
+constexpr DWORD TBS_AUTOTICKS = 1;
+constexpr DWORD TBS_VERT = 2;
+constexpr DWORD TBS_TOP = 4;
+constexpr DWORD TBS_BOTH = 8;
+constexpr DWORD TBS_NOTICKS = 16;
+constexpr DWORD TBS_ENABLESELRANGE = 32;
+constexpr DWORD TBS_FIXEDLENGTH = 64;
+constexpr DWORD TBS_NOTHUMB = 128;
 enum
 {
     TB_LINEUP,
@@ -428,15 +399,12 @@ RECT GetSliderChannelRect(HWND hSlider);
 
 // Up-down buttons: the buddy's text follows the position
 
-enum : DWORD
-{
-    UDS_WRAP = 1,
-    UDS_SETBUDDYINT = 2,
-    UDS_ALIGNRIGHT = 4,
-    UDS_AUTOBUDDY = 16,   // the control created just before
-    UDS_ARROWKEYS = 32,
-    UDS_HORZ = 64,
-};
+constexpr DWORD UDS_WRAP = 1;
+constexpr DWORD UDS_SETBUDDYINT = 2;
+constexpr DWORD UDS_ALIGNRIGHT = 4;
+constexpr DWORD UDS_AUTOBUDDY = 16;   // the control created just before
+constexpr DWORD UDS_ARROWKEYS = 32;
+constexpr DWORD UDS_HORZ = 64;
 struct NMUPDOWN
 {
     NMHDR hdr;
@@ -458,28 +426,23 @@ const HTREEITEM TVI_FIRST = HTREEITEM(~uintptr_t(0xFFFE));
 const HTREEITEM TVI_LAST = HTREEITEM(~uintptr_t(0xFFFD));
 const HTREEITEM TVI_SORT = HTREEITEM(~uintptr_t(0xFFFC));
 
-enum : DWORD
-{
-    TVS_HASBUTTONS = 1,
-    TVS_HASLINES = 2,
-    TVS_LINESATROOT = 4,
-    TVS_EDITLABELS = 8,
-    TVS_DISABLEDRAGDROP = 16,
-    TVS_SHOWSELALWAYS = 32,
-    TVS_CHECKBOXES = 256,   // state image 1 off, 2 on
-    TVS_SINGLEEXPAND = 0x400,
-    TVS_FULLROWSELECT = 0x1000,
-    TVS_MULTISELECT = 0x2000,   // Control and Shift clicks
-};
-enum : UINT   // state of an item
-{
-    TVIS_SELECTED = 2,
-    TVIS_CUT = 4,
-    TVIS_DROPHILITED = 8,
-    TVIS_BOLD = 16,
-    TVIS_EXPANDED = 32,
-    TVIS_STATEIMAGEMASK = 0xF000,
-};
+constexpr DWORD TVS_HASBUTTONS = 1;
+constexpr DWORD TVS_HASLINES = 2;
+constexpr DWORD TVS_LINESATROOT = 4;
+constexpr DWORD TVS_EDITLABELS = 8;
+constexpr DWORD TVS_DISABLEDRAGDROP = 16;
+constexpr DWORD TVS_SHOWSELALWAYS = 32;
+constexpr DWORD TVS_CHECKBOXES = 256;   // state image 1 off, 2 on
+constexpr DWORD TVS_SINGLEEXPAND = 0x400;
+constexpr DWORD TVS_FULLROWSELECT = 0x1000;
+constexpr DWORD TVS_MULTISELECT = 0x2000;   // Control and Shift clicks
+// state of an item
+constexpr UINT TVIS_SELECTED = 2;
+constexpr UINT TVIS_CUT = 4;
+constexpr UINT TVIS_DROPHILITED = 8;
+constexpr UINT TVIS_BOLD = 16;
+constexpr UINT TVIS_EXPANDED = 32;
+constexpr UINT TVIS_STATEIMAGEMASK = 0xF000;
 enum
 {
     TVE_COLLAPSE = 1,
@@ -499,17 +462,14 @@ enum
     TVGN_DROPHILITE,
     TVGN_CARET,   // the selected item
 };
-enum : UINT
-{
-    TVHT_NOWHERE = 1,   // below the last row
-    TVHT_ONITEMICON = 2,
-    TVHT_ONITEMLABEL = 4,
-    TVHT_ONITEMINDENT = 8,
-    TVHT_ONITEMBUTTON = 16,
-    TVHT_ONITEMRIGHT = 32,
-    TVHT_ONITEMSTATEICON = 64,
-    TVHT_ONITEM = TVHT_ONITEMICON | TVHT_ONITEMLABEL | TVHT_ONITEMSTATEICON,
-};
+constexpr UINT TVHT_NOWHERE = 1;   // below the last row
+constexpr UINT TVHT_ONITEMICON = 2;
+constexpr UINT TVHT_ONITEMLABEL = 4;
+constexpr UINT TVHT_ONITEMINDENT = 8;
+constexpr UINT TVHT_ONITEMBUTTON = 16;
+constexpr UINT TVHT_ONITEMRIGHT = 32;
+constexpr UINT TVHT_ONITEMSTATEICON = 64;
+constexpr UINT TVHT_ONITEM = TVHT_ONITEMICON | TVHT_ONITEMLABEL | TVHT_ONITEMSTATEICON;
 struct TVITEM
 {
     HTREEITEM hItem;
@@ -524,12 +484,9 @@ struct NMTREEVIEW
     TVITEM itemOld, itemNew;
     POINT ptDrag;
 };
-enum : UINT
-{
-    TVC_UNKNOWN,   // by the program
-    TVC_BYMOUSE,
-    TVC_BYKEYBOARD,
-};
+constexpr UINT TVC_UNKNOWN = 0;   // by the program
+constexpr UINT TVC_BYMOUSE = 1;
+constexpr UINT TVC_BYKEYBOARD = 2;
 struct NMTVDISPINFO
 {
     NMHDR hdr;
@@ -572,55 +529,41 @@ int GetTreeIndent(HWND hTree);
 
 // Report lists
 
-enum : DWORD
-{
-    LVS_REPORT = 1,
-    LVS_SINGLESEL = 4,
-    LVS_SHOWSELALWAYS = 8,
-    LVS_SORTASCENDING = 16,
-    LVS_SORTDESCENDING = 32,
-    LVS_EDITLABELS = 0x200,
-    LVS_OWNERDRAWFIXED = 0x400,   // WM_DRAWITEM to the owner for each row
-    LVS_NOCOLUMNHEADER = 0x4000,
-    LVS_NOSORTHEADER = 0x8000,
-};
-enum : DWORD
-{
-    LVS_EX_GRIDLINES = 1,
-    LVS_EX_CHECKBOXES = 4,
-    LVS_EX_HEADERDRAGDROP = 16,
-    LVS_EX_FULLROWSELECT = 32,
-    LVS_EX_OWNROWS = 0x10000,   // the control draws ground and header; NM_CUSTOMDRAW draws the rows
-};
+constexpr DWORD LVS_REPORT = 1;
+constexpr DWORD LVS_SINGLESEL = 4;
+constexpr DWORD LVS_SHOWSELALWAYS = 8;
+constexpr DWORD LVS_SORTASCENDING = 16;
+constexpr DWORD LVS_SORTDESCENDING = 32;
+constexpr DWORD LVS_EDITLABELS = 0x200;
+constexpr DWORD LVS_OWNERDRAWFIXED = 0x400;   // WM_DRAWITEM to the owner for each row
+constexpr DWORD LVS_NOCOLUMNHEADER = 0x4000;
+constexpr DWORD LVS_NOSORTHEADER = 0x8000;
+constexpr DWORD LVS_EX_GRIDLINES = 1;
+constexpr DWORD LVS_EX_CHECKBOXES = 4;
+constexpr DWORD LVS_EX_HEADERDRAGDROP = 16;
+constexpr DWORD LVS_EX_FULLROWSELECT = 32;
+constexpr DWORD LVS_EX_OWNROWS = 0x10000;   // the control draws ground and header; NM_CUSTOMDRAW draws the rows
 enum
 {
     LVCFMT_LEFT,
     LVCFMT_RIGHT,
     LVCFMT_CENTER,
 };
-enum : UINT   // state of a row
-{
-    LVIS_FOCUSED = 1,
-    LVIS_SELECTED = 2,
-    LVIS_CUT = 4,
-    LVIS_DROPHILITED = 8,
-    LVIS_STATEIMAGEMASK = 0xF000,
-};
-enum : UINT
-{
-    LVNI_ALL = 0,
-    LVNI_FOCUSED = 1,
-    LVNI_SELECTED = 2,
-};
-enum : UINT
-{
-    LVHT_NOWHERE = 1,
-    LVHT_ONITEMICON = 2,
-    LVHT_ONITEMLABEL = 4,
-    LVHT_ONITEMSTATEICON = 8,
-    LVHT_ONITEMRIGHT = 16,   // in the row, right of all columns
-    LVHT_ONHEADER = 32,
-};
+// state of a row
+constexpr UINT LVIS_FOCUSED = 1;
+constexpr UINT LVIS_SELECTED = 2;
+constexpr UINT LVIS_CUT = 4;
+constexpr UINT LVIS_DROPHILITED = 8;
+constexpr UINT LVIS_STATEIMAGEMASK = 0xF000;
+constexpr UINT LVNI_ALL = 0;
+constexpr UINT LVNI_FOCUSED = 1;
+constexpr UINT LVNI_SELECTED = 2;
+constexpr UINT LVHT_NOWHERE = 1;
+constexpr UINT LVHT_ONITEMICON = 2;
+constexpr UINT LVHT_ONITEMLABEL = 4;
+constexpr UINT LVHT_ONITEMSTATEICON = 8;
+constexpr UINT LVHT_ONITEMRIGHT = 16;   // in the row, right of all columns
+constexpr UINT LVHT_ONHEADER = 32;
 struct NMLISTVIEW
 {
     NMHDR hdr;

@@ -4,11 +4,8 @@
 #include "gdi.h"
 #include "resources.h"
 
-enum : DWORD
-{
-    DS_MODALFRAME = 0,
-    DS_CONTROL = 1,   // controls of a form: the window is a child
-};
+constexpr DWORD DS_MODALFRAME = 0;
+constexpr DWORD DS_CONTROL = 1;   // controls of a form: the window is a child
 
 using DLGPROC = bool (*)(HWND, UINT, WPARAM, LPARAM);
 
@@ -43,14 +40,11 @@ int AfxMessageBox(const char* szText, UINT nType = MB_OK);
 void SetProgramName(const char* szName);
 CString GetProgramName();   // of the file, until it is set
 
-enum : DWORD
-{
-    OFN_OVERWRITEPROMPT = 2,
-    OFN_HIDEREADONLY = 4,
-    OFN_ALLOWMULTISELECT = 0x200,
-    OFN_PATHMUSTEXIST = 0x800,
-    OFN_FILEMUSTEXIST = 0x1000,
-};
+constexpr DWORD OFN_OVERWRITEPROMPT = 2;
+constexpr DWORD OFN_HIDEREADONLY = 4;
+constexpr DWORD OFN_ALLOWMULTISELECT = 0x200;
+constexpr DWORD OFN_PATHMUSTEXIST = 0x800;
+constexpr DWORD OFN_FILEMUSTEXIST = 0x1000;
 
 /// Asks for a file to open or to save. Paths come and go as drive paths.
 class CFileDialog

@@ -24,21 +24,18 @@ enum
     R2_XORPEN,
     R2_NOT,
 };
-enum : UINT
-{
-    DT_LEFT = 0,
-    DT_TOP = 0,
-    DT_CENTER = 1,
-    DT_RIGHT = 2,
-    DT_VCENTER = 4,
-    DT_BOTTOM = 8,
-    DT_WORDBREAK = 16,
-    DT_SINGLELINE = 32,
-    DT_NOCLIP = 256,
-    DT_CALCRECT = 1024,
-    DT_NOPREFIX = 2048,
-    DT_END_ELLIPSIS = 0x8000,
-};
+constexpr UINT DT_LEFT = 0;
+constexpr UINT DT_TOP = 0;
+constexpr UINT DT_CENTER = 1;
+constexpr UINT DT_RIGHT = 2;
+constexpr UINT DT_VCENTER = 4;
+constexpr UINT DT_BOTTOM = 8;
+constexpr UINT DT_WORDBREAK = 16;
+constexpr UINT DT_SINGLELINE = 32;
+constexpr UINT DT_NOCLIP = 256;
+constexpr UINT DT_CALCRECT = 1024;
+constexpr UINT DT_NOPREFIX = 2048;
+constexpr UINT DT_END_ELLIPSIS = 0x8000;
 
 class CPen
 {
@@ -64,7 +61,7 @@ public:
 class CFont
 {
 public:
-    CFont(const char* szFace = "", int nPixels = 11, bool bBold = false) : m_strFace(szFace), m_nPixels(nPixels), m_bBold(bBold) {}
+    explicit CFont(const char* szFace = "", int nPixels = 11, bool bBold = false) : m_strFace(szFace), m_nPixels(nPixels), m_bBold(bBold) {}
 
     CString m_strFace;
     int m_nPixels;
@@ -173,12 +170,9 @@ public:
     PAINTSTRUCT m_ps;
 };
 
-enum : UINT
-{
-    ILD_NORMAL = 0,
-    ILD_SELECTED = 4,   // half blended with the highlight
-    ILD_BLEND = ILD_SELECTED,
-};
+constexpr UINT ILD_NORMAL = 0;
+constexpr UINT ILD_SELECTED = 4;   // half blended with the highlight
+constexpr UINT ILD_BLEND = ILD_SELECTED;
 
 /// Pictures of one size; copies share them.
 class CImageList

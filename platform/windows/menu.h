@@ -4,31 +4,25 @@
 #include "gdi.h"
 #include "resources.h"
 
-enum : UINT
-{
-    MF_STRING = 0,
-    MF_ENABLED = 0,
-    MF_UNCHECKED = 0,
-    MF_BYCOMMAND = 0,
-    MF_GRAYED = 1,
-    MF_DISABLED = 2,
-    MF_CHECKED = 8,
-    MF_POPUP = 16,
-    MF_MENUBARBREAK = 32,   // a new column, with a line before it
-    MF_MENUBREAK = 64,
-    MF_BYPOSITION = 0x400,
-    MF_SEPARATOR = 0x800,
-    MF_RADIO = 0x1000,
-};
-enum : UINT
-{
-    TPM_LEFTALIGN = 0,
-    TPM_RIGHTBUTTON = 2,
-    TPM_CENTERALIGN = 4,
-    TPM_RIGHTALIGN = 8,
-    TPM_BOTTOMALIGN = 32,
-    TPM_RETURNCMD = 256,   // answers the command and posts nothing
-};
+constexpr UINT MF_STRING = 0;
+constexpr UINT MF_ENABLED = 0;
+constexpr UINT MF_UNCHECKED = 0;
+constexpr UINT MF_BYCOMMAND = 0;
+constexpr UINT MF_GRAYED = 1;
+constexpr UINT MF_DISABLED = 2;
+constexpr UINT MF_CHECKED = 8;
+constexpr UINT MF_POPUP = 16;
+constexpr UINT MF_MENUBARBREAK = 32;   // a new column, with a line before it
+constexpr UINT MF_MENUBREAK = 64;
+constexpr UINT MF_BYPOSITION = 0x400;
+constexpr UINT MF_SEPARATOR = 0x800;
+constexpr UINT MF_RADIO = 0x1000;
+constexpr UINT TPM_LEFTALIGN = 0;
+constexpr UINT TPM_RIGHTBUTTON = 2;
+constexpr UINT TPM_CENTERALIGN = 4;
+constexpr UINT TPM_RIGHTALIGN = 8;
+constexpr UINT TPM_BOTTOMALIGN = 32;
+constexpr UINT TPM_RETURNCMD = 256;   // answers the command and posts nothing
 
 /// A tree of records: it may be destroyed as soon as TrackPopupMenu returns.
 class CMenu

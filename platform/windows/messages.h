@@ -111,6 +111,7 @@ enum
     DLGC_RADIO = 64,
     DLGC_STATIC = 128,      // takes no focus; its mnemonic leads to the next control
     DLGC_WANTCHARS = 256,   // letters are typed into it, so they are no mnemonics
+    DLGC_EDITING = 512,     // a text is edited in it: most keys come before accelerators
 };
 
 // Virtual keys that base does not name; letters and digits are their ASCII codes.
@@ -172,11 +173,14 @@ void WaitForInput(DWORD nMilliseconds);
 bool RunOnWindowThread(void (*pfn)(void*), void* pContext);
 bool IsWindowThread();
 
+/// Nothing is queued, to be painted or resized; for whoever waits from another thread until the program has settled.
+bool IsQueueEmpty();
+
 /// Fetches and dispatches until the window's loop is ended; shown above all others, which take no input meanwhile.
 intptr_t RunModal(HWND hWnd);
 void EndModal(HWND hWnd, intptr_t nResult);
 /// A modal dialog, popup menu or common dialog is open.
 bool IsModalLoop();
-/// Modal loops show each record to the filter before they dispatch it; true: it is dealt with. For the application framework.
+/// Modal loops show each record to the filter before they dispatch it; true: it is dealt with. Without one the dialog keys act.
 using MessageFilter = bool (*)(MSG* pMsg);
 void SetMessageFilter(MessageFilter pfnFilter);

@@ -30,16 +30,17 @@ FrameWidget* GetFrameWidget(HWND hFrame);   // null: no window of a CS_FRAME cla
 /// Gives a window's widget another place in the widgets' tree; parent and owner of the window stay as they are.
 void PlaceWidget(HWND hWnd, QWidget* pParent);
 
+/// Dispatches one record, if there is one. false: none.
+bool ServeRecord();
+bool IsProgramEnding();   // every loop ends then
 /// Serves all windows until the condition is true. Popups and Qt's own dialogs run in it; never call exec.
-template <class F>
-void ServeUntil(F done);
-void ServeOnce();   // waits for one record and dispatches it
-
 template <class F>
 void ServeUntil(F done)
 {
-    while (!done())
-        ServeOnce();
+    while (!done() && !IsProgramEnding()) {
+        if (!ServeRecord() && !done())
+            WaitForInput(0xFFFFFFFF);
+    }
 }
 
 QImage ToQt(const CBitmap& bitmap);

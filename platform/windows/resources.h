@@ -23,13 +23,10 @@ struct MenuRes
     std::vector<MenuItem> items;
 };
 
-enum : BYTE
-{
-    ACC_VIRTKEY = 1,   // else a character
-    ACC_SHIFT = 4,
-    ACC_CONTROL = 8,
-    ACC_ALT = 16,
-};
+constexpr BYTE ACC_VIRTKEY = 1;   // else a character
+constexpr BYTE ACC_SHIFT = 4;
+constexpr BYTE ACC_CONTROL = 8;
+constexpr BYTE ACC_ALT = 16;
 struct AccelRow
 {
     BYTE nFlags;
@@ -117,14 +114,14 @@ struct DataRes
 
 struct ProgramResources
 {
-    std::vector<MenuRes> menus;
-    std::vector<AccelRes> accelerators;
-    std::vector<TextRes> texts;
-    std::vector<ImageRes> images;
-    std::vector<CursorRes> cursors;
-    std::vector<ToolBarRes> toolbars;
-    std::vector<DialogRes> dialogs;
-    std::vector<DataRes> data;
+    std::vector<MenuRes> menus = {};
+    std::vector<AccelRes> accelerators = {};
+    std::vector<TextRes> texts = {};
+    std::vector<ImageRes> images = {};
+    std::vector<CursorRes> cursors = {};
+    std::vector<ToolBarRes> toolbars = {};
+    std::vector<DialogRes> dialogs = {};
+    std::vector<DataRes> data = {};
 };
 extern const ProgramResources g_Resources;
 

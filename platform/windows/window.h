@@ -24,47 +24,40 @@ struct WindowArg
     operator HWND() const { return hWnd; }
 };
 
-enum : UINT   // window classes
-{
-    CS_VREDRAW = 1,
-    CS_HREDRAW = 2,
-    CS_DBLCLKS = 8,
-    CS_FRAME = 0x10000,   // a main frame: room for bars, panes and a status line around its client view
-};
+// window classes
+constexpr UINT CS_VREDRAW = 1;
+constexpr UINT CS_HREDRAW = 2;
+constexpr UINT CS_DBLCLKS = 8;
+constexpr UINT CS_FRAME = 0x10000;   // a main frame: room for bars, panes and a status line around its client view
 
-enum : DWORD   // any window; a control's own styles lie in the low half
-{
-    WS_OVERLAPPED = 0,
-    WS_POPUP = 0x80000000,
-    WS_CHILD = 0x40000000,
-    WS_VISIBLE = 0x20000000,
-    WS_DISABLED = 0x10000000,
-    WS_CLIPSIBLINGS = 0x08000000,
-    WS_CLIPCHILDREN = 0x04000000,
-    WS_MAXIMIZE = 0x02000000,
-    WS_CAPTION = 0x01000000,
-    WS_BORDER = 0x00800000,
-    WS_THICKFRAME = 0x00400000,
-    WS_SYSMENU = 0x00200000,
-    WS_GROUP = 0x00100000,
-    WS_TABSTOP = 0x00080000,
-    WS_VSCROLL = 0x00040000,
-    WS_HSCROLL = 0x00020000,
-    WS_MINIMIZEBOX = 0x00010000,
-    WS_MAXIMIZEBOX = 0x00010000,
-    WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX,
-};
-enum : DWORD
-{
-    WS_EX_CLIENTEDGE = 1,
-    WS_EX_STATICEDGE = 2,
-    WS_EX_TOPMOST = 4,
-    WS_EX_TOOLWINDOW = 8,
-    WS_EX_ACCEPTFILES = 16,
-    WS_EX_NOACTIVATE = 32,    // shown without taking activation or input focus
-    WS_EX_TRANSPARENT = 64,   // takes no mouse
-    WS_EX_DLGMODALFRAME = 128,
-};
+// any window; a control's own styles lie in the low half
+constexpr DWORD WS_OVERLAPPED = 0;
+constexpr DWORD WS_POPUP = 0x80000000;
+constexpr DWORD WS_CHILD = 0x40000000;
+constexpr DWORD WS_VISIBLE = 0x20000000;
+constexpr DWORD WS_DISABLED = 0x10000000;
+constexpr DWORD WS_CLIPSIBLINGS = 0x08000000;
+constexpr DWORD WS_CLIPCHILDREN = 0x04000000;
+constexpr DWORD WS_MAXIMIZE = 0x02000000;
+constexpr DWORD WS_CAPTION = 0x01000000;
+constexpr DWORD WS_BORDER = 0x00800000;
+constexpr DWORD WS_THICKFRAME = 0x00400000;
+constexpr DWORD WS_SYSMENU = 0x00200000;
+constexpr DWORD WS_GROUP = 0x00100000;
+constexpr DWORD WS_TABSTOP = 0x00080000;
+constexpr DWORD WS_VSCROLL = 0x00040000;
+constexpr DWORD WS_HSCROLL = 0x00020000;
+constexpr DWORD WS_MINIMIZEBOX = 0x00010000;
+constexpr DWORD WS_MAXIMIZEBOX = 0x00010000;
+constexpr DWORD WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX;
+constexpr DWORD WS_EX_CLIENTEDGE = 1;
+constexpr DWORD WS_EX_STATICEDGE = 2;
+constexpr DWORD WS_EX_TOPMOST = 4;
+constexpr DWORD WS_EX_TOOLWINDOW = 8;
+constexpr DWORD WS_EX_ACCEPTFILES = 16;
+constexpr DWORD WS_EX_NOACTIVATE = 32;    // shown without taking activation or input focus
+constexpr DWORD WS_EX_TRANSPARENT = 64;   // takes no mouse
+constexpr DWORD WS_EX_DLGMODALFRAME = 128;
 
 enum   // cursors and icons are ids of resources; these cursors are the system's
 {
@@ -183,16 +176,13 @@ bool IsWindowVisible(HWND hWnd);   // with all its parents
 bool IsIconic(HWND hWnd);
 bool IsZoomed(HWND hWnd);
 
-enum : UINT
-{
-    SWP_NOSIZE = 1,
-    SWP_NOMOVE = 2,
-    SWP_NOZORDER = 4,
-    SWP_NOREDRAW = 8,
-    SWP_NOACTIVATE = 16,
-    SWP_SHOWWINDOW = 64,
-    SWP_HIDEWINDOW = 128,
-};
+constexpr UINT SWP_NOSIZE = 1;
+constexpr UINT SWP_NOMOVE = 2;
+constexpr UINT SWP_NOZORDER = 4;
+constexpr UINT SWP_NOREDRAW = 8;
+constexpr UINT SWP_NOACTIVATE = 16;
+constexpr UINT SWP_SHOWWINDOW = 64;
+constexpr UINT SWP_HIDEWINDOW = 128;
 const HWND HWND_TOP = nullptr;
 const HWND HWND_BOTTOM = HWND(uintptr_t(1));
 const HWND HWND_TOPMOST = HWND(~uintptr_t(0));
@@ -243,14 +233,11 @@ intptr_t SetWindowLongPtr(HWND hWnd, int nIndex, intptr_t nValue);   // the valu
 bool InvalidateRect(HWND hWnd, const RECT* pRect, bool bErase = true);
 bool ValidateRect(HWND hWnd, const RECT* pRect);
 bool GetUpdateRect(HWND hWnd, RECT* pRect);   // false: nothing to draw
-enum : UINT
-{
-    RDW_INVALIDATE = 1,
-    RDW_ERASE = 4,
-    RDW_VALIDATE = 8,
-    RDW_ALLCHILDREN = 0x80,
-    RDW_UPDATENOW = 0x100,
-};
+constexpr UINT RDW_INVALIDATE = 1;
+constexpr UINT RDW_ERASE = 4;
+constexpr UINT RDW_VALIDATE = 8;
+constexpr UINT RDW_ALLCHILDREN = 0x80;
+constexpr UINT RDW_UPDATENOW = 0x100;
 bool RedrawWindow(HWND hWnd, const RECT* pRect, const void* hRegion, UINT nFlags);
 /// false: changes of a control's content are shown only after it is true again.
 void SetRedraw(HWND hWnd, bool bRedraw);

@@ -1,0 +1,354 @@
+#include "application.h"
+
+#include <QCloseEvent>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QStyle>
+#include <QStyleFactory>
+#include <QUrl>
+#include <QWindow>
+#include <clocale>
+#include <map>
+
+namespace {
+const QEvent* g_pReplayed = nullptr;   // given to its widget past the recording
+int g_nStamp = 0;
+
+WPARAM ToMouseFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
+{
+    return (buttons & Qt::LeftButton ? MK_LBUTTON : 0) | (buttons & Qt::RightButton ? MK_RBUTTON : 0) |
+           (buttons & Qt::MiddleButton ? MK_MBUTTON : 0) | (modifiers & Qt::ShiftModifier ? MK_SHIFT : 0) |
+           (modifiers & Qt::ControlModifier ? MK_CONTROL : 0);
+}
+
+/// Keys of a US keyboard by their place, for layouts that give no Latin letter there.
+UINT KeyFromPlace(quint32 nScanCode)
+{
+    static constexpr char rows[] = "\x1b"
+                                   "1234567890-=\b\tQWERTYUIOP[]\r\0ASDFGHJKL;'`\0\\ZXCVBNM,./";
+    const quint32 i = nScanCode - 9;
+    if (i >= sizeof rows - 1 || !rows[i])
+        return 0;
+    static const std::map<char, UINT> signs = {{';', 186}, {'=', 187}, {',', 188},  {'-', 189}, {'.', 190}, {'/', 191},
+                                               {'`', 192}, {'[', 219}, {'\\', 220}, {']', 221}, {'\'', 222}};
+    const auto it = signs.find(rows[i]);
+    return it == signs.end() ? UINT(BYTE(rows[i])) : it->second;
+}
+
+UINT ToVirtualKey(const QKeyEvent& event)
+{
+    static const std::map<int, UINT> keys = {
+        {Qt::Key_Backspace, VK_BACK},
+        {Qt::Key_Tab, VK_TAB},
+        {Qt::Key_Backtab, VK_TAB},
+        {Qt::Key_Return, VK_RETURN},
+        {Qt::Key_Enter, VK_RETURN},
+        {Qt::Key_Shift, VK_SHIFT},
+        {Qt::Key_Control, VK_CONTROL},
+        {Qt::Key_Alt, VK_MENU},
+        {Qt::Key_Escape, VK_ESCAPE},
+        {Qt::Key_Space, VK_SPACE},
+        {Qt::Key_PageUp, VK_PRIOR},
+        {Qt::Key_PageDown, VK_NEXT},
+        {Qt::Key_End, VK_END},
+        {Qt::Key_Home, VK_HOME},
+        {Qt::Key_Left, VK_LEFT},
+        {Qt::Key_Up, VK_UP},
+        {Qt::Key_Right, VK_RIGHT},
+        {Qt::Key_Down, VK_DOWN},
+        {Qt::Key_Insert, VK_INSERT},
+        {Qt::Key_Delete, VK_DELETE},
+        {Qt::Key_Pause, VK_PAUSE},
+        {Qt::Key_CapsLock, VK_CAPITAL},
+        {Qt::Key_NumLock, VK_NUMLOCK},
+        {Qt::Key_ScrollLock, VK_SCROLL},
+        {Qt::Key_Menu, VK_APPS},
+        {Qt::Key_Hangul, VK_HANGUL},
+        {Qt::Key_Print, VK_SNAPSHOT},
+        {Qt::Key_Semicolon, 186},
+        {Qt::Key_Colon, 186},
+        {Qt::Key_Equal, 187},
+        {Qt::Key_Plus, 187},
+        {Qt::Key_Comma, 188},
+        {Qt::Key_Less, 188},
+        {Qt::Key_Minus, 189},
+        {Qt::Key_Underscore, 189},
+        {Qt::Key_Period, 190},
+        {Qt::Key_Greater, 190},
+        {Qt::Key_Slash, 191},
+        {Qt::Key_Question, 191},
+        {Qt::Key_QuoteLeft, 192},
+        {Qt::Key_AsciiTilde, 192},
+        {Qt::Key_BracketLeft, 219},
+        {Qt::Key_BraceLeft, 219},
+        {Qt::Key_Backslash, 220},
+        {Qt::Key_Bar, 220},
+        {Qt::Key_BracketRight, 221},
+        {Qt::Key_BraceRight, 221},
+        {Qt::Key_Apostrophe, 222},
+        {Qt::Key_QuoteDbl, 222},
+        {Qt::Key_Exclam, '1'},
+        {Qt::Key_At, '2'},
+        {Qt::Key_NumberSign, '3'},
+        {Qt::Key_Dollar, '4'},
+        {Qt::Key_Percent, '5'},
+        {Qt::Key_AsciiCircum, '6'},
+        {Qt::Key_Ampersand, '7'},
+        {Qt::Key_Asterisk, '8'},
+        {Qt::Key_ParenLeft, '9'},
+        {Qt::Key_ParenRight, '0'},
+    };
+    static const std::map<int, UINT> keypad = {{Qt::Key_Asterisk, VK_MULTIPLY}, {Qt::Key_Plus, VK_ADD},      {Qt::Key_Minus, VK_SUBTRACT},
+                                               {Qt::Key_Period, VK_DECIMAL},    {Qt::Key_Comma, VK_DECIMAL}, {Qt::Key_Slash, VK_DIVIDE}};
+    const int nKey = event.key();
+    const bool bKeypad = event.modifiers() & Qt::KeypadModifier;
+    if (bKeypad && nKey >= Qt::Key_0 && nKey <= Qt::Key_9)
+        return UINT(VK_NUMPAD0 + nKey - Qt::Key_0);
+    if (const auto it = keypad.find(nKey); bKeypad && it != keypad.end())
+        return it->second;
+    if ((nKey >= Qt::Key_A && nKey <= Qt::Key_Z) || (nKey >= Qt::Key_0 && nKey <= Qt::Key_9))
+        return UINT(nKey);
+    if (nKey >= Qt::Key_F1 && nKey <= Qt::Key_F24)
+        return UINT(VK_F1 + nKey - Qt::Key_F1);
+    if (const auto it = keys.find(nKey); it != keys.end())
+        return it->second;
+    return KeyFromPlace(event.nativeScanCode());
+}
+
+MSG MakeRecord(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam, QPoint at)
+{
+    return {hWnd, nMessage, wParam, lParam, GetTickCount(), {at.x(), at.y()}, 0};
+}
+
+/// Who gets a mouse record: the capturing window, else the deepest enabled one under the pointer. 0: a widget of its own, or nobody.
+HWND FindMouseTarget(QWidget* pReceiver, QPoint at, bool bWheel)
+{
+    if (GetCapture() && !bWheel)
+        return GetCapture();
+    QWidget* pTop = pReceiver->window();
+    QWidget* pChild = pTop->childAt(pTop->mapFromGlobal(at));
+    const Window* pWindow = Find(FindWindowOf(pChild ? pChild : pTop));
+    while (pWindow && pWindow->nStyle & WS_DISABLED)
+        pWindow = pWindow->bTopLevel ? nullptr : Find(pWindow->hParent);
+    return pWindow ? pWindow->hWnd : nullptr;
+}
+
+void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
+{
+    const QPoint at = event.globalPosition().toPoint();
+    NotePointer(at);
+    const HWND hTarget = FindMouseTarget(pReceiver, at, false);
+    const Window* pTarget = Find(hTarget);
+    if (!pTarget)
+        return;
+    UINT nMessage = WM_MOUSEMOVE;
+    if (event.type() != QEvent::MouseMove) {
+        static const std::map<Qt::MouseButton, UINT> presses = {
+            {Qt::LeftButton, WM_LBUTTONDOWN}, {Qt::RightButton, WM_RBUTTONDOWN}, {Qt::MiddleButton, WM_MBUTTONDOWN}};
+        const auto it = presses.find(event.button());
+        if (it == presses.end())
+            return;
+        const bool bDouble = event.type() == QEvent::MouseButtonDblClick && pTarget->pClass->nStyle & CS_DBLCLKS;
+        nMessage = it->second + (event.type() == QEvent::MouseButtonRelease ? 1 : bDouble ? 2 : 0);
+    }
+    POINT client = {at.x(), at.y()};
+    ScreenToClient(hTarget, &client);
+    const WPARAM nFlags = ToMouseFlags(event.buttons(), event.modifiers());
+    PostRecord({MakeRecord(hTarget, nMessage, nFlags, MAKELONG(client.x, client.y), at), event.modifiers()});
+}
+
+void RecordWheel(QWidget* pReceiver, const QWheelEvent& event)
+{
+    const QPoint at = event.globalPosition().toPoint();
+    const HWND hTarget = FindMouseTarget(pReceiver, at, true);
+    // Alt turns the wheel sideways for Qt
+    const int nDelta = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
+    const WPARAM wParam = WPARAM(DWORD(MAKELONG(int(ToMouseFlags(event.buttons(), event.modifiers())), nDelta)));
+    if (hTarget && nDelta)
+        PostRecord({MakeRecord(hTarget, WM_MOUSEWHEEL, wParam, MAKELONG(at.x(), at.y()), at), event.modifiers()});
+}
+
+HWND GetKeyTarget(HWND hReceiver)
+{
+    if (GetFocus())
+        return GetFocus();
+    return GetActiveWindow() ? GetActiveWindow() : GetTopLevelWindow(hReceiver);
+}
+
+void RecordKey(HWND hReceiver, const QKeyEvent& event)
+{
+    const UINT nKey = ToVirtualKey(event);
+    const bool bDown = event.type() == QEvent::KeyPress;
+    if (!nKey || (!bDown && event.isAutoRepeat()))
+        return;
+    SetKeyDown(int(nKey), bDown);
+    const bool bAltAlone = event.modifiers() & Qt::AltModifier && !(event.modifiers() & Qt::ControlModifier);
+    const bool bSystem = bAltAlone || nKey == VK_F10 || (nKey == VK_MENU && !(event.modifiers() & Qt::ControlModifier));
+    const UINT nMessage = bSystem ? (bDown ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (bDown ? WM_KEYDOWN : WM_KEYUP);
+    MSG msg = MakeRecord(GetKeyTarget(hReceiver), nMessage, nKey, event.isAutoRepeat() ? 1 << 30 : 0, QCursor::pos());
+    Qt::KeyboardModifiers modifiers = event.modifiers();
+    if (nKey == VK_SHIFT || nKey == VK_CONTROL || nKey == VK_MENU)   // Qt counts the key itself only while it is held on
+        modifiers.setFlag(nKey == VK_SHIFT ? Qt::ShiftModifier : nKey == VK_CONTROL ? Qt::ControlModifier : Qt::AltModifier, bDown);
+    msg.nKey = KeepKeyText({event.text(), modifiers});
+    PostRecord({msg, modifiers});
+}
+
+void RecordInputMethod(QWidget* pWidget, HWND hReceiver, const QInputMethodEvent& event)
+{
+    for (const WPARAM nChar : ToCharRecords(event.commitString()))
+        PostRecord({MakeRecord(GetKeyTarget(hReceiver), WM_CHAR, nChar, 0, QCursor::pos()), {}});
+    QInputMethodEvent unfinished(event.preeditString(), event.attributes());
+    Replay(pWidget, &unfinished);
+}
+
+/// The nearest window around the pointer that accepts files.
+HWND FindDropTarget(QWidget* pReceiver, QPoint at)
+{
+    QWidget* pChild = pReceiver->childAt(at);
+    const Window* pWindow = Find(FindWindowOf(pChild ? pChild : pReceiver));
+    while (pWindow && !pWindow->bAcceptFiles)
+        pWindow = pWindow->bTopLevel ? nullptr : Find(pWindow->hParent);
+    return pWindow ? pWindow->hWnd : nullptr;
+}
+
+/// false: no files, or nobody wants them, so the event is Qt's.
+bool TakeDrop(QWidget* pReceiver, QDropEvent& event)
+{
+    const HWND hTarget = event.mimeData()->hasUrls() ? FindDropTarget(pReceiver, event.position().toPoint()) : nullptr;
+    if (!hTarget)
+        return false;
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+    if (event.type() != QEvent::Drop)
+        return true;
+    std::vector<CString> paths;
+    for (const QUrl& url : event.mimeData()->urls()) {
+        if (url.isLocalFile())
+            paths.push_back(ToDrivePath(url.toLocalFile().toStdString()));
+    }
+    if (!paths.empty())
+        PostMessage(hTarget, WM_DROPFILES, WPARAM(MakeDrop(std::move(paths))), 0);
+    return true;
+}
+}
+
+void Replay(QWidget* pWidget, QEvent* pEvent)
+{
+    const NestedCall nested;
+    const QEvent* pBefore = std::exchange(g_pReplayed, pEvent);
+    QCoreApplication::sendEvent(pWidget, pEvent);
+    g_pReplayed = pBefore;
+}
+
+void ProcessQt(bool bWait)
+{
+    const QEvent* pBefore = std::exchange(g_pReplayed, nullptr);
+    QCoreApplication::processEvents(bWait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
+    g_pReplayed = pBefore;
+}
+
+WinApplication::WinApplication(int& argc, char** argv) : QApplication(argc, argv)
+{
+    setlocale(LC_NUMERIC, "C");
+    setStyle(QStyleFactory::create("Fusion"));
+    QFont font("NanumGothic");
+    font.setPixelSize(12);
+    setFont(font);
+    QPalette colors = style()->standardPalette();
+    colors.setColor(QPalette::Window, ToColor(GetSysColor(COLOR_BTNFACE)));
+    colors.setColor(QPalette::Button, ToColor(GetSysColor(COLOR_BTNFACE)));
+    colors.setColor(QPalette::Highlight, ToColor(GetSysColor(COLOR_HIGHLIGHT)));
+    setPalette(colors);
+    setQuitOnLastWindowClosed(false);
+    connect(this, &QGuiApplication::focusWindowChanged, this, NoteActivation);
+}
+
+bool WinApplication::notify(QObject* pReceiver, QEvent* pEvent)
+{
+    if (pEvent == g_pReplayed || !pReceiver->isWidgetType())
+        return QApplication::notify(pReceiver, pEvent);
+    QWidget* pWidget = static_cast<QWidget*>(pReceiver);
+    const HWND hWnd = FindWindowOf(pWidget);
+    return (hWnd && Record(pWidget, hWnd, pEvent)) || QApplication::notify(pReceiver, pEvent);
+}
+
+bool WinApplication::Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent)
+{
+    switch (pEvent->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+        RecordMouse(pWidget, *static_cast<QMouseEvent*>(pEvent));
+        break;
+    case QEvent::Wheel:
+        RecordWheel(pWidget, *static_cast<QWheelEvent*>(pEvent));
+        break;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        RecordKey(hWnd, *static_cast<QKeyEvent*>(pEvent));
+        break;
+    case QEvent::InputMethod:
+        RecordInputMethod(pWidget, hWnd, *static_cast<QInputMethodEvent*>(pEvent));
+        break;
+    case QEvent::ShortcutOverride:   // so no shortcut of Qt's takes a key before the program
+    case QEvent::ContextMenu:
+        break;
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+        return TakeDrop(pWidget, *static_cast<QDropEvent*>(pEvent));
+    case QEvent::Close:
+        PostMessage(hWnd, WM_CLOSE, 0, 0);
+        pEvent->ignore();
+        return true;
+    case QEvent::Leave:
+        if (GetWidget(hWnd) == pWidget)
+            PostMessage(hWnd, WM_MOUSELEAVE, 0, 0);
+        return false;
+    case QEvent::Show:
+        if (pWidget->isWindow())
+            pWidget->setProperty("stamp", ++g_nStamp);
+        NotePaint();
+        return false;
+    case QEvent::WindowActivate:
+        if (pWidget->isWindow())
+            pWidget->setProperty("stamp", ++g_nStamp);
+        return false;
+    case QEvent::Resize:
+    case QEvent::Move:
+        if (GetWidget(hWnd) == pWidget)
+            NoteOutsideChange(*Find(hWnd));
+        return false;
+    default:
+        return false;
+    }
+    pEvent->accept();
+    return true;
+}
+
+int RunProgramWindows(int argc, char** argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "xcb");
+    if (!qEnvironmentVariableIsSet("QT_ENABLE_HIGHDPI_SCALING"))
+        qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
+    if (qgetenv("QT_QPA_PLATFORM") == "xcb" && !qEnvironmentVariableIsSet("DISPLAY")) {
+        fputs("This program needs a display: DISPLAY is not set.\n", stderr);
+        return 1;
+    }
+    QCoreApplication::setAttribute(Qt::AA_DontCreateNativeWidgetSiblings);
+    // never deleted: the engine's singletons outlive WinMain and still use the display
+    static int nArguments = argc;
+    if (!qApp)
+        new WinApplication(nArguments, argv);
+    StartServing();
+    HookMessageBox();
+    if (IsUnattended())
+        SetInputActive(true);
+    const int nExitCode = WinMain(nullptr, nullptr, GetCommandLineText().c_str(), SW_SHOWNORMAL);
+    StopServing();
+    return nExitCode;
+}

@@ -1,0 +1,191 @@
+#include "core.h"
+
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QRegularExpression>
+
+namespace {
+DialogAnswers g_Answers = {};
+CString g_strProgramName;
+
+constexpr UINT BUTTON_MASK = 0xF;
+constexpr UINT ICON_MASK = 0xF0;
+
+std::vector<int> GetButtons(UINT nType)
+{
+    switch (nType & BUTTON_MASK) {
+    case MB_OKCANCEL:
+        return {IDOK, IDCANCEL};
+    case MB_YESNOCANCEL:
+        return {IDYES, IDNO, IDCANCEL};
+    case MB_YESNO:
+        return {IDYES, IDNO};
+    default:
+        return {IDOK};
+    }
+}
+
+QWidget* GetDialogParent(HWND hParent)
+{
+    const HWND hTop = GetTopLevelWindow(Find(hParent) ? hParent : GetActiveWindow());
+    return GetWidget(hTop);
+}
+
+/// Qt's own dialogs: shown, never run, so that the queue goes on being served.
+int ServeDialog(QDialog& dialog)
+{
+    const ModalScope scope;
+    const HWND hBefore = GetActiveWindow();
+    bool bFinished = false;
+    QObject::connect(&dialog, &QDialog::finished, [&] { bFinished = true; });
+    ReleaseCapture();
+    dialog.setWindowModality(Qt::ApplicationModal);
+    dialog.show();
+    ServeUntil([&] { return bFinished; });
+    dialog.hide();
+    SetActiveWindow(hBefore);
+    return dialog.result();
+}
+
+int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT nType)
+{
+    const std::vector<int> buttons = GetButtons(nType);
+    const int nDefault = nType & MB_DEFBUTTON2 && buttons.size() > 1 ? buttons[1] : buttons[0];
+    int nAnswer = 0;
+    if (g_Answers.pfnButton && g_Answers.pfnButton(szText, &nAnswer))
+        return nAnswer;
+    if (IsUnattended()) {
+        OutputDebugStringA((CString(szCaption ? szCaption : "") + ": " + szText + "\n").c_str());
+        return nDefault;
+    }
+    QMessageBox box(GetDialogParent(hOwner));
+    static const std::map<UINT, QMessageBox::Icon> icons = {{MB_ICONERROR, QMessageBox::Critical},
+                                                            {MB_ICONQUESTION, QMessageBox::Question},
+                                                            {MB_ICONWARNING, QMessageBox::Warning},
+                                                            {MB_ICONINFORMATION, QMessageBox::Information}};
+    static const std::map<int, QMessageBox::StandardButton> standard = {
+        {IDOK, QMessageBox::Ok}, {IDCANCEL, QMessageBox::Cancel}, {IDYES, QMessageBox::Yes}, {IDNO, QMessageBox::No}};
+    if (const auto it = icons.find(nType & ICON_MASK); it != icons.end())
+        box.setIcon(it->second);
+    box.setTextFormat(Qt::PlainText);
+    box.setWindowTitle(ToQt(szCaption ? szCaption : ""));
+    box.setText(ToQt(szText));
+    std::map<const QAbstractButton*, int> ids;
+    for (const int nID : buttons)
+        ids[box.addButton(standard.at(nID))] = nID;
+    box.setDefaultButton(standard.at(nDefault));
+    ServeDialog(box);
+    const auto it = ids.find(box.clickedButton());
+    return it != ids.end() ? it->second : buttons.back() == IDNO ? IDNO : buttons.back();
+}
+
+/// "text|*.a;*.b|..." as Qt's rows; any number of bars may end it.
+QStringList ToNameFilters(const CString& strFilter)
+{
+    QStringList parts = ToQt(strFilter).split('|');
+    while (!parts.isEmpty() && parts.last().isEmpty())
+        parts.removeLast();
+    QStringList filters;
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+        // Qt takes the patterns from the last brackets
+        const QString text = parts[i].contains('(') ? parts[i].left(parts[i].lastIndexOf('(')).trimmed() : parts[i];
+        filters << text + " (" + QString(parts[i + 1]).replace(';', ' ').replace("*.*", "*") + ")";
+    }
+    return filters;
+}
+
+size_t FindNameStart(const CString& strPath)
+{
+    const char* pLast = FindLastChar(strPath.c_str(), '\\');
+    return pLast ? size_t(pLast - strPath.c_str()) + 1 : 0;
+}
+}
+
+void SetDialogAnswers(const DialogAnswers& answers) { g_Answers = answers; }
+void HookMessageBox() { g_pfnMessageBox = ShowMessageBox; }
+
+void SetProgramName(const char* szName) { g_strProgramName = szName; }
+
+CString GetProgramName() { return g_strProgramName.empty() ? FromQt(QCoreApplication::applicationName()) : g_strProgramName; }
+
+int AfxMessageBox(const char* szText, UINT nType) { return MessageBoxA(GetActiveWindow(), szText, GetProgramName().c_str(), nType); }
+
+CFileDialog::CFileDialog(bool bOpen, const char* szDefaultExtension, const char* szFileName, DWORD nFlags, const char* szFilter,
+                         WindowArg parent)
+    : m_bOpen(bOpen), m_strExtension(szDefaultExtension ? szDefaultExtension : ""), m_strFileName(szFileName ? szFileName : ""),
+      m_nFlags(nFlags), m_strFilter(szFilter ? szFilter : ""), m_hParent(parent)
+{
+    while (!m_strExtension.empty() && m_strExtension[0] == '.')
+        m_strExtension.erase(0, 1);
+}
+
+int CFileDialog::DoModal()
+{
+    m_Paths.clear();
+    if (g_Answers.pfnFiles && g_Answers.pfnFiles(&m_Paths))
+        return m_Paths.empty() ? IDCANCEL : IDOK;
+    if (IsUnattended())
+        return IDCANCEL;
+
+    QFileDialog dialog(GetDialogParent(m_hParent));
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !(m_nFlags & OFN_OVERWRITEPROMPT));
+    dialog.setAcceptMode(m_bOpen ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
+    const bool bMustExist = m_bOpen && m_nFlags & OFN_FILEMUSTEXIST;
+    dialog.setFileMode(m_nFlags & OFN_ALLOWMULTISELECT ? QFileDialog::ExistingFiles
+                       : bMustExist                    ? QFileDialog::ExistingFile
+                                                       : QFileDialog::AnyFile);
+    if (!m_strTitle.empty())
+        dialog.setWindowTitle(ToQt(m_strTitle));
+    const QStringList filters = ToNameFilters(m_strFilter);
+    if (!filters.isEmpty())
+        dialog.setNameFilters(filters);
+    dialog.setDefaultSuffix(ToQt(m_strExtension));
+    const size_t nName = FindNameStart(m_strFileName);
+    const CString strFolder = nName ? m_strFileName.substr(0, nName) : m_strInitialDir;
+    dialog.setDirectory(QString::fromStdString(ToLinuxPath(strFolder.empty() ? "." : strFolder.c_str())));
+    if (nName < m_strFileName.size())
+        dialog.selectFile(ToQt(m_strFileName.substr(nName)));
+
+    if (ServeDialog(dialog) != QDialog::Accepted)
+        return IDCANCEL;
+    for (const QString& file : dialog.selectedFiles())
+        m_Paths.push_back(ToDrivePath(file.toStdString()));
+    m_nFilter = int(filters.indexOf(dialog.selectedNameFilter())) + 1;
+    return m_Paths.empty() ? IDCANCEL : IDOK;
+}
+
+CString CFileDialog::GetPathName() const { return m_Paths.empty() ? m_strFileName : m_Paths[0]; }
+CString CFileDialog::GetFileName() const { return GetPathName().substr(FindNameStart(GetPathName())); }
+
+CString CFileDialog::GetFileTitle() const
+{
+    const CString strName = GetFileName();
+    const char* pDot = FindLastChar(strName.c_str(), '.');
+    return pDot ? strName.substr(0, size_t(pDot - strName.c_str())) : strName;
+}
+
+CString CFileDialog::GetFileExt() const
+{
+    const CString strName = GetFileName();
+    const char* pDot = FindLastChar(strName.c_str(), '.');
+    return pDot ? pDot + 1 : "";
+}
+
+CColorDialog::CColorDialog(COLORREF nColor, DWORD, WindowArg parent) : m_nColor(nColor), m_hParent(parent) {}
+
+int CColorDialog::DoModal()
+{
+    if (g_Answers.pfnColor && g_Answers.pfnColor(&m_nColor))
+        return IDOK;
+    if (IsUnattended())
+        return IDCANCEL;
+    QColorDialog dialog(ToColor(m_nColor), GetDialogParent(m_hParent));
+    dialog.setOption(QColorDialog::DontUseNativeDialog);
+    if (ServeDialog(dialog) != QDialog::Accepted)
+        return IDCANCEL;
+    m_nColor = FromColor(dialog.selectedColor());
+    return IDOK;
+}

@@ -1,0 +1,180 @@
+#include "program.h"
+
+#include <thread>
+
+TEST(Window, TellsItsLifeInOrder)
+{
+    GuiProgram program;
+    program.Main();
+    const HWND hOuter = program.Run([] {
+        const HWND h = MakeChild("Logged", "outer", 0, {10, 10, 210, 110});
+        MakeChild("Logged", "inner", 0, {5, 5, 50, 50}, 0, h);
+        return h;
+    });
+    const std::vector<std::string> born = {"outer create", "outer size", "outer move", "outer show",
+                                           "inner create", "inner size", "inner move", "inner show"};
+    EXPECT_EQ(program.Run(TakeLog), born);
+    program.Run([=] { DestroyWindow(hOuter); });
+    EXPECT_EQ(program.Run(TakeLog), (std::vector<std::string>{"outer destroy", "inner destroy", "inner ncdestroy", "outer ncdestroy"}));
+    EXPECT_FALSE(program.Run([=] { return IsWindow(hOuter); }));
+}
+
+TEST(Window, DragLoopGetsMovesOutsideAndEndsWithTheButton)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    std::vector<POINT> moves;
+    int nPaints = 0;
+    bool bLostCapture = false;
+    program.Run([&] {
+        g_OnMessage = [&](HWND hWnd, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
+            nPaints += nMessage == WM_PAINT;
+            if (nMessage != WM_LBUTTONDOWN)
+                return false;
+            SetCapture(hWnd);
+            MSG msg;
+            while (GetCapture() == hWnd && GetMessage(&msg, nullptr, 0, 0)) {
+                if (msg.message == WM_MOUSEMOVE)
+                    moves.push_back({GET_X_LPARAM(msg.lParam), GET_Y_LPARAM(msg.lParam)});
+                else if (msg.message == WM_LBUTTONUP)
+                    ReleaseCapture();
+                else
+                    DispatchMessage(&msg);
+            }
+            bLostCapture = true;
+            return true;
+        };
+    });
+    program.Press(hMain, 100, 100);
+    program.Move(hMain, -30, -20);
+    nPaints = 0;
+    program.Run([=] { InvalidateRect(hMain, nullptr); });
+    EXPECT_GT(nPaints, 0) << "painted during the loop";
+    EXPECT_FALSE(bLostCapture);
+    program.Release(hMain, -30, -20);
+    EXPECT_TRUE(bLostCapture);
+    ASSERT_FALSE(moves.empty());
+    EXPECT_EQ(moves.back().x, -30);
+    EXPECT_EQ(moves.back().y, -20);
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+TEST(Window, SurvivesItsDestructionInAHandler)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    HWND hButton = nullptr, hParent = nullptr;
+    program.Run([&] {
+        hParent = MakeChild("Logged", "parent", 0, {10, 10, 300, 200});
+        hButton = MakeChild(CLASS_BUTTON, "Close", BS_PUSHBUTTON, {10, 10, 100, 40}, 7);
+        g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT*) {
+            if (nMessage != WM_COMMAND || LOWORD(wParam) != 7 || HIWORD(wParam) != BN_CLICKED)
+                return false;
+            PostMessage(HWND(lParam), WM_USER, 0, 0);
+            DestroyWindow(HWND(lParam));   // the button whose click this is
+            return true;
+        };
+    });
+    program.Click(hButton, 20, 10);
+    EXPECT_FALSE(program.Run([&] { return IsWindow(hButton); }));
+
+    // a parent in the notice of its child
+    program.Run([&] {
+        hButton = MakeChild(CLASS_BUTTON, "Inside", BS_PUSHBUTTON, {10, 10, 100, 40}, 8, hParent);
+        SetNoticeOwner(hButton, hMain);
+        g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
+            if (nMessage == WM_COMMAND && LOWORD(wParam) == 8 && HIWORD(wParam) == BN_CLICKED)
+                DestroyWindow(hParent);
+            return false;
+        };
+    });
+    program.Click(hButton, 20, 10);
+    EXPECT_FALSE(program.Run([&] { return IsWindow(hParent) || IsWindow(hButton); }));
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+TEST(Window, AnswersAnotherThreadDuringAModalDialog)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    program.Run([] {
+        g_OnMessage = [](HWND hWnd, UINT nMessage, WPARAM, LPARAM lParam, LRESULT* pResult) {
+            if (nMessage == WM_USER + 1)   // doubles a number in the sender's memory
+                *pResult = *reinterpret_cast<int*>(lParam) *= 2;
+            if (nMessage == WM_USER + 2)
+                DialogBox(100, hWnd, [](HWND, UINT, WPARAM, LPARAM) { return false; });
+            return nMessage == WM_USER + 1 || nMessage == WM_USER + 2;
+        };
+        PostMessage(GetActiveWindow(), WM_USER + 2, 0, 0);
+    });
+    const HWND hDialog = program.Top("모든 컨트롤");
+    int nRight = 0;
+    std::thread sender([&] {
+        for (int i = 0; i < 1000; i++) {
+            int n = i;
+            nRight += SendMessage(hMain, WM_USER + 1, 0, LPARAM(&n)) == 2 * i && n == 2 * i;
+        }
+    });
+    sender.join();
+    EXPECT_EQ(nRight, 1000);
+    program.Run([=] { EndDialog(hDialog, IDOK); });
+
+    // a loop that waits for the thread's end serves it
+    nRight = 0;
+    program.Run([&] {
+        const HANDLE hDone = CreateEventA(nullptr, true, false, nullptr);
+        std::thread other([&] {
+            for (int i = 0; i < 100; i++) {
+                int n = i;
+                nRight += SendMessage(hMain, WM_USER + 1, 0, LPARAM(&n)) == 2 * i;
+            }
+            SetEvent(hDone);
+        });
+        EXPECT_EQ(WaitServing(hDone, 5000), WAIT_OBJECT_0);
+        other.join();
+        CloseHandle(hDone);
+    });
+    EXPECT_EQ(nRight, 100);
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+TEST(Window, CollectsTimerPeriods)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    int nPeriods = 0;
+    const DWORD nStart = GetTickCount();
+    program.Run([&] {
+        g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT*) {
+            if (nMessage != WM_TIMER || wParam != 5)
+                return false;
+            nPeriods += int(lParam);
+            Sleep(35);   // longer than the period: none may be lost
+            return true;
+        };
+        SetTimer(hMain, 5, 25);
+    });
+    program.WaitFor([&] { return nPeriods >= 20; });
+    const int nElapsed = int(GetTickCount() - nStart);
+    EXPECT_GE(nPeriods, 20);
+    EXPECT_NEAR(nPeriods, nElapsed / 25, 4);
+    program.Run([=] {
+        KillTimer(hMain, 5);
+        g_OnMessage = nullptr;
+    });
+}
+
+TEST(Window, KeepsItsPictureWhileHiddenAndResized)
+{
+    GuiProgram program;
+    program.Main();
+    const HWND hChild = program.Run([] { return MakeChild("Logged", "", 0, {10, 10, 110, 110}); });
+    program.Run([=] { CDC(hChild).FillSolidRect({0, 0, 50, 50}, RGB(10, 200, 30)); });
+    program.Run([=] { ShowWindow(hChild, SW_HIDE); });
+    program.Run([=] {
+        MoveWindow(hChild, 20, 20, 200, 150);
+        ShowWindow(hChild, SW_SHOW);
+    });
+    EXPECT_EQ(program.Pixel(hChild, 49, 49), RGB(10, 200, 30));
+    EXPECT_EQ(program.Pixel(hChild, 150, 140), GetSysColor(COLOR_BTNFACE)) << "the new part is erased";
+}
