@@ -1,0 +1,31 @@
+// Leaves and grass: equally bright from all sides, swaying at the top of the texture.
+#include "Model.fxh"
+
+float NoisePower : NoisePower = 6;
+
+texture diffuseTexture;
+sampler2D DiffuseSampler = sampler_state
+{
+    Texture = <diffuseTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = Linear;
+    AddressU = Wrap;
+    AddressV = Wrap;
+};
+
+MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0)
+{
+    float3 place = mul(float4(position, 1), World).xyz;
+    position.xz += sin(Time * 2 + place.xz * 0.01) * (NoisePower * (1 - uv.y));
+    return RigidVertex(position, normal, uv);
+}
+
+float4 FoliagePixel(MODEL i) : COLOR
+{
+    float4 surface = tex2D(DiffuseSampler, i.uv);
+    float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * ReadShadow(ShadowSampler, i.light);
+    return float4(AddFog(surface.rgb * light, i.view), surface.a * MaterialAmbient.w);
+}
+
+technique Rigid { pass P0 { VertexShader = compile vs_3_0 FoliageVertex(); PixelShader = compile ps_3_0 FoliagePixel(); } }

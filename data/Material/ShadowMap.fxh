@@ -1,0 +1,15 @@
+// Share of the light that arrives: 1 in the open, 0 in the shadow. "place" is the point in the shadow map: u, v, depth.
+float ReadShadow(sampler2D map, float3 place)
+{
+    if (any(place.xy < 0) || any(place.xy > 1))
+        return 1;
+    const float texel = 1.0 / 1600;
+    float4 nearest;
+    nearest.x = tex2Dlod(map, float4(place.xy + float2(-0.5, -0.5) * texel, 0, 0)).r;
+    nearest.y = tex2Dlod(map, float4(place.xy + float2(0.5, -0.5) * texel, 0, 0)).r;
+    nearest.z = tex2Dlod(map, float4(place.xy + float2(-0.5, 0.5) * texel, 0, 0)).r;
+    nearest.w = tex2Dlod(map, float4(place.xy + float2(0.5, 0.5) * texel, 0, 0)).r;
+    // Without a map every texel reads 0.
+    float4 lit = place.z <= nearest + 0.001 || nearest == 0 ? 1 : 0;
+    return dot(lit, 0.25);
+}

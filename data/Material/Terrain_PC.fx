@@ -1,0 +1,116 @@
+// The ground: five layers, mixed by the blend texture. Technique 4 shows the map tool's attributes instead.
+#include "ShadowMap.fxh"
+
+float4x4 worldViewProj;
+float4x4 WorldView;
+float4x4 worldviewInverseTranspose;
+float4x4 worldInverseTranspose;
+float4x4 shadowAll;   // to the shadow map: u, v, depth
+float4 lightDir = { 0, -0.7, 0.7, 0 };   // view space, the way the light shines
+float4 lightDiffuse = { 1, 1, 1, 1 };
+float4 lightSpecular = { 1, 1, 1, 1 };
+float4 lightAmbient = { 0.5, 0.5, 0.5, 1 };
+float4 fogFactor;
+float4 fogColor;
+
+texture Layer0texture;
+texture Layer1texture;
+texture Layer2texture;
+texture Layer3texture;
+texture Layer4texture;
+texture BlendTexture;
+texture ShadowMap;
+texture LightmapTexture;
+texture AttributeTexture;
+texture Attribute2Texture;
+
+#define LAYER_SAMPLER(Name, Map) \
+    sampler2D Name = sampler_state \
+    { \
+        Texture = <Map>; \
+        MinFilter = Linear; \
+        MagFilter = Linear; \
+        MipFilter = Linear; \
+        AddressU = Wrap; \
+        AddressV = Wrap; \
+    };
+#define MAP_SAMPLER(Name, Map, Filter) \
+    sampler2D Name = sampler_state \
+    { \
+        Texture = <Map>; \
+        MinFilter = Filter; \
+        MagFilter = Filter; \
+        MipFilter = None; \
+        AddressU = Clamp; \
+        AddressV = Clamp; \
+    };
+
+LAYER_SAMPLER(Layer0, Layer0texture)
+LAYER_SAMPLER(Layer1, Layer1texture)
+LAYER_SAMPLER(Layer2, Layer2texture)
+LAYER_SAMPLER(Layer3, Layer3texture)
+LAYER_SAMPLER(Layer4, Layer4texture)
+MAP_SAMPLER(BlendSampler, BlendTexture, Linear)
+MAP_SAMPLER(LightmapSampler, LightmapTexture, Linear)
+MAP_SAMPLER(ShadowSampler, ShadowMap, Point)
+MAP_SAMPLER(AttributeSampler, AttributeTexture, Point)
+
+struct GROUND
+{
+    float4 position : POSITION;
+    float2 map : TEXCOORD0;     // over the whole map
+    float2 layer : TEXCOORD1;   // over the repeating layers
+    float3 normal : TEXCOORD2;
+    float3 shadow : TEXCOORD3;
+    float4 colour : TEXCOORD4;   // w = share of the fog's colour
+};
+
+GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 colour : COLOR0, float2 map : TEXCOORD0)
+{
+    const float layerSize = 800;
+    GROUND o;
+    o.position = mul(float4(position, 1), worldViewProj);
+    o.map = map;
+    o.layer = position.xz / layerSize;
+    o.normal = mul(normal, (float3x3)WorldView);
+    o.shadow = mul(float4(position, 1), shadowAll).xyz;
+    o.colour = float4(colour.rgb, 1 - saturate((fogFactor.x - o.position.w) * fogFactor.y));
+    return o;
+}
+
+float3 Ground(GROUND i)
+{
+    float4 blend = tex2D(BlendSampler, i.map);
+    float3 colour = tex2D(Layer0, i.layer).rgb;
+    colour = lerp(colour, tex2D(Layer1, i.layer).rgb, blend.r);
+    colour = lerp(colour, tex2D(Layer2, i.layer).rgb, blend.g);
+    colour = lerp(colour, tex2D(Layer3, i.layer).rgb, blend.b);
+    colour = lerp(colour, tex2D(Layer4, i.layer).rgb, blend.a);
+
+    float3 baked = tex2D(LightmapSampler, i.map).rgb;
+    if (!any(baked))
+        baked = 1;   // no light map is bound
+    float facing = max(0, dot(normalize(i.normal), -normalize(lightDir.xyz)));
+    float3 light = lightAmbient.rgb + lightDiffuse.rgb * (facing * ReadShadow(ShadowSampler, i.shadow));
+    return colour * i.colour.rgb * baked * light;
+}
+
+float4 GroundPixel(GROUND i) : COLOR { return float4(lerp(Ground(i), fogColor.rgb, i.colour.w), 1); }
+
+float4 AttributePixel(GROUND i) : COLOR
+{
+    float attribute = tex2D(AttributeSampler, i.map).a * 255;
+    float3 tint = attribute > 254 ? float3(0, 0, 0)      // free
+                  : attribute > 126 ? float3(0, 0, 1)
+                  : attribute > 62  ? float3(1, 0, 0)
+                  : attribute > 30  ? float3(0, 1, 0)
+                                    : float3(0.4, 0, 0);
+    float3 colour = Ground(i) * 0.5;
+    return float4(any(tint) ? lerp(colour, tint, 0.5) : colour, 1);
+}
+
+technique Ground0 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
+technique Ground1 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
+technique Ground2 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
+technique Ground3 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
+technique Attributes { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 AttributePixel(); } }

@@ -1,0 +1,90 @@
+// Level water: what lies below shows through, bent by the waves; the sky is mirrored the more, the flatter one looks.
+// waveTexture holds normals: red and green along the surface, blue upwards.
+#include "Model.fxh"
+
+float NoisePower : NoisePower = 0.03;
+float WaterSpeed : WaterSpeed = 0.05;
+
+texture waveTexture;
+textureCUBE environmentTexture : Environment;
+texture ScreenMap : ScreenBuffer;
+sampler2D WaveSampler = sampler_state
+{
+    Texture = <waveTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = Linear;
+    AddressU = Wrap;
+    AddressV = Wrap;
+};
+samplerCUBE EnvironmentSampler = sampler_state
+{
+    Texture = <environmentTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = Linear;
+    AddressU = Clamp;
+    AddressV = Clamp;
+};
+sampler2D ScreenSampler = sampler_state
+{
+    Texture = <ScreenMap>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = None;
+    AddressU = Clamp;
+    AddressV = Clamp;
+};
+
+struct WATER
+{
+    float4 position : POSITION;
+    float3 view : TEXCOORD0;
+    float3 place : TEXCOORD1;    // in the world
+    float3 light : TEXCOORD2;
+    float4 screen : TEXCOORD3;   // before the division
+};
+
+WATER WaterVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0)
+{
+    MODEL model = RigidVertex(position, normal, uv);
+    WATER o;
+    o.position = model.position;
+    o.view = model.view;
+    o.place = mul(float4(position, 1), World).xyz;
+    o.light = model.light;
+    o.screen = model.position;
+    return o;
+}
+
+float3 ReadWave(float2 uv) { return tex2D(WaveSampler, uv).xzy * 2 - 1; }
+
+float4 WaterPixel(WATER i) : COLOR
+{
+    // Two layers of waves, one long and one short, moving apart.
+    float2 drift = float2(1, 0.35) * (Time * WaterSpeed);
+    float3 wave = ReadWave(i.place.xz / 900 + drift) + ReadWave(i.place.zx / 370 - drift * 1.7);
+    float3 normal = normalize(float3(wave.x, max(wave.y, 0.2) * 2, wave.z));
+    float3 toEye = -normalize(mul(mul(i.view, transpose((float3x3)WorldView)), (float3x3)World));
+    float3 toSun = -normalize(mul(mul(LightDir.xyz, transpose((float3x3)WorldView)), (float3x3)World));
+
+    float2 screen = i.screen.xy / i.screen.w * float2(0.5, -0.5) + 0.5;
+    float3 below = tex2D(ScreenSampler, screen + wave.xz * NoisePower).rgb;
+    float3 murk = float3(0.07, 0.16, 0.15) * (LightAmbient.rgb + LightColor.rgb * saturate(toSun.y));
+    float3 colour = lerp(below, murk, 0.45);
+
+    float steep = saturate(dot(normal, toEye));
+    float mirror = 0.03 + 0.82 * pow(1 - steep, 5);
+    float3 up = reflect(-toEye, normal);
+    up.y = abs(up.y);
+    float3 sky = texCUBE(EnvironmentSampler, up).rgb;
+    if (!any(sky))
+        sky = FogColor.rgb;   // no sky is bound
+    colour = lerp(colour, sky, mirror);
+
+    float glint = pow(saturate(dot(up, toSun)), 220) * ReadShadow(ShadowSampler, i.light);
+    colour += LightSpecular.rgb * glint;
+    return float4(AddFog(colour, i.view), MaterialAmbient.w);
+}
+
+technique Rigid { pass P0 { VertexShader = compile vs_3_0 WaterVertex(); PixelShader = compile ps_3_0 WaterPixel(); } }

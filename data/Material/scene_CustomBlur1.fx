@@ -1,0 +1,3 @@
+#include "Mix.fxh"
+
+SCREEN_TECHNIQUE(MixPixel)
