@@ -1,0 +1,60 @@
+// Hand-written files: texts go to the code page of the programs that read them.
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+#include "maker.h"
+#include "wintext.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+/// Sources of the generator, which programs never see.
+const char* const GeneratorFolders[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
+const char* const GeneratorFiles[] = {"CMakeLists.txt", "units.txt", "props.txt", "Greyford.map", "Greyford.trig"};
+
+bool IsGeneratorSource(const fs::path& name)
+{
+    const auto is = [](const fs::path& part) { return [=](const char* text) { return part == text; }; };
+    return std::any_of(std::begin(GeneratorFolders), std::end(GeneratorFolders), is(*name.begin())) ||
+           std::any_of(std::begin(GeneratorFiles), std::end(GeneratorFiles), is(name));
+}
+
+/// 0: the file is copied as it is.
+int GetCodePage(const fs::path& name)
+{
+    static const char* const binary[] = {".twrtm", ".twpd", ".xml"};
+    const std::string text = name.generic_string();
+    if (std::any_of(std::begin(binary), std::end(binary), [&](const char* extension) { return name.extension() == extension; }))
+        return 0;
+    return text.starts_with("text/JPN/") ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
+}
+
+void AssembleFiles(const fs::path& source, Output& output)
+{
+    std::vector<fs::path> names;
+    for (const auto& entry : fs::recursive_directory_iterator(source))
+        if (entry.is_regular_file())
+            names.push_back(entry.path().lexically_relative(source));
+    std::sort(names.begin(), names.end());
+    for (const fs::path& name : names) {
+        if (IsGeneratorSource(name))
+            continue;
+        std::ifstream file(source / name, std::ios::binary);
+        std::string text(std::istreambuf_iterator<char>(file), {});
+        if (const int codePage = GetCodePage(name)) {
+            const std::string converted = FromUtf8(text, codePage);
+            if (ToUtf8(converted, codePage) != text)
+                throw std::runtime_error((source / name).string() + ": has characters that code page " + std::to_string(codePage) +
+                                         " lacks");
+            text = converted;
+        }
+        output.Put("data/" + name.generic_string(), std::vector<BYTE>(text.begin(), text.end()));
+    }
+}
+
+const Maker Files("assemble", AssembleFiles);
+
+}

@@ -1,0 +1,303 @@
+#include "mesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <tuple>
+
+#include "paint.h"
+
+namespace {
+
+constexpr float PI = 3.14159265f;
+
+D3DXVECTOR3 Normalize(const D3DXVECTOR3& v)
+{
+    D3DXVECTOR3 out;
+    return *D3DXVec3Normalize(&out, &v);
+}
+
+D3DXVECTOR3 Cross(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
+{
+    D3DXVECTOR3 out;
+    return *D3DXVec3Cross(&out, &a, &b);
+}
+
+D3DXVECTOR3 GetNormal(const D3DXVECTOR3& a, const D3DXVECTOR3& b, const D3DXVECTOR3& c) { return Cross(b - a, c - a); }
+
+/// The same bump wherever a point lies on several shapes.
+float GetBump(const D3DXVECTOR3& p)
+{
+    constexpr float size = 23;
+    return TilingNoise(p.x / size + p.y / size * 0.7f, p.z / size + p.y / size * 0.4f, 64, 5) - 0.5f;
+}
+
+float Round(float value, float steps) { return std::round(value * steps) / steps; }
+
+D3DXVECTOR3 Round(const D3DXVECTOR3& v, float steps) { return {Round(v.x, steps), Round(v.y, steps), Round(v.z, steps)}; }
+
+std::string SwapSides(std::string name)
+{
+    for (const auto& [from, to] : {std::pair(" L ", " R "), std::pair(" R ", " L ")}) {
+        const size_t place = name.find(from);
+        if (place != std::string::npos)
+            return name.replace(place, 3, to);
+    }
+    return name;
+}
+
+}
+
+void Mesh::AddFace(int a, int b, int c) { Triangles.insert(Triangles.end(), {a, b, c}); }
+
+/// Normals of everything added since. Points at the same place share one, so that no seam shows; flat ones get corners of their own.
+void Mesh::SmoothNormals(size_t firstVertex, size_t firstTriangle, bool flat)
+{
+    if (flat) {
+        std::vector<Vertex> corners;
+        for (size_t i = firstTriangle; i < Triangles.size(); i += 3) {
+            const int* t = &Triangles[i];
+            const D3DXVECTOR3 normal = Normalize(GetNormal(Vertices[t[0]].vPlace, Vertices[t[1]].vPlace, Vertices[t[2]].vPlace));
+            for (int k = 0; k < 3; k++) {
+                corners.push_back(Vertices[t[k]]);
+                corners.back().vNormal = normal;
+            }
+        }
+        Vertices.resize(firstVertex);
+        for (size_t i = 0; i < corners.size(); i++)
+            Triangles[firstTriangle + i] = int(firstVertex + i);
+        Vertices.insert(Vertices.end(), corners.begin(), corners.end());
+        return;
+    }
+    const auto key = [](const D3DXVECTOR3& p) { return std::tuple(std::lround(p.x * 64), std::lround(p.y * 64), std::lround(p.z * 64)); };
+    std::map<decltype(key(D3DXVECTOR3())), D3DXVECTOR3> sums;
+    for (size_t i = firstTriangle; i < Triangles.size(); i += 3) {
+        const int* t = &Triangles[i];
+        const D3DXVECTOR3 normal = GetNormal(Vertices[t[0]].vPlace, Vertices[t[1]].vPlace, Vertices[t[2]].vPlace);
+        for (int k = 0; k < 3; k++)
+            sums.try_emplace(key(Vertices[t[k]].vPlace), D3DXVECTOR3(0, 0, 0)).first->second += normal;
+    }
+    for (size_t i = firstVertex; i < Vertices.size(); i++)
+        Vertices[i].vNormal = Normalize(sums[key(Vertices[i].vPlace)]);
+}
+
+void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
+{
+    if (rings.back().vCentre.y < rings.front().vCentre.y)
+        std::reverse(rings.begin(), rings.end());
+    const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
+    const int sides = look.nSides, count = int(rings.size());
+    float length = 0;
+    std::vector<float> along{0};
+    for (int i = 1; i < count; i++) {
+        const D3DXVECTOR3 step = rings[i].vCentre - rings[i - 1].vCentre;
+        const float slope = rings[i].fWidth - rings[i - 1].fWidth;
+        along.push_back(length += std::sqrt(D3DXVec3LengthSq(&step) + slope * slope));
+    }
+
+    for (int i = 0; i < count; i++) {
+        const D3DXVECTOR3 way = rings[std::min(i + 1, count - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
+        const D3DXVECTOR3 up = D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
+        const D3DXVECTOR3 front = std::fabs(up.z) > 0.8f ? D3DXVECTOR3(0, -1, 0) : D3DXVECTOR3(0, 0, 1);
+        const D3DXVECTOR3 side = Normalize(Cross(up, front)), depth = Cross(side, up);
+        for (int k = 0; k <= sides; k++) {
+            const float u = float(k) / float(sides), angle = 2 * PI * float(k % sides) / float(sides);
+            D3DXVECTOR3 place = rings[i].vCentre + side * (rings[i].fWidth * std::sin(angle)) - depth * (rings[i].fDepth * std::cos(angle));
+            if (look.fRough > 0)
+                place += Normalize(place - rings[i].vCentre) * (2 * look.fRough * GetBump(place));
+            const float v = length > 0 ? 1 - along[i] / length : 0;
+            Vertices.push_back({place,
+                                {0, 0, 0},
+                                {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v},
+                                rings[i].Bones});
+        }
+    }
+    const int first = int(firstVertex), row = sides + 1;
+    for (int i = 0; i + 1 < count; i++)
+        for (int k = 0; k < sides; k++) {
+            const int a = first + i * row + k, b = a + row;
+            if (rings[i].fWidth > 0)
+                AddFace(a, b, a + 1);
+            if (rings[i + 1].fWidth > 0)
+                AddFace(a + 1, b, b + 1);
+        }
+    SmoothNormals(firstVertex, firstTriangle, look.bFlat);
+    if (look.bOpen)
+        return;
+
+    for (const int end : {0, count - 1}) {
+        if (rings[end].fWidth <= 0)
+            continue;
+        const size_t capVertex = Vertices.size(), capTriangle = Triangles.size();
+        const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
+        Vertices.push_back({rings[end].vCentre, {0, 0, 0}, middle, rings[end].Bones});
+        const D3DXVECTOR3 way = rings[count - 1].vCentre - rings[0].vCentre;
+        const D3DXVECTOR3 up = Normalize(way), front = std::fabs(up.z) > 0.8f ? D3DXVECTOR3(0, -1, 0) : D3DXVECTOR3(0, 0, 1);
+        const D3DXVECTOR3 side = Normalize(Cross(up, front)), depth = Cross(side, up);
+        for (int k = 0; k < sides; k++) {
+            const float angle = 2 * PI * float(k) / float(sides), x = std::sin(angle), z = -std::cos(angle);
+            D3DXVECTOR3 place = rings[end].vCentre + side * (rings[end].fWidth * x) + depth * (rings[end].fDepth * z);
+            if (look.fRough > 0)
+                place += Normalize(place - rings[end].vCentre) * (2 * look.fRough * GetBump(place));
+            Vertices.push_back({place,
+                                {0, 0, 0},
+                                {middle.x + x * 0.4f * (look.UV[2] - look.UV[0]), middle.y - z * 0.4f * (look.UV[3] - look.UV[1])},
+                                rings[end].Bones});
+        }
+        const int centre = int(capVertex);
+        for (int k = 0; k < sides; k++) {
+            const int a = centre + 1 + k, b = centre + 1 + (k + 1) % sides;
+            if (end == 0)
+                AddFace(centre, a, b);
+            else
+                AddFace(centre, b, a);
+        }
+        SmoothNormals(capVertex, capTriangle, false);
+    }
+}
+
+void Mesh::AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look)
+{
+    // The normal, and the ways to the right and up as seen from outside.
+    static const D3DXVECTOR3 faces[6][3] = {
+        {{0, 0, -1}, {1, 0, 0}, {0, 1, 0}},  {{0, 0, 1}, {-1, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
+        {{-1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}},  {{0, -1, 0}, {1, 0, 0}, {0, 0, -1}},
+    };
+    const auto scale = [&](const D3DXVECTOR3& v) { return D3DXVECTOR3(v.x * size.x / 2, v.y * size.y / 2, v.z * size.z / 2); };
+    for (const auto& [normal, right, up] : faces) {
+        const D3DXVECTOR3 middle = centre + scale(normal);
+        const D3DXVECTOR3 corners[4] = {middle - scale(right) + scale(up), middle + scale(right) + scale(up),
+                                        middle - scale(right) - scale(up), middle + scale(right) - scale(up)};
+        Look flat = look;
+        flat.fSag = 0;
+        AddSheet(1, 1, corners, bones, flat);
+    }
+}
+
+void Mesh::AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const Binding& bones, const Look& look)
+{
+    const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
+    for (int row = 0; row <= rows; row++)
+        for (int column = 0; column <= columns; column++) {
+            const float u = float(column) / float(columns), v = float(row) / float(rows);
+            const D3DXVECTOR3 top = corners[0] + (corners[1] - corners[0]) * u, bottom = corners[2] + (corners[3] - corners[2]) * u;
+            D3DXVECTOR3 place = top + (bottom - top) * v;
+            place.y -= look.fSag * std::sin(PI * u) * std::sin(PI * v);
+            if (look.fRough > 0)
+                place.y += 2 * look.fRough * GetBump(place);
+            Vertices.push_back(
+                {place, {0, 0, 0}, {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v}, bones});
+        }
+    for (int row = 0; row < rows; row++)
+        for (int column = 0; column < columns; column++) {
+            const int a = int(firstVertex) + row * (columns + 1) + column, below = a + columns + 1;
+            AddFace(a, a + 1, below);
+            AddFace(a + 1, below + 1, below);
+        }
+    SmoothNormals(firstVertex, firstTriangle, look.bFlat);
+}
+
+void Mesh::Add(const Mesh& other)
+{
+    const int first = int(Vertices.size());
+    Vertices.insert(Vertices.end(), other.Vertices.begin(), other.Vertices.end());
+    for (const int index : other.Triangles)
+        Triangles.push_back(first + index);
+}
+
+void Mesh::Move(const D3DXMATRIX& matrix)
+{
+    for (Vertex& vertex : Vertices) {
+        D3DXVec3TransformCoord(&vertex.vPlace, &vertex.vPlace, &matrix);
+        D3DXVec3TransformNormal(&vertex.vNormal, &vertex.vNormal, &matrix);
+        vertex.vNormal = Normalize(vertex.vNormal);
+    }
+}
+
+Mesh Mesh::GetMirrored() const
+{
+    Mesh mirrored = *this;
+    for (Vertex& vertex : mirrored.Vertices) {
+        vertex.vPlace.x = -vertex.vPlace.x;
+        vertex.vNormal.x = -vertex.vNormal.x;
+        vertex.Bones.First = SwapSides(vertex.Bones.First);
+        vertex.Bones.Second = SwapSides(vertex.Bones.Second);
+    }
+    for (size_t i = 0; i < mirrored.Triangles.size(); i += 3)
+        std::swap(mirrored.Triangles[i + 1], mirrored.Triangles[i + 2]);
+    return mirrored;
+}
+
+TwStreamData Mesh::GetStream() const
+{
+    // Bone 0 can never be a second one: there it means none. So it is one that no vertex names.
+    std::vector<std::string> bones{"Bip01"};
+    const auto getBone = [&](const std::string& name) {
+        const auto found = std::find(bones.begin() + 1, bones.end(), name);
+        if (found == bones.end())
+            bones.push_back(name);
+        return found == bones.end() ? WORD(bones.size() - 1) : WORD(found - bones.begin());
+    };
+    struct Record
+    {
+        D3DXVECTOR3 vPlace, vNormal;
+        D3DXVECTOR2 vUV;
+        WORD nSecond, nFirst;
+        float fWeights[2];
+    };
+    bool skinned = false, blended = false;
+    std::vector<Record> records;
+    std::map<std::string, int> numbers;
+    std::vector<int> merged;
+    for (const Vertex& vertex : Vertices) {
+        Record record{};
+        record.vPlace = Round(vertex.vPlace, 128);
+        record.vNormal = Round(vertex.vNormal, 32768);
+        record.vUV = {Round(vertex.vUV.x, 4096), Round(vertex.vUV.y, 4096)};
+        record.fWeights[0] = 1;
+        if (!vertex.Bones.First.empty()) {
+            skinned = true;
+            record.nFirst = getBone(vertex.Bones.First);
+            if (!vertex.Bones.Second.empty() && vertex.Bones.fFirst < 1) {
+                blended = true;
+                record.nSecond = getBone(vertex.Bones.Second);
+                record.fWeights[0] = Round(vertex.Bones.fFirst, 64);
+                record.fWeights[1] = 1 - record.fWeights[0];
+            }
+        }
+        const auto [place, isNew] =
+            numbers.emplace(std::string(reinterpret_cast<const char*>(&record), sizeof record), int(records.size()));
+        if (isNew)
+            records.push_back(record);
+        merged.push_back(place->second);
+    }
+
+    TwStreamData stream;
+    stream.nVertexCount = int(records.size());
+    stream.nLinkCount = blended ? 2 : skinned ? 1 : 0;
+    const auto add = [&](int type, int usage, int stride, auto get) {
+        std::vector<BYTE>& bytes = stream.Add(type, usage, 0, stride).Data;
+        for (size_t i = 0; i < records.size(); i++) {
+            const auto value = get(records[i]);
+            memcpy(&bytes[i * stride], &value, stride);
+        }
+    };
+    add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 12, [](const Record& r) { return r.vPlace; });
+    add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 12, [](const Record& r) { return r.vNormal; });
+    add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD, 8, [](const Record& r) { return r.vUV; });
+    if (blended)
+        add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_BLENDWEIGHT, 8, [](const Record& r) { return D3DXVECTOR2(r.fWeights[0], r.fWeights[1]); });
+    if (skinned) {
+        add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 4, [](const Record& r) { return DWORD(r.nFirst) << 16 | r.nSecond; });
+        stream.BoneNames = bones;
+    }
+    for (size_t i = 0; i < Triangles.size(); i += 3) {
+        const int a = merged[Triangles[i]], b = merged[Triangles[i + 1]], c = merged[Triangles[i + 2]];
+        if (a != b && b != c && c != a)
+            for (const int index : {a, b, c})
+                stream.Indices.push_back(WORD(index));
+    }
+    stream.nPrimitiveCount = int(stream.Indices.size() / 3);
+    return stream;
+}

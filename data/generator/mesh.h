@@ -1,0 +1,65 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "twmeshfile.h"
+
+/// The bone that a vertex follows, or the two that it is blended over.
+struct Binding
+{
+    std::string First, Second;   // empty: none
+    float fFirst = 1;            // weight of the first
+};
+
+struct Vertex
+{
+    D3DXVECTOR3 vPlace;
+    D3DXVECTOR3 vNormal;
+    D3DXVECTOR2 vUV;
+    Binding Bones;
+};
+
+/// One ring of a round surface.
+struct Ring
+{
+    D3DXVECTOR3 vCentre;
+    float fWidth;   // radius to the sides
+    float fDepth;   // radius to front and back
+    Binding Bones;
+};
+
+/// How a shape is made, whatever it is.
+struct Look
+{
+    int nSides = 8;
+    float UV[4] = {0, 0, 1, 1};   // left, top, right, bottom
+    bool bFlat = false;           // edges show
+    bool bOpen = false;           // no caps
+    float fRough = 0;             // bumps, in units
+    float fSag = 0;               // of a sheet's middle, in units
+};
+
+/// Triangles that are drawn with one material.
+class Mesh
+{
+public:
+    std::vector<Vertex> Vertices;
+    std::vector<int> Triangles;
+
+    /// A skin over the rings. Seen from the front, the texture's middle is in front and its top is where the surface is highest.
+    void AddRings(std::vector<Ring> rings, const Look& look);
+    void AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look);
+    /// Corners: upper left, upper right, lower left, lower right.
+    void AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const Binding& bones, const Look& look);
+    void Add(const Mesh& other);
+    void Move(const D3DXMATRIX& matrix);
+    /// The other side of the body: left and right change places.
+    Mesh GetMirrored() const;
+
+    /// Vertices in the form of the engine's files, with equal ones merged and triangles in the order of their place.
+    TwStreamData GetStream() const;
+
+private:
+    void AddFace(int a, int b, int c);
+    void SmoothNormals(size_t firstVertex, size_t firstTriangle, bool flat);
+};

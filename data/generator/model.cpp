@@ -1,0 +1,380 @@
+#include "model.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "maker.h"
+#include "script.h"
+#include "skeleton.h"
+
+namespace {
+
+D3DXVECTOR3 ReadVector(Script& script)
+{
+    const float x = script.GetNumber(), y = script.GetNumber();
+    return {x, y, script.GetNumber()};
+}
+
+D3DXMATRIX GetTurn(const D3DXVECTOR3& degrees)
+{
+    const float toRadians = 3.14159265f / 180;
+    D3DXMATRIX turn;
+    return *D3DXMatrixRotationYawPitchRoll(&turn, degrees.y * toRadians, degrees.x * toRadians, degrees.z * toRadians);
+}
+
+float GetLongest(const D3DXVECTOR3& v) { return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}); }
+
+/// What each effect is dressed with beside the first texture, and the values that it lets be edited.
+struct EffectRow
+{
+    const char* szFile;
+    std::vector<std::string> Textures;
+    std::vector<TwSkinFileParam> Params;
+};
+const EffectRow Effects[] = {
+    {"default.fx", {}, {{"MaterialAmbient", 33, {1, 1, 1, 1}}, {"MaterialDiffuse", 34, {1, 1, 1, 1}}}},
+    {"Diffuse.fx", {}, {{"MaterialAmbient", 33, {1, 1, 1, 1}}, {"MaterialDiffuse", 34, {1, 1, 1, 1}}}},
+    {"Specular.fx",
+     {"MetalShine.dds", "MetalSky.dds"},
+     {{"MaterialAmbient", 33, {1, 1, 1, 1}},
+      {"MaterialDiffuse", 34, {1, 1, 1, 1}},
+      {"MaterialSpecular", 35, {1, 1, 1, 1}},
+      {"SpecularPower", 36, {20}},
+      {"ReflectPower", 38, {0.2f}}}},
+    {"Foliage.fx", {}, {{"MaterialAmbient", 33, {1, 1, 1, 1}}, {"MaterialDiffuse", 34, {1, 1, 1, 1}}, {"NoisePower", 47, {6}}}},
+    {"Water.fx",
+     {"WaterSky.dds"},
+     {{"MaterialAmbient", 33, {1, 1, 1, 1}},
+      {"MaterialDiffuse", 34, {1, 1, 1, 1}},
+      {"NoisePower", 47, {0.03f}},
+      {"WaterSpeed", 48, {0.05f}}}},
+    {"Sky.fx", {}, {}},
+    {"FxMesh.fx",
+     {},
+     {{"MaterialAmbient", 33, {1, 1, 1, 1}},
+      {"uvanimation_position", 39, {0, 0, 0, 1}},
+      {"uvanimation_rotation", 40, {0, 0, 0, 1}},
+      {"uvanimation_scale", 41, {1, 1, 1, 1}}}},
+};
+
+}
+
+Model::Model(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier) : m_Name(script.GetText())
+{
+    while (!script.IsEnd()) {
+        if (script.Accept("skeleton")) {
+            m_pSkeleton = &Skeleton::Get(source, script.GetText());
+        } else if (script.Accept("hangs")) {
+            const std::string bone = script.GetText();
+            m_nBone = m_pSkeleton ? m_pSkeleton->Find(bone) : -1;
+            if (m_nBone == -1)
+                script.Fail("no bone " + bone);
+        } else if (script.Accept("material")) {
+            ReadMaterial(script);
+        } else if (script.Accept("node")) {
+            const std::string name = script.GetText();
+            m_Nodes.push_back({name, ReadVector(script)});
+        } else if (script.Accept("dress")) {
+            const std::string name = script.GetText(), from = script.GetText();
+            m_Dresses.push_back({name, from, script.GetText()});
+        } else if (script.Accept("extent")) {
+            m_Extent = {ReadVector(script)};
+            m_Extent.push_back(ReadVector(script));
+        } else if (script.Accept("noskin")) {
+            m_bSkin = false;
+        } else if (script.Accept("bone")) {
+            m_Bones = ReadBones(script);
+        } else if (!ReadShape(script, earlier)) {
+            break;
+        }
+    }
+}
+
+void Model::ReadMaterial(Script& script)
+{
+    TwSkinFileSubMesh& material = m_Parts.emplace_back().Material;
+    material.EffectFile = script.GetText();
+    const auto row =
+        std::find_if(std::begin(Effects), std::end(Effects), [&](const EffectRow& r) { return material.EffectFile == r.szFile; });
+    if (row == std::end(Effects))
+        script.Fail("no effect " + material.EffectFile);
+    material.Params = row->Params;
+    if (script.IsText())
+        material.Textures.push_back(script.GetText());
+    material.Textures.insert(material.Textures.end(), row->Textures.begin(), row->Textures.end());
+    for (;;) {
+        if (script.Accept("twosided")) {
+            material.bTwoSided = true;
+        } else if (script.Accept("blend")) {
+            material.bAlphaBlend = true;
+        } else if (script.Accept("value")) {
+            const std::string name = script.GetText();
+            const auto param = std::find_if(material.Params.begin(), material.Params.end(), [&](const auto& p) { return p.Name == name; });
+            if (param == material.Params.end())
+                script.Fail("the effect has no value " + name);
+            for (int i = 0; i < TwSkinFile::GetValueCount(param->nCode); i++)
+                param->fValue[i] = script.GetNumber();
+        } else {
+            return;
+        }
+    }
+}
+
+Binding Model::ReadBones(Script& script) const
+{
+    Binding bones;
+    bones.First = script.GetText();
+    if (script.IsText())
+        bones.Second = script.GetText();
+    if (!bones.Second.empty())
+        bones.fFirst = script.IsNumber() ? script.GetNumber() : 0.5f;
+    for (const std::string& name : {bones.First, bones.Second})
+        if (!name.empty() && m_pSkeleton && m_pSkeleton->Find(name) == -1)
+            script.Fail("no bone " + name);
+    return bones;
+}
+
+void Model::ReadLook(Script& script, Shape& shape) const
+{
+    Look& look = shape.Surface;
+    for (;;) {
+        if (script.Accept("sides"))
+            look.nSides = script.GetInt();
+        else if (script.Accept("uv"))
+            for (float& value : look.UV)
+                value = script.GetNumber();
+        else if (script.Accept("flat"))
+            look.bFlat = true;
+        else if (script.Accept("open"))
+            look.bOpen = true;
+        else if (script.Accept("rough"))
+            look.fRough = script.GetNumber();
+        else if (script.Accept("sag"))
+            look.fSag = script.GetNumber();
+        else if (script.Accept("mirror"))
+            shape.bMirror = true;
+        else if (script.Accept("turn"))
+            shape.vTurn = ReadVector(script);
+        else if (script.Accept("bone"))
+            shape.Bones = ReadBones(script);
+        else
+            return;
+    }
+}
+
+/// The function adds the shape to a mesh; it is called for each level that shows the shape.
+template <class Build>
+void Model::AddShape(Script& script, Shape shape, Build build)
+{
+    if (m_Parts.empty())
+        script.Fail("a material is missing");
+    ReadLook(script, shape);
+    for (int level = 0; level < LEVELS; level++) {
+        Mesh& target = m_Parts.back().Levels[level];
+        if (level > 0) {
+            if (shape.fSize < 10 && !target.Triangles.empty())
+                continue;
+            shape.Surface.nSides = std::max(shape.Surface.nSides / 2, 3);
+        }
+        Mesh mesh;
+        build(mesh, shape);
+        if (GetLongest(shape.vTurn) > 0) {
+            D3DXMATRIX back, forth;
+            D3DXMatrixTranslation(&back, -shape.vMiddle.x, -shape.vMiddle.y, -shape.vMiddle.z);
+            D3DXMatrixTranslation(&forth, shape.vMiddle.x, shape.vMiddle.y, shape.vMiddle.z);
+            mesh.Move(back * GetTurn(shape.vTurn) * forth);
+        }
+        target.Add(mesh);
+        if (shape.bMirror)
+            target.Add(mesh.GetMirrored());
+    }
+}
+
+bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlier)
+{
+    Shape shape;
+    shape.Bones = m_Bones;
+    if (script.Accept("box")) {
+        const D3DXVECTOR3 centre = ReadVector(script), size = ReadVector(script);
+        shape.vMiddle = centre;
+        shape.fSize = GetLongest(size);
+        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddBox(centre, size, s.Bones, s.Surface); });
+    } else if (script.Accept("tube")) {
+        const D3DXVECTOR3 from = ReadVector(script), to = ReadVector(script);
+        const float first = script.GetNumber(), last = script.GetNumber();
+        shape.vMiddle = (from + to) * 0.5f;
+        shape.fSize = std::max(GetLongest(to - from), first);
+        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
+            Binding end = s.Bones;
+            if (!end.Second.empty())
+                end = {s.Bones.Second, "", 1};
+            mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}}, {to, last, last, end}}, s.Surface);
+        });
+    } else if (script.Accept("lathe")) {
+        const D3DXVECTOR3 place = ReadVector(script);
+        std::vector<std::pair<float, float>> profile;   // radius, height
+        while (script.IsNumber()) {
+            const float radius = script.GetNumber();
+            profile.emplace_back(radius, script.GetNumber());
+            shape.fSize = std::max({shape.fSize, 2 * radius, std::fabs(profile.back().second - profile.front().second)});
+        }
+        shape.vMiddle = place + D3DXVECTOR3(0, (profile.front().second + profile.back().second) / 2, 0);
+        const float width = script.Accept("stretch") ? script.GetNumber() : 1,
+                    depth = width != 1 || script.IsNumber() ? script.GetNumber() : 1;
+        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
+            std::vector<Ring> rings;
+            for (const auto& [radius, height] : profile)
+                rings.push_back({place + D3DXVECTOR3(0, height, 0), radius * width, radius * depth, s.Bones});
+            mesh.AddRings(rings, s.Surface);
+        });
+    } else if (script.Accept("limb")) {
+        std::vector<Ring> rings;
+        while (script.Accept("ring")) {
+            const D3DXVECTOR3 centre = ReadVector(script);
+            const float width = script.GetNumber();
+            Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}});
+            ring.Bones = script.Accept("bone") ? ReadBones(script) : rings.size() > 1 ? rings[rings.size() - 2].Bones : m_Bones;
+            shape.vMiddle += centre;
+            shape.fSize = std::max(GetLongest(centre - rings[0].vCentre), shape.fSize);
+        }
+        if (rings.size() < 2)
+            script.Fail("a limb needs two rings");
+        shape.vMiddle /= float(rings.size());
+        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddRings(rings, s.Surface); });
+    } else if (script.Accept("sheet")) {
+        const int columns = script.GetInt(), rows = script.GetInt();
+        std::vector<D3DXVECTOR3> corners;
+        for (int i = 0; i < 4; i++)
+            corners.push_back(ReadVector(script));
+        shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
+        shape.fSize = GetLongest(corners[0] - corners[3]);
+        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
+    } else if (script.Accept("copy")) {
+        const std::string name = script.GetText();
+        const auto other = earlier.find(name);
+        if (other == earlier.end())
+            script.Fail("no model " + name + " before this one");
+        const D3DXVECTOR3 place = ReadVector(script);
+        const float size = script.Accept("size") ? script.GetNumber() : 1;
+        shape.vMiddle = place;
+        shape.fSize = 100;
+        int level = 0;
+        AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
+            D3DXMATRIX matrix, move;
+            D3DXMatrixScaling(&matrix, size, size, size);
+            D3DXMatrixTranslation(&move, place.x, place.y, place.z);
+            for (const Part& part : other->second.m_Parts)
+                mesh.Add(part.Levels[level]);
+            mesh.Move(matrix * move);
+            for (Vertex& vertex : mesh.Vertices)
+                if (!s.Bones.First.empty())
+                    vertex.Bones = s.Bones;
+            level++;
+        });
+    } else {
+        return false;
+    }
+    return true;
+}
+
+TwMeshFile Model::GetMesh() const
+{
+    D3DXMATRIX toBone;
+    D3DXMatrixIdentity(&toBone);
+    if (m_nBone != -1) {
+        const D3DXMATRIX rest = m_pSkeleton->GetRest(m_nBone);
+        D3DXMatrixInverse(&toBone, nullptr, &rest);
+    }
+    TwMeshFile file;
+    for (int level = 0; level < LEVELS; level++) {
+        TwMeshLevel& out = file.Levels.emplace_back();
+        out.vBoxMin = {FLT_MAX, FLT_MAX, FLT_MAX};
+        out.vBoxMax = {-FLT_MAX, -FLT_MAX, -FLT_MAX};
+        for (size_t i = 0; i < m_Parts.size(); i++) {
+            Mesh mesh = m_Parts[i].Levels[level];
+            mesh.Move(toBone);
+            TwSubMeshData& subMesh = out.SubMeshes.emplace_back();
+            subMesh.BoneName = "Scene Root";
+            subMesh.NodeName = m_Name + (i ? std::to_string(i) : "");
+            subMesh.bMaterial = true;
+            if (!m_Parts[i].Material.Textures.empty()) {
+                subMesh.Material.nWords[13] = 1;
+                m_Parts[i].Material.Textures[0].copy(subMesh.Material.szMaps[0], sizeof *subMesh.Material.szMaps - 1);
+            }
+            subMesh.Stream = mesh.GetStream();
+            if (subMesh.Stream.nLinkCount)
+                subMesh.nFlags = TwSubMeshData::SKINNED;
+            for (const Vertex& vertex : mesh.Vertices)
+                for (int axis = 0; axis < 3; axis++) {
+                    out.vBoxMin[axis] = std::min(out.vBoxMin[axis], std::floor(vertex.vPlace[axis]));
+                    out.vBoxMax[axis] = std::max(out.vBoxMax[axis], std::ceil(vertex.vPlace[axis]));
+                }
+        }
+        if (!m_Extent.empty()) {
+            out.vBoxMin = m_Extent[0];
+            out.vBoxMax = m_Extent[1];
+        }
+        for (const Node& node : m_Nodes) {
+            TwSubMeshData& subMesh = out.SubMeshes.emplace_back();
+            subMesh.BoneName = "Scene Root";
+            subMesh.NodeName = node.Name;
+            D3DXVECTOR3 place;
+            D3DXVec3TransformCoord(&place, &node.vPlace, &toBone);
+            std::copy_n(&place.x, 3, subMesh.NodeMatrix.m[3]);
+            subMesh.Stream.nVertexCount = 1;
+            std::copy_n(reinterpret_cast<const BYTE*>(&place), sizeof place,
+                        subMesh.Stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
+        }
+    }
+    return file;
+}
+
+void Model::Write(Output& output, const std::string& folder) const
+{
+    const TwMeshFile mesh = GetMesh();
+    output.Put(folder + m_Name + ".tm", [&](CTwDataStream* stream) { return mesh.Write(stream); });
+    if (!m_bSkin)
+        return;
+    std::vector<Dress> dresses = m_Dresses;
+    if (dresses.empty())
+        dresses.push_back({m_Name, "", ""});
+    for (const Dress& dress : dresses) {
+        TwSkinFile skin;
+        skin.MeshFile = m_Name + ".tm";
+        for (const Part& part : m_Parts) {
+            skin.SubMeshes.push_back(part.Material);
+            for (std::string& texture : skin.SubMeshes.back().Textures)
+                if (texture == dress.OldTexture)
+                    texture = dress.NewTexture;
+        }
+        output.Put(folder + dress.Name + ".skin", [&](CTwDataStream* stream) { return skin.Write(stream); });
+    }
+}
+
+namespace {
+
+void MakeModels(const std::filesystem::path& source, Output& output)
+{
+    std::map<std::string, Model> models;
+    for (const auto& path : ListSources(source / "models", ".model")) {
+        Script script(path);
+        std::string folder = "data/";
+        while (!script.IsEnd()) {
+            if (script.Accept("folder")) {
+                const std::string name = script.GetText();
+                folder = name.empty() ? "data/" : "data/" + name + "/";
+                continue;
+            }
+            if (!script.Accept("model"))
+                script.Fail("model is missing");
+            const Model model(script, source, models);
+            model.Write(output, folder);
+            models.emplace(model.GetName(), model);
+        }
+    }
+}
+
+const Maker Models("models", MakeModels);
+
+}

@@ -1,0 +1,70 @@
+#pragma once
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "mesh.h"
+#include "output.h"
+#include "twskinfile.h"
+
+class Script;
+class Skeleton;
+
+/// A model with its materials, as the text sources describe it.
+class Model
+{
+public:
+    /// Reads on behind the word "model".
+    Model(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier);
+
+    const std::string& GetName() const { return m_Name; }
+    /// The mesh, and a skin for each dress, into that folder.
+    void Write(Output& output, const std::string& folder) const;
+
+private:
+    static constexpr int LEVELS = 2;   // the second one is for shadows
+
+    struct Part
+    {
+        TwSkinFileSubMesh Material;
+        Mesh Levels[LEVELS];
+    };
+    struct Node
+    {
+        std::string Name;
+        D3DXVECTOR3 vPlace;
+    };
+    /// Another skin of the same mesh, with one texture in place of another.
+    struct Dress
+    {
+        std::string Name, OldTexture, NewTexture;
+    };
+    struct Shape
+    {
+        Look Surface;
+        Binding Bones;
+        bool bMirror = false;
+        D3DXVECTOR3 vTurn{0, 0, 0};   // degrees about the shape's own middle
+        D3DXVECTOR3 vMiddle{0, 0, 0};
+        float fSize = 0;   // the largest measure
+    };
+
+    void ReadMaterial(Script& script);
+    bool ReadShape(Script& script, const std::map<std::string, Model>& earlier);
+    Binding ReadBones(Script& script) const;
+    void ReadLook(Script& script, Shape& shape) const;
+    template <class Build>
+    void AddShape(Script& script, Shape shape, Build build);
+    TwMeshFile GetMesh() const;
+
+    std::string m_Name;
+    const Skeleton* m_pSkeleton = nullptr;
+    int m_nBone = -1;   // what the whole model hangs on
+    Binding m_Bones;    // of shapes that name none
+    std::vector<Part> m_Parts;
+    std::vector<Node> m_Nodes;
+    std::vector<Dress> m_Dresses;
+    std::vector<D3DXVECTOR3> m_Extent;   // the box's corners, when it is not the mesh's own
+    bool m_bSkin = true;
+};

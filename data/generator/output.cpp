@@ -1,0 +1,113 @@
+#include "output.h"
+
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <stdexcept>
+
+#include "twdatastream.h"
+
+namespace {
+
+constexpr const char* LIST_NAME = ".made";   // a hash and a name a line
+
+std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    if (!file)
+        return std::nullopt;
+    return std::vector<BYTE>(std::istreambuf_iterator<char>(file), {});
+}
+
+/// Grows with what is written.
+class GrowingStream : public CTwDataStream
+{
+public:
+    std::vector<BYTE> Bytes;
+
+    DWORD Seek(int nOffset, int nOrigin) override
+    {
+        return m_nPlace = DWORD((nOrigin == 0 ? 0 : nOrigin == 1 ? m_nPlace : Bytes.size()) + nOffset);
+    }
+    DWORD Read(void*, DWORD, int, bool) override { return 0; }
+    DWORD Write(const void* pData, DWORD nBytes, int nElementSize) override
+    {
+        if (Bytes.size() < m_nPlace + nBytes)
+            Bytes.resize(m_nPlace + nBytes);
+        std::copy_n(static_cast<const BYTE*>(pData), nBytes, Bytes.data() + m_nPlace);
+        TwSwapBytes(nElementSize, Bytes.data() + m_nPlace, nBytes);
+        m_nPlace += nBytes;
+        return 1;
+    }
+    bool IsEOF() override { return m_nPlace == Bytes.size(); }
+    DWORD Tell() override { return m_nPlace; }
+    DWORD GetSize() override { return DWORD(Bytes.size()); }
+    bool IsValid() override { return true; }
+
+private:
+    DWORD m_nPlace = 0;
+};
+
+}
+
+Output::Output(std::filesystem::path folder) : m_Folder(std::move(folder))
+{
+    std::ifstream list(m_Folder / LIST_NAME);
+    std::string name;
+    for (Hash hash; list >> hash && std::getline(list >> std::ws, name);)
+        m_Earlier[name] = hash;
+}
+
+Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
+{
+    Hash hash = 14695981039346656037u;
+    for (const BYTE byte : bytes)
+        hash = (hash ^ byte) * 1099511628211u;
+    return hash;
+}
+
+void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
+{
+    const std::filesystem::path path = m_Folder / name;
+    const Hash hash = GetHash(bytes);
+    const std::lock_guard lock(m_Mutex);
+    if (!m_Made.emplace(name, hash).second)
+        throw std::runtime_error(name + " is made twice");
+    if (const auto old = ReadBytes(path)) {
+        const Hash oldHash = GetHash(*old);
+        if (oldHash == hash)
+            return;
+        const auto earlier = m_Earlier.find(name);
+        if (earlier == m_Earlier.end() || earlier->second != oldHash) {
+            std::printf("kept, since it was changed: %s\n", path.c_str());
+            return;
+        }
+    }
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    if (!file.flush())
+        throw std::runtime_error("cannot write " + path.string());
+}
+
+void Output::Put(const std::string& name, const std::function<bool(CTwDataStream*)>& write)
+{
+    GrowingStream stream;
+    if (!write(&stream))
+        throw std::runtime_error("cannot make " + name);
+    Put(name, stream.Bytes);
+}
+
+void Output::Finish()
+{
+    for (const auto& [name, hash] : m_Earlier) {
+        const std::filesystem::path path = m_Folder / name;
+        const auto left = m_Made.count(name) ? std::nullopt : ReadBytes(path);
+        if (left && GetHash(*left) == hash)
+            std::filesystem::remove(path);
+    }
+    std::ofstream list(m_Folder / LIST_NAME);
+    for (const auto& [name, hash] : m_Made)
+        list << hash << ' ' << name << '\n';
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "wintypes.h"
+
+class CTwDataStream;
+
+/// The start folder that programs run in. Files are written only when they differ, and those that a person or a tool has
+/// changed are kept. Any thread may write.
+class Output
+{
+public:
+    explicit Output(std::filesystem::path folder);
+
+    /// The name is relative to the start folder: "data/Material/blank.dds".
+    void Put(const std::string& name, const std::vector<BYTE>& bytes);
+    /// The bytes that the function writes; it gives false for a failure.
+    void Put(const std::string& name, const std::function<bool(CTwDataStream*)>& write);
+
+    /// Removes what an earlier run wrote and this one did not, and remembers what was written.
+    void Finish();
+
+private:
+    using Hash = unsigned long long;
+    static Hash GetHash(const std::vector<BYTE>& bytes);
+
+    std::filesystem::path m_Folder;
+    std::map<std::string, Hash> m_Earlier;
+    std::map<std::string, Hash> m_Made;
+    std::mutex m_Mutex;
+};

@@ -1,0 +1,67 @@
+#include "script.h"
+
+#include <fstream>
+#include <iterator>
+#include <sstream>
+#include <stdexcept>
+
+#include "wintext.h"
+
+Script::Script(const std::filesystem::path& path) : m_Path(path.string())
+{
+    std::ifstream file(path, std::ios::binary);
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    std::istringstream stream(FromUtf8(text));
+    CParser parser;
+    parser.Initialize(true);
+    if (!parser.ParseStream(stream, m_List) || !parser.ProcessHeaders(m_List) || !parser.ProcessMacros(m_List))
+        throw std::runtime_error(m_Path + ": " + parser.GetLastError());
+    m_Place = m_List.begin();
+}
+
+void Script::Fail(const std::string& reason) const
+{
+    const int line = IsEnd() ? 0 : m_Place->GetLine();
+    throw std::runtime_error(m_Path + ":" + std::to_string(line) + ": " + reason);
+}
+
+bool Script::Accept(const char* word)
+{
+    if (IsEnd() || m_Place->IsString() || m_Place->GetText() != std::string_view(word))
+        return false;
+    ++m_Place;
+    return true;
+}
+
+bool Script::IsNumber() const { return !IsEnd() && (m_Place->IsInteger() || m_Place->GetType() == CToken::REAL); }
+
+bool Script::IsText() const { return !IsEnd() && m_Place->IsString(); }
+
+std::string Script::GetWord()
+{
+    if (IsEnd() || m_Place->IsString() || IsNumber())
+        Fail("a word is missing");
+    return (m_Place++)->GetText();
+}
+
+std::string Script::GetText()
+{
+    if (!IsText())
+        Fail("a text in quotes is missing");
+    return (m_Place++)->GetString();
+}
+
+float Script::GetNumber()
+{
+    if (!IsNumber())
+        Fail("a number is missing");
+    const CToken& token = *m_Place++;
+    return token.IsInteger() ? float(token.GetInteger()) : token.GetReal();
+}
+
+int Script::GetInt()
+{
+    if (IsEnd() || !m_Place->IsInteger())
+        Fail("a whole number is missing");
+    return (m_Place++)->GetInteger();
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <filesystem>
+#include <string>
+
+#include "Parser.h"
+
+/// Reads one of the generator's text sources, word by word. Whatever is not as expected ends the run with file and line.
+class Script
+{
+public:
+    explicit Script(const std::filesystem::path& path);
+
+    bool IsEnd() const { return m_Place == m_List.end(); }
+    /// Goes on when the next word is this one.
+    bool Accept(const char* word);
+    bool IsNumber() const;
+    bool IsText() const;
+
+    std::string GetWord();
+    std::string GetText();   // in quotes
+    float GetNumber();
+    int GetInt();
+
+    [[noreturn]] void Fail(const std::string& reason) const;
+
+private:
+    std::string m_Path;
+    CTokenList m_List;
+    CTokenList::iterator m_Place;
+};

@@ -1,0 +1,33 @@
+#pragma once
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "twbone.h"
+
+/// The bones of a kind of creature at rest. The root is turned by a quarter, as its animations expect; no bone adds to that.
+class Skeleton
+{
+public:
+    struct Bone
+    {
+        std::string Name;
+        int nParent;          // -1: the root
+        D3DXVECTOR3 vPlace;   // in model space
+    };
+
+    explicit Skeleton(const std::filesystem::path& path);
+
+    /// The skeleton of a name, read once. source is the folder data/ of the repository.
+    static const Skeleton& Get(const std::filesystem::path& source, const std::string& name);
+
+    const std::vector<Bone>& GetBones() const { return m_Bones; }
+    int Find(const std::string& name) const;   // -1: none
+    D3DXMATRIX GetRest(int bone) const;        // bone to model space
+    /// The tree with its rest pose and that many empty tracks.
+    std::unique_ptr<CTwBone> MakeTree(int animations) const;
+
+private:
+    std::vector<Bone> m_Bones;   // parents first
+};
