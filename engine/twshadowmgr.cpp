@@ -93,14 +93,20 @@ D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 vFrom, const D3DXVECTOR3& vStep
     return vFrom;
 }
 
+void CTwShadowMgr::UpdateLight()
+{
+    const float* pDirection = CTwKernel::GetInstance()->GetLightDirection();
+    if (!pDirection)
+        return;
+    const float fSteepest = -0.7f;
+    m_vLight = D3DXVECTOR3(pDirection[0], std::min(pDirection[1], fSteepest), pDirection[2]);
+    D3DXVec3Normalize(&m_vLight, &m_vLight);
+}
+
 void CTwShadowMgr::UpdateMatrices()
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();
-    if (const float* pDirection = pKernel->GetLightDirection()) {
-        const float fSteepest = -0.7f;
-        m_vLight = D3DXVECTOR3(pDirection[0], std::min(pDirection[1], fSteepest), pDirection[2]);
-        D3DXVec3Normalize(&m_vLight, &m_vLight);
-    }
+    UpdateLight();
 
     // The ground between the lower and the upper edge of the picture.
     CTwCamera* pCamera = pKernel->GetActiveCamera();

@@ -23,6 +23,8 @@ public:
     int Create();
     int Render(C3DDevice* pDevice);
     void UpdateMatrices();
+    /// Takes the direction of the kernel's light, bent to fall steeply.
+    void UpdateLight();
     bool IsCaster(CTwObject* pObject) const;
     void OnResetDevice() {}
     /// Off: the map is only cleared.

@@ -4,6 +4,7 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twmaterial.h"
+#include "twshadowmgr.h"
 #include <algorithm>
 #include <cstring>
 #include <vector>
@@ -315,6 +316,8 @@ void CTwShadowVolumeMgr::Render(C3DDevice* pDevice)
     CTwMaterial* pMaterial = GetShadowMaterial();
     if (!pMaterial)
         return;
+    if (pKernel->GetShadowMgr())
+        pKernel->GetShadowMgr()->UpdateLight();   // without a terrain there is no shadow map, which does it
     int nDrawn = 0;
     for (const int nObject : pKernel->GetActiveCamera()->GetShadowList()) {
         CTwObject* pObject = pKernel->GetObject(nObject);
