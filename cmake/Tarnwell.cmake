@@ -109,7 +109,8 @@ function(tw_library NAME)
 endfunction()
 
 # tw_program(NAME [DIR sub-folder] [LINKS ...] [PCH headers ...] [GUI] [GL]): the sources form NAME_objects, so that
-# the tests link the program's own code; main.cpp, where there is one, belongs to the program alone.
+# the tests link the program's own code; main.cpp, where there is one, belongs to the program alone. Its pictures, in res/,
+# are reached as bin/res/NAME.
 function(tw_program NAME)
     cmake_parse_arguments(A "GUI;GL" "DIR" "LINKS;PCH" ${ARGN})
     if(NOT A_DIR)
@@ -137,6 +138,11 @@ function(tw_program NAME)
     endif()
     add_executable(${NAME} ${main})
     target_link_libraries(${NAME} PRIVATE ${A_LINKS})
+    get_filename_component(res ${CMAKE_CURRENT_SOURCE_DIR}/${A_DIR}/res ABSOLUTE)
+    if(IS_DIRECTORY ${res})
+        file(MAKE_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/res)
+        file(CREATE_LINK ${res} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/res/${NAME} SYMBOLIC)
+    endif()
     tw_tests(${NAME} ${A_DIR} "${A_LINKS}" "${A_GUI}" "${A_GL}")
 endfunction()
 include(GoogleTest)

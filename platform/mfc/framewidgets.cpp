@@ -1,4 +1,5 @@
 #include "framewidgets.h"
+#include "wnd.h"
 #include "qtwindow.h"
 #include <QLayout>
 #include <QStatusBar>
@@ -38,4 +39,11 @@ void LayoutFrame(HWND hFrame)
     pFrame->layout()->activate();
     pFrame->GetInner()->layout()->activate();
     SendSizesBelow(hFrame);
+}
+
+void CWnd::SetIcon(UINT nImageRes)
+{
+    CImageList images;
+    if (images.Create(nImageRes))
+        GetWidget(m_hWnd)->setWindowIcon(GetImageIcon(images, 0));
 }

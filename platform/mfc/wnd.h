@@ -120,6 +120,7 @@ public:
     intptr_t SetTimer(intptr_t nID, UINT nMilliseconds) { return ::SetTimer(m_hWnd, nID, nMilliseconds); }
     bool KillTimer(intptr_t nID) { return ::KillTimer(m_hWnd, nID); }
     void DragAcceptFiles(bool bAccept = true) { ::DragAcceptFiles(m_hWnd, bAccept); }
+    void SetIcon(UINT nImageRes);   // in the title bar
     int MessageBox(const char* szText, const char* szCaption = nullptr, UINT nType = MB_OK) const;
 
     // What a handler calls for the rest of its message

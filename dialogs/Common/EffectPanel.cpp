@@ -1,0 +1,115 @@
+#include "EffectPanel.h"
+#include "twfilestream.h"
+#include <algorithm>
+
+const MsgMap& CEffectPanelDlg::Map()
+{
+    static const MsgMap map{CDialog::Map,
+                            {Message<&CEffectPanelDlg::OnSysCommand>(WM_SYSCOMMAND), Wm<WM_DROPFILES, &CEffectPanelDlg::OnDropFiles>()}};
+    return map;
+}
+
+CEffectPanelDlg::CEffectPanelDlg(const EffectFile& file)
+    : CDialog(IDD_PANEL), m_File(file), m_Values(file.fields.size(), Value{0}), m_Record(file.fields.size(), 0)
+{}
+
+bool CEffectPanelDlg::OnInitDialog()
+{
+    CMenu* pMenu = ::GetSystemMenu(m_hWnd);
+    pMenu->AppendMenu(MF_SEPARATOR);
+    pMenu->AppendMenu(MF_STRING, IDM_ABOUT, LoadText(IDS_ABOUT).c_str());
+    SetIcon(IDR_ICON);
+    DragAcceptFiles();
+    return CDialog::OnInitDialog();
+}
+
+void CEffectPanelDlg::DoDataExchange(CDataExchange* pDX)
+{
+    for (size_t i = 0; i < m_Values.size(); ++i) {
+        const EffectField& field = m_File.fields[i];
+        if (field.nType == EffectField::INT)
+            DDX_Text(pDX, field.nControl, m_Values[i].nInt);
+        else if (field.nType == EffectField::FLOAT)
+            DDX_Text(pDX, field.nControl, m_Values[i].fFloat);
+        else if (field.nType == EffectField::BYTE_SIZED)
+            DDX_Text(pDX, field.nControl, m_Values[i].nByte);
+    }
+}
+
+bool CEffectPanelDlg::OnCommand(WPARAM wParam, LPARAM lParam)
+{
+    if (LOWORD(wParam) != m_File.nSaveButton)
+        return CDialog::OnCommand(wParam, lParam);
+    OnOK();
+    return true;
+}
+
+void CEffectPanelDlg::OnOK()
+{
+    if (UpdateData(true) && Save())
+        EndDialog(IDOK);
+}
+
+static void Report(const char* szPath, const char* szWhat, const std::string& strReason)
+{
+    AfxMessageBox((std::string(szPath) + '\n' + szWhat + '\n' + strReason).c_str(), MB_OK | MB_ICONWARNING);
+}
+
+bool CEffectPanelDlg::Save()
+{
+    for (size_t i = 0; i < m_Values.size(); ++i) {
+        const bool bByte = m_File.fields[i].nType == EffectField::BYTE_SIZED;
+        m_Record[i] = bByte ? m_Values[i].nByte : static_cast<DWORD>(m_Values[i].nInt);
+    }
+    const std::string strNew = GetSavePath(m_File.szName);
+    CTwFileStream stream(strNew.c_str(), 4);
+    const DWORD nBytes = static_cast<DWORD>(m_Record.size() * sizeof(DWORD));
+    const bool bWritten = stream.IsValid() && stream.Write(m_Record.data(), nBytes, sizeof(DWORD)) == nBytes;
+    const DWORD nError = GetLastError();
+    if (bWritten)
+        stream.Close();
+    if (bWritten && CommitSave(m_File.szName))
+        return true;
+    Report(m_File.szName, "The file cannot be saved.", GetErrorText(bWritten ? GetLastError() : nError));
+    return false;
+}
+
+void CEffectPanelDlg::Load(const char* szPath)
+{
+    std::vector<DWORD> record(m_Record.size());
+    const DWORD nBytes = static_cast<DWORD>(record.size() * sizeof(DWORD));
+    CTwFileStream stream(szPath, 1);
+    if (!stream.IsValid())
+        return Report(szPath, "The file cannot be opened.", GetErrorText(GetLastError()));
+    if (stream.Read(record.data(), nBytes, sizeof(DWORD)) != nBytes)
+        return Report(szPath, "The file cannot be read.", "It is too short.");
+    for (size_t i = 0; i < record.size(); ++i)
+        memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first
+    m_Record = record;
+    UpdateData(false);
+}
+
+void CEffectPanelDlg::OnDropFiles(HDROP hDrop)
+{
+    char szPath[MAX_PATH] = "";
+    ::DragQueryFileA(hDrop, 0, szPath, MAX_PATH);
+    ::DragFinish(hDrop);
+    const char* szExtension = FindLastChar(szPath, '.');
+    if (szExtension && _stricmp(szExtension, m_File.szExtension) == 0)
+        Load(szPath);
+}
+
+LRESULT CEffectPanelDlg::OnSysCommand(WPARAM wParam, LPARAM)
+{
+    if (wParam == IDM_ABOUT)
+        CDialog(IDD_ABOUT, this).DoModal();
+    else
+        Default();
+    return 0;
+}
+
+bool CEffectPanelApp::InitInstance()
+{
+    CEffectPanelDlg(m_File).DoModal();
+    return false;
+}

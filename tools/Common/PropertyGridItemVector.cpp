@@ -1,0 +1,89 @@
+#include "PropertyGridItemVector.h"
+#include <cmath>
+
+static CString FormatNumber(const char* szFormat, float fValue)
+{
+    char szText[64];
+    snprintf(szText, sizeof(szText), szFormat, static_cast<double>(fValue));
+    return szText;
+}
+
+/// One number of a vector. An edit changes the whole vector, so the owner is told of that item.
+class CXTPPropertyGridItemVectorAxis : public CXTPPropertyGridItem
+{
+public:
+    CXTPPropertyGridItemVectorAxis(const char* szCaption, size_t nAxis) : CXTPPropertyGridItem(szCaption), m_nAxis(nAxis) {}
+
+    void OnValueChanged(const char* szValue) override
+    {
+        auto* pVector = static_cast<CXTPPropertyGridItemVector*>(GetParentItem());
+        std::vector<float> parts = pVector->GetParts();
+        parts[m_nAxis] = static_cast<float>(atof(szValue));
+        pVector->OnValueChanged(pVector->PartsToString(parts).c_str());
+    }
+
+private:
+    size_t m_nAxis;
+};
+
+CXTPPropertyGridItemVector::CXTPPropertyGridItemVector(const char* szCaption, float x, float y, float z, float* pBound)
+    : CXTPPropertyGridItemVector(szCaption, {x, y, z}, "%.2f", pBound)
+{}
+
+CXTPPropertyGridItemVector::CXTPPropertyGridItemVector(const char* szCaption, std::vector<float> parts, const char* szFormat, float* pBound)
+    : CXTPPropertyGridItem(szCaption), m_szFormat(szFormat), m_pBound(pBound)
+{
+    SetParts(parts);
+}
+
+CString CXTPPropertyGridItemVector::PartsToString(const std::vector<float>& parts) const
+{
+    CString strText;
+    for (const float fPart : parts)
+        strText += (strText.empty() ? "" : "; ") + FormatNumber(m_szFormat, fPart);
+    return strText;
+}
+
+std::vector<float> CXTPPropertyGridItemVector::StringToParts(const char* szText) const
+{
+    std::vector<float> parts(m_Parts.size(), 0.0f);
+    float fSquares = 0;
+    for (float& fPart : parts) {
+        fPart = static_cast<float>(atof(szText));
+        fSquares += fPart * fPart;
+        szText += strcspn(szText, ";");
+        szText += *szText == ';';
+    }
+    if (m_bNormalize && fSquares > 0) {
+        for (float& fPart : parts)
+            fPart /= std::sqrt(fSquares);
+    }
+    return parts;
+}
+
+void CXTPPropertyGridItemVector::SetParts(const std::vector<float>& parts)
+{
+    m_Parts = parts;
+    if (m_pBound)
+        std::copy(parts.begin(), parts.end(), m_pBound);
+    StoreText(PartsToString(parts).c_str());
+    UpdateChilds();
+}
+
+void CXTPPropertyGridItemVector::UpdateChilds()
+{
+    for (size_t i = 0; i < GetChildren().size(); ++i)
+        GetChildren()[i]->SetValue(FormatNumber(m_szFormat, m_Parts[i]).c_str());
+}
+
+void CXTPPropertyGridItemVector::SetValue(const char* szValue) { SetParts(StringToParts(szValue)); }
+
+void CXTPPropertyGridItemVector::OnAddChildItem()
+{
+    static const char* const captions[] = {"X", "Y", "Z", "W"};
+    if (!GetChildren().empty())
+        return;
+    for (size_t i = 0; i < m_Parts.size(); ++i)
+        AddChildItem(new CXTPPropertyGridItemVectorAxis(captions[i], i));
+    UpdateChilds();
+}

@@ -1,0 +1,236 @@
+// The script file of an AI element: read, written new, and rewritten in place.
+#include "AIToolData.h"
+#include "Parser.h"
+#include <algorithm>
+
+constexpr size_t MAX_DESCRIPTION = 4095;   // bytes
+
+static std::vector<std::string> SplitDescription(const std::string& strDescription)
+{
+    char szText[MAX_DESCRIPTION + 1];
+    CopyText(szText, sizeof(szText), strDescription.c_str());
+    std::string strText = szText;
+    std::replace(strText.begin(), strText.end(), '"', '\'');   // a quote would end the script's string
+
+    std::vector<std::string> lines;
+    size_t nStart = 0;
+    for (size_t nEnd; (nEnd = strText.find("\r\n", nStart)) != std::string::npos; nStart = nEnd + 2)
+        lines.push_back(strText.substr(nStart, nEnd - nStart));
+    lines.push_back(strText.substr(nStart));
+    return lines;
+}
+
+static std::string GetDescriptionLines(const std::string& strDescription)
+{
+    std::string strLines;
+    for (const std::string& strLine : SplitDescription(strDescription))
+        strLines += "\t\"" + strLine + "\"\n";
+    return strLines;
+}
+
+/// Writes beside the file and puts the new one in its place. false: GetLastError tells why, and the old file stays.
+static bool WriteScript(const std::string& strPath, const std::string& strText)
+{
+    FILE* pFile = OpenTextFile(GetSavePath(strPath.c_str()).c_str(), "w");
+    if (!pFile)
+        return false;
+    const bool bWritten = fwrite(strText.data(), 1, strText.size(), pFile) == strText.size();
+    const bool bClosed = fclose(pFile) == 0;
+    if (!bWritten || !bClosed) {
+        const DWORD nError = static_cast<DWORD>(errno);
+        DeleteFileA(GetSavePath(strPath.c_str()).c_str());
+        SetLastError(nError);
+        return false;
+    }
+    return CommitSave(strPath.c_str());
+}
+
+bool CAIElementData::WriteNew() const
+{
+    static constexpr const char* END_OF_DESCRIPTION = "AI_DESCRIPTION_END\n";
+    static constexpr const char* parts[] = {"#include \"AIDef.h\"\n",
+                                            "#include \"AnimType.h\"\n",
+                                            "\n",
+                                            "//IncludeFunction\n\n",
+                                            "AI_DESCRIPTION\n",
+                                            END_OF_DESCRIPTION,
+                                            "\n\nAI_ELEMENT\n",
+                                            "\tAI_ELEMENT_PROCESS_TYPE AI_ELEMENT_PROCESS_LOD 0\n",
+                                            "\tAI_FUNC\n",
+                                            "\tAI_FUNC_END\n",
+                                            "AI_ELEMENT_END\n",
+                                            "\n",
+                                            "AI_END\n"};
+    std::string strScript;
+    for (const char* szPart : parts) {
+        if (szPart == END_OF_DESCRIPTION)
+            strScript += GetDescriptionLines(m_strDescription);
+        strScript += szPart;
+    }
+    return WriteScript(m_strPath, strScript);
+}
+
+bool CAIElementData::Load(const char* szFileName)
+{
+    CParser parser;
+    CTokenList list;
+    parser.Initialize(true);
+    for (const char* szKeyword : {"AI_DESCRIPTION", "AI_DESCRIPTION_END", "include_ai", "AI_FUNC", "AI_FUNC_END"})
+        parser.AddKeyword(szKeyword);
+    bool bRead = parser.ParseFile(UNIT_FOLDER, szFileName, list);
+    if (bRead) {
+        parser.SetIncludeDirectory(".\\Data\\");
+        bRead = parser.ProcessHeaders(list);
+    }
+    if (!bRead) {
+        m_strError = parser.GetLastError();
+        return false;
+    }
+    parser.SetIncludeDirectory(UNIT_FOLDER);
+    parser.ProcessMacros(list);
+
+    const std::string strFile = szFileName;
+    const size_t nPrefix = m_pOwner->m_strName.size() + 1;
+    m_strName = strFile.substr(nPrefix, strFile.size() - nPrefix - strlen(".ai"));
+    m_strPath = UNIT_FOLDER + strFile;
+    m_strDescription.clear();
+
+    std::vector<std::string> includes;
+    bool bCallsRead = false;
+    const CTokenList& tokens = list;
+    const auto end = tokens.end();
+    for (auto token = tokens.begin(); token != end;) {
+        if (token->IsKeyword("AI_DESCRIPTION")) {
+            int nLine = token->GetLine() + 1;
+            for (++token; token != end; ++token) {
+                if (token->GetLine() != nLine)
+                    m_strDescription += "\r\n";
+                nLine = token->GetLine();
+                if (token->GetType() == CToken::KEYWORD)
+                    break;
+                if (token->IsString() || token->IsVariable() || token->IsOperator())
+                    m_strDescription += token->GetText();
+            }
+            if (token != end)
+                ++token;
+        } else if (token->IsKeyword("include_ai")) {
+            if (++token != end)
+                includes.push_back((token++)->GetText());
+        } else if (token->IsKeyword("AI_FUNC") && !bCallsRead) {
+            bCallsRead = true;
+            for (++token; token != end && !token->IsKeyword("AI_FUNC_END");) {
+                const std::string strName = token->GetText();
+                const auto isIncluded = [&](const std::string& str) { return str.find(strName) != std::string::npos; };
+                const bool bCall = token->IsVariable() && std::any_of(includes.begin(), includes.end(), isIncluded);
+                ++token;
+                if (!bCall)
+                    continue;
+                m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
+                m_Functions.back()->LoadFile((strName + FUNCTION_EXTENSION).c_str());
+                for (CAIFunctionData::Parameter& parameter : m_Functions.back()->m_Parameters) {
+                    if (parameter.pValue)
+                        parameter.pValue->Read(token, end);
+                }
+            }
+        } else {
+            ++token;
+        }
+    }
+    return true;
+}
+
+static std::vector<std::string> SplitLines(const std::string& strText)
+{
+    std::vector<std::string> lines;
+    for (size_t nStart = 0; nStart < strText.size();) {
+        const size_t nEnd = strText.find('\n', nStart);
+        const size_t nNext = nEnd == std::string::npos ? strText.size() : nEnd + 1;
+        lines.push_back(strText.substr(nStart, nNext - nStart));
+        nStart = nNext;
+    }
+    return lines;
+}
+
+std::string CAIElementData::RewriteScript(const std::string& strOld) const
+{
+    const auto has = [](const std::string& strLine, const std::string& strWord) { return strLine.find(strWord) != std::string::npos; };
+    std::string strIncludes, strCalls;
+    std::vector<std::string> included;
+    for (const auto& pFunction : m_Functions) {
+        included.push_back("\"Function\\" + pFunction->m_strFileName + '"');
+        strIncludes += "#include_ai " + included.back() + '\n';
+        strCalls += "\t\t" + pFunction->m_strFileName.substr(0, pFunction->m_strFileName.size() - strlen(FUNCTION_EXTENSION)) + ' ';
+        for (const CAIFunctionData::Parameter& parameter : pFunction->m_Parameters)
+            strCalls += (parameter.pValue ? parameter.pValue->GetScriptText() : "") + ' ';
+        strCalls += '\n';
+    }
+
+    // What the element knows better goes: description, calls, and the includes of its functions.
+    std::vector<std::string> lines;
+    bool bDescription = false, bCalls = false, bCallsSeen = false, bEnd = false;
+    for (const std::string& strLine : SplitLines(strOld)) {
+        if (has(strLine, "AI_DESCRIPTION_END"))
+            bDescription = false;
+        else if (bDescription)
+            continue;
+        else if (has(strLine, "AI_DESCRIPTION"))
+            bDescription = true;
+
+        const bool bInclude = !bEnd && has(strLine, "#include_ai");
+        const bool bOwnInclude = std::any_of(included.begin(), included.end(), [&](const auto& str) { return has(strLine, str); });
+        if (bInclude && (bCalls || bOwnInclude))
+            continue;
+        if (!bInclude && has(strLine, "AI_FUNC_END")) {
+            bCalls = false;
+            bCallsSeen = true;
+        } else if (!bInclude && !bCallsSeen && has(strLine, "AI_FUNC")) {
+            bCalls = true;
+        } else if (!bInclude && bCalls) {
+            continue;
+        }
+        bEnd |= has(strLine, "AI_END");
+        lines.push_back(strLine);
+    }
+
+    // Each part is written once, at its first place.
+    std::string strNew;
+    bool bIncludesDone = false, bCallsDone = false, bDescriptionDone = false;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (!bIncludesDone && (i == 2 || has(lines[i], "//IncludeFunction"))) {
+            strNew += lines[i] + strIncludes;
+            bIncludesDone = true;
+            continue;
+        }
+        if (!bCallsDone && has(lines[i], "AI_FUNC_END")) {
+            strNew += strCalls;
+            bCallsDone = true;
+        } else if (!bDescriptionDone && has(lines[i], "AI_DESCRIPTION_END")) {
+            strNew += GetDescriptionLines(m_strDescription);
+            bDescriptionDone = true;
+        }
+        strNew += lines[i];
+    }
+    const bool bLost = (!strCalls.empty() && !(bIncludesDone && bCallsDone)) || (!m_strDescription.empty() && !bDescriptionDone);
+    return bLost ? "" : strNew;
+}
+
+bool CAIElementData::Save()
+{
+    std::string strOld, strReason;
+    if (!ReadTextFile(m_strPath.c_str(), strOld)) {
+        strReason = GetErrorText(GetLastError());
+    } else {
+        const std::string strNew = RewriteScript(strOld);
+        if (strNew.empty())
+            strReason = "The script has no place for functions or description.";
+        else if (!WriteScript(m_strPath, strNew))
+            strReason = GetErrorText(GetLastError());
+    }
+    if (!strReason.empty()) {
+        const std::string strText = "Save Error < " + m_strPath + " >\n" + strReason;
+        MessageBoxA(CAIToolData::GetInstance()->GetView(), strText.c_str(), "Error", MB_OK);
+        return false;
+    }
+    SetModified(false);
+    return true;
+}

@@ -1,0 +1,151 @@
+#include "AIToolData.h"
+#include "MainFrm.h"
+#include "resource.h"
+#include <algorithm>
+
+std::unique_ptr<CAIToolData> CAIToolData::s_pInstance;
+
+CAIToolData* CAIToolData::GetInstance()
+{
+    if (!s_pInstance)
+        s_pInstance.reset(new CAIToolData);
+    return s_pInstance.get();
+}
+
+void CAIToolData::DestroyInstance() { s_pInstance.reset(); }
+
+CAIUnitData* CAIToolData::FindUnit(const char* szName) const
+{
+    const auto unit = std::find_if(m_Units.begin(), m_Units.end(), [szName](const auto& p) { return p->m_strName == szName; });
+    return unit == m_Units.end() ? nullptr : unit->get();
+}
+
+bool CAIToolData::AddUnit(const char* szName)
+{
+    if (FindUnit(szName))
+        return false;
+    m_Units.push_back(std::make_unique<CAIUnitData>(szName));
+    m_Units.back()->LoadElements();
+    return true;
+}
+
+void CAIToolData::SaveModified()
+{
+    for (const auto& pUnit : m_Units) {
+        for (const auto& pElement : pUnit->m_Elements) {
+            if (pElement->IsModified())
+                pElement->Save();
+        }
+    }
+}
+
+void CAIUnitData::LoadElements()
+{
+    m_Elements.clear();
+    WIN32_FIND_DATAA found;
+    const HANDLE hSearch = FindFirstFileA((UNIT_FOLDER + m_strName + "_*.ai").c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE)
+        return;
+    do {
+        m_Elements.push_back(std::make_unique<CAIElementData>(this));
+        CAIElementData& element = *m_Elements.back();
+        if (!element.Load(found.cFileName))
+            AfxMessageBox((UNIT_FOLDER + std::string(found.cFileName) + "\nThe file cannot be read.\n" + element.GetError()).c_str(),
+                          MB_OK | MB_ICONWARNING);
+    } while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
+}
+
+CAIElementData* CAIUnitData::FindElement(const char* szName) const
+{
+    const auto element = std::find_if(m_Elements.begin(), m_Elements.end(), [szName](const auto& p) { return p->m_strName == szName; });
+    return element == m_Elements.end() ? nullptr : element->get();
+}
+
+bool CAIUnitData::CreateElement(const char* szName, const char* szDescription)
+{
+    if (FindElement(szName))
+        return false;
+    auto pElement = std::make_unique<CAIElementData>(this);
+    if (!pElement->SetName(szName))
+        return false;
+    pElement->m_strDescription = szDescription;
+    pElement->WriteNew();
+    m_Elements.push_back(std::move(pElement));
+    return true;
+}
+
+bool CAIUnitData::RemoveElement(const char* szName)
+{
+    const CAIElementData* pElement = FindElement(szName);
+    if (!pElement)
+        return false;
+    DeleteFileA(pElement->m_strPath.c_str());
+    std::erase_if(m_Elements, [pElement](const auto& p) { return p.get() == pElement; });
+    return true;
+}
+
+bool CAIElementData::SetName(const char* szName)
+{
+    const std::string strNewPath = UNIT_FOLDER + m_pOwner->m_strName + '_' + szName + ".ai";
+    if (strpbrk(szName, "\\/:*?\"<>|")) {
+        AfxMessageBox("A name cannot contain any of these characters: \\ / : * ? \" < > |", MB_OK | MB_ICONWARNING);
+        return false;
+    }
+    if (m_strPath.empty()) {
+        if (_access(strNewPath.c_str(), 0) == 0)   // of another unit, or in other letter case
+            return false;
+    } else if (m_strName != szName) {
+        if (!CopyFileA(m_strPath.c_str(), strNewPath.c_str(), TRUE)) {
+            AfxMessageBox((strNewPath + "\nThe file cannot be created.\n" + GetErrorText(GetLastError())).c_str(), MB_OK | MB_ICONWARNING);
+            return false;
+        }
+        DeleteFileA(m_strPath.c_str());
+    }
+    m_strPath = strNewPath;
+    m_strName = szName;
+    return true;
+}
+
+void CAIElementData::SetModified(bool bModified)
+{
+    m_bModified = bModified;
+    CMainFrame::SendToPane(ID_PANE_CHAR_LIST, UM_MARK_MODIFIED, bModified);
+}
+
+CAIFunctionData* CAIElementData::FindFunction(const char* szFileName) const
+{
+    const auto function =
+        std::find_if(m_Functions.begin(), m_Functions.end(), [szFileName](const auto& p) { return p->m_strFileName == szFileName; });
+    return function == m_Functions.end() ? nullptr : function->get();
+}
+
+bool CAIElementData::AddFunction(const char* szFileName)
+{
+    if (FindFunction(szFileName))
+        return false;
+    m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
+    m_Functions.back()->LoadFile(szFileName);
+    SetModified(true);
+    return true;
+}
+
+bool CAIElementData::RemoveFunction(const char* szFileName)
+{
+    const CAIFunctionData* pFunction = FindFunction(szFileName);
+    if (!pFunction)
+        return false;
+    std::erase_if(m_Functions, [pFunction](const auto& p) { return p.get() == pFunction; });
+    SetModified(true);
+    return true;
+}
+
+void CAIElementData::MoveFunction(const char* szFileName, int nDirection)
+{
+    const CAIFunctionData* pFunction = FindFunction(szFileName);
+    for (int i = 0; i < static_cast<int>(m_Functions.size()); ++i) {
+        const int nOther = i + nDirection;
+        if (m_Functions[i].get() == pFunction && nOther >= 0 && nOther < static_cast<int>(m_Functions.size()))
+            return std::swap(m_Functions[i], m_Functions[nOther]);
+    }
+}

@@ -1,0 +1,81 @@
+#pragma once
+#include "AIFunctionData.h"
+
+class CAIUnitData;
+
+/// One AI element of a unit: a script file that calls AI functions.
+class CAIElementData
+{
+public:
+    explicit CAIElementData(CAIUnitData* pOwner) : m_pOwner(pOwner) {}
+
+    /// Names a new element, or renames it with its file. false: the file cannot be moved, or the name fits no file; all stays.
+    bool SetName(const char* szName);
+    /// Marks changes, for the next save and in the list of units.
+    void SetModified(bool bModified);
+    bool IsModified() const { return m_bModified; }
+
+    CAIFunctionData* FindFunction(const char* szFileName) const;   // null: none
+    bool AddFunction(const char* szFileName);                      // false: the element calls it already
+    bool RemoveFunction(const char* szFileName);
+    void MoveFunction(const char* szFileName, int nDirection);   // -1 towards the front, 1 towards the back
+
+    /// Writes a new script from the template.
+    bool WriteNew() const;
+    /// Reads description, calls and values from a script of the unit's folder. The reason of a failure is in GetError.
+    bool Load(const char* szFileName);
+    /// Rewrites these parts in the script and leaves its other lines as they are. The user is told of a failure.
+    bool Save();
+    const std::string& GetError() const { return m_strError; }
+
+    CAIUnitData* m_pOwner;
+    std::string m_strName;
+    std::string m_strDescription;   // lines end in CR LF
+    std::string m_strPath;
+    std::vector<std::unique_ptr<CAIFunctionData>> m_Functions;   // in the order of their calls
+
+private:
+    std::string RewriteScript(const std::string& strOld) const;
+
+    bool m_bModified = false;
+    std::string m_strError;
+};
+
+/// A unit of the unit table with its elements.
+class CAIUnitData
+{
+public:
+    explicit CAIUnitData(const char* szName) : m_strName(szName) {}
+
+    void LoadElements();
+    CAIElementData* FindElement(const char* szName) const;   // null: none
+    bool CreateElement(const char* szName, const char* szDescription);
+    /// Deletes the element's file too.
+    bool RemoveElement(const char* szName);
+
+    std::string m_strName;
+    std::vector<std::unique_ptr<CAIElementData>> m_Elements;
+};
+
+/// All units that the tool edits.
+class CAIToolData
+{
+public:
+    static CAIToolData* GetInstance();   // made at the first call
+    static void DestroyInstance();
+
+    void SetView(HWND hView) { m_hView = hView; }
+    HWND GetView() const { return m_hView; }   // owner of error boxes
+    CAIUnitData* FindUnit(const char* szName) const;
+    bool AddUnit(const char* szName);   // with its elements; false: there is one of that name
+    void SaveModified();
+
+    std::vector<std::unique_ptr<CAIUnitData>> m_Units;
+
+private:
+    CAIToolData() = default;
+    static std::unique_ptr<CAIToolData> s_pInstance;
+    HWND m_hView = nullptr;
+};
+
+constexpr const char* UNIT_FOLDER = ".\\Data\\AI\\Unit\\";

@@ -1,0 +1,15 @@
+#pragma once
+#include "toolkit.h"
+
+/// Asks for name and description of a new element.
+class CAddFolderDlg : public CDialog
+{
+public:
+    explicit CAddFolderDlg(CWnd* pParent);
+
+    CString m_strName;
+    CString m_strDescription;
+
+private:
+    void DoDataExchange(CDataExchange* pDX) override;
+};

@@ -1,0 +1,19 @@
+#pragma once
+#include "PaneForm.h"
+
+class CAIElementData;
+
+/// Description of the selected element, which can be edited, or function.
+class CDescPaneView : public CPaneForm
+{
+public:
+    MESSAGE_MAP;
+    CDescPaneView();
+
+private:
+    void SetUp() override;
+    LRESULT OnShowDescription(WPARAM szText, LPARAM pElement);
+    void OnTextChange();
+
+    CAIElementData* m_pElement = nullptr;
+};

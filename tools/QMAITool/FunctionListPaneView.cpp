@@ -1,0 +1,57 @@
+#include "FunctionListPaneView.h"
+#include "MainFrm.h"
+#include "resource.h"
+
+const MsgMap& CFunctionListPaneView::Map()
+{
+    static const MsgMap map{CPaneForm::Map,
+                            {Notify<&CFunctionListPaneView::OnItemChanged>(IDC_FUNCTION_LIST, LVN_ITEMCHANGED),
+                             Message<&CFunctionListPaneView::OnGetFunctionName>(UM_GET_FUNCTION_NAME)}};
+    return map;
+}
+
+CFunctionListPaneView::CFunctionListPaneView() : CPaneForm(IDD_FUNCTION_LIST, IDC_FUNCTION_LIST) {}
+
+void CFunctionListPaneView::SetUp()
+{
+    m_List.SubclassDlgItem(IDC_FUNCTION_LIST, this);
+    m_List.EnableDrag();
+    m_List.InsertColumn(0, "Function", LVCFMT_RIGHT, 100);
+    m_List.InsertColumn(1, "Description", LVCFMT_LEFT, 150);
+    CImageList images;
+    images.Create(IDB_TREE);
+    m_List.SetImageList(images);
+    FillList();
+}
+
+void CFunctionListPaneView::FillList()
+{
+    m_List.DeleteAllItems();
+    m_Functions.clear();
+    WIN32_FIND_DATAA found;
+    const HANDLE hSearch = FindFirstFileA((CString(FUNCTION_FOLDER) + '*' + FUNCTION_EXTENSION).c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE)
+        return;
+    do {
+        m_Functions.push_back(std::make_unique<CAIFunctionData>());
+        m_Functions.back()->LoadFile(found.cFileName);
+        m_List.InsertItem(m_List.GetItemCount(), found.cFileName, IMAGE_FUNCTION + 1);
+    } while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
+}
+
+void CFunctionListPaneView::OnItemChanged(NMHDR* pHeader, LRESULT*)
+{
+    const auto* pChange = reinterpret_cast<const NMLISTVIEW*>(pHeader);
+    const bool bSelected = pChange->uNewState & LVIS_SELECTED;
+    if (!bSelected || pChange->iItem < 0 || pChange->iItem >= static_cast<int>(m_Functions.size()))
+        return;
+    const char* szDescription = m_Functions[pChange->iItem]->m_strDescription.c_str();
+    CMainFrame::SendToPane(ID_PANE_DESCRIPTION, UM_SHOW_DESCRIPTION, reinterpret_cast<WPARAM>(szDescription));
+}
+
+LRESULT CFunctionListPaneView::OnGetFunctionName(WPARAM nItem, LPARAM pText)
+{
+    *reinterpret_cast<CString*>(pText) = m_List.GetItemText(static_cast<int>(nItem), 0);
+    return 0;
+}

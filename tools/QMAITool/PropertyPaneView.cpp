@@ -1,0 +1,78 @@
+#include "PropertyPaneView.h"
+#include "AIToolData.h"
+#include "PropertyGridItemVector.h"
+#include "QmParamVariable.h"
+#include "resource.h"
+
+const MsgMap& CPropertyPaneView::Map()
+{
+    static const MsgMap map{CPaneForm::Map,
+                            {Message<&CPropertyPaneView::OnShowParameters>(UM_SHOW_PARAMETERS),
+                             Message<&CPropertyPaneView::OnGridNotify>(XTPWM_PROPERTYGRID_NOTIFY)}};
+    return map;
+}
+
+CPropertyPaneView::CPropertyPaneView() : CPaneForm(IDD_PROPERTY, IDC_PROPERTY_GRID) {}
+
+void CPropertyPaneView::SetUp()
+{
+    RECT client;
+    GetClientRect(&client);
+    m_Grid.Create(client, this, IDC_PROPERTY_GRID);
+    m_Grid.SetCustomColors(0xC8C8C8, 0x000000, 0xBDD2B6, 0xE9F3F7, 0x000000, ::GetSysColor(COLOR_GRAYTEXT));
+}
+
+static CXTPPropertyGridItem* MakeItem(const char* szCaption, CAIParamData& value)
+{
+    switch (value.GetType()) {
+    case ScriptType::INT:
+        return new CXTPPropertyGridItemNumber(szCaption, value.m_nValue, &value.m_nValue);
+    case ScriptType::FLOAT:
+    case ScriptType::CHAR:
+    case ScriptType::STRING:
+        return new CXTPPropertyGridItem(szCaption, value.Format().c_str());
+    case ScriptType::VECTOR:
+        return new CXTPPropertyGridItemVector(szCaption, value.m_Vector[0], value.m_Vector[1], value.m_Vector[2], value.m_Vector);
+    case ScriptType::BOOLEAN:
+        return new CXTPPropertyGridItemBool(szCaption, value.m_bValue, &value.m_bValue);
+    default:
+        return nullptr;
+    }
+}
+
+LRESULT CPropertyPaneView::OnShowParameters(WPARAM pFunction, LPARAM)
+{
+    m_Grid.EndEdit(true);   // still for the call that was shown
+    m_Grid.ResetContent();
+    m_pFunction = reinterpret_cast<CAIFunctionData*>(pFunction);
+    if (!m_pFunction)
+        return 0;
+    CXTPPropertyGridItem* pCategory = m_Grid.AddCategory("Parameter");
+    for (size_t i = 0; i < m_pFunction->m_Parameters.size(); ++i) {
+        const CAIFunctionData::Parameter& parameter = m_pFunction->m_Parameters[i];
+        CXTPPropertyGridItem* pItem = parameter.pValue ? MakeItem(parameter.strDescription.c_str(), *parameter.pValue) : nullptr;
+        if (!pItem)
+            continue;
+        pItem->SetID(static_cast<UINT>(i));   // two parameters may have the same description
+        pCategory->AddChildItem(pItem);
+    }
+    pCategory->Expand();
+    return 0;
+}
+
+LRESULT CPropertyPaneView::OnGridNotify(WPARAM nCode, LPARAM lItem)
+{
+    if (nCode != GRID_VALUE_CHANGED || !m_pFunction)
+        return 0;
+    const auto* pItem = reinterpret_cast<const CXTPPropertyGridItem*>(lItem);
+    CAIParamData& value = *m_pFunction->m_Parameters.at(pItem->GetID()).pValue;
+    const CString& strText = pItem->GetValue();
+    if (value.GetType() == ScriptType::FLOAT)
+        value.m_fValue = static_cast<float>(atof(strText.c_str()));
+    else if (value.GetType() == ScriptType::CHAR)
+        value.m_cValue = strText[0];
+    else if (value.GetType() == ScriptType::STRING)
+        value.m_strValue = strText;
+    m_pFunction->m_pOwner->SetModified(true);   // the others are bound to their items
+    return 0;
+}

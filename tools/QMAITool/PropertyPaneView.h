@@ -1,0 +1,22 @@
+#pragma once
+#include "PaneForm.h"
+
+class CAIFunctionData;
+
+/// The parameter values of the selected function call.
+class CPropertyPaneView : public CPaneForm
+{
+public:
+    MESSAGE_MAP;
+    CPropertyPaneView();
+
+    void CommitEdit() { m_Grid.EndEdit(true); }
+
+private:
+    void SetUp() override;
+    LRESULT OnShowParameters(WPARAM pFunction, LPARAM);
+    LRESULT OnGridNotify(WPARAM nCode, LPARAM pItem);
+
+    CXTPPropertyGrid m_Grid;
+    CAIFunctionData* m_pFunction = nullptr;
+};

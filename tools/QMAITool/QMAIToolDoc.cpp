@@ -1,0 +1,15 @@
+#include "QMAIToolDoc.h"
+#include "AIToolData.h"
+#include "MainFrm.h"
+
+const MsgMap& CQMAIToolDoc::Map()
+{
+    static const MsgMap map{CDocument::Map, {Command<&CQMAIToolDoc::OnFileSave>(ID_FILE_SAVE)}};
+    return map;
+}
+
+void CQMAIToolDoc::OnFileSave()
+{
+    CMainFrame::CommitEdit();
+    CAIToolData::GetInstance()->SaveModified();
+}

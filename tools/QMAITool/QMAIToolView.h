@@ -1,0 +1,9 @@
+#pragma once
+#include "toolkit.h"
+
+/// The middle of the main frame. It stays empty: the panes do the work.
+class CQMAIToolView : public CView
+{
+public:
+    void OnInitialUpdate() override;
+};
