@@ -22,6 +22,7 @@ void CFunctionListPaneView::SetUp()
     images.Create(IDB_TREE);
     m_List.SetImageList(images);
     FillList();
+    m_List.SetColumnWidth(0, -1);   // so that no name is cut
 }
 
 void CFunctionListPaneView::FillList()
