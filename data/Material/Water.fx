@@ -70,8 +70,8 @@ float4 WaterPixel(WATER i) : COLOR
 
     float2 screen = i.screen.xy / i.screen.w * float2(0.5, -0.5) + 0.5;
     float3 below = tex2D(ScreenSampler, screen + wave.xz * NoisePower).rgb;
-    float3 murk = float3(0.07, 0.16, 0.15) * (LightAmbient.rgb + LightColor.rgb * saturate(toSun.y));
-    float3 colour = lerp(below, murk, 0.45);
+    float3 murk = float3(0.05, 0.18, 0.19) * (LightAmbient.rgb + LightColor.rgb * saturate(toSun.y));
+    float3 colour = lerp(below, murk, 0.5);
 
     float steep = saturate(dot(normal, toEye));
     float mirror = 0.03 + 0.82 * pow(1 - steep, 5);
