@@ -431,10 +431,10 @@ void GuiProgram::Wheel(HWND hWnd, int x, int y, int nDelta)
 
 void GuiProgram::Key(UINT nVirtualKey, UINT nFlags)
 {
-    const bool bSign =
-        !(nFlags & (MK_CONTROL | MK_ALT)) && ((nVirtualKey >= 32 && nVirtualKey < 33) || (nVirtualKey >= '0' && nVirtualKey <= 'Z'));
-    const QChar c = QChar(char16_t(nVirtualKey));
-    Run([=] { SendKey(ToQtKeyOf(nVirtualKey), ToModifiers(nFlags), bSign ? QString(nFlags & MK_SHIFT ? c : c.toLower()) : QString()); });
+    const int nKey = ToQtKeyOf(nVirtualKey);
+    const bool bSign = nKey >= ' ' && nKey < 127 && !(nFlags & MK_CONTROL);
+    const QChar c = QChar(char16_t(nKey));
+    Run([=] { SendKey(nKey, ToModifiers(nFlags), bSign ? QString(nFlags & MK_SHIFT ? c : c.toLower()) : QString()); });
 }
 
 void GuiProgram::Type(const char* szText)

@@ -2,6 +2,7 @@
 
 std::vector<std::string> g_Log;
 std::function<bool(HWND, UINT, WPARAM, LPARAM, LRESULT*)> g_OnMessage;
+int g_nFrames = 0;
 
 namespace {
 HWND g_hMain = nullptr;
@@ -34,8 +35,36 @@ HWND MakeChild(const char* szClass, const char* szText, DWORD nStyle, RECT place
                           place.bottom - place.top, hParent ? hParent : g_hMain, nID, nullptr, nullptr);
 }
 
-int WinMain(HINSTANCE, HINSTANCE, const char*, int nShow)
+/// A full-screen program: draws whenever no message is there, and reads keys as characters.
+static int RunGame(int nShow)
 {
+    WNDCLASSEX wc;
+    wc.style = CS_HREDRAW | CS_VREDRAW;
+    wc.lpfnWndProc = MainProc;
+    wc.hbrBackground = COLOR_WINDOW + 1;
+    wc.lpszClassName = "GAME";
+    RegisterClassEx(&wc);
+    g_hMain = CreateWindowEx(0, "GAME", "Game", WS_POPUP, 0, 0, 1280, 720, nullptr, 0, nullptr, nullptr);
+    ShowWindow(g_hMain, nShow);
+    UpdateWindow(g_hMain);
+    MSG msg;
+    PeekMessage(&msg, nullptr, 0, 0, PM_NOREMOVE);
+    for (msg.message = WM_NULL; msg.message != WM_QUIT;) {
+        if (!PeekMessage(&msg, nullptr, 0, 0, PM_REMOVE)) {
+            g_nFrames++;
+            Sleep(1);
+        } else if (!TranslateAccelerator(g_hMain, 101, &msg)) {
+            TranslateMessage(&msg);
+            DispatchMessage(&msg);
+        }
+    }
+    return int(msg.wParam);
+}
+
+int WinMain(HINSTANCE, HINSTANCE, const char* szCommandLine, int nShow)
+{
+    if (strstr(szCommandLine, "/game"))
+        return RunGame(nShow);
     WNDCLASSEX wc;
     wc.style = CS_DBLCLKS;
     wc.lpfnWndProc = MainProc;
@@ -59,7 +88,8 @@ int WinMain(HINSTANCE, HINSTANCE, const char*, int nShow)
 
 const ProgramResources g_Resources = {
     .menus = {{100, {{"Edit", {{101, "&Copy\tCtrl+C"}, {102, "&Paste"}, {}, {103, "&Delete"}}}}}},
-    .accelerators = {{100, {{ACC_VIRTKEY | ACC_CONTROL, 'S', 200}, {0, 'f', 201}, {ACC_VIRTKEY, VK_F5, 202}}}},
+    .accelerators = {{100, {{ACC_VIRTKEY | ACC_CONTROL, 'S', 200}, {0, 'f', 201}, {ACC_VIRTKEY, VK_F5, 202}}},
+                     {101, {{ACC_ALT, '?', 104}, {ACC_ALT, '/', 104}}}},
     .dialogs = {{100,
                  "모든 컨트롤",
                  {
