@@ -1,0 +1,103 @@
+#pragma once
+
+#include "twcross.h"
+
+#include <memory>
+#include <vector>
+
+class CTwCamera;
+
+/// A station of a camera move.
+struct EventCamStatus
+{
+    D3DXVECTOR3 vEye{0, 0, 0}, vView{0, 0, 0};   // it looks at vEye + vView
+    int nDuration = 0;                           // updates until the next station
+    int nAttach = 0;                             // 0 none, 1 and 2 the players' heroes: it looks at them, vView beside
+    float fFOV = 0.8f, fSway = 0, fRoll = 0;
+    int nDOF = 0;
+    int nEasing = 0;                    // 0 even, 1 ease in, 2 ease out, 3 cut
+    D3DXVECTOR3 vStoredView{0, 0, 0};   // for editors; not saved
+};
+
+/// Plays numbered camera moves, and shakes the picture.
+class CQmEventCamera
+{
+public:
+    /// Tells where the heroes are.
+    struct Target
+    {
+        virtual ~Target() = default;
+        virtual bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) = 0;
+    };
+
+    static constexpr int EVENT_CAM_MAX = 200;
+
+    /// Both may be null: then no field of view is set, and stations stay where they are.
+    CQmEventCamera(CTwCamera* pCamera, Target* pTarget);
+
+    bool Load(const char* szPath);   // false: missing or damaged, and the moves stay
+    bool Save(const char* szPath);   // a failed save leaves the old file
+
+    int Play(int nSequence);   // 0: it has no station
+    int Replay() { return Play(m_nCurSeq); }
+    bool IsPlaying() const { return m_bPlaying; }
+    void Process();   // once an update
+
+    /// The view without shaking; whoever steers the camera while nothing plays changes it.
+    CTwCross& GetWorkFrame() { return m_Frame; }
+    void SetSway(float fSway);   // 0 also ends a shaking
+    float GetSway() const { return m_fSway; }
+
+    // Play by frame: updates since the sequence began.
+    void SetFrame(int nFrame);
+    int GetFrame() const;
+    const CTwCross& GetOutput() const { return m_Output; }
+
+    void SetSequence(int n, const std::vector<EventCamStatus>& statuses);
+    std::vector<EventCamStatus>& GetSequence(int n);   // -1: a spare one
+    bool HasStatus(int n) { return !GetSequence(n).empty(); }
+
+    // Of the current sequence.
+    int GetCurrentSequence() const { return m_nCurSeq; }
+    void ChangeSequence(int nDelta);
+    int GetStatusCount() { return int(GetSequence(m_nCurSeq).size()); }
+    EventCamStatus& GetStatus(int i);
+    void AddStatus();   // at the present view
+    void DeleteStatus(int i);
+
+    void SetEditMode(bool bEdit);   // stops playing but for tests
+    bool GetEditMode() const { return m_bEditMode; }
+    void SetTest(bool bTest) { m_bTest = bTest; }
+    bool GetTest() const { return m_bTest; }
+
+    /// Shakes for that many updates. nAxes: 1 sideways, 2 up and down, 3 both.
+    void StartQuake(int nUpdates, float fAmplitude, int nAxes);
+
+private:
+    using Sequence = std::vector<EventCamStatus>;
+
+    void Step();
+    void Place(const D3DXVECTOR3& vEye, const D3DXVECTOR3& vView);
+    D3DXVECTOR3 GetEye(const EventCamStatus& status) const;
+    void ProcessQuake();
+    void ProcessSway();
+
+    Sequence m_Sequence[EVENT_CAM_MAX];
+    Sequence m_Spare;
+    CTwCamera* m_pCamera;
+    Target* m_pTarget;
+    CTwCross m_Frame, m_Output;
+
+    int m_nCurSeq = 0;
+    int m_nCurStatus = 0;
+    int m_nCount = 0;   // updates within the status
+    bool m_bPlaying = false;
+    bool m_bEditMode = false;
+    bool m_bTest = false;
+
+    float m_fSway = 0;
+    float m_fSwaySpeed[2] = {};
+    float m_fOffset[2] = {};   // of quake and sway, sideways and up
+    LONGLONG m_nQuakeStart = -1, m_nQuakeLength = 0;
+    float m_fQuakeSpeed[2] = {};
+};

@@ -1,0 +1,23 @@
+#include "TWMapRecords.h"
+#include "TWMapTypes.h"
+
+#include <algorithm>
+
+bool TWMapProp::IsBillboard() const { return nTypeID >= firstBillboardType && nTypeID <= lastBillboardType; }
+
+float TerrainHeightAt(float x, float z, const TWHeightMap& map)
+{
+    if (map.vecHeight.empty() || map.nCellsX < 1 || map.nCellsZ < 1)
+        return 0;
+    const double dX = x > 0 ? std::min<double>(x / double(mapCellSize), map.nCellsX) : 0;   // also for no number at all
+    const double dZ = z > 0 ? std::min<double>(z / double(mapCellSize), map.nCellsZ) : 0;
+    const int nColumn = std::min(int(dX), map.nCellsX - 1), nRow = std::min(int(dZ), map.nCellsZ - 1);
+    const float fX = float(dX - nColumn), fZ = float(dZ - nRow);
+    const short* pNear = &map.vecHeight[size_t(nRow) * (map.nCellsX + 1) + nColumn];
+    const short* pFar = pNear + map.nCellsX + 1;
+
+    // Each cell is cut from its near left to its far right corner.
+    if (fX > fZ)
+        return pNear[0] * (1 - fX) + pNear[1] * (fX - fZ) + pFar[1] * fZ;
+    return pNear[0] * (1 - fZ) + pFar[0] * (fZ - fX) + pFar[1] * fX;
+}

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "TwTrigger.h"
+
+class CTokenList;
+
+/// The triggers, events and variables of a map, and the templates from which an editor makes new ones.
+class TWTriggerManager
+{
+public:
+    /// With templates it reads the definitions and captions from "data" in the current directory; without them items have no
+    /// sentences.
+    explicit TWTriggerManager(bool bTemplates);
+
+    void Clear();   // triggers, events and variables
+
+    /// false: missing or damaged, reported with the file's name; then everything stays as it was.
+    bool LoadBinary(const char* szPath);
+    bool SaveBinary(const char* szPath);   // a failed save leaves the old file
+    bool SaveText(const char* szPath);     // a listing for people
+
+    void AddTrigger(const char* szName);   // without a name when it is too long
+    void InsertTrigger(int i, const CTwTrigger& trigger);
+    void DeleteTrigger(int i);
+    void MoveTrigger(int nFrom, int nTo);   // nTo: its place afterwards
+
+    // Items refer to variables by position; they are renumbered, and what referred to a deleted one becomes -1.
+    void AddVariableDefault();
+    void InsertVariable(int i, const CTwTriggerVariable& variable);
+    void DeleteVariable(int i);
+    void MoveVariable(int nFrom, int nTo);
+
+    /// Follows a new name of an area (1000), troop (1001), prop (1002) or path (1003). 0: another kind, nothing changes.
+    int RenameReferences(int nKind, const char* szOld, const char* szNew);
+
+    // Copies of templates: a new item, or in the place of item i. Template numbers that don't exist change nothing.
+    void AddConditionFromTemplate(CTwTriggerBase* pTrigger, int n);
+    void AddActionFromTemplate(CTwTriggerBase* pTrigger, int n);
+    void CopyConditionTemplate(CTwTriggerBase* pTrigger, int n, int i);
+    void CopyActionTemplate(CTwTriggerBase* pTrigger, int n, int i);
+
+    // The item that an editor works on, until it takes the place of item i.
+    void SetEditCondition(const CTwTriggerCondition& condition) { m_EditCondition.CopyFrom(condition); }
+    void SetEditAction(const CTwTriggerAction& action) { m_EditAction.CopyFrom(action); }
+    void ApplyEditCondition(CTwTriggerBase* pTrigger, int i);
+    void ApplyEditAction(CTwTriggerBase* pTrigger, int i);
+
+    // The sentence of the item's template, its slots unfilled.
+    void RefreshConditionText(CTwTriggerCondition* pCondition) const;
+    void RefreshActionText(CTwTriggerAction* pAction) const;
+
+    // Definition n; "" when there is none.
+    const char* GetParamName(int n) const;
+    const char* GetParamCaption(int n) const;
+
+    /// The value takes type, control and position of the definition. false: unknown name, reported.
+    bool InitParam(const char* szName, TWTriggerDefaultData* pValue) const;
+
+    /// Adds a parameter for each slot of the sentence.
+    void ParseSentenceParams(const char* szSentence, CTwTriggerItem* pItem) const;
+
+    // "CON_VAR", "ACT_DELAY"; szOut holds at least 64 characters.
+    static void GetConditionName(int nType, char* szOut);
+    static void GetActionName(int nType, char* szOut);
+
+    TWOwnedList<CTwTrigger> m_Triggers;
+    TWOwnedList<CTwTriggerEvent> m_Events;
+    TWOwnedList<CTwTriggerVariable> m_Variables;
+    TWOwnedList<CTwTriggerCondition> m_ConditionTemplates;
+    TWOwnedList<CTwTriggerAction> m_ActionTemplates;
+    TWOwnedList<TWTriggerParamDef> m_ParamDefs;
+
+private:
+    void ResetEvents();
+    void LoadParameterFile();
+    void LoadCaptionFile();
+    bool Parse(CTwDataStream& stream);
+    void Write(CTwDataStream& stream);
+    void RefreshText(CTwTriggerBase& trigger) const;
+
+    /// Calls the function with every parameter that refers to a variable.
+    template <class Function>
+    void ForEachVariableReference(Function function);
+
+    bool m_bTemplates;
+    CTwTriggerCondition m_EditCondition;
+    CTwTriggerAction m_EditAction;
+};
+
+/// The sentence with slot k, counted by its opening brackets, holding the text; other slots and all brackets stay. szOut holds
+/// 1024 characters. A null text leaves the slot empty.
+void FillSentenceSlot(char* szOut, const char* szSentence, int k, const char* szText);
+
+/// The same, with the parameter's own text when szText is null.
+void FormatTriggerSentenceParam(char* szOut, const char* szSentence, TWTriggerDefaultData* pParam, int k, const char* szText);

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "mtxlib.h"
+
+/// An edge of a cell, seen from above.
+class NavigationLine
+{
+public:
+    enum Side
+    {
+        ON_LINE = 0,
+        BEHIND = 1,
+        IN_FRONT = 2
+    };
+    enum Crossing
+    {
+        COLLINEAR = 0,
+        CROSS_OUTSIDE_BOTH = 1,
+        SEGMENTS_CROSS = 2,
+        EDGE_CROSSED = 3,      // by the line through the segment
+        SEGMENT_CROSSED = 4,   // by the line through the edge
+        PARALLEL = 5
+    };
+
+    NavigationLine() = default;
+    NavigationLine(const vector2& start, const vector2& end) : m_Start(start), m_End(end) {}
+
+    /// Points within epsilon count as on the line.
+    Side Classify(const vector2& point, float epsilon = 0) const;
+    Crossing Intersect(const vector2& start, const vector2& end, vector2* pPoint) const;
+
+    const vector2& GetStart() const { return m_Start; }
+    const vector2& GetEnd() const { return m_End; }
+    const vector2& GetNormal() const;
+
+private:
+    vector2 m_Start, m_End;
+    mutable vector2 m_Normal;
+    mutable bool m_bNormalComputed = false;
+};
+
+/// A triangle of the navigation mesh. Edges are numbered 0 AB, 1 BC, 2 CA.
+class NavigationCell
+{
+public:
+    enum PathResult
+    {
+        NO_RELATION = 0,
+        ENDS_INSIDE = 1,
+        LEAVES_CELL = 2
+    };
+
+    /// Corners clockwise seen from above. Clears the links and what searches have left.
+    void Init(const vector3& a, const vector3& b, const vector3& c);
+
+    /// How a motion goes on from this cell. Through an edge: the neighbour there (null: none), the edge and the point.
+    PathResult ClassifyPath(const vector2& start, const vector2& end, NavigationCell** ppNext, int* pEdge, vector2* pPoint) const;
+
+    /// Moves a point outside the cell to its inside.
+    void ClampPoint(vector2& point) const;
+
+    bool Contains(const vector2& point) const;
+    float PlaneHeight(float x, float z) const;
+
+    /// The number of the edge between two points, whatever its direction; -1: none.
+    int FindEdge(const vector3& a, const vector3& b) const;
+
+    bool m_bArea = false;   // belongs to a marked region
+    int m_nIndex = -1;      // in the mesh
+    int m_nWalkable = 1;    // 0: closed, and no path ends here
+    vector3 m_Vertex[3];
+    vector3 m_Normal;
+    float m_fPlaneD = 0;
+    vector3 m_Center;
+    NavigationLine m_Edge[3];
+    NavigationCell* m_pLink[3] = {};   // across each edge; null: none
+    vector3 m_EdgeMid[3];
+    float m_fMidDistance[3] = {};   // AB to BC, BC to CA, CA to AB
+
+    // Of the last path search that came here.
+    int m_nSearch = 0;
+    float m_fArrivalCost = 0, m_fEstimate = 0;
+    bool m_bOpen = false;
+    int m_nArrivalEdge = 0;
+};

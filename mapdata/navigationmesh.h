@@ -1,0 +1,67 @@
+#pragma once
+
+#include "navigationcell.h"
+#include "navigationheap.h"
+
+#include <vector>
+
+class CTwDataStream;
+class NavigationMesh;
+
+/// A way over the mesh: the start, points on the edges that it crosses, the goal.
+struct NavigationPath
+{
+    struct Waypoint
+    {
+        vector3 vPoint;
+        NavigationCell* pCell;
+    };
+
+    NavigationMesh* m_pMesh = nullptr;
+    vector3 m_vStart, m_vGoal;
+    NavigationCell *m_pStartCell = nullptr, *m_pGoalCell = nullptr;
+    std::vector<Waypoint> m_WaypointList;
+};
+
+/// The ground on which troops find their way: triangles, each linked to its neighbours.
+class NavigationMesh
+{
+public:
+    NavigationMesh() = default;
+    ~NavigationMesh() { Clear(); }
+    NavigationMesh(const NavigationMesh&) = delete;
+    NavigationMesh& operator=(const NavigationMesh&) = delete;
+
+    void Clear();
+    void SetCellCount(int n);   // new cells, in an empty mesh
+    int GetCellCount() const { return int(m_CellArray.size()); }
+
+    /// Links cells that share a whole edge; of several candidates the first one counts.
+    void LinkCells();
+
+    bool Write(CTwDataStream& stream) const;
+    bool Read(CTwDataStream& stream);   // into an empty mesh, which damage leaves empty
+
+    /// The cell below or above the point, else the nearest one; null in an empty mesh.
+    NavigationCell* FindClosestCell(const vector3& vPoint) const;
+
+    /// The nearest point on the mesh and its cell.
+    vector3 SnapToMesh(const vector3& vPoint, NavigationCell** ppCell) const;
+
+    /// Moves towards *pEnd, sliding along walls, and gives the point and cell reached. true: met a wall.
+    bool ResolveMotion(const vector3& vStart, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const;
+
+    bool LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd) const;
+
+    /// false: no way, and the path is empty.
+    bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
+                  const vector3& vGoal);
+
+    std::vector<NavigationCell*> m_CellArray;   // owned
+
+private:
+    void Visit(NavigationCell* pCell, NavigationCell* pFrom, float fCost);
+    void Expand(NavigationCell* pCell);
+
+    NavigationHeap m_Heap;
+};
