@@ -260,6 +260,8 @@ WinApplication::WinApplication(int& argc, char** argv) : QApplication(argc, argv
     colors.setColor(QPalette::Window, ToColor(GetSysColor(COLOR_BTNFACE)));
     colors.setColor(QPalette::Button, ToColor(GetSysColor(COLOR_BTNFACE)));
     colors.setColor(QPalette::Highlight, ToColor(GetSysColor(COLOR_HIGHLIGHT)));
+    for (const QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+        colors.setColor(QPalette::Disabled, role, ToColor(GetSysColor(COLOR_GRAYTEXT)));   // Fusion's own is hardly readable
     setPalette(colors);
     setQuitOnLastWindowClosed(false);
     connect(this, &QGuiApplication::focusWindowChanged, this, NoteActivation);

@@ -7,6 +7,29 @@
 
 namespace {
 
+/// A line around the controls that lie in it, broken by the title. The ground stays the dialog's.
+class GroupBox : public QGroupBox
+{
+public:
+    using QGroupBox::QGroupBox;
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        constexpr int TITLE_INDENT = 8;
+        const QFontMetrics metrics = fontMetrics();
+        const QRect text(TITLE_INDENT, 0, metrics.size(Qt::TextShowMnemonic, title()).width(), metrics.height());
+        QPainter painter(this);
+        painter.setPen(ToColor(GetSysColor(COLOR_BTNSHADOW)));
+        painter.drawRect(QRect(0, metrics.height() / 2, width() - 1, height() - metrics.height() / 2 - 1));
+        if (title().isEmpty())
+            return;
+        painter.fillRect(text.adjusted(-3, 0, 3, 0), ToColor(GetSysColor(COLOR_BTNFACE)));
+        painter.setPen(palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
+        painter.drawText(text, Qt::TextShowMnemonic, title());
+    }
+};
+
 class ButtonControl : public QtControl
 {
 public:
@@ -17,7 +40,7 @@ public:
         const DWORD nType = m_Window.nStyle & BS_TYPEMASK;
         const QString text = ToQt(m_Window.text);
         if (nType == BS_GROUPBOX) {
-            QGroupBox* pBox = new QGroupBox(text, pParent);
+            QGroupBox* pBox = new GroupBox(text, pParent);
             pBox->setAttribute(Qt::WA_TransparentForMouseEvents);   // it lies behind the controls that it surrounds
             pBox->lower();
             return pBox;

@@ -232,7 +232,7 @@ void ListControls(HWND hParent, std::vector<HWND>& controls)
 {
     for (HWND h = GetWindow(hParent, GW_CHILD); h; h = GetWindow(h, GW_HWNDNEXT)) {
         const Window* pWindow = Find(h);
-        if (!IsWindowVisible(h) || !IsWindowEnabled(h))
+        if (!(pWindow->nStyle & WS_VISIBLE) || !IsWindowEnabled(h))   // the dialog itself may not be shown yet
             continue;
         if (pWindow->pBehaviour || pWindow->nStyle & WS_TABSTOP)
             controls.push_back(h);
@@ -368,6 +368,8 @@ void PlaceDialog(HWND hWnd, SIZE client)
     const LONG x = (around.left + around.right - client.cx) / 2, y = (around.top + around.bottom - client.cy) / 2;
     MoveWindow(hWnd, std::max<LONG>(0, std::min(x, screen.cx - client.cx)), std::max<LONG>(0, std::min(y, screen.cy - client.cy)),
                client.cx, client.cy);
+    if (!(GetWindowLongPtr(hWnd, GWL_STYLE) & WS_THICKFRAME))
+        GetWidget(hWnd)->setFixedSize(client.cx, client.cy);
 }
 
 void InitDialog(HWND hWnd, LPARAM lParam)

@@ -182,7 +182,7 @@ public:
         for (size_t i = 0; i < m_Rows.size(); i++) {
             const int nParts = nColumn ? 0 : GetParts(int(i)).label.left - CellRect(int(i), 0).left;
             if (size_t(nColumn) < m_Rows[i].texts.size())
-                nWidth = std::max(nWidth, TextWidth(m_Rows[i].texts[size_t(nColumn)]) + 2 * TEXT_MARGIN + nParts);
+                nWidth = std::max(nWidth, TextWidth(m_Rows[i].texts[size_t(nColumn)]) + 2 * TEXT_MARGIN + 2 + nParts);
         }
         return nWidth;
     }

@@ -83,6 +83,8 @@ void ResizeWidget(Window& window, int w, int h)
     SIZE size = {std::max(0, w), std::max(0, h)};
     if (window.pBehaviour)
         size = window.pBehaviour->AdjustSize(size);
+    if (window.bTopLevel && window.pWidget->minimumSize() == window.pWidget->maximumSize())   // only the program resizes it
+        window.pWidget->setFixedSize(size.cx, size.cy);
     window.pWidget->resize(size.cx, size.cy);
 }
 

@@ -74,6 +74,8 @@ Qt::WindowFlags TopLevelFlags(const Window& window, bool bOwned)
     Qt::WindowFlags flags = window.nExStyle & WS_EX_TOOLWINDOW ? Qt::Tool : bOwned ? Qt::Dialog : Qt::Window;
     if (window.nStyle & WS_POPUP && (window.nStyle & WS_CAPTION) != WS_CAPTION)
         flags |= Qt::FramelessWindowHint;
+    else if (!(window.nStyle & WS_MAXIMIZEBOX))
+        flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
     if (window.nExStyle & WS_EX_TOPMOST)
         flags |= Qt::WindowStaysOnTopHint;
     return flags;
