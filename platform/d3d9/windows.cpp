@@ -56,7 +56,7 @@ bool GetClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow)
 void ShowWindow(HWND hWindow, Window& window)
 {
     D3DWindowHost* host = GetWindowHost();
-    if (!host || !host->NativeDisplay() || (IsSoftwareRenderer() && host->ShowPicture(hWindow)))
+    if (!host || (IsSoftwareRenderer() && host->ShowPicture(hWindow)) || !host->NativeDisplay())
         return;
     SIZE size{};
     unsigned long xWindow = 0;
