@@ -1,0 +1,245 @@
+#include "enginescene.h"
+#include <cstring>
+#include <filesystem>
+#include "3ddevice.h"
+#include "d3d9window.h"
+#include "twani.h"
+#include "twbone.h"
+#include "twcamera.h"
+#include "twfilestream.h"
+#include "twmeshfile.h"
+#include "twphysicsmgr.h"
+#include "twskinfile.h"
+#include "winfile.h"
+#include "winpath.h"
+
+namespace {
+
+const char* const g_PlainEffect = R"(
+float4x4 WorldView : WORLDVIEW;
+float4x4 Projection : PROJECTION;
+float4x4 Palette[50] : WORLDMATRIXARRAY;
+float4 MaterialDiffuse : MaterialDiffuse = {1, 1, 1, 1};
+
+struct Out { float4 position : POSITION; float light : TEXCOORD0; };
+
+Out Place(float4 position, float3 normal)
+{
+    Out o;
+    o.position = mul(position, Projection);
+    o.light = 0.25 + 0.75 * abs(normalize(normal).z);
+    return o;
+}
+Out Rigid(float3 position : POSITION, float3 normal : NORMAL)
+{
+    return Place(mul(float4(position, 1), WorldView), mul(normal, (float3x3)WorldView));
+}
+Out OneBone(float3 position : POSITION, float3 normal : NORMAL, float2 bones : BLENDINDICES)
+{
+    float4x4 bone = Palette[bones.y];
+    return Place(mul(float4(position, 1), bone), mul(normal, (float3x3)bone));
+}
+float4 Color(float light : TEXCOORD0) : COLOR0 { return float4(MaterialDiffuse.rgb * light, 1); }
+
+technique T0 { pass P0 { VertexShader = compile vs_3_0 Rigid(); PixelShader = compile ps_3_0 Color(); } }
+technique T1 { pass P0 { VertexShader = compile vs_3_0 OneBone(); PixelShader = compile ps_3_0 Color(); } }
+)";
+
+template <class T>
+void Append(TwVertexElement& element, const T& value)
+{
+    const BYTE* bytes = reinterpret_cast<const BYTE*>(&value);
+    element.Data.insert(element.Data.end(), bytes, bytes + sizeof(T));
+}
+
+/// Four corners a side, seen from outside in clockwise order.
+TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
+{
+    std::vector<D3DXVECTOR3> positions, normals;
+    std::vector<WORD> indices;
+    for (int axis = 0; axis < 3; axis++) {
+        for (const float side : {-1.0f, 1.0f}) {
+            const WORD first = static_cast<WORD>(positions.size());
+            const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+            float normal[3] = {0, 0, 0};
+            normal[axis] = side;
+            for (int corner = 0; corner < 4; corner++) {
+                float p[3];
+                p[axis] = side < 0 ? (&low.x)[axis] : (&high.x)[axis];
+                p[u] = corner & 1 ? (&high.x)[u] : (&low.x)[u];
+                p[v] = corner & 2 ? (&high.x)[v] : (&low.x)[v];
+                positions.emplace_back(p[0], p[1], p[2]);
+                normals.emplace_back(normal[0], normal[1], normal[2]);
+            }
+            const WORD a = side > 0 ? 1 : 2, b = side > 0 ? 2 : 1;
+            for (const WORD corner : {WORD(0), a, b, b, a, WORD(3)})
+                indices.push_back(first + corner);
+        }
+    }
+    TwStreamData stream;
+    stream.nVertexCount = static_cast<int>(positions.size());
+    stream.nPrimitiveCount = static_cast<int>(indices.size() / 3);
+    stream.Indices = indices;
+    TwVertexElement& position = stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12);
+    for (const D3DXVECTOR3& p : positions)
+        Append(position, p);
+    TwVertexElement& normal = stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12);
+    for (const D3DXVECTOR3& n : normals)
+        Append(normal, n);
+    return stream;
+}
+
+void WriteMesh(const char* file, const TwSubMeshData& subMesh, const D3DXVECTOR3& low, const D3DXVECTOR3& high)
+{
+    TwMeshFile mesh;
+    TwMeshLevel level;
+    level.SubMeshes.push_back(subMesh);
+    level.vBoxMin = low;
+    level.vBoxMax = high;
+    mesh.Levels.push_back(level);
+    CTwFileStream stream(file, 4);
+    mesh.Write(&stream);
+}
+
+void WriteSkin(const std::string& file, const std::string& mesh, const D3DXVECTOR4& color)
+{
+    TwSkinFile skin;
+    skin.MeshFile = mesh;
+    TwSkinFileSubMesh subMesh;
+    subMesh.EffectFile = "Plain.fx";
+    TwSkinFileParam param;
+    param.Name = "MaterialDiffuse";
+    param.nCode = 34;
+    std::memcpy(param.fValue, &color, sizeof(param.fValue));
+    subMesh.Params.push_back(param);
+    skin.SubMeshes.push_back(subMesh);
+    CTwFileStream stream(file.c_str(), 4);
+    skin.Write(&stream);
+}
+
+}
+
+EngineScene::EngineScene(int width, int height)
+{
+    char directory[MAX_PATH];
+    GetCurrentDirectoryA(MAX_PATH, directory);
+    m_OldDirectory = directory;
+    std::string folder = (std::filesystem::temp_directory_path() / "engine_test_XXXXXX").string();
+    m_Folder = mkdtemp(folder.data());
+    SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
+    CreateDirectoryA("data", nullptr);
+    CreateDirectoryA("data\\Material", nullptr);
+    CTwFileStream("data\\Material\\Plain.fx", 4).Write(g_PlainEffect, static_cast<DWORD>(std::strlen(g_PlainEffect)), 0);
+
+    m_pKernel = std::make_unique<CTwKernel>();
+    m_pKernel->Initialize(Window(), width, height, true, false);
+    m_Camera = m_pKernel->CreateCameraObject(-1, 0, 0, 1, 1, false);
+    D3DXMATRIX eye;
+    D3DXMatrixTranslation(&eye, 0, 0, -1000);
+    m_pKernel->GetObject(m_Camera)->SetObjectMatrix(&eye);
+}
+
+EngineScene::~EngineScene()
+{
+    m_pKernel.reset();
+    D3DReleaseWindow(Window());
+    SetCurrentDirectoryA(m_OldDirectory.c_str());
+    std::filesystem::remove_all(m_Folder);
+}
+
+int EngineScene::BoxSkin(float halfSize, const D3DXVECTOR4& color)
+{
+    const std::string name = "box" + std::to_string(m_Skins++);
+    const D3DXVECTOR3 high(halfSize, halfSize, halfSize);
+    TwSubMeshData subMesh;
+    subMesh.NodeName = "Box";
+    subMesh.Stream = BoxStream(-high, high);
+    WriteMesh((name + ".tm").c_str(), subMesh, -high, high);
+    WriteSkin(name + ".skin", name + ".tm", color);
+    return m_pKernel->LoadSkin(-1, (name + ".skin").c_str());
+}
+
+int EngineScene::ColumnSkin(float halfSize, const D3DXVECTOR4& color)
+{
+    const std::string name = "column" + std::to_string(m_Skins++);
+    const float width = halfSize / 4;
+    const D3DXVECTOR3 low(-width, 0, -width), high(width, 2 * halfSize, width);
+    TwSubMeshData subMesh;
+    subMesh.nFlags = TwSubMeshData::SKINNED;
+    subMesh.NodeName = "Column";
+    subMesh.Stream = BoxStream(low, high);
+    subMesh.Stream.nLinkCount = 1;
+    subMesh.Stream.BoneNames = {"Root", "Top"};
+    const std::vector<BYTE> positions = subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data;
+    TwVertexElement& bones = subMesh.Stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4);
+    for (int i = 0; i < subMesh.Stream.nVertexCount; i++) {
+        D3DXVECTOR3 position;
+        std::memcpy(&position, &positions[i * sizeof(position)], sizeof(position));
+        const short pair[2] = {0, static_cast<short>(position.y > halfSize ? 1 : 0)};
+        Append(bones, pair);
+    }
+    WriteMesh((name + ".tm").c_str(), subMesh, low, high);
+    WriteSkin(name + ".skin", name + ".tm", color);
+    return m_pKernel->LoadSkin(-1, (name + ".skin").c_str());
+}
+
+int EngineScene::ColumnAnimation()
+{
+    auto pRoot = std::make_unique<CTwBone>("Root", "");
+    auto pTop = std::make_unique<CTwBone>("Top", "Root");
+    D3DXMATRIX identity;
+    D3DXMatrixIdentity(&identity);
+    pRoot->SetRest(identity, {});
+    pTop->SetRest(identity, {});
+    pRoot->AddTrack();
+    CTwBoneKeyTrack* pTrack = pTop->AddTrack();
+    D3DXQUATERNION upright, leaning;
+    D3DXQuaternionRotationYawPitchRoll(&upright, 0, 0, 0);
+    D3DXQuaternionRotationYawPitchRoll(&leaning, 0, 0, -1.5707964f);
+    pTrack->AddRotationKey({0, upright});
+    pTrack->AddRotationKey({10, leaning});
+    pRoot->AddChild(std::move(pTop));
+    CTwAni ani;
+    ani.Build(std::move(pRoot), {11}, false);
+    ani.Save("column.ta");
+    return m_pKernel->LoadAni(-1, "column.ta", false);
+}
+
+void EngineScene::Frame(const std::vector<Placed>& objects)
+{
+    m_pKernel->DeleteFinishedParticleObjects();
+    m_pKernel->AdvanceFXFrame();
+    for (const Placed& placed : objects) {
+        D3DXMATRIX matrix;
+        D3DXMatrixTranslation(&matrix, placed.position.x, placed.position.y, placed.position.z);
+        m_pKernel->UpdateObject(placed.object, &matrix);
+    }
+    m_pKernel->GetDevice()->Clear(0xFF0000FF, 1, 0);
+    m_pKernel->ProcessObjects();
+    m_pKernel->SimulatePhysics(1 / 60.0f);
+    m_pKernel->GetPhysicsMgr()->FetchResults();
+    m_pKernel->UpdateFrame();
+    m_pKernel->PhysicsStep();
+    m_pKernel->Render();
+    m_pKernel->Present();
+    m_pKernel->ResetDeviceStates();
+}
+
+int EngineScene::Width() const { return m_pKernel->GetDevice()->GetBackBufferWidth(); }
+int EngineScene::Height() const { return m_pKernel->GetDevice()->GetBackBufferHeight(); }
+
+std::vector<DWORD> EngineScene::Picture() const
+{
+    std::vector<DWORD> pixels(static_cast<size_t>(Width()) * Height());
+    D3DReadWindow(Window(), {0, 0, Width(), Height()}, pixels.data(), Width() * 4);
+    for (DWORD& pixel : pixels)
+        pixel &= 0xFFFFFF;
+    return pixels;
+}
+
+DWORD EngineScene::Pixel(int x, int y) const
+{
+    DWORD pixel = 0;
+    D3DReadWindow(Window(), {x, y, x + 1, y + 1}, &pixel, 4);
+    return pixel & 0xFFFFFF;
+}
