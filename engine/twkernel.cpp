@@ -146,13 +146,11 @@ HRESULT CTwKernel::ResetDevice(HWND hWnd, int nWidth, int nHeight, bool bWindowe
     if (!m_bInitialized)
         return E_FAIL;
     DeleteDeviceManagers();
-    CTwMaterial::ReleaseSharedData();
     m_pDevice.reset();
     m_pDevice = std::make_unique<C3DDevice>();
     const HRESULT result = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
     if (FAILED(result))
         return result;
-    CTwMaterial::CreateEffectPool();
     CreateDeviceManagers();
     CreateFont();
     RestoreDeviceObjects();
@@ -165,6 +163,7 @@ void CTwKernel::CreateDeviceManagers()
     m_pImageProcess->Create();
     m_pShadowMgr = std::make_unique<CTwShadowMgr>();
     m_pShadowMgr->Create();
+    m_pShadowMgr->SetEnable(m_bShadowEnable);
     m_pShadowVolumeMgr = std::make_unique<CTwShadowVolumeMgr>();
     m_pShadowVolumeMgr->Create();
 }
@@ -185,22 +184,15 @@ void CTwKernel::CreateFont()
     D3DXCreateFont(m_pDevice->GetD3DDevice(), height, 0, bold, levels, FALSE, anyCharset, 0, 0, 0, "Arial", &m_pFont);
 }
 
+// Textures, buffers, effects and declarations outlive their device; only what depends on its size is made anew.
 void CTwKernel::RestoreDeviceObjects()
 {
-    OnResetVertexDeclarations();
-    OnLostMaterials();
-    ReloadTextures();
-    ReloadMeshes();
-    ReloadParticleGroups();
     for (const auto& pObject : m_ObjectPool)
         if (pObject)
             pObject->ProcessMessage(OBJMSG_REBUILD_VERTEX_DECLARATIONS, 0, 0, 0);
-    if (m_pShadowMgr)
-        m_pShadowMgr->OnResetDevice();
-    if (m_pImageProcess)
-        m_pImageProcess->Reset();
-    if (m_pUserPhysicsMgr)
-        m_pUserPhysicsMgr->ReleaseRenderTargets();
+    if (m_pWorld)
+        m_pWorld->RestoreDeviceObjects();
+    m_pUserPhysicsMgr->ReleaseRenderTargets();
     if (m_pUiBase)
         m_pUiBase->Reset();
     if (m_pUiClick)

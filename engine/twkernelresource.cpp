@@ -9,15 +9,16 @@
 #include "twfilepath.h"
 #include "twkernel.h"
 #include "twmaterial.h"
-#include "twmemlog.h"
 #include "twmemorystream.h"
 #include "twmesh.h"
 #include "twimplmaterial.h"
 #include "twobject.h"
 #include "twparticle.h"
+#include "twprofile.h"
 #include "twskin.h"
 #include "twstringpool.h"
 #include "twtexture.h"
+#include "winsystem.h"
 #include "wintext.h"
 
 namespace {
@@ -93,6 +94,23 @@ private:
     void* m_pData = nullptr;
     DWORD m_nSize = 0;
 };
+
+/// Notes in the memory log what a load takes.
+class LoadingStep
+{
+public:
+    explicit LoadingStep(const std::string& name) { CTwMemLog::Begin(name.c_str()); }
+    ~LoadingStep() { CTwMemLog::End(); }
+    LoadingStep(const LoadingStep&) = delete;
+    LoadingStep& operator=(const LoadingStep&) = delete;
+};
+
+DWORD GetFreeMemory()
+{
+    MEMORYSTATUS status;
+    GlobalMemoryStatus(&status);
+    return status.dwAvailPhys;
+}
 
 void ForgetPoses(int nAni)
 {
@@ -215,7 +233,7 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
         m_pAniList[nSlot]->AddRef();
         return nSlot;
     }
-    const CTwMemLogScope log(std::string("Load Ani ") + szFile);
+    const LoadingStep log(std::string("Load Ani ") + szFile);
     const FileData file(GetFullName(szFile));
     if (!file)
         return -1;
@@ -413,7 +431,7 @@ int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bo
     if (!TwAssert(nSlot != -1, "nIndex!=-1"))
         return -1;
     const std::string name = bInFolder ? GetFullName(szFile) : szFile;
-    const CTwMemLogScope log(std::string(texts[nType].szLog) + szFile);
+    const LoadingStep log(std::string(texts[nType].szLog) + szFile);
     auto pTexture = std::make_unique<CTwTexture>();
     if (FAILED(pTexture->Load(m_pDevice.get(), name.c_str(), nType, nUsage))) {
         TwDebugPrint("%s %sTexture File Not Found!!\n", name.c_str(), texts[nType].szKind);
@@ -543,9 +561,9 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
         m_pSkinList[nSlot]->AddRef();
         return nSlot;
     }
-    const DWORD nAvailable = TwGetAvailableMemory();
+    const DWORD nAvailable = GetFreeMemory();
     const std::string fullName = GetFullName(szFile);
-    const CTwMemLogScope log(std::string("Load skin ") + szFile);
+    const LoadingStep log(std::string("Load skin ") + szFile);
     const FileData file(fullName.c_str());
     if (!file)
         return -1;
@@ -560,7 +578,7 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
         return -1;
     }
     pSkin->SetName(szFile);
-    pSkin->m_nMemory = static_cast<int>(nAvailable - TwGetAvailableMemory());
+    pSkin->m_nMemory = static_cast<int>(nAvailable - GetFreeMemory());
     m_pSkinList[nSlot] = pSkin.release();
     return nSlot;
 }
@@ -676,7 +694,7 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
         return nSlot;
     }
     const std::string fullName = GetFullName(szFile);
-    const CTwMemLogScope log(std::string("Load particle : ") + szFile);
+    const LoadingStep log(std::string("Load particle : ") + szFile);
     const FileData file(fullName.c_str());
     if (!file)
         return -1;
