@@ -75,6 +75,7 @@ function(tw_tests NAME DIR LINKS GUI GL)
         get_filename_component(program ${bench} NAME_WE)
         add_executable(${program} ${bench})
         target_link_libraries(${program} PRIVATE ${LINKS})
+        target_compile_definitions(${program} PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}")
     endforeach()
 endfunction()
 

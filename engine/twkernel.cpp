@@ -89,7 +89,10 @@ CTwKernel::~CTwKernel()
         m_ParticlePool.GetObject(i)->Reset();
     m_pWorld.reset();
     m_pTerrainActor.reset();
-    DeleteDeviceManagers();
+    ReleaseFont();
+    m_pShadowMgr.reset();
+    m_pShadowVolumeMgr.reset();
+    m_pImageProcess.reset();
     m_pPhysicsMgr.reset();
     m_pDecalMgr.reset();
     m_pWater.reset();
@@ -131,7 +134,9 @@ HRESULT CTwKernel::Initialize(HWND hWnd, int nWidth, int nHeight, bool bWindowed
 
     InitParticleShader();
     m_nBlankTexture = LoadTexture("data\\blank.dds", 0);
-    CreateDeviceManagers();
+    m_pImageProcess = std::make_unique<CTwImageProcess>();
+    m_pImageProcess->Create();
+    CreateShadowManagers();
     m_pPhysicsMgr.reset(CreatePhysicsMgr());
     if (m_pPhysicsMgr)
         m_pPhysicsMgr->Initialize();
@@ -145,22 +150,23 @@ HRESULT CTwKernel::ResetDevice(HWND hWnd, int nWidth, int nHeight, bool bWindowe
 {
     if (!m_bInitialized)
         return E_FAIL;
-    DeleteDeviceManagers();
+    ReleaseFont();
+    m_pShadowMgr.reset();
+    m_pShadowVolumeMgr.reset();
     m_pDevice.reset();
     m_pDevice = std::make_unique<C3DDevice>();
     const HRESULT result = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
     if (FAILED(result))
         return result;
-    CreateDeviceManagers();
+    m_pImageProcess->Reset();
+    CreateShadowManagers();
     CreateFont();
     RestoreDeviceObjects();
     return S_OK;
 }
 
-void CTwKernel::CreateDeviceManagers()
+void CTwKernel::CreateShadowManagers()
 {
-    m_pImageProcess = std::make_unique<CTwImageProcess>();
-    m_pImageProcess->Create();
     m_pShadowMgr = std::make_unique<CTwShadowMgr>();
     m_pShadowMgr->Create();
     m_pShadowMgr->SetEnable(m_bShadowEnable);
@@ -168,14 +174,11 @@ void CTwKernel::CreateDeviceManagers()
     m_pShadowVolumeMgr->Create();
 }
 
-void CTwKernel::DeleteDeviceManagers()
+void CTwKernel::ReleaseFont()
 {
     if (m_pFont)
         m_pFont->Release();
     m_pFont = nullptr;
-    m_pShadowMgr.reset();
-    m_pShadowVolumeMgr.reset();
-    m_pImageProcess.reset();
 }
 
 void CTwKernel::CreateFont()
@@ -246,6 +249,16 @@ void CTwKernel::ProcessObjects()
             pObject->ApplyLinkMatrices();
 }
 
+// Thousands of objects lie far apart in memory; what the next ones need for culling is fetched while this one is tested.
+void CTwKernel::PrefetchObject(size_t nEntry) const
+{
+    if (nEntry >= m_UpdateList.size())
+        return;
+    const char* pObject = reinterpret_cast<const char*>(m_ObjectPool[m_UpdateList[nEntry]].get());
+    for (size_t line = 0; line < sizeof(CTwObject); line += 64)
+        __builtin_prefetch(pObject + line, 1);
+}
+
 void CTwKernel::UpdateFrame()
 {
     ms_nVisibleCount = 0;
@@ -259,6 +272,7 @@ void CTwKernel::UpdateFrame()
         BuildPointLightLists();
         for (size_t n = 0; n < m_UpdateList.size(); n++) {
             const int nObject = m_UpdateList[n];
+            PrefetchObject(n + 6);
             CTwObject* pObject = m_ObjectPool[nObject].get();
             if (!pObject || !pObject->IsEnable())
                 continue;
@@ -576,7 +590,6 @@ bool CTwKernel::CullObject(int nCamera, int nObject, float* pDistance)
     }
     if (!pObject->GetBox(&box))
         return pObject->IsAlwaysVisible();
-    box.ComputeCorners();
     const float radius = pObject->GetBoundingRadius();
     const TwFrustum& frustum = radius < NEAR_RADIUS     ? pCamera->GetFrustumNear()
                                : radius < MIDDLE_RADIUS ? pCamera->GetFrustumMiddle()
@@ -595,7 +608,6 @@ bool CTwKernel::CullObjectForCamera(CTwCamera* pCamera, int nObject, float* pDis
     TwOBB box;
     if (!pObject->GetBox(&box))
         return pObject->IsAlwaysVisible();
-    box.ComputeCorners();
     const TwFrustum& frustum = pObject->GetBoundingRadius() < NEAR_RADIUS ? pCamera->GetFrustumNear() : pCamera->GetFrustumMiddle();
     if (!TestBoxFrustum(box, frustum))
         return false;

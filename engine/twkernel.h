@@ -523,9 +523,10 @@ private:
         float fDistance;
     };
 
-    void CreateDeviceManagers();
+    void CreateShadowManagers();
     void CreateFont();
-    void DeleteDeviceManagers();
+    void ReleaseFont();
+    void PrefetchObject(size_t nEntry) const;
     template <class Pass>
     void ForEachCamera(Pass pass);
     template <class Draw>
@@ -555,6 +556,7 @@ private:
     std::vector<std::string> m_SavedDirectories;
 
     std::vector<std::unique_ptr<CTwObject>> m_ObjectPool;
+    int m_nFirstFreeObject = FIXED_OBJECT_COUNT;   // the slots before it are taken, apart from the fixed ones
     std::vector<int> m_CameraList;
     size_t m_nCameraCount = 0;   // cameras of this frame
     CTwCamera* m_pActiveCamera = nullptr;

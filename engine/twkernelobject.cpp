@@ -30,7 +30,7 @@ constexpr int FIRST_FREE_TEMPLATE = 300;   // those below are filled only by cal
 
 int CTwKernel::FindEmptyObjectSlot(bool bFromZero)
 {
-    const auto first = m_ObjectPool.begin() + (bFromZero ? 0 : FIXED_OBJECT_COUNT);
+    const auto first = m_ObjectPool.begin() + (bFromZero ? 0 : m_nFirstFreeObject);
     const auto found = std::find(first, m_ObjectPool.end(), nullptr);
     if (found != m_ObjectPool.end())
         return static_cast<int>(found - m_ObjectPool.begin());
@@ -42,6 +42,8 @@ int CTwKernel::AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const ch
 {
     if (nSlot == -1)
         return -1;
+    if (nSlot == m_nFirstFreeObject)
+        m_nFirstFreeObject++;
     pObject->SetKernelPoolIndex(nSlot);
     m_ObjectPool[nSlot] = std::move(pObject);
     TwDebugPrint("%s : %d\n", szTrace, nSlot);
@@ -224,6 +226,8 @@ void CTwKernel::DestroyObject(int nObject)
         const bool namesChild = command.nCommand == KERNEL_CMD_LINK_OBJECT && command.nBuffer[2] == nObject;
         return (command.nCommand != KERNEL_CMD_DEVICE_STATE && command.nBuffer[0] == nObject) || namesChild;
     });
+    if (nObject >= FIXED_OBJECT_COUNT)
+        m_nFirstFreeObject = std::min(m_nFirstFreeObject, nObject);
     m_ObjectPool[nObject].reset();
 }
 

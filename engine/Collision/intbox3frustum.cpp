@@ -53,9 +53,10 @@ bool IntersectBoxFrustum(const TwOBB& box, const TwFrustum& frustum, float fFarA
 
     const int octant = PositiveAxes(box.vCenter - frustum.vCenter, frustum.vRight, frustum.vUp, frustum.vFront);
     for (int plane : octantPlanes[octant]) {
-        D3DXVECTOR3 lowest, highest;
-        GetBoxExtremeCorners(box, frustum.vPlaneNormal[plane], lowest, highest);
-        const float outside = Dot(frustum.vPlaneNormal[plane], lowest) + frustum.fPlaneDistance[plane];
+        const D3DXVECTOR3& normal = frustum.vPlaneNormal[plane];
+        const float reach = std::fabs(Dot(normal, box.vAxis[0])) * box.fExtent[0] + std::fabs(Dot(normal, box.vAxis[1])) * box.fExtent[1] +
+                            std::fabs(Dot(normal, box.vAxis[2])) * box.fExtent[2];
+        const float outside = Dot(normal, box.vCenter) - reach + frustum.fPlaneDistance[plane];
         if (outside > (plane == farPlane ? fFarAllowance : 0))
             return false;
     }

@@ -8,7 +8,7 @@ struct TwFrustum;
 /// The box's corners that lie farthest against and along the direction.
 void GetBoxExtremeCorners(const TwOBB& box, const D3DXVECTOR3& vDirection, D3DXVECTOR3& vLowest, D3DXVECTOR3& vHighest);
 
-/// False when the box, with its corners computed, lies outside one of the planes on its side of the frustum.
+/// False when the box lies outside one of the planes on its side of the frustum.
 bool TestBoxFrustum(const TwOBB& box, const TwFrustum& frustum);
 
 /// The same with the far plane moved away by fFarAllowance.

@@ -1,4 +1,5 @@
 #include "enginescene.h"
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include "3ddevice.h"
@@ -6,6 +7,7 @@
 #include "twani.h"
 #include "twbone.h"
 #include "twcamera.h"
+#include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twmeshfile.h"
 #include "twphysicsmgr.h"
@@ -45,11 +47,11 @@ technique T0 { pass P0 { VertexShader = compile vs_3_0 Rigid(); PixelShader = co
 technique T1 { pass P0 { VertexShader = compile vs_3_0 OneBone(); PixelShader = compile ps_3_0 Color(); } }
 )";
 
+/// Adds one value a vertex.
 template <class T>
-void Append(TwVertexElement& element, const T& value)
+void AddElement(TwStreamData& stream, int type, int usage, const std::vector<T>& values)
 {
-    const BYTE* bytes = reinterpret_cast<const BYTE*>(&value);
-    element.Data.insert(element.Data.end(), bytes, bytes + sizeof(T));
+    std::memcpy(stream.Add(type, usage, 0, sizeof(T)).Data.data(), values.data(), values.size() * sizeof(T));
 }
 
 /// Four corners a side, seen from outside in clockwise order.
@@ -80,12 +82,8 @@ TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
     stream.nVertexCount = static_cast<int>(positions.size());
     stream.nPrimitiveCount = static_cast<int>(indices.size() / 3);
     stream.Indices = indices;
-    TwVertexElement& position = stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12);
-    for (const D3DXVECTOR3& p : positions)
-        Append(position, p);
-    TwVertexElement& normal = stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12);
-    for (const D3DXVECTOR3& n : normals)
-        Append(normal, n);
+    AddElement(stream, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, positions);
+    AddElement(stream, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, normals);
     return stream;
 }
 
@@ -127,12 +125,14 @@ EngineScene::EngineScene(int width, int height)
     std::string folder = (std::filesystem::temp_directory_path() / "engine_test_XXXXXX").string();
     m_Folder = mkdtemp(folder.data());
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
-    CreateDirectoryA("data", nullptr);
-    CreateDirectoryA("data\\Material", nullptr);
+    std::filesystem::create_directory(m_Folder + "/data");
+    std::filesystem::copy(SOURCE_DIR "/data/Material", m_Folder + "/data/Material", std::filesystem::copy_options::recursive);
     CTwFileStream("data\\Material\\Plain.fx", 4).Write(g_PlainEffect, static_cast<DWORD>(std::strlen(g_PlainEffect)), 0);
 
+    TwResetAsserts();
     m_pKernel = std::make_unique<CTwKernel>();
     m_pKernel->Initialize(Window(), width, height, true, false);
+    m_pKernel->SetImageProcessEnable(0);
     m_Camera = m_pKernel->CreateCameraObject(-1, 0, 0, 1, 1, false);
     D3DXMATRIX eye;
     D3DXMatrixTranslation(&eye, 0, 0, -1000);
@@ -170,14 +170,11 @@ int EngineScene::ColumnSkin(float halfSize, const D3DXVECTOR4& color)
     subMesh.Stream = BoxStream(low, high);
     subMesh.Stream.nLinkCount = 1;
     subMesh.Stream.BoneNames = {"Root", "Top"};
-    const std::vector<BYTE> positions = subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data;
-    TwVertexElement& bones = subMesh.Stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4);
-    for (int i = 0; i < subMesh.Stream.nVertexCount; i++) {
-        D3DXVECTOR3 position;
-        std::memcpy(&position, &positions[i * sizeof(position)], sizeof(position));
-        const short pair[2] = {0, static_cast<short>(position.y > halfSize ? 1 : 0)};
-        Append(bones, pair);
-    }
+    const auto* positions = reinterpret_cast<const D3DXVECTOR3*>(subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
+    std::vector<std::array<short, 2>> bones;
+    for (int i = 0; i < subMesh.Stream.nVertexCount; i++)
+        bones.push_back({0, static_cast<short>(positions[i].y > halfSize ? 1 : 0)});
+    AddElement(subMesh.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, bones);
     WriteMesh((name + ".tm").c_str(), subMesh, low, high);
     WriteSkin(name + ".skin", name + ".tm", color);
     return m_pKernel->LoadSkin(-1, (name + ".skin").c_str());

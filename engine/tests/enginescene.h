@@ -5,8 +5,8 @@
 #include "d3dx9math.h"
 #include "twkernel.h"
 
-/// A kernel without a screen, in a folder of its own with one effect ("data\Material\Plain.fx": material colour, lit from the
-/// front) and boxes to look at.
+/// A kernel without a screen, in a folder of its own with the starter data's effects and one more ("Plain.fx": material colour,
+/// lit from the front), and with boxes to look at. The glow is off, so that colours are seen as they are.
 class EngineScene
 {
 public:
