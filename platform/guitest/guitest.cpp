@@ -89,6 +89,9 @@ std::string MakeFolder(const char* szName)
 /// A display of this process's own, which ends with it.
 bool StartDisplay()
 {
+    // a second program of the same test shares the first one's
+    if (const char* szDisplay = getenv("GUITEST_DISPLAY"))
+        return setenv("DISPLAY", szDisplay, 1) == 0;
     int ends[2];
     if (pipe(ends) != 0)
         return false;

@@ -1,0 +1,190 @@
+#include "program.h"
+
+#include <filesystem>
+
+TEST(Menu, PostsTheChosenCommand)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    std::vector<int> commands, hovered;
+    program.Run([&] {
+        g_OnMessage = [&](HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
+            if (nMessage == WM_USER) {
+                CMenu menu;
+                menu.LoadMenu(100);
+                menu.EnableMenuItem(101, MF_GRAYED);
+                menu.FindPopup("Edit")->TrackPopupMenu(0, 100, 100, hWnd);   // the menu dies before its command arrives
+            }
+            if (nMessage == WM_COMMAND)
+                commands.push_back(LOWORD(wParam));
+            if (nMessage == WM_MENUSELECT)
+                hovered.push_back(LOWORD(wParam));
+            return false;
+        };
+        PostMessage(hMain, WM_USER, 0, 0);
+    });
+    ASSERT_TRUE(program.WaitFor(IsModalLoop));
+    program.Key(VK_UP);   // the last entry
+    program.Key(VK_UP);   // over the separator
+    program.Key(VK_RETURN);
+    EXPECT_TRUE(program.WaitFor([] { return !IsModalLoop(); }));
+    program.Run([] {});
+    EXPECT_EQ(commands, std::vector<int>{102});
+    EXPECT_EQ(hovered, (std::vector<int>{103, 102, 0}));
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+TEST(Accelerators, LeaveTypingAlone)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    std::vector<UINT> commands;
+    HWND hEdit = nullptr;
+    program.Run([&] {
+        hEdit = MakeChild(CLASS_EDIT, "", 0, {10, 10, 200, 32}, 1);
+        SetFocus(hMain);
+        g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT*) {
+            if (nMessage == WM_COMMAND && !lParam)
+                commands.push_back(LOWORD(wParam));
+            return false;
+        };
+    });
+    // the test program has no loop with accelerators, so the records are shown to them here
+    const auto press = [&](UINT nMessage, WPARAM nKey) {
+        return program.Run([=] {
+            const MSG msg = {GetFocus(), nMessage, nKey, 0, 0, {}, 0};
+            return TranslateAccelerator(hMain, 100, &msg);
+        });
+    };
+    EXPECT_TRUE(press(WM_CHAR, 'f'));
+    EXPECT_TRUE(press(WM_KEYDOWN, VK_F5));
+    program.Run([=] { SetFocus(hEdit); });
+    EXPECT_FALSE(press(WM_CHAR, 'f'));
+    EXPECT_TRUE(press(WM_KEYDOWN, VK_F5));
+    EXPECT_EQ(commands, (std::vector<UINT>{201, 202, 202}));
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+TEST(Dialog, KeysMoveAndPress)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    intptr_t nResult = 0;
+    program.Run([&] {
+        g_OnMessage = [&](HWND hWnd, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
+            if (nMessage == WM_USER)
+                nResult = DialogBox(100, hWnd, [](HWND hDialog, UINT nMessage, WPARAM wParam, LPARAM) {
+                    if (nMessage == WM_COMMAND && (wParam == IDOK || wParam == IDCANCEL))
+                        EndDialog(hDialog, intptr_t(wParam));
+                    return nMessage == WM_INITDIALOG || nMessage == WM_COMMAND;
+                });
+            return false;
+        };
+        PostMessage(hMain, WM_USER, 0, 0);
+    });
+    program.Top("모든 컨트롤");
+    const auto focus = [&] { return program.Run([] { return GetDlgCtrlID(GetFocus()); }); };
+    EXPECT_EQ(focus(), 1000);
+    program.Type("새 이름");   // the focus selects the text
+    program.Key(VK_TAB);
+    EXPECT_EQ(focus(), 1001);
+    program.Key(VK_TAB, MK_SHIFT);
+    EXPECT_EQ(program.Run([] { return GetWindowText(GetFocus()); }), "새 이름");
+    program.Key(VK_TAB, MK_SHIFT);
+    EXPECT_EQ(focus(), IDCANCEL) << "around the end";
+    program.Key(VK_TAB);
+    program.Key(VK_RETURN);
+    EXPECT_TRUE(program.WaitFor([&] { return nResult == IDOK; }));
+    EXPECT_EQ(program.Run([] { return GetActiveWindow(); }), hMain);
+
+    program.Run([=] { PostMessage(hMain, WM_USER, 0, 0); });
+    program.Top("모든 컨트롤");
+    program.Key(VK_ESCAPE);
+    EXPECT_TRUE(program.WaitFor([&] { return nResult == IDCANCEL; }));
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+TEST(Boxes, AnswerFromTheQueueElseByDefault)
+{
+    GuiProgram program;
+    program.Main();
+    program.Answer(IDNO);
+    EXPECT_EQ(program.Run([] { return AfxMessageBox("저장?", MB_YESNOCANCEL); }), IDNO);
+    EXPECT_EQ(program.Run([] { return AfxMessageBox("Again?", MB_YESNO | MB_DEFBUTTON2); }), IDNO);
+    EXPECT_EQ(program.Boxes(), (std::vector<CString>{"저장?", "Again?"}));
+
+    program.ChooseFile("C:\\data\\새 지도.twmap");
+    program.Run([] {
+        CFileDialog dialog(true, ".twmap", nullptr, 0, "Maps|*.twmap||");
+        EXPECT_EQ(dialog.DoModal(), IDOK);
+        EXPECT_EQ(dialog.GetFileName(), "새 지도.twmap");
+        EXPECT_EQ(dialog.GetFileTitle(), "새 지도");
+        EXPECT_EQ(dialog.GetFileExt(), "twmap");
+        EXPECT_EQ(CFileDialog(false).DoModal(), IDCANCEL);
+    });
+}
+
+TEST(DroppedFiles, ReachTheNearestAcceptingParent)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    std::vector<CString> files;
+    program.Run([&] {
+        MakeChild("Logged", "", 0, {0, 0, 800, 600});
+        DragAcceptFiles(hMain, true);
+        g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
+            if (nMessage != WM_DROPFILES)
+                return false;
+            char path[MAX_PATH];
+            for (UINT i = 0; i < DragQueryFileA(HDROP(wParam), UINT(-1), nullptr, 0); i++) {
+                DragQueryFileA(HDROP(wParam), i, path, sizeof path);
+                files.push_back(path);
+            }
+            DragFinish(HDROP(wParam));
+            return true;
+        };
+    });
+    const std::vector<CString> dropped = {program.GetFolder() + "\\가.earth", program.GetFolder() + "\\b"};
+    program.DropFiles(hMain, dropped);
+    EXPECT_EQ(files, dropped);
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
+static const UINT g_nTestFormat = RegisterClipboardFormatA("Test rows");   // before the program has windows
+
+TEST(Clipboard, CarriesBlocksToAnotherProgram)
+{
+    static constexpr size_t BYTES = 1 << 20;
+    const char* szRole = getenv("CLIPBOARD_READER");
+    GuiProgram program;
+    program.Main();
+    if (szRole) {   // the second program
+        program.Run([] {
+            ASSERT_TRUE(OpenClipboard(nullptr));
+            const HANDLE hBlock = GetClipboardData(g_nTestFormat);
+            ASSERT_EQ(GlobalSize(hBlock), BYTES);
+            const BYTE* p = static_cast<const BYTE*>(GlobalLock(hBlock));
+            for (size_t i = 0; i < BYTES; i++)
+                ASSERT_EQ(p[i], BYTE(i * 7));
+            EXPECT_EQ(GetClipboardData(RegisterClipboardFormatA("Other")), nullptr);
+            CloseClipboard();
+        });
+        return;
+    }
+    program.Run([] {
+        const HGLOBAL hBlock = GlobalAlloc(GMEM_MOVEABLE, BYTES);
+        BYTE* p = static_cast<BYTE*>(GlobalLock(hBlock));
+        for (size_t i = 0; i < BYTES; i++)
+            p[i] = BYTE(i * 7);
+        ASSERT_TRUE(OpenClipboard(nullptr));
+        EmptyClipboard();
+        SetClipboardData(g_nTestFormat, hBlock);
+        CloseClipboard();
+    });
+    setenv("CLIPBOARD_READER", "1", 1);
+    setenv("GUITEST_DISPLAY", getenv("DISPLAY"), 1);
+    int nExitCode = -1;
+    const std::string strSelf = ToDrivePath(std::filesystem::read_symlink("/proc/self/exe").string());
+    ASSERT_TRUE(RunProgram(strSelf.c_str(), {"--gtest_filter=Clipboard.*"}, nullptr, nullptr, &nExitCode));
+    EXPECT_EQ(nExitCode, 0);
+}
