@@ -15,16 +15,13 @@ struct Corner
 };
 constexpr DWORD CORNER_FORMAT = D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_TEX1;
 
-/// The next character of a UTF-8 text.
-char32_t NextCharacter(const char*& at)
+/// Cuts off the first character: one byte, two, or the eight that stand for one outside of the code page.
+std::string_view TakeCharacter(std::string_view& text)
 {
-    const BYTE first = BYTE(*at++);
-    if (first < 0xC0)
-        return first;
-    const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
-    char32_t character = first & (0x3F >> more);
-    for (int i = 0; i < more && (*at & 0xC0) == 0x80; i++)
-        character = character << 6 | (*at++ & 0x3F);
+    constexpr std::string_view ESCAPE = "\xC9\xA1";
+    const size_t bytes = text.size() == 1 ? 1 : text.starts_with(ESCAPE) ? 8 : size_t(CharBytes(text.data()));
+    const std::string_view character = text.substr(0, bytes);
+    text.remove_prefix(character.size());
     return character;
 }
 
@@ -97,11 +94,10 @@ private:
     int PlaceCharacters(std::string_view text, int left, int top, D3DCOLOR colour)
     {
         m_Corners.clear();
-        const std::string utf8 = ToUtf8(text);
         int x = left, line = top;
-        for (const char* at = utf8.c_str(); *at;) {
-            const char32_t character = NextCharacter(at);
-            if (character == '\n') {
+        while (!text.empty()) {
+            const std::string_view character = TakeCharacter(text);
+            if (character[0] == '\n') {
                 x = left;
                 line += m_nHeight;
                 continue;

@@ -1,10 +1,27 @@
 #include "glyphatlas.h"
+#include "wintext.h"
 
 #include <algorithm>
 #include <cstring>
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+
+namespace {
+
+char32_t FirstCharacter(const std::string& utf8)
+{
+    const BYTE first = BYTE(utf8[0]);
+    if (first < 0xC0)
+        return first;
+    const size_t more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
+    char32_t character = first & (0x3F >> more);
+    for (size_t i = 1; i <= more && i < utf8.size(); i++)
+        character = character << 6 | (utf8[i] & 0x3F);
+    return character;
+}
+
+}
 
 /// The typeface asked for and those that help out with characters that it lacks.
 struct GlyphAtlas::Faces
@@ -94,19 +111,21 @@ GlyphAtlas::~GlyphAtlas()
 
 bool GlyphAtlas::HasFace() const { return !m_pFaces->faces.empty(); }
 
-const Glyph& GlyphAtlas::Find(char32_t character)
+const Glyph& GlyphAtlas::Find(std::string_view character)
 {
-    const auto [entry, isNew] = m_Glyphs.try_emplace(character);
-    if (isNew && character >= ' ')
-        Render(character, entry->second);
+    uint64_t bytes = 0;
+    memcpy(&bytes, character.data(), std::min(character.size(), sizeof(bytes)));
+    const auto [entry, isNew] = m_Glyphs.try_emplace(bytes);
+    if (isNew && BYTE(character[0]) >= ' ')
+        Render(FirstCharacter(ToUtf8(character)), entry->second);
     return entry->second;
 }
 
-bool GlyphAtlas::Render(char32_t character, Glyph& glyph)
+void GlyphAtlas::Render(char32_t character, Glyph& glyph)
 {
     const FT_Face face = m_pFaces->FindFor(character);
     if (!face || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0)
-        return false;
+        return;
     const FT_Bitmap& bitmap = face->glyph->bitmap;
     glyph.advance = int((face->glyph->advance.x + 32) >> 6);
     glyph.left = face->glyph->bitmap_left;
@@ -121,7 +140,6 @@ bool GlyphAtlas::Render(char32_t character, Glyph& glyph)
             to[x] = bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? (from[x / 8] >> (7 - x % 8) & 1) * 255 : from[x];
     }
     m_bChanged = true;
-    return true;
 }
 
 void GlyphAtlas::Place(Glyph& glyph)

@@ -3,7 +3,7 @@
 #include "d3dx9.h"
 
 #include <memory>
-#include <string>
+#include <string_view>
 #include <unordered_map>
 
 struct Glyph
@@ -22,8 +22,8 @@ public:
 
     bool HasFace() const;
     int GetAscent() const { return m_nAscent; }
-    /// Stays valid for as long as the atlas.
-    const Glyph& Find(char32_t character);
+    /// For one character in the system's code page, at most eight bytes. Stays valid for as long as the atlas.
+    const Glyph& Find(std::string_view character);
 
     /// The texture with all characters found so far; its size may grow, their places stay.
     IDirect3DTexture9* GetTexture(IDirect3DDevice9* device);
@@ -33,12 +33,12 @@ public:
 private:
     struct Faces;
 
-    bool Render(char32_t character, Glyph& glyph);
+    void Render(char32_t character, Glyph& glyph);
     void Place(Glyph& glyph);
 
     std::unique_ptr<Faces> m_pFaces;
     int m_nAscent = 0;
-    std::unordered_map<char32_t, Glyph> m_Glyphs;
+    std::unordered_map<uint64_t, Glyph> m_Glyphs;   // by the character's bytes
 
     // Glyphs stand in rows as high as their highest one.
     int m_nWidth = 256, m_nHeight = 0, m_nRowX = 0, m_nRowY = 0, m_nRowHeight = 0;

@@ -7,10 +7,13 @@
 
 namespace {
 
+constexpr unsigned LONGEST_SECONDS = 60;   // then the child ends as if it had crashed
+
 [[noreturn]] void WorkAndLeave(const std::function<std::string()>& work, int pipe)
 {
     const rlimit noCoreFile = {0, 0};
     setrlimit(RLIMIT_CORE, &noCoreFile);
+    alarm(LONGEST_SECONDS);
     const std::string result = work();
     for (size_t at = 0; at < result.size();) {
         const ssize_t written = write(pipe, result.data() + at, result.size() - at);

@@ -61,17 +61,6 @@ void DeclareSamplers(const EffectFile& file, SourceText& hlsl)
     hlsl.AddLine("#define tex1D(s, x) tex2D(s, float2(x, 0.5))", {});
 }
 
-void AddCode(const EffectFile& file, SourceText& hlsl)
-{
-    const std::string& code = file.code.GetText();
-    size_t line = 0;
-    for (size_t at = 0; at < code.size(); line++) {
-        const size_t end = code.find('\n', at);
-        hlsl.AddLine(std::string_view(code).substr(at, end - at), file.code.GetPlace(line));
-        at = end + 1;
-    }
-}
-
 /// Compiles the shaders that the passes call; equal calls once.
 class ShaderCompiler
 {
@@ -159,7 +148,7 @@ EffectProgram BuildProgram(const EffectSource& source)
     program.ints = PlaceParameters(file.parameters, D3DXPT_INT, "cbuffer d3dcI : register(b1) {", hlsl);
     program.bools = PlaceParameters(file.parameters, D3DXPT_BOOL, "cbuffer d3dcB : register(b2) {", hlsl);
     DeclareSamplers(file, hlsl);
-    AddCode(file, hlsl);
+    hlsl.AddLines(file.code.GetText(), file.code, 0);
 
     program.functions = UINT(file.functions.size());
     program.parameters.assign(file.parameters.begin(), file.parameters.end());
@@ -335,7 +324,7 @@ HRESULT D3DXCompileShader(const char* text, UINT bytes, const D3DXMACRO* macros,
         SourceText hlsl;
         PlaceRegisters(file, vertex, hlsl);
         DeclareSamplers(file, hlsl);
-        AddCode(file, hlsl);
+        hlsl.AddLines(file.code.GetText(), file.code, 0);
         const std::vector<DWORD> words = ShaderCompiler(file, hlsl).Compile({entry, "", {}}, vertex);
         GiveBuffer(code, words.data(), words.size() * sizeof(DWORD));
         return D3D_OK;

@@ -164,7 +164,7 @@ private:
         return std::string_view(m_Source.text.GetText()).substr(start, last.offset + last.text.size() - start);
     }
 
-    void KeepCode(size_t first) { m_File.code.AddLines(TextBetween(first, m_nAt), m_Tokens[first].place); }
+    void KeepCode(size_t first) { m_File.code.AddLines(TextBetween(first, m_nAt), m_Source.text, m_Tokens[first].line); }
 
     void ParseDeclaration()
     {

@@ -13,15 +13,12 @@ void SourceText::AddLine(std::string_view line, TextPlace place)
     m_Places.push_back(place);
 }
 
-void SourceText::AddLines(std::string_view lines, TextPlace place)
+void SourceText::AddLines(std::string_view lines, const SourceText& source, size_t firstLine)
 {
-    while (true) {
-        const size_t end = lines.find('\n');
-        AddLine(lines.substr(0, end), place);
-        if (end == lines.npos)
-            return;
-        lines.remove_prefix(end + 1);
-        place.line++;
+    for (size_t line = firstLine; !lines.empty(); line++) {
+        const size_t end = std::min(lines.find('\n'), lines.size());
+        AddLine(lines.substr(0, end), source.GetPlace(line));
+        lines.remove_prefix(std::min(end + 1, lines.size()));
     }
 }
 
@@ -179,6 +176,7 @@ std::vector<Token> Tokenize(const SourceText& source)
         }
         token.text = std::string_view(text).substr(at, end - at);
         token.offset = at;
+        token.line = line;
         token.place = source.GetPlace(line);
         tokens.push_back(token);
         at = end;

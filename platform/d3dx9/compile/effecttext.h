@@ -24,11 +24,10 @@ class SourceText
 {
 public:
     void AddLine(std::string_view line, TextPlace place);
-    /// Several lines, which come from lines that follow one another.
-    void AddLines(std::string_view lines, TextPlace place);
+    /// Several lines, which stand in `source` from that line on. Lines count from 0.
+    void AddLines(std::string_view lines, const SourceText& source, size_t firstLine);
 
     const std::string& GetText() const { return m_Text; }
-    /// `line` counts from 0.
     TextPlace GetPlace(size_t line) const;
 
 private:
@@ -60,7 +59,7 @@ struct Token
 {
     TokenKind kind = TokenKind::End;
     std::string_view text;
-    size_t offset = 0;   // in the source's text
+    size_t offset = 0, line = 0;   // in the source's text
     TextPlace place;
 
     bool Is(std::string_view sign) const { return kind != TokenKind::String && text == sign; }

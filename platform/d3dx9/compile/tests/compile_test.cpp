@@ -233,6 +233,7 @@ TEST_F(Effects, ErrorsNameFileAndLine)
                                 "technique T { pass P { VertexShader = compile vs_2_0 VS(); PixelShader = compile ps_2_0 PS(); } }\n";
     TextInclude include;
     include.files["bad.fxh"] = "\n\n" + shaders;
+    include.files["part.fxh"] = "\n\n    float a = 1;\n\n";
     include.files["self.fxh"] = "#include \"self.fxh\"\n";
     const struct
     {
@@ -240,6 +241,7 @@ TEST_F(Effects, ErrorsNameFileAndLine)
         const char *place, *word;
     } cases[] = {
         {"\n#include \"bad.fxh\"\n", "bad.fxh(4): error: ", "nothing"},
+        {"float4 F()\n{\n#include \"part.fxh\"\n    return nothing; }\n" + shaders, "test.fx(4): error: ", "nothing"},
         {"#include \"gone.fxh\"\n", "test.fx(1): error: ", "gone.fxh"},
         {"\n#include \"self.fxh\"\n", "self.fxh(1): error: ", "self.fxh"},
         {"\n\nfloat4 PS() : COLOR { return 1 + ; }\n" + shaders, "test.fx(3): error: ", ""},
