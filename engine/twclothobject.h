@@ -49,21 +49,28 @@ private:
     void CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale, int nLevelOffset);
     void MapBones();
     void LinkToObject(int nObject);
+    void FollowWearer();
+    D3DXMATRIX GetLinkPose(const Link& link) const;
+    bool IsLinked(int nActor) const;
     void ScatterActors(const D3DXVECTOR3& vVelocity);
     void FreezePose();
+    /// A box around the free bodies.
+    AABB GetActorBox();
+    std::vector<D3DXMATRIX> GetActorMatrices();
 
     std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_ActorList;
+    std::vector<bool> m_Collides;   // whether the actor does when it is awake
     std::vector<std::unique_ptr<CTwPhysicsJointBase>> m_JointList;
     std::vector<D3DXMATRIX> m_SavedMatrices;   // of the bodies, when the pose is frozen
     D3DXVECTOR3 m_vBoxExtent{1, 1, 1};
     D3DXVECTOR3 m_vBoxCenter{0, 0, 0};
     std::vector<int> m_BoneToActor;
-    std::vector<Link> m_Links;
+    std::vector<Link> m_Links;   // bodies that follow bones of the wearer
     CTwAni* m_pLinkAni = nullptr;
-    DWORD m_nLastVisibleTick = DWORD(-1);
+    D3DXMATRIX m_LinkPose;   // of the first link
+    int m_nLastVisibleTick = -1;
     bool m_bRagdoll = false;
     bool m_bCloth = false;
-    bool m_bHumanRagdoll = false;
     bool m_bSuspended = false;
     int m_nSettleCount = 0;   // frames left in which the bodies are held at the wearer
 };

@@ -27,7 +27,7 @@ public:
     bool IsActive() const { return m_bActive; }
     void SetActive(bool bActive) { m_bActive = bActive; }
 
-    int m_nRegistration = 0;   // written by the manager
+    intptr_t m_nRegistration = 0;   // written by the manager
 
 private:
     int m_nCamera = -1;

@@ -4,6 +4,7 @@
 #include "d3dx9math.h"
 
 #include <string>
+#include <vector>
 
 /// The engine's handle on one rigid body or static shape. Lengths are engine units, velocities physics units.
 class CTwPhysicsActorBase
@@ -76,6 +77,9 @@ public:
     void SetSleep(bool bSleep) override;
 
 protected:
+    /// Makes the body; a null body description makes it static.
+    void Create(const std::vector<NxShapeDesc>& shapes, const NxBodyDesc* pBody, float fDensity, const D3DXMATRIX& pose,
+                const char* szName = "");
     bool IsMovable() const { return m_pActor && m_pActor->IsDynamic(); }
 
     NxActor* m_pActor = nullptr;

@@ -24,7 +24,7 @@ D3DXMATRIX& TwNxMat34ToMatrix(D3DXMATRIX& out, const NxMat34& pose, float fScale
 class CTwPhysicsMgrBase
 {
 public:
-    virtual ~CTwPhysicsMgrBase() = default;
+    virtual ~CTwPhysicsMgrBase();
     virtual void Initialize() = 0;
     virtual void Simulate(float fSeconds) = 0;   // FetchResults completes the step
     virtual void Shutdown() = 0;
@@ -53,6 +53,7 @@ public:
 class CTwPhysicsMgr : public CTwPhysicsMgrBase
 {
 public:
+    CTwPhysicsMgr();
     ~CTwPhysicsMgr() override;
     void Initialize() override;
     void Simulate(float fSeconds) override;

@@ -53,5 +53,9 @@ struct TwParticleFile
     int nVersion = 0;
     std::vector<Emitter> Emitters;
 
-    bool Load(CTwDataStream* pStream);
+    bool Load(CTwDataStream* pStream);   // false: damaged
+
+    // A file is this header, then for each emitter its texture name and record.
+    static void SaveHeader(CTwDataStream* pStream, int nEmitterCount);
+    static void SaveTextureName(CTwDataStream* pStream, const std::string& sPath);   // without folders
 };

@@ -1,0 +1,104 @@
+#include "twheightfieldpatch.h"
+
+#include "twdiagnostics.h"
+#include "twphysicsactor.h"
+#include "twphysicsmgr.h"
+#include "twusernxclass.h"
+
+#include <algorithm>
+#include <memory>
+
+CTwHeightFieldPatch::CTwHeightFieldPatch(std::vector<float> vertices, std::vector<UINT> triangles)
+    : m_Vertices(std::move(vertices)), m_Triangles(std::move(triangles))
+{}
+
+CTwHeightFieldPatch::~CTwHeightFieldPatch()
+{
+    if (m_pActor)
+        ReleaseCollision();
+}
+
+void CTwHeightFieldPatch::OnTrigger(int, CTwPhysicsActorBase*)
+{
+    m_bPending = !m_pActor;
+    m_nLastTouchFrame = static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr)->GetFrameCount();
+}
+
+void CTwHeightFieldPatch::Cook()
+{
+    if (!TwAssert(m_pActor == nullptr, "m_pActor == 0"))
+        return;
+    m_bPending = false;
+
+    constexpr float solidDownTo = -2000;
+    NxTriangleMeshDesc mesh;
+    mesh.vertexCount = UINT(m_Vertices.size() / 3);
+    mesh.triangleCount = GetTriangleCount();
+    mesh.vertices = m_Vertices.data();
+    mesh.triangles = m_Triangles.data();
+    mesh.verticalExtent = solidDownTo;
+    CTwMemoryWriteBuffer cooked;
+    if (!NxCookTriangleMesh(mesh, cooked))
+        return;
+    CTwMemoryReadBuffer reader(cooked.GetData());
+    m_pMesh = s_pPhysicsMgr->CreateTriangleMesh(reader);
+    if (!m_pMesh)
+        return;
+
+    NxActorDesc desc;
+    desc.shapes.resize(1);
+    desc.shapes[0].type = NX_MESH;
+    desc.shapes[0].mesh = m_pMesh;
+    desc.shapes[0].material = s_nMaterialRough;
+    m_pActor = s_pPhysicsMgr->CreateActor(desc, nullptr);
+    const int nID = s_pPhysicsMgr->GetGroupID("HEIGHT_FIELD");
+    if (m_pActor && TwAssert(nID != -1, "nID != -1"))
+        m_pActor->SetGroup(nID);
+    if (!m_pActor) {
+        s_pPhysicsMgr->ReleaseTriangleMesh(m_pMesh);
+        m_pMesh = nullptr;
+    }
+}
+
+void CTwHeightFieldPatch::ReleaseCollision()
+{
+    if (!TwAssert(m_pActor != nullptr, "m_pActor != 0"))
+        return;
+    m_pActor->GetScene().ReleaseActor(m_pActor);
+    m_pActor = nullptr;
+    s_pPhysicsMgr->ReleaseTriangleMesh(m_pMesh);
+    m_pMesh = nullptr;
+}
+
+CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
+{
+    constexpr float cellSize = 200, margin = 100;
+    constexpr int side = CTwHeightFieldPatch::CELLS;
+    for (int row = 0; row < nHeight; row += side)
+        for (int column = 0; column < nWidth; column += side) {
+            const int w = std::min(nWidth - column, side), h = std::min(nHeight - row, side);
+            std::vector<float> vertices;
+            float lowest = pHeights[row * (nWidth + 1) + column], highest = lowest;
+            for (int z = row; z <= row + h; ++z)
+                for (int x = column; x <= column + w; ++x) {
+                    const float height = pHeights[z * (nWidth + 1) + x];
+                    lowest = std::min(lowest, height);
+                    highest = std::max(highest, height);
+                    for (float value : {cellSize * x, height, cellSize * z})
+                        vertices.push_back(value * GetPhysicsScale());
+                }
+            std::vector<UINT> triangles;
+            for (int z = 0; z < h; ++z)
+                for (int x = 0; x < w; ++x) {
+                    const UINT a = UINT(z * (w + 1) + x), b = a + UINT(w) + 1;
+                    triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
+                }
+
+            auto pPatch = std::make_unique<CTwHeightFieldPatch>(std::move(vertices), std::move(triangles));
+            const D3DXVECTOR3 half(cellSize * w / 2 + margin, (highest - lowest) / 2 + margin, cellSize * h / 2 + margin);
+            D3DXMATRIX pose;
+            D3DXMatrixTranslation(&pose, cellSize * (column + w / 2.0f), (lowest + highest) / 2, cellSize * (row + h / 2.0f));
+            pPatch->CreateBox(half, {0, 0, 0}, pose);
+            static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr)->AddHeightFieldPatch(std::move(pPatch));
+        }
+}
