@@ -2,6 +2,7 @@
 
 #include "d3d9.h"
 #include "d3dx9.h"
+#include "twcomptr.h"
 
 #include <array>
 #include <vector>
@@ -60,7 +61,7 @@ protected:
     {
         float fLowest, fHighest;
     };
-    struct Parameters
+    struct Parameters   // of the terrain's effect
     {
         D3DXHANDLE hLightDir, hLightDiffuse, hLightSpecular, hLightAmbient, hFogFactor, hFogColor, hTexture[textureCount], hShadowMap,
             hWorldViewProj, hWorldView, hWorldViewInverseTranspose, hShadowAll;
@@ -71,9 +72,13 @@ protected:
     void CreateEffect();
     void ReleaseEffect();
     void LoadTextures(const char* const szTextures[6]);
+    TwComPtr<IDirect3DVertexBuffer9> CreateZoneVertices() const;
+    static TwComPtr<IDirect3DIndexBuffer9> CreateIndices(const std::vector<WORD>& indices);
     void FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone) const;
-    void SetSceneParameters(CTwMaterial* pMaterial);
-    void SetZoneParameters(CTwMaterial* pMaterial, int nZone);
+    void SetSceneParameters(CTwMaterial& material) const;
+    void SetZoneParameters(CTwMaterial& material, int nZone) const;
+    int GetZoneVertexCount() const { return (m_nZoneCellsX + 1) * (m_nZoneCellsZ + 1); }
+    int GetCameraZone() const;
 
     int m_nWidth = 0, m_nHeight = 0;
     const short* m_pHeights = nullptr;
@@ -81,7 +86,8 @@ protected:
     const DWORD* m_pAttributes = nullptr;
     int m_nZoneCellsX, m_nZoneCellsZ;
     int m_nZonesX = 0, m_nZonesZ = 0;
-    std::vector<Bounds> m_Bounds;   // one a zone
+    std::vector<Bounds> m_Bounds;       // one a zone
+    CTwMaterial* GetMaterial() const;   // null: the effect is missing
     int m_nMaterial = -1;
     int m_nVertexDecl = -1;
     std::array<int, textureCount> m_nTextures;
@@ -90,18 +96,17 @@ protected:
 private:
     struct ZoneBuffer
     {
-        IDirect3DVertexBuffer9* pVertices = nullptr;
+        TwComPtr<IDirect3DVertexBuffer9> pVertices;
         int nZone = -1;
         bool bVisible = false;
         int nUses = 0;   // grows while it is drawn, shrinks while not
     };
 
     void CreateZoneBuffers();
-    void ReleaseZoneBuffers();
     void UpdateVisibleZones();
     void AssignZone(int nZone);
     int FindFreeBuffer() const;
 
     std::array<ZoneBuffer, zoneBufferCount> m_ZoneBuffers;
-    IDirect3DIndexBuffer9* m_pZoneIndices = nullptr;
+    TwComPtr<IDirect3DIndexBuffer9> m_pZoneIndices;
 };

@@ -23,7 +23,6 @@
 
 namespace {
 
-constexpr int PATCH_CELLS = 40;
 constexpr int FIRST_FREE_TEMPLATE = 300;   // those below are filled only by callers that name the slot
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "twhfworld.h"
+#include "twpatchindices.h"
 
 #include <vector>
 
@@ -31,24 +32,16 @@ public:
     void SetFillMode(DWORD nFillMode) { m_nFillMode = nFillMode; }   // of the terrain alone
 
 private:
-    enum
-    {
-        levelCount = 4,
-        sideCount = 4,
-        patchCells = 40,
-        patchVertices = (patchCells + 1) * (patchCells + 1),
-    };
     struct TW_LOD_INDEX_BUFFER
     {
-        IDirect3DIndexBuffer9* pBuffer = nullptr;
+        TwComPtr<IDirect3DIndexBuffer9> pBuffer;
         int nTriangles = 0;
     };
     struct TW_LOD_PATCH
     {
-        IDirect3DVertexBuffer9* pVertices = nullptr;
+        TwComPtr<IDirect3DVertexBuffer9> pVertices;
         D3DXVECTOR3 vCenter;
         int nIndex;
-        short nColumn, nRow;
         bool bVisible = false;
         int nLevel = 0;   // 3 the finest
         float fDistance = 0;
@@ -56,13 +49,13 @@ private:
 
     void BuildIndexBuffers();
     void UpdateVisiblePatches();
-    const TW_LOD_PATCH* FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const;
-    void DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch);
+    const TW_LOD_PATCH* GetNeighbour(const TW_LOD_PATCH& patch, int nSide) const;   // null at the edge
+    void DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch) const;
 
     std::vector<TW_LOD_PATCH> m_Patches;
-    std::vector<TW_LOD_PATCH*> m_Visible;
-    TW_LOD_INDEX_BUFFER m_Main[levelCount][1 << sideCount];            // by the sides that a strip replaces
-    TW_LOD_INDEX_BUFFER m_Strips[levelCount][sideCount][levelCount];   // by side and the neighbour's level
+    std::vector<const TW_LOD_PATCH*> m_Visible;                              // nearest first
+    TW_LOD_INDEX_BUFFER m_Main[PATCH_LEVELS][1 << PATCH_SIDES];              // by the sides that a strip replaces
+    TW_LOD_INDEX_BUFFER m_Strips[PATCH_LEVELS][PATCH_SIDES][PATCH_LEVELS];   // by side and the neighbour's level
     int m_nTechnique = 2;
     DWORD m_nFillMode = D3DFILL_SOLID;
     int m_nLightmap = -1;

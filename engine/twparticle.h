@@ -2,6 +2,7 @@
 
 #include "twparticlefile.h"
 #include "d3d9.h"
+#include "twcomptr.h"
 
 #include <atomic>
 #include <memory>
@@ -52,15 +53,16 @@ private:
     };
     static constexpr int sampleCount = 21;
 
-    void SetRecord(TwParticleEmitterRecord record);
+    void SetRecord(TwParticleEmitterRecord record, const char* szTexture);
     void SampleTables();
     void MakeParticles();
     void CreateBuffers();
-    void ReleaseBuffers();
     void Iterate(int nBase, int nFrame, const D3DXMATRIX& world) const;
     void CopyIterate(int nBase);
-    void Draw(C3DDevice* pDevice, int nFrame, int nStopFrame, bool bLoop, bool bIterated) const;
+    /// Frames within the emitter's cycle; the second is that of the last emission.
+    void Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bool bLoop, bool bIterated) const;
     void DrawRange(C3DDevice* pDevice, int nFirst, int nCount, bool bIterated) const;
+    void Render(C3DDevice* pDevice, const class CTwParticleObject& object, int nStopFrame, int nBase);
 
     bool m_bEnabled = true;
     int m_nTexture = -1;
@@ -69,8 +71,8 @@ private:
     float m_ScaleSamples[sampleCount];
     std::vector<WorldVertex> m_Vertices;
     std::vector<WORD> m_Indices;
-    IDirect3DVertexBuffer9* m_pVertexBuffer = nullptr;
-    IDirect3DIndexBuffer9* m_pIndexBuffer = nullptr;
+    TwComPtr<IDirect3DVertexBuffer9> m_pVertexBuffer;
+    TwComPtr<IDirect3DIndexBuffer9> m_pIndexBuffer;
 };
 
 /// The emitters of one particle file, shared by all that play them.

@@ -55,18 +55,11 @@ D3DXVECTOR3 CTwFXElement::EvaluatePosition(DWORD nFrame) const
 
 D3DXQUATERNION CTwFXElement::EvaluateRotation(DWORD nFrame) const
 {
-    const CTwFXTable& table = *m_pTables[FX_TABLE_ROTATION];
     D3DXQUATERNION rotation(0, 0, 0, 1);
-    if (table.GetKeyCount() == 0)
-        return rotation;
-    const float fTime = GetRelativeFrame(nFrame);
-    // Beyond its keys a table gives a key's own value: degrees.
-    const bool between = table.GetKeyCount() > 1 && fTime >= table.GetKey(0)->m_fTime && fTime <= table.GetMaxTime();
-    const float* pValue = table.Evaluate(fTime, TwFXRotation);
-    if (between)
-        return D3DXQUATERNION(pValue);
     constexpr float radians = D3DX_PI / 180;
-    return *D3DXQuaternionRotationYawPitchRoll(&rotation, pValue[0] * radians, pValue[1] * radians, pValue[2] * radians);
+    if (const float* pDegrees = m_pTables[FX_TABLE_ROTATION]->Evaluate(GetRelativeFrame(nFrame), TwFXLinearVector))
+        D3DXQuaternionRotationYawPitchRoll(&rotation, pDegrees[0] * radians, pDegrees[1] * radians, pDegrees[2] * radians);
+    return rotation;
 }
 
 float CTwFXElement::EvaluateScale(DWORD nFrame) const
@@ -78,7 +71,8 @@ float CTwFXElement::EvaluateScale(DWORD nFrame) const
 void CTwFXElement::EvaluateColor(DWORD nFrame)
 {
     const float fTime = GetNormalizedTime(nFrame);
-    std::fill_n(m_Color, 4, 1.0f);
+    m_Color[0] = m_Color[1] = m_Color[2] = 0;
+    m_Color[3] = 1;
     if (const float* pAlpha = m_pTables[FX_TABLE_ALPHA]->Evaluate(fTime, TwFXLinearFloat))
         m_Color[3] = *pAlpha;
     if (const float* pColor = m_pTables[FX_TABLE_COLOR]->Evaluate(fTime, TwFXLinearVector))

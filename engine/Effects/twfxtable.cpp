@@ -10,12 +10,6 @@ namespace {
 
 D3DXVECTOR3 GetVector(const TwFXKeys& keys, size_t i) { return D3DXVECTOR3(keys[i]->GetData()); }
 
-D3DXVECTOR3 Mix(float u, const TwFXKeys& keys, size_t i)
-{
-    const D3DXVECTOR3 a = GetVector(keys, i);
-    return a + (GetVector(keys, i + 1) - a) * u;
-}
-
 }
 
 float* TwFXLinearFloat(float u, const TwFXKeys& keys, size_t i)
@@ -29,14 +23,8 @@ float* TwFXLinearFloat(float u, const TwFXKeys& keys, size_t i)
 float* TwFXLinearVector(float u, const TwFXKeys& keys, size_t i)
 {
     static D3DXVECTOR3 s_vResult;
-    return s_vResult = Mix(u, keys, i);
-}
-
-float* TwFXRotation(float u, const TwFXKeys& keys, size_t i)
-{
-    static D3DXQUATERNION s_Result;
-    const D3DXVECTOR3 radians = Mix(u, keys, i) * (D3DX_PI / 180);
-    return *D3DXQuaternionRotationYawPitchRoll(&s_Result, radians.x, radians.y, radians.z);
+    const D3DXVECTOR3 a = GetVector(keys, i);
+    return s_vResult = a + (GetVector(keys, i + 1) - a) * u;
 }
 
 float* TwFXCatmullRom(float u, const TwFXKeys& keys, size_t i)

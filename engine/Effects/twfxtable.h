@@ -13,7 +13,6 @@ using TwFXKeys = std::vector<std::unique_ptr<CTwFXTableValue>>;
 using TwFXInterpolation = float* (*)(float u, const TwFXKeys& keys, size_t i);
 float* TwFXLinearFloat(float u, const TwFXKeys& keys, size_t i);
 float* TwFXLinearVector(float u, const TwFXKeys& keys, size_t i);
-float* TwFXRotation(float u, const TwFXKeys& keys, size_t i);   // degrees in, a quaternion out
 float* TwFXCatmullRom(float u, const TwFXKeys& keys, size_t i);
 
 /// A value that changes over time: keys in the order in which they were added.

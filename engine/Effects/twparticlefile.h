@@ -54,6 +54,7 @@ struct TwParticleFile
     std::vector<Emitter> Emitters;
 
     bool Load(CTwDataStream* pStream);   // false: damaged
+    bool IsOld() const { return nVersion < 12; }
 
     // A file is this header, then for each emitter its texture name and record.
     static void SaveHeader(CTwDataStream* pStream, int nEmitterCount);

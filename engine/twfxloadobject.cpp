@@ -1,0 +1,79 @@
+#include "twfxloadobject.h"
+
+#include "twdebugconsole.h"
+#include "twdiagnostics.h"
+#include "twfileio.h"
+#include "twfxmeshelement.h"
+#include "twfxparticleelement.h"
+#include "twfxplelement.h"
+#include "twkernel.h"
+#include "twmemlog.h"
+#include "twmemorystream.h"
+
+#include <cstring>
+
+static std::unique_ptr<CTwFXElement> CreateElement(int nType)
+{
+    switch (nType) {
+    case FX_ELEMENT_MESH:
+        return std::make_unique<CTwFXMeshElement>(nullptr);
+    case FX_ELEMENT_PARTICLE:
+        return std::make_unique<CTwFXParticleElement>(nullptr);
+    case FX_ELEMENT_POINT_LIGHT:
+        return std::make_unique<CTwFXPointLightElement>(nullptr);
+    default:
+        return nullptr;
+    }
+}
+
+int CTwFXTemplate::Load(const char* szFile)
+{
+    const CTwMemLogScope scope("Load FX : " + std::string(szFile));
+    void* pData;
+    DWORD nSize;
+    if (FAILED(LoadFile(szFile, &pData, &nSize))) {
+        if (CTwDebugConsole::HasInstance())
+            CTwDebugConsole::GetInstance()->Print("%s File Not Found", szFile);
+        return 0;
+    }
+    CTwMemoryStream stream(pData, nSize);
+    const int nLoaded = LoadFromStream(&stream);
+    TwFreeFileData(pData);
+    if (nLoaded)
+        m_FileName = szFile;
+    return nLoaded;
+}
+
+int CTwFXTemplate::LoadFromStream(CTwDataStream* pStream)
+{
+    constexpr int headerSize = 28, versionOffset = 24;
+    char header[headerSize];
+    int nElements;
+    if (pStream->Read(header, headerSize, 0) != headerSize)
+        return 0;
+    std::memcpy(&g_fFXFileVersion, header + versionOffset, sizeof g_fFXFileVersion);
+    if (pStream->Read(&m_nTotalFrames, 4, 4) != 4 || pStream->Read(&nElements, 4, 4) != 4)
+        return 0;
+    for (int i = 0; i < nElements; ++i) {
+        int nType;
+        if (pStream->Read(&nType, 4, 4) != 4)
+            return 0;
+        std::unique_ptr<CTwFXElement> pElement = CreateElement(nType);
+        if (!pElement || !pElement->Load(pStream))
+            return 0;
+        m_Elements.push_back(std::move(pElement));
+    }
+    return 1;
+}
+
+void CTwFXTemplate::AddRef()
+{
+    TwAssert(!IsRenderThread(), "!IsRenderThread()");
+    ++m_nRefCount;
+}
+
+int CTwFXTemplate::Release()
+{
+    TwAssert(!IsRenderThread(), "!IsRenderThread()");
+    return --m_nRefCount;
+}

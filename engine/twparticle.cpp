@@ -1,0 +1,630 @@
+#include "twparticle.h"
+
+#include "3ddevice.h"
+#include "twcamera.h"
+#include "twdatastream.h"
+#include "twdebugconsole.h"
+#include "twdiagnostics.h"
+#include "twimageprocess.h"
+#include "twkernel.h"
+#include "twmaterial.h"
+#include "twrefwatch.h"
+#include "twsintable.h"
+#include "winsystem.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// The effect file that draws all particles, and the places of its parameters.
+struct ParticleShader
+{
+    int nMaterial = -1;
+    int nPlainDecl = -1, nIteratedDecl = -1;
+    D3DXHANDLE hView, hWorldView, hProjection, hOrigin, hColor, hScale, hGravity, hGravityVector, hSpinStart, hSpinRange, hResistTime,
+        hResistLength, hScaleTable, hColorTable, hTextureRepeat, hTime, hLifeTime, hTexture, hBackBuffer, hVertexOffset, hUVTable,
+        hSinTable;
+};
+ParticleShader s_Shader;
+
+enum TECHNIQUE
+{
+    PLAIN,
+    ITERATED,
+    SCREEN,
+    SCREEN_ITERATED
+};
+
+constexpr int cornerCount = 4, indexCount = 6;
+
+float Random(float from, float to)
+{
+    const int number = Rand();
+    return from + number / 32767.0f * (to - from);
+}
+
+/// Turns the y axis onto a direction.
+D3DXMATRIX TurnUpTo(D3DXVECTOR3 direction)
+{
+    D3DXMATRIX turn;
+    if (D3DXVec3Length(&direction) < 1e-6f)
+        return *D3DXMatrixIdentity(&turn);
+    D3DXVec3Normalize(&direction, &direction);
+    const D3DXVECTOR3 up(0, 1, 0);
+    D3DXVECTOR3 axis;
+    D3DXVec3Cross(&axis, &up, &direction);
+    if (D3DXVec3Length(&axis) < 1e-6f)
+        axis = D3DXVECTOR3(1, 0, 0);   // straight up or down
+    return *D3DXMatrixRotationAxis(&turn, &axis, std::acos(std::clamp(direction.y, -1.0f, 1.0f)));
+}
+
+}
+
+void InitParticleShader()
+{
+    if (s_Shader.nMaterial != -1)
+        return;
+    s_Shader.nMaterial = CTwMaterial::LoadFromDataFolder("ParticleNormal.fx", false);
+    if (s_Shader.nMaterial == -1)
+        return;
+
+    D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_NORMAL, 0},
+                                    {0, 12, D3DDECLTYPE_FLOAT1, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
+                                    {0, 16, D3DDECLTYPE_SHORT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_BLENDINDICES, 0},
+                                    {0, 20, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+                                    {0, 32, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_NORMAL, 1},
+                                    D3DDECL_END()};
+    s_Shader.nIteratedDecl = Kernel().CreateVertexDeclaration(elements);
+    elements[3] = D3DDECL_END();
+    s_Shader.nPlainDecl = Kernel().CreateVertexDeclaration(elements);
+
+    const struct
+    {
+        D3DXHANDLE ParticleShader::*handle;
+        const char* szName;
+    } parameters[] = {
+        {&ParticleShader::hView, "view"},
+        {&ParticleShader::hWorldView, "WorldViewMat"},
+        {&ParticleShader::hProjection, "projection"},
+        {&ParticleShader::hOrigin, "Origin"},
+        {&ParticleShader::hColor, "ParticleColor"},
+        {&ParticleShader::hScale, "fParticleScale"},
+        {&ParticleShader::hGravity, "fGravityAccel"},
+        {&ParticleShader::hGravityVector, "GravityVec"},
+        {&ParticleShader::hSpinStart, "fSpinStart"},
+        {&ParticleShader::hSpinRange, "fSpinRange"},
+        {&ParticleShader::hResistTime, "fResistTime"},
+        {&ParticleShader::hResistLength, "fResistLength"},
+        {&ParticleShader::hScaleTable, "fScaleTable"},
+        {&ParticleShader::hColorTable, "ColorTable"},
+        {&ParticleShader::hTextureRepeat, "fTextureRepeat"},
+        {&ParticleShader::hTime, "fParticleTime"},
+        {&ParticleShader::hLifeTime, "fLifeTime"},
+        {&ParticleShader::hTexture, "diffuseTexture"},
+        {&ParticleShader::hBackBuffer, "BackBuffer"},
+        {&ParticleShader::hVertexOffset, "VertexOffset"},
+        {&ParticleShader::hUVTable, "UVTable"},
+        {&ParticleShader::hSinTable, "SinTable"},
+    };
+    const CTwMaterial* pMaterial = Kernel().GetMaterial(s_Shader.nMaterial);
+    for (const auto& parameter : parameters)
+        s_Shader.*parameter.handle = pMaterial->GetParameterByName(parameter.szName);
+}
+
+void ReleaseParticleShader()
+{
+    if (s_Shader.nMaterial == -1)
+        return;
+    Kernel().ReleaseVertexDeclaration(s_Shader.nPlainDecl);
+    Kernel().ReleaseVertexDeclaration(s_Shader.nIteratedDecl);
+    Kernel().ReleaseMaterial(s_Shader.nMaterial);
+    s_Shader.nMaterial = s_Shader.nPlainDecl = s_Shader.nIteratedDecl = -1;
+}
+
+void SetParticleShaderGlobals()
+{
+    if (s_Shader.nMaterial == -1)
+        return;
+    constexpr int sinCount = 64;
+    static const D3DXVECTOR4 offsets[cornerCount] = {{-0.5f, 0.5f, 0, 0}, {0.5f, 0.5f, 0, 0}, {-0.5f, -0.5f, 0, 0}, {0.5f, -0.5f, 0, 0}};
+    static const D3DXVECTOR4 uv[cornerCount] = {{0, 0, 0, 0}, {1, 0, 0, 0}, {0, 1, 0, 0}, {1, 1, 0, 0}};
+    D3DXVECTOR4 turns[sinCount];
+    for (int i = 0; i < sinCount; ++i) {
+        const float s = g_pSinTable[i * 1024 / sinCount], c = g_pCosTable[i * 1024 / sinCount];
+        turns[i] = D3DXVECTOR4(c, -s, s, c);
+    }
+    CTwMaterial* pMaterial = Kernel().GetMaterial(s_Shader.nMaterial);
+    pMaterial->SetVectorArray(s_Shader.hVertexOffset, offsets, cornerCount);
+    pMaterial->SetVectorArray(s_Shader.hUVTable, uv, cornerCount);
+    pMaterial->SetVectorArray(s_Shader.hSinTable, turns, sinCount);
+}
+
+// Emitter
+
+CTwParticleEmitter::~CTwParticleEmitter()
+{
+    if (m_nTexture != -1)
+        Kernel().ReleaseTexture(m_nTexture);
+}
+
+CTwFXTable* CTwParticleEmitter::GetTable(int n) { return n == 0 ? &m_Record.Color : n == 1 ? &m_Record.Alpha : &m_Record.Scale; }
+
+int CTwParticleEmitter::Load(CTwDataStream* pStream, const char* szTexture, int nVersion)
+{
+    TwParticleEmitterRecord record;
+    if (!record.Load(pStream, nVersion))
+        return 0;
+    SetRecord(std::move(record), szTexture);
+    return 1;
+}
+
+void CTwParticleEmitter::SetRecord(TwParticleEmitterRecord record, const char* szTexture)
+{
+    m_Record = std::move(record);
+    if (*szTexture)
+        LoadTexture(szTexture);
+    Prepare();
+}
+
+void CTwParticleEmitter::Save(CTwDataStream* pStream) const { m_Record.Save(pStream); }
+
+void CTwParticleEmitter::LoadTexture(const char* szFile)
+{
+    if (m_nTexture != -1)
+        Kernel().ReleaseTexture(m_nTexture);
+    D3DXIMAGE_INFO info{};
+    D3DXGetImageInfoFromFileA(Kernel().GetFullName(szFile), &info);
+    if (info.ResourceType == D3DRTYPE_CUBETEXTURE)
+        m_nTexture = Kernel().LoadCubeTexture(szFile);
+    else if (info.ResourceType == D3DRTYPE_VOLUMETEXTURE && info.Depth > 0)
+        m_nTexture = Kernel().LoadVolumeTexture(szFile);
+    else
+        m_nTexture = Kernel().LoadTexture(szFile, 0);
+}
+
+void CTwParticleEmitter::Prepare()
+{
+    PARTICLE_EMITTER_DATA& param = m_Record.Param;
+    param.nParticleCount = std::clamp(param.nParticleCount, 0, MAX_EMITTER_PARTICLES);
+    param.nLife = std::max(param.nLife, 1);
+    param.nEmissionFrames = std::max(param.nEmissionFrames, 1);
+    SampleTables();
+    MakeParticles();
+    CreateBuffers();
+}
+
+void CTwParticleEmitter::SampleTables()
+{
+    constexpr float defaultScale = 50;
+    const bool complete = m_Record.Color.GetKeyCount() && m_Record.Alpha.GetKeyCount() && m_Record.Scale.GetKeyCount();
+    for (int i = 0; i < sampleCount; ++i) {
+        std::fill_n(m_ColorSamples[i], 4, 1.0f);
+        m_ScaleSamples[i] = defaultScale;
+        if (!complete)
+            continue;
+        const float age = i * 0.05f;
+        std::copy_n(m_Record.Color.Evaluate(age, TwFXLinearVector), 3, m_ColorSamples[i]);
+        m_ColorSamples[i][3] = *m_Record.Alpha.Evaluate(age, TwFXLinearFloat);
+        m_ScaleSamples[i] = *m_Record.Scale.Evaluate(age, TwFXLinearFloat);
+    }
+}
+
+void CTwParticleEmitter::MakeParticles()
+{
+    const PARTICLE_EMITTER_DATA& param = m_Record.Param;
+    const D3DXMATRIX turn = TurnUpTo(param.vDirection);
+    const float spread = g_pSinTable[std::clamp(int(param.fSpread * (1024 / 360.0f)), 0, 1024)];
+    m_Vertices.clear();
+    m_Indices.clear();
+    for (int i = 0; i < param.nParticleCount; ++i) {
+        D3DXVECTOR3 velocity;
+        velocity.x = Random(-spread, spread);
+        velocity.y = 1 - Random(-spread, spread);
+        velocity.z = Random(-spread, spread);
+        D3DXVec3TransformNormal(&velocity, &velocity, &turn);
+        D3DXVec3Normalize(&velocity, &velocity);
+        velocity *= Random(param.fSpeedMin, param.fSpeedMax);
+        const float start = float(i) * param.nEmissionFrames / param.nParticleCount / param.nLife;
+        const short spin = !param.bRandomSpin || Rand() % 2 == 1 ? 1 : -1;
+        for (short corner = 0; corner < cornerCount; ++corner)
+            m_Vertices.push_back({{velocity, start, corner, spin}, {0, 0, 0}, {0, 1, 0}});
+        for (int corner : {0, 1, 2, 2, 1, 3})
+            m_Indices.push_back(WORD(i * cornerCount + corner));
+    }
+}
+
+void CTwParticleEmitter::CreateBuffers()
+{
+    m_pVertexBuffer.reset();
+    m_pIndexBuffer.reset();
+    if (m_Vertices.empty())
+        return;
+    const UINT nVertexBytes = UINT(m_Vertices.size() * sizeof(Vertex)), nIndexBytes = UINT(m_Indices.size() * sizeof(WORD));
+    IDirect3DVertexBuffer9* pVertices;
+    IDirect3DIndexBuffer9* pIndices;
+    if (FAILED(Kernel().CreateVertexBuffer(nVertexBytes, D3DUSAGE_WRITEONLY, 0, D3DPOOL_MANAGED, &pVertices)))
+        return;
+    m_pVertexBuffer.reset(pVertices);
+    if (FAILED(Kernel().CreateIndexBuffer(nIndexBytes, D3DUSAGE_WRITEONLY, D3DFMT_INDEX16, D3DPOOL_MANAGED, &pIndices))) {
+        m_pVertexBuffer.reset();
+        return;
+    }
+    m_pIndexBuffer.reset(pIndices);
+
+    void* pData;
+    if (SUCCEEDED(pVertices->Lock(0, 0, &pData, 0))) {
+        Vertex* pVertex = static_cast<Vertex*>(pData);
+        for (const WorldVertex& vertex : m_Vertices)
+            *pVertex++ = vertex.Base;
+        pVertices->Unlock();
+    }
+    if (SUCCEEDED(pIndices->Lock(0, 0, &pData, 0))) {
+        std::memcpy(pData, m_Indices.data(), nIndexBytes);
+        pIndices->Unlock();
+    }
+}
+
+/// Notes where and how fast the particles born in this frame start in the world.
+void CTwParticleEmitter::Iterate(int nBase, int nFrame, const D3DXMATRIX& world) const
+{
+    const int nLife = GetLife(), nLocal = nFrame % nLife;
+    for (int i = 0; i < GetParticleCount(); ++i) {
+        const Vertex& particle = m_Vertices[i * cornerCount].Base;
+        const float fBirth = particle.fStart * nLife;
+        if (fBirth < nLocal)
+            continue;
+        if (fBirth >= nLocal + 1)
+            break;
+        D3DXVECTOR3 entry[2] = {D3DXVECTOR3(world.m[3]), {0, 0, 0}};
+        D3DXVec3TransformNormal(&entry[1], &particle.vVelocity, &world);
+        Kernel().SetParticleIterate(nBase + i, entry);
+    }
+}
+
+void CTwParticleEmitter::CopyIterate(int nBase)
+{
+    for (int i = 0; i < GetParticleCount(); ++i) {
+        const auto* pEntry = static_cast<const D3DXVECTOR3*>(Kernel().GetParticleIterate(nBase + i));
+        if (!pEntry)
+            return;
+        for (int corner = 0; corner < cornerCount; ++corner) {
+            WorldVertex& vertex = m_Vertices[i * cornerCount + corner];
+            vertex.vPosition = pEntry[0];
+            vertex.vVelocity = pEntry[1];
+        }
+    }
+}
+
+void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& object, int nStopFrame, int nBase)
+{
+    const PARTICLE_EMITTER_DATA& param = m_Record.Param;
+    const int nLife = param.nLife, nFrame = object.m_nFrame;
+    if (!m_bEnabled || (!object.m_bLoop && nFrame >= 2 * nLife) || nFrame - nStopFrame >= nLife)
+        return;
+
+    const bool bIterated = nBase >= 0 && !param.bAttached;
+    if (bIterated)
+        CopyIterate(nBase);
+    const auto getLocalFrame = [=](int n) { return n % nLife + (n / nLife != 0 ? nLife : 0); };
+    const int nLocal = getLocalFrame(nFrame);
+    int nEmit = getLocalFrame(nStopFrame);
+    if (nEmit > nLocal)
+        nEmit -= nLife;
+
+    CTwMaterial& material = *Kernel().GetMaterial(s_Shader.nMaterial);
+    material.BeginMaterial(param.bScreen ? (bIterated ? SCREEN_ITERATED : SCREEN) : (bIterated ? ITERATED : PLAIN), 1);
+    material.SetFloat(s_Shader.hScale, object.m_fScale);
+    material.SetFloat(s_Shader.hGravity, param.fGravity * object.m_fScale);
+    const D3DXVECTOR4 gravity(param.vGravity, 0);
+    material.SetVector(s_Shader.hGravityVector, &gravity);
+    material.SetFloat(s_Shader.hSpinStart, param.fSpinStart);
+    material.SetFloat(s_Shader.hSpinRange, param.fSpinEnd - param.fSpinStart);
+    material.SetFloat(s_Shader.hResistTime, param.fResistTime);
+    material.SetFloat(s_Shader.hResistLength, param.fResistLength);
+    material.SetFloatArray(s_Shader.hScaleTable, m_ScaleSamples, sampleCount);
+    material.SetVectorArray(s_Shader.hColorTable, reinterpret_cast<const D3DXVECTOR4*>(m_ColorSamples), sampleCount);
+    material.SetFloat(s_Shader.hTextureRepeat, float(param.nTextureRepeat));
+    material.SetFloat(s_Shader.hTime, float(nLocal) / nLife);
+    material.SetFloat(s_Shader.hLifeTime, nLife / 30.0f);
+    material.SetTexture(s_Shader.hTexture, Kernel().GetTexture(m_nTexture));
+    if (param.bScreen && Kernel().GetImageProcess())
+        material.SetTexture(s_Shader.hBackBuffer, Kernel().GetTexture(Kernel().GetImageProcess()->GetScreenTextureIndex()));
+    material.BeginPass(0);
+    material.CommitChanges();
+    Kernel().SetVertexDeclaration(bIterated ? s_Shader.nIteratedDecl : s_Shader.nPlainDecl);
+    Draw(pDevice, nLocal, nEmit, object.m_bLoop, bIterated);
+    material.EndPass();
+    material.EndMaterial();
+}
+
+void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bool bLoop, bool bIterated) const
+{
+    const PARTICLE_EMITTER_DATA& param = m_Record.Param;
+    const int nParticleCount = param.nParticleCount;
+    if (!m_pVertexBuffer || !m_bEnabled)
+        return;
+    // The living are a range of the ring of particles, from the oldest to the one born last.
+    const float perFrame = float(nParticleCount) / param.nEmissionFrames;
+    int nFirst = std::max(0, int(std::ceil((nFrame - param.nLife + 1) * perFrame)));
+    if (nFirst >= nParticleCount) {
+        if (!bLoop)
+            return;
+        if (nFrame == nEmitFrame)
+            nFirst = 0;
+    }
+    const int nCount = std::min(int(std::ceil(nEmitFrame * perFrame)) - nFirst, nParticleCount);
+    if (nCount <= 0)
+        return;
+
+    pDevice->SetRenderState(D3DRS_BLENDOP, param.nBlendOp + 1);
+    pDevice->SetRenderState(D3DRS_SRCBLEND, param.nSrcBlend + 1);
+    pDevice->SetRenderState(D3DRS_DESTBLEND, param.nDestBlend + 1);
+    if (!bIterated) {
+        pDevice->SetStreamSourceStride(0, m_pVertexBuffer.get(), sizeof(Vertex));
+        pDevice->SetIndices(m_pIndexBuffer.get());
+    }
+    const int nToEnd = nParticleCount - nFirst;
+    DrawRange(pDevice, nFirst, std::min(nCount, nToEnd), bIterated);
+    if (bLoop && nCount > nToEnd)
+        DrawRange(pDevice, 0, std::min(nCount - nToEnd, nParticleCount), bIterated);
+}
+
+void CTwParticleEmitter::DrawRange(C3DDevice* pDevice, int nFirst, int nCount, bool bIterated) const
+{
+    if (nCount <= 0 || !TwAssert(nCount <= GetParticleCount(), "nDrawCount <= m_Param.nParticleCount"))
+        return;
+    const UINT nVertices = UINT(m_Vertices.size());
+    if (bIterated)
+        pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, nVertices, 2 * nCount, &m_Indices[nFirst * indexCount], D3DFMT_INDEX16,
+                                        m_Vertices.data(), sizeof(WorldVertex));
+    else
+        pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, nVertices, 2 * nCount, nFirst * indexCount, 0);
+}
+
+// Group
+
+CTwParticleGroup::~CTwParticleGroup() { TwRefWatchReport(g_pRefWatch, GetFileName(), m_nRefCount, TW_REF_DELETE); }
+
+void CTwParticleGroup::AddRef() { TwRefWatchReport(g_pRefWatch, GetFileName(), ++m_nRefCount, TW_REF_ADD); }
+
+int CTwParticleGroup::Release()
+{
+    const int nNewRefCount = --m_nRefCount;
+    TwAssert(nNewRefCount >= 0, "nNewRefCount >= 0");
+    TwRefWatchReport(g_pRefWatch, GetFileName(), nNewRefCount, TW_REF_RELEASE);
+    return nNewRefCount;
+}
+
+void CTwParticleGroup::SetFileName(const char* szPath)
+{
+    m_Path = szPath;
+    TwRefWatchReport(g_pRefWatch, GetFileName(), m_nRefCount, TW_REF_LOAD);
+}
+
+const char* CTwParticleGroup::GetFileName() const { return m_Path.c_str() + (m_Path.rfind('\\') + 1); }
+
+int CTwParticleGroup::Load(CTwDataStream* pStream)
+{
+    TwParticleFile file;
+    if (!file.Load(pStream))
+        return 0;
+    m_Emitters.clear();
+    for (TwParticleFile::Emitter& emitter : file.Emitters) {
+        if (file.IsOld() && CTwDebugConsole::HasInstance())
+            CTwDebugConsole::GetInstance()->Print("옛날버전이네~ 툴에서 쌔이브 눌러주는 쎈쓰~");
+        Entry& entry = m_Emitters.emplace_back();
+        entry.pEmitter = std::make_unique<CTwParticleEmitter>();
+        entry.sTexture = emitter.sTexture;
+        entry.pEmitter->SetRecord(std::move(emitter.Record), entry.sTexture.c_str());
+    }
+    Sum();
+    return 1;
+}
+
+void CTwParticleGroup::Save(CTwDataStream* pStream) const
+{
+    TwParticleFile::SaveHeader(pStream, GetEmitterCount());
+    for (const Entry& entry : m_Emitters) {
+        TwParticleFile::SaveTextureName(pStream, entry.sTexture);
+        entry.pEmitter->Save(pStream);
+    }
+}
+
+void CTwParticleGroup::Sum()
+{
+    m_nTotal = m_nLongestLife = 0;
+    for (const Entry& entry : m_Emitters) {
+        m_nTotal += entry.pEmitter->GetParticleCount();
+        m_nLongestLife = std::max(m_nLongestLife, entry.pEmitter->GetLife());
+    }
+}
+
+void CTwParticleGroup::CountParticles()
+{
+    for (const Entry& entry : m_Emitters)
+        entry.pEmitter->Prepare();
+    Sum();
+}
+
+CTwParticleEmitter* CTwParticleGroup::GetEmitter(int n) const
+{
+    return n >= 0 && n < GetEmitterCount() ? m_Emitters[n].pEmitter.get() : nullptr;
+}
+
+int CTwParticleGroup::AddEmitter(const PARTICLE_EMITTER_DATA* pParam)
+{
+    m_Emitters.push_back({std::make_unique<CTwParticleEmitter>(), ""});
+    if (pParam)
+        m_Emitters.back().pEmitter->SetParam(pParam);
+    CountParticles();
+    return GetEmitterCount() - 1;
+}
+
+int CTwParticleGroup::CloneEmitter(int n)
+{
+    const CTwParticleEmitter* pSource = GetEmitter(n);
+    if (!pSource)
+        return -1;
+    PARTICLE_EMITTER_DATA param;
+    pSource->GetParam(&param);
+    Kernel().AddTextureRef(pSource->GetTexture());
+    const int nTexture = pSource->GetTexture();
+    const std::string sTexture = m_Emitters[n].sTexture;
+    const int nNew = AddEmitter(&param);
+    m_Emitters[nNew].pEmitter->SetTexture(nTexture);
+    m_Emitters[nNew].sTexture = sTexture;
+    return nNew;
+}
+
+void CTwParticleGroup::RemoveEmitter(int n)
+{
+    if (!GetEmitter(n))
+        return;
+    m_Emitters.erase(m_Emitters.begin() + n);
+    Sum();
+}
+
+void CTwParticleGroup::SwapEmitterParams(int a, int b)
+{
+    CTwParticleEmitter *pA = GetEmitter(a), *pB = GetEmitter(b);
+    if (!pA || !pB)
+        return;
+    std::swap(pA->m_Record.Param, pB->m_Record.Param);
+    std::swap(pA->m_nTexture, pB->m_nTexture);
+    std::swap(m_Emitters[a].sTexture, m_Emitters[b].sTexture);
+}
+
+void CTwParticleGroup::ClearEmitters()
+{
+    m_Emitters.clear();
+    Sum();
+}
+
+void CTwParticleGroup::SetEmitterTexture(int n, const char* szFile)
+{
+    if (!GetEmitter(n))
+        return;
+    m_Emitters[n].sTexture = szFile;
+    m_Emitters[n].pEmitter->LoadTexture(szFile);
+}
+
+void CTwParticleGroup::UpdateIterate(int nBase, int nFrame, const D3DXMATRIX& world) const
+{
+    for (const Entry& entry : m_Emitters) {
+        entry.pEmitter->Iterate(nBase, nFrame, world);
+        nBase += entry.pEmitter->GetParticleCount();
+    }
+}
+
+void CTwParticleGroup::Render(C3DDevice* pDevice, const CTwParticleObject& object, int nStopFrame)
+{
+    const D3DXMATRIX *pView = Kernel().GetViewMatrix(), *pProjection = Kernel().GetProjectionMatrix();
+    D3DXMATRIX turn = object.m_World;
+    const D3DXVECTOR3 position(turn.m[3]);
+    turn._41 = turn._42 = turn._43 = 0;
+    turn *= *pView;
+    D3DXVECTOR4 origin;
+    D3DXVec3Transform(&origin, &position, pView);
+
+    D3DXVECTOR4 color(object.m_Color);
+    CTwCamera* pCamera = Kernel().GetActiveCamera();
+    const float start = pCamera->GetViewRangeStart(), end = pCamera->GetViewRangeEnd();
+    if (object.m_bDistanceFade && start != end)
+        color.w *= (end - origin.z) / (end - start);
+
+    CTwMaterial& material = *Kernel().GetMaterial(s_Shader.nMaterial);
+    material.SetMatrix(s_Shader.hView, pView);
+    material.SetMatrix(s_Shader.hWorldView, &turn);
+    material.SetMatrix(s_Shader.hProjection, pProjection);
+    material.SetVector(s_Shader.hOrigin, &origin);
+    material.SetVector(s_Shader.hColor, &color);
+
+    int nBase = object.m_nIterateBase;
+    for (const Entry& entry : m_Emitters) {
+        entry.pEmitter->Render(pDevice, object, nStopFrame, nBase);
+        if (nBase >= 0)
+            nBase += entry.pEmitter->GetParticleCount();
+    }
+}
+
+// Object
+
+CTwParticleObject::~CTwParticleObject()
+{
+    if (m_pGroup)
+        m_pGroup->Release();
+}
+
+void CTwParticleObject::Reset()
+{
+    SetGroup(nullptr);
+    m_nIterateBase = m_nStopFrame = m_nFrame = -1;
+    m_fScale = 1;
+    m_bReleased = m_bInUse = m_bShowOnce = m_bKeepAlive = m_bIterate = m_bLoop = m_bEndWithEmitters = false;
+    m_bShow = m_bDistanceFade = true;
+    std::fill_n(m_Color, 4, 1.0f);
+}
+
+void CTwParticleObject::SetGroup(CTwParticleGroup* pGroup)
+{
+    if (pGroup)
+        pGroup->AddRef();
+    if (m_pGroup)
+        m_pGroup->Release();
+    m_pGroup = pGroup;
+}
+
+void CTwParticleObject::SetMatrix(const D3DXMATRIX* pMatrix)
+{
+    if (pMatrix)
+        m_World = *pMatrix;
+}
+
+void CTwParticleObject::SetStopFrame(int nFrame)
+{
+    if (m_nStopFrame == -1)
+        m_nStopFrame = nFrame == -1 ? m_nFrame + 1 : nFrame;
+}
+
+void CTwParticleObject::ShiftIterateBase(int nFreedStart, int nFreedCount)
+{
+    if (nFreedStart < m_nIterateBase)
+        m_nIterateBase -= nFreedCount;
+}
+
+bool CTwParticleObject::IsFinished() const
+{
+    if (m_bKeepAlive)
+        return false;
+    if (m_bReleased || !m_pGroup)
+        return true;
+    if (m_bLoop)
+        return m_nStopFrame != -1 && m_nFrame - m_nStopFrame >= m_pGroup->GetLongestLife();
+    return m_bEndWithEmitters && m_nFrame >= 2 * m_pGroup->GetLongestLife();
+}
+
+void CTwParticleObject::UpdateIterate()
+{
+    if (m_nIterateBase == -1)
+        m_nIterateBase = Kernel().AllocParticleIterate(m_pGroup->GetTotal());
+    if (m_nIterateBase == -1 || m_nFrame < 0)
+        return;
+    m_pGroup->UpdateIterate(m_nIterateBase, m_nFrame, m_World);
+    if (m_nFrame == 1)
+        m_pGroup->UpdateIterate(m_nIterateBase, 0, m_World);
+}
+
+void CTwParticleObject::Render(C3DDevice* pDevice)
+{
+    if (!m_bShow || !m_pGroup || s_Shader.nMaterial == -1)
+        return;
+    if (m_bIterate)
+        UpdateIterate();
+    m_pGroup->Render(pDevice, *this, m_nStopFrame != -1 ? std::min(m_nStopFrame, m_nFrame) : m_nFrame);
+    if (m_bShowOnce)
+        m_bShow = false;
+}

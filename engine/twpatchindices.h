@@ -1,0 +1,25 @@
+// Triangles of a square terrain patch of 41 x 41 vertices, vertex (x, z) being number x + 41 z. All turn the same way.
+#pragma once
+
+#include "wintypes.h"
+
+#include <vector>
+
+constexpr int PATCH_CELLS = 40;
+constexpr int PATCH_SIDE_VERTICES = PATCH_CELLS + 1;
+constexpr int PATCH_LEVELS = 4;   // 3 draws every cell, each level below half as many quads a side, level 0 five
+
+enum PATCH_SIDE
+{
+    PATCH_BOTTOM,   // z = 0
+    PATCH_LEFT,     // x = 0
+    PATCH_RIGHT,
+    PATCH_TOP,
+    PATCH_SIDES
+};
+
+/// The patch without the border strips of the sides whose bit is set in nWithout.
+std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout);
+
+/// A border strip that meets a neighbour of a lower level without gaps.
+std::vector<WORD> BuildStitchIndices(int nLevel, int nSide, int nNeighbourLevel);
