@@ -7,8 +7,8 @@
 #include "twfxparticleelement.h"
 #include "twfxplelement.h"
 #include "twkernel.h"
-#include "twmemlog.h"
 #include "twmemorystream.h"
+#include "twprofile.h"
 
 #include <cstring>
 
@@ -28,7 +28,16 @@ static std::unique_ptr<CTwFXElement> CreateElement(int nType)
 
 int CTwFXTemplate::Load(const char* szFile)
 {
-    const CTwMemLogScope scope("Load FX : " + std::string(szFile));
+    CTwMemLog::Begin(("Load FX : " + std::string(szFile)).c_str());
+    const int nLoaded = LoadFromFile(szFile);
+    CTwMemLog::End();
+    if (nLoaded)
+        m_FileName = szFile;
+    return nLoaded;
+}
+
+int CTwFXTemplate::LoadFromFile(const char* szFile)
+{
     void* pData;
     DWORD nSize;
     if (FAILED(LoadFile(szFile, &pData, &nSize))) {
@@ -39,8 +48,6 @@ int CTwFXTemplate::Load(const char* szFile)
     CTwMemoryStream stream(pData, nSize);
     const int nLoaded = LoadFromStream(&stream);
     TwFreeFileData(pData);
-    if (nLoaded)
-        m_FileName = szFile;
     return nLoaded;
 }
 

@@ -24,6 +24,8 @@ public:
     const std::vector<std::unique_ptr<CTwFXElement>>& GetElements() const { return m_Elements; }
 
 private:
+    int LoadFromFile(const char* szFile);
+
     std::string m_FileName;
     DWORD m_nTotalFrames = 0;
     std::vector<std::unique_ptr<CTwFXElement>> m_Elements;

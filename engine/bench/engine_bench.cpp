@@ -1,6 +1,5 @@
 // What a frame of many objects costs: finding those in view, and allocations while they are drawn.
 #include "../tests/enginescene.cpp"
-#include "../tests/standins.cpp"
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
