@@ -13,6 +13,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <mutex>
+#include <set>
 #include <sys/prctl.h>
 #include <thread>
 #include <unistd.h>
@@ -548,6 +549,49 @@ void GuiProgram::Save(HWND hWnd, const char* szPng)
 }
 
 CString GuiProgram::GetFolder() const { return m_strFolder; }
+
+static void ExpectDialogFits(const DialogRes& dialog)
+{
+    struct Item
+    {
+        HWND hWnd;
+        QRect place;
+        bool bGroup;
+    };
+    const HWND hDialog = CreateWindowEx(0, CLASS_DIALOG, dialog.szCaption, WS_POPUP | WS_CAPTION, 0, 0, 10, 10, nullptr, 0, nullptr, nullptr);
+    const SIZE client = CreateDialogControls(hDialog, dialog);
+    std::vector<Item> items;
+    std::set<int> ids;
+    for (HWND h = GetWindow(hDialog, GW_CHILD); h; h = GetWindow(h, GW_HWNDNEXT)) {
+        const QWidget* pWidget = GetWidget(h);
+        const CString strClass = GetWindowClass(h), strText = GetWindowText(h);
+        const bool bButton = strClass == CLASS_BUTTON;
+        const bool bGroup = bButton && (GetWindowLongPtr(h, GWL_STYLE) & BS_TYPEMASK) == BS_GROUPBOX;
+        const std::string what = "dialog " + std::to_string(dialog.nID) + ", control " + std::to_string(GetDlgCtrlID(h)) + " " + ToUtf8(strText);
+        const Item item = {h, pWidget->geometry(), bGroup};
+        EXPECT_TRUE(QRect(0, 0, client.cx, client.cy).contains(item.place)) << what << " lies outside";
+        EXPECT_TRUE(GetDlgCtrlID(h) <= 0 || GetDlgCtrlID(h) == 0xFFFF || ids.insert(GetDlgCtrlID(h)).second) << what << ": the id is taken";
+        for (const Item& other : items) {
+            const bool bHolds = (item.bGroup && item.place.contains(other.place)) || (other.bGroup && other.place.contains(item.place));
+            EXPECT_TRUE(bHolds || !item.place.intersects(other.place)) << what << " overlaps " << ToUtf8(GetWindowText(other.hWnd));
+        }
+        const bool bShowsText = bButton || (strClass == CLASS_STATIC && strText[0] != '#');
+        if (bShowsText && strText.find('\n') == CString::npos) {
+            const int nText = pWidget->fontMetrics().size(Qt::TextShowMnemonic, ToQt(strText)).width();
+            EXPECT_LE(nText, item.place.width()) << what << " is cut";
+        }
+        items.push_back(item);
+    }
+    DestroyWindow(hDialog);
+}
+
+void ExpectDialogsFit(GuiProgram& program)
+{
+    program.Run([] {
+        for (const DialogRes& dialog : g_Resources.dialogs)
+            ExpectDialogFits(dialog);
+    });
+}
 
 int main(int argc, char** argv)
 {

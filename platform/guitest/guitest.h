@@ -76,4 +76,7 @@ private:
     CString m_strFolder;
 };
 
+/// Makes every dialog of the program's resources: controls lie apart and inside, ids are unique, texts are whole.
+void ExpectDialogsFit(GuiProgram& program);
+
 constexpr UINT MK_ALT = 32;   // of Key

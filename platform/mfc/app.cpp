@@ -27,6 +27,17 @@ CWinApp::CWinApp(const char* szName) : m_strAppName(szName ? szName : "") { s_pA
 
 CWinApp::~CWinApp() { s_pApp = nullptr; }
 
+static bool QueryCommandState(UINT nID, bool* pEnabled, bool* pChecked)
+{
+    auto* pFrame = dynamic_cast<CFrameWnd*>(AfxGetMainWnd());
+    if (!pFrame || !pFrame->OnCmdMsg(nID, CN_IS_HANDLED, nullptr))
+        return false;
+    const CCmdUI ui = pFrame->QueryCommand(nID);
+    *pEnabled = ui.m_bEnabled;
+    *pChecked = ui.m_nCheck != 0;
+    return true;
+}
+
 /// Runs the program's application object. A program without one defines WinMain itself.
 __attribute__((weak)) int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int)
 {
@@ -36,6 +47,7 @@ __attribute__((weak)) int WinMain(HINSTANCE hInstance, HINSTANCE, const char* sz
     if (app.m_strAppName.empty())
         app.m_strAppName = GetProgramName();
     SetMessageFilter([](MSG* pMsg) { return AfxGetApp()->PreTranslateMessage(pMsg); });
+    GetProgramQueries().pfnCommandState = QueryCommandState;
 
     const bool bRun = app.InitInstance();
     const int nQuitCode = bRun ? app.Run() : 0;

@@ -64,6 +64,11 @@ bool CXTPDockingPaneManager::Install(CToolFrame* pFrame)
         return false;
     m_pFrame = pFrame;
     pFrame->m_pPanes = this;
+    GetProgramQueries().pfnPane = [](UINT nID) -> HWND {
+        const auto* pFrame = dynamic_cast<CToolFrame*>(AfxGetMainWnd());
+        const CDockingPane* pPane = pFrame && pFrame->m_pPanes ? pFrame->m_pPanes->FindPane(nID) : nullptr;
+        return pPane ? pPane->m_hWnd : nullptr;
+    };
     return true;
 }
 

@@ -1,0 +1,211 @@
+#include "program.h"
+#include <fstream>
+#include <thread>
+
+using Strings = std::vector<std::string>;
+
+static CTestFrame& GetFrame() { return *static_cast<CTestFrame*>(AfxGetMainWnd()); }
+
+static CTestView& GetView() { return *static_cast<CTestView*>(GetFrame().GetActiveView()); }
+
+static CTestDoc& GetDoc() { return *static_cast<CTestDoc*>(AfxGetApp()->GetFirstDocument()); }
+
+TEST(Document, FrameAndViewComeInOrderAndOnceOnly)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    EXPECT_EQ(TakeLog(), (Strings{"view created", "frame created", "view updated"}));
+    EXPECT_EQ(program.Text(hMain), "New page - Ledger");
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(TakeLog(), (Strings{"view updated"}));
+    EXPECT_EQ(program.Main(), hMain);
+}
+
+TEST(Command, GoesFromTheViewToTheApplication)
+{
+    GuiProgram program;
+    program.Main();
+    TakeLog();
+    for (const UINT nID : {ID_SHARED, ID_VIEW_ONLY, ID_DOC_ONLY, ID_FRAME_ONLY})
+        program.Command(nID);
+    EXPECT_EQ(TakeLog(), (Strings{"view", "view only", "document only", "frame only"}));
+    EXPECT_FALSE(program.IsEnabled(ID_NOBODY));
+    EXPECT_TRUE(program.IsChecked(ID_VIEW_ONLY));
+
+    // a disabled command does not act, by whatever way it comes
+    program.Run([] {
+        GetView().m_bEnabled = false;
+        GetFrame().PostMessage(WM_COMMAND, ID_VIEW_ONLY);
+    });
+    EXPECT_EQ(TakeLog(), Strings());
+    EXPECT_FALSE(program.IsEnabled(ID_VIEW_ONLY));
+
+    // a popup's command starts at its owner
+    program.Run([] { GetView().PostMessage(WM_COMMAND, ID_FRAME_ONLY); });
+    EXPECT_EQ(TakeLog(), (Strings{"frame only"}));
+}
+
+TEST(Command, LettersBelongToATextThatIsEdited)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] { GetView().SetFocus(); });
+    TakeLog();
+    program.Type("f");
+    program.Key('D', MK_CONTROL);
+    EXPECT_EQ(TakeLog(), (Strings{"letter", "document only"}));
+    program.Run([] { GetView().m_Edit.SetFocus(); });
+    program.Type("f");
+    program.Key('D', MK_CONTROL);
+    EXPECT_EQ(TakeLog(), (Strings{"edit changed", "document only"}));
+    EXPECT_EQ(program.Run([] { return GetView().m_Edit.GetWindowText(); }), "f");
+}
+
+TEST(Document, KeepsTheOldFileWhenASaveFails)
+{
+    GuiProgram program;
+    program.Main();
+    const CString strFile = program.GetFolder() + "\\장부.led";
+    const auto change = [&](const char* szText, bool bFail) {
+        program.Run([=] {
+            GetDoc().m_strText = szText;
+            GetDoc().m_bFailSave = bFail;
+            GetDoc().SetModifiedFlag();
+        });
+    };
+    change("first", false);
+    program.ChooseFile(strFile.c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Text(program.Main()), "장부.led - Ledger");
+
+    change("second", true);
+    program.Command(ID_FILE_SAVE);
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find(strFile), CString::npos);
+    EXPECT_NE(boxes[0].find(GetErrorText(28)), CString::npos) << ToUtf8(boxes[0]);
+    EXPECT_TRUE(program.Run([] { return GetDoc().IsModified(); }));
+    std::string text;
+    ASSERT_TRUE(ReadTextFile(strFile.c_str(), text));
+    EXPECT_EQ(text, "first\n");
+    EXPECT_NE(_access(GetSavePath(strFile.c_str()).c_str(), 0), 0);
+
+    // cancelling the question keeps the changes, and so the document
+    program.Answer(IDCANCEL);
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(program.Run([] { return GetDoc().m_strText; }), "second");
+    program.Answer(IDNO);
+    program.Command(ID_FILE_MRU_FIRST);
+    EXPECT_EQ(program.Run([] { return GetDoc().m_strText; }), "first");
+}
+
+TEST(Document, NamesAFileThatCannotBeOpened)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] { GetDoc().m_strText = "kept"; });
+    program.ChooseFile("C:\\nowhere\\missing.led");
+    program.Command(ID_FILE_OPEN);
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("C:\\nowhere\\missing.led"), CString::npos);
+    EXPECT_EQ(program.Run([] { return GetDoc().m_strText; }), "kept");
+
+    // one that opens but holds nothing leaves no name to save over
+    const CString strEmpty = program.GetFolder() + "\\empty.led";
+    std::ofstream(ToLinuxPath(strEmpty.c_str())).close();
+    program.ChooseFile(strEmpty.c_str());
+    program.Command(ID_FILE_OPEN);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(program.Run([] { return GetDoc().GetPathName(); }), "");
+}
+
+/// Fields of every kind that data exchange knows.
+class CValuesDlg : public CDialog
+{
+public:
+    MESSAGE_MAP;
+    CValuesDlg() : CDialog(101) {}
+
+    CString m_strName = "홍길동";
+    int m_nCount = -7;
+    BYTE m_nByte = 200;
+    double m_fReal = 0.1;
+    int m_nSide = 1;
+    bool m_bVisible = true;
+    int m_nChanges = 0;
+
+private:
+    void OnChange() { ++m_nChanges; }
+    void DoDataExchange(CDataExchange* pDX) override
+    {
+        DDX_Text(pDX, 1000, m_strName);
+        DDV_MaxChars(pDX, m_strName, 8);
+        DDX_Text(pDX, 1001, m_nCount);
+        DDX_Text(pDX, 1002, m_nByte);
+        DDX_Text(pDX, 1003, m_fReal);
+        DDX_Radio(pDX, 1004, m_nSide);
+        DDX_Check(pDX, 1006, m_bVisible);
+    }
+};
+
+const MsgMap& CValuesDlg::Map()
+{
+    static const MsgMap map{CDialog::Map, {Control<&CValuesDlg::OnChange>(1001, EN_CHANGE)}};
+    return map;
+}
+
+TEST(Dialog, ExchangesItsFieldsAndStaysOpenOnABadOne)
+{
+    GuiProgram program;
+    program.Main();
+    CValuesDlg dialog;
+    intptr_t nResult = 0;
+    std::thread opener([&] { program.Run([&] { nResult = dialog.DoModal(); }); });
+    const HWND hDialog = program.Top("Values");
+    const auto text = [&](int nID) { return program.Text(program.Child(hDialog, nID)); };
+    EXPECT_EQ(text(1000), "홍길동");
+    EXPECT_EQ(text(1001), "-7");
+    EXPECT_EQ(text(1002), "200");
+    EXPECT_EQ(text(1003), "0.1");
+    EXPECT_EQ(dialog.m_nChanges, 0);
+
+    program.Type("Rowan Alder");   // the first field has the focus, its text selected
+    EXPECT_EQ(text(1000), "Rowan Al");
+    const struct
+    {
+        int nField;
+        const char* szBad;
+        const char* szGood;
+        const char* szMessage;
+    } cases[] = {{1001, "12x", "12", "Enter a whole number."},
+                 {1002, "256", "255", "Enter a whole number from 0 to 255."},
+                 {1003, "", "-2.5e3", "Enter a number."}};
+    for (const auto& c : cases) {
+        const HWND hField = program.Child(hDialog, c.nField);
+        program.Run([&] { ::SetWindowTextA(hField, c.szBad); });
+        program.Key(VK_RETURN);
+        EXPECT_EQ(program.Boxes(), std::vector<CString>{c.szMessage});
+        EXPECT_EQ(program.Run([] { return ::GetFocus(); }), hField);
+        program.Run([&] { ::SetEditSel(hField, 0, -1); });
+        program.Type(c.szGood);
+    }
+    program.Run([&] { ::ClickButton(::GetDlgItem(hDialog, 1004)); });
+    program.Key(VK_RETURN);
+    opener.join();
+    EXPECT_EQ(nResult, IDOK);
+    EXPECT_EQ(dialog.m_strName, "Rowan Al");
+    EXPECT_EQ(dialog.m_nCount, 12);
+    EXPECT_EQ(dialog.m_nByte, 255);
+    EXPECT_EQ(dialog.m_fReal, -2500);
+    EXPECT_EQ(dialog.m_nSide, 0);
+    EXPECT_TRUE(dialog.m_bVisible);
+    EXPECT_GT(dialog.m_nChanges, 0);
+}
+
+TEST(Dialog, AllOfTheProgramFit)
+{
+    GuiProgram program;
+    program.Main();
+    ExpectDialogsFit(program);
+}
