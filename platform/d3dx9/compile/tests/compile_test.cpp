@@ -132,10 +132,10 @@ TEST_F(Effects, DeclarationsAndShaders)
 TEST_F(Effects, PlacesAreThoseOfTheShader)
 {
     const std::string text = R"(
-float a; float3 b; float c[3]; float2 d; float e; float4x3 f; bool g; float3x3 h[2]; int i[2]; int2 j; float k;
+float a; float3 b; float c[3]; float2 d; float e; float2 l; float4x3 f; bool g; float3x3 h[2]; int i[2]; int2 j; float k;
 float4 VS(float4 p : POSITION) : POSITION
 {
-    return p + a + b.xyzz * 2 + c[1] * 3 + d.xyxy * 4 + e * 5 + mul(p, f).xyzz * 6 + g * 7 + h[1][2].xyzz * 8 + i[1] * 9 + j.xyxy * 10 + k * 11;
+    return p + a + b.xyzz * 2 + c[1] * 3 + d.xyxy * 4 + e * 5 + mul(p, f).xyzz * 6 + g * 7 + h[1][2].xyzz * 8 + i[1] * 9 + j.xyxy * 10 + k * 11 + l.xyxy * 12;
 }
 float4 PS() : COLOR { return 1; }
 technique T { pass P { VertexShader = compile vs_3_0 VS(); PixelShader = compile ps_3_0 PS(); } }
@@ -168,7 +168,9 @@ technique T { pass P { VertexShader = compile vs_3_0 VS(); PixelShader = compile
     expectRead("i", 1, 1, " 9");
     expectRead("j", 0, 2, "10");
     expectRead("k", 0, 1, " 11.0");
-    EXPECT_EQ(program->floats, 16u) << body;
+    expectRead("l", 0, 2, " 12.0");
+    EXPECT_GT(places["c"], places["k"]);   // techniques that read no array then send few registers
+    EXPECT_EQ(program->floats, 17u) << body;
     EXPECT_EQ(program->ints, 3u);
     EXPECT_EQ(program->bools, 1u);
 }

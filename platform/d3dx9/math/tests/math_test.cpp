@@ -149,9 +149,9 @@ TEST(Math, PlanesAndTriangles)
     ExpectFloats(plane, {0, 1, 0, -2}, "plane");
 
     D3DXMATRIX mirror;
-    const D3DXPLANE doubled(0, 2, 0, -4);
-    D3DXVECTOR3 point(1, 5, 3);
-    ExpectFloats(*D3DXVec3TransformCoord(&point, &point, D3DXMatrixReflect(&mirror, &doubled)), {1, -1, 3}, "mirrored");
+    const D3DXPLANE oblique(6, 0, 8, -20);   // twice the plane at distance 2
+    D3DXVECTOR3 point(0, 5, 0);
+    ExpectFloats(*D3DXVec3TransformCoord(&point, &point, D3DXMatrixReflect(&mirror, &oblique)), {2.4f, 5, 3.2f}, "mirrored");
 
     const struct
     {
