@@ -37,6 +37,14 @@ float Round(float value, float steps) { return std::round(value * steps) / steps
 
 D3DXVECTOR3 Round(const D3DXVECTOR3& v, float steps) { return {Round(v.x, steps), Round(v.y, steps), Round(v.z, steps)}; }
 
+Binding GetBones(const Ring& ring, const D3DXVECTOR3& place)
+{
+    if (ring.fSkirt == 0)
+        return ring.Bones;
+    const float out = (place.x - ring.vCentre.x) / ring.fWidth;
+    return {out > 0 ? "Bip01 R Thigh" : "Bip01 L Thigh", "Bip01 Pelvis", ring.fSkirt * std::min(std::fabs(out) * 2.5f, 1.0f)};
+}
+
 std::string SwapSides(std::string name)
 {
     for (const auto& [from, to] : {std::pair(" L ", " R "), std::pair(" R ", " L ")}) {
@@ -110,7 +118,7 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
             Vertices.push_back({place,
                                 {0, 0, 0},
                                 {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v},
-                                rings[i].Bones});
+                                GetBones(rings[i], place)});
         }
     }
     const int first = int(firstVertex), row = sides + 1;
@@ -131,7 +139,7 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
             continue;
         const size_t capVertex = Vertices.size(), capTriangle = Triangles.size();
         const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
-        Vertices.push_back({rings[end].vCentre, {0, 0, 0}, middle, rings[end].Bones});
+        Vertices.push_back({rings[end].vCentre, {0, 0, 0}, middle, GetBones(rings[end], rings[end].vCentre)});
         const D3DXVECTOR3 way = rings[count - 1].vCentre - rings[0].vCentre;
         const D3DXVECTOR3 up = Normalize(way), front = std::fabs(up.z) > 0.8f ? D3DXVECTOR3(0, -1, 0) : D3DXVECTOR3(0, 0, 1);
         const D3DXVECTOR3 side = Normalize(Cross(up, front)), depth = Cross(side, up);
@@ -143,7 +151,7 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
             Vertices.push_back({place,
                                 {0, 0, 0},
                                 {middle.x + x * 0.4f * (look.UV[2] - look.UV[0]), middle.y - z * 0.4f * (look.UV[3] - look.UV[1])},
-                                rings[end].Bones});
+                                GetBones(rings[end], place)});
         }
         const int centre = int(capVertex);
         for (int k = 0; k < sides; k++) {
@@ -234,10 +242,10 @@ TwStreamData Mesh::GetStream() const
     // Bone 0 can never be a second one: there it means none. So it is one that no vertex names.
     std::vector<std::string> bones{"Bip01"};
     const auto getBone = [&](const std::string& name) {
-        const auto found = std::find(bones.begin() + 1, bones.end(), name);
-        if (found == bones.end())
+        const size_t place = std::find(bones.begin() + 1, bones.end(), name) - bones.begin();
+        if (place == bones.size())
             bones.push_back(name);
-        return found == bones.end() ? WORD(bones.size() - 1) : WORD(found - bones.begin());
+        return WORD(place);
     };
     struct Record
     {

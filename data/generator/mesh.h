@@ -26,6 +26,7 @@ struct Ring
     float fWidth;   // radius to the sides
     float fDepth;   // radius to front and back
     Binding Bones;
+    float fSkirt = 0;   // how much the left half follows the left thigh and the right half the right one; the rest the pelvis
 };
 
 /// How a shape is made, whatever it is.

@@ -83,7 +83,9 @@ Model::Model(Script& script, const std::filesystem::path& source, const std::map
             m_Extent.push_back(ReadVector(script));
         } else if (script.Accept("noskin")) {
             m_bSkin = false;
-        } else if (script.Accept("bone")) {
+        } else if (script.Accept("pattern")) {
+            m_bPattern = true;
+        } else if (script.Accept("follow")) {
             m_Bones = ReadBones(script);
         } else if (!ReadShape(script, earlier)) {
             break;
@@ -209,7 +211,7 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
             Binding end = s.Bones;
             if (!end.Second.empty())
                 end = {s.Bones.Second, "", 1};
-            mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}}, {to, last, last, end}}, s.Surface);
+            mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}, 0}, {to, last, last, end, 0}}, s.Surface);
         });
     } else if (script.Accept("lathe")) {
         const D3DXVECTOR3 place = ReadVector(script);
@@ -225,7 +227,7 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
             std::vector<Ring> rings;
             for (const auto& [radius, height] : profile)
-                rings.push_back({place + D3DXVECTOR3(0, height, 0), radius * width, radius * depth, s.Bones});
+                rings.push_back({place + D3DXVECTOR3(0, height, 0), radius * width, radius * depth, s.Bones, 0});
             mesh.AddRings(rings, s.Surface);
         });
     } else if (script.Accept("limb")) {
@@ -233,7 +235,9 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         while (script.Accept("ring")) {
             const D3DXVECTOR3 centre = ReadVector(script);
             const float width = script.GetNumber();
-            Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}});
+            Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}, 0});
+            if (script.Accept("skirt"))
+                ring.fSkirt = script.GetNumber();
             ring.Bones = script.Accept("bone") ? ReadBones(script) : rings.size() > 1 ? rings[rings.size() - 2].Bones : m_Bones;
             shape.vMiddle += centre;
             shape.fSize = std::max(GetLongest(centre - rings[0].vCentre), shape.fSize);
@@ -332,6 +336,8 @@ TwMeshFile Model::GetMesh() const
 
 void Model::Write(Output& output, const std::string& folder) const
 {
+    if (m_bPattern)
+        return;
     const TwMeshFile mesh = GetMesh();
     output.Put(folder + m_Name + ".tm", [&](CTwDataStream* stream) { return mesh.Write(stream); });
     if (!m_bSkin)

@@ -67,4 +67,5 @@ private:
     std::vector<Dress> m_Dresses;
     std::vector<D3DXVECTOR3> m_Extent;   // the box's corners, when it is not the mesh's own
     bool m_bSkin = true;
+    bool m_bPattern = false;   // only for copies
 };
