@@ -38,34 +38,6 @@ HRESULT OpenIncludeFile(const std::string& path, const void** ppData, UINT* pByt
     return S_OK;
 }
 
-/// A whole file in memory for as long as the object lives.
-class FileData
-{
-public:
-    explicit FileData(const char* szPath)
-    {
-        m_nResult = LoadFile(szPath, &m_pData, &m_nSize);
-        if (FAILED(m_nResult))
-            m_pData = nullptr;
-    }
-    ~FileData()
-    {
-        if (m_pData)
-            TwFreeFileData(m_pData);
-    }
-    FileData(const FileData&) = delete;
-    FileData& operator=(const FileData&) = delete;
-
-    HRESULT GetResult() const { return m_nResult; }
-    const void* GetData() const { return m_pData; }
-    DWORD GetSize() const { return m_nSize; }
-
-private:
-    HRESULT m_nResult;
-    void* m_pData = nullptr;
-    DWORD m_nSize = 0;
-};
-
 /// Mip levels that the header of a .dds file names; -1: no such file.
 int ReadDDSLevels(const char* szFile)
 {
@@ -246,8 +218,8 @@ void C3DDevice::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT nPrimitives, const v
 
 HRESULT C3DDevice::CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffect, ID3DXEffectPool* pPool)
 {
-    const FileData file(szFile);
-    if (FAILED(file.GetResult()))
+    const CTwFileData file(szFile);
+    if (!file)
         return file.GetResult();
     ID3DXBuffer* pErrors = nullptr;
     const HRESULT hr = D3DXCreateEffect(m_pDevice, file.GetData(), file.GetSize(), nullptr, &g_EffectInclude, 0, pPool, ppEffect, &pErrors);
@@ -291,33 +263,33 @@ IDirect3DTexture9* C3DDevice::LoadTexture(const char* szFile, DWORD nUsage, int*
     }
     if (pFlag)
         *pFlag = 0;
-    const FileData file(szFile);
+    const CTwFileData file(szFile);
     IDirect3DTexture9* pTexture = nullptr;
-    if (!file.GetData() || FAILED(D3DXCreateTextureFromFileInMemoryEx(
-                               m_pDevice, file.GetData(), file.GetSize(), D3DX_DEFAULT_NONPOW2, D3DX_DEFAULT_NONPOW2, nLevels, nUsage,
-                               pRule->format, D3DPOOL_DEFAULT, D3DX_FILTER_NONE, D3DX_DEFAULT, pRule->key, nullptr, nullptr, &pTexture)))
+    if (!file || FAILED(D3DXCreateTextureFromFileInMemoryEx(m_pDevice, file.GetData(), file.GetSize(), D3DX_DEFAULT_NONPOW2,
+                                                            D3DX_DEFAULT_NONPOW2, nLevels, nUsage, pRule->format, D3DPOOL_DEFAULT,
+                                                            D3DX_FILTER_NONE, D3DX_DEFAULT, pRule->key, nullptr, nullptr, &pTexture)))
         return nullptr;
     return pTexture;
 }
 
 IDirect3DCubeTexture9* C3DDevice::LoadCubeTexture(const char* szFile)
 {
-    const FileData file(szFile);
+    const CTwFileData file(szFile);
     IDirect3DCubeTexture9* pTexture = nullptr;
-    if (!file.GetData() || FAILED(D3DXCreateCubeTextureFromFileInMemoryEx(m_pDevice, file.GetData(), file.GetSize(), D3DX_DEFAULT,
-                                                                          D3DX_DEFAULT, 0, D3DFMT_UNKNOWN, D3DPOOL_DEFAULT,
-                                                                          D3DX_FILTER_NONE, D3DX_DEFAULT, 0, nullptr, nullptr, &pTexture)))
+    if (!file || FAILED(D3DXCreateCubeTextureFromFileInMemoryEx(m_pDevice, file.GetData(), file.GetSize(), D3DX_DEFAULT, D3DX_DEFAULT, 0,
+                                                                D3DFMT_UNKNOWN, D3DPOOL_DEFAULT, D3DX_FILTER_NONE, D3DX_DEFAULT, 0, nullptr,
+                                                                nullptr, &pTexture)))
         return nullptr;
     return pTexture;
 }
 
 IDirect3DVolumeTexture9* C3DDevice::LoadVolumeTexture(const char* szFile)
 {
-    const FileData file(szFile);
+    const CTwFileData file(szFile);
     IDirect3DVolumeTexture9* pTexture = nullptr;
-    if (!file.GetData() || FAILED(D3DXCreateVolumeTextureFromFileInMemoryEx(
-                               m_pDevice, file.GetData(), file.GetSize(), D3DX_DEFAULT, D3DX_DEFAULT, D3DX_DEFAULT, 1, 0, D3DFMT_UNKNOWN,
-                               D3DPOOL_DEFAULT, D3DX_FILTER_NONE, D3DX_DEFAULT, 0, nullptr, nullptr, &pTexture)))
+    if (!file || FAILED(D3DXCreateVolumeTextureFromFileInMemoryEx(m_pDevice, file.GetData(), file.GetSize(), D3DX_DEFAULT, D3DX_DEFAULT,
+                                                                  D3DX_DEFAULT, 1, 0, D3DFMT_UNKNOWN, D3DPOOL_DEFAULT, D3DX_FILTER_NONE,
+                                                                  D3DX_DEFAULT, 0, nullptr, nullptr, &pTexture)))
         return nullptr;
     return pTexture;
 }

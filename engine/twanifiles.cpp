@@ -32,16 +32,13 @@ int SaveTo(const char* szPath, Write write)
 
 int CTwAni::LoadFile(const char* szPath, bool bRoot)
 {
-    void* pData;
-    DWORD nSize;
-    if (FAILED(::LoadFile(szPath, &pData, &nSize))) {
+    const CTwFileData file(szPath);
+    if (!file) {
         CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
         return 0;
     }
-    CTwMemoryStream stream(pData, nSize);
-    const int result = Load(&stream, bRoot);
-    TwFreeFileData(pData);
-    return result;
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
+    return Load(&stream, bRoot);
 }
 
 int CTwAni::Save(const char* szPath)

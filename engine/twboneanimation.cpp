@@ -10,17 +10,15 @@
 
 int CTwBoneAnimation::Load(const char* szName)
 {
-    void* pData;
-    DWORD nSize;
-    if (FAILED(LoadFile(CTwKernel::GetInstance()->GetFullName(szName), &pData, &nSize))) {
+    const CTwFileData file(CTwKernel::GetInstance()->GetFullName(szName));
+    if (!file) {
         ShowNoFileMessage(szName);
         return 0;
     }
-    CTwMemoryStream stream(pData, nSize);
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     int nTrackType;
     const bool done = stream.Read(&m_MatrixA, sizeof m_MatrixA, 4) && stream.Read(&m_MatrixB, sizeof m_MatrixB, 4) &&
                       stream.Read(&m_DefaultPose, sizeof m_DefaultPose, 4) && stream.Read(&nTrackType, 4, 4) && m_Track.Read(&stream);
-    TwFreeFileData(pData);
     if (!done)
         m_Track.Clear();
     return done;

@@ -25,12 +25,6 @@ namespace {
 
 constexpr int FIRST_FREE_GROUP = 300;   // those below are filled only by callers that name the slot
 
-const char* GetFilePart(const char* szPath)
-{
-    const char* szSlash = FindLastChar(const_cast<char*>(szPath), '\\');
-    return szSlash ? szSlash + 1 : szPath;
-}
-
 bool IsSameFile(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
 bool IsSameFileAnyCase(const char* a, const char* b) { return a && b && _stricmp(a, b) == 0; }
 
@@ -40,7 +34,7 @@ int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, c
 {
     if (!szFile)
         return -1;
-    const char* szName = GetFilePart(szFile);
+    const char* szName = TwGetFileName(szFile);
     for (size_t i = 0; i < list.size(); i++)
         if (list[i] && isSame(list[i]->GetFileName(), szName))
             return static_cast<int>(i);
@@ -69,31 +63,13 @@ void DestroyEntry(List& list, int nSlot)
     list[nSlot] = nullptr;
 }
 
-/// A whole file in memory.
-class FileData
+/// Tells the user when the file is missing.
+bool CheckFile(const CTwFileData& file, const char* szPath)
 {
-public:
-    explicit FileData(const char* szPath)
-    {
-        if (FAILED(LoadFile(szPath, &m_pData, &m_nSize))) {
-            m_pData = nullptr;
-            CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
-        }
-    }
-    ~FileData()
-    {
-        if (m_pData)
-            TwFreeFileData(m_pData);
-    }
-    FileData(const FileData&) = delete;
-    FileData& operator=(const FileData&) = delete;
-    explicit operator bool() const { return m_pData != nullptr; }
-    CTwMemoryStream GetStream() const { return CTwMemoryStream(m_pData, m_nSize); }
-
-private:
-    void* m_pData = nullptr;
-    DWORD m_nSize = 0;
-};
+    if (!file)
+        CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
+    return static_cast<bool>(file);
+}
 
 /// Notes in the memory log what a load takes.
 class LoadingStep
@@ -146,20 +122,20 @@ int CTwKernel::LoadMesh(int nSlot, const char* szFile)
     if (nSlot < 0)
         return -1;
     if (m_pMeshList[nSlot]) {
-        if (!TwAssert(_stricmp(GetFilePart(szFile), m_pMeshList[nSlot]->GetFileName()) == 0,
+        if (!TwAssert(_stricmp(TwGetFileName(szFile), m_pMeshList[nSlot]->GetFileName()) == 0,
                       "false && \"Different mesh already in mesh slot\""))
             return -1;
         m_pMeshList[nSlot]->AddRef();
         return nSlot;
     }
     const std::string fullName = GetFullName(szFile);
-    const FileData file(fullName.c_str());
-    if (!file)
+    const CTwFileData file(fullName.c_str());
+    if (!CheckFile(file, fullName.c_str()))
         return -1;
     auto* pMesh = new CTwMesh;
     pMesh->SetName(fullName.c_str());
     m_pMeshList[nSlot] = pMesh;
-    CTwMemoryStream stream = file.GetStream();
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (pMesh->Load(&stream))
         return nSlot;
     pMesh->Release();
@@ -227,18 +203,19 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
     if (nSlot < 0)
         return -1;
     if (m_pAniList[nSlot]) {
-        if (!TwAssert(_stricmp(GetFilePart(szFile), m_pAniList[nSlot]->GetFileName()) == 0,
+        if (!TwAssert(_stricmp(TwGetFileName(szFile), m_pAniList[nSlot]->GetFileName()) == 0,
                       "false && \"Different animation already in animation slot\""))
             return -1;
         m_pAniList[nSlot]->AddRef();
         return nSlot;
     }
     const LoadingStep log(std::string("Load Ani ") + szFile);
-    const FileData file(GetFullName(szFile));
-    if (!file)
+    const std::string fullName = GetFullName(szFile);
+    const CTwFileData file(fullName.c_str());
+    if (!CheckFile(file, fullName.c_str()))
         return -1;
     auto pAni = std::make_unique<CTwAni>();
-    CTwMemoryStream stream = file.GetStream();
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (!pAni->Load(&stream, bRoot))
         return -1;
     pAni->SetPath(szFile);
@@ -564,13 +541,13 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
     const DWORD nAvailable = GetFreeMemory();
     const std::string fullName = GetFullName(szFile);
     const LoadingStep log(std::string("Load skin ") + szFile);
-    const FileData file(fullName.c_str());
-    if (!file)
+    const CTwFileData file(fullName.c_str());
+    if (!CheckFile(file, fullName.c_str()))
         return -1;
     // What the skin names lies beside it.
     PushDirectoryOfFile(fullName.c_str());
     auto pSkin = std::make_unique<CTwSkin>();
-    CTwMemoryStream stream = file.GetStream();
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     const int nResult = pSkin->Load(&stream);
     PopDirectory();
     if (nResult == -1) {
@@ -687,7 +664,7 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
     if (nSlot < 0)
         return -1;
     if (m_ParticleGroupList[nSlot]) {
-        if (!TwAssert(_stricmp(GetFilePart(szFile), m_ParticleGroupList[nSlot]->GetFileName()) == 0,
+        if (!TwAssert(_stricmp(TwGetFileName(szFile), m_ParticleGroupList[nSlot]->GetFileName()) == 0,
                       "false && \"Particle group index already used by another group\""))
             return -1;
         m_ParticleGroupList[nSlot]->AddRef();
@@ -695,13 +672,13 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
     }
     const std::string fullName = GetFullName(szFile);
     const LoadingStep log(std::string("Load particle : ") + szFile);
-    const FileData file(fullName.c_str());
-    if (!file)
+    const CTwFileData file(fullName.c_str());
+    if (!CheckFile(file, fullName.c_str()))
         return -1;
     auto pGroup = std::make_unique<CTwParticleGroup>();
     pGroup->SetFileName(fullName.c_str());
     PushDirectoryOfFile(fullName.c_str());
-    CTwMemoryStream stream = file.GetStream();
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     const int nResult = pGroup->Load(&stream);
     PopDirectory();
     if (!nResult) {
@@ -734,11 +711,11 @@ int CTwKernel::ReloadParticleGroup(int nSlot)
     if (!pGroup)
         return -1;
     const std::string path = pGroup->GetPath();
-    const FileData file(path.c_str());
-    if (!file)
+    const CTwFileData file(path.c_str());
+    if (!CheckFile(file, path.c_str()))
         return -1;
     PushDirectoryOfFile(path.c_str());
-    CTwMemoryStream stream = file.GetStream();
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     const int nResult = pGroup->Load(&stream);
     PopDirectory();
     return nResult ? nSlot : -1;
@@ -813,14 +790,14 @@ int CTwKernel::CopyCurrentDirectory(int nSize, char* szBuffer)
 void CTwKernel::SetDataPath(const char* szPath)
 {
     m_DataPath = szPath;
-    if (*GetFilePart(szPath))
+    if (*TwGetFileName(szPath))
         m_DataPath += '\\';
 }
 
 void CTwKernel::PushDirectoryOfFile(const char* szFullName)
 {
     m_SavedDirectories.push_back(GetCurrentDirectory());
-    const char* szName = GetFilePart(szFullName);
+    const char* szName = TwGetFileName(szFullName);
     if (TwAssert(szName != szFullName, "0"))
         SetCurrentDirectory(std::string(szFullName, szName - 1).c_str());
 }

@@ -165,11 +165,7 @@ int CTwMaterial::Release()
 
 void CTwMaterial::SetPath(const char* szPath) { CopyText(m_szPath, sizeof m_szPath, szPath); }
 
-const char* CTwMaterial::GetFileName() const
-{
-    const char* szSlash = FindLastChar(const_cast<char*>(m_szPath), '\\');
-    return szSlash ? szSlash + 1 : m_szPath;
-}
+const char* CTwMaterial::GetFileName() const { return TwGetFileName(m_szPath); }
 
 int CTwMaterial::LoadFromDataFolder(const char* szName, bool bBind)
 {

@@ -82,11 +82,7 @@ void CTwMesh::Clear()
     m_CopyFaces.clear();
 }
 
-const char* CTwMesh::GetFileName() const
-{
-    const char* szSlash = FindLastChar(const_cast<char*>(m_Name.c_str()), '\\');
-    return szSlash ? szSlash + 1 : m_Name.c_str();
-}
+const char* CTwMesh::GetFileName() const { return TwGetFileName(m_Name.c_str()); }
 
 int CTwMesh::Load(CTwDataStream* pStream)
 {
@@ -137,33 +133,27 @@ void CTwMesh::AddSubMesh(const TwSubMeshData& data)
 
 int CTwMesh::LoadFile()
 {
-    void* pData;
-    DWORD nSize;
-    if (FAILED(::LoadFile(m_Name.c_str(), &pData, &nSize))) {
+    const CTwFileData file(m_Name.c_str());
+    if (!file) {
         CTwDebugConsole::GetInstance()->Print("%s File Not Found", m_Name.c_str());
         return -1;
     }
-    CTwMemoryStream stream(pData, nSize);
-    const int result = Load(&stream);
-    TwFreeFileData(pData);
-    return result;
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
+    return Load(&stream);
 }
 
 void CTwMesh::Save(const char* szFile)
 {
-    void* pData;
-    DWORD nSize;
-    if (FAILED(::LoadFile(szFile, &pData, &nSize))) {
+    const CTwFileData file(szFile);
+    if (!file) {
         CTwDebugConsole::GetInstance()->Print("%s File Not Found", szFile);
         return;
     }
-    CTwMemoryStream stream(pData, nSize);
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     stream.Seek(int(m_nBoxOffset), 0);
     stream.Write(&m_Box.vMin, 12, 4);
     stream.Write(&m_Box.vMax, 12, 4);
-    const bool done = SUCCEEDED(SaveFile(GetSavePath(szFile).c_str(), pData, nSize)) && CommitSave(szFile);
-    TwFreeFileData(pData);
-    if (!done)
+    if (FAILED(SaveFile(GetSavePath(szFile).c_str(), file.GetData(), file.GetSize())) || !CommitSave(szFile))
         CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szFile);
 }
 

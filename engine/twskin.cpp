@@ -98,11 +98,7 @@ int CTwSkin::Release()
     return count;
 }
 
-const char* CTwSkin::GetFileName() const
-{
-    const char* szSlash = FindLastChar(const_cast<char*>(m_Name.c_str()), '\\');
-    return szSlash ? szSlash + 1 : m_Name.c_str();
-}
+const char* CTwSkin::GetFileName() const { return TwGetFileName(m_Name.c_str()); }
 
 void CTwSkin::GetTextureNames(std::vector<std::string>* pNames) const
 {

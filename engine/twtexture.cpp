@@ -112,8 +112,4 @@ SIZE CTwTexture::GetSize(UINT nLevel) const
     return size;
 }
 
-const char* CTwTexture::GetFileName() const
-{
-    const char* szSlash = FindLastChar(const_cast<char*>(m_Name.c_str()), '\\');
-    return szSlash ? szSlash + 1 : m_Name.c_str();
-}
+const char* CTwTexture::GetFileName() const { return TwGetFileName(m_Name.c_str()); }

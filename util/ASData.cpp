@@ -23,14 +23,12 @@ constexpr int selectors = 8;
 /// Calls read with the file's bytes. false: the file is missing, or read failed, which names it as damaged.
 bool ReadFileWith(const char* szPath, const std::function<bool(CTwDataStream&)>& read)
 {
-    void* pData = nullptr;
-    DWORD nSize = 0;
-    if (FAILED(LoadFile(szPath, &pData, &nSize))) {
+    const CTwFileData file(szPath);
+    if (!file) {
         TwConsolePrint("%s File Not Found!!!", szPath);
         return false;
     }
-    const std::unique_ptr<void, void (*)(void*)> owner(pData, TwFreeFileData);
-    CTwMemoryStream stream(pData, nSize);
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (read(stream))
         return true;
     TwConsolePrint("%s is damaged", szPath);

@@ -124,15 +124,13 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
     const std::string folder = szFolder;
     m_IncludeDirectory = folder;
     const std::string path = folder + szFile;
-    void* pData = nullptr;
-    DWORD nSize = 0;
-    if (path.size() > longestPath || FAILED(LoadFile(path.c_str(), &pData, &nSize))) {
+    const CTwFileData file(path.c_str());
+    if (path.size() > longestPath || !file) {
         SetError("%s   D2\n", folder.c_str());
         return SetError("ERROR: file %s can't be opened for parsing.\n", szFile);
     }
-    const std::unique_ptr<void, void (*)(void*)> owner(pData, TwFreeFileData);
     m_FileName = szFile;
-    ParseText({static_cast<const char*>(pData), nSize}, list);
+    ParseText({static_cast<const char*>(file.GetData()), file.GetSize()}, list);
     m_FileName.clear();
     return true;
 }

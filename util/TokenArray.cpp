@@ -79,12 +79,10 @@ bool CTokenArray::LoadBinary(const char* path, int expectedStamp)
 {
     if (!TwAssert(m_nCurIndex == -1, "m_pToken == 0"))
         return false;
-    void* data = nullptr;
-    DWORD size = 0;
-    if (FAILED(LoadFile(path, &data, &size)))
+    const CTwFileData file(path);
+    if (!file)
         return false;
-    const std::unique_ptr<void, void (*)(void*)> owner(data, TwFreeFileData);
-    CTwMemoryStream stream(data, size);
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (expectedStamp != -1) {
         int stamp = 0;
         stream.Seek(-int(sizeof stamp), 2);

@@ -112,6 +112,12 @@ int TwReadLine(const char* text, char* line, int maxChars) { return CopyUntil(te
 
 int TwReadField(const char* text, char* field, int maxChars) { return CopyUntil(text, field, maxChars, "\r\n\t"); }
 
+const char* TwGetFileName(const char* path)
+{
+    const char* last = FindLastChar(path, '\\');
+    return last ? last + 1 : path;
+}
+
 void TwSplitPath(const char* path, char* folder, int folderSize, char* fileName, int fileNameSize)
 {
     if (!TwAssert(folder && folderSize > 0, "dir && dir_size > 0") || !TwAssert(fileName && fileNameSize > 0, "fn && fn_size > 0"))

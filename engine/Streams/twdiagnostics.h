@@ -39,6 +39,9 @@ int TwLogToFile(const char* path, const char* format, ...) __attribute__((format
 int TwReadLine(const char* text, char* line, int maxChars);
 int TwReadField(const char* text, char* field, int maxChars);   // a tab ends it too
 
+/// What stands behind the last backslash; the whole name when there is none.
+const char* TwGetFileName(const char* path);
+
 /// Cuts behind the last backslash; both parts are empty when there is none.
 void TwSplitPath(const char* path, char* folder, int folderSize, char* fileName, int fileNameSize);
 

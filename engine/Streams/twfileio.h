@@ -65,6 +65,30 @@ BOOL TwCloseFile(HANDLE hFile);
 HRESULT LoadFile(const char* szPath, void** ppData, DWORD* pSize);
 void TwFreeFileData(void* pData);
 
+/// The bytes of a whole file, for as long as the object lives.
+class CTwFileData
+{
+public:
+    explicit CTwFileData(const char* szPath) : m_nResult(LoadFile(szPath, &m_pData, &m_nSize)) {}
+    ~CTwFileData()
+    {
+        if (*this)
+            TwFreeFileData(m_pData);
+    }
+    CTwFileData(const CTwFileData&) = delete;
+    CTwFileData& operator=(const CTwFileData&) = delete;
+
+    explicit operator bool() const { return SUCCEEDED(m_nResult); }
+    HRESULT GetResult() const { return m_nResult; }
+    void* GetData() const { return m_pData; }
+    DWORD GetSize() const { return m_nSize; }
+
+private:
+    void* m_pData = nullptr;
+    DWORD m_nSize = 0;
+    HRESULT m_nResult;
+};
+
 /// Reads into *ppBuffer, whose size *pSize must be the file's. A null buffer is allocated.
 HRESULT LoadFileNoBuffering(const char* szPath, void** ppBuffer, DWORD* pSize);
 
