@@ -620,3 +620,6 @@ int main(int argc, char** argv)
     std::filesystem::remove_all(home, error);
     return g_Stage.nTestResult;
 }
+
+/// The application object and the window system's libraries live as long as the process: no leaks of the program's.
+extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }

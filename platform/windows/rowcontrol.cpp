@@ -21,6 +21,7 @@ void RowControl::SetRowHeight(int nPixels)
 
 RECT RowControl::RowsRect() const
 {
+    UpdateBars();
     RECT rect = ClientRect();
     rect.top = std::min<LONG>(HeaderHeight(), rect.bottom);
     if (m_pVertical && !m_pVertical->isHidden())
@@ -99,8 +100,19 @@ void RowControl::MakeBars()
 
 void RowControl::Changed()
 {
+    m_bBarsOld = true;
     Invalidate();
-    if (!m_pVertical || !m_Window.bRedraw)
+}
+
+int RowControl::GetTop() const
+{
+    UpdateBars();
+    return m_nTop;
+}
+
+void RowControl::UpdateBars() const
+{
+    if (!m_pVertical || !std::exchange(m_bBarsOld, false))
         return;
     const RECT client = ClientRect();
     const int nHeight = client.bottom - HeaderHeight();

@@ -13,7 +13,7 @@ public:
 
     int RowHeight() const;
     void SetRowHeight(int nPixels);
-    int GetTop() const { return m_nTop; }
+    int GetTop() const;
     void SetTop(int nRow);
     int RowsInView() const;   // whole ones
     void EnsureVisible(int nRow);
@@ -59,17 +59,19 @@ protected:
     COLORREF TextColor() const { return IsEnabled() ? m_nText : GetSysColor(COLOR_GRAYTEXT); }
     int GetLeft() const { return m_nLeft; }
     RECT RowsRect() const;   // without header and scroll bars
-    void Changed();          // rows, widths or size: scroll bars and picture follow
+    void Changed();          // rows, widths or size: scroll bars follow when they are needed, so that filling stays quick
 
 private:
     void MakeBars();
+    void UpdateBars() const;
     bool HandleKey(UINT nKey);
     void FindTyped(WPARAM nChar);
 
     QScrollBar* m_pVertical = nullptr;
     QScrollBar* m_pHorizontal = nullptr;
-    int m_nTop = 0;
-    int m_nLeft = 0;
+    mutable bool m_bBarsOld = true;
+    mutable int m_nTop = 0;
+    mutable int m_nLeft = 0;
     int m_nRowHeight = 0;   // 0: from the font
     COLORREF m_nText = GetSysColor(COLOR_WINDOWTEXT);
     COLORREF m_nGround = GetSysColor(COLOR_WINDOW);

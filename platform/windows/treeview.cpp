@@ -10,6 +10,7 @@ struct TreeItem
     LPARAM nData = 0;
     UINT nState = 0;
     COLORREF nColor = COLORREF(-1);
+    mutable int nWidth = 0;        // of the label; 0: to be measured
     TreeItem* pParent = nullptr;   // of a top item: the invisible root
     std::vector<std::unique_ptr<TreeItem>> children;
 };
@@ -201,9 +202,12 @@ public:
     }
     int LabelWidth(const TreeItem& item) const
     {
-        CFont font = GetFont();
-        font.m_bBold = item.nState & TVIS_BOLD;
-        return QFontMetrics(ToQt(font)).horizontalAdvance(ToQt(item.strText)) + 2 * TEXT_MARGIN + 1;
+        if (!item.nWidth) {
+            CFont font = GetFont();
+            font.m_bBold = item.nState & TVIS_BOLD;
+            item.nWidth = QFontMetrics(ToQt(font)).horizontalAdvance(ToQt(item.strText)) + 2 * TEXT_MARGIN + 1;
+        }
+        return item.nWidth;
     }
 
     TreeItem* HitTest(POINT point, UINT* pFlags) const
@@ -224,6 +228,13 @@ public:
         if (pFlags)
             *pFlags = nFlags;
         return pItem;
+    }
+
+    void SetText(TreeItem& item, const char* szText)
+    {
+        item.strText = szText;
+        item.nWidth = 0;
+        Changed();
     }
 
     HWND EditLabel(TreeItem& item)
@@ -412,7 +423,7 @@ protected:
         NMTVDISPINFO notice = {{}, Describe(pItem)};
         notice.item.pszText = szText;
         if (NotifyRecord(TVN_ENDLABELEDIT, notice) && szText && IsAlive() && Has(pItem))
-            pItem->strText = szText;
+            SetText(*pItem, szText);
     }
     void EditTimer() override
     {
@@ -679,8 +690,7 @@ CString GetTreeItemText(HWND hTree, HTREEITEM hItem)
 void SetTreeItemText(HWND hTree, HTREEITEM hItem, const char* szText)
 {
     if (TreeItem* pItem = FindItem(hTree, hItem)) {
-        pItem->strText = szText;
-        FindTree(hTree)->Changed();
+        FindTree(hTree)->SetText(*pItem, szText);
     }
 }
 
@@ -725,6 +735,7 @@ void SetTreeItemState(HWND hTree, HTREEITEM hItem, UINT nState, UINT nMask)
         return;
     const UINT nBefore = pItem->nState;
     pItem->nState = (nBefore & ~nMask) | (nState & nMask);
+    pItem->nWidth = 0;
     if ((nBefore ^ pItem->nState) & TVIS_EXPANDED)
         FindTree(hTree)->RowsChanged();
     else
