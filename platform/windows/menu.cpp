@@ -89,7 +89,6 @@ protected:
     void paintEvent(QPaintEvent*) override
     {
         QPainter painter(this);
-        painter.fillRect(rect(), palette().window());
         for (size_t i = 0; i < m_Rects.size(); i++) {
             if (m_Rects[i].isEmpty())
                 continue;
@@ -149,6 +148,8 @@ private:
         QStyleOptionMenuItem option;
         option.initFrom(this);
         option.state = item.nFlags & (MF_GRAYED | MF_DISABLED) ? QStyle::State_None : QStyle::State_Enabled;
+        if (option.state == QStyle::State_None)
+            option.palette.setCurrentColorGroup(QPalette::Disabled);
         if (int(i) == m_nHot)
             option.state |= QStyle::State_Selected;
         option.menuItemType = item.nFlags & MF_SEPARATOR ? QStyleOptionMenuItem::Separator : QStyleOptionMenuItem::Normal;
