@@ -127,11 +127,11 @@ void CTwShadowMgr::UpdateMatrices()
     const float fLength = D3DXVec3Length(&vBetween);
     const float fSize = std::min(fLength, 4000.0f) + 200;
     const float fHalf = std::min(fLength / 2, 2000.0f);
-    const float fFlat = std::hypot(vFront.x, vFront.z);
+    const float fFlat = std::hypot(vBetween.x, vBetween.z);
     D3DXVECTOR3 vTarget = vNear;
     if (fFlat > 0) {
-        vTarget.x += fHalf * vFront.x / fFlat;
-        vTarget.z += fHalf * vFront.z / fFlat;
+        vTarget.x += fHalf * vBetween.x / fFlat;
+        vTarget.z += fHalf * vBetween.z / fFlat;
     }
 
     const float fNear = 10, fFar = 10000;
