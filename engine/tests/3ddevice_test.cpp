@@ -1,0 +1,141 @@
+#include "3ddevice.h"
+#include <gtest/gtest.h>
+#include <cstring>
+#include "enginescene.h"
+#include "twfilestream.h"
+#include "twtexture.h"
+
+namespace {
+
+void WritePicture(const char* path, D3DXIMAGE_FILEFORMAT format, std::initializer_list<D3DCOLOR> row)
+{
+    D3DXImage image;
+    image.format = D3DFMT_A8R8G8B8;
+    image.width = UINT(row.size());
+    image.height = image.levels = 1;
+    image.Allocate();
+    UINT pitch, slice;
+    std::copy(row.begin(), row.end(), reinterpret_cast<D3DCOLOR*>(image.Bits(0, 0, pitch, slice)));
+    std::vector<BYTE> bytes;
+    ASSERT_EQ(D3DXWriteImage(image, format, bytes), D3D_OK);
+    CTwFileStream(path, 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+}
+
+D3DCOLOR FirstTexel(IDirect3DTexture9* texture)
+{
+    D3DLOCKED_RECT locked{};
+    texture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY);
+    const D3DCOLOR color = *static_cast<D3DCOLOR*>(locked.pBits);
+    texture->UnlockRect(0);
+    return color;
+}
+
+}
+
+TEST(Device, LoadsTexturesByExtension)
+{
+    EngineScene scene;
+    C3DDevice& device = *scene.Kernel().GetDevice();
+    const D3DCOLOR magenta = 0xFFFF00FF;
+    WritePicture("a.b.tga", D3DXIFF_TGA, {magenta, magenta});
+    WritePicture("a.BMP", D3DXIFF_BMP, {magenta, magenta});
+    WritePicture("a.DDS", D3DXIFF_DDS, {magenta, magenta});
+    WritePicture("a.png", D3DXIFF_PNG, {magenta, magenta});
+    WritePicture("plain", D3DXIFF_TGA, {magenta, magenta});
+    const struct
+    {
+        const char* name;
+        bool loads;
+        D3DCOLOR texel;
+        DWORD levels;
+    } cases[] = {{"a.b.tga", true, magenta, 2}, {"a.BMP", true, 0, 1},  {"a.DDS", true, magenta, 1},
+                 {"a.png", false, 0, 0},        {"plain", false, 0, 0}, {"missing.dds", false, 0, 0}};
+    for (const auto& c : cases) {
+        IDirect3DTexture9* texture = device.LoadTexture(c.name, 0);
+        ASSERT_EQ(texture != nullptr, c.loads) << c.name;
+        if (!texture)
+            continue;
+        EXPECT_EQ(FirstTexel(texture), c.texel) << c.name;
+        EXPECT_EQ(texture->GetLevelCount(), c.levels) << c.name;
+        texture->Release();
+    }
+}
+
+TEST(Device, FindsIncludesInTheDataFolder)
+{
+    EngineScene scene;
+    const auto write = [](const char* path, const char* text) { CTwFileStream(path, 4).Write(text, DWORD(strlen(text)), 0); };
+    write("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return 1; }");
+    write("away.fx", "#include \"Shared.fxh\"\nfloat4 VS(float3 p : POSITION) : POSITION { return float4(p, 1); }\n"
+                     "technique T { pass p { VertexShader = compile vs_3_0 VS(); PixelShader = compile ps_3_0 PS(); } }");
+    ID3DXEffect* effect = nullptr;
+    EXPECT_EQ(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &effect, nullptr), S_OK);
+    ASSERT_TRUE(effect);
+    effect->Release();
+    write("away.fx", "#include \"Missing.fxh\"\n");
+    EXPECT_TRUE(FAILED(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &effect, nullptr)));
+}
+
+TEST(Device, KeepsTenStates)
+{
+    EngineScene scene;
+    C3DDevice& device = *scene.Kernel().GetDevice();
+    DWORD value = 0;
+    for (DWORD i = 0; i < 12; i++) {
+        device.SetRenderState(D3DRS_ALPHAREF, i);
+        device.PushState();
+    }
+    for (int i = 0; i < 10; i++)
+        device.PopState();
+    device.GetRenderState(D3DRS_ALPHAREF, &value);
+    EXPECT_EQ(value, 0u);
+    device.PopState();
+    device.GetRenderState(D3DRS_ALPHAREF, &value);
+    EXPECT_EQ(value, 0u);
+}
+
+TEST(Device, DrawsInOneColourWithItsOwnShaders)
+{
+    EngineScene scene;
+    C3DDevice& device = *scene.Kernel().GetDevice();
+    device.CompileBuiltInShaders();
+    device.Clear(0xFF000000, 1, 0);
+    D3DXMATRIX move;
+    D3DXMatrixTranslation(&move, 1, 0, 0);   // the quad covers the right half
+    const float color[] = {0, 1, 1, 1};
+    device.SetBuiltInShaders(move, color);
+    const struct
+    {
+        float x, y, z;
+        D3DCOLOR color;
+    } quad[] = {{-1, 1, 0, 0}, {1, 1, 0, 0}, {-1, -1, 0, 0}, {1, -1, 0, 0}};
+    device.DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof quad[0]);
+    device.Present();
+    EXPECT_EQ(scene.Pixel(scene.Width() / 2 - 2, 5), 0u);
+    EXPECT_EQ(scene.Pixel(scene.Width() / 2 + 2, 5), 0x00FFFFu);
+}
+
+TEST(Texture, ReloadsWhatCameFromAFile)
+{
+    EngineScene scene;
+    C3DDevice* device = scene.Kernel().GetDevice();
+    WritePicture("a.dds", D3DXIFF_DDS, {0xFF112233, 0});
+    CTwTexture* texture = new CTwTexture;
+    ASSERT_EQ(texture->Load(device, "a.dds", CTwTexture::PLAIN, 0), S_OK);
+    EXPECT_EQ(texture->GetSize(0).cx, 2);
+    WritePicture("a.dds", D3DXIFF_DDS, {0xFF445566});
+    EXPECT_EQ(texture->Reload(device), S_OK);
+    EXPECT_EQ(texture->GetSize(0).cx, 1);
+    EXPECT_EQ(FirstTexel(static_cast<IDirect3DTexture9*>(texture->GetTexture())), 0xFF445566u);
+    texture->ReleaseTexture();
+    EXPECT_EQ(texture->GetSize(0).cx, 0);
+    EXPECT_EQ(texture->Release(), 0);
+
+    texture = new CTwTexture;
+    ASSERT_EQ(texture->CreateTexture(device, 8, 4, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT), S_OK);
+    IDirect3DBaseTexture9* made = texture->GetTexture();
+    EXPECT_EQ(texture->Reload(device), S_OK);   // nothing to load
+    EXPECT_EQ(texture->GetTexture(), made);
+    EXPECT_TRUE(texture->GetRenderTarget());
+    EXPECT_EQ(texture->Release(), 0);
+}

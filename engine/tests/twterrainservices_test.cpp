@@ -1,0 +1,174 @@
+// What lies on the terrain or needs it: decals, billboards, water, the shadow map.
+#include <gtest/gtest.h>
+#include "3ddevice.h"
+#include "enginescene.h"
+#include "twbillboardmgr.h"
+#include "twcamera.h"
+#include "twdecal.h"
+#include "twobject.h"
+#include "twshadowmgr.h"
+#include "twwater.h"
+
+namespace {
+
+/// A flat map of 40 x 40 cells, seen from above with the map's z running up the picture.
+class TerrainTest : public testing::Test
+{
+protected:
+    static constexpr int cells = 40;
+    static constexpr float middle = cells * 100;
+
+    TerrainTest()
+        : scene(200, 200), kernel(scene.Kernel()), heights((cells + 1) * (cells + 1), 0), colors(heights.size(), 0xFFFFFFFF),
+          attributes(heights.size(), 0)
+    {
+        white = kernel.CreateTexture(32, 32, 1, 0, D3DFMT_A8R8G8B8);
+        kernel.SetTextureName(white, "white.dds");
+        D3DLOCKED_RECT locked;
+        auto* texture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(white));
+        texture->LockRect(0, &locked, nullptr, 0);
+        std::fill_n(static_cast<D3DCOLOR*>(locked.pBits), 32 * 32, ~0u);
+        texture->UnlockRect(0);
+        const char* const textures[6] = {"white.dds", "white.dds", "white.dds", "white.dds", "white.dds", "white.dds"};
+        kernel.CreateWorld(cells, cells, heights.data(), textures, "", colors.data(), attributes.data());
+        D3DXMATRIX eye;
+        D3DXMatrixRotationX(&eye, 1.5707964f);
+        eye._41 = eye._43 = middle;
+        eye._42 = 1000;
+        kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+
+        const int light = kernel.CreateLightObject(0);
+        D3DXMATRIX down;
+        D3DXMatrixRotationX(&down, 1.2f);
+        kernel.GetObject(light)->SetObjectMatrix(&down);
+        kernel.SetDirectionalLight(light);
+        float diffuse[] = {0.5f, 0.5f, 0.5f, 1}, ambient[] = {0.25f, 0.25f, 0.25f, 1};
+        kernel.SendObjectMessage(light, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(diffuse));
+        kernel.SendObjectMessage(light, LIGHTMSG_SET_AMBIENT, reinterpret_cast<intptr_t>(ambient));
+    }
+
+    /// The picture's point over a place on the map.
+    DWORD ColorAt(float x, float z) const
+    {
+        const float pixelsPerUnit = 100 / (1000 * 0.41421356f);
+        return scene.Pixel(int(100 + (x - middle) * pixelsPerUnit), int(100 - (z - middle) * pixelsPerUnit));
+    }
+    EngineScene scene;
+    CTwKernel& kernel;
+    std::vector<short> heights;
+    std::vector<DWORD> colors, attributes;
+    int white;
+};
+
+}
+
+TEST_F(TerrainTest, DecalsCoverTheirSquareForTheirTime)
+{
+    scene.Frame({});
+    const DWORD ground = ColorAt(middle, middle);
+    kernel.AddDecal(middle, middle, white, 150, 0, 0, 0xFF00FF00, 0);
+    scene.Frame({});
+    EXPECT_EQ(ColorAt(middle, middle), 0x00FF00u);
+    EXPECT_EQ(ColorAt(middle + 140, middle - 140), 0x00FF00u);
+    EXPECT_EQ(ColorAt(middle + 165, middle), ground);
+    scene.Frame({});
+    EXPECT_EQ(ColorAt(middle, middle), ground);   // a life of 0 is one frame
+
+    kernel.AddDecal(middle, middle, white, 150, 20, 45, 0xFF00FF00, 0);
+    for (int frame = 0; frame < 10; frame++)
+        scene.Frame({});
+    EXPECT_EQ(ColorAt(middle, middle), 0x00FF00u);
+    EXPECT_EQ(ColorAt(middle + 140, middle - 140), ground);   // stands on its corner
+    EXPECT_EQ(ColorAt(middle + 190, middle), 0x00FF00u);
+    for (int frame = 0; frame < 12; frame++)
+        scene.Frame({});
+    EXPECT_EQ(ColorAt(middle, middle), ground);
+}
+
+TEST_F(TerrainTest, DecalsStayOnTheMap)
+{
+    CTwDecalMgr decals;
+    decals.AddDecal(-1000, middle, -1, 100, 10, 0, ~0u, 0);
+    EXPECT_EQ(decals.GetDecalCount(), 0);
+    decals.AddDecal(0, cells * 200.0f, -1, 300, 10, 0, ~0u, 0);
+    EXPECT_EQ(decals.GetDecalCount(), 1);
+    decals.Clear();
+    EXPECT_EQ(decals.GetDecalCount(), 0);
+}
+
+TEST_F(TerrainTest, BillboardsStandInZones)
+{
+    CTwBillboardMgr& billboards = *kernel.GetBillboardMgr();
+    const TW_BILLBOARD_ITEM items[] = {{7, 0, 0, 1, 1}};
+    billboards.Initialize(4000, 2001, nullptr, 1, items);
+    EXPECT_EQ(billboards.GetZoneColumns(), 2);
+    EXPECT_EQ(billboards.GetZoneRows(), 2);
+    billboards.AddZoneBillboard(middle - 1, 0, 100, 110, 90, 7);
+    billboards.AddZoneBillboard(middle, 0, 100, 110, 90, 7);   // beyond the zones
+    billboards.AddZoneBillboard(3000, 0, 1000, 110, 90, 8);    // no such item
+    billboards.BuildAllZones();
+    D3DXMATRIX eye;
+    D3DXMatrixTranslation(&eye, 3000, 50, -1000);
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    scene.Frame({});
+    EXPECT_EQ(billboards.GetLastDrawnCount(), 1);
+    billboards.AddZoneBillboard(3000, 0, 500, 110, 90, 7);
+    scene.Frame({});
+    EXPECT_EQ(billboards.GetLastDrawnCount(), 1);   // seen once its zone is built
+    billboards.BuildZoneAt(3000, 0, 500);
+    scene.Frame({});
+    EXPECT_EQ(billboards.GetLastDrawnCount(), 2);
+    billboards.Release();
+}
+
+TEST_F(TerrainTest, ObjectsThrowShadowsOnTheGround)
+{
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    const std::vector<EngineScene::Placed> placed = {{box, {middle, 150, middle}}};
+    scene.Frame(placed);
+    const DWORD lit = ColorAt(middle, middle + 190);
+    kernel.SendObjectMessage(box, OBJMSG_SET_SHADOW_TYPE, 1);
+    scene.Frame(placed);
+    EXPECT_LT(ColorAt(middle, middle + 190) & 0xFF, (lit & 0xFF) * 0.9);   // the light shines towards +z
+    EXPECT_EQ(ColorAt(middle, middle - 250), lit);
+}
+
+TEST_F(TerrainTest, WaterMirrorsWhatStandsAboveIt)
+{
+    CTwWater water;
+    EXPECT_FALSE(water.IsInWater(0, 0, 0));
+    AABB region;
+    region.Reset();
+    region.AddPoint(0, 7, 0);
+    region.AddPoint(middle * 2, 13, middle * 2);
+    water.AddWaterBox(region);
+    EXPECT_EQ(water.GetHeight(), 10);
+    const struct
+    {
+        float x, y, z;
+        bool inside;
+    } cases[] = {{10, 13.9f, 10, true}, {10, 14.1f, 10, false}, {10, -500, 10, true}, {middle * 2, 0, 10, false}};
+    for (const auto& c : cases)
+        EXPECT_EQ(water.IsInWater(c.x, c.y, c.z), c.inside) << c.x << ", " << c.y;
+
+    // Seen from the south, over the water.
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    D3DXMATRIX eye;
+    D3DXMatrixTranslation(&eye, middle, 110, middle - 1000);
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    scene.Frame({{box, {middle, 310, middle}}});
+    kernel.SetActiveCamera(scene.Camera());
+    kernel.GetActiveCamera()->UpdateFrustum();
+    ASSERT_TRUE(water.Render(kernel.GetDevice(), {box}));
+    kernel.EndActiveCamera();
+    EXPECT_TRUE(water.ResetChanged());
+    EXPECT_FALSE(water.ResetChanged());
+    D3DLOCKED_RECT locked;
+    ASSERT_EQ(water.GetReflectionTexture()->LockRect(0, &locked, nullptr, D3DLOCK_READONLY), D3D_OK);
+    const auto texel = [&](int x, int y) {
+        return *reinterpret_cast<DWORD*>(static_cast<BYTE*>(locked.pBits) + y * locked.Pitch + x * 4) & 0xFFFFFF;
+    };
+    EXPECT_EQ(texel(256, 490), 0xFF0000u);   // as far under the surface as it stands above
+    EXPECT_EQ(texel(256, 60), 0xC0C0FFu);
+    water.GetReflectionTexture()->UnlockRect(0);
+}

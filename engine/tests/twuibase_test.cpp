@@ -1,0 +1,102 @@
+#include "twuibase.h"
+#include <gtest/gtest.h>
+#include "3ddevice.h"
+#include "enginescene.h"
+#include "twuiclick.h"
+
+namespace {
+
+/// A kernel with the system's own effects and the glow off, so that colours stay as they are.
+class UiTest : public testing::Test
+{
+protected:
+    UiTest() : scene(200, 150), kernel(scene.Kernel()) { kernel.CreateUIBase(); }
+
+    int MakeTexture(int width, int height, std::initializer_list<D3DCOLOR> texels)
+    {
+        const int slot = kernel.CreateTexture(width, height, 1, 0, D3DFMT_A8R8G8B8);
+        auto* texture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(slot));
+        D3DLOCKED_RECT locked;
+        texture->LockRect(0, &locked, nullptr, 0);
+        std::copy(texels.begin(), texels.end(), static_cast<D3DCOLOR*>(locked.pBits));
+        texture->UnlockRect(0);
+        return slot;
+    }
+    int CountDraws()
+    {
+        kernel.GetDevice()->ClearCounters();
+        kernel.RenderUI();
+        return kernel.GetDevice()->GetDrawCallCount();
+    }
+
+    EngineScene scene;
+    CTwKernel& kernel;
+};
+
+}
+
+TEST_F(UiTest, DrawsRectanglesWhereTheyWereAskedFor)
+{
+    const int texture = MakeTexture(4, 2, {0xFF111111, 0xFF222222, 0xFF333333, 0xFF444444, 0xFF555555, 0xFF666666, 0xFF777777, 0xFF888888});
+    kernel.DrawUIRect(1, 10, 20, 30, 10, 0, 1, 0, 0, 1);
+    kernel.DrawUIRect(1, 100, 20, 20, 20, 0, 0, 1, 0, 1, 0.7853982f);            // an eighth of a turn
+    kernel.DrawUIRect(2, 60, 80, 2, 1, 0, 1, 1, 1, 1, 0, texture, 1, 1, 3, 2);   // two texels, one to one
+    kernel.DrawUIRectCorners(2, 80, 80, 84, 82, 0, 1, 0, 1, 0.5f, 0, texture, 0, 0, 4, 2);
+    scene.Frame({});
+    const struct
+    {
+        int x, y;
+        DWORD color;
+    } cases[] = {{10, 20, 0xFF0000}, {39, 29, 0xFF0000}, {9, 20, 0x0000FF},  {40, 29, 0x0000FF}, {110, 17, 0x00FF00}, {101, 21, 0x0000FF},
+                 {60, 80, 0x666666}, {61, 80, 0x777777}, {62, 80, 0x0000FF}, {60, 81, 0x0000FF}, {83, 81, 0x4400C4}};
+    for (const auto& c : cases)
+        EXPECT_EQ(scene.Pixel(c.x, c.y), c.color) << c.x << ", " << c.y;
+    scene.Frame({});
+    EXPECT_EQ(scene.Pixel(10, 20), 0x0000FFu);   // asked for once, drawn once
+}
+
+TEST_F(UiTest, DrawsRunsOfLikeElementsTogether)
+{
+    const int a = MakeTexture(1, 1, {~0u}), b = MakeTexture(1, 1, {~0u});
+    for (int i = 0; i < 4500; i++)
+        kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, a, 0, 0, 1, 1);
+    EXPECT_EQ(CountDraws(), 3);
+    for (const int texture : {a, b, a, b})
+        kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, texture, 0, 0, 1, 1);
+    EXPECT_EQ(CountDraws(), 4);
+    kernel.DrawUIRect(1, 0, 0, 5, 5, 0, 1, 1, 1, 1);
+    kernel.DrawUIRect(7, 0, 0, 5, 5, 0, 1, 1, 1, 1);
+    EXPECT_EQ(CountDraws(), 2);
+}
+
+TEST_F(UiTest, ElementsHoldTheirTextures)
+{
+    const int texture = MakeTexture(1, 1, {0xFF00FFFF});
+    kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, texture, 0, 0, 1, 1);
+    kernel.ReleaseTexture(texture);
+    scene.Frame({});
+    EXPECT_EQ(scene.Pixel(2, 2), 0x00FFFFu);
+    EXPECT_FALSE(kernel.GetTexture(texture));
+}
+
+TEST_F(UiTest, HalvesOfTheScreenLeaveAStripBetween)
+{
+    kernel.SetUILayer(0);
+    kernel.DrawUIRect(1, 0, 0, 200, 150, 0, 1, 0, 0, 1);
+    kernel.SetUILayer(1);
+    kernel.DrawUIRect(1, 0, 0, 200, 150, 0, 0, 1, 0, 1);
+    scene.Frame({});
+    EXPECT_EQ(scene.Pixel(98, 75), 0xFF0000u);
+    EXPECT_EQ(scene.Pixel(100, 75), 0x0000FFu);
+    EXPECT_EQ(scene.Pixel(101, 75), 0x00FF00u);
+}
+
+TEST_F(UiTest, WavesRunOutOrMakeRoom)
+{
+    CTwUiClick waves;
+    for (int i = 0; i < 6; i++)
+        waves.AddWave(i, 0, 10, 2);
+    EXPECT_EQ(waves.GetWaveCount(), 5);
+    waves.Release();
+    EXPECT_EQ(waves.GetWaveCount(), 0);
+}
