@@ -1,0 +1,327 @@
+#include "enginescene.h"
+#include "twaniobject.h"
+#include "twani.h"
+#include "twclothobject.h"
+#include "twphysicsactor.h"
+#include "twphysicsdata.h"
+#include "twphysicsmgr.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+D3DXMATRIX At(const D3DXVECTOR3& position)
+{
+    D3DXMATRIX matrix;
+    return *D3DXMatrixTranslation(&matrix, position.x, position.y, position.z);
+}
+
+D3DXVECTOR3 PositionOf(CTwPhysicsActorBase& actor)
+{
+    D3DXVECTOR3 position;
+    return actor.GetGlobalPosition(position);
+}
+
+/// A frame without its pictures, which only cost time here.
+void Step(EngineScene& scene, const std::vector<EngineScene::Placed>& objects = {}, int count = 1)
+{
+    CTwKernel& kernel = scene.Kernel();
+    for (int i = 0; i < count; ++i) {
+        for (const EngineScene::Placed& placed : objects) {
+            const D3DXMATRIX matrix = At(placed.position);
+            kernel.UpdateObject(placed.object, &matrix);
+        }
+        kernel.ProcessObjects();
+        kernel.SimulatePhysics(1 / 60.0f);
+        kernel.GetPhysicsMgr()->FetchResults();
+        kernel.UpdateFrame();
+        kernel.PhysicsStep();
+        kernel.ProcessPreCommands();
+        kernel.ResetDeviceStates();
+    }
+}
+
+constexpr int slopeCells = 30;
+constexpr short slopeDrop = 50;   // a cell
+
+/// Falls along x, a quarter as steep as it is wide, and is flat from the middle on.
+std::vector<short> MakeSlope()
+{
+    std::vector<short> heights;
+    for (int z = 0; z <= slopeCells; ++z)
+        for (int x = 0; x <= slopeCells; ++x)
+            heights.push_back(short(std::max(slopeCells / 2 - x, 0) * slopeDrop));
+    return heights;
+}
+
+float SlopeHeight(float x) { return std::max(slopeCells / 2 - x / 200, 0.0f) * slopeDrop; }
+
+}
+
+TEST(Physics, GroupsAndUnits)
+{
+    EngineScene scene;
+    CTwPhysicsMgrBase& physics = *scene.Kernel().GetPhysicsMgr();
+    EXPECT_EQ(physics.GetGroupID("default"), 0);
+    EXPECT_EQ(physics.GetGroupID("HEIGHT_FIELD"), 1);
+    for (int i = 2; i < 32; ++i)
+        EXPECT_EQ(physics.GetGroupID(("Group" + std::to_string(i)).c_str()), i);
+    EXPECT_EQ(physics.GetGroupID("One too many"), -1);
+
+    const std::unique_ptr<CTwPhysicsActorBase> pBox(CreateRagdollBoxActor(50, 50, 50, At({100, 200, 300})));
+    EXPECT_EQ(PositionOf(*pBox), D3DXVECTOR3(100, 200, 300));
+    pBox->SetGroup("Group5");
+    pBox->SetGroup("One too many");   // keeps the old one
+    EXPECT_STREQ(pBox->GetGroupName(), "Group5");
+    EXPECT_EQ(pBox->GetNxActor()->GetGroup(), 5);
+    pBox->SetGlobalPosition({std::nanf(""), 0, 0});
+    EXPECT_EQ(PositionOf(*pBox), D3DXVECTOR3(100, 200, 300));
+
+    pBox->SetOffsetMatrix(At({0, 10, 0}));
+    pBox->SetScale(2, 2, 2);
+    D3DXMATRIX part;
+    pBox->GetWorldMatrix(part);
+    EXPECT_FLOAT_EQ(part._42, 220);
+    EXPECT_FLOAT_EQ(part._11, 2);
+
+    EXPECT_FALSE(physics.RaycastAny({100, 500, 300}, {100, -500, 300}));   // moving things don't count
+    const std::unique_ptr<CTwPhysicsActorBase> pGround(CreatePlaneActor(0, 1, 0, 0));
+    EXPECT_TRUE(physics.RaycastAny({100, 500, 300}, {100, -500, 300}));
+    EXPECT_FALSE(physics.RaycastAny({100, 500, 300}, {100, 10, 300}));
+}
+
+TEST(Physics, TerrainHoldsWhatTouchesItForTheFirstTime)
+{
+    EngineScene scene;
+    const std::vector<short> heights = MakeSlope();
+    scene.Kernel().CreateTerrainActor(slopeCells, slopeCells, heights.data());
+    for (float speed : {0.0f, -90.0f}) {
+        const std::unique_ptr<CTwPhysicsActorBase> pBox(CreateRagdollBoxActor(30, 10, 30, At({4500, 900, 4900})));
+        const D3DXVECTOR3 down(0, speed, 0);
+        pBox->AddVelocity(&down, nullptr);
+        Step(scene, {}, 240);
+        EXPECT_NEAR(PositionOf(*pBox).y, 10, 3) << "thrown at " << speed;
+    }
+}
+
+namespace {
+
+/// A man of a standing soldier's build. The last two bones carry the mesh of the scene's column.
+std::unique_ptr<CTwAni> MakeSoldier()
+{
+    const struct
+    {
+        const char *szName, *szParent;
+        D3DXVECTOR3 place;
+    } bones[] = {
+        {"Bip01", "", {0, 100, 0}},
+        {"Bip01 Spine", "Bip01", {0, 115, 0}},
+        {"Bip01 Spine1", "Bip01 Spine", {0, 130, 0}},
+        {"Bip01 Neck", "Bip01 Spine1", {0, 150, 0}},
+        {"Bip01 Head", "Bip01 Neck", {0, 165, 0}},
+        {"Bip01 L Clavicle", "Bip01 Neck", {8, 148, 0}},
+        {"Bip01 L UpperArm", "Bip01 L Clavicle", {22, 146, 0}},
+        {"Bip01 L Forearm", "Bip01 L UpperArm", {50, 146, 0}},
+        {"Bip01 L Hand", "Bip01 L Forearm", {76, 146, 0}},
+        {"Bip01 R Clavicle", "Bip01 Neck", {-8, 148, 0}},
+        {"Bip01 R UpperArm", "Bip01 R Clavicle", {-22, 146, 0}},
+        {"Bip01 R Forearm", "Bip01 R UpperArm", {-50, 146, 0}},
+        {"Bip01 R Hand", "Bip01 R Forearm", {-76, 146, 0}},
+        {"Bip01 L Thigh", "Bip01", {10, 95, 0}},
+        {"Bip01 L Calf", "Bip01 L Thigh", {11, 50, 0}},
+        {"Bip01 L Foot", "Bip01 L Calf", {12, 10, 0}},
+        {"Bip01 R Thigh", "Bip01", {-10, 95, 0}},
+        {"Bip01 R Calf", "Bip01 R Thigh", {-11, 50, 0}},
+        {"Bip01 R Foot", "Bip01 R Calf", {-12, 10, 0}},
+        {"Root", "Bip01", {0, 90, 0}},
+        {"Top", "Root", {0, 95, 0}},
+    };
+    std::unique_ptr<CTwBone> pRoot;
+    for (const auto& bone : bones) {
+        auto pBone = std::make_unique<CTwBone>(bone.szName, bone.szParent);
+        const auto* pParent = std::find_if(bones, std::end(bones), [&](const auto& b) { return !strcmp(b.szName, bone.szParent); });
+        TwBonePose pose;
+        pose.vPosition = pParent == std::end(bones) ? bone.place : bone.place - pParent->place;
+        pBone->SetRest(At(-bone.place), pose);
+        pBone->AddTrack();
+        if (pRoot)
+            pRoot->FindByName(bone.szParent)->AddChild(std::move(pBone));
+        else
+            pRoot = std::move(pBone);
+    }
+    auto pAni = std::make_unique<CTwAni>();
+    pAni->Build(std::move(pRoot), {1}, false);
+    return pAni;
+}
+
+std::vector<SimulInfo> MakeSoldierShapes(const CTwAni& ani)
+{
+    std::vector<SimulInfo> shapes;
+    for (int i = 0; i < ani.GetBoneCount(); ++i)
+        shapes.push_back({ani.GetBoneName(i), 8, 8, At({0, 0, 0})});
+    return shapes;
+}
+
+}
+
+TEST(Physics, SoldierBecomesARagdollAndComesToRestOnTheSlope)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const std::vector<short> heights = MakeSlope();
+    kernel.CreateTerrainActor(slopeCells, slopeCells, heights.data());
+    MakeSoldier()->Save("soldier.ta");
+    const int soldier = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(40, {1, 0, 0, 1}), kernel.LoadAni(-1, "soldier.ta", false));
+    const D3DXVECTOR3 start(1500, SlopeHeight(1500) + 100, 3000);
+    kernel.SetObjectProcess(soldier, true);
+    Step(scene, {{soldier, start}});
+    const std::vector<SimulInfo> shapes = MakeSoldierShapes(*kernel.GetAni(0));
+    kernel.SendObjectMessage(soldier, ANIMSG_ENABLE_RAGDOLL, reinterpret_cast<intptr_t>(&shapes));
+
+    constexpr float widest = 8;   // bone, which the box is wider than their places
+    TwOBB box;
+    for (int i = 0; i < 600; ++i) {
+        Step(scene, {{soldier, start}});
+        kernel.GetObject(soldier)->GetBox(&box);
+        EXPECT_GT(box.vCenter.y - box.fExtent[1] + widest, SlopeHeight(box.vCenter.x + box.fExtent[0]) - 2) << "frame " << i;
+    }
+    D3DXVECTOR3 velocity;
+    kernel.SendObjectMessage(soldier, ANIMSG_GET_RAGDOLL_STATE, 0, reinterpret_cast<intptr_t>(&velocity));
+    EXPECT_EQ(D3DXVec3Length(&velocity), 0);
+    EXPECT_LT(box.vCenter.y, SlopeHeight(box.vCenter.x) + 60);   // lies
+    EXPECT_GT(box.vCenter.x, start.x - 50);
+    EXPECT_LT(box.vCenter.x, start.x + 1500);
+}
+
+namespace {
+
+constexpr float pieceHalf = 6;
+
+/// A strip of pieces, from the top down; the first two are named after the column's bones.
+PHYSICS_DATA_CONTAINER MakeCape(int pieces)
+{
+    PHYSICS_DATA_CONTAINER data;
+    for (int i = 0; i < pieces; ++i) {
+        ActorInfo actor;
+        actor.sName = i == 0 ? "Root" : i == 1 ? "Top" : "Piece" + std::to_string(i);
+        actor.sLinkName = i == 0 ? "Root" : "";
+        actor.nShape = PHYSICS_BOX;
+        actor.vHalfExtents = D3DXVECTOR3(pieceHalf, pieceHalf, 1);
+        actor.mLocal = At({0, 150 - 2 * pieceHalf * i, -20});
+        actor.mInverseLocal = At({0, -150 + 2 * pieceHalf * i, 20});
+        data.Actors.push_back(actor);
+        if (i == 0)
+            continue;
+        JointInfo joint;
+        joint.sActor1 = data.Actors[i - 1].sName;
+        joint.sActor2 = actor.sName;
+        joint.vAnchor = D3DXVECTOR3(0, 150 - 2 * pieceHalf * i + pieceHalf, -20);
+        data.Joints.push_back(joint);
+    }
+    return data;
+}
+
+}
+
+TEST(Physics, CapeFollowsItsWearer)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int wearer = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
+    kernel.SetObjectProcess(wearer, true);
+    PHYSICS_DATA_CONTAINER data = MakeCape(8);
+    const D3DXMATRIX origin = At({0, 0, 0});
+    const int cape = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &origin);
+    ASSERT_NE(cape, -1);
+    EXPECT_EQ(data.Joints[0].nLevel, 14);
+    EXPECT_EQ(data.Joints[6].nLevel, 8);
+    kernel.SendObjectMessage(cape, OBJMSG_CLOTH_ATTACH, wearer);
+    auto& cloth = static_cast<CTwClothObject&>(*kernel.GetObject(cape));
+    kernel.ShowObject(cape, true);
+    Step(scene, {{wearer, {0, 0, 0}}}, 60);   // settles
+    const D3DXVECTOR3 hanging = PositionOf(*cloth.FindActor("Piece7"));
+    EXPECT_NEAR(hanging.z, -20, 15);
+    EXPECT_NEAR(hanging.y, 150 - 14 * pieceHalf, 15);
+
+    float z = 0;
+    for (int i = 0; i < 60; ++i)
+        Step(scene, {{wearer, {0, 0, z += 8}}});
+    EXPECT_NEAR(PositionOf(*cloth.FindActor("Root")).z, z - 20, 10);
+    EXPECT_LT(PositionOf(*cloth.FindActor("Piece7")).z, z - 35);   // trails
+    EXPECT_GT(PositionOf(*cloth.FindActor("Piece7")).z, z - 120);
+    Step(scene, {{wearer, {0, 0, z}}}, 90);
+    EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 15);
+
+    kernel.DeleteObject(cape);   // after it was seen in this frame
+    kernel.PhysicsStep();
+    Step(scene, {{wearer, {0, 0, z}}});
+}
+
+namespace {
+
+/// Four boxes side by side, held together by joints that tear.
+PHYSICS_DATA_CONTAINER MakeCrate()
+{
+    PHYSICS_DATA_CONTAINER data;
+    for (int i = 0; i < 4; ++i) {
+        ActorInfo actor;
+        actor.sName = "Plank" + std::to_string(i);
+        actor.nShape = PHYSICS_BOX;
+        actor.vHalfExtents = D3DXVECTOR3(20, 20, 20);
+        const D3DXVECTOR3 place(i % 2 * 42.0f, 21, i / 2 * 42.0f);
+        actor.mLocal = At(place);
+        actor.mInverseLocal = At(-place);
+        data.Actors.push_back(actor);
+        if (i == 0)
+            continue;
+        JointInfo joint;
+        joint.sActor1 = "Plank0";
+        joint.sActor2 = actor.sName;
+        joint.vAnchor = place * 0.5f;
+        joint.bBreakable = true;
+        joint.fMaxForce = 60;
+        joint.fMaxTorque = 1000;
+        data.Joints.push_back(joint);
+    }
+    return data;
+}
+
+float Spread(CTwClothObject& crate)
+{
+    const D3DXVECTOR3 way = PositionOf(*crate.FindActor("Plank3")) - PositionOf(*crate.FindActor("Plank0"));
+    return D3DXVec3Length(&way);
+}
+
+}
+
+TEST(Physics, CrateBreaksWhenItFallsDeep)
+{
+    for (float height : {0.0f, 1500.0f}) {
+        EngineScene scene;
+        CTwKernel& kernel = scene.Kernel();
+        const std::unique_ptr<CTwPhysicsActorBase> pGround(CreatePlaneActor(0, 1, 0, 0));
+        PHYSICS_DATA_CONTAINER data = MakeCrate();
+        const D3DXMATRIX place = At({0, height, 0});
+        const int object = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &place);
+        auto& crate = static_cast<CTwClothObject&>(*kernel.GetObject(object));
+        Step(scene, {}, 30);
+        const float whole = Spread(crate);
+        EXPECT_NEAR(whole, 59.4f, 3);
+        if (height > 0) {
+            const D3DXVECTOR3 kick(8, 0, 3);
+            kernel.SendObjectMessage(object, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&kick));
+        }
+        Step(scene, {}, 300);
+        if (height > 0)
+            EXPECT_GT(Spread(crate), whole + 20);
+        else
+            EXPECT_NEAR(Spread(crate), whole, 3);
+    }
+    EngineScene scene;
+    PHYSICS_DATA_CONTAINER empty;
+    const D3DXMATRIX place = At({0, 0, 0});
+    EXPECT_EQ(scene.Kernel().CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &empty, &place), -1);
+}

@@ -1,0 +1,338 @@
+#include "QmPhysicsLoader.h"
+
+#include "Parser.h"
+#include "TokenArray.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twphysicsmgr.h"
+#include "wintext.h"
+#include "wintime.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+
+namespace {
+
+/// Loaded descriptions of one kind, by file name.
+template <class Data>
+class Cache
+{
+public:
+    Data* Get(const char* szName, void (*pfnLoad)(const char*, Data*))
+    {
+        const std::string name(szName);
+        const std::string file = name.substr(name.rfind('\\') + 1);
+        for (Entry& entry : m_Entries)
+            if (_stricmp(entry.sFile.c_str(), file.c_str()) == 0) {
+                ++entry.nUsers;
+                return entry.pData.get();
+            }
+        m_Entries.push_back({std::make_unique<Data>(), file, 1});
+        Data* pData = m_Entries.back().pData.get();
+        pfnLoad(szName, pData);
+        return pData;
+    }
+
+    void Release(const Data* pData)
+    {
+        const auto found = std::find_if(m_Entries.begin(), m_Entries.end(), [=](const Entry& e) { return e.pData.get() == pData; });
+        if (found != m_Entries.end() && --found->nUsers <= 0)
+            m_Entries.erase(found);
+    }
+
+    void Clear()
+    {
+        std::erase_if(m_Entries, [](const Entry& entry) { return entry.nUsers <= 0; });
+    }
+
+private:
+    struct Entry
+    {
+        std::unique_ptr<Data> pData;
+        std::string sFile;
+        int nUsers;
+    };
+    std::vector<Entry> m_Entries;
+};
+
+Cache<PHYSICS_DATA_CONTAINER> s_PhysicsData;
+Cache<std::vector<CollisionMeshInfo>> s_CollisionMeshInfo;
+Cache<std::vector<SimulInfo>> s_SimulInfo;
+
+bool ParseText(const std::string& path, CTokenList& list, const char* szNotFound, const char* szNotProcessed)
+{
+    const size_t nFile = path.rfind('\\') + 1;
+    CParser parser;
+    parser.Initialize(true);
+    parser.EnableBlockComments(true);
+    if (!parser.ParseFile(path.substr(0, nFile).c_str(), path.substr(nFile).c_str(), list)) {
+        TwDebugPrint("%s", szNotFound);
+        return false;
+    }
+    if (!parser.ProcessHeaders(list)) {
+        TwDebugPrint("%s", szNotProcessed);
+        return false;
+    }
+    parser.ProcessMacros(list);
+    return true;
+}
+
+/// Takes the compiled form while it is as old as the text, else compiles the text anew.
+bool LoadTokens(const char* szName, CTokenArray& tokens)
+{
+    std::string path = CTwKernel::GetInstance()->GetFullName(szName);
+    const size_t nExtension = path.rfind('.');
+    if (nExtension != std::string::npos && nExtension > path.rfind('\\'))
+        path.erase(nExtension);
+    const std::string text = path + ".txt", binary = path + ".bin";
+
+    const int nStamp = GetFileStamp(text.c_str());   // -1, any binary will do, without a text
+    if (GetFileStamp(binary.c_str()) != -1 && tokens.LoadBinary(binary.c_str(), nStamp))
+        return true;
+    if (nStamp == -1)
+        return TwAssert(false, "Binary 파일없음");
+    CTokenList list;
+    if (!ParseText(text, list, "Physics Objects Info File Not Found!!!\n", "Physics Objects Info Process Failed!!!\n"))
+        return false;
+    tokens.Build(list);
+    tokens.SaveBinary(binary.c_str(), nStamp);
+    return true;
+}
+
+/// Reads one value after the other. After a value of another type, or none, it has failed.
+class Reader
+{
+public:
+    explicit Reader(CTokenArray& tokens) : m_Tokens(tokens) {}
+
+    bool HasFailed() const { return m_bFailed; }
+    bool IsEnd() const { return m_Tokens.IsEnd(); }
+
+    std::string String() { return Take(CToken::STRING) ? Past(std::string(m_Tokens.GetString())) : ""; }
+    int Integer() { return Take(CToken::INTEGER) ? Past(m_Tokens.GetInteger()) : 0; }
+    float Real() { return Take(CToken::REAL) ? Past(m_Tokens.GetReal()) : 0; }
+
+    D3DXVECTOR3 Vector()
+    {
+        const float x = Real(), y = Real(), z = Real();
+        return {x, y, z};
+    }
+
+    D3DXMATRIX Matrix()
+    {
+        D3DXMATRIX matrix;
+        for (auto& row : matrix.m)
+            for (float& value : row)
+                value = Real();
+        return matrix;
+    }
+
+    /// The place of a word in a list, in any letter case; a word outside the list is a failure.
+    int Word(std::initializer_list<const char*> words)
+    {
+        const std::string text = String();
+        int n = 0;
+        for (const char* szWord : words) {
+            if (_stricmp(text.c_str(), szWord) == 0)
+                return n;
+            ++n;
+        }
+        m_bFailed = true;
+        return -1;
+    }
+
+private:
+    bool Take(CToken::Type type)
+    {
+        m_bFailed = m_bFailed || m_Tokens.IsEnd() || m_Tokens.GetToken().GetType() != type;
+        return !m_bFailed;
+    }
+
+    template <class T>
+    T Past(T value)
+    {
+        m_Tokens.Next();
+        return value;
+    }
+
+    CTokenArray& m_Tokens;
+    bool m_bFailed = false;
+};
+
+/// True when the axes had another length than 1.
+bool RemoveScale(D3DXMATRIX& matrix)
+{
+    constexpr float tolerance = 0.0001f;
+    bool scaled = false;
+    for (int axis = 0; axis < 3; ++axis) {
+        const D3DXVECTOR3 row(matrix.m[axis]);
+        const float length = D3DXVec3Length(&row);
+        scaled |= std::fabs(length - 1) > tolerance;
+        for (int i = 0; i < 3 && length > 0; ++i)
+            matrix.m[axis][i] /= length;
+    }
+    return scaled;
+}
+
+ActorInfo ReadActor(Reader& reader, int nVersion, const char* szFile)
+{
+    ActorInfo actor;
+    actor.sName = reader.String();
+    actor.sLinkName = reader.String();
+    actor.sGroupName = reader.String();
+    actor.nTag = reader.Integer();
+    actor.mLocal = reader.Matrix();
+    if (!reader.HasFailed() && RemoveScale(actor.mLocal))
+        TwDebugPrint("Novodex 에러> %s : %s Actor에 스케일 성분 있음\n", szFile, actor.sName.c_str());
+
+    actor.nShape = nVersion < 101 ? PHYSICS_BOX : reader.Word({"Sphere", "Capsule", "Box"});
+    if (actor.nShape == PHYSICS_BOX)
+        actor.vHalfExtents = reader.Vector();
+    else
+        actor.fRadius = reader.Real();
+    if (actor.nShape == PHYSICS_CAPSULE)
+        actor.fLength = std::fabs(reader.Real());
+    reader.Matrix();   // always made anew
+    D3DXMatrixIdentity(&actor.mInverseLocal);
+    D3DXMatrixInverse(&actor.mInverseLocal, nullptr, &actor.mLocal);
+    return actor;
+}
+
+JointInfo ReadJoint(Reader& reader, int nVersion)
+{
+    JointInfo joint;
+    joint.nType = reader.Word({"Point_Point", "Hinge"}) + PHYSICS_POINT_POINT;
+    reader.String();   // a name without use
+    if (joint.nType == PHYSICS_HINGE && nVersion >= 102) {
+        joint.fLowLimit = reader.Real();
+        joint.fHighLimit = reader.Real();
+        joint.vAxis = reader.Vector();
+    }
+    joint.sActor1 = reader.String();
+    joint.sActor2 = reader.String();
+    joint.vAnchor = reader.Vector();
+    joint.bBreakable = reader.Word({"false", "true"}) == 1;
+    joint.fMaxForce = reader.Real();
+    joint.fMaxTorque = reader.Real();
+    return joint;
+}
+
+}
+
+void QmPhysicsLoader::LoadPhysicsObjectInfo(const char* szName, PHYSICS_DATA_CONTAINER* pData)
+{
+    pData->bHasBox = false;
+    CTokenArray tokens;
+    if (!LoadTokens(szName, tokens))
+        return;
+    Reader reader(tokens);
+    const int nVersion = reader.Integer();
+    while (!reader.IsEnd() && !reader.HasFailed()) {
+        enum
+        {
+            ACTOR,
+            JOINT,
+            BOX
+        };
+        const int nRecord = reader.Word({"ActorInfo", "JointInfo", "BoundingBoxInfo"});
+        if (nRecord == ACTOR) {
+            ActorInfo actor = ReadActor(reader, nVersion, szName);
+            if (!reader.HasFailed())
+                pData->Actors.push_back(std::move(actor));
+        } else if (nRecord == JOINT) {
+            JointInfo joint = ReadJoint(reader, nVersion);
+            if (!reader.HasFailed())
+                pData->Joints.push_back(std::move(joint));
+        } else if (nRecord == BOX) {
+            pData->vBoxMin = reader.Vector();
+            pData->vBoxMax = reader.Vector();
+            pData->bHasBox = !reader.HasFailed();
+        }
+    }
+    if (reader.HasFailed())
+        TwDebugPrint("Invalid Physics Objects Info!!!\n");
+}
+
+void QmPhysicsLoader::LoadCollisionMeshInfo(const char* szName, std::vector<CollisionMeshInfo>* pData)
+{
+    CTokenArray tokens;
+    if (!LoadTokens(szName, tokens))
+        return;
+    Reader reader(tokens);
+    while (!reader.IsEnd()) {
+        CollisionMeshInfo info;
+        const bool capsule = reader.Word({"Sphere", "Capsule"}) == 1;
+        info.sBoneName = reader.String();
+        info.fRadius = reader.Real();
+        info.fHeight = capsule ? reader.Real() : 0;
+        info.mLocal = reader.Matrix();
+        if (!TwAssert(!reader.HasFailed(), "Collision Mesh Format invalid"))
+            return;
+        pData->push_back(info);
+    }
+}
+
+void QmPhysicsLoader::LoadSimulInfo(const char* szName, std::vector<SimulInfo>* pData)
+{
+    CTokenArray tokens;
+    if (!LoadTokens(szName, tokens))
+        return;
+    Reader reader(tokens);
+    while (!reader.IsEnd()) {
+        SimulInfo info;
+        info.sBoneName = reader.String();
+        info.fRadius = reader.Real();
+        info.fHeight = reader.Real();
+        info.mLocal = reader.Matrix();
+        if (!TwAssert(!reader.HasFailed(), "false"))
+            return;
+        pData->push_back(info);
+    }
+}
+
+void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
+{
+    CTokenList list;
+    if (!ParseText(CTwKernel::GetInstance()->GetFullName(szName), list, "Collision Group File Not Found!!!\n",
+                   "Collision Group Info Process Failed!!!\n"))
+        return;
+    CTokenArray tokens;
+    tokens.Build(list);
+    for (; !tokens.IsEnd(); tokens.Next()) {
+        // Joint settings stand in these files too; they change nothing.
+        if (!tokens.GetToken().IsVariable() || std::string(tokens.GetToken().GetVariable()) != "COLLISION_GROUP")
+            continue;
+        std::string groups[2];
+        for (std::string& group : groups)
+            if (tokens.Next().IsString())
+                group = tokens.GetString();
+        const CToken& enable = tokens.Next();
+        if (enable.GetType() != CToken::BOOLEAN || groups[0].empty() || groups[1].empty())
+            return;
+        CTwKernel::GetInstance()->GetPhysicsMgr()->SetGroupCollision(groups[0].c_str(), groups[1].c_str(), enable.GetBoolean());
+    }
+}
+
+PHYSICS_DATA_CONTAINER* QmPhysicsLoader::GetPhysicsData(const char* szName) { return s_PhysicsData.Get(szName, LoadPhysicsObjectInfo); }
+void QmPhysicsLoader::ReleasePhysicsData(const PHYSICS_DATA_CONTAINER* pData) { s_PhysicsData.Release(pData); }
+void QmPhysicsLoader::ClearPhysicsData() { s_PhysicsData.Clear(); }
+
+std::vector<CollisionMeshInfo>* QmPhysicsLoader::GetCollisionMeshInfo(const char* szName)
+{
+    return s_CollisionMeshInfo.Get(szName, LoadCollisionMeshInfo);
+}
+void QmPhysicsLoader::ReleaseCollisionMeshInfo(const std::vector<CollisionMeshInfo>* pData) { s_CollisionMeshInfo.Release(pData); }
+void QmPhysicsLoader::ClearCollisionMeshInfo() { s_CollisionMeshInfo.Clear(); }
+
+std::vector<SimulInfo>* QmPhysicsLoader::GetSimulInfo(const char* szName) { return s_SimulInfo.Get(szName, LoadSimulInfo); }
+void QmPhysicsLoader::ReleaseSimulInfo(const std::vector<SimulInfo>* pData) { s_SimulInfo.Release(pData); }
+void QmPhysicsLoader::ClearSimulInfo() { s_SimulInfo.Clear(); }
+
+void QmPhysicsLoader::ClearAllCaches()
+{
+    ClearPhysicsData();
+    ClearCollisionMeshInfo();
+    ClearSimulInfo();
+}

@@ -1,0 +1,98 @@
+#include "QmPhysicsLoader.h"
+
+#include "../../../engine/tests/enginescene.cpp"
+#include "twphysicsactor.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void Write(const char* szFile, const std::string& text) { CTwFileStream(szFile, 4).Write(text.data(), DWORD(text.size()), 0); }
+
+const std::string identity = " 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 ";
+const std::string moved = " 2.0 0.0 0.0 0.0 0.0 2.0 0.0 0.0 0.0 0.0 2.0 0.0 5.0 6.0 7.0 1.0 ";   // and twice as large
+
+}
+
+TEST(PhysicsLoader, ReadsActorsAndJointsOfEachVersion)
+{
+    EngineScene scene;
+    Write("old.txt", "100\n\"ActorInfo\" \"Crate\" \"\" \"\" 3" + moved + "1.0 2.0 3.0" + identity);
+    Write("new.txt", "102 /* the cape */\n"
+                     "\"ActorInfo\" \"Root\" \"Bip01 Neck\" \"Cloth\" 0" +
+                         identity + "\"capsule\" 4.0 -30.0" + identity +
+                         "\"JointInfo\" \"Hinge\" \"\" -30.0 60.0 1.0 0.0 0.0 \"Root\" \"Tip\" 1.0 2.0 3.0 \"true\" 50.0 60.0\n"
+                         "\"JointInfo\" \"Point_Point\" \"\" \"Root\" \"Tip\" 1.0 2.0 3.0 \"false\" 0.0 0.0\n"
+                         "\"BoundingBoxInfo\" -1.0 -2.0 -3.0 1.0 2.0 3.0\n"
+                         "\"ActorInfo\" \"Cut off\" \"\" \"\" 0 1.0 0.0");
+    PHYSICS_DATA_CONTAINER data;
+    QmPhysicsLoader::LoadPhysicsObjectInfo("old.txt", &data);
+    ASSERT_EQ(data.Actors.size(), 1u);
+    EXPECT_EQ(data.Actors[0].nShape, PHYSICS_BOX);
+    EXPECT_EQ(data.Actors[0].vHalfExtents, D3DXVECTOR3(1, 2, 3));
+    EXPECT_EQ(data.Actors[0].mLocal._11, 1);   // without its scale
+    EXPECT_EQ(data.Actors[0].mInverseLocal._42, -6);
+
+    data = {};
+    QmPhysicsLoader::LoadPhysicsObjectInfo("new", &data);
+    ASSERT_EQ(data.Actors.size(), 1u);
+    ASSERT_EQ(data.Joints.size(), 2u);
+    EXPECT_EQ(data.Actors[0].sLinkName, "Bip01 Neck");
+    EXPECT_EQ(data.Actors[0].fLength, 30);
+    EXPECT_EQ(data.Joints[0].fHighLimit, 60);
+    EXPECT_TRUE(data.Joints[0].bBreakable);
+    EXPECT_EQ(data.Joints[1].nType, PHYSICS_POINT_POINT);
+    EXPECT_EQ(data.Joints[1].vAnchor, D3DXVECTOR3(1, 2, 3));
+    EXPECT_TRUE(data.bHasBox);
+}
+
+TEST(PhysicsLoader, SharesByFileNameAndKeepsTheCompiledForm)
+{
+    EngineScene scene;
+    Write("Cape.txt", "\"Bip01\" 5.0 6.0" + identity);
+    std::vector<SimulInfo>* pFirst = QmPhysicsLoader::GetSimulInfo("Cape.txt");
+    ASSERT_EQ(pFirst->size(), 1u);
+    EXPECT_EQ(QmPhysicsLoader::GetSimulInfo("Elsewhere\\cape.TXT"), pFirst);
+    QmPhysicsLoader::ReleaseSimulInfo(pFirst);
+    QmPhysicsLoader::ClearAllCaches();
+    EXPECT_EQ((*pFirst)[0].fHeight, 6);
+    QmPhysicsLoader::ReleaseSimulInfo(pFirst);
+    QmPhysicsLoader::ReleaseSimulInfo(pFirst);   // no longer known
+
+    DeleteFileA("Cape.txt");
+    pFirst = QmPhysicsLoader::GetSimulInfo("Cape.txt");
+    EXPECT_EQ(pFirst->size(), 1u);
+    QmPhysicsLoader::ReleaseSimulInfo(pFirst);
+
+    std::vector<CollisionMeshInfo>* pMissing = QmPhysicsLoader::GetCollisionMeshInfo("nowhere.txt");
+    EXPECT_TRUE(pMissing->empty());
+    QmPhysicsLoader::ReleaseCollisionMeshInfo(pMissing);
+}
+
+TEST(PhysicsLoader, SettingsOpenAndCloseGroupPairs)
+{
+    EngineScene scene;
+    Write("PhysicsSetting.txt", "stray SELECT_JOINT \"x\" 1\nCOLLISION_GROUP \"Ragdoll\" \"Crate\" true\n"
+                                "COLLISION_GROUP \"Crate\" \"DEFAULT\" false\n");
+    QmPhysicsLoader::LoadPhysicsSetting("PhysicsSetting.txt");
+    const auto landsOn = [&](const char* szLower, const char* szUpper) {
+        D3DXMATRIX low, high;
+        D3DXMatrixTranslation(&low, 0, 0, 0);
+        D3DXMatrixTranslation(&high, 0, 110, 0);
+        const std::unique_ptr<CTwPhysicsActorBase> pLower(CreateRagdollBoxActor(50, 50, 50, low));
+        const std::unique_ptr<CTwPhysicsActorBase> pUpper(CreateRagdollBoxActor(50, 50, 50, high));
+        pLower->SetKinematic(true);
+        pLower->SetGroup(szLower);
+        pUpper->SetGroup(szUpper);
+        for (int i = 0; i < 120; ++i) {
+            scene.Kernel().SimulatePhysics(1 / 60.0f);
+            scene.Kernel().GetPhysicsMgr()->FetchResults();
+        }
+        D3DXVECTOR3 position;
+        return pUpper->GetGlobalPosition(position).y > 90;
+    };
+    EXPECT_TRUE(landsOn("Crate", "Ragdoll"));
+    EXPECT_FALSE(landsOn("Crate", "DEFAULT"));
+    EXPECT_FALSE(landsOn("Ragdoll", "Cloth"));
+    EXPECT_TRUE(landsOn("Ragdoll", "DEFAULT"));
+}
