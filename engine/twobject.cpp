@@ -228,9 +228,10 @@ namespace {
 void PlaceBox(TwOBB& box, const AABB& local, const D3DXMATRIX& matrix)
 {
     const D3DXVECTOR3 center = local.GetCenter(), extent = local.GetExtent();
-    D3DXVec3TransformCoord(&box.vCenter, &center, &matrix);
+    box.vCenter = D3DXVECTOR3(matrix.m[3]);
     for (int axis = 0; axis < 3; axis++) {
         box.vAxis[axis] = D3DXVECTOR3(matrix.m[axis]);
+        box.vCenter += box.vAxis[axis] * center[axis];
         box.fExtent[axis] = extent[axis];
     }
 }

@@ -38,7 +38,7 @@ static void MeasureCulling()
     const auto objects = PlaceField(scene, 29900);
     double best = 1e9;
     size_t visible = 0;
-    for (int round = 0; round < 20; round++) {
+    for (int round = 0; round < 200; round++) {
         for (const EngineScene::Placed& placed : objects) {
             D3DXMATRIX matrix;
             D3DXMatrixTranslation(&matrix, placed.position.x, placed.position.y, placed.position.z);

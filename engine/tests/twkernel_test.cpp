@@ -6,6 +6,7 @@
 #include "3ddevice.h"
 #include "enginescene.h"
 #include "twcamera.h"
+#include "twcross.h"
 #include "twdebugconsole.h"
 #include "twfilestream.h"
 #include "twobject.h"
@@ -94,6 +95,49 @@ TEST(KernelFrame, BonesMoveTheSkin)
     scene.Frame({{column, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 30), BACKGROUND);
     EXPECT_NE(scene.Pixel(140, 75), BACKGROUND);
+}
+
+TEST(KernelFrame, TheSunLightsWhatFacesIt)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int white = kernel.CreateTexture(1, 1, 1, 0, D3DFMT_A8R8G8B8);
+    auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(white));
+    D3DLOCKED_RECT locked;
+    pTexture->LockRect(0, &locked, nullptr, 0);
+    *static_cast<DWORD*>(locked.pBits) = 0xFFFFFFFF;
+    pTexture->UnlockRect(0);
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 1, 1, 1}));
+    const int material = kernel.LoadMaterial((std::string(kernel.GetDataPath()) + "Diffuse.fx").c_str(), true);
+    kernel.SendObjectMessage(box, OBJMSG_SET_SUBMESH_MATERIAL, 0, material);
+    kernel.SendObjectMessage(box, OBJMSG_SET_SAMPLER_TEXTURE, 0, 0, white);
+    kernel.GetCamera(scene.Camera())->SetViewRange(5000, 5000);
+
+    const int sun = kernel.CreateLightObject(0);
+    const float color[4] = {1, 0.5f, 0, 1}, dark[4] = {0, 0, 0.2f, 1};
+    kernel.SendObjectMessage(sun, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(color));
+    kernel.SendObjectMessage(sun, LIGHTMSG_SET_AMBIENT, reinterpret_cast<intptr_t>(dark));
+    scene.Frame({{box, {0, 0, 0}}});   // it shines along the view
+    EXPECT_EQ(scene.Pixel(100, 75), 0xFF8033u);
+
+    CTwCross away;
+    away.RotateYaw(512);
+    kernel.GetObject(sun)->SetObjectMatrix(&away.GetMatrix());
+    scene.Frame({{box, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), 0x000033u);
+}
+
+TEST(KernelFrame, TheSkyStaysAroundTheCameraBehindEverything)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(50, g_Green));
+    kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, g_Red));
+    scene.Frame({{red, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), RED);
+    EXPECT_EQ(scene.Pixel(5, 75), GREEN);
+    EXPECT_EQ(scene.Pixel(195, 75), GREEN);
 }
 
 TEST(KernelFrame, DebugTextsShowWithoutStatistics)
