@@ -13,6 +13,7 @@ namespace {
 
 constexpr float MAX_DISTANCE = 6000;
 constexpr int QUAD_TECHNIQUE = 3;
+constexpr float BEHIND_SURFACE = 2e-6f;   // depth by which lit faces of a volume lie below those of the model
 
 struct RenderState
 {
@@ -294,7 +295,7 @@ void CTwShadowVolumeMgr::BeginStencil(C3DDevice* pDevice)
                         {D3DRS_CCW_STENCILZFAIL, D3DSTENCILOP_INCR},
                         {D3DRS_CCW_STENCILFAIL, D3DSTENCILOP_KEEP},
                         {D3DRS_CULLMODE, D3DCULL_NONE},
-                        {D3DRS_SLOPESCALEDEPTHBIAS, FloatToBits(-0.99f)}});
+                        {D3DRS_DEPTHBIAS, FloatToBits(BEHIND_SURFACE)}});
 }
 
 void CTwShadowVolumeMgr::EndStencil(C3DDevice* pDevice)
