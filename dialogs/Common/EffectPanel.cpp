@@ -38,7 +38,7 @@ void CEffectPanelDlg::DoDataExchange(CDataExchange* pDX)
 
 bool CEffectPanelDlg::OnCommand(WPARAM wParam, LPARAM lParam)
 {
-    if (LOWORD(wParam) != m_File.nSaveButton)
+    if (LOWORD(wParam) != m_File.nSaveButton || HIWORD(wParam) != BN_CLICKED)
         return CDialog::OnCommand(wParam, lParam);
     OnOK();
     return true;
@@ -64,7 +64,7 @@ bool CEffectPanelDlg::Save()
     const std::string strNew = GetSavePath(m_File.szName);
     CTwFileStream stream(strNew.c_str(), 4);
     const DWORD nBytes = static_cast<DWORD>(m_Record.size() * sizeof(DWORD));
-    const bool bWritten = stream.IsValid() && stream.Write(m_Record.data(), nBytes, sizeof(DWORD)) == nBytes;
+    const bool bWritten = stream.IsValid() && stream.Write(m_Record.data(), nBytes, sizeof(DWORD)) != 0;
     const DWORD nError = GetLastError();
     if (bWritten)
         stream.Close();
@@ -81,10 +81,12 @@ void CEffectPanelDlg::Load(const char* szPath)
     CTwFileStream stream(szPath, 1);
     if (!stream.IsValid())
         return Report(szPath, "The file cannot be opened.", GetErrorText(GetLastError()));
-    if (stream.Read(record.data(), nBytes, sizeof(DWORD)) != nBytes)
+    if (stream.GetSize() < nBytes || stream.Read(record.data(), nBytes, sizeof(DWORD)) != nBytes)
         return Report(szPath, "The file cannot be read.", "It is too short.");
-    for (size_t i = 0; i < record.size(); ++i)
-        memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first
+    for (size_t i = 0; i < record.size(); ++i) {
+        if (m_File.fields[i].nType != EffectField::UNUSED)
+            memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first
+    }
     m_Record = record;
     UpdateData(false);
 }

@@ -281,8 +281,7 @@ GuiProgram::~GuiProgram()
                 PostMessage(hWnd, WM_CLOSE, 0, 0);
         }
     });
-    std::unique_lock lock(g_Stage.mutex);
-    const bool bEnded = g_Stage.changed.wait_for(lock, 2 * PATIENCE, [] { return !g_Stage.bRunning; });
+    const bool bEnded = WaitForEnd();
     EXPECT_TRUE(bEnded) << "the program does not end";
     EXPECT_EQ(g_Stage.nExitCode, 0);
     if (!bEnded)
@@ -290,6 +289,12 @@ GuiProgram::~GuiProgram()
     std::filesystem::current_path("/");
     std::error_code error;
     std::filesystem::remove_all(ToLinuxPath(m_strFolder.c_str()), error);
+}
+
+bool GuiProgram::WaitForEnd()
+{
+    std::unique_lock lock(g_Stage.mutex);
+    return g_Stage.changed.wait_for(lock, 2 * PATIENCE, [] { return !g_Stage.bRunning; });
 }
 
 void GuiProgram::RunOnProgram(const std::function<void()>& f)

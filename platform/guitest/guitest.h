@@ -69,6 +69,8 @@ public:
     CString GetFolder() const;
     /// Waits until the condition, asked on the program's thread, is true; false after 5 seconds.
     bool WaitFor(const std::function<bool()>& condition);
+    /// Waits until the program has ended by itself; false after 10 seconds.
+    bool WaitForEnd();
 
 private:
     void RunOnProgram(const std::function<void()>& f);

@@ -94,6 +94,7 @@ public:
     CToolFrame();
     ~CToolFrame() override;
     CCommandBars& GetCommandBars() { return *m_pBars; }
+    CXTPDockingPaneManager* GetPaneManager() const { return m_pPanes; }   // null until one is installed
 
     void RecalcLayout() override;
     void UpdateBars() override;

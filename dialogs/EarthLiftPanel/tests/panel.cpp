@@ -1,0 +1,81 @@
+#include "EffectPanel.h"
+#include "guitest.h"
+#include <fstream>
+
+static std::string ReadBytes(const CString& strPath)
+{
+    std::ifstream file(ToLinuxPath(strPath.c_str()), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+static void WriteBytes(const CString& strPath, const std::string& bytes)
+{
+    std::ofstream(ToLinuxPath(strPath.c_str()), std::ios::binary) << bytes;
+}
+
+/// A record of 16 numbers in the file's byte order, each 10 more than the one before, whole or real as the field is.
+static std::string MakeRecord()
+{
+    constexpr const char* types = "iffffiiffiffiiff";
+    std::string bytes;
+    for (int i = 0; i < 16; ++i) {
+        const float fValue = static_cast<float>(10 * i);
+        DWORD nBits = 10 * i;
+        if (types[i] == 'f')
+            memcpy(&nBits, &fValue, 4);
+        for (int nShift = 24; nShift >= 0; nShift -= 8)
+            bytes += static_cast<char>(nBits >> nShift);
+    }
+    return bytes;
+}
+
+TEST(EarthLiftPanel, LoadsADroppedFileAndSavesIt)
+{
+    GuiProgram program;
+    const HWND hDialog = program.Top("EarthLiftPanel");
+    const CString strFile = program.GetFolder() + "\\CAST.EARTH";
+    WriteBytes(strFile, MakeRecord());
+    WriteBytes(program.GetFolder() + "\\short.earth", MakeRecord().substr(1));
+    WriteBytes(program.GetFolder() + "\\other.txt", MakeRecord());
+
+    program.DropFiles(hDialog, {program.GetFolder() + "\\other.txt"});
+    EXPECT_EQ(program.Text(program.Child(hDialog, 1001)), "0");
+    program.DropFiles(hDialog, {strFile});
+    const std::pair<UINT, const char*> fields[] = {{1000, "0"}, {1001, "10"}, {1005, "50"}, {1010, "90"}, {1015, "120"}, {1018, "150"}};
+    for (const auto& [nID, szText] : fields)
+        EXPECT_EQ(program.Text(program.Child(hDialog, nID)), szText) << nID;
+
+    program.DropFiles(hDialog, {program.GetFolder() + "\\short.earth"});
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("short.earth"), CString::npos);
+    EXPECT_EQ(program.Text(program.Child(hDialog, 1018)), "150");
+
+    program.Key(VK_RETURN);   // Save
+    program.WaitForEnd();
+    EXPECT_EQ(ReadBytes(program.GetFolder() + "\\EarthCast.earth"), MakeRecord());
+}
+
+TEST(EarthLiftPanel, StaysOpenWhenTheFileCannotBeSaved)
+{
+    GuiProgram program;
+    const HWND hDialog = program.Top("EarthLiftPanel");
+    const CString strFile = program.GetFolder() + "\\EarthCast.earth";
+    WriteBytes(strFile, "old");
+    SetFileAttributesA(strFile.c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Type("5");
+    program.Key(VK_RETURN);
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("EarthCast.earth"), CString::npos);
+    EXPECT_EQ(program.Text(program.Child(hDialog, 1000)), "5");
+    EXPECT_EQ(ReadBytes(strFile), "old");
+    program.Key(VK_ESCAPE);
+}
+
+TEST(EarthLiftPanel, DialogsFit)
+{
+    GuiProgram program;
+    program.Main();
+    ExpectDialogsFit(program);
+}

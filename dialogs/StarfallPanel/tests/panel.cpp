@@ -1,0 +1,45 @@
+#include "EffectPanel.h"
+#include "guitest.h"
+#include <fstream>
+
+static std::string ReadBytes(const CString& strPath)
+{
+    std::ifstream file(ToLinuxPath(strPath.c_str()), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST(StarfallPanel, WritesBytesAsWholeNumbersAndNoForeignWord)
+{
+    GuiProgram program;
+    const HWND hDialog = program.Top("Meteor Attribute Dialog");
+    std::string old(136, '\0');
+    old[35] = 1;       // a word that no field shows
+    old[36 + 3] = 9;   // MinOnceNum
+    const CString strFile = program.GetFolder() + "\\old.mete";
+    std::ofstream(ToLinuxPath(strFile.c_str()), std::ios::binary) << old;
+    program.DropFiles(hDialog, {strFile});
+    EXPECT_EQ(program.Text(program.Child(hDialog, 1027)), "9");
+
+    const HWND hMost = program.Child(hDialog, 1005);
+    const auto save = [&](const char* szMost) {
+        program.Run([=] { SetWindowTextA(hMost, szMost); });
+        const HWND hSave = program.Child(hDialog, 1014);
+        program.Click(hSave, 10, 10);
+    };
+    save("256");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Enter a whole number from 0 to 255."});
+    EXPECT_EQ(ReadBytes(program.GetFolder() + "\\Meteor.mete"), "");
+    save("7");
+    program.WaitForEnd();
+    std::string expected(136, '\0');
+    expected[36 + 3] = 9;
+    expected[40 + 3] = 7;
+    EXPECT_EQ(ReadBytes(program.GetFolder() + "\\Meteor.mete"), expected);
+}
+
+TEST(StarfallPanel, DialogsFit)
+{
+    GuiProgram program;
+    program.Main();
+    ExpectDialogsFit(program);
+}

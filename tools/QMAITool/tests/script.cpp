@@ -1,0 +1,133 @@
+#include "AIToolData.h"
+#include "fixture.h"
+#include <fstream>
+
+/// A unit "Spearman" in a folder with one more function, which has a parameter of each type.
+class Script : public testing::Test
+{
+protected:
+    Script()
+    {
+        std::filesystem::current_path(ToLinuxPath(m_Folder.GetPath().c_str()));
+        std::ofstream("Data/AI/Unit/Function/All.ai_func") << R"(
+AI_DESCRIPTION
+    "Two lines," bare
+    "the second"
+AI_DESCRIPTION_END
+AI_PARAMETER_DESCRIPTION "int" "real" "char" "text" "vector" "pointer" "yes" "pair" AI_PARAMETER_DESCRIPTION_END
+AI_FUNCTION_PARAMETER n 0 f 1 c 2 s 3 v 4 p 5 b 6 r 7 AI_FUNCTION_PARAMETER_END
+)";
+    }
+
+    void Write(const char* szText) { std::ofstream("Data/AI/Unit/Spearman_Test.ai") << szText; }
+    std::string Read() { return ReadText(".\\Data\\AI\\Unit\\Spearman_Test.ai"); }
+
+    StartFolder m_Folder;
+    CAIUnitData m_Unit{"Spearman"};
+    CAIElementData m_Element{&m_Unit};
+};
+
+TEST_F(Script, KeepsForeignLinesAndRewritesItsOwn)
+{
+    Write(R"(#include "AIDef.h"
+#include "AnimType.h"
+
+#include_ai "Function\All.ai_func"
+#include_ai "Function\BattleIdle.ai_func"
+#include_ai "Function\Gone.ai_func"
+//IncludeFunction
+
+AI_DESCRIPTION
+	"old"
+AI_DESCRIPTION_END
+// a note
+AI_ELEMENT
+	AI_FUNC
+		All -3, 1.5, 65, "a b", (1 2.5 -3), 0, TRUE, (4 5)
+		BattleIdle 400 6 240
+	AI_FUNC_END
+AI_ELEMENT_END
+AI_ELEMENT
+	AI_FUNC
+		BattleIdle 1 2 3
+	AI_FUNC_END
+AI_ELEMENT_END
+AI_END
+what follows is the author's
+)");
+    ASSERT_TRUE(m_Element.Load("Spearman_Test.ai")) << m_Element.GetError();
+    EXPECT_EQ(m_Element.m_strName, "Test");
+    EXPECT_EQ(m_Element.m_strDescription, "old\r\n");
+    ASSERT_EQ(m_Element.m_Functions.size(), 2u);
+    const CAIFunctionData& all = *m_Element.m_Functions[0];
+    EXPECT_EQ(all.m_strDescription, "Two lines,bare\r\nthe second\r\n");
+    const char* const shown[] = {"-3", "1.500000", "A", "a b", "1.000000; 2.500000; -3.000000", "", "", ""};
+    ASSERT_EQ(all.m_Parameters.size(), 8u);
+    for (size_t i = 0; i < 8; ++i)
+        EXPECT_EQ(all.m_Parameters[i].pValue->Format(), shown[i]) << i;
+
+    m_Element.MoveFunction("BattleIdle.ai_func", -1);
+    m_Element.m_strDescription = "says \"new\"";
+    ASSERT_TRUE(m_Element.Save());
+    EXPECT_EQ(Read(), R"(#include "AIDef.h"
+#include "AnimType.h"
+
+#include_ai "Function\BattleIdle.ai_func"
+#include_ai "Function\All.ai_func"
+#include_ai "Function\Gone.ai_func"
+//IncludeFunction
+
+AI_DESCRIPTION
+	"says 'new'"
+AI_DESCRIPTION_END
+// a note
+AI_ELEMENT
+	AI_FUNC
+		BattleIdle 400 6 240 
+		All -3 1.500000 65 "a b" (1.000000 2.500000 -3.000000) 0 TRUE (4 5) 
+	AI_FUNC_END
+AI_ELEMENT_END
+AI_ELEMENT
+	AI_FUNC
+		BattleIdle 1 2 3
+	AI_FUNC_END
+AI_ELEMENT_END
+AI_END
+what follows is the author's
+)");
+
+    // what was written reads back the same
+    CAIElementData again(&m_Unit);
+    ASSERT_TRUE(again.Load("Spearman_Test.ai"));
+    for (size_t i = 0; i < 8; ++i)
+        EXPECT_EQ(again.m_Functions[1]->m_Parameters[i].pValue->GetScriptText(), all.m_Parameters[i].pValue->GetScriptText()) << i;
+}
+
+TEST_F(Script, CutCallsAndMissingPlacesDoNoHarm)
+{
+    Write("#include_ai \"Function\\All.ai_func\"\nAI_FUNC All 1 2.0");
+    ASSERT_TRUE(m_Element.Load("Spearman_Test.ai"));
+    ASSERT_EQ(m_Element.m_Functions.size(), 1u);
+    EXPECT_FALSE(m_Element.Save());   // the calls would be lost
+    EXPECT_EQ(Read(), "#include_ai \"Function\\All.ai_func\"\nAI_FUNC All 1 2.0");
+    EXPECT_FALSE(m_Element.Load("Spearman_None.ai"));
+}
+
+TEST_F(Script, NamesNeverCostAnotherFile)
+{
+    m_Unit.LoadElements();
+    const std::string strDefault = ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai");
+    ASSERT_EQ(m_Unit.m_Elements.size(), 1u);
+    EXPECT_FALSE(m_Unit.CreateElement("Default", ""));
+    EXPECT_FALSE(m_Unit.CreateElement("default", ""));   // the same file
+    EXPECT_FALSE(m_Unit.CreateElement("..\\Archer_Default", ""));
+    ASSERT_TRUE(m_Unit.CreateElement("Night", "one\r\ntwo"));
+    EXPECT_NE(ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai").find("AI_DESCRIPTION\n\t\"one\"\n\t\"two\"\nAI_DESCRIPTION_END\n"),
+              std::string::npos);
+    EXPECT_FALSE(m_Unit.FindElement("Night")->SetName("Default"));
+    EXPECT_EQ(ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai"), strDefault);
+    ASSERT_TRUE(m_Unit.FindElement("Night")->SetName("Day"));
+    EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Night.ai", 0), 0);
+    ASSERT_TRUE(m_Unit.RemoveElement("Day"));
+    EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Day.ai", 0), 0);
+}

@@ -1,0 +1,122 @@
+#include "fixture.h"
+#include "resource.h"
+#include "toolkit.h"
+
+/// Finds rows of the panes by their texts.
+class ToolTest : public testing::Test
+{
+protected:
+    HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
+
+    POINT GetTreeRow(HWND hTree, const char* szText)
+    {
+        return m_pProgram->Run([=]() -> POINT {
+            for (HTREEITEM h = GetTreeNextItem(hTree, nullptr, TVGN_ROOT); h; h = GetTreeNextItem(hTree, h, TVGN_NEXTVISIBLE)) {
+                if (GetTreeItemText(hTree, h) != szText)
+                    continue;
+                const RECT rect = GetTreeItemRect(hTree, h, true);
+                return {rect.left + 5, (rect.top + rect.bottom) / 2};
+            }
+            ADD_FAILURE() << "no row " << szText;
+            return {0, 0};
+        });
+    }
+
+    void ClickRow(HWND hTree, const char* szText)
+    {
+        const POINT at = GetTreeRow(hTree, szText);
+        m_pProgram->Click(hTree, at.x, at.y);
+    }
+
+    void Start() { m_pProgram = std::make_unique<GuiProgram>("", m_Folder.GetPath().c_str()); }
+
+    StartFolder m_Folder;
+    std::unique_ptr<GuiProgram> m_pProgram;
+};
+
+TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const HWND hUnits = GetControl(ID_PANE_CHAR_LIST, IDC_TREE);
+    const HWND hElements = GetControl(ID_PANE_AI_SETTING, IDC_TREE);
+    const HWND hFunctions = GetControl(ID_PANE_FUNCTION_LIST, IDC_FUNCTION_LIST);
+    const HWND hText = GetControl(ID_PANE_DESCRIPTION, IDC_DESCRIPTION);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    ClickRow(hUnits, "Spearman");
+    ClickRow(hElements, "Default");
+    EXPECT_EQ(program.Text(hText).substr(0, 5), "Keeps");
+    const RECT from = program.Run([=] { return GetListItemRect(hFunctions, FindListItem(hFunctions, -1, "HoldPlace.ai_func", true)); });
+    POINT to = GetTreeRow(hElements, "Default");
+    program.Run([&] {
+        ClientToScreen(hElements, &to);
+        ScreenToClient(hFunctions, &to);
+    });
+    const POINT start = {from.left + 60, from.top + 8};
+    program.Drag(hFunctions, {start, {start.x - 20, start.y}, {start.x - 40, start.y}, to});
+    EXPECT_EQ(program.Run([=] { return GetTreeItemText(hUnits, GetTreeNextItem(hUnits, nullptr, TVGN_CARET)); }), "*Spearman");
+    EXPECT_FALSE(program.Run([=] { return IsWindowEnabled(hText); }));   // a function's text is not ours
+
+    auto* pGrid =
+        static_cast<CXTPPropertyGrid*>(program.Run([&] { return CWnd::FromHandle(GetControl(ID_PANE_PROPERTY, IDC_PROPERTY_GRID)); }));
+    const RECT value = program.Run([=] { return pGrid->GetCategories().at(0)->GetChildren().at(0)->GetValueRect(); });
+    program.Click(pGrid->m_hWnd, value.left + 5, value.top + 5);
+    program.Type("850");
+    program.Command(ID_FILE_SAVE);   // takes over what is still being typed
+    EXPECT_EQ(program.Run([=] { return GetTreeItemText(hUnits, GetTreeNextItem(hUnits, nullptr, TVGN_CARET)); }), "Spearman");
+    const std::string strScript = ReadText(program.GetFolder() + "\\Data\\AI\\Unit\\Spearman_Default.ai");
+    EXPECT_NE(strScript.find("#include_ai \"Function\\HoldPlace.ai_func\"\n"), std::string::npos);
+    EXPECT_NE(strScript.find("\t\tHoldPlace 850 \n\tAI_FUNC_END"), std::string::npos) << strScript;
+}
+
+TEST_F(ToolTest, AsksBeforeChangesAreLost)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const HWND hMain = program.Main();
+    ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Archer");
+    ClickRow(GetControl(ID_PANE_AI_SETTING, IDC_TREE), "Default");
+    const HWND hText = GetControl(ID_PANE_DESCRIPTION, IDC_DESCRIPTION);
+    program.Click(hText, 5, 5);
+    program.Type("한 ");
+    const std::string strPath = program.GetFolder() + "\\Data\\AI\\Unit\\Archer_Default.ai";
+
+    program.Answer(IDCANCEL);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
+    SetFileAttributesA(strPath.c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Answer(IDYES);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    const std::vector<CString> boxes = program.Boxes();   // it could not be saved, so the program stays
+    ASSERT_EQ(boxes.size(), 2u);
+    EXPECT_EQ(boxes[1].find("Save Error < .\\Data\\AI\\Unit\\Archer_Default.ai >"), 0u);
+    SetFileAttributesA(strPath.c_str(), FILE_ATTRIBUTE_NORMAL);
+    program.Answer(IDYES);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    EXPECT_TRUE(program.WaitForEnd());
+    EXPECT_NE(ReadText(strPath).find("한 Shoots"), std::string::npos);
+}
+
+TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
+{
+    const auto findPane = [](UINT nID) { return static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager()->FindPane(nID); };
+    for (const bool bSecond : {false, true}) {
+        m_pProgram.reset();
+        Start();
+        m_pProgram->Main();
+        m_pProgram->Run([&] {
+            EXPECT_EQ(findPane(ID_PANE_DESCRIPTION)->IsFloating(), bSecond);
+            EXPECT_FALSE(findPane(ID_PANE_PROPERTY)->IsClosed());
+            findPane(ID_PANE_DESCRIPTION)->Float(true);
+        });
+    }
+}
+
+TEST_F(ToolTest, DialogsFit)
+{
+    Start();
+    m_pProgram->Main();
+    ExpectDialogsFit(*m_pProgram);
+}
