@@ -136,13 +136,12 @@ CString CWinApp::GetKey(const char* szSection) const { return "Software\\" + m_s
 /// Reads a value of any length.
 static bool ReadValue(const CString& strKey, const char* szEntry, std::vector<BYTE>& data)
 {
-    DWORD nBytes = 0;
-    data.clear();
-    LONG nResult = RegRead(HKEY_CURRENT_USER, strKey.c_str(), szEntry, nullptr, &nBytes);
-    while (nResult == ERROR_MORE_DATA) {
+    DWORD nBytes = 256;
+    LONG nResult;
+    do {
         data.resize(nBytes);
         nResult = RegRead(HKEY_CURRENT_USER, strKey.c_str(), szEntry, data.data(), &nBytes);
-    }
+    } while (nResult == ERROR_MORE_DATA);
     data.resize(nResult == 0 ? nBytes : 0);
     return nResult == 0;
 }

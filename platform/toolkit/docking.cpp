@@ -41,7 +41,7 @@ void CDockingPane::Attach(CWnd* pWnd)
     m_hWnd = pWnd->m_hWnd;
     PlaceWidget(m_hWnd, m_pDock);
     m_pDock->setWidget(::GetWidget(m_hWnd));
-    ::GetWidget(m_hWnd)->show();
+    ::ShowWindow(m_hWnd, SW_SHOWNA);
 }
 
 bool CDockingPane::IsClosed() const { return m_pDock->isHidden(); }

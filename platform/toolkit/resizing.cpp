@@ -1,4 +1,5 @@
 #include "resizing.h"
+#include "qtwindow.h"
 #include <algorithm>
 
 void CResizeRules::Set(HWND hParent, int nID, float fLeft, float fTop, float fRight, float fBottom)
@@ -98,8 +99,9 @@ void CXTWindowPos::Save(CWnd* pWnd, const char* szSection)
     if (szSection)
         m_strSection = szSection;
     m_bMaximized = ::IsZoomed(pWnd->m_hWnd);
-    if (!m_bMaximized)   // else the size before stays
-        pWnd->GetWindowRect(&rcNormal);
+    const QWidget* pWidget = ::GetWidget(pWnd->m_hWnd);   // knows the place of its frame, and the size to go back to
+    const QSize size = m_bMaximized ? pWidget->normalGeometry().size() : pWidget->size();
+    rcNormal = {pWidget->x(), pWidget->y(), pWidget->x() + size.width(), pWidget->y() + size.height()};
     CWinApp* pApp = AfxGetApp();
     const std::pair<const char*, int> values[] = {{"Left", rcNormal.left},
                                                   {"Top", rcNormal.top},

@@ -275,6 +275,8 @@ HWND CreateWindowFor(const CREATESTRUCT& create, WNDPROC pfnWndProc, void* pObje
         pParent->children.push_back(hWnd);
 
     QWidget* pWidget = pWindow->pWidget;
+    if (!pWindow->bTopLevel)
+        pWidget->hide();   // else Qt shows it together with its parent
     const int nInset = pParent && !pWindow->bTopLevel ? pParent->FrameWidth() : 0;
     if (create.cx != CW_USEDEFAULT)
         ResizeWidget(*pWindow, create.cx, create.cy);

@@ -110,6 +110,7 @@ TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
             EXPECT_EQ(findPane(ID_PANE_DESCRIPTION)->IsFloating(), bSecond);
             EXPECT_FALSE(findPane(ID_PANE_PROPERTY)->IsClosed());
             findPane(ID_PANE_DESCRIPTION)->Float(true);
+            EXPECT_TRUE(findPane(ID_PANE_DESCRIPTION)->IsFloating());
         });
     }
 }
