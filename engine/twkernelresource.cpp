@@ -216,8 +216,10 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
         return -1;
     auto pAni = std::make_unique<CTwAni>();
     CTwMemoryStream stream(file.GetData(), file.GetSize());
-    if (!pAni->Load(&stream, bRoot))
+    if (!pAni->Load(&stream, bRoot)) {
+        TwDebugPrint("Load ani fail %s\n", szFile);
         return -1;
+    }
     pAni->SetPath(szFile);
     m_pAniList[nSlot] = pAni.release();
     return nSlot;

@@ -1,10 +1,12 @@
 // What a frame of many objects costs: finding those in view, and allocations while they are drawn.
+#include "../Models/tests/modelhelpers.h"
 #include "../tests/enginescene.cpp"
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
+#include "twaniobject.h"
 #include "twcamera.h"
 
 static long g_Allocations = 0;
@@ -75,8 +77,35 @@ static void MeasureSubmission()
     std::printf("submit_allocations %ld a frame\nframe_2000 %.2f ms\n", (g_Allocations - before) / frames, ms);
 }
 
+/// A crowd of 1000 models of 30 bones in eight different moments: each by itself, and sharing what another has worked out.
+static void MeasureCrowd()
+{
+    EngineScene scene;
+    const std::unique_ptr<CTwAni> pAni = MakeChain(30, {40});
+    std::vector<std::unique_ptr<CTwAniObject>> crowd;
+    for (int i = 0; i < 1000; i++) {
+        CTwAniObject& object = *crowd.emplace_back(std::make_unique<CTwAniObject>());
+        object.SetAnimationSet(pAni.get(), 200);
+        object.PushCurrentAni(0, i % 8 * 4.5f);
+    }
+    for (const bool cached : {false, true}) {
+        double best = 1e9;
+        for (int round = 0; round < 50; round++) {
+            for (const auto& pObject : crowd)
+                pObject->ProcessMessage(ANIMSG_SET_ANI_CACHE, cached, 0, 0);
+            const auto start = std::chrono::steady_clock::now();
+            for (const auto& pObject : crowd)
+                pObject->UpdateLinks(0);
+            best = std::min(best, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
+            scene.Kernel().ResetDeviceStates();
+        }
+        std::printf("%s %.1f ns a bone\n", cached ? "animation_shared" : "animation_single", best / (1000 * 30));
+    }
+}
+
 int main()
 {
+    MeasureCrowd();
     MeasureCulling();
     MeasureSubmission();
 }

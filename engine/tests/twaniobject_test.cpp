@@ -1,0 +1,225 @@
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <gtest/gtest.h>
+
+#include "enginescene.h"
+#include "twani.h"
+#include "twaniobject.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+#include "twmeshfile.h"
+#include "twphysicsdata.h"
+
+namespace {
+
+constexpr DWORD BACKGROUND = 0x0000FF, RED = 0xFF0000;
+const D3DXVECTOR4 Red(1, 0, 0, 1), Green(0, 1, 0, 1);
+
+/// A column whose upper half leans to the right in its animation.
+struct Column
+{
+    explicit Column(EngineScene& scene) : Kernel(scene.Kernel())
+    {
+        nAni = Kernel.LoadAni(-1, "column.ta", false);
+        if (nAni == -1)
+            nAni = scene.ColumnAnimation();
+        nObject = Kernel.CreateAniObjectFromSkin(scene.ColumnSkin(200, Red), nAni);
+    }
+
+    CTwAniObject& Get() const { return static_cast<CTwAniObject&>(*Kernel.GetObject(nObject)); }
+
+    CTwKernel& Kernel;
+    int nAni;
+    int nObject;
+};
+
+int CountPixels(const EngineScene& scene, DWORD color)
+{
+    const std::vector<DWORD> picture = scene.Picture();
+    return int(std::count(picture.begin(), picture.end(), color));
+}
+
+}
+
+TEST(AniObject, BlendsAnimations)
+{
+    EngineScene scene;
+    const Column column(scene);
+    const auto getLean = [&] {   // of the upper half, in degrees
+        scene.Frame({{column.nObject, {0, 0, 0}}});
+        const D3DXMATRIX& top = *column.Get().GetBoneMatrix(1);
+        return -std::atan2(top.m[0][1], top.m[0][0]) * 180 / D3DX_PI;
+    };
+    column.Get().PushCurrentAni(0, 10);
+    EXPECT_NEAR(getLean(), 90, 0.1f);
+    column.Get().PushBlendAni(0, 0, 0.5f);
+    EXPECT_NEAR(getLean(), 45, 0.1f);
+    column.Get().PushBlendAni(0, 10, 1, 1);   // from the upper bone on
+    EXPECT_NEAR(getLean(), 90, 0.1f);
+    column.Get().PopBlendAni();
+    column.Get().PopBlendAni();
+    EXPECT_NEAR(getLean(), 90, 0.1f);
+    column.Get().PushCurrentAni(0, 5);   // a new whole animation replaces everything
+    EXPECT_NEAR(getLean(), 45, 0.1f);
+
+    const float angles[3] = {0, 0, 45};
+    column.Kernel.SendObjectMessage(column.nObject, ANIMSG_ADD_BONE_OVERRIDE, reinterpret_cast<intptr_t>("Top"),
+                                    reinterpret_cast<intptr_t>(angles));
+    EXPECT_NEAR(getLean(), 0, 0.1f);
+}
+
+TEST(AniObject, SharesPosesThroughTheCache)
+{
+    EngineScene scene;
+    const Column first(scene), second(scene);
+    for (const Column* column : {&first, &second}) {
+        column->Kernel.SendObjectMessage(column->nObject, ANIMSG_SET_ANI_CACHE, 1);
+        column->Get().PushCurrentAni(0, 5.5f);
+    }
+    const auto draw = [&] { scene.Frame({{first.nObject, {0, 0, 0}}, {second.nObject, {100, 0, 0}}}); };
+    draw();
+    draw();   // the pose that the first frame stored serves both
+    EXPECT_EQ(first.Get().GetBoneMatrix(0), second.Get().GetBoneMatrix(0));
+    second.Get().PushBlendAni(0, 0, 0.5f);
+    draw();
+    EXPECT_NE(first.Get().GetBoneMatrix(0), second.Get().GetBoneMatrix(0));
+
+    // A slot that holds other animations by now shows theirs.
+    first.Kernel.DeleteObject(second.nObject);
+    first.Kernel.DestroyAni(first.nAni);
+    auto bone = std::make_unique<CTwBone>("Root", "");
+    D3DXMATRIX identity;
+    bone->SetRest(*D3DXMatrixIdentity(&identity), {});
+    bone->AddTrack()->AddPositionKey({0, {7, 0, 0}});
+    CTwAni other;
+    other.Build(std::move(bone), {20}, false);
+    other.Save("other.ta");
+    ASSERT_EQ(first.Kernel.LoadAni(-1, "other.ta", false), first.nAni);
+    first.Get().SetAnimationSet(first.Kernel.GetAni(first.nAni), first.nAni);
+    scene.Frame({{first.nObject, {0, 0, 0}}});
+    EXPECT_EQ(first.Get().GetBoneMatrix(0)->m[3][0], 7);
+}
+
+TEST(AniObject, CarriesObjectsOnBones)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const Column column(scene);
+    std::vector<int> children;
+    for (int i = 0; i <= CTwAniObject::MAX_LINK_OBJECTS; i++) {
+        children.push_back(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(10, Green)));
+        kernel.SetObjectShow(children[i], true);
+        kernel.SendObjectMessage(column.nObject, ANIMSG_LINK_OBJECT_TO_BONE_NAME, reinterpret_cast<intptr_t>("Top"), children[i]);
+    }
+    column.Get().PushCurrentAni(0, 10);
+    scene.Frame({{column.nObject, {0, 0, 0}}});
+    scene.Frame({{column.nObject, {50, 0, 0}}});
+    const D3DXMATRIX& place = *kernel.GetObject(children[0])->GetObjectMatrix();
+    EXPECT_EQ(place.m[3][0], 50);
+    EXPECT_NEAR(place.m[1][0], 1, 1e-4f);                         // lies as the bone does
+    EXPECT_TRUE(kernel.GetObject(children.back())->IsEnable());   // one too many
+
+    kernel.SendObjectMessage(column.nObject, OBJMSG_UNLINK_OBJECT, children[0]);
+    kernel.SendObjectMessage(column.nObject, ANIMSG_UNLINK_BONE, 1);
+    scene.Frame({});
+    EXPECT_TRUE(kernel.GetObject(children[0])->IsEnable());
+    EXPECT_FALSE(kernel.GetObject(children[1])->IsEnable());   // goes with its bone
+    EXPECT_EQ(kernel.GetObject(children[1])->GetParent(), -1);
+}
+
+TEST(AniObject, DrawsSkinsOfManyBonesInParts)
+{
+    // Squares side by side, each on a bone of its own.
+    constexpr int squares = 60;
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const Column column(scene);
+    TwMeshFile mesh;
+    TwSubMeshData& subMesh = mesh.Levels.emplace_back().SubMeshes.emplace_back();
+    subMesh.nFlags = TwSubMeshData::SKINNED;
+    subMesh.NodeName = "Row";
+    TwStreamData& stream = subMesh.Stream;
+    stream.nVertexCount = 4 * squares;
+    stream.nPrimitiveCount = 2 * squares;
+    stream.nLinkCount = 1;
+    stream.Elements.reserve(3);
+    auto* position = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
+    auto* normal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
+    auto* bones = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
+    for (int i = 0; i < stream.nVertexCount; i++) {
+        position[i] = {10.0f * float(i / 4 + i % 2) - 300, 100.0f * float(i % 4 / 2), 0};
+        normal[i] = {0, 0, -1};
+        bones[i] = DWORD(i / 4) << 16;
+    }
+    for (int i = 0; i < squares; i++) {
+        stream.BoneNames.push_back("Bone" + std::to_string(i));
+        for (const int corner : {0, 2, 1, 1, 2, 3})
+            stream.Indices.push_back(WORD(4 * i + corner));
+    }
+    mesh.Levels[0].vBoxMin = {-300, 0, -1};
+    mesh.Levels[0].vBoxMax = {300, 100, 1};
+    {
+        CTwFileStream file("row.tm", 4);
+        mesh.Write(&file);
+    }
+    const int row = kernel.CreateAniObject(kernel.LoadMesh(-1, "row.tm"), column.nAni);
+    kernel.SendObjectMessage(row, OBJMSG_SET_SUBMESH_MATERIAL, 0,
+                             kernel.LoadMaterial((kernel.GetDataPath() + std::string("Plain.fx")).c_str(), true));
+    TwClearAssertText();   // of the report that there are many bones
+    scene.Frame({{row, {0, 0, 0}}});
+    // About 600 x 100 units at 0.18 pixels each, without gaps.
+    EXPECT_NEAR(CountPixels(scene, 0xFFFFFF), 600 * 100 * 0.18 * 0.18, 150);
+    int gaps = 0;
+    for (int x = 50; x < 150; x++)
+        gaps += scene.Pixel(x, 68) == BACKGROUND;
+    EXPECT_EQ(gaps, 0);
+}
+
+TEST(AniObject, RagdollFallsAndGivesTheBonesBack)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const Column column(scene);
+    CTwAniObject& object = column.Get();
+    object.PushCurrentAni(0, 0);
+    kernel.SetObjectProcess(column.nObject, true);
+    kernel.SendObjectMessage(column.nObject, ANIMSG_ENABLE_RAGDOLL, 0, 0);
+    const auto frames = [&](int count) {
+        for (int i = 0; i < count; i++)
+            scene.Frame({{column.nObject, {0, 0, 0}}});
+    };
+    frames(3);
+    EXPECT_FALSE(object.IsRagdollLinked());   // still moved by the animation
+    frames(2);
+    EXPECT_TRUE(object.IsRagdollLinked());
+    TwOBB before, after;
+    object.GetBox(&before);
+    frames(30);
+    object.GetBox(&after);
+    EXPECT_LT(after.vCenter.y, before.vCenter.y - 20);
+
+    kernel.SendObjectMessage(column.nObject, ANIMSG_RELEASE_PHYSICS);
+    frames(2);
+    EXPECT_FALSE(object.IsRagdollLinked());
+    EXPECT_EQ(object.GetBoneMatrix(0)->m[3][1], 0);
+}
+
+TEST(AniFiles, AreMergedBoneByBone)
+{
+    EngineScene scene;
+    scene.ColumnAnimation();
+    const char* same[] = {"column.ta", "column.ta"};
+    ASSERT_EQ(CTwAni::MergeFiles(same, 2, "merged.ta"), 1);
+    CTwAni merged;
+    ASSERT_EQ(merged.LoadFile("merged.ta", false), 1);
+    EXPECT_EQ(merged.GetAniCount(), 2);
+    EXPECT_EQ(merged.GetBone(1)->GetTrack(1)->GetRotationKeyCount(), 2);
+
+    merged.RemoveBone(1);
+    ASSERT_EQ(merged.Save("short.ta"), 1);
+    const char* different[] = {"column.ta", "short.ta"};
+    EXPECT_EQ(CTwAni::MergeFiles(different, 2, "merged.ta"), 0);
+    EXPECT_EQ(merged.LoadFile("merged.ta", false), 1);   // the old one stays
+    EXPECT_EQ(merged.GetAniCount(), 2);
+}

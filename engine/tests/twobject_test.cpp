@@ -1,0 +1,240 @@
+#include <algorithm>
+#include <cstring>
+#include <gtest/gtest.h>
+
+#include "enginescene.h"
+#include "twcamera.h"
+#include "twfilestream.h"
+#include "twlightobject.h"
+#include "twmesh.h"
+#include "twmeshfile.h"
+#include "twobject.h"
+#include "twskinfile.h"
+#include "twskyboxobject.h"
+#include "winfile.h"
+
+namespace {
+
+constexpr DWORD BACKGROUND = 0x0000FF, RED = 0xFF0000, GREEN = 0x00FF00;
+const D3DXVECTOR4 Red(1, 0, 0, 1), Green(0, 1, 0, 1);
+
+TwMeshFile ReadMesh(const char* file)
+{
+    CTwFileStream stream(file, 1);
+    TwMeshFile mesh;
+    EXPECT_TRUE(mesh.Read(&stream)) << file;
+    return mesh;
+}
+
+void WriteMesh(const TwMeshFile& mesh, const char* file)
+{
+    CTwFileStream stream(file, 4);
+    mesh.Write(&stream);
+}
+
+/// A node that only marks a place.
+TwSubMeshData MakeNode(const char* name, float x, float y, float z)
+{
+    TwSubMeshData node;
+    node.NodeName = name;
+    const D3DXVECTOR3 place(x, y, z);
+    memcpy(node.NodeMatrix.m[3], &place, sizeof place);
+    node.Stream.nVertexCount = 1;
+    memcpy(node.Stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data(), &place, sizeof place);
+    return node;
+}
+
+/// The box of the scene's first skin, with nodes around it.
+int LoadCarrier(EngineScene& scene)
+{
+    scene.BoxSkin(20, Green);
+    TwMeshFile mesh = ReadMesh("box0.tm");
+    std::vector<TwSubMeshData>& subMeshes = mesh.Levels[0].SubMeshes;
+    subMeshes.insert(subMeshes.begin(), MakeNode("BOOKING07", 1, 2, 3));
+    subMeshes.push_back(MakeNode("LinkDummy00", 250, 0, 0));
+    subMeshes.push_back(MakeNode("collision1", 4, 5, 6));
+    WriteMesh(mesh, "carrier.tm");
+    return scene.Kernel().LoadMesh(-1, "carrier.tm");
+}
+
+}
+
+TEST(SceneObject, CarriesOthersOnLinkDummies)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int carrier = kernel.CreateStaticObject(LoadCarrier(scene), false);
+    const int child = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, Red));
+    kernel.SetObjectShow(child, true);
+    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
+    scene.Frame({{carrier, {0, 0, 0}}});   // the link takes effect when this frame is drawn
+    scene.Frame({{carrier, {-250, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), RED);
+    EXPECT_FALSE(kernel.GetObject(child)->IsEnable());
+
+    EXPECT_NE(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
+    scene.Frame({});
+    EXPECT_TRUE(kernel.GetObject(child)->IsEnable());
+    EXPECT_EQ(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
+
+    // Whoever takes the place of a deleted child is not carried.
+    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
+    scene.Frame({{carrier, {0, 0, 0}}});
+    kernel.DeleteObject(child);
+    EXPECT_EQ(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, Red)), child);
+    kernel.SetObjectShow(child, true);
+    scene.Frame({{carrier, {-250, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
+}
+
+TEST(SceneObject, FadesBeforeItsClippingDistance)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    scene.BoxSkin(100, Red);
+    TwSkinFile skin;
+    skin.MeshFile = "box0.tm";
+    skin.SubMeshes.resize(1);
+    skin.SubMeshes[0].EffectFile = "default.fx";
+    {
+        CTwFileStream stream("solid.skin", 4);
+        skin.Write(&stream);
+    }
+    const int box = kernel.CreateStaticObjectFromSkin(kernel.LoadSkin(-1, "solid.skin"));
+    ASSERT_NE(box, -1);
+    kernel.SendObjectMessage(box, OBJMSG_SET_CLIPPING_TYPE, 0);
+    const auto getRed = [&](float clipDistance) {
+        kernel.GetCamera(scene.Camera())->SetViewRange(2 * clipDistance, 2 * clipDistance);   // no fog
+        scene.Frame({{box, {0, 0, 0}}});
+        return int(scene.Pixel(100, 75) >> 16);
+    };
+    const int solid = getRed(2500);
+    EXPECT_GT(solid, 100);
+    EXPECT_NEAR(getRed(1500), solid / 2, 8);
+    EXPECT_EQ(getRed(900), 0);
+    EXPECT_EQ(getRed(2500), solid);
+}
+
+TEST(SceneObject, AnswersMessagesAboutItsMesh)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int object = kernel.CreateStaticObject(LoadCarrier(scene), false), empty = kernel.CreateStaticObject(-1, true);
+    const struct
+    {
+        int nMessage;
+        intptr_t p1, nResult;
+    } cases[] = {
+        {OBJMSG_GET_SUBMESH_COUNT, 0, 1},
+        {OBJMSG_GET_BOOKING_DUMMY_COUNT, 0, 1},
+        {OBJMSG_GET_LINK_DUMMY_COUNT, 0, 1},
+        {OBJMSG_GET_COLLISION_DUMMY, 1, 0},
+        {OBJMSG_GET_BOOKING_DUMMY, -1, 0},
+        {OBJMSG_GET_SUBMESH_PRIMITIVE_COUNT, 0, 12},
+        {OBJMSG_GET_SUBMESH_MATERIAL, 0, -1},
+        {OBJMSG_LOD_UP, 0, 1},
+        {OBJMSG_SET_SUBMESH_SHOW, 9, 0},
+        {OBJMSG_GET_PRIMITIVE_TOTAL, 0, 12},
+        {9999, 0, 0},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(kernel.SendObjectMessage(object, c.nMessage, c.p1), c.nResult) << c.nMessage;
+    EXPECT_EQ(reinterpret_cast<D3DXVECTOR3*>(kernel.SendObjectMessage(object, OBJMSG_GET_BOOKING_DUMMY, 0))->z, 3);
+    EXPECT_EQ(kernel.SendObjectMessage(empty, OBJMSG_GET_SUBMESH_COUNT), 0);
+}
+
+TEST(SceneObject, SkyBoxStaysAroundTheCamera)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, Red));
+    kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    CTwCamera* pCamera = kernel.GetCamera(scene.Camera());
+    const float farthest = pCamera->GetFarZ();
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, Green));
+    scene.Frame({{box, {0, 0, 500}}});
+    EXPECT_EQ(scene.Pixel(100, 75), GREEN);   // farther than the sky's side, yet before it
+    EXPECT_EQ(scene.Pixel(5, 5), RED);
+    EXPECT_EQ(pCamera->GetFarZ(), farthest);
+    kernel.DeleteObject(sky);
+    EXPECT_EQ(CTwSkyBoxObject::GetCurrentIndex(), -1);
+}
+
+TEST(SceneObject, LightsKeepColoursAndPlace)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int light = kernel.CreateLightObject(CTwLightObject::LIGHT_POINT);
+    const float color[4] = {0.1f, 0.2f, 0.3f, 1}, place[4] = {1, 2, 3, 400};
+    kernel.SendObjectMessage(light, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(color));
+    EXPECT_EQ(kernel.SendObjectMessage(light, LIGHTMSG_SET_DIFFUSE, 0), 1);
+    EXPECT_EQ(reinterpret_cast<float*>(kernel.SendObjectMessage(light, LIGHTMSG_GET_DIFFUSE))[1], 0.2f);
+    kernel.SendObjectMessage(light, LIGHTMSG_SET_POSITION, reinterpret_cast<intptr_t>(place));
+    TwOBB box;
+    EXPECT_TRUE(kernel.GetObject(light)->GetBox(&box));
+    EXPECT_EQ(box.fExtent[2], 400);
+    EXPECT_EQ(static_cast<CTwLightObject*>(kernel.GetObject(light))->GetPosition()->y, 0);   // that of its matrix
+}
+
+TEST(Mesh, LevelsAreMergedFromFiles)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    LoadCarrier(scene);
+    const char* same[] = {"box0.tm", "box0.tm"};
+    ASSERT_EQ(CTwSubMesh::MergeLODFiles(same, 2, "levels.tm"), 1);
+    CTwMesh* pMesh = kernel.GetMesh(kernel.LoadMesh(-1, "levels.tm"));
+    ASSERT_TRUE(pMesh);
+    EXPECT_EQ(pMesh->GetLODCount(), 2);
+    EXPECT_EQ(pMesh->SetLOD(4), 1);
+    EXPECT_EQ(pMesh->SelectLOD(10000), 0);
+    pMesh->IncreaseLOD();
+    pMesh->IncreaseLOD();
+    EXPECT_EQ(pMesh->SelectLOD(0), 1);
+
+    // Different sub-meshes: the old file stays.
+    const char* different[] = {"box0.tm", "carrier.tm"};
+    EXPECT_EQ(CTwSubMesh::MergeLODFiles(different, 2, "levels.tm"), 0);
+    EXPECT_EQ(ReadMesh("levels.tm").Levels.size(), 2u);
+}
+
+TEST(Mesh, SavesItsBoxAndNothingElse)
+{
+    EngineScene scene;
+    CTwMesh* pMesh = scene.Kernel().GetMesh(LoadCarrier(scene));
+    EXPECT_EQ(pMesh->GetBox()->vMax.x, 20);
+    pMesh->GetBox()->vMax.x = 70;
+    pMesh->Save("carrier.tm");
+    const TwMeshFile saved = ReadMesh("carrier.tm"), old = ReadMesh("box0.tm");
+    EXPECT_EQ(saved.Levels[0].vBoxMax.x, 70);
+    EXPECT_EQ(saved.Levels[0].SubMeshes[1].Stream.Indices, old.Levels[0].SubMeshes[0].Stream.Indices);
+    pMesh->ComputeBoundingBox();
+    EXPECT_EQ(pMesh->GetBox()->vMax.x, 20);
+
+    D3DXVECTOR3* pVertices;
+    WORD* pFaces;
+    int nVertices, nFaces;
+    ASSERT_TRUE(pMesh->BuildMeshCopy(&pVertices, &pFaces, &nVertices, &nFaces));
+    EXPECT_EQ(nVertices, 24);
+    EXPECT_EQ(nFaces, 12);
+    EXPECT_LT(*std::max_element(pFaces, pFaces + 3 * nFaces), nVertices);
+    delete[] pVertices;
+    delete[] pFaces;
+}
+
+TEST(Mesh, DamagedFilesAreRefused)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int mesh = LoadCarrier(scene);
+    {
+        CTwFileStream in("carrier.tm", 1);
+        std::vector<BYTE> bytes(in.GetSize() / 2);
+        in.Read(bytes.data(), DWORD(bytes.size()), 0);
+        CTwFileStream("half.tm", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+        CTwFileStream half("half.tm", 1);
+        EXPECT_EQ(kernel.GetMesh(mesh)->Load(&half), 0);
+    }
+    EXPECT_EQ(kernel.GetMesh(mesh)->GetSubMeshCount(), 1);   // as it was
+    EXPECT_EQ(kernel.LoadMesh(-1, "half.tm"), -1);
+}
