@@ -1,7 +1,7 @@
 // Share of the light that arrives: 1 in the open, 0 in the shadow. "place" is the point in the shadow map: u, v, depth.
 float ReadShadow(sampler2D map, float3 place)
 {
-    if (any(place.xy < 0) || any(place.xy > 1))
+    if (any(place.xy < 0) || any(place > 1))   // beside or beyond what the map shows
         return 1;
     const float texel = 1.0 / 1600;
     float4 nearest;

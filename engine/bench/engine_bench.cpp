@@ -1,15 +1,20 @@
-// What a frame of many objects costs: finding those in view, and allocations while they are drawn.
+// What a frame of many objects costs: finding those in view, allocations while they are drawn, terrain and particles.
 #include "../Models/tests/modelhelpers.h"
 #include "../tests/enginescene.cpp"
+#include <epoxy/gl.h>
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
 #include "twaniobject.h"
+#include "3ddevice.h"
 #include "twcamera.h"
+#include "twlodworld.h"
+#include "twparticle.h"
 
 static long g_Allocations = 0;
+static int g_Draws = 0;
 
 void* operator new(std::size_t size)
 {
@@ -103,9 +108,101 @@ static void MeasureCrowd()
     }
 }
 
+/// The lowest time that the work took in some rounds, in milliseconds.
+template <class Work>
+static double Best(int rounds, Work work)
+{
+    double best = 1e9;
+    for (int i = 0; i < rounds; i++) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+/// The time that a pass takes to put its draws together. The draws themselves are left out: a software renderer would work on
+/// their vertices meanwhile.
+template <class Pass>
+static double MeasurePass(EngineScene& scene, Pass pass)
+{
+    scene.Kernel().SetActiveCamera(scene.Camera());
+    scene.Kernel().GetDevice()->BeginScene();
+    pass();   // what is made on first use
+    const auto draw = epoxy_glDrawElementsBaseVertex;
+    epoxy_glDrawElementsBaseVertex = [](GLenum, GLsizei, GLenum, const void*, GLint) { g_Draws++; };
+    g_Draws = 0;
+    const double ms = Best(100, pass);
+    epoxy_glDrawElementsBaseVertex = draw;
+    scene.Kernel().GetDevice()->EndScene();
+    scene.Kernel().EndActiveCamera();
+    g_Draws /= 100;
+    return ms;
+}
+
+static void MeasureTerrain()
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    constexpr int side = 400;
+    std::vector<short> heights;
+    for (int i = 0; i < (side + 1) * (side + 1); i++)
+        heights.push_back(static_cast<short>(i * 7919 % 500));
+    const char* const noTextures[6] = {};
+    kernel.CreateWorld(side, side, heights.data(), noTextures, nullptr, nullptr, nullptr);
+
+    constexpr int queries = 1000000;
+    float sum = 0;
+    const double ms = Best(5, [&] {
+        for (int i = 0; i < queries; i++)
+            sum += kernel.GetWorldHeightAt(i % 79999 + 0.3f, i * 13 % 79999 + 0.6f);
+    });
+    std::printf("height_query %.1f ns%s\n", ms * 1e6 / queries, sum == 0 ? " of nothing" : "");
+
+    D3DXMATRIX eye;
+    D3DXMatrixTranslation(&eye, 40000, 600, 0);
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    kernel.GetCamera(scene.Camera())->SetPerspective(10, 100000, 1);
+    scene.Frame({});
+    const double submit = MeasurePass(scene, [&] { kernel.GetWorld()->Render(kernel.GetDevice()); });
+    std::printf("terrain_submit %.2f ms (%d draws)\n", submit, g_Draws);
+}
+
+/// Three hundred playing objects, each of two emitters, in view.
+static void MeasureParticles()
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    CTwParticleGroup sparks;
+    PARTICLE_EMITTER_DATA emitter{};
+    emitter.nParticleCount = 30;
+    emitter.nLife = emitter.nEmissionFrames = 30;
+    emitter.fSpeedMin = emitter.fSpeedMax = 50;
+    emitter.vDirection = D3DXVECTOR3(0, 1, 0);
+    emitter.nSrcBlend = 4;
+    emitter.nDestBlend = 1;
+    sparks.AddEmitter(&emitter);
+    sparks.AddEmitter(&emitter);
+    CTwFileStream file("sparks.tpf", 4);
+    sparks.Save(&file);
+    file.Close();
+    const int group = kernel.LoadParticleGroup(-1, "sparks.tpf");
+    for (int i = 0; i < 300; i++) {
+        D3DXMATRIX place;
+        D3DXMatrixTranslation(&place, i % 20 * 20.0f - 200, i / 20 * 20.0f - 150, 0);
+        kernel.CreateParticleObject(group, true, false, &place, 1, nullptr, false);
+    }
+    for (int i = 0; i < 20; i++)
+        scene.Frame({});
+    const double submit = MeasurePass(scene, [&] { kernel.RenderParticleObjectList(); });
+    std::printf("particles_300 %.2f ms (%d draws)\n", submit, g_Draws);
+}
+
 int main()
 {
     MeasureCrowd();
+    MeasureTerrain();
+    MeasureParticles();
     MeasureCulling();
     MeasureSubmission();
 }
