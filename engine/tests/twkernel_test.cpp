@@ -3,6 +3,7 @@
 #include <cmath>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include "3ddevice.h"
 #include "enginescene.h"
 #include "twcamera.h"
@@ -19,6 +20,7 @@ const D3DXVECTOR4 g_Red(1, 0, 0, 1), g_Green(0, 1, 0, 1);
 /// Resident memory of this process in KB.
 long MemoryInUse()
 {
+    malloc_trim(0);   // what was freed counts as free
     long pages = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> pages >> resident;
     return resident * 4;
