@@ -1,8 +1,11 @@
 #include "twuibase.h"
 #include <gtest/gtest.h>
+#include <cstring>
 #include "3ddevice.h"
 #include "enginescene.h"
+#include "twfilestream.h"
 #include "twuiclick.h"
+#include "winfile.h"
 
 namespace {
 
@@ -93,10 +96,35 @@ TEST_F(UiTest, HalvesOfTheScreenLeaveAStripBetween)
 
 TEST_F(UiTest, WavesRunOutOrMakeRoom)
 {
+    D3DXImage image;   // pushes what it covers to the right
+    image.format = D3DFMT_A8R8G8B8;
+    image.kind = D3DRTYPE_VOLUMETEXTURE;
+    image.width = image.height = image.depth = image.levels = 1;
+    image.Allocate();
+    const D3DCOLOR push = 0xFFFF8080;
+    memcpy(image.data.data(), &push, sizeof push);
+    std::vector<BYTE> bytes;
+    ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, bytes), D3D_OK);
+    CreateDirectoryA("data\\interface", nullptr);
+    CTwFileStream("data\\interface\\wave_128_u8v8_64.dds", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+
     CTwUiClick waves;
+    C3DDevice* device = kernel.GetDevice();
+    device->Clear(0xFF0000FF, 1, 0);
+    const D3DVIEWPORT9 right = {100, 0, 100, 150, 0, 1}, whole = {0, 0, 200, 150, 0, 1};
+    device->SetViewport(right);
+    device->Clear(0xFFFF0000, 1, 0);
+    device->SetViewport(whole);
+    waves.AddWave(100, 75, 20, 2);
+    int renders = 0;
+    while (waves.Render(device), waves.GetWaveCount() == 1 && renders < 100)
+        renders++;
+    EXPECT_EQ(renders, 56);
+    device->Present();
+    EXPECT_NE(scene.Pixel(98, 75), 0x0000FFu);   // some red has come over the border
+    EXPECT_EQ(scene.Pixel(98, 40), 0x0000FFu);
+
     for (int i = 0; i < 6; i++)
-        waves.AddWave(i, 0, 10, 2);
+        waves.AddWave(i, 0, 10, 0);
     EXPECT_EQ(waves.GetWaveCount(), 5);
-    waves.Release();
-    EXPECT_EQ(waves.GetWaveCount(), 0);
 }

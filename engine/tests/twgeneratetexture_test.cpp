@@ -1,0 +1,58 @@
+#include "twgeneratetexture.h"
+#include <gtest/gtest.h>
+#include "3ddevice.h"
+#include "enginescene.h"
+#include "twcamera.h"
+#include "twobject.h"
+#include "twuserphysicsmgr.h"
+
+namespace {
+
+/// Shows one object, as a portrait does.
+class Portrait : public CTwGenerateTexture
+{
+public:
+    explicit Portrait(int nObject) : m_nObject(nObject) {}
+
+    void Render(C3DDevice* pDevice) override
+    {
+        CTwKernel* pKernel = CTwKernel::GetInstance();
+        auto* pCamera = static_cast<CTwLinkedCamera*>(pKernel->GetCamera(GetCamera()));
+        if (pCamera->GetLinkedObjects().empty())
+            pCamera->AddLinkedObject(m_nObject);
+        pKernel->SetActiveCamera(GetCamera());
+        pDevice->Clear(0xFF000000, 1, 0);
+        pKernel->CollectCameraObjects(pCamera);
+        pKernel->RenderCameraObjectList(pCamera, pDevice);
+        pKernel->EndActiveCamera();
+    }
+
+private:
+    int m_nObject;
+};
+
+}
+
+TEST(GeneratedTexture, ShowsItsObjectsAlone)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    kernel.CreateUIBase();
+    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    D3DXMATRIX place;
+    D3DXMatrixTranslation(&place, 0, 0, 600);
+    kernel.GetObject(red)->SetObjectMatrix(&place);
+    auto* portrait = new Portrait(red);
+    kernel.GetUserPhysicsMgr()->Register(portrait, 64, 64, 0, 0, 1, 1, true);
+    const int texture = portrait->GetTextureIndex();
+    ASSERT_GE(texture, 0);
+
+    kernel.DrawUIRect(2, 10, 10, 64, 64, 0, 1, 1, 1, 1, 0, texture, 0, 0, 64, 64);
+    scene.Frame({});
+    EXPECT_EQ(scene.Pixel(42, 42), 0xFF0000u);   // the middle of the portrait
+    EXPECT_EQ(scene.Pixel(12, 12), 0x000000u);
+    EXPECT_EQ(scene.Pixel(100, 75), 0x0000FFu);   // it was not placed in the scene itself
+
+    kernel.GetUserPhysicsMgr()->Unregister(portrait);
+    EXPECT_FALSE(kernel.GetTexture(texture));
+}
