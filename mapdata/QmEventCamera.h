@@ -78,7 +78,7 @@ private:
 
     void Step();
     void Place(const D3DXVECTOR3& vEye, const D3DXVECTOR3& vView);
-    D3DXVECTOR3 GetEye(const EventCamStatus& status) const;
+    D3DXVECTOR3 GetView(const EventCamStatus& status) const;
     void ProcessQuake();
     void ProcessSway();
 

@@ -60,8 +60,8 @@ public:
     std::vector<NavigationCell*> m_CellArray;   // owned
 
 private:
-    void Visit(NavigationCell* pCell, NavigationCell* pFrom, float fCost);
-    void Expand(NavigationCell* pCell);
+    void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim);
 
-    NavigationHeap m_Heap;
+    NavigationHeap m_OpenList;
+    int m_nSearch = 0;   // number of the last path search
 };

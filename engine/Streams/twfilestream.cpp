@@ -128,3 +128,14 @@ DWORD CTwFileStream::GetSize()
 }
 
 bool CTwFileStream::IsValid() { return hFile != INVALID_HANDLE_VALUE; }
+
+bool TwSaveStream(const char* szPath, const std::function<void(CTwDataStream& stream)>& write)
+{
+    {
+        CTwFileStream stream(GetSavePath(szPath).c_str(), 2);
+        if (!stream.IsValid())
+            return false;
+        write(stream);
+    }
+    return CommitSave(szPath);
+}

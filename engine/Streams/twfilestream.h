@@ -2,6 +2,7 @@
 
 #include "twdatastream.h"
 
+#include <functional>
 #include <vector>
 
 /// A stream over a file, which it closes when destroyed. Small transfers are gathered into large ones, so a failed write may
@@ -43,3 +44,6 @@ private:
     DWORD m_nUsed = 0;           // bytes of the block that Read has delivered
     bool m_bWriting = false;
 };
+
+/// Writes a whole file through the function, beside the old one, which it replaces once all is written. false: the old file stays.
+bool TwSaveStream(const char* szPath, const std::function<void(CTwDataStream& stream)>& write);

@@ -1,0 +1,306 @@
+#include "QmEventCamera.h"
+#include "QmUtility.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+#include "wintime.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int reservedWords = 124;   // the first two hold sway and easing
+constexpr DWORD statusSize = 44 + reservedWords * 4;
+constexpr float updatesPerSecond = 60;
+
+void WriteStatus(CTwDataStream& stream, const EventCamStatus& status)
+{
+    for (const D3DXVECTOR3* pVector : {&status.vEye, &status.vView})
+        for (const float fValue : {pVector->x, pVector->y, pVector->z})
+            stream.WriteValue(fValue);
+    stream.WriteValue(status.nDuration);
+    stream.WriteValue(status.fFOV);
+    stream.WriteValue(status.nAttach);
+    stream.WriteValue(status.nDOF);
+    stream.WriteValue(status.fRoll);
+    stream.WriteValue(status.fSway);
+    stream.WriteValue(status.nEasing);
+    const DWORD zeros[reservedWords - 2] = {};
+    stream.Write(zeros, sizeof zeros, sizeof(DWORD));
+}
+
+bool ReadStatus(CTwDataStream& stream, EventCamStatus& status)
+{
+    if (stream.GetLeft() < statusSize)
+        return false;
+    for (D3DXVECTOR3* pVector : {&status.vEye, &status.vView})
+        for (float* pValue : {&pVector->x, &pVector->y, &pVector->z})
+            stream.ReadValue(*pValue);
+    stream.ReadValue(status.nDuration);
+    stream.ReadValue(status.fFOV);
+    stream.ReadValue(status.nAttach);
+    stream.ReadValue(status.nDOF);
+    stream.ReadValue(status.fRoll);
+    stream.ReadValue(status.fSway);
+    stream.ReadValue(status.nEasing);
+    stream.Seek((reservedWords - 2) * 4, 1);
+    return true;
+}
+
+/// How much of the way to the next status is done in update k of d.
+float GetShare(int nEasing, int k, int d)
+{
+    enum
+    {
+        EVEN,
+        EASE_IN,
+        EASE_OUT,
+        CUT
+    };
+    if (d <= 0)
+        return 1;
+    const float fSum = float(d) * (float(d) + 1);   // twice the sum of 1 to d
+    switch (nEasing) {
+    case EVEN:
+        return float(k + 1) / d;
+    case EASE_IN:
+        return float(k) * (k + 1) / fSum;
+    case EASE_OUT:
+        return 1 - float(d - k) * (d - k + 1) / fSum;
+    case CUT:
+        return k + 1 < d ? 0 : 1;
+    }
+    return 0;
+}
+
+}
+
+CQmEventCamera::CQmEventCamera(CTwCamera* pCamera, Target* pTarget) : m_pCamera(pCamera), m_pTarget(pTarget) {}
+
+bool CQmEventCamera::Load(const char* szPath)
+{
+    CTwFileStream stream(szPath, 1);
+    int nSequences = 0;
+    std::vector<Sequence> loaded(EVENT_CAM_MAX);
+    bool bGood = stream.IsValid() && stream.ReadValue(nSequences) && nSequences >= 0 && nSequences <= EVENT_CAM_MAX;
+    for (int i = 0; i < nSequences && bGood; ++i) {
+        int nStatuses = 0;
+        bGood = stream.ReadValue(nStatuses) && nStatuses >= 0 && DWORD(nStatuses) <= stream.GetLeft() / statusSize;
+        loaded[i].resize(bGood ? nStatuses : 0);
+        for (EventCamStatus& status : loaded[i])
+            bGood = bGood && ReadStatus(stream, status);
+    }
+    if (!bGood) {
+        TwDebugPrint("Camera file load fail: %s\n", szPath);
+        return false;
+    }
+    std::move(loaded.begin(), loaded.end(), m_Sequence);
+    m_bPlaying = false;
+    return true;
+}
+
+bool CQmEventCamera::Save(const char* szPath)
+{
+    const bool bSaved = TwSaveStream(szPath, [this](CTwDataStream& stream) {
+        stream.WriteValue(int(EVENT_CAM_MAX));
+        for (const Sequence& sequence : m_Sequence) {
+            stream.WriteValue(int(sequence.size()));
+            for (const EventCamStatus& status : sequence)
+                WriteStatus(stream, status);
+        }
+    });
+    return TwAssert(bSaved, "0 && \"Camera file save fail\"");
+}
+
+void CQmEventCamera::SetSequence(int n, const std::vector<EventCamStatus>& statuses) { GetSequence(n) = statuses; }
+
+std::vector<EventCamStatus>& CQmEventCamera::GetSequence(int n)
+{
+    if (n == -1 || !TwAssert(n >= 0 && n < EVENT_CAM_MAX, "nIndex >= 0 && nIndex < m_nNumSeq"))
+        return m_Spare;
+    return m_Sequence[n];
+}
+
+void CQmEventCamera::ChangeSequence(int nDelta)
+{
+    TwAssert(nDelta != 0, "0");
+    m_nCurSeq = std::clamp(m_nCurSeq + nDelta, 0, EVENT_CAM_MAX - 1);
+}
+
+EventCamStatus& CQmEventCamera::GetStatus(int i)
+{
+    static EventCamStatus none;
+    Sequence& sequence = GetSequence(m_nCurSeq);
+    const bool bExists =
+        TwAssert(i >= 0 && i < int(sequence.size()), "nIndex >= 0 && nIndex < (int)m_pSeqInfo[m_nCurSeq].vecStatus.size()");
+    return bExists ? sequence[i] : none = {};
+}
+
+void CQmEventCamera::AddStatus()
+{
+    EventCamStatus status;
+    status.vEye = m_Output.GetPosition();
+    status.vView = {m_Output.m_ZVector.x, m_Output.m_ZVector.y, m_Output.m_ZVector.z};
+    GetSequence(m_nCurSeq).push_back(status);
+}
+
+void CQmEventCamera::DeleteStatus(int i)
+{
+    Sequence& sequence = GetSequence(m_nCurSeq);
+    if (i >= 0 && i < int(sequence.size()))
+        sequence.erase(sequence.begin() + i);
+}
+
+void CQmEventCamera::SetEditMode(bool bEdit)
+{
+    m_bEditMode = bEdit;
+    m_bTest = false;
+}
+
+int CQmEventCamera::Play(int nSequence)
+{
+    if (!HasStatus(nSequence)) {
+        TwDebugPrint("Camera isn't ready\n");
+        return 0;
+    }
+    m_nCurSeq = nSequence;
+    m_nCurStatus = m_nCount = 0;
+    m_bPlaying = true;
+    const EventCamStatus& first = GetSequence(nSequence).front();
+    Place(first.vEye, GetView(first));
+    m_Output = m_Frame;
+    return 1;
+}
+
+void CQmEventCamera::SetFrame(int nFrame)
+{
+    const Sequence& sequence = GetSequence(m_nCurSeq);
+    m_nCurStatus = 0;
+    m_nCount = std::max(nFrame, 0);
+    while (m_nCurStatus + 1 < int(sequence.size()) && m_nCount >= std::max(sequence[m_nCurStatus].nDuration, 0))
+        m_nCount -= std::max(sequence[m_nCurStatus++].nDuration, 0);
+    m_bPlaying = !sequence.empty();
+}
+
+int CQmEventCamera::GetFrame() const
+{
+    const Sequence& sequence = m_nCurSeq == -1 ? m_Spare : m_Sequence[m_nCurSeq];
+    int nFrame = m_nCount;
+    for (int i = 0; i < m_nCurStatus && i < int(sequence.size()); ++i)
+        nFrame += std::max(sequence[i].nDuration, 0);
+    return nFrame;
+}
+
+/// An attached status looks at its hero, vView beside him.
+D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
+{
+    D3DXVECTOR3 vHero;
+    if (status.nAttach == 0 || !m_pTarget || !m_pTarget->GetPosition(status.nAttach, &vHero))
+        return status.vView;
+    return vHero + status.vView - status.vEye;
+}
+
+void CQmEventCamera::Place(const D3DXVECTOR3& vEye, const D3DXVECTOR3& vView)
+{
+    const D3DXVECTOR3 vUp(0, 1, 0);
+    m_Frame.SetPosition(vEye.x, vEye.y, vEye.z);
+    m_Frame.LookAt(vEye + vView, &vUp);
+}
+
+void CQmEventCamera::SetSway(float fSway)
+{
+    m_fSway = fSway;
+    if (fSway == 0)
+        m_fOffset[0] = m_fOffset[1] = 0;
+}
+
+void CQmEventCamera::Step()
+{
+    const Sequence& sequence = GetSequence(m_nCurSeq);
+    const int nLast = int(sequence.size()) - 1;
+    if (m_nCurStatus > nLast) {   // an editor removed it
+        m_bPlaying = false;
+        return;
+    }
+    if (m_nCount >= sequence[m_nCurStatus].nDuration) {
+        const bool bEnds = m_nCurStatus + 1 >= nLast;
+        m_nCurStatus = std::min(m_nCurStatus + 1, nLast);
+        m_nCount = 0;
+        if (bEnds) {
+            m_bPlaying = false;
+            return;
+        }
+    }
+    const EventCamStatus& status = sequence[m_nCurStatus];
+    if (m_pCamera)
+        m_pCamera->SetFOVLogic(status.fFOV);
+    SetSway(status.fSway);
+    D3DXVECTOR3 vEye = status.vEye, vView = GetView(status);
+    if (m_nCurStatus < nLast) {
+        const EventCamStatus& next = sequence[m_nCurStatus + 1];
+        const float fShare = GetShare(status.nEasing, m_nCount, status.nDuration);
+        vEye += (next.vEye - vEye) * fShare;
+        vView += (GetView(next) - vView) * fShare;
+    }
+    Place(vEye, vView);
+    ++m_nCount;
+}
+
+void CQmEventCamera::Process()
+{
+    if (m_bPlaying && (!m_bEditMode || m_bTest))
+        Step();
+    ProcessQuake();
+    ProcessSway();
+    m_Output = m_Frame;
+    const D3DXVECTOR4 vShift = m_Frame.m_XVector * m_fOffset[0] + m_Frame.m_YVector * m_fOffset[1];
+    const D3DXVECTOR3 vPlace = m_Frame.GetPosition();
+    m_Output.SetPosition(vPlace.x + vShift.x, vPlace.y + vShift.y, vPlace.z + vShift.z);
+}
+
+void CQmEventCamera::StartQuake(int nUpdates, float fAmplitude, int nAxes)
+{
+    LONGLONG nFrequency;
+    QueryPerformanceFrequency(&nFrequency);
+    QueryPerformanceCounter(&m_nQuakeStart);
+    m_nQuakeLength = LONGLONG(double(nUpdates) * double(nFrequency) / updatesPerSecond);
+    for (const int nAxis : {1, 0}) {
+        m_fOffset[nAxis] = m_fQuakeSpeed[nAxis] = 0;
+        if (nAxes >> nAxis & 1) {
+            const float fSize = RandomFloat(0.5f, 1);
+            const bool bNegative = RandomInt(2) != 0;
+            m_fOffset[nAxis] = bNegative ? -fSize : fSize;
+        }
+    }
+    const float fLength = std::sqrt(m_fOffset[0] * m_fOffset[0] + m_fOffset[1] * m_fOffset[1]);
+    for (float& fOffset : m_fOffset)
+        fOffset *= fLength > 0 ? fAmplitude / fLength : 0;
+}
+
+void CQmEventCamera::ProcessQuake()
+{
+    if (m_nQuakeStart == -1)
+        return;
+    LONGLONG nNow;
+    QueryPerformanceCounter(&nNow);
+    const bool bEnds = nNow - m_nQuakeStart > m_nQuakeLength;
+    if (bEnds)
+        m_nQuakeStart = -1;
+    for (int nAxis = 0; nAxis < 2; ++nAxis) {
+        float &fSpeed = m_fQuakeSpeed[nAxis], &fOffset = m_fOffset[nAxis];
+        fSpeed = bEnds ? 0 : (fSpeed - fOffset * 0.9f) * 0.99f;
+        fOffset = bEnds ? 0 : fOffset + fSpeed;
+    }
+}
+
+void CQmEventCamera::ProcessSway()
+{
+    if (!(m_fSway > 0))
+        return;
+    for (int nAxis = 0; nAxis < 2; ++nAxis) {
+        float &fSpeed = m_fSwaySpeed[nAxis], &fOffset = m_fOffset[nAxis];
+        const float fTarget = (RandomFloat(0, 1) - 0.5f) * m_fSway * 10;
+        fSpeed = (fTarget - fSpeed - fOffset * 1.5f) * 0.007f + fSpeed * 0.7f;
+        fOffset += fSpeed;
+    }
+}

@@ -1,0 +1,163 @@
+#pragma once
+
+#include "TWFileManager.h"
+#include "twdatastream.h"
+
+// Map and terrain files: a magic, version, mask of sections, their count and offsets, then the sections.
+
+struct MapFileKind
+{
+    char szMagic[4];
+    DWORD dwSections;   // a bit for each section that is written
+};
+constexpr MapFileKind mapFile = {{'Q', 'M', 'M', 0}, 0x000BFFFF};
+constexpr MapFileKind terrainFile = {{'T', 'W', 'T', 0}, 0x0002027F};
+
+constexpr int newestMapVersion = 101;   // before it, props stood on whole units
+constexpr int sectionBits = 32;
+constexpr int propNameRecordSize = 128;
+constexpr int pathRecordSize = 56;
+constexpr int mapNameSize = 32;
+constexpr int troopLayout = 3;
+constexpr int troopPartSize[3] = {24, 148, 192};
+constexpr float propCellSize = 2000;
+constexpr DWORD endMarker = 0xFFFFFFFF;
+constexpr DWORD pathColor = 0x7FFF0000;
+constexpr DWORD waterColor = 0xFF0000FF;
+
+/// Reads a file into a manager, which is of no use after a failure.
+class MapReader
+{
+public:
+    MapReader(TWFileManager& map, CTwDataStream& stream) : m_Map(map), m_Stream(stream) {}
+    bool Read(const MapFileKind& kind);
+
+private:
+    bool ReadLayers();
+    bool ReadHeights();
+    bool ReadColors();
+    bool ReadAttributes();
+    bool ReadLight();
+    bool ReadProps();
+    bool ReadAttributeCells();
+    bool ReadAreas();
+    bool ReadTroops();
+    bool ReadEnvironment();
+    bool ReadWater();
+    bool ReadPaths();
+    bool ReadNavigation();
+    bool ReadAreaLists();
+    bool ReadCollision();
+    bool ReadUsedTypes();
+    bool ReadDominantLayers();
+    bool ReadBillboards();
+    bool ReadPropCells();
+
+    bool ReadSection(int nBit);
+    bool ReadCornerValues(std::vector<DWORD>& values);
+    bool ReadProp(TWMapProp& prop, bool bWholeUnits);
+    bool ReadPropNames(std::vector<TWMapProp>& props);
+    bool ReadTroop(TWMapTroop& troop, int nLayout);
+    bool ReadMesh(std::vector<float>& vertices, std::vector<int>& indices);
+    bool ReadLists(std::vector<std::vector<int>>& lists);
+    bool ReadPoints(std::vector<TWMapPoint>& points, int nElementSize, DWORD dwColor);
+    void AddCornerCodes();
+    bool IsConsistent() const;
+    bool IsInside(const TWMapProp& prop) const;
+
+    /// Older files lack a section's second part.
+    bool HasMore() const;
+
+    template <class T>
+    bool Get(T& value)
+    {
+        return m_Stream.ReadValue(value);
+    }
+    template <class T, class... More>
+    bool Get(T& value, More&... more)
+    {
+        return Get(value) && Get(more...);
+    }
+    /// A count of things that take at least nSize bytes each, which must still lie in the file.
+    bool GetCount(int& n, size_t nSize);
+    bool GetWords(void* pWords, int nWords);
+    bool GetBytes(void* pData, DWORD nBytes);
+    /// The first bytes of a field, the rest is stepped over.
+    bool GetField(void* pField, DWORD nFieldSize, DWORD nStored, int nElementSize);
+    /// A text, cut to its field.
+    template <DWORD SIZE>
+    bool GetText(char (&szText)[SIZE], DWORD nStored)
+    {
+        memset(szText, 0, SIZE);
+        const bool bRead = GetField(szText, SIZE, nStored, 0);
+        szText[SIZE - 1] = 0;
+        return bRead;
+    }
+    bool Skip(DWORD nBytes);
+
+    struct Section;
+    static const Section sections[];
+
+    TWFileManager& m_Map;
+    CTwDataStream& m_Stream;
+    int m_nVersion = 0;
+    int m_nBit = 0;   // of the section being read
+    DWORD m_nOffset[sectionBits + 1] = {};
+};
+
+/// Writes a manager's records as a file.
+class MapWriter
+{
+public:
+    MapWriter(TWFileManager& map, CTwDataStream& stream) : m_Map(map), m_Stream(stream) {}
+    bool Write(const MapFileKind& kind);
+
+private:
+    void WriteLayers();
+    void WriteHeights();
+    void WriteColors();
+    void WriteAttributes();
+    void WriteLight();
+    void WriteProps();
+    void WriteAttributeCells();
+    void WriteAreas();
+    void WriteTroops();
+    void WriteEnvironment();
+    void WriteWater();
+    void WritePaths();
+    void WriteNavigation();
+    void WriteAreaLists();
+    void WriteCollision();
+    void WriteUsedTypes();
+    void WriteDominantLayers();
+    void WriteBillboards();
+    void WritePropCells();
+
+    void WriteCornerValues(std::vector<DWORD> values, DWORD dwDefault);
+    void WriteProp(const TWMapProp& prop, int nTypeID);
+    void WriteMesh(const std::vector<float>& vertices, const std::vector<int>& indices);
+    void WriteLists(const std::vector<std::vector<int>>& lists);
+    void WriteBox(const TWMapPropCell& cell);
+    void BuildPropCells();
+
+    void PutBytes(const void* pData, size_t nBytes, int nElementSize = 0);
+    void PutWords(const void* pWords, size_t nWords) { PutBytes(pWords, nWords * 4, 4); }
+    template <class... T>
+    void Put(const T&... values)
+    {
+        (PutBytes(&values, sizeof values, sizeof values), ...);
+    }
+    template <class T>
+    void PutCounted(const std::vector<T>& values)
+    {
+        Put(int(values.size()));
+        PutWords(values.data(), values.size());
+    }
+
+    struct Section;
+    static const Section sections[];
+
+    TWFileManager& m_Map;
+    CTwDataStream& m_Stream;
+    bool m_bGood = true;
+};

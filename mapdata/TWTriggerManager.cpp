@@ -1,0 +1,490 @@
+#include "TWTriggerManager.h"
+#include "Parser.h"
+#include "TWMapReport.h"
+#include "TWTriggerTypes.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+#include "twmemorystream.h"
+#include "winfile.h"
+#include "winsystem.h"
+
+#include <algorithm>
+#include <cstdio>
+
+static constexpr int fileVersion = 1200;
+
+TWTriggerManager::TWTriggerManager(bool bTemplates) : m_bTemplates(bTemplates)
+{
+    if (bTemplates) {
+        LoadParameterFile();
+        LoadCaptionFile();
+    }
+    ResetEvents();
+}
+
+void TWTriggerManager::Clear()
+{
+    m_Triggers.clear();
+    m_Variables.clear();
+    ResetEvents();
+}
+
+void TWTriggerManager::ResetEvents()
+{
+    m_Events.clear();
+    for (int nHandle = 0; nHandle < CTwTriggerEvent::eventCount; ++nHandle)
+        m_Events.push_back(std::make_unique<CTwTriggerEvent>(nHandle));
+}
+
+// Files
+
+bool TWTriggerManager::LoadBinary(const char* szPath)
+{
+    CTwFileStream file(szPath, 1);
+    if (!file.IsValid()) {
+        TwDebugPrint("%s load fail\n", szPath);
+        return false;
+    }
+    std::vector<BYTE> bytes(file.GetSize());
+    if (!bytes.empty())
+        file.Read(bytes.data(), DWORD(bytes.size()), 0);
+    CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
+    TWTriggerManager loaded(false);
+    if (!loaded.Parse(stream)) {
+        MapReport("The trigger file %s is damaged.", szPath);
+        return false;
+    }
+    m_Triggers = std::move(loaded.m_Triggers);
+    m_Events = std::move(loaded.m_Events);
+    m_Variables = std::move(loaded.m_Variables);
+    for (const auto& pTrigger : m_Triggers)
+        RefreshText(*pTrigger);
+    for (const auto& pEvent : m_Events)
+        RefreshText(*pEvent);
+    return true;
+}
+
+bool TWTriggerManager::Parse(CTwDataStream& stream)
+{
+    int nVersion = 0, nTriggers = 0, nEvents = 0, nVariables = 0;
+    if (!stream.ReadValue(nVersion) || !stream.ReadValue(nTriggers))
+        return false;
+    for (int i = 0; i < nTriggers; ++i)
+        if (!m_Triggers.emplace_back(new CTwTrigger)->Read(stream, nVersion))
+            return false;
+    if (!stream.ReadValue(nEvents))
+        return false;
+    for (int i = 0; i < nEvents; ++i) {
+        CTwTriggerEvent unknown;
+        const bool bKnown = i < int(m_Events.size());
+        if (!bKnown)
+            g_pfnMapReport("It is over index in eventlist");
+        if (!(bKnown ? *m_Events[i] : unknown).Read(stream, nVersion))
+            return false;
+    }
+    if (!stream.ReadValue(nVariables))
+        return false;
+    for (int i = 0; i < nVariables; ++i)
+        if (!m_Variables.emplace_back(new CTwTriggerVariable)->Read(stream))
+            return false;
+    return true;
+}
+
+void TWTriggerManager::RefreshText(CTwTriggerBase& trigger) const
+{
+    if (!m_bTemplates)
+        return;
+    for (const auto& pCondition : trigger.m_Conditions)
+        RefreshConditionText(pCondition.get());
+    for (const auto& pAction : trigger.m_Actions)
+        RefreshActionText(pAction.get());
+}
+
+void TWTriggerManager::Write(CTwDataStream& stream)
+{
+    stream.WriteValue(fileVersion);
+    stream.WriteValue(int(m_Triggers.size()));
+    for (const auto& pTrigger : m_Triggers)
+        pTrigger->Write(stream);
+    stream.WriteValue(int(m_Events.size()));
+    for (const auto& pEvent : m_Events)
+        pEvent->Write(stream);
+    stream.WriteValue(int(m_Variables.size()));
+    for (const auto& pVariable : m_Variables)
+        pVariable->Write(stream);
+}
+
+bool TWTriggerManager::SaveBinary(const char* szPath)
+{
+    return TwSaveStream(szPath, [this](CTwDataStream& stream) { Write(stream); });
+}
+
+bool TWTriggerManager::SaveText(const char* szPath)
+{
+    std::string text = "QUILLMARROW_TRIGGER_DATA\nFILE_VERSION " + std::to_string(fileVersion) + "\n\n";
+    text += "TRIGGER_COUNT\t" + std::to_string(m_Triggers.size()) + "\n";
+    for (const auto& pTrigger : m_Triggers)
+        pTrigger->WriteText(text);
+    text += "\nEVENT_COUNT\t" + std::to_string(m_Events.size()) + "\n";
+    for (const auto& pEvent : m_Events)
+        pEvent->WriteText(text);
+    text += "\nVARIABLE_COUNT\t" + std::to_string(m_Variables.size()) + "\n";
+    for (const auto& pVariable : m_Variables)
+        pVariable->WriteText(text);
+
+    FILE* pFile = OpenTextFile(GetSavePath(szPath).c_str(), "w");
+    if (!pFile)
+        return false;
+    fputs(text.c_str(), pFile);
+    fclose(pFile);
+    return CommitSave(szPath);
+}
+
+// Triggers and variables
+
+template <class T>
+static void Move(TWOwnedList<T>& list, int nFrom, int nTo)
+{
+    const auto from = list.begin() + nFrom, to = list.begin() + nTo;
+    if (nFrom < nTo)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
+}
+
+void TWTriggerManager::AddTrigger(const char* szName) { m_Triggers.emplace_back(new CTwTrigger)->SetName(szName); }
+
+void TWTriggerManager::InsertTrigger(int i, const CTwTrigger& trigger)
+{
+    auto copy = std::make_unique<CTwTrigger>();
+    copy->CopyFrom(trigger);
+    m_Triggers.insert(m_Triggers.begin() + i, std::move(copy));
+}
+
+void TWTriggerManager::DeleteTrigger(int i) { m_Triggers.erase(m_Triggers.begin() + i); }
+
+void TWTriggerManager::MoveTrigger(int nFrom, int nTo) { Move(m_Triggers, nFrom, nTo); }
+
+template <class Function>
+void TWTriggerManager::ForEachVariableReference(Function function)
+{
+    const auto visitItem = [&](CTwTriggerItem& item) {
+        for (TWTriggerDefaultData& param : item.m_Params)
+            if (param.m_nDefIndex == variableDefinition)
+                function(param);
+    };
+    const auto visitTrigger = [&](const CTwTriggerBase& trigger) {
+        for (const auto& pCondition : trigger.m_Conditions)
+            visitItem(*pCondition);
+        for (const auto& pAction : trigger.m_Actions)
+            visitItem(*pAction);
+    };
+    for (const auto& pTrigger : m_Triggers)
+        visitTrigger(*pTrigger);
+    for (const auto& pEvent : m_Events)
+        visitTrigger(*pEvent);
+}
+
+void TWTriggerManager::AddVariableDefault()
+{
+    CTwTriggerVariable& variable = *m_Variables.emplace_back(new CTwTriggerVariable);
+    for (const char* szName : {"VariableName", "VariableType", "VariableVal", "VariableDesc"})
+        InitParam(szName, &variable.m_Values.emplace_back());
+    variable.m_Values[CTwTriggerVariable::DESCRIPTION].SetString("Desc : ");
+}
+
+void TWTriggerManager::InsertVariable(int i, const CTwTriggerVariable& variable)
+{
+    auto copy = std::make_unique<CTwTriggerVariable>();
+    copy->CopyValuesFrom(variable);
+    m_Variables.insert(m_Variables.begin() + i, std::move(copy));
+    ForEachVariableReference([i](TWTriggerDefaultData& param) {
+        if (param.GetInt() >= i)
+            param.SetInt(param.GetInt() + 1);
+    });
+}
+
+void TWTriggerManager::DeleteVariable(int i)
+{
+    ForEachVariableReference([i](TWTriggerDefaultData& param) {
+        if (param.GetInt() == i)
+            param.SetInt(-1);
+        else if (param.GetInt() > i)
+            param.SetInt(param.GetInt() - 1);
+    });
+    m_Variables.erase(m_Variables.begin() + i);
+}
+
+void TWTriggerManager::MoveVariable(int nFrom, int nTo)
+{
+    Move(m_Variables, nFrom, nTo);
+    ForEachVariableReference([=](TWTriggerDefaultData& param) {
+        const int n = param.GetInt();
+        if (n == nFrom)
+            param.SetInt(nTo);
+        else if (n > nFrom && n <= nTo)
+            param.SetInt(n - 1);
+        else if (n < nFrom && n >= nTo)
+            param.SetInt(n + 1);
+    });
+}
+
+int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew)
+{
+    enum
+    {
+        AREA = 1000,
+        TROOP,
+        PROP,
+        PATH
+    };
+    if (nKind < AREA || nKind > PATH)
+        return 0;
+    if ((nKind == AREA || nKind == TROOP) && !*szOld)
+        return 1;
+    for (const auto& pTrigger : m_Triggers)
+        pTrigger->RenameString(szOld, szNew);
+    for (const auto& pEvent : m_Events)
+        pEvent->RenameString(szOld, szNew);
+    return 1;
+}
+
+// Templates
+
+template <class T>
+static const T* GetTemplate(const TWOwnedList<T>& list, int n)
+{
+    return n >= 0 && n < int(list.size()) ? list[n].get() : nullptr;
+}
+
+void TWTriggerManager::AddConditionFromTemplate(CTwTriggerBase* pTrigger, int n)
+{
+    if (const CTwTriggerCondition* pTemplate = GetTemplate(m_ConditionTemplates, n))
+        pTrigger->AddCondition(*pTemplate);
+}
+
+void TWTriggerManager::AddActionFromTemplate(CTwTriggerBase* pTrigger, int n)
+{
+    if (const CTwTriggerAction* pTemplate = GetTemplate(m_ActionTemplates, n))
+        pTrigger->AddAction(*pTemplate);
+}
+
+void TWTriggerManager::CopyConditionTemplate(CTwTriggerBase* pTrigger, int n, int i)
+{
+    if (const CTwTriggerCondition* pTemplate = GetTemplate(m_ConditionTemplates, n))
+        pTrigger->m_Conditions[i]->CopyFrom(*pTemplate);
+}
+
+void TWTriggerManager::CopyActionTemplate(CTwTriggerBase* pTrigger, int n, int i)
+{
+    if (const CTwTriggerAction* pTemplate = GetTemplate(m_ActionTemplates, n))
+        pTrigger->m_Actions[i]->CopyFrom(*pTemplate);
+}
+
+void TWTriggerManager::ApplyEditCondition(CTwTriggerBase* pTrigger, int i) { pTrigger->m_Conditions[i]->CopyFrom(m_EditCondition); }
+
+void TWTriggerManager::ApplyEditAction(CTwTriggerBase* pTrigger, int i) { pTrigger->m_Actions[i]->CopyFrom(m_EditAction); }
+
+template <class T>
+static void RefreshFrom(const TWOwnedList<T>& templates, T* pItem, const char* szWarning)
+{
+    const auto found = std::find_if(templates.begin(), templates.end(), [&](const auto& p) { return p->m_nType == pItem->m_nType; });
+    if (found != templates.end())
+        pItem->SetText((*found)->m_szText);
+    else
+        g_pfnMapReport(szWarning);
+}
+
+void TWTriggerManager::RefreshConditionText(CTwTriggerCondition* pCondition) const
+{
+    RefreshFrom(m_ConditionTemplates, pCondition, "Not found condition index");
+}
+
+void TWTriggerManager::RefreshActionText(CTwTriggerAction* pAction) const
+{
+    RefreshFrom(m_ActionTemplates, pAction, "Not found action index");
+}
+
+const char* TWTriggerManager::GetParamName(int n) const
+{
+    const TWTriggerParamDef* pDefinition = GetTemplate(m_ParamDefs, n);
+    return pDefinition ? pDefinition->GetName() : "";
+}
+
+const char* TWTriggerManager::GetParamCaption(int n) const
+{
+    const TWTriggerParamDef* pDefinition = GetTemplate(m_ParamDefs, n);
+    return pDefinition ? pDefinition->GetCaption() : "";
+}
+
+bool TWTriggerManager::InitParam(const char* szName, TWTriggerDefaultData* pValue) const
+{
+    for (size_t i = 0; i < m_ParamDefs.size(); ++i)
+        if (strcmp(m_ParamDefs[i]->GetName(), szName) == 0) {
+            pValue->SetType(m_ParamDefs[i]->GetType());
+            pValue->SetCtrlType(m_ParamDefs[i]->GetCtrlType());
+            pValue->m_nDefIndex = int(i);
+            return true;
+        }
+    MapReport("(%s) This Parameter didn't register.", szName);
+    return false;
+}
+
+void TWTriggerManager::ParseSentenceParams(const char* szSentence, CTwTriggerItem* pItem) const
+{
+    bool bInSlot = false;
+    std::string name;
+    for (const char* p = szSentence; *p; ++p) {
+        if (*p == '[') {
+            bInSlot |= p[1] != 0 && BYTE(p[1]) < 128;
+        } else if (*p == ']') {
+            TWTriggerDefaultData value;
+            if (InitParam(name.c_str(), &value))
+                pItem->AddParam(value);
+            bInSlot = false;
+            name.clear();
+        } else if (bInSlot) {
+            name += *p;
+        }
+    }
+}
+
+/// The tokens of a definition file in "data" of the current directory. The parser has told why, when it cannot be read.
+static bool ParseDefinitionFile(const char* szFile, CTokenList& list)
+{
+    char szFolder[MAX_PATH];
+    GetCurrentDirectoryA(sizeof szFolder, szFolder);
+    CParser parser;
+    parser.Initialize(true);
+    if (!parser.ParseFile((std::string(szFolder) + "\\data\\").c_str(), szFile, list))
+        return false;
+    if (parser.ProcessHeaders(list) && parser.ProcessMacros(list))
+        return true;
+    g_pfnMapReport("Parameter file not found");
+    return false;
+}
+
+static int FindWord(std::initializer_list<const char*> words, const char* szWord)
+{
+    const auto found = std::find_if(words.begin(), words.end(), [&](const char* sz) { return strcmp(sz, szWord) == 0; });
+    return found == words.end() ? -1 : int(found - words.begin());
+}
+
+void TWTriggerManager::LoadParameterFile()
+{
+    CTokenList list;
+    if (!ParseDefinitionFile("TWTriggerParameter.txt", list))
+        return;
+    auto pDefinition = std::make_unique<TWTriggerParamDef>();
+    for (auto token = list.begin(); token != list.end(); ++token) {
+        const int nWord = FindWord({"PARAMETER_NAME", "PARAMETER_CAPTION", "PARAMETER_DAYA_TYPE", "PARAMETER_CTRL_TYPE"}, token->GetText());
+        if (nWord < 0)
+            continue;
+        if (++token == list.end())
+            return;
+        const std::string text = token->GetText();
+        if (nWord == 0) {
+            pDefinition = std::make_unique<TWTriggerParamDef>();
+            pDefinition->SetName(text.c_str());
+        } else if (nWord == 1) {
+            pDefinition->SetCaption(text.c_str());
+        } else if (nWord == 2) {
+            const int nType = FindWord({"TW_TG_TYPE_INT", "TW_TG_TYPE_FLOAT", "TW_TG_TYPE_STRING"}, text.c_str());
+            if (nType >= 0)
+                pDefinition->SetType(nType);
+        } else {
+            const int nControl = FindWord({"TW_TG_CTRL_EDIT", "TW_TG_CTRL_COMBOBOX"}, text.c_str());
+            if (nControl >= 0)
+                pDefinition->SetCtrlType(nControl);
+            m_ParamDefs.push_back(std::move(pDefinition));
+            pDefinition = std::make_unique<TWTriggerParamDef>();
+        }
+    }
+}
+
+/// Adds the next template, whose number is its type. An overlong sentence leaves it without one.
+template <class T>
+static void AddTemplate(TWOwnedList<T>& templates, const char* szSentence, const TWTriggerManager& manager)
+{
+    T& item = *templates.emplace_back(new T);
+    item.m_nType = item.m_nTemplate = int(templates.size()) - 1;
+    item.SetCaption(szSentence);
+    if (item.SetText(szSentence))
+        manager.ParseSentenceParams(szSentence, &item);
+}
+
+void TWTriggerManager::LoadCaptionFile()
+{
+    char szCalendar[8] = "";
+    GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_IOPTIONALCALENDAR, szCalendar, sizeof szCalendar);
+    const int nCalendar = atoi(szCalendar);   // 3: Japanese eras, 5: Korean ones
+    if (nCalendar != 3 && nCalendar != 5) {
+        g_pfnMapReport("Programe cannot support language current OS.");
+        return;
+    }
+    CTokenList list;
+    if (!ParseDefinitionFile(nCalendar == 5 ? "TWConditionActionList_KOR.txt" : "TWConditionActionList_JPN.txt", list))
+        return;
+
+    enum
+    {
+        NONE,
+        CONDITIONS,
+        ACTIONS
+    } section = NONE;
+    std::string word;   // before the text
+    for (const CToken& token : list) {
+        if (!token.IsString()) {
+            word = token.GetText();
+            section = word == "START_CONDITIONS" ? CONDITIONS : word == "START_ACTIONS" ? ACTIONS : section;
+            continue;
+        }
+        const char* szText = token.GetString();
+        if (word == "CAPTION") {
+            if (section == CONDITIONS && !m_ConditionTemplates.empty())
+                m_ConditionTemplates.back()->SetCaption(szText);
+            else if (section == ACTIONS && !m_ActionTemplates.empty())
+                m_ActionTemplates.back()->SetCaption(szText);
+        } else if (!word.empty() && section == CONDITIONS) {
+            AddTemplate(m_ConditionTemplates, szText, *this);
+        } else if (!word.empty() && section == ACTIONS) {
+            AddTemplate(m_ActionTemplates, szText, *this);
+        }
+        word.clear();
+    }
+}
+
+// Names
+
+#define TW_NAME(name) #name,
+static const char* const conditionNames[] = {TW_TRIGGER_CONDITIONS(TW_NAME)};
+static const char* const actionNames[] = {TW_TRIGGER_ACTIONS(TW_NAME)};
+#undef TW_NAME
+
+void TWTriggerManager::GetConditionName(int nType, char* szOut)
+{
+    strcpy(szOut, nType >= 0 && nType < CONDITION_COUNT ? conditionNames[nType] : "CONDITION_NONAME");
+}
+
+void TWTriggerManager::GetActionName(int nType, char* szOut)
+{
+    strcpy(szOut, nType >= 0 && nType < ACTION_COUNT ? actionNames[nType] : "ACTION_NONAME");
+}
+
+void FillSentenceSlot(char* szOut, const char* szSentence, int k, const char* szText)
+{
+    std::string filled = szSentence;
+    size_t nSlot = filled.find('[');
+    for (int i = 0; i < k && nSlot != std::string::npos; ++i)
+        nSlot = filled.find('[', nSlot + 1);
+    if (nSlot != std::string::npos) {
+        const size_t nEnd = filled.find(']', nSlot);
+        filled.replace(nSlot + 1, nEnd == std::string::npos ? nEnd : nEnd - nSlot - 1, szText ? szText : "");
+    }
+    CopyText(szOut, sizeof CTwTriggerItem::m_szText, filled.c_str());
+}
+
+void FormatTriggerSentenceParam(char* szOut, const char* szSentence, TWTriggerDefaultData* pParam, int k, const char* szText)
+{
+    FillSentenceSlot(szOut, szSentence, k, szText ? szText : pParam->ToText());
+}

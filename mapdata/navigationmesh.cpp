@@ -1,0 +1,285 @@
+#include "navigationmesh.h"
+#include "twdatastream.h"
+
+#include <algorithm>
+#include <array>
+#include <cfloat>
+#include <cmath>
+
+namespace {
+
+constexpr int mostSteps = 10000;   // cells that one motion crosses; only rounding could make it go round for ever
+
+vector2 Flat(const vector3& v) { return {v.x, v.z}; }
+
+float Distance(const vector2& a, const vector2& b)
+{
+    const vector2 way = b - a;
+    return std::sqrt(DotProduct(way, way));
+}
+
+vector3 OnPlane(const NavigationCell* pCell, const vector2& point) { return {point.x, pCell->PlaneHeight(point.x, point.y), point.y}; }
+
+/// An edge of a cell by its end points, the same from both sides.
+struct CellEdge
+{
+    std::array<float, 6> ends;
+    int nCell, nEdge;
+
+    CellEdge(const vector3& a, const vector3& b, int nCell, int nEdge) : nCell(nCell), nEdge(nEdge)
+    {
+        // Adding 0 makes one zero of both.
+        std::array<float, 3> from = {a.x + 0, a.y + 0, a.z + 0}, to = {b.x + 0, b.y + 0, b.z + 0};
+        if (to < from)
+            std::swap(from, to);
+        std::copy(from.begin(), from.end(), ends.begin());
+        std::copy(to.begin(), to.end(), ends.begin() + 3);
+    }
+    bool operator<(const CellEdge& other) const { return ends != other.ends ? ends < other.ends : nCell < other.nCell; }
+};
+
+}
+
+void NavigationMesh::Clear()
+{
+    for (NavigationCell* pCell : m_CellArray)
+        delete pCell;
+    m_CellArray.clear();
+}
+
+void NavigationMesh::SetCellCount(int n)
+{
+    if (!TwAssert(m_CellArray.empty(), "m_ppCells == NULL"))
+        return;
+    m_CellArray.resize(n);
+    for (NavigationCell*& pCell : m_CellArray)
+        pCell = new NavigationCell;
+}
+
+void NavigationMesh::LinkCells()
+{
+    std::vector<CellEdge> edges;
+    edges.reserve(m_CellArray.size() * 3);
+    for (size_t i = 0; i < m_CellArray.size(); ++i)
+        for (int nEdge = 0; nEdge < 3; ++nEdge) {
+            const vector3* pVertex = m_CellArray[i]->m_Vertex;
+            const CellEdge edge(pVertex[nEdge], pVertex[(nEdge + 1) % 3], int(i), nEdge);
+            if (std::none_of(edge.ends.begin(), edge.ends.end(), [](float f) { return std::isnan(f); }))
+                edges.push_back(edge);
+        }
+    std::sort(edges.begin(), edges.end());
+    for (auto first = edges.begin(); first != edges.end();) {
+        const auto last = std::find_if(first, edges.end(), [&](const CellEdge& edge) { return edge.ends != first->ends; });
+        for (auto edge = first; edge != last; ++edge) {
+            const auto other = std::find_if(first, last, [&](const CellEdge& e) { return e.nCell != edge->nCell; });
+            NavigationCell* pCell = m_CellArray[edge->nCell];
+            if (pCell->m_pLink[edge->nEdge] || other == last)
+                continue;
+            pCell->m_pLink[edge->nEdge] = m_CellArray[other->nCell];
+            m_CellArray[other->nCell]->m_pLink[other->nEdge] = pCell;
+        }
+        first = last;
+    }
+}
+
+bool NavigationMesh::Write(CTwDataStream& stream) const
+{
+    if (!stream.IsValid())
+        return false;
+    bool bGood = stream.WriteValue(GetCellCount());
+    for (const NavigationCell* pCell : m_CellArray) {
+        for (const vector3& vertex : pCell->m_Vertex)
+            bGood &= stream.WriteValue(vertex.x) && stream.WriteValue(vertex.y) && stream.WriteValue(vertex.z);
+        bGood &= stream.WriteValue(int(pCell->m_bArea));
+    }
+    for (const NavigationCell* pCell : m_CellArray)
+        for (const NavigationCell* pLink : pCell->m_pLink)
+            bGood &= stream.WriteValue(pLink ? pLink->m_nIndex : -1);
+    return bGood;
+}
+
+bool NavigationMesh::Read(CTwDataStream& stream)
+{
+    constexpr DWORD cellSize = 10 * 4 + 3 * 4;
+    int nCells = 0;
+    if (!TwAssert(m_CellArray.empty(), "(int)m_CellArray.size() == 0") || !stream.ReadValue(nCells) || nCells < 0 ||
+        DWORD(nCells) > stream.GetLeft() / cellSize)
+        return false;
+    SetCellCount(nCells);
+    for (int i = 0; i < nCells; ++i) {
+        vector3 vertex[3];
+        int nArea = 0;
+        for (vector3& v : vertex)
+            for (float* pValue : {&v.x, &v.y, &v.z})
+                stream.ReadValue(*pValue);
+        stream.ReadValue(nArea);
+        m_CellArray[i]->Init(vertex[0], vertex[1], vertex[2]);
+        m_CellArray[i]->m_bArea = nArea != 0;
+        m_CellArray[i]->m_nIndex = i;
+    }
+    for (NavigationCell* pCell : m_CellArray)
+        for (NavigationCell*& pLink : pCell->m_pLink) {
+            int nLink = -1;
+            stream.ReadValue(nLink);
+            if (nLink < -1 || nLink >= nCells) {
+                Clear();
+                return false;
+            }
+            pLink = nLink >= 0 ? m_CellArray[nLink] : nullptr;
+        }
+    return true;
+}
+
+NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
+{
+    const vector2 point = Flat(vPoint);
+    NavigationCell *pBest = nullptr, *pNearest = nullptr;
+    float fBestHeight = FLT_MAX, fNearest = FLT_MAX;
+    for (NavigationCell* pCell : m_CellArray) {
+        if (pCell->Contains(point)) {
+            const float fHeight = std::abs(pCell->PlaneHeight(point.x, point.y) - vPoint.y);
+            if (fHeight < fBestHeight || !pBest) {
+                fBestHeight = fHeight;
+                pBest = pCell;
+            }
+        } else if (!pBest) {
+            NavigationCell* pNext;
+            int nEdge;
+            vector2 crossing;
+            if (pCell->ClassifyPath(Flat(pCell->m_Center), point, &pNext, &nEdge, &crossing) != NavigationCell::LEAVES_CELL)
+                continue;
+            const float fDistance = Distance(crossing, point);
+            if (fDistance < fNearest) {
+                fNearest = fDistance;
+                pNearest = pCell;
+            }
+        }
+    }
+    return pBest ? pBest : pNearest;
+}
+
+vector3 NavigationMesh::SnapToMesh(const vector3& vPoint, NavigationCell** ppCell) const
+{
+    *ppCell = FindClosestCell(vPoint);
+    if (!TwAssert(*ppCell, "*CellOut"))
+        return vPoint;
+    vector2 point = Flat(vPoint);
+    (*ppCell)->ClampPoint(point);
+    return OnPlane(*ppCell, point);
+}
+
+bool NavigationMesh::ResolveMotion(const vector3& vStart, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const
+{
+    constexpr float reached = 0.5f;
+    constexpr float slide = 0.9f;   // of the motion along a wall
+    vector2 current = Flat(vStart), end = Flat(*pEnd);
+    NavigationCell* pCell = pStartCell;
+    bool bWall = false;
+    for (int nStep = 0; Distance(current, end) > reached; ++nStep) {
+        NavigationCell* pNext = nullptr;
+        int nEdge = 0;
+        vector2 crossing;
+        const NavigationCell::PathResult result = pCell->ClassifyPath(current, end, &pNext, &nEdge, &crossing);
+        if (result == NavigationCell::ENDS_INSIDE)
+            break;
+        if (nStep >= mostSteps) {
+            end = current;
+            break;
+        }
+        if (result == NavigationCell::NO_RELATION) {
+            pCell->ClampPoint(current);
+            continue;
+        }
+        current = crossing;
+        if (pNext) {
+            pCell = pNext;
+            continue;
+        }
+        vector2 along = pCell->m_Edge[nEdge].GetEnd() - pCell->m_Edge[nEdge].GetStart();
+        along.normalize();
+        vector2 slid = current + along * DotProduct(end - current, along);
+        pCell->ClampPoint(slid);
+        end = current + slide * (slid - current);
+        bWall = true;
+    }
+    *pEnd = OnPlane(pCell, end);
+    *ppEndCell = pCell;
+    return bWall;
+}
+
+bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd) const
+{
+    NavigationCell* pCell = pStartCell;
+    for (int nStep = 0; pCell && nStep < mostSteps; ++nStep) {
+        NavigationCell* pNext = nullptr;
+        int nEdge;
+        vector2 crossing;
+        if (pCell == pEndCell)
+            return true;
+        const NavigationCell::PathResult result = pCell->ClassifyPath(Flat(vStart), Flat(vEnd), &pNext, &nEdge, &crossing);
+        if (result != NavigationCell::LEAVES_CELL)
+            return result == NavigationCell::ENDS_INSIDE;
+        pCell = pNext;
+    }
+    return false;
+}
+
+void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim)
+{
+    const bool bFirst = pCell->m_nSearch != m_nSearch;
+    const auto pLink = std::find(pCell->m_pLink, pCell->m_pLink + 3, pFrom);
+    if (pLink == pCell->m_pLink + 3 || (!bFirst && (!pCell->m_bOpen || fCost >= pCell->m_fArrivalCost)))
+        return;
+    if (bFirst) {
+        const vector3 way = vAim - pCell->m_Center;
+        pCell->m_nSearch = m_nSearch;
+        pCell->m_bOpen = true;
+        pCell->m_fEstimate = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
+    }
+    pCell->m_fArrivalCost = fCost;
+    pCell->m_nArrivalEdge = int(pLink - pCell->m_pLink);
+    m_OpenList.Push(pCell);
+}
+
+bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
+                              const vector3& vGoal)
+{
+    pPath->m_pMesh = this;
+    pPath->m_vStart = vStart;
+    pPath->m_pStartCell = pStartCell;
+    pPath->m_vGoal = vGoal;
+    pPath->m_pGoalCell = pGoalCell;
+    pPath->m_WaypointList.clear();
+    ++m_nSearch;
+    if (!pStartCell || !pGoalCell || !pStartCell->m_nWalkable || !pGoalCell->m_nWalkable)
+        return false;
+
+    // The search runs from the goal, so that afterwards every cell knows the edge towards it.
+    m_OpenList.Clear();
+    pGoalCell->m_nSearch = m_nSearch;
+    pGoalCell->m_bOpen = false;
+    pGoalCell->m_fArrivalCost = pGoalCell->m_fEstimate = 0;
+    pGoalCell->m_nArrivalEdge = 0;
+    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell; pCell = m_OpenList.Pop()) {
+        if (!pCell)
+            return false;
+        pCell->m_bOpen = false;
+        for (int i = 0; i < 3; ++i) {
+            if (!pCell->m_pLink[i])
+                continue;
+            const int nArrival = pCell->m_nArrivalEdge;
+            const int nPair = std::abs(i - nArrival) == 2 ? 2 : std::min(i, nArrival);   // of the two edges crossed
+            const float fStep = pCell == pGoalCell ? (pCell->m_EdgeMid[i] - vGoal).length() : pCell->m_fMidDistance[nPair];
+            Visit(pCell->m_pLink[i], pCell, pCell->m_fArrivalCost + fStep, vStart);
+        }
+    }
+
+    pPath->m_WaypointList.push_back({vStart, pStartCell});
+    for (NavigationCell* pCell = pStartCell; pCell && pCell != pGoalCell; pCell = pCell->m_pLink[pCell->m_nArrivalEdge]) {
+        vector2 point = Flat(pCell->m_EdgeMid[pCell->m_nArrivalEdge]);
+        pCell->ClampPoint(point);
+        pPath->m_WaypointList.push_back({OnPlane(pCell, point), pCell});
+    }
+    pPath->m_WaypointList.push_back({vGoal, pGoalCell});
+    return true;
+}
