@@ -2,7 +2,9 @@
 #include "TWMapReport.h"
 #include "TWMapSections.h"
 #include "navigationmesh.h"
+#include "twfileio.h"
 #include "twfilestream.h"
+#include "twmemorystream.h"
 #include "wintext.h"
 #include "wintime.h"
 
@@ -26,11 +28,12 @@ bool TWFileManager::WriteTerrain(CTwDataStream& stream) { return MapWriter(*this
 
 bool TWFileManager::LoadMap(const char* szPath)
 {
-    CTwFileStream stream(szPath, 1);
-    if (!stream.IsValid()) {
+    const CTwFileData file(szPath);
+    if (!file) {
         MapReport("The map %s cannot be opened.", szPath);
         return false;
     }
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (!ReadMap(stream)) {
         MapReport("The map %s is damaged.", szPath);
         return false;
@@ -194,8 +197,7 @@ void TWFileManager::BuildNavigation(NavigationMesh& mesh, std::vector<NAV_EVENT_
 /// The map's name up to the first point of its file name, then "nav".
 static std::string GetNavigationPath(const char* szMapPath)
 {
-    const char* szFile = FindLastChar(szMapPath, '\\');
-    szFile = szFile ? szFile + 1 : szMapPath;
+    const char* szFile = TwGetFileName(szMapPath);
     const char* szPoint = FindChar(szFile, '.');
     return std::string(szMapPath, szPoint ? szPoint : szFile + strlen(szFile)) + ".nav";
 }

@@ -190,15 +190,15 @@ bool MapReader::ReadProps()
 bool MapReader::ReadPropNames(std::vector<TWMapProp>& props)
 {
     int nNames = 0;
-    DWORD nSize = 0;
-    if (!Get(nNames, nSize) || nNames < 0 || nSize < 4 + mapNameSize || ULONGLONG(nNames) * nSize > m_Stream.GetLeft())
+    DWORD nSize = 0;   // of a record behind the prop's index
+    if (!Get(nNames, nSize) || nNames < 0 || nSize < mapNameSize || nNames * (4 + ULONGLONG(nSize)) > m_Stream.GetLeft())
         return false;
     const bool bHasText = nSize == propNameRecordSize;
     for (int i = 0; i < nNames; ++i) {
         DWORD nProp = 0;
         TWMapProp named;
         const DWORD nTextSize = bHasText ? sizeof named.szText : 0;
-        const DWORD nParamSize = nSize - 4 - mapNameSize - nTextSize;
+        const DWORD nParamSize = nSize - mapNameSize - nTextSize;
         if (!Get(nProp) || !GetText(named.szName, mapNameSize) || !GetText(named.szText, nTextSize) ||
             !GetField(named.nParam, sizeof named.nParam, nParamSize, 4))
             return false;

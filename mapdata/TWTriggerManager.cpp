@@ -3,6 +3,7 @@
 #include "TWMapReport.h"
 #include "TWTriggerTypes.h"
 #include "twdiagnostics.h"
+#include "twfileio.h"
 #include "twfilestream.h"
 #include "twmemorystream.h"
 #include "winfile.h"
@@ -40,15 +41,12 @@ void TWTriggerManager::ResetEvents()
 
 bool TWTriggerManager::LoadBinary(const char* szPath)
 {
-    CTwFileStream file(szPath, 1);
-    if (!file.IsValid()) {
+    const CTwFileData file(szPath);
+    if (!file) {
         TwDebugPrint("%s load fail\n", szPath);
         return false;
     }
-    std::vector<BYTE> bytes(file.GetSize());
-    if (!bytes.empty())
-        file.Read(bytes.data(), DWORD(bytes.size()), 0);
-    CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
     TWTriggerManager loaded(false);
     if (!loaded.Parse(stream)) {
         MapReport("The trigger file %s is damaged.", szPath);

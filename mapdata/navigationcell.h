@@ -40,7 +40,7 @@ private:
 };
 
 /// A triangle of the navigation mesh. Edges are numbered 0 AB, 1 BC, 2 CA.
-class NavigationCell
+class alignas(64) NavigationCell
 {
 public:
     enum PathResult
@@ -65,21 +65,21 @@ public:
     /// The number of the edge between two points, whatever its direction; -1: none.
     int FindEdge(const vector3& a, const vector3& b) const;
 
-    bool m_bArea = false;   // belongs to a marked region
-    int m_nIndex = -1;      // in the mesh
-    int m_nWalkable = 1;    // 0: closed, and no path ends here
+    // What a path search touches, in one line of the processor's cache.
+    NavigationCell* m_pLink[3] = {};   // across each edge; null: none
+    float m_fMidDistance[3] = {};      // between the edges' middles: AB to BC, BC to CA, CA to AB
+    vector3 m_Center;
+    int m_nSearch = 0;   // the last search that came here
+    float m_fArrivalCost = 0, m_fEstimate = 0;
+    signed char m_nArrivalEdge = 0;   // towards the goal
+    bool m_bOpen = false;
+
+    bool m_bArea = false;      // belongs to a marked region
+    bool m_bWalkable = true;   // false: closed, and no path ends here
+    int m_nIndex = -1;         // in the mesh
     vector3 m_Vertex[3];
     vector3 m_Normal;
     float m_fPlaneD = 0;
-    vector3 m_Center;
     NavigationLine m_Edge[3];
-    NavigationCell* m_pLink[3] = {};   // across each edge; null: none
     vector3 m_EdgeMid[3];
-    float m_fMidDistance[3] = {};   // AB to BC, BC to CA, CA to AB
-
-    // Of the last path search that came here.
-    int m_nSearch = 0;
-    float m_fArrivalCost = 0, m_fEstimate = 0;
-    bool m_bOpen = false;
-    int m_nArrivalEdge = 0;
 };

@@ -237,7 +237,7 @@ void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, f
         pCell->m_fEstimate = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
     }
     pCell->m_fArrivalCost = fCost;
-    pCell->m_nArrivalEdge = int(pLink - pCell->m_pLink);
+    pCell->m_nArrivalEdge = static_cast<signed char>(pLink - pCell->m_pLink);
     m_OpenList.Push(pCell);
 }
 
@@ -251,7 +251,7 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
     pPath->m_pGoalCell = pGoalCell;
     pPath->m_WaypointList.clear();
     ++m_nSearch;
-    if (!pStartCell || !pGoalCell || !pStartCell->m_nWalkable || !pGoalCell->m_nWalkable)
+    if (!pStartCell || !pGoalCell || !pStartCell->m_bWalkable || !pGoalCell->m_bWalkable)
         return false;
 
     // The search runs from the goal, so that afterwards every cell knows the edge towards it.
