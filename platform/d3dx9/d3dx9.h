@@ -3,6 +3,7 @@
 #include "d3dx9compile.h"
 #include "d3dx9image.h"
 #include "d3dx9math.h"
+#include "textformat.h"
 
 constexpr UINT D3DX_DEFAULT = UINT(-1);
 constexpr UINT D3DX_DEFAULT_NONPOW2 = UINT(-2);
@@ -130,8 +131,6 @@ HRESULT D3DXSaveSurfaceToFileA(const char* name, D3DXIMAGE_FILEFORMAT fileFormat
                                const RECT* sourceRect);
 
 // Fonts
-
-constexpr DWORD DT_NOCLIP = 0x100;
 
 /// Stands in the signature of DrawText, always null.
 class ID3DXSprite;
