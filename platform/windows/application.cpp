@@ -170,13 +170,6 @@ void RecordWheel(QWidget* pReceiver, const QWheelEvent& event)
         PostRecord({MakeRecord(hTarget, WM_MOUSEWHEEL, wParam, MAKELONG(at.x(), at.y()), at), event.modifiers()});
 }
 
-HWND GetKeyTarget(HWND hReceiver)
-{
-    if (GetFocus())
-        return GetFocus();
-    return GetActiveWindow() ? GetActiveWindow() : GetTopLevelWindow(hReceiver);
-}
-
 void RecordKey(HWND hReceiver, const QKeyEvent& event)
 {
     const UINT nKey = ToVirtualKey(event);

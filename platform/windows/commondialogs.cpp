@@ -51,6 +51,12 @@ int ServeDialog(QDialog& dialog)
 
 int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT nType)
 {
+    if (!IsWindowThread()) {
+        int nAnswer = IDCANCEL;
+        auto ask = [&] { nAnswer = ShowMessageBox(hOwner, szText, szCaption, nType); };
+        RunOnWindowThread([](void* p) { (*static_cast<decltype(ask)*>(p))(); }, &ask);
+        return nAnswer;
+    }
     const std::vector<int> buttons = GetButtons(nType);
     const int nDefault = nType & MB_DEFBUTTON2 && buttons.size() > 1 ? buttons[1] : buttons[0];
     int nAnswer = 0;

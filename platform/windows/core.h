@@ -116,8 +116,7 @@ struct Window
     POINT Position() const;   // in the parent's client area, or on the screen
 };
 
-Window* FindWindowRecord(HWND hWnd);   // null: dead
-inline Window* Find(HWND hWnd) { return FindWindowRecord(hWnd); }
+Window* Find(HWND hWnd);   // null: dead
 Window* FindTopLevel(Window* pWindow);
 /// Every window, top-level ones first, parents before children.
 std::vector<Window*> ListWindows();
@@ -193,7 +192,6 @@ private:
     static inline int s_nDepth = 0;
 };
 
-bool IsQuitPosted();
 void RunLater(std::function<void()> f);   // from any thread: at the next fetch of the windows' thread
 void StartServing();                      // this thread owns the windows from here on
 void StopServing();                       // nobody waits for it any longer
@@ -202,6 +200,7 @@ void ProcessQt(bool bWait);               // Qt's events, which only fill the qu
 // Activation and focus
 void NoteActivation(QWindow* pWindow);   // Qt's report; applied by the next fetch
 void ApplyActivation();
+HWND GetKeyTarget(HWND hReceiver);             // who gets a key that Qt gives to that window
 void Activate(Window* pTopLevel, UINT nHow);   // null: another program is in front
 void RestoreFocus(HWND hParent);               // after the destruction of one of its windows
 void NoteKey(UINT nVirtualKey, bool bDown);    // for GetKeyState

@@ -8,6 +8,9 @@ HWND g_hFocus = nullptr;
 HWND g_hCapture = nullptr;
 bool g_bInFront = false;
 std::optional<HWND> g_Reported;   // Qt's last report, not yet applied; null: another program
+HWND g_hRequested = nullptr;      // brought to the front by the program; reports of what lay there before are out of date
+DWORD g_nRequestTime = 0;
+constexpr DWORD REQUEST_TIME = 500;   // ms; then the window manager has refused
 
 void ChangeFocus(HWND hWnd)
 {
@@ -41,7 +44,8 @@ void Activate(Window* pTopLevel, UINT nHow)
     }
     if (!Find(hWnd))
         return;
-    g_hActive = hWnd;
+    g_hActive = g_hRequested = hWnd;
+    g_nRequestTime = GetTickCount();
     CallWindow(*pTopLevel, WM_ACTIVATE, nHow, LPARAM(hBefore));
     if (g_hActive != hWnd || !Find(hWnd) || (Find(g_hFocus) && FindTopLevel(Find(g_hFocus)) == pTopLevel))
         return;
@@ -69,11 +73,25 @@ void NoteActivation(QWindow* pWindow)
     }
 }
 
+HWND GetKeyTarget(HWND hReceiver)
+{
+    const Window* pTop = Find(GetTopLevelWindow(hReceiver));
+    if (!pTop || pTop->hWnd == GetActiveWindow())
+        return GetFocus() ? GetFocus() : GetActiveWindow();
+    // keys show best which window is in front
+    g_hRequested = nullptr;
+    g_Reported = pTop->hWnd;
+    return Find(pTop->hFocus) ? pTop->hFocus : pTop->hWnd;
+}
+
 void ApplyActivation()
 {
     if (!g_Reported)
         return;
     const HWND hWnd = *std::exchange(g_Reported, std::nullopt);
+    if (g_hRequested && hWnd != g_hRequested && GetTickCount() - g_nRequestTime < REQUEST_TIME)
+        return;
+    g_hRequested = nullptr;
     Window* pWindow = Find(hWnd);
     if (!hWnd || (pWindow && IsWindowVisible(hWnd)))
         Activate(pWindow, WA_ACTIVE);

@@ -1,10 +1,7 @@
 #include "core.h"
 
-#include <QImageReader>
-#include <QPainterPath>
 #include <QStyle>
 #include <QStyleOption>
-#include <algorithm>
 #include <cmath>
 
 struct CBitmap::Pixels
@@ -346,10 +343,7 @@ void CDC::Rectangle(const RECT& rect)
     const QRect r = ToQt(rect).normalized();
     if (!p || r.isEmpty())
         return;
-    if (m_pState->now.pen.m_nStyle == PS_NULL)
-        p->drawRect(r.adjusted(0, 0, -1, -1));
-    else
-        p->drawRect(r.adjusted(0, 0, -1, -1));
+    p->drawRect(r.adjusted(0, 0, -1, -1));
     m_pState->Drawn(r);
 }
 

@@ -1,7 +1,5 @@
 #include "rowcontrol.h"
 
-#include <QStyle>
-#include <QStyleOption>
 #include <algorithm>
 #include <numeric>
 

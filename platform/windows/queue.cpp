@@ -192,6 +192,12 @@ int GetWaitTime()
     return nWait;
 }
 
+void ShowDrawn()
+{
+    ReadMarkedPictures();
+    FlushTouched();
+}
+
 void WaitForEvents(int nMilliseconds)
 {
     static QTimer* pTimer = nullptr;
@@ -222,8 +228,7 @@ bool Fetch(MSG* pMsg, HWND hWnd, UINT nMin, UINT nMax, bool bRemove, bool bWait)
     if (NestedCall::IsOutermost())
         FreeDead();
     for (;;) {
-        ReadMarkedPictures();
-        FlushTouched();
+        ShowDrawn();
         ProcessQt(false);
         ServeOthers();
         if (TakeRecord(pMsg, hWnd, nMin, nMax, bRemove))
@@ -245,7 +250,7 @@ bool Fetch(MSG* pMsg, HWND hWnd, UINT nMin, UINT nMax, bool bRemove, bool bWait)
             return true;
         if (!bWait)
             return false;
-        FlushTouched();
+        ShowDrawn();
         WaitForEvents(GetWaitTime());
     }
 }
@@ -343,8 +348,7 @@ LRESULT DispatchMessage(const MSG* pMsg)
 }
 
 void PostQuitMessage(int nExitCode) { g_ExitCode = nExitCode; }
-bool IsQuitPosted() { return g_ExitCode.has_value(); }
-bool IsProgramEnding() { return IsQuitPosted(); }
+bool IsProgramEnding() { return g_ExitCode.has_value(); }
 
 bool RunOnWindowThread(void (*pfn)(void*), void* pContext)
 {
@@ -434,7 +438,7 @@ void WaitForInput(DWORD nMilliseconds)
     }
     if (FindWindowToPaint())
         return;
-    FlushTouched();
+    ShowDrawn();
     const int nWait = GetWaitTime();
     WaitForEvents(nMilliseconds == INFINITE ? nWait : nWait < 0 ? int(nMilliseconds) : std::min(nWait, int(nMilliseconds)));
 }

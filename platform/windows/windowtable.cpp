@@ -183,7 +183,7 @@ void DestroyOwned(Window& window)
 }
 }
 
-Window* FindWindowRecord(HWND hWnd)
+Window* Find(HWND hWnd)
 {
     const size_t i = uintptr_t(hWnd) % SLOTS;
     if (i >= Slots().size() || Slots()[i].nUses != uintptr_t(hWnd) / SLOTS)
