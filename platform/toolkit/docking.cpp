@@ -79,23 +79,27 @@ static Qt::DockWidgetArea ToArea(int nSide)
     return areas[std::clamp(nSide, 0, 3)];
 }
 
-/// The pane docked last takes the corners that it shares with earlier ones.
-static void TakeCorners(QMainWindow* pInner, int nSide)
+/// Of the panes docked to the frame, later ones take the corners that they share with earlier ones.
+void CXTPDockingPaneManager::ShareCorners()
 {
     constexpr Qt::Corner corners[4][2] = {{Qt::TopLeftCorner, Qt::BottomLeftCorner},
                                           {Qt::TopRightCorner, Qt::BottomRightCorner},
                                           {Qt::TopLeftCorner, Qt::TopRightCorner},
                                           {Qt::BottomLeftCorner, Qt::BottomRightCorner}};
-    for (const Qt::Corner corner : corners[nSide])
-        pInner->setCorner(corner, ToArea(nSide));
+    for (const auto& pPane : m_Panes) {
+        if (!pPane->m_bAtFrame)
+            continue;
+        for (const Qt::Corner corner : corners[pPane->m_nSide])
+            GetInner(m_pFrame)->setCorner(corner, ToArea(pPane->m_nSide));
+    }
 }
 
 CDockingPane* CXTPDockingPaneManager::CreatePane(UINT nID, SIZE size, int nSide, CDockingPane* pNeighbour)
 {
     QMainWindow* pInner = GetInner(m_pFrame);
     nSide = std::clamp(nSide, 0, 3);
-    if (!pNeighbour) {
-        TakeCorners(pInner, nSide);
+    const bool bAtFrame = !pNeighbour;
+    if (bAtFrame) {
         // A second pane at the same side lies outside the first.
         const auto same = std::find_if(m_Panes.rbegin(), m_Panes.rend(),
                                        [&](const auto& p) { return pInner->dockWidgetArea(p->m_pDock) == ToArea(nSide); });
@@ -107,6 +111,8 @@ CDockingPane* CXTPDockingPaneManager::CreatePane(UINT nID, SIZE size, int nSide,
     pPane->m_nID = nID;
     pPane->m_Size = size;
     pPane->m_nSide = nSide;
+    pPane->m_bAtFrame = bAtFrame;
+    ShareCorners();
     pPane->m_pDock = new PaneDock(m_pFrame, pPane, pInner);
     pInner->addDockWidget(pNeighbour ? pInner->dockWidgetArea(pNeighbour->m_pDock) : ToArea(nSide), pPane->m_pDock);
     if (pNeighbour) {
@@ -124,6 +130,8 @@ void CXTPDockingPaneManager::AttachPane(CDockingPane* pPane, CDockingPane* pOnto
 {
     GetInner(m_pFrame)->tabifyDockWidget(pOnto->m_pDock, pPane->m_pDock);
     pPane->m_Size = pOnto->m_Size;
+    pPane->m_bAtFrame = false;
+    ShareCorners();
     pOnto->m_pDock->raise();
 }
 

@@ -43,6 +43,7 @@ private:
     HWND m_hWnd = nullptr;
     SIZE m_Size = {0, 0};
     int m_nSide = 0;
+    bool m_bAtFrame = false;   // docked to the frame itself, not to a pane
     QDockWidget* m_pDock = nullptr;
 };
 
@@ -77,6 +78,7 @@ public:
 
 private:
     friend class CToolFrame;
+    void ShareCorners();
     void ApplySizes();
     void RequestWindows();
 

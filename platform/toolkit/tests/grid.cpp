@@ -1,0 +1,96 @@
+#include "program.h"
+
+using Strings = std::vector<std::string>;
+
+/// The grid of the first page, with a few items.
+class GridTest : public testing::Test
+{
+protected:
+    GridTest()
+    {
+        m_Program.Main();
+        m_pPage = m_Program.Run([] { return static_cast<CGridPage*>(static_cast<CFrameWnd*>(AfxGetMainWnd())->GetActiveView()); });
+        m_Program.Run([this] {
+            CXTPPropertyGridItem* pCategory = Grid().AddCategory("속성 Values");
+            pCategory->AddChildItem(new CXTPPropertyGridItem("Name", "Rowan", &m_strName))->SetDescription("What the unit is called.");
+            pCategory->AddChildItem(new CXTPPropertyGridItemNumber("Count", 3, &m_nCount));
+            pCategory->AddChildItem(new CXTPPropertyGridItemBool("Visible", true, &m_bVisible));
+            pCategory->AddChildItem(new CXTPPropertyGridItemColor("Colour", RGB(200, 60, 30)));
+            pCategory->AddChildItem(new CXTPPropertyGridItemSize("Size", {640, 480}));
+            pCategory->AddChildItem(new CXTPPropertyGridItem("Fixed", "stays"))->SetReadOnly(true);
+            pCategory->Expand();
+        });
+        TakeLog();
+    }
+
+    CXTPPropertyGrid& Grid() { return m_pPage->m_Grid; }
+
+    void ClickValue(const char* szCaption)
+    {
+        const RECT rect = m_Program.Run([=, this] { return Grid().FindItem(szCaption)->GetValueRect(); });
+        m_Program.Click(Grid().m_hWnd, rect.left + 30, rect.top + 5);
+    }
+
+    GuiProgram m_Program;
+    CGridPage* m_pPage;
+    CString m_strName;
+    int m_nCount = 0;
+    bool m_bVisible = false;
+};
+
+TEST_F(GridTest, TellsEachEditOnce)
+{
+    ClickValue("Name");
+    m_Program.Type("Alder");
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(m_strName, "Alder");
+    ClickValue("Count");
+    m_Program.Type("12");
+    ClickValue("Name");   // the loss of the focus commits too
+    m_Program.Type("never");
+    m_Program.Key(VK_ESCAPE);
+    ClickValue("Fixed");
+    m_Program.Type("x");
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(TakeLog(), (Strings{"Name=Alder", "Count=12"}));
+    EXPECT_EQ(m_nCount, 12);
+    EXPECT_EQ(m_strName, "Alder");
+}
+
+TEST_F(GridTest, OffersChoicesAndColours)
+{
+    ClickValue("Visible");
+    m_Program.Key(VK_ESCAPE);
+    const RECT row = m_Program.Run([this] { return Grid().GetItemRect(Grid().FindItem("Visible")); });
+    m_Program.Click(Grid().m_hWnd, row.right - 5, row.top + 5);
+    const HWND hList = m_Program.Run([] { return GetFocus(); });
+    const RECT choice = m_Program.Run([=] { return GetListBoxItemRect(hList, 1); });
+    m_Program.Click(hList, choice.left + 5, choice.top + 5);
+    EXPECT_FALSE(m_bVisible);
+
+    ClickValue("Colour");
+    m_Program.Key(VK_ESCAPE);
+    m_Program.ChooseColor(RGB(1, 2, 3));
+    const RECT color = m_Program.Run([this] { return Grid().GetItemRect(Grid().FindItem("Colour")); });
+    m_Program.Click(Grid().m_hWnd, color.right - 5, color.top + 5);
+    EXPECT_EQ(TakeLog(), (Strings{"Visible=False", "Colour=1; 2; 3"}));
+}
+
+TEST_F(GridTest, ItemsMayGoInTheirOwnNotice)
+{
+    m_Program.Run([this] {
+        m_pPage->m_OnNotice = [this](int nCode, CXTPPropertyGridItem* pItem) {
+            if (nCode != GRID_VALUE_CHANGED)
+                return;
+            Grid().ResetContent();
+            g_Log.push_back(pItem->GetCaption() + " is still there");
+            Grid().AddCategory("New")->AddChildItem(new CXTPPropertyGridItem("Other", "1"));
+        };
+    });
+    ClickValue("Count");
+    m_Program.Type("5");
+    ClickValue("Visible");   // commits, and is gone before it can be selected
+    EXPECT_EQ(TakeLog(), (Strings{"Count=5", "Count is still there"}));
+    EXPECT_EQ(m_Program.Run([this] { return Grid().GetSelectedItem(); }), nullptr);
+    EXPECT_NE(m_Program.Run([this] { return Grid().FindItem("Other"); }), nullptr);
+}
