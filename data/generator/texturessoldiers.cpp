@@ -9,11 +9,21 @@ constexpr Area Head{0, 0, 0.5f, 0.25f}, Hair{0.5f, 0, 0.75f, 0.25f}, Skin{0.75f,
 constexpr Area Sleeves{0, 0.625f, 0.5f, 0.8125f}, Trousers{0.5f, 0.625f, 1, 0.8125f}, Boots{0, 0.8125f, 0.5f, 1},
     Leather{0.5f, 0.8125f, 1, 1};
 
+enum Coat
+{
+    PADDED,
+    PLAIN,
+    MAIL,
+    TABARD
+};
+
 struct Clothes
 {
     DWORD nTunic, nTrim, nSleeves, nTrousers, nLeather, nSkin, nHair;
     bool bBeard;
     int nSeed;
+    Coat Kind = PADDED;
+    DWORD nHood = 0;   // of the area for hair; 0: the hair's colour
 };
 
 void Cloth(Paint& picture, const Area& area, DWORD color, int seed)
@@ -54,22 +64,40 @@ void Face(Paint& picture, const Clothes& clothes)
     }
 }
 
+void Coats(Paint& picture, const Clothes& clothes)
+{
+    Cloth(picture, Tunic, clothes.nTunic, clothes.nSeed + 1);
+    if (clothes.Kind == MAIL)
+        picture.Rings(Tunic, 0.22f, 60, 34);
+    picture.Each(Tunic, [&](Color& pixel, float u, float v) {
+        // Upright seams or soft folds, darker below the belt, a trimmed hem and neck.
+        const float seam = std::abs(u * 16 - std::floor(u * 16) - 0.5f) * 2;
+        if (clothes.Kind == PADDED)
+            pixel = pixel * (0.86f + 0.18f * std::sqrt(1 - seam * seam * 0.9f));
+        else if (clothes.Kind == PLAIN)
+            pixel = pixel * (1 + 0.16f * (v > 0.55f ? std::sin(u * 70) * (v - 0.5f) * 2 : 0));
+        // A tabard covers front and back.
+        const float side = std::abs(std::fmod(u + 0.25f, 0.5f) - 0.25f);
+        if (clothes.Kind == TABARD && side < 0.15f && v < 0.88f) {
+            const bool edge = side > 0.135f;
+            pixel = FromHex(edge ? clothes.nTrim : clothes.nHood) * (0.88f + 0.2f * TilingNoise(u * 40, v * 12, 64, clothes.nSeed));
+        } else if (clothes.Kind == TABARD) {
+            pixel = FromHex(clothes.nTunic) * (std::fmod(u * 60 + (int(v * 34) % 2) * 0.5f, 1.0f) < 0.5f ? 0.8f : 1.1f);
+        }
+        pixel = pixel * (v > 0.6f ? 1 - 0.25f * (v - 0.6f) : 1);
+        if (clothes.Kind != MAIL && clothes.Kind != TABARD && (v > 0.955f || v < 0.06f))
+            pixel = FromHex(clothes.nTrim) * (0.9f + 0.2f * TilingNoise(u * 64, v * 40, 64, 3));
+    });
+}
+
 void Soldier(Paint& picture, const Clothes& clothes)
 {
     Face(picture, clothes);
-    Cloth(picture, Hair, clothes.nHair, clothes.nSeed);
+    Cloth(picture, Hair, clothes.nHood ? clothes.nHood : clothes.nHair, clothes.nSeed);
+    picture.Cloud(Hair, 0.35f, 24, clothes.nSeed);
     picture.Fill(Skin, FromHex(clothes.nSkin));
     picture.Cloud(Skin, 0.12f, 8, clothes.nSeed);
-
-    Cloth(picture, Tunic, clothes.nTunic, clothes.nSeed + 1);
-    // A padded coat: upright seams, darker folds below the belt, a trimmed hem and neck.
-    picture.Each(Tunic, [&](Color& pixel, float u, float v) {
-        const float seam = std::abs(u * 16 - std::floor(u * 16) - 0.5f) * 2;
-        pixel = pixel * (0.86f + 0.18f * std::sqrt(1 - seam * seam * 0.9f));
-        pixel = pixel * (v > 0.6f ? 1 - 0.25f * (v - 0.6f) : 1);
-        if (v > 0.955f || v < 0.06f)
-            pixel = FromHex(clothes.nTrim) * (0.9f + 0.2f * TilingNoise(u * 64, v * 40, 64, 3));
-    });
+    Coats(picture, clothes);
     Cloth(picture, Sleeves, clothes.nSleeves, clothes.nSeed + 2);
     picture.Each(Sleeves, [&](Color& pixel, float, float v) {
         if (v > 0.9f)
@@ -110,26 +138,142 @@ void Shield(Paint& picture, DWORD field, DWORD mark)
     Metal(picture, {0, 0, 1, 0.12f}, 0x8C8B86, 7);
 }
 
+void Leathery(Paint& picture, DWORD color, int seed)
+{
+    picture.Fill({}, FromHex(color));
+    picture.Cloud({}, 0.4f, 10, seed);
+    picture.Grain({}, 0.12f, seed);
+    picture.Shade({}, 0.3f);
+}
+
+/// Plates with dark edges and a few lines of brass.
+void Armour(Paint& picture)
+{
+    Metal(picture, {}, 0x72777E, 41);
+    for (const Area& plate : {Area{0, 0, 1, 0.6f}, Area{0, 0.6f, 0.5f, 0.7f}, Area{0.5f, 0.6f, 1, 0.8f}, Area{0, 0.7f, 0.25f, 0.8f},
+                              Area{0.25f, 0.7f, 0.5f, 0.8f}, Area{0, 0.8f, 0.5f, 1}, Area{0.5f, 0.8f, 1, 1}}) {
+        picture.Each(plate, [&](Color& pixel, float, float v) {
+            if (v < 0.05f || v > 0.95f)
+                pixel = FromHex(0xA38B4E) * 0.9f;
+            else if (v < 0.1f || v > 0.9f)
+                pixel = pixel * 0.6f;
+        });
+    }
+    // The breast's ridge, and a tower in the middle of it.
+    picture.Line(0.5f, 0.03f, 0.5f, 0.57f, 0.006f, FromHex(0xB4BAC2));
+    const Color brass = FromHex(0xB99A5A);
+    picture.Fill({0.47f, 0.2f, 0.53f, 0.36f}, brass);
+    for (const float x : {0.462f, 0.494f, 0.526f})
+        picture.Fill({x, 0.17f, x + 0.014f, 0.205f}, brass);
+}
+
+// Skin and hair colours that occur among these people.
+constexpr DWORD PALE = 0xD0A684, FAIR = 0xC79A78, TANNED = 0xB98A68, WEATHERED = 0xA87856;
+constexpr DWORD BROWN = 0x4B3625, DARK = 0x241D18, BLOND = 0x8A6238, RED_HAIR = 0x7A3F22, GREY = 0x77726A;
+
 const Texture Table[] = {
     {"data/char/Soldier/Spearman.dds", 256, 256, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x42597A, 0xB8A888, 0xA39678, 0x6E6550, 0x5A4029, 0xC79A78, 0x4B3625, false, 11});
+         Soldier(p, {0x42597A, 0xB8A888, 0xA39678, 0x6E6550, 0x5A4029, FAIR, BROWN, false, 11});
      }},
     {"data/char/Soldier/SpearmanB.dds", 256, 256, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x3A4F6B, 0xB8A888, 0x8F8468, 0x5C5546, 0x4E3826, 0xB98A68, 0x241D18, true, 12});
+         Soldier(p, {0x3A4F6B, 0xB8A888, 0x8F8468, 0x5C5546, 0x4E3826, TANNED, DARK, true, 12});
      }},
     {"data/char/Soldier/SpearmanC.dds", 256, 256, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x4D6482, 0xC2B292, 0xB0A284, 0x776B52, 0x644830, 0xD0A684, 0x8A6238, true, 13});
+         Soldier(p, {0x4D6482, 0xC2B292, 0xB0A284, 0x776B52, 0x644830, PALE, BLOND, true, 13});
      }},
+    {"data/char/Soldier/Archer.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0xA89A7A, 0x42597A, 0x8F8468, 0x5C5546, 0x5A4029, FAIR, BROWN, false, 14, PLAIN, 0x3D5270});
+     }},
+    {"data/char/Soldier/ArcherB.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x9C8F72, 0x3A4F6B, 0xA39678, 0x6E6550, 0x4E3826, PALE, RED_HAIR, true, 15, PLAIN, 0x4A6080});
+     }},
+    {"data/char/Soldier/Rider.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x7C7E80, 0x42597A, 0x42597A, 0x5C5546, 0x4E3826, FAIR, DARK, true, 16, MAIL, 0x6E7072});
+     }},
+    {"data/char/Soldier/RiderB.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x86888A, 0x4D6482, 0x4D6482, 0x6E6550, 0x5A4029, PALE, BLOND, false, 17, MAIL, 0x747678});
+     }},
+    {"data/char/Soldier/Raider.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x75432C, 0x5E4A34, 0x7A5C3E, 0x5A4A38, 0x4A3322, TANNED, RED_HAIR, true, 18, PLAIN, 0x6A5238});
+     }},
+    {"data/char/Soldier/RaiderB.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x663A27, 0x4E3E2C, 0x6B4E34, 0x4C4032, 0x3E2B1D, WEATHERED, DARK, true, 19, PLAIN, 0x4A3D30});
+     }},
+    {"data/char/Soldier/RaiderC.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x80502F, 0x6A543A, 0x86684A, 0x665440, 0x523A28, FAIR, GREY, true, 20, PLAIN, 0x84715A});
+     }},
+    {"data/char/Soldier/Slinger.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x86623F, 0x5E4A34, TANNED, 0x6A5A44, 0x4A3322, TANNED, BROWN, false, 21, PLAIN});
+     }},
+    {"data/char/Soldier/SlingerB.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x745438, 0x6A543A, WEATHERED, 0x54483A, 0x523A28, WEATHERED, DARK, true, 22, PLAIN});
+     }},
+    {"data/char/Soldier/Captain.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x7A7C7E, 0xC9B27A, 0x7A7C7E, 0x4A4438, 0x3E2B1D, FAIR, GREY, true, 23, TABARD, 0x34496A});
+     }},
+    {"data/char/Warden/Warden.dds", 512, 512, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x2F4566, 0xB99A5A, 0x2F4566, 0x3E4048, 0x3E2B1D, FAIR, GREY, true, 31, PLAIN});
+     }},
+    {"data/char/Warden/Duelist.dds", 512, 512, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x6E2F33, 0xB99A5A, 0x2E2A2C, 0x2E2A2C, 0x33241A, PALE, DARK, false, 32, PLAIN, 0x8C8676});
+     }},
+    {"data/char/Warden/WardenSteel.dds", 256, 256, Format::Dxt1, [](Paint& p) { Armour(p); }},
+    {"data/char/Warden/HeroSword.dds", 128, 128, Format::Dxt1,
+     [](Paint& p) {
+         Leathery(p, 0x2E2520, 5);
+         Metal(p, {0.2f, 0, 0.4f, 1}, 0xA38B4E, 6);
+         Metal(p, {0.4f, 0, 1, 1}, 0x9FA4AA, 7);
+         p.Fill({0.66f, 0, 0.74f, 0.8f}, FromHex(0x6F747A));
+     }},
+    {"data/char/Warden/Cape.dds", 128, 256, Format::Dxt1,
+     [](Paint& p) {
+         Cloth(p, {}, 0x2F4566, 33);
+         p.Each({}, [](Color& pixel, float u, float v) {
+             pixel = pixel * (1 + 0.2f * v * std::sin(u * 22));
+             if (v > 0.94f || u < 0.04f || u > 0.96f)
+                 pixel = FromHex(0xB99A5A) * (0.85f + 0.25f * TilingNoise(u * 30, v * 60, 64, 4));
+         });
+     }},
+    {"data/char/Soldier/CaptainSteel.dds", 128, 128, Format::Dxt1, [](Paint& p) { Metal(p, {}, 0x7E8184, 9); }},
     {"data/char/Soldier/Spear.dds", 64, 64, Format::Dxt1,
      [](Paint& p) {
          Wood(p, {0, 0, 0.25f, 1}, 0x8A6B47, 1);
          Metal(p, {0.25f, 0, 1, 1}, 0x8B8E8F, 2);
      }},
+    {"data/char/Soldier/Axe.dds", 64, 64, Format::Dxt1,
+     [](Paint& p) {
+         Wood(p, {0, 0, 0.25f, 1}, 0x6E5236, 3);
+         Metal(p, {0.25f, 0, 1, 1}, 0x6F7172, 4);
+         p.Fill({0.25f, 0, 0.5f, 1}, FromHex(0x9EA1A2));
+     }},
+    {"data/char/Soldier/Sword.dds", 64, 64, Format::Dxt1,
+     [](Paint& p) {
+         Leathery(p, 0x4A3322, 5);
+         Metal(p, {0.2f, 0, 0.4f, 1}, 0x8C7A4E, 6);
+         Metal(p, {0.4f, 0, 1, 1}, 0x9A9DA0, 7);
+     }},
     {"data/char/Soldier/Shield.dds", 128, 128, Format::Dxt1, [](Paint& p) { Shield(p, 0x42597A, 0xC2B698); }},
-    {"data/char/Soldier/Helmet.dds", 128, 128, Format::Dxt1, [](Paint& p) { Metal(p, {}, 0x74777A, 3); }},
+    {"data/char/Soldier/ShieldHide.dds", 128, 128, Format::Dxt1, [](Paint& p) { Leathery(p, 0x7A5A3C, 8); }},
+    {"data/char/Soldier/Helmet.dds", 128, 128, Format::Dxt1,
+     [](Paint& p) {
+         Metal(p, {}, 0x74777A, 3);
+         p.Fill({0.88f, 0.88f, 1, 1}, FromHex(0x34496A));
+     }},
 };
 const TextureTable Textures(Table);
 
