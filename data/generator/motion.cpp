@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int KEY_STEP = 2;   // frames between two keys
+constexpr int LINK = 5, LINK_IN_BURST = 15;   // the same press leads on outside and within an orb burst
 
 /// What a creature does at a frame of an animation: the word, its number in the signal file, and its parameters. A window
 /// gives the frames that it lasts as the first one.
@@ -35,7 +36,7 @@ const SignalKind SignalKinds[] = {
      {{"damage", 1}, {"reaction", 2}, {"lift", 4}, {"push", 5}, {"spark", 6}, {"radius", 11}, {"low", 12}, {"high", 13}}},
     {"trail", 13, true, {0, 255, 220, 160, 20, 0, 10}, {}},
     {"shake", 11, false, {12, 1, 1, 30}, {}},
-    {"link", 5, true, {0, 0, 0, 0, 0, 0}, {{"button", 1}, {"type", 2}, {"index", 3}}},
+    {"link", LINK, true, {0, 0, 0, 0, 0, 0}, {{"button", 1}, {"type", 2}, {"index", 3}}},
     {"step", 2, false, {20, 0, 0, 0, 0, 100, 0, 0}, {}},
     {"shot", 12, false, {1, 0, 130, 40}, {}},
     {"jump", 4, false, {0, 28, 0, 1}, {}},
@@ -189,6 +190,11 @@ bool Motion::ReadSignal(Script& script)
                 signal.m_Param[kind.Names[i].second] = script.GetInt();
                 i = size_t(-1);   // in any order
             }
+        if (kind.nType == LINK) {
+            signal.m_Param[1]++;   // 0 is none
+            Signals.push_back(signal);
+            signal.m_nType = LINK_IN_BURST;
+        }
         Signals.push_back(signal);
         return true;
     }
