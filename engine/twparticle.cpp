@@ -217,7 +217,7 @@ void CTwParticleEmitter::MakeParticles()
 {
     const PARTICLE_EMITTER_DATA& param = m_Record.Param;
     const D3DXMATRIX turn = TurnUpTo(param.vDirection);
-    const float spread = g_pSinTable[std::clamp(int(param.fSpread * (1024 / 360.0f)), 0, 1024)];
+    const float spread = g_pSinTable[int(std::clamp(param.fSpread, 0.0f, 360.0f) * (1024 / 360.0f))];
     m_Vertices.clear();
     m_Indices.clear();
     for (int i = 0; i < param.nParticleCount; ++i) {

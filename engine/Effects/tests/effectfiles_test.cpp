@@ -1,0 +1,176 @@
+#include "twfxelement.h"
+#include "twfxmeshdata.h"
+#include "twparticlefile.h"
+
+#include "../../Streams/tests/damagedfile.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void AddKeys(CTwFXTable& table, int type, std::initializer_list<std::pair<float, float>> keys)
+{
+    for (const auto& [time, value] : keys)
+        table.AddKey(std::make_unique<CTwFXTableValue>(type, time, value, value * 2, value * 3));
+}
+
+void WriteInts(CTwDataStream* pStream, std::initializer_list<int> values)
+{
+    for (int value : values)
+        pStream->Write(&value, 4, 4);
+}
+
+/// A particle element's common part with a key or two in every table.
+bool WriteElement(CTwDataStream* pStream)
+{
+    WriteInts(pStream, {5});
+    pStream->Write("a.tpf", 5, 0);
+    WriteInts(pStream, {10, 20, 0});
+    for (int type = 0; type < FX_VALUE_COUNT; ++type) {
+        CTwFXTable table;
+        AddKeys(table, type, {{0.0f, 1.0f}, {1.0f, 2.0f}});
+        table.Save(pStream);
+    }
+    return true;
+}
+
+std::vector<BYTE> WriteParticleFile(int version)
+{
+    return Written([=](CTwDataStream* pStream) {
+        const char padding[256] = {}, texture[260] = "glow.dds";
+        TwParticleEmitterRecord record;
+        record.Param.nParticleCount = 30;
+        record.Param.nLife = 60;
+        record.Param.bScreen = 1;
+        AddKeys(record.Alpha, FX_VALUE_ALPHA, {{0.0f, 0.0f}, {0.5f, 1.0f}, {1.0f, 0.0f}});
+        WriteInts(pStream, {version, 2});
+        pStream->Write(padding, 120, 0);
+        for (int i = 0; i < 2; ++i) {
+            pStream->Write(texture, 260, 0);
+            if (version >= 12) {
+                record.Save(pStream);
+                continue;
+            }
+            pStream->Write(&record.Param, 92, 4);
+            for (const CTwFXTable* pTable : {&record.Color, &record.Alpha, &record.Scale})
+                pTable->Save(pStream);
+            pStream->Write(padding, 256, 0);
+        }
+        return true;
+    });
+}
+
+}
+
+TEST(FXTable, EvaluatesBetweenAndBeyondItsKeys)
+{
+    CTwFXTable table;
+    EXPECT_EQ(table.Evaluate(0, TwFXLinearFloat), nullptr);
+    AddKeys(table, FX_VALUE_SCALE, {{0.2f, 2.0f}, {0.5f, 5.0f}, {0.5f, 7.0f}, {1.0f, 12.0f}});
+    const struct
+    {
+        float time, linear, step;
+    } cases[] = {{-1, 2, 2}, {0.1f, 2, 2}, {0.3f, 3, 2}, {0.5f, 5, 2}, {0.75f, 9.5f, 7}, {1, 12, 7}, {3, 12, 12}};
+    for (const auto& c : cases) {
+        EXPECT_NEAR(*table.Evaluate(c.time, TwFXLinearFloat), c.linear, 1e-5f) << c.time;
+        EXPECT_EQ(*table.Evaluate(c.time), c.step) << c.time;
+    }
+
+    CTwFXTable path;
+    AddKeys(path, FX_VALUE_POSITION, {{0.0f, 0.0f}, {10.0f, 10.0f}, {20.0f, 0.0f}});
+    EXPECT_NEAR(path.Evaluate(5, TwFXLinearVector)[1], 10, 1e-5f);
+    EXPECT_NEAR(path.Evaluate(5, TwFXCatmullRom)[1], 11.25f, 1e-4f);   // swings out before the turn
+}
+
+TEST(FXTable, KeepsTheOrderOfItsKeysUntilSorted)
+{
+    CTwFXTable table;
+    AddKeys(table, FX_VALUE_ALPHA, {{1.0f, 1.0f}, {0.0f, 0.0f}, {2.0f, 2.0f}});
+    table.RemoveKey(table.GetKey(2));
+    table.RemoveKey(9);
+    EXPECT_EQ(table.GetMaxTime(), 1);
+    EXPECT_EQ(table.GetKey(0)->m_fTime, 1);
+    table.Sort();
+    EXPECT_EQ(table.GetKey(0)->m_fTime, 0);
+    EXPECT_EQ(table.GetKey(2), nullptr);
+}
+
+TEST(FXElement, TimesRunFromItsStartToItsLastFrame)
+{
+    const std::vector<BYTE> bytes = Written(WriteElement);
+    CTwMemoryStream stream(const_cast<BYTE*>(bytes.data()), DWORD(bytes.size()));
+    CTwFXElement element(FX_ELEMENT_PARTICLE, nullptr);
+    ASSERT_TRUE(element.Load(&stream));
+    EXPECT_STREQ(element.GetName(), "a.tpf");
+    element.Process(9, 0);
+    EXPECT_EQ(element.GetWorldMatrix()->_11, 1);   // untouched
+    const CTwFXElement instance(FX_ELEMENT_PARTICLE, &element);
+    EXPECT_EQ(instance.GetTable(FX_TABLE_SCALE), element.GetTable(FX_TABLE_SCALE));
+    element.Process(19, 0);
+    EXPECT_FLOAT_EQ(element.GetColor()[3], 2);
+    EXPECT_FLOAT_EQ(element.GetWorldMatrix()->_41, 2);
+}
+
+TEST(FXMeshData, FieldsCameWithVersions)
+{
+    const auto write = [](CTwDataStream* pStream) {
+        const CTwFXTable empty;
+        WriteInts(pStream, {1, 2, 3, 4, 5, 6, 0});
+        for (int i = 0; i < 3; ++i)
+            empty.Save(pStream);
+        WriteInts(pStream, {-1, 0x20005, 2});
+        empty.Save(pStream);
+        WriteInts(pStream, {-1, -1});
+        return true;
+    };
+    const std::vector<BYTE> bytes = Written(write);
+    const struct
+    {
+        float version;
+        DWORD read;
+        int facing, depth, target;
+    } cases[] = {{1.4f, 4, 0, 1, -1}, {1.8f, DWORD(bytes.size()), 2, 0, 0x20005}};
+    for (const auto& c : cases) {
+        CTwMemoryStream stream(const_cast<BYTE*>(bytes.data()), DWORD(bytes.size()));
+        TwFXMeshData data;
+        EXPECT_TRUE(data.Load(&stream, c.version));
+        EXPECT_EQ(stream.Tell(), c.read);
+        EXPECT_EQ(data.nFacingMode, c.facing);
+        EXPECT_EQ(data.nDepth, c.depth);
+        EXPECT_EQ(data.Custom[1].nTarget, c.target);
+    }
+    ReadDamaged(bytes, 3000, [](CTwDataStream* pStream) { TwFXMeshData().Load(pStream, 1.8f); });
+}
+
+TEST(ParticleFile, ReadsBothLayouts)
+{
+    for (int version : {11, 12}) {
+        const std::vector<BYTE> bytes = WriteParticleFile(version);
+        CTwMemoryStream stream(const_cast<BYTE*>(bytes.data()), DWORD(bytes.size()));
+        TwParticleFile file;
+        ASSERT_TRUE(file.Load(&stream)) << version;
+        EXPECT_TRUE(stream.IsEOF());
+        ASSERT_EQ(file.Emitters.size(), 2u);
+        EXPECT_EQ(file.Emitters[1].sTexture, "glow.dds");
+        EXPECT_EQ(file.Emitters[1].Record.Param.nLife, 60);
+        EXPECT_EQ(file.Emitters[1].Record.Param.nEmissionFrames, 1);   // none would divide by zero
+        EXPECT_EQ(file.Emitters[1].Record.Param.bScreen, version == 12);
+        EXPECT_EQ(file.Emitters[1].Record.Alpha.GetKeyCount(), 3);
+    }
+}
+
+TEST(ParticleFile, DamageStaysWithinTheFile)
+{
+    for (int version : {11, 12})
+        ReadDamaged(WriteParticleFile(version), 5000, [](CTwDataStream* pStream) {
+            TwParticleFile file;
+            file.Load(pStream);
+            for (const auto& emitter : file.Emitters)
+                emitter.Record.Alpha.Evaluate(0.5f, TwFXLinearFloat);
+        });
+    ReadDamaged(Written(WriteElement), 5000, [](CTwDataStream* pStream) {
+        CTwFXElement element(FX_ELEMENT_PARTICLE, nullptr);
+        if (element.Load(pStream))
+            element.Process(element.GetStartFrame(), 0);
+    });
+}

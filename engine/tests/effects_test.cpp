@@ -1,0 +1,247 @@
+#include "enginescene.h"
+#include "twfilestream.h"
+#include "twfxobject.h"
+#include "twfxloadobject.h"
+#include "twparticle.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr DWORD background = 0x0000FF;
+
+void AddKeys(CTwFXTable* pTable, int type, std::initializer_list<std::array<float, 4>> keys)
+{
+    for (const auto& key : keys)
+        pTable->AddKey(std::make_unique<CTwFXTableValue>(type, key[0], key[1], key[2], key[3]));
+}
+
+void WriteInts(CTwDataStream& stream, std::initializer_list<int> values)
+{
+    for (int value : values)
+        stream.Write(&value, 4, 4);
+}
+
+void WriteElement(CTwDataStream& stream, int type, const char* name, int start, int end, std::initializer_list<std::array<float, 4>> path)
+{
+    WriteInts(stream, {type, int(std::strlen(name))});
+    stream.Write(name, DWORD(std::strlen(name)), 0);
+    WriteInts(stream, {start, end, 0});
+    CTwFXTable tables[FX_TABLE_COUNT];
+    AddKeys(&tables[FX_TABLE_COLOR], FX_VALUE_COLOR, {{0, 0, 1, 0}});
+    AddKeys(&tables[FX_TABLE_ALPHA], FX_VALUE_ALPHA, {{0, 1, 0, 0}});
+    AddKeys(&tables[FX_TABLE_SCALE], FX_VALUE_SCALE, {{0, 1, 0, 0}});
+    AddKeys(&tables[FX_TABLE_POSITION], FX_VALUE_POSITION, path);
+    AddKeys(&tables[FX_TABLE_ROTATION], FX_VALUE_ROTATION, {{0, 0, 0, 0}});
+    for (const CTwFXTable& table : tables)
+        table.Save(&stream);
+}
+
+void WriteHeader(CTwDataStream& stream, int frames, int elements)
+{
+    const char name[24] = "Tarnwell FX Export File";
+    const float version = 1.4f;
+    stream.Write(name, sizeof name, 0);
+    stream.Write(&version, sizeof version, 0);
+    WriteInts(stream, {frames, elements});
+}
+
+/// A green box that crosses the picture between frames 2 and 7 of 10.
+void WriteBoxEffect(const char* file, const char* skin)
+{
+    CTwFileStream stream(file, 4);
+    WriteHeader(stream, 10, 1);
+    WriteElement(stream, FX_ELEMENT_MESH, skin, 2, 7, {{0, -200, 0, 0}, {4, 200, 0, 0}});
+    WriteInts(stream, {0});
+}
+
+/// A steady cloud of big red particles; without a texture they are squares.
+int LoadCloud(CTwKernel& kernel, bool endless)
+{
+    CTwParticleGroup cloud;
+    PARTICLE_EMITTER_DATA param{};
+    param.nParticleCount = 20;
+    param.nLife = 10;
+    param.nEmissionFrames = endless ? 10 : 1;
+    param.nTextureRepeat = 1;
+    param.nSrcBlend = 1;
+    cloud.AddEmitter(&param);
+    AddKeys(cloud.GetEmitter(0)->GetTable(0), FX_VALUE_COLOR, {{0, 1, 0, 0}});
+    AddKeys(cloud.GetEmitter(0)->GetTable(1), FX_VALUE_ALPHA, {{0, 1, 0, 0}});
+    AddKeys(cloud.GetEmitter(0)->GetTable(2), FX_VALUE_SCALE, {{0, 100, 0, 0}});
+    cloud.SetEmitterTexture(0, "folder\\white.tga");
+    CTwFileStream file("cloud.tpf", 4);
+    cloud.Save(&file);
+    file.Close();
+
+    const BYTE tga[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 32, 8, 255, 255, 255, 255};
+    CTwFileStream("white.tga", 4).Write(tga, sizeof tga, 0);
+    return kernel.LoadParticleGroup(-1, "cloud.tpf");
+}
+
+D3DXMATRIX At(float x, float y, float z)
+{
+    D3DXMATRIX matrix;
+    return *D3DXMatrixTranslation(&matrix, x, y, z);
+}
+
+}
+
+TEST(Effect, ShowsItsMeshOnItsWayInItsFrames)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    scene.BoxSkin(60, {1, 1, 1, 1});
+    WriteBoxEffect("box.tfx", "box0.skin");
+    const int slot = kernel.LoadFXTemplate(-1, "box.tfx");
+    ASSERT_GE(slot, 300);
+    EXPECT_EQ(kernel.LoadFXTemplate(-1, "BOX.tfx"), slot);
+    const int effect = kernel.CreateFXObject(slot);
+    scene.Frame({{effect, {0, 0, 0}}});
+    kernel.SetFXObjectState(effect, FX_PLAY, 2);
+    for (int i = 1; i <= 22; ++i) {
+        scene.Frame({{effect, {0, 0, 0}}});
+        const int frame = i % 10;   // of its pass
+        const bool shown = i < 20 && frame >= 2 && frame < 7;
+        const DWORD left = scene.Pixel(68, 75), middle = scene.Pixel(100, 75), right = scene.Pixel(132, 75);
+        EXPECT_EQ(left != background, shown && frame == 2) << i;
+        EXPECT_EQ(middle != background, shown && frame == 4) << i;
+        EXPECT_EQ(right != background, shown && frame == 6) << i;
+        EXPECT_TRUE(middle == background || middle == 0x00FF00u);
+    }
+    EXPECT_EQ(kernel.GetFXObjectState(effect), FX_STOP);
+    kernel.DeleteObject(effect);
+    scene.Frame({});
+}
+
+TEST(Effect, PlayStates)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    scene.BoxSkin(60, {1, 1, 1, 1});
+    WriteBoxEffect("box.tfx", "box0.skin");
+    CTwFXTemplate effectTemplate;
+    ASSERT_TRUE(effectTemplate.Load("box.tfx"));
+    CTwFXObject effect;
+    effect.CreateElements(&effectTemplate);
+    const auto step = [&](int frames) {
+        for (int i = 0; i < frames; ++i) {
+            kernel.AdvanceFXFrame();
+            effect.UpdateLinks(0);
+        }
+    };
+    const struct
+    {
+        int loops, frames;
+    } cases[] = {{0, 10}, {1, 10}, {3, 30}};
+    for (const auto& c : cases) {
+        effect.SetPlayState(FX_PLAY, c.loops);
+        effect.SetShow(true);
+        step(c.frames - 1);
+        EXPECT_EQ(effect.GetPlayState(), FX_PLAY) << c.loops;
+        EXPECT_EQ(effect.GetCurrentFrame(), 9u);
+        step(1);
+        EXPECT_EQ(effect.GetPlayState(), FX_STOP) << c.loops;
+    }
+
+    effect.SetPlayState(FX_PLAY, -1);
+    step(1004);
+    effect.SetPlayState(FX_PAUSE, 0);
+    step(100);
+    EXPECT_EQ(effect.GetCurrentFrame(), 4u);
+    effect.SetPlayState(FX_RESUME, 0);
+    effect.UpdateLinks(0);
+    EXPECT_EQ(effect.GetCurrentFrame(), 4u);
+    step(2);
+    EXPECT_EQ(effect.GetCurrentFrame(), 6u);
+    effect.SetPlayState(FX_END_LOOPING, 0);
+    step(4);
+    EXPECT_EQ(effect.GetPlayState(), FX_STOP);
+    effect.Release();
+}
+
+TEST(Effect, FilesWithUnknownOrMissingPartsAreRefused)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    WriteBoxEffect("noskin.tfx", "nowhere.skin");
+    EXPECT_EQ(kernel.LoadFXTemplate(-1, "noskin.tfx"), -1);
+    EXPECT_EQ(kernel.LoadFXTemplate(-1, "nowhere.tfx"), -1);
+    {
+        CTwFileStream stream("type.tfx", 4);
+        WriteHeader(stream, 10, 1);
+        WriteElement(stream, 3, "x", 0, 5, {});
+    }
+    EXPECT_EQ(kernel.LoadFXTemplate(-1, "type.tfx"), -1);
+}
+
+TEST(Particles, AreSeenWhereTheirObjectStandsUntilItEnds)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int group = LoadCloud(kernel, true);
+    const D3DXMATRIX place = At(200, 0, 0);
+    const int cloud = kernel.CreateParticleObject(group, true, false, &place, 1, nullptr, false);
+    for (int i = 0; i < 30; ++i)
+        scene.Frame({});
+    EXPECT_EQ(scene.Pixel(132, 75), 0xFF0000u);
+    EXPECT_EQ(scene.Pixel(100, 75), background);
+
+    const D3DXMATRIX moved = At(0, 0, 0);
+    kernel.UpdateParticle(cloud, &moved, false, nullptr);
+    scene.Frame({});
+    EXPECT_EQ(scene.Pixel(132, 75), background);
+    EXPECT_EQ(scene.Pixel(100, 75), 0xFF0000u);
+
+    kernel.SetParticleStopFrame(cloud, -1);   // the last one is born, and lives on
+    for (int i = 0; i < 5; ++i)
+        scene.Frame({});
+    EXPECT_EQ(scene.Pixel(100, 75), 0xFF0000u);
+    for (int i = 0; i < 10; ++i)
+        scene.Frame({});
+    EXPECT_EQ(scene.Pixel(100, 75), background);
+    EXPECT_FALSE(kernel.IsParticleObjectAlive(cloud));
+}
+
+TEST(Particles, OfAnIteratedObjectStayWhereTheyWereBorn)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int group = LoadCloud(kernel, true);
+    const D3DXMATRIX start = At(-200, 0, 0), end = At(200, 0, 0);
+    const int cloud = kernel.CreateParticleObject(group, true, true, &start, 1, nullptr, false);
+    for (int i = 0; i < 30; ++i)
+        scene.Frame({});
+    EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u);
+    kernel.UpdateParticle(cloud, &end, false, nullptr);
+    for (int i = 0; i < 4; ++i)
+        scene.Frame({});
+    EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u);    // the old ones
+    EXPECT_EQ(scene.Pixel(132, 75), 0xFF0000u);   // the new ones
+    for (int i = 0; i < 10; ++i)
+        scene.Frame({});
+    EXPECT_EQ(scene.Pixel(68, 75), background);
+}
+
+TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    CTwParticleGroup& group = *kernel.GetParticleGroup(LoadCloud(kernel, false));
+    EXPECT_EQ(group.GetTotal(), 20);
+    EXPECT_EQ(group.CloneEmitter(0), 1);
+    EXPECT_EQ(group.GetTotal(), 40);
+    EXPECT_NE(group.GetEmitter(1)->GetTexture(), -1);
+    CTwFileStream file("cloud.tpf", 3);
+    file.Seek(128 + 260, 0);
+    const int tooMany = 20000;
+    file.Write(&tooMany, 4, 4);
+    file.Seek(0, 0);
+    EXPECT_FALSE(group.Load(&file));
+    EXPECT_EQ(group.GetEmitterCount(), 2);
+    group.RemoveEmitter(0);
+    EXPECT_EQ(group.GetTotal(), 20);
+}
