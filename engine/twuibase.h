@@ -10,7 +10,7 @@ class C3DDevice;
 class CTwMaterial;
 struct TwUiCorner;
 
-enum TwUiMode
+enum TwUiElementMode
 {
     _Ui_Mode_Text,
     _Ui_Mode_Color,

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "TextTable.h"
+
+/// The game's texts in the current language: the default table up to id 1999, above it that of the stage.
+class CQmTextTable
+{
+public:
+    bool LoadDefault(int nNumber);
+    /// A table's file name in any language, as a map gives it: "UserTextTable0000_KOR.txt".
+    bool LoadStage(const char* szName);
+
+    bool GetText(int nID, int nMax, char* szOut);
+
+private:
+    struct Table
+    {
+        TextTable Texts;
+        std::string Path;   // as loaded; the same path is not loaded again
+        bool Load(const std::string& path);
+    };
+
+    Table m_Default;
+    Table m_Stage;
+};
+
+extern CQmTextTable* g_TextTable;

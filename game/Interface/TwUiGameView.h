@@ -1,0 +1,17 @@
+#pragma once
+
+#include "TwUiDrawView.h"
+
+/// The game's look of the interface; texts come from g_TextTable.
+class TwUiGameView : public TwUiDrawView
+{
+public:
+    bool GetText(int nID, char* szOut) override;
+
+protected:
+    void DrawPlainFrame(int nType, const RECT& rect) override;
+    void DrawTextControl(TwUiWindow* pWindow) override;
+    const char* ChooseText(const TwUiWindow* pWindow, const char* szText) const override;
+    void DrawListBoxRows(TwUiListBox* pList) override;
+    void DrawListCtrlRows(TwUiListCtrl* pList) override;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "TextTable.h"
+#include "TwLanguage.h"
+
+#include <memory>
+
+/// The default text tables of all languages that the tool works on. Ids are below 2000. In English changes go to every language;
+/// in another one only texts can be changed, and only its own.
+class CTextTableSet
+{
+public:
+    bool Load(int nNumber);
+    bool Save(int nNumber);
+    void Destroy();
+    int GetCount() const;
+
+    bool GetText(int nID, int nMax, char* szOut, char* szDefineOut);
+    bool GetByIndex(int i, int nMax, int* pID, char* szOut, char* szDefineOut);
+    bool HasID(int nID);
+    int FindFreeID();
+
+    bool Add(int nID, const char* szText, const char* szDefine);
+    bool Remove(int nID);
+    bool ChangeID(int nOld, int nNew);
+    bool SetText(int nID, const char* szText);
+    bool SetDefine(int nID, const char* szDefine);
+
+private:
+    static constexpr int ID_LIMIT = 2000;
+
+    TextTable* GetTable() const { return m_Tables[g_Language.GetIndex()].get(); }   // of the current language
+    template <class Change>
+    bool ChangeAll(Change change);
+
+    std::unique_ptr<TextTable> m_Tables[MAX_LANGAUGES];
+};
+
+extern CTextTableSet g_TextTableSet;

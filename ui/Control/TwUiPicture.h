@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+/// A picture's name as files keep it: what stands behind "Data\", and for a language-specific one the current language's.
+std::string MakeDataPath(const char* szPath, bool bLocal);
+
+/// Puts the current language in place of another: "Interface\KOR\Title_KOR.dds" -> "Interface\ENG\Title_ENG.dds".
+void TwUiLocalizePath(char* szPath);
+
+/// Loads a picture file. A name with a folder is seen from the data folder, a bare one lies in "Interface". Texture slot; -1: failed.
+int TwUiLoadPicture(const char* szPath);

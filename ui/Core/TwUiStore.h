@@ -1,0 +1,10 @@
+#pragma once
+
+/// Writes all windows to a layout file.
+class TwUiStore
+{
+public:
+    virtual ~TwUiStore() = default;
+
+    virtual bool Save(const char* szPath);   // false: the old file stays
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+class CToken;
+
+/// Reads text files line pattern by line pattern. Patterns are written like printf formats, "SIZE=%d,%d"; blanks, line ends and
+/// letter case do not matter. The tokens of a file are kept beside it, under its name with a "b" at the end.
+class tpGrammer
+{
+public:
+    /// %c a word, %d an integer, %f a real, %s a quoted text. nPattern is not 0.
+    bool AddPattern(int nPattern, const char* szPattern);
+
+    /// false: the file cannot be read.
+    bool LoadFile(const char* szPath, const char* szHeaderPath);
+
+    /// The pattern at the cursor, the smallest id first; -1: none fits, one token is skipped; 0: the end.
+    int NextPattern();
+    const char* GetParam(int nIndex) const;   // of the last pattern
+    int GetInt(int nIndex) const;
+    int GetLine() const { return m_nLine; }
+
+    void Clear();
+
+    /// To be called by whoever writes a text file that is read here: its kept tokens are out of date.
+    static void ForgetTokens(const char* szPath);
+    /// A text as it can stand between quotes and be read back.
+    static std::string Quote(const char* szText);
+
+private:
+    struct Element
+    {
+        int nType;
+        std::string Text;   // empty: any
+    };
+    struct Token
+    {
+        int nType;
+        std::string Text;
+        int nLine;
+    };
+    using Pattern = std::vector<Element>;
+
+    bool ParseText(const char* szPath, const char* szHeaderPath, int nStamp);
+    bool Matches(const Pattern& pattern) const;
+
+    std::vector<Token> m_Tokens;
+    std::map<int, Pattern> m_Patterns;
+    std::vector<const char*> m_params;
+    size_t m_nCursor = 0;
+    int m_nLine = 0;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/// Names and types of all window classes, in the order of their ids; kept in Menu\TwUiClassID.txt.
+class TwUiClassIDManager
+{
+public:
+    bool Load();
+    bool Save();   // with the header TwUiControlID.h
+    void Clear() { m_pClassInfo.clear(); }
+
+    /// Makes an id; the name must be free. A control's id holds its layer's.
+    int NewClassID(int nType, const char* szName, int nLayerID);
+    bool AddClassInfo(int nID, int nType, const char* szName);
+    void MakeUniqueName(char* szName) const;   // may append a few characters
+    bool HasName(const char* szName) const;
+    void SetName(int nID, const char* szName);
+    bool Remove(int nID);
+
+    int GetCount() const { return int(m_pClassInfo.size()); }
+    int GetClassID(int i) const;          // -1: no such entry
+    int GetType(int nID) const;           // -1: unknown
+    const char* GetName(int nID) const;   // null: unknown
+
+private:
+    struct ClassInfo
+    {
+        int nID;
+        int nType;
+        std::string Name;
+    };
+    const ClassInfo* Find(int nID) const;
+    void Sort();
+
+    std::vector<ClassInfo> m_pClassInfo;
+};
+
+extern TwUiClassIDManager g_UiClassID;
