@@ -35,12 +35,13 @@ bool ReadFileWith(const char* szPath, const std::function<bool(CTwDataStream&)>&
     return false;
 }
 
-bool SaveFileWith(const char* szPath, const std::function<void(CTwDataStream&)>& write)
+template <class Data>
+bool SaveFile(const char* szPath, const Data& data)
 {
     CTwFileStream stream(GetSavePath(szPath).c_str(), 4);
     if (!stream.IsValid())
         return false;
-    write(stream);
+    data.Write(stream);
     stream.Close();
     return CommitSave(szPath);
 }
@@ -230,25 +231,25 @@ bool ASData::Load(const char* szPath)
     return bLoaded;
 }
 
-bool ASData::Save(const char* szPath) const
+bool ASData::Save(const char* szPath) const { return SaveFile(szPath, *this); }
+
+void ASData::Write(CTwDataStream& stream) const
 {
-    return SaveFileWith(szPath, [this](CTwDataStream& stream) {
-        WriteNumbers(stream, infoVersion, m_nInfoWord, int(m_AniList.size()));
-        WriteReserve(stream, headReserve);
-        for (const Animation& ani : m_AniList) {
-            WriteNumbers(stream, ani.nType, ani.nIndex, ani.nNext, ani.nBlendFrames, ani.nForwardStep, ani.nValue7, ani.nAttr);
-            WriteReserve(stream, animationReserve);
-        }
-        stream.WriteValue(int(m_PartLists.size()));
-        for (const PartList& parts : m_PartLists) {
-            WriteName(stream, parts.boneName);
-            stream.WriteValue(SHORT(parts.partNames.size()));
-            for (const std::string& name : parts.partNames)
-                WriteName(stream, name);
-            WriteNumbers(stream, parts.nSelection, parts.nGroup, parts.nKind);
-            WriteReserve(stream, partReserve);
-        }
-    });
+    WriteNumbers(stream, infoVersion, m_nInfoWord, int(m_AniList.size()));
+    WriteReserve(stream, headReserve);
+    for (const Animation& ani : m_AniList) {
+        WriteNumbers(stream, ani.nType, ani.nIndex, ani.nNext, ani.nBlendFrames, ani.nForwardStep, ani.nValue7, ani.nAttr);
+        WriteReserve(stream, animationReserve);
+    }
+    stream.WriteValue(int(m_PartLists.size()));
+    for (const PartList& parts : m_PartLists) {
+        WriteName(stream, parts.boneName);
+        stream.WriteValue(SHORT(parts.partNames.size()));
+        for (const std::string& name : parts.partNames)
+            WriteName(stream, name);
+        WriteNumbers(stream, parts.nSelection, parts.nGroup, parts.nKind);
+        WriteReserve(stream, partReserve);
+    }
 }
 
 const ASData::Animation& ASData::GetAni(int nAni) const
@@ -304,16 +305,16 @@ bool ASSignalData::Load(const char* szPath)
     return true;
 }
 
-bool ASSignalData::Save(const char* szPath) const
+bool ASSignalData::Save(const char* szPath) const { return SaveFile(szPath, *this); }
+
+void ASSignalData::Write(CTwDataStream& stream) const
 {
-    return SaveFileWith(szPath, [this](CTwDataStream& stream) {
-        WriteNumbers(stream, 0, int(m_SignalLists.size()));
-        WriteReserve(stream, headReserve);
-        for (const ASSignalList& list : m_SignalLists)
-            WriteSignals(stream, list);
-        stream.WriteValue(int(m_Matrices.size()));
-        stream.Write(m_Matrices.data(), DWORD(m_Matrices.size() * sizeof(D3DXMATRIX)), sizeof(float));
-    });
+    WriteNumbers(stream, 0, int(m_SignalLists.size()));
+    WriteReserve(stream, headReserve);
+    for (const ASSignalList& list : m_SignalLists)
+        WriteSignals(stream, list);
+    stream.WriteValue(int(m_Matrices.size()));
+    stream.Write(m_Matrices.data(), DWORD(m_Matrices.size() * sizeof(D3DXMATRIX)), sizeof(float));
 }
 
 const ASSignalList& ASSignalData::GetSignals(int nAni) const

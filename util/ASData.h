@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+class CTwDataStream;
+
 /// The animations and exchangeable parts of a unit type.
 class ASData
 {
@@ -30,6 +32,7 @@ public:
 
     bool Load(const char* szPath);   // false: missing or damaged; the data stays as it was
     bool Save(const char* szPath) const;
+    void Write(CTwDataStream& stream) const;
 
     // nAni is the animation's number.
     int GetAniAttr(int nAni) const { return GetAni(nAni).nAttr; }
@@ -77,6 +80,7 @@ class ASSignalData
 public:
     bool Load(const char* szPath);   // always true; a missing or damaged file gives no signals
     bool Save(const char* szPath) const;
+    void Write(CTwDataStream& stream) const;
 
     const ASSignalList& GetSignals(int nAni) const;   // empty for an unknown animation
 

@@ -51,7 +51,7 @@ void AssembleFiles(const fs::path& source, Output& output)
                                          " lacks");
             text = converted;
         }
-        output.Put("data/" + name.generic_string(), std::vector<BYTE>(text.begin(), text.end()));
+        output.PutText("data/" + name.generic_string(), text);
     }
 }
 

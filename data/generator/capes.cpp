@@ -73,8 +73,7 @@ void MakeCape(const std::filesystem::path&, Output& output)
     subMesh.Textures = {"Cape.dds"};
     subMesh.bTwoSided = true;
     output.Put("data/char/Warden/Cape.skin", [&](CTwDataStream* stream) { return skin.Write(stream); });
-    const std::string text = MakeText();
-    output.Put("data/char/Warden/Cape.txt", std::vector<BYTE>(text.begin(), text.end()));
+    output.PutText("data/char/Warden/Cape.txt", MakeText());
 }
 
 const Maker Cape("cape", MakeCape);

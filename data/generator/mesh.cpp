@@ -55,6 +55,13 @@ std::string SwapSides(std::string name)
     return name;
 }
 
+/// To the right of a way, however steep it is.
+D3DXVECTOR3 GetSide(const D3DXVECTOR3& way)
+{
+    const D3DXVECTOR3 front = way.z > 0.8f ? D3DXVECTOR3(0, -1, 0) : way.z < -0.8f ? D3DXVECTOR3(0, 1, 0) : D3DXVECTOR3(0, 0, 1);
+    return Normalize(Cross(way, front));
+}
+
 }
 
 void Mesh::AddFace(int a, int b, int c) { Triangles.insert(Triangles.end(), {a, b, c}); }
@@ -107,8 +114,7 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
     for (int i = 0; i < count; i++) {
         const D3DXVECTOR3 way = rings[std::min(i + 1, count - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
         const D3DXVECTOR3 up = D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
-        const D3DXVECTOR3 front = std::fabs(up.z) > 0.8f ? D3DXVECTOR3(0, -1, 0) : D3DXVECTOR3(0, 0, 1);
-        const D3DXVECTOR3 side = Normalize(Cross(up, front)), depth = Cross(side, up);
+        const D3DXVECTOR3 side = GetSide(up), depth = Cross(side, up);
         for (int k = 0; k <= sides; k++) {
             const float u = float(k) / float(sides), angle = 2 * PI * float(k % sides) / float(sides);
             D3DXVECTOR3 place = rings[i].vCentre + side * (rings[i].fWidth * std::sin(angle)) - depth * (rings[i].fDepth * std::cos(angle));
@@ -141,8 +147,7 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
         const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
         Vertices.push_back({rings[end].vCentre, {0, 0, 0}, middle, GetBones(rings[end], rings[end].vCentre)});
         const D3DXVECTOR3 way = rings[count - 1].vCentre - rings[0].vCentre;
-        const D3DXVECTOR3 up = Normalize(way), front = std::fabs(up.z) > 0.8f ? D3DXVECTOR3(0, -1, 0) : D3DXVECTOR3(0, 0, 1);
-        const D3DXVECTOR3 side = Normalize(Cross(up, front)), depth = Cross(side, up);
+        const D3DXVECTOR3 up = Normalize(way), side = GetSide(up), depth = Cross(side, up);
         for (int k = 0; k < sides; k++) {
             const float angle = 2 * PI * float(k) / float(sides), x = std::sin(angle), z = -std::cos(angle);
             D3DXVECTOR3 place = rings[end].vCentre + side * (rings[end].fWidth * x) + depth * (rings[end].fDepth * z);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int KEY_STEP = 2;   // frames between two keys
+constexpr int KEY_STEP = 2;                   // frames between two keys
 constexpr int LINK = 5, LINK_IN_BURST = 15;   // the same press leads on outside and within an orb burst
 
 /// What a creature does at a frame of an animation: the word, its number in the signal file, and its parameters. A window
@@ -142,8 +142,6 @@ Motion::Motion(Script& script, const Skeleton& skeleton, const std::map<std::str
                 value = script.GetInt();
         else if (script.Accept("pace"))
             nStep = script.GetInt();
-        else if (script.Accept("weapon"))
-            Weapon = script.GetText();
         else if (script.Accept("loop"))
             m_bLoop = true;
         else if (script.Accept("key"))

@@ -24,7 +24,6 @@ public:
     int nNext[3] = {-1, 0, 0};       // type, index and attribute of what follows; -1: nothing
     int nStep = 0;                   // forward, a frame
     std::vector<ASSignal> Signals;   // of those that strike, the matrix is still missing
-    std::string Weapon;              // the bone that strikes
 
 private:
     template <class Value>

@@ -19,6 +19,7 @@ public:
 
     /// The name is relative to the start folder: "data/Material/blank.dds".
     void Put(const std::string& name, const std::vector<BYTE>& bytes);
+    void PutText(const std::string& name, const std::string& text) { Put(name, std::vector<BYTE>(text.begin(), text.end())); }
     /// The bytes that the function writes; it gives false for a failure.
     void Put(const std::string& name, const std::function<bool(CTwDataStream*)>& write);
 

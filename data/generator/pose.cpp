@@ -19,6 +19,13 @@ D3DXVECTOR3 Turned(const D3DXVECTOR3& v, const D3DXMATRIX& matrix)
     return *D3DXVec3TransformNormal(&out, &v, &matrix);
 }
 
+/// Without the place.
+D3DXMATRIX GetTurn(D3DXMATRIX matrix)
+{
+    std::fill_n(matrix.m[3], 3, 0.0f);
+    return matrix;
+}
+
 D3DXMATRIX Transposed(const D3DXMATRIX& matrix)
 {
     D3DXMATRIX out;
@@ -58,24 +65,28 @@ Pose::Pose(const Skeleton& skeleton, const PoseValues& values)
 void Pose::Place(int bone, const D3DXMATRIX& turn)
 {
     const int parent = m_Skeleton.GetBones()[bone].nParent;
-    D3DXMATRIX rest = m_Skeleton.GetRest(bone);
-    std::fill_n(rest.m[3], 3, 0.0f);
+    const D3DXMATRIX rest = GetTurn(m_Skeleton.GetRest(bone));
     if (parent == -1) {
         m_Turns[bone] = m_Locals[bone] = turn * rest;
         return;
     }
-    m_Locals[bone] = turn;
-    m_Turns[bone] = turn * m_Turns[parent];
+    const D3DXMATRIX parentRest = GetTurn(m_Skeleton.GetRest(parent));
+    m_Locals[bone] = turn * rest * Transposed(parentRest);
+    m_Turns[bone] = m_Locals[bone] * m_Turns[parent];
     const D3DXVECTOR3 away = m_Skeleton.GetBones()[bone].vPlace - m_Skeleton.GetBones()[parent].vPlace;
-    m_Places[bone] = m_Places[parent] + Turned(Turned(away, Transposed(rest)), m_Turns[parent]);
+    m_Places[bone] = m_Places[parent] + Turned(Turned(away, Transposed(parentRest)), m_Turns[parent]);
 }
 
-/// Bends the leg so that the foot stands where it should; the knee goes to the front.
-void Pose::SetFoot(const std::string& side, const FootPlace& footPlace)
+/// Bends the leg so that the foot stands where it should; the knee leaves the leg to the side where it is at rest.
+void Pose::SetFoot(const std::string& leg, const FootPlace& footPlace)
 {
-    const int thigh = m_Skeleton.Find("Bip01 " + side + " Thigh"), calf = m_Skeleton.Find("Bip01 " + side + " Calf");
-    const int foot = m_Skeleton.Find("Bip01 " + side + " Foot");
+    const bool fore = leg[0] == 'F';
+    const auto find = [&](const char* szFore, const char* szHind) {
+        return m_Skeleton.Find("Bip01 " + leg.substr(fore) + (fore ? szFore : szHind));
+    };
+    const int thigh = find(" UpperArm", " Thigh"), calf = find(" Forearm", " Calf"), foot = find(" Hand", " Foot");
     const auto& bones = m_Skeleton.GetBones();
+    const float kneeOff = bones[calf].vPlace.z - (bones[thigh].vPlace.z + bones[foot].vPlace.z) / 2, ahead = kneeOff < 0 ? -1.0f : 1.0f;
     const D3DXVECTOR3 upperRest = bones[calf].vPlace - bones[thigh].vPlace, lowerRest = bones[foot].vPlace - bones[calf].vPlace;
     const float upper = D3DXVec3Length(&upperRest), lower = D3DXVec3Length(&lowerRest);
 
@@ -89,16 +100,15 @@ void Pose::SetFoot(const std::string& side, const FootPlace& footPlace)
     D3DXVECTOR3 way = target - hip;
     const float distance = std::min(D3DXVec3Length(&way), (upper + lower) * 0.999f);
     way = Normalize(way);
-    D3DXMATRIX rest = m_Skeleton.GetRest(thigh);
-    std::fill_n(rest.m[3], 3, 0.0f);
-    const D3DXVECTOR3 front = Turned(Turned({p[0] * 0.01f, 0, 1}, Transposed(rest)), m_Turns[m_Skeleton.GetBones()[thigh].nParent]);
+    const D3DXMATRIX rest = GetTurn(m_Skeleton.GetRest(thigh));
+    const D3DXVECTOR3 front = Turned(Turned({p[0] * 0.01f, 0, ahead}, Transposed(rest)), m_Turns[m_Skeleton.GetBones()[thigh].nParent]);
     const D3DXVECTOR3 bend = Normalize(front - way * D3DXVec3Dot(&front, &way));
     const float along = (distance * distance + upper * upper - lower * lower) / (2 * distance);
     const float out = std::sqrt(std::max(upper * upper - along * along, 0.0f));
     const D3DXVECTOR3 knee = hip + way * along + bend * out, ankle = hip + way * distance;
 
     const auto turnTo = [&](int bone, const D3DXVECTOR3& restWay, const D3DXVECTOR3& newWay) {
-        const D3DXMATRIX world = rest * Transposed(GetFrame(restWay, {0, 0, 1})) * GetFrame(newWay, bend);
+        const D3DXMATRIX world = rest * Transposed(GetFrame(restWay, {0, 0, ahead})) * GetFrame(newWay, bend);
         Place(bone, world * Transposed(m_Turns[m_Skeleton.GetBones()[bone].nParent]));
     };
     turnTo(thigh, upperRest, knee - hip);

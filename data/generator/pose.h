@@ -17,7 +17,7 @@ struct PoseValues
 {
     std::map<std::string, D3DXVECTOR3> Turns;   // degrees about front, up and left, in the parent's frame
     std::optional<D3DXVECTOR3> Move;            // of the root, in model space
-    std::map<std::string, FootPlace> Feet;      // "L" and "R"; others follow their leg
+    std::map<std::string, FootPlace> Feet;      // "L" and "R", in front "FL" and "FR"; others follow their leg
 };
 
 /// A whole skeleton in one pose.
@@ -33,7 +33,7 @@ public:
 
 private:
     void Place(int bone, const D3DXMATRIX& turn);
-    void SetFoot(const std::string& side, const FootPlace& foot);
+    void SetFoot(const std::string& leg, const FootPlace& foot);
 
     const Skeleton& m_Skeleton;
     std::vector<D3DXMATRIX> m_Turns;   // bone to model, without the place

@@ -15,7 +15,7 @@ Skeleton::Skeleton(const std::filesystem::path& path)
         if ((parentIndex == -1) != m_Bones.empty())
             script.Fail("no bone " + parent + " before " + name);
         const float x = script.GetNumber(), y = script.GetNumber(), z = script.GetNumber();
-        m_Bones.push_back({name, parentIndex, {x, y, z}});
+        m_Bones.push_back({name, parentIndex, {x, y, z}, script.Accept("upright")});
     }
 }
 
@@ -37,6 +37,8 @@ int Skeleton::Find(const std::string& name) const
 D3DXMATRIX Skeleton::GetRest(int bone) const
 {
     const D3DXVECTOR3& place = m_Bones[bone].vPlace;
+    if (m_Bones[bone].bUpright)
+        return {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, place.x, place.y, place.z, 1};
     return {0, 0, 1, 0, 0, 1, 0, 0, -1, 0, 0, 0, place.x, place.y, place.z, 1};
 }
 

@@ -6,15 +6,16 @@
 
 #include "twbone.h"
 
-/// The bones of a kind of creature at rest. The root is turned by a quarter, as its animations expect; no bone adds to that.
+/// The bones of a kind of creature at rest. The root is turned by a quarter, as its animations expect; only upright bones undo that.
 class Skeleton
 {
 public:
     struct Bone
     {
         std::string Name;
-        int nParent;          // -1: the root
-        D3DXVECTOR3 vPlace;   // in model space
+        int nParent;             // -1: the root
+        D3DXVECTOR3 vPlace;      // in model space
+        bool bUpright = false;   // stands as the model does, to carry something
     };
 
     explicit Skeleton(const std::filesystem::path& path);
