@@ -4,10 +4,14 @@
 
 const MsgMap& CFrameWnd::Map()
 {
-    static const MsgMap map{CWnd::Map,
-                            {Wm<WM_CREATE, &CFrameWnd::OnCreate>(), Wm<WM_CLOSE, &CFrameWnd::OnClose>(),
-                             Wm<WM_DESTROY, &CFrameWnd::OnDestroy>(), Wm<WM_SIZE, &CFrameWnd::OnSize>(),
-                             Wm<WM_SETFOCUS, &CFrameWnd::OnSetFocus>(), Wm<WM_DROPFILES, &CFrameWnd::OnDropFiles>()}};
+    static const MsgMap map{
+        CWnd::Map,
+        {Wm<WM_CREATE, &CFrameWnd::OnCreate>(), Wm<WM_CLOSE, &CFrameWnd::OnClose>(), Wm<WM_DESTROY, &CFrameWnd::OnDestroy>(),
+         Wm<WM_SIZE, &CFrameWnd::OnSize>(), Wm<WM_SETFOCUS, &CFrameWnd::OnSetFocus>(), Wm<WM_DROPFILES, &CFrameWnd::OnDropFiles>(),
+         CommandRange<&CFrameWnd::OnEditText>(ID_EDIT_COPY, ID_EDIT_CUT), Command<&CFrameWnd::OnEditText>(ID_EDIT_PASTE),
+         CommandRange<&CFrameWnd::OnEditText>(ID_EDIT_UNDO, ID_EDIT_REDO),
+         UpdateRange<&CFrameWnd::OnUpdateEditText>(ID_EDIT_COPY, ID_EDIT_CUT), Update<&CFrameWnd::OnUpdateEditText>(ID_EDIT_PASTE),
+         UpdateRange<&CFrameWnd::OnUpdateEditText>(ID_EDIT_UNDO, ID_EDIT_REDO)}};
     return map;
 }
 
@@ -146,6 +150,32 @@ bool CFrameWnd::OnCommand(WPARAM wParam, LPARAM lParam)
 {
     const bool bDisabled = !lParam && !QueryCommand(LOWORD(wParam)).m_bEnabled;   // reached by its key
     return bDisabled || CWnd::OnCommand(wParam, lParam);
+}
+
+/// The commands of the Edit menu that nobody else handles serve the text field that has the focus.
+void CFrameWnd::OnEditText(UINT nID)
+{
+    const HWND hEdit = ::GetFocus();
+    switch (nID) {
+    case ID_EDIT_COPY:
+        return ::CopyEdit(hEdit);
+    case ID_EDIT_CUT:
+        return ::CutEdit(hEdit);
+    case ID_EDIT_PASTE:
+        return ::PasteEdit(hEdit);
+    case ID_EDIT_UNDO:
+        return ::UndoEdit(hEdit);
+    default:
+        return ::RedoEdit(hEdit);
+    }
+}
+
+void CFrameWnd::OnUpdateEditText(CCmdUI* pUI)
+{
+    const HWND hEdit = ::GetFocus();
+    const CString strClass = ::GetWindowClass(hEdit);
+    const bool bText = strClass == CLASS_EDIT || strClass == CLASS_RICHEDIT;
+    pUI->Enable(pUI->m_nID == ID_EDIT_UNDO ? ::CanUndoEdit(hEdit) : pUI->m_nID == ID_EDIT_REDO ? ::CanRedoEdit(hEdit) : bText);
 }
 
 bool CFrameWnd::TranslateFrameKey(MSG* pMsg) { return m_nAccelerators && ::TranslateAccelerator(m_hWnd, m_nAccelerators, pMsg); }

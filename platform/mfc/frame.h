@@ -54,6 +54,10 @@ public:
     void OnSetFocus(CWnd* pOld);
     void OnDropFiles(HDROP hDrop);
 
+private:
+    void OnEditText(UINT nID);
+    void OnUpdateEditText(CCmdUI* pUI);
+
 protected:
     friend class CStatusBar;
     friend class CView;

@@ -59,6 +59,12 @@ TEST(Command, LettersBelongToATextThatIsEdited)
     program.Key('D', MK_CONTROL);
     EXPECT_EQ(TakeLog(), (Strings{"edit changed", "document only"}));
     EXPECT_EQ(program.Run([] { return GetView().m_Edit.GetWindowText(); }), "f");
+
+    // the Edit menu serves it too
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(program.Run([] { return GetView().m_Edit.GetWindowText(); }), "");
+    program.Run([] { GetView().SetFocus(); });
+    EXPECT_FALSE(program.IsEnabled(ID_EDIT_PASTE));
 }
 
 TEST(Document, KeepsTheOldFileWhenASaveFails)
