@@ -38,8 +38,6 @@ enum   // codes of WM_NOTIFY; programs' own controls use positive ones
     NM_CLICK = -1,    // NMITEMACTIVATE from lists, NMHDR from others
     NM_DBLCLK = -2,   // tree: not 0 stops expanding
     NM_RCLICK = -3,
-    NM_RDBLCLK = -4,
-    NM_RETURN = -5,
     NM_SETFOCUS = -6,
     NM_KILLFOCUS = -7,
     NM_CUSTOMDRAW = -8,   // NMCUSTOMDRAW; answer CDRF_
@@ -57,16 +55,14 @@ enum   // codes of WM_NOTIFY; programs' own controls use positive ones
     TVN_SELCHANGED = -201,
     TVN_ITEMEXPANDING = -202,   // NMTREEVIEW: action TVE_; not 0 refuses
     TVN_ITEMEXPANDED = -203,
-    TVN_KEYDOWN = -204,     // NMKEY, before the key acts; not 0 stops it
-    TVN_BEGINDRAG = -205,   // NMTREEVIEW: itemNew, ptDrag
-    TVN_BEGINRDRAG = -206,
+    TVN_KEYDOWN = -204,          // NMKEY, before the key acts; not 0 stops it
+    TVN_BEGINDRAG = -205,        // NMTREEVIEW: itemNew, ptDrag
     TVN_BEGINLABELEDIT = -207,   // NMTVDISPINFO; not 0 refuses
     TVN_ENDLABELEDIT = -208,     // pszText null: cancelled; not 0 takes the text
     TVN_DELETEITEM = -209,       // NMTREEVIEW: itemOld
 
     UDN_DELTAPOS = -300,   // NMUPDOWN; not 0 refuses
     TCN_SELCHANGE = -400,
-    TCN_SELCHANGING = -401,
 };
 
 struct NMKEY
@@ -89,7 +85,6 @@ enum   // answers
 {
     CDRF_DODEFAULT = 0,
     CDRF_NEWFONT = 2,
-    CDRF_SKIPDEFAULT = 4,
     CDRF_NOTIFYPOSTPAINT = 0x10,
     CDRF_NOTIFYITEMDRAW = 0x20,
 };
@@ -119,15 +114,13 @@ struct CTLCOLORINFO   // WM_CTLCOLOR: the answer is the ground, the DC's text co
     HWND hControl;
     UINT nKind;
 };
-constexpr UINT CTLCOLOR_MSGBOX = 0;
 constexpr UINT CTLCOLOR_EDIT = 1;
 constexpr UINT CTLCOLOR_LISTBOX = 2;
 constexpr UINT CTLCOLOR_BTN = 3;
-constexpr UINT CTLCOLOR_DLG = 4;
 constexpr UINT CTLCOLOR_SCROLLBAR = 5;
 constexpr UINT CTLCOLOR_STATIC = 6;
 
-struct DRAWITEMSTRUCT   // WM_DRAWITEM of LVS_OWNERDRAWFIXED, BS_OWNERDRAW and SS_OWNERDRAW
+struct DRAWITEMSTRUCT   // WM_DRAWITEM of LVS_OWNERDRAWFIXED
 {
     HWND hwndItem;
     int CtlID;
@@ -150,7 +143,6 @@ constexpr DWORD SS_ICON = 3;   // its text is "#" and the number of an image res
 constexpr DWORD SS_BITMAP = 4;
 constexpr DWORD SS_ETCHEDFRAME = 5;
 constexpr DWORD SS_BLACKFRAME = 6;
-constexpr DWORD SS_OWNERDRAW = 7;
 constexpr DWORD SS_TYPEMASK = 0x1F;
 constexpr DWORD SS_NOPREFIX = 0x80;
 constexpr DWORD SS_NOTIFY = 0x100;   // STN_CLICKED, STN_DBLCLK
@@ -174,14 +166,12 @@ constexpr DWORD BS_3STATE = 5;
 constexpr DWORD BS_AUTO3STATE = 6;
 constexpr DWORD BS_GROUPBOX = 7;
 constexpr DWORD BS_AUTORADIOBUTTON = 8;
-constexpr DWORD BS_OWNERDRAW = 11;
 constexpr DWORD BS_TYPEMASK = 0xF;
 constexpr DWORD BS_PUSHLIKE = 0x1000;   // a check box that looks like a push button and stays down
 constexpr DWORD BS_FLAT = 0x8000;
 enum
 {
     BN_CLICKED = 0,
-    BN_DOUBLECLICKED = 5,
     BN_SETFOCUS = 6,
     BN_KILLFOCUS = 7,
 };
@@ -208,7 +198,6 @@ constexpr DWORD ES_LOWERCASE = 16;
 constexpr DWORD ES_PASSWORD = 32;
 constexpr DWORD ES_AUTOVSCROLL = 64;
 constexpr DWORD ES_AUTOHSCROLL = 128;
-constexpr DWORD ES_NOHIDESEL = 256;
 constexpr DWORD ES_READONLY = 0x800;
 constexpr DWORD ES_WANTRETURN = 0x1000;
 constexpr DWORD ES_NUMBER = 0x2000;
@@ -254,7 +243,6 @@ int FindEditText(HWND hEdit, const char* szText, int nFrom, bool bMatchCase);
 
 // Combo boxes
 
-constexpr DWORD CBS_SIMPLE = 1;
 constexpr DWORD CBS_DROPDOWN = 2;
 constexpr DWORD CBS_DROPDOWNLIST = 3;
 constexpr DWORD CBS_TYPEMASK = 3;
@@ -263,14 +251,12 @@ constexpr DWORD CBS_SORT = 256;
 enum
 {
     CBN_SELCHANGE = 1,
-    CBN_DBLCLK = 2,
     CBN_SETFOCUS = 3,
     CBN_KILLFOCUS = 4,
     CBN_EDITCHANGE = 5,
     CBN_EDITUPDATE = 6,
     CBN_DROPDOWN = 7,
     CBN_CLOSEUP = 8,
-    CBN_SELENDOK = 9,
 };
 int AddComboText(HWND hCombo, const char* szText);   // the position it has got
 int InsertComboText(HWND hCombo, int i, const char* szText);
@@ -294,7 +280,6 @@ constexpr DWORD LBS_NOTIFY = 1;
 constexpr DWORD LBS_SORT = 2;
 constexpr DWORD LBS_MULTIPLESEL = 8;       // a click switches a row
 constexpr DWORD LBS_EXTENDEDSEL = 0x800;   // Control and Shift clicks
-constexpr DWORD LBS_NOINTEGRALHEIGHT = 0x100;
 constexpr DWORD LBS_NOSEL = 0x4000;
 enum
 {
@@ -364,8 +349,6 @@ void SetScrollBarRange(HWND hBar, int nMin, int nMax);
 
 constexpr DWORD TBS_AUTOTICKS = 1;
 constexpr DWORD TBS_VERT = 2;
-constexpr DWORD TBS_TOP = 4;
-constexpr DWORD TBS_BOTH = 8;
 constexpr DWORD TBS_NOTICKS = 16;
 constexpr DWORD TBS_ENABLESELRANGE = 32;
 constexpr DWORD TBS_FIXEDLENGTH = 64;
@@ -401,7 +384,6 @@ RECT GetSliderChannelRect(HWND hSlider);
 
 constexpr DWORD UDS_WRAP = 1;
 constexpr DWORD UDS_SETBUDDYINT = 2;
-constexpr DWORD UDS_ALIGNRIGHT = 4;
 constexpr DWORD UDS_AUTOBUDDY = 16;   // the control created just before
 constexpr DWORD UDS_ARROWKEYS = 32;
 constexpr DWORD UDS_HORZ = 64;

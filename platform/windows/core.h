@@ -161,6 +161,9 @@ void ShowSystemMenu(Window& window, LPARAM nPoint);
 constexpr DWORD ES_LABEL = 0x4000;
 constexpr UINT WM_ENDLABEL = 190;   // wParam: cancelled
 
+/// Arrow keys in an edit move the up-down buttons beside it; false: there are none that want them.
+bool StepSpinOf(HWND hBuddy, int nDirection);
+
 // Queue
 struct Record
 {

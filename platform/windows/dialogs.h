@@ -4,9 +4,6 @@
 #include "gdi.h"
 #include "resources.h"
 
-constexpr DWORD DS_MODALFRAME = 0;
-constexpr DWORD DS_CONTROL = 1;   // controls of a form: the window is a child
-
 using DLGPROC = bool (*)(HWND, UINT, WPARAM, LPARAM);
 
 /// Makes the controls of a template as children of a window and gives the client size that they need.

@@ -196,6 +196,8 @@ public:
             if (bKey || nMessage == WM_KILLFOCUS)
                 return SendMessage(GetParent(GetHandle()), WM_ENDLABEL, bKey && wParam == VK_ESCAPE, 0);
         }
+        if (nMessage == WM_KEYDOWN && (wParam == VK_UP || wParam == VK_DOWN) && StepSpinOf(GetHandle(), wParam == VK_UP ? 1 : -1))
+            return 0;
         return EditControl::Process(nMessage, wParam, lParam);
     }
 

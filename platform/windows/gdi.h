@@ -161,7 +161,6 @@ public:
 
 constexpr UINT ILD_NORMAL = 0;
 constexpr UINT ILD_SELECTED = 4;   // half blended with the highlight
-constexpr UINT ILD_BLEND = ILD_SELECTED;
 
 /// Pictures of one size; copies share them.
 class CImageList

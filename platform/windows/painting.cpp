@@ -334,7 +334,6 @@ HostWidget::HostWidget(HWND hWnd, QWidget* pParent, Qt::WindowFlags flags) : QWi
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_NoSystemBackground);
-    setAttribute(Qt::WA_InputMethodEnabled);
 }
 
 QPaintEngine* HostWidget::paintEngine() const { return testAttribute(Qt::WA_PaintOnScreen) ? nullptr : QWidget::paintEngine(); }

@@ -67,6 +67,18 @@ public:
             SetWindowTextA(m_hBuddy, std::to_string(m_nPos).c_str());
     }
 
+    /// nDirection 1 leads towards the upper end of the range, -1 towards the lower.
+    void Step(int nDirection)
+    {
+        NMUPDOWN notice = {{}, GetPos(), m_nUpper >= m_nLower ? nDirection : -nDirection};
+        if (NotifyRecord(UDN_DELTAPOS, notice) || !IsAlive())
+            return;
+        int nPos = notice.iPos + notice.iDelta;
+        if (m_Window.nStyle & UDS_WRAP && (nPos < std::min(m_nLower, m_nUpper) || nPos > std::max(m_nLower, m_nUpper)))
+            nPos = nDirection > 0 ? m_nLower : m_nUpper;
+        SetPos(nPos);
+    }
+
     int m_nLower = 100, m_nUpper = 0;
     HWND m_hBuddy = nullptr;
 
@@ -97,23 +109,23 @@ private:
         }
     }
 
-    /// nDirection 1 leads towards the upper end of the range, -1 towards the lower.
-    void Step(int nDirection)
-    {
-        NMUPDOWN notice = {{}, GetPos(), m_nUpper >= m_nLower ? nDirection : -nDirection};
-        if (NotifyRecord(UDN_DELTAPOS, notice) || !IsAlive())
-            return;
-        int nPos = notice.iPos + notice.iDelta;
-        if (m_Window.nStyle & UDS_WRAP && (nPos < std::min(m_nLower, m_nUpper) || nPos > std::max(m_nLower, m_nUpper)))
-            nPos = nDirection > 0 ? m_nLower : m_nUpper;
-        SetPos(nPos);
-    }
-
     int m_nPos = 0;       // when the buddy has no number
     int m_nPressed = 0;   // direction of the pressed arrow
 };
 
 SpinControl* FindSpin(HWND hWnd) { return FindBehaviour<SpinControl>(hWnd); }
+}
+
+bool StepSpinOf(HWND hBuddy, int nDirection)
+{
+    for (HWND h = GetWindow(GetParent(hBuddy), GW_CHILD); h; h = GetWindow(h, GW_HWNDNEXT)) {
+        SpinControl* pSpin = FindSpin(h);
+        if (!pSpin || pSpin->m_hBuddy != hBuddy || !(GetWindowLongPtr(h, GWL_STYLE) & UDS_ARROWKEYS))
+            continue;
+        pSpin->Step(nDirection);
+        return true;
+    }
+    return false;
 }
 
 void RegisterSpin() { RegisterControlClass(CLASS_SPIN, MakeBehaviour<SpinControl>); }

@@ -57,7 +57,6 @@ constexpr DWORD WS_EX_TOOLWINDOW = 8;
 constexpr DWORD WS_EX_ACCEPTFILES = 16;
 constexpr DWORD WS_EX_NOACTIVATE = 32;    // shown without taking activation or input focus
 constexpr DWORD WS_EX_TRANSPARENT = 64;   // takes no mouse
-constexpr DWORD WS_EX_DLGMODALFRAME = 128;
 
 enum   // cursors and icons are ids of resources; these cursors are the system's
 {
@@ -90,10 +89,6 @@ enum
     COLOR_INFOBK,
     COLOR_INFOTEXT,
     COLOR_APPWORKSPACE,
-    COLOR_3DFACE = COLOR_BTNFACE,
-    COLOR_3DHIGHLIGHT = COLOR_BTNHIGHLIGHT,
-    COLOR_3DSHADOW = COLOR_BTNSHADOW,
-    COLOR_MENU = COLOR_BTNFACE,
 };
 
 enum
@@ -110,7 +105,6 @@ enum
     SM_CYDRAG,
     SM_CXEDGE,
     SM_CYEDGE,
-    SM_CYCAPTION,
 };
 
 struct WNDCLASSEX
@@ -179,7 +173,6 @@ bool IsZoomed(HWND hWnd);
 constexpr UINT SWP_NOSIZE = 1;
 constexpr UINT SWP_NOMOVE = 2;
 constexpr UINT SWP_NOZORDER = 4;
-constexpr UINT SWP_NOREDRAW = 8;
 constexpr UINT SWP_NOACTIVATE = 16;
 constexpr UINT SWP_SHOWWINDOW = 64;
 constexpr UINT SWP_HIDEWINDOW = 128;

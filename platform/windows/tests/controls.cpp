@@ -291,7 +291,7 @@ TEST(Spin, CountsTowardsTheUpperEndOfItsRange)
     HWND hEdit = nullptr, hSpin = nullptr;
     program.Run([&] {
         hEdit = MakeChild(CLASS_EDIT, "5", 0, {10, 10, 100, 32}, 1);
-        hSpin = MakeChild(CLASS_SPIN, "", UDS_AUTOBUDDY | UDS_SETBUDDYINT, {100, 10, 116, 32}, 2);
+        hSpin = MakeChild(CLASS_SPIN, "", UDS_AUTOBUDDY | UDS_SETBUDDYINT | UDS_ARROWKEYS, {100, 10, 116, 32}, 2);
     });
     program.Click(hSpin, 8, 4);
     EXPECT_EQ(program.Text(hEdit), "4") << "the range starts as 100 down to 0";
@@ -299,6 +299,9 @@ TEST(Spin, CountsTowardsTheUpperEndOfItsRange)
     for (int i = 0; i < 3; i++)
         program.Click(hSpin, 8, 4);
     EXPECT_EQ(program.Text(hEdit), "6");
+    program.Run([=] { SetFocus(hEdit); });
+    program.Key(VK_DOWN);
+    EXPECT_EQ(program.Text(hEdit), "5");
 }
 
 TEST(Button, RadioButtonsOfAGroupExcludeOneAnother)

@@ -4,6 +4,7 @@
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTabWidget>
 
 namespace {
 
@@ -157,4 +158,46 @@ TEST(View3D, LearnsOnlyItsLastSize)
     program.Run([] {});   // returns when nothing waits any longer
     EXPECT_EQ(g_nSizes, 1);
     program.Run([&] { pView.reset(); });
+}
+
+TEST(View3D, KeepsItsPictureThroughTabsAndAnotherParent)
+{
+    constexpr COLORREF BLUE = RGB(16, 32, 200);
+    GuiProgram program;
+    program.Main();
+    std::unique_ptr<View> pView;
+    QTabWidget* pTabs = nullptr;
+    unsigned long xWindow = 0, xAfter = 0;
+    program.Run([&] {
+        pView = std::make_unique<View>(RECT{0, 0, 300, 200});
+        pTabs = new QTabWidget(GetWidget(g_hMain));
+        pTabs->setGeometry(0, 0, 400, 300);
+        pTabs->addTab(GetWidget(pView->hWnd), "View");
+        pTabs->addTab(new QWidget, "Other");
+        pTabs->show();
+        MakeNative(pView->hWnd, xWindow);
+    });
+    program.Run([&] { pView->Show(0xFF1020C8); });
+    const HWND hView = pView->hWnd;
+    EXPECT_TRUE(Shows(program, hView, 100, 100, BLUE));
+    program.Run([=] { pTabs->setCurrentIndex(1); });
+    EXPECT_TRUE(program.WaitFor([=] { return ScreenPixel(hView, 100, 100) != BLUE; }));
+    program.Run([=] { pTabs->setCurrentIndex(0); });
+    EXPECT_TRUE(Shows(program, hView, 100, 100, BLUE));
+
+    // as a pane that is torn off
+    QWidget* pFloating = nullptr;
+    program.Run([&] {
+        pFloating = new QWidget(GetWidget(g_hMain), Qt::Tool);
+        pFloating->setGeometry(900, 100, 300, 200);
+        PlaceWidget(hView, pFloating);
+        GetWidget(hView)->move(0, 0);
+        pFloating->show();
+    });
+    EXPECT_TRUE(Shows(program, hView, 100, 100, BLUE));
+    program.Run([&] {
+        MakeNative(hView, xAfter);
+        pView.reset();
+    });
+    EXPECT_EQ(xAfter, xWindow);
 }
