@@ -104,6 +104,7 @@ struct Window
     bool bRedraw = true;
     QRect touched;                 // drawn, not yet handed to Qt
     bool bNative = false;          // has an X window of its own for 3D pictures
+    QPointer<QWidget> pSurface;    // that X window's widget, where the window has a frame to draw around it
     bool bPictureMarked = false;   // a 3D picture waits to be read
 
     UINT nCursor = 0;        // as last given to the widget
@@ -255,6 +256,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
     void keyPressEvent(QKeyEvent* pEvent) override { pEvent->accept(); }
     void keyReleaseEvent(QKeyEvent* pEvent) override { pEvent->accept(); }
 

@@ -46,6 +46,8 @@ void ClipTo(CDC& dc, const QRegion& region)
         dc.ExcludeClipRect(FromQt(hole));
 }
 
+QWidget* GetPictureWidget(const Window& window) { return window.pSurface ? window.pSurface : window.pWidget; }
+
 QRect ToClip(const Window& window, const RECT* pRect)
 {
     const SIZE size = window.ClientSize();
@@ -289,14 +291,22 @@ bool MakeNative(HWND hWnd, unsigned long& xWindow)
     Window* pWindow = Find(hWnd);
     if (!pWindow || !pWindow->bHost || !pWindow->pWidget)
         return false;
-    QWidget* pWidget = pWindow->pWidget;
     if (!pWindow->bNative) {
         pWindow->bNative = true;
+        if (pWindow->FrameWidth()) {
+            pWindow->pSurface = new HostWidget(hWnd, pWindow->pWidget, {});
+            pWindow->pSurface->setProperty("hwnd", pWindow->pWidget->property("hwnd"));
+            pWindow->pSurface->setMouseTracking(true);
+            pWindow->pSurface->setGeometry(pWindow->pWidget->rect().adjusted(1, 1, -1, -1));
+        }
+        QWidget* pWidget = GetPictureWidget(*pWindow);
         pWidget->setAttribute(Qt::WA_DontCreateNativeAncestors);
         pWidget->setAttribute(Qt::WA_NativeWindow);
         pWidget->setAttribute(Qt::WA_PaintOnScreen);
+        if (pWindow->pSurface)
+            pWindow->pSurface->show();
     }
-    xWindow = pWidget->winId();
+    xWindow = GetPictureWidget(*pWindow)->winId();
     return true;
 }
 
@@ -305,8 +315,10 @@ bool MarkPicture(HWND hWnd)
     Window* pWindow = Find(hWnd);
     if (!pWindow || !pWindow->pWidget)
         return false;
-    if (pWindow->pWidget->testAttribute(Qt::WA_PaintOnScreen))
-        pWindow->pWidget->setAttribute(Qt::WA_PaintOnScreen, false);
+    // the window's widget draws the picture with all else
+    GetPictureWidget(*pWindow)->setAttribute(Qt::WA_PaintOnScreen, false);
+    if (pWindow->pSurface)
+        pWindow->pSurface->hide();
     if (!std::exchange(pWindow->bPictureMarked, true))
         MarkedPictures().push_back(hWnd);
     return true;
@@ -337,6 +349,13 @@ HostWidget::HostWidget(HWND hWnd, QWidget* pParent, Qt::WindowFlags flags) : QWi
 }
 
 QPaintEngine* HostWidget::paintEngine() const { return testAttribute(Qt::WA_PaintOnScreen) ? nullptr : QWidget::paintEngine(); }
+
+void HostWidget::resizeEvent(QResizeEvent*)
+{
+    const Window* pWindow = Find(m_hWnd);
+    if (pWindow && pWindow->pSurface && pWindow->pWidget == this)
+        pWindow->pSurface->setGeometry(rect().adjusted(1, 1, -1, -1));
+}
 
 void HostWidget::paintEvent(QPaintEvent* pEvent)
 {

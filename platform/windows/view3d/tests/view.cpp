@@ -14,13 +14,15 @@ int g_nSizes = 0;
 /// A device that shows one colour in a child window.
 struct View
 {
-    explicit View(RECT place)
+    explicit View(RECT place, DWORD nStyle = 0)
     {
-        hWnd = CreateWindowEx(0, "View", "", WS_CHILD | WS_VISIBLE, place.left, place.top, place.right - place.left,
+        hWnd = CreateWindowEx(0, "View", "", WS_CHILD | WS_VISIBLE | nStyle, place.left, place.top, place.right - place.left,
                               place.bottom - place.top, g_hMain, 1, nullptr, nullptr);
         D3DPRESENT_PARAMETERS parameters = {};
-        parameters.BackBufferWidth = UINT(place.right - place.left);
-        parameters.BackBufferHeight = UINT(place.bottom - place.top);
+        RECT client;
+        GetClientRect(hWnd, &client);
+        parameters.BackBufferWidth = UINT(client.right);
+        parameters.BackBufferHeight = UINT(client.bottom);
         parameters.BackBufferFormat = D3DFMT_X8R8G8B8;
         parameters.hDeviceWindow = hWnd;
         parameters.Windowed = TRUE;
@@ -99,11 +101,15 @@ TEST(View3D, ShowsItsPictureWhateverHappensToTheWindow)
     program.Main();
     std::unique_ptr<View> pView;
     program.Run([&] {
-        pView = std::make_unique<View>(RECT{10, 10, 410, 310});
+        pView = std::make_unique<View>(RECT{10, 10, 410, 310}, WS_BORDER);
         pView->Show(0xFFC81020);
     });
     const HWND hView = pView->hWnd;
     EXPECT_TRUE(Shows(program, hView, 200, 150, RED));
+
+    EXPECT_TRUE(Shows(program, hView, 0, 0, RED));
+    EXPECT_TRUE(Shows(program, hView, 397, 297, RED));
+    EXPECT_TRUE(Shows(program, hView, -1, -1, RGB(160, 160, 160))) << "frame";
 
     // lines drawn over it become part of the picture
     program.Run([=] { CDC(hView).FillSolidRect({100, 50, 200, 52}, LINE); });
