@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 /// What a key does to a control. The game sends codes of its own, the layout tool virtual keys.
 enum TwUiKey
 {

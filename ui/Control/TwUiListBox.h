@@ -1,5 +1,6 @@
 #pragma once
 
+#include "TwUiClassItem.h"
 #include "TwUiListItem.h"
 #include "TwUiWindow.h"
 
@@ -36,7 +37,8 @@ public:
     int m_nItemHeight = 20;
     int m_nLine = 5;
     std::vector<TwUiListItem> m_vecItem;
-    int m_nTop = 0;   // first visible row
+    std::vector<TwUiClassItem::ListItem> m_vecClassItem;   // those of the layout file, for saving
+    int m_nTop = 0;                                        // first visible row
     int m_nCurSel = 0;
     bool m_bShowSelBox = true;
     int m_nSelBoxUV[TwUiSTATE_COUNT] = {-1, -1, -1};

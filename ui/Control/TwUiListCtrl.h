@@ -1,5 +1,6 @@
 #pragma once
 
+#include "TwUiClassItem.h"
 #include "TwUiListItem.h"
 #include "TwUiWindow.h"
 
@@ -37,7 +38,8 @@ public:
     int m_nColumn = 1;
     int m_nLine = 5;
     std::vector<TwUiListItem> m_vecItem;
-    int m_nTop = 0;   // first visible item
+    std::vector<TwUiClassItem::ListItem> m_vecClassItem;   // those of the layout file, for saving
+    int m_nTop = 0;                                        // first visible item
     int m_nCurSel = 0;
     bool m_bShowSelBox = true;
 

@@ -30,7 +30,7 @@ public:
     const std::map<int, TwUiClassItem*>& GetClasses() const { return m_Classes; }
 
 private:
-    void ReadClass(int nHeader);
+    void ReadClass(int nHeader, int nDepth);
     void ReadAttachList(TwUiClassItem& item);
     void ReadItems(TwUiClassItem& item);
     bool ReadLine(TwUiClassItem& item, int nPattern, unsigned nBlock);

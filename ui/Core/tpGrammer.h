@@ -25,8 +25,8 @@ public:
 
     void Clear();
 
-    /// To be called by whoever writes a text file that is read here: its kept tokens are out of date.
-    static void ForgetTokens(const char* szPath);
+    /// Writes a text file that is read here, and drops the tokens kept of the old one. false: the old file stays.
+    static bool SaveText(const char* szPath, const std::string& text);
     /// A text as it can stand between quotes and be read back.
     static std::string Quote(const char* szText);
 

@@ -4,10 +4,10 @@
 #include "wintypes.h"
 
 class CTwUiFont;
+class TwUiImageCtrl;
 class TwUiListBox;
 class TwUiListCtrl;
 class TwUiSlider;
-struct TwUiListItem;
 
 /// Draws windows through the kernel's 2D layer. Game and layout tool derive from it what they show differently.
 class TwUiDrawView : public TwUiView
@@ -25,35 +25,34 @@ protected:
     };
     static constexpr Color FILL = {0.7f, 0.7f, 0.7f, 1}, WHITE = {1, 1, 1, 1}, BLACK = {0, 0, 0, 1};
 
-    /// The frame of a window without a picture; the rectangle is one of the screen.
-    virtual void DrawPlainFrame(int nType, const RECT& rect);
     virtual void DrawTextControl(TwUiWindow* pWindow) = 0;
-    /// The text of a window or an item; may put another in place of a missing one. null: none.
-    virtual const char* ChooseText(const TwUiWindow* pWindow, const char* szText) const = 0;
     virtual void DrawListBoxRows(TwUiListBox* pList) = 0;
     virtual void DrawListCtrlRows(TwUiListCtrl* pList) = 0;
+    /// The text to show for the one that a window has, which may be null. Null: none.
+    virtual const char* ChooseText(const TwUiWindow* pWindow, const char* szText) const = 0;
 
-    // In units of the interface
-    void DrawWindowFrame(TwUiWindow* pWindow);
+    // In coordinates of the interface
+    void DrawWindowFrame(const TwUiWindow* pWindow);
+    void DrawFrame(const TwUiWindow* pWindow, const RECT& rect, int nUV);   // of a part, in the window's manner
+    void DrawTexture(const RECT& rect, int nTexture, const RECT& texels, const Color& color);
     void DrawWindowText(TwUiWindow* pWindow);
-    void DrawFrame(TwUiWindow* pWindow, const RECT& rect, int nUV);
-    void DrawTextAt(int x, int y, int nWidth, const char* szAttr, const char* szText, float fAlpha);
+    void DrawItemText(const TwUiWindow* pWindow, const RECT& rect, int nFontAttr, const char* szText);
+    void DrawTextAt(int x, int y, int nWidth, int nFontAttr, const char* szText, float fAlpha);
+    RECT ToScreen(const RECT& rect) const;
 
     // In pixels of the screen
-    RECT ToScreen(const RECT& rect) const;
-    void Fill(int nMode, int nLeft, int nTop, int nRight, int nBottom, const Color& color);
-    void Edges(const RECT& rect, int nThickness, const Color& lit, const Color& dark);
+    virtual void DrawPlainFrame(int nType, const RECT& rect);   // of a window without pictures
+    void Fill(const RECT& rect, const Color& color, int nMode = 1);
+    void DrawEdges(const RECT& rect, int nThickness, const Color& lit, const Color& dark);
     void Bevel(const RECT& rect, int nThickness);
-    void Outline(const RECT& rect, int nThickness) { Edges(rect, nThickness, WHITE, WHITE); }
+    void Outline(const RECT& rect) { DrawEdges(rect, 1, WHITE, WHITE); }
 
-    static Color GetWindowColor(const TwUiWindow* pWindow);
+    static Color GetWindowColor(const TwUiWindow* pWindow);   // half seen through with its parent
 
 private:
-    void DrawSelBox(TwUiWindow* pWindow, const RECT& rect, int nUV);
-    void DrawImage(TwUiWindow* pWindow);
+    void DrawImage(const TwUiImageCtrl* pImage);
     void DrawSlider(TwUiSlider* pSlider);
     void DrawGauge(TwUiSlider* pSlider);
-    void DrawTexture(const RECT& rect, int nTexture, const RECT& texels, const Color& color);
 };
 
 /// The interface's font; made and deleted by whoever owns the view's kernel.

@@ -1,0 +1,49 @@
+#include "TwUiGameView.h"
+
+#include "QmTextTable.h"
+#include "TwUiClassIDManager.h"
+#include "TwUiListBox.h"
+#include "TwUiListCtrl.h"
+
+#include <algorithm>
+
+bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(nID, 256, szOut); }
+
+void TwUiGameView::DrawPlainFrame(int nType, const RECT& rect)
+{
+    if (nType != TwUiTYPE_LAYER) {
+        TwUiDrawView::DrawPlainFrame(nType, rect);
+        return;
+    }
+    constexpr int EDGE = 3, FLAT_ANEW = 7;
+    const RECT inside = {rect.left + EDGE, rect.top + EDGE, rect.right - EDGE, rect.bottom - EDGE};
+    Fill(inside, {0, 0, 0, 0.2f});
+    Fill(inside, FILL, FLAT_ANEW);
+    DrawEdges(rect, EDGE, WHITE, BLACK);
+}
+
+void TwUiGameView::DrawTextControl(TwUiWindow* pWindow) { DrawWindowText(pWindow); }
+
+const char* TwUiGameView::ChooseText(const TwUiWindow* pWindow, const char* szText) const
+{
+    return szText ? szText : g_UiClassID.GetName(pWindow->m_hClass);
+}
+
+void TwUiGameView::DrawListBoxRows(TwUiListBox* pList)
+{
+    const int nEnd = std::min(pList->m_nTop + pList->m_nLine, pList->GetItemCount());
+    for (int i = std::max(pList->m_nTop, 0); i < nEnd; i++)
+        if (*pList->GetItemText(i))
+            DrawItemText(pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), pList->GetItemText(i));
+}
+
+void TwUiGameView::DrawListCtrlRows(TwUiListCtrl* pList)
+{
+    if (pList->m_nLbType < TwUiLBTYPE_NORMAL || pList->m_nLbType > TwUiLBTYPE_ICON)
+        return;
+    const int nVisible = pList->m_nLine * (pList->m_nLbType == TwUiLBTYPE_ICON ? pList->m_nColumn : 1);
+    const int nEnd = std::min(pList->m_nTop + nVisible, pList->GetItemCount());
+    for (int i = std::max(pList->m_nTop, 0); i < nEnd; i++)
+        if (!pList->m_vecItem[i].Text.empty())
+            DrawItemText(pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), pList->m_vecItem[i].Text.c_str());
+}

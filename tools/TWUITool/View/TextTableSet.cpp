@@ -1,0 +1,107 @@
+#include "TextTableSet.h"
+
+#include "twkernel.h"
+
+#include <cstdio>
+
+CTextTableSet g_TextTableSet;
+
+namespace {
+
+constexpr int LOADED_LANGUAGES[] = {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN};
+
+std::string GetTablePath(int nLanguage, int nNumber)
+{
+    const char* szCode = CTwLanguage::GetCode(nLanguage);
+    char szFile[64];
+    std::snprintf(szFile, sizeof szFile, "text\\%s\\DefaultTextTable%04d_%s.txt", szCode, nNumber, szCode);
+    return CTwKernel::GetInstance()->GetFullName(szFile);
+}
+
+bool IsEnglish() { return g_Language.GetIndex() == TwLANGUAGE_ENG; }
+
+}
+
+bool CTextTableSet::Load(int nNumber)
+{
+    Destroy();
+    bool bLoaded = false;
+    for (const int nLanguage : LOADED_LANGUAGES) {
+        m_Tables[nLanguage] = std::make_unique<TextTable>();
+        bLoaded = m_Tables[nLanguage]->Load(GetTablePath(nLanguage, nNumber).c_str());
+    }
+    return bLoaded;
+}
+
+bool CTextTableSet::Save(int nNumber)
+{
+    bool bSaved = false;
+    for (const int nLanguage : LOADED_LANGUAGES)
+        if (m_Tables[nLanguage])
+            bSaved = m_Tables[nLanguage]->Save(GetTablePath(nLanguage, nNumber).c_str());
+    if (IsEnglish() && GetTable())
+        bSaved = GetTable()->SaveDefine(CTwKernel::GetInstance()->GetFullName("text\\DefaultTextTableDefine.h"));
+    return bSaved;
+}
+
+void CTextTableSet::Destroy()
+{
+    for (auto& pTable : m_Tables)
+        pTable.reset();
+}
+
+int CTextTableSet::GetCount() const { return GetTable() ? GetTable()->GetCount() : 0; }
+
+bool CTextTableSet::GetText(int nID, int nMax, char* szOut, char* szDefineOut)
+{
+    return nID < ID_LIMIT && GetTable() && GetTable()->GetText(nID, nMax, szOut, szDefineOut);
+}
+
+bool CTextTableSet::GetByIndex(int i, int nMax, int* pID, char* szOut, char* szDefineOut)
+{
+    return GetTable() && GetTable()->GetByIndex(i, nMax, pID, szOut, szDefineOut);
+}
+
+bool CTextTableSet::HasID(int nID) { return nID < ID_LIMIT && GetTable() && GetTable()->HasID(nID); }
+
+int CTextTableSet::FindFreeID() { return GetTable() ? GetTable()->FindFreeID(ID_LIMIT) : -1; }
+
+/// Gives the result in the current language.
+template <class Change>
+bool CTextTableSet::ChangeAll(Change change)
+{
+    bool bChanged = false;
+    for (auto& pTable : m_Tables) {
+        const bool bResult = pTable && change(*pTable);
+        if (pTable.get() == GetTable())
+            bChanged = bResult;
+    }
+    return bChanged;
+}
+
+bool CTextTableSet::Add(int nID, const char* szText, const char* szDefine)
+{
+    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.Add(nID, szText, szDefine); });
+}
+
+bool CTextTableSet::Remove(int nID)
+{
+    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.Remove(nID); });
+}
+
+bool CTextTableSet::ChangeID(int nOld, int nNew)
+{
+    return IsEnglish() && nOld < ID_LIMIT && nNew < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.ChangeID(nOld, nNew); });
+}
+
+bool CTextTableSet::SetText(int nID, const char* szText)
+{
+    if (nID >= ID_LIMIT || !GetTable())
+        return false;
+    return IsEnglish() ? ChangeAll([=](TextTable& table) { return table.SetText(nID, szText); }) : GetTable()->SetText(nID, szText);
+}
+
+bool CTextTableSet::SetDefine(int nID, const char* szDefine)
+{
+    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.SetDefine(nID, szDefine); });
+}

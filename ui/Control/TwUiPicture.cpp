@@ -1,0 +1,42 @@
+#include "TwUiPicture.h"
+
+#include "TwLanguage.h"
+#include "twkernel.h"
+#include "wintext.h"
+
+#include <cstring>
+
+std::string MakeDataPath(const char* szPath, bool bLocal)
+{
+    std::string path = szPath;
+    for (size_t n = 0; (n = path.find('\\', n)) != path.npos; n++)
+        if (_strnicmp(&path[n + 1], "Data\\", 5) == 0) {
+            path.erase(0, n + 6);
+            break;
+        }
+    if (bLocal)
+        TwUiLocalizePath(path.data());
+    return path;
+}
+
+void TwUiLocalizePath(char* szPath)
+{
+    constexpr size_t CODE_FROM_END = 7;   // "KOR.dds"
+    const size_t nLength = std::strlen(szPath);
+    if (nLength < CODE_FROM_END)
+        return;
+    char* szCode = szPath + nLength - CODE_FROM_END;
+    const std::string folder = '\\' + std::string(szCode, 3) + '\\';
+    for (char* p = szPath; *p; p++)
+        if (_strnicmp(p, folder.c_str(), folder.size()) == 0) {
+            std::memcpy(p + 1, g_Language.GetCode(), 3);
+            std::memcpy(szCode, g_Language.GetCode(), 3);
+            return;
+        }
+}
+
+int TwUiLoadPicture(const char* szPath)
+{
+    const std::string path = std::strchr(szPath, '\\') ? szPath : std::string("Interface\\") + szPath;
+    return CTwKernel::GetInstance()->LoadTexture(path.c_str(), 0);
+}

@@ -1,0 +1,361 @@
+#include "TwUiLoader.h"
+
+#include "TwUiButton.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiImageCtrl.h"
+#include "TwUiLayer.h"
+#include "TwUiListBox.h"
+#include "TwUiListCtrl.h"
+#include "TwUiSlider.h"
+#include "TwUiText.h"
+#include "twdiagnostics.h"
+
+#include <algorithm>
+
+namespace {
+
+enum PatternID
+{
+    END_OF_FILE = 0,
+    FIRST_CLASS = 1,
+    LAST_CLASS = 8,
+    ATTACH = 50,
+    VALUE = 51,
+    ADDITEM = 153,
+    LISTITEM = 159,
+    LISTITEM_DATA_FIRST = 187,
+    BLOCK_END = 999
+};
+
+/// Kinds of blocks, as bits for the lines that they accept.
+enum Block : unsigned
+{
+    LAYER = 1,
+    BUTTON = 2,   // and check button
+    LISTBOX = 4,
+    LISTCTRL = 8,
+    SLIDER = 16,
+    TEXT = 32,
+    IMAGE = 64,
+    LISTS = LISTBOX | LISTCTRL,
+    PICTURED = LAYER | BUTTON | LISTS | IMAGE,
+    ALL = PICTURED | SLIDER | TEXT
+};
+
+struct ClassBlock
+{
+    int nPattern;
+    const char* szPattern;
+    int nType;
+    Block nBlock;
+    const char* szError;
+};
+constexpr ClassBlock ClassBlocks[] = {
+    {1, "LAYER(%s) {", TwUiTYPE_LAYER, LAYER, "레이어 정보이상"},
+    {2, "BUTTON(%s) {", TwUiTYPE_BUTTON, BUTTON, "Button 정보이상"},
+    {3, "TEXT(%s) {", TwUiTYPE_TEXT, TEXT, "Text 정보이상"},
+    {4, "LISTBOX(%s) {", TwUiTYPE_LISTBOX, LISTBOX, "ListBox 정보이상"},
+    {5, "LISTCTRL(%s) {", TwUiTYPE_LISTCTRL, LISTCTRL, "ListCtrl 정보이상"},
+    {6, "IMAGE(%s) {", TwUiTYPE_IMAGECTRL, IMAGE, "Image 정보이상"},
+    {7, "CHECKBUTTON(%s) {", TwUiTYPE_CHECKBUTTON, BUTTON, "Button 정보이상"},
+    {8, "SLIDER(%s) {", TwUiTYPE_SLIDER, SLIDER, "Slider 정보이상"},
+};
+
+constexpr struct
+{
+    int nPattern;
+    const char* szPattern;
+} OtherPatterns[] = {
+    {ATTACH, "ATTACH {"},
+    {VALUE, "VALUE {"},
+    {BLOCK_END, "}"},
+    {1000, "UI_VERSION(%s)"},
+    {60, "STRING=%d,%s"},
+    {ADDITEM, "ADDITEM=CLASSID(%d),POS(%d,%d)"},
+    {LISTITEM, "LISTITEM=TEXTID(%d),DATA(%d)"},
+    {LISTITEM_DATA_FIRST, "LISTITEM=DATA(%d),TEXTID(%d)"},
+};
+
+/// A length or place in pixels, within what the arithmetic of windows can take.
+int GetPixels(const tpGrammer& g, int nIndex)
+{
+    constexpr int LIMIT = 100000;
+    return std::clamp(g.GetInt(nIndex), -LIMIT, LIMIT);
+}
+
+template <class T>
+void GetStates(const tpGrammer& g, T (&values)[3])
+{
+    for (int i = 0; i < 3; i++)
+        values[i] = T(g.GetInt(i));
+}
+
+using Item = TwUiClassItem;
+using Grammar = tpGrammer;
+
+/// A line that sets values of a class.
+struct PropertyLine
+{
+    int nPattern;
+    const char* szPattern;
+    unsigned nBlocks;
+    void (*pfnSet)(Item& item, const Grammar& g);
+};
+
+#define STATES(field) [](Item& item, const Grammar& g) { GetStates(g, item.field); }
+#define NUMBER(field) [](Item& item, const Grammar& g) { item.field = decltype(item.field)(g.GetInt(0)); }
+#define LONG_FORM "SelectID=%d,DefaultId=%d,nDisableId=%d"
+
+constexpr PropertyLine PropertyLines[] = {
+    {52, "CLASSID=%d", ALL, NUMBER(hClass)},
+    {53, "SIZE=%d,%d", ALL,
+     [](Item& item, const Grammar& g) {
+         item.nWidth = GetPixels(g, 0);
+         item.nHeight = GetPixels(g, 1);
+     }},
+    {54, "ATTRIBUTE=%d", ALL, NUMBER(dwAttribute)},
+    {55, "IMAGE_MODE=%d", ALL & ~TEXT, NUMBER(nImageMode)},
+    {56, "UV_MODE:%d,%d,%d", PICTURED, STATES(nUV)},
+    {57, "UV_MODE:" LONG_FORM, PICTURED, STATES(nUV)},
+    {58, "BLOCK_MODE:%d,%d,%d", PICTURED, STATES(nBlock)},
+    {59, "BLOCK_MODE:" LONG_FORM, PICTURED, STATES(nBlock)},
+    {152, "POS=%d,%d", LAYER,
+     [](Item& item, const Grammar& g) {
+         item.x = GetPixels(g, 0);
+         item.y = GetPixels(g, 1);
+     }},
+    {154, "CHECK=%d", BUTTON, NUMBER(nCheck)},
+    {155, "GROUP=%d", BUTTON, NUMBER(nGroup)},
+    {156, "LBTYPE=%d", LISTS,
+     [](Item& item, const Grammar& g) {
+         item.nLbType = short(g.GetInt(0));
+         TwAssert(item.nLbType >= TwUiLBTYPE_NORMAL && item.nLbType <= TwUiLBTYPE_ICON, "0");
+     }},
+    {157, "LINE=%d", LISTS, NUMBER(nLine)},
+    {158, "COLUMN=%d", LISTS, NUMBER(nColumn)},
+    {160, "SHOW_SELBOX=%d", LISTS, NUMBER(bShowSelBox)},
+    {161, "SELBOX_UV_MODE:%d,%d,%d", LISTBOX, STATES(nSelBoxUV)},
+    {162, "SELBOX_UV_MODE:" LONG_FORM, LISTBOX, STATES(nSelBoxUV)},
+    {163, "SELBOX_BLOCK_MODE:%d,%d,%d", LISTBOX, STATES(nSelBoxBlock)},
+    {164, "SELBOX_BLOCK_MODE:" LONG_FORM, LISTBOX, STATES(nSelBoxBlock)},
+    {165, "SDTYPE=%d", SLIDER, NUMBER(nSdType)},
+    {166, "SDOTYPE=%d", SLIDER,
+     [](Item& item, const Grammar& g) {
+         item.nSdOrientation = short(g.GetInt(0));
+         TwAssert(item.nSdOrientation == TwUiSDO_HORIZONAL || item.nSdOrientation == TwUiSDO_VERTICAL, "0");
+     }},
+    {167, "RANGE=%d,%d", SLIDER,
+     [](Item& item, const Grammar& g) {
+         item.nMinRange = short(g.GetInt(0));
+         item.nMaxRange = short(g.GetInt(1));
+     }},
+    {168, "BAR_SIZE=%d,%d", SLIDER,
+     [](Item& item, const Grammar& g) {
+         item.nBarWidth = GetPixels(g, 0);
+         item.nBarHeight = GetPixels(g, 1);
+     }},
+    {169, "BAR_UV:%d,%d,%d", SLIDER, STATES(nBarUV)},
+    {170, "BAR_UV:" LONG_FORM, SLIDER, STATES(nBarUV)},
+    {171, "SD_LINE_UV=%d", SLIDER, NUMBER(nLineUV)},
+    {172, "SD_BASE_UV=%d", SLIDER, NUMBER(nBaseUV)},
+    {173, "BAR1_UV:%d,%d,%d", SLIDER, STATES(nBar1UV)},
+    {174, "BAR1_UV:" LONG_FORM, SLIDER, STATES(nBar1UV)},
+    {175, "BAR2_UV:%d,%d,%d", SLIDER, STATES(nBar2UV)},
+    {176, "BAR2_UV:" LONG_FORM, SLIDER, STATES(nBar2UV)},
+    {177, "FILE_NAME=%s", IMAGE, [](Item& item, const Grammar& g) { item.FileName = g.GetParam(0); }},
+    {178, "FILE_LOCAL=%d", IMAGE, NUMBER(bLocal)},
+    {179, "UV=%d,%d,%d,%d", IMAGE,
+     [](Item& item, const Grammar& g) {
+         for (int i = 0; i < 4; i++)
+             item.rcUV[i] = GetPixels(g, i);
+     }},
+    {180, "REALSIZE=%d", IMAGE, NUMBER(bRealSize)},
+    {181, "REVERSE=%d", IMAGE, NUMBER(bReverse)},
+    {182, "ROTATE=%d", IMAGE, NUMBER(nRotate)},
+    {183, "TEXTID=%d", BUTTON | TEXT, NUMBER(nTextID)},
+    {184, "TEXTPOS=%d,%d", BUTTON | LISTS | SLIDER,
+     [](Item& item, const Grammar& g) {
+         item.nTextPosX = GetPixels(g, 0);
+         item.nTextPosY = GetPixels(g, 1);
+     }},
+    {185, "FONTATTRID=%s,%s,%s", BUTTON | LISTS | TEXT | SLIDER,
+     [](Item& item, const Grammar& g) {
+         for (int i = 0; i < 3; i++)
+             item.nFontAttr[i] = g_UiFontAttr.GetAttrID(g.GetParam(i));
+     }},
+    {186, "IMAGE_MODE(%d):UVID=%d,BLOCKID=%d", PICTURED,
+     [](Item& item, const Grammar& g) {
+         item.nImageMode = g.GetInt(0);
+         std::fill_n(item.nUV, 3, g.GetInt(1));
+         std::fill_n(item.nBlock, 3, g.GetInt(2));
+     }},
+};
+
+#undef STATES
+#undef NUMBER
+#undef LONG_FORM
+
+std::unique_ptr<tpGrammer> MakeGrammar()
+{
+    auto pGrammar = std::make_unique<tpGrammer>();
+    for (const auto& block : ClassBlocks)
+        pGrammar->AddPattern(block.nPattern, block.szPattern);
+    for (const auto& other : OtherPatterns)
+        pGrammar->AddPattern(other.nPattern, other.szPattern);
+    for (const auto& line : PropertyLines)
+        pGrammar->AddPattern(line.nPattern, line.szPattern);
+    return pGrammar;
+}
+
+bool IsClass(int nPattern) { return nPattern >= FIRST_CLASS && nPattern <= LAST_CLASS; }
+
+template <class Control>
+TwUiWindow* MakeControl(int hClass, int x, int y, TwUiWindow* pParent)
+{
+    auto pControl = std::make_unique<Control>();
+    return pControl->CreateFromClass(hClass, x, y, pParent) ? pControl.release() : nullptr;
+}
+
+TwUiWindow* MakeCheckButton(int hClass, int x, int y, TwUiWindow* pParent)
+{
+    TwUiWindow* pButton = MakeControl<TwUiButton>(hClass, x, y, pParent);
+    if (pButton)
+        static_cast<TwUiButton*>(pButton)->m_nMode = 1;
+    return pButton;
+}
+
+/// By type.
+constexpr TwUiWindow* (*ControlMakers[])(int, int, int, TwUiWindow*) = {
+    MakeControl<TwUiLayer>, MakeControl<TwUiButton>,    MakeControl<TwUiListBox>, MakeControl<TwUiListCtrl>,
+    MakeControl<TwUiText>,  MakeControl<TwUiImageCtrl>, MakeControl<TwUiSlider>,  MakeCheckButton,
+};
+
+}
+
+TwUiLoader::~TwUiLoader() { Clear(); }
+
+void TwUiLoader::Clear()
+{
+    for (const auto& [hClass, pItem] : m_Classes)
+        delete pItem;
+    m_Classes.clear();
+}
+
+TwUiClassItem* TwUiLoader::GetClass(int hClass)
+{
+    const auto found = m_Classes.find(hClass);
+    return found == m_Classes.end() ? nullptr : found->second;
+}
+
+void TwUiLoader::ReportError(const char* szText)
+{
+    if (!m_Path.empty())
+        TwDebugPrint("%s:\n", m_Path.c_str());
+    m_Path.clear();
+    TwDebugPrint("Error> %d lines - %s\n", m_pGrammar->GetLine(), szText);
+}
+
+bool TwUiLoader::LoadFile(const char* szPath)
+{
+    if (!m_pGrammar)
+        m_pGrammar = MakeGrammar();
+    m_pGrammar->LoadFile(szPath, ".");
+    m_Path = szPath;
+    while (const int nPattern = m_pGrammar->NextPattern()) {
+        if (IsClass(nPattern))
+            ReadClass(nPattern, 0);
+        else if (nPattern == -1)
+            ReportError("정보이상");
+    }
+    return true;
+}
+
+void TwUiLoader::ReadClass(int nHeader, int nDepth)
+{
+    constexpr int MAX_DEPTH = 63;
+    const ClassBlock& block =
+        *std::find_if(std::begin(ClassBlocks), std::end(ClassBlocks), [=](const ClassBlock& b) { return b.nPattern == nHeader; });
+    auto pItem = std::make_unique<TwUiClassItem>();
+    pItem->nType = block.nType;
+    for (int nPattern; (nPattern = m_pGrammar->NextPattern()) != BLOCK_END;) {
+        if (nPattern == END_OF_FILE) {
+            ReportError(block.szError);
+            break;
+        }
+        if (block.nBlock == LAYER && IsClass(nPattern) && nDepth < MAX_DEPTH)
+            ReadClass(nPattern, nDepth + 1);
+        else if (block.nBlock == LAYER && nPattern == ATTACH)
+            ReadAttachList(*pItem);
+        else if ((block.nBlock & LISTS) && nPattern == VALUE)
+            ReadItems(*pItem);
+        else if (!ReadLine(*pItem, nPattern, block.nBlock))
+            ReportError(block.szError);
+    }
+    if (pItem->hClass == 0)
+        ReportError(block.szError);
+    else if (!m_Classes.emplace(pItem->hClass, pItem.get()).second)
+        ReportError("동일한 클래스 존재");
+    else
+        pItem.release();
+}
+
+bool TwUiLoader::ReadLine(TwUiClassItem& item, int nPattern, unsigned nBlock)
+{
+    for (const PropertyLine& line : PropertyLines)
+        if (line.nPattern == nPattern && (line.nBlocks & nBlock)) {
+            line.pfnSet(item, *m_pGrammar);
+            return true;
+        }
+    return false;
+}
+
+void TwUiLoader::ReadAttachList(TwUiClassItem& item)
+{
+    for (int nPattern; (nPattern = m_pGrammar->NextPattern()) != BLOCK_END && nPattern != END_OF_FILE;) {
+        if (nPattern == ADDITEM)
+            item.AttachList.push_back({m_pGrammar->GetInt(0), GetPixels(*m_pGrammar, 1), GetPixels(*m_pGrammar, 2)});
+        else
+            ReportError("Attach 정보이상");
+    }
+}
+
+void TwUiLoader::ReadItems(TwUiClassItem& item)
+{
+    TwAssert(item.Items.empty(), "vect.empty()");
+    for (int nPattern; (nPattern = m_pGrammar->NextPattern()) != BLOCK_END && nPattern != END_OF_FILE;) {
+        if (nPattern == LISTITEM)
+            item.Items.push_back({m_pGrammar->GetInt(0), m_pGrammar->GetInt(1)});
+        else if (nPattern == LISTITEM_DATA_FIRST)
+            item.Items.push_back({m_pGrammar->GetInt(1), m_pGrammar->GetInt(0)});
+        else
+            ReportError("LoadValueItem 이상");
+    }
+}
+
+void TwUiLoader::BuildLayer(TwUiWindow* pLayer, int hClass, int x, int y)
+{
+    const TwUiClassItem* pClass = GetClass(hClass);
+    if (!TwAssert(pClass, "pClass") || !TwAssert(pClass->nType == TwUiTYPE_LAYER, "pClass->nType == TwUiTYPE_LAYER"))
+        return;
+    const bool bOwnPlace = x == -1 && y == -1;
+    if (static_cast<TwUiLayer*>(pLayer)->CreateFromClass(hClass, bOwnPlace ? pClass->x : x, bOwnPlace ? pClass->y : y, nullptr))
+        BuildChildren(pLayer, *pClass);
+}
+
+TwUiWindow* TwUiLoader::CreateLayer(int hClass, int x, int y)
+{
+    auto pLayer = std::make_unique<TwUiLayer>();
+    BuildLayer(pLayer.get(), hClass, x, y);
+    return pLayer->IsWindow() ? pLayer.release() : nullptr;
+}
+
+void TwUiLoader::BuildChildren(TwUiWindow* pLayer, const TwUiClassItem& item)
+{
+    for (const auto& [hClass, x, y] : item.AttachList) {
+        const TwUiClassItem* pClass = GetClass(hClass);
+        if (pClass)
+            ControlMakers[pClass->nType](hClass, x, y, pLayer);
+        else
+            TwDebugPrint("The layer %d has a child of class %d, which no file describes\n", item.hClass, hClass);
+    }
+}

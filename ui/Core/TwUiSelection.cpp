@@ -1,0 +1,111 @@
+// The selection of the layout tool.
+#include "TwUiSystem.h"
+
+#include <algorithm>
+
+namespace {
+
+bool Contains(const std::vector<TwUiWindow*>& list, const TwUiWindow* pWindow)
+{
+    return std::find(list.begin(), list.end(), pWindow) != list.end();
+}
+
+}
+
+bool TwUiSystem::IsSelected(TwUiWindow* pWindow) const { return Contains(m_selection, pWindow); }
+
+bool TwUiSystem::SelectWindow(TwUiWindow* pWindow)
+{
+    if (!pWindow)
+        return false;
+    m_selection.push_back(pWindow);
+    SetFocusWindow(pWindow);
+    return true;
+}
+
+bool TwUiSystem::ToggleSelection(TwUiWindow* pWindow)
+{
+    if (!pWindow)
+        return false;
+    // Children never stand beside top-level windows other than their own parent.
+    const auto isTop = [](const TwUiWindow* p) { return !p->m_pParent; };
+    const auto nTops = std::count_if(m_selection.begin(), m_selection.end(), isTop);
+    if (pWindow->m_pParent && nTops > 0 && (nTops > 1 || !IsSelected(pWindow->m_pParent)))
+        return false;
+    if (IsSelected(pWindow)) {
+        RemoveFromSelection(pWindow);
+        return true;
+    }
+    if (!s_pFocusWnd || m_selection.empty() || !pWindow->m_pParent)
+        SetFocusWindow(pWindow);
+    m_selection.push_back(pWindow);
+    for (TwUiWindow* pChild : pWindow->m_children)
+        if (!IsSelected(pChild))
+            m_selection.push_back(pChild);
+    return true;
+}
+
+void TwUiSystem::RemoveFromSelection(TwUiWindow* pWindow)
+{
+    if (pWindow == s_pFocusWnd) {
+        const auto next = std::find(m_selection.begin(), m_selection.end(), pWindow) + 1;
+        SetFocusWindow(next == m_selection.end() ? m_selection.front() : *next);
+    }
+    std::erase(m_selection, pWindow);
+    for (TwUiWindow* pChild : pWindow->m_children)
+        std::erase(m_selection, pChild);
+    if (m_selection.empty())
+        ClearFocus();
+    else if (!IsSelected(s_pFocusWnd))
+        SetFocusWindow(m_selection.front());
+}
+
+bool TwUiSystem::RectsTouch(int nLeft, int nTop, int nRight, int nBottom, int nLeft2, int nTop2, int nRight2, int nBottom2)
+{
+    const auto between = [](int n, int nLow, int nHigh) { return n >= nLow && n <= nHigh; };
+    return (between(nLeft2, nLeft, nRight) || between(nRight2, nLeft, nRight)) &&
+           (between(nTop2, nTop, nBottom) || between(nBottom2, nTop, nBottom));
+}
+
+void TwUiSystem::SelectInRect(int nLeft, int nTop, int nRight, int nBottom)
+{
+    const auto isCaught = [=](const TwUiWindow* p) {
+        return RectsTouch(nLeft, nTop, nRight, nBottom, p->m_nX, p->m_nY, p->m_nX + p->m_nWidth, p->m_nY + p->m_nHeight);
+    };
+    m_selection.clear();
+    for (TwUiWindow* pWindow : m_windows) {
+        if (!isCaught(pWindow))
+            continue;
+        m_selection.push_back(pWindow);
+        m_selection.insert(m_selection.end(), pWindow->m_children.begin(), pWindow->m_children.end());
+    }
+    for (size_t i = 0; i < m_windows.size() && m_selection.empty(); i++)
+        std::copy_if(m_windows[i]->m_children.begin(), m_windows[i]->m_children.end(), std::back_inserter(m_selection), isCaught);
+    if (!m_selection.empty())
+        SetFocusWindow(m_selection.front());
+}
+
+void TwUiSystem::MoveSelection(int dx, int dy)
+{
+    if (dx == 0 && dy == 0)
+        return;
+    const bool bTopOnly = std::any_of(m_selection.begin(), m_selection.end(), [](const TwUiWindow* p) { return !p->m_pParent; });
+    for (TwUiWindow* pWindow : m_selection)
+        if (pWindow != s_pPressedWnd && !(bTopOnly && pWindow->m_pParent))
+            pWindow->SetPos(pWindow->m_nX + dx, pWindow->m_nY + dy);
+}
+
+void TwUiSystem::ResizeSelection(int nEdge, int dx, int dy)
+{
+    if (nEdge == -1)
+        return;
+    const bool bLeft = nEdge == 0 || nEdge == 4 || nEdge == 5, bTop = nEdge == 2 || nEdge == 4 || nEdge == 6;
+    for (TwUiWindow* p : m_selection)
+        if (p != s_pPressedWnd)
+            p->ResizeEdge(nEdge, bLeft ? p->m_nX - dx : p->m_nX + p->m_nWidth + dx, bTop ? p->m_nY - dy : p->m_nY + p->m_nHeight + dy);
+}
+
+bool TwUiSystem::ChangeZOrder(TwUiWindow* pWindow, int nCode)
+{
+    return pWindow && pWindow->m_pParent && Contains(m_windows, pWindow->m_pParent) && pWindow->m_pParent->ChangeChildOrder(pWindow, nCode);
+}

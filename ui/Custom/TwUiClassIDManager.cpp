@@ -1,0 +1,134 @@
+#include "TwUiClassIDManager.h"
+
+#include "TwUiDefineLine.h"
+#include "TwUiTypes.h"
+#include "tpGrammer.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+TwUiClassIDManager g_UiClassID;
+
+namespace {
+
+constexpr const char* LIST_FILE = "TwUiClassID.txt";
+constexpr int LAYER_STEP = 0x100000;
+constexpr int TYPE_SHIFT = 12;
+
+std::string GetMenuPath(const char* szFile) { return CTwKernel::GetInstance()->GetFullName((std::string("Menu\\") + szFile).c_str()); }
+
+bool SaveFile(const char* szFile, const std::string& text)
+{
+    const std::string path = GetMenuPath(szFile);
+    if (tpGrammer::SaveText(path.c_str(), text))
+        return true;
+    TwConsolePrint("%s File Not Found", path.c_str());
+    return false;
+}
+
+}
+
+bool TwUiClassIDManager::Load()
+{
+    constexpr int LINE = 971;
+    Clear();
+    tpGrammer grammar;
+    grammar.AddPattern(LINE, "ID=%d,TYPE=%d,Name=%s");
+    grammar.LoadFile(GetMenuPath(LIST_FILE).c_str(), ".");
+    while (const int nPattern = grammar.NextPattern()) {
+        if (nPattern == -1) {
+            TwConsolePrint("%s File Not Found", LIST_FILE);
+            return false;
+        }
+        m_pClassInfo.push_back({grammar.GetInt(0), grammar.GetInt(1), grammar.GetParam(2)});
+    }
+    Sort();
+    return true;
+}
+
+bool TwUiClassIDManager::Save()
+{
+    std::string list, header;
+    for (const ClassInfo& info : m_pClassInfo) {
+        char szID[16];
+        std::snprintf(szID, sizeof szID, "0x%x", unsigned(info.nID));
+        const std::string name = tpGrammer::Quote(info.Name.c_str());
+        list += "ID = " + std::to_string(info.nID) + ", TYPE = " + std::to_string(info.nType) + ", Name = \"" + name + "\"\n";
+        header += TwUiDefineLine(name, szID);
+    }
+    return SaveFile(LIST_FILE, list) && SaveFile("TwUiControlID.h", header);
+}
+
+void TwUiClassIDManager::Sort()
+{
+    std::stable_sort(m_pClassInfo.begin(), m_pClassInfo.end(),
+                     [](const ClassInfo& a, const ClassInfo& b) { return unsigned(a.nID) < unsigned(b.nID); });
+}
+
+const TwUiClassIDManager::ClassInfo* TwUiClassIDManager::Find(int nID) const
+{
+    const auto found = std::find_if(m_pClassInfo.begin(), m_pClassInfo.end(), [=](const ClassInfo& info) { return info.nID == nID; });
+    return found == m_pClassInfo.end() ? nullptr : &*found;
+}
+
+int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID)
+{
+    const bool bLayer = nType == TwUiTYPE_LAYER;
+    unsigned nID = bLayer ? 0 : unsigned(nLayerID) | unsigned(nType) << TYPE_SHIFT;
+    do
+        nID += bLayer ? LAYER_STEP : 1;
+    while (Find(int(nID)));
+    AddClassInfo(int(nID), nType, szName);
+    return int(nID);
+}
+
+bool TwUiClassIDManager::AddClassInfo(int nID, int nType, const char* szName)
+{
+    m_pClassInfo.push_back({nID, nType, szName});
+    Sort();
+    return true;
+}
+
+void TwUiClassIDManager::MakeUniqueName(char* szName) const
+{
+    std::string name = szName;
+    for (int n = 1; HasName(name.c_str()); n++)
+        name = szName + ('_' + std::to_string(n));
+    std::strcpy(szName, name.c_str());
+}
+
+bool TwUiClassIDManager::HasName(const char* szName) const
+{
+    return std::any_of(m_pClassInfo.begin(), m_pClassInfo.end(), [=](const ClassInfo& info) { return info.Name == szName; });
+}
+
+void TwUiClassIDManager::SetName(int nID, const char* szName)
+{
+    if (const ClassInfo* pInfo = Find(nID))
+        const_cast<ClassInfo*>(pInfo)->Name = szName;
+}
+
+bool TwUiClassIDManager::Remove(int nID)
+{
+    const ClassInfo* pInfo = Find(nID);
+    if (pInfo)
+        m_pClassInfo.erase(m_pClassInfo.begin() + (pInfo - m_pClassInfo.data()));
+    return pInfo;
+}
+
+int TwUiClassIDManager::GetClassID(int i) const { return i >= 0 && i < GetCount() ? m_pClassInfo[i].nID : -1; }
+
+int TwUiClassIDManager::GetType(int nID) const
+{
+    const ClassInfo* pInfo = Find(nID);
+    return pInfo ? pInfo->nType : -1;
+}
+
+const char* TwUiClassIDManager::GetName(int nID) const
+{
+    const ClassInfo* pInfo = Find(nID);
+    return pInfo ? pInfo->Name.c_str() : nullptr;
+}

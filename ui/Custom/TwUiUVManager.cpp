@@ -1,0 +1,318 @@
+#include "TwUiUVManager.h"
+
+#include "TwUiDefineLine.h"
+#include "TwUiPicture.h"
+#include "tpGrammer.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+#include <algorithm>
+
+TwUiUVManager g_UiUV;
+
+namespace {
+
+constexpr int UNIT_SIZE = 1000;   // ids of a page
+
+std::string GetMenuPath(const char* szFile) { return CTwKernel::GetInstance()->GetFullName((std::string("Menu\\") + szFile).c_str()); }
+
+void ReleasePage(int nTexture)
+{
+    if (nTexture != -1 && CTwKernel::HasInstance())
+        CTwKernel::GetInstance()->ReleaseTexture(nTexture);
+}
+
+/// Adds _1, _2 ... to a name that is taken.
+template <class IsTaken>
+std::string MakeFree(const std::string& name, IsTaken isTaken)
+{
+    std::string free = name;
+    for (int n = 1; isTaken(free.c_str()); n++)
+        free = name + '_' + std::to_string(n);
+    return free;
+}
+
+std::string Name(const std::string& text) { return '"' + tpGrammer::Quote(text.c_str()) + '"'; }
+
+}
+
+void TwUiUVManager::Clear()
+{
+    for (const Page& page : m_Pages)
+        ReleasePage(page.nTexture);
+    m_Pages.clear();
+}
+
+bool TwUiUVManager::Load()
+{
+    Clear();
+    m_nSelectedUV = m_nCurTexture = -1;
+    return ReadList(GetMenuPath("TwUiUVList.txt"));
+}
+
+bool TwUiUVManager::ReadList(const std::string& path)
+{
+    constexpr int PAGE = 980, PIECE = 981, SHORT_PAGE = 982;
+    tpGrammer grammar;
+    grammar.AddPattern(PAGE, "Set_TexFileName=%s\nSet_Texture=%s\nSet_TexUnit=%d\nSet_Local=%d");
+    grammar.AddPattern(PIECE, "ID=%d,NAME=%s\nUV=%d,%d,%d,%d");
+    grammar.AddPattern(SHORT_PAGE, "Set_Texture=%s\nSet_TexUnit=%d");   // the text names the file
+    grammar.LoadFile(path.c_str(), path.substr(0, path.rfind('\\') + 1).c_str());
+    const auto addPage = [&](const char* szFile, const char* szName, int nUnit, bool bLocal) {
+        const int nTexture = TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile);
+        m_Pages.push_back({nTexture, szFile, szName, nUnit, bLocal, {}});
+        m_nSelectedUV = -1;
+        m_nCurTexture = nTexture;
+    };
+    while (const int nPattern = grammar.NextPattern()) {
+        if (nPattern == PAGE) {
+            addPage(grammar.GetParam(0), grammar.GetParam(1), grammar.GetInt(2), grammar.GetInt(3) != 0);
+        } else if (nPattern == SHORT_PAGE) {
+            addPage(grammar.GetParam(0), grammar.GetParam(0), grammar.GetInt(1), false);
+        } else if (nPattern == -1) {
+            TwConsolePrint("%s File Not Found", path.c_str());
+            return false;
+        } else if (!m_Pages.empty()) {
+            m_nSelectedUV = grammar.GetInt(0);
+            m_Pages.back().UVs.push_back({m_nSelectedUV, grammar.GetParam(1), grammar.GetInt(2), grammar.GetInt(3), grammar.GetInt(4),
+                                          grammar.GetInt(5), m_Pages.back().nTexture});
+        }
+    }
+    return true;
+}
+
+std::string TwUiUVManager::FormatList() const
+{
+    const std::string line = "//" + std::string(36, '-') + '\n';
+    std::string text;
+    for (const Page& page : m_Pages) {
+        text += '\n' + line + "Set_TexFileName = " + Name(page.FileName) + "\nSet_Texture = " + Name(page.Name) +
+                "\nSet_TexUnit = " + std::to_string(page.nUnit) + "\nSet_Local = " + std::to_string(page.bLocal) + '\n' + line;
+        for (const TwUiUV& uv : page.UVs) {
+            text += "ID = " + std::to_string(uv.nID) + ", Name = " + Name(uv.Name) + "\nUV = " + std::to_string(uv.left) + ", " +
+                    std::to_string(uv.top) + ", " + std::to_string(uv.right) + ", " + std::to_string(uv.bottom) + '\n';
+        }
+    }
+    return text;
+}
+
+std::string TwUiUVManager::FormatHeader() const
+{
+    const std::string line = "//" + std::string(45, '-') + '\n';
+    std::string text = line + "//define Texture Id\n";
+    for (const Page& page : m_Pages)
+        text += TwUiDefineLine(page.Name, std::to_string(page.nUnit));
+    text += "\n\n" + line + "//define UV Info\n";
+    for (const Page& page : m_Pages) {
+        text += "// " + page.Name + '\n';
+        for (const TwUiUV& uv : page.UVs)
+            text += TwUiDefineLine(uv.Name, std::to_string(uv.nID));
+    }
+    return text;
+}
+
+bool TwUiUVManager::Save()
+{
+    std::stable_sort(m_Pages.begin(), m_Pages.end(), [](const Page& a, const Page& b) { return a.nUnit < b.nUnit; });
+    const auto save = [](const char* szFile, const std::string& text) {
+        const std::string path = GetMenuPath(szFile);
+        if (tpGrammer::SaveText(path.c_str(), text))
+            return true;
+        TwConsolePrint("%s File Not Found", path.c_str());
+        return false;
+    };
+    const bool bList = save("TwUiUVList.txt", FormatList());
+    return save("TwUiUVID.h", FormatHeader()) && bList;
+}
+
+const TwUiUVManager::Page* TwUiUVManager::FindPage(int nSlot) const
+{
+    const auto found = std::find_if(m_Pages.begin(), m_Pages.end(), [=](const Page& page) { return page.nTexture == nSlot; });
+    return nSlot == -1 || found == m_Pages.end() ? nullptr : &*found;
+}
+
+/// In the page that the id names, then in all of them.
+const TwUiUV* TwUiUVManager::FindUV(int nID) const
+{
+    const auto findIn = [=](const Page& page) -> const TwUiUV* {
+        const auto found = std::find_if(page.UVs.begin(), page.UVs.end(), [=](const TwUiUV& uv) { return uv.nID == nID; });
+        return found == page.UVs.end() ? nullptr : &*found;
+    };
+    if (nID < 0)
+        return nullptr;
+    for (const bool bOwnPage : {true, false})
+        for (const Page& page : m_Pages)
+            if (!bOwnPage || page.nUnit == nID / UNIT_SIZE)
+                if (const TwUiUV* pUV = findIn(page))
+                    return pUV;
+    return nullptr;
+}
+
+bool TwUiUVManager::HasUVName(const char* szName) const
+{
+    return std::any_of(m_Pages.begin(), m_Pages.end(), [=](const Page& page) {
+        return std::any_of(page.UVs.begin(), page.UVs.end(), [=](const TwUiUV& uv) { return uv.Name == szName; });
+    });
+}
+
+const std::vector<TwUiUV>* TwUiUVManager::GetUVList(int nSlot) const
+{
+    const Page* pPage = FindPage(nSlot);
+    return pPage ? &pPage->UVs : nullptr;
+}
+
+int TwUiUVManager::AddTexture(const char* szPath, bool bLocal)
+{
+    const std::string path = MakeDataPath(szPath, bLocal);
+    const int nTexture = TwUiLoadPicture(path.c_str());
+    if (nTexture == -1)
+        return -1;
+    if (FindPage(nTexture)) {
+        ReleasePage(nTexture);
+        return -1;
+    }
+    int nUnit = 0;
+    while (std::any_of(m_Pages.begin(), m_Pages.end(), [&](const Page& page) { return page.nUnit == nUnit; }))
+        nUnit++;
+    const std::string name = MakeFree("_TEX_UNIT_" + std::to_string(nTexture),
+                                      [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
+    m_Pages.push_back({nTexture, path, name, nUnit, bLocal, {}});
+    m_nCurTexture = nTexture;
+    m_nSelectedUV = -1;
+    return nTexture;
+}
+
+bool TwUiUVManager::DeleteTexture(int nSlot)
+{
+    const Page* pPage = FindPage(nSlot);
+    if (!pPage)
+        return false;
+    m_Pages.erase(m_Pages.begin() + (pPage - m_Pages.data()));
+    ReleasePage(nSlot);
+    m_nCurTexture = m_nSelectedUV = -1;
+    return true;
+}
+
+bool TwUiUVManager::SelectTexture(int nSlot)
+{
+    if (!FindPage(nSlot))
+        return false;
+    m_nCurTexture = nSlot;
+    return true;
+}
+
+int TwUiUVManager::GetTextureIDByIndex(int i) const { return i >= 0 && i < int(m_Pages.size()) ? m_Pages[i].nTexture : -1; }
+
+const char* TwUiUVManager::GetTextureName(int nSlot) const
+{
+    const Page* pPage = FindPage(nSlot);
+    return pPage ? pPage->Name.c_str() : nullptr;
+}
+
+void TwUiUVManager::SetTextureName(int nSlot, const char* szName)
+{
+    if (Page* pPage = FindPage(nSlot))
+        pPage->Name = szName;
+}
+
+bool TwUiUVManager::HasTextureName(const char* szName) const
+{
+    return std::any_of(m_Pages.begin(), m_Pages.end(), [=](const Page& page) { return page.Name == szName; });
+}
+
+int TwUiUVManager::GetTextureUnit(int nSlot) const
+{
+    const Page* pPage = FindPage(nSlot);
+    return pPage ? pPage->nUnit : -1;
+}
+
+bool TwUiUVManager::GetTextureLocal(int nSlot) const
+{
+    const Page* pPage = FindPage(nSlot);
+    return pPage && pPage->bLocal;
+}
+
+SIZE TwUiUVManager::GetCurTextureSize() const
+{
+    if (m_nCurTexture == -1)
+        return {0, 0};
+    const TwTextureInfo info = CTwKernel::GetInstance()->GetTextureInfo(m_nCurTexture);
+    return {info.nWidth, info.nHeight};
+}
+
+int TwUiUVManager::UVFromPoint(int u, int v) const
+{
+    if (const Page* pPage = FindPage(m_nCurTexture))
+        for (const TwUiUV& uv : pPage->UVs)
+            if (u >= uv.left && u <= uv.right && v >= uv.top && v <= uv.bottom)
+                return uv.nID;
+    return -1;
+}
+
+bool TwUiUVManager::SelectUV(int nID)
+{
+    if (nID != -1 && !HasUV(nID))
+        return false;
+    m_nSelectedUV = nID;
+    return true;
+}
+
+int TwUiUVManager::AddUV(int nLeft, int nTop, int nRight, int nBottom)
+{
+    Page* pPage = FindPage(m_nCurTexture);
+    if (!pPage)
+        return -1;
+    const int nFirst = pPage->nUnit * UNIT_SIZE;
+    int nID = nFirst;
+    while (std::any_of(pPage->UVs.begin(), pPage->UVs.end(), [&](const TwUiUV& uv) { return uv.nID == nID; }))
+        nID++;
+    if (nID == nFirst + UNIT_SIZE)
+        return -1;
+    const std::string name = MakeFree("_UV_" + std::to_string(nID), [this](const char* szName) { return HasUVName(szName); });
+    pPage->UVs.push_back({nID, name, nLeft, nTop, nRight, nBottom, m_nCurTexture});
+    return nID;
+}
+
+TwUiUVManager::Page* TwUiUVManager::FindPageOfUV(int nID)
+{
+    const TwUiUV* pUV = FindUV(nID);
+    for (Page& page : m_Pages)
+        if (!page.UVs.empty() && pUV >= page.UVs.data() && pUV < page.UVs.data() + page.UVs.size())
+            return &page;
+    return nullptr;
+}
+
+bool TwUiUVManager::DeleteUV(int nID)
+{
+    Page* pPage = FindPageOfUV(nID);
+    if (!pPage)
+        return false;
+    pPage->UVs.erase(pPage->UVs.begin() + (FindUV(nID) - pPage->UVs.data()));
+    if (m_nSelectedUV == nID)
+        m_nSelectedUV = -1;
+    return true;
+}
+
+bool TwUiUVManager::SetUVName(int nID, const char* szName)
+{
+    const TwUiUV* pUV = FindUV(nID);
+    if (pUV)
+        const_cast<TwUiUV*>(pUV)->Name = szName;
+    return pUV;
+}
+
+void TwUiUVManager::SetDragRect(bool bBegin, POINT point)
+{
+    m_bDragging = bBegin;
+    m_ptDragStart = m_ptDragEnd = bBegin ? point : POINT{0, 0};
+}
+
+int TwUiUVManager::AddUVFromDragRect()
+{
+    constexpr int ADD_BY_HAND = 2;
+    if (m_nAddMode != ADD_BY_HAND)
+        return -1;
+    const auto [nLeft, nRight] = std::minmax(m_ptDragStart.x, m_ptDragEnd.x);
+    const auto [nTop, nBottom] = std::minmax(m_ptDragStart.y, m_ptDragEnd.y);
+    return AddUV(nLeft, nTop, nRight, nBottom);
+}

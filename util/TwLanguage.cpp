@@ -1,0 +1,44 @@
+#include "TwLanguage.h"
+
+#include "twdiagnostics.h"
+#include "wintext.h"
+
+#include <string_view>
+
+CTwLanguage g_Language;
+
+namespace {
+
+constexpr struct
+{
+    const char* szCode;
+    int nCodePage;
+} Languages[MAX_LANGAUGES] = {
+    {"ENG", CP_WESTERN}, {"KOR", CP_KOREAN},  {"JPN", CP_JAPANESE}, {"GER", CP_WESTERN},
+    {"FRA", CP_WESTERN}, {"SPA", CP_WESTERN}, {"ITA", CP_WESTERN},  {"CHN", CP_KOREAN},
+};
+
+bool IsLanguage(int nIndex) { return nIndex >= 0 && nIndex < MAX_LANGAUGES; }
+
+}
+
+void CTwLanguage::SetLanguage(int nIndex)
+{
+    if (TwAssert(IsLanguage(nIndex), "nLocal > -1 && nLocal < MAX_LANGAUGES"))
+        m_nIndex = nIndex;
+}
+
+const char* CTwLanguage::GetCode(int nIndex) { return IsLanguage(nIndex) ? Languages[nIndex].szCode : ""; }
+
+int CTwLanguage::GetCodePage(int nIndex) { return IsLanguage(nIndex) ? Languages[nIndex].nCodePage : CP_KOREAN; }
+
+int CTwLanguage::GetFileCodePage(const char* szPath)
+{
+    const std::string_view path = szPath;
+    const size_t nCode = path.rfind('_');
+    if (nCode != path.npos)
+        for (const auto& language : Languages)
+            if (path.size() == nCode + sizeof "_KOR.txt" - 1 && _strnicmp(szPath + nCode + 1, language.szCode, 3) == 0)
+                return language.nCodePage;
+    return CP_KOREAN;
+}
