@@ -101,7 +101,7 @@ struct NxJoint::Data
     bool sixDof;
     NxSixDofJointDesc desc;
     std::unique_ptr<NxConstraint> constraint;   // null: broken
-    btJointFeedback feedback;
+    btJointFeedback feedback{};
     float maxForce = 0, maxTorque = 0;   // 0: unbreakable
     bool anglesLocked;
 
@@ -112,10 +112,12 @@ struct NxJoint::Data
     bool IsTorn() const;
 };
 
+/// Bullet's solver with its innermost loop written for this machine: most of a step's time goes there.
 class NxSolver : public btSequentialImpulseConstraintSolver
 {
-public:
-    explicit NxSolver(const btContactSolverInfo& info);
+private:
+    btScalar solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
+                                  const btContactSolverInfo& info, btIDebugDraw*) override;
 };
 
 /// Leaves out the pairs that never touch.
@@ -149,7 +151,7 @@ struct NxScene::Data
     btDefaultCollisionConfiguration configuration;
     NxDispatcher dispatcher;
     btDbvtBroadphase broadphase;
-    NxSolver solver{btContactSolverInfo()};
+    NxSolver solver;
     btDiscreteDynamicsWorld world;
     std::vector<NxMaterialDesc> materials{NxMaterialDesc()};
     std::vector<NxActor*> actors;   // in order of creation

@@ -40,6 +40,8 @@ void NxJoint::SetBreakable(float force, float torque)
 {
     m->maxForce = force;
     m->maxTorque = torque;
+    if (m->constraint)
+        m->constraint->setJointFeedback(&m->feedback);
 }
 
 bool NxJoint::GetDesc(NxSixDofJointDesc* desc) const
@@ -288,7 +290,6 @@ NxJoint* NxScene::CreateJoint(const NxJointDesc& desc)
     data.sixDof = sixDof != nullptr;
     data.anglesLocked = false;
     data.constraint = std::make_unique<NxConstraint>(*bodies[0], *bodies[1], frames[0], frames[1], RO_XYZ);
-    data.constraint->setJointFeedback(&data.feedback);
     data.SetIterations();
     if (sixDof)
         data.SetLimits(*sixDof);

@@ -38,12 +38,35 @@ float SolveRow(btSolverBody& a, btSolverBody& b, const btSolverConstraint& row)
 
 }
 
-/// Bullet's own row solver is plain code here, and rows are where the time goes. It chooses anew when the mode differs from
-/// the one it remembers.
-NxSolver::NxSolver(const btContactSolverInfo& info)
+btScalar NxSolver::solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
+                                        const btContactSolverInfo& info, btIDebugDraw*)
 {
-    setupSolverFunctions(false);
-    m_cachedSolverMode = info.m_solverMode;
-    setConstraintRowSolverGeneric(SolveRow);
-    setConstraintRowSolverLowerLimit(SolveRow);
+    float residual = 0;
+    const auto solve = [&](const btSolverConstraint& row) {
+        const float change = SolveRow(m_tmpSolverBodyPool[row.m_solverBodyIdA], m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
+        residual = std::max(residual, change * change);
+    };
+
+    // In strides, so that a row seldom waits for the one before it to finish with the same body.
+    constexpr int stride = 13;
+    const int rowCount = m_tmpSolverNonContactConstraintPool.size();
+    for (int first = 0; first < stride; ++first)
+        for (int i = first; i < rowCount; i += stride)
+            if (iteration < m_tmpSolverNonContactConstraintPool[i].m_overrideNumSolverIterations)
+                solve(m_tmpSolverNonContactConstraintPool[i]);
+    if (iteration >= info.m_numIterations)
+        return residual;
+
+    for (int i = 0; i < m_tmpSolverContactConstraintPool.size(); ++i)
+        solve(m_tmpSolverContactConstraintPool[i]);
+    for (int i = 0; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i) {
+        btSolverConstraint& row = m_tmpSolverContactFrictionConstraintPool[i];
+        const float pressure = m_tmpSolverContactConstraintPool[row.m_frictionIndex].m_appliedImpulse;
+        if (pressure <= 0)
+            continue;
+        row.m_upperLimit = row.m_friction * pressure;
+        row.m_lowerLimit = -row.m_upperLimit;
+        solve(row);
+    }
+    return residual;
 }

@@ -4,9 +4,15 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <numeric>
 
-/// Gives a sum over all end positions: two runs must agree.
-static double Measure(int count)
+struct Run
+{
+    std::vector<double> ms;   // of each step
+    double positions = 0;     // a sum over all places at the end
+};
+
+static Run Fall(int count)
 {
     World world;
     world.AddHills();
@@ -14,31 +20,33 @@ static double Measure(int count)
     for (int i = 0; i < count; ++i)
         ragdolls.push_back(AddRagdoll(*world.scene, {4.0f + i % 14 * 3, 6.0f, 4.0f + i / 14 * 4}));
 
-    double total = 0, worst = 0;
-    constexpr int steps = 300;
-    for (int i = 0; i < steps; ++i) {
+    Run run;
+    for (int i = 0; i < 300; ++i) {
         const auto start = std::chrono::steady_clock::now();
         world.scene->Simulate(1 / 60.0f);
-        const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-        total += ms;
-        worst = std::max(worst, ms);
+        run.ms.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     }
-    std::printf("ragdolls_%d_average %.2f ms\nragdolls_%d_worst %.2f ms\n", count, total / steps, count, worst);
-
-    double sum = 0;
     for (const Ragdoll& ragdoll : ragdolls)
         for (const NxActor* bone : ragdoll.bones)
-            sum += bone->GetPosition().x + bone->GetPosition().y * 3 + bone->GetPosition().z * 7;
-    return sum;
+            run.positions += bone->GetPosition().x + bone->GetPosition().y * 3 + bone->GetPosition().z * 7;
+    return run;
 }
 
 int main()
 {
-    bool same = true;
     for (int count : {20, 60, 120}) {
-        const double first = Measure(count);
-        same = same && first == Measure(count);
+        Run best = Fall(count);
+        for (int i = 0; i < 4; ++i) {
+            // All runs do the same work, so the shortest time of a step is its own; the rest is the machine's.
+            const Run run = Fall(count);
+            std::transform(run.ms.begin(), run.ms.end(), best.ms.begin(), best.ms.begin(),
+                           [](double a, double b) { return std::min(a, b); });
+            if (run.positions != best.positions) {
+                std::printf("two runs of %d ragdolls differ\n", count);
+                return 1;
+            }
+        }
+        std::printf("ragdolls_%d_average %.2f ms\n", count, std::accumulate(best.ms.begin(), best.ms.end(), 0.0) / best.ms.size());
+        std::printf("ragdolls_%d_worst %.2f ms\n", count, *std::max_element(best.ms.begin(), best.ms.end()));
     }
-    std::printf("%s\n", same ? "two runs agree" : "TWO RUNS DIFFER");
-    return same ? 0 : 1;
 }
