@@ -1,0 +1,30 @@
+#pragma once
+
+#include "SmartPtr.h"
+
+#include <memory>
+#include <vector>
+
+/// A special attack that goes on for a while after a hero has started it.
+class CQmAbility
+{
+public:
+    explicit CQmAbility(const CSmartPtr& hCaster) : m_hCaster(hCaster) {}
+    virtual ~CQmAbility() = default;
+    virtual void Start() {}
+    virtual void Stop() {}
+    virtual void Process() {}
+
+    CSmartPtr m_hCaster;
+    bool m_bFinished = false;
+};
+
+class CQmAbilityManager
+{
+public:
+    void StartAbility(int nKind, const CSmartPtr& hCaster);
+    void ProcessAbilities();   // once an update
+
+private:
+    std::vector<std::unique_ptr<CQmAbility>> m_Abilities;
+};

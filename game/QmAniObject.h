@@ -1,0 +1,58 @@
+#pragma once
+
+#include "QmBaseObject.h"
+
+struct CollisionMeshInfo;
+struct SimulInfo;
+
+/// An object that plays animations, fades from one to the next and can fall as a ragdoll.
+class CQmAniObject : public CQmBaseObject
+{
+public:
+    explicit CQmAniObject(const CTwCross* pFrame = nullptr) : CQmBaseObject(pFrame) {}
+
+    ~CQmAniObject() override;
+    void Process() override;
+    void PostProcess() override;
+    void UpdateMatrix() override;
+    void Render() override;
+    virtual void OnAnimationEnd();
+    virtual float GetSpeed() { return m_fSpeed; }   // frames an update
+
+    /// Starts an animation, fading from the present one. The present one itself is only started anew when forced, unfaded.
+    void SetAnimation(int nAni, int nBlendFrames, bool bForce);
+
+    // Descriptions by file name; each is set once.
+    void SetCollisionMesh(const char* szFile);
+    void SetRagdollSetting(const char* szFile);
+    void StartRagdoll();
+
+    int m_nRagdollState = 0;   // 0 animated, 1 ragdoll, 2 let go after being held
+
+protected:
+    int GetAniLength(int nAni) const;   // frames
+
+    int m_nAniIndex = 0;
+    float m_fFrame = 0, m_fPrevFrame = 0;
+    float m_fSpeed = 1;
+    int m_nBlendAni = -1;   // the animation that fades out; -1: none
+    float m_fBlendFrame = 0;
+    float m_fBlendWeight = 0;
+    bool m_bPhysicsPose = false;   // something physical hangs on it
+
+private:
+    /// What a frame draws.
+    struct Pose
+    {
+        int nAni = 0;
+        float fFrame = 0;
+        int nBlendAni = -1;
+        float fBlendFrame = 0, fBlendWeight = 0;
+    };
+
+    int m_nBlendTotal = 0, m_nBlendRemain = 0;   // updates
+    Pose m_Pose[2];
+    int m_nAniLength = -1;   // of the current animation; -1: not asked yet
+    std::vector<CollisionMeshInfo>* m_pCollisionMesh = nullptr;
+    std::vector<SimulInfo>* m_pRagdollSetting = nullptr;
+};

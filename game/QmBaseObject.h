@@ -1,0 +1,64 @@
+#pragma once
+
+#include "SmartPtr.h"
+#include "twcross.h"
+
+#include <cstdint>
+
+// Each object keeps its world matrix twice: updates write one copy, frames read the other. An update that ran the objects
+// flips the first index, the frame after it the second one.
+extern int g_nLogicBuffer, g_nRenderBuffer;
+
+/// Whatever the game moves and draws on its own: units, items, missiles, cameras.
+class CQmBaseObject
+{
+public:
+    explicit CQmBaseObject(const CTwCross* pFrame = nullptr);
+    CQmBaseObject(const CQmBaseObject&) = delete;
+    CQmBaseObject& operator=(const CQmBaseObject&) = delete;
+
+    virtual ~CQmBaseObject();
+    virtual void Process() {}
+    virtual void PostProcess() {}
+    virtual void UpdateMatrix();
+    virtual void Render();
+    virtual intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3);
+    /// Faces where the stick points, seen by the camera of that player. pStick: x, y.
+    virtual void MoveByDirection(const int* pStick, int nCamera);
+    virtual void DebugRender() {}
+
+    /// Shows a skin; as a sky box it takes the place of the old sky.
+    bool CreateEngineObject(int nSkin, bool bSkyBox);
+
+    // Passes over all objects that are enabled.
+    static void ProcessAll();
+    static void PostProcessAll();   // also deletes the marked ones
+    static void RenderAll();
+    static void DebugRenderAll();
+    static void ReleaseAll();   // deletes every object, enabled or not
+    static void ResetBuffers();
+
+    static CSmartPtrList s_ObjectMng;
+
+    int m_nObjectIndex = -1;   // of the engine's object; -1: none
+    CTwCross m_Cross;
+    D3DXMATRIX m_matBase;   // applied before the frame: a unit's size
+    bool m_bEnable = true;
+    bool m_bDelete = false;   // PostProcessAll deletes it
+    CSmartPtr m_Handle;
+
+protected:
+    /// The stick's direction on the ground, turned by the camera; false at rest.
+    static bool GetStickDirection(const int* pStick, int nCamera, D3DXVECTOR3* pDirection);
+
+    D3DXMATRIX m_matWorld[2];
+};
+
+/// Makes an object of the game and gives its pair. The object deletes itself when it is marked, and at the stage's end.
+template <class T>
+CSmartPtr CreateGameObject(const CTwCross* pFrame)
+{
+    T* pObject = new T(pFrame);
+    pObject->m_Handle = CQmBaseObject::s_ObjectMng.Register(static_cast<CQmBaseObject*>(pObject));
+    return pObject->m_Handle;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "d3dx9math.h"
+
+class CQmFootSoldier;
+
+/// Looks ahead of a walking soldier and leads it around blocked ground.
+class CQmDirectionProbe
+{
+public:
+    explicit CQmDirectionProbe(CQmFootSoldier* pOwner) : m_pOwner(pOwner) {}
+
+    void Steer();   // once an update
+
+private:
+    bool Probe(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vDirection);   // true: blocked, and there is a detour
+    bool Walk(D3DXVECTOR3 vPoint);
+    D3DXVECTOR3 GetDetour(int nDirection) const;
+    const int* ChooseOrder() const;
+
+    enum Turn
+    {
+        NONE = -1,
+        LEFT,
+        RIGHT,
+        BACK
+    };
+
+    CQmFootSoldier* m_pOwner;
+    float m_fReach = 100;
+    D3DXVECTOR3 m_vStart{0, 0, 0}, m_vDirection{0, 0, 0}, m_vDetour{0, 0, 0};
+    int m_nTurn = NONE;   // kept until the way ahead is clear
+    int m_nSteps = 0;
+    int m_nBlocking = 0;   // the blocking cell's kind
+};

@@ -1,0 +1,249 @@
+#pragma once
+
+#include "ASData.h"
+#include "QmAniObject.h"
+#include "QmCorrelation.h"
+#include "QmUnitTable.h"
+#include "mtxlib.h"
+
+#include <memory>
+#include <vector>
+
+class CQmSecondJob;
+struct PHYSICS_DATA_CONTAINER;
+
+enum UNIT_KIND
+{
+    UNIT_FOOT_SOLDIER = 0,
+    UNIT_HERO = 1,
+    UNIT_HORSE = 2,
+    UNIT_FLYING = 3,
+    UNIT_FOOT_SOLDIER_4 = 4
+};
+
+/// Animation types that the code itself asks for; all others are a matter of the unit's data.
+enum ANI_TYPE
+{
+    ANI_STAND = 1,
+    ANI_WALK = 2,
+    ANI_RUN = 3,
+    ANI_HALT = 4,
+    ANI_THROWN_UP = 9,
+    ANI_KNOCKED_DOWN = 10,
+    ANI_DEATH = 11,
+    ANI_TURN = 18
+};
+/// Blocks of animations; an animation is asked for by type, index and attribute.
+enum ANI_ATTR
+{
+    ANI_ATTR_BEHIND = 512,   // reactions to a blow from behind
+    ANI_ATTR_RIDING = 1024
+};
+
+constexpr int UNIT_TYPE_HORSE = 2;   // UNIT_RECORD::nUnitType
+
+/// A blow that a unit received. A trap has no attacker.
+struct HIT_RECORD
+{
+    CSmartPtr hAttacker;
+    const ASSignal* pSignal = nullptr;   // how the struck unit reacts; null: no hit is pending
+    int nHold = 0;                       // updates in which this attacker cannot hit again
+    int nAttack = 0;
+};
+
+/// A unit of a battle. Its type's record says what it looks like, its animation data what it does; its troop commands it.
+class CQmGameObject : public CQmAniObject
+{
+public:
+    explicit CQmGameObject(const CTwCross* pFrame = nullptr);
+
+    ~CQmGameObject() override;
+    void Process() override;
+    void PostProcess() override;
+    void Render() override;
+    void MoveByDirection(const int* pStick, int nCamera) override;
+    void OnAnimationEnd() override;
+    virtual void PushNeighbours();
+    virtual void MoveAndCollide();
+    virtual void TurnToDirection();
+    virtual bool FindPropTop(float x, float z, float* pTop);
+    // What the current animation's type allows.
+    virtual bool IsAniTypeFlag19() { return HasAniFlag(19); }
+    virtual bool IsAniTypeFlag20() { return HasAniFlag(20); }
+    virtual bool IsAniTypeFlag18() { return HasAniFlag(18); }
+    virtual bool IsMovingType() { return HasAniFlag(17); }
+    virtual bool IsAniTypeFlag22() { return HasAniFlag(22); }
+    virtual bool IsDead() { return m_nHP < 1 || m_nDeathCount != 0; }
+    virtual bool IsStandingType() { return HasAniFlag(16); }
+    /// Makes the unit of a row of the unit table. Its size is drawn between the scales.
+    virtual void Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale);
+    virtual bool CanBeHitBy(const CSmartPtr& hAttacker);
+    virtual void HandleSignal(const ASSignal& signal);
+    virtual void OnHitTarget(const CSmartPtr&) {}
+    virtual void LoadParts();
+    /// fSpeed is the distance an update, -1 that of the animation; a place nearer than that is not walked to.
+    /// nTypeAttr is an animation type plus attribute.
+    virtual void MoveTo(float, float, float /*fSpeed*/, int /*nTypeAttr*/, int /*nIndex*/) {}
+    virtual void OnHit(const HIT_RECORD& hit);
+    // Orders; what a kind of unit cannot do has no effect.
+    virtual void PlayIdleAnimation(int /*nTypeAttr*/, int /*nIndex*/) {}
+    virtual void ActOnTarget(const CSmartPtr&) {}   // ride past it, dive at it
+    virtual void FaceUnit(const CSmartPtr&) {}
+    virtual void TurnTo(float, float) {}
+    virtual void PlaceOnWorld(float x, float z);
+    // Movement to be made at the end of the update.
+    virtual void MoveRight(float fSpeed);
+    virtual void MoveUp(float fSpeed);
+    virtual void MoveForward(float fSpeed);
+    virtual bool AcceptRider(const CSmartPtr& /*hRider*/, int /*nPlayer, -1: none*/) { return false; }
+    virtual bool ReleaseRider() { return false; }
+
+    CSmartPtr GetHandle() const { return m_Handle; }
+    CSmartPtr GetTroopHandle() const { return m_Troop; }
+    int GetUnitType() const { return m_pUnitSOX->nUnitType; }
+    const UNIT_RECORD& GetRecord() const { return *m_pUnitSOX; }
+
+    // Animations. A mounted unit gets its riding ones.
+    bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none
+    void SetAnimationIndex(int nAni, bool bForce);                         // by number
+    int GetCurAniAttr() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniAttr(m_nAniIndex); }
+    int GetCurAniIndex() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniIndex(m_nAniIndex); }
+    int GetCurAniType() const { return m_nAniType; }
+    int GetCurAniAttrType() const { return GetCurAniAttr() + m_nAniType; }
+    int GetUnitInfoCount(int nAttr, int nType) const { return m_pUnitInfo->GetAniCount(nAttr, nType); }
+
+    CSmartPtr GetAIObject() const { return m_AIObject; }
+    void SetAIObject(const CSmartPtr& hAI) { m_AIObject = hAI; }
+    void SetAIValue(int nValue) { m_nAIValue = nValue; }
+
+    bool ApplyDamage(int nAttack);   // -1 kills; gives whether there was an attack
+    void AddHP(int n);
+    void AddOrb(int n);
+
+    bool IsMounted() const { return m_Horse.pObject != nullptr; }
+    bool Mount(const CSmartPtr& hHorse);
+    bool Dismount();
+
+    void Push(const D3DXVECTOR3& vMove);
+    void SetPushed(bool bPushed, int nRange);
+
+    int m_nUnitKind = -1;    // UNIT_KIND
+    int m_nUnitIndex = -1;   // row of the unit table
+    int m_nHP = 0, m_nMaxHP = -1;
+    int m_nTeam = -1;    // units hit those of other teams
+    int m_nForce = -1;   // friend or foe, for the AI and the gauges
+    int m_nKillCount = 0;
+    int m_nOrb = 0;          // 0 to 499
+    int m_nOrbLevel = 0;     // 0 to 5
+    int m_nDeathCount = 0;   // updates since the death animation ended
+    CSmartPtr m_Troop, m_Horse, m_Rider, m_AIObject;
+    vector2 m_vTroopOffset, m_vTroopOffsetBase;   // place within the troop, and the one it was made at
+    bool m_bGravity = true;
+    float m_fSideSpeed = 0, m_fVertSpeed = 0, m_fPushSpeed = 0;
+    float m_fGravity = defaultGravity;
+    std::unique_ptr<CQmCorrelation> m_pCorrelation;   // who engages it, who hit it
+    const ASData* m_pUnitInfo;                        // never null
+    int m_nAIStep = 1;
+
+    D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
+    D3DXVECTOR3 m_vMoveTarget{0, 0, 0};
+    D3DXVECTOR3 m_vDesiredDir{0, 0, 0};   // to turn to; zero: none
+    D3DXVECTOR3 m_vMove{0, 0, 0};         // gathered in this update
+    D3DXVECTOR3 m_vBoxSize{0, 0, 0};
+    HIT_RECORD m_Hit;
+    int m_nRootFlags = 2;   // axes on which the animation does not move the unit: 1 x, 2 y, 4 z
+
+protected:
+    static constexpr float defaultGravity = -1.6f;
+
+    /// A part of the unit that its animations show and hide: a weapon in the hand or on the back.
+    struct BookingPart
+    {
+        int nObject;
+        int nGroup;
+        bool bShown;
+        int nBone;
+        int nPartList;   // its record in the unit info
+    };
+    struct LinkedPart
+    {
+        int nObject;
+        int nBone;   // -1: cloth
+    };
+
+    static bool TypeHasFlag(int nType, int nBit);
+    bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
+    bool IsSignalFrame(const ASSignal& signal);   // it fires in this update
+    bool IsSignalHeld(const ASSignal& signal, int nFrames) const;
+    float GetMoveSpeed(int nAni) const;   // distance an update
+    void ProcessSignals();
+    int GetWeapon() const;   // the engine's object; -1: none
+    D3DXVECTOR3 GetPosition() const { return m_Cross.GetPosition(); }
+    D3DXVECTOR3 GetFront() const { return {m_Cross.m_ZVector.x, m_Cross.m_ZVector.y, m_Cross.m_ZVector.z}; }
+    void SetFront(const D3DXVECTOR3& vFront);   // the other axes follow
+    float GroundHeightAt(float x, float z);
+
+    const UNIT_RECORD* m_pUnitSOX;   // never null
+    const ASSignalData* m_pSignalData;
+    std::vector<LinkedPart> m_vecLinkedParts;
+    std::vector<BookingPart> m_vecBookingParts;
+    int m_nBookingIndex = -1;   // the part in use as weapon
+    int m_nAniType = 0;
+    D3DXVECTOR3 m_vPrevPos{0, 0, 0};
+    D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
+    int m_nTrailFX = -1;
+    int m_nAIValue = 0;
+    bool m_bPushed = false;
+    int m_nPushRange = 0;
+    int m_nPushCounter;
+    std::vector<CSmartPtr> m_vecNeighbours;
+
+private:
+    friend class CQmSecondJob;
+
+    // Parts and animation data
+    void LoadCloth(const ASData::PartList& part);
+    void LoadRigidPart(int nPartList, int nChoice);
+    // Signals
+    void PlayParticle(const ASSignal& signal);
+    void PlayBoneParticle(const ASSignal& signal);
+    void PlayEffect(const ASSignal& signal);
+    void PlayAttachedEffect(const ASSignal& signal);
+    void ShowBookingPart(const ASSignal& signal);
+    void AddTrail(const ASSignal& signal);
+    void SwitchJob(const ASSignal& signal);
+    // Fighting
+    bool GetWeaponPoints(const ASSignal& signal, int nFirstMatrix, bool bCollision, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
+    bool IsTouched(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, float fExtension);
+    void SweepWeapon(const ASSignal& signal);
+    void HitArea(const ASSignal& signal);
+    void FireMissile(const ASSignal& signal);
+    void Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify);
+    void ResolveHit();
+    void React(const ASSignal& signal, CQmGameObject* pAttacker, int nAttr);
+    void DropItem();
+    void DropOrb(const CSmartPtr& hKiller);
+    // Movement
+    void ApplyRootMotion();
+    float MoveOnGround(D3DXVECTOR3 vMove);
+    bool CanEnter(float x, float z, int nFirstMarked) const;
+    void Slide(int nWall, float fDistance);
+    void PushNeighbour(CQmGameObject* pNeighbour, float fRange, float fDistance);
+    void FollowTroop();
+    void UpdateGrid();
+    // Drawing
+    int FindSeeingCamera(float* pDistanceSq) const;
+    void DrawGauge(int nPlayer, float fDistanceSq) const;
+
+    std::vector<PHYSICS_DATA_CONTAINER*> m_vecPhysicsData;   // of the cloth parts
+    std::unique_ptr<CQmSecondJob> m_pSecondJob;
+    ASSignal m_HitSignal;   // a copy: the attacker may be gone when the hit is resolved
+    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};
+    bool m_bTrail = false;
+    bool m_bLootDone = false;
+    int m_nFollowCountdown = 0;
+    vector2 m_vFollowCheckPos;
+    vector2 m_vGridPos;   // where the world's grid has it
+    bool m_bInGrid = false;
+    friend class CQmWorld;
+};

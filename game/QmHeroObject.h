@@ -1,0 +1,66 @@
+#pragma once
+
+#include "QmGameObject.h"
+
+/// A player's hero: the pad moves it and links its blows.
+class CQmHeroObject : public CQmGameObject
+{
+public:
+    explicit CQmHeroObject(const CTwCross* pFrame = nullptr);
+
+    ~CQmHeroObject() override;
+    void PostProcess() override;
+    intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
+    void OnAnimationEnd() override;
+    float GetSpeed() override;
+    void PushNeighbours() override;
+    void Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale) override;
+    bool CanBeHitBy(const CSmartPtr& hAttacker) override;
+    void HandleSignal(const ASSignal& signal) override;
+
+    int m_nPlayer = 0;        // the pad too
+    int m_nAbilityKind = 1;   // what three orb levels buy
+
+private:
+    static constexpr int inputs = 18;
+    static constexpr int orbBurstLength = 500;   // updates
+
+    void OnStick(const int* pStick);   // null: back at rest
+    void OnButton(int nButton);
+    bool ToggleMount();
+    void UseOrb();
+    void StopOrbBurst();
+    void LinkCombo(const ASSignal& signal);
+    void LoopCombo(const ASSignal& signal);
+    void HoldLoop(const ASSignal& signal);
+    void PushProps(const ASSignal& signal);
+    void StartAbility();
+    void Aim();
+
+    int m_nLoopCount = 0;
+    bool m_bLinkDone = false;
+    int m_nLastButton = -1;
+    int m_nButtonCount[inputs] = {};   // presses since the last link or the animation's end
+    int m_nOrbBurst = 0;               // updates left
+    int m_nOrbEffect = -1;
+
+    static int s_nOrbBursts;   // running, of both heroes
+};
+
+/// The hero who can grab a unit, hold it aloft and throw it off.
+class CQmGrabHeroObject : public CQmHeroObject
+{
+public:
+    explicit CQmGrabHeroObject(const CTwCross* pFrame = nullptr) : CQmHeroObject(pFrame) {}
+
+    ~CQmGrabHeroObject() override { Release(); }
+    void HandleSignal(const ASSignal& signal) override;
+    void OnHitTarget(const CSmartPtr& hTarget) override;
+    void OnHit(const HIT_RECORD& hit) override;
+
+private:
+    void Release();
+
+    CSmartPtr m_hHeld;
+    int m_nHeldBy = -1;   // the weapon's object
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "QmFootSoldier.h"
+
+/// A horse. While ridden it carries its rider, and goes where its own AI or the rider's player sends it.
+class CQmHorseObject : public CQmFootSoldier
+{
+public:
+    explicit CQmHorseObject(const CTwCross* pFrame = nullptr);
+
+    ~CQmHorseObject() override;
+    void Process() override;
+    intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
+    void TurnToDirection() override;
+    bool FindPropTop(float x, float z, float* pTop) override;
+    void ActOnTarget(const CSmartPtr& hUnit) override { RidePast(hUnit); }
+    void MoveForward(float fSpeed) override;
+    bool AcceptRider(const CSmartPtr& hRider, int nPlayer) override;
+    bool ReleaseRider() override;
+
+    /// Runs past the unit and on beyond it.
+    void RidePast(const CSmartPtr& hUnit);
+
+private:
+    void SyncRider();
+    void OnStick(const int* pStick);
+
+    int m_nRidingPlayer = -1;   // whose hero rides; -1: another rider
+    int m_nRunCount = 0;        // updates at a run
+};

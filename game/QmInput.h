@@ -1,0 +1,66 @@
+#pragma once
+
+#include "SmartPtr.h"
+#include "singleton.h"
+#include "wintypes.h"
+
+/// An input event has the number of its button, or one of these; released or back at rest: the top bit too.
+enum INPUT_EVENT_ID
+{
+    INPUT_STICK_LEFT = 16,
+    INPUT_STICK_RIGHT = 17
+};
+constexpr int INPUT_RELEASED = int(0x80000000);
+
+enum INPUT_BUTTON
+{
+    BUTTON_CONFIRM = 0,
+    BUTTON_BACK = 1,
+    BUTTON_UP = 6,
+    BUTTON_DOWN = 7,
+    BUTTON_LEFT = 8,
+    BUTTON_RIGHT = 9,
+    BUTTON_DEBUG_MENU = 10,
+    BUTTON_CONSOLE = 11,
+    BUTTON_COMMAND = 13,
+    BUTTON_ZOOM_IN = 14,
+    BUTTON_ZOOM_OUT = 15
+};
+
+enum INPUT_LOCK
+{
+    INPUT_LOCK_LETTER_BOX,
+    INPUT_LOCK_HOOK
+};
+
+/// The players' pads. Their events go to the object that owns the pad; they can be recorded and replayed.
+class CQmInput : public CSingleton<CQmInput>
+{
+public:
+    void Init(HWND hWnd);
+    void Update();   // once an update
+
+    // Pad -1: both
+    int GetButton(int nPad, int nButton);   // updates it has been held; 0: up
+    bool IsButtonDown(int nPad, int nButton);
+    POINT GetStick(int nPad, int nStick);   // -32767 to 32767, y up
+
+    void SetPadOwner(int nPad, const CSmartPtr& hObject);
+    void ClearPadOwners();
+
+    void StartRecording();
+    void StartReplay(const char* szFile);
+    void Release();   // ends a recording
+
+    /// Off while the free camera is on: then nothing of the stage moves.
+    void SetGameInput(bool bOn) { m_bGameInput = bOn; }
+    bool IsGameInput() const { return m_bGameInput; }
+
+    /// No event reaches the pad owners while one is set.
+    void SetLock(int nLock, bool bOn) { m_bLock[nLock] = bOn; }
+    bool IsLocked(int nLock) const { return m_bLock[nLock]; }
+
+private:
+    bool m_bGameInput = true;
+    bool m_bLock[2] = {};
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "TWMapTypes.h"
+#include "TWSkinList.h"
+#include "d3dx9math.h"
+#include "wintypes.h"
+
+#include <memory>
+#include <vector>
+
+/// A type of props: its line of the skin list, the ground cells it covers and its loaded files.
+struct PROP_TYPE_DATA : TWSkinListLine
+{
+    // Cells of 100 units, row by row; extents towards -x and +z of the centre
+    int nAttrOffsetX = 0, nAttrOffsetZ = 0, nAttrWidth = 0, nAttrHeight = 0;
+    std::vector<BYTE> pAttrCells;
+    // Slots of the kernel, -1: not loaded
+    int nSkinIndex = -1, nAniIndex = -1, nCollisionMeshIndex = -1, nDynamicSkinIndex = -1;
+};
+
+/// What the map tells of a prop that it names.
+struct PROP_NAMED_DATA
+{
+    char szName[64];
+    int nParam1, nParam2;   // the first is the crew's unit row of a wall, the side of a trap
+};
+
+/// Something that stands on the stage.
+class CQmProp
+{
+public:
+    virtual ~CQmProp();
+    virtual void Process() {}
+    virtual void Render();
+    virtual void AddForce(const D3DXVECTOR3&) {}
+    virtual bool IsBroken() { return false; }
+    virtual void Break() {}
+
+    const PROP_TYPE_DATA* GetTypeData() const;
+    bool IsBreakable() const;
+    bool IsDynamic() const;
+    int GetBookingCount() const;            // places for a crew
+    const float* GetBooking(int i) const;   // x, y, z
+    const D3DXMATRIX* GetEngineMatrix() const;
+    /// The height of the surface on which units walk; false: none there.
+    bool GetHeightAt(float x, float z, float* pHeight);
+
+    D3DXVECTOR3 m_vPos{0, 0, 0};
+    int m_nTypeIndex = -1;
+    int m_nObjectIndex = -1;
+    float m_fRadius = 0;
+    std::unique_ptr<PROP_NAMED_DATA> m_pNamedData;   // null: the map doesn't name it
+};
+
+class CQmGateProp : public CQmProp
+{
+public:
+    void Open();
+    void Close();
+    bool IsOpen() const;
+
+private:
+    int m_nState = 0;   // 0 closed, 1 opening, 2 open, 3 closing
+};

@@ -1,0 +1,161 @@
+#pragma once
+
+#include "QmPropManager.h"
+#include "QmQuadGrid.h"
+#include "SmartPtr.h"
+#include "TWFileManager.h"
+#include "navigationmesh.h"
+#include "singleton.h"
+
+#include <memory>
+#include <vector>
+
+class CQmAbilityManager;
+class CQmGameObject;
+class CQmNavOutlines;
+class CQmTriggerCommander;
+class CQmTroopManager;
+class CTwPhysicsActorBase;
+struct FX_ATTACH_INFO;
+
+/// The stage that is played: loads it, owns what it is made of, and answers the questions of all that lives in it.
+class CQmWorld : public CSingleton<CQmWorld>
+{
+public:
+    CQmWorld();
+    ~CQmWorld() override;
+
+    /// 1; 0: the stage cannot be played, and nothing of it is left. szMap is a file name in the map folder.
+    int LoadStage(const char* szMap, int nPlayers);
+    void Release();
+
+    void Process();       // once an update
+    void PreRender();     // once a frame, before it is drawn
+    void DebugRender();   // over the drawn scene
+
+    void GetMapSize(float* pWidth, float* pDepth) const;
+    bool IsOnMap(float x, float z) const { return x >= 0 && z >= 0 && x < m_fWidth && z < m_fDepth; }
+
+    // Players, 0 and 1
+    CSmartPtr CreatePlayer(int nPlayer, int nUnitType, float x, float z, int nSlot);
+    CSmartPtr GetPlayerHandle(int nPlayer) const { return m_hPlayer[nPlayer]; }
+    int GetPlayerCamera(int nPlayer) const { return m_nCamera[nPlayer]; }   // the engine's object
+    vector2 GetPlayerViewDirection(int nPlayer) const;
+
+    // Missions
+    int GetVariable(int n) const;
+    void SetVariable(int n, int nValue);
+    void EnableTrigger(int n, bool bEnable);
+    void SetTimeMark(int nID);        // 0 to 14
+    int GetTimeMark(int nID) const;   // seconds of the stage
+    /// Fades the fog's colour to that of a light set.
+    bool SetFog(int nLightSet, int nUpdates);
+
+    // Ground cells of 100 units; outside the map everything is blocked.
+    static constexpr BYTE attributeBlocked = 1;
+    static constexpr BYTE attributeMarked = 0x40;   // heroes stay out
+    BYTE GetAttribute(float x, float z) const;
+    BYTE GetAttributeAt(int nColumn, int nRow) const;
+    bool SetAreaAttribute(const TWMapArea* pArea, bool bMark);
+    void StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet);
+
+    // Places of the map; null: none of that name
+    const TWMapArea* FindArea(const char* szName) const;
+    int GetPathCount() const;
+    const TWMapPath* GetPath(int n) const;
+    void SetTroopAIPath(const char* szPath, int nAIPath);
+
+    // Troops
+    int GetTroopCount() const;
+    CSmartPtr GetTroop(int n) const;
+    CSmartPtr GetTroopByName(const char* szName) const;
+    void GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const;
+    void GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const;
+    void EnableTroopsInArea(const TWMapArea* pArea);
+    void EnableEnemyTroopsInArea(const TWMapArea* pArea);
+    void DisableEnemyTroopsInArea(const TWMapArea* pArea);
+    void EnableFriendTroopsInArea(const TWMapArea* pArea);
+    void DisableFriendTroopsInArea(const TWMapArea* pArea);
+    void SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID);
+    void EnableTroopAI(const CSmartPtr& hTroop, bool bEnable);
+    void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);
+    void SignalGuardians(int nPlayer);
+
+    // Props
+    CQmProp* FindProp(const char* szName) const;
+    const PROP_TYPE_DATA* GetPropTypeData(int nType) const;
+    void GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const;
+
+    // Marked regions of the navigation mesh: the passages of gates and bridges
+    const std::vector<NAV_EVENT_INFO>& GetNavEvents() const { return m_vecNavEventInfo; }
+    void OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent);
+    void CloseNavEvent(int nEvent);
+
+    // Units by place
+    void AddUnitToGrid(const CSmartPtr& hUnit);
+    void MoveUnitInGrid(CQmGameObject* pUnit);
+    void RemoveUnitFromGrid(CQmGameObject* pUnit);
+    /// Appends the units in the square around the point and gives their number.
+    int GetUnitsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const;
+    void GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const;
+
+    // Effects
+    void PlaySimpleFX(int nEntry, const CTwCross& frame);
+    void PlaySimpleFXOnObject(const FX_ATTACH_INFO& info);
+    void StartAbility(int nKind, const CSmartPtr& hCaster);
+
+    TWFileManager* m_pMap = nullptr;   // these are null between stages
+    CQmTroopManager* m_pTroopManager = nullptr;
+    CQmPropManager* m_pPropManager = nullptr;
+    CQmTriggerCommander* m_pTriggerCommander = nullptr;
+    NavigationMesh* m_pNavigationMesh = nullptr;
+    int m_nMissionResult = -1;   // 0 won, 1 lost
+    bool m_bLoaded = false;
+
+private:
+    static constexpr int timeMarks = 15;
+    static constexpr int invalidTimeMark = -1;
+
+    struct LightSet
+    {
+        int nID;
+        TWEnvironment env;
+    };
+
+    bool LoadMap(const char* szMap);
+    void CreateProps();
+    void CreateTerrain();
+    void LoadTroopAI();
+    void LoadNavigationMesh(const char* szMap);
+    void CreateCameras(int nPlayers);
+    void CreateSkyBox();
+    void CreatePlayers(int nPlayers);
+    void SetupEnvironment();
+    bool LoadLightSets(const char* szFile);
+    void LoadSimpleFX();
+    bool LoadTriggers(const char* szMap);
+    void LoadTexts();
+    void FadeFog();
+    void DrawNavigationMesh() const;
+
+    std::unique_ptr<TWFileManager> m_Map;
+    std::unique_ptr<CQmTroopManager> m_TroopManager;
+    std::unique_ptr<CQmPropManager> m_PropManager;
+    std::unique_ptr<CQmTriggerCommander> m_TriggerCommander;
+    std::unique_ptr<CQmAbilityManager> m_AbilityManager;
+    std::unique_ptr<NavigationMesh> m_NavigationMesh;
+    std::unique_ptr<CQmNavOutlines> m_NavOutlines;
+    CQmQuadGrid<CSmartPtr> m_UnitGrid;
+    std::vector<NAV_EVENT_INFO> m_vecNavEventInfo;
+    std::vector<CTwPhysicsActorBase*> m_TerrainActors;
+    float m_fWidth = 0, m_fDepth = 0;
+
+    CSmartPtr m_hPlayer[2];
+    int m_nCamera[2] = {-1, -1};
+    int m_nLight = -1;
+    int m_nFxSimplePlay = -1;
+    int m_TimeMark[timeMarks];
+    std::vector<LightSet> m_vecLightSet;
+    float m_vFogDelta[4] = {};   // an update
+    int m_nFogFadeCount = 0;
+};

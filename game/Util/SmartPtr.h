@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+class CQmBaseObject;
+class CQmGameObject;
+class CQmTroopObject;
+
+/// Names an object of a pool. It may outlive the object: look it up with ToObject, ToUnit or ToTroop at each use.
+struct CSmartPtr
+{
+    int nHandle = 0;   // slot in the low 16 bits, generation in the high ones
+    void* pObject = nullptr;
+
+    bool operator==(const CSmartPtr&) const = default;
+    explicit operator bool() const { return pObject != nullptr; }
+};
+
+/// A pool that hands out the pairs by which objects refer to each other. It does not own the objects.
+class CSmartPtrList
+{
+public:
+    explicit CSmartPtrList(int nReserved);
+
+    CSmartPtr& Register(void* pObject);
+    void Unregister(int nHandle);
+    CSmartPtr GetAt(int i) const { return m_SmartPtrList[i]; }   // null pointer: a free slot
+    int GetSize() const { return int(m_SmartPtrList.size()); }   // slots, free ones too
+    void Reset();
+
+    /// The object, or null when it has been deleted.
+    void* Find(const CSmartPtr& ptr) const
+    {
+        const unsigned slot = ptr.nHandle & 0xffff;
+        return slot < m_SmartPtrList.size() && m_SmartPtrList[slot] == ptr ? ptr.pObject : nullptr;
+    }
+
+private:
+    int nCount = 0;
+    int nFreeHead = 0;
+    std::vector<CSmartPtr> m_SmartPtrList;   // a free slot's handle has the next free slot in place of its own
+};
+
+// Null for an empty pair and for a deleted object.
+CQmBaseObject* ToObject(const CSmartPtr& ptr);
+CQmGameObject* ToUnit(const CSmartPtr& ptr);   // the pair must name a unit
+CQmTroopObject* ToTroop(const CSmartPtr& ptr);
