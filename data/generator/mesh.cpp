@@ -211,6 +211,38 @@ void Mesh::AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const B
     SmoothNormals(firstVertex, firstTriangle, look.bFlat);
 }
 
+void Mesh::AddCards(int count, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float size, bool upright, const Look& look)
+{
+    const int seed = int(centre.x * 3 + centre.y * 5 + centre.z * 7);
+    for (int i = 0; i < count; i++) {
+        const float around = 2 * PI * Random(i, 0, seed), up = upright ? 0 : 2 * Random(i, 1, seed) - 1;
+        // More near the surface than inside, evenly on a floor.
+        const float out = std::sqrt(Random(i, 2, seed)) * std::sqrt(1 - up * up), turn = PI * Random(i, 3, seed);
+        const D3DXVECTOR3 place = centre + D3DXVECTOR3(radii.x * out * std::cos(around), radii.y * up, radii.z * out * std::sin(around));
+        const float half = size * (0.4f + 0.2f * Random(i, 4, seed)), lean = upright ? 0 : 1.2f * (Random(i, 5, seed) - 0.5f);
+        const float shade = upright ? Random(i, 6, seed) : std::clamp(0.5f - 0.6f * up + 0.4f * (Random(i, 6, seed) - 0.5f), 0.0f, 0.999f);
+        const float width = (look.UV[2] - look.UV[0]) / CARD_PICTURES, left = look.UV[0] + width * std::floor(shade * CARD_PICTURES);
+        Look card = look;
+        card.UV[0] = left;
+        card.UV[2] = left + width;
+        for (const float angle : {turn, turn + PI / 2}) {
+            const D3DXVECTOR3 right(half * std::cos(angle), 0, half * std::sin(angle));
+            const D3DXVECTOR3 top(-lean * right.z, half * std::sqrt(1 - lean * lean / 2), lean * right.x);
+            const D3DXVECTOR3 middle = upright ? place + top : place;
+            const D3DXVECTOR3 corners[4] = {middle - right + top, middle + right + top, middle - right - top, middle + right - top};
+            AddSheet(1, 1, corners, {}, card);
+        }
+    }
+}
+
+void Mesh::TurnInsideOut()
+{
+    for (Vertex& vertex : Vertices)
+        vertex.vNormal = -vertex.vNormal;
+    for (size_t i = 0; i < Triangles.size(); i += 3)
+        std::swap(Triangles[i + 1], Triangles[i + 2]);
+}
+
 void Mesh::Add(const Mesh& other)
 {
     const int first = int(Vertices.size());
@@ -244,8 +276,8 @@ Mesh Mesh::GetMirrored() const
 
 TwStreamData Mesh::GetStream() const
 {
-    // Bone 0 can never be a second one: there it means none. So it is one that no vertex names.
-    std::vector<std::string> bones{"Bip01"};
+    // Bone 0 can never be a second one: there it means none. So no vertex names it.
+    std::vector<std::string> bones(1);
     const auto getBone = [&](const std::string& name) {
         const size_t place = std::find(bones.begin() + 1, bones.end(), name) - bones.begin();
         if (place == bones.size())
@@ -284,6 +316,14 @@ TwStreamData Mesh::GetStream() const
         if (isNew)
             records.push_back(record);
         merged.push_back(place->second);
+    }
+
+    if (blended) {
+        bones[0] = bones[1];
+    } else if (skinned) {
+        bones.erase(bones.begin());
+        for (Record& record : records)
+            record.nFirst--;
     }
 
     TwStreamData stream;

@@ -52,8 +52,13 @@ public:
     void AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look);
     /// Corners: upper left, upper right, lower left, lower right.
     void AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const Binding& bones, const Look& look);
+    /// Leaves: cards with a picture each, crosswise, spread in a ball or standing on its floor. The texture has CARD_PICTURES side
+    /// by side, from those in the light to those in the shade.
+    void AddCards(int count, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float size, bool upright, const Look& look);
+    static constexpr int CARD_PICTURES = 4;
     void Add(const Mesh& other);
     void Move(const D3DXMATRIX& matrix);
+    void TurnInsideOut();
     /// The other side of the body: left and right change places.
     Mesh GetMirrored() const;
 

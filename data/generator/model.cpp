@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "maker.h"
+#include "paint.h"
+#include "physicstext.h"
 #include "script.h"
 #include "skeleton.h"
 
@@ -83,6 +85,8 @@ Model::Model(Script& script, const std::filesystem::path& source, const std::map
             m_Extent.push_back(ReadVector(script));
         } else if (script.Accept("noskin")) {
             m_bSkin = false;
+        } else if (script.Accept("breaks")) {
+            m_bBreaks = true;
         } else if (script.Accept("pattern")) {
             m_bPattern = true;
         } else if (script.Accept("follow")) {
@@ -158,7 +162,14 @@ void Model::ReadLook(Script& script, Shape& shape) const
             shape.bMirror = true;
         else if (script.Accept("turn"))
             shape.vTurn = ReadVector(script);
-        else if (script.Accept("bone"))
+        else if (script.Accept("inside"))
+            shape.bInside = true;
+        else if (script.Accept("vary"))
+            shape.fVary = script.GetNumber();
+        else if (script.Accept("row")) {
+            shape.nCount = script.GetInt();
+            shape.vStep = ReadVector(script);
+        } else if (script.Accept("bone"))
             shape.Bones = ReadBones(script);
         else
             return;
@@ -187,9 +198,37 @@ void Model::AddShape(Script& script, Shape shape, Build build)
             D3DXMatrixTranslation(&forth, shape.vMiddle.x, shape.vMiddle.y, shape.vMiddle.z);
             mesh.Move(back * GetTurn(shape.vTurn) * forth);
         }
-        target.Add(mesh);
+        if (shape.bInside)
+            mesh.TurnInsideOut();
+        AddRow(target, mesh, shape);
         if (shape.bMirror)
-            target.Add(mesh.GetMirrored());
+            AddRow(target, mesh.GetMirrored(), shape);
+    }
+}
+
+/// In names of bones, # stands for the number in the row.
+void Model::AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const
+{
+    for (int i = 0; i < shape.nCount; i++) {
+        Mesh one = mesh;
+        const auto vary = [&](int axis) { return 1 + shape.fVary * (2 * Random(i, axis, int(shape.vMiddle.x + shape.fSize)) - 1); };
+        D3DXMATRIX size, turn, move;
+        D3DXMatrixScaling(&size, vary(0), vary(1), vary(2));
+        D3DXMatrixRotationY(&turn, (vary(3) - 1) * 2);
+        const D3DXVECTOR3 base(shape.vMiddle.x, shape.vMiddle.y - shape.fSize / 2, shape.vMiddle.z), place = base + shape.vStep * float(i);
+        D3DXMatrixTranslation(&move, -base.x, -base.y, -base.z);
+        if (shape.fVary > 0)
+            one.Move(move * size * turn);
+        else
+            one.Move(move);
+        D3DXMatrixTranslation(&move, place.x, place.y, place.z);
+        one.Move(move);
+        for (Vertex& vertex : one.Vertices) {
+            const size_t number = vertex.Bones.First.find('#');
+            if (number != std::string::npos)
+                vertex.Bones.First.replace(number, 1, std::to_string(i));
+        }
+        target.Add(one);
     }
 }
 
@@ -254,6 +293,27 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
         shape.fSize = GetLongest(corners[0] - corners[3]);
         AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
+    } else if (const bool grass = script.Accept("grass"); grass || script.Accept("leaves")) {
+        const int count = script.GetInt();
+        const D3DXVECTOR3 centre = ReadVector(script), radii = ReadVector(script);
+        const float size = script.GetNumber();
+        shape.vMiddle = centre;
+        shape.fSize = GetLongest(radii);
+        int level = 0;
+        AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
+            // The shadow of a crown is that of a ball, and grass has none.
+            if (level++ == 0)
+                mesh.AddCards(count, centre, radii, size, grass, s.Surface);
+            else if (grass)
+                mesh.AddCards(1, centre, {0, 0, 0}, 1, grass, s.Surface);
+            else
+                mesh.AddRings({{centre - D3DXVECTOR3(0, radii.y, 0), 0, 0, {}, 0},
+                               {centre - D3DXVECTOR3(0, radii.y * 0.6f, 0), radii.x * 0.8f, radii.z * 0.8f, {}, 0},
+                               {centre, radii.x, radii.z, {}, 0},
+                               {centre + D3DXVECTOR3(0, radii.y * 0.6f, 0), radii.x * 0.8f, radii.z * 0.8f, {}, 0},
+                               {centre + D3DXVECTOR3(0, radii.y, 0), 0, 0, {}, 0}},
+                              s.Surface);
+        });
     } else if (script.Accept("copy")) {
         const std::string name = script.GetText();
         const auto other = earlier.find(name);
@@ -334,12 +394,33 @@ TwMeshFile Model::GetMesh() const
     return file;
 }
 
+/// The pieces as rigid bodies: a box round each bone's part of the mesh.
+std::string Model::GetPieces() const
+{
+    std::map<std::string, std::pair<D3DXVECTOR3, D3DXVECTOR3>> boxes;
+    for (const Part& part : m_Parts)
+        for (const Vertex& vertex : part.Levels[0].Vertices) {
+            auto& [low, high] = boxes.try_emplace(vertex.Bones.First, vertex.vPlace, vertex.vPlace).first->second;
+            for (int axis = 0; axis < 3; axis++) {
+                low[axis] = std::min(low[axis], vertex.vPlace[axis]);
+                high[axis] = std::max(high[axis], vertex.vPlace[axis]);
+            }
+        }
+    PhysicsText text;
+    text.BeginObject();
+    for (const auto& [bone, box] : boxes)
+        text.AddBox(bone, "", (box.first + box.second) * 0.5f, (box.second - box.first) * 0.5f);
+    return text.Get();
+}
+
 void Model::Write(Output& output, const std::string& folder) const
 {
     if (m_bPattern)
         return;
     const TwMeshFile mesh = GetMesh();
     output.Put(folder + m_Name + ".tm", [&](CTwDataStream* stream) { return mesh.Write(stream); });
+    if (m_bBreaks)
+        output.PutText(folder + m_Name + ".txt", GetPieces());
     if (!m_bSkin)
         return;
     std::vector<Dress> dresses = m_Dresses;
@@ -354,7 +435,8 @@ void Model::Write(Output& output, const std::string& folder) const
                 if (texture == dress.OldTexture)
                     texture = dress.NewTexture;
         }
-        output.Put(folder + dress.Name + ".skin", [&](CTwDataStream* stream) { return skin.Write(stream); });
+        output.Put(folder + dress.Name + (dress.Name.ends_with(".tm") ? "" : ".skin"),
+                   [&](CTwDataStream* stream) { return skin.Write(stream); });
     }
 }
 

@@ -45,6 +45,10 @@ private:
         Look Surface;
         Binding Bones;
         bool bMirror = false;
+        bool bInside = false;         // seen from inside
+        int nCount = 1;               // in a row
+        D3DXVECTOR3 vStep{0, 0, 0};   // from one to the next
+        float fVary = 0;              // how much they differ in size
         D3DXVECTOR3 vTurn{0, 0, 0};   // degrees about the shape's own middle
         D3DXVECTOR3 vMiddle{0, 0, 0};
         float fSize = 0;   // the largest measure
@@ -56,7 +60,9 @@ private:
     void ReadLook(Script& script, Shape& shape) const;
     template <class Build>
     void AddShape(Script& script, Shape shape, Build build);
+    void AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const;
     TwMeshFile GetMesh() const;
+    std::string GetPieces() const;
 
     std::string m_Name;
     const Skeleton* m_pSkeleton = nullptr;
@@ -68,4 +74,5 @@ private:
     std::vector<D3DXVECTOR3> m_Extent;   // the box's corners, when it is not the mesh's own
     bool m_bSkin = true;
     bool m_bPattern = false;   // only for copies
+    bool m_bBreaks = false;    // every bone is a piece that falls by itself
 };

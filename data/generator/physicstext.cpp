@@ -47,14 +47,15 @@ void PhysicsText::AddBody(const Skeleton& skeleton, bool forHits)
     static const struct
     {
         const char *szBone, *szEnd;
-        float fRadius, fBeyond;   // how far it reaches behind the end
+        float fRadius, fClothes;   // within clothes, and with them
+        float fBeyond;             // how far it reaches behind the end
     } limbs[] = {
-        {"Bip01 Pelvis", "Bip01 Spine", 15, 0},    {"Bip01 Spine1", "Bip01 Neck", 16, 0},
-        {"Bip01 Head", "Bip01 Head", 11, 14},      {"Bip01 L UpperArm", "Bip01 L Forearm", 7, 0},
-        {"Bip01 L Forearm", "Bip01 L Hand", 6, 8}, {"Bip01 R UpperArm", "Bip01 R Forearm", 7, 0},
-        {"Bip01 R Forearm", "Bip01 R Hand", 6, 8}, {"Bip01 L Thigh", "Bip01 L Calf", 9, 0},
-        {"Bip01 L Calf", "Bip01 L Foot", 7, 0},    {"Bip01 R Thigh", "Bip01 R Calf", 9, 0},
-        {"Bip01 R Calf", "Bip01 R Foot", 7, 0},
+        {"Bip01 Pelvis", "Bip01 Spine", 15, 21, 0},   {"Bip01 Spine1", "Bip01 Neck", 16, 19, 0},
+        {"Bip01 Head", "Bip01 Head", 11, 11, 14},     {"Bip01 L UpperArm", "Bip01 L Forearm", 7, 8, 0},
+        {"Bip01 L Forearm", "Bip01 L Hand", 6, 6, 8}, {"Bip01 R UpperArm", "Bip01 R Forearm", 7, 8, 0},
+        {"Bip01 R Forearm", "Bip01 R Hand", 6, 6, 8}, {"Bip01 L Thigh", "Bip01 L Calf", 9, 19, 0},
+        {"Bip01 L Calf", "Bip01 L Foot", 7, 8, 0},    {"Bip01 R Thigh", "Bip01 R Calf", 9, 19, 0},
+        {"Bip01 R Calf", "Bip01 R Foot", 7, 8, 0},
     };
     for (const auto& limb : limbs) {
         const int bone = skeleton.Find(limb.szBone), end = skeleton.Find(limb.szEnd);
@@ -77,7 +78,7 @@ void PhysicsText::AddBody(const Skeleton& skeleton, bool forHits)
         D3DXMatrixInverse(&toBone, nullptr, &rest);
         m_Text += forHits ? "\"Capsule\" \"" : "\"";
         m_Text += std::string(limb.szBone) + "\"";
-        AddNumbers({limb.fRadius, length});
+        AddNumbers({forHits ? limb.fClothes : limb.fRadius, length});
         AddMatrix(pose * toBone);
         m_Text += "\n";
     }

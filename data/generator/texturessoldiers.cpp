@@ -171,11 +171,11 @@ void Armour(Paint& picture)
 constexpr DWORD PALE = 0xD0A684, FAIR = 0xC79A78, TANNED = 0xB98A68, WEATHERED = 0xA87856;
 constexpr DWORD BROWN = 0x4B3625, DARK = 0x241D18, BLOND = 0x8A6238, RED_HAIR = 0x7A3F22, GREY = 0x77726A;
 
+void Spearman(Paint& p) { Soldier(p, {0x42597A, 0xB8A888, 0xA39678, 0x6E6550, 0x5A4029, FAIR, BROWN, false, 11}); }
+
 const Texture Table[] = {
-    {"data/char/Soldier/Spearman.dds", 256, 256, Format::Dxt1,
-     [](Paint& p) {
-         Soldier(p, {0x42597A, 0xB8A888, 0xA39678, 0x6E6550, 0x5A4029, FAIR, BROWN, false, 11});
-     }},
+    {"data/char/Soldier/Spearman.dds", 256, 256, Format::Dxt1, Spearman},
+    {"data/char/C_LS_SL1/UnitMark.dds", 256, 256, Format::Dxt1, Spearman},
     {"data/char/Soldier/SpearmanB.dds", 256, 256, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x3A4F6B, 0xB8A888, 0x8F8468, 0x5C5546, 0x4E3826, TANNED, DARK, true, 12});

@@ -1,0 +1,83 @@
+// Leaves and grass: four pictures side by side, from those in the light to those in the shade.
+#include <cmath>
+
+#include "mesh.h"
+#include "textures.h"
+
+namespace {
+
+constexpr int PICTURES = Mesh::CARD_PICTURES;
+
+/// The colour also fills what cannot be seen, so that no other one shows at the edges.
+void Clear(Paint& picture, const Color& color)
+{
+    picture.Each({}, [&](Color& pixel, float u, float) {
+        pixel = color * (1 - 0.55f * std::floor(u * PICTURES) / (PICTURES - 1));
+        pixel.a = 0;
+    });
+}
+
+void Leaves(Paint& picture, DWORD light, DWORD other, int seed)
+{
+    const Color colors[] = {FromHex(light), FromHex(other)};
+    Clear(picture, Mix(colors[0], colors[1], 0.5f));
+    for (int part = 0; part < PICTURES; part++)
+        for (int i = 0; i < 170; i++) {
+            const float around = 6.2832f * Random(i, part, seed), away = std::sqrt(Random(i, part + 10, seed)) * 0.42f;
+            const float x = (part + 0.5f + away * std::cos(around)) / PICTURES, y = 0.5f + away * std::sin(around);
+            const float brightness = (0.65f + 0.5f * Random(i, part + 20, seed)) * (1 - 0.5f * part / (PICTURES - 1)) * (1.15f - 0.3f * y);
+            const float width = 0.03f + 0.03f * Random(i, part + 30, seed), height = 0.03f + 0.03f * Random(i, part + 40, seed);
+            picture.Ellipse(x, y, width / PICTURES, height, Mix(colors[0], colors[1], Random(i, part + 50, seed)) * brightness, 0.15f);
+        }
+}
+
+/// Blades that rise from the lower edge, some with an ear.
+void Blades(Paint& picture, DWORD top, DWORD root, int count, float width, bool ears, int seed)
+{
+    Clear(picture, Mix(FromHex(top), FromHex(root), 0.4f));
+    for (int part = 0; part < PICTURES; part++)
+        for (int i = 0; i < count; i++) {
+            const float from = 0.25f + 0.5f * Random(i, part, seed),
+                        lean = (from - 0.5f) * 0.9f + 0.3f * (Random(i, part + 10, seed) - 0.5f);
+            const float height = 0.55f + 0.4f * Random(i, part + 20, seed),
+                        shade = (0.75f + 0.4f * Random(i, part + 30, seed)) * (1 - 0.08f * part);
+            constexpr int steps = 10;
+            const auto place = [&](float t) {
+                return std::pair((part + std::clamp(from + lean * t * t, 0.04f, 0.96f)) / PICTURES, 1 - height * t);
+            };
+            for (int step = 0; step < steps; step++) {
+                const float t = float(step) / steps;
+                const auto [x0, y0] = place(t);
+                const auto [x1, y1] = place(t + 1.0f / steps);
+                picture.Line(x0, y0, x1, y1, width * (1 - 0.8f * t) / PICTURES, Mix(FromHex(root), FromHex(top), t) * shade);
+            }
+            if (ears && i % 3 == 0) {
+                const auto [x, y] = place(0.96f);
+                picture.Ellipse(x, y, 0.02f / PICTURES, 0.09f, FromHex(0x5B3D25) * shade, 0.1f);
+            }
+        }
+}
+
+void Bark(Paint& picture)
+{
+    picture.Fill({}, FromHex(0x5F5142));
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float ridge = TilingNoise(u * 24, v * 4, 24, 3) + 0.4f * TilingNoise(u * 48, v * 12, 48, 4);
+        pixel = pixel * (0.55f + 0.65f * ridge);
+        if (TilingClouds(u, v, 4, 8) > 0.58f)
+            pixel = Mix(pixel, FromHex(0x6D7148), 0.35f);
+    });
+    picture.Grain({}, 0.08f, 5);
+}
+
+const Texture Table[] = {
+    {"data/prop/OakA.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xD08A2E, 0xA65A1E, 1); }},
+    {"data/prop/OakB.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xB7A23C, 0x7F8434, 2); }},
+    {"data/prop/Bush.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0x7D8A3F, 0x56682F, 3); }},
+    {"data/prop/GrassPatch.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xB9AE62, 0x5F6B33, 34, 0.035f, false, 4); }},
+    {"data/prop/Reeds.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xA9A05C, 0x5D6A38, 18, 0.035f, true, 5); }},
+    {"data/prop/Bark.dds", 256, 256, Format::Dxt1, Bark},
+};
+const TextureTable Textures(Table);
+
+}
