@@ -2,6 +2,7 @@
 #include "winsystem.h"
 #include <X11/Xlib.h>
 #include <cstdlib>
+#include <malloc.h>
 #include <string>
 #include <thread>
 #include <vector>
@@ -59,6 +60,15 @@ void SetFixedStates()
         glVertexAttrib4f(input, 0, 0, 0, 0);
 }
 
+/// The software renderer takes and frees many megabytes in every frame. Returning them to the system each time costs half of it.
+void KeepFreedMemory()
+{
+    constexpr int megabyte = 1 << 20;
+    mallopt(M_MMAP_THRESHOLD, 32 * megabyte);
+    mallopt(M_TRIM_THRESHOLD, 512 * megabyte);
+    mallopt(M_TOP_PAD, 16 * megabyte);
+}
+
 }
 
 bool OpenContext()
@@ -91,6 +101,8 @@ bool OpenContext()
     std::atexit([] { g_Context.alive = false; });
     const std::string renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     c.software = renderer.find("llvmpipe") != std::string::npos || renderer.find("softpipe") != std::string::npos;
+    if (c.software)
+        KeepFreedMemory();
     if (debug) {
         glEnable(GL_DEBUG_OUTPUT);
         glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
