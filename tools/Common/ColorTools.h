@@ -1,0 +1,39 @@
+#pragma once
+#include "d3dx9math.h"
+#include "wintypes.h"
+#include <algorithm>
+
+// Packed colours are 0x00BBGGRR unless their name says ARGB. Parts above 1 lose their higher bits.
+
+inline D3DXVECTOR4 ColorToFloat4(COLORREF nColor, float fScale = 1)
+{
+    const float fPart = fScale / 255;
+    return {static_cast<float>(GetRValue(nColor)) * fPart, static_cast<float>(GetGValue(nColor)) * fPart,
+            static_cast<float>(GetBValue(nColor)) * fPart, 1};
+}
+
+inline COLORREF Float4ToColor(float r, float g, float b)
+{
+    return RGB(static_cast<int>(r * 255), static_cast<int>(g * 255), static_cast<int>(b * 255));
+}
+
+inline COLORREF Vec3ToColor(const D3DXVECTOR3& v, float fScale) { return Float4ToColor(v.x / fScale, v.y / fScale, v.z / fScale); }
+
+inline DWORD Float4ToArgb(float r, float g, float b, float a)
+{
+    const COLORREF nColor = Float4ToColor(b, g, r);   // blue lies lowest
+    return static_cast<DWORD>(static_cast<BYTE>(static_cast<int>(a * 255))) << 24 | nColor;
+}
+
+/// A negative first part counts as 0.
+inline float MaxComponent(const D3DXVECTOR4& c) { return std::max({std::max(c.x, 0.0f), c.y, c.z, c.w}); }
+
+/// By how much a bright colour must be divided to fit; 5 at most.
+inline int IntensitySteps(const D3DXVECTOR4& c)
+{
+    constexpr int MOST = 5;
+    int nSteps = 1;
+    while (nSteps < MOST && MaxComponent(c) / static_cast<float>(nSteps) > 1)
+        ++nSteps;
+    return nSteps;
+}

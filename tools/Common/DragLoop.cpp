@@ -1,0 +1,23 @@
+#include "DragLoop.h"
+
+bool RunDragLoop(CWnd* pWnd, const std::function<bool(const MSG&)>& onMouse)
+{
+    if (::GetCapture())
+        return false;
+    const HWND hWnd = pWnd->m_hWnd;
+    ::SetCapture(hWnd);
+    MSG msg;
+    while (::GetCapture() == hWnd) {
+        if (!::GetMessage(&msg, nullptr, 0, 0)) {
+            ::PostQuitMessage(static_cast<int>(msg.wParam));
+            break;
+        }
+        if (msg.message != WM_MOUSEMOVE && msg.message != WM_LBUTTONUP)
+            ::DispatchMessage(&msg);
+        else if (!onMouse(msg) || msg.message == WM_LBUTTONUP)
+            break;
+    }
+    if (::GetCapture() == hWnd)
+        ::ReleaseCapture();
+    return true;
+}

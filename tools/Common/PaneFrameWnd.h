@@ -1,0 +1,20 @@
+#pragma once
+#include "toolkit.h"
+
+/// A pane's window with the toolkit's font and a thin frame of its own.
+template <class Window>
+class CPaneFrameWnd : public Window
+{
+public:
+    using Window::Window;
+
+    LRESULT WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam) override
+    {
+        constexpr int FRAME_COLOR = 52;
+        if (nMessage == WM_CREATE) {
+            ::SetWindowFrame(this->m_hWnd, ToolkitColor(FRAME_COLOR));
+            this->SetFont(&ToolkitFont());
+        }
+        return Window::WindowProc(nMessage, wParam, lParam);
+    }
+};
