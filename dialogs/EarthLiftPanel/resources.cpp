@@ -8,7 +8,7 @@ const ProgramResources g_Resources = {
         {
             {IDD_ABOUT,
              "About EarthLiftPanel",
-             {{DLG_ICON, -1, "#128"}, {DLG_LABEL, -1, "EarthLiftPanel Version 1.0"}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
+             {{DLG_ICON, -1, "#128"}, {DLG_LABEL, -1, "EarthLiftPanel Version 1.0", 0, 200}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
             {IDD_PANEL,
              "EarthLiftPanel",
              {{DLG_GROUP, -1, "In"},

@@ -8,7 +8,7 @@ const ProgramResources g_Resources = {
         {
             {IDD_ABOUT,
              "About StarfallPanel",
-             {{DLG_ICON, -1, "#128"}, {DLG_LABEL, -1, "StarfallPanel Version 1.0"}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
+             {{DLG_ICON, -1, "#128"}, {DLG_LABEL, -1, "StarfallPanel Version 1.0", 0, 200}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
             {IDD_PANEL,
              "Meteor Attribute Dialog",
              {{DLG_GROUP, -1, "메테오에 관련된 속성"},

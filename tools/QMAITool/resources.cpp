@@ -34,7 +34,7 @@ const ProgramResources g_Resources = {
     .images = {{IDR_MAINFRAME, "toolbar.png", 16, RGB(0, 255, 0)}, {IDB_TREE, "tree.png", 16, RGB(0, 255, 0)}, {IDR_ICON, "icon.png"}},
     .toolbars = {{IDR_MAINFRAME, "Standard", IDR_MAINFRAME, {ID_FILE_NEW, ID_FILE_OPEN, ID_FILE_SAVE, 0, ID_APP_ABOUT}}},
     .dialogs = {
-        {IDD_ABOUT, "About QMAITool", {{DLG_ICON, -1, "#133"}, {DLG_LABEL, -1, "QMAITool Version 1.0"}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
+        {IDD_ABOUT, "About QMAITool", {{DLG_ICON, -1, "#133"}, {DLG_LABEL, -1, "QMAITool Version 1.0", 0, 200}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
         {IDD_CHAR_LIST, "", {{DLG_TREE, IDC_TREE, "", TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS}}},
         {IDD_FUNCTION_LIST, "", {{DLG_LIST, IDC_FUNCTION_LIST, "", LVS_REPORT | LVS_SHOWSELALWAYS}}},
         {IDD_AI_SETTING, "", {{DLG_TREE, IDC_TREE, "", TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_EDITLABELS | TVS_SHOWSELALWAYS}}},
