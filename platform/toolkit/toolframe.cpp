@@ -15,7 +15,7 @@ QIcon GetCommandIcon(UINT nID)
     for (const ToolBarRes& bar : g_Resources.toolbars) {
         int nImage = 0;
         for (const UINT nCommand : bar.commands) {
-            if (nCommand && nCommand == nID) {
+            if (nCommand && nCommand == nID && bar.nImages) {
                 CImageList& images = strips[bar.nImages];
                 if (!images.GetImageCount())
                     images.Create(bar.nImages);
