@@ -1,4 +1,5 @@
 #include "enginescene.h"
+#include "../Streams/tests/damagedfile.h"
 #include "twfilestream.h"
 #include "twfxobject.h"
 #include "twfxloadobject.h"
@@ -176,6 +177,23 @@ TEST(Effect, FilesWithUnknownOrMissingPartsAreRefused)
         WriteElement(stream, 3, "x", 0, 5, {});
     }
     EXPECT_EQ(kernel.LoadFXTemplate(-1, "type.tfx"), -1);
+
+    scene.BoxSkin(60, {1, 1, 1, 1});
+    WriteBoxEffect("box.tfx", "box0.skin");
+    CTwFileStream file("box.tfx", 1);
+    std::vector<BYTE> bytes(file.GetSize());
+    file.Read(bytes.data(), DWORD(bytes.size()), 0);
+    ReadDamaged(bytes, 500, [](CTwDataStream* pStream) {
+        CTwFXTemplate damaged;
+        if (!damaged.LoadFromStream(pStream))
+            return;
+        CTwFXObject effect;
+        effect.CreateElements(&damaged);
+        effect.SetPlayState(FX_PLAY, 0);
+        effect.SetFrame(3);
+        effect.UpdateLinks(0);
+        effect.Release();
+    });
 }
 
 TEST(Particles, AreSeenWhereTheirObjectStandsUntilItEnds)

@@ -50,6 +50,10 @@ NxMat34 NxActor::GetPose() const { return FromBullet(m->body->getWorldTransform(
 
 void NxActor::SetPose(const NxMat34& pose)
 {
+    if (!IsUsable(pose)) {
+        m->scene->m->sdk.Report("The pose is no place in the world.");
+        return;
+    }
     m->moving = false;
     m->SetBodyPose(ToBullet(pose) * m->bodyInActor);
     m->Activate();
@@ -57,8 +61,8 @@ void NxActor::SetPose(const NxMat34& pose)
 
 void NxActor::MovePose(const NxMat34& pose)
 {
-    if (!m->IsKinematic()) {
-        m->scene->m->sdk.Report("Only kinematic actors can be moved; set the pose of others.");
+    if (!m->IsKinematic() || !IsUsable(pose)) {
+        m->scene->m->sdk.Report("Only kinematic actors can be moved, and only to a place in the world.");
         return;
     }
     m->target = ToBullet(pose) * m->bodyInActor;

@@ -12,6 +12,7 @@ inline NxVec3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
 btTransform ToBullet(const NxMat34& pose);   // the axes become unit vectors
 NxMat34 FromBullet(const btTransform& pose);
 bool IsFinite(const NxVec3& v);
+bool IsUsable(const NxMat34& pose);   // finite, and no axis without length
 
 struct NxPhysicsSDK::Data
 {

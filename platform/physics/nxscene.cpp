@@ -55,6 +55,8 @@ std::unique_ptr<btCollisionShape> MakeForm(const NxShapeDesc& shape)
 bool IsValid(const NxShapeDesc& shape, bool moves)
 {
     const auto isSize = [](float size) { return std::isfinite(size) && size > 0; };
+    if (!IsUsable(shape.localPose))
+        return false;
     switch (shape.type) {
     case NX_BOX:
         return isSize(shape.halfExtents.x) && isSize(shape.halfExtents.y) && isSize(shape.halfExtents.z);
@@ -74,7 +76,7 @@ bool IsValid(const NxShapeDesc& shape, bool moves)
 
 bool NxActorDesc::isValid() const
 {
-    if (shapes.empty() || !IsFinite(pose.t) || (body && !(std::isfinite(density) && density > 0)))
+    if (shapes.empty() || !IsUsable(pose) || (body && !(std::isfinite(density) && density > 0)))
         return false;
     return std::all_of(shapes.begin(), shapes.end(), [&](const NxShapeDesc& shape) { return IsValid(shape, body != nullptr); });
 }

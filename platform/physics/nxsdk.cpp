@@ -5,6 +5,16 @@
 
 bool IsFinite(const NxVec3& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 
+bool IsUsable(const NxMat34& pose)
+{
+    for (int i = 0; i < 3; ++i) {
+        const NxVec3 axis{pose.M[0][i], pose.M[1][i], pose.M[2][i]};
+        if (!IsFinite(axis) || ToBullet(axis).fuzzyZero())
+            return false;
+    }
+    return IsFinite(pose.t);
+}
+
 btTransform ToBullet(const NxMat34& pose)
 {
     btVector3 axis[3];

@@ -116,14 +116,18 @@ TEST(NxActor, UnusableDescriptionsAreRefusedAndReported)
     EXPECT_EQ(world.errors, 3);
     box->SetGroup(32);
     EXPECT_EQ(box->GetGroup(), 0);
-    EXPECT_EQ(world.errors, 4);
+    NxMat34 flat = At({5, 5, 5});
+    flat.M[1][1] = 0;
+    box->SetPose(flat);
+    EXPECT_EQ(box->GetPosition().x, 0);
+    EXPECT_EQ(world.errors, 5);
 
     NxSixDofJointDesc joint;
     joint.actor[0] = box;
     joint.localAxis[0] = joint.localAxis[1] = {1, 0, 0};
     joint.actor[1] = box;
     EXPECT_FALSE(world.scene->CreateJoint(joint));
-    EXPECT_EQ(world.errors, 5);
+    EXPECT_EQ(world.errors, 6);
     EXPECT_EQ(NxCreatePhysicsSDK(0x02030000, nullptr), nullptr);
 }
 

@@ -1,5 +1,6 @@
 #include "QmPhysicsLoader.h"
 
+#include "../../../engine/Streams/tests/damagedfile.h"
 #include "../../../engine/tests/enginescene.cpp"
 #include "twphysicsactor.h"
 
@@ -67,6 +68,28 @@ TEST(PhysicsLoader, SharesByFileNameAndKeepsTheCompiledForm)
     std::vector<CollisionMeshInfo>* pMissing = QmPhysicsLoader::GetCollisionMeshInfo("nowhere.txt");
     EXPECT_TRUE(pMissing->empty());
     QmPhysicsLoader::ReleaseCollisionMeshInfo(pMissing);
+}
+
+TEST(PhysicsLoader, DamageStaysWithinTheFile)
+{
+    EngineScene scene;
+    Write("crate.txt", "102 \"ActorInfo\" \"Crate\" \"\" \"\" 3" + moved + "\"Box\" 1.0 2.0 3.0" + identity +
+                           "\"JointInfo\" \"Point_Point\" \"\" \"Crate\" \"Lid\" 1.0 2.0 3.0 \"false\" 0.0 0.0");
+    PHYSICS_DATA_CONTAINER good;
+    QmPhysicsLoader::LoadPhysicsObjectInfo("crate", &good);
+    DeleteFileA("crate.txt");   // the compiled form stays
+    CTwFileStream file("crate.bin", 1);
+    std::vector<BYTE> bytes(file.GetSize());
+    file.Read(bytes.data(), DWORD(bytes.size()), 0);
+    file.Close();
+    ReadDamaged(bytes, 200, [](CTwDataStream* pStream) {
+        std::vector<BYTE> damaged(pStream->GetSize());
+        pStream->Read(damaged.data(), DWORD(damaged.size()), 0);
+        CTwFileStream("damaged.bin", 4).Write(damaged.data(), DWORD(damaged.size()), 0);
+        PHYSICS_DATA_CONTAINER data;
+        QmPhysicsLoader::LoadPhysicsObjectInfo("damaged", &data);
+        EXPECT_LE(data.Actors.size(), 1u);
+    });
 }
 
 TEST(PhysicsLoader, SettingsOpenAndCloseGroupPairs)
