@@ -30,7 +30,12 @@ void CTwFXPointLightElement::DeleteInstance()
 
 void CTwFXPointLightElement::Process(DWORD nFrame, float)
 {
-    if (!m_bVisible || m_nObject == -1 || !IsActiveAt(nFrame))
+    if (m_nObject == -1)
+        return;
+    const bool bLit = m_bVisible && IsActiveAt(nFrame);
+    const float range = bLit ? m_nRange * EvaluateScale(nFrame) : 0;   // out of its time it reaches nothing
+    Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&range));
+    if (!bLit)
         return;
     const D3DXVECTOR3 position = EvaluatePosition(nFrame);
     D3DXMatrixTranslation(&m_World, position.x, position.y, position.z);
@@ -38,8 +43,6 @@ void CTwFXPointLightElement::Process(DWORD nFrame, float)
         m_World *= *m_pParent;
     EvaluateColor(nFrame);
     m_Color[3] = 1;
-    const float range = m_nRange * EvaluateScale(nFrame);
     Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_PARAMETERS, reinterpret_cast<intptr_t>(m_Color));
-    Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&range));
     Kernel().UpdateObject(m_nObject, &m_World);
 }

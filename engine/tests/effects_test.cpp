@@ -41,10 +41,9 @@ void WriteElement(CTwDataStream& stream, int type, const char* name, int start, 
         table.Save(&stream);
 }
 
-void WriteHeader(CTwDataStream& stream, int frames, int elements)
+void WriteHeader(CTwDataStream& stream, int frames, int elements, float version = 1.4f)
 {
     const char name[24] = "Tarnwell FX Export File";
-    const float version = 1.4f;
     stream.Write(name, sizeof name, 0);
     stream.Write(&version, sizeof version, 0);
     WriteInts(stream, {frames, elements});
@@ -116,6 +115,56 @@ TEST(Effect, ShowsItsMeshOnItsWayInItsFrames)
     EXPECT_EQ(kernel.GetFXObjectState(effect), FX_STOP);
     kernel.DeleteObject(effect);
     scene.Frame({});
+}
+
+TEST(Effect, FlatMeshTurnsTowardTheCamera)
+{
+    for (const bool faces : {false, true}) {
+        EngineScene scene;
+        CTwKernel& kernel = scene.Kernel();
+        scene.BoxSkin(60, {1, 1, 1, 1});
+        {
+            CTwFileStream stream("plate.tfx", 4);
+            WriteHeader(stream, 1000, 1, 1.5f);
+            WriteElement(stream, FX_ELEMENT_MESH, "box0.skin", 0, 1000, {{0, 0, 0, 0}});
+            WriteInts(stream, {0, faces ? 5 : 0, 4, 1, 5, 6});
+            CTwFXTable whole, thin;
+            AddKeys(&thin, FX_VALUE_SCALE, {{0, 0.2f, 0, 0}});
+            for (const CTwFXTable* pTable : {&whole, &whole, &thin})
+                pTable->Save(&stream);
+        }
+        const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "plate.tfx"));
+        D3DXMATRIX eye;
+        D3DXMatrixRotationY(&eye, 1.5707964f);   // looks along x, at the plate's edge
+        eye._41 = -1000;
+        kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+        kernel.SetFXObjectState(effect, FX_PLAY, 0);
+        for (int i = 0; i < 3; ++i)
+            scene.Frame({{effect, {0, 0, 0}}});
+        EXPECT_EQ(scene.Pixel(100, 75), 0x00FF00u);
+        EXPECT_EQ(scene.Pixel(107, 75), faces ? 0x00FF00u : background);
+    }
+}
+
+TEST(Effect, LightReachesOnlyWhileItsElementLasts)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    {
+        CTwFileStream stream("light.tfx", 4);
+        WriteHeader(stream, 10, 1);
+        WriteElement(stream, FX_ELEMENT_POINT_LIGHT, "", 3, 6, {{0, 100, 0, 0}});
+        WriteInts(stream, {200});
+    }
+    const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "light.tfx"));
+    kernel.SetFXObjectState(effect, FX_PLAY, 0);
+    for (int frame = 1; frame < 9; ++frame) {
+        scene.Frame({{effect, {0, 0, 0}}});
+        kernel.BuildPointLightLists();
+        const bool lit = frame >= 3 && frame < 6;
+        EXPECT_EQ(kernel.SelectPointLights(250, 0, 0, 10), lit) << frame;
+        EXPECT_EQ(kernel.SelectPointLights(-150, 0, 0, 10), 0);
+    }
 }
 
 TEST(Effect, PlayStates)

@@ -149,3 +149,39 @@ TEST(Terrain, ShowsEditedHeights)
     scene.Frame({});
     EXPECT_NE(scene.Pixel(100, 70), 0x0000FFu);
 }
+
+TEST(Terrain, ZonesShowTheSameGroundAsPatches)
+{
+    struct Zones : CTwRenderCallback
+    {
+        CTwHFWorld world{16, 16};
+        void Draw(C3DDevice* pDevice) override { world.Render(pDevice); }
+    };
+    const std::vector<short> heights = MakeHeights();
+    std::vector<DWORD> pictures[2];
+    for (const bool zones : {false, true}) {
+        EngineScene scene;
+        CTwKernel& kernel = scene.Kernel();
+        Zones callback;
+        const char* const noTextures[6] = {};
+        if (zones) {
+            callback.world.Create(side, side, heights.data(), noTextures, nullptr, nullptr, nullptr);
+            kernel.SetRenderCallback(&callback);
+        } else
+            CreateWorld(kernel, side, side, heights);
+        D3DXMATRIX eye;
+        D3DXMatrixTranslation(&eye, 8000, 1500, -3000);
+        kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+        scene.Frame({});
+        pictures[zones] = scene.Picture();
+        if (zones)
+            kernel.ClearRenderCallback();
+    }
+    int different = 0, ground = 0;
+    for (size_t i = 0; i < pictures[0].size(); ++i) {
+        ground += pictures[0][i] != 0x0000FF;
+        different += (pictures[0][i] == 0x0000FF) != (pictures[1][i] == 0x0000FF);
+    }
+    EXPECT_GT(ground, 3000);
+    EXPECT_LT(different, ground / 100);
+}
