@@ -56,7 +56,7 @@ bool tpGrammer::LoadFile(const char* szPath, const char* szHeaderPath)
     const int nStamp = TwGetFileTimeStamp(szPath);
     const std::string kept = std::string(szPath) + 'b';
     CTokenArray tokens;
-    if (!tokens.LoadBinary(kept.c_str(), nStamp)) {
+    if (!TwFileExists(kept.c_str()) || !tokens.LoadBinary(kept.c_str(), nStamp)) {
         CParser parser;
         parser.Initialize(true);
         parser.SetCodePage(CTwLanguage::GetFileCodePage(szPath));

@@ -1,0 +1,202 @@
+// What the game shows over a battle: minimap, gauges, orders. The pieces stand where TestInterfaceUV.txt says.
+#include <algorithm>
+#include <cmath>
+
+#include "ddsfile.h"
+#include "drawing.h"
+#include "maker.h"
+#include "script.h"
+#include "textures.h"
+
+namespace {
+
+const Color PARCHMENT = FromHex(0xE8DAB8), OCHRE = FromHex(0xB98A45), RUST = FromHex(0xA9592F), WATER = FromHex(0x5C8FB4),
+            SLATE = FromHex(0x1B2329);
+
+Color With(Color color, float alpha)
+{
+    color.a = alpha;
+    return color;
+}
+
+void MapFrame(Paint& p)
+{
+    constexpr float EDGE = 13;   // the map lies within
+    const float size = float(p.GetWidth());
+    Drawing drawing(p);
+    drawing.Each([=](float x, float y) {
+        const float in = std::min({x, y, size - x, size - y});
+        const Color wood = Mix(FromHex(0x4A3424), FromHex(0x2A1D15), in / EDGE) * (0.85f + 0.3f * TilingNoise(x * 0.05f, y * 0.35f, 64, 3));
+        const Color line = in < 1.5f || in > EDGE - 1.5f ? OCHRE : wood;
+        return With(line, in < EDGE ? 1 : 0);
+    });
+    for (const float x : {EDGE / 2, size - EDGE / 2})
+        for (const float y : {EDGE / 2, size - EDGE / 2}) {
+            drawing.Disc(x, y, 4.5f, FromHex(0x2A1D15));
+            drawing.Disc(x, y, 3.5f, OCHRE);
+        }
+}
+
+void Dot(Paint& p, const Color& color)
+{
+    const float middle = float(p.GetWidth()) / 2;
+    Drawing drawing(p);
+    drawing.Disc(middle, middle, middle - 0.5f, With(SLATE, 0.9f));
+    drawing.Disc(middle, middle, middle * 0.7f, color);
+}
+
+template <int STEP>
+void Marker(Paint& p)
+{
+    Drawing drawing(p);
+    drawing.Ring(8, 8, 2.5f + 1.3f * STEP, 2, With(FromHex(0xF0C060), 1 - 0.18f * STEP));
+    drawing.Disc(8, 8, 2, FromHex(0xFFE9B0));
+}
+
+/// Which order it is shows by its sign: look, nothing, forward, back.
+void Order(Paint& p, int sign, bool chosen)
+{
+    Drawing drawing(p);
+    const Color ink = chosen ? FromHex(0xFFF4DA) : With(PARCHMENT, 0.8f);
+    drawing.Disc(32, 32, 30, With(chosen ? FromHex(0xF0C98A) : PARCHMENT, chosen ? 0.95f : 0.3f));
+    drawing.Disc(32, 32, 28, With(chosen ? RUST : FromHex(0x26323A), 0.95f));
+    if (sign == 0) {   // an eye
+        drawing.Path({{16, 32}, {24, 25}, {32, 23}, {40, 25}, {48, 32}, {40, 39}, {32, 41}, {24, 39}, {16, 32}}, 3, ink);
+        drawing.Disc(32, 32, 5, ink);
+    } else if (sign == 1) {   // a shield
+        drawing.Path({{20, 19}, {44, 19}, {44, 33}, {32, 47}, {20, 33}, {20, 19}}, 3.4f, ink);
+    } else {   // two arrow heads
+        const float up = sign == 2 ? 1.0f : -1.0f;
+        for (const float y : {-5.0f, 7.0f})
+            drawing.Path({{19, 32 + up * (y + 5)}, {32, 32 + up * (y - 7)}, {45, 32 + up * (y + 5)}}, 5, ink);
+    }
+}
+
+void GaugeFrame(Paint& p)
+{
+    Drawing drawing(p);
+    drawing.Polygon({{36, 8}, {306, 8}, {318, 20}, {306, 84}, {36, 84}}, With(PARCHMENT, 0.35f));
+    drawing.Polygon({{36, 9.5f}, {305, 9.5f}, {316, 20.5f}, {305, 82.5f}, {36, 82.5f}}, With(FromHex(0x1E282F), 0.9f));
+    drawing.Box(70, 14, 290, 34, 3, With(OCHRE, 0.8f));   // behind the bars, with two pixels around
+    drawing.Box(71, 15, 289, 33, 2, FromHex(0x0E1316));
+    drawing.Box(71, 37, 289, 47, 2, FromHex(0x0E1316));
+}
+
+void Bar(Paint& p, const Color& light, const Color& dark)
+{
+    p.Each({}, [&](Color& pixel, float, float v) {
+        pixel = Mix(light, dark, v);
+        if (v < 0.3f)
+            pixel = Mix(pixel, FromHex(0xFFF0D8), 0.25f);
+    });
+}
+
+void Pip(Paint& p, bool full)
+{
+    Drawing drawing(p);
+    drawing.Disc(10, 10, 9, With(OCHRE, full ? 1 : 0.55f));
+    drawing.Disc(10, 10, 7.4f, FromHex(0x0E1316));
+    if (full) {
+        drawing.Disc(10, 10, 6.6f, WATER);
+        drawing.Oval(8.4f, 7.6f, 2.8f, 2, FromHex(0xE6F6FF));
+    }
+}
+
+void Crest(Paint& p)
+{
+    Drawing drawing(p);
+    const std::vector<Drawing::Point> shield = {{8, 6}, {56, 6}, {55, 34}, {32, 60}, {9, 34}};
+    drawing.Polygon(shield, FromHex(0x3F5E76));
+    drawing.Polygon({{32, 6}, {56, 6}, {55, 34}, {32, 60}}, FromHex(0x314B5F));
+    for (const float y : {24.0f, 33.0f}) {   // the river
+        std::vector<Drawing::Point> wave;
+        for (float x = 13; x <= 51; x += 2)
+            wave.push_back({x, y + 2.5f * std::sin(x * 0.5f)});
+        drawing.Path(wave, 3, PARCHMENT);
+    }
+    drawing.Path({{32, 12}, {32, 50}}, 3, With(PARCHMENT, 0.9f));
+}
+
+void CrestRim(Paint& p)
+{
+    Drawing drawing(p);
+    drawing.Path({{8, 6}, {56, 6}, {55, 34}, {32, 60}, {9, 34}, {8, 6}}, 4.5f, FromHex(0x2A1D15));
+    drawing.Path({{8, 6}, {56, 6}, {55, 34}, {32, 60}, {9, 34}, {8, 6}}, 2.6f, OCHRE);
+}
+
+using Painter = void (*)(Paint&);
+constexpr Painter Pieces[] = {
+    MapFrame,
+    [](Paint& p) { Dot(p, WATER); },
+    [](Paint& p) { Dot(p, FromHex(0xC2502E)); },
+    Marker<0>,
+    Marker<1>,
+    Marker<2>,
+    Marker<3>,
+    [](Paint& p) { Dot(p, FromHex(0xDCEAF2)); },
+    [](Paint& p) { Dot(p, WATER); },
+    [](Paint& p) { Order(p, 2, false); },
+    [](Paint& p) { Order(p, 2, true); },
+    [](Paint& p) { Order(p, 3, false); },
+    [](Paint& p) { Order(p, 3, true); },
+    GaugeFrame,
+    [](Paint& p) { Bar(p, FromHex(0xC4633A), FromHex(0x7E3A20)); },
+    [](Paint& p) { Bar(p, FromHex(0x7DB2D4), FromHex(0x3F6C8C)); },
+    [](Paint& p) { Pip(p, false); },
+    [](Paint& p) { Pip(p, true); },
+    [](Paint& p) { Order(p, 1, false); },
+    [](Paint& p) { Order(p, 1, true); },
+    [](Paint& p) { Order(p, 0, false); },
+    [](Paint& p) { Order(p, 0, true); },
+    Crest,
+    CrestRim,
+};
+
+void MakeHudPage(const std::filesystem::path& source, Output& output)
+{
+    constexpr int SIZE = 512;
+    Paint page(SIZE, SIZE, {0, 0, 0, 0});
+    Script script(source / "Interface" / "TestInterfaceUV.txt");
+    for (const Painter paint : Pieces) {
+        script.GetInt();   // its number
+        const int left = script.GetInt(), top = script.GetInt(), right = script.GetInt(), bottom = script.GetInt();
+        if (left < 0 || top < 0 || right > SIZE || bottom > SIZE || left >= right || top >= bottom)
+            script.Fail("the picture lies outside the page");
+        Paint picture(right - left, bottom - top, {0, 0, 0, 0});
+        paint(picture);
+        for (int y = top; y < bottom; y++)
+            for (int x = left; x < right; x++)
+                page.At(x, y) = picture.At(x - left, y - top);
+        for (const char* player : {"1P", "2P"})
+            if (script.Accept(player))
+                for (const char* sign : {"(", ",", ")"}) {
+                    if (!script.Accept(sign))
+                        script.Fail("a place looks like (10, 20)");
+                    if (*sign != ')')
+                        script.GetInt();
+                }
+    }
+    output.Put("data/Interface/TestInterface.dds", MakeDds(page, Format::Argb, false));
+}
+
+/// The click on the screen: a ring that pushes the picture outward and runs to the rim over the slices.
+void MakeWave(const std::filesystem::path&, Output& output)
+{
+    constexpr int SIZE = 128, SLICES = 64;
+    std::vector<Paint> slices;
+    for (int i = 0; i < SLICES; i++) {
+        const float age = (float(i) + 0.5f) / SLICES, radius = 0.06f + 0.86f * age;
+        slices.emplace_back(SIZE, SIZE);
+        slices.back().Each({}, [&](Color& pixel, float u, float v) {
+            const float x = 2 * u - 1, y = 2 * v - 1, out = std::max(std::hypot(x, y), 0.001f), from = (out - radius) / 0.11f;
+            const float push = -from * std::exp(-from * from) * 2.2f * (1 - age) * std::clamp((1 - out) * 8, 0.0f, 1.0f);
+            pixel = {push * x / out, push * y / out, 0, 1};
+        });
+    }
+    output.Put("data/Interface/wave_128_u8v8_64.dds", MakeVolumeDds(slices, Format::Signed));
+}
+
+const Maker HudPage("hudpage", MakeHudPage);
+const Maker Wave("wave", MakeWave);
+
+}
