@@ -268,8 +268,8 @@ void MapWriter::BuildPropCells()
         float fMin[3] = {prop.x, prop.y, prop.z}, fMax[3] = {prop.x, prop.y, prop.z};
         if (m_Map.m_GetPropBox)
             m_Map.m_GetPropBox(prop, fMin, fMax);
-        const int nColumn = std::clamp(int(prop.x / propCellSize), 0, nColumns - 1);
-        const int nRow = std::clamp(int(prop.z / propCellSize), 0, nRows - 1);
+        const int nColumn = int(std::clamp(prop.x / propCellSize, 0.0f, nColumns - 1.0f));
+        const int nRow = int(std::clamp(prop.z / propCellSize, 0.0f, nRows - 1.0f));
         TWMapPropCell& cell = m_Map.m_vecPropCell[size_t(nRow) * nColumns + nColumn];
         for (int nAxis = 0; nAxis < 3; ++nAxis) {
             cell.fMin[nAxis] = cell.bUsed ? std::min(cell.fMin[nAxis], fMin[nAxis]) : fMin[nAxis];

@@ -42,18 +42,17 @@ struct CellEdge
 
 void NavigationMesh::Clear()
 {
-    for (NavigationCell* pCell : m_CellArray)
-        delete pCell;
     m_CellArray.clear();
+    m_Cells.clear();
 }
 
 void NavigationMesh::SetCellCount(int n)
 {
     if (!TwAssert(m_CellArray.empty(), "m_ppCells == NULL"))
         return;
-    m_CellArray.resize(n);
-    for (NavigationCell*& pCell : m_CellArray)
-        pCell = new NavigationCell;
+    m_Cells.resize(n);
+    for (NavigationCell& cell : m_Cells)
+        m_CellArray.push_back(&cell);
 }
 
 void NavigationMesh::LinkCells()
@@ -224,21 +223,23 @@ bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vSta
     return false;
 }
 
-void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim)
+inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim)
 {
-    const bool bFirst = pCell->m_nSearch != m_nSearch;
-    const auto pLink = std::find(pCell->m_pLink, pCell->m_pLink + 3, pFrom);
-    if (pLink == pCell->m_pLink + 3 || (!bFirst && (!pCell->m_bOpen || fCost >= pCell->m_fArrivalCost)))
-        return;
-    if (bFirst) {
+    if (pCell->m_nSearch != m_nSearch) {
         const vector3 way = vAim - pCell->m_Center;
         pCell->m_nSearch = m_nSearch;
         pCell->m_bOpen = true;
+        pCell->m_fArrivalCost = FLT_MAX;
         pCell->m_fEstimate = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
     }
+    const auto pLink = std::find(pCell->m_pLink, pCell->m_pLink + 3, pFrom);
+    if (!pCell->m_bOpen || fCost >= pCell->m_fArrivalCost || pLink == pCell->m_pLink + 3)
+        return;
     pCell->m_fArrivalCost = fCost;
     pCell->m_nArrivalEdge = static_cast<signed char>(pLink - pCell->m_pLink);
     m_OpenList.Push(pCell);
+    for (const NavigationCell* pNext : pCell->m_pLink)
+        __builtin_prefetch(pNext);   // most of the time goes into waiting for them
 }
 
 bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
@@ -260,17 +261,20 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
     pGoalCell->m_bOpen = false;
     pGoalCell->m_fArrivalCost = pGoalCell->m_fEstimate = 0;
     pGoalCell->m_nArrivalEdge = 0;
-    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell; pCell = m_OpenList.Pop()) {
+    for (int i = 0; i < 3; ++i)
+        if (pGoalCell->m_pLink[i])
+            Visit(pGoalCell->m_pLink[i], pGoalCell, (pGoalCell->m_EdgeMid[i] - vGoal).length(), vStart);
+    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell;) {
+        pCell = m_OpenList.Pop();
         if (!pCell)
             return false;
         pCell->m_bOpen = false;
         for (int i = 0; i < 3; ++i) {
-            if (!pCell->m_pLink[i])
-                continue;
             const int nArrival = pCell->m_nArrivalEdge;
-            const int nPair = std::abs(i - nArrival) == 2 ? 2 : std::min(i, nArrival);   // of the two edges crossed
-            const float fStep = pCell == pGoalCell ? (pCell->m_EdgeMid[i] - vGoal).length() : pCell->m_fMidDistance[nPair];
-            Visit(pCell->m_pLink[i], pCell, pCell->m_fArrivalCost + fStep, vStart);
+            if (i == nArrival || !pCell->m_pLink[i])
+                continue;
+            const int nPair = i + nArrival == 2 ? 2 : std::min(i, nArrival);   // of the two edges crossed
+            Visit(pCell->m_pLink[i], pCell, pCell->m_fArrivalCost + pCell->m_fMidDistance[nPair], vStart);
         }
     }
 

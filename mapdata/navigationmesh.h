@@ -28,7 +28,6 @@ class NavigationMesh
 {
 public:
     NavigationMesh() = default;
-    ~NavigationMesh() { Clear(); }
     NavigationMesh(const NavigationMesh&) = delete;
     NavigationMesh& operator=(const NavigationMesh&) = delete;
 
@@ -57,9 +56,10 @@ public:
     bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
                   const vector3& vGoal);
 
-    std::vector<NavigationCell*> m_CellArray;   // owned
+    std::vector<NavigationCell*> m_CellArray;
 
 private:
+    std::vector<NavigationCell> m_Cells;   // side by side, which searches feel
     void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim);
 
     NavigationHeap m_OpenList;

@@ -42,13 +42,18 @@ int main()
     std::vector<NavigationCell*> cells;
     for (int i = 0; i < paths * 2; ++i)
         cells.push_back(mesh.m_CellArray[random() % mesh.m_CellArray.size()]);
-    const double time = GetMilliseconds([&] {
-        for (int i = 0; i < paths; ++i) {
-            NavigationPath path;
-            NavigationCell *pStart = cells[i * 2], *pGoal = cells[i * 2 + 1];
-            found += mesh.FindPath(&path, pStart, pStart->m_Center, pGoal, pGoal->m_Center);
-            points += path.m_WaypointList.size();
-        }
-    });
+    double time = 1e9;
+    for (int round = 0; round < 10; ++round) {
+        found = 0;
+        points = 0;
+        time = std::min(time, GetMilliseconds([&] {
+                            for (int i = 0; i < paths; ++i) {
+                                NavigationPath path;
+                                NavigationCell *pStart = cells[i * 2], *pGoal = cells[i * 2 + 1];
+                                found += mesh.FindPath(&path, pStart, pStart->m_Center, pGoal, pGoal->m_Center);
+                                points += path.m_WaypointList.size();
+                            }
+                        }));
+    }
     std::printf("path_average %.4f ms (%d of %d found, %.1f points each)\n", time / paths, found, paths, double(points) / found);
 }

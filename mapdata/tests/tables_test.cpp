@@ -1,0 +1,171 @@
+#include "QmEventCamera.h"
+#include "TWPropAttrFile.h"
+#include "TWSkinList.h"
+#include "maphelpers.h"
+
+#include <cmath>
+
+class Tables : public TestFolder
+{
+protected:
+    const Reports m_Reports;
+};
+
+TEST_F(Tables, SkinListKeepsGroupsAndProperties)
+{
+    Write("SkinList.txt", "2\r\n;Land,2\r\n;Rocks,3\r\n"
+                          "1,RockA,0,1,2.500000,0,0,1,0,0,0,0,0,2,1,a.tfx,\r\n\r\n"
+                          ";Built,2\r\n15,Crate,0,0,0.000000,1,0,1,0,0,16,0,1,0,1,,b.tfx\r\n");
+    TWSkinList list;
+    ASSERT_TRUE(list.ReadText(Drive("SkinList.txt").c_str()));
+    ASSERT_EQ(list.m_vecLine.size(), 5u);
+    std::string tree;
+    for (const TWSkinListLine& line : list.m_vecLine)
+        tree += std::string(line.nDepth, ' ') + line.szName + "\n";
+    EXPECT_EQ(tree, "Land\n Rocks\n  RockA\nBuilt\n Crate\n");
+    EXPECT_EQ(list.m_vecLine[2].nLinkID, -1);
+    EXPECT_EQ(list.m_vecLine[2].fSearchDistance, 2.5f);
+    EXPECT_STREQ(list.m_vecLine[4].szFxName[1], "b.tfx");
+
+    ASSERT_TRUE(list.WriteText(Drive("copy.txt").c_str()));
+    TWSkinList copy;
+    ASSERT_TRUE(copy.ReadText(Drive("copy.txt").c_str()));
+    ASSERT_TRUE(copy.WriteText(Drive("copy2.txt").c_str()));
+    EXPECT_EQ(Read("copy2.txt"), Read("copy.txt"));
+
+    ASSERT_TRUE(list.WriteBinary(Drive("SkinList.dat").c_str()));
+    EXPECT_EQ(Read("SkinList.dat").size(), 4u + 2 * 172);
+    ASSERT_TRUE(copy.ReadBinary(Drive("SkinList.dat").c_str()));
+    ASSERT_EQ(copy.m_vecLine.size(), 2u);
+    EXPECT_EQ(copy.m_vecLine[1].nLinkID, 16);
+    EXPECT_STREQ(copy.m_vecLine[1].szFxName[1], "b.tfx");
+
+    // The short records of older files.
+    std::string dat = Read("SkinList.dat");
+    Write("old.dat", dat.substr(0, 4 + 104) + dat.substr(4 + 172, 104));
+    ASSERT_TRUE(copy.ReadBinary(Drive("old.dat").c_str()));
+    EXPECT_STREQ(copy.m_vecLine.at(1).szName, "Crate");
+    EXPECT_EQ(copy.m_vecLine[1].nFxIndex, 1);
+    EXPECT_EQ(copy.m_vecLine[1].nShadowType, 0);
+    EXPECT_EQ(Reports::Take(), "");
+
+    Write("bad.dat", dat.substr(0, 100));
+    EXPECT_FALSE(copy.ReadBinary(Drive("bad.dat").c_str()));
+    EXPECT_EQ(Reports::Take(), "The skin list " + Drive("bad.dat") + " is damaged.");
+    EXPECT_EQ(copy.m_vecLine.size(), 2u);
+}
+
+TEST_F(Tables, PropAttributesDropEmptyGrids)
+{
+    TWPropAttrFile file;
+    file.m_vecRecord = {{"RockA", 1, 0, 1, 0, 0, 3, 1, {0, 1, 2}}, {"Bush", 0, 0, 0, 0, 0, 1, 1, {0}}};
+    ASSERT_TRUE(file.Write(Drive("PropAttr.twattr").c_str()));
+    const std::string good = Read("PropAttr.twattr");
+    EXPECT_EQ(good.size(), 8u + 4 + 5 + 28 + 3);
+    ASSERT_TRUE(file.Read(Drive("PropAttr.twattr").c_str()));
+    ASSERT_EQ(file.m_vecRecord.size(), 1u);
+    EXPECT_EQ(file.m_vecRecord[0].vecCell, (Bytes{0, 1, 2}));
+
+    ForEachDamage(ToBytes(good), 500, [&](const Bytes& damaged) {
+        Write("PropAttr.twattr", ToString(damaged));
+        TWPropAttrFile loaded = file;
+        const bool bLoaded = loaded.Read(Drive("PropAttr.twattr").c_str());
+        EXPECT_TRUE(bLoaded || loaded.m_vecRecord.size() == 1);
+    });
+}
+
+namespace {
+
+EventCamStatus Station(float x, int nDuration, int nEasing)
+{
+    EventCamStatus status;
+    status.vEye = {x, 0, 0};
+    status.vView = {0, 0, 1};
+    status.nDuration = nDuration;
+    status.nEasing = nEasing;
+    return status;
+}
+
+}
+
+TEST(EventCamera, MovesWithEachEasing)
+{
+    const std::vector<float> expected[] = {{25, 50, 75, 100}, {0, 10, 30, 60}, {0, 40, 70, 90}, {0, 0, 0, 100}};
+    for (int nEasing = 0; nEasing < 4; ++nEasing) {
+        CQmEventCamera camera(nullptr, nullptr);
+        camera.SetSequence(3, {Station(0, 4, nEasing), Station(100, 4, 0)});
+        ASSERT_EQ(camera.Play(3), 1);
+        for (size_t i = 0; i < 4; ++i) {
+            camera.Process();
+            EXPECT_NEAR(camera.GetOutput().m_Position.x, expected[nEasing][i], 0.01f) << nEasing << ", " << i;
+        }
+        EXPECT_TRUE(camera.IsPlaying());
+        camera.Process();
+        EXPECT_FALSE(camera.IsPlaying());
+
+        camera.SetFrame(2);
+        EXPECT_EQ(camera.GetFrame(), 2);
+        camera.Process();
+        EXPECT_NEAR(camera.GetOutput().m_Position.x, expected[nEasing][2], 0.01f);
+    }
+    EXPECT_EQ(CQmEventCamera(nullptr, nullptr).Play(0), 0);
+}
+
+TEST(EventCamera, LooksAtItsHero)
+{
+    struct Hero : CQmEventCamera::Target
+    {
+        bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) override
+        {
+            *pPosition = {100, 0, 0};
+            return nAttach == 1;
+        }
+    } hero;
+    CQmEventCamera camera(nullptr, &hero);
+    EventCamStatus status = Station(0, 10, 0);
+    status.vView = {0, 0, 0};
+    status.nAttach = 1;
+    camera.SetSequence(0, {status});
+    camera.Play(0);
+    camera.Process();
+    EXPECT_NEAR(camera.GetOutput().m_ZVector.x, 1, 0.001f);
+}
+
+TEST(EventCamera, QuakeEndsWhereItBegan)
+{
+    CQmEventCamera camera(nullptr, nullptr);
+    camera.StartQuake(3, 20, 2);
+    float fFarthest = 0;
+    for (int i = 0; i < 40; ++i) {
+        camera.Process();
+        fFarthest = std::max(fFarthest, std::abs(camera.GetOutput().m_Position.y));
+        EXPECT_EQ(camera.GetOutput().m_Position.x, 0);
+        Sleep(2);
+    }
+    EXPECT_GT(fFarthest, 1);
+    EXPECT_LT(fFarthest, 60);
+    EXPECT_EQ(camera.GetOutput().m_Position.y, 0);
+}
+
+TEST_F(Tables, CameraFileKeepsAllSettings)
+{
+    CQmEventCamera camera(nullptr, nullptr), loaded(nullptr, nullptr);
+    EventCamStatus status = Station(5, 60, 2);
+    status.fSway = 3;
+    status.fRoll = 0.5f;
+    camera.SetSequence(199, {status, status});
+    ASSERT_TRUE(camera.Save(Drive("default.cam").c_str()));
+    EXPECT_EQ(Read("default.cam").size(), 4u + 200 * 4 + 2 * 540);
+    ASSERT_TRUE(loaded.Load(Drive("default.cam").c_str()));
+    ASSERT_EQ(loaded.GetSequence(199).size(), 2u);
+    EXPECT_EQ(loaded.GetSequence(199)[1].fSway, 3);
+    EXPECT_EQ(loaded.GetSequence(199)[1].nEasing, 2);
+    EXPECT_EQ(loaded.GetSequence(199)[1].fRoll, 0.5f);
+    ForEachDamage(ToBytes(Read("default.cam")), 300, [&](const Bytes& damaged) {
+        Write("bad.cam", ToString(damaged));
+        if (!camera.Load(Drive("bad.cam").c_str()))
+            camera.SetSequence(199, {status});
+    });
+    EXPECT_FALSE(loaded.Load(Drive("missing.cam").c_str()));
+    EXPECT_TRUE(loaded.HasStatus(199));
+}
