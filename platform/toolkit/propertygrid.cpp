@@ -101,12 +101,16 @@ const MsgMap& CXTPPropertyGrid::Map()
     return map;
 }
 
+CXTPPropertyGrid* CXTPPropertyGrid::s_pEditing = nullptr;
+
 CXTPPropertyGrid::CXTPPropertyGrid()
     : m_Colors{::GetSysColor(COLOR_BTNFACE), 0, ::GetSysColor(COLOR_BTNFACE), RGB(255, 255, 255), 0, ::GetSysColor(COLOR_BTNTEXT)}
 {}
 
 CXTPPropertyGrid::~CXTPPropertyGrid()
 {
+    if (s_pEditing == this)
+        s_pEditing = nullptr;
     for (CXTPPropertyGridItem* pItem : m_Categories)
         delete pItem;
     for (CXTPPropertyGridItem* pItem : m_Removed)
@@ -403,6 +407,7 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
         return;
     EnsureVisible(pItem);
     m_pEditItem = pItem;
+    s_pEditing = this;
     m_strEditStart = pItem->GetValue();
     m_bOpening = true;
     m_Edit.SetWindowText(szTyped ? szTyped : m_strEditStart.c_str());
@@ -432,6 +437,12 @@ void CXTPPropertyGrid::EndEdit(bool bCommit)
     if (bCommit && strText != m_strEditStart)
         pItem->OnValueChanged(strText.c_str());
     Invalidate();
+}
+
+void CXTPPropertyGrid::CommitEdit()
+{
+    if (CXTPPropertyGrid* pGrid = std::exchange(s_pEditing, nullptr))
+        pGrid->EndEdit(true);
 }
 
 void CXTPPropertyGrid::OnEditChange()

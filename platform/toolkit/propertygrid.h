@@ -203,6 +203,8 @@ public:
     void BeginEdit(const char* szTyped = nullptr);
     void EndEdit(bool bCommit);
     bool IsEditing() const { return m_pEditItem != nullptr; }
+    /// Takes over what is being typed into any grid, before a command that may need it.
+    static void CommitEdit();
     void ShowChoices(CXTPPropertyGridItem* pItem);
 
     bool PreTranslateMessage(MSG* pMsg) override;
@@ -216,6 +218,7 @@ private:
     };
 
     class ItemCall;   // while one lives, no item is deleted
+    static CXTPPropertyGrid* s_pEditing;
 
     LRESULT Tell(int nCode, CXTPPropertyGridItem* pItem);
     void Changed();   // items or their places

@@ -1,6 +1,7 @@
 #include "toolframe.h"
 #include "commandicons.h"
 #include "docking.h"
+#include "propertygrid.h"
 #include "qttext.h"
 #include "qtwindow.h"
 #include <QMenuBar>
@@ -365,6 +366,15 @@ const MsgMap& CToolFrame::Map()
 CToolFrame::CToolFrame() : m_pBars(std::make_unique<CCommandBars>(this)) {}
 
 CToolFrame::~CToolFrame() = default;
+
+LRESULT CToolFrame::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
+{
+    const UINT nID = LOWORD(wParam);
+    const bool bEditsText = nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO;
+    if (nMessage == WM_CLOSE || (nMessage == WM_COMMAND && !lParam && !bEditsText))
+        CXTPPropertyGrid::CommitEdit();
+    return CFrameWnd::WindowProc(nMessage, wParam, lParam);
+}
 
 void CToolFrame::RecalcLayout()
 {

@@ -96,6 +96,7 @@ public:
     CCommandBars& GetCommandBars() { return *m_pBars; }
     CXTPDockingPaneManager* GetPaneManager() const { return m_pPanes; }   // null until one is installed
 
+    LRESULT WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam) override;
     void RecalcLayout() override;
     void UpdateBars() override;
     bool TranslateFrameKey(MSG* pMsg) override;

@@ -58,13 +58,6 @@ LRESULT CMainFrame::SendToPane(UINT nID, UINT nMessage, WPARAM wParam, LPARAM lP
     return pView ? pView->SendMessage(nMessage, wParam, lParam) : 0;
 }
 
-void CMainFrame::CommitEdit()
-{
-    const auto* pFrame = dynamic_cast<CMainFrame*>(AfxGetMainWnd());
-    if (auto* pView = pFrame ? dynamic_cast<CPropertyPaneView*>(pFrame->GetPaneView(ID_PANE_PROPERTY)) : nullptr)
-        pView->CommitEdit();
-}
-
 static bool HasChanges()
 {
     const auto& units = CAIToolData::GetInstance()->m_Units;
@@ -75,7 +68,6 @@ static bool HasChanges()
 
 void CMainFrame::OnClose()
 {
-    CommitEdit();
     if (HasChanges()) {
         const int nAnswer = AfxMessageBox("Save the changed AI scripts?", MB_YESNOCANCEL | MB_ICONQUESTION);
         if (nAnswer == IDYES)

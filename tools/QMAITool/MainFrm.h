@@ -10,8 +10,6 @@ public:
     CWnd* GetPaneView(UINT nID) const { return m_Panes.GetPaneView(nID); }
     /// Sends a message to a pane's view; 0 while there is none.
     static LRESULT SendToPane(UINT nID, UINT nMessage, WPARAM wParam = 0, LPARAM lParam = 0);
-    /// Takes over what is being typed into the property grid.
-    static void CommitEdit();
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -10,8 +10,6 @@ public:
     MESSAGE_MAP;
     CPropertyPaneView();
 
-    void CommitEdit() { m_Grid.EndEdit(true); }
-
 private:
     void SetUp() override;
     LRESULT OnShowParameters(WPARAM pFunction, LPARAM);

@@ -1,6 +1,5 @@
 #include "QMAIToolDoc.h"
 #include "AIToolData.h"
-#include "MainFrm.h"
 
 const MsgMap& CQMAIToolDoc::Map()
 {
@@ -10,6 +9,5 @@ const MsgMap& CQMAIToolDoc::Map()
 
 void CQMAIToolDoc::OnFileSave()
 {
-    CMainFrame::CommitEdit();
     CAIToolData::GetInstance()->SaveModified();
 }
