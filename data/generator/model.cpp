@@ -25,6 +25,12 @@ D3DXMATRIX GetTurn(const D3DXVECTOR3& degrees)
     return *D3DXMatrixRotationYawPitchRoll(&turn, degrees.y * toRadians, degrees.x * toRadians, degrees.z * toRadians);
 }
 
+std::map<std::string, ModelBox>& GetBoxes()
+{
+    static std::map<std::string, ModelBox> boxes;
+    return boxes;
+}
+
 float GetLongest(const D3DXVECTOR3& v) { return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}); }
 
 /// What each effect is dressed with beside the first texture, and the values that it lets be edited.
@@ -418,6 +424,7 @@ void Model::Write(Output& output, const std::string& folder) const
     if (m_bPattern)
         return;
     const TwMeshFile mesh = GetMesh();
+    GetBoxes()[m_Name] = {mesh.Levels[0].vBoxMin, mesh.Levels[0].vBoxMax};
     output.Put(folder + m_Name + ".tm", [&](CTwDataStream* stream) { return mesh.Write(stream); });
     if (m_bBreaks)
         output.PutText(folder + m_Name + ".txt", GetPieces());
@@ -466,3 +473,5 @@ void MakeModels(const std::filesystem::path& source, Output& output)
 const Maker Models("models", MakeModels);
 
 }
+
+const ModelBox& GetModelBox(const std::string& name) { return GetBoxes().at(name); }

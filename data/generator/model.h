@@ -76,3 +76,10 @@ private:
     bool m_bPattern = false;   // only for copies
     bool m_bBreaks = false;    // every bone is a piece that falls by itself
 };
+
+/// The box around a model that was written in this run.
+struct ModelBox
+{
+    D3DXVECTOR3 vMin, vMax;
+};
+const ModelBox& GetModelBox(const std::string& name);

@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "twdatastream.h"
+#include "winpath.h"
 
 namespace {
 
@@ -97,6 +98,17 @@ void Output::Put(const std::string& name, const std::function<bool(CTwDataStream
     if (!write(&stream))
         throw std::runtime_error("cannot make " + name);
     Put(name, stream.Bytes);
+}
+
+void Output::PutSaved(const std::string& name, const std::function<bool(const char* szPath)>& save)
+{
+    const std::filesystem::path path = std::filesystem::absolute(m_Folder / ".saved");
+    std::filesystem::remove(path);
+    const auto bytes = save(ToDrivePath(path.string()).c_str()) ? ReadBytes(path) : std::nullopt;
+    if (!bytes)
+        throw std::runtime_error("cannot make " + name);
+    std::filesystem::remove(path);
+    Put(name, *bytes);
 }
 
 void Output::Finish()

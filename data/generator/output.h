@@ -22,6 +22,8 @@ public:
     void PutText(const std::string& name, const std::string& text) { Put(name, std::vector<BYTE>(text.begin(), text.end())); }
     /// The bytes that the function writes; it gives false for a failure.
     void Put(const std::string& name, const std::function<bool(CTwDataStream*)>& write);
+    /// What the function saves under the path that it gets, as programs write paths; it gives false for a failure.
+    void PutSaved(const std::string& name, const std::function<bool(const char* szPath)>& save);
 
     /// Removes what an earlier run wrote and this one did not, and remembers what was written.
     void Finish();

@@ -70,12 +70,41 @@ void Bark(Paint& picture)
     picture.Grain({}, 0.08f, 5);
 }
 
+/// The same pictures two by two, as billboards want them.
+void Quarters(Paint& picture, void (*paint)(Paint&))
+{
+    const int size = picture.GetWidth() / 2;
+    Paint row(PICTURES * size, size);
+    paint(row);
+    for (int y = 0; y < 2 * size; y++)
+        for (int x = 0; x < 2 * size; x++)
+            picture.At(x, y) = row.At((x / size + y / size * 2) * size + x % size, y % size);
+}
+
+void Flowers(Paint& row)
+{
+    Blades(row, 0x9FA34C, 0x5F6B33, 22, 0.03f, false, 6);
+    for (int i = 0; i < 26; i++) {
+        const float x = (float(i % PICTURES) + 0.2f + 0.6f * Random(i, 0, 6)) / PICTURES, y = 0.12f + 0.4f * Random(i, 1, 6);
+        const Color petals = FromHex(i % 3 ? 0xE7DFC9 : 0xC98AA0);
+        row.Ellipse(x, y, 0.05f / PICTURES, 0.05f, petals, 0.2f);
+        row.Ellipse(x, y, 0.018f / PICTURES, 0.018f, FromHex(0xD9A441), 0.2f);
+    }
+}
+
 const Texture Table[] = {
     {"data/prop/OakA.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xD08A2E, 0xA65A1E, 1); }},
     {"data/prop/OakB.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xB7A23C, 0x7F8434, 2); }},
     {"data/prop/Bush.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0x7D8A3F, 0x56682F, 3); }},
     {"data/prop/GrassPatch.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xB9AE62, 0x5F6B33, 34, 0.035f, false, 4); }},
     {"data/prop/Reeds.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xA9A05C, 0x5D6A38, 18, 0.035f, true, 5); }},
+    {"data/prop/tile_bb_fm.dds", 256, 256, Format::Dxt5, [](Paint& p) { Quarters(p, Flowers); }},
+    {"data/prop/tile_bb_oc.dds", 256, 256, Format::Dxt5,
+     [](Paint& p) { Quarters(p, [](Paint& row) { Blades(row, 0xA9A05C, 0x5D6A38, 18, 0.035f, true, 7); }); }},
+    {"data/prop/tile_bb_gv.dds", 256, 256, Format::Dxt5,
+     [](Paint& p) { Quarters(p, [](Paint& row) { Blades(row, 0xC9B878, 0x8A7B48, 30, 0.03f, false, 8); }); }},
+    {"data/prop/tile_bb_mp.dds", 256, 256, Format::Dxt5,
+     [](Paint& p) { Quarters(p, [](Paint& row) { Blades(row, 0x7F9A4A, 0x44592C, 16, 0.09f, false, 9); }); }},
     {"data/prop/Bark.dds", 256, 256, Format::Dxt1, Bark},
 };
 const TextureTable Textures(Table);

@@ -1,0 +1,23 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <vector>
+
+/// A kind of thing that stands on maps.
+struct PropKind
+{
+    std::string Name, Group, Broken;   // Broken: what it breaks into; empty: it does not break
+    int nID = 0;
+    int nType = 0;         // PROP_TYPE
+    int nEffect = 0;       // shown when it breaks
+    bool bFades = false;   // before the camera
+    bool bRolls = false;
+    bool bSolid = false;              // has a mesh that units stand on
+    bool bWall = false;               // troops plan their ways round it
+    std::vector<std::string> Cells;   // of the ground, from +z to -z; a digit each from -x to +x
+
+    int GetWidth() const { return Cells.empty() ? 0 : int(Cells[0].size()); }
+};
+
+/// All kinds by number, from 1 on. source is the folder data/ of the repository.
+const std::vector<PropKind>& GetPropKinds(const std::filesystem::path& source);

@@ -1,0 +1,488 @@
+// A stage: its ground with all that stands and goes on it, as its map source describes it.
+#include <algorithm>
+#include <cmath>
+
+#include "TWFileManager.h"
+#include "TWMapTypes.h"
+#include "ddsfile.h"
+#include "land.h"
+#include "maker.h"
+#include "model.h"
+#include "proptable.h"
+#include "script.h"
+#include "wintext.h"
+
+namespace {
+
+constexpr float NAV_SQUARE = 1000;
+
+// What the cells of the ground file say.
+constexpr BYTE OPEN = 0, BLOCKED = 1, NO_WAY = 2, REGION = 4;
+
+template <size_t SIZE>
+void Copy(char (&field)[SIZE], const std::string& text)
+{
+    CopyText(field, SIZE, text.c_str());
+}
+
+D3DXVECTOR3 ReadVector(Script& script)
+{
+    const float x = script.GetNumber(), y = script.GetNumber();
+    return {x, y, script.GetNumber()};
+}
+
+class Stage
+{
+public:
+    Stage(const std::filesystem::path& path, const std::filesystem::path& source);
+    void Write(Output& output);
+
+private:
+    void ReadStage(Script& script);
+    void ReadLight(Script& script);
+    void ReadProp(Script& script);
+    void ReadScatter(Script& script);
+    void ReadTroop(Script& script);
+    const PropKind& GetKind(Script& script) const;
+
+    void Place(const PropKind& kind, TWMapProp prop, float up);
+    void Stamp(const PropKind& kind, const TWMapProp& prop);
+    void PaintGround(Output& output);
+    void MakeNavigation();
+    bool IsSquareOpen(int x, int z) const;
+    BYTE& GetCell(int x, int z) { return m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x]; }
+
+    std::string m_Name;
+    std::vector<PropKind> m_Kinds;
+    Land m_Land;
+    TWFileManager m_Map;
+    std::vector<std::pair<std::string, TWEnvironment>> m_Lights;   // the first one is the stage's own
+    std::vector<D3DXVECTOR2> m_Walls;                              // squares that troops cannot cross
+    std::vector<std::vector<D3DXVECTOR2>> m_Regions;               // and those that open and close
+};
+
+int ReadCells(Script& script, std::string& name)
+{
+    if (!script.Accept("map"))
+        script.Fail("map is missing");
+    name = script.GetText();
+    return script.GetInt();
+}
+
+Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& source) : m_Kinds(GetPropKinds(source)), m_Land(0)
+{
+    Script script(path);
+    const int cells = ReadCells(script, m_Name);
+    m_Land = Land(cells);
+    while (m_Land.Read(script)) {}
+    m_Land.Build();
+    m_Map.m_Height = m_Land.GetHeights();
+    m_Map.CreateVertexMaps();
+    m_Map.m_nAttrWidth = m_Map.m_nAttrHeight = 2 * cells;
+    for (int z = 0; z < 2 * cells; z++)
+        for (int x = 0; x < 2 * cells; x++)
+            m_Map.m_vecAttrCell.push_back(
+                m_Land.IsBlocked((float(x) + 0.5f) * attributeCellSize, (float(z) + 0.5f) * attributeCellSize) ? NO_WAY : OPEN);
+    while (!script.IsEnd())
+        ReadStage(script);
+}
+
+void Stage::ReadStage(Script& script)
+{
+    if (script.Accept("layers")) {
+        for (int i = 0; i < 5; i++)
+            Copy(m_Map.m_szLayer[i], script.GetText());
+    } else if (script.Accept("sky")) {
+        m_Map.SetSkySkin(script.GetText().c_str());
+    } else if (script.Accept("troopai")) {
+        m_Map.SetTroopAIScript(script.GetText().c_str());
+    } else if (script.Accept("texts")) {
+        m_Map.SetTextTableName(script.GetText().c_str());
+    } else if (script.Accept("billboards")) {
+        m_Map.SetBillboardTexture(script.GetText().c_str());
+    } else if (script.Accept("light")) {
+        ReadLight(script);
+    } else if (script.Accept("prop")) {
+        ReadProp(script);
+    } else if (script.Accept("scatter")) {
+        ReadScatter(script);
+    } else if (script.Accept("troop")) {
+        ReadTroop(script);
+    } else if (script.Accept("area")) {
+        TWMapArea& area = m_Map.m_vecArea.emplace_back();
+        area.nID = int(m_Map.m_vecArea.size()) - 1;
+        Copy(area.szName, script.GetText());
+        for (float* value : {&area.x0, &area.z0, &area.x1, &area.z1})
+            *value = script.GetNumber();
+    } else if (script.Accept("path")) {
+        TWMapPath& path = m_Map.m_vecPath.emplace_back();
+        path.nID = int(m_Map.m_vecPath.size()) - 1;
+        std::fill(std::begin(path.nValue), std::end(path.nValue), -1);
+        Copy(path.szName, script.GetText());
+        while (script.IsNumber()) {
+            const float x = script.GetNumber(), z = script.GetNumber();
+            path.vecPoint.push_back({x, m_Land.GetHeight(x, z), z, 0});
+        }
+    } else if (script.Accept("water")) {
+        std::vector<TWMapPoint>& points = m_Map.m_vecWater.emplace_back();
+        const float height = script.GetNumber();
+        while (script.IsNumber()) {
+            const float x = script.GetNumber();
+            points.push_back({x, height, script.GetNumber(), 0});
+        }
+    } else {
+        script.Fail("unknown word");
+    }
+}
+
+void Stage::ReadLight(Script& script)
+{
+    auto& [name, light] = m_Lights.emplace_back(script.GetText(), TWEnvironment());
+    const auto readColor = [&](float(&color)[4]) {
+        for (int i = 0; i < 3; i++)
+            color[i] = script.GetNumber();
+    };
+    for (;;) {
+        if (script.Accept("along")) {
+            const D3DXVECTOR3 way = ReadVector(script);
+            light.Light.LookAt(way, nullptr);
+        } else if (script.Accept("ambient")) {
+            readColor(light.Ambient);
+        } else if (script.Accept("diffuse")) {
+            readColor(light.Diffuse);
+        } else if (script.Accept("fog")) {
+            readColor(light.Fog);
+            light.fFogStart = script.GetNumber();
+            light.fFogEnd = script.GetNumber();
+        } else {
+            break;
+        }
+    }
+    light.fGlow = light.fGlowIntensity = 0.35f;
+    light.fHighlight = light.fHighlightIntensity = 0.15f;
+    light.fSceneIntensity = 1 - light.fGlow;
+    light.fFarClip = light.fFar2 = light.fFar3 = 24000;
+}
+
+const PropKind& Stage::GetKind(Script& script) const
+{
+    const std::string name = script.GetText();
+    const auto kind = std::find_if(m_Kinds.begin(), m_Kinds.end(), [&](const PropKind& k) { return k.Name == name; });
+    if (kind == m_Kinds.end())
+        script.Fail("no prop " + name);
+    return *kind;
+}
+
+DWORD GetTransform(float degrees, float size)
+{
+    const DWORD turn = DWORD(std::lround(degrees / 360 * 256)) & 0xFF, scale = DWORD(std::lround((size - 0.5f) * 100));
+    return turn << 24 | scale << 16 | scale << 8 | scale;
+}
+
+/// Name, place, and what is not as usual: turn, size, height, name, settings.
+void Stage::ReadProp(Script& script)
+{
+    const PropKind& kind = GetKind(script);
+    TWMapProp prop;
+    prop.x = script.GetNumber();
+    prop.z = script.GetNumber();
+    float turn = 0, size = 1, up = 0;
+    for (int setting = 0;;) {
+        if (script.Accept("turn"))
+            turn = script.GetNumber();
+        else if (script.Accept("size"))
+            size = script.GetNumber();
+        else if (script.Accept("up"))
+            up = script.GetNumber();
+        else if (script.Accept("height"))
+            up = script.GetNumber() - m_Land.GetHeight(prop.x, prop.z);
+        else if (script.Accept("name"))
+            Copy(prop.szName, script.GetText());
+        else if (script.Accept("setting"))
+            prop.nParam[setting++] = script.GetInt();
+        else
+            break;
+    }
+    prop.dwTransform = GetTransform(turn, size);
+    Place(kind, prop, up);
+}
+
+void Stage::Place(const PropKind& kind, TWMapProp prop, float up)
+{
+    prop.nID = int(m_Map.m_vecProp.size()) + 1;
+    prop.nTypeID = kind.nID;
+    prop.y = m_Land.GetHeight(prop.x, prop.z) + up;
+    prop.nHalfX = short(prop.x / attributeCellSize);
+    prop.nHalfZ = short(prop.z / attributeCellSize);
+    Stamp(kind, prop);
+    m_Map.m_vecProp.push_back(prop);
+}
+
+/// Marks the cells that the prop stands on.
+void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
+{
+    const float angle = float(prop.dwTransform >> 24) / 256 * 6.2831853f, cosine = std::cos(angle), sine = std::sin(angle);
+    const bool passage = kind.nType == PROP_TYPE_BRIDGE || kind.nType == PROP_TYPE_GATE;
+    const int width = kind.GetWidth(), height = int(kind.Cells.size());
+    std::vector<D3DXVECTOR2> squares;
+    for (int row = 0; row < height; row++)
+        for (int column = 0; column < width; column++) {
+            const BYTE value = BYTE(kind.Cells[row][column] - '0');
+            const float dx = (float(column) - float(width - 1) / 2) * attributeCellSize,
+                        dz = (float(height - 1) / 2 - float(row)) * attributeCellSize;
+            const float x = prop.x + dx * cosine + dz * sine, z = prop.z - dx * sine + dz * cosine;
+            const int cellX = int(x / attributeCellSize), cellZ = int(z / attributeCellSize);
+            if (value == 0 || cellX < 0 || cellZ < 0 || cellX >= m_Map.m_nAttrWidth || cellZ >= m_Map.m_nAttrHeight)
+                continue;
+            if (passage)
+                GetCell(cellX, cellZ) = value == 1 ? NO_WAY : REGION;   // whatever lies below
+            else
+                GetCell(cellX, cellZ) = std::max(GetCell(cellX, cellZ), value == 1 ? BLOCKED : NO_WAY);
+            const D3DXVECTOR2 square(std::floor(x / NAV_SQUARE), std::floor(z / NAV_SQUARE));
+            if (std::find(squares.begin(), squares.end(), square) == squares.end())
+                squares.push_back(square);
+        }
+    if (passage)
+        m_Regions.push_back(squares);
+    else if (kind.bWall)
+        m_Walls.insert(m_Walls.end(), squares.begin(), squares.end());
+}
+
+/// Many of a kind on open ground: their number, how far apart, between which heights, and how far from the ways.
+void Stage::ReadScatter(Script& script)
+{
+    const bool billboard = script.Accept("billboard");
+    const PropKind* kind = billboard ? nullptr : &GetKind(script);
+    const int count = script.GetInt();
+    const float apart = script.GetNumber(), low = script.GetNumber(), high = script.GetNumber(), away = script.GetNumber();
+    const int seed = kind ? kind->nID : 0;
+    std::vector<D3DXVECTOR2> placed;
+    for (int attempt = 0; int(placed.size()) < count; attempt++) {
+        if (attempt > 100 * count)
+            script.Fail("there is no room for so many");
+        const float border = 600, room = m_Land.GetSize() - 2 * border;
+        const float x = border + room * Random(attempt, 0, seed), z = border + room * Random(attempt, 1, seed);
+        const float height = m_Land.GetHeight(x, z);
+        const auto isNear = [&](float px, float pz, float distance) { return std::hypot(px - x, pz - z) < distance; };
+        // Never on ways, and seldom beside them.
+        const float way = m_Land.GetCover(Land::WAYS, x, z);
+        if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != OPEN || way > 0.05f ||
+            m_Land.GetWayDistance(x, z) < away * Random(attempt, 2, seed) ||
+            std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, apart); }) ||
+            std::any_of(m_Map.m_vecProp.begin(), m_Map.m_vecProp.end(), [&](const TWMapProp& p) { return isNear(p.x, p.z, 150); }))
+            continue;
+        placed.emplace_back(x, z);
+        TWMapProp prop;
+        prop.x = std::round(x);
+        prop.z = std::round(z);
+        prop.dwTransform = GetTransform(360 * Random(attempt, 3, seed), 0.8f + 0.45f * Random(attempt, 4, seed));
+        if (kind) {
+            Place(*kind, prop, -4);
+        } else {
+            prop.nID = int(m_Map.m_vecBillboard.size());
+            prop.nTypeID = m_Map.m_nBillboardBase + attempt % 4;
+            prop.y = height;
+            m_Map.m_vecBillboard.push_back(prop);
+        }
+    }
+}
+
+void Stage::ReadTroop(Script& script)
+{
+    TWMapTroop& troop = m_Map.m_vecTroop.emplace_back();
+    troop.nID = int(m_Map.m_vecTroop.size()) - 1;
+    troop.nSpeed = 5;
+    troop.nSpacing = 2;
+    Copy(troop.szName, script.GetText());
+    troop.nType = script.GetInt();
+    float x = 0, z = 0;
+    for (;;) {
+        if (script.Accept("units")) {
+            for (int i = 0; script.IsNumber(); i++)
+                troop.nUnit[i] = script.GetInt();
+        } else if (script.Accept("horses")) {
+            troop.nHorse[0] = script.GetInt();
+        } else if (script.Accept("leader")) {
+            troop.nLeader = script.GetInt();
+        } else if (script.Accept("grid")) {
+            troop.nColumns = script.GetInt();
+            troop.nRows = script.GetInt();
+        } else if (script.Accept("side")) {
+            troop.nTeam = troop.nSide = script.GetInt();
+        } else if (script.Accept("at")) {
+            x = script.GetNumber();
+            z = script.GetNumber();
+        } else if (script.Accept("facing")) {
+            troop.nDirection = script.GetInt();
+        } else if (script.Accept("ai")) {
+            troop.nTroopAI = script.GetInt();
+        } else if (script.Accept("health")) {
+            troop.nTotalHP = script.GetInt();
+        } else if (script.Accept("speed")) {
+            troop.nSpeed = script.GetInt();
+        } else if (script.Accept("waits")) {
+            troop.bEnable = 0;
+        } else {
+            break;
+        }
+    }
+    const float spacing = 100 * float(troop.nSpacing), halfX = spacing * float(std::max(troop.nColumns, 2)) / 2,
+                halfZ = spacing * float(std::max(troop.nRows, 2)) / 2;
+    troop.x0 = x - halfX;
+    troop.x1 = x + halfX;
+    troop.z0 = z - halfZ;
+    troop.z1 = z + halfZ;
+}
+
+/// Open enough to walk through, and not walled off.
+bool Stage::IsSquareOpen(int x, int z) const
+{
+    if (std::find(m_Walls.begin(), m_Walls.end(), D3DXVECTOR2(float(x), float(z))) != m_Walls.end())
+        return false;
+    const int cells = int(NAV_SQUARE / attributeCellSize);
+    int blocked = 0;
+    for (int row = 0; row < cells; row++)
+        for (int column = 0; column < cells; column++)
+            blocked += m_Map.m_vecAttrCell[size_t(z * cells + row) * m_Map.m_nAttrWidth + x * cells + column] == NO_WAY;
+    return blocked < cells * cells * 3 / 10;
+}
+
+/// Squares of two triangles each. Those that nobody crosses are joined to groups.
+void Stage::MakeNavigation()
+{
+    const int squares = int(m_Land.GetSize() / NAV_SQUARE), corners = squares + 1;
+    std::vector<float> vertices;
+    for (int z = 0; z < corners; z++)
+        for (int x = 0; x < corners; x++)
+            vertices.insert(vertices.end(), {float(x) * NAV_SQUARE, 0, float(z) * NAV_SQUARE});
+    const auto add = [=](std::vector<int>& indices, int x, int z) {
+        const int near = z * corners + x, far = near + corners;
+        indices.insert(indices.end(), {near, far, far + 1, near, far + 1, near + 1});
+    };
+    enum State
+    {
+        CROSSED,
+        IN_REGION,
+        CLOSED
+    };
+    std::vector<State> states(size_t(squares) * squares);
+    std::vector<std::vector<int>> regions;
+    for (const std::vector<D3DXVECTOR2>& region : m_Regions)
+        for (auto& indices = regions.emplace_back(); const D3DXVECTOR2& square : region) {
+            states[size_t(square.y) * squares + size_t(square.x)] = IN_REGION;
+            add(indices, int(square.x), int(square.y));
+        }
+    std::vector<int> indices;
+    for (int z = 0; z < squares; z++)
+        for (int x = 0; x < squares; x++) {
+            State& state = states[size_t(z) * squares + x];
+            if (state == CROSSED && IsSquareOpen(x, z))
+                add(indices, x, z);
+            else if (state == CROSSED)
+                state = CLOSED;
+        }
+    m_Map.SetPathFindData(int(vertices.size() / 3), int(indices.size()), vertices.data(), indices.data());
+    m_Map.AllocAreaLists(int(regions.size()));
+    for (size_t i = 0; i < regions.size(); i++)
+        m_Map.SetAreaList(int(i), regions[i].data(), int(regions[i].size()));
+
+    std::vector<std::vector<int>> groups;
+    for (size_t first = 0; first < states.size(); first++) {
+        if (states[first] != CLOSED)
+            continue;
+        std::vector<int>& group = groups.emplace_back();
+        std::vector<size_t> open{first};
+        states[first] = CROSSED;
+        while (!open.empty()) {
+            const int x = int(open.back()) % squares, z = int(open.back()) / squares;
+            open.pop_back();
+            add(group, x, z);
+            for (const auto& [dx, dz] : {std::pair(1, 0), std::pair(-1, 0), std::pair(0, 1), std::pair(0, -1)}) {
+                const int nextX = x + dx, nextZ = z + dz;
+                const size_t next = size_t(nextZ) * squares + nextX;
+                if (nextX >= 0 && nextZ >= 0 && nextX < squares && nextZ < squares && states[next] == CLOSED) {
+                    states[next] = CROSSED;
+                    open.push_back(next);
+                }
+            }
+        }
+    }
+    m_Map.SetCollisionData(int(vertices.size() / 3), vertices.data());
+    m_Map.AllocCollisionLists(int(groups.size()));
+    for (size_t i = 0; i < groups.size(); i++)
+        m_Map.SetCollisionList(int(i), groups[i].data(), int(groups[i].size()));
+}
+
+/// The texture that mixes the layers, and the shade of hollows at the corners.
+void Stage::PaintGround(Output& output)
+{
+    const float size = m_Land.GetSize();
+    Paint picture(512, 512);
+    picture.Each({}, [&](Color& pixel, float u, float v) {
+        const float x = u * size, z = (1 - v) * size;
+        pixel = {m_Land.GetCover(1, x, z), m_Land.GetCover(2, x, z), m_Land.GetCover(3, x, z), m_Land.GetCover(4, x, z)};
+    });
+    const std::string blend = m_Name + ".dds";
+    output.Put("data/map/" + blend, MakeDds(picture, Format::Argb));
+    Copy(m_Map.m_szLayer[5], blend);
+    std::vector<DWORD> texels;
+    const auto toByte = [](float value) { return DWORD(std::lround(std::clamp(value, 0.0f, 1.0f) * 255)); };
+    for (int y = 0; y < picture.GetHeight(); y++)
+        for (int x = 0; x < picture.GetWidth(); x++) {
+            const Color& pixel = picture.At(x, y);
+            texels.push_back(toByte(pixel.a) << 24 | toByte(pixel.r) << 16 | toByte(pixel.g) << 8 | toByte(pixel.b));
+        }
+    m_Map.SetBlendMap(picture.GetWidth(), picture.GetHeight(), texels.data());
+
+    DWORD* color = m_Map.m_vecColor.data();
+    for (int z = 0; z <= m_Map.m_Height.nCellsZ; z++)
+        for (int x = 0; x <= m_Map.m_Height.nCellsX; x++) {
+            const float px = float(x) * mapCellSize, pz = float(z) * mapCellSize, away = 600;
+            const float around = (m_Land.GetHeight(px - away, pz) + m_Land.GetHeight(px + away, pz) + m_Land.GetHeight(px, pz - away) +
+                                  m_Land.GetHeight(px, pz + away)) /
+                                 4;
+            // Meadows are greener here and drier there.
+            const float dry = TilingClouds(px / size, pz / size, 12, 17),
+                        light = 0.84f + 0.16f * TilingClouds(px / size, pz / size, 20, 18);
+            const float shade = std::clamp(light + (m_Land.GetHeight(px, pz) - around) * 0.0009f, 0.62f, 1.0f);
+            *color++ = 0xFF000000 | toByte(shade * (0.94f + 0.06f * dry)) << 16 | toByte(shade * 0.98f) << 8 |
+                       toByte(shade * (0.94f - 0.14f * dry));
+        }
+}
+
+void Stage::Write(Output& output)
+{
+    PaintGround(output);
+    MakeNavigation();
+    m_Map.m_GetPropBox = [this](const TWMapProp& prop, float* pMin, float* pMax) {
+        const ModelBox& box = GetModelBox(m_Kinds[prop.nTypeID - 1].Name);
+        const float reach = std::max({-box.vMin.x, box.vMax.x, -box.vMin.z, box.vMax.z});   // however it is turned
+        const D3DXVECTOR3 low = {prop.x - reach, prop.y + box.vMin.y, prop.z - reach},
+                          high = {prop.x + reach, prop.y + box.vMax.y, prop.z + reach};
+        std::copy_n(&low.x, 3, pMin);
+        std::copy_n(&high.x, 3, pMax);
+    };
+    if (!m_Lights.empty()) {
+        m_Map.m_Env = m_Lights[0].second;
+        m_Map.m_Light = m_Map.m_Env.Light;
+    }
+    output.Put("data/map/" + m_Name + ".twmap", [this](CTwDataStream* stream) { return m_Map.WriteMap(*stream); });
+
+    std::string list = std::to_string(m_Lights.size());
+    for (size_t i = 0; i < m_Lights.size(); i++) {
+        const auto& [name, light] = m_Lights[i];
+        list += " " + std::to_string(i + 1) + " " + name + ".light";
+        output.Put("data/set/" + name + ".light", [&](CTwDataStream* stream) { return light.WriteSet(*stream, nullptr); });
+    }
+    output.PutText("data/set/LightSet.txt", list + "\r\n");
+}
+
+void MakeStages(const std::filesystem::path& source, Output& output)
+{
+    for (const auto& path : ListSources(source, ".map"))
+        Stage(path, source).Write(output);
+}
+
+const Maker Stages("stages", MakeStages);
+
+}
