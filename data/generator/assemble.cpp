@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 /// Sources of the generator, which programs never see.
 const char* const GeneratorFolders[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
-const char* const GeneratorFiles[] = {"CMakeLists.txt", "units.txt", "props.txt", "Greyford.map", "Greyford.trig"};
+const char* const GeneratorFiles[] = {"CMakeLists.txt", "units.txt", "props.txt", "cameras.txt", "Greyford.map", "Greyford.trig"};
 
 bool IsGeneratorSource(const fs::path& name)
 {
@@ -29,7 +29,8 @@ int GetCodePage(const fs::path& name)
     const std::string text = name.generic_string();
     if (std::any_of(std::begin(binary), std::end(binary), [&](const char* extension) { return name.extension() == extension; }))
         return 0;
-    return text.starts_with("text/JPN/") ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
+    const bool japanese = text.starts_with("text/JPN/") || name.stem().string().ends_with("_JPN");
+    return japanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
 }
 
 void AssembleFiles(const fs::path& source, Output& output)

@@ -1,6 +1,7 @@
 // makedata SOURCE RUN: writes the starter data into the start folder.
 #include <cstdio>
 #include <exception>
+#include <filesystem>
 
 #include "maker.h"
 
@@ -11,8 +12,12 @@ int main(int argc, char** argv)
         return 2;
     }
     try {
-        Output output(argv[2]);
-        Maker::MakeAll(argv[1], output);
+        // Some makers use what others have written, as programs do: from the start folder.
+        const std::filesystem::path source = std::filesystem::absolute(argv[1]);
+        std::filesystem::create_directories(argv[2]);
+        std::filesystem::current_path(argv[2]);
+        Output output(".");
+        Maker::MakeAll(source, output);
         output.Finish();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

@@ -48,6 +48,7 @@ private:
     void Place(const PropKind& kind, TWMapProp prop, float up);
     void Stamp(const PropKind& kind, const TWMapProp& prop);
     void PaintGround(Output& output);
+    void PaintMinimap(Output& output) const;
     void MakeNavigation();
     bool IsSquareOpen(int x, int z) const;
     BYTE& GetCell(int x, int z) { return m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x]; }
@@ -450,9 +451,43 @@ void Stage::PaintGround(Output& output)
         }
 }
 
+/// From above: the ground's layers in plain colours with light from the upper left, and the works upon it.
+void Stage::PaintMinimap(Output& output) const
+{
+    const float size = m_Land.GetSize();
+    Paint picture(256, 256);
+    picture.Each({}, [&](Color& pixel, float u, float v) {
+        const float x = u * size, z = (1 - v) * size, height = m_Land.GetHeight(x, z);
+        pixel = Mix(FromHex(0x77804F), FromHex(0x9A8A5A), TilingClouds(u, v, 12, 4));
+        const DWORD covers[] = {0x8A7650, 0x847C70, 0xC2AE7E, 0xD9C28F};
+        for (int layer = 1; layer <= 4; layer++)
+            pixel = Mix(pixel, FromHex(covers[layer - 1]), m_Land.GetCover(layer, x, z));
+        pixel = pixel * std::clamp(1 + (height - m_Land.GetHeight(x - 150, z + 150)) * 0.002f, 0.5f, 1.4f);
+        for (const auto& water : m_Map.m_vecWater)
+            if (height < water[0].y)
+                pixel = Mix(FromHex(0x8FA7A6), FromHex(0x3D6079), std::min((water[0].y - height) / 60, 1.0f));
+    });
+    for (const TWMapProp& prop : m_Map.m_vecProp) {
+        const PropKind& kind = m_Kinds[prop.nTypeID - 1];
+        const bool tree = kind.bFades, works = kind.bWall || kind.bSolid || kind.nType != PROP_TYPE_NORMAL || kind.Name == "Tent";
+        if (!tree && !works)
+            continue;
+        const bool across = (prop.dwTransform >> 24) % 128 == 64;
+        const float pixels = 100 / size, width = float(std::max(kind.GetWidth(), 2)) * pixels / 2,
+                    depth = float(std::max<size_t>(kind.Cells.size(), 2)) * pixels / 2;
+        const float x = prop.x / size, y = 1 - prop.z / size, dx = across ? depth : width, dy = across ? width : depth;
+        if (tree)
+            picture.Ellipse(x, y, 0.008f, 0.008f, FromHex(kind.Name == "OakA" ? 0xB06A26 : 0x7A7A30), 0.4f);
+        else
+            picture.Fill({x - dx, y - dy, x + dx, y + dy}, FromHex(kind.Name == "Tent" ? 0xE8DAB8 : 0x4A3626));
+    }
+    output.Put("data/Interface/TestMinimap.dds", MakeDds(picture, Format::Argb, false));
+}
+
 void Stage::Write(Output& output)
 {
     PaintGround(output);
+    PaintMinimap(output);
     MakeNavigation();
     m_Map.m_GetPropBox = [this](const TWMapProp& prop, float* pMin, float* pMax) {
         const ModelBox& box = GetModelBox(m_Kinds[prop.nTypeID - 1].Name);

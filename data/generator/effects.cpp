@@ -1,0 +1,231 @@
+// Particle groups and effects. Each value may change over time: its word is followed by times with their values.
+#include "maker.h"
+#include "script.h"
+#include "twdatastream.h"
+#include "twfxelement.h"
+#include "twfxmeshdata.h"
+#include "twparticlefile.h"
+
+namespace {
+
+constexpr int BLEND_ADD = 0, FACTOR_ONE = 1, FACTOR_ALPHA = 4, FACTOR_REST = 5;   // Direct3D codes - 1
+
+D3DXVECTOR3 ReadVector(Script& script)
+{
+    const float x = script.GetNumber(), y = script.GetNumber();
+    return {x, y, script.GetNumber()};
+}
+
+/// Reads the keys behind a word; the type tells how many numbers each has.
+void ReadTable(Script& script, int type, CTwFXTable& table)
+{
+    table.Clear();
+    while (script.IsNumber()) {
+        const float time = script.GetNumber(), first = script.GetNumber();
+        const bool many = CTwFXTableValue(type, 0, 0).GetSize() > int(sizeof(float));
+        const float second = many ? script.GetNumber() : 0, third = many ? script.GetNumber() : 0;
+        table.AddKey(std::make_unique<CTwFXTableValue>(type, time, first, second, third));
+    }
+}
+
+void SaveText(CTwDataStream* stream, const std::string& text)
+{
+    stream->WriteValue(int(text.size()));
+    stream->Write(text.data(), DWORD(text.size()), 0);
+}
+
+/// Behind the word "particles": emitters with their texture and what is not as usual.
+void MakeParticles(Script& script, Output& output)
+{
+    const std::string name = script.GetText();
+    std::vector<std::string> textures;
+    std::vector<std::unique_ptr<TwParticleEmitterRecord>> emitters;
+    while (script.Accept("emitter")) {
+        textures.push_back(script.GetText());
+        TwParticleEmitterRecord& record = *emitters.emplace_back(std::make_unique<TwParticleEmitterRecord>());
+        PARTICLE_EMITTER_DATA& data = record.Param;
+        data.vDirection = {0, 1, 0};
+        data.vGravity = {0, -1, 0};
+        data.fResistTime = 1;
+        data.nTextureRepeat = 1;
+        data.nBlendOp = BLEND_ADD;
+        data.nSrcBlend = FACTOR_ALPHA;
+        data.nDestBlend = FACTOR_REST;
+        for (;;) {
+            if (script.Accept("count")) {
+                data.nParticleCount = script.GetInt();
+            } else if (script.Accept("life")) {
+                data.nLife = script.GetInt();
+                data.nEmissionFrames = data.nLife;
+            } else if (script.Accept("during")) {
+                data.nEmissionFrames = script.GetInt();
+            } else if (script.Accept("speed")) {
+                data.fSpeedMin = script.GetNumber();
+                data.fSpeedMax = script.GetNumber();
+            } else if (script.Accept("way")) {
+                data.vDirection = ReadVector(script);
+            } else if (script.Accept("spread")) {
+                data.fSpread = script.GetNumber();
+            } else if (script.Accept("gravity")) {
+                data.fGravity = script.GetNumber();
+            } else if (script.Accept("resist")) {
+                data.fResistTime = script.GetNumber();
+                data.fResistLength = script.GetNumber();
+            } else if (script.Accept("spin")) {
+                data.fSpinStart = script.GetNumber();
+                data.fSpinEnd = script.GetNumber();
+                data.bRandomSpin = 1;
+            } else if (script.Accept("glowing")) {
+                data.nDestBlend = FACTOR_ONE;
+            } else if (script.Accept("color")) {
+                ReadTable(script, FX_VALUE_COLOR, record.Color);
+            } else if (script.Accept("alpha")) {
+                ReadTable(script, FX_VALUE_ALPHA, record.Alpha);
+            } else if (script.Accept("size")) {
+                ReadTable(script, FX_VALUE_SCALE, record.Scale);
+            } else {
+                break;
+            }
+        }
+        if (!record.Color.GetKeyCount())
+            record.Color.AddKey(CreateTableValue(FX_VALUE_COLOR));
+    }
+    output.Put("data/" + name + ".tpf", [&](CTwDataStream* stream) {
+        TwParticleFile::SaveHeader(stream, int(emitters.size()));
+        for (size_t i = 0; i < emitters.size(); i++) {
+            TwParticleFile::SaveTextureName(stream, textures[i]);
+            emitters[i]->Save(stream);
+        }
+        return true;
+    });
+}
+
+/// A mesh, particles or a light from a frame to another.
+struct Element
+{
+    int nType = 0, nStart = 0, nEnd = 0, nRange = 500;
+    bool bLoop = false, bTrail = false;
+    std::string Name;
+    CTwFXTable Tables[FX_TABLE_COUNT];
+    TwFXMeshData Mesh;
+
+    void Read(Script& script);
+    void Save(CTwDataStream* stream) const;
+};
+
+void Element::Read(Script& script)
+{
+    if (nType != FX_ELEMENT_POINT_LIGHT)
+        Name = script.GetText();
+    nStart = script.GetInt();
+    nEnd = script.GetInt();
+    const char* const words[] = {"color", "alpha", "size", "place", "turn"};
+    int driven = 0;
+    for (;;) {
+        int table = 0;
+        while (table < FX_TABLE_COUNT && !script.Accept(words[table]))
+            table++;
+        if (table < FX_TABLE_COUNT) {
+            ReadTable(script, table, Tables[table]);
+        } else if (script.Accept("range")) {
+            nRange = script.GetInt();
+        } else if (script.Accept("loop")) {
+            bLoop = true;
+        } else if (script.Accept("trail")) {
+            bTrail = true;
+        } else if (script.Accept("glowing")) {
+            Mesh.nDestBlend = FACTOR_ONE + 1;
+        } else if (script.Accept("drive")) {
+            // The place of a parameter of the first sub-mesh, and its course from 0 to 1.
+            TwFXCustomParameter& custom = Mesh.Custom[driven++];
+            custom.nTarget = script.GetInt();
+            custom.nKind = 1;
+            ReadTable(script, FX_VALUE_POSITION, custom.Table);
+        } else {
+            break;
+        }
+    }
+    for (int i = 0; i < FX_TABLE_COUNT; i++)
+        if (!Tables[i].GetKeyCount())
+            Tables[i].AddKey(CreateTableValue(i));
+}
+
+void Element::Save(CTwDataStream* stream) const
+{
+    stream->WriteValue(nType);
+    SaveText(stream, Name);
+    stream->WriteValue(nStart);
+    stream->WriteValue(nEnd);
+    stream->WriteValue(0);   // straight ways
+    for (const CTwFXTable& table : Tables)
+        table.Save(stream);
+    if (nType == FX_ELEMENT_POINT_LIGHT) {
+        stream->WriteValue(nRange);
+    } else if (nType == FX_ELEMENT_PARTICLE) {
+        for (const int flag : {int(bTrail), int(bLoop), 1})
+            stream->WriteValue(flag);
+    } else {
+        for (const int value :
+             {Mesh.nReserved, Mesh.nFacingMode, Mesh.nFacingAxis, Mesh.nBlendOp, Mesh.nSrcBlend, Mesh.nDestBlend, Mesh.nDepth})
+            stream->WriteValue(value);
+        for (const CTwFXTable& table : Mesh.AxisScale)
+            table.Save(stream);
+        for (const TwFXCustomParameter& custom : Mesh.Custom) {
+            stream->WriteValue(custom.nTarget);
+            if (custom.nTarget == -1)
+                continue;
+            stream->WriteValue(custom.nKind);
+            custom.Table.Save(stream);
+        }
+    }
+}
+
+void MakeEffect(Script& script, Output& output)
+{
+    const std::string name = script.GetText();
+    const int frames = script.GetInt();
+    std::vector<std::unique_ptr<Element>> elements;
+    for (;;) {
+        const char* const words[] = {"mesh", "emit", "light"};
+        int type = 0;
+        while (type < 3 && !script.Accept(words[type]))
+            type++;
+        if (type == 3)
+            break;
+        elements.push_back(std::make_unique<Element>());
+        elements.back()->nType = type;
+        elements.back()->Read(script);
+    }
+    output.Put("data/" + name + ".tfx", [&](CTwDataStream* stream) {
+        struct
+        {
+            char szText[24] = "Tarnwell FX Export File";
+            float fVersion = 1.8f;
+        } header;
+        stream->Write(&header, sizeof header, 0);
+        stream->WriteValue(frames);
+        stream->WriteValue(int(elements.size()));
+        for (const auto& element : elements)
+            element->Save(stream);
+        return true;
+    });
+}
+
+void MakeEffects(const std::filesystem::path& source, Output& output)
+{
+    for (const auto& path : ListSources(source / "effects", ".effect")) {
+        Script script(path);
+        while (!script.IsEnd()) {
+            if (script.Accept("particles"))
+                MakeParticles(script, output);
+            else if (script.Accept("effect"))
+                MakeEffect(script, output);
+            else
+                script.Fail("particles or effect is missing");
+        }
+    }
+}
+
+const Maker Effects("effects", MakeEffects);
+
+}

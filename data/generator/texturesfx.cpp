@@ -1,0 +1,194 @@
+// Textures of effects: puffs, flames, flares, drops.
+#include <algorithm>
+#include <cmath>
+
+#include "maker.h"
+#include "textures.h"
+
+namespace {
+
+float GetDistance(float u, float v) { return std::hypot(2 * u - 1, 2 * v - 1); }
+
+float Soft(float value) { return std::clamp(value, 0.0f, 1.0f); }
+
+void Puff(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float cloud = TilingClouds(u, v, 4, 3), light = 0.75f + 0.35f * TilingClouds(u + 0.05f, v + 0.05f, 4, 3);
+        pixel = Color{light, light, light, Soft((1 - GetDistance(u, v)) * 1.6f * (0.4f + cloud))};
+    });
+}
+
+void Flame(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float tongue = TilingNoise(u * 5, v * 3, 8, 7), round = 1 - GetDistance(u, v);
+        pixel = {1, 1, 1, Soft(round * 2.2f * (0.25f + tongue))};
+    });
+}
+
+/// Something small and angular.
+void Chip(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float x = std::abs(u - 0.5f), y = std::abs(v - 0.5f),
+                    edge = 0.42f - y * 0.7f - x * 1.6f + 0.1f * TilingNoise(u * 6, v * 6, 6, 4);
+        const float light = 0.6f + 0.5f * TilingNoise(u * 9, v * 5, 16, 5) + (u < 0.5f ? 0.15f : 0);
+        pixel = {light, light, light, Soft(edge * 16)};
+    });
+}
+
+void Drop(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float edge = GetDistance(u, v), shine = std::hypot(u - 0.38f, v - 0.34f);
+        const float light = 0.6f + 0.4f * edge + (shine < 0.1f ? 0.4f : 0);
+        pixel = {light, light, light, Soft((0.9f - edge) * 8) * (0.45f + 0.45f * edge)};
+    });
+}
+
+void Sun(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float edge = GetDistance(u, v);
+        pixel = {1, 0.97f, 0.86f, edge < 0.3f ? 1 : Soft(1 - (edge - 0.3f) / 0.7f) * Soft(1 - (edge - 0.3f) / 0.7f)};
+    });
+}
+
+void SoftDisc(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) { pixel = {1, 0.9f, 0.75f, 0.6f * Soft(1 - GetDistance(u, v))}; });
+}
+
+void Ring(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float off = std::abs(GetDistance(u, v) - 0.8f);
+        pixel = {0.75f, 0.9f, 1, 0.5f * Soft(1 - off / 0.14f)};
+    });
+}
+
+void SmallDisc(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) { pixel = {0.8f, 1, 0.8f, 0.45f * Soft((0.5f - GetDistance(u, v)) * 10)}; });
+}
+
+void Hexagon(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float x = std::abs(2 * u - 1), y = std::abs(2 * v - 1), edge = std::max(y, x * 0.866f + y * 0.5f);
+        pixel = {1, 0.8f, 0.7f, 0.35f * Soft((0.85f - edge) * 12)};
+    });
+}
+
+/// From the blade to its oldest trace.
+void Trail(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float streak = 0.45f + 0.75f * TilingNoise(u * 2, v * 18, 18, 6), edge = Soft(std::min(v, 1 - v) * 8);
+        pixel = {1, 1, 1, Soft((1 - u) * streak * edge)};
+    });
+}
+
+void Noise(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        pixel = {TilingClouds(u, v, 8, 1), TilingClouds(u, v, 8, 2), TilingClouds(u, v, 8, 3), 1};
+    });
+}
+
+void WarmRamp(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float) {
+        pixel = u < 0.5f ? Mix(FromHex(0x140804), FromHex(0xD8541C), u * 2) : Mix(FromHex(0xD8541C), FromHex(0xFFF3CC), u * 2 - 1);
+    });
+}
+
+/// Normals of a drop, as a picture: it bends what lies behind.
+void Lens(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float edge = GetDistance(u, v), inside = Soft((0.95f - edge) * 10);
+        const float bulge = edge < 1 ? std::sqrt(1 - edge * edge) : 1;
+        pixel = {0.5f + 0.5f * (2 * u - 1) * inside, 0.5f + 0.5f * (2 * v - 1) * inside, 0.5f + 0.5f * bulge, inside};
+    });
+}
+
+/// Many drops.
+void Droplets(Paint& picture, int seed)
+{
+    picture.Fill({}, {0.5f, 0.5f, 1, 0});
+    for (int i = 0; i < 60; i++) {
+        const float x = Random(i, 0, seed), y = Random(i, 1, seed), radius = 0.03f + 0.06f * Random(i, 2, seed);
+        picture.Each({x - radius, y - radius, x + radius, y + radius}, [](Color& pixel, float u, float v) {
+            const float edge = GetDistance(u, v);
+            if (edge < 1)
+                pixel = {u, v, 0.5f + 0.5f * std::sqrt(1 - edge * edge), Soft((1 - edge) * 6)};
+        });
+    }
+}
+
+void Shine(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float light = Soft(1 - std::hypot(u - 0.4f, v - 0.35f) * 3.2f);
+        pixel = {light, light, light, light};
+    });
+}
+
+void FlagCloth(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        const float wave = v + 0.1f * std::sin(u * 12.566f);
+        pixel = std::fmod(wave * 4 + 4, 1.0f) < 0.5f ? FromHex(0x3A62AA) : FromHex(0xE2C375);
+        pixel.a = Soft(std::min(v, 1 - v) * 6);
+    });
+}
+
+const Texture Table[] = {
+    {"data/particle/puff.dds", 64, 64, Format::Dxt5, Puff},
+    {"data/particle/flame.dds", 64, 64, Format::Dxt5, Flame},
+    {"data/particle/chip.dds", 64, 64, Format::Dxt5, Chip},
+    {"data/particle/drop64.dds", 64, 64, Format::Dxt5, Drop},
+    {"data/FX/smokePuff.dds", 64, 64, Format::Dxt5, Puff},
+    {"data/FX/blazeFlame.dds", 64, 64, Format::Dxt5, Flame},
+    {"data/FX/splinter.dds", 64, 64, Format::Dxt5, Chip},
+    {"data/FX/fxFlag.dds", 64, 64, Format::Dxt5, FlagCloth},
+    {"data/FX/sun.dds", 128, 128, Format::Dxt5, Sun},
+    {"data/FX/flare1.dds", 128, 128, Format::Dxt5, SoftDisc},
+    {"data/FX/flare2.dds", 128, 128, Format::Dxt5, Ring},
+    {"data/FX/flare3.dds", 128, 128, Format::Dxt5, SmallDisc},
+    {"data/FX/flare4.dds", 128, 128, Format::Dxt5, Hexagon},
+    {"data/FX/SwordTrail.dds", 64, 64, Format::Dxt5, Trail},
+    {"data/FX/Noise.dds", 128, 128, Format::Argb, Noise},
+    {"data/FX/Table.dds", 256, 1, Format::Argb, WarmRamp, false},
+    {"data/FX/drop.dds", 64, 64, Format::Argb, Lens},
+    {"data/Material/waterChunk.dds", 128, 128, Format::Argb, [](Paint& p) { Droplets(p, 1); }},
+    {"data/Material/waterChunk2.dds", 128, 128, Format::Argb, [](Paint& p) { Droplets(p, 2); }},
+    {"data/Material/waterSpec.dds", 64, 64, Format::Argb, Shine},
+};
+const TextureTable Textures(Table);
+
+/// Noise in space whose edges fit together, as normals.
+void MakeSwirl(const std::filesystem::path&, Output& output)
+{
+    constexpr int size = 32;
+    std::vector<Paint> slices;
+    for (int slice = 0; slice < size; slice++)
+        slices.emplace_back(size, size).Each({}, [=](Color& pixel, float u, float v) {
+            // Between two pictures, so that the last slice leads to the first.
+            const float turn = float(slice) / size * 6.2832f, a = 0.5f + 0.5f * std::cos(turn), b = 0.5f + 0.5f * std::sin(turn);
+            const auto sample = [=](int seed) {
+                return (a * TilingClouds(u, v, 4, seed) + b * TilingClouds(u, v, 4, seed + 10) +
+                        (2 - a - b) * TilingClouds(u, v, 4, seed + 20)) /
+                       2;
+            };
+            const float x = (sample(1) - 0.5f) * 2, y = (sample(2) - 0.5f) * 2, length = std::sqrt(x * x + y * y + 1);
+            pixel = {0.5f + 0.5f * x / length, 0.5f + 0.5f * y / length, 0.5f + 0.5f / length, 1};
+        });
+    output.Put("data/Material/swizzle_vol.dds", MakeVolumeDds(slices, Format::Argb));
+}
+
+const Maker Swirl("swirl", MakeSwirl);
+
+}
