@@ -2,6 +2,8 @@
 
 #include "QmBaseObject.h"
 
+#include <vector>
+
 struct CollisionMeshInfo;
 struct SimulInfo;
 
@@ -31,6 +33,8 @@ public:
 
 protected:
     int GetAniLength(int nAni) const;   // frames
+    void DropBlend();
+    void SetPhysicsPose(bool bOn);   // something physical hangs on its bones
 
     int m_nAniIndex = 0;
     float m_fFrame = 0, m_fPrevFrame = 0;
@@ -38,7 +42,7 @@ protected:
     int m_nBlendAni = -1;   // the animation that fades out; -1: none
     float m_fBlendFrame = 0;
     float m_fBlendWeight = 0;
-    bool m_bPhysicsPose = false;   // something physical hangs on it
+    bool m_bPhysicsPose = false;
 
 private:
     /// What a frame draws.

@@ -3,18 +3,30 @@
 #include "QmFrameTimer.h"
 #include "win32.h"
 
+#include <memory>
+
 class CQmFXManager;
 
-extern HWND g_hWnd;
-extern bool g_bFrameSkip;            // frames are kept at their rate, late ones not drawn
-extern CQmFrameTimer g_FrameTimer;   // 60 updates a second
-extern CQmFXManager* g_pFXManager;   // of the stage that runs; null between stages
+/// Every service of the game, from start to end. What fails to start reports itself, and the rest goes on.
+class CQmGame
+{
+public:
+    CQmGame(HWND hWnd, bool bFrameSkip);
+    ~CQmGame();
+    CQmGame(const CQmGame&) = delete;
+    CQmGame& operator=(const CQmGame&) = delete;
 
-/// Starts every service of the game on the window. What fails reports itself, and the rest goes on.
-void InitGame(bool bFrameSkip);
+private:
+    struct Services;
+    std::unique_ptr<Services> m_pServices;
+};
+
 void UpdateGame();   // one update
-void RenderGame();   // one frame
-void ExitGame();
+void RenderGame();   // one frame; a late one is not drawn
 
 int GetFrameCount();   // updates since the stage began, 60 a second
 void ResetFrameCount();
+
+extern bool g_bFrameSkip;            // frames keep their rate, and late ones are not drawn
+extern CQmFrameTimer g_FrameTimer;   // 60 updates a second
+extern CQmFXManager* g_pFXManager;   // of the stage that runs; null between stages

@@ -57,6 +57,9 @@ class CQmGameObject : public CQmAniObject
 public:
     explicit CQmGameObject(const CTwCross* pFrame = nullptr);
 
+    /// A stage begins: its units look around in the same updates each time it is played.
+    static void ResetSearches();
+
     ~CQmGameObject() override;
     void Process() override;
     void PostProcess() override;
@@ -124,6 +127,8 @@ public:
     bool Mount(const CSmartPtr& hHorse);
     bool Dismount();
 
+    void SetCarried(bool bCarried);   // by a horse
+
     void Push(const D3DXVECTOR3& vMove);
     void SetPushed(bool bPushed, int nRange);
 
@@ -142,7 +147,6 @@ public:
     float m_fSideSpeed = 0, m_fVertSpeed = 0, m_fPushSpeed = 0;
     float m_fGravity = defaultGravity;
     std::unique_ptr<CQmCorrelation> m_pCorrelation;   // who engages it, who hit it
-    const ASData* m_pUnitInfo;                        // never null
     int m_nAIStep = 1;
 
     D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
@@ -151,10 +155,11 @@ public:
     D3DXVECTOR3 m_vMove{0, 0, 0};         // gathered in this update
     D3DXVECTOR3 m_vBoxSize{0, 0, 0};
     HIT_RECORD m_Hit;
-    int m_nRootFlags = 2;   // axes on which the animation does not move the unit: 1 x, 2 y, 4 z
 
 protected:
     static constexpr float defaultGravity = -1.6f;
+    static constexpr int defaultRootFlags = 2;
+    static constexpr char saddleBone[] = "Dummy_병사";
 
     /// A part of the unit that its animations show and hide: a weapon in the hand or on the back.
     struct BookingPart
@@ -173,77 +178,108 @@ protected:
 
     static bool TypeHasFlag(int nType, int nBit);
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
+    bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
+    float GetMoveSpeed(int nAni) const;   // distance an update
+    void SetRootFlags(int nFlags);        // axes on which the animation doesn't move the unit: 1 x, 2 y, 4 z
+    void ProcessSignals();
     bool IsSignalFrame(const ASSignal& signal);   // it fires in this update
     bool IsSignalHeld(const ASSignal& signal, int nFrames) const;
-    float GetMoveSpeed(int nAni) const;   // distance an update
-    void ProcessSignals();
-    int GetWeapon() const;   // the engine's object; -1: none
+
     D3DXVECTOR3 GetPosition() const { return m_Cross.GetPosition(); }
     D3DXVECTOR3 GetFront() const { return {m_Cross.m_ZVector.x, m_Cross.m_ZVector.y, m_Cross.m_ZVector.z}; }
     void SetFront(const D3DXVECTOR3& vFront);   // the other axes follow
-    float GroundHeightAt(float x, float z);
+    /// The sign of the yaw that turns the front to the desired direction.
+    static int GetTurnSide(const D3DXVECTOR3& vDesired, const D3DXVECTOR3& vFront);
+    void TurnAtOnce(float x, float z);
+    float GroundHeightAt(float x, float z);   // puts the unit there too
+    void FindNeighbours();
+    void PushNeighboursBy(float fDistance);
+    int GetWeapon() const;   // the engine's object; -1: none
 
-    const UNIT_RECORD* m_pUnitSOX;   // never null
+    const UNIT_RECORD* m_pUnitSOX;   // never null, as are the next two
+    const ASData* m_pUnitInfo;
     const ASSignalData* m_pSignalData;
     std::vector<LinkedPart> m_vecLinkedParts;
     std::vector<BookingPart> m_vecBookingParts;
     int m_nBookingIndex = -1;   // the part in use as weapon
     int m_nAniType = 0;
+    int m_nRootFlags = defaultRootFlags;
     D3DXVECTOR3 m_vPrevPos{0, 0, 0};
     D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
     int m_nTrailFX = -1;
     int m_nAIValue = 0;
     bool m_bPushed = false;
     int m_nPushRange = 0;
-    int m_nPushCounter;
-    std::vector<CSmartPtr> m_vecNeighbours;
 
 private:
     friend class CQmSecondJob;
+    friend class CQmWorld;
 
-    // Parts and animation data
+    enum WeaponPoints
+    {
+        BLADE_POINTS,
+        TRAIL_POINTS
+    };
+
+    // Data and parts
+    static const ASSignalData* LoadSignalData(const UNIT_RECORD& record);
+    static const ASData* LoadUnitInfo(const UNIT_RECORD& record);
+    static void ReleaseData(const ASSignalData* pSignals, const ASData* pInfo);
     void LoadCloth(const ASData::PartList& part);
     void LoadRigidPart(int nPartList, int nChoice);
-    // Signals
+    void LinkParts(int nFromObject);
+
+    // Animations and signals
+    void PlayAnimation(int nAni, int nType, bool bForce);
+    CTwCross GetFrameAt(const ASSignal& signal, int nFirstParam) const;
     void PlayParticle(const ASSignal& signal);
     void PlayBoneParticle(const ASSignal& signal);
-    void PlayEffect(const ASSignal& signal);
-    void PlayAttachedEffect(const ASSignal& signal);
-    void ShowBookingPart(const ASSignal& signal);
+    void ShowBookingPart(int nPart, bool bShow);
     void AddTrail(const ASSignal& signal);
-    void SwitchJob(const ASSignal& signal);
+    void SwitchJob(bool bSecond);
+
     // Fighting
-    bool GetWeaponPoints(const ASSignal& signal, int nFirstMatrix, bool bCollision, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
+    bool GetWeaponPoints(WeaponPoints nPoints, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
     bool IsTouched(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, float fExtension);
+    int GetAttack() const;
     void SweepWeapon(const ASSignal& signal);
     void HitArea(const ASSignal& signal);
     void FireMissile(const ASSignal& signal);
     void Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify);
     void ResolveHit();
+    int FaceAttacker(const CQmGameObject& attacker);
     void React(const ASSignal& signal, CQmGameObject* pAttacker, int nAttr);
+    void PlaySpark(const ASSignal& signal, const CQmGameObject* pAttacker);
     void DropItem();
     void DropOrb(const CSmartPtr& hKiller);
+    void SwitchAI(bool bRider, const CQmGameObject* pHorse);
+
     // Movement
     void ApplyRootMotion();
-    float MoveOnGround(D3DXVECTOR3 vMove);
-    bool CanEnter(float x, float z, int nFirstMarked) const;
-    void Slide(int nWall, float fDistance);
-    void PushNeighbour(CQmGameObject* pNeighbour, float fRange, float fDistance);
+    float MoveOnGround(const D3DXVECTOR3& vMove);
+    void MoveOnCells(float dx, float dz);
+    bool CanStepTo(float x, float z) const;
+    bool CanSlideTo(float x, float z) const;
+    void SlideTested(int nWall, float fDistance);
+    void SitOn(const CQmGameObject& horse);
     void FollowTroop();
-    void UpdateGrid();
+    static vector2 GetTroopPlace(const CQmTroopObject* pTroop);
+
     // Drawing
-    int FindSeeingCamera(float* pDistanceSq) const;
+    bool IsSeenBy(int nPlayer, float* pDistanceSq) const;
     void DrawGauge(int nPlayer, float fDistanceSq) const;
 
     std::vector<PHYSICS_DATA_CONTAINER*> m_vecPhysicsData;   // of the cloth parts
     std::unique_ptr<CQmSecondJob> m_pSecondJob;
-    ASSignal m_HitSignal;   // a copy: the attacker may be gone when the hit is resolved
-    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};
+    ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
+    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update
     bool m_bTrail = false;
     bool m_bLootDone = false;
+    const int m_nSearchOffset;   // the update of 60 in which it looks around
+    int m_nPushCounter;
+    std::vector<CSmartPtr> m_vecNeighbours;
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos;
     vector2 m_vGridPos;   // where the world's grid has it
     bool m_bInGrid = false;
-    friend class CQmWorld;
 };

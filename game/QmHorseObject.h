@@ -8,7 +8,6 @@ class CQmHorseObject : public CQmFootSoldier
 public:
     explicit CQmHorseObject(const CTwCross* pFrame = nullptr);
 
-    ~CQmHorseObject() override;
     void Process() override;
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
     void TurnToDirection() override;

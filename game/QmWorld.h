@@ -125,7 +125,6 @@ private:
     bool LoadMap(const char* szMap);
     void CreateProps();
     void CreateTerrain();
-    void LoadTroopAI();
     void LoadNavigationMesh(const char* szMap);
     void CreateCameras(int nPlayers);
     void CreateSkyBox();
@@ -134,9 +133,9 @@ private:
     bool LoadLightSets(const char* szFile);
     void LoadSimpleFX();
     bool LoadTriggers(const char* szMap);
-    void LoadTexts();
     void FadeFog();
-    void DrawNavigationMesh() const;
+    template <class Visit>
+    void ForEachNavCell(int nEvent, Visit visit);
 
     std::unique_ptr<TWFileManager> m_Map;
     std::unique_ptr<CQmTroopManager> m_TroopManager;
@@ -147,7 +146,7 @@ private:
     std::unique_ptr<CQmNavOutlines> m_NavOutlines;
     CQmQuadGrid<CSmartPtr> m_UnitGrid;
     std::vector<NAV_EVENT_INFO> m_vecNavEventInfo;
-    std::vector<CTwPhysicsActorBase*> m_TerrainActors;
+    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_EdgeActors;   // walls around the map
     float m_fWidth = 0, m_fDepth = 0;
 
     CSmartPtr m_hPlayer[2];
@@ -156,6 +155,6 @@ private:
     int m_nFxSimplePlay = -1;
     int m_TimeMark[timeMarks];
     std::vector<LightSet> m_vecLightSet;
-    float m_vFogDelta[4] = {};   // an update
+    D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};   // an update
     int m_nFogFadeCount = 0;
 };

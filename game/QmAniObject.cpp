@@ -1,0 +1,115 @@
+#include "QmAniObject.h"
+
+#include "QmPhysicsLoader.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+
+namespace {
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+}
+
+CQmAniObject::~CQmAniObject()
+{
+    QmPhysicsLoader::ReleaseCollisionMeshInfo(m_pCollisionMesh);
+    QmPhysicsLoader::ReleaseSimulInfo(m_pRagdollSetting);
+}
+
+int CQmAniObject::GetAniLength(int nAni) const { return int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ANI_LENGTH, nAni)); }
+
+void CQmAniObject::Process()
+{
+    if (m_nAniLength < 0)
+        m_nAniLength = m_nObjectIndex != -1 ? GetAniLength(m_nAniIndex) : 0;
+    m_fPrevFrame = m_fFrame;
+    m_fFrame += GetSpeed();
+    if (m_fFrame > m_nAniLength - 1)
+        OnAnimationEnd();
+}
+
+void CQmAniObject::OnAnimationEnd() { m_fFrame = m_fPrevFrame = 0; }
+
+void CQmAniObject::SetAnimation(int nAni, int nBlendFrames, bool bForce)
+{
+    if (nAni != m_nAniIndex) {
+        if (m_nBlendRemain <= 0) {
+            m_nBlendRemain = nBlendFrames;
+            m_nBlendAni = m_nAniIndex;
+            m_nBlendTotal = nBlendFrames + 1;
+            m_fBlendFrame = std::max(m_fFrame - GetSpeed(), 0.0f);
+        }
+        m_nAniIndex = nAni;
+        m_nAniLength = -1;
+    } else if (!bForce) {
+        return;
+    }
+    m_fFrame = m_fPrevFrame = 0;
+}
+
+void CQmAniObject::PostProcess()
+{
+    if (m_nBlendAni == -1)
+        return;
+    if (--m_nBlendRemain <= 0)
+        DropBlend();
+    else
+        m_fBlendWeight = float(m_nBlendRemain + 1) / m_nBlendTotal;
+}
+
+void CQmAniObject::DropBlend()
+{
+    m_nBlendAni = -1;
+    m_nBlendRemain = 0;
+}
+
+void CQmAniObject::UpdateMatrix()
+{
+    m_Pose[g_nLogicBuffer] = {m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight};
+    CQmBaseObject::UpdateMatrix();
+}
+
+void CQmAniObject::Render()
+{
+    if (m_nObjectIndex == -1)
+        return;
+    if (m_nRagdollState == 1) {
+        Kernel().UpdateObject(m_nObjectIndex, nullptr);
+        return;
+    }
+    const Pose& pose = m_Pose[g_nRenderBuffer];
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_PLAY_ANI, pose.nAni, intptr_t(&pose.fFrame));
+    if (pose.nBlendAni != -1)
+        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_BLEND_ANI, pose.nBlendAni, intptr_t(&pose.fBlendFrame),
+                                   intptr_t(&pose.fBlendWeight));
+    CQmBaseObject::Render();
+}
+
+void CQmAniObject::SetPhysicsPose(bool bOn)
+{
+    m_bPhysicsPose = bOn;
+    Kernel().SetObjectProcess(m_nObjectIndex, bOn);
+}
+
+void CQmAniObject::SetCollisionMesh(const char* szFile)
+{
+    if (!TwAssert(m_pCollisionMesh == nullptr, "m_pCollisionMesh == NULL"))
+        return;
+    m_pCollisionMesh = QmPhysicsLoader::GetCollisionMeshInfo(szFile);
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_COLLISION_OBJECTS, intptr_t(m_pCollisionMesh));
+    SetPhysicsPose(true);
+}
+
+void CQmAniObject::SetRagdollSetting(const char* szFile)
+{
+    if (TwAssert(m_pRagdollSetting == nullptr, "m_pRagdollSetting == NULL"))
+        m_pRagdollSetting = QmPhysicsLoader::GetSimulInfo(szFile);
+}
+
+void CQmAniObject::StartRagdoll()
+{
+    SetPhysicsPose(true);
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_ENABLE_RAGDOLL, intptr_t(m_pRagdollSetting), 0);
+    m_nRagdollState = 1;
+}

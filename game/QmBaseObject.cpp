@@ -1,0 +1,133 @@
+#include "QmBaseObject.h"
+
+#include "QmCameraObject.h"
+#include "twkernel.h"
+
+int g_nLogicBuffer = 0, g_nRenderBuffer = 0;
+
+CSmartPtrList CQmBaseObject::s_ObjectMng(10);
+
+namespace {
+
+/// Visits the objects that exist when it starts; they may delete themselves and each other.
+template <class Visit>
+void ForEachObject(Visit visit)
+{
+    const int size = CQmBaseObject::s_ObjectMng.GetSize();
+    for (int i = 0; i < size; i++)
+        if (void* pObject = CQmBaseObject::s_ObjectMng.GetAt(i).pObject)
+            visit(static_cast<CQmBaseObject*>(pObject));
+}
+
+template <class Visit>
+void ForEachEnabled(Visit visit)
+{
+    ForEachObject([&](CQmBaseObject* pObject) {
+        if (pObject->m_bEnable)
+            visit(pObject);
+    });
+}
+
+}
+
+CQmBaseObject::CQmBaseObject(const CTwCross* pFrame)
+{
+    if (pFrame)
+        m_Cross = *pFrame;
+    D3DXMatrixIdentity(&m_matBase);
+    m_matWorld[0] = m_matWorld[1] = m_Cross.GetMatrix();
+}
+
+CQmBaseObject::~CQmBaseObject()
+{
+    CTwKernel::GetInstance()->DeleteObject(m_nObjectIndex);
+    s_ObjectMng.Unregister(m_Handle.nHandle);
+}
+
+void CQmBaseObject::UpdateMatrix() { m_matWorld[g_nLogicBuffer] = m_matBase * m_Cross.GetMatrix(); }
+
+void CQmBaseObject::Render()
+{
+    if (m_nObjectIndex != -1)
+        CTwKernel::GetInstance()->UpdateObject(m_nObjectIndex, &m_matWorld[g_nRenderBuffer]);
+}
+
+intptr_t CQmBaseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
+{
+    constexpr int moveByStick = 16;
+    constexpr float step = 10;
+    if (nMsg != moveByStick)
+        return 0;
+    MoveByDirection(reinterpret_cast<const int*>(p1), 0);
+    m_Cross.m_Position += m_Cross.m_ZVector * step;
+    return 1;
+}
+
+bool CQmBaseObject::GetStickDirection(const int* pStick, int nCamera, D3DXVECTOR3* pDirection)
+{
+    D3DXVECTOR3 stick(float(pStick[0]), 0, float(pStick[1]));
+    if (D3DXVec3LengthSq(&stick) == 0)
+        return false;
+    D3DXVec3Normalize(&stick, &stick);
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nCamera);
+    if (!pCamera) {
+        *pDirection = {0, 0, 1};
+        return true;
+    }
+    D3DXVECTOR3 front(pCamera->m_Cross.m_ZVector.x, 0, pCamera->m_Cross.m_ZVector.z);
+    D3DXVec3Normalize(&front, &front);
+    const D3DXVECTOR3 right(front.z, 0, -front.x);
+    *pDirection = right * stick.x + front * stick.z;
+    return true;
+}
+
+void CQmBaseObject::MoveByDirection(const int* pStick, int nCamera)
+{
+    D3DXVECTOR3 front;
+    if (!GetStickDirection(pStick, nCamera, &front))
+        return;
+    m_Cross.m_ZVector = {front.x, front.y, front.z, 0};
+    m_Cross.Orthonormalize();
+}
+
+bool CQmBaseObject::CreateEngineObject(int nSkin, bool bSkyBox)
+{
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    m_nObjectIndex = bSkyBox ? kernel.CreateSkyBoxObjectFromSkin(nSkin) : kernel.CreateStaticObjectFromSkin(nSkin);
+    return m_nObjectIndex >= 0;
+}
+
+void CQmBaseObject::ProcessAll()
+{
+    ForEachEnabled([](CQmBaseObject* pObject) { pObject->Process(); });
+}
+
+void CQmBaseObject::PostProcessAll()
+{
+    ForEachEnabled([](CQmBaseObject* pObject) {
+        if (pObject->m_bDelete) {
+            delete pObject;
+            return;
+        }
+        pObject->PostProcess();
+        pObject->UpdateMatrix();
+    });
+    g_nLogicBuffer = 1 - g_nLogicBuffer;
+}
+
+void CQmBaseObject::RenderAll()
+{
+    ForEachEnabled([](CQmBaseObject* pObject) { pObject->Render(); });
+}
+
+void CQmBaseObject::DebugRenderAll()
+{
+    ForEachEnabled([](CQmBaseObject* pObject) { pObject->DebugRender(); });
+}
+
+void CQmBaseObject::ReleaseAll()
+{
+    ForEachObject([](CQmBaseObject* pObject) { delete pObject; });
+}
+
+void CQmBaseObject::ResetBuffers() { g_nLogicBuffer = g_nRenderBuffer = 0; }

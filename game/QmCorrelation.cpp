@@ -1,0 +1,42 @@
+#include "QmCorrelation.h"
+
+#include <algorithm>
+
+void CQmCorrelation::Apply(int nKind, const void* pArgument)
+{
+    if (nKind == CORRELATION_ENGAGED) {
+        const auto& info = *static_cast<const ENGAGE_INFO*>(pArgument);
+        const auto found = std::find(m_Engaged.begin(), m_Engaged.end(), info.hUnit);
+        if (info.nAdd != 1 && found != m_Engaged.end())
+            m_Engaged.erase(found);
+        else if (info.nAdd == 1 && found == m_Engaged.end())
+            m_Engaged.push_back(info.hUnit);
+    } else if (nKind == CORRELATION_HIT) {
+        const auto& info = *static_cast<const HIT_INFO*>(pArgument);
+        auto hit = std::find_if(m_Hits.begin(), m_Hits.end(), [&](const HIT_INFO& h) { return h.hUnit == info.hUnit; });
+        if (hit == m_Hits.end())
+            hit = m_Hits.insert(hit, {info.hUnit, 0, 0});
+        hit->nAmount += info.nAmount;
+        hit->nCount++;
+        m_nLastHit = int(hit - m_Hits.begin());
+    }
+}
+
+void CQmCorrelation::Clear(int nKind)
+{
+    if (nKind == CORRELATION_ALL || nKind == CORRELATION_ENGAGED)
+        m_Engaged.clear();
+    if (nKind == CORRELATION_ALL || nKind == CORRELATION_HIT) {
+        m_Hits.clear();
+        m_nLastHit = -1;
+    }
+}
+
+void* CQmCorrelation::Get(int nKind)
+{
+    if (nKind == CORRELATION_ENGAGED) {
+        m_nEngagedCount = int(m_Engaged.size());
+        return &m_nEngagedCount;
+    }
+    return nKind == CORRELATION_HIT && m_nLastHit >= 0 ? &m_Hits[m_nLastHit] : nullptr;
+}

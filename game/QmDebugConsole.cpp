@@ -1,0 +1,266 @@
+#include "QmDebugConsole.h"
+
+#include "3ddevice.h"
+#include "QmAbilityManager.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmHeroObject.h"
+#include "QmInterfaceManager.h"
+#include "QmUnitAI.h"
+#include "QmWorld.h"
+#include "twdebugconsole.h"
+#include "twfilestream.h"
+#include "twkernel.h"
+#include "twlodworld.h"
+#include "twphysicsmgr.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+namespace {
+
+constexpr size_t maxLine = 1023;
+constexpr int tabulator = 9, backspace = 8, enter = 13, backquote = 96;
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+CTwDebugConsole& Console() { return *CTwDebugConsole::GetInstance(); }
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+CQmGameObject* Hero() { return ToUnit(World().GetPlayerHandle(0)); }
+
+template <bool CQmGameData::*flag>
+void SetFlag(const char* szArgument)
+{
+    g_QMGameData.*flag = atoi(szArgument) != 0;
+}
+
+void ChangeHero(const char* szArgument)
+{
+    const int type = atoi(szArgument);
+    if (World().m_bLoaded && CQmUnitTable::GetInstance()->GetUnit(type))
+        World().CreatePlayer(0, type, 0, 0, 0);
+}
+
+void SetWireframe(const char* szArgument)
+{
+    const DWORD mode = atoi(szArgument) ? D3DFILL_WIREFRAME : D3DFILL_SOLID;
+    Kernel().GetDevice()->SetRenderState(D3DRS_FILLMODE, mode);
+    if (CTwLODWorld* pWorld = Kernel().GetWorld())
+        pWorld->SetFillMode(mode);
+}
+
+void PushProps(const char* szArgument)
+{
+    const CQmGameObject* pHero = Hero();
+    if (!pHero)
+        return;
+    const D3DXVECTOR3 force = D3DXVECTOR3(pHero->m_Cross.m_ZVector) * float(atof(szArgument));
+    for (const auto& prop : World().m_pPropManager->GetActiveProps())
+        prop->AddForce(force);
+}
+
+void SetFrameSkip(const char* szArgument)
+{
+    if (atoi(szArgument))
+        g_FrameTimer.Start();
+    else
+        g_FrameTimer.Stop();
+}
+
+struct Command
+{
+    const char* szName;
+    void (*pfnRun)(const char* szArgument);
+    bool bOffered = true;   // by the tabulator
+};
+
+const Command Commands[] = {
+    {"changehero", ChangeHero},
+    {"wireframe", SetWireframe},
+    {"minimap", [](const char*) { CQmInterfaceManager::GetInstance()->ToggleMinimap(); }},
+    {"frameskip", SetFrameSkip},
+    {"showfps", [](const char* s) { Kernel().SetDebugInfo(atoi(s) != 0, 100, 100); }},
+    {"showarrow", SetFlag<&CQmGameData::bShowArrow>},
+    {"shownavigationmesh", SetFlag<&CQmGameData::bShowNavigationMesh>},
+    {"showcollisionmesh", SetFlag<&CQmGameData::bShowCollisionMesh>},
+    {"unitai", SetFlag<&CQmGameData::bUnitAI>},
+    {"changeani",
+     [](const char* s) {
+         if (CQmGameObject* pHero = Hero())
+             pHero->ChangeAnimation(atoi(s), 0, 0, false);
+     }},
+    {"resetai", [](const char*) { CQmUnitAI::ResetAll(); }},
+    {"showtroopstate", SetFlag<&CQmGameData::bShowTroopState>},
+    {"showfriendlygauge", SetFlag<&CQmGameData::bShowFriendlyGauge>},
+    {"showenemygauge", SetFlag<&CQmGameData::bShowEnemyGauge>},
+    {"setgaugedistance", [](const char* s) { g_QMGameData.nGaugeDistance = atoi(s); }},
+    {"showunitstate", SetFlag<&CQmGameData::bShowUnitState>},
+    {"showphysics", [](const char* s) { Kernel().GetPhysicsMgr()->SetDebugRender(atoi(s) != 0); }},
+    {"addforce", PushProps},
+    {"physics on", [](const char*) { Kernel().GetPhysicsMgr()->SetSimulateScene0(true); }},
+    {"physics off", [](const char*) { Kernel().GetPhysicsMgr()->SetSimulateScene0(false); }},
+    {"gravity", [](const char* s) { Kernel().GetPhysicsMgr()->SetGravity(float(atof(s))); }},
+    {"addorb",
+     [](const char* s) {
+         if (CQmGameObject* pHero = Hero())
+             pHero->AddOrb(atoi(s));
+     }},
+    {"showshadow", [](const char* s) { Kernel().SetShadowEnable(atoi(s) != 0); }},
+    {"missionsucces", [](const char*) { World().m_nMissionResult = 0; }},
+    {"missionfail", [](const char*) { World().m_nMissionResult = 1; }},
+    {"god", SetFlag<&CQmGameData::bGod>, false},
+    {"menushow", SetFlag<&CQmGameData::bMenuShow>},
+    {"dofenable", [](const char* s) { Kernel().SetProcessParamInt(atoi(s)); }},
+    {"doffocus", [](const char* s) { Kernel().SetProcessParam0(float(atof(s))); }},
+    {"dofrange", [](const char* s) { Kernel().SetProcessParam1(float(atof(s))); }},
+    {"debugrenderbaseobject", SetFlag<&CQmGameData::bDebugRenderBaseObject>},
+    {"debugrendertroopobject", SetFlag<&CQmGameData::bDebugRenderTroopObject>},
+    {"saveset", [](const char* s) { SaveDebugSet(atoi(s)); }},
+    {"loadset", [](const char* s) { LoadDebugSet(atoi(s)); }},
+    {"OrbsparkFire",
+     [](const char*) {
+         if (Hero())
+             World().StartAbility(1, World().GetPlayerHandle(0));
+     }},
+};
+constexpr int commands = int(std::size(Commands));
+
+std::string g_Line;     // being typed
+std::string g_Prefix;   // that the tabulator completes; empty: no completion runs
+int g_nCompleted = -1;
+
+void EndCompletion()
+{
+    g_Prefix.clear();
+    g_nCompleted = -1;
+}
+
+void ShowLine() { Console().SetLastLine((g_Line + "_").c_str()); }
+void ShowNewLine() { Console().AddLine((g_Line + "_").c_str()); }
+
+void Toggle()
+{
+    Console().SetVisible(!Console().IsVisible());
+    if (Console().IsVisible()) {
+        ShowNewLine();
+    } else {
+        if (g_Line.size() > 1)
+            Console().SetLastLine(g_Line.c_str());
+        else
+            Console().RemoveLastLine();
+        g_Line.clear();
+    }
+    EndCompletion();
+}
+
+void Complete()
+{
+    const std::string prefix = g_Prefix.empty() ? g_Line : g_Prefix;
+    for (int i = 1; i <= commands; i++) {
+        const int candidate = (g_nCompleted + i) % commands;
+        if (!Commands[candidate].bOffered || strncmp(Commands[candidate].szName, prefix.c_str(), prefix.size()) != 0)
+            continue;
+        g_Prefix = prefix;
+        g_nCompleted = candidate;
+        g_Line = Commands[candidate].szName;
+        ShowLine();
+        return;
+    }
+}
+
+void RunLine()
+{
+    Console().SetLastLine(g_Line.c_str());
+    ExecuteConsoleCommand(g_Line.c_str());
+    g_Line.clear();
+    ShowNewLine();
+    EndCompletion();
+}
+
+}
+
+void ConsoleChar(int nCharacter)
+{
+    if (nCharacter == backquote) {
+        Toggle();
+    } else if (nCharacter == tabulator) {
+        Complete();
+    } else if (!Console().IsVisible()) {
+        return;
+    } else if (nCharacter == enter) {
+        RunLine();
+    } else {
+        if (nCharacter != backspace && g_Line.size() < maxLine)
+            g_Line += char(nCharacter);
+        else if (nCharacter == backspace && !g_Line.empty())
+            g_Line.pop_back();
+        ShowLine();
+        g_Prefix.clear();
+    }
+}
+
+void ExecuteConsoleCommand(const char* szLine)
+{
+    for (const Command& command : Commands)
+        if (const char* szFound = strstr(szLine, command.szName)) {
+            const char* szArgument = szFound + strlen(command.szName);
+            command.pfnRun(*szArgument ? szArgument + 1 : szArgument);
+            return;
+        }
+    Console().AddLine("Invalid Console String");
+}
+
+// Debug sets
+
+namespace {
+
+/// The flags as they stand in the file.
+constexpr bool CQmGameData::*SetFlags[] = {&CQmGameData::bUnitAI,
+                                           &CQmGameData::bShowCollisionMesh,
+                                           &CQmGameData::bShowNavigationMesh,
+                                           &CQmGameData::bShowArrow,
+                                           &CQmGameData::bRecordInput,
+                                           &CQmGameData::bGod,
+                                           &CQmGameData::bShowUnitState,
+                                           &CQmGameData::bShowTroopState,
+                                           &CQmGameData::bShowFriendlyGauge,
+                                           &CQmGameData::bDebugRenderTroopObject,
+                                           &CQmGameData::bDebugRenderBaseObject,
+                                           &CQmGameData::bMenuShow};
+constexpr int enemyGaugeOffset = 15, gaugeDistanceOffset = 16, setSize = 4108;
+
+std::string GetSetName(int n)
+{
+    std::string folder = Kernel().GetCurrentDirectory();   // the data folder lies in the start folder
+    folder.pop_back();
+    return folder.substr(0, folder.rfind('\\') + 1) + "DebugSet" + std::to_string(n) + ".set";
+}
+
+}
+
+void SaveDebugSet(int n)
+{
+    BYTE image[setSize] = {};
+    for (size_t i = 0; i < std::size(SetFlags); i++)
+        image[i] = g_QMGameData.*SetFlags[i];
+    image[enemyGaugeOffset] = g_QMGameData.bShowEnemyGauge;
+    for (int i = 0; i < 4; i++)
+        image[gaugeDistanceOffset + i] = BYTE(g_QMGameData.nGaugeDistance >> (24 - 8 * i));
+    CTwFileStream stream(GetSetName(n).c_str(), 4);
+    if (stream.IsValid())
+        stream.Write(image, sizeof image, 0);
+}
+
+void LoadDebugSet(int n)
+{
+    BYTE image[setSize];
+    CTwFileStream stream(GetSetName(n).c_str(), 1);
+    if (!stream.IsValid() || stream.GetSize() < sizeof image || !stream.Read(image, sizeof image, 0))
+        return;
+    for (size_t i = 0; i < std::size(SetFlags); i++)
+        g_QMGameData.*SetFlags[i] = image[i] != 0;
+    g_QMGameData.bShowEnemyGauge = image[enemyGaugeOffset] != 0;
+    g_QMGameData.nGaugeDistance = 0;
+    for (int i = 0; i < 4; i++)
+        g_QMGameData.nGaugeDistance = g_QMGameData.nGaugeDistance << 8 | image[gaugeDistanceOffset + i];
+}

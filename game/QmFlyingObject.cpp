@@ -1,0 +1,208 @@
+#include "QmFlyingObject.h"
+
+#include "QmUtility.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Its flight is in its animations: (0, 1 to 4) are the phases of a dive.
+enum
+{
+    ANI_SWOOP = 0,
+    ANI_CRUISE = 3,
+    ANI_STRIKE = 12
+};
+
+float WorldHeight(const D3DXVECTOR3& v) { return CTwKernel::GetInstance()->GetWorldHeightAt(v.x, v.z); }
+
+D3DXVECTOR3 OnGround(D3DXVECTOR3 v)
+{
+    v.y = 0;
+    D3DXVec3Normalize(&v, &v);
+    return v;
+}
+
+}
+
+CQmFlyingObject::CQmFlyingObject(const CTwCross* pFrame) : CQmGameObject(pFrame) { m_nUnitKind = UNIT_FLYING; }
+
+void CQmFlyingObject::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int nIndex)
+{
+    if (IsDead())
+        return;
+    m_vMoveTarget = {x, 0, z};
+    if (HasAniFlag(18) || HasAniFlag(19) || HasAniFlag(20) || HasAniFlag(22))
+        return;
+    m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
+    const int type = nTypeAttr & 0xff, attr = nTypeAttr & 0xff00;
+    m_SpeedRamp.SetMax(fSpeed == -1 ? GetMoveSpeed(m_pUnitInfo->FindAni(type, nIndex, attr)) : fSpeed);
+    ChangeAnimation(type, nIndex, attr, false);
+}
+
+void CQmFlyingObject::PlayIdleAnimation(int nTypeAttr, int nIndex)
+{
+    if (!IsMovingType())
+        return;
+    m_vMoveTarget = GetPosition();
+    ChangeAnimation(nTypeAttr & 0xff, nIndex, nTypeAttr & 0xff00, false);
+}
+
+void CQmFlyingObject::TurnTo(float x, float z) { TurnAtOnce(x, z); }
+void CQmFlyingObject::MoveForward(float fSpeed) { m_vMove += GetFront() * fSpeed; }
+
+void CQmFlyingObject::StartDive()
+{
+    if (HasAniFlag(1))
+        ChangeAnimation(m_nAniType == 16 ? 13 : ANI_STRIKE, 0, 0, false);
+}
+
+void CQmFlyingObject::ApplyRoll(int nRoll)
+{
+    m_Cross.RotateRoll(-m_nAppliedRoll);
+    m_nRoll = nRoll;
+    m_nAppliedRoll = nRoll;
+    m_Cross.RotateRoll(nRoll);
+}
+
+void CQmFlyingObject::TurnToDirection()
+{
+    constexpr int levelling = 3;
+    const auto level = [&] { return m_nRoll > 0 ? std::max(m_nRoll - levelling, 0) : std::min(m_nRoll + levelling, 0); };
+    if (m_vDesiredDir.x == 0 && m_vDesiredDir.y == 0 && m_vDesiredDir.z == 0) {
+        ApplyRoll(level());
+        m_bBanking = m_nRoll != 0;
+        return;
+    }
+    m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
+    const D3DXVECTOR3 front = GetFront();
+    if (std::acos(std::clamp(D3DXVec3Dot(&m_vDesiredDir, &front), -1.0f, 1.0f)) > 5 * D3DX_PI / 180) {
+        const int side = GetTurnSide(m_vDesiredDir, front);
+        const int roll = std::clamp(m_nRoll - side * m_nRollStep, -m_nMaxRoll, m_nMaxRoll);
+        m_Cross.RotateRoll(-m_nAppliedRoll);
+        m_nAppliedRoll = 0;
+        m_Cross.RotateYaw(side * m_nYawStep);
+        ApplyRoll(roll);
+        m_bBanking = true;
+        return;
+    }
+    m_Cross.RotateRoll(-m_nAppliedRoll);
+    m_nAppliedRoll = 0;
+    SetFront(m_vDesiredDir);
+    m_vDesiredDir = {0, 0, 0};
+    ApplyRoll(level());
+}
+
+void CQmFlyingObject::Process()
+{
+    CQmGameObject::Process();
+    ProcessDeath();
+    if (m_nDeathState || m_nDeathCount)
+        return;
+    ChooseHeight();
+    Fly();
+}
+
+void CQmFlyingObject::ProcessDeath()
+{
+    constexpr int letGo = 5, last = 600;
+    if (m_nDeathState == 0) {
+        if (m_nHP > 0)
+            return;
+        StartRagdoll();
+    } else if (m_nDeathState == letGo) {
+        m_ClimbRamp.SetMax(0);
+        m_ClimbRamp.SetFloor(0);
+        m_fCruiseHeight = m_fTargetHeight = 0;
+        CTwKernel::GetInstance()->SendObjectMessage(m_nObjectIndex, ANIMSG_SET_SIMULATION_MODE, 1);
+    }
+    m_nDeathState = std::min(m_nDeathState + 1, last);
+}
+
+void CQmFlyingObject::ChooseHeight()
+{
+    const float ground = WorldHeight(m_vMoveTarget), height = m_vAnchorPos.y - WorldHeight(m_vAnchorPos);
+    const int type = m_nAniType, phase = GetCurAniIndex();
+    m_fTargetHeight = m_fCruiseHeight;
+    if (type == ANI_STRIKE && m_fFrame < 60) {
+        m_fTargetHeight = m_fLowHeight;
+    } else if (type == ANI_SWOOP && phase == 1 && m_fFrame >= 60) {
+        m_fTargetHeight = ground + m_fLowHeight;
+    } else if (type == ANI_SWOOP && phase == 2) {
+        m_fTargetHeight = ground + m_fLowHeight;
+        if (height <= m_fTargetHeight)
+            ChangeAnimation(ANI_SWOOP, 3, 0, false);
+    } else if (type == ANI_SWOOP && phase == 3) {
+        m_fTargetHeight = ground + m_fLowHeight;
+        m_bDiving = true;
+    } else if (type == ANI_SWOOP && phase == 4 && m_bDiving) {
+        m_fTargetHeight = m_fLowHeight;
+        if (height <= m_fTargetHeight) {
+            ChangeAnimation(ANI_STRIKE, 0, 256, false);
+            m_bDiving = false;
+        }
+    }
+}
+
+void CQmFlyingObject::Go()
+{
+    MoveForward(m_SpeedRamp.Step(CQmSpeedRamp::GROW));
+    const float dx = m_vMoveTarget.x - m_vAnchorPos.x, dz = m_vMoveTarget.z - m_vAnchorPos.z, reach = m_SpeedRamp.GetMax();
+    if (dx * dx + dz * dz <= reach * reach)
+        PlayIdleAnimation(GetCurAniAttr() + ANI_STAND, 0);
+}
+
+void CQmFlyingObject::Coast() { MoveForward(m_SpeedRamp.Step(CQmSpeedRamp::DECAY)); }
+
+void CQmFlyingObject::Fly()
+{
+    const int type = m_nAniType, phase = GetCurAniIndex();
+    if (type == ANI_CRUISE) {
+        if (m_fFrame == 83 && m_bBanking && RandomInt(2) == 0)
+            ChangeAnimation(ANI_SWOOP, 4, 0, false);
+        Go();
+    } else if (type == ANI_STRIKE) {
+        Go();
+    } else if (type != ANI_SWOOP && type != ANI_STAND) {
+        Coast();
+    } else if (phase == 1) {
+        if (m_fFrame >= 20) {
+            Go();
+            return;
+        }
+        m_SpeedRamp.SetMax(20);
+        Coast();
+    } else if (phase == 3) {
+        m_SpeedRamp.SetMax(40);
+        Go();
+    } else {
+        if (phase == 4 && m_fFrame == 119 && !m_bBanking)
+            ChangeAnimation(ANI_CRUISE, 0, 0, false);
+        if (type == ANI_STAND)
+            Coast();
+        else
+            Go();
+    }
+}
+
+void CQmFlyingObject::PostProcess()
+{
+    CQmGameObject::PostProcess();
+    const float ground = WorldHeight(m_vAnchorPos);
+    float climb;
+    if (ground + m_fTargetHeight > m_vAnchorPos.y) {
+        climb = m_ClimbRamp.Step(CQmSpeedRamp::GROW);
+        m_fClimbSpeed *= 0.94f;
+    } else {
+        climb = m_ClimbRamp.Step(CQmSpeedRamp::DECAY);
+        m_fClimbSpeed = std::min(m_fClimbSpeed - 0.4f, 35.0f);
+    }
+    m_fHeight += m_fClimbSpeed + climb;
+    if (m_fTargetHeight == 0)
+        m_fHeight = std::max(m_fHeight, ground);
+    m_Cross.m_Position.y = m_fHeight;
+    m_vAnchorPos.y = m_fHeight;
+}

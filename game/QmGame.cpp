@@ -1,0 +1,251 @@
+#include "QmGame.h"
+
+#include "3ddevice.h"
+#include "Parser.h"
+#include "QmCameraObject.h"
+#include "QmDebugConsole.h"
+#include "QmDebugDraw.h"
+#include "QmFXManager.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmItem.h"
+#include "QmLiquidObject.h"
+#include "QmMenuManager.h"
+#include "QmPhysicsLoader.h"
+#include "QmTroopAIObject.h"
+#include "QmTroopObject.h"
+#include "QmUnitAI.h"
+#include "QmWorld.h"
+#include "TokenList.h"
+#include "TwUiGDISkin.h"
+#include "TwUiGameView.h"
+#include "TwUiLoader.h"
+#include "TwUiStore.h"
+#include "TwUiSystem.h"
+#include "twdebugconsole.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+#include "twkernel.h"
+#include "twphysicsmgr.h"
+
+bool g_bFrameSkip = true;
+CQmFrameTimer g_FrameTimer(60);
+CQmFXManager* g_pFXManager = nullptr;
+
+namespace {
+
+constexpr int width = 1280, height = 720;
+constexpr float updateTime = 1 / 60.0f;
+constexpr int backquote = 96;
+
+int g_nFrameCount = 0;
+bool g_bObjectsRan = false;   // in the last update
+CSmartPtr g_DebugLiquid;
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Numbered particle groups, which animations and effects name by their number.
+bool ReadParticleList()
+{
+    CParser parser;
+    CTokenList list;
+    parser.Initialize(true);
+    const std::string folder = Kernel().GetCurrentDirectory();
+    parser.SetIncludeDirectory(folder.c_str());
+    if (!TwAssert(parser.ParseFile(folder.c_str(), "ParticleList.txt", list), "0 && \"Unable to read Particle List script\"") ||
+        !TwAssert(parser.ProcessHeaders(list), "0 && \"Error processing script header\""))
+        return false;
+    parser.ProcessMacros(list);
+    Kernel().ChangeDirectory("Particle");
+    for (auto token = list.begin(); token != list.end();) {
+        const CToken& slot = *token++;
+        if (!TwAssert(slot.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()"))
+            break;
+        Kernel().LoadParticleGroup(slot.GetInteger(), (token++)->GetString());
+    }
+    Kernel().ChangeDirectory("..");
+    return true;
+}
+
+void CreateUISystem(TwUiSystem& ui)
+{
+    ui.SetMode(TwUiMODE_GAME);
+    auto* pStore = new TwUiStore;   // the system owns the four
+    auto* pLoader = new TwUiLoader;
+    auto* pView = new TwUiGameView;
+    auto* pSkin = new TwUiGDISkin(GetFrameCount);
+    ui.InitializeWithStore(pSkin, pView, pLoader, pStore, 0, 0);
+}
+
+}
+
+/// In the order in which they are made; they go in reverse.
+struct CQmGame::Services
+{
+    CTwKernel Kernel;
+    TwUiSystem UI;
+    CQmInput Input;
+    CQmUnitTable Units;
+    CQmInterfaceManager Interface;
+    CQmWorld World;
+};
+
+CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Services>())
+{
+    g_bFrameSkip = bFrameSkip;
+    Kernel().Initialize(hWnd, width, height, true, false);
+    CTwDebugConsole::GetInstance()->Init(Kernel().GetDevice());
+    Kernel().StartFPSCounter();
+    Kernel().ChangeDirectory("data");   // all names are relative to it from now on
+    {
+        CTwFileStream stream(Kernel().GetFullName("sox\\chardata.sox"), 1);
+        m_pServices->Units.Load(stream);
+    }
+    ReadParticleList();
+    Kernel().CreateUI();
+    CreateUISystem(m_pServices->UI);
+    CQmUnitAI::Initialize();
+    m_pServices->Input.Init(hWnd);
+    m_pServices->Interface.Initialize();
+    CQmHPItem::LoadItemSkins();
+    QmPhysicsLoader::LoadPhysicsSetting("PhysicsSetting.txt");
+    if (g_bFrameSkip)
+        g_FrameTimer.Start();
+}
+
+CQmGame::~CQmGame()
+{
+    ReleaseStage();
+    CQmUnitAI::ReleaseAll(true);
+}
+
+int GetFrameCount() { return g_nFrameCount; }
+void ResetFrameCount() { g_nFrameCount = 0; }
+
+// The update
+
+/// A figure of drops ahead of the hero: made first, then formed and released in turn.
+static void ToggleDebugLiquid()
+{
+    constexpr float ahead = 220;
+    const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
+    if (!pHero)
+        return;
+    CTwCross frame = pHero->m_Cross;
+    frame.m_Position += frame.m_ZVector * ahead;
+    frame.m_Position.w = 1;
+    auto* pLiquid = static_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid));
+    if (!pLiquid) {
+        g_DebugLiquid = CreateGameObject<CQmLiquidObject>(&frame);
+        static_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid))->Initialize(1, 0, 0, {}, 0.8f, 1.2f);
+        return;
+    }
+    if (!pLiquid->m_bFormed)
+        pLiquid->PlaceOnWorld(frame.m_Position.x, frame.m_Position.z);
+    pLiquid->SetFormed(!pLiquid->m_bFormed);
+}
+
+static void ProcessDebugInput()
+{
+    constexpr int bothPads = -1, liquidButton = 4;
+    CQmInput& input = *CQmInput::GetInstance();
+    if (input.GetButton(bothPads, BUTTON_CONSOLE) == 1)
+        ConsoleChar(backquote);
+    if (input.GetButton(0, BUTTON_DEBUG_MENU) == 1)
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_DEBUG_MENU);
+    CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetButton(bothPads, liquidButton) == 1)
+        ToggleDebugLiquid();
+    input.Update();
+}
+
+static void UpdateStage()
+{
+    CQmWorld::GetInstance()->Process();
+    CQmBaseObject::ProcessAll();
+    CQmUnitAI::ProcessAll();
+    CQmTroopAIObject::ProcessAll();
+    CQmBaseObject::PostProcessAll();
+    Kernel().DeleteFinishedParticleObjects();
+    Kernel().AdvanceFXFrame();
+}
+
+void UpdateGame()
+{
+    StepGameState();
+    ProcessDebugInput();
+    CQmInterfaceManager::GetInstance()->Update();
+    g_bObjectsRan = false;
+    if (IsPaused())
+        return;
+    if (CQmInput::GetInstance()->IsGameInput()) {
+        UpdateStage();
+        g_bObjectsRan = true;
+    } else if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0)) {
+        pCamera->Process();
+        pCamera->PostProcess();
+        pCamera->UpdateMatrix();
+    }
+    g_nFrameCount++;
+}
+
+// The frame
+
+static void SimulatePhysics()
+{
+    Kernel().SimulatePhysics(updateTime);
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->FetchResults();
+}
+
+static void DrawDebugPasses()
+{
+    const CQmGameData& data = g_QMGameData;
+    if (!data.bShowCollisionMesh && !data.bShowNavigationMesh && !data.bDebugRenderBaseObject && !data.bDebugRenderTroopObject)
+        return;
+    const CQmDebugDrawing drawing;
+    CQmWorld::GetInstance()->DebugRender();
+    if (data.bDebugRenderBaseObject)
+        CQmBaseObject::DebugRenderAll();
+    if (data.bDebugRenderTroopObject)
+        CQmTroopObject::DebugRenderAll();
+}
+
+static void DrawFrame()
+{
+    Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+    CQmInterfaceManager::GetInstance()->PreRender();
+    CTwDebugConsole::GetInstance()->Render();
+    CQmWorld::GetInstance()->PreRender();
+    CQmBaseObject::RenderAll();
+    Kernel().ProcessObjects();
+    if (g_bObjectsRan)
+        SimulatePhysics();
+    Kernel().UpdateFrame();
+    Kernel().PhysicsStep();
+    Kernel().Render();
+    DrawDebugPasses();
+    Kernel().Present();
+}
+
+void RenderGame()
+{
+    const bool late = g_FrameTimer.IsLate();
+    if (Kernel().IsInitialized()) {
+        if (g_pFXManager) {
+            g_pFXManager->Update();
+            g_pFXManager->Render();
+        }
+        if (!late)
+            DrawFrame();
+        else if (g_bObjectsRan)
+            SimulatePhysics();
+        if (g_bObjectsRan)
+            g_nRenderBuffer = 1 - g_nRenderBuffer;
+        Kernel().ClearUI();
+    }
+    Kernel().ResetDeviceStates();
+    g_FrameTimer.WaitForNextFrame();
+}

@@ -1,0 +1,299 @@
+// A unit's life: how it is made, and what one update and one frame do to it.
+#include "QmGameObject.h"
+
+#include "3ddevice.h"
+#include "QmCameraObject.h"
+#include "QmGameData.h"
+#include "QmPhysicsLoader.h"
+#include "QmSecondJob.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+const UNIT_RECORD NoRecord{};
+const ASData NoInfo;
+const ASSignalData NoSignals;
+
+constexpr int updatesOfSearch = 60;   // a unit looks for neighbours once in as many updates
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+int g_nNextSearch = 0;   // spreads the units' searches over the updates
+
+}
+
+CQmGameObject::CQmGameObject(const CTwCross* pFrame)
+    : CQmAniObject(pFrame), m_pUnitSOX(&NoRecord), m_pUnitInfo(&NoInfo), m_pSignalData(&NoSignals),
+      m_nSearchOffset(g_nNextSearch++ % updatesOfSearch), m_nPushCounter(m_nSearchOffset)
+{
+    m_vAnchorPos = m_vPrevPos = m_vMoveTarget = GetPosition();
+}
+
+void CQmGameObject::ResetSearches() { g_nNextSearch = 0; }
+
+CQmGameObject::~CQmGameObject()
+{
+    if (CQmWorld::HasInstance())
+        CQmWorld::GetInstance()->RemoveUnitFromGrid(this);
+    for (const LinkedPart& part : m_vecLinkedParts)
+        Kernel().DeleteObject(part.nObject);
+    for (const BookingPart& part : m_vecBookingParts)
+        Kernel().DeleteObject(part.nObject);
+    for (const PHYSICS_DATA_CONTAINER* pData : m_vecPhysicsData)
+        QmPhysicsLoader::ReleasePhysicsData(pData);
+    ReleaseData(m_pSignalData, m_pUnitInfo);
+}
+
+const ASSignalData* CQmGameObject::LoadSignalData(const UNIT_RECORD& record)
+{
+    return AcquireSignalData(Kernel().GetFullName((std::string("as\\") + record.szSignalFile).c_str()));
+}
+
+const ASData* CQmGameObject::LoadUnitInfo(const UNIT_RECORD& record)
+{
+    const ASData* pInfo = AcquireUnitInfo(Kernel().GetFullName((std::string("as\\") + record.szInfoFile).c_str()));
+    return pInfo ? pInfo : &NoInfo;
+}
+
+void CQmGameObject::ReleaseData(const ASSignalData* pSignals, const ASData* pInfo)
+{
+    ReleaseSignalData(pSignals);
+    ReleaseUnitInfo(pInfo);
+}
+
+void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale)
+{
+    const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnitIndex);
+    if (!TwAssert(nUnitIndex != -1, "nUnitIndex != -1") ||
+        !TwAssert(pRecord && pRecord->nSkinVariation > 0, "m_pUnitSOX->cSkinVariationNum > 0 && \"Invalid unit type\""))
+        return;
+    m_nUnitIndex = nUnitIndex;
+    m_pUnitSOX = pRecord;
+
+    const int variation = int(RandomInt(pRecord->nSkinVariation)) + 1;
+    const std::string skinFile = std::string(pRecord->szFolder) + pRecord->szSkin + std::to_string(variation) + ".skin";
+    const int skin = Kernel().ShareSkin(skinFile.c_str());
+    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, Kernel().LoadAni(-1, pRecord->szAni, true));
+    Kernel().ReleaseSkin(skin);   // the object holds it from now on
+    SetRootFlags(defaultRootFlags);
+
+    m_pSignalData = LoadSignalData(*pRecord);
+    m_pUnitInfo = LoadUnitInfo(*pRecord);
+    LoadParts();
+
+    m_nTeam = nTeam;
+    m_nForce = nForce;
+    m_Troop = hTroop;
+    if (const CQmTroopObject* pTroop = ToTroop(hTroop))
+        m_vTroopOffset = vector2(m_Cross.m_Position.x, m_Cross.m_Position.z) - GetTroopPlace(pTroop);
+    m_vTroopOffsetBase = m_vTroopOffset;
+
+    const float scale = fMinScale == fMaxScale ? fMinScale : RandomFloat(fMinScale, fMaxScale);
+    D3DXMatrixScaling(&m_matBase, scale, scale, scale);
+
+    ChangeAnimation(ANI_STAND, 0, 0, false);
+    DropBlend();
+    m_vAnchorPos = GetPosition();
+    m_nHP = m_nMaxHP = pRecord->nMaxHP;
+    m_bLootDone = false;
+    m_pCorrelation = std::make_unique<CQmCorrelation>();
+    if (pRecord->nSecondJob != -1)
+        m_pSecondJob = std::make_unique<CQmSecondJob>(this, pRecord->nSecondJob);
+    if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX)))
+        m_vBoxSize = pBox->vMax - pBox->vMin;
+}
+
+// Parts
+
+void CQmGameObject::LoadParts()
+{
+    enum Selection
+    {
+        OF_GROUP = 1,
+        OWN,
+        OWN_2
+    };
+    enum Kind
+    {
+        CLOTH = 1,
+        COLLISION_MESH,
+        RAGDOLL
+    };
+    std::vector<int> groupChoice;   // one draw for all parts of a group
+    for (int i = 0; i < int(m_pUnitInfo->m_PartLists.size()); i++) {
+        const ASData::PartList& part = m_pUnitInfo->m_PartLists[i];
+        if (part.partNames.empty() || part.nSelection < OF_GROUP || part.nSelection > OWN_2 || part.nGroup < 0)
+            continue;
+        int choice = -1;
+        if (part.nSelection == OF_GROUP) {
+            if (part.nGroup >= int(groupChoice.size()))
+                groupChoice.resize(part.nGroup + 1, -1);
+            choice = groupChoice[part.nGroup];
+        }
+        if (choice < 0)
+            choice = int(RandomInt(DWORD(part.partNames.size())));
+        if (part.nSelection == OF_GROUP)
+            groupChoice[part.nGroup] = choice;
+        choice = std::min(choice, int(part.partNames.size()) - 1);
+
+        if (part.nKind == CLOTH)
+            LoadCloth(part);
+        else if (part.nKind == COLLISION_MESH)
+            SetCollisionMesh(part.partNames[0].c_str());
+        else if (part.nKind == RAGDOLL)
+            SetRagdollSetting(part.partNames[0].c_str());
+        else
+            LoadRigidPart(i, choice);
+    }
+    for (const LinkedPart& part : m_vecLinkedParts)
+        Kernel().ShowObject(part.nObject, true);
+    for (const BookingPart& part : m_vecBookingParts)
+        Kernel().ShowObject(part.nObject, part.bShown);
+}
+
+void CQmGameObject::LoadCloth(const ASData::PartList& part)
+{
+    SetPhysicsPose(true);
+    for (const std::string& name : part.partNames) {
+        std::string description = name;
+        StripExtension(description.data());
+        PHYSICS_DATA_CONTAINER* pData = QmPhysicsLoader::GetPhysicsData((std::string(description.c_str()) + ".txt").c_str());
+        m_vecPhysicsData.push_back(pData);
+        const int skin = Kernel().ShareSkin(name.c_str());
+        const int cloth = Kernel().CreateClothObjectFromSkin(skin, pData, &m_Cross.GetMatrix());
+        Kernel().ReleaseSkin(skin);
+        if (cloth < 0)
+            continue;
+        Kernel().SendObjectMessage(cloth, OBJMSG_CLOTH_ATTACH, m_nObjectIndex);
+        m_vecLinkedParts.push_back({cloth, -1});
+    }
+}
+
+void CQmGameObject::LoadRigidPart(int nPartList, int nChoice)
+{
+    const ASData::PartList& part = m_pUnitInfo->m_PartLists[nPartList];
+    const int skin = Kernel().ShareSkin(part.partNames[nChoice].c_str());
+    const int object = Kernel().CreateStaticObjectFromSkin(skin);
+    Kernel().ReleaseSkin(skin);
+    const int bone = int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_FIND_BONE, intptr_t(part.boneName.c_str())));
+    if (object < 0 || m_nObjectIndex < 0 || bone < 0) {
+        Kernel().DeleteObject(object);
+        return;
+    }
+    Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_LINK_OBJECT, bone, object);
+    if (part.nSelection == 1)
+        m_vecLinkedParts.push_back({object, bone});
+    else
+        m_vecBookingParts.push_back({object, part.nGroup - 1, part.nGroup == 1, bone, nPartList});
+    m_nBookingIndex = 0;
+}
+
+void CQmGameObject::LinkParts(int nFromObject)
+{
+    const auto link = [&](int nObject, int nBone) {
+        Kernel().SendObjectMessage(nFromObject, OBJMSG_UNLINK_OBJECT, nObject);
+        if (nBone >= 0)
+            Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_LINK_OBJECT, nBone, nObject);
+        else
+            Kernel().SendObjectMessage(nObject, OBJMSG_CLOTH_ATTACH, m_nObjectIndex);
+    };
+    for (const LinkedPart& part : m_vecLinkedParts)
+        link(part.nObject, part.nBone);
+    for (const BookingPart& part : m_vecBookingParts)
+        link(part.nObject, part.nBone);
+}
+
+int CQmGameObject::GetWeapon() const
+{
+    const bool has = m_nBookingIndex >= 0 && m_nBookingIndex < int(m_vecBookingParts.size());
+    return has ? m_vecBookingParts[m_nBookingIndex].nObject : -1;
+}
+
+// Update and frame
+
+void CQmGameObject::Process()
+{
+    if (m_nDeathCount) {
+        m_nDeathCount++;
+        return;
+    }
+    m_vPrevPos = GetPosition();
+    CQmAniObject::Process();
+    ProcessSignals();
+    FollowTroop();
+}
+
+void CQmGameObject::PostProcess()
+{
+    if (m_nDeathCount) {
+        m_nDeathCount++;
+        return;
+    }
+    TurnToDirection();
+    MoveAndCollide();
+    ResolveHit();
+    CQmWorld::GetInstance()->MoveUnitInGrid(this);
+    m_Hit.nHold--;
+    CQmAniObject::PostProcess();
+}
+
+void CQmGameObject::Render()
+{
+    const int players = g_QMGameData.nPlayerCount;
+    float distanceSq[2] = {-1, -1};
+    bool seen = players < 2;
+    for (int player = 0; player < players; player++)
+        seen |= IsSeenBy(player, &distanceSq[player]);
+    if (!seen)
+        return;
+    if (m_nForce == 0 ? g_QMGameData.bShowFriendlyGauge : g_QMGameData.bShowEnemyGauge)
+        for (int player = 0; player < players; player++)
+            DrawGauge(player, distanceSq[player]);
+    CQmAniObject::Render();
+}
+
+bool CQmGameObject::IsSeenBy(int nPlayer, float* pDistanceSq) const
+{
+    constexpr float sight = 20000, alwaysSeen = 300;   // the second also behind the camera
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer);
+    if (!pCamera)
+        return false;
+    const D3DXVECTOR3 way = GetPosition() - pCamera->m_Cross.GetPosition();
+    const D3DXVECTOR3 front(pCamera->m_Cross.m_ZVector);
+    *pDistanceSq = D3DXVec3LengthSq(&way);
+    return *pDistanceSq < sight * sight && (D3DXVec3Dot(&way, &front) >= 0 || *pDistanceSq < alwaysSeen * alwaysSeen);
+}
+
+void CQmGameObject::DrawGauge(int nPlayer, float fDistanceSq) const
+{
+    const float reach = float(g_QMGameData.nGaugeDistance), reachSq = reach * reach;
+    if ((m_nUnitKind != UNIT_FOOT_SOLDIER && m_nUnitKind != UNIT_FOOT_SOLDIER_4) || m_nHP == 0 || fDistanceSq > 0.75f * reachSq ||
+        fDistanceSq < 100 * 100)
+        return;
+    const CTwCamera* pCamera = Kernel().GetCamera(CQmWorld::GetInstance()->GetPlayerCamera(nPlayer));
+    if (!pCamera)
+        return;
+    D3DXVECTOR3 point;
+    const_cast<CTwCamera*>(pCamera)->ProjectNoViewport(GetPosition() + D3DXVECTOR3(0, m_vBoxSize.y + 20, 0), point);
+    if (point.x < -1 || point.x > 1 || point.y < -1 || point.y > 1 || point.z < 0)
+        return;
+
+    const float nearness = 1 - fDistanceSq / reachSq, alpha = std::min(nearness, 1.0f);
+    const int width = int(nearness * 100), height = int(nearness * 6);
+    const int filled = int(float(m_nHP) / float(std::max(m_nMaxHP, 1)) * width);
+    const int left = int((point.x + 1) * Kernel().GetDevice()->GetBackBufferWidth() * 0.5f) - width / 2;
+    const int top = int(Kernel().GetDevice()->GetBackBufferHeight() * (point.y - 1) * -0.5f) - height / 2;
+    const bool friendly = m_nForce == 0;
+    Kernel().SetUILayer(g_QMGameData.nPlayerCount == 1 ? -1 : nPlayer);
+    Kernel().DrawUIRect(1, left - 1, top - 1, width + 2, height + 2, point.z, 0, 0, 0, alpha);
+    Kernel().DrawUIRect(1, left, top, filled, height, point.z, friendly ? 0 : 1, friendly ? 1 : 0, 0, alpha);
+    Kernel().SetUILayer(-1);
+}

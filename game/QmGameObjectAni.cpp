@@ -1,0 +1,295 @@
+// A unit's animations, and what their signals do.
+#include "QmCameraObject.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmGameObject.h"
+#include "QmItem.h"
+#include "QmSecondJob.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "twdebugconsole.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int animationTypes = 21;
+
+constexpr unsigned Bits(std::initializer_list<int> bits)
+{
+    unsigned word = 0;
+    for (const int bit : bits)
+        word |= 1u << bit;
+    return word;
+}
+
+// 0 the unit may be pushed, follows its troop and takes orders to move; 1 a flying unit may dive; 16 stands; 17 moves;
+// 18, 19, 20 and 22 are busy in ways that orders tell apart.
+constexpr unsigned TypeFlags[animationTypes] = {
+    Bits({}),       Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({0, 1, 2, 17}), Bits({}),   Bits({18, 22}), Bits({18}), Bits({18}),
+    Bits({18, 20}), Bits({18}),          Bits({18, 22}),      Bits({21}),          Bits({19}), Bits({19, 20}), Bits({19}), Bits({19}),
+    Bits({1, 20}),  Bits({20}),          Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({16})};
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Of the signals that only some kinds of units know, the others ignore the number.
+enum SIGNAL_TYPE
+{
+    SIGNAL_WEAPON_HIT = 1,
+    SIGNAL_PARTICLE = 2,
+    SIGNAL_JUMP = 4,
+    SIGNAL_EFFECT = 6,
+    SIGNAL_BONE_PARTICLE = 7,
+    SIGNAL_ROOT_FLAGS = 9,
+    SIGNAL_BOOKING = 10,
+    SIGNAL_SHAKE = 11,
+    SIGNAL_MISSILE = 12,
+    SIGNAL_TRAIL = 13,
+    SIGNAL_FRAME_JUMP = 14,
+    SIGNAL_ATTACHED_EFFECT = 16,
+    SIGNAL_AREA_HIT = 17,
+    SIGNAL_SECOND_JOB = 20
+};
+
+}
+
+bool CQmGameObject::TypeHasFlag(int nType, int nBit) { return nType >= 0 && nType < animationTypes && TypeFlags[nType] >> nBit & 1; }
+
+void CQmGameObject::SetRootFlags(int nFlags)
+{
+    m_nRootFlags = nFlags;
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_ROOT_AXIS_MASK, nFlags);
+}
+
+float CQmGameObject::GetMoveSpeed(int nAni) const
+{
+    return nAni >= 0 && nAni < int(m_pUnitInfo->m_AniList.size()) ? float(m_pUnitInfo->GetForwardStep(nAni)) : 0;
+}
+
+bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce)
+{
+    if (IsMounted())
+        nAttr |= ANI_ATTR_RIDING;
+    const int ani = m_pUnitInfo->FindAni(nType, nIndex, nAttr);
+    if (ani == -1) {
+        static constexpr char format[] = "에니메이션이 없어요~ UnitID : %d, AniAttr : %d, AniType : %d, AniIndex : %d\n";
+        TwConsolePrint(format, m_nUnitIndex, nAttr, nType, nIndex);
+        return false;
+    }
+    PlayAnimation(ani, nType, bForce);
+    ProcessSignals();
+    return true;
+}
+
+void CQmGameObject::SetAnimationIndex(int nAni, bool bForce)
+{
+    if (TwAssert(nAni != -1, "nAniIndex!=-1") && nAni >= 0 && nAni < int(m_pUnitInfo->m_AniList.size()))
+        PlayAnimation(nAni, m_pUnitInfo->GetAniType(nAni), bForce);
+}
+
+void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
+{
+    const int blendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
+    m_vRootMotion = {0, 0, 0};
+    m_nAniType = nType;
+    SetAnimation(nAni, blendFrames, bForce);
+}
+
+void CQmGameObject::OnAnimationEnd()
+{
+    const int next = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
+    const bool falls = m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH;
+    if (next != 0 && falls && m_nHP < 1) {
+        m_fFrame = m_fPrevFrame;   // the last pose holds
+        m_nDeathCount = 1;
+        if (!m_bLootDone)
+            DropItem();
+        return;
+    }
+    const int ani = next != 0 ? next - 1 : m_pUnitInfo->FindAni(ANI_STAND, 0, IsMounted() ? ANI_ATTR_RIDING : 0);
+    if (ani >= 0)
+        SetAnimationIndex(ani, false);
+    m_fFrame = m_fPrevFrame = 0;
+    m_Hit = {};
+    m_fGravity = defaultGravity;
+    if (!IsMounted())
+        SetRootFlags(defaultRootFlags);
+}
+
+// Signals
+
+void CQmGameObject::ProcessSignals()
+{
+    const ASSignalData* pData = m_pSignalData;
+    const int ani = m_nAniIndex;
+    for (const ASSignal& signal : pData->GetSignals(ani).m_pSignal) {
+        HandleSignal(signal);
+        if (m_nAniIndex != ani || m_pSignalData != pData)
+            return;   // the new animation has run its own signals
+    }
+}
+
+bool CQmGameObject::IsSignalFrame(const ASSignal& signal) { return signal.m_nFrame <= m_fFrame && m_fFrame < signal.m_nFrame + GetSpeed(); }
+
+bool CQmGameObject::IsSignalHeld(const ASSignal& signal, int nFrames) const
+{
+    return signal.m_nFrame <= m_fFrame && m_fFrame < signal.m_nFrame + nFrames;
+}
+
+void CQmGameObject::HandleSignal(const ASSignal& signal)
+{
+    const bool held = IsSignalHeld(signal, signal.GetInt(0));
+    switch (signal.m_nType) {
+    case SIGNAL_WEAPON_HIT:
+        if (held)
+            SweepWeapon(signal);
+        return;
+    case SIGNAL_TRAIL:
+        if (held)
+            AddTrail(signal);
+        else
+            m_bTrail = false;
+        return;
+    case SIGNAL_FRAME_JUMP: {
+        const bool inAir = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z) < m_Cross.m_Position.y;
+        if (held && (signal.GetInt(4) == 0 || inAir))
+            m_fFrame = float(signal.GetInt(1));
+        return;
+    }
+    }
+    if (!IsSignalFrame(signal))
+        return;
+    switch (signal.m_nType) {
+    case SIGNAL_PARTICLE:
+        PlayParticle(signal);
+        break;
+    case SIGNAL_JUMP:
+        if (signal.GetInt(3) != 0)
+            m_fVertSpeed = float(signal.GetInt(1));
+        if (signal.GetInt(2) != 0)
+            m_fGravity = signal.GetInt(0) * 0.01f;
+        break;
+    case SIGNAL_EFFECT:
+        CQmWorld::GetInstance()->PlaySimpleFX(signal.GetInt(0), GetFrameAt(signal, 1));
+        break;
+    case SIGNAL_BONE_PARTICLE:
+        PlayBoneParticle(signal);
+        break;
+    case SIGNAL_ROOT_FLAGS:
+        if (signal.GetInt(0) == 1) {
+            SetRootFlags(0);
+            m_fGravity = 0;
+        } else {
+            SetRootFlags(m_nRootFlags | 2);
+        }
+        break;
+    case SIGNAL_BOOKING:
+        ShowBookingPart(signal.GetInt(0), signal.GetInt(1) != 0);
+        break;
+    case SIGNAL_SHAKE:
+        if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0))
+            pCamera->Shake(signal.GetInt(3), float(signal.GetInt(0)), (signal.GetInt(2) != 0) * 2 + (signal.GetInt(1) != 0));
+        break;
+    case SIGNAL_MISSILE:
+        FireMissile(signal);
+        break;
+    case SIGNAL_ATTACHED_EFFECT: {
+        const D3DXVECTOR3 offset(float(signal.GetInt(1)), float(signal.GetInt(2)), float(signal.GetInt(3)));
+        const FX_ATTACH_INFO info{signal.GetInt(0), signal.GetInt(5) != 0, signal.GetInt(6) != 0, signal.GetInt(4) * 0.01f, m_Handle,
+                                  &offset};
+        CQmWorld::GetInstance()->PlaySimpleFXOnObject(info);
+        break;
+    }
+    case SIGNAL_AREA_HIT:
+        HitArea(signal);
+        break;
+    case SIGNAL_SECOND_JOB:
+        SwitchJob(signal.GetInt(0) == 1);
+        break;
+    }
+}
+
+/// The unit's frame moved along its axes by three parameters of the signal.
+CTwCross CQmGameObject::GetFrameAt(const ASSignal& signal, int nFirstParam) const
+{
+    CTwCross frame = m_Cross;
+    frame.m_Position += m_Cross.m_XVector * float(signal.GetInt(nFirstParam)) + m_Cross.m_YVector * float(signal.GetInt(nFirstParam + 1)) +
+                        m_Cross.m_ZVector * float(signal.GetInt(nFirstParam + 2));
+    frame.m_Position.w = 1;
+    return frame;
+}
+
+void CQmGameObject::PlayParticle(const ASSignal& signal)
+{
+    const CTwCross frame = GetFrameAt(signal, 1);
+    const int group = signal.GetInt(0) + int(RandomInt(std::max(signal.GetInt(6), 1)));
+    Kernel().CreateParticleObject(group, signal.GetInt(7) != 0, signal.GetInt(4) != 0, &frame.GetMatrix(), signal.GetInt(5) * 0.01f,
+                                  nullptr, false);
+}
+
+void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
+{
+    const int particle = Kernel().CreateParticleObject(signal.GetInt(1), signal.GetInt(7) != 0, signal.GetInt(6) != 0, &m_Cross.GetMatrix(),
+                                                       signal.GetInt(5) * 0.01f, nullptr, false);
+    if (particle == -1)
+        return;
+    D3DXMATRIX offset;
+    D3DXMatrixTranslation(&offset, float(signal.GetInt(2)), float(signal.GetInt(3)), float(signal.GetInt(4)));
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(0), particle, intptr_t(&offset));
+}
+
+void CQmGameObject::ShowBookingPart(int nPart, bool bShow)
+{
+    if (nPart < 0 || nPart >= int(m_vecBookingParts.size()))
+        return;
+    BookingPart& part = m_vecBookingParts[nPart];
+    part.bShown = bShow;
+    Kernel().ShowObject(part.nObject, bShow);
+    if (bShow)
+        m_nBookingIndex = nPart;
+}
+
+void CQmGameObject::SwitchJob(bool bSecond)
+{
+    const int next = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
+    if (m_pSecondJob)
+        m_pSecondJob->Switch(bSecond);
+    if (next > 0)
+        SetAnimationIndex(next - 1, false);
+    DropBlend();
+}
+
+void CQmGameObject::AddTrail(const ASSignal& signal)
+{
+    if (m_nTrailFX == -1 || !g_pFXManager)
+        return;
+    if (!m_bTrail) {
+        const float life = float(signal.GetInt(4));
+        const float color[3] = {signal.GetInt(1) / 255.0f, signal.GetInt(2) / 255.0f, signal.GetInt(3) / 255.0f};
+        g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_VALUE, 0, intptr_t(&life));
+        g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_COLOR, intptr_t(color));
+    }
+    D3DXVECTOR3 points[2];
+    if (!GetWeaponPoints(TRAIL_POINTS, signal.GetInt(5) + int(m_fFrame - signal.m_nFrame), &points[0], &points[1]))
+        return;
+    D3DXVECTOR3 blade = points[1] - points[0];
+    D3DXVec3Normalize(&blade, &blade);
+    points[1] += blade * float(signal.GetInt(6));
+    g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_ADD_SEGMENT, intptr_t(points));
+    m_bTrail = true;
+}
+
+void CQmGameObject::DropItem()
+{
+    m_bLootDone = true;
+    constexpr int itemChance = 10;   // percent
+    if (int(RandomInt(100)) >= itemChance)
+        return;
+    CTwCross frame = m_Cross;
+    frame.m_Position.y += 50;
+    const int item = int(RandomInt(2));
+    static_cast<CQmHPItem*>(ToObject(CreateGameObject<CQmHPItem>(&frame)))->SetItemIndex(item);
+}

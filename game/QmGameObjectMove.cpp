@@ -1,0 +1,383 @@
+// How units move over the ground and past each other.
+#include "QmFootSoldier.h"
+#include "QmGame.h"
+#include "QmGameObject.h"
+#include "QmTroopObject.h"
+#include "QmWorld.h"
+#include "twani.h"
+#include "twaniobject.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float stepHeight = 80;                  // of a prop that a unit steps onto
+constexpr float grounded = 10;                    // above the ground, and speeds still fade
+constexpr int turnStep = 30;                      // 1024 a turn
+constexpr int updatesOfSearch = 60;               // between two looks for neighbours, and for the troop
+constexpr int troopShoots = 7, troopFights = 8;   // TROOP_STATE::nState
+
+// Cells are cut by diagonal walls; this is the way along each.
+constexpr int walls = 4;
+const vector2 WallDirection[walls + 1] = {{0, 0}, {-0.7101f, 0.7101f}, {0.7101f, 0.7101f}, {0.7101f, -0.7101f}, {-0.7101f, -0.7101f}};
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+bool HasWall(BYTE nCell) { return nCell >= 16 && nCell < 64; }
+int WallOf(BYTE nCell) { return nCell / 16; }
+
+bool IsWalkable(BYTE nCell)
+{
+    const int kind = nCell & 15;
+    return kind == 0 || kind == 4;
+}
+
+/// Whether the place lies on the open side of its cell's wall.
+bool IsOnFreeSide(BYTE nCell, float x, float z)
+{
+    const float inX = x - 100 * std::trunc(x / 100), inZ = z - 100 * std::trunc(z / 100);
+    switch (WallOf(nCell)) {
+    case 1:
+        return inX + inZ <= 100;
+    case 2:
+        return inX <= inZ;
+    case 3:
+        return inX + inZ >= 100;
+    case 4:
+        return inX >= inZ;
+    default:
+        return true;
+    }
+}
+
+float FadeToZero(float f) { return f > 0 ? std::max(f - 1, 0.0f) : std::min(f + 1, 0.0f); }
+
+D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z); }
+
+bool IsZero(const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z == 0; }
+
+}
+
+void CQmGameObject::MoveRight(float fSpeed) { m_vMove += Row(m_Cross.m_XVector) * fSpeed; }
+void CQmGameObject::MoveUp(float fSpeed) { m_vMove += Row(m_Cross.m_YVector) * fSpeed; }
+void CQmGameObject::MoveForward(float fSpeed) { m_vMove += (IsZero(m_vDesiredDir) ? GetFront() : m_vDesiredDir) * fSpeed; }
+
+void CQmGameObject::MoveByDirection(const int* pStick, int nCamera) { GetStickDirection(pStick, nCamera, &m_vDesiredDir); }
+
+void CQmGameObject::SetFront(const D3DXVECTOR3& vFront)
+{
+    m_Cross.m_ZVector = {vFront.x, vFront.y, vFront.z, 0};
+    m_Cross.Orthonormalize();
+}
+
+int CQmGameObject::GetTurnSide(const D3DXVECTOR3& vDesired, const D3DXVECTOR3& vFront)
+{
+    return vDesired.z * vFront.x - vDesired.x * vFront.z > 0 ? 1 : -1;
+}
+
+void CQmGameObject::TurnToDirection()
+{
+    if (IsZero(m_vDesiredDir))
+        return;
+    constexpr float facing = 0.9f;   // cosine from which on it faces there at once
+    const D3DXVECTOR3 front = GetFront();
+    if (D3DXVec3Dot(&m_vDesiredDir, &front) >= facing) {
+        SetFront(m_vDesiredDir);
+        m_vDesiredDir = {0, 0, 0};
+        return;
+    }
+    m_Cross.RotateYaw(GetTurnSide(m_vDesiredDir, front) * turnStep);
+    const D3DXVECTOR3 turned = GetFront();
+    if (D3DXVec3Dot(&m_vDesiredDir, &turned) > facing)
+        SetFront(m_vDesiredDir);
+}
+
+void CQmGameObject::TurnAtOnce(float x, float z)
+{
+    if (IsDead())
+        return;
+    const D3DXVECTOR3 way(x - m_Cross.m_Position.x, 0, z - m_Cross.m_Position.z);
+    D3DXVec3Normalize(&m_vDesiredDir, &way);
+    if (IsZero(m_vDesiredDir))
+        return;
+    SetFront(m_vDesiredDir);
+    if (IsStandingType())
+        ChangeAnimation(ANI_TURN, 0, 0, false);
+}
+
+void CQmGameObject::SetCarried(bool bCarried)
+{
+    constexpr int noRootMotion = 7;
+    SetRootFlags(bCarried ? noRootMotion : defaultRootFlags);
+}
+
+void CQmGameObject::ApplyRootMotion()
+{
+    if (m_nRootFlags == 7 || m_fFrame == m_fPrevFrame || m_nObjectIndex < 0)
+        return;
+    D3DXVECTOR3 delta(0, 0, 0);
+    TwAniBlendInfo info{m_nAniIndex, m_nAniIndex, m_fFrame, m_fPrevFrame, &delta};
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ROOT_DELTA, intptr_t(&info));
+    if (IsZero(delta))
+        return;
+    D3DXVECTOR3 way(0, 0, 0);
+    if (!(m_nRootFlags & 1))
+        way += Row(m_Cross.m_XVector) * delta.x;
+    if (!(m_nRootFlags & 2))
+        way += Row(m_Cross.m_YVector) * delta.y;
+    if (!(m_nRootFlags & 4))
+        way += (IsZero(m_vDesiredDir) ? GetFront() : m_vDesiredDir) * delta.z;
+    m_vRootMotion += way;
+    m_vMove += way;
+}
+
+void CQmGameObject::MoveAndCollide()
+{
+    if (const CQmGameObject* pHorse = ToUnit(m_Horse)) {
+        SitOn(*pHorse);
+        PushNeighbours();
+        return;
+    }
+    ApplyRootMotion();
+    if (m_fSideSpeed != 0)
+        MoveRight(m_fSideSpeed);
+    if (m_fPushSpeed != 0)
+        MoveForward(m_fPushSpeed);
+
+    const float ground = MoveOnGround(m_vMove);
+    m_vMove = {0, 0, 0};
+    m_vAnchorPos = GetPosition() - m_vRootMotion;
+    float& y = m_Cross.m_Position.y;
+    if (m_bGravity)
+        m_fVertSpeed += m_fGravity;
+    y += m_fVertSpeed;
+    if (y < ground && (m_fGravity != 0 || m_fVertSpeed <= 0)) {
+        y = ground;
+        m_fVertSpeed = 0;
+        m_fGravity = defaultGravity;
+    }
+    PushNeighbours();
+    if (std::abs(ground - y) < grounded) {
+        m_fSideSpeed = FadeToZero(m_fSideSpeed);
+        m_fPushSpeed = FadeToZero(m_fPushSpeed);
+    }
+}
+
+/// The saddle is where the horse's resting pose has it: frames that are drawn or not must not change a battle.
+void CQmGameObject::SitOn(const CQmGameObject& horse)
+{
+    m_vMove = {0, 0, 0};
+    m_fVertSpeed = 0;
+    const auto* pSaddle = reinterpret_cast<const D3DXMATRIX*>(
+        Kernel().SendObjectMessage(horse.m_nObjectIndex, ANIMSG_GET_BONE_REST_MATRIX_BY_NAME, intptr_t(saddleBone)));
+    m_Cross = pSaddle ? *pSaddle * horse.m_matBase * horse.m_Cross.GetMatrix() : horse.m_Cross.GetMatrix();
+    m_Cross.m_YVector = {0, 1, 0, 0};
+    m_Cross.OrthonormalizeUp();
+    m_vAnchorPos = GetPosition();
+}
+
+bool CQmGameObject::CanStepTo(float x, float z) const
+{
+    const BYTE cell = World().GetAttribute(x, z);
+    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell < CQmWorld::attributeMarked);
+}
+
+bool CQmGameObject::CanSlideTo(float x, float z) const
+{
+    const BYTE cell = World().GetAttribute(x, z);
+    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell >> 6 != 1);
+}
+
+void CQmGameObject::SlideTested(int nWall, float fDistance)
+{
+    D3DXVECTOR4& position = m_Cross.m_Position;
+    const vector2 way = WallDirection[nWall] * fDistance;
+    if (CanSlideTo(position.x + way.x, position.z))
+        position.x += way.x;
+    if (CanSlideTo(position.x, position.z + way.y))
+        position.z += way.y;
+}
+
+/// Moves over the ground's cells, along walls where it must.
+void CQmGameObject::MoveOnCells(float dx, float dz)
+{
+    D3DXVECTOR4& position = m_Cross.m_Position;
+    const float x = position.x, z = position.z;
+    const BYTE target = World().GetAttribute(x + dx, z + dz), here = World().GetAttribute(x, z);
+    vector2 direction(dx, dz);
+    direction.normalize();
+    const float distance = std::sqrt(dx * dx + dz * dz);
+
+    if (HasWall(target)) {
+        vector2 way(dx, dz);
+        if (!IsOnFreeSide(target, x + dx, z + dz)) {
+            const vector2& wall = WallDirection[WallOf(target)];
+            way = wall * (distance * DotProduct(direction, wall));
+        }
+        position.x += way.x;
+        position.z += way.y;
+        return;
+    }
+    if (HasWall(here)) {
+        SlideTested(WallOf(here), distance * DotProduct(direction, WallDirection[WallOf(here)]));
+        return;
+    }
+    if (here == 0 && !IsWalkable(target)) {
+        constexpr float probe = 100;
+        const float aheadX = x + dx, aheadZ = z + dz;
+        const BYTE left = World().GetAttribute(aheadX - direction.y * probe, aheadZ + direction.x * probe);
+        const BYTE right = World().GetAttribute(aheadX + direction.y * probe, aheadZ - direction.x * probe);
+        if (left > 15 && right > 15 && WallOf(left) == WallOf(right) && WallOf(left) <= walls) {
+            SlideTested(WallOf(left), distance * DotProduct(direction, WallDirection[WallOf(left)]));
+            return;
+        }
+    }
+    if (CanStepTo(x + dx, z))
+        position.x += dx;
+    if (CanStepTo(position.x, z + dz))
+        position.z += dz;
+}
+
+/// Gives the height of the ground where the unit is then.
+float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
+{
+    D3DXVECTOR4& position = m_Cross.m_Position;
+    const float dx = vMove.x, dz = vMove.z;
+    if (dx != 0 || dz != 0) {
+        if (m_nUnitKind == UNIT_FLYING) {
+            if (CanStepTo(position.x + dx, position.z))
+                position.x += dx;
+            if (CanStepTo(position.x, position.z + dz))
+                position.z += dz;
+        } else {
+            MoveOnCells(dx, dz);
+        }
+    }
+    position.y += vMove.y;
+
+    float terrain = Kernel().GetWorldHeightAt(position.x, position.z), top;
+    if (FindPropTop(position.x, position.z, &top) && top > terrain) {
+        if (top - position.y < stepHeight)
+            return top;
+        const auto isStep = [&](float x, float z) { return FindPropTop(x, z, &top) && top - position.y < stepHeight; };
+        position.x -= dx;
+        position.z -= dz;
+        if (isStep(position.x + dx, position.z))
+            position.x += dx;
+        if (isStep(position.x, position.z + dz))
+            position.z += dz;
+        terrain = Kernel().GetWorldHeightAt(position.x, position.z);
+        if (FindPropTop(position.x, position.z, &top) && top > terrain)
+            return top;
+    }
+    return terrain;
+}
+
+bool CQmGameObject::FindPropTop(float x, float z, float* pTop)
+{
+    const CQmTroopObject* pTroop = ToTroop(m_Troop);
+    return pTroop && pTroop->IsInAnyArea(x, z, pTop);
+}
+
+float CQmGameObject::GroundHeightAt(float x, float z)
+{
+    m_Cross.m_Position.x = x;
+    m_Cross.m_Position.z = z;
+    const float terrain = Kernel().GetWorldHeightAt(x, z);
+    float top;
+    return FindPropTop(x, z, &top) && top > terrain ? top : terrain;
+}
+
+void CQmGameObject::PlaceOnWorld(float x, float z)
+{
+    m_Cross.m_Position.y = GroundHeightAt(x, z);
+    m_vPrevPos = GetPosition();
+    m_vAnchorPos = m_vPrevPos - m_vRootMotion;
+    World().MoveUnitInGrid(this);
+}
+
+// Neighbours
+
+void CQmGameObject::Push(const D3DXVECTOR3& vMove)
+{
+    if (!IsMounted())
+        m_vMove += vMove;
+}
+
+void CQmGameObject::SetPushed(bool bPushed, int nRange)
+{
+    m_bPushed = bPushed;
+    m_nPushRange = bPushed ? nRange : 0;
+}
+
+void CQmGameObject::FindNeighbours()
+{
+    m_vecNeighbours.clear();
+    World().GetUnitsInRange(m_vAnchorPos, float(m_pUnitSOX->nUnitSize), m_vecNeighbours);
+    std::erase_if(m_vecNeighbours, [this](const CSmartPtr& hUnit) { return hUnit == m_Handle || hUnit == m_Horse; });
+}
+
+void CQmGameObject::PushNeighbours()
+{
+    if (IsDead())
+        return;
+    if (++m_nPushCounter % updatesOfSearch == 0)
+        FindNeighbours();
+    PushNeighboursBy(1);
+}
+
+void CQmGameObject::PushNeighboursBy(float fDistance)
+{
+    const int range = m_pUnitSOX->nUnitSize;
+    for (const CSmartPtr& hUnit : m_vecNeighbours) {
+        CQmGameObject* pUnit = ToUnit(hUnit);
+        if (!pUnit || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
+            continue;
+        D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos;
+        way.y = 0;
+        if (range * range < int(D3DXVec3LengthSq(&way)))
+            continue;
+        D3DXVec3Normalize(&way, &way);
+        pUnit->Push(way * fDistance);
+        pUnit->SetPushed(true, range);
+    }
+}
+
+// The troop
+
+vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTroop->m_Pos.x, pTroop->m_Pos.z}; }
+
+/// Brings back a unit that has lost its troop, or is stuck far from its place in it.
+void CQmGameObject::FollowTroop()
+{
+    constexpr int failingChecks = 5;   // before the one that moves it
+    constexpr float stuckDistance = 500, lostDistance = 3000, stalled = 10;
+    if (GetFrameCount() % updatesOfSearch != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
+        return;
+    const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
+    const CQmTroopObject* pTroop = pRider ? ToTroop(pRider->m_Troop) : nullptr;
+    if (!pTroop)
+        return;
+
+    const vector2 place = GetTroopPlace(pTroop) + m_vTroopOffset, here(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    const vector2 away = place - here, moved = here - m_vFollowCheckPos;
+    const float distance = std::sqrt(DotProduct(away, away));
+    const bool fighting = pTroop->m_State.nState == troopShoots || pTroop->m_State.nState == troopFights;
+    const bool isStalled = !fighting && (std::abs(moved.x) < stalled || std::abs(moved.y) < stalled);
+    if ((isStalled && distance > stuckDistance) || distance > pTroop->m_fRadius + lostDistance) {
+        if (m_nFollowCountdown <= 0) {
+            m_nFollowCountdown = failingChecks;
+        } else if (--m_nFollowCountdown == 0) {
+            m_Cross.SetPosition(place.x, Kernel().GetWorldHeightAt(place.x, place.y), place.y);
+            m_nFollowCountdown = -1;
+            World().MoveUnitInGrid(this);
+        }
+        return;
+    }
+    m_nFollowCountdown = -1;
+    m_vFollowCheckPos = here;
+}

@@ -1,0 +1,137 @@
+#include "QmGameState.h"
+
+#include "QmBaseObject.h"
+#include "QmCameraObject.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+#include <cstring>
+
+namespace {
+
+bool g_bPause = false;
+
+void Command(int nCommand) { CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand); }
+
+bool IsFreeCamera()
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    return pCamera && pCamera->m_bFreeCam;
+}
+
+/// false: the map cannot be played.
+bool StartStage()
+{
+    ReleaseStage();
+    CQmBaseObject::ResetBuffers();
+    if (g_QMGameData.bRecordInput)
+        CQmInput::GetInstance()->StartRecording();
+    if (g_QMGameData.nReplaySeed != 0)
+        SetRandomSeed(DWORD(g_QMGameData.nReplaySeed));
+    ResetFrameCount();
+    const bool onePlayer = g_QMGameData.nPlayerCount == 1;
+    TwAssert(onePlayer || g_QMGameData.nPlayerCount == 2, "g_QMGameData.nPlayerCount == 2");
+    CQmInterfaceManager::GetInstance()->SetupStage(0, onePlayer ? -1 : 1);
+    g_pFXManager = new CQmFXManager;
+    const bool loaded = CQmWorld::GetInstance()->LoadStage(g_QMGameData.szMapName, g_QMGameData.nPlayerCount) != 0;
+    g_bPause = false;
+    if (g_bFrameSkip)
+        g_FrameTimer.Start();
+    return loaded;
+}
+
+}
+
+void SetGameState(int nState, intptr_t dwParam1)
+{
+    if (nState == GAME_STATE_STAGE_START) {
+        const auto* szMap = reinterpret_cast<const char*>(dwParam1);
+        if (!TwAssert(szMap && strlen(szMap) < sizeof g_QMGameData.szMapName, "strlen( (char*)dwParam1 ) < 64"))
+            return;
+        strcpy(g_QMGameData.szMapName, szMap);
+    }
+    g_QMGameData.nGameState = nState;
+}
+
+void SetPause(bool bPause) { g_bPause = bPause; }
+bool IsPaused() { return g_bPause; }
+
+void ReleaseStage()
+{
+    CQmInput::GetInstance()->Release();
+    CQmInput::GetInstance()->SetGameInput(true);   // the free camera ends with its stage
+    delete g_pFXManager;
+    g_pFXManager = nullptr;
+    CQmInterfaceManager::GetInstance()->Release();
+    CQmWorld::GetInstance()->Release();
+}
+
+void ToggleFreeCamera()
+{
+    CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    if (!pCamera)
+        return;
+    pCamera->m_bFreeCam = !pCamera->m_bFreeCam;
+    CQmInput::GetInstance()->SetGameInput(!pCamera->m_bFreeCam);
+}
+
+void StepGameState()
+{
+    int& state = g_QMGameData.nGameState;
+    const int result = CQmWorld::GetInstance()->m_nMissionResult;
+    switch (state) {
+    case GAME_STATE_START:
+        ResetFrameCount();
+        CTwKernel::GetInstance()->SetUILayer(-1);
+        Command(MENU_CMD_DEBUG_MENU);
+        state = GAME_STATE_MENU;
+        break;
+    case GAME_STATE_STAGE_START:
+        if (StartStage()) {
+            state = GAME_STATE_PLAY;
+        } else {
+            ReleaseStage();
+            state = GAME_STATE_START;
+        }
+        break;
+    case GAME_STATE_PLAY:
+        if (result != -1)
+            state = GAME_STATE_RESULT;
+        else if (g_bPause || IsFreeCamera())
+            state = GAME_STATE_PAUSE_REQUESTED;
+        break;
+    case GAME_STATE_PAUSE_REQUESTED:
+        if (g_bPause && !IsFreeCamera()) {
+            Command(MENU_CMD_PAUSE);
+            state = GAME_STATE_PAUSE;
+        } else if (!g_bPause && !IsFreeCamera()) {
+            state = GAME_STATE_PLAY;
+        }
+        break;
+    case GAME_STATE_PAUSE:
+        if (!g_bPause && !IsFreeCamera()) {
+            state = GAME_STATE_PLAY;
+            Command(MENU_CMD_CONTINUE);
+        }
+        break;
+    case GAME_STATE_RESULT:
+        if (result == 0 || result == 1)
+            Command(result == 0 ? MENU_CMD_STAGE_WON : MENU_CMD_STAGE_LOST);
+        if (result != -1)
+            state = GAME_STATE_END;
+        break;
+    case GAME_STATE_MENU:
+    case GAME_STATE_END:
+        break;
+    default:
+        TwAssert(false, "0");
+    }
+}

@@ -1,0 +1,379 @@
+#include "QmHeroObject.h"
+
+#include "QmCameraObject.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmInput.h"
+#include "QmWorld.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int anyButton = 16;
+constexpr int orbLevelsOfAbility = 3;
+
+// Animations that only heroes have
+enum
+{
+    ANI_MOUNT = 0,   // index 0 mounts, 2 dismounts
+    ANI_HOLD = 12,   // index 19
+    ANI_AIR_ATTACK_1 = 13,
+    ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability
+    ANI_AIR_ATTACK_2 = 16,
+    ANI_AIR_ATTACK_3 = 17
+};
+
+enum HERO_SIGNAL
+{
+    SIGNAL_LINK = 5,
+    SIGNAL_LOOP = 8,
+    SIGNAL_HOLD_LOOP = 14,
+    SIGNAL_BURST_LINK = 15,   // while an orb burst runs
+    SIGNAL_PUSH_PROPS = 18,
+    SIGNAL_ABILITY = 19,
+    SIGNAL_THROW = 21
+};
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+void SendEffect(int nEffect, int nMsg)
+{
+    if (g_pFXManager)
+        g_pFXManager->SendFXMessage(nEffect, nMsg);
+}
+
+}
+
+int CQmHeroObject::s_nOrbBursts = 0;
+
+CQmHeroObject::CQmHeroObject(const CTwCross* pFrame) : CQmGameObject(pFrame) { m_nUnitKind = UNIT_HERO; }
+
+CQmHeroObject::~CQmHeroObject()
+{
+    if (m_nOrbBurst > 0)
+        s_nOrbBursts--;
+}
+
+void CQmHeroObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale)
+{
+    CQmGameObject::Initialize(nUnitIndex, nTeam, nForce, hTroop, fMinScale, fMaxScale);
+    if (!g_pFXManager)
+        return;
+    m_nOrbEffect = g_pFXManager->Create(FX_SCREEN_MOTION_BLUR);
+    m_nTrailFX = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+    SendEffect(m_nOrbEffect, FXMSG_INIT);
+    SendEffect(m_nTrailFX, FXMSG_INIT);
+}
+
+float CQmHeroObject::GetSpeed() { return m_nOrbBurst > 0 && m_nAniType == ANI_RUN ? 1.5f : m_fSpeed; }
+
+void CQmHeroObject::PushNeighbours()
+{
+    constexpr float strength = 5;
+    FindNeighbours();
+    PushNeighboursBy(strength);
+}
+
+bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
+{
+    return !g_QMGameData.bGod && m_nOrbBurst <= 0 && CQmGameObject::CanBeHitBy(hAttacker);
+}
+
+void CQmHeroObject::OnAnimationEnd()
+{
+    CQmGameObject::OnAnimationEnd();
+    m_nLoopCount = 0;
+    std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
+    m_bLinkDone = true;
+}
+
+// Input
+
+intptr_t CQmHeroObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    if (IsDead() || (pCamera && const_cast<CQmCameraObject*>(pCamera)->IsEventControlled()))
+        return 0;
+    const bool released = nMsg & INPUT_RELEASED;
+    const int button = nMsg & ~INPUT_RELEASED;
+    if (button == INPUT_STICK_LEFT)
+        OnStick(released ? nullptr : reinterpret_cast<const int*>(p1));
+    else if (!released && button < inputs)
+        OnButton(button);
+    return 1;
+}
+
+void CQmHeroObject::OnStick(const int* pStick)
+{
+    if (HasAniFlag(0)) {
+        if (!pStick) {
+            ChangeAnimation(ANI_STAND, 0, 0, false);
+            return;
+        }
+        ChangeAnimation(ANI_RUN, 0, 0, false);
+        MoveByDirection(pStick, m_nPlayer);
+    } else {
+        constexpr float ahead = 0.6f;   // cosine: in the air he steers only forwards
+        const bool inAir = (m_nAniType == ANI_AIR_ATTACK_1 || m_nAniType == ANI_AIR_ATTACK_2 || m_nAniType == ANI_AIR_ATTACK_3) &&
+                           m_Cross.m_Position.y > Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);
+        D3DXVECTOR3 direction;
+        const D3DXVECTOR3 front = GetFront();
+        if (!inAir || !pStick || !GetStickDirection(pStick, m_nPlayer, &direction) || D3DXVec3Dot(&direction, &front) <= ahead)
+            return;
+    }
+    MoveForward(GetSpeed() * GetMoveSpeed(m_nAniIndex));
+}
+
+void CQmHeroObject::OnButton(int nButton)
+{
+    if (nButton == BUTTON_CONFIRM && ToggleMount())
+        return;
+    if (nButton == BUTTON_BACK && m_nOrbLevel > 0 && m_nOrbBurst <= 0)
+        UseOrb();
+    if (CQmInput::GetInstance()->GetButton(m_nPlayer, nButton) == 1)
+        m_nButtonCount[nButton]++;
+    m_nLastButton = nButton;
+    m_bLinkDone = false;
+}
+
+// Riding
+
+bool CQmHeroObject::ToggleMount()
+{
+    if (IsMounted()) {
+        CQmGameObject* pHorse = ToUnit(m_Horse);
+        if (m_nAniType != ANI_STAND || !pHorse || !pHorse->ReleaseRider())
+            return false;
+        m_Cross.m_Position.y = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);
+        m_Horse = {};
+        ChangeAnimation(ANI_MOUNT, 2, ANI_ATTR_RIDING, false);
+        DropBlend();
+        return true;
+    }
+    constexpr float reach = 150;
+    std::vector<CSmartPtr> units;
+    World().GetUnitsInRange(GetPosition(), reach, units);
+    for (const CSmartPtr& hUnit : units) {
+        CQmGameObject* pUnit = ToUnit(hUnit);
+        if (!pUnit || pUnit->GetUnitType() != UNIT_TYPE_HORSE || !pUnit->AcceptRider(m_Handle, m_nPlayer))
+            continue;
+        m_Horse = hUnit;
+        ChangeAnimation(ANI_MOUNT, 0, ANI_ATTR_RIDING, false);
+        DropBlend();
+        return true;
+    }
+    return false;
+}
+
+// Orbs
+
+void CQmHeroObject::UseOrb()
+{
+    if (m_nOrbLevel >= orbLevelsOfAbility) {
+        ChangeAnimation(ANI_ORB, 2, 0, false);
+        return;
+    }
+    s_nOrbBursts++;
+    m_nOrbBurst = orbBurstLength;
+    SendEffect(m_nOrbEffect, FXMSG_PLAY);
+    ChangeAnimation(ANI_ORB, 0, 0, false);
+}
+
+void CQmHeroObject::PostProcess()
+{
+    if (m_nOrbBurst > 0) {
+        AddOrb(-1);
+        if (--m_nOrbBurst == 0) {
+            ChangeAnimation(ANI_ORB, 1, 0, false);
+            SendEffect(m_nOrbEffect, FXMSG_STOP);
+            s_nOrbBursts--;
+        }
+    }
+    CQmGameObject::PostProcess();
+}
+
+// Signals
+
+void CQmHeroObject::HandleSignal(const ASSignal& signal)
+{
+    switch (signal.m_nType) {
+    case SIGNAL_LINK:
+    case SIGNAL_BURST_LINK:
+        if (IsSignalHeld(signal, signal.GetInt(0)) && (signal.m_nType == SIGNAL_BURST_LINK) == (s_nOrbBursts > 0))
+            LinkCombo(signal);
+        break;
+    case SIGNAL_LOOP:
+        if (IsSignalFrame(signal))
+            LoopCombo(signal);
+        break;
+    case SIGNAL_HOLD_LOOP:
+        if (IsSignalHeld(signal, signal.GetInt(0)))
+            HoldLoop(signal);
+        break;
+    case SIGNAL_PUSH_PROPS:
+        if (IsSignalFrame(signal))
+            PushProps(signal);
+        break;
+    case SIGNAL_ABILITY:
+        if (IsSignalFrame(signal) && m_nOrbLevel >= orbLevelsOfAbility) {
+            World().StartAbility(m_nAbilityKind, m_Handle);
+            m_nOrbLevel -= orbLevelsOfAbility;
+        }
+        break;
+    default:
+        CQmGameObject::HandleSignal(signal);
+    }
+}
+
+/// Goes on to the next blow when its button was pressed in time, or is held long enough.
+void CQmHeroObject::LinkCombo(const ASSignal& signal)
+{
+    const int button = signal.GetInt(1) - 1, holdTime = signal.GetInt(5);
+    if (button != m_nLastButton && button != anyButton)
+        return;
+    const int held = CQmInput::GetInstance()->GetButton(m_nPlayer, button);
+    if (holdTime > 0 ? held <= holdTime : (m_bLinkDone && button != anyButton) || held > m_fFrame)
+        return;
+    std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
+    m_bLinkDone = true;
+    if (signal.GetInt(4) > 0)
+        SetAnimationIndex(signal.GetInt(4) - 1, true);
+    else
+        ChangeAnimation(signal.GetInt(2), signal.GetInt(3), IsMounted() ? ANI_ATTR_RIDING : 0, true);
+    Aim();
+}
+
+/// Turns to the enemy who stands best where the stick points.
+void CQmHeroObject::Aim()
+{
+    constexpr float reach = 300, widest = 0.5f;   // cosine
+    const POINT stick = CQmInput::GetInstance()->GetStick(m_nPlayer, 0);
+    const int direction[2] = {int(stick.x), int(stick.y)};
+    D3DXVECTOR3 wanted = GetFront();
+    const bool steered = GetStickDirection(direction, m_nPlayer, &wanted);
+    if (!CQmCameraObject::GetCamera(m_nPlayer)) {
+        m_vDesiredDir = steered ? D3DXVECTOR3(float(stick.x), 0, float(stick.y)) : D3DXVECTOR3(0, 0, 0);
+        D3DXVec3Normalize(&m_vDesiredDir, &m_vDesiredDir);
+        return;
+    }
+    std::vector<CSmartPtr> units;
+    World().GetEnemyUnitsInRange(m_nTeam, GetPosition(), reach, units);
+    float best = widest;
+    D3DXVECTOR3 target = wanted;
+    for (const CSmartPtr& hUnit : units) {
+        CQmGameObject* pUnit = ToUnit(hUnit);
+        if (!pUnit || pUnit->GetUnitType() == UNIT_TYPE_HORSE || pUnit->IsDead())
+            continue;
+        D3DXVECTOR3 way = pUnit->m_Cross.GetPosition() - GetPosition();
+        D3DXVec3Normalize(&way, &way);
+        const float fit = D3DXVec3Dot(&way, &wanted);
+        if (fit >= best) {
+            best = fit;
+            target = D3DXVECTOR3(way.x, 0, way.z);
+        }
+    }
+    D3DXVec3Normalize(&m_vDesiredDir, &target);
+}
+
+void CQmHeroObject::LoopCombo(const ASSignal& signal)
+{
+    const int button = signal.GetInt(1) - 1;
+    if (button < 0 || button >= inputs || m_nButtonCount[button] < signal.GetInt(2) + signal.GetInt(3) * m_nLoopCount)
+        return;
+    m_fFrame = float(signal.GetInt(0));
+    m_nButtonCount[button] = 0;
+    m_nLoopCount++;
+}
+
+void CQmHeroObject::HoldLoop(const ASSignal& signal)
+{
+    if (CQmInput::GetInstance()->GetButton(m_nPlayer, signal.GetInt(2) - 1) != 0) {
+        if (signal.GetInt(3) != 0)
+            m_fFrame = m_fPrevFrame = float(signal.GetInt(1));
+    } else if (signal.GetInt(3) == 0) {
+        CQmGameObject::HandleSignal(signal);
+    }
+}
+
+void CQmHeroObject::PushProps(const ASSignal& signal)
+{
+    enum Which
+    {
+        BREAKABLE,
+        DYNAMIC
+    };
+    constexpr float largestProp = 1000;
+    const float reach = float(signal.GetInt(0)), widest = std::cos(float(signal.GetInt(1)));
+    const int which = signal.GetInt(3);
+    const D3DXVECTOR3 front = GetFront();
+    std::vector<CQmProp*> props;
+    World().GetPropsInRange(GetPosition(), reach + largestProp, props);
+    for (CQmProp* pProp : props) {
+        if ((which == BREAKABLE && !pProp->IsBreakable()) || (which == DYNAMIC && !pProp->IsDynamic()))
+            continue;
+        const D3DXVECTOR3 way = pProp->m_vPos - GetPosition();
+        D3DXVECTOR3 direction;
+        D3DXVec3Normalize(&direction, &way);
+        if (D3DXVec3Length(&way) - pProp->m_fRadius >= reach || D3DXVec3Dot(&direction, &front) <= widest)
+            continue;
+        if (signal.GetInt(4) != 0) {
+            const D3DXVECTOR3 edge = pProp->m_vPos - direction * pProp->m_fRadius;
+            D3DXMATRIX place;
+            D3DXMatrixTranslation(&place, edge.x, edge.y + signal.GetInt(5), edge.z);
+            Kernel().CreateParticleObject(signal.GetInt(4), false, false, &place, 1, nullptr, false);
+        }
+        pProp->AddForce(direction * float(signal.GetInt(2)));
+    }
+}
+
+// Grabbing
+
+void CQmGrabHeroObject::HandleSignal(const ASSignal& signal)
+{
+    if (signal.m_nType != SIGNAL_THROW)
+        CQmHeroObject::HandleSignal(signal);
+    else if (IsSignalFrame(signal))
+        Release();
+}
+
+void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
+{
+    constexpr char heldBone[] = "Bip01 Spine1";
+    const int weapon = GetWeapon();
+    CQmGameObject* pTarget = ToUnit(hTarget);
+    if (ToUnit(m_hHeld) || !pTarget || weapon == -1 || Kernel().SendObjectMessage(weapon, OBJMSG_GET_LINK_DUMMY_COUNT) == 0)
+        return;
+    m_hHeld = hTarget;
+    m_nHeldBy = weapon;
+    pTarget->StartRagdoll();
+    const int object = pTarget->m_nObjectIndex;
+    Kernel().SendObjectMessage(object, ANIMSG_SET_SIMULATION_MODE, 1);
+    const intptr_t bone = Kernel().SendObjectMessage(object, ANIMSG_FIND_BONE, intptr_t(heldBone));
+    Kernel().SendObjectMessage(object, ANIMSG_SET_RAGDOLL_LINK_ACTOR, bone);
+    Kernel().SendObjectMessage(weapon, OBJMSG_LINK_OBJECT, 0, object);
+    ChangeAnimation(ANI_HOLD, 19, 0, false);
+    pTarget->m_nDeathCount = 1;
+}
+
+void CQmGrabHeroObject::OnHit(const HIT_RECORD& hit)
+{
+    Release();
+    CQmHeroObject::OnHit(hit);
+}
+
+void CQmGrabHeroObject::Release()
+{
+    CQmGameObject* pHeld = ToUnit(m_hHeld);
+    m_hHeld = {};
+    if (!pHeld)
+        return;
+    pHeld->m_nRagdollState = 2;
+    Kernel().SendObjectMessage(m_nHeldBy, OBJMSG_UNLINK_OBJECT, pHeld->m_nObjectIndex, 0);
+}

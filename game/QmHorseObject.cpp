@@ -1,0 +1,158 @@
+#include "QmHorseObject.h"
+
+#include "QmCameraObject.h"
+#include "QmInput.h"
+#include "QmTroopObject.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int longRun = 60;    // updates; then it needs a while to halt
+constexpr int turnStep = 15;   // 1024 a turn
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+void FollowWithCamera(int nPlayer, const CSmartPtr& hUnit)
+{
+    CQmInput::GetInstance()->SetPadOwner(nPlayer, hUnit);
+    if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer))
+        pCamera->SetTarget(hUnit);
+}
+
+D3DXVECTOR3 OnGround(D3DXVECTOR3 v)
+{
+    v.y = 0;
+    D3DXVec3Normalize(&v, &v);
+    return v;
+}
+
+}
+
+CQmHorseObject::CQmHorseObject(const CTwCross* pFrame) : CQmFootSoldier(pFrame) { m_nUnitKind = UNIT_HORSE; }
+
+bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
+{
+    CQmGameObject* pRider = ToUnit(hRider);
+    if (ToUnit(m_Rider) || !pRider)
+        return false;
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(saddleBone), pRider->m_nObjectIndex);
+    m_Rider = hRider;
+    m_nRidingPlayer = nPlayer;
+    pRider->SetCarried(true);
+    if (nPlayer != -1) {
+        FollowWithCamera(nPlayer, m_Handle);
+        m_bUseDirectionProbe = false;
+    }
+    SetPhysicsPose(true);
+    return true;
+}
+
+bool CQmHorseObject::ReleaseRider()
+{
+    CQmGameObject* pRider = ToUnit(m_Rider);
+    if (m_nRidingPlayer != -1) {
+        if (pRider)
+            FollowWithCamera(m_nRidingPlayer, m_Rider);
+        m_bUseDirectionProbe = true;
+    }
+    if (pRider) {
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_UNLINK_OBJECT, pRider->m_nObjectIndex);
+        pRider->SetCarried(false);
+    }
+    m_Rider = {};
+    ChangeAnimation(ANI_STAND, 0, 0, false);
+    SetPhysicsPose(false);
+    return true;
+}
+
+void CQmHorseObject::Process()
+{
+    m_nRunCount = m_nAniType == ANI_RUN ? m_nRunCount + 1 : 0;
+    SyncRider();
+    CQmFootSoldier::Process();
+}
+
+/// The rider stands in the stirrups, trots and gallops as the horse does.
+void CQmHorseObject::SyncRider()
+{
+    CQmGameObject* pRider = ToUnit(m_Rider);
+    if (!pRider)
+        return;
+    if (m_nAniType == ANI_STAND) {
+        const int playing = pRider->GetCurAniAttrType();
+        if (playing == ANI_ATTR_RIDING + ANI_WALK || playing == ANI_ATTR_RIDING + ANI_RUN)
+            pRider->ChangeAnimation(ANI_STAND, 0, ANI_ATTR_RIDING, false);
+    } else if (IsMovingType() && TypeHasFlag(pRider->GetCurAniType(), 0)) {
+        pRider->ChangeAnimation(m_nAniType, 0, ANI_ATTR_RIDING, false);
+    }
+}
+
+intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
+{
+    CQmGameObject* pRider = ToUnit(m_Rider);
+    const bool released = nMsg & INPUT_RELEASED;
+    if ((nMsg & ~INPUT_RELEASED) != INPUT_STICK_LEFT)
+        return pRider && !released ? pRider->ProcessMessage(nMsg, p1, p2, p3) : 0;
+    if (!HasAniFlag(0))
+        return 0;
+    if (released) {
+        const int type = m_nRunCount <= longRun ? ANI_STAND : ANI_HALT;
+        ChangeAnimation(type, 0, ANI_ATTR_RIDING, false);
+        if (pRider)
+            pRider->ChangeAnimation(type, 0, ANI_ATTR_RIDING, false);
+        return 1;
+    }
+    ChangeAnimation(ANI_RUN, 0, ANI_ATTR_RIDING, false);
+    if (pRider && TypeHasFlag(pRider->GetCurAniType(), 0))
+        pRider->ChangeAnimation(ANI_RUN, 0, ANI_ATTR_RIDING, false);
+    MoveByDirection(reinterpret_cast<const int*>(p1), m_nRidingPlayer);
+    MoveForward(GetMoveSpeed(m_nAniIndex));
+    return 1;
+}
+
+void CQmHorseObject::TurnToDirection()
+{
+    const auto none = [](const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z == 0; };
+    if (none(m_vDesiredDir))
+        return;
+    if (m_nRidingPlayer != -1 && m_Rider) {
+        if (none(m_vMove)) {
+            m_vDesiredDir = {0, 0, 0};
+            return;
+        }
+    } else {
+        m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
+    }
+    const D3DXVECTOR3 front = GetFront();
+    if (std::acos(std::min(D3DXVec3Dot(&m_vDesiredDir, &front), 1.0f)) > 15 * D3DX_PI / 180) {
+        m_Cross.RotateYaw(GetTurnSide(m_vDesiredDir, front) * turnStep);
+        return;
+    }
+    SetFront(m_vDesiredDir);
+    m_vDesiredDir = {0, 0, 0};
+}
+
+void CQmHorseObject::MoveForward(float fSpeed) { m_vMove += GetFront() * fSpeed; }
+
+bool CQmHorseObject::FindPropTop(float x, float z, float* pTop)
+{
+    const CQmGameObject* pRider = ToUnit(m_Rider);
+    const CQmTroopObject* pTroop = ToTroop(pRider ? pRider->m_Troop : m_Troop);
+    return TwAssert(pRider || pTroop, "m_hTroop") && pTroop && pTroop->IsInAnyArea(x, z, pTop);
+}
+
+void CQmHorseObject::RidePast(const CSmartPtr& hUnit)
+{
+    const CQmGameObject* pUnit = ToUnit(hUnit);
+    if (!m_Rider || !pUnit)
+        return;
+    constexpr float beside = 80, beyond = 200;
+    const D3DXVECTOR3 way = m_vAnchorPos - pUnit->m_vAnchorPos, away = OnGround(way);
+    const D3DXVECTOR3 pass = pUnit->m_vAnchorPos + D3DXVECTOR3(away.z, 0, -away.x) * beside;
+    const D3DXVECTOR3 target = pass + OnGround(pass - m_vAnchorPos) * (std::sqrt(way.x * way.x + way.z * way.z) + beyond);
+    MoveTo(target.x, target.z, -1, ANI_RUN, 0);
+}

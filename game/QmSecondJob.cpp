@@ -1,0 +1,40 @@
+#include "QmSecondJob.h"
+
+#include "QmGameObject.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+#include <utility>
+
+namespace {
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+}
+
+CQmSecondJob::CQmSecondJob(CQmGameObject* pOwner, int nUnitIndex) : m_pOwner(pOwner)
+{
+    const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnitIndex);
+    if (!pRecord)
+        return;
+    const int skin = int(Kernel().SendObjectMessage(pOwner->m_nObjectIndex, OBJMSG_GET_SKIN_INDEX));
+    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, Kernel().LoadAni(-1, pRecord->szAni, true));
+    m_pSignalData = CQmGameObject::LoadSignalData(*pRecord);
+    m_pUnitInfo = CQmGameObject::LoadUnitInfo(*pRecord);
+}
+
+CQmSecondJob::~CQmSecondJob()
+{
+    Kernel().DeleteObject(m_nObjectIndex);
+    CQmGameObject::ReleaseData(m_pSignalData, m_pUnitInfo);
+}
+
+void CQmSecondJob::Switch(bool bSecond)
+{
+    if (bSecond == m_bSecond || !m_pUnitInfo)
+        return;
+    m_bSecond = bSecond;
+    Kernel().ShowObject(m_pOwner->m_nObjectIndex, false);
+    std::swap(m_nObjectIndex, m_pOwner->m_nObjectIndex);
+    std::swap(m_pSignalData, m_pOwner->m_pSignalData);
+    std::swap(m_pUnitInfo, m_pOwner->m_pUnitInfo);
+    m_pOwner->LinkParts(m_nObjectIndex);
+}

@@ -1,0 +1,384 @@
+// The stage while it is played.
+#include "QmWorld.h"
+
+#include "QmAbilityManager.h"
+#include "QmCameraObject.h"
+#include "QmDebugDraw.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameObject.h"
+#include "QmNavOutlines.h"
+#include "QmTriggerCommander.h"
+#include "QmTroopAIObject.h"
+#include "QmTroopManager.h"
+#include "QmTroopObject.h"
+#include "TwTrigger.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Cells of 100 units, counted with the factor's own rounding: 300 still lies in cell 2.
+int CellsOf(float f) { return int(double(f) * double(0.01f)); }
+
+}
+
+void CQmWorld::Process()
+{
+    if (!m_bLoaded)
+        return;
+    m_pPropManager->Update();
+    m_pTroopManager->Process();
+    m_pTriggerCommander->Process();
+    m_AbilityManager->ProcessAbilities();
+    FadeFog();
+}
+
+void CQmWorld::PreRender()
+{
+    if (!m_bLoaded)
+        return;
+    m_pPropManager->UpdateCameras();
+    const int size = CQmTroopObject::s_TroopMng.GetSize();
+    for (int i = 0; i < size; i++)
+        if (CQmTroopObject* pTroop = ToTroop(CQmTroopObject::s_TroopMng.GetAt(i)))
+            pTroop->DebugRender();
+}
+
+void CQmWorld::DebugRender()
+{
+    if (!m_bLoaded)
+        return;
+    if (g_QMGameData.bShowCollisionMesh)
+        m_NavOutlines->DebugRender();
+    if (!g_QMGameData.bShowNavigationMesh)
+        return;
+    for (const NavigationCell* pCell : m_pNavigationMesh->m_CellArray) {
+        constexpr float height = 100;
+        D3DXVECTOR3 corners[4];
+        for (int i = 0; i < 4; i++)
+            corners[i] = {pCell->m_Vertex[i % 3].x, height, pCell->m_Vertex[i % 3].z};
+        DrawDebugStrip(corners, 4, 0xFFFFFFFF);
+    }
+    m_pPropManager->DebugRenderCollisionMeshes();
+    m_pTroopManager->DrawTroopRoutes();
+}
+
+void CQmWorld::GetMapSize(float* pWidth, float* pDepth) const
+{
+    *pWidth = m_fWidth;
+    *pDepth = m_fDepth;
+}
+
+vector2 CQmWorld::GetPlayerViewDirection(int nPlayer) const
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer);
+    if (!TwAssert(pCamera, "CamHandle"))
+        return {};
+    vector2 direction(pCamera->m_Cross.m_ZVector.x, pCamera->m_Cross.m_ZVector.z);
+    direction.normalize();
+    return direction;
+}
+
+// Missions
+
+int CQmWorld::GetVariable(int n) const
+{
+    const auto& variables = m_pTriggerCommander->m_VariableList;
+    return n >= 0 && n < int(variables.size()) ? variables[n]->GetInt() : 0;
+}
+
+void CQmWorld::SetVariable(int n, int nValue)
+{
+    const auto& variables = m_pTriggerCommander->m_VariableList;
+    if (n >= 0 && n < int(variables.size()))
+        variables[n]->SetInt(nValue);
+}
+
+void CQmWorld::EnableTrigger(int n, bool bEnable)
+{
+    const auto& triggers = m_pTriggerCommander->m_TriggerList;
+    if (n >= 0 && n < int(triggers.size()))
+        triggers[n]->m_bActive = bEnable;
+}
+
+void CQmWorld::SetTimeMark(int nID)
+{
+    if (!TwAssert(nID >= 0 && nID < timeMarks, "nID >=0 && nID < 15"))
+        return;
+    TwAssert(m_TimeMark[nID] == invalidTimeMark, "m_TimeMark[nID] == INVALID_TIME_MARK");
+    TwDebugPrint("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
+    m_TimeMark[nID] = GetFrameCount() / 60;
+}
+
+int CQmWorld::GetTimeMark(int nID) const
+{
+    if (!TwAssert(nID >= 0 && nID < timeMarks, "nID >=0 && nID < 15"))
+        return invalidTimeMark;
+    TwAssert(m_TimeMark[nID] != invalidTimeMark, "m_TimeMark[nID] != INVALID_TIME_MARK");
+    return m_TimeMark[nID];
+}
+
+bool CQmWorld::SetFog(int nLightSet, int nUpdates)
+{
+    const auto set = std::find_if(m_vecLightSet.begin(), m_vecLightSet.end(), [=](const LightSet& s) { return s.nID == nLightSet; });
+    const CTwCamera* pCamera = Kernel().GetCamera(m_nCamera[0]);
+    if (!TwAssert(set != m_vecLightSet.end(), "pInfo != NULL") || !pCamera)
+        return true;
+    m_vFogDelta = D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor();
+    if (nUpdates > 0)
+        m_vFogDelta /= float(nUpdates);
+    m_nFogFadeCount = nUpdates;
+    return true;
+}
+
+void CQmWorld::FadeFog()
+{
+    if (m_nFogFadeCount <= 0)
+        return;
+    m_nFogFadeCount--;
+    for (const int camera : m_nCamera)
+        if (CTwCamera* pCamera = Kernel().GetCamera(camera))
+            pCamera->SetFogColor(*pCamera->GetFogColor() + m_vFogDelta);
+}
+
+// Ground cells
+
+BYTE CQmWorld::GetAttribute(float x, float z) const { return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : attributeBlocked; }
+
+BYTE CQmWorld::GetAttributeAt(int nColumn, int nRow) const
+{
+    if (nColumn < 0 || nRow < 0 || nColumn >= m_pMap->m_nAttrWidth || nRow >= m_pMap->m_nAttrHeight)
+        return attributeBlocked;
+    return m_pMap->m_vecAttrCell[size_t(nRow) * m_pMap->m_nAttrWidth + nColumn];
+}
+
+bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
+{
+    if (!pArea)
+        return true;
+    const int left = CellsOf(pArea->x0), top = CellsOf(pArea->z0);
+    const int right = std::min(left + CellsOf(pArea->x1 - pArea->x0), m_pMap->m_nAttrWidth - 1);
+    const int bottom = std::min(top + CellsOf(pArea->z1 - pArea->z0), m_pMap->m_nAttrHeight - 1);
+    for (int row = std::max(top, 0); row <= bottom; row++)
+        for (int column = std::max(left, 0); column <= right; column++) {
+            BYTE& cell = m_pMap->m_vecAttrCell[size_t(row) * m_pMap->m_nAttrWidth + column];
+            cell = BYTE(bMark ? cell | attributeMarked : cell & ~attributeMarked);
+        }
+    return true;
+}
+
+void CQmWorld::StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet)
+{
+    CQmPropManager::StampAttribute(pType, frame, bSet, m_pMap->m_nAttrWidth, m_pMap->m_nAttrHeight, m_pMap->m_vecAttrCell.data());
+}
+
+// Places of the map
+
+const TWMapArea* CQmWorld::FindArea(const char* szName) const
+{
+    for (const TWMapArea& area : m_pMap->m_vecArea)
+        if (!strcmp(area.szName, szName))
+            return &area;
+    TwAssert(false, "0 && \"Cannot found Area ID\"");
+    return nullptr;
+}
+
+int CQmWorld::GetPathCount() const { return int(m_pMap->m_vecPath.size()); }
+const TWMapPath* CQmWorld::GetPath(int n) const { return n >= 0 && n < GetPathCount() ? &m_pMap->m_vecPath[n] : nullptr; }
+
+void CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
+{
+    const auto& paths = m_pMap->m_vecPath;
+    const auto path = std::find_if(paths.begin(), paths.end(), [=](const TWMapPath& p) { return !strcmp(p.szName, szPath); });
+    if (TwAssert(path != paths.end(), "pPath"))
+        CQmTroopAIObject::SetAIPath(nAIPath, path->nID);
+}
+
+// Troops
+
+int CQmWorld::GetTroopCount() const { return m_pTroopManager->GetTroopCount(); }
+CSmartPtr CQmWorld::GetTroop(int n) const { return m_pTroopManager->GetTroop(n); }
+CSmartPtr CQmWorld::GetTroopByName(const char* szName) const { return m_pTroopManager->GetTroopByName(szName); }
+
+void CQmWorld::GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const
+{
+    m_pTroopManager->GetTroopsInRange(vPoint, fRadius, found);
+}
+
+void CQmWorld::GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const
+{
+    m_pTroopManager->GetOtherTeamTroopsInRange(vPoint, fRadius, nTeam, found);
+}
+
+void CQmWorld::EnableTroopsInArea(const TWMapArea* p)
+{
+    if (p)
+        m_pTroopManager->EnableTroopsInArea(p->x0, p->z0, p->x1, p->z1);
+}
+
+void CQmWorld::EnableEnemyTroopsInArea(const TWMapArea* p)
+{
+    if (p)
+        m_pTroopManager->EnableEnemyTroopsInArea(p->x0, p->z0, p->x1, p->z1);
+}
+
+void CQmWorld::DisableEnemyTroopsInArea(const TWMapArea* p)
+{
+    if (p)
+        m_pTroopManager->DisableEnemyTroopsInArea(p->x0, p->z0, p->x1, p->z1);
+}
+
+void CQmWorld::EnableFriendTroopsInArea(const TWMapArea* p)
+{
+    if (p)
+        m_pTroopManager->EnableFriendTroopsInArea(p->x0, p->z0, p->x1, p->z1);
+}
+
+void CQmWorld::DisableFriendTroopsInArea(const TWMapArea* p)
+{
+    if (p)
+        m_pTroopManager->DisableFriendTroopsInArea(p->x0, p->z0, p->x1, p->z1);
+}
+
+void CQmWorld::SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID) { CQmTroopAIObject::SwitchDefinition(hTroop, nAIID); }
+void CQmWorld::EnableTroopAI(const CSmartPtr& hTroop, bool bEnable) { CQmTroopAIObject::EnableAI(hTroop, bEnable); }
+
+void CQmWorld::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID)
+{
+    m_pTroopManager->SetGuardian(nPlayer, hTroop, nValue, nAIID);
+    SendTroopAIMessage(hTroop, nAIID);
+}
+
+void CQmWorld::SignalGuardians(int)
+{
+    constexpr int charge = 10010;   // the AI of guardians who are sent ahead
+    for (const char* szTroop : {"GuardianMelee", "GuardianRange"})
+        if (const CSmartPtr hTroop = GetTroopByName(szTroop))
+            SendTroopAIMessage(hTroop, charge);
+}
+
+// Props
+
+CQmProp* CQmWorld::FindProp(const char* szName) const
+{
+    return TwAssert(szName[0] != 0, "pName[0] != NULL") ? m_pPropManager->FindProp(szName) : nullptr;
+}
+
+const PROP_TYPE_DATA* CQmWorld::GetPropTypeData(int nType) const { return m_pPropManager->GetTypeData(nType); }
+
+void CQmWorld::GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const
+{
+    m_pPropManager->GetPropsInRange(vPoint, fHalfSize, found);
+}
+
+// Marked regions of the navigation mesh
+
+template <class Visit>
+void CQmWorld::ForEachNavCell(int nEvent, Visit visit)
+{
+    if (!m_pNavigationMesh || nEvent < 0 || nEvent >= int(m_vecNavEventInfo.size()))
+        return;
+    const NAV_EVENT_INFO& event = m_vecNavEventInfo[nEvent];
+    for (int i = 0; i < event.nNumNavIndex; i++)
+        visit(*m_pNavigationMesh->m_CellArray[event.nStartNavIndex + i]);
+}
+
+void CQmWorld::CloseNavEvent(int nEvent)
+{
+    ForEachNavCell(nEvent, [](NavigationCell& cell) {
+        for (NavigationCell* pNeighbour : cell.m_pLink)
+            if (pNeighbour)
+                std::replace(std::begin(pNeighbour->m_pLink), std::end(pNeighbour->m_pLink), &cell, static_cast<NavigationCell*>(nullptr));
+        cell.m_bWalkable = false;
+    });
+}
+
+void CQmWorld::OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent)
+{
+    size_t next = 0;
+    ForEachNavCell(nEvent, [&](NavigationCell& cell) {
+        if (!TwAssert(next < cells.size(), "nNum == navCells.size()"))
+            return;
+        const NavigationCell& saved = cells[next++];
+        for (int edge = 0; edge < 3; edge++) {
+            NavigationCell* pNeighbour = cell.m_pLink[edge] = saved.m_pLink[edge];
+            const int back = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[edge], cell.m_Vertex[(edge + 1) % 3]) : -1;
+            if (back >= 0)
+                pNeighbour->m_pLink[back] = &cell;
+        }
+        cell.m_bWalkable = true;
+    });
+}
+
+// Units by place
+
+void CQmWorld::AddUnitToGrid(const CSmartPtr& hUnit)
+{
+    if (CQmGameObject* pUnit = ToUnit(hUnit))
+        MoveUnitInGrid(pUnit);
+}
+
+void CQmWorld::MoveUnitInGrid(CQmGameObject* pUnit)
+{
+    const vector2 here(pUnit->m_Cross.m_Position.x, pUnit->m_Cross.m_Position.z), old = pUnit->m_vGridPos;
+    if (!pUnit->m_bInGrid)
+        m_UnitGrid.Insert(pUnit->m_Handle, here.x, here.y);
+    else if (here.x != old.x || here.y != old.y)
+        m_UnitGrid.Move(pUnit->m_Handle, old.x, old.y, here.x, here.y);
+    pUnit->m_bInGrid = true;
+    pUnit->m_vGridPos = here;
+}
+
+void CQmWorld::RemoveUnitFromGrid(CQmGameObject* pUnit)
+{
+    if (pUnit->m_bInGrid)
+        m_UnitGrid.Remove(pUnit->m_Handle, pUnit->m_vGridPos.x, pUnit->m_vGridPos.y);
+    pUnit->m_bInGrid = false;
+}
+
+int CQmWorld::GetUnitsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const
+{
+    return m_UnitGrid.Query(vPoint.x, vPoint.z, fHalfSize, found);
+}
+
+void CQmWorld::GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const
+{
+    const size_t before = found.size();
+    GetUnitsInRange(vPoint, fHalfSize, found);
+    const auto isFriend = [=](const CSmartPtr& hUnit) { return ToUnit(hUnit)->m_nTeam == nTeam; };
+    found.erase(std::remove_if(found.begin() + ptrdiff_t(before), found.end(), isFriend), found.end());
+}
+
+// Effects
+
+void CQmWorld::PlaySimpleFX(int nEntry, const CTwCross& frame)
+{
+    if (TwAssert(m_nFxSimplePlay != -1 && g_pFXManager, "m_nFxSimplePlay != -1 && \"Fx wasn't loaded\""))
+        g_pFXManager->SendFXMessage(m_nFxSimplePlay, FXMSG_PLAY, nEntry, intptr_t(&frame));
+}
+
+void CQmWorld::PlaySimpleFXOnObject(const FX_ATTACH_INFO& info)
+{
+    if (TwAssert(m_nFxSimplePlay != -1 && g_pFXManager, "m_nFxSimplePlay != -1 && \"Fx wasn't loaded\""))
+        g_pFXManager->SendFXMessage(m_nFxSimplePlay, FXMSG_PLAY_ATTACHED, intptr_t(&info));
+}
+
+void CQmWorld::StartAbility(int nKind, const CSmartPtr& hCaster)
+{
+    constexpr int firstSequence = 100;   // camera moves of the abilities
+    m_AbilityManager->StartAbility(nKind, hCaster);
+    for (int player = 0; player < 2; player++)
+        if (CQmCameraObject* pCamera = hCaster == m_hPlayer[player] ? CQmCameraObject::GetCamera(player) : nullptr) {
+            pCamera->PlayEventSequence(nKind + firstSequence);
+            return;
+        }
+}

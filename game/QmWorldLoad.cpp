@@ -1,0 +1,329 @@
+// Loading and releasing a stage.
+#include "QmAbilityManager.h"
+#include "QmCameraObject.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmHeroObject.h"
+#include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmNavOutlines.h"
+#include "QmTriggerCommander.h"
+#include "QmTroopAIObject.h"
+#include "QmTroopManager.h"
+#include "QmUnitAI.h"
+#include "QmWorld.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+#include "twphysicsactor.h"
+#include "twphysicsmgr.h"
+
+#include <algorithm>
+#include <sstream>
+#include <string>
+
+namespace {
+
+constexpr int triggerPeriod = 60;   // updates
+constexpr char defaultTexts[] = "UserTextTable0000_KOR.txt";
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// The kernel's current folder for as long as it exists.
+class InFolder
+{
+public:
+    explicit InFolder(const char* szName) { Kernel().ChangeDirectory(szName); }
+    ~InFolder() { Kernel().ChangeDirectory(".."); }
+    InFolder(const InFolder&) = delete;
+    InFolder& operator=(const InFolder&) = delete;
+};
+
+std::string FullName(const char* szFile) { return Kernel().GetFullName(szFile); }
+
+}
+
+CQmWorld::CQmWorld() { std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), invalidTimeMark); }
+CQmWorld::~CQmWorld() = default;
+
+int CQmWorld::LoadStage(const char* szMap, int nPlayers)
+{
+    Release();
+    CQmGameObject::ResetSearches();
+    m_TroopManager = std::make_unique<CQmTroopManager>();
+    m_pTroopManager = m_TroopManager.get();
+    if (!TwAssert(m_pTroopManager->LoadResources(), "0 && \"Troop Init\"") || !LoadMap(szMap)) {
+        Release();
+        return 0;
+    }
+    m_PropManager = std::make_unique<CQmPropManager>();
+    m_pPropManager = m_PropManager.get();
+    TwAssert(m_pPropManager->Init(m_fWidth, m_fDepth), "0 && \"Prop Init\"");
+    {
+        const InFolder folder("prop");
+        m_pPropManager->LoadSkinList("SkinList.dat", m_pMap);
+        m_pPropManager->LoadPropAttr("PropAttr.twattr");
+    }
+    CreateTerrain();
+    m_UnitGrid.Init(m_fWidth, m_fDepth, m_fWidth / 4, m_fDepth / 4, 300);
+    if (const char* szScript = m_pMap->GetTroopAIScript())
+        TwAssert(CQmTroopAIObject::LoadScript(szScript), "0 && \"Cannot load TROOP AI Script\"");
+    LoadNavigationMesh(szMap);
+    TwAssert(nPlayers > 0 && nPlayers <= 2, "nPlayerCount > 0 && nPlayerCount <= 2");
+    nPlayers = std::clamp(nPlayers, 1, 2);
+    CreateCameras(nPlayers);
+    CreateSkyBox();
+    CreatePlayers(nPlayers);
+    CreateProps();
+    SetupEnvironment();
+    {
+        const InFolder folder("set");
+        LoadLightSets("LightSet.txt");
+    }
+    LoadSimpleFX();
+    {
+        const InFolder folder("map");
+        TwAssert(LoadTriggers(szMap), "0 && \"Trigger load fail\"");
+    }
+    m_AbilityManager = std::make_unique<CQmAbilityManager>();
+    const char* szTexts = m_pMap->GetTextTableName();
+    CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : defaultTexts);
+    Kernel().FlushSkins();   // what only the last stage used
+    ResetFrameCount();
+    m_bLoaded = true;
+    return 1;
+}
+
+bool CQmWorld::LoadMap(const char* szMap)
+{
+    const InFolder folder("map");
+    m_Map = std::make_unique<TWFileManager>();
+    m_pMap = m_Map.get();
+    if (!m_pMap->LoadMap(FullName(szMap).c_str()) || m_pMap->m_Height.nCellsX < 1 || m_pMap->m_Height.nCellsZ < 1) {
+        TwConsolePrint("The map %s cannot be loaded.\n", szMap);
+        return false;
+    }
+    m_fWidth = m_pMap->m_Height.nCellsX * mapCellSize;
+    m_fDepth = m_pMap->m_Height.nCellsZ * mapCellSize;
+    return true;
+}
+
+void CQmWorld::CreateTerrain()
+{
+    const InFolder folder("map");
+    const int width = m_pMap->m_Height.nCellsX, depth = m_pMap->m_Height.nCellsZ;
+    const short* pHeights = m_pMap->m_Height.vecHeight.data();
+    m_pMap->CreateVertexMaps();
+    const char* layers[6];
+    for (int i = 0; i < 6; i++)
+        layers[i] = m_pMap->m_szLayer[i];
+    Kernel().CreateWorld(width, depth, pHeights, layers, m_pMap->GetLightMapTexture(), m_pMap->m_vecColor.data(), m_pMap->m_vecAttr.data());
+    Kernel().CreateTerrainActor(width, depth, pHeights);
+    if (!IsPhysicsOn())
+        return;
+    const float edges[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {-1, 0, 0, -m_fWidth}, {0, 0, -1, -m_fDepth}};
+    for (const auto& edge : edges)
+        m_EdgeActors.push_back(std::make_unique<CTwPlaneActor>(edge[0], edge[1], edge[2], edge[3]));
+}
+
+void CQmWorld::LoadNavigationMesh(const char* szMap)
+{
+    const InFolder folder("map");
+    const std::string path = FullName(szMap);
+    m_NavigationMesh = std::make_unique<NavigationMesh>();
+    m_pNavigationMesh = m_NavigationMesh.get();
+    if (!m_pMap->ImportNavigation(path.c_str(), *m_pNavigationMesh, m_vecNavEventInfo)) {
+        m_pMap->BuildNavigation(*m_pNavigationMesh, m_vecNavEventInfo);
+        m_pMap->ExportNavigation(path.c_str());
+    }
+    m_NavOutlines = std::make_unique<CQmNavOutlines>(*m_pMap);
+    m_pMap->m_vecNavVertex = m_pMap->m_vecColVertex = {};
+    m_pMap->m_vecNavIndex = m_pMap->m_vecColIndex = {};
+    m_pMap->m_vecAreaList = m_pMap->m_vecCollisionList = {};
+}
+
+void CQmWorld::CreateCameras(int nPlayers)
+{
+    for (int player = 0; player < nPlayers; player++) {
+        const CSmartPtr hCamera = CreateGameObject<CQmCameraObject>(nullptr);
+        CQmCameraObject::SetCameraHandle(player, hCamera);
+        m_nCamera[player] = CQmCameraObject::GetCamera(player)->Create(player, nPlayers == 2, player);
+    }
+}
+
+void CQmWorld::CreateSkyBox()
+{
+    const InFolder folder("sky");
+    const char* szSkin = m_pMap->GetSkySkin();
+    const int skin = szSkin ? Kernel().ShareSkin(szSkin) : -1;
+    if (!TwAssert(skin >= 0, "nSkySkin >= 0 && \"Cannot load Skybox\""))
+        return;
+    ToObject(CreateGameObject<CQmBaseObject>(nullptr))->CreateEngineObject(skin, true);
+    Kernel().ReleaseSkin(skin);
+}
+
+void CQmWorld::CreatePlayers(int nPlayers)
+{
+    int made = 0;
+    for (const TWMapTroop& troop : m_pMap->m_vecTroop) {
+        if (troop.nType != TROOPTYPE_PLAYER_1 && troop.nType != TROOPTYPE_PLAYER_2) {
+            m_pTroopManager->CreateTroop(this, troop);
+        } else if (made < nPlayers) {
+            const CSmartPtr hHero =
+                CreatePlayer(made, std::max(troop.nLeader, 0), (troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, made);
+            m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, made);
+            made++;
+        }
+    }
+    constexpr float spacing = 1000;
+    float x = 36181, z = 26826;
+    if (!IsOnMap(x, z)) {
+        x = m_fWidth / 2;
+        z = m_fDepth / 2;
+    }
+    for (; made < nPlayers; made++, x += spacing) {
+        const CSmartPtr hHero = CreatePlayer(made, 0, x, z, made);
+        m_pTroopManager->CreatePlayerTroop(-1, this, hHero, made, "Player", made);
+    }
+}
+
+CSmartPtr CQmWorld::CreatePlayer(int nPlayer, int nUnitType, float x, float z, int nSlot)
+{
+    CTwCross frame;
+    if (CQmBaseObject* pOld = ToObject(m_hPlayer[nPlayer])) {
+        frame = pOld->m_Cross;
+        pOld->m_bDelete = true;
+    } else {
+        frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
+    }
+    const CSmartPtr hHero = nUnitType == 0 ? CreateGameObject<CQmGrabHeroObject>(&frame) : CreateGameObject<CQmHeroObject>(&frame);
+    m_hPlayer[nPlayer] = hHero;
+    auto* pHero = static_cast<CQmHeroObject*>(ToUnit(hHero));
+    pHero->Initialize(nUnitType, 0, 0, {}, 1, 1);
+    pHero->m_nPlayer = nPlayer;
+    CQmInput::GetInstance()->SetPadOwner(nPlayer, hHero);
+    if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer))
+        pCamera->SetTarget(hHero);
+    AddUnitToGrid(hHero);
+    m_pTroopManager->SetPlayerHero(hHero, nSlot);
+    return hHero;
+}
+
+void CQmWorld::CreateProps()
+{
+    for (const TWMapProp& prop : m_pMap->m_vecProp)
+        m_pPropManager->AddProp(prop);
+    m_pPropManager->BindNavEvents(m_pNavigationMesh, m_vecNavEventInfo);
+    for (const auto& prop : m_pPropManager->GetActiveProps())
+        if (prop->GetTypeData()->nPropType == PROP_TYPE_ENABLE_ATTACK_WALL)
+            m_pTroopManager->CreatePropTroop(this, prop.get());
+}
+
+void CQmWorld::SetupEnvironment()
+{
+    const TWEnvironment& env = m_pMap->m_Env;
+    m_nLight = Kernel().CreateLightObject(0);
+    Kernel().UpdateObject(m_nLight, &env.Light.GetMatrix());
+    Kernel().SendObjectMessage(m_nLight, LIGHTMSG_SET_AMBIENT, intptr_t(env.Ambient));
+    Kernel().SendObjectMessage(m_nLight, LIGHTMSG_SET_DIFFUSE, intptr_t(env.Diffuse));
+    Kernel().SendObjectMessage(m_nLight, LIGHTMSG_SET_SPECULAR, intptr_t(env.Specular));
+    if (g_pFXManager)
+        g_pFXManager->SendFXMessage(g_pFXManager->Create(FX_LENS_FLARE), FXMSG_SET_LIGHT, intptr_t(&env.Light.m_ZVector));
+    for (const int camera : m_nCamera)
+        if (CTwCamera* pCamera = Kernel().GetCamera(camera)) {
+            constexpr float nearest = 100;
+            pCamera->SetNearFar(nearest, env.fFarClip);
+            pCamera->SetFogColor(D3DXVECTOR4(env.Fog));
+            pCamera->SetViewRange(env.fFogStart, env.fFogEnd);
+        }
+    Kernel().SetGlowIntensity(env.fGlow);
+    Kernel().SetSceneIntensity(1 - env.fGlow);
+    Kernel().SetHighlightIntensity(env.fHighlight);
+}
+
+bool CQmWorld::LoadLightSets(const char* szFile)
+{
+    std::string text;
+    {
+        CTwFileStream stream(FullName(szFile).c_str(), 1);
+        if (!TwAssert(stream.IsValid(), "0 && \"Lightset file can't load\""))
+            return false;
+        text.resize(stream.GetSize());
+        stream.Read(text.data(), DWORD(text.size()), 0);
+    }
+    std::istringstream list(text);
+    int count = 0;
+    list >> count;
+    for (int i = 0; i < count; i++) {
+        LightSet set;
+        std::string name;
+        if (!(list >> set.nID >> name))
+            return false;
+        CTwFileStream stream(FullName(name.c_str()).c_str(), 1);
+        if (!TwAssert(stream.IsValid() && set.env.ReadSet(stream, nullptr), "0"))
+            return false;
+        m_vecLightSet.push_back(set);
+    }
+    return true;
+}
+
+void CQmWorld::LoadSimpleFX()
+{
+    if (m_nFxSimplePlay != -1 || !g_pFXManager)
+        return;
+    m_nFxSimplePlay = g_pFXManager->Create(FX_SIMPLE_PLAY);
+    g_pFXManager->SendFXMessage(m_nFxSimplePlay, FXMSG_INIT, intptr_t("FxList.txt"));
+}
+
+bool CQmWorld::LoadTriggers(const char* szMap)
+{
+    std::string name = szMap;
+    name = name.substr(0, name.rfind('.')) + ".twtrg";
+    m_TriggerCommander = std::make_unique<CQmTriggerCommander>(triggerPeriod);
+    m_pTriggerCommander = m_TriggerCommander.get();
+    m_pTriggerCommander->Load(FullName(name.c_str()).c_str());
+    return true;
+}
+
+void CQmWorld::Release()
+{
+    m_bLoaded = false;
+    if (CQmInput::HasInstance())
+        CQmInput::GetInstance()->ClearPadOwners();
+    m_TriggerCommander.reset();
+    m_AbilityManager.reset();
+    m_TroopManager.reset();
+    CQmBaseObject::ReleaseAll();
+    CQmUnitAI::ReleaseAll(false);
+    CQmTroopAIObject::ReleaseAll();
+    m_PropManager.reset();
+    m_UnitGrid = {};
+    m_NavigationMesh.reset();
+    m_NavOutlines.reset();
+    m_vecNavEventInfo.clear();
+
+    m_pTroopManager = nullptr;
+    m_pPropManager = nullptr;
+    m_pTriggerCommander = nullptr;
+    m_pNavigationMesh = nullptr;
+    m_hPlayer[0] = m_hPlayer[1] = {};
+    m_nCamera[0] = m_nCamera[1] = -1;
+    m_nFxSimplePlay = -1;
+    m_nMissionResult = -1;
+    m_nFogFadeCount = 0;
+    m_vecLightSet.clear();
+    std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), invalidTimeMark);
+
+    if (!m_pMap)
+        return;
+    Kernel().DeleteObject(m_nLight);
+    m_nLight = -1;
+    Kernel().DeleteWorld();   // it draws from the map's arrays
+    m_EdgeActors.clear();
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->ClearAll();
+    m_Map.reset();
+    m_pMap = nullptr;
+}

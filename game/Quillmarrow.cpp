@@ -1,0 +1,118 @@
+// The program: its window, and the loop that runs the game.
+#include "QmDebugConsole.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "gui.h"
+#include "resource.h"
+#include "twdebugconsole.h"
+#include "twkernel.h"
+
+#include <cstring>
+
+namespace {
+
+constexpr int windowWidth = 1280, windowHeight = 720;
+
+bool AboutDlgProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM)
+{
+    if (nMessage == WM_INITDIALOG)
+        return true;
+    if (nMessage != WM_COMMAND || (LOWORD(wParam) != IDOK && LOWORD(wParam) != IDCANCEL))
+        return false;
+    EndDialog(hWnd, LOWORD(wParam));
+    return true;
+}
+
+void OnKeyDown(int nKey)
+{
+    if (nKey == VK_ESCAPE)
+        ToggleFreeCamera();
+    else if (nKey == VK_UP || nKey == VK_DOWN)
+        CTwDebugConsole::GetInstance()->Scroll(nKey == VK_UP ? 1 : -1);
+}
+
+LRESULT WndProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
+{
+    switch (nMessage) {
+    case WM_DESTROY:
+        PostQuitMessage(0);
+        return 0;
+    case WM_PAINT: {
+        PAINTSTRUCT paint;
+        BeginPaint(hWnd, &paint);
+        EndPaint(hWnd, &paint);
+        return 0;
+    }
+    case WM_KEYDOWN:
+        OnKeyDown(int(wParam));
+        return 0;
+    case WM_CHAR:
+        ConsoleChar(int(wParam));
+        return 0;
+    case WM_COMMAND:
+        if (LOWORD(wParam) == IDM_ABOUT) {
+            DialogBox(IDD_ABOUTBOX, hWnd, AboutDlgProc);
+            return 0;
+        }
+        if (LOWORD(wParam) == IDM_EXIT) {
+            DestroyWindow(hWnd);
+            return 0;
+        }
+        break;
+    }
+    return DefWindowProc(hWnd, nMessage, wParam, lParam);
+}
+
+HWND CreateMainWindow(HINSTANCE hInstance, int nShow)
+{
+    const std::string className = LoadText(IDC_QUILLMARROW), title = LoadText(IDS_APP_TITLE);
+    WNDCLASSEX windowClass;
+    windowClass.style = CS_HREDRAW | CS_VREDRAW;
+    windowClass.lpfnWndProc = WndProc;
+    windowClass.hInstance = hInstance;
+    windowClass.hIcon = IDI_QUILLMARROW;
+    windowClass.hIconSm = IDI_SMALL;
+    windowClass.hbrBackground = COLOR_WINDOW + 1;
+    windowClass.lpszClassName = className.c_str();
+    RegisterClassEx(&windowClass);
+    const HWND hWnd =
+        CreateWindowEx(0, className.c_str(), title.c_str(), WS_POPUP, 0, 0, windowWidth, windowHeight, nullptr, 0, hInstance, nullptr);
+    if (hWnd) {
+        ShowWindow(hWnd, nShow);
+        UpdateWindow(hWnd);
+    }
+    return hWnd;
+}
+
+/// false: nothing was waiting.
+bool ServeMessage(HWND hWnd, MSG* pMessage)
+{
+    const bool playing = CTwKernel::GetInstance()->IsInitialized();
+    if (playing ? !PeekMessage(pMessage, nullptr, 0, 0, PM_REMOVE) : !GetMessage(pMessage, nullptr, 0, 0))
+        return false;
+    if (!TranslateAccelerator(hWnd, IDC_QUILLMARROW, pMessage)) {
+        TranslateMessage(pMessage);
+        DispatchMessage(pMessage);
+    }
+    return true;
+}
+
+}
+
+int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow)
+{
+    const HWND hWnd = CreateMainWindow(hInstance, nShow);
+    if (!hWnd)
+        return 0;
+    const CQmGame game(hWnd, !strstr(szCommandLine, "/noskip"));
+    g_QMGameData.nGameState = GAME_STATE_START;
+    MSG message{};
+    while (message.message != WM_QUIT) {
+        if (ServeMessage(hWnd, &message))
+            continue;
+        UpdateGame();
+        RenderGame();
+    }
+    return int(message.wParam);
+}
