@@ -28,7 +28,7 @@ QIcon GetCommandIcon(UINT nID)
     return {};
 }
 
-/// Part 0 of a command's text is for the status line, part 1 for the tooltip.
+/// The first line of a command's text is for the status line, the second for the tooltip.
 static CString GetTextPart(UINT nID, int nPart)
 {
     const CString strText = HasText(nID) ? LoadText(nID) : "";
