@@ -1,13 +1,519 @@
 #include "QmTroopAIObject.h"
 
+#include "QmGame.h"
+#include "QmTroopObject.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "TWMapRecords.h"
+#include "TWMapTypes.h"
+#include "twdiagnostics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
 CSmartPtrList CQmTroopAIObject::s_ObjectMng(40);
 
-CQmTroopAIObject::~CQmTroopAIObject() = default;
+namespace {
 
-bool CQmTroopAIObject::LoadScript(const char*) { return true; }
+constexpr int updatesOfPass = 60;
+constexpr int aiPaths = 128;
+constexpr float pathEnd = 200;   // who is nearer has walked the path
 
-void CQmTroopAIObject::ProcessAll() {}
-void CQmTroopAIObject::ReleaseAll() {}
-void CQmTroopAIObject::SwitchDefinition(const CSmartPtr&, int) {}
-void CQmTroopAIObject::EnableAI(const CSmartPtr&, bool) {}
-void CQmTroopAIObject::SetAIPath(int, int) {}
+int g_AIPathID[aiPaths];   // -1: none
+TROOP_AI_DEFINITIONS g_Definitions;
+
+enum Direction
+{
+    Forward = 2,
+    Backward = 3
+};
+
+template <class Function>
+void ForEachAI(Function function)
+{
+    for (int i = 0; i < CQmTroopAIObject::s_ObjectMng.GetSize(); i++)
+        if (void* pObject = CQmTroopAIObject::s_ObjectMng.GetAt(i).pObject)
+            function(*static_cast<CQmTroopAIObject*>(pObject));
+}
+
+bool Compare(int nLeft, const char* szOperator, int nRight)
+{
+    const char first = szOperator[0], second = first ? szOperator[1] : 0;
+    const bool orEqual = second == '=';
+    switch (first) {
+    case '=':
+        TwAssert(second == 0, "pOperStr[1] == NULL");
+        return nLeft == nRight;
+    case '!':
+        TwAssert(orEqual, "pOperStr[1] == '='");
+        return nLeft != nRight;
+    case '<':
+        TwAssert(second == 0 || orEqual, "pOperStr[1] == NULL");
+        return orEqual ? nLeft <= nRight : nLeft < nRight;
+    case '>':
+        TwAssert(second == 0 || orEqual, "pOperStr[1] == NULL");
+        return orEqual ? nLeft >= nRight : nLeft > nRight;
+    }
+    return TwAssert(false, "0");
+}
+
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+/// Calls the function with each path of the map that a slot from first to last names.
+template <class Function>
+void ForEachAIPath(int nFirst, int nLast, Function function)
+{
+    for (int i = 0; i < World().GetPathCount(); i++) {
+        const TWMapPath& path = *World().GetPath(i);
+        for (int slot = std::max(nFirst, 0); slot <= std::min(nLast, aiPaths - 1); slot++)
+            if (g_AIPathID[slot] == path.nID) {
+                function(path);
+                break;
+            }
+    }
+}
+
+float DistanceSq(const D3DXVECTOR3& v, const TWMapPoint& point)
+{
+    const D3DXVECTOR3 way = v - D3DXVECTOR3(point.x, point.y, point.z);
+    return D3DXVec3LengthSq(&way);
+}
+
+int NearestPoint(const TWMapPath& path, const D3DXVECTOR3& v)
+{
+    const auto nearer = [&](const TWMapPoint& a, const TWMapPoint& b) { return DistanceSq(v, a) < DistanceSq(v, b); };
+    return int(std::min_element(path.vecPoint.begin(), path.vecPoint.end(), nearer) - path.vecPoint.begin());
+}
+
+}
+
+/// Gives a command's parameters one after the other; behind the last one there are zeros and empty texts.
+class CQmTroopAIObject::Arguments
+{
+public:
+    explicit Arguments(const TROOP_AI_COMMAND& command) : m_Params(command.params) {}
+
+    int Int() { return m_nNext < m_Params.size() ? m_Params[m_nNext++].GetInt() : 0; }
+    float Distance() { return float(Int()); }
+    const char* Text() { return m_nNext < m_Params.size() ? m_Params[m_nNext++].GetString() : ""; }
+    void Skip() { m_nNext++; }
+
+    std::vector<TROOP_AI_FILTER> Filters()
+    {
+        std::vector<TROOP_AI_FILTER> filters;
+        while (m_nNext < m_Params.size() && (*m_Params[m_nNext].GetString() == '+' || *m_Params[m_nNext].GetString() == '-')) {
+            const bool wanted = *Text() == '+';
+            filters.push_back({wanted, Int()});
+        }
+        return filters;
+    }
+
+    /// false: neither forward nor backward, which is reported; then there is no way to go.
+    bool Direction(bool* pForward)
+    {
+        const int direction = Int();
+        *pForward = direction == Forward;
+        return TwAssert(direction == Forward || direction == Backward, "nMoveDirType == Forward || nMoveDirType == Backward");
+    }
+
+private:
+    const std::vector<CQmParamVariable>& m_Params;
+    size_t m_nNext = 0;
+};
+
+CQmTroopAIObject::CQmTroopAIObject()
+{
+    m_hSelf = s_ObjectMng.Register(this);
+    std::fill_n(g_AIPathID, aiPaths, -1);
+}
+
+CQmTroopAIObject::~CQmTroopAIObject() { s_ObjectMng.Unregister(m_hSelf.nHandle); }
+
+bool CQmTroopAIObject::Init(int nAIID, const CSmartPtr& hTroop)
+{
+    m_nAIId = nAIID;
+    m_hTroop = hTroop;
+    m_pGroupData = nullptr;
+    if (nAIID == -1)
+        return true;
+    TwAssert(!g_Definitions.empty(), "nCnt > 0 && \"AI로딩 안됐음 InitLoadScript()\"");
+    const auto found = std::find_if(g_Definitions.begin(), g_Definitions.end(), [=](const auto& p) { return p->nId == nAIID; });
+    if (TwAssert(found != g_Definitions.end(), "m_pGroupData != NULL && \"Cannot found TROOP AI ID\""))
+        m_pGroupData = found->get();
+    return true;
+}
+
+// All objects
+
+bool CQmTroopAIObject::LoadScript(const char* szFile) { return LoadTroopAIScript(szFile, g_Definitions); }
+
+void CQmTroopAIObject::ProcessAll()
+{
+    if (GetFrameCount() % updatesOfPass == 0)
+        ForEachAI([](CQmTroopAIObject& ai) { ai.Process(); });
+}
+
+void CQmTroopAIObject::ReleaseAll()
+{
+    ForEachAI([](CQmTroopAIObject& ai) { delete &ai; });
+    g_Definitions.clear();
+}
+
+void CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)
+{
+    ForEachAI([&](CQmTroopAIObject& ai) {
+        if (ai.m_hTroop == hTroop && ai.m_nAIId != nAIID)
+            ai.Init(nAIID, hTroop);
+    });
+}
+
+void CQmTroopAIObject::EnableAI(const CSmartPtr& hTroop, bool bEnable)
+{
+    ForEachAI([&](CQmTroopAIObject& ai) {
+        if (ai.m_hTroop == hTroop)
+            ai.m_bEnable = bEnable;
+    });
+}
+
+void CQmTroopAIObject::SetAIPath(int nSlot, int nPathID)
+{
+    if (TwAssert(nSlot >= 0 && nSlot < aiPaths, "nAIPathID >= 0 && nAIPathID < MAX_AI_PATH_ID"))
+        g_AIPathID[nSlot] = nPathID;
+}
+
+// One pass
+
+void CQmTroopAIObject::Process()
+{
+    m_pTroop = ToTroop(m_hTroop);
+    if (!TwAssert(m_pTroop != nullptr, "CQmTroopAIObject::s_ObjectMng[i]->IsParentTroop()") || !m_bEnable || !m_pGroupData)
+        return;
+    const char* szJumpLabel = nullptr;
+    for (const TROOP_AI_COMMAND& command : m_pGroupData->commands) {
+        if (szJumpLabel) {
+            if (command.nKind == TROOP_AI_COMMAND::LABEL && strcmp(command.params[0].GetString(), szJumpLabel) == 0)
+                szJumpLabel = nullptr;
+        } else if (command.nKind == TROOP_AI_COMMAND::CONDITION) {
+            szJumpLabel = CheckCondition(command);
+        } else if (command.nKind == TROOP_AI_COMMAND::ACTION && RunAction(command)) {
+            return;
+        }
+    }
+    m_pTroop->Stop();
+    TwAssert(!szJumpLabel, "bJumpLabel == false && \"Cannat found Label\"");
+}
+
+const char* CQmTroopAIObject::CheckCondition(const TROOP_AI_COMMAND& command)
+{
+    Arguments arguments(command);
+    const auto isNear = [&](const std::vector<TROOP_AI_FILTER>& filters) { return bool(FindNearestTroop(arguments.Distance(), filters)); };
+    bool holds = false;
+    switch (command.nCode) {
+    case -899999: {
+        const char* szOperator = arguments.Text();
+        holds = Compare(m_pTroop->GetHPPercent(), szOperator, arguments.Int());
+        break;
+    }
+    case -899998:
+        holds = (arguments.Int() != 0) == m_pTroop->HasMeleeTargets();
+        break;
+    case -899997:
+    case -899996:
+        arguments.Skip();
+        arguments.Skip();
+        holds = isNear({{true, command.nCode == -899997 ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE}});
+        break;
+    case -899995:
+        holds = isNear(arguments.Filters());
+        break;
+    case -899994: {
+        constexpr int firstSelector = 7;   // 7 melee, 8 range, 9 siege, 10 flying
+        const int type = arguments.Int() - firstSelector + TROOPTYPE_MELEE;
+        holds = type >= TROOPTYPE_MELEE && type <= TROOPTYPE_FLYING && m_pTroop->m_nType == type;
+        break;
+    }
+    default:
+        TwAssert(false, "0");
+    }
+    return holds ? arguments.Text() : nullptr;
+}
+
+bool CQmTroopAIObject::RunAction(const TROOP_AI_COMMAND& command)
+{
+    Arguments arguments(command);
+    switch (command.nCode) {
+    case -900499:
+        return Attack(arguments);
+    case -900498:
+        return CloseIn(arguments);
+    case -900497:
+        return Avoid(arguments);
+    case -900496:
+        return Retreat(arguments);
+    case -900495:
+        return KeepRange(arguments);
+    case -900492:
+        return WalkNearestPath(arguments, false);
+    case -900491:
+        return WalkNearestPath(arguments, true);
+    case -900490:
+        return WalkRandomPath(arguments);
+    case -900488:
+        return WalkFullPath(arguments);
+    case -900487:
+    case -900486:
+    case -900485:
+        return false;
+    case -900484:
+        return true;   // it keeps what it is doing
+    case -900483:
+        return Follow(arguments);
+    }
+    return TwAssert(false, "0");
+}
+
+// Choosing troops
+
+bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const std::vector<TROOP_AI_FILTER>& filters) const
+{
+    const auto holds = [&](int nFilter) {
+        switch (nFilter) {
+        case FILTER_SAME_SIDE:
+            return candidate.m_nSide == m_pTroop->m_nSide;
+        case FILTER_OTHER_SIDE:
+            return candidate.m_nSide != m_pTroop->m_nSide;
+        case FILTER_MELEE:
+        case FILTER_RANGE:
+        case FILTER_SIEGE:
+        case FILTER_FLYING:
+            return candidate.m_nType == nFilter - FILTER_MELEE + TROOPTYPE_MELEE;
+        case FILTER_PLAYER:
+            return candidate.m_nType == TROOPTYPE_PLAYER_1 || candidate.m_nType == TROOPTYPE_PLAYER_2;
+        case FILTER_GUARDIAN:
+            return candidate.m_nType == TROOPTYPE_GUARDIAN;
+        case FILTER_HP_75:
+            return candidate.GetHPPercent() <= 75;
+        case FILTER_HP_50:
+            return candidate.GetHPPercent() <= 50;
+        case FILTER_HP_25:
+            return candidate.GetHPPercent() <= 25;
+        case FILTER_ENGAGED:
+            return bool(m_pTroop->GetEngagedTroop());
+        case FILTER_GROUND:
+            return candidate.m_nType != TROOPTYPE_FLYING;
+        }
+        return TwAssert(false, "0");
+    };
+    return std::all_of(filters.begin(), filters.end(),
+                       [&](const TROOP_AI_FILTER& filter) { return holds(filter.nType) == filter.bWanted; });
+}
+
+CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const std::vector<TROOP_AI_FILTER>& filters)
+{
+    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), fRange, m_FoundTroops);
+    std::erase_if(m_FoundTroops, [&](const CSmartPtr& hTroop) { return !Passes(*ToTroop(hTroop), filters); });
+    const auto nearer = [&](const CSmartPtr& a, const CSmartPtr& b) {
+        return m_pTroop->GetDistance(ToTroop(a)->GetPositionXZ()) < m_pTroop->GetDistance(ToTroop(b)->GetPositionXZ());
+    };
+    const auto nearest = std::min_element(m_FoundTroops.begin(), m_FoundTroops.end(), nearer);
+    return nearest == m_FoundTroops.end() ? CSmartPtr() : *nearest;
+}
+
+// Actions against and with other troops
+
+bool CQmTroopAIObject::Attack(Arguments& arguments)
+{
+    const auto filters = arguments.Filters();
+    const CSmartPtr hTroop = FindNearestTroop(arguments.Distance(), filters);
+    if (hTroop)
+        m_pTroop->AttackTroop(hTroop);
+    return bool(hTroop);
+}
+
+/// To a troop that few others fight, past its friends.
+bool CQmTroopAIObject::CloseIn(Arguments& arguments)
+{
+    constexpr float atTarget = 1000;
+    const auto filters = arguments.Filters();
+    const int limit = arguments.Int();
+    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), arguments.Distance(), m_FoundTroops);
+    const auto target = std::find_if(m_FoundTroops.begin(), m_FoundTroops.end(), [&](const CSmartPtr& hTroop) {
+        const CQmTroopObject& troop = *ToTroop(hTroop);
+        return troop.m_bEnable && troop.GetMeleeCount() < limit && Passes(troop, filters);
+    });
+    if (target == m_FoundTroops.end())
+        return false;
+    std::vector<CSmartPtr> avoid;
+    for (const CSmartPtr& hTroop : m_FoundTroops) {
+        const CQmTroopObject& troop = *ToTroop(hTroop);
+        if (troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > atTarget)
+            avoid.push_back(hTroop);
+    }
+    m_pTroop->MoveMercifully(*target, avoid);
+    return true;
+}
+
+bool CQmTroopAIObject::Avoid(Arguments& arguments)
+{
+    const auto wanted = arguments.Filters();
+    const float range = arguments.Distance();
+    const auto feared = arguments.Filters();
+    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), range, m_FoundTroops);
+    std::vector<CSmartPtr> avoid;
+    for (const CSmartPtr& hTroop : m_FoundTroops) {
+        if (Passes(*ToTroop(hTroop), wanted)) {
+            m_pTroop->MoveMercifully(hTroop, avoid);
+            return true;
+        }
+        if (Passes(*ToTroop(hTroop), feared))
+            avoid.push_back(hTroop);
+    }
+    return false;
+}
+
+bool CQmTroopAIObject::Retreat(Arguments& arguments)
+{
+    const auto filters = arguments.Filters();
+    const float distance = arguments.Distance();
+    const CQmTroopObject* pTroop = ToTroop(FindNearestTroop(distance, filters));
+    if (!pTroop)
+        return false;
+    vector2 away = m_pTroop->GetPositionXZ() - pTroop->GetPositionXZ();
+    away.normalize();
+    const vector2 point = pTroop->GetPositionXZ() + away * distance;
+    m_pTroop->RetreatToPoint(point.x, point.y);
+    return true;
+}
+
+/// Stays between two distances from a troop and attacks from there.
+bool CQmTroopAIObject::KeepRange(Arguments& arguments)
+{
+    const auto filters = arguments.Filters();
+    const int nearest = arguments.Int(), farthest = arguments.Int();
+    const auto targetFilters = arguments.Filters();
+    const float range = arguments.Distance();
+    const CQmTroopObject* pReference = ToTroop(FindNearestTroop(1e9f, filters));
+    if (!pReference)
+        return false;
+    const int distance = int(m_pTroop->GetDistance(pReference->GetPositionXZ()));
+    if (distance >= nearest && distance <= farthest) {
+        const CSmartPtr hTarget = FindNearestTroop(range, targetFilters);
+        if (hTarget)
+            m_pTroop->AttackTroop(hTarget);
+        return bool(hTarget);
+    }
+    vector2 way = pReference->GetPositionXZ() - m_pTroop->GetPositionXZ();
+    way.normalize();
+    const vector2 point = m_pTroop->GetPositionXZ() + way * float(distance > farthest ? nearest : -nearest);
+    m_pTroop->MoveToPoint(point.x, point.y);
+    return false;
+}
+
+/// Keeps its place in the formation of the nearest troop that passes.
+bool CQmTroopAIObject::Follow(Arguments& arguments)
+{
+    constexpr int smallestSpacing = 800, places = 10;
+    enum FormationType
+    {
+        Front = 4,
+        Tail = 6
+    };
+    // Across and along the leader's facing, in spacings
+    static const vector2 Offsets[][places] = {
+        {{-0.75f, 4}, {0.75f, 4}, {-1.5f, 4}, {1.5f, 4}, {-0.75f, 2}, {0.75f, 2}, {-1.5f, 3}, {1.5f, 3}, {-1.5f, 2}, {1.5f, 2}},
+        {{-1, 1}, {1, 1}, {-1, 2}, {1, 2}, {-1, 0}, {1, 0}, {-2, -1}, {2, -1}, {-2, 0}, {2, 0}},
+        {{-1, -1}, {1, -1}, {-1, -2}, {1, -2}, {-1, -3}, {1, -3}, {-2, -2}, {2, -2}, {-2, -3}, {2, -3}}};
+
+    const auto filters = arguments.Filters();
+    const int type = arguments.Int();
+    const float range = arguments.Distance();
+    const int spacing = std::max(arguments.Int(), smallestSpacing);
+    CQmTroopObject* pLeader = ToTroop(FindNearestTroop(range, filters));
+    if (!TwAssert(type >= Front && type <= Tail, "nType >= Front && nType <= Tail") || !pLeader)
+        return false;
+    const int slot = pLeader->RegisterFollower(m_pTroop->m_nId);
+    if (slot < 0)
+        return false;
+    const vector2 offset = Offsets[type - Front][slot], front = pLeader->m_vDir, across(-front.y, front.x);
+    const vector2 point = pLeader->GetPositionXZ() + (front * offset.y + across * offset.x) * float(spacing);
+    if (m_pTroop->m_State.nState == TROOP_IDLE && m_pTroop->GetDistance(point) < float(spacing / 2))
+        return false;
+    m_pTroop->MoveToPoint(point.x, point.y);
+    return true;
+}
+
+// Actions along paths
+
+bool CQmTroopAIObject::IsBeforePathEnd(const TWMapPath& path, bool bForward) const
+{
+    const TWMapPoint& end = bForward ? path.vecPoint.back() : path.vecPoint.front();
+    return m_pTroop->GetDistance({end.x, end.z}) >= pathEnd;
+}
+
+bool CQmTroopAIObject::WalkNearestPath(Arguments& arguments, bool bLoop)
+{
+    arguments.Skip();
+    bool forward;
+    if (!arguments.Direction(&forward))
+        return false;
+    const int first = arguments.Int(), last = arguments.Int();
+    const TWMapPath* pNearest = nullptr;
+    int nearestPoint = 0;
+    ForEachAIPath(first, last, [&](const TWMapPath& path) {
+        if (path.vecPoint.empty())
+            return;
+        const int point = NearestPoint(path, m_pTroop->m_Pos);
+        if (pNearest && DistanceSq(m_pTroop->m_Pos, path.vecPoint[point]) >= DistanceSq(m_pTroop->m_Pos, pNearest->vecPoint[nearestPoint]))
+            return;
+        pNearest = &path;
+        nearestPoint = point;
+    });
+    if (!TwAssert(pNearest != nullptr, "pNearestPath") || (!bLoop && !IsBeforePathEnd(*pNearest, forward)))
+        return false;
+    m_pTroop->MovePath(pNearest, nearestPoint, forward, bLoop);
+    return true;
+}
+
+bool CQmTroopAIObject::WalkRandomPath(Arguments& arguments)
+{
+    arguments.Skip();
+    bool forward;
+    if (!arguments.Direction(&forward))
+        return false;
+    const int first = arguments.Int(), last = arguments.Int();
+    const int slot = first + int(RandomInt(DWORD(std::max(last - first + 1, 0))));
+    const TWMapPath* pPath = nullptr;
+    ForEachAIPath(slot, slot, [&](const TWMapPath& path) { pPath = &path; });
+    if (!pPath || pPath->vecPoint.empty() || !IsBeforePathEnd(*pPath, forward))
+        return false;
+    m_pTroop->MovePath(pPath, NearestPoint(*pPath, m_pTroop->m_Pos), forward, false);
+    return true;
+}
+
+/// The path whose beginning was nearest at first, from end to end whatever comes between.
+bool CQmTroopAIObject::WalkFullPath(Arguments& arguments)
+{
+    arguments.Skip();
+    bool forward;
+    if (!arguments.Direction(&forward))
+        return false;
+    const int first = arguments.Int(), last = arguments.Int();
+    const auto beginning = [=](const TWMapPath& path) { return forward ? path.vecPoint.front() : path.vecPoint.back(); };
+    const TWMapPath*& pFull = m_pTroop->m_pFullPath;
+    if (!pFull) {
+        ForEachAIPath(first, last, [&](const TWMapPath& path) {
+            if (path.vecPoint.empty())
+                return;
+            if (!pFull || DistanceSq(m_pTroop->m_Pos, beginning(path)) < DistanceSq(m_pTroop->m_Pos, beginning(*pFull)))
+                pFull = &path;
+        });
+        if (!TwAssert(pFull != nullptr, "pPath && \"Cannot found FULL PATH\""))
+            return false;
+        m_pTroop->m_nFullPathIndex = forward ? 0 : int(pFull->vecPoint.size()) - 1;
+    }
+    if (!IsBeforePathEnd(*pFull, forward))
+        return false;
+    m_pTroop->MoveFullPath(pFull, forward);
+    return true;
+}

@@ -1,19 +1,63 @@
 #pragma once
 
+#include "QmTroopAIScript.h"
 #include "SmartPtr.h"
 
-/// Commands a troop by a script of the stage.
+#include <string>
+#include <vector>
+
+class CQmTroopObject;
+struct TWMapPath;
+struct vector2;
+
+/// Commands a troop by a definition of the stage's script, once a second.
 class CQmTroopAIObject
 {
 public:
+    CQmTroopAIObject();
     virtual ~CQmTroopAIObject();
+    CQmTroopAIObject(const CQmTroopAIObject&) = delete;
+    CQmTroopAIObject& operator=(const CQmTroopAIObject&) = delete;
 
-    static bool LoadScript(const char* szFile);
-    static void ProcessAll();   // once an update
-    static void ReleaseAll();
+    virtual bool Init(int nAIID, const CSmartPtr& hTroop);   // -1: the troop gets no orders
+    virtual void Process();
+
+    static bool LoadScript(const char* szFile);   // from AI\Troop; added to those loaded before
+    static void ProcessAll();                     // once an update
+    static void ReleaseAll();                     // the scripts too
     static void SwitchDefinition(const CSmartPtr& hTroop, int nAIID);
     static void EnableAI(const CSmartPtr& hTroop, bool bEnable);
+    /// Scripts name the map's paths by slots, which missions fill.
     static void SetAIPath(int nSlot, int nPathID);
 
     static CSmartPtrList s_ObjectMng;
+
+private:
+    class Arguments;
+
+    /// A condition that holds gives the label to go on from, the others null.
+    const char* CheckCondition(const TROOP_AI_COMMAND& command);
+    bool RunAction(const TROOP_AI_COMMAND& command);   // true: the troop has its orders
+
+    // Actions
+    bool Attack(Arguments& arguments);
+    bool CloseIn(Arguments& arguments);
+    bool Avoid(Arguments& arguments);
+    bool Retreat(Arguments& arguments);
+    bool KeepRange(Arguments& arguments);
+    bool WalkNearestPath(Arguments& arguments, bool bLoop);
+    bool WalkRandomPath(Arguments& arguments);
+    bool WalkFullPath(Arguments& arguments);
+    bool Follow(Arguments& arguments);
+
+    bool Passes(const CQmTroopObject& candidate, const std::vector<TROOP_AI_FILTER>& filters) const;
+    CSmartPtr FindNearestTroop(float fRange, const std::vector<TROOP_AI_FILTER>& filters);
+    bool IsBeforePathEnd(const TWMapPath& path, bool bForward) const;
+
+    CSmartPtr m_hSelf, m_hTroop;
+    CQmTroopObject* m_pTroop = nullptr;   // while it is processed
+    const TROOP_AI_DEFINITION* m_pGroupData = nullptr;
+    int m_nAIId = -1;
+    bool m_bEnable = true;
+    std::vector<CSmartPtr> m_FoundTroops;
 };

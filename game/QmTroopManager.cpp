@@ -1,23 +1,431 @@
 #include "QmTroopManager.h"
 
-CQmTroopManager::~CQmTroopManager() = default;
-void CQmTroopManager::Process() {}
+#include "QmFlyingObject.h"
+#include "QmFootSoldier.h"
+#include "QmHorseObject.h"
+#include "QmProp.h"
+#include "QmTroopAIObject.h"
+#include "QmTroopObject.h"
+#include "QmUnitAI.h"
+#include "QmUnitTable.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "TWMapRecords.h"
+#include "TWMapTypes.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
 
-bool CQmTroopManager::LoadResources() { return true; }
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string>
 
-void CQmTroopManager::DrawTroopRoutes() {}
-void CQmTroopManager::CreateTroop(CQmWorld*, const TWMapTroop&) {}
-void CQmTroopManager::CreatePropTroop(CQmWorld*, CQmProp*) {}
-void CQmTroopManager::CreatePlayerTroop(int, CQmWorld*, const CSmartPtr&, int, const char*, int) {}
-void CQmTroopManager::SetPlayerHero(const CSmartPtr&, int) {}
+namespace {
 
-CSmartPtr CQmTroopManager::GetTroopByName(const char*) const { return {}; }
+constexpr float attackRange = 6000;   // of troops that shoot or fly
+constexpr float smallestUnit = 0.9f, largestUnit = 1.1f;
 
-void CQmTroopManager::GetTroopsInRange(const vector2&, float, std::vector<CSmartPtr>&) const {}
-void CQmTroopManager::GetOtherTeamTroopsInRange(const vector2&, float, int, std::vector<CSmartPtr>&) const {}
-void CQmTroopManager::EnableTroopsInArea(float, float, float, float) {}
-void CQmTroopManager::EnableEnemyTroopsInArea(float, float, float, float) {}
-void CQmTroopManager::DisableEnemyTroopsInArea(float, float, float, float) {}
-void CQmTroopManager::EnableFriendTroopsInArea(float, float, float, float) {}
-void CQmTroopManager::DisableFriendTroopsInArea(float, float, float, float) {}
-void CQmTroopManager::SetGuardian(int, const CSmartPtr&, int, int) {}
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// nUnitType: the column "unit type" of the unit table. An empty pair: no such type.
+CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
+{
+    switch (nUnitType) {
+    case 0:
+        return CreateGameObject<CQmFootSoldier>(&frame);
+    case 1:
+        return CreateGameObject<CQmFlyingObject>(&frame);
+    case 2:
+        return CreateGameObject<CQmHorseObject>(&frame);
+    case 3:
+        return CreateGameObject<CQmFootSoldier4>(&frame);
+    }
+    return {};
+}
+
+/// Makes a unit of the troop on the stage; null: the unit table has no such row.
+CQmGameObject* AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame, float fMinScale,
+                       float fMaxScale)
+{
+    const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnit);
+    const CSmartPtr hUnit = pRecord ? CreateUnit(pRecord->nUnitType, frame) : CSmartPtr();
+    CQmGameObject* pUnit = ToUnit(hUnit);
+    if (!pUnit)
+        return nullptr;
+    pUnit->Initialize(nUnit, nTeam, nSide, troop.m_hSelf, fMinScale, fMaxScale);
+    pWorld->AddUnitToGrid(hUnit);
+    troop.AddUnit(hUnit);
+    return pUnit;
+}
+
+/// A script that cannot be loaded leaves the unit without AI.
+void GiveAI(CQmGameObject& unit, const std::string& script)
+{
+    auto* pAI = new CQmUnitAI;
+    if (pAI->Load(script.c_str(), unit.GetHandle()))
+        unit.SetAIObject(pAI->m_hSelf);
+    else
+        delete pAI;
+}
+
+std::string ScriptName(int nUnit, const char* szVariant)
+{
+    return CQmUnitTable::GetInstance()->GetUnit(nUnit)->szName + std::string(szVariant);
+}
+
+std::string UnitScript(const char* szFromMap, int nUnit)
+{
+    const bool named = szFromMap[0] != 0 && BYTE(szFromMap[0]) != 0xFF && atoi(szFromMap) != -1;
+    return named ? szFromMap : ScriptName(nUnit, "_Default.ai");
+}
+
+/// The row's entries before the first -1.
+template <size_t N>
+int CountUnits(const int (&row)[N])
+{
+    return int(std::find(row, row + N, -1) - row);
+}
+
+/// The places of a troop's units, in rows around its centre.
+class Formation
+{
+public:
+    Formation(const TWMapTroop& record, float x, float z)
+        : m_Record(record), m_vCenter(x, z), m_nSpacing(record.nSpacing == -1 ? 500 : record.nSpacing * 100)
+    {}
+
+    float GetRadius() const
+    {
+        constexpr int margin = 500;
+        return float(int(std::hypot(float(m_Record.nColumns * m_nSpacing), float(m_Record.nRows * m_nSpacing))) / 2 + margin);
+    }
+
+    CTwCross GetPlace(int i) const
+    {
+        constexpr float jitter = 50;
+        if (!TwAssert(m_Record.nFormation == -1, "0"))
+            return {};
+        const float left = -m_Record.nColumns * m_nSpacing * 0.5f, front = -m_Record.nRows * m_nSpacing * 0.5f;
+        const float x = left + i % m_Record.nColumns * m_nSpacing, z = front + i / m_Record.nColumns * m_nSpacing;
+        const float dx = RandomFloat(x - jitter, x + jitter);
+        const float dz = RandomFloat(z - jitter, z + jitter);
+        return Turn(dx, dz);
+    }
+
+    CTwCross GetLeaderPlace() const
+    {
+        TwAssert(m_Record.nLeaderPlace == -1 || m_Record.nLeaderPlace == 0, "0");
+        return Turn(0, float(-(m_Record.nRows * m_nSpacing / 2 + m_nSpacing)));
+    }
+
+private:
+    CTwCross Turn(float dx, float dz) const
+    {
+        constexpr float step = 0.785398f;
+        constexpr int yawStep = 128, halfTurn = 512, fullTurn = 1024;
+        const float angle = m_Record.nDirection * step, c = std::cos(angle), s = std::sin(angle);
+        const float x = m_vCenter.x + c * dx - s * dz, z = m_vCenter.y + s * dx + c * dz;
+        CTwCross frame;
+        frame.RotateYaw((m_Record.nDirection * yawStep + halfTurn) % fullTurn);
+        frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
+        return frame;
+    }
+
+    const TWMapTroop& m_Record;
+    vector2 m_vCenter;
+    int m_nSpacing;
+};
+
+}
+
+CQmTroopManager::~CQmTroopManager()
+{
+    for (const int skin : m_nMarkerSkin)
+        if (skin != -1)
+            Kernel().ReleaseSkin(skin);
+    CQmTroopObject::DeleteAll();
+}
+
+bool CQmTroopManager::LoadResources()
+{
+    Kernel().ChangeDirectory("misc");
+    m_nMarkerSkin[0] = Kernel().LoadSkin(-1, "ha.skin");
+    m_nMarkerSkin[1] = Kernel().LoadSkin(-1, "ha_pink.skin");
+    Kernel().ChangeDirectory("..");
+    return true;
+}
+
+// Making troops
+
+CSmartPtr CQmTroopManager::Register(CQmTroopObject* pTroop)
+{
+    pTroop->m_hSelf = CQmTroopObject::s_TroopMng.Register(pTroop);
+    m_TroopList.push_back(pTroop->m_hSelf);
+    return pTroop->m_hSelf;
+}
+
+CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, float z, float fRadius, int nUnits)
+{
+    CQmTroopObject* pTroop = nullptr;
+    switch (record.nType) {
+    case -1:
+        DebugPrint("Troop %s type is not setting\n", record.szName);
+        [[fallthrough]];
+    case TROOPTYPE_MELEE:
+    case TROOPTYPE_SIEGE:
+        pTroop = new CQmTroopObject;
+        break;
+    case TROOPTYPE_RANGE:
+        pTroop = new CQmRangeTroopObject(attackRange);
+        break;
+    case TROOPTYPE_FLYING:
+        pTroop = new CQmFlyingTroopObject(attackRange);
+        break;
+    default:
+        TwAssert(false, "0&&\"Unknown Troop Type\"");
+        return {};
+    }
+    pTroop->Init(x, z, fRadius, record.nTeam, record.nSide, record.nID, record.szName, record.nType, nUnits, m_nMarkerSkin);
+    if (record.nSpeed > 0)
+        pTroop->m_fSpeed = float(record.nSpeed);
+    return Register(pTroop);
+}
+
+void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
+{
+    constexpr int defaultHP = 777;
+    const float x = std::trunc((record.x0 + record.x1) / 2), z = std::trunc((record.z0 + record.z1) / 2);
+    const Formation formation(record, x, z);
+    const bool hasLeader = record.nLeader != -1;
+    const int soldiers = std::max(record.nColumns, 0) * std::max(record.nRows, 0), units = soldiers + hasLeader;
+    CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, x, z, formation.GetRadius(), units));
+    if (!pTroop)
+        return;
+    const int kinds = CountUnits(record.nUnit), horseKinds = CountUnits(record.nHorse);
+    TwAssert(kinds > 0 || horseKinds > 0, "0 && \"Troop unit type isn't setting\"");
+
+    (new CQmTroopAIObject)->Init(record.nTroopAI, pTroop->m_hSelf);
+
+    const int unitHP = record.nTotalHP > 0 && units > 0 ? record.nTotalHP / units : defaultHP;
+    for (int i = 0; i < units; i++) {
+        const bool leads = i == soldiers;
+        const CTwCross frame = leads ? formation.GetLeaderPlace() : formation.GetPlace(i);
+        CQmGameObject* pRider = nullptr;
+        int nRider = -1;
+        if (kinds > 0) {
+            const int pick = int(RandomInt(kinds));
+            nRider = leads ? record.nLeader : record.nUnit[pick];
+            pRider = AddUnit(pWorld, *pTroop, nRider, record.nTeam, record.nSide, frame, smallestUnit, largestUnit);
+            if (pRider) {
+                if (leads)
+                    pTroop->SetLeader(pRider->GetHandle());
+                pRider->m_nHP = pRider->m_nMaxHP = unitHP;
+                GiveAI(*pRider, UnitScript(leads ? record.szLeaderAI : record.szUnitAI[pick], nRider));
+            }
+        }
+        if (horseKinds > 0) {
+            const int nHorse = record.nHorse[RandomInt(horseKinds)];
+            CQmGameObject* pHorse = AddUnit(pWorld, *pTroop, nHorse, record.nTeam, record.nSide, frame, 1, 1);
+            if (pHorse && pRider) {
+                GiveAI(*pHorse, ScriptName(nRider, "_horse.ai"));
+                pRider->Mount(pHorse->GetHandle());
+            }
+        }
+    }
+    pTroop->SetEnable(record.bEnable != 0);
+}
+
+void CQmTroopManager::CreatePlayerTroop(int nID, CQmWorld*, const CSmartPtr& hHero, int nType, const char* szName, int nPlayer)
+{
+    constexpr float radius = 500;
+    CQmGameObject* pHero = ToUnit(hHero);
+    if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1") || !pHero)
+        return;
+    TwAssert(!m_hPlayerTroop[nPlayer], "m_hPlayerTroop[nPlayer] == NULL");
+    auto* pTroop = new CQmPlayerTroopObject;
+    pTroop->SetLeader(hHero);
+    const D3DXVECTOR3 place = pHero->m_Cross.GetPosition();
+    pTroop->Init(place.x, place.z, radius, pHero->m_nTeam, pHero->m_nForce, nID, szName, nType, 0, m_nMarkerSkin);
+    m_hPlayerTroop[nPlayer] = pHero->m_Troop = Register(pTroop);
+}
+
+void CQmTroopManager::SetPlayerHero(const CSmartPtr& hHero, int nPlayer)
+{
+    if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1"))
+        return;
+    const bool replaces = bool(m_hPlayerHero[nPlayer]);
+    m_hPlayerHero[nPlayer] = hHero;
+    CQmTroopObject* pTroop = ToTroop(m_hPlayerTroop[nPlayer]);
+    if (!replaces || !pTroop)
+        return;
+    pTroop->SetLeader(hHero);
+    if (CQmGameObject* pHero = ToUnit(hHero))
+        pHero->m_Troop = m_hPlayerTroop[nPlayer];
+}
+
+void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
+{
+    constexpr int crewHP = 500, crewTeam = 1, crewSide = 1;
+    const int nCrew = pProp->m_pNamedData ? pProp->m_pNamedData->nParam1 : -1;
+    if (!CQmUnitTable::GetInstance()->GetUnit(nCrew))
+        return;
+    TwAssert(pProp->GetBookingCount() > 0, "nBookingCnt > 0");
+    auto* pTroop = new CQmPropTroopObject;
+    Register(pTroop);
+    for (int i = 0; i < pProp->GetBookingCount(); i++) {
+        const D3DXVECTOR3 booking(pProp->GetBooking(i));
+        D3DXVECTOR3 place;
+        D3DXVec3TransformCoord(&place, &booking, pProp->GetEngineMatrix());
+        CTwCross frame;
+        frame.SetPosition(place.x, place.y, place.z);
+        CQmGameObject* pUnit = AddUnit(pWorld, *pTroop, nCrew, crewTeam, crewSide, frame, smallestUnit, largestUnit);
+        if (!pUnit)
+            continue;
+        pUnit->m_nHP = pUnit->m_nMaxHP = crewHP;
+        pUnit->m_bGravity = false;   // it stays up there
+        GiveAI(*pUnit, ScriptName(nCrew, "_Prop.ai"));
+    }
+    pTroop->SetEnable(true);
+}
+
+void CQmTroopManager::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID)
+{
+    if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1"))
+        return;
+    GUARDIAN_INFO* slots = m_GuardianInfo[nPlayer];
+    if (!TwAssert(!slots[0].hGuardian || !slots[1].hGuardian,
+                  "!(m_GuardianInfo[nPlayer][0].hGuardian != NULL && m_GuardianInfo[nPlayer][1].hGuardian != NULL)") ||
+        !TwAssert(slots[0].hGuardian != hTroop && slots[1].hGuardian != hTroop,
+                  "!( m_GuardianInfo[nPlayer][0].hGuardian == hTroop || m_GuardianInfo[nPlayer][1].hGuardian == hTroop )"))
+        return;
+    slots[slots[0].hGuardian ? 1 : 0] = {hTroop, nValue, nAIID};
+}
+
+// Finding troops
+
+CSmartPtr CQmTroopManager::GetTroopByName(const char* szName) const
+{
+    for (const CSmartPtr& hTroop : m_TroopList)
+        if (strcmp(ToTroop(hTroop)->m_szName, szName) == 0)
+            return hTroop;
+    TwAssert(false, "0 && \"Object handle not found.\"");
+    return {};
+}
+
+template <class Test>
+void CQmTroopManager::FindTroops(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found, Test test) const
+{
+    found.clear();
+    for (const CSmartPtr& hTroop : m_TroopList) {
+        const CQmTroopObject& troop = *ToTroop(hTroop);
+        const float dx = troop.m_Pos.x - vPoint.x, dz = troop.m_Pos.z - vPoint.y;
+        if (dx * dx + dz * dz < fRadius * fRadius && !troop.IsEliminated() && !troop.IsCrew() && test(troop))
+            found.push_back(hTroop);
+    }
+}
+
+void CQmTroopManager::GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const
+{
+    FindTroops(vPoint, fRadius, found, [](const CQmTroopObject&) { return true; });
+}
+
+void CQmTroopManager::GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const
+{
+    FindTroops(vPoint, fRadius, found, [=](const CQmTroopObject& troop) { return troop.m_nTeam != nTeam; });
+}
+
+template <class Test>
+void CQmTroopManager::SwitchInArea(float x1, float z1, float x2, float z2, bool bEnable, Test test)
+{
+    for (const CSmartPtr& hTroop : m_TroopList) {
+        CQmTroopObject& troop = *ToTroop(hTroop);
+        if (x1 < troop.m_Pos.x && troop.m_Pos.x < x2 && z1 < troop.m_Pos.z && troop.m_Pos.z < z2 && test(troop.m_nSide))
+            troop.SetEnable(bEnable);
+    }
+}
+
+void CQmTroopManager::EnableTroopsInArea(float x1, float z1, float x2, float z2)
+{
+    SwitchInArea(x1, z1, x2, z2, true, [](int) { return true; });
+}
+
+void CQmTroopManager::EnableEnemyTroopsInArea(float x1, float z1, float x2, float z2)
+{
+    SwitchInArea(x1, z1, x2, z2, true, [](int nSide) { return nSide != 0; });
+}
+
+void CQmTroopManager::DisableEnemyTroopsInArea(float x1, float z1, float x2, float z2)
+{
+    SwitchInArea(x1, z1, x2, z2, false, [](int nSide) { return nSide != 0; });
+}
+
+void CQmTroopManager::EnableFriendTroopsInArea(float x1, float z1, float x2, float z2)
+{
+    SwitchInArea(x1, z1, x2, z2, true, [](int nSide) { return nSide == 0; });
+}
+
+void CQmTroopManager::DisableFriendTroopsInArea(float x1, float z1, float x2, float z2)
+{
+    SwitchInArea(x1, z1, x2, z2, false, [](int nSide) { return nSide == 0; });
+}
+
+// Update
+
+void CQmTroopManager::Process()
+{
+    CQmTroopObject::ProcessAll();
+    MarkAnnihilatedTroops();
+    UpdateEngagements();
+}
+
+void CQmTroopManager::MarkAnnihilatedTroops()
+{
+    for (const CSmartPtr& hTroop : m_TroopList) {
+        CQmTroopObject& troop = *ToTroop(hTroop);
+        if (!troop.m_bAnnihilated && !troop.IsEliminated() && troop.GetLiveUnitCount() == 0)
+            troop.m_bAnnihilated = true;
+    }
+}
+
+void CQmTroopManager::UpdateEngagements()
+{
+    struct Circle
+    {
+        float x, z, fRadius;
+        int nSide;
+        CQmTroopObject* pTroop;
+    };
+    static std::vector<Circle> circles;   // side by side, since each troop looks at all others
+    circles.clear();
+    for (const CSmartPtr& hTroop : m_TroopList) {
+        CQmTroopObject& troop = *ToTroop(hTroop);
+        if (!troop.IsEliminated() && troop.m_bEnable && !troop.IsCrew())
+            circles.push_back({troop.m_Pos.x, troop.m_Pos.z, troop.m_fRadius, troop.m_nSide, &troop});
+    }
+    const auto overlap = [](const Circle& a, const Circle& b) {
+        const float dx = a.x - b.x, dz = a.z - b.z, reach = a.fRadius + b.fRadius;
+        return dx * dx + dz * dz < reach * reach;
+    };
+
+    for (const Circle& a : circles) {
+        CQmTroopObject& troop = *a.pTroop;
+        if (troop.AcceptsMelee()) {
+            for (int i = troop.GetMeleeCount() - 1; i >= 0; i--) {
+                const CQmTroopObject& enemy = *ToTroop(troop.GetMeleeOpponent(i));
+                if (!overlap(a, {enemy.m_Pos.x, enemy.m_Pos.z, enemy.m_fRadius, enemy.m_nSide, nullptr}))
+                    troop.RemoveMeleeTarget(enemy.m_hSelf);
+            }
+            if (troop.m_nType != TROOPTYPE_FLYING)
+                for (const Circle& b : circles)
+                    if (a.nSide != b.nSide && overlap(a, b) && b.pTroop->m_nType != TROOPTYPE_FLYING)
+                        troop.AddMeleeTarget(b.pTroop->m_hSelf);
+        }
+        troop.PurgeMeleeList();
+    }
+}
+
+void CQmTroopManager::DrawTroopRoutes()
+{
+    for (const CSmartPtr& hTroop : m_TroopList)
+        ToTroop(hTroop)->DrawRoute();
+}

@@ -7,27 +7,34 @@
 #include <vector>
 
 class CQmProp;
+class CQmTroopObject;
 class CQmWorld;
+class CTwCross;
 struct TWMapTroop;
 
-/// Makes the stage's troops and runs them.
+/// Makes the stage's troops from the map's records, runs them, and finds out which of them touch.
 class CQmTroopManager
 {
 public:
+    CQmTroopManager() = default;
     virtual ~CQmTroopManager();
+    CQmTroopManager(const CQmTroopManager&) = delete;
+    CQmTroopManager& operator=(const CQmTroopManager&) = delete;
+
     virtual void Process();   // once an update
 
     bool LoadResources();
     void DrawTroopRoutes();
 
     void CreateTroop(CQmWorld* pWorld, const TWMapTroop& record);
-    void CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp);
+    void CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp);   // its crew; a prop without crew gets none
     void CreatePlayerTroop(int nID, CQmWorld* pWorld, const CSmartPtr& hHero, int nType, const char* szName, int nPlayer);
     void SetPlayerHero(const CSmartPtr& hHero, int nPlayer);
 
     int GetTroopCount() const { return int(m_TroopList.size()); }
     CSmartPtr GetTroop(int n) const { return m_TroopList[n]; }
     CSmartPtr GetTroopByName(const char* szName) const;
+    // Troops that are not eliminated, disabled ones too; what was in the list goes.
     void GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const;
     void GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const;
 
@@ -36,8 +43,28 @@ public:
     void DisableEnemyTroopsInArea(float x1, float z1, float x2, float z2);
     void EnableFriendTroopsInArea(float x1, float z1, float x2, float z2);
     void DisableFriendTroopsInArea(float x1, float z1, float x2, float z2);
-    void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);
+    void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // at most two a player
 
 private:
-    std::vector<CSmartPtr> m_TroopList;
+    static constexpr int players = 2, guardians = 2;
+
+    struct GUARDIAN_INFO
+    {
+        CSmartPtr hGuardian;
+        int nValue = -1, nAIID = -1;
+    };
+
+    CSmartPtr Register(CQmTroopObject* pTroop);
+    CSmartPtr CreateTroopObject(const TWMapTroop& record, float x, float z, float fRadius, int nUnits);
+    void MarkAnnihilatedTroops();
+    void UpdateEngagements();
+    template <class Test>
+    void FindTroops(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found, Test test) const;
+    template <class Test>
+    void SwitchInArea(float x1, float z1, float x2, float z2, bool bEnable, Test test);
+
+    std::vector<CSmartPtr> m_TroopList;   // in the order of their making; eliminated ones stay
+    CSmartPtr m_hPlayerHero[players], m_hPlayerTroop[players];
+    GUARDIAN_INFO m_GuardianInfo[players][guardians];
+    int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing
 };

@@ -1,45 +1,484 @@
+// A troop's life: its state, its units and who attacks it.
 #include "QmTroopObject.h"
 
+#include "DebugLines.h"
+#include "QmGame.h"
+#include "QmGameData.h"
 #include "QmGameObject.h"
+#include "QmInterfaceManager.h"
+#include "QmProp.h"
+#include "QmWorld.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string>
 
 CSmartPtrList CQmTroopObject::s_TroopMng(50);
 
-CQmTroopObject::~CQmTroopObject() = default;
+namespace {
 
-CSmartPtr CQmTroopObject::GetTarget() const { return m_State.hTarget; }
+constexpr int mostTeams = 4;
+constexpr int circleMarkers = 8;
+constexpr float passageSight = 5000;
+constexpr float textHeight = 200;
 
-bool CQmTroopObject::IsInAnyArea(float, float, float*) const { return false; }
+const char* const StateNames[] = {"Non",     "Move",        "MoveMercifully", "MovePath",   "MovePathLoop", "MoveFullPath",
+                                  "Retreat", "RangeAttack", "MeleeAttack",    "Eliminated", "Move_Attack",  "MeleeReady"};
 
-void CQmTroopObject::SetEnable(bool bEnable) { m_bEnable = bEnable; }
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
-void CQmTroopObject::SetLeader(const CSmartPtr& hUnit) { m_hLeader = hUnit; }
+template <class Function>
+void ForEachTroop(Function function)
+{
+    for (int i = 0; i < CQmTroopObject::s_TroopMng.GetSize(); i++)
+        if (void* pTroop = CQmTroopObject::s_TroopMng.GetAt(i).pObject)
+            function(*static_cast<CQmTroopObject*>(pTroop));
+}
 
-int CQmTroopObject::GetLiveUnitCount() const { return 0; }
+void DrawText(const D3DXVECTOR3& vPoint, const char* szText)
+{
+    for (int player = 0; player < g_QMGameData.nPlayerCount; player++)
+        CQmInterfaceManager::GetInstance()->DrawText3D(player, vPoint + D3DXVECTOR3(0, textHeight, 0), szText);
+}
 
-int CQmTroopObject::GetTotalHP() const { return 0; }
+}
 
-int CQmTroopObject::GetTotalMaxHP() const { return 0; }
+CQmTroopObject::~CQmTroopObject()
+{
+    for (const int marker : m_MarkerObj)
+        Kernel().DeleteObject(marker);
+    s_TroopMng.Unregister(m_hSelf.nHandle);
+}
 
-void CQmTroopObject::KillAllUnits() {}
-void CQmTroopObject::NotifyAttacked(int, const CSmartPtr&) {}
+bool CQmTroopObject::Init(float x, float z, float fRadius, int nTeam, int nSide, int nId, const char* szName, int nType, int nUnits,
+                          const int* pMarkerSkins)
+{
+    TwAssert(strlen(szName) < sizeof m_szName, "strlen( pName )<32");
+    TwAssert(nTeam < mostTeams, "m_nTeam < MAX_PLAYER_COUNT");
+    snprintf(m_szName, sizeof m_szName, "%s", szName);
+    m_nId = nId;
+    m_nType = nType;
+    m_nTeam = nTeam;
+    m_nSide = nSide;
+    m_fRadius = fRadius;
+    m_Pos = {std::trunc(x), 0, std::trunc(z)};
+    m_Pos.y = Kernel().GetWorldHeight(m_Pos.x, m_Pos.z);
+    m_nUnitMarkers = nUnits;
+    std::copy_n(pMarkerSkins, 2, m_nMarkerSkin);
 
-bool CQmTroopObject::AttackTroop(const CSmartPtr&) { return false; }
+    m_pNavMesh = CQmWorld::GetInstance()->m_pNavigationMesh;
+    if (m_pNavMesh)
+        m_pNavCell = m_pNavMesh->FindClosestCell({m_Pos.x, m_Pos.y, m_Pos.z});
+    return true;
+}
 
-bool CQmTroopObject::MoveToArea(float, float) { return false; }
+void CQmTroopObject::ProcessAll()
+{
+    ForEachTroop([](CQmTroopObject& troop) { troop.Process(); });
+}
 
-bool CQmTroopObject::Stop() { return false; }
+void CQmTroopObject::DeleteAll()
+{
+    ForEachTroop([](CQmTroopObject& troop) { delete &troop; });
+}
 
-bool CQmTroopObject::IsEliminated() const { return false; }
+float CQmTroopObject::GetDistance(const vector2& vPoint) const { return std::hypot(vPoint.x - m_Pos.x, vPoint.y - m_Pos.z); }
 
-bool CQmTroopObject::IsEngaged() const { return false; }
+// Units. The leader of a map's troop is one of its followers, a hero isn't.
 
-bool CQmTroopObject::IsMeleeEngaged() const { return false; }
+std::vector<CSmartPtr> CQmTroopObject::GetAllUnits() const
+{
+    std::vector<CSmartPtr> units = m_UnitList;
+    if (m_hLeader && std::find(units.begin(), units.end(), m_hLeader) == units.end())
+        units.push_back(m_hLeader);
+    return units;
+}
 
-bool CQmTroopObject::IsRangeAttacked() const { return false; }
+template <class Function>
+void CQmTroopObject::ForEachUnit(Function function) const
+{
+    bool leads = false;
+    for (const CSmartPtr& hUnit : m_UnitList) {
+        leads |= hUnit == m_hLeader;
+        if (CQmGameObject* pUnit = ToUnit(hUnit))
+            function(*pUnit);
+    }
+    CQmGameObject* pLeader = leads ? nullptr : ToUnit(m_hLeader);
+    if (pLeader)
+        function(*pLeader);
+}
 
-bool CQmTroopObject::HasMeleeTargets() const { return false; }
+void CQmTroopObject::SetEnable(bool bEnable)
+{
+    m_bEnable = bEnable;
+    for (const CSmartPtr& hUnit : m_UnitList)
+        if (CQmGameObject* pUnit = ToUnit(hUnit))
+            pUnit->m_bEnable = bEnable;
+}
 
-bool CQmTroopObject::IsEngagedWith(const CSmartPtr&) const { return false; }
+int CQmTroopObject::GetLiveUnitCount() const
+{
+    int count = 0;
+    ForEachUnit([&](const CQmGameObject& unit) { count += unit.m_nHP > 0; });
+    return count;
+}
 
-void CQmTroopObject::DebugRender() {}
-void CQmTroopObject::DebugRenderAll() {}
+int CQmTroopObject::GetTotalHP() const
+{
+    int total = 0;
+    ForEachUnit([&](const CQmGameObject& unit) { total += unit.m_nHP; });
+    return total;
+}
+
+int CQmTroopObject::GetTotalMaxHP() const
+{
+    int total = 0;
+    ForEachUnit([&](const CQmGameObject& unit) { total += unit.m_nMaxHP; });
+    return total;
+}
+
+int CQmTroopObject::GetHPPercent() const
+{
+    const int most = GetTotalMaxHP();
+    return most > 0 ? int(LONGLONG(GetTotalHP()) * 100 / most) : 0;
+}
+
+void CQmTroopObject::KillAllUnits()
+{
+    constexpr int thrownDown = 10;
+    ForEachUnit([](CQmGameObject& unit) {
+        unit.ApplyDamage(-1);
+        unit.ChangeAnimation(thrownDown, 0, 0, false);
+    });
+}
+
+// Enemies
+
+void CQmTroopObject::AddMeleeTarget(const CSmartPtr& hTroop)
+{
+    if (IsMeleeTarget(hTroop) || m_State.nState == TROOP_RETREAT)
+        return;
+    SetState(TROOP_MELEE_READY);
+    m_MeleeList.push_back(hTroop);
+}
+
+void CQmTroopObject::RemoveMeleeTarget(const CSmartPtr& hTroop) { std::erase(m_MeleeList, hTroop); }
+
+void CQmTroopObject::PurgeMeleeList()
+{
+    std::erase_if(m_MeleeList, [](const CSmartPtr& hTroop) {
+        const CQmTroopObject* pTroop = ToTroop(hTroop);
+        return !pTroop || pTroop->IsEliminated() || !pTroop->m_bEnable;
+    });
+}
+
+void CQmTroopObject::SetAttacker(int nKind, const CSmartPtr& hTroop)
+{
+    (nKind == 0 ? m_hMeleeAttacker : m_hRangeAttacker) = hTroop;
+    (nKind == 0 ? m_nMeleeAttackTimer : m_nRangeAttackTimer) = attackerUpdates;
+}
+
+void CQmTroopObject::NotifyAttacked(int nKind, const CSmartPtr& hUnit)
+{
+    if (!TwAssert(nKind == 0 || nKind == 1, "0"))
+        return;
+    const CQmGameObject* pUnit = ToUnit(hUnit);
+    CQmTroopObject* pTroop = pUnit ? ToTroop(pUnit->GetTroopHandle()) : nullptr;
+    if (pTroop && !(nKind == 0 ? m_hMeleeAttacker : m_hRangeAttacker))
+        pTroop->SetAttacker(nKind, m_hSelf);
+}
+
+bool CQmTroopObject::IsMeleeTarget(const CSmartPtr& hTroop) const
+{
+    return std::find(m_MeleeList.begin(), m_MeleeList.end(), hTroop) != m_MeleeList.end();
+}
+
+bool CQmTroopObject::IsEngagedWith(const CSmartPtr& hTroop) const
+{
+    return hTroop && (IsMeleeTarget(hTroop) || m_hMeleeAttacker == hTroop || m_hRangeAttacker == hTroop);
+}
+
+CSmartPtr CQmTroopObject::GetEngagedTroop() const
+{
+    if (HasMeleeTargets())
+        return m_MeleeList[0];
+    return m_hMeleeAttacker ? m_hMeleeAttacker : m_hRangeAttacker;
+}
+
+CSmartPtr CQmTroopObject::GetTarget() const { return m_State.nState == TROOP_RANGE_ATTACK ? m_State.hTarget : GetEngagedTroop(); }
+
+int CQmTroopObject::RegisterFollower(int nTroopId)
+{
+    constexpr int mostFollowers = 10;
+    int slot = -1;
+    for (int i = 0; i < int(m_Followers.size()); i++) {
+        Follower& follower = m_Followers[i];
+        follower.nAge = follower.nId == nTroopId ? 0 : follower.nAge + 1;
+        if (follower.nId == nTroopId)
+            slot = i;
+    }
+    if (slot < 0 && TwAssert(int(m_Followers.size()) < mostFollowers,
+                             "nScan < TROOP_FOLLOWER_MAX && \"너무 많은 수의 부대가 하나의 부대를 따라가고 있습니다.\"")) {
+        slot = int(m_Followers.size());
+        m_Followers.push_back({nTroopId, 0});
+    }
+    // Who has not asked for a whole round follows no more.
+    std::erase_if(m_Followers, [count = int(m_Followers.size())](const Follower& follower) { return follower.nAge > count; });
+    return slot;
+}
+
+// Update
+
+bool CQmTroopObject::SetState(int nState)
+{
+    if (IsEliminated())
+        return false;
+    m_State.nState = nState;
+    return true;
+}
+
+void CQmTroopObject::Process()
+{
+    if (!m_bEnable || IsEliminated())
+        return;
+    StepState();
+    CountDownAttackers();
+    RefreshNearProps();
+    ScanNearProps();
+    if (m_bNearProp)
+        AdjustFormationNearProp();
+    StepAnnihilation();
+    m_Pos.y = Kernel().GetWorldHeight(m_Pos.x, m_Pos.z);
+}
+
+void CQmTroopObject::StepState()
+{
+    int& state = m_State.nState;
+    switch (state) {
+    case TROOP_IDLE:
+        if (HasMeleeTargets())
+            state = TROOP_MELEE_ATTACK;
+        break;
+    case TROOP_MOVE:
+    case TROOP_RETREAT:
+    case TROOP_MOVE_ATTACK:
+        if (MoveStep(m_State.x, m_State.z) != MOVE_DOING)
+            state = TROOP_IDLE;
+        break;
+    case TROOP_MOVE_MERCIFULLY:
+        if (!FollowTarget())
+            state = TROOP_IDLE;
+        break;
+    case TROOP_MOVE_PATH:
+    case TROOP_MOVE_PATH_LOOP:
+    case TROOP_MOVE_FULL_PATH:
+        if (!FollowPath())
+            state = TROOP_IDLE;
+        break;
+    case TROOP_MELEE_ATTACK:
+        if (MeleeApproach() == RET_MELEE_ADJUST_POS_NONE)
+            state = TROOP_IDLE;
+        break;
+    case TROOP_MELEE_READY:
+        if (MeleeApproach() != RET_MELEE_ADJUST_POS_DOING)
+            state = TROOP_MELEE_ATTACK;
+        break;
+    }
+}
+
+void CQmTroopObject::CountDownAttackers()
+{
+    if (m_nRangeAttackTimer > 0 && --m_nRangeAttackTimer == 0)
+        m_hRangeAttacker = {};
+    if (m_nMeleeAttackTimer > 0 && --m_nMeleeAttackTimer == 0)
+        m_hMeleeAttacker = {};
+}
+
+void CQmTroopObject::StepAnnihilation()
+{
+    constexpr int lastUpdates = 120;
+    if (!m_bAnnihilated)
+        return;
+    if (m_nAnnihilateCount < lastUpdates)
+        m_nAnnihilateCount++;
+    else
+        SetState(TROOP_ELIMINATED);
+}
+
+// Gates and bridges
+
+void CQmTroopObject::RefreshNearProps()
+{
+    constexpr int period = 60, phase = 3;
+    if (GetFrameCount() % period != phase)
+        return;
+    m_NearProps.clear();
+    CQmWorld::GetInstance()->GetPropsInRange(m_Pos, passageSight, m_NearProps);
+}
+
+bool CQmTroopObject::IsInAnyArea(float x, float z, float* pHeight) const
+{
+    return std::any_of(m_NearProps.begin(), m_NearProps.end(),
+                       [&](CQmProp* pProp) { return pProp->GetTypeData()->nClimb && pProp->GetHeightAt(x, z, pHeight); });
+}
+
+bool CQmTroopObject::IsPropInRange(CQmProp* pProp) const
+{
+    constexpr float gateSight = 2000;
+    const float distance = GetDistance({pProp->m_vPos.x, pProp->m_vPos.z});
+    switch (pProp->GetTypeData()->nPropType) {
+    case PROP_TYPE_GATE:
+        return static_cast<CQmGateProp*>(pProp)->IsOpen() && distance <= gateSight;
+    case PROP_TYPE_BRIDGE:
+        return distance <= passageSight;
+    }
+    return true;
+}
+
+void CQmTroopObject::ScanNearProps()
+{
+    const bool wasNear = m_bNearProp;
+    m_bNearProp = false;
+    for (CQmProp* pProp : m_NearProps) {
+        const int type = pProp->GetTypeData()->nPropType;
+        if (type == PROP_TYPE_BRIDGE || type == PROP_TYPE_GATE)
+            m_bNearProp = IsPropInRange(pProp);
+    }
+    if (wasNear && !m_bNearProp)
+        m_fSpeedScale = 1;   // a gate that closes must not hold those who waited before it
+}
+
+void CQmTroopObject::AdjustFormationNearProp()
+{
+    constexpr float step = 80, waitDistance = 3000;
+    constexpr int pointsWanted = 3;   // so that a unit doesn't stand at the very edge
+    const vector2 center = GetPositionXZ();
+    m_fSpeedScale = 1;
+    ForEachUnit([&](CQmGameObject& unit) {
+        if (unit.IsDead())
+            return;
+        vector2 offset = unit.m_vTroopOffsetBase;
+        if (!IsAreaFree(center.x + offset.x, center.y + offset.y, 1)) {
+            const float length = std::hypot(offset.x, offset.y);
+            const vector2 outward = length > 0 ? offset * (1 / length) : vector2();
+            offset = {};
+            int found = 0;
+            for (float distance = length - step; distance > 0 && found < pointsWanted; distance -= step) {
+                const vector2 point = outward * distance;
+                if (!IsAreaFree(center.x + point.x, center.y + point.y, 1))
+                    continue;
+                offset = point;
+                found++;
+            }
+        }
+        unit.m_vTroopOffset = offset;
+        const D3DXVECTOR3 place = unit.m_Cross.GetPosition();
+        if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > waitDistance)
+            m_fSpeedScale = 0;
+    });
+}
+
+bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const
+{
+    constexpr BYTE blocked = 3;
+    const CQmWorld& world = *CQmWorld::GetInstance();
+    const int column = int(std::floor(x / attributeCellSize)), row = int(std::floor(z / attributeCellSize));
+    for (int r = row - nCells; r <= row + nCells; r++)
+        for (int c = column - nCells; c <= column + nCells; c++)
+            if (world.GetAttributeAt(c, r) & blocked)
+                return false;
+    return true;
+}
+
+// Troops that shoot
+
+void CQmRangeTroopObject::Process()
+{
+    if (!m_bEnable || IsEliminated())
+        return;
+    CQmTroopObject::Process();
+    if (m_State.nState == TROOP_RANGE_ATTACK && !IsRangeTargetValid())
+        m_State.nState = TROOP_IDLE;
+    FindTargets();
+}
+
+bool CQmRangeTroopObject::IsRangeTargetValid() const
+{
+    constexpr int period = 20;
+    const CQmTroopObject* pTarget = ToTroop(m_State.hTarget);
+    if (!TwAssert(pTarget != nullptr, "m_State.hTarget"))
+        return false;
+    if (GetFrameCount() % period == std::abs(m_nId) % period && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
+        return false;
+    return !pTarget->IsEliminated();
+}
+
+void CQmRangeTroopObject::FindTargets()
+{
+    constexpr int period = 5;
+    if (HasMeleeTargets() || GetFrameCount() % period != std::abs(m_nId) % period)
+        return;
+    std::vector<CSmartPtr> others;
+    CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
+    for (const CSmartPtr& hTroop : others)
+        if (ToTroop(hTroop)->m_bEnable)
+            AttackTroop(hTroop);
+}
+
+// The player's troop
+
+void CQmPlayerTroopObject::FollowLeader()
+{
+    const CQmGameObject* pHero = ToUnit(m_hLeader);
+    if (!pHero)
+        return;
+    m_Pos = pHero->m_Cross.GetPosition();
+    m_vDir = {pHero->m_Cross.m_ZVector.x, pHero->m_Cross.m_ZVector.z};
+    TwAssert(m_Pos.x >= 0, "m_Pos.x >= 0.f");
+    TwAssert(m_Pos.z >= 0, "m_Pos.z >= 0.f");
+    RefreshNearProps();
+}
+
+// Debug drawing
+
+void CQmTroopObject::CreateMarkers()
+{
+    if (!m_MarkerObj.empty())
+        return;
+    for (int i = 0; i < circleMarkers + m_nUnitMarkers; i++)
+        m_MarkerObj.push_back(Kernel().CreateStaticObjectFromSkin(m_nMarkerSkin[i < circleMarkers ? 0 : 1]));
+}
+
+void CQmTroopObject::DebugRender()
+{
+    if (m_nUnitMarkers == 0)
+        return;
+    if (g_QMGameData.bShowArrow && !IsEliminated()) {
+        CreateMarkers();
+        const auto show = [&](int nMarker, float x, float z) {
+            D3DXMATRIX place;
+            D3DXMatrixTranslation(&place, x, Kernel().GetWorldHeight(x, z), z);
+            Kernel().UpdateObject(m_MarkerObj[nMarker], &place);
+        };
+        for (int i = 0; i < circleMarkers; i++) {
+            const float angle = i * 8.0f;   // radians: so they lie all round
+            show(i, m_Pos.x + std::cos(angle) * m_fRadius, m_Pos.z + std::sin(angle) * m_fRadius);
+        }
+        for (int i = 0; i < std::min(GetUnitCount(), m_nUnitMarkers); i++)
+            if (const CQmGameObject* pUnit = ToUnit(m_UnitList[i]))
+                show(circleMarkers + i, m_Pos.x + pUnit->m_vTroopOffset.x, m_Pos.z + pUnit->m_vTroopOffset.y);
+    }
+    if (g_QMGameData.bShowTroopState)
+        DrawText(m_Pos, m_State.nState >= 0 && m_State.nState < int(std::size(StateNames)) ? StateNames[m_State.nState] : "X");
+    if (g_QMGameData.bShowUnitState)
+        ForEachUnit(
+            [](const CQmGameObject& unit) { DrawText(unit.m_Cross.GetPosition(), ("HP : " + std::to_string(unit.m_nHP)).c_str()); });
+}
+
+void CQmTroopObject::DebugRenderAll()
+{
+    ForEachTroop([](CQmTroopObject& troop) { troop.DebugRenderPath(); });
+}

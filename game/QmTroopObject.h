@@ -2,16 +2,33 @@
 
 #include "SmartPtr.h"
 #include "d3dx9math.h"
-#include "mtxlib.h"
+#include "navigationmesh.h"
 
 #include <vector>
 
+class CQmProp;
 struct TWMapPath;
+
+enum TROOP_STATE_KIND
+{
+    TROOP_IDLE,
+    TROOP_MOVE,              // to the target point
+    TROOP_MOVE_MERCIFULLY,   // to the target troop, past those to be avoided
+    TROOP_MOVE_PATH,         // along a path of the map
+    TROOP_MOVE_PATH_LOOP,    // the same, to and fro
+    TROOP_MOVE_FULL_PATH,    // along the path that the troop keeps to
+    TROOP_RETREAT,           // to the target point, whoever is near
+    TROOP_RANGE_ATTACK,      // the units shoot at the target troop
+    TROOP_MELEE_ATTACK,      // the units fight the troops in contact
+    TROOP_ELIMINATED,        // for ever
+    TROOP_MOVE_ATTACK,       // to the target point, to attack there
+    TROOP_MELEE_READY        // closes in on the first troop in contact
+};
 
 /// What a troop does, and with what.
 struct TROOP_STATE
 {
-    int nState = 0;   // 7 range attack, 8 melee attack, 9 eliminated
+    int nState = TROOP_IDLE;
     float x = 0, z = 0;
     CSmartPtr hTarget;   // a troop
     const TWMapPath* pPath = nullptr;
@@ -19,59 +36,212 @@ struct TROOP_STATE
     bool bForward = true, bLoop = false;
 };
 
-/// Units that move and fight as one.
+/// Units that move and fight as one. The troop is a circle that walks over the stage; its units follow by themselves.
 class CQmTroopObject
 {
 public:
+    CQmTroopObject() = default;
     virtual ~CQmTroopObject();
+    CQmTroopObject(const CQmTroopObject&) = delete;
+    CQmTroopObject& operator=(const CQmTroopObject&) = delete;
+
+    /// pMarkerSkins: those of the circle and of the units' places.
+    virtual bool Init(float x, float z, float fRadius, int nTeam, int nSide, int nId, const char* szName, int nType, int nUnits,
+                      const int* pMarkerSkins);
+    virtual void Process();   // once an update
+    virtual void DebugRenderPath() const;
+    virtual bool AttackTroop(const CSmartPtr& hTroop);
+    virtual bool IsPropInRange(CQmProp* pProp) const;
 
     static CSmartPtrList s_TroopMng;
+    static void ProcessAll();
+    static void DeleteAll();
 
     CSmartPtr GetLeader() const { return m_hLeader; }
-    int GetUnitCount() const { return int(m_UnitList.size()); }   // without the leader
+    int GetUnitCount() const { return int(m_UnitList.size()); }   // followers
     CSmartPtr GetUnit(int n) const { return m_UnitList[n]; }
     vector2 GetPositionXZ() const { return {m_Pos.x, m_Pos.z}; }
-    CSmartPtr GetTarget() const;
+    float GetDistance(const vector2& vPoint) const;
+    bool IsCrew() const { return m_nSide < 0; }   // of a prop: other troops don't see it
     /// Whether a prop on which units walk covers the place, and the height of its surface.
     bool IsInAnyArea(float x, float z, float* pHeight) const;
 
-    void SetEnable(bool bEnable);
-    void SetLeader(const CSmartPtr& hUnit);
+    void SetEnable(bool bEnable);   // with its followers
+    void SetLeader(const CSmartPtr& hUnit) { m_hLeader = hUnit; }
+    void AddUnit(const CSmartPtr& hUnit) { m_UnitList.push_back(hUnit); }
+    std::vector<CSmartPtr> GetAllUnits() const;   // followers and leader, each once
+    // Of all units
     int GetLiveUnitCount() const;
     int GetTotalHP() const;
     int GetTotalMaxHP() const;
+    int GetHPPercent() const;
     void KillAllUnits();
-    /// A unit of this troop hit the unit. nKind: 0 melee, 1 range.
-    void NotifyAttacked(int nKind, const CSmartPtr& hUnit);
 
-    // Orders; false: refused
-    virtual bool AttackTroop(const CSmartPtr& hTroop);
-    bool MoveToArea(float x, float z);
+    // Orders; false: refused, such as one that the troop follows already
+    bool MoveToPoint(float x, float z) { return MoveTo(TROOP_MOVE, x, z); }
+    bool MoveToArea(float x, float z) { return MoveTo(TROOP_MOVE, x, z); }
+    bool MoveToPointAttack(float x, float z) { return MoveTo(TROOP_MOVE_ATTACK, x, z); }
+    bool RetreatToPoint(float x, float z) { return MoveTo(TROOP_RETREAT, x, z); }
+    bool MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid);
+    bool MovePath(const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
+    bool MoveFullPath(const TWMapPath* pPath, bool bForward);   // from m_nFullPathIndex
     bool Stop();
 
-    bool IsEliminated() const;
-    bool IsEngaged() const;
-    bool IsMeleeEngaged() const;
-    bool IsRangeAttacked() const;
-    bool HasMeleeTargets() const;
+    // Contact with other troops
+    void AddMeleeTarget(const CSmartPtr& hTroop);
+    void RemoveMeleeTarget(const CSmartPtr& hTroop);
+    void PurgeMeleeList();
+    /// A unit of this troop hit the unit. nKind: 0 melee, 1 range.
+    void NotifyAttacked(int nKind, const CSmartPtr& hUnit);
+    void SetAttacker(int nKind, const CSmartPtr& hTroop);   // kept for five seconds
+
+    bool IsEliminated() const { return m_State.nState == TROOP_ELIMINATED; }
+    bool AcceptsMelee() const { return m_State.nState != TROOP_MOVE && m_State.nState != TROOP_RETREAT; }
+    bool IsEngaged() const { return IsMeleeEngaged() || IsRangeAttacked(); }
+    bool IsMeleeEngaged() const { return HasMeleeTargets() || m_hMeleeAttacker; }
+    bool IsRangeAttacked() const { return bool(m_hRangeAttacker); }
+    bool HasMeleeTargets() const { return !m_MeleeList.empty(); }
+    bool IsMeleeTarget(const CSmartPtr& hTroop) const;
     bool IsEngagedWith(const CSmartPtr& hTroop) const;
+    CSmartPtr GetEngagedTroop() const;
+    int GetMeleeCount() const { return int(m_MeleeList.size()); }
+    CSmartPtr GetMeleeOpponent(int n) const { return m_MeleeList[n]; }
+    CSmartPtr GetTarget() const;   // whom it shoots at or is engaged with
+
+    /// The place of a follower in the formation behind this troop; -1: ten follow already.
+    int RegisterFollower(int nTroopId);
 
     // For missions; they have no effect.
     bool FlagCommand(bool) { return true; }
     bool PointCommand(float, float) { return true; }
     bool TargetCommand(float, float, int) { return true; }
-    bool TargetCommand(const CSmartPtr&, int) { return true; }
+    bool TargetCommand(const CSmartPtr&, float) { return true; }
 
     void DebugRender();
+    void DrawRoute() const;
     static void DebugRenderAll();
 
     int m_nId = -1;
-    int m_nType = -1;   // TROOPTYPE
-    int m_nTeam = -1, m_nSide = -1;
+    char m_szName[32] = {};
     bool m_bEnable = true;
-    D3DXVECTOR3 m_Pos{0, 0, 0};
-    float m_fRadius = 0;
     TROOP_STATE m_State;
+    int m_nType = -1;   // TROOPTYPE
+    float m_fRadius = 0;
+    D3DXVECTOR3 m_Pos{0, 0, 0};
+    float m_fSpeed = 10;   // distance an update
+    float m_fSpeedScale = 1;
+    int m_nTeam = -1;
+    int m_nSide = -1;   // 0 friendly
+    vector2 m_vDir{0, 1};
     CSmartPtr m_hLeader;
     std::vector<CSmartPtr> m_UnitList;
+    bool m_bAnnihilated = false;   // no unit lives; the troop is eliminated soon
+    const TWMapPath* m_pFullPath = nullptr;
+    int m_nFullPathIndex = 0;
+    CSmartPtr m_hSelf;
+
+protected:
+    enum MOVE_RESULT
+    {
+        MOVE_ARRIVED,
+        MOVE_BLOCKED,
+        MOVE_DOING
+    };
+    enum MELEE_APPROACH
+    {
+        RET_MELEE_ADJUST_POS_DONE,
+        RET_MELEE_ADJUST_POS_DOING,
+        RET_MELEE_ADJUST_POS_NONE
+    };
+
+    bool SetState(int nState);   // false: an eliminated troop does nothing any more
+    void RefreshNearProps();
+
+    bool m_bUseNavMesh = true;
+
+private:
+    static constexpr int attackerUpdates = 300;
+
+    bool MoveTo(int nState, float x, float z);
+    bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
+    void PlanRoute(float* pX, float* pZ);
+    size_t NextRoutePoint(size_t nPoint) const;
+    int MoveStep(float x, float z);
+    vector2 SteerToTarget() const;
+    void StepState();
+    bool FollowTarget();
+    bool FollowPath();
+    int MeleeApproach();
+    void CountDownAttackers();
+    void ScanNearProps();
+    void AdjustFormationNearProp();
+    void StepAnnihilation();
+    bool IsAreaFree(float x, float z, int nCells) const;
+    template <class Function>
+    void ForEachUnit(Function function) const;
+    void CreateMarkers();
+
+    std::vector<CSmartPtr> m_AvoidList, m_MeleeList;
+    std::vector<CQmProp*> m_NearProps;
+    bool m_bNearProp = false;   // its units keep off the cells that a passage blocks
+
+    int m_nMarkerSkin[2] = {-1, -1};
+    std::vector<int> m_MarkerObj;   // eight on the circle, then one a unit; made when they are first shown
+    int m_nUnitMarkers = 0;
+
+    // The way over the navigation mesh
+    NavigationMesh* m_pNavMesh = nullptr;
+    NavigationCell* m_pNavCell = nullptr;
+    NavigationPath m_Route;
+    size_t m_nRoutePoint = 0;
+    bool m_bFollowRoute = false;
+    vector2 m_vLastGoal;
+    std::vector<D3DXVECTOR3> m_RoutePoints;   // as drawn
+
+    CSmartPtr m_hRangeAttacker, m_hMeleeAttacker;
+    int m_nRangeAttackTimer = 0, m_nMeleeAttackTimer = 0;
+    int m_nAnnihilateCount = 0;
+
+    struct Follower
+    {
+        int nId, nAge;
+    };
+    std::vector<Follower> m_Followers;
 };
+
+/// Shoots from afar.
+class CQmRangeTroopObject : public CQmTroopObject
+{
+public:
+    explicit CQmRangeTroopObject(float fAttackRange) : m_fAttackRange(fAttackRange) {}
+
+    void Process() override;
+    bool AttackTroop(const CSmartPtr& hTroop) override;
+
+    float m_fAttackRange;
+
+private:
+    bool IsRangeTargetValid() const;
+    void FindTargets();
+};
+
+/// Needs no way on the ground.
+class CQmFlyingTroopObject : public CQmRangeTroopObject
+{
+public:
+    explicit CQmFlyingTroopObject(float fAttackRange) : CQmRangeTroopObject(fAttackRange) { m_bUseNavMesh = false; }
+};
+
+/// A player's hero alone: it is where the hero is.
+class CQmPlayerTroopObject : public CQmTroopObject
+{
+public:
+    void Process() override { FollowLeader(); }
+
+private:
+    void FollowLeader();
+};
+
+/// The crew of a prop. It has no place of its own.
+class CQmPropTroopObject : public CQmTroopObject
+{};

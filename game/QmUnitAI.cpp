@@ -1,13 +1,336 @@
 #include "QmUnitAI.h"
 
+#include "QmAIAction.h"
+#include "QmAIBuiltinFunction.h"
+#include "QmCameraObject.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameObject.h"
+#include "QmHorseObject.h"
+#include "QmTroopObject.h"
+#include "QmUnitAIFunctionTable.h"
+#include "QmUtility.h"
+
+#include <algorithm>
+
 CSmartPtrList CQmUnitAI::s_UnitAIMng(40);
 
-CQmUnitAI::~CQmUnitAI() = default;
-void CQmUnitAI::Initialize() {}
-void CQmUnitAI::ProcessAll() {}
-void CQmUnitAI::ResetAll() {}
-void CQmUnitAI::ReleaseAll(bool) {}
+namespace {
 
-bool CQmUnitAI::Load(const char*, const CSmartPtr&) { return false; }
+int g_nStagger = 0;
+
+template <class Function>
+void ForEachAI(Function function)
+{
+    for (int i = 0; i < CQmUnitAI::s_UnitAIMng.GetSize(); i++)
+        if (void* pAI = CQmUnitAI::s_UnitAIMng.GetAt(i).pObject)
+            function(*static_cast<CQmUnitAI*>(pAI));
+}
+
+}
 
 CQmUnitAI* ToUnitAI(const CSmartPtr& ptr) { return static_cast<CQmUnitAI*>(CQmUnitAI::s_UnitAIMng.Find(ptr)); }
+
+vector2 GetFormationPoint(const CQmGameObject& unit)
+{
+    const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
+    return pTroop ? pTroop->GetPositionXZ() + unit.m_vTroopOffset : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
+}
+
+// Memory
+
+CQmUnitAIMemory::Entry* CQmUnitAIMemory::Find(int nKey)
+{
+    const auto found = std::find_if(m_Entries.begin(), m_Entries.end(), [=](const Entry& entry) { return entry.nKey == nKey; });
+    return found == m_Entries.end() ? nullptr : &*found;
+}
+
+CSmartPtr CQmUnitAIMemory::Get(int nKey) const
+{
+    const Entry* pEntry = const_cast<CQmUnitAIMemory*>(this)->Find(nKey);
+    return pEntry && ToUnit(pEntry->hUnit) ? pEntry->hUnit : CSmartPtr();
+}
+
+void CQmUnitAIMemory::Set(int nKey, const CSmartPtr& hUnit)
+{
+    Entry* pEntry = Find(nKey);
+    if (!pEntry)
+        pEntry = &m_Entries.emplace_back(Entry{nKey, {}, false});
+    pEntry->hUnit = hUnit;
+    pEntry->bWatch &= bool(hUnit);
+    CountWatched();
+}
+
+void CQmUnitAIMemory::SetWatch(int nKey, bool bWatch)
+{
+    if (Entry* pEntry = Find(nKey))
+        pEntry->bWatch = bWatch;
+    CountWatched();
+}
+
+void CQmUnitAIMemory::CountWatched()
+{
+    m_nWatched = int(std::count_if(m_Entries.begin(), m_Entries.end(), [](const Entry& entry) { return entry.bWatch && entry.hUnit; }));
+}
+
+void CQmUnitAIMemory::FaceWatched(CQmGameObject& unit) const
+{
+    for (const Entry& entry : m_Entries)
+        if (entry.bWatch && ToUnit(entry.hUnit))
+            unit.FaceUnit(entry.hUnit);
+}
+
+// Elements
+
+CQmUnitAIElement::CQmUnitAIElement(CQmAIRunner& owner, const AI_ELEMENT& element)
+    : m_pOwner(&owner), m_pElement(&element), m_pSearch(element.search ? std::make_unique<CQmAISearch>(owner, *element.search) : nullptr)
+{}
+
+void CQmUnitAIElement::SetDelay(int nUpdates)
+{
+    m_nDelayLength = nUpdates;
+    m_nDelayStart = GetFrameCount();
+}
+
+int CQmUnitAIElement::Run(int nTick)
+{
+    if (nTick - m_nDelayStart < m_nDelayLength)
+        return FAILED;
+    if (!m_pSearch || !m_pSearch->Tick(nTick))
+        return RunBody();
+    const std::vector<CSmartPtr>& found = m_pSearch->GetFound();
+    if (found.empty())
+        m_hTarget = {};
+    for (const CSmartPtr& hUnit : found) {
+        m_hTarget = hUnit;
+        if (hUnit && ToUnit(hUnit) == &m_pOwner->GetSubject())
+            continue;
+        if (const int result = RunBody())
+            return result;
+    }
+    return FAILED;
+}
+
+int CQmUnitAIElement::RunBody()
+{
+    const bool holds = std::all_of(m_pElement->conditions.begin(), m_pElement->conditions.end(), [this](const CQmAICondition& condition) {
+        return condition.pType->pfnCheck(CQmAIArguments(*m_pOwner, *this, condition.params));
+    });
+    if (!holds)
+        return RunActions(m_pElement->elseActions) == STOP ? STOP : FAILED;
+    if (RunActions(m_pElement->actions) == STOP)
+        return STOP;
+    for (const AI_CALL& call : m_pElement->calls)
+        m_pOwner->Call(call);
+    return DONE;
+}
+
+int CQmUnitAIElement::RunActions(const std::vector<CQmAIAction>& actions)
+{
+    for (const CQmAIAction& action : actions)
+        if (action.pType->pfnExecute(CQmAIArguments(*m_pOwner, *this, action.params)) == STOP)
+            return STOP;
+    return DONE;
+}
+
+// Running a script
+
+CQmAIRunner::~CQmAIRunner() = default;
+
+void CQmAIRunner::SetScript(std::shared_ptr<const CQmUnitAIScript> pScript, const CSmartPtr& hUnit)
+{
+    m_Elements.clear();
+    m_Functions.clear();
+    m_Globals.clear();
+    m_Results.clear();
+    m_hUnit = hUnit;
+    m_pScript = std::move(pScript);
+    if (!m_pScript)
+        return;
+    for (const CQmParamVariable& global : m_pScript->globals)
+        m_Globals.push_back({global, {}});
+    m_Results.resize(m_pScript->expressions.size());
+    for (const AI_INCLUDED_FUNCTION& function : m_pScript->functions)
+        m_Functions.push_back(std::make_unique<CQmUnitAIFunction>(*this, function, hUnit));
+    for (const AI_ELEMENT& element : m_pScript->elements)
+        m_Elements.emplace_back(*this, element);
+}
+
+void CQmAIRunner::RunElements()
+{
+    constexpr int horse = 2;
+    const int tick = GetFrameCount();
+    CQmGameObject* pUnit = ToUnit(m_hUnit);
+    m_pSubject = pUnit;
+    for (CQmUnitAIElement& element : m_Elements) {
+        if (element.GetParentMode() == 0)
+            m_pSubject = pUnit;
+        else if (element.GetParentMode() == 1)
+            m_pSubject = pUnit->GetUnitType() == horse ? ToUnit(pUnit->m_Rider) : pUnit;
+        if (m_pSubject && element.Run(tick) == CQmUnitAIElement::STOP)
+            return;
+    }
+}
+
+void CQmAIRunner::Call(const AI_CALL& call) { m_Functions[call.nFunction]->Execute(call.arguments); }
+
+const CQmParamVariable& CQmAIRunner::GetValue(const AI_PARAM& param)
+{
+    const auto resolve = [&]() -> const CQmParamVariable& {
+        switch (param.nKind) {
+        case AI_PARAM::GLOBAL:
+            return m_Globals[param.nIndex].value;
+        case AI_PARAM::PARAMETER:
+            return GetArgument(param.nIndex);
+        case AI_PARAM::EXPRESSION:
+            return Calculate(param.nIndex);
+        }
+        return param.value;
+    };
+    const CQmParamVariable& value = resolve();
+    if (value.m_nType != ScriptType::CUSTOM)
+        return value;
+    const int count = CQmUnitAIFunctionTable::Evaluate(value.GetString(), *m_pSubject);
+    m_Scratch = CQmParamVariable(ScriptType::INT);
+    m_Scratch.SetInt(count);
+    return m_Scratch;
+}
+
+int CQmAIRunner::GetInt(const AI_PARAM& param)
+{
+    const CQmParamVariable& value = GetValue(param);
+    if (value.m_nType != ScriptType::PAIR)
+        return value.GetInt();
+    return value.GetLow() + int(RandomInt(DWORD(std::max(value.GetHigh() - value.GetLow(), 0))));
+}
+
+float CQmAIRunner::GetFloat(const AI_PARAM& param) { return GetValue(param).GetFloat(); }
+
+AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param) { return param.nKind == AI_PARAM::GLOBAL ? &m_Globals[param.nIndex] : nullptr; }
+
+const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
+{
+    CQmParamVariable& result = m_Results[nExpression];
+    if (result.m_nType != ScriptType::UNSET)
+        return result;
+    const CQmAIExpression& expression = m_pScript->expressions[nExpression];
+    CQmParamVariable sum = GetValue(expression.operands[0]);
+    for (size_t i = 1; i < expression.operands.size() && i <= expression.operators.size(); i++) {
+        const CQmParamVariable& operand = GetValue(expression.operands[i]);
+        switch (expression.operators[i - 1]) {
+        case '+':
+            sum += operand;
+            break;
+        case '-':
+            sum -= operand;
+            break;
+        case '*':
+            sum *= operand;
+            break;
+        case '/':
+            sum /= operand;
+            break;
+        }
+    }
+    return result = sum;
+}
+
+// Included functions
+
+CQmUnitAIFunction::CQmUnitAIFunction(CQmAIRunner& parent, const AI_INCLUDED_FUNCTION& function, const CSmartPtr& hUnit)
+    : m_Parent(parent), m_pBuiltin(function.pBuiltin ? function.pBuiltin->pfnCreate() : nullptr)
+{
+    SetScript(function.pScript, hUnit);
+}
+
+CQmUnitAIFunction::~CQmUnitAIFunction() = default;
+
+void CQmUnitAIFunction::Execute(const std::vector<AI_PARAM>& arguments)
+{
+    m_pArguments = &arguments;
+    m_pSubject = ToUnit(m_hUnit);
+    if (!m_pSubject)
+        return;
+    if (m_pBuiltin)
+        m_pBuiltin->Execute(*this, GetFrameCount());
+    else
+        RunElements();
+}
+
+// The units' AI objects
+
+CQmUnitAI::CQmUnitAI() : m_hSelf(s_UnitAIMng.Register(this)) {}
+
+CQmUnitAI::~CQmUnitAI() { s_UnitAIMng.Unregister(m_hSelf.nHandle); }
+
+void CQmUnitAI::Initialize() { ReleaseAll(true); }
+
+void CQmUnitAI::ReleaseAll(bool)
+{
+    ForEachAI([](CQmUnitAI& ai) { delete &ai; });
+    CQmAITimer::ResetStagger();
+    g_nStagger = 0;
+}
+
+void CQmUnitAI::ResetAll()
+{
+    ForEachAI([](CQmUnitAI& ai) { ai.SetScript(nullptr, ai.m_hUnit); });   // the last one drops the script itself
+    ForEachAI([](CQmUnitAI& ai) { ai.Load(std::string(ai.m_Name).c_str(), ai.m_hUnit); });
+}
+
+bool CQmUnitAI::Load(const char* szFile, const CSmartPtr& hUnit)
+{
+    constexpr int firstInterval = 10, largestStagger = 120;
+    if (!szFile)
+        return false;
+    m_Name = szFile;
+    m_nInterval = firstInterval;
+    m_nStagger = g_nStagger;
+    g_nStagger = g_nStagger < largestStagger ? g_nStagger + 1 : 0;
+    auto pScript = CQmUnitAIScript::Load(m_Name);
+    const bool loaded = pScript != nullptr;
+    SetScript(std::move(pScript), hUnit);
+    return loaded;
+}
+
+void CQmUnitAI::ProcessAll()
+{
+    if (!g_QMGameData.bUnitAI)
+        return;
+    const int tick = GetFrameCount();
+    ForEachAI([=](CQmUnitAI& ai) { ai.Process(tick); });
+}
+
+void CQmUnitAI::Process(int nTick)
+{
+    const bool due = (m_nStagger + nTick) % m_nInterval == 0;
+    if (!m_bEnabled || (!due && !m_Memory.IsWatching()))
+        return;
+    CQmGameObject* pUnit = ToUnit(m_hUnit);
+    if (!pUnit) {
+        delete this;
+        return;
+    }
+    if (!pUnit->m_bEnable || pUnit->m_nRagdollState != 0)
+        return;
+    m_Memory.FaceWatched(*pUnit);
+    if (!due)
+        return;
+    ChooseInterval(*pUnit);
+    RunElements();
+}
+
+void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
+{
+    constexpr int shortest = 15;
+    static const struct
+    {
+        float fDistance;
+        int nInterval;
+    } Intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, shortest}};
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    const float distance = pCamera ? GetGroundDistance(pCamera->m_Cross.GetPosition(), unit.m_Cross.GetPosition()) : 0;
+    m_nInterval =
+        std::find_if(std::begin(Intervals), std::end(Intervals), [=](const auto& row) { return distance > row.fDistance; })->nInterval;
+    unit.m_nAIStep = m_nInterval / shortest;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "QmAICondition.h"
+
+constexpr int AI_ACTION_NUM = 27;
+
+struct AI_ACTION_TYPE
+{
+    int nParams;
+    int (*pfnExecute)(const CQmAIArguments& arguments);   // CQmUnitAIElement::RESULT
+};
+
+const AI_ACTION_TYPE* FindAIActionType(int nID);   // null: there is none
+
+/// The unit engages the other one, or ceases to; null: false, nothing changes.
+bool SetEngaged(const CQmGameObject& unit, const CSmartPtr& hOther, bool bEngage);

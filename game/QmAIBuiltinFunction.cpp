@@ -1,0 +1,333 @@
+#include "QmAIBuiltinFunction.h"
+
+#include "QmAIAction.h"
+#include "QmCorrelation.h"
+#include "QmGameObject.h"
+#include "QmTroopObject.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int enemyKey = 0;
+constexpr int searchUpdates = 60;
+constexpr float ownSpeed = -1;   // that of the animation
+
+enum Animation
+{
+    STAND = 1,
+    WALK = 2,
+    RUN = 3,
+    FLINCH = 6,
+    ATTACK = 12,
+    RUN_ATTACK = 14,
+    CHEER = 18,
+    GESTURE = 19,
+    BATTLE = 256
+};
+
+int CurrentType(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & 0xff; }
+
+int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & 0xff00; }
+
+int DrawIndex(const CQmGameObject& unit, int nAttr, int nType) { return int(RandomInt(DWORD(unit.GetUnitInfoCount(nAttr, nType)))); }
+
+/// Takes the nearest enemy that few others fight, runs up to it, and strikes when it is in reach.
+class BattleMelee : public CQmAIBuiltinFunction
+{
+    enum Arguments
+    {
+        ENGAGE_RADIUS,
+        ATTACK_DISTANCE,
+        MIN_DISTANCE,
+        ATTACK_CHANCE,
+        ATTACK_PAUSE,
+        CROWD_LIMIT
+    };
+
+    void Execute() override
+    {
+        if (!IsTroopFighting())
+            return;
+        CQmGameObject& subject = Subject();
+        if (m_SearchTimer.IsDue(GetTick()) && !GetEnemy())
+            FindEnemy();
+        const int attribute = CurrentAttribute(subject), type = CurrentType(subject);
+        CQmGameObject* pEnemy = GetEnemy();
+        if (!pEnemy) {
+            if (!subject.IsDead() && attribute == BATTLE && type == STAND)
+                subject.ChangeAnimation(STAND, 0, BATTLE, false);
+            return;
+        }
+        if (subject.IsDead() || pEnemy->IsDead()) {
+            LeaveEnemy();
+            return;
+        }
+        const int radius = Argument(ENGAGE_RADIUS);
+        if (GetPlaceDistance(subject, subject) > radius) {
+            RunToPlace();
+            LeaveEnemy();
+        }
+        const float distance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
+        if (distance > radius) {
+            LeaveEnemy();
+            return;
+        }
+        const int reach = Argument(ATTACK_DISTANCE);
+        const bool struck =
+            distance > Argument(MIN_DISTANCE) && distance < reach ? Strike(type, distance) : CloseIn(*pEnemy, type, distance);
+        WatchEnemy(struck || type == STAND || type == WALK || type == RUN || type == GESTURE);
+        if (distance <= reach + 100 && attribute == BATTLE && type == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
+            subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
+    }
+
+    void FindEnemy()
+    {
+        static std::vector<CSmartPtr> found;
+        found.clear();
+        const CQmGameObject& subject = Subject();
+        const vector2 place = GetFormationPoint(subject);
+        CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(Argument(ENGAGE_RADIUS)), found);
+        const int crowd = Argument(CROWD_LIMIT);
+        const CQmGameObject* pNearest = nullptr;
+        float nearest = 0;
+        for (const CSmartPtr& hUnit : found) {
+            CQmGameObject& unit = *ToUnit(hUnit);
+            if (unit.m_nForce == subject.m_nForce || !unit.m_bEnable || unit.IsDead())
+                continue;
+            const float distance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
+            if ((pNearest && distance >= nearest) || GetEngagedCount(hUnit) >= crowd)
+                continue;
+            pNearest = &unit;
+            nearest = distance;
+        }
+        if (pNearest)
+            TakeEnemy(pNearest->GetHandle());
+    }
+
+    /// true: it has struck.
+    bool Strike(int nType, float fDistance)
+    {
+        constexpr int pause = 0;
+        CQmGameObject& subject = Subject();
+        if (nType != STAND && nType != GESTURE && fDistance < Argument(ATTACK_DISTANCE) - margin)
+            subject.PlayIdleAnimation(BATTLE | STAND, DrawIndex(subject, BATTLE, STAND));
+        if (IsRunning(pause) || nType != STAND || !Roll(Argument(ATTACK_CHANCE)))
+            return false;
+        subject.ChangeAnimation(ATTACK, DrawIndex(subject, BATTLE, ATTACK), BATTLE, false);
+        SetTimer(pause, Argument(ATTACK_PAUSE));
+        return true;
+    }
+
+    /// Runs from afar, walks when it is near. Always false.
+    bool CloseIn(const CQmGameObject& enemy, int nType, float fDistance)
+    {
+        CQmGameObject& subject = Subject();
+        const int half = Argument(ENGAGE_RADIUS) / 2, reach = Argument(ATTACK_DISTANCE);
+        const bool far = fDistance > half;
+        if (far ? nType == RUN : nType != STAND)
+            return false;
+        if (fDistance < reach - margin) {
+            subject.PlayIdleAnimation(subject.GetCurAniAttr() | STAND, 0);
+        } else {
+            D3DXVECTOR3 way = enemy.m_vAnchorPos - subject.m_vAnchorPos;
+            way.y = 0;
+            D3DXVec3Normalize(&way, &way);
+            const D3DXVECTOR3 beyond = enemy.m_vAnchorPos + way * float(reach);
+            subject.MoveTo(beyond.x, beyond.z, ownSpeed, BATTLE | (far ? RUN : WALK), DrawIndex(subject, BATTLE, RUN_ATTACK));
+        }
+        return false;
+    }
+
+    static constexpr int margin = 20;   // within the reach
+    CQmAITimer m_SearchTimer{searchUpdates};
+};
+
+/// Gestures between blows, and cheers when no enemy is left.
+class BattleIdle : public CQmAIBuiltinFunction
+{
+    enum Arguments
+    {
+        RADIUS,
+        CHANCE,
+        PAUSE
+    };
+
+    void Execute() override
+    {
+        if (!IsTroopFighting())
+            return;
+        CQmGameObject& subject = Subject();
+        const bool stands = CurrentType(subject) == STAND;
+        const CQmGameObject* pEnemy = GetEnemy();
+        if (!pEnemy) {
+            const int cheers = subject.GetUnitInfoCount(0, CHEER);
+            if (!subject.IsDead() && cheers > 0 && stands && Roll(2 * Argument(CHANCE)))
+                subject.ChangeAnimation(CHEER, DrawIndex(subject, 0, CHEER), 0, false);
+            return;
+        }
+        if (GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos) >= Argument(RADIUS))
+            return;
+        constexpr int gestures = 3;
+        const int attribute = CurrentAttribute(subject);
+        for (int i = 0; i < gestures; i++)
+            if (!IsRunning(i) && Roll(Argument(CHANCE)) && attribute == BATTLE && stands) {
+                subject.ChangeAnimation(GESTURE, i + 1, BATTLE, false);
+                SetTimer(i, Argument(PAUSE));
+            }
+    }
+};
+
+/// Turns against who hit the unit last.
+class CorrelationLastHit : public CQmAIBuiltinFunction
+{
+    enum Arguments
+    {
+        RADIUS,
+        CHANCE
+    };
+
+    void Execute() override
+    {
+        if (!IsTroopFighting())
+            return;
+        const bool searched = m_SearchTimer.IsDue(GetTick());
+        if (searched)
+            m_hTarget = FindLastHitter();
+        CQmGameObject* pTarget = ToUnit(m_hTarget);
+        if (!pTarget || pTarget->IsDead())
+            return;
+        if (CurrentType(Subject()) == FLINCH && Roll(Argument(CHANCE))) {
+            LeaveEnemy();
+            TakeEnemy(m_hTarget);
+        } else if (searched) {
+            m_hTarget = {};
+        }
+    }
+
+    CSmartPtr FindLastHitter() const
+    {
+        const CQmGameObject& subject = Subject();
+        const auto* pHit = static_cast<const HIT_INFO*>(subject.m_pCorrelation ? subject.m_pCorrelation->Get(CORRELATION_HIT) : nullptr);
+        const CQmGameObject* pHitter = pHit ? ToUnit(pHit->hUnit) : nullptr;
+        const bool near = pHitter && pHitter != &subject && GetPlaceDistance(*pHitter, subject) <= Argument(RADIUS);
+        return near ? pHit->hUnit : CSmartPtr();
+    }
+
+    CSmartPtr m_hTarget;
+    CQmAITimer m_SearchTimer{searchUpdates};
+};
+
+/// Keeps the unit at its place while the troop stands or moves.
+class TroopCommand : public CQmAIBuiltinFunction
+{
+    enum Arguments
+    {
+        PLACE_RADIUS,
+        WALK_RADIUS
+    };
+
+    void Execute() override
+    {
+        CQmGameObject& subject = Subject();
+        const CQmTroopObject* pTroop = ToTroop(subject.GetTroopHandle());
+        if (!pTroop)
+            return;
+        const bool idle = pTroop->m_State.nState == TROOP_IDLE, moves = GetTroopFlags(pTroop->m_State.nState) == 1;
+        const float distance = GetPlaceDistance(subject, subject);
+        if (distance <= Argument(PLACE_RADIUS)) {
+            if (idle && CurrentType(subject) == STAND)
+                subject.ChangeAnimation(STAND, 0, 0, false);
+            return;
+        }
+        if (!idle && !moves)
+            return;
+        const vector2 place = GetFormationPoint(subject);
+        subject.MoveTo(place.x, place.y, ownSpeed, distance <= Argument(WALK_RADIUS) ? WALK : RUN, 0);
+    }
+};
+
+/// Gives up the fight when it leads too far away.
+class CheckTroopOffset : public CQmAIBuiltinFunction
+{
+    void Execute() override
+    {
+        if (GetPlaceDistance(Subject(), Subject()) <= Argument(0))
+            return;
+        RunToPlace();
+        LeaveEnemy();
+    }
+};
+
+template <class Function>
+std::unique_ptr<CQmAIBuiltinFunction> Create()
+{
+    return std::make_unique<Function>();
+}
+
+const AI_BUILTIN_TYPE Types[] = {{"BattleMelee_Type1", 6, Create<BattleMelee>},
+                                 {"BattleIdle", 3, Create<BattleIdle>},
+                                 {"Correlation_LastHit", 2, Create<CorrelationLastHit>},
+                                 {"TroopCommand", 2, Create<TroopCommand>},
+                                 {"CheckTroopOffset", 1, Create<CheckTroopOffset>}};
+
+}
+
+const AI_BUILTIN_TYPE* CQmAIBuiltinFunction::FindType(const std::string& name)
+{
+    const auto found = std::find_if(std::begin(Types), std::end(Types), [&](const AI_BUILTIN_TYPE& type) { return name == type.szName; });
+    return found == std::end(Types) ? nullptr : found;
+}
+
+void CQmAIBuiltinFunction::Execute(CQmUnitAIFunction& function, int nTick)
+{
+    m_pFunction = &function;
+    for (int& timer : m_Timers)
+        timer = std::max(timer - (nTick - m_nLastTick), 0);
+    m_nLastTick = nTick;
+    Execute();
+}
+
+CQmGameObject* CQmAIBuiltinFunction::GetEnemy() const { return ToUnit(m_pFunction->GetMemory().Get(enemyKey)); }
+
+void CQmAIBuiltinFunction::TakeEnemy(const CSmartPtr& hUnit)
+{
+    m_pFunction->GetMemory().Set(enemyKey, hUnit);
+    SetEngaged(Subject(), hUnit, true);
+}
+
+void CQmAIBuiltinFunction::LeaveEnemy()
+{
+    SetEngaged(Subject(), m_pFunction->GetMemory().Get(enemyKey), false);
+    m_pFunction->GetMemory().Set(enemyKey, {});
+}
+
+void CQmAIBuiltinFunction::WatchEnemy(bool bWatch) { m_pFunction->GetMemory().SetWatch(enemyKey, bWatch); }
+
+bool CQmAIBuiltinFunction::IsTroopFighting() const
+{
+    constexpr int fights = 2;
+    const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
+    return pTroop && (GetTroopFlags(pTroop->m_State.nState) & fights);
+}
+
+void CQmAIBuiltinFunction::RunToPlace() const
+{
+    const vector2 place = GetFormationPoint(Subject());
+    Subject().MoveTo(place.x, place.y, ownSpeed, RUN, 0);
+}
+
+void CQmAIBuiltinFunction::SetTimer(int nTimer, int nUpdates)
+{
+    if (nTimer >= int(m_Timers.size()))
+        m_Timers.resize(nTimer + 1);
+    m_Timers[nTimer] = nUpdates;
+}
+
+bool CQmAIBuiltinFunction::Roll(int nChance)
+{
+    constexpr int sides = 360;
+    return int(RandomInt(sides)) < nChance;
+}

@@ -1,0 +1,171 @@
+#include "QmAICondition.h"
+
+#include "QmGameObject.h"
+#include "QmTroopObject.h"
+#include "QmWorld.h"
+#include "twdiagnostics.h"
+
+#include <cmath>
+
+namespace {
+
+using Arguments = const CQmAIArguments&;
+
+constexpr int anyValue = -1;
+constexpr int typeBits = 0xff, attributeBits = 0xff00;
+
+int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
+{
+    static std::vector<CSmartPtr> found;
+    found.clear();
+    CQmWorld::GetInstance()->GetUnitsInRange(subject.m_vAnchorPos, fRadius, found);
+    int count = 0;
+    for (const CSmartPtr& hUnit : found)
+        count += hUnit != subject.GetHandle() && ToUnit(hUnit)->m_nTeam != subject.m_nTeam;
+    return count;
+}
+
+/// Parameters: name of a variable, value, comparison.
+bool CompareGlobal(Arguments a)
+{
+    const AI_VARIABLE* pGlobal = a.Global(0);
+    if (!pGlobal)
+        return false;
+    if (pGlobal->value.m_nType != ScriptType::PAIR)
+        return CompareAI(pGlobal->value, a.Int(2), a.Value(1));
+    // A range counts updates, of which the script sees only one in so many.
+    CQmParamVariable range(ScriptType::PAIR);
+    range.SetPair(pGlobal->value.GetLow() / a.owner.GetInterval(), pGlobal->value.GetHigh() / a.owner.GetInterval());
+    return CompareAI(range, a.Int(2), a.Value(1));
+}
+
+/// Parameters: type or -1, what it must allow or -1.
+bool IsAnimation(Arguments a)
+{
+    enum
+    {
+        STAND = 1,
+        RUN = 3,
+        ATTACK = 12,
+        RUN_ATTACK = 14,
+        GESTURE = 19
+    };
+    const int type = a.Subject().GetCurAniAttrType() & typeBits, wanted = a.Int(0), next = a.Int(1);
+    if (wanted != anyValue && wanted != type)
+        return false;
+    if (next == STAND || next == ATTACK || next == GESTURE)
+        return type == STAND;
+    return next != RUN_ATTACK || type == RUN;
+}
+
+/// Parameters: attribute or -1, type or -1, not used, comparison.
+bool CompareAnimation(const CQmGameObject& unit, Arguments a)
+{
+    const int current = unit.GetCurAniAttrType(), attribute = a.Int(0), type = a.Int(1), comparison = a.Int(3);
+    return (attribute == anyValue || CompareAI(current & attributeBits, comparison, attribute)) &&
+           (type == anyValue || CompareAI(current & typeBits, comparison, type));
+}
+
+int GetTroopState(const CQmGameObject& unit)
+{
+    const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
+    return pTroop ? pTroop->m_State.nState : TROOP_IDLE;
+}
+
+bool CompareTroopFlags(Arguments a)
+{
+    const int flags = GetTroopFlags(GetTroopState(a.Subject())), mask = a.Int(0), comparison = a.Int(1);
+    if (comparison == 0 || comparison == 1)
+        return ((flags & mask) != 0) == (comparison == 1);
+    return CompareAI(flags, comparison, mask);
+}
+
+bool HasTarget(Arguments a, bool (*pfnTest)(Arguments a, const CQmGameObject& target))
+{
+    const CQmGameObject* pTarget = a.Target();
+    return pTarget && pfnTest(a, *pTarget);
+}
+
+// By id, which scripts hold
+const AI_CONDITION_TYPE Types[AI_CON_NUM] = {
+    // The target is a friend, an enemy, alive, dead
+    {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce == a.Subject().m_nForce; }); }},
+    {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce != a.Subject().m_nForce; }); }},
+    {0, [](Arguments a) { return HasTarget(a, [](Arguments, const CQmGameObject& t) { return t.m_nHP >= 1; }); }},
+    {0, [](Arguments a) { return HasTarget(a, [](Arguments, const CQmGameObject& t) { return t.m_nHP < 1; }); }},
+    // The subject is alive, dead
+    {0, [](Arguments a) { return a.Subject().m_nHP >= 1; }},
+    {0, [](Arguments a) { return a.Subject().m_nHP < 1; }},
+    // Hit points of the target, its distance, enemies within a radius
+    {2,
+     [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return CompareAI(t.m_nHP, a.Int(1), a.Int(0)); }); }},
+    {2,
+     [](Arguments a) {
+         return HasTarget(a, [](Arguments a, const CQmGameObject& t) {
+             return CompareAI(GetGroundDistance(a.Subject().m_vAnchorPos, t.m_vAnchorPos), a.Int(1), a.Float(0));
+         });
+     }},
+    {3, [](Arguments a) { return CompareAI(CountEnemiesNear(a.Subject(), a.Float(0)), a.Int(2), a.Int(1)); }},
+    // Variables; the vector's two last parameters are for the tool
+    {3, CompareGlobal},
+    {3, CompareGlobal},
+    {3, CompareGlobal},
+    {5, CompareGlobal},
+    {3, CompareGlobal},
+    {3, CompareGlobal},
+    {3, CompareGlobal},
+    {3, CompareGlobal},
+    // Animations: may the subject play it, may it not; that of the subject, of the target
+    {3, IsAnimation},
+    {3, [](Arguments a) { return !IsAnimation(a); }},
+    {4, [](Arguments a) { return CompareAnimation(a.Subject(), a); }},
+    {4, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return CompareAnimation(t, a); }); }},
+    // The memory holds a unit, holds none
+    {1, [](Arguments a) { return bool(a.owner.GetMemory().Get(a.Int(0))); }},
+    {1, [](Arguments a) { return !a.owner.GetMemory().Get(a.Int(0)); }},
+    {3, [](Arguments a) { return CompareAI(CQmParamVariable(a.Value(0)), a.Int(2), a.Value(1)); }},
+    // Who engages the target; the troop's state; its flags
+    {2, [](Arguments a) { return a.Target() && CompareAI(GetEngagedCount(a.element.m_hTarget), a.Int(1), a.Int(0)); }},
+    {2, [](Arguments a) { return CompareAI(GetTroopState(a.Subject()), a.Int(1), a.Int(0)); }},
+    {2, CompareTroopFlags},
+    // Distance of the subject, of the target from the subject's place
+    {2, [](Arguments a) { return CompareAI(int(GetPlaceDistance(a.Subject(), a.Subject())), a.Int(1), a.Int(0)); }},
+    {2,
+     [](Arguments a) {
+         return HasTarget(
+             a, [](Arguments a, const CQmGameObject& t) { return CompareAI(int(GetPlaceDistance(t, a.Subject())), a.Int(1), a.Int(0)); });
+     }},
+    {1,
+     [](Arguments a) {
+         TwConsolePrint("%s\n", a.Text(0));
+         return true;
+     }},
+};
+
+}
+
+CQmGameObject* CQmAIArguments::Target() const { return ToUnit(element.m_hTarget); }
+
+const AI_CONDITION_TYPE* FindAIConditionType(int nID) { return nID >= 0 && nID < AI_CON_NUM ? &Types[nID] : nullptr; }
+
+int GetTroopFlags(int nTroopState)
+{
+    constexpr int keepsTo = 1, fights = 2;
+    switch (nTroopState) {
+    case TROOP_IDLE:
+    case TROOP_ELIMINATED:
+        return 0;
+    case TROOP_RANGE_ATTACK:
+    case TROOP_MELEE_ATTACK:
+        return keepsTo | fights;
+    }
+    return keepsTo;
+}
+
+float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner)
+{
+    const vector2 place = GetFormationPoint(owner);
+    return std::hypot(unit.m_vAnchorPos.x - place.x, unit.m_vAnchorPos.z - place.y);
+}

@@ -1,0 +1,162 @@
+#include "QmTroopAIScript.h"
+
+#include "Parser.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+namespace {
+
+constexpr int codesBelow = -799999;   // smaller numbers are commands
+
+bool IsCode(const CToken& token) { return token.IsInteger() && token.GetInteger() < codesBelow; }
+
+int KindOfCode(int nCode)
+{
+    if (nCode >= -900000 && nCode <= -899993)
+        return TROOP_AI_COMMAND::CONDITION;
+    if (nCode >= -900500 && nCode <= -900482)
+        return TROOP_AI_COMMAND::ACTION;
+    return TROOP_AI_COMMAND::INVALID;
+}
+
+/// Walks over the tokens of a file.
+class Reader
+{
+public:
+    Reader(const CTokenList& tokens, TROOP_AI_DEFINITIONS& definitions)
+        : m_Tokens(tokens), m_Definitions(definitions), m_Token(tokens.begin())
+    {}
+
+    void ReadFile()
+    {
+        for (; m_Token != m_Tokens.end(); ++m_Token) {
+            if (m_Token->GetType() != CToken::KEYWORD || m_Token->IsKeyword("define"))
+                continue;
+            if (!m_Token->IsKeyword("AIDef")) {
+                Report("0 && \"Syntax error\"");
+                continue;
+            }
+            ++m_Token;
+            ReadDefinition();
+            if (m_Token == m_Tokens.end())
+                return;
+        }
+    }
+
+private:
+    /// Ends on AIDefEnd. A definition that the file's end cuts short is not used.
+    void ReadDefinition()
+    {
+        auto definition = std::make_unique<TROOP_AI_DEFINITION>();
+        if (ReadKeyword("Id") && !AtEnd())
+            definition->nId = (m_Token++)->GetInteger();
+        if (ReadKeyword("Name") && !AtEnd())
+            definition->name = (m_Token++)->GetString();
+        while (!AtEnd() && !m_Token->IsKeyword("AIDefEnd"))
+            ReadCommand(*definition);
+        if (AtEnd())
+            TwAssert(false, "\"AIDefEnd\" is missing");
+        else
+            m_Definitions.push_back(std::move(definition));
+    }
+
+    void ReadCommand(TROOP_AI_DEFINITION& definition)
+    {
+        TROOP_AI_COMMAND command;
+        if (m_Token->IsVariable()) {
+            command.nKind = TROOP_AI_COMMAND::LABEL;
+            command.params.emplace_back().SetString(m_Token->GetVariable());
+            ++m_Token;
+            if (TwAssert(!AtEnd() && m_Token->IsOperator(), "itr->IsOperator()"))
+                ++m_Token;
+        } else if (IsCode(*m_Token)) {
+            command.nCode = m_Token->GetInteger();
+            command.nKind = KindOfCode(command.nCode);
+            if (command.nKind == TROOP_AI_COMMAND::INVALID)
+                Report("0");
+            for (++m_Token; !AtEnd() && !EndsParameters(); ++m_Token)
+                ReadParameter(command);
+        } else {
+            Report("0");
+            ++m_Token;
+            return;
+        }
+        definition.commands.push_back(std::move(command));
+    }
+
+    bool EndsParameters() const
+    {
+        const auto next = std::next(m_Token);
+        return IsCode(*m_Token) || m_Token->GetType() == CToken::KEYWORD ||
+               (m_Token->IsVariable() && next != m_Tokens.end() && next->IsOperator(":"));
+    }
+
+    void ReadParameter(TROOP_AI_COMMAND& command)
+    {
+        CQmParamVariable value;
+        switch (m_Token->GetType()) {
+        case CToken::INTEGER:
+            value.SetInt(m_Token->GetInteger());
+            break;
+        case CToken::REAL:
+            value.SetFloat(m_Token->GetReal());
+            break;
+        case CToken::BOOLEAN:
+            value.SetBoolean(m_Token->GetBoolean());
+            break;
+        case CToken::STRING:
+        case CToken::OPERATOR:
+        case CToken::VARIABLE:
+            value.SetString(m_Token->GetText());
+            break;
+        default:
+            Report("0");
+            return;
+        }
+        command.params.push_back(value);
+    }
+
+    bool ReadKeyword(const char* szText)
+    {
+        if (AtEnd() || !m_Token->IsKeyword(szText)) {
+            TwAssert(false, "0");
+            return false;
+        }
+        ++m_Token;
+        return true;
+    }
+
+    /// The report tells the place in the code, the trace that in the script.
+    void Report(const char* szText) const
+    {
+        TwDebugPrint("Troop AI: %s\n", m_Tokens.GetTokenText(m_Token).c_str());
+        TwAssert(false, szText);
+    }
+
+    bool AtEnd() const { return m_Token == m_Tokens.end(); }
+
+    const CTokenList& m_Tokens;
+    TROOP_AI_DEFINITIONS& m_Definitions;
+    CTokenList::const_iterator m_Token;
+};
+
+}
+
+bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
+{
+    const std::string folder = CTwKernel::GetInstance()->GetCurrentDirectory(), scripts = folder + "AI\\Troop\\";
+    CParser parser;
+    parser.Initialize(true);
+    for (const char* szKeyword : {"AIDef", "Id", "Name", "AIDefEnd"})
+        parser.AddKeyword(szKeyword);
+    CTokenList tokens;
+    if (!TwAssert(parser.ParseFile(scripts.c_str(), szFile, tokens), "0"))
+        return false;
+    parser.SetIncludeDirectory(folder.c_str());
+    if (!TwAssert(parser.ProcessHeaders(tokens), "0"))
+        return false;
+    parser.SetIncludeDirectory(scripts.c_str());
+    parser.ProcessMacros(tokens);
+    Reader(tokens, definitions).ReadFile();
+    return true;
+}

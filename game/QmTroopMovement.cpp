@@ -1,0 +1,267 @@
+// How a troop gets where it is sent.
+#include "DebugLines.h"
+#include "QmTroopObject.h"
+#include "TWMapRecords.h"
+#include "twdiagnostics.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr float lineHeight = 100;
+
+vector3 ToVector3(const D3DXVECTOR3& v) { return {v.x, v.y, v.z}; }
+D3DXVECTOR3 LinePoint(const vector3& v) { return {v.x, v.y + lineHeight, v.z}; }
+
+}
+
+// Orders
+
+bool CQmTroopObject::MoveTo(int nState, float x, float z)
+{
+    constexpr float samePlace = 0.1f;
+    const bool repeated = m_State.nState == nState && std::abs(x - m_State.x) < samePlace && std::abs(z - m_State.z) < samePlace;
+    if (repeated || !SetState(nState))
+        return false;
+    PlanRoute(&x, &z);
+    m_State.x = x;
+    m_State.z = z;
+    return true;
+}
+
+bool CQmTroopObject::MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid)
+{
+    const bool repeated = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget && m_AvoidList == avoid;
+    if (repeated || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
+        return false;
+    m_State.hTarget = hTarget;
+    m_AvoidList = avoid;
+    const vector2 point = SteerToTarget();
+    m_State.x = point.x;
+    m_State.z = point.y;
+    PlanRoute(&m_State.x, &m_State.z);
+    return true;
+}
+
+bool CQmTroopObject::MovePath(const TWMapPath* pPath, int nStart, bool bForward, bool bLoop)
+{
+    return StartPath(bLoop ? TROOP_MOVE_PATH_LOOP : TROOP_MOVE_PATH, pPath, nStart, bForward, bLoop);
+}
+
+bool CQmTroopObject::MoveFullPath(const TWMapPath* pPath, bool bForward)
+{
+    return StartPath(TROOP_MOVE_FULL_PATH, pPath, m_nFullPathIndex, bForward, false);
+}
+
+bool CQmTroopObject::StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop)
+{
+    const bool sameWay = m_State.bLoop ? bLoop : !bLoop && m_State.bForward == bForward;
+    if (m_State.nState == nState && m_State.pPath == pPath && sameWay)
+        return false;
+    if (!TwAssert(pPath != nullptr, "m_State.pPath") ||
+        !TwAssert(nStart >= 0 && nStart < int(pPath->vecPoint.size()), "m_State.nCurPathIndex >= 0 && m_State.nCurPathIndex < nPathNum") ||
+        !SetState(nState))
+        return false;
+    m_State.pPath = pPath;
+    m_State.nCurPathIndex = nStart;
+    m_State.bForward = bForward;
+    m_State.bLoop = bLoop;
+    const TWMapPoint& point = pPath->vecPoint[nStart];
+    m_State.x = point.x;
+    m_State.z = point.z;
+    PlanRoute(&m_State.x, &m_State.z);
+    return true;
+}
+
+bool CQmTroopObject::Stop() { return SetState(TROOP_IDLE); }
+
+bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
+{
+    const CQmTroopObject* pTarget = ToTroop(hTroop);
+    if (!pTarget)
+        return false;
+    if (IsMeleeTarget(hTroop))
+        return true;
+    const bool moves = MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
+    m_State.hTarget = hTroop;
+    return moves;
+}
+
+bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
+{
+    const CQmTroopObject* pTarget = ToTroop(hTroop);
+    if (!pTarget)
+        return false;
+    if (GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
+        return MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
+    if (!SetState(TROOP_RANGE_ATTACK))
+        return false;
+    m_State.hTarget = hTroop;
+    return true;
+}
+
+// The way over the navigation mesh
+
+void CQmTroopObject::PlanRoute(float* pX, float* pZ)
+{
+    constexpr float sameGoal = 500;
+    if (!m_pNavMesh || std::hypot(*pX - m_vLastGoal.x, *pZ - m_vLastGoal.y) < sameGoal)
+        return;
+    NavigationCell* pGoalCell = nullptr;
+    const vector3 goal = m_pNavMesh->SnapToMesh({*pX, 0, *pZ}, &pGoalCell);
+    m_bFollowRoute = false;
+    if (!pGoalCell)
+        return;
+    *pX = goal.x;
+    *pZ = goal.z;
+    if (!m_pNavMesh->FindPath(&m_Route, m_pNavCell, ToVector3(m_Pos), pGoalCell, goal))
+        return;
+
+    const auto& points = m_Route.m_WaypointList;
+    if (points.size() > 2) {
+        m_bFollowRoute = true;
+        m_nRoutePoint = NextRoutePoint(0);
+        m_RoutePoints = {m_Pos + D3DXVECTOR3(0, lineHeight, 0)};
+        for (size_t i = m_nRoutePoint; i < points.size(); i++)
+            m_RoutePoints.push_back(LinePoint(points[i].vPoint));
+    }
+    m_vLastGoal = {*pX, *pZ};
+}
+
+size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
+{
+    const auto& points = m_Route.m_WaypointList;
+    if (nPoint + 1 >= points.size())
+        return points.size();
+    const auto& from = points[nPoint];
+    size_t next = nPoint + 1;
+    while (next + 1 < points.size() && m_pNavMesh->LineOfSight(from.pCell, from.vPoint, points[next + 1].pCell, points[next + 1].vPoint))
+        next++;
+    return next;
+}
+
+int CQmTroopObject::MoveStep(float x, float z)
+{
+    const bool onMesh = m_bUseNavMesh && m_pNavMesh && m_pNavCell;
+    const auto& points = m_Route.m_WaypointList;
+    if (m_nRoutePoint >= points.size())
+        m_bFollowRoute = false;
+    const bool toRoutePoint = onMesh && m_bFollowRoute;
+    const vector2 goal = toRoutePoint ? vector2(points[m_nRoutePoint].vPoint.x, points[m_nRoutePoint].vPoint.z) : vector2(x, z);
+
+    const float step = m_fSpeed * m_fSpeedScale;
+    if (step > GetDistance(goal)) {
+        if (!toRoutePoint)
+            return MOVE_ARRIVED;
+        m_nRoutePoint = NextRoutePoint(m_nRoutePoint);
+        return MOVE_DOING;
+    }
+
+    m_vDir = goal - GetPositionXZ();
+    m_vDir.normalize();
+    vector3 to(m_Pos.x + m_vDir.x * step, m_Pos.y, m_Pos.z + m_vDir.y * step);
+    if (onMesh) {
+        NavigationCell* pCell = m_pNavCell;
+        const bool metWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
+        if (metWall && !m_bFollowRoute) {
+            m_vLastGoal = {};   // the next order to go there needs a route
+            return MOVE_BLOCKED;
+        }
+        m_pNavCell = pCell;
+    }
+    TwAssert(to.x >= 0, "m_Pos.x >= 0.f");
+    TwAssert(to.z >= 0, "m_Pos.z >= 0.f");
+    m_Pos.x = to.x;
+    m_Pos.z = to.z;
+    return MOVE_DOING;
+}
+
+// Steps of the single states
+
+bool CQmTroopObject::FollowTarget()
+{
+    const CQmTroopObject* pTarget = ToTroop(m_State.hTarget);
+    if (!pTarget || pTarget->IsEliminated())
+        return false;
+    const vector2 point = SteerToTarget();
+    m_State.x = point.x;
+    m_State.z = point.y;
+    PlanRoute(&m_State.x, &m_State.z);
+    return MoveStep(m_State.x, m_State.z) == MOVE_DOING;
+}
+
+vector2 CQmTroopObject::SteerToTarget() const
+{
+    constexpr float ignoredAtTarget = 1000, fear = 4000, weight = 0.0001f, lookAhead = 80;   // the last one in steps
+    const vector2 here = GetPositionXZ();
+    const CQmTroopObject& target = *ToTroop(m_State.hTarget);
+    vector2 direction = target.GetPositionXZ() - here;
+    direction.normalize();
+    for (const CSmartPtr& hTroop : m_AvoidList) {
+        const CQmTroopObject* pTroop = ToTroop(hTroop);
+        if (!pTroop || target.GetDistance(pTroop->GetPositionXZ()) < ignoredAtTarget)
+            continue;
+        const float distance = GetDistance(pTroop->GetPositionXZ());
+        if (distance > 0 && distance < fear)
+            direction += (here - pTroop->GetPositionXZ()) * ((fear - distance) * weight / distance);
+    }
+    direction.normalize();
+    return here + direction * (m_fSpeed * m_fSpeedScale * lookAhead);
+}
+
+bool CQmTroopObject::FollowPath()
+{
+    const int points = m_State.pPath ? int(m_State.pPath->vecPoint.size()) : 0;
+    int& index = m_State.nCurPathIndex;
+    if (!TwAssert(index >= 0 && index < points, "m_State.nCurPathIndex >= 0 && m_State.nCurPathIndex < nPathNum"))
+        return false;
+    const int result = MoveStep(m_State.x, m_State.z);
+    if (result == MOVE_ARRIVED) {
+        const int next = index + (m_State.bForward ? 1 : -1);
+        if (next >= 0 && next < points)
+            index = next;
+        else if (m_State.bLoop)
+            m_State.bForward = !m_State.bForward;
+        else
+            return false;
+        const TWMapPoint& point = m_State.pPath->vecPoint[index];
+        m_State.x = point.x;
+        m_State.z = point.z;
+        PlanRoute(&m_State.x, &m_State.z);
+    }
+    if (m_State.nState == TROOP_MOVE_FULL_PATH)
+        m_nFullPathIndex = index;
+    return result != MOVE_BLOCKED;
+}
+
+int CQmTroopObject::MeleeApproach()
+{
+    constexpr float contact = 200;
+    const CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
+    if (!pEnemy)
+        return RET_MELEE_ADJUST_POS_NONE;
+    if (GetDistance(pEnemy->GetPositionXZ()) <= contact)
+        return RET_MELEE_ADJUST_POS_DONE;
+    vector2 way = pEnemy->GetPositionXZ() - GetPositionXZ();
+    way.normalize();
+    way *= 2 * m_fSpeed * m_fSpeedScale;
+    m_Pos.x += way.x;
+    m_Pos.z += way.y;
+    TwAssert(m_Pos.x >= 0, "m_Pos.x >= 0.f");
+    TwAssert(m_Pos.z >= 0, "m_Pos.z >= 0.f");
+    if (m_pNavCell && !m_pNavCell->Contains(GetPositionXZ()))
+        m_pNavCell = m_pNavMesh->FindClosestCell(ToVector3(m_Pos));   // the next route starts here
+    return RET_MELEE_ADJUST_POS_DOING;
+}
+
+// Debug drawing
+
+void CQmTroopObject::DebugRenderPath() const { DrawDebugLine(m_RoutePoints, 0xFFFFFFFF); }
+
+void CQmTroopObject::DrawRoute() const
+{
+    std::vector<D3DXVECTOR3> points;
+    for (const auto& waypoint : m_Route.m_WaypointList)
+        points.push_back(LinePoint(waypoint.vPoint));
+    DrawDebugLine(points, 0xFF0000FF);
+}

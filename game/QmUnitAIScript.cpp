@@ -1,0 +1,517 @@
+#include "QmUnitAIScript.h"
+
+#include "Parser.h"
+#include "QmAIAction.h"
+#include "QmAIBuiltinFunction.h"
+#include "QmAICondition.h"
+#include "QmAISearch.h"
+#include "QmUnitAIFunctionTable.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+const char* const Keywords[] = {"AI_ELEMENT",
+                                "AI_ELEMENT_END",
+                                "AI_ELEMENT_PROCESS_TYPE",
+                                "AI_ELEMENT_PARENT",
+                                "AI_END",
+                                "AI_CON",
+                                "AI_CON_END",
+                                "AI_ACTION",
+                                "AI_ACTION_END",
+                                "AI_ACTION_ELSE",
+                                "AI_ACTION_ELSE_END",
+                                "AI_FUNC",
+                                "AI_FUNC_END",
+                                "AI_SEARCH",
+                                "AI_SEARCH_END",
+                                "AI_SEARCH_TICK",
+                                "AI_GLOBAL_VARIABLE",
+                                "AI_GLOBAL_VARIABLE_END",
+                                "TRUE",
+                                "FALSE",
+                                "include_ai",
+                                "AI_DESCRIPTION",
+                                "AI_DESCRIPTION_END",
+                                "AI_PARAMETER_DESCRIPTION",
+                                "AI_PARAMETER_DESCRIPTION_END",
+                                "AI_FUNCTION_PARAMETER",
+                                "AI_FUNCTION_PARAMETER_END"};
+
+/// Thrown at the token that makes a script unusable.
+struct SyntaxError
+{};
+
+/// Reads one file into a script.
+class Reader
+{
+public:
+    /// pIncluding: the reader whose file includes this one.
+    Reader(const std::string& name, CQmUnitAIScript& script, const Reader* pIncluding)
+        : m_Name(name), m_Script(script), m_pIncluding(pIncluding)
+    {}
+
+    /// false: what came before the mistake is kept.
+    bool Read()
+    {
+        if (!Tokenize()) {
+            TwConsolePrint("%s\n", m_Error.c_str());
+            return false;
+        }
+        m_Token = m_Tokens.begin();
+        try {
+            while (m_Token != m_Tokens.end() && !m_Token->IsKeyword("AI_END"))
+                ReadStatement();
+        } catch (const SyntaxError&) {
+            const std::string place = AtEnd() ? "unexpected end of file " + m_Name : m_Tokens.GetTokenText(m_Token);
+            TwConsolePrint("%s\n", place.c_str());
+            return false;
+        }
+        return true;
+    }
+
+private:
+    bool Tokenize()
+    {
+        const std::string folder = CTwKernel::GetInstance()->GetCurrentDirectory(), scripts = folder + "AI\\Unit\\";
+        CParser parser;
+        parser.Initialize(true);
+        for (const char* szKeyword : Keywords)
+            parser.AddKeyword(szKeyword);
+        for (const AI_NATIVE_FUNCTION& function : CQmUnitAIFunctionTable::Functions)
+            parser.AddKeyword(function.szName);
+        bool read = parser.ParseFile(scripts.c_str(), m_Name.c_str(), m_Tokens);
+        if (read) {
+            parser.SetIncludeDirectory(folder.c_str());
+            read = parser.ProcessHeaders(m_Tokens);
+        }
+        if (read) {
+            parser.SetIncludeDirectory(scripts.c_str());
+            read = parser.ProcessMacros(m_Tokens);
+        }
+        m_Error = parser.GetLastError();
+        return read;
+    }
+
+    // Tokens
+
+    bool AtEnd() const { return m_Token == m_Tokens.end(); }
+
+    /// The token in turn; it must be there.
+    const CToken& Current() const { return AtEnd() ? throw SyntaxError() : *m_Token; }
+
+    const CToken& Next() { return *Check(Current(), true); }
+
+    const CToken* Check(const CToken& token, bool good)
+    {
+        if (!good)
+            throw SyntaxError();
+        ++m_Token;
+        return &token;
+    }
+
+    int ReadInteger() { return Check(Current(), Current().IsInteger())->GetInteger(); }
+    const char* ReadString() { return Check(Current(), Current().IsString())->GetString(); }
+    const char* ReadVariable() { return Check(Current(), Current().IsVariable())->GetVariable(); }
+
+    /// Steps over the word, if it stands here.
+    bool Accept(const char* szKeyword)
+    {
+        if (!Current().IsKeyword(szKeyword))
+            return false;
+        ++m_Token;
+        return true;
+    }
+
+    void SkipSeparator()
+    {
+        if (!AtEnd() && m_Token->IsOperator())
+            ++m_Token;
+    }
+
+    // Statements
+
+    void ReadStatement()
+    {
+        static const struct
+        {
+            const char* szKeyword;
+            void (Reader::*pfnRead)();
+        } Statements[] = {{"include_ai", &Reader::ReadInclude},
+                          {"AI_ELEMENT", &Reader::StartElement},
+                          {"AI_ELEMENT_END", &Reader::EndElement},
+                          {"AI_ELEMENT_PROCESS_TYPE", &Reader::ReadProcessType},
+                          {"AI_ELEMENT_PARENT", &Reader::ReadParentMode},
+                          {"AI_FUNC", &Reader::ReadCalls},
+                          {"AI_FUNC_END", &Reader::PassOver},
+                          {"AI_SEARCH", &Reader::ReadSearch},
+                          {"AI_CON", &Reader::ReadConditions},
+                          {"AI_ACTION", &Reader::ReadActions},
+                          {"AI_ACTION_ELSE", &Reader::ReadElseActions},
+                          {"AI_GLOBAL_VARIABLE", &Reader::ReadGlobals},
+                          {"AI_DESCRIPTION", &Reader::SkipDescription},
+                          {"AI_PARAMETER_DESCRIPTION", &Reader::SkipDescription},
+                          {"AI_FUNCTION_PARAMETER", &Reader::ReadParameters}};
+        if (m_Token->IsOperator()) {
+            ++m_Token;
+            return;
+        }
+        for (const auto& statement : Statements)
+            if (Accept(statement.szKeyword))
+                return (this->*statement.pfnRead)();
+        throw SyntaxError();
+    }
+
+    void PassOver() {}
+
+    void SkipDescription()
+    {
+        while (!Accept("AI_DESCRIPTION_END") && !Accept("AI_PARAMETER_DESCRIPTION_END"))
+            ++m_Token;
+    }
+
+    void ReadInclude()
+    {
+        const std::string file = Current().IsString() ? Current().GetString() : throw SyntaxError();
+        for (const Reader* pReader = this; pReader; pReader = pReader->m_pIncluding)
+            if (pReader->m_Name == file)
+                throw SyntaxError();   // it would include itself for ever
+        ++m_Token;
+
+        AI_INCLUDED_FUNCTION function;
+        function.name = file.substr(0, file.find('.'));
+        function.name.erase(0, function.name.find_last_of("/\\") + 1);
+        function.pBuiltin = CQmAIBuiltinFunction::FindType(function.name);
+        if (!function.pBuiltin) {
+            const auto pScript = std::make_shared<CQmUnitAIScript>();
+            Reader(file, *pScript, this).Read();
+            function.pScript = pScript;
+        }
+        m_Script.functions.push_back(std::move(function));
+    }
+
+    void ReadParameters()
+    {
+        while (!Accept("AI_FUNCTION_PARAMETER_END")) {
+            const char* szName = ReadVariable();
+            m_Script.parameters.emplace_back(ReadType()).SetName(szName);
+        }
+    }
+
+    void ReadGlobals()
+    {
+        while (!Accept("AI_GLOBAL_VARIABLE_END")) {
+            const std::string name = ReadString();
+            CQmParamVariable value = ReadTypedValue(ReadType());
+            value.SetName(name.c_str());
+            m_Script.globals.push_back(value);
+        }
+    }
+
+    // Elements
+
+    AI_ELEMENT& Element() { return m_Element ? *m_Element : throw SyntaxError(); }
+
+    void StartElement() { m_Element.emplace(); }
+
+    void EndElement()
+    {
+        m_Script.elements.push_back(std::move(Element()));
+        m_Element.reset();
+    }
+
+    void ReadProcessType()
+    {
+        Element().nProcessType = ReadInteger();
+        Element().nProcessValue = ReadInteger();
+    }
+
+    void ReadParentMode()
+    {
+        if (Current().IsInteger())
+            Element().nParentMode = Current().GetInteger();
+        ++m_Token;
+    }
+
+    void ReadCalls()
+    {
+        while (!Accept("AI_FUNC_END")) {
+            const auto& functions = m_Script.functions;
+            const auto named = [&](const AI_INCLUDED_FUNCTION& f) { return Current().IsVariable() && f.name == Current().GetVariable(); };
+            const auto function = std::find_if(functions.begin(), functions.end(), named);
+            if (function == functions.end())
+                throw SyntaxError();
+            ++m_Token;
+            AI_CALL call{int(function - functions.begin()), {}};
+            for (int i = 0; i < function->GetParamCount(); i++)
+                call.arguments.push_back(function->pScript
+                                             ? AI_PARAM{AI_PARAM::CONSTANT, -1, ReadTypedValue(function->pScript->parameters[i].m_nType)}
+                                             : ReadLooseValue());
+            Element().calls.push_back(std::move(call));
+        }
+    }
+
+    void ReadSearch()
+    {
+        constexpr int filterBits = 0xff00;
+        AI_SEARCH search;
+        while (!Accept("AI_SEARCH_END")) {
+            if (Accept("AI_SEARCH_TICK")) {
+                search.nTick = ReadInteger();
+            } else if (Current().IsInteger()) {
+                const int code = ReadInteger();
+                std::vector<AI_PARAM> params = ReadValues(GetAISearchParamCount(code));
+                if (code & filterBits) {
+                    search.filters.push_back({code, std::move(params)});
+                } else {
+                    search.nType = code;
+                    search.params = std::move(params);
+                }
+            } else if (Current().GetType() == CToken::KEYWORD) {
+                throw SyntaxError();
+            } else {
+                ++m_Token;
+            }
+        }
+        Element().search = std::move(search);
+    }
+
+    void ReadConditions()
+    {
+        while (!Accept("AI_CON_END"))
+            Element().conditions.push_back(ReadItem<CQmAICondition>(FindAIConditionType));
+    }
+
+    void ReadActions() { ReadActionList(&AI_ELEMENT::actions); }
+    void ReadElseActions() { ReadActionList(&AI_ELEMENT::elseActions); }
+
+    void ReadActionList(std::vector<CQmAIAction> AI_ELEMENT::*pList)
+    {
+        while (!Accept("AI_ACTION_END") && !Accept("AI_ACTION_ELSE_END"))
+            (Element().*pList).push_back(ReadItem<CQmAIAction>(FindAIActionType));
+    }
+
+    template <class Item, class Type>
+    Item ReadItem(const Type* (*pfnFind)(int))
+    {
+        const Type* pType = Current().IsInteger() ? pfnFind(Current().GetInteger()) : nullptr;
+        if (!pType)
+            throw SyntaxError();
+        ++m_Token;
+        return {pType, ReadValues(pType->nParams)};
+    }
+
+    // Values
+
+    std::vector<AI_PARAM> ReadValues(int nCount)
+    {
+        std::vector<AI_PARAM> values;
+        for (int i = 0; i < nCount; i++) {
+            values.push_back(ReadValue());
+            SkipSeparator();
+        }
+        return values;
+    }
+
+    /// The next value, whatever punctuation stands before it.
+    AI_PARAM ReadLooseValue()
+    {
+        AI_PARAM value;
+        while (!ParseValue(value)) {
+            if (Current().GetType() == CToken::KEYWORD)
+                throw SyntaxError();
+            ++m_Token;
+        }
+        return value;
+    }
+
+    AI_PARAM ReadValue()
+    {
+        AI_PARAM value;
+        return ParseValue(value) ? value : throw SyntaxError();
+    }
+
+    /// false: the token is no value, and stays.
+    bool ParseValue(AI_PARAM& out)
+    {
+        const CToken& token = Current();
+        switch (token.GetType()) {
+        case CToken::INTEGER:
+            out.value.SetInt(token.GetInteger());
+            break;
+        case CToken::REAL:
+            out.value.SetFloat(token.GetReal());
+            break;
+        case CToken::BOOLEAN:
+            out.value.SetBoolean(token.GetBoolean());
+            break;
+        case CToken::KEYWORD:
+            if (token.IsKeyword("TRUE") || token.IsKeyword("FALSE")) {
+                out.value.SetBoolean(token.IsKeyword("TRUE"));
+            } else if (CQmUnitAIFunctionTable::Find(token.GetKeyword())) {
+                out.value.m_nType = ScriptType::CUSTOM;
+                out.value.SetString(token.GetKeyword());
+            } else {
+                return false;
+            }
+            break;
+        case CToken::STRING:
+            out.nIndex = FindByName(m_Script.globals, token.GetString());
+            out.nKind = out.nIndex < 0 ? AI_PARAM::CONSTANT : AI_PARAM::GLOBAL;
+            out.value.SetString(token.GetString());
+            break;
+        case CToken::VARIABLE:
+            out.nIndex = FindByName(m_Script.parameters, token.GetVariable());
+            if (out.nIndex < 0)
+                return false;
+            out.nKind = AI_PARAM::PARAMETER;
+            break;
+        case CToken::OPERATOR:
+            if (!token.IsOperator("("))
+                return false;
+            ReadExpression(out);
+            return true;
+        default:
+            return false;
+        }
+        ++m_Token;
+        return true;
+    }
+
+    /// Inner brackets have no meaning.
+    void ReadExpression(AI_PARAM& out)
+    {
+        CQmAIExpression expression;
+        for (++m_Token; !Current().IsOperator(")");) {
+            AI_PARAM operand;
+            const char first = *Current().GetText();
+            if (Current().IsOperator() && (first == '+' || first == '-' || first == '*' || first == '/'))
+                expression.operators.push_back(first);
+            else if (!Current().IsOperator() && ParseValue(operand)) {
+                expression.operands.push_back(std::move(operand));
+                continue;
+            }
+            ++m_Token;
+        }
+        ++m_Token;
+        if (expression.operands.empty())
+            throw SyntaxError();
+        out.nKind = AI_PARAM::EXPRESSION;
+        out.nIndex = int(m_Script.expressions.size());
+        m_Script.expressions.push_back(std::move(expression));
+    }
+
+    int ReadType()
+    {
+        const int type = Current().IsInteger() ? Current().GetInteger() : ScriptType::UNSET;
+        if (type < ScriptType::INT || type > ScriptType::CUSTOM)
+            throw SyntaxError();
+        ++m_Token;
+        return type;
+    }
+
+    /// Numbers stand for each other.
+    float ReadNumber()
+    {
+        while (!Current().IsInteger() && Current().GetType() != CToken::REAL)
+            Check(Current(), Current().GetType() != CToken::KEYWORD);
+        const CToken& token = Next();
+        return token.IsInteger() ? float(token.GetInteger()) : token.GetReal();
+    }
+
+    CQmParamVariable ReadTypedValue(int nType)
+    {
+        while (Current().IsOperator())
+            ++m_Token;
+        if (Current().IsString()) {
+            const int global = FindByName(m_Script.globals, Current().GetString());
+            if (global >= 0) {
+                ++m_Token;
+                CQmParamVariable copy = m_Script.globals[global];
+                copy.SetName(nullptr);
+                return copy;
+            }
+        }
+        CQmParamVariable value(nType);
+        switch (nType) {
+        case ScriptType::INT:
+            value.SetInt(int(ReadNumber()));
+            break;
+        case ScriptType::CHAR:
+            value.SetChar(char(ReadInteger()));
+            break;
+        case ScriptType::FLOAT:
+            value.SetFloat(ReadNumber());
+            break;
+        case ScriptType::STRING:
+            value.SetString(ReadString());
+            break;
+        case ScriptType::VECTOR: {
+            const float x = ReadNumber(), y = ReadNumber(), z = ReadNumber();
+            value.SetVector(x, y, z);
+            SkipClosingBracket();
+            break;
+        }
+        case ScriptType::PTR:
+            Next();   // stands for a unit that is found later
+            break;
+        case ScriptType::BOOLEAN:
+            value.SetBoolean(Current().IsKeyword("TRUE") || (Current().GetType() == CToken::BOOLEAN && Current().GetBoolean()));
+            ++m_Token;
+            break;
+        case ScriptType::PAIR: {
+            const int low = int(ReadNumber()), high = int(ReadNumber());
+            value.SetPair(low, high);
+            SkipClosingBracket();
+            break;
+        }
+        case ScriptType::CUSTOM:
+            value.SetString(Next().GetText());
+            break;
+        }
+        return value;
+    }
+
+    void SkipClosingBracket()
+    {
+        if (!AtEnd() && m_Token->IsOperator(")"))
+            ++m_Token;
+    }
+
+    /// The last one of that name counts.
+    static int FindByName(const std::vector<CQmParamVariable>& variables, const std::string& name)
+    {
+        for (int i = int(variables.size()) - 1; i >= 0; i--)
+            if (name == variables[i].m_szName)
+                return i;
+        return -1;
+    }
+
+    std::string m_Name;
+    CQmUnitAIScript& m_Script;
+    const Reader* m_pIncluding;
+    std::string m_Error;
+    CTokenList m_Tokens;
+    CTokenList::const_iterator m_Token;
+    std::optional<AI_ELEMENT> m_Element;   // between its start and its end
+};
+
+}
+
+int AI_INCLUDED_FUNCTION::GetParamCount() const { return pScript ? int(pScript->parameters.size()) : pBuiltin->nParams; }
+
+std::shared_ptr<const CQmUnitAIScript> CQmUnitAIScript::Load(const std::string& name)
+{
+    static std::map<std::string, std::weak_ptr<const CQmUnitAIScript>> loaded;
+    if (const auto pScript = loaded[name].lock())
+        return pScript;
+    const auto pScript = std::make_shared<CQmUnitAIScript>();
+    if (!Reader(name, *pScript, nullptr).Read())
+        return nullptr;
+    loaded[name] = pScript;
+    return pScript;
+}
