@@ -26,9 +26,8 @@ D3DXMATRIX Inverse(const D3DXMATRIX& matrix)
 
 }
 
-CTwCamera::CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, float fHeight, bool bLinked)
-    : m_nTargetTexture(nTargetTexture), m_bLinked(bLinked), m_fLeft(fLeft), m_fTop(fTop), m_fWidth(fWidth), m_fHeight(fHeight),
-      m_fFov(DEFAULT_FOV)
+CTwCamera::CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, float fHeight)
+    : m_nTargetTexture(nTargetTexture), m_fLeft(fLeft), m_fTop(fTop), m_fWidth(fWidth), m_fHeight(fHeight), m_fFov(DEFAULT_FOV)
 {
     SetObjectType(3);
     m_RenderList.reserve(LIST_RESERVE);

@@ -10,7 +10,7 @@ class CTwCamera : public CTwObject
 {
 public:
     /// nTargetTexture -1 is the back buffer; the viewport is given in fractions of the target.
-    CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, float fHeight, bool bLinked);
+    CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, float fHeight);
 
     void Release() override;
     /// Puts view, projection and fog on the device.
@@ -40,7 +40,6 @@ public:
 
     float GetNearZ() const { return m_fNear; }
     float GetFarZ() const { return m_fFar; }
-    float GetAspect() const { return m_fAspect; }
     float GetViewRangeStart() const { return m_fViewRangeStart; }
     float GetViewRangeEnd() const { return m_fViewRangeEnd; }
     const D3DXMATRIX* GetViewMatrix() const { return &m_View; }
@@ -71,7 +70,6 @@ public:
     /// Turns this camera into its mirror image and sets user clip plane 0 to the mirror. The plane must not be vertical.
     void SetupReflection(const D3DXPLANE& plane);
     int GetRenderTargetTexture() const { return m_nTargetTexture; }
-    bool IsLinked() const { return m_bLinked; }
 
     void AddRenderObject(int nObject) { m_RenderList.push_back(nObject); }
     void AddShadowObject(int nObject) { m_ShadowList.push_back(nObject); }
@@ -85,7 +83,6 @@ protected:
 private:
     void BuildPerspective(float fNear, float fFar, float fFov);
 
-    bool m_bLinked;
     bool m_bOrtho = false;
     float m_fLeft, m_fTop, m_fWidth, m_fHeight;   // fractions of the target
     D3DVIEWPORT9 m_Viewport{};

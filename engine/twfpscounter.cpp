@@ -4,7 +4,6 @@
 
 void CTwFpsCounter::Start()
 {
-    m_bRunning = true;
     m_nWindowStart = GetTickCount();
     m_nFrames = 0;
 }

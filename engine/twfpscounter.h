@@ -6,14 +6,12 @@ class CTwFpsCounter
 {
 public:
     void Start();
-    void Stop() { m_bRunning = false; }
     void Update(int nFrames);
     float GetFPS() const { return m_fFps; }
     /// Good until the next call.
     const char* GetText() const;
 
 private:
-    bool m_bRunning = false;
     DWORD m_nWindowStart = 0;
     int m_nFrames = 0;
     float m_fFps = 0;

@@ -164,7 +164,6 @@ public:
 
     // Lights; the getters give null without a directional light
     void SetDirectionalLight(int nObject) { m_nDirectionalLight = nObject; }
-    int GetDirectionalLight() const { return m_nDirectionalLight; }
     const float* GetLightDirection();
     const float* GetLightPosition();
     const float* GetLightDiffuse();

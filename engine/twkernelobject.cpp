@@ -161,9 +161,9 @@ int CTwKernel::CreateCameraObject(int nTargetTexture, float fLeft, float fTop, f
         return -1;
     std::unique_ptr<CTwCamera> pCamera;
     if (bLinked)
-        pCamera = std::make_unique<CTwLinkedCamera>(nTargetTexture, fLeft, fTop, fWidth, fHeight, true);
+        pCamera = std::make_unique<CTwLinkedCamera>(nTargetTexture, fLeft, fTop, fWidth, fHeight);
     else
-        pCamera = std::make_unique<CTwCamera>(nTargetTexture, fLeft, fTop, fWidth, fHeight, false);
+        pCamera = std::make_unique<CTwCamera>(nTargetTexture, fLeft, fTop, fWidth, fHeight);
     const int nObject = AddObject(std::move(pCamera), nSlot, "CreateCameraObject");
     if (!bLinked)
         m_CameraList.push_back(nObject);

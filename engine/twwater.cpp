@@ -79,7 +79,7 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     m_bRendered = true;
     CTwKernel* pKernel = CTwKernel::GetInstance();
     CTwCamera* pCamera = pKernel->GetActiveCamera();
-    CTwCamera mirrored(-1, 0, 0, 1, 1, false);
+    CTwCamera mirrored(-1, 0, 0, 1, 1);
     mirrored.SetObjectMatrix(pCamera->GetObjectMatrix());
     mirrored.SetViewport(pCamera->GetViewport());   // for the same aspect
     mirrored.SetPerspectiveRender(pCamera->GetNearZ(), pCamera->GetFarZ(), pCamera->GetFOVRender());
