@@ -3,6 +3,7 @@
 
 #include "twani.h"
 #include "twaniobject.h"
+#include "twcross.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twphysicsactor.h"
@@ -16,15 +17,7 @@ constexpr int WARM_UP_UPDATES = 4;
 /// A matrix taken apart: the lengths of its axes, and what is left.
 struct Placement
 {
-    explicit Placement(const D3DXMATRIX& matrix) : Unscaled(matrix)
-    {
-        for (int axis = 0; axis < 3; axis++) {
-            const D3DXVECTOR3 row(matrix.m[axis]);
-            vScale[axis] = D3DXVec3Length(&row);
-            for (int i = 0; i < 3 && vScale[axis] > 0; i++)
-                Unscaled.m[axis][i] /= vScale[axis];
-        }
-    }
+    explicit Placement(const D3DXMATRIX& matrix) : Unscaled(matrix), vScale(RemoveScale(Unscaled)) {}
 
     /// The bone at rest in the world, without scale.
     D3DXMATRIX PlaceBone(const CTwBone& bone) const
@@ -35,8 +28,8 @@ struct Placement
         return rest * Unscaled;
     }
 
-    D3DXVECTOR3 vScale;
     D3DXMATRIX Unscaled;
+    D3DXVECTOR3 vScale;
 };
 
 }

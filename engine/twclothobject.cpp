@@ -1,6 +1,7 @@
 #include "twclothobject.h"
 
 #include "twani.h"
+#include "twcross.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twmesh.h"
@@ -31,19 +32,6 @@ enum JOINT_KIND
 std::vector<int> s_PendingPhysicsObjects;   // seen by a camera in this frame
 
 bool Contains(const std::string& text, const char* szPart) { return text.find(szPart) != std::string::npos; }
-
-/// Takes the scale out of a matrix and gives it.
-D3DXVECTOR3 RemoveScale(D3DXMATRIX& m)
-{
-    D3DXVECTOR3 scale;
-    for (int axis = 0; axis < 3; ++axis) {
-        const D3DXVECTOR3 row(m.m[axis]);
-        scale[axis] = D3DXVec3Length(&row);
-        for (int i = 0; i < 3 && scale[axis] > 0; ++i)
-            m.m[axis][i] /= scale[axis];
-    }
-    return scale;
-}
 
 D3DXVECTOR3 Multiply(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 

@@ -7,7 +7,7 @@
 
 float g_fFXFileVersion = 0;
 
-CTwFXElement::CTwFXElement(int nType, const CTwFXElement* pTemplate) : m_bInstance(pTemplate != nullptr), m_nType(nType)
+CTwFXElement::CTwFXElement(int nType, const CTwFXElement* pTemplate) : m_nType(nType)
 {
     D3DXMatrixIdentity(&m_World);
     if (!pTemplate) {

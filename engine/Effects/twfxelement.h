@@ -69,7 +69,6 @@ protected:
     float EvaluateScale(DWORD nFrame) const;
     void EvaluateColor(DWORD nFrame);   // with alpha, into m_Color
 
-    bool m_bInstance;
     int m_nType;
     DWORD m_nStartFrame = 0;
     DWORD m_nEndFrame = 0;

@@ -158,3 +158,15 @@ void CTwCross::LookAt(const D3DXVECTOR3& vTarget, const D3DXVECTOR3* pUp)
         SetAxis(m_YVector, *pUp);
     Orthonormalize();
 }
+
+D3DXVECTOR3 RemoveScale(D3DXMATRIX& matrix)
+{
+    D3DXVECTOR3 scale;
+    for (int axis = 0; axis < 3; ++axis) {
+        const D3DXVECTOR3 row(matrix.m[axis]);
+        scale[axis] = D3DXVec3Length(&row);
+        for (int i = 0; i < 3 && scale[axis] > 0; ++i)
+            matrix.m[axis][i] /= scale[axis];
+    }
+    return scale;
+}

@@ -4,7 +4,10 @@
 #include "twclothobject.h"
 #include "twphysicsactor.h"
 #include "twphysicsdata.h"
+#include "twgeneratetexture.h"
 #include "twphysicsmgr.h"
+#include "twphysicstrigger.h"
+#include "twuserphysicsmgr.h"
 
 #include <gtest/gtest.h>
 
@@ -105,6 +108,56 @@ TEST(Physics, TerrainHoldsWhatTouchesItForTheFirstTime)
         Step(scene, {}, 240);
         EXPECT_NEAR(PositionOf(*pBox).y, 10, 3) << "thrown at " << speed;
     }
+}
+
+TEST(Physics, TriggerNamesWhatEntersAndLeaves)
+{
+    EngineScene scene;
+    CTwPhysicsTrigger trigger;
+    trigger.CreateBox({100, 100, 100}, {0, 0, 0}, At({0, 0, 0}));
+    std::unique_ptr<CTwPhysicsActorBase> pBox(CreateRagdollBoxActor(10, 10, 10, At({0, 150, 0})));
+    Step(scene, {}, 120);   // falls through
+    std::vector<TwTriggerEvent>& events = trigger.GetEvents();
+    ASSERT_GE(events.size(), 3u);
+    EXPECT_EQ(events.front().status, 1);
+    EXPECT_EQ(events[1].status, 4);
+    EXPECT_EQ(events.back().status, 2);
+    EXPECT_EQ(events.back().other, pBox.get());
+
+    events.clear();
+    pBox.reset(CreateRagdollBoxActor(10, 10, 10, At({0, 50, 0})));
+    pBox.reset();   // its body is still there in the next step
+    Step(scene, {}, 3);
+    EXPECT_TRUE(events.empty());
+}
+
+TEST(Physics, GeneratedTexturesAreServedInOrder)
+{
+    struct Picture : CTwGenerateTexture
+    {
+        std::string& log;
+        char name;
+        Picture(std::string& log, char name) : log(log), name(name) {}
+        ~Picture() override { log += '~'; }
+        void Update() override { log += name; }
+        void Render(C3DDevice*) override { log += char(std::toupper(name)); }
+    };
+    EngineScene scene;
+    CTwUserPhysicsMgr& pictures = *scene.Kernel().GetUserPhysicsMgr();
+    std::string log;
+    auto *pA = new Picture(log, 'a'), *pB = new Picture(log, 'b'), *pOff = new Picture(log, 'x');
+    for (Picture* pPicture : {pA, pB, pOff})
+        pictures.Register(pPicture, 16, 16, 0, 0, 1, 1, false);
+    EXPECT_EQ(pA->m_nRegistration, reinterpret_cast<intptr_t>(pA));
+    EXPECT_TRUE(IsUserObjectValid(pA));
+    EXPECT_FALSE(IsUserObjectValid(nullptr));
+    pOff->SetActive(false);
+    scene.Frame({});
+    EXPECT_EQ(log, "abAB");
+    EXPECT_TRUE(pictures.Unregister(pA));
+    EXPECT_FALSE(pictures.Unregister(pA));
+    pictures.Clear();
+    EXPECT_EQ(log, "abAB~~~");
 }
 
 namespace {

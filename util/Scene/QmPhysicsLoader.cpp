@@ -2,6 +2,7 @@
 
 #include "Parser.h"
 #include "TokenArray.h"
+#include "twcross.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twphysicsmgr.h"
@@ -161,19 +162,10 @@ private:
     bool m_bFailed = false;
 };
 
-/// True when the axes had another length than 1.
-bool RemoveScale(D3DXMATRIX& matrix)
+bool IsUnscaled(const D3DXVECTOR3& scale)
 {
     constexpr float tolerance = 0.0001f;
-    bool scaled = false;
-    for (int axis = 0; axis < 3; ++axis) {
-        const D3DXVECTOR3 row(matrix.m[axis]);
-        const float length = D3DXVec3Length(&row);
-        scaled |= std::fabs(length - 1) > tolerance;
-        for (int i = 0; i < 3 && length > 0; ++i)
-            matrix.m[axis][i] /= length;
-    }
-    return scaled;
+    return std::all_of(&scale.x, &scale.x + 3, [](float length) { return std::fabs(length - 1) <= tolerance; });
 }
 
 ActorInfo ReadActor(Reader& reader, int nVersion, const char* szFile)
@@ -184,7 +176,7 @@ ActorInfo ReadActor(Reader& reader, int nVersion, const char* szFile)
     actor.sGroupName = reader.String();
     actor.nTag = reader.Integer();
     actor.mLocal = reader.Matrix();
-    if (!reader.HasFailed() && RemoveScale(actor.mLocal))
+    if (!reader.HasFailed() && !IsUnscaled(RemoveScale(actor.mLocal)))
         TwDebugPrint("Novodex 에러> %s : %s Actor에 스케일 성분 있음\n", szFile, actor.sName.c_str());
 
     actor.nShape = nVersion < 101 ? PHYSICS_BOX : reader.Word({"Sphere", "Capsule", "Box"});
