@@ -40,6 +40,7 @@ TwMeshFile MakeMesh()
         TwSubMeshData& subMesh = out.SubMeshes.emplace_back();
         subMesh.BoneName = "Scene Root";
         subMesh.NodeName = "Cape";
+        subMesh.bMaterial = true;
         subMesh.nFlags = TwSubMeshData::SKINNED;
         subMesh.Stream = mesh.GetStream();
     }

@@ -28,6 +28,13 @@ void ReadTable(Script& script, int type, CTwFXTable& table)
     }
 }
 
+/// Without any colour things would be black.
+void AddWhite(CTwFXTable& table)
+{
+    if (!table.GetKeyCount())
+        table.AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_COLOR, 0.0f, 1.0f, 1.0f, 1.0f));
+}
+
 void SaveText(CTwDataStream* stream, const std::string& text)
 {
     stream->WriteValue(int(text.size()));
@@ -87,8 +94,7 @@ void MakeParticles(Script& script, Output& output)
                 break;
             }
         }
-        if (!record.Color.GetKeyCount())
-            record.Color.AddKey(CreateTableValue(FX_VALUE_COLOR));
+        AddWhite(record.Color);
     }
     output.Put("data/" + name + ".tpf", [&](CTwDataStream* stream) {
         TwParticleFile::SaveHeader(stream, int(emitters.size()));
@@ -145,9 +151,7 @@ void Element::Read(Script& script)
             break;
         }
     }
-    for (int i = 0; i < FX_TABLE_COUNT; i++)
-        if (!Tables[i].GetKeyCount())
-            Tables[i].AddKey(CreateTableValue(i));
+    AddWhite(Tables[FX_TABLE_COLOR]);
 }
 
 void Element::Save(CTwDataStream* stream) const

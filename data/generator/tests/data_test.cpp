@@ -1,0 +1,226 @@
+// The files of the start folder as programs will read them.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <queue>
+#include <set>
+
+#include "ASData.h"
+#include "QmUnitTable.h"
+#include "TWFileManager.h"
+#include "TWSkinList.h"
+#include "TWTriggerManager.h"
+#include "navigationmesh.h"
+#include "twani.h"
+#include "twfilestream.h"
+#include "twmeshfile.h"
+#include "twparticlefile.h"
+#include "twskinfile.h"
+#include "winpath.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+const fs::path Data = fs::path(RUN_DIR) / "data";
+
+std::string Lower(std::string text)
+{
+    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return tolower(c); });
+    return text;
+}
+
+/// As programs name it: below data, in any letter case, with backslashes.
+std::string GetPath(std::string name)
+{
+    std::replace(name.begin(), name.end(), '\\', '/');
+    return ToDrivePath((Data / name).string());
+}
+
+bool Exists(const std::string& name) { return CTwFileStream(GetPath(name).c_str(), 1).IsValid(); }
+
+std::string ReadBytes(const fs::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
+std::vector<fs::path> ListFiles()
+{
+    std::vector<fs::path> files;
+    for (const auto& entry : fs::recursive_directory_iterator(Data))
+        if (entry.is_regular_file())
+            files.push_back(entry.path());
+    return files;
+}
+
+template <class File>
+bool Load(File& file, bool (File::*read)(CTwDataStream*), const fs::path& path)
+{
+    CTwFileStream stream(ToDrivePath(path.string()).c_str(), 1);
+    return stream.IsValid() && (file.*read)(&stream);
+}
+
+}
+
+TEST(StarterData, SkinsHaveAllThatTheyName)
+{
+    int skins = 0;
+    for (const fs::path& path : ListFiles()) {
+        if (Lower(path.extension().string()) != ".skin" && !path.filename().string().ends_with("_dy.tm"))
+            continue;
+        skins++;
+        SCOPED_TRACE(path.string());
+        const std::string folder = path.parent_path().lexically_relative(Data).string() + "/";
+        TwSkinFile skin;
+        TwMeshFile mesh;
+        ASSERT_TRUE(Load(skin, &TwSkinFile::Read, path));
+        ASSERT_TRUE(Load(mesh, &TwMeshFile::Read, path.parent_path() / skin.MeshFile));
+        for (const TwMeshLevel& level : mesh.Levels)
+            EXPECT_EQ(std::count_if(level.SubMeshes.begin(), level.SubMeshes.end(), [](const auto& s) { return s.bMaterial; }),
+                      skin.SubMeshes.size());
+        for (const TwSkinFileSubMesh& subMesh : skin.SubMeshes) {
+            EXPECT_TRUE(Exists("Material/" + subMesh.EffectFile)) << subMesh.EffectFile;
+            for (const std::string& texture : subMesh.Textures)
+                EXPECT_TRUE(Exists(folder + texture)) << texture;
+        }
+    }
+    EXPECT_GT(skins, 60);
+}
+
+// A loaded file is found again by its bare name.
+TEST(StarterData, FilesOfOneNameAreAlike)
+{
+    const std::set<std::string> shared = {".dds", ".tm", ".ta", ".skin", ".fx", ".tpf", ".tfx", ".txt"};
+    std::map<std::string, fs::path> first;
+    for (const fs::path& path : ListFiles()) {
+        if (!shared.count(Lower(path.extension().string())))
+            continue;
+        const auto [other, isNew] = first.emplace(Lower(path.filename().string()), path);
+        EXPECT_TRUE(isNew || ReadBytes(path) == ReadBytes(other->second)) << path << " " << other->second;
+    }
+}
+
+TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
+{
+    CTwFileStream stream(GetPath("sox/chardata.sox").c_str(), 1);
+    CQmUnitTable table;
+    ASSERT_TRUE(table.Load(stream));
+    ASSERT_EQ(table.GetCount(), 10);
+    for (int id = 0; id < table.GetCount(); id++) {
+        const UNIT_RECORD& unit = *table.GetUnit(id);
+        SCOPED_TRACE(unit.szName);
+        for (int skin = 1; skin <= unit.nSkinVariation; skin++)
+            EXPECT_TRUE(Exists(std::string(unit.szFolder) + unit.szSkin + std::to_string(skin) + ".skin"));
+        CTwAni ani;
+        CTwFileStream aniStream(GetPath(unit.szAni).c_str(), 1);
+        ASSERT_TRUE(aniStream.IsValid() && ani.Load(&aniStream, false));
+        ASData info;
+        ASSignalData signals;
+        ASSERT_TRUE(info.Load(GetPath(std::string("as/") + unit.szInfoFile).c_str()));
+        signals.Load(GetPath(std::string("as/") + unit.szSignalFile).c_str());
+        EXPECT_EQ(int(info.m_AniList.size()), ani.GetAniCount());
+        EXPECT_EQ(signals.m_SignalLists.size(), info.m_AniList.size());
+        for (const int type : {1, 3, 9, 11})
+            EXPECT_NE(info.FindAni(type, 0, 0), -1) << type;
+        for (const ASData::PartList& part : info.m_PartLists)
+            for (const std::string& name : part.partNames)
+                EXPECT_TRUE(Exists(name)) << name;
+        for (const ASSignalList& list : signals.m_SignalLists)
+            for (const ASSignal& signal : list.m_pSignal)
+                if (signal.m_nType == 1)
+                    EXPECT_LE(signal.GetInt(10) + signal.GetInt(0), int(signals.m_Matrices.size()));
+    }
+}
+
+class Greyford : public testing::Test
+{
+protected:
+    void SetUp() override { ASSERT_TRUE(m_Map.LoadMap(GetPath("map/Greyford.twmap").c_str())); }
+
+    bool HasPlace(const std::string& name) const
+    {
+        const auto is = [&](const auto& place) { return name == place.szName; };
+        return std::any_of(m_Map.m_vecTroop.begin(), m_Map.m_vecTroop.end(), is) ||
+               std::any_of(m_Map.m_vecArea.begin(), m_Map.m_vecArea.end(), is) ||
+               std::any_of(m_Map.m_vecPath.begin(), m_Map.m_vecPath.end(), is) ||
+               std::any_of(m_Map.m_vecProp.begin(), m_Map.m_vecProp.end(), is);
+    }
+
+    TWFileManager m_Map;
+};
+
+TEST_F(Greyford, NamesFilesThatExist)
+{
+    TWSkinList list;
+    ASSERT_TRUE(list.ReadBinary(GetPath("prop/SkinList.dat").c_str()));
+    for (const TWSkinListLine& line : list.m_vecLine)
+        EXPECT_TRUE(Exists(std::string("prop/") + line.szName)) << line.szName;
+    for (const TWMapProp& prop : m_Map.m_vecProp)
+        EXPECT_TRUE(
+            std::any_of(list.m_vecLine.begin(), list.m_vecLine.end(), [&](const auto& l) { return l.nBufferIndex == prop.nTypeID; }));
+    for (const auto& layer : m_Map.m_szLayer)
+        EXPECT_TRUE(Exists(std::string("map/") + layer)) << layer;
+    EXPECT_TRUE(Exists(std::string("sky/") + m_Map.GetSkySkin()));
+    EXPECT_TRUE(Exists(std::string("AI/Troop/") + m_Map.GetTroopAIScript()));
+    EXPECT_TRUE(Exists(std::string("prop/") + m_Map.GetBillboardTexture()));
+}
+
+TEST_F(Greyford, TriggersNameWhatTheMapHas)
+{
+    TWTriggerManager triggers(false);
+    ASSERT_TRUE(triggers.LoadBinary(GetPath("map/Greyford.twtrg").c_str()));
+    ASSERT_EQ(triggers.m_Triggers.size(), 10u);
+    const auto check = [&](const auto& items) {
+        for (const auto& pItem : items)
+            for (const TWTriggerDefaultData& value : pItem->m_Params)
+                if (value.IsString())
+                    EXPECT_TRUE(HasPlace(value.GetString())) << value.GetString();
+    };
+    for (const auto& pTrigger : triggers.m_Triggers) {
+        check(pTrigger->m_Conditions);
+        check(pTrigger->m_Actions);
+    }
+}
+
+// Over the ford, and through the gate.
+TEST_F(Greyford, TheWarlordCanBeReached)
+{
+    NavigationMesh mesh;
+    std::vector<NAV_EVENT_INFO> regions;
+    m_Map.BuildNavigation(mesh, regions);
+    ASSERT_EQ(regions.size(), 2u);
+    NavigationCell *pStart = nullptr, *pEnd = nullptr;
+    mesh.SnapToMesh({12000, 0, 3500}, &pStart);
+    mesh.SnapToMesh({17500, 0, 20500}, &pEnd);
+    ASSERT_TRUE(pStart && pEnd);
+    const auto isReached = [&](bool gateOpen) {
+        std::set<const NavigationCell*> seen{pStart};
+        std::queue<const NavigationCell*> open({pStart});
+        for (; !open.empty(); open.pop())
+            for (const NavigationCell* pNext : open.front()->m_pLink)
+                if (pNext && (gateOpen || !pNext->m_bArea) && seen.insert(pNext).second)
+                    open.push(pNext);
+        return seen.count(pEnd) > 0;
+    };
+    EXPECT_TRUE(isReached(true));
+    EXPECT_FALSE(isReached(false));
+}
+
+TEST(StarterData, ParticlesHaveTheirTextures)
+{
+    int groups = 0;
+    for (const fs::path& path : ListFiles()) {
+        if (path.extension() != ".tpf")
+            continue;
+        groups++;
+        TwParticleFile file;
+        ASSERT_TRUE(Load(file, &TwParticleFile::Load, path)) << path;
+        for (const TwParticleFile::Emitter& emitter : file.Emitters)
+            EXPECT_TRUE(Exists(path.parent_path().lexically_relative(Data).string() + "/" + emitter.sTexture)) << path << emitter.sTexture;
+    }
+    EXPECT_GT(groups, 15);
+}
