@@ -14,7 +14,7 @@ int main(int argc, char** argv)
     try {
         // Some makers use what others have written, as programs do: from the start folder.
         const std::filesystem::path source = std::filesystem::absolute(argv[1]);
-        std::filesystem::create_directories(argv[2]);
+        std::filesystem::create_directories(std::filesystem::path(argv[2]) / "data/input");   // for recordings
         std::filesystem::current_path(argv[2]);
         Output output(".");
         Maker::MakeAll(source, output);

@@ -154,6 +154,8 @@ const Texture Table[] = {
     {"data/FX/blazeFlame.dds", 64, 64, Format::Dxt5, Flame},
     {"data/FX/splinter.dds", 64, 64, Format::Dxt5, Chip},
     {"data/FX/fxFlag.dds", 64, 64, Format::Dxt5, FlagCloth},
+    {"data/FX/dust.dds", 64, 64, Format::Dxt5, Puff},
+    {"data/FX/table2.dds", 256, 1, Format::Argb, [](Paint& p) { p.Gradient({}, FromHex(0x6B543A), FromHex(0x6B543A)); }, false},
     {"data/FX/sun.dds", 128, 128, Format::Dxt5, Sun},
     {"data/FX/flare1.dds", 128, 128, Format::Dxt5, SoftDisc},
     {"data/FX/flare2.dds", 128, 128, Format::Dxt5, Ring},
