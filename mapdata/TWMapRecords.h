@@ -21,7 +21,7 @@ float TerrainHeightAt(float x, float z, const TWHeightMap& map);
 struct TWMapPoint
 {
     float x = 0, y = 0, z = 0;
-    DWORD dwColor = 0;
+    DWORD dwColor = 0;   // in the map tool; paths and water have one each
 };
 
 /// A prop or a billboard.

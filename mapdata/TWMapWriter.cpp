@@ -176,7 +176,7 @@ void MapWriter::WriteWater()
         for (const TWMapPoint& point : mesh) {
             for (const float fValue : {point.x, point.y, point.z})
                 PutBytes(&fValue, sizeof fValue);
-            putNative(point.dwColor);
+            putNative(waterColor);
         }
     }
     putNative(endMarker);
@@ -196,7 +196,7 @@ void MapWriter::WritePaths()
     for (const TWMapPath& path : m_Map.m_vecPath) {
         Put(int(path.vecPoint.size()));
         for (const TWMapPoint& point : path.vecPoint)
-            Put(point.x, point.y, point.z, point.dwColor);
+            Put(point.x, point.y, point.z, pathColor);
     }
 }
 

@@ -58,9 +58,9 @@ TWFileManager MakeMap()
     strcpy(troop.szName, "Company");
     strcpy(troop.szUnitAI[4], "a.ai");
     strcpy(troop.szLeaderAI, "b.ai");
-    map.m_vecPath.push_back({3, {1, 2, 3, 4, 5}, "Patrol", {{1, 2, 3, 0x7FFF0000}, {4, 5, 6, 0x7FFF0000}}});
+    map.m_vecPath.push_back({3, {1, 2, 3, 4, 5}, "Patrol", {{1, 2, 3, 0}, {4, 5, 6, 0}}});
     map.m_vecPath.push_back({4, {}, "Empty", {}});
-    map.m_vecWater = {{{0, -60, 0, 0xFF0000FF}, {800, -60, 100, 0xFF0000FF}}};
+    map.m_vecWater = {{{0, -60, 0, 0}, {800, -60, 100, 0}}};
     map.SetTroopAIScript("Greyford.vxs");
     map.SetSkySkin("dusk.skin");
 
