@@ -11,6 +11,12 @@ namespace {
 /// Hills are not equally high and wide everywhere.
 float GetRoughness(float x, float z) { return 0.7f + 0.6f * TilingNoise(x / 900, z / 900, 64, 9); }
 
+/// Nor do they follow straight lines: how far they stray, from -1 to 1.
+float GetStray(float x, float z, int seed)
+{
+    return (2 * TilingNoise(x / 3400, z / 3400, 64, seed) - 1) * 0.75f + (2 * TilingNoise(x / 1100, z / 1100, 64, seed + 1) - 1) * 0.25f;
+}
+
 float Smooth(float from, float to, float value)
 {
     const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
@@ -108,15 +114,17 @@ float Land::GetShape(float x, float z) const
             height += form.fHeight * (2 * TilingClouds(x / m_fSize, z / m_fSize, int(m_fSize / form.fSize), 7) - 1);
             break;
         case RAISE:
-            height += form.fHeight * GetRoughness(x, z) * form.Ways[0].GetShare(x, z);
+            height +=
+                form.fHeight * GetRoughness(x, z) *
+                form.Ways[0].GetShare(x + form.Ways[0].fFade * GetStray(x, z, 21) / 2, z + form.Ways[0].fFade * GetStray(x, z, 23) / 2);
             break;
         case LEVEL:
             height += (form.fHeight - height) * form.Ways[0].GetShare(x, z);
             break;
         case BORDER: {
-            const float inside = std::min({x, z, m_fSize - x, m_fSize - z});
-            const float rough = GetRoughness(x, z);
-            height += form.fHeight * rough * (1 - Smooth(0, form.fSize * rough, inside));
+            const float rough = GetRoughness(x, z), stray = form.fSize * 0.6f * GetStray(x, z, 25);
+            const auto getFlat = [&](float place) { return Smooth(0, form.fSize * rough, std::min(place, m_fSize - place) + stray); };
+            height += form.fHeight * rough * (1 - getFlat(x) * getFlat(z));
             break;
         }
         }

@@ -1,6 +1,7 @@
 // A stage: its ground with all that stands and goes on it, as its map source describes it.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "TWFileManager.h"
 #include "TWMapTypes.h"
@@ -348,7 +349,23 @@ bool Stage::IsSquareOpen(int x, int z) const
     return blocked < cells * cells * 3 / 10;
 }
 
-/// Squares of two triangles each. Those that nobody crosses are joined to groups.
+/// Calls enter with the square and then with the neighbours of every square that it has answered with true.
+template <class Enter>
+void Spread(int first, int squares, Enter enter)
+{
+    std::vector<int> waiting;
+    if (enter(first))
+        waiting.push_back(first);
+    while (!waiting.empty()) {
+        const int square = waiting.back(), x = square % squares;
+        waiting.pop_back();
+        for (const int next : {x > 0 ? square - 1 : -1, x + 1 < squares ? square + 1 : -1, square - squares, square + squares})
+            if (next >= 0 && next < squares * squares && enter(next))
+                waiting.push_back(next);
+    }
+}
+
+/// Squares of two triangles each, as far as the first troop can go. Those that nobody crosses are joined to groups.
 void Stage::MakeNavigation()
 {
     const int squares = int(m_Land.GetSize() / NAV_SQUARE), corners = squares + 1;
@@ -356,57 +373,53 @@ void Stage::MakeNavigation()
     for (int z = 0; z < corners; z++)
         for (int x = 0; x < corners; x++)
             vertices.insert(vertices.end(), {float(x) * NAV_SQUARE, 0, float(z) * NAV_SQUARE});
-    const auto add = [=](std::vector<int>& indices, int x, int z) {
-        const int near = z * corners + x, far = near + corners;
+    const auto add = [=](std::vector<int>& indices, int square) {
+        const int near = square / squares * corners + square % squares, far = near + corners;
         indices.insert(indices.end(), {near, far, far + 1, near, far + 1, near + 1});
     };
+    const auto getSquare = [=](float x, float z) { return int(z) * squares + int(x); };
+
     enum State
     {
-        CROSSED,
-        IN_REGION,
-        CLOSED
+        CLOSED,
+        OPEN_GROUND,
+        PASSAGE,
+        DONE
     };
-    std::vector<State> states(size_t(squares) * squares);
+    std::vector<State> states;
+    for (int square = 0; square < squares * squares; square++)
+        states.push_back(IsSquareOpen(square % squares, square / squares) ? OPEN_GROUND : CLOSED);
     std::vector<std::vector<int>> regions;
     for (const std::vector<D3DXVECTOR2>& region : m_Regions)
         for (auto& indices = regions.emplace_back(); const D3DXVECTOR2& square : region) {
-            states[size_t(square.y) * squares + size_t(square.x)] = IN_REGION;
-            add(indices, int(square.x), int(square.y));
+            states[getSquare(square.x, square.y)] = PASSAGE;
+            add(indices, getSquare(square.x, square.y));
         }
+
     std::vector<int> indices;
-    for (int z = 0; z < squares; z++)
-        for (int x = 0; x < squares; x++) {
-            State& state = states[size_t(z) * squares + x];
-            if (state == CROSSED && IsSquareOpen(x, z))
-                add(indices, x, z);
-            else if (state == CROSSED)
-                state = CLOSED;
-        }
+    const TWMapTroop& troop = m_Map.m_vecTroop.at(0);
+    Spread(getSquare((troop.x0 + troop.x1) / 2 / NAV_SQUARE, (troop.z0 + troop.z1) / 2 / NAV_SQUARE), squares, [&](int square) {
+        const State state = std::exchange(states[square], states[square] == CLOSED ? CLOSED : DONE);
+        if (state == OPEN_GROUND)
+            add(indices, square);
+        return state == OPEN_GROUND || state == PASSAGE;
+    });
     m_Map.SetPathFindData(int(vertices.size() / 3), int(indices.size()), vertices.data(), indices.data());
     m_Map.AllocAreaLists(int(regions.size()));
     for (size_t i = 0; i < regions.size(); i++)
         m_Map.SetAreaList(int(i), regions[i].data(), int(regions[i].size()));
 
     std::vector<std::vector<int>> groups;
-    for (size_t first = 0; first < states.size(); first++) {
-        if (states[first] != CLOSED)
-            continue;
-        std::vector<int>& group = groups.emplace_back();
-        std::vector<size_t> open{first};
-        states[first] = CROSSED;
-        while (!open.empty()) {
-            const int x = int(open.back()) % squares, z = int(open.back()) / squares;
-            open.pop_back();
-            add(group, x, z);
-            for (const auto& [dx, dz] : {std::pair(1, 0), std::pair(-1, 0), std::pair(0, 1), std::pair(0, -1)}) {
-                const int nextX = x + dx, nextZ = z + dz;
-                const size_t next = size_t(nextZ) * squares + nextX;
-                if (nextX >= 0 && nextZ >= 0 && nextX < squares && nextZ < squares && states[next] == CLOSED) {
-                    states[next] = CROSSED;
-                    open.push_back(next);
-                }
-            }
-        }
+    for (int first = 0; first < squares * squares; first++) {
+        std::vector<int> group;
+        Spread(first, squares, [&](int square) {
+            const bool blocked = std::exchange(states[square], DONE) != DONE;
+            if (blocked)
+                add(group, square);
+            return blocked;
+        });
+        if (!group.empty())
+            groups.push_back(group);
     }
     m_Map.SetCollisionData(int(vertices.size() / 3), vertices.data());
     m_Map.AllocCollisionLists(int(groups.size()));
