@@ -58,9 +58,9 @@ bool TextTable::Save(const char* szPath)
     std::string text;
     for (const Entry& entry : m_Entries) {
         TwAssert(!entry.Text.empty(), "(int)strlen(textInfo.szStr)!=0");
-        text += std::to_string(entry.nID) + "\t\"" + tpGrammer::Quote(entry.Text.c_str()) + '"';
+        text += std::to_string(entry.nID) + "\t\"" + tpGrammer::Quote(entry.Text.c_str(), m_nCodePage) + '"';
         if (!entry.Define.empty())
-            text += ", \"" + tpGrammer::Quote(entry.Define.c_str()) + '"';
+            text += ", \"" + tpGrammer::Quote(entry.Define.c_str(), m_nCodePage) + '"';
         text += '\n';
     }
     return tpGrammer::SaveText(szPath, text);

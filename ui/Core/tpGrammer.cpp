@@ -137,7 +137,7 @@ bool tpGrammer::SaveText(const char* szPath, const std::string& text)
     return true;
 }
 
-std::string tpGrammer::Quote(const char* szText)
+std::string tpGrammer::Quote(const char* szText, int nCodePage)
 {
     std::string text;
     for (const char* p = szText ? szText : ""; *p; p++) {
@@ -146,7 +146,8 @@ std::string tpGrammer::Quote(const char* szText)
         else if (*p != '\r')
             text += *p == '"' ? '\'' : *p;
     }
-    if (text.ends_with('\\'))
+    const char* szLast = FindLastChar(text.c_str(), '\\', nCodePage);
+    if (szLast && !szLast[1])
         text += ' ';   // or the quote behind it would belong to the text
     return text;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "wintext.h"
+
 #include <map>
 #include <string>
 #include <vector>
@@ -28,7 +30,7 @@ public:
     /// Writes a text file that is read here, and drops the tokens kept of the old one. false: the old file stays.
     static bool SaveText(const char* szPath, const std::string& text);
     /// A text as it can stand between quotes and be read back.
-    static std::string Quote(const char* szText);
+    static std::string Quote(const char* szText, int nCodePage = CP_KOREAN);
 
 private:
     struct Element

@@ -1,0 +1,485 @@
+#include "TextTable.h"
+#include "TwUiClassIDManager.h"
+#include "TwUiImageCtrl.h"
+#include "TwUiListBox.h"
+#include "TwUiListCtrl.h"
+#include "TwUiSlider.h"
+#include "TwUiUVManager.h"
+#include "uifixture.h"
+
+#include <functional>
+#include <random>
+
+namespace {
+
+/// Every kind of block and line, as the store writes them.
+const char* const AllOfIt = R"(UI_VERSION("v0.001")
+
+LAYER ("Main")
+{
+	CLASSID = 1048576
+	POS = 10, 20
+	SIZE = 600, 400
+	ATTRIBUTE = 3
+	IMAGE_MODE = 1
+	UV_MODE: -1, 5, -1
+	BLOCK_MODE: 7, 8, 9
+
+	ATTACH
+	{
+		ADDITEM = CLASSID(1052673), POS(20, 30)
+		ADDITEM = CLASSID(1077249), POS(20, 70)
+		ADDITEM = CLASSID(1056769), POS(200, 30)
+		ADDITEM = CLASSID(1060865), POS(200, 150)
+		ADDITEM = CLASSID(1064961), POS(20, 110)
+		ADDITEM = CLASSID(1069057), POS(20, 150)
+		ADDITEM = CLASSID(1073153), POS(20, 260)
+	}
+
+	BUTTON ("Start")
+	{
+		CLASSID = 1052673
+		SIZE = 100, 30
+		ATTRIBUTE = 3
+		GROUP = 2
+		CHECK = 1
+		IMAGE_MODE = 1
+		UV_MODE: 1, 2, 3
+		TEXTID = 12
+		TEXTPOS = 4, -2
+		FONTATTRID = "FA_BIG", "FA_DEFAULT", "FA_DEFAULT"
+	}
+
+	CHECKBUTTON ("Tick")
+	{
+		CLASSID = 1077249
+		SIZE = 100, 30
+		ATTRIBUTE = 3
+		CHECK = 0
+		IMAGE_MODE = 0
+		TEXTID = 4711
+	}
+
+	LISTBOX ("Box")
+	{
+		CLASSID = 1056769
+		SIZE = 100, 100
+		ATTRIBUTE = 3
+		LINE = 4
+		SHOW_SELBOX = 0
+		IMAGE_MODE = 0
+		SELBOX_UV_MODE: 4, 4, -1
+		SELBOX_BLOCK_MODE: 1, 2, 3
+		TEXTPOS = 5, 0
+		VALUE
+		{
+			LISTITEM = TEXTID(12), DATA(3)
+			LISTITEM = TEXTID(4711), DATA(-1)
+		}
+	}
+
+	LISTCTRL ("Icons")
+	{
+		CLASSID = 1060865
+		SIZE = 100, 100
+		ATTRIBUTE = 3
+		LBTYPE = 2
+		COLUMN = 3
+		LINE = 2
+		SHOW_SELBOX = 1
+		IMAGE_MODE = 0
+		VALUE
+		{
+			LISTITEM = TEXTID(5), DATA(6)
+		}
+	}
+
+	TEXT ("Label")
+	{
+		CLASSID = 1064961
+		SIZE = 100, 30
+		ATTRIBUTE = 19
+		TEXTID = 3
+	}
+
+	IMAGE ("Picture")
+	{
+		CLASSID = 1069057
+		SIZE = 100, 100
+		ATTRIBUTE = 19
+		IMAGE_MODE = 3
+		FILE_NAME = "Interface\KOR\a_KOR.dds"
+		FILE_LOCAL = 1
+		UV = 1, 2, 30, 31
+		REALSIZE = 1
+		REVERSE = 0
+		ROTATE = 90
+	}
+
+	SLIDER ("Volume")
+	{
+		CLASSID = 1073153
+		SIZE = 200, 30
+		ATTRIBUTE = 3
+		SDTYPE = 3
+		SDOTYPE = 1
+		RANGE = -5, 20
+		BAR_SIZE = 12, 24
+		IMAGE_MODE = 1
+		BAR_UV : 1, 2, 3
+		SD_LINE_UV = 4
+		SD_BASE_UV = 5
+		BAR1_UV : 6, 7, 8
+		BAR2_UV : 9, 10, 11
+		TEXTPOS = 0, 3
+	}
+
+}
+
+)";
+
+const char* const ClassNames = R"(ID = 1048576, TYPE = 0, Name = "Main"
+ID = 1052673, TYPE = 1, Name = "Start"
+ID = 1056769, TYPE = 2, Name = "Box"
+ID = 1060865, TYPE = 3, Name = "Icons"
+ID = 1064961, TYPE = 4, Name = "Label"
+ID = 1069057, TYPE = 5, Name = "Picture"
+ID = 1073153, TYPE = 6, Name = "Volume"
+ID = 1077249, TYPE = 7, Name = "Tick"
+)";
+
+const char* const Pictures = R"(
+//------------------------------------
+Set_TexFileName = "page.dds"
+Set_Texture = "TEX_PAGE"
+Set_TexUnit = 3
+Set_Local = 0
+//------------------------------------
+ID = 3000, Name = "UV_A"
+UV = 0, 0, 30, 40
+ID = 3002, Name = "UV_B"
+UV = 30, 0, 60, 40
+)";
+
+const char* const Fonts = R"x(ID = 0, Name = "FA_BIG", EDIT = 1
+Attr = "@(reset)@(scale=1.6,1.6)"
+
+ID = 1, Name = "FA_SMALL", EDIT = 0
+Attr = "@(reset)@(scale=0.6,0.6)"
+
+)x";
+
+/// Calls the function with copies of the text in which bytes are changed, moved, repeated or missing.
+void ForEachDamage(const std::string& good, int nCount, const std::function<void(const std::string&)>& use)
+{
+    std::mt19937 random(5);
+    const auto below = [&](size_t n) { return random() % std::max<size_t>(n, 1); };
+    for (int i = 0; i < nCount; i++) {
+        std::string damaged = good;
+        for (size_t n = 1 + below(6); n > 0; n--) {
+            const size_t at = below(damaged.size()), length = below(40);
+            switch (below(5)) {
+            case 0:
+                damaged[at] = char(random());
+                break;
+            case 1:
+                damaged.erase(at, length);
+                break;
+            case 2:
+                damaged.insert(at, damaged.substr(below(damaged.size()), length));
+                break;
+            case 3:
+                damaged.insert(at, i % 2 ? "999999999999" : "-2147483648");
+                break;
+            case 4:
+                damaged.resize(std::max<size_t>(at, 1));
+                break;
+            }
+        }
+        use(damaged);
+    }
+}
+
+}
+
+class UiFiles : public UiFixture
+{
+protected:
+    UiFiles()
+    {
+        Write("data/Menu/TwUiClassID.txt", ClassNames);
+        Write("data/Menu/TwUiUVList.txt", Pictures);
+        Write("data/Interface/page.dds", "");
+        Write("data/Interface/KOR/a_KOR.dds", "");
+        for (const std::string code : {"ENG", "KOR", "JPN"})
+            Write("data/text/" + code + "/TwUiFontAttr_" + code + ".txt", Fonts);
+        g_UiClassID.Load();
+        g_UiFontAttr.Load();
+    }
+    ~UiFiles() override
+    {
+        g_UiUV.Clear();
+        g_UiClassID.Clear();
+    }
+
+    /// Writes a text as if long ago: its kept tokens would be taken for up to date.
+    void Replace(const std::string& name, const std::string& text)
+    {
+        Write(name, text);
+        std::filesystem::remove(Linux(name + 'b'));
+    }
+    /// Has a window for each layer of the file.
+    void Open(const std::string& name)
+    {
+        system.DestroyAllWindows();
+        system.pLoader->Clear();
+        system.LoadFile(Drive(name).c_str());
+        for (const auto& [hClass, pItem] : system.pLoader->GetClasses())
+            if (pItem->nType == TwUiTYPE_LAYER)
+                system.CreateWindowFromClass(hClass, -1, -1);
+    }
+    template <class Control>
+    Control* Find(int hClass)
+    {
+        return static_cast<Control*>(system.FindWindowByClass(hClass));
+    }
+};
+
+TEST_F(UiFiles, LayoutSavedAgainSaysTheSame)
+{
+    Write("a.uit", AllOfIt);
+    Open("a.uit");
+    EXPECT_EQ(GetRect(Find<TwUiLayer>(1048576)), "10 20 600 400");
+    EXPECT_STREQ(Find<TwUiButton>(1052673)->m_pszText, "text 12");
+    EXPECT_EQ(Find<TwUiButton>(1077249)->m_nMode, 1);
+    EXPECT_EQ(Find<TwUiListBox>(1056769)->GetItemCount(), 1);   // the view lacks the other text
+    EXPECT_EQ(Find<TwUiListCtrl>(1060865)->m_vecItem[0].nData, 6);
+    EXPECT_NE(Find<TwUiImageCtrl>(1069057)->m_nTexture, -1);
+    EXPECT_EQ(Find<TwUiSlider>(1073153)->m_nRange, 25);
+    EXPECT_TRUE(system.pStore->Save(Drive("b.uit").c_str()));
+    EXPECT_EQ(Read("b.uit"), AllOfIt);
+}
+
+TEST_F(UiFiles, EachFormOfALineIsRead)
+{
+    Write("a.uit", R"(layer("x") { classid=1048576 size=1,2 UV_MODE:SelectID=1,DefaultId=2,nDisableId=3
+        STRING = 1, "no" /* not */ wrong
+        ATTACH { ADDITEM = CLASSID(5), POS(1, 2) ADDITEM = CLASSID(6), POS(3, 4) }
+        LISTBOX("y") { CLASSID = 5 LBTYPE = 1 COLUMN = 2 IMAGE_MODE(1):UVID=7,BLOCKID=8 VALUE { LISTITEM = DATA(3), TEXTID(12) } } }
+        BUTTON("first") { CLASSID = 9 CHECK = 1 } BUTTON("second") { CLASSID = 9 } TEXT("cut off") { CLASSID = 10)");
+    Open("a.uit");
+    TwUiLoader& loader = *system.pLoader;
+    const TwUiClassItem& layer = *loader.GetClass(1048576);
+    EXPECT_EQ(layer.nUV[2], 3);
+    EXPECT_EQ(layer.AttachList.size(), 2u);
+    const TwUiClassItem& list = *loader.GetClass(5);
+    EXPECT_EQ(list.nImageMode * 100 + list.nUV[0] * 10 + list.nBlock[2], 178);
+    EXPECT_EQ(list.Items[0].nTextID, 12);
+    EXPECT_EQ(loader.GetClass(9)->nCheck, 1);
+    EXPECT_TRUE(loader.GetClass(10));
+    EXPECT_EQ(system.m_windows[0]->m_children.size(), 1u);   // nothing describes class 6
+    EXPECT_FALSE(system.CreateWindowFromClass(9, 0, 0));
+}
+
+TEST_F(UiFiles, AChangedFileIsReadAnew)
+{
+    for (const char* szSize : {"100, 100", "200, 200"}) {   // within a second
+        std::string text = AllOfIt;
+        text.replace(text.find("600, 400"), 8, szSize);
+        Replace("c.uit", text);
+        Open("c.uit");
+        system.pStore->Save(Drive("a.uit").c_str());
+        Open("a.uit");
+        EXPECT_EQ(Read("a.uit"), text);
+        EXPECT_EQ(system.m_windows[0]->m_nWidth, atoi(szSize));
+    }
+}
+
+TEST_F(UiFiles, ASaveThatFailsLeavesTheOldFile)
+{
+    Write("a.uit", AllOfIt);
+    Open("a.uit");
+    Write("b.uit/inside", "x");   // a folder stands in the way
+    EXPECT_FALSE(system.pStore->Save(Drive("b.uit").c_str()));
+    EXPECT_EQ(Read("b.uit/inside"), "x");
+    EXPECT_FALSE(system.pStore->Save(Drive("none/b.uit").c_str()));
+}
+
+TEST_F(UiFiles, ClassIdsNumberTheControlsOfALayer)
+{
+    TwUiClassIDManager& table = g_UiClassID;
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Second", 0), 0x200000);
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Third", 0), 0x300000);
+    EXPECT_TRUE(table.Remove(0x200000));
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Again", 0), 0x200000);
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_BUTTON, "Go", 0x100000), 0x101002);
+    char szName[20] = "Go";
+    table.MakeUniqueName(szName);
+    EXPECT_STREQ(szName, "Go_1");
+    table.SetName(0x101002, "say \"go\"\\");
+    EXPECT_TRUE(table.Save());
+    const int nCount = table.GetCount();
+    EXPECT_TRUE(table.Load());
+    EXPECT_EQ(table.GetCount(), nCount);
+    EXPECT_STREQ(table.GetName(0x101002), "say 'go'\\ ");
+    EXPECT_NE(Read("data/Menu/TwUiControlID.h").find("#define Start" + std::string(51, ' ') + "0x101001\n"), std::string::npos);
+    Replace("data/Menu/TwUiClassID.txt", std::string(ClassNames).insert(90, "?"));
+    EXPECT_FALSE(table.Load());
+    EXPECT_EQ(table.GetCount(), 2);
+}
+
+TEST_F(UiFiles, FontAttributesOfEachLanguage)
+{
+    TwUiFontAttrManager& table = g_UiFontAttr;
+    EXPECT_EQ(table.AddAttr("FA_OTHER", "@(reset)@(scale=1.6,1.6)"), -1);
+    EXPECT_EQ(table.AddAttr("FA_RED", "@(color=255,0,0,255)"), 2);
+    TwUiFontAttr attr;
+    attr.fScaleX = attr.fScaleY = 2;
+    table.SetAttr(0, attr);   // in Korean alone
+    table.SetAttr(1, attr);   // not to be changed
+    EXPECT_STREQ(table.GetAttrString(0), "@(scale=2.0,2.0)");
+    EXPECT_STREQ(table.GetAttrString(1), "@(reset)@(scale=0.6,0.6)");
+    EXPECT_TRUE(table.Save());
+    EXPECT_FALSE(std::filesystem::exists(Linux("data/text/TwUiFontAttrID.h")));
+    g_Language.SetLanguage(TwLANGUAGE_ENG);
+    EXPECT_TRUE(table.Load());
+    EXPECT_STREQ(table.GetAttrString(0), "@(reset)@(scale=1.6,1.6)");
+    EXPECT_EQ(table.GetAttrID("FA_RED"), 2);
+    EXPECT_EQ(table.GetAttrInfo(2)->Values.fColor[1], 0);
+    EXPECT_STREQ(table.GetAttrName(-1), "FA_DEFAULT");
+    EXPECT_STREQ(table.GetAttrString(77), "@(reset)");
+    EXPECT_TRUE(table.Save());
+    EXPECT_EQ(Read("data/text/TwUiFontAttrID.h"), "#define FA_BIG" + std::string(50, ' ') + "0\n#define FA_SMALL" + std::string(48, ' ') +
+                                                      "1\n#define FA_RED" + std::string(50, ' ') + "2\n");
+}
+
+TEST_F(UiFiles, PicturesOfAPage)
+{
+    Write("data/Interface/other.dds", "");
+    TwUiUVManager& table = g_UiUV;
+    EXPECT_TRUE(table.Load());
+    const int nPage = table.m_nCurTexture;
+    EXPECT_EQ(table.AddUV(0, 50, 5, 55), 3001);
+    EXPECT_EQ(table.AddUV(0, 60, 5, 65), 3003);
+    EXPECT_EQ(table.UVFromPoint(30, 20), 3000);   // the edge belongs to both
+    EXPECT_EQ(table.AddTexture("page.dds", false), -1);
+    const int nOther = table.AddTexture("C:\\x\\data\\Interface\\other.dds", false);
+    EXPECT_EQ(table.GetTextureUnit(nOther), 0);
+    table.m_nAddMode = 2;
+    table.SetDragRect(true, {50, 40});
+    table.UpdateDragRect({10, 90});
+    const int nUV = table.AddUVFromDragRect();
+    EXPECT_EQ(nUV, 0);
+    EXPECT_EQ(table.FindUV(nUV)->left, 10);
+    EXPECT_TRUE(table.Save());
+    EXPECT_TRUE(table.Load());
+    EXPECT_EQ(kernel.Textures[nPage].nReferences, 1);
+    EXPECT_EQ(table.GetTextureIDByIndex(0), nOther);   // sorted by unit
+    EXPECT_STREQ(table.GetTextureName(nPage), "TEX_PAGE");
+    EXPECT_EQ(table.FindUV(3003)->bottom, 65);
+    EXPECT_TRUE(table.DeleteTexture(nPage));
+    EXPECT_FALSE(table.FindUV(3003));
+    Replace("data/Menu/TwUiUVList.txt", "Set_Texture = \"page.dds\" Set_TexUnit = 9 ID = 5003, NAME = \"\" UV = 1, 2, 3, 4 nonsense");
+    EXPECT_FALSE(table.Load());
+    EXPECT_EQ(table.FindUV(5003)->nTexture, nPage);
+}
+
+TEST_F(UiFiles, TextsOfThreeLanguages)
+{
+    const struct
+    {
+        const char* szFile;
+        int nCodePage;
+        const char* szText;
+    } cases[] = {
+        {"T_ENG.txt", CP_WESTERN, "Caf\xC3\xA9"},
+        {"T_KOR.txt", CP_KOREAN, "\xEC\x97\xAC\xEC\x9A\xB8"},
+        {"T_JPN.txt", CP_JAPANESE, "\xE6\xB5\x85\xE7\x80\xAC\xE8\xA1\xA8"},   // its last byte is a backslash
+    };
+    for (const auto& c : cases) {
+        const std::string text = FromUtf8(c.szText, c.nCodePage);
+        Write(c.szFile, "7 \"" + text + "\", \"TXT_7\" // comment\n3 \"three\"\n7 \"twice\"\n");
+        TextTable table;
+        ASSERT_TRUE(table.Load(Drive(c.szFile).c_str()));
+        EXPECT_EQ(table.GetCount(), 3);
+        char szText[40], szDefine[40];
+        EXPECT_TRUE(table.GetText(7, sizeof szText, szText, szDefine));
+        EXPECT_EQ(szText, text);
+        EXPECT_STREQ(szDefine, "TXT_7");
+        EXPECT_TRUE(table.GetText(7, int(text.size()), szText, nullptr));   // no room for the last character
+        EXPECT_TRUE(text.starts_with(szText) && ToUtf8(szText, c.nCodePage).size() < strlen(c.szText));
+        EXPECT_FALSE(table.GetText(1999, sizeof szText, szText, nullptr));
+        EXPECT_STREQ(szText, "Text Not Found: 1999");
+        EXPECT_TRUE(table.Add(1, "a \"b\"\r\nc", nullptr));
+        EXPECT_FALSE(table.Add(3, "", nullptr));
+        EXPECT_TRUE(table.ChangeID(3, 2000));
+        EXPECT_EQ(table.FindFreeID(2), 0);
+        EXPECT_TRUE(table.Save(Drive(c.szFile).c_str()));
+        EXPECT_EQ(Read(c.szFile), "1\t\"a 'b'\\nc\"\n7\t\"" + text + "\", \"TXT_7\"\n7\t\"twice\"\n2000\t\"three\"\n");
+        EXPECT_TRUE(table.Load(Drive(c.szFile).c_str()));
+        EXPECT_TRUE(table.GetText(2000, sizeof szText, szText, nullptr));
+    }
+    EXPECT_FALSE(TextTable().Load(Drive("none.txt").c_str()));
+}
+
+TEST_F(UiFiles, DamageDoesNoHarm)
+{
+    ForEachDamage(AllOfIt, 500, [&](const std::string& damaged) {
+        Replace("a.uit", damaged);
+        Open("a.uit");
+        system.Update();
+        for (int i = 0; i < 600; i += 40)
+            Click(i, i * 2 / 3);
+        for (const int nKey : {0x25, 0x26, 0x27, 0x28})
+            Key(nKey);
+        for (TwUiWindow* pLayer : system.m_windows)
+            pLayer->ResizeEdge(7, 50, 50);
+        system.RenderAll();
+        system.pStore->Save(Drive("b.uit").c_str());
+    });
+    ForEachDamage(ClassNames, 100, [&](const std::string& damaged) {
+        Replace("data/Menu/TwUiClassID.txt", damaged);
+        g_UiClassID.Load();
+        g_UiClassID.Save();
+    });
+    ForEachDamage(Pictures, 100, [&](const std::string& damaged) {
+        Replace("data/Menu/TwUiUVList.txt", damaged);
+        g_UiUV.Load();
+        g_UiUV.AddUV(1, 1, 2, 2);
+        g_UiUV.Save();
+    });
+    ForEachDamage(Fonts, 100, [&](const std::string& damaged) {
+        Replace("data/text/KOR/TwUiFontAttr_KOR.txt", damaged);
+        g_UiFontAttr.Load();
+        g_UiFontAttr.SetAttr(0, TwUiFontAttr());
+        g_UiFontAttr.Save();
+    });
+    ForEachDamage("1 \"one\", \"TXT_1\"\n2 \"two\"\n", 100, [&](const std::string& damaged) {
+        Write("T_JPN.txt", damaged);
+        TextTable table;
+        char szText[4];
+        table.Load(Drive("T_JPN.txt").c_str());
+        table.GetText(1, sizeof szText, szText, nullptr);
+        table.Save(Drive("T_JPN.txt").c_str());
+    });
+}
+
+TEST_F(UiFiles, StarterMenusAreAsTheStoreWritesThem)
+{
+    std::filesystem::remove_all(Linux("data"));
+    std::filesystem::create_directory(Linux("data"));
+    for (const std::string folder : {"/data/Menu", "/data/text"})
+        std::filesystem::copy(SOURCE_DIR + folder, Linux(folder.substr(1)), std::filesystem::copy_options::recursive);
+    EXPECT_TRUE(g_UiClassID.Load() && g_UiFontAttr.Load());
+    int nFiles = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(SOURCE_DIR "/data/Menu")) {
+        const std::string name = entry.path().filename();
+        if (entry.path().extension() != ".uit")
+            continue;
+        Open("data/Menu/" + name);
+        ASSERT_TRUE(system.pStore->Save(Drive("saved.uit").c_str()));
+        EXPECT_EQ(Read("saved.uit"), Read("data/Menu/" + name)) << name;
+        nFiles++;
+    }
+    EXPECT_EQ(nFiles, 38);
+}
