@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr size_t maxActors = 200;
 constexpr size_t maxLinks = 50;
 constexpr int settleFrames = 4;
 constexpr float farthestDrift = 300;   // of a linked body from its bone; farther, and everything is placed anew
@@ -60,7 +59,7 @@ CTwClothObject::~CTwClothObject()
 
 bool CTwClothObject::CreatePhysics(PHYSICS_DATA_CONTAINER* pData)
 {
-    if (!pData || pData->Actors.empty() || pData->Actors.size() > maxActors)
+    if (!pData || pData->Actors.empty() || pData->Actors.size() > MAX_ACTORS)
         return false;
     for (const ActorInfo& info : pData->Actors) {
         if (Contains(info.sLinkName, "Head"))
@@ -317,43 +316,45 @@ bool CTwClothObject::UpdateLinks(float fCameraDistance)
     return true;
 }
 
-std::vector<D3DXMATRIX> CTwClothObject::GetActorMatrices()
+void CTwClothObject::GetActorMatrices(D3DXMATRIX* pMatrices)
 {
-    if (!m_SavedMatrices.empty())
-        return m_SavedMatrices;
-    std::vector<D3DXMATRIX> matrices(m_ActorList.size(), m_LinkPose);
-    if (m_nSettleCount > 0 && !m_Links.empty()) {
-        SuspendPhysics(false);
-        for (size_t i = 0; i < m_ActorList.size(); ++i) {
-            const bool held = m_nSettleCount > 1 || IsLinked(int(i));
-            m_ActorList[i]->SetKinematic(held);
-            if (held)
-                m_ActorList[i]->UpdateFromParent(m_LinkPose);
-        }
-        --m_nSettleCount;
-        return matrices;
+    if (!m_SavedMatrices.empty()) {
+        std::copy(m_SavedMatrices.begin(), m_SavedMatrices.end(), pMatrices);
+        return;
     }
-    if (m_nSettleCount > 0) {   // nobody wears it: it goes on where it is
+    if (m_nSettleCount > 0)
         SuspendPhysics(false);
-        m_nSettleCount = 0;
+    if (m_Links.empty())
+        m_nSettleCount = 0;   // nobody wears it: it goes on where it is
+    if (m_nSettleCount == 0) {
+        for (size_t i = 0; i < m_ActorList.size(); ++i)
+            m_ActorList[i]->GetWorldMatrix(pMatrices[i]);
+        return;
     }
-    for (size_t i = 0; i < m_ActorList.size(); ++i)
-        m_ActorList[i]->GetWorldMatrix(matrices[i]);
-    return matrices;
+    for (size_t i = 0; i < m_ActorList.size(); ++i) {
+        const bool held = m_nSettleCount > 1 || IsLinked(int(i));
+        m_ActorList[i]->SetKinematic(held);
+        if (held)
+            m_ActorList[i]->UpdateFromParent(m_LinkPose);
+        pMatrices[i] = m_LinkPose;
+    }
+    --m_nSettleCount;
 }
 
 void CTwClothObject::UpdateBonesFromActors()
 {
-    const std::vector<D3DXMATRIX> matrices = GetActorMatrices();
+    D3DXMATRIX matrices[MAX_ACTORS];
+    GetActorMatrices(matrices);
     if (m_BoneToActor.empty())
         return;
     D3DXMATRIX toObject, identity;
     D3DXMatrixInverse(&toObject, nullptr, &m_Matrix);
     D3DXMatrixIdentity(&identity);
+    const bool bDriven = !m_ActorList.empty() || !m_SavedMatrices.empty();
     AllocBoneMatrices();
     for (size_t nBone = 0; nBone < m_BoneToActor.size(); ++nBone) {
-        const size_t nActor = size_t(m_BoneToActor[nBone]);
-        const D3DXMATRIX matrix = nActor < matrices.size() ? matrices[nActor] * toObject : identity;
+        const int nActor = m_BoneToActor[nBone];
+        const D3DXMATRIX matrix = bDriven && nActor != -1 ? matrices[nActor] * toObject : identity;
         SetBoneMatrix(&matrix, int(nBone));
     }
 }

@@ -13,6 +13,8 @@ struct PHYSICS_DATA_CONTAINER;
 class CTwClothObject : public CTwAniObject
 {
 public:
+    static constexpr int MAX_ACTORS = 200;
+
     CTwClothObject();
     ~CTwClothObject() override;
 
@@ -56,7 +58,7 @@ private:
     void FreezePose();
     /// A box around the free bodies.
     AABB GetActorBox();
-    std::vector<D3DXMATRIX> GetActorMatrices();
+    void GetActorMatrices(D3DXMATRIX* pMatrices);   // one for each actor
 
     std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_ActorList;
     std::vector<bool> m_Collides;   // whether the actor does when it is awake

@@ -372,6 +372,14 @@ TEST(Physics, CrateBreaksWhenItFallsDeep)
             EXPECT_GT(Spread(crate), whole + 20);
         else
             EXPECT_NEAR(Spread(crate), whole, 3);
+
+        TwOBB before, after;
+        crate.GetBox(&before);
+        kernel.SendObjectMessage(object, OBJMSG_CLOTH_FREEZE);   // the pieces lie there from now on without physics
+        EXPECT_EQ(crate.FindActor("Plank0"), nullptr);
+        EXPECT_TRUE(crate.GetBox(&after));
+        EXPECT_EQ(after.vCenter, before.vCenter);
+        Step(scene, {{object, {0, 0, 0}}});
     }
     EngineScene scene;
     PHYSICS_DATA_CONTAINER empty;
