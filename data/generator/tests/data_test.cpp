@@ -136,6 +136,52 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
     }
 }
 
+/// The place of a node of a weapon, as its blows move it.
+D3DXVECTOR3 GetNode(const TwMeshFile& mesh, const char* name)
+{
+    for (const TwSubMeshData& subMesh : mesh.Levels[0].SubMeshes)
+        if (subMesh.NodeName == name)
+            return D3DXVECTOR3(subMesh.NodeMatrix.m[3]);
+    ADD_FAILURE() << "no " << name;
+    return {0, 0, 0};
+}
+
+TEST(StarterData, BlowsReachWhoStandsInFront)
+{
+    for (const std::string unit : {"WARDEN", "DUELIST", "SPEARMAN", "RAIDER", "RIDER", "CAPTAIN"}) {
+        ASData info;
+        ASSignalData signals;
+        TwMeshFile weapon;
+        ASSERT_TRUE(info.Load(GetPath("as/" + unit + ".info").c_str()));
+        signals.Load(GetPath("as/" + unit + ".as").c_str());
+        std::string mesh = info.m_PartLists[0].partNames[0];
+        std::replace(mesh.begin(), mesh.end(), '\\', '/');
+        ASSERT_TRUE(Load(weapon, &TwMeshFile::Read, (Data / mesh).replace_extension(".tm")));
+        const D3DXVECTOR3 tip = GetNode(weapon, "collision1");
+        int blows = 0;
+        for (size_t ani = 0; ani < info.m_AniList.size(); ani++)
+            for (const ASSignal& signal : signals.GetSignals(int(ani)).m_pSignal) {
+                if (signal.m_nType != 1)
+                    continue;
+                blows++;
+                float reach = 0;
+                D3DXVECTOR3 before{};
+                for (int frame = 0; frame < signal.GetInt(0); frame++) {
+                    D3DXVECTOR3 now;
+                    D3DXVec3TransformCoord(&now, &tip, &signals.m_Matrices[signal.GetInt(10) + frame]);
+                    for (float t = frame ? 0.1f : 1; t < 1.05f; t += 0.1f) {
+                        const D3DXVECTOR3 place = before + (now - before) * t;
+                        if (std::abs(place.x) < 40 && place.y > 0 && place.y < 180)
+                            reach = std::max(reach, place.z);
+                    }
+                    before = now;
+                }
+                EXPECT_GT(reach, 105) << unit << " " << info.m_AniList[ani].nType << " " << info.m_AniList[ani].nIndex;
+            }
+        EXPECT_GT(blows, 3);
+    }
+}
+
 class Greyford : public testing::Test
 {
 protected:
