@@ -1,4 +1,5 @@
 // Particle groups and effects. Each value may change over time: its word is followed by times with their values.
+#include "effect.h"
 #include "maker.h"
 #include "script.h"
 #include "twdatastream.h"
@@ -106,18 +107,7 @@ void MakeParticles(Script& script, Output& output)
     });
 }
 
-/// A mesh, particles or a light from a frame to another.
-struct Element
-{
-    int nType = 0, nStart = 0, nEnd = 0, nRange = 500;
-    bool bLoop = false, bTrail = false;
-    std::string Name;
-    CTwFXTable Tables[FX_TABLE_COUNT];
-    TwFXMeshData Mesh;
-
-    void Read(Script& script);
-    void Save(CTwDataStream* stream) const;
-};
+}
 
 void Element::Read(Script& script)
 {
@@ -184,49 +174,58 @@ void Element::Save(CTwDataStream* stream) const
     }
 }
 
-void MakeEffect(Script& script, Output& output)
+namespace {
+
+Effect ReadEffect(Script& script)
 {
-    const std::string name = script.GetText();
-    const int frames = script.GetInt();
-    std::vector<std::unique_ptr<Element>> elements;
+    Effect effect{script.GetText(), script.GetInt(), {}};
     for (;;) {
         const char* const words[] = {"mesh", "emit", "light"};
         int type = 0;
         while (type < 3 && !script.Accept(words[type]))
             type++;
         if (type == 3)
-            break;
-        elements.push_back(std::make_unique<Element>());
-        elements.back()->nType = type;
-        elements.back()->Read(script);
+            return effect;
+        effect.Elements.push_back(std::make_unique<Element>());
+        effect.Elements.back()->nType = type;
+        effect.Elements.back()->Read(script);
     }
-    output.Put("data/" + name + ".tfx", [&](CTwDataStream* stream) {
-        struct
-        {
-            char szText[24] = "Tarnwell FX Export File";
-            float fVersion = 1.8f;
-        } header;
-        stream->Write(&header, sizeof header, 0);
-        stream->WriteValue(frames);
-        stream->WriteValue(int(elements.size()));
-        for (const auto& element : elements)
-            element->Save(stream);
-        return true;
-    });
+}
+
+bool SaveEffect(CTwDataStream* stream, const Effect& effect)
+{
+    struct
+    {
+        char szText[24] = "Tarnwell FX Export File";
+        float fVersion = 1.8f;
+    } header;
+    stream->Write(&header, sizeof header, 0);
+    stream->WriteValue(effect.nFrames);
+    stream->WriteValue(int(effect.Elements.size()));
+    for (const auto& element : effect.Elements)
+        element->Save(stream);
+    return true;
 }
 
 void MakeEffects(const std::filesystem::path& source, Output& output)
 {
     for (const auto& path : ListSources(source / "effects", ".effect")) {
         Script script(path);
+        if (!script.Accept("project"))
+            script.Fail("project is missing");
+        const std::string project = script.GetText();
+        std::vector<Effect> effects;
         while (!script.IsEnd()) {
             if (script.Accept("particles"))
                 MakeParticles(script, output);
             else if (script.Accept("effect"))
-                MakeEffect(script, output);
+                effects.push_back(ReadEffect(script));
             else
                 script.Fail("particles or effect is missing");
         }
+        for (const Effect& effect : effects)
+            output.Put("data/" + effect.Name + ".tfx", [&](CTwDataStream* stream) { return SaveEffect(stream, effect); });
+        output.Put("data/" + project + ".fxw", GetProject(effects));
     }
 }
 
