@@ -156,7 +156,7 @@ function(tw_program NAME)
         if(A_PCH)
             tw_precompile(${NAME}_objects "${A_PCH}")
         endif()
-        set(A_LINKS ${NAME}_objects)
+        list(PREPEND A_LINKS ${NAME}_objects)   # object libraries reach only what links them directly
     endif()
     if(NOT main)
         file(GENERATE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/${NAME}_empty.cpp CONTENT "")

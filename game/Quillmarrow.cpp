@@ -113,6 +113,7 @@ int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow
             continue;
         UpdateGame();
         RenderGame();
+        WaitForInput(0);   // the picture reaches the screen
     }
     return int(message.wParam);
 }
