@@ -1,0 +1,94 @@
+#include "TwUiGDIView.h"
+
+#include "testing/starterfolder.h"
+#include "TextTableSet.h"
+#include "TwLanguage.h"
+#include "TwUiButton.h"
+#include "TwUiClassIDManager.h"
+#include "TwUiGDISkin.h"
+#include "TwUiLayer.h"
+#include "TwUiLoader.h"
+#include "TwUiStore.h"
+#include "TwUiSystem.h"
+#include "TwUiUVManager.h"
+
+/// The layout tool's surface without the tool.
+class EditingView : public StarterFolder
+{
+protected:
+    EditingView()
+    {
+        g_Language.SetLanguage(TwLANGUAGE_ENG);
+        pView = new TwUiGDIView;
+        system.InitializeWithStore(new TwUiGDISkin([] { return 0; }), pView, new TwUiLoader, new TwUiStore, 1280, 720);
+        pView->Initialize(Window(), 400, 300);
+        CTwKernel::GetInstance()->CreateCameraObject(-1, 0, 0, 1, 1, false);
+        EXPECT_TRUE(g_TextTableSet.Load(0));
+    }
+    ~EditingView() override
+    {
+        system.DestroyAllWindows();
+        g_UiUV.Clear();
+        g_UiClassID.Clear();
+        g_TextTableSet.Destroy();
+    }
+
+    TwUiSystem system;
+    TwUiGDIView* pView;
+};
+
+TEST_F(EditingView, ZoomsScrollsAndMarksWindows)
+{
+    auto* pLayer = new TwUiLayer(0x7700000, 100, 100, nullptr);
+    pLayer->SetRect(100, 100, 50, 20);
+    system.RegisterWindow(pLayer);
+    pView->m_nZoom = 2;
+    pView->m_ptScroll = {10, 0};
+    system.RenderAll();
+    ShowFrame();
+    const RECT drawn = GetInk({0, 0, 400, 300});
+    EXPECT_EQ(drawn.left, 190);
+    EXPECT_EQ(drawn.top, 200);
+    EXPECT_EQ(drawn.right, 290);
+    EXPECT_EQ(drawn.bottom, 239);   // the last row is its shadow
+
+    EXPECT_FALSE(pView->DrawResizeHandles());
+    system.SetFocusWindow(pLayer);
+    EXPECT_TRUE(pView->DrawResizeHandles());
+    ShowFrame();
+    EXPECT_EQ(Pixel(199, 205), 0xFFFFFFu);   // right side of the grip
+    EXPECT_EQ(Pixel(195, 205), 0u);
+
+    pView->Initialize(Window(), 300, 200);   // another size
+    EXPECT_EQ(CTwKernel::GetInstance()->GetDevice()->GetBackBufferWidth(), 300);
+}
+
+TEST_F(EditingView, ShowsAPageWithItsPieces)
+{
+    EXPECT_TRUE(pView->DrawUVPage());
+    ShowFrame();
+    EXPECT_GT(GetInk({0, 0, 400, 300}).right, 390);
+    pView->DrawFontAttrPreview();
+    ShowFrame();
+    EXPECT_EQ(Pixel(300, 250), 0x666666u);
+    g_UiUV.m_nCurTexture = -1;
+    EXPECT_FALSE(pView->DrawUVPage());
+}
+
+TEST_F(EditingView, TextsChangeInTheirLanguage)
+{
+    char szText[256];
+    EXPECT_TRUE(g_TextTableSet.Add(1500, "new", "TXT_NEW"));
+    EXPECT_FALSE(g_TextTableSet.Add(2000, "new", nullptr));
+    g_Language.SetLanguage(TwLANGUAGE_JPN);
+    EXPECT_FALSE(g_TextTableSet.Add(1501, "new", nullptr));
+    EXPECT_TRUE(g_TextTableSet.SetText(1500, "changed"));
+    EXPECT_TRUE(g_TextTableSet.Save(0));
+    EXPECT_FALSE(std::filesystem::exists(Linux("data/text/DefaultTextTableDefine.h")));
+    g_Language.SetLanguage(TwLANGUAGE_ENG);
+    EXPECT_TRUE(pView->GetText(1500, szText));
+    EXPECT_STREQ(szText, "new");
+    EXPECT_TRUE(g_TextTableSet.Remove(1500));
+    g_Language.SetLanguage(TwLANGUAGE_JPN);
+    EXPECT_FALSE(g_TextTableSet.HasID(1500));
+}
