@@ -1,5 +1,5 @@
 // How a troop gets where it is sent.
-#include "DebugLines.h"
+#include "QmDebugDraw.h"
 #include "QmTroopObject.h"
 #include "TWMapRecords.h"
 #include "twdiagnostics.h"
@@ -256,12 +256,18 @@ int CQmTroopObject::MeleeApproach()
 
 // Debug drawing
 
-void CQmTroopObject::DebugRenderPath() const { DrawDebugLine(m_RoutePoints, 0xFFFFFFFF); }
+static void DrawWay(const std::vector<D3DXVECTOR3>& points, DWORD nColor)
+{
+    for (size_t i = 1; i < points.size(); i++)
+        DrawDebugLine(points[i - 1], points[i], nColor);
+}
+
+void CQmTroopObject::DebugRenderPath() const { DrawWay(m_RoutePoints, 0xFFFFFFFF); }
 
 void CQmTroopObject::DrawRoute() const
 {
     std::vector<D3DXVECTOR3> points;
     for (const auto& waypoint : m_Route.m_WaypointList)
         points.push_back(LinePoint(waypoint.vPoint));
-    DrawDebugLine(points, 0xFF0000FF);
+    DrawWay(points, 0xFF0000FF);
 }

@@ -1,7 +1,6 @@
 // A troop's life: its state, its units and who attacks it.
 #include "QmTroopObject.h"
 
-#include "DebugLines.h"
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"

@@ -1,8 +1,156 @@
 #include "QmTriggerCommander.h"
 
-#include "TwTrigger.h"
+#include "QmGame.h"
+#include "QmInput.h"
+#include "QmTriggerAction.h"
+#include "QmTriggerCondition.h"
+#include "TWTriggerManager.h"
+#include "twdiagnostics.h"
 
-CQmTriggerCommander::CQmTriggerCommander(int nPeriod) : m_nPeriod(nPeriod) {}
-CQmTriggerCommander::~CQmTriggerCommander() = default;
-void CQmTriggerCommander::Load(const char*) {}
-void CQmTriggerCommander::Process() {}
+// A trigger
+
+/// Disabled items and those that the game doesn't know are left out.
+static void AddItem(std::vector<std::unique_ptr<CQmTriggerItem>>& list, std::unique_ptr<CQmTriggerItem> pItem, const CTwTriggerItem& source)
+{
+    if (!pItem)
+        return;
+    pItem->m_ParamList = source.m_Params;
+    pItem->m_nOrGroup = source.m_nGroup;
+    pItem->Reset();
+    list.push_back(std::move(pItem));
+}
+
+CQmTrigger::CQmTrigger(const CTwTriggerBase& trigger)
+{
+    for (const auto& pCondition : trigger.m_Conditions)
+        if (pCondition->IsEnabled())
+            AddItem(m_ConditionList, CreateTriggerCondition(pCondition->m_nType), *pCondition);
+    for (const auto& pAction : trigger.m_Actions)
+        if (pAction->IsEnabled())
+            AddItem(m_ActionList, CreateTriggerAction(pAction->m_nType), *pAction);
+}
+
+void CQmTrigger::Reset()
+{
+    m_bActive = m_bReset = true;
+    m_bLoop = m_bConditionLatched = false;
+    for (const auto& pCondition : m_ConditionList)
+        pCondition->Reset();
+    for (const auto& pAction : m_ActionList) {
+        pAction->m_bPending = true;
+        pAction->Reset();
+    }
+}
+
+bool CQmTrigger::CheckConditions()
+{
+    const size_t count = m_ConditionList.size();
+    for (size_t i = 0; i < count && !m_bConditionLatched;) {
+        // A run of alternatives counts as one condition, whatever their groups' numbers.
+        bool holds = m_ConditionList[i]->Check();
+        bool alternative = m_ConditionList[i]->m_nOrGroup != -1;
+        for (i++; alternative && i < count && m_ConditionList[i]->m_nOrGroup != -1; i++)
+            holds = holds || m_ConditionList[i]->Check();
+        if (!holds)
+            return false;
+    }
+    return m_bConditionLatched = true;
+}
+
+// All triggers
+
+CQmTriggerCommander::CQmTriggerCommander(int nPeriod) : m_nPeriod(nPeriod) { ClearInputSlots(); }
+
+CQmTriggerCommander::~CQmTriggerCommander()
+{
+    for (const CQmTrigger* pTrigger : m_TriggerList)
+        delete pTrigger;
+    for (const TWTriggerDefaultData* pVariable : m_VariableList)
+        delete pVariable;
+}
+
+void CQmTriggerCommander::Load(const char* szPath)
+{
+    TWTriggerManager file(false);
+    file.LoadBinary(szPath);
+    for (const auto& pTrigger : file.m_Triggers)
+        m_TriggerList.push_back(new CQmTrigger(*pTrigger));
+    for (const auto& pVariable : file.m_Variables) {
+        auto* pValue = new TWTriggerDefaultData;
+        if (pVariable->m_Values.size() > CTwTriggerVariable::VALUE)
+            pValue->CopyFrom(pVariable->m_Values[CTwTriggerVariable::VALUE]);
+        m_VariableList.push_back(pValue);
+    }
+}
+
+void CQmTriggerCommander::Process()
+{
+    RecordInput();
+    if (GetFrameCount() % m_nPeriod != 0)
+        return;
+    for (size_t i = 0; i < m_TriggerList.size(); i++) {
+        m_nCurrentTrigger = int(i);
+        CQmTrigger& trigger = *m_TriggerList[i];
+        if (trigger.m_bActive && (trigger.m_bLoop || trigger.CheckConditions()))
+            Run(trigger);
+    }
+}
+
+void CQmTriggerCommander::RecordInput()
+{
+    constexpr int bothPads = -1;
+    CQmInput& input = *CQmInput::GetInstance();
+    if (!input.IsLocked(INPUT_LOCK_HOOK))
+        return;
+    for (int i = 0; i < buttons; i++)
+        if (input.GetButton(bothPads, i))
+            m_InputSlot[i] = i;
+}
+
+/// The actions may reset and switch any trigger, this one too.
+void CQmTriggerCommander::Run(CQmTrigger& trigger)
+{
+    trigger.m_bReset = false;
+    for (const auto& pAction : trigger.m_ActionList) {
+        if (!pAction->m_bPending)
+            continue;
+        if (!pAction->Execute())
+            return;
+        if (trigger.m_bReset)
+            continue;   // all of its actions wait for the next time
+        pAction->m_bPending = false;
+        if (pAction == trigger.m_ActionList.back() && !trigger.m_bLoop)
+            trigger.m_bActive = false;
+    }
+}
+
+void CQmTriggerCommander::ResetTrigger(int iTriggerIndex)
+{
+    if (TwAssert(iTriggerIndex >= 0 && iTriggerIndex < int(m_TriggerList.size()), "iTriggerIndex < (int)m_TriggerList.size()"))
+        m_TriggerList[iTriggerIndex]->Reset();
+}
+
+void CQmTriggerCommander::ResetThisTrigger()
+{
+    if (m_nCurrentTrigger != -1)
+        ResetTrigger(m_nCurrentTrigger);
+}
+
+void CQmTriggerCommander::LoopThisTrigger(bool bLoop)
+{
+    if (m_nCurrentTrigger == -1)
+        return;
+    CQmTrigger& trigger = *m_TriggerList[m_nCurrentTrigger];
+    trigger.m_bActive = true;
+    trigger.m_bLoop = bLoop;
+    for (const auto& pAction : trigger.m_ActionList) {
+        pAction->Reset();
+        pAction->m_bPending = true;
+    }
+}
+
+void CQmTriggerCommander::ResetAllTriggers()
+{
+    for (CQmTrigger* pTrigger : m_TriggerList)
+        pTrigger->Reset();
+}

@@ -1,15 +1,30 @@
 #pragma once
 
+#include "QmTriggerItem.h"
+
+#include <algorithm>
 #include <memory>
 #include <vector>
 
-class TWTriggerDefaultData;
+class CTwTriggerBase;
 
-/// A trigger of the mission while it is played.
+/// A trigger of the mission while it is played: once its conditions have held, its actions run one after the other.
 class CQmTrigger
 {
 public:
+    explicit CQmTrigger(const CTwTriggerBase& trigger);
+
+    void Reset();   // as after loading
+    /// true: they hold, or did once since the last reset.
+    bool CheckConditions();
+
     bool m_bActive = true;
+    bool m_bLoop = false;    // the actions run again and again, whatever the conditions say
+    bool m_bReset = false;   // by one of its own actions
+    std::vector<std::unique_ptr<CQmTriggerItem>> m_ConditionList, m_ActionList;
+
+private:
+    bool m_bConditionLatched = false;
 };
 
 /// Runs the stage's triggers.
@@ -18,13 +33,32 @@ class CQmTriggerCommander
 public:
     explicit CQmTriggerCommander(int nPeriod);   // updates between two runs
     ~CQmTriggerCommander();
+    CQmTriggerCommander(const CQmTriggerCommander&) = delete;
+    CQmTriggerCommander& operator=(const CQmTriggerCommander&) = delete;
 
     void Load(const char* szPath);   // an unreadable file gives no triggers
     void Process();                  // once an update
+
+    // For actions. The running trigger is the one whose action asks.
+    void ResetTrigger(int iTriggerIndex);
+    void ResetThisTrigger();
+    void LoopThisTrigger(bool bLoop);
+    void ResetAllTriggers();
+
+    /// Buttons pressed since the slots were cleared, while the input is hooked. -1: not pressed.
+    int GetInputSlot(int n) const { return m_InputSlot[n]; }
+    void ClearInputSlots() { std::fill_n(m_InputSlot, buttons, -1); }
 
     std::vector<CQmTrigger*> m_TriggerList;              // owned
     std::vector<TWTriggerDefaultData*> m_VariableList;   // owned
 
 private:
+    static constexpr int buttons = 18;
+
+    void RecordInput();
+    void Run(CQmTrigger& trigger);
+
     int m_nPeriod;
+    int m_nCurrentTrigger = -1;
+    int m_InputSlot[buttons];
 };

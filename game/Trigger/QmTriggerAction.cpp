@@ -1,0 +1,464 @@
+#include "QmTriggerAction.h"
+
+#include "QmCameraObject.h"
+#include "QmGame.h"
+#include "QmGameObject.h"
+#include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmProp.h"
+#include "QmTriggerCommander.h"
+#include "QmTroopObject.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "TWMapRecords.h"
+#include "TWTriggerTypes.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+
+namespace {
+
+constexpr int updatesASecond = 60;
+
+using Item = const CQmTriggerItem&;
+
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
+CQmTriggerCommander& Commander() { return *World().m_pTriggerCommander; }
+
+// What parameters name; null when the stage doesn't have it, which the world reports
+CSmartPtr TroopHandle(Item item, int n) { return World().GetTroopByName(item.GetParamString(n)); }
+CQmTroopObject* Troop(Item item, int n) { return ToTroop(TroopHandle(item, n)); }
+const TWMapArea* Area(Item item, int n) { return World().FindArea(item.GetParamString(n)); }
+
+vector2 CenterOf(const TWMapArea& area) { return {(area.x0 + area.x1) / 2, (area.z0 + area.z1) / 2}; }
+
+vector2 RandomPointIn(const TWMapArea& area)
+{
+    const float x = area.x0 + float(RandomInt(DWORD(std::max(area.x1 - area.x0, 0.0f))));
+    const float z = area.z0 + float(RandomInt(DWORD(std::max(area.z1 - area.z0, 0.0f))));
+    return {x, z};
+}
+
+D3DXVECTOR3 OnGround(const vector2& v) { return {v.x, CTwKernel::GetInstance()->GetWorldHeight(v.x, v.y), v.y}; }
+
+// Troops
+
+template <void (CQmWorld::*pfnSwitch)(const TWMapArea*)>
+void SwitchTroops(Item item)
+{
+    (World().*pfnSwitch)(Area(item, 0));
+}
+
+void SendTroop(Item item)
+{
+    CQmTroopObject* pTroop = Troop(item, 0);
+    const TWMapArea* pArea = Area(item, 1);
+    if (!pTroop || !pArea)
+        return;
+    const vector2 center = CenterOf(*pArea);
+    pTroop->MoveToArea(center.x, center.y);
+}
+
+void PlaceTroop(Item item)
+{
+    CQmTroopObject* pTroop = Troop(item, 0);
+    const TWMapArea* pArea = Area(item, 1);
+    if (!pTroop || !pArea)
+        return;
+    const vector2 center = CenterOf(*pArea);
+    pTroop->TargetCommand(center.x, center.y, item.GetParamInt(2));
+}
+
+void RenewTroop(Item item)
+{
+    CQmTroopObject* pTroop = Troop(item, 0);
+    const TWMapArea* pArea = Area(item, 1);
+    if (!pTroop || !pArea)
+        return;
+    const vector2 point = RandomPointIn(*pArea);
+    pTroop->PointCommand(point.x, point.y);
+}
+
+template <bool bFlag>
+void FlagTroop(Item item)
+{
+    if (CQmTroopObject* pTroop = Troop(item, 0))
+        pTroop->FlagCommand(bFlag);
+}
+
+// Camera, input and interface
+
+template <class Function>
+void WithCamera(Function function)
+{
+    if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0))
+        function(*pCamera);
+}
+
+void OpenLetterBox(Item)
+{
+    if (CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(0)))
+        pHero->SetAnimationIndex(0, false);
+    Interface().SetLetterBox(true);
+    CQmInput::GetInstance()->SetLock(INPUT_LOCK_LETTER_BOX, true);
+    Interface().SetShow(false);
+}
+
+void HookInput(Item)
+{
+    if (CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(0)))
+        pHero->ChangeAnimation(0, 0, 0, false);
+    CQmInput::GetInstance()->SetLock(INPUT_LOCK_HOOK, true);
+}
+
+enum PointMode
+{
+    POINT_REMOVE,
+    POINT_ADD
+};
+
+void PointAtArea(Item item)
+{
+    const TWMapArea* pArea = Area(item, 0);
+    if (!pArea)
+        return;
+    float width, depth;
+    World().GetMapSize(&width, &depth);
+    const vector2 center = CenterOf(*pArea);
+    Interface().SetMinimapPoint(POINT_ADD, {}, center.x / width, center.y / depth, item.GetParamInt(1) * updatesASecond);
+}
+
+void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)
+{
+    Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, nSeconds * updatesASecond);
+}
+
+template <bool bFriends>
+void PointAtTroopsInArea(Item item)
+{
+    const TWMapArea* pArea = Area(item, 0);
+    for (int i = 0; pArea && i < World().GetTroopCount(); i++) {
+        const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
+        const bool inside =
+            pArea->x0 <= troop.m_Pos.x && troop.m_Pos.x <= pArea->x1 && pArea->z0 <= troop.m_Pos.z && troop.m_Pos.z <= pArea->z1;
+        if (inside && !troop.IsCrew() && (troop.m_nSide == 0) == bFriends)
+            PointAtTroop(troop.m_hSelf, item.GetParamInt(1));
+    }
+}
+
+// The stage
+
+void PlayEffect(int nEffect, const vector2& vPoint, int nTurn)
+{
+    constexpr int yawOfTurn = 85;
+    CTwCross frame;
+    frame.m_ZVector = {0, 0, -1, 0};
+    frame.Orthonormalize();
+    const D3DXVECTOR3 place = OnGround(vPoint);
+    frame.SetPosition(place.x, place.y, place.z);
+    frame.RotateYaw(nTurn * yawOfTurn);
+    World().PlaySimpleFX(nEffect, frame);
+}
+
+void PlayEffectInArea(Item item)
+{
+    if (const TWMapArea* pArea = Area(item, 1))
+        PlayEffect(item.GetParamInt(0), CenterOf(*pArea), item.GetParamInt(2));
+}
+
+void PlayEffectsInArea(Item item)
+{
+    const TWMapArea* pArea = Area(item, 1);
+    for (int i = 0; pArea && i < item.GetParamInt(2); i++)
+        PlayEffect(item.GetParamInt(0), RandomPointIn(*pArea), item.GetParamInt(3));
+}
+
+template <void (CQmGateProp::*pfnMove)()>
+void MoveGate(Item item)
+{
+    auto* pGate = dynamic_cast<CQmGateProp*>(World().FindProp(item.GetParamString(0)));
+    if (TwAssert(pGate != nullptr, "pGate && \"Can't found gate\""))
+        (pGate->*pfnMove)();
+}
+
+void PushProp(Item item)
+{
+    CQmProp* pProp = World().FindProp(item.GetParamString(0));
+    const TWMapArea* pArea = Area(item, 1);
+    if (!pProp || !pArea)
+        return;
+    D3DXVECTOR3 way = OnGround(CenterOf(*pArea)) - pProp->m_vPos;
+    D3DXVec3Normalize(&way, &way);
+    pProp->AddForce(way * float(item.GetParamInt(2)));
+}
+
+void BreakProp(Item item)
+{
+    if (CQmProp* pProp = World().FindProp(item.GetParamString(0)))
+        pProp->Break();
+}
+
+void Unsupported(Item) { TwAssert(false, "0"); }
+
+/// An action that is done at once.
+class CQmTriggerAction : public CQmTriggerItem
+{
+public:
+    explicit CQmTriggerAction(void (*pfnExecute)(Item)) : m_pfnExecute(pfnExecute) {}
+
+    bool Execute() override
+    {
+        m_pfnExecute(*this);
+        return true;
+    }
+
+private:
+    void (*m_pfnExecute)(Item);
+};
+
+/// Waits for its turn, starts something, and is done when that has ended.
+class CQmWaitingAction : public CQmTriggerItem
+{
+public:
+    CQmWaitingAction(void (*pfnStart)(Item), bool (*pfnIsBusy)()) : m_pfnStart(pfnStart), m_pfnIsBusy(pfnIsBusy) {}
+    void Reset() override { m_bStarted = false; }
+
+    bool Execute() override
+    {
+        if (m_pfnIsBusy())
+            return false;
+        if (m_bStarted)
+            return true;
+        m_pfnStart(*this);
+        m_bStarted = true;
+        return false;
+    }
+
+private:
+    void (*m_pfnStart)(Item);
+    bool (*m_pfnIsBusy)();
+    bool m_bStarted = false;
+};
+
+/// Takes the place of a caption that is shown.
+class CQmShowCaption : public CQmTriggerItem
+{
+public:
+    void Reset() override { m_bStarted = false; }
+
+    bool Execute() override
+    {
+        if (m_bStarted)
+            return Interface().IsCaptionDone();
+        Interface().ShowCaption(GetParamInt(0));
+        m_bStarted = true;
+        return false;
+    }
+
+private:
+    bool m_bStarted = false;
+};
+
+class CQmDelay : public CQmTriggerItem
+{
+public:
+    void Reset() override { m_nStart = notStarted; }
+
+    bool Execute() override
+    {
+        if (m_nStart == notStarted)
+            m_nStart = GetFrameCount();
+        return (GetFrameCount() - m_nStart) / updatesASecond >= GetParamInt(0);
+    }
+
+private:
+    static constexpr int notStarted = -1;
+    int m_nStart = notStarted;
+};
+
+class CQmCloseLetterBox : public CQmTriggerItem
+{
+public:
+    bool Execute() override
+    {
+        constexpr float closed = 0.1f;
+        Interface().SetLetterBox(false);
+        WithCamera([](CQmCameraObject& camera) { camera.ResetEventCamera(); });
+        if (Interface().GetLetterBoxState() >= closed)
+            return false;
+        CQmInput::GetInstance()->SetLock(INPUT_LOCK_LETTER_BOX, false);
+        Interface().SetShow(true);
+        return true;
+    }
+};
+
+/// Starts the trigger over in the next run.
+class CQmLoopTrigger : public CQmTriggerItem
+{
+public:
+    bool Execute() override
+    {
+        Commander().LoopThisTrigger(true);
+        return false;
+    }
+};
+
+template <bool bIn>
+void FadeInColor(Item item)
+{
+    const float color[] = {item.GetParamInt(1) / 255.0f, item.GetParamInt(2) / 255.0f, item.GetParamInt(3) / 255.0f};
+    Interface().Fade(bIn, item.GetParamInt(0), color);
+}
+
+bool IsFading() { return Interface().IsFading() != -1; }
+bool IsSpeaking() { return Interface().IsSpeechPlaying(); }
+void Say(Item item) { Interface().Say(item.GetParamInt(0), item.GetParamInt(1)); }
+
+const struct
+{
+    int nType;
+    void (*pfnExecute)(Item);
+} Actions[] = {
+    // Troop AI
+    {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(TroopHandle(item, 0), false); }},
+    {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(TroopHandle(item, 0), true); }},
+    {ACT_AISET, [](Item item) { World().SendTroopAIMessage(TroopHandle(item, 0), item.GetParamInt(1)); }},
+    {ACT_AISETPATH, [](Item item) { World().SetTroopAIPath(item.GetParamString(0), item.GetParamInt(1)); }},
+    {ACT_SET_GUARDIAN_TROOP,
+     [](Item item) {
+         if (const CSmartPtr hTroop = TroopHandle(item, 0))
+             World().SetGuardian(item.GetParamInt(1), hTroop, item.GetParamInt(2), item.GetParamInt(3));
+     }},
+    // Troops
+    {ACT_TROOP_ANNIHILATE,
+     [](Item item) {
+         if (CQmTroopObject* pTroop = Troop(item, 0))
+             pTroop->KillAllUnits();
+     }},
+    {ACT_TROOP_ATTACK,
+     [](Item item) {
+         if (CQmTroopObject* pTroop = Troop(item, 0))
+             pTroop->AttackTroop(TroopHandle(item, 1));
+     }},
+    {ACT_TROOP_ENABLE,
+     [](Item item) {
+         if (CQmTroopObject* pTroop = Troop(item, 0))
+             pTroop->SetEnable(true);
+     }},
+    {ACT_TROOP_STOP,
+     [](Item item) {
+         if (CQmTroopObject* pTroop = Troop(item, 0))
+             pTroop->Stop();
+     }},
+    {ACT_TROOP_RUN, SendTroop},
+    {ACT_TROOP_WALK, SendTroop},
+    {ACT_TROOP_ENABLE_IN_AREA, SwitchTroops<&CQmWorld::EnableTroopsInArea>},
+    {ACT_TROOP_ENEMY_DISABLE_IN_AREA, SwitchTroops<&CQmWorld::DisableEnemyTroopsInArea>},
+    {ACT_TROOP_ENEMY_ENABLEINAREA, SwitchTroops<&CQmWorld::EnableEnemyTroopsInArea>},
+    {ACT_TROOP_FRIEND_DISABLE_IN_AREA, SwitchTroops<&CQmWorld::DisableFriendTroopsInArea>},
+    {ACT_TROOP_FRIEND_ENABLE_IN_AREA, SwitchTroops<&CQmWorld::EnableFriendTroopsInArea>},
+    {ACT_TROOP_FOLLOW,
+     [](Item item) {
+         if (CQmTroopObject* pTroop = Troop(item, 0))
+             pTroop->TargetCommand(TroopHandle(item, 1), item.GetParamFloat(2));
+     }},
+    {ACT_TROOP_INVULNERABLE, FlagTroop<true>},
+    {ACT_TROOP_LEADER_INVULNERABLE, FlagTroop<true>},
+    {ACT_TROOP_LEADER_VULNERABLE, FlagTroop<false>},
+    {ACT_TROOP_VULNERABLE, FlagTroop<false>},
+    {ACT_TROOP_PLACE, PlaceTroop},
+    {ACT_TROOP_RE_NEW, RenewTroop},
+    {ACT_TROOP_RE_NEW_OUTOFSIGHT,
+     [](Item item) {
+         TwAssert(false, "0");
+         RenewTroop(item);
+     }},
+    // Camera and input
+    {ACT_CAM_RESET, [](Item) { WithCamera([](CQmCameraObject& camera) { camera.ResetEventCamera(); }); }},
+    {ACT_CAM_SET, [](Item item) { WithCamera([&](CQmCameraObject& camera) { camera.PlayEventCamera(item.GetParamInt(0)); }); }},
+    {ACT_HOOK_INPUT_OFF, [](Item) { CQmInput::GetInstance()->SetLock(INPUT_LOCK_HOOK, false); }},
+    {ACT_HOOK_INPUT_ON, HookInput},
+    // Interface
+    {ACT_LETTER_BOX_ON, OpenLetterBox},
+    {ACT_INTERFACE_OFF, [](Item) { Interface().SetShow(false); }},
+    {ACT_INTERFACE_ON, [](Item) { Interface().SetShow(true); }},
+    {ACT_MAP_OFF, [](Item) { Interface().ShowMinimap(false); }},
+    {ACT_MAP_ON, [](Item) { Interface().ShowMinimap(true); }},
+    {ACT_MAP_SCALE, [](Item item) { Interface().SetMinimapScale(item.GetParamFloat(0)); }},
+    {ACT_POINT_AREA_OFF, [](Item) { Interface().SetMinimapPoint(POINT_REMOVE, {}, 0, 0, 0); }},
+    {ACT_POINT_AREA_ON, PointAtArea},
+    {ACT_POINT_FRIEND_IN_AREA, PointAtTroopsInArea<true>},
+    {ACT_POINT_HOSTILE_IN_AREA, PointAtTroopsInArea<false>},
+    {ACT_POINT_TROOP_OFF,
+     [](Item item) {
+         if (const CSmartPtr hTroop = TroopHandle(item, 0))
+             Interface().SetMinimapPoint(POINT_REMOVE, hTroop, 0, 0, 0);
+     }},
+    {ACT_POINT_TROOP_ON,
+     [](Item item) {
+         if (const CSmartPtr hTroop = TroopHandle(item, 0))
+             PointAtTroop(hTroop, item.GetParamInt(1));
+     }},
+    // The stage
+    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), item.GetParamInt(1) * updatesASecond); }},
+    {ACT_EFFECTFX_RANDOM_SET, PlayEffectsInArea},
+    {ACT_EFFECTFX_SET, PlayEffectInArea},
+    {ACT_GATE_CLOSE, MoveGate<&CQmGateProp::Close>},
+    {ACT_GATE_OPEN, MoveGate<&CQmGateProp::Open>},
+    {ACT_PROP_PUSH, PushProp},
+    {ACT_DESTROY_BRIDGE, BreakProp},
+    {ACT_SET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(Area(item, 0), true); }},
+    {ACT_RESET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(Area(item, 0), false); }},
+    // The mission
+    {ACT_MISSION_COMPLETED, [](Item) { World().m_nMissionResult = 0; }},
+    {ACT_MISSION_FAILED, [](Item) { World().m_nMissionResult = 1; }},
+    {ACT_TIME_MARK, [](Item item) { World().SetTimeMark(item.GetParamInt(0)); }},
+    {ACT_TRIGGER_ACTIVATE, [](Item item) { World().EnableTrigger(item.GetParamInt(0), true); }},
+    {ACT_TRIGGER_DEACTIVATE, [](Item item) { World().EnableTrigger(item.GetParamInt(0), false); }},
+    {ACT_TRIGGER_RESET, [](Item item) { Commander().ResetTrigger(item.GetParamInt(0)); }},
+    {ACT_TRIGGER_RESETALL, [](Item) { Commander().ResetAllTriggers(); }},
+    {ACT_TRIGGER_RESETTHIS, [](Item) { Commander().ResetThisTrigger(); }},
+    {ACT_VAR_INCREASE,
+     [](Item item) { World().SetVariable(item.GetParamInt(0), World().GetVariable(item.GetParamInt(0)) + item.GetParamInt(1)); }},
+    {ACT_VAR_SET, [](Item item) { World().SetVariable(item.GetParamInt(0), item.GetParamInt(1)); }},
+    {ACT_SOUND_SET, [](Item) {}},
+};
+
+const struct
+{
+    int nType;
+    void (*pfnStart)(Item);
+    bool (*pfnIsBusy)();
+} WaitingActions[] = {
+    {ACT_EFFECT_FADEIN, [](Item item) { Interface().Fade(true, item.GetParamInt(0), nullptr); }, IsFading},
+    {ACT_EFFECT_FADEINCOLOR, FadeInColor<true>, IsFading},
+    {ACT_EFFECT_FADEOUT, [](Item item) { Interface().Fade(false, item.GetParamInt(0), nullptr); }, IsFading},
+    {ACT_EFFECT_FADEOUT_COLOR, FadeInColor<false>, IsFading},
+    {ACT_MESSAGE_REPORT, Say, IsSpeaking},
+    {ACT_MESSAGE_SAY, Say, IsSpeaking},
+};
+
+}
+
+std::unique_ptr<CQmTriggerItem> CreateTriggerAction(int nType)
+{
+    if (nType < 0 || nType > ACT_RESET_ENEMY_ATTR)
+        return nullptr;
+    switch (nType) {
+    case ACT_DELAY:
+        return std::make_unique<CQmDelay>();
+    case ACT_LETTER_BOX_OFF:
+        return std::make_unique<CQmCloseLetterBox>();
+    case ACT_MESSAGE_SHOW:
+        return std::make_unique<CQmShowCaption>();
+    case ACT_TRIGGER_LOOP:
+        return std::make_unique<CQmLoopTrigger>();
+    }
+    for (const auto& row : WaitingActions)
+        if (row.nType == nType)
+            return std::make_unique<CQmWaitingAction>(row.pfnStart, row.pfnIsBusy);
+    for (const auto& row : Actions)
+        if (row.nType == nType)
+            return std::make_unique<CQmTriggerAction>(row.pfnExecute);
+    return std::make_unique<CQmTriggerAction>(Unsupported);
+}

@@ -1,0 +1,209 @@
+#include "QmTriggerCondition.h"
+
+#include "QmGame.h"
+#include "QmGameObject.h"
+#include "QmProp.h"
+#include "QmTriggerCommander.h"
+#include "QmTroopObject.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "TWMapRecords.h"
+#include "TWTriggerTypes.h"
+#include "twdiagnostics.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int updatesASecond = 60;
+
+using Item = const CQmTriggerItem&;
+
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+bool Compare(int nLeft, int nComparison, int nRight)
+{
+    switch (nComparison) {
+    case 0:
+        return nLeft == nRight;
+    case 1:
+        return nLeft > nRight;
+    case 2:
+        return nLeft < nRight;
+    case 3:
+        return nLeft >= nRight;
+    case 4:
+        return nLeft <= nRight;
+    }
+    return false;
+}
+
+/// Whether the troop that parameter 0 names exists and passes.
+template <class Test>
+bool TestTroop(Item item, Test test)
+{
+    const CQmTroopObject* pTroop = ToTroop(World().GetTroopByName(item.GetParamString(0)));
+    return pTroop && test(*pTroop);
+}
+
+bool HasPressedButton(Item)
+{
+    CQmTriggerCommander& commander = *World().m_pTriggerCommander;
+    if (commander.GetInputSlot(0) == -1)
+        return false;
+    commander.ClearInputSlots();
+    return true;
+}
+
+bool CompareOrb(Item item)
+{
+    const int player = item.GetParamInt(0);
+    if (!TwAssert(player == 0 || player == 1, "nPlayerID == 0 || nPlayerID == 1"))
+        return false;
+    const CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(player));
+    return pHero && Compare(pHero->m_nOrb, item.GetParamInt(2), item.GetParamInt(1));
+}
+
+bool CompareTimeMark(Item item)
+{
+    const int now = GetFrameCount() / updatesASecond;
+    return Compare(World().GetTimeMark(item.GetParamInt(0)), item.GetParamInt(2), now - item.GetParamInt(1));
+}
+
+bool IsAttacked(Item item)
+{
+    return TestTroop(item, [](const CQmTroopObject& troop) {
+        if (troop.IsEngaged())
+            DebugPrint("%s Attacked TRUE\n", troop.m_szName);
+        return troop.IsEngaged();
+    });
+}
+
+bool IsAttackedByTroop(Item item)
+{
+    return TestTroop(item,
+                     [&](const CQmTroopObject& troop) { return troop.IsEngagedWith(World().GetTroopByName(item.GetParamString(1))); });
+}
+
+bool CompareTroopDistance(Item item)
+{
+    return TestTroop(item, [&](const CQmTroopObject& troop) {
+        const CQmTroopObject* pOther = ToTroop(World().GetTroopByName(item.GetParamString(1)));
+        return pOther && Compare(int(troop.GetDistance(pOther->GetPositionXZ())), item.GetParamInt(3), int(item.GetParamFloat(2)));
+    });
+}
+
+bool CompareTroopHP(Item item)
+{
+    return TestTroop(item,
+                     [&](const CQmTroopObject& troop) { return Compare(troop.GetHPPercent(), item.GetParamInt(2), item.GetParamInt(1)); });
+}
+
+bool CompareLeaderHP(Item item)
+{
+    return TestTroop(item, [&](const CQmTroopObject& troop) {
+        const CQmGameObject* pLeader = ToUnit(troop.GetLeader());
+        if (!TwAssert(pLeader != nullptr, "hTroop->GetLeader() != NULL && \"Leader is not setting\""))
+            return false;
+        const int percent = pLeader->m_nMaxHP > 0 ? pLeader->m_nHP * 100 / pLeader->m_nMaxHP : 0;
+        return Compare(item.GetParamInt(1), item.GetParamInt(2), percent);
+    });
+}
+
+/// The border lies outside.
+bool IsInArea(Item item, bool bWanted)
+{
+    const TWMapArea* pArea = World().FindArea(item.GetParamString(1));
+    return pArea && TestTroop(item, [=](const CQmTroopObject& troop) {
+               const bool inside =
+                   pArea->x0 < troop.m_Pos.x && troop.m_Pos.x < pArea->x1 && pArea->z0 < troop.m_Pos.z && troop.m_Pos.z < pArea->z1;
+               return inside == bWanted;
+           });
+}
+
+bool IsPropDestroyed(Item item)
+{
+    CQmProp* pProp = World().FindProp(item.GetParamString(0));
+    return pProp && pProp->IsBroken();
+}
+
+bool Always(Item) { return true; }
+
+/// A condition that depends on nothing but the stage.
+class CQmTriggerCondition : public CQmTriggerItem
+{
+public:
+    explicit CQmTriggerCondition(bool (*pfnCheck)(Item)) : m_pfnCheck(pfnCheck) {}
+    bool Check() override { return m_pfnCheck(*this); }
+
+private:
+    bool (*m_pfnCheck)(Item);
+};
+
+/// Counts the seconds in which it was asked, at most one each time.
+class CQmTimeElapsed : public CQmTriggerItem
+{
+public:
+    void Reset() override
+    {
+        m_nStart = notStarted;
+        m_nSeconds = 0;
+    }
+
+    bool Check() override
+    {
+        const int now = GetFrameCount();
+        if (m_nStart == notStarted)
+            m_nStart = now;
+        if (now - m_nStart >= updatesASecond) {
+            m_nStart = now;
+            m_nSeconds++;
+        }
+        return Compare(m_nSeconds, GetParamInt(1), GetParamInt(0));
+    }
+
+private:
+    static constexpr int notStarted = -1;
+    int m_nStart = notStarted, m_nSeconds = 0;
+};
+
+const struct
+{
+    int nType;
+    bool (*pfnCheck)(Item);
+} Conditions[] = {
+    {CON_INPUTSTICK_A, HasPressedButton},
+    {CON_INPUTSTICK_LEFT, Always},
+    {CON_INPUTSTICK_RIGHT, Always},
+    {CON_INPUTSTICK_NEUTRAL, Always},
+    {CON_COMPARE_ORB, CompareOrb},
+    {CON_TIME_ELAPSED_FROM_MARK, CompareTimeMark},
+    {CON_TROOP_ATTACKED, IsAttacked},
+    {CON_TROOP_ATTACKED_TROOP, IsAttackedByTroop},
+    {CON_COMPARE_TROOP_DIST, CompareTroopDistance},
+    {CON_COMPARE_TROOP_HP, CompareTroopHP},
+    {CON_TROOP_IN_AREA, [](Item item) { return IsInArea(item, true); }},
+    {CON_COMPARE_LEADER_HP, CompareLeaderHP},
+    {CON_TROOP_MELEE_ATTACKED,
+     [](Item item) { return TestTroop(item, [](const CQmTroopObject& troop) { return troop.IsMeleeEngaged(); }); }},
+    {CON_TROOP_RANGE_ATTACKED,
+     [](Item item) { return TestTroop(item, [](const CQmTroopObject& troop) { return troop.IsRangeAttacked(); }); }},
+    {CON_TROOP_UNBLOCKABLE_ATTACKED, Always},
+    {CON_TROOP_NO_ENGAGED, [](Item item) { return TestTroop(item, [](const CQmTroopObject& troop) { return !troop.HasMeleeTargets(); }); }},
+    {CON_TROOP_NOT_IN_AREA, [](Item item) { return IsInArea(item, false); }},
+    {CON_VAR, [](Item item) { return Compare(World().GetVariable(item.GetParamInt(0)), item.GetParamInt(2), item.GetParamInt(1)); }},
+    {CON_PROP_WAS_DESTROYED, IsPropDestroyed},
+};
+
+}
+
+std::unique_ptr<CQmTriggerItem> CreateTriggerCondition(int nType)
+{
+    if (nType == CON_TIME_ELAPSED)
+        return std::make_unique<CQmTimeElapsed>();
+    for (const auto& row : Conditions)
+        if (row.nType == nType)
+            return std::make_unique<CQmTriggerCondition>(row.pfnCheck);
+    TwAssert(false, "0 && \"Not defined condition type\"");
+    return nullptr;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "TWTriggerDefaultData.h"
+
+#include <vector>
+
+/// A condition or an action of a trigger while the mission is played.
+class CQmTriggerItem
+{
+public:
+    virtual ~CQmTriggerItem() = default;
+
+    virtual void Reset() {}
+    virtual bool Check() { return false; }    // of conditions
+    virtual bool Execute() { return true; }   // of actions; false: to be tried again in the next run
+
+    // A missing parameter is reported, and is 0 or an empty text.
+    int GetParamInt(int n) const { return Param(n).GetInt(); }
+    float GetParamFloat(int n) const { return Param(n).GetFloat(); }
+    const char* GetParamString(int n) const;
+
+    std::vector<TWTriggerDefaultData> m_ParamList;
+    bool m_bPending = true;   // the action has still to run
+    int m_nOrGroup = -1;      // neighbouring conditions that have one are alternatives
+
+private:
+    const TWTriggerDefaultData& Param(int n) const;
+};
