@@ -151,6 +151,11 @@ Motion::Motion(Script& script, const Skeleton& skeleton, const std::map<std::str
     }
     if (!m_bLoop)
         return;
+    if (nNext[0] == -1) {
+        nNext[0] = nType;
+        nNext[1] = nIndex;
+        nNext[2] = nAttribute;
+    }
     for (auto& [bone, curve] : m_Turns)
         Repeat(curve, nFrames);
     for (auto& [side, curve] : m_Feet)

@@ -21,7 +21,7 @@ public:
 
     int nType, nIndex, nAttribute;
     int nFrames = 1;
-    int nNext[3] = {-1, 0, 0};       // type, index and attribute of what follows; -1: nothing
+    int nNext[3] = {-1, 0, 0};       // type, index and attribute of what follows, of a loop itself; -1: nothing
     int nStep = 0;                   // forward, a frame
     std::vector<ASSignal> Signals;   // of those that strike, the matrix is still missing
 

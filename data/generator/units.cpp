@@ -145,9 +145,14 @@ int Unit::FindNext(const Motion& motion) const
     const auto& motions = m_pMotions->GetMotions();
     if (motion.nNext[0] == -1)
         return 0;
-    const auto next = std::find_if(motions.begin(), motions.end(), [&](const Motion& other) {
-        return other.nType == motion.nNext[0] && other.nIndex == motion.nNext[1] && other.nAttribute == motion.nNext[2];
-    });
+    const auto find = [&](int nIndex, int nAttribute) {
+        return std::find_if(motions.begin(), motions.end(), [=, type = motion.nNext[0]](const Motion& other) {
+            return other.nType == type && other.nIndex == nIndex && other.nAttribute == nAttribute;
+        });
+    };
+    auto next = find(motion.nNext[1], motion.nNext[2]);
+    if (next == motions.end())
+        next = find(0, 0);   // heroes borrow motions of soldiers, but have no guard
     if (next == motions.end())
         throw std::runtime_error(m_pMotions->GetFile() + ": a motion names one that there is not");
     return int(next - motions.begin()) + 1;
