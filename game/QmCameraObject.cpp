@@ -1,10 +1,48 @@
 #include "QmCameraObject.h"
 
+#include "QmInput.h"
+#include "QmWorld.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 
+#include <algorithm>
+
 namespace {
+
+constexpr char cameraFile[] = "default.cam";
+constexpr float nearest = 300, farthest = 2000;
+constexpr int lowestPitch = -220, highestPitch = 250;
+const D3DXVECTOR3 upwards(0, 1, 0);
+
 CSmartPtr g_Cameras[2];
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+CQmInput& Input() { return *CQmInput::GetInstance(); }
+
+D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z); }
+
+void Place(CTwCross& frame, const D3DXVECTOR3& vPosition) { frame.SetPosition(vPosition.x, vPosition.y, vPosition.z); }
+
+/// Tells the event camera where the players' heroes are.
+class Heroes : public CQmEventCamera::Target
+{
+public:
+    bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) override
+    {
+        const CQmBaseObject* pHero =
+            nAttach == 1 || nAttach == 2 ? ToObject(CQmWorld::GetInstance()->GetPlayerHandle(nAttach - 1)) : nullptr;
+        if (pHero)
+            *pPosition = pHero->m_Cross.GetPosition();
+        return pHero != nullptr;
+    }
+};
+
 }
+
+CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
+    : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye), m_pTargetProvider(std::make_unique<Heroes>())
+{}
 
 CQmCameraObject::~CQmCameraObject()
 {
@@ -14,37 +52,156 @@ CQmCameraObject::~CQmCameraObject()
 }
 
 CSmartPtr CQmCameraObject::GetCameraHandle(int n) { return g_Cameras[n]; }
-
 CQmCameraObject* CQmCameraObject::GetCamera(int n) { return static_cast<CQmCameraObject*>(ToObject(g_Cameras[n])); }
-
 void CQmCameraObject::SetCameraHandle(int n, const CSmartPtr& hCamera) { g_Cameras[n] = hCamera; }
 
-int CQmCameraObject::Create(int nCamera, bool bSplit, int)
+int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
 {
-    m_nObjectIndex = CTwKernel::GetInstance()->CreateCameraObject(-1, bSplit ? nCamera * 0.505f : 0, 0, bSplit ? 0.495f : 1, 1, false);
+    m_nObjectIndex = Kernel().CreateCameraObject(-1, bSplit ? nCamera * 0.505f : 0, 0, bSplit ? 0.495f : 1, 1, false);
+    m_nPad = nPad;
+    m_pEventCamera = std::make_unique<CQmEventCamera>(GetEngineCamera(), m_pTargetProvider.get());
+    if (!m_pEventCamera->Load(Kernel().GetFullName(cameraFile)))
+        SaveEventCamera();
     return m_nObjectIndex;
 }
 
-/// Behind its target and above it.
+CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(m_nObjectIndex); }
+
+void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
+{
+    constexpr float behind = 100;
+    m_hTarget = hTarget;
+    const CQmBaseObject* pTarget = ToObject(hTarget);
+    if (!pTarget)
+        return;
+    m_vEye = m_vSmoothEye = pTarget->m_Cross.GetPosition() - Row(pTarget->m_Cross.m_ZVector) * behind;
+    Place(m_Cross, m_vEye);
+}
+
 void CQmCameraObject::Process()
 {
+    if (m_bFreeCam || GetEditMode())
+        Fly();
+    else if (!m_bEventShot)
+        Follow();
+    if (GetEditMode())
+        Edit();
+    m_pEventCamera->Process();
+    m_Cross = m_pEventCamera->GetOutput();
+}
+
+void CQmCameraObject::Render()
+{
+    CQmBaseObject::Render();
+    if (GetEditMode())
+        DrawEditor();
+}
+
+/// The sticks move and turn the view, and two buttons lift and lower it.
+void CQmCameraObject::Fly()
+{
+    constexpr float ahead = 0.0015f, aside = 0.0005f, turn = 0.0001f, climb = 10;
+    CTwCross& frame = m_pEventCamera->GetWorkFrame();
+    const POINT left = Input().GetStick(m_nPad, 0), right = Input().GetStick(m_nPad, 1);
+    D3DXVECTOR3 position = frame.GetPosition() + Row(frame.m_ZVector) * (left.y * ahead) + Row(frame.m_XVector) * (left.x * aside);
+    frame.RotateYaw(int(right.x * -turn));
+    frame.RotatePitch(int(right.y * turn));
+    if (!GetEditMode())
+        position +=
+            Row(frame.m_YVector) * (climb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
+    Place(frame, position);
+    frame.m_YVector = {0, 1, 0, 0};
+    frame.Orthonormalize();
+}
+
+void CQmCameraObject::Turn(int* pYaw, bool* pMoved)
+{
+    constexpr float pitchSpeed = 0.0001f, yawSpeed = 0.0003f;
+    *pMoved = Input().IsButtonDown(m_nPad, INPUT_STICK_RIGHT) && !Input().IsButtonDown(m_nPad, BUTTON_COMMAND);
+    if (!*pMoved)
+        return;
+    const POINT stick = Input().GetStick(m_nPad, 1);
+    m_nPitch = std::clamp(m_nPitch + int(stick.y * pitchSpeed), lowestPitch, highestPitch);
+    *pYaw = int(stick.x * -yawSpeed);
+}
+
+void CQmCameraObject::Zoom()
+{
+    constexpr int longPress = 30;
+    constexpr float step = 10;
+    if (Input().GetButton(m_nPad, BUTTON_ZOOM_IN) > longPress)
+        m_fDistance -= step;
+    if (Input().GetButton(m_nPad, BUTTON_ZOOM_OUT) > longPress)
+        m_fDistance += step;
+    m_fDistance = std::clamp(m_fDistance, nearest, farthest);
+}
+
+/// Stays behind the target, on the side from which it saw it last, and above the ground.
+void CQmCameraObject::Follow()
+{
+    constexpr float shoulders = 140, smoothStep = 20, aboveGround = 50, fieldOfView = 0.4f;
+    int yaw = 0;
+    bool moved = false;
+    Turn(&yaw, &moved);
+    Zoom();
+    GetEngineCamera()->SetFOVLogic(fieldOfView);
     const CQmBaseObject* pTarget = ToObject(m_hTarget);
     if (!pTarget)
         return;
-    const D3DXVECTOR3 aim = pTarget->m_Cross.GetPosition() + D3DXVECTOR3(0, 150, 0);
-    m_Cross.SetPosition(aim.x, aim.y + 300, aim.z - 800);
-    m_Cross.LookAt(aim, nullptr);
+
+    const D3DXVECTOR3 aim = pTarget->m_Cross.GetPosition() + D3DXVECTOR3(0, shoulders, 0);
+    CTwCross view;
+    view.SetPosition(m_vEye.x, aim.y, m_vEye.z);
+    view.LookAt(aim, &upwards);
+    view.RotateYawMatrix(yaw);
+    view.RotatePitch(m_nPitch);
+    m_vEye = aim - Row(view.m_ZVector) * m_fDistance;
+
+    const D3DXVECTOR3 lag = m_vEye - m_vSmoothEye;
+    const float distance = D3DXVec3Length(&lag);
+    if (moved || distance <= smoothStep) {
+        m_vSmoothEye = m_vEye;
+    } else {
+        D3DXVECTOR3 side = m_vSmoothEye + lag * (smoothStep / distance) - aim;
+        D3DXVec3Normalize(&side, &side);
+        m_vSmoothEye = aim + side * m_fDistance;
+    }
+    const float lowest = Kernel().GetWorldHeight(m_vSmoothEye.x, m_vSmoothEye.z) + aboveGround;
+    CTwCross& frame = m_pEventCamera->GetWorkFrame();
+    frame.SetPosition(m_vSmoothEye.x, std::max(m_vSmoothEye.y, lowest), m_vSmoothEye.z);
+    frame.LookAt(aim, &upwards);
 }
 
-void CQmCameraObject::SetTarget(const CSmartPtr& hTarget) { m_hTarget = hTarget; }
+// Event cameras
 
-bool CQmCameraObject::IsEventControlled() { return false; }
+bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEventShot; }
+bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
+void CQmCameraObject::SetEditMode(bool bEdit) { m_pEventCamera->SetEditMode(bEdit); }
+void CQmCameraObject::SaveEventCamera() { TwAssert(m_pEventCamera->Save(Kernel().GetFullName(cameraFile)), "0"); }
+void CQmCameraObject::PlayEventSequence(int nSequence) { m_pEventCamera->Play(nSequence); }
+void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
 
-bool CQmCameraObject::GetEditMode() { return false; }
+void CQmCameraObject::PlayEventCamera(int nSequence)
+{
+    if (!m_pEventCamera->HasStatus(nSequence))
+        return;
+    if (!m_bSaved) {
+        m_SavedCross = m_pEventCamera->GetWorkFrame();
+        m_fSavedFOV = GetEngineCamera()->GetFOVLogic();
+        m_fSavedSway = m_pEventCamera->GetSway();
+        m_bSaved = true;
+    }
+    m_pEventCamera->Play(nSequence);
+    m_bEventShot = true;
+}
 
-void CQmCameraObject::SetEditMode(bool) {}
-void CQmCameraObject::SaveEventCamera() {}
-void CQmCameraObject::PlayEventCamera(int) {}
-void CQmCameraObject::PlayEventSequence(int) {}
-void CQmCameraObject::ResetEventCamera() {}
-void CQmCameraObject::Shake(int, float, int) {}
+void CQmCameraObject::ResetEventCamera()
+{
+    if (m_bSaved) {
+        m_pEventCamera->Stop();
+        m_pEventCamera->GetWorkFrame() = m_SavedCross;
+        GetEngineCamera()->SetFOVLogic(m_fSavedFOV);
+        m_pEventCamera->SetSway(m_fSavedSway);
+    }
+    m_bSaved = m_bEventShot = false;
+}

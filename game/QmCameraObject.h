@@ -1,12 +1,13 @@
 #pragma once
 
 #include "QmBaseObject.h"
+#include "QmEventCamera.h"
 
-/// A player's camera: it follows an object, plays event cameras and can be flown freely.
+/// A player's camera: it follows an object, plays event cameras and can be flown freely. It also edits the event cameras.
 class CQmCameraObject : public CQmBaseObject
 {
 public:
-    explicit CQmCameraObject(const CTwCross* pFrame = nullptr) : CQmBaseObject(pFrame) {}
+    explicit CQmCameraObject(const CTwCross* pFrame = nullptr);
     ~CQmCameraObject() override;
 
     static CSmartPtr GetCameraHandle(int n);   // 0 and 1; empty: there is none
@@ -17,22 +18,55 @@ public:
     int Create(int nCamera, bool bSplit, int nPad);
 
     void Process() override;
+    void Render() override;
 
     void SetTarget(const CSmartPtr& hTarget);
     CSmartPtr GetTarget() const { return m_hTarget; }
 
     /// An event camera is played or edited: heroes take no input.
-    bool IsEventControlled();
-    bool GetEditMode();
+    bool IsEventControlled() const;
+    bool GetEditMode() const;
     void SetEditMode(bool bEdit);
     void SaveEventCamera();
     void PlayEventCamera(int nSequence);     // until ResetEventCamera
     void PlayEventSequence(int nSequence);   // an ability's
     void ResetEventCamera();
-    void Shake(int nUpdates, float fAmplitude, int nAxes);
+    void Shake(int nUpdates, float fAmplitude, int nAxes);   // axes: 1 sideways, 2 up and down
 
     bool m_bFreeCam = false;
 
 private:
+    CTwCamera* GetEngineCamera() const;
+
+    void Fly();
+    void Follow();
+    void Turn(int* pYaw, bool* pMoved);
+    void Zoom();
+
+    // Editor
+    void Edit();
+    EventCamStatus* GetEditedStatus();   // null: another line is selected
+    void SelectStatus(int nStatus);
+    void PreviewStatus();
+    void MoveSideways(int nDelta);
+    void ChangeValue(int nDelta);
+    void DrawEditor();
+
+    float m_fDistance = 1000;   // from the target
+    int m_nPitch = 50;          // 1024 a turn
+    D3DXVECTOR3 m_vEye, m_vSmoothEye;
     CSmartPtr m_hTarget;
+    int m_nPad = 0;
+
+    // The view before an event camera was started
+    bool m_bSaved = false;
+    CTwCross m_SavedCross;
+    float m_fSavedFOV = 0, m_fSavedSway = 0;
+
+    bool m_bEventShot = false;
+    std::unique_ptr<CQmEventCamera::Target> m_pTargetProvider;
+    std::unique_ptr<CQmEventCamera> m_pEventCamera;
+
+    int m_nEditColumn = 0;
+    int m_nEditStatus = 0;   // -1: the sequence line; the number of statuses: the line to add one
 };

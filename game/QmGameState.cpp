@@ -36,6 +36,7 @@ bool StartStage()
         CQmInput::GetInstance()->StartRecording();
     if (g_QMGameData.nReplaySeed != 0)
         SetRandomSeed(DWORD(g_QMGameData.nReplaySeed));
+    g_QMGameData.nReplaySeed = 0;   // of this stage alone, or recordings of the next ones would hold a wrong seed
     ResetFrameCount();
     const bool onePlayer = g_QMGameData.nPlayerCount == 1;
     TwAssert(onePlayer || g_QMGameData.nPlayerCount == 2, "g_QMGameData.nPlayerCount == 2");

@@ -4,6 +4,12 @@
 #include "singleton.h"
 #include "wintypes.h"
 
+#include <memory>
+#include <vector>
+
+class CTwFileStream;
+struct IDirectInputDevice8;
+
 /// An input event has the number of its button, or one of these; released or back at rest: the top bit too.
 enum INPUT_EVENT_ID
 {
@@ -33,10 +39,21 @@ enum INPUT_LOCK
     INPUT_LOCK_HOOK
 };
 
+struct INPUT_EVENT
+{
+    int nUpdate;   // of the stage
+    int nPad;
+    int nID;
+    int nData[2];   // of a stick: x, y
+};
+
 /// The players' pads. Their events go to the object that owns the pad; they can be recorded and replayed.
 class CQmInput : public CSingleton<CQmInput>
 {
 public:
+    CQmInput();
+    ~CQmInput() override;
+
     void Init(HWND hWnd);
     void Update();   // once an update
 
@@ -48,8 +65,11 @@ public:
     void SetPadOwner(int nPad, const CSmartPtr& hObject);
     void ClearPadOwners();
 
+    /// Writes all events of the stage that starts into a new file of the folder "input".
     void StartRecording();
+    /// Starts the stage of a recording of that folder, which then takes the place of the pads until its end.
     void StartReplay(const char* szFile);
+    bool IsReplaying() const { return m_bReplay; }
     void Release();   // ends a recording
 
     /// Off while the free camera is on: then nothing of the stage moves.
@@ -61,6 +81,33 @@ public:
     bool IsLocked(int nLock) const { return m_bLock[nLock]; }
 
 private:
+    static constexpr int pads = 2, buttons = 16, sticks = 2;
+
+    struct Pad
+    {
+        IDirectInputDevice8* pDevice = nullptr;   // null: the keyboard stands in
+        int nHeld[buttons + sticks] = {};         // updates; of a stick, out of its dead zone
+        POINT Stick[sticks] = {};
+        CSmartPtr hOwner;
+    };
+
+    void Poll();
+    void SetButton(int nPad, int nButton, bool bDown);
+    void SetStick(int nPad, int nStick, POINT position);
+    void PutAtRest();
+
+    void OnEvent(int nPad, int nID, POINT data);
+    void Record(const INPUT_EVENT& event);
+    void Replay();
+    void Repeat(const INPUT_EVENT& event);
+
+    Pad m_Pad[pads];
     bool m_bGameInput = true;
     bool m_bLock[2] = {};
+
+    std::unique_ptr<CTwFileStream> m_pRecording;
+    int m_nRecorded = 0;
+    std::vector<INPUT_EVENT> m_Events;   // of the replay
+    size_t m_nCursor = 0;
+    bool m_bReplay = false;
 };

@@ -41,6 +41,7 @@ public:
     int Play(int nSequence);   // 0: it has no station
     int Replay() { return Play(m_nCurSeq); }
     bool IsPlaying() const { return m_bPlaying; }
+    void Stop() { m_bPlaying = false; }
     void Process();   // once an update
 
     /// The view without shaking; whoever steers the camera while nothing plays changes it.
