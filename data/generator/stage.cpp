@@ -268,8 +268,13 @@ void Stage::ReadScatter(Script& script)
         const auto isNear = [&](float px, float pz, float distance) { return std::hypot(px - x, pz - z) < distance; };
         // Never on ways, and seldom beside them.
         const float way = m_Land.GetCover(Land::WAYS, x, z);
+        const auto stands = [=](const TWMapTroop& troop) {
+            constexpr float room = 200;
+            return x > troop.x0 - room && x < troop.x1 + room && z > troop.z0 - room && z < troop.z1 + room;
+        };
         if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != OPEN || way > 0.05f ||
             m_Land.GetWayDistance(x, z) < away * Random(attempt, 2, seed) ||
+            std::any_of(m_Map.m_vecTroop.begin(), m_Map.m_vecTroop.end(), stands) ||
             std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, apart); }) ||
             std::any_of(m_Map.m_vecProp.begin(), m_Map.m_vecProp.end(), [&](const TWMapProp& p) { return isNear(p.x, p.z, 150); }))
             continue;
