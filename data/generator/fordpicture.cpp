@@ -18,7 +18,7 @@ float Step(float from, float to, float x)
 
 float Clouds(float x, float y, int seed) { return TilingClouds(x / 16, y / 16, 16, seed); }
 
-Color GetSky(float u, float v)
+Color GetSky(float u, float v, bool disc)
 {
     const float height = std::clamp(1 - v / HORIZON, 0.0f, 1.0f);
     Color sky = Mix(FromHex(0xDFA871), FromHex(0x8E8A88), Step(0, 0.34f, height));
@@ -31,7 +31,7 @@ Color GetSky(float u, float v)
     sky = Mix(sky, lit, cloud * (0.25f + 0.5f * Step(0.9f, 0.2f, height)));
     const float sun = std::hypot((u - SUN_X) * 16 / 9, v - SUN_Y);
     sky = Mix(sky, FromHex(0xFFDCA0), 0.75f * std::exp(-11 * sun));
-    return Mix(sky, FromHex(0xFFF1CF), Step(0.032f, 0.028f, sun));
+    return disc ? Mix(sky, FromHex(0xFFF1CF), Step(0.032f, 0.029f, sun)) : sky;
 }
 
 struct Ridge
@@ -66,9 +66,10 @@ void DrawFarBank(Color& pixel, float u, float v)
     pixel = Mix(pixel, leaves, share);
 }
 
-Color GetLand(float u, float v)
+/// All above the water; its mirror image leaves the sun's disc out, which glitters there.
+Color GetLand(float u, float v, bool disc)
 {
-    Color pixel = GetSky(u, v);
+    Color pixel = GetSky(u, v, disc);
     for (const Ridge& ridge : Ridges) {
         const float top = ridge.height + ridge.rough * (0.5f - Clouds(u * ridge.step + float(ridge.seed), 2, ridge.seed)) * 1.6f;
         const float haze = Step(top, HORIZON + 0.05f, v) * 0.35f;
@@ -86,7 +87,7 @@ Color GetRiver(float u, float v)
     const float scale = 1 / (0.06f + depth);
     const float ripple = Clouds((u - 0.5f) * 7 * scale + 9, 5 * scale, 31) - 0.5f;
     const float mirror = HORIZON - (v - HORIZON) * 0.85f - 0.012f + ripple * 0.10f * (0.2f + depth);
-    Color water = Mix(GetLand(u + ripple * 0.02f, std::clamp(mirror, 0.0f, 1.0f)), FromHex(0x24343F), 0.25f + 0.35f * depth);
+    Color water = Mix(GetLand(u + ripple * 0.02f, std::clamp(mirror, 0.0f, 1.0f), false), FromHex(0x24343F), 0.25f + 0.35f * depth);
     // The shallows run across: lighter water that breaks over stones.
     const float ford = std::exp(-std::pow((v - 0.70f - 0.05f * (u - 0.5f)) / 0.035f, 2.0f));
     const float foam = Step(0.56f, 0.70f, Clouds((u - 0.5f) * 16 * scale, 11 * scale, 32));
@@ -146,7 +147,7 @@ void DrawSpears(Drawing& drawing, float w, float h)
         const float top = h * (0.47f + 0.07f * Random(i, 3, 7)), foot = h * 0.97f;
         const Color wood = FromHex(0x1D1A18);
         drawing.Stroke({x, foot}, {x + lean, top}, 4.4f, 3, wood);
-        drawing.Polygon({{x + lean, top - 26}, {x + lean + 4, top - 8}, {x + lean, top + 2}, {x + lean - 4, top - 8}}, FromHex(0x8C8F90));
+        drawing.Polygon({{x + lean, top - 26}, {x + lean + 4, top - 8}, {x + lean, top + 2}, {x + lean - 4, top - 8}}, FromHex(0xC4C6C2));
         if (i == 1 || i == 4) {
             const float y = top + 10, drop = h * 0.085f, width = w * 0.036f;
             const Color cloth = i == 1 ? FromHex(0x3F5E76) : FromHex(0x8A4526);
@@ -168,7 +169,7 @@ void DrawSpears(Drawing& drawing, float w, float h)
 void PaintFord(Paint& picture)
 {
     const float w = float(picture.GetWidth()), h = float(picture.GetHeight());
-    picture.Each({}, [](Color& pixel, float u, float v) { pixel = v < HORIZON ? GetLand(u, v) : GetRiver(u, v); });
+    picture.Each({}, [](Color& pixel, float u, float v) { pixel = v < HORIZON ? GetLand(u, v, true) : GetRiver(u, v); });
     Drawing drawing(picture);
     DrawPosts(drawing, w, h);
     DrawNearBank(drawing, w, h);

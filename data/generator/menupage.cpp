@@ -49,8 +49,8 @@ void ButtonFocus(Paint& p)
     Plate(p, With(FromHex(0xA9592F), 0.97f), With(FromHex(0x74391F), 0.97f), With(FromHex(0xF0C98A), 0.8f));
     Drawing drawing(p);
     const float middle = float(p.GetHeight()) / 2;
-    Diamond(drawing, 20, middle, 5, With(PARCHMENT, 0.95f));
-    Diamond(drawing, float(p.GetWidth()) - 20, middle, 5, With(PARCHMENT, 0.95f));
+    Diamond(drawing, 18, middle, 5, With(PARCHMENT, 0.95f));
+    Diamond(drawing, float(p.GetWidth()) - 18, middle, 5, With(PARCHMENT, 0.95f));
 }
 
 void Button(Paint& p) { Plate(p, With(FromHex(0x35434D), 0.82f), With(FromHex(0x232E36), 0.82f), With(PARCHMENT, 0.22f)); }
@@ -266,6 +266,9 @@ constexpr struct
     {"UV_VALUE", Value},
     {"UV_DARK", Dark},
     {"UV_FRAME", Frame},
+    {"UV_SMALL_BUTTON_FOCUS", ButtonFocus},
+    {"UV_SMALL_BUTTON", Button},
+    {"UV_SMALL_BUTTON_DISABLED", ButtonDisabled},
     {"UV_EDGE", Edge},
     {"UV_BAND", Band},
 };

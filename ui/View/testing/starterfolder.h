@@ -23,6 +23,7 @@ protected:
         }
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         TwResetAsserts();
+        D3DSetWindowHost(nullptr);   // the window is a picture only, also in programs that have others
     }
     ~StarterFolder() override
     {
