@@ -1,0 +1,149 @@
+#include "battlefield.h"
+
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "d3d9window.h"
+#include "twdiagnostics.h"
+#include "twfilestream.h"
+
+namespace {
+
+const auto window = reinterpret_cast<HWND>(1);
+std::string g_Console;
+
+}
+
+Battlefield::Battlefield()
+{
+    char directory[MAX_PATH];
+    GetCurrentDirectoryA(MAX_PATH, directory);
+    m_OldDirectory = directory;
+    std::filesystem::create_directories(Linux("data/map"));
+    for (const auto& entry : std::filesystem::directory_iterator(RUN_DIR "/data"))
+        if (entry.path().filename() == "AI")
+            std::filesystem::copy(entry.path(), Linux("data/AI"), std::filesystem::copy_options::recursive);
+        else if (entry.path().filename() != "map")
+            std::filesystem::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
+    for (const auto& entry : std::filesystem::directory_iterator(RUN_DIR "/data/map"))
+        if (entry.path().extension() == ".dds")
+            std::filesystem::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));
+    SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
+    TwResetAsserts();
+    m_pGame = std::make_unique<CQmGame>(window, false);
+    g_pfnConsoleLine = [](const char* szText) { g_Console += szText; };
+    g_QMGameData.nGameState = GAME_STATE_MENU;
+
+    m_Map.LoadMap(ToDrivePath(RUN_DIR "/data/map/Greyford.twmap").c_str());
+    m_Map.RecreateHeightMap();
+    m_Map.m_vecAttrCell.assign(m_Map.m_vecAttrCell.size(), 0);
+    m_Map.m_vecProp.clear();
+    m_Map.m_vecTroop.clear();
+    m_Map.m_vecArea.clear();
+    m_Map.m_vecPath.clear();
+    m_Map.SetTroopAIScript("Test.vxs");
+    AddTroop("Player", -1, friends, 500, 500).nType = TROOPTYPE_PLAYER_1;
+    m_Map.m_vecTroop[0].nLeader = 0;
+}
+
+Battlefield::~Battlefield()
+{
+    m_pGame.reset();
+    D3DReleaseWindow(window);
+    SetCurrentDirectoryA(m_OldDirectory.c_str());
+}
+
+TWMapTroop& Battlefield::AddTroop(const char* szName, int nUnit, int nSide, float x, float z)
+{
+    TWMapTroop troop;
+    troop.nID = int(m_Map.m_vecTroop.size()) + 1;
+    troop.x0 = troop.x1 = x;
+    troop.z0 = troop.z1 = z;
+    troop.nType = nUnit == ARCHER || nUnit == SLINGER ? TROOPTYPE_RANGE : nUnit == KITE ? TROOPTYPE_FLYING : TROOPTYPE_MELEE;
+    troop.nUnit[0] = nUnit;
+    troop.nColumns = troop.nRows = 2;
+    troop.nSpacing = 2;
+    troop.nSpeed = 10;
+    troop.nTeam = troop.nSide = nSide;
+    troop.nDirection = nSide == friends ? 4 : 0;
+    snprintf(troop.szName, sizeof troop.szName, "%s", szName);
+    m_Map.m_vecTroop.push_back(troop);
+    return m_Map.m_vecTroop.back();
+}
+
+CTwTrigger& Battlefield::AddTrigger()
+{
+    m_Triggers.AddTrigger("");
+    return *m_Triggers.m_Triggers.back();
+}
+
+TWTriggerDefaultData Battlefield::Param(int n)
+{
+    TWTriggerDefaultData value;
+    value.SetType(TWTriggerDefaultData::TW_TG_TYPE_INT);
+    value.SetInt(n);
+    return value;
+}
+
+TWTriggerDefaultData Battlefield::Param(float f)
+{
+    TWTriggerDefaultData value;
+    value.SetType(TWTriggerDefaultData::TW_TG_TYPE_FLOAT);
+    value.SetFloat(f);
+    return value;
+}
+
+TWTriggerDefaultData Battlefield::Param(const char* szText)
+{
+    TWTriggerDefaultData value;
+    value.SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
+    value.SetString(szText);
+    return value;
+}
+
+void Battlefield::MakeNavigation()
+{
+    constexpr int squares = 24;
+    constexpr float width = 1000;
+    std::vector<float> vertices;
+    std::vector<int> indices;
+    for (int z = 0; z <= squares; z++)
+        for (int x = 0; x <= squares; x++)
+            vertices.insert(vertices.end(), {x * width, 0, z * width});
+    for (int z = 0; z < squares; z++)
+        for (int x = 0; x < squares; x++) {
+            const int a = z * (squares + 1) + x, b = a + squares + 1;
+            if (!m_Walls.contains({x, z}))
+                indices.insert(indices.end(), {a, b, b + 1, a, b + 1, a + 1});
+        }
+    m_Map.SetPathFindData(int(vertices.size() / 3), int(indices.size()), vertices.data(), indices.data());
+    m_Map.AllocAreaLists(0);
+    m_Map.AllocCollisionLists(0);
+}
+
+void Battlefield::Start()
+{
+    constexpr int seed = 1;
+    MakeNavigation();
+    Write("data/AI/Troop/Test.vxs", "#include \"TroopAIDef.h\"\n" + m_TroopAI);
+    {
+        CTwFileStream file("data\\map\\Test.twmap", 4);
+        ASSERT_TRUE(m_Map.WriteMap(file));
+    }
+    ASSERT_TRUE(m_Triggers.SaveBinary("data\\map\\Test.twtrg"));
+    SetRandomSeed(seed);
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
+    UpdateGame();
+    ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
+void Battlefield::Run(int nUpdates)
+{
+    for (int i = 0; i < nUpdates; i++)
+        UpdateGame();
+}
+
+CQmTroopObject& Battlefield::Troop(const char* szName) { return *ToTroop(CQmWorld::GetInstance()->GetTroopByName(szName)); }
+
+std::string Battlefield::TakeConsole() { return std::exchange(g_Console, {}); }

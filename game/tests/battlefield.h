@@ -1,0 +1,82 @@
+#pragma once
+
+#include "QmGame.h"
+#include "QmTroopObject.h"
+#include "TWFileManager.h"
+#include "TWMapTypes.h"
+#include "TWTriggerManager.h"
+#include "TWTriggerTypes.h"
+#include "testing/testfolder.h"
+
+#include <memory>
+#include <set>
+
+/// A level meadow of 24 000 x 24 000 units on which tests put troops, scripts and triggers; then the game plays it. The hero
+/// stands in a far corner.
+class Battlefield : public TestFolder
+{
+protected:
+    enum Unit
+    {
+        SPEARMAN = 2,
+        ARCHER,
+        RAIDER,
+        SLINGER,
+        RIDER,
+        HORSE,
+        KITE,
+        CAPTAIN
+    };
+    static constexpr int friends = 0, enemies = 1;
+
+    Battlefield();
+    ~Battlefield() override;
+
+    /// Two columns and rows, of that unit.
+    TWMapTroop& AddTroop(const char* szName, int nUnit, int nSide, float x, float z);
+
+    // For triggers; both give the number in their list. Texts and whole numbers are parameters.
+    template <class... Params>
+    static void AddCondition(CTwTrigger& trigger, int nType, Params... params)
+    {
+        trigger.AddCondition(Item<CTwTriggerCondition>(nType, params...));
+    }
+    template <class... Params>
+    static void AddAction(CTwTrigger& trigger, int nType, Params... params)
+    {
+        trigger.AddAction(Item<CTwTriggerAction>(nType, params...));
+    }
+    CTwTrigger& AddTrigger();
+
+    /// Saves the map with its scripts and starts the stage.
+    void Start();
+    static void Run(int nUpdates);
+    static CQmTroopObject& Troop(const char* szName);
+
+    /// What scripts and loaders printed on the console since the last call, a line each.
+    static std::string TakeConsole();
+
+    std::string m_TroopAI;   // the stage's troop AI script, behind the words of TroopAIDef.h
+    TWFileManager m_Map;
+    TWTriggerManager m_Triggers{false};
+    std::set<std::pair<int, int>> m_Walls;   // squares of 1000 units that no way crosses
+
+private:
+    static TWTriggerDefaultData Param(int n);
+    static TWTriggerDefaultData Param(float f);
+    static TWTriggerDefaultData Param(const char* szText);
+
+    template <class T, class... Params>
+    static T Item(int nType, Params... params)
+    {
+        T item;
+        item.m_nType = nType;
+        (item.AddParam(Param(params)), ...);
+        return item;
+    }
+
+    void MakeNavigation();
+
+    std::string m_OldDirectory;
+    std::unique_ptr<CQmGame> m_pGame;
+};

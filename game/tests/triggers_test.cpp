@@ -1,0 +1,178 @@
+#include "QmCameraObject.h"
+#include "QmGameData.h"
+#include "QmGameObject.h"
+#include "QmGameState.h"
+#include "QmTriggerCommander.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+
+class Triggers : public Battlefield
+{
+protected:
+    Triggers()
+    {
+        for (int i = 0; i < 8; i++) {
+            CTwTriggerVariable variable;
+            for (int value = 0; value < CTwTriggerVariable::valueCount; value++) {
+                TWTriggerDefaultData data;
+                data.SetType(value == CTwTriggerVariable::VALUE ? TWTriggerDefaultData::TW_TG_TYPE_INT
+                                                                : TWTriggerDefaultData::TW_TG_TYPE_STRING);
+                if (data.IsInteger())
+                    data.SetInt(0);
+                variable.AddValue(data);
+            }
+            m_Triggers.InsertVariable(i, variable);
+        }
+    }
+
+    static int Variable(int n) { return CQmWorld::GetInstance()->GetVariable(n); }
+
+    /// Until after the next run of the triggers.
+    static void RunTriggers()
+    {
+        do
+            Run(1);
+        while (GetFrameCount() % 60 != 1);
+    }
+};
+
+enum Comparison
+{
+    EQUAL,
+    ABOVE,
+    BELOW,
+    AT_LEAST,
+    AT_MOST
+};
+
+TEST_F(Triggers, RunTheirActionsInOrderOnceTheirConditionsHold)
+{
+    // Alone, then two alternatives, then alone again
+    CTwTrigger& trigger = AddTrigger();
+    AddCondition(trigger, CON_VAR, 0, 1, EQUAL);
+    AddCondition(trigger, CON_VAR, 1, 1, EQUAL);
+    AddCondition(trigger, CON_VAR, 1, 2, EQUAL);
+    AddCondition(trigger, CON_VAR, 2, 1, AT_LEAST);
+    trigger.m_Conditions[1]->m_nGroup = 1;
+    trigger.m_Conditions[2]->m_nGroup = 2;
+    AddAction(trigger, ACT_VAR_INCREASE, 3, 10);
+    AddAction(trigger, ACT_DELAY, 2);
+    AddAction(trigger, ACT_VAR_INCREASE, 3, 100);
+    Start();
+    CQmWorld& world = *CQmWorld::GetInstance();
+    const auto expectAfter = [&](int nVariable, int nValue, int nResult) {
+        world.SetVariable(nVariable, nValue);
+        RunTriggers();
+        EXPECT_EQ(Variable(3), nResult) << nVariable << " = " << nValue;
+    };
+    expectAfter(0, 1, 0);
+    expectAfter(2, 1, 0);
+    expectAfter(1, 2, 10);
+    expectAfter(0, 0, 10);   // what began goes on
+    expectAfter(0, 0, 110);
+    expectAfter(0, 1, 110);   // and ends
+    world.EnableTrigger(0, true);
+    expectAfter(0, 1, 110);
+    world.m_pTriggerCommander->ResetTrigger(0);
+    expectAfter(0, 1, 120);
+}
+
+TEST_F(Triggers, StartEachOtherAndThemselvesAnew)
+{
+    CTwTrigger& loop = AddTrigger();
+    AddAction(loop, ACT_VAR_INCREASE, 0, 1);
+    AddAction(loop, ACT_TRIGGER_LOOP);
+    CTwTrigger& again = AddTrigger();
+    AddCondition(again, CON_VAR, 1, 3, BELOW);
+    AddAction(again, ACT_VAR_INCREASE, 1, 1);
+    AddAction(again, ACT_TRIGGER_RESETTHIS);
+    CTwTrigger& stop = AddTrigger();
+    AddCondition(stop, CON_TIME_ELAPSED, 3, AT_LEAST);
+    AddAction(stop, ACT_TRIGGER_DEACTIVATE, 0);
+    Start();
+    for (int i = 0; i < 8; i++)
+        RunTriggers();
+    EXPECT_EQ(Variable(0), 4);   // the time is first asked for in the first run
+    EXPECT_EQ(Variable(1), 3);
+}
+
+TEST_F(Triggers, SeeWhatTroopsDo)
+{
+    TWMapArea area;
+    area.x0 = area.z0 = 1000;
+    area.x1 = area.z1 = 3000;
+    snprintf(area.szName, sizeof area.szName, "Ford");
+    m_Map.m_vecArea.push_back(area);
+    AddTroop("Company", SPEARMAN, friends, 2000, 2000).nLeader = CAPTAIN;
+    AddTroop("Hillmen", RAIDER, enemies, 2000, 6000);
+    AddTroop("Reserve", SPEARMAN, friends, 1500, 1500).bEnable = 0;
+
+    const struct
+    {
+        void (*pfnAdd)(CTwTrigger& trigger);
+        bool bHolds;
+    } cases[] = {
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Company", "Ford"); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_NOT_IN_AREA, "Hillmen", "Ford"); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Hillmen", "Ford"); }, false},
+        {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 4000.9f, EQUAL); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Company", 60, BELOW); }, true},    // 50 %
+        {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 60, ABOVE); }, true},   // the other way round
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED, "Company"); }, false},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_RANGE_ATTACKED, "Hillmen"); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED_TROOP, "Hillmen", "Company"); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_NO_ENGAGED, "Hillmen"); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Nobody", "Nowhere"); }, false},
+        {[](CTwTrigger& t) { AddCondition(t, CON_VAR, 0, 0, 7); }, false},
+    };
+    for (const auto& c : cases) {
+        CTwTrigger& trigger = AddTrigger();
+        c.pfnAdd(trigger);
+        AddAction(trigger, ACT_SOUND_SET);
+    }
+    CTwTrigger& orders = AddTrigger();
+    AddAction(orders, ACT_TROOP_ENABLE_IN_AREA, "Ford");
+    AddAction(orders, ACT_TROOP_RUN, "Hillmen", "Ford");
+    AddAction(orders, ACT_TROOP_STOP, "Nobody");
+    AddAction(orders, ACT_BGM_PLAY);   // not carried out
+    AddAction(orders, ACT_TROOP_ANNIHILATE, "Reserve");
+    Start();
+    CQmTroopObject& company = Troop("Company");
+    for (const CSmartPtr& hUnit : company.m_UnitList)
+        ToUnit(hUnit)->m_nHP = ToUnit(hUnit)->m_nMaxHP / 2;
+    company.NotifyAttacked(1, Troop("Hillmen").GetUnit(0));
+    RunTriggers();
+    const auto& triggers = CQmWorld::GetInstance()->m_pTriggerCommander->m_TriggerList;
+    for (size_t i = 0; i < std::size(cases); i++)
+        EXPECT_EQ(triggers[i]->m_bActive, !cases[i].bHolds) << "case " << i;
+    EXPECT_EQ(Troop("Hillmen").m_State.nState, TROOP_MOVE);
+    EXPECT_NEAR(Troop("Hillmen").m_State.z, 2000, 1);
+    EXPECT_TRUE(Troop("Reserve").m_bEnable);
+    EXPECT_EQ(Troop("Reserve").GetLiveUnitCount(), 0);
+}
+
+/// The stage of the starter data, with its own triggers.
+TEST_F(Triggers, WinAndLoseTheStage)
+{
+    for (const char* szExtension : {"twmap", "twtrg"})
+        std::filesystem::copy(std::string(RUN_DIR "/data/map/Greyford.") + szExtension,
+                              Linux(std::string("data/map/Greyford.") + szExtension));
+    const struct
+    {
+        const char* szBeaten;
+        int nResult;
+    } cases[] = {{"Warlord", 0}, {"Player", 1}};
+    for (const auto& c : cases) {
+        SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+        const CQmWorld& world = *CQmWorld::GetInstance();
+        Run(1);
+        for (int i = 0; i < 6000 && Variable(0) != 1; i++)
+            Run(1);
+        EXPECT_EQ(Variable(0), 1) << "the battle has not begun";
+        EXPECT_EQ(world.m_nMissionResult, -1);
+        Troop(c.szBeaten).KillAllUnits();
+        for (int i = 0; i < 3000 && world.m_nMissionResult == -1; i++)
+            Run(1);
+        EXPECT_EQ(world.m_nMissionResult, c.nResult) << c.szBeaten;
+    }
+}

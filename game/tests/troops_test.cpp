@@ -1,0 +1,217 @@
+#include "QmGameObject.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+
+class Troops : public Battlefield
+{
+protected:
+    /// Everything that a battle decides: the units' places and hit points.
+    static std::string GetOutcome()
+    {
+        std::string outcome;
+        for (const char* szTroop : {"Company", "Hillmen"}) {
+            const CQmTroopObject& troop = Troop(szTroop);
+            for (const CSmartPtr& hUnit : troop.m_UnitList) {
+                const CQmGameObject& unit = *ToUnit(hUnit);
+                outcome += std::to_string(unit.m_Cross.m_Position.x) + ' ' + std::to_string(unit.m_Cross.m_Position.z) + ' ' +
+                           std::to_string(unit.m_nHP) + '\n';
+            }
+        }
+        return outcome;
+    }
+
+    static float GetWidestGap(const CQmTroopObject& troop)
+    {
+        float widest = 0;
+        for (const CSmartPtr& hUnit : troop.m_UnitList) {
+            const CQmGameObject& unit = *ToUnit(hUnit);
+            const vector2 place = troop.GetPositionXZ() + unit.m_vTroopOffset;
+            widest = std::max(widest, std::hypot(unit.m_Cross.m_Position.x - place.x, unit.m_Cross.m_Position.z - place.y));
+        }
+        return widest;
+    }
+};
+
+TEST_F(Troops, AreMadeAsTheMapSays)
+{
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, friends, 5000, 6000);
+    record.nColumns = 3;
+    record.nLeader = CAPTAIN;
+    record.nSpacing = -1;
+    record.nTotalHP = 700;
+    AddTroop("Riders", RIDER, friends, 9000, 6000).nHorse[0] = HORSE;
+    AddTroop("Reserve", RAIDER, enemies, 9000, 9000).bEnable = 0;
+    Start();
+
+    const CQmTroopObject& company = Troop("Company");
+    EXPECT_EQ(company.GetUnitCount(), 7);   // 3 x 2 and the leader
+    EXPECT_EQ(company.m_fRadius, 1401);     // half the diagonal of 1500 x 1000, and 500
+    EXPECT_EQ(company.GetTotalHP(), 700);
+    const CQmGameObject& captain = *ToUnit(company.GetLeader());
+    EXPECT_EQ(captain.m_nUnitIndex, CAPTAIN);
+    EXPECT_NEAR(captain.m_Cross.m_Position.z, 7000, 1);   // in front of his men, who face +z
+    EXPECT_NEAR(captain.m_Cross.m_ZVector.z, 1, 0.01f);
+
+    const CQmTroopObject& riders = Troop("Riders");
+    EXPECT_EQ(riders.GetUnitCount(), 8);
+    EXPECT_EQ(ToUnit(riders.GetUnit(0))->m_Horse, riders.GetUnit(1));
+    EXPECT_FALSE(ToUnit(Troop("Reserve").GetUnit(0))->m_bEnable);
+}
+
+TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
+{
+    for (int x = 1; x < 23; x++)
+        m_Walls.insert({x, 8});
+    AddTroop("Company", SPEARMAN, friends, 4500, 6500);
+    Start();
+    CQmTroopObject& troop = Troop("Company");
+    EXPECT_TRUE(troop.MoveToPoint(4500, 10500));
+    EXPECT_FALSE(troop.MoveToPoint(4500, 10500));   // it is on its way already
+    float leftmost = 4500;
+    for (int i = 0; i < 1500 && troop.m_State.nState == TROOP_MOVE; i++) {
+        Run(1);
+        leftmost = std::min(leftmost, troop.m_Pos.x);
+        ASSERT_FALSE(troop.m_Pos.x > 1001 && troop.m_Pos.z > 8001 && troop.m_Pos.z < 8999);
+    }
+    EXPECT_EQ(troop.m_State.nState, TROOP_IDLE);
+    EXPECT_LE(leftmost, 1000);
+    EXPECT_LT(troop.GetDistance({4500, 10500}), 11);
+    Run(600);
+    EXPECT_LT(GetWidestGap(troop), 70);
+}
+
+TEST_F(Troops, WalkPathsToAndFro)
+{
+    TWMapPath path;
+    path.nID = 7;
+    path.vecPoint = {{3000, 0, 3000}, {3300, 0, 3000}, {3300, 0, 3300}};
+    snprintf(path.szName, sizeof path.szName, "Patrol");
+    m_Map.m_vecPath.push_back(path);
+    m_TroopAI = "AIDef Id 1 Name \"Patrol\" TAI_PATH_LOOP 0 FORWARD 0 0 AIDefEnd\n"
+                "AIDef Id 2 Name \"Once\" TAI_PATH 0 BACKWARD 0 0 AIDefEnd";
+    AddTroop("Company", SPEARMAN, friends, 3000, 3000).nTroopAI = 1;
+    Start();
+    CQmWorld::GetInstance()->SetTroopAIPath("Patrol", 0);
+    const CQmTroopObject& troop = Troop("Company");
+    std::string points;
+    for (int i = 0; i < 260; i++) {
+        Run(1);
+        const char point = char('0' + troop.m_State.nCurPathIndex);
+        if (troop.m_State.nState == TROOP_MOVE_PATH_LOOP && (points.empty() || points.back() != point))
+            points += point;
+    }
+    EXPECT_EQ(points.substr(0, 8), "01210121");
+
+    CQmWorld::GetInstance()->SendTroopAIMessage(troop.m_hSelf, 2);
+    Run(300);
+    EXPECT_EQ(troop.m_State.nState, TROOP_IDLE);
+    EXPECT_LT(troop.GetDistance({3000, 3000}), 200);
+}
+
+TEST_F(Troops, FightTheSameBattleFromTheSameStart)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 9000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, friends, 2000, 2000).nTroopAI = 1;
+    TWMapTroop& hillmen = AddTroop("Hillmen", RAIDER, enemies, 2000, 6000);
+    hillmen.nTroopAI = 1;
+    hillmen.nTotalHP = 120;
+    Start();
+    Run(300);
+    EXPECT_TRUE(Troop("Company").IsEngagedWith(Troop("Hillmen").m_hSelf));
+    Run(1800);
+    const CQmTroopObject &company = Troop("Company"), &beaten = Troop("Hillmen");
+    EXPECT_GT(company.GetLiveUnitCount(), 0);
+    EXPECT_TRUE(beaten.IsEliminated()) << beaten.GetLiveUnitCount() << " live";
+    EXPECT_FALSE(company.HasMeleeTargets());
+
+    const std::string outcome = GetOutcome();
+    Start();
+    Run(2100);
+    EXPECT_EQ(GetOutcome(), outcome);
+}
+
+TEST_F(Troops, FollowTheirScripts)
+{
+    const struct
+    {
+        const char *szName, *szScript;
+        int nState;
+        float x, z;   // where it goes; at (8000, 8000) it starts
+    } cases[] = {
+        {"attacks", "TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_FLYING 4000", TROOP_MOVE_ATTACK, 8000, 11000},
+        {"sees no one so near", "TAI_ATTACK \"+\" F_OTHER_SIDE 2000", TROOP_IDLE, 0, 0},
+        {"flees", "TAI_RETREAT \"+\" F_OTHER_SIDE 5000", TROOP_RETREAT, 8000, 6000},
+        {"keeps a distance", "TAI_KEEP_RANGE \"+\" F_OTHER_SIDE 3500 6000 \"+\" F_OTHER_SIDE 100 TAI_KEEP", TROOP_MOVE, 8000, 4500},
+        {"jumps", "TAI_IF_ENEMY 0 0 4000 Flee TAI_ATTACK \"+\" F_OTHER_SIDE 9000 Flee: TAI_RETREAT \"+\" F_OTHER_SIDE 5000", TROOP_RETREAT,
+         8000, 6000},
+        {"is unhurt", "TAI_IF_HP \"<=\" 99 Flee TAI_ATTACK \"+\" F_OTHER_SIDE 9000 Flee: TAI_KEEP", TROOP_MOVE_ATTACK, 8000, 11000},
+        {"follows the player", "TAI_FOLLOW \"+\" F_PLAYER \"+\" F_SAME_SIDE TAIL 20000 1000", TROOP_MOVE, 0, 0},
+    };
+    int id = 1;
+    for (const auto& c : cases)
+        m_TroopAI += "AIDef Id " + std::to_string(id++) + " Name \"" + c.szName + "\" " + c.szScript + " AIDefEnd\n";
+    AddTroop("Company", SPEARMAN, friends, 8000, 8000).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, enemies, 8000, 11000);
+    id = 1;
+    for (const auto& c : cases) {
+        m_Map.m_vecTroop[1].nTroopAI = id++;
+        Start();
+        const TROOP_STATE& state = Troop("Company").m_State;
+        EXPECT_EQ(state.nState, c.nState) << c.szName;
+        if (c.x != 0) {
+            EXPECT_NEAR(state.x, c.x, 20) << c.szName;
+            EXPECT_NEAR(state.z, c.z, 20) << c.szName;
+        }
+    }
+}
+
+TEST_F(Troops, ShootAtWhoIsInReach)
+{
+    AddTroop("Bowmen", ARCHER, friends, 3000, 3000);
+    AddTroop("Hillmen", RAIDER, enemies, 3000, 8000);
+    AddTroop("Kites", KITE, enemies, 3000, 20000);
+    Start();
+    Run(120);
+    CQmTroopObject& bowmen = Troop("Bowmen");
+    EXPECT_EQ(bowmen.m_State.nState, TROOP_RANGE_ATTACK);
+    EXPECT_EQ(bowmen.GetTarget(), Troop("Hillmen").m_hSelf);
+    constexpr int shooting = 7;
+    for (int i = 0; i < 300 && ToUnit(bowmen.GetUnit(0))->GetCurAniType() != shooting; i++)
+        Run(1);
+    EXPECT_EQ(ToUnit(bowmen.GetUnit(0))->GetCurAniType(), shooting);
+    Troop("Hillmen").m_Pos.z = 9500;
+    Run(25);
+    EXPECT_EQ(bowmen.m_State.nState, TROOP_IDLE);
+}
+
+TEST_F(Troops, LeaveWhenNoUnitLives)
+{
+    AddTroop("Hillmen", RAIDER, enemies, 3000, 8000);
+    Start();
+    CQmTroopObject& troop = Troop("Hillmen");
+    EXPECT_EQ(troop.GetHPPercent(), 100);
+    troop.KillAllUnits();
+    EXPECT_EQ(troop.GetHPPercent(), 0);
+    Run(121);
+    EXPECT_FALSE(troop.IsEliminated());
+    Run(1);
+    EXPECT_TRUE(troop.IsEliminated());
+    EXPECT_FALSE(troop.MoveToPoint(5000, 5000));
+    std::vector<CSmartPtr> found;
+    CQmWorld::GetInstance()->GetTroopsInRange({3000, 8000}, 100, found);
+    EXPECT_TRUE(found.empty());
+}
+
+TEST_F(Troops, GiveTenFollowersAPlace)
+{
+    CQmTroopObject leader;
+    leader.m_hSelf = CQmTroopObject::s_TroopMng.Register(&leader);
+    for (int id = 0; id < 10; id++)
+        EXPECT_EQ(leader.RegisterFollower(id), id);
+    EXPECT_EQ(leader.RegisterFollower(3), 3);
+    EXPECT_EQ(leader.RegisterFollower(99), -1);
+    // Who doesn't ask any more loses its place.
+    for (int i = 0; i < 12; i++)
+        leader.RegisterFollower(3);
+    EXPECT_GE(leader.RegisterFollower(99), 0);
+}

@@ -1,0 +1,194 @@
+#include "QmGameObject.h"
+#include "QmTroopAIScript.h"
+#include "QmUnitAI.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+
+#include <random>
+
+class Scripts : public Battlefield
+{
+protected:
+    static constexpr char includes[] = "#include \"AIDef.h\"\n#include \"AnimType.h\"\n";
+
+    void StartWithSpearman()
+    {
+        AddTroop("Company", SPEARMAN, friends, 2000, 2000);
+        Start();
+    }
+
+    /// The unit lives by the script from now on; false: it cannot.
+    bool Load(const std::string& script)
+    {
+        const std::string name = "Test" + std::to_string(m_nScript++) + ".ai";   // each file is read once
+        Write("data/AI/Unit/" + name, script);
+        return GetAI().Load(name.c_str(), Troop("Company").GetUnit(0));
+    }
+
+    static CQmUnitAI& GetAI() { return *ToUnitAI(ToUnit(Troop("Company").GetUnit(0))->GetAIObject()); }
+
+    /// Text with one mistake somewhere.
+    static std::string Damage(std::string text, std::mt19937& random)
+    {
+        const size_t place = random() % text.size(), length = random() % 40;
+        if (random() % 2)
+            text.erase(place, length);
+        else
+            text[place] = char(random());
+        return text;
+    }
+
+private:
+    int m_nScript = 0;
+};
+
+TEST_F(Scripts, OfTroopsGiveCommandsWithParameters)
+{
+    TROOP_AI_DEFINITIONS definitions;
+    Write("data/AI/Troop/A.vxs", "#include \"TroopAIDef.h\"\n 5 \"skipped\" AIDef Id 3 Name \"Guards\" -899995 \"+\" 2 3000 Attack "
+                                 "Attack: TAI_ATTACK \"+\" 2 3000 AIDefEnd AIDef Id 4 Name \"Cut\" -900484");
+    ASSERT_TRUE(LoadTroopAIScript("A.vxs", definitions));
+    ASSERT_EQ(definitions.size(), 1u);   // the file ends within the second one
+    EXPECT_EQ(definitions[0]->nId, 3);
+    EXPECT_EQ(definitions[0]->name, "Guards");
+    std::string commands;
+    for (const TROOP_AI_COMMAND& command : definitions[0]->commands) {
+        commands += std::to_string(command.nKind) + ' ' + std::to_string(command.nCode);
+        for (const CQmParamVariable& param : command.params)
+            commands += ' ' + (param.m_nType == ScriptType::INT ? std::to_string(param.GetInt()) : param.GetString());
+        commands += '\n';
+    }
+    EXPECT_EQ(commands, "0 -899995 + 2 3000 Attack\n2 -1 Attack\n1 -900499 + 2 3000\n");
+    EXPECT_FALSE(LoadTroopAIScript("Missing.vxs", definitions));
+}
+
+TEST_F(Scripts, OfUnitsDecideByTheirConditions)
+{
+    StartWithSpearman();
+    const struct
+    {
+        const char* szCondition;
+        bool bHolds;
+    } cases[] = {
+        {"", true},
+        {"IF_SELF_ALIVE", true},
+        {"IF_SELF_DEAD", false},
+        {"IF_TARGET_ALIVE", false},
+        {"IF_ENEMIES_NEAR 1000 0 OP_EQUAL", true},
+        {"IF_COMPARE (5 + 2 * 3) 21 OP_EQUAL", true},   // from left to right
+        {"IF_COMPARE 2, 2.5, OP_BELOW", true},
+        {"IF_COMPARE _GetUnitAttackAmount 2 OP_EQUAL", true},
+        {"IF_VAR_INT \"number\" 7 OP_AT_LEAST", true},
+        {"IF_VAR_INT \"number\" 7 OP_ABOVE", false},
+        {"IF_VAR_INT \"nobody's\" 0 OP_EQUAL", false},
+        {"IF_VAR_STRING \"word\" \"ford\" OP_EQUAL", true},
+        {"IF_COMPARE \"number\" 7 OP_EQUAL", true},
+        {"IF_TROOP_STATE 0 OP_EQUAL", true},
+        {"IF_TROOP_FLAGS 2 OP_EQUAL", false},
+        {"IF_PLACE_DISTANCE 10 OP_BELOW", true},
+        {"IF_SELF_ANI 0 ANI_STAND 0 OP_EQUAL", true},
+        {"IF_NOT_ANI -1 -1 0", false},
+        {"IF_NO_MEMORY 3", true},
+        {"IF_SELF_ALIVE IF_SELF_DEAD", false},
+    };
+    for (const auto& c : cases) {
+        ASSERT_TRUE(Load(std::string(includes) +
+                         "AI_GLOBAL_VARIABLE \"number\" 0 7 \"word\" 3 \"ford\" AI_GLOBAL_VARIABLE_END AI_ELEMENT AI_CON " + c.szCondition +
+                         " AI_CON_END AI_ACTION DO_PRINT \"yes\" AI_ACTION_END AI_ACTION_ELSE DO_PRINT \"no\" AI_ACTION_ELSE_END "
+                         "AI_ELEMENT_END"))
+            << c.szCondition << TakeConsole();
+        TakeConsole();
+        Run(GetAI().GetInterval());
+        EXPECT_EQ(TakeConsole(), c.bHolds ? "yes\n" : "no\n") << c.szCondition;
+    }
+}
+
+TEST_F(Scripts, OfUnitsFindTargetsAndRemember)
+{
+    AddTroop("Hillmen", RAIDER, enemies, 2000, 3500);
+    StartWithSpearman();
+    ASSERT_TRUE(Load(std::string(includes) + R"(
+AI_GLOBAL_VARIABLE "seen" 5 0 "count" 0 0 AI_GLOBAL_VARIABLE_END
+AI_ELEMENT AI_SEARCH 1 400 AI_SEARCH_END AI_CON IF_TARGET_ENEMY AI_CON_END AI_ACTION DO_PRINT "near" AI_ACTION_END AI_ELEMENT_END
+AI_ELEMENT AI_SEARCH 1 3000 768 AI_SEARCH_END
+    AI_CON IF_TARGET_ENEMY IF_TARGET_DISTANCE 1000 OP_ABOVE AI_CON_END
+    AI_ACTION DO_KEEP_TARGET "seen" DO_REMEMBER 5 DO_ENGAGE 1 DO_SET_INT "count" 3 DO_PRINT "found" AI_ACTION_END AI_ELEMENT_END
+AI_ELEMENT AI_SEARCH 3 "seen" AI_SEARCH_END AI_CON IF_TARGET_CROWD 1 OP_EQUAL IF_MEMORY 5 AI_CON_END
+    AI_ACTION DO_PRINT "engaged" DO_STOP_RUN AI_ACTION_END AI_ELEMENT_END
+AI_ELEMENT AI_ACTION DO_PRINT "never" AI_ACTION_END AI_ELEMENT_END
+)")) << TakeConsole();
+    TakeConsole();
+    Run(GetAI().GetInterval());
+    EXPECT_EQ(TakeConsole(), "found\nengaged\n");
+
+    // What it knew of a unit that is gone is forgotten.
+    for (int i = 0; i < 4; i++)
+        ToUnit(Troop("Hillmen").GetUnit(i))->m_bDelete = true;
+    Run(1);
+    EXPECT_FALSE(GetAI().GetMemory().Get(5));
+    Run(GetAI().GetInterval());
+    EXPECT_EQ(TakeConsole(), "never\n");
+}
+
+TEST_F(Scripts, OfUnitsCallFunctionsWithTheirParameters)
+{
+    StartWithSpearman();
+    Write("data/AI/Unit/Function/Ask.ai_func",
+          std::string(includes) +
+              "AI_FUNCTION_PARAMETER nLeft 0 fRight 1 AI_FUNCTION_PARAMETER_END AI_ELEMENT AI_CON IF_COMPARE nLeft fRight "
+              "OP_BELOW AI_CON_END AI_ACTION DO_PRINT \"less\" AI_ACTION_END AI_ACTION_ELSE DO_PRINT \"more\" "
+              "AI_ACTION_ELSE_END AI_ELEMENT_END");
+    ASSERT_TRUE(Load("#include_ai \"Function\\Ask.ai_func\"\nAI_ELEMENT AI_FUNC Ask 1 1.5 Ask 2 1.5 AI_FUNC_END AI_ELEMENT_END"))
+        << TakeConsole();
+    Run(GetAI().GetInterval());
+    EXPECT_EQ(TakeConsole(), "less\nmore\n");
+}
+
+TEST_F(Scripts, OfUnitsNameTheirMistakes)
+{
+    StartWithSpearman();
+    const struct
+    {
+        const char *szScript, *szError;
+    } cases[] = {
+        {"AI_ELEMENT\nAI_CON 30 AI_CON_END", "Integer: 30 at line 2 in file "},
+        {"AI_ELEMENT AI_ACTION\n\n27 AI_ACTION_END", "Integer: 27 at line 3 in file "},
+        {"AI_ELEMENT AI_CON 2 AI_CON_END AI_CON 6 ,, 1 AI_CON_END", "Operator: , at line 1 in file "},
+        {"AI_ELEMENT AI_FUNC Nobody 1 AI_FUNC_END", "Variable: Nobody at line 1 in file "},
+        {"include_ai 5", "Integer: 5 at line 1 in file "},
+        {"AI_CON_END", "Keyword: AI_CON_END at line 1 in file "},
+        {"AI_ELEMENT AI_CON", "unexpected end of file "},
+    };
+    for (const auto& c : cases) {
+        TakeConsole();
+        EXPECT_FALSE(Load(c.szScript)) << c.szScript;
+        EXPECT_EQ(TakeConsole().find(c.szError), 0u) << c.szScript;
+    }
+    EXPECT_TRUE(Load(""));
+    EXPECT_TRUE(Load("AI_ELEMENT AI_ELEMENT_END AI_END 5 nonsense"));
+}
+
+TEST_F(Scripts, SurviveDamage)
+{
+    AddTroop("Hillmen", RAIDER, enemies, 2000, 2500);
+    StartWithSpearman();
+    Troop("Company").AddMeleeTarget(Troop("Hillmen").m_hSelf);
+    std::mt19937 random(1);
+    testing::internal::CaptureStderr();
+    for (const char* szScript : {"Captain_Default.ai", "Rider_horse.ai", "Kite_Default.ai"}) {
+        const std::string good = Read(std::string("data/AI/Unit/") + szScript);
+        for (int i = 0; i < 150; i++) {
+            Load(Damage(good, random));
+            Run(GetAI().GetInterval());
+        }
+    }
+    const std::string good = Read("data/AI/Troop/Greyford.vxs");
+    for (int i = 0; i < 300; i++) {
+        TROOP_AI_DEFINITIONS definitions;
+        Write("data/AI/Troop/Damaged.vxs", Damage(good, random));
+        LoadTroopAIScript("Damaged.vxs", definitions);
+    }
+    testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
