@@ -75,8 +75,8 @@ void Order(Paint& p, int sign, bool chosen)
 void GaugeFrame(Paint& p)
 {
     Drawing drawing(p);
-    drawing.Polygon({{36, 8}, {306, 8}, {318, 20}, {306, 84}, {36, 84}}, With(PARCHMENT, 0.35f));
-    drawing.Polygon({{36, 9.5f}, {305, 9.5f}, {316, 20.5f}, {305, 82.5f}, {36, 82.5f}}, With(FromHex(0x1E282F), 0.9f));
+    drawing.Polygon({{36, 8}, {306, 8}, {318, 20}, {305, 95}, {36, 95}}, With(PARCHMENT, 0.35f));
+    drawing.Polygon({{36, 9.5f}, {305, 9.5f}, {316, 20.5f}, {304, 93.5f}, {36, 93.5f}}, With(FromHex(0x1E282F), 0.9f));
     drawing.Box(70, 14, 290, 34, 3, With(OCHRE, 0.8f));   // behind the bars, with two pixels around
     drawing.Box(71, 15, 289, 33, 2, FromHex(0x0E1316));
     drawing.Box(71, 37, 289, 47, 2, FromHex(0x0E1316));
@@ -189,7 +189,7 @@ void MakeWave(const std::filesystem::path&, Output& output)
         slices.emplace_back(SIZE, SIZE);
         slices.back().Each({}, [&](Color& pixel, float u, float v) {
             const float x = 2 * u - 1, y = 2 * v - 1, out = std::max(std::hypot(x, y), 0.001f), from = (out - radius) / 0.11f;
-            const float push = -from * std::exp(-from * from) * 2.2f * (1 - age) * std::clamp((1 - out) * 8, 0.0f, 1.0f);
+            const float push = -from * std::exp(-from * from) * 1.2f * (1 - age) * std::clamp((1 - out) * 8, 0.0f, 1.0f);
             pixel = {push * x / out, push * y / out, 0, 1};
         });
     }

@@ -10,6 +10,7 @@ namespace {
 enum class Head
 {
     Helmet,
+    Crested,
     Hair,
     Braid,
     Hood,
@@ -33,7 +34,7 @@ constexpr Person People[] = {
     {0xC9A084, 0x2E2620, 0x39444B, 0x59636B, Head::Hood, 0, 0.92f, 2, false, false},
     {0xCFA382, 0xB9B2A4, 0x7A4128, 0x8A7A64, Head::Cap, 34, 1.02f, 3, false, true},
     {0xB98A68, 0x2A1E18, 0x46596A, 0xA58A68, Head::Braid, 0, 0.88f, 2, true, true},
-    {0xBE8F6C, 0x8C8478, 0x2F4C63, 0x8F8272, Head::Helmet, 22, 1.05f, 4, false, true},   // the Captain
+    {0xBE8F6C, 0x8C8478, 0x2F4C63, 0x8F8272, Head::Crested, 22, 1.05f, 4, false, true},   // the Captain
 };
 
 constexpr int HEIGHT = 160;
@@ -191,6 +192,19 @@ void Helmet(Paint& picture, const Person& person)
                         steel * (side > 0 ? 1.0f : 0.5f));
 }
 
+/// Horsehair over a helmet.
+void Crest(Paint& picture)
+{
+    Drawing drawing(picture);
+    constexpr int HAIRS = 90;
+    for (int i = 0; i < HAIRS; i++) {
+        const float angle = 1.5708f + 1.15f * (2 * Random(i, 1, 13) - 1), length = 26 + 10 * Random(i, 2, 13);
+        const float x = MIDDLE + 46 * std::cos(angle), y = 132 - 64 * std::sin(angle);
+        const Color hair = FromHex(0x9A4F2C) * (0.55f + 0.35f * x / MIDDLE + 0.3f * Random(i, 3, 13));
+        drawing.Stroke({x, y + 4}, {x + length * 0.9f * std::cos(angle), y - length * std::sin(angle)}, 5, 2, hair);
+    }
+}
+
 void Hood(Paint& picture, const Person& person)
 {
     const Color cloth = FromHex(person.cloak);
@@ -223,6 +237,9 @@ void PaintPerson(Paint& page, const Person& person, int top)
     Face(picture, person);
     Beard(picture, person);
     switch (person.head) {
+    case Head::Crested:
+        Crest(picture);
+        [[fallthrough]];
     case Head::Helmet:
         Helmet(picture, person);
         break;
