@@ -1,22 +1,54 @@
 #include "navigationheap.h"
 #include "navigationcell.h"
 
-#include <algorithm>
+void NavigationHeap::Clear()
+{
+    m_Entries.clear();
+    m_bTopTaken = false;
+}
+
+void NavigationHeap::SetTop(const Entry& entry)
+{
+    const size_t nCount = m_Entries.size();
+    size_t i = 0;
+    for (size_t nChild; (nChild = i * 2 + 1) < nCount; i = nChild) {
+        nChild += nChild + 1 < nCount && m_Entries[nChild + 1].fKey < m_Entries[nChild].fKey;
+        if (entry.fKey <= m_Entries[nChild].fKey)
+            break;
+        m_Entries[i] = m_Entries[nChild];
+    }
+    m_Entries[i] = entry;
+}
+
+void NavigationHeap::RemoveTop()
+{
+    const Entry last = m_Entries.back();
+    m_Entries.pop_back();
+    if (!m_Entries.empty())
+        SetTop(last);
+}
 
 void NavigationHeap::Push(NavigationCell* pCell)
 {
-    m_Entries.push_back({pCell, pCell->m_fArrivalCost + pCell->m_fEstimate});
-    std::push_heap(m_Entries.begin(), m_Entries.end());
+    const Entry entry = {pCell, pCell->m_fArrivalCost + pCell->m_fEstimate};
+    if (m_bTopTaken) {
+        m_bTopTaken = false;
+        SetTop(entry);
+        return;
+    }
+    size_t i = m_Entries.size();
+    m_Entries.push_back(entry);
+    for (size_t nParent; i > 0 && entry.fKey < m_Entries[nParent = (i - 1) / 2].fKey; i = nParent)
+        m_Entries[i] = m_Entries[nParent];
+    m_Entries[i] = entry;
 }
 
 NavigationCell* NavigationHeap::Pop()
 {
-    while (!m_Entries.empty()) {
-        std::pop_heap(m_Entries.begin(), m_Entries.end());
-        NavigationCell* pCell = m_Entries.back().pCell;
-        m_Entries.pop_back();
-        if (pCell->m_bOpen)
-            return pCell;
-    }
-    return nullptr;
+    if (m_bTopTaken)
+        RemoveTop();
+    while (!m_Entries.empty() && !m_Entries.front().pCell->m_bOpen)
+        RemoveTop();
+    m_bTopTaken = !m_Entries.empty();
+    return m_bTopTaken ? m_Entries.front().pCell : nullptr;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 class NavigationCell;
@@ -8,7 +9,7 @@ class NavigationCell;
 class NavigationHeap
 {
 public:
-    void Clear() { m_Entries.clear(); }
+    void Clear();
     void Push(NavigationCell* pCell);
     NavigationCell* Pop();   // null: no open cell is left
 
@@ -17,7 +18,13 @@ private:
     {
         NavigationCell* pCell;
         float fKey;
-        bool operator<(const Entry& other) const { return fKey > other.fKey; }
     };
+    void SetTop(const Entry& entry);
+    void RemoveTop();
+
     std::vector<Entry> m_Entries;
+
+    // The cell popped last still has its place, which the next one pushed takes: a neighbour is hardly less promising and
+    // mostly stays near the top.
+    bool m_bTopTaken = false;
 };

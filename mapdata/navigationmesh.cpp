@@ -259,22 +259,19 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
     m_OpenList.Clear();
     pGoalCell->m_nSearch = m_nSearch;
     pGoalCell->m_bOpen = false;
-    pGoalCell->m_fArrivalCost = pGoalCell->m_fEstimate = 0;
-    pGoalCell->m_nArrivalEdge = 0;
-    for (int i = 0; i < 3; ++i)
-        if (pGoalCell->m_pLink[i])
-            Visit(pGoalCell->m_pLink[i], pGoalCell, (pGoalCell->m_EdgeMid[i] - vGoal).length(), vStart);
-    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell;) {
-        pCell = m_OpenList.Pop();
+    pGoalCell->m_fArrivalCost = 0;
+    pGoalCell->m_nArrivalEdge = -1;
+    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell; pCell = m_OpenList.Pop()) {
         if (!pCell)
             return false;
         pCell->m_bOpen = false;
+        const int nArrival = pCell->m_nArrivalEdge;
         for (int i = 0; i < 3; ++i) {
-            const int nArrival = pCell->m_nArrivalEdge;
             if (i == nArrival || !pCell->m_pLink[i])
                 continue;
             const int nPair = i + nArrival == 2 ? 2 : std::min(i, nArrival);   // of the two edges crossed
-            Visit(pCell->m_pLink[i], pCell, pCell->m_fArrivalCost + pCell->m_fMidDistance[nPair], vStart);
+            const float fStep = nArrival < 0 ? (pCell->m_EdgeMid[i] - vGoal).length() : pCell->m_fMidDistance[nPair];
+            Visit(pCell->m_pLink[i], pCell, pCell->m_fArrivalCost + fStep, vStart);
         }
     }
 
