@@ -9,7 +9,7 @@ struct PropKind
     std::string Name, Group, Broken;   // Broken: what it breaks into; empty: it does not break
     int nID = 0;
     int nType = 0;         // PROP_TYPE
-    int nEffect = 0;       // shown when it breaks
+    int nEffect = -1;      // shown when it breaks; -1: none
     bool bFades = false;   // before the camera
     bool bRolls = false;
     bool bSolid = false;              // has a mesh that units stand on

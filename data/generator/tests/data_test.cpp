@@ -131,8 +131,7 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
                 EXPECT_TRUE(Exists(name)) << name;
         for (const ASSignalList& list : signals.m_SignalLists)
             for (const ASSignal& signal : list.m_pSignal)
-                if (signal.m_nType == 1)
-                    EXPECT_LE(signal.GetInt(10) + signal.GetInt(0), int(signals.m_Matrices.size()));
+                EXPECT_TRUE(signal.m_nType != 1 || signal.GetInt(10) + signal.GetInt(0) <= int(signals.m_Matrices.size()));
     }
 }
 
@@ -223,8 +222,7 @@ TEST_F(Greyford, TriggersNameWhatTheMapHas)
     const auto check = [&](const auto& items) {
         for (const auto& pItem : items)
             for (const TWTriggerDefaultData& value : pItem->m_Params)
-                if (value.IsString())
-                    EXPECT_TRUE(HasPlace(value.GetString())) << value.GetString();
+                EXPECT_TRUE(!value.IsString() || HasPlace(value.GetString())) << value.GetString();
     };
     for (const auto& pTrigger : triggers.m_Triggers) {
         check(pTrigger->m_Conditions);

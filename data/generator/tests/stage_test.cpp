@@ -1,0 +1,67 @@
+// What a tool reads and saves again without a change stays the same file.
+#include "QmEventCamera.h"
+#include "TWFileManager.h"
+#include "TWMapReport.h"
+#include "TWPropAttrFile.h"
+#include "TWSkinList.h"
+#include "TWTriggerManager.h"
+#include "testing/testfolder.h"
+#include "twfilestream.h"
+#include "winfile.h"
+
+class StageFiles : public TestFolder
+{
+protected:
+    /// Reads the file of the start folder, saves it in the test's folder and compares both.
+    template <class File>
+    void ExpectSame(const std::string& name, File& file, bool (File::*read)(const char*), const std::function<bool(const char*)>& save)
+    {
+        const std::string source = std::string(RUN_DIR) + "/data/" + name, copy = "copy";
+        ASSERT_TRUE((file.*read)(ToDrivePath(source).c_str())) << name;
+        ASSERT_TRUE(save(Drive(copy).c_str())) << name;
+        std::ifstream stream(source, std::ios::binary);
+        EXPECT_TRUE(Read(copy) == std::string(std::istreambuf_iterator<char>(stream), {})) << name;
+    }
+};
+
+TEST_F(StageFiles, StayTheSameWhenSavedAgain)
+{
+    TWFileManager map;
+    ExpectSame("map/Greyford.twmap", map, &TWFileManager::LoadMap,
+               [&](const char* szPath) { return TwSaveStream(szPath, [&](CTwDataStream& stream) { EXPECT_TRUE(map.WriteMap(stream)); }); });
+    TWTriggerManager triggers(false);
+    ExpectSame("map/Greyford.twtrg", triggers, &TWTriggerManager::LoadBinary, [&](const char* sz) { return triggers.SaveBinary(sz); });
+    TWSkinList list;
+    ExpectSame("prop/SkinList.txt", list, &TWSkinList::ReadText, [&](const char* sz) { return list.WriteText(sz); });
+    ExpectSame("prop/SkinList.dat", list, &TWSkinList::ReadBinary, [&](const char* sz) { return list.WriteBinary(sz); });
+    TWPropAttrFile cells;
+    ExpectSame("prop/PropAttr.twattr", cells, &TWPropAttrFile::Read, [&](const char* sz) { return cells.Write(sz); });
+    CQmEventCamera camera(nullptr, nullptr);
+    ExpectSame("default.cam", camera, &CQmEventCamera::Load, [&](const char* sz) { return camera.Save(sz); });
+}
+
+// The map tool finds a definition for every parameter and a template for every kind of condition and action.
+TEST_F(StageFiles, TriggersHaveTheirSentences)
+{
+    char szFolder[MAX_PATH];
+    GetCurrentDirectoryA(sizeof szFolder, szFolder);
+    static std::string reports;
+    const auto old = std::exchange(g_pfnMapReport, [](const char* szText) { reports += std::string(szText) + "\n"; });
+    for (const char* szLanguage : {"KOR", "JPN"}) {
+        setenv("TARNWELL_LANGUAGE", szLanguage, 1);
+        SetCurrentDirectoryA(ToDrivePath(RUN_DIR).c_str());
+        TWTriggerManager triggers(true);
+        EXPECT_EQ(triggers.m_ConditionTemplates.size(), 40u) << szLanguage;
+        EXPECT_EQ(triggers.m_ActionTemplates.size(), 217u) << szLanguage;
+        EXPECT_TRUE(triggers.LoadBinary(ToDrivePath(std::string(RUN_DIR) + "/data/map/Greyford.twtrg").c_str()));
+        for (const auto& pTrigger : triggers.m_Triggers) {
+            for (const auto& pCondition : pTrigger->m_Conditions)
+                EXPECT_EQ(pCondition->m_Params.size(), triggers.m_ConditionTemplates[pCondition->m_nType]->m_Params.size());
+            for (const auto& pAction : pTrigger->m_Actions)
+                EXPECT_EQ(pAction->m_Params.size(), triggers.m_ActionTemplates[pAction->m_nType]->m_Params.size());
+        }
+    }
+    g_pfnMapReport = old;
+    SetCurrentDirectoryA(szFolder);
+    EXPECT_EQ(reports, "");
+}
