@@ -13,6 +13,8 @@ TwUiUVManager g_UiUV;
 namespace {
 
 constexpr int UNIT_SIZE = 1000;   // ids of a page
+constexpr int MAX_UNIT = 1000000;
+constexpr int MAX_TEXEL = 100000;
 
 std::string GetMenuPath(const char* szFile) { return CTwKernel::GetInstance()->GetFullName((std::string("Menu\\") + szFile).c_str()); }
 
@@ -60,7 +62,7 @@ bool TwUiUVManager::ReadList(const std::string& path)
     grammar.LoadFile(path.c_str(), path.substr(0, path.rfind('\\') + 1).c_str());
     const auto addPage = [&](const char* szFile, const char* szName, int nUnit, bool bLocal) {
         const int nTexture = TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile);
-        m_Pages.push_back({nTexture, szFile, szName, nUnit, bLocal, {}});
+        m_Pages.push_back({nTexture, szFile, szName, std::clamp(nUnit, 0, MAX_UNIT), bLocal, {}});
         m_nSelectedUV = -1;
         m_nCurTexture = nTexture;
     };
@@ -74,8 +76,11 @@ bool TwUiUVManager::ReadList(const std::string& path)
             return false;
         } else if (!m_Pages.empty()) {
             m_nSelectedUV = grammar.GetInt(0);
-            m_Pages.back().UVs.push_back({m_nSelectedUV, grammar.GetParam(1), grammar.GetInt(2), grammar.GetInt(3), grammar.GetInt(4),
-                                          grammar.GetInt(5), m_Pages.back().nTexture});
+            int edges[4];
+            for (int i = 0; i < 4; i++)
+                edges[i] = std::clamp(grammar.GetInt(2 + i), -MAX_TEXEL, MAX_TEXEL);
+            Page& page = m_Pages.back();
+            page.UVs.push_back({m_nSelectedUV, grammar.GetParam(1), edges[0], edges[1], edges[2], edges[3], page.nTexture});
         }
     }
     return true;

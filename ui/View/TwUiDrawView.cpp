@@ -99,7 +99,8 @@ void TwUiDrawView::DrawTextAt(int x, int y, int nWidth, int nFontAttr, const cha
 {
     if (!szText || !g_pUiFont)
         return;
-    const RECT r = ToScreen({x, y, x + nWidth, y});
+    RECT r = ToScreen({x, y, x + nWidth, y});
+    r.top += CTwUiFont::HALF_LINE * (m_nZoom - 1);
     std::string text = g_UiFontAttr.GetAttrString(nFontAttr);
     if (m_nZoom != 1) {
         const char* p = text.c_str();

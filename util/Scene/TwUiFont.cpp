@@ -366,7 +366,6 @@ void CTwUiFont::LayoutText(int nLeft, int nTop, int nRight, const char* szText, 
 
 void CTwUiFont::DrawText(int x, int y, int nRight, int, const char* szText, float fAlpha)
 {
-    constexpr int HALF_LINE = 14;
     m_fAlpha = fAlpha;
     int nWidth, nHeight;
     LayoutText(x, y + HALF_LINE, nRight, szText, &nWidth, &nHeight);

@@ -40,6 +40,8 @@ struct TwUiFontDrawItem
 class CTwUiFont
 {
 public:
+    static constexpr int HALF_LINE = 14;   // from the place where a text is drawn down to the middle of its first line, at any scale
+
     /// The kernel's current directory must be the one that holds "Interface".
     CTwUiFont();
     ~CTwUiFont();
