@@ -2,7 +2,7 @@
 
 #include "Parser.h"
 #include "TwLanguage.h"
-#include "TwUiDefineLine.h"
+#include "TwUiTableFile.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
 #include "wintext.h"

@@ -11,6 +11,7 @@
 #include "twdiagnostics.h"
 
 #include <algorithm>
+#include <type_traits>
 
 namespace {
 
@@ -83,15 +84,28 @@ int GetPixels(const tpGrammer& g, int nIndex)
     return std::clamp(g.GetInt(nIndex), -LIMIT, LIMIT);
 }
 
-template <class T>
-void GetStates(const tpGrammer& g, T (&values)[3])
-{
-    for (int i = 0; i < 3; i++)
-        values[i] = T(g.GetInt(i));
-}
-
 using Item = TwUiClassItem;
 using Grammar = tpGrammer;
+
+template <auto FIELD>
+void SetNumber(Item& item, const Grammar& g)
+{
+    item.*FIELD = std::remove_reference_t<decltype(item.*FIELD)>(g.GetInt(0));
+}
+
+template <auto FIRST, auto SECOND>
+void SetPixels(Item& item, const Grammar& g)
+{
+    item.*FIRST = GetPixels(g, 0);
+    item.*SECOND = GetPixels(g, 1);
+}
+
+template <auto FIELD>
+void SetStates(Item& item, const Grammar& g)
+{
+    for (int i = 0; i < 3; i++)
+        (item.*FIELD)[i] = std::remove_reference_t<decltype((item.*FIELD)[i])>(g.GetInt(i));
+}
 
 /// A line that sets values of a class.
 struct PropertyLine
@@ -102,43 +116,23 @@ struct PropertyLine
     void (*pfnSet)(Item& item, const Grammar& g);
 };
 
-#define STATES(field) [](Item& item, const Grammar& g) { GetStates(g, item.field); }
-#define NUMBER(field) [](Item& item, const Grammar& g) { item.field = decltype(item.field)(g.GetInt(0)); }
-#define LONG_FORM "SelectID=%d,DefaultId=%d,nDisableId=%d"
-
 constexpr PropertyLine PropertyLines[] = {
-    {52, "CLASSID=%d", ALL, NUMBER(hClass)},
-    {53, "SIZE=%d,%d", ALL,
-     [](Item& item, const Grammar& g) {
-         item.nWidth = GetPixels(g, 0);
-         item.nHeight = GetPixels(g, 1);
-     }},
-    {54, "ATTRIBUTE=%d", ALL, NUMBER(dwAttribute)},
-    {55, "IMAGE_MODE=%d", ALL & ~TEXT, NUMBER(nImageMode)},
-    {56, "UV_MODE:%d,%d,%d", PICTURED, STATES(nUV)},
-    {57, "UV_MODE:" LONG_FORM, PICTURED, STATES(nUV)},
-    {58, "BLOCK_MODE:%d,%d,%d", PICTURED, STATES(nBlock)},
-    {59, "BLOCK_MODE:" LONG_FORM, PICTURED, STATES(nBlock)},
-    {152, "POS=%d,%d", LAYER,
-     [](Item& item, const Grammar& g) {
-         item.x = GetPixels(g, 0);
-         item.y = GetPixels(g, 1);
-     }},
-    {154, "CHECK=%d", BUTTON, NUMBER(nCheck)},
-    {155, "GROUP=%d", BUTTON, NUMBER(nGroup)},
+    {52, "CLASSID=%d", ALL, SetNumber<&Item::hClass>},
+    {53, "SIZE=%d,%d", ALL, SetPixels<&Item::nWidth, &Item::nHeight>},
+    {54, "ATTRIBUTE=%d", ALL, SetNumber<&Item::dwAttribute>},
+    {55, "IMAGE_MODE=%d", ALL & ~TEXT, SetNumber<&Item::nImageMode>},
+    {152, "POS=%d,%d", LAYER, SetPixels<&Item::x, &Item::y>},
+    {154, "CHECK=%d", BUTTON, SetNumber<&Item::nCheck>},
+    {155, "GROUP=%d", BUTTON, SetNumber<&Item::nGroup>},
     {156, "LBTYPE=%d", LISTS,
      [](Item& item, const Grammar& g) {
          item.nLbType = short(g.GetInt(0));
          TwAssert(item.nLbType >= TwUiLBTYPE_NORMAL && item.nLbType <= TwUiLBTYPE_ICON, "0");
      }},
-    {157, "LINE=%d", LISTS, NUMBER(nLine)},
-    {158, "COLUMN=%d", LISTS, NUMBER(nColumn)},
-    {160, "SHOW_SELBOX=%d", LISTS, NUMBER(bShowSelBox)},
-    {161, "SELBOX_UV_MODE:%d,%d,%d", LISTBOX, STATES(nSelBoxUV)},
-    {162, "SELBOX_UV_MODE:" LONG_FORM, LISTBOX, STATES(nSelBoxUV)},
-    {163, "SELBOX_BLOCK_MODE:%d,%d,%d", LISTBOX, STATES(nSelBoxBlock)},
-    {164, "SELBOX_BLOCK_MODE:" LONG_FORM, LISTBOX, STATES(nSelBoxBlock)},
-    {165, "SDTYPE=%d", SLIDER, NUMBER(nSdType)},
+    {157, "LINE=%d", LISTS, SetNumber<&Item::nLine>},
+    {158, "COLUMN=%d", LISTS, SetNumber<&Item::nColumn>},
+    {160, "SHOW_SELBOX=%d", LISTS, SetNumber<&Item::bShowSelBox>},
+    {165, "SDTYPE=%d", SLIDER, SetNumber<&Item::nSdType>},
     {166, "SDOTYPE=%d", SLIDER,
      [](Item& item, const Grammar& g) {
          item.nSdOrientation = short(g.GetInt(0));
@@ -149,35 +143,21 @@ constexpr PropertyLine PropertyLines[] = {
          item.nMinRange = short(g.GetInt(0));
          item.nMaxRange = short(g.GetInt(1));
      }},
-    {168, "BAR_SIZE=%d,%d", SLIDER,
-     [](Item& item, const Grammar& g) {
-         item.nBarWidth = GetPixels(g, 0);
-         item.nBarHeight = GetPixels(g, 1);
-     }},
-    {169, "BAR_UV:%d,%d,%d", SLIDER, STATES(nBarUV)},
-    {170, "BAR_UV:" LONG_FORM, SLIDER, STATES(nBarUV)},
-    {171, "SD_LINE_UV=%d", SLIDER, NUMBER(nLineUV)},
-    {172, "SD_BASE_UV=%d", SLIDER, NUMBER(nBaseUV)},
-    {173, "BAR1_UV:%d,%d,%d", SLIDER, STATES(nBar1UV)},
-    {174, "BAR1_UV:" LONG_FORM, SLIDER, STATES(nBar1UV)},
-    {175, "BAR2_UV:%d,%d,%d", SLIDER, STATES(nBar2UV)},
-    {176, "BAR2_UV:" LONG_FORM, SLIDER, STATES(nBar2UV)},
+    {168, "BAR_SIZE=%d,%d", SLIDER, SetPixels<&Item::nBarWidth, &Item::nBarHeight>},
+    {171, "SD_LINE_UV=%d", SLIDER, SetNumber<&Item::nLineUV>},
+    {172, "SD_BASE_UV=%d", SLIDER, SetNumber<&Item::nBaseUV>},
     {177, "FILE_NAME=%s", IMAGE, [](Item& item, const Grammar& g) { item.FileName = g.GetParam(0); }},
-    {178, "FILE_LOCAL=%d", IMAGE, NUMBER(bLocal)},
+    {178, "FILE_LOCAL=%d", IMAGE, SetNumber<&Item::bLocal>},
     {179, "UV=%d,%d,%d,%d", IMAGE,
      [](Item& item, const Grammar& g) {
          for (int i = 0; i < 4; i++)
              item.rcUV[i] = GetPixels(g, i);
      }},
-    {180, "REALSIZE=%d", IMAGE, NUMBER(bRealSize)},
-    {181, "REVERSE=%d", IMAGE, NUMBER(bReverse)},
-    {182, "ROTATE=%d", IMAGE, NUMBER(nRotate)},
-    {183, "TEXTID=%d", BUTTON | TEXT, NUMBER(nTextID)},
-    {184, "TEXTPOS=%d,%d", BUTTON | LISTS | SLIDER,
-     [](Item& item, const Grammar& g) {
-         item.nTextPosX = GetPixels(g, 0);
-         item.nTextPosY = GetPixels(g, 1);
-     }},
+    {180, "REALSIZE=%d", IMAGE, SetNumber<&Item::bRealSize>},
+    {181, "REVERSE=%d", IMAGE, SetNumber<&Item::bReverse>},
+    {182, "ROTATE=%d", IMAGE, SetNumber<&Item::nRotate>},
+    {183, "TEXTID=%d", BUTTON | TEXT, SetNumber<&Item::nTextID>},
+    {184, "TEXTPOS=%d,%d", BUTTON | LISTS | SLIDER, SetPixels<&Item::nTextPosX, &Item::nTextPosY>},
     {185, "FONTATTRID=%s,%s,%s", BUTTON | LISTS | TEXT | SLIDER,
      [](Item& item, const Grammar& g) {
          for (int i = 0; i < 3; i++)
@@ -191,9 +171,16 @@ constexpr PropertyLine PropertyLines[] = {
      }},
 };
 
-#undef STATES
-#undef NUMBER
-#undef LONG_FORM
+/// Lines with a value for each state. Each has a short form, and under the next id a long one.
+constexpr PropertyLine StateLines[] = {
+    {56, "UV_MODE", PICTURED, SetStates<&Item::nUV>},
+    {58, "BLOCK_MODE", PICTURED, SetStates<&Item::nBlock>},
+    {161, "SELBOX_UV_MODE", LISTBOX, SetStates<&Item::nSelBoxUV>},
+    {163, "SELBOX_BLOCK_MODE", LISTBOX, SetStates<&Item::nSelBoxBlock>},
+    {169, "BAR_UV", SLIDER, SetStates<&Item::nBarUV>},
+    {173, "BAR1_UV", SLIDER, SetStates<&Item::nBar1UV>},
+    {175, "BAR2_UV", SLIDER, SetStates<&Item::nBar2UV>},
+};
 
 std::unique_ptr<tpGrammer> MakeGrammar()
 {
@@ -204,6 +191,11 @@ std::unique_ptr<tpGrammer> MakeGrammar()
         pGrammar->AddPattern(other.nPattern, other.szPattern);
     for (const auto& line : PropertyLines)
         pGrammar->AddPattern(line.nPattern, line.szPattern);
+    for (const auto& line : StateLines) {
+        const std::string name = line.szPattern;
+        pGrammar->AddPattern(line.nPattern, (name + ":%d,%d,%d").c_str());
+        pGrammar->AddPattern(line.nPattern + 1, (name + ":SelectID=%d,DefaultId=%d,nDisableId=%d").c_str());
+    }
     return pGrammar;
 }
 
@@ -299,14 +291,17 @@ void TwUiLoader::ReadClass(int nHeader, int nDepth)
         pItem.release();
 }
 
+/// false: the block has no such line.
 bool TwUiLoader::ReadLine(TwUiClassItem& item, int nPattern, unsigned nBlock)
 {
-    for (const PropertyLine& line : PropertyLines)
-        if (line.nPattern == nPattern && (line.nBlocks & nBlock)) {
+    const auto read = [&](const PropertyLine& line, int nForms) {
+        const bool bMeant = nPattern >= line.nPattern && nPattern < line.nPattern + nForms && (line.nBlocks & nBlock);
+        if (bMeant)
             line.pfnSet(item, *m_pGrammar);
-            return true;
-        }
-    return false;
+        return bMeant;
+    };
+    return std::any_of(std::begin(PropertyLines), std::end(PropertyLines), [&](const PropertyLine& line) { return read(line, 1); }) ||
+           std::any_of(std::begin(StateLines), std::end(StateLines), [&](const PropertyLine& line) { return read(line, 2); });
 }
 
 void TwUiLoader::ReadAttachList(TwUiClassItem& item)

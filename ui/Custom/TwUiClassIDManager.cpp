@@ -1,10 +1,9 @@
 #include "TwUiClassIDManager.h"
 
-#include "TwUiDefineLine.h"
+#include "TwUiTableFile.h"
 #include "TwUiTypes.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
-#include "twkernel.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -18,17 +17,6 @@ constexpr const char* LIST_FILE = "TwUiClassID.txt";
 constexpr int LAYER_STEP = 0x100000;
 constexpr int TYPE_SHIFT = 12;
 
-std::string GetMenuPath(const char* szFile) { return CTwKernel::GetInstance()->GetFullName((std::string("Menu\\") + szFile).c_str()); }
-
-bool SaveFile(const char* szFile, const std::string& text)
-{
-    const std::string path = GetMenuPath(szFile);
-    if (tpGrammer::SaveText(path.c_str(), text))
-        return true;
-    TwConsolePrint("%s File Not Found", path.c_str());
-    return false;
-}
-
 }
 
 bool TwUiClassIDManager::Load()
@@ -37,7 +25,7 @@ bool TwUiClassIDManager::Load()
     Clear();
     tpGrammer grammar;
     grammar.AddPattern(LINE, "ID=%d,TYPE=%d,Name=%s");
-    grammar.LoadFile(GetMenuPath(LIST_FILE).c_str(), ".");
+    grammar.LoadFile(TwUiGetMenuPath(LIST_FILE).c_str(), ".");
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {
             TwConsolePrint("%s File Not Found", LIST_FILE);
@@ -59,7 +47,7 @@ bool TwUiClassIDManager::Save()
         list += "ID = " + std::to_string(info.nID) + ", TYPE = " + std::to_string(info.nType) + ", Name = \"" + name + "\"\n";
         header += TwUiDefineLine(name, szID);
     }
-    return SaveFile(LIST_FILE, list) && SaveFile("TwUiControlID.h", header);
+    return TwUiSaveTable(TwUiGetMenuPath(LIST_FILE), list) && TwUiSaveTable(TwUiGetMenuPath("TwUiControlID.h"), header);
 }
 
 void TwUiClassIDManager::Sort()

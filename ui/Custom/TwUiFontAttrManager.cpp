@@ -1,6 +1,6 @@
 #include "TwUiFontAttrManager.h"
 
-#include "TwUiDefineLine.h"
+#include "TwUiTableFile.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -74,9 +74,7 @@ bool TwUiFontAttrManager::Save()
     std::string header;
     for (const TwUiFontAttrInfo& info : m_Lists[TwLANGUAGE_ENG])
         header += TwUiDefineLine(info.Name, std::to_string(info.nID));
-    const std::string path = GetTextPath("TwUiFontAttrID.h");
-    if (!tpGrammer::SaveText(path.c_str(), header))
-        TwConsolePrint("%s File Not Found", path.c_str());
+    TwUiSaveTable(GetTextPath("TwUiFontAttrID.h"), header);
     return true;
 }
 
@@ -87,10 +85,7 @@ bool TwUiFontAttrManager::SaveList(const std::string& path, List& list)
     for (const TwUiFontAttrInfo& info : list)
         text += "ID = " + std::to_string(info.nID) + ", Name = \"" + tpGrammer::Quote(info.Name.c_str()) +
                 "\", EDIT = " + std::to_string(info.bEdit) + "\nAttr = \"" + tpGrammer::Quote(info.Attr.c_str()) + "\"\n\n";
-    if (tpGrammer::SaveText(path.c_str(), text))
-        return true;
-    TwConsolePrint("%s File Not Found", path.c_str());
-    return false;
+    return TwUiSaveTable(path, text);
 }
 
 TwUiFontAttrInfo* TwUiFontAttrManager::Find(List& list, int nID)

@@ -1,7 +1,7 @@
 #include "TwUiUVManager.h"
 
-#include "TwUiDefineLine.h"
 #include "TwUiPicture.h"
+#include "TwUiTableFile.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -15,8 +15,6 @@ namespace {
 constexpr int UNIT_SIZE = 1000;   // ids of a page
 constexpr int MAX_UNIT = 1000000;
 constexpr int MAX_TEXEL = 100000;
-
-std::string GetMenuPath(const char* szFile) { return CTwKernel::GetInstance()->GetFullName((std::string("Menu\\") + szFile).c_str()); }
 
 void ReleasePage(int nTexture)
 {
@@ -49,7 +47,7 @@ bool TwUiUVManager::Load()
 {
     Clear();
     m_nSelectedUV = m_nCurTexture = -1;
-    return ReadList(GetMenuPath("TwUiUVList.txt"));
+    return ReadList(TwUiGetMenuPath("TwUiUVList.txt"));
 }
 
 bool TwUiUVManager::ReadList(const std::string& path)
@@ -119,15 +117,8 @@ std::string TwUiUVManager::FormatHeader() const
 bool TwUiUVManager::Save()
 {
     std::stable_sort(m_Pages.begin(), m_Pages.end(), [](const Page& a, const Page& b) { return a.nUnit < b.nUnit; });
-    const auto save = [](const char* szFile, const std::string& text) {
-        const std::string path = GetMenuPath(szFile);
-        if (tpGrammer::SaveText(path.c_str(), text))
-            return true;
-        TwConsolePrint("%s File Not Found", path.c_str());
-        return false;
-    };
-    const bool bList = save("TwUiUVList.txt", FormatList());
-    return save("TwUiUVID.h", FormatHeader()) && bList;
+    const bool bList = TwUiSaveTable(TwUiGetMenuPath("TwUiUVList.txt"), FormatList());
+    return TwUiSaveTable(TwUiGetMenuPath("TwUiUVID.h"), FormatHeader()) && bList;
 }
 
 const TwUiUVManager::Page* TwUiUVManager::FindPage(int nSlot) const

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+// What the tables beside the layouts share.
+
+/// A file of the folder "Menu", as a full name.
+std::string TwUiGetMenuPath(const char* szFile);
+
+/// Writes a table; a failure, which leaves the old file, is shown on the console.
+bool TwUiSaveTable(const std::string& path, const std::string& text);
+
+/// "#define NAME   5": the name filled up to 56 characters, then the value.
+std::string TwUiDefineLine(const std::string& name, const std::string& value);
