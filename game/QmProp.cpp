@@ -1,12 +1,62 @@
 #include "QmProp.h"
 
+#include "QmDebugDraw.h"
+#include "QmPropCollisionMesh.h"
 #include "QmWorld.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
+#include "twmesh.h"
 #include "twobject.h"
 #include "twobjectmessages.h"
 
+#include <cstring>
+
 namespace {
+
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// The packed turn and size of a map's prop, in its place.
+CTwCross MakeFrame(const TWMapProp& record)
+{
+    constexpr int turnStep = 4;   // 256 in the map, 1024 in frames
+    const auto scale = [&](int nShift) { return BYTE(record.dwTransform >> nShift) * 0.01f + 0.5f; };
+    CTwCross frame;
+    frame.RotateYaw(int(record.dwTransform >> 24) * turnStep);
+    frame.m_XVector *= scale(16);
+    frame.m_YVector *= scale(8);
+    frame.m_ZVector *= scale(0);
+    frame.SetPosition(record.x, record.y, record.z);
+    return frame;
+}
+
+int CreateObject(const PROP_TYPE_DATA& type)
+{
+    const int object = type.nAniIndex != -1 ? Kernel().CreateAniObjectFromSkin(type.nSkinIndex, type.nAniIndex)
+                                            : Kernel().CreateStaticObjectFromSkin(type.nSkinIndex);
+    TwAssert(object >= 0, "0");
+    return object;
+}
+
+}
+
+CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record)
+    : m_vPos(record.x, record.y, record.z), m_vFiledPos(m_vPos), m_nTypeIndex(nTypeIndex), m_nObjectIndex(CreateObject(type)),
+      m_Frame(MakeFrame(record))
+{
+    if (record.szName[0]) {
+        m_pNamedData = std::make_unique<PROP_NAMED_DATA>();
+        static_assert(sizeof m_pNamedData->szName >= sizeof record.szName);
+        strcpy(m_pNamedData->szName, record.szName);
+        m_pNamedData->nParam1 = record.nParam[0];
+        m_pNamedData->nParam2 = record.nParam[1];
+    }
+    if (m_nObjectIndex < 0)
+        return;
+    Kernel().GetObject(m_nObjectIndex)->SetObjectMatrix(&m_Frame.GetMatrix());
+    if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX))) {
+        const float size = D3DXVec4Length(&m_Frame.m_XVector);
+        m_fRadius = (pBox->vMax.x - pBox->vMin.x + pBox->vMax.z - pBox->vMin.z) / 4 * size;
+    }
 }
 
 CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
@@ -14,11 +64,8 @@ CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 void CQmProp::Render() { Kernel().UpdateObject(m_nObjectIndex, nullptr); }
 
 const PROP_TYPE_DATA* CQmProp::GetTypeData() const { return CQmWorld::GetInstance()->GetPropTypeData(m_nTypeIndex); }
-
 bool CQmProp::IsBreakable() const { return GetTypeData()->nBroken != 0; }
-
 bool CQmProp::IsDynamic() const { return GetTypeData()->nDynamic != 0; }
-
 int CQmProp::GetBookingCount() const { return int(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_BOOKING_DUMMY_COUNT)); }
 
 const float* CQmProp::GetBooking(int i) const
@@ -26,12 +73,25 @@ const float* CQmProp::GetBooking(int i) const
     return reinterpret_cast<const float*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_BOOKING_DUMMY, i));
 }
 
-const D3DXMATRIX* CQmProp::GetEngineMatrix() const { return Kernel().GetObject(m_nObjectIndex)->GetObjectMatrix(); }
+const D3DXMATRIX* CQmProp::GetEngineMatrix() const
+{
+    CTwObject* pObject = Kernel().GetObject(m_nObjectIndex);
+    return pObject ? pObject->GetObjectMatrix() : &m_Frame.GetMatrix();
+}
 
-bool CQmProp::GetHeightAt(float, float, float*) { return false; }
+bool CQmProp::GetHeightAt(float x, float z, float* pHeight) const
+{
+    const CQmPropCollisionMesh* pMesh = GetCollisionMesh();
+    return pMesh && pMesh->GetHeightAt(x, z, pHeight);
+}
 
-void CQmGateProp::Open() { m_nState = 1; }
-
-void CQmGateProp::Close() { m_nState = 3; }
-
-bool CQmGateProp::IsOpen() const { return m_nState == 2; }
+void CQmProp::DebugRenderCollisionMesh() const
+{
+    const CTwMesh* pMesh = Kernel().GetMesh(GetTypeData()->nCollisionMeshIndex);
+    if (!pMesh)
+        return;
+    for (const CQmPropCollisionMesh::Triangle& triangle : CQmPropCollisionMesh::GetTriangles(*pMesh, m_Frame.GetMatrix())) {
+        const D3DXVECTOR3 outline[] = {triangle.vCorner[0], triangle.vCorner[1], triangle.vCorner[2], triangle.vCorner[0]};
+        DrawDebugStrip(outline, 4, 0x0FFFFFFF);
+    }
+}

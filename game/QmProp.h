@@ -3,10 +3,14 @@
 #include "TWMapTypes.h"
 #include "TWSkinList.h"
 #include "d3dx9math.h"
+#include "twcross.h"
 #include "wintypes.h"
 
 #include <memory>
 #include <vector>
+
+class CQmPropCollisionMesh;
+struct TWMapProp;
 
 /// A type of props: its line of the skin list, the ground cells it covers and its loaded files.
 struct PROP_TYPE_DATA : TWSkinListLine
@@ -15,7 +19,7 @@ struct PROP_TYPE_DATA : TWSkinListLine
     int nAttrOffsetX = 0, nAttrOffsetZ = 0, nAttrWidth = 0, nAttrHeight = 0;
     std::vector<BYTE> pAttrCells;
     // Slots of the kernel, -1: not loaded
-    int nSkinIndex = -1, nAniIndex = -1, nCollisionMeshIndex = -1, nDynamicSkinIndex = -1;
+    int nSkinIndex = -1, nAniIndex = -1, nCollisionMeshIndex = -1;
 };
 
 /// What the map tells of a prop that it names.
@@ -25,15 +29,21 @@ struct PROP_NAMED_DATA
     int nParam1, nParam2;   // the first is the crew's unit row of a wall, the side of a trap
 };
 
-/// Something that stands on the stage.
+/// Something that stands on the stage. By itself it is plain scenery.
 class CQmProp
 {
 public:
+    /// Shows the prop of a map's record.
+    CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record);
     virtual ~CQmProp();
-    virtual void Process() {}
+    CQmProp(const CQmProp&) = delete;
+    CQmProp& operator=(const CQmProp&) = delete;
+
+    virtual void Process() {}   // once an update, unless it is plain scenery
     virtual void Render();
-    virtual void AddForce(const D3DXVECTOR3&) {}
+    virtual void AddForce(const D3DXVECTOR3&) {}   // a speed, in physics units
     virtual bool IsBroken() { return false; }
+    virtual const CQmPropCollisionMesh* GetCollisionMesh() const { return nullptr; }   // null: nobody walks on it
     virtual void Break() {}
 
     const PROP_TYPE_DATA* GetTypeData() const;
@@ -43,22 +53,16 @@ public:
     const float* GetBooking(int i) const;   // x, y, z
     const D3DXMATRIX* GetEngineMatrix() const;
     /// The height of the surface on which units walk; false: none there.
-    bool GetHeightAt(float x, float z, float* pHeight);
+    bool GetHeightAt(float x, float z, float* pHeight) const;
+    void DebugRenderCollisionMesh() const;
 
-    D3DXVECTOR3 m_vPos{0, 0, 0};
-    int m_nTypeIndex = -1;
-    int m_nObjectIndex = -1;
+    D3DXVECTOR3 m_vPos;
+    D3DXVECTOR3 m_vFiledPos;   // where the prop manager finds it
+    int m_nTypeIndex;
+    int m_nObjectIndex;   // -1: it cannot be shown
     float m_fRadius = 0;
     std::unique_ptr<PROP_NAMED_DATA> m_pNamedData;   // null: the map doesn't name it
-};
 
-class CQmGateProp : public CQmProp
-{
-public:
-    void Open();
-    void Close();
-    bool IsOpen() const;
-
-private:
-    int m_nState = 0;   // 0 closed, 1 opening, 2 open, 3 closing
+protected:
+    CTwCross m_Frame;   // where the map has it, with its size
 };

@@ -1,20 +1,286 @@
 #include "QmPropManager.h"
 
-bool CQmPropManager::Init(float, float) { return true; }
+#include "QmCameraObject.h"
+#include "QmGateProp.h"
+#include "QmPhysicsProp.h"
+#include "TWFileManager.h"
+#include "TWPropAttrFile.h"
+#include "navigationmesh.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+#include "wintext.h"
 
-bool CQmPropManager::LoadSkinList(const char*, const TWFileManager*) { return true; }
+#include <algorithm>
+#include <cmath>
+#include <cstring>
 
-bool CQmPropManager::LoadPropAttr(const char*) { return true; }
+namespace {
 
-void CQmPropManager::AddProp(const TWMapProp&) {}
-void CQmPropManager::BindNavEvents(NavigationMesh*, const std::vector<NAV_EVENT_INFO>&) {}
-void CQmPropManager::Update() {}
-void CQmPropManager::UpdateCameras() {}
-void CQmPropManager::DebugRenderCollisionMeshes() {}
+constexpr float drawRange = 50000;   // half a square's side
 
-const PROP_TYPE_DATA* CQmPropManager::GetTypeData(int) const { return nullptr; }
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
-CQmProp* CQmPropManager::FindProp(const char*) const { return nullptr; }
+bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
+{
+    return prop.m_pNamedData || type.nPropType == PROP_TYPE_BRIDGE || type.nPropType == PROP_TYPE_GATE || type.nClimb ||
+           type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
+}
 
-void CQmPropManager::GetPropsInRange(const D3DXVECTOR3&, float, std::vector<CQmProp*>&) const {}
-void CQmPropManager::StampAttribute(const PROP_TYPE_DATA*, const CTwCross&, bool, int, int, BYTE*) {}
+void LoadFiles(PROP_TYPE_DATA& type)
+{
+    const std::string stem(type.szName, strcspn(type.szName, "."));
+    type.nSkinIndex = Kernel().ShareSkin(type.szName);
+    if (type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_TRAP)
+        type.nAniIndex = Kernel().LoadAni(-1, (stem + ".ta").c_str(), true);
+    if (type.nClimb)
+        type.nCollisionMeshIndex = Kernel().LoadMesh(-1, (stem + "_cl.tm").c_str());
+}
+
+}
+
+CQmPropManager::~CQmPropManager()
+{
+    m_vecActiveProps.clear();
+    m_vecPassiveProps.clear();
+    for (const PROP_TYPE_DATA& type : m_vecTypeData) {
+        Kernel().ReleaseSkin(type.nSkinIndex);
+        Kernel().ReleaseAni(type.nAniIndex);
+        Kernel().DeleteMesh(type.nCollisionMeshIndex);
+    }
+}
+
+bool CQmPropManager::Init(float fWorldWidth, float fWorldDepth)
+{
+    constexpr int cells = 4;
+    constexpr float smallestCell = 300;
+    m_fWorldWidth = fWorldWidth;
+    m_fWorldDepth = fWorldDepth;
+    return m_PropGrid.Init(fWorldWidth, fWorldDepth, fWorldWidth / cells, fWorldDepth / cells, smallestCell) &&
+           m_ActiveGrid.Init(fWorldWidth, fWorldDepth, fWorldWidth / cells, fWorldDepth / cells, smallestCell);
+}
+
+// Types
+
+bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
+{
+    TWSkinList list;
+    if (!TwAssert(list.ReadBinary(Kernel().GetFullName(szFile)), "0 && \"Can't load skin dat\""))
+        return false;
+    m_vecTypeData.resize(list.m_vecLine.size());
+    for (size_t i = 0; i < m_vecTypeData.size(); i++)
+        static_cast<TWSkinListLine&>(m_vecTypeData[i]) = list.m_vecLine[i];
+
+    std::vector<bool> used(m_vecTypeData.size());
+    for (const TWMapProp& prop : pMap->m_vecProp)
+        if (const int type = FindType(prop.nTypeID); type != -1 && !used[type]) {
+            used[type] = true;
+            if (const int link = m_vecTypeData[type].nLinkID; link >= 0)
+                if (const int pieces = FindType(link); pieces != -1)
+                    used[pieces] = true;
+        }
+    for (size_t i = 0; i < m_vecTypeData.size(); i++)
+        if (used[i])
+            LoadFiles(m_vecTypeData[i]);
+    return true;
+}
+
+bool CQmPropManager::LoadPropAttr(const char* szFile)
+{
+    TWPropAttrFile file;
+    if (!TwAssert(file.Read(Kernel().GetFullName(szFile)), "0 && \"Can't load TWAttr dat\""))
+        return false;
+    for (const TWPropAttrRecord& record : file.m_vecRecord) {
+        const auto type =
+            std::find_if(m_vecTypeData.begin(), m_vecTypeData.end(), [&](const auto& t) { return !strcmp(t.szName, record.szName); });
+        if (type == m_vecTypeData.end())
+            continue;
+        type->nAttrOffsetX = record.nLeft;
+        type->nAttrOffsetZ = record.nTop;
+        type->nAttrWidth = record.nWidth;
+        type->nAttrHeight = record.nHeight;
+        type->pAttrCells = record.vecCell;
+    }
+    return true;
+}
+
+int CQmPropManager::FindType(int nTypeID) const
+{
+    const auto type = std::find_if(m_vecTypeData.begin(), m_vecTypeData.end(), [=](const auto& t) { return t.nBufferIndex == nTypeID; });
+    return TwAssert(type != m_vecTypeData.end(), "0") ? int(type - m_vecTypeData.begin()) : -1;
+}
+
+const PROP_TYPE_DATA* CQmPropManager::GetTypeData(int nIndex) const
+{
+    const bool exists = TwAssert(nIndex >= 0 && nIndex < int(m_vecTypeData.size()), "index < (int)m_vecTypeData.capacity() && index >= 0");
+    return exists ? &m_vecTypeData[nIndex] : nullptr;
+}
+
+// Props
+
+std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& record) const
+{
+    const PROP_TYPE_DATA& type = m_vecTypeData[nType];
+    switch (type.nPropType) {
+    case PROP_TYPE_GATE:
+        return std::make_unique<CQmGateProp>(nType, type, record);
+    case PROP_TYPE_TRAP:
+        return std::make_unique<CQmTrapProp>(nType, type, record);
+    }
+    const bool bridge = type.nPropType == PROP_TYPE_BRIDGE;
+    if (bridge || type.nBroken) {
+        const int pieces = TwAssert(type.nLinkID != -1, "pData->nLinkID != -1") ? FindType(type.nLinkID) : -1;
+        if (bridge && pieces != -1)
+            return std::make_unique<CQmBridgeProp>(nType, type, m_vecTypeData[pieces], record);
+        if (pieces != -1)
+            return std::make_unique<CQmBreakableProp>(nType, type, m_vecTypeData[pieces], record);
+    } else if (type.nDynamic) {
+        return std::make_unique<CQmDynamicProp>(nType, type, record);
+    }
+    return std::make_unique<CQmProp>(nType, type, record);
+}
+
+void CQmPropManager::AddProp(const TWMapProp& record)
+{
+    const int type = FindType(record.nTypeID);
+    if (!TwAssert(type != -1, "pData") || !TwAssert(m_vecTypeData[type].nSkinIndex != -1, "pData->nSkinIndex != -1"))
+        return;
+    std::unique_ptr<CQmProp> pProp = CreateProp(type, record);
+    m_PropGrid.Insert(pProp.get(), record.x, record.z);
+    if (TakesPartInPlay(*pProp, m_vecTypeData[type])) {
+        m_ActiveGrid.Insert(pProp.get(), record.x, record.z);
+        m_vecActiveProps.push_back(std::move(pProp));
+    } else {
+        m_vecPassiveProps.push_back(std::move(pProp));
+    }
+}
+
+void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
+{
+    constexpr float reach = 5000;
+    for (const auto& prop : m_vecActiveProps) {
+        const auto isNear = [&](const NAV_EVENT_INFO& event) {
+            const size_t middle = size_t(event.nStartNavIndex + event.nNumNavIndex / 2);
+            if (event.nNumNavIndex <= 0 || middle >= pMesh->m_CellArray.size())
+                return false;
+            const vector3& corner = pMesh->m_CellArray[middle]->m_Vertex[0];
+            return std::abs(corner.x - prop->m_vPos.x) < reach && std::abs(corner.z - prop->m_vPos.z) < reach;
+        };
+        const int kind = prop->GetTypeData()->nPropType;
+        if (kind != PROP_TYPE_GATE && kind != PROP_TYPE_BRIDGE)
+            continue;
+        const auto event = std::find_if(events.begin(), events.end(), isNear);
+        if (TwAssert(event != events.end(), "0 && \"다리 속성 있어야 합니다\"") && kind == PROP_TYPE_GATE)
+            static_cast<CQmGateProp&>(*prop).BindNavEvent(int(event - events.begin()), *event, *pMesh);
+    }
+}
+
+CQmProp* CQmPropManager::FindProp(const char* szName) const
+{
+    const auto prop = std::find_if(m_vecActiveProps.begin(), m_vecActiveProps.end(),
+                                   [=](const auto& p) { return p->m_pNamedData && !_stricmp(p->m_pNamedData->szName, szName); });
+    return prop != m_vecActiveProps.end() ? prop->get() : nullptr;
+}
+
+void CQmPropManager::GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const
+{
+    m_ActiveGrid.Query(vPoint.x, vPoint.z, fHalfSize, found);
+}
+
+void CQmPropManager::Update()
+{
+    for (const auto& prop : m_vecActiveProps) {
+        prop->Process();
+        const D3DXVECTOR3 &now = prop->m_vPos, old = prop->m_vFiledPos;
+        const bool moved = now.x != old.x || now.z != old.z;
+        if (!moved || now.x < 0 || now.z < 0 || now.x >= m_fWorldWidth || now.z >= m_fWorldDepth)
+            continue;
+        m_PropGrid.Move(prop.get(), old.x, old.z, now.x, now.z);
+        m_ActiveGrid.Move(prop.get(), old.x, old.z, now.x, now.z);
+        prop->m_vFiledPos = now;
+    }
+}
+
+// Cameras
+
+/// A prop in range of both cameras is handed over once: the engine draws it in both views.
+void CQmPropManager::UpdateCameras()
+{
+    std::vector<CQmProp*> seen;
+    for (int n = 0; n < 2; n++)
+        if (const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(n)) {
+            FadeBefore(*pCamera);
+            const D3DXVECTOR3 eye = pCamera->m_Cross.GetPosition();
+            m_PropGrid.Query(eye.x, eye.z, drawRange, seen);
+        }
+    if (CQmCameraObject::GetCamera(1)) {
+        std::sort(seen.begin(), seen.end());
+        seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
+    }
+    for (CQmProp* pProp : seen)
+        pProp->Render();
+}
+
+/// What stands before the camera's target is seen through, most on the very line.
+void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
+{
+    constexpr float farthest = 5000, faintest = 0.1f;
+    static const float edge = std::cos(0.62831855f);
+    const CQmBaseObject* pTarget = ToObject(camera.GetTarget());
+    if (!pTarget || camera.IsEventControlled())
+        return;
+    const D3DXVECTOR3 eye = camera.m_Cross.GetPosition(), target = pTarget->m_Cross.GetPosition();
+    const float dx = eye.x - target.x, dz = eye.z - target.z, distance = std::hypot(dx, dz);
+    if (distance >= farthest || distance == 0)
+        return;
+    std::vector<CQmProp*> props;
+    m_PropGrid.Query(eye.x, eye.z, distance, props);
+    for (const CQmProp* pProp : props) {
+        if (!pProp->GetTypeData()->nAlphaBlock)
+            continue;
+        const float x = pProp->m_vPos.x - target.x, z = pProp->m_vPos.z - target.z, away = std::hypot(x, z);
+        const float closeness = away > 0 ? (x * dx + z * dz) / (away * distance) : 1;
+        if (closeness <= edge)
+            continue;
+        const float alpha = std::max(1 - (closeness - edge) / (1 - edge), faintest);
+        Kernel().SendObjectMessage(pProp->m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);
+        Kernel().SendObjectMessage(pProp->m_nObjectIndex, OBJMSG_SET_ALPHA, intptr_t(&alpha));
+        Kernel().SendObjectMessage(pProp->m_nObjectIndex, OBJMSG_MARK_ALPHA_RESET);
+    }
+}
+
+void CQmPropManager::DebugRenderCollisionMeshes()
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    if (!pCamera)
+        return;
+    std::vector<CQmProp*> props;
+    m_PropGrid.Query(pCamera->m_Cross.m_Position.x, pCamera->m_Cross.m_Position.z, drawRange, props);
+    for (const CQmProp* pProp : props)
+        pProp->DebugRenderCollisionMesh();
+}
+
+// Ground cells
+
+void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells)
+{
+    constexpr BYTE blocks = 2, passage = 4;
+    constexpr float edge = 35;
+    const float samples[][2] = {{0, 0}, {edge, edge}, {edge, -edge}, {-edge, edge}, {-edge, -edge}};
+    const float px = frame.m_Position.x, pz = frame.m_Position.z;
+    const int left = int(px / attributeCellSize) - pType->nAttrOffsetX, top = int(pz / attributeCellSize) + pType->nAttrOffsetZ;
+    for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; i++) {
+        if (!(pType->pAttrCells[i] & blocks))
+            continue;
+        const float dx = (left + i % pType->nAttrWidth + 0.5f) * attributeCellSize - px;
+        const float dz = (top - i / pType->nAttrWidth + 0.5f) * attributeCellSize - pz;
+        const float x = px + dx * frame.m_XVector.x + dz * frame.m_ZVector.x, z = pz + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
+        for (const auto& sample : samples) {
+            const float column = (x + sample[0]) / attributeCellSize, row = (z + sample[1]) / attributeCellSize;
+            if (column < 0 || row < 0 || column >= nColumns || row >= nRows)
+                continue;
+            BYTE& cell = pCells[size_t(row) * nColumns + size_t(column)];
+            cell = BYTE(bSet ? cell | blocks : cell & ~(blocks | passage));
+        }
+    }
+}

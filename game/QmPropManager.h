@@ -1,24 +1,30 @@
 #pragma once
 
 #include "QmProp.h"
-#include "twcross.h"
+#include "QmQuadGrid.h"
 
+class CQmCameraObject;
 class NavigationMesh;
 class TWFileManager;
 struct NAV_EVENT_INFO;
-struct TWMapProp;
 
 /// All props of a stage and their types.
 class CQmPropManager
 {
 public:
+    CQmPropManager() = default;
+    ~CQmPropManager();
+    CQmPropManager(const CQmPropManager&) = delete;
+    CQmPropManager& operator=(const CQmPropManager&) = delete;
+
     bool Init(float fWorldWidth, float fWorldDepth);
 
-    // From the kernel's current folder
+    // From the kernel's current folder. The types that the map uses are loaded with all their files.
     bool LoadSkinList(const char* szFile, const TWFileManager* pMap);
     bool LoadPropAttr(const char* szFile);
 
     void AddProp(const TWMapProp& record);
+    /// Gives each gate the region of the navigation mesh that it closes.
     void BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events);
 
     void Update();          // once an update
@@ -29,11 +35,19 @@ public:
     /// Props that take part in play; the others are scenery.
     const std::vector<std::unique_ptr<CQmProp>>& GetActiveProps() const { return m_vecActiveProps; }
     CQmProp* FindProp(const char* szName) const;   // whatever its letter case
+    /// Appends the active props in the square around the point.
     void GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const;
 
     /// Sets or clears the cells of a prop type on the ground, turned as the frame is.
     static void StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells);
 
 private:
-    std::vector<std::unique_ptr<CQmProp>> m_vecActiveProps;
+    int FindType(int nTypeID) const;   // -1, and reported: unknown
+    std::unique_ptr<CQmProp> CreateProp(int nType, const TWMapProp& record) const;
+    void FadeBefore(const CQmCameraObject& camera);
+
+    std::vector<std::unique_ptr<CQmProp>> m_vecPassiveProps, m_vecActiveProps;
+    std::vector<PROP_TYPE_DATA> m_vecTypeData;
+    CQmQuadGrid<CQmProp*> m_PropGrid, m_ActiveGrid;   // all props, and the active ones
+    float m_fWorldWidth = 0, m_fWorldDepth = 0;
 };

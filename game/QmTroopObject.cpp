@@ -5,7 +5,7 @@
 #include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmInterfaceManager.h"
-#include "QmProp.h"
+#include "QmGateProp.h"
 #include "QmWorld.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"

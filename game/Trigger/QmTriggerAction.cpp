@@ -5,7 +5,7 @@
 #include "QmGameObject.h"
 #include "QmInput.h"
 #include "QmInterfaceManager.h"
-#include "QmProp.h"
+#include "QmGateProp.h"
 #include "QmTriggerCommander.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"

@@ -1,0 +1,108 @@
+#include "QmGateProp.h"
+
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameObject.h"
+#include "QmWorld.h"
+#include "navigationmesh.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+
+namespace {
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+}
+
+CQmMovingProp::CQmMovingProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmProp(nTypeIndex, type, record)
+{
+    for (int state = AT_START; state <= RETURNING; state++)
+        m_nAniLength[state] = int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ANI_LENGTH, state));
+}
+
+void CQmMovingProp::Process()
+{
+    if (m_nState == LEAVING || m_nState == RETURNING) {
+        if (++m_fAniFrame < m_nAniLength[m_nState])
+            return;
+        m_nState = m_nState == LEAVING ? AT_END : AT_START;
+        OnArrival();
+    }
+    m_fAniFrame = 0;
+}
+
+void CQmMovingProp::Render()
+{
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_PLAY_ANI, m_nState, intptr_t(&m_fAniFrame));
+    CQmProp::Render();
+}
+
+// Gates
+
+CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmMovingProp(nTypeIndex, type, record)
+{
+    World().StampPropAttribute(&type, m_Frame, true);
+}
+
+void CQmGateProp::BindNavEvent(int nEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh)
+{
+    m_nNavEvent = nEvent;
+    for (int i = 0; i < event.nNumNavIndex; i++)
+        m_NavCells.push_back(*mesh.m_CellArray.at(event.nStartNavIndex + i));
+    World().CloseNavEvent(nEvent);
+}
+
+/// The ground cells stay open when the gate is closed again; troops find no way then all the same.
+void CQmGateProp::OnArrival()
+{
+    if (IsOpen())
+        World().StampPropAttribute(GetTypeData(), m_Frame, false);
+    if (m_nNavEvent == -1 || m_bOpened == IsOpen())
+        return;
+    m_bOpened = IsOpen();
+    if (m_bOpened)
+        World().OpenNavEvent(m_NavCells, m_nNavEvent);
+    else
+        World().CloseNavEvent(m_nNavEvent);
+}
+
+// Traps
+
+CQmTrapProp::CQmTrapProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record)
+    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0])
+{}
+
+void CQmTrapProp::Process()
+{
+    constexpr float strikeTime = 0.8f;   // of the animation
+    if (m_bArmed)
+        LookForEnemies();
+    const bool springing = m_nState == LEAVING;
+    const float strike = m_nAniLength[LEAVING] * strikeTime, before = m_fAniFrame;
+    CQmMovingProp::Process();
+    if (springing && before <= strike && before + 1 > strike)
+        Strike();
+}
+
+/// Each trap in another update of the second.
+void CQmTrapProp::LookForEnemies()
+{
+    constexpr int updatesPerSecond = 60;
+    constexpr float reach = 500;
+    if (GetFrameCount() % updatesPerSecond != m_nObjectIndex % updatesPerSecond)
+        return;
+    World().GetEnemyUnitsInRange(m_nTeam, m_vPos, reach, m_Victims);
+    if (!m_Victims.empty())
+        m_nState = LEAVING;
+}
+
+void CQmTrapProp::Strike()
+{
+    constexpr int damage = 10, attack = 6;
+    for (const CSmartPtr& hVictim : m_Victims)
+        if (CQmGameObject* pVictim = ToUnit(hVictim))
+            pVictim->OnHit({{}, CQmGameData::GetParamList(damage), 0, attack});
+}
+
+void CQmTrapProp::OnArrival() { m_bArmed = false; }

@@ -1,0 +1,174 @@
+#include "QmPhysicsProp.h"
+
+#include "QmPhysicsLoader.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "twclothobject.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+#include "twphysicsactor.h"
+#include "twphysicsmgr.h"
+
+#include <cstring>
+
+namespace {
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
+{
+    D3DXVECTOR3 unit;
+    D3DXVec3Normalize(&unit, &v);
+    return unit;
+}
+
+}
+
+// What rolls
+
+CQmDynamicProp::CQmDynamicProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmProp(nTypeIndex, type, record)
+{
+    D3DXMATRIX pose = m_Frame.GetMatrix();
+    const D3DXVECTOR3 size = RemoveScale(pose);
+    m_pActor.reset(CreateSphereBoxActor(m_fRadius, pose));
+    m_pActor->SetScale(size.x, size.y, size.z);
+    m_pActor->SetUserData(this);
+    m_pActor->SetGroup("DynamicProp");
+}
+
+CQmDynamicProp::~CQmDynamicProp() = default;
+
+void CQmDynamicProp::Process()
+{
+    constexpr float dustSpeed = 2;
+    if (!m_pActor->GetNxActor())
+        return;
+    m_pActor->GetGlobalPosition(m_vPos);
+    D3DXVECTOR3 speed;
+    m_pActor->GetLinearVelocity(speed);
+    if (D3DXVec3Length(&speed) > dustSpeed && RandomInt(5000) < 300)
+        RaiseDust();
+}
+
+void CQmDynamicProp::RaiseDust()
+{
+    constexpr int dust = 23;
+    D3DXVECTOR3 speed;
+    m_pActor->GetLinearVelocity(speed);
+    const D3DXVECTOR3 place = m_vPos - UnitVector(speed) * m_fRadius;
+    D3DXMATRIX frame;
+    D3DXMatrixTranslation(&frame, place.x, place.y - 0.7f * m_fRadius, place.z);
+    Kernel().CreateParticleObject(dust, false, false, &frame, 1, nullptr, true);
+}
+
+void CQmDynamicProp::Render()
+{
+    D3DXMATRIX place = m_Frame.GetMatrix();
+    if (m_pActor->GetNxActor())
+        m_pActor->GetWorldMatrix(place);
+    Kernel().UpdateObject(m_nObjectIndex, &place);
+}
+
+void CQmDynamicProp::AddForce(const D3DXVECTOR3& vSpeed) { m_pActor->AddVelocity(&vSpeed, nullptr); }
+
+// What breaks
+
+CQmBreakableProp::CQmBreakableProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record)
+    : CQmProp(nTypeIndex, type, record), m_nPiecesSkin(pieces.nSkinIndex)
+{
+    Kernel().ChangeDirectory("Prop");
+    m_pPieces = QmPhysicsLoader::GetPhysicsData(pieces.szName);
+    Kernel().ChangeDirectory("..");
+
+    const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX));
+    if (!pBox)
+        return;
+    const D3DXVECTOR3 low = m_pPieces->bHasBox ? m_pPieces->vBoxMin : pBox->vMin;
+    const D3DXVECTOR3 high = m_pPieces->bHasBox ? m_pPieces->vBoxMax : pBox->vMax;
+    D3DXMATRIX pose = m_Frame.GetMatrix();
+    const D3DXVECTOR3 size = RemoveScale(pose), half = (high - low) / 2, middle = (high + low) / 2;
+    CreateBox({half.x * size.x, half.y * size.y, half.z * size.z}, {middle.x * size.x, middle.y * size.y, middle.z * size.z}, pose);
+}
+
+CQmBreakableProp::~CQmBreakableProp() { QmPhysicsLoader::ReleasePhysicsData(m_pPieces); }
+
+void CQmBreakableProp::Process()
+{
+    constexpr int entered = 1;
+    for (const TwTriggerEvent& event : GetEvents()) {
+        const char* szGroup = event.other && event.status == entered ? event.other->GetGroupName() : "";
+        if (!m_bBroken && (!strcmp(szGroup, "DynamicProp") || !strcmp(szGroup, "Ragdoll")))
+            Collide(*event.other);
+    }
+    GetEvents().clear();
+}
+
+/// Throws back what came in, which loses most of its speed. If it was fast, the prop breaks.
+void CQmBreakableProp::Collide(CTwPhysicsActorBase& other)
+{
+    constexpr float breakingSpeed = 10, keptSpeed = 0.2f, keptSpin = 0.15f, stepBack = 100 * 0.02f;
+    NxActor* pBody = other.GetNxActor();
+    if (!pBody)
+        return;
+    D3DXVECTOR3 speed, position;
+    other.GetLinearVelocity(speed);
+    other.GetGlobalPosition(position);
+    const D3DXVECTOR3 away = UnitVector(position - m_vPos);
+    const D3DXVECTOR3 back = (speed - away * (2 * D3DXVec3Dot(&speed, &away))) * keptSpeed;
+    const NxVec3 spin = pBody->GetAngularVelocity();
+    other.SetGlobalPosition(position - speed * stepBack);
+    pBody->SetLinearVelocity({back.x, back.y, back.z});
+    pBody->SetAngularVelocity({spin.x * keptSpin, spin.y * keptSpin, spin.z * keptSpin});
+    if (D3DXVec3Length(&speed) > breakingSpeed)
+        Shatter();
+}
+
+void CQmBreakableProp::Shatter()
+{
+    if (m_bBroken)
+        return;
+    m_bBroken = true;
+    ReleaseActor();
+    Kernel().DeleteObject(m_nObjectIndex);
+    m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
+    auto* pPieces = dynamic_cast<CTwClothObject*>(Kernel().GetObject(m_nObjectIndex));
+    if (!pPieces)
+        return;
+    pPieces->SetUserDataAll(this);
+    pPieces->SetGroupAll("BreakableProp");
+    Kernel().SetObjectProcess(m_nObjectIndex, true);
+}
+
+void CQmBreakableProp::Break()
+{
+    if (m_bBroken)
+        return;
+    Shatter();
+    CTwCross place;
+    place.SetPosition(m_vPos.x, m_vPos.y, m_vPos.z);
+    if (const int effect = GetTypeData()->nFxIndex; effect != -1)
+        CQmWorld::GetInstance()->PlaySimpleFX(effect, place);
+}
+
+void CQmBreakableProp::AddForce(const D3DXVECTOR3& vSpeed)
+{
+    Break();
+    Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_CLOTH_SCATTER, intptr_t(&vSpeed));
+}
+
+// Bridges
+
+CQmBridgeProp::CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record)
+    : CQmBreakableProp(nTypeIndex, type, pieces, record)
+{
+    ReleaseActor();   // what falls onto a bridge doesn't break it
+    if (const CTwMesh* pMesh = Kernel().GetMesh(type.nCollisionMeshIndex); TwAssert(pMesh, "pData->nCollisionMeshIndex >= 0"))
+        m_pCollisionMesh = std::make_unique<CQmPropCollisionMesh>(*pMesh, m_Frame.GetMatrix());
+}
+
+void CQmBridgeProp::Break()
+{
+    CQmBreakableProp::Break();
+    m_pCollisionMesh.reset();
+}

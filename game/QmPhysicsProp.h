@@ -1,0 +1,56 @@
+#pragma once
+
+#include "QmProp.h"
+#include "QmPropCollisionMesh.h"
+#include "twphysicstrigger.h"
+
+class CTwPhysicsActorBase;
+struct PHYSICS_DATA_CONTAINER;
+
+/// A prop that rolls and falls.
+class CQmDynamicProp : public CQmProp
+{
+public:
+    CQmDynamicProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record);
+    ~CQmDynamicProp() override;
+    void Process() override;
+    void Render() override;
+    void AddForce(const D3DXVECTOR3& vSpeed) override;
+
+private:
+    void RaiseDust();
+
+    std::unique_ptr<CTwPhysicsActorBase> m_pActor;
+};
+
+/// A prop that breaks into the pieces of another type when it is pushed, or when something heavy hits it.
+class CQmBreakableProp : public CQmProp, protected CTwPhysicsTrigger
+{
+public:
+    CQmBreakableProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record);
+    ~CQmBreakableProp() override;
+    void Process() override;
+    void AddForce(const D3DXVECTOR3& vSpeed) override;
+    bool IsBroken() override { return m_bBroken; }
+    void Break() override;
+
+private:
+    void Shatter();
+    void Collide(CTwPhysicsActorBase& other);
+
+    const int m_nPiecesSkin;
+    PHYSICS_DATA_CONTAINER* m_pPieces;
+    bool m_bBroken = false;
+};
+
+/// A breakable prop that carries units.
+class CQmBridgeProp : public CQmBreakableProp
+{
+public:
+    CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record);
+    const CQmPropCollisionMesh* GetCollisionMesh() const override { return m_pCollisionMesh.get(); }
+    void Break() override;
+
+private:
+    std::unique_ptr<CQmPropCollisionMesh> m_pCollisionMesh;   // null: broken
+};
