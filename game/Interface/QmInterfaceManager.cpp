@@ -1,41 +1,298 @@
 #include "QmInterfaceManager.h"
 
+#include "3ddevice.h"
+#include "QmCaption.h"
+#include "QmCommandSelector.h"
+#include "QmFadeEffect.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmInput.h"
 #include "QmMenuManager.h"
+#include "QmMinimap.h"
+#include "QmPlayerGauge.h"
+#include "QmSpeech.h"
+#include "QmTextTable.h"
+#include "QmWorld.h"
+#include "TwUiClassIDManager.h"
+#include "TwUiDrawView.h"
+#include "TwUiFont.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiUVManager.h"
+#include "twcamera.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
 
-CQmInterfaceManager::CQmInterfaceManager() : m_pMenuManager(std::make_unique<CQmMenuManager>()) {}
-CQmInterfaceManager::~CQmInterfaceManager() = default;
-void CQmInterfaceManager::Initialize() {}
-void CQmInterfaceManager::SetupStage(int, int) {}
-void CQmInterfaceManager::Release() {}
-void CQmInterfaceManager::Update() {}
-void CQmInterfaceManager::PreRender() {}
-void CQmInterfaceManager::GetText(const char*) {}
-void CQmInterfaceManager::ToggleMinimap() {}
-void CQmInterfaceManager::DrawText3D(int, const D3DXVECTOR3&, const char*) {}
+namespace {
 
-CQmMenuManager* CQmInterfaceManager::GetMenuManager() { return m_pMenuManager.get(); }
+constexpr int menuSlot = 63;
+constexpr int speechSlot = 62;   // over the letter box
+constexpr int inputs = 18;       // buttons and sticks of a pad
 
-CQmUVTable* CQmInterfaceManager::GetPortraitTable() { return nullptr; }
+void LoadFromInterfaceFolder(CQmUVTable& table, const char* szName)
+{
+    CTwKernel::GetInstance()->ChangeDirectory("interface");
+    table.Load(szName);
+    CTwKernel::GetInstance()->ChangeDirectory("..");
+}
 
-CQmUVTable* CQmInterfaceManager::GetInterfaceTable() { return nullptr; }
+}
 
-void CQmInterfaceManager::Fade(bool, int, const float*) {}
+CQmInterfaceManager::CQmInterfaceManager() = default;
 
-int CQmInterfaceManager::IsFading() { return -1; }
+CQmInterfaceManager::~CQmInterfaceManager()
+{
+    for (auto& pObject : m_InterfaceList)
+        pObject.reset();
+    g_TextTable = nullptr;
+    g_pUiFont = nullptr;
+    g_UiUV.Clear();
+}
 
-void CQmInterfaceManager::ShowCaption(int) {}
+void CQmInterfaceManager::Initialize()
+{
+    if (!TwAssert(m_FadeEffectHandle == -1, "m_FadeEffectHandle == -1 && \"Duplication definition\""))
+        return;
+    m_FadeEffectHandle = Add(std::make_unique<CQmFadeEffect>());
+    m_pPortrait = std::make_unique<CQmUVTable>();
+    LoadFromInterfaceFolder(*m_pPortrait, "TestPortrait");
 
-bool CQmInterfaceManager::IsCaptionDone() { return true; }
+    m_pTextTable = std::make_unique<CQmTextTable>();
+    g_TextTable = m_pTextTable.get();
+    g_TextTable->LoadDefault(0);
+    m_pFont = std::make_unique<CTwUiFont>();
+    g_pUiFont = m_pFont.get();
+    g_UiClassID.Load();
+    g_UiFontAttr.Load();
+    g_UiUV.Load();
 
-void CQmInterfaceManager::SetLetterBox(bool) {}
+    m_MenuHandle = menuSlot;
+    m_InterfaceList[menuSlot] = std::make_unique<CQmMenuManager>();
+    m_SpeechHandle = speechSlot;
+    m_InterfaceList[speechSlot] = std::make_unique<CQmSpeech>();
+    Find<CQmSpeech>(m_SpeechHandle)->Bind(m_pPortrait.get());
+    LoadFromInterfaceFolder(m_InterfaceTable, "TestInterface");
+}
 
-float CQmInterfaceManager::GetLetterBoxState() { return 0; }
+int CQmInterfaceManager::FindFreeSlot() const
+{
+    for (int i = 0; i < slots; i++)
+        if (!m_InterfaceList[i])
+            return i;
+    return -1;
+}
 
-void CQmInterfaceManager::Say(int, int) {}
+int CQmInterfaceManager::Add(std::unique_ptr<CQmInterfaceObject> pObject)
+{
+    pObject->Setup();
+    const int nSlot = FindFreeSlot();
+    if (TwAssert(nSlot != -1, "0 && \"InterfaceObj꽉찼음\""))
+        m_InterfaceList[nSlot] = std::move(pObject);
+    return nSlot;
+}
 
-bool CQmInterfaceManager::IsSpeechPlaying() { return false; }
+template <class T>
+int CQmInterfaceManager::AddForPlayer(int nPlayer)
+{
+    const int nSlot = Add(std::make_unique<T>());
+    if (nSlot != -1)
+        m_InterfaceList[nSlot]->m_nPlayer = nPlayer;
+    return nSlot;
+}
 
-void CQmInterfaceManager::ShowMinimap(bool) {}
-void CQmInterfaceManager::SetMinimapScale(float) {}
-void CQmInterfaceManager::SetMinimapPoint(int, const CSmartPtr&, float, float, int) {}
-void CQmInterfaceManager::SetShow(bool) {}
+void CQmInterfaceManager::Remove(int& nHandle)
+{
+    if (nHandle == -1)
+        return;
+    TwAssert(bool(m_InterfaceList[nHandle]), "m_InterfaceList[nIndex]");
+    m_InterfaceList[nHandle].reset();
+    nHandle = -1;
+}
+
+template <class T>
+T* CQmInterfaceManager::Find(int nHandle) const
+{
+    return nHandle == -1 ? nullptr : static_cast<T*>(m_InterfaceList[nHandle].get());
+}
+
+template <class T, class Function>
+void CQmInterfaceManager::ForEachPlayer(const int (&handles)[players], Function function) const
+{
+    for (const int nHandle : handles)
+        if (T* pObject = Find<T>(nHandle))
+            function(*pObject);
+}
+
+void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
+{
+    m_nPad[0] = nPad0;
+    m_nPad[1] = nPad1;
+    for (int i = 0; i < players; i++) {
+        if (m_nPad[i] == -1)
+            continue;
+        m_MinimapHandle[i] = AddForPlayer<CQmMinimap>(m_nPad[i]);
+        m_SelectorHandle[i] = AddForPlayer<CQmCommandSelector>(m_nPad[i]);
+        m_GaugeHandle[i] = AddForPlayer<CQmPlayerGauge>(m_nPad[i]);
+    }
+    m_CaptionHandle = Add(std::make_unique<CQmCaption>());
+    if (CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle))
+        pSpeech->Bind(m_pPortrait.get());
+    SetShow(m_bShow);
+}
+
+void CQmInterfaceManager::Release()
+{
+    for (int i = 0; i < players; i++) {
+        Remove(m_MinimapHandle[i]);
+        Remove(m_SelectorHandle[i]);
+        Remove(m_GaugeHandle[i]);
+        m_nPad[i] = -1;
+    }
+    Remove(m_CaptionHandle);
+    if (CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle))
+        pSpeech->Bind(m_pPortrait.get());
+    if (CQmFadeEffect* pFade = Find<CQmFadeEffect>(m_FadeEffectHandle))
+        pFade->Uncover();
+}
+
+void CQmInterfaceManager::Update()
+{
+    for (int nPlayer = 0; nPlayer < players; nPlayer++) {
+        if (m_nPad[nPlayer] == -1)
+            continue;
+        for (int nButton = 0; nButton < inputs; nButton++) {
+            const int nValue = CQmInput::GetInstance()->GetButton(m_nPad[nPlayer], nButton);
+            for (const auto& pObject : m_InterfaceList)
+                if (pObject)
+                    pObject->OnInput(nPlayer, nButton, nValue);
+        }
+    }
+    for (const auto& pObject : m_InterfaceList)
+        if (pObject)
+            pObject->Update();
+}
+
+void CQmInterfaceManager::PreRender()
+{
+    if (!g_QMGameData.bMenuShow || !g_pUiFont)
+        return;
+    g_pUiFont->AdvanceSpecialFrames(GetFrameCount());
+    for (const auto& pObject : m_InterfaceList)
+        if (pObject)
+            pObject->Render();
+}
+
+void CQmInterfaceManager::GetText(const char* szStageTable)
+{
+    if (g_TextTable)
+        g_TextTable->LoadStage(szStageTable);
+}
+
+void CQmInterfaceManager::ToggleMinimap()
+{
+    ForEachPlayer<CQmMinimap>(m_MinimapHandle, [](CQmMinimap& minimap) { minimap.m_bShow = !minimap.m_bShow; });
+}
+
+void CQmInterfaceManager::DrawText3D(int nPlayer, const D3DXVECTOR3& vPoint, const char* szText)
+{
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    const CTwCamera* pCamera = kernel.GetCamera(CQmWorld::GetInstance()->GetPlayerCamera(nPlayer));
+    if (!pCamera || !g_pUiFont)
+        return;
+    D3DVIEWPORT9 viewport = pCamera->GetViewport();
+    viewport.X = viewport.Y = 0;   // texts are placed within the player's part of the screen
+    D3DXVECTOR3 point;
+    D3DXVec3Project(&point, &vPoint, &viewport, pCamera->GetViewProjectionMatrix(), nullptr, nullptr);
+    if (point.z <= 0 || point.z >= 1)
+        return;
+    kernel.SetUILayer(g_QMGameData.nPlayerCount == 2 ? nPlayer : -1);
+    g_pUiFont->DrawText(int(point.x), int(point.y), -1, -1, szText, 1);
+    kernel.SetUILayer(-1);
+}
+
+CQmMenuManager* CQmInterfaceManager::GetMenuManager() { return Find<CQmMenuManager>(m_MenuHandle); }
+
+void CQmInterfaceManager::Fade(bool bIn, int nSeconds, const float* pRGB)
+{
+    CQmFadeEffect* pFade = Find<CQmFadeEffect>(m_FadeEffectHandle);
+    if (!pFade)
+        return;
+    if (bIn)
+        pFade->FadeIn(nSeconds, pRGB);
+    else
+        pFade->FadeOut(nSeconds);
+}
+
+int CQmInterfaceManager::IsFading()
+{
+    const CQmFadeEffect* pFade = Find<CQmFadeEffect>(m_FadeEffectHandle);
+    return pFade ? pFade->GetTotal() : -1;
+}
+
+void CQmInterfaceManager::ShowCaption(int nText)
+{
+    char szText[CQmCaption::maxText] = "";
+    CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
+    if (pCaption && g_TextTable->GetText(nText, sizeof szText, szText))
+        pCaption->Show(szText);
+}
+
+bool CQmInterfaceManager::IsCaptionDone()
+{
+    const CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
+    return !pCaption || pCaption->IsDone();
+}
+
+void CQmInterfaceManager::SetLetterBox(bool bOn)
+{
+    if (CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle))
+        pCaption->m_bLetterBox = bOn;
+}
+
+float CQmInterfaceManager::GetLetterBoxState()
+{
+    const CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
+    return pCaption ? pCaption->GetLetterBoxState() : 0;
+}
+
+void CQmInterfaceManager::Say(int nPortrait, int nText)
+{
+    constexpr int panelHeight = 200;
+    char szText[STR_SPEECH_MAX] = "";
+    CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
+    if (!pSpeech || !g_TextTable->GetText(nText, sizeof szText, szText))
+        return;
+    const C3DDevice& device = *CTwKernel::GetInstance()->GetDevice();
+    pSpeech->Start(nPortrait, szText, 0, device.GetBackBufferHeight() - panelHeight, device.GetBackBufferWidth(), panelHeight);
+}
+
+bool CQmInterfaceManager::IsSpeechPlaying()
+{
+    const CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
+    return pSpeech && pSpeech->IsActive();
+}
+
+void CQmInterfaceManager::ShowMinimap(bool bShow)
+{
+    if (CQmMinimap* pMinimap = Find<CQmMinimap>(m_MinimapHandle[0]))
+        pMinimap->m_bShow = bShow;
+}
+
+void CQmInterfaceManager::SetMinimapScale(float fScale)
+{
+    CQmMinimap* pMinimap = Find<CQmMinimap>(m_MinimapHandle[0]);
+    if (pMinimap && fScale > 0)
+        pMinimap->m_fTargetZoom = fScale;
+}
+
+void CQmInterfaceManager::SetMinimapPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates)
+{
+    if (CQmMinimap* pMinimap = Find<CQmMinimap>(m_MinimapHandle[0]))
+        pMinimap->GetUnitLayer()->SetPoint(nMode, hTroop, u, v, nUpdates);
+}
+
+void CQmInterfaceManager::SetShow(bool bShow)
+{
+    m_bShow = bShow;
+    ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_bShow = bShow; });
+    ForEachPlayer<CQmPlayerGauge>(m_GaugeHandle, [=](CQmPlayerGauge& gauge) { gauge.m_bShow = bShow; });
+}

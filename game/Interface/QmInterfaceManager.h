@@ -1,15 +1,21 @@
 #pragma once
 
+#include "QmInterfaceDataDefine.h"
 #include "SmartPtr.h"
 #include "d3dx9math.h"
 #include "singleton.h"
 
+#include <array>
 #include <memory>
 
 class CQmMenuManager;
-class CQmUVTable;
+class CQmMinimap;
+class CQmPlayerGauge;
+class CQmTextTable;
+class CTwUiFont;
 
-/// All that is drawn over the scene: gauges, minimap, texts and the menus.
+/// All that is drawn over the scene: gauges, minimap, texts and the menus. What it drives stands in numbered slots and is
+/// drawn in their order.
 class CQmInterfaceManager : public CSingleton<CQmInterfaceManager>
 {
 public:
@@ -26,11 +32,11 @@ public:
     void DrawText3D(int nPlayer, const D3DXVECTOR3& vPoint, const char* szText);
 
     CQmMenuManager* GetMenuManager();
-    CQmUVTable* GetPortraitTable();
-    CQmUVTable* GetInterfaceTable();
+    CQmUVTable* GetPortraitTable() { return m_pPortrait.get(); }
+    CQmUVTable* GetInterfaceTable() { return &m_InterfaceTable; }
 
     // For missions
-    void Fade(bool bIn, int nSeconds, const float* pRGB);   // null: black
+    void Fade(bool bIn, int nSeconds, const float* pRGB);   // in: covers the screen; null: black
     int IsFading();                                         // updates of the fade; -1: none
     void ShowCaption(int nText);
     bool IsCaptionDone();
@@ -41,8 +47,30 @@ public:
     void ShowMinimap(bool bShow);
     void SetMinimapScale(float fScale);
     void SetMinimapPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates);
-    void SetShow(bool bShow);
+    void SetShow(bool bShow);   // gauges and minimaps, also of later stages
 
 private:
-    std::unique_ptr<CQmMenuManager> m_pMenuManager;
+    static constexpr int slots = 64;
+    static constexpr int players = 2;
+
+    int FindFreeSlot() const;                               // -1: none
+    int Add(std::unique_ptr<CQmInterfaceObject> pObject);   // sets it up; gives its slot
+    template <class T>
+    int AddForPlayer(int nPlayer);
+    void Remove(int& nHandle);
+    template <class T>
+    T* Find(int nHandle) const;   // null for -1
+    template <class T, class Function>
+    void ForEachPlayer(const int (&handles)[players], Function function) const;
+
+    std::array<std::unique_ptr<CQmInterfaceObject>, slots> m_InterfaceList;
+    int m_MenuHandle = -1, m_SpeechHandle = -1, m_FadeEffectHandle = -1, m_CaptionHandle = -1;
+    int m_MinimapHandle[players] = {-1, -1}, m_SelectorHandle[players] = {-1, -1}, m_GaugeHandle[players] = {-1, -1};
+    int m_nPad[players] = {-1, -1};
+    bool m_bShow = true;
+
+    std::unique_ptr<CQmUVTable> m_pPortrait;
+    CQmUVTable m_InterfaceTable;
+    std::unique_ptr<CQmTextTable> m_pTextTable;
+    std::unique_ptr<CTwUiFont> m_pFont;
 };

@@ -1,0 +1,63 @@
+#include "QmSpeech.h"
+
+#include "QmGameState.h"
+#include "TwUiDrawView.h"
+#include "TwUiFont.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "wintext.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+void CQmSpeech::Bind(const CQmUVTable* pPortrait)
+{
+    *this = CQmSpeech();
+    m_pPortrait = pPortrait;
+}
+
+void CQmSpeech::Start(int nPortrait, const char* szText, int x, int y, int nWidth, int nHeight)
+{
+    constexpr int shortest = 20;
+    m_nX = x;
+    m_nY = y;
+    m_nWidth = nWidth;
+    m_nHeight = nHeight;
+    m_nPortrait = nPortrait;
+    m_nSlide -= GetPortraitWidth();
+    m_bActive = true;
+    TwAssert(std::strlen(szText) < STR_SPEECH_MAX, "strlen(szStr) < STR_SPEECH_MAX");
+    CopyText(m_szText, sizeof m_szText, szText);
+    m_nDisplayTime = std::max(int(std::strlen(m_szText)) / 2, shortest);
+}
+
+void CQmSpeech::Update()
+{
+    constexpr int timeUpdates = 6, slideUpdates = 10;
+    if (!m_bActive || IsPaused())
+        return;
+    const int nWidth = GetPortraitWidth(), nStep = std::max(nWidth / slideUpdates, 1);
+    if (m_nDisplayTime == 0) {
+        m_nSlide = std::max(m_nSlide - nStep, -nWidth);
+        m_bActive = m_nSlide > -nWidth;
+    } else if (m_nSlide < 0) {
+        m_nSlide = std::min(m_nSlide + nStep, 0);
+    } else if (IsInterfaceTick(timeUpdates)) {
+        m_nDisplayTime--;
+    }
+}
+
+void CQmSpeech::Render()
+{
+    if (!m_bActive)
+        return;
+    CTwKernel::GetInstance()->SetUILayer(-1);
+    CQmInterfaceSprite portrait;
+    m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);
+    portrait.x = m_nSlide;
+    portrait.y = m_nY + m_nHeight - portrait.nHeight;
+    portrait.Draw();
+    if (m_nDisplayTime != 0)
+        g_pUiFont->DrawText(m_nX + portrait.nWidth, m_nY + m_nHeight / 4, -1, -1, (std::string("@(reset)") + m_szText).c_str(), 1);
+}

@@ -1,0 +1,239 @@
+#include "QmMenuDebug.h"
+
+#include "QmCameraObject.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmInput.h"
+#include "QmTextTable.h"
+#include "QmWorld.h"
+#include "TwLanguage.h"
+#include "TwUiDrawView.h"
+#include "TwUiFont.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiListBox.h"
+#include "TwUiSystem.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int actionLayer = 0x200000, actionList = 0x202001, choiceLayer = 0x100000, choiceList = 0x102001;
+
+/// In the order of the list.
+enum ACTION
+{
+    ACTION_LOAD_MAP,
+    ACTION_LANGUAGE,
+    ACTION_PLAYERS,
+    ACTION_FREE_CAMERA,
+    ACTION_EDIT_CAMERA,
+    ACTION_SAVE_CAMERA,
+    ACTION_TITLE,
+    ACTION_RECORD,
+    ACTION_REPLAY
+};
+
+std::string GetPlayersText() { return "Player Set : (" + std::to_string(g_QMGameData.nPlayerCount) + ')'; }
+
+TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
+
+}
+
+CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
+{
+    m_hSubWindow = CreateLayer(choiceLayer);
+    m_hWindow = CreateLayer(actionLayer);
+    const std::string actions[] = {
+        "Load Map",       std::string("Local Language : ") + g_Language.GetCode(),
+        GetPlayersText(), "Free Cam",
+        "Cam Edit",       "Cam Save",
+        "Title",          std::string("Save Set : ") + (g_QMGameData.bRecordInput ? "true" : "false"),
+        "Save Play",
+    };
+    int nAction = 0;
+    for (const std::string& text : actions)
+        AddToList(actionList, text.c_str(), nAction++);
+    if (TwUiListBox* pList = GetActions())
+        FitToList(TwUiGetWindow(m_hWindow), pList);
+    if (TwUiWindow* pSubWindow = TwUiGetWindow(m_hSubWindow))
+        pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, false);
+}
+
+CQmMenuDebug::~CQmMenuDebug() { DestroyWindow(m_hSubWindow); }
+
+TwUiListBox* CQmMenuDebug::GetActions() const { return static_cast<TwUiListBox*>(FindControl(actionList)); }
+
+TwUiListBox* CQmMenuDebug::GetChoices() const
+{
+    TwUiWindow* pWindow = TwUiGetWindow(m_hSubWindow);
+    return pWindow ? static_cast<TwUiListBox*>(pWindow->FindByClass(choiceList)) : nullptr;
+}
+
+/// Makes list and window as wide as the widest text.
+void CQmMenuDebug::FitToList(TwUiWindow* pWindow, TwUiListBox* pList)
+{
+    constexpr int border = 20, right = 1;
+    int nListWidth = pList->m_nWidth;
+    for (int i = 0; i < pList->GetItemCount(); i++) {
+        int nWidth = 0, nHeight = 0, nLines = 0;
+        const std::string text = std::string(g_UiFontAttr.GetAttrString(pList->m_nFontAttr[TwUiSTATE_ACTIVE])) + pList->GetItemText(i);
+        g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, -1, text.c_str());
+        nListWidth = std::max(nListWidth, nWidth + 2 * pList->m_nTextPosX);
+    }
+    pWindow->SetRect(pWindow->m_nX, pWindow->m_nY, nListWidth + border, pWindow->m_nHeight);
+    pList->ResizeEdge(right, pList->m_nX + nListWidth, pList->m_nY);
+}
+
+void CQmMenuDebug::OnKey(TwUiWindow& from, int nKey)
+{
+    if (from.m_hClass == actionList) {
+        if (nKey == KEY_BACK)
+            Push(MENU_CMD_CLOSE_DEBUG);
+        else if (nKey == KEY_CONFIRM)
+            DoAction(GetActions()->GetItemData(GetActions()->m_nCurSel));
+    } else if (from.m_hClass == choiceList) {
+        if (nKey == KEY_BACK)
+            CloseChoices();
+        else if (nKey == KEY_CONFIRM && GetChoices()->GetItemCount() > 0)
+            Choose();
+    }
+}
+
+void CQmMenuDebug::DoAction(int nAction)
+{
+    CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    switch (nAction) {
+    case ACTION_LOAD_MAP:
+        ListFiles(LIST_MAPS, "map", "*.twmap");
+        return;
+    case ACTION_LANGUAGE:
+        ListLanguages();
+        return;
+    case ACTION_PLAYERS:
+        TogglePlayerCount();
+        return;
+    case ACTION_TITLE:
+        GoToTitle();
+        return;
+    case ACTION_RECORD:
+        ToggleRecording();
+        return;
+    case ACTION_REPLAY:
+        ListFiles(LIST_RECORDINGS, "input", "*.inp");
+        return;
+    case ACTION_FREE_CAMERA:
+        ToggleFreeCamera();
+        break;
+    case ACTION_EDIT_CAMERA:
+        if (pCamera)
+            pCamera->SetEditMode(!pCamera->GetEditMode());
+        break;
+    case ACTION_SAVE_CAMERA:
+        if (pCamera)
+            pCamera->SaveEventCamera();
+        break;
+    }
+    Push(MENU_CMD_CLOSE_DEBUG);
+}
+
+void CQmMenuDebug::OpenChoices(LIST_MODE nMode)
+{
+    constexpr int gap = 10;
+    TwUiWindow *pWindow = TwUiGetWindow(m_hWindow), *pSubWindow = TwUiGetWindow(m_hSubWindow);
+    TwUiListBox* pList = GetChoices();
+    m_nListMode = nMode;
+    pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, true);
+    pSubWindow->SetPos(pWindow->m_nX + pWindow->m_nWidth + gap, pSubWindow->m_nY);
+    FitToList(pSubWindow, pList);
+    UI().SetFocusWindow(pList);
+}
+
+void CQmMenuDebug::CloseChoices()
+{
+    TwUiGetWindow(m_hSubWindow)->SetStyle(TwUiSTYLE_VISIBLE, false);
+    FocusControl(actionList);
+}
+
+void CQmMenuDebug::ListFiles(LIST_MODE nMode, const char* szFolder, const char* szPattern)
+{
+    TwUiListBox* pList = GetChoices();
+    if (!pList)
+        return;
+    pList->Clear();
+    for (const std::string& file : FindDataFiles(szFolder, szPattern))
+        pList->AddItem(file.c_str(), 0);
+    OpenChoices(nMode);
+}
+
+void CQmMenuDebug::ListLanguages()
+{
+    TwUiListBox* pList = GetChoices();
+    if (!pList)
+        return;
+    pList->Clear();
+    for (int i = 0; i < MAX_LANGAUGES; i++)
+        pList->AddItem(CTwLanguage::GetCode(i), i);
+    pList->SetCurSel(g_Language.GetIndex());
+    OpenChoices(LIST_LANGUAGES);
+}
+
+void CQmMenuDebug::TogglePlayerCount()
+{
+    if (CQmWorld::GetInstance()->m_bLoaded)
+        return;
+    g_QMGameData.nPlayerCount = g_QMGameData.nPlayerCount == 2 ? 1 : g_QMGameData.nPlayerCount + 1;
+    GetActions()->SetItemText(ACTION_PLAYERS, GetPlayersText().c_str());
+}
+
+void CQmMenuDebug::ToggleRecording()
+{
+    g_QMGameData.bRecordInput = !g_QMGameData.bRecordInput;
+    if (!g_QMGameData.bRecordInput)
+        CQmInput::GetInstance()->Release();
+    GetActions()->SetItemText(ACTION_RECORD, g_QMGameData.bRecordInput ? "Save Set :true" : "Save Set :false");
+}
+
+/// From a stage too, which ends.
+void CQmMenuDebug::GoToTitle()
+{
+    SetPause(false);
+    ReleaseStage();
+    SetGameState(GAME_STATE_MENU, 0);
+    UI().SetFocusWindow(nullptr);
+    Push(MENU_CMD_CLOSE_ALL);
+    Push(MENU_CMD_LOGO);
+}
+
+void CQmMenuDebug::Choose()
+{
+    const TwUiListBox& list = *GetChoices();
+    switch (m_nListMode) {
+    case LIST_MAPS:
+        ReleaseStage();
+        SetGameState(GAME_STATE_STAGE_START, reinterpret_cast<intptr_t>(list.GetItemText(list.m_nCurSel)));
+        Push(MENU_CMD_CLOSE_ALL);   // a page left open would cover the stage
+        break;
+    case LIST_LANGUAGES:
+        ChooseLanguage(list.GetItemData(list.m_nCurSel));
+        Push(MENU_CMD_CLOSE_DEBUG);
+        break;
+    case LIST_RECORDINGS:
+        CQmInput::GetInstance()->StartReplay(list.GetItemText(list.m_nCurSel));
+        Push(MENU_CMD_CLOSE_ALL);
+        break;
+    case LIST_NONE:
+        break;
+    }
+}
+
+/// Languages without texts stay in the list; choosing one changes nothing.
+void CQmMenuDebug::ChooseLanguage(int nLanguage)
+{
+    const int nOld = g_Language.GetIndex();
+    g_Language.SetLanguage(nLanguage);
+    if (!g_TextTable->LoadDefault(0)) {
+        g_Language.SetLanguage(nOld);
+        g_TextTable->LoadDefault(0);
+    }
+    g_pUiFont->UpdateLanguage();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "QmMenuScreen.h"
+
+#include <string>
+
+/// The first menu: starts maps and recordings directly, sets languages and cameras, and leads to the title. A second list
+/// beside it holds what there is to choose from.
+class CQmMenuDebug : public CQmMenuScreen
+{
+public:
+    CQmMenuDebug();
+    ~CQmMenuDebug() override;
+    void OnKey(TwUiWindow& from, int nKey) override;
+
+private:
+    enum LIST_MODE
+    {
+        LIST_NONE,
+        LIST_MAPS,
+        LIST_LANGUAGES,
+        LIST_RECORDINGS
+    };
+
+    void DoAction(int nAction);
+    void ListFiles(LIST_MODE nMode, const char* szFolder, const char* szPattern);
+    void ListLanguages();
+    void TogglePlayerCount();
+    void ToggleRecording();
+    void GoToTitle();
+    void Choose();
+    void ChooseLanguage(int nLanguage);
+
+    TwUiListBox* GetActions() const;
+    TwUiListBox* GetChoices() const;
+    void OpenChoices(LIST_MODE nMode);
+    void CloseChoices();
+    static void FitToList(TwUiWindow* pWindow, TwUiListBox* pList);
+
+    TwUiHandle m_hSubWindow = 0;
+    LIST_MODE m_nListMode = LIST_NONE;
+};

@@ -1,0 +1,98 @@
+#include "QmMenuMessageBox.h"
+
+#include "QmInterfaceManager.h"
+#include "TwUiWindow.h"
+#include "twdiagnostics.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+constexpr int layer = 0xB00000, titleText = 0xB03002, questionText = 0xB03001;
+constexpr int buttons[] = {0xB01003, 0xB01001, 0xB01002};   // from left to right
+
+struct Choice
+{
+    const char* szText;   // null: the button is hidden
+    int nAnswer;
+};
+
+enum BUTTON_KIND
+{
+    ABORT_RETRY_IGNORE,
+    OK,
+    OK_CANCEL,
+    RETRY_CANCEL,
+    YES_NO,
+    YES_NO_CANCEL
+};
+
+constexpr Choice choices[][std::size(buttons)] = {
+    {{"Abort", ANSWER_ABORT}, {"Retry", ANSWER_RETRY}, {"Ignore", ANSWER_IGNORE}},
+    {{"OK", ANSWER_OK}, {}, {}},
+    {{"Ok", ANSWER_OK}, {"Cancel", ANSWER_CANCEL}, {}},
+    {{"Retry", ANSWER_RETRY}, {"Cancel", ANSWER_CANCEL}, {}},
+    {{"Yes", ANSWER_YES}, {"No", ANSWER_NO}, {}},
+    {{"Yes", ANSWER_YES}, {"No", ANSWER_NO}, {"Cancel", ANSWER_CANCEL}},
+};
+
+constexpr struct
+{
+    int nType;
+    BUTTON_KIND nButtons;
+    const char *szTitle, *szQuestion;
+} messages[] = {
+    {MESSAGE_NEW_DATA, YES_NO, "Message box", "Select a new data?"},
+    {MESSAGE_TO_OPENING, YES_NO, "Message box", "Return to Opening Movie?"},
+    {MESSAGE_TO_TITLE, YES_NO, "Message box", "Back to Title Menu?"},
+    {MESSAGE_SELECT_CHAR, YES_NO, "Message box", "Complete making selection?"},
+    {MESSAGE_NEXT_PLAYER, YES_NO, "Message box", "Select next Player? "},
+    {MESSAGE_PREVIOUS_PLAYER, YES_NO, "Message box", "Back to Previous Player? "},
+    {MESSAGE_TO_SELECT_CHAR, YES_NO, "Message box", "Back to Select Player? "},
+    {MESSAGE_SELECT_STAGE, YES_NO, "Message box", "Select this Stage?"},
+    {MESSAGE_START_STAGE, YES_NO, "Message box", "Load this Stage?"},
+    {MESSAGE_NEXT_MENU, YES_NO, "Message box", "Move to next Menu?"},
+    {MESSAGE_LEAVE_STAGE, YES_NO, "Message box", "Exit this Stage?"},
+    {MESSAGE_SAVE, YES_NO, "Message box", "Save a new data?"},
+};
+
+}
+
+CQmMenuMessageBox::CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHandle hFocusWindow)
+    : CQmMenuScreen(SCREEN_MESSAGE_BOX), m_pListener(pListener), m_hFocusWindow(hFocusWindow), m_nMessageType(nType)
+{
+    m_hWindow = CreateLayer(layer);
+    if (!TwAssert(nType >= 0 && nType < int(std::size(messages)), "0"))
+        return;
+    const auto& message = messages[nType];
+    SetControlText(titleText, message.szTitle);
+    SetControlText(questionText, message.szQuestion);
+    for (size_t i = 0; i < std::size(buttons); i++) {
+        TwUiWindow* pButton = FindControl(buttons[i]);
+        if (!pButton)
+            continue;
+        const auto& [szText, nAnswer] = choices[message.nButtons][i];
+        pButton->SetStyle(TwUiSTYLE_VISIBLE, szText != nullptr);
+        pButton->SetStyle(TwUiSTYLE_DISABLED, szText == nullptr);
+        pButton->SetLabel(-1, szText, nAnswer);
+    }
+}
+
+void CQmMenuMessageBox::OnClick(TwUiWindow& button)
+{
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_ANSWER, reinterpret_cast<intptr_t>(this),
+                                                                      reinterpret_cast<intptr_t>(m_pListener), m_nMessageType,
+                                                                      m_hFocusWindow, button.m_nUserValue);
+}
+
+void CQmMenuMessageBox::OnKey(TwUiWindow& from, int nKey)
+{
+    const auto place = std::find(std::begin(buttons), std::end(buttons), from.m_hClass);
+    if (place == std::end(buttons))
+        return;
+    if (nKey == KEY_RIGHT && std::next(place) != std::end(buttons))
+        FocusControl(*std::next(place));
+    else if (nKey == KEY_LEFT && place != std::begin(buttons))
+        FocusControl(*std::prev(place));
+}

@@ -1,0 +1,150 @@
+#include "QmMenuScreen.h"
+
+#include "QmInterfaceManager.h"
+#include "QmMenuMessageBox.h"
+#include "TwUiLayer.h"
+#include "TwUiListBox.h"
+#include "TwUiSkin.h"
+#include "TwUiSystem.h"
+
+#include <string>
+
+namespace {
+
+/// The window of a screen; hands on what its controls report.
+class CQmMenuLayer : public TwUiLayer
+{
+public:
+    explicit CQmMenuLayer(CQmMenuScreen* pScreen) : m_pScreen(pScreen) {}
+
+    intptr_t ProcessMessage(const TwUiMessage* pMessage) override
+    {
+        if (TwUiWindow* pFrom = TwUiGetWindow(pMessage->hWnd)) {
+            if (pMessage->nMsg == TwUiMSG_CLICKED)
+                m_pScreen->OnClick(*pFrom);
+            else if (pMessage->nMsg == TwUiMSG_KEY)
+                m_pScreen->OnKey(*pFrom, int(pMessage->dwParam2));
+        }
+        return TwUiLayer::ProcessMessage(pMessage);
+    }
+
+private:
+    CQmMenuScreen* const m_pScreen;
+};
+
+TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
+
+}
+
+CQmMenuScreen::~CQmMenuScreen() { DestroyWindow(m_hWindow); }
+
+void CQmMenuScreen::OnMessageBox(int nType, TwUiHandle hFocusWindow, int nAnswer)
+{
+    TwUiWindow* pAsked = TwUiGetWindow(hFocusWindow);
+    if (nAnswer == ANSWER_YES)
+        OnYes(nType, pAsked);
+    else if (pAsked)
+        UI().SetFocusWindow(pAsked);
+}
+
+void CQmMenuScreen::TakeFocus()
+{
+    if (TwUiWindow* pWindow = TwUiGetWindow(m_hWindow))
+        UI().SetFocusWindow(pWindow);
+}
+
+TwUiHandle CQmMenuScreen::CreateLayer(int hLayer)
+{
+    auto pLayer = std::make_unique<CQmMenuLayer>(this);
+    const TwUiHandle hWindow = UI().BuildWindowFromClass(pLayer.get(), hLayer, -1, -1);
+    if (!hWindow)
+        return 0;
+    UI().SetFocusWindow(pLayer.release());
+    return hWindow;
+}
+
+void CQmMenuScreen::DestroyWindow(TwUiHandle& hWindow)
+{
+    if (hWindow)
+        UI().DestroyWindow(hWindow);
+    hWindow = 0;
+}
+
+void CQmMenuScreen::Push(int nCommand, intptr_t dwParam1)
+{
+    if (nCommand != MENU_CMD_NONE)
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand, dwParam1);
+}
+
+void CQmMenuScreen::Ask(int nType, const TwUiWindow& from)
+{
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_ASK, nType, reinterpret_cast<intptr_t>(this),
+                                                                      from.GetHWnd());
+}
+
+TwUiWindow* CQmMenuScreen::FindControl(int hClass) const
+{
+    TwUiWindow* pWindow = TwUiGetWindow(m_hWindow);
+    return pWindow ? pWindow->FindByClass(hClass) : nullptr;
+}
+
+void CQmMenuScreen::FocusControl(int hClass) const
+{
+    if (TwUiWindow* pControl = FindControl(hClass))
+        UI().SetFocusWindow(pControl);
+}
+
+void CQmMenuScreen::SetControlText(int hClass, const char* szText) const
+{
+    if (TwUiWindow* pControl = FindControl(hClass))
+        pControl->SetText(szText);
+}
+
+void CQmMenuScreen::AddToList(int hList, const char* szText, int nData) const
+{
+    if (auto* pList = static_cast<TwUiListBox*>(FindControl(hList)))
+        pList->AddItem(szText, nData);
+}
+
+void CQmMenuScreen::FillList(int hList, const char* szName, int nCount) const
+{
+    for (int i = 0; i < nCount; i++)
+        AddToList(hList, (szName + std::to_string(i + 1)).c_str(), i);
+}
+
+void CQmMenuScreen::StepFocus(const TwUiWindow& from, int nKey, int hFirst, int nCount) const
+{
+    const int hNext = from.m_hClass + (nKey == KEY_DOWN ? 1 : nKey == KEY_UP ? -1 : 0);
+    if (from.m_hClass >= hFirst && from.m_hClass < hFirst + nCount && hNext >= hFirst && hNext < hFirst + nCount)
+        FocusControl(hNext);
+}
+
+CQmMenuTimedScreen::CQmMenuTimedScreen(int nScreenID, int hLayer, int nUpdates, int nNextCommand)
+    : CQmMenuScreen(nScreenID), m_nEnd(UI().pSkin->GetTime() + nUpdates), m_nNextCommand(nNextCommand)
+{
+    m_hWindow = UI().CreateWindowFromClass(hLayer, -1, -1);
+}
+
+void CQmMenuTimedScreen::Update()
+{
+    if (m_bDone || UI().pSkin->GetTime() <= m_nEnd)
+        return;
+    m_bDone = true;
+    DestroyWindow(m_hWindow);
+    Push(m_nNextCommand);
+}
+
+CQmMenuPage::CQmMenuPage(int nScreenID, int hLayer, int nConfirmCommand, int nBackCommand, const List& list)
+    : CQmMenuScreen(nScreenID), m_nConfirmCommand(nConfirmCommand), m_nBackCommand(nBackCommand)
+{
+    m_hWindow = CreateLayer(hLayer);
+    FillList(list.hClass, list.szName, list.nCount);
+}
+
+void CQmMenuPage::OnKey(TwUiWindow&, int nKey)
+{
+    if (nKey == KEY_CONFIRM)
+        Push(m_nConfirmCommand);
+    else if (nKey == KEY_BACK)
+        Push(m_nBackCommand);
+}
