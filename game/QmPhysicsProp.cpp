@@ -35,6 +35,7 @@ CQmDynamicProp::CQmDynamicProp(int nTypeIndex, const PROP_TYPE_DATA& type, const
     m_pActor->SetScale(size.x, size.y, size.z);
     m_pActor->SetUserData(this);
     m_pActor->SetGroup("DynamicProp");
+    m_pActor->SetSleep(true);   // until something pushes it
 }
 
 CQmDynamicProp::~CQmDynamicProp() = default;

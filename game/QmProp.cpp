@@ -53,6 +53,8 @@ CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& re
     if (m_nObjectIndex < 0)
         return;
     Kernel().GetObject(m_nObjectIndex)->SetObjectMatrix(&m_Frame.GetMatrix());
+    if (type.nShadowType != 0)
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_SHADOW_TYPE, type.nShadowType);
     if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX))) {
         const float size = D3DXVec4Length(&m_Frame.m_XVector);
         m_fRadius = (pBox->vMax.x - pBox->vMin.x + pBox->vMax.z - pBox->vMin.z) / 4 * size;

@@ -41,6 +41,8 @@ std::vector<PropKind> ReadKinds(const std::filesystem::path& path)
                 kind.bSolid = true;
             else if (script.Accept("wall"))
                 kind.bWall = true;
+            else if (script.Accept("shadow"))
+                kind.bShadow = true;
             else if (script.Accept("cells"))
                 while (script.IsText())
                     kind.Cells.push_back(script.GetText());
@@ -79,6 +81,7 @@ TWSkinList MakeList(const std::vector<PropKind>& kinds)
         line.nPropType = kind.nType;
         line.nAlphaBlock = kind.bFades;
         line.nFxIndex = kind.nEffect;
+        line.nShadowType = kind.bShadow;
     }
     return list;
 }

@@ -14,6 +14,7 @@ struct PropKind
     bool bRolls = false;
     bool bSolid = false;              // has a mesh that units stand on
     bool bWall = false;               // troops plan their ways round it
+    bool bShadow = false;             // casts one
     std::vector<std::string> Cells;   // of the ground, from +z to -z; a digit each from -x to +x
 
     int GetWidth() const { return Cells.empty() ? 0 : int(Cells[0].size()); }

@@ -232,7 +232,7 @@ void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
             const BYTE value = BYTE(kind.Cells[row][column] - '0');
             const float dx = (float(column) - float(width - 1) / 2) * attributeCellSize,
                         dz = (float(height - 1) / 2 - float(row)) * attributeCellSize;
-            const float x = prop.x + dx * cosine + dz * sine, z = prop.z - dx * sine + dz * cosine;
+            const float x = prop.x + dx * cosine - dz * sine, z = prop.z + dx * sine + dz * cosine;
             const int cellX = int(x / attributeCellSize), cellZ = int(z / attributeCellSize);
             if (value == 0 || cellX < 0 || cellZ < 0 || cellX >= m_Map.m_nAttrWidth || cellZ >= m_Map.m_nAttrHeight)
                 continue;
