@@ -13,9 +13,12 @@ namespace {
 template <class Visit>
 void ForEachObject(Visit visit)
 {
-    const int size = CQmBaseObject::s_ObjectMng.GetSize();
-    for (int i = 0; i < size; i++)
-        if (void* pObject = CQmBaseObject::s_ObjectMng.GetAt(i).pObject)
+    const CSmartPtrList& objects = CQmBaseObject::s_ObjectMng;
+    int end = objects.GetSize();
+    while (end > 0 && !objects.GetAt(end - 1).pObject)   // free slots: how many there are depends on the stages before
+        end--;
+    for (int i = 0; i < end; i++)
+        if (void* pObject = objects.GetAt(i).pObject)
             visit(static_cast<CQmBaseObject*>(pObject));
 }
 

@@ -9,7 +9,6 @@
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twkernel.h"
-#include "winfile.h"
 #include "winkeys.h"
 #include "wintime.h"
 
@@ -173,7 +172,6 @@ void CQmInput::StartRecording()
     GetSystemTime(&now);
     char szFile[32];
     snprintf(szFile, sizeof szFile, "%02d_%02d_%02d_%02d.inp", now.wMonth, now.wDay, now.wHour, now.wMinute);
-    CreateDirectoryA(CTwKernel::GetInstance()->GetFullName("input"), nullptr);
     auto pStream = std::make_unique<CTwFileStream>(GetRecordingPath(szFile).c_str(), 4);
     if (!pStream->IsValid()) {
         TwConsolePrint("The input cannot be recorded in input\\%s.\n", szFile);

@@ -7,6 +7,8 @@
 #include "d3d9window.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
+#include "twkernel.h"
+#include "twphysicsmgr.h"
 
 namespace {
 
@@ -21,10 +23,11 @@ Battlefield::Battlefield()
     GetCurrentDirectoryA(MAX_PATH, directory);
     m_OldDirectory = directory;
     std::filesystem::create_directories(Linux("data/map"));
+    std::filesystem::create_directories(Linux("data/input"));
     for (const auto& entry : std::filesystem::directory_iterator(RUN_DIR "/data"))
         if (entry.path().filename() == "AI")
             std::filesystem::copy(entry.path(), Linux("data/AI"), std::filesystem::copy_options::recursive);
-        else if (entry.path().filename() != "map")
+        else if (entry.path().filename() != "map" && entry.path().filename() != "input")
             std::filesystem::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
     for (const auto& entry : std::filesystem::directory_iterator(RUN_DIR "/data/map"))
         if (entry.path().extension() == ".dds")
@@ -138,10 +141,15 @@ void Battlefield::Start()
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
+/// As the game does with frames that come too late to be drawn.
 void Battlefield::Run(int nUpdates)
 {
-    for (int i = 0; i < nUpdates; i++)
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    for (int i = 0; i < nUpdates; i++) {
         UpdateGame();
+        kernel.SimulatePhysics(1 / 60.0f);
+        kernel.GetPhysicsMgr()->FetchResults();
+    }
 }
 
 CQmTroopObject& Battlefield::Troop(const char* szName) { return *ToTroop(CQmWorld::GetInstance()->GetTroopByName(szName)); }

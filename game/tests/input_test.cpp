@@ -1,0 +1,137 @@
+#include "QmInput.h"
+
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmHeroObject.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+#include "winkeys.h"
+
+#include <bit>
+
+namespace {
+
+CQmInput& Input() { return *CQmInput::GetInstance(); }
+
+class Recorder : public CQmBaseObject
+{
+public:
+    explicit Recorder(const CTwCross*) {}
+    intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t) override
+    {
+        m_Events += std::to_string(nMsg & ~INPUT_RELEASED) + (nMsg & INPUT_RELEASED ? "-" : "+");
+        if (nMsg == INPUT_STICK_LEFT || nMsg == INPUT_STICK_RIGHT)
+            m_Events += std::to_string(reinterpret_cast<const int*>(p1)[0]) + "," + std::to_string(reinterpret_cast<const int*>(p1)[1]);
+        m_Events += ' ';
+        return 1;
+    }
+    std::string TakeEvents() { return std::exchange(m_Events, {}); }
+
+private:
+    std::string m_Events;
+};
+
+}
+
+class Pads : public Battlefield
+{
+protected:
+    Pads() { SetInputActive(true); }
+    ~Pads() override { SetInputActive(false); }
+
+    static void Press(std::initializer_list<int> keys, int nUpdates)
+    {
+        for (const int key : keys)
+            SetKeyDown(key, true);
+        Run(nUpdates);
+        for (const int key : keys)
+            SetKeyDown(key, false);
+    }
+
+    /// Every unit of the stage, to the last bit of its place.
+    static std::string GetBattle()
+    {
+        std::string battle;
+        for (int i = 0; i < CQmBaseObject::s_ObjectMng.GetSize(); i++)
+            if (const auto* pUnit =
+                    dynamic_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(CQmBaseObject::s_ObjectMng.GetAt(i).pObject))) {
+                const D3DXVECTOR4& place = pUnit->m_Cross.m_Position;
+                char line[64];
+                snprintf(line, sizeof line, "%2d: %08X %08X %08X %d\n", i, std::bit_cast<unsigned>(place.x),
+                         std::bit_cast<unsigned>(place.y), std::bit_cast<unsigned>(place.z), pUnit->m_nHP);
+                battle += line;
+            }
+        return battle;
+    }
+};
+
+TEST_F(Pads, SendTheirOwnerWhatChanges)
+{
+    const CSmartPtr hOwner = CreateGameObject<Recorder>(nullptr);
+    auto& owner = static_cast<Recorder&>(*ToObject(hOwner));
+    Input().SetPadOwner(0, hOwner);
+    Press({'K', 'D'}, 3);
+    EXPECT_EQ(Input().GetButton(0, BUTTON_CONFIRM), 3);
+    EXPECT_EQ(Input().GetStick(0, 0).x, 32767);
+    EXPECT_EQ(owner.TakeEvents(), "0+ 16+32767,0 16+32767,0 16+32767,0 ");
+    Run(2);
+    EXPECT_EQ(Input().GetButton(0, BUTTON_CONFIRM), 0);
+    EXPECT_EQ(Input().GetStick(0, 0).x, 0);
+    EXPECT_EQ(owner.TakeEvents(), "0- 16- ");
+
+    Input().SetLock(INPUT_LOCK_LETTER_BOX, true);
+    Press({'W'}, 1);
+    EXPECT_EQ(Input().GetStick(0, 0).y, 32767);   // who asks still learns it
+    EXPECT_EQ(owner.TakeEvents(), "");
+    Input().SetLock(INPUT_LOCK_LETTER_BOX, false);
+}
+
+TEST_F(Pads, AnswerNothingForWhatTheyDontHave)
+{
+    Press({'K'}, 1);
+    EXPECT_EQ(Input().GetButton(-1, BUTTON_CONFIRM), 1);
+    EXPECT_EQ(Input().GetButton(0, -1), 0);
+    EXPECT_EQ(Input().GetButton(0, 18), 0);
+    EXPECT_EQ(Input().GetButton(2, BUTTON_CONFIRM), 0);
+}
+
+TEST_F(Pads, RecordingGivesTheSameBattleAgain)
+{
+    for (const char* szFile : {"Greyford.twmap", "Greyford.twtrg"})
+        std::filesystem::copy(std::string(RUN_DIR "/data/map/") + szFile, Linux(std::string("data/map/") + szFile));
+    g_QMGameData.bRecordInput = true;
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    Run(1);
+    const std::string atStart = GetBattle();
+    Run(900);   // until the opening is over
+    Press({'W'}, 900);
+    Press({'W', VK_RIGHT}, 60);
+    for (int i = 0; i < 20; i++) {
+        Press({'J'}, 20);
+        Press({'W', 'D'}, 30);
+    }
+    const int updates = GetFrameCount();
+    const std::string outcome = GetBattle();
+    ASSERT_NE(outcome, atStart);
+    Input().Release();
+
+    const auto files = std::filesystem::directory_iterator(Linux("data/input"));
+    Input().StartReplay(begin(files)->path().filename().c_str());
+    Run(1);
+    EXPECT_TRUE(Input().IsReplaying());
+    EXPECT_FALSE(g_QMGameData.bRecordInput);
+    EXPECT_EQ(GetBattle(), atStart);
+    Run(updates - 1);
+    EXPECT_EQ(GetBattle(), outcome);
+}
+
+TEST_F(Pads, DamagedRecordingStartsNothing)
+{
+    Start();
+    const std::string number(4, 0), header = std::string("\0\0\0\x0a\0\0\0\5\0\0\0\1\0\0\0\1", 16) + std::string(512, 'x');
+    for (const std::string& content : {std::string(), number, header, header + std::string(100, 0)}) {
+        Write("data/input/bad.inp", content);
+        Input().StartReplay("bad.inp");
+        EXPECT_FALSE(Input().IsReplaying()) << content.size();
+    }
+}
