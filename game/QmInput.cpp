@@ -46,7 +46,7 @@ DIJOYSTATE2 ReadKeyboard()
     state.lRz = axis(VK_UP, VK_DOWN);
     constexpr int keys[] = {VK_END, VK_NEXT, VK_HOME, VK_PRIOR};
     for (size_t i = 0; i < std::size(keys); i++)
-        state.rgbButtons[i] = GetAsyncKeyState(keys[i]) < 0 ? 0x80 : 0;
+        state.rgbButtons[i] = WasKeyDown(keys[i]) ? 0x80 : 0;
     return state;
 }
 

@@ -5,16 +5,22 @@
 namespace {
 
 std::atomic<bool> keysDown[256];
+std::atomic<bool> keysTouched[256];   // pressed since WasKeyDown was asked
 std::atomic<bool> inputActive = true;
 
 }
 
 SHORT GetAsyncKeyState(int vk) { return vk >= 0 && vk < 256 && keysDown[vk] ? SHORT(0x8000) : 0; }
 
+bool WasKeyDown(int vk) { return vk >= 0 && vk < 256 && (keysTouched[vk].exchange(false) || keysDown[vk]); }
+
 void SetKeyDown(int vk, bool down)
 {
-    if (vk >= 0 && vk < 256)
-        keysDown[vk] = down;
+    if (vk < 0 || vk >= 256)
+        return;
+    keysDown[vk] = down;
+    if (down)
+        keysTouched[vk] = true;
 }
 
 void SetInputActive(bool active)
@@ -22,8 +28,8 @@ void SetInputActive(bool active)
     inputActive = active;
     if (active)
         return;
-    for (auto& down : keysDown)
-        down = false;
+    for (int vk = 0; vk < 256; vk++)
+        keysDown[vk] = keysTouched[vk] = false;
 }
 
 bool IsInputActive() { return inputActive; }

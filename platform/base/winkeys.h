@@ -40,6 +40,9 @@ enum
 /// Negative while the key is down.
 SHORT GetAsyncKeyState(int vk);
 
+/// Whether it is down or was, however shortly, since the last call: for programs that look at the keys once a frame.
+bool WasKeyDown(int vk);
+
 // The window system reports here what it sees.
 void SetKeyDown(int vk, bool down);
 void SetInputActive(bool active);   // false, when no window of the program is active: lifts all keys, rests the pads

@@ -59,6 +59,13 @@ constexpr AxisSource axes[] = {
 
 bool IsKeyDown(int vk) { return GetAsyncKeyState(vk) < 0; }
 
+/// Both keys are asked: each remembers a press until then.
+bool IsEitherPressed(int key, int otherKey)
+{
+    const bool pressed = WasKeyDown(key);
+    return WasKeyDown(otherKey) || pressed;
+}
+
 class GamePad : public IDirectInputDevice8
 {
 public:
@@ -107,7 +114,7 @@ private:
         for (const AxisSource& source : axes)
             state.*source.axis = (IsKeyDown(source.positiveKey) - IsKeyDown(source.negativeKey)) * axisEnd;
         for (size_t i = 0; i < std::size(buttons); ++i)
-            state.rgbButtons[i] = IsKeyDown(buttons[i].key) || IsKeyDown(buttons[i].otherKey) ? 0x80 : 0;
+            state.rgbButtons[i] = IsEitherPressed(buttons[i].key, buttons[i].otherKey) ? 0x80 : 0;
     }
 
     bool m_bKeyboard;   // stands in while no controller is attached

@@ -63,6 +63,11 @@ TEST(GamePad, IsTheKeyboardWithoutAController)
     SetInputActive(false);
     EXPECT_EQ(Read(pad).rgbButtons[0], 0);
     SetInputActive(true);
+
+    SetKeyDown('J', true);   // a press that is over before the pad is read still counts once
+    SetKeyDown('J', false);
+    EXPECT_EQ(Read(pad).rgbButtons[2], 0x80);
+    EXPECT_EQ(Read(pad).rgbButtons[2], 0);
 }
 
 TEST(GamePad, FollowsControllersAsTheyComeAndGo)
