@@ -136,7 +136,19 @@ void Battlefield::Start()
     }
     ASSERT_TRUE(m_Triggers.SaveBinary("data\\map\\Test.twtrg"));
     SetRandomSeed(seed);
-    SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
+    StartStage("Test.twmap");
+}
+
+void Battlefield::StartGreyford()
+{
+    for (const char* szFile : {"Greyford.twmap", "Greyford.twtrg"})
+        std::filesystem::copy(std::string(RUN_DIR "/data/map/") + szFile, Linux(std::string("data/map/") + szFile));
+    StartStage("Greyford.twmap");
+}
+
+void Battlefield::StartStage(const char* szMap)
+{
+    SetGameState(GAME_STATE_STAGE_START, intptr_t(szMap));
     UpdateGame();
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }

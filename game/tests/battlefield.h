@@ -50,6 +50,7 @@ protected:
 
     /// Saves the map with its scripts and starts the stage.
     void Start();
+    void StartGreyford();   // instead: the whole stage of the starter data
     static void Run(int nUpdates);
     static CQmTroopObject& Troop(const char* szName);
 
@@ -76,6 +77,7 @@ private:
     }
 
     void MakeNavigation();
+    static void StartStage(const char* szMap);
 
     std::string m_OldDirectory;
     std::unique_ptr<CQmGame> m_pGame;

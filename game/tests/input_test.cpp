@@ -1,7 +1,6 @@
 #include "QmInput.h"
 
 #include "QmGameData.h"
-#include "QmGameState.h"
 #include "QmHeroObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
@@ -97,11 +96,8 @@ TEST_F(Pads, AnswerNothingForWhatTheyDontHave)
 
 TEST_F(Pads, RecordingGivesTheSameBattleAgain)
 {
-    for (const char* szFile : {"Greyford.twmap", "Greyford.twtrg"})
-        std::filesystem::copy(std::string(RUN_DIR "/data/map/") + szFile, Linux(std::string("data/map/") + szFile));
     g_QMGameData.bRecordInput = true;
-    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-    Run(1);
+    StartGreyford();
     const std::string atStart = GetBattle();
     Run(900);   // until the opening is over
     Press({'W'}, 900);

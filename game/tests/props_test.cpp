@@ -1,0 +1,218 @@
+#include "QmGateProp.h"
+#include "QmHeroObject.h"
+#include "QmItem.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+#include "twkernel.h"
+
+#include <cmath>
+
+class Props : public Battlefield
+{
+protected:
+    // Types of the starter data
+    enum Type
+    {
+        ROCK = 1,
+        GATE = 13,
+        SPIKE_TRAP,
+        CRATE,
+        BOULDER = 17,
+        BRIDGE
+    };
+
+    static CQmWorld& World() { return *CQmWorld::GetInstance(); }
+    static CQmGameObject& Hero() { return *ToUnit(World().GetPlayerHandle(0)); }
+
+    TWMapProp& AddProp(int nType, const char* szName, float x, float z, int nTurn = 0)
+    {
+        TWMapProp prop;
+        prop.nID = int(m_Map.m_vecProp.size()) + 1;
+        prop.nTypeID = nType;
+        prop.x = x;
+        prop.z = z;
+        prop.dwTransform |= DWORD(nTurn) << 24;   // 256 a turn
+        snprintf(prop.szName, sizeof prop.szName, "%s", szName);
+        return m_Map.m_vecProp.emplace_back(prop);
+    }
+
+    static bool IsOpen(float x, float z) { return (World().GetAttribute(x, z) & 3) == 0; }
+};
+
+TEST_F(Props, AreFoundByNameAndPlace)
+{
+    AddProp(ROCK, "", 3000, 3000);
+    AddProp(ROCK, "Milestone", 3100, 3000);
+    AddProp(CRATE, "Crate", 3400, 3000);
+    AddProp(999, "Nothing", 3200, 3000);   // of no type: left out
+    Start();
+    EXPECT_EQ(World().FindProp("mileSTONE")->m_vPos.x, 3100);
+    EXPECT_EQ(World().FindProp("Nothing"), nullptr);
+    std::vector<CQmProp*> found;
+    World().GetPropsInRange({3000, 0, 3000}, 300, found);   // scenery without a name takes no part
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0], World().FindProp("Milestone"));
+}
+
+TEST_F(Props, GateOpensItsPassage)
+{
+    AddProp(GATE, "Gate", 5500, 5550, 128);   // half a turn; the passage is 600 wide
+    Start();
+    auto& gate = static_cast<CQmGateProp&>(*World().FindProp("Gate"));
+    const auto getPassage = [] {
+        std::string passage;
+        for (float x = 5050; x <= 5950; x += 100)
+            passage += IsOpen(x, 5550) ? '.' : '#';
+        return passage;
+    };
+    gate.Open();
+    Run(89);
+    EXPECT_FALSE(gate.IsOpen());
+    EXPECT_EQ(getPassage(), "..######..");
+    Run(1);
+    EXPECT_TRUE(gate.IsOpen());
+    EXPECT_EQ(getPassage(), "..........");
+}
+
+TEST_F(Props, GateOfGreyfordClosesTheValley)
+{
+    StartGreyford();
+    const auto hasWay = [] {
+        NavigationMesh& mesh = *World().m_pNavigationMesh;
+        NavigationCell *pStart, *pGoal;
+        const vector3 start = mesh.SnapToMesh({12500, 0, 14000}, &pStart), goal = mesh.SnapToMesh({17500, 0, 18500}, &pGoal);
+        NavigationPath path;
+        return mesh.FindPath(&path, pStart, start, pGoal, goal);
+    };
+    auto& gate = static_cast<CQmGateProp&>(*World().FindProp("Gate"));
+    EXPECT_FALSE(hasWay());
+    gate.Open();
+    Run(90);
+    EXPECT_TRUE(hasWay());
+    gate.Close();
+    Run(90);
+    EXPECT_FALSE(hasWay());
+}
+
+TEST_F(Props, TrapStrikesEnemiesOnce)
+{
+    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = friends;
+    AddTroop("Company", SPEARMAN, friends, 5000, 5200);
+    AddTroop("Raiders", RAIDER, enemies, 5000, 4800);
+    Start();
+    for (const char* szTroop : {"Company", "Raiders"})
+        Troop(szTroop).SetEnable(false);   // they stand still
+    const int company = Troop("Company").GetTotalHP(), raiders = Troop("Raiders").GetTotalHP();
+    for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
+        ToUnit(hUnit)->m_bEnable = true;
+    Run(90);
+    EXPECT_EQ(Troop("Company").GetTotalHP(), company);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), raiders - 4 * 5);
+    Run(300);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), raiders - 4 * 5);
+}
+
+TEST_F(Props, BoulderBreaksWhatItHitsHard)
+{
+    AddProp(CRATE, "Near", 3000, 3000);
+    AddProp(CRATE, "Far", 5000, 5000);
+    AddProp(BOULDER, "Slow", 3400, 3000).y = 96;
+    AddProp(BOULDER, "Fast", 5400, 5000).y = 96;
+    Start();
+    Run(100);
+    EXPECT_EQ(World().FindProp("Slow")->m_vPos.x, 3400);   // they lie still until they are pushed
+    World().FindProp("Slow")->AddForce({-6, 0, 0});
+    World().FindProp("Fast")->AddForce({-25, 0, 0});
+    Run(120);
+    EXPECT_FALSE(World().FindProp("Near")->IsBroken());
+    EXPECT_TRUE(World().FindProp("Far")->IsBroken());
+    const D3DXVECTOR3 place = World().FindProp("Slow")->m_vPos;
+    EXPECT_GT(place.x, 3100);   // thrown back
+    std::vector<CQmProp*> found;
+    World().GetPropsInRange(place, 1, found);
+    EXPECT_EQ(found, std::vector{World().FindProp("Slow")});   // it is found where it rolled to
+}
+
+TEST_F(Props, BridgeCarriesUntilItBreaks)
+{
+    AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;   // across: 2600 long in x
+    Start();
+    CQmProp& bridge = *World().FindProp("Bridge");
+    float height = 0;
+    EXPECT_TRUE(bridge.GetHeightAt(6200, 5100, &height));
+    EXPECT_NEAR(height, 100, 30);
+    EXPECT_FALSE(bridge.GetHeightAt(5100, 6200, &height));
+    bridge.AddForce({0, 1, 0});
+    EXPECT_TRUE(bridge.IsBroken());
+    EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &height));
+}
+
+class Items : public Props
+{
+protected:
+    /// What one object of that kind is, while it exists.
+    template <class T>
+    static T* Make(float x, float y, float z, CSmartPtr* phObject)
+    {
+        CTwCross frame;
+        frame.SetPosition(x, y, z);
+        *phObject = CreateGameObject<T>(&frame);
+        return static_cast<T*>(ToObject(*phObject));
+    }
+};
+
+TEST_F(Items, HealTheHeroWhoComes)
+{
+    Start();
+    Hero().m_nHP = 500;
+    const D3DXVECTOR3 place = Hero().m_Cross.GetPosition();
+    CSmartPtr hFar, hNear;
+    Make<CQmHPItem>(place.x + 100, place.y, place.z, &hFar)->SetItemIndex(0);
+    Make<CQmHPItem>(place.x - 99, place.y, place.z, &hNear)->SetItemIndex(1);
+    Run(200);
+    EXPECT_EQ(Hero().m_nHP, 650);
+    EXPECT_EQ(ToObject(hNear), nullptr);
+    EXPECT_NE(ToObject(hFar), nullptr);
+}
+
+TEST_F(Items, MissilesReachTheirTarget)
+{
+    AddTroop("Raiders", RAIDER, enemies, 8000, 8000);
+    Start();
+    Troop("Raiders").SetEnable(false);
+    const CSmartPtr hTarget = Troop("Raiders").GetUnit(0);
+    CQmGameObject& target = *ToUnit(hTarget);
+    target.m_Cross.m_Position.y = 1600;   // on a tower
+    const D3DXVECTOR3 aim = target.m_Cross.GetPosition();
+    const D3DXVECTOR3 starts[] = {{3000, 0, 0}, {-500, 130, 500}, {700, -1500, 0}, {0, 2000, 0}, {0, -1000, 0}, {2500, 900, -2500}};
+    for (const D3DXVECTOR3& start : starts) {
+        CSmartPtr hMissile;
+        Make<CQmProjectile>(aim.x + start.x, aim.y + start.y, aim.z + start.z, &hMissile)->Launch(-1, Hero().GetHandle(), hTarget);
+        for (int i = 0; i < 250 && ToObject(hMissile); i++)
+            Run(1);
+        EXPECT_EQ(target.m_Hit.hAttacker, Hero().GetHandle()) << start.x << ", " << start.y << ", " << start.z;
+        target.m_Hit = {};
+    }
+
+    CSmartPtr hMissile;   // one that misses stays on the ground for a while
+    Make<CQmProjectile>(aim.x + 3000, 100, aim.z, &hMissile)->Launch(-1, Hero().GetHandle(), hTarget);
+    target.m_Cross.m_Position.x -= 5000;
+    Run(250);
+    ASSERT_NE(ToObject(hMissile), nullptr);
+    EXPECT_LE(ToObject(hMissile)->m_Cross.m_Position.y, 0);
+    Run(500);
+    EXPECT_EQ(ToObject(hMissile), nullptr);
+}
+
+TEST_F(Items, OrbsFlyHome)
+{
+    Start();
+    const D3DXVECTOR3 place = Hero().m_Cross.GetPosition();
+    CSmartPtr hOrb;
+    Make<CQmOrb>(0, 0, 0, &hOrb)->Launch(43, {place.x + 800, place.y, place.z + 300}, 25, Hero().GetHandle());
+    Run(24);
+    EXPECT_EQ(Hero().m_nOrb, 0);
+    Run(150);
+    EXPECT_EQ(Hero().m_nOrb, 25);
+    EXPECT_EQ(ToObject(hOrb), nullptr);
+}
