@@ -269,7 +269,7 @@ void CQmGameObject::AddTrail(const ASSignal& signal)
     if (!m_bTrail) {
         const float life = float(signal.GetInt(4));
         const float color[3] = {signal.GetInt(1) / 255.0f, signal.GetInt(2) / 255.0f, signal.GetInt(3) / 255.0f};
-        g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_VALUE, 0, intptr_t(&life));
+        g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_VALUE, intptr_t(&life));
         g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_COLOR, intptr_t(color));
     }
     D3DXVECTOR3 points[2];

@@ -4,6 +4,11 @@
 #include "d3dx9math.h"
 #include "twkernel.h"
 
+#include <memory>
+#include <vector>
+
+class CQmFXBase;
+
 enum FX_KIND
 {
     FX_SIMPLE_TRAIL,
@@ -19,12 +24,12 @@ enum FX_KIND
 
 enum FX_MESSAGE
 {
-    FXMSG_INIT = 5000,   // trail: texture name or null; simple player: list file name
-    FXMSG_PLAY = 5001,   // simple player: int position in the list, const CTwCross*
-    FXMSG_STOP = 5002,
+    FXMSG_INIT = 5000,   // trail: texture name or null; meteors: const float* size; simple player: list file name
+    FXMSG_PLAY = 5001,   // drops: int rate, const float* largest size or null; simple player: int position, const CTwCross*
+    FXMSG_STOP = 5002,   // drops: 1 = at once
     FXMSG_FINISH = 5003,
     FXMSG_SET_COLOR = 5004,       // trail: const float[3]
-    FXMSG_SET_VALUE = 5005,       // trail: 0 segment life or 1 trail life, const float*
+    FXMSG_SET_VALUE = 5005,       // trail, drops: life of what they leave, const float* frames
     FXMSG_SET_PLACE = 5006,       // meteors: const float[3] direction, const float[3] position, const float* speed or null
     FXMSG_GET_STATE = 5007,       // int*
     FXMSG_ADD_SEGMENT = 5010,     // trail: const float[6], base and tip
@@ -55,10 +60,31 @@ public:
     ~CQmFXManager() override;
 
     int Create(int nKind);           // FX_KIND; -1: no room
-    int CreateDeferred(int nKind);   // made in the next Update
+    int CreateDeferred(int nKind);   // made in the next Update, before the posted messages arrive
     intptr_t SendFXMessage(int nIndex, int nMsg, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0);
+    /// Delivered in the next Update; what the values point to must live until then.
     int PostFXMessage(int nIndex, int nMsg, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0);
-    void Update();   // once a frame, as are the next two
+    void Update();   // once a frame, drawn or not, as is the next
     void Render();
-    void Draw(C3DDevice* pDevice) override;
+    void Draw(C3DDevice* pDevice) override;   // once a camera
+
+    int GetWaveDrops();   // the drops on the lens that all tidal waves share
+
+private:
+    struct Message
+    {
+        int nIndex, nMsg;
+        intptr_t p1, p2, p3;
+    };
+    struct Creation
+    {
+        int nKind, nIndex;
+    };
+
+    int FindFreeSlot() const;
+
+    std::vector<std::unique_ptr<CQmFXBase>> m_Pool;   // null: a free slot
+    std::vector<Message> m_Messages;
+    std::vector<Creation> m_Creations;
+    int m_nWaveDrops = -1;   // made when a wave first asks for them
 };

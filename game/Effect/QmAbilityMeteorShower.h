@@ -1,0 +1,32 @@
+#pragma once
+
+#include "QmAbilityManager.h"
+#include "d3dx9math.h"
+
+#include <vector>
+
+/// Rains meteors on a place ahead of the first player's hero.
+class CQmAbilityMeteorShower : public CQmAbility
+{
+public:
+    CQmAbilityMeteorShower();
+    void Start() override;
+    void Stop() override;
+    void Process() override;
+
+private:
+    struct Meteor
+    {
+        int nFX;
+        bool bExploded;
+        D3DXVECTOR3 vPosition, vDirection;
+    };
+
+    void SpawnMeteor();
+    void MoveMeteor(Meteor& meteor);
+
+    std::vector<Meteor> m_Meteors;
+    int m_nSpawnCountdown = 0;
+    int m_nEndCountdown = 0;
+    D3DXVECTOR3 m_vTarget{0, 0, 0};
+};

@@ -1,0 +1,76 @@
+#include "QmCatchList.h"
+
+#include "QmGameObject.h"
+#include "QmProp.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+
+static D3DXVECTOR3 GetHeroPosition()
+{
+    const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
+    return pHero ? pHero->m_Cross.GetPosition() : D3DXVECTOR3(0, 0, 0);
+}
+
+void CQmCatchList::CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& vPoint, float fStrength)
+{
+    for (const CSmartPtr& hUnit : units)
+        if (m_KnownUnits.insert(hUnit.nHandle).second)
+            m_Units.push_back({hUnit, vPoint.y, fStrength});
+}
+
+void CQmCatchList::CollectProps(const std::vector<CQmProp*>& props)
+{
+    for (CQmProp* pProp : props)
+        if (m_KnownProps.insert(pProp).second)
+            m_Props.push_back(pProp);
+}
+
+void CQmCatchList::UpdateCaught()
+{
+    std::erase_if(m_Units, CatchUnit);
+    for (CQmProp* pProp : m_Props)
+        CatchProp(*pProp);
+    m_Props.clear();
+}
+
+bool CQmCatchList::CatchUnit(const Unit& caught)
+{
+    constexpr float lift = 0.3f, flightGravity = -0.8f;
+    CQmGameObject* pUnit = ToUnit(caught.hUnit);
+    if (!pUnit)
+        return true;
+    if (pUnit->m_nHP == 0)
+        return false;
+    if (pUnit->IsMounted())
+        pUnit->Dismount();
+    CTwCross& frame = pUnit->m_Cross;
+    frame.m_Position.y += (caught.fHeight - frame.m_Position.y) * lift;
+
+    D3DXVECTOR3 toHero = GetHeroPosition() - frame.GetPosition();
+    D3DXVec3Normalize(&toHero, &toHero);
+    frame.m_ZVector = {toHero.x, toHero.y, toHero.z, 0};
+    frame.Orthonormalize();
+
+    const float up = float(RandomInt(10)) + caught.fStrength * 30;
+    const float back = float(RandomInt(10)) + caught.fStrength * 20;
+    pUnit->ApplyDamage(-1);
+    pUnit->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
+    const int turn = int(RandomInt(100));
+    frame.RotateYaw(turn <= 50 ? turn : turn - 100);
+    pUnit->m_fSideSpeed = 0;
+    pUnit->m_fVertSpeed = up;
+    pUnit->m_fPushSpeed = -back;
+    pUnit->m_fGravity = flightGravity;
+    return true;
+}
+
+void CQmCatchList::CatchProp(CQmProp& prop)
+{
+    constexpr float force = 10;
+    if (!prop.IsBreakable() && !prop.IsDynamic())
+        return;
+    const D3DXVECTOR3 hero = GetHeroPosition();
+    D3DXVECTOR3 away(prop.m_vPos.x - hero.x, -hero.y, prop.m_vPos.z - hero.z);
+    D3DXVec3Normalize(&away, &away);
+    prop.AddForce(away * force);
+}

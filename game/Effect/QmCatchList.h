@@ -1,0 +1,35 @@
+#pragma once
+
+#include "SmartPtr.h"
+#include "d3dx9math.h"
+
+#include <unordered_set>
+#include <vector>
+
+class CQmProp;
+
+/// Those whom a tidal wave reaches: each is caught once, units killed and thrown away, props pushed.
+class CQmCatchList
+{
+public:
+    /// vPoint is the place of the wave that reaches them, fStrength runs from 0 to 1.
+    void CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& vPoint, float fStrength);
+    void CollectProps(const std::vector<CQmProp*>& props);
+    void UpdateCaught();
+
+private:
+    struct Unit
+    {
+        CSmartPtr hUnit;
+        float fHeight;   // of the wave
+        float fStrength;
+    };
+
+    static bool CatchUnit(const Unit& caught);   // false: to be tried again
+    static void CatchProp(CQmProp& prop);
+
+    std::vector<Unit> m_Units;   // not caught yet
+    std::vector<CQmProp*> m_Props;
+    std::unordered_set<int> m_KnownUnits;   // handles
+    std::unordered_set<const CQmProp*> m_KnownProps;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+
+class C3DDevice;
+
+enum FX_STATE
+{
+    FX_STATE_IDLE,
+    FX_STATE_RUNNING,
+    FX_STATE_FINISHED,   // deleted in the next update
+    FX_STATE_ENDING      // still stepped and drawn
+};
+
+/// One effect of the stage.
+class CQmFXBase
+{
+public:
+    virtual ~CQmFXBase() = default;
+    virtual void Process() {}          // once a frame
+    virtual void Draw(C3DDevice*) {}   // over the scene, once a camera
+    virtual intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3);
+    virtual void Render() {}   // once a frame: places what the engine draws
+
+    bool IsActive() const { return m_nState == FX_STATE_RUNNING || m_nState == FX_STATE_ENDING; }
+
+    int m_nState = FX_STATE_IDLE;
+};

@@ -1,0 +1,156 @@
+#include "QmFXEarthExplode.h"
+
+#include "3ddevice.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmGameObject.h"
+#include "QmWorld.h"
+#include "twmesh.h"
+#include "twstream.h"
+#include "twsubmesh.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+constexpr int singleKeys = 25, longStep = 5;   // a key each frame, then one in five
+
+int GetKeyTime(int nKey) { return nKey < singleKeys ? nKey : singleKeys + (nKey - singleKeys) * longStep; }
+int GetMeshNumber(int nKey) { return nKey < singleKeys ? nKey + 1 : GetKeyTime(nKey); }
+
+const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+                                      {1, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_NORMAL, 0},
+                                      {2, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TANGENT, 0},
+                                      {3, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 1},
+                                      {4, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_NORMAL, 1},
+                                      {5, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TANGENT, 1},
+                                      D3DDECL_END()};
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Position, normal and, in the tangent's place, the position again.
+void SetShape(C3DDevice& device, const CTwStream& shape, UINT nFirstStream)
+{
+    for (const int usage : {D3DDECLUSAGE_POSITION, D3DDECLUSAGE_NORMAL, D3DDECLUSAGE_POSITION}) {
+        const CTwStream::Element* pElement = shape.GetStreamElement(usage);
+        device.SetStreamSource(nFirstStream++, pElement ? pElement->pBuffer : nullptr, 0, pElement ? pElement->nStride : 0);
+    }
+}
+
+}
+
+CQmFXEarthExplode::CQmFXEarthExplode()
+{
+    m_nState = FX_STATE_RUNNING;
+    std::fill_n(m_nMeshes, keyCount, -1);
+    Initialize();
+}
+
+CQmFXEarthExplode::~CQmFXEarthExplode()
+{
+    for (const int mesh : m_nMeshes)
+        if (mesh != -1)
+            Kernel().DeleteMesh(mesh);
+}
+
+void CQmFXEarthExplode::Initialize()
+{
+    m_Material.Load("MeshMorph.fx", "nEffect != -1", Elements);
+    if (const CTwMaterial* pMaterial = m_Material.Get()) {
+        m_hWorldViewProj = pMaterial->GetParameterByName("worldViewProj");
+        m_hWorld = pMaterial->GetParameterByName("world");
+        m_hTexture = pMaterial->GetParameterByName("diffuseTexture");
+        m_hInterpolate = pMaterial->GetParameterByName("fInterpolate");
+        m_hTime = pMaterial->GetParameterByName("fTime");
+    }
+    m_Dust.Load("dust.dds");
+    m_Earth.Load("table2.dds");
+    const CQmFXFolder folder("FX");
+    for (int key = 0; key < keyCount; key++) {
+        if (m_nMeshes[key] != -1)
+            continue;
+        char name[64];
+        snprintf(name, sizeof name, "fx_earth_boom.%d.tm", GetMeshNumber(key));
+        m_nMeshes[key] = Kernel().LoadMesh(-1, name);
+    }
+}
+
+intptr_t CQmFXEarthExplode::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
+{
+    switch (nMsg) {
+    case FXMSG_INIT:
+        Initialize();
+        return 1;
+    case FXMSG_PLAY:
+        m_nState = FX_STATE_RUNNING;
+        return 1;
+    case FXMSG_STOP:
+        m_nState = FX_STATE_IDLE;
+        return 1;
+    default:
+        return CQmFXBase::ProcessMessage(nMsg, p1, p2, p3);
+    }
+}
+
+void CQmFXEarthExplode::Process()
+{
+    const int time = GetFrameCount() % GetKeyTime(keyCount - 1);
+    m_nKey = time < singleKeys ? time : singleKeys + (time - singleKeys) / longStep;
+    const int start = GetKeyTime(m_nKey);
+    m_fWeight = float(time - start) / (GetKeyTime(m_nKey + 1) - start);
+}
+
+void CQmFXEarthExplode::Draw(C3DDevice* pDevice)
+{
+    constexpr float size = 2000, above = 100, timeStep = 0.008333334f;
+    const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
+    CTwMaterial* pMaterial = m_Material.Get();
+    const CTwMesh *pFrom = Kernel().GetMesh(m_nMeshes[m_nKey]), *pTo = Kernel().GetMesh(m_nMeshes[m_nKey + 1]);
+    if (m_nState != FX_STATE_RUNNING || !pHero || !pMaterial || !pFrom || !pTo || pFrom->GetSubMeshCount() != pTo->GetSubMeshCount())
+        return;
+    D3DXMATRIX world;
+    D3DXMatrixScaling(&world, size, size, size);
+    const D3DXVECTOR3 place = pHero->m_Cross.GetPosition();
+    world._41 = place.x;
+    world._42 = place.y + above;
+    world._43 = place.z;
+    const D3DXMATRIX all = world * *Kernel().GetViewProjectionMatrix();
+    pMaterial->SetMatrix(m_hWorld, &world);
+    pMaterial->SetMatrix(m_hWorldViewProj, &all);
+    pMaterial->SetFloat(m_hInterpolate, m_fWeight);
+    pMaterial->SetFloat(m_hTime, GetFrameCount() * timeStep);
+
+    const CQmFXBlending blending(*pDevice);
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, TRUE);
+    m_Material.SetDeclaration();
+    for (int i = 0; i < pFrom->GetSubMeshCount(); i++)
+        DrawSubMesh(*pDevice, *pMaterial, *pFrom, *pTo, i);
+    pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, FALSE);
+    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+}
+
+/// The dust, a sprite at each vertex, then the clods.
+void CQmFXEarthExplode::DrawSubMesh(C3DDevice& device, CTwMaterial& material, const CTwMesh& from, const CTwMesh& to, int nSubMesh) const
+{
+    const CTwStream *pFrom = from.GetSubMesh(nSubMesh)->GetStream(0), *pTo = to.GetSubMesh(nSubMesh)->GetStream(0);
+    IDirect3DVertexBuffer9* pVertices = nullptr;
+    IDirect3DIndexBuffer9* pIndices = nullptr;
+    if (!pFrom || !pTo || pFrom->GetVertexCount() != pTo->GetVertexCount() ||
+        !pFrom->GetVertexBuffer(D3DDECLUSAGE_POSITION, &pVertices, &pIndices))
+        return;
+    SetShape(device, *pFrom, 0);
+    SetShape(device, *pTo, 3);
+    device.SetIndices(pIndices);
+    {
+        const CTwMaterialPass dust(material, 0);
+        material.SetTextureByIndex(m_hTexture, m_Dust.GetSlot());
+        material.CommitChanges();
+        device.DrawPrimitive(D3DPT_POINTLIST, 0, pFrom->GetVertexCount());
+    }
+    const CTwMaterialPass clods(material, 1);
+    material.SetTextureByIndex(m_hTexture, m_Earth.GetSlot());
+    material.CommitChanges();
+    device.DrawIndexedPrimitive(D3DPRIMITIVETYPE(pTo->GetPrimitiveType()), pFrom->GetVertexCount(), pTo->GetPrimitiveCount(), 0, 0);
+}

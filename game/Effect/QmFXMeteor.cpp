@@ -1,0 +1,217 @@
+#include "QmFXMeteor.h"
+
+#include "QmFXManager.h"
+#include "QmFXResources.h"
+#include "QmGame.h"
+#include "QmUtility.h"
+#include "twfxloadobject.h"
+#include "twfxobject.h"
+#include "twkernel.h"
+
+#include <cstdio>
+#include <string>
+
+namespace {
+
+constexpr int explosionFrames = 250, fragmentEndFrames = 300;
+constexpr float flameSize = 4, explosionSize = 3, fragmentFlameSize = 0.2f;
+constexpr float bottom = -1000;   // below it nobody sees a fragment
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// At that place, facing that way, so much larger.
+D3DXMATRIX Facing(const D3DXVECTOR3& vFront, const CTwCross& place, float fScale)
+{
+    CTwCross frame;
+    D3DXVECTOR3 front;
+    D3DXVec3Normalize(&front, &vFront);
+    frame.m_ZVector = {front.x, front.y, front.z, 0};
+    frame.m_Position = place.m_Position;
+    frame.Orthonormalize();
+    D3DXMATRIX scaling;
+    D3DXMatrixScaling(&scaling, fScale, fScale, fScale);
+    return scaling * frame.GetMatrix();
+}
+
+void Step(const CQmFXObjectPtr& pObject)
+{
+    if (!pObject)
+        return;
+    pObject->SetShow(true);
+    pObject->UpdateLinks(0);
+}
+
+}
+
+void CQmFXObjectRelease::operator()(CTwFXObject* pObject) const
+{
+    pObject->Release();
+    delete pObject;
+}
+
+CQmFXMeteor::~CQmFXMeteor() { Kernel().DeleteObject(m_nObject); }
+
+intptr_t CQmFXMeteor::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
+{
+    switch (nMsg) {
+    case FXMSG_INIT:
+        Init(*reinterpret_cast<const float*>(p1));
+        return 1;
+    case FXMSG_PLAY:
+        m_nState = FX_STATE_RUNNING;
+        return 1;
+    case FXMSG_FINISH:
+        m_nState = FX_STATE_ENDING;
+        m_nCountdown = explosionFrames;
+        return 1;
+    case FXMSG_SET_PLACE: {
+        const auto& position = *reinterpret_cast<const D3DXVECTOR3*>(p2);
+        m_vDirection = *reinterpret_cast<const D3DXVECTOR3*>(p1);
+        m_Rock.SetPosition(position.x, position.y, position.z);
+        if (p3)
+            m_fSpeed = *reinterpret_cast<const float*>(p3);
+        return 1;
+    }
+    case FXMSG_EXPLODE:
+        Explode();
+        return 1;
+    default:
+        return CQmFXBase::ProcessMessage(nMsg, p1, p2, p3);
+    }
+}
+
+void CQmFXMeteor::LoadRock(const char* szSkinFormat)
+{
+    char name[64];
+    snprintf(name, sizeof name, szSkinFormat, RandomRange(0, 9));
+    const CQmFXFolder folder("FX");
+    const int skin = Kernel().ShareSkin(name);
+    m_nObject = Kernel().CreateStaticObjectFromSkin(skin);
+    Kernel().ReleaseSkin(skin);   // the object holds it from now on
+}
+
+int CQmFXMeteor::LoadTemplate(const char* szFile)
+{
+    const CQmFXFolder folder("particle");
+    return Kernel().LoadFXTemplate(-1, (std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
+}
+
+CQmFXObjectPtr CQmFXMeteor::Play(int nTemplate)
+{
+    if (nTemplate == -1)
+        return nullptr;
+    CQmFXObjectPtr pObject(new CTwFXObject);
+    pObject->CreateElements(Kernel().GetFXTemplate(nTemplate));
+    pObject->SetPlayState(FX_PLAY, 0);
+    pObject->SetShow(true);
+    return pObject;
+}
+
+void CQmFXMeteor::Init(float fSize)
+{
+    m_fSize = fSize;
+    LoadRock("METEOR_MDL.%d.skin");
+    m_nExplosion[0] = LoadTemplate("fx_meteor_explode_debris.tfx");
+    m_nExplosion[1] = LoadTemplate("fx_meteor_explode_dust.tfx");
+    m_nExplosion[2] = LoadTemplate("fx_meteor_explode_flame_01.tfx");
+    m_pFlame = Play(LoadTemplate("fx_meteor_flame_01.tfx"));
+}
+
+bool CQmFXMeteor::CountDown()
+{
+    if (m_nState != FX_STATE_ENDING)
+        return false;
+    m_pFlame.reset();
+    if (--m_nCountdown <= 0)
+        m_nState = FX_STATE_FINISHED;
+    return true;
+}
+
+void CQmFXMeteor::Process()
+{
+    constexpr int tumble = 20, fragmentDraw = 96;   // of 101
+    if (CountDown())
+        return;
+    m_Rock.RotatePitch(tumble);
+    if (RandomRange(0, 100) >= fragmentDraw)
+        ThrowFragment();
+}
+
+void CQmFXMeteor::ThrowFragment()
+{
+    constexpr float slowest = 0.1f, sizeShare = 0.33f, speedShare = 0.3f, scatter = 0.05f;
+    if (m_fSpeed <= slowest)
+        return;
+    const float size = m_fSize * sizeShare, speed = m_fSpeed * speedShare;
+    D3DXVECTOR3 offset, aside, direction;
+    offset.x = RandomFloat(-m_fSize, m_fSize);
+    offset.y = RandomFloat(-m_fSize, m_fSize);
+    offset.z = RandomFloat(-m_fSize, m_fSize);
+    const D3DXVECTOR3 position = m_Rock.GetPosition() + offset;
+    D3DXVec3Normalize(&aside, &offset);
+    direction = m_vDirection + aside * scatter;
+    D3DXVec3Normalize(&direction, &direction);
+    const int fragment = g_pFXManager->Create(FX_METEOR_SMALL);
+    g_pFXManager->SendFXMessage(fragment, FXMSG_INIT, intptr_t(&size));
+    g_pFXManager->SendFXMessage(fragment, FXMSG_PLAY);
+    g_pFXManager->SendFXMessage(fragment, FXMSG_SET_PLACE, intptr_t(&direction), intptr_t(&position), intptr_t(&speed));
+}
+
+void CQmFXMeteor::RenderBurning(float fFlameSize)
+{
+    if (m_nState != FX_STATE_RUNNING)
+        return;
+    D3DXMATRIX scaling;
+    D3DXMatrixScaling(&scaling, m_fSize, m_fSize, m_fSize);
+    const D3DXMATRIX rock = scaling * m_Rock.GetMatrix();
+    Kernel().UpdateObject(m_nObject, &rock);
+    if (!m_pFlame)
+        return;
+    const D3DXMATRIX flame = Facing(m_vDirection, m_Rock, fFlameSize);
+    m_pFlame->SetObjectMatrix(&flame);
+    Step(m_pFlame);
+}
+
+void CQmFXMeteor::Render()
+{
+    RenderBurning(flameSize);
+    for (const CQmFXObjectPtr& pPart : m_pExplosion)
+        Step(pPart);
+}
+
+void CQmFXMeteor::Explode()
+{
+    const D3DXMATRIX place = Facing({m_vDirection.x, 0, m_vDirection.z}, m_Rock, explosionSize);
+    for (int i = 0; i < explosionParts; i++) {
+        m_pExplosion[i] = Play(m_nExplosion[i]);
+        if (m_pExplosion[i])
+            m_pExplosion[i]->SetObjectMatrix(&place);
+    }
+}
+
+void CQmFXMeteorSmall::Init(float fSize)
+{
+    m_fSize = RandomFloat(0, fSize);
+    m_fDamping = 1 - m_fSize * 0.1f * 0.02f;
+    LoadRock("METEOR_MDL_SMALL.%d.skin");
+    m_pFlame = Play(LoadTemplate("fx_meteor_flame_small_01.tfx"));
+}
+
+void CQmFXMeteorSmall::Process()
+{
+    constexpr int tumble = 10;
+    if (CountDown())
+        return;
+    m_Rock.RotatePitch(tumble);
+    m_vDirection.x *= m_fDamping;
+    m_vDirection.z *= m_fDamping;
+    D3DXVec3Normalize(&m_vDirection, &m_vDirection);
+    const D3DXVECTOR3 position = m_Rock.GetPosition() + m_vDirection * m_fSpeed;
+    m_Rock.SetPosition(position.x, position.y, position.z);
+    if (position.y < bottom) {
+        m_nState = FX_STATE_ENDING;
+        m_nCountdown = fragmentEndFrames;
+    }
+}
+
+void CQmFXMeteorSmall::Render() { RenderBurning(m_fSize * fragmentFlameSize); }

@@ -1,0 +1,118 @@
+#include "QmFXSimplePlay.h"
+
+#include "Parser.h"
+#include "QmFXManager.h"
+#include "QmFXResources.h"
+#include "QmGameObject.h"
+#include "TokenList.h"
+#include "twdiagnostics.h"
+#include "twfxobject.h"
+#include "twkernel.h"
+
+#include <string>
+
+static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+CQmFXSimplePlay::~CQmFXSimplePlay()
+{
+    for (const Playing& playing : m_Playing)
+        Kernel().DeleteObject(playing.nObject);
+    for (const int slot : m_nVecFxList)
+        if (slot != -1)
+            Kernel().DestroyFXTemplate(slot);
+}
+
+intptr_t CQmFXSimplePlay::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t)
+{
+    switch (nMsg) {
+    case FXMSG_INIT:
+        LoadList(reinterpret_cast<const char*>(p1));
+        break;
+    case FXMSG_PLAY:
+        Play(int(p1), *reinterpret_cast<const CTwCross*>(p2));
+        break;
+    case FXMSG_PLAY_ATTACHED:
+        Attach(*reinterpret_cast<const FX_ATTACH_INFO*>(p1));
+        break;
+    }
+    return 0;
+}
+
+void CQmFXSimplePlay::LoadList(const char* szFile)
+{
+    CParser parser;
+    CTokenList list;
+    parser.Initialize(true);
+    parser.EnableBlockComments(true);
+    const std::string folder = Kernel().GetCurrentDirectory();
+    if (!TwAssert(parser.ParseFile(folder.c_str(), szFile, list) && parser.ProcessHeaders(list), "Fx Table Read Error"))
+        return;
+    parser.ProcessMacros(list);
+    const CQmFXFolder effects("FX");
+    for (auto token = list.begin(); token != list.end();) {
+        const CToken& number = *token++;
+        if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()"))
+            return;
+        const int slot = number.GetInteger();
+        // Triggers name an effect by its number, the game by its position.
+        TwAssert(slot == int(m_nVecFxList.size()), "nID == (int)m_nVecFxList.size()");
+        const std::string path = std::string(Kernel().GetCurrentDirectory()) + (token++)->GetString();
+        const int loaded = Kernel().LoadFXTemplate(slot, path.c_str());
+        TwAssert(loaded != -1, "Fx load fail");
+        TwAssert(loaded == slot, "nID == nFxHandle");
+        m_nVecFxList.push_back(loaded);
+    }
+}
+
+void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
+{
+    if (!TwAssert(nEntry >= 0 && nEntry < int(m_nVecFxList.size()), "iHandle >=0 && iHandle < (int)m_nVecFxList.size()"))
+        return;
+    const int object = m_nVecFxList[nEntry] == -1 ? -1 : Kernel().CreateFXObject(m_nVecFxList[nEntry]);
+    if (object == -1)
+        return;
+    Kernel().SetFXObjectState(object, FX_PLAY, 0);
+    Kernel().UpdateObject(object, &frame.GetMatrix());
+    m_Playing.push_back({frame, object});
+}
+
+void CQmFXSimplePlay::Attach(const FX_ATTACH_INFO& info)
+{
+    const CQmGameObject* pUnit = ToUnit(info.hUnit);
+    if (!TwAssert(pUnit, "hParent"))
+        return;
+    const int particle = Kernel().CreateParticleObject(info.nParticleGroup, info.bLoop, info.bOption, &pUnit->m_Cross.GetMatrix(),
+                                                       info.fScale, nullptr, true);
+    if (particle != -1)
+        m_Attached.push_back({particle, info.hUnit, info.pOffset ? *info.pOffset : D3DXVECTOR3(0, 0, 0)});
+}
+
+bool CQmFXSimplePlay::Follow(const Attached& attached)
+{
+    if (!Kernel().IsParticleObjectAlive(attached.nParticle))
+        return false;
+    const CQmGameObject* pUnit = ToUnit(attached.hUnit);
+    if (!pUnit) {
+        Kernel().SetParticleStopFrame(attached.nParticle, -1);   // one that loops would never end
+        return false;
+    }
+    D3DXMATRIX matrix = pUnit->m_Cross.GetMatrix();
+    matrix._41 += attached.vOffset.x;
+    matrix._42 += attached.vOffset.y;
+    matrix._43 += attached.vOffset.z;
+    Kernel().UpdateParticle(attached.nParticle, &matrix, false, nullptr);
+    return true;
+}
+
+void CQmFXSimplePlay::Process()
+{
+    std::erase_if(m_Playing, [](const Playing& playing) {
+        const bool ended = Kernel().GetFXObjectState(playing.nObject) == FX_STOP;
+        if (ended)
+            Kernel().DeleteObject(playing.nObject);
+        else
+            Kernel().UpdateObject(playing.nObject, &playing.frame.GetMatrix());
+        return ended;
+    });
+    std::erase_if(m_Attached, [](const Attached& attached) { return !Follow(attached); });
+}
