@@ -21,8 +21,16 @@ struct Font::Face
 
 namespace {
 
+/// What the system knows about its fonts, freed at the end.
+struct FontList
+{
+    FontList() { FcInit(); }
+    ~FontList() { FcFini(); }
+};
+
 std::string FindFile(const std::string& family, bool bold)
 {
+    static const FontList list;
     const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> wanted(FcNameParse(reinterpret_cast<const FcChar8*>(family.c_str())),
                                                                          FcPatternDestroy);
     FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
