@@ -22,6 +22,7 @@ enum INPUT_BUTTON
 {
     BUTTON_CONFIRM = 0,
     BUTTON_BACK = 1,
+    BUTTON_PAUSE = 5,
     BUTTON_UP = 6,
     BUTTON_DOWN = 7,
     BUTTON_LEFT = 8,
