@@ -62,6 +62,7 @@ public:
     int GetButton(int nPad, int nButton);   // updates it has been held; 0: up
     bool IsButtonDown(int nPad, int nButton);
     POINT GetStick(int nPad, int nStick);   // -32767 to 32767, y up
+    bool HasPad(int nPad) const { return m_Pad[nPad].pDevice != nullptr; }
 
     void SetPadOwner(int nPad, const CSmartPtr& hObject);
     void ClearPadOwners();

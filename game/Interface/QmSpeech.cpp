@@ -58,6 +58,10 @@ void CQmSpeech::Render()
     portrait.x = m_nSlide;
     portrait.y = m_nY + m_nHeight - portrait.nHeight;
     portrait.Draw();
-    if (m_nDisplayTime != 0)
-        g_pUiFont->DrawText(m_nX + portrait.nWidth, m_nY + m_nHeight / 4, -1, -1, (std::string("@(reset)") + m_szText).c_str(), 1);
+    if (m_nDisplayTime == 0)
+        return;
+    constexpr int bandAbove = 10, bandHeight = 52;   // dark, so that the words can be read on any ground
+    const int x = m_nX + portrait.nWidth, y = m_nY + m_nHeight / 4;
+    CTwKernel::GetInstance()->DrawUIRect(1, x, y - bandAbove, m_nWidth - portrait.nWidth, bandHeight, 0, 0, 0, 0, 0.5f);
+    g_pUiFont->DrawText(x, y, -1, -1, (std::string("@(reset) ") + m_szText).c_str(), 1);
 }

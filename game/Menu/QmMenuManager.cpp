@@ -209,20 +209,23 @@ CQmMenuManager::~CQmMenuManager() { DestroyAllScreens(); }
 
 void CQmMenuManager::Update() { PollInput(); }
 
-/// A direction held down repeats its key.
+/// A direction held down repeats its key. Who has no pad of his own may use all keys in his turn.
 void CQmMenuManager::PollInput()
 {
-    constexpr int delay = 20, interval = 5;
+    constexpr int delay = 20, interval = 5, bothPads = -1;
     CQmInput& input = *CQmInput::GetInstance();
+    const int nPad = m_nInputPad == 1 && !input.HasPad(1) ? bothPads : m_nInputPad;
     for (int nButton = 0; nButton <= INPUT_STICK_RIGHT; nButton++) {
-        const int nHeld = input.GetButton(m_nInputPad, nButton);
+        const int nHeld = input.GetButton(nPad, nButton);
         const bool bStick = nButton >= INPUT_STICK_LEFT, bDirection = nButton >= BUTTON_UP && nButton <= BUTTON_RIGHT;
         if (nHeld != 1 && !((bStick || bDirection) && nHeld > delay && nHeld % interval == 1))
             continue;
         if (!bStick) {
             SendButtonKey(nButton);
         } else {
-            const POINT stick = input.GetStick(m_nInputPad, 0);
+            POINT stick = input.GetStick(nPad, 0);
+            if (nPad == bothPads && stick.x == 0 && stick.y == 0)
+                stick = input.GetStick(1, 0);
             if (stick.y != 0)
                 SendButtonKey(stick.y > 0 ? BUTTON_UP : BUTTON_DOWN);
             else if (stick.x != 0)

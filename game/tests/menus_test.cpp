@@ -1,0 +1,187 @@
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
+#include "QmWorld.h"
+#include "d3d9window.h"
+#include "testing/testfolder.h"
+#include "twdiagnostics.h"
+#include "winkeys.h"
+
+#include <memory>
+
+/// The game on its own data, played with the keyboard.
+class Menus : public TestFolder
+{
+protected:
+    static constexpr int none = -1;
+
+    Menus()
+    {
+        namespace fs = std::filesystem;
+        fs::create_directories(Linux("data/map"));
+        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data"))
+            if (entry.path().filename() != "map")
+                fs::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
+        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data/map"))
+            fs::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));
+        char directory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, directory);
+        m_OldDirectory = directory;
+        SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
+        TwResetAsserts();
+        SetInputActive(true);
+        m_pGame = std::make_unique<CQmGame>(window, false);
+        g_QMGameData = CQmGameData();
+        g_QMGameData.nGameState = GAME_STATE_START;
+    }
+
+    ~Menus() override
+    {
+        m_pGame.reset();
+        D3DReleaseWindow(window);
+        SetCurrentDirectoryA(m_OldDirectory.c_str());
+    }
+
+    static void Step(int nUpdates = 1)
+    {
+        for (int i = 0; i < nUpdates; i++) {
+            UpdateGame();
+            CQmInterfaceManager::GetInstance()->PreRender();
+        }
+    }
+
+    static void Press(int nKey, int nTimes = 1)
+    {
+        for (int i = 0; i < nTimes; i++) {
+            SetKeyDown(nKey, true);
+            Step();
+            SetKeyDown(nKey, false);
+            Step(3);
+        }
+    }
+
+    static int GetScreen() { return CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID(); }
+
+    /// Presses keys and tells which screen each should lead to.
+    struct Way
+    {
+        int nKey, nTimes, nScreen;
+        int nWait = 0;   // updates before
+    };
+    static void Go(std::initializer_list<Way> way)
+    {
+        int nStep = 0;
+        for (const Way& step : way) {
+            Step(step.nWait);
+            Press(step.nKey, step.nTimes);
+            ASSERT_EQ(GetScreen(), step.nScreen) << "step " << nStep;
+            nStep++;
+        }
+    }
+
+private:
+    static inline const auto window = reinterpret_cast<HWND>(1);
+    std::string m_OldDirectory;
+    std::unique_ptr<CQmGame> m_pGame;
+};
+
+TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
+{
+    Step(2);
+    ASSERT_EQ(GetScreen(), SCREEN_DEBUG);
+    Go({{'S', 6, SCREEN_DEBUG},
+        {VK_RETURN, 1, SCREEN_LOGO},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX, 370},   // after the logos
+        {VK_RETURN, 1, SCREEN_MAIN_OPENING},
+        {VK_RETURN, 1, SCREEN_SELECT_CHAR, 125},
+        {'S', 2, SCREEN_SELECT_CHAR},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_SELECT_STAGE},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_STAGE_NAME},
+        {VK_RETURN, 1, SCREEN_STAGE_MISSION},
+        {VK_RETURN, 1, SCREEN_PREPARATION},
+        {'S', 6, SCREEN_PREPARATION},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, none}});
+    EXPECT_EQ(g_QMGameData.Player[0].nCharacter, 2);
+    ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+
+    Go({{'C', 1, SCREEN_PAUSE},
+        {VK_BACK, 1, none},
+        {'C', 1, SCREEN_PAUSE},
+        {'S', 4, SCREEN_PAUSE},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {'D', 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_PAUSE},   // no
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_DEBUG}});
+    EXPECT_FALSE(CQmWorld::GetInstance()->m_bLoaded);
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
+{
+    Step(2);
+    for (const bool bWon : {true, false, false}) {   // the second defeat shows its notice like the first
+        Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, none}});
+        ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+        CQmWorld::GetInstance()->m_nMissionResult = bWon ? 0 : 1;
+        Step(5);
+        ASSERT_EQ(GetScreen(), bWon ? SCREEN_GAME_CLEAR : SCREEN_GAME_OVER);
+        Step(125);
+        if (bWon)
+            Go({{VK_RETURN, 1, SCREEN_GET_ORB},
+                {VK_RETURN, 1, SCREEN_LV_UP},
+                {VK_RETURN, 1, SCREEN_GET_ITEM},
+                {VK_RETURN, 1, SCREEN_BATTLE_RESULT},
+                {VK_RETURN, 1, SCREEN_END},
+                {VK_RETURN, 1, SCREEN_SAVE},
+                {VK_BACK, 1, SCREEN_SAVE},
+                {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+                {VK_RETURN, 1, SCREEN_DEBUG}});
+        ASSERT_EQ(GetScreen(), SCREEN_DEBUG);
+    }
+    Press(VK_BACK);   // the first screen closes into itself: there is nothing behind it
+    EXPECT_EQ(GetScreen(), SCREEN_DEBUG);
+    Press(VK_RETURN);
+    Press(VK_RETURN);
+    EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
+TEST_F(Menus, TwoPlayersChooseOneAfterTheOther)
+{
+    Step(2);
+    Go({{'S', 6, SCREEN_DEBUG},
+        {VK_RETURN, 1, SCREEN_LOGO},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX, 370},
+        {VK_RETURN, 1, SCREEN_MAIN_OPENING},
+        {'S', 1, SCREEN_TITLE, 125},
+        {VK_RETURN, 1, SCREEN_SELECT_CHAR_2P},
+        {'S', 1, SCREEN_SELECT_CHAR_2P},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_SELECT_CHAR_2P},
+        {VK_BACK, 1, SCREEN_MESSAGE_BOX},   // to the first player? no
+        {'D', 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_SELECT_CHAR_2P},
+        {'S', 3, SCREEN_SELECT_CHAR_2P},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_SELECT_STAGE}});
+    EXPECT_EQ(g_QMGameData.Player[0].nCharacter, 1);
+    EXPECT_EQ(g_QMGameData.Player[1].nCharacter, 3);
+    Go({{VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_STAGE_NAME},
+        {VK_RETURN, 1, SCREEN_STAGE_MISSION},
+        {VK_RETURN, 1, SCREEN_PREPARATION},
+        {'S', 6, SCREEN_PREPARATION},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_PREPARATION},   // the second player prepares
+        {'S', 6, SCREEN_PREPARATION},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, none}});
+    ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+    EXPECT_TRUE(CQmWorld::GetInstance()->GetPlayerHandle(1));
+}

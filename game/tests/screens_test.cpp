@@ -1,0 +1,149 @@
+#include "QmTextTable.h"
+#include "testing/starterfolder.h"
+#include "TwLanguage.h"
+#include "TwUiClassIDManager.h"
+#include "TwUiFont.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiGDISkin.h"
+#include "TwUiGameView.h"
+#include "TwUiLayer.h"
+#include "TwUiListBox.h"
+#include "TwUiLoader.h"
+#include "TwUiSystem.h"
+#include "TwUiUVManager.h"
+
+/// The game's interface without the game.
+class Screens : public StarterFolder
+{
+protected:
+    Screens()
+    {
+        g_Language.SetLanguage(TwLANGUAGE_KOR);
+        kernel.Initialize(Window(), 1280, 720, true, false);
+        kernel.SetImageProcessEnable(0);
+        kernel.CreateUI();
+        kernel.CreateCameraObject(-1, 0, 0, 1, 1, false);
+        kernel.ChangeDirectory("data");
+        g_TextTable = new CQmTextTable;
+        g_pUiFont = new CTwUiFont;
+        g_UiClassID.Load();
+        g_UiUV.Load();
+        system.SetMode(TwUiMODE_GAME);
+        system.Initialize(new TwUiGDISkin([] { return 0; }), new TwUiGameView, new TwUiLoader, 1280, 720);
+        Speak(TwLANGUAGE_KOR);
+    }
+    ~Screens() override
+    {
+        system.DestroyAllWindows();
+        g_UiUV.Clear();
+        g_UiClassID.Clear();
+        delete std::exchange(g_pUiFont, nullptr);
+        delete std::exchange(g_TextTable, nullptr);
+    }
+
+    void Speak(int nLanguage)
+    {
+        g_Language.SetLanguage(nLanguage);
+        EXPECT_TRUE(g_TextTable->LoadDefault(0));
+        EXPECT_TRUE(g_TextTable->LoadStage("UserTextTable0000_KOR.txt"));
+        g_pUiFont->UpdateLanguage();
+        EXPECT_TRUE(g_UiFontAttr.Load());
+    }
+    void Open(const std::string& name)
+    {
+        system.DestroyAllWindows();
+        system.pLoader->Clear();
+        system.LoadFile(kernel.GetFullName(("Menu\\" + name).c_str()));
+        for (const auto& [hClass, pItem] : system.pLoader->GetClasses())
+            if (pItem->nType == TwUiTYPE_LAYER)
+                system.CreateWindowFromClass(hClass, -1, -1);
+    }
+    void Show()
+    {
+        system.RenderAll();
+        ShowFrame();
+    }
+
+    CTwKernel kernel;
+    TwUiSystem system;
+};
+
+TEST_F(Screens, TextsFitTheirPlacesInAllLanguages)
+{
+    int nTexts = 0;
+    for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN}) {
+        Speak(nLanguage);
+        for (const auto& entry : std::filesystem::directory_iterator(Linux("data/Menu"))) {
+            if (entry.path().extension() != ".uit")
+                continue;
+            Open(entry.path().filename());
+            ASSERT_FALSE(system.m_windows.empty()) << entry.path();
+            for (const TwUiWindow* pLayer : system.m_windows)
+                for (TwUiWindow* p : pLayer->m_children) {
+                    if (!p->m_pszText)
+                        continue;
+                    int nWidth, nHeight, nLines;
+                    const std::string text = g_UiFontAttr.GetAttrString(p->m_nFontAttr[0]) + std::string(p->m_pszText);
+                    g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, text.c_str());
+                    EXPECT_LT(nWidth, p->m_nWidth) << entry.path() << ": " << p->m_pszText;
+                    EXPECT_GT(nWidth, 0);
+                    nTexts++;
+                }
+        }
+    }
+    EXPECT_GT(nTexts, 300);
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Screens, TheFocusedButtonStandsOut)
+{
+    Open("UiTitle.uit");
+    system.SetFocusWindow(system.m_windows[0]);
+    Show();
+    const DWORD nFocused = Pixel(500, 300), nNormal = Pixel(500, 356);
+    EXPECT_GT(nFocused >> 16, (nFocused & 255) * 2);   // rust
+    EXPECT_LT(nNormal >> 16, 100u);
+    system.m_windows[0]->FocusChild(0x301002);
+    Show();
+    EXPECT_NEAR(int(Pixel(500, 356) >> 16), int(nFocused >> 16), 3);   // the picture behind shines through
+}
+
+TEST_F(Screens, WindowsWithoutPictures)
+{
+    auto* pLayer = new TwUiLayer(0x7700000, 0, 0, nullptr);
+    pLayer->SetRect(0, 0, 300, 200);
+    system.RegisterWindow(pLayer);
+    auto* pList = new TwUiListBox(0x7702001, 20, 20, pLayer);
+    pList->SetRect(20, 20, 200, 100);
+    pList->m_nItemWidth = 200;
+    pList->SetLine(2);
+    pList->m_bShowSelBox = false;
+    for (const char* szItem : {"first", "", "third"})
+        pList->AddItem(szItem, 0);
+    pLayer->m_color[3] = 0.5f;
+    Show();
+    const struct
+    {
+        int x, y;
+        DWORD nColor;
+    } cases[] = {{1, 1, 0xFFFFFF},    {298, 100, 0x000000}, {10, 10, 0xB2B2B2}, {20, 50, 0xFFFFFF},
+                 {219, 50, 0x000000}, {100, 95, 0xB2B2B2},  {299, 201, 0}};
+    for (const auto& c : cases)
+        EXPECT_EQ(Pixel(c.x, c.y), c.nColor) << c.x << ", " << c.y;
+    DWORD nBrightest = 0;   // of the first row's text, half seen through like its layer
+    for (int x = 22; x < 100; x++)
+        nBrightest = std::max(nBrightest, Pixel(x, 34));
+    EXPECT_NEAR(int(nBrightest & 255), 0xD8, 2);
+}
+
+TEST_F(Screens, TextsComeFromTheTableOfTheirNumber)
+{
+    char szText[256];
+    Speak(TwLANGUAGE_ENG);
+    EXPECT_TRUE(g_TextTable->GetText(10, sizeof szText, szText));
+    EXPECT_STREQ(szText, "One player");
+    EXPECT_TRUE(g_TextTable->GetText(2001, sizeof szText, szText));
+    EXPECT_STREQ(szText, "Stay close. I go first.");
+    EXPECT_FALSE(g_TextTable->GetText(1999, sizeof szText, szText));
+    EXPECT_FALSE(g_TextTable->LoadStage("abc"));
+}
