@@ -141,6 +141,8 @@ public:
     void SetSamplerTextures(const int* pSlots);
     /// The n-th texture of the effect file, those that the engine sets included.
     const char* GetSamplerName(int nTexture) const;
+    /// The place of a sampler's texture among them; -1: no such sampler.
+    int GetSamplerTexture(int nSampler) const { return nSampler >= 0 && nSampler < GetSamplerCount() ? m_Samplers[nSampler].nTexture : -1; }
 
     static int GetCustomParameterCode(const char* szName);
     const std::vector<CustomParameter>& GetCustomParameterTable() const { return m_Customs; }

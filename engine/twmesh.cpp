@@ -142,19 +142,21 @@ int CTwMesh::LoadFile()
     return Load(&stream);
 }
 
-void CTwMesh::Save(const char* szFile)
+bool CTwMesh::Save(const char* szFile)
 {
     const CTwFileData file(szFile);
     if (!file) {
         CTwDebugConsole::GetInstance()->Print("%s File Not Found", szFile);
-        return;
+        return false;
     }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     stream.Seek(int(m_nBoxOffset), 0);
     stream.Write(&m_Box.vMin, 12, 4);
     stream.Write(&m_Box.vMax, 12, 4);
-    if (FAILED(SaveFile(GetSavePath(szFile).c_str(), file.GetData(), file.GetSize())) || !CommitSave(szFile))
-        CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szFile);
+    if (SUCCEEDED(SaveFile(GetSavePath(szFile).c_str(), file.GetData(), file.GetSize())) && CommitSave(szFile))
+        return true;
+    CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szFile);
+    return false;
 }
 
 void CTwMesh::SetBox(const D3DXVECTOR3& vMin, const D3DXVECTOR3& vMax)

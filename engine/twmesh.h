@@ -28,8 +28,8 @@ public:
     int Load(CTwDataStream* pStream);
     /// Loads the file of its name anew. -1: not found.
     int LoadFile();
-    /// Writes the present box into the mesh's file.
-    void Save(const char* szFile);
+    /// Writes the present box into the mesh's file; false: the file stays as it was.
+    bool Save(const char* szFile);
     void ComputeBoundingBox();
 
     int GetSubMeshCount() const { return int(m_SubMeshes.size()); }

@@ -45,7 +45,7 @@ const TwMessageTable<CTwMesh&, P> MeshMessages = {
     {OBJMSG_GET_PRIMITIVE_TOTAL, [](CTwMesh& mesh, P) { return mesh.GetPrimitiveCount(); }},
     {OBJMSG_GET_MESH_BOX, [](CTwMesh& mesh, P) { return mesh.GetBox(); }},
     {OBJMSG_COMPUTE_MESH_BOX, [](CTwMesh& mesh, P) { mesh.ComputeBoundingBox(); }},
-    {OBJMSG_SAVE_MESH, [](CTwMesh& mesh, P p) { mesh.Save(p.Ptr<const char>(p.p1)); }},
+    {OBJMSG_SAVE_MESH, [](CTwMesh& mesh, P p) { return mesh.Save(p.Ptr<const char>(p.p1)); }},
 };
 
 /// The first parameter names the sub-mesh; the functions see the other two.
@@ -77,7 +77,10 @@ const TwMessageTable<CTwSubMesh&, CTwImplMaterial&, P> SubMeshMessages = {
     {OBJMSG_GET_SAMPLER_TEXTURE_NAME,
      [](CTwSubMesh&, CTwImplMaterial& m, P p) { return CTwKernel::GetInstance()->GetTextureName(m.GetSamplerTexture(p.Int(p.p2))); }},
     {OBJMSG_GET_SAMPLER_NAME,
-     [](CTwSubMesh&, CTwImplMaterial& m, P p) { return m.GetMaterial() ? m.GetMaterial()->GetSamplerName(p.Int(p.p2)) : nullptr; }},
+     [](CTwSubMesh&, CTwImplMaterial& m, P p) {
+         const CTwMaterial* pEffect = m.GetMaterial();
+         return pEffect ? pEffect->GetSamplerName(pEffect->GetSamplerTexture(p.Int(p.p2))) : nullptr;
+     }},
     {OBJMSG_GET_SAMPLER_KIND,
      [](CTwSubMesh&, CTwImplMaterial& m, P p) { return m.GetMaterial() ? m.GetMaterial()->GetSamplerType(p.Int(p.p2)) : 0; }},
     {OBJMSG_FIND_EDITABLE_PARAMETER, [](CTwSubMesh&, CTwImplMaterial& m, P p) { return m.FindOrAddEditableParameter(p.Int(p.p2)); }},

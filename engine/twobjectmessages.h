@@ -47,7 +47,7 @@ enum OBJMSG_ID
     OBJMSG_GET_SAMPLER_KIND = 145,              // s, sampler -> 0 plain, 1 cube, 2 volume
     OBJMSG_GET_MESH_BOX = 150,                  // -> AABB*, may be written
     OBJMSG_COMPUTE_MESH_BOX = 151,
-    OBJMSG_SAVE_MESH = 153,                 // file
+    OBJMSG_SAVE_MESH = 153,                 // file -> whether it was written
     OBJMSG_SET_RENDER_CALLBACK = 161,       // TwObjectRenderCallback, data
     OBJMSG_APPLY_CAMERA = 162,              // cameras: puts view and projection on the device
     OBJMSG_FIND_EDITABLE_PARAMETER = 200,   // s, code from 33 to 48 -> index or -1

@@ -55,6 +55,7 @@ TEST(Material, BindsBySemanticAndKind)
     EXPECT_EQ(material.GetSamplerType(2), 2);
     EXPECT_STREQ(material.GetSamplerName(0), "shadow");   // counts every texture
     EXPECT_STREQ(material.GetSamplerName(1), "colour");
+    EXPECT_STREQ(material.GetSamplerName(material.GetSamplerTexture(0)), "colour");
 
     std::vector<CUSTOM_PARAMETER_INFO> list;
     ASSERT_EQ(material.GetCustomParameterList(list), 2);

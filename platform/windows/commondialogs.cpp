@@ -116,6 +116,8 @@ void SetProgramName(const char* szName) { g_strProgramName = szName; }
 
 CString GetProgramName() { return g_strProgramName.empty() ? FromQt(QCoreApplication::applicationName()) : g_strProgramName; }
 
+void MessageBeep(UINT) { QApplication::beep(); }
+
 int AfxMessageBox(const char* szText, UINT nType) { return MessageBoxA(GetActiveWindow(), szText, GetProgramName().c_str(), nType); }
 
 CFileDialog::CFileDialog(bool bOpen, const char* szDefaultExtension, const char* szFileName, DWORD nFlags, const char* szFilter,

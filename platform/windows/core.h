@@ -244,6 +244,7 @@ bool HasPicture(HWND hWnd);
 bool MakeNative(HWND hWnd, unsigned long& xWindow);
 bool MarkPicture(HWND hWnd);
 void ReadMarkedPictures();
+void PlaceNativeWindows();
 bool ArePicturesMarked();
 
 /// Widget of a plain window: shows the window's picture.

@@ -34,6 +34,8 @@ int GetDlgItemTextA(HWND hDialog, int nID, char* szText, int nSize);
 
 /// Message box with the program's name as its caption.
 int AfxMessageBox(const char* szText, UINT nType = MB_OK);
+/// The system's warning sound; its kinds all sound alike.
+void MessageBeep(UINT nType);
 void SetProgramName(const char* szName);
 CString GetProgramName();   // of the file, until it is set
 

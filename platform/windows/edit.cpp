@@ -170,6 +170,7 @@ public:
         m_pEdit->setCursorPosition(0);
         m_pEdit->setValidator(new Rules(*this));
         m_pEdit->setEchoMode(m_Window.nStyle & ES_PASSWORD ? QLineEdit::Password : QLineEdit::Normal);
+        m_Window.pWidget = m_pEdit;   // a read-only one takes its colours at once
         StyleChanged();
         QObject::connect(m_pEdit, &QLineEdit::textChanged, m_pEdit, [this] { NotifyChange(); });
         return m_pEdit;

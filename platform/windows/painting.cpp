@@ -1,6 +1,7 @@
 #include "core.h"
 
 #include <QPaintEvent>
+#include <QWindow>
 #include <algorithm>
 #include <atomic>
 
@@ -8,6 +9,11 @@ namespace {
 constexpr DWORD QUIET_TIME = 100;   // ms without a change before a 3D view learns its new size: it builds everything anew
 
 std::vector<HWND>& TouchedWindows()
+{
+    static std::vector<HWND> windows;
+    return windows;
+}
+std::vector<HWND>& NativeWindows()
 {
     static std::vector<HWND> windows;
     return windows;
@@ -293,6 +299,7 @@ bool MakeNative(HWND hWnd, unsigned long& xWindow)
         return false;
     if (!pWindow->bNative) {
         pWindow->bNative = true;
+        NativeWindows().push_back(hWnd);
         if (pWindow->FrameWidth()) {
             pWindow->pSurface = new HostWidget(hWnd, pWindow->pWidget, {});
             pWindow->pSurface->setProperty("hwnd", pWindow->pWidget->property("hwnd"));
@@ -308,6 +315,21 @@ bool MakeNative(HWND hWnd, unsigned long& xWindow)
     }
     xWindow = GetPictureWidget(*pWindow)->winId();
     return true;
+}
+
+/// Qt does not take an X window along when only a parent without one moves.
+void PlaceNativeWindows()
+{
+    std::erase_if(NativeWindows(), [](HWND hWnd) { return !Find(hWnd); });
+    for (const HWND hWnd : NativeWindows()) {
+        const QWidget* pWidget = GetPictureWidget(*Find(hWnd));
+        QWindow* pNative = pWidget && pWidget->isVisible() && !pWidget->isWindow() ? pWidget->windowHandle() : nullptr;
+        if (!pNative)
+            continue;
+        const QPoint place = pWidget->mapTo(pWidget->nativeParentWidget(), QPoint());
+        if (pNative->position() != place)
+            pNative->setPosition(place);
+    }
 }
 
 bool MarkPicture(HWND hWnd)

@@ -194,6 +194,7 @@ int GetWaitTime()
 
 void ShowDrawn()
 {
+    PlaceNativeWindows();
     ReadMarkedPictures();
     FlushTouched();
 }

@@ -8,7 +8,7 @@ bool CPaneHost::Create(CToolFrame* pFrame, const std::vector<PaneRow>& rows)
     for (const PaneRow& row : rows) {
         CDockingPane* pPane = m_Manager.CreatePane(row.nID, row.size, row.nSide, paneOf(row.nBeside));
         pPane->SetTitle(row.szCaption);
-        if (!CreatePaneView(pFrame, row))
+        if (row.pfnViewClass && !CreatePaneView(pFrame, row))
             return false;
         if (CDockingPane* pOnto = paneOf(row.nTabOnto))
             m_Manager.AttachPane(pPane, pOnto);
@@ -26,7 +26,7 @@ bool CPaneHost::CreatePaneView(CToolFrame* pFrame, const PaneRow& row)
     const RECT rect = {0, 0, row.size.cx, row.size.cy};
     if (!pHost->Create(nullptr, "", WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN, rect, pFrame, row.nID, &context))
         return false;
-    m_Frames[row.nID] = pHost;
+    m_Windows[row.nID] = pHost;
     pHost->SendMessageToDescendants(WM_INITIALUPDATE);
     return true;
 }
@@ -34,16 +34,18 @@ bool CPaneHost::CreatePaneView(CToolFrame* pFrame, const PaneRow& row)
 LRESULT CPaneHost::OnPaneNotify(WPARAM nAction, LPARAM lPane)
 {
     auto* pPane = reinterpret_cast<CDockingPane*>(lPane);
-    const auto frame = m_Frames.find(pPane->GetID());
-    if (frame == m_Frames.end())
+    const auto window = m_Windows.find(pPane->GetID());
+    if (window == m_Windows.end())
         return 0;
     if (nAction == PANE_SHOWING && !pPane->GetWindow())
-        pPane->Attach(frame->second);
+        pPane->Attach(window->second);
     return 1;
 }
 
 CWnd* CPaneHost::GetPaneView(UINT nID) const
 {
-    const auto frame = m_Frames.find(nID);
-    return frame == m_Frames.end() ? nullptr : frame->second->GetWindow(GW_CHILD);
+    const auto window = m_Windows.find(nID);
+    if (window == m_Windows.end())
+        return nullptr;
+    return dynamic_cast<CFrameWnd*>(window->second) ? window->second->GetWindow(GW_CHILD) : window->second;
 }
