@@ -1,0 +1,145 @@
+#pragma once
+
+enum : unsigned
+{
+    IDD_INFO = 100,   // the about box and the list of keys; as a text, what is said when OLE does not start
+    IDR_MAINFRAME = 128,
+    ID_INDICATOR_LINE = 129,
+    IDB_TREE = 130,
+    IDR_ANIMATION_BAR = 131,
+    IDR_CONTEXT = 133,
+    IDD_BOUNDING_BOX = 134,
+    IDD_BONE_LIST = 135,
+    IDD_MERGE_ANI = 136,
+    IDD_MERGE_LOD = 137,
+    IDD_BONE_TREE = 141,
+    IDD_POST_PROCESS = 142,
+    IDD_COLOR = 143,
+    IDD_GET_STRING = 145,
+    IDR_ICON = 146,
+
+    ID_PANE_SUBMESH = 3000,
+    ID_PANE_PROPERTY = 3001,
+    ID_PANE_LIGHT = 3004,
+    ID_PANE_FX_LIST = 3005,
+
+    // Merge dialogs
+    IDC_FILE_LIST = 1002,
+    IDC_MOVE = 1005,
+    IDC_ADD = 1007,
+    IDC_DELETE = 1008,
+    IDC_CLEAR = 1009,
+    IDC_LAST_NAME = 1010,
+    IDC_READ_LIST = 1011,
+    IDC_MERGE = 1012,
+    // Bone dialogs
+    IDC_BONE_LIST = 1008,
+    IDC_REMOVE_KEYS = 1012,
+    IDC_BONE_TREE = 1028,
+    // Bounding box: the six values, least x first
+    IDC_APPLY_FIELDS = 1012,
+    IDC_BOX_FIRST = 1013,
+    IDC_MESH_FILE = 1019,
+    IDC_APPLY_MESH = 1021,
+    // Colours: red, green, blue
+    IDC_COLOR_TEXT = 1013,
+    IDC_COLOR_SLIDER = 1035,
+    IDC_SWATCH = 1038,
+    IDC_FLOAT = 1040,
+    // Post process: scene, blur, glow, threshold
+    IDC_BLOOM = 1031,
+    IDC_LEVEL_SLIDER = 1032,
+    IDC_LEVEL_TEXT = 1042,
+    // Others
+    IDC_INFO = 1013,
+    IDC_STRING = 1045,
+
+    ID_PREV_ANIMATION = 32771,
+    ID_PREV_FRAME = 32772,
+    ID_PLAY_BACKWARDS = 32773,
+    ID_PLAY = 32774,
+    ID_NEXT_FRAME = 32775,
+    ID_NEXT_ANIMATION = 32776,
+    ID_LOOP = 32777,
+    ID_FPS_EDIT = 32779,
+    ID_FPS_SPIN = 32782,
+    ID_FRAME_SLIDER = 32783,
+    ID_FRAME_INFO = 32785,
+    ID_ANI_INFO = 32787,
+
+    ID_OPEN_MESH = 32790,
+    ID_OPEN_ANIMATION = 32791,
+    ID_RESET_CAMERA = 32792,
+    ID_TEXTURE_REPLACE = 32793,
+    ID_TEXTURE_DELETE = 32796,
+    ID_MERGE_ANI = 32798,
+    ID_SHOW_SUBMESH = 32803,
+    ID_NETWORK_FX = 32805,
+    ID_LOCAL_FX = 32806,
+    ID_WIREFRAME = 32809,
+    ID_BONE_LIST_TA = 32813,
+    ID_BONE_LIST_TM = 32814,
+    ID_SHOW_BOX = 32816,
+    ID_SHOW_LIGHTS = 32822,
+    ID_SHORTCUT_INFO = 32826,
+    ID_BOUNDING_BOX = 32829,
+    ID_BLOOM = 32831,
+    ID_SHOW_GRID = 32834,
+    ID_LOCK_CAMERA = 32836,
+    ID_MERGE_LOD = 32838,
+    ID_BONE_TREE_TM = 32844,
+    ID_BONE_TREE_TA = 32848,
+    ID_LOD_DOWN = 32854,
+    ID_LOD_UP = 32855,
+    ID_MERGE_ANI_COMPARE = 32857,
+    ID_RELOAD_TEXTURES = 32861,
+    ID_CHECK_DDS = 32865,
+    ID_OPEN_SIMUL = 32869,
+    ID_ADD_POINT_LIGHT = 32872,
+    ID_OPEN_SKYBOX = 32874,
+    ID_BACKGROUND_COLOR = 32876,
+    ID_FX_HEADING = 32883,
+    ID_NEW_FX = 32887,
+    ID_COMPILE_APPLY = 32889,
+    ID_COMPILE = 32890,
+    ID_DISCARD_RELOAD = 32891,
+    ID_UNIT_CENTIMETRE = 32900,
+    ID_UNIT_METRE = 32901,
+
+    ID_FX_FIRST = 20000,   // and the place in the list of effect files
+    ID_FX_LAST = 29999,
+};
+
+// To the pages of the tab view
+enum : unsigned
+{
+    UM_VIEW_SHOWN = 2024,
+    UM_VIEW_LEFT = 2025,
+};
+
+// Popups of IDR_CONTEXT
+enum
+{
+    POPUP_SAMPLER,
+    POPUP_FX,
+    POPUP_SUBMESH,
+    POPUP_LIGHT,
+    POPUP_FX_EDITOR,
+};
+
+// Pictures of IDB_TREE
+enum
+{
+    IMAGE_PANE_TREE = 0,
+    IMAGE_SUBMESH = 1,
+    IMAGE_FX = 2,
+    IMAGE_TEXTURE = 3,
+    IMAGE_PROPERTIES = 4,
+    IMAGE_SUN = 5,
+    IMAGE_LAMP = 6,
+    IMAGE_FX_FOLDER = 7,
+    IMAGE_SAMPLER_FOLDER = 8,
+    IMAGE_PHYSICS = 9,
+    IMAGE_CUBE_TEXTURE = 10,
+    IMAGE_VOLUME_TEXTURE = 11,
+};

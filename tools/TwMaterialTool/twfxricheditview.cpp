@@ -1,0 +1,149 @@
+#include "twfxricheditview.h"
+#include "mainfrm.h"
+#include "twfilestream.h"
+#include "twfxeditview.h"
+#include "twfxlistview.h"
+#include "twmaintabview.h"
+#include "twmtbridge.h"
+
+namespace {
+
+constexpr const char* RESULT_FILE = "c:\\fxcompileresult.txt";
+constexpr const char* ERROR_FILE = "c:\\fxcomplieerror.txt";
+constexpr int TAB_WIDTH = 28;   // pixels
+constexpr size_t RULE_LENGTH = 71;
+
+CTwMTBridge& Bridge() { return *CTwMTBridge::GetInstance(); }
+
+void Report(const char* szText, const CString& strPath)
+{
+    AfxMessageBox((szText + CString("\n(") + strPath + ") " + GetErrorText(GetLastError())).c_str(), MB_ICONERROR);
+}
+
+/// A text file with the line ends of an edit.
+CString ReadOutput(const char* szPath)
+{
+    CString strText, strOut;
+    ReadTextFile(szPath, strText);
+    for (const char c : strText)
+        strOut += c == '\n' ? "\r\n" : CString(1, c);
+    return strOut;
+}
+
+}
+
+const MsgMap& CTwFxRichEditView::Map()
+{
+    using View = CTwFxRichEditView;
+    static const MsgMap map{CRichEditView::Map,
+                            {Command<&View::OnCompile>(ID_COMPILE), Command<&View::OnCompileAndApply>(ID_COMPILE_APPLY),
+                             Command<&View::OnDiscardAndReload>(ID_DISCARD_RELOAD), ReflectControl<&View::OnChange>(EN_CHANGE),
+                             ReflectControl<&View::OnSelChange>(EN_SELCHANGE), Wm<WM_CONTEXTMENU, &View::OnContextMenu>()}};
+    return map;
+}
+
+void CTwFxRichEditView::OnInitialUpdate()
+{
+    CRichEditView::OnInitialUpdate();
+    GetRichEditCtrl().SetTabs(TAB_WIDTH);
+}
+
+bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
+{
+    CString strText;
+    if (!bEmpty) {
+        const CString& strPath = Bridge().GetFxEntry(nIndex)->strPath;
+        CFile file;
+        if (!file.Open(strPath.c_str(), CFile::modeRead)) {
+            Report("FX 파일을 읽는데 실패했습니다.", strPath);
+            return false;
+        }
+        strText.resize(static_cast<size_t>(file.GetLength()));
+        strText.resize(file.Read(strText.data(), static_cast<UINT>(strText.size())));
+    }
+    m_bLoading = true;
+    SetWindowText(strText);
+    GetRichEditCtrl().SetSel(0, 0);
+    GetRichEditCtrl().EmptyUndoBuffer();
+    m_bLoading = false;
+    Bridge().SelectFx(nIndex);
+    CTwFxListView::GetInstance()->FillList();
+    OnSelChange();
+    return true;
+}
+
+bool CTwFxRichEditView::SaveFx()
+{
+    const int nIndex = Bridge().GetCurrentFx();
+    const FxFileEntry* pEntry = Bridge().GetFxEntry(nIndex);
+    if (!pEntry || !pEntry->bModified)
+        return true;
+    const CString strText = GetWindowText();
+    const auto write = [&](CTwDataStream& stream) { stream.Write(strText.data(), static_cast<DWORD>(strText.size()), 0); };
+    if (!TwSaveStream(pEntry->strPath.c_str(), write)) {
+        Report("fx파일 저장 중에 문제가 발생했습니다.", pEntry->strPath);
+        return false;
+    }
+    Bridge().MarkFxSaved(nIndex);
+    CTwFxListView::GetInstance()->FillList();
+    return true;
+}
+
+bool CTwFxRichEditView::Compile()
+{
+    if (!SaveFx())
+        return false;
+    const CString strCompiler = Bridge().GetWorkDir() + "fxc.exe";
+    std::vector<std::string> arguments = {"/Vi", "/Cc", "/Xu0"};
+    if (const char* szFile = Bridge().GetCurrentFxPath())
+        arguments.push_back(szFile);
+    CString strOutput, strErrors;
+    if (RunProgram(strCompiler.c_str(), arguments, RESULT_FILE, ERROR_FILE, nullptr)) {
+        strOutput = ReadOutput(RESULT_FILE);
+        strErrors = ReadOutput(ERROR_FILE);
+    } else {
+        strErrors = "(" + strCompiler + ") " + GetErrorText(GetLastError());
+    }
+    Bridge().SetCurrentFxCompiled(strErrors.empty());
+    if (!strErrors.empty())
+        strOutput += "\r\n\r\n" + CString(RULE_LENGTH, '-') + "\r\n\r\n" + strErrors;
+    CTwFxEditView::GetInstance()->SetWindowText(strOutput);
+    CTwFxListView::GetInstance()->FillList();
+    CTwMainTabView::GetInstance()->ActivateOutput();
+    return Bridge().IsCurrentFxCompiled();
+}
+
+void CTwFxRichEditView::OnCompileAndApply()
+{
+    if (Compile())
+        CTwMeshInfoMgr::GetInstance()->ReloadFx(GetFileNameFromPath(Bridge().GetCurrentFxPath()));
+}
+
+void CTwFxRichEditView::OnDiscardAndReload()
+{
+    if (Bridge().GetCurrentFx() != -1)
+        LoadFx(Bridge().GetCurrentFx(), false);
+}
+
+void CTwFxRichEditView::OnChange()
+{
+    const FxFileEntry* pEntry = Bridge().GetFxEntry(Bridge().GetCurrentFx());
+    if (m_bLoading || !pEntry || pEntry->bModified)
+        return;
+    Bridge().MarkCurrentFxModified();
+    CTwFxListView::GetInstance()->FillList();
+}
+
+void CTwFxRichEditView::OnSelChange()
+{
+    int nStart = 0, nEnd = 0;
+    GetRichEditCtrl().GetSel(nStart, nEnd);
+    CMainFrame::Get()->SetEditorLineInfo(GetRichEditCtrl().LineFromChar(nStart) + 1, GetRichEditCtrl().GetLineCount());
+}
+
+void CTwFxRichEditView::OnContextMenu(CWnd*, POINT point)
+{
+    CMenu menu;
+    menu.LoadMenu(IDR_CONTEXT);
+    menu.GetSubMenu(POPUP_FX_EDITOR)->TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
+}

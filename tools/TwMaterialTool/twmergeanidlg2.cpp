@@ -1,0 +1,82 @@
+#include "twmergeanidlg2.h"
+#include "twkernel.h"
+#include "twmtbridge.h"
+#include "twobjectmessages.h"
+#include "wintext.h"
+
+constexpr int DIGITS = 7;
+
+const MsgMap& CTwMergeAniDlg2::Map()
+{
+    static const MsgMap map{CDialog::Map,
+                            {Control<&CTwMergeAniDlg2::OnApplyFields>(IDC_APPLY_FIELDS, BN_CLICKED),
+                             Control<&CTwMergeAniDlg2::OnApplyMesh>(IDC_APPLY_MESH, BN_CLICKED)}};
+    return map;
+}
+
+static intptr_t Send(int nMessage, intptr_t nValue = 0)
+{
+    return CTwKernel::GetInstance()->SendObjectMessage(CTwMTBridge::GetInstance()->GetModelObject(), nMessage, nValue);
+}
+
+static float* GetValue(AABB& box, int i) { return i < 3 ? &box.vMin[i] : &box.vMax[i - 3]; }
+
+AABB* CTwMergeAniDlg2::GetBox()
+{
+    return CTwMTBridge::GetInstance()->GetModelObject() == -1 ? nullptr : reinterpret_cast<AABB*>(Send(OBJMSG_GET_MESH_BOX));
+}
+
+bool CTwMergeAniDlg2::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    SetDlgItemText(IDC_MESH_FILE, CTwMeshInfoMgr::GetInstance()->GetMeshFileName().c_str());
+    if (const AABB* pBox = GetBox()) {
+        m_OldBox = *pBox;
+        ShowBox();
+    }
+    return true;
+}
+
+void CTwMergeAniDlg2::ShowBox()
+{
+    for (int i = 0; i < 6; ++i) {
+        char szText[64];
+        SetDlgItemText(IDC_BOX_FIRST + i, _gcvt(*GetValue(*GetBox(), i), DIGITS, szText));
+    }
+}
+
+void CTwMergeAniDlg2::OnApplyFields()
+{
+    AABB* pBox = GetBox();
+    if (!pBox)
+        return;
+    for (int i = 0; i < 6; ++i)
+        *GetValue(*pBox, i) = static_cast<float>(atof(GetDlgItemText(IDC_BOX_FIRST + i).c_str()));
+    CTwMTBridge::GetInstance()->Render();
+}
+
+void CTwMergeAniDlg2::OnApplyMesh()
+{
+    if (!GetBox())
+        return;
+    Send(OBJMSG_COMPUTE_MESH_BOX);
+    CTwMTBridge::GetInstance()->Render();
+    ShowBox();
+}
+
+void CTwMergeAniDlg2::OnOK()
+{
+    const CString strPath = GetDlgItemText(IDC_MESH_FILE);
+    if (GetBox() && !Send(OBJMSG_SAVE_MESH, reinterpret_cast<intptr_t>(strPath.c_str())))
+        AfxMessageBox(("(" + strPath + ") 메쉬 저장 실패\n" + GetErrorText(GetLastError())).c_str(), MB_ICONERROR);
+    CDialog::OnOK();
+}
+
+void CTwMergeAniDlg2::OnCancel()
+{
+    if (AABB* pBox = GetBox()) {
+        *pBox = m_OldBox;
+        CTwMTBridge::GetInstance()->Render();
+    }
+    CDialog::OnCancel();
+}

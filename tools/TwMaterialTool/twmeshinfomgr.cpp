@@ -1,0 +1,464 @@
+#include "twmeshinfomgr.h"
+#include "twani.h"
+#include "twfilestream.h"
+#include "twkernel.h"
+#include "twmeshfile.h"
+#include "twmtbridge.h"
+#include "twobjectmessages.h"
+#include "twskinfile.h"
+#include "wintext.h"
+#include <algorithm>
+
+namespace {
+
+constexpr const char* DAMAGED = "파일이 손상되었습니다.";
+constexpr const char* DEFAULT_FX = "default.fx";
+constexpr int ALL_AXES = 7;
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+int Fail(int nError, const std::string& strReason = "")
+{
+    CTwMTBridge::GetInstance()->SetLastError(nError, strReason);
+    return nError;
+}
+
+int FailToOpen() { return Fail(MT_ERROR_LOAD, GetErrorText(GetLastError())); }
+
+/// Names are looked up in a file's own folder for as long as the object lives.
+class FolderOf
+{
+public:
+    explicit FolderOf(const char* szPath) { Kernel().PushDirectoryOfFile(Kernel().GetFullName(szPath)); }
+    ~FolderOf() { Kernel().PopDirectory(); }
+    FolderOf(const FolderOf&) = delete;
+    FolderOf& operator=(const FolderOf&) = delete;
+};
+
+std::string GetText(intptr_t szText) { return szText ? reinterpret_cast<const char*>(szText) : ""; }
+
+struct MapFiles
+{
+    std::string strDiffuse;
+    std::string strSpecular;
+    bool bAny = false;
+    bool bSpecular = false;
+};
+
+/// The pictures of the modelling scene's material; compressed ones beside them are preferred.
+MapFiles ReadMaps(const TwNodeMaterial* pMaterial)
+{
+    enum
+    {
+        DIFFUSE = 1,
+        SPECULAR = 3,
+        MAX_KIND = 64,
+        FIRST_KIND_WORD = 13
+    };
+    MapFiles maps;
+    for (size_t i = 0; pMaterial && i < std::size(pMaterial->szMaps); ++i) {
+        const int nKind = pMaterial->nWords[FIRST_KIND_WORD + i];
+        if (nKind == 0)
+            break;
+        if (nKind < 0 || nKind > MAX_KIND) {
+            maps.bAny = false;
+            break;
+        }
+        std::string strFile(pMaterial->szMaps[i], strnlen(pMaterial->szMaps[i], sizeof(pMaterial->szMaps[i])));
+        const std::string strCompressed = ReplaceExtension(strFile.c_str(), "dds");
+        if (_access(Kernel().GetFullName(strCompressed.c_str()), 0) == 0)
+            strFile = strCompressed;
+        maps.bAny = true;
+        maps.bSpecular |= nKind == SPECULAR;
+        if (nKind == DIFFUSE)
+            maps.strDiffuse = strFile;
+        else if (nKind == SPECULAR)
+            maps.strSpecular = strFile;
+    }
+    return maps;
+}
+
+}
+
+intptr_t CTwMeshInfoMgr::Send(int nMessage, intptr_t p1, intptr_t p2, intptr_t p3) const
+{
+    return m_nObject == -1 ? 0 : Kernel().SendObjectMessage(m_nObject, nMessage, p1, p2, p3);
+}
+
+void CTwMeshInfoMgr::DropTextures(CTwSubMeshInfo& subMesh)
+{
+    for (const CTwSamplerInfo& sampler : subMesh.Samplers)
+        if (sampler.nTexture != -1)
+            Kernel().ReleaseTexture(sampler.nTexture);
+    subMesh.Samplers.clear();
+}
+
+void CTwMeshInfoMgr::Clear()
+{
+    Kernel().DeleteObject(m_nObject);
+    for (CTwSubMeshInfo& subMesh : m_SubMeshes) {
+        DropTextures(subMesh);
+        Kernel().ReleaseMaterial(subMesh.nMaterial);
+    }
+    m_SubMeshes.clear();
+    Kernel().DeleteMesh(m_nMesh);
+    if (m_nAni != -1)
+        Kernel().DestroyAni(m_nAni);
+    m_nMesh = m_nAni = m_nObject = -1;
+    m_strMeshFile.clear();
+    m_bModified = false;
+}
+
+void CTwMeshInfoMgr::SetObjectHandle(int nObject)
+{
+    Kernel().DeleteObject(m_nObject);
+    m_nObject = nObject;
+    Send(OBJMSG_SET_LOD_FOLLOWS_MESH, true);   // the level that the user chose
+}
+
+int CTwMeshInfoMgr::CheckMesh(const char* szPath) const
+{
+    CTwFileStream stream(Kernel().GetFullName(szPath), 1);
+    if (!stream.IsValid())
+        return FailToOpen();
+    return TwMeshFile().Read(&stream) ? 0 : Fail(MT_ERROR_LOAD, DAMAGED);
+}
+
+int CTwMeshInfoMgr::LoadMesh(const char* szPath)
+{
+    if (const int nError = CheckMesh(szPath))
+        return nError;
+    Clear();
+    m_nMesh = Kernel().LoadMesh(-1, szPath);
+    if (m_nMesh == -1)
+        return Fail(MT_ERROR_LOAD, DAMAGED);
+    SetObjectHandle(Kernel().CreateStaticObject(m_nMesh, false));
+    m_strMeshFile = szPath;
+    m_SubMeshes.resize(Send(OBJMSG_GET_SUBMESH_COUNT));
+    const std::string strDefaultFx = CTwMTBridge::GetInstance()->GetFxFolder() + DEFAULT_FX;
+    for (int i = 0; i < GetSubMeshCount(); ++i) {
+        CTwSubMeshInfo& subMesh = m_SubMeshes[i];
+        subMesh.strName = GetText(Send(OBJMSG_GET_SUBMESH_NAME, i));
+        Send(OBJMSG_GET_SUBMESH_ALPHA, i, reinterpret_cast<intptr_t>(&subMesh.fAlpha));
+        subMesh.bAlphaEnable = Send(OBJMSG_GET_SUBMESH_ALPHA_BLEND, i) != 0;
+        subMesh.bTwoSide = Send(OBJMSG_GET_SUBMESH_TWO_SIDED, i) != 0;
+        subMesh.bAlphaAlign = Send(OBJMSG_GET_SUBMESH_TWO_PASS_ALPHA, i) != 0;
+        subMesh.strFx = DEFAULT_FX;
+        TakeMaterial(i, Kernel().LoadMaterial(strDefaultFx.c_str(), true));
+    }
+    AssignDefaultFx(szPath);
+    return 0;
+}
+
+int CTwMeshInfoMgr::LoadAnimation(const char* szPath)
+{
+    const std::string strMesh = ReplaceExtension(szPath, "tm");
+    const bool bHasMesh = m_nMesh != -1;
+    if (!bHasMesh && _access(strMesh.c_str(), 0) != 0)
+        return Fail(MT_ERROR_NO_MESH, strMesh);
+    if (_access(szPath, 4) != 0)
+        return FailToOpen();
+    if (CTwAni().LoadFile(szPath, false) != 1)
+        return Fail(MT_ERROR_LOAD, DAMAGED);
+    if (!bHasMesh)
+        if (const int nError = LoadMesh(strMesh.c_str()))
+            return nError;
+
+    SetObjectHandle(-1);   // before the animations that it plays
+    if (m_nAni != -1)
+        Kernel().DestroyAni(m_nAni);
+    m_nAni = Kernel().LoadAni(-1, szPath, false);
+    SetObjectHandle(m_nAni == -1 ? Kernel().CreateStaticObject(m_nMesh, false) : Kernel().CreateAniObject(m_nMesh, m_nAni));
+    Send(OBJMSG_SET_BOX_CULL, false);
+    Send(ANIMSG_SET_ROOT_AXIS_MASK, ALL_AXES);
+    ApplyAll();
+    return m_nAni == -1 ? Fail(MT_ERROR_LOAD, DAMAGED) : 0;
+}
+
+void CTwMeshInfoMgr::ApplyAll()
+{
+    for (int i = 0; i < GetSubMeshCount(); ++i) {
+        CTwSubMeshInfo& subMesh = m_SubMeshes[i];
+        Send(OBJMSG_SET_SUBMESH_MATERIAL, i, subMesh.nMaterial);
+        for (size_t j = 0; j < subMesh.Samplers.size(); ++j)
+            Send(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(j), subMesh.Samplers[j].nTexture);
+        for (size_t k = 0; k < subMesh.Parameters.size(); ++k) {
+            CUSTOM_PARAMETER_INFO& parameter = subMesh.Parameters[k];
+            if (subMesh.Edited[k])
+                Send(OBJMSG_SET_EDITABLE_PARAMETER, i, Send(OBJMSG_FIND_EDITABLE_PARAMETER, i, parameter.nCode),
+                     reinterpret_cast<intptr_t>(parameter.fValue));
+        }
+        SetAlphaEnable(i, subMesh.bAlphaEnable);
+        SetAlpha(i, subMesh.fAlpha);
+        SetTwoSide(i, subMesh.bTwoSide);
+        SetAlphaAlign(i, subMesh.bAlphaAlign);
+    }
+}
+
+/// Binds a loaded effect, with its own values and without textures. false: there is none.
+bool CTwMeshInfoMgr::TakeMaterial(int nSubMesh, int nMaterial)
+{
+    if (nMaterial == -1)
+        return false;
+    CTwSubMeshInfo& subMesh = m_SubMeshes[nSubMesh];
+    DropTextures(subMesh);
+    Kernel().ReleaseMaterial(subMesh.nMaterial);
+    subMesh.nMaterial = nMaterial;
+    Send(OBJMSG_SET_SUBMESH_MATERIAL, nSubMesh, nMaterial);
+    subMesh.Parameters.clear();
+    Send(OBJMSG_GET_CUSTOM_PARAMETERS, nSubMesh, reinterpret_cast<intptr_t>(&subMesh.Parameters));
+    subMesh.Edited.assign(subMesh.Parameters.size(), false);
+    subMesh.Samplers.resize(Send(OBJMSG_GET_SAMPLER_COUNT, nSubMesh));
+    for (size_t j = 0; j < subMesh.Samplers.size(); ++j) {
+        subMesh.Samplers[j].strName = GetText(Send(OBJMSG_GET_SAMPLER_NAME, nSubMesh, static_cast<intptr_t>(j)));
+        subMesh.Samplers[j].nKind = static_cast<int>(Send(OBJMSG_GET_SAMPLER_KIND, nSubMesh, static_cast<intptr_t>(j)));
+        Send(OBJMSG_SET_SAMPLER_TEXTURE, nSubMesh, static_cast<intptr_t>(j), -1);
+    }
+    return true;
+}
+
+int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
+{
+    if (!TakeMaterial(nSubMesh, Kernel().LoadMaterial(szPath, true)))
+        return Fail(MT_ERROR_FX, szPath);
+    m_SubMeshes[nSubMesh].strFx = GetFileNameFromPath(szPath);
+    return 0;
+}
+
+int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
+{
+    CTwSamplerInfo& sampler = m_SubMeshes[nSubMesh].Samplers[nSampler];
+    const bool bNone = !szFile || !*szFile;
+    int nTexture = -1;
+    if (!bNone) {
+        g_bForceLoadTexture = true;
+        nTexture = sampler.nKind == 1   ? Kernel().LoadCubeTexture(szFile)
+                   : sampler.nKind == 2 ? Kernel().LoadVolumeTexture(szFile)
+                                        : Kernel().LoadTexture(szFile, 0);
+        if (nTexture == -1)
+            return Fail(MT_ERROR_LOAD, szFile);
+    }
+    if (sampler.nTexture != -1)
+        Kernel().ReleaseTexture(sampler.nTexture);
+    sampler.nTexture = nTexture;
+    sampler.strFile = bNone ? "" : szFile;
+    Send(OBJMSG_SET_SAMPLER_TEXTURE, nSubMesh, nSampler, nTexture);
+    return 0;
+}
+
+int CTwMeshInfoMgr::FindParameter(int nSubMesh, const char* szName) const
+{
+    const auto& parameters = m_SubMeshes[nSubMesh].Parameters;
+    const auto found =
+        std::find_if(parameters.begin(), parameters.end(), [=](const auto& parameter) { return _stricmp(parameter.szName, szName) == 0; });
+    return found == parameters.end() ? -1 : static_cast<int>(found - parameters.begin());
+}
+
+int CTwMeshInfoMgr::SetParameter(int nSubMesh, const char* szName, int nCode, const float* pValue)
+{
+    const int k = FindParameter(nSubMesh, szName);
+    const int nValues = TwSkinFile::GetValueCount(nCode);
+    if (k == -1 || m_SubMeshes[nSubMesh].Parameters[k].nCode != nCode || nValues <= 0)
+        return MT_ERROR_LOAD;
+    CUSTOM_PARAMETER_INFO& parameter = m_SubMeshes[nSubMesh].Parameters[k];
+    std::copy_n(pValue, nValues, parameter.fValue);
+    Send(OBJMSG_SET_EDITABLE_PARAMETER, nSubMesh, Send(OBJMSG_FIND_EDITABLE_PARAMETER, nSubMesh, nCode),
+         reinterpret_cast<intptr_t>(parameter.fValue));
+    m_SubMeshes[nSubMesh].Edited[k] = true;
+    return 0;
+}
+
+void CTwMeshInfoMgr::ReloadTextures()
+{
+    if (m_nMesh == -1)
+        return;
+    const FolderOf folder(m_strMeshFile.c_str());
+    for (int i = 0; i < GetSubMeshCount(); ++i)
+        for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
+            if (const std::string strFile = m_SubMeshes[i].Samplers[j].strFile; !strFile.empty())
+                SetTexture(i, static_cast<int>(j), strFile.c_str());
+}
+
+void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
+{
+    const int nMaterial = Kernel().FindMaterial(szFileName);
+    if (nMaterial == -1 || m_nMesh == -1)
+        return;
+    const FolderOf folder(m_strMeshFile.c_str());
+    Kernel().GetMaterial(nMaterial)->Reload();
+    for (int i = 0; i < GetSubMeshCount(); ++i) {
+        if (m_SubMeshes[i].nMaterial != nMaterial)
+            continue;
+        const CTwSubMeshInfo before = m_SubMeshes[i];
+        Kernel().GetMaterial(nMaterial)->AddRef();
+        TakeMaterial(i, nMaterial);
+        for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
+            for (const CTwSamplerInfo& sampler : before.Samplers)
+                if (sampler.strName == m_SubMeshes[i].Samplers[j].strName && !sampler.strFile.empty())
+                    SetTexture(i, static_cast<int>(j), sampler.strFile.c_str());
+        for (size_t k = 0; k < before.Parameters.size(); ++k)
+            if (before.Edited[k])
+                SetParameter(i, before.Parameters[k].szName, before.Parameters[k].nCode, before.Parameters[k].fValue);
+    }
+}
+
+void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
+{
+    const FolderOf folder(szMeshPath);
+    for (int i = 0; i < GetSubMeshCount(); ++i) {
+        const MapFiles maps = ReadMaps(Kernel().GetSubMeshRecord(m_nObject, i));
+        const char* szFx = maps.bSpecular ? "Specular.fx" : maps.bAny ? "Diffuse.fx" : "Default.fx";
+        if (const FxFileEntry* pEntry = CTwMTBridge::GetInstance()->FindFx(szFx))
+            SetFx(i, pEntry->strPath.c_str());
+        for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j) {
+            std::string strName = m_SubMeshes[i].Samplers[j].strName;
+            _strlwr(strName.data());
+            const bool bDiffuse = strName.find("diffuse") != std::string::npos;
+            const bool bSpecular = strName.find("specular") != std::string::npos;
+            const std::string strFile = bDiffuse ? maps.strDiffuse : bSpecular ? maps.strSpecular : "";
+            if (!strFile.empty())
+                SetTexture(i, static_cast<int>(j), strFile.c_str());
+        }
+    }
+}
+
+int CTwMeshInfoMgr::LoadSkin(const char* szPath)
+{
+    CTwFileStream stream(szPath, 1);
+    if (!stream.IsValid())
+        return FailToOpen();
+    constexpr int OLDEST_VERSION = 0x1003;
+    int nMarker = 0, nVersion = 0;
+    if (!stream.ReadValue(nMarker) || !stream.ReadValue(nVersion) || nMarker != 0)
+        return Fail(MT_ERROR_BAD_SKIN);
+    if (nVersion < OLDEST_VERSION)
+        return Fail(MT_ERROR_OLD_SKIN);
+    if (nVersion > TwSkinFile::VERSION)
+        return Fail(MT_ERROR_NEW_SKIN);
+    stream.Seek(0, 0);
+    TwSkinFile skin;
+    if (!skin.Read(&stream))
+        return Fail(MT_ERROR_BAD_SKIN);
+
+    const FolderOf folder(szPath);
+    const std::string strMesh = Kernel().GetFullName(skin.MeshFile.c_str());
+    if (const int nError = LoadMesh(strMesh.c_str()))
+        return Fail(nError, strMesh + '\n' + CTwMTBridge::GetInstance()->GetErrorReason());
+    std::string strMissing;
+    for (size_t i = 0; i < skin.SubMeshes.size(); ++i)
+        if (static_cast<int>(i) >= GetSubMeshCount() || !ApplySkin(static_cast<int>(i), skin.SubMeshes[i]))
+            strMissing += "\n" + std::to_string(i) + ": " + skin.SubMeshes[i].EffectFile;
+    return strMissing.empty() ? 0 : Fail(MT_ERROR_SKIN_PARTS, strMissing.substr(1));
+}
+
+/// false: the effect does not load or has fewer textures than the skin.
+bool CTwMeshInfoMgr::ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin)
+{
+    bool bWhole = SetFx(nSubMesh, (CTwMTBridge::GetInstance()->GetFxFolder() + skin.EffectFile).c_str()) == 0;
+    auto& samplers = m_SubMeshes[nSubMesh].Samplers;
+    for (size_t j = 0; j < skin.Textures.size(); ++j) {
+        if (j >= samplers.size())
+            bWhole &= skin.Textures[j].empty();
+        else if (SetTexture(nSubMesh, static_cast<int>(j), skin.Textures[j].c_str()) != 0)
+            samplers[j].strFile = skin.Textures[j];   // keeps its place in the skin until the picture is there
+    }
+    for (const TwSkinFileParam& parameter : skin.Params)
+        SetParameter(nSubMesh, parameter.Name.c_str(), parameter.nCode, parameter.fValue);
+    SetAlphaEnable(nSubMesh, skin.bAlphaBlend);
+    SetAlpha(nSubMesh, skin.fAlpha);
+    SetTwoSide(nSubMesh, skin.bTwoSided);
+    SetAlphaAlign(nSubMesh, skin.bTwoPassAlpha);
+    return bWhole;
+}
+
+int CTwMeshInfoMgr::SaveSkin(const char* szPath)
+{
+    TwSkinFile skin;
+    skin.MeshFile = GetFileNameFromPath(m_strMeshFile.c_str());
+    for (int i = 0; i < GetSubMeshCount(); ++i) {
+        const CTwSubMeshInfo& subMesh = m_SubMeshes[i];
+        TwSkinFileSubMesh& out = skin.SubMeshes.emplace_back();
+        out.EffectFile = subMesh.strFx;
+        for (const CTwSamplerInfo& sampler : subMesh.Samplers)
+            out.Textures.push_back(GetFileNameFromPath(sampler.strFile.c_str()));
+        for (const CUSTOM_PARAMETER_INFO& parameter : subMesh.Parameters) {
+            TwSkinFileParam& param = out.Params.emplace_back();
+            param.Name = parameter.szName;
+            param.nCode = parameter.nCode;
+            std::copy_n(parameter.fValue, std::size(param.fValue), param.fValue);
+        }
+        out.bAlphaBlend = subMesh.bAlphaEnable;
+        out.fAlpha = subMesh.fAlpha;
+        out.bTwoSided = subMesh.bTwoSide;
+        out.bTwoPassAlpha = subMesh.bAlphaAlign;
+    }
+    if (!TwSaveStream(szPath, [&](CTwDataStream& stream) { skin.Write(&stream); }))
+        return Fail(MT_ERROR_SAVE, GetErrorText(GetLastError()));
+    m_bModified = false;
+    return 0;
+}
+
+static const char* FindPrimitiveName(intptr_t nType)
+{
+    static const char* const names[] = {"PointList", "LineList", "LineStrip", "TriangleList", "TriangleStrip", "TriangleFan"};
+    return nType >= 1 && nType <= static_cast<intptr_t>(std::size(names)) ? names[nType - 1] : "Unknown";
+}
+
+int CTwMeshInfoMgr::GetPrimitiveCount(int nSubMesh) const { return static_cast<int>(Send(OBJMSG_GET_SUBMESH_PRIMITIVE_COUNT, nSubMesh)); }
+
+const char* CTwMeshInfoMgr::GetPrimitiveTypeName(int nSubMesh) const
+{
+    return FindPrimitiveName(Send(OBJMSG_GET_SUBMESH_PRIMITIVE_TYPE, nSubMesh));
+}
+
+int CTwMeshInfoMgr::GetBoneCount(int nSubMesh) const { return static_cast<int>(Send(OBJMSG_GET_SUBMESH_BONE_COUNT, nSubMesh)); }
+
+std::string CTwMeshInfoMgr::GetBoneName(int nSubMesh, int nBone) const
+{
+    return GetText(Send(OBJMSG_GET_SUBMESH_BONE_NAME, nSubMesh, nBone));
+}
+
+int CTwMeshInfoMgr::GetLODCount() const { return static_cast<int>(Send(OBJMSG_GET_LOD_COUNT)); }
+
+void CTwMeshInfoMgr::SetAlphaEnable(int nSubMesh, bool bEnable)
+{
+    m_SubMeshes[nSubMesh].bAlphaEnable = bEnable;
+    Send(OBJMSG_SET_SUBMESH_ALPHA_BLEND, nSubMesh, bEnable);
+}
+
+void CTwMeshInfoMgr::SetAlpha(int nSubMesh, float fAlpha)
+{
+    m_SubMeshes[nSubMesh].fAlpha = fAlpha;
+    Send(OBJMSG_SET_SUBMESH_ALPHA, nSubMesh, reinterpret_cast<intptr_t>(&fAlpha));
+}
+
+void CTwMeshInfoMgr::SetTwoSide(int nSubMesh, bool bEnable)
+{
+    m_SubMeshes[nSubMesh].bTwoSide = bEnable;
+    Send(OBJMSG_SET_SUBMESH_TWO_SIDED, nSubMesh, bEnable);
+}
+
+void CTwMeshInfoMgr::SetAlphaAlign(int nSubMesh, bool bEnable)
+{
+    m_SubMeshes[nSubMesh].bAlphaAlign = bEnable;
+    Send(OBJMSG_SET_SUBMESH_TWO_PASS_ALPHA, nSubMesh, bEnable);
+}
+
+void CTwMeshInfoMgr::ToggleSubMeshHidden(int nSubMesh)
+{
+    bool& bHidden = m_SubMeshes[nSubMesh].bHidden;
+    bHidden = !bHidden;
+    Send(OBJMSG_SET_SUBMESH_SHOW, nSubMesh, !bHidden);
+}
+
+void CTwMeshInfoMgr::DecreaseLOD()
+{
+    if (GetLODCount() > 1)
+        Send(OBJMSG_LOD_DOWN);
+}
+
+void CTwMeshInfoMgr::IncreaseLOD()
+{
+    if (GetLODCount() > 1)
+        Send(OBJMSG_LOD_UP);
+}

@@ -1,0 +1,101 @@
+#pragma once
+#include "singleton.h"
+#include "twmaterial.h"
+#include <string>
+#include <vector>
+
+struct TwSkinFileSubMesh;
+
+/// One texture of a sub-mesh's effect.
+struct CTwSamplerInfo
+{
+    int nTexture = -1;     // slot
+    std::string strFile;   // as it was chosen; empty: none
+    std::string strName;   // the effect's
+    int nKind = 0;         // 0 plain, 1 cube, 2 volume
+};
+
+/// How one sub-mesh is dressed.
+struct CTwSubMeshInfo
+{
+    std::string strName;
+    bool bHidden = false;
+    bool bAlphaEnable = false;
+    float fAlpha = 1;
+    bool bTwoSide = false;
+    bool bAlphaAlign = false;   // drawn in two passes
+    std::string strFx;          // without folder
+    int nMaterial = -1;         // slot
+    std::vector<CUSTOM_PARAMETER_INFO> Parameters;
+    std::vector<bool> Edited;   // for each parameter
+    std::vector<CTwSamplerInfo> Samplers;
+};
+
+/// Owns the model that is edited: mesh, animations, the object that shows them, and how each sub-mesh is dressed. Every change
+/// is kept here and goes to the object at once. Loads answer 0 or one of MT_ERROR; a file that cannot be read leaves the model
+/// as it is.
+class CTwMeshInfoMgr : public CSingleton<CTwMeshInfoMgr>
+{
+public:
+    int LoadMesh(const char* szPath);
+    /// Onto the mesh that is there, else onto the one of the same name.
+    int LoadAnimation(const char* szPath);
+    int LoadSkin(const char* szPath);
+    int SaveSkin(const char* szPath);
+    void Clear();
+    /// Another object takes the place of the present one, which is deleted.
+    void SetObjectHandle(int nObject);
+
+    int GetObjectHandle() const { return m_nObject; }   // -1: none
+    int GetMeshSlot() const { return m_nMesh; }         // -1: none
+    int GetAniSlot() const { return m_nAni; }           // -1: none
+    const std::string& GetMeshFileName() const { return m_strMeshFile; }
+
+    /// Whether the user changed something since the model was opened or saved.
+    bool IsModified() const { return m_bModified; }
+    void SetModified(bool bModified = true) { m_bModified = bModified; }
+
+    int GetSubMeshCount() const { return m_nObject == -1 ? 0 : static_cast<int>(m_SubMeshes.size()); }
+    const CTwSubMeshInfo& GetSubMesh(int nSubMesh) const { return m_SubMeshes[nSubMesh]; }
+    int GetPrimitiveCount(int nSubMesh) const;
+    const char* GetPrimitiveTypeName(int nSubMesh) const;
+    int GetBoneCount(int nSubMesh) const;
+    std::string GetBoneName(int nSubMesh, int nBone) const;
+    /// In any letter case; -1: the effect has no such parameter.
+    int FindParameter(int nSubMesh, const char* szName) const;
+    int GetLODCount() const;
+
+    /// An effect that does not load leaves the old one. The new one starts without textures.
+    int SetFx(int nSubMesh, const char* szPath);
+    /// Reads the file again even when it is loaded; null or empty: none. A file that does not load changes nothing.
+    int SetTexture(int nSubMesh, int nSampler, const char* szFile);
+    /// A parameter that the effect does not have changes nothing.
+    int SetParameter(int nSubMesh, const char* szName, int nCode, const float* pValue);
+    void SetAlphaEnable(int nSubMesh, bool bEnable);
+    void SetAlpha(int nSubMesh, float fAlpha);
+    void SetTwoSide(int nSubMesh, bool bEnable);
+    void SetAlphaAlign(int nSubMesh, bool bEnable);
+    void ToggleSubMeshHidden(int nSubMesh);
+    void DecreaseLOD();
+    void IncreaseLOD();
+    /// Reads all pictures again from their files.
+    void ReloadTextures();
+    /// Brings a changed effect file into the sub-meshes that are drawn with it; they keep textures and edited values.
+    void ReloadFx(const char* szFileName);
+
+private:
+    int CheckMesh(const char* szPath) const;
+    bool TakeMaterial(int nSubMesh, int nMaterial);
+    void DropTextures(CTwSubMeshInfo& subMesh);
+    void AssignDefaultFx(const char* szMeshPath);
+    void ApplyAll();
+    bool ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin);
+    intptr_t Send(int nMessage, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0) const;
+
+    std::vector<CTwSubMeshInfo> m_SubMeshes;
+    int m_nMesh = -1;
+    int m_nAni = -1;
+    int m_nObject = -1;
+    std::string m_strMeshFile;
+    bool m_bModified = false;
+};
