@@ -227,13 +227,13 @@ void CQmGameObject::PlayParticle(const ASSignal& signal)
     const CTwCross frame = GetFrameAt(signal, 1);
     const int group = signal.GetInt(0) + int(RandomInt(std::max(signal.GetInt(6), 1)));
     Kernel().CreateParticleObject(group, signal.GetInt(7) != 0, signal.GetInt(4) != 0, &frame.GetMatrix(), signal.GetInt(5) * 0.01f,
-                                  nullptr, false);
+                                  nullptr, true);
 }
 
 void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
 {
     const int particle = Kernel().CreateParticleObject(signal.GetInt(1), signal.GetInt(7) != 0, signal.GetInt(6) != 0, &m_Cross.GetMatrix(),
-                                                       signal.GetInt(5) * 0.01f, nullptr, false);
+                                                       signal.GetInt(5) * 0.01f, nullptr, true);
     if (particle == -1)
         return;
     D3DXMATRIX offset;

@@ -265,7 +265,7 @@ void CQmGameObject::PlaySpark(const ASSignal& signal, const CQmGameObject* pAtta
     frame.m_Position += m_Cross.m_XVector * float(signal.GetInt(7)) + m_Cross.m_ZVector * float(signal.GetInt(9));
     frame.m_Position.y = pAttacker->m_Cross.m_Position.y + signal.GetInt(8);
     frame.m_Position.w = 1;
-    Kernel().CreateParticleObject(group, false, false, &frame.GetMatrix(), 1, nullptr, false);
+    Kernel().CreateParticleObject(group, false, false, &frame.GetMatrix(), 1, nullptr, true);
 }
 
 bool CQmGameObject::ApplyDamage(int nAttack)

@@ -327,7 +327,7 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
             const D3DXVECTOR3 edge = pProp->m_vPos - direction * pProp->m_fRadius;
             D3DXMATRIX place;
             D3DXMatrixTranslation(&place, edge.x, edge.y + signal.GetInt(5), edge.z);
-            Kernel().CreateParticleObject(signal.GetInt(4), false, false, &place, 1, nullptr, false);
+            Kernel().CreateParticleObject(signal.GetInt(4), false, false, &place, 1, nullptr, true);
         }
         pProp->AddForce(direction * float(signal.GetInt(2)));
     }

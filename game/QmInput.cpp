@@ -6,6 +6,7 @@
 #include "QmGameState.h"
 #include "QmUtility.h"
 #include "dinput.h"
+#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twkernel.h"
@@ -78,6 +79,7 @@ void CQmInput::Poll()
 {
     if (!m_Pad[0].pDevice)
         return;
+    const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters
     for (int pad = 0; pad < pads; pad++) {
         DIJOYSTATE2 state{};
         if (IDirectInputDevice8* pDevice = m_Pad[pad].pDevice) {
@@ -86,6 +88,8 @@ void CQmInput::Poll()
         } else {
             state = ReadKeyboard();
         }
+        if (typing)
+            state = {};
         for (int button = 0; button < buttons; button++)
             SetButton(pad, button, state.rgbButtons[DeviceButton[button]] != 0);
         SetStick(pad, 0, {state.lX, -state.lY});
