@@ -49,11 +49,13 @@ void CQmDirectionProbe::Steer()
     const D3DXVECTOR3 direction = OnGround(m_pOwner->m_vMoveTarget - m_pOwner->m_vAnchorPos);
     if (direction.x == 0 && direction.z == 0)
         return;
+    constexpr float straight = 0.9999f;   // cosine
+    const D3DXVECTOR3 front(m_pOwner->m_Cross.m_ZVector);
     D3DXVECTOR3& desired = m_pOwner->m_vDesiredDir;
     if (Probe(m_pOwner->m_vAnchorPos, direction))
         desired = OnGround(m_vDetour - m_pOwner->m_vAnchorPos);
-    else if (desired.x != 0 || desired.y != 0 || desired.z != 0)
-        desired = direction;
+    else if (desired.x != 0 || desired.z != 0 || D3DXVec3Dot(&front, &direction) < straight)
+        desired = direction;   // also when a detour has led aside
 }
 
 /// Walks ahead in steps of a cell until the reach is covered; false: something blocks the way.

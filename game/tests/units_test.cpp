@@ -1,0 +1,227 @@
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmHeroObject.h"
+#include "QmHorseObject.h"
+#include "QmInput.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+#include "twkernel.h"
+#include "winkeys.h"
+
+/// Units under orders of the test. The hero stands at (5000, 5000) and looks along +z.
+class Units : public Battlefield
+{
+protected:
+    Units()
+    {
+        SetInputActive(true);
+        m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = 5000;
+        m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 5000;
+        g_QMGameData.bUnitAI = false;
+    }
+    ~Units() override
+    {
+        SetInputActive(false);
+        g_QMGameData.bUnitAI = true;
+    }
+
+    static CQmWorld& World() { return *CQmWorld::GetInstance(); }
+    static CQmHeroObject& Hero() { return *static_cast<CQmHeroObject*>(ToUnit(World().GetPlayerHandle(0))); }
+
+    template <class T = CQmFootSoldier>
+    static T& Make(int nUnit, int nTeam, float x, float z)
+    {
+        const CSmartPtr hUnit = CreateGameObject<T>(nullptr);
+        CQmGameObject& unit = *ToUnit(hUnit);
+        unit.Initialize(nUnit, nTeam, nTeam, {}, 1, 1);
+        unit.PlaceOnWorld(x, z);
+        return static_cast<T&>(unit);
+    }
+
+    static void Press(int nKey, int nUpdates)
+    {
+        SetKeyDown(nKey, true);
+        Run(nUpdates);
+        SetKeyDown(nKey, false);
+        Run(1);
+    }
+
+    /// In the running stage.
+    static void SetCell(int nColumn, int nRow, int nValue)
+    {
+        TWFileManager& map = *World().m_pMap;
+        map.m_vecAttrCell[size_t(nRow) * map.m_nAttrWidth + nColumn] = BYTE(nValue);
+    }
+};
+
+TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
+{
+    Start();
+    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
+    CQmGameObject& comrade = Make(SPEARMAN, friends, 5060, 5130);
+    std::string blows;
+    for (int i = 0; i < 8 && raider.m_nHP > 0; i++) {
+        Press('J', 10);
+        blows += std::to_string(Hero().GetCurAniType()) + "," + std::to_string(Hero().GetCurAniIndex()) + " ";
+        Run(8);
+    }
+    EXPECT_EQ(blows.substr(0, 15), "12,0 12,1 12,2 ") << blows;
+    EXPECT_EQ(raider.m_nHP, 0);
+    EXPECT_EQ(Hero().m_nKillCount, 1);
+    EXPECT_EQ(comrade.m_nHP, comrade.m_nMaxHP);
+    Run(200);
+    EXPECT_GT(raider.m_nDeathCount, 0);
+    EXPECT_GT(Hero().m_nOrb, 0);   // the orb has reached him
+}
+
+TEST_F(Units, JumpAndLand)
+{
+    Start();
+    Press('K', 1);
+    Run(12);
+    EXPECT_GT(Hero().m_Cross.m_Position.y, 80);
+    Run(60);
+    EXPECT_EQ(Hero().m_Cross.m_Position.y, 0);
+    EXPECT_EQ(Hero().GetCurAniType(), ANI_STAND);
+}
+
+TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
+{
+    Start();
+    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
+    Press('I', 4);
+    Run(60);
+    EXPECT_EQ(Hero().GetCurAniIndex(), 19);   // holds him aloft
+    EXPECT_EQ(raider.m_nRagdollState, 1);
+    Run(90);
+    EXPECT_EQ(raider.m_nRagdollState, 2);
+
+    Hero().AddOrb(1200);
+    EXPECT_EQ(Hero().m_nOrbLevel, 2);
+    EXPECT_EQ(Hero().m_nOrb, 200);
+    Press('L', 2);
+    EXPECT_FALSE(Hero().CanBeHitBy(raider.GetHandle()));   // while the burst runs
+    Run(510);
+    EXPECT_TRUE(Hero().CanBeHitBy(raider.GetHandle()));
+    EXPECT_EQ(Hero().m_nOrbLevel * 500 + Hero().m_nOrb, 700);
+}
+
+TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
+{
+    Start();
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, friends, 5080, 5000);
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    Press('W', 60);
+    EXPECT_GT(horse.m_Cross.m_Position.z, 5500);
+    EXPECT_NEAR(Hero().m_Cross.m_Position.z, horse.m_Cross.m_Position.z, 60);
+    EXPECT_GT(Hero().m_Cross.m_Position.y, 20);
+    EXPECT_EQ(Hero().GetCurAniAttrType() & ANI_ATTR_RIDING, ANI_ATTR_RIDING);
+
+    Run(60);   // until the horse stands
+    Press('K', 1);
+    EXPECT_FALSE(Hero().IsMounted());
+    Run(60);
+    EXPECT_NEAR(Hero().m_Cross.m_Position.y, 0, 0.01f);
+    const float z = Hero().m_Cross.m_Position.z;
+    Press('W', 30);
+    EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);   // he has his pad back
+}
+
+TEST_F(Units, SoldiersWalkAroundWhatBlocksThem)
+{
+    Start();
+    for (int column = 86; column < 94; column++)
+        SetCell(column, 95, 1);
+    CQmFootSoldier& soldier = Make(SPEARMAN, friends, 9050, 9050);
+    soldier.MoveTo(9050, 10050, -1, ANI_WALK, 0);
+    float widest = 0;
+    for (int i = 0; i < 900 && soldier.IsMovingType(); i++) {
+        Run(1);
+        const D3DXVECTOR4& place = soldier.m_Cross.m_Position;
+        EXPECT_EQ(World().GetAttribute(place.x, place.z), 0);
+        widest = std::max(widest, std::abs(place.x - 9050));
+    }
+    EXPECT_GT(widest, 300);
+    EXPECT_NEAR(soldier.m_Cross.m_Position.x, 9050, 10);
+    EXPECT_NEAR(soldier.m_Cross.m_Position.z, 10050, 10);
+}
+
+TEST_F(Units, CellsStopAndTurnThoseWhoEnterThem)
+{
+    enum
+    {
+        WALL = 1,
+        DIAGONAL = 16,   // open where x + z <= 100
+        MARKED = 0x40
+    };
+    Start();
+    SetCell(100, 100, WALL);
+    SetCell(110, 100, DIAGONAL);
+    SetCell(120, 100, MARKED);
+    const struct
+    {
+        const char* what;
+        float x, z, dx, dz, endX, endZ;
+        bool bHero;
+    } cases[] = {
+        {"a wall ahead", 10050, 9995, 0, 10, 10050, 9995, false},
+        {"a wall aslant: along it", 10050, 9995, 7, 7, 10057, 9995, false},
+        {"the open half of a diagonal cell", 11010, 9995, 0, 10, 11010, 10005, false},
+        {"its closed half: along the wall", 11099, 9995, 0, 10, 11093.96f, 10000.04f, false},
+        {"a marked cell, a soldier", 12050, 9995, 0, 10, 12050, 10005, false},
+        {"the edge of the map", 5, 9000, -10, 0, 5, 9000, false},
+        {"a marked cell, a hero", 12050, 9995, 0, 10, 12050, 9995, true},
+    };
+    CQmGameObject& soldier = Make(SPEARMAN, friends, 9000, 9000);
+    for (const auto& c : cases) {
+        CQmGameObject& unit = c.bHero ? Hero() : soldier;
+        unit.PlaceOnWorld(c.x, c.z);
+        unit.Push({c.dx, 0, c.dz});
+        unit.MoveAndCollide();
+        EXPECT_NEAR(unit.m_Cross.m_Position.x, c.endX, 0.2f) << c.what;
+        EXPECT_NEAR(unit.m_Cross.m_Position.z, c.endZ, 0.2f) << c.what;
+    }
+}
+
+TEST_F(Units, DeletedUnitsLeaveNoTraceInTheWorld)
+{
+    Start();
+    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5100);
+    const CSmartPtr hRaider = raider.GetHandle();
+    CQmGameObject& spearman = Make(SPEARMAN, friends, 5000, 5160);
+    const ASSignal blow = *CQmGameData::GetParamList(0);
+    spearman.OnHit({hRaider, &blow, 5, 30});
+    raider.m_bDelete = true;
+    Run(1);
+    EXPECT_EQ(ToUnit(hRaider), nullptr);
+    EXPECT_LT(spearman.m_nHP, spearman.m_nMaxHP);   // struck by one who is no more
+    std::vector<CSmartPtr> found;
+    World().GetUnitsInRange({5000, 0, 5100}, 20, found);
+    EXPECT_TRUE(found.empty());
+
+    const CSmartPtr hOld = World().GetPlayerHandle(0);
+    World().CreatePlayer(0, 1, 0, 0, 0);
+    Run(2);
+    EXPECT_EQ(ToUnit(hOld), nullptr);
+    EXPECT_EQ(Hero().m_nUnitIndex, 1);
+    EXPECT_NEAR(Hero().m_Cross.m_Position.z, 5000, 60);
+}
+
+TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
+{
+    Start();
+    TakeConsole();
+    Write("data/map/Damaged.twmap", "QMM\0 not much of a map");
+    for (const char* szMap : {"Missing.twmap", "Damaged.twmap"}) {
+        SetGameState(GAME_STATE_STAGE_START, intptr_t(szMap));
+        Run(3);
+        EXPECT_EQ(g_QMGameData.nGameState, GAME_STATE_MENU);
+        EXPECT_FALSE(World().m_bLoaded);
+        EXPECT_NE(TakeConsole().find(szMap), std::string::npos);
+    }
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
+    Run(2);
+    EXPECT_TRUE(World().m_bLoaded);
+}
