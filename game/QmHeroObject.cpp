@@ -359,7 +359,10 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
     Kernel().SendObjectMessage(object, ANIMSG_SET_RAGDOLL_LINK_ACTOR, bone);
     Kernel().SendObjectMessage(weapon, OBJMSG_LINK_OBJECT, 0, object);
     ChangeAnimation(ANI_HOLD, 19, 0, false);
+    constexpr int kill = -1;   // else its troop would wait for it for ever
+    pTarget->ApplyDamage(kill);
     pTarget->m_nDeathCount = 1;
+    m_nKillCount++;
 }
 
 void CQmGrabHeroObject::OnHit(const HIT_RECORD& hit)

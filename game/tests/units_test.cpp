@@ -95,6 +95,7 @@ TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
     EXPECT_EQ(raider.m_nRagdollState, 1);
     Run(90);
     EXPECT_EQ(raider.m_nRagdollState, 2);
+    EXPECT_EQ(raider.m_nHP, 0);
 
     Hero().AddOrb(1200);
     EXPECT_EQ(Hero().m_nOrbLevel, 2);
