@@ -9,6 +9,7 @@
 #include "twobject.h"
 #include "twobjectmessages.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace {
@@ -63,7 +64,18 @@ CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& re
 
 CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 
-void CQmProp::Render() { Kernel().UpdateObject(m_nObjectIndex, nullptr); }
+void CQmProp::Render()
+{
+    constexpr float step = 0.1f;
+    m_fAlpha += std::clamp(m_fWantedAlpha - m_fAlpha, -step, step);
+    m_fWantedAlpha = 1;
+    if (m_fAlpha < 1) {
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA, intptr_t(&m_fAlpha));
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_MARK_ALPHA_RESET);
+    }
+    Kernel().UpdateObject(m_nObjectIndex, nullptr);
+}
 
 const PROP_TYPE_DATA* CQmProp::GetTypeData() const { return CQmWorld::GetInstance()->GetPropTypeData(m_nTypeIndex); }
 bool CQmProp::IsBreakable() const { return GetTypeData()->nBroken != 0; }

@@ -54,6 +54,8 @@ public:
     const D3DXMATRIX* GetEngineMatrix() const;
     /// The height of the surface on which units walk; false: none there.
     bool GetHeightAt(float x, float z, float* pHeight) const;
+    /// Seen through in the next frame; it fades away and comes back in a few frames.
+    void FadeTo(float fAlpha) { m_fWantedAlpha = fAlpha; }
     void DebugRenderCollisionMesh() const;
 
     D3DXVECTOR3 m_vPos;
@@ -65,4 +67,7 @@ public:
 
 protected:
     CTwCross m_Frame;   // where the map has it, with its size
+
+private:
+    float m_fAlpha = 1, m_fWantedAlpha = 1;
 };

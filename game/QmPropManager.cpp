@@ -5,10 +5,11 @@
 #include "QmPhysicsProp.h"
 #include "TWFileManager.h"
 #include "TWPropAttrFile.h"
+#include "intbox3frustum.h"
 #include "navigationmesh.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
-#include "twobjectmessages.h"
+#include "twobject.h"
 #include "wintext.h"
 
 #include <algorithm>
@@ -221,31 +222,32 @@ void CQmPropManager::UpdateCameras()
         pProp->Render();
 }
 
-/// What stands before the camera's target is seen through, most on the very line.
+/// What hides the camera's target is seen through, and what stands close to the line between them a little.
 void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
 {
     constexpr float farthest = 5000, faintest = 0.1f;
+    const D3DXVECTOR3 chest(0, 100, 0);
     static const float edge = std::cos(0.62831855f);
     const CQmBaseObject* pTarget = ToObject(camera.GetTarget());
     if (!pTarget || camera.IsEventControlled())
         return;
-    const D3DXVECTOR3 eye = camera.m_Cross.GetPosition(), target = pTarget->m_Cross.GetPosition();
+    const D3DXVECTOR3 eye = camera.m_Cross.GetPosition(), target = pTarget->m_Cross.GetPosition() + chest;
     const float dx = eye.x - target.x, dz = eye.z - target.z, distance = std::hypot(dx, dz);
     if (distance >= farthest || distance == 0)
         return;
     std::vector<CQmProp*> props;
     m_PropGrid.Query(eye.x, eye.z, distance, props);
-    for (const CQmProp* pProp : props) {
-        if (!pProp->GetTypeData()->nAlphaBlock)
+    for (CQmProp* pProp : props) {
+        CTwObject* pObject = Kernel().GetObject(pProp->m_nObjectIndex);
+        if (!pObject || !pProp->GetTypeData()->nAlphaBlock)
             continue;
         const float x = pProp->m_vPos.x - target.x, z = pProp->m_vPos.z - target.z, away = std::hypot(x, z);
         const float closeness = away > 0 ? (x * dx + z * dz) / (away * distance) : 1;
-        if (closeness <= edge)
-            continue;
-        const float alpha = std::max(1 - (closeness - edge) / (1 - edge), faintest);
-        Kernel().SendObjectMessage(pProp->m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);
-        Kernel().SendObjectMessage(pProp->m_nObjectIndex, OBJMSG_SET_ALPHA, intptr_t(&alpha));
-        Kernel().SendObjectMessage(pProp->m_nObjectIndex, OBJMSG_MARK_ALPHA_RESET);
+        TwOBB box;
+        if (pObject->GetBox(&box) && TestSegmentOBB(target, eye - target, box))
+            pProp->FadeTo(faintest);
+        else if (closeness > edge)
+            pProp->FadeTo(std::max(1 - (closeness - edge) / (1 - edge), faintest));
     }
 }
 
