@@ -355,7 +355,7 @@ void CTwObject::Render(C3DDevice* pDevice)
             EndDraw(pDevice, i);
         }
     }
-    if (m_pfnRenderCallback)
+    if (m_pfnRenderCallback && !m_bAlphaBlend)
         m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
     ForEachLink([=](CTwObject& child, int) {
         if (!child.IsShow())
@@ -372,6 +372,8 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
         RenderBox(pDevice);
     if (m_bShowGrid)
         RenderGrid(pDevice);
+    if (m_pfnRenderCallback && m_bAlphaBlend)
+        m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
     if (HasModel()) {
         const int nLOD = SelectLOD();
         for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {

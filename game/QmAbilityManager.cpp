@@ -1,6 +1,24 @@
 #include "QmAbilityManager.h"
 
-void CQmAbilityManager::StartAbility(int, const CSmartPtr&) {}
+#include "QmAbilityMeteorShower.h"
+#include "QmAbilityTidalWave.h"
+#include "twdiagnostics.h"
+
+void CQmAbilityManager::StartAbility(int nKind, const CSmartPtr& hCaster)
+{
+    switch (nKind) {
+    case 0:
+        m_Abilities.push_back(std::make_unique<CQmAbilityTidalWave>(hCaster));
+        break;
+    case 1:
+        m_Abilities.push_back(std::make_unique<CQmAbilityMeteorShower>());
+        break;
+    default:
+        TwAssert(false, "0");
+        return;
+    }
+    m_Abilities.back()->Start();
+}
 
 void CQmAbilityManager::ProcessAbilities()
 {
