@@ -67,15 +67,14 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
 
 CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(m_nObjectIndex); }
 
+/// It goes behind the new target: at once when it followed nothing, else gliding.
 void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
 {
     constexpr float behind = 100;
+    m_bGlides = ToObject(m_hTarget) != nullptr;
     m_hTarget = hTarget;
-    const CQmBaseObject* pTarget = ToObject(hTarget);
-    if (!pTarget)
-        return;
-    m_vEye = m_vSmoothEye = pTarget->m_Cross.GetPosition() - Row(pTarget->m_Cross.m_ZVector) * behind;
-    Place(m_Cross, m_vEye);
+    if (const CQmBaseObject* pTarget = ToObject(hTarget))
+        m_vEye = pTarget->m_Cross.GetPosition() - Row(pTarget->m_Cross.m_ZVector) * behind;
 }
 
 void CQmCameraObject::Process()
@@ -159,13 +158,14 @@ void CQmCameraObject::Follow()
 
     const D3DXVECTOR3 lag = m_vEye - m_vSmoothEye;
     const float distance = D3DXVec3Length(&lag);
-    if (moved || distance <= smoothStep) {
+    if (moved || !m_bGlides || distance <= smoothStep) {
         m_vSmoothEye = m_vEye;
     } else {
         D3DXVECTOR3 side = m_vSmoothEye + lag * (smoothStep / distance) - aim;
         D3DXVec3Normalize(&side, &side);
         m_vSmoothEye = aim + side * m_fDistance;
     }
+    m_bGlides = true;
     const float lowest = Kernel().GetWorldHeight(m_vSmoothEye.x, m_vSmoothEye.z) + aboveGround;
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
     frame.SetPosition(m_vSmoothEye.x, std::max(m_vSmoothEye.y, lowest), m_vSmoothEye.z);

@@ -55,6 +55,7 @@ private:
     float m_fDistance = 1000;   // from the target
     int m_nPitch = 50;          // 1024 a turn
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
+    bool m_bGlides = false;   // to where the target's moves call it
     CSmartPtr m_hTarget;
     int m_nPad = 0;
 

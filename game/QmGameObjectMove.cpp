@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float stepHeight = 80;                  // of a prop that a unit steps onto
+constexpr float stepDown = 20;                    // in an update, and a unit still has the ground under its feet
 constexpr float grounded = 10;                    // above the ground, and speeds still fade
 constexpr int turnStep = 30;                      // 1024 a turn
 constexpr int updatesOfSearch = 60;               // between two looks for neighbours, and for the troop
@@ -152,6 +153,8 @@ void CQmGameObject::MoveAndCollide()
     m_vMove = {0, 0, 0};
     m_vAnchorPos = GetPosition() - m_vRootMotion;
     float& y = m_Cross.m_Position.y;
+    if (m_bGravity && m_fVertSpeed == 0 && y < ground + stepDown)
+        y = ground;   // it walks downhill and doesn't hop
     if (m_bGravity)
         m_fVertSpeed += m_fGravity;
     y += m_fVertSpeed;

@@ -1,0 +1,110 @@
+#include "QmCameraObject.h"
+
+#include "QmHeroObject.h"
+#include "QmInput.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+#include "twkernel.h"
+#include "winkeys.h"
+
+#include <cmath>
+
+class Camera : public Battlefield
+{
+protected:
+    Camera() { SetInputActive(true); }
+    ~Camera() override { SetInputActive(false); }
+
+    static CQmCameraObject& Get() { return *CQmCameraObject::GetCamera(0); }
+    static CQmGameObject& Hero() { return *ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0)); }
+    static D3DXVECTOR3 GetEye() { return Get().m_Cross.GetPosition(); }
+    static D3DXVECTOR3 GetWay() { return GetEye() - Hero().m_Cross.GetPosition() - D3DXVECTOR3(0, 140, 0); }
+    static float Length(const D3DXVECTOR3& v) { return D3DXVec3Length(&v); }
+
+    static void Hold(std::initializer_list<int> keys, int nUpdates)
+    {
+        for (const int key : keys)
+            SetKeyDown(key, true);
+        Run(nUpdates);
+        for (const int key : keys)
+            SetKeyDown(key, false);
+    }
+
+    /// Ridges along x, 600 high.
+    void MakeHills()
+    {
+        TWHeightMap& map = m_Map.m_Height;
+        for (size_t i = 0; i < map.vecHeight.size(); i++)
+            map.vecHeight[i] = short(300 - 300 * std::cos(float(i / (map.nCellsX + 1)) * 0.3f));
+    }
+};
+
+TEST_F(Camera, FollowsOverHills)
+{
+    MakeHills();
+    Start();
+    Run(1);
+    EXPECT_NEAR(Length(GetWay()), 1000, 1);   // from the first update on
+    Hold({'K'}, 1);                           // he leaves his pose at ease
+    Run(100);
+    D3DXVECTOR3 eye = GetEye(), move(0, 0, 0);
+    SetKeyDown('W', true);
+    for (int i = 0; i < 700; i++) {
+        Run(1);
+        const D3DXVECTOR3 newEye = GetEye(), newMove = newEye - eye;
+        EXPECT_GE(newEye.y, CTwKernel::GetInstance()->GetWorldHeight(newEye.x, newEye.z) + 49.9f);
+        if (i > 10) {   // he has his speed
+            EXPECT_LT(Length(newMove - move), 2) << i;
+        }
+        eye = newEye;
+        move = newMove;
+    }
+    SetKeyDown('W', false);
+    EXPECT_GT(Hero().m_Cross.m_Position.z, 8000);
+}
+
+TEST_F(Camera, GlidesBehindANewTarget)
+{
+    Start();
+    Run(2);
+    Hero().m_Cross.RotateYaw(512);   // he turns round and mounts, say
+    Get().SetTarget(Hero().GetHandle());
+    const D3DXVECTOR3 before = GetWay();
+    for (int i = 0; i < 250; i++) {
+        const D3DXVECTOR3 eye = GetEye();
+        Run(1);
+        EXPECT_NEAR(Length(GetWay()), 1000, 1);
+        EXPECT_LT(Length(GetEye() - eye), 21);
+    }
+    EXPECT_NEAR(GetWay().z, -before.z, 1);
+}
+
+TEST_F(Camera, TurnsAndZoomsWithinItsLimits)
+{
+    Start();
+    Run(2);
+    const D3DXVECTOR3 way = GetWay();
+    Hold({VK_RIGHT}, 30);
+    EXPECT_GT(way.z * GetWay().x - way.x * GetWay().z, 0) << "the view turns to the right, so the eye goes left";
+    Hold({VK_UP}, 300);
+    EXPECT_NEAR(GetWay().y, 1000 * std::sin(250 * 6.2831853f / 1024), 1);
+    Hold({'U'}, 300);
+    EXPECT_NEAR(Length(GetWay()), 300, 1);
+}
+
+TEST_F(Camera, ComesBackFromAnEventShot)
+{
+    Start();
+    Run(2);
+    const D3DXVECTOR3 way = GetWay();
+    Get().PlayEventCamera(1);
+    Run(10);
+    EXPECT_TRUE(Get().IsEventControlled());
+    EXPECT_GT(Length(GetWay()), 2000);
+    Get().ResetEventCamera();
+    Run(1);
+    EXPECT_FALSE(Get().IsEventControlled());
+    EXPECT_LT(Length(GetWay() - way), 1);
+    Get().PlayEventCamera(7);   // without a status: nothing happens
+    EXPECT_FALSE(Get().IsEventControlled());
+}
