@@ -295,7 +295,7 @@ void CStatusBar::SetIndicators(const std::vector<UINT>& ids)
     dc.SetFont(DefaultGuiFont());
     for (const UINT nID : ids) {
         const CString strText = GetIndicatorText(nID);
-        const int nWidth = nID ? dc.GetTextExtent(strText.c_str()).cx + 2 * STATUS_MARGIN : 0;
+        const int nWidth = nID || !m_Panes.empty() ? dc.GetTextExtent(strText.c_str()).cx + 2 * STATUS_MARGIN : 0;
         m_Panes.push_back({nID, strText, nWidth});
     }
     Invalidate();

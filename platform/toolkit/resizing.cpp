@@ -117,11 +117,12 @@ bool CXTWindowPos::Apply(CWnd* pWnd)
     const int nScreenWidth = ::GetSystemMetrics(SM_CXSCREEN);
     const int nScreenHeight = ::GetSystemMetrics(SM_CYSCREEN);
     const int nWidth = std::min(rcNormal.right - rcNormal.left, nScreenWidth);
-    const int nHeight = std::min(rcNormal.bottom - rcNormal.top, nScreenHeight);
+    constexpr int TITLE_HEIGHT = 28;   // above the rectangle, where the window manager draws one
+    const int nHeight = std::min(rcNormal.bottom - rcNormal.top, nScreenHeight - TITLE_HEIGHT);
     if (nWidth <= 0 || nHeight <= 0)
         return false;
     const int x = std::clamp(rcNormal.left, 0, nScreenWidth - nWidth);
-    const int y = std::clamp(rcNormal.top, 0, nScreenHeight - nHeight);
+    const int y = std::clamp(rcNormal.top, 0, nScreenHeight - TITLE_HEIGHT - nHeight);
     pWnd->MoveWindow(x, y, nWidth, nHeight);
     if (m_bMaximized)
         pWnd->ShowWindow(SW_SHOWMAXIMIZED);

@@ -152,8 +152,9 @@ int CFileDialog::DoModal()
         dialog.setNameFilters(filters);
     dialog.setDefaultSuffix(ToQt(m_strExtension));
     const size_t nName = FindNameStart(m_strFileName);
+    static CString strLastFolder = ".";
     const CString strFolder = nName ? m_strFileName.substr(0, nName) : m_strInitialDir;
-    dialog.setDirectory(QString::fromStdString(ToLinuxPath(strFolder.empty() ? "." : strFolder.c_str())));
+    dialog.setDirectory(QString::fromStdString(ToLinuxPath((strFolder.empty() ? strLastFolder : strFolder).c_str())));
     if (nName < m_strFileName.size())
         dialog.selectFile(ToQt(m_strFileName.substr(nName)));
 
@@ -161,6 +162,7 @@ int CFileDialog::DoModal()
         return IDCANCEL;
     for (const QString& file : dialog.selectedFiles())
         m_Paths.push_back(ToDrivePath(file.toStdString()));
+    strLastFolder = ToDrivePath(dialog.directory().path().toStdString());
     m_nFilter = int(filters.indexOf(dialog.selectedNameFilter())) + 1;
     return m_Paths.empty() ? IDCANCEL : IDOK;
 }

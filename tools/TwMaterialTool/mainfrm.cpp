@@ -92,6 +92,7 @@ const MsgMap& CMainFrame::Map()
                              Control<&Frame::OnFrameRate>(ID_FPS_EDIT, EN_CHANGE),
                              Notify<&Frame::OnFrameRateStep>(ID_FPS_SPIN, UDN_DELTAPOS),
 
+                             Update<&Frame::OnUpdateLine>(ID_INDICATOR_LINE),
                              Command<&Frame::OnLockCamera>(ID_LOCK_CAMERA),
                              Update<&Frame::OnUpdateLockCamera>(ID_LOCK_CAMERA),
                              CommandRange<&Frame::OnUnit>(ID_UNIT_CENTIMETRE, ID_UNIT_METRE),
@@ -224,6 +225,13 @@ void CMainFrame::RenderOnce()
 {
     if (CTwMaterialToolView* pView = GetActive3DView())
         pView->RenderOnce();
+}
+
+void CMainFrame::PlaceAside(CWnd* pDialog)
+{
+    RECT tree;
+    CTwSubMeshView::GetInstance()->GetWindowRect(&tree);
+    pDialog->SetWindowPos(nullptr, tree.left, tree.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 LRESULT CMainFrame::OnGridNotify(WPARAM nCode, LPARAM lItem)
@@ -526,8 +534,8 @@ void CMainFrame::OnFrameRate()
 
 void CMainFrame::OnFrameRateStep(NMHDR* pHeader, LRESULT* pResult)
 {
-    constexpr int LOWEST = 10;
-    ShowFrameRate(std::max(atoi(m_pFPS->GetWindowText().c_str()) - reinterpret_cast<const NMUPDOWN*>(pHeader)->iDelta, LOWEST));
+    const int nFPS = atoi(m_pFPS->GetWindowText().c_str()) - reinterpret_cast<const NMUPDOWN*>(pHeader)->iDelta;
+    ShowFrameRate(std::clamp(nFPS, CTwMaterialToolView::LOWEST_FPS, CTwMaterialToolView::HIGHEST_FPS));
     *pResult = 0;
 }
 
@@ -571,6 +579,7 @@ void CMainFrame::OnBloom()
     if (!m_pPostProcessDlg) {
         m_pPostProcessDlg = std::make_unique<CPostProcessDlg>();
         m_pPostProcessDlg->Create(IDD_POST_PROCESS, this);
+        PlaceAside(m_pPostProcessDlg.get());
     }
     m_pPostProcessDlg->ShowWindow(SW_SHOW);
 }

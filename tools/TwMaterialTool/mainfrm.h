@@ -28,6 +28,8 @@ public:
     void ShowFrameRate(int nFPS);
     void SetTitleFromPath(const char* szPath);
     void SetEditorLineInfo(int nLine, int nCount);
+    /// Moves a dialog off the model, over the sub-mesh tree.
+    void PlaceAside(CWnd* pDialog);
     /// The 3D view draws its next frame also while a dialog has the focus.
     void RenderOnce();
 
@@ -85,6 +87,7 @@ private:
     void OnFrameRate();
     void OnFrameRateStep(NMHDR* pHeader, LRESULT* pResult);
     void OnHScroll(UINT nCode, int nPosition, CWnd* pBar);
+    void OnUpdateLine(CCmdUI* pUI) { pUI->Enable(); }
     void OnLockCamera();
     void OnUpdateLockCamera(CCmdUI* pUI);
     void OnUnit(UINT nID);

@@ -30,13 +30,15 @@ void CTWColorDlg::ShowModeless(const char* szCaption)
 {
     Create(IDD_COLOR, AfxGetMainWnd());
     SetWindowText(szCaption);
+    CMainFrame::Get()->PlaceAside(this);
     ShowWindow(SW_SHOW);
 }
 
 int CTWColorDlg::GetChannel(int n) const
 {
     const char* szText = m_strChannels[n].c_str();
-    return m_bFloat ? static_cast<int>(std::clamp(atof(szText), -1e6, 1e6) * MOST) : atoi(szText);
+    constexpr double ROUNDED = 0.001;   // what six decimals lose
+    return m_bFloat ? static_cast<int>(std::clamp(atof(szText), -1e6, 1e6) * MOST + ROUNDED) : atoi(szText);
 }
 
 void CTWColorDlg::SetChannel(int n, int nValue)

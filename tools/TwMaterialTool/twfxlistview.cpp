@@ -2,6 +2,7 @@
 #include "twfxricheditview.h"
 #include "twmaintabview.h"
 #include "twmtbridge.h"
+#include <algorithm>
 
 enum
 {
@@ -53,8 +54,9 @@ void CTwFxListView::FillList()
 void CTwFxListView::OnSize(UINT nType, int cx, int cy)
 {
     CXTListView::OnSize(nType, cx, cy);
-    GetListCtrl().SetColumnWidth(COLUMN_NAME, cx * 7 / 10);
-    GetListCtrl().SetColumnWidth(COLUMN_STATUS, cx * 3 / 10);
+    const int nRoom = std::max(cx - GetSystemMetrics(SM_CXVSCROLL), 0);
+    GetListCtrl().SetColumnWidth(COLUMN_NAME, nRoom * 7 / 10);
+    GetListCtrl().SetColumnWidth(COLUMN_STATUS, nRoom * 3 / 10);
 }
 
 void CTwFxListView::OnDoubleClick(NMHDR* pHeader, LRESULT*)

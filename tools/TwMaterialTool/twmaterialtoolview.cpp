@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int LOWEST_FPS = 10;
 constexpr float STRAIGHT = 0.3f;   // a drag that much flatter than steep stays on one axis
 constexpr float WHEEL_STEP = 1 / 3.0f;
 constexpr int FINE_WHEEL = 20;
@@ -22,7 +21,6 @@ enum
 };
 
 CTwMTBridge& Bridge() { return *CTwMTBridge::GetInstance(); }
-bool IsControlDown() { return GetAsyncKeyState(VK_CONTROL) < 0; }
 bool IsNetworkPath(const char* szPath) { return strncmp(szPath, "\\\\", 2) == 0; }
 
 std::string GetLocalFxFolder()
@@ -57,6 +55,7 @@ void CTwMaterialToolView::OnInitialUpdate()
         return;
     m_bInitialized = true;
     ReadSettings();
+    CMainFrame::Get()->ShowFrameRate(m_nFPS);
     RECT rect;
     GetClientRect(&rect);
     if (rect.right == 0 || rect.bottom == 0)
@@ -83,14 +82,14 @@ void CTwMaterialToolView::ReadSettings()
     if (RegReadDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_FPS, &nFPS) != 0) {
         SetFrameRate(m_nFPS);
     } else {
-        m_nFPS = static_cast<int>(std::clamp<DWORD>(nFPS, 1, 1000));
+        m_nFPS = static_cast<int>(std::clamp<DWORD>(nFPS, 1, HIGHEST_FPS));
         m_Timer.SetFPS(m_nFPS);
     }
 }
 
 void CTwMaterialToolView::SetFrameRate(int nFPS)
 {
-    m_nFPS = std::clamp(nFPS, LOWEST_FPS, 1000);
+    m_nFPS = std::clamp(nFPS, LOWEST_FPS, HIGHEST_FPS);
     m_Timer.SetFPS(m_nFPS);
     RegWriteDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_FPS, static_cast<DWORD>(m_nFPS));
 }
@@ -170,7 +169,7 @@ void CTwMaterialToolView::OnMouseMove(UINT nFlags, POINT point)
         const int dx = point.x - m_ptLastLeft.x, dy = point.y - m_ptLastLeft.y;
         m_ptLastLeft = point;
         const auto fWidth = static_cast<float>(std::abs(dx)), fHeight = static_cast<float>(std::abs(dy));
-        if (IsControlDown())
+        if (nFlags & MK_CONTROL)
             Bridge().RotateLight(dx, dy);
         else if (fHeight < STRAIGHT * fWidth)
             Bridge().RotateModel(static_cast<float>(dx), 0);
@@ -185,9 +184,9 @@ void CTwMaterialToolView::OnMouseMove(UINT nFlags, POINT point)
     CView::OnMouseMove(nFlags, point);
 }
 
-bool CTwMaterialToolView::OnMouseWheel(UINT, int nDelta, POINT)
+bool CTwMaterialToolView::OnMouseWheel(UINT nFlags, int nDelta, POINT)
 {
-    Bridge().DollyCamera(static_cast<float>(IsControlDown() ? nDelta / FINE_WHEEL : nDelta) * WHEEL_STEP);
+    Bridge().DollyCamera(static_cast<float>(nFlags & MK_CONTROL ? nDelta / FINE_WHEEL : nDelta) * WHEEL_STEP);
     return true;
 }
 
@@ -196,17 +195,18 @@ bool CTwMaterialToolView::OnMouseWheel(UINT, int nDelta, POINT)
 void CTwMaterialToolView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
     CMainFrame* pFrame = CMainFrame::Get();
+    const bool bControl = GetKeyState(VK_CONTROL) < 0;
     switch (nKey) {
     case VK_HOME:
         Bridge().ResetCamera();
         break;
     case VK_LEFT:
     case KEY_COMMA:
-        IsControlDown() ? pFrame->OnPrevAnimation() : pFrame->OnPrevFrame();
+        bControl ? pFrame->OnPrevAnimation() : pFrame->OnPrevFrame();
         break;
     case VK_RIGHT:
     case KEY_PERIOD:
-        IsControlDown() ? pFrame->OnNextAnimation() : pFrame->OnNextFrame();
+        bControl ? pFrame->OnNextAnimation() : pFrame->OnNextFrame();
         break;
     case 'L':
         Bridge().ToggleLoop();

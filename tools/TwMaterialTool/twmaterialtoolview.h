@@ -9,6 +9,9 @@ class CTwMaterialToolView : public CView
 public:
     MESSAGE_MAP;
 
+    // Frames a second. One that is left out must cost less than its time.
+    static constexpr int LOWEST_FPS = 10, HIGHEST_FPS = 100;
+
     void OnInitialUpdate() override;
 
     /// One frame, at the view's rate; the idle time calls it.
@@ -16,7 +19,7 @@ public:
     /// Draws the next frame also while the tool is not in front.
     void RenderOnce() { m_bRenderOnce = true; }
     void SetActive(bool bActive);
-    /// Frames a second, 10 at least; kept in the settings.
+    /// Kept in the settings.
     void SetFrameRate(int nFPS);
     int GetFrameRate() const { return m_nFPS; }
 

@@ -387,13 +387,13 @@ void CTwMTBridge::UpdateBounds()
     const D3DXVECTOR3 extent = pBox->GetExtent();
     m_fViewScale = std::max({extent.x, extent.y, SMALLEST}) / (300 / (m_fUnitScale * 100));
     m_vCenter = pBox->GetCenter();
-    m_fMaxZ = pBox->vMax.z;
+    m_fFrontZ = m_vCenter.z - extent.z * m_fUnitScale * 100;
 }
 
 void CTwMTBridge::ResetCamera()
 {
     m_CameraFrame.Reset();
-    m_CameraFrame.SetPosition(m_vCenter.x, m_vCenter.y, m_fMaxZ - m_fViewScale * 1000);
+    m_CameraFrame.SetPosition(m_vCenter.x, m_vCenter.y, m_fFrontZ - m_fViewScale * 1000);
     m_fYaw = 180;
     m_fPitch = 0;
 }
@@ -402,7 +402,7 @@ void CTwMTBridge::ResetLight()
 {
     m_LightFrame.Reset();
     m_LightFrame.LookAt({0, 0, 1}, nullptr);
-    m_LightFrame.RotatePitch(-128);
+    m_LightFrame.RotatePitch(128);   // downwards
 }
 
 void CTwMTBridge::PanCamera(int dx, int dy)

@@ -209,7 +209,7 @@ private:
     float m_fYaw = 0, m_fPitch = 0;   // of the model, degrees
     float m_fViewScale = 0.87f;       // distance of the camera, by the model's size
     D3DXVECTOR3 m_vCenter{0, 0, 0};   // of the model's box
-    float m_fMaxZ = 0;
+    float m_fFrontZ = 0;              // of the side that faces the camera
 
     CTwAniObject* m_pAniObject = nullptr;
     float m_fFrame = 0;

@@ -1,0 +1,71 @@
+#include "fixture.h"
+#include "twfxeditview.h"
+#include "twfxlistview.h"
+#include "twfxricheditview.h"
+#include "twmaintabview.h"
+
+TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open(GetPath("char\\Soldier\\Spearman1.skin"));
+    program.Run([] { CMainFrame::Get()->GetPaneManager()->ShowPane(ID_PANE_FX_LIST); });
+    const HWND hList = program.Run([] { return CTwFxListView::GetInstance()->m_hWnd; });
+    const int nRow = program.Run([=] { return FindListItem(hList, -1, "Diffuse.fx", true); });
+    const RECT row = program.Run([=] {
+        EnsureListItemVisible(hList, nRow);
+        return GetListItemRect(hList, nRow, false);
+    });
+    program.DoubleClick(hList, row.left + 20, row.top + 5);
+    const HWND hEditor = program.Run([] { return CTwFxRichEditView::GetInstance()->m_hWnd; });
+    const CString strPath = GetPath("Material\\Diffuse.fx");
+    const std::string strBefore = ReadBytes(strPath);
+    EXPECT_EQ(program.Text(hEditor), strBefore);
+
+    const auto getStatus = [=] { return GetListItemText(hList, nRow, 1); };
+    const auto getOutput = [] { return CTwFxEditView::GetInstance()->GetWindowText(); };
+    constexpr const char* szLine = "float NoisePower : NoisePower = 3";   // lacks its end
+    const int nLength = static_cast<int>(strlen(szLine));
+    program.Type((szLine + CString("\n")).c_str());
+    EXPECT_EQ(program.Run(getStatus), "*");
+    program.Key(VK_F7);
+    EXPECT_EQ(program.Run(getStatus), "X");
+    const CString strOutput = program.Run(getOutput);
+    EXPECT_NE(strOutput.find("(2): error"), CString::npos) << ToUtf8(strOutput);   // where the next thing stands
+
+    EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Parameters.size(); }), 2u);
+
+    program.Run([=] {
+        CTwMainTabView::GetInstance()->ActivateFxEditor();
+        CTwFxRichEditView::GetInstance()->GetRichEditCtrl().SetSel(nLength, nLength);
+    });
+    program.Type(";");
+    program.Command(ID_COMPILE_APPLY);
+    EXPECT_EQ(program.Run(getStatus), "0 / 0");
+    EXPECT_EQ(ReadBytes(strPath), szLine + (";\n" + strBefore));
+    ASSERT_EQ(program.Run([] { return Info().GetSubMesh(0).Parameters.size(); }), 3u);
+    EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(0).strFile; }), "Spearman.dds");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(MaterialTool, KeepsItsPanesWhereTheyWereLeft)
+{
+    for (const bool bSecond : {false, true}) {
+        Start();
+        m_pProgram->Run([=] {
+            CXTPDockingPaneManager* pPanes = CMainFrame::Get()->GetPaneManager();
+            EXPECT_EQ(pPanes->FindPane(ID_PANE_LIGHT)->IsFloating(), bSecond);
+            EXPECT_EQ(pPanes->IsPaneClosed(ID_PANE_FX_LIST), bSecond);
+            EXPECT_EQ(CMainFrame::Get()->GetCommandBars().GetToolBars()[0]->IsVisible(), !bSecond);
+            pPanes->FindPane(ID_PANE_LIGHT)->Float(true);
+            pPanes->ClosePane(ID_PANE_FX_LIST);
+            CMainFrame::Get()->GetCommandBars().GetToolBars()[0]->Show(false);
+        });
+    }
+}
+
+TEST_F(MaterialTool, DialogsFit)
+{
+    Start();
+    ExpectDialogsFit(*m_pProgram);
+}

@@ -1,0 +1,206 @@
+#include "fixture.h"
+#include "twaniobject.h"
+#include "twfilestream.h"
+#include "twmaterialtoolview.h"
+#include "twpropertycontrol.h"
+#include "twskinfile.h"
+
+constexpr const char* SOLDIER = "char\\Soldier\\Spearman1.skin";
+
+class Models : public MaterialTool
+{
+protected:
+    /// Types a value into the line of that caption, as it stands in the property grid.
+    void EditProperty(const char* szCaption, const char* szValue)
+    {
+        CXTPPropertyGrid& grid = CTwPropertyControl::GetInstance()->GetGrid();
+        const RECT value = m_pProgram->Run([&] {
+            const CXTPPropertyGridItem* pItem = grid.FindItem(szCaption);
+            return pItem ? pItem->GetValueRect() : RECT{0, 0, 0, 0};
+        });
+        ASSERT_GT(value.right, value.left) << szCaption;
+        m_pProgram->Click(grid.m_hWnd, value.left + 40, (value.top + value.bottom) / 2);
+        m_pProgram->Type(szValue);
+        m_pProgram->Key(VK_RETURN);
+    }
+
+    void SelectSubMesh()
+    {
+        const HWND hTree = m_pProgram->Run([this] { return ::GetWindow(m_pProgram->Pane(ID_PANE_SUBMESH), GW_CHILD); });
+        const RECT row = m_pProgram->Run([=] { return GetTreeItemRect(hTree, GetTreeNextItem(hTree, nullptr, TVGN_ROOT), true); });
+        m_pProgram->Click(hTree, row.left + 5, row.top + 5);
+    }
+
+    CUSTOM_PARAMETER_INFO GetParameter(const char* szName)
+    {
+        return m_pProgram->Run([=] { return Info().GetSubMesh(0).Parameters.at(Info().FindParameter(0, szName)); });
+    }
+};
+
+TEST_F(Models, AreShownPaintedAndSaved)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run([] { return CMainFrame::GetActive3DView()->m_hWnd; });
+    const RECT client = program.Run([=] {
+        RECT rect;
+        GetClientRect(hView, &rect);
+        return rect;
+    });
+    const POINT middle = {client.right / 2, client.bottom / 2};
+    constexpr COLORREF nGround = RGB(100, 100, 100);
+    EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) == nGround; }));
+    Open(GetPath(SOLDIER));
+    EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) != nGround; }));
+    EXPECT_EQ(program.Pixel(hView, client.right - 5, middle.y), nGround);
+
+    const int nGreen = GetGValue(program.Pixel(hView, middle.x, middle.y));
+    SelectSubMesh();
+    EditProperty("MaterialDiffuse", "255,0,51");
+    EditProperty("Two Side Enable", "True");
+    EXPECT_TRUE(program.WaitFor([&] { return GetGValue(program.Pixel(hView, middle.x, middle.y)) < nGreen; }));
+    program.Command(ID_FILE_SAVE);
+
+    TwSkinFile skin;
+    CTwFileStream stream(GetPath(SOLDIER).c_str(), 1);
+    ASSERT_TRUE(skin.Read(&stream));
+    ASSERT_EQ(skin.SubMeshes.size(), 1u);
+    EXPECT_EQ(skin.MeshFile, "Spearman.tm");
+    EXPECT_EQ(skin.SubMeshes[0].Textures, std::vector<std::string>{"Spearman.dds"});
+    EXPECT_TRUE(skin.SubMeshes[0].bTwoSided);
+
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(program.Run([] { return Info().GetSubMeshCount(); }), 0);
+    Open(GetPath(SOLDIER));
+    const CUSTOM_PARAMETER_INFO diffuse = GetParameter("MaterialDiffuse");
+    EXPECT_FLOAT_EQ(diffuse.fValue[0], 1);
+    EXPECT_FLOAT_EQ(diffuse.fValue[1], 0);
+    EXPECT_FLOAT_EQ(diffuse.fValue[2], 0.2f);
+    EXPECT_FLOAT_EQ(diffuse.fValue[3], 1);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(Models, StayWhenAFileCannotBeRead)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const std::string strSkin = ReadBytes(GetPath(SOLDIER)), strAni = ReadBytes(GetPath("char\\Soldier\\Soldier.ta"));
+    const std::string strMesh = ReadBytes(GetPath("char\\Soldier\\Spear.tm"));
+    std::string strOld = strSkin, strNew = strSkin, strLost = strSkin;
+    strOld[7] = 2;                                // version 0x1002
+    strNew[7] = 5;                                // 0x1005
+    strLost[strLost.find("Spearman.tm")] = 'X';   // a mesh that there is not
+    const struct
+    {
+        const char* szFile;
+        std::string strBytes;
+    } cases[] = {
+        {"char\\Soldier\\Cut.skin", strSkin.substr(0, strSkin.size() / 2)},
+        {"char\\Soldier\\Old.skin", strOld},
+        {"char\\Soldier\\New.skin", strNew},
+        {"char\\Soldier\\Lost.skin", strLost},
+        {"char\\Soldier\\Cut.tm", strMesh.substr(0, strMesh.size() / 2)},
+        {"char\\Soldier\\Cut.ta", strAni.substr(0, strAni.size() / 2)},
+        {"char\\Soldier\\Empty.tm", ""},
+        {"char\\Soldier\\Model.xyz", "text"},
+    };
+    for (const auto& c : cases) {
+        WriteBytes(GetPath(c.szFile), c.strBytes);
+        Open(GetPath(c.szFile));
+        const std::vector<CString> boxes = m_pProgram->Boxes();
+        ASSERT_EQ(boxes.size(), 1u) << c.szFile;
+        EXPECT_NE(boxes[0].find(c.szFile), CString::npos) << ToUtf8(boxes[0]);
+        EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMeshCount(); }), 1) << c.szFile;
+    }
+    Open(GetPath("char\\Soldier\\None.skin"));
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    m_pProgram->Command(ID_FILE_SAVE);   // the skin that was opened last is still the one to be saved
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
+    EXPECT_EQ(ReadBytes(GetPath(cases[0].szFile)), cases[0].strBytes);
+}
+
+TEST_F(Models, AskForANameWhenTheirSkinIsNotWhole)
+{
+    Start();
+    std::filesystem::remove(ToLinuxPath(GetPath("Material\\Diffuse.fx").c_str()));
+    const std::string strSkin = ReadBytes(GetPath(SOLDIER));
+    Open(GetPath(SOLDIER));
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("Diffuse.fx"), CString::npos) << ToUtf8(boxes[0]);
+    m_pProgram->Command(ID_FILE_SAVE);   // the dialog for a name is cancelled
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
+}
+
+TEST_F(Models, AreNotLostSilently)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open(GetPath(SOLDIER));
+    const std::string strSkin = ReadBytes(GetPath(SOLDIER));
+    SelectSubMesh();
+    EditProperty("Alpha", "0.5");
+
+    SetFileAttributesA(GetPath(SOLDIER).c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Answer(IDYES);
+    const HWND hMain = program.Main();
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    const std::vector<CString> boxes = program.Boxes();   // the question, then why it cannot be saved
+    ASSERT_EQ(boxes.size(), 2u);
+    EXPECT_NE(boxes[1].find(SOLDIER), CString::npos) << ToUtf8(boxes[1]);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
+    EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
+
+    SetFileAttributesA(GetPath(SOLDIER).c_str(), FILE_ATTRIBUTE_NORMAL);
+    program.Answer(IDYES);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    EXPECT_TRUE(program.WaitForEnd());
+    EXPECT_NE(ReadBytes(GetPath(SOLDIER)), strSkin);
+}
+
+TEST_F(Models, PlayAndMergeAnimations)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const CString strAni = GetPath("char\\Soldier\\Soldier.ta");
+    Open(GetPath(SOLDIER));
+    Open(strAni);
+    const HWND hFrame = program.Child(program.Main(), ID_FRAME_INFO), hAni = program.Child(program.Main(), ID_ANI_INFO);
+    const int nAnimations = program.Run([] { return Bridge().GetAnimationCount(); });
+    const int nFrames = program.Run([] { return Bridge().GetAnimationLength(); });
+    ASSERT_GT(nAnimations, 1);
+    program.Command(ID_PREV_FRAME);
+    EXPECT_EQ(program.Text(hFrame), "Cur Frame: " + std::to_string(nFrames) + '/' + std::to_string(nFrames));
+    program.Command(ID_NEXT_ANIMATION);
+    EXPECT_EQ(program.Text(hAni), "Cur Ani: 2/" + std::to_string(nAnimations));
+    program.Command(ID_PLAY);
+    EXPECT_TRUE(program.WaitFor([] { return !Bridge().IsPlaying() && Bridge().GetCurrentFrame() == 0; }));   // once, to its end
+
+    program.Command(ID_MERGE_ANI);
+    const HWND hDialog = program.Top("모델 애니메이션 합치기");
+    const auto press = [&](UINT nID) { program.Run([=] { ClickButton(GetDlgItem(hDialog, nID)); }); };
+    for (int i = 0; i < 2; ++i) {
+        program.ChooseFile(strAni.c_str());
+        press(IDC_ADD);
+    }
+    WriteBytes(GetPath("char\\Soldier\\Both.txt"), "102\n");   // some body's physics
+    program.ChooseFile(GetPath("char\\Soldier\\Both.ta").c_str());
+    press(IDOK);
+    EXPECT_EQ(program.Boxes().size(), 1u);   // asks, and the answer is No
+    EXPECT_EQ(ReadBytes(GetPath("char\\Soldier\\Both.txt")), "102\n");
+    EXPECT_EQ(program.Run([] { return Bridge().GetAnimationCount(); }), 2 * nAnimations);
+    EXPECT_EQ(program.Text(hAni), "Cur Ani: 1/" + std::to_string(2 * nAnimations));
+}
+
+TEST_F(Models, FallApart)
+{
+    Start();
+    std::filesystem::copy(RUN_DIR "/data/prop/Crate_BR.skin", ToLinuxPath(GetPath("prop\\Crate_BR.skin").c_str()));
+    Open(GetPath("prop\\Crate_BR.skin"));
+    m_pProgram->ChooseFile(GetPath("prop\\Crate_BR.txt").c_str());
+    m_pProgram->Command(ID_OPEN_SIMUL);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    Open(GetPath("prop\\Crate_BR.tm"));   // takes the place of the pieces
+    EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMeshCount(); }), 1);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
