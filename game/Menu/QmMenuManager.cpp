@@ -209,7 +209,7 @@ CQmMenuManager::~CQmMenuManager() { DestroyAllScreens(); }
 
 void CQmMenuManager::Update() { PollInput(); }
 
-/// A direction held down repeats its key. Who has no pad of his own may use all keys in his turn.
+/// A direction held down repeats its key; either stick gives directions. Who has no pad of his own may use all keys in his turn.
 void CQmMenuManager::PollInput()
 {
     constexpr int delay = 20, interval = 5, bothPads = -1;
@@ -223,9 +223,10 @@ void CQmMenuManager::PollInput()
         if (!bStick) {
             SendButtonKey(nButton);
         } else {
-            POINT stick = input.GetStick(nPad, 0);
+            const int nStick = nButton - INPUT_STICK_LEFT;
+            POINT stick = input.GetStick(nPad, nStick);
             if (nPad == bothPads && stick.x == 0 && stick.y == 0)
-                stick = input.GetStick(1, 0);
+                stick = input.GetStick(1, nStick);
             if (stick.y != 0)
                 SendButtonKey(stick.y > 0 ? BUTTON_UP : BUTTON_DOWN);
             else if (stick.x != 0)

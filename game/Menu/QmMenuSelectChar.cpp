@@ -38,14 +38,29 @@ int& InputPad() { return CQmInterfaceManager::GetInstance()->GetMenuManager()->m
 }
 
 CQmMenuCharColumn::CQmMenuCharColumn(int nScreenID, int hLayer, int hFirstButton, const Panel* pPanels, int nPanels)
-    : CQmMenuScreen(nScreenID), m_hFirstButton(hFirstButton), m_pPanels(pPanels)
+    : CQmMenuScreen(nScreenID), m_hFirstButton(hFirstButton), m_pPanels(pPanels), m_nPanels(nPanels)
 {
     m_hWindow = CreateLayer(hLayer);
     for (int i = 0; i < characterCount; i++)
         if (TwUiWindow* pButton = FindControl(hFirstButton + i))
             pButton->SetLabel(-1, characters[i].szText[0], i);
-    for (int i = 0; i < nPanels; i++)
+    for (int i = nPanels - 1; i >= 0; i--)
         ShowCharacter(i, g_QMGameData.Player[i].nCharacter);
+}
+
+/// The others wait in the dark.
+void CQmMenuCharColumn::LightPanel(int nPanel) const
+{
+    constexpr float waiting = 0.35f;
+    for (int i = 0; i < m_nPanels; i++) {
+        const Panel& panel = m_pPanels[i];
+        const auto light = [&](int hClass) {
+            if (TwUiWindow* pControl = FindControl(hClass))
+                pControl->m_color[3] = i == nPanel ? 1 : waiting;
+        };
+        light(panel.hImage);
+        std::for_each(std::begin(panel.hText), std::end(panel.hText), light);
+    }
 }
 
 void CQmMenuCharColumn::ShowCharacter(int nPanel, int nCharacter) const
@@ -58,6 +73,7 @@ void CQmMenuCharColumn::ShowCharacter(int nPanel, int nCharacter) const
     }
     for (size_t i = 0; i < std::size(panel.hText); i++)
         SetControlText(panel.hText[i], character.szText[i]);
+    LightPanel(nPanel);
 }
 
 void CQmMenuCharColumn::SetParam(int n)

@@ -24,9 +24,11 @@ protected:
 
 private:
     void ShowCharacter(int nPanel, int nCharacter) const;
+    void LightPanel(int nPanel) const;
 
     const int m_hFirstButton;
     const Panel* const m_pPanels;
+    const int m_nPanels;
 };
 
 class CQmMenuSelectChar : public CQmMenuCharColumn

@@ -97,7 +97,7 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX, 370},   // after the logos
         {VK_RETURN, 1, SCREEN_MAIN_OPENING},
         {VK_RETURN, 1, SCREEN_SELECT_CHAR, 125},
-        {'S', 2, SCREEN_SELECT_CHAR},
+        {VK_DOWN, 2, SCREEN_SELECT_CHAR},
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
         {VK_RETURN, 1, SCREEN_SELECT_STAGE},
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
@@ -110,9 +110,9 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
     EXPECT_EQ(g_QMGameData.Player[0].nCharacter, 2);
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 
-    Go({{'C', 1, SCREEN_PAUSE},
+    Go({{'R', 1, SCREEN_PAUSE},
         {VK_BACK, 1, none},
-        {'C', 1, SCREEN_PAUSE},
+        {'R', 1, SCREEN_PAUSE},
         {'S', 4, SCREEN_PAUSE},
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
         {'D', 1, SCREEN_MESSAGE_BOX},
