@@ -1,5 +1,5 @@
 # Sourced by run.sh and test.sh: installs the packages that are missing and builds everything.
-packages=(g++ cmake ninja-build ccache pkg-config libgtest-dev
+packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev
     libepoxy-dev libegl-dev libgl-dev libegl1 libgl1-mesa-dri
     glslang-dev spirv-tools libspirv-cross-c-shared-dev
     libpng-dev libjpeg-dev libfreetype-dev libfontconfig-dev zlib1g-dev libpugixml-dev

@@ -19,6 +19,12 @@ if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
 endif()
 
+# Much faster than the default linker, and the programs are large.
+find_program(LLD ld.lld)
+if(LLD)
+    add_link_options(-fuse-ld=lld)
+endif()
+
 # Program texts are stored in the system's code page, sources in UTF-8. Frames, boxes and messages are seen through
 # pointers of several types.
 add_compile_options(-Wall -Wextra -Wno-deprecated-enum-enum-conversion -fno-strict-aliasing -finput-charset=UTF-8 -fexec-charset=CP949//TRANSLIT)
