@@ -1,7 +1,9 @@
 #pragma once
 
 #include "twfxelement.h"
-#include "twfxmeshdata.h"
+#include "twfxmeshinstance.h"
+
+#include <memory>
 
 /// A mesh made from a skin; the tables drive its place and its materials.
 class CTwFXMeshElement : public CTwFXElement
@@ -17,11 +19,7 @@ public:
 
 private:
     void ReleaseSkin();
-    bool GetFacingMatrix(const D3DXVECTOR3& vPosition, D3DXVECTOR3 vScale);
-    void SetMaterials();
-    void SetCustomParameters(DWORD nFrame);
 
-    int m_nSubMeshCount = 0;
-    int m_nAmbientIndex = -1, m_nDiffuseIndex = -1;   // of the editable parameters
-    std::shared_ptr<TwFXMeshData> m_pData;            // the template's
+    CTwFXMeshInstance m_Instance;
+    std::shared_ptr<TwFXMeshData> m_pData;   // the template's
 };

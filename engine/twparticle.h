@@ -106,6 +106,8 @@ public:
     void SwapEmitterParams(int a, int b);   // and their textures
     void ClearEmitters();
     void SetEmitterTexture(int n, const char* szFile);
+    /// As it was set; from a file without folders. Empty: none.
+    const char* GetEmitterTexture(int n) const { return GetEmitter(n) ? m_Emitters[n].sTexture.c_str() : ""; }
 
 private:
     friend class CTwParticleObject;
@@ -140,6 +142,8 @@ public:
     void SetShowOnce(bool bShowOnce) { m_bShowOnce = bShowOnce; }
     void ShiftIterateBase(int nFreedStart, int nFreedCount);
     bool IsFinished() const;
+    /// Notes where the particles of the present frame are born; drawing does so too.
+    void UpdateIterate();
     void Render(C3DDevice* pDevice);
 
     int m_nIterateBase = -1;   // first of its records in the kernel's iterate buffer
@@ -159,8 +163,6 @@ public:
     D3DXMATRIX m_World;
 
 private:
-    void UpdateIterate();
-
     CTwParticleGroup* m_pGroup = nullptr;
 };
 

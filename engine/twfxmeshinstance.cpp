@@ -1,0 +1,168 @@
+#include "twfxmeshinstance.h"
+
+#include "twcamera.h"
+#include "twcross.h"
+#include "twkernel.h"
+#include "twmaterial.h"
+#include "twobjectmessages.h"
+
+#include <algorithm>
+
+namespace {
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Turns the mesh toward the first camera. False: it does not face it, or there is no camera.
+bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& moment, D3DXVECTOR3 vScale, D3DXMATRIX& out)
+{
+    const int nMode = data.nFacingMode, nAxis = data.nFacingAxis;
+    const int nCamera = nMode != 0 && nAxis != 0 ? Kernel().GetCameraIndex(0) : -1;
+    CTwCamera* pCamera = nCamera == -1 ? nullptr : Kernel().GetCamera(nCamera);
+    if (!pCamera)
+        return false;
+
+    D3DXMATRIX parent, camera;
+    D3DXMatrixIdentity(&parent);
+    if (moment.pParent)
+        parent = *moment.pParent;
+    D3DXMatrixInverse(&camera, nullptr, pCamera->GetViewMatrix());
+    D3DXVECTOR3 place, toCamera, axis(nAxis == 1, nAxis == 2, nAxis == 3);
+    D3DXVec3TransformCoord(&place, &moment.vPosition, &parent);
+    D3DXVec3TransformNormal(&axis, &axis, &parent);
+    toCamera = D3DXVECTOR3(camera.m[3]) - place;
+    D3DXVec3Normalize(&toCamera, &toCamera);
+
+    D3DXVECTOR3 right, up, front;
+    if (D3DXVec3Length(&axis) > 0) {
+        D3DXVec3Normalize(&up, &axis);
+        Vec3Cross(right, up, toCamera);
+        D3DXVec3Normalize(&right, &right);
+        Vec3Cross(front, right, up);
+    } else {
+        front = toCamera;
+        Vec3Cross(right, {0, 1, 0}, front);
+        D3DXVec3Normalize(&right, &right);
+        Vec3Cross(up, front, right);
+        D3DXVec3Normalize(&up, &up);
+    }
+    CTwCross frame;
+    frame.m_XVector = D3DXVECTOR4(right, 0);
+    frame.m_YVector = D3DXVECTOR4(up, 0);
+    frame.m_ZVector = D3DXVECTOR4(front, 0);
+    frame.SetPosition(place.x, place.y, place.z);
+
+    constexpr int quarterTurn = 256;
+    switch (nMode) {
+    case 1:
+        frame.RotateYaw(-quarterTurn);
+        break;
+    case 2:
+        frame.RotateYaw(quarterTurn);
+        break;
+    case 3:
+        frame.RotatePitch(-quarterTurn);
+        break;
+    case 4:
+        frame.RotatePitch(quarterTurn);
+        break;
+    case 6:
+        frame.RotateYaw(2 * quarterTurn);
+        break;
+    default:
+        break;
+    }
+
+    for (int i = 0; i < 3; ++i) {
+        const D3DXVECTOR3 row(parent.m[i]);
+        vScale[i] *= D3DXVec3Length(&row);
+    }
+    D3DXMatrixScaling(&out, vScale.x, vScale.y, vScale.z);
+    out *= frame.GetMatrix();
+    return true;
+}
+
+}
+
+bool CTwFXMeshInstance::Create(int nSkin)
+{
+    m_nObject = Kernel().CreateStaticObjectFromSkin(nSkin);
+    if (m_nObject == -1)
+        return false;
+    m_nSubMeshCount = int(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT));
+    for (int i = 0; i < m_nSubMeshCount; ++i) {
+        m_nAmbientIndex = int(Kernel().SendObjectMessage(m_nObject, OBJMSG_FIND_EDITABLE_PARAMETER, i, TW_PARAM_MATERIAL_AMBIENT));
+        m_nDiffuseIndex = int(Kernel().SendObjectMessage(m_nObject, OBJMSG_FIND_EDITABLE_PARAMETER, i, TW_PARAM_MATERIAL_DIFFUSE));
+        Kernel().SendObjectMessage(m_nObject, OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, 1);
+    }
+    return true;
+}
+
+void CTwFXMeshInstance::Delete()
+{
+    if (m_nObject != -1)
+        Kernel().DeleteObject(m_nObject);
+    m_nObject = -1;
+    m_nSubMeshCount = 0;
+}
+
+D3DXMATRIX CTwFXMeshInstance::Update(const TwFXMeshData& data, const Moment& moment)
+{
+    D3DXVECTOR3 scaling(moment.fScale, moment.fScale, moment.fScale);
+    for (int axis = 0; axis < 3; ++axis)
+        if (const float* pFactor = data.AxisScale[axis].Evaluate(moment.fTime, TwFXLinearFloat))
+            scaling[axis] *= *pFactor;
+    D3DXMATRIX world;
+    if (!GetFacingMatrix(data, moment, scaling, world)) {
+        D3DXMatrixTransformation(&world, nullptr, nullptr, &scaling, nullptr, &moment.qRotation, &moment.vPosition);
+        if (moment.pParent)
+            world *= *moment.pParent;
+    }
+    SetMaterials(data, moment.pColor);
+    SetCustomParameters(data, moment);
+    Kernel().UpdateObject(m_nObject, &world);
+    return world;
+}
+
+void CTwFXMeshInstance::SetMaterials(const TwFXMeshData& data, const float* pRGBA)
+{
+    const intptr_t pColor = reinterpret_cast<intptr_t>(pRGBA), pAlpha = reinterpret_cast<intptr_t>(&pRGBA[3]);
+    const bool bBlend = pRGBA[3] < 1;
+    for (int i = 0; i < m_nSubMeshCount; ++i) {
+        const auto send = [&](int nMessage, intptr_t p2, intptr_t p3 = 0) { Kernel().SendObjectMessage(m_nObject, nMessage, i, p2, p3); };
+        if (m_nAmbientIndex != -1)
+            send(OBJMSG_SET_EDITABLE_PARAMETER, m_nAmbientIndex, pColor);
+        if (m_nDiffuseIndex != -1)
+            send(OBJMSG_SET_EDITABLE_PARAMETER, m_nDiffuseIndex, pColor);
+        send(OBJMSG_SET_SUBMESH_DEPTH_TEST, data.nDepth);
+        send(OBJMSG_SET_SUBMESH_ALPHA_BLEND, bBlend);
+        if (!bBlend)
+            continue;
+        send(OBJMSG_SET_SUBMESH_ALPHA, pAlpha);
+        send(OBJMSG_SET_SUBMESH_BLEND_OP, data.nBlendOp);
+        send(OBJMSG_SET_SUBMESH_SRC_BLEND, data.nSrcBlend);
+        send(OBJMSG_SET_SUBMESH_DEST_BLEND, data.nDestBlend);
+    }
+}
+
+void CTwFXMeshInstance::SetCustomParameters(const TwFXMeshData& data, const Moment& moment)
+{
+    const float time = moment.fTime, frame = moment.fFrame;
+    for (const TwFXCustomParameter& custom : data.Custom) {
+        const int nSubMesh = custom.nTarget >> 16, nParameter = short(custom.nTarget & 0xFFFF);
+        if (custom.nTarget == -1 || nSubMesh < 0 || nSubMesh >= m_nSubMeshCount || nParameter < 0)
+            continue;
+        const struct
+        {
+            float fTime;
+            TwFXInterpolation pInterpolation;
+            int nFloats;
+        } kinds[] = {{time, TwFXLinearFloat, 1}, {time, TwFXLinearVector, 3}, {frame, nullptr, 1}, {frame, TwFXLinearFloat, 1}};
+        float value[4] = {0, 0, 0, 1};
+        if (custom.nKind >= 0 && custom.nKind < int(std::size(kinds))) {
+            const auto& kind = kinds[custom.nKind];
+            if (const float* pValue = custom.Table.Evaluate(kind.fTime, kind.pInterpolation))
+                std::copy_n(pValue, kind.nFloats, value);
+        }
+        Kernel().SendObjectMessage(m_nObject, OBJMSG_SET_EDITABLE_PARAMETER, nSubMesh, nParameter, reinterpret_cast<intptr_t>(value));
+    }
+}

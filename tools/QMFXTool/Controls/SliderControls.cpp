@@ -1,0 +1,251 @@
+#include "SliderControls.h"
+#include "messages.h"
+#include <cstdlib>
+
+constexpr UINT IDC_NUMBER = 1000;
+
+// Ruler
+
+const MsgMap& CSliderCtrlEx::Map()
+{
+    static const MsgMap map{CSliderCtrl::Map, {ReflectNotify<&CSliderCtrlEx::OnCustomDraw>(NM_CUSTOMDRAW)}};
+    return map;
+}
+
+void CSliderCtrlEx::OnCustomDraw(NMHDR* pHeader, LRESULT*)
+{
+    const auto* pDraw = reinterpret_cast<const NMCUSTOMDRAW*>(pHeader);
+    if (pDraw->dwDrawStage != CDDS_PREPAINT)
+        return;
+    CDC& dc = *pDraw->pDC;
+    dc.SetFont(DefaultGuiFont());
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(::GetSysColor(IsWindowEnabled() ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT));
+    const int nRange = GetRangeMax() - GetRangeMin();
+    for (int i = 0; i <= nRange; i += m_nLabelStep) {
+        const CString strNumber = std::to_string(i);
+        const int x = i == 0 ? 13 : i == nRange ? pDraw->rc.right - 14 : GetTicPos(i - 1);
+        dc.TextOut(x - 3 * static_cast<int>(strNumber.size()), pDraw->rc.bottom - 15, strNumber.c_str());
+    }
+}
+
+// Range
+
+const MsgMap& CRangeSliderCtrl::Map()
+{
+    static const MsgMap map{CSliderCtrl::Map,
+                            {ReflectWm<WM_HSCROLL, &CRangeSliderCtrl::OnScroll>(), ReflectWm<WM_VSCROLL, &CRangeSliderCtrl::OnScroll>()}};
+    return map;
+}
+
+void CRangeSliderCtrl::SetPosAndAnchor(int nAnchor, int nPos)
+{
+    SetPos(nPos);
+    m_nLastPos = nPos;
+    m_bSelecting = false;
+    m_nAnchor = nAnchor == nPos ? -1 : nAnchor;
+    SetSelection(std::min(nAnchor, nPos), std::max(nAnchor, nPos));
+}
+
+void CRangeSliderCtrl::OnScroll(UINT nCode, int, CWnd*)
+{
+    const int nPos = GetPos();
+    const int nBefore = std::exchange(m_nLastPos, nPos);
+    const bool bShift = ::GetKeyState(VK_SHIFT) < 0;
+    if (nCode == TB_ENDTRACK) {
+        m_bSelecting = false;
+        if (!bShift)
+            m_nAnchor = -1;
+        return;
+    }
+    if (!m_bSelecting && !bShift) {
+        m_nAnchor = -1;
+        return SetSelection(0, 0);
+    }
+    if (!m_bSelecting) {
+        m_bSelecting = true;
+        if (m_nAnchor == -1)
+            m_nAnchor = nBefore;
+    }
+    SetSelection(std::min(nPos, m_nAnchor), std::max(nPos, m_nAnchor));
+}
+
+// Sliders with fields
+
+const MsgMap& CNumberSlider::Map()
+{
+    static const MsgMap map{
+        CWnd::Map,
+        {Wm<WM_CREATE, &CNumberSlider::OnCreate>(), Wm<WM_SIZE, &CNumberSlider::OnSize>(), Message<&CNumberSlider::OnSetFont>(WM_SETFONT)}};
+    return map;
+}
+
+bool CNumberSlider::Create(const RECT& rect, CWnd* pParent, UINT nID)
+{
+    return CWnd::Create(AfxRegisterWndClass(0, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE, rect, pParent, nID);
+}
+
+int CNumberSlider::OnCreate(CREATESTRUCT* pCreate)
+{
+    if (CWnd::OnCreate(pCreate) == -1)
+        return -1;
+    CreateParts();
+    m_MinLabel.Create("0", WS_CHILD | WS_VISIBLE, {0, 0, 0, 0}, this);
+    m_MaxLabel.Create("1", WS_CHILD | WS_VISIBLE, {0, 0, 0, 0}, this);
+    return 0;
+}
+
+void CNumberSlider::OnSize(UINT nType, int cx, int cy)
+{
+    CWnd::OnSize(nType, cx, cy);
+    Layout(cx, cy);
+}
+
+LRESULT CNumberSlider::OnSetFont(WPARAM wParam, LPARAM lParam)
+{
+    SendMessageToDescendants(WM_SETFONT, wParam, lParam);
+    return Default();
+}
+
+void CNumberSlider::Report(int nValue) { GetParent()->SendMessage(WM_FX_SLIDER_VALUE, reinterpret_cast<WPARAM>(m_hWnd), nValue); }
+
+void CNumberSlider::SetNumber(CWnd& field, int nValue) { field.SetWindowText(std::to_string(nValue)); }
+
+void CNumberSlider::SetLabels(int nMin, int nMax)
+{
+    SetNumber(m_MinLabel, nMin);
+    SetNumber(m_MaxLabel, nMax);
+    RECT client;
+    GetClientRect(&client);
+    Layout(client.right, client.bottom);
+}
+
+/// Below the ends of the slider's way.
+void CNumberSlider::PlaceLabels(int nLeft, int nRight, int nBottom)
+{
+    constexpr int WIDTH = 40;
+    const auto place = [=](CStatic& label, int x) {
+        const int nLength = static_cast<int>(label.GetWindowText().size());
+        label.MoveWindow(std::max(0, x - 3 * nLength), FIELD_HEIGHT, WIDTH, std::max(0, nBottom - FIELD_HEIGHT));
+    };
+    place(m_MinLabel, nLeft + 13);
+    place(m_MaxLabel, nRight - 14);
+}
+
+const MsgMap& CSliderNumCtrlEx::Map()
+{
+    static const MsgMap map{CNumberSlider::Map,
+                            {Wm<WM_HSCROLL, &CSliderNumCtrlEx::OnHScroll>(), Control<&CSliderNumCtrlEx::OnTyped>(IDC_NUMBER, EN_UPDATE)}};
+    return map;
+}
+
+void CSliderNumCtrlEx::CreateParts()
+{
+    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
+    m_Slider.Create(STYLE, {0, 0, 0, 0}, this, 0);
+    m_Slider.SetRange(0, 1);
+    m_Edit.Create(STYLE | WS_BORDER | WS_TABSTOP | ES_NUMBER | ES_AUTOHSCROLL | ES_RIGHT, {0, 0, 0, 0}, this, IDC_NUMBER);
+    m_Spin.Create(STYLE | UDS_ARROWKEYS | UDS_SETBUDDYINT, {0, 0, 0, 0}, this, 0);
+    m_Spin.SetBuddy(&m_Edit);
+}
+
+void CSliderNumCtrlEx::Layout(int cx, int cy)
+{
+    const int nSlider = cx - FIELD_WIDTH - SPIN_WIDTH;
+    m_Slider.MoveWindow(0, 0, nSlider, FIELD_HEIGHT);
+    m_Edit.MoveWindow(nSlider, 0, FIELD_WIDTH, FIELD_HEIGHT);
+    m_Spin.MoveWindow(cx - SPIN_WIDTH, 0, SPIN_WIDTH, FIELD_HEIGHT);
+    PlaceLabels(0, nSlider, cy);
+}
+
+void CSliderNumCtrlEx::SetRange(int nMin, int nMax)
+{
+    m_Slider.SetRange(nMin, nMax);
+    m_Spin.SetRange(nMin, nMax);
+    SetLabels(nMin, nMax);
+}
+
+void CSliderNumCtrlEx::SetPos(int nValue)
+{
+    m_Slider.SetPos(nValue);
+    m_bWriting = true;
+    SetNumber(m_Edit, nValue);
+    m_bWriting = false;
+}
+
+void CSliderNumCtrlEx::OnHScroll(UINT nCode, int nPosition, CWnd* pBar)
+{
+    if (pBar == &m_Slider) {
+        SetPos(m_Slider.GetPos());
+        Report(m_Slider.GetPos());
+    }
+    CNumberSlider::OnHScroll(nCode, nPosition, pBar);
+}
+
+/// The arrows change the text, so they come here as well.
+void CSliderNumCtrlEx::OnTyped()
+{
+    if (m_bWriting)
+        return;
+    const int nTyped = atoi(m_Edit.GetWindowText().c_str());
+    const int nValue = std::clamp(nTyped, m_Slider.GetRangeMin(), m_Slider.GetRangeMax());
+    if (nValue != nTyped)
+        SetPos(nValue);
+    m_Slider.SetPos(nValue);
+    Report(nValue);
+}
+
+const MsgMap& CSliderMinMaxNumCtrlEx::Map()
+{
+    static const MsgMap map{CNumberSlider::Map, {Wm<WM_HSCROLL, &CSliderMinMaxNumCtrlEx::OnHScroll>()}};
+    return map;
+}
+
+void CSliderMinMaxNumCtrlEx::CreateParts()
+{
+    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
+    m_Slider.Create(STYLE | TBS_ENABLESELRANGE, {0, 0, 0, 0}, this, 0);
+    m_Slider.SetRange(0, 1);
+    for (CEdit* pField : {&m_Upper, &m_Lower})
+        pField->Create(STYLE | WS_BORDER | WS_DISABLED | ES_AUTOHSCROLL | ES_RIGHT, {0, 0, 0, 0}, this, IDC_NUMBER);
+}
+
+void CSliderMinMaxNumCtrlEx::Layout(int cx, int cy)
+{
+    constexpr int SIDE = FIELD_WIDTH + SPIN_WIDTH;
+    m_Slider.MoveWindow(SIDE, 0, cx - 2 * SIDE, FIELD_HEIGHT + 3);
+    m_Lower.MoveWindow(0, 0, SIDE - 6, FIELD_HEIGHT);
+    m_Upper.MoveWindow(cx - SIDE + 6, 0, SIDE - 6, FIELD_HEIGHT);
+    PlaceLabels(SIDE, cx - SIDE, cy);
+}
+
+void CSliderMinMaxNumCtrlEx::SetRange(int nMin, int nMax)
+{
+    m_Slider.SetRange(nMin, nMax);
+    SetLabels(nMin, nMax);
+}
+
+void CSliderMinMaxNumCtrlEx::SetValues(int nAnchor, int nPos)
+{
+    m_Slider.SetPosAndAnchor(nAnchor, nPos);
+    m_nFirst = nAnchor;
+    m_nSecond = nPos;
+    ShowValues();
+}
+
+void CSliderMinMaxNumCtrlEx::ShowValues()
+{
+    SetNumber(m_Lower, GetLower());
+    SetNumber(m_Upper, GetUpper());
+}
+
+void CSliderMinMaxNumCtrlEx::OnHScroll(UINT nCode, int nPosition, CWnd* pBar)
+{
+    CNumberSlider::OnHScroll(nCode, nPosition, pBar);   // the slider learns of its span
+    if (pBar != &m_Slider || nCode == TB_ENDTRACK)
+        return;
+    m_nSecond = m_Slider.GetPos();
+    m_nFirst = m_Slider.IsSelecting() ? m_Slider.GetAnchor() : m_nSecond;
+    ShowValues();
+    Report(m_nSecond);
+}

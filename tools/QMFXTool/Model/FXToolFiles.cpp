@@ -1,0 +1,178 @@
+// The manager's files: projects, exported effects and particle packages.
+#include "FXToolManager.h"
+#include "FXToolScene.h"
+#include "PaneLink.h"
+#include "StreamRecords.h"
+#include "ToolFXMeshElement.h"
+#include "messages.h"
+#include "resource.h"
+#include "twfilestream.h"
+#include "winfile.h"
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr float VERSION = 1.8f;
+constexpr char PROJECT_MARK[] = "Tarnwell FX Project File";
+constexpr char EXPORT_MARK[25] = "Tarnwell FX Export File\0";
+constexpr int MARK_SIZE = 24;
+
+void WriteHeader(CTwDataStream& stream, const char* pMark)
+{
+    stream.Write(pMark, MARK_SIZE, 0);
+    WriteRaw(stream, VERSION);
+}
+
+bool ReadEntries(CTwDataStream& stream, CToolFXElementList& entries)
+{
+    int nCount;
+    if (!ReadRaw(stream, nCount) || nCount < 0)
+        return false;
+    for (int i = 0; i < nCount; ++i) {
+        std::unique_ptr<CToolFXElement> pEntry = CreateFXElement(stream, false);
+        if (!pEntry || !pEntry->LoadProject(stream, VERSION))
+            return false;
+        entries.push_back(std::move(pEntry));
+    }
+    return true;
+}
+
+}
+
+/// What a project file holds, read as a whole before anything is replaced.
+struct FXProject
+{
+    int nShowGrid = 1;
+    FXSceneSettings Scene;
+    COLORREF nBackgroundColour = 0xFF000000;
+    CString strBackgroundMesh;
+    CToolFXElementList Entries;
+    std::vector<std::unique_ptr<CToolFXObject>> Objects;
+};
+
+bool CFXToolManager::Fail(const CString& strReason)
+{
+    m_strError = strReason;
+    return false;
+}
+
+bool CFXToolManager::Save(const CString& strPath, const std::function<void(CTwDataStream&)>& write)
+{
+    return TwSaveStream(strPath.c_str(), write) || Fail(GetErrorText(GetLastError()));
+}
+
+bool CFXToolManager::SaveProject(const CString& strPath)
+{
+    return Save(strPath, [this](CTwDataStream& stream) {
+        WriteHeader(stream, PROJECT_MARK);
+        WriteRaw(stream, static_cast<int>(m_bShowGrid));
+        (m_pScene ? m_pScene->GetSettings() : FXSceneSettings()).Write(stream);
+        WriteRaw(stream, m_nBackgroundColour);
+        WriteString(stream, m_strBackgroundMesh);
+        WriteRaw(stream, GetListCount());
+        for (const auto& pEntry : m_ListEntries)
+            pEntry->SaveProject(stream);
+        WriteRaw(stream, GetObjectCount());
+        for (const auto& pObject : m_Objects)
+            pObject->SaveProject(stream);
+    });
+}
+
+bool CFXToolManager::ReadProject(CTwDataStream& stream, float fVersion, FXProject& project) const
+{
+    int nCount;
+    if (!ReadRaw(stream, project.nShowGrid) || !project.Scene.Read(stream))
+        return false;
+    if (fVersion >= 1.1f && (!ReadRaw(stream, project.nBackgroundColour) || !ReadString(stream, project.strBackgroundMesh)))
+        return false;
+    if (!ReadEntries(stream, project.Entries) || !ReadRaw(stream, nCount) || nCount < 0)
+        return false;
+    for (int i = 0; i < nCount; ++i) {
+        project.Objects.push_back(std::make_unique<CToolFXObject>());
+        CToolFXObject& object = *project.Objects.back();
+        if (!object.LoadProject(stream, fVersion))
+            return false;
+        for (int n = 0; n < object.GetElementCount(); ++n)
+            object.GetToolElement(n)->ResolveSource(project.Entries);
+    }
+    return true;
+}
+
+/// A damaged project leaves the workspace as it was; a file of another kind empties it.
+bool CFXToolManager::LoadProject(const CString& strPath)
+{
+    CTwFileStream stream(strPath.c_str(), 1);
+    if (!stream.IsValid())
+        return Fail(GetErrorText(GetLastError()));
+    char mark[MARK_SIZE];
+    float fVersion;
+    if (!ReadRaw(stream, mark) || memcmp(mark, PROJECT_MARK, MARK_SIZE) != 0 || !ReadRaw(stream, fVersion)) {
+        Reset(true);
+        return Fail("It is no project of this tool.");
+    }
+    FXProject project;
+    if (!ReadProject(stream, fVersion, project))
+        return Fail("The file is damaged.");
+
+    Reset(false);
+    m_bShowGrid = project.nShowGrid != 0;
+    m_nBackgroundColour = project.nBackgroundColour;
+    SetBackgroundMesh(project.strBackgroundMesh);
+    m_ListEntries = std::move(project.Entries);
+    m_Objects = std::move(project.Objects);
+    const bool bLight = std::any_of(m_ListEntries.begin(), m_ListEntries.end(),
+                                    [](const auto& pEntry) { return pEntry->GetType() == FX_ELEMENT_POINT_LIGHT; });
+    if (!bLight)
+        SendToPane(ID_PANE_PARTICLE_LIST, WM_FX_REBUILD, 1);
+    for (const UINT nPane : {ID_PANE_PARTICLE_LIST, ID_PANE_WORKSPACE, ID_PANE_FRAME_CONTROL})
+        SendToPane(nPane, WM_FX_REBUILD, 0);
+    if (m_pScene)
+        m_pScene->SetSettings(project.Scene);
+    Start();
+    return true;
+}
+
+/// Other than one effect object makes no effect: the file then holds the header alone.
+bool CFXToolManager::Export(const CString& strPath)
+{
+    const CToolFXObject* pObject = GetObjectCount() == 1 ? GetFirstEffectObject() : nullptr;
+    for (int i = 0; pObject && i < pObject->GetElementCount(); ++i) {
+        const auto* pMesh = dynamic_cast<const CToolFXMeshElement*>(pObject->GetToolElement(i));
+        if (pMesh && !pMesh->CanExport())
+            return Fail("< " + pMesh->m_strName + " > : its custom parameters need the skin file.");
+    }
+    const auto write = [=](CTwDataStream& stream) {
+        WriteHeader(stream, EXPORT_MARK);
+        if (pObject)
+            pObject->Export(stream);
+    };
+    return Save(strPath, write) && (pObject || Fail("The workspace needs exactly one effect object."));
+}
+
+static bool IsPackaged(const std::unique_ptr<CToolFXElement>& pEntry) { return pEntry->GetType() != FX_ELEMENT_POINT_LIGHT; }
+
+bool CFXToolManager::SavePackage(const CString& strPath)
+{
+    return Save(strPath, [this](CTwDataStream& stream) {
+        WriteRaw(stream, static_cast<int>(std::count_if(m_ListEntries.begin(), m_ListEntries.end(), IsPackaged)));
+        for (const auto& pEntry : m_ListEntries)
+            if (IsPackaged(pEntry))
+                pEntry->SaveProject(stream);
+    });
+}
+
+bool CFXToolManager::LoadPackage(const CString& strPath)
+{
+    CTwFileStream stream(strPath.c_str(), 1);
+    if (!stream.IsValid())
+        return Fail(GetErrorText(GetLastError()));
+    CToolFXElementList entries;
+    if (!ReadEntries(stream, entries))
+        return Fail("The file is damaged.");
+    for (auto& pEntry : entries)
+        if (CanAddListEntry(pEntry->m_strName, pEntry->m_strFilePath))
+            AddListEntry(std::move(pEntry));
+    SendToPane(ID_PANE_PARTICLE_LIST, WM_FX_REBUILD, 0);
+    return true;
+}

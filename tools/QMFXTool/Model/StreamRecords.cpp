@@ -1,0 +1,49 @@
+#include "StreamRecords.h"
+
+void WriteString(CTwDataStream& stream, const std::string& strText)
+{
+    WriteRaw(stream, static_cast<int>(strText.size()));
+    if (!strText.empty())
+        stream.Write(strText.data(), static_cast<DWORD>(strText.size()), 0);
+}
+
+bool ReadString(CTwDataStream& stream, std::string& strText)
+{
+    constexpr int LONGEST = 511;
+    int nLength;
+    if (!ReadRaw(stream, nLength) || nLength < 0 || nLength > LONGEST || stream.GetLeft() < static_cast<DWORD>(nLength))
+        return false;
+    strText.resize(nLength);
+    return nLength == 0 || stream.Read(strText.data(), nLength, 0) == static_cast<DWORD>(nLength);
+}
+
+void WriteKeyTable(CTwDataStream& stream, const CTwFXTable& table)
+{
+    WriteRaw(stream, table.GetKeyCount());
+    for (int i = 0; i < table.GetKeyCount(); ++i) {
+        const CTwFXTableValue& key = *table.GetKey(i);
+        WriteRaw(stream, key.GetType());
+        WriteRaw(stream, key.m_fTime);
+        stream.Write(key.GetData(), key.GetSize(), 0);
+    }
+}
+
+bool ReadKeyTable(CTwDataStream& stream, CTwFXTable& table)
+{
+    table.Clear();
+    int nCount;
+    if (!ReadRaw(stream, nCount) || nCount < 0)
+        return false;
+    for (int i = 0; i < nCount; ++i) {
+        int nType;
+        std::unique_ptr<CTwFXTableValue> pKey;
+        if (ReadRaw(stream, nType))
+            pKey = CreateTableValue(nType);
+        if (!pKey || !ReadRaw(stream, pKey->m_fTime) || stream.GetLeft() < static_cast<DWORD>(pKey->GetSize()))
+            return false;
+        stream.Read(pKey->GetData(), pKey->GetSize(), 0);
+        table.AddKey(std::move(pKey));
+    }
+    table.Sort();
+    return true;
+}

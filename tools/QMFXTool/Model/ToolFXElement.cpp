@@ -1,0 +1,318 @@
+#include "ToolFXElement.h"
+#include "FXToolManager.h"
+#include "FXToolScene.h"
+#include "KeyPathHelper.h"
+#include "PaneLink.h"
+#include "StreamRecords.h"
+#include "ToolFXMeshElement.h"
+#include "ToolFXObject.h"
+#include "ToolFXParticleElement.h"
+#include "ToolFXPointLightElement.h"
+#include "messages.h"
+#include "resource.h"
+#include "twdiagnostics.h"
+#include <algorithm>
+
+CToolFXElement::CToolFXElement(int nType, bool bElement)
+    : CTwFXElement(nType, nullptr), CFXPropertyHost(bElement ? FXHOST_ELEMENT : FXHOST_LIST_ITEM)
+{}
+
+CToolFXElement::~CToolFXElement() = default;
+
+std::unique_ptr<CToolFXElement> CreateFXElement(int nType, bool bElement)
+{
+    std::unique_ptr<CToolFXElement> pElement;
+    if (nType == FX_ELEMENT_MESH)
+        pElement = std::make_unique<CToolFXMeshElement>(bElement);
+    else if (nType == FX_ELEMENT_PARTICLE)
+        pElement = std::make_unique<CToolFXParticleElement>(bElement);
+    else if (nType == FX_ELEMENT_POINT_LIGHT)
+        pElement = std::make_unique<CToolFXPointLightElement>(bElement);
+    if (pElement && bElement)
+        pElement->CreateDefaultTables();
+    return pElement;
+}
+
+std::unique_ptr<CToolFXElement> CreateFXElement(CTwDataStream& stream, bool bElement)
+{
+    int nType;
+    return ReadRaw(stream, nType) ? CreateFXElement(nType, bElement) : nullptr;
+}
+
+// Tables
+
+void CToolFXElement::AddKey(CTwFXTable& table, int nType, float fTime, float fValue)
+{
+    table.AddKey(std::make_unique<CTwFXTableValue>(nType, fTime, fValue, fValue, fValue));
+}
+
+void CToolFXElement::CreateDefaultTables()
+{
+    const bool bLight = GetType() == FX_ELEMENT_POINT_LIGHT;
+    for (const float fTime : {0.0f, 1.0f}) {
+        AddKey(*GetTable(FX_TABLE_COLOR), FX_VALUE_COLOR, fTime, 1);
+        AddKey(*GetTable(FX_TABLE_SCALE), FX_VALUE_SCALE, fTime, 1);
+        if (!bLight)
+            AddKey(*GetTable(FX_TABLE_ALPHA), FX_VALUE_ALPHA, fTime, 1);
+    }
+    AddKey(*GetTable(FX_TABLE_POSITION), FX_VALUE_POSITION, 0, 0);
+    if (!bLight)
+        AddKey(*GetTable(FX_TABLE_ROTATION), FX_VALUE_ROTATION, 0, 0);
+    m_pKeyPath = std::make_unique<CKeyPathHelper>(this);
+}
+
+void CToolFXElement::CopyFrom(const CToolFXElement& other)
+{
+    m_strFilePath = other.m_strFilePath;
+    m_cIcon = other.m_cIcon;
+    m_nTextColor = other.m_nTextColor;
+    m_nBackColor = other.m_nBackColor;
+    if (!other.IsElement())
+        return;   // an entry has neither frames nor keys to give
+    m_nRow = other.m_nRow;
+    m_nStartFrame = other.m_nStartFrame;
+    m_nEndFrame = other.m_nEndFrame;
+    m_nPositionMode = other.m_nPositionMode;
+    for (int i = 0; i < FX_TABLE_COUNT; ++i) {
+        GetTable(i)->Clear();
+        GetTable(i)->CopyFrom(*other.GetTable(i));
+    }
+    OnKeysChanged();
+}
+
+void CToolFXElement::OnKeysChanged()
+{
+    if (m_pKeyPath)
+        m_pKeyPath->Rebuild();
+}
+
+int CToolFXElement::GetLastKeyFrame() const
+{
+    return static_cast<int>(std::max(GetTable(FX_TABLE_POSITION)->GetMaxTime(), GetTable(FX_TABLE_ROTATION)->GetMaxTime()));
+}
+
+// Frames
+
+void CToolFXElement::SetFrames(int nStart, int nEnd)
+{
+    m_nStartFrame = static_cast<DWORD>(nStart);
+    m_nEndFrame = static_cast<DWORD>(nEnd);
+}
+
+void CToolFXElement::ChangeStartFrame(int nFrame)
+{
+    const int nEnd = static_cast<int>(m_nEndFrame);
+    const int nLast = std::max(0, nEnd - GetLastKeyFrame() - 1);
+    const int nStart = std::clamp(nFrame, 0, std::max(0, std::min(nEnd - 1, nLast)));
+    m_nStartFrame = static_cast<DWORD>(nStart);
+    SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_START_FRAME, reinterpret_cast<WPARAM>(this), nStart);
+    if (nStart != nFrame)
+        SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
+}
+
+void CToolFXElement::ChangeEndFrame(int nFrame)
+{
+    const int nStart = static_cast<int>(m_nStartFrame);
+    int nEnd = std::max(nFrame, nStart + 1);
+    if (const CToolFXObject* pObject = CFXToolManager::GetInstance()->GetFirstEffectObject())
+        nEnd = std::min(nEnd, static_cast<int>(pObject->GetTotalFrames()));
+    nEnd = std::max(nEnd, nStart + GetLastKeyFrame() + 1);
+    m_nEndFrame = static_cast<DWORD>(nEnd);
+    SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_END_FRAME, reinterpret_cast<WPARAM>(this), nEnd);
+    if (nEnd != nFrame)
+        SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
+}
+
+// Pages
+
+FXItemRow CToolFXElement::LinkRow(const char* szName)
+{
+    static const FXItemRow rows[] = {
+        {"Control Table Graph", FXITEM_LINK, "You can further control at 'Table Graph'. Click on a specific view to give focus."},
+        {"Control Color Table", FXITEM_LINK, "You can further control at 'Table Color'. Click on a specific view to give focus."},
+        {"Control Key", FXITEM_LINK, "You can further control at 'Key Control'. Click on a specific view to give focus."},
+    };
+    return *std::find_if(std::begin(rows), std::end(rows) - 1, [=](const FXItemRow& row) { return strcmp(row.szName, szName) == 0; });
+}
+
+FXPageRow CToolFXElement::LifePage(const char* szStart, const char* szEnd)
+{
+    return {"Life", {{"Start Frame", FXITEM_NUMBER, szStart}, {"End Frame", FXITEM_NUMBER, szEnd}}};
+}
+
+FXPageRow CToolFXElement::PositionPage(bool bInterpolation)
+{
+    FXPageRow row = {"Position",
+                     {LinkRow("Control Key"), {"Select Key Position", FXITEM_VECTOR, "positional value of the selected key.", false}}};
+    if (bInterpolation)
+        row.items.push_back({"Interpolation Type", FXITEM_CHOICE, "Linear|Spline"});
+    return row;
+}
+
+FXPageRow CToolFXElement::RotatePage(const char* szValue)
+{
+    return {"Rotate", {LinkRow("Control Key"), {"Select Key Rotation", FXITEM_VECTOR, szValue, false}}};
+}
+
+FXTableLink CToolFXElement::GetTableLink(const CString& strPage)
+{
+    static const struct
+    {
+        const char* szPage;
+        UINT nPane;
+        int nTable;
+        int nKind;
+    } rows[] = {
+        {"Alpha", ID_PANE_TABLE_GRAPH, FX_TABLE_ALPHA, 0},     {"Scale", ID_PANE_TABLE_GRAPH, FX_TABLE_SCALE, 1},
+        {"Range", ID_PANE_TABLE_GRAPH, FX_TABLE_SCALE, 1},     {"Color", ID_PANE_TABLE_COLOR, FX_TABLE_COLOR, 0},
+        {"Diffuse", ID_PANE_TABLE_COLOR, FX_TABLE_COLOR, 0},   {"Position", ID_PANE_KEY_CONTROL, FX_TABLE_POSITION, 0},
+        {"Rotate", ID_PANE_KEY_CONTROL, FX_TABLE_ROTATION, 1},
+    };
+    for (const auto& row : rows)
+        if (strPage == row.szPage)
+            return {row.nPane, GetTable(row.nTable), row.nKind};
+    return {};
+}
+
+void CToolFXElement::BindTable(const FXTableLink& link)
+{
+    const auto pTable = reinterpret_cast<WPARAM>(link.pTable);
+    if (link.nPane == ID_PANE_TABLE_GRAPH) {
+        SendToPane(link.nPane, WM_FX_SET_GRAPH_TABLE, pTable, link.nKind);
+    } else if (link.nPane == ID_PANE_TABLE_COLOR) {
+        SendToPane(link.nPane, WM_FX_SET_COLOR_TABLE, pTable, link.nKind);
+    } else if (link.nPane == ID_PANE_KEY_CONTROL) {
+        SendToPane(link.nPane, WM_FX_SET_KEY_ELEMENT, reinterpret_cast<WPARAM>(this));
+        SendToPane(link.nPane, WM_FX_SET_KEY_FRAMES, GetLength());
+        SendToPane(link.nPane, WM_FX_SET_KEY_TABLE, pTable, link.nKind);
+    }
+}
+
+void CToolFXElement::PropertyChanged(int nPage, int nItem)
+{
+    const CFXPropertyItem* pItem = GetItem(nPage, nItem);
+    if (!pItem)
+        return;
+    const CString& strName = pItem->m_strName;
+    if (strName == "Start Frame") {
+        ChangeStartFrame(pItem->m_nValue);
+    } else if (strName == "End Frame") {
+        ChangeEndFrame(pItem->m_nValue);
+    } else if (strName == "Interpolation Type") {
+        m_nPositionMode = pItem->m_nValue;
+    } else if (strName == "Select Key Position" || strName == "Select Key Rotation") {
+        SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_VALUE, 0, reinterpret_cast<LPARAM>(pItem->m_Vector));
+        if (strName == "Select Key Position" && m_pKeyPath)
+            m_pKeyPath->SetGizmoPosition(D3DXVECTOR3(pItem->m_Vector));
+    }
+    CFXToolManager::GetInstance()->RedrawScene();
+}
+
+void CToolFXElement::UpdateProperty(int nPage, int nItem)
+{
+    CFXPropertyItem* pItem = GetItem(nPage, nItem);
+    if (!pItem)
+        return;
+    if (pItem->m_nKind == FXITEM_LINK)
+        BindTable(GetTableLink(GetPage(nPage)->m_strName));
+    else if (pItem->m_strName == "Start Frame")
+        pItem->m_nValue = static_cast<int>(m_nStartFrame);
+    else if (pItem->m_strName == "End Frame")
+        pItem->m_nValue = static_cast<int>(m_nEndFrame);
+    else if (pItem->m_strName == "Interpolation Type")
+        pItem->m_nValue = m_nPositionMode;
+}
+
+void CToolFXElement::ItemSelected(const char* szName)
+{
+    const CString strName = szName;
+    const UINT nPane = strName == "Life" ? static_cast<UINT>(ID_PANE_FRAME_CONTROL) : GetTableLink(strName).nPane;
+    if (nPane)
+        ShowPane(nPane);
+    const bool bArm = strName == "Position";
+    if (m_pKeyPath)
+        m_pKeyPath->SetArmed(bArm);
+    CFXToolScene* pScene = CFXToolManager::GetInstance()->GetScene();
+    if (!pScene)
+        return;
+    if (!bArm)
+        pScene->GetMoveGizmo().Release();
+    if (strName != "Rotate")
+        pScene->GetRotateGizmo().Release();
+    pScene->Invalidate();
+}
+
+bool CToolFXElement::MouseInput(float x0, float y0, float x1, float y1, int nMode)
+{
+    CFXToolScene* pScene = CFXToolManager::GetInstance()->GetScene();
+    if (!m_pKeyPath || !m_pKeyPath->IsArmed() || !pScene)
+        return false;
+    const bool bChanged = m_pKeyPath->SelectInRect(x0, y0, x1, y1, nMode);
+    if (m_pKeyPath->GetFirstSelected())
+        pScene->GetMoveGizmo().Attach(m_pKeyPath.get());
+    else
+        pScene->GetMoveGizmo().Release();
+    return bChanged;
+}
+
+// Files
+
+void CToolFXElement::SaveProject(CTwDataStream& stream) const
+{
+    WriteRaw(stream, GetType());
+    if (!IsElement()) {
+        WriteString(stream, TwGetFileName(m_strFilePath.c_str()));
+        WriteString(stream, m_strName);
+        WriteRaw(stream, m_cIcon);
+        WriteRaw(stream, m_nTextColor);
+        WriteRaw(stream, m_nBackColor);
+        return;
+    }
+    WriteString(stream, m_strName);
+    WriteString(stream, GetSourceName());
+    WriteRaw(stream, m_nStartFrame);
+    WriteRaw(stream, m_nEndFrame);
+    WriteRaw(stream, m_nRow);
+    WriteRaw(stream, m_nPositionMode);
+    for (int i = 0; i < FX_TABLE_COUNT; ++i)
+        WriteKeyTable(stream, *GetTable(i));
+}
+
+bool CToolFXElement::LoadProject(CTwDataStream& stream, float)
+{
+    if (!IsElement())
+        return ReadString(stream, m_strFilePath) && ReadString(stream, m_strName) && ReadRaw(stream, m_cIcon) &&
+               ReadRaw(stream, m_nTextColor) && ReadRaw(stream, m_nBackColor);
+    if (!ReadString(stream, m_strName) || !ReadString(stream, m_strSourceName) || !ReadRaw(stream, m_nStartFrame) ||
+        !ReadRaw(stream, m_nEndFrame) || !ReadRaw(stream, m_nRow) || !ReadRaw(stream, m_nPositionMode))
+        return false;
+    constexpr DWORD MOST_FRAMES = 1000000;
+    if (m_nStartFrame >= m_nEndFrame || m_nEndFrame > MOST_FRAMES || m_nRow < 0)
+        return false;
+    for (int i = 0; i < FX_TABLE_COUNT; ++i)
+        if (!ReadKeyTable(stream, *GetTable(i)))
+            return false;
+    OnKeysChanged();
+    return true;
+}
+
+void CToolFXElement::ResolveSource(const CToolFXElementList& entries)
+{
+    const auto found = std::find_if(entries.begin(), entries.end(), [this](const auto& p) { return p->m_strName == m_strSourceName; });
+    m_pSource = found == entries.end() ? nullptr : found->get();
+}
+
+void CToolFXElement::Export(CTwDataStream& stream) const
+{
+    const char* szFile = m_pSource ? TwGetFileName(m_pSource->m_strFilePath.c_str()) : "";
+    const int nLength = static_cast<int>(strlen(szFile));
+    stream.WriteValue(GetType());
+    stream.WriteValue(nLength);
+    if (nLength)
+        stream.Write(szFile, nLength, 0);
+    stream.WriteValue(m_nStartFrame);
+    stream.WriteValue(m_nEndFrame);
+    stream.WriteValue(m_nPositionMode);
+    for (int i = 0; i < FX_TABLE_COUNT; ++i)
+        GetTable(i)->Save(&stream);
+}

@@ -1,0 +1,238 @@
+#include "ToolFXParticleElement.h"
+#include "FXToolManager.h"
+#include "PaneLink.h"
+#include "StreamRecords.h"
+#include "twfilestream.h"
+#include "twkernel.h"
+#include "twparticle.h"
+
+static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+CToolFXParticleElement::~CToolFXParticleElement()
+{
+    DeleteInstance();
+    ReleaseGroup();
+}
+
+// Group
+
+void CToolFXParticleElement::ReleaseGroup()
+{
+    if (m_nLoadIndex != -1 && Kernel().GetParticleGroup(m_nLoadIndex))
+        Kernel().ReleaseParticleGroup(m_nLoadIndex);
+    m_nLoadIndex = -1;
+}
+
+CTwParticleGroup* CToolFXParticleElement::GetGroup() const
+{
+    return m_nLoadIndex == -1 ? nullptr : Kernel().GetParticleGroup(m_nLoadIndex);
+}
+
+CString CToolFXParticleElement::GetGroupPath() const
+{
+    const CTwParticleGroup* pGroup = GetGroup();
+    return pGroup ? pGroup->GetPath() : m_strFilePath;
+}
+
+bool CToolFXParticleElement::LoadGroupFile(const CString& strPath)
+{
+    const int nGroup =
+        CFXToolManager::GetInstance()->LoadFile(strPath, [](const char* szPath) { return Kernel().LoadParticleGroup(-1, szPath); });
+    ReleaseGroup();   // after the load, which may have found the same one
+    m_nLoadIndex = nGroup;
+    return nGroup != -1;
+}
+
+bool CToolFXParticleElement::LoadGroup(bool bCreateNew)
+{
+    if (bCreateNew && !TwSaveStream(m_strFilePath.c_str(), [](CTwDataStream& stream) { TwParticleFile::SaveHeader(&stream, 0); }))
+        return false;
+    if (!LoadGroupFile(m_strFilePath))
+        return false;
+    if (bCreateNew)
+        GetGroup()->ClearEmitters();   // the kernel may have held the old file
+    return true;
+}
+
+// Particles
+
+void CToolFXParticleElement::CreateParticles()
+{
+    const bool bEntry = !IsElement();
+    m_nParticleIndex = Kernel().CreateParticleObject(m_nLoadIndex, !bEntry && m_nLoop, !bEntry && m_nIterate, &m_World, 1, nullptr, bEntry);
+    if (m_nParticleIndex == -1)
+        return;
+    Kernel().SetParticleKeepAlive(m_nParticleIndex, !bEntry);
+    Kernel().ShowParticle(m_nParticleIndex, false);
+}
+
+int CToolFXParticleElement::CreateInstance()
+{
+    if (!IsElement()) {
+        DeleteInstance();
+        if (LoadGroupFile(m_strFilePath))
+            CreateParticles();
+        return 1;
+    }
+    if (!m_pSource || (IsInstanceAlive() && m_strFilePath == m_pSource->m_strFilePath))
+        return 1;
+    DeleteInstance();
+    if (!LoadGroupFile(m_pSource->m_strFilePath)) {
+        ShowMessage("< " + m_pSource->m_strFilePath + " > : 파일을 찾을 수 없습니다.");
+        return 1;
+    }
+    CreateParticles();
+    m_strFilePath = m_pSource->m_strFilePath;
+    return 1;
+}
+
+void CToolFXParticleElement::DeleteInstance()
+{
+    if (IsInstanceAlive()) {
+        Kernel().ShowParticle(m_nParticleIndex, false);   // it goes at the frame's end
+        Kernel().DeleteParticleObject(m_nParticleIndex);
+    }
+    m_nParticleIndex = -1;
+}
+
+void CToolFXParticleElement::RecreateInstance()
+{
+    DeleteInstance();
+    if (GetGroup())
+        CreateParticles();
+}
+
+bool CToolFXParticleElement::IsInstanceAlive() { return m_nParticleIndex != -1 && Kernel().IsParticleObjectAlive(m_nParticleIndex); }
+
+void CToolFXParticleElement::Show()
+{
+    CToolFXElement::Show();
+    if (IsInstanceAlive())
+        Kernel().ShowParticle(m_nParticleIndex, true);
+}
+
+void CToolFXParticleElement::Hide()
+{
+    CToolFXElement::Hide();
+    if (IsInstanceAlive())
+        Kernel().ShowParticle(m_nParticleIndex, false);
+}
+
+void CToolFXParticleElement::SetActive(bool bActive)
+{
+    CToolFXElement::SetActive(bActive);
+    if (!bActive && IsInstanceAlive())
+        Kernel().ShowParticle(m_nParticleIndex, false);
+}
+
+void CToolFXParticleElement::Process(DWORD nFrame, float fDistance)
+{
+    if (!IsElement()) {
+        if (!IsInstanceAlive() && m_bRecreate)
+            RecreateInstance();
+        if (!m_bVisible || !IsInstanceAlive())
+            return;
+        constexpr float white[] = {1, 1, 1, 1};
+        D3DXMatrixIdentity(&m_World);
+        Kernel().ShowParticle(m_nParticleIndex, true);
+        Kernel().UpdateParticle(m_nParticleIndex, &m_World, true, white);
+        return;
+    }
+    if (!IsInstanceAlive())
+        return;
+    const bool bShow = IsActive() && m_bVisible && (m_nStop ? IsActiveAt(nFrame) : nFrame >= m_nStartFrame && nFrame != DWORD(-1));
+    Kernel().ShowParticle(m_nParticleIndex, bShow);
+    if (!bShow)
+        return;
+
+    // Particles that stay where they were born need the whole way up to this frame; the others follow from the frame alone.
+    CTwParticleObject& particles = *Kernel().GetParticleObject(m_nParticleIndex);
+    const int nLast = static_cast<int>(nFrame - m_nStartFrame);
+    particles.m_nStopFrame = !m_nStop && nLast >= GetLength() ? GetLength() : -1;
+    for (int i = m_nIterate ? 0 : nLast; i <= nLast; ++i) {
+        CTwFXElement::Process(m_nStartFrame + static_cast<DWORD>(i), fDistance);
+        Kernel().SetParticleFrame(m_nParticleIndex, i);
+        Kernel().UpdateParticle(m_nParticleIndex, &m_World, true, m_Color);
+        if (m_nIterate)
+            particles.UpdateIterate();
+    }
+}
+
+void CToolFXParticleElement::CopyFrom(const CToolFXElement& other)
+{
+    CToolFXElement::CopyFrom(other);
+    const auto* pParticle = dynamic_cast<const CToolFXParticleElement*>(&other);
+    if (!pParticle)
+        return;
+    m_nIterate = pParticle->m_nIterate;
+    m_nLoop = pParticle->m_nLoop;
+    m_nStop = pParticle->m_nStop;
+}
+
+// Properties
+
+const std::vector<FXPageRow>& CToolFXParticleElement::GetPageRows() const
+{
+    static const std::vector<FXPageRow> rows = {
+        LifePage("set start frame of the element.", "set end frame of the element."),
+        {"Alpha", {LinkRow("Control Table Graph")}},
+        {"Color", {LinkRow("Control Color Table")}},
+        {"Scale", {LinkRow("Control Table Graph")}},
+        PositionPage(true),
+        RotatePage("Rotating value of the selected key."),
+        {"Operation",
+         {{"Iterator", FXITEM_CHECK, "The subordinate flag"},
+          {"Loop", FXITEM_CHECK, "Loop Flag"},
+          {"Stop", FXITEM_CHECK, "바루 없어질건지 아닌지.."}}},
+    };
+    return rows;
+}
+
+void CToolFXParticleElement::PropertyChanged(int nPage, int nItem)
+{
+    const CFXPropertyItem* pItem = GetItem(nPage, nItem);
+    if (pItem && pItem->m_strName == "Stop") {
+        m_nStop = pItem->m_bValue;
+    } else if (pItem && (pItem->m_strName == "Iterator" || pItem->m_strName == "Loop")) {
+        (pItem->m_strName == "Loop" ? m_nLoop : m_nIterate) = pItem->m_bValue;
+        RecreateInstance();
+    }
+    CToolFXElement::PropertyChanged(nPage, nItem);
+}
+
+void CToolFXParticleElement::UpdateProperty(int nPage, int nItem)
+{
+    CFXPropertyItem* pItem = GetItem(nPage, nItem);
+    if (pItem && pItem->m_strName == "Iterator")
+        pItem->m_bValue = m_nIterate == 1;
+    else if (pItem && pItem->m_strName == "Loop")
+        pItem->m_bValue = m_nLoop == 1;
+    else if (pItem && pItem->m_strName == "Stop")
+        pItem->m_bValue = m_nStop == 1;
+    CToolFXElement::UpdateProperty(nPage, nItem);
+}
+
+// Files
+
+void CToolFXParticleElement::SaveProject(CTwDataStream& stream) const
+{
+    CToolFXElement::SaveProject(stream);
+    if (!IsElement())
+        return;
+    WriteRaw(stream, m_nIterate);
+    WriteRaw(stream, m_nLoop);
+    WriteRaw(stream, m_nStop);
+}
+
+bool CToolFXParticleElement::LoadProject(CTwDataStream& stream, float fVersion)
+{
+    return CToolFXElement::LoadProject(stream, fVersion) &&
+           (!IsElement() || (ReadRaw(stream, m_nIterate) && ReadRaw(stream, m_nLoop) && ReadRaw(stream, m_nStop)));
+}
+
+void CToolFXParticleElement::Export(CTwDataStream& stream) const
+{
+    CToolFXElement::Export(stream);
+    for (const int nFlag : {m_nIterate, m_nLoop, m_nStop})
+        stream.WriteValue(nFlag);
+}

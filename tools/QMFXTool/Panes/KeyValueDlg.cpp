@@ -1,0 +1,69 @@
+#include "KeyValueDlg.h"
+#include "resource.h"
+#include <cstdlib>
+
+namespace {
+
+constexpr UINT TEMPLATES[] = {IDD_ADD_POSITION, IDD_ADD_ROTATION, IDD_ADD_VALUE};
+
+enum : int
+{
+    IDC_FIRST_VALUE = 1002,   // one to three fields
+    IDC_LAST_VALUE = 1015,
+    IDC_TYPED_VALUE = 1016,
+};
+
+/// Two choices: the last key's value, or the one that is typed below.
+class CKeyValueDlg : public CDialog
+{
+public:
+    MESSAGE_MAP;
+    using CDialog::CDialog;
+
+    bool OnInitDialog() override
+    {
+        CDialog::OnInitDialog();
+        ::CheckDlgButton(m_hWnd, IDC_LAST_VALUE, BST_CHECKED);
+        EnableFields();
+        return true;
+    }
+
+    void OnOK() override
+    {
+        m_bTyped = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_TYPED_VALUE)) == BST_CHECKED;
+        for (int i = 0; i < 3; ++i)
+            m_Value[i] = static_cast<float>(atof(GetDlgItemText(IDC_FIRST_VALUE + i).c_str()));
+        CDialog::OnOK();
+    }
+
+    bool m_bTyped = false;
+    float m_Value[3] = {0, 0, 0};
+
+private:
+    void EnableFields()
+    {
+        const bool bEnable = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_TYPED_VALUE)) == BST_CHECKED;
+        for (int i = 0; i < 3; ++i)
+            ::EnableWindow(::GetDlgItem(m_hWnd, IDC_FIRST_VALUE + i), bEnable);
+    }
+};
+
+const MsgMap& CKeyValueDlg::Map()
+{
+    static const MsgMap map{CDialog::Map,
+                            {Control<&CKeyValueDlg::EnableFields>(IDC_LAST_VALUE, BN_CLICKED),
+                             Control<&CKeyValueDlg::EnableFields>(IDC_TYPED_VALUE, BN_CLICKED)}};
+    return map;
+}
+
+}
+
+bool AskKeyValue(int nKind, CWnd* pParent, float value[3], bool& bTyped)
+{
+    CKeyValueDlg dialog(TEMPLATES[nKind], pParent);
+    if (dialog.DoModal() != IDOK)
+        return false;
+    std::copy_n(dialog.m_Value, 3, value);
+    bTyped = dialog.m_bTyped;
+    return true;
+}

@@ -1,0 +1,8 @@
+#include "ParticleTableCtrls.h"
+#include "FXToolManager.h"
+#include "messages.h"
+
+static void TellGenerator() { CFXToolManager::GetInstance()->SendToGenerator(WM_FX_MARK_MODIFIED, 1); }
+
+void CPtcCtrlTableGraph::OnTableChanged() { TellGenerator(); }
+void CPtcCtrlTableColor::OnTableChanged() { TellGenerator(); }

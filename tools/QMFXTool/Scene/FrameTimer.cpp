@@ -1,0 +1,33 @@
+#include "FrameTimer.h"
+#include "winsystem.h"
+
+constexpr DWORD SECOND = 1000;
+
+void CFrameTimer::Start() { m_nStart = timeGetTime(); }
+
+DWORD CFrameTimer::GetElapsed() const { return timeGetTime() - m_nStart; }
+
+void CFrameTimer::Measure(DWORD nElapsed)
+{
+    const DWORD nInterval = nElapsed - m_nMeasureTime;
+    if (nInterval < SECOND)
+        return;
+    m_fMeasuredRate = static_cast<float>(m_nMeasuredFrames) * SECOND / static_cast<float>(nInterval);
+    m_nMeasuredFrames = 0;
+    m_nMeasureTime = nElapsed;
+}
+
+bool CFrameTimer::IsFrameDueAt(DWORD nElapsed)
+{
+    if (m_bPaused)
+        return false;
+    Measure(nElapsed);
+    if (nElapsed < m_nNextTime)
+        return false;
+    if (nElapsed - m_nNextTime > SECOND)   // a dialog was open: what was missed then is not made up for
+        m_nFrame = nElapsed / (SECOND / RATE);
+    ++m_nFrame;
+    ++m_nMeasuredFrames;
+    m_nNextTime = static_cast<DWORD>(static_cast<uint64_t>(m_nFrame) * SECOND / RATE);
+    return true;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "d3dx9math.h"
+#include "wintypes.h"
+#include <vector>
+
+class C3DDevice;
+
+/// A thing that the 3D view shows beside the effect, drawn in lines and triangles during the engine's render pass.
+class CSceneHelper
+{
+public:
+    struct Vertex
+    {
+        D3DXVECTOR3 vPosition;
+        D3DCOLOR nColor;
+    };
+
+    CSceneHelper();
+    virtual ~CSceneHelper();
+    CSceneHelper(const CSceneHelper&) = delete;
+    CSceneHelper& operator=(const CSceneHelper&) = delete;
+
+    /// Lists it for the frame that is being made. null: where it was.
+    void Place(const D3DXMATRIX* pMatrix = nullptr);
+
+protected:
+    /// In world coordinates of the object. Depth test and blending are off.
+    virtual void Draw(C3DDevice& device) = 0;
+    static void DrawLines(C3DDevice& device, const std::vector<Vertex>& ends);
+    static void DrawTriangles(C3DDevice& device, const std::vector<Vertex>& corners);
+
+private:
+    static void OnRender(void* pHelper, C3DDevice* pDevice, const D3DXMATRIX* pMatrix);
+
+    int m_nObject;
+};
