@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -29,4 +30,4 @@ struct Effect
 };
 
 /// The effects as a project of the effect tool.
-std::vector<BYTE> GetProject(const std::vector<Effect>& effects);
+std::vector<BYTE> GetProject(std::span<const Effect> effects);

@@ -98,7 +98,7 @@ void PutElement(Writer& out, const Element& element, int row)
 
 }
 
-std::vector<BYTE> GetProject(const std::vector<Effect>& effects)
+std::vector<BYTE> GetProject(std::span<const Effect> effects)
 {
     Writer out;
     out.Put("Tarnwell FX Project File", 24);

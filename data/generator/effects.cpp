@@ -223,8 +223,10 @@ void MakeEffects(const std::filesystem::path& source, Output& output)
             else
                 script.Fail("particles or effect is missing");
         }
-        for (const Effect& effect : effects)
+        for (const Effect& effect : effects) {
             output.Put("data/" + effect.Name + ".tfx", [&](CTwDataStream* stream) { return SaveEffect(stream, effect); });
+            output.Put("data/" + effect.Name + ".fxw", GetProject({&effect, 1}));   // a project makes one effect file
+        }
         output.Put("data/" + project + ".fxw", GetProject(effects));
     }
 }

@@ -427,11 +427,14 @@ void CGridScrollView::DrawItem(CDC& dc, int nItem) const
         drawFrame(n);
     const RECT body = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1};
     dc.FillSolidRect(body, item.m_nFillColor);
+    RECT client;
+    GetClientRect(&client);
+    const RECT seen = {std::max(body.left, client.left), body.top, std::min(body.right, client.right), body.bottom};
     const int nState = dc.SaveDC();
     dc.IntersectClipRect(body);
     dc.SetFont(DefaultGuiFont());
     dc.SetBkMode(TRANSPARENT);
     dc.SetTextColor(item.m_nTextColor);
-    dc.DrawText(item.m_strLabel.c_str(), body, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+    dc.DrawText(item.m_strLabel.c_str(), seen, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
     dc.RestoreDC(nState);
 }

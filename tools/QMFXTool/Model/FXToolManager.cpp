@@ -164,6 +164,13 @@ CToolFXObject* CFXToolManager::AddEffectObject(std::unique_ptr<CToolFXObject> pO
     return m_Objects.back().get();
 }
 
+void CFXToolManager::RemoveEffectObject(const CToolFXObject* pObject)
+{
+    UnbindPanes();
+    std::erase_if(m_Objects, [=](const auto& p) { return p.get() == pObject; });
+    RedrawScene();
+}
+
 void CFXToolManager::ForEachElement(const std::function<void(CToolFXElement&)>& visit) const
 {
     for (const auto& pObject : m_Objects)

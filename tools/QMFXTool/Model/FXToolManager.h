@@ -81,6 +81,7 @@ public:
     CToolFXObject* GetEffectObject(int n) const { return n >= 0 && n < GetObjectCount() ? m_Objects[n].get() : nullptr; }
     CToolFXObject* GetFirstEffectObject() const { return GetEffectObject(0); }
     CToolFXObject* AddEffectObject(std::unique_ptr<CToolFXObject> pObject);
+    void RemoveEffectObject(const CToolFXObject* pObject);
     bool NameExists(const CString& strName) const { return FindHost(strName) != nullptr; }
     CString MakeUniqueName(const CString& strBase) const;
     CFXPropertyHost* FindHost(const CString& strName) const;

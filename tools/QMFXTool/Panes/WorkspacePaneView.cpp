@@ -212,8 +212,21 @@ LRESULT CWorkspacePaneView::OnRemoveElements(WPARAM pRemoved, LPARAM bOne)
 
 void CWorkspacePaneView::OnRemove()
 {
-    if (CToolFXElement* pElement = GetElementOf(GetOnlySelected()))
+    CFXPropertyHost* pHost = GetHostOf(GetOnlySelected());
+    if (auto* pElement = dynamic_cast<CToolFXElement*>(pHost)) {
         RemoveElement(pElement);
+    } else if (auto* pObject = dynamic_cast<CToolFXObject*>(pHost); CanRemove(pHost)) {
+        SetCurrentHost(nullptr, "");
+        Manager().RemoveEffectObject(pObject);
+        OnRebuild(0, 0);
+        SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_REBUILD);
+    }
+}
+
+/// The last effect object stays.
+bool CWorkspacePaneView::CanRemove(const CFXPropertyHost* pHost) const
+{
+    return pHost && (dynamic_cast<const CToolFXElement*>(pHost) || (Manager().GetObjectCount() > 1 && pHost->m_strName != FIRST_OBJECT));
 }
 
 void CWorkspacePaneView::MoveSelected(bool bUp)
@@ -263,12 +276,12 @@ void CWorkspacePaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 void CWorkspacePaneView::OnContextMenu(CWnd*, POINT point)
 {
     const HTREEITEM hItem = GetOnlySelected();
-    const UINT nState = GetElementOf(hItem) ? MF_ENABLED : MF_GRAYED;
     CMenu menu;
     menu.LoadMenu(IDR_CONTEXT);
     CMenu* pPopup = menu.FindPopup("WorkSpace Context");
-    for (const UINT nID : {ID_REMOVE, ID_UP, ID_DOWN})
-        pPopup->EnableMenuItem(nID, nState);
+    pPopup->EnableMenuItem(ID_REMOVE, CanRemove(GetHostOf(hItem)) ? MF_ENABLED : MF_GRAYED);
+    for (const UINT nID : {ID_UP, ID_DOWN})
+        pPopup->EnableMenuItem(nID, GetElementOf(hItem) ? MF_ENABLED : MF_GRAYED);
     if (point.x == -1 && point.y == -1) {   // by the keyboard
         const RECT rect = hItem ? m_Tree.GetItemRect(hItem, true) : RECT{0, 0, 0, 0};
         point = {rect.left, rect.bottom};

@@ -34,6 +34,7 @@ private:
     CToolFXElement* GetElementOf(HTREEITEM hItem) const;
     void SetCurrentHost(CToolFXElement* pElement, const char* szItem);
     void RemoveElement(CToolFXElement* pElement);
+    bool CanRemove(const CFXPropertyHost* pHost) const;
     void MoveSelected(bool bUp);
 
     CTreeCtrlEx m_Tree;
