@@ -48,17 +48,28 @@ void CToolFXElement::AddKey(CTwFXTable& table, int nType, float fTime, float fVa
 
 void CToolFXElement::CreateDefaultTables()
 {
-    const bool bLight = GetType() == FX_ELEMENT_POINT_LIGHT;
-    for (const float fTime : {0.0f, 1.0f}) {
+    for (const float fTime : {0.0f, 1.0f})
         AddKey(*GetTable(FX_TABLE_COLOR), FX_VALUE_COLOR, fTime, 1);
-        AddKey(*GetTable(FX_TABLE_SCALE), FX_VALUE_SCALE, fTime, 1);
-        if (!bLight)
-            AddKey(*GetTable(FX_TABLE_ALPHA), FX_VALUE_ALPHA, fTime, 1);
-    }
-    AddKey(*GetTable(FX_TABLE_POSITION), FX_VALUE_POSITION, 0, 0);
-    if (!bLight)
-        AddKey(*GetTable(FX_TABLE_ROTATION), FX_VALUE_ROTATION, 0, 0);
+    AddMissingKeys();
     m_pKeyPath = std::make_unique<CKeyPathHelper>(this);
+}
+
+void CToolFXElement::AddNeutralKeys(CTwFXTable& table, int nType)
+{
+    const bool bOverLife = nType == FX_VALUE_ALPHA || nType == FX_VALUE_SCALE;
+    if (table.GetKeyCount())
+        return;
+    AddKey(table, nType, 0, bOverLife);
+    if (bOverLife)
+        AddKey(table, nType, 1, 1);
+}
+
+void CToolFXElement::AddMissingKeys()
+{
+    const bool bLight = GetType() == FX_ELEMENT_POINT_LIGHT;
+    for (const int nTable : {FX_TABLE_ALPHA, FX_TABLE_SCALE, FX_TABLE_POSITION, FX_TABLE_ROTATION})
+        if (!bLight || nTable == FX_TABLE_SCALE || nTable == FX_TABLE_POSITION)
+            AddNeutralKeys(*GetTable(nTable), nTable);   // a table's number is that of its values
 }
 
 void CToolFXElement::CopyFrom(const CToolFXElement& other)
@@ -292,6 +303,7 @@ bool CToolFXElement::LoadProject(CTwDataStream& stream, float)
     for (int i = 0; i < FX_TABLE_COUNT; ++i)
         if (!ReadKeyTable(stream, *GetTable(i)))
             return false;
+    AddMissingKeys();
     OnKeysChanged();
     return true;
 }

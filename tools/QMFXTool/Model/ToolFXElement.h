@@ -73,6 +73,9 @@ protected:
     static FXPageRow PositionPage(bool bInterpolation);
     static FXPageRow RotatePage(const char* szValue);
     static void AddKey(CTwFXTable& table, int nType, float fTime, float fValue);
+    /// Keys that change nothing, so that there is something to edit; a table with keys stays.
+    static void AddNeutralKeys(CTwFXTable& table, int nType);
+    virtual void AddMissingKeys();
 
 private:
     bool m_bActive = true;

@@ -34,14 +34,13 @@ CToolFXMeshElement::CToolFXMeshElement(bool bElement) : CToolFXElement(FX_ELEMEN
 
 CToolFXMeshElement::~CToolFXMeshElement() { DeleteInstance(); }
 
-void CToolFXMeshElement::CreateDefaultTables()
+void CToolFXMeshElement::AddMissingKeys()
 {
+    CToolFXElement::AddMissingKeys();
     for (CTwFXTable& table : m_Data.AxisScale)
-        for (const float fTime : {0.0f, 1.0f})
-            AddKey(table, FX_VALUE_SCALE, fTime, 1);
+        AddNeutralKeys(table, FX_VALUE_SCALE);
     for (int i = 0; i < CUSTOM_COUNT; ++i)
         SetCustomDefaults(i);
-    CToolFXElement::CreateDefaultTables();
 }
 
 void CToolFXMeshElement::SetCustomDefaults(int nCustom)
@@ -401,6 +400,7 @@ bool CToolFXMeshElement::LoadProject(CTwDataStream& stream, float fVersion)
             parameter.nKind > TABLE_INTERPOLATED)
             return false;
     }
+    AddMissingKeys();
     return true;
 }
 

@@ -14,7 +14,6 @@ public:
     int CreateInstance() override;
     void Process(DWORD nFrame, float fDistance) override;
     void DeleteInstance() override;
-    void CreateDefaultTables() override;
     void CopyFrom(const CToolFXElement& other) override;
     void SetupCustomParameter(int nPage) override;
     const std::vector<FXPageRow>& GetPageRows() const override;
@@ -28,6 +27,7 @@ public:
     bool CanExport() const;
 
 protected:
+    void AddMissingKeys() override;
     FXTableLink GetTableLink(const CString& strPage) override;
 
 private:

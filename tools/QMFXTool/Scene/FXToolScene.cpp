@@ -311,8 +311,10 @@ void CFXToolScene::Paint()
                                   static_cast<CSceneHelper*>(m_pSelectionRect.get())})
         pHelper->Place();
     Kernel().ProcessObjects();
+    // While an effect plays, the other viewports follow in turn.
+    m_nNextView = CFXToolManager::GetInstance()->AnyPlaying() ? (m_nNextView + 1) % VIEWPORT_COUNT : m_Settings.nActive;
     for (int i = 0; i < VIEWPORT_COUNT; ++i)
-        if (i == m_Settings.nActive || (m_bRedraw && !m_Settings.bMaximised))
+        if (i == m_Settings.nActive || ((m_bRedraw || i == m_nNextView) && !m_Settings.bMaximised))
             RenderView(i);
     Kernel().ResetDeviceStates();
     CFXToolManager::GetInstance()->HideAll();

@@ -92,6 +92,7 @@ private:
     HWND m_hWnd;
     FXSceneSettings m_Settings;
     bool m_bRedraw = true;
+    int m_nNextView = 0;
     SIZE m_BackBuffer = {0, 0};
     int m_nCamera = -1;
     int m_nLight = -1;
