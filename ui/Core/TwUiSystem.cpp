@@ -134,42 +134,40 @@ void TwUiSystem::RenderAll()
         (*itr)->Render();
 }
 
-TwUiHandle TwUiSystem::CreateWindowByType(int nType, int hClass, int x, int y, TwUiWindow* pParent)
+TwUiWindow* TwUiSystem::NewWindow(int nType, int hClass, int x, int y, TwUiWindow* pParent)
 {
-    TwUiWindow* pWindow = nullptr;
     switch (nType) {
     case TwUiTYPE_LAYER:
-        pWindow = new TwUiLayer(hClass, x, y, pParent);
-        break;
+        return new TwUiLayer(hClass, x, y, pParent);
     case TwUiTYPE_BUTTON:
-        pWindow = new TwUiButton(hClass, x, y, pParent);
-        break;
+        return new TwUiButton(hClass, x, y, pParent);
     case TwUiTYPE_LISTBOX:
-        pWindow = new TwUiListBox(hClass, x, y, pParent);
-        break;
+        return new TwUiListBox(hClass, x, y, pParent);
     case TwUiTYPE_LISTCTRL:
-        pWindow = new TwUiListCtrl(hClass, x, y, pParent);
-        break;
+        return new TwUiListCtrl(hClass, x, y, pParent);
     case TwUiTYPE_TEXT:
-        pWindow = new TwUiText(hClass, x, y, pParent);
-        break;
+        return new TwUiText(hClass, x, y, pParent);
     case TwUiTYPE_IMAGECTRL:
-        pWindow = new TwUiImageCtrl(hClass, x, y, pParent);
-        break;
+        return new TwUiImageCtrl(hClass, x, y, pParent);
     case TwUiTYPE_SLIDER:
-        pWindow = new TwUiSlider(hClass, x, y, pParent);
-        break;
+        return new TwUiSlider(hClass, x, y, pParent);
     case TwUiTYPE_CHECKBUTTON: {
         auto* pButton = new TwUiButton(hClass, x, y, pParent);
         pButton->m_nType = nType;
         pButton->m_nMode = 1;
-        pWindow = pButton;
-        break;
+        return pButton;
     }
     default:
         TwAssert(false, "0");
-        return 0;
+        return nullptr;
     }
+}
+
+TwUiHandle TwUiSystem::CreateWindowByType(int nType, int hClass, int x, int y, TwUiWindow* pParent)
+{
+    TwUiWindow* pWindow = NewWindow(nType, hClass, x, y, pParent);
+    if (!pWindow)
+        return 0;
     if (nType == TwUiTYPE_LAYER && !pParent)
         RegisterWindow(pWindow);
     else

@@ -38,6 +38,9 @@ public:
     void Update();
     void RenderAll();
 
+    /// A window that the system knows nothing of; without a parent it is the caller's. null: there is no such type.
+    static TwUiWindow* NewWindow(int nType, int hClass, int x, int y, TwUiWindow* pParent);
+
     // Windows; handle 0: nothing was made
     TwUiHandle CreateWindowByType(int nType, int hClass, int x, int y, TwUiWindow* pParent);
     TwUiHandle CreateWindowFromClass(int hClass, int x, int y);                     // -1, -1: where the class says

@@ -127,6 +127,12 @@ void TwUiFontAttrManager::SetName(int nID, const char* szName)
             pInfo->Name = szName;
 }
 
+void TwUiFontAttrManager::SetEdit(int nID, bool bEdit)
+{
+    if (TwUiFontAttrInfo* pInfo = Find(m_Lists[g_Language.GetIndex()], nID))
+        pInfo->bEdit = bEdit;
+}
+
 bool TwUiFontAttrManager::Remove(int nID)
 {
     size_t nRemoved = 0;

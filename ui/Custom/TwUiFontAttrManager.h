@@ -28,6 +28,7 @@ public:
     /// In English for all languages, else for the current one.
     void SetAttr(int nID, const TwUiFontAttr& attr);
     void SetName(int nID, const char* szName);
+    void SetEdit(int nID, bool bEdit);   // of the current language
     bool Remove(int nID);
 
     int GetAttrID(const char* szName) const;

@@ -297,6 +297,18 @@ bool TwUiUVManager::SetUVName(int nID, const char* szName)
     return pUV;
 }
 
+bool TwUiUVManager::SetUVRect(int nID, int nLeft, int nTop, int nRight, int nBottom)
+{
+    auto* pUV = const_cast<TwUiUV*>(FindUV(nID));
+    if (!pUV)
+        return false;
+    pUV->left = nLeft;
+    pUV->top = nTop;
+    pUV->right = nRight;
+    pUV->bottom = nBottom;
+    return true;
+}
+
 void TwUiUVManager::SetDragRect(bool bBegin, POINT point)
 {
     m_bDragging = bBegin;

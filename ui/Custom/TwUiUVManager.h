@@ -49,6 +49,7 @@ public:
     int AddUV(int nLeft, int nTop, int nRight, int nBottom);
     bool DeleteUV(int nID);
     bool SetUVName(int nID, const char* szName);
+    bool SetUVRect(int nID, int nLeft, int nTop, int nRight, int nBottom);
 
     // A rubber band on the page
     void SetDragRect(bool bBegin, POINT point);
