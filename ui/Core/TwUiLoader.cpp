@@ -241,8 +241,10 @@ TwUiClassItem* TwUiLoader::GetClass(int hClass)
 
 void TwUiLoader::ReportError(const char* szText)
 {
-    if (!m_Path.empty())
+    if (!m_Path.empty()) {
         TwDebugPrint("%s:\n", m_Path.c_str());
+        m_nErrorLine = m_pGrammar->GetLine();
+    }
     m_Path.clear();
     TwDebugPrint("Error> %d lines - %s\n", m_pGrammar->GetLine(), szText);
 }
@@ -253,6 +255,7 @@ bool TwUiLoader::LoadFile(const char* szPath)
         m_pGrammar = MakeGrammar();
     m_pGrammar->LoadFile(szPath, ".");
     m_Path = szPath;
+    m_nErrorLine = 0;
     while (const int nPattern = m_pGrammar->NextPattern()) {
         if (IsClass(nPattern))
             ReadClass(nPattern, 0);

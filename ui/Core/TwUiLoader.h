@@ -21,6 +21,8 @@ public:
     /// Errors in the file are traced with their lines and skipped.
     virtual bool LoadFile(const char* szPath);
     virtual void Clear();
+    /// Of the first error in the last file; 0: there was none.
+    int GetErrorLine() const { return m_nErrorLine; }
 
     /// Builds the layer class into the caller's new layer. -1, -1: where the class says. Children stand where it says in any case.
     virtual void BuildLayer(TwUiWindow* pLayer, int hClass, int x, int y);
@@ -40,4 +42,5 @@ private:
     std::map<int, TwUiClassItem*> m_Classes;   // owned
     std::unique_ptr<tpGrammer> m_pGrammar;
     std::string m_Path;   // of the file being read, until its first error
+    int m_nErrorLine = 0;
 };

@@ -131,8 +131,13 @@ void tpGrammer::Clear()
 bool tpGrammer::SaveText(const char* szPath, const std::string& text)
 {
     const auto write = [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 0); };
-    if (!TwAssert(TwSaveStream(szPath, write), "0"))
+    if (!TwSaveStream(szPath, write)) {
+        if (s_pfnSaveFailed)
+            s_pfnSaveFailed(szPath);
+        else
+            TwAssert(false, "0");
         return false;
+    }
     DeleteFileA((std::string(szPath) + 'b').c_str());
     return true;
 }

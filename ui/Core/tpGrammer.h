@@ -29,6 +29,8 @@ public:
 
     /// Writes a text file that is read here, and drops the tokens kept of the old one. false: the old file stays.
     static bool SaveText(const char* szPath, const std::string& text);
+    /// Told of a file that could not be written, in place of an assertion; GetLastError gives the reason.
+    static inline void (*s_pfnSaveFailed)(const char* szPath) = nullptr;
     /// A text as it can stand between quotes and be read back.
     static std::string Quote(const char* szText, int nCodePage = CP_KOREAN);
 

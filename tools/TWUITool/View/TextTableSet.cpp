@@ -1,7 +1,9 @@
 #include "TextTableSet.h"
 
 #include "twkernel.h"
+#include "wintext.h"
 
+#include <algorithm>
 #include <cstdio>
 
 CTextTableSet g_TextTableSet;
@@ -79,9 +81,22 @@ bool CTextTableSet::ChangeAll(Change change)
     return bChanged;
 }
 
+/// The same for a change that writes an English text, which each table gets in its own code page.
+template <class Change>
+bool CTextTableSet::ChangeAllTexts(const char* szText, Change change)
+{
+    const std::string utf8 = ToUtf8(szText, CTwLanguage::GetCodePage(TwLANGUAGE_ENG));
+    return ChangeAll([&](TextTable& table) {
+        const auto nLanguage =
+            std::find_if(std::begin(m_Tables), std::end(m_Tables), [&](const auto& p) { return p.get() == &table; }) - m_Tables;
+        return change(table, FromUtf8(utf8, CTwLanguage::GetCodePage(int(nLanguage))).c_str());
+    });
+}
+
 bool CTextTableSet::Add(int nID, const char* szText, const char* szDefine)
 {
-    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.Add(nID, szText, szDefine); });
+    return IsEnglish() && nID < ID_LIMIT &&
+           ChangeAllTexts(szText, [=](TextTable& table, const char* sz) { return table.Add(nID, sz, szDefine); });
 }
 
 bool CTextTableSet::Remove(int nID)
@@ -98,7 +113,8 @@ bool CTextTableSet::SetText(int nID, const char* szText)
 {
     if (nID >= ID_LIMIT || !GetTable())
         return false;
-    return IsEnglish() ? ChangeAll([=](TextTable& table) { return table.SetText(nID, szText); }) : GetTable()->SetText(nID, szText);
+    return IsEnglish() ? ChangeAllTexts(szText, [=](TextTable& table, const char* sz) { return table.SetText(nID, sz); })
+                       : GetTable()->SetText(nID, szText);
 }
 
 bool CTextTableSet::SetDefine(int nID, const char* szDefine)

@@ -32,6 +32,8 @@ private:
     TextTable* GetTable() const { return m_Tables[g_Language.GetIndex()].get(); }   // of the current language
     template <class Change>
     bool ChangeAll(Change change);
+    template <class Change>
+    bool ChangeAllTexts(const char* szText, Change change);
 
     std::unique_ptr<TextTable> m_Tables[MAX_LANGAUGES];
 };

@@ -1,0 +1,55 @@
+#include "EditTextTable.h"
+#include "TextTableSet.h"
+#include "resource.h"
+
+CEditTextTable::CEditTextTable(int nID, const CString& strText, const CString& strDefine, CWnd* pParent)
+    : CDialog(IDD_EDIT_TEXT, pParent), m_nID(nID), m_strText(strText), m_strDefine(strDefine), m_nSourceID(nID)
+{}
+
+bool CEditTextTable::OnInitDialog()
+{
+    const CString strID = std::to_string(m_nID);
+    for (const auto& [nControl, pText] : {std::pair<int, const CString*>(IDC_FIND, &strID),
+                                          {IDC_TEXT_DEFINE, &m_strDefine},
+                                          {IDC_TEXT, &m_strText},
+                                          {IDC_EDIT_ID, &strID},
+                                          {IDC_EDIT_DEFINE, &m_strDefine},
+                                          {IDC_EDIT_TEXT, &m_strText}})
+        SetDlgItemText(nControl, pText->c_str());
+    if (g_Language.GetIndex() != TwLANGUAGE_ENG) {
+        ::SetEditReadOnly(::GetDlgItem(m_hWnd, IDC_EDIT_ID), true);
+        ::SetEditReadOnly(::GetDlgItem(m_hWnd, IDC_EDIT_DEFINE), true);
+    }
+    CDialog::OnInitDialog();
+    GetDlgItem(IDC_EDIT_TEXT)->SetFocus();
+    return false;
+}
+
+bool CheckTextID(CWnd* pParent, int nID, int nSourceID)
+{
+    char szText[80] = "The Data is same.";
+    if (nID > MAX_TEXT_ID)
+        snprintf(szText, sizeof(szText), "Use the index which is possible is until %d times.", MAX_TEXT_ID);
+    else if (nID == nSourceID || !g_TextTableSet.HasID(nID))
+        return true;
+    pParent->MessageBox(szText, "Warning!!", MB_OK | MB_ICONWARNING);
+    return false;
+}
+
+void CEditTextTable::OnOK()
+{
+    const int nID = static_cast<int>(std::min(strtol(GetDlgItemText(IDC_EDIT_ID).c_str(), nullptr, 10), MAX_TEXT_ID + 1L));
+    if (!CheckTextID(this, nID, m_nSourceID)) {
+        GetDlgItem(IDC_EDIT_ID)->SetFocus();
+        return;
+    }
+    if (GetDlgItemText(IDC_EDIT_TEXT).empty()) {
+        MessageBox("Enter the text.", "Warning!!", MB_OK | MB_ICONWARNING);
+        GetDlgItem(IDC_EDIT_TEXT)->SetFocus();
+        return;
+    }
+    m_nID = nID;
+    m_strText = GetDlgItemText(IDC_EDIT_TEXT);
+    m_strDefine = GetDlgItemText(IDC_EDIT_DEFINE);
+    CDialog::OnOK();
+}

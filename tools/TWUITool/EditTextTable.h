@@ -1,0 +1,21 @@
+#pragma once
+#include "toolkit.h"
+
+/// Edits one text with its id and the name of its id.
+class CEditTextTable : public CDialog
+{
+public:
+    CEditTextTable(int nID, const CString& strText, const CString& strDefine, CWnd* pParent);
+
+    int m_nID;
+    CString m_strText, m_strDefine;
+
+private:
+    bool OnInitDialog() override;
+    void OnOK() override;
+    int m_nSourceID;
+};
+
+/// Whether an entry may get that id; the user is told when not.
+bool CheckTextID(CWnd* pParent, int nID, int nSourceID);
+constexpr int MAX_TEXT_ID = 1999;

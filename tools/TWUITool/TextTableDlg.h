@@ -1,0 +1,45 @@
+#pragma once
+#include "toolkit.h"
+
+/// The texts of the working language: found, chosen for a control, and edited. Only English may add and remove them.
+class CTextTableDlg : public CDialog
+{
+public:
+    MESSAGE_MAP;
+    explicit CTextTableDlg(CWnd* pParent);
+
+    int m_nID = -1;   // chosen; -1: none
+
+private:
+    enum Column
+    {
+        COLUMN_ID,
+        COLUMN_TEXT,
+        COLUMN_DEFINE
+    };
+
+    bool OnInitDialog() override;
+    bool PreTranslateMessage(MSG* pMsg) override;
+    void OnOK() override;
+    void OnFind();
+    void OnSelectRow(NMHDR* pHeader, LRESULT*);
+    void OnDoubleClickRow(NMHDR* pHeader, LRESULT*);
+    void OnClear();
+    void OnNew();
+    void OnEditRow();
+    void OnRemove();
+
+    void FillList();
+    int GetSelectedRow() const { return m_List.GetNextItem(-1, LVNI_SELECTED); }
+    void BeginCellEdit(int nRow, int nColumn);
+    void CommitCellEdit();
+    /// Stores the text in the table; false after the user was told why not.
+    bool ApplyCell(int nID, int nColumn, const CString& strText);
+    bool AddText(int nID, const CString& strText, const CString& strDefine);
+    void HideCellEdit();
+
+    CListCtrl m_List;
+    CEdit m_CellEdit;
+    int m_nEditRow = -1, m_nEditColumn = 0;
+    bool m_bFilling = false;
+};

@@ -1,0 +1,322 @@
+#include "TwUiToolDoc.h"
+#include "ControlTypeView.h"
+#include "LocalDlg.h"
+#include "MainFrm.h"
+#include "TextTableDlg.h"
+#include "TextTableSet.h"
+#include "TwLanguage.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiHandle.h"
+#include "TwUiLoader.h"
+#include "TwUiStore.h"
+#include "TwUiSystem.h"
+#include "TwUiToolView.h"
+#include "TwUiUVManager.h"
+#include "resource.h"
+#include "tpGrammer.h"
+#include <algorithm>
+
+constexpr const char* NO_FILE = "*.uit";
+
+const MsgMap& CTwUiToolDoc::Map()
+{
+    using Doc = CTwUiToolDoc;
+    static const MsgMap map{CDocument::Map,
+                            {Command<&Doc::OnFileOpen>(ID_FILE_OPEN),
+                             Command<&Doc::OnFileSave>(ID_FILE_SAVE),
+                             Command<&Doc::OnEditCopy>(ID_EDIT_COPY),
+                             Command<&Doc::OnEditCut>(ID_EDIT_CUT),
+                             Command<&Doc::OnEditPaste>(ID_EDIT_PASTE),
+                             Command<&Doc::OnEditDelete>(ID_EDIT_DELETE),
+                             Command<&Doc::Undo>(ID_EDIT_UNDO),
+                             Command<&Doc::Redo>(ID_EDIT_REDO),
+                             CommandRange<&Doc::OnAlign>(ID_ALIGN_LEFT, ID_SAME_SIZE),
+                             CommandRange<&Doc::OnEditingMode>(ID_MODE_TOOLBOX, ID_MODE_FONT),
+                             CommandRange<&Doc::OnEditingMode>(ID_MODE_IMAGE, ID_MODE_TEXTURE),
+                             Command<&Doc::OnTextTable>(ID_TEXT_TABLE),
+                             CommandRange<&Doc::OnZoomTool>(ID_ZOOM_IN, ID_ZOOM_OUT),
+                             Update<&Doc::OnUpdateLayoutMode>(ID_FILE_NEW),
+                             Update<&Doc::OnUpdateLayoutMode>(ID_FILE_OPEN),
+                             UpdateRange<&Doc::OnUpdateSave>(ID_FILE_SAVE, ID_FILE_SAVE_AS),
+                             UpdateRange<&Doc::OnUpdateLayoutMode>(ID_EDIT_COPY, ID_EDIT_CUT),
+                             Update<&Doc::OnUpdatePaste>(ID_EDIT_PASTE),
+                             Update<&Doc::OnUpdateLayoutMode>(ID_EDIT_DELETE),
+                             Update<&Doc::OnUpdateUndo>(ID_EDIT_UNDO),
+                             Update<&Doc::OnUpdateRedo>(ID_EDIT_REDO),
+                             UpdateRange<&Doc::OnUpdateLayoutMode>(ID_ALIGN_LEFT, ID_SAME_SIZE),
+                             UpdateRange<&Doc::OnUpdateEditingMode>(ID_MODE_TOOLBOX, ID_MODE_FONT),
+                             UpdateRange<&Doc::OnUpdateEditingMode>(ID_MODE_IMAGE, ID_MODE_TEXTURE),
+                             UpdateRange<&Doc::OnUpdateZoomTool>(ID_ZOOM_IN, ID_ZOOM_OUT)}};
+    return map;
+}
+
+CTwUiToolDoc::CTwUiToolDoc() : m_strFile(NO_FILE)
+{
+    tpGrammer::s_pfnSaveFailed = [](const char* szPath) {
+        AfxMessageBox((CString(szPath) + "\nThe file cannot be saved.\n" + GetErrorText(GetLastError())).c_str(), MB_OK | MB_ICONWARNING);
+    };
+}
+
+CTwUiToolDoc::~CTwUiToolDoc()
+{
+    m_Clipboard.clear();
+    ClearHistory();
+    if (m_bLanguageChosen) {
+        g_UiFontAttr.Save();
+        g_UiUV.Save();
+        g_TextTableSet.Save(0);
+    }
+    g_UiUV.Clear();
+    g_TextTableSet.Destroy();
+    if (TwUiSystem::HasInstance())
+        delete TwUiSystem::GetInstance();
+    TwUiCheckHandles();
+}
+
+void CTwUiToolDoc::ChooseLanguage()
+{
+    CLocalDlg dialog;
+    dialog.DoModal();
+    g_Language.SetLanguage(dialog.m_nLanguage);
+    m_bLanguageChosen = true;
+    CMainFrame::Get()->SetStatusText(ID_INDICATOR_LANGUAGE, (CString("Localized : ") + g_Language.GetCode()).c_str());
+    CControlTypeView::Get()->UpdateToolboxItems();
+}
+
+void CTwUiToolDoc::OnSystemReady()
+{
+    const CString strFile = std::exchange(m_strFile, NO_FILE);
+    if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
+        OnNewDocument();
+}
+
+// Files
+
+void CTwUiToolDoc::ClearLayout()
+{
+    CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES);
+    TwUiSystem* pSystem = TwUiSystem::GetInstance();
+    pSystem->DestroyAllWindows();
+    pSystem->pLoader->Clear();
+    pSystem->m_selection.clear();
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESET);
+}
+
+void CTwUiToolDoc::ClearHistory()
+{
+    m_RedoStack.clear();
+    m_UndoStack.clear();
+}
+
+/// A new history begins with what is shown.
+static void ShowNewLayout()
+{
+    CTwUiToolView::NotifySelection();
+    CTwUiToolView::Redraw();
+}
+
+bool CTwUiToolDoc::OnNewDocument()
+{
+    if (!CDocument::OnNewDocument())
+        return false;
+    if (!TwUiSystem::HasInstance())
+        return true;
+    ClearLayout();
+    g_UiClassID.Load();
+    CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
+    ClearHistory();
+    TakeSnapshot();
+    m_nChanges = 0;
+    m_strFile = NO_FILE;
+    ShowNewLayout();
+    return true;
+}
+
+void CTwUiToolDoc::OnFileOpen()
+{
+    if (!SaveModified())
+        return;
+    const CString strFile = ShowFileDialog(true, "Open UiTool File", "UiTool Formats|*.uit|All Files|*.*||", NO_FILE);
+    if (!strFile.empty() && OnOpenDocument(strFile.c_str()))
+        SetPathName(strFile.c_str());
+}
+
+/// The user is told of a file without layers, and of lines that cannot be read. false: it is not to be opened.
+static bool CheckLayoutFile(const char* szPath)
+{
+    TwUiLoader loader;
+    loader.LoadFile(szPath);
+    if (loader.GetErrorLine() == 0)
+        return true;
+    const CString strWhere = CString(szPath) + "\nLine " + std::to_string(loader.GetErrorLine()) + " cannot be read.";
+    const bool bUsable = !loader.GetClasses().empty();
+    AfxMessageBox((strWhere + (bUsable ? "\nWhat is shown lacks it." : "\nIt is no layout.")).c_str(), MB_OK | MB_ICONWARNING);
+    return bUsable;
+}
+
+bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
+{
+    if (!CDocument::OnOpenDocument(szPath))
+        return false;
+    if (!TwUiSystem::HasInstance()) {   // the program has just been started with it
+        m_strFile = szPath;
+        return true;
+    }
+    if (!CheckLayoutFile(szPath))
+        return false;
+    ClearLayout();
+    g_UiClassID.Load();
+    TwUiSystem* pSystem = TwUiSystem::GetInstance();
+    pSystem->LoadFile(szPath);
+    for (const auto& [hClass, pItem] : pSystem->pLoader->GetClasses()) {
+        if (pItem->nType != TwUiTYPE_LAYER)
+            continue;
+        const TwUiHandle hLayer = pSystem->CreateWindowFromClass(hClass, -1, -1);
+        CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_LAYER, static_cast<WPARAM>(hLayer));
+    }
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
+    ClearHistory();
+    TakeSnapshot();
+    m_nChanges = 0;
+    m_strFile = szPath;
+    ShowNewLayout();
+    return true;
+}
+
+bool CTwUiToolDoc::OnSaveDocument(const char* szPath) { return TwUiSystem::GetInstance()->pStore->Save(szPath) && g_UiClassID.Save(); }
+
+bool CTwUiToolDoc::SaveLayout()
+{
+    RecordNewWindow();
+    if (!IsModified())
+        return true;
+    if (m_strFile == NO_FILE) {
+        const CString strFile = ShowFileDialog(false, "Save UiTool File", "UiTool Formats|*.uit|All Files|*.*||", NO_FILE);
+        if (strFile.empty())
+            return false;
+        m_strFile = strFile;
+    }
+    if (!OnSaveDocument(m_strFile.c_str()))
+        return false;
+    SetPathName(m_strFile.c_str());
+    m_nChanges = 0;
+    CTwUiToolView::Redraw();
+    return true;
+}
+
+bool CTwUiToolDoc::SaveModified()
+{
+    if (!IsModified())
+        return true;
+    const CString strText = "The " + m_strFile + " the contents of file was changed. \nIt stores the contents which is changed?";
+    const int nAnswer = AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNOCANCEL | MB_ICONWARNING);
+    return nAnswer == IDYES ? SaveLayout() : nAnswer == IDNO;
+}
+
+void CTwUiToolDoc::UpdateTitle()
+{
+    const CString strTitle = "TwUiTool - " + m_strFile + (IsModified() ? "*" : "");
+    if (AfxGetMainWnd()->GetWindowText() != strTitle)
+        AfxGetMainWnd()->SetWindowText(strTitle);
+}
+
+CString CTwUiToolDoc::ShowFileDialog(bool bOpen, const char* szTitle, const char* szFilter, const char* szFileName)
+{
+    const char* szExtension = szFileName[0] == '*' ? szFileName + 1 : nullptr;
+    const DWORD nFlags = OFN_HIDEREADONLY | (bOpen ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT);
+    CFileDialog dialog(bOpen, szExtension, szFileName, nFlags, szFilter, AfxGetMainWnd());
+    dialog.m_strTitle = szTitle;
+    dialog.m_strInitialDir = ".\\data";
+    return dialog.DoModal() == IDOK ? dialog.GetPathName() : CString();
+}
+
+CString CTwUiToolDoc::ChooseImageFile()
+{
+    return ShowFileDialog(true, "Open Image File",
+                          "DDS Formats|*.dds|tga Formats|*.tga|jpg Formats|*.jpg|bmp Formats|*.bmp|All Files|*.*||", "*.dds");
+}
+
+// Commands
+
+static bool IsLayoutMode() { return CControlTypeView::GetMode() == EDITMODE_TOOLBOX; }
+
+void CTwUiToolDoc::OnEdited()
+{
+    TakeSnapshot();
+    CTwUiToolView::NotifySelection();
+    CTwUiToolView::Redraw();
+}
+
+void CTwUiToolDoc::OnEditCut()
+{
+    CopySelection();
+    OnEditDelete();
+}
+
+void CTwUiToolDoc::OnEditPaste()
+{
+    PasteClipboard();
+    OnEdited();
+}
+
+void CTwUiToolDoc::OnEditDelete()
+{
+    if (TwUiSystem::GetInstance()->m_selection.empty() && !TwUiSystem::s_pFocusWnd)
+        return;
+    DeleteSelection();
+    OnEdited();
+}
+
+void CTwUiToolDoc::OnAlign(UINT nID)
+{
+    constexpr struct
+    {
+        UINT nID;
+        AlignCode nCode;
+    } commands[] = {{ID_ALIGN_LEFT, ALIGN_LEFT},
+                    {ID_ALIGN_RIGHT, ALIGN_RIGHT},
+                    {ID_ALIGN_TOP, ALIGN_TOP},
+                    {ID_ALIGN_BOTTOM, ALIGN_BOTTOM},
+                    {ID_CENTER_HORIZONTAL, CENTER_HORIZONTAL},
+                    {ID_CENTER_VERTICAL, CENTER_VERTICAL},
+                    {ID_SAME_WIDTH, SAME_WIDTH},
+                    {ID_SAME_HEIGHT, SAME_HEIGHT},
+                    {ID_SAME_SIZE, SAME_SIZE}};
+    for (const auto& command : commands) {
+        if (command.nID == nID)
+            AlignSelection(command.nCode);
+    }
+}
+
+static int GetModeOfCommand(UINT nID)
+{
+    constexpr UINT commands[] = {ID_MODE_TOOLBOX, ID_MODE_FONT, ID_MODE_TEXTURE, ID_MODE_IMAGE};
+    return static_cast<int>(std::find(std::begin(commands), std::end(commands), nID) - commands);
+}
+
+void CTwUiToolDoc::OnEditingMode(UINT nID) { CControlTypeView::Get()->SetEditingMode(GetModeOfCommand(nID)); }
+
+void CTwUiToolDoc::OnTextTable()
+{
+    CTextTableDlg(AfxGetMainWnd()).DoModal();
+    CTwUiToolView::Redraw();
+}
+
+void CTwUiToolDoc::OnZoomTool(UINT nID)
+{
+    const ZoomTool nTool = nID == ID_ZOOM_IN ? ZOOM_IN : ZOOM_OUT;
+    m_nZoomTool = m_nZoomTool == nTool ? ZOOM_OFF : nTool;
+}
+
+void CTwUiToolDoc::OnUpdateLayoutMode(CCmdUI* pUI) { pUI->Enable(IsLayoutMode()); }
+void CTwUiToolDoc::OnUpdateSave(CCmdUI* pUI) { pUI->Enable(m_bLanguageChosen && IsLayoutMode()); }
+void CTwUiToolDoc::OnUpdatePaste(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && !m_Clipboard.empty()); }
+void CTwUiToolDoc::OnUpdateUndo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && (m_UndoStack.size() > 1 || m_bUnrecorded)); }
+void CTwUiToolDoc::OnUpdateRedo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && !m_RedoStack.empty()); }
+void CTwUiToolDoc::OnUpdateEditingMode(CCmdUI* pUI) { pUI->SetRadio(CControlTypeView::GetMode() == GetModeOfCommand(pUI->m_nID)); }
+
+void CTwUiToolDoc::OnUpdateZoomTool(CCmdUI* pUI)
+{
+    pUI->Enable(CControlTypeView::GetMode() != EDITMODE_FONT);
+    pUI->SetCheck(m_nZoomTool == (pUI->m_nID == ID_ZOOM_IN ? ZOOM_IN : ZOOM_OUT));
+}

@@ -1,0 +1,126 @@
+#pragma once
+#include "TwUiClassIDManager.h"
+#include "toolkit.h"
+
+class TwUiWindow;
+
+/// What a view shows of its surface: the point at its upper left corner, and how much it is enlarged.
+struct ModeView
+{
+    int x = 0, y = 0;
+    int nZoom = 1;
+};
+
+enum AlignCode
+{
+    ALIGN_LEFT,
+    ALIGN_RIGHT,
+    ALIGN_TOP,
+    ALIGN_BOTTOM,
+    CENTER_HORIZONTAL,
+    CENTER_VERTICAL,
+    SAME_WIDTH,
+    SAME_HEIGHT,
+    SAME_SIZE
+};
+
+enum ZoomTool
+{
+    ZOOM_OFF,
+    ZOOM_IN,
+    ZOOM_OUT
+};
+
+/// The layout that is edited: its file, its undo history and the copied windows. The windows themselves live in the interface
+/// system, which exists from the view's first update on.
+class CTwUiToolDoc : public CDocument
+{
+public:
+    MESSAGE_MAP;
+    static constexpr int WORK_WIDTH = 1280, WORK_HEIGHT = 720;
+
+    CTwUiToolDoc();
+    ~CTwUiToolDoc() override;
+    static CTwUiToolDoc* Get() { return static_cast<CTwUiToolDoc*>(AfxGetApp()->GetFirstDocument()); }
+
+    bool OnNewDocument() override;
+    bool OnOpenDocument(const char* szPath) override;
+    bool OnSaveDocument(const char* szPath) override;
+    bool SaveModified() override;
+    bool IsModified() override { return m_nChanges != 0 || m_bUnrecorded; }
+
+    void ChooseLanguage();
+    bool IsLanguageChosen() const { return m_bLanguageChosen; }
+    /// The interface system is there: shows the file of the command line, or an empty layout.
+    void OnSystemReady();
+    void UpdateTitle();
+    /// Asks for a file; empty: cancelled.
+    static CString ShowFileDialog(bool bOpen, const char* szTitle, const char* szFilter, const char* szFileName);
+    static CString ChooseImageFile();
+
+    // Editing
+    /// Asks for the class name and makes a window there; false: nothing was made.
+    bool CreateControlAt(int nType, int x, int y);
+    void CopySelection();
+    void PasteClipboard();
+    void DeleteSelection();
+    void AlignSelection(AlignCode nCode);
+    /// After every edit.
+    void TakeSnapshot();
+    void Undo();
+    void Redo();
+
+    ModeView m_ModeViews[4];   // by editing mode
+    ZoomTool m_nZoomTool = ZOOM_OFF;
+
+private:
+    using WindowCopy = std::unique_ptr<TwUiWindow>;   // unknown to the interface system
+    /// The whole layout: copies of the windows with their children, and all class names.
+    struct UndoSnapshot
+    {
+        std::vector<WindowCopy> windows;
+        TwUiClassIDManager classes;
+        int hFocusClass = 0;
+    };
+
+    void OnFileOpen();
+    void OnFileSave() { SaveLayout(); }
+    void OnEditCopy() { CopySelection(); }
+    void OnEditCut();
+    void OnEditPaste();
+    void OnEditDelete();
+    void OnAlign(UINT nID);
+    void OnEditingMode(UINT nID);
+    void OnTextTable();
+    void OnZoomTool(UINT nID);
+    void OnUpdateLayoutMode(CCmdUI* pUI);
+    void OnUpdateSave(CCmdUI* pUI);
+    void OnUpdatePaste(CCmdUI* pUI);
+    void OnUpdateUndo(CCmdUI* pUI);
+    void OnUpdateRedo(CCmdUI* pUI);
+    void OnUpdateEditingMode(CCmdUI* pUI);
+    void OnUpdateZoomTool(CCmdUI* pUI);
+
+    bool SaveLayout();   // false: cancelled or failed
+    void ClearLayout();
+    void ClearHistory();
+    void RecordNewWindow();
+    void OnEdited();
+
+    TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer);
+    static void CloseWindowItem(TwUiWindow* pWindow);
+    static WindowCopy CloneWindow(const TwUiWindow& window, TwUiClassIDManager* pClasses, bool bRelative);
+    static void CopyWindowValues(TwUiWindow& target, const TwUiWindow& source);
+    static UndoSnapshot CaptureSnapshot();
+    void RestoreSnapshot(const UndoSnapshot& snapshot);
+    static TwUiWindow* RecreateWindow(const TwUiWindow& copy, TwUiWindow* pParent);
+
+    CString m_strFile;            // "*.uit": it has none yet
+    int m_nChanges = 0;           // since the last save or load
+    bool m_bUnrecorded = false;   // a window was made that no snapshot holds yet
+    bool m_bLanguageChosen = false;
+    std::vector<WindowCopy> m_Clipboard;
+    TwUiClassIDManager m_ClipboardClasses;
+    std::vector<UndoSnapshot> m_UndoStack;   // the last one is what is shown
+    std::vector<UndoSnapshot> m_RedoStack;
+};

@@ -1,0 +1,368 @@
+// The editing commands and the history of the layout.
+#include "ClassIdDlg.h"
+#include "MainFrm.h"
+#include "SceneListView.h"
+#include "TwUiButton.h"
+#include "TwUiImageCtrl.h"
+#include "TwUiListBox.h"
+#include "TwUiListCtrl.h"
+#include "TwUiLoader.h"
+#include "TwUiSlider.h"
+#include "TwUiSystem.h"
+#include "TwUiToolDoc.h"
+#include "TwUiToolView.h"
+#include "WindowTools.h"
+#include "resource.h"
+#include "wintext.h"
+#include <algorithm>
+
+static TwUiSystem& GetSystem() { return *TwUiSystem::GetInstance(); }
+
+// Creation
+
+/// A control must begin inside its layer; the user is told when it does not.
+static bool CheckPlace(const TwUiWindow* pLayer, int x, int y)
+{
+    if (!pLayer)
+        return true;
+    const bool bInside =
+        x >= pLayer->m_nX && x <= pLayer->m_nX + pLayer->m_nWidth && y >= pLayer->m_nY && y <= pLayer->m_nY + pLayer->m_nHeight;
+    if (!bInside)
+        AfxGetMainWnd()->MessageBox("The Layer create the Control inside area.", "Warning!!", MB_OK | MB_ICONWARNING);
+    return bInside;
+}
+
+bool CTwUiToolDoc::CreateControlAt(int nType, int x, int y)
+{
+    CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
+    TwUiWindow* pLayer = nullptr;
+    if (!CSceneListView::Get()->GetParentForNew(nType, &pLayer) || !CheckPlace(pLayer, x, y))
+        return false;
+    CClassIdDlg dialog(nType, AfxGetMainWnd());
+    if (dialog.DoModal() != IDOK || !CreateWindowOfType(nType, dialog.m_strName.c_str(), x, y, pLayer))
+        return false;
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
+    m_bUnrecorded = true;   // placing it is part of the same step
+    return true;
+}
+
+/// Under a free name and a class of its own; null: the point lies outside the layer.
+TwUiWindow* CTwUiToolDoc::CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer)
+{
+    if (!CheckPlace(pLayer, x, y))
+        return nullptr;
+    char szFree[CClassIdDlg::MAX_NAME + 16];   // a number may follow the name
+    CopyText(szFree, CClassIdDlg::MAX_NAME + 1, szName);
+    g_UiClassID.MakeUniqueName(szFree);
+    const int hClass = g_UiClassID.NewClassID(nType, szFree, pLayer ? pLayer->m_hClass : 0);
+    const TwUiHandle hWnd = GetSystem().CreateWindowByType(nType, hClass, x, y, pLayer);
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, static_cast<WPARAM>(hWnd));
+    return TwUiGetWindow(hWnd);
+}
+
+// Copies
+
+template <class T>
+static void CopyArray(T (&target)[TwUiSTATE_COUNT], const T (&source)[TwUiSTATE_COUNT])
+{
+    std::copy_n(source, TwUiSTATE_COUNT, target);
+}
+
+static void CopyControl(TwUiButton& target, const TwUiButton& source)
+{
+    target.m_nMode = source.m_nMode;
+    target.m_nGroup = source.m_nGroup;
+    target.m_bChecked = source.m_bChecked;
+}
+
+static void CopyControl(TwUiListBox& target, const TwUiListBox& source)
+{
+    target.m_nItemWidth = source.m_nItemWidth;
+    target.SetLine(source.m_nLine);
+    target.m_bShowSelBox = source.m_bShowSelBox;
+    CopyArray(target.m_nSelBoxUV, source.m_nSelBoxUV);
+    CopyArray(target.m_nSelBoxBlock, source.m_nSelBoxBlock);
+    target.m_vecItem = source.m_vecItem;
+    target.m_vecClassItem = source.m_vecClassItem;
+}
+
+static void CopyControl(TwUiListCtrl& target, const TwUiListCtrl& source)
+{
+    target.m_nLbType = source.m_nLbType;
+    target.SetColumn(source.m_nColumn);
+    target.SetLine(source.m_nLine);
+    target.m_bShowSelBox = source.m_bShowSelBox;
+    target.m_vecItem = source.m_vecItem;
+    target.m_vecClassItem = source.m_vecClassItem;
+}
+
+static void CopyControl(TwUiImageCtrl& target, const TwUiImageCtrl& source)
+{
+    const RECT& uv = source.m_rcUV;
+    TwUiImageInfo info = {source.m_nTexture, source.m_bLocal,    uv.left,           uv.top,           uv.right,
+                          uv.bottom,         source.m_bRealSize, source.m_bReverse, source.m_nRotate, ""};
+    CopyText(info.szFileName, sizeof(info.szFileName), source.m_szFileName);
+    target.SetImageInfo(info);
+}
+
+static void CopyControl(TwUiSlider& target, const TwUiSlider& source)
+{
+    target.m_nSdType = source.m_nSdType;
+    target.m_nSdOrientation = source.m_nSdOrientation;
+    target.m_nBarWidth = source.m_nBarWidth;
+    target.m_nBarHeight = source.m_nBarHeight;
+    target.SetRange(source.m_nMinRange, source.m_nMaxRange);
+    CopyArray(target.m_nBarUV, source.m_nBarUV);
+    CopyArray(target.m_nBar1UV, source.m_nBar1UV);
+    CopyArray(target.m_nBar2UV, source.m_nBar2UV);
+    target.m_nLineUV = source.m_nLineUV;
+    target.m_nBaseUV = source.m_nBaseUV;
+    target.m_vecItem = source.m_vecItem;
+}
+
+/// Copies what the windows have as controls of that class; does nothing for others.
+template <class Control>
+static void CopyAs(TwUiWindow& target, const TwUiWindow& source)
+{
+    auto* pTarget = dynamic_cast<Control*>(&target);
+    const auto* pSource = dynamic_cast<const Control*>(&source);
+    if (pTarget && pSource)
+        CopyControl(*pTarget, *pSource);
+}
+
+/// Everything but place, class and children.
+void CTwUiToolDoc::CopyWindowValues(TwUiWindow& target, const TwUiWindow& source)
+{
+    target.m_dwStyle = source.m_dwStyle;
+    target.SetRect(target.m_nX, target.m_nY, source.m_nWidth, source.m_nHeight);
+    target.SetLabel(source.m_nTextID, source.m_pszText, source.m_nUserValue);
+    target.m_nTextPosX = source.m_nTextPosX;
+    target.m_nTextPosY = source.m_nTextPosY;
+    CopyArray(target.m_nFontAttr, source.m_nFontAttr);
+    target.m_nImageMode = source.m_nImageMode;
+    CopyArray(target.m_nUV, source.m_nUV);
+    CopyArray(target.m_nBlock, source.m_nBlock);
+    CopyAs<TwUiButton>(target, source);
+    CopyAs<TwUiListBox>(target, source);
+    CopyAs<TwUiListCtrl>(target, source);
+    CopyAs<TwUiImageCtrl>(target, source);
+    CopyAs<TwUiSlider>(target, source);
+}
+
+/// Notes the class in the table, if there is one.
+CTwUiToolDoc::WindowCopy CTwUiToolDoc::CloneWindow(const TwUiWindow& window, TwUiClassIDManager* pClasses, bool bRelative)
+{
+    const TwUiWindow* pParent = bRelative ? window.m_pParent : nullptr;
+    const int x = window.m_nX - (pParent ? pParent->m_nX : 0);
+    const int y = window.m_nY - (pParent ? pParent->m_nY : 0);
+    WindowCopy pCopy(TwUiSystem::NewWindow(window.m_nType, window.m_hClass, x, y, nullptr));
+    CopyWindowValues(*pCopy, window);
+    if (pClasses)
+        pClasses->AddClassInfo(window.m_hClass, window.m_nType, GetClassName(window));
+    return pCopy;
+}
+
+void CTwUiToolDoc::CopySelection()
+{
+    m_Clipboard.clear();
+    m_ClipboardClasses.Clear();
+    std::vector<TwUiWindow*> windows = GetSystem().m_selection;
+    if (windows.empty() && TwUiSystem::s_pFocusWnd)
+        windows = {TwUiSystem::s_pFocusWnd};
+    for (const TwUiWindow* pWindow : windows)
+        m_Clipboard.push_back(CloneWindow(*pWindow, &m_ClipboardClasses, true));
+}
+
+static TwUiWindow* GetLayerOf(TwUiWindow* pWindow) { return pWindow && pWindow->m_pParent ? pWindow->m_pParent : pWindow; }
+
+void CTwUiToolDoc::PasteClipboard()
+{
+    constexpr int SHIFT = 5;   // so that a copy does not cover its source
+    const bool bMixed =
+        std::any_of(m_Clipboard.begin(), m_Clipboard.end(), [](const WindowCopy& pCopy) { return pCopy->m_nType == TwUiTYPE_LAYER; });
+    GetSystem().m_selection.clear();
+    for (const WindowCopy& pCopy : m_Clipboard) {
+        const bool bLayer = pCopy->m_nType == TwUiTYPE_LAYER;
+        const char* szName = m_ClipboardClasses.GetName(pCopy->m_hClass);
+        TwUiWindow* pLayer = bLayer ? nullptr : GetLayerOf(TwUiSystem::s_pFocusWnd);
+        if (!bLayer && !pLayer) {
+            const CString strText = CString("The Layer create the ") + szName + " inside area.";
+            AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_OK | MB_ICONWARNING);
+            m_Clipboard.clear();
+            break;
+        }
+        const int nShift = bMixed && !bLayer ? 0 : SHIFT;
+        pCopy->m_nX += nShift;   // the next paste goes on from there
+        pCopy->m_nY += nShift;
+        int x = pCopy->m_nX, y = pCopy->m_nY;
+        if (pLayer) {
+            x = pLayer->m_nX + (x > pLayer->m_nWidth ? 0 : x);
+            y = pLayer->m_nY + (y > pLayer->m_nHeight ? 0 : y);
+        }
+        TwUiWindow* pWindow = CreateWindowOfType(pCopy->m_nType, szName, x, y, pLayer);
+        if (!pWindow) {
+            m_Clipboard.clear();
+            break;
+        }
+        CopyWindowValues(*pWindow, *pCopy);
+        GetSystem().SelectWindow(pWindow);
+    }
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
+}
+
+void CTwUiToolDoc::CloseWindowItem(TwUiWindow* pWindow)
+{
+    const TwUiHandle hWnd = pWindow->GetHWnd();
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_REMOVE, static_cast<WPARAM>(hWnd));
+    GetSystem().CloseWindow(hWnd);
+}
+
+void CTwUiToolDoc::DeleteSelection()
+{
+    CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES);
+    std::vector<TwUiWindow*> windows = std::exchange(GetSystem().m_selection, {});
+    if (windows.empty() && TwUiSystem::s_pFocusWnd)
+        windows = {TwUiSystem::s_pFocusWnd};
+    // Controls go first: a layer takes its own with it.
+    std::stable_partition(windows.begin(), windows.end(), [](const TwUiWindow* p) { return p->m_nType != TwUiTYPE_LAYER; });
+    for (TwUiWindow* pWindow : windows)
+        CloseWindowItem(pWindow);
+}
+
+// Alignment
+
+namespace {
+
+struct Box
+{
+    int x, y, w, h;
+};
+
+/// How a window is placed: by the focused one, or inside its parent.
+struct AlignRule
+{
+    bool bCenter;
+    void (*pfnPlace)(Box& box, const Box& reference);
+};
+
+// in the order of AlignCode
+constexpr AlignRule AlignRules[] = {
+    {false, [](Box& box, const Box& r) { box.x = r.x; }},
+    {false, [](Box& box, const Box& r) { box.x = r.x + r.w - box.w; }},
+    {false, [](Box& box, const Box& r) { box.y = r.y; }},
+    {false, [](Box& box, const Box& r) { box.y = r.y + r.h - box.h; }},
+    {true, [](Box& box, const Box& r) { box.x = r.x + r.w / 2 - box.w / 2; }},
+    {true, [](Box& box, const Box& r) { box.y = r.y + r.h / 2 - box.h / 2; }},
+    {false, [](Box& box, const Box& r) { box.w = r.w; }},
+    {false, [](Box& box, const Box& r) { box.h = r.h; }},
+    {false,
+     [](Box& box, const Box& r) {
+         box.w = r.w;
+         box.h = r.h;
+     }},
+};
+
+Box GetBox(const TwUiWindow& window) { return {window.m_nX, window.m_nY, window.m_nWidth, window.m_nHeight}; }
+
+}
+
+void CTwUiToolDoc::AlignSelection(AlignCode nCode)
+{
+    const AlignRule& rule = AlignRules[nCode];
+    const TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
+    std::vector<TwUiWindow*> windows = GetSystem().m_selection;
+    if (rule.bCenter && windows.empty() && pFocus)
+        windows = {TwUiSystem::s_pFocusWnd};
+    if (!pFocus || windows.size() < (rule.bCenter ? 1 : 2))
+        return;
+    const Box screen = {0, 0, WORK_WIDTH, WORK_HEIGHT};
+    for (TwUiWindow* pWindow : windows) {
+        if (!rule.bCenter && pWindow == pFocus)
+            continue;
+        Box box = GetBox(*pWindow);
+        rule.pfnPlace(box, !rule.bCenter ? GetBox(*pFocus) : pWindow->m_pParent ? GetBox(*pWindow->m_pParent) : screen);
+        pWindow->SetRect(box.x, box.y, box.w, box.h);
+        FitRows(*pWindow);
+    }
+    TakeSnapshot();
+    CTwUiToolView::Redraw();
+}
+
+// History
+
+CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
+{
+    UndoSnapshot snapshot;
+    snapshot.classes = g_UiClassID;
+    for (const TwUiWindow* pWindow : GetSystem().m_windows) {
+        WindowCopy pCopy = CloneWindow(*pWindow, nullptr, false);
+        for (const TwUiWindow* pChild : pWindow->m_children)
+            pCopy->AddChild(CloneWindow(*pChild, nullptr, false).release());
+        snapshot.windows.push_back(std::move(pCopy));
+    }
+    if (TwUiSystem::s_pFocusWnd)
+        snapshot.hFocusClass = TwUiSystem::s_pFocusWnd->m_hClass;
+    return snapshot;
+}
+
+void CTwUiToolDoc::TakeSnapshot()
+{
+    m_UndoStack.push_back(CaptureSnapshot());
+    m_RedoStack.clear();
+    ++m_nChanges;
+    m_bUnrecorded = false;
+}
+
+/// It may be saved or undone before it was placed.
+void CTwUiToolDoc::RecordNewWindow()
+{
+    if (m_bUnrecorded)
+        TakeSnapshot();
+}
+
+void CTwUiToolDoc::Undo()
+{
+    RecordNewWindow();
+    if (m_UndoStack.size() < 2)
+        return;
+    m_RedoStack.push_back(std::move(m_UndoStack.back()));
+    m_UndoStack.pop_back();
+    RestoreSnapshot(m_UndoStack.back());
+    --m_nChanges;
+}
+
+void CTwUiToolDoc::Redo()
+{
+    if (m_RedoStack.empty())
+        return;
+    m_UndoStack.push_back(std::move(m_RedoStack.back()));
+    m_RedoStack.pop_back();
+    RestoreSnapshot(m_UndoStack.back());
+    ++m_nChanges;
+}
+
+TwUiWindow* CTwUiToolDoc::RecreateWindow(const TwUiWindow& copy, TwUiWindow* pParent)
+{
+    const TwUiHandle hWnd = GetSystem().CreateWindowByType(copy.m_nType, copy.m_hClass, copy.m_nX, copy.m_nY, pParent);
+    TwUiWindow* pWindow = TwUiGetWindow(hWnd);
+    CopyWindowValues(*pWindow, copy);
+    pWindow->m_nX = copy.m_nX;   // also where it stands outside its layer
+    pWindow->m_nY = copy.m_nY;
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, static_cast<WPARAM>(hWnd));
+    return pWindow;
+}
+
+void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
+{
+    ClearLayout();
+    g_UiClassID = snapshot.classes;
+    for (auto copy = snapshot.windows.rbegin(); copy != snapshot.windows.rend(); ++copy) {   // a new layer stands in front
+        TwUiWindow* pLayer = RecreateWindow(**copy, nullptr);
+        for (const TwUiWindow* pChild : (*copy)->m_children)
+            RecreateWindow(*pChild, pLayer);
+    }
+    if (snapshot.hFocusClass)
+        GetSystem().SetFocusByClass(snapshot.hFocusClass);
+    CTwUiToolView::NotifySelection();
+    CTwUiToolView::Redraw();
+}

@@ -1,0 +1,342 @@
+#include "TwUiToolView.h"
+#include "ControlTypeView.h"
+#include "FontAttrListView.h"
+#include "ImageUVProperty.h"
+#include "MainFrm.h"
+#include "TextTableSet.h"
+#include "TwUiButton.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiGDISkin.h"
+#include "TwUiGDIView.h"
+#include "TwUiLoader.h"
+#include "TwUiStore.h"
+#include "TwUiSystem.h"
+#include "TwUiUVManager.h"
+#include "3ddevice.h"
+#include "resource.h"
+#include "twkernel.h"
+
+constexpr int SURFACE_SIZE = 2048;
+
+const MsgMap& CTwUiToolView::Map()
+{
+    using View = CTwUiToolView;
+    static const MsgMap map{CScrollView::Map,
+                            {Wm<WM_SIZE, &View::OnSize>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
+                             Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
+                             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
+                             Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
+    return map;
+}
+
+CTwUiToolView* CTwUiToolView::Get()
+{
+    const CMainFrame* pFrame = CMainFrame::Get();
+    return pFrame ? dynamic_cast<CTwUiToolView*>(pFrame->GetActiveView()) : nullptr;
+}
+
+void CTwUiToolView::Redraw()
+{
+    if (CTwUiToolView* pView = Get())
+        pView->Invalidate(false);
+}
+
+static TwUiSystem& GetSystem() { return *TwUiSystem::GetInstance(); }
+static TwUiGDISkin& GetSkin() { return *static_cast<TwUiGDISkin*>(GetSystem().pSkin); }
+static TwUiGDIView& GetDrawer() { return *static_cast<TwUiGDIView*>(GetSystem().pView); }
+
+void CTwUiToolView::OnInitialUpdate()
+{
+    CScrollView::OnInitialUpdate();
+    if (m_bReady)
+        return;
+    SetScrollSizes(MM_TEXT, {SURFACE_SIZE, SURFACE_SIZE});
+    CTwUiToolDoc* pDoc = CTwUiToolDoc::Get();
+    pDoc->ChooseLanguage();
+    auto* pSystem = new TwUiSystem;
+    auto* pDrawer = new TwUiGDIView;
+    const auto getTime = [] { return static_cast<int>(CTwKernel::GetInstance()->GetBufferTick()); };
+    pSystem->InitializeWithStore(new TwUiGDISkin(getTime), pDrawer, new TwUiLoader, new TwUiStore, 0, 0);
+    RECT client;
+    GetClientRect(&client);
+    pDrawer->Initialize(m_hWnd, client.right, client.bottom);
+    g_TextTableSet.Load(0);
+    m_bReady = true;
+    pDoc->OnSystemReady();
+}
+
+void CTwUiToolView::OnSize(UINT nType, int cx, int cy)
+{
+    CScrollView::OnSize(nType, cx, cy);
+    if (m_bReady && cx > 0 && cy > 0) {
+        GetDrawer().Initialize(m_hWnd, cx, cy);
+        Invalidate(false);
+    }
+}
+
+void CTwUiToolView::DrawMode()
+{
+    TwUiGDIView& drawer = GetDrawer();
+    drawer.m_nZoom = m_nZoom;
+    drawer.m_ptScroll = GetScrollPosition();
+    switch (CControlTypeView::GetMode()) {
+    case EDITMODE_TOOLBOX:
+        drawer.DrawBackground(CTwUiToolDoc::WORK_WIDTH, CTwUiToolDoc::WORK_HEIGHT);
+        GetSystem().RenderAll();
+        drawer.DrawResizeHandles();
+        drawer.DrawSelection();
+        break;
+    case EDITMODE_FONT:
+        drawer.m_nFontAttr = g_nCurFontAttr;
+        if (g_UiFontAttr.GetInfoCount())
+            drawer.DrawFontAttrPreview();
+        break;
+    case EDITMODE_TEXTURE:
+        drawer.DrawUVPage();
+        break;
+    case EDITMODE_IMAGE:
+        break;
+    }
+}
+
+void CTwUiToolView::OnDraw(CDC*)
+{
+    if (!m_bReady)
+        return;
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    if (!m_Timer.IsRunning())
+        m_Timer.Start();
+    if (m_Timer.IsLate()) {   // after a pause, too
+        m_Timer.Start();
+        Invalidate(false);
+    } else {
+        DrawMode();
+        pKernel->GetDevice()->Clear(0xFF202020, 1, 0);
+        pKernel->ProcessObjects();
+        pKernel->UpdateFrame();
+        pKernel->PhysicsStep();
+        pKernel->Render();
+        pKernel->Present();
+        pKernel->ClearUI();
+    }
+    pKernel->ResetDeviceStates();
+    m_Timer.WaitForNextFrame();
+    CTwUiToolDoc::Get()->UpdateTitle();
+}
+
+void CTwUiToolView::NotifySelection()
+{
+    GetSystem().Update();   // it gives the focus to a layer when nothing has it
+    const TwUiHandle hFocus = TwUiSystem::s_pFocusWnd ? TwUiSystem::s_pFocusWnd->GetHWnd() : 0;
+    if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
+        CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, static_cast<WPARAM>(hFocus));
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 0, hFocus);
+}
+
+// Zoom
+
+POINT CTwUiToolView::ToSurface(POINT client) const
+{
+    const POINT scroll = GetScrollPosition();
+    return {(client.x + scroll.x) / m_nZoom, (client.y + scroll.y) / m_nZoom};
+}
+
+void CTwUiToolView::ZoomAt(POINT client, int nZoom)
+{
+    const POINT point = ToSurface(client);
+    if (nZoom < 1)
+        return;
+    m_nZoom = nZoom;
+    SetScrollSizes(MM_TEXT, {nZoom * SURFACE_SIZE, nZoom * SURFACE_SIZE});
+    ScrollToPosition({point.x * nZoom - client.x, point.y * nZoom - client.y});
+    Invalidate(false);
+}
+
+ModeView CTwUiToolView::GetModeView() const
+{
+    const POINT scroll = GetScrollPosition();
+    return {scroll.x / m_nZoom, scroll.y / m_nZoom, m_nZoom};
+}
+
+void CTwUiToolView::SetModeView(const ModeView& view)
+{
+    m_nZoom = view.nZoom;
+    SetScrollSizes(MM_TEXT, {m_nZoom * SURFACE_SIZE, m_nZoom * SURFACE_SIZE});
+    ScrollToPosition({view.x * m_nZoom, view.y * m_nZoom});
+    Invalidate(false);
+}
+
+bool CTwUiToolView::OnMouseWheel(UINT, int nDelta, POINT screen)
+{
+    if (CControlTypeView::GetMode() == EDITMODE_FONT)
+        return true;
+    CTwUiToolDoc::Get()->m_nZoomTool = ZOOM_OFF;
+    POINT client = screen;
+    ScreenToClient(&client);
+    ZoomAt(client, m_nZoom + (nDelta > 0 ? 1 : -1));
+    return true;
+}
+
+// Input
+
+void CTwUiToolView::OnLButtonDown(UINT nFlags, POINT point)
+{
+    SetFocus();
+    if (!m_bReady)
+        return;
+    const int nMode = CControlTypeView::GetMode();
+    const ZoomTool nTool = CTwUiToolDoc::Get()->m_nZoomTool;
+    const POINT surface = ToSurface(point);
+    if (nTool != ZOOM_OFF && nMode != EDITMODE_FONT)
+        ZoomAt(point, m_nZoom + (nTool == ZOOM_IN ? 1 : -1));
+    if (nMode == EDITMODE_TOOLBOX) {
+        if (CControlTypeView::Get()->GetTool() == NO_TOOL)
+            SetCapture();   // a drag goes on outside
+        OnLayoutButtonDown(nFlags, surface);
+    } else if (nMode == EDITMODE_TEXTURE && g_UiUV.m_nAddMode) {
+        SetCapture();
+        g_UiUV.SetDragRect(true, surface);
+        Invalidate(false);
+    }
+}
+
+void CTwUiToolView::OnMouseMove(UINT nFlags, POINT point)
+{
+    if (!m_bReady)
+        return;
+    const POINT surface = ToSurface(point);
+    if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
+        return OnLayoutMouseMove(nFlags, surface);
+    if (CControlTypeView::GetMode() != EDITMODE_TEXTURE)
+        return;
+    if (g_UiUV.m_nAddMode && g_UiUV.m_bDragging)
+        g_UiUV.UpdateDragRect(surface);
+    if (nFlags & MK_LBUTTON)
+        Invalidate(false);
+}
+
+void CTwUiToolView::OnLButtonUp(UINT nFlags, POINT point)
+{
+    if (!m_bReady)
+        return;
+    if (GetCapture() == this)
+        ReleaseCapture();
+    if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
+        OnLayoutButtonUp(nFlags, ToSurface(point));
+    else if (CControlTypeView::GetMode() == EDITMODE_TEXTURE)
+        OnUVButtonUp(ToSurface(point));
+}
+
+void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
+{
+    TwUiSystem& system = GetSystem();
+    const int nTool = CControlTypeView::Get()->GetTool();
+    if (nTool != NO_TOOL) {
+        system.m_selection.clear();
+        if (CTwUiToolDoc::Get()->CreateControlAt(nTool, point.x, point.y))
+            system.SendInputMessage(TwUiMSG_LBUTTONDOWN, nFlags, 0, point);
+        return Invalidate(false);
+    }
+    if (nFlags & MK_SHIFT) {
+        if (system.m_selection.empty() && TwUiSystem::s_pFocusWnd)
+            system.ToggleSelection(TwUiSystem::s_pFocusWnd);
+        if (TwUiWindow* pWindow = system.WindowFromPoint(point))
+            system.ToggleSelection(pWindow);
+        return Invalidate(false);
+    }
+    system.SendInputMessage(TwUiMSG_LBUTTONDOWN, nFlags, 0, point);
+    TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
+    if (!system.IsSelected(TwUiSystem::s_pPressedWnd)) {
+        system.m_selection.clear();
+        TwUiGDISkin& skin = GetSkin();
+        if (!pFocus || (!skin.CanMove(pFocus, point.x, point.y) && skin.HitEdge(pFocus, point.x, point.y) == -1))
+            skin.TrackSelectRect(true, point);
+    }
+    Invalidate(false);
+}
+
+static bool IsDragged(const TwUiWindow* pWindow) { return pWindow && (pWindow->m_bMoving || pWindow->m_nResizeEdge != -1); }
+
+void CTwUiToolView::OnLayoutMouseMove(UINT nFlags, POINT point)
+{
+    TwUiSystem& system = GetSystem();
+    const TwUiWindow* pPressed = TwUiSystem::s_pPressedWnd;
+    const RECT before = pPressed ? RECT{pPressed->m_nX, pPressed->m_nY, pPressed->m_nWidth, pPressed->m_nHeight} : RECT{0, 0, 0, 0};
+    system.SendInputMessage(TwUiMSG_MOUSEMOVE, nFlags, 0, point);
+    if (GetSkin().m_bSelecting)
+        GetSkin().UpdateSelectRect(point);
+    if (IsDragged(pPressed)) {
+        m_bDragged = true;
+        if (pPressed->m_bMoving)
+            system.MoveSelection(pPressed->m_nX - before.left, pPressed->m_nY - before.top);
+        else
+            system.ResizeSelection(pPressed->m_nResizeEdge, pPressed->m_nWidth - before.right, pPressed->m_nHeight - before.bottom);
+    }
+    if (pPressed || nFlags & MK_LBUTTON)
+        Invalidate(false);
+}
+
+void CTwUiToolView::OnLayoutButtonUp(UINT nFlags, POINT point)
+{
+    if (std::exchange(m_bDragged, false))
+        CTwUiToolDoc::Get()->TakeSnapshot();
+    // What would be a click in the game must not check the button here.
+    auto* pButton = dynamic_cast<TwUiButton*>(TwUiSystem::s_pPressedWnd);
+    const int nMode = pButton ? std::exchange(pButton->m_nMode, 0) : 0;
+    GetSystem().SendInputMessage(TwUiMSG_LBUTTONUP, nFlags, 0, point);
+    if (pButton)
+        pButton->m_nMode = nMode;
+    if (GetSkin().m_bSelecting)
+        GetSkin().TrackSelectRect(false, point);
+    NotifySelection();
+    Invalidate(false);
+}
+
+void CTwUiToolView::OnUVButtonUp(POINT point)
+{
+    int nUV = -1;
+    if (!g_UiUV.m_nAddMode) {
+        nUV = g_UiUV.UVFromPoint(point.x, point.y);
+    } else if (g_UiUV.m_bDragging) {
+        nUV = g_UiUV.AddUVFromDragRect();
+        g_UiUV.SetDragRect(false, point);
+    }
+    CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST, reinterpret_cast<WPARAM>(&nUV));
+    Invalidate(false);
+}
+
+bool CTwUiToolView::PreTranslateMessage(MSG* pMsg)
+{
+    if (m_bReady && pMsg->hwnd == m_hWnd) {
+        if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX && OnLayoutKey(*pMsg))
+            return true;
+        if (CControlTypeView::GetMode() == EDITMODE_TEXTURE && pMsg->message == WM_KEYDOWN && pMsg->wParam == VK_DELETE) {
+            CImageUVProperty::DeleteSelectedUV();
+            return true;
+        }
+    }
+    return CScrollView::PreTranslateMessage(pMsg);
+}
+
+/// Arrows move what is selected; true: it was one.
+bool CTwUiToolView::OnLayoutKey(const MSG& msg)
+{
+    TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
+    const bool bArrow = msg.wParam >= VK_LEFT && msg.wParam <= VK_DOWN;
+    if (!bArrow || !pFocus || (msg.message != WM_KEYDOWN && msg.message != WM_KEYUP))
+        return false;
+    if (msg.message == WM_KEYUP) {
+        NotifySelection();
+        CTwUiToolDoc::Get()->TakeSnapshot();
+        return true;
+    }
+    const int nStep = ::GetKeyState(VK_SHIFT) < 0 ? 5 : 1;
+    const int dx = msg.wParam == VK_LEFT ? -nStep : msg.wParam == VK_RIGHT ? nStep : 0;
+    const int dy = msg.wParam == VK_UP ? -nStep : msg.wParam == VK_DOWN ? nStep : 0;
+    if (GetSystem().m_selection.empty())
+        pFocus->SetPos(pFocus->m_nX + dx, pFocus->m_nY + dy);
+    else
+        GetSystem().MoveSelection(dx, dy);
+    Invalidate(false);
+    return true;
+}

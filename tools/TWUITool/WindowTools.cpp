@@ -1,0 +1,28 @@
+#include "WindowTools.h"
+#include "TwUiClassIDManager.h"
+#include "TwUiListBox.h"
+#include "TwUiListCtrl.h"
+#include "resource.h"
+
+const char* GetClassName(const TwUiWindow& window)
+{
+    const char* szName = g_UiClassID.GetName(window.m_hClass);
+    return szName ? szName : "";
+}
+
+int GetTypeIcon(int nType)
+{
+    constexpr int icons[] = {ICON_LAYER, ICON_BUTTON, ICON_LIST_BOX, ICON_LIST_CONTROL, ICON_TEXT, ICON_IMAGE, ICON_SLIDER};
+    return nType >= 0 && nType < static_cast<int>(std::size(icons)) ? icons[nType] : 0;
+}
+
+void FitRows(TwUiWindow& window)
+{
+    if (auto* pBox = dynamic_cast<TwUiListBox*>(&window)) {
+        pBox->m_nItemWidth = pBox->m_nWidth;
+        pBox->SetLine(pBox->m_nLine);
+    } else if (auto* pList = dynamic_cast<TwUiListCtrl*>(&window)) {
+        pList->SetColumn(pList->m_nColumn);
+        pList->SetLine(pList->m_nLine);
+    }
+}

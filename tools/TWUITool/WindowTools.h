@@ -1,0 +1,9 @@
+#pragma once
+#include "TwUiWindow.h"
+
+/// The name of a window's class; "" when the class table lacks it.
+const char* GetClassName(const TwUiWindow& window);
+/// The picture of a type of windows in trees.
+int GetTypeIcon(int nType);
+/// Gives the rows of a list their share of its new size.
+void FitRows(TwUiWindow& window);
