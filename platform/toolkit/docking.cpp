@@ -141,10 +141,34 @@ CDockingPane* CXTPDockingPaneManager::FindPane(UINT nID) const
     return pane == m_Panes.end() ? nullptr : pane->get();
 }
 
+/// A pane that comes into a full column for the first time gets half of the highest one there.
+void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
+{
+    constexpr int LEAST = 60;
+    QMainWindow* pInner = GetInner(m_pFrame);
+    pInner->layout()->activate();
+    if (!m_bLaidOut || pane.IsFloating() || pane.m_pDock->height() >= LEAST)
+        return;
+    QList<QDockWidget*> docks;
+    QList<int> heights;
+    for (const auto& pPane : m_Panes) {
+        if (pPane->IsClosed() || pPane->IsFloating() || pInner->dockWidgetArea(pPane->m_pDock) != pInner->dockWidgetArea(pane.m_pDock))
+            continue;
+        docks.push_back(pPane->m_pDock);
+        heights.push_back(pPane->m_pDock->height());
+    }
+    const auto highest = std::max_element(heights.begin(), heights.end());
+    *highest /= 2;
+    heights[docks.indexOf(pane.m_pDock)] = *highest;
+    pInner->resizeDocks(docks, heights, Qt::Vertical);
+    pInner->layout()->activate();
+}
+
 void CXTPDockingPaneManager::ShowPane(UINT nID)
 {
     if (CDockingPane* pPane = FindPane(nID)) {
         pPane->m_pDock->show();
+        MakeRoom(*pPane);
         pPane->m_pDock->raise();
         RequestWindows();
     }

@@ -80,6 +80,7 @@ private:
     friend class CToolFrame;
     void ShareCorners();
     void ApplySizes();
+    void MakeRoom(const CDockingPane& pane);
     void RequestWindows();
 
     CToolFrame* m_pFrame = nullptr;

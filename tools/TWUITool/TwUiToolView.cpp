@@ -104,21 +104,16 @@ void CTwUiToolView::OnDraw(CDC*)
     if (!m_bReady)
         return;
     CTwKernel* pKernel = CTwKernel::GetInstance();
-    if (!m_Timer.IsRunning())
-        m_Timer.Start();
-    if (m_Timer.IsLate()) {   // after a pause, too
-        m_Timer.Start();
-        Invalidate(false);
-    } else {
-        DrawMode();
-        pKernel->GetDevice()->Clear(0xFF202020, 1, 0);
-        pKernel->ProcessObjects();
-        pKernel->UpdateFrame();
-        pKernel->PhysicsStep();
-        pKernel->Render();
-        pKernel->Present();
-        pKernel->ClearUI();
-    }
+    if (!m_Timer.IsRunning() || m_Timer.IsLate())
+        m_Timer.Start();   // pictures are drawn when something changes, so a pause makes none late
+    DrawMode();
+    pKernel->GetDevice()->Clear(0xFF202020, 1, 0);
+    pKernel->ProcessObjects();
+    pKernel->UpdateFrame();
+    pKernel->PhysicsStep();
+    pKernel->Render();
+    pKernel->Present();
+    pKernel->ClearUI();
     pKernel->ResetDeviceStates();
     m_Timer.WaitForNextFrame();
     CTwUiToolDoc::Get()->UpdateTitle();

@@ -1,0 +1,336 @@
+#include "ControlTypeView.h"
+#include "CtrlPropertyView.h"
+#include "MainFrm.h"
+#include "SceneListView.h"
+#include "TextTableSet.h"
+#include "TwUiSystem.h"
+#include "TwUiToolView.h"
+#include "TwUiUVManager.h"
+#include "guitest.h"
+#include "resource.h"
+#include <filesystem>
+#include <fstream>
+
+/// The tool in a start folder with the interface of the starter data.
+class UiTool : public testing::Test
+{
+protected:
+    UiTool()
+    {
+        std::string path = std::filesystem::temp_directory_path() / "uitoolXXXXXX";
+        m_Folder = mkdtemp(path.data());
+        for (const char* szPart : {"Material", "Interface", "Menu", "text", "particle", "blank.dds"}) {
+            std::filesystem::create_directories(m_Folder / "data");
+            std::filesystem::copy(std::filesystem::path(RUN_DIR "/data") / szPart, m_Folder / "data" / szPart,
+                                  std::filesystem::copy_options::recursive);
+        }
+    }
+    ~UiTool() override
+    {
+        m_pProgram.reset();
+        std::filesystem::remove_all(m_Folder);
+    }
+
+    void Start(int nLanguage = 0, const char* szCommandLine = "")
+    {
+        m_pProgram = std::make_unique<GuiProgram>(szCommandLine, ToDrivePath(m_Folder.string()).c_str());
+        const HWND hDialog = m_pProgram->Top("Dialog");
+        const HWND hList = m_pProgram->Child(hDialog, IDC_LANGUAGE);
+        m_pProgram->Run([=] { SetComboSel(hList, nLanguage); });
+        Press(hDialog, IDOK);
+        const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
+        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
+            ;
+        ASSERT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    }
+
+    /// Presses a dialog's button as the user's mouse would; the dialog may go with it.
+    void Press(HWND hDialog, UINT nID)
+    {
+        const HWND hButton = m_pProgram->Child(hDialog, nID);
+        m_pProgram->Click(hButton, 10, 10);
+    }
+
+    void Open(const char* szFile)
+    {
+        m_pProgram->ChooseFile(GetPath(szFile).c_str());
+        m_pProgram->Command(ID_FILE_OPEN);
+    }
+
+    CString GetPath(const char* szFile) const { return m_pProgram->GetFolder() + "\\data\\" + szFile; }
+    CString Read(const char* szFile) const
+    {
+        std::ifstream file(ToLinuxPath(GetPath(szFile).c_str()), std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    HWND View()
+    {
+        return m_pProgram->Run([] { return CTwUiToolView::Get()->m_hWnd; });
+    }
+
+    /// Makes a window with the toolbox and lets go of it where it was made.
+    void MakeWindow(int nItem, const char* szName, POINT at)
+    {
+        const HWND hBox = m_pProgram->Child(m_pProgram->Pane(ID_PANE_OPERATION_TYPE), IDC_TOOLBOX);
+        const RECT item = m_pProgram->Run([=] { return static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetItemRect(nItem); });
+        m_pProgram->Click(hBox, item.left + 30, item.top + 5);
+        m_pProgram->Click(View(), at.x, at.y);
+        const HWND hDialog = m_pProgram->Top("Dialog");
+        m_pProgram->Type(szName);
+        m_pProgram->Key(VK_RETURN);
+        EXPECT_FALSE(m_pProgram->Run([=] { return IsWindow(hDialog); }));
+        m_pProgram->Click(View(), at.x, at.y);
+    }
+
+    /// Types a value into a row of the property pane.
+    void SetProperty(const char* szCaption, const char* szValue)
+    {
+        m_pProgram->Run([=] {
+            auto* pGrid = static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()));
+            CXTPPropertyGridItem* pItem = pGrid->FindItem(szCaption);
+            ASSERT_TRUE(pItem) << szCaption;
+            ASSERT_FALSE(pItem->IsReadOnly()) << szCaption;
+            pItem->OnValueChanged(szValue);
+        });
+    }
+    CString GetProperty(const char* szCaption)
+    {
+        return m_pProgram->Run([=]() -> CString {
+            const CXTPPropertyGridItem* pItem = static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(szCaption);
+            return pItem ? pItem->GetValue() : "no such row";
+        });
+    }
+    static HWND GetGrid() { return ::GetDlgItem(CMainFrame::Get()->GetPaneView(ID_PANE_PROPERTY)->m_hWnd, IDC_PROPERTY_GRID); }
+
+    static TwUiWindow* Find(const char* szName)
+    {
+        for (int i = 0; i < g_UiClassID.GetCount(); ++i) {
+            const int hClass = g_UiClassID.GetClassID(i);
+            if (!strcmp(g_UiClassID.GetName(hClass), szName))
+                return TwUiSystem::GetInstance()->FindWindowByClass(hClass);
+        }
+        return nullptr;
+    }
+    void Select(std::vector<const char*> names)
+    {
+        m_pProgram->Run([&] {
+            TwUiSystem::GetInstance()->m_selection.clear();
+            for (const char* szName : names)
+                TwUiSystem::GetInstance()->SelectWindow(Find(szName));
+            CTwUiToolView::NotifySelection();
+        });
+    }
+    CString Title() { return m_pProgram->Text(m_pProgram->Main()); }
+
+    std::filesystem::path m_Folder;
+    std::unique_ptr<GuiProgram> m_pProgram;
+};
+
+TEST_F(UiTool, BuildsAScreenThatIsTheSameWhenOpenedAgain)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    EXPECT_EQ(Title(), "TwUiTool - *.uit");
+    EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));
+    MakeWindow(1, "Camp", {50, 40});   // a scene, 200 x 200
+    MakeWindow(2, "Go", {60, 60});     // a button in it
+    EXPECT_EQ(Title(), "TwUiTool - *.uit*");
+    program.Key(VK_RIGHT, MK_SHIFT);
+    program.Key(VK_DOWN);
+    EXPECT_EQ(GetProperty("Absolute Pos X"), "65");
+    EXPECT_EQ(GetProperty("Relative Pos Y"), "21");
+    SetProperty("Width", "120");
+    SetProperty("Defaulted Font", "FA_TITLE");
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(GetProperty("Defaulted Font"), "FA_DEFAULT");
+    program.Command(ID_EDIT_REDO);
+    EXPECT_EQ(GetProperty("Defaulted Font"), "FA_TITLE");
+
+    program.ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(Title(), "TwUiTool - " + GetPath("Menu\\Camp.uit"));
+    const CString strSaved = Read("Menu\\Camp.uit");
+    EXPECT_NE(strSaved.find("SIZE = 120, 30"), CString::npos) << strSaved;
+    EXPECT_NE(Read("Menu\\TwUiControlID.h").find("#define BT_Go "), CString::npos);
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(program.Run([] { return TwUiSystem::GetInstance()->m_windows.size(); }), 0u);
+    Open("Menu\\Camp.uit");
+    Select({"BT_Go"});
+    EXPECT_EQ(GetProperty("Width"), "120");
+    EXPECT_EQ(GetProperty("Defaulted Font"), "FA_TITLE");
+    EXPECT_TRUE(program.Run([&] { return CTwUiToolDoc::Get()->OnSaveDocument(GetPath("Menu\\Again.uit").c_str()); }));
+    EXPECT_EQ(Read("Menu\\Again.uit"), strSaved);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(UiTool, StarterScreensComeBackFromEveryEdit)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    for (const auto& entry : std::filesystem::directory_iterator(m_Folder / "data/Menu")) {
+        if (entry.path().extension() != ".uit")
+            continue;
+        const CString strFile = "Menu\\" + entry.path().filename().string();
+        Open(strFile.c_str());
+        program.Run([&] {
+            CTwUiToolDoc* pDoc = CTwUiToolDoc::Get();
+            TwUiSystem* pSystem = TwUiSystem::GetInstance();
+            pSystem->m_selection = pSystem->m_windows.front()->m_children;
+            pDoc->AlignSelection(ALIGN_LEFT);
+            pDoc->DeleteSelection();
+            pDoc->TakeSnapshot();
+            for (int i = 0; i < 3; ++i)
+                pDoc->Undo();
+            EXPECT_TRUE(pDoc->OnSaveDocument(GetPath("Menu\\Saved.uit").c_str()));
+        });
+        EXPECT_EQ(Read("Menu\\Saved.uit"), Read(strFile.c_str())) << strFile;
+    }
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiOption.uit");
+    const auto rect = [&](const char* szName) {
+        return program.Run([=] {
+            const TwUiWindow* p = Find(szName);
+            return p ? std::vector<int>{p->m_nX, p->m_nY, p->m_nWidth, p->m_nHeight} : std::vector<int>{};
+        });
+    };
+    const std::vector<int> source = rect("OptionCaption2");
+    Select({"OptionCaption2"});
+    program.Command(ID_EDIT_COPY);
+    program.Command(ID_EDIT_PASTE);
+    EXPECT_EQ(rect("OptionCaption2_1"), (std::vector<int>{source[0] + 5, source[1] + 5, source[2], source[3]}));
+    EXPECT_EQ(GetProperty("Text Id"), "31");
+
+    const std::vector<int> reference = rect("OptionValue1"), other = rect("OptionCaption1");
+    Select({"OptionCaption1", "OptionValue1"});   // the last one has the focus
+    EXPECT_EQ(GetProperty("Name"), "no such row");
+    program.Command(ID_ALIGN_RIGHT);
+    EXPECT_EQ(rect("OptionCaption1")[0], reference[0] + reference[2] - other[2]);
+    program.Command(ID_SAME_SIZE);
+    EXPECT_EQ(rect("OptionCaption1")[3], reference[3]);
+    SetProperty("Add Pos X", "10");
+    SetProperty("Add Pos X", "15");   // five more
+    EXPECT_EQ(rect("OptionValue1")[0], reference[0] + 15);
+
+    Select({"Option"});
+    program.Run([] { Find("Option")->SetRect(7, 7, 500, 300); });
+    program.Command(ID_CENTER_HORIZONTAL);
+    EXPECT_EQ(rect("Option"), (std::vector<int>{390, 7, 500, 300}));
+    program.Command(ID_EDIT_DELETE);   // its controls go with it, names and all
+    EXPECT_TRUE(program.Run([] { return !g_UiClassID.HasName("Option") && !g_UiClassID.HasName("OptionCaption2"); }));
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_FALSE(rect("OptionCaption2").empty());
+}
+
+TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiOption.uit");
+    const HWND hView = View();
+    program.Wheel(hView, 0, 0, 120);
+    EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 2);
+    program.Run([] { Find("OptionCaption1")->SetPos(100, 100); });
+    program.Click(hView, 260, 220);   // inside, away from the corner
+    program.Drag(hView, {{204, 204}, {224, 224}, {244, 264}});
+    EXPECT_EQ(GetProperty("Absolute Pos X"), "120");
+    EXPECT_EQ(GetProperty("Absolute Pos Y"), "130");
+    program.Command(ID_EDIT_UNDO);   // the drag was one step
+    EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));
+    program.Command(ID_MODE_TEXTURE);
+    EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 1);
+    program.Command(ID_MODE_TOOLBOX);
+    EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 2);
+}
+
+TEST_F(UiTool, CutsPiecesOutOfATexture)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto isClosed = [&](UINT nPane) { return program.Run([=] { return CMainFrame::Get()->GetPaneManager()->IsPaneClosed(nPane); }); };
+    EXPECT_FALSE(isClosed(ID_PANE_SCENE_LIST));
+    program.Command(ID_MODE_TEXTURE);
+    EXPECT_TRUE(isClosed(ID_PANE_SCENE_LIST));
+    EXPECT_FALSE(isClosed(ID_PANE_TEXTURE_LIST));
+    const HWND hBox = program.Child(program.Pane(ID_PANE_OPERATION_TYPE), IDC_TOOLBOX);
+    const RECT item = program.Run([=] { return static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetItemRect(4); });
+    program.Click(hBox, item.left + 30, item.top + 5);
+    program.Drag(View(), {{30, 20}, {50, 50}, {90, 60}});
+    EXPECT_EQ(GetProperty("Width"), "60");
+    SetProperty("U1", "95");   // beyond the other edge
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"The U1 grows, or the U2 compared to."});
+    EXPECT_EQ(GetProperty("U1"), "89");
+    SetProperty("Name", "UV_CORNER");
+    program.Run([] { g_UiUV.Save(); });
+    EXPECT_NE(Read("Menu\\TwUiUVID.h").find("#define UV_CORNER "), CString::npos);
+    EXPECT_NE(Read("Menu\\TwUiUVList.txt").find("UV = 89, 20, 90, 60"), CString::npos);
+}
+
+TEST_F(UiTool, EditsTheTextsOfOneLanguage)
+{
+    Start(TwLANGUAGE_KOR);
+    GuiProgram& program = *m_pProgram;
+    program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TEXT_TABLE); });
+    const HWND hDialog = program.Top("Text Table");
+    const HWND hList = program.Child(hDialog, IDC_TEXT_LIST);
+    EXPECT_FALSE(program.Run([=] { return IsWindowEnabled(GetDlgItem(hDialog, IDC_NEW)); }));
+    const HWND hFind = program.Child(hDialog, IDC_FIND);
+    program.Run([=] { SetWindowTextA(hFind, "자막"); });
+    ASSERT_EQ(program.Run([=] { return GetListItemCount(hList); }), 1);
+    const RECT cell = program.Run([=] { return GetListSubItemRect(hList, 0, 1); });
+    program.DoubleClick(hList, cell.left + 10, cell.top + 5);
+    program.Type("말");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run([=] { return GetListItemText(hList, 0, 1); }), "말");
+    Press(hDialog, IDOK);
+    program.Run([] { g_TextTableSet.Save(0); });
+    EXPECT_NE(Read("text\\KOR\\DefaultTextTable0000_KOR.txt").find("31\t\"말\""), CString::npos);
+    EXPECT_NE(Read("text\\ENG\\DefaultTextTable0000_ENG.txt").find("31\t\"Subtitles\""), CString::npos);
+    EXPECT_EQ(Read("text\\DefaultTextTableDefine.h"), "");
+}
+
+TEST_F(UiTool, SaysWhichFileItCannotReadOrWrite)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiTitle.uit");
+    std::ofstream(ToLinuxPath(GetPath("Menu\\Broken.uit").c_str())) << "LAYER ( 5 }{ nothing";
+    const CString strTitle = Title();
+    for (const char* szFile : {"Menu\\Missing.uit", "Menu\\Broken.uit"}) {
+        Open(szFile);
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u) << szFile;
+        EXPECT_EQ(boxes[0].find(GetPath(szFile)), 0u) << boxes[0];
+        EXPECT_EQ(Title(), strTitle);   // what was shown stays
+    }
+    Select({program.Run([] { return g_UiClassID.GetName(TwUiSystem::GetInstance()->m_windows.front()->m_hClass); })});
+    SetProperty("Show", "False");
+    const CString strOld = Read("Menu\\UiTitle.uit");
+    SetFileAttributesA(GetPath("Menu\\UiTitle.uit").c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Command(ID_FILE_SAVE);
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(boxes[0].find(GetPath("Menu\\UiTitle.uit") + "\nThe file cannot be saved.\n"), 0u) << boxes[0];
+    EXPECT_EQ(Read("Menu\\UiTitle.uit"), strOld);
+    EXPECT_EQ(Title(), strTitle + "*");
+    program.Answer(IDCANCEL);
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(Title(), strTitle + "*");   // cancelled
+    SetFileAttributesA(GetPath("Menu\\UiTitle.uit").c_str(), FILE_ATTRIBUTE_NORMAL);
+    program.Answer(IDYES);
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(Title(), "TwUiTool - *.uit");
+    EXPECT_NE(Read("Menu\\UiTitle.uit"), strOld);
+}
+
+TEST_F(UiTool, DialogsFit)
+{
+    Start();
+    ExpectDialogsFit(*m_pProgram);
+}
