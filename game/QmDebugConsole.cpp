@@ -16,6 +16,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <string>
 
 namespace {
@@ -125,13 +126,13 @@ const Command Commands[] = {
 };
 constexpr int commands = int(std::size(Commands));
 
-std::string g_Line;     // being typed
-std::string g_Prefix;   // that the tabulator completes; empty: no completion runs
+std::string g_Line;                    // being typed
+std::optional<std::string> g_Prefix;   // that the tabulator completes; none: no completion runs
 int g_nCompleted = -1;
 
 void EndCompletion()
 {
-    g_Prefix.clear();
+    g_Prefix.reset();
     g_nCompleted = -1;
 }
 
@@ -155,7 +156,7 @@ void Toggle()
 
 void Complete()
 {
-    const std::string prefix = g_Prefix.empty() ? g_Line : g_Prefix;
+    const std::string prefix = g_Prefix.value_or(g_Line);
     for (int i = 1; i <= commands; i++) {
         const int candidate = (g_nCompleted + i) % commands;
         if (!Commands[candidate].bOffered || strncmp(Commands[candidate].szName, prefix.c_str(), prefix.size()) != 0)
@@ -195,7 +196,7 @@ void ConsoleChar(int nCharacter)
         else if (nCharacter == backspace && !g_Line.empty())
             g_Line.pop_back();
         ShowLine();
-        g_Prefix.clear();
+        g_Prefix.reset();
     }
 }
 

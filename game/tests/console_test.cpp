@@ -1,0 +1,59 @@
+#include "QmDebugConsole.h"
+
+#include "QmGameData.h"
+#include "QmHeroObject.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+
+class Console : public Battlefield
+{
+protected:
+    Console() { ConsoleChar('`'); }
+    ~Console() override { g_QMGameData = {}; }
+
+    static void Type(const char* szText)
+    {
+        for (; *szText; szText++)
+            ConsoleChar(*szText);
+    }
+};
+
+TEST_F(Console, RunsAndCompletesCommands)
+{
+    Start();
+    CQmGameObject& hero = *ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
+    Type("god 1\rsetgaugedistance  300\raddorb 620\r");
+    EXPECT_TRUE(g_QMGameData.bGod);
+    EXPECT_EQ(g_QMGameData.nGaugeDistance, 300);
+    EXPECT_EQ(hero.m_nOrbLevel, 1);
+
+    Type("\t\t\t 1\r");     // the third command of all
+    Type("show\t\t 1\r");   // the second that begins so
+    EXPECT_TRUE(g_QMGameData.bShowArrow);
+    Type("unitai 0 showenemygauge 1\r");   // the first in the list of commands runs, with what stands behind it
+    EXPECT_FALSE(g_QMGameData.bUnitAI);
+    EXPECT_FALSE(g_QMGameData.bShowEnemyGauge);
+    Type("missionfxil\b\b\b\bfail\r");
+    EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, 1);
+    Type("`god 0\r");   // closed: nobody types
+    EXPECT_TRUE(g_QMGameData.bGod);
+}
+
+TEST_F(Console, KeepsDebugSets)
+{
+    g_QMGameData.bUnitAI = g_QMGameData.bMenuShow = false;
+    g_QMGameData.bShowArrow = g_QMGameData.bShowEnemyGauge = true;
+    g_QMGameData.nGaugeDistance = 0x12345;
+    Type("saveset 3\r");
+    const std::string file = Read("DebugSet3.set");
+    ASSERT_EQ(file.size(), 4108u);
+    EXPECT_EQ(file.substr(0, 20), std::string("\0\0\0\1\0\0\0\0\0\0\0\0\0\0\0\1\0\1\x23\x45", 20));
+
+    g_QMGameData = {};
+    Type("loadset 4\r");   // there is none
+    EXPECT_TRUE(g_QMGameData.bUnitAI);
+    Type("loadset 3\r");
+    EXPECT_FALSE(g_QMGameData.bUnitAI || g_QMGameData.bMenuShow || g_QMGameData.bGod);
+    EXPECT_TRUE(g_QMGameData.bShowArrow && g_QMGameData.bShowEnemyGauge);
+    EXPECT_EQ(g_QMGameData.nGaugeDistance, 0x12345);
+}
