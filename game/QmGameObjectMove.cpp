@@ -251,11 +251,11 @@ float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
     D3DXVECTOR4& position = m_Cross.m_Position;
     const float dx = vMove.x, dz = vMove.z;
     if (dx != 0 || dz != 0) {
-        if (m_nUnitKind == UNIT_FLYING) {
-            if (CanStepTo(position.x + dx, position.z))
+        if (m_nUnitKind == UNIT_FLYING) {   // over everything, but not off the map
+            if (World().IsOnMap(position.x + dx, position.z + dz)) {
                 position.x += dx;
-            if (CanStepTo(position.x, position.z + dz))
                 position.z += dz;
+            }
         } else {
             MoveOnCells(dx, dz);
         }

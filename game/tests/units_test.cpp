@@ -1,3 +1,4 @@
+#include "QmFlyingObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
@@ -184,6 +185,22 @@ TEST_F(Units, CellsStopAndTurnThoseWhoEnterThem)
         EXPECT_NEAR(unit.m_Cross.m_Position.x, c.endX, 0.2f) << c.what;
         EXPECT_NEAR(unit.m_Cross.m_Position.z, c.endZ, 0.2f) << c.what;
     }
+}
+
+TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
+{
+    Start();
+    CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, enemies, 9000, 9000);
+    SetCell(100, 90, 1);   // nothing to those who fly
+    kite.MoveTo(13000, 9000, -1, ANI_RUN, 0);
+    for (int i = 0; i < 900 && kite.IsMovingType(); i++)
+        Run(1);
+    EXPECT_NEAR(kite.m_Cross.m_Position.x, 13000, 100);
+    EXPECT_NEAR(kite.m_Cross.m_Position.z, 9000, 100);
+    EXPECT_NEAR(kite.m_Cross.m_Position.y, 3000, 300);
+    kite.ApplyDamage(-1);
+    Run(2);
+    EXPECT_EQ(kite.m_nRagdollState, 1);
 }
 
 TEST_F(Units, DeletedUnitsLeaveNoTraceInTheWorld)
