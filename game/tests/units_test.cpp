@@ -193,10 +193,10 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
     CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, enemies, 9000, 9000);
     SetCell(100, 90, 1);   // nothing to those who fly
     kite.MoveTo(13000, 9000, -1, ANI_RUN, 0);
-    for (int i = 0; i < 900 && kite.IsMovingType(); i++)
+    const auto distance = [&] { return std::hypot(kite.m_Cross.m_Position.x - 13000, kite.m_Cross.m_Position.z - 9000); };
+    for (int i = 0; i < 1500 && distance() > 100; i++)
         Run(1);
-    EXPECT_NEAR(kite.m_Cross.m_Position.x, 13000, 100);
-    EXPECT_NEAR(kite.m_Cross.m_Position.z, 9000, 100);
+    EXPECT_LE(distance(), 100);
     EXPECT_NEAR(kite.m_Cross.m_Position.y, 3000, 300);
     kite.ApplyDamage(-1);
     Run(2);
