@@ -11,6 +11,7 @@
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
+#include "twobject.h"
 #include "twobjectmessages.h"
 
 #include <algorithm>
@@ -83,6 +84,8 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     const int skin = Kernel().ShareSkin(skinFile.c_str());
     m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, Kernel().LoadAni(-1, pRecord->szAni, true));
     Kernel().ReleaseSkin(skin);   // the object holds it from now on
+    if (CTwObject* pObject = Kernel().GetObject(m_nObjectIndex))
+        pObject->SetObjectMatrix(&m_Cross.GetMatrix());   // physics slows down when many bodies start at one place
     SetRootFlags(defaultRootFlags);
 
     m_pSignalData = LoadSignalData(*pRecord);
