@@ -382,7 +382,7 @@ void CQmTroopManager::MarkAnnihilatedTroops()
 {
     for (const CSmartPtr& hTroop : m_TroopList) {
         CQmTroopObject& troop = *ToTroop(hTroop);
-        if (!troop.m_bAnnihilated && !troop.IsEliminated() && troop.GetLiveUnitCount() == 0)
+        if (!troop.m_bAnnihilated && !troop.IsEliminated() && !troop.HasLiveUnits())
             troop.m_bAnnihilated = true;
     }
 }

@@ -118,6 +118,15 @@ void CQmTroopObject::SetEnable(bool bEnable)
             pUnit->m_bEnable = bEnable;
 }
 
+bool CQmTroopObject::HasLiveUnits() const
+{
+    const auto lives = [](const CSmartPtr& hUnit) {
+        const CQmGameObject* pUnit = ToUnit(hUnit);
+        return pUnit && pUnit->m_nHP > 0;
+    };
+    return std::any_of(m_UnitList.begin(), m_UnitList.end(), lives) || lives(m_hLeader);
+}
+
 int CQmTroopObject::GetLiveUnitCount() const
 {
     int count = 0;

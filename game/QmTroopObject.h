@@ -71,6 +71,7 @@ public:
     void AddUnit(const CSmartPtr& hUnit) { m_UnitList.push_back(hUnit); }
     std::vector<CSmartPtr> GetAllUnits() const;   // followers and leader, each once
     // Of all units
+    bool HasLiveUnits() const;
     int GetLiveUnitCount() const;
     int GetTotalHP() const;
     int GetTotalMaxHP() const;
