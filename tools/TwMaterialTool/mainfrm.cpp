@@ -82,7 +82,6 @@ const MsgMap& CMainFrame::Map()
 
                              Command<&Frame::OnPrevAnimation>(ID_PREV_ANIMATION),
                              Command<&Frame::OnPrevFrame>(ID_PREV_FRAME),
-                             Command<&Frame::OnPlayBackwards>(ID_PLAY_BACKWARDS),
                              Command<&Frame::OnPlay>(ID_PLAY),
                              Update<&Frame::OnUpdatePlay>(ID_PLAY),
                              Command<&Frame::OnNextFrame>(ID_NEXT_FRAME),
@@ -438,6 +437,12 @@ bool CMainFrame::SaveModel(bool bAskName)
     return true;
 }
 
+void CMainFrame::OnFileSave()
+{
+    if (CTwFxRichEditView::GetInstance()->SaveFx())
+        SaveModel(false);
+}
+
 static int AskToSave(const CString& strWhat)
 {
     return AfxMessageBox(("(" + strWhat + ") 변경된 내용을 저장하시겠습니까?").c_str(), MB_YESNOCANCEL | MB_ICONQUESTION);
@@ -569,6 +574,8 @@ void CMainFrame::OnUnit(UINT nID)
     const float fScale = GetScaleOf(nID);
     Bridge().SetUnitScale(fScale);
     Bridge().UpdateBounds();
+    if (!Bridge().IsCameraLocked())
+        Bridge().ResetCamera();
     RegWriteDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_UNIT_SCALE, static_cast<DWORD>(std::lround(fScale * 100)));
 }
 

@@ -43,7 +43,7 @@ public:
     void OnNewSkin();
     void OnNewFx();
     void OnFileOpen();
-    void OnFileSave() { SaveModel(false); }
+    void OnFileSave();   // the open effect file too
     void OnFileSaveAs() { SaveModel(true); }
     void OnOpenSkyBox();
     void OnPrevAnimation();
@@ -62,7 +62,6 @@ private:
     LRESULT OnGridNotify(WPARAM wParam, LPARAM lParam);
     void OnLightSelected(NMHDR* pHeader, LRESULT* pResult);
 
-    bool OpenModel(const char* szPath, bool (CMainFrame::*pfnLoad)(const char*));
     bool LoadSkin(const char* szPath);
     bool LoadMesh(const char* szPath);
     bool LoadAnimation(const char* szPath);
@@ -81,7 +80,6 @@ private:
     void OnBackgroundColor();
     void OnPlay();
     void OnLoop();
-    void OnPlayBackwards() {}
     void OnUpdatePlay(CCmdUI* pUI);
     void OnUpdateLoop(CCmdUI* pUI);
     void OnFrameRate();

@@ -58,13 +58,14 @@ int CTwMaterialToolApp::ExitInstance()
     return CWinApp::ExitInstance();
 }
 
-bool CTwMaterialToolApp::OnIdle(LONG)
+bool CTwMaterialToolApp::OnIdle(LONG nCount)
 {
-    if (auto* pView = CMainFrame::GetActive3DView()) {
-        if (!GetActiveWindow())   // another program is in front
-            Sleep(5);
-        pView->RenderStep();
-    }
+    CTwMaterialToolView* pView = CMainFrame::GetActive3DView();
+    if (!pView)
+        return CWinApp::OnIdle(nCount);
+    if (!GetActiveWindow())   // another program is in front
+        Sleep(5);
+    pView->RenderStep();
     return CWinApp::OnIdle(0);   // goes on as long as no message waits
 }
 

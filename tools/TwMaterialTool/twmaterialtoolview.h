@@ -21,7 +21,6 @@ public:
     void SetActive(bool bActive);
     /// Kept in the settings.
     void SetFrameRate(int nFPS);
-    int GetFrameRate() const { return m_nFPS; }
 
 private:
     void ReadSettings();

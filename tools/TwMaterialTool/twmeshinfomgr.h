@@ -48,7 +48,6 @@ public:
 
     int GetObjectHandle() const { return m_nObject; }   // -1: none
     int GetMeshSlot() const { return m_nMesh; }         // -1: none
-    int GetAniSlot() const { return m_nAni; }           // -1: none
     const std::string& GetMeshFileName() const { return m_strMeshFile; }
 
     /// Whether the user changed something since the model was opened or saved.

@@ -70,8 +70,6 @@ const char* GetFileNameFromPath(const char* szPath)
     return szName;
 }
 
-std::string GetDirectoryFromPath(const char* szPath) { return std::string(szPath, GetFileNameFromPath(szPath)); }
-
 std::string ReplaceExtension(const char* szPath, const char* szExtension)
 {
     const char* szDot = FindLastChar(GetFileNameFromPath(szPath), '.');

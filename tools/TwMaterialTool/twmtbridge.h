@@ -221,6 +221,5 @@ private:
 
 // Paths, cut at the last backslash or slash
 const char* GetFileNameFromPath(const char* szPath);
-std::string GetDirectoryFromPath(const char* szPath);   // with the backslash
 /// The extension comes without its dot; a name without one stays as it is.
 std::string ReplaceExtension(const char* szPath, const char* szExtension);

@@ -1,9 +1,12 @@
 #include "fixture.h"
 #include "twaniobject.h"
 #include "twfilestream.h"
+#include "twkernel.h"
 #include "twmaterialtoolview.h"
+#include "twobjectmessages.h"
 #include "twpropertycontrol.h"
 #include "twskinfile.h"
+#include <cmath>
 
 constexpr const char* SOLDIER = "char\\Soldier\\Spearman1.skin";
 
@@ -50,7 +53,9 @@ TEST_F(Models, AreShownPaintedAndSaved)
     const POINT middle = {client.right / 2, client.bottom / 2};
     constexpr COLORREF nGround = RGB(100, 100, 100);
     EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) == nGround; }));
-    Open(GetPath(SOLDIER));
+    program.DropFiles(hView, {GetPath(SOLDIER), GetPath("prop\\Crate_BR.tm")});   // only one at a time
+    EXPECT_EQ(program.Run([] { return Info().GetSubMeshCount(); }), 0);
+    program.DropFiles(hView, {GetPath(SOLDIER)});
     EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) != nGround; }));
     EXPECT_EQ(program.Pixel(hView, client.right - 5, middle.y), nGround);
 
@@ -78,6 +83,36 @@ TEST_F(Models, AreShownPaintedAndSaved)
     EXPECT_FLOAT_EQ(diffuse.fValue[2], 0.2f);
     EXPECT_FLOAT_EQ(diffuse.fValue[3], 1);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(Models, TurnWithTheMouse)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const HWND hView = m_pProgram->Run([] { return CMainFrame::GetActive3DView()->m_hWnd; });
+    const auto getMatrix = [] {
+        Bridge().UpdateModelTransform();
+        return *reinterpret_cast<const D3DXMATRIX*>(
+            CTwKernel::GetInstance()->SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MATRIX_BUFFER));
+    };
+    const float fTenDegrees = std::cos(D3DX_PI / 18);
+    const struct
+    {
+        POINT move;
+        UINT nFlags;
+        float fYaw, fPitch;   // cosines afterwards
+    } cases[] = {
+        {{10, 2}, MK_LBUTTON, -fTenDegrees, 1},   // mainly sideways
+        {{-10, 0}, MK_LBUTTON, -1, 1},
+        {{1, 10}, MK_LBUTTON, -1, fTenDegrees},
+        {{10, 10}, MK_LBUTTON | MK_CONTROL, -1, fTenDegrees},   // turns the light
+    };
+    for (const auto& c : cases) {
+        m_pProgram->Drag(hView, {{100, 100}, {100 + c.move.x, 100 + c.move.y}}, c.nFlags);
+        const D3DXMATRIX matrix = m_pProgram->Run(getMatrix);
+        EXPECT_NEAR(matrix._11, c.fYaw, 1e-3f) << c.move.x << ", " << c.move.y;
+        EXPECT_NEAR(matrix._22, c.fPitch, 1e-3f) << c.move.x << ", " << c.move.y;
+    }
 }
 
 TEST_F(Models, StayWhenAFileCannotBeRead)
