@@ -38,16 +38,21 @@ LIQUID LiquidVertex(float3 position : POSITION, float3 normal : NORMAL, float2 u
 float4 LiquidPixel(LIQUID i) : COLOR
 {
     float3 ripple = tex3D(SwizzleSampler, float3(i.uv * 12, i.place.y * 0.01 * counter.x)).rgb * 2 - 1;
-    float3 normal = normalize(normalize(i.normal) + ripple * 0.35);
+    float3 sheet = normalize(i.normal), normal = normalize(sheet + ripple * 0.5);
+    if (normal.y < 0)
+        normal = -normal;   // where the sheet is folded, too, the light comes from above
     float3 toEye = normalize(viewInverse[3].xyz - i.place), toSun = -normalize(lightDir.xyz);
-    if (dot(normal, toEye) < 0)
-        normal = -normal;   // the sheet has two sides
 
     float3 behind = tex2D(SceneSampler, ScreenPlace(i.screen) + normal.xz * 0.04).rgb;
-    float3 water = float3(0.12, 0.38, 0.42) * (lightAmbient.rgb + lightDiffuse.rgb * saturate(dot(normal, toSun) * 0.5 + 0.5));
-    float rim = 0.2 + 0.8 * pow(1 - saturate(dot(normal, toEye)), 3);
+    float3 light = lightAmbient.rgb + lightDiffuse.rgb * saturate(dot(normal, toSun) * 0.5 + 0.5);
+    float rim = 0.25 + 0.6 * pow(1 - abs(dot(normal, toEye)), 3);
+    float3 water = lerp(behind * float3(0.6, 0.85, 0.9), float3(0.32, 0.5, 0.56) * light, rim);
+
+    // Foam at the edge of the sheet and on its steep sides.
+    float2 edge = abs(i.uv * 2 - 1);
+    float foam = saturate((ripple.x + ripple.y) * 1.5 + 2.2 * pow(max(edge.x, edge.y), 6) + 1.2 * (1 - abs(sheet.y)) - 1);
     float glint = pow(saturate(dot(reflect(-toEye, normal), toSun)), 60);
-    return float4(lerp(behind, water, rim) + lightDiffuse.rgb * glint, counter.y);
+    return float4(lerp(water, light * 0.75, foam * 0.7) + lightDiffuse.rgb * glint, counter.y);
 }
 
 technique Liquid { pass P0 { VertexShader = compile vs_3_0 LiquidVertex(); PixelShader = compile ps_3_0 LiquidPixel(); } }

@@ -31,7 +31,7 @@ TRAIL TrailVertex(float3 position : POSITION, float3 colour : COLOR0, float2 key
 
 float4 TrailPixel(TRAIL i) : COLOR
 {
-    float mask = tex2D(MaskSampler, saturate(i.key.xy)).r;
+    float mask = tex2D(MaskSampler, saturate(i.key.xy)).a;
     float3 scene = tex2D(SceneSampler, ScreenPlace(i.screen) + mask * 0.02).rgb;
     return float4(scene + i.colour * mask, mask * saturate(1 - i.key.x) * i.key.z);
 }

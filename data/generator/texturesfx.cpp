@@ -57,27 +57,27 @@ void Sun(Paint& picture)
 
 void SoftDisc(Paint& picture)
 {
-    picture.Each({}, [](Color& pixel, float u, float v) { pixel = {1, 0.9f, 0.75f, 0.6f * Soft(1 - GetDistance(u, v))}; });
+    picture.Each({}, [](Color& pixel, float u, float v) { pixel = {1, 0.9f, 0.75f, Soft(1 - GetDistance(u, v))}; });
 }
 
 void Ring(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
         const float off = std::abs(GetDistance(u, v) - 0.8f);
-        pixel = {0.75f, 0.9f, 1, 0.5f * Soft(1 - off / 0.14f)};
+        pixel = {0.75f, 0.9f, 1, Soft(1 - off / 0.14f)};
     });
 }
 
 void SmallDisc(Paint& picture)
 {
-    picture.Each({}, [](Color& pixel, float u, float v) { pixel = {0.8f, 1, 0.8f, 0.45f * Soft((0.5f - GetDistance(u, v)) * 10)}; });
+    picture.Each({}, [](Color& pixel, float u, float v) { pixel = {0.8f, 1, 0.8f, 0.8f * Soft((0.5f - GetDistance(u, v)) * 10)}; });
 }
 
 void Hexagon(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
         const float x = std::abs(2 * u - 1), y = std::abs(2 * v - 1), edge = std::max(y, x * 0.866f + y * 0.5f);
-        pixel = {1, 0.8f, 0.7f, 0.35f * Soft((0.85f - edge) * 12)};
+        pixel = {1, 0.8f, 0.7f, 0.8f * Soft((0.85f - edge) * 12)};
     });
 }
 

@@ -163,8 +163,8 @@ void CQmFXLensFlare::PrepareFor(C3DDevice& device, const D3DVIEWPORT9& viewport)
     m_nViewHeight = viewport.Height;
     m_bFullyVisible = false;
     const UINT size = std::max(UINT(viewport.Width * sunSize / 2), 2u);
-    IDirect3DTexture9* pCapture =
-        device.CreateTexture(nullptr, nullptr, size, size, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT);
+    IDirect3DTexture9* pCapture = nullptr;
+    device.GetD3DDevice()->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &pCapture, nullptr);
     m_pCapture.reset(pCapture);
 
     device.SetRenderState(D3DRS_ZENABLE, D3DZB_FALSE);
@@ -182,7 +182,7 @@ float CQmFXLensFlare::DrawSun(C3DDevice& device, const D3DXVECTOR2& vPlace) cons
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);
     device.SetRenderState(D3DRS_ZENABLE, D3DZB_FALSE);
     device.SetRenderState(D3DRS_COLORWRITEENABLE, alphaOnly);
-    DrawSprite(device, sunSize, vPlace, {0, 0, 0, 0});
+    DrawSprite(device, sunSize * 1.1f, vPlace, {0, 0, 0, 0});   // the capture may reach a pixel beyond the sun
 
     device.SetTextureStageState(0, D3DTSS_ALPHAARG1, D3DTA_TEXTURE);
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);

@@ -6,6 +6,7 @@
 #include "QmGameObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
+#include "twimageprocess.h"
 #include "winsystem.h"
 
 #include <algorithm>
@@ -96,7 +97,7 @@ TwComPtr<IDirect3DIndexBuffer9> CreateIndices()
 
 }
 
-CQmFXTidalWave::CQmFXTidalWave() : m_Points(pointCount)
+CQmFXTidalWave::CQmFXTidalWave() : m_Points(pointCount), m_Smooth(pointCount)
 {
     m_pVertices = CreateFXVertices(nullptr, pointCount * sizeof(Vertex));
     m_pIndices = CreateIndices();
@@ -253,23 +254,49 @@ void CQmFXTidalWave::MeetGround(Point& point) const
     Kernel().CreateParticleObject(m_nSplash, false, false, &place, 1 + RandomInt(100) * 0.01f, nullptr, true);
 }
 
+/// Each point is drawn in the middle of its neighbours, so that the sheet doesn't look torn.
+void CQmFXTidalWave::SmoothPoints()
+{
+    constexpr int reach = 2;
+    static_assert(width == depth);
+    std::vector<D3DXVECTOR3> across(pointCount);
+    const auto smooth = [](const auto& place, D3DXVECTOR3* pOut) {
+        for (int i = 0; i < width; i++) {
+            const int first = std::max(i - reach, 0), last = std::min(i + reach, width - 1);
+            D3DXVECTOR3 sum = place(first);
+            for (int j = first + 1; j <= last; j++)
+                sum += place(j);
+            pOut[i] = sum / float(last - first + 1);
+        }
+    };
+    for (int row = 0; row < depth; row++)
+        smooth([&](int column) { return m_Points[row * width + column].vPosition; }, &across[row * width]);
+    std::vector<D3DXVECTOR3> line(depth);
+    for (int column = 0; column < width; column++) {
+        smooth([&](int row) { return across[row * width + column]; }, line.data());
+        for (int row = 0; row < depth; row++)
+            m_Smooth[row * width + column] = line[row];
+    }
+}
+
 void CQmFXTidalWave::FillVertices()
 {
+    SmoothPoints();
     void* pData = nullptr;
     if (!m_pVertices || FAILED(m_pVertices->Lock(0, 0, &pData, 0)))
         return;
     auto* pVertex = static_cast<Vertex*>(pData);
     for (int row = 0; row < depth; row++) {
-        const Point* const pRow = &m_Points[row * width];
-        const Point* const pAbove = row > 0 ? pRow - width : pRow;
-        const Point* const pBelow = row < depth - 1 ? pRow + width : pRow;
+        const D3DXVECTOR3* const pRow = &m_Smooth[row * width];
+        const D3DXVECTOR3* const pAbove = row > 0 ? pRow - width : pRow;
+        const D3DXVECTOR3* const pBelow = row < depth - 1 ? pRow + width : pRow;
         for (int column = 0; column < width; column++) {
-            const D3DXVECTOR3 down = pBelow[column].vPosition - pAbove[column].vPosition;
-            const D3DXVECTOR3 across = pRow[std::min(column + 1, width - 1)].vPosition - pRow[std::max(column - 1, 0)].vPosition;
+            const D3DXVECTOR3 down = pBelow[column] - pAbove[column];
+            const D3DXVECTOR3 across = pRow[std::min(column + 1, width - 1)] - pRow[std::max(column - 1, 0)];
             D3DXVECTOR3 normal;
             D3DXVec3Cross(&normal, &down, &across);
             D3DXVec3Normalize(&normal, &normal);
-            *pVertex++ = {pRow[column].vPosition, normal, float(column) / width, float(row) / depth};
+            *pVertex++ = {pRow[column], normal, float(column) / width, float(row) / depth};
         }
     }
     m_pVertices->Unlock();
@@ -285,6 +312,7 @@ void CQmFXTidalWave::Draw(C3DDevice* pDevice)
     const D3DXVECTOR4 counter(0.1f, std::min(1.0f, float(duration - m_nFrame) / fadeFrames), 0, 0);
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(*pDevice);
+    pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);   // of several folds the nearest is seen
     const auto matrix = [&](const char* szName, const D3DXMATRIX* pMatrix) {
         pMaterial->SetMatrix(pMaterial->GetParameterByName(szName), pMatrix);
     };
@@ -307,4 +335,5 @@ void CQmFXTidalWave::Draw(C3DDevice* pDevice)
     pDevice->SetStreamSource(0, m_pVertices.get(), 0, sizeof(Vertex));
     pDevice->SetIndices(m_pIndices.get());
     pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, pointCount, triangleCount, 0, 0);
+    Kernel().GetImageProcess()->CaptureBackBuffer(pDevice);   // the drops on the lens bend the wave too
 }

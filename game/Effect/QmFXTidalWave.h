@@ -28,9 +28,11 @@ private:
     void PullSprings();
     void MovePoints();
     void MeetGround(Point& point) const;
+    void SmoothPoints();
     void FillVertices();
 
-    std::vector<Point> m_Points;   // row by row
+    std::vector<Point> m_Points;         // row by row
+    std::vector<D3DXVECTOR3> m_Smooth;   // the points as they are drawn
     CQmFXMaterial m_Material;
     CQmFXTexture m_Swizzle;
     int m_nSplash = -1;   // particle group
