@@ -37,22 +37,27 @@ LIQUID LiquidVertex(float3 position : POSITION, float3 normal : NORMAL, float2 u
 
 float4 LiquidPixel(LIQUID i) : COLOR
 {
-    float3 ripple = tex3D(SwizzleSampler, float3(i.uv * 12, i.place.y * 0.01 * counter.x)).rgb * 2 - 1;
-    float3 sheet = normalize(i.normal), normal = normalize(sheet + ripple * 0.5);
+    float2 place = i.place.xz * 0.001 + i.uv * 2;
+    float depth = i.place.y * 0.01 * counter.x;
+    float3 swell = tex3D(SwizzleSampler, float3(place * 2.5, depth)).rgb * 2 - 1;
+    float3 ripple = tex3D(SwizzleSampler, float3(place.yx * 11, depth * 4)).rgb * 2 - 1;
+    ripple *= saturate(1500 / i.screen.w);   // far away they are smaller than a pixel
+    float3 sheet = normalize(i.normal), normal = normalize(sheet + float3(swell.x + ripple.x, 0, swell.y + ripple.y) * 0.5);
     if (normal.y < 0)
         normal = -normal;   // where the sheet is folded, too, the light comes from above
     float3 toEye = normalize(viewInverse[3].xyz - i.place), toSun = -normalize(lightDir.xyz);
-
-    float3 behind = tex2D(SceneSampler, ScreenPlace(i.screen) + normal.xz * 0.04).rgb;
+    float3 mirrored = reflect(-toEye, normal);
     float3 light = lightAmbient.rgb + lightDiffuse.rgb * saturate(dot(normal, toSun) * 0.5 + 0.5);
-    float rim = 0.25 + 0.6 * pow(1 - abs(dot(normal, toEye)), 3);
-    float3 water = lerp(behind * float3(0.6, 0.85, 0.9), float3(0.32, 0.5, 0.56) * light, rim);
 
-    // Foam at the edge of the sheet and on its steep sides.
+    float3 behind = tex2D(SceneSampler, ScreenPlace(i.screen) + normal.xz * 0.02).rgb * float3(0.6, 0.85, 0.9);
+    float3 sky = lerp(float3(0.1, 0.28, 0.34), float3(0.72, 0.86, 0.92), saturate(mirrored.y * 0.8 + 0.2)) * light;
+    float rim = 0.3 + 0.7 * pow(1 - abs(dot(normal, toEye)), 2);
+
+    // Foam on the steep sides and at the edge of the sheet.
     float2 edge = abs(i.uv * 2 - 1);
-    float foam = saturate((ripple.x + ripple.y) * 1.5 + 2.2 * pow(max(edge.x, edge.y), 6) + 1.2 * (1 - abs(sheet.y)) - 1);
-    float glint = pow(saturate(dot(reflect(-toEye, normal), toSun)), 60);
-    return float4(lerp(water, light * 0.75, foam * 0.7) + lightDiffuse.rgb * glint, counter.y);
+    float foam = saturate(2.5 * (swell.x + ripple.y) + 1.2 * (1 - abs(sheet.y)) + pow(max(edge.x, edge.y), 8) - 1);
+    float glint = pow(saturate(dot(mirrored, toSun)), 40);
+    return float4(lerp(lerp(behind, sky, rim), light * 0.8, foam * 0.6) + lightDiffuse.rgb * glint, counter.y);
 }
 
 technique Liquid { pass P0 { VertexShader = compile vs_3_0 LiquidVertex(); PixelShader = compile ps_3_0 LiquidPixel(); } }

@@ -34,13 +34,23 @@ DROP DropVertex(float2 position : POSITION, float2 uv : TEXCOORD0)
     return o;
 }
 
-float4 TrailPixel(DROP i) : COLOR { return float4(tex2D(SceneSampler, i.screen + float2((i.uv.x - 0.5) * 0.02, 0)).rgb, i.uv.z); }
+// A wet trail shines on one side and is dark on the other.
+float4 TrailPixel(DROP i) : COLOR
+{
+    float across = i.uv.x * 2 - 1;
+    float3 scene = tex2D(SceneSampler, i.screen + float2(across * 0.01, 0)).rgb;
+    return float4(scene * (1 - 0.3 * across) + 0.03, i.uv.z * saturate((1 - abs(across)) * 3));
+}
 
+// A drop turns the picture behind it upside down and catches the light at its upper left.
 float4 DropPixel(DROP i) : COLOR
 {
     float4 lens = tex2D(NormalSampler, i.uv.xy);
-    float3 scene = tex2D(SceneSampler, i.screen + (lens.rg * 2 - 1) * 0.05).rgb;
-    return float4(scene, lens.a);
+    float3 normal = normalize(lens.rgb * 2 - 1);
+    float3 scene = tex2D(SceneSampler, i.screen - normal.xy * 0.06).rgb;
+    float light = 0.55 + 0.6 * normal.z * normal.z + 0.25 * normal.y;
+    float shine = pow(saturate(dot(normal, float3(-0.45, -0.45, 0.77))), 24);
+    return float4(scene * light + shine * 0.8, lens.a);
 }
 
 technique Trails { pass P0 { VertexShader = compile vs_3_0 TrailVertex(); PixelShader = compile ps_3_0 TrailPixel(); } }
