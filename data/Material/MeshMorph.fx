@@ -27,7 +27,7 @@ DUST DustVertex(float3 position0 : POSITION0, float3 position1 : POSITION1)
     DUST o;
     o.position = mul(float4(lerp(position0, position1, fInterpolate), 1), worldViewProj);
     o.uv = 0.5;
-    o.size = 24 / max(o.position.w, 1) * 100;
+    o.size = 140000 / max(o.position.w, 100);   // pixels
     return o;
 }
 
@@ -45,7 +45,7 @@ CLOD ClodVertex(float3 position0 : POSITION0, float3 normal0 : NORMAL0, float3 p
     return o;
 }
 
-float4 DustPixel(float2 uv : TEXCOORD0) : COLOR { return tex2D(DiffuseSampler, uv); }
+float4 DustPixel(float2 uv : TEXCOORD0) : COLOR { return tex2D(DiffuseSampler, uv) * float4(0.55, 0.46, 0.36, 0.3); }
 float4 ClodPixel(float3 normal : TEXCOORD0) : COLOR
 {
     return tex2D(DiffuseSampler, float2(0.5 + 0.5 * normalize(normal).y, 0.5));

@@ -34,10 +34,22 @@ Mesh MakeBurst(float seconds)
             mesh.Vertices.push_back({place + way * rough, normal, {float(piece) / PIECES, float(corner) / CORNERS}, {}});
         }
         for (const auto& face : faces)
-            for (const int corner : face)
+            for (const int corner : {face[0], face[2], face[1]})   // the effect shows sides that run against the clock
                 mesh.Triangles.push_back(piece * CORNERS + corner);
     }
     return mesh;
+}
+
+/// The effect draws its meshes that many times larger.
+constexpr float SHRINK = 1 / 2000.0f;
+
+TwStreamData Shrink(TwStreamData stream)
+{
+    for (TwVertexElement& element : stream.Elements)
+        if (element.nUsage == D3DDECLUSAGE_POSITION)
+            for (int i = 0; i < stream.nVertexCount; i++)
+                reinterpret_cast<D3DXVECTOR3*>(element.Data.data())[i] *= SHRINK;
+    return stream;
 }
 
 void MakeBursts(const std::filesystem::path&, Output& output)
@@ -45,13 +57,13 @@ void MakeBursts(const std::filesystem::path&, Output& output)
     for (int number = 1; number <= 95; number += number < 25 ? 1 : 5) {
         TwMeshFile file;
         TwMeshLevel& level = file.Levels.emplace_back();
-        level.vBoxMin = {-600, -40, -600};
-        level.vBoxMax = {600, 700, 600};
+        level.vBoxMin = D3DXVECTOR3(-600, -40, -600) * SHRINK;
+        level.vBoxMax = D3DXVECTOR3(600, 700, 600) * SHRINK;
         TwSubMeshData& subMesh = level.SubMeshes.emplace_back();
         subMesh.BoneName = "Scene Root";
         subMesh.NodeName = "Earth";
         subMesh.bMaterial = true;
-        subMesh.Stream = MakeBurst(float(number) / 60).GetStream();
+        subMesh.Stream = Shrink(MakeBurst(float(number) / 60).GetStream());
         output.Put("data/FX/fx_earth_boom." + std::to_string(number) + ".tm", [&](CTwDataStream* stream) { return file.Write(stream); });
     }
 }

@@ -104,6 +104,12 @@ void WarmRamp(Paint& picture)
     });
 }
 
+/// Of earth, from its undersides to its tops.
+void EarthShades(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float) { pixel = Mix(FromHex(0x2E2318), FromHex(0x94785A), u); });
+}
+
 /// Normals of a drop, as a picture: it bends what lies behind.
 void Lens(Paint& picture)
 {
@@ -155,7 +161,7 @@ const Texture Table[] = {
     {"data/FX/splinter.dds", 64, 64, Format::Dxt5, Chip},
     {"data/FX/fxFlag.dds", 64, 64, Format::Dxt5, FlagCloth},
     {"data/FX/dust.dds", 64, 64, Format::Dxt5, Puff},
-    {"data/FX/table2.dds", 256, 1, Format::Argb, [](Paint& p) { p.Gradient({}, FromHex(0x6B543A), FromHex(0x6B543A)); }, false},
+    {"data/FX/table2.dds", 256, 1, Format::Argb, EarthShades, false},
     {"data/FX/sun.dds", 128, 128, Format::Dxt5, Sun},
     {"data/FX/flare1.dds", 128, 128, Format::Dxt5, SoftDisc},
     {"data/FX/flare2.dds", 128, 128, Format::Dxt5, Ring},

@@ -143,12 +143,14 @@ void CQmFXEarthExplode::DrawSubMesh(C3DDevice& device, CTwMaterial& material, co
     SetShape(device, *pFrom, 0);
     SetShape(device, *pTo, 3);
     device.SetIndices(pIndices);
+    device.SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
     {
         const CTwMaterialPass dust(material, 0);
         material.SetTextureByIndex(m_hTexture, m_Dust.GetSlot());
         material.CommitChanges();
         device.DrawPrimitive(D3DPT_POINTLIST, 0, pFrom->GetVertexCount());
     }
+    device.SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     const CTwMaterialPass clods(material, 1);
     material.SetTextureByIndex(m_hTexture, m_Earth.GetSlot());
     material.CommitChanges();
