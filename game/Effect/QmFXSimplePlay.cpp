@@ -6,6 +6,7 @@
 #include "QmGameObject.h"
 #include "TokenList.h"
 #include "twdiagnostics.h"
+#include "twfxloadobject.h"
 #include "twfxobject.h"
 #include "twkernel.h"
 
@@ -73,7 +74,7 @@ void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
         return;
     Kernel().SetFXObjectState(object, FX_PLAY, 0);
     Kernel().UpdateObject(object, &frame.GetMatrix());
-    m_Playing.push_back({frame, object});
+    m_Playing.push_back({frame, object, CTwKernel::GetFXFrame(), Kernel().GetFXTemplate(m_nVecFxList[nEntry])->GetTotalFrames()});
 }
 
 void CQmFXSimplePlay::Attach(const FX_ATTACH_INFO& info)
@@ -107,7 +108,7 @@ bool CQmFXSimplePlay::Follow(const Attached& attached)
 void CQmFXSimplePlay::Process()
 {
     std::erase_if(m_Playing, [](const Playing& playing) {
-        const bool ended = Kernel().GetFXObjectState(playing.nObject) == FX_STOP;
+        const bool ended = CTwKernel::GetFXFrame() - playing.nStart >= playing.nFrames;
         if (ended)
             Kernel().DeleteObject(playing.nObject);
         else

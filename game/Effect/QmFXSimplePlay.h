@@ -22,6 +22,7 @@ private:
     {
         CTwCross frame;
         int nObject;
+        DWORD nStart, nFrames;   // of the effects' clock: the engine only steps what is in view
     };
     struct Attached
     {

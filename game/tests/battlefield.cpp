@@ -12,7 +12,6 @@
 
 namespace {
 
-const auto window = reinterpret_cast<HWND>(1);
 std::string g_Console;
 
 }
@@ -34,7 +33,7 @@ Battlefield::Battlefield()
             std::filesystem::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
     TwResetAsserts();
-    m_pGame = std::make_unique<CQmGame>(window, false);
+    m_pGame = std::make_unique<CQmGame>(Window(), false);
     g_pfnConsoleLine = [](const char* szText) { g_Console += szText; };
     g_QMGameData.nGameState = GAME_STATE_MENU;
 
@@ -53,7 +52,7 @@ Battlefield::Battlefield()
 Battlefield::~Battlefield()
 {
     m_pGame.reset();
-    D3DReleaseWindow(window);
+    D3DReleaseWindow(Window());
     SetCurrentDirectoryA(m_OldDirectory.c_str());
 }
 

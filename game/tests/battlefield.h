@@ -52,6 +52,7 @@ protected:
     void Start();
     void StartGreyford();   // instead: the whole stage of the starter data
     static void Run(int nUpdates);
+    static HWND Window() { return reinterpret_cast<HWND>(1); }
     static CQmTroopObject& Troop(const char* szName);
 
     /// What scripts and loaders printed on the console since the last call, a line each.

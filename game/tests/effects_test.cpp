@@ -1,0 +1,326 @@
+#include "3ddevice.h"
+#include "QmFXManager.h"
+#include "QmGameObject.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twobject.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+class Effects : public Battlefield
+{
+protected:
+    static constexpr int width = 1280, height = 720;
+
+    static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+    static CQmGameObject& Hero() { return *ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0)); }
+
+    static int GetState(int nEffect)
+    {
+        int state = -1;
+        g_pFXManager->SendFXMessage(nEffect, FXMSG_GET_STATE, intptr_t(&state));
+        return state;
+    }
+
+    static void Step(int nFrames)
+    {
+        for (int i = 0; i < nFrames; i++) {
+            Run(1);
+            g_pFXManager->Update();
+            g_pFXManager->Render();
+            Kernel().ResetDeviceStates();
+        }
+    }
+
+    /// The meadow, the sky and the effects of this moment, from a place beside the hero.
+    std::vector<DWORD> Look(const D3DXVECTOR3& vTarget)
+    {
+        CTwCross eye;
+        eye.SetPosition(900, 300, 500);
+        eye.LookAt(vTarget, nullptr);
+        Kernel().SetImageProcessEnable(0);
+        Kernel().GetObject(CQmWorld::GetInstance()->GetPlayerCamera(0))->SetObjectMatrix(&eye.GetMatrix());
+        Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+        Kernel().ProcessObjects();
+        Kernel().UpdateFrame();
+        Kernel().PhysicsStep();
+        Kernel().Render();
+        Kernel().Present();
+        Kernel().ResetDeviceStates();
+        const int columns = Kernel().GetDevice()->GetBackBufferWidth(), rows = Kernel().GetDevice()->GetBackBufferHeight();
+        std::vector<DWORD> picture(size_t(columns) * rows);
+        D3DLOCKED_RECT locked;
+        IDirect3DSurface9* pSurface = Kernel().GetDevice()->GetBackBufferSurface();
+        pSurface->LockRect(&locked, nullptr, D3DLOCK_READONLY);
+        for (int row = 0; row < rows; row++)
+            memcpy(&picture[size_t(row) * columns], static_cast<const BYTE*>(locked.pBits) + row * locked.Pitch, columns * 4);
+        pSurface->UnlockRect();
+        return picture;
+    }
+
+    /// Share of the pixels that are clearly different.
+    static double GetChange(const std::vector<DWORD>& a, const std::vector<DWORD>& b)
+    {
+        const auto differs = [](DWORD p, DWORD q) {
+            int most = 0;
+            for (const int shift : {0, 8, 16})
+                most = std::max(most, std::abs(int(p >> shift & 255) - int(q >> shift & 255)));
+            return most > 8;
+        };
+        int count = 0;
+        for (size_t i = 0; i < a.size(); i++)
+            count += differs(a[i], b[i]);
+        return double(count) / double(a.size());
+    }
+};
+
+TEST_F(Effects, AreMadeInOrderAndLeaveTheirPlaces)
+{
+    Start();
+    CQmFXManager& manager = *g_pFXManager;
+    const int blur = manager.CreateDeferred(FX_SCREEN_MOTION_BLUR);
+    manager.PostFXMessage(blur, FXMSG_INIT);
+    manager.PostFXMessage(blur, FXMSG_PLAY);
+    manager.SendFXMessage(blur, FXMSG_PLAY);   // nobody is there yet
+    EXPECT_EQ(GetState(blur), 0);
+    manager.Update();
+    EXPECT_EQ(GetState(blur), 1);
+
+    int last = blur, next;
+    while ((next = manager.Create(FX_SIMPLE_TRAIL)) != -1)
+        last = next;
+    EXPECT_EQ(last, 399);
+    manager.SendFXMessage(blur, FXMSG_FINISH);
+    EXPECT_EQ(manager.Create(FX_SIMPLE_TRAIL), -1);
+    manager.Update();
+    EXPECT_EQ(manager.Create(FX_SIMPLE_TRAIL), blur);
+    EXPECT_EQ(manager.SendFXMessage(-1, FXMSG_PLAY), 0);
+    EXPECT_EQ(manager.SendFXMessage(400, FXMSG_PLAY), 0);
+}
+
+TEST_F(Effects, AreSeenUntilTheyEnd)
+{
+    Start();
+    Step(1);
+    const D3DXVECTOR3 target(900, 0, 2500);
+    const std::vector<DWORD> meadow = Look(target);
+    ASSERT_LT(GetChange(meadow, Look(target)), 0.0001);
+    TwClearAssertText();
+    const auto stroke = [](int nTrail) {
+        for (int i = 0; i < 12; i++) {
+            const float angle = float(i) * 0.2f;
+            const D3DXVECTOR3 way(std::cos(angle), 0, std::sin(angle)), middle(900, 150, 1100);
+            const D3DXVECTOR3 blade[] = {middle + way * 50, middle + way * 250};
+            Run(1);
+            g_pFXManager->SendFXMessage(nTrail, FXMSG_ADD_SEGMENT, intptr_t(blade));
+            g_pFXManager->Update();
+        }
+    };
+    const struct
+    {
+        int nKind;
+        double fLeastChange;
+        std::function<void(int)> start, stop;
+    } cases[] = {
+        {FX_SCREEN_MOTION_BLUR, 0.2, [](int n) { g_pFXManager->SendFXMessage(n, FXMSG_PLAY); },
+         [](int n) { g_pFXManager->SendFXMessage(n, FXMSG_STOP); }},
+        {FX_SCREEN_WATER_DROP, 0.001,
+         [](int n) {
+             g_pFXManager->SendFXMessage(n, FXMSG_PLAY, 100);
+             Step(300);
+         },
+         [](int n) { g_pFXManager->SendFXMessage(n, FXMSG_STOP, 1); }},
+        {FX_SIMPLE_TRAIL, 0.01, stroke, [](int) { Step(31); }},
+        {FX_EARTH_EXPLODE, 0.01,
+         [](int n) {
+             Hero().PlaceOnWorld(900, 1300);
+             g_pFXManager->SendFXMessage(n, FXMSG_PLAY);
+             Step(1);
+         },
+         [](int n) { g_pFXManager->SendFXMessage(n, FXMSG_STOP); }},
+    };
+    for (const auto& c : cases) {
+        const int effect = g_pFXManager->Create(c.nKind);
+        g_pFXManager->SendFXMessage(effect, FXMSG_INIT);
+        c.start(effect);
+        EXPECT_EQ(GetState(effect), 1) << c.nKind;
+        EXPECT_GT(GetChange(meadow, Look(target)), c.fLeastChange) << c.nKind;
+        c.stop(effect);
+        EXPECT_EQ(GetState(effect), 0) << c.nKind;
+        EXPECT_LT(GetChange(meadow, Look(target)), 0.0001) << c.nKind;
+        g_pFXManager->SendFXMessage(effect, FXMSG_FINISH);
+    }
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Effects, TrailIsMadeOfStrokes)
+{
+    Start();
+    const int trail = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+    g_pFXManager->SendFXMessage(trail, FXMSG_INIT);
+    const D3DXVECTOR3 target(900, 0, 2500);
+    const std::vector<DWORD> meadow = Look(target);
+    const auto addBlade = [&](float x) {
+        const D3DXVECTOR3 blade[] = {{x, 100, 1100}, {x, 300, 1100}};
+        Run(1);
+        g_pFXManager->SendFXMessage(trail, FXMSG_ADD_SEGMENT, intptr_t(blade));
+        g_pFXManager->Update();
+    };
+    addBlade(700);
+    Step(1);
+    addBlade(1100);   // of a new stroke, so nothing joins it to the last place
+    EXPECT_LT(GetChange(meadow, Look(target)), 0.0001);
+    addBlade(900);
+    EXPECT_GT(GetChange(meadow, Look(target)), 0.01);
+    Step(30);
+    EXPECT_EQ(GetState(trail), 1);
+    Step(1);
+    EXPECT_EQ(GetState(trail), 0);
+}
+
+TEST_F(Effects, SunGlaresUnlessTheGroundHidesIt)
+{
+    Start();
+    const D3DXVECTOR3 target(900, 300, 9000), high(-0.2f, -0.15f, -0.9f), low(-0.2f, 0.15f, -0.9f), behind(0, -0.3f, 0.9f);
+    const int flare = g_pFXManager->Create(FX_LENS_FLARE);
+    g_pFXManager->SendFXMessage(flare, FXMSG_SET_LIGHT, intptr_t(&behind));
+    const std::vector<DWORD> meadow = Look(target);
+    g_pFXManager->SendFXMessage(flare, FXMSG_SET_LIGHT, intptr_t(&low));
+    EXPECT_LT(GetChange(meadow, Look(target)), 0.0001);
+    g_pFXManager->SendFXMessage(flare, FXMSG_SET_LIGHT, intptr_t(&high));
+    EXPECT_GT(GetChange(meadow, Look(target)), 0.005);
+}
+
+TEST_F(Effects, GoOnAfterTheDeviceWasMadeAnew)
+{
+    Start();
+    const D3DXVECTOR3 target(900, 0, 2500), light(0.25f, -0.35f, -0.9f);
+    const int drops = g_pFXManager->Create(FX_SCREEN_WATER_DROP);
+    g_pFXManager->SendFXMessage(drops, FXMSG_INIT);
+    g_pFXManager->SendFXMessage(drops, FXMSG_PLAY, 100);
+    g_pFXManager->SendFXMessage(g_pFXManager->Create(FX_LENS_FLARE), FXMSG_SET_LIGHT, intptr_t(&light));
+    CQmWorld::GetInstance()->StartAbility(0, CQmWorld::GetInstance()->GetPlayerHandle(0));
+    Step(30);
+    Look(target);
+    TwClearAssertText();
+    Kernel().ResetDevice(Window(), width / 2, height / 2, true, false);
+    Step(1);
+    const std::vector<DWORD> wave = Look(target);
+    Step(300);
+    g_pFXManager->SendFXMessage(drops, FXMSG_STOP, 1);
+    EXPECT_GT(GetChange(wave, Look(target)), 0.2);
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Effects, WaveRollsAwayOverTheGround)
+{
+    Start();
+    Hero().PlaceOnWorld(12000, 12000);
+    const int wave = g_pFXManager->Create(FX_TIDAL_WAVE);
+    const auto getPoints = [&] {
+        int count = 0;
+        g_pFXManager->SendFXMessage(wave, FXMSG_GET_COUNT, intptr_t(&count));
+        std::vector<D3DXVECTOR3> points(count);
+        for (int i = 0; i < count; i++)
+            g_pFXManager->SendFXMessage(wave, FXMSG_GET_POINT, i, intptr_t(&points[i]));
+        return points;
+    };
+    const auto getReach = [&] {
+        double sum = 0;
+        for (const D3DXVECTOR3& point : getPoints())
+            sum += std::hypot(point.x - 12000, point.z - 12000) / 22500;
+        return sum;
+    };
+    g_pFXManager->SendFXMessage(wave, FXMSG_INIT);
+    ASSERT_EQ(getPoints().size(), 22500u);
+    EXPECT_LT(getReach(), 400);
+    Step(30);
+    EXPECT_GT(getReach(), 1000);
+    Step(100);
+    for (const D3DXVECTOR3& point : getPoints())
+        EXPECT_GE(point.y, Kernel().GetWorldHeight(point.x, point.z) + 49.9f);
+    const std::vector<D3DXVECTOR3> rolling = getPoints();
+    g_pFXManager->SendFXMessage(wave, FXMSG_INIT);   // stops the one that rolls
+    Step(5);
+    EXPECT_EQ(getPoints()[0].x, rolling[0].x);
+    g_pFXManager->SendFXMessage(wave, FXMSG_INIT);
+    EXPECT_LT(getReach(), 400);
+}
+
+TEST_F(Effects, WaveTakesEnemiesAlong)
+{
+    AddTroop("Company", SPEARMAN, friends, 12000, 13000);
+    AddTroop("Raiders", RAIDER, enemies, 12600, 13000);
+    Start();
+    for (const char* szTroop : {"Company", "Raiders"})
+        Troop(szTroop).SetEnable(false);
+    Hero().PlaceOnWorld(12000, 12000);
+    Hero().m_Cross.Reset();
+    Hero().m_Cross.SetPosition(12000, 0, 12000);
+    const CQmGameObject& raider = *ToUnit(Troop("Raiders").m_UnitList[0]);
+    const D3DXVECTOR3 before = raider.m_Cross.GetPosition();
+    CQmWorld::GetInstance()->StartAbility(0, Hero().GetHandle());
+    Step(60);
+    EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 4);
+    EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
+    const D3DXVECTOR3 way = raider.m_Cross.GetPosition() - before;
+    EXPECT_GT(D3DXVec3Length(&way), 50);
+}
+
+TEST_F(Effects, MeteorsLeaveNothingBehind)
+{
+    Start();
+    Hero().PlaceOnWorld(12000, 6000);
+    const auto countObjects = [] {
+        int count = 0;
+        for (int i = 0; i < Kernel().GetPoolSize(); i++)
+            count += Kernel().GetObject(i) != nullptr;
+        return count;
+    };
+    const int before = countObjects();
+    const int freeSlot = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+    g_pFXManager->SendFXMessage(freeSlot, FXMSG_FINISH);
+    CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());
+    Step(400);
+    EXPECT_GT(countObjects(), before);
+    Step(20 * 181 + 1200);
+    int used = 0, capacity = 0;
+    Kernel().GetParticleObjectCount(&used, &capacity);
+    EXPECT_EQ(used, 0);
+    EXPECT_EQ(countObjects(), before);
+    EXPECT_EQ(g_pFXManager->Create(FX_SIMPLE_TRAIL), freeSlot);
+}
+
+TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
+{
+    AddTroop("Company", SPEARMAN, friends, 3000, 3000);
+    Start();
+    const CTwCross place;
+    const int effects = 5;
+    const auto isPlayed = [](const char* szGroup) {
+        const int group = Kernel().FindParticleGroup(szGroup);
+        return group != -1 && Kernel().IsGroupPlayed(Kernel().GetParticleGroup(group));
+    };
+    CQmWorld::GetInstance()->PlaySimpleFX(1, place);
+    Step(60);
+    EXPECT_TRUE(isPlayed("burst.tpf"));
+    Step(62);
+    EXPECT_FALSE(isPlayed("burst.tpf"));
+    TwClearAssertText();
+    CQmWorld::GetInstance()->PlaySimpleFX(effects, place);
+    EXPECT_STRNE(TwGetAssertText(), "");
+
+    const CSmartPtr unit = Troop("Company").m_UnitList[0];
+    const D3DXVECTOR3 offset(0, 200, 0);
+    constexpr int fire = 30;
+    CQmWorld::GetInstance()->PlaySimpleFXOnObject({fire, true, false, 1, unit, &offset});
+    Step(200);
+    EXPECT_TRUE(isPlayed("fire.tpf"));
+    delete ToUnit(unit);   // its flames die down
+    Step(300);
+    EXPECT_FALSE(isPlayed("fire.tpf"));
+}
