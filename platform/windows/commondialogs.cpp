@@ -162,7 +162,8 @@ int CFileDialog::DoModal()
         return IDCANCEL;
     for (const QString& file : dialog.selectedFiles())
         m_Paths.push_back(ToDrivePath(file.toStdString()));
-    strLastFolder = ToDrivePath(dialog.directory().path().toStdString());
+    if (!m_Paths.empty())
+        strLastFolder = m_Paths[0].substr(0, FindNameStart(m_Paths[0]));
     m_nFilter = int(filters.indexOf(dialog.selectedNameFilter())) + 1;
     return m_Paths.empty() ? IDCANCEL : IDOK;
 }

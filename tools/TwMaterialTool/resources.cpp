@@ -94,13 +94,13 @@ const ProgramResources g_Resources = {
         {IDD_MERGE_ANI, "애니메이션 합치기", {
             {DLG_LIST, IDC_FILE_LIST, "", LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, 545, 240}, {DLG_ROW},
             {DLG_PUSH, IDC_ADD, "&Add"}, {DLG_PUSH, IDC_DELETE, "&Delete"}, {DLG_PUSH, IDC_CLEAR, "&Clear"}, {DLG_PUSH, IDC_READ_LIST, "*.txt로 읽기"},
-            {DLG_LABEL, -1, "순서", SS_RIGHT | SS_CENTERIMAGE, 50, 23}, {DLG_SPIN, IDC_MOVE}, {DLG_ROW},
+            {DLG_LABEL, -1, "순서", SS_CENTERIMAGE, 50, 23}, {DLG_SPIN, IDC_MOVE}, {DLG_ROW},
             {DLG_EDIT, IDC_LAST_NAME, "", ES_READONLY | ES_AUTOHSCROLL, 545}, {DLG_ROW},
             {DLG_DEFPUSH, IDC_MERGE, "합치기"}, {DLG_PUSH, IDCANCEL, "Cancel"}, {DLG_PUSH, IDOK, "Save As"}}},
         {IDD_MERGE_LOD, "모델 메쉬 합치기 (LOD)", {
             {DLG_LIST, IDC_FILE_LIST, "", LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, 545, 240}, {DLG_ROW},
             {DLG_PUSH, IDC_ADD, "&Add"}, {DLG_PUSH, IDC_DELETE, "&Delete"}, {DLG_PUSH, IDC_CLEAR, "&Clear"}, {DLG_PUSH, IDC_READ_LIST, "*.txt로 읽기"},
-            {DLG_LABEL, -1, "순서", SS_RIGHT | SS_CENTERIMAGE, 50, 23}, {DLG_SPIN, IDC_MOVE}, {DLG_ROW},
+            {DLG_LABEL, -1, "순서", SS_CENTERIMAGE, 50, 23}, {DLG_SPIN, IDC_MOVE}, {DLG_ROW},
             {DLG_EDIT, IDC_LAST_NAME, "", ES_READONLY | ES_AUTOHSCROLL, 545}, {DLG_ROW},
             {DLG_LABEL, -1, "기존에 로드된 TM 과 상관없이 위의 파일만 합쳐 집니다"}, {DLG_ROW},
             {DLG_LABEL, -1, "세이브 할때 위에 있는 파일 이름을 사용하면 충돌이 일어 납니다 (주의)"}, {DLG_ROW},
