@@ -39,19 +39,19 @@ bool CQmFadeEffect::Step()
 
 void CQmFadeEffect::Update()
 {
+    if (m_nTotal == -1 || IsPaused() || !Step())
+        return;
+    m_nTotal = -1;
+    m_bCovered = m_bIn;
+}
+
+void CQmFadeEffect::Render()
+{
     if (m_nTotal == -1 && !m_bCovered)
         return;
-    float fAlpha = 1;
-    if (m_nTotal != -1) {
-        const bool bDone = !IsPaused() && Step();
-        fAlpha = m_nTotal > 0 ? float(m_nStep) / float(m_nTotal) : float(m_bIn);
-        if (bDone) {
-            m_nTotal = -1;
-            m_bCovered = m_bIn;
-        }
-    }
+    const float fAlpha = m_bCovered ? 1 : m_nTotal > 0 ? float(m_nStep) / float(m_nTotal) : 0;
     CTwKernel& kernel = *CTwKernel::GetInstance();
-    kernel.SetUILayer(-1);
     const C3DDevice& device = *kernel.GetDevice();
+    kernel.SetUILayer(-1);
     kernel.DrawUIRect(1, 0, 0, device.GetBackBufferWidth(), device.GetBackBufferHeight(), 0, m_fColor[0], m_fColor[1], m_fColor[2], fAlpha);
 }

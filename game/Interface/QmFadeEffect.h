@@ -12,6 +12,7 @@ public:
     int GetTotal() const { return m_nTotal; }   // updates of the fade; -1: none
 
     void Update() override;
+    void Render() override;
 
 private:
     bool Step();   // true: done

@@ -24,9 +24,16 @@
 
 namespace {
 
-constexpr int menuSlot = 63;
-constexpr int speechSlot = 62;   // over the letter box
-constexpr int inputs = 18;       // buttons and sticks of a pad
+/// What covers the gauges, from bottom to top.
+enum SLOT
+{
+    SLOT_FADE = 60,
+    SLOT_CAPTION,
+    SLOT_SPEECH,
+    SLOT_MENU
+};
+
+constexpr int inputs = 18;   // buttons and sticks of a pad
 
 void LoadFromInterfaceFolder(CQmUVTable& table, const char* szName)
 {
@@ -52,7 +59,7 @@ void CQmInterfaceManager::Initialize()
 {
     if (!TwAssert(m_FadeEffectHandle == -1, "m_FadeEffectHandle == -1 && \"Duplication definition\""))
         return;
-    m_FadeEffectHandle = Add(std::make_unique<CQmFadeEffect>());
+    m_FadeEffectHandle = Add(std::make_unique<CQmFadeEffect>(), SLOT_FADE);
     m_pPortrait = std::make_unique<CQmUVTable>();
     LoadFromInterfaceFolder(*m_pPortrait, "TestPortrait");
 
@@ -65,10 +72,8 @@ void CQmInterfaceManager::Initialize()
     g_UiFontAttr.Load();
     g_UiUV.Load();
 
-    m_MenuHandle = menuSlot;
-    m_InterfaceList[menuSlot] = std::make_unique<CQmMenuManager>();
-    m_SpeechHandle = speechSlot;
-    m_InterfaceList[speechSlot] = std::make_unique<CQmSpeech>();
+    m_MenuHandle = Add(std::make_unique<CQmMenuManager>(), SLOT_MENU);
+    m_SpeechHandle = Add(std::make_unique<CQmSpeech>(), SLOT_SPEECH);
     Find<CQmSpeech>(m_SpeechHandle)->Bind(m_pPortrait.get());
     LoadFromInterfaceFolder(m_InterfaceTable, "TestInterface");
 }
@@ -81,10 +86,9 @@ int CQmInterfaceManager::FindFreeSlot() const
     return -1;
 }
 
-int CQmInterfaceManager::Add(std::unique_ptr<CQmInterfaceObject> pObject)
+int CQmInterfaceManager::Add(std::unique_ptr<CQmInterfaceObject> pObject, int nSlot)
 {
     pObject->Setup();
-    const int nSlot = FindFreeSlot();
     if (TwAssert(nSlot != -1, "0 && \"InterfaceObj꽉찼음\""))
         m_InterfaceList[nSlot] = std::move(pObject);
     return nSlot;
@@ -93,7 +97,7 @@ int CQmInterfaceManager::Add(std::unique_ptr<CQmInterfaceObject> pObject)
 template <class T>
 int CQmInterfaceManager::AddForPlayer(int nPlayer)
 {
-    const int nSlot = Add(std::make_unique<T>());
+    const int nSlot = Add(std::make_unique<T>(), FindFreeSlot());
     if (nSlot != -1)
         m_InterfaceList[nSlot]->m_nPlayer = nPlayer;
     return nSlot;
@@ -133,7 +137,7 @@ void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
         m_SelectorHandle[i] = AddForPlayer<CQmCommandSelector>(m_nPad[i]);
         m_GaugeHandle[i] = AddForPlayer<CQmPlayerGauge>(m_nPad[i]);
     }
-    m_CaptionHandle = Add(std::make_unique<CQmCaption>());
+    m_CaptionHandle = Add(std::make_unique<CQmCaption>(), SLOT_CAPTION);
     if (CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle))
         pSpeech->Bind(m_pPortrait.get());
     SetShow(m_bShow);

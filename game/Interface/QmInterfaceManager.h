@@ -53,8 +53,8 @@ private:
     static constexpr int slots = 64;
     static constexpr int players = 2;
 
-    int FindFreeSlot() const;                               // -1: none
-    int Add(std::unique_ptr<CQmInterfaceObject> pObject);   // sets it up; gives its slot
+    int FindFreeSlot() const;                                          // -1: none
+    int Add(std::unique_ptr<CQmInterfaceObject> pObject, int nSlot);   // sets it up; gives the slot
     template <class T>
     int AddForPlayer(int nPlayer);
     void Remove(int& nHandle);
