@@ -1,0 +1,68 @@
+#include "AttrEditController.h"
+#include "DragLoop.h"
+#include "TWEasyPropManagerDoc.h"
+
+CViewController::CViewController(CTWEasyPropManagerDoc* pDoc) : m_pDoc(pDoc)
+{
+    m_Moves.m_fSpeed = 0.5f;
+    m_Moves.m_bSlides = false;
+    m_Moves.m_nBothButtons = CViewCamera::BOTH_TURN;
+}
+
+bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
+{
+    CPropPreview& preview = m_pDoc->GetPreview();
+    return m_Moves.OnMouseMove(preview.m_Camera, preview.m_Light, nFlags, delta) != CViewCamera::NOTHING;
+}
+
+bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
+{
+    m_Moves.OnMouseWheel(m_pDoc->GetPreview().m_Camera, nFlags, nDelta);
+    return true;
+}
+
+bool CAttrEditController::PaintCell(POINT point, BYTE nValue, bool bFill)
+{
+    int nColumn, nRow;
+    CPropPreview& preview = m_pDoc->GetPreview();
+    if (!preview.PickCell(point.x, point.y, &nColumn, &nRow))
+        return false;
+    PropAttrGrid& grid = preview.GetProp()->grid;
+    if (grid.At(nColumn, nRow) == nValue)
+        return true;
+    if (bFill)
+        grid.FloodFill(nColumn, nRow, nValue);
+    else
+        grid.At(nColumn, nRow) = nValue;
+    m_pDoc->SetModifiedFlag();
+    return true;
+}
+
+bool CAttrEditController::OnLButtonDown(UINT nFlags, POINT point)
+{
+    if (nFlags & MK_CONTROL)
+        PaintCell(point, GetBrush(nFlags), true);
+    return false;
+}
+
+void CAttrEditController::PaintStroke(CWnd* pView, POINT point, UINT nFlags)
+{
+    if (!PaintCell(point, GetBrush(nFlags), false))
+        return;
+    pView->Invalidate(false);
+    RunDragLoop(pView, [&](const MSG& msg) {
+        const UINT nNow = static_cast<UINT>(msg.wParam);
+        if (nNow & MK_RBUTTON)
+            return false;
+        PaintCell({GET_X_LPARAM(msg.lParam), GET_Y_LPARAM(msg.lParam)}, GetBrush(nNow), false);
+        pView->Invalidate(false);
+        return true;
+    });
+}
+
+bool CAttrEditController::OnKeyDown(UINT nKey)
+{
+    if (nKey == VK_SPACE)
+        m_nBrush = m_nBrush == 1 ? 2 : 1;
+    return nKey == VK_SPACE || nKey == 'N';
+}

@@ -1,0 +1,255 @@
+#include "PropPreview.h"
+#include "3ddevice.h"
+#include "twbox.h"
+#include "twcamera.h"
+#include "twkernel.h"
+#include "twlightobject.h"
+#include "twobjectmessages.h"
+#include <cmath>
+
+namespace {
+
+constexpr float CELL = PropAttrGrid::CELL_SIZE;
+
+struct Vertex
+{
+    float x, y, z;
+    D3DCOLOR nColor;
+};
+
+D3DCOLOR GetCellColor(int nType, BYTE nCell)
+{
+    constexpr D3DCOLOR WHITE = 0x80ffffff, YELLOW = 0x80ffff00, GREEN = 0x8000ff00, RED = 0x80ff0000;
+    if (nCell == 0)
+        return WHITE;
+    if (nType == PROP_TYPE_NORMAL)
+        return nCell == 1 ? YELLOW : GREEN;
+    return nCell == 1 ? GREEN : RED;
+}
+
+void DrawLines(C3DDevice& device, const std::vector<Vertex>& ends)
+{
+    device.DrawPrimitiveUP(D3DPT_LINELIST, static_cast<UINT>(ends.size() / 2), ends.data(), sizeof(Vertex));
+}
+
+}
+
+CPropPreview::CPropPreview(std::string strStartFolder)
+    : m_strStartFolder(std::move(strStartFolder)), m_pKernel(std::make_unique<CTwKernel>())
+{}
+
+CPropPreview::~CPropPreview()
+{
+    if (m_pKernel->IsInitialized())
+        DeleteObjects();
+}
+
+void CPropPreview::CreateEngineDevice(HWND hWnd, int nWidth, int nHeight)
+{
+    m_nWidth = nWidth;
+    m_nHeight = nHeight;
+    const bool bFirst = !m_pKernel->IsInitialized();
+    if (bFirst)
+        m_pKernel->Initialize(hWnd, nWidth, nHeight, true, false);
+    else
+        m_pKernel->ResetDevice(hWnd, nWidth, nHeight, true, false);
+    m_pKernel->SetDebugInfo(false, -1, -1);
+    m_pKernel->SetImageProcessEnable(0);
+    SetupCameraAndLight();
+    if (bFirst)
+        ResetCamera();
+    ReleasePreview();
+    LoadPreview();
+}
+
+void CPropPreview::SetupCameraAndLight()
+{
+    if (m_nCamera == -1) {
+        m_nCamera = m_pKernel->CreateCameraObject(-1, 0, 0, 1, 1, false);
+        m_pKernel->GetCamera(m_nCamera)->SetFogColor({0.5f, 0.5f, 0.5f, 1});
+        m_pKernel->GetCamera(m_nCamera)->SetViewRange(30000, 40000);
+    }
+    m_pKernel->GetCamera(m_nCamera)->SetNearFar(10, 50000);
+    if (m_nLight != -1)
+        return;
+    m_nLight = m_pKernel->CreateLightObject(CTwLightObject::LIGHT_DIRECTIONAL);
+    auto* pLight = static_cast<CTwLightObject*>(m_pKernel->GetObject(m_nLight));
+    pLight->SetAmbient(0.35f, 0.35f, 0.35f, 1);
+    pLight->SetDiffuse(0.65f, 0.65f, 0.65f, 1);
+}
+
+void CPropPreview::ResetCamera()
+{
+    const D3DXVECTOR3 up(0, 1, 0);
+    m_Camera.Reset();
+    m_Camera.SetPosition(0, 500, -500);
+    m_Camera.LookAt({0, 0, 0}, &up);
+}
+
+void CPropPreview::SetCameraInsight()
+{
+    constexpr int QUARTER_TURN = 256;
+    const D3DXVECTOR3 up(0, 1, 0);
+    m_Camera.Reset();
+    m_Camera.SetPosition(0, 1000, 0);
+    m_Camera.LookAt({0, 1000, 100}, &up);
+    m_Camera.RotatePitch(QUARTER_TURN);
+}
+
+void CPropPreview::ToggleAlpha()
+{
+    m_bAlpha = !m_bAlpha;
+    ApplyAlpha();
+}
+
+void CPropPreview::ApplyAlpha()
+{
+    constexpr float THIN = 0.25f;
+    if (m_nObject == -1)
+        return;
+    float fAlpha = m_bAlpha ? THIN : 1;
+    const intptr_t nSubMeshes = m_pKernel->SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT);
+    for (intptr_t i = 0; i < nSubMeshes; ++i) {
+        m_pKernel->SendObjectMessage(m_nObject, OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, m_bAlpha);
+        m_pKernel->SendObjectMessage(m_nObject, OBJMSG_SET_SUBMESH_ALPHA, i, reinterpret_cast<intptr_t>(&fAlpha));
+    }
+}
+
+void CPropPreview::ShowProp(PropSkinInfo* pProp)
+{
+    ReleasePreview();
+    m_pProp = pProp;
+    if (m_pKernel->IsInitialized())
+        LoadPreview();
+}
+
+void CPropPreview::ReleasePreview()
+{
+    if (m_nObject != -1)
+        m_pKernel->DeleteObject(std::exchange(m_nObject, -1));
+    if (m_nSkin != -1)
+        m_pKernel->ReleaseSkin(std::exchange(m_nSkin, -1));
+}
+
+void CPropPreview::LoadPreview()
+{
+    if (!m_pProp)
+        return;
+    m_pKernel->SetCurrentDirectory(m_strStartFolder.c_str());
+    m_pKernel->ChangeDirectory("data");
+    m_pKernel->ChangeDirectory("Prop");
+    m_nSkin = m_pKernel->LoadSkin(-1, m_pProp->strSkinName.c_str());
+    m_nObject = m_nSkin == -1 ? -1 : m_pKernel->CreateStaticObjectFromSkin(m_nSkin);
+    m_pKernel->ChangeDirectory("..");
+    m_pKernel->ChangeDirectory("..");
+    if (m_nObject == -1)
+        return;
+    if (const auto* pBox = reinterpret_cast<const AABB*>(m_pKernel->SendObjectMessage(m_nObject, OBJMSG_GET_MESH_BOX)))
+        m_pProp->SetFootprint(pBox->vMin.x, pBox->vMax.x, pBox->vMin.z, pBox->vMax.z);
+    ApplyAlpha();
+}
+
+void CPropPreview::DeleteObjects()
+{
+    if (!m_pKernel->IsInitialized())
+        return;
+    ReleasePreview();
+    m_pKernel->DeleteAllObjects();
+    m_nCamera = m_nLight = -1;
+}
+
+void CPropPreview::RenderScene()
+{
+    if (!m_pKernel->IsInitialized())
+        return;
+    SetupCameraAndLight();
+    C3DDevice& device = *m_pKernel->GetDevice();
+    m_pKernel->UpdateObject(m_nCamera, &m_Camera.GetMatrix());
+    m_pKernel->UpdateObject(m_nLight, &m_Light.GetMatrix());
+    if (m_nObject != -1) {
+        const CTwCross origin;
+        m_pKernel->UpdateObject(m_nObject, &origin.GetMatrix());
+    }
+    device.Clear(0xff7f7f7f, 1, 0);
+    m_pKernel->SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    device.BeginScene();
+    DrawGround(device);
+    device.EndScene();
+    m_pKernel->ProcessObjects();
+    m_pKernel->UpdateFrame();
+    m_pKernel->PhysicsStep();
+    m_pKernel->Render();
+    m_pKernel->Present();
+    m_pKernel->ResetDeviceStates();
+}
+
+D3DXVECTOR2 CPropPreview::GetCorner() const
+{
+    return {-(static_cast<float>(m_pProp->nLeft) * CELL + CELL / 2), static_cast<float>(m_pProp->nTop) * CELL + CELL / 2};
+}
+
+void CPropPreview::DrawGround(C3DDevice& device) const
+{
+    constexpr D3DCOLOR RED = 0xffff0000, GREEN = 0xff00ff00, BLUE = 0xff0000ff, BLACK = 0xff000000;
+    D3DXMATRIX identity;
+    D3DXMatrixIdentity(&identity);
+    device.PushState();
+    device.SetTransform(D3DTS_WORLD, &identity);
+    device.SetVertexShader(nullptr);
+    device.SetPixelShader(nullptr);
+    device.SetTexture(0, nullptr);
+    device.SetFVF(D3DFVF_XYZ | D3DFVF_DIFFUSE);
+    for (const auto state : {D3DRS_LIGHTING, D3DRS_FOGENABLE, D3DRS_ALPHABLENDENABLE, D3DRS_ALPHATESTENABLE})
+        device.SetRenderState(state, FALSE);
+    device.SetRenderState(D3DRS_ZENABLE, TRUE);
+    device.SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
+    device.SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+    device.SetRenderState(D3DRS_FILLMODE, D3DFILL_SOLID);
+    DrawLines(device,
+              {{0, 0, 5000, GREEN}, {0, 0, -5000, GREEN}, {-5000, 0, 0, RED}, {5000, 0, 0, RED}, {0, -500, 0, BLUE}, {0, 5000, 0, BLUE}});
+    if (m_pProp && m_pProp->grid.nWidth > 0) {
+        PropAttrGrid& grid = m_pProp->grid;
+        const D3DXVECTOR2 corner = GetCorner();
+        const auto x = [&](int nColumn) { return corner.x + static_cast<float>(nColumn) * CELL; };
+        const auto z = [&](int nRow) { return corner.y - static_cast<float>(nRow) * CELL; };
+        for (int nRow = 0; nRow < grid.nHeight; ++nRow) {
+            for (int nColumn = 0; nColumn < grid.nWidth; ++nColumn) {
+                const D3DCOLOR nColor = GetCellColor(grid.nType, grid.At(nColumn, nRow));
+                const Vertex quad[] = {{x(nColumn), 0, z(nRow), nColor},
+                                       {x(nColumn), 0, z(nRow + 1), nColor},
+                                       {x(nColumn + 1), 0, z(nRow), nColor},
+                                       {x(nColumn + 1), 0, z(nRow + 1), nColor}};
+                device.DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof(Vertex));
+            }
+        }
+        std::vector<Vertex> lines;
+        for (int i = 0; i <= grid.nHeight; ++i)
+            lines.insert(lines.end(), {{x(0), 0, z(i), BLACK}, {x(grid.nWidth), 0, z(i), BLACK}});
+        for (int i = 0; i <= grid.nWidth; ++i)
+            lines.insert(lines.end(), {{x(i), 0, z(0), BLACK}, {x(i), 0, z(grid.nHeight), BLACK}});
+        device.SetRenderState(D3DRS_ZENABLE, FALSE);
+        DrawLines(device, lines);
+    }
+    device.PopState();
+}
+
+/// Where the ray through the point meets the ground.
+bool CPropPreview::PickCell(int x, int y, int* pColumn, int* pRow) const
+{
+    if (!m_pProp || m_nCamera == -1 || m_nWidth == 0 || m_nHeight == 0)
+        return false;
+    const D3DXMATRIX& projection = *m_pKernel->GetCamera(m_nCamera)->GetProjectionMatrix();
+    const float fX = (2.0f * static_cast<float>(x) / static_cast<float>(m_nWidth) - 1) / projection._11;
+    const float fY = -(2.0f * static_cast<float>(y) / static_cast<float>(m_nHeight) - 1) / projection._22;
+    const auto mix = [&](float right, float up, float front) { return fX * right + fY * up + front; };
+    const float fDownwards = mix(m_Camera.m_XVector.y, m_Camera.m_YVector.y, m_Camera.m_ZVector.y);
+    const float fDistance = fDownwards == 0 ? -1 : -m_Camera.m_Position.y / fDownwards;
+    if (fDistance <= 0)
+        return false;
+    const float fHitX = m_Camera.m_Position.x + fDistance * mix(m_Camera.m_XVector.x, m_Camera.m_YVector.x, m_Camera.m_ZVector.x);
+    const float fHitZ = m_Camera.m_Position.z + fDistance * mix(m_Camera.m_XVector.z, m_Camera.m_YVector.z, m_Camera.m_ZVector.z);
+    const D3DXVECTOR2 corner = GetCorner();
+    *pColumn = static_cast<int>(std::floor((fHitX - corner.x) / CELL));
+    *pRow = static_cast<int>(std::floor((corner.y - fHitZ) / CELL));
+    return m_pProp->grid.HasCell(*pColumn, *pRow);
+}

@@ -1,0 +1,356 @@
+#include "TWEasyPropManagerDoc.h"
+#include "MainFrm.h"
+#include "PathSetDlg.h"
+#include "TWAttrEditView.h"
+#include "TWPropInfoFormView.h"
+#include "TWPropInfoListView.h"
+#include "TWPropManTreeCtrl.h"
+#include "TextReport.h"
+#include "resource.h"
+#include "wintext.h"
+#include <algorithm>
+
+constexpr const char* PATH_SECTION = "WorkPath";
+constexpr const char* PATH_ENTRY = "path";
+constexpr const char* LIST_FILTER = "skinlist files (*.txt)|*.txt|All Files (*.*)|*.*||";
+
+const MsgMap& CTWEasyPropManagerDoc::Map()
+{
+    using Doc = CTWEasyPropManagerDoc;
+    static const MsgMap map{CDocument::Map,
+                            {Command<&Doc::OnOpenSkinList>(ID_OPEN_SKIN_LIST), Command<&Doc::OnSaveSkinList>(ID_SAVE_SKIN_LIST),
+                             Command<&Doc::OnPathSet>(ID_SET_PATH), Command<&Doc::OnLinkBrSkin>(ID_LINK_BR),
+                             Command<&Doc::OnToggleAlpha>(ID_TOGGLE_ALPHA), Command<&Doc::OnCameraReset>(ID_CAMERA_RESET),
+                             Command<&Doc::OnCameraInsight>(ID_CAMERA_INSIGHT), Update<&Doc::OnUpdateToggleAlpha>(ID_TOGGLE_ALPHA)}};
+    return map;
+}
+
+static CString GetCurrentFolder()
+{
+    char szFolder[MAX_PATH];
+    GetCurrentDirectoryA(MAX_PATH, szFolder);
+    return szFolder;
+}
+
+CTWEasyPropManagerDoc::CTWEasyPropManagerDoc()
+    : m_strStartFolder(GetCurrentFolder()), m_strWorkPath(AfxGetApp()->GetProfileString(PATH_SECTION, PATH_ENTRY)),
+      m_Preview(m_strStartFolder)
+{
+    if (!m_strWorkPath.empty())
+        AddNewSkins(m_strWorkPath);
+}
+
+CTWEasyPropManagerDoc::~CTWEasyPropManagerDoc() = default;
+
+void ReportFile(const CString& strPath, const char* szWhat, const CString& strReason)
+{
+    AfxMessageBox((strPath + '\n' + szWhat + '\n' + strReason).c_str(), MB_OK | MB_ICONWARNING);
+}
+
+/// The user is told of a file that does not open.
+static bool CheckReadable(const CString& strPath)
+{
+    CFile file;
+    CFileException error;
+    if (file.Open(strPath.c_str(), CFile::modeRead, &error))
+        return true;
+    ReportFile(strPath, "The file cannot be opened.", GetErrorText(error.m_nError));
+    return false;
+}
+
+// Skins
+
+PropSkinInfo* CTWEasyPropManagerDoc::GetSkin(int nIndex) const
+{
+    return nIndex >= 0 && nIndex < GetSkinCount() ? m_Skins[nIndex].get() : nullptr;
+}
+
+PropSkinInfo* CTWEasyPropManagerDoc::FindSkin(const char* szName, int* pIndex) const
+{
+    const auto skin =
+        std::find_if(m_Skins.begin(), m_Skins.end(), [=](const auto& p) { return _stricmp(p->strSkinName.c_str(), szName) == 0; });
+    if (pIndex)
+        *pIndex = skin == m_Skins.end() ? -1 : static_cast<int>(skin - m_Skins.begin());
+    return skin == m_Skins.end() ? nullptr : skin->get();
+}
+
+PropSkinInfo* CTWEasyPropManagerDoc::FindByBufferIndex(int nBufferIndex) const
+{
+    const auto skin = std::find_if(m_Skins.begin(), m_Skins.end(), [=](const auto& p) { return p->nBufferIndex == nBufferIndex; });
+    return nBufferIndex == -1 || skin == m_Skins.end() ? nullptr : skin->get();
+}
+
+bool CTWEasyPropManagerDoc::RegisterBufferIndex(int nBufferIndex, const CString& strSkin)
+{
+    return m_BufferMap.emplace(nBufferIndex, strSkin).second;
+}
+
+int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
+{
+    if (nFrom == 0 && nTo == 0)
+        nTo = BUFFER_COUNT;
+    for (int i = std::max(nFrom, 1); i < std::min(nTo, BUFFER_COUNT); ++i) {
+        if (!m_BufferMap.contains(i))
+            return i;
+    }
+    return -1;
+}
+
+int CTWEasyPropManagerDoc::AddNewSkins(const CString& strFolder)
+{
+    int nAdded = 0;
+    WIN32_FIND_DATAA found;
+    const HANDLE hFind = FindFirstFileA((strFolder + "\\*.skin").c_str(), &found);
+    for (bool bFound = hFind != INVALID_HANDLE_VALUE; bFound; bFound = FindNextFileA(hFind, &found)) {
+        if (FindSkin(found.cFileName))
+            continue;
+        m_Skins.push_back(std::make_unique<PropSkinInfo>());
+        m_Skins.back()->strSkinName = found.cFileName;
+        ++nAdded;
+    }
+    if (hFind != INVALID_HANDLE_VALUE)
+        FindClose(hFind);
+    return nAdded;
+}
+
+void CTWEasyPropManagerDoc::SelectSkin(int nIndex)
+{
+    m_Preview.ShowProp(GetSkin(nIndex));
+    RedrawPreview();
+}
+
+void CTWEasyPropManagerDoc::RedrawPreview() const
+{
+    if (auto* pView = FindView<CTWAttrEditView>())
+        pView->Invalidate(false);
+}
+
+/// Tree and views let go of the old skins before they are deleted.
+void CTWEasyPropManagerDoc::ChangeFolder(const CString& strFolder)
+{
+    m_strWorkPath = strFolder;
+    AfxGetApp()->WriteProfileString(PATH_SECTION, PATH_ENTRY, strFolder.c_str());
+    SelectSkin(-1);
+    if (CTWPropManTreeCtrl* pTree = CMainFrame::GetTree())
+        pTree->Reset();
+    if (auto* pForm = FindView<CTWPropInfoFormView>())
+        pForm->ShowSkin(-1, "");
+    ReleaseAllBufferIndices();
+    m_Skins.clear();
+    m_bListModified = false;
+    AddNewSkins(strFolder);
+    if (auto* pList = FindView<CTWPropInfoListView>())
+        pList->Fill();
+}
+
+void CTWEasyPropManagerDoc::OnPathSet()
+{
+    constexpr const char* szSame =
+        "기존의 패스명과 동일합니다.\r\n여기에 새로 데이터를 추가 하시겠습니까??\r\n중복된 파일 이름은 추가되지 않습니다.\r\n"
+        "(YES:추가 NO:새로리스트작성 CANCEL:취소)";
+    const CString strUsual = m_strStartFolder + "\\data\\prop";   // also the preview's folder
+    CPathSetDlg dialog(m_strWorkPath.empty() ? strUsual : m_strWorkPath, AfxGetMainWnd());
+    if (dialog.DoModal() != IDOK || dialog.m_strPath.empty())
+        return;
+    const bool bSame = _stricmp(dialog.m_strPath.c_str(), m_strWorkPath.c_str()) == 0;
+    const int nAnswer = bSame ? AfxMessageBox(szSame, MB_YESNOCANCEL | MB_ICONQUESTION) : IDNO;
+    if (nAnswer == IDYES)
+        AfxMessageBox((std::to_string(AddNewSkins(dialog.m_strPath)) + "개의 skin을 추가하였습니다.").c_str());
+    else if (nAnswer == IDNO && SaveModified())
+        ChangeFolder(dialog.m_strPath);
+}
+
+// The prop attribute file
+
+bool CTWEasyPropManagerDoc::OnNewDocument()
+{
+    if (!CDocument::OnNewDocument())
+        return false;
+    if (m_strWorkPath.empty())
+        OnPathSet();
+    return true;
+}
+
+void CTWEasyPropManagerDoc::DeleteContents()
+{
+    CDocument::DeleteContents();
+    m_Preview.DeleteObjects();
+    m_bAttrFileLoaded = false;
+    m_nLostGrids = 0;
+}
+
+bool CTWEasyPropManagerDoc::OnOpenDocument(const char* szPath)
+{
+    TWPropAttrFile file;
+    if (!CheckReadable(szPath))
+        return false;
+    if (!file.Read(szPath)) {
+        ReportFile(szPath, "The file cannot be read.", "It is damaged.");
+        return false;
+    }
+    DeleteContents();
+    for (const TWPropAttrRecord& record : file.m_vecRecord) {
+        PropSkinInfo* pSkin = FindSkin(record.szName);
+        if (pSkin && pSkin->bRegistered)
+            pSkin->Read(record);
+        else
+            ++m_nLostGrids;
+    }
+    m_bAttrFileLoaded = true;
+    SetModifiedFlag(false);
+    m_Preview.ShowProp(m_Preview.GetProp());
+    return true;
+}
+
+bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
+{
+    if (m_nLostGrids > 0 && _stricmp(szPath, GetPathName().c_str()) == 0) {
+        const CString strText =
+            "읽을 때 Skinlist에 등록되지 않은 Prop의 속성 " + std::to_string(m_nLostGrids) + "개는 저장되지 않습니다.\r\n저장하시겠습니까?";
+        if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) != IDYES)
+            return false;
+    }
+    TWPropAttrFile file;
+    for (const auto& pSkin : m_Skins) {
+        if (!pSkin->grid.IsEmpty())
+            file.m_vecRecord.push_back(pSkin->MakeRecord());
+    }
+    if (!file.Write(szPath)) {
+        ReportFile(szPath, "The file cannot be saved.", GetErrorText(GetLastError()));
+        return false;
+    }
+    m_nLostGrids = 0;
+    SetModifiedFlag(false);
+    AfxMessageBox((std::to_string(file.m_vecRecord.size()) + " 개의 속성을 저장하였습니다.").c_str());
+    return true;
+}
+
+bool CTWEasyPropManagerDoc::SaveModified()
+{
+    if (m_bListModified) {
+        const int nAnswer = AfxMessageBox("Skinlist가 변경되었습니다. 저장하시겠습니까?", MB_YESNOCANCEL | MB_ICONQUESTION);
+        if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveSkinList()))
+            return false;
+        m_bListModified = false;
+    }
+    return CDocument::SaveModified();
+}
+
+// The skin lists
+
+void CTWEasyPropManagerDoc::OnOpenSkinList()
+{
+    CFileDialog dialog(true, "*.txt", nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST, LIST_FILTER, AfxGetMainWnd());
+    dialog.m_strTitle = "Skinlist";
+    if (dialog.DoModal() != IDOK)
+        return;
+    const CString strPath = dialog.GetPathName();
+    TWSkinList list;
+    if (!CheckReadable(strPath))
+        return;
+    if (!list.ReadText(strPath.c_str()))
+        return ReportFile(strPath, "The file cannot be read.", "It is damaged.");
+    CMainFrame::GetTree()->Read(list);
+    m_bListModified = false;
+
+    const CString strAttr = strPath.substr(0, strPath.size() - dialog.GetFileName().size()) + "PropAttr.twattr";
+    const bool bStandard = _stricmp(dialog.GetFileName().c_str(), "skinlist.txt") == 0;
+    if (bStandard && AfxGetApp()->OpenDocumentFile(strAttr.c_str())) {
+        AfxMessageBox("기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다.");
+        SetModifiedFlag();
+    }
+    FindView<CTWPropInfoListView>()->Fill();
+}
+
+void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strText) const
+{
+    const CString strPath = m_strStartFolder + '\\' + szFile;
+    CFile file;
+    CFileException error;
+    if (!file.Open(strPath.c_str(), CFile::modeCreate | CFile::modeWrite, &error))
+        return ReportFile(strPath, "The file cannot be saved.", GetErrorText(error.m_nError));
+    file.Write(strText.data(), static_cast<UINT>(strText.size()));
+    file.Close();
+    ShowTextReport(strPath.c_str());
+}
+
+bool CTWEasyPropManagerDoc::SaveSkinList()
+{
+    CFileDialog dialog(false, "*.txt", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
+    dialog.m_strTitle = "Skinlist";
+    if (dialog.DoModal() != IDOK)
+        return false;
+    const TWSkinList list = CMainFrame::GetTree()->MakeList();
+    if (!list.WriteText(dialog.GetPathName().c_str())) {
+        ReportFile(dialog.GetPathName(), "The file cannot be saved.", GetErrorText(GetLastError()));
+        return false;
+    }
+    m_bListModified = false;
+    if (AfxMessageBox("Skinlist file을 저장하였습니다.\r\nlist를 Binary파일로 저장하시겠습니까?", MB_YESNO | MB_ICONQUESTION) == IDYES)
+        SaveSkinListBinary();
+    CString strUnused = "** Prop 폴더에 있으나, 등록 안된 Prop 들 **\r\n\r\n";
+    for (const auto& pSkin : m_Skins) {
+        if (!pSkin->bRegistered)
+            strUnused += pSkin->strSkinName + "\r\n";
+    }
+    WriteReport("UnusedProps.txt", strUnused);
+    return true;
+}
+
+void CTWEasyPropManagerDoc::SaveSkinListBinary()
+{
+    CFileDialog dialog(false, "*.dat", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
+                       "skinlist data files (*.dat)|*.dat|All Files (*.*)|*.*||", AfxGetMainWnd());
+    dialog.m_strTitle = "Skinlist";
+    if (dialog.DoModal() != IDOK)
+        return;
+    const TWSkinList list = CMainFrame::GetTree()->MakeList();
+    if (!list.WriteBinary(dialog.GetPathName().c_str()))
+        return ReportFile(dialog.GetPathName(), "The file cannot be saved.", GetErrorText(GetLastError()));
+    const auto nSkins = std::count_if(list.m_vecLine.begin(), list.m_vecLine.end(), [](const auto& line) { return !line.bGroup; });
+    AfxMessageBox(('[' + dialog.GetFileName() + "] " + std::to_string(nSkins) + "개의 데이터를 저장하였습니다.").c_str());
+}
+
+void CTWEasyPropManagerDoc::OnLinkBrSkin()
+{
+    CString strLinks;
+    for (const auto& pSkin : m_Skins) {
+        if (pSkin->strSkinName.find("_BR.") != CString::npos) {
+            pSkin->nBroken = 0;
+            continue;
+        }
+        PropSkinInfo* pBroken = FindSkin(GetBrokenName(pSkin->strSkinName).c_str());
+        pSkin->nLinkID = pBroken ? pBroken->nBufferIndex : -1;
+        pSkin->nBroken = pBroken != nullptr;
+        if (!pBroken)
+            continue;
+        pBroken->nLinkID = pSkin->nBufferIndex;
+        strLinks += "P: [" + pSkin->strSkinName + "][" + std::to_string(pSkin->nBufferIndex) + "] \t\t C: [" + pBroken->strSkinName + "][" +
+                    std::to_string(pBroken->nBufferIndex) + "]\r\n";
+    }
+    SetListModified();
+    if (auto* pForm = FindView<CTWPropInfoFormView>())
+        pForm->Refresh();
+    if (!strLinks.empty())
+        WriteReport("EPM_BRResult.txt", "** 연결된 Skin들 **\r\n\r\n" + strLinks);
+}
+
+// The preview
+
+void CTWEasyPropManagerDoc::OnToggleAlpha()
+{
+    m_Preview.ToggleAlpha();
+    RedrawPreview();
+}
+
+void CTWEasyPropManagerDoc::OnCameraReset()
+{
+    m_Preview.ResetCamera();
+    RedrawPreview();
+}
+
+void CTWEasyPropManagerDoc::OnCameraInsight()
+{
+    m_Preview.SetCameraInsight();
+    RedrawPreview();
+}

@@ -1,0 +1,84 @@
+#pragma once
+#include "PropPreview.h"
+#include "toolkit.h"
+#include <map>
+
+/// The prop skins of the work folder with their values and cells. Its own file is the prop attribute file; the skin lists are
+/// read and written by commands of their own, in the order of the prop tree.
+class CTWEasyPropManagerDoc : public CDocument
+{
+public:
+    MESSAGE_MAP;
+    CTWEasyPropManagerDoc();
+    ~CTWEasyPropManagerDoc() override;
+    static CTWEasyPropManagerDoc* Get() { return static_cast<CTWEasyPropManagerDoc*>(AfxGetApp()->GetFirstDocument()); }
+
+    bool OnNewDocument() override;
+    bool OnOpenDocument(const char* szPath) override;
+    bool OnSaveDocument(const char* szPath) override;
+    bool SaveModified() override;
+    void DeleteContents() override;
+
+    int GetSkinCount() const { return static_cast<int>(m_Skins.size()); }
+    PropSkinInfo* GetSkin(int nIndex) const;   // null: none
+    // null: none
+    PropSkinInfo* FindSkin(const char* szName, int* pIndex = nullptr) const;   // without regard to case
+    PropSkinInfo* FindByBufferIndex(int nBufferIndex) const;
+
+    // Numbers of the game's prop table
+    static constexpr int BUFFER_COUNT = 3000;
+    /// false: another skin has it already.
+    bool RegisterBufferIndex(int nBufferIndex, const CString& strSkin);
+    void ReleaseBufferIndex(int nBufferIndex) { m_BufferMap.erase(nBufferIndex); }
+    void ReleaseAllBufferIndices() { m_BufferMap.clear(); }
+    /// In [from, to), or of all when both are 0; -1: none is free.
+    int FindFreeBufferIndex(int nFrom, int nTo) const;
+
+    template <class View>
+    View* FindView() const
+    {
+        for (CView* pView : GetViews()) {
+            if (auto* pFound = dynamic_cast<View*>(pView))
+                return pFound;
+        }
+        return nullptr;
+    }
+
+    /// Shows a skin of the tree in the preview; -1: none.
+    void SelectSkin(int nIndex);
+    void SetListModified() { m_bListModified = true; }   // the tree or a value
+    bool IsAttrFileLoaded() const { return m_bAttrFileLoaded; }
+    const CString& GetStartFolder() const { return m_strStartFolder; }
+
+    CPropPreview& GetPreview() { return m_Preview; }
+    /// Into the start folder, and opens it.
+    void WriteReport(const char* szFile, const CString& strText) const;
+
+private:
+    void OnOpenSkinList();
+    void OnSaveSkinList() { SaveSkinList(); }
+    void OnPathSet();
+    void OnLinkBrSkin();
+    void OnToggleAlpha();
+    void OnCameraReset();
+    void OnCameraInsight();
+    void OnUpdateToggleAlpha(CCmdUI* pUI) { pUI->SetCheck(m_Preview.IsAlpha()); }
+
+    bool SaveSkinList();
+    void SaveSkinListBinary();
+    int AddNewSkins(const CString& strFolder);   // how many
+    void ChangeFolder(const CString& strFolder);
+    void RedrawPreview() const;
+
+    CString m_strStartFolder;   // current when the program started
+    CString m_strWorkPath;      // holds the skins
+    std::vector<std::unique_ptr<PropSkinInfo>> m_Skins;
+    std::map<int, CString> m_BufferMap;   // names of the skins by their numbers
+    bool m_bAttrFileLoaded = false;
+    int m_nLostGrids = 0;   // of the attribute file, whose skins no list had registered
+    bool m_bListModified = false;
+    CPropPreview m_Preview;
+};
+
+/// Name and reason.
+void ReportFile(const CString& strPath, const char* szWhat, const CString& strReason);

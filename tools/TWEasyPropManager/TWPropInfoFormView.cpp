@@ -1,0 +1,164 @@
+#include "TWPropInfoFormView.h"
+#include "TWEasyPropManagerDoc.h"
+#include "TWPropInfoListView.h"
+#include "resource.h"
+
+constexpr const char* AttrTypes[] = {
+    "PROP_TYPE_NORMAL",    "PROP_TYPE_TOWER",     "PROP_TYPE_BRIDGE", "PROP_TYPE_GATE",    "PROP_TYPE_ENABLE_ATTACK_WALL",
+    "PROP_TYPE_TRAP",      "PROP_TYPE_BILLBOARD", "PROP_TYPE_PICKUP", "PROP_TYPE_CRUMBLE", "PROP_TYPE_FALLDOWN",
+    "PROP_TYPE_ANIMATION", "PROP_TYPE_ITEM",      "PROP_TYPE_WALL",   "Empty (-1)"};
+constexpr int EMPTY_ROW = static_cast<int>(std::size(AttrTypes)) - 1;
+
+const MsgMap& CTWPropInfoFormView::Map()
+{
+    using Form = CTWPropInfoFormView;
+    static const MsgMap map{CFormView::Map,
+                            {Command<&Form::OnApply>(IDC_APPLY), Command<&Form::OnFreeIndex>(IDC_FREE_INDEX),
+                             Command<&Form::OnLinkIndex>(IDC_LINK_INDEX), Command<&Form::OnFindBroken>(IDC_FIND_BR),
+                             Command<&Form::OnExport>(IDC_EXPORT)}};
+    return map;
+}
+
+CTWPropInfoFormView::CTWPropInfoFormView() : CFormView(IDD_PROP_INFO) {}
+
+static CTWEasyPropManagerDoc& GetDoc() { return *CTWEasyPropManagerDoc::Get(); }
+
+PropSkinInfo* CTWPropInfoFormView::GetSkin() const { return GetDoc().GetSkin(m_nSkin); }
+
+void CTWPropInfoFormView::OnInitialUpdate()
+{
+    const HWND hTypes = ::GetDlgItem(m_hWnd, IDC_ATTR_TYPE);
+    if (::GetComboCount(hTypes) == 0) {
+        for (const char* szType : AttrTypes)
+            ::AddComboText(hTypes, szType);
+    }
+    Refresh();
+}
+
+void CTWPropInfoFormView::ShowSkin(int nSkin, const CString& strGroup)
+{
+    m_nSkin = nSkin;
+    m_strGroup = strGroup;
+    Refresh();
+}
+
+void CTWPropInfoFormView::Refresh()
+{
+    const PropSkinInfo* pSkin = GetSkin();
+    m_Fields = pSkin ? *pSkin : PropSkinInfo();
+    m_strSkin = m_Fields.strSkinName;
+    m_nAttrType = m_Fields.grid.nType == PROP_TYPE_EMPTY ? EMPTY_ROW : m_Fields.grid.nType;
+    UpdateData(false);
+}
+
+void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)
+{
+    constexpr int MAX_FX_NAME = 31;
+    PropSkinInfo& fields = m_Fields;
+    DDX_Text(pDX, IDC_SKIN_NAME, m_strSkin);
+    DDX_Text(pDX, IDC_GROUP_NAME, m_strGroup);
+    DDX_Text(pDX, IDC_BUFFER_INDEX, fields.nBufferIndex);
+    DDX_Text(pDX, IDC_RANGE_FROM, m_nFrom);
+    DDX_Text(pDX, IDC_RANGE_TO, m_nTo);
+    DDX_Check(pDX, IDC_AROUND_STAMP, fields.bAroundStamp);
+    DDX_Check(pDX, IDC_EXPORT, fields.nExport);
+    DDX_Text(pDX, IDC_SEARCH_DISTANCE, fields.fSearchDistance);
+    DDX_Text(pDX, IDC_CLIP_TYPE, fields.nClipType);
+    DDX_Text(pDX, IDC_BROKEN, fields.nBroken);
+    DDX_Text(pDX, IDC_CLIMB, fields.nClimb);
+    DDX_Text(pDX, IDC_RECV_SHADOW, fields.nRecvShadow);
+    DDX_Text(pDX, IDC_DYNAMIC, fields.nDynamic);
+    DDX_Text(pDX, IDC_ALPHA_BLOCK, fields.nAlphaBlock);
+    DDX_Text(pDX, IDC_LINK_ID, fields.nLinkID);
+    DDX_Text(pDX, IDC_FX_INDEX, fields.nFxIndex);
+    for (int i = 0; i < 2; ++i) {
+        DDX_Text(pDX, IDC_FX_NAME0 + i, fields.strFxName[i]);
+        DDV_MaxChars(pDX, fields.strFxName[i], MAX_FX_NAME);
+    }
+    DDX_Text(pDX, IDC_SHADOW_TYPE, fields.nShadowType);
+    DDX_CBIndex(pDX, IDC_ATTR_TYPE, m_nAttrType);
+}
+
+bool CTWPropInfoFormView::ReadFields()
+{
+    if (!UpdateData())
+        return false;
+    if (m_nAttrType != EMPTY_ROW && !GetDoc().IsAttrFileLoaded()) {
+        AfxMessageBox("PropAttr.twattr 파일을 로드해야 속성 파일에 입력한 타입이 적용됩니다.");
+        m_nAttrType = EMPTY_ROW;
+        UpdateData(false);
+    }
+    return true;
+}
+
+/// All that the fields hold; name, group and cells are the skin's own.
+void CTWPropInfoFormView::Store(PropSkinInfo& skin)
+{
+    CTWEasyPropManagerDoc& doc = GetDoc();
+    if (skin.nBufferIndex != -1 && skin.nBufferIndex != m_Fields.nBufferIndex)
+        doc.ReleaseBufferIndex(skin.nBufferIndex);
+    TWSkinListLine line = m_Fields.MakeLine();
+    line.nPropType = m_nAttrType == EMPTY_ROW ? PROP_TYPE_EMPTY : m_nAttrType;
+    if (line.nPropType != skin.grid.nType)
+        doc.SetModifiedFlag();
+    skin.Read(line);
+    if (skin.nBufferIndex != -1)
+        doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
+    doc.SetListModified();
+    doc.SelectSkin(m_nSkin);
+    doc.FindView<CTWPropInfoListView>()->Fill();
+}
+
+void CTWPropInfoFormView::OnApply()
+{
+    if (PropSkinInfo* pSkin = GetSkin(); pSkin && ReadFields())
+        Store(*pSkin);
+}
+
+void CTWPropInfoFormView::OnFreeIndex()
+{
+    if (!ReadFields())
+        return;
+    m_Fields.nBufferIndex = GetDoc().FindFreeBufferIndex(m_nFrom, m_nTo);
+    UpdateData(false);
+    if (PropSkinInfo* pSkin = GetSkin(); pSkin && m_Fields.nBufferIndex != -1)
+        Store(*pSkin);
+}
+
+void CTWPropInfoFormView::OnLinkIndex()
+{
+    PropSkinInfo* pSkin = GetSkin();
+    if (!pSkin || !ReadFields())
+        return;
+    const int nLink = m_Fields.nLinkID;
+    PropSkinInfo* pOther = GetDoc().FindByBufferIndex(nLink == -1 ? pSkin->nLinkID : nLink);
+    if (pOther)
+        pOther->nLinkID = nLink == -1 ? -1 : m_Fields.nBufferIndex;
+    pSkin->nLinkID = nLink;
+    GetDoc().SetListModified();
+}
+
+void CTWPropInfoFormView::OnFindBroken()
+{
+    PropSkinInfo* pSkin = GetSkin();
+    if (!pSkin || !ReadFields())
+        return;
+    PropSkinInfo* pBroken = GetDoc().FindSkin(GetBrokenName(m_strSkin).c_str());
+    if (pBroken) {
+        if (PropSkinInfo* pBefore = GetDoc().FindByBufferIndex(pSkin->nLinkID))
+            pBefore->nLinkID = -1;
+        pSkin->nLinkID = m_Fields.nLinkID = pBroken->nBufferIndex;
+        pBroken->nLinkID = pSkin->nBufferIndex;
+    }
+    pSkin->nBroken = m_Fields.nBroken = pBroken != nullptr;
+    UpdateData(false);
+    GetDoc().SetListModified();
+}
+
+void CTWPropInfoFormView::OnExport()
+{
+    if (PropSkinInfo* pSkin = GetSkin()) {
+        pSkin->nExport = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_EXPORT));
+        GetDoc().SetListModified();
+    }
+}

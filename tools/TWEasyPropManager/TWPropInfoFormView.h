@@ -1,0 +1,35 @@
+#pragma once
+#include "PropSkinInfo.h"
+#include "toolkit.h"
+
+/// The values of the skin that is selected in the prop tree. They are stored by a button.
+class CTWPropInfoFormView : public CFormView
+{
+public:
+    MESSAGE_MAP;
+    CTWPropInfoFormView();
+
+    void OnInitialUpdate() override;
+    /// -1: none
+    void ShowSkin(int nSkin, const CString& strGroup);
+    void Refresh();
+
+private:
+    void DoDataExchange(CDataExchange* pDX) override;
+    void OnApply();
+    void OnFreeIndex();
+    void OnLinkIndex();
+    void OnFindBroken();
+    void OnExport();
+
+    PropSkinInfo* GetSkin() const;
+    /// Reads the fields; false after the user was told what is wrong with one.
+    bool ReadFields();
+    void Store(PropSkinInfo& skin);
+
+    int m_nSkin = -1;
+    CString m_strSkin, m_strGroup;
+    PropSkinInfo m_Fields;
+    int m_nAttrType = -1;   // row of the list, whose last one is "Empty"
+    int m_nFrom = 0, m_nTo = 0;
+};

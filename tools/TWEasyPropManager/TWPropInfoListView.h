@@ -1,0 +1,19 @@
+#pragma once
+#include "ListCtrlEx.h"
+
+/// All skins that have a number in the game's table.
+class CTWPropInfoListView : public CView
+{
+public:
+    MESSAGE_MAP;
+
+    void Fill();
+
+private:
+    int OnCreate(CREATESTRUCT* pCreate);
+    void OnSize(UINT nType, int cx, int cy);
+    LRESULT OnCellEdited(WPARAM nCell, LPARAM szText);
+    void OnColumnClick(NMHDR* pHeader, LRESULT*);
+
+    CListCtrlEx m_List;
+};

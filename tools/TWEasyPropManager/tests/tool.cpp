@@ -1,0 +1,219 @@
+#include "MainFrm.h"
+#include "TWAttrEditView.h"
+#include "TWEasyPropManagerDoc.h"
+#include "TWEasyPropManagerView.h"
+#include "guitest.h"
+#include "resource.h"
+#include <filesystem>
+#include <fstream>
+
+/// The tool in a start folder with the props of the starter data, whose skin list is open.
+class PropTool : public testing::Test
+{
+protected:
+    PropTool()
+    {
+        std::string path = std::filesystem::temp_directory_path() / "proptoolXXXXXX";
+        m_Folder = mkdtemp(path.data());
+        for (const char* szPart : {"Material", "prop", "particle", "blank.dds"}) {
+            std::filesystem::create_directories(m_Folder / "data");
+            std::filesystem::copy(std::filesystem::path(RUN_DIR "/data") / szPart, m_Folder / "data" / szPart,
+                                  std::filesystem::copy_options::recursive);
+        }
+        m_pProgram = std::make_unique<GuiProgram>("", ToDrivePath(m_Folder.string()).c_str());
+        m_pProgram->Top("Skin 패스 설정");
+        m_pProgram->Key(VK_RETURN);   // the folder that it proposes
+        const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
+        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
+            ;
+        OpenList("SkinList.txt");
+        EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>{"기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다."});
+        m_hTree = m_pProgram->Run([] { return CMainFrame::GetTree()->m_hWnd; });
+    }
+    ~PropTool() override
+    {
+        m_pProgram->Run([] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });
+        m_pProgram->Answer(IDNO);   // the list
+        m_pProgram.reset();
+        std::filesystem::remove_all(m_Folder);
+    }
+
+    CString GetPath(const char* szFile) const { return m_pProgram->GetFolder() + "\\data\\prop\\" + szFile; }
+    CString Read(const CString& strPath) const
+    {
+        std::ifstream file(ToLinuxPath(strPath.c_str()), std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    void OpenList(const char* szFile)
+    {
+        m_pProgram->ChooseFile(GetPath(szFile).c_str());
+        m_pProgram->Command(ID_OPEN_SKIN_LIST);
+    }
+    void SaveList(const char* szFile)
+    {
+        m_pProgram->Answer(IDNO);   // no binary list
+        m_pProgram->ChooseFile(GetPath(szFile).c_str());
+        m_pProgram->Command(ID_SAVE_SKIN_LIST);
+    }
+
+    POINT GetRow(const char* szText)
+    {
+        return m_pProgram->Run([=, this]() -> POINT {
+            for (HTREEITEM h = GetTreeNextItem(m_hTree, nullptr, TVGN_ROOT); h; h = GetTreeNextItem(m_hTree, h, TVGN_NEXTVISIBLE)) {
+                if (GetTreeItemText(m_hTree, h) != szText)
+                    continue;
+                const RECT rect = GetTreeItemRect(m_hTree, h, true);
+                return {rect.left + 5, (rect.top + rect.bottom) / 2};
+            }
+            ADD_FAILURE() << "no row " << szText;
+            return {0, 0};
+        });
+    }
+    void ClickRow(const char* szText)
+    {
+        const POINT at = GetRow(szText);
+        m_pProgram->Click(m_hTree, at.x, at.y);
+    }
+    void ShowPage(int nPage)
+    {
+        m_pProgram->Run([=] {
+            for (CView* pView : CTWEasyPropManagerDoc::Get()->GetViews()) {
+                if (auto* pTabs = dynamic_cast<CTWEasyPropManagerView*>(pView))
+                    pTabs->SetActivePage(nPage);
+            }
+        });
+    }
+    static CString GetCells(const char* szSkin)
+    {
+        const PropAttrGrid& grid = CTWEasyPropManagerDoc::Get()->FindSkin(szSkin)->grid;
+        CString strCells;
+        for (const BYTE nCell : grid.cells)
+            strCells += static_cast<char>('0' + nCell);
+        return strCells;
+    }
+
+    std::filesystem::path m_Folder;
+    std::unique_ptr<GuiProgram> m_pProgram;
+    HWND m_hTree = nullptr;
+};
+
+TEST_F(PropTool, PaintsCellsThatAreThereWhenOpenedAgain)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Tent.skin");
+    ShowPage(1);
+    program.Command(ID_CAMERA_INSIGHT);
+    program.Command(ID_TOGGLE_ALPHA);
+    const HWND hView = program.Run([] { return CTWEasyPropManagerDoc::Get()->FindView<CTWAttrEditView>()->m_hWnd; });
+    const RECT client = program.Run([=] {
+        RECT rect;
+        GetClientRect(hView, &rect);
+        return rect;
+    });
+    const int x = client.right / 2, y = client.bottom / 2;   // above the origin
+    const CString strBefore = program.Run([] { return GetCells("Tent.skin"); });
+    EXPECT_NE(strBefore.find("2222"), CString::npos);
+    const COLORREF nMarked = program.Pixel(hView, x + 20, y + 20);
+    EXPECT_GT(GetGValue(nMarked), GetRValue(nMarked) + 50);        // green
+    program.Press(hView, x + 20, y + 20, MK_LBUTTON | MK_SHIFT);   // empties
+    program.Move(hView, x + 22, y + 22, MK_SHIFT);
+    program.Release(hView, x + 22, y + 22, MK_LBUTTON | MK_SHIFT);
+    const CString strAfter = program.Run([] { return GetCells("Tent.skin"); });
+    EXPECT_EQ(std::count(strAfter.begin(), strAfter.end(), '2'), std::count(strBefore.begin(), strBefore.end(), '2') - 1);
+    const COLORREF nEmpty = program.Pixel(hView, x + 20, y + 20);
+    EXPECT_GT(GetRValue(nEmpty), GetRValue(nMarked) + 50);
+
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"12 개의 속성을 저장하였습니다."});
+    program.Run([] { CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->grid.FloodFill(0, 0, 1); });
+    OpenList("SkinList.txt");
+    EXPECT_EQ(program.Run([] { return GetCells("Tent.skin"); }), strAfter);
+    program.Boxes();
+}
+
+TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
+{
+    GuiProgram& program = *m_pProgram;
+    SaveList("Same.txt");
+    EXPECT_EQ(Read(GetPath("Same.txt")), Read(GetPath("SkinList.txt")));
+    EXPECT_NE(Read(program.GetFolder() + "\\UnusedProps.txt").find("** Prop"), CString::npos);
+
+    const POINT from = GetRow("Tent.skin"), to = GetRow("Rocks");
+    program.Drag(m_hTree, {from, {from.x + 8, from.y - 8}, to});
+    ClickRow("Camp");
+    program.Answer(IDNO);
+    program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
+    program.Boxes();
+    SaveList("Moved.txt");
+    const CString strMoved = Read(GetPath("Moved.txt"));
+    const size_t nTent = strMoved.find("9,Tent.skin,0,0,0.000000,0,0,0,0,0,-1,1,-1,1,0,,\r\n");
+    EXPECT_NE(nTent, CString::npos) << strMoved;
+    EXPECT_LT(nTent, strMoved.find(";Plants,0"));
+
+    program.Answer(IDYES);
+    program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
+    program.Boxes();
+    SaveList("Fewer.txt");
+    EXPECT_EQ(Read(GetPath("Fewer.txt")).substr(0, 4), "18\r\n");   // three skins have gone with their group
+    EXPECT_NE(Read(program.GetFolder() + "\\UnusedProps.txt").find("Banner.skin"), CString::npos);
+    EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); }), 8);   // the fence's
+    program.Boxes();
+}
+
+TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Crate.skin");
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    const auto setField = [&](int nID, const char* szText) { program.Run([=] { SetWindowTextA(GetDlgItem(hForm, nID), szText); }); };
+    setField(IDC_SHADOW_TYPE, "x");
+    program.Run([=] { ClickButton(GetDlgItem(hForm, IDC_APPLY)); });
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Enter a whole number."});
+    setField(IDC_SHADOW_TYPE, "2");
+    setField(IDC_FX_NAME0, "불꽃.tfx");
+    program.Run([=] { ClickButton(GetDlgItem(hForm, IDC_APPLY)); });
+
+    ShowPage(2);
+    const HWND hList = program.Run([] {
+        for (CView* pView : CTWEasyPropManagerDoc::Get()->GetViews()) {
+            if (GetWindowClass(GetWindow(pView->m_hWnd, GW_CHILD)) == CLASS_LIST)
+                return GetWindow(pView->m_hWnd, GW_CHILD);
+        }
+        return HWND();
+    });
+    const RECT cell = program.Run([=] { return GetListSubItemRect(hList, FindListItem(hList, -1, "Crate.skin", true), 2); });
+    program.DoubleClick(hList, cell.left + 10, cell.top + 5);
+    program.Type("2");
+    program.Key(VK_DOWN);   // stores it and goes on to the next row
+    program.Type("1");
+    program.Key(VK_ESCAPE);
+    SaveList("Changed.txt");
+    const CString strList = Read(GetPath("Changed.txt"));
+    EXPECT_NE(strList.find("15,Crate.skin,2,0,0.000000,1,0,0,0,0,16,0,1,2,0,불꽃.tfx,\r\n"), CString::npos) << strList;
+    EXPECT_NE(strList.find("16,Crate_BR.skin,0,"), CString::npos);
+    program.Boxes();
+}
+
+TEST_F(PropTool, SaysWhichFileItCannotReadOrWrite)
+{
+    GuiProgram& program = *m_pProgram;
+    std::ofstream(ToLinuxPath(GetPath("Broken.twattr").c_str())) << "nothing of the kind";
+    program.ChooseFile(GetPath("Broken.twattr").c_str());
+    program.Answer(IDNO);   // changes
+    program.Command(ID_FILE_OPEN);
+    std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 2u);
+    EXPECT_EQ(boxes[1].find(GetPath("Broken.twattr")), 0u) << boxes[1];
+    EXPECT_NE(program.Run([] { return GetCells("Tent.skin"); }), "");
+
+    const CString strOld = Read(GetPath("PropAttr.twattr"));
+    SetFileAttributesA(GetPath("PropAttr.twattr").c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Command(ID_FILE_SAVE);
+    boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(boxes[0].find(GetPath("PropAttr.twattr") + "\nThe file cannot be saved.\n"), 0u) << boxes[0];
+    EXPECT_EQ(Read(GetPath("PropAttr.twattr")), strOld);
+    SetFileAttributesA(GetPath("PropAttr.twattr").c_str(), FILE_ATTRIBUTE_NORMAL);
+}
+
+TEST_F(PropTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }
