@@ -139,7 +139,7 @@ void CQmAISearch::Collect()
         if (radius != -1)
             CollectNear(pTarget->GetPositionXZ(), radius, m_Found);
         else
-            m_Found = pTarget->GetAllUnits();
+            m_Found = pTarget->m_UnitList;
         break;
     }
     }

@@ -9,25 +9,12 @@ CSmartPtrList CQmBaseObject::s_ObjectMng(10);
 
 namespace {
 
-/// Visits the objects that exist when it starts; they may delete themselves and each other.
-template <class Visit>
-void ForEachObject(Visit visit)
-{
-    const CSmartPtrList& objects = CQmBaseObject::s_ObjectMng;
-    int end = objects.GetSize();
-    while (end > 0 && !objects.GetAt(end - 1).pObject)   // free slots: how many there are depends on the stages before
-        end--;
-    for (int i = 0; i < end; i++)
-        if (void* pObject = objects.GetAt(i).pObject)
-            visit(static_cast<CQmBaseObject*>(pObject));
-}
-
 template <class Visit>
 void ForEachEnabled(Visit visit)
 {
-    ForEachObject([&](CQmBaseObject* pObject) {
-        if (pObject->m_bEnable)
-            visit(pObject);
+    CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
+        if (object.m_bEnable)
+            visit(&object);
     });
 }
 
@@ -130,7 +117,7 @@ void CQmBaseObject::DebugRenderAll()
 
 void CQmBaseObject::ReleaseAll()
 {
-    ForEachObject([](CQmBaseObject* pObject) { delete pObject; });
+    s_ObjectMng.ForEach<CQmBaseObject>([](CQmBaseObject& object) { delete &object; });
 }
 
 void CQmBaseObject::ResetBuffers() { g_nLogicBuffer = g_nRenderBuffer = 0; }

@@ -29,14 +29,6 @@ enum Direction
     Backward = 3
 };
 
-template <class Function>
-void ForEachAI(Function function)
-{
-    for (int i = 0; i < CQmTroopAIObject::s_ObjectMng.GetSize(); i++)
-        if (void* pObject = CQmTroopAIObject::s_ObjectMng.GetAt(i).pObject)
-            function(*static_cast<CQmTroopAIObject*>(pObject));
-}
-
 bool Compare(int nLeft, const char* szOperator, int nRight)
 {
     const char first = szOperator[0], second = first ? szOperator[1] : 0;
@@ -151,18 +143,18 @@ bool CQmTroopAIObject::LoadScript(const char* szFile) { return LoadTroopAIScript
 void CQmTroopAIObject::ProcessAll()
 {
     if (GetFrameCount() % updatesOfPass == 0)
-        ForEachAI([](CQmTroopAIObject& ai) { ai.Process(); });
+        s_ObjectMng.ForEach<CQmTroopAIObject>([](CQmTroopAIObject& ai) { ai.Process(); });
 }
 
 void CQmTroopAIObject::ReleaseAll()
 {
-    ForEachAI([](CQmTroopAIObject& ai) { delete &ai; });
+    s_ObjectMng.ForEach<CQmTroopAIObject>([](CQmTroopAIObject& ai) { delete &ai; });
     g_Definitions.clear();
 }
 
 void CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)
 {
-    ForEachAI([&](CQmTroopAIObject& ai) {
+    s_ObjectMng.ForEach<CQmTroopAIObject>([&](CQmTroopAIObject& ai) {
         if (ai.m_hTroop == hTroop && ai.m_nAIId != nAIID)
             ai.Init(nAIID, hTroop);
     });
@@ -170,7 +162,7 @@ void CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)
 
 void CQmTroopAIObject::EnableAI(const CSmartPtr& hTroop, bool bEnable)
 {
-    ForEachAI([&](CQmTroopAIObject& ai) {
+    s_ObjectMng.ForEach<CQmTroopAIObject>([&](CQmTroopAIObject& ai) {
         if (ai.m_hTroop == hTroop)
             ai.m_bEnable = bEnable;
     });

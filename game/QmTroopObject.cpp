@@ -29,14 +29,6 @@ const char* const StateNames[] = {"Non",     "Move",        "MoveMercifully", "M
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
-template <class Function>
-void ForEachTroop(Function function)
-{
-    for (int i = 0; i < CQmTroopObject::s_TroopMng.GetSize(); i++)
-        if (void* pTroop = CQmTroopObject::s_TroopMng.GetAt(i).pObject)
-            function(*static_cast<CQmTroopObject*>(pTroop));
-}
-
 void DrawText(const D3DXVECTOR3& vPoint, const char* szText)
 {
     for (int player = 0; player < g_QMGameData.nPlayerCount; player++)
@@ -76,25 +68,17 @@ bool CQmTroopObject::Init(float x, float z, float fRadius, int nTeam, int nSide,
 
 void CQmTroopObject::ProcessAll()
 {
-    ForEachTroop([](CQmTroopObject& troop) { troop.Process(); });
+    s_TroopMng.ForEach<CQmTroopObject>([](CQmTroopObject& troop) { troop.Process(); });
 }
 
 void CQmTroopObject::DeleteAll()
 {
-    ForEachTroop([](CQmTroopObject& troop) { delete &troop; });
+    s_TroopMng.ForEach<CQmTroopObject>([](CQmTroopObject& troop) { delete &troop; });
 }
 
 float CQmTroopObject::GetDistance(const vector2& vPoint) const { return std::hypot(vPoint.x - m_Pos.x, vPoint.y - m_Pos.z); }
 
 // Units. The leader of a map's troop is one of its followers, a hero isn't.
-
-std::vector<CSmartPtr> CQmTroopObject::GetAllUnits() const
-{
-    std::vector<CSmartPtr> units = m_UnitList;
-    if (m_hLeader && std::find(units.begin(), units.end(), m_hLeader) == units.end())
-        units.push_back(m_hLeader);
-    return units;
-}
 
 template <class Function>
 void CQmTroopObject::ForEachUnit(Function function) const
@@ -488,5 +472,5 @@ void CQmTroopObject::DebugRender()
 
 void CQmTroopObject::DebugRenderAll()
 {
-    ForEachTroop([](CQmTroopObject& troop) { troop.DebugRenderPath(); });
+    s_TroopMng.ForEach<CQmTroopObject>([](CQmTroopObject& troop) { troop.DebugRenderPath(); });
 }

@@ -69,8 +69,7 @@ public:
     void SetEnable(bool bEnable);   // with its followers
     void SetLeader(const CSmartPtr& hUnit) { m_hLeader = hUnit; }
     void AddUnit(const CSmartPtr& hUnit) { m_UnitList.push_back(hUnit); }
-    std::vector<CSmartPtr> GetAllUnits() const;   // followers and leader, each once
-    // Of all units
+    // Of followers and leader, each once
     bool HasLiveUnits() const;
     int GetLiveUnitCount() const;
     int GetTotalHP() const;

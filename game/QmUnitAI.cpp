@@ -19,14 +19,6 @@ namespace {
 
 int g_nStagger = 0;
 
-template <class Function>
-void ForEachAI(Function function)
-{
-    for (int i = 0; i < CQmUnitAI::s_UnitAIMng.GetSize(); i++)
-        if (void* pAI = CQmUnitAI::s_UnitAIMng.GetAt(i).pObject)
-            function(*static_cast<CQmUnitAI*>(pAI));
-}
-
 }
 
 CQmUnitAI* ToUnitAI(const CSmartPtr& ptr) { return static_cast<CQmUnitAI*>(CQmUnitAI::s_UnitAIMng.Find(ptr)); }
@@ -267,15 +259,15 @@ void CQmUnitAI::Initialize() { ReleaseAll(true); }
 
 void CQmUnitAI::ReleaseAll(bool)
 {
-    ForEachAI([](CQmUnitAI& ai) { delete &ai; });
+    s_UnitAIMng.ForEach<CQmUnitAI>([](CQmUnitAI& ai) { delete &ai; });
     CQmAITimer::ResetStagger();
     g_nStagger = 0;
 }
 
 void CQmUnitAI::ResetAll()
 {
-    ForEachAI([](CQmUnitAI& ai) { ai.SetScript(nullptr, ai.m_hUnit); });   // the last one drops the script itself
-    ForEachAI([](CQmUnitAI& ai) { ai.Load(std::string(ai.m_Name).c_str(), ai.m_hUnit); });
+    s_UnitAIMng.ForEach<CQmUnitAI>([](CQmUnitAI& ai) { ai.SetScript(nullptr, ai.m_hUnit); });   // the last one drops the script itself
+    s_UnitAIMng.ForEach<CQmUnitAI>([](CQmUnitAI& ai) { ai.Load(std::string(ai.m_Name).c_str(), ai.m_hUnit); });
 }
 
 bool CQmUnitAI::Load(const char* szFile, const CSmartPtr& hUnit)
@@ -298,7 +290,7 @@ void CQmUnitAI::ProcessAll()
     if (!g_QMGameData.bUnitAI)
         return;
     const int tick = GetFrameCount();
-    ForEachAI([=](CQmUnitAI& ai) { ai.Process(tick); });
+    s_UnitAIMng.ForEach<CQmUnitAI>([=](CQmUnitAI& ai) { ai.Process(tick); });
 }
 
 void CQmUnitAI::Process(int nTick)

@@ -47,10 +47,7 @@ void CQmWorld::PreRender()
     if (!m_bLoaded)
         return;
     m_pPropManager->UpdateCameras();
-    const int size = CQmTroopObject::s_TroopMng.GetSize();
-    for (int i = 0; i < size; i++)
-        if (CQmTroopObject* pTroop = ToTroop(CQmTroopObject::s_TroopMng.GetAt(i)))
-            pTroop->DebugRender();
+    CQmTroopObject::s_TroopMng.ForEach<CQmTroopObject>([](CQmTroopObject& troop) { troop.DebugRender(); });
 }
 
 void CQmWorld::DebugRender()

@@ -35,6 +35,18 @@ public:
         return slot < m_SmartPtrList.size() && m_SmartPtrList[slot] == ptr ? ptr.pObject : nullptr;
     }
 
+    /// Calls the function with the objects that exist when it starts; they may delete themselves and each other.
+    template <class T, class Function>
+    void ForEach(Function function) const
+    {
+        int end = GetSize();
+        while (end > 0 && !m_SmartPtrList[end - 1].pObject)   // free slots: how many there are depends on the stages before
+            end--;
+        for (int i = 0; i < end; i++)
+            if (void* pObject = m_SmartPtrList[i].pObject)
+                function(*static_cast<T*>(pObject));
+    }
+
 private:
     int nCount = 0;
     int nFreeHead = 0;
