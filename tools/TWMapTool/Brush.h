@@ -1,0 +1,38 @@
+#pragma once
+#include "wintypes.h"
+#include <vector>
+
+/// How strongly an edit works on each place around the one that is pointed at.
+class CTwBrush
+{
+public:
+    CTwBrush(int nSize, std::vector<short> mask) : m_nSize(nSize), m_Mask(std::move(mask)) {}
+
+    int GetHalf() const { return m_nSize / 2; }
+    /// At an offset from the middle, from -GetHalf() to GetHalf(): the mask times the strength.
+    int GetWeight(int dx, int dz) const;
+
+    // The height mode has a strength of its own.
+    enum Use
+    {
+        PAINT,
+        HEIGHT
+    };
+    void SetUse(Use nUse) { m_nUse = nUse; }
+    void SetStrength(int nStrength) { m_nStrength[m_nUse] = nStrength; }
+    int GetStrength() const { return m_nStrength[m_nUse]; }
+
+    static constexpr int WEAKEST = 1, STRONGEST = 255;
+
+private:
+    int m_nSize;
+    std::vector<short> m_Mask;   // row by row
+    Use m_nUse = PAINT;
+    int m_nStrength[2] = {3, 3};
+};
+
+/// The six brushes, from one place to a circle 31 wide.
+std::vector<CTwBrush> MakeBrushes();
+
+/// A cone, highest in the middle, that reaches half of its size around it.
+std::vector<short> MakeRoundBrush(int nSize);

@@ -1,0 +1,76 @@
+#pragma once
+#include "MapOverlay.h"
+#include "TerrainPatchGrid.h"
+#include "twcross.h"
+
+class CTWMapToolDoc;
+class CTwCamera;
+class ID3DXMesh;
+
+/// The picture of the map: terrain, sky, props, light and camera in the engine, and what the editor draws over them.
+class CTwMapScene
+{
+public:
+    explicit CTwMapScene(CTWMapToolDoc& doc) : m_Doc(doc) {}
+    ~CTwMapScene();
+
+    /// The first time the engine starts on the window, later it takes the new size.
+    bool SetWindow(HWND hWnd, int nWidth, int nHeight);   // false: the device could not be made
+    /// Shows the document's data; textures that belong to it are found in that folder, with its backslash.
+    void Build(const char* szFolder);
+    void Release();   // before the data changes altogether
+    bool IsBuilt() const { return m_nCamera != -1; }
+    void Render();
+
+    // After a change of the document's settings
+    void ReloadLayerTexture(int nLayer);   // 0 to 4
+    bool ReloadTerrainTexture();           // false: the user was told; the map has none then
+    void LoadSky();
+    void LoadBillboards();
+    void ApplyEnvironment();
+    void ApplyFog();
+    void ApplyFarPlane();
+    void ApplyLightColors();
+    void ApplyIntensities();
+    void RefreshCells() const;   // the attribute grid's texture
+
+    // Cameras
+    void ResetCamera();
+    void FocusCamera(float x, float y, float z);
+    void TopDownCamera();
+    bool CaptureMiniMap(int nWidth, int nHeight, const char* szPath);   // false: the user was told
+    const CTwCamera* GetCamera() const;                                 // null without a device
+    TwPickRay GetRay(POINT point) const;
+    SIZE GetViewSize() const { return m_ViewSize; }
+
+    void SetUnitMarkerPosition(const D3DXVECTOR3& vPoint);
+    void SetCursor(const D3DXVECTOR3& vPoint) { m_vCursor = vPoint; }
+
+    CTwCross m_Camera;
+    float m_fSpeed = 0.2f;
+    bool m_bFogRange = false;   // fog and far plane as the game has them
+
+    // What is shown
+    bool m_bWireframe = false, m_bAttributeView = false, m_bGrid = false;
+    bool m_bNavMesh = false, m_bColMesh = false, m_bLightCone = false;
+    bool m_bNormals = false;
+    void ApplyTerrainLook();   // after a change of the first two
+
+private:
+    void LoadBlendTexture(const char* szFolder);
+    bool LoadTerrainTexture(const char* szFolder);
+    void CreateCameraAndLight();
+    void CreateUnitMarker();
+    void DrawBelow();   // what the terrain may hide
+    void DrawAbove();
+    void DrawLightCone();
+    void DrawNormals();
+
+    CTWMapToolDoc& m_Doc;
+    SIZE m_ViewSize = {0, 0};
+    int m_nCamera = -1, m_nLight = -1, m_nSky = -1, m_nUnitMarker = -1;
+    int m_nCellTexture = -1;
+    CTwCross m_UnitMarker;
+    D3DXVECTOR3 m_vCursor{0, 0, 0};
+    ID3DXMesh* m_pLightCone = nullptr;
+};

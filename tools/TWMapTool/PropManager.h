@@ -1,0 +1,147 @@
+#pragma once
+#include "TWMapRecords.h"
+#include "TWPropAttrFile.h"
+#include "TWSkinList.h"
+#include "TerrainPatchGrid.h"
+#include <functional>
+#include <memory>
+
+/// A prop or billboard of the map. Billboards have no engine object: the engine draws them all at once.
+struct CTwMapProp : TWMapProp
+{
+    explicit CTwMapProp(const TWMapProp& record) : TWMapProp(record) {}
+
+    D3DXVECTOR3 GetPosition() const { return {x, y, z}; }
+    void SetPosition(float fX, float fGround, float fZ) { x = fX, y = fGround + fHeightOffset, z = fZ; }
+
+    int GetYaw() const { return static_cast<int>(dwTransform >> 24); }   // 256 steps a turn
+    void SetYaw(int nYaw) { dwTransform = (dwTransform & 0xFFFFFF) | static_cast<DWORD>(nYaw & 0xFF) << 24; }
+    int GetScale() const { return static_cast<int>(dwTransform & 0xFFFFFF); }   // x, y, z as bytes, 50 = full size
+    void SetScale(int nPacked) { dwTransform = (dwTransform & 0xFF000000) | (nPacked & 0xFFFFFF); }
+
+    float fHeightOffset = 0;    // above the terrain
+    bool bKeepHeight = false;   // stays where it is when the terrain changes
+    bool bSelected = false;
+};
+
+/// A kind of prop that can be placed.
+struct CTwPropSkinEntry
+{
+    TWSkinListLine Line;          // as the skin list has it; the type id is its nBufferIndex
+    TWPropAttrRecord Footprint;   // without cells: none
+};
+
+/// How new props are placed.
+struct PropPlacement
+{
+    int nYaw = 0;            // 256 steps a turn
+    int nScale = 0x323232;   // x, y, z as bytes, 50 = full size
+    int nLeastScale = 0, nMostScale = 100;
+    bool bSnap = true;   // to the middle of half-cells
+    bool bRandomScale = false, bRandomYaw = false;
+    int nCount = 1;   // 2 and more: a row; negative: so many scattered around
+};
+
+/// The map's props and billboards while they are edited: their kinds, placing, picking, the selection, and the preview that
+/// follows the mouse.
+class TWPropManager
+{
+public:
+    /// For the map's terrain, which stays in place.
+    explicit TWPropManager(const TWHeightMap& map) : m_Map(map) {}
+    ~TWPropManager() { Clear(); }
+    void Clear();   // all but the kinds
+
+    // Kinds
+    bool ReadSkinList(const char* szPath);     // false: reported
+    void ReadFootprints(const char* szPath);   // of kinds that are known
+    const std::vector<CTwPropSkinEntry>& GetKinds() const { return m_Kinds; }
+    const TWSkinList& GetSkinList() const { return m_SkinList; }
+    /// Null: no such kind, or its skin cannot be loaded.
+    CTwPropSkinEntry* FindKind(int nTypeID);
+    /// The kind to place, shown at the mouse; -1: none. false: the user was told that there is no such kind.
+    bool SelectKind(int nTypeID);
+    CTwPropSkinEntry* GetCurrentKind();   // null: none
+
+    // The preview
+    bool HasPreview() const { return m_pPreview != nullptr; }
+    void DropPreview();
+    void MovePreview(const D3DXVECTOR3& vPoint);
+    void RotatePreview(int nWheelDelta);
+    void ApplyPreviewSettings();   // after a change of m_Placement
+
+    // Placing. What stands too near to another, or outside the map, is refused.
+    bool IsNear(const D3DXVECTOR3& vPoint, bool bBillboard) const;
+    std::vector<CTwMapProp*> Place(const D3DXVECTOR3& vPoint);   // as m_Placement says
+    int PlaceBillboards(const D3DXVECTOR3& vPoint);              // how many
+
+    // Selection. Props and billboards are never selected together.
+    const std::vector<CTwMapProp*>& GetSelection() const { return m_Selection; }
+    CTwMapProp* GetSingle() const { return m_Selection.size() == 1 ? m_Selection[0] : nullptr; }   // the one selected
+    void ClearSelection();
+    void Select(CTwMapProp* pProp, bool bSelect = true);
+    void SelectInRect(float x0, float z0, float x1, float z1, bool bBillboards);
+    /// Near the terrain point that was hit, the smallest that the ray passes.
+    CTwMapProp* PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint) const;
+    /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
+    CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& vPoint) const;
+
+    // Edits of the selection
+    void MoveSelection(float dx, float dz);   // along the ground; not beyond the map's edge
+    void RaiseSelection(float dy);
+    void RotateSelection(int nWheelDelta);
+    void ResetSelectionY();
+    void SetSelectionAlpha(bool bOn);
+    void SetSelectionKeepHeight(bool bKeep);
+    int DeleteSelection();
+    bool ReplacePair(int nTypeID);   // two props by one between them; false: not two, or no such kind
+
+    void Reseat(int x0, int z0, int x1, int z1);   // after a change of the terrain between these corners
+    void ReseatAll();
+    void ResetBillboardsY();   // 10 units into the ground
+    void SeatOnTerrain(CTwMapProp& prop) const;
+
+    // Records
+    void AssignFromMap(const std::vector<TWMapProp>& props, const std::vector<TWMapProp>& billboards);
+    void AssignProps(const std::vector<TWMapProp>& props);   // the billboards, the kind and the preview stay
+    CTwMapProp* AddProp(const TWMapProp& record);            // null: outside the map, or without a skin
+    std::vector<TWMapProp> GetPropRecords() const;
+    std::vector<TWMapProp> GetBillboardRecords() const;
+    bool IsIDUsed(int nID) const;
+    bool IsNameUsed(const char* szName) const;
+    const std::vector<std::unique_ptr<CTwMapProp>>& GetProps() const { return m_Props; }
+    const std::vector<std::unique_ptr<CTwMapProp>>& GetBillboards() const { return m_Billboards; }
+    std::vector<std::pair<int, int>> CountSkinUse() const;   // type ids, ascending, and how many have them
+    void ClearBillboards();
+
+    /// Reads what the billboard texture holds, and gives the engine all billboards. Without a texture none are drawn.
+    void LoadBillboards(const char* szTexture);
+    void UpdateObjects() const;   // has the engine draw props and preview in this frame
+    void DrawSelectedBillboards(C3DDevice* pDevice) const;
+    bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
+    /// World box of a prop, for the map's coarse prop grid.
+    void GetPropBox(const TWMapProp& record, float* pMin, float* pMax);
+
+    PropPlacement m_Placement;
+
+private:
+    using List = std::vector<std::unique_ptr<CTwMapProp>>;
+
+    bool IsInside(float x, float z) const;
+    CTwMapProp* PlaceOne(D3DXVECTOR3 vPoint, bool bRandom);
+    CTwMapProp* AddBillboard(const TWMapProp& record);
+    void DeleteObject(CTwMapProp& prop);
+    void Highlight(const CTwMapProp& prop) const;
+    void RebuildBillboards() const;
+    void RebuildBillboardZones(float x0, float z0, float x1, float z1) const;
+    TWMapProp MakeRecord(const D3DXVECTOR3& vPoint) const;
+
+    const TWHeightMap& m_Map;
+    TWSkinList m_SkinList;
+    std::vector<CTwPropSkinEntry> m_Kinds;
+    List m_Props, m_Billboards;
+    std::vector<CTwMapProp*> m_Selection;
+    int m_nCurrentKind = -1;   // type id
+    std::unique_ptr<CTwMapProp> m_pPreview;
+    int m_nLastBillboardID = -1;
+};

@@ -1,0 +1,71 @@
+#pragma once
+#include "EditMode.h"
+
+/// The 3D view of the map. The current edit mode decides what mouse and keys do in it.
+class CTWMapEditView : public CView
+{
+public:
+    MESSAGE_MAP;
+
+    void OnInitialUpdate() override;
+    CTWMapToolDoc* GetDocument() const { return static_cast<CTWMapToolDoc*>(m_pDocument); }
+    /// The mode's command: turns it on, or off when it is on.
+    void ToggleMode(EDIT_MODE nMode);
+    EDIT_MODE GetMode() const { return m_Modes.back(); }
+
+private:
+    int OnCreate(CREATESTRUCT* pCreate);
+    void OnDestroy();
+    void OnPaint();
+    bool OnEraseBkgnd(CDC*) { return true; }
+    void OnSize(UINT nType, int cx, int cy);
+    void OnTimer(intptr_t nID, int nPeriods);
+    void OnLButtonDown(UINT nFlags, POINT point);
+    void OnLButtonUp(UINT nFlags, POINT point);
+    void OnRButtonDown(UINT nFlags, POINT point);
+    void OnMButtonDown(UINT nFlags, POINT point);
+    void OnMButtonUp(UINT nFlags, POINT point);
+    void OnMouseMove(UINT nFlags, POINT point);
+    bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
+    void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
+
+    void OnModeCommand(UINT nID);
+    void OnUpdateMode(CCmdUI* pUI);
+    void OnToggle(UINT nID);
+    void OnUpdateToggle(CCmdUI* pUI);
+    void OnTopCamera();
+    void OnPreviousBrush();
+    void OnNextBrush();
+    void OnBrush(UINT nID);
+    void OnPreviousLayer();
+    void OnNextLayer();
+    void OnSmoothAll();
+    void OnViewMesh(UINT nID);
+    void OnMiniMap();
+    void OnMakeWaterMesh();
+    void OnWaterHeight();
+    void OnReviewTip();
+    void OnUpdateReviewTip(CCmdUI* pUI);
+    void OnUndo();
+    void OnRedo();
+    void OnUpdateUndo(CCmdUI* pUI);
+    void OnUpdateRedo(CCmdUI* pUI);
+    void OnClipboard(UINT nID);
+    void OnUpdateCopy(CCmdUI* pUI);
+    void OnUpdatePaste(CCmdUI* pUI);
+    void OnEraseLine();
+
+    void EnterMode(EDIT_MODE nMode);
+    void LeaveModes();
+    bool OnEscape();
+    void ShowTip(UINT nText);    // 0: none
+    bool* GetToggle(UINT nID);   // the switch behind a view command
+    POINT GetMouse() const;
+
+    CTwEditMode& Handler() { return *m_Handlers[GetMode()]; }
+
+    std::unique_ptr<CTwEditMode> m_Handlers[EDIT_MODES];
+    std::vector<EDIT_MODE> m_Modes{MODE_NONE};   // the current one last; Escape goes back
+    POINT m_LastPoint = {0, 0};
+    CToolTip m_Tip;
+};

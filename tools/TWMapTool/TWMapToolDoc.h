@@ -1,0 +1,143 @@
+#pragma once
+#include "AttributeGrid.h"
+#include "BlendTexture.h"
+#include "EditHistory.h"
+#include "MapLines.h"
+#include "MapRects.h"
+#include "MapScene.h"
+#include "NavMeshPreview.h"
+#include "PropManager.h"
+#include "TWFileManager.h"
+#include "TWTriggerComboData.h"
+#include "TWTriggerManager.h"
+#include "TerrainPainter.h"
+#include "TerrainRectOutline.h"
+#include "UnitTables.h"
+#include "toolkit.h"
+#include "twkernel.h"
+
+/// Hints of UpdateAllViews.
+enum MAP_HINT : LPARAM
+{
+    HINT_TRIGGERS = 1,   // other triggers, or another name of the map
+};
+
+/// The map that is edited: its data, the services that change them, and the commands on the whole map. Views, edit modes, panes
+/// and dialogs reach everything through it.
+class CTWMapToolDoc : public CDocument
+{
+public:
+    MESSAGE_MAP;
+    CTWMapToolDoc();
+    ~CTWMapToolDoc() override;
+    static CTWMapToolDoc* Get();   // null before the first
+
+    bool OnNewDocument() override;
+    bool OnOpenDocument(const char* szPath) override;   // a file that cannot be read leaves the map as it is
+    bool OnSaveDocument(const char* szPath) override;
+    void DeleteContents() override;
+    CString GetMapTitle() const;    // file name without folder and extension
+    CString GetMapFolder() const;   // with its backslash; empty: the map has no file yet
+
+    template <class View>
+    View* FindView() const
+    {
+        for (CView* pView : GetViews())
+            if (auto* pFound = dynamic_cast<View*>(pView))
+                return pFound;
+        return nullptr;
+    }
+    void InvalidateEditView();
+
+    // Edit mode and undo
+    /// true: something that is shown for the old mode alone disappears.
+    bool SetEditMode(MAP_PART nMode);
+    MAP_PART GetEditMode() const { return m_nEditMode; }
+    void CheckPoint(MAP_PART nPart);   // after an edit
+    void Undo();
+    void Redo();
+    CTwEditHistory m_History;
+
+    // Areas, troops and paths. These keep the panes up to date.
+    bool CreateArea(float x0, float z0, float x1, float z1);
+    bool CreateTroop(float x0, float z0, float x1, float z1);   // as m_TroopDefaults says
+    void DuplicateArea(const TWMapArea& source, float x, float z);
+    void DuplicateTroop(const TWMapTroop& source, float x, float z);
+    void DeleteSelectedArea();
+    void DeleteSelectedTroop();
+    void DeletePath(int nLine);
+    void SelectArea(int nID);   // -1: none
+    void SelectTroop(int nID);
+    void SelectPath(int nID);
+    void SelectPathPoint(TwLinePoint point);
+    /// Areas, troops or paths have changed: lists and properties show them again.
+    void OnListsChanged();
+    /// Triggers follow a new name of an area (1000), troop (1001), prop (1002) or path (1003). false: the old name must stay.
+    bool RenameReferences(int nKind, const char* szOld, const char* szNew);
+
+    // Props
+    bool PlaceProps(const D3DXVECTOR3& vPoint);
+    bool PlaceBillboards(const D3DXVECTOR3& vPoint);
+    void EraseFootprints();   // of the selected props
+    void StampFootprints();
+    void ReplaceSkin(int nTypeID);   // two selected props by one of that kind
+    void OnPropSelectionChanged();
+
+    // Meshes
+    void MakeNavigationMesh();
+    void MakeCollisionMesh();
+
+    /// What a troop, area or path begins with, and what the pane shows while none is selected.
+    TWMapTroop m_TroopDefaults;
+    TWMapArea m_AreaDefaults;
+    TWMapPath m_PathDefaults;
+
+private:
+    std::unique_ptr<CTwKernel> m_pKernel;   // goes last
+
+public:
+    TWFileManager m_Map;   // terrain, names of files, light; the rest of its records is filled when the map is saved
+    TWTriggerManager m_Triggers{true};
+    TWTriggerComboData m_TriggerLists;
+    CTwUnitTables m_Units;
+    CTwTerrainPatchGrid m_Grid;
+    CTwBlendTexture m_Blend;
+    CTwAttributeGrid m_Cells;
+    TWPropManager m_Props{m_Map.m_Height};
+    CTwMapRects<CTwMapArea> m_Areas;
+    CTwMapRects<CTwMapTroop> m_Troops;
+    CTwLineList m_Paths;
+    CTwWaterList m_Water;
+    CTwTerrainRectOutline m_SelectionBox;
+    CTwNavMeshPreview m_NavMesh, m_ColMesh;
+    CTwTerrainPainter m_Painter{*this};
+    CTwMapScene m_Scene{*this};
+    bool m_bLockProp = false;   // props are picked by their picture, not by the ray
+
+private:
+    void CollectRecords();
+    void ShowRecords();
+    void TakeFirstSnapshots();
+    MapSnapshot TakeSnapshot(MAP_PART nPart) const;
+    void Restore(MAP_PART nPart, const MapSnapshot& snapshot);
+    void ShowMeshes();
+    void OnMapReplaced();
+    void SetBlendName(const char* szPath);
+
+    void OnImportSet();
+    void OnSaveTerrain();
+    void OnLoadTerrain();
+    void OnExportProps();
+    void OnExportTerrain();
+    void OnHeightRate();
+    void OnHeightIncDec();
+    void OnResetIDs();
+    void OnShowPropList();
+    void OnClearBillboardName();
+    void OnTextureList();
+    void OnUsedSkinList();
+    void OnShowCommands();
+
+    MAP_PART m_nEditMode = PART_NONE;
+    int m_nNewCellsX = 0, m_nNewCellsZ = 0;
+};

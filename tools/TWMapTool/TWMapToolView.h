@@ -1,0 +1,17 @@
+#pragma once
+#include "PageTabView.h"
+
+/// The middle of the main frame: the map's 3D view and the trigger editor.
+class CTWMapToolView : public CPageTabView
+{
+public:
+    MESSAGE_MAP;
+    enum Page
+    {
+        PAGE_MAP,
+        PAGE_TRIGGER
+    };
+
+private:
+    int OnCreate(CREATESTRUCT* pCreate);
+};
