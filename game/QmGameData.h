@@ -25,11 +25,7 @@ struct CQmGameData
     struct
     {
         int nCharacter = -1;   // -1: none chosen
-        int nSpare = 0;
-        int nValue[50] = {};
     } Player[2];
-    int nMenuValue[2] = {-1, 1};
-    bool bMenuValue = true;
 
     int nGameState = -1;       // GAME_STATE
     char szMapName[64] = {};   // of the stage to start

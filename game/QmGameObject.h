@@ -104,7 +104,6 @@ public:
     CSmartPtr GetHandle() const { return m_Handle; }
     CSmartPtr GetTroopHandle() const { return m_Troop; }
     int GetUnitType() const { return m_pUnitSOX->nUnitType; }
-    const UNIT_RECORD& GetRecord() const { return *m_pUnitSOX; }
 
     // Animations. A mounted unit gets its riding ones.
     bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none

@@ -29,7 +29,6 @@ private:
     void OnButton(int nButton);
     bool ToggleMount();
     void UseOrb();
-    void StopOrbBurst();
     void LinkCombo(const ASSignal& signal);
     void LoopCombo(const ASSignal& signal);
     void HoldLoop(const ASSignal& signal);

@@ -87,7 +87,6 @@ public:
     void GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const;
 
     // Marked regions of the navigation mesh: the passages of gates and bridges
-    const std::vector<NAV_EVENT_INFO>& GetNavEvents() const { return m_vecNavEventInfo; }
     void OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent);
     void CloseNavEvent(int nEvent);
 

@@ -10,8 +10,9 @@
 
 namespace {
 
-constexpr int KEY_STEP = 2;                   // frames between two keys
-constexpr int LINK = 5, LINK_IN_BURST = 15;   // the same press leads on outside and within an orb burst
+constexpr int KEY_STEP = 2;                    // frames between two keys
+constexpr int BLOW = 1, AREA = 17, PUSH = 5;   // stored as a speed towards who strikes
+constexpr int LINK = 5, LINK_IN_BURST = 15;    // the same press leads on outside and within an orb burst
 
 /// What a creature does at a frame of an animation: the word, its number in the signal file, and its parameters. A window
 /// gives the frames that it lasts as the first one.
@@ -25,12 +26,12 @@ struct SignalKind
 };
 const SignalKind SignalKinds[] = {
     {"blow",
-     1,
+     BLOW,
      true,
      {0, 0, 6, 0, 0, 2, 10, 0, 120, 0, 0, 10, 0},
      {{"damage", 1}, {"reaction", 2}, {"index", 3}, {"lift", 4}, {"push", 5}, {"spark", 6}, {"grab", 12}}},
     {"area",
-     17,
+     AREA,
      false,
      {0, 0, 6, 0, 0, 2, 10, 0, 120, 0, 0, 260, 0, 150, 0, 0, 0},
      {{"damage", 1}, {"reaction", 2}, {"lift", 4}, {"push", 5}, {"spark", 6}, {"radius", 11}, {"low", 12}, {"high", 13}}},
@@ -193,6 +194,8 @@ bool Motion::ReadSignal(Script& script)
                 signal.m_Param[kind.Names[i].second] = script.GetInt();
                 i = size_t(-1);   // in any order
             }
+        if (kind.nType == BLOW || kind.nType == AREA)
+            signal.m_Param[PUSH] = -signal.m_Param[PUSH];
         if (kind.nType == LINK) {
             signal.m_Param[1]++;   // 0 is none
             Signals.push_back(signal);

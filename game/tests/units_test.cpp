@@ -68,6 +68,7 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     }
     EXPECT_EQ(blows.substr(0, 15), "12,0 12,1 12,2 ") << blows;
     EXPECT_EQ(raider.m_nHP, 0);
+    EXPECT_GT(raider.m_Cross.m_Position.z, 5135);   // driven back
     EXPECT_EQ(Hero().m_nKillCount, 1);
     EXPECT_EQ(comrade.m_nHP, comrade.m_nMaxHP);
     Run(200);
