@@ -236,17 +236,41 @@ class TroopCommand : public CQmAIBuiltinFunction
         if (!pTroop)
             return;
         const bool idle = pTroop->m_State.nState == TROOP_IDLE, moves = GetTroopFlags(pTroop->m_State.nState) == 1;
+        if (!idle && !moves)
+            return;
+        const vector2 place = GetFormationPoint(subject);
         const float distance = GetPlaceDistance(subject, subject);
+        if (!ComesNearer(place, distance)) {
+            subject.PlayIdleAnimation(STAND, 0);
+            return;
+        }
         if (distance <= Argument(PLACE_RADIUS)) {
             if (idle && CurrentType(subject) == STAND)
                 subject.ChangeAnimation(STAND, 0, 0, false);
             return;
         }
-        if (!idle && !moves)
-            return;
-        const vector2 place = GetFormationPoint(subject);
         subject.MoveTo(place.x, place.y, ownSpeed, distance <= Argument(WALK_RADIUS) ? WALK : RUN, 0);
     }
+
+    /// false: it has walked towards the place for a while without getting there, since something stands on it.
+    bool ComesNearer(const vector2& vPlace, float fDistance)
+    {
+        constexpr float gain = 5, pushed = 100;
+        constexpr int mostRunsInVain = 8;
+        const bool placeMoved = vPlace.x != m_vPlace.x || vPlace.y != m_vPlace.y;
+        if (placeMoved || fDistance < m_fNearest - gain || fDistance > m_fNearest + pushed) {
+            m_vPlace = vPlace;
+            m_fNearest = fDistance;
+            m_nRunsInVain = 0;
+        } else if (m_nRunsInVain < mostRunsInVain && CurrentType(Subject()) != STAND) {
+            m_nRunsInVain++;
+        }
+        return m_nRunsInVain < mostRunsInVain;
+    }
+
+    vector2 m_vPlace;
+    float m_fNearest = 0;
+    int m_nRunsInVain = 0;
 };
 
 /// Gives up the fight when it leads too far away.
