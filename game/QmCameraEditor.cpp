@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <string>
 
 namespace {
 
@@ -187,7 +188,7 @@ void CQmCameraObject::DrawEditor()
     const int count = camera.GetStatusCount(), sequence = camera.GetCurrentSequence();
     int y = bottom - lineHeight * count;
     const auto draw = [&](const char* szLine) {
-        g_pUiFont->DrawText(left, y, -1, -1, szLine, 1);
+        g_pUiFont->DrawText(left, y, -1, -1, (std::string("@(reset)@(scale=0.8,0.8)") + szLine).c_str(), 1);   // a line fits the screen
         y += lineHeight;
     };
     draw("X:Delete, L-RTrigger:Change value, B:Test, Test cancel");

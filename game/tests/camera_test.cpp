@@ -108,3 +108,23 @@ TEST_F(Camera, ComesBackFromAnEventShot)
     Get().PlayEventCamera(7);   // without a status: nothing happens
     EXPECT_FALSE(Get().IsEventControlled());
 }
+
+TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
+{
+    Start();
+    Run(2);
+    Get().SetEditMode(true);
+    const auto tap = [](int key) {
+        Hold({key}, 1);
+        Run(1);
+    };
+    const D3DXVECTOR3 first = GetEye();
+    tap('K');   // a status here
+    Hold({'W'}, 20);
+    tap('G');   // to the line behind it: it takes the new view
+    const D3DXVECTOR3 second = GetEye();
+    EXPECT_GT(Length(second - first), 500);
+    Hold({'S'}, 40);
+    tap('T');
+    EXPECT_LT(Length(GetEye() - second), 1);
+}
