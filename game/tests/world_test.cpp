@@ -1,0 +1,107 @@
+#include "QmWorld.h"
+
+#include "QmCameraObject.h"
+#include "QmFootSoldier.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmSecondJob.h"
+#include "battlefield.h"
+#include "twcamera.h"
+#include "twkernel.h"
+
+class World : public Battlefield
+{
+protected:
+    static CQmWorld& Stage() { return *CQmWorld::GetInstance(); }
+    static D3DXVECTOR4 GetFog() { return *CTwKernel::GetInstance()->GetCamera(Stage().GetPlayerCamera(0))->GetFogColor(); }
+};
+
+TEST_F(World, FogFadesToThatOfALightSet)
+{
+    Start();
+    Stage().SetFog(2, 60);
+    Run(30);
+    EXPECT_NEAR(GetFog().x, (0.72f + 0.75f) / 2, 0.001f);
+    Run(40);
+    EXPECT_NEAR(GetFog().x, 0.75f, 0.001f);
+    EXPECT_NEAR(GetFog().z, 0.40f, 0.001f);
+}
+
+TEST_F(World, AreasMarkTheirCells)
+{
+    Start();
+    const struct
+    {
+        float from, to;
+        int first, last;
+    } cases[] = {{250, 449, 2, 3}, {250, 450, 2, 3}, {250, 551, 2, 5}, {23950, 30000, 239, 239}};
+    for (const auto& c : cases) {
+        TWMapArea area;
+        area.x0 = area.z0 = c.from;
+        area.x1 = area.z1 = c.to;
+        Stage().SetAreaAttribute(&area, true);
+        for (int cell = std::max(c.first - 1, 0); cell <= std::min(c.last + 1, 239); cell++)
+            EXPECT_EQ(Stage().GetAttributeAt(cell, cell) == CQmWorld::attributeMarked, cell >= c.first && cell <= c.last)
+                << c.from << ' ' << cell;
+        Stage().SetAreaAttribute(&area, false);
+        EXPECT_EQ(Stage().GetAttributeAt(c.first, c.first), 0);
+    }
+    EXPECT_EQ(Stage().GetAttribute(-50, 100), CQmWorld::attributeBlocked);
+}
+
+TEST_F(World, TimeMarksEndWithTheirStage)
+{
+    Start();
+    Run(150 - GetFrameCount());
+    Stage().SetTimeMark(3);
+    EXPECT_EQ(Stage().GetTimeMark(3), 2);
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
+    Run(70);
+    TwClearAssertText();
+    Stage().SetTimeMark(3);
+    EXPECT_STREQ(TwGetAssertText(), "");
+    EXPECT_EQ(Stage().GetTimeMark(3), 1);
+}
+
+TEST_F(World, WaitsWhileTheCameraIsFree)
+{
+    AddTroop("Company", SPEARMAN, friends, 5000, 5000);
+    Start();
+    CQmGameObject& soldier = *ToUnit(Troop("Company").GetUnit(0));
+    soldier.MoveTo(9000, 9000, -1, ANI_RUN, 0);
+    Run(5);
+    ToggleFreeCamera();
+    Run(1);
+    const float x = soldier.m_Cross.m_Position.x;
+    Run(20);
+    EXPECT_EQ(soldier.m_Cross.m_Position.x, x);
+    EXPECT_EQ(g_QMGameData.nGameState, GAME_STATE_PAUSE_REQUESTED);
+    ToggleFreeCamera();
+    Run(3);
+    EXPECT_NE(soldier.m_Cross.m_Position.x, x);
+    EXPECT_EQ(g_QMGameData.nGameState, GAME_STATE_PLAY);
+
+    ToggleFreeCamera();   // the next stage starts as ever
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
+    Run(10);
+    EXPECT_EQ(GetFrameCount(), 10);
+}
+
+TEST_F(World, ASecondJobHasMotionsOfItsOwn)
+{
+    AddTroop("Company", SPEARMAN, friends, 5000, 5000);
+    Start();
+    CQmGameObject& soldier = *ToUnit(Troop("Company").GetUnit(0));
+    const int object = soldier.m_nObjectIndex;
+    {
+        CQmSecondJob job(&soldier, 0);
+        job.Switch(true);
+        EXPECT_NE(soldier.m_nObjectIndex, object);
+        EXPECT_TRUE(soldier.ChangeAnimation(20, 0, 0, false));   // only heroes dodge
+        Run(5);
+        job.Switch(false);
+    }
+    EXPECT_EQ(soldier.m_nObjectIndex, object);
+    EXPECT_FALSE(soldier.ChangeAnimation(20, 0, 0, false));
+    Run(5);
+}
