@@ -76,8 +76,11 @@ class BattleMelee : public CQmAIBuiltinFunction
             return;
         }
         const int reach = Argument(ATTACK_DISTANCE);
-        const bool struck =
-            distance > Argument(MIN_DISTANCE) && distance < reach ? Strike(type, distance) : CloseIn(*pEnemy, type, distance);
+        bool struck = false;
+        if (distance > Argument(MIN_DISTANCE) && distance < reach)
+            struck = Strike(type, distance);
+        else
+            CloseIn(*pEnemy, type, distance);
         WatchEnemy(struck || type == STAND || type == WALK || type == RUN || type == GESTURE);
         if (distance <= reach + 100 && attribute == BATTLE && type == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
@@ -121,14 +124,14 @@ class BattleMelee : public CQmAIBuiltinFunction
         return true;
     }
 
-    /// Runs from afar, walks when it is near. Always false.
-    bool CloseIn(const CQmGameObject& enemy, int nType, float fDistance)
+    /// Runs from afar, walks when it is near.
+    void CloseIn(const CQmGameObject& enemy, int nType, float fDistance)
     {
         CQmGameObject& subject = Subject();
         const int half = Argument(ENGAGE_RADIUS) / 2, reach = Argument(ATTACK_DISTANCE);
         const bool far = fDistance > half;
         if (far ? nType == RUN : nType != STAND)
-            return false;
+            return;
         if (fDistance < reach - margin) {
             subject.PlayIdleAnimation(subject.GetCurAniAttr() | STAND, 0);
         } else {
@@ -138,7 +141,6 @@ class BattleMelee : public CQmAIBuiltinFunction
             const D3DXVECTOR3 beyond = enemy.m_vAnchorPos + way * float(reach);
             subject.MoveTo(beyond.x, beyond.z, ownSpeed, BATTLE | (far ? RUN : WALK), DrawIndex(subject, BATTLE, RUN_ATTACK));
         }
-        return false;
     }
 
     static constexpr int margin = 20;   // within the reach

@@ -122,11 +122,11 @@ private:
     CTwCross Turn(float dx, float dz) const
     {
         constexpr float step = 0.785398f;
-        constexpr int yawStep = 128, halfTurn = 512, fullTurn = 1024;
+        constexpr unsigned yawStep = 128, halfTurn = 512, fullTurn = 1024;
         const float angle = m_Record.nDirection * step, c = std::cos(angle), s = std::sin(angle);
         const float x = m_vCenter.x + c * dx - s * dz, z = m_vCenter.y + s * dx + c * dz;
         CTwCross frame;
-        frame.RotateYaw((m_Record.nDirection * yawStep + halfTurn) % fullTurn);
+        frame.RotateYaw(int((unsigned(m_Record.nDirection) * yawStep + halfTurn) % fullTurn));
         frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
         return frame;
     }
@@ -193,7 +193,10 @@ CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, 
 
 void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
 {
-    constexpr int defaultHP = 777;
+    constexpr int defaultHP = 777, mostInLine = 100, widestSpacing = 100;
+    if (!TwAssert(std::max(record.nColumns, record.nRows) <= mostInLine && record.nSpacing <= widestSpacing,
+                  "the troop's record is damaged"))
+        return;
     const float x = std::trunc((record.x0 + record.x1) / 2), z = std::trunc((record.z0 + record.z1) / 2);
     const Formation formation(record, x, z);
     const bool hasLeader = record.nLeader != -1;
