@@ -1,9 +1,12 @@
 #include "QmGateProp.h"
 #include "QmHeroObject.h"
 #include "QmItem.h"
+#include "QmTroopAIObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twclothobject.h"
 #include "twkernel.h"
+#include "twphysicsactor.h"
 
 #include <cmath>
 
@@ -89,6 +92,15 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
     gate.Open();
     Run(90);
     EXPECT_TRUE(hasWay());
+    CQmTroopObject& reserve = Troop("Reserve");
+    reserve.SetEnable(true);
+    CQmTroopAIObject::EnableAI(World().GetTroopByName("Reserve"), false);
+    reserve.MoveToArea(17500, 13500);
+    Run(1500);
+    int outside = 0;
+    for (const CSmartPtr& hUnit : reserve.m_UnitList)
+        outside += ToUnit(hUnit)->m_Cross.m_Position.z < 15000;
+    EXPECT_EQ(outside, reserve.GetUnitCount());
     gate.Close();
     Run(90);
     EXPECT_FALSE(hasWay());
@@ -145,6 +157,33 @@ TEST_F(Props, BridgeCarriesUntilItBreaks)
     bridge.AddForce({0, 1, 0});
     EXPECT_TRUE(bridge.IsBroken());
     EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &height));
+}
+
+TEST_F(Props, PiecesComeToRest)
+{
+    AddProp(CRATE, "Crate", 3000, 3000);
+    AddProp(BRIDGE, "Bridge", 6000, 6000).y = 200;
+    Start();
+    const struct
+    {
+        const char *szProp, *szPiece;
+        float fHighest;
+    } cases[] = {{"Crate", "Lid0", 100}, {"Bridge", "Span6", 150}};
+    for (const auto& c : cases)
+        World().FindProp(c.szProp)->AddForce({1, 3, 0});
+    Run(900);
+    for (const auto& c : cases) {
+        auto* pPieces = dynamic_cast<CTwClothObject*>(CTwKernel::GetInstance()->GetObject(World().FindProp(c.szProp)->m_nObjectIndex));
+        ASSERT_TRUE(pPieces) << c.szProp;
+        D3DXVECTOR3 before, after;
+        pPieces->FindActor(c.szPiece)->GetGlobalPosition(before);
+        Run(60);
+        pPieces->FindActor(c.szPiece)->GetGlobalPosition(after);
+        const D3DXVECTOR3 move = after - before;
+        EXPECT_LT(D3DXVec3Length(&move), 0.1f) << c.szProp;
+        EXPECT_GT(after.y, 0) << c.szProp;
+        EXPECT_LT(after.y, c.fHighest) << c.szProp;
+    }
 }
 
 class Items : public Props
