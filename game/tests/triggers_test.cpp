@@ -151,6 +151,27 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     EXPECT_EQ(Troop("Reserve").GetLiveUnitCount(), 0);
 }
 
+TEST_F(Triggers, GoOnWithoutWhatTheyName)
+{
+    AddTroop("Company", SPEARMAN, friends, 2000, 2000);   // without a leader
+    for (int type = 0; type <= ACT_RESET_ENEMY_ATTR; type++) {
+        AddAction(AddTrigger(), type);
+        AddAction(AddTrigger(), type, "Nobody", "Nowhere", 99, -99);
+        AddAction(AddTrigger(), type, -1, 1000000, -1000000, 2147483647);
+        AddAction(AddTrigger(), type, "Company", "Company", 0.5f, 0.5f);
+    }
+    for (int type = 0; type <= CON_PROP_WAS_DESTROYED; type++) {
+        AddCondition(AddTrigger(), type);
+        AddCondition(AddTrigger(), type, "Nobody", "Nowhere", 99, -99);
+        AddCondition(AddTrigger(), type, -1, 1000000, -1000000, 2147483647);
+        AddCondition(AddTrigger(), type, "Company", "Company", 0.5f, 0.5f);
+    }
+    Start();
+    for (int i = 0; i < 5; i++)
+        RunTriggers();
+    EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
 /// The stage of the starter data, with its own triggers.
 TEST_F(Triggers, WinAndLoseTheStage)
 {
