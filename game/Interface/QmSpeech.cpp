@@ -50,18 +50,19 @@ void CQmSpeech::Update()
 
 void CQmSpeech::Render()
 {
+    constexpr int bandAbove = 10, bandHeight = 52;   // dark, so that the words can be read on any ground
     if (!m_bActive)
         return;
-    CTwKernel::GetInstance()->SetUILayer(-1);
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    kernel.SetUILayer(-1);
     CQmInterfaceSprite portrait;
     m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);
+    const int nTextY = m_nY + m_nHeight / 4;
+    if (m_nDisplayTime != 0) {
+        kernel.DrawUIRect(1, m_nX, nTextY - bandAbove, m_nWidth, bandHeight, 0, 0, 0, 0, 0.5f);
+        g_pUiFont->DrawText(m_nX + portrait.nWidth, nTextY, -1, -1, (std::string("@(reset) ") + m_szText).c_str(), 1);
+    }
     portrait.x = m_nSlide;
     portrait.y = m_nY + m_nHeight - portrait.nHeight;
     portrait.Draw();
-    if (m_nDisplayTime == 0)
-        return;
-    constexpr int bandAbove = 10, bandHeight = 52;   // dark, so that the words can be read on any ground
-    const int x = m_nX + portrait.nWidth, y = m_nY + m_nHeight / 4;
-    CTwKernel::GetInstance()->DrawUIRect(1, x, y - bandAbove, m_nWidth - portrait.nWidth, bandHeight, 0, 0, 0, 0, 0.5f);
-    g_pUiFont->DrawText(x, y, -1, -1, (std::string("@(reset) ") + m_szText).c_str(), 1);
 }

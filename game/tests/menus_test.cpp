@@ -1,67 +1,11 @@
-#include "QmGame.h"
-#include "QmGameData.h"
-#include "QmGameState.h"
-#include "QmInput.h"
-#include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
 #include "QmWorld.h"
-#include "d3d9window.h"
-#include "testing/testfolder.h"
-#include "twdiagnostics.h"
-#include "winkeys.h"
+#include "playedgame.h"
 
-#include <memory>
-
-/// The game on its own data, played with the keyboard.
-class Menus : public TestFolder
+class Menus : public PlayedGame
 {
 protected:
     static constexpr int none = -1;
-
-    Menus()
-    {
-        namespace fs = std::filesystem;
-        fs::create_directories(Linux("data/map"));
-        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data"))
-            if (entry.path().filename() != "map")
-                fs::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
-        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data/map"))
-            fs::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));
-        char directory[MAX_PATH];
-        GetCurrentDirectoryA(MAX_PATH, directory);
-        m_OldDirectory = directory;
-        SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
-        TwResetAsserts();
-        SetInputActive(true);
-        m_pGame = std::make_unique<CQmGame>(window, false);
-        g_QMGameData = CQmGameData();
-        g_QMGameData.nGameState = GAME_STATE_START;
-    }
-
-    ~Menus() override
-    {
-        m_pGame.reset();
-        D3DReleaseWindow(window);
-        SetCurrentDirectoryA(m_OldDirectory.c_str());
-    }
-
-    static void Step(int nUpdates = 1)
-    {
-        for (int i = 0; i < nUpdates; i++) {
-            UpdateGame();
-            CQmInterfaceManager::GetInstance()->PreRender();
-        }
-    }
-
-    static void Press(int nKey, int nTimes = 1)
-    {
-        for (int i = 0; i < nTimes; i++) {
-            SetKeyDown(nKey, true);
-            Step();
-            SetKeyDown(nKey, false);
-            Step(3);
-        }
-    }
 
     static int GetScreen() { return CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID(); }
 
@@ -81,11 +25,6 @@ protected:
             nStep++;
         }
     }
-
-private:
-    static inline const auto window = reinterpret_cast<HWND>(1);
-    std::string m_OldDirectory;
-    std::unique_ptr<CQmGame> m_pGame;
 };
 
 TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmInterfaceManager.h"
+#include "d3d9window.h"
+#include "testing/testfolder.h"
+#include "twdiagnostics.h"
+#include "winkeys.h"
+
+#include <memory>
+
+/// The game on its own data, played with the keyboard.
+class PlayedGame : public TestFolder
+{
+protected:
+    PlayedGame()
+    {
+        namespace fs = std::filesystem;
+        fs::create_directories(Linux("data/map"));
+        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data"))
+            if (entry.path().filename() != "map")
+                fs::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
+        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data/map"))
+            fs::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));
+        char directory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, directory);
+        m_OldDirectory = directory;
+        SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
+        TwResetAsserts();
+        SetInputActive(true);
+        m_pGame = std::make_unique<CQmGame>(window, false);
+        g_QMGameData = CQmGameData();
+        g_QMGameData.nGameState = GAME_STATE_START;
+    }
+
+    ~PlayedGame() override
+    {
+        m_pGame.reset();
+        D3DReleaseWindow(window);
+        SetCurrentDirectoryA(m_OldDirectory.c_str());
+    }
+
+    static void Step(int nUpdates = 1)
+    {
+        for (int i = 0; i < nUpdates; i++) {
+            UpdateGame();
+            CQmInterfaceManager::GetInstance()->PreRender();
+        }
+    }
+
+    static void Press(int nKey, int nTimes = 1)
+    {
+        for (int i = 0; i < nTimes; i++) {
+            SetKeyDown(nKey, true);
+            Step();
+            SetKeyDown(nKey, false);
+            Step(3);
+        }
+    }
+
+private:
+    static inline const auto window = reinterpret_cast<HWND>(1);
+    std::string m_OldDirectory;
+    std::unique_ptr<CQmGame> m_pGame;
+};
