@@ -101,8 +101,10 @@ void CMainPaneView::Press(Button nButton, POINT point)
     SetCapture();
     m_nButton = nButton;
     m_Last = point;
-    if (m_pScene)
-        m_pScene->SelectViewportAt(point);
+    if (!m_pScene)
+        return;
+    m_pScene->SelectViewportAt(point);
+    m_pScene->HoverTest(point, false);   // the pointer may have come from another viewport
 }
 
 void CMainPaneView::Release()

@@ -100,8 +100,20 @@ bool CQMFXToolDoc::OnOpenDocument(const char* szPath)
     return Open(szPath);
 }
 
+bool CQMFXToolDoc::SaveModified()
+{
+    if (!Manager().IsModified())
+        return true;
+    const int nAnswer = AfxMessageBox("Save the changes to the project?", MB_YESNOCANCEL | MB_ICONQUESTION);
+    if (nAnswer == IDYES)
+        OnFileSave();
+    return nAnswer == IDNO || !Manager().IsModified();
+}
+
 void CQMFXToolDoc::OnFileNew()
 {
+    if (!SaveModified())
+        return;
     Manager().Reset(true);
     m_strProject.clear();
     AfxGetMainWnd()->SetWindowText("QMFXTool");
@@ -109,6 +121,8 @@ void CQMFXToolDoc::OnFileNew()
 
 void CQMFXToolDoc::OnFileOpen()
 {
+    if (!SaveModified())
+        return;
     CFileDialog dialog(true, "fxw", nullptr, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, FXW_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Open Tarnwell Studios FX Tool File";
     if (dialog.DoModal() != IDOK || !Open(dialog.GetPathName().c_str()))

@@ -9,6 +9,7 @@ public:
     MESSAGE_MAP;
 
     bool OnOpenDocument(const char* szPath) override;
+    bool SaveModified() override;
 
 private:
     void OnFileNew();

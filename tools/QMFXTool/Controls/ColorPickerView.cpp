@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr int LEFT = 20, TOP = 20;
-constexpr int SQUARE = 150;   // also the height of the hues
+constexpr int LEFT = 20, TOP = 5;
+constexpr int SQUARE = CColorPickerView::HEIGHT - 2 * TOP;   // also the height of the hues
 constexpr int HUES_WIDTH = 20;
 constexpr UINT IDC_FIRST_FIELD = 1000;
 constexpr COLORREF BLACK = RGB(0, 0, 0), WHITE = RGB(255, 255, 255);
@@ -80,13 +80,13 @@ int CColorPickerView::OnCreate(CREATESTRUCT* pCreate)
     if (CScrollView::OnCreate(pCreate) == -1)
         return -1;
     constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_TABSTOP | ES_NUMBER | ES_AUTOHSCROLL | ES_RIGHT;
-    constexpr int WIDTH = 30, HEIGHT = 18, LINE = 25;
+    constexpr int FIELD_WIDTH = 30, FIELD_HEIGHT = 18, LINE = 25;
     for (int i = 0; i < FIELD_COUNT; ++i) {
         const int x = GetHueRect().right + (i < RED ? 25 : 100), y = TOP - 4 + i % 3 * LINE;
-        m_Fields[i].Create(STYLE, {x, y, x + WIDTH, y + HEIGHT}, this, IDC_FIRST_FIELD + i);
+        m_Fields[i].Create(STYLE, {x, y, x + FIELD_WIDTH, y + FIELD_HEIGHT}, this, IDC_FIRST_FIELD + i);
     }
     ShowFields(HUE, FIELD_COUNT);
-    SetScrollSizes(MM_TEXT, {SQUARE + 2 * LEFT + 160, SQUARE + 2 * TOP});
+    SetScrollSizes(MM_TEXT, {SQUARE + 2 * LEFT + 160, HEIGHT});
     return 0;
 }
 

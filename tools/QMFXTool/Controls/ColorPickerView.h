@@ -14,6 +14,7 @@ HSV_COLOR RgbToHsv(COLORREF nColor);
 class CColorPickerView : public CScrollView
 {
 public:
+    static constexpr int HEIGHT = 160;   // pixels that it takes
     MESSAGE_MAP;
 
     CColorPickerView();

@@ -11,7 +11,7 @@ constexpr int FIRST_TICK = 13, LAST_TICK = 14;   // from the ruler's ends
 constexpr int MAJOR_INTERVAL = 10;
 constexpr int EDGE = 3;   // pixels that take hold of an item's end
 constexpr int DEFAULT_FRAMES = 120;
-constexpr COLORREF MAJOR_COLOR = RGB(0, 0, 255), MARKER_COLOR = RGB(255, 0, 0), DISABLED_COLOR = RGB(220, 220, 220);
+constexpr COLORREF MAJOR_COLOR = RGB(0, 0, 255), MARKER_COLOR = RGB(255, 0, 0);
 
 COLORREF Darker(COLORREF nColor) { return RGB(GetRValue(nColor) * 4 / 5, GetGValue(nColor) * 4 / 5, GetBValue(nColor) * 4 / 5); }
 
@@ -126,13 +126,6 @@ bool CGridScrollView::SetRowCount(int nRows)
         return false;
     m_nRowCount = nRows;
     return true;
-}
-
-void CGridScrollView::SetEnabled(bool bEnabled)
-{
-    m_bEnabled = bEnabled;
-    for (const auto& pRuler : m_Rulers)
-        pRuler->EnableWindow(bEnabled);
 }
 
 // Rulers
@@ -306,7 +299,7 @@ void CGridScrollView::OnLButtonDblClk(UINT nFlags, POINT point)
 {
     CScrollView::OnLButtonDblClk(nFlags, point);
     int nTrack, nFrame, nRow;
-    if (!m_bEnabled || !HitCell(point, nTrack, nFrame, nRow) || !CanPlaceItem(nTrack, nFrame, nFrame + 1, nRow, false))
+    if (!HitCell(point, nTrack, nFrame, nRow) || !CanPlaceItem(nTrack, nFrame, nFrame + 1, nRow, false))
         return;
     std::unique_ptr<CGridItem> pItem = CreateItem();
     if (!pItem)
@@ -324,8 +317,6 @@ void CGridScrollView::OnLButtonDblClk(UINT nFlags, POINT point)
 void CGridScrollView::OnMouseMove(UINT nFlags, POINT point)
 {
     CScrollView::OnMouseMove(nFlags, point);
-    if (!m_bEnabled)
-        return;
     if (m_bLeftDown)
         return Drag(point);
     m_nCursor = IDC_ARROW;
@@ -393,8 +384,7 @@ void CGridScrollView::OnPaint()
 
 void CGridScrollView::DrawTrack(CDC& dc, int nTrack) const
 {
-    const COLORREF nNormal = m_bEnabled ? m_nLineColor : DISABLED_COLOR, nMajor = m_bEnabled ? MAJOR_COLOR : DISABLED_COLOR;
-    const CPen normal(PS_SOLID, 1, nNormal), heavy(PS_SOLID, 2, Darker(nNormal)), major(PS_SOLID, 1, nMajor),
+    const CPen normal(PS_SOLID, 1, m_nLineColor), heavy(PS_SOLID, 2, Darker(m_nLineColor)), major(PS_SOLID, 1, MAJOR_COLOR),
         marker(PS_SOLID, 2, MARKER_COLOR);
     const int nFrames = m_Rulers[nTrack]->GetRangeMax(), nCurrent = m_Rulers[nTrack]->GetPos();
     const int nTop = GetBandTop(), nBottom = nTop + m_nRowCount * m_nRowHeight;
@@ -412,8 +402,7 @@ void CGridScrollView::DrawTrack(CDC& dc, int nTrack) const
     };
     for (int i = 0; i <= nFrames; ++i)
         drawFrame(i, i == 0 || i == nFrames ? heavy : i % MAJOR_INTERVAL == 0 ? major : normal);
-    if (m_bEnabled)
-        drawFrame(nCurrent, marker);
+    drawFrame(nCurrent, marker);
 }
 
 void CGridScrollView::DrawItem(CDC& dc, int nItem) const

@@ -46,7 +46,6 @@ public:
     void SetFlags(int nFlags) { m_nFlags = nFlags; }
     bool SetRowCount(int nRows);   // false: an item lies below
     int GetRowCount() const { return m_nRowCount; }
-    void SetEnabled(bool bEnabled);
     CSliderCtrlEx* GetTrackSlider(int nTrack) const;   // null: no such track
     void SetFrameRange(int nFrames);                   // of track 0
 
@@ -99,7 +98,6 @@ private:
     void DrawItem(CDC& dc, int nItem) const;
 
     int m_nTrackCount = 1;
-    bool m_bEnabled = true;
     std::vector<std::unique_ptr<CSliderCtrlEx>> m_Rulers;
     int m_nPixelsPerFrame = 16, m_nRowHeight = 26, m_nRowCount = 5;
     COLORREF m_nLineColor = RGB(100, 100, 100), m_nBackColor = RGB(255, 255, 255);

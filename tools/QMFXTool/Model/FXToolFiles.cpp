@@ -1,6 +1,7 @@
 // The manager's files: projects, exported effects and particle packages.
 #include "FXToolManager.h"
 #include "FXToolScene.h"
+#include "FileDataStream.h"
 #include "PaneLink.h"
 #include "StreamRecords.h"
 #include "ToolFXMeshElement.h"
@@ -62,21 +63,39 @@ bool CFXToolManager::Save(const CString& strPath, const std::function<void(CTwDa
     return TwSaveStream(strPath.c_str(), write) || Fail(GetErrorText(GetLastError()));
 }
 
+/// All that counts as a change.
+void CFXToolManager::WriteWork(CTwDataStream& stream) const
+{
+    WriteRaw(stream, m_nBackgroundColour);
+    WriteString(stream, m_strBackgroundMesh);
+    WriteRaw(stream, GetListCount());
+    for (const auto& pEntry : m_ListEntries)
+        pEntry->SaveProject(stream);
+    WriteRaw(stream, GetObjectCount());
+    for (const auto& pObject : m_Objects)
+        pObject->SaveProject(stream);
+}
+
+std::vector<BYTE> CFXToolManager::GetWork() const
+{
+    CMemFile file;
+    CFileDataStream stream(&file);
+    WriteWork(stream);
+    return file.GetData();
+}
+
 bool CFXToolManager::SaveProject(const CString& strPath)
 {
-    return Save(strPath, [this](CTwDataStream& stream) {
+    const auto write = [this](CTwDataStream& stream) {
         WriteHeader(stream, PROJECT_MARK);
         WriteRaw(stream, static_cast<int>(m_bShowGrid));
         (m_pScene ? m_pScene->GetSettings() : FXSceneSettings()).Write(stream);
-        WriteRaw(stream, m_nBackgroundColour);
-        WriteString(stream, m_strBackgroundMesh);
-        WriteRaw(stream, GetListCount());
-        for (const auto& pEntry : m_ListEntries)
-            pEntry->SaveProject(stream);
-        WriteRaw(stream, GetObjectCount());
-        for (const auto& pObject : m_Objects)
-            pObject->SaveProject(stream);
-    });
+        WriteWork(stream);
+    };
+    if (!Save(strPath, write))
+        return false;
+    m_SavedWork = GetWork();
+    return true;
 }
 
 bool CFXToolManager::ReadProject(CTwDataStream& stream, float fVersion, FXProject& project) const
@@ -129,6 +148,7 @@ bool CFXToolManager::LoadProject(const CString& strPath)
         SendToPane(nPane, WM_FX_REBUILD, 0);
     if (m_pScene)
         m_pScene->SetSettings(project.Scene);
+    m_SavedWork = GetWork();
     Start();
     return true;
 }

@@ -62,6 +62,7 @@ void CFXToolManager::Reset(bool bNotify)
         SendToPane(nPane, WM_FX_REBUILD, 1);
     if (m_pScene)
         m_pScene->ResetViews();
+    m_SavedWork = GetWork();
     RedrawScene();
 }
 

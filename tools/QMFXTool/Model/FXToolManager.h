@@ -117,11 +117,15 @@ public:
     bool SavePackage(const CString& strPath);
     bool LoadPackage(const CString& strPath);
     const CString& GetError() const { return m_strError; }
+    /// Since the project was made, opened or saved.
+    bool IsModified() const { return GetWork() != m_SavedWork; }
 
 private:
     CFXToolManager() = default;
     ~CFXToolManager() { Reset(false); }
     void UnbindPanes() const;
+    void WriteWork(CTwDataStream& stream) const;
+    std::vector<BYTE> GetWork() const;
     bool Save(const CString& strPath, const std::function<void(CTwDataStream&)>& write);
     bool Fail(const CString& strReason);
     bool ReadProject(CTwDataStream& stream, float fVersion, FXProject& project) const;
@@ -143,4 +147,5 @@ private:
     CWnd* m_pGenerator = nullptr;
     CString m_strDataFolder;
     CString m_strError;
+    std::vector<BYTE> m_SavedWork;
 };

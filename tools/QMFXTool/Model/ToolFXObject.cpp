@@ -15,9 +15,6 @@ CToolFXObject::CToolFXObject() : CFXPropertyHost(FXHOST_OBJECT)
 bool CToolFXObject::UpdateLinks(float fCameraDistance)
 {
     CTwFXObject::UpdateLinks(fCameraDistance);
-    for (int i = 0; i < GetElementCount(); ++i)
-        if (CKeyPathHelper* pPath = GetToolElement(i)->GetKeyPath())
-            pPath->Place();
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_CURRENT_FRAME, m_nFrame);
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_FRAME_MARKER, m_nFrame);
     return true;

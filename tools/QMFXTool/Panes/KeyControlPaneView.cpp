@@ -14,8 +14,7 @@ void CKeyControlPaneView::SetUp()
     m_pGrid->SetCellSize(FRAME_WIDTH, ROW_HEIGHT);
     m_pGrid->SetBackColor(RGB(247, 243, 233));
     m_pGrid->Create({0, 0, 0, 0}, this, IDC_GRID);
-    m_pGrid->SetFrameRange(1);
-    m_pGrid->SetEnabled(false);
+    m_pGrid->ShowWindow(SW_HIDE);   // until it is given a table
 }
 
 LRESULT CKeyControlPaneView::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)

@@ -55,9 +55,9 @@ LRESULT CKeyControlView::OnSetTable(WPARAM pTable, LPARAM nKind)
 void CKeyControlView::ShowTable()
 {
     RemoveAllItems();
-    SetEnabled(m_pTable != nullptr);
+    ShowWindow(m_pTable ? SW_SHOW : SW_HIDE);
     if (!m_pTable)
-        return SetFrameRange(1);
+        return;
     const auto& look = KINDS[m_nKind];
     for (int i = 0; i < m_pTable->GetKeyCount(); ++i) {
         CTwFXTableValue* pKey = m_pTable->GetKey(i);

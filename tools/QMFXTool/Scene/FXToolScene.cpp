@@ -1,10 +1,12 @@
 #include "FXToolScene.h"
 #include "3ddevice.h"
 #include "FXToolManager.h"
+#include "KeyPathHelper.h"
 #include "StreamRecords.h"
 #include "twcamera.h"
 #include "twkernel.h"
 #include "twlightobject.h"
+#include "twobjectmessages.h"
 #include "window.h"
 #include <algorithm>
 #include <cmath>
@@ -306,10 +308,7 @@ void CFXToolScene::ReleaseGizmos()
 
 void CFXToolScene::Paint()
 {
-    for (CSceneHelper* pHelper : {static_cast<CSceneHelper*>(m_pGrid.get()), static_cast<CSceneHelper*>(m_pTripod.get()),
-                                  static_cast<CSceneHelper*>(m_pMoveGizmo.get()), static_cast<CSceneHelper*>(m_pRotateGizmo.get()),
-                                  static_cast<CSceneHelper*>(m_pSelectionRect.get())})
-        pHelper->Place();
+    m_pGrid->Place();
     Kernel().ProcessObjects();
     // While an effect plays, the other viewports follow in turn.
     m_nNextView = CFXToolManager::GetInstance()->AnyPlaying() ? (m_nNextView + 1) % VIEWPORT_COUNT : m_Settings.nActive;
@@ -337,6 +336,22 @@ void CFXToolScene::RenderView(int n)
     Kernel().UpdateFrame();
     Kernel().PhysicsStep();
     Kernel().Render();
+    DrawOverlays();
     const RECT rect = GetViewportRect(n);
     Kernel().GetDevice()->Present(&rect);
+}
+
+void CFXToolScene::DrawOverlays()
+{
+    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    Kernel().GetDevice()->BeginScene();
+    m_pTripod->DrawOver();
+    CFXToolManager::GetInstance()->ForEachElement([](const CToolFXElement& element) {
+        if (element.GetKeyPath())
+            element.GetKeyPath()->DrawOver();
+    });
+    m_pMoveGizmo->DrawOver();
+    m_pRotateGizmo->DrawOver();
+    m_pSelectionRect->DrawOver();
+    Kernel().GetDevice()->EndScene();
 }

@@ -88,6 +88,7 @@ private:
     SIZE GetClientSize() const;
     void SetCameraRange();
     void RenderView(int n);
+    void DrawOverlays();
 
     HWND m_hWnd;
     FXSceneSettings m_Settings;

@@ -1,23 +1,38 @@
 #include "SceneHelper.h"
 #include "3ddevice.h"
 #include "twkernel.h"
-#include "twobject.h"
 #include "twobjectmessages.h"
 
 static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
-CSceneHelper::CSceneHelper() : m_nObject(Kernel().CreateStaticObject(-1, true))
+static D3DXMATRIX GetIdentity()
 {
     D3DXMATRIX identity;
-    D3DXMatrixIdentity(&identity);
-    Kernel().GetObject(m_nObject)->SetObjectMatrix(&identity);
-    Kernel().SendObjectMessage(m_nObject, OBJMSG_SET_RENDER_CALLBACK, reinterpret_cast<intptr_t>(&OnRender),
-                               reinterpret_cast<intptr_t>(this));
+    return *D3DXMatrixIdentity(&identity);
 }
 
-CSceneHelper::~CSceneHelper() { Kernel().DeleteObject(m_nObject); }
+CSceneHelper::~CSceneHelper()
+{
+    if (m_nObject != -1)
+        Kernel().DeleteObject(m_nObject);
+}
 
-void CSceneHelper::Place(const D3DXMATRIX* pMatrix) { Kernel().UpdateObject(m_nObject, pMatrix); }
+void CSceneHelper::Place(const D3DXMATRIX* pMatrix)
+{
+    if (m_nObject == -1) {
+        m_nObject = Kernel().CreateStaticObject(-1, true);
+        Kernel().SendObjectMessage(m_nObject, OBJMSG_SET_RENDER_CALLBACK, reinterpret_cast<intptr_t>(&OnRender),
+                                   reinterpret_cast<intptr_t>(this));
+    }
+    const D3DXMATRIX identity = GetIdentity();
+    Kernel().UpdateObject(m_nObject, pMatrix ? pMatrix : &identity);
+}
+
+void CSceneHelper::DrawOver()
+{
+    const D3DXMATRIX identity = GetIdentity();
+    OnRender(this, Kernel().GetDevice(), &identity);
+}
 
 void CSceneHelper::OnRender(void* pHelper, C3DDevice* pDevice, const D3DXMATRIX* pMatrix)
 {

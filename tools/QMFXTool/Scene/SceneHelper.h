@@ -5,7 +5,7 @@
 
 class C3DDevice;
 
-/// A thing that the 3D view shows beside the effect, drawn in lines and triangles during the engine's render pass.
+/// A thing that the 3D view shows beside the effect, in lines and triangles.
 class CSceneHelper
 {
 public:
@@ -15,13 +15,15 @@ public:
         D3DCOLOR nColor;
     };
 
-    CSceneHelper();
+    CSceneHelper() = default;
     virtual ~CSceneHelper();
     CSceneHelper(const CSceneHelper&) = delete;
     CSceneHelper& operator=(const CSceneHelper&) = delete;
 
-    /// Lists it for the frame that is being made. null: where it was.
+    /// The engine draws it with the frame that is being made, at the matrix or where the world begins.
     void Place(const D3DXMATRIX* pMatrix = nullptr);
+    /// Draws it at once, over what the frame shows already.
+    void DrawOver();
 
 protected:
     /// In world coordinates of the object. Depth test and blending are off.
@@ -32,5 +34,5 @@ protected:
 private:
     static void OnRender(void* pHelper, C3DDevice* pDevice, const D3DXMATRIX* pMatrix);
 
-    int m_nObject;
+    int m_nObject = -1;   // the engine's; made when it is first placed
 };

@@ -1,0 +1,120 @@
+#include "ParticlePropertyCtrl.h"
+#include "TableColorView.h"
+#include "TableGraphView.h"
+#include "fixture.h"
+#include "ToolFXParticleElement.h"
+#include "twparticle.h"
+
+TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    const HWND hTree = GetControl(ID_PANE_WORKSPACE, IDC_TREE);
+
+    // frames: a key in the middle, moved and removed
+    ClickRow(hTree, "fire/blaze.tpf 0/Position");
+    const HWND hKeys = GetControl(ID_PANE_KEY_CONTROL, IDC_GRID);
+    auto* pKeys = GetView<CGridScrollView>(hKeys);
+    ASSERT_TRUE(pKeys);
+    const RECT first = program.Run([=] { return pKeys->GetItemRect(0); });
+    const int nFrame = first.right - first.left + 1;   // pixels
+    const POINT start = Middle(first);
+    program.DoubleClick(hKeys, start.x + 20 * nFrame, start.y);
+    program.Key(VK_RETURN);   // the last position
+    const auto getTimes = [] {
+        std::vector<int> times;
+        for (int i = 0; i < Table(0, FX_TABLE_POSITION).GetKeyCount(); ++i)
+            times.push_back(static_cast<int>(Table(0, FX_TABLE_POSITION).GetKey(i)->m_fTime));
+        return times;
+    };
+    EXPECT_EQ(program.Run(getTimes), (std::vector{0, 20}));
+    program.Drag(hKeys, {{start.x + 20 * nFrame, start.y}, {start.x + 25 * nFrame, start.y}, {start.x + 30 * nFrame, start.y}});
+    EXPECT_EQ(program.Run(getTimes), (std::vector{0, 30}));
+    program.Press(hKeys, start.x + 30 * nFrame, start.y, MK_RBUTTON);
+    program.Release(hKeys, start.x + 30 * nFrame, start.y, MK_RBUTTON);
+    program.Key(VK_DOWN);   // Remove
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run(getTimes), std::vector{0});
+
+    // graph: a point added and dragged
+    ClickRow(hTree, "fire/blaze.tpf 0/Alpha");
+    const HWND hGraph = GetControl(ID_PANE_TABLE_GRAPH, IDC_GRAPH);
+    auto* pGraph = GetView<CTableGraphView>(hGraph);
+    ASSERT_TRUE(pGraph);
+    const POINT left = Middle(program.Run([=] { return pGraph->GetKeyRect(0); }));
+    program.DoubleClick(hGraph, left.x + 100, left.y + 20);
+    EXPECT_EQ(program.Run([] { return Table(0, FX_TABLE_ALPHA).GetKeyCount(); }), 3);
+    program.Drag(hGraph, {{left.x + 100, left.y + 20}, {left.x + 150, left.y + 30}, {left.x + 200, left.y + 50}});
+    EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_ALPHA).GetKey(1)->m_fTime; }), 0.5f);
+    EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_ALPHA).GetKey(1)->GetData()[0]; }), 0.5f);
+
+    // colour: the first key picked, then made red
+    ClickRow(hTree, "fire/blaze.tpf 0/Color");
+    const HWND hColors = GetControl(ID_PANE_TABLE_COLOR, IDC_COLOR_TABLE);
+    auto* pColors = GetView<CTableColorView>(hColors);
+    ASSERT_TRUE(pColors);
+    const POINT color = Middle(program.Run([=] { return pColors->GetKeyRect(0); }));
+    program.Click(hColors, color.x, color.y);
+    constexpr UINT IDC_GREEN = 1004;
+    program.Click(program.Child(GetControl(ID_PANE_TABLE_COLOR, IDC_PICKER), IDC_GREEN), 5, 5);
+    program.Key(VK_HOME);
+    program.Key(VK_END, MK_SHIFT);
+    program.Type("51");
+    EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_COLOR).GetKey(0)->GetData()[1]; }), 0.2f);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
+{
+    enum : UINT
+    {
+        IDC_LOOP_ON = 1007,
+        IDC_PICTURE = 1010,
+        IDC_SAVE = 1027
+    };
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    program.Click(GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_LOOP_ON), 5, 5);
+    const auto getEntry = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf")); };
+    const HWND hPicture = GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_PICTURE);
+    EXPECT_TRUE(program.WaitFor([=] {
+        RECT picture;
+        GetClientRect(hPicture, &picture);
+        const COLORREF nColor = CDC(hPicture).GetPixel(picture.right / 2, picture.bottom * 2 / 5);
+        return nColor != COLORREF(-1) && GetRValue(nColor) > 100;
+    }));
+
+    program.Command(ID_WINDOW_GENERATOR);
+    const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE);
+    ClickRow(program.Child(hGenerator, IDC_TREE), "blaze.tpf/Object 00/Create, Life");
+    auto* pParameters = GetView<CParticlePropertyCtrl>(program.Child(hGenerator, IDC_PARAMETER_CTRL));
+    ASSERT_TRUE(pParameters);
+    const auto getCount = [=] { return getEntry()->GetGroup()->GetEmitter(0)->GetParticleCount(); };
+    const int nBefore = program.Run(getCount);
+    program.Click(program.Run([=] { return pParameters->GetControl(0)->m_hWnd; }), 150, 10);
+    const int nAfter = program.Run(getCount);
+    EXPECT_GT(nAfter, nBefore);
+    const std::string strBefore = ReadBytes(GetPath("blaze.tpf"));
+    program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
+    EXPECT_NE(ReadBytes(GetPath("blaze.tpf")), strBefore);
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    EXPECT_EQ(program.Run(getCount), nAfter);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, KeepsItsPanesWhereTheyWereLeft)
+{
+    for (const bool bSecond : {false, true}) {
+        Start();
+        EXPECT_EQ(m_pProgram->IsChecked(ID_WINDOW_PROPERTIES), !bSecond);
+        m_pProgram->Command(ID_WINDOW_PROPERTIES);
+        Stop();
+    }
+}
+
+TEST_F(EffectTool, DialogsFit)
+{
+    Start();
+    ExpectDialogsFit(*m_pProgram);
+}

@@ -1,0 +1,116 @@
+#include "FileDataStream.h"
+#include "fixture.h"
+#include "twkernel.h"
+#include "twfxloadobject.h"
+
+TEST_F(EffectTool, MovesAnElementByItsGizmoAndTheEngineFindsItThere)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0/Position");
+    const HWND hKeys = GetControl(ID_PANE_KEY_CONTROL, IDC_GRID);
+    auto* pKeys = GetView<CGridScrollView>(hKeys);
+    ASSERT_TRUE(pKeys);
+    const POINT key = Middle(program.Run([=] { return pKeys->GetItemRect(0); }));
+    program.Click(hKeys, key.x, key.y);
+
+    // the red arrow, in the front view, which is not the active one
+    if (program.Run([] { return Manager().GetScene()->IsMaximised(); }))
+        program.Command(ID_VIEW_MAXIMIZE);
+    const HWND hView = program.Child(program.Main(), IDC_MAIN_PANE);
+    const POINT centre = Middle(program.Run([] { return Manager().GetScene()->GetViewportRect(2); }));
+    int x = 0;
+    EXPECT_TRUE(program.WaitFor([&] {
+        const CDC dc(hView);
+        for (x = centre.x + 80; x > centre.x; x -= 3) {
+            const COLORREF nColor = dc.GetPixel(x, centre.y);
+            if (GetRValue(nColor) > 200 && GetGValue(nColor) + GetBValue(nColor) < 50)
+                return true;
+        }
+        return false;
+    }));
+    program.Drag(hView, {{x, centre.y}, {x + 10, centre.y + 7}, {x + 40, centre.y + 7}});
+    const auto isMoved = [](const CTwFXTable& table) {
+        const float* pPlace = table.GetKey(0)->GetData();
+        return pPlace[0] == 40 && pPlace[1] == 0 && pPlace[2] == 0;
+    };
+    EXPECT_TRUE(program.Run([=] { return isMoved(Table(0, FX_TABLE_POSITION)); }));
+
+    Choose(ID_FILE_SAVE_AS, GetPath("moved.fxw"));
+    Choose(ID_EXPORT, GetPath("moved.tfx"));
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 0);
+    program.Run([&] {
+        CTwKernel& kernel = *CTwKernel::GetInstance();
+        kernel.SetCurrentDirectory(GetPath("").c_str());
+        CTwFXTemplate effect;
+        ASSERT_TRUE(effect.Load(GetPath("moved.tfx").c_str()));
+        ASSERT_EQ(effect.GetElements().size(), 2u);
+        EXPECT_TRUE(isMoved(*effect.GetElements()[0]->GetTable(FX_TABLE_POSITION)));
+        CTwFXObject object;
+        object.CreateElements(&effect);
+        object.SetPlayState(FX_PLAY, 0);
+        for (int i = 0; i < 3; ++i) {
+            kernel.AdvanceFXFrame();
+            object.UpdateLinks(0);
+        }
+        EXPECT_GT(kernel.GetParticleFrame(object.GetElement(0)->GetParticleIndex()), 0);
+    });
+    Choose(ID_FILE_OPEN, GetPath("moved.fxw"));
+    EXPECT_TRUE(program.Run([=] { return isMoved(Table(0, FX_TABLE_POSITION)) && !Manager().IsModified(); }));
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, FilesThatFailAreNamedAndCostNothing)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    const auto expectBox = [&](const CString& strPath) {
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_NE(boxes[0].find(strPath + "\n"), CString::npos) << ToUtf8(boxes[0]);
+        EXPECT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 2);   // what was open stays
+    };
+    const std::string bytes = ReadBytes(GetPath("fire.fxw"));
+    for (size_t nLength = 28; nLength < bytes.size(); nLength += 101) {
+        WriteBytes(GetPath("cut.fxw"), bytes.substr(0, nLength));
+        Choose(ID_FILE_OPEN, GetPath("cut.fxw"));
+        expectBox(GetPath("cut.fxw"));
+    }
+    std::filesystem::create_directory(ToLinuxPath(GetPath("folder.fxw").c_str()));
+    for (const UINT nCommand : {UINT{ID_FILE_SAVE_AS}, UINT{ID_EXPORT}}) {
+        Choose(nCommand, GetPath("none\\new.fxw"));
+        expectBox(GetPath("none\\new.fxw"));
+    }
+}
+
+/// Older files lack what later versions added; read and saved again, they have it.
+TEST_F(EffectTool, ReadsOlderProjects)
+{
+    Start();
+    CMemFile scene;
+    CFileDataStream stream(&scene);
+    FXSceneSettings().Write(stream);
+    constexpr int VERSION = 24;
+    const size_t nColor = VERSION + 8 + scene.GetData().size();   // here and behind it stands what counts
+    const struct
+    {
+        const char* szFile;
+        float fVersion;
+        size_t nTail, nMiddle;   // bytes that it lacks
+    } projects[] = {{"flag.fxw", 1.7f, 4, 0}, {"fire.fxw", 1.0f, 0, 8}};
+    for (const auto& project : projects) {
+        Choose(ID_FILE_OPEN, GetPath(project.szFile));
+        m_pProgram->Run([] { Manager().SetBackgroundColour(0xFF000000); });   // as when a file has none
+        m_pProgram->Command(ID_FILE_SAVE);
+        const std::string present = ReadBytes(GetPath(project.szFile));
+        std::string older = present.substr(0, present.size() - project.nTail);
+        memcpy(&older[VERSION], &project.fVersion, sizeof(float));
+        older.erase(nColor, project.nMiddle);
+        WriteBytes(GetPath("older.fxw"), older);
+        Choose(ID_FILE_OPEN, GetPath("older.fxw"));
+        m_pProgram->Command(ID_FILE_SAVE);
+        EXPECT_EQ(ReadBytes(GetPath("older.fxw")).substr(nColor), present.substr(nColor)) << project.fVersion;
+    }
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
