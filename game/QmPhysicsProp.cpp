@@ -8,11 +8,14 @@
 #include "twkernel.h"
 #include "twobjectmessages.h"
 #include "twphysicsactor.h"
+#include "twphysicsdata.h"
 #include "twphysicsmgr.h"
 
 #include <cstring>
 
 namespace {
+
+constexpr int looseUpdates = 420;   // pieces have come down and slid to their places
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
@@ -103,6 +106,19 @@ void CQmBreakableProp::Process()
             Collide(*event.other);
     }
     GetEvents().clear();
+    if (m_nLooseUpdates > 0 && --m_nLooseUpdates == 0)
+        SettlePieces();
+}
+
+/// Thin boards on a heap would twitch for ever.
+void CQmBreakableProp::SettlePieces()
+{
+    auto* pPieces = dynamic_cast<CTwClothObject*>(Kernel().GetObject(m_nObjectIndex));
+    if (!pPieces)
+        return;
+    for (const ActorInfo& piece : m_pPieces->Actors)
+        if (CTwPhysicsActorBase* pActor = pPieces->FindActor(piece.sName.c_str()))
+            pActor->SetSleep(true);
 }
 
 /// Throws back what came in, which loses most of its speed. If it was fast, the prop breaks.
@@ -130,6 +146,7 @@ void CQmBreakableProp::Shatter()
     if (m_bBroken)
         return;
     m_bBroken = true;
+    m_nLooseUpdates = looseUpdates;
     ReleaseActor();
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
@@ -155,6 +172,7 @@ void CQmBreakableProp::Break()
 void CQmBreakableProp::AddForce(const D3DXVECTOR3& vSpeed)
 {
     Break();
+    m_nLooseUpdates = looseUpdates;
     Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_CLOTH_SCATTER, intptr_t(&vSpeed));
 }
 

@@ -37,10 +37,12 @@ public:
 private:
     void Shatter();
     void Collide(CTwPhysicsActorBase& other);
+    void SettlePieces();
 
     const int m_nPiecesSkin;
     PHYSICS_DATA_CONTAINER* m_pPieces;
     bool m_bBroken = false;
+    int m_nLooseUpdates = 0;   // left until the pieces are put to rest
 };
 
 /// A breakable prop that carries units.

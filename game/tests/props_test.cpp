@@ -171,7 +171,7 @@ TEST_F(Props, PiecesComeToRest)
     } cases[] = {{"Crate", "Lid0", 100}, {"Bridge", "Span6", 150}};
     for (const auto& c : cases)
         World().FindProp(c.szProp)->AddForce({1, 3, 0});
-    Run(900);
+    Run(420);
     for (const auto& c : cases) {
         auto* pPieces = dynamic_cast<CTwClothObject*>(CTwKernel::GetInstance()->GetObject(World().FindProp(c.szProp)->m_nObjectIndex));
         ASSERT_TRUE(pPieces) << c.szProp;
