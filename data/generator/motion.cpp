@@ -37,6 +37,7 @@ const SignalKind SignalKinds[] = {
      {{"damage", 1}, {"reaction", 2}, {"lift", 4}, {"push", 5}, {"spark", 6}, {"radius", 11}, {"low", 12}, {"high", 13}}},
     {"trail", 13, true, {0, 255, 220, 160, 20, 0, 10}, {}},
     {"shake", 11, false, {12, 1, 1, 30}, {}},
+    {"shove", 18, false, {150, 1, 5, 2, 0, 0}, {{"speed", 2}}},   // of props
     {"link", LINK, true, {0, 0, 0, 0, 0, 0}, {{"button", 1}, {"type", 2}, {"index", 3}}},
     {"step", 2, false, {20, 0, 0, 0, 0, 100, 0, 0}, {}},
     {"shot", 12, false, {1, 0, 130, 40}, {}},

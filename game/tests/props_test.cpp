@@ -7,6 +7,7 @@
 #include "twclothobject.h"
 #include "twkernel.h"
 #include "twphysicsactor.h"
+#include "winkeys.h"
 
 #include <cmath>
 
@@ -157,6 +158,24 @@ TEST_F(Props, BridgeCarriesUntilItBreaks)
     bridge.AddForce({0, 1, 0});
     EXPECT_TRUE(bridge.IsBroken());
     EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &height));
+}
+
+TEST_F(Props, HeroSmashesACrate)
+{
+    AddProp(CRATE, "Ahead", 500, 680);
+    AddProp(CRATE, "Behind", 500, 320);
+    Start();
+    SetInputActive(true);
+    Run(60);
+    for (int blow = 0; blow < 2; blow++) {   // the first key only rouses him
+        SetKeyDown('J', true);
+        Run(2);
+        SetKeyDown('J', false);
+        Run(40);
+    }
+    SetInputActive(false);
+    EXPECT_TRUE(World().FindProp("Ahead")->IsBroken());
+    EXPECT_FALSE(World().FindProp("Behind")->IsBroken());
 }
 
 TEST_F(Props, PiecesComeToRest)
