@@ -148,6 +148,7 @@ void CQmBreakableProp::Shatter()
     m_bBroken = true;
     m_nLooseUpdates = looseUpdates;
     ReleaseActor();
+    CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);   // units walk over the pieces
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
     auto* pPieces = dynamic_cast<CTwClothObject*>(Kernel().GetObject(m_nObjectIndex));

@@ -164,6 +164,8 @@ TEST_F(Props, HeroSmashesACrate)
 {
     AddProp(CRATE, "Ahead", 500, 680);
     AddProp(CRATE, "Behind", 500, 320);
+    for (const int row : {3, 6})
+        m_Map.m_vecAttrCell[row * m_Map.m_nAttrWidth + 5] = 2;   // they stand in the way
     Start();
     SetInputActive(true);
     Run(60);
@@ -175,7 +177,9 @@ TEST_F(Props, HeroSmashesACrate)
     }
     SetInputActive(false);
     EXPECT_TRUE(World().FindProp("Ahead")->IsBroken());
+    EXPECT_TRUE(IsOpen(550, 650));
     EXPECT_FALSE(World().FindProp("Behind")->IsBroken());
+    EXPECT_FALSE(IsOpen(550, 350));
 }
 
 TEST_F(Props, PiecesComeToRest)
