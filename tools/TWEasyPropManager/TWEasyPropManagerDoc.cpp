@@ -246,12 +246,13 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
         return;
     const CString strPath = dialog.GetPathName();
     TWSkinList list;
-    if (!CheckReadable(strPath))
+    if (!CheckReadable(strPath) || !SaveModified())
         return;
     if (!list.ReadText(strPath.c_str()))
         return ReportFile(strPath, "The file cannot be read.", "It is damaged.");
     CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
+    SetModifiedFlag(false);   // the user was asked already
 
     const CString strAttr = strPath.substr(0, strPath.size() - dialog.GetFileName().size()) + "PropAttr.twattr";
     const bool bStandard = _stricmp(dialog.GetFileName().c_str(), "skinlist.txt") == 0;

@@ -112,6 +112,13 @@ protected:
         }
         return nullptr;
     }
+    std::vector<int> GetRect(const char* szName)   // empty: there is no such window
+    {
+        return m_pProgram->Run([=] {
+            const TwUiWindow* p = Find(szName);
+            return p ? std::vector<int>{p->m_nX, p->m_nY, p->m_nWidth, p->m_nHeight} : std::vector<int>{};
+        });
+    }
     void Select(std::vector<const char*> names)
     {
         m_pProgram->Run([&] {
@@ -194,12 +201,7 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     Start();
     GuiProgram& program = *m_pProgram;
     Open("Menu\\UiOption.uit");
-    const auto rect = [&](const char* szName) {
-        return program.Run([=] {
-            const TwUiWindow* p = Find(szName);
-            return p ? std::vector<int>{p->m_nX, p->m_nY, p->m_nWidth, p->m_nHeight} : std::vector<int>{};
-        });
-    };
+    const auto rect = [this](const char* szName) { return GetRect(szName); };
     const std::vector<int> source = rect("OptionCaption2");
     Select({"OptionCaption2"});
     program.Command(ID_EDIT_COPY);
@@ -243,6 +245,22 @@ TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
     EXPECT_EQ(GetProperty("Absolute Pos Y"), "130");
     program.Command(ID_EDIT_UNDO);   // the drag was one step
     EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));
+
+    // What is selected goes along, and grows along.
+    const auto change = [&](const char* szName, const std::vector<POINT>& path) {
+        const std::vector<int> before = GetRect(szName);
+        program.Drag(hView, path);
+        const std::vector<int> after = GetRect(szName);
+        return std::vector<int>{after[0] - before[0], after[1] - before[1], after[2] - before[2], after[3] - before[3]};
+    };
+    program.Run([] { Find("OptionCaption1")->SetRect(100, 100, 120, 40); });
+    Select({"OptionCaption2", "OptionCaption1"});
+    EXPECT_EQ(change("OptionCaption2", {{204, 204}, {224, 224}, {244, 264}}), (std::vector<int>{20, 30, 0, 0}));
+    const std::vector<int> rect = GetRect("OptionCaption1");   // its right lower corner
+    const POINT corner = {2 * (rect[0] + rect[2] - 3), 2 * (rect[1] + rect[3] - 3)};
+    EXPECT_EQ(change("OptionCaption2", {corner, {corner.x + 10, corner.y}, {corner.x + 20, corner.y + 8}}),
+              (std::vector<int>{0, 0, 10, 4}));
+
     program.Command(ID_MODE_TEXTURE);
     EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 1);
     program.Command(ID_MODE_TOOLBOX);
