@@ -333,10 +333,17 @@ void CTwKernel::Render()
     RenderToTexture();
     if (m_pUiBase)
         m_pUiBase->ClearExceptionElements();
-    ForEachCamera([this] { RenderScene(); });
+    ForEachCamera([this] {
+        RenderCameraTextures();
+        RenderScene();
+    });
     if (m_pImageProcess)
         m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
-    ForEachCamera([this] { RenderAlphaScene(true); });
+    ForEachCamera([this] {
+        if (m_nCameraCount > 1)   // they are the last one's by now
+            RenderCameraTextures();
+        RenderAlphaScene(true);
+    });
     if (m_pImageProcess)
         m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
     ForEachCamera([this] { RenderShadowVolumes(); });
@@ -364,16 +371,16 @@ void CTwKernel::Render()
     m_pFpsCounter->Update(1);
 }
 
-void CTwKernel::RenderToTexture()
+void CTwKernel::RenderToTexture() { m_pUserPhysicsMgr->Render(m_pDevice.get()); }
+
+/// Shadow map and water reflection, as the active camera sees them.
+void CTwKernel::RenderCameraTextures()
 {
-    m_pUserPhysicsMgr->Render(m_pDevice.get());
     if (!m_pWorld)
         return;
-    ForEachCamera([this] {
-        if (m_pShadowMgr)
-            m_pShadowMgr->Render(m_pDevice.get());
-        m_pWater->Render(m_pDevice.get(), m_UpdateList);
-    });
+    if (m_pShadowMgr)
+        m_pShadowMgr->Render(m_pDevice.get());
+    m_pWater->Render(m_pDevice.get(), m_UpdateList);
 }
 
 void CTwKernel::RenderScene()

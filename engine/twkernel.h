@@ -530,6 +530,7 @@ private:
     void ForEachCamera(Pass pass);
     template <class Draw>
     void DrawScene(bool bForCamera, Draw draw);
+    void RenderCameraTextures();
     const float* GetLightRow(int nRow);
     int AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const char* szTrace);
     bool HasSkin(int nSkin) const { return nSkin >= 0 && nSkin < static_cast<int>(m_pSkinList.size()) && m_pSkinList[nSkin]; }

@@ -308,6 +308,8 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         int level = 0;
         AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
             // The shadow of a crown is that of a ball, and grass has none.
+            Look round = s.Surface;
+            round.nSides = 10;
             if (level++ == 0)
                 mesh.AddCards(count, centre, radii, size, grass, s.Surface);
             else if (grass)
@@ -318,7 +320,7 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
                                {centre, radii.x, radii.z, {}, 0},
                                {centre + D3DXVECTOR3(0, radii.y * 0.6f, 0), radii.x * 0.8f, radii.z * 0.8f, {}, 0},
                                {centre + D3DXVECTOR3(0, radii.y, 0), 0, 0, {}, 0}},
-                              s.Surface);
+                              round);
         });
     } else if (script.Accept("copy")) {
         const std::string name = script.GetText();
