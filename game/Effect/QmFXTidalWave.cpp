@@ -236,11 +236,12 @@ void CQmFXTidalWave::MovePoints()
 void CQmFXTidalWave::MeetGround(Point& point) const
 {
     constexpr float splashSpeed = 20, splashDistance = 2500;
-    D3DXVECTOR3 normal(0, 1, 0);
-    const float ground = Kernel().GetWorldHeight(point.vPosition.x, point.vPosition.z, &normal) + aboveGround;
+    const float ground = Kernel().GetWorldHeight(point.vPosition.x, point.vPosition.z) + aboveGround;
     if (ground <= point.vPosition.y)
         return;
     point.vPosition.y = ground;
+    D3DXVECTOR3 normal(0, 1, 0);
+    Kernel().GetWorldHeight(point.vPosition.x, point.vPosition.z, &normal);
     const float impact = -D3DXVec3Dot(&point.vVelocity, &normal);
     if (impact <= 0)
         return;
@@ -294,8 +295,7 @@ void CQmFXTidalWave::FillVertices()
             const D3DXVECTOR3 down = pBelow[column] - pAbove[column];
             const D3DXVECTOR3 across = pRow[std::min(column + 1, width - 1)] - pRow[std::max(column - 1, 0)];
             D3DXVECTOR3 normal;
-            D3DXVec3Cross(&normal, &down, &across);
-            D3DXVec3Normalize(&normal, &normal);
+            D3DXVec3Cross(&normal, &down, &across);   // the shader makes it a unit long
             *pVertex++ = {pRow[column], normal, float(column) / width, float(row) / depth};
         }
     }
