@@ -33,7 +33,7 @@ float4 TrailPixel(TRAIL i) : COLOR
 {
     float mask = tex2D(MaskSampler, saturate(i.key.xy)).a;
     float3 scene = tex2D(SceneSampler, ScreenPlace(i.screen) + mask * 0.02).rgb;
-    return float4(scene + i.colour * mask, mask * saturate(1 - i.key.x) * i.key.z);
+    return float4(scene + i.colour * mask * 0.8, saturate(mask * 1.3) * saturate(1 - i.key.x) * i.key.z);
 }
 
 technique Trail { pass P0 { VertexShader = compile vs_3_0 TrailVertex(); PixelShader = compile ps_3_0 TrailPixel(); } }

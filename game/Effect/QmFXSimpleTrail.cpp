@@ -5,6 +5,7 @@
 #include "QmGame.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -62,14 +63,10 @@ void CQmFXSimpleTrail::Initialize(const char* szMask)
 
 void CQmFXSimpleTrail::AddKey(const D3DXVECTOR3* pBlade)
 {
-    const float now = float(GetFrameCount());
-    std::copy(m_Keys + 1, m_Keys + 3, m_Keys);
-    m_Keys[2] = {pBlade[0], pBlade[1], now};
-    if (m_nKeys++ == 0)
-        m_fStartTime = now;
+    m_NextKey = {pBlade[0], pBlade[1], float(GetFrameCount())};
+    m_bNextKey = true;
     m_nState = FX_STATE_RUNNING;
-    m_bNewKey = true;
-    m_fEndTime = now + m_fLife;
+    m_fEndTime = m_NextKey.fTime + m_fLife;
 }
 
 void CQmFXSimpleTrail::Process()
@@ -80,7 +77,14 @@ void CQmFXSimpleTrail::Process()
         AddCurve();
     else if (m_nKeys == 2)
         AddSegment(m_Keys[1], m_Keys[2]);
-    m_bNewKey = false;
+
+    m_bNewKey = std::exchange(m_bNextKey, false);
+    if (m_bNewKey) {
+        std::copy(m_Keys + 1, m_Keys + 3, m_Keys);
+        m_Keys[2] = m_NextKey;
+        if (m_nKeys++ == 0)
+            m_fStartTime = m_NextKey.fTime;
+    }
     m_fTime = float(GetFrameCount());
     if (m_fTime > m_fEndTime)
         m_nState = FX_STATE_IDLE;
@@ -126,8 +130,9 @@ void CQmFXSimpleTrail::Draw(C3DDevice* pDevice)
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(*pDevice);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
-    const float age = m_fTime - m_fStartTime, life = age > 0 ? std::min(age, m_fLife) : 1;
-    pMaterial->SetFloat(m_hTime, m_fTime);
+    constexpr float delay = 2;   // since the newest place that is drawn
+    const float now = m_fTime - delay, age = now - m_fStartTime, life = age > 0 ? std::min(age, m_fLife) : 1;
+    pMaterial->SetFloat(m_hTime, now);
     pMaterial->SetFloat(m_hLife, life);
     pMaterial->SetFloat(m_hRcpLife, 1 / life);
     pMaterial->SetMatrix(m_hViewProj, CTwKernel::GetInstance()->GetViewProjectionMatrix());
@@ -135,5 +140,5 @@ void CQmFXSimpleTrail::Draw(C3DDevice* pDevice)
     pMaterial->SetTextureByIndex(m_hMask, m_Mask.GetSlot());
     pMaterial->CommitChanges();
     m_Material.SetDeclaration();
-    m_Trail.Draw(*pDevice, m_fTime - life);
+    m_Trail.Draw(*pDevice, now - life);
 }

@@ -28,6 +28,8 @@ private:
     CQmFXTrail m_Trail;
     D3DXHANDLE m_hViewProj = nullptr, m_hMask = nullptr, m_hScene = nullptr, m_hTime = nullptr, m_hLife = nullptr, m_hRcpLife = nullptr;
 
+    Key m_NextKey{};   // units are drawn a frame later than they move, and so is their trail
+    bool m_bNextKey = false;
     Key m_Keys[3]{};   // of the present stroke, the newest last
     int m_nKeys = 0;   // that the stroke has had
     bool m_bNewKey = false;

@@ -173,10 +173,11 @@ TEST_F(Effects, TrailIsMadeOfStrokes)
     addBlade(700);
     Step(1);
     addBlade(1100);   // of a new stroke, so nothing joins it to the last place
-    EXPECT_LT(GetChange(meadow, Look(target)), 0.0001);
     addBlade(900);
+    EXPECT_LT(GetChange(meadow, Look(target)), 0.0001);
+    Step(1);   // the trail is as late as the unit's picture
     EXPECT_GT(GetChange(meadow, Look(target)), 0.01);
-    Step(30);
+    Step(29);
     EXPECT_EQ(GetState(trail), 1);
     Step(1);
     EXPECT_EQ(GetState(trail), 0);
