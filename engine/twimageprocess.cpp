@@ -1,5 +1,6 @@
 #include "twimageprocess.h"
 #include "3ddevice.h"
+#include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twmaterial.h"
@@ -177,8 +178,14 @@ void CTwImageProcess::CopyBackBuffer(C3DDevice* pDevice)
 void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
 {
     IDirect3DSurface9* pSurface = GetSlotSurface(m_nCapture);
+    RECT view{0, 0, pDevice->GetBackBufferWidth(), pDevice->GetBackBufferHeight()};
+    if (const CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
+        const D3DVIEWPORT9& viewport = pCamera->GetViewport();
+        view = {LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width), LONG(viewport.Y + viewport.Height)};
+    }
+    const bool whole = view.right - view.left == pDevice->GetBackBufferWidth() && view.bottom - view.top == pDevice->GetBackBufferHeight();
     if (pSurface)
-        pDevice->StretchRect(pDevice->GetBackBufferSurface(), nullptr, pSurface, nullptr, D3DTEXF_NONE);
+        pDevice->StretchRect(pDevice->GetBackBufferSurface(), &view, pSurface, nullptr, whole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
     ReleaseSurface(pSurface);
 }
 

@@ -85,8 +85,9 @@ public:
     void Create();
     void Release();
     void Reset();
-    void CopyBackBuffer(C3DDevice* pDevice);      // into the screen texture
-    void CaptureBackBuffer(C3DDevice* pDevice);   // into the capture texture
+    void CopyBackBuffer(C3DDevice* pDevice);   // into the screen texture
+    /// Into the capture texture; while a camera draws, its view alone fills it.
+    void CaptureBackBuffer(C3DDevice* pDevice);
     void Render(C3DDevice* pDevice);
 
     /// The whole scene without the glow.

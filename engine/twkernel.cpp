@@ -337,9 +337,9 @@ void CTwKernel::Render()
         RenderCameraTextures();
         RenderScene();
     });
-    if (m_pImageProcess)
-        m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
     ForEachCamera([this] {
+        if (m_pImageProcess)
+            m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
         if (m_nCameraCount > 1)   // they are the last one's by now
             RenderCameraTextures();
         RenderAlphaScene(true);

@@ -1,6 +1,7 @@
 #include "twimageprocess.h"
 #include <gtest/gtest.h>
 #include "enginescene.h"
+#include "twobject.h"
 
 TEST(ImageProcess, BrightThingsGlow)
 {
@@ -29,4 +30,40 @@ TEST(ImageProcess, TargetsFollowTheWindow)
     kernel.GetTextureSize(process.GetCaptureTextureIndex(), &width, &height);
     EXPECT_EQ(width, 1022);
     EXPECT_EQ(height, 767);
+}
+
+namespace {
+
+/// Reads the middle of the captured scene, once a camera.
+struct CaptureReader : CTwRenderCallback
+{
+    void Draw(C3DDevice*) override
+    {
+        CTwKernel& kernel = *CTwKernel::GetInstance();
+        auto* pCapture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(kernel.GetImageProcess()->GetCaptureTextureIndex()));
+        D3DLOCKED_RECT locked;
+        ASSERT_EQ(pCapture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY), S_OK);
+        const auto* pRow = reinterpret_cast<const DWORD*>(static_cast<const BYTE*>(locked.pBits) + locked.Pitch * 75);
+        middles.push_back(pRow[100] & 0xFFFFFF);
+        pCapture->UnlockRect(0);
+    }
+
+    std::vector<DWORD> middles;
+};
+
+}
+
+TEST(ImageProcess, EachCameraFindsItsOwnViewCaptured)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int right = kernel.CreateCameraObject(-1, 0.5f, 0, 0.5f, 1, false);
+    D3DXMATRIX eye;
+    kernel.GetObject(right)->SetObjectMatrix(D3DXMatrixTranslation(&eye, 5000, 0, -1000));
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(60, {0, 1, 0, 1}));
+    CaptureReader reader;
+    kernel.SetRenderCallback(&reader);
+    scene.Frame({{box, {5000, 0, 0}}});
+    kernel.ClearRenderCallback();
+    EXPECT_EQ(reader.middles, (std::vector<DWORD>{0x0000FF, 0x00FF00}));
 }

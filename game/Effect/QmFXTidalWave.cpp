@@ -138,6 +138,8 @@ void CQmFXTidalWave::Stop()
 {
     m_bActive = false;
     m_nFrame = 0;
+    for (Point& point : m_Points)
+        point.vVelocity = {0, 0, 0};   // nobody drowns in water that is gone
     g_pFXManager->SendFXMessage(g_pFXManager->GetWaveDrops(), FXMSG_STOP);
 }
 

@@ -256,8 +256,9 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
 {
     AddTroop("Company", SPEARMAN, friends, 12000, 13000);
     AddTroop("Raiders", RAIDER, enemies, 12600, 13000);
+    AddTroop("Late", RAIDER, enemies, 1000, 22000);
     Start();
-    for (const char* szTroop : {"Company", "Raiders"})
+    for (const char* szTroop : {"Company", "Raiders", "Late"})
         Troop(szTroop).SetEnable(false);
     Hero().PlaceOnWorld(12000, 12000);
     Hero().m_Cross.Reset();
@@ -270,6 +271,12 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
     EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
     const D3DXVECTOR3 way = raider.m_Cross.GetPosition() - before;
     EXPECT_GT(D3DXVec3Length(&way), 50);
+
+    Step(200);
+    for (const CSmartPtr& hUnit : Troop("Late").m_UnitList)
+        ToUnit(hUnit)->PlaceOnWorld(12600, 13000);
+    Step(30);
+    EXPECT_EQ(Troop("Late").GetLiveUnitCount(), 4);   // the water is gone
 }
 
 TEST_F(Effects, MeteorsLeaveNothingBehind)
