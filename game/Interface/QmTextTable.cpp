@@ -30,6 +30,7 @@ bool CQmTextTable::Table::Load(const std::string& path)
 bool CQmTextTable::LoadDefault(int nNumber)
 {
     char szFile[64];
+    m_nDefault = nNumber;
     std::snprintf(szFile, sizeof szFile, "DefaultTextTable%04d_%s.txt", nNumber, g_Language.GetCode());
     return m_Default.Load(GetTextPath(szFile));
 }
@@ -40,7 +41,13 @@ bool CQmTextTable::LoadStage(const char* szName)
     const std::string stem = name.substr(0, name.find('.'));
     if (!TwAssert(stem.size() > 3, "strlen( szName ) > 3"))
         return false;
+    m_StageName = name;
     return m_Stage.Load(GetTextPath(stem.substr(0, stem.size() - 3) + g_Language.GetCode() + ".txt"));
+}
+
+bool CQmTextTable::UpdateLanguage()
+{
+    return LoadDefault(m_nDefault) && (m_StageName.empty() || LoadStage(m_StageName.c_str()));
 }
 
 bool CQmTextTable::GetText(int nID, int nMax, char* szOut)

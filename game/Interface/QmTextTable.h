@@ -9,6 +9,8 @@ public:
     bool LoadDefault(int nNumber);
     /// A table's file name in any language, as a map gives it: "UserTextTable0000_KOR.txt".
     bool LoadStage(const char* szName);
+    /// Reads both tables in the language chosen since. false: it lacks one.
+    bool UpdateLanguage();
 
     bool GetText(int nID, int nMax, char* szOut);
 
@@ -22,6 +24,8 @@ private:
 
     Table m_Default;
     Table m_Stage;
+    int m_nDefault = 0;
+    std::string m_StageName;
 };
 
 extern CQmTextTable* g_TextTable;

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int actionLayer = 0x200000, actionList = 0x202001, choiceLayer = 0x100000, choiceList = 0x102001;
+constexpr int backdrop = 0x2D00000;
 
 /// In the order of the list.
 enum ACTION
@@ -41,6 +42,8 @@ TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
 
 CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
 {
+    if (!CQmWorld::GetInstance()->m_bLoaded)
+        m_hBackdrop = UI().CreateWindowFromClass(backdrop, -1, -1);
     m_hSubWindow = CreateLayer(choiceLayer);
     m_hWindow = CreateLayer(actionLayer);
     const std::string actions[] = {
@@ -59,7 +62,11 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
         pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, false);
 }
 
-CQmMenuDebug::~CQmMenuDebug() { DestroyWindow(m_hSubWindow); }
+CQmMenuDebug::~CQmMenuDebug()
+{
+    DestroyWindow(m_hSubWindow);
+    DestroyWindow(m_hBackdrop);
+}
 
 TwUiListBox* CQmMenuDebug::GetActions() const { return static_cast<TwUiListBox*>(FindControl(actionList)); }
 
@@ -231,9 +238,9 @@ void CQmMenuDebug::ChooseLanguage(int nLanguage)
 {
     const int nOld = g_Language.GetIndex();
     g_Language.SetLanguage(nLanguage);
-    if (!g_TextTable->LoadDefault(0)) {
+    if (!g_TextTable->UpdateLanguage()) {
         g_Language.SetLanguage(nOld);
-        g_TextTable->LoadDefault(0);
+        g_TextTable->UpdateLanguage();
     }
     g_pUiFont->UpdateLanguage();
 }

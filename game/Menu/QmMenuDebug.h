@@ -38,5 +38,6 @@ private:
     static void FitToList(TwUiWindow* pWindow, TwUiListBox* pList);
 
     TwUiHandle m_hSubWindow = 0;
+    TwUiHandle m_hBackdrop = 0;   // between stages
     LIST_MODE m_nListMode = LIST_NONE;
 };

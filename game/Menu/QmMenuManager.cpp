@@ -248,6 +248,7 @@ void CQmMenuManager::Render()
     UI().Update();
     ProcessCommands();
     KeepWayOn();
+    ShowLoadingPage();
     CTwKernel::GetInstance()->SetUILayer(-1);
     UI().RenderAll();
 }
@@ -259,6 +260,22 @@ void CQmMenuManager::KeepWayOn()
         OpenScreen(SCREEN_DEBUG);
     if (!m_ScreenList.empty() && !UI().GetFocusWindow())
         m_ScreenList.back()->TakeFocus();
+}
+
+/// The frame before a stage loads stays on the screen until it has: it shows the page of the game's opening.
+void CQmMenuManager::ShowLoadingPage()
+{
+    constexpr int openingPage = 0xF00000;
+    const bool bLoads = g_QMGameData.nGameState == GAME_STATE_STAGE_START;
+    if (bLoads == (m_hLoadingPage != 0))
+        return;
+    if (bLoads) {
+        LoadLayoutOnce(SCREEN_MAIN_OPENING);
+        m_hLoadingPage = UI().CreateWindowFromClass(openingPage, -1, -1);
+    } else {
+        UI().DestroyWindow(m_hLoadingPage);
+        m_hLoadingPage = 0;
+    }
 }
 
 // Commands
@@ -377,10 +394,7 @@ bool CQmMenuManager::OpenScreen(int nID, intptr_t dwParam1, intptr_t dwParam2, i
 {
     if (nID != SCREEN_MESSAGE_BOX && HasScreen(nID))
         return false;
-    if (std::find(m_LoadedLayoutList.begin(), m_LoadedLayoutList.end(), nID) == m_LoadedLayoutList.end()) {
-        m_LoadedLayoutList.push_back(nID);
-        LoadScreenLayout(nID);
-    }
+    LoadLayoutOnce(nID);
     if (nID < 0 || nID >= SCREEN_COUNT || !screens[nID].pfnMake)
         return true;
     m_ScreenList.push_back(screens[nID].pfnMake(nID, dwParam1, dwParam2, dwParam3));
@@ -407,6 +421,14 @@ void CQmMenuManager::DestroyAllScreens()
 {
     m_ScreenList.clear();
     m_nInputPad = -1;
+}
+
+void CQmMenuManager::LoadLayoutOnce(int nID)
+{
+    if (std::find(m_LoadedLayoutList.begin(), m_LoadedLayoutList.end(), nID) != m_LoadedLayoutList.end())
+        return;
+    m_LoadedLayoutList.push_back(nID);
+    LoadScreenLayout(nID);
 }
 
 bool CQmMenuManager::LoadScreenLayout(int nID)

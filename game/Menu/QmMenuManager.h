@@ -143,17 +143,20 @@ private:
     void StartStage();
     void ReturnToPreparation(int nFrom);
     void KeepWayOn();
+    void ShowLoadingPage();
 
     bool OpenScreen(int nID, intptr_t dwParam1 = 0, intptr_t dwParam2 = 0, intptr_t dwParam3 = 0);
     bool CloseScreen(int nID, const CQmMenuScreen* pScreen = nullptr);
     int CloseFirst(const int* pIDs, int nCount);   // gives its id; -1: none of them is open
     void DestroyAllScreens();
+    void LoadLayoutOnce(int nID);
     bool LoadScreenLayout(int nID);
     ScreenList::const_iterator Find(int nID, const CQmMenuScreen* pScreen) const;
 
     ScreenList m_ScreenList;   // the last one is the top
     std::deque<MENU_COMMAND> m_CommandQueue;
     std::vector<int> m_LoadedLayoutList;
+    intptr_t m_hLoadingPage = 0;
 };
 
 /// Files of a folder of the data that match the pattern, by name.
