@@ -97,10 +97,8 @@ TwComPtr<IDirect3DIndexBuffer9> CreateIndices()
 
 }
 
-CQmFXTidalWave::CQmFXTidalWave() : m_Points(pointCount), m_Smooth(pointCount)
+CQmFXTidalWave::CQmFXTidalWave()
 {
-    m_pVertices = CreateFXVertices(nullptr, pointCount * sizeof(Vertex));
-    m_pIndices = CreateIndices();
     m_Material.Load("FakeLiquid.fx", "FakeLiquid Shader Compile Error!!", Elements);
     {
         const CQmFXFolder folder("material");
@@ -114,7 +112,7 @@ CQmFXTidalWave::~CQmFXTidalWave() { Kernel().ReleaseParticleGroup(m_nSplash); }
 
 intptr_t CQmFXTidalWave::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t)
 {
-    const bool known = p1 >= 0 && p1 < pointCount;
+    const bool known = p1 >= 0 && p1 < intptr_t(m_Points.size());
     switch (nMsg) {
     case FXMSG_INIT:
         StartOrCancel();
@@ -136,17 +134,18 @@ intptr_t CQmFXTidalWave::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
 
 void CQmFXTidalWave::Stop()
 {
-    m_bActive = false;
     m_nFrame = 0;
-    for (Point& point : m_Points)
-        point.vVelocity = {0, 0, 0};   // nobody drowns in water that is gone
+    m_Points = {};
+    m_Smooth = {};
+    m_pVertices.reset();
+    m_pIndices.reset();
     g_pFXManager->SendFXMessage(g_pFXManager->GetWaveDrops(), FXMSG_STOP);
 }
 
 void CQmFXTidalWave::StartOrCancel()
 {
     m_nState = FX_STATE_RUNNING;
-    const bool running = m_bActive;
+    const bool running = !m_Points.empty();
     Stop();
     const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
     if (running || !pHero)
@@ -157,13 +156,16 @@ void CQmFXTidalWave::StartOrCancel()
     Form(center);
     Burst(center, hero);
     m_vCenter = hero;
-    m_bActive = true;
     g_pFXManager->SendFXMessage(g_pFXManager->GetWaveDrops(), FXMSG_PLAY, dropRate);
 }
 
 void CQmFXTidalWave::Form(const D3DXVECTOR3& vCenter)
 {
     static const RingTable table;
+    m_Points.resize(pointCount);
+    m_Smooth.resize(pointCount);
+    m_pVertices = CreateFXVertices(nullptr, pointCount * sizeof(Vertex));
+    m_pIndices = CreateIndices();
     for (int i = 0; i < pointCount; i++) {
         const D3DXVECTOR2 place = table.Get(float(i % width) / width, float(i / width) / depth) * ringSize;
         m_Points[i] = {vCenter + D3DXVECTOR3(place.x, 0, place.y), {0, 0, 0}, {0, 0, 0}};
@@ -187,7 +189,7 @@ void CQmFXTidalWave::Burst(const D3DXVECTOR3& vCenter, const D3DXVECTOR3& vFrom)
 
 void CQmFXTidalWave::Process()
 {
-    if (!m_bActive)
+    if (m_Points.empty())
         return;
     PullSprings();
     MovePoints();
@@ -307,7 +309,7 @@ void CQmFXTidalWave::FillVertices()
 void CQmFXTidalWave::Draw(C3DDevice* pDevice)
 {
     CTwMaterial* pMaterial = m_Material.Get();
-    if (!m_bActive || !pMaterial)
+    if (m_Points.empty() || !pMaterial)
         return;
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);

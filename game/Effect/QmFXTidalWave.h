@@ -31,14 +31,13 @@ private:
     void SmoothPoints();
     void FillVertices();
 
-    std::vector<Point> m_Points;         // row by row
+    std::vector<Point> m_Points;         // row by row; empty while there is no wave
     std::vector<D3DXVECTOR3> m_Smooth;   // the points as they are drawn
     CQmFXMaterial m_Material;
     CQmFXTexture m_Swizzle;
     int m_nSplash = -1;   // particle group
     TwComPtr<IDirect3DVertexBuffer9> m_pVertices;
     TwComPtr<IDirect3DIndexBuffer9> m_pIndices;
-    bool m_bActive = false;
     D3DXVECTOR3 m_vCenter{0, 0, 0};   // the points are pushed away from it
     int m_nFrame = 0;                 // since the start
 };

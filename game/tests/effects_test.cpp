@@ -1,6 +1,7 @@
 #include "3ddevice.h"
 #include "QmFXManager.h"
 #include "QmGameObject.h"
+#include "QmGameState.h"
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twdiagnostics.h"
@@ -8,6 +9,7 @@
 #include "twobject.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 
@@ -244,10 +246,8 @@ TEST_F(Effects, WaveRollsAwayOverTheGround)
     Step(100);
     for (const D3DXVECTOR3& point : getPoints())
         EXPECT_GE(point.y, Kernel().GetWorldHeight(point.x, point.z) + 49.9f);
-    const std::vector<D3DXVECTOR3> rolling = getPoints();
     g_pFXManager->SendFXMessage(wave, FXMSG_INIT);   // stops the one that rolls
-    Step(5);
-    EXPECT_EQ(getPoints()[0].x, rolling[0].x);
+    EXPECT_EQ(getPoints()[0].x, 0);
     g_pFXManager->SendFXMessage(wave, FXMSG_INIT);
     EXPECT_LT(getReach(), 400);
 }
@@ -301,6 +301,30 @@ TEST_F(Effects, MeteorsLeaveNothingBehind)
     EXPECT_EQ(used, 0);
     EXPECT_EQ(countObjects(), before);
     EXPECT_EQ(g_pFXManager->Create(FX_SIMPLE_TRAIL), freeSlot);
+}
+
+TEST_F(Effects, EndWithTheirStage)
+{
+    const auto getFreeSlots = [] {
+        return std::array{Kernel().FindEmptyTextureSlot(),       Kernel().FindEmptyMaterialSlot(),   Kernel().FindEmptySkinSlot(),
+                          Kernel().FindEmptyParticleGroupSlot(), Kernel().FindEmptyFXTemplateSlot(), Kernel().FindEmptyMeshSlot(),
+                          Kernel().FindEmptyObjectSlot(false)};
+    };
+    std::array<int, 7> first{};
+    for (int stage = 0; stage < 3; stage++) {
+        Start();
+        const float size = 50;
+        for (int kind = FX_SIMPLE_TRAIL; kind <= FX_EARTH_EXPLODE; kind++)
+            if (kind != FX_SIMPLE_PLAY)
+                g_pFXManager->SendFXMessage(g_pFXManager->Create(kind), FXMSG_INIT, kind == FX_SIMPLE_TRAIL ? 0 : intptr_t(&size));
+        Step(30);
+        Look({900, 0, 2500});
+        ReleaseStage();
+        Kernel().FlushSkins();
+        if (stage == 0)
+            first = getFreeSlots();
+    }
+    EXPECT_EQ(getFreeSlots(), first);
 }
 
 TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
