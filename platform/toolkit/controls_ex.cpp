@@ -23,9 +23,18 @@ const MsgMap& CColorButton::Map()
     return map;
 }
 
+/// A dialog's template names the class, which is known by the time its members are made.
+CColorButton::CColorButton()
+{
+    WNDCLASSEX windowClass;
+    windowClass.hbrBackground = COLOR_BTNFACE + 1;
+    windowClass.lpszClassName = CLASS_NAME;
+    RegisterClassEx(&windowClass);   // once; later calls change nothing
+}
+
 bool CColorButton::Create(const RECT& rect, CWnd* pParent, UINT nID)
 {
-    return CWnd::Create(AfxRegisterWndClass(0, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE | WS_TABSTOP, rect, pParent, nID);
+    return CWnd::Create(CLASS_NAME, "", WS_CHILD | WS_VISIBLE | WS_TABSTOP, rect, pParent, nID);
 }
 
 void CColorButton::SetColor(COLORREF nColor)

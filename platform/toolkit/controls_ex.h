@@ -34,6 +34,7 @@ public:
     MESSAGE_MAP;
     static constexpr const char* CLASS_NAME = "ColorButton";
 
+    CColorButton();
     bool Create(const RECT& rect, CWnd* pParent, UINT nID);
     COLORREF GetColor() const { return m_nColor; }
     void SetColor(COLORREF nColor);

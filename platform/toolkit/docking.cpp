@@ -149,6 +149,9 @@ void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
     pInner->layout()->activate();
     if (!m_bLaidOut || pane.IsFloating() || pane.m_pDock->height() >= LEAST)
         return;
+    const QList<QDockWidget*> tabs = pInner->tabifiedDockWidgets(pane.m_pDock);
+    if (std::any_of(tabs.begin(), tabs.end(), [](const QDockWidget* pDock) { return !pDock->isHidden(); }))
+        return;   // it takes the place of the others, which are open
     QList<QDockWidget*> docks;
     QList<int> heights;
     for (const auto& pPane : m_Panes) {

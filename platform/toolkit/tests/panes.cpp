@@ -40,6 +40,7 @@ TEST(Panes, AskForTheirWindowsWhenTheyComeIntoView)
 
     program.Run([] { GetFrame().m_Panes.ShowPane(206); });
     EXPECT_EQ(TakeLog(), (Strings{"show 206"}));
+    EXPECT_TRUE(IsNear(program.Run(GetPlaces)[206], places.at(200), 3));   // behind whose tab it was
     program.Run([] { GetFrame().m_Panes.ClosePane(203); });
     EXPECT_TRUE(program.Run([] { return GetFrame().m_Panes.IsPaneClosed(203); }));
     program.Run([] { GetFrame().m_Panes.ShowPane(203); });
