@@ -106,66 +106,64 @@ enum ROUTE_CLOSE
     CLOSE_FIRST_OF   // the one that is open; its id goes to the screen that opens
 };
 
-constexpr int maxClose = 6;
-
 /// A command that closes screens and opens another one.
 struct Route
 {
     int nCommand;
-    int nOpen;   // -1: none
     ROUTE_CLOSE nClose;
-    int nIDs[maxClose];
-    int nCount;
-    int nGame = 0;
+    std::vector<int> IDs;
+    int nOpen = -1;   // -1: none
+    int nGame = 0;    // of ROUTE_GAME
 };
 
-constexpr Route routes[] = {
-    {MENU_CMD_OPEN_DEBUG, SCREEN_DEBUG, CLOSE_ALL_OF, {}, 0},
-    {MENU_CMD_CLOSE_DEBUG, -1, CLOSE_ALL_OF, {SCREEN_DEBUG}, 1},
-    {MENU_CMD_LOAD_DATA, SCREEN_LOAD_DATA, CLOSE_ALL_OF, {SCREEN_LOGO}, 1},
-    {MENU_CMD_MAIN_OPENING, SCREEN_MAIN_OPENING, CLOSE_ALL_OF, {SCREEN_LOAD_DATA, SCREEN_TITLE}, 2},
+const Route routes[] = {
+    {MENU_CMD_OPEN_DEBUG, CLOSE_ALL_OF, {}, SCREEN_DEBUG},
+    {MENU_CMD_CLOSE_DEBUG, CLOSE_ALL_OF, {SCREEN_DEBUG}},
+    // The front end
+    {MENU_CMD_LOAD_DATA, CLOSE_ALL_OF, {SCREEN_LOGO}, SCREEN_LOAD_DATA},
+    {MENU_CMD_MAIN_OPENING, CLOSE_ALL_OF, {SCREEN_LOAD_DATA, SCREEN_TITLE}, SCREEN_MAIN_OPENING},
     {MENU_CMD_TITLE,
-     SCREEN_TITLE,
      CLOSE_FIRST_OF,
-     {SCREEN_MAIN_OPENING, SCREEN_SELECT_CHAR, SCREEN_SELECT_CHAR_2P, SCREEN_LIBRARY, SCREEN_OPTION, SCREEN_EXTRAS},
-     6},
+     {SCREEN_MAIN_OPENING, SCREEN_SELECT_CHAR, SCREEN_SELECT_CHAR_2P, SCREEN_LIBRARY, SCREEN_OPTION},
+     SCREEN_TITLE},
+    {MENU_CMD_OPTION, CLOSE_FIRST_OF, {SCREEN_TITLE, SCREEN_PREPARATION, SCREEN_PAUSE}, SCREEN_OPTION},
     {MENU_CMD_LIBRARY,
-     SCREEN_LIBRARY,
      CLOSE_FIRST_OF,
      {SCREEN_TITLE, SCREEN_MOVIE_STOCK, SCREEN_CHAR_STOCK, SCREEN_ITEM_STOCK, SCREEN_MISSION_CLEAR, SCREEN_CREATION},
-     6},
-    {MENU_CMD_OPTION, SCREEN_OPTION, CLOSE_FIRST_OF, {SCREEN_TITLE, SCREEN_PREPARATION, SCREEN_PAUSE}, 3},
-    {MENU_CMD_CHAR_OPENING, SCREEN_CHAR_OPENING, CLOSE_ALL_OF, {SCREEN_SELECT_CHAR}, 1},
+     SCREEN_LIBRARY},
+    {MENU_CMD_MOVIE_STOCK, CLOSE_ALL_OF, {SCREEN_LIBRARY}, SCREEN_MOVIE_STOCK},
+    {MENU_CMD_CHAR_STOCK, CLOSE_ALL_OF, {SCREEN_LIBRARY}, SCREEN_CHAR_STOCK},
+    {MENU_CMD_ITEM_STOCK, CLOSE_ALL_OF, {SCREEN_LIBRARY}, SCREEN_ITEM_STOCK},
+    {MENU_CMD_MISSION_CLEAR, CLOSE_ALL_OF, {SCREEN_LIBRARY}, SCREEN_MISSION_CLEAR},
+    {MENU_CMD_CREATION, CLOSE_ALL_OF, {SCREEN_LIBRARY}, SCREEN_CREATION},
+    // The way into a stage
+    {MENU_CMD_CHAR_OPENING, CLOSE_ALL_OF, {SCREEN_SELECT_CHAR}, SCREEN_CHAR_OPENING},
     {MENU_CMD_SELECT_STAGE,
-     SCREEN_SELECT_STAGE,
      CLOSE_ALL_OF,
      {SCREEN_CHAR_OPENING, SCREEN_SELECT_CHAR_2P, SCREEN_STAGE_NAME, SCREEN_PREPARATION},
-     4},
-    {MENU_CMD_STAGE_NAME, SCREEN_STAGE_NAME, CLOSE_ALL_OF, {SCREEN_SELECT_STAGE, SCREEN_STAGE_MISSION}, 2},
-    {MENU_CMD_STAGE_MISSION, SCREEN_STAGE_MISSION, CLOSE_FIRST_OF, {SCREEN_STAGE_NAME, SCREEN_PREPARATION}, 2},
-    {MENU_CMD_UNIT, SCREEN_UNIT, CLOSE_ALL_OF, {SCREEN_PREPARATION}, 1},
-    {MENU_CMD_GUARDIAN, SCREEN_GUARDIAN, CLOSE_ALL_OF, {SCREEN_PREPARATION}, 1},
-    {MENU_CMD_ITEM, SCREEN_ITEM, CLOSE_ALL_OF, {SCREEN_PREPARATION}, 1},
-    {MENU_CMD_CHAR_STATUS, SCREEN_CHAR_STATUS, CLOSE_ALL_OF, {SCREEN_PREPARATION}, 1},
-    {MENU_CMD_MOVIE_STOCK, SCREEN_MOVIE_STOCK, CLOSE_ALL_OF, {SCREEN_LIBRARY}, 1},
-    {MENU_CMD_CHAR_STOCK, SCREEN_CHAR_STOCK, CLOSE_ALL_OF, {SCREEN_LIBRARY}, 1},
-    {MENU_CMD_ITEM_STOCK, SCREEN_ITEM_STOCK, CLOSE_ALL_OF, {SCREEN_LIBRARY}, 1},
-    {MENU_CMD_MISSION_CLEAR, SCREEN_MISSION_CLEAR, CLOSE_ALL_OF, {SCREEN_LIBRARY}, 1},
-    {MENU_CMD_CREATION, SCREEN_CREATION, CLOSE_ALL_OF, {SCREEN_LIBRARY}, 1},
-    {MENU_CMD_STAGE_WON, SCREEN_GAME_CLEAR, CLOSE_ALL_OF, {SCREEN_PAUSE}, 1, GAME_GOES_ON},
-    {MENU_CMD_STAGE_RESULT, SCREEN_STAGE_RESULT, CLOSE_ALL_OF, {SCREEN_GAME_CLEAR}, 1, GAME_ENDS_STAGE},
-    {MENU_CMD_GET_ORB, SCREEN_GET_ORB, CLOSE_ALL_OF, {SCREEN_STAGE_RESULT}, 1},
-    {MENU_CMD_LV_UP, SCREEN_LV_UP, CLOSE_ALL_OF, {SCREEN_GET_ORB}, 1},
-    {MENU_CMD_GET_ITEM, SCREEN_GET_ITEM, CLOSE_ALL_OF, {SCREEN_LV_UP}, 1},
-    {MENU_CMD_BATTLE_RESULT, SCREEN_BATTLE_RESULT, CLOSE_ALL_OF, {SCREEN_GET_ITEM}, 1},
-    {MENU_CMD_END, SCREEN_END, CLOSE_ALL_OF, {SCREEN_BATTLE_RESULT}, 1},
-    {MENU_CMD_SAVE, SCREEN_SAVE, CLOSE_ALL_OF, {SCREEN_BATTLE_RESULT, SCREEN_END}, 2},
-    {MENU_CMD_STAGE_LOST, SCREEN_GAME_OVER, CLOSE_ALL_OF, {SCREEN_PAUSE}, 1, GAME_GOES_ON},
-    {MENU_CMD_RESULT_DONE, -1, CLOSE_ALL_OF, {SCREEN_PAUSE, SCREEN_GAME_OVER, SCREEN_SAVE}, 3, GAME_GOES_ON | GAME_LEAVES_STAGE},
-    {MENU_CMD_PAUSE, SCREEN_PAUSE, CLOSE_FIRST_OF, {SCREEN_CONTROL, SCREEN_OPTION}, 2},
-    {MENU_CMD_CONTINUE, -1, CLOSE_ALL_OF, {SCREEN_PAUSE}, 1, GAME_GOES_ON},
-    {MENU_CMD_CONTROL, SCREEN_CONTROL, CLOSE_ALL_OF, {SCREEN_PAUSE}, 1},
-    {MENU_CMD_LEAVE_STAGE, -1, CLOSE_ALL_OF, {SCREEN_PAUSE}, 1, GAME_GOES_ON | GAME_LEAVES_STAGE},
+     SCREEN_SELECT_STAGE},
+    {MENU_CMD_STAGE_NAME, CLOSE_ALL_OF, {SCREEN_SELECT_STAGE, SCREEN_STAGE_MISSION}, SCREEN_STAGE_NAME},
+    {MENU_CMD_STAGE_MISSION, CLOSE_FIRST_OF, {SCREEN_STAGE_NAME, SCREEN_PREPARATION}, SCREEN_STAGE_MISSION},
+    {MENU_CMD_UNIT, CLOSE_ALL_OF, {SCREEN_PREPARATION}, SCREEN_UNIT},
+    {MENU_CMD_GUARDIAN, CLOSE_ALL_OF, {SCREEN_PREPARATION}, SCREEN_GUARDIAN},
+    {MENU_CMD_ITEM, CLOSE_ALL_OF, {SCREEN_PREPARATION}, SCREEN_ITEM},
+    {MENU_CMD_CHAR_STATUS, CLOSE_ALL_OF, {SCREEN_PREPARATION}, SCREEN_CHAR_STATUS},
+    // In a stage
+    {MENU_CMD_PAUSE, CLOSE_FIRST_OF, {SCREEN_CONTROL, SCREEN_OPTION}, SCREEN_PAUSE},
+    {MENU_CMD_CONTROL, CLOSE_ALL_OF, {SCREEN_PAUSE}, SCREEN_CONTROL},
+    {MENU_CMD_CONTINUE, CLOSE_ALL_OF, {SCREEN_PAUSE}, -1, GAME_GOES_ON},
+    {MENU_CMD_LEAVE_STAGE, CLOSE_ALL_OF, {SCREEN_PAUSE}, -1, GAME_GOES_ON | GAME_LEAVES_STAGE},
+    // After it
+    {MENU_CMD_STAGE_WON, CLOSE_ALL_OF, {SCREEN_PAUSE}, SCREEN_GAME_CLEAR, GAME_GOES_ON},
+    {MENU_CMD_STAGE_LOST, CLOSE_ALL_OF, {SCREEN_PAUSE}, SCREEN_GAME_OVER, GAME_GOES_ON},
+    {MENU_CMD_STAGE_RESULT, CLOSE_ALL_OF, {SCREEN_GAME_CLEAR}, SCREEN_STAGE_RESULT, GAME_ENDS_STAGE},
+    {MENU_CMD_GET_ORB, CLOSE_ALL_OF, {SCREEN_STAGE_RESULT}, SCREEN_GET_ORB},
+    {MENU_CMD_LV_UP, CLOSE_ALL_OF, {SCREEN_GET_ORB}, SCREEN_LV_UP},
+    {MENU_CMD_GET_ITEM, CLOSE_ALL_OF, {SCREEN_LV_UP}, SCREEN_GET_ITEM},
+    {MENU_CMD_BATTLE_RESULT, CLOSE_ALL_OF, {SCREEN_GET_ITEM}, SCREEN_BATTLE_RESULT},
+    {MENU_CMD_END, CLOSE_ALL_OF, {SCREEN_BATTLE_RESULT}, SCREEN_END},
+    {MENU_CMD_SAVE, CLOSE_ALL_OF, {SCREEN_BATTLE_RESULT, SCREEN_END}, SCREEN_SAVE},
+    {MENU_CMD_RESULT_DONE, CLOSE_ALL_OF, {SCREEN_PAUSE, SCREEN_GAME_OVER, SCREEN_SAVE}, -1, GAME_GOES_ON | GAME_LEAVES_STAGE},
 };
 
 void StepGame(int nGame)
@@ -253,13 +251,16 @@ void CQmMenuManager::Render()
     UI().RenderAll();
 }
 
-/// Between stages some screen is always open, and the top one has the focus when nothing else has it.
+/// Between stages some screen is always open. The top one has the focus when nothing else has it, and a question at any time.
 void CQmMenuManager::KeepWayOn()
 {
     if (m_ScreenList.empty() && g_QMGameData.nGameState == GAME_STATE_MENU)
         OpenScreen(SCREEN_DEBUG);
-    if (!m_ScreenList.empty() && !UI().GetFocusWindow())
-        m_ScreenList.back()->TakeFocus();
+    if (m_ScreenList.empty())
+        return;
+    CQmMenuScreen& top = *m_ScreenList.back();
+    if (!UI().GetFocusWindow() || (top.GetScreenID() == SCREEN_MESSAGE_BOX && !top.HasFocus()))
+        top.TakeFocus();
 }
 
 /// The frame before a stage loads stays on the screen until it has: it shows the page of the game's opening.
@@ -334,9 +335,9 @@ void CQmMenuManager::ProcessCommand(const MENU_COMMAND& command)
     StepGame(route->nGame);
     int nFrom = 0;
     if (route->nClose == CLOSE_FIRST_OF)
-        nFrom = CloseFirst(route->nIDs, route->nCount);
+        nFrom = CloseFirst(route->IDs);
     else
-        std::for_each_n(route->nIDs, route->nCount, [this](int nID) { CloseScreen(nID); });
+        std::for_each(route->IDs.begin(), route->IDs.end(), [this](int nID) { CloseScreen(nID); });
     if (route->nOpen != -1)
         OpenScreen(route->nOpen, nFrom);
 }
@@ -355,14 +356,13 @@ void CQmMenuManager::Answer(const MENU_COMMAND& command)
 
 void CQmMenuManager::ReturnToPreparation(int nFrom)
 {
-    constexpr int pages[] = {SCREEN_UNIT, SCREEN_GUARDIAN, SCREEN_ITEM, SCREEN_CHAR_STATUS}, option = SCREEN_OPTION;
     int nPage = -1;
     if (nFrom != PREPARATION_FROM_MISSION || !CloseScreen(SCREEN_STAGE_MISSION)) {
-        nPage = CloseFirst(pages, int(std::size(pages)));
+        nPage = CloseFirst({SCREEN_UNIT, SCREEN_GUARDIAN, SCREEN_ITEM, SCREEN_CHAR_STATUS});
         if (nPage == -1 && nFrom == PREPARATION_BACK_FROM_MISSION && CloseScreen(SCREEN_STAGE_MISSION))
             nPage = SCREEN_STAGE_MISSION;
         if (nPage == -1)
-            nPage = CloseFirst(&option, 1);
+            nPage = CloseFirst({SCREEN_OPTION});
     }
     OpenScreen(SCREEN_PREPARATION, nPage);
 }
@@ -411,10 +411,10 @@ bool CQmMenuManager::CloseScreen(int nID, const CQmMenuScreen* pScreen)
     return true;
 }
 
-int CQmMenuManager::CloseFirst(const int* pIDs, int nCount)
+int CQmMenuManager::CloseFirst(const std::vector<int>& ids)
 {
-    const int* pFound = std::find_if(pIDs, pIDs + nCount, [this](int nID) { return CloseScreen(nID); });
-    return pFound == pIDs + nCount ? -1 : *pFound;
+    const auto found = std::find_if(ids.begin(), ids.end(), [this](int nID) { return CloseScreen(nID); });
+    return found == ids.end() ? -1 : *found;
 }
 
 void CQmMenuManager::DestroyAllScreens()

@@ -50,7 +50,7 @@ void CQmMenuPause::OnClick(TwUiWindow& button)
 
 void CQmMenuPause::OnKey(TwUiWindow& from, int nKey)
 {
-    if (nKey == KEY_BACK || nKey == INPUT_BUTTON::BUTTON_PAUSE)
+    if (nKey == KEY_BACK || nKey == BUTTON_PAUSE)
         Push(MENU_CMD_CONTINUE);
     else
         StepFocus(from, nKey, BUTTON_RESUME, buttons);

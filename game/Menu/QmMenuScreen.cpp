@@ -53,6 +53,12 @@ void CQmMenuScreen::TakeFocus()
         UI().SetFocusWindow(pWindow);
 }
 
+bool CQmMenuScreen::HasFocus() const
+{
+    const TwUiWindow* pFocus = UI().GetFocusWindow();
+    return pFocus && FindControl(pFocus->m_hClass) == pFocus;
+}
+
 TwUiHandle CQmMenuScreen::CreateLayer(int hLayer)
 {
     auto pLayer = std::make_unique<CQmMenuLayer>(this);

@@ -3,7 +3,6 @@
 #include "QmMenuManager.h"
 #include "TwUiTypes.h"
 
-class CQmMenuScreen;
 class TwUiListBox;
 class TwUiWindow;
 
@@ -37,6 +36,7 @@ public:
 
     int GetScreenID() const { return m_nScreenID; }
     void TakeFocus();
+    bool HasFocus() const;
 
 protected:
     virtual void OnYes(int /* nType */, TwUiWindow* /* pAsked */) {}

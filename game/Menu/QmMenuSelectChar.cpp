@@ -91,9 +91,8 @@ void CQmMenuCharColumn::OnKey(TwUiWindow& from, int nKey)
         return;
     }
     StepFocus(from, nKey, m_hFirstButton, characterCount);
-    const TwUiWindow* pFocus = TwUiSystem::GetInstance()->GetFocusWindow();
-    if (pFocus && FindControl(pFocus->m_hClass) == pFocus)
-        ShowCharacter(GetTurn(), int(pFocus->m_nUserValue));
+    if (HasFocus())
+        ShowCharacter(GetTurn(), int(TwUiSystem::GetInstance()->GetFocusWindow()->m_nUserValue));
 }
 
 CQmMenuSelectChar::CQmMenuSelectChar() : CQmMenuCharColumn(SCREEN_SELECT_CHAR, 0x500000, 0x501001, panelsOfOne, 1) {}

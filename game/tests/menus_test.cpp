@@ -124,3 +124,32 @@ TEST_F(Menus, TwoPlayersChooseOneAfterTheOther)
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
     EXPECT_TRUE(CQmWorld::GetInstance()->GetPlayerHandle(1));
 }
+
+TEST_F(Menus, AQuestionAskedTwiceIsAnsweredTwice)
+{
+    Step(2);
+    CQmMenuManager& menus = *CQmInterfaceManager::GetInstance()->GetMenuManager();
+    menus.PushCommand(MENU_CMD_CLOSE_ALL);
+    menus.PushCommand(MENU_CMD_TITLE);
+    Step();
+    for (int i = 0; i < 2; i++) {   // two presses before the next frame is drawn
+        SetKeyDown(VK_BACK, true);
+        UpdateGame();
+        SetKeyDown(VK_BACK, false);
+        UpdateGame();
+    }
+    Step();
+    Go({{'D', 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {'D', 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_TITLE},
+        {'S', 2, SCREEN_TITLE},
+        {VK_RETURN, 1, SCREEN_LIBRARY},
+        {'S', 1, SCREEN_LIBRARY},
+        {VK_RETURN, 1, SCREEN_CHAR_STOCK},
+        {VK_BACK, 1, SCREEN_LIBRARY},
+        {VK_RETURN, 1, SCREEN_CHAR_STOCK},   // the focus is where it was
+        {VK_BACK, 1, SCREEN_LIBRARY},
+        {VK_BACK, 1, SCREEN_TITLE},
+        {VK_RETURN, 1, SCREEN_LIBRARY}});
+}
