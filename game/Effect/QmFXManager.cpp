@@ -8,6 +8,7 @@
 #include "QmFXSimplePlay.h"
 #include "QmFXSimpleTrail.h"
 #include "QmFXTidalWave.h"
+#include "QmGame.h"
 #include "twdiagnostics.h"
 
 #include <algorithm>
@@ -95,12 +96,13 @@ void CQmFXManager::Update()
             m_Pool[creation.nIndex] = std::move(pEffect);
     for (const Message& message : std::exchange(m_Messages, {}))
         SendFXMessage(message.nIndex, message.nMsg, message.p1, message.p2, message.p3);
+    const bool running = std::exchange(m_nLastFrame, GetFrameCount()) != GetFrameCount();   // not while the game pauses
     for (auto& pEffect : m_Pool) {
         if (!pEffect)
             continue;
         if (pEffect->m_nState == FX_STATE_FINISHED)
             pEffect.reset();
-        else if (pEffect->IsActive())
+        else if (running && pEffect->IsActive())
             pEffect->Process();
     }
 }

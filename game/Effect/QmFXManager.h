@@ -87,4 +87,5 @@ private:
     std::vector<Message> m_Messages;
     std::vector<Creation> m_Creations;
     int m_nWaveDrops = -1;   // made when a wave first asks for them
+    int m_nLastFrame = -1;   // of the game, when the effects were stepped
 };

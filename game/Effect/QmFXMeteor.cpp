@@ -86,6 +86,7 @@ void CQmFXMeteor::LoadRock(const char* szSkinFormat)
     snprintf(name, sizeof name, szSkinFormat, RandomRange(0, 9));
     const CQmFXFolder folder("FX");
     const int skin = Kernel().ShareSkin(name);
+    Kernel().DeleteObject(m_nObject);
     m_nObject = Kernel().CreateStaticObjectFromSkin(skin);
     Kernel().ReleaseSkin(skin);   // the object holds it from now on
 }

@@ -73,7 +73,6 @@ void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
     if (object == -1)
         return;
     Kernel().SetFXObjectState(object, FX_PLAY, 0);
-    Kernel().UpdateObject(object, &frame.GetMatrix());
     m_Playing.push_back({frame, object, CTwKernel::GetFXFrame(), Kernel().GetFXTemplate(m_nVecFxList[nEntry])->GetTotalFrames()});
 }
 
@@ -111,9 +110,13 @@ void CQmFXSimplePlay::Process()
         const bool ended = CTwKernel::GetFXFrame() - playing.nStart >= playing.nFrames;
         if (ended)
             Kernel().DeleteObject(playing.nObject);
-        else
-            Kernel().UpdateObject(playing.nObject, &playing.frame.GetMatrix());
         return ended;
     });
     std::erase_if(m_Attached, [](const Attached& attached) { return !Follow(attached); });
+}
+
+void CQmFXSimplePlay::Render()
+{
+    for (const Playing& playing : m_Playing)
+        Kernel().UpdateObject(playing.nObject, &playing.frame.GetMatrix());
 }

@@ -16,6 +16,7 @@ public:
     ~CQmFXSimplePlay() override;
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
     void Process() override;
+    void Render() override;
 
 private:
     struct Playing

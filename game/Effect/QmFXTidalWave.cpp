@@ -264,23 +264,25 @@ void CQmFXTidalWave::SmoothPoints()
 {
     constexpr int reach = 2;
     static_assert(width == depth);
-    std::vector<D3DXVECTOR3> across(pointCount);
-    const auto smooth = [](const auto& place, D3DXVECTOR3* pOut) {
+    D3DXVECTOR3 line[width];
+    const auto smoothLine = [&line](D3DXVECTOR3* pOut, int nStep) {
         for (int i = 0; i < width; i++) {
             const int first = std::max(i - reach, 0), last = std::min(i + reach, width - 1);
-            D3DXVECTOR3 sum = place(first);
+            D3DXVECTOR3 sum = line[first];
             for (int j = first + 1; j <= last; j++)
-                sum += place(j);
-            pOut[i] = sum / float(last - first + 1);
+                sum += line[j];
+            pOut[i * nStep] = sum / float(last - first + 1);
         }
     };
-    for (int row = 0; row < depth; row++)
-        smooth([&](int column) { return m_Points[row * width + column].vPosition; }, &across[row * width]);
-    std::vector<D3DXVECTOR3> line(depth);
+    for (int row = 0; row < depth; row++) {
+        for (int column = 0; column < width; column++)
+            line[column] = m_Points[row * width + column].vPosition;
+        smoothLine(&m_Smooth[row * width], 1);
+    }
     for (int column = 0; column < width; column++) {
-        smooth([&](int row) { return across[row * width + column]; }, line.data());
         for (int row = 0; row < depth; row++)
-            m_Smooth[row * width + column] = line[row];
+            line[row] = m_Smooth[row * width + column];
+        smoothLine(&m_Smooth[column], width);
     }
 }
 

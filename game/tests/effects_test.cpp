@@ -242,7 +242,10 @@ TEST_F(Effects, WaveRollsAwayOverTheGround)
     ASSERT_EQ(getPoints().size(), 22500u);
     EXPECT_LT(getReach(), 400);
     Step(30);
-    EXPECT_GT(getReach(), 1000);
+    const double reach = getReach();
+    EXPECT_GT(reach, 1000);
+    g_pFXManager->Update();   // the game pauses
+    EXPECT_EQ(getReach(), reach);
     Step(100);
     for (const D3DXVECTOR3& point : getPoints())
         EXPECT_GE(point.y, Kernel().GetWorldHeight(point.x, point.z) + 49.9f);
