@@ -202,7 +202,7 @@ void CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
 
 // Troops
 
-int CQmWorld::GetTroopCount() const { return m_pTroopManager->GetTroopCount(); }
+int CQmWorld::GetTroopCount() const { return m_pTroopManager ? m_pTroopManager->GetTroopCount() : 0; }
 CSmartPtr CQmWorld::GetTroop(int n) const { return m_pTroopManager->GetTroop(n); }
 CSmartPtr CQmWorld::GetTroopByName(const char* szName) const { return m_pTroopManager->GetTroopByName(szName); }
 
