@@ -240,6 +240,8 @@ struct PictureHooks
 void SetPictureHooks(const PictureHooks& hooks);
 const PictureHooks* GetPictureHooks();   // null: no device
 bool HasPicture(HWND hWnd);
+/// Gives a child of a window with a picture an X window above it.
+void LayOverPicture(const Window& child);
 /// An X window of the widget's own; false: no such window.
 bool MakeNative(HWND hWnd, unsigned long& xWindow);
 bool MarkPicture(HWND hWnd);

@@ -292,6 +292,14 @@ CPaintDC::CPaintDC(WindowArg window) : CDC(window)
 
 CPaintDC::~CPaintDC() { EndPaint(GetWindow(), &m_ps); }
 
+void LayOverPicture(const Window& child)
+{
+    if (child.bTopLevel || !child.pWidget)
+        return;
+    child.pWidget->setAttribute(Qt::WA_DontCreateNativeAncestors);
+    child.pWidget->setAttribute(Qt::WA_NativeWindow);
+}
+
 bool MakeNative(HWND hWnd, unsigned long& xWindow)
 {
     Window* pWindow = Find(hWnd);
@@ -312,6 +320,8 @@ bool MakeNative(HWND hWnd, unsigned long& xWindow)
         pWidget->setAttribute(Qt::WA_PaintOnScreen);
         if (pWindow->pSurface)
             pWindow->pSurface->show();
+        for (const HWND hChild : pWindow->children)
+            LayOverPicture(*Find(hChild));
     }
     xWindow = GetPictureWidget(*pWindow)->winId();
     return true;

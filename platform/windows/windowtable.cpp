@@ -271,6 +271,8 @@ HWND CreateWindowFor(const CREATESTRUCT& create, WNDPROC pfnWndProc, void* pObje
     if (pClass->pfnMake)
         pWindow->pBehaviour = pClass->pfnMake(*pWindow);
     MakeWidget(*pWindow, pParent ? pParent->pWidget.data() : nullptr);
+    if (pParent && pParent->bNative)
+        LayOverPicture(*pWindow);
     if (pParent)
         pParent->children.push_back(hWnd);
 
