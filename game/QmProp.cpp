@@ -16,20 +16,6 @@ namespace {
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
-/// The packed turn and size of a map's prop, in its place.
-CTwCross MakeFrame(const TWMapProp& record)
-{
-    constexpr int turnStep = 4;   // 256 in the map, 1024 in frames
-    const auto scale = [&](int nShift) { return BYTE(record.dwTransform >> nShift) * 0.01f + 0.5f; };
-    CTwCross frame;
-    frame.RotateYaw(int(record.dwTransform >> 24) * turnStep);
-    frame.m_XVector *= scale(16);
-    frame.m_YVector *= scale(8);
-    frame.m_ZVector *= scale(0);
-    frame.SetPosition(record.x, record.y, record.z);
-    return frame;
-}
-
 int CreateObject(const PROP_TYPE_DATA& type)
 {
     const int object = type.nAniIndex != -1 ? Kernel().CreateAniObjectFromSkin(type.nSkinIndex, type.nAniIndex)
@@ -42,7 +28,7 @@ int CreateObject(const PROP_TYPE_DATA& type)
 
 CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record)
     : m_vPos(record.x, record.y, record.z), m_vFiledPos(m_vPos), m_nTypeIndex(nTypeIndex), m_nObjectIndex(CreateObject(type)),
-      m_Frame(MakeFrame(record))
+      m_Frame(GetPropFrame(record))
 {
     if (record.szName[0]) {
         m_pNamedData = std::make_unique<PROP_NAMED_DATA>();

@@ -29,9 +29,8 @@ public:
     bool WriteMap(CTwDataStream& stream);
     bool WriteTerrain(CTwDataStream& stream);
 
-    // The same on files, which are read whole. A failed save leaves the old file; a failure is reported with the file's name.
+    /// The same on a file, which is read whole; a failure is reported with its name.
     bool LoadMap(const char* szPath);
-    bool SaveMap(const char* szPath);
 
     void FreeAll();
 

@@ -21,3 +21,16 @@ float TerrainHeightAt(float x, float z, const TWHeightMap& map)
         return pNear[0] * (1 - fX) + pNear[1] * (fX - fZ) + pFar[1] * fZ;
     return pNear[0] * (1 - fZ) + pFar[0] * (fZ - fX) + pFar[1] * fX;
 }
+
+CTwCross GetPropFrame(const TWMapProp& prop)
+{
+    constexpr int turnStep = 4;   // 256 in the map, 1024 in frames
+    const auto scale = [&](int nShift) { return BYTE(prop.dwTransform >> nShift) * 0.01f + 0.5f; };
+    CTwCross frame;
+    frame.RotateYaw(int(prop.dwTransform >> 24) * turnStep);
+    frame.m_XVector *= scale(16);
+    frame.m_YVector *= scale(8);
+    frame.m_ZVector *= scale(0);
+    frame.SetPosition(prop.x, prop.y, prop.z);
+    return frame;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "twcross.h"
 #include "wintypes.h"
 
 #include <vector>
@@ -39,6 +40,9 @@ struct TWMapProp
 
     bool IsBillboard() const;
 };
+
+/// Where and how the prop's model stands.
+CTwCross GetPropFrame(const TWMapProp& prop);
 
 struct TWMapArea
 {

@@ -199,6 +199,17 @@ void CXTPDockingPaneManager::SetIcons(UINT nImageRes, const UINT* pIDs, int nCou
     }
 }
 
+void CXTPDockingPaneManager::ShowTabIcons()
+{
+    for (QTabBar* pTabs : GetInner(m_pFrame)->findChildren<QTabBar*>(Qt::FindDirectChildrenOnly))
+        for (int i = 0; i < pTabs->count(); ++i)
+            for (const auto& pPane : m_Panes)
+                if (pTabs->tabIcon(i).isNull() && pTabs->tabText(i) == pPane->m_pDock->windowTitle()) {
+                    pTabs->setTabIcon(i, pPane->m_pDock->windowIcon());
+                    pTabs->setUsesScrollButtons(false);   // narrow tabs are known by their pictures
+                }
+}
+
 /// Sizes hold only between two activations, and when all panes of a row or column are given together.
 void CXTPDockingPaneManager::ApplySizes()
 {

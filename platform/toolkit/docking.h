@@ -75,6 +75,8 @@ public:
 
     /// Gives the panes their sizes and asks for the windows of those that are visible.
     void Layout();
+    /// Tabs are made anew with every change of the panes, without their pictures.
+    void ShowTabIcons();
 
 private:
     friend class CToolFrame;

@@ -395,6 +395,8 @@ LRESULT CToolFrame::OnPanesShown(WPARAM, LPARAM)
 void CToolFrame::UpdateBars()
 {
     m_pBars->UpdateBars();
+    if (m_pPanes)
+        m_pPanes->ShowTabIcons();
     CFrameWnd::UpdateBars();
 }
 

@@ -8,6 +8,15 @@ void ShowTextReport(const char* szPath)
                       MB_OK | MB_ICONWARNING);
 }
 
+bool SaveTextReport(const char* szPath, const std::string& strText)
+{
+    FILE* pFile = OpenTextFile(GetSavePath(szPath).c_str(), "w");
+    if (!pFile)
+        return false;
+    const bool bWritten = fwrite(strText.data(), 1, strText.size(), pFile) == strText.size();
+    return (fclose(pFile) == 0) & bWritten && CommitSave(szPath);
+}
+
 void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)
 {
     m_nColumns = nMapWidth + 1;
@@ -17,12 +26,8 @@ void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)
 
 bool HeightGridText::Write(const char* szPath) const
 {
-    FILE* pFile = OpenTextFile(GetSavePath(szPath).c_str(), "w");
-    if (!pFile)
-        return false;
-    fprintf(pFile, "%d %d\n", m_nColumns, m_nRows);
+    std::string strText = std::to_string(m_nColumns) + ' ' + std::to_string(m_nRows) + '\n';
     for (const float fHeight : m_Heights)
-        fprintf(pFile, "%f\n", static_cast<double>(fHeight));
-    const bool bWritten = !ferror(pFile);
-    return (fclose(pFile) == 0) & bWritten && CommitSave(szPath);
+        strText += std::to_string(fHeight) + '\n';   // as %f writes it
+    return SaveTextReport(szPath, strText);
 }

@@ -1,9 +1,13 @@
 #pragma once
 #include "wintypes.h"
+#include <string>
 #include <vector>
 
 /// Opens a report in the user's text editor and goes on; tells the user when that fails.
 void ShowTextReport(const char* szPath);
+
+/// Writes a text whose lines end in LF as a text file. false: GetLastError tells why, and the old file stays.
+bool SaveTextReport(const char* szPath, const std::string& strText);
 
 /// Terrain heights as text for modelling programs.
 class HeightGridText
@@ -11,7 +15,7 @@ class HeightGridText
 public:
     /// The grid has one vertex more than cells each way, row by row.
     void Set(int nMapWidth, int nMapHeight, const SHORT* pHeights);
-    bool Write(const char* szPath) const;   // false: GetLastError tells why, and the old file stays
+    bool Write(const char* szPath) const;   // as SaveTextReport
 
 private:
     int m_nColumns = 0;

@@ -1,6 +1,7 @@
 #pragma once
-#include "TWMapRecords.h"
+#include "MapProp.h"
 #include <deque>
+#include <vector>
 
 /// What can be edited by itself and so undone by itself; the numbers are the document's edit modes.
 enum MAP_PART
@@ -23,10 +24,10 @@ enum MAP_PART
 /// A part of the map as it was. Only the members of that part are filled; areas, troops, rivers, paths and billboards have none.
 struct MapSnapshot
 {
-    std::vector<short> Heights;
-    std::vector<DWORD> Texels;      // blend map, colours or vertex attributes
-    std::vector<BYTE> Cells;        // attribute grid
-    std::vector<TWMapProp> Props;   // with the attribute grid
+    std::vector<short> Heights = {};
+    std::vector<DWORD> Texels = {};       // blend map, colours or vertex attributes
+    std::vector<BYTE> Cells = {};         // attribute grid
+    std::vector<CTwMapProp> Props = {};   // with the attribute grid
 };
 
 /// For each part the snapshots taken, of which the newest shows the present state.

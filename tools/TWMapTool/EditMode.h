@@ -55,4 +55,11 @@ enum EDIT_MODE
     MODE_BILLBOARD,
     EDIT_MODES
 };
+// Their own source files have one or two modes each; MakeEditMode finds them all.
+std::unique_ptr<CTwEditMode> MakePropMode(CTWMapToolDoc& doc, CTWMapEditView& view);
+std::unique_ptr<CTwEditMode> MakeBillboardMode(CTWMapToolDoc& doc, CTWMapEditView& view);
+std::unique_ptr<CTwEditMode> MakeAreaMode(CTWMapToolDoc& doc, CTWMapEditView& view);
+std::unique_ptr<CTwEditMode> MakeTroopMode(CTWMapToolDoc& doc, CTWMapEditView& view);
+std::unique_ptr<CTwEditMode> MakePathMode(CTWMapToolDoc& doc, CTWMapEditView& view);
+std::unique_ptr<CTwEditMode> MakeRiverMode(CTWMapToolDoc& doc, CTWMapEditView& view);
 std::unique_ptr<CTwEditMode> MakeEditMode(EDIT_MODE nMode, CTWMapToolDoc& doc, CTWMapEditView& view);

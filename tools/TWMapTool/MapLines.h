@@ -31,7 +31,7 @@ public:
     void AddPoint(int nLine, const D3DXVECTOR3& vPoint);
     void SetLastPoint(int nLine, const D3DXVECTOR3& vPoint);
     void MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint);
-    /// Of the last line: drops a last point that lies near the one before, and names the line. false: the line was dropped too.
+    /// Of the last line: drops a last point that lies near the one before, and names a new line. false: the line was dropped too.
     bool FinishLine();
     /// A line left with one point goes with it; then true.
     bool RemovePoint(TwLinePoint point);

@@ -39,7 +39,7 @@ public:
     {
         Clear();
         for (const Record& record : records) {
-            m_Items.push_back(std::make_unique<T>(record))->Reheight(map);
+            m_Items.emplace_back(std::make_unique<T>(record))->Reheight(map);
             m_nNextID = std::max(m_nNextID, record.nID + 1);
         }
     }

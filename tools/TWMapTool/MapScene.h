@@ -5,14 +5,12 @@
 
 class CTWMapToolDoc;
 class CTwCamera;
-class ID3DXMesh;
 
 /// The picture of the map: terrain, sky, props, light and camera in the engine, and what the editor draws over them.
 class CTwMapScene
 {
 public:
     explicit CTwMapScene(CTWMapToolDoc& doc) : m_Doc(doc) {}
-    ~CTwMapScene();
 
     /// The first time the engine starts on the window, later it takes the new size.
     bool SetWindow(HWND hWnd, int nWidth, int nHeight);   // false: the device could not be made
@@ -53,18 +51,20 @@ public:
     // What is shown
     bool m_bWireframe = false, m_bAttributeView = false, m_bGrid = false;
     bool m_bNavMesh = false, m_bColMesh = false, m_bLightCone = false;
-    bool m_bNormals = false;
+    bool m_bNormals = false, m_bBrushCursor = false;
     void ApplyTerrainLook();   // after a change of the first two
 
 private:
     void LoadBlendTexture(const char* szFolder);
-    bool LoadTerrainTexture(const char* szFolder);
     void CreateCameraAndLight();
     void CreateUnitMarker();
-    void DrawBelow();   // what the terrain may hide
-    void DrawAbove();
-    void DrawLightCone();
-    void DrawNormals();
+    void PlaceObjects() const;
+    void DrawOverlays() const;
+    template <class Rects>
+    void DrawRects(const Rects& rects, bool bFull) const;
+    void DrawCursors() const;
+    void DrawNormals() const;
+    void DrawLightCone() const;
 
     CTWMapToolDoc& m_Doc;
     SIZE m_ViewSize = {0, 0};
@@ -72,5 +72,4 @@ private:
     int m_nCellTexture = -1;
     CTwCross m_UnitMarker;
     D3DXVECTOR3 m_vCursor{0, 0, 0};
-    ID3DXMesh* m_pLightCone = nullptr;
 };

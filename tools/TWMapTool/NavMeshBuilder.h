@@ -6,12 +6,15 @@
 struct TwNavMesh
 {
     std::vector<float> Vertices;           // x, 0, z in world units
-    std::vector<int> Faces;                // vertex numbers of the triangles outside of all regions
-    std::vector<std::vector<int>> Parts;   // the same for each marked region, or for each blocked group
+    std::vector<int> Faces;                // vertex numbers of the triangles outside of all parts
+    std::vector<std::vector<int>> Parts;   // the same for each marked region, or for each group of blocked ground
 };
 
-/// Turns the cells of an attribute grid into a mesh of the open ground for path finding.
+// Both work on squares of 4 x 4 cells of the attribute grid, whose values are CELL_VALUE. A way that is only one square wide
+// counts as blocked.
+
+/// The open ground, for path finding; edges are at most 40 cells long.
 TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells);
 
-/// The same of the blocked ground, one part for each connected block.
+/// The blocked ground, in connected groups; edges are at most 80 cells long.
 TwNavMesh BuildCollisionMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells);

@@ -1,34 +1,20 @@
 #pragma once
-#include "TWMapRecords.h"
+#include "MapProp.h"
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
-#include "TerrainPatchGrid.h"
-#include <functional>
+#include "MapPick.h"
+#include "twbox.h"
+#include <map>
 #include <memory>
 
-/// A prop or billboard of the map. Billboards have no engine object: the engine draws them all at once.
-struct CTwMapProp : TWMapProp
-{
-    explicit CTwMapProp(const TWMapProp& record) : TWMapProp(record) {}
-
-    D3DXVECTOR3 GetPosition() const { return {x, y, z}; }
-    void SetPosition(float fX, float fGround, float fZ) { x = fX, y = fGround + fHeightOffset, z = fZ; }
-
-    int GetYaw() const { return static_cast<int>(dwTransform >> 24); }   // 256 steps a turn
-    void SetYaw(int nYaw) { dwTransform = (dwTransform & 0xFFFFFF) | static_cast<DWORD>(nYaw & 0xFF) << 24; }
-    int GetScale() const { return static_cast<int>(dwTransform & 0xFFFFFF); }   // x, y, z as bytes, 50 = full size
-    void SetScale(int nPacked) { dwTransform = (dwTransform & 0xFF000000) | (nPacked & 0xFFFFFF); }
-
-    float fHeightOffset = 0;    // above the terrain
-    bool bKeepHeight = false;   // stays where it is when the terrain changes
-    bool bSelected = false;
-};
+class C3DDevice;
 
 /// A kind of prop that can be placed.
 struct CTwPropSkinEntry
 {
     TWSkinListLine Line;          // as the skin list has it; the type id is its nBufferIndex
     TWPropAttrRecord Footprint;   // without cells: none
+    bool bLoaded = false;         // its skin is in the engine's slot of the type id
 };
 
 /// How new props are placed.
@@ -78,6 +64,7 @@ public:
     // Selection. Props and billboards are never selected together.
     const std::vector<CTwMapProp*>& GetSelection() const { return m_Selection; }
     CTwMapProp* GetSingle() const { return m_Selection.size() == 1 ? m_Selection[0] : nullptr; }   // the one selected
+    bool IsSelected(const CTwMapProp* pProp) const;
     void ClearSelection();
     void Select(CTwMapProp* pProp, bool bSelect = true);
     void SelectInRect(float x0, float z0, float x1, float z1, bool bBillboards);
@@ -103,8 +90,9 @@ public:
 
     // Records
     void AssignFromMap(const std::vector<TWMapProp>& props, const std::vector<TWMapProp>& billboards);
-    void AssignProps(const std::vector<TWMapProp>& props);   // the billboards, the kind and the preview stay
-    CTwMapProp* AddProp(const TWMapProp& record);            // null: outside the map, or without a skin
+    void AssignProps(const std::vector<CTwMapProp>& props);   // the billboards, the kind and the preview stay
+    CTwMapProp* AddProp(const CTwMapProp& prop);              // null: outside the map, or without a skin
+    std::vector<CTwMapProp> CopyProps() const;
     std::vector<TWMapProp> GetPropRecords() const;
     std::vector<TWMapProp> GetBillboardRecords() const;
     bool IsIDUsed(int nID) const;
@@ -117,10 +105,10 @@ public:
     /// Reads what the billboard texture holds, and gives the engine all billboards. Without a texture none are drawn.
     void LoadBillboards(const char* szTexture);
     void UpdateObjects() const;   // has the engine draw props and preview in this frame
-    void DrawSelectedBillboards(C3DDevice* pDevice) const;
+    void DrawBillboardMarkers(C3DDevice* pDevice) const;
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
     /// World box of a prop, for the map's coarse prop grid.
-    void GetPropBox(const TWMapProp& record, float* pMin, float* pMax);
+    void GetPropBox(const TWMapProp& record, float* pMin, float* pMax) const;
 
     PropPlacement m_Placement;
 
@@ -128,13 +116,12 @@ private:
     using List = std::vector<std::unique_ptr<CTwMapProp>>;
 
     bool IsInside(float x, float z) const;
-    CTwMapProp* PlaceOne(D3DXVECTOR3 vPoint, bool bRandom);
-    CTwMapProp* AddBillboard(const TWMapProp& record);
-    void DeleteObject(CTwMapProp& prop);
-    void Highlight(const CTwMapProp& prop) const;
+    CTwMapProp MakeProp(float x, float z, bool bRandom) const;
+    std::vector<D3DXVECTOR3> Scatter(const D3DXVECTOR3& vPoint) const;
+    CTwMapProp* AddBillboard(float x, float z);
+    void Highlight(const CTwMapProp& prop, bool bOn) const;
+    const AABB& GetMeshBox(int nTypeID) const;
     void RebuildBillboards() const;
-    void RebuildBillboardZones(float x0, float z0, float x1, float z1) const;
-    TWMapProp MakeRecord(const D3DXVECTOR3& vPoint) const;
 
     const TWHeightMap& m_Map;
     TWSkinList m_SkinList;
@@ -143,5 +130,6 @@ private:
     std::vector<CTwMapProp*> m_Selection;
     int m_nCurrentKind = -1;   // type id
     std::unique_ptr<CTwMapProp> m_pPreview;
+    std::map<int, AABB> m_MeshBoxes;   // by type id, of all that were placed
     int m_nLastBillboardID = -1;
 };

@@ -22,9 +22,8 @@ private:
     void OnTimer(intptr_t nID, int nPeriods);
     void OnLButtonDown(UINT nFlags, POINT point);
     void OnLButtonUp(UINT nFlags, POINT point);
-    void OnRButtonDown(UINT nFlags, POINT point);
-    void OnMButtonDown(UINT nFlags, POINT point);
-    void OnMButtonUp(UINT nFlags, POINT point);
+    void OnCameraButton(UINT nFlags, POINT point);
+    void OnCameraButtonUp(UINT nFlags, POINT point);
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
@@ -56,7 +55,6 @@ private:
     void OnEraseLine();
 
     void EnterMode(EDIT_MODE nMode);
-    void LeaveModes();
     bool OnEscape();
     void ShowTip(UINT nText);    // 0: none
     bool* GetToggle(UINT nID);   // the switch behind a view command
@@ -67,5 +65,6 @@ private:
     std::unique_ptr<CTwEditMode> m_Handlers[EDIT_MODES];
     std::vector<EDIT_MODE> m_Modes{MODE_NONE};   // the current one last; Escape goes back
     POINT m_LastPoint = {0, 0};
+    bool m_bStarted = false;
     CToolTip m_Tip;
 };

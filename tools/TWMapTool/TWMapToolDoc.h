@@ -38,6 +38,7 @@ public:
     void DeleteContents() override;
     CString GetMapTitle() const;    // file name without folder and extension
     CString GetMapFolder() const;   // with its backslash; empty: the map has no file yet
+    static CString WithoutExtension(const char* szPath);
 
     template <class View>
     View* FindView() const
@@ -48,6 +49,9 @@ public:
         return nullptr;
     }
     void InvalidateEditView();
+    HWND GetEditWindow() const;
+    /// For the map view: the engine draws there from now on, in this size. false: there is no graphics device.
+    bool StartEngine(HWND hWnd, int nWidth, int nHeight);
 
     // Edit mode and undo
     /// true: something that is shown for the old mode alone disappears.
@@ -70,6 +74,8 @@ public:
     void SelectTroop(int nID);
     void SelectPath(int nID);
     void SelectPathPoint(TwLinePoint point);
+    void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
+    void SetSelectedTroopRect(float x0, float z0, float x1, float z1);
     /// Areas, troops or paths have changed: lists and properties show them again.
     void OnListsChanged();
     /// Triggers follow a new name of an area (1000), troop (1001), prop (1002) or path (1003). false: the old name must stay.
@@ -80,7 +86,7 @@ public:
     bool PlaceBillboards(const D3DXVECTOR3& vPoint);
     void EraseFootprints();   // of the selected props
     void StampFootprints();
-    void ReplaceSkin(int nTypeID);   // two selected props by one of that kind
+    void ReplaceSkin();   // two selected props by one of a kind that the user chooses
     void OnPropSelectionChanged();
 
     // Meshes
@@ -115,14 +121,14 @@ public:
     bool m_bLockProp = false;   // props are picked by their picture, not by the ray
 
 private:
-    void CollectRecords();
-    void ShowRecords();
-    void TakeFirstSnapshots();
+    void CollectRecords();                // of what is edited, for a save
+    void ShowMap(const char* szFolder);   // after m_Map was filled anew; blend texture and light map lie in that folder
+    void BuildScene();
+    void ShowMeshes();
+    void SetBlendName(const char* szPath);
+    void FollowTerrain();   // areas, troops and paths lie on it
     MapSnapshot TakeSnapshot(MAP_PART nPart) const;
     void Restore(MAP_PART nPart, const MapSnapshot& snapshot);
-    void ShowMeshes();
-    void OnMapReplaced();
-    void SetBlendName(const char* szPath);
 
     void OnImportSet();
     void OnSaveTerrain();
@@ -132,12 +138,10 @@ private:
     void OnHeightRate();
     void OnHeightIncDec();
     void OnResetIDs();
-    void OnShowPropList();
     void OnClearBillboardName();
     void OnTextureList();
     void OnUsedSkinList();
-    void OnShowCommands();
 
     MAP_PART m_nEditMode = PART_NONE;
-    int m_nNewCellsX = 0, m_nNewCellsZ = 0;
+    CString m_strFolder;
 };

@@ -22,8 +22,8 @@ public:
     // The whole land; each can be undone
     void SmoothAll();
     void ScaleHeights(float fRate);
-    void AddHeight(int nHeight);                                   // heights stay within -32768 to 32767
-    bool LoadHeightFromTga(const char* szPath, int nMultiplier);   // false: the user was told why
+    void AddHeight(int nHeight);                                   // as far as heights go
+    bool LoadHeightFromTga(const char* szPath, int nMultiplier);   // brightness times that; false: the user was told why
 
     CTwBrush& GetBrush() { return m_Brushes[static_cast<size_t>(m_nBrush)]; }
     int GetBrushIndex() const { return m_nBrush; }
@@ -41,6 +41,8 @@ public:
 private:
     template <class Function>
     void ForBrush(int x, int z, Function function);
+    void RefreshBrush(int x, int z);
+    void PaintCorners(std::vector<DWORD>& values, int x, int z, DWORD nValue);
     void FinishHeights();
 
     CTWMapToolDoc& m_Doc;

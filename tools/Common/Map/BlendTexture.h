@@ -43,6 +43,7 @@ public:
     bool Attach(int nSlot);   // false: the texture cannot be read
     int GetSlot() const { return m_nSlot; }
     CTwBlendMap& GetMap() { return m_Map; }
+    const CTwBlendMap& GetMap() const { return m_Map; }
 
     void Upload() const;
     void UploadRect(int x0, int y0, int x1, int y1) const;   // texels with both ends, counted as in the map

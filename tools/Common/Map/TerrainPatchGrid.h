@@ -1,18 +1,10 @@
 #pragma once
 #include "MapOverlay.h"
+#include "MapPick.h"
 #include "TWMapRecords.h"
 #include "twbox.h"
 #include "d3d9.h"
 #include "twcomptr.h"
-
-class CTwCamera;
-
-/// A line from the eye through a point of the picture.
-struct TwPickRay
-{
-    D3DXVECTOR3 vOrigin, vDirection;
-};
-TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view);
 
 /// A point on the terrain, and the cell, corner or half-cell there; -1: none was hit.
 struct TwTerrainHit
@@ -31,8 +23,7 @@ public:
 
     CTwTerrainPatch(int nCellX, int nCellZ) : m_nCellX(nCellX), m_nCellZ(nCellZ) {}
     void Refresh(const TWHeightMap& map);
-    bool IsHit(const TwPickRay& ray) const;
-    void DrawGrid(C3DDevice* pDevice) const;   // within an overlay pass
+    void DrawGrid(C3DDevice* pDevice, const TWHeightMap& map);   // within an overlay pass
 
     TwOBB GetBox() const;
     int GetCellX() const { return m_nCellX; }
@@ -42,6 +33,7 @@ private:
     int m_nCellX, m_nCellZ;   // the first cell
     float m_fLowest = 0, m_fHighest = 0;
     TwComPtr<IDirect3DVertexBuffer9> m_pLines;
+    bool m_bLinesValid = false;
 };
 
 /// The editing side of the engine's terrain: refreshes what an edit touched, finds what lies under the pointer, and draws the
@@ -70,11 +62,12 @@ public:
     int GetColumns() const { return m_nColumns; }
     int GetRows() const { return m_nRows; }
     const CTwTerrainPatch& GetPatch(int nColumn, int nRow) const { return m_Patches[static_cast<size_t>(nRow * m_nColumns + nColumn)]; }
-    void DrawGrid(C3DDevice* pDevice, int nCamera) const;   // of the patches in the camera's view
+    void DrawGrid(C3DDevice* pDevice, int nCamera);   // of the patches in the camera's view
 
 private:
     template <class Function>
     void ForPatches(int x0, int z0, int x1, int z1, Function function);
+    bool Pick(const TwPickRay& ray, D3DXVECTOR3& vPoint) const;
 
     const TWHeightMap* m_pMap = nullptr;
     int m_nColumns = 0, m_nRows = 0;

@@ -1,0 +1,35 @@
+#include "MapPick.h"
+#include "twcamera.h"
+#include <algorithm>
+
+TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view)
+{
+    const D3DXMATRIX& projection = *camera.GetProjectionMatrix();
+    D3DXMATRIX world;
+    D3DXMatrixInverse(&world, nullptr, camera.GetViewMatrix());
+    const D3DXVECTOR3 vDirection((2.0f * static_cast<float>(point.x) / static_cast<float>(view.cx) - 1) / projection._11,
+                                 (1 - 2.0f * static_cast<float>(point.y) / static_cast<float>(view.cy)) / projection._22, 1);
+    TwPickRay ray;
+    ray.vOrigin = {world._41, world._42, world._43};
+    D3DXVec3TransformNormal(&ray.vDirection, &vDirection, &world);
+    return ray;
+}
+
+bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& vPlace, SIZE view, POINT& point)
+{
+    D3DXVECTOR4 v(vPlace.x, vPlace.y, vPlace.z, 1);
+    D3DXVec4Transform(&v, &v, camera.GetViewProjectionMatrix());
+    if (v.w <= 0)
+        return false;
+    point = {static_cast<LONG>((v.x / v.w + 1) * static_cast<float>(view.cx) / 2),
+             static_cast<LONG>((1 - v.y / v.w) * static_cast<float>(view.cy) / 2)};
+    return true;
+}
+
+bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& vCenter, float fRadius)
+{
+    const D3DXVECTOR3 vWay = vCenter - ray.vOrigin;
+    const float fAhead = std::max(D3DXVec3Dot(&vWay, &ray.vDirection) / D3DXVec3LengthSq(&ray.vDirection), 0.0f);
+    const D3DXVECTOR3 vMiss = vWay - ray.vDirection * fAhead;
+    return D3DXVec3LengthSq(&vMiss) <= fRadius * fRadius;
+}

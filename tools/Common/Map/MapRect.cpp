@@ -1,0 +1,50 @@
+#include "MapRect.h"
+
+/// The ends, and the cell borders between them.
+static std::vector<float> GetLines(float f0, float f1)
+{
+    std::vector<float> lines = {f0};
+    for (int n = static_cast<int>(f0 / mapCellSize) + 1; n <= static_cast<int>(f1 / mapCellSize); ++n)
+        lines.push_back(static_cast<float>(n) * mapCellSize);
+    lines.push_back(f1);
+    return lines;
+}
+
+bool CTwGroundGrid::Build(float x0, float z0, float x1, float z1, const TWHeightMap& map, DWORD nColor)
+{
+    constexpr float fAbove = 10;
+    m_Vertices.clear();
+    m_Indices.clear();
+    const std::vector<float> columns = GetLines(x0, x1), rows = GetLines(z0, z1);
+    if (columns.size() == 2 && rows.size() == 2)
+        return false;
+    for (const float z : rows)
+        for (const float x : columns)
+            m_Vertices.push_back({x, TerrainHeightAt(x, z, map) + fAbove, z, nColor});
+    const DWORD nRow = static_cast<DWORD>(columns.size());
+    for (DWORD z = 0; z + 1 < rows.size(); ++z)
+        for (DWORD x = 0; x + 1 < nRow; ++x) {
+            const DWORD n = z * nRow + x;
+            m_Indices.insert(m_Indices.end(), {n, n + nRow + 1, n + 1, n, n + nRow, n + nRow + 1});
+        }
+    return true;
+}
+
+void CTwGroundGrid::SetColor(DWORD nColor)
+{
+    for (TwOverlayVertex& vertex : m_Vertices)
+        vertex.nColor = nColor;
+}
+
+RECT_HANDLE HitRectHandle(float x0, float z0, float x1, float z1, float x, float z)
+{
+    constexpr float fHandle = 200;
+    if (x < x0 || x > x1 || z < z0 || z > z1)
+        return HANDLE_NONE;
+    const bool bLeft = x <= x0 + fHandle, bRight = x >= x1 - fHandle, bNear = z <= z0 + fHandle, bFar = z >= z1 - fHandle;
+    return bLeft && bFar     ? HANDLE_X0_Z1
+           : bRight && bFar  ? HANDLE_X1_Z1
+           : bLeft && bNear  ? HANDLE_X0_Z0
+           : bRight && bNear ? HANDLE_X1_Z0
+                             : HANDLE_INSIDE;
+}

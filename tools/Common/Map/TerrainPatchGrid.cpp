@@ -1,0 +1,218 @@
+#include "TerrainPatchGrid.h"
+#include "3ddevice.h"
+#include "intbox3frustum.h"
+#include "twkernel.h"
+#include "twlodworld.h"
+#include <algorithm>
+#include <cmath>
+
+constexpr int CELLS = CTwTerrainPatch::cells;
+constexpr size_t LINE_VERTICES = CELLS * CELLS * 4;
+
+static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+static D3DXVECTOR3 GetVertex(const TWHeightMap& map, int x, int z)
+{
+    const short nHeight = map.vecHeight[static_cast<size_t>(z) * (map.nCellsX + 1) + x];
+    return {static_cast<float>(x) * mapCellSize, static_cast<float>(nHeight), static_cast<float>(z) * mapCellSize};
+}
+
+// Patch
+
+void CTwTerrainPatch::Refresh(const TWHeightMap& map)
+{
+    m_fLowest = m_fHighest = GetVertex(map, m_nCellX, m_nCellZ).y;
+    for (int z = m_nCellZ; z <= m_nCellZ + cells; ++z)
+        for (int x = m_nCellX; x <= m_nCellX + cells; ++x) {
+            const float fHeight = GetVertex(map, x, z).y;
+            m_fLowest = std::min(m_fLowest, fHeight);
+            m_fHighest = std::max(m_fHighest, fHeight);
+        }
+    m_bLinesValid = false;
+}
+
+TwOBB CTwTerrainPatch::GetBox() const
+{
+    constexpr float fHalf = cells * mapCellSize / 2;
+    TwOBB box;
+    box.vCenter = {static_cast<float>(m_nCellX) * mapCellSize + fHalf, (m_fLowest + m_fHighest) / 2,
+                   static_cast<float>(m_nCellZ) * mapCellSize + fHalf};
+    box.fExtent[0] = box.fExtent[2] = fHalf;
+    box.fExtent[1] = (m_fHighest - m_fLowest) / 2;
+    box.ComputeCorners();
+    return box;
+}
+
+/// Left and lower edge of each cell, red where the patch begins.
+static void FillLines(TwOverlayVertex* pVertex, const TWHeightMap& map, int nCellX, int nCellZ)
+{
+    constexpr float fAbove = 5;
+    constexpr DWORD nWhite = 0xFFFFFFFF, nRed = 0xFFFF0000;
+    const auto add = [&](int x, int z, DWORD nColor) {
+        const D3DXVECTOR3 v = GetVertex(map, nCellX + x, nCellZ + z);
+        *pVertex++ = {v.x, v.y + fAbove, v.z, nColor};
+    };
+    for (int z = 0; z < CELLS; ++z)
+        for (int x = 0; x < CELLS; ++x) {
+            const DWORD nLeft = x == 0 ? nRed : nWhite, nLower = z == 0 ? nRed : nWhite;
+            add(x, z + 1, nLeft);
+            add(x, z, nLeft);
+            add(x, z, nLower);
+            add(x + 1, z, nLower);
+        }
+}
+
+void CTwTerrainPatch::DrawGrid(C3DDevice* pDevice, const TWHeightMap& map)
+{
+    if (!m_pLines) {
+        IDirect3DVertexBuffer9* pBuffer = nullptr;
+        pDevice->CreateVertexBuffer(LINE_VERTICES * sizeof(TwOverlayVertex), 0, D3DFVF_XYZ | D3DFVF_DIFFUSE, D3DPOOL_MANAGED, &pBuffer);
+        m_pLines.reset(pBuffer);
+    }
+    void* pData;
+    if (m_pLines && !m_bLinesValid && SUCCEEDED(m_pLines->Lock(0, 0, &pData, 0))) {
+        FillLines(static_cast<TwOverlayVertex*>(pData), map, m_nCellX, m_nCellZ);
+        m_pLines->Unlock();
+        m_bLinesValid = true;
+    }
+    if (!m_bLinesValid)
+        return;
+    pDevice->SetStreamSourceStride(0, m_pLines.get(), sizeof(TwOverlayVertex));
+    pDevice->DrawPrimitive(D3DPT_LINELIST, 0, LINE_VERTICES / 2);
+}
+
+// Grid
+
+void CTwTerrainPatchGrid::Create(const TWHeightMap* pMap)
+{
+    m_pMap = pMap;
+    m_nColumns = pMap->nCellsX / CELLS;
+    m_nRows = pMap->nCellsZ / CELLS;
+    m_Patches.clear();
+    for (int nRow = 0; nRow < m_nRows; ++nRow)
+        for (int nColumn = 0; nColumn < m_nColumns; ++nColumn)
+            m_Patches.emplace_back(nColumn * CELLS, nRow * CELLS).Refresh(*pMap);
+}
+
+void CTwTerrainPatchGrid::Destroy()
+{
+    if (Kernel().IsInitialized())
+        Kernel().DeleteWorld();
+    *this = {};
+}
+
+void CTwTerrainPatchGrid::CreateWorld(const char* const szTextures[6], const char* szLightMap, const DWORD* pColors,
+                                      const DWORD* pAttributes)
+{
+    Kernel().ChangeDirectory("Data");
+    Kernel().ChangeDirectory("Map");
+    Kernel().CreateWorld(m_pMap->nCellsX, m_pMap->nCellsZ, m_pMap->vecHeight.data(), szTextures, szLightMap, pColors, pAttributes);
+    Kernel().ChangeDirectory("..");
+    Kernel().ChangeDirectory("..");
+}
+
+/// A corner between two patches belongs to both.
+template <class Function>
+void CTwTerrainPatchGrid::ForPatches(int x0, int z0, int x1, int z1, Function function)
+{
+    const auto first = [](int n) { return std::max((n - 1) / CELLS, 0); };
+    const auto last = [](int n, int nCount) { return std::min(n / CELLS, nCount - 1); };
+    for (int nRow = first(z0); nRow <= last(z1, m_nRows); ++nRow)
+        for (int nColumn = first(x0); nColumn <= last(x1, m_nColumns); ++nColumn)
+            function(nColumn + nRow * m_nColumns);
+}
+
+void CTwTerrainPatchGrid::RefreshHeights(int x0, int z0, int x1, int z1)
+{
+    RefreshWorldPatches(x0, z0, x1, z1);
+    ForPatches(x0, z0, x1, z1, [this](int nPatch) { m_Patches[static_cast<size_t>(nPatch)].Refresh(*m_pMap); });
+}
+
+void CTwTerrainPatchGrid::RefreshWorldPatches(int x0, int z0, int x1, int z1)
+{
+    if (CTwLODWorld* pWorld = Kernel().GetWorld())
+        ForPatches(x0, z0, x1, z1, [=](int nPatch) { pWorld->RefreshPatch(nPatch); });
+}
+
+void CTwTerrainPatchGrid::RefreshAll()
+{
+    if (m_pMap)
+        RefreshHeights(0, 0, m_pMap->nCellsX, m_pMap->nCellsZ);
+}
+
+/// Where the ray meets a cell's two triangles, if it does so before fNearest.
+static bool HitCell(const TwPickRay& ray, const TWHeightMap& map, int x, int z, float& fNearest)
+{
+    const D3DXVECTOR3 v00 = GetVertex(map, x, z), v10 = GetVertex(map, x + 1, z), v01 = GetVertex(map, x, z + 1),
+                      v11 = GetVertex(map, x + 1, z + 1);
+    const D3DXVECTOR3* const triangles[2][3] = {{&v00, &v11, &v10}, {&v00, &v01, &v11}};
+    bool bHit = false;
+    for (const auto& triangle : triangles) {
+        float u, v, fDistance;
+        if (!D3DXIntersectTri(triangle[0], triangle[1], triangle[2], &ray.vOrigin, &ray.vDirection, &u, &v, &fDistance) ||
+            fDistance >= fNearest)
+            continue;
+        fNearest = fDistance;
+        bHit = true;
+    }
+    return bHit;
+}
+
+bool CTwTerrainPatchGrid::Pick(const TwPickRay& ray, D3DXVECTOR3& vPoint) const
+{
+    float fNearest = FLT_MAX;
+    for (const CTwTerrainPatch& patch : m_Patches) {
+        const TwOBB box = patch.GetBox();
+        const D3DXVECTOR3 vExtent(box.fExtent[0], box.fExtent[1] + 1, box.fExtent[2]);   // flat land too has some height
+        if (!TestRayAABB(ray.vOrigin, ray.vDirection, {box.vCenter - vExtent, box.vCenter + vExtent}))
+            continue;
+        for (int z = 0; z < CELLS; ++z)
+            for (int x = 0; x < CELLS; ++x)
+                HitCell(ray, *m_pMap, patch.GetCellX() + x, patch.GetCellZ() + z, fNearest);
+    }
+    vPoint = ray.vOrigin + ray.vDirection * fNearest;
+    return fNearest < FLT_MAX;
+}
+
+TwTerrainHit CTwTerrainPatchGrid::PickCell(const TwPickRay& ray) const
+{
+    TwTerrainHit hit;
+    if (Pick(ray, hit.vPoint)) {
+        hit.x = std::clamp(static_cast<int>(hit.vPoint.x / mapCellSize), 0, m_pMap->nCellsX - 1);
+        hit.z = std::clamp(static_cast<int>(hit.vPoint.z / mapCellSize), 0, m_pMap->nCellsZ - 1);
+    }
+    return hit;
+}
+
+TwTerrainHit CTwTerrainPatchGrid::PickVertex(const TwPickRay& ray) const
+{
+    TwTerrainHit hit;
+    if (Pick(ray, hit.vPoint)) {
+        hit.x = std::clamp(static_cast<int>(std::lround(hit.vPoint.x / mapCellSize)), 0, m_pMap->nCellsX);
+        hit.z = std::clamp(static_cast<int>(std::lround(hit.vPoint.z / mapCellSize)), 0, m_pMap->nCellsZ);
+    }
+    return hit;
+}
+
+TwTerrainHit CTwTerrainPatchGrid::PickHalfCell(const TwPickRay& ray, bool bSnap) const
+{
+    TwTerrainHit hit;
+    if (!Pick(ray, hit.vPoint))
+        return hit;
+    hit.x = std::clamp(static_cast<int>(hit.vPoint.x / attributeCellSize), 0, m_pMap->nCellsX * 2 - 1);
+    hit.z = std::clamp(static_cast<int>(hit.vPoint.z / attributeCellSize), 0, m_pMap->nCellsZ * 2 - 1);
+    if (bSnap) {
+        hit.vPoint.x = (static_cast<float>(hit.x) + 0.5f) * attributeCellSize;
+        hit.vPoint.z = (static_cast<float>(hit.z) + 0.5f) * attributeCellSize;
+        hit.vPoint.y = TerrainHeightAt(hit.vPoint.x, hit.vPoint.z, *m_pMap);
+    }
+    return hit;
+}
+
+void CTwTerrainPatchGrid::DrawGrid(C3DDevice* pDevice, int nCamera)
+{
+    const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH);
+    for (CTwTerrainPatch& patch : m_Patches)
+        if (Kernel().IsBoxInCamera(nCamera, patch.GetBox()))
+            patch.DrawGrid(pDevice, *m_pMap);
+}

@@ -1,0 +1,121 @@
+#include "AttributeGrid.h"
+#include "Brush.h"
+#include "d3d9.h"
+#include "twkernel.h"
+#include <cstring>
+
+// The values of the map file's flags and of a footprint's cells
+constexpr struct
+{
+    BYTE nFlag;
+    CELL_VALUE nValue;
+} FLAGS[] = {{0, CELL_UNPAINTED}, {1, CELL_ROUGH}, {2, CELL_BLOCKED}, {4, CELL_REGION}, {8, CELL_WALL}};
+
+void CTwAttributeGrid::Create(int nMapCellsX, int nMapCellsZ)
+{
+    m_nWidth = nMapCellsX * 2;
+    m_nHeight = nMapCellsZ * 2;
+    m_Cells.assign(static_cast<size_t>(m_nWidth) * m_nHeight, CELL_UNPAINTED);
+}
+
+void CTwAttributeGrid::StampMask(int x, int z, const CTwBrush& brush, BYTE nValue)
+{
+    const int nHalf = brush.GetHalf();
+    for (int dz = -nHalf; dz <= nHalf; ++dz)
+        for (int dx = -nHalf; dx <= nHalf; ++dx)
+            if (IsInside(x + dx, z + dz) && brush.GetWeight(dx, dz) != 0)
+                m_Cells[GetIndex(x + dx, z + dz)] = nValue;
+}
+
+void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue)
+{
+    std::vector<POINT> waiting = {{x, z}};
+    while (!waiting.empty()) {
+        const POINT point = waiting.back();
+        waiting.pop_back();
+        if (!IsInside(point.x, point.y) || m_Cells[GetIndex(point.x, point.y)] == nValue)
+            continue;
+        m_Cells[GetIndex(point.x, point.y)] = nValue;
+        for (const POINT next : {POINT{-1, 0}, POINT{1, 0}, POINT{0, -1}, POINT{0, 1}})
+            waiting.push_back({point.x + next.x, point.y + next.y});
+    }
+}
+
+/// Calls the function with the value of each footprint cell and the grid cells below its middle and its corners.
+template <class Function>
+void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Function function)
+{
+    constexpr float fEdge = 35;
+    constexpr float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
+    TWMapProp turned = prop;
+    turned.dwTransform = (prop.dwTransform & 0xFF000000) | 0x323232;   // its size changes nothing
+    const CTwCross frame = GetPropFrame(turned);
+    const int nLeft = prop.nHalfX - footprint.nLeft, nTop = prop.nHalfZ + footprint.nTop;
+    for (size_t i = 0; i < footprint.vecCell.size(); ++i) {
+        const int nColumn = static_cast<int>(i) % footprint.nWidth, nRow = static_cast<int>(i) / footprint.nWidth;
+        const float dx = (static_cast<float>(nLeft + nColumn) + 0.5f) * attributeCellSize - prop.x;
+        const float dz = (static_cast<float>(nTop - nRow) + 0.5f) * attributeCellSize - prop.z;
+        const float x = prop.x + dx * frame.m_XVector.x + dz * frame.m_ZVector.x;
+        const float z = prop.z + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
+        for (const auto& sample : samples) {
+            const float fColumn = (x + sample[0]) / attributeCellSize, fRow = (z + sample[1]) / attributeCellSize;
+            if (fColumn >= 0 && fRow >= 0 && IsInside(static_cast<int>(fColumn), static_cast<int>(fRow)))
+                function(footprint.vecCell[i], m_Cells[GetIndex(static_cast<int>(fColumn), static_cast<int>(fRow))]);
+        }
+    }
+}
+
+void CTwAttributeGrid::StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop)
+{
+    ForFootprint(footprint, prop, [](BYTE nKind, BYTE& nCell) {
+        if (nKind < std::size(FLAGS))
+            nCell &= FLAGS[nKind].nValue;
+    });
+}
+
+void CTwAttributeGrid::EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop)
+{
+    ForFootprint(footprint, prop, [](BYTE nKind, BYTE& nCell) {
+        if (nKind != 0)
+            nCell = CELL_UNPAINTED;
+    });
+}
+
+std::vector<BYTE> CTwAttributeGrid::ExportFlags() const
+{
+    BYTE table[256] = {};
+    for (const auto& row : FLAGS)
+        table[row.nValue] = row.nFlag;
+    std::vector<BYTE> flags;
+    flags.reserve(m_Cells.size());
+    for (const BYTE nCell : m_Cells)
+        flags.push_back(table[nCell]);
+    return flags;
+}
+
+void CTwAttributeGrid::ImportFlags(int nWidth, int nHeight, const std::vector<BYTE>& flags)
+{
+    constexpr BYTE nOwn = 15;   // above it, readers add what they compute
+    BYTE table[nOwn + 1];
+    memset(table, CELL_UNPAINTED, sizeof table);
+    for (const auto& row : FLAGS)
+        table[row.nFlag] = row.nValue;
+    m_nWidth = nWidth;
+    m_nHeight = nHeight;
+    m_Cells.clear();
+    m_Cells.reserve(flags.size());
+    for (const BYTE nFlag : flags)
+        m_Cells.push_back(table[nFlag & nOwn]);
+}
+
+void CTwAttributeGrid::Upload(int nTexture) const
+{
+    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(nTexture));
+    D3DLOCKED_RECT locked;
+    if (!pTexture || m_Cells.empty() || FAILED(pTexture->LockRect(0, &locked, nullptr, 0)))
+        return;
+    for (int nRow = 0; nRow < m_nHeight; ++nRow)   // the texture's bottom row is z = 0
+        memcpy(static_cast<BYTE*>(locked.pBits) + static_cast<ptrdiff_t>(nRow) * locked.Pitch, &m_Cells[GetIndex(0, m_nHeight - 1 - nRow)],
+               static_cast<size_t>(m_nWidth));
+    pTexture->UnlockRect(0);
+}

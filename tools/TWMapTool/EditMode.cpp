@@ -1,0 +1,322 @@
+#include "EditMode.h"
+#include "DragLoop.h"
+#include "MainFrm.h"
+#include "TWMapEditView.h"
+#include "ViewCamera.h"
+#include "resource.h"
+
+// The camera
+
+/// World units for a tenth of a pixel: higher up the moves are longer.
+static float GetCameraSpeed(const CTwMapScene& scene)
+{
+    constexpr struct
+    {
+        float fAbove, fFactor;
+    } steps[] = {{100000, 20}, {50000, 10}, {10000, 5}};
+    for (const auto& step : steps)
+        if (scene.m_Camera.m_Position.y > step.fAbove)
+            return scene.m_fSpeed * step.fFactor;
+    return scene.m_fSpeed;
+}
+
+bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
+{
+    CViewCamera moves;
+    moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
+    const CViewCamera::Changed nChanged = moves.OnMouseMove(m_Doc.m_Scene.m_Camera, m_Doc.m_Map.m_Light, nFlags, delta);
+    if (nChanged == CViewCamera::LIGHT) {
+        m_Doc.SetModifiedFlag();
+        CMainFrame::Get()->RefreshPropertyItem(ITEM_LIGHT_DIRECTION);
+    }
+    return nChanged != CViewCamera::NOTHING;
+}
+
+bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
+{
+    CViewCamera moves;
+    moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
+    moves.OnMouseWheel(m_Doc.m_Scene.m_Camera, nFlags, nDelta);
+    return true;
+}
+
+// What the modes share
+
+bool CTwEditMode::OnLButtonUp(UINT nFlags, POINT) { return !(nFlags & MK_RBUTTON); }
+
+bool CTwEditMode::SelectBrushByKey(UINT nKey)
+{
+    if (nKey < '1' || nKey > '6')
+        return false;
+    CMainFrame::Get()->SelectBrush(static_cast<int>(nKey - '1'));
+    m_View.SetFocus();
+    return true;
+}
+
+bool CTwEditMode::Drag(const std::function<void(UINT nFlags, POINT point)>& onMove)
+{
+    bool bReleased = false;
+    RunDragLoop(&m_View, [&](const MSG& msg) {
+        if (msg.wParam & MK_RBUTTON)
+            return false;
+        onMove(static_cast<UINT>(msg.wParam), msgmap::PointOf(msg.lParam));
+        m_View.Invalidate(false);
+        bReleased = msg.message == WM_LBUTTONUP;
+        return true;
+    });
+    m_View.Invalidate(false);
+    return bReleased;
+}
+
+void CTwEditMode::CheckPointIfDirty(MAP_PART nPart)
+{
+    if (std::exchange(m_bDirty, false))
+        m_Doc.CheckPoint(nPart);
+}
+
+namespace {
+
+/// Nothing is edited.
+class CTwNoEditMode : public CTwEditMode
+{
+public:
+    using CTwEditMode::CTwEditMode;
+
+    bool OnLButtonDown(UINT, POINT) override { return true; }
+    bool OnKeyDown(UINT nKey, POINT mouse) override
+    {
+        const TwTerrainHit hit = nKey == 'B' ? m_Doc.m_Grid.PickCell(GetRay(mouse)) : TwTerrainHit();
+        if (hit)
+            m_Doc.m_Scene.SetUnitMarkerPosition(hit.vPoint);
+        m_View.Invalidate(false);
+        return static_cast<bool>(hit);
+    }
+};
+
+/// Paints while the left button is down; with Shift it erases.
+class CTwPaintMode : public CTwEditMode
+{
+public:
+    CTwPaintMode(CTWMapToolDoc& doc, CTWMapEditView& view, MAP_PART nPart) : CTwEditMode(doc, view), m_nPart(nPart) {}
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        if (!(nFlags & MK_RBUTTON))
+            PaintAt(nFlags, point);
+        return true;
+    }
+    bool OnLButtonUp(UINT nFlags, POINT point) override
+    {
+        CheckPointIfDirty(m_nPart);
+        return CTwEditMode::OnLButtonUp(nFlags, point);
+    }
+    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
+    {
+        if (MoveCamera(nFlags, delta))
+            return true;
+        if (!(nFlags & MK_LBUTTON))
+            return false;
+        PaintAt(nFlags, point);
+        return true;
+    }
+    bool OnKeyDown(UINT nKey, POINT) override { return SelectBrushByKey(nKey); }
+
+protected:
+    virtual void Paint(UINT nFlags, const TwPickRay& ray, bool bPaint) = 0;
+
+private:
+    void PaintAt(UINT nFlags, POINT point)
+    {
+        Paint(nFlags, GetRay(point), !(nFlags & MK_SHIFT));
+        m_bDirty = true;
+        m_View.Invalidate(false);
+    }
+
+    MAP_PART m_nPart;
+};
+
+class CTwBlendDrawMode : public CTwPaintMode
+{
+public:
+    CTwBlendDrawMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPaintMode(doc, view, PART_BLEND) {}
+
+    bool OnKeyDown(UINT nKey, POINT mouse) override
+    {
+        constexpr int nLayers = 4;
+        if (nKey != VK_SPACE)
+            return CTwPaintMode::OnKeyDown(nKey, mouse);
+        int& nLayer = m_Doc.m_Painter.m_nLayer;
+        nLayer = (nLayer + (::GetKeyState(VK_SHIFT) < 0 ? nLayers - 1 : 1)) % nLayers;
+        CMainFrame::Get()->SelectLayer(nLayer);
+        m_View.SetFocus();
+        return true;
+    }
+
+protected:
+    void Paint(UINT nFlags, const TwPickRay& ray, bool bPaint) override
+    {
+        if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(ray))
+            m_Doc.m_Painter.PaintLayer(hit.vPoint, bPaint, !(nFlags & MK_CONTROL));
+    }
+};
+
+class CTwVertexPaintMulMode : public CTwPaintMode
+{
+public:
+    CTwVertexPaintMulMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPaintMode(doc, view, PART_COLOR) {}
+
+protected:
+    void Paint(UINT, const TwPickRay& ray, bool bPaint) override
+    {
+        if (const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray))
+            m_Doc.m_Painter.PaintColor(hit.x, hit.z, bPaint);
+    }
+};
+
+class CTwVertexPaintAddMode : public CTwPaintMode
+{
+public:
+    CTwVertexPaintAddMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPaintMode(doc, view, PART_VERTEX_ATTRIBUTE) {}
+
+protected:
+    void Paint(UINT, const TwPickRay& ray, bool bPaint) override
+    {
+        if (const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray))
+            m_Doc.m_Painter.PaintAttribute(hit.x, hit.z, bPaint);
+    }
+};
+
+/// Raises the land, with Shift it lowers and with Control it smooths it.
+class CTwHeightEditMode : public CTwPaintMode
+{
+public:
+    CTwHeightEditMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPaintMode(doc, view, PART_HEIGHT) {}
+
+    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
+    {
+        if (nFlags & MK_MBUTTON)   // pans, since both other buttons have their use here
+            return MoveCamera(MK_RBUTTON, delta);
+        const bool bCursor = !(nFlags & MK_RBUTTON) && ShowCursor(point);
+        return CTwPaintMode::OnMouseMove(nFlags, point, delta) || bCursor;
+    }
+
+    bool OnKeyDown(UINT nKey, POINT mouse) override
+    {
+        constexpr int nMountains = 10000;
+        CTwTerrainPainter& painter = m_Doc.m_Painter;
+        const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(GetRay(mouse));
+        const TWHeightMap& map = m_Doc.m_Map.m_Height;
+        const int nHere = hit ? map.vecHeight[static_cast<size_t>(hit.z) * (map.nCellsX + 1) + hit.x] : 0;
+        if (nKey == 'B') {
+            painter.m_nHighest = nMountains;
+            painter.m_nLowest = 0;
+        } else if (nKey == 'C' && hit) {
+            painter.m_nHighest = nHere;
+        } else if (nKey == 'V' && hit) {
+            painter.m_nLowest = nHere;
+        } else {
+            return CTwPaintMode::OnKeyDown(nKey, mouse);
+        }
+        CMainFrame::Get()->RefreshPropertyItems({ITEM_HIGHEST, ITEM_LOWEST});
+        m_View.SetFocus();
+        return true;
+    }
+
+protected:
+    void Paint(UINT nFlags, const TwPickRay& ray, bool bPaint) override
+    {
+        const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray);
+        if (!hit)
+            return;
+        if (nFlags & MK_CONTROL)
+            m_Doc.m_Painter.SmoothHeight(hit.x, hit.z);
+        else
+            m_Doc.m_Painter.RaiseLowerHeight(hit.x, hit.z, bPaint);
+    }
+
+private:
+    bool ShowCursor(POINT point)
+    {
+        constexpr float fAbove = 20;
+        const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(GetRay(point));
+        if (hit)
+            m_Doc.m_Scene.SetCursor(hit.vPoint + D3DXVECTOR3(0, fAbove, 0));
+        return static_cast<bool>(hit);
+    }
+};
+
+/// Paints where units can walk; with Shift it unpaints, with Control it fills.
+class CTwAttributeEditMode : public CTwEditMode
+{
+public:
+    using CTwEditMode::CTwEditMode;
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point));
+        if (!(nFlags & MK_RBUTTON) && nFlags & MK_CONTROL && hit) {
+            m_Doc.m_Cells.FillRegion(hit.x, hit.z, GetValue(nFlags));
+            m_Doc.m_Scene.RefreshCells();
+            m_bDirty = true;
+        }
+        return false;
+    }
+
+    void OnLButtonTrack(POINT) override
+    {
+        Drag([this](UINT nFlags, POINT point) {
+            if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point))) {
+                m_Doc.m_Painter.PaintCells(hit.x, hit.z, GetValue(nFlags));
+                m_bDirty = true;
+            }
+        });
+        CheckPointIfDirty(PART_CELL);
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        if (nKey != VK_SPACE && nKey != 'N')
+            return SelectBrushByKey(nKey);
+        m_nValue = (m_nValue + 1) % std::size(VALUES);
+        return true;
+    }
+
+private:
+    static constexpr BYTE VALUES[] = {CELL_ROUGH, CELL_BLOCKED, CELL_REGION, CELL_WALL};
+
+    BYTE GetValue(UINT nFlags) const { return nFlags & MK_SHIFT ? BYTE(CELL_UNPAINTED) : VALUES[m_nValue]; }
+
+    size_t m_nValue = 1;
+};
+
+}
+
+std::unique_ptr<CTwEditMode> MakeEditMode(EDIT_MODE nMode, CTWMapToolDoc& doc, CTWMapEditView& view)
+{
+    switch (nMode) {
+    case MODE_BLEND:
+        return std::make_unique<CTwBlendDrawMode>(doc, view);
+    case MODE_HEIGHT:
+        return std::make_unique<CTwHeightEditMode>(doc, view);
+    case MODE_PAINT_MUL:
+        return std::make_unique<CTwVertexPaintMulMode>(doc, view);
+    case MODE_PAINT_ADD:
+        return std::make_unique<CTwVertexPaintAddMode>(doc, view);
+    case MODE_PROP:
+        return MakePropMode(doc, view);
+    case MODE_AREA:
+        return MakeAreaMode(doc, view);
+    case MODE_TROOP:
+        return MakeTroopMode(doc, view);
+    case MODE_ATTRIBUTE:
+        return std::make_unique<CTwAttributeEditMode>(doc, view);
+    case MODE_RIVER:
+        return MakeRiverMode(doc, view);
+    case MODE_PATH:
+        return MakePathMode(doc, view);
+    case MODE_BILLBOARD:
+        return MakeBillboardMode(doc, view);
+    default:
+        return std::make_unique<CTwNoEditMode>(doc, view);
+    }
+}

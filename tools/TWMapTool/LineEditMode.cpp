@@ -1,0 +1,172 @@
+#include "EditMode.h"
+#include "MainFrm.h"
+#include "TWMapEditView.h"
+#include <cstdlib>
+
+namespace {
+
+/// The lines that troops follow.
+class CTwPathEditMode : public CTwEditMode
+{
+public:
+    using CTwEditMode::CTwEditMode;
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        if (nFlags & MK_RBUTTON || !m_Doc.m_Scene.GetCamera())
+            return true;
+        CTwLineList& paths = m_Doc.m_Paths;
+        if (const TwLinePoint picked = paths.PickPoint(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize())) {
+            m_Doc.SelectPathPoint(picked);
+            DragPoint(picked, point);
+        } else if (m_bNewLine || paths.GetLines().empty()) {
+            DrawNewLine(point);
+        } else {
+            ExtendLine(point);
+        }
+        return true;
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        const TwLinePoint selected = m_Doc.m_Paths.GetSelected();
+        if (nKey == VK_SPACE) {
+            m_bNewLine = true;
+        } else if (nKey == VK_DELETE) {
+            if (selected) {
+                m_Doc.m_Paths.RemovePoint(selected);
+                Finish();
+            }
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    void EraseLine() override { m_Doc.DeletePath(m_Doc.m_Paths.GetSelected().nLine); }
+
+private:
+    void Finish()
+    {
+        m_Doc.CheckPoint(PART_PATH);
+        m_Doc.OnListsChanged();
+    }
+
+    void DragPoint(TwLinePoint picked, POINT start)
+    {
+        constexpr int THRESHOLD = 4;
+        bool bMoved = false;
+        Drag([&](UINT, POINT mouse) {
+            bMoved = bMoved || std::abs(mouse.x - start.x) > THRESHOLD || std::abs(mouse.y - start.y) > THRESHOLD;
+            const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
+            if (bMoved && hit)
+                m_Doc.m_Paths.MovePoint(picked, hit.vPoint);
+        });
+        if (bMoved)
+            Finish();
+    }
+
+    void DrawNewLine(POINT start)
+    {
+        const TwTerrainHit first = m_Doc.m_Grid.PickCell(GetRay(start));
+        if (!first)
+            return;
+        CTwLineList& paths = m_Doc.m_Paths;
+        paths.BeginLine(first.vPoint);
+        const int nLine = static_cast<int>(paths.GetLines().size()) - 1;
+        MoveLastPoint(nLine);
+        if (paths.FinishLine()) {
+            paths.SelectLine(nLine);
+            m_bNewLine = false;
+            m_Doc.CheckPoint(PART_PATH);
+        }
+        m_Doc.OnListsChanged();
+    }
+
+    void ExtendLine(POINT start)
+    {
+        CTwLineList& paths = m_Doc.m_Paths;
+        const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(start));
+        if (!hit)
+            return;
+        const int nLine = paths.GetSelected() ? paths.GetSelected().nLine : static_cast<int>(paths.GetLines().size()) - 1;
+        paths.AddPoint(nLine, hit.vPoint);
+        paths.SelectLine(nLine);
+        MoveLastPoint(nLine);
+        Finish();
+    }
+
+    void MoveLastPoint(int nLine)
+    {
+        Drag([&](UINT, POINT mouse) {
+            if (const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse)))
+                m_Doc.m_Paths.SetLastPoint(nLine, hit.vPoint);
+        });
+    }
+
+    bool m_bNewLine = true;
+};
+
+/// The two strips of water.
+class CTwRiverEditMode : public CTwEditMode
+{
+public:
+    using CTwEditMode::CTwEditMode;
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        if (nFlags & MK_RBUTTON || !m_Doc.m_Scene.GetCamera())
+            return true;
+        CTwWaterList& water = m_Doc.m_Water;
+        const TwLinePoint picked = water.PickPoint(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize());
+        water.SelectPoint(picked);
+        bool bStarted = false;
+        Drag([&](UINT, POINT mouse) {
+            const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
+            if (!hit)
+                return;
+            if (picked)
+                water.MovePoint(picked, hit.vPoint);
+            else if (!std::exchange(bStarted, true))
+                water.AddPoint(hit.vPoint);
+            else
+                water.UpdateLastPoint(hit.vPoint);
+        });
+        m_Doc.CheckPoint(PART_RIVER);
+        return true;
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        CTwWaterList& water = m_Doc.m_Water;
+        if (nKey == VK_SPACE) {
+            water.m_nCurrent = 1 - water.m_nCurrent;
+            CMainFrame::Get()->SetStatusText(1, ("Line Index : " + std::to_string(water.m_nCurrent)).c_str());
+        } else if (nKey == VK_DELETE) {
+            if (water.RemovePoint(water.GetSelected()))
+                m_Doc.CheckPoint(PART_RIVER);
+            m_View.Invalidate(false);
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    bool CanCopy() const override { return true; }   // for Cut
+    void Cut() override
+    {
+        if (AfxMessageBox("Wish to delete all lines in work?", MB_YESNO | MB_ICONQUESTION) != IDYES)
+            return;
+        m_Doc.m_Water.Clear();
+        m_Doc.CheckPoint(PART_RIVER);
+        m_View.Invalidate(false);
+    }
+};
+
+}
+
+std::unique_ptr<CTwEditMode> MakePathMode(CTWMapToolDoc& doc, CTWMapEditView& view) { return std::make_unique<CTwPathEditMode>(doc, view); }
+std::unique_ptr<CTwEditMode> MakeRiverMode(CTWMapToolDoc& doc, CTWMapEditView& view)
+{
+    return std::make_unique<CTwRiverEditMode>(doc, view);
+}

@@ -1,0 +1,45 @@
+#include "MapDialogs.h"
+
+constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 768}};
+
+void CTWMapInitDlg::DoDataExchange(CDataExchange* pDX)
+{
+    DDX_Text(pDX, IDC_X_SIZE, m_nSizeX);
+    DDX_Text(pDX, IDC_Y_SIZE, m_nSizeZ);
+}
+
+bool CTWHeightSetDlg::OnInitDialog()
+{
+    SetDlgItemText(IDC_HEIGHT_LABEL, m_strLabel.c_str());
+    if (!m_strTitle.empty())
+        SetWindowText(m_strTitle);
+    return CDialog::OnInitDialog();
+}
+
+void CTWHeightSetDlg::DoDataExchange(CDataExchange* pDX) { DDX_Text(pDX, IDC_HEIGHT_VALUE, m_fValue); }
+
+bool CTWMinimapSizeDlg::OnInitDialog()
+{
+    CComboBox sizes;
+    sizes.SubclassDlgItem(IDC_MINIMAP_SIZE, this);
+    for (const SIZE size : MINIMAP_SIZES)
+        sizes.AddString((std::to_string(size.cx) + " x " + std::to_string(size.cy)).c_str());
+    return CDialog::OnInitDialog();
+}
+
+SIZE CTWMinimapSizeDlg::GetSize() const { return MINIMAP_SIZES[std::clamp<size_t>(m_nChoice, 0, std::size(MINIMAP_SIZES) - 1)]; }
+
+void CWaterInfoDlg::DoDataExchange(CDataExchange* pDX)
+{
+    DDX_Text(pDX, IDC_WATER_WIDTH, m_fWidth);
+    DDX_Text(pDX, IDC_WATER_HEIGHT, m_fHeight);
+}
+
+bool CSkinListDlg::OnInitDialog()
+{
+    CListBox list;
+    list.SubclassDlgItem(IDC_SKIN_LIST, this);
+    for (const auto& [strName, nType] : m_Kinds)
+        list.AddString(strName.c_str());
+    return CDialog::OnInitDialog();
+}

@@ -1,0 +1,490 @@
+#include "MapScene.h"
+#include "3ddevice.h"
+#include "ColorTools.h"
+#include "TWMapToolDoc.h"
+#include "twcamera.h"
+#include "twlodworld.h"
+#include "twobjectmessages.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float NEAR_PLANE = 100, FAR_PLANE = 10000000, NO_FOG = 9000000;
+constexpr int QUARTER_TURN = 256, HALF_TURN = 512;
+constexpr int SKY_SKIN = 2999, UNIT_MARKER_SKIN = 2998;   // props have the slots of their type ids
+constexpr int BLEND_SIZE = 512;
+constexpr DWORD DYNAMIC = 0x200;
+constexpr const char* FIRST_BLEND = "Blend.dds";
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Makes a folder the engine's current one for as long as the object lives.
+class CurrentFolder
+{
+public:
+    explicit CurrentFolder(const CString& strFolder) : m_strOld(Kernel().GetCurrentDirectory())
+    {
+        Kernel().SetCurrentDirectory(strFolder.c_str());
+    }
+    ~CurrentFolder() { Kernel().SetCurrentDirectory(m_strOld.c_str()); }
+
+private:
+    CString m_strOld;
+};
+
+CString GetLayerFolder() { return CString(Kernel().GetCurrentDirectory()) + "data\\Map\\"; }
+
+}
+
+bool CTwMapScene::SetWindow(HWND hWnd, int nWidth, int nHeight)
+{
+    const bool bFirst = !Kernel().IsInitialized();
+    const HRESULT nResult =
+        bFirst ? Kernel().Initialize(hWnd, nWidth, nHeight, true, false) : Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
+    if (FAILED(nResult))
+        return false;
+    m_ViewSize = {nWidth, nHeight};
+    ApplyFarPlane();   // takes the window's proportions
+    return true;
+}
+
+const CTwCamera* CTwMapScene::GetCamera() const { return Kernel().GetCamera(m_nCamera); }
+
+TwPickRay CTwMapScene::GetRay(POINT point) const
+{
+    const CTwCamera* pCamera = GetCamera();
+    return pCamera ? GetPickRay(*pCamera, point, m_ViewSize) : TwPickRay{{0, 0, 0}, {0, 1, 0}};
+}
+
+// Building
+
+void CTwMapScene::Build(const char* szFolder)
+{
+    TWFileManager& map = m_Doc.m_Map;
+    m_Doc.m_Grid.Create(&map.m_Height);
+    LoadBlendTexture(szFolder);
+    const char* szTextures[std::size(map.m_szLayer)];
+    std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
+    m_Doc.m_Grid.CreateWorld(szTextures, nullptr, map.m_vecColor.data(), map.m_vecAttr.data());
+    ReloadTerrainTexture();
+
+    if (m_Doc.m_Cells.IsEmpty())
+        m_Doc.m_Cells.Create(map.m_Height.nCellsX, map.m_Height.nCellsZ);
+    m_nCellTexture = Kernel().CreateTexture(m_Doc.m_Cells.m_nWidth, m_Doc.m_Cells.m_nHeight, 1, DYNAMIC, D3DFMT_A8);
+    RefreshCells();
+    Kernel().GetWorld()->SetAttributeTexture(m_nCellTexture);
+    ApplyTerrainLook();
+
+    CreateCameraAndLight();
+    CreateUnitMarker();
+    ApplyEnvironment();
+    ApplyIntensities();
+    LoadSky();
+    LoadBillboards();
+}
+
+void CTwMapScene::Release()
+{
+    if (!Kernel().IsInitialized())
+        return;
+    m_Doc.m_Grid.Destroy();
+    Kernel().ReleaseTexture(m_Doc.m_Blend.GetSlot());
+    m_Doc.m_Blend = {};
+    Kernel().ReleaseTexture(std::exchange(m_nCellTexture, -1));
+    Kernel().DeleteAllObjects();
+    m_nCamera = m_nLight = m_nSky = m_nUnitMarker = -1;
+}
+
+void CTwMapScene::LoadBlendTexture(const char* szFolder)
+{
+    char* szName = m_Doc.m_Map.m_szLayer[5];
+    int nSlot = -1;
+    if (*szFolder && *szName) {
+        const CurrentFolder folder(szFolder);
+        nSlot = Kernel().LoadTexture(szName, DYNAMIC);
+        if (nSlot == -1) {
+            const CurrentFolder own(GetLayerFolder());
+            nSlot = Kernel().LoadTexture(FIRST_BLEND, DYNAMIC);
+            if (nSlot == -1)
+                AfxMessageBox("BlendTexture could not be loaded.\r\n Please restart the program.", MB_ICONWARNING);
+        }
+    }
+    if (nSlot == -1)
+        nSlot = Kernel().CreateTexture(BLEND_SIZE, BLEND_SIZE, 1, DYNAMIC, D3DFMT_A8R8G8B8);
+    if (!*szName)
+        strcpy(szName, FIRST_BLEND);
+    Kernel().SetTextureName(nSlot, szName);   // under which the terrain finds it
+    m_Doc.m_Blend.Attach(nSlot);
+    if (!*szFolder)
+        m_Doc.m_Blend.Clear();
+}
+
+bool CTwMapScene::ReloadTerrainTexture()
+{
+    CTwLODWorld* pWorld = Kernel().GetWorld();
+    const char* szName = m_Doc.m_Map.GetLightMapTexture();
+    if (!pWorld || !szName)
+        return true;
+    CString strFolder = m_Doc.GetMapFolder();
+    if (strFolder.empty())
+        strFolder = GetLayerFolder();
+    const CurrentFolder folder(strFolder);
+    if (pWorld->SetLightmap(szName) != -1)
+        return true;
+    AfxMessageBox(("'" + strFolder + szName + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.").c_str(),
+                  MB_ICONWARNING);
+    m_Doc.m_Map.ClearLightMapTexture();
+    return false;
+}
+
+void CTwMapScene::ReloadLayerTexture(int nLayer)
+{
+    if (!Kernel().GetWorld())
+        return;
+    const CurrentFolder folder(GetLayerFolder());
+    const int nSlot = Kernel().LoadTexture(m_Doc.m_Map.m_szLayer[nLayer], 0);
+    Kernel().GetWorld()->SetTextureSlot(nLayer, nSlot);
+    if (nSlot != -1)
+        Kernel().ReleaseTexture(nSlot);   // the terrain holds it
+}
+
+void CTwMapScene::CreateCameraAndLight()
+{
+    if (m_nCamera == -1) {
+        m_nCamera = Kernel().CreateCameraObject(-1, 0, 0, 1, 1, false);
+        Kernel().GetObject(m_nCamera)->SetObjectMatrix(&m_Camera.GetMatrix());
+    }
+    if (m_nLight == -1)
+        m_nLight = Kernel().CreateLightObject(0);
+    ApplyFarPlane();
+}
+
+void CTwMapScene::CreateUnitMarker()
+{
+    const CurrentFolder folder(CString(Kernel().GetCurrentDirectory()) + "data\\char\\C_LS_SL1\\");
+    Kernel().DestroySkin(UNIT_MARKER_SKIN);
+    Kernel().LoadSkin(UNIT_MARKER_SKIN, "C_LS_SL11_A.skin");
+    m_nUnitMarker = Kernel().CreateStaticObjectFromSkin(UNIT_MARKER_SKIN);
+    m_UnitMarker.Reset();
+    m_UnitMarker.RotateYaw(HALF_TURN);
+}
+
+void CTwMapScene::LoadSky()
+{
+    if (m_nSky != -1)
+        Kernel().DeleteObject(std::exchange(m_nSky, -1));
+    Kernel().DestroySkin(SKY_SKIN);
+    const char* szSky = m_Doc.m_Map.GetSkySkin();
+    if (!szSky)
+        return;
+    const CurrentFolder folder(CString(Kernel().GetCurrentDirectory()) + "Data\\Sky\\");
+    Kernel().LoadSkin(SKY_SKIN, szSky);
+    m_nSky = Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN);
+}
+
+void CTwMapScene::LoadBillboards() { m_Doc.m_Props.LoadBillboards(m_Doc.m_Map.GetBillboardTexture()); }
+
+void CTwMapScene::RefreshCells() const { m_Doc.m_Cells.Upload(m_nCellTexture); }
+
+// Light, fog and planes
+
+void CTwMapScene::ApplyEnvironment()
+{
+    if (m_Doc.m_Map.m_Env.nVersion == 0)
+        return;
+    ApplyLightColors();
+    ApplyFog();
+    ApplyFarPlane();
+}
+
+void CTwMapScene::ApplyLightColors()
+{
+    TWEnvironment& environment = m_Doc.m_Map.m_Env;
+    const struct
+    {
+        int nMessage;
+        float* pColor;
+        DWORD& nPacked;
+    } colors[] = {{LIGHTMSG_SET_DIFFUSE, environment.Diffuse, m_Doc.m_Map.m_dwLightColor[0]},
+                  {LIGHTMSG_SET_SPECULAR, environment.Specular, m_Doc.m_Map.m_dwLightColor[1]},
+                  {LIGHTMSG_SET_AMBIENT, environment.Ambient, m_Doc.m_Map.m_dwLightColor[2]}};
+    for (const auto& color : colors) {
+        color.nPacked = Float4ToColor(color.pColor[0], color.pColor[1], color.pColor[2]);
+        if (m_nLight != -1)
+            Kernel().SendObjectMessage(m_nLight, color.nMessage, reinterpret_cast<intptr_t>(color.pColor));
+    }
+    m_Doc.InvalidateEditView();
+}
+
+void CTwMapScene::ApplyFog()
+{
+    const TWEnvironment& environment = m_Doc.m_Map.m_Env;
+    if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera)) {
+        pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
+        pCamera->SetViewRange(m_bFogRange ? environment.fFogStart : NO_FOG, m_bFogRange ? environment.fFogEnd : NO_FOG);
+    }
+    m_Doc.InvalidateEditView();
+}
+
+void CTwMapScene::ApplyFarPlane()
+{
+    if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera))
+        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Doc.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : FAR_PLANE);
+    m_Doc.InvalidateEditView();
+}
+
+void CTwMapScene::ApplyIntensities()
+{
+    if (!Kernel().IsInitialized())
+        return;
+    Kernel().SetSceneIntensity(m_Doc.m_Map.m_Env.fSceneIntensity);
+    Kernel().SetGlowIntensity(m_Doc.m_Map.m_Env.fGlowIntensity);
+    Kernel().SetHighlightIntensity(m_Doc.m_Map.m_Env.fHighlightIntensity);
+    m_Doc.InvalidateEditView();
+}
+
+void CTwMapScene::ApplyTerrainLook()
+{
+    constexpr int nTerrain = 2, nAttributes = 4;
+    if (CTwLODWorld* pWorld = Kernel().GetWorld()) {
+        pWorld->SetTechnique(m_bAttributeView && !m_bWireframe ? nAttributes : nTerrain);
+        pWorld->SetFillMode(m_bWireframe ? D3DFILL_WIREFRAME : D3DFILL_SOLID);
+    }
+}
+
+// Cameras
+
+void CTwMapScene::ResetCamera()
+{
+    constexpr float fHeight = 25000;
+    constexpr int nDown = 96;
+    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const float x = static_cast<float>(map.nCellsX) * mapCellSize / 2;
+    const D3DXVECTOR3 vUp(0, 1, 0);
+    m_Camera.Reset();
+    m_Camera.SetPosition(x, fHeight, 0);
+    m_Camera.LookAt({x, 0, static_cast<float>(map.nCellsZ) * mapCellSize}, &vUp);
+    m_Camera.RotatePitch(nDown);
+}
+
+void CTwMapScene::FocusCamera(float x, float y, float z)
+{
+    const D3DXVECTOR3 vUp(0, 1, 0);
+    m_Camera.Reset();
+    m_Camera.SetPosition(x, y + 8000, z - 12000);
+    m_Camera.LookAt({x, y, z}, &vUp);
+    m_Doc.InvalidateEditView();
+}
+
+void CTwMapScene::TopDownCamera()
+{
+    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const float fWidth = static_cast<float>(map.nCellsX) * mapCellSize, fDepth = static_cast<float>(map.nCellsZ) * mapCellSize;
+    const CTwCamera* pCamera = GetCamera();
+    const float fHeight = pCamera ? std::max(fWidth, fDepth) / 2 / std::tan(pCamera->GetFOVLogic() / 2) : fWidth / 2;
+    m_Camera.Reset();
+    m_Camera.SetPosition(fWidth / 2, fHeight, fDepth / 2);
+    m_Camera.RotatePitch(QUARTER_TURN);
+}
+
+void CTwMapScene::SetUnitMarkerPosition(const D3DXVECTOR3& vPoint) { m_UnitMarker.SetPosition(vPoint.x, vPoint.y, vPoint.z); }
+
+// Drawing
+
+/// The engine's own steps between clearing and presenting.
+static void DrawEngineScene()
+{
+    Kernel().ProcessObjects();
+    Kernel().UpdateFrame();
+    Kernel().PhysicsStep();
+    Kernel().Render();
+}
+
+void CTwMapScene::PlaceObjects() const
+{
+    Kernel().GetObject(m_nCamera)->SetObjectMatrix(&m_Camera.GetMatrix());
+    Kernel().GetObject(m_nLight)->SetObjectMatrix(&m_Doc.m_Map.m_Light.GetMatrix());
+    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    m_Doc.m_Props.UpdateObjects();
+}
+
+void CTwMapScene::Render()
+{
+    if (m_nCamera == -1 || m_Doc.m_Grid.IsEmpty())
+        return;
+    const float* pFog = m_Doc.m_Map.m_Env.Fog;
+    PlaceObjects();
+    if (m_nUnitMarker != -1)
+        Kernel().UpdateObject(m_nUnitMarker, &m_UnitMarker.GetMatrix());
+    Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
+    DrawEngineScene();
+
+    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    Kernel().GetCamera(m_nCamera)->UpdateFrustum();
+    Kernel().GetDevice()->BeginScene();
+    DrawOverlays();
+    Kernel().GetDevice()->EndScene();
+    Kernel().DrawDebugTexts();
+    Kernel().Present();
+    Kernel().ResetDeviceStates();
+}
+
+void CTwMapScene::DrawOverlays() const
+{
+    C3DDevice* pDevice = Kernel().GetDevice();
+    const CTwCamera& camera = *GetCamera();
+    const MAP_PART nMode = m_Doc.GetEditMode();
+    if (m_bGrid)
+        m_Doc.m_Grid.DrawGrid(pDevice, m_nCamera);
+    if (m_bNormals)
+        DrawNormals();
+    DrawRects(m_Doc.m_Areas, nMode == PART_AREA);
+    DrawRects(m_Doc.m_Troops, nMode == PART_TROOP);
+    m_Doc.m_SelectionBox.Draw(pDevice);
+    m_Doc.m_Water.Draw(pDevice);
+    if (nMode == PART_RIVER)
+        m_Doc.m_Water.DrawMarkers(pDevice);
+    m_Doc.m_Paths.Draw(pDevice, camera, m_ViewSize, nMode == PART_PATH);
+    if (m_bNavMesh)
+        m_Doc.m_NavMesh.Draw(pDevice);
+    if (m_bColMesh)
+        m_Doc.m_ColMesh.Draw(pDevice);
+    m_Doc.m_Props.DrawBillboardMarkers(pDevice);
+    DrawCursors();
+    if (m_bLightCone)
+        DrawLightCone();
+}
+
+/// In full and with their names, or faded.
+template <class Rects>
+void CTwMapScene::DrawRects(const Rects& rects, bool bFull) const
+{
+    C3DDevice* pDevice = Kernel().GetDevice();
+    const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND | (bFull ? 0 : OVERLAY_FADED));
+    for (const auto& pRect : rects.GetItems()) {
+        pRect->GetGrid().Draw(pass);
+        POINT at;
+        const auto& vertices = pRect->GetGrid().GetVertices();
+        if (bFull && !vertices.empty() && ProjectToView(*GetCamera(), {vertices[0].x, vertices[0].y, vertices[0].z}, m_ViewSize, at))
+            Kernel().AddDebugText(at.x, at.y, pRect->szName, 0xFFFFFFFF);
+    }
+}
+
+void CTwMapScene::DrawCursors() const
+{
+    C3DDevice* pDevice = Kernel().GetDevice();
+    if (m_bBrushCursor) {
+        constexpr DWORD nPlace = 0x80FF9999, nReach = 0x80FFFFFF;
+        const float fReach = static_cast<float>(m_Doc.m_Painter.GetBrush().GetHalf()) * mapCellSize;
+        const auto square = [this](float fHalf, DWORD nColor) {
+            std::vector<TwOverlayVertex> corners;
+            for (const auto& [x, z] : {std::pair{-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {-1, -1}})
+                corners.push_back(
+                    {m_vCursor.x + static_cast<float>(x) * fHalf, m_vCursor.y, m_vCursor.z + static_cast<float>(z) * fHalf, nColor});
+            return corners;
+        };
+        const CTwOverlayPass pass(pDevice, OVERLAY_BLEND);
+        pass.Draw(D3DPT_TRIANGLEFAN, square(mapCellSize / 2, nPlace));
+        pass.Draw(D3DPT_LINESTRIP, square(fReach, nReach));
+    }
+    const auto& selection = m_Doc.m_Props.GetSelection();
+    if (selection.empty() || selection[0]->IsBillboard())
+        return;
+    const CTwCross frame = GetPropFrame(*selection[0]);
+    const struct
+    {
+        const D3DXVECTOR4& vAxis;
+        DWORD nColor;
+        float fEnd;
+    } axes[] = {{frame.m_XVector, 0xFFFF0000, 1000}, {frame.m_ZVector, 0xFF0000FF, 1000}, {frame.m_YVector, 0xFF00FF00, 2000}};
+    std::vector<TwOverlayVertex> lines;
+    for (const auto& axis : axes)
+        for (const float f : {-1000.0f, axis.fEnd}) {
+            const D3DXVECTOR4 v = frame.m_Position + axis.vAxis * (f / D3DXVec4Length(&axis.vAxis));
+            lines.push_back({v.x, v.y, v.z, axis.nColor});
+        }
+    CTwOverlayPass(pDevice, OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
+}
+
+void CTwMapScene::DrawNormals() const
+{
+    constexpr int nAround = 20;   // cells around the camera's place on the ground
+    constexpr float fLength = 150;
+    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const TwTerrainHit middle = m_Doc.m_Grid.PickVertex(GetRay({m_ViewSize.cx / 2, m_ViewSize.cy / 2}));
+    std::vector<TwOverlayVertex> lines;
+    for (int nRow = std::max(middle.z - nAround, 0); middle && nRow <= std::min(middle.z + nAround, map.nCellsZ); ++nRow)
+        for (int nColumn = std::max(middle.x - nAround, 0); nColumn <= std::min(middle.x + nAround, map.nCellsX); ++nColumn) {
+            const float x = static_cast<float>(nColumn) * mapCellSize, z = static_cast<float>(nRow) * mapCellSize;
+            D3DXVECTOR3 vNormal(0, 1, 0);
+            const float y = Kernel().GetWorldHeight(x, z, &vNormal);
+            lines.push_back({x, y, z, 0xFFFFFF00});
+            lines.push_back({x + vNormal.x * fLength, y + vNormal.y * fLength, z + vNormal.z * fLength, 0xFFFFFF00});
+        }
+    CTwOverlayPass(Kernel().GetDevice(), OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
+}
+
+/// Shows where the light comes from, before the camera.
+void CTwMapScene::DrawLightCone() const
+{
+    constexpr float fRadius = 2000, fLength = 5000;
+    constexpr int nSlices = 10;
+    CTwCross frame;
+    frame.CopyAxes(&m_Doc.m_Map.m_Light);
+    frame.SetPosition(m_Camera.m_Position.x, m_Camera.m_Position.y - 10000, m_Camera.m_Position.z + 15000);
+    const auto place = [&](float x, float y, float z) {
+        D3DXVECTOR3 v(x, y, z);
+        D3DXVec3TransformCoord(&v, &v, &frame.GetMatrix());
+        return TwOverlayVertex{v.x, v.y, v.z, 0xFFFFFF80};
+    };
+    std::vector<TwOverlayVertex> cone;   // wide where the light comes from
+    for (int i = 0; i < nSlices; ++i) {
+        const auto edge = [&](int n) {
+            const float fAngle = D3DX_PI * 2 * static_cast<float>(n) / nSlices;
+            return place(std::cos(fAngle) * fRadius, std::sin(fAngle) * fRadius, -fLength / 2);
+        };
+        cone.insert(cone.end(), {edge(i), edge(i + 1), place(0, 0, fLength / 2)});
+    }
+    CTwOverlayPass(Kernel().GetDevice(), OVERLAY_WIREFRAME).Draw(D3DPT_TRIANGLELIST, cone);
+}
+
+bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
+{
+    CTwCamera* pCamera = Kernel().GetCamera(m_nCamera);
+    if (!pCamera) {
+        AfxMessageBox("Error : Cam Index does not exist!!", MB_ICONWARNING);
+        return false;
+    }
+    // The picture may be larger than the window, so the device gets its size meanwhile.
+    constexpr float fNear = 10000;
+    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const SIZE view = m_ViewSize;
+    const CTwCross camera = m_Camera;
+    const HWND hWnd = m_Doc.GetEditWindow();
+    Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
+    TopDownCamera();
+    m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, fNear * 2 + 32767);   // above every mountain
+    pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, FAR_PLANE);
+    pCamera->SetViewRange(NO_FOG, NO_FOG);
+    m_Doc.m_Props.ClearSelection();
+    PlaceObjects();
+    Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+    DrawEngineScene();
+
+    const char* szPoint = strrchr(szPath, '.');
+    const auto is = [=](const char* szExtension) { return szPoint && _stricmp(szPoint + 1, szExtension) == 0; };
+    const D3DXIMAGE_FILEFORMAT nFormat = is("jpg") ? D3DXIFF_JPG : is("dds") ? D3DXIFF_DDS : is("tif") ? D3DXIFF_TGA : D3DXIFF_BMP;
+    const CString strNew = GetSavePath(szPath);
+    const bool bSaved =
+        SUCCEEDED(D3DXSaveSurfaceToFileA(strNew.c_str(), nFormat, Kernel().GetDevice()->GetBackBufferSurface(), nullptr, nullptr)) &&
+        CommitSave(szPath);
+    if (!bSaved)
+        AfxMessageBox((CString(szPath) + "\nThe picture cannot be saved.").c_str(), MB_ICONWARNING);
+    Kernel().ResetDeviceStates();
+
+    m_Camera = camera;
+    SetWindow(hWnd, view.cx, view.cy);
+    ApplyFog();
+    return bSaved;
+}

@@ -1,0 +1,319 @@
+#include "EditClipboard.h"
+#include "EditMode.h"
+#include "MainFrm.h"
+#include "TWMapEditView.h"
+#include "resource.h"
+#include <cstdlib>
+
+namespace {
+
+constexpr int THRESHOLD = 10;   // pixels before a press moves a prop
+
+bool Ask(const char* szQuestion) { return AfxMessageBox(szQuestion, MB_YESNO | MB_ICONQUESTION) == IDYES; }
+
+/// What placing props and placing billboards have in common.
+class CTwPlaceMode : public CTwEditMode
+{
+public:
+    CTwPlaceMode(CTWMapToolDoc& doc, CTWMapEditView& view, bool bBillboards)
+        : CTwEditMode(doc, view), m_bBillboards(bBillboards), m_nPart(bBillboards ? PART_BILLBOARD : PART_PROP)
+    {}
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        if (nFlags & MK_RBUTTON)
+            return true;
+        const TwTerrainHit hit = Pick(point);
+        if (!hit)
+            return false;
+        if (!m_Doc.m_Props.HasPreview())
+            return SelectAt(nFlags, point, hit);
+        Place(hit);
+        return true;
+    }
+
+    bool OnLButtonUp(UINT nFlags, POINT point) override
+    {
+        CheckPointIfDirty(m_nPart);
+        return CTwEditMode::OnLButtonUp(nFlags, point);
+    }
+
+    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
+    {
+        if (MoveCamera(nFlags, delta))
+            return true;
+        if (!m_Doc.m_Props.HasPreview())
+            return false;
+        const TwTerrainHit hit = Pick(point);
+        if (!hit)
+            return false;
+        m_Doc.m_Props.MovePreview(hit.vPoint);
+        if (const CTwPropSkinEntry* pKind = m_Doc.m_Props.GetCurrentKind(); nFlags & MK_LBUTTON && pKind && pKind->Line.bAroundStamp)
+            Place(hit);
+        return true;
+    }
+
+    void OnLButtonTrack(POINT point) override
+    {
+        const TwTerrainHit start = Pick(point);
+        if (!start || m_Doc.m_Props.HasPreview())
+            return;
+        const bool bReleased = Drag([&](UINT, POINT mouse) {
+            if (const TwTerrainHit hit = Pick(mouse))
+                m_Doc.m_SelectionBox.SetWorld(start.vPoint.x, start.vPoint.z, hit.vPoint.x, hit.vPoint.z, m_Doc.m_Map.m_Height);
+        });
+        const CTwTerrainRectOutline box = std::exchange(m_Doc.m_SelectionBox, {});
+        if (!bReleased)
+            return;
+        m_Doc.m_Props.SelectInRect(box.m_fX0, box.m_fZ0, box.m_fX1, box.m_fZ1, m_bBillboards);
+        m_Doc.OnPropSelectionChanged();
+    }
+
+protected:
+    virtual bool SelectAt(UINT, POINT, const TwTerrainHit&) { return false; }   // false: a rectangle follows
+    TwTerrainHit Pick(POINT point) const { return m_Doc.m_Grid.PickHalfCell(GetRay(point), m_Doc.m_Props.m_Placement.bSnap); }
+
+    void Place(const TwTerrainHit& hit)
+    {
+        if (m_Doc.m_Props.IsNear(hit.vPoint, m_bBillboards))
+            return;
+        m_bDirty |= m_bBillboards ? m_Doc.PlaceBillboards(hit.vPoint) : m_Doc.PlaceProps(hit.vPoint);
+        m_View.Invalidate(false);
+    }
+
+    void ResetHeights()
+    {
+        m_Doc.m_Props.ResetSelectionY();
+        m_Doc.CheckPoint(m_nPart);
+        m_Doc.OnPropSelectionChanged();
+    }
+
+private:
+    bool m_bBillboards;
+    MAP_PART m_nPart;
+};
+
+class CTwPropEditMode : public CTwPlaceMode
+{
+public:
+    CTwPropEditMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPlaceMode(doc, view, false) {}
+
+    bool OnMouseWheel(UINT nFlags, int nDelta) override
+    {
+        TWPropManager& props = m_Doc.m_Props;
+        if (!(nFlags & MK_CONTROL) || (!props.HasPreview() && props.GetSelection().empty()))
+            return CTwPlaceMode::OnMouseWheel(nFlags, nDelta);
+        if (props.HasPreview()) {
+            props.RotatePreview(nDelta);
+        } else {
+            m_Doc.EraseFootprints();
+            props.RotateSelection(nDelta);
+            m_Doc.StampFootprints();
+            m_Doc.CheckPoint(PART_PROP);
+        }
+        CMainFrame::Get()->RefreshPropertyItem(ITEM_PROP_TURN);
+        return true;
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        TWPropManager& props = m_Doc.m_Props;
+        const bool bSelected = !props.GetSelection().empty();
+        switch (nKey) {
+        case VK_HOME:
+            if (bSelected && Ask("Wish to initialize Y coordinate values of selected objects?"))
+                ResetHeights();
+            return true;
+        case VK_DELETE:
+            if (!props.HasPreview() && bSelected) {
+                m_Doc.EraseFootprints();
+                props.DeleteSelection();
+                m_Doc.CheckPoint(PART_PROP);
+                m_Doc.OnPropSelectionChanged();
+            }
+            return true;
+        case 'K':
+            m_Doc.ReplaceSkin();
+            return true;
+        case 'L':
+            if (bSelected) {
+                const int nAnswer = AfxMessageBox("Turn on/off Alpha channel of selected objects.", MB_YESNOCANCEL | MB_ICONQUESTION);
+                if (nAnswer != IDCANCEL)
+                    props.SetSelectionAlpha(nAnswer == IDYES);
+                m_View.Invalidate(false);
+            }
+            return true;
+        case 'N':
+            if (bSelected && Ask("Would you like to update the selected parameter of this prop?")) {
+                m_Doc.EraseFootprints();
+                m_Doc.StampFootprints();
+                m_Doc.CheckPoint(PART_PROP);
+                m_View.Invalidate(false);
+            }
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    bool CanCopy() const override { return true; }
+    bool CanPaste() const override { return HasClipboardBlock(m_nFormat); }
+
+    void Copy() override
+    {
+        const std::vector<CTwMapProp*>& selection = m_Doc.m_Props.GetSelection();
+        if (selection.empty())
+            return;
+        std::vector<BYTE> payload;
+        PutValue(payload, static_cast<DWORD>(selection.size()));
+        for (const CTwMapProp* pProp : selection)
+            PutProp(payload, *pProp);
+        SetClipboardBlock(m_nFormat, payload);
+    }
+
+    void Paste(POINT mouse) override
+    {
+        const std::vector<BYTE> payload = GetClipboardBlock(m_nFormat);
+        const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
+        CTwBlockReader reader(payload);
+        D3DXVECTOR3 vFirst;
+        bool bPasted = false;
+        for (DWORD n = 0, nCount = reader.Get<DWORD>(); hit && n < nCount; ++n) {
+            CTwMapProp prop = GetProp(reader);
+            if (!reader)
+                break;
+            if (n == 0)
+                vFirst = prop.GetPosition();
+            // As they stood to each other, on slopes too
+            const D3DXVECTOR3 vPlace = hit.vPoint + prop.GetPosition() - vFirst;
+            const float fGround = TerrainHeightAt(vPlace.x, vPlace.z, m_Doc.m_Map.m_Height);
+            prop.fHeightOffset = vPlace.y - fGround;
+            prop.SetPosition(vPlace.x, fGround, vPlace.z);
+            if (m_Doc.m_Props.IsNameUsed(prop.szName))
+                prop.szName[0] = 0;   // triggers know props by their names
+            if (m_Doc.m_Props.IsIDUsed(prop.nID))
+                prop.nID = -1;
+            bPasted |= m_Doc.m_Props.AddProp(prop) != nullptr;
+        }
+        if (bPasted)
+            m_Doc.CheckPoint(PART_PROP);
+        m_View.Invalidate(false);
+    }
+
+protected:
+    bool SelectAt(UINT nFlags, POINT point, const TwTerrainHit& hit) override
+    {
+        TWPropManager& props = m_Doc.m_Props;
+        const bool bControl = nFlags & MK_CONTROL, bShift = nFlags & MK_SHIFT, bSelected = !props.GetSelection().empty();
+        if (bControl != bShift && bSelected) {
+            bControl ? DragUp(point) : DragAlong(point, false);
+            return true;
+        }
+        CTwMapProp* pPicked = m_Doc.m_bLockProp
+                                  ? props.PickOnScreen(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize(), hit.vPoint)
+                                  : props.PickByRay(GetRay(point), hit.vPoint);
+        const bool bToggle = bControl && bShift;
+        if (!bToggle)
+            props.ClearSelection();
+        const bool bRemove = pPicked && props.IsSelected(pPicked);
+        if (pPicked)
+            props.Select(pPicked, !bRemove);
+        m_Doc.OnPropSelectionChanged();
+        if (pPicked && !bRemove)
+            DragAlong(point, true);
+        return pPicked;
+    }
+
+private:
+    /// The selection as it is, to put back when the drag is broken off.
+    std::vector<std::pair<CTwMapProp*, CTwMapProp>> KeepSelection() const
+    {
+        std::vector<std::pair<CTwMapProp*, CTwMapProp>> kept;
+        for (CTwMapProp* pProp : m_Doc.m_Props.GetSelection())
+            kept.emplace_back(pProp, *pProp);
+        return kept;
+    }
+
+    void DragUp(POINT last)
+    {
+        const auto kept = KeepSelection();
+        const bool bReleased = Drag([&](UINT nFlags, POINT mouse) {
+            if (nFlags & MK_CONTROL)
+                m_Doc.m_Props.RaiseSelection(static_cast<float>(last.y - mouse.y));
+            last = mouse;
+        });
+        Finish(bReleased, kept);
+    }
+
+    /// The whole selection by the way of the mouse, or its first prop to the mouse.
+    void DragAlong(POINT start, bool bToMouse)
+    {
+        const auto kept = KeepSelection();
+        D3DXVECTOR3 vLast = Pick(start).vPoint;
+        bool bMoved = false;
+        const bool bReleased = Drag([&](UINT, POINT mouse) {
+            const TwTerrainHit hit = Pick(mouse);
+            if (!bMoved && std::abs(mouse.x - start.x) <= THRESHOLD && std::abs(mouse.y - start.y) <= THRESHOLD)
+                return;
+            if (!std::exchange(bMoved, true))
+                m_Doc.EraseFootprints();
+            if (!hit)
+                return;
+            if (bToMouse)
+                vLast = kept[0].first->GetPosition();
+            m_Doc.m_Props.MoveSelection(hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
+            vLast = hit.vPoint;
+        });
+        if (bMoved)
+            Finish(bReleased, kept);
+    }
+
+    void Finish(bool bReleased, const std::vector<std::pair<CTwMapProp*, CTwMapProp>>& kept)
+    {
+        if (!bReleased)
+            for (const auto& [pProp, old] : kept)
+                *pProp = old;
+        m_Doc.StampFootprints();
+        if (bReleased)
+            m_Doc.CheckPoint(PART_PROP);
+        m_Doc.OnPropSelectionChanged();
+    }
+
+    const UINT m_nFormat = RegisterClipboardFormatA("TW_PROP_DATA");
+};
+
+class CTwBillboardEditMode : public CTwPlaceMode
+{
+public:
+    CTwBillboardEditMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPlaceMode(doc, view, true) {}
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        TWPropManager& props = m_Doc.m_Props;
+        if (nKey == VK_HOME && !props.GetSelection().empty()) {
+            if (Ask("Wish to initialize Y coordinate values of selected objects?"))
+                ResetHeights();
+        } else if (nKey == VK_HOME) {
+            if (Ask("Wish to initialize Y coordinate values of all objects?")) {
+                props.ResetBillboardsY();
+                m_Doc.CheckPoint(PART_BILLBOARD);
+                m_View.Invalidate(false);
+            }
+        } else if (nKey == VK_DELETE) {
+            if (!props.HasPreview() && props.DeleteSelection() > 0)
+                m_Doc.CheckPoint(PART_BILLBOARD);
+            m_View.Invalidate(false);
+        } else {
+            return false;
+        }
+        return true;
+    }
+};
+
+}
+
+std::unique_ptr<CTwEditMode> MakePropMode(CTWMapToolDoc& doc, CTWMapEditView& view) { return std::make_unique<CTwPropEditMode>(doc, view); }
+std::unique_ptr<CTwEditMode> MakeBillboardMode(CTWMapToolDoc& doc, CTWMapEditView& view)
+{
+    return std::make_unique<CTwBillboardEditMode>(doc, view);
+}

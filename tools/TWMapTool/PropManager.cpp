@@ -1,0 +1,694 @@
+#include "PropManager.h"
+#include "MapOverlay.h"
+#include "Parser.h"
+#include "TextReport.h"
+#include "TWMapTypes.h"
+#include "TokenArray.h"
+#include "toolkit.h"
+#include "twbillboardmgr.h"
+#include "twcamera.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
+#include "winfile.h"
+#include "winsystem.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float ZONE_SIZE = 2000;
+constexpr int ROTATE_STEP = 8;
+constexpr float BILLBOARD_WIDTH = 110, BILLBOARD_HEIGHT = 90;
+constexpr int RANDOM_END = 32768;   // beyond Rand's numbers
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// The folder of the props, as the engine's current one for as long as the object lives.
+class PropFolder
+{
+public:
+    PropFolder()
+    {
+        Kernel().ChangeDirectory("data");
+        Kernel().ChangeDirectory("Prop");
+    }
+    ~PropFolder()
+    {
+        Kernel().ChangeDirectory("..");
+        Kernel().ChangeDirectory("..");
+    }
+};
+
+/// Whether both lie in the same or in neighbouring zones.
+bool IsNearZone(const TWMapProp& prop, const D3DXVECTOR3& vPoint)
+{
+    const auto zone = [](float f) { return static_cast<int>(f / ZONE_SIZE); };
+    return std::abs(zone(prop.x) - zone(vPoint.x)) <= 1 && std::abs(zone(prop.z) - zone(vPoint.z)) <= 1;
+}
+
+int StepYaw(int nWheelDelta) { return nWheelDelta < 0 ? ROTATE_STEP : -ROTATE_STEP; }
+
+}
+
+void TWPropManager::Clear()
+{
+    m_Selection.clear();
+    DropPreview();
+    for (const auto& pProp : m_Props)
+        Kernel().DeleteObject(pProp->nObject);
+    m_Props.clear();
+    m_Billboards.clear();
+    m_nLastBillboardID = -1;
+}
+
+// Kinds
+
+bool TWPropManager::ReadSkinList(const char* szPath)
+{
+    if (!m_SkinList.ReadText(szPath))
+        return false;
+    m_Kinds.clear();
+    for (const TWSkinListLine& line : m_SkinList.m_vecLine)
+        if (!line.bGroup)
+            m_Kinds.push_back({line, {}});
+    return true;
+}
+
+void TWPropManager::ReadFootprints(const char* szPath)
+{
+    TWPropAttrFile file;
+    if (_access(szPath, 0) != 0 || !file.Read(szPath))
+        return;
+    for (TWPropAttrRecord& record : file.m_vecRecord)
+        for (CTwPropSkinEntry& kind : m_Kinds)
+            if (strcmp(kind.Line.szName, record.szName) == 0) {
+                // Passages and what can be walked around block a little more than the file says.
+                const bool bPromoted = record.nType == PROP_TYPE_BRIDGE || record.nType == PROP_TYPE_GATE ||
+                                       record.nType == PROP_TYPE_CRUMBLE || record.nType == PROP_TYPE_WALL;
+                for (BYTE& nCell : record.vecCell)
+                    if (bPromoted && (nCell == 1 || nCell == 2))
+                        ++nCell;
+                kind.Footprint = std::move(record);
+                break;
+            }
+}
+
+CTwPropSkinEntry* TWPropManager::FindKind(int nTypeID)
+{
+    for (CTwPropSkinEntry& kind : m_Kinds) {
+        if (kind.Line.nBufferIndex != nTypeID)
+            continue;
+        if (!kind.bLoaded) {
+            const PropFolder folder;
+            kind.bLoaded = Kernel().LoadSkin(nTypeID, kind.Line.szName) == nTypeID;
+        }
+        return kind.bLoaded ? &kind : nullptr;
+    }
+    return nullptr;
+}
+
+CTwPropSkinEntry* TWPropManager::GetCurrentKind() { return m_nCurrentKind == -1 ? nullptr : FindKind(m_nCurrentKind); }
+
+bool TWPropManager::SelectKind(int nTypeID)
+{
+    DropPreview();
+    m_nCurrentKind = -1;
+    if (nTypeID == -1)
+        return true;
+    if (!FindKind(nTypeID)) {
+        char szText[64];
+        snprintf(szText, sizeof szText, "Can't find [%d] skin.", nTypeID);
+        AfxMessageBox(szText);
+        return false;
+    }
+    m_nCurrentKind = nTypeID;
+    const int nObject = Kernel().CreateStaticObjectFromSkin(nTypeID);
+    if (nObject == -1)
+        return false;
+    m_pPreview = std::make_unique<CTwMapProp>();
+    m_pPreview->nObject = nObject;
+    m_pPreview->nTypeID = nTypeID;
+    ApplyPreviewSettings();
+    return true;
+}
+
+// Preview
+
+void TWPropManager::DropPreview()
+{
+    if (m_pPreview)
+        Kernel().DeleteObject(m_pPreview->nObject);
+    m_pPreview.reset();
+}
+
+void TWPropManager::MovePreview(const D3DXVECTOR3& vPoint)
+{
+    if (m_pPreview)
+        m_pPreview->SetPosition(vPoint.x, vPoint.y, vPoint.z);
+}
+
+void TWPropManager::RotatePreview(int nWheelDelta)
+{
+    m_Placement.nYaw = (m_Placement.nYaw + StepYaw(nWheelDelta)) & 0xFF;
+    ApplyPreviewSettings();
+}
+
+void TWPropManager::ApplyPreviewSettings()
+{
+    if (!m_pPreview)
+        return;
+    m_pPreview->SetScale(m_Placement.nScale);
+    m_pPreview->SetYaw(m_Placement.nYaw);
+}
+
+// Placing
+
+bool TWPropManager::IsInside(float x, float z) const
+{
+    return x >= 0 && z >= 0 && x < static_cast<float>(m_Map.nCellsX) * mapCellSize && z < static_cast<float>(m_Map.nCellsZ) * mapCellSize;
+}
+
+bool TWPropManager::IsNear(const D3DXVECTOR3& vPoint, bool bBillboard) const
+{
+    constexpr float fBillboardDistance = 25;
+    float fDistance = 0;
+    for (const CTwPropSkinEntry& kind : m_Kinds)
+        if (kind.Line.nBufferIndex == m_nCurrentKind)
+            fDistance = kind.Line.fSearchDistance;
+    if (bBillboard && fDistance <= 1)
+        fDistance = fBillboardDistance;
+    const List& list = bBillboard ? m_Billboards : m_Props;
+    return std::any_of(list.begin(), list.end(),
+                       [&](const auto& pProp) { return std::hypot(pProp->x - vPoint.x, pProp->z - vPoint.z) < fDistance; });
+}
+
+CTwMapProp TWPropManager::MakeProp(float x, float z, bool bRandom) const
+{
+    CTwMapProp prop;
+    prop.nTypeID = m_nCurrentKind;
+    prop.SetScale(m_Placement.nScale);
+    prop.SetYaw(m_Placement.nYaw);
+    prop.SetPosition(x, TerrainHeightAt(x, z, m_Map), z);
+    if (bRandom && m_Placement.bRandomScale) {
+        const int nScale = m_Placement.nLeastScale + Rand() * (m_Placement.nMostScale - m_Placement.nLeastScale) / RANDOM_END;
+        prop.SetScale((nScale & 0xFF) * 0x010101);
+    }
+    if (bRandom && m_Placement.bRandomYaw)
+        prop.SetYaw(prop.GetYaw() + Rand() * 255 / RANDOM_END);
+    return prop;
+}
+
+/// As many places around the point as m_Placement asks for.
+std::vector<D3DXVECTOR3> TWPropManager::Scatter(const D3DXVECTOR3& vPoint) const
+{
+    const auto offset = [] { return static_cast<float>(Rand() * 10000 / RANDOM_END - 5000) * 0.1f; };
+    std::vector<D3DXVECTOR3> places;
+    for (int i = m_Placement.nCount; i < 0; ++i) {
+        const float x = vPoint.x + offset();
+        places.emplace_back(x, 0.0f, vPoint.z + offset());
+    }
+    return places;
+}
+
+std::vector<CTwMapProp*> TWPropManager::Place(const D3DXVECTOR3& vPoint)
+{
+    std::vector<CTwMapProp*> placed;
+    if (m_nCurrentKind == -1 || m_Placement.nCount == 0)
+        return placed;
+    const auto add = [&](const CTwMapProp& prop) {
+        if (CTwMapProp* pProp = AddProp(prop))
+            placed.push_back(pProp);
+    };
+    if (m_Placement.nCount < 0) {
+        for (const D3DXVECTOR3& vPlace : Scatter(vPoint))
+            if (!IsNear(vPlace, false))
+                add(MakeProp(vPlace.x, vPlace.z, true));
+        return placed;
+    }
+    CTwMapProp prop = MakeProp(vPoint.x, vPoint.z, m_Placement.nCount == 1);
+    add(prop);
+    // The others of a row stand side by side with it, at its height.
+    const AABB& box = GetMeshBox(m_nCurrentKind);
+    const CTwCross frame = GetPropFrame(prop);
+    const float fWidth = box.vMax.x - box.vMin.x, fHeight = prop.y;
+    for (int i = 1; i < m_Placement.nCount && !placed.empty(); ++i) {
+        const float x = prop.x + frame.m_XVector.x * fWidth, z = prop.z + frame.m_XVector.z * fWidth;
+        const float fGround = TerrainHeightAt(x, z, m_Map);
+        prop.fHeightOffset = fHeight - fGround;
+        prop.SetPosition(x, fGround, z);
+        add(prop);
+    }
+    return placed;
+}
+
+int TWPropManager::PlaceBillboards(const D3DXVECTOR3& vPoint)
+{
+    std::vector<D3DXVECTOR3> places = Scatter(vPoint);
+    if (m_Placement.nCount > 0)
+        places = {vPoint};
+    int nPlaced = 0;
+    for (const D3DXVECTOR3& vPlace : places)
+        if (!IsNear(vPlace, true) && AddBillboard(vPlace.x, vPlace.z))
+            ++nPlaced;
+    if (nPlaced > 0)
+        RebuildBillboards();
+    return nPlaced;
+}
+
+CTwMapProp* TWPropManager::AddProp(const CTwMapProp& prop)
+{
+    if (!IsInside(prop.x, prop.z) || !FindKind(prop.nTypeID))
+        return nullptr;
+    const int nObject = Kernel().CreateStaticObjectFromSkin(prop.nTypeID);
+    if (nObject == -1)
+        return nullptr;
+    if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(nObject, OBJMSG_GET_MESH_BOX)))
+        m_MeshBoxes[prop.nTypeID] = *pBox;
+    auto pProp = std::make_unique<CTwMapProp>(prop);
+    pProp->nObject = nObject;
+    return m_Props.emplace_back(std::move(pProp)).get();
+}
+
+CTwMapProp* TWPropManager::AddBillboard(float x, float z)
+{
+    if (!IsInside(x, z) || m_nCurrentKind == -1)
+        return nullptr;
+    auto pBillboard = std::make_unique<CTwMapProp>(MakeProp(x, z, false));
+    pBillboard->nID = ++m_nLastBillboardID;
+    return m_Billboards.emplace_back(std::move(pBillboard)).get();
+}
+
+const AABB& TWPropManager::GetMeshBox(int nTypeID) const
+{
+    static const AABB none{{0, 0, 0}, {0, 0, 0}};
+    const auto found = m_MeshBoxes.find(nTypeID);
+    return found == m_MeshBoxes.end() ? none : found->second;
+}
+
+// Selection
+
+void TWPropManager::Highlight(const CTwMapProp& prop, bool bOn) const
+{
+    constexpr DWORD nFree = 0xFFFFFFFF, nKept = 0xFFFFFF00;
+    if (prop.nObject != -1)
+        Kernel().SendObjectMessage(prop.nObject, OBJMSG_SHOW_BOX, bOn, prop.bKeepHeight ? nKept : nFree);
+}
+
+void TWPropManager::ClearSelection()
+{
+    for (const CTwMapProp* pProp : m_Selection)
+        Highlight(*pProp, false);
+    m_Selection.clear();
+}
+
+bool TWPropManager::IsSelected(const CTwMapProp* pProp) const
+{
+    return std::find(m_Selection.begin(), m_Selection.end(), pProp) != m_Selection.end();
+}
+
+void TWPropManager::Select(CTwMapProp* pProp, bool bSelect)
+{
+    if (IsSelected(pProp) == bSelect)
+        return;
+    Highlight(*pProp, bSelect);
+    if (bSelect)
+        m_Selection.push_back(pProp);
+    else
+        std::erase(m_Selection, pProp);
+}
+
+void TWPropManager::SelectInRect(float x0, float z0, float x1, float z1, bool bBillboards)
+{
+    ClearSelection();
+    for (const auto& pProp : bBillboards ? m_Billboards : m_Props)
+        if (pProp->x >= x0 && pProp->x <= x1 && pProp->z >= z0 && pProp->z <= z1)
+            Select(pProp.get());
+}
+
+CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint) const
+{
+    CTwMapProp* pPicked = nullptr;
+    float fSmallest = FLT_MAX;
+    for (const auto& pProp : m_Props) {
+        const AABB& box = GetMeshBox(pProp->nTypeID);
+        const float fRadius = std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
+        const D3DXVECTOR3 vCenter(pProp->x, pProp->y + box.vMax.y / 2, pProp->z);
+        if (fRadius < fSmallest && IsNearZone(*pProp, vPoint) && RayHitsSphere(ray, vCenter, fRadius)) {
+            fSmallest = fRadius;
+            pPicked = pProp.get();
+        }
+    }
+    return pPicked;
+}
+
+CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& vPoint) const
+{
+    CTwMapProp* pPicked = nullptr;
+    int nNearest = 50;
+    for (const auto& pProp : m_Props) {
+        POINT base, top;
+        const D3DXVECTOR3 vTop(pProp->x, pProp->y + GetMeshBox(pProp->nTypeID).vMax.y, pProp->z);
+        if (!IsNearZone(*pProp, vPoint) || !ProjectToView(camera, pProp->GetPosition(), view, base) ||
+            !ProjectToView(camera, vTop, view, top) || mouse.y > base.y || mouse.y < top.y)
+            continue;
+        const int nDistance = std::abs(static_cast<int>(mouse.x - base.x));
+        if (nDistance < nNearest) {
+            nNearest = nDistance;
+            pPicked = pProp.get();
+        }
+    }
+    return pPicked;
+}
+
+// Edits of the selection
+
+void TWPropManager::SeatOnTerrain(CTwMapProp& prop) const { prop.SetPosition(prop.x, TerrainHeightAt(prop.x, prop.z, m_Map), prop.z); }
+
+void TWPropManager::MoveSelection(float dx, float dz)
+{
+    const auto fits = [&](float fX, float fZ) {
+        return std::all_of(m_Selection.begin(), m_Selection.end(),
+                           [&](const CTwMapProp* pProp) { return IsInside(pProp->x + fX, pProp->z + fZ); });
+    };
+    if (!fits(dx, 0))
+        dx = 0;
+    if (!fits(dx, dz))
+        dz = 0;
+    for (CTwMapProp* pProp : m_Selection) {
+        pProp->x += dx;
+        pProp->z += dz;
+        SeatOnTerrain(*pProp);
+    }
+}
+
+void TWPropManager::RaiseSelection(float dy)
+{
+    for (CTwMapProp* pProp : m_Selection) {
+        pProp->fHeightOffset += dy;
+        pProp->y += dy;
+    }
+}
+
+void TWPropManager::RotateSelection(int nWheelDelta)
+{
+    for (CTwMapProp* pProp : m_Selection)
+        pProp->SetYaw(pProp->GetYaw() + StepYaw(nWheelDelta));
+}
+
+void TWPropManager::ResetSelectionY()
+{
+    for (CTwMapProp* pProp : m_Selection) {
+        pProp->fHeightOffset = 0;
+        SeatOnTerrain(*pProp);
+    }
+    RebuildBillboards();
+}
+
+void TWPropManager::SetSelectionAlpha(bool bOn)
+{
+    constexpr float fTranslucent = 0.25f, fFull = 1;
+    const float fAlpha = bOn ? fTranslucent : fFull;
+    for (const CTwMapProp* pProp : m_Selection) {
+        const intptr_t nParts = Kernel().SendObjectMessage(pProp->nObject, OBJMSG_GET_SUBMESH_COUNT);
+        for (intptr_t i = 0; i < nParts; ++i) {
+            Kernel().SendObjectMessage(pProp->nObject, OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, bOn);
+            Kernel().SendObjectMessage(pProp->nObject, OBJMSG_SET_SUBMESH_ALPHA, i, reinterpret_cast<intptr_t>(&fAlpha));
+        }
+    }
+}
+
+void TWPropManager::SetSelectionKeepHeight(bool bKeep)
+{
+    for (CTwMapProp* pProp : m_Selection) {
+        pProp->bKeepHeight = bKeep;
+        Highlight(*pProp, true);
+    }
+}
+
+int TWPropManager::DeleteSelection()
+{
+    const auto isSelected = [this](const auto& pProp) { return IsSelected(pProp.get()); };
+    for (const CTwMapProp* pProp : m_Selection)
+        if (pProp->nObject != -1)
+            Kernel().DeleteObject(pProp->nObject);
+    size_t nDeleted = std::erase_if(m_Props, isSelected);
+    if (const size_t nBillboards = std::erase_if(m_Billboards, isSelected)) {
+        nDeleted += nBillboards;
+        RebuildBillboards();
+    }
+    m_Selection.clear();
+    return static_cast<int>(nDeleted);
+}
+
+bool TWPropManager::ReplacePair(int nTypeID)
+{
+    if (m_Selection.size() != 2 || !FindKind(nTypeID))
+        return false;
+    const CTwMapProp first = *m_Selection[0], second = *m_Selection[1];
+    DeleteSelection();
+    CTwMapProp prop = MakeProp((first.x + second.x) / 2, (first.z + second.z) / 2, true);
+    prop.nTypeID = nTypeID;
+    prop.fHeightOffset = first.y - prop.y;
+    SeatOnTerrain(prop);
+    return AddProp(prop) != nullptr;
+}
+
+// Terrain
+
+void TWPropManager::Reseat(int x0, int z0, int x1, int z1)
+{
+    const auto isChanged = [&](const CTwMapProp& prop) {
+        const int x = static_cast<int>(prop.x / mapCellSize), z = static_cast<int>(prop.z / mapCellSize);
+        return x >= x0 - 1 && x <= x1 && z >= z0 - 1 && z <= z1;
+    };
+    for (const auto& pProp : m_Props)
+        if (!pProp->bKeepHeight && isChanged(*pProp))
+            SeatOnTerrain(*pProp);
+    bool bBillboards = false;
+    for (const auto& pBillboard : m_Billboards)
+        if (isChanged(*pBillboard)) {
+            SeatOnTerrain(*pBillboard);
+            bBillboards = true;
+        }
+    if (bBillboards)
+        RebuildBillboards();
+}
+
+void TWPropManager::ReseatAll() { Reseat(0, 0, m_Map.nCellsX, m_Map.nCellsZ); }
+
+void TWPropManager::ResetBillboardsY()
+{
+    constexpr float fIntoGround = -10;
+    for (const auto& pBillboard : m_Billboards) {
+        pBillboard->fHeightOffset = 0;
+        SeatOnTerrain(*pBillboard);
+        pBillboard->y += fIntoGround;
+    }
+    RebuildBillboards();
+}
+
+// Records
+
+void TWPropManager::AssignFromMap(const std::vector<TWMapProp>& props, const std::vector<TWMapProp>& billboards)
+{
+    Clear();
+    const auto place = [this](const TWMapProp& record) {
+        CTwMapProp prop(record);
+        prop.fHeightOffset = record.y - TerrainHeightAt(record.x, record.z, m_Map);
+        return prop;
+    };
+    for (const TWMapProp& record : props)
+        AddProp(place(record));
+    for (const TWMapProp& record : billboards) {
+        m_Billboards.push_back(std::make_unique<CTwMapProp>(place(record)));
+        m_nLastBillboardID = std::max(m_nLastBillboardID, record.nID);
+    }
+}
+
+void TWPropManager::AssignProps(const std::vector<CTwMapProp>& props)
+{
+    ClearSelection();
+    for (const auto& pProp : m_Props)
+        Kernel().DeleteObject(pProp->nObject);
+    m_Props.clear();
+    for (const CTwMapProp& prop : props)
+        AddProp(prop);
+}
+
+std::vector<CTwMapProp> TWPropManager::CopyProps() const
+{
+    std::vector<CTwMapProp> props;
+    for (const auto& pProp : m_Props)
+        props.push_back(*pProp);
+    return props;
+}
+
+static std::vector<TWMapProp> GetRecords(const std::vector<std::unique_ptr<CTwMapProp>>& list)
+{
+    std::vector<TWMapProp> records;
+    for (const auto& pProp : list)
+        records.emplace_back(*pProp).nObject = -1;   // means nothing outside of this run
+    return records;
+}
+
+std::vector<TWMapProp> TWPropManager::GetPropRecords() const { return GetRecords(m_Props); }
+std::vector<TWMapProp> TWPropManager::GetBillboardRecords() const { return GetRecords(m_Billboards); }
+
+template <class Test>
+static bool AnyOf(const std::vector<std::unique_ptr<CTwMapProp>>& props, const std::vector<std::unique_ptr<CTwMapProp>>& billboards,
+                  Test test)
+{
+    const auto check = [&](const auto& pProp) { return test(*pProp); };
+    return std::any_of(props.begin(), props.end(), check) || std::any_of(billboards.begin(), billboards.end(), check);
+}
+
+bool TWPropManager::IsIDUsed(int nID) const
+{
+    return AnyOf(m_Props, m_Billboards, [=](const CTwMapProp& prop) { return prop.nID == nID; });
+}
+
+bool TWPropManager::IsNameUsed(const char* szName) const
+{
+    return AnyOf(m_Props, m_Billboards, [=](const CTwMapProp& prop) { return strcmp(prop.szName, szName) == 0; });
+}
+
+std::vector<std::pair<int, int>> TWPropManager::CountSkinUse() const
+{
+    std::map<int, int> counts;
+    for (const List* pList : {&m_Props, &m_Billboards})
+        for (const auto& pProp : *pList)
+            ++counts[pProp->nTypeID];
+    return {counts.begin(), counts.end()};
+}
+
+void TWPropManager::GetPropBox(const TWMapProp& record, float* pMin, float* pMax) const
+{
+    const AABB& box = GetMeshBox(record.nTypeID);
+    const CTwCross frame = GetPropFrame(record);
+    AABB world;
+    world.Reset();
+    for (int i = 0; i < 8; ++i) {
+        D3DXVECTOR3 corner(i & 1 ? box.vMin.x : box.vMax.x, i & 2 ? box.vMin.y : box.vMax.y, i & 4 ? box.vMin.z : box.vMax.z);
+        D3DXVec3TransformCoord(&corner, &corner, &frame.GetMatrix());
+        world.AddPoint(corner.x, corner.y, corner.z);
+    }
+    for (int i = 0; i < 3; ++i) {
+        pMin[i] = (&world.vMin.x)[i];
+        pMax[i] = (&world.vMax.x)[i];
+    }
+}
+
+bool TWPropManager::WriteModelList(const char* szPath) const
+{
+    constexpr size_t nExtension = 5;   // ".skin"
+    std::string strLines;
+    int nLines = 0;
+    for (const auto& pProp : m_Props)
+        for (const CTwPropSkinEntry& kind : m_Kinds) {
+            if (kind.Line.nBufferIndex != pProp->nTypeID || !kind.Line.nExport)
+                continue;
+            const std::string strName = kind.Line.szName;
+            const auto scale = [&](int nShift) { return static_cast<BYTE>(pProp->dwTransform >> nShift) * 0.01f + 0.5f; };
+            char szLine[256];
+            snprintf(szLine, sizeof szLine, "%s.MAX %f %f %f %f %f %f %f\n", strName.substr(0, strName.size() - nExtension).c_str(),
+                     pProp->x, pProp->y, pProp->z, static_cast<float>(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
+            strLines += szLine;
+            ++nLines;
+        }
+    return SaveTextReport(szPath, std::to_string(nLines) + "\n" + strLines);
+}
+
+// Drawing
+
+void TWPropManager::UpdateObjects() const
+{
+    const auto update = [](const CTwMapProp& prop) { Kernel().UpdateObject(prop.nObject, &GetPropFrame(prop).GetMatrix()); };
+    for (const auto& pProp : m_Props)
+        update(*pProp);
+    if (m_pPreview)
+        update(*m_pPreview);
+}
+
+void TWPropManager::DrawBillboardMarkers(C3DDevice* pDevice) const
+{
+    constexpr float fHeight = 50;
+    constexpr DWORD nGreen = 0xFF00FF00, nRed = 0xFFFF0000;
+    std::vector<TwOverlayVertex> lines;
+    for (const auto& pBillboard : m_Billboards) {
+        const DWORD nColor = IsSelected(pBillboard.get()) ? nRed : nGreen;
+        lines.push_back({pBillboard->x, pBillboard->y, pBillboard->z, nColor});
+        lines.push_back({pBillboard->x, pBillboard->y + fHeight, pBillboard->z, nColor});
+    }
+    if (!lines.empty())
+        CTwOverlayPass(pDevice, OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
+}
+
+void TWPropManager::RebuildBillboards() const
+{
+    CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();
+    if (!pManager)
+        return;
+    for (int nRow = 0; nRow < pManager->GetZoneRows(); ++nRow)
+        for (int nColumn = 0; nColumn < pManager->GetZoneColumns(); ++nColumn)
+            pManager->ClearZone(nColumn, nRow);
+    for (const auto& pBillboard : m_Billboards)
+        pManager->AddZoneBillboard(pBillboard->x, pBillboard->y, pBillboard->z, BILLBOARD_WIDTH, BILLBOARD_HEIGHT, pBillboard->nTypeID);
+    pManager->BuildAllZones();
+}
+
+void TWPropManager::ClearBillboards()
+{
+    if (std::any_of(m_Selection.begin(), m_Selection.end(), [](const CTwMapProp* pProp) { return pProp->nObject == -1; }))
+        m_Selection.clear();
+    m_Billboards.clear();
+    RebuildBillboards();
+}
+
+/// The pictures on a page of billboards; none when the file does not know the page.
+static std::vector<TW_BILLBOARD_ITEM> ReadBillboardItems(const char* szTexture)
+{
+    std::vector<TW_BILLBOARD_ITEM> items;
+    CParser parser;
+    CTokenList list;
+    parser.Initialize(true);
+    if (!TwAssert(parser.ParseFile(Kernel().GetCurrentDirectory(), "BillboardGrassInfo.bif", list),
+                  "Cannot found BillboardGrassInfo File."))
+        return items;
+    CTokenArray tokens;
+    tokens.Build(list);
+    while (!tokens.IsEnd()) {
+        const bool bWanted = _stricmp(tokens.GetString(), szTexture) == 0;
+        tokens.Next();
+        for (int i = tokens.GetInteger(); i > 0 && !tokens.IsEnd(); --i) {
+            tokens.Next();
+            TW_BILLBOARD_ITEM item{tokens.GetInteger(), 0, 0, 0, 0};
+            for (float* p : {&item.fLeft, &item.fTop, &item.fRight, &item.fBottom}) {
+                tokens.Next();
+                *p = tokens.GetReal();
+            }
+            if (bWanted)
+                items.push_back(item);
+        }
+        tokens.Next();
+    }
+    TwAssert(!items.empty(), "등록되지 않은 Billboard Texture입니다.");
+    return items;
+}
+
+void TWPropManager::LoadBillboards(const char* szTexture)
+{
+    CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();
+    if (!pManager)
+        return;
+    pManager->Release();
+    Kernel().ChangeDirectory("data");
+    std::vector<TW_BILLBOARD_ITEM> items;
+    if (szTexture)
+        items = ReadBillboardItems(szTexture);
+    else
+        TwDebugPrint("Billboad Texture cannot found\n");
+    pManager->Initialize(static_cast<float>(m_Map.nCellsX) * mapCellSize, static_cast<float>(m_Map.nCellsZ) * mapCellSize, szTexture,
+                         static_cast<int>(items.size()), items.data());
+    Kernel().ChangeDirectory("..");
+    RebuildBillboards();
+}

@@ -1,0 +1,197 @@
+#include "EditClipboard.h"
+#include "EditMode.h"
+#include "MainFrm.h"
+#include "TWMapEditView.h"
+#include "TWMapTool.h"
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+constexpr int THRESHOLD = 8;   // pixels before a press becomes a drag
+
+template <size_t N>
+void Terminate(char (&szText)[N])
+{
+    szText[N - 1] = 0;
+}
+
+/// What areas and troops have in common but for its name.
+struct AreaKind
+{
+    using Record = TWMapArea;
+    static constexpr MAP_PART PART = PART_AREA;
+    static constexpr const char* FORMAT = "TW_AREA_DATA";
+    static auto& List(CTWMapToolDoc& doc) { return doc.m_Areas; }
+    static void Select(CTWMapToolDoc& doc, int nID) { doc.SelectArea(nID); }
+    static void SetRect(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { doc.SetSelectedAreaRect(x0, z0, x1, z1); }
+    static bool Create(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { return doc.CreateArea(x0, z0, x1, z1); }
+    static void Duplicate(CTWMapToolDoc& doc, const Record& record, float x, float z) { doc.DuplicateArea(record, x, z); }
+    static void Delete(CTWMapToolDoc& doc) { doc.DeleteSelectedArea(); }
+    static void TerminateTexts(Record& record) { Terminate(record.szName); }
+};
+
+struct TroopKind
+{
+    using Record = TWMapTroop;
+    static constexpr MAP_PART PART = PART_TROOP;
+    static constexpr const char* FORMAT = "TW_TROOP_DATA";
+    static auto& List(CTWMapToolDoc& doc) { return doc.m_Troops; }
+    static void Select(CTWMapToolDoc& doc, int nID) { doc.SelectTroop(nID); }
+    static void SetRect(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { doc.SetSelectedTroopRect(x0, z0, x1, z1); }
+    static bool Create(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { return doc.CreateTroop(x0, z0, x1, z1); }
+    static void Duplicate(CTWMapToolDoc& doc, const Record& record, float x, float z) { doc.DuplicateTroop(record, x, z); }
+    static void Delete(CTWMapToolDoc& doc) { doc.DeleteSelectedTroop(); }
+    static void TerminateTexts(Record& record)
+    {
+        Terminate(record.szName);
+        Terminate(record.szLeaderAI);
+        for (auto& szAI : record.szUnitAI)
+            Terminate(szAI);
+    }
+};
+
+// The clipboard holds them as they are.
+static_assert(sizeof(TWMapArea) == 56 && std::is_trivially_copyable_v<TWMapArea>);
+static_assert(sizeof(TWMapTroop) == 364 && std::is_trivially_copyable_v<TWMapTroop>);
+
+struct Rect
+{
+    float x0, z0, x1, z1;
+};
+
+/// Moves the edges that the handle holds; sides stay longer than a cell.
+void MoveHandle(Rect& rect, RECT_HANDLE nHandle, float dx, float dz)
+{
+    constexpr float fShortest = 200, fKept = 201;
+    const bool bAll = nHandle == HANDLE_INSIDE;
+    const bool bLeft = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X0_Z1, bNear = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X1_Z0;
+    const auto move = [=](float& fLow, float& fHigh, float fMove, bool bLow) {
+        if (bAll || bLow)
+            fLow += fMove;
+        if (bAll || !bLow)
+            fHigh += fMove;
+        if (fHigh - fLow > fShortest)
+            return;
+        (bLow ? fLow : fHigh) = bLow ? fHigh - fKept : fLow + fKept;
+    };
+    move(rect.x0, rect.x1, dx, bLeft);
+    move(rect.z0, rect.z1, dz, bNear);
+}
+
+/// Draws, moves and resizes the rectangles of one kind.
+template <class Kind>
+class CTwRectEditMode : public CTwEditMode
+{
+public:
+    using CTwEditMode::CTwEditMode;
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        if (nFlags & MK_RBUTTON)
+            return true;
+        const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(point));
+        const auto* pPicked = hit ? Kind::List(m_Doc).Pick(hit.vPoint.x, hit.vPoint.z) : nullptr;
+        if (!pPicked)
+            return false;
+        if (pPicked != Kind::List(m_Doc).GetSelected())
+            Kind::Select(m_Doc, pPicked->nID);
+        DragHandle(point, hit.vPoint);
+        return true;
+    }
+
+    void OnLButtonTrack(POINT point) override
+    {
+        const TwTerrainHit start = m_Doc.m_Grid.PickCell(GetRay(point));
+        Kind::Select(m_Doc, -1);
+        if (!start)
+            return;
+        D3DXVECTOR3 vEnd = start.vPoint;
+        const bool bReleased = Drag([&](UINT, POINT mouse) {
+            if (const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse)))
+                vEnd = hit.vPoint;
+            m_Doc.m_SelectionBox.SetWorld(start.vPoint.x, start.vPoint.z, vEnd.x, vEnd.z, m_Doc.m_Map.m_Height);
+        });
+        m_Doc.m_SelectionBox.Clear();
+        if (bReleased)
+            Kind::Create(m_Doc, start.vPoint.x, start.vPoint.z, vEnd.x, vEnd.z);
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        if (nKey != VK_DELETE)
+            return false;
+        Kind::Delete(m_Doc);
+        return true;
+    }
+
+    bool CanCopy() const override { return true; }
+    bool CanPaste() const override { return HasClipboardBlock(m_nFormat); }
+
+    void Copy() override
+    {
+        const auto* pSelected = Kind::List(m_Doc).GetSelected();
+        if (!pSelected)
+            return;
+        std::vector<BYTE> payload;
+        PutValue(payload, 1);   // record
+        PutValue(payload, static_cast<const typename Kind::Record&>(*pSelected));
+        SetClipboardBlock(m_nFormat, payload);
+    }
+    void Cut() override
+    {
+        Copy();
+        Kind::Delete(m_Doc);
+    }
+    void Paste(POINT mouse) override
+    {
+        const std::vector<BYTE> payload = GetClipboardBlock(m_nFormat);
+        const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
+        CTwBlockReader reader(payload);
+        for (int nCount = reader.Get<int>(); hit && nCount > 0; --nCount) {
+            auto record = reader.Get<typename Kind::Record>();
+            if (!reader)
+                return;
+            Kind::TerminateTexts(record);
+            Kind::Duplicate(m_Doc, record, hit.vPoint.x, hit.vPoint.z);
+        }
+    }
+
+private:
+    void DragHandle(POINT start, D3DXVECTOR3 vLast)
+    {
+        const auto& selected = *Kind::List(m_Doc).GetSelected();
+        const RECT_HANDLE nHandle = selected.HitHandle(vLast.x, vLast.z);
+        constexpr UINT cursors[] = {IDC_ARROW, IDC_SIZENWSE, IDC_SIZENESW, IDC_SIZENESW, IDC_SIZENWSE};
+        ::SetCursor(nHandle == HANDLE_INSIDE ? static_cast<UINT>(IDC_SIZEALL) : cursors[nHandle]);
+        Rect rect = {selected.x0, selected.z0, selected.x1, selected.z1};
+        bool bMoved = false;
+        const bool bReleased = Drag([&](UINT, POINT mouse) {
+            bMoved = bMoved || std::abs(mouse.x - start.x) > THRESHOLD || std::abs(mouse.y - start.y) > THRESHOLD;
+            const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
+            if (!bMoved || !hit)
+                return;
+            MoveHandle(rect, nHandle, hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
+            vLast = hit.vPoint;
+            m_Doc.m_SelectionBox.SetWorld(rect.x0, rect.z0, rect.x1, rect.z1, m_Doc.m_Map.m_Height);
+        });
+        ::SetCursor(IDC_ARROW);
+        if (bReleased && bMoved)
+            Kind::SetRect(m_Doc, rect.x0, rect.z0, rect.x1, rect.z1);
+        else
+            Kind::Select(m_Doc, selected.nID);   // the outline goes back
+    }
+
+    const UINT m_nFormat = RegisterClipboardFormatA(Kind::FORMAT);
+};
+
+}
+
+std::unique_ptr<CTwEditMode> MakeAreaMode(CTWMapToolDoc& doc, CTWMapEditView& view)
+{
+    return std::make_unique<CTwRectEditMode<AreaKind>>(doc, view);
+}
+std::unique_ptr<CTwEditMode> MakeTroopMode(CTWMapToolDoc& doc, CTWMapEditView& view)
+{
+    return std::make_unique<CTwRectEditMode<TroopKind>>(doc, view);
+}

@@ -1,0 +1,317 @@
+#include "TWMapToolDoc.h"
+#include "MainFrm.h"
+#include "MapDialogs.h"
+#include "TWMapEditView.h"
+#include "TWMapTool.h"
+#include "TWMapToolView.h"
+#include "twfilestream.h"
+#include "wintext.h"
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+constexpr int PATCH_CELLS = CTwTerrainPatch::cells;
+constexpr int METRES_A_CELL = 2;
+
+const MsgMap& CTWMapToolDoc::Map()
+{
+    using Doc = CTWMapToolDoc;
+    static const MsgMap map{CDocument::Map,
+                            {Command<&Doc::OnImportSet>(ID_IMPORT_SET), Command<&Doc::OnSaveTerrain>(ID_SAVE_TERRAIN),
+                             Command<&Doc::OnLoadTerrain>(ID_LOAD_TERRAIN), Command<&Doc::OnExportProps>(ID_EXPORT_PROPS),
+                             Command<&Doc::OnExportTerrain>(ID_EXPORT_TERRAIN), Command<&Doc::OnHeightRate>(ID_HEIGHT_RATE),
+                             Command<&Doc::OnHeightIncDec>(ID_HEIGHT_INC_DEC), Command<&Doc::MakeNavigationMesh>(ID_MAKE_NAV_MESH),
+                             Command<&Doc::MakeCollisionMesh>(ID_MAKE_COL_MESH), Command<&Doc::OnResetIDs>(ID_RESET_IDS),
+                             Command<&Doc::OnClearBillboardName>(ID_CLEAR_BILLBOARD_NAME), Command<&Doc::OnTextureList>(ID_TEXTURE_LIST),
+                             Command<&Doc::OnUsedSkinList>(ID_USED_SKIN_LIST)}};
+    return map;
+}
+
+CTWMapToolDoc* CTWMapToolDoc::Get() { return static_cast<CTWMapToolDoc*>(AfxGetApp()->GetFirstDocument()); }
+
+CTWMapToolDoc::CTWMapToolDoc() : m_pKernel(std::make_unique<CTwKernel>())
+{
+    const CString& strFolder = CTWMapToolApp::Get().m_strStartFolder;
+    m_TriggerLists.SetManager(&m_Triggers);
+    m_Units.Load(strFolder);
+    m_Props.ReadSkinList((strFolder + "\\Data\\Prop\\SkinList.txt").c_str());
+    m_Props.ReadFootprints((strFolder + "\\Data\\Prop\\PropAttr.twattr").c_str());
+    m_Map.m_GetPropBox = [this](const TWMapProp& prop, float* pMin, float* pMax) { m_Props.GetPropBox(prop, pMin, pMax); };
+}
+
+CTWMapToolDoc::~CTWMapToolDoc() = default;
+
+void CTWMapToolDoc::DeleteContents()
+{
+    CTWMapToolApp::Get().m_Errors.clear();
+    m_History.Clear();
+    m_SelectionBox.Clear();
+    m_Props.Clear();
+    m_Areas.Clear();
+    m_Troops.Clear();
+    m_Water.Clear();
+    m_Paths.Assign({});
+    m_NavMesh.Clear();
+    m_ColMesh.Clear();
+    m_Scene.Release();
+    m_Cells.Free();
+    m_Map.FreeAll();
+    m_Triggers.Clear();
+    CDocument::DeleteContents();
+}
+
+// New, open, save
+
+/// Whole patches, at least one.
+static int GetCells(int nMetres)
+{
+    constexpr int nMost = 100000;
+    return std::max((std::clamp(nMetres, 0, nMost) / METRES_A_CELL + PATCH_CELLS - 1) / PATCH_CELLS, 1) * PATCH_CELLS;
+}
+
+bool CTWMapToolDoc::OnNewDocument()
+{
+    CTWMapInitDlg dialog(AfxGetMainWnd());
+    if (AfxGetApp()->m_pMainWnd && dialog.DoModal() != IDOK)
+        return false;
+    if (!CDocument::OnNewDocument())
+        return false;
+    m_Map.CreateHeightMap(GetCells(dialog.m_nSizeX), GetCells(dialog.m_nSizeZ));
+    m_Map.CreateVertexMaps();
+    for (int i = 0; i < 5; ++i)
+        snprintf(m_Map.m_szLayer[i], sizeof m_Map.m_szLayer[i], "test_title_layer%02d.dds", i);
+    strcpy(m_Map.m_szLayer[5], "Blend.dds");
+    m_Map.SetSkySkin("sky.skin");
+    m_Map.m_Env.fFogStart = 50000;
+    m_Map.m_Env.fFogEnd = 100000;
+    std::fill_n(m_Map.m_Env.Fog, 3, 0.5f);
+    ShowMap("");
+    return true;
+}
+
+bool CTWMapToolDoc::OnOpenDocument(const char* szPath)
+{
+    TWFileManager map;
+    if (!map.LoadMap(szPath))
+        return false;
+    DeleteContents();
+    map.m_GetPropBox = m_Map.m_GetPropBox;
+    m_Map = std::move(map);
+    m_Map.CreateVertexMaps();
+    const CString strTriggers = WithoutExtension(szPath) + ".twtrg";
+    if (_access(strTriggers.c_str(), 0) != 0)
+        CTWMapToolApp::Get().m_Errors.push_back("'" + strTriggers + "' 파일이 존재하지 않습니다.");
+    else
+        m_Triggers.LoadBinary(strTriggers.c_str());
+    SetPathName(szPath);
+    ShowMap(GetMapFolder().c_str());
+    SetModifiedFlag(false);
+    CTWMapToolApp::Get().ShowErrorReport();
+    CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_MAP);
+    return true;
+}
+
+bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
+{
+    SetBlendName(szPath);
+    CollectRecords();
+    bool bWritten = false;
+    if (!TwSaveStream(szPath, [&](CTwDataStream& stream) { bWritten = m_Map.WriteMap(stream); }) || !bWritten) {
+        AfxMessageBox((CString(szPath) + "\nThe map cannot be saved.\n" + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+        return false;
+    }
+    bool bSaved = m_Map.ExportNavigation(szPath);
+    const CString strFolder(szPath, TwGetFileName(szPath));
+    bSaved &= m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str());
+    const CString strBase = WithoutExtension(szPath);
+    bSaved &= m_Triggers.SaveBinary((strBase + ".twtrg").c_str());
+    if (!m_Triggers.SaveText((strBase + ".txt").c_str()))
+        AfxMessageBox("Didn't save trigger Text file as read only", MB_ICONWARNING);
+    SetModifiedFlag(!bSaved);
+    CMainFrame::Get()->RefreshPropertyItem(ITEM_BLEND_TEXTURE);
+    UpdateAllViews(nullptr, HINT_TRIGGERS);
+    return true;
+}
+
+/// The blend texture lies beside its map and has the map's name.
+void CTWMapToolDoc::SetBlendName(const char* szPath)
+{
+    const CString strName = WithoutExtension(TwGetFileName(szPath)) + ".dds";
+    snprintf(m_Map.m_szLayer[5], sizeof m_Map.m_szLayer[5], "%s", strName.c_str());
+    m_pKernel->SetTextureName(m_Blend.GetSlot(), m_Map.m_szLayer[5]);
+}
+
+void CTWMapToolDoc::CollectRecords()
+{
+    m_Map.m_vecProp = m_Props.GetPropRecords();
+    m_Map.m_vecBillboard = m_Props.GetBillboardRecords();
+    m_Areas.CopyTo(m_Map.m_vecArea);
+    m_Troops.CopyTo(m_Map.m_vecTroop);
+    m_Map.m_vecPath = m_Paths.GetLines();
+    m_Map.m_vecWater = m_Water.GetStrips();
+    m_Map.m_nAttrWidth = m_Cells.m_nWidth;
+    m_Map.m_nAttrHeight = m_Cells.m_nHeight;
+    m_Map.m_vecAttrCell = m_Cells.ExportFlags();
+    const CTwBlendMap& blend = m_Blend.GetMap();
+    m_Map.SetBlendMap(blend.GetWidth(), blend.GetHeight(), blend.m_Texels.data());
+}
+
+void CTWMapToolDoc::ShowMap(const char* szFolder)
+{
+    const TWHeightMap& land = m_Map.m_Height;
+    if (!m_Map.m_vecAttrCell.empty())
+        m_Cells.ImportFlags(m_Map.m_nAttrWidth, m_Map.m_nAttrHeight, m_Map.m_vecAttrCell);
+    m_Areas.Assign(m_Map.m_vecArea, land);
+    m_Troops.Assign(m_Map.m_vecTroop, land);
+    m_Paths.Assign(m_Map.m_vecPath);
+    m_Paths.DropToTerrain(land);
+    m_Water.Assign(m_Map.m_vecWater);
+    ShowMeshes();
+    m_Scene.m_fSpeed = land.nCellsX <= 300 ? 1 : land.nCellsX <= 1000 ? 2 : 4;
+    m_Scene.ResetCamera();
+    m_strFolder = szFolder;
+    if (m_pKernel->IsInitialized())
+        BuildScene();
+    CMainFrame::Get()->RefreshAllPropertyItems();
+    OnListsChanged();
+    UpdateAllViews(nullptr, HINT_TRIGGERS);
+}
+
+void CTWMapToolDoc::BuildScene()
+{
+    m_Props.AssignFromMap(m_Map.m_vecProp, m_Map.m_vecBillboard);
+    m_Scene.Build(m_strFolder.c_str());
+    for (int nPart = 0; nPart < MAP_PARTS; ++nPart)
+        m_History.Add(static_cast<MAP_PART>(nPart), TakeSnapshot(static_cast<MAP_PART>(nPart)));
+    InvalidateEditView();
+}
+
+bool CTWMapToolDoc::StartEngine(HWND hWnd, int nWidth, int nHeight)
+{
+    const bool bFirst = !m_pKernel->IsInitialized();
+    if (!m_Scene.SetWindow(hWnd, nWidth, nHeight))
+        return false;
+    if (bFirst)
+        BuildScene();
+    return true;
+}
+
+CString CTWMapToolDoc::GetMapFolder() const
+{
+    const CString& strPath = GetPathName();
+    return {strPath.c_str(), TwGetFileName(strPath.c_str())};
+}
+
+CString CTWMapToolDoc::GetMapTitle() const { return WithoutExtension(TwGetFileName(GetPathName().c_str())); }
+
+CString CTWMapToolDoc::WithoutExtension(const char* szPath)
+{
+    const char* szPoint = FindLastChar(TwGetFileName(szPath), '.');
+    return szPoint ? CString(szPath, szPoint) : szPath;
+}
+
+void CTWMapToolDoc::InvalidateEditView()
+{
+    if (auto* pView = FindView<CTWMapEditView>())
+        pView->Invalidate(false);
+}
+
+HWND CTWMapToolDoc::GetEditWindow() const
+{
+    const auto* pView = FindView<CTWMapEditView>();
+    return pView ? pView->m_hWnd : nullptr;
+}
+
+// Edit mode and undo
+
+bool CTWMapToolDoc::SetEditMode(MAP_PART nMode)
+{
+    const MAP_PART nOld = std::exchange(m_nEditMode, nMode);
+    if (nOld == PART_PROP || nOld == PART_BILLBOARD)
+        m_Props.DropPreview();
+    return nOld == PART_PROP || nOld == PART_BILLBOARD || nOld == PART_AREA || nOld == PART_TROOP || nOld == PART_RIVER ||
+           nOld == PART_PATH;
+}
+
+MapSnapshot CTWMapToolDoc::TakeSnapshot(MAP_PART nPart) const
+{
+    switch (nPart) {
+    case PART_HEIGHT:
+        return {.Heights = m_Map.m_Height.vecHeight};
+    case PART_BLEND:
+        return {.Texels = m_Blend.GetMap().m_Texels};
+    case PART_COLOR:
+        return {.Texels = m_Map.m_vecColor};
+    case PART_VERTEX_ATTRIBUTE:
+        return {.Texels = m_Map.m_vecAttr};
+    case PART_PROP:
+        return {.Cells = m_Cells.m_Cells, .Props = m_Props.CopyProps()};
+    case PART_CELL:
+        return {.Cells = m_Cells.m_Cells};
+    default:
+        return {};
+    }
+}
+
+void CTWMapToolDoc::Restore(MAP_PART nPart, const MapSnapshot& snapshot)
+{
+    const TWHeightMap& land = m_Map.m_Height;
+    switch (nPart) {
+    case PART_HEIGHT:
+        std::copy(snapshot.Heights.begin(), snapshot.Heights.end(), m_Map.m_Height.vecHeight.begin());   // the terrain reads them in place
+        m_Grid.RefreshAll();
+        m_Props.ReseatAll();
+        FollowTerrain();
+        break;
+    case PART_BLEND:
+        m_Blend.GetMap().m_Texels = snapshot.Texels;
+        m_Blend.Upload();
+        break;
+    case PART_COLOR:
+    case PART_VERTEX_ATTRIBUTE: {
+        std::vector<DWORD>& values = nPart == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr;
+        std::copy(snapshot.Texels.begin(), snapshot.Texels.end(), values.begin());
+        m_Grid.RefreshWorldPatches(0, 0, land.nCellsX, land.nCellsZ);
+        break;
+    }
+    case PART_PROP:
+        m_Props.AssignProps(snapshot.Props);
+        OnPropSelectionChanged();
+        [[fallthrough]];
+    case PART_CELL:
+        m_Cells.m_Cells = snapshot.Cells;
+        m_Scene.RefreshCells();
+        break;
+    default:
+        break;
+    }
+}
+
+void CTWMapToolDoc::FollowTerrain()
+{
+    m_Areas.Reheight(m_Map.m_Height);
+    m_Troops.Reheight(m_Map.m_Height);
+    m_Paths.DropToTerrain(m_Map.m_Height);
+}
+
+void CTWMapToolDoc::CheckPoint(MAP_PART nPart)
+{
+    if (nPart == PART_HEIGHT)
+        FollowTerrain();
+    m_History.Add(nPart, TakeSnapshot(nPart));
+    SetModifiedFlag();
+}
+
+void CTWMapToolDoc::Undo()
+{
+    if (const MapSnapshot* pSnapshot = m_History.Undo(m_nEditMode))
+        Restore(m_nEditMode, *pSnapshot);
+    SetModifiedFlag();
+}
+
+void CTWMapToolDoc::Redo()
+{
+    if (const MapSnapshot* pSnapshot = m_History.Redo(m_nEditMode))
+        Restore(m_nEditMode, *pSnapshot);
+    SetModifiedFlag();
+}

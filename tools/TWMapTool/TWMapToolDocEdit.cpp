@@ -1,0 +1,286 @@
+// What changes areas, troops, paths, props and meshes.
+#include "MainFrm.h"
+#include "MapDialogs.h"
+#include "NavMeshBuilder.h"
+#include "TWMapTool.h"
+#include "TWMapToolDoc.h"
+
+constexpr const char* AREA_NAME = "NewArea%04d";
+constexpr const char* TROOP_NAME = "Troop%d";
+constexpr const char* TROOP_COPY_NAME = "NewTroop%04d";
+
+// Areas, troops and paths
+
+void CTWMapToolDoc::OnListsChanged()
+{
+    CMainFrame::Get()->RefreshLists();
+    CMainFrame::Get()->RefreshExtendedProperties();
+    InvalidateEditView();
+}
+
+template <class Record>
+static void SetRecordRect(Record& record, float x0, float z0, float x1, float z1)
+{
+    record.x0 = x0, record.z0 = z0, record.x1 = x1, record.z1 = z1;
+}
+
+bool CTWMapToolDoc::CreateArea(float x0, float z0, float x1, float z1)
+{
+    TWMapArea area = m_AreaDefaults;
+    SetRecordRect(area, x0, z0, x1, z1);
+    if (!m_Areas.Add(area, AREA_NAME, m_Map.m_Height))
+        return false;
+    CheckPoint(PART_AREA);
+    OnListsChanged();
+    return true;
+}
+
+bool CTWMapToolDoc::CreateTroop(float x0, float z0, float x1, float z1)
+{
+    TWMapTroop troop = m_TroopDefaults;
+    SetRecordRect(troop, x0, z0, x1, z1);
+    if (!m_Troops.Add(troop, TROOP_NAME, m_Map.m_Height))
+        return false;
+    CheckPoint(PART_TROOP);
+    OnListsChanged();
+    return true;
+}
+
+/// At the point, or beside the source when that is negative.
+template <class Record>
+static Record MoveCopy(Record record, float x, float z)
+{
+    constexpr float fBeside = 400;
+    if (x < 0 && z < 0) {
+        x = record.x0 + fBeside;
+        z = record.z0 + fBeside;
+    }
+    SetRecordRect(record, x, z, x + record.x1 - record.x0, z + record.z1 - record.z0);
+    return record;
+}
+
+void CTWMapToolDoc::DuplicateArea(const TWMapArea& source, float x, float z)
+{
+    if (m_Areas.Add(MoveCopy(source, x, z), AREA_NAME, m_Map.m_Height))
+        CheckPoint(PART_AREA);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::DuplicateTroop(const TWMapTroop& source, float x, float z)
+{
+    if (m_Troops.Add(MoveCopy(source, x, z), TROOP_COPY_NAME, m_Map.m_Height))
+        CheckPoint(PART_TROOP);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::DeleteSelectedArea()
+{
+    if (!m_Areas.RemoveSelected())
+        return;
+    m_SelectionBox.Clear();
+    CheckPoint(PART_AREA);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::DeleteSelectedTroop()
+{
+    if (!m_Troops.RemoveSelected())
+        return;
+    m_SelectionBox.Clear();
+    CheckPoint(PART_TROOP);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::DeletePath(int nLine)
+{
+    if (nLine == -1)
+        return;
+    m_Paths.RemoveLine(nLine);
+    CheckPoint(PART_PATH);
+    OnListsChanged();
+}
+
+/// Outlines what is selected.
+template <class T>
+static void ShowSelected(CTwTerrainRectOutline& box, const T* pSelected, const TWHeightMap& map)
+{
+    if (pSelected)
+        box.SetWorld(pSelected->x0, pSelected->z0, pSelected->x1, pSelected->z1, map);
+    else
+        box.Clear();
+}
+
+void CTWMapToolDoc::SelectArea(int nID)
+{
+    m_Areas.Select(nID == -1 ? nullptr : m_Areas.FindByID(nID));
+    ShowSelected(m_SelectionBox, m_Areas.GetSelected(), m_Map.m_Height);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::SelectTroop(int nID)
+{
+    m_Troops.Select(nID == -1 ? nullptr : m_Troops.FindByID(nID));
+    ShowSelected(m_SelectionBox, m_Troops.GetSelected(), m_Map.m_Height);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::SetSelectedAreaRect(float x0, float z0, float x1, float z1)
+{
+    CTwMapArea* pArea = m_Areas.GetSelected();
+    if (pArea && pArea->SetRect(x0, z0, x1, z1, m_Map.m_Height))
+        CheckPoint(PART_AREA);
+    ShowSelected(m_SelectionBox, pArea, m_Map.m_Height);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::SetSelectedTroopRect(float x0, float z0, float x1, float z1)
+{
+    CTwMapTroop* pTroop = m_Troops.GetSelected();
+    if (pTroop && pTroop->SetRect(x0, z0, x1, z1, m_Map.m_Height))
+        CheckPoint(PART_TROOP);
+    ShowSelected(m_SelectionBox, pTroop, m_Map.m_Height);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::SelectPath(int nID)
+{
+    m_Paths.SelectLine(m_Paths.FindByID(nID));
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::SelectPathPoint(TwLinePoint point)
+{
+    m_Paths.Select(point);
+    OnListsChanged();
+}
+
+void CTWMapToolDoc::OnResetIDs()
+{
+    m_Troops.ResetIDs();
+    m_Areas.ResetIDs();
+    m_Paths.ResetIDs();
+    SetModifiedFlag();
+    OnListsChanged();
+}
+
+bool CTWMapToolDoc::RenameReferences(int nKind, const char* szOld, const char* szNew)
+{
+    if (m_Triggers.RenameReferences(nKind, szOld, szNew) == 0)
+        return false;
+    SetModifiedFlag();
+    UpdateAllViews(nullptr, HINT_TRIGGERS);
+    return true;
+}
+
+// Props
+
+bool CTWMapToolDoc::PlaceProps(const D3DXVECTOR3& vPoint)
+{
+    const std::vector<CTwMapProp*> placed = m_Props.Place(vPoint);
+    const CTwPropSkinEntry* pKind = m_Props.GetCurrentKind();
+    if (placed.empty() || !pKind)
+        return false;
+    if (m_Props.m_Placement.nCount > 0) {   // scattered ones leave the ground as it is
+        for (const CTwMapProp* pProp : placed)
+            m_Cells.StampFootprint(pKind->Footprint, *pProp);
+        m_Scene.RefreshCells();
+    }
+    return true;
+}
+
+bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& vPoint) { return m_Props.PlaceBillboards(vPoint) > 0; }
+
+void CTWMapToolDoc::EraseFootprints()
+{
+    for (const CTwMapProp* pProp : m_Props.GetSelection())
+        if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
+            m_Cells.EraseFootprint(pKind->Footprint, *pProp);
+    m_Scene.RefreshCells();
+}
+
+void CTWMapToolDoc::StampFootprints()
+{
+    for (const CTwMapProp* pProp : m_Props.GetSelection())
+        if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
+            m_Cells.StampFootprint(pKind->Footprint, *pProp);
+    m_Scene.RefreshCells();
+}
+
+void CTWMapToolDoc::ReplaceSkin()
+{
+    const std::map<CString, int>& kinds = CTWMapToolApp::Get().m_SkinReplacements;
+    CSkinListDlg dialog(kinds, AfxGetMainWnd());
+    if (dialog.DoModal() != IDOK || !kinds.contains(dialog.m_strKind) || m_Props.GetSelection().size() != 2)
+        return;
+    EraseFootprints();
+    if (m_Props.ReplacePair(kinds.at(dialog.m_strKind)))
+        StampFootprints();
+    CheckPoint(PART_PROP);
+    OnPropSelectionChanged();
+}
+
+void CTWMapToolDoc::OnPropSelectionChanged()
+{
+    CMainFrame::Get()->RefreshPropertyItems(
+        {71007, 71008, 71009, 71006, 71005, 71003, 71010, 71011, 71012, 71013, 71014, 71015, 71016, 71017, 71018, 72006});
+    InvalidateEditView();
+}
+
+// Meshes
+
+void CTWMapToolDoc::ShowMeshes()
+{
+    std::vector<int> none;
+    m_NavMesh.SetMesh(m_Map.m_vecNavVertex, m_Map.m_vecNavIndex, m_Map.m_vecAreaList);
+    m_ColMesh.SetMesh(m_Map.m_vecColVertex, none, m_Map.m_vecCollisionList);
+}
+
+/// Shows the wait cursor while it lives.
+class WaitCursor
+{
+public:
+    WaitCursor() { ::SetCursor(IDC_WAIT); }
+    ~WaitCursor() { ::SetCursor(IDC_ARROW); }
+};
+
+void CTWMapToolDoc::MakeNavigationMesh()
+{
+    TwNavMesh mesh;
+    {
+        const WaitCursor wait;
+        mesh = BuildNavigationMesh(m_Cells.m_nWidth, m_Cells.m_nHeight, m_Cells.m_Cells);
+    }
+    const int nVertices = static_cast<int>(mesh.Vertices.size() / 3), nIndices = static_cast<int>(mesh.Faces.size());
+    if (!m_Map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data())) {
+        AfxMessageBox("There is no open ground for a path-finding mesh.", MB_ICONWARNING);
+        return;
+    }
+    m_Map.m_vecAreaList = std::move(mesh.Parts);
+    ShowMeshes();
+    SetModifiedFlag();
+    InvalidateEditView();
+    char szText[128];
+    snprintf(szText, sizeof szText, "NavVertex Count [%d] , Face Count [%d] - Created a path-finding mesh.", nVertices, nIndices / 3);
+    AfxMessageBox(szText, MB_ICONINFORMATION);
+}
+
+void CTWMapToolDoc::MakeCollisionMesh()
+{
+    TwNavMesh mesh;
+    {
+        const WaitCursor wait;
+        mesh = BuildCollisionMesh(m_Cells.m_nWidth, m_Cells.m_nHeight, m_Cells.m_Cells);
+    }
+    const int nVertices = static_cast<int>(mesh.Vertices.size() / 3);
+    m_Map.m_vecColVertex.clear();
+    m_Map.m_vecColIndex.clear();
+    m_Map.SetCollisionData(nVertices, mesh.Vertices.data());
+    m_Map.m_vecCollisionList = std::move(mesh.Parts);
+    ShowMeshes();
+    SetModifiedFlag();
+    InvalidateEditView();
+    char szText[128];
+    snprintf(szText, sizeof szText, "ColVertex Count [%d] , Block Count [%d] - Created a Collision mesh.", nVertices,
+             static_cast<int>(m_Map.m_vecCollisionList.size()));
+    AfxMessageBox(szText, MB_ICONINFORMATION);
+}

@@ -1,0 +1,201 @@
+// Terrain and light files, and the reports on the whole map.
+#include "MainFrm.h"
+#include "MapDialogs.h"
+#include "TWMapToolDoc.h"
+#include "TextReport.h"
+#include "twfilestream.h"
+#include "twobjectmessages.h"
+
+static CString ChooseFile(bool bOpen, const char* szExtension, const char* szName, const char* szFilter)
+{
+    const UINT nFlags = OFN_HIDEREADONLY | (bOpen ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT);
+    CFileDialog dialog(bOpen, szExtension, szName, nFlags, szFilter, AfxGetMainWnd());
+    return dialog.DoModal() == IDOK ? dialog.GetPathName() : "";
+}
+
+static void ReportFailure(const CString& strPath, const char* szWhat)
+{
+    AfxMessageBox((strPath + '\n' + szWhat + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+}
+
+// Terrain
+
+constexpr const char* TERRAIN_FILTER = "terrain files (*.ter)|*.ter|All Files (*.*)|*.*||";
+
+void CTWMapToolDoc::OnSaveTerrain()
+{
+    const CString strPath = ChooseFile(false, "ter", "*.ter", TERRAIN_FILTER);
+    if (strPath.empty())
+        return;
+    const CString strMapBlend = m_Map.m_szLayer[5];
+    SetBlendName(strPath.c_str());
+    CollectRecords();
+    bool bWritten = false;
+    if (!TwSaveStream(strPath.c_str(), [&](CTwDataStream& stream) { bWritten = m_Map.WriteTerrain(stream); }) || !bWritten)
+        ReportFailure(strPath, "Error : Terrain file does not create.");
+    else
+        m_Blend.SaveToFile((CString(strPath.c_str(), TwGetFileName(strPath.c_str())) + m_Map.m_szLayer[5]).c_str());
+    SetBlendName(strMapBlend.c_str());   // the map's own texture stays beside the map
+}
+
+void CTWMapToolDoc::OnLoadTerrain()
+{
+    const CString strPath = ChooseFile(true, "ter", "*.ter", TERRAIN_FILTER);
+    if (strPath.empty())
+        return;
+    CTwFileStream stream(strPath.c_str(), 1);
+    if (!stream.IsValid())
+        return ReportFailure(strPath, "The file cannot be opened.");
+    CollectRecords();   // areas, troops and paths stay
+    TWFileManager map = m_Map;
+    if (!map.ReadTerrain(stream)) {
+        AfxMessageBox((strPath + "\nThe terrain file is damaged.").c_str(), MB_ICONWARNING);
+        return;
+    }
+    m_History.Clear();
+    m_Props.Clear();
+    m_Scene.Release();
+    m_Cells.Free();
+    m_Map = std::move(map);
+    m_Map.CreateVertexMaps();
+    ShowMap(CString(strPath.c_str(), TwGetFileName(strPath.c_str())).c_str());
+    m_Props.ReseatAll();
+    OnResetIDs();
+}
+
+void CTWMapToolDoc::OnImportSet()
+{
+    const CString strPath = ChooseFile(true, "set", "*.set", "set files (*.set)|*.set|All Files (*.*)|*.*||");
+    if (strPath.empty())
+        return;
+    CTwFileStream stream(strPath.c_str(), 1);
+    if (!stream.IsValid())
+        return ReportFailure(strPath, "The file cannot be opened.");
+    constexpr int nWithGlow = 102;
+    char szSky[260] = "";
+    TWEnvironment& environment = m_Map.m_Env;
+    if (!environment.ReadSet(stream, szSky)) {
+        AfxMessageBox((strPath + "\nThe file holds no light settings.").c_str(), MB_ICONWARNING);
+        return;
+    }
+    m_Map.m_Light = environment.Light;
+    m_Scene.ApplyEnvironment();
+    if (environment.nVersion >= nWithGlow) {
+        environment.fSceneIntensity = 1 - environment.fGlow;
+        environment.fGlowIntensity = environment.fGlow;
+        environment.fHighlightIntensity = environment.fHighlight;
+        m_Scene.ApplyIntensities();
+        m_Map.SetSkySkin(szSky);
+        m_Scene.LoadSky();
+    }
+    SetModifiedFlag();
+    CMainFrame::Get()->RefreshAllPropertyItems();
+}
+
+// For modelling programs
+
+constexpr const char* EXPORTED = "지형 정보를 외부 파일로 생성하였습니다.";
+
+void CTWMapToolDoc::OnExportProps()
+{
+    const CString strPath = ChooseFile(false, "txt", "NONAME.txt", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
+    if (strPath.empty())
+        return;
+    if (m_Props.WriteModelList(strPath.c_str()))
+        AfxMessageBox(EXPORTED, MB_ICONINFORMATION);
+    else
+        ReportFailure(strPath, "The file cannot be saved.");
+}
+
+void CTWMapToolDoc::OnExportTerrain()
+{
+    const CString strPath = ChooseFile(false, "twter", "NONAME.twter", "terrain text (*.twter)|*.twter|All Files (*.*)|*.*||");
+    if (strPath.empty())
+        return;
+    HeightGridText text;
+    text.Set(m_Map.m_Height.nCellsX, m_Map.m_Height.nCellsZ, m_Map.m_Height.vecHeight.data());
+    if (text.Write(strPath.c_str()))
+        AfxMessageBox(EXPORTED, MB_ICONINFORMATION);
+    else
+        ReportFailure(strPath, "The file cannot be saved.");
+}
+
+// Reports
+
+/// Asks for a file, writes the text and opens it in the user's editor.
+static void ShowReport(const char* szExtension, const CString& strText)
+{
+    const CString strPath = ChooseFile(false, szExtension, "*.txt", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
+    if (strPath.empty())
+        return;
+    if (SaveTextReport(strPath.c_str(), strText))
+        ShowTextReport(strPath.c_str());
+    else
+        ReportFailure(strPath, "The file cannot be saved.");
+}
+
+constexpr const char* NO_PROPS = "오브젝트들이 존재하지 않습니다.";
+
+void CTWMapToolDoc::OnUsedSkinList()
+{
+    CString strText = "** Used skin list **\n\n";
+    const std::vector<std::pair<int, int>> uses = m_Props.CountSkinUse();
+    if (uses.empty()) {
+        AfxMessageBox(NO_PROPS);
+        return;
+    }
+    for (const auto& [nType, nCount] : uses) {
+        const CTwPropSkinEntry* pKind = m_Props.FindKind(nType);
+        char szLine[160];
+        if (pKind)
+            snprintf(szLine, sizeof szLine, "%-64s %d\n", pKind->Line.szName, nCount);
+        else
+            snprintf(szLine, sizeof szLine, "Invalid skin Index : %d Count : %d\n", nType, nCount);
+        strText += szLine;
+    }
+    ShowReport("txt", strText);
+}
+
+void CTWMapToolDoc::OnTextureList()
+{
+    CString strText = "** Texture list **\n\n";
+    const std::vector<std::pair<int, int>> uses = m_Props.CountSkinUse();
+    if (uses.empty()) {
+        AfxMessageBox(NO_PROPS);
+        return;
+    }
+    for (const auto& [nType, nCount] : uses) {
+        std::vector<std::string> names;
+        if (m_Props.FindKind(nType))
+            m_pKernel->SendObjectMessage(KERNEL_HANDLE, KERNEL_QUERY_SKIN_INFO, nType, reinterpret_cast<intptr_t>(&names));
+        for (const std::string& strName : names)
+            strText += strName + '\n';
+    }
+    ShowReport("txt", strText);
+}
+
+// Heights and names
+
+void CTWMapToolDoc::OnHeightRate()
+{
+    CTWHeightSetDlg dialog(AfxGetMainWnd());
+    if (dialog.DoModal() == IDOK)
+        m_Painter.ScaleHeights(dialog.m_fValue);
+}
+
+void CTWMapToolDoc::OnHeightIncDec()
+{
+    CTWHeightSetDlg dialog(AfxGetMainWnd());
+    dialog.m_strTitle = "Edit Height";
+    dialog.m_strLabel = "Height Inc/Dec";
+    if (dialog.DoModal() == IDOK)
+        m_Painter.AddHeight(static_cast<int>(std::clamp(dialog.m_fValue, -65535.0f, 65535.0f)));
+}
+
+void CTWMapToolDoc::OnClearBillboardName()
+{
+    m_Map.SetBillboardTexture(nullptr);
+    m_Scene.LoadBillboards();
+    SetModifiedFlag();
+    CMainFrame::Get()->RefreshPropertyItem(ITEM_BILLBOARD_TEXTURE);
+}

@@ -1,0 +1,22 @@
+#include "TWMapToolView.h"
+#include "TWMapEditView.h"
+#include "resource.h"
+
+const MsgMap& CTWMapToolView::Map()
+{
+    static const MsgMap map{CPageTabView::Map, {Wm<WM_CREATE, &CTWMapToolView::OnCreate>()}};
+    return map;
+}
+
+int CTWMapToolView::OnCreate(CREATESTRUCT* pCreate)
+{
+    if (CPageTabView::OnCreate(pCreate) == -1)
+        return -1;
+    CImageList images;
+    images.Create(IDB_TABS);
+    SetImages(images);
+    if (!AddView("Map Edit", ClassOf<CTWMapEditView>(), 1))
+        return -1;
+    SetActivePage(PAGE_MAP);
+    return 0;
+}

@@ -1,0 +1,48 @@
+#include "UnitTables.h"
+#include "QmSOXFile.h"
+#include "winfile.h"
+
+static std::vector<std::string> FindFiles(const std::string& strPattern)
+{
+    std::vector<std::string> names;
+    WIN32_FIND_DATAA found;
+    const HANDLE hSearch = FindFirstFileA(strPattern.c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE)
+        return names;
+    do {
+        names.emplace_back(found.cFileName);
+    } while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
+    return names;
+}
+
+void CTwUnitTables::Load(const std::string& strStartFolder)
+{
+    constexpr int nHorse = 2;   // unit type
+    const CQmSOXFile table((strStartFolder + "\\Data\\Sox\\chardata.sox").c_str());
+    m_Units = m_Horses = {{-1, "-1"}};
+    m_AIFiles.assign(static_cast<size_t>(table.GetRowCount()), {});
+    for (int nRow = 0; nRow < table.GetRowCount(); ++nRow) {
+        const SOX_CELL *pName = table.FindCell(nRow + 1, "name"), *pType = table.FindCell(nRow + 1, "unit type");
+        if (!pName || !pType)
+            continue;
+        const std::string strName = pName->GetText();
+        if (strName != "noname")
+            (pType->GetInt() == nHorse ? m_Horses : m_Units).emplace(nRow, strName);
+        m_AIFiles[static_cast<size_t>(nRow)] = FindFiles(strStartFolder + "\\Data\\AI\\Unit\\" + strName + "_*.ai");
+    }
+}
+
+int CTwUnitTables::FindRow(const std::map<int, std::string>& table, const std::string& strName)
+{
+    for (const auto& [nRow, strRow] : table)
+        if (strRow == strName)
+            return nRow;
+    return 0;
+}
+
+const std::vector<std::string>& CTwUnitTables::GetAIFiles(int nRow) const
+{
+    static const std::vector<std::string> none;
+    return nRow >= 0 && static_cast<size_t>(nRow) < m_AIFiles.size() ? m_AIFiles[static_cast<size_t>(nRow)] : none;
+}
