@@ -7,6 +7,7 @@
 #include "TwUiTypes.h"
 #include "TwUiUVManager.h"
 #include "resource.h"
+#include <algorithm>
 
 namespace {
 
@@ -128,9 +129,10 @@ void CControlTypeView::UpdateToolboxItems()
 
 void CControlTypeView::SetEditingMode(int nMode)
 {
-    if (nMode == m_nMode)
+    const auto folder = std::find(m_Folders.begin(), m_Folders.end(), nMode);
+    if (nMode == m_nMode || folder == m_Folders.end())
         return;
-    m_ToolBox.SetActiveFolder(nMode);
+    m_ToolBox.SetActiveFolder(static_cast<int>(folder - m_Folders.begin()));
     OnFolderChanged(nMode);
 }
 
@@ -152,20 +154,31 @@ LRESULT CControlTypeView::OnToolboxNotify(WPARAM nCode, LPARAM nIndex)
         OnItemClicked(static_cast<int>(nIndex));
         return 0;
     case TOOLBOX_FOLDER_CHANGED:
-        OnFolderChanged(static_cast<int>(nIndex));
+        OnFolderChanged(m_Folders.at(nIndex));
         return 0;
     case TOOLBOX_REMOVE_ITEM:
         return refuses("Are you sure you want to remove this folder shortcut?");
     case TOOLBOX_REMOVE_FOLDER:
-        return refuses("Are you sure you want to remove the specified folder?");
+        return refuses("Are you sure you want to remove the specified folder?") || !RemoveFolder(static_cast<int>(nIndex));
     default:
         return 0;
     }
 }
 
+/// The last one stays; another one opens in the place of the open one.
+bool CControlTypeView::RemoveFolder(int nFolder)
+{
+    if (m_Folders.size() == 1)
+        return false;
+    if (m_Folders.at(nFolder) == m_nMode)
+        SetEditingMode(m_Folders[nFolder == 0]);
+    m_Folders.erase(m_Folders.begin() + nFolder);
+    return true;
+}
+
 void CControlTypeView::OnItemClicked(int nItem)
 {
-    const int nData = nItem == 0 ? NO_TOOL : static_cast<int>(m_ToolBox.GetItemData(m_nMode, nItem));
+    const int nData = nItem == 0 ? NO_TOOL : static_cast<int>(m_ToolBox.GetItemData(m_ToolBox.GetActiveFolder(), nItem));
     if (m_nMode == EDITMODE_TOOLBOX)
         m_nTool = nData;
     else if (nItem > 0)

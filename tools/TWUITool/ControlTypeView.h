@@ -35,7 +35,10 @@ private:
     void OnFolderChanged(int nMode);
     void AddTexture();
 
+    bool RemoveFolder(int nFolder);   // false: it stays
+
     CToolBox m_ToolBox;
+    std::vector<EditingMode> m_Folders = {EDITMODE_TOOLBOX, EDITMODE_FONT, EDITMODE_TEXTURE, EDITMODE_IMAGE};   // those left
     EditingMode m_nMode = EDITMODE_TOOLBOX;
     int m_nTool = NO_TOOL;
     int m_nPending = 0;   // an item's data; 0: none
