@@ -49,6 +49,7 @@ bool CQMFXToolApp::InitInstance()
     m_pMainWnd->ShowWindow(SW_SHOW);
     m_pMainWnd->UpdateWindow();
     m_pMainWnd->DragAcceptFiles();
+    CFXToolManager::GetInstance()->DeviceReset();   // the panes are older than the device
     CFXToolManager::GetInstance()->Reset(true);
     if (!info.m_strFileName.empty())
         OpenDocumentFile(info.m_strFileName.c_str());

@@ -2,6 +2,7 @@
 #include "FXToolManager.h"
 #include "FXToolScene.h"
 #include "PaneLink.h"
+#include "messages.h"
 #include "resource.h"
 #include <algorithm>
 
@@ -108,6 +109,13 @@ bool CQMFXToolDoc::SaveModified()
     if (nAnswer == IDYES)
         OnFileSave();
     return nAnswer == IDNO || !Manager().IsModified();
+}
+
+/// The particle generator asks about its own changes, while its window is still there.
+void CQMFXToolDoc::OnCloseDocument()
+{
+    Manager().SendToGenerator(WM_FX_EDIT_PARTICLE);
+    CDocument::OnCloseDocument();
 }
 
 void CQMFXToolDoc::OnFileNew()

@@ -10,6 +10,7 @@ public:
 
     bool OnOpenDocument(const char* szPath) override;
     bool SaveModified() override;
+    void OnCloseDocument() override;
 
 private:
     void OnFileNew();

@@ -153,7 +153,7 @@ const ProgramResources g_Resources = {
         {IDD_ADD_VALUE, "Custom Value", {
             {DLG_RADIO, 1015, "Set the last value", WS_GROUP}, {DLG_ROW}, {DLG_RADIO, 1016, "Set specific value"}, {DLG_ROW},
             {DLG_LABEL, -1, "Value :"}, {DLG_EDIT, 1002, "0.00", ES_RIGHT, 70}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}, {DLG_PUSH, IDCANCEL, "Cancel"}}},
-        {IDD_IMPORT, "Import Max Export Animation Key", {
+        {IDD_IMPORT, "Import Animation Keys", {
             {DLG_RADIO, 1015, "오브젝트의 길이에 마춰 에니메이션 데이타 스케일링", WS_GROUP}, {DLG_ROW},
             {DLG_RADIO, 1016, "오브젝트의 길이까지만 에니메이션 데이타 Import"}, {DLG_ROW},
             {DLG_RADIO, 1017, "에니메이션 데이타 길이에 마춰 오브젝트 길이 늘임"}, {DLG_ROW},

@@ -59,6 +59,14 @@ void CTreeCtrlEx::OnLButtonDown(UINT nFlags, POINT point)
         CXTTreeCtrl::OnLButtonDown(nFlags, point);
 }
 
+void SelectRowAt(CXTTreeCtrl& tree, POINT point)
+{
+    tree.ScreenToClient(&point);
+    const HTREEITEM hItem = tree.HitTest(point);
+    if (hItem && !tree.GetItemState(hItem, TVIS_SELECTED))
+        tree.SelectOnly(hItem);
+}
+
 const MsgMap& CStaticNoEraBack::Map()
 {
     static const MsgMap map{CStatic::Map,

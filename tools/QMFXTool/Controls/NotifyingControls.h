@@ -37,6 +37,9 @@ private:
     void ToggleCheck(HTREEITEM hItem);
 };
 
+/// Before a context menu: selects the row at the place on the screen, unless it is among the selected ones.
+void SelectRowAt(CXTTreeCtrl& tree, POINT point);
+
 /// A drawing surface that leaves its picture alone.
 class CStaticNoEraBack : public CStatic
 {

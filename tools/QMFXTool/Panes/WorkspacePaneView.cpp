@@ -275,6 +275,7 @@ void CWorkspacePaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 
 void CWorkspacePaneView::OnContextMenu(CWnd*, POINT point)
 {
+    SelectRowAt(m_Tree, point);
     const HTREEITEM hItem = GetOnlySelected();
     CMenu menu;
     menu.LoadMenu(IDR_CONTEXT);

@@ -495,6 +495,8 @@ void CParticleGenPaneView::OnContextMenu(CWnd* pWnd, POINT point)
                           inPicture.y < CTexturePreview::SIZE_IN_PIXELS;
     if (!bTexture && pWnd != &m_Tree)
         return;
+    if (!bTexture)
+        SelectRowAt(m_Tree, point);
     CMenu* pPopup = menu.FindPopup(bTexture ? "Texture View Type" : "Particle Generator Tree Context");
     const auto enable = [pPopup](UINT nID, bool bEnable) { pPopup->EnableMenuItem(nID, bEnable ? MF_ENABLED : MF_GRAYED); };
     if (bTexture) {

@@ -1,6 +1,7 @@
 #include "ParticlePaneView.h"
 #include "FXToolManager.h"
 #include "ListEntryDlg.h"
+#include "NotifyingControls.h"
 #include "PaneLink.h"
 #include "ToolFXParticleElement.h"
 #include "messages.h"
@@ -154,6 +155,7 @@ void CParticlePaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 
 void CParticlePaneView::OnContextMenu(CWnd*, POINT point)
 {
+    SelectRowAt(m_Tree, point);
     const CToolFXElement* pEntry = GetSelectedEntry();
     const int nCategory = GetSelectedCategory();
     CMenu menu;

@@ -88,6 +88,8 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     program.Command(ID_WINDOW_GENERATOR);
     const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE);
     ClickRow(program.Child(hGenerator, IDC_TREE), "blaze.tpf/Object 00/Create, Life");
+    constexpr UINT IDC_TEXTURE = 1011;
+    EXPECT_LT(GetRValue(program.Pixel(program.Child(hGenerator, IDC_TEXTURE), 3, 3)), 200);   // a window without picture is lighter
     auto* pParameters = GetView<CParticlePropertyCtrl>(program.Child(hGenerator, IDC_PARAMETER_CTRL));
     ASSERT_TRUE(pParameters);
     const auto getCount = [=] { return getEntry()->GetGroup()->GetEmitter(0)->GetParticleCount(); };
