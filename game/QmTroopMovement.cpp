@@ -105,7 +105,7 @@ bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
 void CQmTroopObject::PlanRoute(float* pX, float* pZ)
 {
     constexpr float sameGoal = 500;
-    if (!m_pNavMesh || std::hypot(*pX - m_vLastGoal.x, *pZ - m_vLastGoal.y) < sameGoal)
+    if (!m_bUseNavMesh || !m_pNavMesh || std::hypot(*pX - m_vLastGoal.x, *pZ - m_vLastGoal.y) < sameGoal)
         return;
     NavigationCell* pGoalCell = nullptr;
     const vector3 goal = m_pNavMesh->SnapToMesh({*pX, 0, *pZ}, &pGoalCell);
