@@ -20,22 +20,33 @@ protected:
             std::filesystem::copy(std::filesystem::path(RUN_DIR "/data") / szPart, m_Folder / "data" / szPart,
                                   std::filesystem::copy_options::recursive);
         }
-        m_pProgram = std::make_unique<GuiProgram>("", ToDrivePath(m_Folder.string()).c_str());
+        Start();
         m_pProgram->Top("Skin 패스 설정");
         m_pProgram->Key(VK_RETURN);   // the folder that it proposes
-        const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
+        WaitForWindow();
         OpenList("SkinList.txt");
         EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>{"기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다."});
         m_hTree = m_pProgram->Run([] { return CMainFrame::GetTree()->m_hWnd; });
     }
     ~PropTool() override
     {
+        Stop();
+        std::filesystem::remove_all(m_Folder);
+    }
+
+    void Start() { m_pProgram = std::make_unique<GuiProgram>("", ToDrivePath(m_Folder.string()).c_str()); }
+    void WaitForWindow()
+    {
+        const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
+        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
+            ;
+    }
+    /// Ends the program without saving.
+    void Stop()
+    {
         m_pProgram->Run([] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });
         m_pProgram->Answer(IDNO);   // the list
         m_pProgram.reset();
-        std::filesystem::remove_all(m_Folder);
     }
 
     CString GetPath(const char* szFile) const { return m_pProgram->GetFolder() + "\\data\\prop\\" + szFile; }
@@ -214,6 +225,17 @@ TEST_F(PropTool, SaysWhichFileItCannotReadOrWrite)
     EXPECT_EQ(boxes[0].find(GetPath("PropAttr.twattr") + "\nThe file cannot be saved.\n"), 0u) << boxes[0];
     EXPECT_EQ(Read(GetPath("PropAttr.twattr")), strOld);
     SetFileAttributesA(GetPath("PropAttr.twattr").c_str(), FILE_ATTRIBUTE_NORMAL);
+}
+
+TEST_F(PropTool, KeepsItsPaneAndItsFolder)
+{
+    const auto findPane = [] { return static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager()->FindPane(ID_PANE_PROPS); };
+    m_pProgram->Run([&] { findPane()->Float(true); });
+    Stop();
+    Start();
+    WaitForWindow();   // it does not ask for the folder again
+    EXPECT_TRUE(
+        m_pProgram->Run([&] { return findPane()->IsFloating() && CMainFrame::GetTree() && CMainFrame::GetTree()->GetCount() == 1; }));
 }
 
 TEST_F(PropTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }

@@ -347,6 +347,22 @@ TEST_F(UiTool, SaysWhichFileItCannotReadOrWrite)
     EXPECT_NE(Read("Menu\\UiTitle.uit"), strOld);
 }
 
+TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)
+{
+    const auto findPane = [](UINT nID) { return CMainFrame::Get()->GetPaneManager()->FindPane(nID); };
+    for (const bool bSecond : {false, true}) {
+        m_pProgram.reset();
+        Start();
+        m_pProgram->Run([&] {
+            EXPECT_EQ(findPane(ID_PANE_PROPERTY)->IsFloating(), bSecond);
+            EXPECT_FALSE(findPane(ID_PANE_SCENE_LIST)->IsClosed());   // whatever mode was left
+            EXPECT_TRUE(findPane(ID_PANE_TEXTURE_LIST)->IsClosed());
+            findPane(ID_PANE_PROPERTY)->Float(true);
+        });
+        m_pProgram->Command(ID_MODE_TEXTURE);
+    }
+}
+
 TEST_F(UiTool, DialogsFit)
 {
     Start();
