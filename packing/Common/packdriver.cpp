@@ -1,0 +1,155 @@
+#include "packdriver.h"
+#include "winfile.h"
+#include "wintext.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <zlib.h>
+
+namespace {
+
+constexpr size_t SECTOR_SIZE = 2048;
+
+std::string FormatText(const char* format, va_list arguments)
+{
+    va_list again;
+    va_copy(again, arguments);
+    std::string text(size_t(vsnprintf(nullptr, 0, format, again)), 0);
+    va_end(again);
+    vsnprintf(text.data(), text.size() + 1, format, arguments);
+    return ToUtf8(text);
+}
+
+using File = std::unique_ptr<FILE, int (*)(FILE*)>;
+
+}
+
+void PackPrint(const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    fputs(FormatText(format, arguments).c_str(), stdout);
+    va_end(arguments);
+}
+
+void PackError(const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    fflush(stdout);
+    fprintf(stderr, "Data packing error : %s", FormatText(format, arguments).c_str());
+    va_end(arguments);
+}
+
+HRESULT ReadPackOrder(const std::vector<std::string>& arguments, const char* description, const char* usageLine, PackOrder& order)
+{
+    const auto isOption = [](const std::string& text, const char* marks, const char* letters) {
+        return text.size() > 1 && strchr(marks, text[0]) && strchr(letters, text[1]);
+    };
+    if (arguments.size() < 2 || arguments.size() > 3 || isOption(arguments[0], "-/", "h?")) {
+        PackPrint("%susage:\n\n%s         /D\tDelete source textures after compression\n", description, usageLine);
+        return E_INVALIDARG;
+    }
+    order.source = arguments[0];
+    order.destination = arguments[1];
+    order.deleteSources = arguments.size() == 3 && isOption(arguments[2], "/", "dD");
+    return S_OK;
+}
+
+HRESULT ReadPackSource(const std::string& path, std::vector<BYTE>& bytes)
+{
+    const File file(OpenBinaryFile(path.c_str(), "rb"), fclose);
+    if (!file) {
+        PackError("\n*** Unable to open file %s\n", path.c_str());
+        return E_FAIL;
+    }
+    bytes.clear();
+    BYTE block[65536];
+    while (const size_t count = fread(block, 1, sizeof(block), file.get()))
+        bytes.insert(bytes.end(), block, block + count);
+    if (ferror(file.get())) {
+        PackError("\n*** File read error %s\n", path.c_str());
+        return E_FAIL;
+    }
+    return S_OK;
+}
+
+HRESULT CompressPackData(const std::vector<BYTE>& data, const std::string& name, std::vector<BYTE>& compressed)
+{
+    uLongf size = compressBound(data.size());
+    compressed.resize(size);
+    if (compress(compressed.data(), &size, data.data(), data.size()) != Z_OK) {
+        PackError("\n*** Zlib error compressing file : %s\n", name.c_str());
+        return E_FAIL;
+    }
+    compressed.resize(size);
+    return S_OK;
+}
+
+HRESULT CreatePackFolder(const std::string& path)
+{
+    if (path.empty())
+        return E_FAIL;
+    const std::string whole = path + "\\";
+    for (size_t end = whole.find('\\'); end != std::string::npos; end = whole.find('\\', end + 1)) {
+        const std::string level = whole.substr(0, end);
+        if (level.empty() || level.back() == ':' || _access(level.c_str(), 0) == 0 || CreateDirectoryA(level.c_str(), nullptr))
+            continue;
+        PackError("\n*** Unable to create sub-directory -  %s \n", level.c_str());
+        return E_FAIL;
+    }
+    return S_OK;
+}
+
+HRESULT ListPackFolder(const std::string& path, std::vector<PackEntry>& entries)
+{
+    WIN32_FIND_DATAA found;
+    const HANDLE search = FindFirstFileA((path + "\\*").c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) {
+        if (_access((path + "\\.").c_str(), 4) == 0)   // an empty folder
+            return S_OK;
+        PackError("\n*** Unable to open file %s\n", path.c_str());
+        return E_FAIL;
+    }
+    do
+        entries.push_back({found.cFileName, (found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) != 0});
+    while (FindNextFileA(search, &found));
+    FindClose(search);
+    return S_OK;
+}
+
+HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, const std::vector<BYTE>& compressed, bool inNextSector)
+{
+    std::vector<BYTE> bytes = head;
+    if (inNextSector)
+        bytes.resize(SECTOR_SIZE);
+    bytes.insert(bytes.end(), compressed.begin(), compressed.end());
+    bytes.resize((bytes.size() + SECTOR_SIZE - 1) / SECTOR_SIZE * SECTOR_SIZE);
+
+    const std::string savePath = GetSavePath(path.c_str());
+    FILE* file = OpenBinaryFile(savePath.c_str(), "wb");
+    if (!file) {
+        PackError("\n*** Unable to open file %s\n", path.c_str());
+        return E_FAIL;
+    }
+    const bool written = fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    if (fclose(file) != 0 || !written) {
+        DeleteFileA(savePath.c_str());
+        PackError("\n*** Unable to write file %s\n", path.c_str());
+        return E_FAIL;
+    }
+    if (!CommitSave(path.c_str())) {
+        PackError("\n*** Error writing compressed data file : %s\n", path.c_str());
+        return E_FAIL;
+    }
+    PackPrint("Output-size %d\n", int(bytes.size()));
+    return S_OK;
+}
+
+void AppendBigEndian(std::vector<BYTE>& bytes, DWORD value)
+{
+    for (int shift = 24; shift >= 0; shift -= 8)
+        bytes.push_back(BYTE(value >> shift));
+}

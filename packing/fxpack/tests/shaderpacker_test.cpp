@@ -1,0 +1,123 @@
+#include "shaderpacker.h"
+#include "d3dx9compile.h"
+#include "folderinclude.h"
+#include "testing/testfolder.h"
+
+#include <map>
+#include <zlib.h>
+
+namespace {
+
+const std::string Effect = "#include \"Scale.fxh\"\n"
+                           "float4 VS(float4 p : POSITION) : POSITION { return p * SCALE; }\n"
+                           "float4 PS() : COLOR { return 1; }\n"
+                           "technique Only { pass P { VertexShader = compile vs_2_0 VS(); PixelShader = compile ps_2_0 PS(); } }\n";
+
+class FxPack : public TestFolder
+{
+protected:
+    HRESULT Pack(const std::string& source) const { return ShaderPacker().Run({source, Drive("out/deep")}); }
+
+    /// Compiled effects by name.
+    std::map<std::string, std::string> ReadArchive() const
+    {
+        const auto word = [](const std::string& bytes, size_t offset) {
+            return size_t(BYTE(bytes[offset]) << 24 | BYTE(bytes[offset + 1]) << 16 | BYTE(bytes[offset + 2]) << 8 |
+                          BYTE(bytes[offset + 3]));
+        };
+        const std::string file = Read("out/deep/VxShaders.ccz");
+        if (file.size() < 2048 || file.size() % 2048 != 0) {
+            ADD_FAILURE() << "the archive has " << file.size() << " bytes";
+            return {};
+        }
+        std::string block(word(file, 0), 0);
+        uLongf size = block.size();
+        const size_t start = file.size() > 32768 ? 2048 : 4;
+        EXPECT_EQ(uncompress(reinterpret_cast<BYTE*>(block.data()), &size, reinterpret_cast<const BYTE*>(file.data()) + start,
+                             file.size() - start),
+                  Z_OK);
+        const size_t count = word(block, 0), data = 4 + 268 * count;
+        std::map<std::string, std::string> effects;
+        for (size_t i = 0; i < count; i++) {
+            const size_t entry = 4 + 268 * i;
+            effects[block.c_str() + entry] = block.substr(data + word(block, entry + 260), word(block, entry + 264));
+        }
+        return effects;
+    }
+
+    static std::string Compile(const std::string& path)
+    {
+        std::string text;
+        EXPECT_TRUE(ReadEffectFile(path.c_str(), text)) << path;
+        FolderInclude include(path.c_str());
+        ID3DXBuffer *code = nullptr, *errors = nullptr;
+        D3DXCompileEffect(text.data(), UINT(text.size()), path.c_str(), &include, &code, &errors);
+        if (errors)
+            errors->Release();
+        if (!code)
+            return "";
+        const std::string bytes(static_cast<const char*>(code->GetBufferPointer()), code->GetBufferSize());
+        code->Release();
+        return bytes;
+    }
+};
+
+}
+
+TEST_F(FxPack, EffectsOfTheWholeTreeInBothFormsOfTheArchive)
+{
+    Write("src/Scale.fxh", "#define SCALE 2\n");
+    Write("src/sub/Scale.fxh", "#define SCALE 3\n");
+    for (const char* name : {"src/One.fx", "src/sub/Two.fx", "src/One_PC.fx"})
+        Write(name, Effect);
+    std::string noise;   // too much to fit the small form
+    for (int technique = 0; technique < 1500; technique++) {
+        noise += "technique ";
+        for (int i = 0; i < 60; i++)
+            noise += char('a' + Rand() % 26);
+        noise += " { pass P {} }\n";
+    }
+    for (const std::string& text : {std::string(), noise}) {
+        Write("src/Text.fx", text + Effect);
+        ASSERT_EQ(Pack(Drive("src")), S_OK);
+        EXPECT_EQ(Read("out/deep/VxShaders.ccz").size() > 32768, text == noise);
+        const auto effects = ReadArchive();
+        EXPECT_EQ(effects.size(), 3u);
+        for (const char* name : {"One.fx", "sub\\Two.fx", "Text.fx"}) {
+            const std::string code = Compile(Drive("src") + "\\" + name);
+            const auto effect = effects.find(name + std::string(name).rfind('\\') + 1);
+            ASSERT_TRUE(effect != effects.end() && !code.empty()) << name;
+            EXPECT_TRUE(effect->second == code) << name;
+        }
+    }
+}
+
+TEST_F(FxPack, FailuresNameTheFileAndLeaveNoArchive)
+{
+    Write("src/Good.fx", "#define SCALE 1\n" + Effect.substr(Effect.find('\n')));
+    Write("src/Torn.fx", Effect.substr(0, 90));
+    const struct
+    {
+        std::vector<std::string> arguments;
+        HRESULT result;
+        const char* message;
+    } cases[] = {
+        {{Drive("src"), Drive("out")}, HRESULT(0xBAADF00D), "Torn.fx"},
+        {{Drive("missing"), Drive("out")}, E_FAIL, "missing"},
+        {{"/?", "x"}, E_INVALIDARG, ""},
+        {{Drive("src")}, E_INVALIDARG, ""},
+    };
+    for (const auto& c : cases) {
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(ShaderPacker().Run(c.arguments), c.result) << c.arguments[0];
+        EXPECT_NE(testing::internal::GetCapturedStderr().find(c.message), std::string::npos) << c.arguments[0];
+        EXPECT_FALSE(std::filesystem::exists(Linux("out/VxShaders.ccz")));
+    }
+}
+
+TEST_F(FxPack, NoEffectsMakeAnEmptyArchive)
+{
+    Write("src/Readme.txt", "nothing");
+    ASSERT_EQ(Pack(Drive("src")), S_OK);
+    EXPECT_TRUE(ReadArchive().empty());
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <string>
+#include <vector>
+
+/// Turns the game's scripts and tables into binary token files beside them. Works below data\ of the current folder.
+class ScriptBaker
+{
+public:
+    ScriptBaker();
+
+    /// Arguments such as "-ai" choose what is converted; without any it is everything.
+    void Run(const std::vector<std::string>& arguments);
+
+private:
+    void BakeFolder(const char* folder, const char* pattern, const char* binaryMark, const char* extension);
+    void BakePartsTables();
+    void BakeFile(const std::string& name, const std::string& output);
+
+    std::string m_Data;   // the data folder, with a backslash at its end
+};

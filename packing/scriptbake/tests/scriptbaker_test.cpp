@@ -1,0 +1,63 @@
+#include "scriptbaker.h"
+#include "TokenArray.h"
+#include "testing/testfolder.h"
+
+namespace {
+
+class ScriptBake : public TestFolder
+{
+protected:
+    ScriptBake() : m_OldFolder(std::filesystem::current_path()) { std::filesystem::current_path(m_Folder); }
+    ~ScriptBake() override { std::filesystem::current_path(m_OldFolder); }
+
+    static std::string Bake(const std::vector<std::string>& arguments = {})
+    {
+        testing::internal::CaptureStdout();
+        ScriptBaker().Run(arguments);
+        return testing::internal::GetCapturedStdout();
+    }
+
+    bool Exists(const std::string& name) const { return std::filesystem::exists(Linux(name)); }
+
+    std::filesystem::path m_OldFolder;
+};
+
+}
+
+TEST_F(ScriptBake, StarterDataReadBack)
+{
+    std::filesystem::copy(SOURCE_DIR "/data", Linux("data"), std::filesystem::copy_options::recursive);
+    const std::string output = Bake({"/AI", "-menu", "-prop", "-brief"});
+    EXPECT_EQ(output.find("!!!"), std::string::npos) << output;
+    for (const char* name : {"AI/Unit/Archer_Default.aib", "AI/Troop/Greyford.vxsb", "BillboardGrassInfo.bifb"}) {
+        CTokenArray tokens;
+        ASSERT_TRUE(tokens.LoadBinary(Drive(std::string("data/") + name).c_str(), 0)) << name;
+        EXPECT_GT(tokens.GetCount(), 10) << name;
+    }
+    CTokenArray script;
+    ASSERT_TRUE(script.LoadBinary(Drive("data/AI/Troop/Greyford.vxsb").c_str(), 0));
+    EXPECT_EQ(script.Next().GetType(), CToken::KEYWORD);
+}
+
+TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
+{
+    Write("data/Sword.txt", "LENGTH 3");
+    Write("data/Shield.txt", "SIZE 4");
+    Write("data/Bad.txt", "#include \"Nowhere.h\"\n");
+    Write("data/Kept.txt", "NEW 1");
+    Write("data/Kept.bin", "old");
+    std::filesystem::permissions(Linux("data/Kept.bin"), std::filesystem::perms::owner_read);
+    Write("data/PartsTable.txt", "PH_PARTS \"Lost.txt\"\nPH_PARTS \"Bad.txt\"\nPH_PARTS \"Sword.dat\"\nPH_PARTS Sword\n"
+                                 "PH_PARTS \"Kept.txt\"\nPH_PARTS \"Shield.txt\"");
+    Write("data/Menu/Title.uit", "WINDOW 1");
+    const std::string output = Bake({"-parts"});
+    for (const char* message : {"[Lost.txt] file Not Found", "[Bad.txt] ProcessHeader Failed", "something error", "[Shield.bin]"})
+        EXPECT_NE(output.find(message), std::string::npos) << message << "\n" << output;
+    EXPECT_TRUE(Exists("data/Sword.bin"));
+    EXPECT_TRUE(Exists("data/Shield.bin")) << "the last line needs no line break";
+    EXPECT_FALSE(Exists("data/Bad.bin"));
+    EXPECT_FALSE(Exists("data/Menu/Title.uitb")) << "not chosen";
+    if (getuid() != 0) {   // who may write everything has no read-only files
+        EXPECT_EQ(Read("data/Kept.bin"), "old");
+    }
+}
