@@ -171,7 +171,7 @@ void CParticlePropertyCtrl::Layout()
         int nHeight = rect.bottom - rect.top - LABEL_HEIGHT - INSET;
         row.Label.MoveWindow(rect.left, nTop, rect.right - rect.left, LABEL_HEIGHT);
         if (row.pView && row.pView == m_pPicker) {
-            nHeight = std::min(nHeight - COLOR_TABLE_HEIGHT, CColorPickerView::HEIGHT);
+            nHeight = std::min(nHeight - COLOR_TABLE_HEIGHT, CColorPickerView::HEIGHT + GetSystemMetrics(SM_CYHSCROLL));
             m_pColorTable->MoveWindow(rect.left + INSET, nTop + LABEL_HEIGHT + nHeight, nWidth, COLOR_TABLE_HEIGHT);
         }
         row.GetControl()->MoveWindow(rect.left + INSET, nTop + LABEL_HEIGHT, nWidth, row.nKind == FXITEM_CHOICE ? 122 : nHeight);

@@ -124,7 +124,7 @@ void CTexturePreview::BuildTexture()
 std::string CTexturePreview::GetInfo() const
 {
     if (m_Image.levels == 0)
-        return "Texture Infomation";
+        return "Texture Information";
     const bool bCube = m_Image.kind == D3DRTYPE_CUBETEXTURE, bVolume = m_Image.kind == D3DRTYPE_VOLUMETEXTURE;
     const auto count = [this](Part nPart) { return std::to_string(m_Shown[nPart] + 1) + " / " + std::to_string(GetCount(nPart)); };
     std::string strInfo = std::to_string(std::max(1u, m_Image.width >> m_Shown[MIP_LEVEL])) + "x" +

@@ -1,0 +1,63 @@
+#include "ImportDlg.h"
+#include "fixture.h"
+#include "twfxtable.h"
+
+TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
+{
+    constexpr float RADIANS = D3DX_PI / 180;
+    TwKeyList<TwRotationKey> keys;
+    std::vector<D3DXQUATERNION> rotations;
+    for (const D3DXVECTOR3& angles :
+         {D3DXVECTOR3(30, 40, 50), D3DXVECTOR3(-170, -80, 100), D3DXVECTOR3(25, 90, 0), D3DXVECTOR3(10, -90, 65)}) {
+        D3DXQUATERNION rotation;
+        D3DXQuaternionRotationYawPitchRoll(&rotation, angles.x * RADIANS, angles.y * RADIANS, angles.z * RADIANS);
+        keys.push_back({10 * static_cast<int>(rotations.size()), rotation});
+        rotations.push_back(rotation);
+    }
+    CTwFXTable table;
+    ASSERT_TRUE(ConvertKeys(table, keys, FIT_SCALE, 16, 30));
+    ASSERT_EQ(table.GetKeyCount(), 4);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(table.GetKey(i)->m_fTime, 5 * i);
+        const float* pDegrees = table.GetKey(i)->GetData();
+        D3DXQUATERNION again;
+        D3DXQuaternionRotationYawPitchRoll(&again, pDegrees[0] * RADIANS, pDegrees[1] * RADIANS, pDegrees[2] * RADIANS);
+        EXPECT_NEAR(std::fabs(again.x * rotations[i].x + again.y * rotations[i].y + again.z * rotations[i].z + again.w * rotations[i].w), 1,
+                    1e-5f)
+            << i;
+    }
+    ASSERT_TRUE(ConvertKeys(table, keys, FIT_CUT, 11, 30));
+    EXPECT_EQ(table.GetKeyCount(), 2);   // at 0 and 10
+}
+
+TEST_F(EffectTool, ElementsAreMadeFromTheListAndKeepRoomForTheirKeys)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Point Light/Point Light");
+    const HWND hGrid = GetControl(ID_PANE_FRAME_CONTROL, IDC_GRID);
+    auto* pGrid = GetView<CGridScrollView>(hGrid);
+    ASSERT_TRUE(pGrid);
+    const RECT above = program.Run([=] { return pGrid->GetItemRect(1); });
+    program.DoubleClick(hGrid, above.left + 105, above.bottom + 8);
+    ASSERT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 3);
+    const auto getFrames = [] {
+        const CToolFXElement& element = *Manager().GetFirstEffectObject()->GetToolElement(2);
+        return std::pair(static_cast<int>(element.GetStartFrame()), static_cast<int>(element.GetEndFrame()));
+    };
+    const auto [nStart, nEnd] = program.Run(getFrames);
+    EXPECT_EQ(nEnd, nStart + 1);
+
+    const RECT made = program.Run([=] { return pGrid->GetItemRect(2); });
+    const int nFrame = made.right - made.left + 1, y = (made.top + made.bottom) / 2;   // pixels
+    program.Drag(hGrid, {{made.right, y}, {made.right + 10 * nFrame, y}, {made.right + 20 * nFrame, y}});
+    EXPECT_EQ(program.Run(getFrames), std::pair(nStart, nEnd + 20));
+
+    program.Run([] {
+        CTwFXTable& table = Table(2, FX_TABLE_POSITION);
+        table.AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_POSITION, 15.0f, 0.0f, 0.0f, 0.0f));
+    });
+    program.Drag(hGrid, {{made.right + 20 * nFrame, y}, {made.right + 15 * nFrame, y}, {made.right + 5 * nFrame, y}});
+    EXPECT_GT(program.Run(getFrames).second, nStart + 15);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
