@@ -353,6 +353,8 @@ HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT 
     for (UINT face = 0; face < nFaces; face++)
         for (UINT level = 0; level < data.GetLevels(); level++)
             data.UploadBlocks(face, level, blocks[face * nLevels + level]);
+    if (IsSoftwareRenderer())
+        data.Unpack();   // it would unpack the blocks for every pixel that is drawn
     *ppTexture = texture;
     return D3D_OK;
 }

@@ -55,6 +55,8 @@ public:
 
     /// Blocks of one level of a texture that was made with BlockStorage.
     void UploadBlocks(UINT nFace, UINT nLevel, const void* pBlocks);
+    /// Turns blocks into plain texels, which can be written.
+    void Unpack();
     void UseBlockStorage(GLenum storage, UINT nBlockBytes);
 
     /// The OpenGL texture as a shader's sampler of that kind reads it.
@@ -87,8 +89,6 @@ private:
     void ReleaseStorage();
     void ReadBack(UINT nFace, UINT nLevel, std::vector<BYTE>& bits) const;
     void Upload(UINT nFace, UINT nLevel, const D3DBOX& box, const BYTE* pBits);
-    /// Turns blocks into plain texels, so that they can be written.
-    void Unpack();
     void CopyToKind(D3DRESOURCETYPE kind, KindCopy& copy);
 
     D3DObject* m_pOwner;
