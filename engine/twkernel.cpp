@@ -270,6 +270,7 @@ void CTwKernel::UpdateFrame()
             continue;
         pCamera->UpdateFrustum();
         BuildPointLightLists();
+        std::vector<std::pair<float, int>> visible;   // with their distance
         for (size_t n = 0; n < m_UpdateList.size(); n++) {
             const int nObject = m_UpdateList[n];
             PrefetchObject(n + 6);
@@ -283,10 +284,14 @@ void CTwKernel::UpdateFrame()
             }
             ms_nVisibleCount++;
             if (pObject->UpdateLinks(distance)) {
-                pCamera->AddRenderObject(nObject);
+                visible.emplace_back(distance, nObject);
                 pCamera->AddShadowObject(nObject);
             }
         }
+        // The nearest first: what they hide costs no pixels.
+        std::stable_sort(visible.begin(), visible.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+        for (const auto& [distance, nObject] : visible)
+            pCamera->AddRenderObject(nObject);
     }
     m_pUserPhysicsMgr->Update();
     DrawPointLightSpots();
@@ -462,10 +467,12 @@ void CTwKernel::RenderObjectList()
         m_pInstancingMgr->Render(m_pDevice.get());
 }
 
+/// From the farthest to the nearest, as they lie over each other.
 void CTwKernel::RenderAlphaObjectList()
 {
-    for (const int nObject : m_pActiveCamera->GetRenderList()) {
-        CTwObject* pObject = m_ObjectPool[nObject].get();
+    const std::vector<int>& list = m_pActiveCamera->GetRenderList();
+    for (auto object = list.rbegin(); object != list.rend(); ++object) {
+        CTwObject* pObject = m_ObjectPool[*object].get();
         if (!pObject)
             continue;
         pObject->PreRenderAlpha(m_pDevice.get());

@@ -31,6 +31,7 @@ texture Attribute2Texture;
         MinFilter = Linear; \
         MagFilter = Linear; \
         MipFilter = Linear; \
+        MipMapLodBias = -0.6; \
         AddressU = Wrap; \
         AddressV = Wrap; \
     };
@@ -86,6 +87,7 @@ float3 Ground(GROUND i)
     colour = lerp(colour, tex2D(Layer2, i.layer).rgb, blend.g);
     colour = lerp(colour, tex2D(Layer3, i.layer).rgb, blend.b);
     colour = lerp(colour, tex2D(Layer4, i.layer).rgb, blend.a);
+    colour *= 0.55 + 1.1 * tex2D(Layer1, i.layer.yx * 5.3).g;   // small grain, so that the ground is sharp underfoot
 
     float3 baked = tex2D(LightmapSampler, i.map).rgb;
     if (!any(baked))

@@ -91,6 +91,8 @@ Model::Model(Script& script, const std::filesystem::path& source, const std::map
             m_Extent.push_back(ReadVector(script));
         } else if (script.Accept("noskin")) {
             m_bSkin = false;
+        } else if (script.Accept("plain")) {
+            m_nFinest = PLAIN;
         } else if (script.Accept("breaks")) {
             m_bBreaks = true;
         } else if (script.Accept("pattern")) {
@@ -182,20 +184,21 @@ void Model::ReadLook(Script& script, Shape& shape) const
     }
 }
 
-/// The function adds the shape to a mesh; it is called for each level that shows the shape.
+/// The function adds the shape to a mesh; it is called for each detail that shows the shape.
 template <class Build>
 void Model::AddShape(Script& script, Shape shape, Build build)
 {
     if (m_Parts.empty())
         script.Fail("a material is missing");
     ReadLook(script, shape);
-    for (int level = 0; level < LEVELS; level++) {
-        Mesh& target = m_Parts.back().Levels[level];
-        if (level > 0) {
-            if (shape.fSize < 10 && !target.Triangles.empty())
-                continue;
-            shape.Surface.nSides = std::max(shape.Surface.nSides / 2, 3);
-        }
+    static constexpr float shares[DETAILS] = {1, 0.65f, 0.5f};   // of the sides
+    const int sides = shape.Surface.nSides;
+    for (const Detail detail : {FINE, PLAIN, COARSE}) {
+        Mesh& target = m_Parts.back().Details[detail];
+        if (detail == COARSE && shape.fSize < 10 && !target.Triangles.empty())
+            continue;
+        shape.nDetail = detail;
+        shape.Surface.nSides = detail == FINE ? sides : std::max(int(float(sides) * shares[detail] + 0.4f), 3);
         Mesh mesh;
         build(mesh, shape);
         if (GetLongest(shape.vTurn) > 0) {
@@ -305,12 +308,11 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         const float size = script.GetNumber();
         shape.vMiddle = centre;
         shape.fSize = GetLongest(radii);
-        int level = 0;
         AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
             // The shadow of a crown is that of a ball, and grass has none.
             Look round = s.Surface;
             round.nSides = 10;
-            if (level++ == 0)
+            if (s.nDetail != COARSE)
                 mesh.AddCards(count, centre, radii, size, grass, s.Surface);
             else if (grass)
                 mesh.AddCards(1, centre, {0, 0, 0}, 1, grass, s.Surface);
@@ -331,18 +333,16 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         const float size = script.Accept("size") ? script.GetNumber() : 1;
         shape.vMiddle = place;
         shape.fSize = 100;
-        int level = 0;
         AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
             D3DXMATRIX matrix, move;
             D3DXMatrixScaling(&matrix, size, size, size);
             D3DXMatrixTranslation(&move, place.x, place.y, place.z);
             for (const Part& part : other->second.m_Parts)
-                mesh.Add(part.Levels[level]);
+                mesh.Add(part.Details[s.nDetail]);
             mesh.Move(matrix * move);
             for (Vertex& vertex : mesh.Vertices)
                 if (!s.Bones.First.empty())
                     vertex.Bones = s.Bones;
-            level++;
         });
     } else {
         return false;
@@ -359,12 +359,12 @@ TwMeshFile Model::GetMesh() const
         D3DXMatrixInverse(&toBone, nullptr, &rest);
     }
     TwMeshFile file;
-    for (int level = 0; level < LEVELS; level++) {
+    for (const Detail detail : {m_nFinest, COARSE}) {
         TwMeshLevel& out = file.Levels.emplace_back();
         out.vBoxMin = {FLT_MAX, FLT_MAX, FLT_MAX};
         out.vBoxMax = {-FLT_MAX, -FLT_MAX, -FLT_MAX};
         for (size_t i = 0; i < m_Parts.size(); i++) {
-            Mesh mesh = m_Parts[i].Levels[level];
+            Mesh mesh = m_Parts[i].Details[detail];
             mesh.Move(toBone);
             TwSubMeshData& subMesh = out.SubMeshes.emplace_back();
             subMesh.BoneName = "Scene Root";
@@ -407,7 +407,7 @@ std::string Model::GetPieces() const
 {
     std::map<std::string, std::pair<D3DXVECTOR3, D3DXVECTOR3>> boxes;
     for (const Part& part : m_Parts)
-        for (const Vertex& vertex : part.Levels[0].Vertices) {
+        for (const Vertex& vertex : part.Details[FINE].Vertices) {
             auto& [low, high] = boxes.try_emplace(vertex.Bones.First, vertex.vPlace, vertex.vPlace).first->second;
             for (int axis = 0; axis < 3; axis++) {
                 low[axis] = std::min(low[axis], vertex.vPlace[axis]);

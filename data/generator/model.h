@@ -23,12 +23,18 @@ public:
     void Write(Output& output, const std::string& folder) const;
 
 private:
-    static constexpr int LEVELS = 2;   // the second one is for shadows
+    enum Detail
+    {
+        FINE,
+        PLAIN,    // for figures that come by the dozen
+        COARSE,   // for shadows
+        DETAILS
+    };
 
     struct Part
     {
         TwSkinFileSubMesh Material;
-        Mesh Levels[LEVELS];
+        Mesh Details[DETAILS];
     };
     struct Node
     {
@@ -52,6 +58,7 @@ private:
         D3DXVECTOR3 vTurn{0, 0, 0};   // degrees about the shape's own middle
         D3DXVECTOR3 vMiddle{0, 0, 0};
         float fSize = 0;   // the largest measure
+        Detail nDetail = FINE;
     };
 
     void ReadMaterial(Script& script);
@@ -72,6 +79,7 @@ private:
     std::vector<Node> m_Nodes;
     std::vector<Dress> m_Dresses;
     std::vector<D3DXVECTOR3> m_Extent;   // the box's corners, when it is not the mesh's own
+    Detail m_nFinest = FINE;             // of what is seen
     bool m_bSkin = true;
     bool m_bPattern = false;   // only for copies
     bool m_bBreaks = false;    // every bone is a piece that falls by itself

@@ -1,68 +1,129 @@
 // What covers the ground; each picture is 8 m wide and repeats.
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "textures.h"
 
 namespace {
 
+/// Light from the upper left on a surface of that height, 0 to 1; both directions tile.
+template <class Height>
+void Relief(Paint& picture, float strength, Height height)
+{
+    const float step = 1.0f / float(picture.GetWidth());
+    picture.Each({}, [&](Color& pixel, float u, float v) {
+        const float slope = height(u + step, v + step) - height(u - step, v - step);
+        pixel = pixel * std::clamp(1 + strength * slope, 0.45f, 1.6f);
+    });
+}
+
+/// A stroke that goes on at the other side where it leaves the picture.
+void Stroke(Paint& picture, float x, float y, float dx, float dy, float width, const Color& color)
+{
+    for (int row = -1; row <= 1; row++)
+        for (int column = -1; column <= 1; column++) {
+            const float left = x + float(column), top = y + float(row);
+            if (std::max(left, left + dx) > -width && std::min(left, left + dx) < 1 + width && std::max(top, top + dy) > -width &&
+                std::min(top, top + dy) < 1 + width)
+                picture.Line(left, top, left + dx, top + dy, width, color);
+        }
+}
+
+/// Short blades that lie and stand every way, the later ones lighter and on top.
+void Blades(Paint& picture, int count, const Color& low, const Color& high, const Color& dry, int seed)
+{
+    for (int i = 0; i < count; i++) {
+        const float x = Random(i, 0, seed), y = Random(i, 1, seed), depth = float(i) / float(count);
+        const float angle = 6.2832f * (0.25f * Random(i, 2, seed) + TilingNoise(x * 6, y * 6, 6, seed));
+        const float length = 0.012f + 0.02f * Random(i, 3, seed);
+        const Color color =
+            Mix(Mix(low, high, depth), dry, TilingClouds(x, y, 5, seed + 9) > 0.35f + 0.4f * Random(i, 4, seed) ? 0.75f : 0.1f);
+        Stroke(picture, x, y, length * std::cos(angle), length * std::sin(angle), 0.0052f, color * (0.72f + 0.5f * Random(i, 5, seed)));
+    }
+}
+
+/// Stones with a lit and a dark side.
+void Pebbles(Paint& picture, int count, float size, const Color& color, int seed)
+{
+    for (int i = 0; i < count; i++) {
+        const float radius = size * (0.4f + 0.9f * Random(i, 2, seed) * Random(i, 3, seed)),
+                    flat = radius * (0.6f + 0.3f * Random(i, 4, seed));
+        const float x = 2 * radius + (1 - 4 * radius) * Random(i, 0, seed), y = 2 * radius + (1 - 4 * radius) * Random(i, 1, seed);
+        const Color stone = Mix(color, FromHex(0x6D6258), 0.6f * Random(i, 5, seed)) * (0.8f + 0.35f * Random(i, 6, seed));
+        picture.Ellipse(x + radius * 0.3f, y + flat * 0.35f, radius * 1.15f, flat * 1.15f, FromHex(0x3B3225), 0.5f);
+        picture.Ellipse(x, y, radius, flat, stone * 0.78f, 0.25f);
+        picture.Ellipse(x - radius * 0.2f, y - flat * 0.25f, radius * 0.65f, flat * 0.6f, stone * 1.2f, 0.6f);
+    }
+}
+
+/// Fallen leaves.
+void Leaves(Paint& picture, int count, int seed)
+{
+    constexpr DWORD colors[] = {0xB4622A, 0xC4892F, 0x8F4A25, 0xA9772F};
+    for (int i = 0; i < count; i++) {
+        const float angle = 6.2832f * Random(i, 2, seed), length = 0.007f + 0.006f * Random(i, 3, seed);
+        Stroke(picture, Random(i, 0, seed), Random(i, 1, seed), length * std::cos(angle), length * std::sin(angle), 0.0095f,
+               FromHex(colors[i % std::size(colors)]) * (0.75f + 0.35f * Random(i, 4, seed)));
+    }
+}
+
 void Meadow(Paint& picture)
 {
-    const Color green = FromHex(0x6E7340), yellow = FromHex(0x94854A), brown = FromHex(0x5A5033);
-    picture.Each({}, [=](Color& pixel, float u, float v) {
-        pixel = Mix(green, yellow, std::clamp((TilingClouds(u, v, 8, 1) - 0.2f) * 1.3f, 0.0f, 1.0f));
-        pixel = Mix(pixel, brown, std::clamp((TilingClouds(u, v, 16, 5) - 0.58f) * 4, 0.0f, 0.6f));
-        // Blades lie this way and that.
-        const float blades = TilingNoise(u * 128 + 6 * TilingNoise(u * 8, v * 8, 8, 3), v * 32, 128, 2);
-        pixel = pixel * (0.78f + 0.42f * blades);
-    });
-    picture.Grain({}, 0.08f, 1);
+    picture.Fill({}, FromHex(0x545730));
+    picture.Cloud({}, 0.3f, 8, 1);
+    Blades(picture, 9000, FromHex(0x5A6634), FromHex(0x8E9A4C), FromHex(0xB7A45C), 2);
+    Leaves(picture, 26, 6);
+    picture.Cloud({}, 0.16f, 3, 5);
 }
 
 void Earth(Paint& picture)
 {
-    picture.Fill({}, FromHex(0x7D6A4B));
-    picture.Cloud({}, 0.35f, 4, 11);
-    picture.Cloud({}, 0.3f, 24, 12);
-    picture.Each({}, [](Color& pixel, float u, float v) {
-        const float stone = TilingNoise(u * 40, v * 40, 40, 13);
-        if (stone > 0.78f)
-            pixel = Mix(pixel, FromHex(0x9C917C), std::min((stone - 0.78f) * 8, 1.0f));
-    });
-    picture.Grain({}, 0.1f, 11);
+    picture.Fill({}, FromHex(0x8D7855));
+    picture.Cloud({}, 0.3f, 4, 11);
+    Relief(picture, 2.6f, [](float u, float v) { return TilingClouds(u, v, 16, 12); });
+    Blades(picture, 900, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC0AC74), 14);
+    Pebbles(picture, 60, 0.012f, FromHex(0xA79B86), 13);
+    picture.Grain({}, 0.12f, 11);
 }
 
 void Rock(Paint& picture)
 {
-    picture.Fill({}, FromHex(0x827C72));
-    picture.Each({}, [](Color& pixel, float u, float v) {
-        const float bend = 0.12f * TilingClouds(u, v, 4, 21), layers = TilingNoise(u * 4, (v + bend) * 32, 32, 22);
-        const float crack = std::abs(TilingClouds(u, v, 8, 23) - 0.5f);
-        pixel = pixel * (0.7f + 0.5f * layers) * (crack < 0.02f ? 0.6f : 1.0f);
+    picture.Fill({}, FromHex(0x958E82));
+    picture.Cloud({}, 0.22f, 3, 24);
+    Relief(picture, 3.2f, [](float u, float v) {   // broken faces, large and small
+        const float bend = 0.2f * TilingClouds(u, v, 4, 21), face = std::abs(TilingClouds(u + bend, v, 5, 22) - 0.5f);
+        return 2.2f * face + 0.8f * TilingClouds(u, v + bend, 11, 23) + 0.3f * TilingClouds(u, v, 32, 27);
     });
-    picture.Cloud({}, 0.25f, 16, 24);
-    picture.Grain({}, 0.08f, 21);
+    picture.Each({}, [](Color& pixel, float u, float v) {   // lichen and moss
+        const float moss = TilingClouds(u, v, 6, 25);
+        pixel = Mix(pixel, FromHex(0x77784A) * (0.8f + 0.4f * TilingNoise(u * 64, v * 64, 64, 26)),
+                    std::clamp((moss - 0.56f) * 5, 0.0f, 0.55f));
+    });
+    picture.Grain({}, 0.09f, 21);
 }
 
 void Sand(Paint& picture)
 {
-    picture.Fill({}, FromHex(0xA99A78));
+    picture.Fill({}, FromHex(0xA39474));
     picture.Cloud({}, 0.2f, 4, 31);
-    picture.Each({}, [](Color& pixel, float u, float v) {
-        const float pebble = TilingNoise(u * 56, v * 56, 56, 32);
-        pixel = pixel * (0.93f + 0.07f * std::sin((v + 0.05f * TilingNoise(u * 8, v * 8, 8, 33)) * 6.2832f * 14));
-        if (pebble > 0.8f)
-            pixel = Mix(pixel, FromHex(0x7F7A70), std::min((pebble - 0.8f) * 10, 1.0f));
+    Relief(picture, 1.0f, [](float u, float v) {
+        return 0.5f * std::sin((v + 0.09f * TilingClouds(u, v, 4, 33)) * 6.2832f * 16) * TilingClouds(u, v, 5, 34) +
+               TilingClouds(u, v, 24, 35);
     });
-    picture.Grain({}, 0.1f, 31);
+    Pebbles(picture, 170, 0.011f, FromHex(0xA59E90), 32);
+    picture.Grain({}, 0.13f, 31);
 }
 
 void Trodden(Paint& picture)
 {
-    picture.Fill({}, FromHex(0x75624A));
-    picture.Cloud({}, 0.3f, 6, 41);
-    picture.Cloud({}, 0.2f, 32, 42);
-    picture.Scratches({}, 0.12f, 90, 43);
-    picture.Grain({}, 0.08f, 41);
+    picture.Fill({}, FromHex(0x85704F));
+    picture.Cloud({}, 0.28f, 5, 41);
+    Relief(picture, 3, [](float u, float v) { return TilingClouds(u, v, 10, 42) + 0.4f * TilingClouds(u, v, 30, 44); });
+    Blades(picture, 420, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC9B57E), 43);
+    Pebbles(picture, 80, 0.01f, FromHex(0x9D917C), 45);
+    Leaves(picture, 16, 46);
+    picture.Grain({}, 0.12f, 41);
 }
 
 const Texture Table[] = {

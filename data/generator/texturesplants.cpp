@@ -22,12 +22,19 @@ void Leaves(Paint& picture, DWORD light, DWORD other, int seed)
     const Color colors[] = {FromHex(light), FromHex(other)};
     Clear(picture, Mix(colors[0], colors[1], 0.5f));
     for (int part = 0; part < PICTURES; part++)
-        for (int i = 0; i < 170; i++) {
-            const float around = 6.2832f * Random(i, part, seed), away = std::sqrt(Random(i, part + 10, seed)) * 0.42f;
-            const float x = (part + 0.5f + away * std::cos(around)) / PICTURES, y = 0.5f + away * std::sin(around);
-            const float brightness = (0.65f + 0.5f * Random(i, part + 20, seed)) * (1 - 0.5f * part / (PICTURES - 1)) * (1.15f - 0.3f * y);
-            const float width = 0.03f + 0.03f * Random(i, part + 30, seed), height = 0.03f + 0.03f * Random(i, part + 40, seed);
-            picture.Ellipse(x, y, width / PICTURES, height, Mix(colors[0], colors[1], Random(i, part + 50, seed)) * brightness, 0.15f);
+        for (int i = 0; i < 260; i++) {
+            // Leaves grow in tufts, so that light falls through between them.
+            constexpr int tufts = 13;
+            const int tuft = i % tufts;
+            const float around = 6.2832f * Random(tuft, part, seed + 1), away = std::sqrt(Random(tuft, part + 10, seed + 1)) * 0.33f;
+            const float turn = 6.2832f * Random(i, part, seed), apart = std::sqrt(Random(i, part + 10, seed)) * 0.14f;
+            const float x = 0.5f + away * std::cos(around) + apart * std::cos(turn),
+                        y = 0.5f + away * std::sin(around) + apart * std::sin(turn);
+            const float light = (0.62f + 0.55f * float(i) / 260) * (0.85f + 0.3f * Random(i, part + 20, seed)) *
+                                (1 - 0.5f * float(part) / (PICTURES - 1)) * (1.2f - 0.4f * y);
+            const float lean = 6.2832f * Random(i, part + 30, seed), length = 0.045f + 0.03f * Random(i, part + 40, seed);
+            picture.Line((float(part) + x) / PICTURES, y, (float(part) + x + length * std::cos(lean)) / PICTURES,
+                         y + length * std::sin(lean), 0.034f / PICTURES, Mix(colors[0], colors[1], Random(i, part + 50, seed)) * light);
         }
 }
 
@@ -93,10 +100,10 @@ void Flowers(Paint& row)
 }
 
 const Texture Table[] = {
-    {"data/prop/OakA.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xD08A2E, 0xA65A1E, 1); }},
-    {"data/prop/OakB.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xB7A23C, 0x7F8434, 2); }},
+    {"data/prop/OakA.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xD8862E, 0xA8481C, 1); }},
+    {"data/prop/OakB.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xCDA83C, 0x8C8A34, 2); }},
     {"data/prop/Bush.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0x7D8A3F, 0x56682F, 3); }},
-    {"data/prop/GrassPatch.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xB9AE62, 0x5F6B33, 34, 0.035f, false, 4); }},
+    {"data/prop/GrassPatch.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xA39B55, 0x4C5629, 40, 0.032f, false, 4); }},
     {"data/prop/Reeds.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xA9A05C, 0x5D6A38, 18, 0.035f, true, 5); }},
     {"data/prop/tile_bb_fm.dds", 256, 256, Format::Dxt5, [](Paint& p) { Quarters(p, Flowers); }},
     {"data/prop/tile_bb_oc.dds", 256, 256, Format::Dxt5,

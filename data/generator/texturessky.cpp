@@ -9,24 +9,32 @@ namespace {
 
 const Color Haze{0.72f, 0.78f, 0.82f, 1};   // the fog by day
 
+/// Many octaves: large banks with torn edges.
+float GetCloud(float u, float v)
+{
+    const float bend = 0.02f * TilingClouds(u, v, 32, 17);
+    return 0.72f * TilingClouds(u + bend, v, 24, 11) + 0.2f * TilingClouds(u, v + bend, 128, 12) + 0.08f * TilingClouds(u, v, 512, 13);
+}
+
 /// Seen along that way: clouds lie in a level layer, so they crowd towards the horizon, where haze hides them.
 Color GetSky(float x, float y, float z)
 {
     if (y <= 0)
         return Haze;
-    const Color blue = Mix(FromHex(0x9DB9CF), FromHex(0x3F6FA8), std::min(y * 1.5f, 1.0f));
-    const float far = 3 / (y + 0.12f), u = (x * far + 64) / 32, v = (z * far + 64) / 32;
-    const float cloud = std::clamp((TilingClouds(u, v, 32, 11) - 0.5f) * 5, 0.0f, 1.0f);
-    const float thick = std::clamp((TilingClouds(u + 0.006f, v + 0.006f, 32, 11) - 0.55f) * 4, 0.0f, 1.0f);
-    const Color sky = Mix(blue, Mix(FromHex(0xF6F4EE), FromHex(0xB9BEC4), thick), cloud * 0.9f);
+    const Color blue = Mix(FromHex(0xA3C0D4), FromHex(0x3A6CA6), std::min(y * 1.4f, 1.0f));
+    const float far = 3 / (y + 0.14f), u = (x * far + 64) / 32, v = (z * far + 64) / 32;
+    const float cloud = GetCloud(u, v), cover = std::clamp((cloud - 0.5f) * 7, 0.0f, 1.0f);
+    // The sun stands at the left behind who looks over the river: that side of a bank is bright.
+    const float lit = std::clamp(0.62f + 9 * (cloud - GetCloud(u - 0.0035f, v - 0.004f)) - 1.3f * std::max(cloud - 0.6f, 0.0f), 0.0f, 1.0f);
+    const Color sky = Mix(blue, Mix(FromHex(0xA4AFBB), FromHex(0xFFFBF2), lit), cover * 0.95f);
     return Mix(Haze, sky, std::min(y * 4.5f, 1.0f));
 }
 
+/// The upper half; the rows follow the dome's profile, which has even steps.
 void Dome(Paint& picture)
 {
-    // The rows follow the dome's profile, which has even steps.
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float height = 1.5708f * (1 - 2 * v), around = 6.2832f * u, flat = std::cos(height);
+        const float height = 1.5708f * (1 - v), around = 6.2832f * u, flat = std::cos(height);
         pixel = GetSky(-flat * std::sin(around), std::sin(height), flat * std::cos(around));
     });
 }
@@ -44,7 +52,7 @@ void Waves(Paint& picture)
 }
 
 const Texture Table[] = {
-    {"data/sky/Sky.dds", 1024, 512, Format::Dxt1, Dome},
+    {"data/sky/Sky.dds", 2048, 1024, Format::Dxt1, Dome},
     {"data/prop/River.dds", 256, 256, Format::Argb, Waves},
 };
 const TextureTable Textures(Table);

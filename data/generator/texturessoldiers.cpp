@@ -226,7 +226,11 @@ const Texture Table[] = {
      }},
     {"data/char/Warden/Warden.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x2F4566, 0xB99A5A, 0x2F4566, 0x3E4048, 0x3E2B1D, FAIR, GREY, true, 31, PLAIN});
+         Soldier(p, {0x2F4566, 0xB99A5A, 0x2F4566, 0x3E4048, 0x3E2B1D, FAIR, BROWN, true, 31, PLAIN, 0x85888C});
+         constexpr Area mail{0.5f, 0, 0.75f, 0.2f}, plume{0.5f, 0.2f, 0.75f, 0.25f};
+         p.Rings(mail, 0.3f, 34, 20);
+         p.Each(plume,
+                [](Color& pixel, float u, float v) { pixel = FromHex(0xE2D8BE) * (0.72f + 0.4f * TilingNoise(u * 48, v * 3, 64, 35)); });
      }},
     {"data/char/Warden/Duelist.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {

@@ -1,0 +1,176 @@
+// battle_bench [FOLDER [MOMENT ...]]: the battle at fixed moments, at 1280 x 720: what a frame of it costs, and a picture of each
+// in the folder, unless its name is "-". Started in run/.
+#include "3ddevice.h"
+#include "QmCameraObject.h"
+#include "QmFXManager.h"
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameObject.h"
+#include "QmGameState.h"
+#include "QmInterfaceManager.h"
+#include "QmTroopObject.h"
+#include "QmWorld.h"
+#include "QmUtility.h"
+#include "d3d9window.h"
+#include "d3dx9.h"
+#include "d3dx9image.h"
+#include "twkernel.h"
+#include "twobject.h"
+#include "twphysicsmgr.h"
+#include "winkeys.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+#include <string>
+#include <sys/resource.h>
+
+namespace {
+
+constexpr int width = 1280, height = 720;
+const HWND window = reinterpret_cast<HWND>(1);
+
+struct Moment
+{
+    const char* szName;
+    int nUpdate;                 // since the stage began
+    const char* szTroop;         // whose first unit the two places are measured from; "": from the ground at x, z
+    float fEye[3], fTarget[3];   // both 0: the player's own camera
+    int nKey = 0;                // pressed half a second before
+};
+const Moment moments[] = {
+    {"opening", 60, "", {}, {}},
+    {"ford", 700, "", {13500, 500, 13000}, {12300, 60, 9000}},
+    {"start", 1000, "", {}, {}},
+    {"hero", 1010, "Player", {90, 170, 260}, {0, 110, 0}},
+    {"face", 1012, "Player", {50, 170, 130}, {0, 155, 0}},
+    {"company", 1020, "Company", {-500, 260, 900}, {300, 80, -100}},
+    {"soldier", 1022, "Company", {60, 170, 220}, {0, 120, 0}},
+    {"raider", 1024, "Vanguard", {60, 170, -220}, {0, 120, 0}},
+    {"distant", 1026, "Company", {-1000, 500, -4900}, {300, 80, 0}},
+    {"gate", 1030, "", {16300, 500, 12900}, {17000, 250, 15500}},
+    {"river", 1040, "", {9300, 130, 10300}, {8200, -60, 12000}},
+    {"meadow", 1042, "", {10000, 130, 6000}, {10600, 60, 7500}},
+    {"blow", 1100, "", {}, {}, 'K'},
+    {"melee", 2700, "Company", {-350, 260, -700}, {100, 80, 200}},
+    {"battle", 2720, "Company", {0, 700, -2200}, {0, 100, 0}},
+    {"dusk", 2760, "Company", {-700, 300, -1000}, {300, 100, 600}},
+};
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+D3DXVECTOR3 GetPlace(const Moment& moment, const float (&place)[3])
+{
+    D3DXVECTOR3 base(0, 0, 0);
+    if (*moment.szTroop) {
+        const CQmTroopObject* pTroop = ToTroop(CQmWorld::GetInstance()->GetTroopByName(moment.szTroop));
+        const CQmGameObject* pUnit =
+            std::string(moment.szTroop) == "Player" ? ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0)) : ToUnit(pTroop->GetUnit(0));
+        base = pUnit->m_Cross.GetPosition();
+    } else {
+        base.y = Kernel().GetWorldHeight(place[0], place[2]);
+    }
+    return base + D3DXVECTOR3(place[0], place[1], place[2]);
+}
+
+void PlaceCamera(const Moment& moment)
+{
+    if (moment.fEye[1] == 0)
+        return;
+    const D3DXVECTOR3 eye = GetPlace(moment, moment.fEye), target = GetPlace(moment, moment.fTarget), up(0, 1, 0);
+    D3DXMATRIX view, frame;
+    D3DXMatrixLookAtLH(&view, &eye, &target, &up);
+    D3DXMatrixInverse(&frame, nullptr, &view);
+    Kernel().GetObject(CQmWorld::GetInstance()->GetPlayerCamera(0))->SetObjectMatrix(&frame);
+}
+
+void Update()
+{
+    UpdateGame();
+    Kernel().SimulatePhysics(1 / 60.0f);
+    Kernel().GetPhysicsMgr()->FetchResults();
+}
+
+void Draw(const Moment& moment)
+{
+    g_pFXManager->Update();
+    g_pFXManager->Render();
+    Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+    CQmInterfaceManager::GetInstance()->PreRender();
+    CQmWorld::GetInstance()->PreRender();
+    CQmBaseObject::RenderAll();
+    PlaceCamera(moment);
+    Kernel().ProcessObjects();
+    Kernel().UpdateFrame();
+    Kernel().PhysicsStep();
+    Kernel().Render();
+    Kernel().Present();
+    Kernel().ClearUI();
+    Kernel().ResetDeviceStates();
+}
+
+/// Milliseconds of processor time: of this thread, or of all.
+double GetTime(int who)
+{
+    rusage usage;
+    getrusage(who, &usage);
+    const auto toMs = [](const timeval& time) { return double(time.tv_sec) * 1000 + double(time.tv_usec) / 1000; };
+    return toMs(usage.ru_utime) + toMs(usage.ru_stime);
+}
+
+void SavePicture(const std::string& name)
+{
+    D3DXImage image;
+    image.format = D3DFMT_A8R8G8B8;
+    image.kind = D3DRTYPE_TEXTURE;
+    image.width = width;
+    image.height = height;
+    image.depth = image.levels = 1;
+    image.Allocate();
+    auto* pPixels = reinterpret_cast<DWORD*>(image.data.data());
+    D3DReadWindow(window, {0, 0, width, height}, pPixels, width * 4);
+    std::for_each(pPixels, pPixels + width * height, [](DWORD& pixel) { pixel |= 0xFF000000; });
+    std::vector<BYTE> bytes;
+    D3DXWriteImage(image, D3DXIFF_PNG, bytes);
+    std::ofstream(name, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+}
+
+}
+
+int main(int argc, char** argv)
+{
+    constexpr int frames = 5, seed = 1;
+    const auto isWanted = [&](const Moment& moment) {
+        return argc < 3 || std::any_of(argv + 2, argv + argc, [&](const char* szName) { return std::string(szName) == moment.szName; });
+    };
+    D3DSetWindowHost(nullptr);   // the window is a picture only
+    const CQmGame game(window, false);
+    g_QMGameData.nGameState = GAME_STATE_MENU;
+    SetInputActive(true);
+    SetRandomSeed(seed);
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    UpdateGame();
+    for (const Moment& moment : moments) {
+        if (!isWanted(moment))
+            continue;
+        while (GetFrameCount() < moment.nUpdate) {
+            if (moment.nKey)
+                SetKeyDown(moment.nKey, moment.nUpdate - GetFrameCount() == 20);
+            Update();
+        }
+        if (std::string(moment.szName) == "dusk") {
+            CQmWorld::GetInstance()->SetFog(2, 1);
+            Update();
+        }
+        Draw(moment);   // what is drawn for the first time is made ready
+        Draw(moment);
+        const double all = GetTime(RUSAGE_SELF), own = GetTime(RUSAGE_THREAD);
+        for (int i = 0; i < frames; i++)
+            Draw(moment);
+        std::printf("%-10s %7.1f ms a frame, %7.1f on the drawing thread\n", moment.szName, (GetTime(RUSAGE_SELF) - all) / frames,
+                    (GetTime(RUSAGE_THREAD) - own) / frames);
+        if (argc > 1 && std::string(argv[1]) != "-")
+            SavePicture(std::string(argv[1]) + "/" + moment.szName + ".png");
+    }
+}
