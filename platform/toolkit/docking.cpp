@@ -4,6 +4,8 @@
 #include <QCloseEvent>
 #include <QDockWidget>
 #include <QLayout>
+#include <QProxyStyle>
+#include <QStyleOption>
 #include <QTabBar>
 #include <algorithm>
 
@@ -199,15 +201,56 @@ void CXTPDockingPaneManager::SetIcons(UINT nImageRes, const UINT* pIDs, int nCou
     }
 }
 
+/// Where there is no room for the texts of all tabs, those behind show their pictures alone.
+class PaneTabStyle : public QProxyStyle
+{
+public:
+    QSize sizeFromContents(ContentsType type, const QStyleOption* pOption, const QSize& size, const QWidget* pWidget) const override
+    {
+        const QSize whole = QProxyStyle::sizeFromContents(type, pOption, size, pWidget);
+        const auto* pTab = qstyleoption_cast<const QStyleOptionTab*>(pOption);
+        if (type != CT_TabBarTab || !IsShort(pTab, pWidget))
+            return whole;
+        constexpr int EDGES = 10;
+        return {pTab->iconSize.width() + EDGES, whole.height()};
+    }
+
+    void drawControl(ControlElement element, const QStyleOption* pOption, QPainter* pPainter, const QWidget* pWidget) const override
+    {
+        const auto* pTab = qstyleoption_cast<const QStyleOptionTab*>(pOption);
+        if (element != CE_TabBarTabLabel || !IsShort(pTab, pWidget))
+            return QProxyStyle::drawControl(element, pOption, pPainter, pWidget);
+        QStyleOptionTab picture = *pTab;
+        picture.text.clear();
+        QProxyStyle::drawControl(element, &picture, pPainter, pWidget);
+    }
+
+private:
+    static bool IsShort(const QStyleOptionTab* pTab, const QWidget* pWidget)
+    {
+        const auto* pTabs = qobject_cast<const QTabBar*>(pWidget);
+        if (!pTab || !pTabs || pTab->icon.isNull() || pTab->state & State_Selected)
+            return false;
+        constexpr int AROUND_TEXT = 44;   // picture and edges
+        int nWidth = 0;
+        for (int i = 0; i < pTabs->count(); ++i)
+            nWidth += pTab->fontMetrics.horizontalAdvance(pTabs->tabText(i)) + AROUND_TEXT;
+        return nWidth > pTabs->width();
+    }
+};
+
 void CXTPDockingPaneManager::ShowTabIcons()
 {
     for (QTabBar* pTabs : GetInner(m_pFrame)->findChildren<QTabBar*>(Qt::FindDirectChildrenOnly))
         for (int i = 0; i < pTabs->count(); ++i)
-            for (const auto& pPane : m_Panes)
-                if (pTabs->tabIcon(i).isNull() && pTabs->tabText(i) == pPane->m_pDock->windowTitle()) {
-                    pTabs->setTabIcon(i, pPane->m_pDock->windowIcon());
-                    pTabs->setUsesScrollButtons(false);   // narrow tabs are known by their pictures
-                }
+            for (const auto& pPane : m_Panes) {
+                const QIcon icon = pPane->m_pDock->windowIcon();
+                if (icon.isNull() || !pTabs->tabIcon(i).isNull() || pTabs->tabText(i) != pPane->m_pDock->windowTitle())
+                    continue;
+                static PaneTabStyle& style = *new PaneTabStyle;   // goes with the application
+                pTabs->setStyle(&style);
+                pTabs->setTabIcon(i, icon);
+            }
 }
 
 /// Sizes hold only between two activations, and when all panes of a row or column are given together.

@@ -75,7 +75,7 @@ public:
 
     /// Gives the panes their sizes and asks for the windows of those that are visible.
     void Layout();
-    /// Tabs are made anew with every change of the panes, without their pictures.
+    /// Gives the tabs their pictures, which take the place of the texts where there is no room for all.
     void ShowTabIcons();
 
 private:

@@ -119,17 +119,17 @@ public:
             return true;
         CTwWaterList& water = m_Doc.m_Water;
         const TwLinePoint picked = water.PickPoint(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize());
+        const TwTerrainHit start = m_Doc.m_Grid.PickCell(GetRay(point));
         water.SelectPoint(picked);
-        bool bStarted = false;
+        if (!start)
+            return true;
+        if (!picked)
+            water.AddPoint(start.vPoint);
         Drag([&](UINT, POINT mouse) {
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
-            if (!hit)
-                return;
-            if (picked)
+            if (hit && picked)
                 water.MovePoint(picked, hit.vPoint);
-            else if (!std::exchange(bStarted, true))
-                water.AddPoint(hit.vPoint);
-            else
+            else if (hit)
                 water.UpdateLastPoint(hit.vPoint);
         });
         m_Doc.CheckPoint(PART_RIVER);

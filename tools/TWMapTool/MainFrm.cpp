@@ -70,7 +70,7 @@ bool CMainFrame::CreateBars()
 
 bool CMainFrame::CreatePanes()
 {
-    constexpr SIZE left = {220, 120}, right = {260, 120};
+    constexpr SIZE left = {240, 120}, right = {260, 120};
     static const std::vector<PaneRow> rows = {
         {ID_PANE_WORKSPACE, "Workspace", nullptr, DOCK_LEFT, left},
         {ID_PANE_PROPERTIES, "Properties", nullptr, DOCK_RIGHT, right},

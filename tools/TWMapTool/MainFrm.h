@@ -33,10 +33,9 @@ public:
     // The panes show what the document holds now (MainFrmPanes.cpp).
     void RefreshPropertyItem(UINT nID);
     void RefreshPropertyItems(std::initializer_list<UINT> ids);
-    void RefreshAllPropertyItems();                 // after another map
-    void SetPropertyNumber(UINT nID, int nValue);   // as if the user had typed it
-    void RefreshLists();                            // areas, troops and paths, with their selection
-    void RefreshExtendedProperties();               // of the selected troop, area or path
+    void RefreshAllPropertyItems();     // after another map
+    void RefreshLists();                // areas, troops and paths, with their selection
+    void RefreshExtendedProperties();   // of the selected troop, area or path
     void ClearPropTreeSelection();
 
 private:

@@ -34,7 +34,6 @@ void CMainFrame::RefreshAllPropertyItems()
                           81004, 81005, 81006, 82004, 83005, 50002, 50003, 50004, 50005, 50006, 50007, 50008, 50009, 84004});
 }
 
-void CMainFrame::SetPropertyNumber(UINT, int) {}
 void CMainFrame::RefreshLists() {}
 void CMainFrame::RefreshExtendedProperties() {}
 void CMainFrame::ClearPropTreeSelection() {}

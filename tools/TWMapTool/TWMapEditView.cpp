@@ -407,7 +407,7 @@ void CTWMapEditView::OnMiniMap()
     if (sizes.DoModal() != IDOK)
         return;
     const CString& strMap = GetDocument()->GetPathName();
-    const CString strName = strMap.empty() ? "*.dds" : CTWMapToolDoc::WithoutExtension(strMap.c_str()) + "_mini.dds";
+    const CString strName = strMap.empty() ? "" : CTWMapToolDoc::WithoutExtension(strMap.c_str()) + "_mini.dds";
     CFileDialog files(false, "dds", strName.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
                       "dds files (*.dds)|*.dds|bmp files (*.bmp)|*.bmp|jpg files (*.jpg)|*.jpg|All Files (*.*)|*.*||", this);
     if (files.DoModal() == IDOK)

@@ -24,7 +24,7 @@ constexpr const char* TERRAIN_FILTER = "terrain files (*.ter)|*.ter|All Files (*
 
 void CTWMapToolDoc::OnSaveTerrain()
 {
-    const CString strPath = ChooseFile(false, "ter", "*.ter", TERRAIN_FILTER);
+    const CString strPath = ChooseFile(false, "ter", "", TERRAIN_FILTER);
     if (strPath.empty())
         return;
     const CString strMapBlend = m_Map.m_szLayer[5];
@@ -123,9 +123,9 @@ void CTWMapToolDoc::OnExportTerrain()
 // Reports
 
 /// Asks for a file, writes the text and opens it in the user's editor.
-static void ShowReport(const char* szExtension, const CString& strText)
+static void ShowReport(const CString& strText)
 {
-    const CString strPath = ChooseFile(false, szExtension, "*.txt", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
+    const CString strPath = ChooseFile(false, "txt", "", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
     if (strPath.empty())
         return;
     if (SaveTextReport(strPath.c_str(), strText))
@@ -153,7 +153,7 @@ void CTWMapToolDoc::OnUsedSkinList()
             snprintf(szLine, sizeof szLine, "Invalid skin Index : %d Count : %d\n", nType, nCount);
         strText += szLine;
     }
-    ShowReport("txt", strText);
+    ShowReport(strText);
 }
 
 void CTWMapToolDoc::OnTextureList()
@@ -171,7 +171,7 @@ void CTWMapToolDoc::OnTextureList()
         for (const std::string& strName : names)
             strText += strName + '\n';
     }
-    ShowReport("txt", strText);
+    ShowReport(strText);
 }
 
 // Heights and names

@@ -1,89 +1,4 @@
-#include "MainFrm.h"
-#include "TWMapEditView.h"
-#include "guitest.h"
-#include "resource.h"
-#include <cmath>
-#include <filesystem>
-#include <fstream>
-
-/// The tool on a small map of its own, seen from above. Tests point at places of the map.
-class MapTool : public testing::Test
-{
-protected:
-    MapTool()
-    {
-        std::string path = std::filesystem::temp_directory_path() / "maptoolXXXXXX";
-        m_Folder = mkdtemp(path.data());
-        std::filesystem::create_directories(m_Folder / "data");
-        for (const auto& part : std::filesystem::directory_iterator(RUN_DIR "/data"))
-            if (part.path().filename() != "char")
-                std::filesystem::create_directory_symlink(part.path(), m_Folder / "data" / part.path().filename());
-        std::filesystem::create_directory(m_Folder / "data/char");
-        std::filesystem::create_directory_symlink(RUN_DIR "/data/char/C_LS_SL1", m_Folder / "data/char/C_LS_SL1");
-        std::filesystem::create_directory(m_Folder / "maps");
-    }
-    ~MapTool() override
-    {
-        Close();
-        std::filesystem::remove_all(m_Folder);
-    }
-
-    void Close()
-    {
-        if (m_pProgram)
-            m_pProgram->Run([] { Doc().SetModifiedFlag(false); });
-        m_pProgram.reset();
-    }
-
-    void Start(const char* szMap = "")
-    {
-        Close();
-        m_pProgram = std::make_unique<GuiProgram>(szMap, ToDrivePath(m_Folder.string()).c_str());
-        const auto isReady = [] { return CMainFrame::Get() && CMainFrame::Get()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
-        ASSERT_TRUE(m_pProgram->Run(isReady));
-        ASSERT_EQ(m_pProgram->Boxes(), std::vector<CString>());
-        m_pProgram->Command(ID_TOP_CAMERA);
-    }
-
-    static CTWMapToolDoc& Doc() { return *CTWMapToolDoc::Get(); }
-    HWND View()
-    {
-        return m_pProgram->Run([] { return Doc().GetEditWindow(); });
-    }
-
-    /// Where a place of the map appears in the view.
-    POINT At(float x, float z)
-    {
-        return m_pProgram->Run([=] {
-            POINT point{-1, -1};
-            Doc().m_Scene.Render();
-            ProjectToView(*Doc().m_Scene.GetCamera(), {x, TerrainHeightAt(x, z, Doc().m_Map.m_Height), z}, Doc().m_Scene.GetViewSize(),
-                          point);
-            return point;
-        });
-    }
-    void ClickAt(float x, float z, UINT nFlags = MK_LBUTTON)
-    {
-        const POINT point = At(x, z);
-        m_pProgram->Click(View(), point.x, point.y, nFlags);
-    }
-    void DragOver(std::vector<std::pair<float, float>> places, UINT nFlags = MK_LBUTTON)
-    {
-        std::vector<POINT> points;
-        for (const auto& [x, z] : places)
-            points.push_back(At(x, z));
-        m_pProgram->Drag(View(), points, nFlags);
-    }
-    float HeightAt(float x, float z)
-    {
-        return m_pProgram->Run([=] { return TerrainHeightAt(x, z, Doc().m_Map.m_Height); });
-    }
-
-    std::filesystem::path m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
-};
+#include "fixture.h"
 
 TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
 {
@@ -113,4 +28,209 @@ TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
     EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));
     DragOver({{20000, 20000}, {20100, 20000}});
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
+}
+
+TEST_F(MapTool, PaintsLayersColoursAndCells)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto texel = [&] {   // in the middle of the map
+        return program.Run([] {
+            const CTwBlendMap& map = Doc().m_Blend.GetMap();
+            return map.GetTexel(map.GetWidth() / 2, map.GetHeight() / 2);
+        });
+    };
+    const auto corner = [&](auto values) {
+        return program.Run([=] {
+            const TWHeightMap& land = Doc().m_Map.m_Height;
+            return (Doc().m_Map.*values)[static_cast<size_t>(land.nCellsZ / 2 * (land.nCellsX + 1) + land.nCellsX / 2)];
+        });
+    };
+    const auto cell = [&] {
+        return program.Run([] { return Doc().m_Cells.GetCell(Doc().m_Cells.m_nWidth / 2, Doc().m_Cells.m_nHeight / 2); });
+    };
+    const float fMiddle = program.Run([] { return static_cast<float>(Doc().m_Map.m_Height.nCellsX) * mapCellSize / 2; }) + 20;
+
+    program.Command(ID_BRUSH_FIRST + 3);
+    program.Command(ID_MODE_BLEND);
+    ClickAt(fMiddle, fMiddle);
+    EXPECT_GT(texel() >> 16 & 0xFF, 0u);   // layer 1 is red
+    program.Key(VK_SPACE);
+    ClickAt(fMiddle, fMiddle);
+    EXPECT_EQ(texel() >> 16 & 0xFF, 0u);   // the next layer takes its place
+    EXPECT_GT(texel() >> 8 & 0xFF, 0u);
+    program.Command(ID_EDIT_UNDO);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(texel(), 0u);
+
+    program.Run([] { Doc().m_Painter.m_nPaintColor = 0x804020; });
+    program.Command(ID_MODE_PAINT_MUL);
+    ClickAt(fMiddle, fMiddle);
+    EXPECT_EQ(corner(&TWFileManager::m_vecColor), 0xFF804020);
+    ClickAt(fMiddle, fMiddle, MK_LBUTTON | MK_SHIFT);
+    EXPECT_EQ(corner(&TWFileManager::m_vecColor), 0xFFFFFFFF);
+
+    program.Command(ID_MODE_ATTRIBUTE);
+    EXPECT_TRUE(program.IsChecked(ID_VIEW_ATTRIBUTE));
+    ClickAt(fMiddle, fMiddle);
+    EXPECT_EQ(cell(), CELL_BLOCKED);
+    program.Key(VK_SPACE);
+    ClickAt(fMiddle, fMiddle);
+    EXPECT_EQ(cell(), CELL_REGION);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(cell(), CELL_BLOCKED);
+}
+
+TEST_F(MapTool, PlacesMovesAndCopiesProps)
+{
+    constexpr int nTent = 9;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto place = [&](size_t n) { return program.Run([=] { return Doc().m_Props.GetProps().at(n)->GetPosition(); }); };
+    const auto count = [&] { return program.Run([] { return Doc().m_Props.GetProps().size(); }); };
+    const auto blocked = [&] {
+        return program.Run([] {
+            const std::vector<BYTE>& cells = Doc().m_Cells.m_Cells;
+            return std::count_if(cells.begin(), cells.end(), [](BYTE nCell) { return nCell != CELL_UNPAINTED; });
+        });
+    };
+    program.Command(ID_MODE_PROP);
+    program.Run([] { Doc().m_Props.SelectKind(nTent); });
+    ClickAt(20000, 20000);
+    ASSERT_EQ(count(), 1u);
+    EXPECT_NEAR(place(0).x, 20000, 100);
+    const auto nBlocked = blocked();
+    EXPECT_GT(nBlocked, 4);   // nobody walks through a tent
+
+    program.Key(VK_ESCAPE);   // no more tents
+    ClickAt(20000, 20000);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSelection().size(); }), 1u);
+    program.Command(ID_EDIT_COPY);
+    DragOver({{20000, 20000}, {23000, 20000}, {26000, 21000}});
+    EXPECT_NEAR(place(0).x, 26000, 150);
+    EXPECT_EQ(blocked(), nBlocked);
+    EXPECT_EQ(program.Run([] { return Doc().m_Cells.GetCell(200, 200); }), CELL_UNPAINTED);
+
+    const POINT beside = At(30000, 30000);
+    program.Move(View(), beside.x, beside.y);
+    program.Command(ID_EDIT_PASTE);
+    ASSERT_EQ(count(), 2u);
+    EXPECT_NEAR(place(1).x, 30000, 150);
+
+    program.Command(ID_EDIT_UNDO);
+    program.Command(ID_EDIT_UNDO);
+    ASSERT_EQ(count(), 1u);
+    EXPECT_NEAR(place(0).x, 20000, 100);
+    ClickAt(20000, 20000);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(count(), 0u);
+    EXPECT_EQ(blocked(), 0);
+}
+
+TEST_F(MapTool, KeepsPropsOnTheMap)
+{
+    constexpr int nRock = 1;
+    Start();
+    m_pProgram->Run([] {
+        TWPropManager& props = Doc().m_Props;
+        const float fEdge = static_cast<float>(Doc().m_Map.m_Height.nCellsX) * mapCellSize;
+        props.SelectKind(nRock);
+        EXPECT_TRUE(props.Place({fEdge, 0, 100}).empty());
+        EXPECT_TRUE(props.Place({-1, 0, 100}).empty());
+        props.m_Placement.nCount = -20;   // scattered over the corner
+        for (const CTwMapProp* pProp : props.Place({0, 0, 0}))
+            EXPECT_TRUE(pProp->x >= 0 && pProp->z >= 0);
+        props.m_Placement.nCount = 1;
+        CTwMapProp* pRock = props.Place({fEdge - 500, 0, 5000}).at(0);
+        props.ClearSelection();
+        props.Select(pRock);
+        props.MoveSelection(5000, 1000);
+        EXPECT_EQ(pRock->x, fEdge - 500);   // not over the edge
+        EXPECT_EQ(pRock->z, 6000);
+    });
+}
+
+TEST_F(MapTool, DrawsAreasAndTroops)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_AREA);
+    DragOver({{20000, 20000}, {22000, 22000}, {24000, 23000}});
+    DragOver({{30000, 30000}, {26000, 27000}});
+    const auto area = [&](size_t n) { return program.Run([=] { return TWMapArea(*Doc().m_Areas.GetItems().at(n)); }); };
+    ASSERT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 2u);
+    EXPECT_STREQ(area(0).szName, "NewArea0000");
+    EXPECT_STREQ(area(1).szName, "NewArea0001");
+    EXPECT_NEAR(area(0).x1 - area(0).x0, 4000, 200);
+    EXPECT_NEAR(area(1).x0, 26000, 150);
+
+    // Its inside moves it, a corner resizes it, the right button breaks off.
+    DragOver({{22000, 21500}, {23000, 21500}, {25000, 21500}});
+    EXPECT_NEAR(area(0).x0, 23000, 200);
+    const float fWidth = area(0).x1 - area(0).x0;
+    DragOver({{area(0).x1 - 80, area(0).z1 - 80}, {area(0).x1 + 500, area(0).z1}, {area(0).x1 + 920, area(0).z1 - 80}});
+    EXPECT_NEAR(area(0).x1 - area(0).x0, fWidth + 1000, 200);
+    program.Key(VK_DELETE);
+    ASSERT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);
+    EXPECT_STREQ(area(0).szName, "NewArea0001");
+
+    // A new number never gives a name that is taken.
+    program.Command(ID_RESET_IDS);
+    EXPECT_EQ(area(0).nID, 0);
+    DragOver({{10000, 10000}, {12000, 12000}});
+    EXPECT_STREQ(area(1).szName, "NewArea0002");
+
+    program.Run([] { Doc().m_TroopDefaults.nTeam = 7; });
+    program.Command(ID_MODE_TROOP);
+    DragOver({{15000, 15000}, {16000, 17000}});
+    const POINT beside = At(20000, 10000);
+    ClickAt(15500, 16000);
+    program.Move(View(), beside.x, beside.y);
+    program.Command(ID_EDIT_COPY);
+    program.Command(ID_EDIT_PASTE);
+    program.Run([] {
+        const auto& troops = Doc().m_Troops.GetItems();
+        ASSERT_EQ(troops.size(), 2u);
+        EXPECT_STREQ(troops[0]->szName, "Troop0");
+        EXPECT_STREQ(troops[1]->szName, "NewTroop0001");
+        EXPECT_EQ(troops[1]->nTeam, 7);
+        EXPECT_NEAR(troops[1]->x0, 20000, 150);
+        EXPECT_NEAR(troops[1]->z1 - troops[1]->z0, 2000, 150);
+    });
+}
+
+TEST_F(MapTool, DrawsPathsAndRivers)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_PATH);
+    DragOver({{20000, 20000}, {22000, 22000}, {24000, 23000}});
+    ClickAt(28000, 20000);
+    const auto line = [&](size_t n) { return program.Run([=] { return Doc().m_Paths.GetLines().at(n); }); };
+    EXPECT_STREQ(line(0).szName, "Path0");
+    ASSERT_EQ(line(0).vecPoint.size(), 3u);
+    EXPECT_NEAR(line(0).vecPoint[2].x, 28000, 150);
+    DragOver({{24000, 23000}, {24500, 25000}, {24000, 27000}});
+    EXPECT_NEAR(line(0).vecPoint[1].z, 27000, 300);
+    program.Key(VK_SPACE);
+    DragOver({{10000, 10000}, {10000, 15000}});
+    EXPECT_STREQ(line(1).szName, "Path1");
+    program.Key(VK_DELETE);   // a path is not one point
+    EXPECT_EQ(program.Run([] { return Doc().m_Paths.GetLines().size(); }), 1u);
+
+    program.Command(ID_MODE_RIVER);
+    DragOver({{5000, 30000}, {15000, 30000}});
+    DragOver({{25000, 32000}, {26000, 32000}});
+    program.Run([] {
+        ASSERT_EQ(Doc().m_Water.GetStrips().size(), 1u);
+        EXPECT_EQ(Doc().m_Water.GetStrips()[0].size(), 3u);
+        const std::vector<TwOverlayVertex> ribbon = Doc().m_Water.GetRibbon(0);
+        EXPECT_NEAR(std::hypot(ribbon[0].x - ribbon[1].x, ribbon[0].z - ribbon[1].z), Doc().m_Water.GetWidth(), 1);
+    });
+}
+
+TEST_F(MapTool, DialogsFit)
+{
+    Start();
+    ExpectDialogsFit(*m_pProgram);
 }

@@ -1,0 +1,143 @@
+#include "fixture.h"
+#include "TWMapTool.h"
+
+static std::string ReadBytes(const std::filesystem::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST_F(MapTool, SavedMapsOpenAsTheyWere)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.Place({20000, 0, 21000}).at(0)->fHeightOffset = 70;
+        Doc().m_Props.SelectKind(-1);
+        Doc().m_Props.ReseatAll();
+        Doc().CreateArea(1000, 1000, 3000, 4000);
+        Doc().CreateTroop(5000, 5000, 7000, 8000);
+        Doc().m_Paths.BeginLine({1000, 0, 1000});
+        Doc().m_Paths.SetLastPoint(0, {9000, 0, 1000});
+        Doc().m_Paths.FinishLine();
+        Doc().m_Water.AddPoint({1000, 0, 30000});
+        Doc().m_Water.UpdateLastPoint({9000, 0, 30000});
+        Doc().m_Cells.FillRegion(0, 0, CELL_BLOCKED);
+        Doc().m_Cells.StampMask(100, 100, Doc().m_Painter.GetBrush(), CELL_REGION);
+        Doc().m_Painter.SelectBrush(3);
+        Doc().m_Painter.RaiseLowerHeight(40, 40, true);
+        Doc().m_Painter.PaintLayer({8000, 0, 8000}, true, true);
+        Doc().m_Triggers.AddTrigger("First");
+    });
+    const CString strMap = program.GetFolder() + "\\maps\\Stage.twmap";
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    const std::filesystem::path folder = ToLinuxPath((program.GetFolder() + "\\maps").c_str());
+    for (const char* szFile : {"Stage.twmap", "Stage.nav", "Stage.dds", "Stage.twtrg", "Stage.txt"})
+        EXPECT_TRUE(std::filesystem::exists(folder / szFile)) << szFile;
+    const std::string strBytes = ReadBytes(folder / "Stage.twmap");
+
+    program.Command(ID_FILE_NEW);
+    program.Top("TWMapTool - Map Size -");
+    program.Key(VK_RETURN);
+    EXPECT_TRUE(program.Run([] { return Doc().m_Areas.GetItems().empty() && Doc().m_Props.GetProps().empty(); }));
+
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_OPEN);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    program.Run([] {
+        ASSERT_EQ(Doc().m_Props.GetProps().size(), 1u);
+        EXPECT_EQ(Doc().m_Props.GetProps()[0]->y, 70);
+        EXPECT_EQ(Doc().m_Props.GetProps()[0]->fHeightOffset, 70);
+        EXPECT_STREQ(Doc().m_Areas.GetItems().at(0)->szName, "NewArea0000");
+        EXPECT_STREQ(Doc().m_Troops.GetItems().at(0)->szName, "Troop0");
+        EXPECT_STREQ(Doc().m_Paths.GetLines().at(0).szName, "Path0");
+        EXPECT_EQ(Doc().m_Water.GetStrips().size(), 1u);
+        EXPECT_EQ(Doc().m_Cells.GetCell(0, 0), CELL_BLOCKED);
+        EXPECT_EQ(Doc().m_Cells.GetCell(100, 100), CELL_REGION);
+        EXPECT_NE(Doc().m_Blend.GetMap().GetTexel(73, 73), 0u);
+        EXPECT_EQ(Doc().m_Triggers.m_Triggers.size(), 1u);
+        EXPECT_FALSE(Doc().IsModified());
+        // The next ones do not take over numbers or names.
+        Doc().CreateArea(1000, 1000, 3000, 4000);
+        EXPECT_STREQ(Doc().m_Areas.GetItems().at(1)->szName, "NewArea0001");
+    });
+    program.Run([] { Doc().m_Areas.Select(Doc().m_Areas.GetItems().at(1).get()), Doc().DeleteSelectedArea(); });
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(ReadBytes(folder / "Stage.twmap"), strBytes);
+}
+
+TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const std::filesystem::path folder = ToLinuxPath((program.GetFolder() + "\\maps").c_str());
+    program.Run([] { Doc().CreateArea(1000, 1000, 3000, 4000); });
+    const auto expectMap = [&](const char* szName) {
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_FALSE(boxes.empty());
+        EXPECT_NE(boxes[0].find(szName), CString::npos) << boxes[0];
+        EXPECT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);
+    };
+
+    std::ofstream(folder / "Broken.twmap") << "no map at all";
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    program.ChooseFile((program.GetFolder() + "\\maps\\Broken.twmap").c_str());
+    program.Command(ID_FILE_OPEN);
+    expectMap("Broken.twmap");
+    std::ofstream(folder / "Broken.ter") << "nor terrain";
+    program.ChooseFile((program.GetFolder() + "\\maps\\Broken.ter").c_str());
+    program.Command(ID_LOAD_TERRAIN);
+    expectMap("Broken.ter");
+
+    // A folder stands where the file should be.
+    std::filesystem::create_directories(folder / "Taken.twmap" / "inside");
+    program.Run([] { Doc().SetModifiedFlag(); });
+    program.ChooseFile((program.GetFolder() + "\\maps\\Taken.twmap").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    expectMap("Taken.twmap");
+    EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
+}
+
+TEST_F(MapTool, TerrainMovesFromMapToMap)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().m_Painter.SelectBrush(3);
+        for (int i = 0; i < 10; ++i)
+            Doc().m_Painter.RaiseLowerHeight(100, 100, true);
+    });
+    const float fHill = HeightAt(20000, 20000);
+    EXPECT_GT(fHill, 50);
+    const CString strTerrain = program.GetFolder() + "\\maps\\Hill.ter";
+    program.ChooseFile(strTerrain.c_str());
+    program.Command(ID_SAVE_TERRAIN);
+    program.Run([] {
+        Doc().m_Painter.ScaleHeights(0);
+        Doc().CreateArea(1000, 1000, 3000, 4000);
+    });
+    EXPECT_EQ(HeightAt(20000, 20000), 0);
+    program.ChooseFile(strTerrain.c_str());
+    program.Command(ID_LOAD_TERRAIN);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    EXPECT_EQ(HeightAt(20000, 20000), fHill);
+    EXPECT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);   // what is not terrain stays
+}
+
+TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
+{
+    Start();
+    const CString strPath = m_pProgram->GetFolder() + "\\maps\\Mini.bmp";
+    const bool bSaved = m_pProgram->Run([=] { return Doc().m_Scene.CaptureMiniMap(1024, 1024, strPath.c_str()); });
+    EXPECT_TRUE(bSaved);
+    m_pProgram->Run([=] {
+        CBitmap picture;
+        ASSERT_TRUE(picture.LoadFile(strPath.c_str()));
+        EXPECT_EQ(picture.GetSize().cx, 1024);
+        for (const int n : {10, 512, 1010})   // meadow up to the edges
+            EXPECT_GT(picture.GetRow(n)[n] >> 8 & 0xFF, 20u) << n;
+    });
+}

@@ -1,0 +1,87 @@
+#pragma once
+#include "MainFrm.h"
+#include "TWMapEditView.h"
+#include "guitest.h"
+#include "resource.h"
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+
+/// The tool on a small map of its own, seen from above. Tests point at places of the map.
+class MapTool : public testing::Test
+{
+protected:
+    MapTool()
+    {
+        std::string path = std::filesystem::temp_directory_path() / "maptoolXXXXXX";
+        m_Folder = mkdtemp(path.data());
+        std::filesystem::create_directories(m_Folder / "data");
+        for (const auto& part : std::filesystem::directory_iterator(RUN_DIR "/data"))
+            if (part.path().filename() != "char")
+                std::filesystem::create_directory_symlink(part.path(), m_Folder / "data" / part.path().filename());
+        std::filesystem::create_directory(m_Folder / "data/char");
+        std::filesystem::create_directory_symlink(RUN_DIR "/data/char/C_LS_SL1", m_Folder / "data/char/C_LS_SL1");
+        std::filesystem::create_directory(m_Folder / "maps");
+    }
+    ~MapTool() override
+    {
+        Close();
+        std::filesystem::remove_all(m_Folder);
+    }
+
+    void Close()
+    {
+        if (m_pProgram)
+            m_pProgram->Run([] { Doc().SetModifiedFlag(false); });
+        m_pProgram.reset();
+    }
+
+    void Start(const char* szMap = "")
+    {
+        Close();
+        m_pProgram = std::make_unique<GuiProgram>(szMap, ToDrivePath(m_Folder.string()).c_str());
+        const auto isReady = [] { return CMainFrame::Get() && CMainFrame::Get()->IsWindowVisible(); };
+        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
+            ;
+        ASSERT_TRUE(m_pProgram->Run(isReady));
+        ASSERT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+        m_pProgram->Command(ID_TOP_CAMERA);
+    }
+
+    static CTWMapToolDoc& Doc() { return *CTWMapToolDoc::Get(); }
+    HWND View()
+    {
+        return m_pProgram->Run([] { return Doc().GetEditWindow(); });
+    }
+
+    /// Where a place of the map appears in the view.
+    POINT At(float x, float z)
+    {
+        return m_pProgram->Run([=] {
+            POINT point{-1, -1};
+            Doc().m_Scene.Render();
+            ProjectToView(*Doc().m_Scene.GetCamera(), {x, TerrainHeightAt(x, z, Doc().m_Map.m_Height), z}, Doc().m_Scene.GetViewSize(),
+                          point);
+            return point;
+        });
+    }
+    void ClickAt(float x, float z, UINT nFlags = MK_LBUTTON)
+    {
+        const POINT point = At(x, z);
+        m_pProgram->Click(View(), point.x, point.y, nFlags);
+    }
+    void DragOver(std::vector<std::pair<float, float>> places, UINT nFlags = MK_LBUTTON)
+    {
+        std::vector<POINT> points;
+        for (const auto& [x, z] : places)
+            points.push_back(At(x, z));
+        m_pProgram->Drag(View(), points, nFlags);
+    }
+    float HeightAt(float x, float z)
+    {
+        return m_pProgram->Run([=] { return TerrainHeightAt(x, z, Doc().m_Map.m_Height); });
+    }
+
+    std::filesystem::path m_Folder;
+    std::unique_ptr<GuiProgram> m_pProgram;
+};
