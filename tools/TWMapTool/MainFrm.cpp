@@ -19,6 +19,7 @@ const MsgMap& CMainFrame::Map()
                              Message<&Frame::OnBrushStrength>(UWM_BRUSH_STRENGTH), Message<&Frame::OnSetBrushSlider>(UWM_SET_BRUSH_SLIDER),
                              Message<&Frame::OnLayerPicked>(UWM_LAYER_PICKED), Message<&Frame::OnBrushPicked>(UWM_BRUSH_PICKED),
                              Command<&Frame::OnHeightLoad>(ID_HEIGHT_LOAD), Command<&Frame::OnHeightLoad>(ID_HEIGHT_LOAD_BAR),
+                             Command<&Frame::OnPropList>(ID_PROP_LIST), Command<&Frame::OnShowCommands>(ID_SHOW_COMMANDS),
                              Command<&Frame::OnStrengthUp>(ID_STRENGTH_UP), Command<&Frame::OnStrengthDown>(ID_STRENGTH_DOWN),
                              UpdateRange<&Frame::OnUpdateIndicator>(ID_INDICATOR_POSITION, ID_INDICATOR_LINE)}};
     return map;

@@ -47,6 +47,8 @@ private:
     LRESULT OnTaskPanelNotify(WPARAM, LPARAM lItem);
     void OnTaskItemClick(UINT nID);
     void OnHeightLoad();
+    void OnPropList();
+    void OnShowCommands();
     void OnStrengthUp() { ChangeBrushStrength(1); }
     void OnStrengthDown() { ChangeBrushStrength(-1); }
     void OnUpdateIndicator(CCmdUI* pUI) { pUI->Enable(); }

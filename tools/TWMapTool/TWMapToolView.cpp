@@ -1,4 +1,5 @@
 #include "TWMapToolView.h"
+#include "TWFrameDummyView.h"
 #include "TWMapEditView.h"
 #include "resource.h"
 
@@ -15,7 +16,7 @@ int CTWMapToolView::OnCreate(CREATESTRUCT* pCreate)
     CImageList images;
     images.Create(IDB_TABS);
     SetImages(images);
-    if (!AddView("Map Edit", ClassOf<CTWMapEditView>(), 1))
+    if (!AddView("Map Edit", ClassOf<CTWMapEditView>(), 1) || !AddView("Trigger", ClassOf<CTWFrameDummyView>(), 2))
         return -1;
     SetActivePage(PAGE_MAP);
     return 0;

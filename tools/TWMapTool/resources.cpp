@@ -87,7 +87,7 @@ const ProgramResources g_Resources = {
     .images = {
         {IDR_MAINFRAME, "standard.png", 16}, {IDR_TOOLBAR_2, "standard2.png", 16}, {IDR_TOOLBAR_3, "standard3.png", 16},
         {IDB_PANES, "panes.png", 16}, {IDB_TASK_ITEMS, "taskitems.png", 16}, {IDB_TASK_GROUPS, "taskgroups.png", 24}, {IDB_TABS, "tabs.png", 16},
-        {IDB_PROP_TREE, "proptree.png", 16}, {IDB_TRIGGER_TREE, "triggertree.png", 14}, {IDB_LAYERS, "layers.png", 32},
+        {IDB_DRAG, "drag.png", 30}, {IDB_PROP_TREE, "proptree.png", 16}, {IDB_TRIGGER_TREE, "triggertree.png", 14}, {IDB_LAYERS, "layers.png", 32},
         {IDB_BRUSHES, "brushes.png", 32}, {IDR_ICON, "icon.png"}},
     .toolbars = {
         {IDR_MAINFRAME, "Standard", IDR_MAINFRAME, {
@@ -118,6 +118,29 @@ const ProgramResources g_Resources = {
         {IDD_WATER_INFO, "Water Info", {
             {DLG_LABEL, -1, "Width"}, {DLG_EDIT, IDC_WATER_WIDTH}, {DLG_ROW}, {DLG_LABEL, -1, "Height"}, {DLG_EDIT, IDC_WATER_HEIGHT}, {DLG_ROW},
             {DLG_DEFPUSH, IDOK, "OK"}, {DLG_PUSH, IDCANCEL, "Cancel"}}},
+        {IDD_SCALE, "Prop setting", {
+            {DLG_LABEL, -1, "X Scale"}, {DLG_EDIT, IDC_SCALE_X, "", 0, 50}, {DLG_SLIDER, IDC_SCALE_SLIDER_X, "", TBS_AUTOTICKS}, {DLG_ROW},
+            {DLG_LABEL, -1, "Y Scale"}, {DLG_EDIT, IDC_SCALE_Y, "", 0, 50}, {DLG_SLIDER, IDC_SCALE_SLIDER_Y, "", TBS_AUTOTICKS}, {DLG_ROW},
+            {DLG_LABEL, -1, "Z Scale"}, {DLG_EDIT, IDC_SCALE_Z, "", 0, 50}, {DLG_SLIDER, IDC_SCALE_SLIDER_Z, "", TBS_AUTOTICKS}, {DLG_ROW},
+            {DLG_LABEL, -1, "Rotate"}, {DLG_EDIT, IDC_SCALE_TURN, "", 0, 50}, {DLG_SLIDER, IDC_SCALE_SLIDER_TURN, "", TBS_AUTOTICKS}, {DLG_ROW},
+            {DLG_DEFPUSH, IDOK, "OK"}, {DLG_PUSH, IDCANCEL, "Cancel"}, {DLG_PUSH, IDC_SCALE_DEFAULT, "Default"}}},
+        {IDD_PROP_LIST, "PropList Dialog", {{DLG_LIST, IDC_PROP_LIST, "", LVS_SINGLESEL | LVS_SHOWSELALWAYS, 300, 360}, {DLG_ROW}, {DLG_PUSH, IDOK, "Close"}}},
+        {IDD_PLACE_LIST, "Select", {
+            {DLG_LISTBOX, IDC_PLACE_LIST, "", LBS_NOTIFY, 180, 360}, {DLG_STATIC, IDC_PLACE_PLAN, "", 0, 360, 360},
+            {DLG_SCROLL, IDC_PLACE_ZOOM, "", SBS_VERT, 16, 360}, {DLG_ROW},
+            {DLG_CHECK, IDC_PLACE_NAMES, "Show name"}, {DLG_LABEL, IDC_PLACE_ZOOM_TEXT, "Zoom in: X 1.0"}, {DLG_ROW},
+            {DLG_DEFPUSH, IDC_PLACE_SELECT, "Select"}, {DLG_PUSH, IDC_PLACE_CANCEL, "Cancel"}}},
+        {IDD_TEXT_LIST, "Text", {
+            {DLG_LISTBOX, IDC_TEXT_TABLES, "", LBS_NOTIFY, 220, 300}, {DLG_LISTBOX, IDC_TEXT_LIST, "", LBS_NOTIFY, 420, 300}, {DLG_ROW},
+            {DLG_LABEL, -1, "Text"}, {DLG_EDIT, IDC_TEXT_TEXT, "", 0, 480}, {DLG_ROW},
+            {DLG_LABEL, -1, "Number"}, {DLG_EDIT, IDC_TEXT_ID}, {DLG_ROW}, {DLG_PUSH, IDC_TEXT_EXIT, "Exit"}}},
+        {IDD_TRIGGER_ORDER, "Trigger Change", {
+            {DLG_LISTBOX, IDC_TEXT_LIST, "", LBS_NOTIFY | LBS_EXTENDEDSEL, 360, 360}, {DLG_ROW},
+            {DLG_PUSH, IDC_TRIGGER_UP, "▲"}, {DLG_PUSH, IDC_TRIGGER_DOWN, "▼"}, {DLG_PUSH, IDC_TRIGGER_TOGGLE, "Enable/Disable"},
+            {DLG_PUSH, IDC_TRIGGER_CLOSE, "Close"}}},
+        {IDD_COMMAND, "Command", {
+            {DLG_LABEL, -1, "Command"}, {DLG_EDIT, IDC_COMMAND, "", 0, 300}, {DLG_ROW},
+            {DLG_EDIT, IDC_OUTPUT, "", ES_MULTILINE | ES_READONLY, 380, 180}}},
         {IDD_SKIN_LIST, "Skin list", {
             {DLG_GROUP, -1, "[ Skin list for replace ]"}, {DLG_LISTBOX, IDC_SKIN_LIST}, {DLG_END}, {DLG_ROW},
             {DLG_DEFPUSH, IDOK, "OK"}, {DLG_PUSH, IDCANCEL, "Cancel"}}},

@@ -1,0 +1,150 @@
+#include "PaneLists.h"
+#include "MainFrm.h"
+#include "TWMapToolDoc.h"
+#include "resource.h"
+#include <algorithm>
+
+static CTWMapToolDoc& Doc() { return *CTWMapToolDoc::Get(); }
+
+const MsgMap& CTWRecordListCtrl::Map()
+{
+    using List = CTWRecordListCtrl;
+    static const MsgMap map{
+        CListCtrl::Map,
+        {Wm<WM_SIZE, &List::OnSize>(), Wm<WM_KEYDOWN, &List::OnKeyDown>(), ReflectNotify<&List::OnItemChanged>(LVN_ITEMCHANGED)}};
+    return map;
+}
+
+bool CTWRecordListCtrl::Create(CWnd* pParent, UINT nID)
+{
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE | LVS_REPORT | LVS_NOCOLUMNHEADER | LVS_SINGLESEL | LVS_SHOWSELALWAYS;
+    if (!CListCtrl::Create(nStyle, {0, 0, 0, 0}, pParent, nID))
+        return false;
+    InsertColumn(0, "");
+    return true;
+}
+
+void CTWRecordListCtrl::OnSize(UINT nType, int cx, int cy)
+{
+    CListCtrl::OnSize(nType, cx, cy);
+    SetColumnWidth(0, cx - 1);
+}
+
+void CTWRecordListCtrl::Show(const std::vector<Row>& rows, int nSelectedID)
+{
+    constexpr UINT nState = LVIS_SELECTED | LVIS_FOCUSED;
+    m_bFilling = true;
+    while (GetItemCount() > static_cast<int>(rows.size()))
+        DeleteItem(GetItemCount() - 1);
+    for (int i = 0; i < static_cast<int>(rows.size()); ++i) {
+        const Row& row = rows[static_cast<size_t>(i)];
+        if (i == GetItemCount())
+            InsertItem(i, "");
+        if (GetItemText(i) != row.strText)
+            SetItemText(i, 0, row.strText.c_str());
+        SetItemData(i, row.nID);
+        const bool bSelected = row.nID == nSelectedID;
+        if (bSelected != (GetItemState(i, LVIS_SELECTED) != 0))
+            SetItemState(i, bSelected ? nState : 0, nState);
+        if (bSelected)
+            EnsureVisible(i);
+    }
+    m_bFilling = false;
+}
+
+void CTWRecordListCtrl::OnItemChanged(NMHDR* pHeader, LRESULT*)
+{
+    const auto* pNotice = reinterpret_cast<const NMLISTVIEW*>(pHeader);
+    if (!m_bFilling && pNotice->uNewState == (LVIS_SELECTED | LVIS_FOCUSED))
+        SelectRecord(static_cast<int>(GetItemData(pNotice->iItem)));
+}
+
+void CTWRecordListCtrl::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
+{
+    if (nKey == VK_DELETE)
+        DeleteRecord();
+    else
+        CListCtrl::OnKeyDown(nKey, nRepeat, nFlags);
+}
+
+void CTWAreaListCtrl::Refresh()
+{
+    std::vector<Row> rows;
+    for (const auto& pArea : Doc().m_Areas.GetItems())
+        rows.push_back({CString("Area[") + pArea->szName + "] : " + std::to_string(pArea->nID), pArea->nID});
+    const CTwMapArea* pSelected = Doc().m_Areas.GetSelected();
+    Show(rows, pSelected ? pSelected->nID : -1);
+}
+
+void CTWAreaListCtrl::SelectRecord(int nID) { Doc().SelectArea(nID); }
+void CTWAreaListCtrl::DeleteRecord() { Doc().DeleteSelectedArea(); }
+
+void CTWTroopListCtrl::Refresh()
+{
+    std::vector<Row> rows;
+    for (const auto& pTroop : Doc().m_Troops.GetItems())
+        rows.push_back({CString("Troop[") + pTroop->szName + ']', pTroop->nID});
+    const CTwMapTroop* pSelected = Doc().m_Troops.GetSelected();
+    Show(rows, pSelected ? pSelected->nID : -1);
+}
+
+void CTWTroopListCtrl::SelectRecord(int nID) { Doc().SelectTroop(nID); }
+void CTWTroopListCtrl::DeleteRecord() { Doc().DeleteSelectedTroop(); }
+
+void CTWPathListCtrl::Refresh()
+{
+    std::vector<Row> rows;
+    for (const TWMapPath& path : Doc().m_Paths.GetLines())
+        rows.push_back({CString("Path[") + path.szName + ']', path.nID});
+    const TWMapPath* pSelected = Doc().m_Paths.GetSelectedLine();
+    Show(rows, pSelected ? pSelected->nID : -1);
+}
+
+void CTWPathListCtrl::SelectRecord(int nID) { Doc().SelectPath(nID); }
+void CTWPathListCtrl::DeleteRecord() { Doc().DeletePath(Doc().m_Paths.GetSelected().nLine); }
+
+// Kinds of props
+
+const MsgMap& CTWPropManTreeCtrl::Map()
+{
+    static const MsgMap map{CTreeCtrl::Map, {ReflectNotify<&CTWPropManTreeCtrl::OnSelChanged>(TVN_SELCHANGED)}};
+    return map;
+}
+
+bool CTWPropManTreeCtrl::Create(CWnd* pParent, UINT nID)
+{
+    constexpr DWORD nStyle =
+        WS_CHILD | WS_VISIBLE | WS_BORDER | TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS | TVS_DISABLEDRAGDROP;
+    if (!CTreeCtrl::Create(nStyle, {0, 0, 0, 0}, pParent, nID))
+        return false;
+    CImageList images;
+    images.Create(IDB_PROP_TREE);
+    SetImageList(images);
+    Fill();
+    return true;
+}
+
+void CTWPropManTreeCtrl::Fill()
+{
+    constexpr int nGroupImage = 0, nFirstImage = 3, nLastType = 5;
+    std::vector<HTREEITEM> parents;   // the last item of each depth
+    for (const TWSkinListLine& line : Doc().m_Props.GetSkinList().m_vecLine) {
+        const auto nDepth = std::min(static_cast<size_t>(std::max(line.nDepth, 0)), parents.size());
+        const int nType = line.nPropType >= -1 && line.nPropType <= nLastType ? line.nPropType : nLastType;
+        const int nImage = line.bGroup ? nGroupImage : nFirstImage + nType;
+        parents.resize(nDepth);
+        parents.push_back(InsertItem(line.szName, nImage, nImage, nDepth == 0 ? TVI_ROOT : parents.back(), TVI_LAST,
+                                     line.bGroup ? -1 : line.nBufferIndex));
+    }
+}
+
+void CTWPropManTreeCtrl::OnSelChanged(NMHDR* pHeader, LRESULT*)
+{
+    const auto* pNotice = reinterpret_cast<const NMTREEVIEW*>(pHeader);
+    if (!pNotice->itemNew.hItem || pNotice->itemNew.lParam < 0)
+        return;
+    constexpr UINT nKindItems = 72005;
+    Doc().m_Props.SelectKind(static_cast<int>(pNotice->itemNew.lParam));
+    CMainFrame::Get()->RefreshPropertyItem(nKindItems);
+    CMainFrame::Get()->FocusEditView();
+}

@@ -1,0 +1,72 @@
+#pragma once
+#include "toolkit.h"
+
+/// The areas, troops or paths of the map by name. A click selects one on the map, too.
+class CTWRecordListCtrl : public CListCtrl
+{
+public:
+    MESSAGE_MAP;
+    bool Create(CWnd* pParent, UINT nID);
+    virtual void Refresh() = 0;   // from the document
+
+protected:
+    struct Row
+    {
+        CString strText;
+        int nID;
+    };
+    void Show(const std::vector<Row>& rows, int nSelectedID);   // -1: none
+    virtual void SelectRecord(int nID) = 0;
+    virtual void DeleteRecord() = 0;   // the selected one
+
+private:
+    void OnSize(UINT nType, int cx, int cy);
+    void OnItemChanged(NMHDR* pHeader, LRESULT* pResult);
+    void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
+
+    bool m_bFilling = false;
+};
+
+class CTWAreaListCtrl : public CTWRecordListCtrl
+{
+public:
+    void Refresh() override;
+
+private:
+    void SelectRecord(int nID) override;
+    void DeleteRecord() override;
+};
+
+class CTWTroopListCtrl : public CTWRecordListCtrl
+{
+public:
+    void Refresh() override;
+
+private:
+    void SelectRecord(int nID) override;
+    void DeleteRecord() override;
+};
+
+class CTWPathListCtrl : public CTWRecordListCtrl
+{
+public:
+    void Refresh() override;
+
+private:
+    void SelectRecord(int nID) override;
+    void DeleteRecord() override;
+};
+
+/// The kinds of props in their groups. A click takes one to place.
+class CTWPropManTreeCtrl : public CTreeCtrl
+{
+public:
+    MESSAGE_MAP;
+    bool Create(CWnd* pParent, UINT nID);
+    void ExpandFirstRoot() { Expand(GetRootItem(), TVE_EXPAND); }
+    void ClearSelection() { SelectItemSilent(nullptr); }
+
+private:
+    void Fill();
+    void OnSelChanged(NMHDR* pHeader, LRESULT* pResult);
+};

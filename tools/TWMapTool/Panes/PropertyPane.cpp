@@ -1,0 +1,107 @@
+#include "PropertyPane.h"
+#include "MainFrm.h"
+#include "TWMapToolDoc.h"
+#include "TWScaleDlg.h"
+#include "wintext.h"
+
+constexpr UINT ID_GRID = 1001;
+
+const MsgMap& CTWPropertyPane::Map()
+{
+    using Pane = CTWPropertyPane;
+    static const MsgMap map{CWnd::Map,
+                            {Wm<WM_CREATE, &Pane::OnCreate>(), Wm<WM_SIZE, &Pane::OnSize>(), Wm<WM_SETFOCUS, &Pane::OnSetFocus>(),
+                             Message<&Pane::OnGridNotify>(XTPWM_PROPERTYGRID_NOTIFY)}};
+    return map;
+}
+
+CTWMapToolDoc& CTWPropertyPane::Doc() { return *CTWMapToolDoc::Get(); }
+
+bool CTWPropertyPane::Create(CWnd* pParent, UINT nID)
+{
+    return CWnd::Create(CLASS_STATIC, "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN | WS_CLIPSIBLINGS, {0, 0, 0, 0}, pParent, nID);
+}
+
+int CTWPropertyPane::OnCreate(CREATESTRUCT* pCreate)
+{
+    if (CWnd::OnCreate(pCreate) == -1 || !m_Grid.Create({0, 0, 0, 0}, this, ID_GRID))
+        return -1;
+    m_Grid.ShowToolBar(true);
+    return 0;
+}
+
+void CTWPropertyPane::OnSize(UINT nType, int cx, int cy)
+{
+    CWnd::OnSize(nType, cx, cy);
+    m_Grid.MoveWindow(0, 0, cx, cy);
+}
+
+LRESULT CTWPropertyPane::OnGridNotify(WPARAM nCode, LPARAM lItem)
+{
+    if (nCode != GRID_VALUE_CHANGED)
+        return 0;
+    const UINT nID = reinterpret_cast<const CXTPPropertyGridItem*>(lItem)->GetID();
+    GRID_ITEM_VALUE value;
+    if (GetGridItemValue(m_Grid, nID, value))
+        Apply(nID, value);
+    CMainFrame::Get()->FocusEditView();
+    return 0;
+}
+
+void CTWPropertyPane::AddCategory(const char* szCaption)
+{
+    m_pCategory = m_Grid.AddCategory(szCaption);
+    m_pCategory->Expand();
+}
+
+static SIZE ReadSize(const char* szValue)
+{
+    int x = 0, y = 0;
+    sscanf(szValue, "%d %d", &x, &y);
+    return {x, y};
+}
+
+CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const char* szCaption, UINT nID, const char* szValue)
+{
+    using Item = CXTPPropertyGridItem;
+    static const struct
+    {
+        const char* szType;
+        Item* (*pfnCreate)(const char* szCaption, const char* szValue);
+    } types[] = {
+        {"bool",
+         [](const char* szName, const char* sz) -> Item* { return new CXTPPropertyGridItemBool(szName, _stricmp(sz, "TRUE") == 0); }},
+        {"fnum", [](const char* szName, const char* sz) -> Item* { return new CCustomItemFloat(szName, atof(sz)); }},
+        {"int", [](const char* szName, const char* sz) -> Item* { return new CXTPPropertyGridItemNumber(szName, atoi(sz)); }},
+        {"size", [](const char* szName, const char* sz) -> Item* { return new CXTPPropertyGridItemSize(szName, ReadSize(sz)); }},
+        {"string", [](const char* szName, const char* sz) -> Item* { return new Item(szName, sz); }},
+        {"file", [](const char* szName, const char* sz) -> Item* { return new CCustomItemFile(szName, sz); }},
+        {"color",
+         [](const char* szName, const char* sz) -> Item* {
+             return new CCustomItemColor(szName, static_cast<COLORREF>(strtoul(sz, nullptr, 16)));
+         }},
+        {"scale", [](const char* szName, const char* sz) -> Item* { return new CMapScaleItem(szName, sz); }},
+    };
+    for (const auto& type : types)
+        if (m_pCategory && _stricmp(type.szType, strType.c_str()) == 0) {
+            Item* pItem = type.pfnCreate(szCaption, szValue);
+            pItem->SetID(nID);
+            m_pCategory->AddChildItem(pItem);
+            pItem->Expand();
+            return pItem;
+        }
+    return nullptr;
+}
+
+void CMapScaleItem::OnEditScale()
+{
+    CTWScaleDlg dialog(GetGrid());
+    const int nPacked = GetPacked();
+    dialog.m_nValues[CTWScaleDlg::SCALE_X] = nPacked >> 16 & 255;
+    dialog.m_nValues[CTWScaleDlg::SCALE_Y] = nPacked >> 8 & 255;
+    dialog.m_nValues[CTWScaleDlg::SCALE_Z] = nPacked & 255;
+    if (dialog.DoModal() != IDOK || !GetGrid())
+        return;
+    const int* pValues = dialog.m_nValues;
+    OnValueChanged((std::to_string(pValues[0]) + ',' + std::to_string(pValues[1]) + ',' + std::to_string(pValues[2])).c_str());
+}

@@ -1,0 +1,248 @@
+#include "TWTroopProperty.h"
+#include "TWMapToolDoc.h"
+#include "wintext.h"
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+enum : UINT
+{
+    ITEM_TROOP_NUMBER = 2,
+    ITEM_TROOP_NAME = 3,
+    ITEM_FIRST_AI = 1011,
+    ITEM_LEADER_AI = 1016,
+    ITEM_COLUMNS = 2001,
+    ITEM_ROWS = 2002,
+    ITEM_SPACING = 2003,
+    ITEM_PATH_ID = 10001,
+    ITEM_PATH_NAME = 10002,
+    ITEM_PATH_NUMBER = 10003,
+    ITEM_AREA_ID = 20001,
+    ITEM_AREA_NAME = 20002,
+    ITEM_AREA_NUMBER = 20003,
+};
+
+enum FieldKind
+{
+    NUMBER,
+    SWITCH,
+    CHOICE,   // position in the item's choices
+    UNIT,     // row of the unit table
+    HORSE
+};
+
+/// A number of the troop's record and the item that shows it.
+struct TroopField
+{
+    UINT nID;
+    FieldKind nKind;
+    int& (*field)(TWMapTroop&);
+};
+
+constexpr TroopField FIELDS[] = {
+    {1, CHOICE, [](TWMapTroop& troop) -> int& { return troop.nType; }},
+    {ITEM_TROOP_NUMBER, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare10; }},
+    {1001, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[0]; }},
+    {1002, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[1]; }},
+    {1003, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[2]; }},
+    {1004, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[3]; }},
+    {1005, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[4]; }},
+    {1006, UNIT, [](TWMapTroop& troop) -> int& { return troop.nLeader; }},
+    {1007, HORSE, [](TWMapTroop& troop) -> int& { return troop.nLeaderHorse; }},
+    {1008, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[0]; }},
+    {1009, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[1]; }},
+    {1010, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[2]; }},
+    {ITEM_COLUMNS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nColumns; }},
+    {ITEM_ROWS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nRows; }},
+    {ITEM_SPACING, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpacing; }},
+    {2004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare23; }},
+    {2005, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare24; }},
+    {3001, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTeam; }},
+    {3002, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSide; }},
+    {3003, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTotalHP; }},
+    {3004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpeed; }},
+    {3005, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTroopAI; }},
+    {3006, SWITCH, [](TWMapTroop& troop) -> int& { return troop.bEnable; }},
+    {3007, CHOICE, [](TWMapTroop& troop) -> int& { return troop.nDirection; }},
+    {3008, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nLeaderPlace; }},
+    {3009, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nFormation; }},
+    {3010, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare26; }},
+    {3011, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare27; }},
+    {3012, SWITCH, [](TWMapTroop& troop) -> int& { return troop.bSpare28; }},
+};
+
+/// The AI file of a unit or, last, of the leader.
+char (&GetAIFile(TWMapTroop& troop, UINT nID))[32]
+{
+    return nID == ITEM_LEADER_AI ? troop.szLeaderAI : troop.szUnitAI[nID - ITEM_FIRST_AI];
+}
+
+CString FindName(const std::map<int, std::string>& table, int nRow)
+{
+    const auto found = table.find(nRow);
+    return found == table.end() ? CString() : found->second;
+}
+
+enum REFERENCE
+{
+    REFERENCE_AREA = 1000,
+    REFERENCE_TROOP = 1001,
+    REFERENCE_PATH = 1003
+};
+
+/// A record takes another name, and the triggers follow. The user is told why it must not.
+void Rename(CTWMapToolDoc& doc, int nKind, bool bSelected, char (&szName)[32], const CString& strNew, bool bUsed, const char* szUsed)
+{
+    char szNew[sizeof szName];
+    CopyText(szNew, sizeof szNew, strNew.c_str());
+    if (bUsed)
+        AfxMessageBox(szUsed, MB_ICONERROR);
+    else if (bSelected && *szName && !doc.RenameReferences(nKind, szName, szNew))
+        AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
+    else
+        strcpy(szName, szNew);
+}
+
+}
+
+CXTPPropertyGridItem* CTWTroopProperty::AddItem(const CString& strType, const char* szCaption, UINT nID, const char* szValue)
+{
+    const bool bList = _stricmp(strType.c_str(), "list") == 0;
+    CXTPPropertyGridItem* pItem = CTWPropertyPane::AddItem(bList ? "string" : strType, szCaption, nID, szValue);
+    if (bList && pItem)
+        pItem->SetFlags(ITEM_HAS_COMBO_BUTTON);
+    return pItem;
+}
+
+// Showing
+
+void CTWTroopProperty::UpdateItems()
+{
+    CTWMapToolDoc& doc = Doc();
+    TWMapTroop* pTroop = doc.m_Troops.GetSelected();
+    UpdateTroopItems(pTroop ? *pTroop : doc.m_TroopDefaults);
+    const TWMapArea* pSelectedArea = doc.m_Areas.GetSelected();
+    const TWMapArea& area = pSelectedArea ? *pSelectedArea : doc.m_AreaDefaults;
+    SetGridItemNumber(m_Grid, ITEM_AREA_ID, area.nID);
+    SetGridItemText(m_Grid, ITEM_AREA_NAME, area.szName);
+    SetGridItemNumber(m_Grid, ITEM_AREA_NUMBER, area.nKind);
+    const TWMapPath* pSelectedPath = doc.m_Paths.GetSelectedLine();
+    const TWMapPath& path = pSelectedPath ? *pSelectedPath : doc.m_PathDefaults;
+    SetGridItemNumber(m_Grid, ITEM_PATH_ID, path.nID);
+    SetGridItemText(m_Grid, ITEM_PATH_NAME, path.szName);
+    SetGridItemNumber(m_Grid, ITEM_PATH_NUMBER, path.nValue[0]);
+}
+
+void CTWTroopProperty::UpdateTroopItems(TWMapTroop& troop)
+{
+    const CTwUnitTables& units = Doc().m_Units;
+    for (const TroopField& field : FIELDS) {
+        CXTPPropertyGridItem* pItem = FindItem(field.nID);
+        const int nValue = field.field(troop);
+        if (!pItem)
+            continue;
+        if (field.nKind == NUMBER)
+            SetGridItemNumber(m_Grid, field.nID, nValue);
+        else if (field.nKind == SWITCH)
+            SetGridItemBool(m_Grid, field.nID, nValue != 0);
+        else if (field.nKind == CHOICE)
+            pItem->SetValue(nValue >= 0 && nValue < static_cast<int>(pItem->Constraints().size())
+                                ? pItem->Constraints()[static_cast<size_t>(nValue)].c_str()
+                                : "");
+        else
+            pItem->SetValue(FindName(field.nKind == UNIT ? units.GetUnits() : units.GetHorses(), nValue).c_str());
+    }
+    for (UINT nID = ITEM_FIRST_AI; nID <= ITEM_LEADER_AI; ++nID) {
+        FillAIChoices(troop, nID);
+        SetGridItemText(m_Grid, nID, GetAIFile(troop, nID));
+    }
+    SetGridItemText(m_Grid, ITEM_TROOP_NAME, troop.szName);
+}
+
+/// The AI files that the unit in this place can have.
+void CTWTroopProperty::FillAIChoices(const TWMapTroop& troop, UINT nID)
+{
+    if (CXTPPropertyGridItem* pItem = FindItem(nID))
+        pItem->Constraints() = Doc().m_Units.GetAIFiles(nID == ITEM_LEADER_AI ? troop.nLeader : troop.nUnit[nID - ITEM_FIRST_AI]);
+}
+
+// Changing
+
+void CTWTroopProperty::StoreTroopItem(TWMapTroop& troop, UINT nID, const GRID_ITEM_VALUE& value)
+{
+    if (nID >= ITEM_FIRST_AI && nID <= ITEM_LEADER_AI)
+        return CopyText(GetAIFile(troop, nID), sizeof troop.szLeaderAI, value.strText.c_str());
+    const auto* pField = std::find_if(std::begin(FIELDS), std::end(FIELDS), [=](const TroopField& field) { return field.nID == nID; });
+    if (pField == std::end(FIELDS))
+        return;
+    const CTwUnitTables& units = Doc().m_Units;
+    int& nValue = pField->field(troop);
+    if (pField->nKind == NUMBER) {
+        nValue = value.nValue;
+    } else if (pField->nKind == SWITCH) {
+        nValue = value.bValue;
+    } else if (pField->nKind == CHOICE) {
+        const std::vector<CString>& choices = FindItem(nID)->Constraints();
+        const auto found = std::find(choices.begin(), choices.end(), value.strText);
+        nValue = found == choices.end() ? -1 : static_cast<int>(found - choices.begin());
+    } else {
+        nValue = CTwUnitTables::FindRow(pField->nKind == UNIT ? units.GetUnits() : units.GetHorses(), value.strText);
+    }
+}
+
+void CTWTroopProperty::StoreDefaults()
+{
+    GRID_ITEM_VALUE value;
+    TWMapTroop& troop = Doc().m_TroopDefaults;
+    for (const TroopField& field : FIELDS)
+        if (GetGridItemValue(m_Grid, field.nID, value))
+            StoreTroopItem(troop, field.nID, value);
+    for (UINT nID = ITEM_FIRST_AI; nID <= ITEM_LEADER_AI; ++nID)
+        if (GetGridItemValue(m_Grid, nID, value))
+            StoreTroopItem(troop, nID, value);
+    if (GetGridItemValue(m_Grid, ITEM_AREA_NUMBER, value))
+        Doc().m_AreaDefaults.nKind = value.nValue;
+}
+
+void CTWTroopProperty::ApplyTroopItem(UINT nID, const GRID_ITEM_VALUE& value)
+{
+    CTWMapToolDoc& doc = Doc();
+    CTwMapTroop* pSelected = doc.m_Troops.GetSelected();
+    TWMapTroop& troop = pSelected ? static_cast<TWMapTroop&>(*pSelected) : doc.m_TroopDefaults;
+    if (nID == ITEM_TROOP_NAME)
+        return Rename(doc, REFERENCE_TROOP, pSelected, troop.szName, value.strText, doc.m_Troops.FindByName(value.strText.c_str()),
+                      "There is a Troop using same name.\r\n Recover to the last saved setting.");
+    StoreTroopItem(troop, nID, value);
+    if (!pSelected || (nID != ITEM_COLUMNS && nID != ITEM_ROWS && nID != ITEM_SPACING))
+        return;
+    pSelected->ResizeFormation(nID == ITEM_ROWS ? -1 : troop.nColumns, nID == ITEM_COLUMNS ? -1 : troop.nRows, doc.m_Map.m_Height);
+    doc.SelectTroop(pSelected->nID);   // outlines its new size
+}
+
+void CTWTroopProperty::Apply(UINT nID, const GRID_ITEM_VALUE& value)
+{
+    CTWMapToolDoc& doc = Doc();
+    TWMapArea* pArea = doc.m_Areas.GetSelected();
+    TWMapPath* pPath = doc.m_Paths.GetSelectedLine();
+    TWMapArea& area = pArea ? *pArea : doc.m_AreaDefaults;
+    TWMapPath& path = pPath ? *pPath : doc.m_PathDefaults;
+    if (nID == ITEM_PATH_ID)
+        path.nID = value.nValue;
+    else if (nID == ITEM_PATH_NUMBER)
+        path.nValue[0] = value.nValue;
+    else if (nID == ITEM_PATH_NAME)
+        Rename(doc, REFERENCE_PATH, pPath, path.szName, value.strText, doc.m_Paths.FindByName(value.strText.c_str()),
+               "There is a Path using same name.\r\nRecover to the last saved setting.");
+    else if (nID == ITEM_AREA_ID)
+        area.nID = value.nValue;
+    else if (nID == ITEM_AREA_NUMBER)
+        area.nKind = value.nValue;
+    else if (nID == ITEM_AREA_NAME)
+        Rename(doc, REFERENCE_AREA, pArea, area.szName, value.strText, doc.m_Areas.FindByName(value.strText.c_str()),
+               "There is a Area using same name.\r\n Recover to the last saved setting.");
+    else
+        ApplyTroopItem(nID, value);
+    doc.SetModifiedFlag();
+    doc.OnListsChanged();
+}

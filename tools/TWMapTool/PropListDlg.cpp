@@ -1,0 +1,78 @@
+#include "PropListDlg.h"
+#include "TWMapToolDoc.h"
+#include "resource.h"
+
+const MsgMap& CPropListDlg::Map()
+{
+    static const MsgMap map{CXTResizeDialog::Map,
+                            {Wm<WM_SIZE, &CPropListDlg::OnSize>(), Notify<&CPropListDlg::OnItemChanged>(IDC_PROP_LIST, LVN_ITEMCHANGED)}};
+    return map;
+}
+
+void CPropListDlg::Open(CWnd* pParent)
+{
+    if (m_hWnd)
+        Fill();
+    else
+        Create(IDD_PROP_LIST, pParent);
+    ShowWindow(SW_SHOW);
+}
+
+bool CPropListDlg::OnInitDialog()
+{
+    m_List.SubclassDlgItem(IDC_PROP_LIST, this);
+    m_List.SetExtendedStyle(LVS_EX_FULLROWSELECT | LVS_EX_GRIDLINES);
+    m_List.InsertColumn(0, "Id.");
+    m_List.InsertColumn(1, "Prop name");
+    Fill();
+    const bool bFocus = CXTResizeDialog::OnInitDialog();
+    SetResize(IDC_PROP_LIST, 0, 0, 1, 1);
+    SetResize(IDOK, 0, 1, 1, 1);
+    KeepPlacement("PropDlg");
+    FitColumns();
+    return bFocus;
+}
+
+void CPropListDlg::Fill()
+{
+    m_bFilling = true;
+    m_List.DeleteAllItems();
+    for (const auto& pProp : CTWMapToolDoc::Get()->m_Props.GetProps()) {
+        const int nRow = m_List.InsertItem(m_List.GetItemCount(), std::to_string(pProp->nID).c_str(), -1, pProp->nID);
+        m_List.SetItemText(nRow, 1, pProp->szName);
+    }
+    m_bFilling = false;
+}
+
+void CPropListDlg::FitColumns()
+{
+    constexpr int nScrollBar = 20;
+    RECT client;
+    m_List.GetClientRect(&client);
+    m_List.SetColumnWidth(0, client.right / 5);
+    m_List.SetColumnWidth(1, client.right - client.right / 5 - nScrollBar);
+}
+
+void CPropListDlg::OnSize(UINT nType, int cx, int cy)
+{
+    CXTResizeDialog::OnSize(nType, cx, cy);
+    if (m_List.m_hWnd)
+        FitColumns();
+}
+
+void CPropListDlg::OnItemChanged(NMHDR* pHeader, LRESULT*)
+{
+    const auto* pNotice = reinterpret_cast<const NMLISTVIEW*>(pHeader);
+    const bool bSelected = pNotice->uNewState & LVIS_SELECTED, bWasSelected = pNotice->uOldState & LVIS_SELECTED;
+    if (m_bFilling || bSelected == bWasSelected || (bWasSelected && m_List.GetSelectedCount() > 0))
+        return;
+    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    doc.m_Props.ClearSelection();
+    if (bSelected)
+        for (const auto& pProp : doc.m_Props.GetProps())
+            if (pProp->nID == m_List.GetItemData(pNotice->iItem)) {
+                doc.m_Props.Select(pProp.get());
+                doc.m_Scene.FocusCamera(pProp->x, pProp->y, pProp->z);
+            }
+    doc.OnPropSelectionChanged();
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "toolkit.h"
+
+/// All props of the map by name. It stays open beside the map view; a chosen one is selected there.
+class CPropListDlg : public CXTResizeDialog
+{
+public:
+    MESSAGE_MAP;
+    void Open(CWnd* pParent);   // or fills the open one again
+
+    bool OnInitDialog() override;
+    void OnOK() override { DestroyWindow(); }
+    void OnCancel() override { DestroyWindow(); }
+
+private:
+    void Fill();
+    void FitColumns();
+    void OnSize(UINT nType, int cx, int cy);
+    void OnItemChanged(NMHDR* pHeader, LRESULT* pResult);
+
+    CListCtrl m_List;
+    bool m_bFilling = false;
+};

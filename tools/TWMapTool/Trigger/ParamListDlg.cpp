@@ -1,0 +1,170 @@
+#include "ParamListDlg.h"
+#include "TWMapToolDoc.h"
+#include "resource.h"
+#include <algorithm>
+#include <cmath>
+
+constexpr int MOST_ZOOM = 30;   // tenths above 1
+
+const MsgMap& ParamListDlg::Map()
+{
+    using Dialog = ParamListDlg;
+    static const MsgMap map{CDialog::Map,
+                            {Control<&Dialog::OnOK>(IDC_PLACE_SELECT, BN_CLICKED), Control<&Dialog::OnCancel>(IDC_PLACE_CANCEL, BN_CLICKED),
+                             Control<&Dialog::OnOK>(IDC_PLACE_LIST, LBN_DBLCLK), Control<&Dialog::DrawPlan>(IDC_PLACE_LIST, LBN_SELCHANGE),
+                             Control<&Dialog::DrawPlan>(IDC_PLACE_NAMES, BN_CLICKED), Wm<WM_PAINT, &Dialog::OnPaint>(),
+                             Wm<WM_LBUTTONDOWN, &Dialog::OnLButtonDown>(), Wm<WM_VSCROLL, &Dialog::OnVScroll>()}};
+    return map;
+}
+
+ParamListDlg::ParamListDlg(const CString& strKey, CWnd* pParent)
+    : CDialog(IDD_PLACE_LIST, pParent), m_nKind(strKey == "AreaID"                                 ? AREA
+                                                : strKey == "TroopID" || strKey == "TargetTroopID" ? TROOP
+                                                : strKey == "PathID"                               ? PATH
+                                                                                                   : PROP)
+{}
+
+void ParamListDlg::CollectPlaces()
+{
+    const CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    const float fWidth = static_cast<float>(std::max(doc.m_Map.m_Height.nCellsX, 1)) * mapCellSize;
+    const float fDepth = static_cast<float>(std::max(doc.m_Map.m_Height.nCellsZ, 1)) * mapCellSize;
+    const auto addRect = [&](const auto& record) {
+        m_Places.push_back({record.szName, {{record.x0 / fWidth, record.z0 / fDepth}, {record.x1 / fWidth, record.z1 / fDepth}}});
+    };
+    if (m_nKind == AREA)
+        for (const auto& pArea : doc.m_Areas.GetItems())
+            addRect(*pArea);
+    else if (m_nKind == TROOP)
+        for (const auto& pTroop : doc.m_Troops.GetItems())
+            addRect(*pTroop);
+    else if (m_nKind == PATH)
+        for (const TWMapPath& path : doc.m_Paths.GetLines()) {
+            Place& place = m_Places.emplace_back(Place{path.szName, {}});
+            for (const TWMapPoint& point : path.vecPoint)
+                place.Points.emplace_back(point.x / fWidth, point.z / fDepth);
+        }
+    else
+        for (const auto& pProp : doc.m_Props.GetProps())
+            if (*pProp->szName)
+                m_Places.push_back({pProp->szName, {}});
+}
+
+bool ParamListDlg::OnInitDialog()
+{
+    static const char* const captions[] = {"Select Area", "Select Troop", "Select Path", "Select Prop"};
+    SetWindowText(captions[m_nKind]);
+    m_List.SubclassDlgItem(IDC_PLACE_LIST, this);
+    m_Plan.SubclassDlgItem(IDC_PLACE_PLAN, this);
+    m_ZoomBar.SubclassDlgItem(IDC_PLACE_ZOOM, this);
+    m_ZoomBar.SetScrollRange(0, MOST_ZOOM);
+    CollectPlaces();
+    for (const Place& place : m_Places)
+        m_List.AddString(place.strName.c_str());
+    m_List.SetCurSel(0);
+    ::EnableWindow(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES), m_nKind == AREA || m_nKind == TROOP);
+    m_ZoomBar.EnableWindow(m_nKind == AREA || m_nKind == TROOP);
+    return CDialog::OnInitDialog();
+}
+
+void ParamListDlg::OnOK()
+{
+    if (const int nRow = m_List.GetCurSel(); nRow >= 0)
+        m_strName = m_Places[static_cast<size_t>(nRow)].strName;
+    CDialog::OnOK();
+}
+
+// The plan
+
+void ParamListDlg::OnPaint()
+{
+    Default();
+    DrawPlan();
+}
+
+RECT ParamListDlg::GetRect(const Place& place, SIZE plan) const
+{
+    const auto [x0, z0] = place.Points[0];
+    const auto [x1, z1] = place.Points[1];
+    const float fWidth = static_cast<float>(plan.cx) * m_fZoom, fHeight = static_cast<float>(plan.cy) * m_fZoom;
+    const auto pixel = [](float f) { return static_cast<int>(std::lround(f)); };
+    return {pixel(fWidth * x0), pixel(fHeight * (1 - z1)), pixel(fWidth * x1), pixel(fHeight * (1 - z0))};
+}
+
+void ParamListDlg::DrawPlan()
+{
+    RECT client;
+    m_Plan.GetClientRect(&client);
+    const SIZE plan = {client.right, client.bottom};
+    CDC dc(&m_Plan);
+    dc.FillSolidRect(client, RGB(224, 224, 224));
+    dc.SetBkMode(TRANSPARENT);
+    const auto nSelected = static_cast<size_t>(m_List.GetCurSel());
+    const auto draw = [&](size_t i) {
+        if (m_Places[i].Points.empty())
+            return;
+        if (m_nKind == PATH)
+            DrawPath(dc, m_Places[i], plan, i == nSelected);
+        else
+            DrawRect(dc, m_Places[i], plan, i == nSelected);
+    };
+    for (size_t i = 0; i < m_Places.size(); ++i)
+        if (i != nSelected)
+            draw(i);
+    if (nSelected < m_Places.size())   // over the others
+        draw(nSelected);
+}
+
+void ParamListDlg::DrawRect(CDC& dc, const Place& place, SIZE plan, bool bSelected) const
+{
+    constexpr int nNameHeight = 15;
+    const RECT rect = GetRect(place, plan);
+    dc.FillSolidRect(rect, bSelected ? RGB(132, 199, 61) : m_nKind == AREA ? RGB(63, 115, 201) : RGB(239, 77, 77));
+    if (::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES)))
+        dc.DrawText(place.strName.c_str(), {rect.left, rect.top - nNameHeight, plan.cx, rect.top}, DT_SINGLELINE | DT_VCENTER);
+}
+
+void ParamListDlg::DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelected) const
+{
+    constexpr int nHalf = 3;
+    std::vector<POINT> points;
+    for (const auto& [x, z] : place.Points)
+        points.push_back({static_cast<LONG>(static_cast<float>(plan.cx) * x), static_cast<LONG>(static_cast<float>(plan.cy) * (1 - z))});
+    dc.SetPen(CPen(PS_SOLID, 1, bSelected ? RGB(200, 90, 90) : RGB(50, 50, 50)));
+    dc.Polyline(points.data(), static_cast<int>(points.size()));
+    for (const POINT point : points)
+        dc.FillSolidRect({point.x - nHalf, point.y - nHalf, point.x + nHalf, point.y + nHalf}, RGB(132, 199, 61));
+}
+
+void ParamListDlg::OnLButtonDown(UINT nFlags, POINT point)
+{
+    ClientToScreen(&point);
+    m_Plan.ScreenToClient(&point);
+    RECT client;
+    m_Plan.GetClientRect(&client);
+    if (point.x < 0 || point.y < 0 || point.x >= client.right || point.y >= client.bottom || (m_nKind != AREA && m_nKind != TROOP))
+        return CDialog::OnLButtonDown(nFlags, point);
+    for (size_t i = 0; i < m_Places.size(); ++i) {
+        const RECT rect = GetRect(m_Places[i], {client.right, client.bottom});
+        if (point.x > rect.left && point.x < rect.right && point.y > rect.top && point.y < rect.bottom)
+            m_List.SetCurSel(static_cast<int>(i));
+    }
+    DrawPlan();
+}
+
+void ParamListDlg::OnVScroll(UINT nCode, int nPosition, CWnd*)
+{
+    const int nNow = m_ZoomBar.GetScrollPos();
+    const int nNew = nCode == SB_THUMBTRACK || nCode == SB_THUMBPOSITION ? nPosition
+                     : nCode == SB_LINEUP                                ? nNow - 1
+                     : nCode == SB_LINEDOWN                              ? nNow + 1
+                     : nCode == SB_PAGEUP                                ? nNow - 5
+                     : nCode == SB_PAGEDOWN                              ? nNow + 5
+                                                                         : nNow;
+    m_ZoomBar.SetScrollPos(std::clamp(nNew, 0, MOST_ZOOM));
+    m_fZoom = 1 + 0.1f * static_cast<float>(m_ZoomBar.GetScrollPos());
+    char szText[32];
+    snprintf(szText, sizeof szText, "Zoom in: X %.1f", m_fZoom);
+    SetDlgItemText(IDC_PLACE_ZOOM_TEXT, szText);
+    DrawPlan();
+}

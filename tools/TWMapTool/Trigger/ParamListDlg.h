@@ -1,0 +1,46 @@
+#pragma once
+#include "toolkit.h"
+
+/// Chooses an area, troop, path or prop of the map by name, or on a small plan of the map.
+class ParamListDlg : public CDialog
+{
+public:
+    MESSAGE_MAP;
+    /// The key of the parameter that takes the name.
+    explicit ParamListDlg(const CString& strKey, CWnd* pParent = nullptr);
+    const CString& GetChosenName() const { return m_strName; }   // empty: none
+
+    bool OnInitDialog() override;
+    void OnOK() override;
+
+private:
+    enum Kind
+    {
+        AREA,
+        TROOP,
+        PATH,
+        PROP
+    };
+    struct Place
+    {
+        CString strName;
+        std::vector<std::pair<float, float>> Points;   // shares of the map; two corners of a rectangle
+    };
+
+    void CollectPlaces();
+    void DrawPlan();
+    void DrawRect(CDC& dc, const Place& place, SIZE plan, bool bSelected) const;
+    void DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelected) const;
+    RECT GetRect(const Place& place, SIZE plan) const;
+    void OnPaint();
+    void OnLButtonDown(UINT nFlags, POINT point);
+    void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
+
+    Kind m_nKind;
+    std::vector<Place> m_Places;
+    CListBox m_List;
+    CStatic m_Plan;
+    CScrollBar m_ZoomBar;
+    float m_fZoom = 1;
+    CString m_strName;
+};

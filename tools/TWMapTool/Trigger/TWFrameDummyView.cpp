@@ -1,0 +1,88 @@
+#include "TWFrameDummyView.h"
+#include "DlgChangeTrg.h"
+#include "TWMapToolDoc.h"
+#include "TWTriggerTreeView.h"
+#include "TriggerContentView.h"
+#include "resource.h"
+
+const MsgMap& CTWFrameDummyView::Map()
+{
+    using View = CTWFrameDummyView;
+    static const MsgMap map{CView::Map,
+                            {Wm<WM_CREATE, &View::OnCreate>(), Wm<WM_SIZE, &View::OnSize>(), Wm<WM_SETFOCUS, &View::OnSetFocus>(),
+                             Command<&View::OnTriggerSort>(ID_TRIGGER_SORT), Command<&View::OnTestTrigger>(ID_TEST_TRIGGER)}};
+    return map;
+}
+
+int CTWFrameDummyView::OnCreate(CREATESTRUCT* pCreate)
+{
+    auto* pContext = static_cast<CCreateContext*>(pCreate->pParam);
+    const bool bCreated = CView::OnCreate(pCreate) != -1 && m_Splitter.CreateStatic(this, 1, 2) &&
+                          m_Splitter.CreateView(0, 0, ClassOf<CTWTriggerTreeView>(), {200, 400}, pContext) &&
+                          m_Splitter.CreateView(0, 1, ClassOf<CTriggerContentView>(), {300, 100}, pContext);
+    return bCreated ? 0 : -1;
+}
+
+void CTWFrameDummyView::OnSize(UINT nType, int cx, int cy)
+{
+    CView::OnSize(nType, cx, cy);
+    m_Splitter.MoveWindow(0, 0, cx, cy);
+}
+
+void CTWFrameDummyView::OnSetFocus(CWnd*) { m_Splitter.GetPane(0, 0)->SetFocus(); }
+
+bool CTWFrameDummyView::OnCmdMsg(UINT nID, int nCode, void* pExtra)
+{
+    CWnd* pContent = m_Splitter.GetPane(0, 1);
+    return (pContent && pContent->OnCmdMsg(nID, nCode, pExtra)) || CView::OnCmdMsg(nID, nCode, pExtra);
+}
+
+void CTWFrameDummyView::OnTriggerSort()
+{
+    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    doc.FindView<CTriggerContentView>()->ShowPage(TRIGGER_PAGE_TRIGGER, -1);   // its trigger may go
+    if (CDlgChangeTrg dialog(doc.m_Triggers, this); dialog.DoModal() == IDOK)
+        doc.SetModifiedFlag();
+    doc.FindView<CTWTriggerTreeView>()->Rebuild();
+}
+
+/// Names that belong to nothing on the map go; the user is told which. Each kind of name has its parameters.
+static bool ClearLostNames(CTWMapToolDoc& doc, CTwTriggerItem& item)
+{
+    const auto hasArea = [&](const char* szName) { return doc.m_Areas.FindByName(szName) != nullptr; };
+    const auto hasTroop = [&](const char* szName) { return doc.m_Troops.FindByName(szName) != nullptr; };
+    const auto hasPath = [&](const char* szName) { return doc.m_Paths.FindByName(szName) != nullptr; };
+    const auto hasProp = [&](const char* szName) { return doc.m_Props.IsNameUsed(szName); };
+    const struct
+    {
+        const char *szKey, *szKind;
+        std::function<bool(const char*)> exists;
+    } kinds[] = {{"AreaID", "AreaName", hasArea}, {"TroopID", "TroopName", hasTroop}, {"TargetTroopID", "TroopName", hasTroop},
+                 {"PathID", "PathName", hasPath}, {"PropID", "PropName", hasProp},    {"GateID", "PropName", hasProp}};
+    CString strReport;
+    for (TWTriggerDefaultData& param : item.m_Params)
+        for (const auto& kind : kinds) {
+            const char* szName = param.IsString() ? param.GetString() : nullptr;
+            if (!szName || !*szName || strcmp(doc.m_Triggers.GetParamName(param.m_nDefIndex), kind.szKey) != 0 || kind.exists(szName))
+                continue;
+            strReport += CString("\n") + kind.szKind + ':' + szName;
+            param.SetString("");
+        }
+    if (strReport.empty())
+        return false;
+    AfxMessageBox((strReport + "\nProperty names was changed in using at trigger. please specify name one more the other name").c_str());
+    return true;
+}
+
+void CTWFrameDummyView::OnTestTrigger()
+{
+    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    bool bChanged = false;
+    for (const auto& pTrigger : doc.m_Triggers.m_Triggers)
+        for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION})
+            for (int i = 0; i < CountItems(*pTrigger, nKind); ++i)
+                bChanged |= ClearLostNames(doc, GetItem(*pTrigger, nKind, i));
+    if (bChanged)
+        doc.SetModifiedFlag();
+    doc.UpdateAllViews(nullptr, HINT_TRIGGERS);
+}

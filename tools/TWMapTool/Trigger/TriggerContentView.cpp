@@ -1,0 +1,131 @@
+#include "TriggerContentView.h"
+#include "TWMapToolDoc.h"
+#include "TWTriggerTreeView.h"
+
+constexpr UINT WM_DELETE_PAGES = WM_APP;
+
+const MsgMap& CTriggerContentView::Map()
+{
+    using View = CTriggerContentView;
+    static const MsgMap map{
+        CScrollView::Map, {Wm<WM_CREATE, &View::OnCreate>(), Wm<WM_SIZE, &View::OnSize>(), Message<&View::OnDeletePages>(WM_DELETE_PAGES)}};
+    return map;
+}
+
+int CTriggerContentView::OnCreate(CREATESTRUCT* pCreate)
+{
+    if (CScrollView::OnCreate(pCreate) == -1)
+        return -1;
+    m_Clipboard.SetManager(&CTWMapToolDoc::Get()->m_Triggers);
+    ShowPage(TRIGGER_PAGE_TRIGGER, -1);
+    return 0;
+}
+
+void CTriggerContentView::OnInitialUpdate() { OnUpdate(nullptr, HINT_TRIGGERS, nullptr); }
+
+void CTriggerContentView::OnUpdate(CView* pSender, LPARAM lHint, CObject* pHint)
+{
+    if (lHint != HINT_TRIGGERS)
+        return CScrollView::OnUpdate(pSender, lHint, pHint);
+    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    doc.m_TriggerLists.SetStageName(doc.GetMapTitle().c_str());
+    doc.m_TriggerLists.LoadWaveList();
+    doc.m_TriggerLists.LoadAIList(doc.m_Map.GetTroopAIScript());
+    if (m_nTrigger >= static_cast<int>(doc.m_Triggers.m_Triggers.size()))
+        ShowPage(TRIGGER_PAGE_TRIGGER, -1);
+    else
+        RefreshPage();
+}
+
+bool CTriggerContentView::OnCmdMsg(UINT nID, int nCode, void* pExtra)
+{
+    return m_pPage->OnCmdMsg(nID, nCode, pExtra) || CScrollView::OnCmdMsg(nID, nCode, pExtra);
+}
+
+// Pages
+
+template <class Page>
+Page& CTriggerContentView::Show(std::unique_ptr<Page> pPage)
+{
+    if (m_pPage) {
+        m_OldPages.push_back(std::move(m_pPage));
+        m_OldPages.back()->DestroyWindow();
+        PostMessage(WM_DELETE_PAGES);
+    }
+    Page& page = *pPage;
+    m_pPage = std::move(pPage);
+    ScrollToPosition({0, 0});
+    page.Create();
+    PlacePage();
+    page.Fill();
+    page.ShowWindow(SW_SHOWNA);
+    return page;
+}
+
+LRESULT CTriggerContentView::OnDeletePages(WPARAM, LPARAM)
+{
+    m_OldPages.clear();
+    return 0;
+}
+
+void CTriggerContentView::ShowPage(TRIGGER_PAGE nPage, int nArgument)
+{
+    switch (nPage) {
+    case TRIGGER_PAGE_TRIGGER:
+    case TRIGGER_PAGE_EVENT:
+        m_nTrigger = nPage == TRIGGER_PAGE_EVENT ? -1 : nArgument;
+        ShowTrigger();
+        return;
+    case TRIGGER_PAGE_CONDITION:
+    case TRIGGER_PAGE_ACTION:
+        Show(std::make_unique<CTriggerItemPage>(*this, nPage == TRIGGER_PAGE_ACTION ? ITEM_ACTION : ITEM_CONDITION, nArgument, false));
+        break;
+    case TRIGGER_PAGE_VARIABLE_LIST:
+        Show(std::make_unique<CTriggerVariableListPage>(*this)).SelectRow(nArgument);
+        return;
+    case TRIGGER_PAGE_VARIABLE:
+        Show(std::make_unique<CTriggerVariablePage>(*this, nArgument));
+        break;
+    }
+    m_pPage->SetFirstFocus();
+}
+
+CTriggerListPage& CTriggerContentView::ShowTrigger() { return Show(std::make_unique<CTriggerListPage>(*this)); }
+
+void CTriggerContentView::ShowNewItem(TRIGGER_ITEM nKind, int nItem)
+{
+    Show(std::make_unique<CTriggerItemPage>(*this, nKind, nItem, true)).SetFirstFocus();
+}
+
+void CTriggerContentView::OnSize(UINT nType, int cx, int cy)
+{
+    CScrollView::OnSize(nType, cx, cy);
+    if (m_pPage)
+        PlacePage();
+}
+
+void CTriggerContentView::PlacePage()
+{
+    const SIZE least = m_pPage->GetLeastSize();
+    SetScrollSizes(MM_TEXT, least);
+    const SIZE visible = GetVisibleSize();
+    const POINT position = GetScrollPosition();
+    m_pPage->MoveWindow(-position.x, -position.y, std::max(visible.cx, least.cx), std::max(visible.cy, least.cy));
+}
+
+// Triggers
+
+CTwTrigger* CTriggerContentView::GetTrigger() const
+{
+    const auto& triggers = CTWMapToolDoc::Get()->m_Triggers.m_Triggers;
+    const auto n = static_cast<size_t>(m_nTrigger);
+    return n < triggers.size() ? triggers[n].get() : nullptr;
+}
+
+void CTriggerContentView::OnTriggersEdited()
+{
+    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    doc.SetModifiedFlag();
+    if (auto* pTree = doc.FindView<CTWTriggerTreeView>())
+        pTree->RefreshRows();
+}

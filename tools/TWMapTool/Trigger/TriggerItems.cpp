@@ -1,0 +1,94 @@
+#include "TriggerItems.h"
+#include "TWTriggerComboData.h"
+#include <algorithm>
+#include <set>
+
+int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM nKind)
+{
+    return static_cast<int>(nKind == ITEM_CONDITION ? owner.m_Conditions.size() : owner.m_Actions.size());
+}
+
+CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM nKind, int i)
+{
+    const auto n = static_cast<size_t>(i);
+    if (nKind == ITEM_CONDITION)
+        return *owner.m_Conditions[n];
+    return *owner.m_Actions[n];
+}
+
+void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>& rows)
+{
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        if (nKind == ITEM_ACTION) {
+            owner.RemoveAction(*row);
+            continue;
+        }
+        if (*row > 0)
+            owner.m_Conditions[static_cast<size_t>(*row) - 1]->m_nGroup = -1;
+        owner.RemoveCondition(*row);
+    }
+    RenumberGroups(owner);
+}
+
+template <class T>
+static void MoveBefore(TWOwnedList<T>& list, const std::vector<int>& rows, int nTarget)
+{
+    std::set<const T*> moved;
+    for (const int nRow : rows)
+        moved.insert(list[static_cast<size_t>(nRow)].get());
+    const auto isMoved = [&](const auto& p) { return moved.contains(p.get()); };
+    const auto target = list.begin() + nTarget;
+    std::stable_partition(list.begin(), target, [&](const auto& p) { return !isMoved(p); });
+    std::stable_partition(target, list.end(), isMoved);
+}
+
+void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>& rows, int nTarget)
+{
+    if (nKind == ITEM_CONDITION)
+        MoveBefore(owner.m_Conditions, rows, nTarget);
+    else
+        MoveBefore(owner.m_Actions, rows, nTarget);
+    RenumberGroups(owner);
+}
+
+bool IsAlternative(const CTwTriggerBase& owner, int i)
+{
+    const auto n = static_cast<size_t>(i);
+    return n + 1 < owner.m_Conditions.size() && owner.m_Conditions[n]->m_nGroup != -1 && owner.m_Conditions[n + 1]->m_nGroup != -1;
+}
+
+void ToggleAlternative(CTwTriggerBase& owner, int i)
+{
+    const auto n = static_cast<size_t>(i);
+    if (!IsAlternative(owner, i))
+        owner.m_Conditions[n]->m_nGroup = owner.m_Conditions[n + 1]->m_nGroup = i + 1;
+    else if (i == 0 || !IsAlternative(owner, i - 1))
+        owner.m_Conditions[n]->m_nGroup = -1;
+    else   // what stands below leaves the group
+        for (size_t k = n + 1; k < owner.m_Conditions.size() && owner.m_Conditions[k]->m_nGroup != -1; ++k)
+            owner.m_Conditions[k]->m_nGroup = -1;
+    RenumberGroups(owner);
+}
+
+void RenumberGroups(CTwTriggerBase& owner)
+{
+    const int nCount = CountItems(owner, ITEM_CONDITION);
+    std::vector<int> groups;
+    for (int i = 0; i < nCount; ++i)
+        groups.push_back(IsAlternative(owner, i) ? i + 1 : i > 0 && IsAlternative(owner, i - 1) ? i : -1);
+    for (size_t i = 0; i < groups.size(); ++i)
+        owner.m_Conditions[i]->m_nGroup = groups[i];
+}
+
+void RenderItemSentence(const TWTriggerManager& manager, CTwTriggerItem& item)
+{
+    for (size_t i = 0; i < item.m_Params.size(); ++i) {
+        TWTriggerDefaultData& param = item.m_Params[i];
+        const TWTriggerComboItem* pChoice = nullptr;
+        if (param.IsInteger())
+            pChoice = TWTriggerComboData::GetInstance()->GetComboItemEx(manager.GetParamName(param.m_nDefIndex), param.GetInt(), nullptr);
+        char szSentence[1024];
+        FormatTriggerSentenceParam(szSentence, item.m_szText, &param, static_cast<int>(i), pChoice ? pChoice->szText : nullptr);
+        item.SetText(szSentence);
+    }
+}

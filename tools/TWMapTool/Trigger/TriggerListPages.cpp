@@ -1,0 +1,351 @@
+// The pages with lists: a trigger's conditions and actions, and the variables.
+#include "TWMapToolDoc.h"
+#include "TWTriggerTreeView.h"
+#include "TriggerContentView.h"
+#include "triggerids.h"
+#include "triggermessages.h"
+#include "resource.h"
+
+constexpr int MARGIN = 20;
+constexpr DWORD CHILD = WS_CHILD | WS_VISIBLE;
+
+static const CFont& GetTextFont()
+{
+    static const CFont font("새굴림", 12, true);
+    return font;
+}
+
+const MsgMap& CTriggerListPage::Map()
+{
+    using Page = CTriggerListPage;
+    static const MsgMap map{
+        CTriggerPage::Map,
+        {Wm<WM_CREATE, &Page::OnCreate>(), Message<&Page::OnNameKey>(WM_TRIGGER_KEY),
+         Control<&Page::OnNameLeft>(ID_TRIGGER_NAME, EN_KILLFOCUS), Message<&Page::OnListOpen>(WM_TRIGGER_LIST_OPEN),
+         Message<&Page::OnListKey>(WM_TRIGGER_LIST_KEY), Message<&Page::OnOrEnable>(WM_TRIGGER_OR_ENABLE),
+         Notify<&Page::OnBeginDrag>(ID_CONDITIONS, LVN_BEGINDRAG), Notify<&Page::OnBeginDrag>(ID_ACTIONS, LVN_BEGINDRAG),
+         Control<&Page::OnOr>(ID_OR, BN_CLICKED), Control<&Page::OnToggle>(ID_TOGGLE_ITEMS, BN_CLICKED),
+         Control<&Page::OnToggleAll>(ID_TOGGLE_ALL_ITEMS, BN_CLICKED), Command<&Page::OnCopy>(ID_EDIT_COPY),
+         Command<&Page::OnCut>(ID_EDIT_CUT), Command<&Page::OnPaste>(ID_EDIT_PASTE), Update<&Page::OnUpdateClipboard>(ID_EDIT_COPY),
+         Update<&Page::OnUpdateClipboard>(ID_EDIT_CUT), Update<&Page::OnUpdateClipboard>(ID_EDIT_PASTE)}};
+    return map;
+}
+
+int CTriggerListPage::OnCreate(CREATESTRUCT* pCreate)
+{
+    if (CTriggerPage::OnCreate(pCreate) == -1)
+        return -1;
+    constexpr RECT none = {0, 0, 0, 0};
+    m_NameLabel.Create("Trigger Name", CHILD | SS_CENTER | SS_CENTERIMAGE, none, this, ID_TRIGGER_NAME_LABEL);
+    m_Name.Create(CHILD | WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL, none, this, ID_TRIGGER_NAME);
+    m_Or.Create("or", CHILD | WS_TABSTOP, none, this, ID_OR);
+    m_Toggle.Create(" Enable/Disable ", CHILD | WS_TABSTOP, none, this, ID_TOGGLE_ITEMS);
+    m_ToggleAll.Create(" Enable/Disable All", CHILD | WS_TABSTOP, none, this, ID_TOGGLE_ALL_ITEMS);
+    for (CWnd* pControl : std::initializer_list<CWnd*>{&m_NameLabel, &m_Name, &m_Or, &m_Toggle, &m_ToggleAll})
+        pControl->SetFont(&GetTextFont());
+    m_Lists[ITEM_CONDITION].Create("Condition list", this, ID_CONDITIONS_TITLE, ID_CONDITIONS);
+    m_Lists[ITEM_ACTION].Create("Action list", this, ID_ACTIONS_TITLE, ID_ACTIONS);
+    m_Or.EnableWindow(false);
+    return 0;
+}
+
+void CTriggerListPage::Layout(int nWidth, int nHeight)
+{
+    constexpr int nListTop = 70, nGap = 5;
+    const int nRight = nWidth - MARGIN, nBottom = nHeight - MARGIN;
+    const int nMiddle = nListTop + (nBottom - nListTop) * 2 / 5;   // triggers do more than they ask
+    m_NameLabel.MoveWindow({MARGIN, 20, 130, 40});
+    m_Name.MoveWindow({130, 20, nRight, 40});
+    m_Or.MoveWindow({MARGIN, 45, 90, 65});
+    m_Toggle.MoveWindow({95, 45, 215, 65});
+    m_ToggleAll.MoveWindow({nRight - 130, 45, nRight, 65});
+    m_Lists[ITEM_CONDITION].Place({MARGIN, nListTop, nRight, nMiddle});
+    m_Lists[ITEM_ACTION].Place({MARGIN, nMiddle + nGap, nRight, nBottom});
+}
+
+CTwTrigger* CTriggerListPage::GetTrigger() const { return m_View.GetTrigger(); }
+
+void CTriggerListPage::Fill()
+{
+    const CTwTrigger* pTrigger = GetTrigger();
+    for (CWnd* pControl : std::initializer_list<CWnd*>{&m_Name, &m_Toggle, &m_ToggleAll})
+        pControl->EnableWindow(pTrigger != nullptr);
+    for (CTWTriggerListCtrl& list : m_Lists)
+        list.Enable(pTrigger != nullptr);
+    if (!pTrigger)
+        return;
+    m_Name.SetWindowText(pTrigger->m_szName);
+    for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION}) {
+        std::vector<TWTriggerListRow> rows;
+        for (int i = 0; i < CountItems(*pTrigger, nKind); ++i) {
+            CTwTriggerItem& item = GetItem(*pTrigger, nKind, i);
+            RenderItemSentence(Manager(), item);
+            rows.push_back({item.m_szText, !item.IsEnabled(), nKind == ITEM_CONDITION && IsAlternative(*pTrigger, i)});
+        }
+        m_Lists[nKind].SetRows(std::move(rows), 0, nKind == ITEM_CONDITION ? "Add new condition" : "Add new action");
+    }
+}
+
+void CTriggerListPage::SelectRow(TRIGGER_ITEM nKind, int nRow)
+{
+    m_Lists[nKind].SetFocus();
+    m_Lists[nKind].SelectRow(nRow);
+}
+
+void CTriggerListPage::Changed()
+{
+    Fill();
+    m_View.OnTriggersEdited();
+}
+
+static TRIGGER_ITEM GetKind(LPARAM nID) { return nID == ID_CONDITIONS ? ITEM_CONDITION : ITEM_ACTION; }
+
+// Name
+
+LRESULT CTriggerListPage::OnNameKey(WPARAM nKey, LPARAM)
+{
+    if (nKey == VK_RETURN && !GetTrigger()->SetName(m_Name.GetWindowText().c_str()))
+        AfxMessageBox("String is too long to input.(0~256)");
+    else if (nKey == VK_RETURN)
+        m_View.OnTriggersEdited();
+    else if (nKey == VK_TAB)
+        SelectRow(ITEM_CONDITION, 0);
+    return 0;
+}
+
+/// What was typed is taken without Return, too; a name that is too long gives way to the old one.
+void CTriggerListPage::OnNameLeft()
+{
+    CTwTrigger* pTrigger = GetTrigger();
+    if (!pTrigger || m_Name.GetWindowText() == pTrigger->m_szName)
+        return;
+    if (pTrigger->SetName(m_Name.GetWindowText().c_str()))
+        m_View.OnTriggersEdited();
+    else
+        m_Name.SetWindowText(pTrigger->m_szName);
+}
+
+// Lists
+
+LRESULT CTriggerListPage::OnListOpen(WPARAM, LPARAM nID)
+{
+    CTwTrigger* pTrigger = GetTrigger();
+    const TRIGGER_ITEM nKind = GetKind(nID);
+    const int nRow = m_Lists[nKind].GetCurrentRow(), nCount = CountItems(*pTrigger, nKind);
+    if (nRow >= 0 && nRow < nCount) {
+        m_View.ShowPage(nKind == ITEM_CONDITION ? TRIGGER_PAGE_CONDITION : TRIGGER_PAGE_ACTION, nRow);
+        return 0;
+    }
+    if (nKind == ITEM_CONDITION)
+        Manager().AddConditionFromTemplate(pTrigger, 0);
+    else
+        Manager().AddActionFromTemplate(pTrigger, 0);
+    if (CountItems(*pTrigger, nKind) == nCount)
+        AfxMessageBox("There are no kinds to choose from: data\\TWConditionActionList is missing or empty.", MB_ICONWARNING);
+    else
+        m_View.ShowNewItem(nKind, nCount);
+    return 0;
+}
+
+LRESULT CTriggerListPage::OnListKey(WPARAM nKey, LPARAM nID)
+{
+    const TRIGGER_ITEM nKind = GetKind(nID);
+    if (nKey == VK_RETURN)
+        OnListOpen(0, nID);
+    else if (nKey == VK_DELETE)
+        RemoveSelected(nKind);
+    else if (nKey == VK_TAB && nKind == ITEM_CONDITION)
+        SelectRow(ITEM_ACTION, 0);
+    else if (nKey == VK_TAB)
+        m_Name.SetFocus();
+    return 0;
+}
+
+void CTriggerListPage::RemoveSelected(TRIGGER_ITEM nKind)
+{
+    const std::vector<int> rows = m_Lists[nKind].GetSelectedRows();
+    if (rows.empty())
+        return;
+    RemoveItems(*GetTrigger(), nKind, rows);
+    Changed();
+    m_Lists[nKind].SelectRow(rows.front());
+}
+
+LRESULT CTriggerListPage::OnOrEnable(WPARAM bPair, LPARAM nID)
+{
+    if (nID == ID_CONDITIONS)
+        m_Or.EnableWindow(bPair);
+    return 0;
+}
+
+void CTriggerListPage::OnOr()
+{
+    const std::vector<int> rows = m_Lists[ITEM_CONDITION].GetSelectedRows();
+    if (rows.size() == 2)
+        ToggleAlternative(*GetTrigger(), rows[0]);
+    Changed();
+}
+
+int CTriggerListPage::GetFocusedList() const
+{
+    const CTWTriggerListCtrl* pList = CTWTriggerListCtrl::GetLastFocused();
+    return pList == &m_Lists[ITEM_CONDITION] ? ITEM_CONDITION : pList == &m_Lists[ITEM_ACTION] ? ITEM_ACTION : -1;
+}
+
+void CTriggerListPage::OnToggle()
+{
+    const int nList = GetFocusedList();
+    if (nList == -1)
+        return;
+    for (const int nRow : m_Lists[nList].GetSelectedRows())
+        GetItem(*GetTrigger(), static_cast<TRIGGER_ITEM>(nList), nRow).ToggleEnable();
+    Changed();
+}
+
+void CTriggerListPage::OnToggleAll()
+{
+    GetTrigger()->SetAllDisabled(GetTrigger()->IsActive());
+    Changed();
+}
+
+// Clipboard and dragging
+
+void CTriggerListPage::OnUpdateClipboard(CCmdUI* pUI) { pUI->Enable(GetTrigger() && GetFocusedList() != -1); }
+
+void CTriggerListPage::OnCopy()
+{
+    const int nList = GetFocusedList();
+    if (nList == ITEM_CONDITION)
+        m_View.GetClipboard().CopyConditions(GetTrigger(), m_Lists[nList].GetSelectedRows());
+    else
+        m_View.GetClipboard().CopyActions(GetTrigger(), m_Lists[nList].GetSelectedRows());
+}
+
+void CTriggerListPage::OnCut()
+{
+    if (m_Lists[GetFocusedList()].GetSelectedRows().empty())
+        return;
+    OnCopy();
+    RemoveSelected(static_cast<TRIGGER_ITEM>(GetFocusedList()));
+}
+
+/// Inserts what lies in the clipboard; -1: at the end. false: nothing of that kind.
+static bool Paste(TriggerClipboard& clipboard, CTwTriggerBase& owner, TRIGGER_ITEM nKind, int nRow)
+{
+    TWOwnedList<CTwTriggerCondition> conditions;
+    TWOwnedList<CTwTriggerAction> actions;
+    if (nKind == ITEM_CONDITION)
+        clipboard.PasteConditions(conditions);
+    else
+        clipboard.PasteActions(actions);
+    if (nRow < 0)
+        nRow = CountItems(owner, nKind);
+    for (const auto& pCondition : conditions)
+        owner.InsertCondition(nRow++, *pCondition);
+    for (const auto& pAction : actions)
+        owner.InsertAction(nRow++, *pAction);
+    RenumberGroups(owner);
+    return !conditions.empty() || !actions.empty();
+}
+
+void CTriggerListPage::OnPaste()
+{
+    const auto nKind = static_cast<TRIGGER_ITEM>(GetFocusedList());
+    if (Paste(m_View.GetClipboard(), *GetTrigger(), nKind, m_Lists[nKind].GetCurrentRow()))
+        Changed();
+}
+
+void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
+{
+    const TRIGGER_ITEM nKind = GetKind(pHeader->idFrom);
+    CTWTriggerListCtrl& list = m_Lists[nKind];
+    const std::vector<int> rows = list.GetSelectedRows();
+    OnCopy();
+    POINT drop;
+    if (!DragRows(list, &drop))
+        return;
+    const int nTrigger = Doc().FindView<CTWTriggerTreeView>()->TriggerAtPoint(drop);
+    const int nTarget = list.RowAtPoint(drop);
+    if (nTrigger != -1) {
+        Paste(m_View.GetClipboard(), *Manager().m_Triggers[static_cast<size_t>(nTrigger)], nKind, -1);
+        Changed();
+    } else if (nTarget != -1) {
+        MoveItems(*GetTrigger(), nKind, rows, nTarget);
+        Changed();
+    }
+}
+
+// Variables
+
+const MsgMap& CTriggerVariableListPage::Map()
+{
+    using Page = CTriggerVariableListPage;
+    static const MsgMap map{CTriggerPage::Map,
+                            {Wm<WM_CREATE, &Page::OnCreate>(), Message<&Page::OnListOpen>(WM_TRIGGER_LIST_OPEN),
+                             Message<&Page::OnListKey>(WM_TRIGGER_LIST_KEY), Notify<&Page::OnBeginDrag>(ID_VARIABLES, LVN_BEGINDRAG)}};
+    return map;
+}
+
+int CTriggerVariableListPage::OnCreate(CREATESTRUCT* pCreate)
+{
+    if (CTriggerPage::OnCreate(pCreate) == -1)
+        return -1;
+    return m_List.Create("Variable list", this, ID_VARIABLES_TITLE, ID_VARIABLES) ? 0 : -1;
+}
+
+void CTriggerVariableListPage::Layout(int nWidth, int nHeight) { m_List.Place({MARGIN, 45, nWidth - MARGIN, nHeight - MARGIN}); }
+
+void CTriggerVariableListPage::Fill()
+{
+    std::vector<TWTriggerListRow> rows;
+    for (const auto& pVariable : Manager().m_Variables)
+        rows.push_back({pVariable->GetName()});
+    m_List.SetRows(std::move(rows), 1, "Add new condition");
+}
+
+LRESULT CTriggerVariableListPage::OnListOpen(WPARAM, LPARAM)
+{
+    int nRow = m_List.GetCurrentRow();
+    if (nRow < 0 || nRow >= m_List.GetRowCount()) {
+        nRow = m_List.GetRowCount();
+        Manager().AddVariableDefault();
+        m_View.OnTriggersEdited();
+    }
+    m_View.ShowPage(TRIGGER_PAGE_VARIABLE, nRow);
+    return 0;
+}
+
+LRESULT CTriggerVariableListPage::OnListKey(WPARAM nKey, LPARAM nID)
+{
+    if (nKey == VK_RETURN)
+        return OnListOpen(0, nID);
+    const int nRow = m_List.GetCurrentRow();
+    if (nKey != VK_DELETE || nRow < 0 || nRow >= m_List.GetRowCount())
+        return 0;
+    Manager().DeleteVariable(nRow);
+    Fill();
+    m_List.SelectRow(nRow);
+    m_View.OnTriggersEdited();
+    return 0;
+}
+
+void CTriggerVariableListPage::OnBeginDrag(NMHDR*, LRESULT*)
+{
+    const std::vector<int> rows = m_List.GetSelectedRows();
+    m_View.GetClipboard().CopyVariables(rows);
+    POINT drop;
+    const int nTarget = DragRows(m_List, &drop) ? m_List.RowAtPoint(drop) : -1;
+    if (nTarget == -1)
+        return;
+    // Each move leaves the places of the rows that are still to be moved.
+    int nTo = nTarget;
+    for (const int nRow : rows)
+        if (nRow >= nTarget)
+            Manager().MoveVariable(nRow, nTo++);
+    nTo = nTarget;
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        if (*row < nTarget)
+            Manager().MoveVariable(*row, --nTo);
+    Fill();
+    m_View.OnTriggersEdited();
+}
