@@ -60,7 +60,7 @@ struct GROUND
 {
     float4 position : POSITION;
     float2 map : TEXCOORD0;     // over the whole map
-    float2 layer : TEXCOORD1;   // over the repeating layers
+    float4 layer : TEXCOORD1;   // x, y, z in repeats of the layers; w = 1 on slopes along x, 0 on those along z
     float3 normal : TEXCOORD2;
     float3 shadow : TEXCOORD3;
     float4 colour : TEXCOORD4;   // w = share of the fog's colour
@@ -72,7 +72,8 @@ GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 c
     GROUND o;
     o.position = mul(float4(position, 1), worldViewProj);
     o.map = map;
-    o.layer = position.xz / layerSize;
+    float2 steep = normal.xz * normal.xz + 0.0001;
+    o.layer = float4(position / layerSize, saturate(3 * steep.x / (steep.x + steep.y) - 1));
     o.normal = mul(normal, (float3x3)WorldView);
     o.shadow = mul(float4(position, 1), shadowAll).xyz;
     o.colour = float4(colour.rgb, 1 - saturate((fogFactor.x - o.position.w) * fogFactor.y));
@@ -82,12 +83,13 @@ GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 c
 float3 Ground(GROUND i)
 {
     float4 blend = tex2D(BlendSampler, i.map);
-    float3 colour = tex2D(Layer0, i.layer).rgb;
-    colour = lerp(colour, tex2D(Layer1, i.layer).rgb, blend.r);
-    colour = lerp(colour, tex2D(Layer2, i.layer).rgb, blend.g);
-    colour = lerp(colour, tex2D(Layer3, i.layer).rgb, blend.b);
-    colour = lerp(colour, tex2D(Layer4, i.layer).rgb, blend.a);
-    colour *= 0.55 + 1.1 * tex2D(Layer1, i.layer.yx * 5.3).g;   // small grain, so that the ground is sharp underfoot
+    float3 colour = tex2D(Layer0, i.layer.xz).rgb;
+    colour = lerp(colour, tex2D(Layer1, i.layer.xz).rgb, blend.r);
+    float3 rock = lerp(tex2D(Layer2, i.layer.xy).rgb, tex2D(Layer2, i.layer.zy).rgb, i.layer.w);   // it stands upright
+    colour = lerp(colour, rock, blend.g);
+    colour = lerp(colour, tex2D(Layer3, i.layer.xz).rgb, blend.b);
+    colour = lerp(colour, tex2D(Layer4, i.layer.xz).rgb, blend.a);
+    colour *= 0.58 + 0.95 * tex2D(Layer0, i.layer.zx * 5.3).g;   // small blades and grains, so that the ground is sharp underfoot
 
     float3 baked = tex2D(LightmapSampler, i.map).rgb;
     if (!any(baked))

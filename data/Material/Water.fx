@@ -1,5 +1,5 @@
 // Level water: what lies below shows through, bent by the waves; the sky is mirrored the more, the flatter one looks.
-// waveTexture holds normals: red and green along the surface, blue upwards.
+// waveTexture holds normals: red and green along the surface, blue upwards. u = depth of the water in metres.
 #include "Model.fxh"
 
 float NoisePower : NoisePower = 0.03;
@@ -43,6 +43,7 @@ struct WATER
     float3 place : TEXCOORD1;    // in the world
     float3 light : TEXCOORD2;
     float4 screen : TEXCOORD3;   // before the division
+    float depth : TEXCOORD4;
 };
 
 WATER WaterVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0)
@@ -54,6 +55,7 @@ WATER WaterVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv 
     o.place = mul(float4(position, 1), World).xyz;
     o.light = model.light;
     o.screen = model.position;
+    o.depth = uv.x;
     return o;
 }
 
@@ -70,8 +72,9 @@ float4 WaterPixel(WATER i) : COLOR
 
     float2 screen = i.screen.xy / i.screen.w * float2(0.5, -0.5) + 0.5;
     float3 below = tex2D(ScreenSampler, screen + wave.xz * NoisePower).rgb;
-    float3 murk = float3(0.05, 0.18, 0.19) * (LightAmbient.rgb + LightColor.rgb * saturate(toSun.y));
-    float3 colour = lerp(below, murk, 0.5);
+    float3 day = LightAmbient.rgb + LightColor.rgb * saturate(toSun.y);
+    float deep = saturate(i.depth * 1.3);
+    float3 colour = lerp(below, lerp(float3(0.14, 0.28, 0.29), float3(0.04, 0.15, 0.17), deep) * day, 0.42 + 0.43 * deep);
 
     float steep = saturate(dot(normal, toEye));
     float mirror = 0.03 + 0.82 * pow(1 - steep, 5);
@@ -84,6 +87,11 @@ float4 WaterPixel(WATER i) : COLOR
 
     float glint = pow(saturate(dot(up, toSun)), 220) * ReadShadow(ShadowSampler, i.light);
     colour += LightSpecular.rgb * glint;
+
+    // Foam where the water runs out, coming and going, and a little on the crests in the shallows.
+    float reach = 0.07 + 0.03 * sin(Time * 0.9 + i.place.x * 0.006) + 0.1 * wave.x;
+    float foam = saturate(1 - i.depth / max(reach, 0.02)) + saturate((wave.z - 0.75) * 3) * saturate(0.5 - i.depth) * 0.6;
+    colour = lerp(colour, float3(0.78, 0.82, 0.8) * day, saturate(foam) * 0.75);
     return float4(AddFog(colour, i.view), MaterialAmbient.w);
 }
 

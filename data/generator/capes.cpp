@@ -16,7 +16,7 @@ std::string GetName(int row, int column) { return "Cape" + std::to_string(row) +
 D3DXVECTOR3 GetPlace(float row, float column)
 {
     const float across = column / (COLUMNS - 1) * 2 - 1;
-    return {across * (19 + 2.4f * row), 145 - 19 * row, -17 - 2.2f * row + 3 * across * across};
+    return {across * (19 + 2.4f * row), 145 - 19 * row, -19 - 2.2f * row + 3 * across * across};
 }
 
 TwMeshFile MakeMesh()

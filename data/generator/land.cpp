@@ -51,6 +51,17 @@ float Way::GetShare(float x, float z) const { return 1 - Smooth(fWidth / 2, fWid
 
 Land::Land(int cells) : m_fSize(float(cells) * mapCellSize), m_Heights{cells, cells, std::vector<short>(size_t(cells + 1) * (cells + 1))} {}
 
+Land Land::ReadMap(Script& script, std::string& name)
+{
+    if (!script.Accept("map"))
+        script.Fail("map is missing");
+    name = script.GetText();
+    Land land(script.GetInt());
+    while (land.Read(script)) {}
+    land.Build();
+    return land;
+}
+
 bool Land::Read(Script& script)
 {
     if (script.Accept("profile")) {

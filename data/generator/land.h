@@ -27,6 +27,8 @@ public:
     static constexpr int WAYS = 4;   // the layer of trodden ways
 
     explicit Land(int cells);
+    /// The ground of a map, with the map's name; the script then stands behind it.
+    static Land ReadMap(Script& script, std::string& name);
 
     /// Reads one description; false when the next word is none of the land's.
     bool Read(Script& script);

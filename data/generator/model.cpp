@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "land.h"
 #include "maker.h"
 #include "paint.h"
 #include "physicstext.h"
@@ -99,7 +100,7 @@ Model::Model(Script& script, const std::filesystem::path& source, const std::map
             m_bPattern = true;
         } else if (script.Accept("follow")) {
             m_Bones = ReadBones(script);
-        } else if (!ReadShape(script, earlier)) {
+        } else if (!ReadShape(script, source, earlier)) {
             break;
         }
     }
@@ -241,7 +242,21 @@ void Model::AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const
     }
 }
 
-bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlier)
+/// A water's u is its depth in metres, above the ground of a map on which it has that place.
+void Model::SetDepths(Script& script, const std::filesystem::path& source)
+{
+    Script map(source / script.GetText());
+    std::string name;
+    const Land land = Land::ReadMap(map, name);
+    const D3DXVECTOR3 place = ReadVector(script);
+    for (Mesh& mesh : m_Parts.back().Details)
+        for (Vertex& vertex : mesh.Vertices) {
+            const D3DXVECTOR3 at = place + vertex.vPlace;
+            vertex.vUV.x = (at.y - land.GetHeight(at.x, at.z)) / 100;
+        }
+}
+
+bool Model::ReadShape(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier)
 {
     Shape shape;
     shape.Bones = m_Bones;
@@ -302,6 +317,8 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
         shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
         shape.fSize = GetLongest(corners[0] - corners[3]);
         AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
+        if (script.Accept("over"))
+            SetDepths(script, source);
     } else if (const bool grass = script.Accept("grass"); grass || script.Accept("leaves")) {
         const int count = script.GetInt();
         const D3DXVECTOR3 centre = ReadVector(script), radii = ReadVector(script);
@@ -331,6 +348,7 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
             script.Fail("no model " + name + " before this one");
         const D3DXVECTOR3 place = ReadVector(script);
         const float size = script.Accept("size") ? script.GetNumber() : 1;
+        const bool plain = script.Accept("plain");
         shape.vMiddle = place;
         shape.fSize = 100;
         AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
@@ -338,7 +356,7 @@ bool Model::ReadShape(Script& script, const std::map<std::string, Model>& earlie
             D3DXMatrixScaling(&matrix, size, size, size);
             D3DXMatrixTranslation(&move, place.x, place.y, place.z);
             for (const Part& part : other->second.m_Parts)
-                mesh.Add(part.Details[s.nDetail]);
+                mesh.Add(part.Details[plain ? std::max(s.nDetail, PLAIN) : s.nDetail]);
             mesh.Move(matrix * move);
             for (Vertex& vertex : mesh.Vertices)
                 if (!s.Bones.First.empty())

@@ -62,7 +62,8 @@ private:
     };
 
     void ReadMaterial(Script& script);
-    bool ReadShape(Script& script, const std::map<std::string, Model>& earlier);
+    bool ReadShape(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier);
+    void SetDepths(Script& script, const std::filesystem::path& source);
     Binding ReadBones(Script& script) const;
     void ReadLook(Script& script, Shape& shape) const;
     template <class Build>

@@ -63,22 +63,12 @@ private:
     std::vector<std::vector<D3DXVECTOR2>> m_Regions;               // and those that open and close
 };
 
-int ReadCells(Script& script, std::string& name)
-{
-    if (!script.Accept("map"))
-        script.Fail("map is missing");
-    name = script.GetText();
-    return script.GetInt();
-}
-
 Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& source) : m_Kinds(GetPropKinds(source)), m_Land(0)
 {
     Script script(path);
-    const int cells = ReadCells(script, m_Name);
-    m_Land = Land(cells);
-    while (m_Land.Read(script)) {}
-    m_Land.Build();
+    m_Land = Land::ReadMap(script, m_Name);
     m_Map.m_Height = m_Land.GetHeights();
+    const int cells = m_Map.m_Height.nCellsX;
     m_Map.CreateVertexMaps();
     m_Map.m_nAttrWidth = m_Map.m_nAttrHeight = 2 * cells;
     for (int z = 0; z < 2 * cells; z++)
@@ -463,7 +453,8 @@ void Stage::PaintGround(Output& output)
             // Meadows are greener here and drier there.
             const float dry = TilingClouds(px / size, pz / size, 12, 17),
                         light = 0.84f + 0.16f * TilingClouds(px / size, pz / size, 20, 18);
-            const float shade = std::clamp(light + (m_Land.GetHeight(px, pz) - around) * 0.0009f, 0.62f, 1.0f);
+            const float wet = std::clamp((-30 - m_Land.GetHeight(px, pz)) / 50, 0.0f, 1.0f) * 0.22f;   // the banks and the river's bed
+            const float shade = (1 - wet) * std::clamp(light + (m_Land.GetHeight(px, pz) - around) * 0.0009f, 0.62f, 1.0f);
             *color++ = 0xFF000000 | toByte(shade * (0.94f + 0.06f * dry)) << 16 | toByte(shade * 0.98f) << 8 |
                        toByte(shade * (0.94f - 0.14f * dry));
         }

@@ -35,7 +35,7 @@ void Blades(Paint& picture, int count, const Color& low, const Color& high, cons
 {
     for (int i = 0; i < count; i++) {
         const float x = Random(i, 0, seed), y = Random(i, 1, seed), depth = float(i) / float(count);
-        const float angle = 6.2832f * (0.25f * Random(i, 2, seed) + TilingNoise(x * 6, y * 6, 6, seed));
+        const float angle = 6.2832f * (0.45f * Random(i, 2, seed) + 0.6f * TilingNoise(x * 9, y * 9, 9, seed));
         const float length = 0.012f + 0.02f * Random(i, 3, seed);
         const Color color =
             Mix(Mix(low, high, depth), dry, TilingClouds(x, y, 5, seed + 9) > 0.35f + 0.4f * Random(i, 4, seed) ? 0.75f : 0.1f);
@@ -89,7 +89,7 @@ void Earth(Paint& picture)
 
 void Rock(Paint& picture)
 {
-    picture.Fill({}, FromHex(0x958E82));
+    picture.Fill({}, FromHex(0x847E74));
     picture.Cloud({}, 0.22f, 3, 24);
     Relief(picture, 3.2f, [](float u, float v) {   // broken faces, large and small
         const float bend = 0.2f * TilingClouds(u, v, 4, 21), face = std::abs(TilingClouds(u + bend, v, 5, 22) - 0.5f);

@@ -31,7 +31,7 @@ void Leaves(Paint& picture, DWORD light, DWORD other, int seed)
             const float x = 0.5f + away * std::cos(around) + apart * std::cos(turn),
                         y = 0.5f + away * std::sin(around) + apart * std::sin(turn);
             const float light = (0.62f + 0.55f * float(i) / 260) * (0.85f + 0.3f * Random(i, part + 20, seed)) *
-                                (1 - 0.5f * float(part) / (PICTURES - 1)) * (1.2f - 0.4f * y);
+                                (1.04f - 0.36f * float(part) / (PICTURES - 1)) * (1.2f - 0.35f * y);
             const float lean = 6.2832f * Random(i, part + 30, seed), length = 0.045f + 0.03f * Random(i, part + 40, seed);
             picture.Line((float(part) + x) / PICTURES, y, (float(part) + x + length * std::cos(lean)) / PICTURES,
                          y + length * std::sin(lean), 0.034f / PICTURES, Mix(colors[0], colors[1], Random(i, part + 50, seed)) * light);

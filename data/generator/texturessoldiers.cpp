@@ -49,10 +49,12 @@ void Face(Paint& picture, const Clothes& clothes)
     });
     for (const float side : {-1.0f, 1.0f}) {
         const float x = middle + side * 0.024f;
-        picture.Ellipse(x, 0.128f, 0.02f, 0.014f, shade, 0.8f);
-        picture.Ellipse(x, 0.13f, 0.011f, 0.006f, {0.9f, 0.88f, 0.84f, 1}, 0.3f);
-        picture.Ellipse(x, 0.13f, 0.005f, 0.006f, FromHex(0x2B2620), 0.4f);
-        picture.Line(x - 0.015f, 0.117f, x + 0.015f, 0.116f, 0.006f, hair * 0.8f);
+        picture.Ellipse(x, 0.128f, 0.021f, 0.013f, shade, 0.8f);
+        picture.Ellipse(x, 0.1305f, 0.0125f, 0.0052f, {0.8f, 0.77f, 0.72f, 1}, 0.3f);
+        picture.Ellipse(x, 0.1295f, 0.0066f, 0.0052f, FromHex(0x4A5560), 0.3f);
+        picture.Ellipse(x, 0.1295f, 0.0032f, 0.0026f, FromHex(0x15120F), 0.3f);
+        picture.Line(x - 0.0135f, 0.1275f, x + 0.0135f, 0.1275f, 0.0048f, skin * 0.42f);
+        picture.Line(x - 0.015f, 0.1185f, x + 0.015f, 0.1185f, 0.006f, hair * 0.8f);
     }
     picture.Line(middle - 0.016f, 0.19f, middle + 0.016f, 0.19f, 0.007f, FromHex(0x8A4B3C));
     if (clothes.bBeard) {

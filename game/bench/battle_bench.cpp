@@ -37,22 +37,22 @@ struct Moment
     int nUpdate;                 // since the stage began
     const char* szTroop;         // whose first unit the two places are measured from; "": from the ground at x, z
     float fEye[3], fTarget[3];   // both 0: the player's own camera
-    int nKey = 0;                // pressed half a second before
+    int nKey = 0;                // pressed a third of a second before
 };
 const Moment moments[] = {
-    {"opening", 60, "", {}, {}},
+    {"opening", 200, "", {}, {}},
     {"ford", 700, "", {13500, 500, 13000}, {12300, 60, 9000}},
     {"start", 1000, "", {}, {}},
     {"hero", 1010, "Player", {90, 170, 260}, {0, 110, 0}},
-    {"face", 1012, "Player", {50, 170, 130}, {0, 155, 0}},
+    {"face", 1012, "Player", {70, 175, 170}, {0, 160, 0}},
     {"company", 1020, "Company", {-500, 260, 900}, {300, 80, -100}},
     {"soldier", 1022, "Company", {60, 170, 220}, {0, 120, 0}},
     {"raider", 1024, "Vanguard", {60, 170, -220}, {0, 120, 0}},
-    {"distant", 1026, "Company", {-1000, 500, -4900}, {300, 80, 0}},
+    {"distant", 1026, "Company", {-1000, 900, -4900}, {300, 80, 0}},
     {"gate", 1030, "", {16300, 500, 12900}, {17000, 250, 15500}},
     {"river", 1040, "", {9300, 130, 10300}, {8200, -60, 12000}},
-    {"meadow", 1042, "", {10000, 130, 6000}, {10600, 60, 7500}},
-    {"blow", 1100, "", {}, {}, 'K'},
+    {"meadow", 1042, "", {10000, 130, 6000}, {10600, 60, 7500}, 'K'},
+    {"blow", 1100, "Player", {-260, 200, -330}, {0, 120, 0}, 'J'},   // the step before frees him from his pose at ease
     {"melee", 2700, "Company", {-350, 260, -700}, {100, 80, 200}},
     {"battle", 2720, "Company", {0, 700, -2200}, {0, 100, 0}},
     {"dusk", 2760, "Company", {-700, 300, -1000}, {300, 100, 600}},
@@ -85,17 +85,18 @@ void PlaceCamera(const Moment& moment)
     Kernel().GetObject(CQmWorld::GetInstance()->GetPlayerCamera(0))->SetObjectMatrix(&frame);
 }
 
+/// As the game does with frames that come too late to be drawn.
 void Update()
 {
     UpdateGame();
+    g_pFXManager->Update();
+    g_pFXManager->Render();
     Kernel().SimulatePhysics(1 / 60.0f);
     Kernel().GetPhysicsMgr()->FetchResults();
 }
 
 void Draw(const Moment& moment)
 {
-    g_pFXManager->Update();
-    g_pFXManager->Render();
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     CQmInterfaceManager::GetInstance()->PreRender();
     CQmWorld::GetInstance()->PreRender();
@@ -152,13 +153,13 @@ int main(int argc, char** argv)
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     UpdateGame();
     for (const Moment& moment : moments) {
-        if (!isWanted(moment))
-            continue;
         while (GetFrameCount() < moment.nUpdate) {
             if (moment.nKey)
                 SetKeyDown(moment.nKey, moment.nUpdate - GetFrameCount() == 20);
             Update();
         }
+        if (!isWanted(moment))
+            continue;
         if (std::string(moment.szName) == "dusk") {
             CQmWorld::GetInstance()->SetFog(2, 1);
             Update();
