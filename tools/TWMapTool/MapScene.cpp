@@ -89,8 +89,8 @@ void CTwMapScene::Release()
     if (!Kernel().IsInitialized())
         return;
     m_Doc.m_Grid.Destroy();
-    Kernel().ReleaseTexture(m_Doc.m_Blend.GetSlot());
-    m_Doc.m_Blend = {};
+    m_Doc.m_Blend.ReleaseTexture();
+    m_Doc.m_Blend.GetMap() = {};
     Kernel().ReleaseTexture(std::exchange(m_nCellTexture, -1));
     Kernel().DeleteAllObjects();
     m_nCamera = m_nLight = m_nSky = m_nUnitMarker = -1;
@@ -99,25 +99,17 @@ void CTwMapScene::Release()
 void CTwMapScene::LoadBlendTexture(const char* szFolder)
 {
     char* szName = m_Doc.m_Map.m_szLayer[5];
-    int nSlot = -1;
-    if (*szFolder && *szName) {
-        const CurrentFolder folder(szFolder);
-        nSlot = Kernel().LoadTexture(szName, DYNAMIC);
-        if (nSlot == -1) {
-            const CurrentFolder own(GetLayerFolder());
-            nSlot = Kernel().LoadTexture(FIRST_BLEND, DYNAMIC);
-            if (nSlot == -1)
-                AfxMessageBox("BlendTexture could not be loaded.\r\n Please restart the program.", MB_ICONWARNING);
-        }
-    }
-    if (nSlot == -1)
-        nSlot = Kernel().CreateTexture(BLEND_SIZE, BLEND_SIZE, 1, DYNAMIC, D3DFMT_A8R8G8B8);
+    CTwBlendTexture& blend = m_Doc.m_Blend;
+    const bool bFromFile = *szFolder && *szName;
     if (!*szName)
         strcpy(szName, FIRST_BLEND);
-    Kernel().SetTextureName(nSlot, szName);   // under which the terrain finds it
-    m_Doc.m_Blend.Attach(nSlot);
-    if (!*szFolder)
-        m_Doc.m_Blend.Clear();
+    if (!bFromFile)
+        blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
+    else if (!blend.Load((CString(szFolder) + szName).c_str()) && !blend.Load((GetLayerFolder() + FIRST_BLEND).c_str()))
+        AfxMessageBox((CString(szFolder) + szName + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(), MB_ICONWARNING);
+    if (blend.GetMap().m_Texels.empty())
+        blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
+    blend.CreateTexture(szName);
 }
 
 bool CTwMapScene::ReloadTerrainTexture()

@@ -138,7 +138,7 @@ void CTWMapToolDoc::SetBlendName(const char* szPath)
 {
     const CString strName = WithoutExtension(TwGetFileName(szPath)) + ".dds";
     snprintf(m_Map.m_szLayer[5], sizeof m_Map.m_szLayer[5], "%s", strName.c_str());
-    m_pKernel->SetTextureName(m_Blend.GetSlot(), m_Map.m_szLayer[5]);
+    m_Blend.SetName(m_Map.m_szLayer[5]);
 }
 
 void CTWMapToolDoc::CollectRecords()

@@ -73,6 +73,8 @@ HRESULT D3DXWriteImage(const D3DXImage& image, D3DXIMAGE_FILEFORMAT fileFormat, 
         return D3D_OK;
     case D3DXIFF_PNG:
         return WritePng(image, bytes) ? D3D_OK : E_FAIL;
+    case D3DXIFF_JPG:
+        return WriteJpg(image, bytes) ? D3D_OK : E_FAIL;
     default:
         return D3DERR_INVALIDCALL;
     }

@@ -16,6 +16,7 @@ void WriteDds(const D3DXImage& image, std::vector<BYTE>& file);
 void WriteBmp(const D3DXImage& image, std::vector<BYTE>& file);
 void WriteTga(const D3DXImage& image, std::vector<BYTE>& file);
 bool WritePng(const D3DXImage& image, std::vector<BYTE>& file);
+bool WriteJpg(const D3DXImage& image, std::vector<BYTE>& file);
 
 /// Textures and targets end here; a larger picture could never be shown.
 constexpr UINT LARGEST_PICTURE = 16384;

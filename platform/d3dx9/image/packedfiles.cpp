@@ -3,6 +3,7 @@
 
 #include <csetjmp>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <jpeglib.h>
 #include <jerror.h>
@@ -89,5 +90,39 @@ bool ReadJpg(FileBytes file, D3DXImage& image)
     }
     jpeg_finish_decompress(&jpeg);
     jpeg_destroy_decompress(&jpeg);
+    return true;
+}
+
+bool WriteJpg(const D3DXImage& image, std::vector<BYTE>& file)
+{
+    constexpr int quality = 90;
+    jpeg_compress_struct jpeg = {};
+    JpegErrors errors = {};
+    unsigned char* volatile bytes = nullptr;
+    unsigned long size = 0;
+    jpeg.err = jpeg_std_error(&errors.base);
+    errors.base.error_exit = LeaveJpeg;
+    if (setjmp(errors.leave)) {
+        jpeg_destroy_compress(&jpeg);
+        free(bytes);
+        return false;
+    }
+    jpeg_create_compress(&jpeg);
+    jpeg_mem_dest(&jpeg, const_cast<unsigned char**>(&bytes), &size);
+    jpeg.image_width = image.width;
+    jpeg.image_height = image.height;
+    jpeg.input_components = 4;
+    jpeg.in_color_space = JCS_EXT_BGRX;
+    jpeg_set_defaults(&jpeg);
+    jpeg_set_quality(&jpeg, quality, TRUE);
+    jpeg_start_compress(&jpeg, TRUE);
+    while (jpeg.next_scanline < jpeg.image_height) {
+        JSAMPROW row = const_cast<JSAMPROW>(&image.data[size_t(jpeg.next_scanline) * image.width * 4]);
+        jpeg_write_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    file.assign(bytes, bytes + size);
+    free(bytes);
     return true;
 }

@@ -1,11 +1,13 @@
 #include "BlendTexture.h"
-#include "d3dx9.h"
+#include "d3d9.h"
+#include "d3dx9image.h"
 #include "dialog.h"
-#include "twcomptr.h"
+#include "twfileio.h"
+#include "twfilestream.h"
 #include "twkernel.h"
-#include "winfile.h"
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 constexpr int CHANNEL_SHIFT[BLEND_CHANNELS] = {16, 8, 0, 24};
 
@@ -43,44 +45,53 @@ void CTwBlendMap::EraseAll(int x, int y, int nAmount)
         Change(nChannel, x, y, -nAmount);
 }
 
-/// Level 0 of an engine texture, locked for as long as the object lives.
-class TextureLock
-{
-public:
-    TextureLock(int nSlot, const RECT* pRect) : m_pTexture(dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(nSlot)))
-    {
-        if (!m_pTexture || FAILED(m_pTexture->LockRect(0, &m_Locked, pRect, 0)))
-            m_pTexture = nullptr;
-    }
-    ~TextureLock()
-    {
-        if (m_pTexture)
-            m_pTexture->UnlockRect(0);
-    }
-    explicit operator bool() const { return m_pTexture; }
-    BYTE* GetRow(int y) const { return static_cast<BYTE*>(m_Locked.pBits) + static_cast<ptrdiff_t>(y) * m_Locked.Pitch; }
+// Texture
 
-private:
-    IDirect3DTexture9* m_pTexture;
-    D3DLOCKED_RECT m_Locked{};
-};
-
-bool CTwBlendTexture::Attach(int nSlot)
+bool CTwBlendTexture::Load(const char* szPath)
 {
-    m_nSlot = nSlot;
-    const TwTextureInfo info = CTwKernel::GetInstance()->GetTextureInfo(nSlot);
-    m_Map.Create(info.nWidth, info.nHeight);
-    if (nSlot == -1)
-        return true;
-    const TextureLock lock(nSlot, nullptr);
-    if (!lock) {
-        AfxMessageBox("Error : LockRect 얻을 수 없음.");
+    D3DXImage image;
+    const CTwFileData file(szPath);
+    if (!file || FAILED(D3DXReadImage(file.GetData(), file.GetSize(), image)) || FAILED(D3DXConvertImage(image, D3DFMT_A8R8G8B8, 1, 0)))
         return false;
-    }
-    for (int y = 0; y < info.nHeight; ++y)
-        memcpy(&m_Map.m_Texels[static_cast<size_t>(y) * info.nWidth], lock.GetRow(y), static_cast<size_t>(info.nWidth) * sizeof(DWORD));
+    m_Map.Create(static_cast<int>(image.width), static_cast<int>(image.height));
+    memcpy(m_Map.m_Texels.data(), image.data.data(), m_Map.m_Texels.size() * sizeof(DWORD));
     return true;
 }
+
+bool CTwBlendTexture::SaveToFile(const char* szPath) const
+{
+    D3DXImage image;
+    image.format = D3DFMT_A8R8G8B8;
+    image.width = static_cast<UINT>(m_Map.GetWidth());
+    image.height = static_cast<UINT>(m_Map.GetHeight());
+    image.levels = 1;
+    image.Allocate();
+    memcpy(image.data.data(), m_Map.m_Texels.data(), m_Map.m_Texels.size() * sizeof(DWORD));
+    std::vector<BYTE> bytes;
+    HRESULT nResult = D3DXConvertImage(image, D3DFMT_A8R8G8B8, 0, 0);
+    if (SUCCEEDED(nResult))
+        nResult = D3DXWriteImage(image, D3DXIFF_DDS, bytes);
+    if (SUCCEEDED(nResult) &&
+        TwSaveStream(szPath, [&](CTwDataStream& stream) { stream.Write(bytes.data(), static_cast<DWORD>(bytes.size()), 0); }))
+        return true;
+    char szText[MAX_PATH + 100];
+    snprintf(szText, sizeof szText, "'%s' 파일을 저장할 수 없습니다. Error [%x]", szPath,
+             SUCCEEDED(nResult) ? static_cast<UINT>(GetLastError()) : static_cast<UINT>(nResult));
+    AfxMessageBox(szText, MB_ICONERROR);
+    return false;
+}
+
+void CTwBlendTexture::CreateTexture(const char* szName)
+{
+    constexpr DWORD DYNAMIC = 0x200;
+    ReleaseTexture();
+    m_nSlot = CTwKernel::GetInstance()->CreateTexture(m_Map.GetWidth(), m_Map.GetHeight(), 1, DYNAMIC, D3DFMT_A8R8G8B8);
+    SetName(szName);
+    Upload();
+}
+
+void CTwBlendTexture::SetName(const char* szName) { CTwKernel::GetInstance()->SetTextureName(m_nSlot, szName); }
+void CTwBlendTexture::ReleaseTexture() { CTwKernel::GetInstance()->ReleaseTexture(std::exchange(m_nSlot, -1)); }
 
 void CTwBlendTexture::Upload() const { UploadRect(0, 0, m_Map.GetWidth() - 1, m_Map.GetHeight() - 1); }
 
@@ -90,36 +101,18 @@ void CTwBlendTexture::UploadRect(int x0, int y0, int x1, int y1) const
     const RECT rect = {std::max(x0, 0), std::max(nHeight - 1 - y1, 0), std::min(x1 + 1, nWidth), std::min(nHeight - y0, nHeight)};
     if (m_nSlot == -1 || rect.left >= rect.right || rect.top >= rect.bottom)
         return;
-    const TextureLock lock(m_nSlot, &rect);
-    if (!lock)
+    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(m_nSlot));
+    D3DLOCKED_RECT locked;
+    if (!pTexture || FAILED(pTexture->LockRect(0, &locked, &rect, 0)))
         return;
     for (int y = rect.top; y < rect.bottom; ++y)
-        memcpy(lock.GetRow(y - rect.top), &m_Map.m_Texels[static_cast<size_t>(y) * nWidth + rect.left],
-               static_cast<size_t>(rect.right - rect.left) * sizeof(DWORD));
+        memcpy(static_cast<BYTE*>(locked.pBits) + static_cast<ptrdiff_t>(y - rect.top) * locked.Pitch,
+               &m_Map.m_Texels[static_cast<size_t>(y) * nWidth + rect.left], static_cast<size_t>(rect.right - rect.left) * sizeof(DWORD));
+    pTexture->UnlockRect(0);
 }
 
 void CTwBlendTexture::Clear()
 {
     std::fill(m_Map.m_Texels.begin(), m_Map.m_Texels.end(), 0);
     Upload();
-}
-
-bool CTwBlendTexture::SaveToFile(const char* szPath) const
-{
-    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(m_nSlot));
-    IDirect3DSurface9* pSurface = nullptr;
-    if (!pTexture || FAILED(pTexture->GetSurfaceLevel(0, &pSurface)))
-        return true;
-    const TwComPtr<IDirect3DSurface9> surface(pSurface);
-    const CString strNew = GetSavePath(szPath);
-    HRESULT nResult = D3DXSaveSurfaceToFileA(strNew.c_str(), D3DXIFF_DDS, pSurface, nullptr, nullptr);
-    if (SUCCEEDED(nResult) && CommitSave(szPath))
-        return true;
-    if (SUCCEEDED(nResult))
-        nResult = static_cast<HRESULT>(GetLastError());
-    DeleteFileA(strNew.c_str());
-    char szText[MAX_PATH + 100];
-    snprintf(szText, sizeof szText, "'%s' 파일을 저장할 수 없습니다. Error [%x]", szPath, static_cast<UINT>(nResult));
-    AfxMessageBox(szText, MB_ICONERROR);
-    return false;
 }

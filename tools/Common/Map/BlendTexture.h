@@ -36,19 +36,26 @@ private:
     int m_nWidth = 0, m_nHeight = 0;
 };
 
-/// A texture of the engine and the blend map in it.
+/// A blend map and the engine's texture that shows it.
 class CTwBlendTexture
 {
 public:
-    bool Attach(int nSlot);   // false: the texture cannot be read
-    int GetSlot() const { return m_nSlot; }
-    CTwBlendMap& GetMap() { return m_Map; }
-    const CTwBlendMap& GetMap() const { return m_Map; }
+    /// Reads the map from a picture; false: there is none, and the map stays.
+    bool Load(const char* szPath);
+    /// Saves it with its smaller levels. false: the user was told why; the old file stays.
+    bool SaveToFile(const char* szPath) const;
+
+    /// Makes the texture, under the name by which the terrain finds it.
+    void CreateTexture(const char* szName);
+    void SetName(const char* szName);
+    void ReleaseTexture();
 
     void Upload() const;
     void UploadRect(int x0, int y0, int x1, int y1) const;   // texels with both ends, counted as in the map
     void Clear();                                            // layer 0 alone
-    bool SaveToFile(const char* szPath) const;               // false: the user was told why; the old file stays
+
+    CTwBlendMap& GetMap() { return m_Map; }
+    const CTwBlendMap& GetMap() const { return m_Map; }
 
 private:
     int m_nSlot = -1;

@@ -244,6 +244,19 @@ TEST(Images, WrittenFilesReadAgain)
             EXPECT_EQ(Texel(Read(file), 0, 1), alpha | 0x0F0E0D) << "file format " << fileFormat << ", format " << format;
         }
 
+    D3DXImage flat;
+    flat.format = D3DFMT_X8R8G8B8;
+    flat.width = flat.height = 16;
+    flat.levels = 1;
+    flat.Allocate();
+    for (size_t i = 0; i < flat.data.size(); ++i)
+        flat.data[i] = BYTE(40 + i % 4 * 60);   // blue, green, red
+    Bytes jpg;
+    ASSERT_EQ(D3DXWriteImage(flat, D3DXIFF_JPG, jpg), D3D_OK);
+    const DWORD texel = Texel(Read(jpg), 5, 5);
+    for (int part = 0; part < 3; ++part)
+        EXPECT_NEAR(int(texel >> part * 8 & 255), 40 + part * 60, 4);
+
     D3DXImage alphaOnly = SmallPicture(D3DFMT_A8);
     alphaOnly.data = {1, 2, 3, 4, 5, 6};
     Bytes file;
