@@ -106,7 +106,8 @@ void CTwMapScene::LoadBlendTexture(const char* szFolder)
     if (!bFromFile)
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
     else if (!blend.Load((CString(szFolder) + szName).c_str()) && !blend.Load((GetLayerFolder() + FIRST_BLEND).c_str()))
-        AfxMessageBox((CString(szFolder) + szName + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(), MB_ICONWARNING);
+        AfxMessageBox((CString(szFolder) + szName + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(),
+                      MB_ICONWARNING);
     if (blend.GetMap().m_Texels.empty())
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
     blend.CreateTexture(szName);

@@ -63,21 +63,21 @@ void TWPropManager::Clear()
 
 // Kinds
 
-bool TWPropManager::ReadSkinList(const char* szPath)
+void TWPropManager::ReadKinds(const std::string& strFolder)
 {
-    if (!m_SkinList.ReadText(szPath))
-        return false;
+    m_SkinList.ReadText((strFolder + "\\Prop\\SkinList.txt").c_str());
+    ReadBillboardPages(strFolder);
     m_Kinds.clear();
     for (const TWSkinListLine& line : m_SkinList.m_vecLine)
         if (!line.bGroup)
             m_Kinds.push_back({line, {}});
-    return true;
+    ReadFootprints(strFolder + "\\Prop\\PropAttr.twattr");
 }
 
-void TWPropManager::ReadFootprints(const char* szPath)
+void TWPropManager::ReadFootprints(const std::string& strPath)
 {
     TWPropAttrFile file;
-    if (_access(szPath, 0) != 0 || !file.Read(szPath))
+    if (_access(strPath.c_str(), 0) != 0 || !file.Read(strPath.c_str()))
         return;
     for (TWPropAttrRecord& record : file.m_vecRecord)
         for (CTwPropSkinEntry& kind : m_Kinds)
@@ -93,12 +93,44 @@ void TWPropManager::ReadFootprints(const char* szPath)
             }
 }
 
+/// The pages stand behind the skins in the list of kinds.
+void TWPropManager::ReadBillboardPages(const std::string& strFolder)
+{
+    CParser parser;
+    CTokenList list;
+    CTokenArray tokens;
+    parser.Initialize(true);
+    if (!TwAssert(parser.ParseFile((strFolder + "\\").c_str(), "BillboardGrassInfo.bif", list), "Cannot found BillboardGrassInfo File."))
+        return;
+    for (tokens.Build(list); !tokens.IsEnd(); tokens.Next()) {
+        BillboardPage& page = m_Pages.emplace_back();
+        page.strTexture = tokens.GetString();
+        TWSkinListLine& group = m_SkinList.m_vecLine.emplace_back();
+        group.bGroup = true;
+        snprintf(group.szName, sizeof group.szName, "%s", page.strTexture.c_str());
+        tokens.Next();
+        for (int i = tokens.GetInteger(); i > 0 && !tokens.IsEnd(); --i) {
+            TW_BILLBOARD_ITEM item{tokens.Next().GetInteger(), 0, 0, 0, 0};
+            for (float* p : {&item.fLeft, &item.fTop, &item.fRight, &item.fBottom})
+                *p = tokens.Next().GetReal();
+            page.Items.push_back(item);
+            TWSkinListLine& line = m_SkinList.m_vecLine.emplace_back();
+            line.nDepth = 1;
+            line.nBufferIndex = item.nId;
+            line.nPropType = PROP_TYPE_BILLBOARD;
+            snprintf(line.szName, sizeof line.szName, "Billboard %d", item.nId);
+        }
+    }
+}
+
 CTwPropSkinEntry* TWPropManager::FindKind(int nTypeID)
 {
     for (CTwPropSkinEntry& kind : m_Kinds) {
         if (kind.Line.nBufferIndex != nTypeID)
             continue;
-        if (!kind.bLoaded) {
+        if (!kind.bLoaded && kind.Line.nPropType == PROP_TYPE_BILLBOARD) {
+            kind.bLoaded = true;   // drawn from its page
+        } else if (!kind.bLoaded) {
             const PropFolder folder;
             kind.bLoaded = Kernel().LoadSkin(nTypeID, kind.Line.szName) == nTypeID;
         }
@@ -122,12 +154,11 @@ bool TWPropManager::SelectKind(int nTypeID)
         return false;
     }
     m_nCurrentKind = nTypeID;
-    const int nObject = Kernel().CreateStaticObjectFromSkin(nTypeID);
-    if (nObject == -1)
-        return false;
-    m_pPreview = std::make_unique<CTwMapProp>();
-    m_pPreview->nObject = nObject;
-    m_pPreview->nTypeID = nTypeID;
+    auto pPreview = std::make_unique<CTwMapProp>();
+    pPreview->nTypeID = nTypeID;
+    if (!pPreview->IsBillboard())
+        pPreview->nObject = Kernel().CreateStaticObjectFromSkin(nTypeID);
+    m_pPreview = std::move(pPreview);
     ApplyPreviewSettings();
     return true;
 }
@@ -136,7 +167,7 @@ bool TWPropManager::SelectKind(int nTypeID)
 
 void TWPropManager::DropPreview()
 {
-    if (m_pPreview)
+    if (m_pPreview && m_pPreview->nObject != -1)
         Kernel().DeleteObject(m_pPreview->nObject);
     m_pPreview.reset();
 }
@@ -257,7 +288,7 @@ int TWPropManager::PlaceBillboards(const D3DXVECTOR3& vPoint)
 
 CTwMapProp* TWPropManager::AddProp(const CTwMapProp& prop)
 {
-    if (!IsInside(prop.x, prop.z) || !FindKind(prop.nTypeID))
+    if (!IsInside(prop.x, prop.z) || prop.IsBillboard() || !FindKind(prop.nTypeID))
         return nullptr;
     const int nObject = Kernel().CreateStaticObjectFromSkin(prop.nTypeID);
     if (nObject == -1)
@@ -271,9 +302,9 @@ CTwMapProp* TWPropManager::AddProp(const CTwMapProp& prop)
 
 CTwMapProp* TWPropManager::AddBillboard(float x, float z)
 {
-    if (!IsInside(x, z) || m_nCurrentKind == -1)
-        return nullptr;
     auto pBillboard = std::make_unique<CTwMapProp>(MakeProp(x, z, false));
+    if (!IsInside(x, z) || !pBillboard->IsBillboard())
+        return nullptr;
     pBillboard->nID = ++m_nLastBillboardID;
     return m_Billboards.emplace_back(std::move(pBillboard)).get();
 }
@@ -605,20 +636,23 @@ void TWPropManager::UpdateObjects() const
     const auto update = [](const CTwMapProp& prop) { Kernel().UpdateObject(prop.nObject, &GetPropFrame(prop).GetMatrix()); };
     for (const auto& pProp : m_Props)
         update(*pProp);
-    if (m_pPreview)
+    if (m_pPreview && m_pPreview->nObject != -1)
         update(*m_pPreview);
 }
 
 void TWPropManager::DrawBillboardMarkers(C3DDevice* pDevice) const
 {
     constexpr float fHeight = 50;
-    constexpr DWORD nGreen = 0xFF00FF00, nRed = 0xFFFF0000;
+    constexpr DWORD nGreen = 0xFF00FF00, nRed = 0xFFFF0000, nYellow = 0xFFFFFF00;
     std::vector<TwOverlayVertex> lines;
-    for (const auto& pBillboard : m_Billboards) {
-        const DWORD nColor = IsSelected(pBillboard.get()) ? nRed : nGreen;
-        lines.push_back({pBillboard->x, pBillboard->y, pBillboard->z, nColor});
-        lines.push_back({pBillboard->x, pBillboard->y + fHeight, pBillboard->z, nColor});
-    }
+    const auto add = [&](const CTwMapProp& billboard, DWORD nColor) {
+        lines.push_back({billboard.x, billboard.y, billboard.z, nColor});
+        lines.push_back({billboard.x, billboard.y + fHeight, billboard.z, nColor});
+    };
+    for (const auto& pBillboard : m_Billboards)
+        add(*pBillboard, IsSelected(pBillboard.get()) ? nRed : nGreen);
+    if (m_pPreview && m_pPreview->IsBillboard())
+        add(*m_pPreview, nYellow);
     if (!lines.empty())
         CTwOverlayPass(pDevice, OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
 }
@@ -644,51 +678,18 @@ void TWPropManager::ClearBillboards()
     RebuildBillboards();
 }
 
-/// The pictures on a page of billboards; none when the file does not know the page.
-static std::vector<TW_BILLBOARD_ITEM> ReadBillboardItems(const char* szTexture)
-{
-    std::vector<TW_BILLBOARD_ITEM> items;
-    CParser parser;
-    CTokenList list;
-    parser.Initialize(true);
-    if (!TwAssert(parser.ParseFile(Kernel().GetCurrentDirectory(), "BillboardGrassInfo.bif", list),
-                  "Cannot found BillboardGrassInfo File."))
-        return items;
-    CTokenArray tokens;
-    tokens.Build(list);
-    while (!tokens.IsEnd()) {
-        const bool bWanted = _stricmp(tokens.GetString(), szTexture) == 0;
-        tokens.Next();
-        for (int i = tokens.GetInteger(); i > 0 && !tokens.IsEnd(); --i) {
-            tokens.Next();
-            TW_BILLBOARD_ITEM item{tokens.GetInteger(), 0, 0, 0, 0};
-            for (float* p : {&item.fLeft, &item.fTop, &item.fRight, &item.fBottom}) {
-                tokens.Next();
-                *p = tokens.GetReal();
-            }
-            if (bWanted)
-                items.push_back(item);
-        }
-        tokens.Next();
-    }
-    TwAssert(!items.empty(), "등록되지 않은 Billboard Texture입니다.");
-    return items;
-}
-
 void TWPropManager::LoadBillboards(const char* szTexture)
 {
     CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();
     if (!pManager)
         return;
     pManager->Release();
+    const auto page = std::find_if(m_Pages.begin(), m_Pages.end(),
+                                   [=](const BillboardPage& p) { return szTexture && _stricmp(p.strTexture.c_str(), szTexture) == 0; });
+    const bool bKnown = TwAssert(!szTexture || page != m_Pages.end(), "등록되지 않은 Billboard Texture입니다.") && szTexture;
     Kernel().ChangeDirectory("data");
-    std::vector<TW_BILLBOARD_ITEM> items;
-    if (szTexture)
-        items = ReadBillboardItems(szTexture);
-    else
-        TwDebugPrint("Billboad Texture cannot found\n");
     pManager->Initialize(static_cast<float>(m_Map.nCellsX) * mapCellSize, static_cast<float>(m_Map.nCellsZ) * mapCellSize, szTexture,
-                         static_cast<int>(items.size()), items.data());
+                         bKnown ? static_cast<int>(page->Items.size()) : 0, bKnown ? page->Items.data() : nullptr);
     Kernel().ChangeDirectory("..");
     RebuildBillboards();
 }

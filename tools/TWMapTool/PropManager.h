@@ -3,6 +3,7 @@
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "MapPick.h"
+#include "twbillboardmgr.h"
 #include "twbox.h"
 #include <map>
 #include <memory>
@@ -15,6 +16,13 @@ struct CTwPropSkinEntry
     TWSkinListLine Line;          // as the skin list has it; the type id is its nBufferIndex
     TWPropAttrRecord Footprint;   // without cells: none
     bool bLoaded = false;         // its skin is in the engine's slot of the type id
+};
+
+/// A texture of billboards, and where each kind stands in it.
+struct BillboardPage
+{
+    std::string strTexture;
+    std::vector<TW_BILLBOARD_ITEM> Items;
 };
 
 /// How new props are placed.
@@ -39,8 +47,7 @@ public:
     void Clear();   // all but the kinds
 
     // Kinds
-    bool ReadSkinList(const char* szPath);     // false: reported
-    void ReadFootprints(const char* szPath);   // of kinds that are known
+    void ReadKinds(const std::string& strFolder);   // of props and billboards, from the folder "Data"
     const std::vector<CTwPropSkinEntry>& GetKinds() const { return m_Kinds; }
     const TWSkinList& GetSkinList() const { return m_SkinList; }
     /// Null: no such kind, or its skin cannot be loaded.
@@ -102,7 +109,7 @@ public:
     std::vector<std::pair<int, int>> CountSkinUse() const;   // type ids, ascending, and how many have them
     void ClearBillboards();
 
-    /// Reads what the billboard texture holds, and gives the engine all billboards. Without a texture none are drawn.
+    /// Gives the engine all billboards. Without a texture, or with one that is not known, none are drawn.
     void LoadBillboards(const char* szTexture);
     void UpdateObjects() const;   // has the engine draw props and preview in this frame
     void DrawBillboardMarkers(C3DDevice* pDevice) const;
@@ -124,7 +131,11 @@ private:
     void RebuildBillboards() const;
 
     const TWHeightMap& m_Map;
+    void ReadFootprints(const std::string& strPath);
+    void ReadBillboardPages(const std::string& strFolder);
+
     TWSkinList m_SkinList;
+    std::vector<BillboardPage> m_Pages;
     std::vector<CTwPropSkinEntry> m_Kinds;
     List m_Props, m_Billboards;
     std::vector<CTwMapProp*> m_Selection;

@@ -34,8 +34,7 @@ CTWMapToolDoc::CTWMapToolDoc() : m_pKernel(std::make_unique<CTwKernel>())
     const CString& strFolder = CTWMapToolApp::Get().m_strStartFolder;
     m_TriggerLists.SetManager(&m_Triggers);
     m_Units.Load(strFolder);
-    m_Props.ReadSkinList((strFolder + "\\Data\\Prop\\SkinList.txt").c_str());
-    m_Props.ReadFootprints((strFolder + "\\Data\\Prop\\PropAttr.twattr").c_str());
+    m_Props.ReadKinds(strFolder + "\\Data");
     m_Map.m_GetPropBox = [this](const TWMapProp& prop, float* pMin, float* pMax) { m_Props.GetPropBox(prop, pMin, pMax); };
 }
 

@@ -150,6 +150,34 @@ TEST_F(MapTool, KeepsPropsOnTheMap)
     });
 }
 
+TEST_F(MapTool, PlacesBillboardsOfThePageThatTheMapHas)
+{
+    constexpr int nFlowers = 2900;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().m_Map.SetBillboardTexture("tile_bb_fm.dds");
+        Doc().m_Scene.LoadBillboards();
+    });
+    const auto count = [&] { return program.Run([] { return Doc().m_Props.GetBillboards().size(); }); };
+    program.Command(ID_MODE_BILLBOARD);
+    program.Run([] { Doc().m_Props.SelectKind(nFlowers); });
+    ClickAt(20000, 20000);
+    EXPECT_EQ(count(), 1u);
+    ClickAt(20000, 20000);
+    EXPECT_EQ(count(), 1u);   // too near
+    program.Run([] {
+        Doc().m_Props.m_Placement.nCount = -10;
+        EXPECT_TRUE(Doc().m_Props.Place({30000, 0, 30000}).empty());   // no prop is made of it
+    });
+    ClickAt(30000, 30000);
+    EXPECT_GT(count(), 5u);
+    program.Key(VK_ESCAPE);
+    DragOver({{28000, 28000}, {32000, 32000}});
+    program.Key(VK_DELETE);
+    EXPECT_EQ(count(), 1u);
+}
+
 TEST_F(MapTool, DrawsAreasAndTroops)
 {
     Start();
