@@ -32,11 +32,13 @@ void CTreeCtrlEx::UseCheckImages()
     SetImageList(images, true);
 }
 
-/// An item without a box gets an empty one.
 void CTreeCtrlEx::ToggleCheck(HTREEITEM hItem)
 {
-    constexpr UINT EMPTY = 1;
-    const bool bCheck = GetItemState(hItem, TVIS_STATEIMAGEMASK) >> 12 == EMPTY;
+    constexpr UINT NO_BOX = 0, EMPTY = 1;
+    const UINT nBox = GetItemState(hItem, TVIS_STATEIMAGEMASK) >> 12;
+    if (nBox == NO_BOX)
+        return;
+    const bool bCheck = nBox == EMPTY;
     SetCheck(hItem, bCheck);
     GetParent()->SendMessage(WM_FX_TREE_CHECK, reinterpret_cast<WPARAM>(hItem), bCheck);
 }
