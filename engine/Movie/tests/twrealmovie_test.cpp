@@ -1,0 +1,464 @@
+#include "../../Streams/tests/damagedfile.h"
+#include "../../tests/enginescene.h"
+#include <gtest/gtest.h>
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include "3ddevice.h"
+#include "twaniobject.h"
+#include "twcamera.h"
+#include "twfileio.h"
+#include "twfilestream.h"
+#include "twmemorystream.h"
+#include "twrealmovie.h"
+
+namespace {
+
+intptr_t ToValue(const char* szText) { return reinterpret_cast<intptr_t>(szText); }
+
+/// The starter data's actors, and a movie to put them into.
+class RealMovie : public testing::Test
+{
+protected:
+    RealMovie() : scene(320, 240)
+    {
+        std::filesystem::create_directory("data/char");
+        for (const char* folder : {"RealMovie", "char/Warden", "char/Soldier", "FX", "particle"})
+            std::filesystem::copy(std::string(RUN_DIR "/data/") + folder, std::string("data/") + folder,
+                                  std::filesystem::copy_options::recursive);
+        scene.Kernel().CreateUIBase();   // fades are drawn with it
+        scene.Kernel().NewMovie();
+    }
+
+    CTwRealMovie& Movie() { return *scene.Kernel().GetRealMovie(); }
+
+    CRMObject& AddActor(const char* name, const char* folder, const char* skin, const char* animation, float x)
+    {
+        CRMObject& actor = *Movie().InsertObject(name);
+        actor.SkinFolder = actor.AniFolder = folder;
+        actor.SkinName = skin;
+        actor.AniName = animation;
+        actor.Frame.SetPosition(x, 0, 0);
+        actor.SetYaw(512);   // looks at the camera
+        return actor;
+    }
+
+    CRMEffect& AddEvent(const char* name, int type, int start, int frames)
+    {
+        CRMEffect& event = *Movie().InsertEffect(name);
+        event.nType = type;
+        event.SetStartFrame(start);
+        event.nDurationFrames = frames;
+        event.fDuration = frames / 40.0f;
+        return event;
+    }
+
+    /// Two actors who speak, a camera that moves and one event of most kinds.
+    void FillMovie()
+    {
+        CRMObject& warden = AddActor("Warden", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", -60);
+        AddActor("Captain", "char\\Soldier\\", "Captain1.skin", "Soldier.ta", 60).nObjectType = CRMObject::PLAYER_WEAPON;
+        CRMAct& act = *warden.InsertAct("Point");
+        act.nAnimation = 1;
+        act.SetStartFrame(10);
+        CRMLip& lip = *warden.InsertLip("Line");
+        lip.LipFile = "Warden.ltf";
+        lip.Folder = "RealMovie\\";
+        lip.WaveName = "horn.wav";
+        lip.SetStartFrame(20);
+        warden.InsertFace("Smile")->nDurationFrames = 80;
+        CRMBone& bone = *warden.InsertBone("Head");
+        bone.BoneNames[2] = "Bip01 Head";
+        bone.nUsed[2] = 1;
+        warden.LinkedObjects[3] = "Captain";
+        warden.LinkBones[4] = "Bip01 Spine";
+        warden.Parts[1].Folder = "char\\Warden\\";
+
+        CRMCamera& camera = *Movie().InsertCamera("Front");
+        D3DXMATRIX place;
+        D3DXMatrixTranslation(&place, 0, 90, -500);
+        camera.AddKey(place)->fDuration = 1.5f;
+        camera.AddKey(place)->nYaw = 7;
+        camera.BoneFolder = "RealMovie\\";
+        CRMWave& wave = *Movie().InsertWave("Horn");
+        wave.WaveFile = "horn.wav";
+        wave.SetStartFrame(30);
+        AddEvent("Cut", RM_EVENT_USE_CAMERA, 0, 200).Target = "Front";
+        AddEvent("Fade", RM_EVENT_FADE_OUT, 60, 40);
+        CRMEffect& smoke = AddEvent("Smoke", RM_EVENT_FX, 40, 60);
+        smoke.Target = "smoke.tfx";
+        smoke.SetPosition(0, 0, 0);
+
+        Movie().GetAreas().emplace_back().Name = "Ford";
+        Movie().GetLights().emplace_back().Name = "Light00";
+        char name[64];
+        Movie().CreatePointLight(name, sizeof(name));
+        Movie().CreatePackage(name, sizeof(name));
+        CRMPackageItem& item = Movie().FindPackage(name)->Items[2];
+        item.nUsed = 1;
+        item.nType = RM_ITEM_EFFECT;
+        item.Name = "Smoke";
+        item.nExtra = 0x0102;
+        Movie().GetInfo().MapFile = "Greyford.twmap";
+        Movie().GetInfo().WaveBank = "Scene";
+    }
+
+    static std::string SaveToText(CTwRealMovie& movie)
+    {
+        EXPECT_TRUE(TwSaveStream("movie.twrtm", [&](CTwDataStream& stream) { movie.Save(&stream); }));
+        const CTwFileData file("movie.twrtm");
+        return {static_cast<const char*>(file.GetData()), file.GetSize()};
+    }
+
+    static int LoadFromText(CTwRealMovie& movie, std::string text)
+    {
+        CTwMemoryStream stream(text.data(), static_cast<DWORD>(text.size()));
+        return movie.Load(&stream);
+    }
+
+    /// One frame of the movie, as programs play it.
+    void Play(int frame)
+    {
+        Movie().UpdateObjects(static_cast<float>(frame), frame);
+        Movie().SeekToTime(frame / 40.0f);
+        if (const CRMCamera* camera = Movie().GetCurrentCamera())
+            scene.Kernel().GetObject(scene.Camera())->SetObjectMatrix(&camera->Frame.GetMatrix());
+        scene.Frame({});
+    }
+
+    EngineScene scene;
+};
+
+struct Param : RM_COMMAND_PARAM
+{
+    Param(int property, const char* name, const char* track = nullptr, int value = 0, intptr_t slot = 0)
+    {
+        nProperty = property;
+        szName = name;
+        szName2 = track;
+        nValue = value;
+        nResult = slot;
+    }
+    operator intptr_t() { return reinterpret_cast<intptr_t>(static_cast<RM_COMMAND_PARAM*>(this)); }
+};
+
+/// Pixels of a part of the picture that differ.
+int CountChanged(const std::vector<DWORD>& a, const std::vector<DWORD>& b)
+{
+    int count = 0;
+    for (size_t i = 0; i < a.size(); i++)
+        count += a[i] != b[i];
+    return count;
+}
+
+}
+
+TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
+{
+    FillMovie();
+    Movie().AllocateData();
+    std::vector<RM_SOUND_EVENT> sounds;
+    Movie().ExecuteCommand(56, reinterpret_cast<intptr_t>(&sounds), 0);
+    Param keepCameras(1, "on");   // the picture is taken where the camera's model stands
+    Movie().ExecuteCommand(58, keepCameras, 0);
+
+    CTwKernel& kernel = scene.Kernel();
+    int effect = -1;
+    std::vector<std::vector<DWORD>> pictures;
+    for (int frame = 0; frame <= 100; frame++) {
+        std::vector<RM_SIGNAL> signals;
+        Movie().GetFrameSignals(frame, signals);
+        for (const RM_SIGNAL& signal : signals)
+            if (signal.nCode == RM_SIGNAL_FX) {
+                const CRMFolder data("Data"), folder("FX");
+                const std::string file = std::string(kernel.GetCurrentDirectory()) + signal.szText;
+                effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, file.c_str()));
+                kernel.SetFXObjectState(effect, 0, -1);
+            }
+        if (effect != -1)
+            kernel.UpdateObject(effect, nullptr);
+        Play(frame);
+        kernel.ClearUI();
+        pictures.push_back(scene.Picture());
+    }
+    constexpr DWORD background = 0x0000FF;
+    const auto actors = std::count_if(pictures[5].begin(), pictures[5].end(), [](DWORD pixel) { return pixel != background; });
+    EXPECT_GT(actors, 3000);
+    EXPECT_GT(CountChanged(pictures[5], pictures[35]), 50) << "an actor speaks and breathes";
+    int smoke = 0;   // between the actors
+    for (int y = 0; y < scene.Height(); y++)
+        smoke += pictures[59][y * scene.Width() + scene.Width() / 2] != background;
+    EXPECT_GT(smoke, 20);
+    const auto blue = [&](int frame) { return static_cast<int>(pictures[frame][0] & 0xFF); };
+    EXPECT_EQ(blue(59), 255);
+    EXPECT_NEAR(blue(80), 128, 2);
+    EXPECT_LE(blue(100), 2);
+}
+
+TEST_F(RealMovie, FilesKeepEverything)
+{
+    FillMovie();
+    const std::string file = SaveToText(Movie());
+    CTwRealMovie copy;
+    ASSERT_TRUE(LoadFromText(copy, file));
+    EXPECT_TRUE(SaveToText(copy) == file);
+    // Each from another section
+    EXPECT_STREQ(copy.FindObject("Warden")->LinkedObjects[3], "Captain");
+    EXPECT_STREQ(copy.FindObject("Warden")->LinkBones[4], "Bip01 Spine");
+    EXPECT_STREQ(copy.FindObject("Warden")->FindBone("Head")->BoneNames[2], "Bip01 Head");
+    EXPECT_EQ(copy.FindLip("Line::Warden")->nStartFrame, 20);
+    EXPECT_EQ(copy.FindCamera("Front")->GetKey(1)->nYaw, 7);
+    EXPECT_EQ(copy.FindEffect("Cut")->pCamera, copy.FindCamera("Front"));
+    EXPECT_EQ(copy.FindEffect("Smoke")->pPackage, copy.FindPackage("Package00"));
+    EXPECT_EQ(copy.FindPackage("Package00")->Items[2].nExtra, 0x0102);
+    EXPECT_TRUE(copy.FindArea("Ford") && copy.FindLight("Light00") && copy.FindPointLight("PLight00"));
+    EXPECT_EQ(copy.GetInfo().MapFile, "Greyford.twmap");
+
+    EXPECT_FALSE(LoadFromText(copy, "RIFF" + file.substr(4)));
+    EXPECT_EQ(copy.GetObjects().GetCount() + copy.GetEffects().GetCount() + static_cast<int>(copy.GetLights().size()), 0);
+}
+
+TEST_F(RealMovie, OldFilesCountSixtyFramesAndLackTheirFolder)
+{
+    FillMovie();
+    AddEvent("Late", RM_EVENT_BLACK, 120, 10);
+    std::string file = SaveToText(Movie());
+    const struct
+    {
+        int version;
+        float time;
+        int keyFrames;   // of 1.5 seconds
+        const char* folder;
+    } cases[] = {{100, 2, 90, "RealMovie\\char\\Warden\\"}, {101, 3, 60, "RealMovie\\char\\Warden\\"}, {102, 3, -1, "char\\Warden\\"}};
+    for (const auto& c : cases) {
+        file[7] = static_cast<char>(c.version);
+        CTwRealMovie movie;
+        ASSERT_TRUE(LoadFromText(movie, file)) << c.version;
+        EXPECT_FLOAT_EQ(movie.FindEffect("Late")->fStartTime, c.time) << c.version;
+        EXPECT_EQ(movie.FindCamera("Front")->GetKey(0)->nDurationFrames, c.keyFrames) << c.version;
+        EXPECT_STREQ(movie.FindObject("Warden")->SkinFolder, c.folder) << c.version;
+        EXPECT_EQ(g_fRMFrameRate, 40);
+        if (c.version == 100) {
+            movie.ConvertTo40Fps();
+            EXPECT_EQ(movie.FindEffect("Late")->nStartFrame, 80);
+            EXPECT_FLOAT_EQ(movie.FindEffect("Late")->fStartTime, 2);
+        }
+    }
+}
+
+TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
+{
+    FillMovie();
+    const std::string file = SaveToText(Movie());
+    ReadDamaged({file.begin(), file.end()}, 3000, [&](CTwDataStream* pStream) {
+        if (!Movie().Load(pStream))
+            return;
+        std::vector<RM_SOUND_EVENT> sounds;
+        Movie().ExecuteCommand(56, reinterpret_cast<intptr_t>(&sounds), 0);
+        std::vector<RM_SIGNAL> signals;
+        for (const int frame : {0, 20, 40, 60}) {
+            Movie().GetFrameSignals(frame, signals);
+            Movie().UpdateObjects(static_cast<float>(frame), frame);
+            Movie().SeekToTime(frame / 40.0f);
+        }
+        Movie().ConvertTo40Fps();
+        std::vector<std::string> report;
+        Movie().BuildValidationReport(report, nullptr);
+        scene.Kernel().ClearUI();
+    });
+    const CTwFileData lips("data\\RealMovie\\Warden.ltf");
+    const BYTE* text = static_cast<const BYTE*>(lips.GetData());
+    ReadDamaged({text, text + lips.GetSize()}, 3000, [](CTwDataStream* pStream) {
+        CTwRMKeyArray keys;
+        keys.LoadText(pStream);
+        pStream->Seek(0, 0);
+        keys.Load(pStream);
+        CTwLipTable table;
+        pStream->Seek(0, 0);
+        table.LoadText(pStream);
+        pStream->Seek(0, 0);
+        table.Load(pStream);
+    });
+}
+
+TEST(RealMovieText, NumbersAreFoundBetweenComments)
+{
+    const struct
+    {
+        const char* text;
+        int whole;
+        float real;
+    } cases[] = {{"12 //99\n0.5\n", 12, 0.5f}, {"-3 .5 ", 3, 5}, {"3.75a 2 ", 3, 75}, {"7", 0, 0}, {"99999999999 1e9 ", INT32_MAX, 1}};
+    for (const auto& c : cases) {
+        int position = 0;
+        EXPECT_EQ(RMReadInt(c.text, position, static_cast<int>(strlen(c.text))), c.whole) << c.text;
+        EXPECT_EQ(RMReadReal(c.text, position, static_cast<int>(strlen(c.text))), c.real) << c.text;
+    }
+}
+
+TEST_F(RealMovie, TracksApplyInTheirTime)
+{
+    FillMovie();
+    Movie().AllocateData();
+    CRMObject& warden = *Movie().FindObject("Warden");
+    CRMAct& act = *warden.FindAct("Point");   // 120 frames from frame 10 on
+    act.nBeginFrame = 20;
+    act.nLoopCount = 2;
+    CRMFace& face = *warden.FindFace("Smile");
+    face.nAnimation = 1;
+    face.SetStartFrame(10);
+    face.nDurationFrames = 5;
+    face.SetBlendFrames(238);
+    const struct
+    {
+        int frame, acts, faces, lips;
+    } cases[] = {{9, 0, 0, 0},   {10, 1, 1, 0},  {15, 1, 1, 0},  {16, 1, 0, 0}, {20, 1, 0, 1},
+                 {119, 1, 0, 1}, {120, 1, 0, 0}, {209, 1, 0, 0}, {210, 0, 0, 0}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(warden.UpdateActs(c.frame), c.acts) << c.frame;
+        warden.ApplyCurrentAct();
+        EXPECT_EQ(warden.UpdateFaces(c.frame), c.faces) << c.frame;
+        EXPECT_EQ(warden.UpdateLips(c.frame), c.lips) << c.frame;
+    }
+    EXPECT_FLOAT_EQ(face.fWeight, 1) << "two steps of a half";
+}
+
+TEST_F(RealMovie, BoneEventsEaseInAndOut)
+{
+    CRMEffect event;
+    event.nType = RM_EVENT_USE_BONE;
+    event.nRoll = 40;
+    event.nParams[0] = event.nParams[1] = 10;
+    event.fDuration = 1;
+    event.nStartFrame = 100;
+    const float offsets[][2] = {{100, 0}, {105, 20}, {110, 40}, {130, 40}, {135, 20}, {140, 0}};
+    for (const auto& [frame, offset] : offsets)
+        EXPECT_FLOAT_EQ(event.GetBoneOffset(static_cast<int>(frame)).y, offset) << frame;
+}
+
+TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
+{
+    CRMCamera& camera = *Movie().InsertCamera("Way");
+    D3DXMATRIX place;
+    for (int i = 0; i < 4; i++) {
+        D3DXMatrixTranslation(&place, i * 100.0f, 0, 0);
+        camera.AddKey(place);
+    }
+    camera.fStartTime = 2;
+    camera.GetKey(0)->fDuration = 3;
+    camera.GetKey(1)->fDuration = 2;
+    camera.GetKey(0)->nYaw = -3;
+    camera.SetEndTime(10);
+    EXPECT_EQ(camera.GetKey(2)->nDurationFrames, 120);
+    ASSERT_TRUE(camera.InsertKey(1));
+    EXPECT_EQ(camera.GetKey(1)->nYaw, -2);
+    EXPECT_EQ(camera.GetKey(1)->Frame.m_Position.x, 50);
+    EXPECT_FLOAT_EQ(camera.GetTotalDuration(), 8);
+    EXPECT_EQ(camera.DeleteKey(0), 4);
+    EXPECT_EQ(camera.Frame.m_Position.x, 50);
+    EXPECT_EQ(camera.DeleteKey(9), -1);
+
+    CRMEffect& cut = AddEvent("Cut", RM_EVENT_USE_CAMERA, 0, 5);
+    Movie().ExecuteCommand(42, Param(64, "Cut"), ToValue("Way"));
+    EXPECT_EQ(Movie().ExecuteCommand(41, Param(59, "Way", nullptr, 0), 20), 1);
+    EXPECT_EQ(cut.nDurationFrames, 140) << "the event lasts as long as the way";
+}
+
+TEST_F(RealMovie, CommandsNameAndChangeRecords)
+{
+    char name[64];
+    for (const char* expected : {"Soldier", "Soldier001", "Soldier002"}) {
+        EXPECT_EQ(Movie().ExecuteCommand(1, Param(0, "Soldier"), ToValue(name)), 1);
+        EXPECT_STREQ(name, expected);
+    }
+    for (const char* expected : {"NewAct000", "NewAct001"}) {
+        EXPECT_EQ(Movie().ExecuteCommand(2, Param(0, "Soldier"), ToValue(name)), 1);
+        EXPECT_STREQ(name, expected);
+    }
+    EXPECT_EQ(Movie().ExecuteCommand(36, Param(14, "Soldier", "NewAct001"), ToValue("NewAct002")), 1);
+    Movie().ExecuteCommand(2, Param(0, "Soldier"), ToValue(name));
+    EXPECT_STREQ(name, "NewAct003") << "the next free number";
+
+    Param place(17, "Soldier", "NewAct000");
+    EXPECT_EQ(Movie().ExecuteCommand(36, place, 80), 1);
+    float time = 0;
+    EXPECT_EQ(Movie().ExecuteCommand(20, Param(16, "Soldier", "NewAct000"), reinterpret_cast<intptr_t>(&time)), 1);
+    EXPECT_FLOAT_EQ(time, 2);
+    EXPECT_EQ(place.nResult, Movie().ExecuteCommand(53, RM_KIND_ACT, ToValue("NewAct000::Soldier")));
+    std::vector<void*> acts;
+    EXPECT_EQ(Movie().ExecuteCommand(57, Param(108, "Soldier"), reinterpret_cast<intptr_t>(&acts)), 3);
+
+    EXPECT_EQ(Movie().ExecuteCommand(35, Param(0, "Soldier"), ToValue("Soldier001")), 0) << "taken";
+    EXPECT_EQ(Movie().ExecuteCommand(35, Param(9, "Soldier", nullptr, 0, 10), ToValue("x")), 0) << "no such slot";
+    EXPECT_EQ(Movie().ExecuteCommand(36, Param(17, "Nobody", "x"), 1), 0);
+    EXPECT_EQ(Movie().ExecuteCommand(999, place, 1), 0);
+}
+
+TEST_F(RealMovie, EventsOfAFrameAndWhatIsDeleted)
+{
+    FillMovie();
+    AddEvent("End", RM_EVENT_END_OF_MOVIE, 100, 0);
+    AddEvent("Troop", RM_EVENT_SET_TROOP, 99, 0).Target = "Archers";
+    AddEvent("Horn", RM_EVENT_USE_SOUND, 99, 0).Target = "Horn";
+    for (int i = 0; i < 150; i++)
+        AddEvent("", RM_EVENT_FADE_IN, 50, 60);
+    std::vector<RM_SOUND_EVENT> sounds;
+    Movie().BuildFrameEvents(&sounds);
+    ASSERT_EQ(sounds.size(), 1u);
+    EXPECT_EQ(sounds[0].pWave, Movie().FindWave("Horn"));
+
+    std::vector<RM_SIGNAL> signals;
+    EXPECT_EQ(Movie().GetFrameSignals(50, signals), 150);
+    EXPECT_EQ(signals[149].nCode, RM_SIGNAL_FADE_IN);
+    EXPECT_EQ(signals[149].nValue0, 1) << "1.5 seconds";
+    ASSERT_EQ(Movie().GetFrameSignals(20, signals), 1);
+    EXPECT_STREQ(signals[0].szText, "Line::Warden");
+    ASSERT_EQ(Movie().GetTroopSignalsAtEnd(signals), 1);
+    EXPECT_STREQ(reinterpret_cast<const char*>(signals[0].nValue0), "Archers");
+    EXPECT_FALSE(Movie().CheckEndOfMovie(2.4f));
+    EXPECT_TRUE(Movie().CheckEndOfMovie(2.5f));
+    EXPECT_FALSE(Movie().CheckEndOfMovie(2.6f));
+
+    Movie().DeleteObject("Warden");
+    EXPECT_EQ(Movie().GetFrameSignals(20, signals), 0);
+    Movie().DeleteCamera("Front");
+    EXPECT_FALSE(Movie().FindEffect("Cut")->pCamera);
+    Movie().DeletePackage("Package00");
+    EXPECT_FALSE(Movie().FindEffect("Smoke")->pPackage);
+}
+
+TEST_F(RealMovie, GroupsStayOnTheGround)
+{
+    FillMovie();
+    Movie().FindObject("Warden")->Frame.SetPosition(-60, 110, 0);
+    const auto slope = [](float x, float) { return x + 160; };
+    std::vector<RM_SELECTION> selection;
+    EXPECT_EQ(Movie().SelectInRect(-60, 0, -500, 0, selection, slope), 3) << "the Warden and both keys";
+    Movie().MoveSelection(selection, 40, 0, slope);
+    EXPECT_EQ(Movie().FindObject("Warden")->Frame.m_Position.y, 150);
+    EXPECT_EQ(Movie().DropObjectsOnTerrain(selection, slope), 1);
+    EXPECT_EQ(Movie().FindObject("Warden")->Frame.m_Position.y, 140);
+
+    D3DXMATRIX straight;
+    D3DXMatrixScaling(&straight, 0.001f, 0.001f, 0.5f);
+    straight._43 = 0.5f;
+    EXPECT_EQ(Movie().PickObjectAtScreen(1000, 1000, 495, 440, straight), Movie().FindObject("Warden"));
+    EXPECT_EQ(Movie().PickObjectAtScreen(1000, 1000, 100, 100, straight), nullptr);
+}
+
+TEST_F(RealMovie, TheReportTellsWhatIsMissing)
+{
+    FillMovie();
+    Movie().FindObject("Captain")->nObjectType = 0;
+    AddEvent("Troop", RM_EVENT_SET_TROOP, 99, 0).Target = "Archers";
+    AddEvent("Sound", RM_EVENT_USE_SOUND, -1, 0);
+    std::vector<std::string> report;
+    const std::set<std::string> troops = {"Spearmen"};
+    Movie().BuildValidationReport(report, &troops);
+    Movie().CheckSoundEffects(report);
+    for (const char* line :
+         {"WaveBank Name : [Scene]\r\n", "Warring : There is not Weapon object of player 1.\r\n",
+          "FadeOut Type :\tFrame [60] duration [40]\r\n", "There is no troop [Archers] in the map.\tArea [] \tParam1 [0]\tFrame [99]\r\n",
+          "Use Sound : WaveName []\t\tFrame [-1]\tExist[ X ]\tObName[  ] <-- Critical error!!. Does not have name.\r\n"})
+        EXPECT_TRUE(std::find(report.begin(), report.end(), line) != report.end()) << line;
+}

@@ -1,0 +1,291 @@
+// The movie at a moment: what its actors show and which events run or start.
+#include <algorithm>
+#include "twaniobject.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twrealmovie.h"
+
+void CTwRealMovie::UpdateObjects(float fFrame, int nFrame)
+{
+    const int nWhole = RMTimeToFrame(fFrame, 1);
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->nType == RM_EVENT_USE_BONE && pEffect->IsActive(nWhole))
+            pEffect->ClearBoneOffset(*this);
+    for (const auto& [name, pObject] : m_Objects)
+        if (pObject->GetAniCount() > 1 && pObject->UpdateActs(nFrame) == 0)
+            pObject->ApplyLastAct();
+}
+
+void CTwRealMovie::SeekToTime(float fSeconds)
+{
+    const int nFrame = RMTimeToFrame(fSeconds);
+    for (const auto& [name, pObject] : m_Objects) {
+        pObject->ApplyCurrentAct();
+        pObject->UpdateFaces(nFrame);
+        pObject->UpdateLips(nFrame);
+    }
+    EvaluateEffects(nFrame);
+    StartWaves(nFrame);
+    if (!m_bKeepCameras)
+        for (const auto& [name, pCamera] : m_Cameras)
+            pCamera->SubmitFrame();
+    for (const auto& [name, pObject] : m_Objects)
+        pObject->SubmitFrame();
+}
+
+void CTwRealMovie::EvaluateEffects(int nFrame)
+{
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->IsActive(nFrame))
+            EvaluateEffect(*pEffect, nFrame);
+}
+
+void CTwRealMovie::EvaluateEffect(CRMEffect& effect, int nFrame)
+{
+    if (effect.PlayScreenEvent(*this, nFrame))
+        return;
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CRMObject* const pObject = FindObject(effect.ObjectName);
+    const bool bHasEngineObject = pObject && pObject->GetHandle() != -1;
+    switch (effect.nType) {
+    case RM_EVENT_USE_CAMERA:
+        if (CRMCamera* pCamera = FindCamera(effect.Target))
+            m_pCurrentCamera = pCamera;
+        break;
+    case RM_EVENT_SHOW_OBJECT:
+        if (!bHasEngineObject)
+            break;
+        kernel.ShowObject(pObject->GetHandle(), effect.nParams[0] != 0);
+        if (!effect.nParams[0])
+            pObject->HideNextFrame();
+        break;
+    case RM_EVENT_USE_BONE:
+        effect.ApplyBoneOffset(*this, nFrame);
+        break;
+    case RM_EVENT_SET_FOG:
+        if (const int nCamera = kernel.GetCameraIndex(0); nCamera != -1)
+            kernel.SetCameraViewRange(nCamera, static_cast<float>(effect.nParams[0]), static_cast<float>(effect.nParams[1]));
+        break;
+    case RM_EVENT_ALPHA_BLEND:
+        if (!bHasEngineObject)
+            break;
+        if (std::string(effect.Target.c_str()) == "ON")
+            pObject->SetAlphaBlend(effect.fParams[0], effect.nParams[0], effect.nParams[1], effect.nParams[2]);
+        else
+            pObject->ResetAlphaBlend();
+        break;
+    }
+}
+
+void CTwRealMovie::StartWaves(int nFrame)
+{
+    for (const auto& [name, pWave] : m_Waves)
+        if (pWave->HasStarted(nFrame))
+            pWave->bStarted = true;
+}
+
+CRMCamera* CTwRealMovie::SelectCameraByTime(float fTime)
+{
+    for (CRMCamera* pCamera : m_CameraList)
+        if (pCamera->fStartTime == fTime)
+            return m_pCurrentCamera = pCamera;
+    return m_pCurrentCamera;
+}
+
+CRMEffect* CTwRealMovie::GetCameraEventAt(int nFrame) const
+{
+    CRMEffect* pLatest = nullptr;
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->IsActive(nFrame) && (!pLatest || pEffect->nStartFrame > pLatest->nStartFrame))
+            pLatest = pEffect.get();
+    return pLatest;
+}
+
+bool CTwRealMovie::CheckEndOfMovie(float fSeconds)
+{
+    if (m_fEndTime <= 0 || fSeconds <= 0 || fSeconds < m_fEndTime)
+        return false;
+    m_fEndTime = -1;
+    return true;
+}
+
+int CTwRealMovie::GetEndOfMovieFrame() const
+{
+    int nEnd = -1;
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->nType == RM_EVENT_END_OF_MOVIE)
+            nEnd = std::max(nEnd, pEffect->nStartFrame);
+    return nEnd;
+}
+
+void CTwRealMovie::ResetPlayback()
+{
+    m_pCurrentCamera = nullptr;
+    for (const auto& [name, pObject] : m_Objects) {
+        pObject->ResetActs();
+        pObject->ResetAlphaBlend();
+    }
+}
+
+void CTwRealMovie::ClearObjectsAnimation()
+{
+    for (const auto& [name, pObject] : m_Objects)
+        if (CTwAniObject* pAniObject = pObject->GetAniObject())
+            pAniObject->ClearAniStacks();
+}
+
+void CTwRealMovie::ApplyObjectsAct()
+{
+    for (const auto& [name, pObject] : m_Objects)
+        pObject->ApplyLastAct();
+}
+
+// What starts at a frame
+
+void CTwRealMovie::BuildFrameEvents(std::vector<RM_SOUND_EVENT>* pEventPool)
+{
+    if (!TwAssert(pEventPool != nullptr, "EventPool is Null.. "))
+        return;
+    for (const auto& [name, pObject] : m_Objects) {
+        for (const auto& [lipName, pLip] : pObject->Lips)
+            if (pLip->nStartFrame >= 0)
+                AddFrameEvent(pLip->nStartFrame, RM_KIND_LIP, pLip.get());
+        for (const auto& [faceName, pFace] : pObject->Faces)
+            pFace->fWeight = 0;
+    }
+    for (const auto& [name, pWave] : m_Waves)
+        if (pWave->nStartFrame >= 0)
+            AddFrameEvent(pWave->nStartFrame, RM_KIND_WAVE, pWave.get());
+    m_fEndTime = -1;
+    for (const auto& [name, pEffect] : m_Effects)
+        AddEffectEvent(*pEffect, *pEventPool, false);
+
+    ApplyAllPackages();
+    for (const CRMPackage& package : m_Packages) {
+        if (package.nStartFrame < 0)
+            continue;
+        for (const CRMPackageItem& item : package.Items) {
+            CRMRecord* const pRecord = item.nUsed ? FindItem(item) : nullptr;
+            if (!pRecord)
+                continue;
+            if (item.nType == RM_ITEM_EFFECT)
+                AddEffectEvent(static_cast<CRMEffect&>(*pRecord), *pEventPool, true);
+            else
+                AddFrameEvent(pRecord->nStartFrame, item.nType == RM_ITEM_WAVE ? RM_KIND_WAVE : RM_KIND_LIP, pRecord);
+        }
+    }
+    SortCameras();
+}
+
+void CTwRealMovie::AddEffectEvent(CRMEffect& effect, std::vector<RM_SOUND_EVENT>& eventPool, bool bInPackage)
+{
+    constexpr float fShortestMovie = 0.5f;
+    if (effect.nStartFrame >= 0)
+        AddFrameEvent(effect.nStartFrame, RM_KIND_EFFECT, &effect);
+    if (effect.nType == RM_EVENT_END_OF_MOVIE && effect.nStartFrame != -1 && (bInPackage || effect.fStartTime > fShortestMovie)) {
+        m_nEndFrame = effect.nStartFrame;
+        m_fEndTime = static_cast<float>(m_nEndFrame) / RM_FRAME_RATE;
+    }
+    if (effect.nType == RM_EVENT_USE_SOUND)
+        if (CRMWave* pWave = FindWave(effect.Target))
+            eventPool.push_back({&effect, pWave});
+}
+
+bool CTwRealMovie::RemoveFrameEvent(int nFrame, int nKind)
+{
+    const auto found = m_FrameEvents.find(nFrame);
+    if (found == m_FrameEvents.end())
+        return false;
+    std::vector<RM_FRAME_EVENT>& events = found->second;
+    const auto event = std::find_if(events.begin(), events.end(), [nKind](const RM_FRAME_EVENT& entry) { return entry.nKind == nKind; });
+    if (event != events.end())
+        events.erase(event);
+    if (events.empty())
+        m_FrameEvents.erase(found);
+    return true;
+}
+
+const std::vector<RM_FRAME_EVENT>& CTwRealMovie::GetFrameEvents(int nFrame) const
+{
+    static const std::vector<RM_FRAME_EVENT> none;
+    const auto found = m_FrameEvents.find(nFrame);
+    return found == m_FrameEvents.end() ? none : found->second;
+}
+
+int CTwRealMovie::GetFrameSignals(int nFrame, std::vector<RM_SIGNAL>& signals) const
+{
+    signals.clear();
+    for (const RM_FRAME_EVENT& event : GetFrameEvents(nFrame))
+        signals.push_back(MakeSignal(event));
+    return static_cast<int>(signals.size());
+}
+
+int CTwRealMovie::GetTroopSignalsAtEnd(std::vector<RM_SIGNAL>& signals) const
+{
+    GetFrameSignals(m_nEndFrame - 1, signals);
+    std::erase_if(signals, [](const RM_SIGNAL& signal) { return signal.nCode != RM_SIGNAL_SET_TROOP; });
+    return static_cast<int>(signals.size());
+}
+
+RM_SIGNAL CTwRealMovie::MakeSignal(const RM_FRAME_EVENT& event) const
+{
+    static constexpr int codes[RM_EVENT_TYPE_COUNT] = {RM_SIGNAL_OTHER,     RM_SIGNAL_FADE_IN,     RM_SIGNAL_FADE_OUT, RM_SIGNAL_BLACK,
+                                                       RM_SIGNAL_COMMAND,   RM_SIGNAL_OTHER,       RM_SIGNAL_OTHER,    RM_SIGNAL_CAMERA,
+                                                       RM_SIGNAL_FX,        RM_SIGNAL_SHOW_OBJECT, RM_SIGNAL_OTHER,    RM_SIGNAL_OTHER,
+                                                       RM_SIGNAL_SET_TROOP, RM_SIGNAL_MOVE_TROOP,  RM_SIGNAL_LIGHT,    RM_SIGNAL_DOF,
+                                                       RM_SIGNAL_SOUND,     RM_SIGNAL_OTHER,       RM_SIGNAL_OTHER,    RM_SIGNAL_OTHER};
+    RM_SIGNAL signal = {};
+    const auto setText = [&signal](const char* szText) { CopyText(signal.szText, sizeof(signal.szText), szText); };
+    signal.nRecord = reinterpret_cast<intptr_t>(event.pRecord);
+    if (event.nKind == RM_KIND_LIP) {
+        const auto* pLip = static_cast<const CRMLip*>(event.pRecord);
+        signal.nCode = RM_SIGNAL_VOICE;
+        setText(pLip->GetDisplayName().c_str());
+        signal.nRecord = pLip->nTextId;
+    } else if (event.nKind == RM_KIND_WAVE) {
+        const auto* pWave = static_cast<const CRMWave*>(event.pRecord);
+        signal.nCode = pWave->nVoice == 1 ? RM_SIGNAL_VOICE : RM_SIGNAL_WAVE;
+        setText(pWave->Name);
+        signal.nRecord = -1;
+    } else if (event.nKind == RM_KIND_PACKAGE) {
+        signal.nCode = RM_SIGNAL_PACKAGE;
+    }
+    if (event.nKind != RM_KIND_EFFECT)
+        return signal;
+
+    const auto& effect = *static_cast<const CRMEffect*>(event.pRecord);
+    signal.nCode = effect.nType >= 0 && effect.nType < RM_EVENT_TYPE_COUNT ? codes[effect.nType] : static_cast<int>(RM_SIGNAL_OTHER);
+    switch (signal.nCode) {
+    case RM_SIGNAL_FADE_IN:
+    case RM_SIGNAL_FADE_OUT:
+    case RM_SIGNAL_BLACK:
+        signal.nValue0 = effect.nDurationFrames / static_cast<int>(RM_FRAME_RATE);
+        break;
+    case RM_SIGNAL_COMMAND:
+        setText(effect.SecondName);
+        signal.nValue0 = effect.nParams[0];
+        break;
+    case RM_SIGNAL_FX:
+        setText(effect.Target);
+        signal.nValue0 = 1;
+        break;
+    case RM_SIGNAL_CAMERA:
+        signal.nValue0 = effect.nParams[0] == 1;
+        signal.nValue1 = effect.nStartFrame;
+        break;
+    case RM_SIGNAL_SHOW_OBJECT:
+        signal.nValue0 = effect.nParams[0];
+        break;
+    case RM_SIGNAL_SET_TROOP:
+    case RM_SIGNAL_MOVE_TROOP:
+        signal.nValue0 = reinterpret_cast<intptr_t>(effect.Target.c_str());
+        signal.nValue1 = reinterpret_cast<intptr_t>(effect.SecondName.c_str());
+        signal.nValue2 = effect.nParams[0];
+        signal.nValue3 = effect.nParams[1];
+        break;
+    case RM_SIGNAL_OTHER:
+        signal.nRecord = 0;
+        break;
+    }
+    return signal;
+}
