@@ -40,7 +40,7 @@ int CountUnits()
 /// Two hosts of equal size that meet at the ford.
 void AddTroops(int units)
 {
-    constexpr int spearman = 2, raider = 4, columns = 6, rows = 4;
+    constexpr int spearman = 2, raider = 4, columns = 6, rows = 4, infantryAI = 10;
     CQmWorld& world = *CQmWorld::GetInstance();
     for (int i = 0; i * columns * rows < units; i++) {
         const int side = i % 2, place = i / 2;
@@ -54,7 +54,7 @@ void AddTroops(int units)
         troop.nRows = rows;
         troop.nSpacing = 2;
         troop.nSpeed = 10;
-        troop.nTroopAI = 1;
+        troop.nTroopAI = infantryAI;
         troop.nTeam = troop.nSide = side;
         troop.nDirection = side ? 0 : 4;
         world.m_pTroopManager->CreateTroop(&world, troop);
@@ -67,8 +67,8 @@ void MeasureBattle(int units)
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     UpdateGame();
     AddTroops(units - CountUnits());
-    constexpr int warmUp = 600, rounds = 10, updates = 60;
-    GetMilliseconds(warmUp);
+    constexpr int warmUp = 2000, rounds = 10, updates = 60;
+    GetMilliseconds(warmUp);   // until all are fighting
     double sum = 0, worst = 0;
     for (int round = 0; round < rounds; round++) {
         const double time = GetMilliseconds(updates);
@@ -89,6 +89,7 @@ void PrintMemory()
 void Measure(void*)
 {
     MeasureBattle(200);
+    MeasureBattle(1000);
     MeasureBattle(2000);
     PrintMemory();
     DestroyWindow(GetActiveWindow());
