@@ -55,30 +55,6 @@ struct TroopKind
 static_assert(sizeof(TWMapArea) == 56 && std::is_trivially_copyable_v<TWMapArea>);
 static_assert(sizeof(TWMapTroop) == 364 && std::is_trivially_copyable_v<TWMapTroop>);
 
-struct Rect
-{
-    float x0, z0, x1, z1;
-};
-
-/// Moves the edges that the handle holds; sides stay longer than a cell.
-void MoveHandle(Rect& rect, RECT_HANDLE nHandle, float dx, float dz)
-{
-    constexpr float fShortest = 200, fKept = 201;
-    const bool bAll = nHandle == HANDLE_INSIDE;
-    const bool bLeft = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X0_Z1, bNear = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X1_Z0;
-    const auto move = [=](float& fLow, float& fHigh, float fMove, bool bLow) {
-        if (bAll || bLow)
-            fLow += fMove;
-        if (bAll || !bLow)
-            fHigh += fMove;
-        if (fHigh - fLow > fShortest)
-            return;
-        (bLow ? fLow : fHigh) = bLow ? fHigh - fKept : fLow + fKept;
-    };
-    move(rect.x0, rect.x1, dx, bLeft);
-    move(rect.z0, rect.z1, dz, bNear);
-}
-
 /// Draws, moves and resizes the rectangles of one kind.
 template <class Kind>
 class CTwRectEditMode : public CTwEditMode
@@ -162,16 +138,15 @@ private:
     {
         const auto& selected = *Kind::List(m_Doc).GetSelected();
         const RECT_HANDLE nHandle = selected.HitHandle(vLast.x, vLast.z);
-        constexpr UINT cursors[] = {IDC_ARROW, IDC_SIZENWSE, IDC_SIZENESW, IDC_SIZENESW, IDC_SIZENWSE};
-        ::SetCursor(nHandle == HANDLE_INSIDE ? static_cast<UINT>(IDC_SIZEALL) : cursors[nHandle]);
-        Rect rect = {selected.x0, selected.z0, selected.x1, selected.z1};
+        ::SetCursor(GetHandleCursor(nHandle));
+        TwGroundRect rect = {selected.x0, selected.z0, selected.x1, selected.z1};
         bool bMoved = false;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
             bMoved = bMoved || std::abs(mouse.x - start.x) > THRESHOLD || std::abs(mouse.y - start.y) > THRESHOLD;
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
             if (!bMoved || !hit)
                 return;
-            MoveHandle(rect, nHandle, hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
+            MoveRectHandle(rect, nHandle, hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
             vLast = hit.vPoint;
             m_Doc.m_SelectionBox.SetWorld(rect.x0, rect.z0, rect.x1, rect.z1, m_Doc.m_Map.m_Height);
         });

@@ -1,4 +1,5 @@
 #include "MapRect.h"
+#include "window.h"
 
 /// The ends, and the cell borders between them.
 static std::vector<float> GetLines(float f0, float f1)
@@ -47,4 +48,28 @@ RECT_HANDLE HitRectHandle(float x0, float z0, float x1, float z1, float x, float
            : bLeft && bNear  ? HANDLE_X0_Z0
            : bRight && bNear ? HANDLE_X1_Z0
                              : HANDLE_INSIDE;
+}
+
+void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE nHandle, float dx, float dz)
+{
+    constexpr float fShortest = 200, fKept = 201;
+    const bool bAll = nHandle == HANDLE_INSIDE;
+    const bool bLeft = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X0_Z1, bNear = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X1_Z0;
+    const auto move = [=](float& fLow, float& fHigh, float fMove, bool bLow) {
+        if (bAll || bLow)
+            fLow += fMove;
+        if (bAll || !bLow)
+            fHigh += fMove;
+        if (fHigh - fLow > fShortest)
+            return;
+        (bLow ? fLow : fHigh) = bLow ? fHigh - fKept : fLow + fKept;
+    };
+    move(rect.x0, rect.x1, dx, bLeft);
+    move(rect.z0, rect.z1, dz, bNear);
+}
+
+UINT GetHandleCursor(RECT_HANDLE nHandle)
+{
+    constexpr UINT corners[] = {IDC_ARROW, IDC_SIZENWSE, IDC_SIZENESW, IDC_SIZENESW, IDC_SIZENWSE};
+    return nHandle == HANDLE_INSIDE ? static_cast<UINT>(IDC_SIZEALL) : corners[nHandle];
 }

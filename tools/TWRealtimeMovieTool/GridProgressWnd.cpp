@@ -1,0 +1,364 @@
+#include "GridProgressWnd.h"
+#include "DragLoop.h"
+#include "EventDialogs.h"
+#include "MainFrm.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include "WorkDummyView.h"
+#include "resource.h"
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr int LEFT = 100, TOP = 20;   // of the cells
+constexpr int COLUMN = 15, ROW = 20;
+constexpr int GRID_ROWS = 16;
+constexpr int TRACK_TOP = 8, TRACK_BOTTOM = 11;
+constexpr int MARKER_WIDTH = 7, MARKER_HEIGHT = 15;
+constexpr int THRESHOLD = 10;   // pixels before a press becomes a drag
+constexpr COLORREF LIGHT = RGB(192, 192, 192);
+
+bool IsInside(const RECT& rect, POINT point)
+{
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}
+
+}
+
+const MsgMap& CGridProgressWnd::Map()
+{
+    using Wnd = CGridProgressWnd;
+    static const MsgMap map{CWnd::Map,
+                            {Wm<WM_PAINT, &Wnd::OnPaint>(), Wm<WM_LBUTTONDOWN, &Wnd::OnLButtonDown>(),
+                             Wm<WM_LBUTTONDBLCLK, &Wnd::OnLButtonDown>(), Wm<WM_RBUTTONDOWN, &Wnd::OnRButtonDown>(),
+                             Wm<WM_KEYDOWN, &Wnd::OnKeyDown>(), Command<&Wnd::OnInsertEvent>(ID_EVENT_INSERT),
+                             Command<&Wnd::OnCreateEvent>(ID_EVENT_CREATE), Command<&Wnd::OnRemoveEvent>(ID_EVENT_REMOVE),
+                             Command<&Wnd::OnMoveEvent>(ID_EVENT_MOVE)}};
+    return map;
+}
+
+bool CGridProgressWnd::Create(UINT nID)
+{
+    m_Marker.Load(IDB_MARKER_FIRST + nID - 1);
+    if (ShowsSignals())
+        m_Signals.Create(IDB_SIGNALS);
+    return CWnd::Create(AfxRegisterWndClass(CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW), m_szCaption, WS_CHILD | WS_VISIBLE, {}, &m_Work, nID);
+}
+
+CTWRealtimeMovieToolDoc& CGridProgressWnd::GetDoc() const { return *CTWRealtimeMovieToolDoc::Get(); }
+
+// Geometry
+
+int CGridProgressWnd::GetCursor() const { return m_Work.GetFrame() / m_nUnit % m_nColumns; }
+
+RECT CGridProgressWnd::GetMarkerRect() const
+{
+    const int x = GetCursor() * COLUMN + LEFT + 5, y = 2;
+    return {x, y, x + MARKER_WIDTH, y + MARKER_HEIGHT};
+}
+
+RECT CGridProgressWnd::GetCellRect(POINT cell) const
+{
+    const int x = LEFT + cell.x * COLUMN, y = TOP + cell.y * ROW;
+    return {x, y, x + COLUMN, y + ROW};
+}
+
+POINT CGridProgressWnd::HitCell(POINT point) const
+{
+    const RECT cells = {LEFT, TOP, LEFT + CTimelinePage::columns * COLUMN, TOP + CTimelinePage::rows * ROW};
+    if (!ShowsSignals() || !IsInside(cells, point))
+        return {-1, -1};
+    return {(point.x - LEFT) / COLUMN, (point.y - TOP) / ROW};
+}
+
+int CGridProgressWnd::GetCellFrame(POINT cell) const { return m_Work.GetFrame() - GetCursor() + cell.x; }
+
+const TIMELINE_SIGNAL* CGridProgressWnd::GetSelectedSignal() const
+{
+    const int nFrame = GetCellFrame(m_Cell);
+    return m_Cell.x == -1 ? nullptr : GetDoc().m_Pages.GetSignal(nFrame / FRAMES_A_SECOND, m_Cell.x, m_Cell.y);
+}
+
+// Drawing
+
+void CGridProgressWnd::OnPaint()
+{
+    CPaintDC dc(this);
+    RECT client;
+    GetClientRect(&client);
+    dc.FillSolidRect(client, m_nGround);
+    dc.SetPen(CPen(PS_SOLID, 1, GetSysColor(COLOR_GRAYTEXT)));
+    const POINT frame[] = {{0, 0}, {LEFT, 0}, {LEFT, TOP - 2}, {client.right, TOP - 2}};
+    dc.Polyline(frame, static_cast<int>(std::size(frame)));
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetFont(ToolkitFont());
+    dc.DrawText(m_szCaption, {0, 0, LEFT, TOP}, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+
+    dc.SetPen(CPen(PS_SOLID, 1, LIGHT));
+    dc.SetBrush(CBrush(m_nGround));
+    dc.Rectangle({LEFT + 1, TRACK_TOP, client.right, TRACK_BOTTOM});
+    const RECT marker = GetMarkerRect();
+    dc.DrawImage(marker.left, marker.top, m_Marker);
+    if (!ShowsSignals() || client.bottom - TOP < 2 * ROW)
+        return;
+    DrawCells(dc, client);
+    DrawSignals(dc);
+    if (m_Cell.x != -1) {
+        const RECT cell = GetCellRect(m_Cell);
+        dc.DrawFocusRect({cell.left + 1, cell.top + 2, cell.right, cell.bottom + 1});
+    }
+}
+
+void CGridProgressWnd::DrawCells(CDC& dc, RECT client) const
+{
+    constexpr int nDrawnColumns = 60;
+    constexpr COLORREF plain = RGB(211, 211, 211), fifth = RGB(120, 200, 255), tenth = RGB(100, 149, 237), beyond = RGB(240, 240, 240);
+    const int nRight = std::min<int>(LEFT + nDrawnColumns * COLUMN + 1, client.right);
+    const int nBottom = std::min<int>(TOP + GRID_ROWS * ROW + 1, client.bottom - 1);
+    dc.FillSolidRect({LEFT, TOP, nRight, nBottom}, RGB(255, 255, 255));
+    dc.SetPen(CPen(PS_DOT, 1, plain));
+    for (int y = TOP + ROW; y < nBottom; y += ROW) {
+        dc.MoveTo(LEFT, y);
+        dc.LineTo(nRight, y);
+    }
+    for (int i = 0; i <= nDrawnColumns; ++i) {
+        const bool bBeyond = i > CTimelinePage::columns;
+        const bool bSolid = !bBeyond && i % 5 == 0;
+        dc.SetPen(CPen(bSolid ? PS_SOLID : PS_DOT, 1, bBeyond ? beyond : i % 10 == 0 ? tenth : i % 5 == 0 ? fifth : plain));
+        dc.MoveTo(LEFT + i * COLUMN, TOP);
+        dc.LineTo(LEFT + i * COLUMN, nBottom);
+    }
+    dc.FrameRect({LEFT, TOP, nRight, nBottom}, LIGHT);
+}
+
+void CGridProgressWnd::DrawSignals(CDC& dc) const
+{
+    const CTimelinePage* pPage = GetDoc().m_Pages.GetPage(m_Work.GetFrame() / FRAMES_A_SECOND);
+    if (!pPage)
+        return;
+    for (const auto& [nKey, signal] : pPage->m_Signals) {
+        const RECT cell = GetCellRect({nKey / CTimelinePage::rows, nKey % CTimelinePage::rows});
+        m_Signals.Draw(dc, GetDoc().GetSignalImage(signal), cell.left + 1, cell.top + 1);
+    }
+}
+
+// Cursor
+
+void CGridProgressWnd::Seek(int nFrame) { m_Work.SeekToCursor(nFrame); }
+
+void CGridProgressWnd::SetCursorColumn(int nColumn)
+{
+    m_Cell = {-1, -1};
+    Seek(m_Work.GetFrame() + (std::clamp(nColumn, 0, m_nColumns - 1) - GetCursor()) * m_nUnit);
+}
+
+bool CGridProgressWnd::PressTrack(POINT point)
+{
+    constexpr int nMost = 5;   // columns at once
+    if (point.x < LEFT + 1 || point.y < 2 || point.y >= TOP)
+        return false;
+    const int nWay = (point.x - LEFT - 1) / COLUMN - GetCursor();
+    SetCursorColumn(GetCursor() + std::clamp(nWay, -nMost, nMost));
+    return true;
+}
+
+void CGridProgressWnd::DragCursor()
+{
+    RunDragLoop(this, [this](const MSG& msg) {
+        if (msg.wParam & MK_RBUTTON)
+            return false;
+        SetCursorColumn((msgmap::PointOf(msg.lParam).x - LEFT - 1) / COLUMN);
+        return true;
+    });
+}
+
+// Mouse and keys
+
+void CGridProgressWnd::OnLButtonDown(UINT, POINT point)
+{
+    SetFocus();
+    if (IsInside(GetMarkerRect(), point))
+        return DragCursor();
+    if (PressTrack(point))
+        return;
+    const POINT cell = HitCell(point);
+    if (cell.x == -1)
+        return;
+    const bool bAgain = cell.x == m_Cell.x && cell.y == m_Cell.y;
+    m_Cell = cell;
+    Invalidate(false);
+    if (const TIMELINE_SIGNAL* pSignal = GetSelectedSignal()) {
+        GetDoc().SelectSignal(*pSignal);
+        SetFocus();   // the panes may have taken it
+        if (bAgain)
+            DragSignal(point);
+    }
+}
+
+void CGridProgressWnd::DragSignal(POINT start)
+{
+    bool bMoved = false, bReleased = false;
+    POINT end = start;
+    RunDragLoop(this, [&](const MSG& msg) {
+        if (msg.wParam & MK_RBUTTON)
+            return false;
+        end = msgmap::PointOf(msg.lParam);
+        bMoved = bMoved || std::abs(end.x - start.x) > THRESHOLD || std::abs(end.y - start.y) > THRESHOLD;
+        if (bMoved)
+            ::SetCursor(IDC_DRAG_SIGNAL);
+        bReleased = msg.message == WM_LBUTTONUP;
+        return true;
+    });
+    ::SetCursor(IDC_ARROW);
+    const POINT cell = HitCell(end);
+    if (!bReleased || !bMoved || cell.x == -1 || (cell.x == m_Cell.x && cell.y == m_Cell.y))
+        return;
+    if (GetDoc().MoveSignal(GetCellFrame(m_Cell), m_Cell.y, GetCellFrame(cell), cell.y))
+        m_Cell = cell;
+    Invalidate(false);
+}
+
+void CGridProgressWnd::OnRButtonDown(UINT, POINT point)
+{
+    SetFocus();
+    if (IsInside(GetMarkerRect(), point))
+        return;
+    if (const POINT cell = HitCell(point); cell.x != -1)
+        m_Cell = cell;
+    else
+        PressTrack(point);
+    Invalidate(false);
+    if (!ShowsSignals())
+        return;
+    CMenu menus;
+    menus.LoadMenu(IDR_GRID_MENU);
+    CMenu menu = *menus.GetSubMenu(0);
+    const auto gray = [&](UINT nCommand) { menu.EnableMenuItem(nCommand, MF_GRAYED); };
+    if (m_Cell.x == -1 || GetSelectedSignal())
+        gray(ID_EVENT_INSERT);
+    if (m_Cell.x == -1)
+        gray(ID_EVENT_CREATE);
+    if (!GetSelectedSignal()) {
+        gray(ID_EVENT_REMOVE);
+        gray(ID_EVENT_MOVE);
+    }
+    ClientToScreen(&point);
+    menu.TrackPopupMenu(TPM_LEFTALIGN, point.x + 5, point.y, this);
+}
+
+void CGridProgressWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
+{
+    constexpr struct
+    {
+        UINT nKey;
+        int nType;
+    } events[] = {{'E', 0}, {'R', RM_EVENT_SET_TROOP}, {'S', RM_EVENT_USE_SOUND}, {'T', RM_EVENT_MOVE_TROOP}};
+    if (nKey == VK_LEFT || nKey == VK_RIGHT)
+        Seek(m_Work.GetFrame() + (nKey == VK_LEFT ? -m_nUnit : m_nUnit));
+    else if (nKey == VK_DELETE)
+        RemoveSelectedSignal();
+    for (const auto& event : events)
+        if (event.nKey == nKey && CreateEffectEvent(event.nType))
+            Seek(m_Work.GetFrame());
+    CWnd::OnKeyDown(nKey, nRepeat, nFlags);
+}
+
+// Signals
+
+bool CGridProgressWnd::AddEventAtCursor(const MovieEntity& entity)
+{
+    const bool bPlaced = m_Cell.x != -1 && GetDoc().PlaceEntity(entity, GetCellFrame(m_Cell), m_Cell.y);
+    Invalidate(false);
+    return bPlaced;
+}
+
+bool CGridProgressWnd::CreateEffectEvent(int nType)
+{
+    if (m_Cell.x == -1)
+        return false;
+    const MovieEntity effect = GetDoc().CreateEntity(ENTITY_EFFECT);
+    if (nType != 0)
+        GetDoc().SetEventType(effect.strName, nType);
+    AddEventAtCursor(effect);
+    GetDoc().SelectEntity(effect);
+    return true;
+}
+
+void CGridProgressWnd::RemoveSelectedSignal()
+{
+    if (!GetSelectedSignal())
+        return;
+    if (!GetDoc().RemoveSignal(GetCellFrame(m_Cell), m_Cell.y))
+        AfxMessageBox("Selected signal does not exist. Failed to delete.");
+    Invalidate(false);
+}
+
+void CGridProgressWnd::OnMoveEvent()
+{
+    if (m_Cell.x == -1) {
+        AfxMessageBox("오브젝트를 선택한 커서의 위치가 잘 못 되었습니다.");
+        return;
+    }
+    CMoveEventDlg dialog(this);
+    dialog.m_nPosition = GetCellFrame(m_Cell);
+    if (!GetSelectedSignal() || dialog.DoModal() != IDOK || dialog.m_nPosition < 0 || dialog.m_nPosition >= CWorkDummyView::LENGTH)
+        return;
+    if (!GetDoc().MoveSignal(GetCellFrame(m_Cell), m_Cell.y, dialog.m_nPosition, 0))
+        AfxMessageBox("Selected signal does not exist. Failed to delete.");
+    Invalidate(false);
+}
+
+/// Lets the user choose one of the texts; empty: none.
+static CString Choose(CWnd* pParent, const char* szTitle, const std::vector<CString>& entries)
+{
+    CEventListDlg dialog(pParent);
+    dialog.m_strTitle = szTitle;
+    dialog.m_Entries = entries;
+    return dialog.DoModal() == IDOK ? dialog.m_strChoice : CString();
+}
+
+void CGridProgressWnd::OnInsertEvent()
+{
+    constexpr struct
+    {
+        const char *szName, *szTitle;
+        int nKind;
+    } kinds[] = {{"Act", "Act list", ENTITY_ACT},
+                 {"Lip", "Lip list", ENTITY_LIP},
+                 {"Face", "Face list", ENTITY_FACE},
+                 {"Wave", "Wave List", ENTITY_WAVE},
+                 {"Effect", "Effect list", ENTITY_EFFECT}};
+    const CString strKind = Choose(this, "Event list", {"Act", "Lip", "Face", "Wave", "Effect"});
+    for (const auto& kind : kinds) {
+        if (strKind != kind.szName)
+            continue;
+        const std::vector<MovieEntity> entities = GetDoc().GetUnplaced(kind.nKind);
+        std::vector<CString> names;
+        for (const MovieEntity& entity : entities)
+            names.push_back(GetFullName(entity));
+        const auto chosen = std::find(names.begin(), names.end(), Choose(this, kind.szTitle, names));
+        if (chosen != names.end())
+            AddEventAtCursor(entities[static_cast<size_t>(chosen - names.begin())]);
+    }
+}
+
+void CGridProgressWnd::OnCreateEvent()
+{
+    const CString strKind = Choose(this, "Create Event list", {"Act", "Face", "Bone", "Effect", "Package"});
+    if (strKind == "Effect") {
+        CreateEffectEvent(0);
+        return;
+    }
+    MovieEntity created;
+    if (strKind == "Package") {
+        created = GetDoc().CreateEntity(ENTITY_PACKAGE);
+    } else if (!strKind.empty()) {
+        const CString strObject = Choose(this, "Object list", GetDoc().GetNames(ENTITY_OBJECT));
+        if (!strObject.empty())
+            created = GetDoc().CreateEntity(strKind == "Act" ? ENTITY_ACT : strKind == "Face" ? ENTITY_FACE : ENTITY_BONE, strObject);
+    }
+    if (created.strName.empty())
+        return;
+    AddEventAtCursor(created);
+    GetDoc().SelectEntity(created);
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include "PaneFrameWnd.h"
+#include "PaneHost.h"
+#include "PanelWnd.h"
+#include "TWRTMEffectList.h"
+#include "TWRTMPropertyWnd.h"
+#include "TWRTMWorkTree.h"
+#include "WorkDummyView.h"
+
+/// The main window with the panes around the 3D view.
+class CMainFrame : public CToolFrame
+{
+public:
+    MESSAGE_MAP;
+    static CMainFrame* Get();   // null before and after
+
+    bool PreCreateWindow(CREATESTRUCT& create) override;
+
+    enum StatusPane
+    {
+        STATUS_CAMERA = 1,
+        STATUS_TIME
+    };
+    void SetStatusText(StatusPane nPane, const char* szText) { m_StatusBar.SetPaneText(nPane, szText); }
+    CWorkDummyView* GetWork() const { return static_cast<CWorkDummyView*>(m_PaneHost.GetPaneView(m_nWorkPane)); }
+    /// All panes show the document anew.
+    void RefreshPanes();
+
+    CTWRTMWorkTree m_Tree;
+    CTWRTMEffectList m_Effects;
+    CPaneFrameWnd<CTWRTMPropertyWnd> m_Property;
+    CPaneFrameWnd<CPanelWnd> m_Objects;
+
+private:
+    int OnCreate(CREATESTRUCT* pCreate);
+    void OnClose();
+    bool CreateBars();
+    bool CreatePanes();
+    LRESULT OnPaneNotify(WPARAM nAction, LPARAM lPane) { return m_PaneHost.OnPaneNotify(nAction, lPane); }
+    void OnUpdateIndicator(CCmdUI* pUI) { pUI->Enable(); }
+
+    static const UINT m_nWorkPane;
+    CStatusBar m_StatusBar;
+    CPaneHost m_PaneHost;
+};

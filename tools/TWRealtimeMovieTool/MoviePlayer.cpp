@@ -1,0 +1,277 @@
+#include "MoviePlayer.h"
+#include "MainFrm.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include "twcamera.h"
+#include "winsync.h"
+#include <algorithm>
+
+static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+CMoviePlayer::CMoviePlayer(CTWRealtimeMovieToolDoc& doc) : m_Doc(doc), m_hEnded(CreateEventA(nullptr, TRUE, TRUE, nullptr)) {}
+
+CMoviePlayer::~CMoviePlayer()
+{
+    m_bPlaying = false;
+    Join();
+    CloseHandle(m_hEnded);
+}
+
+// Transport
+
+void CMoviePlayer::Join()
+{
+    if (!m_Thread.joinable())
+        return;
+    WaitServing(m_hEnded, INFINITE);   // it may be waiting for its last frame
+    m_Thread.join();
+}
+
+void CMoviePlayer::Play(HWND hGameView, int nFrame)
+{
+    Stop();
+    std::vector<RM_SOUND_EVENT> sounds;
+    CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie();
+    pMovie->ResetPlayback();
+    pMovie->ClearFrameEvents();
+    pMovie->BuildFrameEvents(&sounds);
+    pMovie->SyncData();
+    m_Doc.LoadEffectSounds(sounds);
+    m_nFrame = nFrame;
+    m_Fired.clear();
+    m_bPlaying = true;
+    m_Doc.m_Scene.ApplyView();
+    ResetEvent(m_hEnded);
+    m_Timer.Start();
+    m_Thread = std::thread([this, hGameView] {
+        while (m_bPlaying) {
+            ::SendMessage(hGameView, UWM_PLAY_FRAME, 0, 0);
+            m_Timer.WaitForNextFrame();
+        }
+        SetEvent(m_hEnded);
+    });
+}
+
+void CMoviePlayer::Stop()
+{
+    const bool bWasPlaying = m_bPlaying.exchange(false);
+    if (!m_bInFrame)
+        Join();
+    if (!bWasPlaying)
+        return;
+    m_Doc.StopSounds();
+    StopEffects();
+    m_Doc.m_Scene.ApplyView();
+}
+
+void CMoviePlayer::PlayFrame()
+{
+    if (!m_bPlaying || m_bInFrame)
+        return;
+    m_bInFrame = true;
+    ProcessFiredEvents();
+    Kernel().DeleteFinishedParticleObjects();
+    Kernel().AdvanceFXFrame();
+    PlaceCamera();
+    if (m_Timer.IsLate()) {
+        CTWRTMEngineBridge::GetMovie()->ClearObjectsAnimation();
+        Kernel().ResetDeviceStates();
+    } else {
+        ShowFiredNames();
+        m_Doc.m_Scene.Draw(m_nFrame);
+    }
+    ShowTime();
+    if (CTWRTMEngineBridge::GetMovie()->CheckEndOfMovie(GetSeconds(m_nFrame)) || m_nFrame + 1 == CWorkDummyView::LENGTH)
+        Stop();
+    else
+        ++m_nFrame;
+    m_bInFrame = false;
+}
+
+void CMoviePlayer::Seek(int nFrame)
+{
+    m_nFrame = nFrame;
+    PlaceCamera();
+    Draw();
+    ShowTime();
+}
+
+void CMoviePlayer::Draw() { m_Doc.m_Scene.Draw(m_nFrame); }
+
+void CMoviePlayer::ShowTime() const
+{
+    char szText[64];
+    snprintf(szText, sizeof szText, "Time : %.2f   Frame : %d", GetSeconds(m_nFrame), m_nFrame);
+    CMainFrame::Get()->SetStatusText(CMainFrame::STATUS_TIME, szText);
+    if (CWorkDummyView* pWork = CMainFrame::Get()->GetWork(); pWork && pWork->GetFrame() != m_nFrame)
+        pWork->SetFrame(m_nFrame);
+    CMainFrame::Get()->m_Objects.SetMarker(m_nFrame);
+}
+
+// Events
+
+void CMoviePlayer::ProcessFiredEvents()
+{
+    std::vector<RM_SIGNAL> signals;
+    CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie();
+    pMovie->GetFrameSignals(m_nFrame, signals);
+    for (const RM_SIGNAL& signal : signals) {
+        const bool bSound = signal.nCode == RM_SIGNAL_VOICE || signal.nCode == RM_SIGNAL_WAVE;
+        if (bSound)
+            m_Doc.m_TrackSounds.Play(signal.szText);
+        if (bSound || signal.nCode < RM_SIGNAL_FADE_IN || signal.nCode == RM_SIGNAL_OTHER) {
+            if (bSound)
+                m_Fired.emplace_back(m_nFrame, signal.szText);
+            continue;
+        }
+        auto* pEffect = reinterpret_cast<CRMEffect*>(signal.nRecord);
+        m_Fired.emplace_back(m_nFrame, pEffect->Name.c_str());
+        switch (signal.nCode) {
+        case RM_SIGNAL_COMMAND:
+            StartParticle(pEffect, signal.szText);
+            break;
+        case RM_SIGNAL_FX:
+            StartFX(pEffect, signal.szText);
+            break;
+        case RM_SIGNAL_SET_TROOP:
+        case RM_SIGNAL_MOVE_TROOP:
+            m_Doc.m_Areas.Select(m_Doc.m_Areas.FindByName(pEffect->SecondName));
+            break;
+        case RM_SIGNAL_LIGHT:
+            if (const CRMLight* pLight = pMovie->FindLight(pEffect->Target))
+                m_Doc.m_Scene.m_Light = pLight->Frame;
+            break;
+        case RM_SIGNAL_DOF:
+            Kernel().SetProcessParamInt(pEffect->nParams[0]);
+            Kernel().SetProcessParam0(static_cast<float>(pEffect->nParams[1]));
+            Kernel().SetProcessParam1(static_cast<float>(pEffect->nParams[2]));
+            break;
+        case RM_SIGNAL_SOUND:
+            m_Doc.m_EffectSounds.Play(pEffect->Target.c_str());
+            break;
+        default:   // the engine shows it
+            break;
+        }
+    }
+}
+
+/// For a second each, when the user wants them.
+void CMoviePlayer::ShowFiredNames()
+{
+    constexpr int nLeft = 10, nTop = 10, nLine = 14;
+    std::erase_if(m_Fired, [this](const auto& fired) { return m_nFrame - fired.first > FRAMES_A_SECOND; });
+    int y = nTop;
+    for (const auto& [nFrame, strName] : m_Fired)
+        if (m_Doc.m_Bridge.m_bPlayedEvent)
+            Kernel().AddDebugText(nLeft, std::exchange(y, y + nLine), strName.c_str(), 0xFFFFFF00);
+}
+
+void CMoviePlayer::StartParticle(CRMEffect* pEffect, const char* szGroup)
+{
+    const int nGroup = Kernel().FindParticleGroup(szGroup);
+    if (nGroup == -1)
+        return;
+    const int nHandle =
+        Kernel().CreateParticleObject(nGroup, pEffect->nParams[0] != 0, false, &pEffect->Frame.GetMatrix(), 1, nullptr, true);
+    if (nHandle != -1)
+        m_Particles.push_back({nHandle, pEffect});
+}
+
+void CMoviePlayer::StartFX(CRMEffect* pEffect, const char* szFile)
+{
+    const CRMFolder data("data"), folder("FX");
+    const int nTemplate = Kernel().FindFXTemplate((std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
+    const int nObject = nTemplate == -1 ? -1 : Kernel().CreateFXObject(nTemplate);
+    if (nObject == -1)
+        return;
+    Kernel().SetFXObjectState(nObject, 0, 0);
+    m_Effects.push_back({nObject, pEffect});
+}
+
+void CMoviePlayer::PlaceEffects()
+{
+    constexpr int nEnded = 1;
+    std::erase_if(m_Particles, [](const Running& particle) { return !Kernel().IsParticleObjectAlive(particle.nHandle); });
+    for (const Running& particle : m_Particles)
+        Kernel().UpdateParticle(particle.nHandle, &particle.pEffect->Frame.GetMatrix(), false, nullptr);
+    std::erase_if(m_Effects, [](const Running& effect) {
+        const bool bEnded = Kernel().GetFXObjectState(effect.nHandle) == nEnded;
+        if (bEnded)
+            Kernel().DeleteObject(effect.nHandle);
+        return bEnded;
+    });
+    for (const Running& effect : m_Effects)
+        Kernel().UpdateObject(effect.nHandle, &effect.pEffect->Frame.GetMatrix());
+}
+
+void CMoviePlayer::StopEffects()
+{
+    for (const Running& particle : m_Particles)
+        Kernel().DeleteParticleObject(particle.nHandle);
+    for (const Running& effect : m_Effects)
+        Kernel().DeleteObject(effect.nHandle);
+    m_Particles.clear();
+    m_Effects.clear();
+}
+
+// Cameras
+
+/// The last "Use Camera" event up to the frame; null: none.
+static const CRMEffect* FindCameraEvent(int nFrame)
+{
+    const CRMEffect* pLast = nullptr;
+    for (const auto& [strName, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects())
+        if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->pCamera && pEffect->HasStarted(nFrame) &&
+            (!pLast || pEffect->nStartFrame >= pLast->nStartFrame))
+            pLast = pEffect.get();
+    return pLast;
+}
+
+/// How far into its way the event's camera is. An event with the first parameter 1 goes on where the one before stopped.
+static int GetCameraFrame(const CRMEffect& event, int nFrame)
+{
+    const int nOwn = nFrame - event.nStartFrame;
+    const CRMEffect* pBefore = event.nParams[0] == 1 ? FindCameraEvent(event.nStartFrame - 1) : nullptr;
+    return pBefore ? nOwn + GetCameraFrame(*pBefore, event.nStartFrame) : nOwn;
+}
+
+/// The work camera goes the way of the movie's, while the user looks through them.
+void CMoviePlayer::PlaceCamera()
+{
+    constexpr float fUsualView = 0.8f;
+    const CRMEffect* pEvent = m_Doc.m_Bridge.m_bCameraView ? FindCameraEvent(m_nFrame) : nullptr;
+    if (!pEvent || !m_Doc.m_Scene.GetCamera())
+        return;
+    CRMCamera& camera = *pEvent->pCamera;
+    const int nFrame = GetCameraFrame(*pEvent, m_nFrame);
+    CTwCross& view = m_Doc.m_Scene.m_View.Frame;
+    if (!camera.BoneFile.IsEmpty()) {
+        camera.GetBoneCameraMatrix(&view.GetMatrix(), nFrame);
+        return m_Doc.m_Scene.SetFieldOfView(camera.fFieldOfView);
+    }
+    std::vector<EventCamStatus> way;
+    int nLength = 0;   // up to the last key
+    float fFieldOfView = fUsualView;
+    for (int i = 0; i < camera.GetKeyCount(); ++i) {
+        const CRMCameraKey& key = *camera.GetKey(i);
+        EventCamStatus& status = way.emplace_back();
+        status.vEye = key.Frame.GetPosition();
+        status.vView = {key.Frame.m_ZVector.x, key.Frame.m_ZVector.y, key.Frame.m_ZVector.z};
+        status.nDuration = std::max(key.nDurationFrames, 0);
+        status.fSway = static_cast<float>(key.nSwayType);
+        status.fRoll = key.fRollType;
+        status.nEasing = key.nMoveType;
+        if (i == 0 || nLength <= nFrame)
+            fFieldOfView = key.fFieldOfView < 0 ? fUsualView : key.fFieldOfView;
+        if (i + 1 < camera.GetKeyCount())
+            nLength += status.nDuration;
+    }
+    m_Follower.SetSequence(0, way);
+    if (!m_Follower.Play(0))   // without keys
+        return;
+    if (nLength > 0) {
+        m_Follower.SetFrame(std::min(nFrame, nLength - 1));
+        m_Follower.Process();
+    }
+    view = m_Follower.GetOutput();
+    m_Doc.m_Scene.SetFieldOfView(fFieldOfView);
+}

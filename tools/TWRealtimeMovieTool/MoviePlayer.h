@@ -1,0 +1,59 @@
+#pragma once
+#include "MovieEntity.h"
+#include "QmEventCamera.h"
+#include "QmFrameTimer.h"
+#include "wintypes.h"
+#include <atomic>
+#include <thread>
+#include <vector>
+
+class CTWRealtimeMovieToolDoc;
+
+constexpr UINT UWM_PLAY_FRAME = 1126;   // to the game view
+
+/// Plays the movie. A thread of its own gives the pace; the frames are made on the windows' thread.
+class CMoviePlayer
+{
+public:
+    explicit CMoviePlayer(CTWRealtimeMovieToolDoc& doc);
+    ~CMoviePlayer();
+
+    void Play(HWND hGameView, int nFrame);
+    void Stop();
+    bool IsPlaying() const { return m_bPlaying; }
+    /// The game view's answer to UWM_PLAY_FRAME.
+    void PlayFrame();
+    void Seek(int nFrame);   // shows the movie there
+    void Draw();             // the present frame once more
+    int GetFrame() const { return m_nFrame; }
+
+    /// Has what particles and effects are under way drawn in this frame.
+    void PlaceEffects();
+    void StopEffects();   // before events are deleted
+
+private:
+    void Join();
+    void ProcessFiredEvents();
+    void StartParticle(CRMEffect* pEffect, const char* szGroup);
+    void StartFX(CRMEffect* pEffect, const char* szFile);
+    void PlaceCamera();
+    void ShowFiredNames();
+    void ShowTime() const;
+
+    struct Running
+    {
+        int nHandle;
+        const CRMEffect* pEffect;
+    };
+
+    CTWRealtimeMovieToolDoc& m_Doc;
+    std::vector<Running> m_Particles, m_Effects;
+    std::vector<std::pair<int, std::string>> m_Fired;   // frame and name
+    std::atomic<bool> m_bPlaying = false;
+    bool m_bInFrame = false;
+    int m_nFrame = 0;
+    CQmEventCamera m_Follower{nullptr, nullptr};   // goes the ways of the movie's cameras
+    CQmFrameTimer m_Timer{FRAMES_A_SECOND};
+    HANDLE m_hEnded;   // the thread makes no more frames
+    std::thread m_Thread;
+};

@@ -1,0 +1,331 @@
+#include "MovieScene.h"
+#include "3ddevice.h"
+#include "ColorTools.h"
+#include "MainFrm.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include "twcamera.h"
+#include "twlodworld.h"
+#include "twobjectmessages.h"
+#include "twphysicsmgr.h"
+#include <algorithm>
+
+namespace {
+
+constexpr float NEAR_PLANE = 10, FAR_PLANE = 10000000, NO_FOG = 9000000;
+constexpr int SKY_SKIN = 2999;   // props have the slots of their type ids
+constexpr int BLEND_SIZE = 512;
+constexpr DWORD DYNAMIC = 0x200;
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+/// Makes a folder the engine's current one for as long as the object lives.
+class CurrentFolder
+{
+public:
+    explicit CurrentFolder(const CString& strFolder) : m_strOld(Kernel().GetCurrentDirectory())
+    {
+        Kernel().SetCurrentDirectory(strFolder.c_str());
+    }
+    ~CurrentFolder() { Kernel().SetCurrentDirectory(m_strOld.c_str()); }
+
+private:
+    CString m_strOld;
+};
+
+int LoadTextureOf(const CString& strFolder, const char* szFile)
+{
+    const CurrentFolder folder(strFolder);
+    return Kernel().LoadTexture(szFile, DYNAMIC);
+}
+
+TwOverlayVertex MakeVertex(const D3DXVECTOR4& v, DWORD nColor) { return {v.x, v.y, v.z, nColor}; }
+
+/// The tool's and the movie's vertices have the same form.
+template <size_t N>
+std::vector<TwOverlayVertex> Convert(const std::array<RMVertex, N>& vertices, DWORD nColor = 0)
+{
+    std::vector<TwOverlayVertex> converted;
+    for (const RMVertex& v : vertices)
+        converted.push_back({v.x, v.y, v.z, nColor ? nColor : v.nColor});
+    return converted;
+}
+
+}
+
+// The work camera
+
+void WorkView::CountTurn(int nYawSteps, int nPitchSteps, int nRollSteps)
+{
+    constexpr int nTurn = 1024;
+    const auto add = [](int& nAngle, int nSteps) { nAngle += nSteps, nAngle -= nAngle > nTurn ? nTurn : 0; };
+    add(nYaw, nYawSteps);
+    add(nPitch, nPitchSteps);
+    add(nRoll, nRollSteps);
+}
+
+void WorkView::Turn(int nYawSteps, int nPitchSteps, int nRollSteps)
+{
+    CountTurn(nYawSteps, nPitchSteps, nRollSteps);
+    Frame.RotateYawMatrix(nYawSteps);
+    Frame.RotatePitch(nPitchSteps);
+    Frame.RotateRoll(nRollSteps);
+}
+
+void WorkView::SetAngles(int nNewYaw, int nNewPitch, int nNewRoll)
+{
+    const D3DXVECTOR3 vPlace = Frame.GetPosition();
+    Frame.Reset();
+    nYaw = nPitch = nRoll = 0;
+    Turn(nNewYaw, nNewPitch, nNewRoll);
+    Frame.SetPosition(vPlace.x, vPlace.y, vPlace.z);
+}
+
+void CMovieScene::ResetCamera()
+{
+    constexpr float fHeight = 15000;
+    constexpr int nDown = 192;
+    m_View = {};
+    m_View.Turn(0, nDown, 0);
+    m_View.Frame.SetPosition(static_cast<float>(m_Doc.m_Map.m_File.m_Height.nCellsX) * mapCellSize / 2, fHeight, 0);
+}
+
+void CMovieScene::ShowStatus() const
+{
+    char szText[160];
+    const D3DXVECTOR3 v = m_View.Frame.GetPosition();
+    snprintf(szText, sizeof szText, "X:%f Y:%f Z:%f Y:%d P:%d R:%d", v.x, v.y, v.z, m_View.nYaw, m_View.nPitch, m_View.nRoll);
+    CMainFrame::Get()->SetStatusText(CMainFrame::STATUS_CAMERA, szText);
+}
+
+CTwCamera* CMovieScene::GetCamera() const { return m_nCamera == -1 ? nullptr : Kernel().GetCamera(m_nCamera); }
+float CMovieScene::GetFieldOfView() const { return GetCamera() ? GetCamera()->GetFOVLogic() : 0; }
+
+void CMovieScene::SetFieldOfView(float fRadians)
+{
+    if (GetCamera() && fRadians > 0)
+        GetCamera()->SetFOVLogic(fRadians);
+}
+
+float CMovieScene::GetCameraSpeed() const
+{
+    constexpr float fHigh = 10000, fFaster = 5;
+    const int nCells = m_Doc.m_Map.m_File.m_Height.nCellsX;
+    const float fSpeed = nCells <= 300 ? 1 : nCells <= 1000 ? 2 : 4;
+    return m_View.Frame.m_Position.y > fHigh ? fSpeed * fFaster : fSpeed;
+}
+
+TwPickRay CMovieScene::GetRay(POINT point) const { return GetPickRay(*GetCamera(), point, m_ViewSize); }
+
+bool CMovieScene::PickTerrain(POINT point, D3DXVECTOR3& vPoint) const
+{
+    const TwTerrainHit hit = GetCamera() ? m_Doc.m_Grid.PickCell(GetRay(point)) : TwTerrainHit();
+    if (hit)
+        vPoint = hit.vPoint;
+    return static_cast<bool>(hit);
+}
+
+// Building
+
+bool CMovieScene::SetWindow(HWND hWnd, int nWidth, int nHeight)
+{
+    const bool bFirst = !Kernel().IsInitialized();
+    const HRESULT nResult =
+        bFirst ? Kernel().Initialize(hWnd, nWidth, nHeight, true, false) : Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
+    if (FAILED(nResult))
+        return false;
+    m_ViewSize = {nWidth, nHeight};
+    ApplyView();   // takes the window's proportions
+    return true;
+}
+
+void CMovieScene::Build()
+{
+    m_nCamera = Kernel().CreateCameraObject(-1, 0, 0, 1, 1, false);
+    m_nLight = Kernel().CreateLightObject(0);
+    m_fDefaultFOV = GetFieldOfView();
+    m_Light = m_Doc.m_Map.m_File.m_Light;
+    LoadTerrain();
+    LoadSky();
+    m_Doc.m_Map.CreatePropObjects();
+    ResetCamera();
+    ApplyView();
+    const TWEnvironment& environment = m_Doc.m_Map.m_File.m_Env;
+    Kernel().SetSceneIntensity(environment.fSceneIntensity);
+    Kernel().SetGlowIntensity(environment.fGlowIntensity);
+    Kernel().SetHighlightIntensity(environment.fHighlightIntensity);
+}
+
+void CMovieScene::Release()
+{
+    if (!IsBuilt())
+        return;
+    m_Doc.m_Map.ReleasePropObjects();
+    m_Doc.m_Grid.Destroy();
+    Kernel().ReleaseTexture(std::exchange(m_nBlend, -1));
+    for (int* pObject : {&m_nSky, &m_nCamera, &m_nLight})
+        if (*pObject != -1)
+            Kernel().DeleteObject(std::exchange(*pObject, -1));
+}
+
+void CMovieScene::LoadTerrain()
+{
+    TWFileManager& map = m_Doc.m_Map.m_File;
+    const char* szBlend = map.m_szLayer[5];
+    const CString strMaps = CString(Kernel().GetCurrentDirectory()) + "data\\Map\\";
+    const CString strOwn = m_Doc.GetMapFolder();
+    if (!strOwn.empty())
+        m_nBlend = LoadTextureOf(strOwn, szBlend);
+    if (m_nBlend == -1)
+        m_nBlend = LoadTextureOf(strMaps, "Blend.dds");
+    if (m_nBlend == -1)
+        m_nBlend = Kernel().CreateTexture(BLEND_SIZE, BLEND_SIZE, 1, DYNAMIC, D3DFMT_A8R8G8B8);
+    Kernel().SetTextureName(m_nBlend, szBlend);   // under which the terrain finds it
+    const char* szTextures[std::size(map.m_szLayer)];
+    std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
+    m_Doc.m_Grid.Create(&map.m_Height);
+    m_Doc.m_Grid.CreateWorld(szTextures, nullptr, map.m_vecColor.data(), map.m_vecAttr.data());
+
+    const char* szLightMap = map.GetLightMapTexture();
+    const CurrentFolder folder(strMaps);
+    if (szLightMap && Kernel().GetWorld() && Kernel().GetWorld()->SetLightmap(szLightMap) == -1) {
+        AfxMessageBox(("'" + strMaps + szLightMap + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.").c_str(),
+                      MB_ICONWARNING);
+        map.ClearLightMapTexture();
+    }
+}
+
+void CMovieScene::LoadSky()
+{
+    Kernel().DestroySkin(SKY_SKIN);
+    const char* szSky = m_Doc.m_Map.m_File.GetSkySkin();
+    if (!szSky)
+        return;
+    const CRMFolder data("Data"), folder("Sky");
+    if (Kernel().LoadSkin(SKY_SKIN, szSky) == SKY_SKIN)
+        m_nSky = Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN);
+}
+
+void CMovieScene::ApplyView()
+{
+    CTwCamera* pCamera = GetCamera();
+    if (!pCamera)
+        return;
+    const TWEnvironment& environment = m_Doc.m_Map.m_File.m_Env;
+    const bool bFog = (m_bFog || m_Doc.IsPlaying()) && environment.fFogEnd > environment.fFogStart;
+    pCamera->SetNearFar(NEAR_PLANE, FAR_PLANE);
+    pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
+    pCamera->SetViewRange(bFog ? environment.fFogStart : NO_FOG, bFog ? environment.fFogEnd : NO_FOG);
+
+    static const float none[4] = {0, 0, 0, 1};
+    const bool bLight = m_Doc.m_Bridge.m_bLight;
+    const auto send = [this](int nMessage, const float* pColor) {
+        Kernel().SendObjectMessage(m_nLight, nMessage, reinterpret_cast<intptr_t>(pColor));
+    };
+    send(LIGHTMSG_SET_AMBIENT, environment.Ambient);
+    send(LIGHTMSG_SET_DIFFUSE, bLight ? environment.Diffuse : none);
+    send(LIGHTMSG_SET_SPECULAR, bLight ? environment.Specular : none);
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->SetSimulateScene0(m_bPhysics);
+}
+
+// Drawing
+
+void CMovieScene::PlaceObjects(int nFrame)
+{
+    Kernel().GetObject(m_nCamera)->SetObjectMatrix(&m_View.Frame.GetMatrix());
+    Kernel().GetObject(m_nLight)->SetObjectMatrix(&m_Light.GetMatrix());
+    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    GetCamera()->UpdateFrustum();
+    if (m_bProps)
+        for (int nRow = 0; nRow < m_Doc.m_Grid.GetRows(); ++nRow)
+            for (int nColumn = 0; nColumn < m_Doc.m_Grid.GetColumns(); ++nColumn)
+                m_Doc.m_Map.SubmitBlockProps(nColumn, nRow);
+    m_Doc.m_Player.PlaceEffects();
+    Kernel().UpdateMovie(static_cast<float>(nFrame), nFrame);
+    CTWRTMEngineBridge::GetMovie()->SeekToTime(GetSeconds(nFrame));
+}
+
+void CMovieScene::Draw(int nFrame)
+{
+    if (!IsBuilt() || !CTWRTMEngineBridge::GetMovie())
+        return;
+    const float* pFog = m_Doc.m_Map.m_File.m_Env.Fog;
+    Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
+    PlaceObjects(nFrame);
+    Kernel().ProcessObjects();
+    Kernel().SimulatePhysics(GetSeconds(1));
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->FetchResults();
+    Kernel().UpdateFrame();
+    Kernel().PhysicsStep();
+    Kernel().Render();
+
+    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    GetCamera()->UpdateFrustum();
+    Kernel().GetDevice()->BeginScene();
+    DrawOverlays();
+    Kernel().GetDevice()->EndScene();
+    Kernel().DrawDebugTexts();
+    Kernel().Present();
+    Kernel().ResetDeviceStates();
+}
+
+void CMovieScene::DrawOverlays() const
+{
+    C3DDevice* pDevice = Kernel().GetDevice();
+    if (m_bMapGrid)
+        m_Doc.m_Grid.DrawGrid(pDevice, m_nCamera);
+    DrawAxes();
+    if (!m_Doc.m_Bridge.m_bCameraView) {
+        const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND);
+        CTWRTMEngineBridge::GetMovie()->DrawCameraPaths(pDevice);
+        CTWRTMEngineBridge::GetMovie()->DrawCameraKeyAxes(pDevice);
+    }
+    if (m_Doc.IsPlaying())
+        return;
+    DrawEffects();
+    {
+        const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND);
+        for (const auto& pArea : m_Doc.m_Areas.GetItems())
+            pArea->GetGrid().Draw(pass);
+    }
+    m_Doc.m_SelectionBox.Draw(pDevice);
+}
+
+/// The world's, and those of the selected object.
+void CMovieScene::DrawAxes() const
+{
+    std::vector<TwOverlayVertex> lines;
+    if (m_Doc.m_Bridge.m_bAxisLines)
+        lines = {{0, 0, -5000, 0xFF00FF00}, {0, 0, 5000, 0xFF00FF00}, {-5000, 0, 0, 0xFFFF0000},
+                 {5000, 0, 0, 0xFFFF0000},  {0, -500, 0, 0xFF0000FF}, {0, 5000, 0, 0xFF0000FF}};
+    if (const CRMObject* pObject = m_Doc.IsPlaying() ? nullptr : m_Doc.GetSelectedObject()) {
+        const CTwCross& frame = pObject->Frame;
+        const D3DXVECTOR4 vPlace = frame.m_Position + D3DXVECTOR4(0, 5, 0, 0);
+        const struct
+        {
+            const D3DXVECTOR4& vAxis;
+            float fStart, fEnd;
+            DWORD nColor;
+        } axes[] = {
+            {frame.m_XVector, -500, 500, 0xFFFF0000}, {frame.m_ZVector, -500, 500, 0xFF0000FF}, {frame.m_YVector, -100, 1000, 0xFF00FF00}};
+        for (const auto& axis : axes)
+            for (const float f : {axis.fStart, axis.fEnd})
+                lines.push_back(MakeVertex(vPlace + axis.vAxis * f, axis.nColor));
+    }
+    CTwOverlayPass(Kernel().GetDevice(), OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
+}
+
+/// Marks the places of particles and effects.
+void CMovieScene::DrawEffects() const
+{
+    constexpr DWORD nSelectedColor = 0xFFFFFF00;
+    C3DDevice* pDevice = Kernel().GetDevice();
+    for (const auto& [strName, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects()) {
+        if (pEffect->nType != RM_EVENT_CMD_FX && pEffect->nType != RM_EVENT_FX)
+            continue;
+        CTwOverlayPass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND).Draw(D3DPT_TRIANGLELIST, Convert(pEffect->GetMarker()));
+        if (pEffect.get() == m_Doc.GetSelectedEffect())
+            CTwOverlayPass(pDevice, OVERLAY_WIREFRAME).Draw(D3DPT_TRIANGLELIST, Convert(pEffect->GetMarker(), nSelectedColor));
+    }
+}

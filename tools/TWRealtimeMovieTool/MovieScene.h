@@ -1,0 +1,65 @@
+#pragma once
+#include "MapPick.h"
+#include "MovieEntity.h"
+#include "twcross.h"
+
+class CTWRealtimeMovieToolDoc;
+class CTwCamera;
+
+/// Where the work camera stands. The angles are the author's own count, in 1024 steps a turn.
+struct WorkView
+{
+    CTwCross Frame;
+    int nYaw = 0, nPitch = 0, nRoll = 0;
+
+    void Turn(int nYawSteps, int nPitchSteps, int nRollSteps);
+    void CountTurn(int nYawSteps, int nPitchSteps, int nRollSteps);   // of the frame, that was made already
+    void SetAngles(int nNewYaw, int nNewPitch, int nNewRoll);
+};
+
+/// The picture of movie and map in the 3D view, and what the tool draws over it.
+class CMovieScene
+{
+public:
+    explicit CMovieScene(CTWRealtimeMovieToolDoc& doc) : m_Doc(doc) {}
+
+    bool SetWindow(HWND hWnd, int nWidth, int nHeight);   // false: the device could not be made
+    void Build();                                         // shows the document's map
+    void Release();                                       // before it changes
+    bool IsBuilt() const { return m_nCamera != -1; }
+    void Draw(int nFrame);
+
+    void ResetCamera();
+    void ShowStatus() const;        // where the camera stands
+    CTwCamera* GetCamera() const;   // null without a device
+    float GetFieldOfView() const;
+    void SetFieldOfView(float fRadians);   // -1: as it is
+    float GetDefaultFieldOfView() const { return m_fDefaultFOV; }
+    float GetCameraSpeed() const;   // world units for a tenth of a pixel
+    void ApplyView();               // fog, planes, light and physics, after a change of what is shown
+
+    TwPickRay GetRay(POINT point) const;
+    /// The ground under the point; false: none.
+    bool PickTerrain(POINT point, D3DXVECTOR3& vPoint) const;
+    SIZE GetViewSize() const { return m_ViewSize; }
+
+    WorkView m_View;
+    CTwCross m_Light;
+
+    // What is shown
+    bool m_bMapGrid = false, m_bProps = false, m_bBoxes = false, m_bFog = false, m_bPhysics = true;
+    bool m_bCull = true;   // objects outside the picture are left out
+
+private:
+    void LoadTerrain();
+    void LoadSky();
+    void PlaceObjects(int nFrame);
+    void DrawOverlays() const;
+    void DrawAxes() const;
+    void DrawEffects() const;
+
+    CTWRealtimeMovieToolDoc& m_Doc;
+    SIZE m_ViewSize = {0, 0};
+    int m_nCamera = -1, m_nLight = -1, m_nSky = -1, m_nBlend = -1;
+    float m_fDefaultFOV = 0;
+};

@@ -1,0 +1,100 @@
+#include "RTMSound.h"
+#include "twfileio.h"
+#include "winfile.h"
+#include <algorithm>
+#include <cstring>
+
+HRESULT CRTMWaveFile::Open(const char* szPath)
+{
+    constexpr size_t nHeader = 12, nFormat = 16;
+    void* pData = nullptr;
+    DWORD nSize = 0;
+    if (const HRESULT nResult = LoadFile(szPath, &pData, &nSize); FAILED(nResult))
+        return nResult;
+    const std::unique_ptr<void, void (*)(void*)> owner(pData, TwFreeFileData);
+    const BYTE* pBegin = static_cast<const BYTE*>(pData);
+    const BYTE* pEnd = pBegin + nSize;
+    if (nSize < nHeader || memcmp(pBegin, "RIFF", 4) != 0 || memcmp(pBegin + 8, "WAVE", 4) != 0)
+        return E_FAIL;
+    DWORD nFormatSize = 0, nSamples = 0;
+    const BYTE* pFormat = RiffFind(pBegin + nHeader, pEnd, "fmt ", &nFormatSize);
+    const BYTE* pSamples = RiffFind(pBegin + nHeader, pEnd, "data", &nSamples);
+    if (!pFormat || nFormatSize < nFormat || !pSamples || nSamples == 0)
+        return E_FAIL;
+    memcpy(&m_Format, pFormat, nFormat);
+    m_Samples.assign(pSamples, pSamples + nSamples);
+    return S_OK;
+}
+
+HRESULT CRTMSound::Play() { return IsPlaying() ? E_FAIL : m_pBuffer->Play(m_bLoop ? DSBPLAY_LOOPING : 0); }
+
+bool CRTMSound::IsPlaying() const
+{
+    DWORD nStatus = 0;
+    return SUCCEEDED(m_pBuffer->GetStatus(&nStatus)) && nStatus & DSBSTATUS_PLAYING;
+}
+
+void CRTMSound::SetVolume(float fFactor)
+{
+    constexpr float fSilence = 10000;   // hundredths of a decibel below full
+    m_pBuffer->SetVolume(static_cast<LONG>(std::clamp(fFactor, 0.0f, 1.0f) * fSilence - fSilence));
+}
+
+CRTMSoundManager::~CRTMSoundManager()
+{
+    if (m_pDevice)
+        m_pDevice->Release();
+}
+
+HRESULT CRTMSoundManager::Initialize() { return DirectSoundCreate8(&m_pDevice); }
+
+std::unique_ptr<CRTMSound> CRTMSoundManager::CreateSound(const char* szPath)
+{
+    CRTMWaveFile wave;
+    IDirectSoundBuffer* pBuffer = nullptr;
+    const auto nBytes = [&] { return static_cast<DWORD>(wave.m_Samples.size()); };
+    if (!m_pDevice || FAILED(wave.Open(szPath)) ||
+        FAILED(m_pDevice->CreateSoundBuffer(wave.m_Format, nBytes(), DSBCAPS_CTRLVOLUME, &pBuffer)))
+        return nullptr;
+    auto pSound = std::make_unique<CRTMSound>(pBuffer);
+    void* pData = nullptr;
+    DWORD nSize = 0;
+    if (FAILED(pBuffer->Lock(&pData, &nSize)))
+        return nullptr;
+    memcpy(pData, wave.m_Samples.data(), std::min(nSize, nBytes()));
+    pBuffer->Unlock();
+    return pSound;
+}
+
+CRTMSoundMap::Result CRTMSoundMap::Load(CRTMSoundManager& manager, const std::string& strName, const std::string& strPath)
+{
+    if (_access(strPath.c_str(), 0) != 0)
+        return MISSING;
+    if (m_Sounds.contains(strName))
+        return TAKEN;
+    auto pSound = manager.CreateSound(strPath.c_str());
+    if (!pSound)
+        return UNREADABLE;
+    m_Sounds[strName] = std::move(pSound);
+    return LOADED;
+}
+
+CRTMSound* CRTMSoundMap::Find(const std::string& strName) const
+{
+    const auto sound = m_Sounds.find(strName);
+    return sound == m_Sounds.end() ? nullptr : sound->second.get();
+}
+
+void CRTMSoundMap::Play(const std::string& strName) const
+{
+    if (CRTMSound* pSound = Find(strName))
+        pSound->Play();
+}
+
+void CRTMSoundMap::StopAll() const
+{
+    for (const auto& [strName, pSound] : m_Sounds) {
+        pSound->Stop();
+        pSound->Reset();
+    }
+}

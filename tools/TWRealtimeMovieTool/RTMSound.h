@@ -1,0 +1,72 @@
+#pragma once
+#include "dsound.h"
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+/// A wave file, read whole.
+class CRTMWaveFile
+{
+public:
+    HRESULT Open(const char* szPath);   // fails for what is no wave file or has no samples
+
+    WAVEFORMATEX m_Format{};
+    std::vector<BYTE> m_Samples;
+};
+
+/// One sound, ready to play.
+class CRTMSound
+{
+public:
+    explicit CRTMSound(IDirectSoundBuffer* pBuffer) : m_pBuffer(pBuffer) {}
+    ~CRTMSound() { m_pBuffer->Release(); }
+    CRTMSound(const CRTMSound&) = delete;
+    CRTMSound& operator=(const CRTMSound&) = delete;
+
+    HRESULT Play();   // E_FAIL while it plays already
+    void Stop() { m_pBuffer->Stop(); }
+    void Reset() { m_pBuffer->SetCurrentPosition(0); }
+    bool IsPlaying() const;
+    void SetVolume(float fFactor);   // 1 is full, 0 silence
+    void SetLooping(bool bLoop) { m_bLoop = bLoop; }
+
+private:
+    IDirectSoundBuffer* m_pBuffer;
+    bool m_bLoop = false;
+};
+
+/// Makes sounds from wave files.
+class CRTMSoundManager
+{
+public:
+    ~CRTMSoundManager();
+    HRESULT Initialize();
+    std::unique_ptr<CRTMSound> CreateSound(const char* szPath);   // null: not readable
+
+private:
+    IDirectSound8* m_pDevice = nullptr;
+};
+
+/// The sounds that the movie plays, by the names under which it asks for them.
+class CRTMSoundMap
+{
+public:
+    enum Result
+    {
+        LOADED,
+        MISSING,      // no such file
+        UNREADABLE,   // no sound, or damaged
+        TAKEN         // the name has a sound
+    };
+    Result Load(CRTMSoundManager& manager, const std::string& strName, const std::string& strPath);
+    bool Remove(const std::string& strName) { return m_Sounds.erase(strName) != 0; }
+    CRTMSound* Find(const std::string& strName) const;   // null: none
+    void Play(const std::string& strName) const;
+    void StopAll() const;   // and back to their starts
+    void Clear() { m_Sounds.clear(); }
+    size_t GetCount() const { return m_Sounds.size(); }
+
+private:
+    std::map<std::string, std::unique_ptr<CRTMSound>> m_Sounds;
+};

@@ -1,0 +1,22 @@
+#pragma once
+#include "toolkit.h"
+
+/// The movie's events by name.
+class CTWRTMEffectList : public CListCtrl
+{
+public:
+    MESSAGE_MAP;
+
+    bool Create(CWnd* pParent, UINT nID);
+    void Fill();                                 // from the movie
+    void SelectEffect(const CString& strName);   // empty: none; tells nobody
+    void SetEffectImage(const CString& strName, int nType);
+    void SetEffectName(const CString& strName, const char* szNew) { SetItemText(FindItem(-1, strName.c_str()), 0, szNew); }
+
+private:
+    void OnClick(NMHDR* pHeader, LRESULT* pResult);
+    void OnRClick(NMHDR* pHeader, LRESULT* pResult);
+    void OnSize(UINT nType, int cx, int cy);
+    void OnInsert();
+    void OnRemove();
+};

@@ -1,0 +1,67 @@
+#include "TWRTMEngineBridge.h"
+#include "QmPhysicsLoader.h"
+#include "twkernel.h"
+
+CTwRealMovie* CTWRTMEngineBridge::GetMovie()
+{
+    const CTwKernel* pKernel = CTwKernel::GetInstance();
+    return pKernel ? pKernel->GetRealMovie() : nullptr;
+}
+
+intptr_t CTWRTMEngineBridge::SendMovieCommand(int nCommand, RM_COMMAND_PARAM& param, intptr_t nValue)
+{
+    CTwRealMovie* pMovie = GetMovie();
+    return pMovie ? pMovie->ExecuteCommand(nCommand, reinterpret_cast<intptr_t>(&param), nValue) : 0;
+}
+
+CRMRecord* CTWRTMEngineBridge::FindRecord(int nKind, const std::string& strFullName)
+{
+    constexpr int nFind = 53;
+    CTwRealMovie* pMovie = GetMovie();
+    return pMovie ? reinterpret_cast<CRMRecord*>(pMovie->ExecuteCommand(nFind, nKind, reinterpret_cast<intptr_t>(strFullName.c_str())))
+                  : nullptr;
+}
+
+std::string CTWRTMEngineBridge::GetRecordName(const TIMELINE_SIGNAL& signal)
+{
+    return signal.nKind == RM_KIND_BONE || !signal.pTarget ? std::string() : GetFullName(GetEntity(signal));
+}
+
+MovieEntity CTWRTMEngineBridge::GetEntity(const TIMELINE_SIGNAL& signal)
+{
+    if (!signal.pTarget)
+        return {};
+    MovieEntity entity = {GetSignalEntity(signal.nKind), signal.pTarget->Name.c_str()};
+    if (entity.IsTrack())
+        entity.strOwner = static_cast<const CRMTrack*>(signal.pTarget)->pObject->Name;
+    return entity;
+}
+
+void CTWRTMEngineBridge::Prepare()
+{
+    CTwRealMovie* pMovie = GetMovie();
+    pMovie->m_pfnLoadPhysics = QmPhysicsLoader::GetPhysicsData;
+    pMovie->m_pfnClearPhysics = [](PHYSICS_DATA_CONTAINER* pData) { QmPhysicsLoader::ReleasePhysicsData(pData); };
+}
+
+void CTWRTMEngineBridge::ResetMovie()
+{
+    CTwKernel::GetInstance()->NewMovie();
+    Prepare();
+}
+
+void CTWRTMEngineBridge::LoadMovie(CTwDataStream& stream)
+{
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    pKernel->ReleaseMovie();
+    pKernel->LoadMovie(&stream);
+    Prepare();
+    GetMovie()->AllocateData();
+}
+
+void CTWRTMEngineBridge::Release()
+{
+    if (CTwRealMovie* pMovie = GetMovie())
+        pMovie->Reset();
+    QmPhysicsLoader::ClearAllCaches();
+}

@@ -1,0 +1,85 @@
+#include "TWRTMMapData.h"
+#include "twkernel.h"
+#include "twrealmovieutil.h"
+#include "winfile.h"
+#include <algorithm>
+
+static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+void CTWRTMMapData::SetDefaultTextures()
+{
+    for (int i = 0; i < 5; ++i)
+        if (!m_File.m_szLayer[i][0])
+            snprintf(m_File.m_szLayer[i], sizeof m_File.m_szLayer[i], "test_title_layer%02d.dds", i);
+    if (!m_File.m_szLayer[5][0])
+        strcpy(m_File.m_szLayer[5], "Blend.dds");
+    m_File.CreateVertexMaps();
+}
+
+void CTWRTMMapData::Clear()
+{
+    ReleasePropObjects();
+    m_File = TWFileManager();
+}
+
+void CTWRTMMapData::CreateEmpty()
+{
+    Clear();
+    m_File.CreateHeightMap(PATCH, PATCH);
+    m_File.SetSkySkin("sky.skin");
+    std::fill_n(m_File.m_Env.Fog, 3, 0.5f);
+    SetDefaultTextures();
+}
+
+bool CTWRTMMapData::LoadMap(const char* szPath)
+{
+    TWFileManager file;
+    if (!file.LoadMap(szPath))
+        return false;
+    Clear();
+    m_File = std::move(file);
+    SetDefaultTextures();
+    return true;
+}
+
+void CTWRTMMapData::CreatePropObjects()
+{
+    ReleasePropObjects();
+    constexpr const char* szSkinList = "data\\Prop\\SkinList.txt";
+    if (m_Skins.m_vecLine.empty() && _access(szSkinList, 0) == 0)
+        m_Skins.ReadText(szSkinList);
+    const CRMFolder data("data"), folder("Prop");
+    for (const TWSkinListLine& line : m_Skins.m_vecLine) {
+        const auto& used = m_File.m_vecUsedType;
+        if (!line.bGroup && std::find(used.begin(), used.end(), line.nBufferIndex) != used.end())
+            Kernel().LoadSkin(line.nBufferIndex, line.szName);
+    }
+    const int nColumns = m_File.m_Height.nCellsX / PATCH, nRows = m_File.m_Height.nCellsZ / PATCH;
+    m_nBlocksAcross = nColumns;
+    m_Blocks.resize(static_cast<size_t>(nColumns * nRows));
+    for (TWMapProp& prop : m_File.m_vecProp) {
+        constexpr float fBlock = PATCH * mapCellSize;
+        const int nColumn = static_cast<int>(prop.x / fBlock), nRow = static_cast<int>(prop.z / fBlock);
+        if (nColumn < 0 || nRow < 0 || nColumn >= nColumns || nRow >= nRows)
+            continue;
+        prop.nObject = Kernel().CreateStaticObjectFromSkin(prop.nTypeID);
+        if (prop.nObject != -1)
+            m_Blocks[static_cast<size_t>(nColumn + nRow * nColumns)].push_back(&prop);
+    }
+}
+
+void CTWRTMMapData::ReleasePropObjects()
+{
+    m_Blocks.clear();
+    for (TWMapProp& prop : m_File.m_vecProp)
+        if (prop.nObject != -1)
+            Kernel().DeleteObject(std::exchange(prop.nObject, -1));
+}
+
+void CTWRTMMapData::SubmitBlockProps(int nColumn, int nRow) const
+{
+    const size_t nBlock = static_cast<size_t>(nColumn + nRow * m_nBlocksAcross);
+    if (nBlock < m_Blocks.size())
+        for (const TWMapProp* pProp : m_Blocks[nBlock])
+            Kernel().UpdateObject(pProp->nObject, &GetPropFrame(*pProp).GetMatrix());
+}

@@ -1,0 +1,151 @@
+#pragma once
+#include "MoviePlayer.h"
+#include "MovieScene.h"
+#include "RTMSound.h"
+#include "TWRTMEngineBridge.h"
+#include "TWRTMMapData.h"
+#include "TerrainPatchGrid.h"
+#include "TerrainRectOutline.h"
+#include "TroopArea.h"
+#include "toolkit.h"
+#include "twkernel.h"
+
+/// The movie that is edited, with its map, timeline and sounds. Panes and 3D view change all of it through these functions, which
+/// keep the panes up to date.
+class CTWRealtimeMovieToolDoc : public CDocument
+{
+public:
+    MESSAGE_MAP;
+    CTWRealtimeMovieToolDoc();
+    ~CTWRealtimeMovieToolDoc() override;
+    static CTWRealtimeMovieToolDoc* Get();   // null before the first
+
+    bool OnNewDocument() override;
+    bool OnOpenDocument(const char* szPath) override;   // a file that cannot be read leaves the movie as it is
+    bool OnSaveDocument(const char* szPath) override;
+    void OnCloseDocument() override;
+    void DeleteContents() override;
+
+    /// For the game view: the engine draws there from now on, in this size. false: there is no graphics device.
+    bool StartEngine(HWND hGameView, int nWidth, int nHeight);
+    bool InitSound();               // false: the user was told
+    CString GetMapFolder() const;   // with its backslash; empty: the movie has no map
+
+    // Records of the movie, and lights and areas of its map
+    /// Under the next free name. Tracks need their object. An empty name: refused.
+    MovieEntity CreateEntity(int nKind, const CString& strObject = {});
+    bool RemoveEntity(const MovieEntity& entity);
+    bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told
+    std::vector<CString> GetNames(int nKind, const CString& strOwner = {}) const;   // of tracks and keys: their owner's
+    std::vector<MovieEntity> GetUnplaced(int nKind) const;                          // those that have no time yet
+    void SelectEntity(const MovieEntity& entity);                                   // in all panes
+    const MovieEntity& GetSelection() const { return m_Selection; }
+    CRMObject* GetSelectedObject() const;   // null: none is selected
+    CRMEffect* GetSelectedEffect() const;
+    /// What the user has entered for a property (PropertyPage.h); for a file that was picked, with its full path.
+    bool ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath = {});
+    int GetEventType(const CString& strEffect) const;
+    void SetEventType(const CString& strEffect, int nType);
+    void ToggleTranslucent(const MovieEntity& object);
+
+    // Timeline. Frames count from the start of the movie.
+    bool PlaceEntity(const MovieEntity& entity, int nFrame, int nRow);   // false: no such record, or no free row
+    bool MoveSignal(int nFrame, int nRow, int nNewFrame, int nNewRow);
+    bool RemoveSignal(int nFrame, int nRow);
+    void SelectSignal(const TIMELINE_SIGNAL& signal);
+    int GetSignalImage(const TIMELINE_SIGNAL& signal) const;
+    void SetTrackStart(const MovieEntity& track, int nFrame);
+    void CreateTrackAt(const MovieEntity& track, int nFrame, int nAnimation);   // an act or a face
+    void SeekToCursor();
+    int GetCursorFrame() const;
+
+    // 3D view
+    void Redraw();   // nothing while the movie plays: it does so itself
+    bool IsPlaying() const { return m_Player.IsPlaying(); }
+    bool MoveSelected(const D3DXVECTOR3& vPoint);   // the object or effect; false: neither is selected
+    bool TurnSelected(int nSteps);
+    MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
+    bool AddCameraKey(const MovieEntity& camera);   // the same behind the last
+    bool UpdateCameraKey(const MovieEntity& key);   // moves it there
+    void InsertCameraKey(const MovieEntity& key);   // halfway from the key before
+    void SetKeyTime(const MovieEntity& key);        // the camera's way reaches it at the cursor
+    void ShowCamera(const MovieEntity& camera);     // or key: the work camera goes there
+    MovieEntity CreateLightHere();                  // as the light shines now
+    bool CreateArea(float x0, float z0, float x1, float z1);
+    void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
+    void SelectArea(const CTroopArea* pArea);   // null: none
+
+    // Sounds
+    void LoadEffectSounds(const std::vector<RM_SOUND_EVENT>& sounds);
+    void StopSounds();
+
+private:
+    std::unique_ptr<CTwKernel> m_pKernel;   // goes last
+
+public:
+    CTWRTMEngineBridge m_Bridge;
+    CTWRTMMapData m_Map;
+    CTwTerrainPatchGrid m_Grid;
+    CTimelinePageData m_Pages;
+    CRTMSoundManager m_SoundManager;
+    CRTMSoundMap m_TrackSounds, m_EffectSounds;
+    CTwMapRects<CTroopArea> m_Areas;
+    CTwTerrainRectOutline m_SelectionBox;
+    CMovieScene m_Scene{*this};
+    CMoviePlayer m_Player{*this};
+    std::vector<CString> m_ParticleNames, m_FXNames;   // that events can start
+
+private:
+    void ShowMovie();   // after it was loaded or made new
+    void LoadEffects();
+    bool LoadMap(const CString& strPath);
+    void SyncAreasToMovie();
+    void LoadMovieSounds();
+    bool LoadSound(const CString& strName, const CString& strPath);   // false: the user was told
+    void SetStart(const TIMELINE_SIGNAL& signal, int nFrame);         // -1: has no place
+    void OnMovieChanged();
+    void ForgetRecord(const MovieEntity& entity);
+    bool SetRecordName(const MovieEntity& entity, const CString& strName);
+
+    // Properties
+    struct FieldRow;
+    static const FieldRow* FindField(UINT nID);
+    bool ApplySetting(UINT nID, const CString& strValue, const CString& strPath);
+    bool ApplyAreaValue(const MovieEntity& area, UINT nID, const CString& strValue);
+    bool ApplyPackageItem(const MovieEntity& package, UINT nID, const CString& strValue);
+    bool ApplyObjectPart(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath);
+    void SetFolder(const MovieEntity& entity, UINT nID, const CString& strPath);
+    void OnFieldApplied(const MovieEntity& entity, UINT nID, const CString& strValue, RM_COMMAND_PARAM& param);
+
+    // Commands
+    void OnPlay();
+    void OnStop();
+    void OnRewind();
+    void OnUpdatePlay(CCmdUI* pUI) { pUI->Enable(!IsPlaying()); }
+    void OnUpdateStop(CCmdUI* pUI) { pUI->Enable(IsPlaying()); }
+    void OnToggle(UINT nID);
+    void OnUpdateToggle(CCmdUI* pUI);
+    bool* GetToggle(UINT nID);
+    void OnUpdateScene();
+    void OnControlHelp();
+    void OnBuildEvents();
+    void OnRebuildPanel();
+
+    // Reports
+    void OnEffectReport();
+    void OnTroopReport();
+    void OnExportTerrain();
+    void OnSaveLights();
+    void OnLoadLights();
+    void OnRemakeSignals();
+    void ReportMissingWaves(const std::vector<CString>& paths) const;
+
+    MovieEntity m_Selection;
+    HWND m_hGameView = nullptr;
+    CString m_strMapPath;
+};
+
+/// The folder of a file below the data folder, with a backslash at its end.
+CString GetRelativeFolder(const CString& strPath);
+/// Where the program was started, without a backslash at its end.
+const CString& GetStartFolder();

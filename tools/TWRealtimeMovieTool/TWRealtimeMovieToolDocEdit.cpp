@@ -1,0 +1,536 @@
+#include "MainFrm.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr int SET_START = 54;
+constexpr int DELETE_KEY = 17;
+constexpr int NAME_SIZE = 64;
+
+RM_COMMAND_PARAM MakeParam(const MovieEntity& entity, int nProperty)
+{
+    RM_COMMAND_PARAM param{};
+    param.nProperty = nProperty;
+    param.szName = entity.IsTrack() ? entity.strOwner.c_str() : entity.strName.c_str();
+    param.szName2 = entity.IsTrack() ? entity.strName.c_str() : nullptr;
+    param.nValue = entity.nKey;
+    return param;
+}
+
+/// "Light00" and so on, the first that is free.
+CString MakeLightName(CTwRealMovie& movie)
+{
+    char szName[CRMLight::NAME_SIZE];
+    int nNumber = 0;
+    do
+        snprintf(szName, sizeof szName, "Light%02d", nNumber++);
+    while (movie.FindLight(szName));
+    return szName;
+}
+
+template <class Records>
+std::vector<CString> CollectNames(const Records& records)
+{
+    std::vector<CString> names;
+    for (const auto& [strName, pRecord] : records)
+        names.push_back(strName);
+    return names;
+}
+template <class Records>
+std::vector<CString> ListNames(const Records& records)
+{
+    std::vector<CString> names;
+    for (const auto& record : records)
+        names.push_back(record.Name.c_str());
+    return names;
+}
+
+CMainFrame& Frame() { return *CMainFrame::Get(); }
+
+}
+
+// Records
+
+void CTWRealtimeMovieToolDoc::OnMovieChanged()
+{
+    SetModifiedFlag();
+    Frame().m_Property.Refresh();
+    Frame().m_Objects.Rebuild();
+    if (CWorkDummyView* pWork = Frame().GetWork())
+        pWork->GetFrames().Invalidate(false);
+    Redraw();
+}
+
+MovieEntity CTWRealtimeMovieToolDoc::CreateEntity(int nKind, const CString& strObject)
+{
+    char szName[NAME_SIZE] = "";
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    if (nKind == ENTITY_LIGHT) {
+        strcpy(szName, MakeLightName(movie).c_str());
+        movie.GetLights().emplace_back().Name = szName;
+    } else if (nKind == ENTITY_POINT_LIGHT) {
+        movie.CreatePointLight(szName, NAME_SIZE);
+    } else if (nKind == ENTITY_PACKAGE) {
+        movie.CreatePackage(szName, NAME_SIZE);
+    } else if (const EntityCommands* pCommands = FindCommands(nKind)) {
+        RM_COMMAND_PARAM param{};
+        param.szName = strObject.empty() ? nullptr : strObject.c_str();
+        m_Bridge.SendMovieCommand(pCommands->nCreate, param, reinterpret_cast<intptr_t>(szName));
+    }
+    if (!*szName)
+        return {nKind};
+    const MovieEntity entity = {nKind, szName, strObject};
+    if (nKind == ENTITY_EFFECT)
+        Frame().m_Effects.Fill();
+    else
+        Frame().m_Tree.AddNode(entity);
+    OnMovieChanged();
+    return entity;
+}
+
+/// Before it is deleted: nothing of the tool points to it any more.
+void CTWRealtimeMovieToolDoc::ForgetRecord(const MovieEntity& entity)
+{
+    m_Player.Stop();
+    m_Player.StopEffects();
+    SelectEntity({});
+    if (const EntityCommands* pCommands = FindCommands(entity.nKind); pCommands && pCommands->nSignal)
+        if (const CRMRecord* pRecord = m_Bridge.FindRecord(pCommands->nSignal, GetFullName(entity)))
+            m_Pages.RemoveTarget(pRecord);
+    if (entity.nKind == ENTITY_OBJECT)
+        for (const int nTrack : {ENTITY_ACT, ENTITY_LIP, ENTITY_FACE, ENTITY_BONE})
+            for (const CString& strTrack : GetNames(nTrack, entity.strName))
+                ForgetRecord({nTrack, strTrack, entity.strName});
+    if (entity.nKind == ENTITY_WAVE || entity.nKind == ENTITY_LIP)
+        m_TrackSounds.Remove(GetFullName(entity));
+}
+
+bool CTWRealtimeMovieToolDoc::RemoveEntity(const MovieEntity& entity)
+{
+    ForgetRecord(entity);
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    bool bRemoved = false;
+    if (entity.nKind == ENTITY_AREA) {
+        m_Areas.Select(m_Areas.FindByName(entity.strName.c_str()));
+        bRemoved = m_Areas.RemoveSelected();
+    } else if (entity.nKind == ENTITY_LIGHT) {
+        bRemoved = std::erase_if(movie.GetLights(), [&](const CRMLight& light) { return entity.strName == light.Name.c_str(); }) > 0;
+    } else if (entity.nKind == ENTITY_POINT_LIGHT) {
+        bRemoved = movie.DeletePointLight(entity.strName.c_str());
+    } else if (entity.nKind == ENTITY_PACKAGE) {
+        bRemoved = movie.DeletePackage(entity.strName.c_str());
+    } else if (entity.nKind == ENTITY_CAMERA_KEY) {
+        RM_COMMAND_PARAM param = MakeParam(entity, -1);
+        bRemoved = m_Bridge.SendMovieCommand(DELETE_KEY, param, entity.nKey) != -1;
+    } else if (const EntityCommands* pCommands = FindCommands(entity.nKind)) {
+        RM_COMMAND_PARAM param = MakeParam(entity, -1);
+        bRemoved = m_Bridge.SendMovieCommand(pCommands->nRemove, param) != 0;
+    }
+    if (!bRemoved)
+        return false;
+    if (entity.nKind == ENTITY_EFFECT)
+        Frame().m_Effects.Fill();
+    else if (entity.nKind == ENTITY_CAMERA_KEY)
+        Frame().m_Tree.ShowKeys(entity.strName);
+    else
+        Frame().m_Tree.RemoveNode(entity);
+    OnMovieChanged();
+    return true;
+}
+
+bool CTWRealtimeMovieToolDoc::SetRecordName(const MovieEntity& entity, const CString& strName)
+{
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    const std::vector<CString> taken = GetNames(entity.nKind, entity.strOwner);
+    if (strName.empty() || std::find(taken.begin(), taken.end(), strName) != taken.end())
+        return false;
+    if (entity.nKind == ENTITY_AREA) {
+        CTroopArea* pArea = m_Areas.FindByName(entity.strName.c_str());
+        if (pArea)
+            snprintf(pArea->szName, sizeof pArea->szName, "%s", strName.c_str());
+        return pArea != nullptr;
+    }
+    const auto rename = [&](auto* pRecord) {
+        if (pRecord)
+            pRecord->Name = strName.c_str();
+        return pRecord != nullptr;
+    };
+    if (entity.nKind == ENTITY_LIGHT)
+        return rename(movie.FindLight(entity.strName.c_str()));
+    if (entity.nKind == ENTITY_POINT_LIGHT)
+        return rename(movie.FindPointLight(entity.strName.c_str()));
+    if (entity.nKind == ENTITY_PACKAGE)
+        return rename(movie.FindPackage(entity.strName.c_str()));
+    const EntityCommands* pCommands = FindCommands(entity.nKind);
+    RM_COMMAND_PARAM param = MakeParam(entity, pCommands->nRename);
+    return m_Bridge.SendMovieCommand(pCommands->nSet, param, reinterpret_cast<intptr_t>(strName.c_str())) != 0;
+}
+
+bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CString& strName)
+{
+    const size_t nLongest = entity.nKind == ENTITY_AREA || entity.nKind == ENTITY_LIGHT || entity.nKind == ENTITY_POINT_LIGHT ? 31 : 63;
+    MovieEntity renamed = entity;
+    renamed.strName = strName.substr(0, nLongest);
+    if (renamed.strName == entity.strName)
+        return true;
+    if (!SetRecordName(entity, renamed.strName)) {
+        AfxMessageBox("Failed to change name.", MB_ICONWARNING);
+        Frame().m_Property.Refresh();
+        return false;
+    }
+    if (entity.nKind == ENTITY_EFFECT)
+        Frame().m_Effects.SetEffectName(entity.strName, renamed.strName.c_str());
+    else
+        Frame().m_Tree.RenameNode(entity, renamed.strName.c_str());
+    if (entity.nKind == ENTITY_OBJECT || entity.nKind == ENTITY_LIP || entity.nKind == ENTITY_WAVE) {   // their sounds are found by name
+        m_TrackSounds.Clear();
+        LoadMovieSounds();
+    }
+    SelectEntity(renamed);
+    OnMovieChanged();
+    return true;
+}
+
+std::vector<CString> CTWRealtimeMovieToolDoc::GetNames(int nKind, const CString& strOwner) const
+{
+    CTwRealMovie* pMovie = m_Bridge.GetMovie();
+    if (!pMovie)
+        return {};
+    const CRMObject* pObject = pMovie->FindObject(strOwner.c_str());
+    switch (nKind) {
+    case ENTITY_OBJECT:
+        return CollectNames(pMovie->GetObjects());
+    case ENTITY_ACT:
+        return pObject ? CollectNames(pObject->Acts) : std::vector<CString>();
+    case ENTITY_LIP:
+        return pObject ? CollectNames(pObject->Lips) : std::vector<CString>();
+    case ENTITY_FACE:
+        return pObject ? CollectNames(pObject->Faces) : std::vector<CString>();
+    case ENTITY_BONE:
+        return pObject ? CollectNames(pObject->Bones) : std::vector<CString>();
+    case ENTITY_WAVE:
+        return CollectNames(pMovie->GetWaves());
+    case ENTITY_CAMERA:
+        return CollectNames(pMovie->GetCameras());
+    case ENTITY_CAMERA_KEY: {
+        const CRMCamera* pCamera = pMovie->FindCamera(strOwner.c_str());
+        return std::vector<CString>(static_cast<size_t>(pCamera ? pCamera->GetKeyCount() : 0));
+    }
+    case ENTITY_EFFECT:
+        return CollectNames(pMovie->GetEffects());
+    case ENTITY_LIGHT:
+        return ListNames(pMovie->GetLights());
+    case ENTITY_POINT_LIGHT:
+        return ListNames(pMovie->GetPointLights());
+    case ENTITY_PACKAGE:
+        return ListNames(pMovie->GetPackages());
+    case ENTITY_AREA: {
+        std::vector<CString> names;
+        for (const auto& pArea : m_Areas.GetItems())
+            names.push_back(pArea->szName);
+        return names;
+    }
+    default:
+        return {};
+    }
+}
+
+std::vector<MovieEntity> CTWRealtimeMovieToolDoc::GetUnplaced(int nKind) const
+{
+    std::vector<MovieEntity> entities;
+    const auto collect = [&](const CString& strOwner) {
+        for (const CString& strName : GetNames(nKind, strOwner)) {
+            const MovieEntity entity = {nKind, strName, strOwner};
+            const CRMRecord* pRecord = m_Bridge.FindRecord(FindCommands(nKind)->nSignal, GetFullName(entity));
+            if (pRecord && pRecord->fStartTime < 0)
+                entities.push_back(entity);
+        }
+    };
+    if (!MovieEntity{nKind}.IsTrack())
+        collect("");
+    else
+        for (const CString& strObject : GetNames(ENTITY_OBJECT))
+            collect(strObject);
+    return entities;
+}
+
+// Selection
+
+void CTWRealtimeMovieToolDoc::SelectEntity(const MovieEntity& entity)
+{
+    m_Selection = entity;
+    m_Areas.Select(entity.nKind == ENTITY_AREA ? m_Areas.FindByName(entity.strName.c_str()) : nullptr);
+    if (const CRMEffect* pEffect = GetSelectedEffect();
+        pEffect && (pEffect->nType == RM_EVENT_SET_TROOP || pEffect->nType == RM_EVENT_MOVE_TROOP))
+        m_Areas.Select(m_Areas.FindByName(pEffect->SecondName));
+    if (const CRMLight* pLight = entity.nKind == ENTITY_LIGHT ? m_Bridge.GetMovie()->FindLight(entity.strName.c_str()) : nullptr)
+        m_Scene.m_Light = pLight->Frame;
+    Frame().m_Property.ShowEntity(entity);
+    Frame().m_Effects.SelectEffect(entity.nKind == ENTITY_EFFECT ? entity.strName : CString());
+    if (entity.nKind != ENTITY_EFFECT)
+        Frame().m_Tree.ShowSelection(entity);
+    Redraw();
+}
+
+CRMObject* CTWRealtimeMovieToolDoc::GetSelectedObject() const
+{
+    return m_Selection.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(m_Selection.strName.c_str()) : nullptr;
+}
+
+CRMEffect* CTWRealtimeMovieToolDoc::GetSelectedEffect() const
+{
+    return m_Selection.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(m_Selection.strName.c_str()) : nullptr;
+}
+
+int CTWRealtimeMovieToolDoc::GetEventType(const CString& strEffect) const
+{
+    const CRMEffect* pEffect = m_Bridge.GetMovie()->FindEffect(strEffect.c_str());
+    return pEffect ? std::clamp(pEffect->nType, 0, RM_EVENT_TYPE_COUNT - 1) : 0;
+}
+
+void CTWRealtimeMovieToolDoc::ToggleTranslucent(const MovieEntity& object)
+{
+    if (CRMObject* pObject = m_Bridge.GetMovie()->FindObject(object.strName.c_str()))
+        pObject->ToggleTranslucent();
+    Redraw();
+}
+
+// Timeline
+
+void CTWRealtimeMovieToolDoc::SetStart(const TIMELINE_SIGNAL& signal, int nFrame)
+{
+    RM_COMMAND_PARAM param{};
+    param.nProperty = signal.nKind;
+    param.pRecord = signal.pTarget;
+    param.fTime = nFrame < 0 ? -1 : GetSeconds(nFrame);
+    param.nValue = nFrame;
+    if (signal.pTarget)
+        m_Bridge.SendMovieCommand(SET_START, param);
+}
+
+bool CTWRealtimeMovieToolDoc::PlaceEntity(const MovieEntity& entity, int nFrame, int nRow)
+{
+    const EntityCommands* pCommands = FindCommands(entity.nKind);
+    const TIMELINE_SIGNAL signal = {pCommands ? pCommands->nSignal : 0,
+                                    pCommands ? m_Bridge.FindRecord(pCommands->nSignal, GetFullName(entity)) : nullptr};
+    if (!signal.pTarget || !m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow, signal))
+        return false;
+    SetStart(signal, nFrame);
+    OnMovieChanged();
+    return true;
+}
+
+bool CTWRealtimeMovieToolDoc::MoveSignal(int nFrame, int nRow, int nNewFrame, int nNewRow)
+{
+    const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    if (!pSignal)
+        return false;
+    const TIMELINE_SIGNAL signal = *pSignal;
+    m_Pages.RemoveSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    const bool bMoved = m_Pages.AddSignal(nNewFrame / FRAMES_A_SECOND, nNewFrame % FRAMES_A_SECOND, nNewRow, signal);
+    if (bMoved)
+        SetStart(signal, nNewFrame);
+    else
+        m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow, signal);
+    OnMovieChanged();
+    return bMoved;
+}
+
+bool CTWRealtimeMovieToolDoc::RemoveSignal(int nFrame, int nRow)
+{
+    const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    if (!pSignal)
+        return false;
+    SetStart(*pSignal, -1);
+    m_Pages.RemoveSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    OnMovieChanged();
+    return true;
+}
+
+void CTWRealtimeMovieToolDoc::SelectSignal(const TIMELINE_SIGNAL& signal) { SelectEntity(m_Bridge.GetEntity(signal)); }
+
+int CTWRealtimeMovieToolDoc::GetSignalImage(const TIMELINE_SIGNAL& signal) const
+{
+    constexpr int nFirstEvent = 11;
+    return signal.nKind == RM_KIND_EFFECT && signal.pTarget ? nFirstEvent + static_cast<const CRMEffect*>(signal.pTarget)->nType
+                                                            : signal.nKind;
+}
+
+void CTWRealtimeMovieToolDoc::SetTrackStart(const MovieEntity& track, int nFrame)
+{
+    const int nKind = FindCommands(track.nKind)->nSignal;
+    auto* pTrack = m_Bridge.FindRecord(nKind, GetFullName(track));
+    if (!pTrack)
+        return;
+    if (m_Pages.RemoveTarget(pTrack))
+        m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, 0, {nKind, pTrack});
+    pTrack->SetStartFrame(nFrame);
+    OnMovieChanged();
+}
+
+void CTWRealtimeMovieToolDoc::CreateTrackAt(const MovieEntity& track, int nFrame, int nAnimation)
+{
+    constexpr float fFaceSeconds = 1.5f;
+    const MovieEntity created = CreateEntity(track.nKind, track.strOwner);
+    CRMObject* pObject = m_Bridge.GetMovie()->FindObject(track.strOwner.c_str());
+    if (created.strName.empty() || !pObject)
+        return;
+    if (CRMAct* pAct = track.nKind == ENTITY_ACT ? pObject->FindAct(created.strName.c_str()) : nullptr)
+        pAct->nAnimation = nAnimation;
+    if (CRMFace* pFace = track.nKind == ENTITY_FACE ? pObject->FindFace(created.strName.c_str()) : nullptr) {
+        pFace->nAnimation = nAnimation;
+        pFace->fDuration = fFaceSeconds;
+        pFace->nDurationFrames = RMTimeToFrame(fFaceSeconds);
+        pFace->UpdateBlendStep();
+    }
+    SetTrackStart(created, nFrame);
+    SelectEntity(created);
+}
+
+// What the 3D view moves
+
+bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& vPoint)
+{
+    if (CRMObject* pObject = GetSelectedObject())
+        pObject->Frame.SetPosition(vPoint.x, vPoint.y, vPoint.z);
+    else if (CRMEffect* pEffect = GetSelectedEffect())
+        pEffect->SetPosition(vPoint.x, vPoint.y, vPoint.z);
+    else
+        return false;
+    OnMovieChanged();
+    return true;
+}
+
+bool CTWRealtimeMovieToolDoc::TurnSelected(int nSteps)
+{
+    if (CRMObject* pObject = GetSelectedObject())
+        pObject->RotateYaw(nSteps);
+    else
+        return false;
+    OnMovieChanged();
+    return true;
+}
+
+static void StampKey(CRMCameraKey& key, const WorkView& view)
+{
+    key.nYaw = view.nYaw;
+    key.nPitch = view.nPitch;
+    key.nRoll = view.nRoll;
+}
+
+MovieEntity CTWRealtimeMovieToolDoc::CreateCameraHere()
+{
+    const MovieEntity camera = CreateEntity(ENTITY_CAMERA);
+    AddCameraKey(camera);
+    SelectEntity(camera);
+    return camera;
+}
+
+bool CTWRealtimeMovieToolDoc::AddCameraKey(const MovieEntity& camera)
+{
+    CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(camera.strName.c_str());
+    if (!pCamera)
+        return false;
+    StampKey(*pCamera->AddKey(m_Scene.m_View.Frame.GetMatrix()), m_Scene.m_View);
+    Frame().m_Tree.ShowKeys(camera.strName);
+    SetKeyTime({ENTITY_CAMERA_KEY, camera.strName, "", pCamera->GetKeyCount() - 1});
+    return true;
+}
+
+bool CTWRealtimeMovieToolDoc::UpdateCameraKey(const MovieEntity& key)
+{
+    CRMCamera* pCamera = key.nKind == ENTITY_CAMERA_KEY ? m_Bridge.GetMovie()->FindCamera(key.strName.c_str()) : nullptr;
+    CRMCameraKey* pKey = pCamera ? pCamera->GetKey(key.nKey) : nullptr;
+    if (!pKey)
+        return false;
+    pCamera->SetKeyFrame(key.nKey, m_Scene.m_View.Frame.GetMatrix());
+    StampKey(*pKey, m_Scene.m_View);
+    SetKeyTime(key);
+    return true;
+}
+
+void CTWRealtimeMovieToolDoc::InsertCameraKey(const MovieEntity& key)
+{
+    CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(key.strName.c_str());
+    if (!pCamera || !pCamera->InsertKey(key.nKey))
+        return;
+    Frame().m_Tree.ShowKeys(key.strName);
+    OnMovieChanged();
+}
+
+/// The way to a key lasts as long as the key before says.
+void CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
+{
+    constexpr int nSetDuration = 59;
+    CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(key.strName.c_str());
+    if (!pCamera || !pCamera->GetKey(key.nKey))
+        return;
+    if (key.nKey == 0) {
+        pCamera->fStartTime = GetSeconds(GetCursorFrame());
+    } else {
+        int nBefore = RMTimeToFrame(std::max(pCamera->fStartTime, 0.0f));
+        for (int i = 0; i + 1 < key.nKey; ++i)
+            nBefore += std::max(pCamera->GetKey(i)->nDurationFrames, 0);
+        RM_COMMAND_PARAM param = MakeParam(key, nSetDuration);
+        param.nValue = key.nKey - 1;
+        m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, std::max(GetCursorFrame() - nBefore, 0));
+    }
+    OnMovieChanged();
+}
+
+void CTWRealtimeMovieToolDoc::ShowCamera(const MovieEntity& camera)
+{
+    const CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(camera.strName.c_str());
+    const CRMCameraKey* pKey = pCamera ? pCamera->GetKey(camera.nKey) : nullptr;
+    if (!pCamera)
+        return;
+    m_Scene.m_View.Frame = pKey ? pKey->Frame : pCamera->Frame;
+    if (pKey) {
+        m_Scene.m_View.nYaw = pKey->nYaw;
+        m_Scene.m_View.nPitch = pKey->nPitch;
+        m_Scene.m_View.nRoll = pKey->nRoll;
+        m_Scene.SetFieldOfView(pKey->fFieldOfView);
+    }
+    m_Scene.ShowStatus();
+    Frame().m_Property.Refresh();
+    Redraw();
+}
+
+MovieEntity CTWRealtimeMovieToolDoc::CreateLightHere()
+{
+    const CTwCross frame = m_Scene.m_Light;
+    const MovieEntity light = CreateEntity(ENTITY_LIGHT);
+    m_Bridge.GetMovie()->FindLight(light.strName.c_str())->Frame = frame;
+    return light;
+}
+
+// Areas
+
+bool CTWRealtimeMovieToolDoc::CreateArea(float x0, float z0, float x1, float z1)
+{
+    MovieArea area;
+    area.x0 = x0, area.z0 = z0, area.x1 = x1, area.z1 = z1;
+    const CTroopArea* pArea = m_Areas.Add(area, "Area%02d", m_Map.m_File.m_Height);
+    if (!pArea)
+        return false;
+    Frame().m_Tree.AddNode({ENTITY_AREA, pArea->szName});
+    SelectArea(pArea);
+    OnMovieChanged();
+    return true;
+}
+
+void CTWRealtimeMovieToolDoc::SetSelectedAreaRect(float x0, float z0, float x1, float z1)
+{
+    CTroopArea* pArea = m_Areas.GetSelected();
+    if (!pArea)
+        return;
+    pArea->SetRect(x0, z0, x1, z1, m_Map.m_File.m_Height);
+    OnMovieChanged();
+}
+
+void CTWRealtimeMovieToolDoc::SelectArea(const CTroopArea* pArea)
+{
+    SelectEntity(pArea ? MovieEntity{ENTITY_AREA, pArea->szName} : MovieEntity());
+}

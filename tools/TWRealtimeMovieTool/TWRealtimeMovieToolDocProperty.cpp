@@ -1,0 +1,302 @@
+#include "MainFrm.h"
+#include "PropertyPage.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include <algorithm>
+#include <cstdlib>
+
+enum FIELD_TYPE
+{
+    FIELD_RENAME,
+    FIELD_TEXT,
+    FIELD_WHOLE,
+    FIELD_REAL,
+    FIELD_SLOT,   // one text for each link slot
+};
+
+/// The movie's field behind some property items.
+struct CTWRealtimeMovieToolDoc::FieldRow
+{
+    UINT nFirst;
+    int nCount;      // items with ids one after the other
+    int nProperty;   // of the first; slots have the same
+    FIELD_TYPE nType;
+};
+
+const CTWRealtimeMovieToolDoc::FieldRow* CTWRealtimeMovieToolDoc::FindField(UINT nID)
+{
+    static constexpr FieldRow fields[] = {
+        {PROPERTY_OBJECT_NAME, 1, 0, FIELD_RENAME},   {PROPERTY_SKIN, 1, 1, FIELD_TEXT},
+        {PROPERTY_ANIMATION, 1, 2, FIELD_TEXT},       {PROPERTY_OBJECT_PLACE, 3, 4, FIELD_REAL},
+        {PROPERTY_OBJECT_YAW, 1, 7, FIELD_WHOLE},     {PROPERTY_LINKED_OBJECT, 10, 9, FIELD_SLOT},
+        {PROPERTY_LINK_BONE, 10, 12, FIELD_SLOT},     {PROPERTY_ACT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_ACT_ANIMATION, 1, 15, FIELD_WHOLE}, {PROPERTY_ACT_START, 1, 17, FIELD_WHOLE},
+        {PROPERTY_ACT_REPEAT, 1, 20, FIELD_WHOLE},    {PROPERTY_ACT_BEGIN, 2, 21, FIELD_WHOLE},
+        {PROPERTY_LIP_NAME, 1, 0, FIELD_RENAME},      {PROPERTY_LIP_FILE, 1, 27, FIELD_TEXT},
+        {PROPERTY_LIP_WAVE, 1, 28, FIELD_TEXT},       {PROPERTY_LIP_TEXT, 1, 18, FIELD_WHOLE},
+        {PROPERTY_FACE_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_FACE_ANIMATION, 1, 15, FIELD_WHOLE},
+        {PROPERTY_FACE_USE_TIME, 2, 30, FIELD_REAL},  {PROPERTY_BONE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_BONE, 4, 34, FIELD_TEXT},           {PROPERTY_BONE_USE, 4, 38, FIELD_WHOLE},
+        {PROPERTY_WAVE_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_WAVE_FILE, 1, 48, FIELD_TEXT},
+        {PROPERTY_WAVE_VOLUME, 1, 49, FIELD_REAL},    {PROPERTY_WAVE_LOOP, 1, 50, FIELD_WHOLE},
+        {PROPERTY_WAVE_OBJECT, 1, 51, FIELD_TEXT},    {PROPERTY_WAVE_TEXT, 2, 18, FIELD_WHOLE},
+        {PROPERTY_CAMERA_NAME, 1, 0, FIELD_RENAME},   {PROPERTY_CAMERA_FILE, 1, 52, FIELD_TEXT},
+        {PROPERTY_CAMERA_PLACE, 3, 4, FIELD_REAL},    {PROPERTY_CAMERA_FOV, 1, 54, FIELD_REAL},
+        {PROPERTY_KEY_PLACE, 3, 55, FIELD_REAL},      {PROPERTY_KEY_FOV, 1, 58, FIELD_REAL},
+        {PROPERTY_KEY_DURATION, 1, 59, FIELD_WHOLE},  {PROPERTY_KEY_SWAY, 1, 60, FIELD_WHOLE},
+        {PROPERTY_KEY_ROLL_TYPE, 1, 61, FIELD_REAL},  {PROPERTY_KEY_MOVE, 1, 62, FIELD_WHOLE},
+        {PROPERTY_EFFECT_NAME, 1, 0, FIELD_RENAME},   {PROPERTY_EFFECT_TYPE, 1, 63, FIELD_WHOLE},
+        {PROPERTY_EFFECT_TARGET, 1, 64, FIELD_TEXT},  {PROPERTY_EFFECT_USE_TIME, 1, 66, FIELD_WHOLE},
+        {PROPERTY_EFFECT_PARAMS, 3, 69, FIELD_WHOLE}, {PROPERTY_EFFECT_OBJECT, 1, 65, FIELD_TEXT},
+        {PROPERTY_EFFECT_STRING, 1, 68, FIELD_TEXT},  {PROPERTY_EFFECT_PLACE, 3, 4, FIELD_REAL},
+        {PROPERTY_EFFECT_ANGLES, 3, 72, FIELD_WHOLE}, {PROPERTY_EFFECT_FLOATS, 4, 75, FIELD_REAL},
+        {PROPERTY_AREA_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
+    };
+    const auto found = std::find_if(std::begin(fields), std::end(fields), [=](const FieldRow& row) {
+        return nID >= row.nFirst && nID < row.nFirst + static_cast<UINT>(row.nCount);
+    });
+    return found == std::end(fields) ? nullptr : found;
+}
+
+/// Choices count by their place, all others as they are written.
+static int ToWhole(UINT nID, const CString& strValue)
+{
+    if (nID == PROPERTY_EFFECT_TYPE)
+        return FindName(g_szRMEventNames, strValue);
+    if (nID == PROPERTY_WAVE_LOOP)
+        return strValue == "True";
+    const int nValue = atoi(strValue.c_str());
+    return nID == PROPERTY_OBJECT_YAW ? nValue % 1024 : nValue;
+}
+
+bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath)
+{
+    if (entity.nKind == ENTITY_SETTINGS)
+        return ApplySetting(nID, strValue, strPath);
+    if (entity.nKind == ENTITY_PACKAGE && nID >= PROPERTY_ITEM_USE)
+        return ApplyPackageItem(entity, nID, strValue);
+    if (entity.nKind == ENTITY_AREA && nID != PROPERTY_AREA_NAME)
+        return ApplyAreaValue(entity, nID, strValue);
+    if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr)
+        if (nID == PROPERTY_OBJECT_TYPE || nID >= PROPERTY_PART)
+            return ApplyObjectPart(*pObject, nID, strValue, strPath);
+    CRMEffect* pEffect = entity.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(entity.strName.c_str()) : nullptr;
+    if (pEffect && nID == PROPERTY_EFFECT_TARGET) {
+        if (pEffect->nType == RM_EVENT_SOUND_VOLUME) {
+            pEffect->nSoundCategory = FindName(SOUND_CATEGORIES, strValue) - 1;
+            OnMovieChanged();
+            return true;
+        }
+        if (pEffect->nType == RM_EVENT_CMD_FX)   // keeps its group there
+            nID = PROPERTY_EFFECT_STRING;
+    }
+    if (entity.nKind == ENTITY_CAMERA_KEY && nID >= PROPERTY_KEY_YAW && nID <= PROPERTY_KEY_PITCH) {
+        CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(entity.strName.c_str());
+        CRMCameraKey* pKey = pCamera ? pCamera->GetKey(entity.nKey) : nullptr;
+        if (!pKey)
+            return false;
+        (nID == PROPERTY_KEY_YAW ? pKey->nYaw : nID == PROPERTY_KEY_ROLL ? pKey->nRoll : pKey->nPitch) = atoi(strValue.c_str());
+        pKey->RebuildFrame();
+        pCamera->RefreshKey(entity.nKey);
+        OnMovieChanged();
+        return true;
+    }
+
+    const FieldRow* pField = FindField(nID);
+    const EntityCommands* pCommands = FindCommands(entity.nKind);
+    if (!pField)
+        return false;
+    if (pField->nType == FIELD_RENAME)
+        return RenameEntity(entity, strValue);
+    if (!pCommands)
+        return false;
+    const int nIndex = static_cast<int>(nID - pField->nFirst);
+    RM_COMMAND_PARAM param{};
+    param.nProperty = pField->nType == FIELD_SLOT ? pField->nProperty : pField->nProperty + nIndex;
+    param.szName = entity.IsTrack() ? entity.strOwner.c_str() : entity.strName.c_str();
+    param.szName2 = entity.IsTrack() ? entity.strName.c_str() : nullptr;
+    param.nValue = entity.nKey;
+    param.nResult = nIndex;
+    SetFolder(entity, nID, strPath);
+    const float fValue = strtof(strValue.c_str(), nullptr);
+    const intptr_t nValue = pField->nType == FIELD_WHOLE  ? ToWhole(nID, strValue)
+                            : pField->nType == FIELD_REAL ? reinterpret_cast<intptr_t>(&fValue)
+                                                          : reinterpret_cast<intptr_t>(strValue.c_str());
+    if (pField->nType == FIELD_SLOT && strValue.empty()) {   // while the movie still knows what hangs there
+        constexpr int nUnlink = 13;
+        param.nProperty = nUnlink;
+        m_Bridge.SendMovieCommand(pCommands->nSet, param, nID < PROPERTY_LINK_BONE ? 1 : 2);
+    } else if (!m_Bridge.SendMovieCommand(pCommands->nSet, param, nValue)) {
+        if (nID == PROPERTY_EFFECT_TARGET)
+            AfxMessageBox("Failed to apply Effect File.", MB_ICONWARNING);
+        return false;
+    }
+    OnFieldApplied(entity, nID, strValue, param);
+    OnMovieChanged();
+    return true;
+}
+
+/// Files lie in folders of their own; one that was typed stays where it was.
+void CTWRealtimeMovieToolDoc::SetFolder(const MovieEntity& entity, UINT nID, const CString& strPath)
+{
+    if (strPath.empty())
+        return;
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    const CString strFolder = GetRelativeFolder(strPath);
+    CRMObject* pObject = movie.FindObject((entity.IsTrack() ? entity.strOwner : entity.strName).c_str());
+    CRMLip* pLip = pObject && entity.nKind == ENTITY_LIP ? pObject->FindLip(entity.strName.c_str()) : nullptr;
+    if (pObject && nID == PROPERTY_SKIN)
+        pObject->SkinFolder = strFolder.c_str();
+    else if (pObject && nID == PROPERTY_ANIMATION)
+        pObject->AniFolder = strFolder.c_str();
+    else if (pLip && (nID == PROPERTY_LIP_FILE || nID == PROPERTY_LIP_WAVE))
+        pLip->Folder = strFolder.c_str();
+    else if (CRMWave* pWave = nID == PROPERTY_WAVE_FILE ? movie.FindWave(entity.strName.c_str()) : nullptr)
+        pWave->Folder = strFolder.c_str();
+    else if (CRMCamera* pCamera = nID == PROPERTY_CAMERA_FILE ? movie.FindCamera(entity.strName.c_str()) : nullptr)
+        pCamera->BoneFolder = strFolder.c_str();
+}
+
+/// What has to follow the movie's new value.
+void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID, const CString& strValue, RM_COMMAND_PARAM& param)
+{
+    constexpr int nReload = 8, nLinkObject = 10, nSetLinkKind = 67;
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    const int nSet = FindCommands(entity.nKind)->nSet;
+    const auto repeat = [&](int nProperty, intptr_t nValue = 0) {
+        param.nProperty = nProperty;
+        m_Bridge.SendMovieCommand(nSet, param, nValue);
+    };
+    if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION || nID == PROPERTY_CAMERA_FILE) {
+        repeat(nReload);
+        movie.SyncData();
+    } else if (nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_PART && !strValue.empty() && entity.nKind == ENTITY_OBJECT) {
+        repeat(nLinkObject);
+    } else if (nID == PROPERTY_WAVE_FILE || nID == PROPERTY_LIP_WAVE) {
+        const CRMWave* pWave = movie.FindWave(entity.strName.c_str());
+        const CRMLip* pLip = movie.FindLip(GetFullName(entity).c_str());
+        const CString strFolder = nID == PROPERTY_WAVE_FILE ? pWave->Folder.c_str() : pLip->Folder.c_str();
+        if (strValue.empty())
+            m_TrackSounds.Remove(GetFullName(entity));
+        else
+            LoadSound(GetFullName(entity), GetStartFolder() + "\\Data\\" + strFolder + strValue);
+    } else if (nID == PROPERTY_EFFECT_TYPE) {
+        constexpr int nCameraLink = 4, nCameraFrames = 4, nSetFrames = 66;
+        const int nType = ToWhole(nID, strValue);
+        repeat(nSetLinkKind, nType == RM_EVENT_USE_CAMERA ? nCameraLink : 0);
+        if (nType == RM_EVENT_USE_CAMERA)
+            repeat(nSetFrames, nCameraFrames);
+        CMainFrame::Get()->m_Effects.SetEffectImage(entity.strName, nType);
+    }
+    if (const CRMWave* pWave = entity.nKind == ENTITY_WAVE ? movie.FindWave(entity.strName.c_str()) : nullptr)
+        if (CRTMSound* pSound = m_TrackSounds.Find(entity.strName)) {
+            pSound->SetVolume(pWave->fVolume);
+            pSound->SetLooping(pWave->nLoop != 0);
+        }
+}
+
+void CTWRealtimeMovieToolDoc::SetEventType(const CString& strEffect, int nType)
+{
+    ApplyProperty({ENTITY_EFFECT, strEffect}, PROPERTY_EFFECT_TYPE, g_szRMEventNames[nType]);
+}
+
+// Settings of the movie and its map
+
+bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, const CString& strPath)
+{
+    CRMInfo& info = m_Bridge.GetMovie()->GetInfo();
+    WorkView& view = m_Scene.m_View;
+    const int nValue = atoi(strValue.c_str());
+    switch (nID) {
+    case PROPERTY_MAP_FILE:
+        if (!LoadMap(strPath.empty() ? GetStartFolder() + "\\Data\\Map\\" + strValue : strPath)) {
+            CMainFrame::Get()->m_Property.Refresh();
+            return false;
+        }
+        info.MapFile = strValue;
+        info.MapPath = m_strMapPath;
+        break;
+    case PROPERTY_CAMERA_YAW:
+        view.SetAngles(nValue, view.nPitch, view.nRoll);
+        break;
+    case PROPERTY_CAMERA_PITCH:
+        view.SetAngles(view.nYaw, nValue, view.nRoll);
+        break;
+    case PROPERTY_CAMERA_ROLL:
+        view.SetAngles(view.nYaw, view.nPitch, nValue);
+        break;
+    case PROPERTY_TEXT_TABLE:
+        info.TextTable = strValue.c_str();
+        break;
+    case PROPERTY_WAVE_BANK:
+        info.WaveBank = strValue.c_str();
+        break;
+    default:
+        return false;
+    }
+    OnMovieChanged();
+    return true;
+}
+
+bool CTWRealtimeMovieToolDoc::ApplyAreaValue(const MovieEntity& area, UINT nID, const CString& strValue)
+{
+    CTroopArea* pArea = m_Areas.FindByName(area.strName.c_str());
+    if (!pArea || nID < PROPERTY_AREA_VALUES || nID >= PROPERTY_AREA_VALUES + MovieArea::VALUES)
+        return false;
+    pArea->nValues[nID - PROPERTY_AREA_VALUES] = atoi(strValue.c_str());
+    OnMovieChanged();
+    return true;
+}
+
+bool CTWRealtimeMovieToolDoc::ApplyPackageItem(const MovieEntity& package, UINT nID, const CString& strValue)
+{
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    CRMPackage* pPackage = movie.FindPackage(package.strName.c_str());
+    const int nItem = static_cast<int>(nID % (PROPERTY_ITEM_TYPE - PROPERTY_ITEM_USE));
+    if (!pPackage || nItem >= CRMPackage::ITEM_COUNT)
+        return false;
+    CRMPackageItem& item = pPackage->Items[nItem];
+    if (nID < PROPERTY_ITEM_TYPE) {
+        item.nUsed = atoi(strValue.c_str()) != 0;
+    } else if (nID < PROPERTY_ITEM_NAME) {
+        const int nType = FindName(g_szRMItemNames, strValue);
+        if (nType == RM_ITEM_NONE) {
+            movie.ResetPackageSlot(*pPackage, nItem);
+            item = {};
+        }
+        item.nType = nType;
+    } else {
+        movie.ResetPackageSlot(*pPackage, nItem);   // what it named before has no time of its own
+        item.Name = strValue.c_str();
+        if (strValue.empty())
+            item.nUsed = 0;
+    }
+    if (item.nUsed)
+        movie.ApplyPackageSlot(*pPackage, nItem);
+    OnMovieChanged();
+    return true;
+}
+
+/// The type, and what hangs on an actor and moves by itself.
+bool CTWRealtimeMovieToolDoc::ApplyObjectPart(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath)
+{
+    if (nID == PROPERTY_OBJECT_TYPE) {
+        object.nObjectType = FindName(OBJECT_TYPES, strValue);
+    } else if (nID >= PROPERTY_PART_USE) {
+        CRMObjectPart& part = object.Parts[nID - PROPERTY_PART_USE];
+        part.nInUse = part.nObject != -1 && atoi(strValue.c_str()) != 0;
+    } else {
+        const int nPart = static_cast<int>(nID - PROPERTY_PART);
+        CRMObjectPart& part = object.Parts[nPart];
+        object.DeleteParts(nPart);
+        part.SkinName = strValue.c_str();
+        if (strValue.empty() || !strPath.empty())
+            part.Folder = GetRelativeFolder(strPath).c_str();
+        const CRMFolder data("Data");
+        part.nInUse = object.LoadPart(nPart) && part.nObject != -1;
+        if (!part.nInUse)
+            part.SkinName = "";
+    }
+    OnMovieChanged();
+    return true;
+}

@@ -1,0 +1,159 @@
+#include "MainFrm.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include "TextReport.h"
+#include "twfilestream.h"
+#include "winsystem.h"
+#include <cstdarg>
+
+namespace {
+
+constexpr int RULE_WIDTH = 80;
+const CString DOUBLE_RULE = CString(RULE_WIDTH, '=') + '\n';
+const CString RULE = CString(RULE_WIDTH, '-') + '\n';
+
+CString Format(const char* szFormat, ...)
+{
+    char szText[1024];
+    va_list arguments;
+    va_start(arguments, szFormat);
+    vsnprintf(szText, sizeof szText, szFormat, arguments);
+    va_end(arguments);
+    return szText;
+}
+
+/// Writes the report and opens it, or tells the user why it cannot be written.
+void ShowReport(const char* szFile, const CString& strText)
+{
+    const CString strPath = GetStartFolder() + '\\' + szFile;
+    if (SaveTextReport(strPath.c_str(), strText))
+        ShowTextReport(strPath.c_str());
+    else
+        AfxMessageBox((strPath + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+}
+
+CString DescribeObject(const CRMObject& object)
+{
+    CString strText = RULE;
+    strText +=
+        Format(" Name : [%s]\nSkin name : %-32s Path : %-32s\n", object.Name.c_str(), object.SkinName.c_str(), object.SkinFolder.c_str());
+    strText += Format(" TA name  : %-32s Path : %-32s\n\n", object.AniName.c_str(), object.AniFolder.c_str());
+    for (const auto& [strName, pLip] : object.Lips) {
+        strText += Format("  Lip Name : [%s]\n", strName.c_str());
+        strText += Format("     LTP Name : %-32s Path : %-32s\n", pLip->LipFile.c_str(), pLip->Folder.c_str());
+        strText += Format("     Wav Name : %-32s Time : [%6d]\n", pLip->WaveName.c_str(), pLip->nStartFrame);
+    }
+    strText += RULE;
+    for (const auto& [strName, pFace] : object.Faces)
+        strText += Format("  Face Name : [%-32s]  Time : [%6d]\n", strName.c_str(), pFace->nStartFrame);
+    return strText + RULE;
+}
+
+}
+
+void CTWRealtimeMovieToolDoc::OnEffectReport()
+{
+    CString strText = "*\n* RealtimeMovie file report\n*\n\n+ Object List\n" + DOUBLE_RULE;
+    for (const auto& [strName, pObject] : m_Bridge.GetMovie()->GetObjects())
+        strText += DescribeObject(*pObject);
+    strText += "\n\n+ Effect List\n" + DOUBLE_RULE + Format("%-32s %-20s %6s  %s\n", "Name", "type", "Time", "LinkedName") + DOUBLE_RULE;
+    for (const auto& [strName, pEffect] : m_Bridge.GetMovie()->GetEffects())
+        strText += Format("%-32s %-20s %6d  \"%s\"\n", strName.c_str(), g_szRMEventNames[GetEventType(strName)], pEffect->nStartFrame,
+                          pEffect->Target.c_str());
+    ShowReport("twrtmReport.txt", strText);
+}
+
+void CTWRealtimeMovieToolDoc::OnTroopReport()
+{
+    constexpr int nUsualSpacing = 5;
+    CString strText = " Troop List\n" + DOUBLE_RULE;
+    for (const TWMapTroop& troop : m_Map.m_File.m_vecTroop)
+        strText += Format("%-32s Row: %2d Col: %2d Density: %d\n", troop.szName, troop.nRows, troop.nColumns,
+                          troop.nSpacing == -1 ? nUsualSpacing : troop.nSpacing);
+    ShowReport("twrtmTroop.txt", strText);
+}
+
+void CTWRealtimeMovieToolDoc::ReportMissingWaves(const std::vector<CString>& paths) const
+{
+    CString strText = "*\n* Unregistered Wave file list\n*\n\n";
+    for (const CString& strPath : paths)
+        strText += strPath + '\n';
+    ShowReport("ErrorReport.txt", strText);
+}
+
+void CTWRealtimeMovieToolDoc::OnExportTerrain()
+{
+    CFileDialog files(false, nullptr, "NONAME.twter", OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, nullptr, AfxGetMainWnd());
+    if (files.DoModal() != IDOK)
+        return;
+    const TWHeightMap& land = m_Map.m_File.m_Height;
+    HeightGridText grid;
+    grid.Set(land.nCellsX, land.nCellsZ, land.vecHeight.data());
+    if (grid.Write(files.GetPathName().c_str()))
+        AfxMessageBox("지형 정보를 외부 파일로 생성하였습니다.");
+    else
+        AfxMessageBox((files.GetPathName() + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+}
+
+// Lights and areas, to carry them from one movie to another
+
+static CString GetLightFile() { return GetStartFolder() + "\\LightTmp.txt"; }
+
+void CTWRealtimeMovieToolDoc::OnSaveLights()
+{
+    SyncAreasToMovie();
+    const bool bSaved = TwSaveStream(GetLightFile().c_str(), [this](CTwDataStream& stream) {
+        m_Bridge.GetMovie()->SaveLights(&stream);
+        m_Bridge.GetMovie()->SaveAreas(&stream);
+    });
+    if (!bSaved)
+        AfxMessageBox((GetLightFile() + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+}
+
+void CTWRealtimeMovieToolDoc::OnLoadLights()
+{
+    CTwFileStream stream(GetLightFile().c_str(), 1);
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    const std::vector<CRMLight> lights = movie.GetLights();
+    const std::vector<CRMArea> oldAreas = movie.GetAreas();
+    if (!stream.IsValid() || !movie.LoadLights(&stream) || !movie.LoadAreas(&stream)) {
+        movie.GetLights() = lights;
+        movie.GetAreas() = oldAreas;
+        AfxMessageBox((GetLightFile() + "\nThe file is missing or damaged.").c_str(), MB_ICONWARNING);
+        return;
+    }
+    std::vector<MovieArea> areas;
+    for (const CRMArea& record : movie.GetAreas())
+        areas.push_back(ReadArea(record));
+    m_Areas.Assign(areas, m_Map.m_File.m_Height);
+    SelectEntity({});
+    CMainFrame::Get()->m_Tree.Rebuild();
+    OnMovieChanged();
+}
+
+/// Places everything that has a time. What stands on the timeline already stays.
+void CTWRealtimeMovieToolDoc::OnRemakeSignals()
+{
+    if (AfxMessageBox("Work Window 를 다시 구성합니다. 실행하시겠습니까?", MB_YESNO) != IDYES)
+        return;
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    movie.ClearPackageLinks();
+    movie.LinkPackages();
+    const auto add = [this](int nKind, CRMRecord& record) {
+        if (record.nStartFrame >= 0)
+            m_Pages.AddSignal(record.nStartFrame / FRAMES_A_SECOND, record.nStartFrame % FRAMES_A_SECOND, 0, {nKind, &record});
+    };
+    for (CRMPackage& package : movie.GetPackages())
+        add(RM_KIND_PACKAGE, package);
+    for (const auto& [strName, pEffect] : movie.GetEffects())
+        if (!pEffect->pPackage)
+            add(RM_KIND_EFFECT, *pEffect);
+    for (const auto& [strObject, pObject] : movie.GetObjects()) {
+        for (const auto& [strName, pLip] : pObject->Lips)
+            add(RM_KIND_LIP, *pLip);
+        for (const auto& [strName, pFace] : pObject->Faces)
+            add(RM_KIND_FACE, *pFace);
+    }
+    for (const auto& [strName, pWave] : movie.GetWaves())
+        add(RM_KIND_WAVE, *pWave);
+    OnMovieChanged();
+}

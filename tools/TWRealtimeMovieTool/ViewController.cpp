@@ -1,0 +1,373 @@
+#include "ViewController.h"
+#include "DragLoop.h"
+#include "MainFrm.h"
+#include "TWRealtimeMovieToolDoc.h"
+#include "TWRealtimeMovieToolView.h"
+#include "ViewCamera.h"
+#include "twcamera.h"
+#include <cstdlib>
+
+constexpr int THRESHOLD = 10, AREA_THRESHOLD = 8;   // pixels before a press becomes a drag
+
+CTWRealtimeMovieToolDoc& CViewController::Doc() { return *CTWRealtimeMovieToolDoc::Get(); }
+
+// What the controllers share
+
+bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
+{
+    CMovieScene& scene = Doc().m_Scene;
+    CViewCamera moves;
+    moves.m_fSpeed = scene.GetCameraSpeed();
+    moves.m_nBothButtons = CViewCamera::BOTH_ROLL;
+    const CViewCamera::Changed nChanged = moves.OnMouseMove(scene.m_View.Frame, scene.m_Light, nFlags, delta);
+    if (nChanged == CViewCamera::LIGHT) {
+        const MovieEntity& selection = Doc().GetSelection();
+        if (CRMLight* pLight = selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr)
+            pLight->Frame = scene.m_Light;
+    } else if (nChanged == CViewCamera::CAMERA) {
+        if (nFlags & MK_RBUTTON && nFlags & MK_LBUTTON)
+            scene.m_View.CountTurn(0, 0, delta.x);
+        else if (nFlags & MK_RBUTTON && nFlags & MK_CONTROL)
+            scene.m_View.CountTurn(-delta.x, delta.y, 0);
+        scene.ShowStatus();
+        CMainFrame::Get()->m_Property.Refresh();
+    }
+    return nChanged != CViewCamera::NOTHING;
+}
+
+bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
+{
+    CViewCamera moves;
+    moves.m_fSpeed = Doc().m_Scene.GetCameraSpeed();
+    moves.m_fShiftWheel = 0.2f;
+    moves.OnMouseWheel(Doc().m_Scene.m_View.Frame, nFlags, nDelta);
+    Doc().m_Scene.ShowStatus();
+    return true;
+}
+
+bool CViewController::Drag(POINT start, int nThreshold, const std::function<void(POINT point)>& onMove)
+{
+    bool bMoved = false, bReleased = false;
+    RunDragLoop(&m_View, [&](const MSG& msg) {
+        if (msg.wParam & MK_RBUTTON)
+            return false;
+        const POINT point = msgmap::PointOf(msg.lParam);
+        bMoved = bMoved || std::abs(point.x - start.x) > nThreshold || std::abs(point.y - start.y) > nThreshold;
+        if (bMoved) {
+            onMove(point);
+            Doc().Redraw();
+        }
+        bReleased = msg.message == WM_LBUTTONUP;
+        return true;
+    });
+    Doc().Redraw();
+    return bMoved && bReleased;
+}
+
+bool CViewController::DragOnGround(POINT start, int nThreshold, const std::function<void(const D3DXVECTOR3& vPoint)>& onMove)
+{
+    return Drag(start, nThreshold, [&](POINT point) {
+        D3DXVECTOR3 vPoint;
+        if (Doc().m_Scene.PickTerrain(point, vPoint))
+            onMove(vPoint);
+    });
+}
+
+namespace {
+
+bool Ask(const char* szQuestion) { return AfxMessageBox(szQuestion, MB_YESNO | MB_ICONQUESTION) == IDYES; }
+
+SIZE GetView(CTWRealtimeMovieToolDoc& doc) { return doc.m_Scene.GetViewSize(); }
+
+/// Puts the selected thing on the ground under the mouse, or makes one there.
+bool PlaceByKey(CTWRealtimeMovieToolDoc& doc, UINT nKey, POINT mouse, int nKind, const char* szQuestion)
+{
+    D3DXVECTOR3 vPoint;
+    if (!doc.m_Scene.PickTerrain(mouse, vPoint))
+        return false;
+    if (nKey == 'X')
+        return doc.MoveSelected(vPoint);
+    if (Ask(szQuestion)) {
+        doc.SelectEntity(doc.CreateEntity(nKind));
+        doc.MoveSelected(vPoint);
+    }
+    return true;
+}
+constexpr const char* ASK_OBJECT = "선택한 위치에 새로운 오브젝트를 생성합니다.";
+constexpr const char* ASK_EFFECT = "선택한 위치에 새로운 Effect를 생성합니다.";
+
+/// Moves keys of cameras; its keys make cameras, objects and effects at the present view.
+class CCameraController : public CViewController
+{
+public:
+    using CViewController::CViewController;
+
+    bool OnLButtonDown(UINT, POINT point) override
+    {
+        D3DXVECTOR3 vPoint;
+        if (!Doc().m_Scene.PickTerrain(point, vPoint))
+            return false;
+        const float fGround = vPoint.y;
+        int nKey = -1;
+        CRMCamera* pCamera = Doc().m_Bridge.GetMovie()->PickCameraKey(vPoint, nKey);
+        if (!pCamera)
+            return false;
+        const float fAbove = vPoint.y - fGround;
+        Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey});
+        if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); }))
+            CMainFrame::Get()->m_Property.Refresh();
+        return true;
+    }
+
+    bool OnKeyDown(UINT nKey, POINT mouse) override
+    {
+        CTWRealtimeMovieToolDoc& doc = Doc();
+        const MovieEntity selection = doc.GetSelection();
+        const bool bCamera = selection.nKind == ENTITY_CAMERA || selection.nKind == ENTITY_CAMERA_KEY;
+        switch (nKey) {
+        case 'C':
+        case 'X':
+            return PlaceByKey(doc, nKey, mouse, ENTITY_OBJECT, ASK_OBJECT);
+        case 'D':
+            return PlaceByKey(doc, nKey, mouse, ENTITY_EFFECT, ASK_EFFECT);
+        case 'L':
+            if (Ask("현재의 Light 값으로 새로운 Light를 생성합니다."))
+                doc.CreateLightHere();
+            return true;
+        case 'N':
+            if (Ask("현재의 뷰로 새로운 카메라를 생성합니다."))
+                doc.CreateCameraHere();
+            return true;
+        case 'M':
+            if (bCamera && Ask("현재의 뷰로 카메라 패스를 생성합니다."))
+                doc.AddCameraKey(selection);
+            return true;
+        case 'U':
+            if (selection.nKind == ENTITY_CAMERA_KEY && Ask("선택한 카메라 패스를 현재의 뷰로 갱신합니다."))
+                doc.UpdateCameraKey(selection);
+            return true;
+        case 'V':
+            if (bCamera && Ask("작업용 카메라 위치를 선택한 카메라의 위치값으로 적용 시킵니다."))
+                doc.ShowCamera(selection);
+            return true;
+        default:
+            return false;
+        }
+    }
+};
+
+/// Moves, lifts and turns objects, or moves effects.
+class CObjectController : public CViewController
+{
+public:
+    CObjectController(CGameViewWnd& view, bool bEffects) : CViewController(view), m_bEffects(bEffects) {}
+
+    bool OnLButtonDown(UINT nFlags, POINT point) override
+    {
+        if (!Pick(point))
+            return false;
+        if (!m_bEffects && nFlags & MK_CONTROL) {
+            const D3DXVECTOR3 vStart = Doc().GetSelectedObject()->Frame.GetPosition();
+            Drag(point, THRESHOLD, [&](POINT mouse) {
+                Doc().MoveSelected({vStart.x, vStart.y + static_cast<float>(point.y - mouse.y), vStart.z});
+            });
+        } else {
+            DragOnGround(point, THRESHOLD, [](const D3DXVECTOR3& v) { Doc().MoveSelected(v); });
+        }
+        return true;
+    }
+
+    bool OnMouseWheel(UINT nFlags, int nDelta) override
+    {
+        const int nSteps = nFlags & MK_SHIFT ? 1 : 4;
+        if (nFlags & MK_CONTROL && Doc().TurnSelected(nDelta > 0 ? -nSteps : nSteps))
+            return true;
+        return CViewController::OnMouseWheel(nFlags, nDelta);
+    }
+
+    bool OnKeyDown(UINT nKey, POINT mouse) override
+    {
+        if (nKey != 'C' && nKey != 'X')
+            return false;
+        return PlaceByKey(Doc(), nKey, mouse, m_bEffects ? ENTITY_EFFECT : ENTITY_OBJECT, m_bEffects ? ASK_EFFECT : ASK_OBJECT);
+    }
+
+private:
+    bool Pick(POINT point)
+    {
+        CTwRealMovie& movie = *Doc().m_Bridge.GetMovie();
+        const SIZE view = GetView(Doc());
+        const D3DXMATRIX& matrix = *Doc().m_Scene.GetCamera()->GetViewProjectionMatrix();
+        if (m_bEffects) {
+            const CRMEffect* pEffect = movie.PickEffectAtScreen(view.cx, view.cy, point.x, point.y, matrix);
+            if (pEffect)
+                Doc().SelectEntity({ENTITY_EFFECT, pEffect->Name.c_str()});
+            return pEffect != nullptr;
+        }
+        const CRMObject* pObject = movie.PickObjectAtScreen(view.cx, view.cy, point.x, point.y, matrix);
+        if (pObject)
+            Doc().SelectEntity({ENTITY_OBJECT, pObject->Name.c_str()});
+        return pObject != nullptr;
+    }
+
+    bool m_bEffects;
+};
+
+/// Draws, moves and resizes troop areas.
+class CAreaController : public CViewController
+{
+public:
+    using CViewController::CViewController;
+
+    bool OnLButtonDown(UINT, POINT point) override
+    {
+        D3DXVECTOR3 vLast;
+        const CTroopArea* pArea = Doc().m_Scene.PickTerrain(point, vLast) ? Doc().m_Areas.Pick(vLast.x, vLast.z) : nullptr;
+        if (!pArea)
+            return false;
+        if (pArea != Doc().m_Areas.GetSelected())
+            Doc().SelectArea(pArea);
+        const RECT_HANDLE nHandle = pArea->HitHandle(vLast.x, vLast.z);
+        TwGroundRect rect = {pArea->x0, pArea->z0, pArea->x1, pArea->z1};
+        ::SetCursor(GetHandleCursor(nHandle));
+        const bool bMoved = DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
+            MoveRectHandle(rect, nHandle, v.x - vLast.x, v.z - vLast.z);
+            vLast = v;
+            ShowBox(rect);
+        });
+        ::SetCursor(IDC_ARROW);
+        Doc().m_SelectionBox.Clear();
+        if (bMoved)
+            Doc().SetSelectedAreaRect(rect.x0, rect.z0, rect.x1, rect.z1);
+        return true;
+    }
+
+    void OnLButtonDownFree(POINT point) override
+    {
+        D3DXVECTOR3 vStart;
+        Doc().SelectArea(nullptr);
+        if (!Doc().m_Scene.PickTerrain(point, vStart))
+            return;
+        D3DXVECTOR3 vEnd = vStart;
+        const bool bDrawn = DragOnGround(point, 0, [&](const D3DXVECTOR3& v) {
+            vEnd = v;
+            ShowBox({vStart.x, vStart.z, vEnd.x, vEnd.z});
+        });
+        Doc().m_SelectionBox.Clear();
+        if (bDrawn)
+            Doc().CreateArea(vStart.x, vStart.z, vEnd.x, vEnd.z);
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        const CTroopArea* pArea = Doc().m_Areas.GetSelected();
+        return nKey == VK_DELETE && pArea && Doc().RemoveEntity({ENTITY_AREA, pArea->szName});
+    }
+
+private:
+    static void ShowBox(const TwGroundRect& rect)
+    {
+        Doc().m_SelectionBox.SetWorld(rect.x0, rect.z0, rect.x1, rect.z1, Doc().m_Map.m_File.m_Height);
+    }
+};
+
+/// Selects several objects and camera ways, and moves them together.
+class CSelectController : public CViewController
+{
+public:
+    using CViewController::CViewController;
+
+    bool OnLButtonDown(UINT, POINT point) override
+    {
+        D3DXVECTOR3 vLast;
+        if (m_Selection.empty() || !Doc().m_Scene.PickTerrain(point, vLast) || !IsOnSelection(point))
+            return false;
+        DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
+            Movie().MoveSelection(m_Selection, v.x - vLast.x, v.z - vLast.z, GetGround());
+            Movie().RefreshCameraKeys();
+            vLast = v;
+        });
+        Release();
+        return true;
+    }
+
+    void OnLButtonDownFree(POINT point) override
+    {
+        D3DXVECTOR3 vStart;
+        Release();
+        if (!Doc().m_Scene.PickTerrain(point, vStart))
+            return;
+        CTwTerrainRectOutline& box = Doc().m_SelectionBox;
+        const bool bDrawn =
+            DragOnGround(point, 0, [&](const D3DXVECTOR3& v) { box.SetWorld(vStart.x, vStart.z, v.x, v.z, Doc().m_Map.m_File.m_Height); });
+        const CTwTerrainRectOutline drawn = box;
+        box.Clear();
+        if (!bDrawn)
+            return;
+        const int nCount =
+            Movie().SelectInRect(std::min(drawn.m_fX0, drawn.m_fX1), std::max(drawn.m_fX0, drawn.m_fX1), std::min(drawn.m_fZ0, drawn.m_fZ1),
+                                 std::max(drawn.m_fZ0, drawn.m_fZ1), m_Selection, GetGround());
+        Doc().Redraw();
+        if (nCount != 0)
+            AfxMessageBox((std::to_string(nCount) + " 개의 오브젝트가 선택되었습니다.").c_str());
+    }
+
+    bool OnKeyDown(UINT nKey, POINT) override
+    {
+        if (nKey != VK_HOME)
+            return false;
+        Movie().DropObjectsOnTerrain(m_Selection, GetGround());
+        Doc().SetModifiedFlag();
+        return true;
+    }
+
+private:
+    static CTwRealMovie& Movie() { return *Doc().m_Bridge.GetMovie(); }
+    static RMGroundHeight GetGround()
+    {
+        return [](float x, float z) { return TerrainHeightAt(x, z, Doc().m_Map.m_File.m_Height); };
+    }
+
+    bool IsOnSelection(POINT point) const
+    {
+        constexpr int nNear = 30;
+        for (const RM_SELECTION& selected : m_Selection) {
+            POINT at;
+            const CTwCross& frame = selected.pObject ? selected.pObject->Frame : selected.pKey->Frame;
+            if (ProjectToView(*Doc().m_Scene.GetCamera(), frame.GetPosition(), GetView(Doc()), at) && std::abs(at.x - point.x) < nNear &&
+                std::abs(at.y - point.y) < nNear)
+                return true;
+        }
+        return false;
+    }
+
+    void Release()
+    {
+        if (m_Selection.empty())
+            return;
+        Movie().ClearSelectionMarks(m_Selection);
+        m_Selection.clear();
+        Doc().SetModifiedFlag();
+        CMainFrame::Get()->m_Property.Refresh();
+    }
+
+    std::vector<RM_SELECTION> m_Selection;
+};
+
+}
+
+std::unique_ptr<CViewController> MakeController(VIEW_MODE nMode, CGameViewWnd& view)
+{
+    switch (nMode) {
+    case MODE_OBJECT:
+        return std::make_unique<CObjectController>(view, false);
+    case MODE_AREA:
+        return std::make_unique<CAreaController>(view);
+    case MODE_EFFECT:
+        return std::make_unique<CObjectController>(view, true);
+    case MODE_SELECT:
+        return std::make_unique<CSelectController>(view);
+    default:
+        return std::make_unique<CCameraController>(view);
+    }
+}
