@@ -135,6 +135,24 @@ HWND FindMouseTarget(QWidget* pReceiver, QPoint at, bool bWheel)
     return pWindow ? pWindow->hWnd : nullptr;
 }
 
+/// Qt misses the second press of a double-click on some of its controls.
+bool IsSecondPress(HWND hTarget, const QMouseEvent& event)
+{
+    static HWND hLast = nullptr;
+    static Qt::MouseButton lastButton;
+    static quint64 nLastTime;
+    static QPointF lastPlace;
+    const QPointF way = event.globalPosition() - lastPlace;
+    const bool bSecond = hTarget == hLast && event.button() == lastButton &&
+                         event.timestamp() - nLastTime < quint64(QApplication::doubleClickInterval()) &&
+                         way.manhattanLength() < QApplication::startDragDistance();
+    hLast = bSecond ? nullptr : hTarget;
+    lastButton = event.button();
+    nLastTime = event.timestamp();
+    lastPlace = event.globalPosition();
+    return bSecond;
+}
+
 void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
 {
     const QPoint at = event.globalPosition().toPoint();
@@ -150,7 +168,8 @@ void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
         const auto it = presses.find(event.button());
         if (it == presses.end())
             return;
-        const bool bDouble = event.type() == QEvent::MouseButtonDblClick && pTarget->pClass->nStyle & CS_DBLCLKS;
+        const bool bDouble =
+            event.type() != QEvent::MouseButtonRelease && IsSecondPress(hTarget, event) && pTarget->pClass->nStyle & CS_DBLCLKS;
         nMessage = it->second + (event.type() == QEvent::MouseButtonRelease ? 1 : bDouble ? 2 : 0);
     }
     POINT client = {at.x(), at.y()};
