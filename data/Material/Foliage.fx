@@ -24,7 +24,8 @@ MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 u
 float4 FoliagePixel(MODEL i) : COLOR
 {
     float4 surface = tex2D(DiffuseSampler, i.uv);
-    float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * ReadShadow(ShadowSampler, i.light);
+    float sun = 0.35 + 0.65 * ReadShadow(ShadowSampler, i.light);   // leaves let some of it through
+    float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * sun;
     return float4(AddFog(surface.rgb * light, i.view), surface.a * MaterialAmbient.w);
 }
 

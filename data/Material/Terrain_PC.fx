@@ -89,7 +89,7 @@ float3 Ground(GROUND i)
     colour = lerp(colour, rock, blend.g);
     colour = lerp(colour, tex2D(Layer3, i.layer.xz).rgb, blend.b);
     colour = lerp(colour, tex2D(Layer4, i.layer.xz).rgb, blend.a);
-    colour *= 0.58 + 0.95 * tex2D(Layer0, i.layer.zx * 5.3).g;   // small blades and grains, so that the ground is sharp underfoot
+    colour *= 0.7 + 0.68 * tex2D(Layer0, i.layer.zx * 5.3).g;   // small blades and grains, so that the ground is sharp underfoot
 
     float3 baked = tex2D(LightmapSampler, i.map).rgb;
     if (!any(baked))

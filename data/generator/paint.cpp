@@ -136,6 +136,15 @@ void Paint::Scratches(const Area& area, float strength, int count, int seed)
     }
 }
 
+void Paint::Relief(float strength, const std::function<float(float u, float v)>& height)
+{
+    const float step = 1.0f / float(m_nWidth);
+    Each({}, [&](Color& pixel, float u, float v) {
+        const float slope = height(u + step, v + step) - height(u - step, v - step);
+        pixel = pixel * std::clamp(1 + strength * slope, 0.45f, 1.6f);
+    });
+}
+
 void Paint::Shade(const Area& area, float strength)
 {
     Each(area, [&](Color& pixel, float u, float v) {

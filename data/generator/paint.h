@@ -45,6 +45,8 @@ public:
     void Planks(const Area& area, float strength, int planks, int seed);   // upright boards
     void Bricks(const Area& area, float strength, int columns, int rows);
     void Scratches(const Area& area, float strength, int count, int seed);
+    /// Light from the upper left on a surface of that height, of about 0 to 1, over the whole picture.
+    void Relief(float strength, const std::function<float(float u, float v)>& height);
     void Shade(const Area& area, float strength);   // darker towards the edges
     void Ellipse(float x, float y, float rx, float ry, const Color& color, float softness = 0.1f);
     void Line(float x0, float y0, float x1, float y1, float width, const Color& color);

@@ -20,3 +20,6 @@ public:
     explicit TextureTable(const Texture (&table)[COUNT]) : TextureTable(table, COUNT)
     {}
 };
+
+/// Broken stone with moss and lichen; tiles.
+void PaintRock(Paint& picture, DWORD color, int seed);

@@ -7,17 +7,6 @@
 
 namespace {
 
-/// Light from the upper left on a surface of that height, 0 to 1; both directions tile.
-template <class Height>
-void Relief(Paint& picture, float strength, Height height)
-{
-    const float step = 1.0f / float(picture.GetWidth());
-    picture.Each({}, [&](Color& pixel, float u, float v) {
-        const float slope = height(u + step, v + step) - height(u - step, v - step);
-        pixel = pixel * std::clamp(1 + strength * slope, 0.45f, 1.6f);
-    });
-}
-
 /// A stroke that goes on at the other side where it leaves the picture.
 void Stroke(Paint& picture, float x, float y, float dx, float dy, float width, const Color& color)
 {
@@ -81,33 +70,17 @@ void Earth(Paint& picture)
 {
     picture.Fill({}, FromHex(0x8D7855));
     picture.Cloud({}, 0.3f, 4, 11);
-    Relief(picture, 2.6f, [](float u, float v) { return TilingClouds(u, v, 16, 12); });
+    picture.Relief(2.6f, [](float u, float v) { return TilingClouds(u, v, 16, 12); });
     Blades(picture, 900, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC0AC74), 14);
     Pebbles(picture, 60, 0.012f, FromHex(0xA79B86), 13);
     picture.Grain({}, 0.12f, 11);
-}
-
-void Rock(Paint& picture)
-{
-    picture.Fill({}, FromHex(0x847E74));
-    picture.Cloud({}, 0.22f, 3, 24);
-    Relief(picture, 3.2f, [](float u, float v) {   // broken faces, large and small
-        const float bend = 0.2f * TilingClouds(u, v, 4, 21), face = std::abs(TilingClouds(u + bend, v, 5, 22) - 0.5f);
-        return 2.2f * face + 0.8f * TilingClouds(u, v + bend, 11, 23) + 0.3f * TilingClouds(u, v, 32, 27);
-    });
-    picture.Each({}, [](Color& pixel, float u, float v) {   // lichen and moss
-        const float moss = TilingClouds(u, v, 6, 25);
-        pixel = Mix(pixel, FromHex(0x77784A) * (0.8f + 0.4f * TilingNoise(u * 64, v * 64, 64, 26)),
-                    std::clamp((moss - 0.56f) * 5, 0.0f, 0.55f));
-    });
-    picture.Grain({}, 0.09f, 21);
 }
 
 void Sand(Paint& picture)
 {
     picture.Fill({}, FromHex(0xA39474));
     picture.Cloud({}, 0.2f, 4, 31);
-    Relief(picture, 1.0f, [](float u, float v) {
+    picture.Relief(1.0f, [](float u, float v) {
         return 0.5f * std::sin((v + 0.09f * TilingClouds(u, v, 4, 33)) * 6.2832f * 16) * TilingClouds(u, v, 5, 34) +
                TilingClouds(u, v, 24, 35);
     });
@@ -119,7 +92,7 @@ void Trodden(Paint& picture)
 {
     picture.Fill({}, FromHex(0x85704F));
     picture.Cloud({}, 0.28f, 5, 41);
-    Relief(picture, 3, [](float u, float v) { return TilingClouds(u, v, 10, 42) + 0.4f * TilingClouds(u, v, 30, 44); });
+    picture.Relief(3, [](float u, float v) { return TilingClouds(u, v, 10, 42) + 0.4f * TilingClouds(u, v, 30, 44); });
     Blades(picture, 420, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC9B57E), 43);
     Pebbles(picture, 80, 0.01f, FromHex(0x9D917C), 45);
     Leaves(picture, 16, 46);
@@ -129,7 +102,7 @@ void Trodden(Paint& picture)
 const Texture Table[] = {
     {"data/map/test_title_layer00.dds", 256, 256, Format::Dxt1, Meadow},
     {"data/map/test_title_layer01.dds", 256, 256, Format::Dxt1, Earth},
-    {"data/map/test_title_layer02.dds", 256, 256, Format::Dxt1, Rock},
+    {"data/map/test_title_layer02.dds", 256, 256, Format::Dxt1, [](Paint& p) { PaintRock(p, 0x847E74, 21); }},
     {"data/map/test_title_layer03.dds", 256, 256, Format::Dxt1, Sand},
     {"data/map/test_title_layer04.dds", 256, 256, Format::Dxt1, Trodden},
     {"data/map/Blend.dds", 512, 512, Format::Argb,

@@ -154,9 +154,12 @@ int main(int argc, char** argv)
     UpdateGame();
     for (const Moment& moment : moments) {
         while (GetFrameCount() < moment.nUpdate) {
+            const int rest = moment.nUpdate - GetFrameCount();
             if (moment.nKey)
-                SetKeyDown(moment.nKey, moment.nUpdate - GetFrameCount() == 20);
+                SetKeyDown(moment.nKey, rest == 20);
             Update();
+            if (isWanted(moment) && rest < 200 && rest % 8 == 0)   // particles live on drawn frames
+                Draw(moment);
         }
         if (!isWanted(moment))
             continue;
