@@ -211,7 +211,7 @@ public:
         const auto* pTab = qstyleoption_cast<const QStyleOptionTab*>(pOption);
         if (type != CT_TabBarTab || !IsShort(pTab, pWidget))
             return whole;
-        constexpr int EDGES = 10;
+        constexpr int EDGES = 14;
         return {pTab->iconSize.width() + EDGES, whole.height()};
     }
 
@@ -220,9 +220,7 @@ public:
         const auto* pTab = qstyleoption_cast<const QStyleOptionTab*>(pOption);
         if (element != CE_TabBarTabLabel || !IsShort(pTab, pWidget))
             return QProxyStyle::drawControl(element, pOption, pPainter, pWidget);
-        QStyleOptionTab picture = *pTab;
-        picture.text.clear();
-        QProxyStyle::drawControl(element, &picture, pPainter, pWidget);
+        drawItemPixmap(pPainter, pTab->rect, Qt::AlignCenter, pTab->icon.pixmap(pTab->iconSize));
     }
 
 private:

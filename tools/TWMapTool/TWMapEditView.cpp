@@ -264,6 +264,16 @@ void CTWMapEditView::ToggleMode(EDIT_MODE nMode)
     EnterMode(GetMode());
 }
 
+void CTWMapEditView::PlaceProps(int nKind)
+{
+    TWMapProp prop;
+    prop.nTypeID = nKind;
+    if (const EDIT_MODE nMode = prop.IsBillboard() ? MODE_BILLBOARD : MODE_PROP; nMode != GetMode())
+        ToggleMode(nMode);
+    GetDocument()->m_Props.SelectKind(nKind);
+    SetFocus();
+}
+
 bool CTWMapEditView::OnEscape()
 {
     TWPropManager& props = GetDocument()->m_Props;

@@ -12,6 +12,7 @@ public:
     /// The mode's command: turns it on, or off when it is on.
     void ToggleMode(EDIT_MODE nMode);
     EDIT_MODE GetMode() const { return m_Modes.back(); }
+    void PlaceProps(int nKind);   // at the mouse, in the mode for them
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -1,5 +1,6 @@
 #include "PaneLists.h"
 #include "MainFrm.h"
+#include "TWMapEditView.h"
 #include "TWMapToolDoc.h"
 #include "resource.h"
 #include <algorithm>
@@ -144,7 +145,6 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR* pHeader, LRESULT*)
     if (!pNotice->itemNew.hItem || pNotice->itemNew.lParam < 0)
         return;
     constexpr UINT nKindItems = 72005;
-    Doc().m_Props.SelectKind(static_cast<int>(pNotice->itemNew.lParam));
+    Doc().FindView<CTWMapEditView>()->PlaceProps(static_cast<int>(pNotice->itemNew.lParam));
     CMainFrame::Get()->RefreshPropertyItem(nKindItems);
-    CMainFrame::Get()->FocusEditView();
 }
