@@ -54,6 +54,7 @@ private:
     void LoadTerrain();
     void LoadSky();
     void PlaceObjects(int nFrame);
+    void HideNearCameras() const;
     void DrawOverlays() const;
     void DrawAxes() const;
     void DrawEffects() const;

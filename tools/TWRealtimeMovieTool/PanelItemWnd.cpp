@@ -122,6 +122,7 @@ void CPanelItemWnd::SetMarker(int nFrame)
 {
     m_nMarker = std::clamp(nFrame, 0, ToFrames(EXTENT));
     Invalidate(false);
+    UpdateWindow();
 }
 
 void CPanelItemWnd::Zoom(bool bIn)

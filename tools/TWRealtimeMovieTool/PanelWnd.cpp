@@ -89,6 +89,7 @@ void CPanelWnd::SetMarker(int nFrame)
 {
     m_Items.SetMarker(nFrame);
     Invalidate(false);
+    UpdateWindow();   // a playing movie leaves no time for it
 }
 
 void CPanelWnd::OnLButtonDown(UINT, POINT point)

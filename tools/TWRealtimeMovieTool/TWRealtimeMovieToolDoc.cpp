@@ -219,6 +219,7 @@ void CTWRealtimeMovieToolDoc::ShowMovie()
     if (CMainFrame* pFrame = CMainFrame::Get())
         pFrame->RefreshPanes();
     m_Player.Seek(0);
+    Redraw();
 }
 
 bool CTWRealtimeMovieToolDoc::StartEngine(HWND hGameView, int nWidth, int nHeight)

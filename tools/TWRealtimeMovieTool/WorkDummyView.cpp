@@ -41,8 +41,10 @@ void CWorkDummyView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 void CWorkDummyView::SetFrame(int nFrame)
 {
     m_nFrame = (nFrame % LENGTH + LENGTH) % LENGTH;
-    for (CGridProgressWnd* pStrip : {&m_Minutes, &m_Seconds, &m_Frames})
+    for (CGridProgressWnd* pStrip : {&m_Minutes, &m_Seconds, &m_Frames}) {
         pStrip->Invalidate(false);
+        pStrip->UpdateWindow();   // a playing movie leaves no time for it
+    }
 }
 
 void CWorkDummyView::SeekToCursor(int nFrame)

@@ -1,0 +1,105 @@
+#include "RTMSound.h"
+#include "TimelinePageData.h"
+#include "twmemorystream.h"
+#include "winpath.h"
+#include <gtest/gtest.h>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+CRMRecord g_Records[3];
+
+std::string GetName(const TIMELINE_SIGNAL& signal)
+{
+    return signal.nKind == RM_KIND_BONE ? "" : "record" + std::to_string(static_cast<CRMRecord*>(signal.pTarget) - g_Records);
+}
+CRMRecord* Find(int, const std::string& strName) { return &g_Records[strName.back() - '0']; }
+
+/// Page, column, row, kind and record of every signal.
+std::string Describe(const CTimelinePageData& data)
+{
+    std::string text;
+    for (int nPage = 0; nPage < CTimelinePageData::pages; ++nPage)
+        for (int nColumn = 0; nColumn < CTimelinePage::columns; ++nColumn)
+            for (int nRow = 0; nRow < CTimelinePage::rows; ++nRow)
+                if (const TIMELINE_SIGNAL* pSignal = data.GetSignal(nPage, nColumn, nRow))
+                    text += std::to_string(nPage) + ':' + std::to_string(nColumn) + '/' + std::to_string(nRow) + ' ' +
+                            std::to_string(pSignal->nKind) + (pSignal->pTarget ? GetName(*pSignal).back() : '-') + ' ';
+    return text;
+}
+
+}
+
+TEST(Timeline, SignalsOfOneFrameShareItsRows)
+{
+    CTimelinePageData data;
+    for (int i = 0; i < CTimelinePage::rows; ++i)
+        EXPECT_TRUE(data.AddSignal(2, 5, 3, {RM_KIND_WAVE, &g_Records[i % 2]}));
+    EXPECT_FALSE(data.AddSignal(2, 5, 3, {RM_KIND_WAVE, &g_Records[0]}));   // the column is full
+    EXPECT_FALSE(data.AddSignal(CTimelinePageData::pages, 0, 0, {RM_KIND_WAVE, &g_Records[0]}));
+    EXPECT_TRUE(data.RemoveTarget(&g_Records[0]));
+    EXPECT_EQ(Describe(data), "2:5/0 51 2:5/2 51 2:5/5 51 2:5/7 51 ");
+    EXPECT_TRUE(data.RemoveSignal(2, 5, 2));
+    EXPECT_FALSE(data.RemoveSignal(2, 5, 2));
+}
+
+TEST(Timeline, ComesBackFromItsFile)
+{
+    CTimelinePageData data;
+    data.AddSignal(61, 5, 3, {RM_KIND_ACT, &g_Records[1]});
+    data.AddSignal(61, 39, 0, {RM_KIND_BONE, &g_Records[2]});
+    data.AddSignal(0, 0, 7, {RM_KIND_EFFECT, &g_Records[0]});
+    BYTE file[512] = {};
+    CTwMemoryStream out(file, sizeof file);
+    data.Save(out, GetName);
+    const DWORD nSize = out.Tell();
+    constexpr BYTE start[] = {2, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 20, 0, 0, 0, 7, 0, 0, 0, 0, 0, 0, 0, 7, 0, 0, 0, 7, 0, 0, 0};
+    EXPECT_EQ(memcmp(file, start, sizeof start), 0);   // pages; page, signals, 20; key, column, row, kind
+
+    CTwMemoryStream in(file, nSize);
+    CTimelinePageData loaded;
+    ASSERT_TRUE(loaded.Load(in, Find));
+    EXPECT_EQ(Describe(loaded), "0:0/7 70 61:5/3 11 61:39/0 4- ");   // bones have no names there
+
+    for (DWORD nCut = 1; nCut < nSize; ++nCut) {   // damaged: nothing changes
+        CTwMemoryStream cut(file, nSize - nCut);
+        EXPECT_FALSE(loaded.Load(cut, Find)) << nCut;
+    }
+    EXPECT_EQ(Describe(loaded), "0:0/7 70 61:5/3 11 61:39/0 4- ");
+}
+
+TEST(Timeline, TellsWhatAnotherFrameRateLoses)
+{
+    CTimelinePageData data;
+    for (int i = 0; i < 5; ++i) {
+        data.AddSignal(1, 3, i, {RM_KIND_WAVE, &g_Records[0]});
+        data.AddSignal(4, i, 0, {RM_KIND_WAVE, &g_Records[1]});
+        data.AddSignal(1, 4, i, {RM_KIND_WAVE, &g_Records[0]});   // 3 and 4 become 2
+    }
+    std::vector<int> lost;
+    data.RescaleAll(2, 3, [&](int nPage) { lost.push_back(nPage); });
+    EXPECT_EQ(lost, std::vector{2});
+    data.RemoveTarget(&g_Records[0]);
+    EXPECT_EQ(Describe(data), "4:0/0 51 4:0/1 51 4:1/0 51 4:2/0 51 4:2/1 51 ");
+}
+
+TEST(WaveFile, ReadsFormatAndSamplesOfSoundFilesOnly)
+{
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / ("movietool" + std::to_string(getpid()) + ".wav");
+    const auto open = [&](const std::string& strBytes, CRTMWaveFile& wave) {
+        std::ofstream(path, std::ios::binary) << strBytes;
+        return SUCCEEDED(wave.Open(ToDrivePath(path.string()).c_str()));
+    };
+    const std::string strFormat("fmt \x10\0\0\0\1\0\1\0\x22\x56\0\0\x44\xAC\0\0\2\0\x10\0", 24);
+    const std::string strData("data\4\0\0\0\1\2\3\4", 12), strRiff("RIFF\x30\0\0\0WAVE", 12);
+    CRTMWaveFile wave;
+    EXPECT_TRUE(open(strRiff + strFormat + strData, wave));
+    EXPECT_EQ(wave.m_Format.nSamplesPerSec, 22050u);
+    EXPECT_EQ(wave.m_Samples, (std::vector<BYTE>{1, 2, 3, 4}));
+    for (const std::string& strBad : {std::string(), strRiff, strRiff + strData, strRiff + strFormat, strFormat + strData})
+        EXPECT_FALSE(open(strBad, wave)) << strBad.size();
+    std::filesystem::remove(path);
+    EXPECT_TRUE(FAILED(wave.Open(ToDrivePath(path.string()).c_str())));
+}

@@ -1,0 +1,134 @@
+#include "fixture.h"
+
+namespace {
+
+POINT Middle(const RECT& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
+
+}
+
+/// What a user does with mouse and keys, from the first actor to the saved movie.
+TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
+{
+    GuiProgram& program = *m_pProgram;
+    CMainFrame* pFrame = program.Run([] { return CMainFrame::Get(); });
+    CXTPPropertyGrid& grid = pFrame->m_Property.GetGrid();
+    const auto clickNode = [&](const MovieEntity& entity, UINT nButton) {
+        const RECT row = program.Run([&] {
+            const HTREEITEM hItem = pFrame->m_Tree.FindNode(entity);
+            pFrame->m_Tree.EnsureVisible(hItem);
+            return pFrame->m_Tree.GetItemRect(hItem, true);
+        });
+        program.Click(pFrame->m_Tree.m_hWnd, row.left + 5, Middle(row).y, nButton);
+    };
+    const auto clickValue = [&](UINT nID, bool bButton) {
+        const RECT row = program.Run([&] {
+            grid.EnsureVisible(grid.FindItem(nID));
+            return grid.FindItem(nID)->GetValueRect();
+        });
+        program.Click(grid.m_hWnd, bButton ? row.right + 8 : row.left + 5, Middle(row).y);
+    };
+    const auto pick = [&](UINT nID, const char* szFile) {
+        clickValue(nID, false);
+        program.ChooseFile(GetPath(szFile).c_str());
+        program.Run([&] { grid.FindItem(nID)->OnInplaceButtonDown(); });
+    };
+    const auto type = [&](UINT nID, const char* szText) {
+        clickValue(nID, false);
+        program.Key('A', MK_CONTROL);
+        program.Type(szText);
+        program.Key(VK_RETURN);
+    };
+
+    pick(PROPERTY_MAP_FILE, "data\\map\\Greyford.twmap");
+    EXPECT_EQ(program.Run([] { return Doc().m_Map.m_File.m_Height.nCellsX; }), 120);
+
+    // an actor on the ground under the mouse
+    const HWND hGame =
+        program.Run([] { return static_cast<CTWRealtimeMovieToolView*>(CMainFrame::Get()->GetActiveView())->GetGameView().m_hWnd; });
+    program.Click(hGame, 300, 200);
+    program.Answer(IDYES);
+    program.Key('C');
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewObject000");
+    EXPECT_GT(program.Run([] { return Doc().GetSelectedObject()->Frame.GetPosition().z; }), 1000);
+    type(PROPERTY_OBJECT_NAME, "Guard");
+    pick(PROPERTY_SKIN, "data\\char\\Soldier\\Spearman1.skin");
+    pick(PROPERTY_ANIMATION, "data\\char\\Soldier\\Soldier.ta");
+    EXPECT_GT(program.Run([] { return Movie().FindObject("Guard")->GetAniCount(); }), 5);
+
+    // an act by the menu of its folder, then on the timeline by E and a drag
+    program.Run([] { Doc().SelectEntity(Doc().CreateEntity(ENTITY_ACT, "Guard")); });
+    type(PROPERTY_ACT_NAME, "March");
+    const HWND hFrames = program.Run([=] { return pFrame->GetWork()->GetFrames().m_hWnd; });
+    const auto cell = [&](int nColumn, int nRow) {
+        return Middle(program.Run([=] { return pFrame->GetWork()->GetFrames().GetCellRect({nColumn, nRow}); }));
+    };
+    const auto getFrame = [](const char* szEffect) { return Movie().FindEffect(szEffect)->nStartFrame; };
+    program.Click(hFrames, cell(4, 2).x, cell(4, 2).y);
+    program.Key('S');
+    EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), 4);
+    EXPECT_EQ(program.Run([] { return Doc().GetEventType("NewEffect000"); }), static_cast<int>(RM_EVENT_USE_SOUND));
+    program.Drag(hFrames, {cell(4, 2), cell(9, 3), cell(20, 1)});
+    EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), 20);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), -1);
+
+    // the cursor: one second on, then three frames
+    const HWND hSeconds = program.Child(program.Run([=] { return pFrame->GetWork()->m_hWnd; }), 2);
+    program.Click(hSeconds, 125, 10);
+    program.Click(hFrames, 101 + 3 * 15 + 5, 10);
+    EXPECT_EQ(program.Run([] { return Doc().GetCursorFrame(); }), 43);
+    program.Key(VK_LEFT);
+    EXPECT_EQ(program.Run([] { return Doc().GetCursorFrame(); }), 42);
+
+    // a camera where the view is, with a second key
+    program.Click(hGame, 300, 200);
+    program.Answer(IDYES);
+    program.Key('N');
+    program.Run([=] { pFrame->GetWork()->SetFrame(122); });
+    program.Wheel(hGame, 300, 200, -120);
+    program.Answer(IDYES);
+    program.Key('M');
+    EXPECT_EQ(program.Run([] { return Movie().FindCamera("NewCamera000")->GetKey(0)->nDurationFrames; }), 80);
+
+    const CString strPath = GetPath("Guard.twrtm");
+    program.ChooseFile(strPath.c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    program.Command(ID_FILE_NEW);
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_OBJECT).size(); }), 0u);
+    program.ChooseFile(strPath.c_str());
+    program.Command(ID_FILE_OPEN);
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_ACT, "Guard"); }), std::vector<CString>{"March"});
+
+    // removing an object takes its tracks out of the timeline
+    program.Run([] { Doc().PlaceEntity({ENTITY_ACT, "March", "Guard"}, 0, 0); });
+    clickNode({ENTITY_OBJECT, "Guard"}, MK_RBUTTON);
+    program.Key(VK_DOWN);
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_OBJECT).size(); }), 0u);
+    EXPECT_FALSE(program.Run([] { return Doc().m_Pages.GetSignal(0, 0, 0) != nullptr; }));
+    program.Boxes();   // the questions
+}
+
+TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] { Doc().CreateEntity(ENTITY_OBJECT); });
+    const CString strBad = GetPath("bad.twrtm");
+    const std::string strFile = ToLinuxPath(strBad.c_str());
+    std::ofstream(strFile) << "no movie";
+    const auto expectBox = [&](const CString& strName) {
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_NE(boxes[0].find(strName + '\n'), CString::npos) << boxes[0];
+    };
+    EXPECT_FALSE(program.Run([&] { return Doc().OnOpenDocument(strBad.c_str()); }));
+    expectBox(strBad);
+    EXPECT_FALSE(program.Run([&] { return Doc().OnOpenDocument(GetPath("none.twrtm").c_str()); }));
+    expectBox(GetPath("none.twrtm"));
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_OBJECT).size(); }), 1u);
+    const CString strNowhere = GetPath("nowhere\\a.twrtm");
+    EXPECT_FALSE(program.Run([&] { return Doc().OnSaveDocument(strNowhere.c_str()); }));
+    expectBox(strNowhere);
+}
+
+TEST_F(MovieTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }
