@@ -442,7 +442,7 @@ void CTwKernel::RenderFixedObjects()
 {
     for (int i = 0; i < FIXED_OBJECT_COUNT; i++) {
         CTwObject* pObject = m_ObjectPool[i].get();
-        if (!pObject)
+        if (!pObject || !pObject->IsEnable())
             continue;
         pObject->PreRender(m_pDevice.get());
         pObject->Render(m_pDevice.get());

@@ -236,9 +236,9 @@ void CParticlePrevPaneView::Render()
         m_pEntry->Show();
         m_pEntry->Process(0, 0);
     }
-    const int nBackground = Manager().GetBackgroundObject();
-    if (nBackground != -1)
-        Kernel().ShowObject(nBackground, false);
+    CTwObject* pBackground = Manager().GetBackgroundObject() == -1 ? nullptr : Kernel().GetObject(Manager().GetBackgroundObject());
+    if (pBackground)
+        pBackground->SetEnable(false);
     Kernel().ProcessObjects();
     const int nGrey = Manager().GetPreviewOption();
     Kernel().GetDevice()->Clear(0xFF000000 | nGrey << 16 | nGrey << 8 | nGrey, 1, 0);
@@ -250,8 +250,8 @@ void CParticlePrevPaneView::Render()
         m_pEntry->Hide();
     Kernel().ResetDeviceStates();
 
-    if (nBackground != -1)
-        Kernel().ShowObject(nBackground, true);
+    if (pBackground)
+        pBackground->SetEnable(true);
     camera.SetPerspective(fSavedNear, fSavedFar, fSavedView);
     camera.SetViewport(savedViewport);
     Manager().SendToGenerator(WM_FX_SHOW_ALL_EMITTERS, 1);
