@@ -31,12 +31,6 @@ void CTWFrameDummyView::OnSize(UINT nType, int cx, int cy)
 
 void CTWFrameDummyView::OnSetFocus(CWnd*) { m_Splitter.GetPane(0, 0)->SetFocus(); }
 
-bool CTWFrameDummyView::OnCmdMsg(UINT nID, int nCode, void* pExtra)
-{
-    CWnd* pContent = m_Splitter.GetPane(0, 1);
-    return (pContent && pContent->OnCmdMsg(nID, nCode, pExtra)) || CView::OnCmdMsg(nID, nCode, pExtra);
-}
-
 void CTWFrameDummyView::OnTriggerSort()
 {
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();

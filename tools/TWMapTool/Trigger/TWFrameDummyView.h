@@ -6,7 +6,6 @@ class CTWFrameDummyView : public CView
 {
 public:
     MESSAGE_MAP;
-    bool OnCmdMsg(UINT nID, int nCode, void* pExtra) override;
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -237,6 +237,7 @@ void CTWTriggerListCtrl::OnGotFocus(NMHDR*, LRESULT*)
     s_pLastFocused = this;
     m_bFocus = true;
     Invalidate();
+    GetParentFrame()->SetActiveView(dynamic_cast<CView*>(GetParent()->GetParent()));   // gets the commands of the Edit menu
 }
 
 void CTWTriggerListCtrl::OnLostFocus(NMHDR*, LRESULT*)

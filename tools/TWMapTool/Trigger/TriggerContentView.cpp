@@ -37,9 +37,11 @@ void CTriggerContentView::OnUpdate(CView* pSender, LPARAM lHint, CObject* pHint)
         RefreshPage();
 }
 
+/// The page's commands are for its lists; a text field has the usual ones.
 bool CTriggerContentView::OnCmdMsg(UINT nID, int nCode, void* pExtra)
 {
-    return m_pPage->OnCmdMsg(nID, nCode, pExtra) || CScrollView::OnCmdMsg(nID, nCode, pExtra);
+    const bool bList = dynamic_cast<const CTWTriggerListCtrl*>(GetFocus());
+    return (bList && m_pPage->OnCmdMsg(nID, nCode, pExtra)) || CScrollView::OnCmdMsg(nID, nCode, pExtra);
 }
 
 // Pages

@@ -1,0 +1,277 @@
+#include "TWTriggerTreeView.h"
+#include "TriggerContentView.h"
+#include "fixture.h"
+#include "triggerids.h"
+
+/// The trigger page on the stage that comes with the system.
+class TriggerEditor : public MapTool
+{
+protected:
+    TriggerEditor()
+    {
+        Start("data\\map\\Greyford.twmap");
+        m_pProgram->Run([] { CMainFrame::Get()->ActivatePage(1); });
+        m_hTree = m_pProgram->Run([] { return Doc().FindView<CTWTriggerTreeView>()->m_hWnd; });
+    }
+
+    static TWTriggerManager& Manager() { return Doc().m_Triggers; }
+    HWND Control(UINT nID)
+    {
+        const HWND hPage = m_pProgram->Run([] { return ::GetWindow(Doc().FindView<CTriggerContentView>()->m_hWnd, GW_CHILD); });
+        return m_pProgram->Child(hPage, nID);
+    }
+    void ClickRow(HWND hList, int nRow, UINT nFlags = MK_LBUTTON)
+    {
+        const POINT point = RowPoint(hList, nRow);
+        m_pProgram->Click(hList, point.x, point.y, nFlags);
+    }
+    void OpenRow(HWND hList, int nRow)
+    {
+        ClickRow(hList, nRow);
+        m_pProgram->Key(VK_RETURN);
+    }
+    POINT RowPoint(HWND hList, int nRow)
+    {
+        const RECT row = m_pProgram->Run([=] { return GetListItemRect(hList, nRow); });
+        return {row.left + 70, (row.top + row.bottom) / 2};
+    }
+    POINT TreeRow(const char* szText)
+    {
+        const RECT rect = m_pProgram->Run([=, this]() -> RECT {
+            for (HTREEITEM hItem = GetTreeNextItem(m_hTree, nullptr, TVGN_ROOT); hItem;
+                 hItem = GetTreeNextItem(m_hTree, hItem, TVGN_NEXTVISIBLE))
+                if (GetTreeItemText(m_hTree, hItem) == szText)
+                    return GetTreeItemRect(m_hTree, hItem, true);
+            return {0, 0, 0, 0};
+        });
+        EXPECT_NE(rect.bottom, 0) << "no row " << szText;
+        return {rect.left + 10, (rect.top + rect.bottom) / 2};
+    }
+    void ClickTree(const char* szText)
+    {
+        const POINT point = TreeRow(szText);
+        m_pProgram->Click(m_hTree, point.x, point.y);
+    }
+    /// In a list box
+    void ClickText(HWND hList, const char* szText)
+    {
+        const RECT row = m_pProgram->Run([=]() -> RECT {
+            const int nRow = FindListBoxText(hList, -1, szText, true);
+            EXPECT_GE(nRow, 0) << szText;
+            SetListBoxTop(hList, nRow);
+            return GetListBoxItemRect(hList, nRow);
+        });
+        m_pProgram->Click(hList, row.left + 10, (row.top + row.bottom) / 2);
+    }
+    std::vector<CString> Rows(UINT nList)
+    {
+        const HWND hList = Control(nList);
+        return m_pProgram->Run([=] {
+            std::vector<CString> rows;
+            for (int i = 0; i < GetListItemCount(hList); ++i)
+                rows.push_back(GetListItemText(hList, i, 1));
+            return rows;
+        });
+    }
+
+    HWND m_hTree = nullptr;
+};
+
+TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("1 - Contact");
+    const std::vector<CString> before = {"[Vanguard] 부대가 공격받는다", "Add new condition"};
+    EXPECT_EQ(Rows(ID_CONDITIONS), before);
+
+    // Escape leaves no trace of a new one, nor of another kind for the old one.
+    OpenRow(Control(ID_CONDITIONS), 1);
+    program.Key(VK_ESCAPE);
+    OpenRow(Control(ID_CONDITIONS), 0);
+    program.Click(Control(ID_CONDITION_SEARCH), 5, 5);
+    program.Type("12");
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(Rows(ID_CONDITIONS), before);
+
+    OpenRow(Control(ID_CONDITIONS), 1);
+    program.Click(Control(ID_CONDITION_SEARCH), 5, 5);
+    program.Type("12");   // a troop in an area
+    program.DoubleClick(Control(ID_CONDITION_PARAM), 5, 5);
+    const HWND hTroops = program.Top("Select Troop");
+    ClickText(program.Child(hTroops, IDC_PLACE_LIST), "Riders");
+    program.Key(VK_RETURN);
+    program.DoubleClick(Control(ID_CONDITION_PARAM + 1), 5, 5);
+    const HWND hAreas = program.Top("Select Area");
+    ClickText(program.Child(hAreas, IDC_PLACE_LIST), "Ford");
+    program.Click(program.Child(hAreas, IDC_PLACE_SELECT), 5, 5);
+    EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[Riders] 부대가 [Ford] 구역 안에 있다");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{before[0], "[Riders] 부대가 [Ford] 구역 안에 있다", before[1]}));
+
+    // Numbers are typed, choices are chosen.
+    OpenRow(Control(ID_ACTIONS), 1);
+    program.Key(VK_TAB);
+    program.Key(VK_TAB);
+    program.Type("1234567890");
+    program.Click(Control(ID_COMPLETE), 5, 5);
+    EXPECT_EQ(Rows(ID_ACTIONS)[1], "[Ford] 구역을 [123456789]초 동안 표시한다");
+
+    const CString strMap = program.GetFolder() + "\\maps\\Other.twmap";
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    EXPECT_FALSE(program.Run([] { return Doc().IsModified(); }));
+    TWTriggerManager saved(false);
+    ASSERT_TRUE(saved.LoadBinary((program.GetFolder() + "\\maps\\Other.twtrg").c_str()));
+    EXPECT_STREQ(saved.m_Triggers[1]->m_Conditions[1]->m_Params[1].GetString(), "Ford");
+    EXPECT_EQ(saved.m_Triggers[1]->m_Actions[1]->m_Params[1].GetInt(), 123456789);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("2 - Flank");
+    const std::vector<CString> conditions = Rows(ID_CONDITIONS);
+    ASSERT_EQ(conditions.size(), 3u);
+
+    // copied below themselves, then the first onto the last
+    const HWND hList = Control(ID_CONDITIONS);
+    ClickRow(hList, 0);
+    ClickRow(hList, 1, MK_LBUTTON | MK_SHIFT);
+    program.Key('C', MK_CONTROL);
+    ClickRow(hList, 2);
+    program.Key('V', MK_CONTROL);
+    const CString &a = conditions[0], &b = conditions[1], &last = conditions[2];
+    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{a, b, a, b, last}));
+    program.Drag(hList, {RowPoint(hList, 0), RowPoint(hList, 1), RowPoint(hList, 3)});
+    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{b, a, a, b, last}));
+
+    // "or" is for neighbours; the game joins conditions that both have a group
+    const auto groups = [] {
+        std::vector<int> result;
+        for (const auto& pCondition : Manager().m_Triggers[2]->m_Conditions)
+            result.push_back(pCondition->m_nGroup);
+        return result;
+    };
+    ClickRow(hList, 1);
+    ClickRow(hList, 3, MK_LBUTTON | MK_CONTROL);
+    EXPECT_FALSE(program.Run([hOr = Control(ID_OR)] { return IsWindowEnabled(hOr); }));
+    ClickRow(hList, 2);
+    ClickRow(hList, 3, MK_LBUTTON | MK_CONTROL);
+    program.Click(Control(ID_OR), 5, 5);
+    EXPECT_EQ(program.Run(groups), (std::vector{-1, -1, 3, 3}));
+    ClickRow(hList, 0);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(groups), (std::vector{-1, 2, 2}));
+    ClickRow(hList, 2);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(groups), (std::vector{-1, -1}));
+
+    // two actions onto another trigger, which gets copies
+    const HWND hActions = Control(ID_ACTIONS);
+    const std::vector<CString> actions = Rows(ID_ACTIONS);
+    ClickRow(hActions, 0);
+    ClickRow(hActions, 1, MK_LBUTTON | MK_CONTROL);
+    const POINT target = program.Run([this, point = TreeRow("4 - Bridge"), hActions]() mutable {
+        ClientToScreen(m_hTree, &point);
+        ScreenToClient(hActions, &point);
+        return point;
+    });
+    program.Drag(hActions, {RowPoint(hActions, 0), RowPoint(hActions, 1), target});
+    EXPECT_EQ(Rows(ID_ACTIONS), actions);
+    ClickTree("4 - Bridge");
+    const std::vector<CString> bridge = Rows(ID_ACTIONS);
+    ASSERT_EQ(bridge.size(), 4u);
+    EXPECT_EQ(bridge[1], actions[0]);
+    EXPECT_EQ(bridge[2], actions[1]);
+
+    // switched off, and on again
+    program.Click(Control(ID_TOGGLE_ALL_ITEMS), 5, 5);
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[4]->IsActive(); }));
+    ClickRow(Control(ID_ACTIONS), 0);
+    program.Click(Control(ID_TOGGLE_ITEMS), 5, 5);
+    EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[4]->m_Actions[0]->IsEnabled(); }));
+}
+
+TEST_F(TriggerEditor, VariablesKeepTheirReferences)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("Variable list");
+    OpenRow(Control(ID_VARIABLES), 1);
+    program.Type("kills");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"stage", "kills", "Add new condition"}));
+    const HWND hList = Control(ID_VARIABLES);
+    program.Drag(hList, {RowPoint(hList, 1), RowPoint(hList, 1), RowPoint(hList, 0)});
+    EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"kills", "stage", "Add new condition"}));
+    ClickTree("2 - Flank");
+    EXPECT_EQ(Rows(ID_CONDITIONS)[0].find("변수 [stage]"), 0u) << Rows(ID_CONDITIONS)[0];
+}
+
+TEST_F(TriggerEditor, TriggersChangeTheirOrder)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto names = [] {
+        CString strNames;
+        for (const auto& pTrigger : Manager().m_Triggers)
+            strNames += CString(pTrigger->m_szName) + ' ';
+        return strNames;
+    };
+    const POINT root = TreeRow("Trigger list");
+    program.DoubleClick(m_hTree, root.x, root.y);
+    program.Click(Control(ID_TRIGGER_NAME), 5, 5);
+    program.Key('A', MK_CONTROL);
+    program.Type("Last");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run(names), "Opening Contact Flank Gate Bridge Kites Crate Smoke Victory Defeat Last ");
+
+    program.Run([] { Manager().m_Triggers[1]->m_Actions[0]->m_nDisabled = 1; });
+    program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TRIGGER_SORT); });
+    const HWND hDialog = program.Top("Trigger Change"), hList = program.Child(hDialog, IDC_TEXT_LIST);
+    ClickText(hList, "Contact - TRUE");
+    program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);
+    program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);   // stays at the top
+    EXPECT_EQ(program.Run(names), "Contact Opening Flank Gate Bridge Kites Crate Smoke Victory Defeat Last ");
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[0]->m_Actions[0]->IsEnabled(); }));
+    program.Key('C', MK_CONTROL);
+    ClickText(hList, "Last - TRUE");
+    program.Key('V', MK_CONTROL);
+    ClickText(hList, "Victory - TRUE");
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(names), "Contact Opening Flank Gate Bridge Kites Crate Smoke Defeat Contact Last ");
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[9]->m_Actions[0]->IsEnabled(); }));
+    program.Click(program.Child(hDialog, IDC_TRIGGER_CLOSE), 5, 5);
+    TreeRow("9 - Contact");
+}
+
+TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_TEST_TRIGGER);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    program.Run([] {
+        Doc().SelectTroop(Doc().m_Troops.FindByName("Vanguard")->nID);
+        Doc().DeleteSelectedTroop();
+    });
+    program.Command(ID_TEST_TRIGGER);
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_FALSE(boxes.empty());
+    EXPECT_EQ(boxes[0].find("\nTroopName:Vanguard\n"), 0u) << boxes[0];
+    program.Command(ID_TEST_TRIGGER);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("1 - Contact");
+    OpenRow(Control(ID_ACTIONS), 0);
+    program.DoubleClick(Control(ID_ACTION_PARAM + 1), 5, 5);
+    const HWND hDialog = program.Top("Text"), hList = program.Child(hDialog, IDC_TEXT_LIST);
+    EXPECT_EQ(program.Text(program.Child(hDialog, IDC_TEXT_ID)), "2002");
+    const CString strRow = program.Run([=] { return GetListBoxText(hList, 0); });
+    ClickText(hList, strRow.c_str());
+    program.Click(program.Child(hDialog, IDC_TEXT_EXIT), 5, 5);
+    EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[CAPTAIN] 말: 글 [2000]");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
