@@ -191,6 +191,24 @@ bool CXTPDockingPaneManager::IsPaneClosed(UINT nID) const
     return !pPane || pPane->IsClosed();
 }
 
+/// Behind another tab of the same place.
+static bool IsCovered(const QMainWindow* pInner, const QDockWidget* pDock)
+{
+    for (const QTabBar* pTabs : pInner->findChildren<QTabBar*>(QString(), Qt::FindDirectChildrenOnly)) {
+        for (int i = 0; i < pTabs->count(); ++i) {
+            if (pTabs->tabData(i).value<quintptr>() == reinterpret_cast<quintptr>(pDock))
+                return i != pTabs->currentIndex();
+        }
+    }
+    return false;
+}
+
+bool CXTPDockingPaneManager::IsPaneCovered(UINT nID) const
+{
+    const CDockingPane* pPane = FindPane(nID);
+    return pPane && IsCovered(GetInner(m_pFrame), pPane->m_pDock);
+}
+
 void CXTPDockingPaneManager::SetIcons(UINT nImageRes, const UINT* pIDs, int nCount)
 {
     CImageList images;
@@ -276,18 +294,6 @@ void CXTPDockingPaneManager::Layout()
         ApplySizes();
     m_bLaidOut = true;
     RequestWindows();
-}
-
-/// Behind another tab of the same place.
-static bool IsCovered(const QMainWindow* pInner, const QDockWidget* pDock)
-{
-    for (const QTabBar* pTabs : pInner->findChildren<QTabBar*>(QString(), Qt::FindDirectChildrenOnly)) {
-        for (int i = 0; i < pTabs->count(); ++i) {
-            if (pTabs->tabData(i).value<quintptr>() == reinterpret_cast<quintptr>(pDock))
-                return i != pTabs->currentIndex();
-        }
-    }
-    return false;
 }
 
 void CXTPDockingPaneManager::RequestWindows()

@@ -65,6 +65,7 @@ public:
     void ShowPane(UINT nID);
     void ClosePane(UINT nID);
     bool IsPaneClosed(UINT nID) const;
+    bool IsPaneCovered(UINT nID) const;   // another tab is shown in its place
     CDockingPane* FindPane(UINT nID) const;
     const std::vector<std::unique_ptr<CDockingPane>>& GetPanes() const { return m_Panes; }
     /// Pictures of the strip go to the panes in the order of their ids.

@@ -8,6 +8,8 @@
 
 constexpr const char* BARS_SECTION = "CommandBars";
 constexpr const char* LAYOUT_NAME = "NormalLayout";
+constexpr UINT PANES[] = {ID_PANE_WORKSPACE, ID_PANE_PROPERTIES, ID_PANE_PROPS, ID_PANE_AREAS,   // in the order of their pictures
+                          ID_PANE_EXTENDED,  ID_PANE_TROOPS,     ID_PANE_PATHS};
 
 const MsgMap& CMainFrame::Map()
 {
@@ -81,11 +83,9 @@ bool CMainFrame::CreatePanes()
         {ID_PANE_PATHS, "Paths", nullptr, DOCK_BOTTOM, left, 0, 0},
         {ID_PANE_EXTENDED, "Extended Properties", nullptr, DOCK_BOTTOM, right, 1, 1},
     };
-    constexpr UINT icons[] = {ID_PANE_WORKSPACE, ID_PANE_PROPERTIES, ID_PANE_PROPS, ID_PANE_AREAS,
-                              ID_PANE_EXTENDED,  ID_PANE_TROOPS,     ID_PANE_PATHS};
     if (!m_PaneHost.Create(this, rows) || !CreatePaneWindows())
         return false;
-    m_PaneHost.GetManager().SetIcons(IDB_PANES, icons, static_cast<int>(std::size(icons)));
+    m_PaneHost.GetManager().SetIcons(IDB_PANES, PANES, static_cast<int>(std::size(PANES)));
     ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES);
     return true;
 }
@@ -93,6 +93,7 @@ bool CMainFrame::CreatePanes()
 void CMainFrame::OnClose()
 {
     CXTPPropertyGrid::CommitEdit();
+    MakeRoom(false);
     ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES);
     GetCommandBars().SaveState(BARS_SECTION);
     m_PaneHost.GetManager().SaveLayout(LAYOUT_NAME);
@@ -132,6 +133,24 @@ void CMainFrame::ShowPropPanes()
 {
     ShowPanes(ID_PANE_PROPS, ID_PANE_PROPERTIES);
     ExpandPropTree();
+}
+
+void CMainFrame::MakeRoom(bool bForTriggers)
+{
+    constexpr int nEnoughForAll = 1200;
+    CXTPDockingPaneManager& manager = m_PaneHost.GetManager();
+    RECT client;
+    GetClientRect(&client);
+    for (const UINT nID : std::exchange(m_HiddenPanes, {}))
+        manager.ShowPane(nID);
+    if (!bForTriggers || client.right >= nEnoughForAll)
+        return;
+    for (const bool bCovered : {true, false})
+        for (const UINT nID : PANES)
+            if (!manager.IsPaneClosed(nID) && manager.IsPaneCovered(nID) == bCovered)
+                m_HiddenPanes.push_back(nID);
+    for (const UINT nID : m_HiddenPanes)
+        manager.ClosePane(nID);
 }
 
 // Layers and brushes

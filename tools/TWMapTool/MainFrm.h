@@ -24,6 +24,8 @@ public:
     void ShowAreaPanes();
     void ShowTroopPanes();
     void ShowPathPanes();
+    /// In a small window the panes, which show the map's things, give their place to the triggers, and come back (false).
+    void MakeRoom(bool bForTriggers);
 
     void SelectLayer(int nLayer);           // shows it; the document has it already
     void SelectBrush(int nBrush);           // makes it the document's, too
@@ -67,4 +69,5 @@ private:
     CStatusBar m_StatusBar;
     CPaneHost m_PaneHost;
     std::unique_ptr<MapPanes> m_pPanes;
+    std::vector<UINT> m_HiddenPanes;   // by MakeRoom; those that were covered by others come first
 };

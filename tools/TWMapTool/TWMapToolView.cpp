@@ -1,4 +1,5 @@
 #include "TWMapToolView.h"
+#include "MainFrm.h"
 #include "TWFrameDummyView.h"
 #include "TWMapEditView.h"
 #include "resource.h"
@@ -20,4 +21,10 @@ int CTWMapToolView::OnCreate(CREATESTRUCT* pCreate)
         return -1;
     SetActivePage(PAGE_MAP);
     return 0;
+}
+
+void CTWMapToolView::OnPageChanged(int nOld, int nNew)
+{
+    if (nOld != -1)
+        CMainFrame::Get()->MakeRoom(nNew == PAGE_TRIGGER);
 }

@@ -13,5 +13,6 @@ public:
     };
 
 private:
+    void OnPageChanged(int nOld, int nNew) override;
     int OnCreate(CREATESTRUCT* pCreate);
 };

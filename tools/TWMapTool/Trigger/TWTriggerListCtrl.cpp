@@ -65,10 +65,11 @@ void CTWTriggerListCtrl::Enable(bool bEnable)
 /// The sentences fill the list, or go on to the right.
 void CTWTriggerListCtrl::FitColumns()
 {
-    constexpr int nMargin = 12;
+    constexpr int nMargin = 12, nScrollBar = 18;
     RECT client;
     GetClientRect(&client);
-    int nWidth = std::max<int>(client.right - NUMBER_WIDTH, LEAST_TEXT_WIDTH);
+    const int nRoom = client.right - (GetItemCount() > GetCountPerPage() ? nScrollBar : 0);
+    int nWidth = std::max(nRoom - NUMBER_WIDTH, LEAST_TEXT_WIDTH);
     CDC dc(this);
     dc.SetFont(GetRowFont());
     for (const TWTriggerListRow& row : m_Rows)
