@@ -130,6 +130,9 @@ public:
     // File. What a program adds behind a saved movie needs a Seek to the end first.
     void Save(CTwDataStream* pStream) override;
     int Load(CTwDataStream* pStream) override;   // a damaged file leaves an empty movie
+    // The form before there were sections: actors, sounds, cameras and events alone.
+    void SaveOld(CTwDataStream* pStream);
+    int LoadOld(CTwDataStream* pStream);
     void SaveAreas(CTwDataStream* pStream);
     bool LoadAreas(CTwDataStream* pStream, int nFileVersion = 0);
     void SaveLights(CTwDataStream* pStream);
@@ -260,6 +263,7 @@ private:
     struct Commands;
     struct Section;
 
+    void ClearAll();
     bool LoadSections(CTwDataStream* pStream);
     void SaveInfo(CTwDataStream* pStream);
     bool LoadInfo(CTwDataStream* pStream, int nFileVersion);
@@ -306,7 +310,6 @@ private:
     void StartWaves(int nFrame);
     void SortCameras();
     void SetCameraDuration(const CRMCamera& camera);
-    void MarkPicked(bool bOn);
 
     CRMText<128> m_DataPath;
     CRMInfo m_Info;

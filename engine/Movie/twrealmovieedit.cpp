@@ -61,6 +61,14 @@ void ShowBox(int nObject, bool bOn)
         CTwKernel::GetInstance()->SendObjectMessage(nObject, OBJMSG_SHOW_BOX, bOn);
 }
 
+/// Of what was picked before, if anything was.
+template <class T>
+void HideBox(const T* pPicked)
+{
+    if (pPicked)
+        ShowBox(pPicked->GetHandle(), false);
+}
+
 struct ScreenPoint
 {
     int nWidth, nHeight, x, y;
@@ -193,15 +201,9 @@ void CTwRealMovie::ConvertTo40Fps()
 
 // Picking
 
-void CTwRealMovie::MarkPicked(bool bOn)
-{
-    if (m_pPickedObject)
-        ShowBox(m_pPickedObject->GetHandle(), bOn);
-}
-
 CRMObject* CTwRealMovie::PickObjectByRay(const D3DXVECTOR3& vDirection, const D3DXVECTOR3& vOrigin)
 {
-    MarkPicked(false);
+    HideBox(m_pPickedObject);
     for (const auto& [name, pObject] : m_Objects) {
         if (pObject->GetHandle() == -1)
             continue;
@@ -222,7 +224,7 @@ CRMObject* CTwRealMovie::PickObjectByRay(const D3DXVECTOR3& vDirection, const D3
 
 CRMObject* CTwRealMovie::PickObjectAtScreen(int nWidth, int nHeight, int x, int y, const D3DXMATRIX& matrix)
 {
-    MarkPicked(false);
+    HideBox(m_pPickedObject);
     const ScreenPoint point{nWidth, nHeight, x, y, matrix};
     for (const auto& [name, pObject] : m_Objects)
         if (point.IsNear(pObject->Frame.GetPosition()))
@@ -242,8 +244,7 @@ CRMEffect* CTwRealMovie::PickEffectAtScreen(int nWidth, int nHeight, int x, int 
 CRMCamera* CTwRealMovie::PickCameraKey(D3DXVECTOR3& vPoint, int& nKey)
 {
     constexpr float fReach = 50;
-    if (m_pPickedCamera)
-        ShowBox(m_pPickedCamera->GetHandle(), false);
+    HideBox(m_pPickedCamera);
     for (const auto& [name, pCamera] : m_Cameras)
         for (int i = 0; i < pCamera->GetKeyCount(); i++) {
             const D3DXVECTOR3 position = pCamera->GetKey(i)->Frame.GetPosition();

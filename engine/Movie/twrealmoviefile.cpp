@@ -38,6 +38,7 @@ namespace {
 
 constexpr char FILE_MARK[4] = "RMF";
 constexpr int FILE_VERSION = 102;
+constexpr int OLD_FILE_VERSION = 100;
 constexpr int SECTION_VERSION = 1;
 constexpr int SECTION_MASK = 0x7FFF;
 constexpr int INFO_VERSION = 7;
@@ -149,24 +150,50 @@ void CTwRealMovie::Save(CTwDataStream* pStream)
         pStream->WriteValue(nOffset);
 }
 
-int CTwRealMovie::Load(CTwDataStream* pStream)
+/// A file without some of the sections must not keep what was there before.
+void CTwRealMovie::ClearAll()
 {
-    const double fStart = TwGetTime();
-    // A file without some of the sections must not keep what was there before.
     Clear();
     m_Lights.clear();
     m_PointLights.clear();
     m_Packages.clear();
+}
+
+int CTwRealMovie::Load(CTwDataStream* pStream)
+{
+    const double fStart = TwGetTime();
+    ClearAll();
     const bool bDone = LoadSections(pStream);
     g_fRMFrameRate = RM_FRAME_RATE;
     if (!bDone) {
         TwDebugPrint("The movie file is damaged\n");
-        Clear();
-        m_Lights.clear();
-        m_PointLights.clear();
-        m_Packages.clear();
+        ClearAll();
     }
     TwDebugPrint("-- Realmovie Load time (%f ms)\n", TwGetTime() - fStart);
+    return bDone;
+}
+
+void CTwRealMovie::SaveOld(CTwDataStream* pStream)
+{
+    pStream->WriteValue(OLD_FILE_VERSION);
+    SaveInfo(pStream);
+    SaveObjects(pStream);
+    SaveWaves(pStream);
+    SaveCameras(pStream);
+    SaveEffects(pStream);
+}
+
+int CTwRealMovie::LoadOld(CTwDataStream* pStream)
+{
+    int nVersion;
+    ClearAll();
+    const bool bDone = pStream->ReadValue(nVersion) && LoadInfo(pStream, OLD_FILE_VERSION) && LoadObjects(pStream, OLD_FILE_VERSION) &&
+                       LoadWaves(pStream, OLD_FILE_VERSION) && LoadCameras(pStream, OLD_FILE_VERSION) &&
+                       LoadEffects(pStream, OLD_FILE_VERSION);
+    if (bDone)
+        SetMainCameraDefaults();
+    else
+        ClearAll();
     return bDone;
 }
 
@@ -224,20 +251,23 @@ void CTwRealMovie::SaveInfo(CTwDataStream* pStream)
 bool CTwRealMovie::LoadInfo(CTwDataStream* pStream, int)
 {
     int nVersion, nEnd;
-    if (!RMReadValues(pStream, nVersion, nEnd))
+    if (!RMReadValues(pStream, nVersion, nEnd) || nEnd < 0 || static_cast<DWORD>(nEnd) > pStream->GetSize())
         return false;
-    if (nVersion < 1)
-        return true;
-    if (!ReadLongText(pStream, m_Info.MapFile) || !ReadLongText(pStream, m_Info.MapPath))
+    if (nVersion >= 1 && (!ReadLongText(pStream, m_Info.MapFile) || !ReadLongText(pStream, m_Info.MapPath)))
         return false;
     if (nVersion > INFO_VERSION) {
         m_Info.TextTable = "";
         m_Info.WaveBank = "";
-        return true;
+    } else if (nVersion >= 1) {
+        const bool bDone = RMReadValues(pStream, m_Info.nSettings[0], m_Info.nSettings[1], m_Info.nPointLightCounter) &&
+                           (nVersion < 5 || pStream->ReadValue(m_Info.nPackageCounter)) &&
+                           (nVersion < 6 || RMReadText(pStream, m_Info.TextTable)) &&
+                           (nVersion < 7 || RMReadText(pStream, m_Info.WaveBank));
+        if (!bDone)
+            return false;
     }
-    return RMReadValues(pStream, m_Info.nSettings[0], m_Info.nSettings[1], m_Info.nPointLightCounter) &&
-           (nVersion < 5 || pStream->ReadValue(m_Info.nPackageCounter)) && (nVersion < 6 || RMReadText(pStream, m_Info.TextTable)) &&
-           (nVersion < 7 || RMReadText(pStream, m_Info.WaveBank));
+    pStream->Seek(nEnd, 0);   // over what later versions add
+    return true;
 }
 
 // Objects

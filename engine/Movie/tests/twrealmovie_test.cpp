@@ -214,6 +214,17 @@ TEST_F(RealMovie, FilesKeepEverything)
     EXPECT_TRUE(copy.FindArea("Ford") && copy.FindLight("Light00") && copy.FindPointLight("PLight00"));
     EXPECT_EQ(copy.GetInfo().MapFile, "Greyford.twmap");
 
+    std::vector<BYTE> old = Written([&](CTwDataStream* pStream) {
+        copy.SaveOld(pStream);
+        return true;
+    });
+    CTwMemoryStream stream(old.data(), static_cast<DWORD>(old.size()));
+    CTwRealMovie oldCopy;
+    ASSERT_TRUE(oldCopy.LoadOld(&stream));
+    EXPECT_EQ(oldCopy.FindLip("Line::Warden")->nStartFrame, 20);
+    EXPECT_EQ(oldCopy.FindEffect("Fade")->nDurationFrames, 40);
+    EXPECT_EQ(oldCopy.GetPackages().size(), 0u);
+
     EXPECT_FALSE(LoadFromText(copy, "RIFF" + file.substr(4)));
     EXPECT_EQ(copy.GetObjects().GetCount() + copy.GetEffects().GetCount() + static_cast<int>(copy.GetLights().size()), 0);
 }
@@ -250,9 +261,12 @@ TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
 {
     FillMovie();
     const std::string file = SaveToText(Movie());
+    int loaded = 0;
     ReadDamaged({file.begin(), file.end()}, 3000, [&](CTwDataStream* pStream) {
         if (!Movie().Load(pStream))
             return;
+        if (loaded++ % 20 == 0)
+            Movie().AllocateData();
         std::vector<RM_SOUND_EVENT> sounds;
         Movie().ExecuteCommand(56, reinterpret_cast<intptr_t>(&sounds), 0);
         std::vector<RM_SIGNAL> signals;
@@ -266,6 +280,7 @@ TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
         Movie().BuildValidationReport(report, nullptr);
         scene.Kernel().ClearUI();
     });
+    EXPECT_GT(loaded, 500);
     const CTwFileData lips("data\\RealMovie\\Warden.ltf");
     const BYTE* text = static_cast<const BYTE*>(lips.GetData());
     ReadDamaged({text, text + lips.GetSize()}, 3000, [](CTwDataStream* pStream) {
@@ -321,6 +336,26 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
         EXPECT_EQ(warden.UpdateLips(c.frame), c.lips) << c.frame;
     }
     EXPECT_FLOAT_EQ(face.fWeight, 1) << "two steps of a half";
+}
+
+TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
+{
+    CRMObject& warden = AddActor("Warden", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", 500);
+    CRMObject& sword = AddActor("Sword", "char\\Warden\\", "WardenSword.skin", "", -500);
+    warden.LinkedObjects[0] = "Sword";
+    warden.LinkBones[0] = "Bip01 R Hand";
+    CRMEffect& drop = AddEvent("Drop", RM_EVENT_DROP_WEAPON, 3, 0);
+    drop.ObjectName = "Warden";
+    drop.Target = "Sword";
+    Movie().AllocateData();
+    for (int frame = 0; frame < 8; frame++) {
+        if (frame == 5)
+            warden.Frame.SetPosition(0, 0, 0);
+        Play(frame);
+    }
+    const D3DXVECTOR3 place = sword.GetRootPosition();
+    EXPECT_NEAR(place.x, 500, 60);
+    EXPECT_GT(place.y, 40) << "the height of a hand";
 }
 
 TEST_F(RealMovie, BoneEventsEaseInAndOut)
