@@ -20,10 +20,9 @@ void CTWHeightSetDlg::DoDataExchange(CDataExchange* pDX) { DDX_Text(pDX, IDC_HEI
 
 bool CTWMinimapSizeDlg::OnInitDialog()
 {
-    CComboBox sizes;
-    sizes.SubclassDlgItem(IDC_MINIMAP_SIZE, this);
+    m_Sizes.SubclassDlgItem(IDC_MINIMAP_SIZE, this);
     for (const SIZE size : MINIMAP_SIZES)
-        sizes.AddString((std::to_string(size.cx) + " x " + std::to_string(size.cy)).c_str());
+        m_Sizes.AddString((std::to_string(size.cx) + " x " + std::to_string(size.cy)).c_str());
     return CDialog::OnInitDialog();
 }
 
@@ -37,9 +36,8 @@ void CWaterInfoDlg::DoDataExchange(CDataExchange* pDX)
 
 bool CSkinListDlg::OnInitDialog()
 {
-    CListBox list;
-    list.SubclassDlgItem(IDC_SKIN_LIST, this);
+    m_List.SubclassDlgItem(IDC_SKIN_LIST, this);
     for (const auto& [strName, nType] : m_Kinds)
-        list.AddString(strName.c_str());
+        m_List.AddString(strName.c_str());
     return CDialog::OnInitDialog();
 }

@@ -35,6 +35,7 @@ public:
     SIZE GetSize() const;
 
 private:
+    CComboBox m_Sizes;
     int m_nChoice = 0;
 };
 
@@ -58,5 +59,6 @@ public:
     CString m_strKind;
 
 private:
+    CListBox m_List;
     const std::map<CString, int>& m_Kinds;
 };

@@ -250,14 +250,14 @@ void CTwMapScene::ApplyTerrainLook()
 
 void CTwMapScene::ResetCamera()
 {
-    constexpr float fHeight = 25000;
+    constexpr float fHighest = 25000;
     constexpr int nDown = 96;
     const TWHeightMap& map = m_Doc.m_Map.m_Height;
-    const float x = static_cast<float>(map.nCellsX) * mapCellSize / 2;
+    const float x = static_cast<float>(map.nCellsX) * mapCellSize / 2, fDepth = static_cast<float>(map.nCellsZ) * mapCellSize;
     const D3DXVECTOR3 vUp(0, 1, 0);
     m_Camera.Reset();
-    m_Camera.SetPosition(x, fHeight, 0);
-    m_Camera.LookAt({x, 0, static_cast<float>(map.nCellsZ) * mapCellSize}, &vUp);
+    m_Camera.SetPosition(x, std::min(fHighest, fDepth / 2), 0);
+    m_Camera.LookAt({x, 0, fDepth}, &vUp);
     m_Camera.RotatePitch(nDown);
 }
 
@@ -421,11 +421,13 @@ void CTwMapScene::DrawNormals() const
 /// Shows where the light comes from, before the camera.
 void CTwMapScene::DrawLightCone() const
 {
-    constexpr float fRadius = 2000, fLength = 5000;
+    constexpr float fRadius = 2000, fLength = 5000, fDistance = 18000;
     constexpr int nSlices = 10;
     CTwCross frame;
     frame.CopyAxes(&m_Doc.m_Map.m_Light);
-    frame.SetPosition(m_Camera.m_Position.x, m_Camera.m_Position.y - 10000, m_Camera.m_Position.z + 15000);
+    const D3DXVECTOR3 vMiddle =
+        m_Camera.GetPosition() + D3DXVECTOR3(m_Camera.m_ZVector.x, m_Camera.m_ZVector.y, m_Camera.m_ZVector.z) * fDistance;
+    frame.SetPosition(vMiddle.x, vMiddle.y, vMiddle.z);
     const auto place = [&](float x, float y, float z) {
         D3DXVECTOR3 v(x, y, z);
         D3DXVec3TransformCoord(&v, &v, &frame.GetMatrix());

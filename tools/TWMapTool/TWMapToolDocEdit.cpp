@@ -208,9 +208,13 @@ void CTWMapToolDoc::StampFootprints()
 
 void CTWMapToolDoc::ReplaceSkin()
 {
+    if (m_Props.GetSelection().size() != 2) {
+        AfxMessageBox("Select two props. One of the kind that you choose then takes their place.", MB_ICONINFORMATION);
+        return;
+    }
     const std::map<CString, int>& kinds = CTWMapToolApp::Get().m_SkinReplacements;
     CSkinListDlg dialog(kinds, AfxGetMainWnd());
-    if (dialog.DoModal() != IDOK || !kinds.contains(dialog.m_strKind) || m_Props.GetSelection().size() != 2)
+    if (dialog.DoModal() != IDOK || !kinds.contains(dialog.m_strKind))
         return;
     EraseFootprints();
     if (m_Props.ReplacePair(kinds.at(dialog.m_strKind)))

@@ -131,8 +131,11 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
 {
     Start();
     const CString strPath = m_pProgram->GetFolder() + "\\maps\\Mini.bmp";
-    const bool bSaved = m_pProgram->Run([=] { return Doc().m_Scene.CaptureMiniMap(1024, 1024, strPath.c_str()); });
-    EXPECT_TRUE(bSaved);
+    m_pProgram->ChooseFile(strPath.c_str());
+    m_pProgram->Command(ID_MINIMAP);
+    m_pProgram->Key(VK_DOWN);
+    m_pProgram->Key(VK_DOWN);
+    m_pProgram->Key(VK_RETURN);
     m_pProgram->Run([=] {
         CBitmap picture;
         ASSERT_TRUE(picture.LoadFile(strPath.c_str()));
