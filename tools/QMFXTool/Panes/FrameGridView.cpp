@@ -106,7 +106,18 @@ LRESULT CFrameGridView::OnRebuild(WPARAM bNew, LPARAM)
     int nRows = USUAL_ROWS;
     if (const CToolFXObject* pObject = Manager().GetFirstEffectObject())
         SetFrameRange(static_cast<int>(pObject->GetTotalFrames()));
+    const auto isTaken = [this](const CToolFXElement& element) {
+        for (int i = 0; i < GetItemCount(); ++i) {
+            const CToolFXElement& other = *GetFrameItem(i)->m_pElement;
+            if (element.m_nRow == other.m_nRow && element.GetStartFrame() < other.GetEndFrame() &&
+                other.GetStartFrame() < element.GetEndFrame())
+                return true;
+        }
+        return false;
+    };
     Manager().ForEachElement([&](CToolFXElement& element) {
+        while (isTaken(element))   // by another effect's
+            ++element.m_nRow;
         const CToolFXElement* pSource = element.m_pSource;
         auto* pItem =
             static_cast<CFrameItem*>(AddItem(0, static_cast<int>(element.GetStartFrame()), static_cast<int>(element.GetEndFrame()),
