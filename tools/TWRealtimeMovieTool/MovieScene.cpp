@@ -241,9 +241,9 @@ void CMovieScene::PlaceObjects(int nFrame)
             for (int nColumn = 0; nColumn < m_Doc.m_Grid.GetColumns(); ++nColumn)
                 m_Doc.m_Map.SubmitBlockProps(nColumn, nRow);
     m_Doc.m_Player.PlaceEffects();
-    HideNearCameras();
     Kernel().UpdateMovie(static_cast<float>(nFrame), nFrame);
     CTWRTMEngineBridge::GetMovie()->SeekToTime(GetSeconds(nFrame));
+    HideNearCameras();
 }
 
 /// The model of a camera that the user looks through would stand before his eyes.
@@ -252,8 +252,8 @@ void CMovieScene::HideNearCameras() const
     constexpr float fNear = 150;
     for (const auto& [strName, pCamera] : CTWRTMEngineBridge::GetMovie()->GetCameras()) {
         const D3DXVECTOR3 vWay = pCamera->Frame.GetPosition() - m_View.Frame.GetPosition();
-        if (pCamera->GetHandle() != -1)
-            Kernel().ShowObject(pCamera->GetHandle(), D3DXVec3Length(&vWay) > fNear);
+        if (D3DXVec3Length(&vWay) < fNear)
+            std::erase(Kernel().GetUpdateList(), pCamera->GetHandle());
     }
 }
 

@@ -1,5 +1,6 @@
 #include "TWRealtimeMovieToolView.h"
 #include "resource.h"
+#include <algorithm>
 
 /// By VIEW_MODE
 constexpr UINT MODE_COMMANDS[] = {0, ID_MODE_OBJECT, ID_MODE_AREA, ID_MODE_EFFECT, ID_MODE_SELECT};
@@ -32,9 +33,9 @@ int CTWRealtimeMovieToolView::OnCreate(CREATESTRUCT* pCreate)
 void CTWRealtimeMovieToolView::OnSize(UINT nType, int cx, int cy)
 {
     CView::OnSize(nType, cx, cy);
-    const int nHeight = cx * 9 / 16;
+    const int nWidth = std::min(cx, cy * 16 / 9), nHeight = nWidth * 9 / 16;
     if (cx > 0 && cy > 0)
-        m_Game.MoveWindow(0, (cy - nHeight) >> 1, cx, nHeight);
+        m_Game.MoveWindow((cx - nWidth) / 2, (cy - nHeight) / 2, nWidth, nHeight);
 }
 
 void CTWRealtimeMovieToolView::OnPaint()

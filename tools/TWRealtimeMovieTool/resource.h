@@ -101,6 +101,3 @@ enum : UINT
     ID_INDICATOR_TIME = 59142,
     ID_INDICATOR_CAMERA = 59143,
 };
-
-/// To the main frame: wParam a pane of the status line, lParam its text.
-constexpr UINT UWM_STATUS_TEXT = WM_USER + 100;

@@ -109,6 +109,76 @@ TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
     program.Boxes();   // the questions
 }
 
+TEST_F(MovieTool, BarsOfTracksAreDraggedAlongTheTime)
+{
+    GuiProgram& program = *m_pProgram;
+    CPanelItemWnd& items = *program.Run([] { return &CMainFrame::Get()->m_Objects.GetItems(); });
+    program.Run([] {
+        const CString strObject = Doc().CreateEntity(ENTITY_OBJECT).strName;
+        Doc().ApplyProperty({ENTITY_OBJECT, strObject}, PROPERTY_ANIMATION, "Soldier.ta",
+                            GetStartFolder() + "\\Data\\char\\Soldier\\Soldier.ta");
+        Doc().ApplyProperty({ENTITY_OBJECT, strObject}, PROPERTY_SKIN, "Archer1.skin",
+                            GetStartFolder() + "\\Data\\char\\Soldier\\Archer1.skin");
+        Doc().CreateTrackAt({ENTITY_ACT, "", strObject}, 80, 1);
+    });
+    const MovieEntity act = {ENTITY_ACT, "NewAct000", "NewObject000"};
+    program.Run([&] { Doc().PlaceEntity(act, 80, 3); });
+    const HWND hItems = program.Run([&] { return items.m_hWnd; });
+    program.Run([&] { ::MoveWindow(items.GetParent()->m_hWnd, 0, 0, 900, 200, true); });
+    const auto getBar = [&] {
+        return program.Run([&] {
+            const CRMObject* pObject = Movie().FindObject("NewObject000");
+            return items.GetBarRect(0, 0, CPanelItemWnd::GetBars(*pObject, 0).at(0));
+        });
+    };
+    const POINT start = {getBar().left + 1, Middle(getBar()).y};
+    program.Drag(hItems, {start, {start.x + 10, start.y}, {start.x + 30, start.y}});
+    EXPECT_EQ(program.Run([] { return Movie().FindObject("NewObject000")->FindAct("NewAct000")->nStartFrame; }), 140);
+    EXPECT_TRUE(program.Run([] { return Doc().m_Pages.GetSignal(3, 20, 0) && !Doc().m_Pages.GetSignal(2, 0, 3); }));
+    const int nWidth = getBar().right - getBar().left;
+    program.Run([&] { items.Zoom(true); });
+    EXPECT_NEAR(getBar().right - getBar().left, 2 * nWidth, 1);
+}
+
+TEST_F(MovieTool, AreasAndObjectsAreMovedOnTheGround)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hGame =
+        program.Run([] { return static_cast<CTWRealtimeMovieToolView*>(CMainFrame::Get()->GetActiveView())->GetGameView().m_hWnd; });
+    const auto at = [&](float x, float z) {
+        return program.Run([=] {
+            POINT point{};
+            ProjectToView(*Doc().m_Scene.GetCamera(), {x, 0, z}, Doc().m_Scene.GetViewSize(), point);
+            return point;
+        });
+    };
+    program.Command(ID_MODE_AREA);
+    program.Drag(hGame, {at(2000, 3000), at(2500, 3500), at(3000, 4000)});
+    const auto getEdge = [] { return Doc().m_Areas.GetItems().at(0)->x1; };
+    EXPECT_NEAR(program.Run(getEdge), 3000, 40);
+    program.Drag(hGame, {at(2500, 3500), at(3000, 3500), at(3500, 3500)});
+    EXPECT_NEAR(program.Run(getEdge), 4000, 60);
+    program.Key(VK_DELETE);
+    EXPECT_TRUE(program.Run([] { return Doc().m_Areas.GetItems().empty(); }));
+
+    program.Run([] {
+        for (const float x : {5000.0f, 5400.0f}) {
+            Doc().SelectEntity(Doc().CreateEntity(ENTITY_OBJECT));
+            Doc().MoveSelected({x, 0, 5000});
+        }
+    });
+    program.Command(ID_MODE_SELECT);
+    program.Drag(hGame, {at(4500, 4500), at(5000, 5000), at(6000, 5500)});
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"2 개의 오브젝트가 선택되었습니다."});
+    program.Drag(hGame, {at(5000, 5000), at(5000, 5500), at(5000, 6000)});
+    EXPECT_NEAR(program.Run([] { return Movie().FindObject("NewObject001")->Frame.GetPosition().z; }), 6000, 60);
+
+    program.Command(ID_MODE_OBJECT);
+    program.Drag(hGame, {at(5000, 6000), at(4500, 6000), at(4000, 6000)});
+    EXPECT_NEAR(program.Run([] { return Movie().FindObject("NewObject000")->Frame.GetPosition().x; }), 4000, 60);
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewObject000");
+}
+
 TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
 {
     GuiProgram& program = *m_pProgram;
