@@ -19,6 +19,7 @@ namespace {
 constexpr size_t maxLinks = 50;
 constexpr int settleFrames = 4;
 constexpr float farthestDrift = 300;   // of a linked body from its bone; farther, and everything is placed anew
+constexpr float longestPull = 16;      // of the bodies by a linked one in a frame; farther, and they are carried along
 constexpr size_t humanActors = 25;
 enum JOINT_KIND
 {
@@ -286,8 +287,23 @@ void CTwClothObject::FollowWearer()
         m_LinkPose = GetLinkPose(m_Links[0]);
 }
 
+/// Moves all bodies with the wearer. A frame that took long would tear the free ones after him in one pull.
+void CTwClothObject::CarryActors(const D3DXMATRIX& movement)
+{
+    for (const auto& pActor : m_ActorList) {
+        D3DXMATRIX pose;
+        pActor->GetGlobalPose(pose);
+        pose *= movement;
+        NxMat34 place;
+        TwMatrixToNxMat34(place, pose, GetPhysicsScale());
+        if (NxActor* pBody = pActor->GetNxActor())
+            pBody->SetPose(place);
+    }
+}
+
 void CTwClothObject::ApplyLinkMatrices()
 {
+    const D3DXMATRIX oldPose = m_LinkPose;
     FollowWearer();
     if (m_nSettleCount != 0 || m_ActorList.empty())
         return;
@@ -297,6 +313,17 @@ void CTwClothObject::ApplyLinkMatrices()
         return;
     }
     SuspendPhysics(false);
+    if (!m_Links.empty()) {
+        D3DXVECTOR3 from, to;
+        m_ActorList[m_Links[0].nActor]->GetGlobalPosition(from);
+        D3DXMATRIX movement;
+        D3DXMatrixInverse(&movement, nullptr, &oldPose);
+        movement *= m_LinkPose;
+        D3DXVec3TransformCoord(&to, &from, &movement);
+        const D3DXVECTOR3 pull = to - from;
+        if (const float length = D3DXVec3Length(&pull); length > longestPull && length < farthestDrift)
+            CarryActors(movement);
+    }
     for (const Link& link : m_Links) {
         const D3DXMATRIX bone = *m_pLinkAni->GetBone(link.nBone)->GetWorldMatrix() * m_Matrix;
         D3DXVECTOR3 drift;

@@ -54,6 +54,7 @@ private:
     void FollowWearer();
     D3DXMATRIX GetLinkPose(const Link& link) const;
     bool IsLinked(int nActor) const;
+    void CarryActors(const D3DXMATRIX& movement);
     void ScatterActors(const D3DXVECTOR3& vVelocity);
     void FreezePose();
     /// A box around the free bodies.

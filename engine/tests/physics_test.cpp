@@ -308,6 +308,15 @@ TEST(Physics, CapeFollowsItsWearer)
     Step(scene, {{wearer, {0, 0, z}}}, 90);
     EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 15);
 
+    for (int i = 0; i < 10; ++i) {   // frames that take long: he is far away in the next one
+        Step(scene, {{wearer, {0, 0, z += 80}}});
+        for (int n = 0; n < 7; ++n) {
+            kernel.SimulatePhysics(1 / 60.0f);
+            kernel.GetPhysicsMgr()->FetchResults();
+        }
+        EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 20);
+    }
+
     kernel.DeleteObject(cape);   // after it was seen in this frame
     kernel.PhysicsStep();
     Step(scene, {{wearer, {0, 0, z}}});
