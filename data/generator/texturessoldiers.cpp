@@ -84,7 +84,7 @@ void Coats(Paint& picture, const Clothes& clothes)
             const bool edge = side > 0.135f;
             pixel = FromHex(edge ? clothes.nTrim : clothes.nHood) * (0.88f + 0.2f * TilingNoise(u * 40, v * 12, 64, clothes.nSeed));
         } else if (clothes.Kind == TABARD) {
-            pixel = FromHex(clothes.nTunic) * (std::fmod(u * 60 + (int(v * 34) % 2) * 0.5f, 1.0f) < 0.5f ? 0.8f : 1.1f);
+            pixel = FromHex(clothes.nTunic) * (0.62f + 0.7f * TilingNoise(u * 96, v * 56, 96, clothes.nSeed));
         }
         pixel = pixel * (v > 0.6f ? 1 - 0.25f * (v - 0.6f) : 1);
         if (clothes.Kind != MAIL && clothes.Kind != TABARD && (v > 0.955f || v < 0.06f))
@@ -278,7 +278,8 @@ const Texture Table[] = {
     {"data/char/Soldier/Helmet.dds", 128, 128, Format::Dxt1,
      [](Paint& p) {
          Metal(p, {}, 0x74777A, 3);
-         p.Fill({0.88f, 0.88f, 1, 1}, FromHex(0x34496A));
+         p.Each({0.88f, 0.88f, 1, 1},
+                [](Color& pixel, float u, float) { pixel = FromHex(0xA84E28) * (0.7f + 0.45f * TilingNoise(u * 12, 0, 12, 5)); });
      }},
 };
 const TextureTable Textures(Table);
