@@ -11,9 +11,8 @@ const MsgMap& ParamListDlg::Map()
     using Dialog = ParamListDlg;
     static const MsgMap map{CDialog::Map,
                             {Control<&Dialog::OnOK>(IDC_PLACE_SELECT, BN_CLICKED), Control<&Dialog::OnCancel>(IDC_PLACE_CANCEL, BN_CLICKED),
-                             Control<&Dialog::OnOK>(IDC_PLACE_LIST, LBN_DBLCLK), Control<&Dialog::DrawPlan>(IDC_PLACE_LIST, LBN_SELCHANGE),
-                             Control<&Dialog::DrawPlan>(IDC_PLACE_NAMES, BN_CLICKED), Wm<WM_PAINT, &Dialog::OnPaint>(),
-                             Wm<WM_LBUTTONDOWN, &Dialog::OnLButtonDown>(), Wm<WM_VSCROLL, &Dialog::OnVScroll>()}};
+                             Control<&Dialog::OnOK>(IDC_PLACE_LIST, LBN_DBLCLK), Control<&Dialog::Redraw>(IDC_PLACE_LIST, LBN_SELCHANGE),
+                             Control<&Dialog::Redraw>(IDC_PLACE_NAMES, BN_CLICKED), Wm<WM_VSCROLL, &Dialog::OnVScroll>()}};
     return map;
 }
 
@@ -76,10 +75,23 @@ void ParamListDlg::OnOK()
 
 // The plan
 
-void ParamListDlg::OnPaint()
+const MsgMap& ParamListDlg::Plan::Map()
 {
-    Default();
-    DrawPlan();
+    static const MsgMap map{CStatic::Map, {Wm<WM_PAINT, &Plan::OnPaint>(), Wm<WM_LBUTTONDOWN, &Plan::OnLButtonDown>()}};
+    return map;
+}
+
+void ParamListDlg::Plan::OnPaint()
+{
+    CPaintDC dc(this);
+    m_Dialog.DrawPlan(dc);
+}
+
+SIZE ParamListDlg::GetPlanSize() const
+{
+    RECT client;
+    m_Plan.GetClientRect(&client);
+    return {client.right, client.bottom};
 }
 
 RECT ParamListDlg::GetRect(const Place& place, SIZE plan) const
@@ -91,13 +103,11 @@ RECT ParamListDlg::GetRect(const Place& place, SIZE plan) const
     return {pixel(fWidth * x0), pixel(fHeight * (1 - z1)), pixel(fWidth * x1), pixel(fHeight * (1 - z0))};
 }
 
-void ParamListDlg::DrawPlan()
+void ParamListDlg::DrawPlan(CDC& dc) const
 {
-    RECT client;
-    m_Plan.GetClientRect(&client);
-    const SIZE plan = {client.right, client.bottom};
-    CDC dc(&m_Plan);
-    dc.FillSolidRect(client, RGB(224, 224, 224));
+    constexpr int nNameHeight = 15;
+    const SIZE plan = GetPlanSize();
+    dc.FillSolidRect({0, 0, plan.cx, plan.cy}, RGB(224, 224, 224));
     dc.SetBkMode(TRANSPARENT);
     const auto nSelected = static_cast<size_t>(m_List.GetCurSel());
     const auto draw = [&](size_t i) {
@@ -113,15 +123,17 @@ void ParamListDlg::DrawPlan()
             draw(i);
     if (nSelected < m_Places.size())   // over the others
         draw(nSelected);
+    if (!::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES)))
+        return;
+    for (const Place& place : m_Places) {
+        const RECT rect = GetRect(place, plan);
+        dc.DrawText(place.strName.c_str(), {rect.left, rect.top - nNameHeight, plan.cx, rect.top}, DT_SINGLELINE | DT_VCENTER);
+    }
 }
 
 void ParamListDlg::DrawRect(CDC& dc, const Place& place, SIZE plan, bool bSelected) const
 {
-    constexpr int nNameHeight = 15;
-    const RECT rect = GetRect(place, plan);
-    dc.FillSolidRect(rect, bSelected ? RGB(132, 199, 61) : m_nKind == AREA ? RGB(63, 115, 201) : RGB(239, 77, 77));
-    if (::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES)))
-        dc.DrawText(place.strName.c_str(), {rect.left, rect.top - nNameHeight, plan.cx, rect.top}, DT_SINGLELINE | DT_VCENTER);
+    dc.FillSolidRect(GetRect(place, plan), bSelected ? RGB(132, 199, 61) : m_nKind == AREA ? RGB(63, 115, 201) : RGB(239, 77, 77));
 }
 
 void ParamListDlg::DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelected) const
@@ -136,20 +148,16 @@ void ParamListDlg::DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelect
         dc.FillSolidRect({point.x - nHalf, point.y - nHalf, point.x + nHalf, point.y + nHalf}, RGB(132, 199, 61));
 }
 
-void ParamListDlg::OnLButtonDown(UINT nFlags, POINT point)
+void ParamListDlg::SelectAt(POINT point)
 {
-    ClientToScreen(&point);
-    m_Plan.ScreenToClient(&point);
-    RECT client;
-    m_Plan.GetClientRect(&client);
-    if (point.x < 0 || point.y < 0 || point.x >= client.right || point.y >= client.bottom || (m_nKind != AREA && m_nKind != TROOP))
-        return CDialog::OnLButtonDown(nFlags, point);
+    if (m_nKind != AREA && m_nKind != TROOP)
+        return;
     for (size_t i = 0; i < m_Places.size(); ++i) {
-        const RECT rect = GetRect(m_Places[i], {client.right, client.bottom});
+        const RECT rect = GetRect(m_Places[i], GetPlanSize());
         if (point.x > rect.left && point.x < rect.right && point.y > rect.top && point.y < rect.bottom)
             m_List.SetCurSel(static_cast<int>(i));
     }
-    DrawPlan();
+    Redraw();
 }
 
 void ParamListDlg::OnVScroll(UINT nCode, int nPosition, CWnd*)
@@ -166,5 +174,5 @@ void ParamListDlg::OnVScroll(UINT nCode, int nPosition, CWnd*)
     char szText[32];
     snprintf(szText, sizeof szText, "Zoom in: X %.1f", m_fZoom);
     SetDlgItemText(IDC_PLACE_ZOOM_TEXT, szText);
-    DrawPlan();
+    Redraw();
 }

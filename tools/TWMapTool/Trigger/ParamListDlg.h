@@ -27,19 +27,34 @@ private:
         std::vector<std::pair<float, float>> Points;   // shares of the map; two corners of a rectangle
     };
 
+    /// The map with its places.
+    class Plan : public CStatic
+    {
+    public:
+        MESSAGE_MAP;
+        explicit Plan(ParamListDlg& dialog) : m_Dialog(dialog) {}
+
+    private:
+        void OnPaint();
+        void OnLButtonDown(UINT, POINT point) { m_Dialog.SelectAt(point); }
+
+        ParamListDlg& m_Dialog;
+    };
+
     void CollectPlaces();
-    void DrawPlan();
+    void Redraw() { m_Plan.Invalidate(); }
+    void DrawPlan(CDC& dc) const;
     void DrawRect(CDC& dc, const Place& place, SIZE plan, bool bSelected) const;
     void DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelected) const;
     RECT GetRect(const Place& place, SIZE plan) const;
-    void OnPaint();
-    void OnLButtonDown(UINT nFlags, POINT point);
+    SIZE GetPlanSize() const;
+    void SelectAt(POINT point);   // of the plan
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
 
     Kind m_nKind;
     std::vector<Place> m_Places;
     CListBox m_List;
-    CStatic m_Plan;
+    Plan m_Plan{*this};
     CScrollBar m_ZoomBar;
     float m_fZoom = 1;
     CString m_strName;

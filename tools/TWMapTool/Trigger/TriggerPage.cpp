@@ -31,9 +31,11 @@ bool CTriggerPage::OnEraseBkgnd(CDC* pDC)
     return true;
 }
 
-CBrush* CTriggerPage::OnCtlColor(CDC* pDC, CWnd*, UINT nKind)
+CBrush* CTriggerPage::OnCtlColor(CDC* pDC, CWnd* pControl, UINT nKind)
 {
     static CBrush ground(GROUND);
+    if (nKind == CTLCOLOR_BTN)
+        return CWnd::OnCtlColor(pDC, pControl, nKind);
     if (nKind == CTLCOLOR_STATIC)
         pDC->SetTextColor(RGB(81, 81, 106));
     return &ground;

@@ -260,8 +260,7 @@ void CTriggerItemPage::PickParam(int nRow)
         if (!dialog.Prepare(Doc().m_Map.GetTextTableName()))
             AfxMessageBox("You'll have to select your text table in maptool");
         dialog.SetChosenId(param.GetInt());
-        dialog.DoModal();
-        if (dialog.GetChosenId() == -1)
+        if (dialog.DoModal() != IDOK || dialog.GetChosenId() == -1)
             return;
         param.SetInt(dialog.GetChosenId());
     } else {

@@ -1,0 +1,165 @@
+#include "PropertyPane.h"
+#include "fixture.h"
+
+/// The panes beside the map of the stage that comes with the system.
+class MapToolPanes : public MapTool
+{
+protected:
+    MapToolPanes() { Start("data\\map\\Greyford.twmap"); }
+
+    CXTPPropertyGrid* Grid(UINT nPane)
+    {
+        const HWND hPane = m_pProgram->Pane(nPane);
+        return m_pProgram->Run([=] { return &dynamic_cast<CTWPropertyPane*>(CWnd::FromHandle(hPane))->GetGrid(); });
+    }
+    /// As the user does it: a click on the value, then keys.
+    void Type(UINT nPane, UINT nItem, const char* szText)
+    {
+        CXTPPropertyGrid* pGrid = Grid(nPane);
+        const RECT line = m_pProgram->Run([=] {
+            pGrid->EnsureVisible(pGrid->FindItem(nItem));
+            return pGrid->GetItemRect(pGrid->FindItem(nItem));
+        });
+        m_pProgram->Click(pGrid->m_hWnd, (line.left + line.right) * 3 / 4, (line.top + line.bottom) / 2);
+        m_pProgram->Key('A', MK_CONTROL);
+        m_pProgram->Type(szText);
+        m_pProgram->Key(VK_RETURN);
+    }
+    CString Shown(UINT nPane, UINT nItem)
+    {
+        return m_pProgram->Run([=, pGrid = Grid(nPane)] { return pGrid->FindItem(nItem)->GetValue(); });
+    }
+    /// Clicks the record's row in its pane.
+    void ClickRow(UINT nPane, const char* szText)
+    {
+        const HWND hList = m_pProgram->Pane(nPane);
+        const RECT row = m_pProgram->Run([=] { return GetListItemRect(hList, FindListItem(hList, -1, szText, true)); });
+        ASSERT_NE(row.bottom, 0) << szText;
+        m_pProgram->Click(hList, row.left + 10, (row.top + row.bottom) / 2);
+    }
+};
+
+TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
+{
+    enum : UINT
+    {
+        NAME = 3,
+        UNIT_1 = 1001,
+        AI_1 = 1011,
+        COLUMNS = 2001,
+        TEAM = 3001
+    };
+    GuiProgram& program = *m_pProgram;
+    program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
+
+    // without a selection: what new troops begin with
+    Type(ID_PANE_EXTENDED, TEAM, "3");
+    EXPECT_EQ(program.Run([] { return Doc().m_TroopDefaults.nTeam; }), 3);
+
+    ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
+    const auto getTroop = [] { return static_cast<TWMapTroop>(*Doc().m_Troops.GetSelected()); };
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, UNIT_1), "Archer");
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, TEAM), "0");
+    Type(ID_PANE_EXTENDED, TEAM, "1");
+    const float fMiddle = (program.Run(getTroop).x0 + program.Run(getTroop).x1) / 2;
+    Type(ID_PANE_EXTENDED, COLUMNS, "10");
+    const TWMapTroop troop = program.Run(getTroop);
+    EXPECT_EQ(troop.nTeam, 1);
+    EXPECT_EQ(troop.x1 - troop.x0, 10 * 100 * (troop.nSpacing == -1 ? 5 : troop.nSpacing));
+    EXPECT_EQ((troop.x0 + troop.x1) / 2, fMiddle);
+
+    // another unit has other scripts
+    program.Run([this, pGrid = Grid(ID_PANE_EXTENDED)] {
+        pGrid->FindItem(UNIT_1)->OnValueChanged("Spearman");
+        const std::vector<CString>& scripts = pGrid->FindItem(AI_1)->Constraints();
+        ASSERT_FALSE(scripts.empty());
+        EXPECT_EQ(scripts[0].find("Spearman_"), 0u) << scripts[0];
+    });
+
+    // triggers follow a new name; one that is taken is refused
+    Type(ID_PANE_EXTENDED, NAME, "Archers");
+    EXPECT_STREQ(program.Run(getTroop).szName, "Archers");
+    EXPECT_STREQ(program.Run([] { return CString(Doc().m_Triggers.m_Triggers[0]->m_Actions[13]->m_Params[0].GetString()); }).c_str(),
+                 "Archers");
+    ClickRow(ID_PANE_TROOPS, "Troop[Archers]");
+    Type(ID_PANE_EXTENDED, NAME, "Riders");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"There is a Troop using same name.\r\n Recover to the last saved setting."});
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, NAME), "Archers");
+}
+
+TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
+{
+    enum : UINT
+    {
+        SKY = 50003,
+        PROP_ID = 71008,
+        PROP_NAME = 71009,
+        LEAST_SIZE = 71019,
+        DIFFUSE = 81001,
+        DIFFUSE_STEPS = 81004,
+    };
+    GuiProgram& program = *m_pProgram;
+    Type(ID_PANE_PROPERTIES, SKY, "");   // a map keeps its sky
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, SKY), "sky.skin");
+    Type(ID_PANE_PROPERTIES, LEAST_SIZE, "-5");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, LEAST_SIZE), "0");
+
+    Type(ID_PANE_PROPERTIES, DIFFUSE, "FF8000");
+    Type(ID_PANE_PROPERTIES, DIFFUSE_STEPS, "2");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, DIFFUSE), "FF8000");
+    EXPECT_FLOAT_EQ(program.Run([] { return Doc().m_Map.m_Env.Diffuse[0]; }), 2);
+    program.Run([] { CMainFrame::Get()->RefreshAllPropertyItems(); });
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, DIFFUSE), "FF8000");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, DIFFUSE_STEPS), "2");
+
+    program.Run([] {
+        for (const auto& pProp : Doc().m_Props.GetProps())
+            if (strcmp(pProp->szName, "Gate") == 0)
+                Doc().m_Props.Select(pProp.get());
+        Doc().OnPropSelectionChanged();
+    });
+    const CString strID = Shown(ID_PANE_PROPERTIES, PROP_ID);
+    Type(ID_PANE_PROPERTIES, PROP_NAME, "Bridge");
+    Type(ID_PANE_PROPERTIES, PROP_ID, "1");
+    EXPECT_EQ(program.Boxes().size(), 2u);
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_NAME), "Gate");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_ID), strID);
+    Type(ID_PANE_PROPERTIES, PROP_NAME, "Door");
+    EXPECT_EQ(program.Run([] { return CString(Doc().m_Triggers.m_Triggers[3]->m_Actions[0]->m_Params[0].GetString()); }), "Door");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(MapToolPanes, BrushesAndCommandsAreAtHand)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hWork = program.Pane(ID_PANE_WORKSPACE);
+    const auto clickLink = [&](UINT nID) {
+        const RECT link = program.Run([=] {
+            const auto* pPanel = dynamic_cast<CTaskPanel*>(CWnd::FromHandle(hWork));
+            return pPanel->GetItemRect(pPanel->FindItem(nID));
+        });
+        program.Click(hWork, link.left + 30, (link.top + link.bottom) / 2);
+    };
+    clickLink(20004);
+    EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrushIndex(); }), 3);
+    clickLink(5103);
+    EXPECT_EQ(program.Run([] { return Doc().m_Painter.m_nLayer; }), 2);
+
+    // the strength counts when the slider is left
+    const HWND hSlider = program.Child(hWork, 1002);
+    program.Click(hSlider, 10, 10);
+    program.Key(VK_END);
+    EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrush().GetStrength(); }), 10);
+    program.Run([] { CMainFrame::Get()->FocusEditView(); });
+    EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrush().GetStrength(); }), 255);
+
+    program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_SHOW_COMMANDS); });
+    const HWND hDialog = program.Top("Command");
+    program.Type("AreaCnt");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Text(program.Child(hDialog, IDC_OUTPUT)), "CMD> AreaCnt\r\nArea Count : 4\r\n");
+    program.Type("none");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Text(program.Child(hDialog, IDC_OUTPUT)), "CMD> none\r\nInvalid command\r\n");
+    program.Key(VK_ESCAPE);
+}
