@@ -2,6 +2,8 @@
 #include "MainFrm.h"
 #include "TWFrameDummyView.h"
 #include "TWMapEditView.h"
+#include "TWMapToolDoc.h"
+#include "TriggerContentView.h"
 #include "resource.h"
 
 const MsgMap& CTWMapToolView::Map()
@@ -27,4 +29,6 @@ void CTWMapToolView::OnPageChanged(int nOld, int nNew)
 {
     if (nOld != -1)
         CMainFrame::Get()->MakeRoom(nNew == PAGE_TRIGGER);
+    if (nNew == PAGE_TRIGGER)
+        CTWMapToolDoc::Get()->FindView<CTriggerContentView>()->RefreshPage();
 }

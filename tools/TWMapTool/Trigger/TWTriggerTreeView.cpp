@@ -39,7 +39,7 @@ void CTWTriggerTreeView::OnUpdate(CView*, LPARAM lHint, CObject*)
     if (lHint != HINT_TRIGGERS && m_hTriggers)
         return;
     const HTREEITEM hSelected = GetTreeCtrl().GetSelectedItem();
-    Rebuild(hSelected ? static_cast<int>(GetTreeCtrl().GetItemData(hSelected)) : -1);
+    Rebuild(hSelected ? GetTreeCtrl().GetItemData(hSelected) : TRIGGER_LIST);
 }
 
 static CString GetRowText(int nTrigger)
@@ -49,7 +49,7 @@ static CString GetRowText(int nTrigger)
 
 static int GetRowImage(int nTrigger) { return GetTriggers()[static_cast<size_t>(nTrigger)]->IsActive() ? IMAGE_ACTIVE : IMAGE_DISABLED; }
 
-void CTWTriggerTreeView::Rebuild(int nSelect)
+void CTWTriggerTreeView::Rebuild(LPARAM nSelect)
 {
     CTreeCtrl& tree = GetTreeCtrl();
     m_bFilling = true;
@@ -75,12 +75,12 @@ void CTWTriggerTreeView::RefreshRows()
     }
 }
 
-HTREEITEM CTWTriggerTreeView::FindRow(int nTrigger)
+HTREEITEM CTWTriggerTreeView::FindRow(LPARAM nData)
 {
     CTreeCtrl& tree = GetTreeCtrl();
-    HTREEITEM hItem = tree.GetChildItem(m_hTriggers);
-    while (hItem && tree.GetItemData(hItem) != nTrigger)
-        hItem = tree.GetNextSiblingItem(hItem);
+    HTREEITEM hItem = tree.GetRootItem();
+    while (hItem && tree.GetItemData(hItem) != nData)
+        hItem = tree.GetNextVisibleItem(hItem);
     return hItem;
 }
 

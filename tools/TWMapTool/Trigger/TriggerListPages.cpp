@@ -21,13 +21,14 @@ const MsgMap& CTriggerListPage::Map()
     static const MsgMap map{
         CTriggerPage::Map,
         {Wm<WM_CREATE, &Page::OnCreate>(), Message<&Page::OnNameKey>(WM_TRIGGER_KEY),
-         Control<&Page::OnNameLeft>(ID_TRIGGER_NAME, EN_KILLFOCUS), Message<&Page::OnListOpen>(WM_TRIGGER_LIST_OPEN),
-         Message<&Page::OnListKey>(WM_TRIGGER_LIST_KEY), Message<&Page::OnOrEnable>(WM_TRIGGER_OR_ENABLE),
-         Notify<&Page::OnBeginDrag>(ID_CONDITIONS, LVN_BEGINDRAG), Notify<&Page::OnBeginDrag>(ID_ACTIONS, LVN_BEGINDRAG),
-         Control<&Page::OnOr>(ID_OR, BN_CLICKED), Control<&Page::OnToggle>(ID_TOGGLE_ITEMS, BN_CLICKED),
-         Control<&Page::OnToggleAll>(ID_TOGGLE_ALL_ITEMS, BN_CLICKED), Command<&Page::OnCopy>(ID_EDIT_COPY),
-         Command<&Page::OnCut>(ID_EDIT_CUT), Command<&Page::OnPaste>(ID_EDIT_PASTE), Update<&Page::OnUpdateClipboard>(ID_EDIT_COPY),
-         Update<&Page::OnUpdateClipboard>(ID_EDIT_CUT), Update<&Page::OnUpdateClipboard>(ID_EDIT_PASTE)}};
+         Control<&Page::OnNameChange>(ID_TRIGGER_NAME, EN_CHANGE), Control<&Page::OnNameLeft>(ID_TRIGGER_NAME, EN_KILLFOCUS),
+         Message<&Page::OnListOpen>(WM_TRIGGER_LIST_OPEN), Message<&Page::OnListKey>(WM_TRIGGER_LIST_KEY),
+         Message<&Page::OnOrEnable>(WM_TRIGGER_OR_ENABLE), Notify<&Page::OnBeginDrag>(ID_CONDITIONS, LVN_BEGINDRAG),
+         Notify<&Page::OnBeginDrag>(ID_ACTIONS, LVN_BEGINDRAG), Control<&Page::OnOr>(ID_OR, BN_CLICKED),
+         Control<&Page::OnToggle>(ID_TOGGLE_ITEMS, BN_CLICKED), Control<&Page::OnToggleAll>(ID_TOGGLE_ALL_ITEMS, BN_CLICKED),
+         Command<&Page::OnCopy>(ID_EDIT_COPY), Command<&Page::OnCut>(ID_EDIT_CUT), Command<&Page::OnPaste>(ID_EDIT_PASTE),
+         Update<&Page::OnUpdateClipboard>(ID_EDIT_COPY), Update<&Page::OnUpdateClipboard>(ID_EDIT_CUT),
+         Update<&Page::OnUpdateClipboard>(ID_EDIT_PASTE)}};
     return map;
 }
 
@@ -102,27 +103,27 @@ static TRIGGER_ITEM GetKind(LPARAM nID) { return nID == ID_CONDITIONS ? ITEM_CON
 
 // Name
 
+void CTriggerListPage::OnNameChange()
+{
+    CTwTrigger* pTrigger = GetTrigger();
+    if (pTrigger && m_Name.GetWindowText() != pTrigger->m_szName && pTrigger->SetName(m_Name.GetWindowText().c_str()))
+        m_View.OnTriggersEdited();
+}
+
+/// A name that is too long gives way to the last one that was not.
+void CTriggerListPage::OnNameLeft()
+{
+    if (const CTwTrigger* pTrigger = GetTrigger())
+        m_Name.SetWindowText(pTrigger->m_szName);
+}
+
 LRESULT CTriggerListPage::OnNameKey(WPARAM nKey, LPARAM)
 {
-    if (nKey == VK_RETURN && !GetTrigger()->SetName(m_Name.GetWindowText().c_str()))
+    if (nKey == VK_RETURN && m_Name.GetWindowText() != GetTrigger()->m_szName)
         AfxMessageBox("String is too long to input.(0~256)");
-    else if (nKey == VK_RETURN)
-        m_View.OnTriggersEdited();
     else if (nKey == VK_TAB)
         SelectRow(ITEM_CONDITION, 0);
     return 0;
-}
-
-/// What was typed is taken without Return, too; a name that is too long gives way to the old one.
-void CTriggerListPage::OnNameLeft()
-{
-    CTwTrigger* pTrigger = GetTrigger();
-    if (!pTrigger || m_Name.GetWindowText() == pTrigger->m_szName)
-        return;
-    if (pTrigger->SetName(m_Name.GetWindowText().c_str()))
-        m_View.OnTriggersEdited();
-    else
-        m_Name.SetWindowText(pTrigger->m_szName);
 }
 
 // Lists

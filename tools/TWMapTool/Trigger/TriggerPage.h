@@ -48,6 +48,7 @@ protected:
 private:
     int OnCreate(CREATESTRUCT* pCreate);
     LRESULT OnNameKey(WPARAM nKey, LPARAM);
+    void OnNameChange();
     void OnNameLeft();
     LRESULT OnListOpen(WPARAM, LPARAM nID);
     LRESULT OnListKey(WPARAM nKey, LPARAM nID);

@@ -52,6 +52,7 @@ static bool IsOneOf(const CString& strKey, std::initializer_list<const char*> ke
 void CTriggerParamPage::CreateRows(UINT nFirstLabelID, UINT nFirstID)
 {
     m_nFirstID = nFirstID;
+    const int nFocus = ::GetParent(::GetFocus()) == m_hWnd ? FindRow(::GetDlgCtrlID(::GetFocus())) : -1;
     m_Rows.clear();
     for (const TWTriggerDefaultData& param : GetParams()) {
         const CString strKey = Manager().GetParamName(param.m_nDefIndex);
@@ -65,6 +66,8 @@ void CTriggerParamPage::CreateRows(UINT nFirstLabelID, UINT nFirstID)
             m_Rows.back()->SetPicked();
         LoadRow(static_cast<int>(n));
     }
+    if (nFocus != -1)
+        FocusRow(nFocus);
 }
 
 void CTriggerParamPage::LoadRow(int nRow)
