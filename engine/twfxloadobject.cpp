@@ -48,6 +48,8 @@ int CTwFXTemplate::LoadFromFile(const char* szFile)
     CTwMemoryStream stream(pData, nSize);
     const int nLoaded = LoadFromStream(&stream);
     TwFreeFileData(pData);
+    if (!nLoaded)
+        TwDebugPrint("Load FX fail %s\n", szFile);
     return nLoaded;
 }
 

@@ -262,9 +262,10 @@ bool CQmWorld::LoadLightSets(const char* szFile)
         if (!(list >> set.nID >> name))
             return false;
         CTwFileStream stream(FullName(name.c_str()).c_str(), 1);
-        if (!TwAssert(stream.IsValid() && set.env.ReadSet(stream, nullptr), "0"))
-            return false;
-        m_vecLightSet.push_back(set);
+        if (stream.IsValid() && set.env.ReadSet(stream, nullptr))
+            m_vecLightSet.push_back(set);
+        else
+            TwConsolePrint("The light set %s cannot be read.\n", name.c_str());
     }
     return true;
 }

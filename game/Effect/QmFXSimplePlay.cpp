@@ -52,8 +52,10 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
     const CQmFXFolder effects("FX");
     for (auto token = list.begin(); token != list.end();) {
         const CToken& number = *token++;
-        if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()"))
+        if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()")) {
+            TwConsolePrint("The effect list %s is damaged.\n", szFile);
             return;
+        }
         const int slot = number.GetInteger();
         // Triggers name an effect by its number, the game by its position.
         TwAssert(slot == int(m_nVecFxList.size()), "nID == (int)m_nVecFxList.size()");

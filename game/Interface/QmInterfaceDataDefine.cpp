@@ -97,8 +97,10 @@ bool CQmUVTable::Load(const char* szName)
     CQmUVReader reader(list);
     while (!reader.IsAtEnd()) {
         const CQmUVItem item = reader.ReadItem();
-        if (reader.IsFailed())
+        if (reader.IsFailed()) {
+            TwConsolePrint("The table %sUV.txt is damaged.\n", szName);
             return false;
+        }
         m_UVList.push_back(item);
     }
     return m_nTexID != -1;

@@ -1,4 +1,4 @@
-// Cost of one update of a battle: units, AI, troops, grids and triggers, without drawing.
+// How long a stage loads, and the cost of one update of a battle: units, AI, troops, grids and triggers, without drawing.
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
@@ -13,6 +13,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 #include <thread>
 
@@ -20,12 +21,20 @@ namespace {
 
 constexpr char startFolder[] = SOURCE_DIR "/build/run";
 
+/// Of this thread alone, whatever else the machine does.
+double GetProcessorTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1000 + double(time.tv_nsec) / 1e6;
+}
+
 double GetMilliseconds(int updates)
 {
-    const auto start = std::chrono::steady_clock::now();
+    const double start = GetProcessorTime();
     for (int i = 0; i < updates; i++)
         UpdateGame();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / updates;
+    return (GetProcessorTime() - start) / updates;
 }
 
 int CountUnits()
@@ -61,11 +70,19 @@ void AddTroops(int units)
     }
 }
 
-void MeasureBattle(int units)
+/// Gives the milliseconds that it took.
+double StartStage()
 {
     SetRandomSeed(1);
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    const auto start = std::chrono::steady_clock::now();
     UpdateGame();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+void MeasureBattle(int units)
+{
+    StartStage();
     AddTroops(units - CountUnits());
     constexpr int warmUp = 2000, rounds = 10, updates = 60;
     GetMilliseconds(warmUp);   // until all are fighting
@@ -88,6 +105,7 @@ void PrintMemory()
 
 void Measure(void*)
 {
+    std::printf("stage_load %.0f ms\n", StartStage());
     MeasureBattle(200);
     MeasureBattle(1000);
     MeasureBattle(2000);

@@ -152,7 +152,12 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
     face.nTexID = CTwKernel::GetInstance()->LoadTexture("Interface\\Font\\Font_Special.dds", 0);
 
     auto itr = list.begin();
-    const auto nextInteger = [&] { return itr == list.end() ? 0 : (itr++)->GetInteger(); };
+    bool bDamaged = false;
+    const auto nextInteger = [&] {
+        const bool bInteger = itr != list.end() && itr->IsInteger();
+        bDamaged |= !bInteger;
+        return bInteger ? (itr++)->GetInteger() : 0;
+    };
     const auto addFrame = [&] {
         LONG edges[4];
         for (LONG& edge : edges)
@@ -175,6 +180,7 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
             continue;
         }
         const std::string keyword = token.GetKeyword();
+        bDamaged |= keyword.empty();
         if (keyword == "SET_ANI_SPECIALCHAR" && itr != list.end())
             addGlyph((itr++)->GetString());
         else if (keyword == "SET_ANI_FRAME")
@@ -184,6 +190,8 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
         else if (keyword == "SET_ANI_FRAME_COUNT" && !m_SpecialGlyphs.empty())
             m_SpecialGlyphs.back().nFrameCount = nextInteger();
     }
+    if (bDamaged)
+        TwDebugPrint("%s is damaged\n", path.c_str());
     // Animations that say they have more frames than were given.
     for (TwUiSpecialGlyph& glyph : m_SpecialGlyphs)
         glyph.nFrameCount = std::min(glyph.nFrameCount, int(face.Glyphs.size()) - glyph.nFirstFrame);

@@ -1,0 +1,117 @@
+#include "QmGame.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmWorld.h"
+#include "d3d9window.h"
+#include "testing/testfolder.h"
+#include "twdiagnostics.h"
+
+#include <sstream>
+
+/// The starter data in a folder of the test's own, where files are missing or damaged before the game starts.
+class DataFiles : public TestFolder
+{
+protected:
+    DataFiles()
+    {
+        char directory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, directory);
+        m_OldDirectory = directory;
+        std::filesystem::create_directory(Linux("data"));
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(RUN_DIR "/data")) {
+            const std::string name = Linux("data/" + std::filesystem::relative(entry.path(), RUN_DIR "/data").string());
+            entry.is_directory() ? void(std::filesystem::create_directory(name)) : std::filesystem::create_symlink(entry.path(), name);
+        }
+        SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
+        TwResetAsserts();
+    }
+    ~DataFiles() override { SetCurrentDirectoryA(m_OldDirectory.c_str()); }
+
+    void Remove(const std::string& file) const { ASSERT_TRUE(std::filesystem::remove(Linux("data/" + file))) << file; }
+
+    /// Half of it is lost, and what is left begins wrongly.
+    void Damage(const std::string& file) const
+    {
+        const std::string content = Read("data/" + file);
+        Remove(file);
+        Write("data/" + file, "#%&(" + content.substr(4, content.size() / 2));
+    }
+
+    /// Starts the game and Greyford, and draws its first moments. Gives what was told on the terminal.
+    std::string Play()
+    {
+        const HWND window = reinterpret_cast<HWND>(1);
+        testing::internal::CaptureStderr();
+        {
+            const CQmGame game(window, false);
+            SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+            for (int i = 0; i < 60; i++)
+                UpdateGame();
+            RenderGame();
+            m_nState = g_QMGameData.nGameState;
+        }
+        D3DReleaseWindow(window);
+        return testing::internal::GetCapturedStderr();
+    }
+
+    /// Whether a line tells of the file, apart from those that trace what is loaded and released.
+    static bool IsNamed(const std::string& told, const std::string& file)
+    {
+        std::istringstream lines(told);
+        for (std::string line; std::getline(lines, line);)
+            if (line.find(file.substr(file.rfind('/') + 1)) != std::string::npos && line.find("Scope") == std::string::npos &&
+                !line.starts_with("Delete"))
+                return true;
+        return false;
+    }
+
+    static constexpr const char* someFiles[] = {"AI/Troop/Greyford.vxs",
+                                                "AI/Unit/Spearman_Default.ai",
+                                                "FX/fire.tfx",
+                                                "Material/Foliage.fx",
+                                                "as/RAIDER.info",
+                                                "as/WARDEN.as",
+                                                "char/Kite/Kite.ta",
+                                                "char/Soldier/Archer.dds",
+                                                "char/Soldier/Shield.tm",
+                                                "map/Greyford.twtrg",
+                                                "particle/fall.tpf",
+                                                "prop/PropAttr.twattr",
+                                                "set/Dusk.light",
+                                                "sky/sky.skin"};
+
+    int m_nState = -1;   // of the game, at the end of Play
+
+private:
+    std::string m_OldDirectory;
+};
+
+TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
+{
+    for (const char* szFile : someFiles)
+        Remove(szFile);
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    for (const char* szFile : someFiles)
+        EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
+}
+
+TEST_F(DataFiles, ThatAreDamagedAreNamedAndTheBattleGoesOn)
+{
+    for (const char* szFile : someFiles)
+        Damage(szFile);
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    for (const char* szFile : someFiles)
+        EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
+}
+
+TEST_F(DataFiles, WithoutAMapTheMenuComesBack)
+{
+    Damage("map/Greyford.twmap");
+    Damage("sox/chardata.sox");
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_MENU);
+    EXPECT_TRUE(IsNamed(told, "map/Greyford.twmap"));
+    EXPECT_TRUE(IsNamed(told, "sox/chardata.sox"));
+}
