@@ -9,8 +9,6 @@
 #include "twdatastream.h"
 #include "wintext.h"
 
-class CTwKernel;
-
 constexpr float RM_FRAME_RATE = 40;
 
 /// Movie frames a second: RM_FRAME_RATE, but 60 while a file of version 100 is read.
