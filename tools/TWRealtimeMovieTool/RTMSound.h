@@ -65,7 +65,6 @@ public:
     void Play(const std::string& strName) const;
     void StopAll() const;   // and back to their starts
     void Clear() { m_Sounds.clear(); }
-    size_t GetCount() const { return m_Sounds.size(); }
 
 private:
     std::map<std::string, std::unique_ptr<CRTMSound>> m_Sounds;

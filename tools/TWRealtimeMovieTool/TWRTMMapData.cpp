@@ -31,15 +31,11 @@ void CTWRTMMapData::CreateEmpty()
     SetDefaultTextures();
 }
 
-bool CTWRTMMapData::LoadMap(const char* szPath)
+void CTWRTMMapData::Assign(TWFileManager&& file)
 {
-    TWFileManager file;
-    if (!file.LoadMap(szPath))
-        return false;
     Clear();
     m_File = std::move(file);
     SetDefaultTextures();
-    return true;
 }
 
 void CTWRTMMapData::CreatePropObjects()

@@ -8,8 +8,8 @@ class CTWRTMMapData
 public:
     static constexpr int PATCH = 40;   // cells of a terrain patch, each way
 
-    void CreateEmpty();                 // flat land of one patch
-    bool LoadMap(const char* szPath);   // false: the user was told why, and the old map stays
+    void CreateEmpty();                  // flat land of one patch
+    void Assign(TWFileManager&& file);   // as it was read
     void Clear();
 
     // Props stand in the engine while the map is shown.

@@ -161,8 +161,8 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
         const CString strPath = GetStartFolder() + "\\Data\\Map\\" + TwGetFileName(strMap.c_str());
         if (_access(strPath.c_str(), 0) != 0)
             AfxMessageBox((strPath + " Map File 이 없습니다.").c_str(), MB_ICONWARNING);
-        else if (m_Map.LoadMap(strPath.c_str()))
-            m_strMapPath = strPath;
+        else
+            LoadMap(strPath);
     }
     LoadMovieSounds();
 
@@ -239,12 +239,12 @@ CString CTWRealtimeMovieToolDoc::GetMapFolder() const { return m_strMapPath.subs
 
 bool CTWRealtimeMovieToolDoc::LoadMap(const CString& strPath)
 {
-    if (!m_Map.LoadMap(strPath.c_str()))
+    TWFileManager file;
+    if (!file.LoadMap(strPath.c_str()))
         return false;
-    m_Scene.Release();
+    m_Scene.Release();   // it draws from the old one
+    m_Map.Assign(std::move(file));
     m_strMapPath = strPath;
-    m_Areas.Reheight(m_Map.m_File.m_Height);
-    m_Scene.Build();
     return true;
 }
 

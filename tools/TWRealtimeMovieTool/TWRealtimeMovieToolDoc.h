@@ -98,7 +98,7 @@ public:
 private:
     void ShowMovie();   // after it was loaded or made new
     void LoadEffects();
-    bool LoadMap(const CString& strPath);
+    bool LoadMap(const CString& strPath);   // false: the user was told why, and the old map stays; else the scene must be built
     void SyncAreasToMovie();
     void LoadMovieSounds();
     bool LoadSound(const CString& strName, const CString& strPath);   // false: the user was told

@@ -213,6 +213,8 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
             CMainFrame::Get()->m_Property.Refresh();
             return false;
         }
+        m_Areas.Reheight(m_Map.m_File.m_Height);
+        m_Scene.Build();
         info.MapFile = strValue;
         info.MapPath = m_strMapPath;
         break;

@@ -152,4 +152,8 @@ TEST_F(MovieTool, TheParleyIsMadeSavedAndPlayed)
     program.Command(ID_PLAY);
     EXPECT_TRUE(program.WaitFor([] { return !Doc().IsPlaying(); }));   // at its end
     EXPECT_EQ(program.Run([] { return Doc().GetCursorFrame(); }), 479);
+
+    program.Command(ID_REWIND);
+    program.Command(ID_PLAY);
+    EXPECT_TRUE(program.WaitFor([] { return Doc().GetCursorFrame() > 2; }));   // and the program ends while it plays
 }
