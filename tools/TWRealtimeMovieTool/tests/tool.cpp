@@ -201,4 +201,53 @@ TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
     expectBox(strNowhere);
 }
 
+TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)
+{
+    GuiProgram& program = *m_pProgram;
+    program.ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
+    program.Command(ID_FILE_OPEN);
+    const auto read = [&](const char* szFile) {
+        std::ifstream file(ToLinuxPath(GetPath(szFile).c_str()), std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    program.Command(ID_EFFECT_REPORT);
+    const std::string strReport = read("twrtmReport.txt");
+    EXPECT_NE(strReport.find(" Name : [Warden]\r\nSkin name : Warden1.skin "), std::string::npos);
+    EXPECT_NE(strReport.find("Cut to Across                    Use Camera              240  \"Across\"\r\n"), std::string::npos);
+    program.Command(ID_TROOP_REPORT);
+    EXPECT_NE(read("twrtmTroop.txt").find("Company "), std::string::npos);
+    program.ChooseFile(GetPath("land.twter").c_str());
+    program.Command(ID_EXPORT_TERRAIN);
+    EXPECT_EQ(read("land.twter").substr(0, 9), "121 121\r\n");
+
+    // lights and areas go from one movie to another
+    program.Run([] {
+        Doc().CreateLightHere();
+        Doc().CreateArea(1000, 1000, 3000, 2000);
+    });
+    program.Command(ID_SAVE_LIGHTS);
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    program.Command(ID_FILE_NEW);
+    program.Command(ID_LOAD_LIGHTS);
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_LIGHT); }), std::vector<CString>{"Light00"});
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_AREA); }), std::vector<CString>{"Area00"});
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"지형 정보를 외부 파일로 생성하였습니다."});
+}
+
+TEST_F(MovieTool, PackagesStartWhatTheyName)
+{
+    m_pProgram->Run([] {
+        const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE), package = Doc().CreateEntity(ENTITY_PACKAGE);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE + 2, "Wave");
+        Doc().ApplyProperty(package, PROPERTY_ITEM_NAME + 2, wave.strName);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_USE + 2, "1");
+        EXPECT_TRUE(Doc().PlaceEntity(package, 90, 0));
+        EXPECT_EQ(Movie().FindWave(wave.strName.c_str())->nStartFrame, 90);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE + 2, "Not");
+        EXPECT_EQ(Movie().FindWave(wave.strName.c_str())->nStartFrame, -1);
+        EXPECT_TRUE(Doc().RemoveEntity(package));
+        EXPECT_EQ(Doc().m_Pages.GetSignal(2, 10, 0), nullptr);
+    });
+}
+
 TEST_F(MovieTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }
