@@ -89,8 +89,8 @@ float4 WaterPixel(WATER i) : COLOR
     colour += LightSpecular.rgb * glint;
 
     // Foam where the water runs out, coming and going, and a little on the crests in the shallows.
-    float reach = 0.07 + 0.03 * sin(Time * 0.9 + i.place.x * 0.006) + 0.1 * wave.x;
-    float foam = saturate(1 - i.depth / max(reach, 0.02)) + saturate((wave.z - 0.75) * 3) * saturate(0.5 - i.depth) * 0.6;
+    float reach = 0.05 + 0.02 * sin(Time * 0.9 + i.place.x * 0.006) + 0.05 * wave.x;
+    float foam = saturate(1 - i.depth / max(reach, 0.02)) + saturate((wave.z - 0.8) * 3) * saturate(0.5 - i.depth) * 0.4;
     colour = lerp(colour, float3(0.78, 0.82, 0.8) * day, saturate(foam) * 0.75);
     return float4(AddFog(colour, i.view), MaterialAmbient.w);
 }

@@ -328,7 +328,7 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
         AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
             // The shadow of a crown is that of a ball, and grass has none.
             Look round = s.Surface;
-            round.nSides = 10;
+            round.nSides = 7;
             if (s.nDetail != COARSE)
                 mesh.AddCards(count, centre, radii, size, grass, s.Surface);
             else if (grass)
