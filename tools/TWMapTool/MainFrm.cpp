@@ -107,7 +107,7 @@ void CMainFrame::SetStatusText(int nPane, const char* szText) { m_StatusBar.SetP
 void CMainFrame::FocusEditView()
 {
     const CTWMapToolDoc* pDoc = CTWMapToolDoc::Get();
-    if (auto* pView = pDoc ? pDoc->FindView<CTWMapEditView>() : nullptr)
+    if (auto* pView = pDoc ? pDoc->FindView<CTWMapEditView>() : nullptr; pView && pView->IsWindowVisible())
         pView->SetFocus();
 }
 

@@ -104,12 +104,13 @@ std::vector<int> CTWTriggerListCtrl::GetSelectedRows() const
     return rows;
 }
 
-void CTWTriggerListCtrl::SelectRow(int nRow)
+void CTWTriggerListCtrl::SelectRows(int nFirst, int nCount)
 {
-    constexpr UINT nState = LVIS_FOCUSED | LVIS_SELECTED;
-    SetItemState(-1, 0, nState);
-    SetItemState(nRow, nState, nState);
-    EnsureVisible(nRow);
+    SetItemState(-1, 0, LVIS_FOCUSED | LVIS_SELECTED);
+    for (int i = nFirst; i < nFirst + nCount; ++i)
+        SetItemState(i, LVIS_SELECTED, LVIS_SELECTED);
+    SetItemState(nFirst, LVIS_FOCUSED, LVIS_FOCUSED);
+    EnsureVisible(nFirst);
     TellSelection();
 }
 

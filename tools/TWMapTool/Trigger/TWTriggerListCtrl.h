@@ -24,10 +24,11 @@ public:
     /// Shows other rows, numbered from nFirst; the current row stays.
     void SetRows(std::vector<TWTriggerListRow> rows, int nFirst, const char* szNew);
     int GetRowCount() const { return static_cast<int>(m_Rows.size()); }
-    int GetCurrentRow() const;                  // GetRowCount() or -1: the line for a new one, or none
-    std::vector<int> GetSelectedRows() const;   // ascending
-    void SelectRow(int nRow);                   // alone
-    int RowAtPoint(POINT screen) const;         // -1: none
+    int GetCurrentRow() const;                          // GetRowCount() or -1: the line for a new one, or none
+    std::vector<int> GetSelectedRows() const;           // ascending
+    void SelectRow(int nRow) { SelectRows(nRow, 1); }   // alone
+    void SelectRows(int nFirst, int nCount);
+    int RowAtPoint(POINT screen) const;   // -1: none
 
     static CTWTriggerListCtrl* GetLastFocused() { return s_pLastFocused; }
 

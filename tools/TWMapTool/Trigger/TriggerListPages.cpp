@@ -4,7 +4,7 @@
 #include "TriggerContentView.h"
 #include "triggerids.h"
 #include "triggermessages.h"
-#include "resource.h"
+#include <algorithm>
 
 constexpr int MARGIN = 20;
 constexpr DWORD CHILD = WS_CHILD | WS_VISIBLE;
@@ -256,6 +256,12 @@ void CTriggerListPage::OnPaste()
         Changed();
 }
 
+/// Of ascending rows
+static int CountBefore(const std::vector<int>& rows, int nRow)
+{
+    return static_cast<int>(std::lower_bound(rows.begin(), rows.end(), nRow) - rows.begin());
+}
+
 void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
 {
     const TRIGGER_ITEM nKind = GetKind(pHeader->idFrom);
@@ -273,6 +279,7 @@ void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
     } else if (nTarget != -1) {
         MoveItems(*GetTrigger(), nKind, rows, nTarget);
         Changed();
+        list.SelectRows(nTarget - CountBefore(rows, nTarget), static_cast<int>(rows.size()));
     }
 }
 
@@ -339,14 +346,12 @@ void CTriggerVariableListPage::OnBeginDrag(NMHDR*, LRESULT*)
     if (nTarget == -1)
         return;
     // Each move leaves the places of the rows that are still to be moved.
-    int nTo = nTarget;
-    for (const int nRow : rows)
-        if (nRow >= nTarget)
-            Manager().MoveVariable(nRow, nTo++);
-    nTo = nTarget;
-    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
-        if (*row < nTarget)
-            Manager().MoveVariable(*row, --nTo);
+    const int nBefore = CountBefore(rows, nTarget), nCount = static_cast<int>(rows.size());
+    for (int i = nBefore; i < nCount; ++i)
+        Manager().MoveVariable(rows[static_cast<size_t>(i)], nTarget + i - nBefore);
+    for (int i = nBefore - 1; i >= 0; --i)
+        Manager().MoveVariable(rows[static_cast<size_t>(i)], nTarget - nBefore + i);
     Fill();
+    m_List.SelectRows(nTarget - nBefore, nCount);
     m_View.OnTriggersEdited();
 }
