@@ -231,3 +231,9 @@ void CTWTriggerParamCtrl::SetFocus()
     m_Edit.SetFocus();
     m_Edit.SetSel(0, -1);
 }
+
+bool CTWTriggerParamCtrl::HasFocus() const
+{
+    const HWND hFocus = ::GetFocus();
+    return hFocus && (hFocus == m_Edit.m_hWnd || hFocus == m_Combo.m_hWnd);
+}

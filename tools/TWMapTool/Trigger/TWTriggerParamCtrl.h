@@ -63,6 +63,7 @@ public:
     void Load(const TWTriggerDefaultData& value);
     void Store(TWTriggerDefaultData& value) const;
     void SetFocus();
+    bool HasFocus() const;
     const CString& GetKey() const { return m_strKey; }
 
 private:

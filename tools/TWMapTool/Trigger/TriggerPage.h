@@ -15,7 +15,8 @@ public:
     explicit CTriggerPage(CTriggerContentView& view) : m_View(view) {}
     bool Create();
     virtual SIZE GetLeastSize() const { return {370, 400}; }
-    virtual void Fill() {}   // shows the data again
+    virtual void Fill() = 0;             // when it is shown
+    virtual void Refresh() { Fill(); }   // something that it shows may have changed elsewhere
     virtual void SetFirstFocus() {}
 
 protected:
@@ -100,6 +101,7 @@ class CTriggerParamPage : public CTriggerPage
 public:
     MESSAGE_MAP;
     using CTriggerPage::CTriggerPage;
+    void Refresh() override;
     bool OnCommand(WPARAM wParam, LPARAM lParam) override;
 
 protected:

@@ -52,7 +52,6 @@ static bool IsOneOf(const CString& strKey, std::initializer_list<const char*> ke
 void CTriggerParamPage::CreateRows(UINT nFirstLabelID, UINT nFirstID)
 {
     m_nFirstID = nFirstID;
-    const int nFocus = ::GetParent(::GetFocus()) == m_hWnd ? FindRow(::GetDlgCtrlID(::GetFocus())) : -1;
     m_Rows.clear();
     for (const TWTriggerDefaultData& param : GetParams()) {
         const CString strKey = Manager().GetParamName(param.m_nDefIndex);
@@ -66,8 +65,6 @@ void CTriggerParamPage::CreateRows(UINT nFirstLabelID, UINT nFirstID)
             m_Rows.back()->SetPicked();
         LoadRow(static_cast<int>(n));
     }
-    if (nFocus != -1)
-        FocusRow(nFocus);
 }
 
 void CTriggerParamPage::LoadRow(int nRow)
@@ -75,6 +72,13 @@ void CTriggerParamPage::LoadRow(int nRow)
     m_bLoading = true;
     m_Rows[static_cast<size_t>(nRow)]->Load(GetParams()[static_cast<size_t>(nRow)]);
     m_bLoading = false;
+}
+
+void CTriggerParamPage::Refresh()
+{
+    for (int i = 0; i < static_cast<int>(m_Rows.size()); ++i)
+        if (!m_Rows[static_cast<size_t>(i)]->HasFocus())   // its text is being typed
+            LoadRow(i);
 }
 
 int CTriggerParamPage::LayoutRows(int nTop, int nWidth)
