@@ -27,7 +27,7 @@ void Blades(Paint& picture, int count, const Color& low, const Color& high, cons
         const float angle = 6.2832f * (0.45f * Random(i, 2, seed) + 0.6f * TilingNoise(x * 9, y * 9, 9, seed));
         const float length = 0.012f + 0.02f * Random(i, 3, seed);
         const Color color =
-            Mix(Mix(low, high, depth), dry, TilingClouds(x, y, 5, seed + 9) > 0.35f + 0.4f * Random(i, 4, seed) ? 0.75f : 0.1f);
+            Mix(Mix(low, high, depth), dry, TilingClouds(x, y, 13, seed + 9) > 0.35f + 0.4f * Random(i, 4, seed) ? 0.75f : 0.1f);
         Stroke(picture, x, y, length * std::cos(angle), length * std::sin(angle), 0.0052f, color * (0.72f + 0.5f * Random(i, 5, seed)));
     }
 }
@@ -60,10 +60,9 @@ void Leaves(Paint& picture, int count, int seed)
 void Meadow(Paint& picture)
 {
     picture.Fill({}, FromHex(0x545730));
-    picture.Cloud({}, 0.3f, 8, 1);
+    picture.Cloud({}, 0.2f, 16, 1);
     Blades(picture, 9000, FromHex(0x5A6634), FromHex(0x8E9A4C), FromHex(0xB7A45C), 2);
     Leaves(picture, 26, 6);
-    picture.Cloud({}, 0.16f, 3, 5);
 }
 
 void Earth(Paint& picture)
