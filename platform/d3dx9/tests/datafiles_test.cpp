@@ -32,7 +32,7 @@ const EffectFileNeeds FILES[] = {
      "diffuseTexture specularTexture environmentTexture MaterialSpecular SpecularPower ReflectPower",
      {RIGID, ONE_BONE, TWO_BONES}},
     {"Foliage.fx", "diffuseTexture NoisePower", {RIGID}},
-    {"Water.fx", "waveTexture environmentTexture ScreenMap NoisePower WaterSpeed", {"POSITION0"}},
+    {"Water.fx", "waveTexture environmentTexture ScreenMap NoisePower WaterSpeed", {"POSITION0 TEXCOORD0"}},
     {"Sky.fx", "diffuseTexture", {RIGID}},
     {"FxMesh.fx", "diffuseTexture uvanimation_position uvanimation_rotation uvanimation_scale", {RIGID}},
     {"scene_downfilter4.fx", "SceneMap ScreenSize HighlightThreshold", {QUAD}},
