@@ -270,7 +270,8 @@ void CTwKernel::UpdateFrame()
             continue;
         pCamera->UpdateFrustum();
         BuildPointLightLists();
-        std::vector<std::pair<float, int>> visible;   // with their distance
+        static std::vector<std::pair<float, int>> visible;   // with their distance; kept, so that frames allocate nothing
+        visible.clear();
         for (size_t n = 0; n < m_UpdateList.size(); n++) {
             const int nObject = m_UpdateList[n];
             PrefetchObject(n + 6);
@@ -289,7 +290,7 @@ void CTwKernel::UpdateFrame()
             }
         }
         // The nearest first: what they hide costs no pixels.
-        std::stable_sort(visible.begin(), visible.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+        std::sort(visible.begin(), visible.end());
         for (const auto& [distance, nObject] : visible)
             pCamera->AddRenderObject(nObject);
     }

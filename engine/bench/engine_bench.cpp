@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <new>
+#include <random>
 #include "twaniobject.h"
 #include "3ddevice.h"
 #include "twcamera.h"
@@ -80,6 +81,37 @@ static void MeasureSubmission()
         scene.Frame(objects);
     const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / frames;
     std::printf("submit_allocations %ld a frame\nframe_2000 %.2f ms\n", (g_Allocations - before) / frames, ms);
+}
+
+/// A bone of 1000 models of 30 bones that each blend two animations: sampling, blending and palettes.
+static void MeasureAnimation()
+{
+    constexpr int models = 1000, bones = 30, rounds = 200;
+    const std::vector<int> lengths = {40, 60, 30, 80, 50, 44, 36, 70};
+    const std::unique_ptr<CTwAni> pAni = MakeChain(bones, lengths);
+    std::mt19937 random(1);
+    struct Moment
+    {
+        int nAni;
+        float fFrame;
+    };
+    std::vector<Moment> moments(models * 2);
+    for (Moment& moment : moments) {
+        moment.nAni = int(random() % lengths.size());
+        moment.fFrame = float(random() % 1000) / 1000 * float(lengths[moment.nAni] - 1);
+    }
+    std::vector<D3DXMATRIX> palettes(models * bones);
+    double best = 1e9;
+    for (int round = 0; round < rounds; round++) {
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < models; i++) {
+            pAni->SetCurrentAni(moments[i * 2].nAni, moments[i * 2].fFrame);
+            pAni->AddBlendAni(moments[i * 2 + 1].nAni, moments[i * 2 + 1].fFrame, 0.3f, 0);
+            pAni->UpdateBones(&palettes[i * bones]);
+        }
+        best = std::min(best, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::printf("animation_per_bone %.1f ns\n", best / (models * bones));
 }
 
 /// A crowd of 1000 models of 30 bones in eight different moments: each by itself, and sharing what another has worked out.
@@ -200,6 +232,7 @@ static void MeasureParticles()
 
 int main()
 {
+    MeasureAnimation();
     MeasureCrowd();
     MeasureTerrain();
     MeasureParticles();

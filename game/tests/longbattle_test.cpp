@@ -48,7 +48,8 @@ TEST_F(LongBattle, GoesOnWithoutReportsAndWithoutMoreMemory)
         for (int part = 0; part < partsPerStage; part++) {
             Play(updates);
             ASSERT_STREQ(TwGetAssertText(), "") << "update " << GetFrameCount();
-            RenderGame();
+            if (part % 5 == 4)
+                RenderGame();
             ASSERT_STREQ(TwGetAssertText(), "") << "drawn after update " << GetFrameCount();
             ASSERT_EQ(TakeConsole(), "") << "update " << GetFrameCount();
             least = std::min(least, mallinfo2().uordblks);

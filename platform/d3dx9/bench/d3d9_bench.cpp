@@ -118,8 +118,8 @@ int main()
                         }));
     }
 
-    printf("models %d\nlayer_ms %.2f\nbare_ms %.2f\nlayer_over_bare %.2f\nallocations_per_frame %zu\n", modelCount, layer, bare,
-           layer / bare, allocationsPerFrame);
+    printf("layer_frame %.2f ms (%d models)\nbare_frame %.2f ms\nlayer_over_bare %.2f times\nallocations_per_frame %zu blocks\n", layer,
+           modelCount, bare, layer / bare, allocationsPerFrame);
     const struct
     {
         const char* name;
@@ -136,5 +136,5 @@ int main()
         {"errors", after.errors},
     };
     for (const auto& counter : counters)
-        printf("%s %llu\n", counter.name, static_cast<unsigned long long>(counter.count));
+        printf("%s %llu a frame\n", counter.name, static_cast<unsigned long long>(counter.count));
 }

@@ -48,7 +48,7 @@ int WinMain(HINSTANCE, HINSTANCE, const char*, int)
         Serve();
     }
     QueryPerformanceCounter(&nTo);
-    printf("presentation of %d x %d: %.2f ms\n", WIDTH, HEIGHT, double(nTo - nFrom) / double(nFrequency) * 1000 / FRAMES);
+    printf("presentation %.2f ms (%d x %d)\n", double(nTo - nFrom) / double(nFrequency) * 1000 / FRAMES, WIDTH, HEIGHT);
 
     const double nBefore = GetProcessorTime();
     const DWORD nStart = GetTickCount();
@@ -57,6 +57,6 @@ int WinMain(HINSTANCE, HINSTANCE, const char*, int)
         WaitForInput(1);   // as an endless idle loop with nothing due
         Serve();
     }
-    printf("idle: %.1f %% of a processor\n", (GetProcessorTime() - nBefore) / 2 * 100);
+    printf("idle %.1f %% of a processor\n", (GetProcessorTime() - nBefore) / 2 * 100);
     return 0;
 }
