@@ -45,10 +45,7 @@ bool CQmTextTable::LoadStage(const char* szName)
     return m_Stage.Load(GetTextPath(stem.substr(0, stem.size() - 3) + g_Language.GetCode() + ".txt"));
 }
 
-bool CQmTextTable::UpdateLanguage()
-{
-    return LoadDefault(m_nDefault) && (m_StageName.empty() || LoadStage(m_StageName.c_str()));
-}
+bool CQmTextTable::UpdateLanguage() { return LoadDefault(m_nDefault) && (m_StageName.empty() || LoadStage(m_StageName.c_str())); }
 
 bool CQmTextTable::GetText(int nID, int nMax, char* szOut)
 {

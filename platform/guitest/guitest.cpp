@@ -563,7 +563,8 @@ static void ExpectDialogFits(const DialogRes& dialog)
         QRect place;
         bool bGroup;
     };
-    const HWND hDialog = CreateWindowEx(0, CLASS_DIALOG, dialog.szCaption, WS_POPUP | WS_CAPTION, 0, 0, 10, 10, nullptr, 0, nullptr, nullptr);
+    const HWND hDialog =
+        CreateWindowEx(0, CLASS_DIALOG, dialog.szCaption, WS_POPUP | WS_CAPTION, 0, 0, 10, 10, nullptr, 0, nullptr, nullptr);
     const SIZE client = CreateDialogControls(hDialog, dialog);
     std::vector<Item> items;
     std::set<int> ids;
@@ -572,7 +573,8 @@ static void ExpectDialogFits(const DialogRes& dialog)
         const CString strClass = GetWindowClass(h), strText = GetWindowText(h);
         const bool bButton = strClass == CLASS_BUTTON;
         const bool bGroup = bButton && (GetWindowLongPtr(h, GWL_STYLE) & BS_TYPEMASK) == BS_GROUPBOX;
-        const std::string what = "dialog " + std::to_string(dialog.nID) + ", control " + std::to_string(GetDlgCtrlID(h)) + " " + ToUtf8(strText);
+        const std::string what =
+            "dialog " + std::to_string(dialog.nID) + ", control " + std::to_string(GetDlgCtrlID(h)) + " " + ToUtf8(strText);
         const Item item = {h, pWidget->geometry(), bGroup};
         EXPECT_TRUE(QRect(0, 0, client.cx, client.cy).contains(item.place)) << what << " lies outside";
         EXPECT_TRUE(GetDlgCtrlID(h) <= 0 || GetDlgCtrlID(h) == 0xFFFF || ids.insert(GetDlgCtrlID(h)).second) << what << ": the id is taken";

@@ -7,7 +7,4 @@ const MsgMap& CQMAIToolDoc::Map()
     return map;
 }
 
-void CQMAIToolDoc::OnFileSave()
-{
-    CAIToolData::GetInstance()->SaveModified();
-}
+void CQMAIToolDoc::OnFileSave() { CAIToolData::GetInstance()->SaveModified(); }
