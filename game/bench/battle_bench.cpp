@@ -20,6 +20,7 @@
 #include "winkeys.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
@@ -170,10 +171,12 @@ int main(int argc, char** argv)
         Draw(moment);   // what is drawn for the first time is made ready
         Draw(moment);
         const double all = GetTime(RUSAGE_SELF), own = GetTime(RUSAGE_THREAD);
+        const auto start = std::chrono::steady_clock::now();
         for (int i = 0; i < frames; i++)
             Draw(moment);
-        std::printf("%-10s %7.1f ms a frame, %7.1f on the drawing thread\n", moment.szName, (GetTime(RUSAGE_SELF) - all) / frames,
-                    (GetTime(RUSAGE_THREAD) - own) / frames);
+        const double time = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        std::printf("frame_%s %.1f ms (%.1f of all processors, %.1f of the drawing thread)\n", moment.szName, time / frames,
+                    (GetTime(RUSAGE_SELF) - all) / frames, (GetTime(RUSAGE_THREAD) - own) / frames);
         if (argc > 1 && std::string(argv[1]) != "-")
             SavePicture(std::string(argv[1]) + "/" + moment.szName + ".png");
     }
