@@ -35,10 +35,12 @@ public:
     // The panes show what the document holds now (MainFrmPanes.cpp).
     void RefreshPropertyItem(UINT nID);
     void RefreshPropertyItems(std::initializer_list<UINT> ids);
-    void RefreshAllPropertyItems();     // after another map
+    void RefreshAllPropertyItems();
     void RefreshLists();                // areas, troops and paths, with their selection
     void RefreshExtendedProperties();   // of the selected troop, area or path
+    void RefreshPropList();             // the window beside the panes
     void ClearPropTreeSelection();
+    void OnMapReplaced();
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -28,7 +28,9 @@ struct MapPanes
     CTWBrushSlider Strength;
     CTaskItem* pStrengthText = nullptr;
 
-    CPropListDlg PropList;   // beside them
+    // Beside them
+    CPropListDlg PropList;
+    CTWMCmdDlg Commands;
 };
 
 enum : UINT
@@ -168,4 +170,13 @@ void CMainFrame::ShowBrushStrength(int nStrength, bool bSlider)
 // Windows beside the panes
 
 void CMainFrame::OnPropList() { m_pPanes->PropList.Open(this); }
-void CMainFrame::OnShowCommands() { CTWMCmdDlg(this).DoModal(); }
+void CMainFrame::OnShowCommands() { m_pPanes->Commands.Open(this); }
+void CMainFrame::RefreshPropList() { m_pPanes->PropList.Refresh(); }
+
+void CMainFrame::OnMapReplaced()
+{
+    RefreshAllPropertyItems();
+    RefreshPropList();
+    if (m_pPanes->Commands.m_hWnd)   // its answers are those of the old map
+        m_pPanes->Commands.DestroyWindow();
+}

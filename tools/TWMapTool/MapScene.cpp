@@ -1,6 +1,7 @@
 #include "MapScene.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
+#include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "twcamera.h"
 #include "twlodworld.h"
@@ -67,7 +68,8 @@ void CTwMapScene::Build(const char* szFolder)
     const char* szTextures[std::size(map.m_szLayer)];
     std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
     m_Doc.m_Grid.CreateWorld(szTextures, nullptr, map.m_vecColor.data(), map.m_vecAttr.data());
-    ReloadTerrainTexture();
+    if (const CString strError = ReloadTerrainTexture(); !strError.empty())
+        CTWMapToolApp::Get().m_Errors.push_back(strError);
 
     if (m_Doc.m_Cells.IsEmpty())
         m_Doc.m_Cells.Create(map.m_Height.nCellsX, map.m_Height.nCellsZ);
@@ -113,22 +115,21 @@ void CTwMapScene::LoadBlendTexture(const char* szFolder)
     blend.CreateTexture(szName);
 }
 
-bool CTwMapScene::ReloadTerrainTexture()
+CString CTwMapScene::ReloadTerrainTexture()
 {
     CTwLODWorld* pWorld = Kernel().GetWorld();
     const char* szName = m_Doc.m_Map.GetLightMapTexture();
-    if (!pWorld || !szName)
-        return true;
+    if (!pWorld)
+        return "";
     CString strFolder = m_Doc.GetMapFolder();
     if (strFolder.empty())
         strFolder = GetLayerFolder();
     const CurrentFolder folder(strFolder);
-    if (pWorld->SetLightmap(szName) != -1)
-        return true;
-    AfxMessageBox(("'" + strFolder + szName + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.").c_str(),
-                  MB_ICONWARNING);
+    if (pWorld->SetLightmap(szName) != -1 || !szName)
+        return "";
+    const CString strError = "'" + strFolder + szName + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.";
     m_Doc.m_Map.ClearLightMapTexture();
-    return false;
+    return strError;
 }
 
 void CTwMapScene::ReloadLayerTexture(int nLayer)

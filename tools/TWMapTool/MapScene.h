@@ -22,7 +22,7 @@ public:
 
     // After a change of the document's settings
     void ReloadLayerTexture(int nLayer);   // 0 to 4
-    bool ReloadTerrainTexture();           // false: the user was told; the map has none then
+    CString ReloadTerrainTexture();        // what is wrong with it, if anything; the map has none then
     void LoadSky();
     void LoadBillboards();
     void ApplyEnvironment();

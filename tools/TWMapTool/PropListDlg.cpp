@@ -11,10 +11,11 @@ const MsgMap& CPropListDlg::Map()
 
 void CPropListDlg::Open(CWnd* pParent)
 {
-    if (m_hWnd)
-        Fill();
-    else
+    CTWMapToolDoc::Get()->m_Props.ClearSelection();
+    CTWMapToolDoc::Get()->OnPropSelectionChanged();
+    if (!m_hWnd)
         Create(IDD_PROP_LIST, pParent);
+    Refresh();
     ShowWindow(SW_SHOW);
 }
 
@@ -24,7 +25,6 @@ bool CPropListDlg::OnInitDialog()
     m_List.SetExtendedStyle(LVS_EX_FULLROWSELECT | LVS_EX_GRIDLINES);
     m_List.InsertColumn(0, "Id.");
     m_List.InsertColumn(1, "Prop name");
-    Fill();
     const bool bFocus = CXTResizeDialog::OnInitDialog();
     SetResize(IDC_PROP_LIST, 0, 0, 1, 1);
     SetResize(IDOK, 0, 1, 1, 1);
@@ -33,13 +33,22 @@ bool CPropListDlg::OnInitDialog()
     return bFocus;
 }
 
-void CPropListDlg::Fill()
+/// The rows stand in the order of the props.
+void CPropListDlg::Refresh()
 {
+    if (!m_hWnd)
+        return;
+    constexpr UINT nSelected = LVIS_SELECTED | LVIS_FOCUSED;
+    const TWPropManager& props = CTWMapToolDoc::Get()->m_Props;
     m_bFilling = true;
     m_List.DeleteAllItems();
-    for (const auto& pProp : CTWMapToolDoc::Get()->m_Props.GetProps()) {
-        const int nRow = m_List.InsertItem(m_List.GetItemCount(), std::to_string(pProp->nID).c_str(), -1, pProp->nID);
+    for (const auto& pProp : props.GetProps()) {
+        const int nRow = m_List.InsertItem(m_List.GetItemCount(), std::to_string(pProp->nID).c_str());
         m_List.SetItemText(nRow, 1, pProp->szName);
+        if (pProp.get() == props.GetSingle()) {
+            m_List.SetItemState(nRow, nSelected, nSelected);
+            m_List.EnsureVisible(nRow);
+        }
     }
     m_bFilling = false;
 }
@@ -67,12 +76,11 @@ void CPropListDlg::OnItemChanged(NMHDR* pHeader, LRESULT*)
     if (m_bFilling || bSelected == bWasSelected || (bWasSelected && m_List.GetSelectedCount() > 0))
         return;
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    const auto& props = doc.m_Props.GetProps();
     doc.m_Props.ClearSelection();
-    if (bSelected)
-        for (const auto& pProp : doc.m_Props.GetProps())
-            if (pProp->nID == m_List.GetItemData(pNotice->iItem)) {
-                doc.m_Props.Select(pProp.get());
-                doc.m_Scene.FocusCamera(pProp->x, pProp->y, pProp->z);
-            }
+    if (const auto nRow = static_cast<size_t>(pNotice->iItem); bSelected && nRow < props.size()) {
+        doc.m_Props.Select(props[nRow].get());
+        doc.m_Scene.FocusCamera(props[nRow]->x, props[nRow]->y, props[nRow]->z);
+    }
     doc.OnPropSelectionChanged();
 }

@@ -6,14 +6,14 @@ class CPropListDlg : public CXTResizeDialog
 {
 public:
     MESSAGE_MAP;
-    void Open(CWnd* pParent);   // or fills the open one again
+    void Open(CWnd* pParent);
+    void Refresh();   // while it is open
 
     bool OnInitDialog() override;
     void OnOK() override { DestroyWindow(); }
     void OnCancel() override { DestroyWindow(); }
 
 private:
-    void Fill();
     void FitColumns();
     void OnSize(UINT nType, int cx, int cy);
     void OnItemChanged(NMHDR* pHeader, LRESULT* pResult);

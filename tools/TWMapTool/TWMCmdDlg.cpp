@@ -35,7 +35,12 @@ constexpr ConsoleCommand COMMANDS[] = {
 
 }
 
-CTWMCmdDlg::CTWMCmdDlg(CWnd* pParent) : CDialog(IDD_COMMAND, pParent) {}
+void CTWMCmdDlg::Open(CWnd* pParent)
+{
+    if (!m_hWnd)
+        Create(IDD_COMMAND, pParent);
+    ShowWindow(SW_SHOW);
+}
 
 CString CTWMCmdDlg::Run(CString strCommand)
 {

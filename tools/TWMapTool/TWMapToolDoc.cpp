@@ -171,7 +171,7 @@ void CTWMapToolDoc::ShowMap(const char* szFolder)
     m_strFolder = szFolder;
     if (m_pKernel->IsInitialized())
         BuildScene();
-    CMainFrame::Get()->RefreshAllPropertyItems();
+    CMainFrame::Get()->OnMapReplaced();
     OnListsChanged();
     UpdateAllViews(nullptr, HINT_TRIGGERS);
 }
@@ -276,6 +276,7 @@ void CTWMapToolDoc::Restore(MAP_PART nPart, const MapSnapshot& snapshot)
     case PART_PROP:
         m_Props.AssignProps(snapshot.Props);
         OnPropSelectionChanged();
+        CMainFrame::Get()->RefreshPropList();
         [[fallthrough]];
     case PART_CELL:
         m_Cells.m_Cells = snapshot.Cells;
@@ -297,6 +298,8 @@ void CTWMapToolDoc::CheckPoint(MAP_PART nPart)
 {
     if (nPart == PART_HEIGHT)
         FollowTerrain();
+    if (nPart == PART_PROP)
+        CMainFrame::Get()->RefreshPropList();
     m_History.Add(nPart, TakeSnapshot(nPart));
     SetModifiedFlag();
 }

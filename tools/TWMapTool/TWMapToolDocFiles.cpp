@@ -1,6 +1,7 @@
 // Terrain and light files, and the reports on the whole map.
 #include "MainFrm.h"
 #include "MapDialogs.h"
+#include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "TextReport.h"
 #include "twfilestream.h"
@@ -61,6 +62,7 @@ void CTWMapToolDoc::OnLoadTerrain()
     ShowMap(CString(strPath.c_str(), TwGetFileName(strPath.c_str())).c_str());
     m_Props.ReseatAll();
     OnResetIDs();
+    CTWMapToolApp::Get().ShowErrorReport();
 }
 
 void CTWMapToolDoc::OnImportSet()

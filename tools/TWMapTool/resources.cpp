@@ -25,7 +25,8 @@ const ProgramResources g_Resources = {
                 {ID_MODE_RIVER, "River Edit Mode"}, {}, {ID_MODE_PATH, "Path Edit Mode"}, {},
                 {ID_PREVIOUS_LAYER, "Previous Brush"}, {ID_NEXT_LAYER, "Next Brush"}, {ID_SMOOTH_ALL, "Height Adjustment"}}},
             {"&View", {
-                {"&Toolbars", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {}, {ID_CUSTOMIZE, "&Customize..."}}}, {ID_VIEW_STATUS_BAR, "&Status Bar"}, {},
+                {"&Toolbars", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {}, {ID_CUSTOMIZE, "&Customize..."}}}, {ID_VIEW_STATUS_BAR, "&Status Bar"},
+                {ID_WINDOW_SPLIT, "S&plit"}, {},
                 {ID_VIEW_NORMALS, "View Normal Vector"}, {ID_TOP_CAMERA, "Orthogonal Camera"}, {ID_VIEW_GRID, "View Grid"},
                 {ID_HIDE_PROPS, "Hide All Props"}, {ID_VIEW_ATTRIBUTE, "View Attribute"}, {},
                 {ID_VIEW_NAV_MESH, "View NavMesh"}, {ID_VIEW_COL_MESH, "View ColMesh"}}},

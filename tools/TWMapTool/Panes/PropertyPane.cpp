@@ -80,6 +80,7 @@ CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const cha
          [](const char* szName, const char* sz) -> Item* {
              return new CCustomItemColor(szName, static_cast<COLORREF>(strtoul(sz, nullptr, 16)));
          }},
+        {"sliderint", [](const char* szName, const char*) -> Item* { return new CCustomItemSlider(szName); }},
         {"scale", [](const char* szName, const char* sz) -> Item* { return new CMapScaleItem(szName, sz); }},
     };
     for (const auto& type : types)

@@ -198,6 +198,11 @@ std::vector<Binding> MakeBindings()
     const auto applyFog = [](Doc& doc) { doc.m_Scene.ApplyFog(); doc.m_Scene.ApplyFarPlane(); };
     const auto applyIntensities = [](Doc& doc) { doc.m_Scene.ApplyIntensities(); };
     const auto applyPreview = [](Doc& doc) { doc.m_Props.ApplyPreviewSettings(); doc.InvalidateEditView(); };
+    const auto reloadTerrainTexture = [](Doc& doc) {
+        if (const CString strError = doc.m_Scene.ReloadTerrainTexture(); !strError.empty())
+            AfxMessageBox(strError.c_str(), MB_ICONWARNING);
+        doc.InvalidateEditView();
+    };
     const auto showOnly = [](Doc&, const Value&) {};
 
     std::vector<Binding> bindings = {
@@ -208,7 +213,7 @@ std::vector<Binding> MakeBindings()
         MapFile(50005, &Map::GetTroopAIScript, &Map::SetTroopAIScript, [](Doc& doc) { doc.UpdateAllViews(nullptr, HINT_TRIGGERS); }),
         MapFile(50006, &Map::GetTextTableName, &Map::SetTextTableName),
         MapFile(50007, &Map::GetEnvString5, &Map::SetEnvString5),
-        MapFile(50008, &Map::GetLightMapTexture, &Map::SetLightMapTexture, [](Doc& doc) { doc.m_Scene.ReloadTerrainTexture(); doc.InvalidateEditView(); }),
+        MapFile(50008, &Map::GetLightMapTexture, &Map::SetLightMapTexture, reloadTerrainTexture),
         MapFile(50009, &Map::GetBillboardTexture, &Map::SetBillboardTexture, [](Doc& doc) { doc.m_Scene.LoadBillboards(); doc.InvalidateEditView(); }),
         Layer(0), Layer(1), Layer(2), Layer(3), Layer(4), Layer(5),
         Number(50107, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[0]; }),
@@ -365,7 +370,7 @@ void CTWMapPropertyWnd::ApplyStartupItems()
     for (const UINT nID : {51002, 51003, 51004, 51005, 61002, 61003})
         if (GetGridItemValue(m_Grid, nID, value))
             FindBinding(nID)->apply(Doc(), value);
-    for (const UINT nID : {51001U, static_cast<UINT>(ITEM_BRUSH_STRENGTH)})
+    for (const UINT nID : {static_cast<UINT>(ITEM_BRUSH_STRENGTH), 51001U})   // a slider begins at 0
         if (GetGridItemValue(m_Grid, nID, value))
             Doc().m_Painter.SetBrushStrength(value.nValue, true);
 }

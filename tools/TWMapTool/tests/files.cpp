@@ -101,6 +101,27 @@ TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
     EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
 }
 
+TEST_F(MapTool, WhatAMapLacksIsListed)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const std::filesystem::path folder = ToLinuxPath(program.GetFolder().c_str());
+    const CString strMap = program.GetFolder() + "\\maps\\Stage.twmap";
+    program.Run([] { Doc().m_Map.SetLightMapTexture("Gone.dds"); });
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    std::filesystem::remove(folder / "maps/Stage.twtrg");
+    program.Command(ID_FILE_NEW);
+    program.Key(VK_RETURN);
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_OPEN);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    const std::string strReport = ReadBytes(folder / "MaptoolErrorReport.txt");
+    EXPECT_NE(strReport.find("Stage.twtrg'"), std::string::npos) << strReport;
+    EXPECT_NE(strReport.find("Gone.dds'"), std::string::npos) << strReport;
+    EXPECT_FALSE(program.Run([] { return Doc().m_Map.GetLightMapTexture(); }));
+}
+
 TEST_F(MapTool, TerrainMovesFromMapToMap)
 {
     Start();

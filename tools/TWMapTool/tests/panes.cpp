@@ -153,7 +153,7 @@ TEST_F(MapToolPanes, BrushesAndCommandsAreAtHand)
     program.Run([] { CMainFrame::Get()->FocusEditView(); });
     EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrush().GetStrength(); }), 255);
 
-    program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_SHOW_COMMANDS); });
+    program.Command(ID_SHOW_COMMANDS);
     const HWND hDialog = program.Top("Command");
     program.Type("AreaCnt");
     program.Key(VK_RETURN);
@@ -162,4 +162,24 @@ TEST_F(MapToolPanes, BrushesAndCommandsAreAtHand)
     program.Key(VK_RETURN);
     EXPECT_EQ(program.Text(program.Child(hDialog, IDC_OUTPUT)), "CMD> none\r\nInvalid command\r\n");
     program.Key(VK_ESCAPE);
+}
+
+TEST_F(MapToolPanes, PropsAreChosenInTheirList)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        for (const auto& pProp : Doc().m_Props.GetProps())
+            pProp->nID = -1;   // as props have it that nobody numbered
+    });
+    program.Command(ID_PROP_LIST);
+    const HWND hList = program.Child(program.Top("PropList Dialog"), IDC_PROP_LIST);
+    const RECT row = program.Run([=] { return GetListItemRect(hList, 3); });
+    program.Click(hList, row.left + 10, (row.top + row.bottom) / 2);
+    EXPECT_TRUE(program.Run([] { return Doc().m_Props.GetSingle() == Doc().m_Props.GetProps()[3].get(); }));
+
+    const auto countRows = [=] { return dynamic_cast<CListCtrl*>(CWnd::FromHandle(hList))->GetItemCount(); };
+    const int nRows = program.Run(countRows);
+    program.Command(ID_MODE_PROP);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(countRows), nRows - 1);
 }
