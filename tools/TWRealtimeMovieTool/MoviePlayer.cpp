@@ -85,6 +85,7 @@ void CMoviePlayer::PlayFrame()
     else
         ++m_nFrame;
     m_bInFrame = false;
+    m_Doc.Redraw();   // at the end, with what the author sees
 }
 
 void CMoviePlayer::Seek(int nFrame)

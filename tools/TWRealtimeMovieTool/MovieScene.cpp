@@ -323,7 +323,7 @@ void CMovieScene::DrawAxes() const
             {frame.m_XVector, -500, 500, 0xFFFF0000}, {frame.m_ZVector, -500, 500, 0xFF0000FF}, {frame.m_YVector, -100, 1000, 0xFF00FF00}};
         for (const auto& axis : axes)
             for (const float f : {axis.fStart, axis.fEnd})
-                lines.push_back(MakeVertex(vPlace + axis.vAxis * f, axis.nColor));
+                lines.push_back(MakeVertex(vPlace + axis.vAxis * (f * m_fUIScale), axis.nColor));
     }
     CTwOverlayPass(Kernel().GetDevice(), OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
 }

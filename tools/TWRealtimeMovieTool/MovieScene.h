@@ -47,6 +47,7 @@ public:
     CTwCross m_Light;
 
     // What is shown
+    float m_fUIScale = 1;   // of the selected object's axes
     bool m_bMapGrid = false, m_bProps = false, m_bBoxes = false, m_bFog = false, m_bPhysics = true;
     bool m_bCull = true;   // objects outside the picture are left out
 

@@ -340,7 +340,8 @@ void CPanelItemWnd::OnRButtonDown(UINT, POINT point)
         menu.AppendMenu(MF_STRING, ID_PANEL_TO_CURSOR, "Adjust to cursor");
     else
         menu.AppendMenu(MF_STRING, ID_PANEL_ADD, "Add New Event");
-    if (!bBar && m_nTracks != 0 && TRACK_ENTITIES[m_nTracks % TRACKS] != ENTITY_FACE)
+    const int nKind = TRACK_ENTITIES[m_nTracks % TRACKS];   // all: new ones are acts
+    if (!bBar && nKind != ENTITY_ACT && nKind != ENTITY_FACE)
         menu.EnableMenuItem(ID_PANEL_ADD, MF_GRAYED);
     ClientToScreen(&point);
     menu.TrackPopupMenu(TPM_LEFTALIGN, point.x + 5, point.y, this);

@@ -301,17 +301,15 @@ void BuildEffect(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CR
 
 void BuildPackage(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CRMPackage& package)
 {
-    page.Category("Package", 18000);
+    page.Category("Point Light Set", 18000);
     page.Text(PROPERTY_PACKAGE_NAME, "Package Name", package.Name.c_str());
     page.Show(PROPERTY_PACKAGE_TIME, "Time", package.fStartTime);
     page.Category("Items", 20003);
-    const auto unplaced = [&](int nKind) {
-        std::vector<CString> names;
-        for (const MovieEntity& entity : doc.GetUnplaced(nKind))
-            names.push_back(GetFullName(entity));
-        return names;
-    };
-    const std::vector<CString> choices[] = {{}, unplaced(ENTITY_EFFECT), doc.GetNames(ENTITY_WAVE), unplaced(ENTITY_LIP)};
+    const CTwRealMovie& movie = *doc.m_Bridge.GetMovie();
+    std::vector<CString> effects, lips;   // that nothing else starts
+    movie.CollectUntimedEffects(effects);
+    movie.CollectUntimedLips(lips);
+    const std::vector<CString> choices[] = {{}, effects, doc.GetNames(ENTITY_WAVE), lips};
     for (int i = 0; i < CRMPackage::ITEM_COUNT; ++i) {
         const CRMPackageItem& item = package.Items[i];
         const int nType = std::clamp<int>(item.nType, 0, std::size(choices) - 1);
@@ -334,6 +332,8 @@ void BuildSettings(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc)
     page.Value(PROPERTY_CAMERA_YAW, "Cam Yaw", doc.m_Scene.m_View.nYaw);
     page.Value(PROPERTY_CAMERA_ROLL, "Cam Roll", doc.m_Scene.m_View.nRoll);
     page.Value(PROPERTY_CAMERA_PITCH, "Cam Pitch", doc.m_Scene.m_View.nPitch);
+    page.Category("Editor Set", 104);
+    page.Value(PROPERTY_UI_SCALE, "UI Scale", doc.m_Scene.m_fUIScale);
     page.Category("Map Info", 104);
     page.Show(PROPERTY_FOG_NEAR, "Fog Near", doc.m_Map.m_File.m_Env.fFogStart);
     page.Show(PROPERTY_FOG_FAR, "Fog Far", doc.m_Map.m_File.m_Env.fFogEnd);

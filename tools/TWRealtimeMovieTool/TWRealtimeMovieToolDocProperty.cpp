@@ -227,6 +227,10 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
     case PROPERTY_CAMERA_ROLL:
         view.SetAngles(view.nYaw, view.nPitch, nValue);
         break;
+    case PROPERTY_UI_SCALE:
+        m_Scene.m_fUIScale = strtof(strValue.c_str(), nullptr);
+        Redraw();
+        return true;
     case PROPERTY_TEXT_TABLE:
         info.TextTable = strValue.c_str();
         break;

@@ -5,6 +5,7 @@
 #include "TWRealtimeMovieToolView.h"
 #include "ViewCamera.h"
 #include "twcamera.h"
+#include "twobjectmessages.h"
 #include <cstdlib>
 
 constexpr int THRESHOLD = 10, AREA_THRESHOLD = 8;   // pixels before a press becomes a drag
@@ -93,6 +94,13 @@ bool PlaceByKey(CTWRealtimeMovieToolDoc& doc, UINT nKey, POINT mouse, int nKind,
     }
     return true;
 }
+/// Shows the box around what the mouse has hit; the next pick takes it away.
+void Highlight(int nObject)
+{
+    if (nObject != -1)
+        CTwKernel::GetInstance()->SendObjectMessage(nObject, OBJMSG_SHOW_BOX, true);
+}
+
 constexpr const char* ASK_OBJECT = "선택한 위치에 새로운 오브젝트를 생성합니다.";
 constexpr const char* ASK_EFFECT = "선택한 위치에 새로운 Effect를 생성합니다.";
 
@@ -113,6 +121,7 @@ public:
         if (!pCamera)
             return false;
         const float fAbove = vPoint.y - fGround;
+        Highlight(pCamera->GetHandle());
         Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey});
         if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); }))
             CMainFrame::Get()->m_Property.Refresh();
@@ -189,7 +198,7 @@ public:
     {
         if (nKey != 'C' && nKey != 'X')
             return false;
-        return PlaceByKey(Doc(), nKey, mouse, m_bEffects ? ENTITY_EFFECT : ENTITY_OBJECT, m_bEffects ? ASK_EFFECT : ASK_OBJECT);
+        return PlaceByKey(Doc(), nKey, mouse, ENTITY_OBJECT, ASK_OBJECT);
     }
 
 private:
@@ -205,9 +214,11 @@ private:
             return pEffect != nullptr;
         }
         const CRMObject* pObject = movie.PickObjectAtScreen(view.cx, view.cy, point.x, point.y, matrix);
-        if (pObject)
-            Doc().SelectEntity({ENTITY_OBJECT, pObject->Name.c_str()});
-        return pObject != nullptr;
+        if (!pObject)
+            return false;
+        Highlight(pObject->GetHandle());
+        Doc().SelectEntity({ENTITY_OBJECT, pObject->Name.c_str()});
+        return true;
     }
 
     bool m_bEffects;
