@@ -37,6 +37,8 @@ void GLAPIENTRY OnDebugMessage(GLenum, GLenum type, GLuint, GLenum, GLsizei, con
 
 EGLDisplay OpenDisplay()
 {
+    if (!epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_EXT_platform_base"))
+        return EGL_NO_DISPLAY;
     void* native = g_pHost ? g_pHost->NativeDisplay() : nullptr;
     const EGLenum platform = native ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
     EGLDisplay display = eglGetPlatformDisplayEXT(platform, native ? native : EGL_DEFAULT_DISPLAY, nullptr);
@@ -180,5 +182,6 @@ void DestroySurface(EGLSurface surface)
 }
 
 void D3DSetWindowHost(D3DWindowHost* pHost) { d3d9::g_pHost = pHost; }
+bool D3DIsAvailable() { return d3d9::OpenContext(); }
 
 const D3DCounters& D3DGetCounters() { return d3d9::g_Counters; }

@@ -19,6 +19,9 @@ struct D3DWindowHost
 /// Before the first device; the host stays the caller's and alive.
 void D3DSetWindowHost(D3DWindowHost* pHost);
 
+/// false: this machine offers no OpenGL that a device could use.
+bool D3DIsAvailable();
+
 bool D3DHasPicture(HWND hWindow);
 /// Rows run from top to bottom; the pitch is in bytes.
 void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch);

@@ -343,6 +343,16 @@ bool WinApplication::Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent)
     return true;
 }
 
+/// Tells the user when the program draws with a 3D device and this machine has none.
+static bool HasDevice()
+{
+    const PictureHooks* pHooks = GetPictureHooks();
+    if (!pHooks || pHooks->pfnIsAvailable())
+        return true;
+    AfxMessageBox("This program needs OpenGL 4.5, which this machine does not offer.", MB_OK | MB_ICONERROR);
+    return false;
+}
+
 int RunProgramWindows(int argc, char** argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
@@ -362,7 +372,7 @@ int RunProgramWindows(int argc, char** argv)
     HookMessageBox();
     if (IsUnattended())
         SetInputActive(true);
-    const int nExitCode = WinMain(nullptr, nullptr, GetCommandLineText().c_str(), SW_SHOWNORMAL);
+    const int nExitCode = HasDevice() ? WinMain(nullptr, nullptr, GetCommandLineText().c_str(), SW_SHOWNORMAL) : 1;
     StopServing();
     return nExitCode;
 }

@@ -231,6 +231,7 @@ void HookMessageBox();
 /// The device's picture of a window, without linking OpenGL.
 struct PictureHooks
 {
+    bool (*pfnIsAvailable)();
     bool (*pfnHas)(HWND);
     void (*pfnRead)(HWND, const RECT&, DWORD*, int);
     void (*pfnDraw)(HWND, const RECT&, const DWORD*, int);

@@ -307,3 +307,20 @@ TEST_F(DeviceTest, CombinesTextureColourAndFactor)
     }
     texture->Release();
 }
+
+TEST(DeviceDeathTest, MachinesWithoutOpenGLAreTold)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");   // a process of its own, in which there is no context yet
+    const struct
+    {
+        const char *variable, *value, *told;
+    } cases[] = {{"MESA_GL_VERSION_OVERRIDE", "3.0", "OpenGL 4.5 is not available"},
+                 {"__EGL_VENDOR_LIBRARY_DIRS", "/", "No OpenGL display"}};
+    for (const auto& c : cases)
+        EXPECT_EXIT(
+            {
+                setenv(c.variable, c.value, 1);
+                _exit(D3DIsAvailable());
+            },
+            testing::ExitedWithCode(0), c.told);
+}

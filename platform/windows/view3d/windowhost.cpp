@@ -13,7 +13,7 @@ public:
     WindowHost()
     {
         D3DSetWindowHost(this);
-        SetPictureHooks({D3DHasPicture, D3DReadWindow, D3DDrawWindow, D3DShowWindow, D3DReleaseWindow});
+        SetPictureHooks({D3DIsAvailable, D3DHasPicture, D3DReadWindow, D3DDrawWindow, D3DShowWindow, D3DReleaseWindow});
     }
 
     void* NativeDisplay() override
