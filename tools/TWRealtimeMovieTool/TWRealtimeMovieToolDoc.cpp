@@ -107,6 +107,8 @@ void CTWRealtimeMovieToolDoc::DeleteContents()
     m_Scene.Release();
     m_Map.Clear();
     m_strMapPath.clear();
+    m_Scene.m_bPhysics = true;
+    m_Scene.m_bProps = false;
     CDocument::DeleteContents();
 }
 
@@ -309,8 +311,11 @@ void CTWRealtimeMovieToolDoc::LoadMovieSounds()
     std::vector<CString> missing;
     const auto load = [&](const CString& strName, const CRMName& folder, const CRMName& file) {
         const CString strPath = GetStartFolder() + "\\Data\\" + folder.c_str() + file.c_str();
-        if (!file.IsEmpty() && m_TrackSounds.Load(m_SoundManager, strName, strPath) == CRTMSoundMap::MISSING)
+        const CRTMSoundMap::Result nResult = file.IsEmpty() ? CRTMSoundMap::LOADED : m_TrackSounds.Load(m_SoundManager, strName, strPath);
+        if (nResult == CRTMSoundMap::MISSING)
             missing.push_back(strPath);
+        else if (nResult == CRTMSoundMap::UNREADABLE)
+            ShowFileError(strPath, "Failed to read Wave File.");
     };
     for (const auto& [strObject, pObject] : m_Bridge.GetMovie()->GetObjects())
         for (const auto& [strLip, pLip] : pObject->Lips)

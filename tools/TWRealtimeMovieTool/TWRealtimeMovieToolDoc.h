@@ -35,7 +35,7 @@ public:
     /// Under the next free name. Tracks need their object. An empty name: refused.
     MovieEntity CreateEntity(int nKind, const CString& strObject = {});
     bool RemoveEntity(const MovieEntity& entity);
-    bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told
+    bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told. Empty: it keeps its name
     std::vector<CString> GetNames(int nKind, const CString& strOwner = {}) const;   // of tracks and keys: their owner's
     std::vector<MovieEntity> GetUnplaced(int nKind) const;                          // those that have no time yet
     void SelectEntity(const MovieEntity& entity);                                   // in all panes

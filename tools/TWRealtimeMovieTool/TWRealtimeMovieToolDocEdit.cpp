@@ -47,6 +47,52 @@ std::vector<CString> ListNames(const Records& records)
     return names;
 }
 
+/// What an event's target names; 0: no record.
+int GetTargetKind(int nEvent)
+{
+    constexpr std::pair<int, int> kinds[] = {{RM_EVENT_USE_CAMERA, ENTITY_CAMERA},
+                                             {RM_EVENT_USE_BONE, ENTITY_BONE},
+                                             {RM_EVENT_USE_LIGHT, ENTITY_LIGHT},
+                                             {RM_EVENT_USE_SOUND, ENTITY_WAVE},
+                                             {RM_EVENT_DROP_WEAPON, ENTITY_OBJECT}};
+    for (const auto& [nType, nKind] : kinds)
+        if (nType == nEvent)
+            return nKind;
+    return 0;
+}
+
+/// Records find one another by name: those that named the old one name the new one.
+void FollowName(CTwRealMovie& movie, const MovieEntity& old, const MovieEntity& renamed)
+{
+    const auto follow = [](auto& name, const CString& strOld, const CString& strNew) {
+        if (strOld == name.c_str())
+            name = strNew.c_str();
+    };
+    const bool bObject = old.nKind == ENTITY_OBJECT;
+    for (const auto& [strName, pEffect] : movie.GetEffects()) {
+        if (GetTargetKind(pEffect->nType) == old.nKind && (old.nKind != ENTITY_BONE || old.strOwner == pEffect->ObjectName.c_str()))
+            follow(pEffect->Target, old.strName, renamed.strName);
+        if (bObject)
+            follow(pEffect->ObjectName, old.strName, renamed.strName);
+        if (old.nKind == ENTITY_AREA && (pEffect->nType == RM_EVENT_SET_TROOP || pEffect->nType == RM_EVENT_MOVE_TROOP))
+            follow(pEffect->SecondName, old.strName, renamed.strName);
+    }
+    constexpr int itemKinds[RM_ITEM_TYPE_COUNT] = {0, ENTITY_EFFECT, ENTITY_WAVE, ENTITY_LIP};
+    for (CRMPackage& package : movie.GetPackages())
+        for (CRMPackageItem& item : package.Items)
+            if (itemKinds[std::clamp<int>(item.nType, 0, RM_ITEM_TYPE_COUNT - 1)] == old.nKind)
+                follow(item.Name, GetFullName(old), GetFullName(renamed));
+    if (!bObject)
+        return;
+    for (const auto& [strName, pWave] : movie.GetWaves())
+        follow(pWave->ObjectName, old.strName, renamed.strName);
+    for (const auto& [strName, pObject] : movie.GetObjects())
+        for (CRMName& linked : pObject->LinkedObjects)
+            follow(linked, old.strName, renamed.strName);
+    for (const auto& [strLip, pLip] : movie.FindObject(renamed.strName.c_str())->Lips)
+        FollowName(movie, {ENTITY_LIP, strLip, old.strName}, {ENTITY_LIP, strLip, renamed.strName});
+}
+
 CMainFrame& Frame() { return *CMainFrame::Get(); }
 
 }
@@ -144,7 +190,7 @@ bool CTWRealtimeMovieToolDoc::SetRecordName(const MovieEntity& entity, const CSt
 {
     CTwRealMovie& movie = *m_Bridge.GetMovie();
     const std::vector<CString> taken = GetNames(entity.nKind, entity.strOwner);
-    if (strName.empty() || std::find(taken.begin(), taken.end(), strName) != taken.end())
+    if (std::find(taken.begin(), taken.end(), strName) != taken.end())
         return false;
     if (entity.nKind == ENTITY_AREA) {
         CTroopArea* pArea = m_Areas.FindByName(entity.strName.c_str());
@@ -173,13 +219,14 @@ bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CStr
     const size_t nLongest = entity.nKind == ENTITY_AREA || entity.nKind == ENTITY_LIGHT || entity.nKind == ENTITY_POINT_LIGHT ? 31 : 63;
     MovieEntity renamed = entity;
     renamed.strName = strName.substr(0, nLongest);
-    if (renamed.strName == entity.strName)
+    if (renamed.strName.empty() || renamed.strName == entity.strName)
         return true;
     if (!SetRecordName(entity, renamed.strName)) {
         AfxMessageBox("Failed to change name.", MB_ICONWARNING);
         Frame().m_Property.Refresh();
         return false;
     }
+    FollowName(*m_Bridge.GetMovie(), entity, renamed);
     if (entity.nKind == ENTITY_EFFECT)
         Frame().m_Effects.SetEffectName(entity.strName, renamed.strName.c_str());
     else

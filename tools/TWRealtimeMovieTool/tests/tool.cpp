@@ -241,6 +241,31 @@ TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"지형 정보를 외부 파일로 생성하였습니다."});
 }
 
+TEST_F(MovieTool, WhatNamesARecordFollowsItsNewName)
+{
+    m_pProgram->Run([] {
+        const MovieEntity rider = Doc().CreateEntity(ENTITY_OBJECT), horse = Doc().CreateEntity(ENTITY_OBJECT);
+        const MovieEntity camera = Doc().CreateEntity(ENTITY_CAMERA), event = Doc().CreateEntity(ENTITY_EFFECT);
+        const MovieEntity lip = Doc().CreateEntity(ENTITY_LIP, rider.strName), package = Doc().CreateEntity(ENTITY_PACKAGE);
+        Doc().SetEventType(event.strName, RM_EVENT_USE_CAMERA);
+        Doc().ApplyProperty(event, PROPERTY_EFFECT_TARGET, camera.strName);
+        Doc().ApplyProperty(event, PROPERTY_EFFECT_OBJECT, rider.strName);
+        Doc().ApplyProperty(horse, PROPERTY_LINKED_OBJECT + 3, rider.strName);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE, "Lip");
+        Doc().ApplyProperty(package, PROPERTY_ITEM_NAME, GetFullName(lip));
+
+        EXPECT_TRUE(Doc().RenameEntity(camera, "Close"));
+        EXPECT_TRUE(Doc().RenameEntity(rider, "Rider"));
+        EXPECT_TRUE(Doc().RenameEntity(horse, ""));   // keeps its name
+        const CRMEffect& effect = *Movie().FindEffect(event.strName.c_str());
+        EXPECT_STREQ(effect.Target.c_str(), "Close");
+        EXPECT_STREQ(effect.ObjectName.c_str(), "Rider");
+        EXPECT_STREQ(Movie().FindObject(horse.strName.c_str())->LinkedObjects[3].c_str(), "Rider");
+        EXPECT_EQ(Movie().FindPackage(package.strName.c_str())->Items[0].Name.c_str(), lip.strName + "::Rider");
+    });
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
 TEST_F(MovieTool, PackagesStartWhatTheyName)
 {
     m_pProgram->Run([] {
