@@ -316,19 +316,17 @@ static std::string WriteVrmlPiece(const TwOverlayVertex* pCorners, int nPiece)
            "]\n\t\t\t\t\t}\n\t\t\t\t\tcoordIndex [\n\t\t\t\t\t\t2, 3, 0, -1, 1, 2, 0, -1]\n\t\t\t\t\t}\n\t\t\t\t}\n\t\t\t]\n\t\t}\n";
 }
 
-bool CTwWaterList::ExportVrml() const
+bool CTwWaterList::ExportVrml(const CString& strFolder) const
 {
     for (size_t i = 0; i < m_Strips.size(); ++i) {
         const std::vector<TwOverlayVertex> ribbon = GetRibbon(static_cast<int>(i));
         std::string strText = "#VRML V2.0 utf8 \n\n# Water 용 메쉬 데이터 입니다. \n";
         for (size_t n = 0; n + 3 < ribbon.size(); n += 2)
             strText += WriteVrmlPiece(&ribbon[n], static_cast<int>(n / 2));
-        char szPath[32];
-        snprintf(szPath, sizeof szPath, "c:\\Water_%02d.wrl", static_cast<int>(i));
-        if (!SaveTextReport(szPath, strText)) {
-            AfxMessageBox((CString(szPath) + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+        char szName[32];
+        snprintf(szName, sizeof szName, "Water_%02d.wrl", static_cast<int>(i));
+        if (!SaveTextReport((strFolder + szName).c_str(), strText))
             return false;
-        }
     }
     return true;
 }

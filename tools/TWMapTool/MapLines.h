@@ -88,8 +88,8 @@ public:
     void Draw(C3DDevice* pDevice) const;          // the water
     void DrawMarkers(C3DDevice* pDevice) const;   // what the river mode edits
 
-    /// A VRML file for each strip; false: the user was told which one cannot be written.
-    bool ExportVrml() const;
+    /// A VRML file for each strip in the folder, which ends with a backslash; false: GetLastError tells why.
+    bool ExportVrml(const CString& strFolder) const;
 
     int m_nCurrent = 0;   // the strip that new points go to, 0 or 1
 

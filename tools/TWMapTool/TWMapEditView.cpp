@@ -432,8 +432,16 @@ void CTWMapEditView::OnMakeWaterMesh()
         AfxMessageBox("Number of line doesn't match.\r\n  Number of line must be equal.", MB_ICONERROR);
         return;
     }
-    if (GetDocument()->m_Water.ExportVrml())
-        AfxMessageBox("Water mesh 를 생성하였습니다.", MB_ICONINFORMATION);
+    constexpr const char* szCreated = "Water mesh 를 생성하였습니다.";
+    if (GetDocument()->m_Water.ExportVrml("c:\\")) {
+        AfxMessageBox(szCreated, MB_ICONINFORMATION);
+        return;
+    }
+    const CString strFolder = CTWMapToolApp::Get().m_strStartFolder + '\\';   // not everybody may write to the drive's top
+    if (GetDocument()->m_Water.ExportVrml(strFolder))
+        AfxMessageBox((CString(szCreated) + '\n' + strFolder).c_str(), MB_ICONINFORMATION);
+    else
+        AfxMessageBox((strFolder + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
 }
 
 void CTWMapEditView::OnWaterHeight()

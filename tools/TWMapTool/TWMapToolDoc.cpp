@@ -64,7 +64,7 @@ void CTWMapToolDoc::DeleteContents()
 /// Whole patches, at least one.
 static int GetCells(int nMetres)
 {
-    constexpr int nMost = 100000;
+    constexpr int nMost = 16000;   // its attribute grid just fits into a texture
     return std::max((std::clamp(nMetres, 0, nMost) / METRES_A_CELL + PATCH_CELLS - 1) / PATCH_CELLS, 1) * PATCH_CELLS;
 }
 

@@ -255,6 +255,14 @@ TEST_F(MapTool, DrawsPathsAndRivers)
         const std::vector<TwOverlayVertex> ribbon = Doc().m_Water.GetRibbon(0);
         EXPECT_NEAR(std::hypot(ribbon[0].x - ribbon[1].x, ribbon[0].z - ribbon[1].z), Doc().m_Water.GetWidth(), 1);
     });
+
+    const CString strFolder = program.GetFolder() + "\\maps\\";
+    EXPECT_TRUE(program.Run([=] { return Doc().m_Water.ExportVrml(strFolder); }));
+    std::ifstream file(ToLinuxPath((strFolder + "Water_00.wrl").c_str()));
+    const std::string strText(std::istreambuf_iterator<char>(file), {});
+    EXPECT_EQ(strText.find("#VRML V2.0 utf8 \r\n"), 0u);
+    EXPECT_NE(strText.find("DEF Water01 Transform"), std::string::npos);
+    EXPECT_EQ(strText.find("DEF Water02"), std::string::npos);   // three points are two pieces
 }
 
 TEST_F(MapTool, DialogsFit)
