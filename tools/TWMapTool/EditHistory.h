@@ -28,6 +28,8 @@ struct MapSnapshot
     std::vector<DWORD> Texels = {};       // blend map, colours or vertex attributes
     std::vector<BYTE> Cells = {};         // attribute grid
     std::vector<CTwMapProp> Props = {};   // with the attribute grid
+
+    bool IsEmpty() const { return Heights.empty() && Texels.empty() && Cells.empty(); }
 };
 
 /// For each part the snapshots taken, of which the newest shows the present state.

@@ -511,9 +511,8 @@ void TWPropManager::ResetBillboardsY()
 {
     constexpr float fIntoGround = -10;
     for (const auto& pBillboard : m_Billboards) {
-        pBillboard->fHeightOffset = 0;
+        pBillboard->fHeightOffset = fIntoGround;
         SeatOnTerrain(*pBillboard);
-        pBillboard->y += fIntoGround;
     }
     RebuildBillboards();
 }

@@ -275,6 +275,7 @@ void CTWMapToolDoc::Restore(MAP_PART nPart, const MapSnapshot& snapshot)
     }
     case PART_PROP:
         m_Props.AssignProps(snapshot.Props);
+        m_Props.ReseatAll();   // the ground may have changed since
         OnPropSelectionChanged();
         CMainFrame::Get()->RefreshPropList();
         [[fallthrough]];
@@ -300,7 +301,8 @@ void CTWMapToolDoc::CheckPoint(MAP_PART nPart)
         FollowTerrain();
     if (nPart == PART_PROP)
         CMainFrame::Get()->RefreshPropList();
-    m_History.Add(nPart, TakeSnapshot(nPart));
+    if (MapSnapshot snapshot = TakeSnapshot(nPart); !snapshot.IsEmpty())   // there would be nothing to undo
+        m_History.Add(nPart, std::move(snapshot));
     SetModifiedFlag();
 }
 

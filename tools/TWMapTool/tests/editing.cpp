@@ -127,6 +127,27 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     EXPECT_EQ(blocked(), 0);
 }
 
+TEST_F(MapTool, PropsThatComeBackStandOnTheGround)
+{
+    constexpr int nRock = 1;
+    Start();
+    m_pProgram->Run([] {
+        CTWMapToolDoc& doc = Doc();
+        const auto place = [&](float x) {
+            doc.m_Props.SelectKind(nRock);
+            doc.PlaceProps({x, 0, 20000});
+            doc.CheckPoint(PART_PROP);
+        };
+        place(20000);
+        doc.m_Painter.AddHeight(300);
+        place(30000);
+        doc.SetEditMode(PART_PROP);
+        doc.Undo();
+        ASSERT_EQ(doc.m_Props.GetProps().size(), 1u);
+        EXPECT_EQ(doc.m_Props.GetProps()[0]->y, 300);
+    });
+}
+
 TEST_F(MapTool, KeepsPropsOnTheMap)
 {
     constexpr int nRock = 1;
@@ -191,6 +212,7 @@ TEST_F(MapTool, DrawsAreasAndTroops)
     EXPECT_STREQ(area(1).szName, "NewArea0001");
     EXPECT_NEAR(area(0).x1 - area(0).x0, 4000, 200);
     EXPECT_NEAR(area(1).x0, 26000, 150);
+    EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));   // areas are not kept
 
     // Its inside moves it, a corner resizes it, the right button breaks off.
     DragOver({{22000, 21500}, {23000, 21500}, {25000, 21500}});
