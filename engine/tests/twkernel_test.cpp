@@ -180,7 +180,9 @@ TEST(KernelDevice, SurvivesTenSizesInARow)
         if (round == 0)
             memory = MemoryInUse();
     }
+#ifndef __SANITIZE_ADDRESS__   // which keeps what is released
     EXPECT_LT(MemoryInUse() - memory, 4000);
+#endif
     draw(200, 150);
     EXPECT_EQ(scene.Picture(), first);
 }
