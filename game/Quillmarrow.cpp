@@ -6,6 +6,7 @@
 #include "gui.h"
 #include "resource.h"
 #include "twdebugconsole.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 
 #include <cstring>
@@ -102,6 +103,10 @@ bool ServeMessage(HWND hWnd, MSG* pMessage)
 
 int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow)
 {
+    if (!TwFileExists("data")) {
+        AfxMessageBox("The game must be started in the folder where its data lies.", MB_OK | MB_ICONERROR);
+        return 1;
+    }
     const HWND hWnd = CreateMainWindow(hInstance, nShow);
     if (!hWnd)
         return 0;
