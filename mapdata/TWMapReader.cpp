@@ -97,7 +97,8 @@ bool MapReader::ReadHeights()
     DWORD nBytes = 0;
     if (!Get(map.nCellsX, map.nCellsZ, nBytes) || map.nCellsX < 0 || map.nCellsZ < 0 || nBytes > m_Stream.GetLeft())
         return false;
-    if (nBytes > 0 && nBytes != (ULONGLONG(map.nCellsX) + 1) * (ULONGLONG(map.nCellsZ) + 1) * sizeof(short))
+    const bool bNoGround = nBytes == 0 && map.nCellsX == 0 && map.nCellsZ == 0;
+    if (!bNoGround && nBytes != (ULONGLONG(map.nCellsX) + 1) * (ULONGLONG(map.nCellsZ) + 1) * sizeof(short))
         return false;
     map.vecHeight.resize(nBytes / sizeof(short));
     if (nBytes > 0 && m_Stream.Read(map.vecHeight.data(), nBytes, sizeof(short)) != nBytes)

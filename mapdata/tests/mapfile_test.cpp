@@ -262,6 +262,15 @@ TEST(MapFile, DamageChangesNothing)
     EXPECT_GT(nRefused, 1000);
 }
 
+TEST(MapFile, CellsWithoutGroundAreDamage)
+{
+    TWFileManager map = MakeMap(), loaded;
+    map.m_Height.vecHeight.clear();
+    EXPECT_FALSE(Load(loaded, Save(map)));
+    map.FreeHeightMap();
+    EXPECT_TRUE(Load(loaded, Save(map)));
+}
+
 class MapFiles : public TestFolder
 {};
 
