@@ -71,6 +71,12 @@ public:
 
 protected:
     virtual bool SelectAt(UINT, POINT, const TwTerrainHit&) { return false; }   // false: a rectangle follows
+    /// Props may be selected while billboards are edited, and the other way round.
+    bool HasSelection() const
+    {
+        const auto& selection = m_Doc.m_Props.GetSelection();
+        return !selection.empty() && selection[0]->IsBillboard() == m_bBillboards;
+    }
     TwTerrainHit Pick(POINT point) const { return m_Doc.m_Grid.PickHalfCell(GetRay(point), m_Doc.m_Props.m_Placement.bSnap); }
 
     void Place(const TwTerrainHit& hit)
@@ -101,7 +107,7 @@ public:
     bool OnMouseWheel(UINT nFlags, int nDelta) override
     {
         TWPropManager& props = m_Doc.m_Props;
-        if (!(nFlags & MK_CONTROL) || (!props.HasPreview() && props.GetSelection().empty()))
+        if (!(nFlags & MK_CONTROL) || (!props.HasPreview() && !HasSelection()))
             return CTwPlaceMode::OnMouseWheel(nFlags, nDelta);
         if (props.HasPreview()) {
             props.RotatePreview(nDelta);
@@ -118,7 +124,7 @@ public:
     bool OnKeyDown(UINT nKey, POINT) override
     {
         TWPropManager& props = m_Doc.m_Props;
-        const bool bSelected = !props.GetSelection().empty();
+        const bool bSelected = HasSelection();
         switch (nKey) {
         case VK_HOME:
             if (bSelected && Ask("Wish to initialize Y coordinate values of selected objects?"))
@@ -162,7 +168,7 @@ public:
     void Copy() override
     {
         const std::vector<CTwMapProp*>& selection = m_Doc.m_Props.GetSelection();
-        if (selection.empty())
+        if (!HasSelection())
             return;
         std::vector<BYTE> payload;
         PutValue(payload, static_cast<DWORD>(selection.size()));
@@ -204,7 +210,7 @@ protected:
     bool SelectAt(UINT nFlags, POINT point, const TwTerrainHit& hit) override
     {
         TWPropManager& props = m_Doc.m_Props;
-        const bool bControl = nFlags & MK_CONTROL, bShift = nFlags & MK_SHIFT, bSelected = !props.GetSelection().empty();
+        const bool bControl = nFlags & MK_CONTROL, bShift = nFlags & MK_SHIFT, bSelected = HasSelection();
         if (bControl != bShift && bSelected) {
             bControl ? DragUp(point) : DragAlong(point, false);
             return true;
@@ -212,7 +218,7 @@ protected:
         CTwMapProp* pPicked = m_Doc.m_bLockProp
                                   ? props.PickOnScreen(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize(), hit.vPoint)
                                   : props.PickByRay(GetRay(point), hit.vPoint);
-        const bool bToggle = bControl && bShift;
+        const bool bToggle = bControl && bShift && bSelected;
         if (!bToggle)
             props.ClearSelection();
         const bool bRemove = pPicked && props.IsSelected(pPicked);
@@ -290,7 +296,7 @@ public:
     bool OnKeyDown(UINT nKey, POINT) override
     {
         TWPropManager& props = m_Doc.m_Props;
-        if (nKey == VK_HOME && !props.GetSelection().empty()) {
+        if (nKey == VK_HOME && HasSelection()) {
             if (Ask("Wish to initialize Y coordinate values of selected objects?"))
                 ResetHeights();
         } else if (nKey == VK_HOME) {
@@ -300,7 +306,7 @@ public:
                 m_View.Invalidate(false);
             }
         } else if (nKey == VK_DELETE) {
-            if (!props.HasPreview() && props.DeleteSelection() > 0)
+            if (!props.HasPreview() && HasSelection() && props.DeleteSelection() > 0)
                 m_Doc.CheckPoint(PART_BILLBOARD);
             m_View.Invalidate(false);
         } else {

@@ -197,6 +197,17 @@ TEST_F(MapTool, PlacesBillboardsOfThePageThatTheMapHas)
     DragOver({{28000, 28000}, {32000, 32000}});
     program.Key(VK_DELETE);
     EXPECT_EQ(count(), 1u);
+
+    // A prop that is still selected is none of the billboards.
+    program.Run([] {
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.m_Placement.nCount = 1;
+        CTwMapProp* pRock = Doc().m_Props.Place({10000, 0, 10000}).at(0);
+        Doc().m_Props.SelectKind(-1);
+        Doc().m_Props.Select(pRock);
+    });
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetProps().size(); }), 1u);
 }
 
 TEST_F(MapTool, DrawsAreasAndTroops)

@@ -122,6 +122,57 @@ TEST_F(MapTool, WhatAMapLacksIsListed)
     EXPECT_FALSE(program.Run([] { return Doc().m_Map.GetLightMapTexture(); }));
 }
 
+TEST_F(MapTool, HeightsComeFromAPicture)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const CString strPicture = program.GetFolder() + "\\maps\\Land.tga";
+    {
+        constexpr char header[18] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24, 0};   // 2 x 2 texels, the lower row first
+        std::ofstream file(ToLinuxPath(strPicture.c_str()), std::ios::binary);
+        file.write(header, sizeof header);
+        for (const char nGrey : {10, 20, 30, 40})
+            file << nGrey << nGrey << nGrey;
+    }
+    program.ChooseFile(strPicture.c_str());
+    program.Command(ID_HEIGHT_LOAD);
+    program.Top("Height Initialize");
+    program.Type("5");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    const float fEnd = program.Run([] { return static_cast<float>(Doc().m_Map.m_Height.nCellsX) * mapCellSize; }) - 1000;
+    const struct
+    {
+        float x, z, fHeight;
+    } places[] = {{1000, 1000, 50}, {fEnd, 1000, 100}, {1000, fEnd, 150}, {fEnd, fEnd, 200}};
+    for (const auto& place : places)
+        EXPECT_EQ(HeightAt(place.x, place.z), place.fHeight) << place.x << ", " << place.z;
+}
+
+TEST_F(MapTool, ReportsNameWhatTheMapUses)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_USED_SKIN_LIST);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"오브젝트들이 존재하지 않습니다."});
+    program.Run([] {
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.m_Placement.nCount = 2;
+        Doc().m_Props.Place({20000, 0, 20000});
+    });
+    const auto report = [&](UINT nCommand) {
+        program.ChooseFile((program.GetFolder() + "\\maps\\Report.txt").c_str());
+        program.Command(nCommand);
+        EXPECT_EQ(program.Boxes(), std::vector<CString>());
+        return ReadBytes(ToLinuxPath((program.GetFolder() + "\\maps\\Report.txt").c_str()));
+    };
+    const std::string strSkins = report(ID_USED_SKIN_LIST);
+    EXPECT_EQ(strSkins.find("** Used skin list **\r\n\r\nRockA.skin "), 0u) << strSkins;
+    EXPECT_NE(strSkins.find(" 2\r\n"), std::string::npos) << strSkins;
+    const std::string strTextures = report(ID_TEXTURE_LIST);
+    EXPECT_NE(strTextures.find(".dds\r\n"), std::string::npos) << strTextures;
+}
+
 TEST_F(MapTool, TerrainMovesFromMapToMap)
 {
     Start();
