@@ -325,11 +325,13 @@ void GuiProgram::RunOnProgram(const std::function<void()>& f)
 bool GuiProgram::WaitFor(const std::function<bool()>& condition)
 {
     const auto tEnd = std::chrono::steady_clock::now() + PATIENCE;
-    while (std::chrono::steady_clock::now() < tEnd) {
+    bool bLast = false;   // a busy program may have taken all the time for one answer
+    do {
+        bLast = std::chrono::steady_clock::now() >= tEnd;
         if (Run(condition))
             return true;
         std::this_thread::sleep_for(5ms);
-    }
+    } while (!bLast);
     return false;
 }
 

@@ -80,12 +80,16 @@ void CMoviePlayer::PlayFrame()
         m_Doc.m_Scene.Draw(m_nFrame);
     }
     ShowTime();
-    if (CTWRTMEngineBridge::GetMovie()->CheckEndOfMovie(GetSeconds(m_nFrame)) || m_nFrame + 1 == CWorkDummyView::LENGTH)
+    const bool bEnd = CTWRTMEngineBridge::GetMovie()->CheckEndOfMovie(GetSeconds(m_nFrame)) || m_nFrame + 1 == CWorkDummyView::LENGTH;
+    if (bEnd)
         Stop();
     else
         ++m_nFrame;
     m_bInFrame = false;
-    m_Doc.Redraw();   // at the end, with what the author sees
+    if (!bEnd)
+        return;
+    m_Doc.Redraw();                          // with all that the author sees
+    AfxGetMainWnd()->PostMessage(WM_NULL);   // so the bars show that he can play again
 }
 
 void CMoviePlayer::Seek(int nFrame)

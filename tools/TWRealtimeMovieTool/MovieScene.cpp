@@ -297,7 +297,7 @@ void CMovieScene::DrawOverlays() const
         return;
     DrawEffects();
     {
-        const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND);
+        const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND | OVERLAY_FADED);
         for (const auto& pArea : m_Doc.m_Areas.GetItems())
             pArea->GetGrid().Draw(pass);
     }

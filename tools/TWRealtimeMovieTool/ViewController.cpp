@@ -23,8 +23,12 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
     const CViewCamera::Changed nChanged = moves.OnMouseMove(scene.m_View.Frame, scene.m_Light, nFlags, delta);
     if (nChanged == CViewCamera::LIGHT) {
         const MovieEntity& selection = Doc().GetSelection();
-        if (CRMLight* pLight = selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr)
+        if (CRMLight* pLight =
+                selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr) {
             pLight->Frame = scene.m_Light;
+            Doc().SetModifiedFlag();
+            CMainFrame::Get()->m_Property.Refresh();
+        }
     } else if (nChanged == CViewCamera::CAMERA) {
         if (nFlags & MK_RBUTTON && nFlags & MK_LBUTTON)
             scene.m_View.CountTurn(0, 0, delta.x);
@@ -123,8 +127,10 @@ public:
         const float fAbove = vPoint.y - fGround;
         Highlight(pCamera->GetHandle());
         Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey});
-        if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); }))
+        if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); })) {
+            Doc().SetModifiedFlag();
             CMainFrame::Get()->m_Property.Refresh();
+        }
         return true;
     }
 

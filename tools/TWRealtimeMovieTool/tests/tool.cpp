@@ -184,6 +184,18 @@ TEST_F(MovieTool, AreasAndObjectsAreMovedOnTheGround)
     program.Drag(hGame, {at(5000, 6000), at(4500, 6000), at(4000, 6000)});
     EXPECT_NEAR(program.Run([] { return Movie().FindObject("NewObject000")->Frame.GetPosition().x; }), 4000, 60);
     EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewObject000");
+
+    // the selected light turns with the mouse, and its page tells so
+    program.Run([] {
+        Doc().SelectEntity(Doc().CreateEntity(ENTITY_LIGHT));
+        Doc().SetModifiedFlag(false);
+    });
+    program.Drag(hGame, {{200, 100}, {250, 100}, {300, 100}}, MK_RBUTTON | MK_SHIFT | MK_CONTROL);
+    const auto getDirection = [] {
+        return atof(CMainFrame::Get()->m_Property.GetGrid().FindItem(PROPERTY_LIGHT_DIRECTION)->GetValue().c_str());
+    };
+    EXPECT_GT(std::abs(program.Run(getDirection)), 0.1);
+    EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
 }
 
 TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
