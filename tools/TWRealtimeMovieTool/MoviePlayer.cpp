@@ -98,6 +98,7 @@ void CMoviePlayer::Seek(int nFrame)
     PlaceCamera();
     Draw();
     ShowTime();
+    m_Doc.m_Scene.ShowStatus();
 }
 
 void CMoviePlayer::Draw() { m_Doc.m_Scene.Draw(m_nFrame); }
