@@ -38,7 +38,7 @@ std::string GetRecordingPath(const char* szFile)
 DIJOYSTATE2 ReadKeyboard()
 {
     const auto axis = [](int nNegative, int nPositive) {
-        return ((GetAsyncKeyState(nPositive) < 0) - (GetAsyncKeyState(nNegative) < 0)) * stickEnd;
+        return (WasKeyDown(nPositive) - WasKeyDown(nNegative)) * stickEnd;
     };
     DIJOYSTATE2 state{};
     state.lX = axis('A', 'D');

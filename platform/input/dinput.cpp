@@ -57,8 +57,6 @@ constexpr AxisSource axes[] = {
     {&DIJOYSTATE2::lRz, SDL_CONTROLLER_AXIS_RIGHTY, VK_UP, VK_DOWN},
 };
 
-bool IsKeyDown(int vk) { return GetAsyncKeyState(vk) < 0; }
-
 /// Both keys are asked: each remembers a press until then.
 bool IsEitherPressed(int key, int otherKey)
 {
@@ -112,7 +110,7 @@ private:
     static void ReadKeyboard(DIJOYSTATE2& state)
     {
         for (const AxisSource& source : axes)
-            state.*source.axis = (IsKeyDown(source.positiveKey) - IsKeyDown(source.negativeKey)) * axisEnd;
+            state.*source.axis = (WasKeyDown(source.positiveKey) - WasKeyDown(source.negativeKey)) * axisEnd;
         for (size_t i = 0; i < std::size(buttons); ++i)
             state.rgbButtons[i] = IsEitherPressed(buttons[i].key, buttons[i].otherKey) ? 0x80 : 0;
     }

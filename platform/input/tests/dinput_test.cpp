@@ -64,10 +64,16 @@ TEST(GamePad, IsTheKeyboardWithoutAController)
     EXPECT_EQ(Read(pad).rgbButtons[0], 0);
     SetInputActive(true);
 
-    SetKeyDown('J', true);   // a press that is over before the pad is read still counts once
-    SetKeyDown('J', false);
-    EXPECT_EQ(Read(pad).rgbButtons[2], 0x80);
-    EXPECT_EQ(Read(pad).rgbButtons[2], 0);
+    for (const int key : {'J', 'S'}) {   // a press that is over before the pad is read still counts once
+        SetKeyDown(key, true);
+        SetKeyDown(key, false);
+    }
+    state = Read(pad);
+    EXPECT_EQ(state.rgbButtons[2], 0x80);
+    EXPECT_EQ(state.lY, 32767);
+    state = Read(pad);
+    EXPECT_EQ(state.rgbButtons[2], 0);
+    EXPECT_EQ(state.lY, 0);
 }
 
 TEST(GamePad, FollowsControllersAsTheyComeAndGo)
