@@ -274,6 +274,7 @@ void CTWMapToolDoc::Restore(MAP_PART nPart, const MapSnapshot& snapshot)
         break;
     }
     case PART_PROP:
+        FollowPropNames(snapshot.Props);
         m_Props.AssignProps(snapshot.Props);
         m_Props.ReseatAll();   // the ground may have changed since
         OnPropSelectionChanged();
@@ -286,6 +287,15 @@ void CTWMapToolDoc::Restore(MAP_PART nPart, const MapSnapshot& snapshot)
     default:
         break;
     }
+}
+
+/// Where the step was another name for a prop, the triggers that name it go along.
+void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props)
+{
+    const auto& now = m_Props.GetProps();
+    for (size_t i = 0; i < now.size() && now.size() == props.size(); ++i)
+        if (*now[i]->szName && *props[i].szName && strcmp(now[i]->szName, props[i].szName) != 0)
+            RenameReferences(REFERENCE_PROP, now[i]->szName, props[i].szName);
 }
 
 void CTWMapToolDoc::FollowTerrain()

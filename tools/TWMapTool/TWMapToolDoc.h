@@ -22,6 +22,15 @@ enum MAP_HINT : LPARAM
     HINT_TRIGGERS = 1,   // other triggers, or another name of the map
 };
 
+/// What triggers know by its name.
+enum NAME_REFERENCE
+{
+    REFERENCE_AREA = 1000,
+    REFERENCE_TROOP = 1001,
+    REFERENCE_PROP = 1002,
+    REFERENCE_PATH = 1003
+};
+
 /// The map that is edited: its data, the services that change them, and the commands on the whole map. Views, edit modes, panes
 /// and dialogs reach everything through it.
 class CTWMapToolDoc : public CDocument
@@ -78,8 +87,8 @@ public:
     void SetSelectedTroopRect(float x0, float z0, float x1, float z1);
     /// Areas, troops or paths have changed: lists and properties show them again.
     void OnListsChanged();
-    /// Triggers follow a new name of an area (1000), troop (1001), prop (1002) or path (1003). false: the old name must stay.
-    bool RenameReferences(int nKind, const char* szOld, const char* szNew);
+    /// Triggers follow a new name. false: the old name must stay.
+    bool RenameReferences(NAME_REFERENCE nKind, const char* szOld, const char* szNew);
 
     // Props
     bool PlaceProps(const D3DXVECTOR3& vPoint);
@@ -126,6 +135,7 @@ private:
     void BuildScene();
     void ShowMeshes();
     void SetBlendName(const char* szPath);
+    void FollowPropNames(const std::vector<CTwMapProp>& props);
     void FollowTerrain();   // areas, troops and paths lie on it
     MapSnapshot TakeSnapshot(MAP_PART nPart) const;
     void Restore(MAP_PART nPart, const MapSnapshot& snapshot);

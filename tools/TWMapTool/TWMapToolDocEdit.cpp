@@ -163,7 +163,7 @@ void CTWMapToolDoc::OnResetIDs()
     OnListsChanged();
 }
 
-bool CTWMapToolDoc::RenameReferences(int nKind, const char* szOld, const char* szNew)
+bool CTWMapToolDoc::RenameReferences(NAME_REFERENCE nKind, const char* szOld, const char* szNew)
 {
     if (m_Triggers.RenameReferences(nKind, szOld, szNew) == 0)
         return false;
@@ -208,7 +208,8 @@ void CTWMapToolDoc::StampFootprints()
 
 void CTWMapToolDoc::ReplaceSkin()
 {
-    if (m_Props.GetSelection().size() != 2) {
+    const std::vector<CTwMapProp*>& selection = m_Props.GetSelection();
+    if (selection.size() != 2 || selection[0]->IsBillboard()) {
         AfxMessageBox("Select two props. One of the kind that you choose then takes their place.", MB_ICONINFORMATION);
         return;
     }

@@ -153,8 +153,7 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
         AfxMessageBox("There is a Prop using same name.\r\nRecover to the last saved setting.", MB_ICONERROR);
         return;
     }
-    constexpr int nPropReferences = 1002;
-    if (*pProp->szName && !doc.RenameReferences(nPropReferences, pProp->szName, szName)) {
+    if (*pProp->szName && !doc.RenameReferences(REFERENCE_PROP, pProp->szName, szName)) {
         AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
         return;
     }

@@ -84,15 +84,9 @@ CString FindName(const std::map<int, std::string>& table, int nRow)
     return found == table.end() ? CString() : found->second;
 }
 
-enum REFERENCE
-{
-    REFERENCE_AREA = 1000,
-    REFERENCE_TROOP = 1001,
-    REFERENCE_PATH = 1003
-};
-
 /// A record takes another name, and the triggers follow. The user is told why it must not.
-void Rename(CTWMapToolDoc& doc, int nKind, bool bSelected, char (&szName)[32], const CString& strNew, bool bUsed, const char* szUsed)
+void Rename(CTWMapToolDoc& doc, NAME_REFERENCE nKind, bool bSelected, char (&szName)[32], const CString& strNew, bool bUsed,
+            const char* szUsed)
 {
     char szNew[sizeof szName];
     CopyText(szNew, sizeof szNew, strNew.c_str());

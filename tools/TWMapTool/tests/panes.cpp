@@ -126,6 +126,12 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_ID), strID);
     Type(ID_PANE_PROPERTIES, PROP_NAME, "Door");
     EXPECT_EQ(program.Run([] { return CString(Doc().m_Triggers.m_Triggers[3]->m_Actions[0]->m_Params[0].GetString()); }), "Door");
+    program.Run([] {
+        Doc().SetEditMode(PART_PROP);
+        Doc().Undo();
+        EXPECT_TRUE(Doc().m_Props.IsNameUsed("Gate"));
+        EXPECT_STREQ(Doc().m_Triggers.m_Triggers[3]->m_Actions[0]->m_Params[0].GetString(), "Gate");
+    });
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
