@@ -22,7 +22,6 @@ public:
 
 private:
     void SyncRider();
-    void OnStick(const int* pStick);
 
     int m_nRidingPlayer = -1;   // whose hero rides; -1: another rider
     int m_nRunCount = 0;        // updates at a run

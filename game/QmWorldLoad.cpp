@@ -262,10 +262,11 @@ bool CQmWorld::LoadLightSets(const char* szFile)
         if (!(list >> set.nID >> name))
             return false;
         CTwFileStream stream(FullName(name.c_str()).c_str(), 1);
-        if (stream.IsValid() && set.env.ReadSet(stream, nullptr))
-            m_vecLightSet.push_back(set);
-        else
+        if (!stream.IsValid() || !set.env.ReadSet(stream, nullptr)) {
             TwConsolePrint("The light set %s cannot be read.\n", name.c_str());
+            return false;
+        }
+        m_vecLightSet.push_back(set);
     }
     return true;
 }

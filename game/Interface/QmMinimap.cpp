@@ -148,44 +148,46 @@ void CQmMinimapUnitLayer::Setup(int nLayout)
 
 void CQmMinimapUnitLayer::Render()
 {
-    if (const CQmTroopObject* pOwn = RenderTroops())
-        RenderUnits(*pOwn);
+    RenderTroops();
+    RenderOwnTroop();
     RenderMarkers();
     m_Frame.Draw();
 }
 
-const CQmTroopObject* CQmMinimapUnitLayer::RenderTroops() const
+void CQmMinimapUnitLayer::RenderTroops() const
 {
     const CQmWorld& world = *CQmWorld::GetInstance();
-    const CQmTroopObject* pOwn = nullptr;
     for (int i = 0; i < world.GetTroopCount(); i++) {
         const CQmTroopObject* pTroop = ToTroop(world.GetTroop(i));
         if (!pTroop || pTroop->IsCrew())
             continue;
         const bool bFriend = pTroop->m_nSide == 0;
-        if (bFriend)
-            pOwn = pTroop;
-        else if (!pTroop->m_bEnable || pTroop->IsEliminated())
+        if (!bFriend && (!pTroop->m_bEnable || pTroop->IsEliminated()))
             continue;
         const MapPoint point = ToMap(pTroop->m_Pos.x, pTroop->m_Pos.z);
         DrawAt(bFriend ? m_Friend : m_Enemy, point.u, point.v);
     }
-    return pOwn;
 }
 
-void CQmMinimapUnitLayer::RenderUnits(const CQmTroopObject& troop)
+/// The hero blinks, and whoever belongs to his troop: so the player finds himself.
+void CQmMinimapUnitLayer::RenderOwnTroop()
 {
     constexpr int blinkUpdates = 30;
-    for (int i = 0; i < troop.GetUnitCount(); i++) {
-        if (IsInterfaceTick(blinkUpdates))
-            m_bBlink = !m_bBlink;
-        const CQmGameObject* pUnit = ToUnit(troop.GetUnit(i));
-        if (!pUnit || !troop.m_bEnable || troop.IsEliminated())
-            continue;
-        const D3DXVECTOR4& vUnit = pUnit->m_Cross.m_Position;
-        const MapPoint point = ToMap((troop.m_Pos.x + vUnit.x) / 2, (troop.m_Pos.z + vUnit.z) / 2);
+    if (IsInterfaceTick(blinkUpdates))
+        m_bBlink = !m_bBlink;
+    const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(m_Minimap.m_nPlayer));
+    const CQmTroopObject* pTroop = pHero ? ToTroop(pHero->GetTroopHandle()) : nullptr;
+    if (!pTroop || !pTroop->m_bEnable || pTroop->IsEliminated())
+        return;
+    const auto draw = [&](const CQmGameObject& unit) {
+        const D3DXVECTOR4& vUnit = unit.m_Cross.m_Position;
+        const MapPoint point = ToMap((pTroop->m_Pos.x + vUnit.x) / 2, (pTroop->m_Pos.z + vUnit.z) / 2);
         DrawAt(m_Unit[m_bBlink], point.u, point.v);
-    }
+    };
+    for (int i = 0; i < pTroop->GetUnitCount(); i++)
+        if (const CQmGameObject* pUnit = ToUnit(pTroop->GetUnit(i)))
+            draw(*pUnit);
+    draw(*pHero);
 }
 
 void CQmMinimapUnitLayer::RenderMarkers()
@@ -231,7 +233,7 @@ void CQmMinimap::Setup()
 {
     g_MapU = g_MapV = Range();
     auto pBackground = std::make_unique<CQmMinimapBackground>();
-    auto pUnits = std::make_unique<CQmMinimapUnitLayer>(*pBackground);
+    auto pUnits = std::make_unique<CQmMinimapUnitLayer>(*this, *pBackground);
     m_pUnits = pUnits.get();
     m_Layers.push_back(std::move(pBackground));
     m_Layers.push_back(std::move(pUnits));

@@ -5,8 +5,6 @@
 
 #include <memory>
 
-class CQmTroopObject;
-
 /// One of the pictures that make up the minimap.
 class CQmMinimapLayer
 {
@@ -42,11 +40,13 @@ struct CQmMinimapMarker
     CSmartPtr hTroop = {};   // the marker follows it
 };
 
-/// Troops, the units of the player's own troop, and markers.
+/// Troops, the player's hero with his own troop, and markers.
 class CQmMinimapUnitLayer : public CQmMinimapLayer
 {
 public:
-    explicit CQmMinimapUnitLayer(const CQmMinimapBackground& background) : m_Background(background) {}
+    CQmMinimapUnitLayer(const CQmInterfaceObject& minimap, const CQmMinimapBackground& background)
+        : m_Minimap(minimap), m_Background(background)
+    {}
 
     void Setup(int nLayout) override;
     void Render() override;
@@ -54,11 +54,12 @@ public:
     void SetPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates);
 
 private:
-    const CQmTroopObject* RenderTroops() const;   // gives the troop whose units are shown
-    void RenderUnits(const CQmTroopObject& troop);
+    void RenderTroops() const;
+    void RenderOwnTroop();
     void RenderMarkers();
     void DrawAt(const CQmInterfaceSprite& sprite, float u, float v) const;
 
+    const CQmInterfaceObject& m_Minimap;
     const CQmMinimapBackground& m_Background;
     CQmInterfaceSprite m_Frame, m_Friend, m_Enemy, m_Unit[2], m_Point[4];
     bool m_bBlink = false;

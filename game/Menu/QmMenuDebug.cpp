@@ -34,6 +34,8 @@ enum ACTION
     ACTION_REPLAY
 };
 
+int g_nLastRow = 0;
+
 std::string GetPlayersText() { return "Player Set : (" + std::to_string(g_QMGameData.nPlayerCount) + ')'; }
 
 TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
@@ -64,9 +66,19 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
 
 CQmMenuDebug::~CQmMenuDebug()
 {
+    if (const TwUiListBox* pList = GetActions())
+        g_nLastRow = pList->m_nCurSel;
     DestroyWindow(m_hSubWindow);
     DestroyWindow(m_hBackdrop);
 }
+
+void CQmMenuDebug::SetParam(int nRow)
+{
+    if (TwUiListBox* pList = GetActions())
+        pList->SetCurSel(nRow);
+}
+
+int CQmMenuDebug::GetLastRow() { return g_nLastRow; }
 
 TwUiListBox* CQmMenuDebug::GetActions() const { return static_cast<TwUiListBox*>(FindControl(actionList)); }
 

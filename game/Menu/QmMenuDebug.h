@@ -12,6 +12,9 @@ public:
     CQmMenuDebug();
     ~CQmMenuDebug() override;
     void OnKey(TwUiWindow& from, int nKey) override;
+    void SetParam(int nRow) override;
+
+    static int GetLastRow();   // that was selected when the menu closed
 
 private:
     enum LIST_MODE

@@ -251,11 +251,12 @@ void CQmMenuManager::Render()
     UI().RenderAll();
 }
 
-/// Between stages some screen is always open. The top one has the focus when nothing else has it, and a question at any time.
+/// Between stages some screen is always open: the first menu stays as it was when one leaves it. The top one has the focus when nothing
+/// else has it, and a question at any time.
 void CQmMenuManager::KeepWayOn()
 {
     if (m_ScreenList.empty() && g_QMGameData.nGameState == GAME_STATE_MENU)
-        OpenScreen(SCREEN_DEBUG);
+        OpenScreen(SCREEN_DEBUG, CQmMenuDebug::GetLastRow());
     if (m_ScreenList.empty())
         return;
     CQmMenuScreen& top = *m_ScreenList.back();

@@ -4,6 +4,7 @@
 #include "QmFootSoldier.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmGateProp.h"
 #include "QmSecondJob.h"
 #include "battlefield.h"
 #include "twcamera.h"
@@ -104,4 +105,33 @@ TEST_F(World, ASecondJobHasMotionsOfItsOwn)
     EXPECT_EQ(soldier.m_nObjectIndex, object);
     EXPECT_FALSE(soldier.ChangeAnimation(20, 0, 0, false));
     Run(5);
+}
+
+/// From cell to cell, over the ground that heroes may tread; from and to are cells.
+static bool IsWayFor(const POINT& from, const POINT& to)
+{
+    constexpr int cells = 240;
+    const CQmWorld& world = *CQmWorld::GetInstance();
+    std::vector<bool> seen(cells * cells);
+    std::vector<POINT> open = {from};
+    while (!open.empty()) {
+        const POINT cell = open.back();
+        open.pop_back();
+        const int kind = world.GetAttributeAt(cell.x, cell.y) & 15;   // outside the map: blocked
+        if ((kind != 0 && kind != 4) || seen[cell.y * cells + cell.x])
+            continue;
+        seen[cell.y * cells + cell.x] = true;
+        open.insert(open.end(), {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
+    }
+    return seen[to.y * cells + to.x];
+}
+
+TEST_F(World, OnlyTheGateLeadsToTheWarlord)
+{
+    StartGreyford();
+    const POINT camp = {120, 35}, hall = {175, 200};
+    EXPECT_FALSE(IsWayFor(camp, hall));
+    static_cast<CQmGateProp*>(Stage().FindProp("Gate"))->Open();
+    Run(200);
+    EXPECT_TRUE(IsWayFor(camp, hall));
 }
