@@ -24,10 +24,10 @@ int CreateNamed(List& list, int& nCounter, const char* szPattern, char* szOut, i
     char szName[32];
     for (int nTaken = 0;; nTaken++) {
         snprintf(szName, sizeof(szName), szPattern, nCounter++);
-        if (!FindNamed(list, szName))
-            break;
         if (nTaken == 5)
             return 0;
+        if (!FindNamed(list, szName))
+            break;
     }
     list.emplace_back().Name = szName;
     CopyText(szOut, nSize, szName);

@@ -33,7 +33,7 @@ const MsgMap& CGridProgressWnd::Map()
                              Wm<WM_LBUTTONDBLCLK, &Wnd::OnLButtonDown>(), Wm<WM_RBUTTONDOWN, &Wnd::OnRButtonDown>(),
                              Wm<WM_KEYDOWN, &Wnd::OnKeyDown>(), Command<&Wnd::OnInsertEvent>(ID_EVENT_INSERT),
                              Command<&Wnd::OnCreateEvent>(ID_EVENT_CREATE), Command<&Wnd::OnRemoveEvent>(ID_EVENT_REMOVE),
-                             Command<&Wnd::OnMoveEvent>(ID_EVENT_MOVE)}};
+                             Command<&Wnd::OnMenuMoveEvent>(ID_EVENT_MOVE)}};
     return map;
 }
 
@@ -293,7 +293,7 @@ void CGridProgressWnd::RemoveSelectedSignal()
     Invalidate(false);
 }
 
-void CGridProgressWnd::OnMoveEvent()
+void CGridProgressWnd::OnMenuMoveEvent()
 {
     if (m_Cell.x == -1) {
         AfxMessageBox("오브젝트를 선택한 커서의 위치가 잘 못 되었습니다.");

@@ -33,7 +33,7 @@ private:
     void OnInsertEvent();
     void OnCreateEvent();
     void OnRemoveEvent() { RemoveSelectedSignal(); }
-    void OnMoveEvent();
+    void OnMenuMoveEvent();
 
     bool ShowsSignals() const { return m_nUnit == 1; }
     RECT GetMarkerRect() const;

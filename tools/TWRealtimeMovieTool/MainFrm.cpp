@@ -58,6 +58,7 @@ bool CMainFrame::CreateBars()
 
 bool CMainFrame::CreatePanes()
 {
+    constexpr int nWorkHeight = 270;   // shows all rows of the timeline
     enum
     {
         TREE,
@@ -67,9 +68,9 @@ bool CMainFrame::CreatePanes()
     static const std::vector<PaneRow> rows = {
         {ID_PANE_TREE, "Resource tree", nullptr, DOCK_LEFT, {240, 120}},
         {ID_PANE_PROPERTY, "Property", nullptr, DOCK_RIGHT, {250, 120}},
-        {ID_PANE_WORK, "Work window", ClassOf<CWorkDummyView>, DOCK_BOTTOM, {1000, 250}},
+        {ID_PANE_WORK, "Work window", ClassOf<CWorkDummyView>, DOCK_BOTTOM, {1000, nWorkHeight}},
         {ID_PANE_EFFECTS, "Effect List", nullptr, DOCK_LEFT, {240, 120}, TREE, TREE},
-        {ID_PANE_OBJECTS, "Object List", nullptr, DOCK_BOTTOM, {1000, 250}, WORK, WORK},
+        {ID_PANE_OBJECTS, "Object List", nullptr, DOCK_BOTTOM, {1000, nWorkHeight}, WORK, WORK},
     };
     constexpr UINT icons[] = {ID_PANE_TREE, ID_PANE_PROPERTY, ID_PANE_WORK, 132, ID_PANE_EFFECTS, 134, ID_PANE_OBJECTS};
     if (!m_Tree.Create(this, ID_PANE_TREE) || !m_Property.Create(this, ID_PANE_PROPERTY) || !m_Effects.Create(this, ID_PANE_EFFECTS) ||

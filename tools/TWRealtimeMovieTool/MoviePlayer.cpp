@@ -95,6 +95,7 @@ void CMoviePlayer::PlayFrame()
 void CMoviePlayer::Seek(int nFrame)
 {
     m_nFrame = nFrame;
+    m_Doc.m_Scene.ApplyView();   // the movie's own fog stays in its frames
     PlaceCamera();
     Draw();
     ShowTime();

@@ -133,6 +133,7 @@ bool CMovieScene::SetWindow(HWND hWnd, int nWidth, int nHeight)
         bFirst ? Kernel().Initialize(hWnd, nWidth, nHeight, true, false) : Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
     if (FAILED(nResult))
         return false;
+    Kernel().CreateUIBase();   // fades are drawn with it
     m_ViewSize = {nWidth, nHeight};
     ApplyView();   // takes the window's proportions
     return true;
@@ -264,6 +265,8 @@ void CMovieScene::Draw(int nFrame)
     const float* pFog = m_Doc.m_Map.m_File.m_Env.Fog;
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
     PlaceObjects(nFrame);
+    if (!m_Doc.IsPlaying() && !m_Doc.m_Bridge.m_bCameraView)
+        Kernel().ClearUI();   // the movie's fades would hide what is edited
     Kernel().ProcessObjects();
     Kernel().SimulatePhysics(GetSeconds(1));
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())

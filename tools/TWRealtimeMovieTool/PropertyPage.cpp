@@ -235,7 +235,7 @@ void BuildCameraKey(PageBuilder& page, const CRMCameraKey& key, int nKey)
 }
 
 /// What an event names depends on its type.
-void AddEventTarget(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CRMEffect& effect)
+void ConfigureEffectParameter(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CRMEffect& effect)
 {
     const CRMObject* pObject = doc.m_Bridge.GetMovie()->FindObject(effect.ObjectName);
     const CString strTarget = effect.Target.c_str();
@@ -288,7 +288,7 @@ void BuildEffect(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CR
     page.Value(PROPERTY_EFFECT_ANGLES + 2, "Pitch", effect.nPitch);
     page.Category("Parameter");
     page.Choice(PROPERTY_EFFECT_OBJECT, "Objects", effect.ObjectName.c_str(), doc.GetNames(ENTITY_OBJECT), true);
-    AddEventTarget(page, doc, effect);
+    ConfigureEffectParameter(page, doc, effect);
     page.Value(PROPERTY_EFFECT_USE_TIME, "Use Time", effect.nDurationFrames).bReadOnly =
         effect.nType == RM_EVENT_CMD_FX || effect.nType == RM_EVENT_USE_CAMERA || effect.nType == RM_EVENT_FX;
     page.Category("Extended Parameter");

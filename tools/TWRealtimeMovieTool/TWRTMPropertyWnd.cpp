@@ -46,12 +46,8 @@ static CXTPPropertyGridItem* MakeItem(const PropertyRow& row)
         return new CCustomItemFloat(szCaption);
     if (row.nKind == ITEM_NUMBER)
         return new CXTPPropertyGridItemNumber(szCaption);
-    if (row.nKind == ITEM_FILE) {
-        auto* pFile = new CCustomItemFile(szCaption, "", row.szExtension);
-        const CString strExtension = row.szExtension, strFiles = strExtension + " files (*." + strExtension + ")|*." + strExtension;
-        pFile->SetFileFilter((strFiles + "|All Files (*.*)|*.*||").c_str(), row.szExtension, ("*." + strExtension).c_str());
-        return pFile;
-    }
+    if (row.nKind == ITEM_FILE)
+        return new CCustomItemFile(szCaption, "", row.szExtension);
     return new CXTPPropertyGridItem(szCaption);
 }
 

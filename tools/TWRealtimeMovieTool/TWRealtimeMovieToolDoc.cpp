@@ -97,6 +97,7 @@ void CTWRealtimeMovieToolDoc::DeleteContents()
 {
     m_Player.Stop();
     m_Player.StopEffects();
+    m_Group.clear();
     m_Selection = {};
     m_Pages.Clear();
     m_TrackSounds.Clear();
@@ -130,7 +131,6 @@ bool CTWRealtimeMovieToolDoc::OnNewDocument()
 
 bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
 {
-    constexpr int nOldVersion = 100;
     void* pData = nullptr;
     DWORD nSize = 0;
     if (FAILED(LoadFile(szPath, &pData, &nSize))) {
@@ -152,8 +152,8 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
     stream.Seek(0, 0);
     m_Bridge.LoadMovie(stream);
     CTwRealMovie& movie = *m_Bridge.GetMovie();
-    const bool bConvert =
-        nVersion == nOldVersion && AfxMessageBox("Twrtm 1.0 버전입니다. 1.1버전으로 변경하시겠습니까?", MB_YESNO) == IDYES;
+    const bool bOld = nVersion != 101 && nVersion != 102;   // with 60 frames a second
+    const bool bConvert = bOld && AfxMessageBox("Twrtm 1.0 버전입니다. 1.1버전으로 변경하시겠습니까?", MB_YESNO) == IDYES;
     if (bConvert)
         movie.ConvertTo40Fps();
 
@@ -192,9 +192,11 @@ bool CTWRealtimeMovieToolDoc::OnSaveDocument(const char* szPath)
     }
     m_Bridge.GetMovie()->SetDataPath(GetStartFolder().c_str(), szPath);
     const CString strPages = WithExtension(szPath, "twpd");
-    if (!TwSaveStream(strPages.c_str(), [this](CTwDataStream& stream) { m_Pages.Save(stream, CTWRTMEngineBridge::GetRecordName); }))
+    const bool bPages =
+        TwSaveStream(strPages.c_str(), [this](CTwDataStream& stream) { m_Pages.Save(stream, CTWRTMEngineBridge::GetRecordName); });
+    SetModifiedFlag(!bPages);
+    if (!bPages)
         ShowFileError(strPages, CString("An error occurred while saving Page Data.\n") + GetErrorText(GetLastError()));
-    SetModifiedFlag(false);
     return true;
 }
 
@@ -216,7 +218,7 @@ void CTWRealtimeMovieToolDoc::ShowMovie()
         m_Scene.Release();
         m_Scene.Build();
         LoadEffects();
-        m_Bridge.GetMovie()->SetObjectsBoxCull(m_Scene.m_bCull);
+        ApplyObjectView();
     }
     if (CMainFrame* pFrame = CMainFrame::Get())
         pFrame->RefreshPanes();
@@ -402,9 +404,7 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
     constexpr int nKeepCameras = 58;
     bool& bOn = *GetToggle(nID);
     bOn = !bOn;
-    CTwRealMovie* pMovie = m_Bridge.GetMovie();
-    pMovie->SetObjectsSelected(m_Scene.m_bBoxes);
-    pMovie->SetObjectsBoxCull(m_Scene.m_bCull);
+    ApplyObjectView();
     RM_COMMAND_PARAM param{};
     param.nProperty = 1;
     param.pRecord = m_Bridge.m_bCameraView ? this : nullptr;
@@ -413,6 +413,12 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
     if (IsPlaying())
         return;
     SeekToCursor();
+}
+
+void CTWRealtimeMovieToolDoc::ApplyObjectView()
+{
+    m_Bridge.GetMovie()->SetObjectsSelected(m_Scene.m_bBoxes);
+    m_Bridge.GetMovie()->SetObjectsBoxCull(m_Scene.m_bCull);
 }
 
 void CTWRealtimeMovieToolDoc::OnUpdateToggle(CCmdUI* pUI) { pUI->SetCheck(*GetToggle(pUI->m_nID)); }

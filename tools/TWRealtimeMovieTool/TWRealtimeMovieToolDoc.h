@@ -54,7 +54,7 @@ public:
     bool RemoveSignal(int nFrame, int nRow);
     void SelectSignal(const TIMELINE_SIGNAL& signal);
     int GetSignalImage(const TIMELINE_SIGNAL& signal) const;
-    void SetTrackStart(const MovieEntity& track, int nFrame);
+    void SetTrackStart(const MovieEntity& track, int nFrame);                   // its signal follows; -1: it has no place any more
     void CreateTrackAt(const MovieEntity& track, int nFrame, int nAnimation);   // an act or a face
     void SeekToCursor();
     int GetCursorFrame() const;
@@ -74,6 +74,7 @@ public:
     bool CreateArea(float x0, float z0, float x1, float z1);
     void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
     void SelectArea(const CTroopArea* pArea);   // null: none
+    void ReleaseGroup();                        // its records may go, or another group comes
 
     // Sounds
     void LoadEffectSounds(const std::vector<RM_SOUND_EVENT>& sounds);
@@ -93,6 +94,7 @@ public:
     CTwTerrainRectOutline m_SelectionBox;
     CMovieScene m_Scene{*this};
     CMoviePlayer m_Player{*this};
+    std::vector<RM_SELECTION> m_Group;                 // actors and camera keys that the 3D view moves together
     std::vector<CString> m_ParticleNames, m_FXNames;   // that events can start
 
 private:
@@ -105,6 +107,8 @@ private:
     void SetStart(const TIMELINE_SIGNAL& signal, int nFrame);         // -1: has no place
     void OnMovieChanged();
     void ForgetRecord(const MovieEntity& entity);
+    int GetSelectedHandle() const;   // of the selected actor or camera in the engine; -1: none
+    void ApplyObjectView();          // boxes and culling, as the user wants them
     bool SetRecordName(const MovieEntity& entity, const CString& strName);
 
     // Properties

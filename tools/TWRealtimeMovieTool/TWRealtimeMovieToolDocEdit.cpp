@@ -1,5 +1,6 @@
 #include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
+#include "twobjectmessages.h"
 #include <algorithm>
 #include <cstring>
 
@@ -132,6 +133,8 @@ MovieEntity CTWRealtimeMovieToolDoc::CreateEntity(int nKind, const CString& strO
         Frame().m_Effects.Fill();
     else
         Frame().m_Tree.AddNode(entity);
+    if (nKind == ENTITY_OBJECT)
+        ApplyObjectView();
     OnMovieChanged();
     return entity;
 }
@@ -141,6 +144,7 @@ void CTWRealtimeMovieToolDoc::ForgetRecord(const MovieEntity& entity)
 {
     m_Player.Stop();
     m_Player.StopEffects();
+    ReleaseGroup();
     SelectEntity({});
     if (const EntityCommands* pCommands = FindCommands(entity.nKind); pCommands && pCommands->nSignal)
         if (const CRMRecord* pRecord = m_Bridge.FindRecord(pCommands->nSignal, GetFullName(entity)))
@@ -307,6 +311,9 @@ std::vector<MovieEntity> CTWRealtimeMovieToolDoc::GetUnplaced(int nKind) const
 
 void CTWRealtimeMovieToolDoc::SelectEntity(const MovieEntity& entity)
 {
+    if (const int nHandle = GetSelectedHandle();
+        nHandle != -1 && entity != m_Selection && !m_Scene.m_bBoxes)   // the 3D view showed its box
+        m_pKernel->SendObjectMessage(nHandle, OBJMSG_SHOW_BOX, false);
     m_Selection = entity;
     m_Areas.Select(entity.nKind == ENTITY_AREA ? m_Areas.FindByName(entity.strName.c_str()) : nullptr);
     if (const CRMEffect* pEffect = GetSelectedEffect();
@@ -329,6 +336,20 @@ CRMObject* CTWRealtimeMovieToolDoc::GetSelectedObject() const
 CRMEffect* CTWRealtimeMovieToolDoc::GetSelectedEffect() const
 {
     return m_Selection.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(m_Selection.strName.c_str()) : nullptr;
+}
+
+int CTWRealtimeMovieToolDoc::GetSelectedHandle() const
+{
+    const bool bCamera = m_Selection.nKind == ENTITY_CAMERA || m_Selection.nKind == ENTITY_CAMERA_KEY;
+    const CRMCamera* pCamera = bCamera ? m_Bridge.GetMovie()->FindCamera(m_Selection.strName.c_str()) : nullptr;
+    const CRMObject* pObject = GetSelectedObject();
+    return pObject ? pObject->GetHandle() : pCamera ? pCamera->GetHandle() : -1;
+}
+
+void CTWRealtimeMovieToolDoc::ReleaseGroup()
+{
+    m_Bridge.GetMovie()->ClearSelectionMarks(m_Group);
+    m_Group.clear();
 }
 
 int CTWRealtimeMovieToolDoc::GetEventType(const CString& strEffect) const
@@ -411,9 +432,12 @@ void CTWRealtimeMovieToolDoc::SetTrackStart(const MovieEntity& track, int nFrame
     auto* pTrack = m_Bridge.FindRecord(nKind, GetFullName(track));
     if (!pTrack)
         return;
-    if (m_Pages.RemoveTarget(pTrack))
+    if (m_Pages.RemoveTarget(pTrack) && nFrame >= 0)
         m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, 0, {nKind, pTrack});
-    pTrack->SetStartFrame(nFrame);
+    if (nFrame >= 0)
+        pTrack->SetStartFrame(nFrame);
+    else
+        pTrack->SetStart(-1, -1);
     OnMovieChanged();
 }
 

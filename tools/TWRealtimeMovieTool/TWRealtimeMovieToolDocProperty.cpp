@@ -25,32 +25,31 @@ struct CTWRealtimeMovieToolDoc::FieldRow
 const CTWRealtimeMovieToolDoc::FieldRow* CTWRealtimeMovieToolDoc::FindField(UINT nID)
 {
     static constexpr FieldRow fields[] = {
-        {PROPERTY_OBJECT_NAME, 1, 0, FIELD_RENAME},   {PROPERTY_SKIN, 1, 1, FIELD_TEXT},
-        {PROPERTY_ANIMATION, 1, 2, FIELD_TEXT},       {PROPERTY_OBJECT_PLACE, 3, 4, FIELD_REAL},
-        {PROPERTY_OBJECT_YAW, 1, 7, FIELD_WHOLE},     {PROPERTY_LINKED_OBJECT, 10, 9, FIELD_SLOT},
-        {PROPERTY_LINK_BONE, 10, 12, FIELD_SLOT},     {PROPERTY_ACT_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_ACT_ANIMATION, 1, 15, FIELD_WHOLE}, {PROPERTY_ACT_START, 1, 17, FIELD_WHOLE},
-        {PROPERTY_ACT_REPEAT, 1, 20, FIELD_WHOLE},    {PROPERTY_ACT_BEGIN, 2, 21, FIELD_WHOLE},
-        {PROPERTY_LIP_NAME, 1, 0, FIELD_RENAME},      {PROPERTY_LIP_FILE, 1, 27, FIELD_TEXT},
-        {PROPERTY_LIP_WAVE, 1, 28, FIELD_TEXT},       {PROPERTY_LIP_TEXT, 1, 18, FIELD_WHOLE},
-        {PROPERTY_FACE_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_FACE_ANIMATION, 1, 15, FIELD_WHOLE},
-        {PROPERTY_FACE_USE_TIME, 2, 30, FIELD_REAL},  {PROPERTY_BONE_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_BONE, 4, 34, FIELD_TEXT},           {PROPERTY_BONE_USE, 4, 38, FIELD_WHOLE},
-        {PROPERTY_WAVE_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_WAVE_FILE, 1, 48, FIELD_TEXT},
-        {PROPERTY_WAVE_VOLUME, 1, 49, FIELD_REAL},    {PROPERTY_WAVE_LOOP, 1, 50, FIELD_WHOLE},
-        {PROPERTY_WAVE_OBJECT, 1, 51, FIELD_TEXT},    {PROPERTY_WAVE_TEXT, 2, 18, FIELD_WHOLE},
-        {PROPERTY_CAMERA_NAME, 1, 0, FIELD_RENAME},   {PROPERTY_CAMERA_FILE, 1, 52, FIELD_TEXT},
-        {PROPERTY_CAMERA_PLACE, 3, 4, FIELD_REAL},    {PROPERTY_CAMERA_FOV, 1, 54, FIELD_REAL},
-        {PROPERTY_KEY_PLACE, 3, 55, FIELD_REAL},      {PROPERTY_KEY_FOV, 1, 58, FIELD_REAL},
-        {PROPERTY_KEY_DURATION, 1, 59, FIELD_WHOLE},  {PROPERTY_KEY_SWAY, 1, 60, FIELD_WHOLE},
-        {PROPERTY_KEY_ROLL_TYPE, 1, 61, FIELD_REAL},  {PROPERTY_KEY_MOVE, 1, 62, FIELD_WHOLE},
-        {PROPERTY_EFFECT_NAME, 1, 0, FIELD_RENAME},   {PROPERTY_EFFECT_TYPE, 1, 63, FIELD_WHOLE},
-        {PROPERTY_EFFECT_TARGET, 1, 64, FIELD_TEXT},  {PROPERTY_EFFECT_USE_TIME, 1, 66, FIELD_WHOLE},
-        {PROPERTY_EFFECT_PARAMS, 3, 69, FIELD_WHOLE}, {PROPERTY_EFFECT_OBJECT, 1, 65, FIELD_TEXT},
-        {PROPERTY_EFFECT_STRING, 1, 68, FIELD_TEXT},  {PROPERTY_EFFECT_PLACE, 3, 4, FIELD_REAL},
-        {PROPERTY_EFFECT_ANGLES, 3, 72, FIELD_WHOLE}, {PROPERTY_EFFECT_FLOATS, 4, 75, FIELD_REAL},
-        {PROPERTY_AREA_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_OBJECT_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_SKIN, 1, 1, FIELD_TEXT},
+        {PROPERTY_ANIMATION, 1, 2, FIELD_TEXT},         {PROPERTY_OBJECT_PLACE, 3, 4, FIELD_REAL},
+        {PROPERTY_OBJECT_YAW, 1, 7, FIELD_WHOLE},       {PROPERTY_LINKED_OBJECT, 10, 9, FIELD_SLOT},
+        {PROPERTY_LINK_BONE, 10, 12, FIELD_SLOT},       {PROPERTY_ACT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_ACT_ANIMATION, 1, 15, FIELD_WHOLE},   {PROPERTY_ACT_REPEAT, 1, 20, FIELD_WHOLE},
+        {PROPERTY_ACT_BEGIN, 2, 21, FIELD_WHOLE},       {PROPERTY_LIP_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_LIP_FILE, 1, 27, FIELD_TEXT},         {PROPERTY_LIP_WAVE, 1, 28, FIELD_TEXT},
+        {PROPERTY_LIP_TEXT, 1, 18, FIELD_WHOLE},        {PROPERTY_FACE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_FACE_ANIMATION, 1, 15, FIELD_WHOLE},  {PROPERTY_FACE_USE_TIME, 2, 30, FIELD_REAL},
+        {PROPERTY_BONE_NAME, 1, 0, FIELD_RENAME},       {PROPERTY_BONE, 4, 34, FIELD_TEXT},
+        {PROPERTY_BONE_USE, 4, 38, FIELD_WHOLE},        {PROPERTY_WAVE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_WAVE_FILE, 1, 48, FIELD_TEXT},        {PROPERTY_WAVE_VOLUME, 1, 49, FIELD_REAL},
+        {PROPERTY_WAVE_LOOP, 1, 50, FIELD_WHOLE},       {PROPERTY_WAVE_OBJECT, 1, 51, FIELD_TEXT},
+        {PROPERTY_WAVE_TEXT, 2, 18, FIELD_WHOLE},       {PROPERTY_CAMERA_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_CAMERA_FILE, 1, 52, FIELD_TEXT},      {PROPERTY_CAMERA_PLACE, 3, 4, FIELD_REAL},
+        {PROPERTY_CAMERA_FOV, 1, 54, FIELD_REAL},       {PROPERTY_KEY_PLACE, 3, 55, FIELD_REAL},
+        {PROPERTY_KEY_FOV, 1, 58, FIELD_REAL},          {PROPERTY_KEY_DURATION, 1, 59, FIELD_WHOLE},
+        {PROPERTY_KEY_SWAY, 1, 60, FIELD_WHOLE},        {PROPERTY_KEY_ROLL_TYPE, 1, 61, FIELD_REAL},
+        {PROPERTY_KEY_MOVE, 1, 62, FIELD_WHOLE},        {PROPERTY_EFFECT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_EFFECT_TYPE, 1, 63, FIELD_WHOLE},     {PROPERTY_EFFECT_TARGET, 1, 64, FIELD_TEXT},
+        {PROPERTY_EFFECT_USE_TIME, 1, 66, FIELD_WHOLE}, {PROPERTY_EFFECT_PARAMS, 3, 69, FIELD_WHOLE},
+        {PROPERTY_EFFECT_OBJECT, 1, 65, FIELD_TEXT},    {PROPERTY_EFFECT_STRING, 1, 68, FIELD_TEXT},
+        {PROPERTY_EFFECT_PLACE, 3, 4, FIELD_REAL},      {PROPERTY_EFFECT_ANGLES, 3, 72, FIELD_WHOLE},
+        {PROPERTY_EFFECT_FLOATS, 4, 75, FIELD_REAL},    {PROPERTY_AREA_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},      {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
     };
     const auto found = std::find_if(std::begin(fields), std::end(fields), [=](const FieldRow& row) {
         return nID >= row.nFirst && nID < row.nFirst + static_cast<UINT>(row.nCount);
@@ -77,6 +76,10 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
         return ApplyPackageItem(entity, nID, strValue);
     if (entity.nKind == ENTITY_AREA && nID != PROPERTY_AREA_NAME)
         return ApplyAreaValue(entity, nID, strValue);
+    if (nID == PROPERTY_ACT_START) {
+        SetTrackStart(entity, atoi(strValue.c_str()));
+        return true;
+    }
     if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr)
         if (nID == PROPERTY_OBJECT_TYPE || nID >= PROPERTY_PART)
             return ApplyObjectPart(*pObject, nID, strValue, strPath);
@@ -136,7 +139,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
     return true;
 }
 
-/// Files lie in folders of their own; one that was typed stays where it was.
+/// Files lie in folders of their own; one that was typed stays where it was. A lip's sound lies beside its keys.
 void CTWRealtimeMovieToolDoc::SetFolder(const MovieEntity& entity, UINT nID, const CString& strPath)
 {
     if (strPath.empty())
@@ -149,7 +152,7 @@ void CTWRealtimeMovieToolDoc::SetFolder(const MovieEntity& entity, UINT nID, con
         pObject->SkinFolder = strFolder.c_str();
     else if (pObject && nID == PROPERTY_ANIMATION)
         pObject->AniFolder = strFolder.c_str();
-    else if (pLip && (nID == PROPERTY_LIP_FILE || nID == PROPERTY_LIP_WAVE))
+    else if (pLip && (nID == PROPERTY_LIP_FILE || pLip->LipFile.IsEmpty()))
         pLip->Folder = strFolder.c_str();
     else if (CRMWave* pWave = nID == PROPERTY_WAVE_FILE ? movie.FindWave(entity.strName.c_str()) : nullptr)
         pWave->Folder = strFolder.c_str();
@@ -170,16 +173,17 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
     if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION || nID == PROPERTY_CAMERA_FILE) {
         repeat(nReload);
         movie.SyncData();
+        ApplyObjectView();
     } else if (nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_PART && !strValue.empty() && entity.nKind == ENTITY_OBJECT) {
         repeat(nLinkObject);
-    } else if (nID == PROPERTY_WAVE_FILE || nID == PROPERTY_LIP_WAVE) {
+    } else if (nID == PROPERTY_WAVE_FILE || nID == PROPERTY_LIP_WAVE || nID == PROPERTY_LIP_FILE) {
         const CRMWave* pWave = movie.FindWave(entity.strName.c_str());
         const CRMLip* pLip = movie.FindLip(GetFullName(entity).c_str());
-        const CString strFolder = nID == PROPERTY_WAVE_FILE ? pWave->Folder.c_str() : pLip->Folder.c_str();
-        if (strValue.empty())
+        const CRMName &folder = pLip ? pLip->Folder : pWave->Folder, &file = pLip ? pLip->WaveName : pWave->WaveFile;
+        if (file.IsEmpty())
             m_TrackSounds.Remove(GetFullName(entity));
         else
-            LoadSound(GetFullName(entity), GetStartFolder() + "\\Data\\" + strFolder + strValue);
+            LoadSound(GetFullName(entity), GetStartFolder() + "\\Data\\" + folder.c_str() + file.c_str());
     } else if (nID == PROPERTY_EFFECT_TYPE) {
         constexpr int nCameraLink = 4, nCameraFrames = 4, nSetFrames = 66;
         const int nType = ToWhole(nID, strValue);

@@ -171,18 +171,18 @@ public:
     }
 };
 
-/// Moves, lifts and turns objects, or moves effects.
+/// Moves, lifts and turns objects.
 class CObjectController : public CViewController
 {
 public:
-    CObjectController(CGameViewWnd& view, bool bEffects) : CViewController(view), m_bEffects(bEffects) {}
+    using CViewController::CViewController;
 
     bool OnLButtonDown(UINT nFlags, POINT point) override
     {
         if (!Pick(point))
             return false;
-        if (!m_bEffects && nFlags & MK_CONTROL) {
-            const D3DXVECTOR3 vStart = Doc().GetSelectedObject()->Frame.GetPosition();
+        if (const CRMObject* pObject = nFlags & MK_CONTROL ? Doc().GetSelectedObject() : nullptr) {
+            const D3DXVECTOR3 vStart = pObject->Frame.GetPosition();
             Drag(point, THRESHOLD, [&](POINT mouse) {
                 Doc().MoveSelected({vStart.x, vStart.y + static_cast<float>(point.y - mouse.y), vStart.z});
             });
@@ -207,27 +207,36 @@ public:
         return PlaceByKey(Doc(), nKey, mouse, ENTITY_OBJECT, ASK_OBJECT);
     }
 
-private:
-    bool Pick(POINT point)
+protected:
+    /// Selects what lies under the point; false: nothing.
+    virtual bool Pick(POINT point)
     {
-        CTwRealMovie& movie = *Doc().m_Bridge.GetMovie();
         const SIZE view = GetView(Doc());
-        const D3DXMATRIX& matrix = *Doc().m_Scene.GetCamera()->GetViewProjectionMatrix();
-        if (m_bEffects) {
-            const CRMEffect* pEffect = movie.PickEffectAtScreen(view.cx, view.cy, point.x, point.y, matrix);
-            if (pEffect)
-                Doc().SelectEntity({ENTITY_EFFECT, pEffect->Name.c_str()});
-            return pEffect != nullptr;
-        }
-        const CRMObject* pObject = movie.PickObjectAtScreen(view.cx, view.cy, point.x, point.y, matrix);
+        const CRMObject* pObject = Doc().m_Bridge.GetMovie()->PickObjectAtScreen(view.cx, view.cy, point.x, point.y, GetMatrix());
         if (!pObject)
             return false;
         Highlight(pObject->GetHandle());
         Doc().SelectEntity({ENTITY_OBJECT, pObject->Name.c_str()});
         return true;
     }
+    static const D3DXMATRIX& GetMatrix() { return *Doc().m_Scene.GetCamera()->GetViewProjectionMatrix(); }
+};
 
-    bool m_bEffects;
+/// Moves effects.
+class CEffectPosController : public CObjectController
+{
+public:
+    using CObjectController::CObjectController;
+
+protected:
+    bool Pick(POINT point) override
+    {
+        const SIZE view = GetView(Doc());
+        const CRMEffect* pEffect = Doc().m_Bridge.GetMovie()->PickEffectAtScreen(view.cx, view.cy, point.x, point.y, GetMatrix());
+        if (pEffect)
+            Doc().SelectEntity({ENTITY_EFFECT, pEffect->Name.c_str()});
+        return pEffect != nullptr;
+    }
 };
 
 /// Draws, moves and resizes troop areas.
@@ -297,21 +306,21 @@ public:
     bool OnLButtonDown(UINT, POINT point) override
     {
         D3DXVECTOR3 vLast;
-        if (m_Selection.empty() || !Doc().m_Scene.PickTerrain(point, vLast) || !IsOnSelection(point))
+        if (!Doc().m_Scene.PickTerrain(point, vLast) || !IsOnGroup(point))
             return false;
         DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
-            Movie().MoveSelection(m_Selection, v.x - vLast.x, v.z - vLast.z, GetGround());
-            Movie().RefreshCameraKeys();
+            Movie().MoveSelection(Doc().m_Group, v.x - vLast.x, v.z - vLast.z, GetGround());
+            OnMoved();
             vLast = v;
         });
-        Release();
+        Doc().ReleaseGroup();
         return true;
     }
 
     void OnLButtonDownFree(POINT point) override
     {
         D3DXVECTOR3 vStart;
-        Release();
+        Doc().ReleaseGroup();
         if (!Doc().m_Scene.PickTerrain(point, vStart))
             return;
         CTwTerrainRectOutline& box = Doc().m_SelectionBox;
@@ -323,7 +332,7 @@ public:
             return;
         const int nCount =
             Movie().SelectInRect(std::min(drawn.m_fX0, drawn.m_fX1), std::max(drawn.m_fX0, drawn.m_fX1), std::min(drawn.m_fZ0, drawn.m_fZ1),
-                                 std::max(drawn.m_fZ0, drawn.m_fZ1), m_Selection, GetGround());
+                                 std::max(drawn.m_fZ0, drawn.m_fZ1), Doc().m_Group, GetGround());
         Doc().Redraw();
         if (nCount != 0)
             AfxMessageBox((std::to_string(nCount) + " 개의 오브젝트가 선택되었습니다.").c_str());
@@ -333,8 +342,8 @@ public:
     {
         if (nKey != VK_HOME)
             return false;
-        Movie().DropObjectsOnTerrain(m_Selection, GetGround());
-        Doc().SetModifiedFlag();
+        if (Movie().DropObjectsOnTerrain(Doc().m_Group, GetGround()) > 0)
+            OnMoved();
         return true;
     }
 
@@ -345,10 +354,10 @@ private:
         return [](float x, float z) { return TerrainHeightAt(x, z, Doc().m_Map.m_File.m_Height); };
     }
 
-    bool IsOnSelection(POINT point) const
+    static bool IsOnGroup(POINT point)
     {
         constexpr int nNear = 30;
-        for (const RM_SELECTION& selected : m_Selection) {
+        for (const RM_SELECTION& selected : Doc().m_Group) {
             POINT at;
             const CTwCross& frame = selected.pObject ? selected.pObject->Frame : selected.pKey->Frame;
             if (ProjectToView(*Doc().m_Scene.GetCamera(), frame.GetPosition(), GetView(Doc()), at) && std::abs(at.x - point.x) < nNear &&
@@ -358,17 +367,12 @@ private:
         return false;
     }
 
-    void Release()
+    static void OnMoved()
     {
-        if (m_Selection.empty())
-            return;
-        Movie().ClearSelectionMarks(m_Selection);
-        m_Selection.clear();
+        Movie().RefreshCameraKeys();
         Doc().SetModifiedFlag();
         CMainFrame::Get()->m_Property.Refresh();
     }
-
-    std::vector<RM_SELECTION> m_Selection;
 };
 
 }
@@ -377,11 +381,11 @@ std::unique_ptr<CViewController> MakeController(VIEW_MODE nMode, CGameViewWnd& v
 {
     switch (nMode) {
     case MODE_OBJECT:
-        return std::make_unique<CObjectController>(view, false);
+        return std::make_unique<CObjectController>(view);
     case MODE_AREA:
         return std::make_unique<CAreaController>(view);
     case MODE_EFFECT:
-        return std::make_unique<CObjectController>(view, true);
+        return std::make_unique<CEffectPosController>(view);
     case MODE_SELECT:
         return std::make_unique<CSelectController>(view);
     default:

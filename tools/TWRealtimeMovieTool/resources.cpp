@@ -54,7 +54,7 @@ const ProgramResources g_Resources = {
         {ID_CAMERA, "Look through the movie's cameras\nCamera On/Off"}, {ID_ANI_CAMERA, "Look through the movie's cameras\nCam On/Off"},
         {ID_LIGHT, "Turn the light on or off\nLight On/Off"}, {ID_AXIS_LINES, "Show the axes of the world\nAxis Line On/Off"},
         {ID_MAP_GRID, "Show the cells of the terrain\nMap Grid"}, {ID_VIEW_PROPS, "Show the props of the map\nProps"},
-        {ID_OBJECT_CULL, "Draw objects outside the picture too\nCulling"}, {ID_BOUNDING_BOX, "Show the boxes around objects\nShow box"},
+        {ID_OBJECT_CULL, "Leave out objects outside the picture\nCulling"}, {ID_BOUNDING_BOX, "Show the boxes around objects\nShow box"},
         {ID_UPDATE_SCENE, "Show the scene as it begins\nUpdate scene"}, {ID_VIEW_FOG, "Show the map's fog\nView Fog"},
         {ID_PHYSICS, "Let props and ragdolls move\nPhysics On/Off"}, {ID_REMAKE_SIGNALS, "Place all events on the timeline again\nRemake twdp"},
         {ID_REWIND, "Go back to the start\nRewind"}, {ID_PLAY, "Play from the cursor\nPlay"}, {ID_PAUSE, "Pause\nPause"}, {ID_STOP, "Stop playing\nStop"},

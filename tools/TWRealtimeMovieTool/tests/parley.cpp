@@ -139,7 +139,12 @@ TEST_F(MovieTool, TheParleyIsMadeSavedAndPlayed)
     EXPECT_EQ(program.Run([] { return Movie().FindCamera("Near")->GetKey(0)->nDurationFrames; }), 240);
     EXPECT_TRUE(program.Run([] { return Doc().GetUnplaced(ENTITY_ACT).empty() && Doc().m_Pages.GetSignal(1, 30, 2); }));
 
+    // it fades in, but what is edited stays visible
+    const HWND hGame =
+        program.Run([] { return static_cast<CTWRealtimeMovieToolView*>(CMainFrame::Get()->GetActiveView())->GetGameView().m_hWnd; });
+    EXPECT_NE(program.Pixel(hGame, 200, 100), 0u);
     program.Command(ID_ANI_CAMERA);
+    EXPECT_EQ(program.Pixel(hGame, 200, 100), 0u);
     program.Run([] { CMainFrame::Get()->GetWork()->SeekToCursor(100); });
     const auto getEye = [] { return Doc().m_Scene.m_View.Frame.GetPosition().x; };
     EXPECT_NEAR(program.Run(getEye), 12500 + 160 * 100 / 240, 5);

@@ -185,6 +185,14 @@ TEST_F(MovieTool, AreasAndObjectsAreMovedOnTheGround)
     EXPECT_NEAR(program.Run([] { return Movie().FindObject("NewObject000")->Frame.GetPosition().x; }), 4000, 60);
     EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewObject000");
 
+    // a group forgets what is removed
+    program.Command(ID_MODE_SELECT);
+    program.Drag(hGame, {at(3500, 5500), at(4500, 6000), at(5800, 6500)});
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(program.Run([] { return Doc().m_Group.size(); }), 2u);
+    program.Run([] { Doc().RemoveEntity({ENTITY_OBJECT, "NewObject000"}); });
+    EXPECT_TRUE(program.Run([] { return Doc().m_Group.empty(); }));
+
     // the selected light turns with the mouse, and its page tells so
     program.Run([] {
         Doc().SelectEntity(Doc().CreateEntity(ENTITY_LIGHT));
@@ -276,6 +284,26 @@ TEST_F(MovieTool, WhatNamesARecordFollowsItsNewName)
         EXPECT_EQ(Movie().FindPackage(package.strName.c_str())->Items[0].Name.c_str(), lip.strName + "::Rider");
     });
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
+TEST_F(MovieTool, TracksKeepTheirFilesAndTheirPlaceOnTheTimeline)
+{
+    m_pProgram->Run([] {
+        const CString strObject = Doc().CreateEntity(ENTITY_OBJECT).strName, strData = GetStartFolder() + "\\Data\\";
+        const MovieEntity act = Doc().CreateEntity(ENTITY_ACT, strObject), lip = Doc().CreateEntity(ENTITY_LIP, strObject);
+        EXPECT_TRUE(Doc().PlaceEntity(act, 10, 3));
+        EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "50"));
+        EXPECT_TRUE(!Doc().m_Pages.GetSignal(0, 10, 3) && Doc().m_Pages.GetSignal(1, 10, 0));
+        EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "-1"));
+        EXPECT_EQ(Doc().GetUnplaced(ENTITY_ACT).size(), 1u);
+        EXPECT_FALSE(Doc().m_Pages.GetSignal(1, 10, 0));
+
+        // a sound from elsewhere does not take the keys' folder with it
+        EXPECT_TRUE(Doc().ApplyProperty(lip, PROPERTY_LIP_FILE, "Warden.ltf", strData + "RealMovie\\Warden.ltf"));
+        EXPECT_TRUE(Doc().ApplyProperty(lip, PROPERTY_LIP_WAVE, "horn.wav", strData + "Sound\\horn.wav"));
+        EXPECT_STREQ(Movie().FindLip(GetFullName(lip).c_str())->Folder, "RealMovie\\");
+    });
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);   // which tells where the sound is looked for
 }
 
 TEST_F(MovieTool, PackagesStartWhatTheyName)
