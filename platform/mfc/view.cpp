@@ -68,14 +68,17 @@ bool CView::OnCmdMsg(UINT nID, int nCode, void* pExtra)
 {
     if (CWnd::OnCmdMsg(nID, nCode, pExtra))
         return true;
+    CDocument* pDocument = m_pDocument;   // a view without one serves that of the view around it
     for (HWND hParent = ::GetParent(m_hWnd); hParent; hParent = ::GetParent(hParent)) {
         CWnd* pParent = FromHandlePermanent(hParent);
         if (dynamic_cast<CFrameWnd*>(pParent))
             break;
         if (pParent && pParent->CCmdTarget::OnCmdMsg(nID, nCode, pExtra))
             return true;
+        if (const auto* pView = pDocument ? nullptr : dynamic_cast<CView*>(pParent))
+            pDocument = pView->GetDocument();
     }
-    return m_pDocument && m_pDocument->OnCmdMsg(nID, nCode, pExtra);
+    return pDocument && pDocument->OnCmdMsg(nID, nCode, pExtra);
 }
 
 const MsgMap& CScrollView::Map()

@@ -761,11 +761,11 @@ bool SelectTreeItem(HWND hTree, HTREEITEM hItem)
 {
     TreeControl* pTree = FindTree(hTree);
     TreeItem* pItem = FindItem(hTree, hItem);
-    if (!pTree || (hItem && !pItem) || !pTree->Select(pItem, TVC_UNKNOWN, false))
+    if (!pTree || (hItem && !pItem))
         return false;
-    if (FindItem(hTree, hItem))
-        pTree->Reveal(*pItem);
-    return true;
+    if (pItem)
+        pTree->Reveal(*pItem);   // first: who is told may look only at what is unfolded
+    return pTree->Select(pItem, TVC_UNKNOWN, false);
 }
 
 void SelectTreeItemSilent(HWND hTree, HTREEITEM hItem)

@@ -86,7 +86,7 @@ int CColorPickerView::OnCreate(CREATESTRUCT* pCreate)
         m_Fields[i].Create(STYLE, {x, y, x + FIELD_WIDTH, y + FIELD_HEIGHT}, this, IDC_FIRST_FIELD + i);
     }
     ShowFields(HUE, FIELD_COUNT);
-    SetScrollSizes(MM_TEXT, {SQUARE + 2 * LEFT + 160, HEIGHT});
+    SetScrollSizes(MM_TEXT, {SQUARE + 2 * LEFT + 150, HEIGHT});
     return 0;
 }
 

@@ -31,7 +31,8 @@ const MsgMap& CGridScrollView::Map()
 
 bool CGridScrollView::Create(const RECT& rect, CWnd* pParent, UINT nID)
 {
-    return CWnd::Create("", "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, rect, pParent, nID);
+    const char* szClass = AfxRegisterWndClass(CS_DBLCLKS, IDC_ARROW, COLOR_BTNFACE + 1);   // the rulers' ground
+    return CWnd::Create(szClass, "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, rect, pParent, nID);
 }
 
 int CGridScrollView::OnCreate(CREATESTRUCT* pCreate)
@@ -309,9 +310,11 @@ void CGridScrollView::OnLButtonDblClk(UINT nFlags, POINT point)
     pItem->m_nEnd = nFrame + 1;
     pItem->m_nRow = nRow;
     pItem->m_bRemovable = true;
-    if (OnItemAdding(pItem.get()))
-        m_Items.push_back(std::move(pItem));
-    Invalidate();
+    if (!OnItemAdding(pItem.get()))
+        return;
+    m_Items.push_back(std::move(pItem));
+    SelectItem(GetItemCount() - 1);
+    OnItemSelected(GetSelectedItem());
 }
 
 void CGridScrollView::OnMouseMove(UINT nFlags, POINT point)

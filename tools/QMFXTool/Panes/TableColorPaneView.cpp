@@ -74,7 +74,7 @@ CTableColorPaneView::CTableColorPaneView() : CFormView(IDD_TABLE_COLOR) {}
 
 void CTableColorPaneView::OnInitialUpdate()
 {
-    constexpr int WIDTH = 350, PICKER_HEIGHT = CColorPickerView::HEIGHT, HEIGHT = PICKER_HEIGHT + 45;
+    constexpr int WIDTH = 350, PICKER_HEIGHT = CColorPickerView::HEIGHT, HEIGHT = PICKER_HEIGHT + 42;
     CFormView::OnInitialUpdate();
     if (m_pPicker)
         return;

@@ -4,6 +4,7 @@
 #include "messages.h"
 #include "resource.h"
 #include "winsystem.h"
+#include <cstdlib>
 
 namespace {
 
@@ -24,6 +25,18 @@ COLORREF GetRandomColor()
     COLORREF nColor = 0;
     for (int i = 0; i < 3; ++i)
         nColor = nColor << 8 | (Rand() & 0xFF);
+    return nColor;
+}
+
+/// One that can be read on the ground.
+COLORREF GetRandomTextColor(COLORREF nGround)
+{
+    constexpr int LEAST_CONTRAST = 900;
+    const auto brightness = [](COLORREF n) { return 3 * GetRValue(n) + 6 * GetGValue(n) + GetBValue(n); };   // to 2550
+    COLORREF nColor;
+    do
+        nColor = GetRandomColor();
+    while (std::abs(brightness(nColor) - brightness(nGround)) < LEAST_CONTRAST);
     return nColor;
 }
 
@@ -51,7 +64,7 @@ const MsgMap& CListEntryDlg::Map()
 }
 
 CListEntryDlg::CListEntryDlg(UINT nTemplate, CToolFXElement& entry, CWnd* pParent)
-    : CDialog(nTemplate, pParent), m_Entry(entry), m_nTextColor(GetRandomColor()), m_nBackColor(GetRandomColor())
+    : CDialog(nTemplate, pParent), m_Entry(entry), m_nBackColor(GetRandomColor()), m_nTextColor(GetRandomTextColor(m_nBackColor))
 {}
 
 void CListEntryDlg::DoDataExchange(CDataExchange* pDX)

@@ -33,7 +33,7 @@ protected:
 
     CToolFXElement& m_Entry;
     CString m_strPath, m_strName, m_strIcon = "S";
-    COLORREF m_nTextColor, m_nBackColor;
+    COLORREF m_nBackColor, m_nTextColor;
 
 private:
     void DoDataExchange(CDataExchange* pDX) override;

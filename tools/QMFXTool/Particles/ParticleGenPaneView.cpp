@@ -408,14 +408,13 @@ LRESULT CParticleGenPaneView::OnRowChanged(WPARAM nChanged, LPARAM)
     GetEmitter()->GetParam(&data);
     const int nCount = data.nParticleCount;
     WriteParticleParameter(data, m_Selected.nGroup, nRow, *m_Items[nRow]);
-    const auto change = [&](CTwParticleGroup& group) {
-        group.GetEmitter(m_Selected.nEmitter)->SetParam(&data);
-        group.GetEmitter(m_Selected.nEmitter)->Prepare();
-    };
-    if (data.nParticleCount == nCount)
+    const auto change = [&](CTwParticleGroup& group) { group.GetEmitter(m_Selected.nEmitter)->SetParam(&data); };
+    if (data.nParticleCount == nCount) {
         change(*GetGroup());
-    else
+        GetGroup()->CountParticles();
+    } else {
         ChangeEmitters(change);
+    }
     if (!m_bModified)
         SetModified(true);
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PARTICLE_CHANGED);

@@ -252,8 +252,8 @@ void CParticlePrevPaneView::Render()
 
     if (pBackground)
         pBackground->SetEnable(true);
-    camera.SetPerspective(fSavedNear, fSavedFar, fSavedView);
     camera.SetViewport(savedViewport);
+    camera.SetPerspective(fSavedNear, fSavedFar, fSavedView);   // takes the viewport's proportions
     Manager().SendToGenerator(WM_FX_SHOW_ALL_EMITTERS, 1);
     UpdateTimeBar();
 }

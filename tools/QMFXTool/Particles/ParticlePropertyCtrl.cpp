@@ -58,7 +58,7 @@ CParticlePropertyCtrl::~CParticlePropertyCtrl() = default;
 
 bool CParticlePropertyCtrl::Create(const RECT& rect, CWnd* pParent, UINT nID)
 {
-    return CWnd::Create("", "", WS_CHILD | WS_VISIBLE, rect, pParent, nID);
+    return CWnd::Create(AfxRegisterWndClass(0, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE, rect, pParent, nID);
 }
 
 // Rows

@@ -29,6 +29,7 @@ protected:
     {
         m_pProgram = std::make_unique<GuiProgram>(szCommandLine, ToDrivePath(m_Folder.string()).c_str());
         m_pProgram->Main();
+        m_pProgram->Boxes();   // of the program before
     }
 
     void Stop()
@@ -48,8 +49,8 @@ protected:
 
     HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
 
-    /// Clicks the row at the end of the path, as "fire/Point Light 1/Position", after the rows above it were opened.
-    void ClickRow(HWND hTree, const std::string& strPath)
+    /// Clicks the row at the end of the path, as "fire/Point Light 1/Position", after the rows above it were opened. Gives the place.
+    POINT ClickRow(HWND hTree, const std::string& strPath)
     {
         const RECT row = m_pProgram->Run([&]() -> RECT {
             HTREEITEM hItem = nullptr;
@@ -70,7 +71,9 @@ protected:
             EnsureTreeItemVisible(hTree, hItem);
             return GetTreeItemRect(hTree, hItem, true);
         });
-        m_pProgram->Click(hTree, row.left + 5, (row.top + row.bottom) / 2);
+        const POINT place = {row.left + 5, (row.top + row.bottom) / 2};
+        m_pProgram->Click(hTree, place.x, place.y);
+        return place;
     }
 
     template <class View>

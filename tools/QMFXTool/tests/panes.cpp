@@ -105,6 +105,45 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(EffectTool, MakesAParticleGroupFromNothing)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto chooseInMenu = [&](HWND hTree, const char* szRow, int nEntry) {
+        const POINT row = ClickRow(hTree, szRow);
+        program.Press(hTree, row.x, row.y, MK_RBUTTON);
+        program.Release(hTree, row.x, row.y, MK_RBUTTON);
+        for (int i = 0; i < nEntry; ++i)
+            program.Key(VK_DOWN);
+        program.Key(VK_RETURN);
+    };
+    chooseInMenu(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle", 2);   // Create Particle
+    program.Type("new");
+    program.Key(VK_TAB);
+    program.Type("new.tpf");
+    program.Key(VK_RETURN);
+
+    program.Command(ID_WINDOW_GENERATOR);
+    const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE), hTree = program.Child(hGenerator, IDC_TREE);
+    chooseInMenu(hTree, "new", 1);   // Add Object
+    ClickRow(hTree, "* new/Object 00/Create, Life");
+    const HWND hParameters = program.Child(hGenerator, IDC_PARAMETER_CTRL);
+    auto* pParameters = GetView<CParticlePropertyCtrl>(hParameters);
+    ASSERT_TRUE(pParameters);
+    constexpr UINT IDC_NUMBER = 1000;
+    program.DoubleClick(program.Child(program.Run([=] { return pParameters->GetControl(1)->m_hWnd; }), IDC_NUMBER), 30, 8);
+    program.Type("60");
+    const auto getLife = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("new"))->GetGroup()->GetLongestLife(); };
+    EXPECT_EQ(program.Run(getLife), 60);
+
+    ClickRow(hTree, "* new/Object 00/Color");
+    program.Click(program.Run([=] { return pParameters->GetControl(0)->m_hWnd; }), 30, 30);
+    EXPECT_TRUE(program.IsEnabled(ID_FILE_SAVE));   // also from within the views of the generator
+    constexpr UINT IDC_SAVE = 1027;
+    program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
 TEST_F(EffectTool, KeepsItsPanesWhereTheyWereLeft)
 {
     for (const bool bSecond : {false, true}) {
