@@ -92,7 +92,7 @@ int CRMObject::CreateNewObject()
     }
     m_nObject = Kernel().CreateAniObjectFromSkin(m_nSkin, m_nAni);
     Kernel().SendObjectMessage(m_nObject, ANIMSG_SET_ROOT_AXIS_MASK, ALL_ROOT_AXES);
-    ApplyLastAct();
+    ApplyCurrentAct();
     return 0;
 }
 
@@ -378,20 +378,27 @@ float CRMObject::GetAniSeconds(int nAnimation) const
 
 int CRMObject::UpdateActs(int nFrame)
 {
-    if (Acts.GetCount() == 0)
-        m_CurrentAct = {};
     int nApplied = 0;
+    long long nLastEnd = 0;
+    ActState ended;   // by the act that ended last
     for (const auto& [name, pAct] : Acts) {
-        if (!pAct->HasStarted(nFrame) || pAct->nAnimation <= 0 || pAct->nAnimation >= GetAniCount())
-            continue;
-        const int nOffset = nFrame - pAct->nStartFrame;
         const int nPlayed = pAct->GetPlayFrames();
-        if (nOffset >= static_cast<long long>(nPlayed) * pAct->nLoopCount)
+        const long long nLength = static_cast<long long>(nPlayed) * pAct->nLoopCount;
+        if (!pAct->HasStarted(nFrame) || pAct->nAnimation <= 0 || pAct->nAnimation >= GetAniCount() || nLength <= 0)
             continue;
-        m_CurrentAct = {pAct->nAnimation, static_cast<float>(nOffset % nPlayed) + static_cast<float>(pAct->nBeginFrame)};
-        m_LastAct = m_CurrentAct;
-        nApplied++;
+        const long long nOffset = nFrame - pAct->nStartFrame, nEnd = pAct->nStartFrame + nLength;
+        const auto nShown = static_cast<int>(std::min(nOffset, nLength - 1) % nPlayed);
+        const ActState state = {pAct->nAnimation, static_cast<float>(nShown) + static_cast<float>(pAct->nBeginFrame)};
+        if (nOffset < nLength) {
+            m_CurrentAct = state;
+            nApplied++;
+        } else if (nEnd >= nLastEnd) {
+            nLastEnd = nEnd;
+            ended = state;
+        }
     }
+    if (nApplied == 0)
+        m_CurrentAct = ended;
     return nApplied;
 }
 
@@ -465,15 +472,11 @@ int CRMObject::UpdateLips(int nFrame)
     return nApplied;
 }
 
-void CRMObject::Apply(const ActState& state)
+void CRMObject::ApplyCurrentAct()
 {
     if (CTwAniObject* pObject = GetAniObject())
-        pObject->PushCurrentAni(state.nAnimation, state.fFrame);
+        pObject->PushCurrentAni(m_CurrentAct.nAnimation, m_CurrentAct.fFrame);
 }
-
-void CRMObject::ApplyCurrentAct() { Apply(m_CurrentAct); }
-void CRMObject::ApplyLastAct() { Apply(m_LastAct); }
-void CRMObject::ResetActs() { m_LastAct = {}; }
 
 // Conversion
 

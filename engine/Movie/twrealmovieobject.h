@@ -103,14 +103,12 @@ public:
     int GetAniCount() const;
     int GetAniFrameCount(int nAnimation) const;   // -1 for an unknown animation
     float GetAniSeconds(int nAnimation) const;
-    int UpdateActs(int nFrame);
+    int UpdateActs(int nFrame);   // when none applies, the one that ended last still shows
     int UpdateFaces(int nFrame);
     int UpdateLips(int nFrame);
     /// Shows what the last update of the acts found.
     void ApplyCurrentAct();
-    /// Shows the act that played last.
-    void ApplyLastAct();
-    void ResetActs();
+    void ResetActs() { m_CurrentAct = {}; }
 
     void ConvertTo40Fps();
     void AddDataFolderPrefix();
@@ -136,7 +134,6 @@ private:
     T* Insert(CRMRecords<T>& records, const char* szName, const char* szKind);
     template <class T>
     bool Delete(CRMRecords<T>& records, const char* szName);
-    void Apply(const ActState& state);
     template <class Function>
     void ForEachSubMesh(Function function);
     PHYSICS_DATA_CONTAINER* LoadPhysicsData(const char* szPath);
@@ -150,7 +147,6 @@ private:
     int m_nObject = -1;
     std::vector<PHYSICS_DATA_CONTAINER*> m_PhysicsData;   // the host's, given back to it
     ActState m_CurrentAct;
-    ActState m_LastAct;
     bool m_bTranslucent = false;
     bool m_bAlphaBlendSet = false;
     bool m_bSkipNextSubmit = false;

@@ -5,15 +5,14 @@
 #include "twkernel.h"
 #include "twrealmovie.h"
 
-void CTwRealMovie::UpdateObjects(float fFrame, int nFrame)
+void CTwRealMovie::UpdateObjects(float /*fFrame*/, int nFrame)
 {
-    const int nWhole = RMTimeToFrame(fFrame, 1);
     for (const auto& [name, pEffect] : m_Effects)
-        if (pEffect->nType == RM_EVENT_USE_BONE && pEffect->IsActive(nWhole))
+        if (pEffect->nType == RM_EVENT_USE_BONE)   // those that run set it again
             pEffect->ClearBoneOffset(*this);
     for (const auto& [name, pObject] : m_Objects)
         if (pObject->GetAniCount() > 1 && pObject->UpdateActs(nFrame) == 0)
-            pObject->ApplyLastAct();
+            pObject->ApplyCurrentAct();
 }
 
 void CTwRealMovie::SeekToTime(float fSeconds)
@@ -137,7 +136,7 @@ void CTwRealMovie::ClearObjectsAnimation()
 void CTwRealMovie::ApplyObjectsAct()
 {
     for (const auto& [name, pObject] : m_Objects)
-        pObject->ApplyLastAct();
+        pObject->ApplyCurrentAct();
 }
 
 // What starts at a frame

@@ -336,6 +336,14 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
         EXPECT_EQ(warden.UpdateLips(c.frame), c.lips) << c.frame;
     }
     EXPECT_FLOAT_EQ(face.fWeight, 1) << "two steps of a half";
+
+    const auto getRoot = [&](int frame) {   // the step that the animation has taken there
+        warden.UpdateActs(frame);
+        return warden.GetRootPosition();
+    };
+    const D3DXVECTOR3 end = getRoot(209);
+    EXPECT_NE(getRoot(0), end);
+    EXPECT_EQ(getRoot(300), end) << "the last act stays, wherever the movie was before";
 }
 
 TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
