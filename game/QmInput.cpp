@@ -37,9 +37,7 @@ std::string GetRecordingPath(const char* szFile)
 /// The keys that stand in for a missing second pad.
 DIJOYSTATE2 ReadKeyboard()
 {
-    const auto axis = [](int nNegative, int nPositive) {
-        return (WasKeyDown(nPositive) - WasKeyDown(nNegative)) * stickEnd;
-    };
+    const auto axis = [](int nNegative, int nPositive) { return (WasKeyDown(nPositive) - WasKeyDown(nNegative)) * stickEnd; };
     DIJOYSTATE2 state{};
     state.lX = axis('A', 'D');
     state.lY = axis('W', 'S');
@@ -79,7 +77,7 @@ void CQmInput::Poll()
 {
     if (!m_Pad[0].pDevice)
         return;
-    const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters
+    const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters, but for the one that ends it
     for (int pad = 0; pad < pads; pad++) {
         DIJOYSTATE2 state{};
         if (IDirectInputDevice8* pDevice = m_Pad[pad].pDevice) {
@@ -88,10 +86,11 @@ void CQmInput::Poll()
         } else {
             state = ReadKeyboard();
         }
+        const bool console = state.rgbButtons[DeviceButton[BUTTON_CONSOLE]] != 0;
         if (typing)
             state = {};
         for (int button = 0; button < buttons; button++)
-            SetButton(pad, button, state.rgbButtons[DeviceButton[button]] != 0);
+            SetButton(pad, button, button == BUTTON_CONSOLE ? console : state.rgbButtons[DeviceButton[button]] != 0);
         SetStick(pad, 0, {state.lX, -state.lY});
         SetStick(pad, 1, {state.lZ, -state.lRz});
     }

@@ -8,6 +8,7 @@
 #include "twfxobject.h"
 #include "twkernel.h"
 
+#include <cmath>
 #include <cstdio>
 #include <string>
 
@@ -27,6 +28,8 @@ D3DXMATRIX Facing(const D3DXVECTOR3& vFront, const CTwCross& place, float fScale
     D3DXVec3Normalize(&front, &vFront);
     frame.m_ZVector = {front.x, front.y, front.z, 0};
     frame.m_Position = place.m_Position;
+    if (std::abs(front.y) > 0.999f)   // falls straight down
+        frame.m_YVector = {0, 0, 1, 0};
     frame.Orthonormalize();
     D3DXMATRIX scaling;
     D3DXMatrixScaling(&scaling, fScale, fScale, fScale);

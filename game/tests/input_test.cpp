@@ -4,6 +4,7 @@
 #include "QmHeroObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twdebugconsole.h"
 #include "winkeys.h"
 
 #include <bit>
@@ -63,6 +64,20 @@ protected:
         return battle;
     }
 };
+
+TEST_F(Pads, OpenAndCloseTheConsoleButDoNotPlayMeanwhile)
+{
+    CTwDebugConsole& console = *CTwDebugConsole::GetInstance();
+    Press({VK_F2}, 2);
+    Run(2);
+    ASSERT_TRUE(console.IsVisible());
+    Press({'K'}, 2);
+    EXPECT_EQ(Input().GetButton(0, BUTTON_CONFIRM), 0);
+    Run(2);
+    Press({VK_F2}, 2);
+    Run(2);
+    EXPECT_FALSE(console.IsVisible());
+}
 
 TEST_F(Pads, SendTheirOwnerWhatChanges)
 {

@@ -126,7 +126,6 @@ public:
     }
 
 protected:
-    std::pair<int, int> FocusCodes() const override { return {BN_SETFOCUS, BN_KILLFOCUS}; }
     bool IsKeyTaken(UINT nKey) const override { return nKey == VK_SPACE; }
     UINT ColorKind() const override { return IsRadio() || IsCheck() || !m_pButton ? CTLCOLOR_STATIC : CTLCOLOR_BTN; }
 

@@ -169,12 +169,7 @@ constexpr DWORD BS_AUTORADIOBUTTON = 8;
 constexpr DWORD BS_TYPEMASK = 0xF;
 constexpr DWORD BS_PUSHLIKE = 0x1000;   // a check box that looks like a push button and stays down
 constexpr DWORD BS_FLAT = 0x8000;
-enum
-{
-    BN_CLICKED = 0,
-    BN_SETFOCUS = 6,
-    BN_KILLFOCUS = 7,
-};
+constexpr int BN_CLICKED = 0;
 enum
 {
     BST_UNCHECKED,

@@ -74,7 +74,7 @@ TEST(Dialog, KeysMoveAndPress)
         g_OnMessage = [&](HWND hWnd, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
             if (nMessage == WM_USER)
                 nResult = DialogBox(100, hWnd, [](HWND hDialog, UINT nMessage, WPARAM wParam, LPARAM) {
-                    if (nMessage == WM_COMMAND && (wParam == IDOK || wParam == IDCANCEL))
+                    if (nMessage == WM_COMMAND && (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL))
                         EndDialog(hDialog, intptr_t(wParam));
                     return nMessage == WM_INITDIALOG || nMessage == WM_COMMAND;
                 });
