@@ -256,6 +256,7 @@ void CWinApp::OnFileOpen()
     const CString strExtension = m_pTemplate->GetPart(CSingleDocTemplate::EXTENSION);
     const CString strFilter = m_pTemplate->GetPart(CSingleDocTemplate::FILTER) + "|*" + strExtension + "||";
     CFileDialog dialog(true, strExtension.c_str(), nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST, strFilter.c_str(), AfxGetMainWnd());
+    dialog.m_strInitialDir = m_strDocumentFolder;
     if (dialog.DoModal() == IDOK)
         OpenDocumentFile(dialog.GetPathName().c_str());
 }

@@ -58,6 +58,8 @@ public:
     HINSTANCE m_hInstance = nullptr;
     CString m_strCommandLine;
     CString m_strAppName;
+    /// Where the dialogs that open and save documents begin; follows the documents.
+    CString m_strDocumentFolder;
 
 private:
     friend CWnd* AfxGetMainWnd();

@@ -121,6 +121,7 @@ bool CDocument::DoSave(const char* szPath)
         const CString strStart = m_strPath.empty() ? m_strTitle : m_strPath;
         CFileDialog dialog(false, strExtension.c_str(), strStart.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, strFilter.c_str(),
                            AfxGetMainWnd());
+        dialog.m_strInitialDir = AfxGetApp()->m_strDocumentFolder;
         if (dialog.DoModal() != IDOK)
             return false;
         strPath = dialog.GetPathName();
@@ -140,6 +141,8 @@ void CDocument::SetPathName(const char* szPath, bool bAddToRecent)
     m_strPath = szPath;
     const size_t nCut = m_strPath.find_last_of("\\/");
     SetTitle(nCut == CString::npos ? szPath : szPath + nCut + 1);
+    if (nCut != CString::npos)
+        AfxGetApp()->m_strDocumentFolder = m_strPath.substr(0, nCut + 1);
     if (bAddToRecent)
         AfxGetApp()->AddToRecentFileList(szPath);
 }

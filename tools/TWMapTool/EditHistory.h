@@ -48,5 +48,9 @@ public:
     void Clear() { *this = {}; }
 
 private:
+    /// Cells change with the props and by themselves. What one part changes is new in the other's steps too, so that undoing
+    /// those does not take it back.
+    void ShareCells(MAP_PART nPart, const std::vector<BYTE>& before, const std::vector<BYTE>& now);
+
     std::deque<MapSnapshot> m_Undo[MAP_PARTS], m_Redo[MAP_PARTS];   // newest last
 };

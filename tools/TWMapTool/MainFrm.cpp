@@ -125,9 +125,24 @@ void CMainFrame::ShowPanes(UINT nLeft, UINT nRight)
 }
 
 void CMainFrame::ShowWorkspacePanes() { ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES); }
-void CMainFrame::ShowAreaPanes() { ShowPanes(ID_PANE_AREAS, ID_PANE_EXTENDED); }
-void CMainFrame::ShowTroopPanes() { ShowPanes(ID_PANE_TROOPS, ID_PANE_EXTENDED); }
-void CMainFrame::ShowPathPanes() { ShowPanes(ID_PANE_PATHS, ID_PANE_EXTENDED); }
+
+void CMainFrame::ShowAreaPanes()
+{
+    ShowPanes(ID_PANE_AREAS, ID_PANE_EXTENDED);
+    ShowExtendedProperties(ITEM_LAST_OF_AREA);
+}
+
+void CMainFrame::ShowTroopPanes()
+{
+    ShowPanes(ID_PANE_TROOPS, ID_PANE_EXTENDED);
+    ShowExtendedProperties(ITEM_FIRST_OF_TROOP);
+}
+
+void CMainFrame::ShowPathPanes()
+{
+    ShowPanes(ID_PANE_PATHS, ID_PANE_EXTENDED);
+    ShowExtendedProperties(ITEM_LAST_OF_PATH);
+}
 
 void CMainFrame::ShowPropPanes()
 {
@@ -163,7 +178,6 @@ void CMainFrame::SelectBrush(int nBrush)
     painter.SelectBrush(nBrush);
     ShowPickers(-1, painter.GetBrushIndex());
     ShowBrushStrength(painter.GetBrush().GetStrength(), true);
-    RefreshPropertyItem(ITEM_BRUSH_STRENGTH);
 }
 
 void CMainFrame::SetBrushStrength(int nStrength)
@@ -171,7 +185,6 @@ void CMainFrame::SetBrushStrength(int nStrength)
     CTwTerrainPainter& painter = CTWMapToolDoc::Get()->m_Painter;
     painter.SetBrushStrength(nStrength, false);
     ShowBrushStrength(painter.GetBrush().GetStrength(), true);
-    RefreshPropertyItem(ITEM_BRUSH_STRENGTH);
 }
 
 void CMainFrame::ChangeBrushStrength(int nSteps)

@@ -65,6 +65,7 @@ private:
     // MainFrmPanes.cpp
     bool CreatePaneWindows();
     void ExpandPropTree();
+    void ShowExtendedProperties(UINT nItem);    // scrolls there
     void ShowPickers(int nLayer, int nBrush);   // -1 leaves one
     void ShowBrushStrength(int nStrength, bool bSlider);
 

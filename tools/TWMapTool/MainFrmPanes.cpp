@@ -121,6 +121,12 @@ void CMainFrame::RefreshAllPropertyItems() { m_pPanes->Properties.UpdateAllItems
 
 void CMainFrame::RefreshExtendedProperties() { m_pPanes->Extended.UpdateItems(); }
 
+void CMainFrame::ShowExtendedProperties(UINT nItem)
+{
+    if (const CXTPPropertyGridItem* pItem = m_pPanes->Extended.FindItem(nItem))
+        m_pPanes->Extended.GetGrid().EnsureVisible(pItem);
+}
+
 // Lists
 
 void CMainFrame::RefreshLists()
@@ -163,8 +169,10 @@ void CMainFrame::ShowPickers(int nLayer, int nBrush)
 void CMainFrame::ShowBrushStrength(int nStrength, bool bSlider)
 {
     m_pPanes->pStrengthText->SetCaption((" Brush Strength : " + std::to_string(nStrength)).c_str());
-    if (bSlider)
-        m_pPanes->Strength.SetPos(nStrength);
+    if (!bSlider)
+        return;
+    m_pPanes->Strength.SetPos(nStrength);
+    RefreshPropertyItems({ITEM_HEIGHT_STRENGTH, ITEM_BRUSH_STRENGTH});
 }
 
 // Windows beside the panes

@@ -183,7 +183,7 @@ public:
         const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
         CTwBlockReader reader(payload);
         D3DXVECTOR3 vFirst;
-        bool bPasted = false;
+        std::vector<CTwMapProp*> pasted;
         for (DWORD n = 0, nCount = reader.Get<DWORD>(); hit && n < nCount; ++n) {
             CTwMapProp prop = GetProp(reader);
             if (!reader)
@@ -199,9 +199,11 @@ public:
                 prop.szName[0] = 0;   // triggers know props by their names
             if (m_Doc.m_Props.IsIDUsed(prop.nID))
                 prop.nID = -1;
-            bPasted |= m_Doc.m_Props.AddProp(prop) != nullptr;
+            if (CTwMapProp* pNew = m_Doc.m_Props.AddProp(prop))
+                pasted.push_back(pNew);
         }
-        if (bPasted)
+        m_Doc.StampFootprints(pasted);
+        if (!pasted.empty())
             m_Doc.CheckPoint(PART_PROP);
         m_View.Invalidate(false);
     }

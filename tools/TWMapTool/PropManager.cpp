@@ -471,17 +471,18 @@ int TWPropManager::DeleteSelection()
     return static_cast<int>(nDeleted);
 }
 
-bool TWPropManager::ReplacePair(int nTypeID)
+void TWPropManager::ReplacePair(int nTypeID)
 {
     if (m_Selection.size() != 2 || !FindKind(nTypeID))
-        return false;
+        return;
     const CTwMapProp first = *m_Selection[0], second = *m_Selection[1];
     DeleteSelection();
     CTwMapProp prop = MakeProp((first.x + second.x) / 2, (first.z + second.z) / 2, true);
     prop.nTypeID = nTypeID;
     prop.fHeightOffset = first.y - prop.y;
     SeatOnTerrain(prop);
-    return AddProp(prop) != nullptr;
+    if (CTwMapProp* pNew = AddProp(prop))
+        Select(pNew);
 }
 
 // Terrain

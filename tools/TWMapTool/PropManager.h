@@ -88,7 +88,7 @@ public:
     void SetSelectionAlpha(bool bOn);
     void SetSelectionKeepHeight(bool bKeep);
     int DeleteSelection();
-    bool ReplacePair(int nTypeID);   // two props by one between them; false: not two, or no such kind
+    void ReplacePair(int nTypeID);   // two props by one between them, which is selected then; nothing without such a kind
 
     void Reseat(int x0, int z0, int x1, int z1);   // after a change of the terrain between these corners
     void ReseatAll();

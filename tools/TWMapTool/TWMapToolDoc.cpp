@@ -148,6 +148,7 @@ void CTWMapToolDoc::CollectRecords()
     m_Troops.CopyTo(m_Map.m_vecTroop);
     m_Map.m_vecPath = m_Paths.GetLines();
     m_Map.m_vecWater = m_Water.GetStrips();
+    m_Map.m_Env.Light = m_Map.m_Light;   // the game takes this one
     m_Map.m_nAttrWidth = m_Cells.m_nWidth;
     m_Map.m_nAttrHeight = m_Cells.m_nHeight;
     m_Map.m_vecAttrCell = m_Cells.ExportFlags();

@@ -94,7 +94,8 @@ public:
     bool PlaceProps(const D3DXVECTOR3& vPoint);
     bool PlaceBillboards(const D3DXVECTOR3& vPoint);
     void EraseFootprints();   // of the selected props
-    void StampFootprints();
+    void StampFootprints() { StampFootprints(m_Props.GetSelection()); }
+    void StampFootprints(const std::vector<CTwMapProp*>& props);
     void ReplaceSkin();   // two selected props by one of a kind that the user chooses
     void OnPropSelectionChanged();
 

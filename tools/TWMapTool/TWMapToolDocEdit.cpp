@@ -28,10 +28,11 @@ bool CTWMapToolDoc::CreateArea(float x0, float z0, float x1, float z1)
 {
     TWMapArea area = m_AreaDefaults;
     SetRecordRect(area, x0, z0, x1, z1);
-    if (!m_Areas.Add(area, AREA_NAME, m_Map.m_Height))
+    const CTwMapArea* pNew = m_Areas.Add(area, AREA_NAME, m_Map.m_Height);
+    if (!pNew)
         return false;
     CheckPoint(PART_AREA);
-    OnListsChanged();
+    SelectArea(pNew->nID);
     return true;
 }
 
@@ -39,10 +40,11 @@ bool CTWMapToolDoc::CreateTroop(float x0, float z0, float x1, float z1)
 {
     TWMapTroop troop = m_TroopDefaults;
     SetRecordRect(troop, x0, z0, x1, z1);
-    if (!m_Troops.Add(troop, TROOP_NAME, m_Map.m_Height))
+    const CTwMapTroop* pNew = m_Troops.Add(troop, TROOP_NAME, m_Map.m_Height);
+    if (!pNew)
         return false;
     CheckPoint(PART_TROOP);
-    OnListsChanged();
+    SelectTroop(pNew->nID);
     return true;
 }
 
@@ -177,15 +179,9 @@ bool CTWMapToolDoc::RenameReferences(NAME_REFERENCE nKind, const char* szOld, co
 bool CTWMapToolDoc::PlaceProps(const D3DXVECTOR3& vPoint)
 {
     const std::vector<CTwMapProp*> placed = m_Props.Place(vPoint);
-    const CTwPropSkinEntry* pKind = m_Props.GetCurrentKind();
-    if (placed.empty() || !pKind)
-        return false;
-    if (m_Props.m_Placement.nCount > 0) {   // scattered ones leave the ground as it is
-        for (const CTwMapProp* pProp : placed)
-            m_Cells.StampFootprint(pKind->Footprint, *pProp);
-        m_Scene.RefreshCells();
-    }
-    return true;
+    if (m_Props.m_Placement.nCount > 0)   // scattered ones leave the ground as it is
+        StampFootprints(placed);
+    return !placed.empty();
 }
 
 bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& vPoint) { return m_Props.PlaceBillboards(vPoint) > 0; }
@@ -198,9 +194,9 @@ void CTWMapToolDoc::EraseFootprints()
     m_Scene.RefreshCells();
 }
 
-void CTWMapToolDoc::StampFootprints()
+void CTWMapToolDoc::StampFootprints(const std::vector<CTwMapProp*>& props)
 {
-    for (const CTwMapProp* pProp : m_Props.GetSelection())
+    for (const CTwMapProp* pProp : props)
         if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
             m_Cells.StampFootprint(pKind->Footprint, *pProp);
     m_Scene.RefreshCells();
@@ -218,8 +214,8 @@ void CTWMapToolDoc::ReplaceSkin()
     if (dialog.DoModal() != IDOK || !kinds.contains(dialog.m_strKind))
         return;
     EraseFootprints();
-    if (m_Props.ReplacePair(kinds.at(dialog.m_strKind)))
-        StampFootprints();
+    m_Props.ReplacePair(kinds.at(dialog.m_strKind));
+    StampFootprints();
     CheckPoint(PART_PROP);
     OnPropSelectionChanged();
 }

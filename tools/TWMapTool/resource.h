@@ -175,6 +175,7 @@ enum : UINT
     ITEM_MAP_SIZE = 50001,
     ITEM_BILLBOARD_TEXTURE = 50009,
     ITEM_BLEND_TEXTURE = 50106,
+    ITEM_HEIGHT_STRENGTH = 51001,
     ITEM_HIGHEST = 51002,
     ITEM_HEIGHT_FIXED = 51003,
     ITEM_LOWEST = 51004,
@@ -183,4 +184,12 @@ enum : UINT
     ITEM_PROP_TURN = 71005,
     ITEM_PROP_KIND = 72005,
     ITEM_LIGHT_DIRECTION = 82004,
+};
+
+// Items of the extended properties at the ends of what they show
+enum : UINT
+{
+    ITEM_FIRST_OF_TROOP = 1,
+    ITEM_LAST_OF_PATH = 10003,
+    ITEM_LAST_OF_AREA = 20003,
 };

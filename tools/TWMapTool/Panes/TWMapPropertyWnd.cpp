@@ -130,6 +130,18 @@ CTwMapProp* Single(Doc& doc) { return doc.m_Props.GetSingle(); }
 
 void ChangeProp(Doc& doc) { doc.CheckPoint(PART_PROP); }
 
+/// Changes how the selected prop stands, if there is one.
+template <class Change>
+void ChangeSingle(Doc& doc, Change change)
+{
+    if (!Single(doc) || Single(doc)->IsBillboard())
+        return;
+    doc.EraseFootprints();
+    change(*Single(doc));
+    doc.StampFootprints();
+    ChangeProp(doc);
+}
+
 void ApplyPropID(Doc& doc, const GRID_ITEM_VALUE& value)
 {
     if (!Single(doc))
@@ -195,7 +207,14 @@ std::vector<Binding> MakeBindings()
     using Value = GRID_ITEM_VALUE;
     using Map = TWFileManager;
     const auto applyFog = [](Doc& doc) { doc.m_Scene.ApplyFog(); doc.m_Scene.ApplyFarPlane(); };
-    const auto applyIntensities = [](Doc& doc) { doc.m_Scene.ApplyIntensities(); };
+    const auto applyIntensities = [](Doc& doc) {
+        constexpr int nWithGlow = 102;
+        TWEnvironment& environment = doc.m_Map.m_Env;   // the game reads the first two
+        environment.fGlow = environment.fGlowIntensity;
+        environment.fHighlight = environment.fHighlightIntensity;
+        environment.nVersion = std::max(environment.nVersion, nWithGlow);
+        doc.m_Scene.ApplyIntensities();
+    };
     const auto applyPreview = [](Doc& doc) { doc.m_Props.ApplyPreviewSettings(); doc.InvalidateEditView(); };
     const auto reloadTerrainTexture = [](Doc& doc) {
         if (const CString strError = doc.m_Scene.ReloadTerrainTexture(); !strError.empty())
@@ -221,7 +240,7 @@ std::vector<Binding> MakeBindings()
         Number(50110, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[3]; }),
         Number(50111, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[4]; }),
 
-        BrushStrength(51001), BrushStrength(ITEM_BRUSH_STRENGTH),
+        BrushStrength(ITEM_HEIGHT_STRENGTH), BrushStrength(ITEM_BRUSH_STRENGTH),
         Number(51002, [](Doc& doc) -> int& { return doc.m_Painter.m_nHighest; }),
         Check(51003, [](Doc& doc) -> bool& { return doc.m_Painter.m_bHeightFixed; }),
         Number(51004, [](Doc& doc) -> int& { return doc.m_Painter.m_nLowest; }),
@@ -233,9 +252,17 @@ std::vector<Binding> MakeBindings()
         Check(71002, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomScale; }),
         Check(71004, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomYaw; }),
         {71003, [](Doc& doc, Grid& grid) { SetGridItemScale(grid, 71003, Single(doc) ? Single(doc)->GetScale() : doc.m_Props.m_Placement.nScale); },
-                [=](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nScale = value.nValue; applyPreview(doc); }},
+                [=](Doc& doc, const Value& value) {
+                    doc.m_Props.m_Placement.nScale = value.nValue;
+                    applyPreview(doc);
+                    ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetScale(value.nValue); });
+                }},
         {71005, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71005, Single(doc) ? Single(doc)->GetYaw() : doc.m_Props.m_Placement.nYaw); },
-                [=](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nYaw = value.nValue & 255; applyPreview(doc); }},
+                [=](Doc& doc, const Value& value) {
+                    doc.m_Props.m_Placement.nYaw = value.nValue & 255;
+                    applyPreview(doc);
+                    ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetYaw(value.nValue & 255); });
+                }},
         {71006, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemBool(grid, 71006, !selection.empty() && selection[0]->bKeepHeight); },
                 [](Doc& doc, const Value& value) { doc.m_Props.SetSelectionKeepHeight(value.bValue); doc.InvalidateEditView(); }},
         {71007, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemFloat(grid, 71007, selection.empty() ? 0 : selection[0]->fHeightOffset); }, showOnly},
@@ -369,7 +396,7 @@ void CTWMapPropertyWnd::ApplyStartupItems()
     for (const UINT nID : {51002, 51003, 51004, 51005, 61002, 61003})
         if (GetGridItemValue(m_Grid, nID, value))
             FindBinding(nID)->apply(Doc(), value);
-    for (const UINT nID : {static_cast<UINT>(ITEM_BRUSH_STRENGTH), 51001U})   // a slider begins at 0
+    for (const UINT nID : {ITEM_BRUSH_STRENGTH, ITEM_HEIGHT_STRENGTH})   // a slider begins at 0
         if (GetGridItemValue(m_Grid, nID, value))
             Doc().m_Painter.SetBrushStrength(value.nValue, true);
 }

@@ -116,6 +116,7 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     program.Command(ID_EDIT_PASTE);
     ASSERT_EQ(count(), 2u);
     EXPECT_NEAR(place(1).x, 30000, 150);
+    EXPECT_GT(blocked(), nBlocked);
 
     program.Command(ID_EDIT_UNDO);
     program.Command(ID_EDIT_UNDO);
@@ -125,6 +126,34 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     program.Key(VK_DELETE);
     EXPECT_EQ(count(), 0u);
     EXPECT_EQ(blocked(), 0);
+}
+
+TEST_F(MapTool, UndoingPropsKeepsTheCellsThatWerePainted)
+{
+    constexpr int nTent = 9;
+    Start();
+    m_pProgram->Run([] {
+        CTWMapToolDoc& doc = Doc();
+        const auto undo = [&](MAP_PART nPart) {
+            doc.SetEditMode(nPart);
+            doc.Undo();
+        };
+        doc.m_Props.SelectKind(nTent);
+        doc.PlaceProps({20050, 0, 20050});
+        doc.CheckPoint(PART_PROP);
+        const BYTE nBlocked = doc.m_Cells.GetCell(200, 200);
+        EXPECT_NE(nBlocked, CELL_UNPAINTED);
+        doc.m_Painter.PaintCells(100, 100, CELL_REGION);
+        doc.CheckPoint(PART_CELL);
+
+        undo(PART_PROP);
+        EXPECT_EQ(doc.m_Cells.GetCell(200, 200), CELL_UNPAINTED);
+        EXPECT_EQ(doc.m_Cells.GetCell(100, 100), CELL_REGION);
+        doc.Redo();
+        undo(PART_CELL);
+        EXPECT_EQ(doc.m_Cells.GetCell(200, 200), nBlocked);
+        EXPECT_EQ(doc.m_Cells.GetCell(100, 100), CELL_UNPAINTED);
+    });
 }
 
 TEST_F(MapTool, PropsThatComeBackStandOnTheGround)

@@ -29,6 +29,7 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
         Doc().m_Painter.RaiseLowerHeight(40, 40, true);
         Doc().m_Painter.PaintLayer({8000, 0, 8000}, true, true);
         Doc().m_Triggers.AddTrigger("First");
+        Doc().m_Map.m_Light.RotatePitch(128);
     });
     const CString strMap = program.GetFolder() + "\\maps\\Stage.twmap";
     program.ChooseFile(strMap.c_str());
@@ -59,6 +60,8 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
         EXPECT_EQ(Doc().m_Cells.GetCell(100, 100), CELL_REGION);
         EXPECT_NE(Doc().m_Blend.GetMap().GetTexel(73, 73), 0u);
         EXPECT_EQ(Doc().m_Triggers.m_Triggers.size(), 1u);
+        EXPECT_NEAR(Doc().m_Map.m_Light.m_ZVector.y, -0.707f, 0.01f);
+        EXPECT_NEAR(Doc().m_Map.m_Env.Light.m_ZVector.y, -0.707f, 0.01f);   // in the game too
         EXPECT_FALSE(Doc().IsModified());
         // The next ones do not take over numbers or names.
         Doc().CreateArea(1000, 1000, 3000, 4000);

@@ -92,6 +92,7 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     enum : UINT
     {
         SKY = 50003,
+        PROP_TURN = 71005,
         PROP_ID = 71008,
         PROP_NAME = 71009,
         LEAST_SIZE = 71019,
@@ -118,6 +119,8 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
                 Doc().m_Props.Select(pProp.get());
         Doc().OnPropSelectionChanged();
     });
+    Type(ID_PANE_PROPERTIES, PROP_TURN, "64");
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSingle()->GetYaw(); }), 64);
     const CString strID = Shown(ID_PANE_PROPERTIES, PROP_ID);
     Type(ID_PANE_PROPERTIES, PROP_NAME, "Bridge");
     Type(ID_PANE_PROPERTIES, PROP_ID, "1");
