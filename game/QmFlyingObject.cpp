@@ -35,7 +35,7 @@ void CQmFlyingObject::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int 
     if (IsDead())
         return;
     m_vMoveTarget = {x, 0, z};
-    if (HasAniFlag(18) || HasAniFlag(19) || HasAniFlag(20) || HasAniFlag(22))
+    if (IsAniTypeFlag18() || IsAniTypeFlag19() || IsAniTypeFlag20() || IsAniTypeFlag22())
         return;
     m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
     const int type = nTypeAttr & 0xff, attr = nTypeAttr & 0xff00;

@@ -207,7 +207,8 @@ static void SimulatePhysics()
 static void DrawDebugPasses()
 {
     const CQmGameData& data = g_QMGameData;
-    if (!data.bShowCollisionMesh && !data.bShowNavigationMesh && !data.bDebugRenderBaseObject && !data.bDebugRenderTroopObject)
+    const bool asked = data.bShowCollisionMesh || data.bShowNavigationMesh || data.bDebugRenderBaseObject || data.bDebugRenderTroopObject;
+    if (!asked || !CQmWorld::GetInstance()->m_bLoaded)
         return;
     const CQmDebugDrawing drawing;
     CQmWorld::GetInstance()->DebugRender();

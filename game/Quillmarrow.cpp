@@ -3,6 +3,7 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmUtility.h"
 #include "gui.h"
 #include "resource.h"
 #include "twdebugconsole.h"
@@ -107,6 +108,7 @@ int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow
         AfxMessageBox("The game must be started in the folder where its data lies.", MB_OK | MB_ICONERROR);
         return 1;
     }
+    const CQmProfiler profiler;   // reports at the end
     const HWND hWnd = CreateMainWindow(hInstance, nShow);
     if (!hWnd)
         return 0;

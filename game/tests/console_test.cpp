@@ -4,6 +4,7 @@
 #include "QmHeroObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twdiagnostics.h"
 
 class Console : public Battlefield
 {
@@ -37,6 +38,13 @@ TEST_F(Console, RunsAndCompletesCommands)
     EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, 1);
     Type("`god 0\r");   // closed: nobody types
     EXPECT_TRUE(g_QMGameData.bGod);
+}
+
+TEST_F(Console, DebugLinesWaitForAStage)
+{
+    Type("showcollisionmesh 1\rdebugrenderbaseobject 1\r");
+    RenderGame();
+    EXPECT_STREQ(TwGetAssertText(), "");
 }
 
 TEST_F(Console, KeepsDebugSets)
