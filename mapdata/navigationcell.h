@@ -2,6 +2,8 @@
 
 #include "mtxlib.h"
 
+#include <cstdint>
+
 /// An edge of a cell, seen from above.
 class NavigationLine
 {
@@ -69,10 +71,8 @@ public:
     NavigationCell* m_pLink[3] = {};   // across each edge; null: none
     float m_fMidDistance[3] = {};      // between the edges' middles: AB to BC, BC to CA, CA to AB
     vector3 m_Center;
-    int m_nSearch = 0;   // the last search that came here
-    float m_fArrivalCost = 0, m_fEstimate = 0;
-    signed char m_nArrivalEdge = 0;   // towards the goal
-    bool m_bOpen = false;
+    uint64_t m_nArrival = UINT64_MAX;   // the last search that came here, and its cost so far
+    signed char m_nArrivalEdge = 0;     // towards the goal
 
     bool m_bArea = false;      // belongs to a marked region
     bool m_bWalkable = true;   // false: closed, and no path ends here

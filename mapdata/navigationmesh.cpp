@@ -5,8 +5,15 @@
 #include <array>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 namespace {
+
+/// By the edge of arrival: the other edges, and which distance between middles leads there.
+constexpr struct
+{
+    int nEdge, nDistance;
+} waysOn[3][2] = {{{1, 0}, {2, 2}}, {{0, 0}, {2, 1}}, {{0, 2}, {1, 1}}};
 
 constexpr int mostSteps = 10000;   // cells that one motion crosses; only rounding could make it go round for ever
 
@@ -225,21 +232,19 @@ bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vSta
 
 inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim)
 {
-    if (pCell->m_nSearch != m_nSearch) {
-        const vector3 way = vAim - pCell->m_Center;
-        pCell->m_nSearch = m_nSearch;
-        pCell->m_bOpen = true;
-        pCell->m_fArrivalCost = FLT_MAX;
-        pCell->m_fEstimate = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
-    }
-    const auto pLink = std::find(pCell->m_pLink, pCell->m_pLink + 3, pFrom);
-    if (!pCell->m_bOpen || fCost >= pCell->m_fArrivalCost || pLink == pCell->m_pLink + 3)
+    const uint64_t nArrival = MakeArrival(fCost);
+    if (nArrival >= pCell->m_nArrival)
         return;
-    pCell->m_fArrivalCost = fCost;
-    pCell->m_nArrivalEdge = static_cast<signed char>(pLink - pCell->m_pLink);
-    m_OpenList.Push(pCell);
+    const int nEdge = (pCell->m_pLink[1] == pFrom) | (pCell->m_pLink[2] == pFrom) << 1;
+    if (pCell->m_pLink[nEdge] != pFrom)
+        return;
     for (const NavigationCell* pNext : pCell->m_pLink)
-        __builtin_prefetch(pNext);   // most of the time goes into waiting for them
+        __builtin_prefetch(pNext);
+    pCell->m_nArrival = nArrival;
+    pCell->m_nArrivalEdge = static_cast<signed char>(nEdge);
+    const vector3 way = vAim - pCell->m_Center;
+    const float fEstimate = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
+    m_OpenList.Push(fCost + fEstimate, uint32_t(pCell - m_Cells.data()));
 }
 
 bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
@@ -256,23 +261,23 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
         return false;
 
     // The search runs from the goal, so that afterwards every cell knows the edge towards it.
+    const uint64_t closed = MakeArrival(0);
     m_OpenList.Clear();
-    pGoalCell->m_nSearch = m_nSearch;
-    pGoalCell->m_bOpen = false;
-    pGoalCell->m_fArrivalCost = 0;
-    pGoalCell->m_nArrivalEdge = -1;
-    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell; pCell = m_OpenList.Pop()) {
-        if (!pCell)
+    pGoalCell->m_nArrival = closed;
+    for (int i = 0; i < 3; ++i)
+        if (pGoalCell->m_pLink[i])
+            Visit(pGoalCell->m_pLink[i], pGoalCell, std::max((pGoalCell->m_EdgeMid[i] - vGoal).length(), FLT_MIN), vStart);
+    for (NavigationCell* pCell = pGoalCell; pCell != pStartCell;) {
+        if (m_OpenList.IsEmpty())
             return false;
-        pCell->m_bOpen = false;
-        const int nArrival = pCell->m_nArrivalEdge;
-        for (int i = 0; i < 3; ++i) {
-            if (i == nArrival || !pCell->m_pLink[i])
-                continue;
-            const int nPair = i + nArrival == 2 ? 2 : std::min(i, nArrival);   // of the two edges crossed
-            const float fStep = nArrival < 0 ? (pCell->m_EdgeMid[i] - vGoal).length() : pCell->m_fMidDistance[nPair];
-            Visit(pCell->m_pLink[i], pCell, pCell->m_fArrivalCost + fStep, vStart);
-        }
+        pCell = &m_Cells[m_OpenList.Pop()];
+        const uint64_t nArrival = std::exchange(pCell->m_nArrival, closed);
+        if (nArrival == closed)
+            continue;
+        const float fCost = std::bit_cast<float>(uint32_t(nArrival));
+        for (const auto& [nEdge, nDistance] : waysOn[pCell->m_nArrivalEdge])
+            if (pCell->m_pLink[nEdge])
+                Visit(pCell->m_pLink[nEdge], pCell, fCost + pCell->m_fMidDistance[nDistance], vStart);
     }
 
     pPath->m_WaypointList.push_back({vStart, pStartCell});

@@ -3,6 +3,7 @@
 #include "navigationcell.h"
 #include "navigationheap.h"
 
+#include <bit>
 #include <vector>
 
 class CTwDataStream;
@@ -59,9 +60,12 @@ public:
     std::vector<NavigationCell*> m_CellArray;
 
 private:
-    std::vector<NavigationCell> m_Cells;   // side by side, which searches feel
     void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim);
 
+    /// For NavigationCell::m_nArrival: less than what earlier searches left, and the cheaper the less. Cost 0: the cell is closed.
+    uint64_t MakeArrival(float fCost) const { return uint64_t(~m_nSearch) << 32 | std::bit_cast<uint32_t>(fCost); }
+
+    std::vector<NavigationCell> m_Cells;   // side by side, which searches feel
     NavigationHeap m_OpenList;
-    int m_nSearch = 0;   // number of the last path search
+    uint32_t m_nSearch = 0;   // number of the last path search
 };

@@ -88,6 +88,15 @@ TEST_F(Yard, PathLeadsRoundTheWall)
     EXPECT_FALSE(m_Mesh.FindPath(&path, CellAt(50, 50), start, CellAt(50, 250), goal));
 }
 
+TEST_F(Yard, PathEndsOnTheEdgeBetweenTwoCells)
+{
+    NavigationCell* pGoal = CellAt(50, 50);
+    for (const vector3& middle : pGoal->m_EdgeMid) {
+        NavigationPath path;
+        EXPECT_TRUE(m_Mesh.FindPath(&path, CellAt(550, 150), {550, 55, 150}, pGoal, middle)) << middle.x << ", " << middle.z;
+    }
+}
+
 TEST(Navigation, PathIsNotMuchLongerThanNeeded)
 {
     NavigationMesh mesh;
