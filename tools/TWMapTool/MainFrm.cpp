@@ -124,29 +124,34 @@ void CMainFrame::ShowPanes(UINT nLeft, UINT nRight)
     m_PaneHost.GetManager().ShowPane(nRight);
 }
 
-void CMainFrame::ShowWorkspacePanes() { ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES); }
+void CMainFrame::ShowWorkspacePanes()
+{
+    ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES);
+    ScrollToProperty(ITEM_HEIGHT_STRENGTH);
+}
 
 void CMainFrame::ShowAreaPanes()
 {
     ShowPanes(ID_PANE_AREAS, ID_PANE_EXTENDED);
-    ShowExtendedProperties(ITEM_LAST_OF_AREA);
+    ScrollToProperty(ITEM_LAST_OF_AREA);
 }
 
 void CMainFrame::ShowTroopPanes()
 {
     ShowPanes(ID_PANE_TROOPS, ID_PANE_EXTENDED);
-    ShowExtendedProperties(ITEM_FIRST_OF_TROOP);
+    ScrollToProperty(ITEM_FIRST_OF_TROOP);
 }
 
 void CMainFrame::ShowPathPanes()
 {
     ShowPanes(ID_PANE_PATHS, ID_PANE_EXTENDED);
-    ShowExtendedProperties(ITEM_LAST_OF_PATH);
+    ScrollToProperty(ITEM_LAST_OF_PATH);
 }
 
 void CMainFrame::ShowPropPanes()
 {
     ShowPanes(ID_PANE_PROPS, ID_PANE_PROPERTIES);
+    ScrollToProperty(ITEM_LAST_OF_PROP_KIND);
     ExpandPropTree();
 }
 

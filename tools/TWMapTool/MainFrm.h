@@ -65,7 +65,7 @@ private:
     // MainFrmPanes.cpp
     bool CreatePaneWindows();
     void ExpandPropTree();
-    void ShowExtendedProperties(UINT nItem);    // scrolls there
+    void ScrollToProperty(UINT nID);            // in the pane that has it
     void ShowPickers(int nLayer, int nBrush);   // -1 leaves one
     void ShowBrushStrength(int nStrength, bool bSlider);
 

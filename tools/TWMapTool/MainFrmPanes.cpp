@@ -121,10 +121,11 @@ void CMainFrame::RefreshAllPropertyItems() { m_pPanes->Properties.UpdateAllItems
 
 void CMainFrame::RefreshExtendedProperties() { m_pPanes->Extended.UpdateItems(); }
 
-void CMainFrame::ShowExtendedProperties(UINT nItem)
+void CMainFrame::ScrollToProperty(UINT nID)
 {
-    if (const CXTPPropertyGridItem* pItem = m_pPanes->Extended.FindItem(nItem))
-        m_pPanes->Extended.GetGrid().EnsureVisible(pItem);
+    for (CTWPropertyPane* pPane : std::initializer_list<CTWPropertyPane*>{&m_pPanes->Properties, &m_pPanes->Extended})
+        if (const CXTPPropertyGridItem* pItem = pPane->FindItem(nID))
+            pPane->GetGrid().EnsureVisible(pItem);
 }
 
 // Lists

@@ -186,9 +186,10 @@ enum : UINT
     ITEM_LIGHT_DIRECTION = 82004,
 };
 
-// Items of the extended properties at the ends of what they show
+// Items at the ends of what the panes show for an edit mode
 enum : UINT
 {
+    ITEM_LAST_OF_PROP_KIND = 72004,
     ITEM_FIRST_OF_TROOP = 1,
     ITEM_LAST_OF_PATH = 10003,
     ITEM_LAST_OF_AREA = 20003,
