@@ -462,8 +462,16 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
         return;
     m_pChoices = std::make_unique<CChoiceList>(pItem);
     const int nRows = std::min<int>(MAX_ROWS, static_cast<int>(pItem->Constraints().size()));
-    RECT place = {value.left, value.bottom, GetListRect().right, value.bottom + nRows * ROW_HEIGHT + 4};
+    CDC dc(this);
+    dc.SetFont(ToolkitFont());
+    int nWidth = GetListRect().right - value.left;
+    for (const CString& strChoice : pItem->Constraints())   // the list may be wider than its column
+        nWidth = std::max<int>(nWidth, dc.GetTextExtent(strChoice.c_str()).cx + ::GetSystemMetrics(SM_CXVSCROLL));
+    RECT place = {value.left, value.bottom, value.left + nWidth, value.bottom + nRows * ROW_HEIGHT + 4};
     ClientToScreen(&place);
+    const int nOutside = std::max(0, static_cast<int>(place.right) - ::GetSystemMetrics(SM_CXSCREEN));
+    place.left -= nOutside;
+    place.right -= nOutside;
     const int nBelow = ::GetSystemMetrics(SM_CYSCREEN) - place.bottom;
     if (nBelow < 0)   // no room below the item: above it
         place = {place.left, place.top - (place.bottom - place.top) - ROW_HEIGHT, place.right, place.top - ROW_HEIGHT};

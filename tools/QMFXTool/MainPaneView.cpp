@@ -9,8 +9,6 @@ constexpr float WHEEL_STEP = 20;   // units for a turn of any size
 
 CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
 
-D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
-
 void MoveTo(CTwCross& frame, const D3DXVECTOR3& place) { frame.SetPosition(place.x, place.y, place.z); }
 
 }

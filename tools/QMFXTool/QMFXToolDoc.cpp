@@ -83,6 +83,7 @@ void CQMFXToolDoc::SetProject(const char* szPath)
 {
     m_strProject = szPath;
     AfxGetMainWnd()->SetWindowText(m_strProject + " - QMFXTool");
+    AfxGetApp()->AddToRecentFileList(szPath);
 }
 
 bool CQMFXToolDoc::Open(const char* szPath)
@@ -133,10 +134,8 @@ void CQMFXToolDoc::OnFileOpen()
         return;
     CFileDialog dialog(true, "fxw", nullptr, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, FXW_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Open Tarnwell Studios FX Tool File";
-    if (dialog.DoModal() != IDOK || !Open(dialog.GetPathName().c_str()))
-        return;
-    SetProject(dialog.GetPathName().c_str());
-    AfxGetApp()->AddToRecentFileList(m_strProject.c_str());
+    if (dialog.DoModal() == IDOK && Open(dialog.GetPathName().c_str()))
+        SetProject(dialog.GetPathName().c_str());
 }
 
 void CQMFXToolDoc::Save(const char* szPath)

@@ -1,4 +1,5 @@
 #include "ColorPickerView.h"
+#include "RectTest.h"
 #include "messages.h"
 #include <algorithm>
 #include <cstdlib>
@@ -10,11 +11,6 @@ constexpr int SQUARE = CColorPickerView::HEIGHT - 2 * TOP;   // also the height 
 constexpr int HUES_WIDTH = 20;
 constexpr UINT IDC_FIRST_FIELD = 1000;
 constexpr COLORREF BLACK = RGB(0, 0, 0), WHITE = RGB(255, 255, 255);
-
-bool Contains(const RECT& rect, POINT point)   // with its edges
-{
-    return point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom;
-}
 
 DWORD ToPixel(COLORREF nColor) { return 0xFF000000 | GetRValue(nColor) << 16 | GetGValue(nColor) << 8 | GetBValue(nColor); }
 

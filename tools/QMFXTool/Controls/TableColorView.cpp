@@ -1,4 +1,5 @@
 #include "TableColorView.h"
+#include "RectTest.h"
 #include "messages.h"
 #include <algorithm>
 #include <cmath>
@@ -8,11 +9,6 @@ namespace {
 constexpr int MARKER = 3;            // pixels on each side of a key's place
 constexpr float NEAREST_KEYS = 10;   // pixels between dragged keys
 constexpr COLORREF BLACK = RGB(0, 0, 0), WHITE = RGB(255, 255, 255), DARK_GREY = RGB(128, 128, 128), GREY = RGB(200, 200, 200);
-
-bool Contains(const RECT& rect, POINT point)   // with its edges
-{
-    return point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom;
-}
 
 RECT Grown(const RECT& rect, int n) { return {rect.left - n, rect.top - n, rect.right + n, rect.bottom + n}; }
 

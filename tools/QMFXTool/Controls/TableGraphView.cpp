@@ -1,4 +1,5 @@
 #include "TableGraphView.h"
+#include "RectTest.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -8,11 +9,6 @@ constexpr int MARGIN_X = 30, MARGIN_Y = 20;
 constexpr int KEY_SIZE = 2;   // pixels on each side of its centre
 constexpr COLORREF AXIS_COLOR = RGB(50, 50, 255), KEY_COLOR = RGB(255, 0, 0), MAJOR_COLOR = RGB(200, 200, 200),
                    MINOR_COLOR = RGB(230, 230, 230);
-
-bool Contains(const RECT& rect, POINT point)   // with its edges
-{
-    return point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom;
-}
 
 }
 

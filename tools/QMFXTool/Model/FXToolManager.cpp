@@ -204,11 +204,6 @@ CToolFXElement* CFXToolManager::FindElement(const CString& strName) const
     return pFound;
 }
 
-bool CFXToolManager::HasElement(const CToolFXElement* pElement) const
-{
-    return std::any_of(m_Objects.begin(), m_Objects.end(), [=](const auto& p) { return p->FindElementIndex(pElement) != -1; });
-}
-
 bool CFXToolManager::RemoveElement(CToolFXElement* pElement)
 {
     for (const auto& pObject : m_Objects) {

@@ -86,8 +86,6 @@ public:
     CString MakeUniqueName(const CString& strBase) const;
     CFXPropertyHost* FindHost(const CString& strName) const;
     CToolFXElement* FindElement(const CString& strName) const;
-    /// The element itself, while it belongs to an effect object.
-    bool HasElement(const CToolFXElement* pElement) const;
     /// Lets go of whatever shows it, then destroys it.
     bool RemoveElement(CToolFXElement* pElement);
     CFXPropertyPage* FindPropertyPage(HTREEITEM hTreeItem) const;

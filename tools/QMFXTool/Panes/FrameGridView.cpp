@@ -257,7 +257,7 @@ void CFrameGridView::OnPasteElement()
     pItem->m_pSource = pCopied->m_pSource;
     CreateElement(*pItem, pCopied);
     UpdateScrollSizes();
-    Invalidate();
+    SelectItem(GetItemCount() - 1);
 }
 
 void CFrameGridView::ChangeRows(int nChange)

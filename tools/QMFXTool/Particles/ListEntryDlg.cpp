@@ -3,6 +3,7 @@
 #include "PaneLink.h"
 #include "messages.h"
 #include "resource.h"
+#include "twdiagnostics.h"
 #include "winsystem.h"
 #include <cstdlib>
 
@@ -103,7 +104,7 @@ LRESULT CListEntryDlg::OnIconKey(WPARAM, LPARAM)
 
 void CListEntryDlg::BrowseFile(bool bOpen, const char* szTitle, const char* szFilter, const char* szExtension)
 {
-    CFileDialog dialog(bOpen, szExtension, nullptr, (bOpen ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT) | OFN_HIDEREADONLY, szFilter, this);
+    CFileDialog dialog(bOpen, szExtension, nullptr, (bOpen ? OFN_FILEMUSTEXIST : 0) | OFN_HIDEREADONLY, szFilter, this);
     dialog.m_strTitle = szTitle;
     if (dialog.DoModal() != IDOK)
         return;
@@ -127,6 +128,8 @@ void CListEntryDlg::OnOK()
         MessageBox(szError, "에러");
         return;
     }
+    if (!ConfirmFile(m_strPath))
+        return;
     m_Entry.m_strFilePath = m_strPath;
     m_Entry.m_strName = m_strName;
     m_Entry.m_nTextColor = m_nTextColor;
@@ -175,3 +178,10 @@ bool CPtcAndMeshAddDlg::IsNameAllowed(const CString& strName) const
 CPtcCreateDlg::CPtcCreateDlg(CToolFXElement& entry, CWnd* pParent) : CListEntryDlg(IDD_CREATE_PARTICLE, entry, pParent) {}
 
 void CPtcCreateDlg::Browse() { BrowseFile(false, "Open Particle File", PARTICLE_FILTER, "tpf"); }
+
+/// The name may also have been typed.
+bool CPtcCreateDlg::ConfirmFile(const CString& strPath)
+{
+    return !TwFileExists(strPath.c_str()) ||
+           MessageBox((strPath + "\nThe file exists already. Do you want to replace it?").c_str(), "Create Particle", MB_YESNO) == IDYES;
+}

@@ -29,6 +29,7 @@ protected:
     virtual void Browse() = 0;
     virtual bool IsNameAllowed(const CString&) const { return true; }
     virtual bool IsNew() const { return true; }
+    virtual bool ConfirmFile(const CString&) { return true; }
     void BrowseFile(bool bOpen, const char* szTitle, const char* szFilter, const char* szExtension);
 
     CToolFXElement& m_Entry;
@@ -69,4 +70,5 @@ public:
 
 private:
     void Browse() override;
+    bool ConfirmFile(const CString& strPath) override;
 };

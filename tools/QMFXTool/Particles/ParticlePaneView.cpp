@@ -78,6 +78,7 @@ LRESULT CParticlePaneView::OnRebuild(WPARAM bNew, LPARAM)
         Manager().AddListEntry(std::move(pLight));
     }
     BuildTree();
+    ShowEntry(nullptr);   // none is selected any more
     return 0;
 }
 

@@ -23,7 +23,6 @@ public:
     void Clear();
     bool Load(const char* szPath);    // false: it cannot be read, and nothing is shown
     int GetCount(Part nPart) const;   // of images to choose from
-    int GetShown(Part nPart) const { return m_Shown[nPart]; }
     void Step(Part nPart, int nBy);
     std::string GetInfo() const;
     /// With the ground, transparent parts show a pattern.

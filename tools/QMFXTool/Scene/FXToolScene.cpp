@@ -37,8 +37,6 @@ const Preset PRESETS[FXVIEW_COUNT] = {
      {313.87299f, 182.30556f, 299.71371f}},
 };
 
-D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
-
 /// A view that was turned is none of the six straight ones any more.
 bool FitsPreset(const FXSceneSettings::View& view)
 {

@@ -26,8 +26,6 @@ void AddLine(Vertices& lines, const D3DXVECTOR3& from, const D3DXVECTOR3& to, D3
     lines.push_back({to, nColor});
 }
 
-D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
-
 void AddRing(Vertices& lines, const D3DXVECTOR3& centre, const D3DXVECTOR3& a, const D3DXVECTOR3& b, float fRadius, D3DCOLOR nColor)
 {
     constexpr int SEGMENTS = 30;
@@ -220,7 +218,8 @@ void CRotateGizmo::Drag(int dx, int dy)
     CTwFXTableValue* pKey = nKey < 0 ? nullptr : m_pTable->GetKey(nKey);
     if (!pKey)
         return;
-    pKey->GetData()[m_nAxis] += static_cast<float>(dx - dy);
+    constexpr int ANGLES[] = {1, 0, 2};   // of a key: about the y, x and z axis
+    pKey->GetData()[ANGLES[m_nAxis]] += static_cast<float>(dx - dy);
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_MOVED);
 }
 

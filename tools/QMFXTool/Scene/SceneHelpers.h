@@ -5,6 +5,9 @@
 class CKeyPathHelper;
 class CTwFXTable;
 
+/// An axis of a frame.
+inline D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
+
 /// The viewport that is being drawn, as the helpers need to know it.
 struct SceneHelperView
 {
