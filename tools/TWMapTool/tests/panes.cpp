@@ -37,6 +37,16 @@ protected:
         ASSERT_NE(row.bottom, 0) << szText;
         m_pProgram->Click(hList, row.left + 10, (row.top + row.bottom) / 2);
     }
+    /// Whether an action names it.
+    static bool IsInTriggers(const char* szName)
+    {
+        for (const auto& pTrigger : Doc().m_Triggers.m_Triggers)
+            for (const auto& pAction : pTrigger->m_Actions)
+                for (TWTriggerDefaultData& param : pAction->m_Params)
+                    if (strcmp(param.ToText(), szName) == 0)
+                        return true;
+        return false;
+    }
 };
 
 TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
@@ -79,8 +89,7 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     // triggers follow a new name; one that is taken is refused
     Type(ID_PANE_EXTENDED, NAME, "Archers");
     EXPECT_STREQ(program.Run(getTroop).szName, "Archers");
-    EXPECT_STREQ(program.Run([] { return CString(Doc().m_Triggers.m_Triggers[0]->m_Actions[13]->m_Params[0].GetString()); }).c_str(),
-                 "Archers");
+    EXPECT_TRUE(program.Run([] { return IsInTriggers("Archers") && !IsInTriggers("Bowmen"); }));
     ClickRow(ID_PANE_TROOPS, "Troop[Archers]");
     Type(ID_PANE_EXTENDED, NAME, "Riders");
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"There is a Troop using same name.\r\n Recover to the last saved setting."});
@@ -128,12 +137,12 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_NAME), "Gate");
     EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_ID), strID);
     Type(ID_PANE_PROPERTIES, PROP_NAME, "Door");
-    EXPECT_EQ(program.Run([] { return CString(Doc().m_Triggers.m_Triggers[3]->m_Actions[0]->m_Params[0].GetString()); }), "Door");
+    EXPECT_TRUE(program.Run([] { return IsInTriggers("Door") && !IsInTriggers("Gate"); }));
     program.Run([] {
         Doc().SetEditMode(PART_PROP);
         Doc().Undo();
         EXPECT_TRUE(Doc().m_Props.IsNameUsed("Gate"));
-        EXPECT_STREQ(Doc().m_Triggers.m_Triggers[3]->m_Actions[0]->m_Params[0].GetString(), "Gate");
+        EXPECT_TRUE(IsInTriggers("Gate"));
     });
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
