@@ -293,7 +293,7 @@ void CTwAniObject::LinkObject(int nBoneIndex, int nObjectID)
 const D3DXMATRIX* CTwAniObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
 {
     TwDebugPrint("CTwAniObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
-    CTwObject* pChild = GetChild(nObjectID);
+    CTwObject* pChild = GetLinkedObject(nObjectID);
     if (!pChild)
         return nullptr;
     if (pChild->IsRagdollLinked())

@@ -131,6 +131,15 @@ CTwObject* CTwObject::GetChild(int nObject) const
     return pObject && pObject->GetParent() == m_nKernelPoolIndex ? pObject : nullptr;
 }
 
+CTwObject* CTwObject::GetLinkedObject(int nObject) const
+{
+    const std::vector<KERNEL_COMMAND>& commands = Kernel().GetPreCommandList();
+    const bool waits = std::any_of(commands.begin(), commands.end(), [=, this](const KERNEL_COMMAND& c) {
+        return c.nCommand == KERNEL_CMD_LINK_OBJECT && c.nBuffer[0] == m_nKernelPoolIndex && c.nBuffer[2] == nObject;
+    });
+    return waits ? Kernel().GetObject(nObject) : GetChild(nObject);
+}
+
 template <class Visit>
 void CTwObject::ForEachLink(Visit visit)
 {
@@ -153,7 +162,7 @@ void CTwObject::LinkObject(int nLinkIndex, int nObjectID)
 const D3DXMATRIX* CTwObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
 {
     TwDebugPrint("CTwObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
-    CTwObject* pChild = GetChild(nObjectID);
+    CTwObject* pChild = GetLinkedObject(nObjectID);
     if (!pChild)
         return nullptr;
     if (pChild->IsRagdollLinked())

@@ -131,6 +131,7 @@ protected:
 
     /// Null when the object is gone or hangs on another parent by now.
     CTwObject* GetChild(int nObject) const;
+    CTwObject* GetLinkedObject(int nObject) const;   // also one whose link waits for the next frame
     /// Visits the children with their link index; links without a child are dropped.
     template <class Visit>
     void ForEachLink(Visit visit);

@@ -77,6 +77,12 @@ TEST(SceneObject, CarriesOthersOnLinkDummies)
     EXPECT_TRUE(kernel.GetObject(child)->IsEnable());
     EXPECT_EQ(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
 
+    // A link that is taken back before a frame is drawn.
+    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
+    EXPECT_NE(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
+    scene.Frame({});
+    EXPECT_TRUE(kernel.GetObject(child)->IsEnable());
+
     // Whoever takes the place of a deleted child is not carried.
     kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
     scene.Frame({{carrier, {0, 0, 0}}});
