@@ -47,9 +47,26 @@ struct CellEdge
 
 }
 
+float NavigationMesh::Block::GetDistance(const vector2& point) const
+{
+    return std::max({m_Min.x - point.x, point.x - m_Max.x, m_Min.y - point.y, point.y - m_Max.y});
+}
+
+void NavigationMesh::MeasureBlocks()
+{
+    m_Blocks.assign((m_CellArray.size() + cellsPerBlock - 1) / cellsPerBlock, {});
+    for (size_t i = 0; i < m_CellArray.size(); ++i)
+        for (const vector3& vertex : m_CellArray[i]->m_Vertex) {
+            Block& block = m_Blocks[i / cellsPerBlock];
+            block.m_Min = {std::min(block.m_Min.x, vertex.x), std::min(block.m_Min.y, vertex.z)};
+            block.m_Max = {std::max(block.m_Max.x, vertex.x), std::max(block.m_Max.y, vertex.z)};
+        }
+}
+
 void NavigationMesh::Clear()
 {
     m_CellArray.clear();
+    m_Blocks.clear();
     m_Cells.clear();
 }
 
@@ -86,6 +103,7 @@ void NavigationMesh::LinkCells()
         }
         first = last;
     }
+    MeasureBlocks();
 }
 
 bool NavigationMesh::Write(CTwDataStream& stream) const
@@ -133,35 +151,64 @@ bool NavigationMesh::Read(CTwDataStream& stream)
             }
             pLink = nLink >= 0 ? m_CellArray[nLink] : nullptr;
         }
+    MeasureBlocks();
     return true;
+}
+
+std::span<NavigationCell* const> NavigationMesh::GetCellsOf(const Block& block) const
+{
+    const size_t nFirst = size_t(&block - m_Blocks.data()) * cellsPerBlock;
+    return std::span(m_CellArray).subspan(nFirst, std::min(cellsPerBlock, m_CellArray.size() - nFirst));
 }
 
 NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
 {
+    constexpr float edgeMargin = 1;   // more than what still counts as on a cell's edge
     const vector2 point = Flat(vPoint);
-    NavigationCell *pBest = nullptr, *pNearest = nullptr;
-    float fBestHeight = FLT_MAX, fNearest = FLT_MAX;
-    for (NavigationCell* pCell : m_CellArray) {
-        if (pCell->Contains(point)) {
+    NavigationCell* pBest = nullptr;
+    float fBest = FLT_MAX;
+    for (const Block& block : m_Blocks) {
+        if (block.GetDistance(point) > edgeMargin)
+            continue;
+        for (NavigationCell* pCell : GetCellsOf(block)) {
+            if (!pCell->Contains(point))
+                continue;
             const float fHeight = std::abs(pCell->PlaneHeight(point.x, point.y) - vPoint.y);
-            if (fHeight < fBestHeight || !pBest) {
-                fBestHeight = fHeight;
+            if (fHeight < fBest || !pBest) {
+                fBest = fHeight;
                 pBest = pCell;
             }
-        } else if (!pBest) {
+        }
+    }
+    return pBest || m_Blocks.empty() ? pBest : FindNearestCell(point);
+}
+
+/// For a point beside the mesh.
+NavigationCell* NavigationMesh::FindNearestCell(const vector2& point) const
+{
+    NavigationCell* pBest = nullptr;
+    float fBest = FLT_MAX;
+    const auto lookInto = [&](const Block& block) {
+        for (NavigationCell* pCell : GetCellsOf(block)) {
             NavigationCell* pNext;
             int nEdge;
             vector2 crossing;
             if (pCell->ClassifyPath(Flat(pCell->m_Center), point, &pNext, &nEdge, &crossing) != NavigationCell::LEAVES_CELL)
                 continue;
             const float fDistance = Distance(crossing, point);
-            if (fDistance < fNearest) {
-                fNearest = fDistance;
-                pNearest = pCell;
+            if (fDistance < fBest || (fDistance == fBest && pCell < pBest)) {
+                fBest = fDistance;
+                pBest = pCell;
             }
         }
-    }
-    return pBest ? pBest : pNearest;
+    };
+    // The block that seems nearest comes first, since a good find spares most others.
+    lookInto(*std::min_element(m_Blocks.begin(), m_Blocks.end(),
+                               [&](const Block& a, const Block& b) { return a.GetDistance(point) < b.GetDistance(point); }));
+    for (const Block& block : m_Blocks)
+        if (block.GetDistance(point) <= fBest)
+            lookInto(block);
+    return pBest;
 }
 
 vector3 NavigationMesh::SnapToMesh(const vector3& vPoint, NavigationCell** ppCell) const

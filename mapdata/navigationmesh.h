@@ -4,6 +4,8 @@
 #include "navigationheap.h"
 
 #include <bit>
+#include <cfloat>
+#include <span>
 #include <vector>
 
 class CTwDataStream;
@@ -36,7 +38,7 @@ public:
     void SetCellCount(int n);   // new cells, in an empty mesh
     int GetCellCount() const { return int(m_CellArray.size()); }
 
-    /// Links cells that share a whole edge; of several candidates the first one counts.
+    /// Links cells that share a whole edge; of several candidates the first one counts. From then on cells are found by place.
     void LinkCells();
 
     bool Write(CTwDataStream& stream) const;
@@ -65,6 +67,19 @@ private:
     /// For NavigationCell::m_nArrival: less than what earlier searches left, and the cheaper the less. Cost 0: the cell is closed.
     uint64_t MakeArrival(float fCost) const { return uint64_t(~m_nSearch) << 32 | std::bit_cast<uint32_t>(fCost); }
 
+    /// Cells that follow each other and so mostly lie together, by the ground that they cover: a look-up passes over most of them.
+    struct Block
+    {
+        float GetDistance(const vector2& point) const;   // or less; negative inside
+
+        vector2 m_Min{FLT_MAX, FLT_MAX}, m_Max{-FLT_MAX, -FLT_MAX};
+    };
+    static constexpr size_t cellsPerBlock = 16;
+    void MeasureBlocks();
+    std::span<NavigationCell* const> GetCellsOf(const Block& block) const;
+    NavigationCell* FindNearestCell(const vector2& point) const;
+
+    std::vector<Block> m_Blocks;
     std::vector<NavigationCell> m_Cells;   // side by side, which searches feel
     NavigationHeap m_OpenList;
     uint32_t m_nSearch = 0;   // number of the last path search

@@ -1,4 +1,4 @@
-// Linking a mesh of 20,000 cells, and finding paths over it between random places.
+// Linking a mesh of 20,000 cells, finding the cells of random places, and paths over the mesh between them.
 #include "../tests/navigationhelpers.h"
 
 #include <chrono>
@@ -56,4 +56,19 @@ int main()
                         }));
     }
     std::printf("path_average %.4f ms (%d of %d found, %.1f points each)\n", time / paths, found, paths, double(points) / found);
+
+    // Places on the mesh and, one in eight or so, beside it.
+    std::vector<vector3> places;
+    for (int i = 0; i < paths; ++i) {
+        const auto coordinate = [&] { return float(random() % (side * 100)); };
+        const float x = coordinate();
+        places.emplace_back(x, 0.0f, coordinate());
+    }
+    time = 1e9;
+    for (int round = 0; round < 5; ++round)
+        time = std::min(time, GetMilliseconds([&] {
+                            for (const vector3& place : places)
+                                found += mesh.FindClosestCell(place) != nullptr;
+                        }));
+    std::printf("closest_cell_average %.4f ms\n", time / paths);
 }

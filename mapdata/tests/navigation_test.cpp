@@ -64,6 +64,19 @@ TEST_F(Yard, FindsThePlaceOnTheMesh)
     EXPECT_TRUE(pCell->Contains({outside.x, outside.z}));
 }
 
+TEST(Navigation, EachPlaceHasItsCellInALargeMesh)
+{
+    NavigationMesh mesh;
+    MakeSquares(mesh, std::vector<std::string>(20, std::string(20, '.')), [](float, float) { return 0.0f; });
+    for (NavigationCell* pCell : mesh.m_CellArray)
+        EXPECT_EQ(mesh.FindClosestCell(pCell->m_Center), pCell);
+    for (int i = 0; i < 20; ++i) {
+        const float along = float(i) * 100 + 30;
+        EXPECT_TRUE(mesh.FindClosestCell({2500, 0, along})->Contains({2000, along})) << i;
+        EXPECT_TRUE(mesh.FindClosestCell({along, 0, -9000})->Contains({along, 0})) << i;
+    }
+}
+
 TEST_F(Yard, PathLeadsRoundTheWall)
 {
     const vector3 start(50, 5, 50), goal(50, 5, 250);
