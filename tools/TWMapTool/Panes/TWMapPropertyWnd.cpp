@@ -396,7 +396,10 @@ void CTWMapPropertyWnd::ApplyStartupItems()
     for (const UINT nID : {51002, 51003, 51004, 51005, 61002, 61003})
         if (GetGridItemValue(m_Grid, nID, value))
             FindBinding(nID)->apply(Doc(), value);
-    for (const UINT nID : {ITEM_BRUSH_STRENGTH, ITEM_HEIGHT_STRENGTH})   // a slider begins at 0
-        if (GetGridItemValue(m_Grid, nID, value))
-            Doc().m_Painter.SetBrushStrength(value.nValue, true);
+    if (!GetGridItemValue(m_Grid, ITEM_HEIGHT_STRENGTH, value))
+        return;
+    for (const CTwBrush::Use nUse : {CTwBrush::HEIGHT, CTwBrush::PAINT}) {
+        Doc().m_Painter.SetBrushUse(nUse);
+        Doc().m_Painter.SetBrushStrength(value.nValue, true);
+    }
 }
