@@ -91,6 +91,12 @@ void CToolFXElement::CopyFrom(const CToolFXElement& other)
     OnKeysChanged();
 }
 
+void CToolFXElement::ReportMissing(const CString& strPath)
+{
+    if (std::exchange(m_strFilePath, strPath) != strPath)
+        ShowMessage("< " + strPath + " > : 파일을 찾을 수 없습니다.");
+}
+
 void CToolFXElement::OnKeysChanged()
 {
     if (m_pKeyPath)

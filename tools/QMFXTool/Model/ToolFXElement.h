@@ -57,7 +57,7 @@ public:
     CKeyPathHelper* GetKeyPath() const { return m_pKeyPath.get(); }
     const CString& GetSourceName() const { return m_pSource ? m_pSource->m_strName : m_strSourceName; }
 
-    CString m_strFilePath;   // of an element: the file that its instance was made from
+    CString m_strFilePath;   // of an element: the file from which its instance was made last, or should have been
     char m_cIcon = 'S';
     COLORREF m_nTextColor = 0;
     COLORREF m_nBackColor = RGB(255, 255, 255);
@@ -76,6 +76,8 @@ protected:
     /// Keys that change nothing, so that there is something to edit; a table with keys stays.
     static void AddNeutralKeys(CTwFXTable& table, int nType);
     virtual void AddMissingKeys();
+    /// Tells the user once that the element's file did not load.
+    void ReportMissing(const CString& strPath);
 
 private:
     bool m_bActive = true;

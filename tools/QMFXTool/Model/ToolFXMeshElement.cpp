@@ -64,11 +64,10 @@ int CToolFXMeshElement::CreateInstance()
         return 1;
     DeleteInstance();
     m_nLoadIndex = CFXToolManager::GetInstance()->LoadFile(strPath, [](const char* szPath) { return Kernel().ShareSkin(szPath); });
-    if (m_nLoadIndex == -1) {
-        if (IsElement())
-            ShowMessage("< " + strPath + " > : 파일을 찾을 수 없습니다.");
+    if (IsElement() && m_nLoadIndex == -1)
+        ReportMissing(strPath);
+    if (m_nLoadIndex == -1)
         return 1;
-    }
     m_Instance.Create(m_nLoadIndex);
     m_nObject = m_Instance.GetObject();
     if (!IsElement())

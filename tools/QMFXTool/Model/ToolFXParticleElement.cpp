@@ -1,6 +1,5 @@
 #include "ToolFXParticleElement.h"
 #include "FXToolManager.h"
-#include "PaneLink.h"
 #include "StreamRecords.h"
 #include "twfilestream.h"
 #include "twkernel.h"
@@ -78,7 +77,7 @@ int CToolFXParticleElement::CreateInstance()
         return 1;
     DeleteInstance();
     if (!LoadGroupFile(m_pSource->m_strFilePath)) {
-        ShowMessage("< " + m_pSource->m_strFilePath + " > : 파일을 찾을 수 없습니다.");
+        ReportMissing(m_pSource->m_strFilePath);
         return 1;
     }
     CreateParticles();
