@@ -124,8 +124,10 @@ void CMainFrame::RefreshExtendedProperties() { m_pPanes->Extended.UpdateItems();
 void CMainFrame::ScrollToProperty(UINT nID)
 {
     for (CTWPropertyPane* pPane : std::initializer_list<CTWPropertyPane*>{&m_pPanes->Properties, &m_pPanes->Extended})
-        if (const CXTPPropertyGridItem* pItem = pPane->FindItem(nID))
+        if (const CXTPPropertyGridItem* pItem = pPane->FindItem(nID)) {
+            pPane->GetGrid().EnsureVisible(pItem->GetParentItem());   // its title
             pPane->GetGrid().EnsureVisible(pItem);
+        }
 }
 
 // Lists
