@@ -1,6 +1,7 @@
 #include "MapScene.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
+#include "CurrentFolder.h"
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "twcamera.h"
@@ -19,20 +20,6 @@ constexpr DWORD DYNAMIC = 0x200;
 constexpr const char* FIRST_BLEND = "Blend.dds";
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
-/// Makes a folder the engine's current one for as long as the object lives.
-class CurrentFolder
-{
-public:
-    explicit CurrentFolder(const CString& strFolder) : m_strOld(Kernel().GetCurrentDirectory())
-    {
-        Kernel().SetCurrentDirectory(strFolder.c_str());
-    }
-    ~CurrentFolder() { Kernel().SetCurrentDirectory(m_strOld.c_str()); }
-
-private:
-    CString m_strOld;
-};
 
 CString GetLayerFolder() { return CString(Kernel().GetCurrentDirectory()) + "data\\Map\\"; }
 

@@ -1,6 +1,7 @@
 #include "MovieScene.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
+#include "CurrentFolder.h"
 #include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "twcamera.h"
@@ -17,20 +18,6 @@ constexpr int BLEND_SIZE = 512;
 constexpr DWORD DYNAMIC = 0x200;
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
-/// Makes a folder the engine's current one for as long as the object lives.
-class CurrentFolder
-{
-public:
-    explicit CurrentFolder(const CString& strFolder) : m_strOld(Kernel().GetCurrentDirectory())
-    {
-        Kernel().SetCurrentDirectory(strFolder.c_str());
-    }
-    ~CurrentFolder() { Kernel().SetCurrentDirectory(m_strOld.c_str()); }
-
-private:
-    CString m_strOld;
-};
 
 int LoadTextureOf(const CString& strFolder, const char* szFile)
 {

@@ -31,6 +31,7 @@ bool CTWRealtimeMovieToolApp::InitInstance()
     LoadStdProfileSettings(4);
     AddDocTemplate(new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CTWRealtimeMovieToolDoc>(), ClassOf<CMainFrame>(),
                                           ClassOf<CTWRealtimeMovieToolView>()));
+    m_strDocumentFolder = GetStartFolder() + "\\Data\\RealMovie\\";
     EnableShellOpen();
     RegisterShellFileTypes(true);
     CCommandLineInfo info;
