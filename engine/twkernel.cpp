@@ -120,8 +120,10 @@ HRESULT CTwKernel::Initialize(HWND hWnd, int nWidth, int nHeight, bool bWindowed
         return E_FAIL;
     m_pDevice = std::make_unique<C3DDevice>();
     const HRESULT result = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
-    if (FAILED(result))
+    if (FAILED(result)) {
+        m_pDevice.reset();   // it may be tried again
         return result;
+    }
     m_bInitialized = true;
     CTwMaterial::CreateEffectPool();
     CreateFont();

@@ -45,7 +45,8 @@ int CTwKernel::AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const ch
         m_nFirstFreeObject++;
     pObject->SetKernelPoolIndex(nSlot);
     m_ObjectPool[nSlot] = std::move(pObject);
-    TwDebugPrint("%s : %d\n", szTrace, nSlot);
+    if (szTrace)
+        TwDebugPrint("%s : %d\n", szTrace, nSlot);
     return nSlot;
 }
 
@@ -191,9 +192,11 @@ int CTwKernel::CreateFXObject(int nTemplate)
     }
     if (!TwAssert(m_pFXTemplateList[nTemplate], "Error : CreateFXObject => Invalid FXTemplate Data!!"))
         return -1;
-    const int nObject = AddObject(std::make_unique<CTwFXObject>(), FindEmptyObjectSlot(false), "CreateFXObject");
-    if (nObject != -1)
+    const int nObject = AddObject(std::make_unique<CTwFXObject>(), FindEmptyObjectSlot(false), nullptr);
+    if (nObject != -1) {
+        TwDebugPrint("CreateFXObject & nFXTemplateIndex: %d , %d \n", nObject, nTemplate);
         static_cast<CTwFXObject*>(m_ObjectPool[nObject].get())->CreateElements(m_pFXTemplateList[nTemplate]);
+    }
     return nObject;
 }
 
@@ -225,6 +228,8 @@ void CTwKernel::DestroyObject(int nObject)
         const bool namesChild = command.nCommand == KERNEL_CMD_LINK_OBJECT && command.nBuffer[2] == nObject;
         return (command.nCommand != KERNEL_CMD_DEVICE_STATE && command.nBuffer[0] == nObject) || namesChild;
     });
+    if (m_nDirectionalLight == nObject)
+        m_nDirectionalLight = -1;
     if (nObject >= FIXED_OBJECT_COUNT)
         m_nFirstFreeObject = std::min(m_nFirstFreeObject, nObject);
     m_ObjectPool[nObject].reset();
@@ -243,7 +248,6 @@ void CTwKernel::DeleteAllObjects()
     m_nCameraCount = 0;
     m_nPointLights.fill(-1);
     m_nPointLightCount = 0;
-    m_nDirectionalLight = -1;
 }
 
 void CTwKernel::RemovePointLight(int nObject)

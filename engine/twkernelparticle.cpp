@@ -76,11 +76,8 @@ int CTwKernel::CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const
 
 void CTwKernel::FreeParticle(int nIndex)
 {
-    CTwParticleObject* pParticle = m_ParticlePool.GetObject(nIndex);
     m_ParticlePool.Free(m_ParticlePool.GetHandle(nIndex));
-    if (pParticle->m_bIterate && pParticle->GetGroup())
-        FreeParticleIterate(pParticle->m_nIterateBase, pParticle->GetGroup()->GetTotal());
-    pParticle->Reset();
+    m_ParticlePool.GetObject(nIndex)->Reset();
 }
 
 bool CTwKernel::IsParticleObjectAlive(int nHandle) { return IsCurrentParticle(nHandle) && FindUsedParticle(nHandle); }

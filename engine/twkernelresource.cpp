@@ -761,9 +761,8 @@ void CTwKernel::FlushParticleGroups()
         if (!bInUse)
             DestroyParticleGroup(static_cast<int>(i));
     }
-    // Ranges of live particles end with the buffer; they take new ones at their next draw.
     for (int i = 0; i < m_ParticlePool.GetSize(); i++)
-        m_ParticlePool.GetObject(i)->m_nIterateBase = -1;
+        m_ParticlePool.GetObject(i)->FreeIterate();
     m_ParticleIterates.clear();
 }
 

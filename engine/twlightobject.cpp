@@ -6,12 +6,6 @@
 
 CTwLightObject::CTwLightObject(int nLightType) : m_nLightType(nLightType) { m_nObjectType = TW_LIGHT_OBJECT; }
 
-CTwLightObject::~CTwLightObject()
-{
-    if (m_nLightType == LIGHT_DIRECTIONAL)
-        CTwKernel::GetInstance()->SetDirectionalLight(-1);
-}
-
 void CTwLightObject::Release()
 {
     if (m_nLightType == LIGHT_POINT)

@@ -12,7 +12,6 @@ public:
     };
 
     explicit CTwLightObject(int nLightType);
-    ~CTwLightObject() override;
 
     void Release() override;
     bool GetBox(TwOBB* pBox) override;

@@ -561,8 +561,10 @@ CTwParticleObject::~CTwParticleObject()
 
 void CTwParticleObject::Reset()
 {
+    if (m_nIterateBase != -1)
+        FreeIterate();
     SetGroup(nullptr);
-    m_nIterateBase = m_nStopFrame = m_nFrame = -1;
+    m_nStopFrame = m_nFrame = -1;
     m_fScale = 1;
     m_bReleased = m_bInUse = m_bShowOnce = m_bKeepAlive = m_bIterate = m_bLoop = m_bEndWithEmitters = false;
     m_bShow = m_bDistanceFade = true;
@@ -607,15 +609,28 @@ bool CTwParticleObject::IsFinished() const
     return m_bEndWithEmitters && m_nFrame >= 2 * m_pGroup->GetLongestLife();
 }
 
+void CTwParticleObject::FreeIterate()
+{
+    const int nBase = m_nIterateBase;
+    m_nIterateBase = m_nIteratedFrame = -1;
+    Kernel().FreeParticleIterate(nBase, m_nIterateCount);
+}
+
 void CTwParticleObject::UpdateIterate()
 {
-    if (m_nIterateBase == -1)
-        m_nIterateBase = Kernel().AllocParticleIterate(m_pGroup->GetTotal());
+    if (m_nIterateCount != m_pGroup->GetTotal())   // the group was edited
+        FreeIterate();
+    if (m_nIterateBase == -1) {
+        m_nIterateCount = m_pGroup->GetTotal();
+        m_nIterateBase = Kernel().AllocParticleIterate(m_nIterateCount);
+    }
     if (m_nIterateBase == -1 || m_nFrame < 0)
         return;
-    m_pGroup->UpdateIterate(m_nIterateBase, m_nFrame, m_World);
-    if (m_nFrame == 1)
-        m_pGroup->UpdateIterate(m_nIterateBase, 0, m_World);
+    // Particles are also born in frames that nobody drew. The very first place may not have been known in frame 0.
+    const int nMissed = std::max(m_nIteratedFrame + 1, m_nFrame - m_pGroup->GetLongestLife());
+    for (int nFrame = m_nFrame == 1 ? 0 : std::min(nMissed, m_nFrame); nFrame <= m_nFrame; nFrame++)
+        m_pGroup->UpdateIterate(m_nIterateBase, nFrame, m_World);
+    m_nIteratedFrame = m_nFrame;
 }
 
 void CTwParticleObject::Render(C3DDevice* pDevice)

@@ -141,6 +141,8 @@ public:
     void SetStopFrame(int nFrame);               // once; -1: the next frame
     void SetShowOnce(bool bShowOnce) { m_bShowOnce = bShowOnce; }
     void ShiftIterateBase(int nFreedStart, int nFreedCount);
+    /// Gives its records back; the next draw takes new ones.
+    void FreeIterate();
     bool IsFinished() const;
     /// Notes where the particles of the present frame are born; drawing does so too.
     void UpdateIterate();
@@ -164,6 +166,8 @@ public:
 
 private:
     CTwParticleGroup* m_pGroup = nullptr;
+    int m_nIterateCount = 0;     // its records
+    int m_nIteratedFrame = -1;   // the last one whose births they hold
 };
 
 // The effect that draws all particles.

@@ -164,7 +164,7 @@ HRESULT CZlibDecode::Decode()
     int result = Z_OK;
     bool bTransferred = true;
     while (result == Z_OK && bTransferred) {
-        if (stream.avail_in == 0) {
+        if (stream.avail_in == 0 && m_nLeft > 0) {
             bTransferred = ReadNext();
             stream.next_in = m_pInput;
             stream.avail_in = m_nAvailable;
@@ -179,7 +179,8 @@ HRESULT CZlibDecode::Decode()
     if (m_hWrite && result == Z_STREAM_END && bTransferred)
         bTransferred = FlushWrite(m_uiWriteSize - stream.avail_out);
     inflateEnd(&stream);
-    return result == Z_STREAM_END && bTransferred ? S_OK : E_FAIL;
+    const bool bFits = m_hWrite || stream.avail_out == 0;
+    return result == Z_STREAM_END && bTransferred && bFits ? S_OK : E_FAIL;
 }
 
 bool CZlibDecode::ReadNext()
@@ -213,5 +214,5 @@ HRESULT CZlibDecode::Uncompress(const void* pSource, void* pTarget, DWORD nSourc
     stream.avail_out = nTarget;
     const int result = inflate(&stream, Z_FINISH);
     inflateEnd(&stream);
-    return result == Z_STREAM_END ? S_OK : E_FAIL;
+    return result == Z_STREAM_END && stream.avail_out == 0 ? S_OK : E_FAIL;
 }

@@ -25,13 +25,13 @@ public:
     /// Half of the read buffer, a whole number of sectors, is read at a time, from the read record's offset on.
     void InitFileToMemory(BYTE* pReadBuffer, DWORD nReadBuffer, void* pOutput, DWORD nOutput, HANDLE hRead, OVERLAPPED* pRead,
                           DWORD nBytes);
-    HRESULT DecodeToMemory();   // fails unless the stream fits into the output
+    HRESULT DecodeToMemory();   // fails unless the stream fills the output exactly
 
     /// A sixth of the work buffer is read, a third written at a time, from the write record's offset on.
     void InitFileToFile(BYTE* pWork, DWORD nWork, HANDLE hWrite, OVERLAPPED* pWrite, HANDLE hRead, OVERLAPPED* pRead, DWORD nBytes);
     HRESULT DecodeToFile();
 
-    /// Inflates a whole stream in memory.
+    /// Inflates a whole stream in memory, which must fill the target exactly.
     static HRESULT Uncompress(const void* pSource, void* pTarget, DWORD nSource, DWORD nTarget);
 
 private:

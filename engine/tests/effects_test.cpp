@@ -293,6 +293,27 @@ TEST(Particles, OfAnIteratedObjectStayWhereTheyWereBorn)
     EXPECT_EQ(scene.Pixel(68, 75), background);
 }
 
+TEST(Particles, AreAlsoBornInFramesThatNobodyDraws)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int group = LoadCloud(kernel, true);
+    const D3DXMATRIX place = At(-200, 0, 0);
+    kernel.CreateParticleObject(group, true, true, &place, 1, nullptr, false);
+    const auto play = [&] {
+        for (int i = 0; i < 10; ++i) {
+            kernel.AdvanceFXFrame();
+            kernel.AdvanceFXFrame();
+            scene.Frame({});
+            EXPECT_EQ(scene.Pixel(100, 75), background) << i;   // nothing stays at the world's origin
+        }
+        EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u);
+    };
+    play();
+    kernel.GetParticleGroup(group)->CloneEmitter(0);   // edited while it plays
+    play();
+}
+
 TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
 {
     EngineScene scene;

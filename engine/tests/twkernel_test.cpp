@@ -195,6 +195,16 @@ TEST(KernelDevice, RefusesAResetBeforeTheFirstDevice)
     EXPECT_EQ(kernel.GetDevice(), nullptr);
 }
 
+TEST(KernelDevice, IsTriedAgainAfterAFailure)
+{
+    CTwKernel kernel;
+    EXPECT_LT(kernel.Initialize(EngineScene::Window(), 1000000, 100, true, false), 0);
+    EXPECT_FALSE(kernel.IsInitialized());
+    EXPECT_EQ(kernel.Initialize(EngineScene::Window(), 100, 100, true, false), S_OK);
+    EXPECT_TRUE(kernel.IsInitialized());
+    EXPECT_NE(kernel.GetPhysicsMgr(), nullptr);
+}
+
 TEST(KernelPool, SlotsAreFilledFromTheFirstFreeOne)
 {
     EngineScene scene;
@@ -242,6 +252,17 @@ TEST(KernelPool, DeletedObjectsAreForgotten)
     kernel.BuildPointLightLists();
     EXPECT_EQ(kernel.SelectPointLights(0, 0, 0, 100), 0);
     scene.Frame({});
+}
+
+TEST(KernelLights, TheSunStaysWhenAnOlderOneGoes)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int old = kernel.CreateLightObject(0), sun = kernel.CreateLightObject(0);
+    kernel.DeleteObject(old);
+    EXPECT_NE(kernel.GetLightDirection(), nullptr);
+    kernel.DeleteObject(sun);
+    EXPECT_EQ(kernel.GetLightDirection(), nullptr);
 }
 
 TEST(KernelLights, ChoosesTheFirstFiveInReach)

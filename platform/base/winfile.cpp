@@ -10,9 +10,9 @@
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -42,24 +42,31 @@ bool IsReadOnly(const std::string& linuxPath)
 class DamagedFiles
 {
 public:
-    static void Add(int fd) { Get().m_Files.insert(GetID(fd)); }
-    static void Remove(int fd) { Get().m_Files.erase(GetID(fd)); }
-    static bool Contains(int fd) { return Get().m_Files.contains(GetID(fd)); }
+    static void Add(int fd, int error) { Get().m_Errors.try_emplace(GetID(fd), error); }
+    static void Remove(int fd) { Get().m_Errors.erase(GetID(fd)); }
+
+    /// Why the first bytes were lost; 0: the file is whole.
+    static int GetError(int fd)
+    {
+        const Locked files = Get();
+        const auto found = files.m_Errors.find(GetID(fd));
+        return found == files.m_Errors.end() ? 0 : found->second;
+    }
 
 private:
     using ID = std::pair<dev_t, ino_t>;
 
-    /// The set, locked until the end of the expression.
+    /// The files, locked as long as this lives.
     struct Locked
     {
-        std::set<ID>& m_Files;
+        std::map<ID, int>& m_Errors;
         std::unique_lock<std::mutex> lock;
     };
 
     static Locked Get()
     {
         static std::mutex mutex;
-        static auto& files = *new std::set<ID>;   // also used by objects that outlive main
+        static auto& files = *new std::map<ID, int>;   // also used by objects that outlive main
         return {files, std::unique_lock(mutex)};
     }
 
@@ -123,8 +130,11 @@ ssize_t WriteBytes(int fd, const void* data, size_t bytes, off_t offset = -1)
         const char* from = static_cast<const char*>(data) + done;
         return offset < 0 ? write(fd, from, left) : pwrite(fd, from, left, offset + off_t(done));
     });
-    if (written < ssize_t(bytes))
-        DamagedFiles::Add(fd);
+    if (written < ssize_t(bytes)) {
+        const int error = errno;
+        DamagedFiles::Add(fd, error);
+        errno = error;
+    }
     return written;
 }
 
@@ -359,7 +369,10 @@ BOOL WriteFile(HANDLE handle, const void* data, DWORD bytes, DWORD* done, OVERLA
     if (!file)
         return Fail(EBADF, FALSE);
     const ssize_t written = WriteBytes(file->fd, data, bytes, GetOffset(overlapped));
-    return FinishTransfer(written, done, overlapped) && written == ssize_t(bytes);
+    const int error = errno;
+    if (!FinishTransfer(written, done, overlapped))
+        return FALSE;
+    return written == ssize_t(bytes) ? TRUE : Fail(error, FALSE);
 }
 
 DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* high, DWORD method)
@@ -526,11 +539,11 @@ bool CommitSave(const char* path)
     const int fd = open(written.c_str(), O_RDONLY | O_CLOEXEC);
     if (fd < 0)
         return Fail(errno, false);
-    const bool damaged = DamagedFiles::Contains(fd);
+    const int error = DamagedFiles::GetError(fd);
     close(fd);
-    if (damaged) {
+    if (error) {
         unlink(written.c_str());
-        return Fail(EIO, false);
+        return Fail(error, false);
     }
     return ReplaceFile(written, ToLinuxPath(path)) || Fail(errno, false);
 }

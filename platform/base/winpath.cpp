@@ -150,6 +150,8 @@ std::string GetUserFolder()
 std::string ToLinuxPath(const char* path)
 {
     std::string_view rest = path;
+    if (rest.empty())
+        return "";
     Names names;
     const auto add = [&names](std::string_view text) { AddNames(names, text, IsSeparator, ToLinuxName); };
 
@@ -164,7 +166,7 @@ std::string ToLinuxPath(const char* path)
             return Resolve(GetDriveFolder(std::string("drives/") + drive), names);
         return ResolveOnDriveC(names);
     }
-    if (rest.empty() || !IsSeparator(rest[0])) {
+    if (!IsSeparator(rest[0])) {
         std::error_code ignored;
         const std::string current = std::filesystem::current_path(ignored);
         AddNames(

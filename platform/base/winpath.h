@@ -6,7 +6,7 @@
 #include <string_view>
 
 /// The Linux name behind a path such as "C:\dir\file", found without regard to letter case. Always gives a name,
-/// whether or not anything of that name exists.
+/// whether or not anything of that name exists. An empty path stays empty and names nothing.
 std::string ToLinuxPath(const char* path);
 
 /// "/srv/Data" -> "C:\srv\Data"; a relative name stays relative.

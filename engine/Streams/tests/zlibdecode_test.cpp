@@ -74,13 +74,17 @@ TEST_F(CompressedFiles, AreInflated)
 TEST_F(CompressedFiles, FailWhenTheSizeIsWrong)
 {
     const std::string small(5000, 'x');
-    WriteCompressed(small, 4999, false);
-    EXPECT_EQ(Load(), "?");
+    for (const DWORD stated : {4999, 5001}) {
+        WriteCompressed(small, stated, false);
+        EXPECT_EQ(Load(), "?") << stated;
+    }
     WriteCompressed(small, 0xFFFFFFF0, false);
     EXPECT_EQ(Load(), "?");
     const std::string large = MakeNoise(100000);
-    WriteCompressed(large, 99999, true);
-    EXPECT_EQ(Load(), "?");
+    for (const DWORD stated : {99999, 100001}) {
+        WriteCompressed(large, stated, true);
+        EXPECT_EQ(Load(), "?") << stated;
+    }
     WriteCompressed(large, 100000, true);
     std::filesystem::resize_file(Linux("a.ccz"), 90112);
     EXPECT_EQ(Load(), "?");

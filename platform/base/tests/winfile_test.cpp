@@ -77,6 +77,7 @@ TEST_F(Paths, StartInTheCurrentDirectory)
     ASSERT_TRUE(SetCurrentDirectoryA(Drive("START").c_str()));
     EXPECT_EQ(ToLinuxPath("SUB\\A.txt"), Linux("start/Sub/a.txt"));
     EXPECT_EQ(ToLinuxPath("..\\start"), Linux("start"));
+    EXPECT_NE(_access("", 0), 0);
     EXPECT_EQ(List("sub\\*"), std::vector<std::string>{"a.txt"});
     char current[MAX_PATH];
     EXPECT_EQ(GetCurrentDirectoryA(4, current), Drive("start").size() + 1);
@@ -198,6 +199,7 @@ TEST_F(Files, SavesOnAFullDiskKeepTheOldFile)
     setrlimit(RLIMIT_FSIZE, &limit);
     signal(SIGXFSZ, oldHandler);
     EXPECT_FALSE(CommitSave(path.c_str()));
+    EXPECT_EQ(GetErrorText(GetLastError()), "File too large");
     EXPECT_EQ(Read("a.txt"), "old");
     SaveText(path, "new");
     EXPECT_TRUE(CommitSave(path.c_str()));
