@@ -33,11 +33,7 @@ CTwAniObject::CTwAniObject()
     m_bInstancing = false;
 }
 
-CTwAniObject::~CTwAniObject()
-{
-    ReleasePhysics();
-    ForEachBoneLink([](CTwObject& child, int) { child.SetParent(-1); });
-}
+CTwAniObject::~CTwAniObject() { ReleasePhysics(); }
 
 void CTwAniObject::SetAnimationSet(CTwAni* pAni, int nSlot)
 {
@@ -177,7 +173,7 @@ bool CTwAniObject::UpdateLinks(float fDistance)
     m_fCameraDistance = fDistance;
     CTwKernel::CountAnimatedObject();
     UpdateBoneMatrices();
-    ForEachBoneLink([&](CTwObject& child, int nBone) {
+    ForEachLink([&](CTwObject& child, int nBone) {
         if (!child.IsShow())
             return;
         if (child.GetObjectType() != TW_CLOTH_OBJECT) {
@@ -193,12 +189,12 @@ void CTwAniObject::UpdateNoCamera()
 {
     ApplyAnimation();
     m_pAni->UpdateBones(nullptr);
-    ForEachBoneLink([&](CTwObject& child, int nBone) {
+    ForEachLink([&](CTwObject& child, int nBone) {
         const D3DXMATRIX matrix = *m_pAni->GetBone(nBone)->GetWorldMatrix() * m_Matrix;
         child.SetObjectMatrix(&matrix);
     });
     // A child may have the same bones, so it comes after all have been read.
-    ForEachBoneLink([](CTwObject& child, int) { child.UpdateNoCamera(); });
+    ForEachLink([](CTwObject& child, int) { child.UpdateNoCamera(); });
 }
 
 void CTwAniObject::ApplyLinkMatrices()
@@ -213,7 +209,7 @@ void CTwAniObject::ApplyLinkMatrices()
             child.SetObjectMatrix(&matrix);
     };
     std::vector<CTwObject*> followers;   // they come last: they may have the same bones
-    ForEachBoneLink([&](CTwObject& child, int nBone) {
+    ForEachLink([&](CTwObject& child, int nBone) {
         place(child, nBone);
         if (!child.IsRagdollLinked())
             followers.push_back(&child);
@@ -270,67 +266,29 @@ bool CTwAniObject::GetBox(TwOBB* pBox)
 
 // Objects on bones
 
-template <class Visit>
-void CTwAniObject::ForEachBoneLink(Visit visit)
-{
-    std::erase_if(m_BoneLinks, [this](const BoneLink& link) { return !GetChild(link.nObject); });
-    for (size_t i = 0; i < m_BoneLinks.size(); i++)
-        visit(*Kernel().GetObject(m_BoneLinks[i].nObject), m_BoneLinks[i].nBone);
-}
-
 void CTwAniObject::LinkObject(int nBoneIndex, int nObjectID)
 {
     CTwObject* pChild = Kernel().GetObject(nObjectID);
-    if (!TwAssert(nObjectID != -1 && pChild, "nObjectID!=-1") ||
-        !TwAssert(m_BoneLinks.size() < MAX_LINK_OBJECTS, "m_nLinkObjectCount<12") ||
+    DropLostLinks();
+    if (!TwAssert(nObjectID != -1 && pChild, "nObjectID!=-1") || !TwAssert(m_Links.size() < MAX_LINK_OBJECTS, "m_nLinkObjectCount<12") ||
         !TwAssert(0 <= nBoneIndex && nBoneIndex < GetBoneCount(), "0 <= nBoneIndex && nBoneIndex < m_pAni->GetBoneCount()"))
         return;
-    pChild->ClearLogicBoneMatrices();
-    Kernel().GetPreCommandList().push_back({KERNEL_CMD_LINK_OBJECT, {m_nKernelPoolIndex, nBoneIndex, nObjectID, 0}});
+    PostLink(*pChild, nBoneIndex);
     TwDebugPrint("CTwAniObject(%d, %d) : LinkObject(%d, %d)\n", GetProcessBufferIndex(), m_nKernelPoolIndex, nBoneIndex, nObjectID);
 }
 
 const D3DXMATRIX* CTwAniObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
 {
     TwDebugPrint("CTwAniObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
-    CTwObject* pChild = GetLinkedObject(nObjectID);
-    if (!pChild)
-        return nullptr;
-    if (pChild->IsRagdollLinked())
-        pChild->UnlinkRagdoll(pVelocity);
-    Kernel().GetPreCommandList().push_back({KERNEL_CMD_UNLINK_OBJECT, {m_nKernelPoolIndex, nObjectID, 0, 0}});
-    return pChild->GetObjectMatrix();
+    return PostUnlink(nObjectID, pVelocity);
 }
 
 void CTwAniObject::ProcessLinkCommand(const KERNEL_COMMAND* pCmd)
 {
-    const BoneLink link{pCmd->nBuffer[2], pCmd->nBuffer[1]};
-    CTwObject* pChild = Kernel().GetObject(link.nObject);
-    if (!TwAssert(pCmd->nBuffer[0] == m_nKernelPoolIndex,
-                  "pCmd->nBuffer[0]== GetKernelPoolIndex() && \"Error : Invalid Link Request!!\"") ||
-        !pChild)
-        return;
-    bool linked = false;
-    ForEachBoneLink([&](CTwObject& child, int nBone) { linked |= &child == pChild && nBone == link.nBone; });
-    if (linked || m_BoneLinks.size() >= MAX_LINK_OBJECTS)
-        return;
-    m_BoneLinks.push_back(link);
-    pChild->SetEnable(false);
-    pChild->ClearRenderBoneMatrices();
-    pChild->SetParent(m_nKernelPoolIndex);
-}
-
-void CTwAniObject::ProcessUnlinkCommand(const KERNEL_COMMAND* pCmd)
-{
-    const int nObject = pCmd->nBuffer[1];
-    const auto link = std::find_if(m_BoneLinks.begin(), m_BoneLinks.end(), [=](const BoneLink& l) { return l.nObject == nObject; });
-    if (link == m_BoneLinks.end())
-        return;
-    if (CTwObject* pChild = GetChild(nObject)) {
-        pChild->SetEnable(true);
-        pChild->SetParent(-1);
-    }
-    m_BoneLinks.erase(link);
+    const auto isSame = [=](const Link& link) { return link.nLinkIndex == pCmd->nBuffer[1] && link.nObject == pCmd->nBuffer[2]; };
+    DropLostLinks();
+    if (m_Links.size() < MAX_LINK_OBJECTS && std::none_of(m_Links.begin(), m_Links.end(), isSame))
+        CTwObject::ProcessLinkCommand(pCmd);
 }
 
 void CTwAniObject::UnlinkBone(int nBone)
@@ -341,22 +299,22 @@ void CTwAniObject::UnlinkBone(int nBone)
 
 void CTwAniObject::UnlinkBoneObjects(int nBone)
 {
-    ForEachBoneLink([=](CTwObject& child, int nChildBone) {
+    ForEachLink([=](CTwObject& child, int nChildBone) {
         if (nChildBone == nBone)
             child.SetParent(-1);
     });
-    std::erase_if(m_BoneLinks, [=](const BoneLink& link) { return link.nBone == nBone; });
+    std::erase_if(m_Links, [=](const Link& link) { return link.nLinkIndex == nBone; });
 }
 
 void CTwAniObject::OnCulled()
 {
-    ForEachBoneLink([](CTwObject& child, int) { child.OnCulled(); });
+    ForEachLink([](CTwObject& child, int) { child.OnCulled(); });
 }
 
 void CTwAniObject::OnRenderedLate()
 {
     std::vector<int> ended;
-    ForEachBoneLink([&](CTwObject& child, int) {
+    ForEachLink([&](CTwObject& child, int) {
         if (child.GetObjectType() == TW_FX_OBJECT && static_cast<CTwFXObject&>(child).GetPlayState() == FX_STOP)
             ended.push_back(child.GetKernelPoolIndex());
     });
@@ -364,61 +322,6 @@ void CTwAniObject::OnRenderedLate()
         const KERNEL_COMMAND unlink = {KERNEL_CMD_UNLINK_OBJECT, {m_nKernelPoolIndex, nObject, 0, 0}};
         ProcessUnlinkCommand(&unlink);
     }
-}
-
-void CTwAniObject::Render(C3DDevice* pDevice)
-{
-    CTwObject::Render(pDevice);
-    ForEachBoneLink([=, this](CTwObject& child, int) {
-        if (!child.IsShow())
-            return;
-        child.PreRender(pDevice);
-        child.SetBoxCenter(m_vBoxCenter);
-        child.Render(pDevice);
-        child.PostRender(pDevice);
-    });
-}
-
-void CTwAniObject::RenderSubMeshes(C3DDevice* pDevice)
-{
-    CTwObject::RenderSubMeshes(pDevice);
-    ForEachBoneLink([=](CTwObject& child, int) {
-        if (!child.IsShow())
-            return;
-        child.PreRenderAlpha(pDevice);
-        child.RenderSubMeshes(pDevice);
-        child.PostRender(pDevice);
-    });
-}
-
-void CTwAniObject::RenderShadowMap(C3DDevice* pDevice)
-{
-    CTwObject::RenderShadowMap(pDevice);
-    ForEachBoneLink([=](CTwObject& child, int) {
-        if (!child.IsShow() || !child.GetMesh())
-            return;
-        child.PreRender(pDevice);
-        child.RenderShadowMap(pDevice);
-        child.PostRender(pDevice);
-    });
-}
-
-void CTwAniObject::SetAlphaBlend(bool bOn)
-{
-    CTwObject::SetAlphaBlend(bOn);
-    ForEachBoneLink([=](CTwObject& child, int) { child.SetAlphaBlend(bOn); });
-}
-
-void CTwAniObject::MarkAlphaReset()
-{
-    CTwObject::MarkAlphaReset();
-    ForEachBoneLink([](CTwObject& child, int) { child.MarkAlphaReset(); });
-}
-
-void CTwAniObject::SetAlpha(float fAlpha)
-{
-    CTwObject::SetAlpha(fAlpha);
-    ForEachBoneLink([=](CTwObject& child, int) { child.SetAlpha(fAlpha); });
 }
 
 // Particles on bones

@@ -43,7 +43,6 @@ public:
     void LinkObject(int nBoneIndex, int nObjectID) override;
     const D3DXMATRIX* UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity) override;
     void ProcessLinkCommand(const KERNEL_COMMAND* pCmd) override;
-    void ProcessUnlinkCommand(const KERNEL_COMMAND* pCmd) override;
     void OnCulled() override;
     void ApplyLinkMatrices() override;
     void UnlinkRagdoll(const D3DXVECTOR3* pVelocity) override;
@@ -58,13 +57,7 @@ public:
     bool GetBox(TwOBB* pBox) override;
     bool UpdateLinks(float fDistance) override;
     void UpdateNoCamera() override;
-    void Render(C3DDevice* pDevice) override;
-    void RenderSubMeshes(C3DDevice* pDevice) override;
-    void RenderShadowMap(C3DDevice* pDevice) override;
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
-    void SetAlphaBlend(bool bOn) override;
-    void MarkAlphaReset() override;
-    void SetAlpha(float fAlpha) override;
     bool IsRagdollLinked() override { return m_bRagdollEnable && m_bSimulationMode; }
     void SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix) override;
     virtual int GetBoneCount();
@@ -100,11 +93,6 @@ public:
     void ReleasePhysics();
 
 protected:
-    struct BoneLink
-    {
-        int nObject;
-        int nBone;
-    };
     struct ParticleLink
     {
         int nHandle;
@@ -150,14 +138,11 @@ protected:
     std::vector<CollisionObject> m_CollisionObjects;
     int m_nRagdollLinkActor = -1;
 
-    std::vector<BoneLink> m_BoneLinks;
     std::vector<ParticleLink> m_ParticleLinks;
 
 private:
     struct Messages;
 
-    template <class Visit>
-    void ForEachBoneLink(Visit visit);
     bool CanUseCache() const { return m_pAniCache && m_nCurrentAniSize > 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty(); }
     void UpdateBoneMatrices();
     D3DXMATRIX GetBonePose(int nBone) const;

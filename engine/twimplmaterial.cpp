@@ -186,6 +186,7 @@ void CTwImplMaterial::ApplyRenderStates(C3DDevice* pDevice)
 void CTwImplMaterial::RestoreRenderStates(C3DDevice* pDevice)
 {
     CTwMaterial::SetMaterialAlpha(1);
+    pDevice->SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);   // others set only the factors
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);

@@ -281,6 +281,7 @@ void CTwKernel::RenderParticleObjectList()
     SetParticleShaderGlobals();
     for (const ParticleDraw& draw : m_ParticleDraws)
         m_ParticlePool.GetObject(draw.nIndex)->Render(m_pDevice.get());
+    m_pDevice->SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);
     m_pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);
     m_pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     m_pDevice->SetRenderState(D3DRS_ALPHAREF, m_pDevice->GetAlphaRef());

@@ -28,13 +28,13 @@ constexpr int FIRST_FREE_GROUP = 300;   // those below are filled only by caller
 bool IsSameFile(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
 bool IsSameFileAnyCase(const char* a, const char* b) { return a && b && _stricmp(a, b) == 0; }
 
-/// Slot of the resource whose file has this name, in whatever folder; -1: none.
+/// Slot of the resource whose file has this name, in whatever folder; -1: none. Created textures have no name.
 template <class List>
 int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, const char*))
 {
-    if (!szFile)
+    const char* szName = szFile ? TwGetFileName(szFile) : "";
+    if (!*szName)
         return -1;
-    const char* szName = TwGetFileName(szFile);
     for (size_t i = 0; i < list.size(); i++)
         if (list[i] && isSame(list[i]->GetFileName(), szName))
             return static_cast<int>(i);

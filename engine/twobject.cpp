@@ -140,12 +140,26 @@ CTwObject* CTwObject::GetLinkedObject(int nObject) const
     return waits ? Kernel().GetObject(nObject) : GetChild(nObject);
 }
 
-template <class Visit>
-void CTwObject::ForEachLink(Visit visit)
+void CTwObject::DropLostLinks()
 {
     std::erase_if(m_Links, [this](const Link& link) { return !GetChild(link.nObject); });
-    for (size_t i = 0; i < m_Links.size(); i++)
-        visit(*Kernel().GetObject(m_Links[i].nObject), m_Links[i].nLinkIndex);
+}
+
+void CTwObject::PostLink(CTwObject& child, int nLinkIndex)
+{
+    child.ClearLogicBoneMatrices();
+    Kernel().GetPreCommandList().push_back({KERNEL_CMD_LINK_OBJECT, {m_nKernelPoolIndex, nLinkIndex, child.GetKernelPoolIndex(), 0}});
+}
+
+const D3DXMATRIX* CTwObject::PostUnlink(int nObject, const D3DXVECTOR3* pVelocity)
+{
+    CTwObject* pChild = GetLinkedObject(nObject);
+    if (!pChild)
+        return nullptr;
+    if (pChild->IsRagdollLinked())
+        pChild->UnlinkRagdoll(pVelocity);
+    Kernel().GetPreCommandList().push_back({KERNEL_CMD_UNLINK_OBJECT, {m_nKernelPoolIndex, nObject, 0, 0}});
+    return pChild->GetObjectMatrix();
 }
 
 void CTwObject::LinkObject(int nLinkIndex, int nObjectID)
@@ -154,21 +168,14 @@ void CTwObject::LinkObject(int nLinkIndex, int nObjectID)
     const auto isSame = [&](const Link& link) { return link.nLinkIndex == nLinkIndex && link.nObject == nObjectID; };
     if (!pChild || (GetChild(nObjectID) && std::any_of(m_Links.begin(), m_Links.end(), isSame)))
         return;
-    pChild->ClearLogicBoneMatrices();
-    Kernel().GetPreCommandList().push_back({KERNEL_CMD_LINK_OBJECT, {m_nKernelPoolIndex, nLinkIndex, nObjectID, 0}});
+    PostLink(*pChild, nLinkIndex);
     TwDebugPrint("CTwObject(%d) : LinkObject(%d, %d)\n", m_nKernelPoolIndex, nLinkIndex, nObjectID);
 }
 
 const D3DXMATRIX* CTwObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
 {
     TwDebugPrint("CTwObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
-    CTwObject* pChild = GetLinkedObject(nObjectID);
-    if (!pChild)
-        return nullptr;
-    if (pChild->IsRagdollLinked())
-        pChild->UnlinkRagdoll(pVelocity);
-    Kernel().GetPreCommandList().push_back({KERNEL_CMD_UNLINK_OBJECT, {m_nKernelPoolIndex, nObjectID, 0, 0}});
-    return pChild->GetObjectMatrix();
+    return PostUnlink(nObjectID, pVelocity);
 }
 
 void CTwObject::ProcessLinkCommand(const KERNEL_COMMAND* pCmd)
@@ -366,10 +373,11 @@ void CTwObject::Render(C3DDevice* pDevice)
     }
     if (m_pfnRenderCallback && !m_bAlphaBlend)
         m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
-    ForEachLink([=](CTwObject& child, int) {
+    ForEachLink([=, this](CTwObject& child, int) {
         if (!child.IsShow())
             return;
         child.PreRender(pDevice);
+        child.SetBoxCenter(m_vBoxCenter);
         child.Render(pDevice);
         child.PostRender(pDevice);
     });

@@ -125,16 +125,25 @@ protected:
     struct Messages;
     struct Link
     {
-        int nLinkIndex;
+        int nLinkIndex;   // link dummy; of an animated object a bone
         int nObject;
     };
 
     /// Null when the object is gone or hangs on another parent by now.
     CTwObject* GetChild(int nObject) const;
     CTwObject* GetLinkedObject(int nObject) const;   // also one whose link waits for the next frame
-    /// Visits the children with their link index; links without a child are dropped.
+    void DropLostLinks();                            // those without a child
+    /// Visits the children with their link index.
     template <class Visit>
-    void ForEachLink(Visit visit);
+    void ForEachLink(Visit visit)
+    {
+        DropLostLinks();
+        for (size_t i = 0; i < m_Links.size(); i++)
+            if (CTwObject* pChild = GetChild(m_Links[i].nObject))
+                visit(*pChild, m_Links[i].nLinkIndex);
+    }
+    void PostLink(CTwObject& child, int nLinkIndex);
+    const D3DXMATRIX* PostUnlink(int nObject, const D3DXVECTOR3* pVelocity);
     bool HasModel() const { return m_pMesh && m_pMaterials; }
     int SelectLOD() const;
     void ReleaseVertexDeclarations(CTwImplMaterial& material);

@@ -6,6 +6,7 @@
 #include "twmesh.h"
 #include "twstream.h"
 #include "twsubmesh.h"
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -28,7 +29,7 @@ bool IsScreen(int nMode) { return nMode == _Ui_Mode_Screen || nMode == _Ui_Mode_
 
 D3DCOLOR PackColor(const D3DXVECTOR4& color)
 {
-    const auto channel = [](float f) { return DWORD(int(f * 255)) & 0xFF; };
+    const auto channel = [](float f) { return DWORD(std::clamp(f, 0.0f, 1.0f) * 255); };
     return channel(color.w) << 24 | channel(color.x) << 16 | channel(color.y) << 8 | channel(color.z);
 }
 

@@ -326,6 +326,7 @@ TEST(KernelResources, FailedLoadsLeaveNothingBehind)
     EXPECT_EQ(kernel.LoadMesh(-1, "broken.tm"), -1);
     EXPECT_EQ(kernel.LoadMesh(-1, "missing.tm"), -1);
     EXPECT_EQ(kernel.LoadTexture("missing.dds", 0), -1);
+    EXPECT_EQ(kernel.LoadTexture("", 0), -1);   // not one of the textures without a name
     EXPECT_EQ(kernel.LoadMaterial("missing.fx", true), -1);
     EXPECT_EQ(directory, kernel.GetCurrentDirectory());
     EXPECT_EQ(kernel.FindSkin("broken.skin"), -1);

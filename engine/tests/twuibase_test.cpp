@@ -4,6 +4,7 @@
 #include "3ddevice.h"
 #include "enginescene.h"
 #include "twfilestream.h"
+#include "twobjectmessages.h"
 #include "twuiclick.h"
 #include "winfile.h"
 
@@ -56,6 +57,18 @@ TEST_F(UiTest, DrawsRectanglesWhereTheyWereAskedFor)
         EXPECT_EQ(scene.Pixel(c.x, c.y), c.color) << c.x << ", " << c.y;
     scene.Frame({});
     EXPECT_EQ(scene.Pixel(10, 20), 0x0000FFu);   // asked for once, drawn once
+}
+
+TEST_F(UiTest, LiesOverObjectsThatBlendInTheirOwnWay)
+{
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, {0, 0, 0, 1}));
+    kernel.SendObjectMessage(box, OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0, 1);
+    kernel.SendObjectMessage(box, OBJMSG_SET_SUBMESH_BLEND_OP, 0, D3DBLENDOP_REVSUBTRACT);
+    kernel.DrawUIRect(1, 0, 0, 10, 10, 0, 1, 0, 0, 0.5f);
+    kernel.DrawUIRect(1, 20, 0, 10, 10, 0, 1.01f, 0, -0.1f, 1.01f);
+    scene.Frame({{box, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(5, 5), 0x7F0080u);
+    EXPECT_EQ(scene.Pixel(25, 5), 0xFF0000u);
 }
 
 TEST_F(UiTest, DrawsRunsOfLikeElementsTogether)
