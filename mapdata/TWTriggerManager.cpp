@@ -65,12 +65,12 @@ bool TWTriggerManager::LoadBinary(const char* szPath)
 bool TWTriggerManager::Parse(CTwDataStream& stream)
 {
     int nVersion = 0, nTriggers = 0, nEvents = 0, nVariables = 0;
-    if (!stream.ReadValue(nVersion) || !stream.ReadValue(nTriggers))
+    if (!stream.ReadValue(nVersion) || !stream.ReadValue(nTriggers) || nTriggers < 0)
         return false;
     for (int i = 0; i < nTriggers; ++i)
         if (!m_Triggers.emplace_back(new CTwTrigger)->Read(stream, nVersion))
             return false;
-    if (!stream.ReadValue(nEvents))
+    if (!stream.ReadValue(nEvents) || nEvents < 0)
         return false;
     for (int i = 0; i < nEvents; ++i) {
         CTwTriggerEvent unknown;
@@ -80,7 +80,7 @@ bool TWTriggerManager::Parse(CTwDataStream& stream)
         if (!(bKnown ? *m_Events[i] : unknown).Read(stream, nVersion))
             return false;
     }
-    if (!stream.ReadValue(nVariables))
+    if (!stream.ReadValue(nVariables) || nVariables < 0)
         return false;
     for (int i = 0; i < nVariables; ++i)
         if (!m_Variables.emplace_back(new CTwTriggerVariable)->Read(stream))
