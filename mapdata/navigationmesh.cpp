@@ -12,7 +12,7 @@ namespace {
 /// By the edge of arrival: the other edges, and which distance between middles leads there.
 constexpr struct
 {
-    int nEdge, nDistance;
+    signed char nEdge, nDistance;
 } waysOn[3][2] = {{{1, 0}, {2, 2}}, {{0, 0}, {2, 1}}, {{0, 2}, {1, 1}}};
 
 constexpr int mostSteps = 10000;   // cells that one motion crosses; only rounding could make it go round for ever
