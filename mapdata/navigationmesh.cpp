@@ -327,6 +327,14 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
                 Visit(pCell->m_pLink[nEdge], pCell, fCost + pCell->m_fMidDistance[nDistance], vStart);
     }
 
+    // Counting the cells also fetches from memory what their points need.
+    size_t nCells = 0;
+    for (const NavigationCell* pCell = pStartCell; pCell && pCell != pGoalCell; pCell = pCell->m_pLink[pCell->m_nArrivalEdge]) {
+        ++nCells;
+        __builtin_prefetch(pCell->m_Edge);
+        __builtin_prefetch(pCell->m_EdgeMid);
+    }
+    pPath->m_WaypointList.reserve(nCells + 2);
     pPath->m_WaypointList.push_back({vStart, pStartCell});
     for (NavigationCell* pCell = pStartCell; pCell && pCell != pGoalCell; pCell = pCell->m_pLink[pCell->m_nArrivalEdge]) {
         vector2 point = Flat(pCell->m_EdgeMid[pCell->m_nArrivalEdge]);
