@@ -553,7 +553,7 @@ private:
     ID3DXFont* m_pFont = nullptr;
     int m_nBlankTexture = -1;
     std::string m_DataPath;
-    std::vector<std::string> m_SavedDirectories;
+    std::vector<CTwFilePath> m_SavedFolders;
 
     std::vector<std::unique_ptr<CTwObject>> m_ObjectPool;
     int m_nFirstFreeObject = FIXED_OBJECT_COUNT;   // the slots before it are taken, apart from the fixed ones

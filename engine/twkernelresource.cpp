@@ -797,7 +797,7 @@ void CTwKernel::SetDataPath(const char* szPath)
 
 void CTwKernel::PushDirectoryOfFile(const char* szFullName)
 {
-    m_SavedDirectories.push_back(GetCurrentDirectory());
+    m_SavedFolders.push_back(*m_pFilePath);
     const char* szName = TwGetFileName(szFullName);
     if (TwAssert(szName != szFullName, "0"))
         SetCurrentDirectory(std::string(szFullName, szName - 1).c_str());
@@ -805,10 +805,10 @@ void CTwKernel::PushDirectoryOfFile(const char* szFullName)
 
 void CTwKernel::PopDirectory()
 {
-    if (m_SavedDirectories.empty())
+    if (m_SavedFolders.empty())
         return;
-    SetCurrentDirectory(m_SavedDirectories.back().c_str());
-    m_SavedDirectories.pop_back();
+    *m_pFilePath = m_SavedFolders.back();
+    m_SavedFolders.pop_back();
 }
 
 char* CTwKernel::AddPoolString(const char* szText) { return CTwStringPool().CopyString(szText); }

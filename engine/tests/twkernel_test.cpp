@@ -347,6 +347,12 @@ TEST(KernelResources, FoldersNest)
     kernel.PopDirectory();
     EXPECT_EQ(kernel.GetCurrentDirectory(), start);
 
+    kernel.ChangeDirectory("data");
+    kernel.PushDirectoryOfFile("E:\\elsewhere\\ring.skin");
+    kernel.PopDirectory();
+    kernel.ChangeDirectory("..");
+    EXPECT_EQ(kernel.GetCurrentDirectory(), start);
+
     char buffer[8];
     EXPECT_EQ(kernel.CopyCurrentDirectory(sizeof(buffer), buffer), 7);
 }
