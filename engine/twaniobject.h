@@ -74,7 +74,6 @@ public:
     /// The set stays the kernel's.
     void SetAnimationSet(CTwAni* pAni, int nSlot);
     CTwAni* GetAni() const { return m_pAni; }
-    int GetAniSlot() const { return m_nAniSlot; }
     int GetAniCount() const;
     int GetAniLength(int nAni) const;
     int FindBoneByName(const char* szName) const;   // -1 when absent

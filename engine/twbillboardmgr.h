@@ -107,7 +107,6 @@ public:
     int AddBillboard(int, int, int, int, int) { return -1; }
     int SetBillboardData(int, int, float, int, int) { return -1; }
     void SetDrawRange(float fRange) { m_fDrawRange = fRange; }   // of the props' billboards
-    float GetDrawRange() const { return m_fDrawRange; }
 
 private:
     float m_fDrawRange = 5000;

@@ -67,7 +67,6 @@ public:
 
     static int GetParameterType(int nCode);
     int GetEditableCount() const { return int(m_Parameters.size()); }
-    CTwMaterialParam& GetEditable(int nIndex) { return m_Parameters[nIndex]; }
     int FindEditableParameter(int nCode) const;   // -1 none
     int FindCustomIndex(int nCode) const;         // -1 none
     int FindOrAddEditableParameter(int nCode);

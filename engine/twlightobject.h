@@ -18,7 +18,6 @@ public:
     void Render(C3DDevice* /*pDevice*/) override {}
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
 
-    int GetLightType() const { return m_nLightType; }
     void SetDiffuse(float r, float g, float b, float a) { m_vDiffuse = {r, g, b, a}; }
     void SetSpecular(float r, float g, float b, float a) { m_vSpecular = {r, g, b, a}; }
     void SetAmbient(float r, float g, float b, float a) { m_vAmbient = {r, g, b, a}; }

@@ -97,7 +97,6 @@ public:
 
     static void CreateEffectPool();
     static void ReleaseSharedData();
-    static ID3DXEffectPool* GetEffectPool() { return s_pEffectPool; }
 
     int GetTechniqueIndex(int nTechnique) const;
     const std::vector<D3DXSEMANTIC>& GetTechniqueSemantics(int nTechnique) const;
@@ -111,7 +110,6 @@ public:
     void EndMaterial();
     static void SetCurrentObject(CTwObject* pObject, int nTechnique);
     static void ClearCurrentObject() { s_pObject = nullptr; }
-    static CTwObject* GetCurrentObject() { return s_pObject; }
     static int GetCurrentTechnique() { return s_nTechnique; }
     /// The world transform of the draw in progress.
     static void SetWorldMatrix(const D3DXMATRIX& matrix) { s_World = matrix; }

@@ -98,7 +98,6 @@ public:
     int GetLongestLife() const { return m_nLongestLife; }
     int GetEmitterCount() const { return int(m_Emitters.size()); }
     CTwParticleEmitter* GetEmitter(int n) const;   // null: no such emitter
-    int GetEmitterLife(int n) const { return m_Emitters[n].pEmitter->GetLife(); }
 
     int AddEmitter(const PARTICLE_EMITTER_DATA* pParam);   // null: all zero; gives its index
     int CloneEmitter(int n);

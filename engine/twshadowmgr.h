@@ -39,7 +39,6 @@ public:
     const D3DXMATRIX& GetLightTextureMatrix() const { return m_LightTexture; }
     const D3DXMATRIX& GetViewToLight() const { return m_ViewToLight; }
     D3DXVECTOR4 GetLightDirection4() const { return D3DXVECTOR4(m_vLight.x, m_vLight.y, m_vLight.z, 0); }
-    const TwOBB& GetLightVolume() const { return m_LightVolume; }
     CTwMaterial* GetShadowMaterial() const;   // null without the effect
     void SetVertexDeclaration(int nTechnique);
     void SetInstancingVertexDeclaration();

@@ -49,7 +49,6 @@ public:
     int GetPrimitiveCount() const { return m_nPrimitiveCount; }
     int GetPrimitiveType() const { return m_nPrimitiveType; }
     int GetTechnique() const { return m_nLinkCount; }   // bones a vertex
-    bool IsAllocated() const { return m_bAllocated; }
 
     // Copies in new arrays, which the caller frees with delete[].
     void GetPositions(D3DXVECTOR3** ppPositions, int* pCount) const;

@@ -35,7 +35,6 @@ public:
     void SetName(const char* szName) { m_Name = szName; }
     IDirect3DBaseTexture9* GetTexture() const { return m_pTexture; }
     int GetType() const { return m_nType; }
-    DWORD GetUsage() const { return m_nUsage; }
     IDirect3DSurface9* GetRenderTarget() const { return m_pRenderTarget; }
 
 private:

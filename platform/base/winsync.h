@@ -2,18 +2,6 @@
 
 #include "wintypes.h"
 
-#include <mutex>
-
-struct CRITICAL_SECTION
-{
-    std::recursive_mutex mutex;
-};
-
-inline void InitializeCriticalSection(CRITICAL_SECTION*) {}
-inline void EnterCriticalSection(CRITICAL_SECTION* section) { section->mutex.lock(); }
-inline void LeaveCriticalSection(CRITICAL_SECTION* section) { section->mutex.unlock(); }
-inline void DeleteCriticalSection(CRITICAL_SECTION*) {}
-
 // Both give the new value.
 inline LONG InterlockedIncrement(volatile LONG* value) { return __atomic_add_fetch(value, 1, __ATOMIC_SEQ_CST); }
 inline LONG InterlockedDecrement(volatile LONG* value) { return __atomic_sub_fetch(value, 1, __ATOMIC_SEQ_CST); }
