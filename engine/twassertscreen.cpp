@@ -5,11 +5,12 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "winsystem.h"
+#include "wintext.h"
 #include "wintime.h"
 
 void TwAssertReport()
 {
-    constexpr size_t chunk = 40;
+    constexpr int lineBytes = 40;
     constexpr int left = 60, top = 150, lineHeight = 20;
     constexpr DWORD color = 0xFFFFFFFF, waitMilliseconds = 5000;
 
@@ -18,9 +19,12 @@ void TwAssertReport()
         return;
     CTwKernel* pKernel = CTwKernel::GetInstance();
     int y = top;
-    TwDebugPrint("Assert: %s\n", text.c_str());
-    for (size_t i = 0; i < text.size(); i += chunk, y += lineHeight)
-        pKernel->AddDebugText(left, y, text.substr(i, chunk).c_str(), color);
+    for (const char* szRest = text.c_str(); *szRest; y += lineHeight) {
+        char szLine[lineBytes + 1];
+        CopyText(szLine, sizeof szLine, szRest);
+        pKernel->AddDebugText(left, y, szLine, color);
+        szRest += std::strlen(szLine);
+    }
     pKernel->AddDebugText(left, y + 40, "Waiting for 5 sec.", color);
     pKernel->AddDebugText(left, y + 60, "Please capture this screen.", color);
 

@@ -179,6 +179,9 @@ int GetLocaleInfoA(DWORD, DWORD type, char* text, int size)
 
 void GlobalMemoryStatus(MEMORYSTATUS* status)
 {
-    const auto getBytes = [](int pages) { return DWORD(std::min<LONGLONG>(LONGLONG(sysconf(pages)) * sysconf(_SC_PAGESIZE), 0xFFFFFFFF)); };
-    *status = {getBytes(_SC_PHYS_PAGES), getBytes(_SC_AVPHYS_PAGES)};
+    LONGLONG size = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> size >> resident;
+    const LONGLONG page = sysconf(_SC_PAGESIZE);
+    const LONGLONG total = std::min<LONGLONG>(sysconf(_SC_PHYS_PAGES) * page, 0xFFFFFFFF);
+    *status = {DWORD(total), DWORD(std::max<LONGLONG>(total - resident * page, 0))};
 }

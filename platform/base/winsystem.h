@@ -90,6 +90,7 @@ enum
 /// Knows LOCALE_IOPTIONALCALENDAR alone: "3" for a Japanese user, else "5". Gives the bytes written.
 int GetLocaleInfoA(DWORD locale, DWORD type, char* text, int size);
 
+/// What this program has left of a memory of at most 4 GB; what others take does not count.
 struct MEMORYSTATUS
 {
     DWORD dwTotalPhys, dwAvailPhys;   // bytes, at most 0xFFFFFFFF

@@ -327,6 +327,7 @@ TEST_F(Diagnostics, LogsGoToTheirFiles)
 
     CTwMemLog::Begin("skin");
     CTwMemLog::Begin("texture");
+    const std::string loaded(100 << 20, 'x');
     CTwMemLog::End();
     CTwMemLog::End();
     CTwMemLog::End();
@@ -334,6 +335,7 @@ TEST_F(Diagnostics, LogsGoToTheirFiles)
     EXPECT_TRUE(steps.starts_with("skin CurMem: "));
     EXPECT_NE(steps.find(std::string("{\r\n\0\ttexture CurMem: ", 21)), std::string::npos);
     EXPECT_NE(steps.find(std::string("\r\n\0} skin CurMem:", 17)), std::string::npos);
+    EXPECT_NEAR(atoi(&steps[steps.find("DiffMem:") + strlen("DiffMem:")]), loaded.size() / 1024, 1000);   // KB
 }
 
 TEST_F(Diagnostics, OpenedFoldersAreListed)
