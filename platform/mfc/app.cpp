@@ -12,8 +12,6 @@ CWnd* AfxGetMainWnd()
     return s_pApp->m_pMainWnd ? s_pApp->m_pMainWnd : s_pApp->m_pFrame;
 }
 
-bool AfxOleInit() { return true; }
-
 const MsgMap& CWinApp::Map()
 {
     static const MsgMap map{CCmdTarget::Map,
@@ -65,14 +63,9 @@ int CWinApp::Run()
     for (;;) {
         MSG msg;
         while (bIdle && !PeekMessage(&msg, nullptr, 0, 0, PM_NOREMOVE)) {
-            LONGLONG nBefore, nAfter, nFrequency;
-            QueryPerformanceCounter(&nBefore);
             bIdle = OnIdle(nIdle++);
-            QueryPerformanceCounter(&nAfter);
-            QueryPerformanceFrequency(&nFrequency);
-            const bool bNothingDue = nAfter - nBefore < nFrequency / 2000;
-            if (bIdle && nIdle > 2 && bNothingDue)
-                WaitForInput(1);
+            if (bIdle && m_nIdlePause)
+                WaitForInput(m_nIdlePause);
         }
         if (!GetMessage(&msg, nullptr, 0, 0))
             return static_cast<int>(msg.wParam);

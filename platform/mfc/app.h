@@ -20,7 +20,7 @@ public:
     virtual bool InitInstance() { return true; }
     virtual int Run();
     virtual int ExitInstance() { return m_nExitCode; }
-    /// nCount counts from 0 since the last record. true: call again at once.
+    /// nCount counts from 0 since the last record. true: call again, after m_nIdlePause at the latest.
     virtual bool OnIdle(LONG nCount);
     /// Shows a record to the bars, the windows, the accelerators and the dialog keys in turn; true: it is dealt with.
     virtual bool PreTranslateMessage(MSG* pMsg);
@@ -43,8 +43,6 @@ public:
     void ParseCommandLine(CCommandLineInfo& info);
     bool ProcessShellCommand(const CCommandLineInfo& info);
     virtual CDocument* OpenDocumentFile(const char* szPath);
-    void EnableShellOpen() {}
-    void RegisterShellFileTypes(bool = false) {}
 
     void OnFileNew();
     void OnFileOpen();
@@ -60,6 +58,10 @@ public:
     CString m_strAppName;
     /// Where the dialogs that open and save documents begin; follows the documents.
     CString m_strDocumentFolder;
+
+protected:
+    /// Milliseconds until OnIdle has something to do again; 0: at once. A record or a timer ends the wait.
+    DWORD m_nIdlePause = 0;
 
 private:
     friend CWnd* AfxGetMainWnd();
@@ -80,11 +82,6 @@ private:
 CWinApp* AfxGetApp();
 /// The main window, in a document program already while it is being created.
 CWnd* AfxGetMainWnd();
-
-bool AfxOleInit();
-inline void InitCommonControls() {}
-inline void AfxEnableControlContainer() {}
-inline bool AfxInitRichEdit() { return true; }
 
 // Standard commands
 enum : UINT

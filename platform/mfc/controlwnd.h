@@ -55,22 +55,13 @@ public:
     using CControl::CControl;
 
     void LimitText(int nBytes) { LimitEditText(m_hWnd, nBytes); }
-    int GetLimitText() const { return GetEditLimit(m_hWnd); }
     void SetSel(int nStart, int nEnd) { SetEditSel(m_hWnd, nStart, nEnd); }
     void GetSel(int& nStart, int& nEnd) const { GetEditSel(m_hWnd, &nStart, &nEnd); }
-    CString GetSelText() const { return GetEditSelText(m_hWnd); }
     void ReplaceSel(const char* szText, bool bCanUndo = true) { ReplaceEditSel(m_hWnd, szText, bCanUndo); }
     void SetReadOnly(bool bReadOnly = true) { SetEditReadOnly(m_hWnd, bReadOnly); }
-    bool GetModify() const { return GetEditModified(m_hWnd); }
-    void SetModify(bool bModified = true) { SetEditModified(m_hWnd, bModified); }
     int GetLineCount() const { return GetEditLineCount(m_hWnd); }
     CString GetLine(int nLine) const { return GetEditLine(m_hWnd, nLine); }
-    int LineIndex(int nLine = -1) const { return GetEditLineIndex(m_hWnd, nLine); }
     int LineFromChar(int nPosition = -1) const { return GetEditLineFromChar(m_hWnd, nPosition); }
-    int LineLength(int nPosition) const { return GetEditLineLength(m_hWnd, nPosition); }
-    int GetFirstVisibleLine() const { return GetEditFirstLine(m_hWnd); }
-    void LineScroll(int nLines) { ScrollEditLines(m_hWnd, nLines); }
-    POINT PosFromChar(int nPosition) const { return GetEditCharPos(m_hWnd, nPosition); }
     bool CanUndo() const { return CanUndoEdit(m_hWnd); }
     bool CanRedo() const { return CanRedoEdit(m_hWnd); }
     void Undo() { UndoEdit(m_hWnd); }
@@ -110,14 +101,10 @@ public:
     int GetCount() const { return GetComboCount(m_hWnd); }
     int GetCurSel() const { return GetComboSel(m_hWnd); }
     int SetCurSel(int i) { return SetComboSel(m_hWnd, i); }
-    CString GetLBText(int i) const { return GetComboText(m_hWnd, i); }
     intptr_t GetItemData(int i) const { return GetComboData(m_hWnd, i); }
     void SetItemData(int i, intptr_t nData) { SetComboData(m_hWnd, i, nData); }
     int FindString(int nAfter, const char* szText) const { return FindComboText(m_hWnd, nAfter, szText, false); }
     int FindStringExact(int nAfter, const char* szText) const { return FindComboText(m_hWnd, nAfter, szText, true); }
-    int SelectString(int nAfter, const char* szText) { return SetCurSel(FindString(nAfter, szText)); }
-    void ShowDropDown(bool bShow = true) { ShowComboList(m_hWnd, bShow); }
-    bool GetDroppedState() const { return IsComboListShown(m_hWnd); }
     void LimitText(int nBytes) { LimitComboText(m_hWnd, nBytes); }
     void SetEditSel(int nStart, int nEnd) { SetComboEditSel(m_hWnd, nStart, nEnd); }
 };
@@ -137,7 +124,6 @@ public:
     bool GetSel(int i) const { return IsListBoxSel(m_hWnd, i); }
     void SetSel(int i, bool bSelect = true) { SelectListBoxRow(m_hWnd, i, bSelect); }
     std::vector<int> GetSelItems() const { return GetListBoxSelItems(m_hWnd); }
-    int GetSelCount() const { return static_cast<int>(GetSelItems().size()); }
     int GetCaretIndex() const { return GetListBoxCaret(m_hWnd); }
     void SetCaretIndex(int i) { SetListBoxCaret(m_hWnd, i); }
     CString GetText(int i) const { return GetListBoxText(m_hWnd, i); }
@@ -148,7 +134,6 @@ public:
     int GetTopIndex() const { return GetListBoxTop(m_hWnd); }
     void SetTopIndex(int i) { SetListBoxTop(m_hWnd, i); }
     RECT GetItemRect(int i) const { return GetListBoxItemRect(m_hWnd, i); }
-    int ItemFromPoint(POINT point, bool* pOutside = nullptr) const { return GetListBoxItemFromPoint(m_hWnd, point, pOutside); }
     void SetHorizontalExtent(int nPixels) { SetListBoxExtent(m_hWnd, nPixels); }
 };
 
@@ -174,15 +159,11 @@ public:
     void SetRange(int nMin, int nMax) { SetSliderRange(m_hWnd, nMin, nMax); }
     int GetRangeMin() const { return GetSliderMin(m_hWnd); }
     int GetRangeMax() const { return GetSliderMax(m_hWnd); }
-    void SetLineSize(int nStep) { SetSliderLineSize(m_hWnd, nStep); }
     void SetPageSize(int nStep) { SetSliderPageSize(m_hWnd, nStep); }
     void SetTicFreq(int nStep) { SetSliderTicFreq(m_hWnd, nStep); }
     int GetTicPos(int i) const { return GetSliderTicPos(m_hWnd, i); }
-    int GetNumTics() const { return GetSliderNumTics(m_hWnd); }
     void SetSelection(int nMin, int nMax) { SetSliderSelection(m_hWnd, nMin, nMax); }
     void GetSelection(int& nMin, int& nMax) const { GetSliderSelection(m_hWnd, &nMin, &nMax); }
-    RECT GetThumbRect() const { return GetSliderThumbRect(m_hWnd); }
-    RECT GetChannelRect() const { return GetSliderChannelRect(m_hWnd); }
 };
 
 class CSpinButtonCtrl : public CControl
@@ -195,13 +176,22 @@ public:
     int SetPos(int nPos) { return SetSpinPos(m_hWnd, nPos); }
     int GetPos() const { return GetSpinPos(m_hWnd); }
     CWnd* SetBuddy(CWnd* pBuddy) { return FromHandle(SetSpinBuddy(m_hWnd, pBuddy->m_hWnd)); }
-    CWnd* GetBuddy() const { return FromHandle(GetSpinBuddy(m_hWnd)); }
 };
 
-class CTreeCtrl : public CControl
+/// What trees and report lists have in common.
+class CRowCtrl : public CControl
 {
 public:
-    CTreeCtrl() : CControl(CLASS_TREE) {}
+    using CControl::CControl;
+
+    void SetColors(COLORREF nText, COLORREF nGround) { SetRowColors(m_hWnd, nText, nGround); }
+    void SetItemHeight(int nPixels) { SetRowHeight(m_hWnd, nPixels); }
+};
+
+class CTreeCtrl : public CRowCtrl
+{
+public:
+    CTreeCtrl() : CRowCtrl(CLASS_TREE) {}
 
     HTREEITEM InsertItem(const char* szText, int nImage = -1, int nSelectedImage = -1, HTREEITEM hParent = TVI_ROOT,
                          HTREEITEM hAfter = TVI_LAST, LPARAM nData = 0)
@@ -235,7 +225,6 @@ public:
     void SetItemState(HTREEITEM hItem, UINT nState, UINT nMask) { SetTreeItemState(m_hWnd, hItem, nState, nMask); }
     bool GetCheck(HTREEITEM hItem) const { return GetTreeCheck(m_hWnd, hItem); }
     void SetCheck(HTREEITEM hItem, bool bCheck = true) { SetTreeCheck(m_hWnd, hItem, bCheck); }
-    void SetItemColor(HTREEITEM hItem, COLORREF nText) { SetTreeItemColor(m_hWnd, hItem, nText); }
     bool SelectItem(HTREEITEM hItem) { return SelectTreeItem(m_hWnd, hItem); }
     void SelectItemSilent(HTREEITEM hItem) { SelectTreeItemSilent(m_hWnd, hItem); }
     void SelectDropTarget(HTREEITEM hItem) { SetTreeDropTarget(m_hWnd, hItem); }
@@ -251,17 +240,12 @@ public:
     void SetImageList(const CImageList& images, bool bState = false) { SetTreeImages(m_hWnd, images, bState); }
     const CImageList& GetImageList() const { return GetTreeImages(m_hWnd); }
     CWnd* EditLabel(HTREEITEM hItem) { return FromHandle(EditTreeLabel(m_hWnd, hItem)); }
-    CWnd* GetEditControl() const { return FromHandle(GetTreeEdit(m_hWnd)); }
-    void EndEditLabel(bool bCancel) { EndTreeEdit(m_hWnd, bCancel); }
-    void SetColors(COLORREF nText, COLORREF nGround) { SetTreeColors(m_hWnd, nText, nGround); }
-    void SetItemHeight(int nPixels) { SetTreeItemHeight(m_hWnd, nPixels); }
-    int GetIndent() const { return GetTreeIndent(m_hWnd); }
 };
 
-class CListCtrl : public CControl
+class CListCtrl : public CRowCtrl
 {
 public:
-    CListCtrl() : CControl(CLASS_LIST) {}
+    CListCtrl() : CRowCtrl(CLASS_LIST) {}
 
     MESSAGE_MAP;
 
@@ -269,12 +253,8 @@ public:
     {
         return InsertListColumn(m_hWnd, i, szText, nFormat, nWidth);
     }
-    void DeleteColumn(int i) { DeleteListColumn(m_hWnd, i); }
     int GetColumnCount() const { return GetListColumnCount(m_hWnd); }
-    int GetColumnWidth(int i) const { return GetListColumnWidth(m_hWnd, i); }
     void SetColumnWidth(int i, int nWidth) { SetListColumnWidth(m_hWnd, i, nWidth); }
-    CString GetColumnText(int i) const { return GetListColumnText(m_hWnd, i); }
-    void SetColumnText(int i, const char* szText) { SetListColumnText(m_hWnd, i, szText); }
     int InsertItem(int i, const char* szText, int nImage = -1, LPARAM nData = 0)
     {
         return InsertListItem(m_hWnd, i, szText, nImage, nData);
@@ -309,10 +289,6 @@ public:
     void SetExtendedStyle(DWORD nStyle) { SetListExtendedStyle(m_hWnd, nStyle); }
     DWORD GetExtendedStyle() const { return GetListExtendedStyle(m_hWnd); }
     CWnd* EditLabel(int i) { return FromHandle(EditListLabel(m_hWnd, i)); }
-    CWnd* GetEditControl() const { return FromHandle(GetListEdit(m_hWnd)); }
-    void EndEditLabel(bool bCancel) { EndListEdit(m_hWnd, bCancel); }
-    void SetColors(COLORREF nText, COLORREF nGround) { SetListColors(m_hWnd, nText, nGround); }
-    void SetItemHeight(int nPixels) { SetListItemHeight(m_hWnd, nPixels); }
     CBitmap CreateDragImage(int i, POINT* pHot) const { return CreateListDragImage(m_hWnd, i, pHot); }
 
     /// Draws one row of a list with LVS_OWNERDRAWFIXED.

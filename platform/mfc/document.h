@@ -37,6 +37,15 @@ public:
     virtual void SetTitle(const char* szTitle);
 
     const std::vector<CView*>& GetViews() const { return m_Views; }
+    /// The first view of that class; null: there is none.
+    template <class View>
+    View* FindView() const
+    {
+        for (CView* pView : m_Views)
+            if (auto* pFound = dynamic_cast<View*>(pView))
+                return pFound;
+        return nullptr;
+    }
     void UpdateAllViews(CView* pSender, LPARAM lHint = 0, CObject* pHint = nullptr);
     void AddView(CView* pView);
     void RemoveView(CView* pView);

@@ -55,8 +55,6 @@ public:
     virtual LONGLONG GetPosition() const;
     virtual LONGLONG GetLength() const;
     virtual void SetLength(LONGLONG nLength);
-    void SeekToBegin() { Seek(0, begin); }
-    LONGLONG SeekToEnd() { return Seek(0, end); }
 
     const CString& GetFilePath() const { return m_strPath; }
     void SetFilePath(const char* szPath) { m_strPath = szPath; }
@@ -111,7 +109,6 @@ public:
     bool ReadString(CString& strLine);
     void WriteString(const char* szText);
     CFile* GetFile() const { return m_pFile; }
-    void Flush() {}
     void Close() {}
 
 private:

@@ -319,11 +319,6 @@ void CStatusBar::SetPaneText(int nIndex, const char* szText)
     InvalidateRect(&rect);
 }
 
-CString CStatusBar::GetPaneText(int nIndex) const
-{
-    return nIndex >= 0 && nIndex < static_cast<int>(m_Panes.size()) ? m_Panes[nIndex].strText : CString();
-}
-
 int CStatusBar::CommandToIndex(UINT nID) const
 {
     const auto pane = std::find_if(m_Panes.begin(), m_Panes.end(), [nID](const Pane& p) { return p.nID == nID; });

@@ -82,7 +82,6 @@ public:
     void SetIndicators(const std::vector<UINT>& ids);
     void SetPaneInfo(int nIndex, UINT nID, UINT nStyle, int nWidth);
     void SetPaneText(int nIndex, const char* szText);
-    CString GetPaneText(int nIndex) const;
     int CommandToIndex(UINT nID) const;   // -1: none
     RECT GetPaneRect(int nIndex) const;
     void ShowBar(bool bShow);

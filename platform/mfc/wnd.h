@@ -44,7 +44,6 @@ public:
     static CWnd* FromHandle(HWND hWnd);
     /// The object that the program made for the window; null: none.
     static CWnd* FromHandlePermanent(HWND hWnd);
-    HWND GetSafeHwnd() const { return m_hWnd; }
 
     virtual bool PreCreateWindow(CREATESTRUCT& create);
     virtual bool PreTranslateMessage(MSG* pMsg);

@@ -202,7 +202,6 @@ public:
     /// Opens the editor of the selected item's value.
     void BeginEdit(const char* szTyped = nullptr);
     void EndEdit(bool bCommit);
-    bool IsEditing() const { return m_pEditItem != nullptr; }
     /// Takes over what is being typed into any grid, before a command that may need it.
     static void CommitEdit();
     void ShowChoices(CXTPPropertyGridItem* pItem);

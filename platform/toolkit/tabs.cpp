@@ -166,14 +166,6 @@ void CXTTabView::SetImages(const CImageList& images)
     Layout();
 }
 
-void CXTTabView::SetPageCaption(int nPage, const char* szCaption)
-{
-    if (GetPage(nPage)) {
-        m_Strip.m_Tabs[nPage].strCaption = szCaption;
-        Layout();
-    }
-}
-
 RECT CXTTabView::GetTabRect(int nPage) const { return GetPage(nPage) ? m_Strip.m_Tabs[nPage].rect : RECT{0, 0, 0, 0}; }
 
 void CXTTabView::OnSize(UINT nType, int cx, int cy)

@@ -47,7 +47,6 @@ public:
     void ClosePage(int nPage);
     void RemoveAll();
     void SetImages(const CImageList& images);
-    void SetPageCaption(int nPage, const char* szCaption);
     RECT GetTabRect(int nPage) const;
 
     virtual void OnPageChanged(int, int) {}   // old and new page

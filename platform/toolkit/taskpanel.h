@@ -92,7 +92,6 @@ public:
     CTaskGroup* AddGroup(UINT nID, const char* szCaption, int nIcon = -1);
     CTaskGroup* FindGroup(UINT nID) const;
     CTaskItem* FindItem(UINT nID) const;
-    const std::vector<std::unique_ptr<CTaskGroup>>& GetGroups() const { return m_Groups; }
     void RemoveAll();
     void SetImages(const CImageList& small, const CImageList& large);   // 16 pixels for links, 24 for titles
     COLORREF GetTextBackColor() const;

@@ -216,14 +216,6 @@ int FindComboText(HWND hCombo, int nAfter, const char* szText, bool bExact)
     return -1;
 }
 
-void ShowComboList(HWND hCombo, bool bShow)
-{
-    if (const ComboControl* pCombo = FindCombo(hCombo)) {
-        const NestedCall nested;
-        bShow ? pCombo->GetCombo()->showPopup() : pCombo->GetCombo()->hidePopup();
-    }
-}
-
 bool IsComboListShown(HWND hCombo)
 {
     const ComboControl* pCombo = FindCombo(hCombo);

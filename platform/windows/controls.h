@@ -205,23 +205,15 @@ enum
     EN_MAXTEXT = 0x501,
     EN_SELCHANGE = 0x702,   // rich edit
 };
-void LimitEditText(HWND hEdit, int nBytes);   // 0: no limit
-int GetEditLimit(HWND hEdit);
+void LimitEditText(HWND hEdit, int nBytes);          // 0: no limit
 void SetEditSel(HWND hEdit, int nStart, int nEnd);   // 0, -1: everything; -1: nothing
 void GetEditSel(HWND hEdit, int* pStart, int* pEnd);
 void ReplaceEditSel(HWND hEdit, const char* szText, bool bCanUndo = true);
 CString GetEditSelText(HWND hEdit);
 void SetEditReadOnly(HWND hEdit, bool bReadOnly);
-bool GetEditModified(HWND hEdit);
-void SetEditModified(HWND hEdit, bool bModified);
 int GetEditLineCount(HWND hEdit);
 CString GetEditLine(HWND hEdit, int nLine);
-int GetEditLineIndex(HWND hEdit, int nLine);          // position of its first character; -1 as line: the caret's
 int GetEditLineFromChar(HWND hEdit, int nPosition);   // -1: the caret's
-int GetEditLineLength(HWND hEdit, int nPosition);     // of the line that holds it
-int GetEditFirstLine(HWND hEdit);
-void ScrollEditLines(HWND hEdit, int nLines);
-POINT GetEditCharPos(HWND hEdit, int nPosition);   // client coordinates of its upper left corner
 bool CanUndoEdit(HWND hEdit);
 bool CanRedoEdit(HWND hEdit);
 void UndoEdit(HWND hEdit);
@@ -264,7 +256,6 @@ CString GetComboText(HWND hCombo, int i);
 intptr_t GetComboData(HWND hCombo, int i);
 void SetComboData(HWND hCombo, int i, intptr_t nData);
 int FindComboText(HWND hCombo, int nAfter, const char* szText, bool bExact);   // without regard to case; begins with it, or is it
-void ShowComboList(HWND hCombo, bool bShow);
 bool IsComboListShown(HWND hCombo);
 void LimitComboText(HWND hCombo, int nBytes);
 void SetComboEditSel(HWND hCombo, int nStart, int nEnd);
@@ -302,8 +293,7 @@ int FindListBoxText(HWND hList, int nAfter, const char* szText, bool bExact);
 int GetListBoxTop(HWND hList);
 void SetListBoxTop(HWND hList, int i);
 RECT GetListBoxItemRect(HWND hList, int i);
-int GetListBoxItemFromPoint(HWND hList, POINT point, bool* pOutside = nullptr);   // the nearest row
-void SetListBoxExtent(HWND hList, int nPixels);                                   // horizontal
+void SetListBoxExtent(HWND hList, int nPixels);   // horizontal
 
 // Scroll bars. They do not move by themselves: the program sets the position
 
@@ -365,15 +355,11 @@ void SetSliderPos(HWND hSlider, int nPos);   // silent
 void SetSliderRange(HWND hSlider, int nMin, int nMax);
 int GetSliderMin(HWND hSlider);
 int GetSliderMax(HWND hSlider);
-void SetSliderLineSize(HWND hSlider, int nStep);
 void SetSliderPageSize(HWND hSlider, int nStep);
 void SetSliderTicFreq(HWND hSlider, int nStep);
 int GetSliderTicPos(HWND hSlider, int i);   // client coordinate of the tick of value minimum + i + 1
-int GetSliderNumTics(HWND hSlider);
 void SetSliderSelection(HWND hSlider, int nMin, int nMax);
 void GetSliderSelection(HWND hSlider, int* pMin, int* pMax);
-RECT GetSliderThumbRect(HWND hSlider);
-RECT GetSliderChannelRect(HWND hSlider);
 
 // Up-down buttons: the buddy's text follows the position
 
@@ -393,7 +379,6 @@ void GetSpinRange(HWND hSpin, int* pLower, int* pUpper);
 int SetSpinPos(HWND hSpin, int nPos);
 int GetSpinPos(HWND hSpin);   // from the buddy's text
 HWND SetSpinBuddy(HWND hSpin, HWND hBuddy);
-HWND GetSpinBuddy(HWND hSpin);
 
 // Trees
 
@@ -485,8 +470,7 @@ UINT GetTreeItemState(HWND hTree, HTREEITEM hItem, UINT nMask);
 void SetTreeItemState(HWND hTree, HTREEITEM hItem, UINT nState, UINT nMask);
 bool GetTreeCheck(HWND hTree, HTREEITEM hItem);
 void SetTreeCheck(HWND hTree, HTREEITEM hItem, bool bCheck);
-void SetTreeItemColor(HWND hTree, HTREEITEM hItem, COLORREF nText);   // -1: the control's
-bool SelectTreeItem(HWND hTree, HTREEITEM hItem);                     // notifies; null: none
+bool SelectTreeItem(HWND hTree, HTREEITEM hItem);   // notifies; null: none
 void SelectTreeItemSilent(HWND hTree, HTREEITEM hItem);
 void SetTreeDropTarget(HWND hTree, HTREEITEM hItem);
 bool ExpandTreeItem(HWND hTree, HTREEITEM hItem, UINT nAction);   // silent
@@ -498,11 +482,6 @@ void SortTreeChildren(HWND hTree, HTREEITEM hParent, const std::function<int(LPA
 void SetTreeImages(HWND hTree, const CImageList& images, bool bState = false);
 const CImageList& GetTreeImages(HWND hTree);
 HWND EditTreeLabel(HWND hTree, HTREEITEM hItem);
-HWND GetTreeEdit(HWND hTree);   // while a label is edited
-void EndTreeEdit(HWND hTree, bool bCancel);
-void SetTreeColors(HWND hTree, COLORREF nText, COLORREF nGround);
-void SetTreeItemHeight(HWND hTree, int nPixels);
-int GetTreeIndent(HWND hTree);
 
 // Report lists
 
@@ -558,12 +537,9 @@ struct NMLVDISPINFO
     LPARAM lParam;
 };
 int InsertListColumn(HWND hList, int i, const char* szText, int nFormat = LVCFMT_LEFT, int nWidth = 100);
-void DeleteListColumn(HWND hList, int i);
 int GetListColumnCount(HWND hList);
 int GetListColumnWidth(HWND hList, int i);
 void SetListColumnWidth(HWND hList, int i, int nWidth);   // -1: the widest text, -2: and the header
-CString GetListColumnText(HWND hList, int i);
-void SetListColumnText(HWND hList, int i, const char* szText);
 int InsertListItem(HWND hList, int i, const char* szText, int nImage = -1, LPARAM nData = 0);
 void DeleteListItem(HWND hList, int i);
 void DeleteAllListItems(HWND hList);
@@ -595,11 +571,12 @@ const CImageList& GetListImages(HWND hList);
 void SetListExtendedStyle(HWND hList, DWORD nStyle);
 DWORD GetListExtendedStyle(HWND hList);
 HWND EditListLabel(HWND hList, int i);
-HWND GetListEdit(HWND hList);
-void EndListEdit(HWND hList, bool bCancel);
-void SetListColors(HWND hList, COLORREF nText, COLORREF nGround);
-void SetListItemHeight(HWND hList, int nPixels);
 CBitmap CreateListDragImage(HWND hList, int i, POINT* pHot);   // the row as it looks; the hot spot is its corner
+
+// Trees and report lists
+
+void SetRowColors(HWND hControl, COLORREF nText, COLORREF nGround);
+void SetRowHeight(HWND hControl, int nPixels);
 
 /// A small text window beside the pointer, shown and hidden by the program.
 class CToolTip

@@ -461,16 +461,6 @@ int GetDefaultButton(HWND hDialog)
     return 0;
 }
 
-void SetDefaultButton(HWND hDialog, int nID)
-{
-    for (HWND h = GetWindow(hDialog, GW_CHILD); h; h = GetWindow(h, GW_HWNDNEXT)) {
-        if (!(GetDialogCode(h) & (DLGC_PUSH | DLGC_DEFPUSH)))
-            continue;
-        const DWORD nStyle = DWORD(GetWindowLongPtr(h, GWL_STYLE)) & ~DWORD(BS_TYPEMASK);
-        SetWindowLongPtr(h, GWL_STYLE, intptr_t(nStyle | (GetDlgCtrlID(h) == nID ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON)));
-    }
-}
-
 bool CheckDlgButton(HWND hDialog, int nID, int nCheck)
 {
     SetButtonCheck(GetDlgItem(hDialog, nID), nCheck);

@@ -25,8 +25,6 @@ constexpr const char* CLASS_DIALOG = "Dialog";
 bool IsDialogMessage(HWND hDialog, MSG* pMsg);
 /// The control that Tab reaches next; null: the first or last.
 HWND GetNextDlgTabItem(HWND hDialog, HWND hControl, bool bPrevious);
-/// Marks the button that Return presses.
-void SetDefaultButton(HWND hDialog, int nID);
 int GetDefaultButton(HWND hDialog);   // 0: none
 bool CheckDlgButton(HWND hDialog, int nID, int nCheck);
 bool SetDlgItemTextA(HWND hDialog, int nID, const char* szText);
@@ -59,7 +57,6 @@ public:
     CString GetFileTitle() const;                                          // without
     CString GetFileExt() const;                                            // without its dot
     const std::vector<CString>& GetPathNames() const { return m_Paths; }   // in the dialog's order
-    int GetFilterIndex() const { return m_nFilter; }                       // counted from 1
 
     CString m_strTitle;
     CString m_strInitialDir;

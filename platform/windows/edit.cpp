@@ -5,7 +5,6 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPlainTextEdit>
-#include <QScrollBar>
 #include <QTextBlock>
 #include <QValidator>
 
@@ -52,8 +51,6 @@ public:
     virtual std::pair<int, int> GetQtSel() const = 0;
     virtual void Insert(const QString& text) = 0;
     virtual void SetReadOnly(bool bReadOnly) = 0;
-    virtual bool IsModified() const = 0;
-    virtual void SetModified(bool bModified) = 0;
     virtual bool CanUndo() const = 0;
     virtual bool CanRedo() const = 0;
     virtual void Undo() = 0;
@@ -62,7 +59,6 @@ public:
     virtual void Cut() = 0;
     virtual void Copy() = 0;
     virtual void Paste() = 0;
-    virtual POINT GetCharPos(int nPosition) const = 0;
 
     void SetColors(COLORREF nText, COLORREF nGround)
     {
@@ -236,8 +232,6 @@ public:
         m_pEdit->setReadOnly(bReadOnly);
         SetColors(GetSysColor(COLOR_WINDOWTEXT), GetSysColor(bReadOnly ? COLOR_BTNFACE : COLOR_WINDOW));
     }
-    bool IsModified() const override { return m_pEdit->isModified(); }
-    void SetModified(bool bModified) override { m_pEdit->setModified(bModified); }
     bool CanUndo() const override { return m_pEdit->isUndoAvailable(); }
     bool CanRedo() const override { return m_pEdit->isRedoAvailable(); }
     void Undo() override { m_pEdit->undo(); }
@@ -245,10 +239,6 @@ public:
     void Cut() override { m_pEdit->cut(); }
     void Copy() override { m_pEdit->copy(); }
     void Paste() override { m_pEdit->paste(); }
-    POINT GetCharPos(int nPosition) const override
-    {
-        return {m_pEdit->fontMetrics().horizontalAdvance(m_pEdit->text().left(nPosition)) + 3, 2};
-    }
 
 protected:
     void TypeCharacter(WPARAM nChar) override
@@ -367,8 +357,6 @@ public:
     }
     void Insert(const QString& text) override { m_pEdit->textCursor().insertText(QString(text).replace("\r\n", "\n")); }
     void SetReadOnly(bool bReadOnly) override { m_pEdit->setReadOnly(bReadOnly); }
-    bool IsModified() const override { return m_pEdit->document()->isModified(); }
-    void SetModified(bool bModified) override { m_pEdit->document()->setModified(bModified); }
     bool CanUndo() const override { return m_pEdit->document()->isUndoAvailable(); }
     bool CanRedo() const override { return m_pEdit->document()->isRedoAvailable(); }
     void Undo() override { m_pEdit->undo(); }
@@ -377,13 +365,6 @@ public:
     void Cut() override { m_pEdit->cut(); }
     void Copy() override { m_pEdit->copy(); }
     void Paste() override { m_pEdit->paste(); }
-    POINT GetCharPos(int nPosition) const override
-    {
-        QTextCursor cursor = m_pEdit->textCursor();
-        cursor.setPosition(std::clamp(nPosition, 0, int(m_pEdit->toPlainText().size())));
-        const QPoint at = m_pEdit->viewport()->mapTo(m_pEdit, m_pEdit->cursorRect(cursor).topLeft());
-        return {at.x(), at.y()};
-    }
     TextWidget* GetEdit() const { return m_pEdit; }
 
 protected:
@@ -452,12 +433,6 @@ void LimitEditText(HWND hEdit, int nBytes)
         pEdit->m_nLimit = std::max(0, nBytes);
 }
 
-int GetEditLimit(HWND hEdit)
-{
-    const EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
-    return pEdit ? pEdit->m_nLimit : 0;
-}
-
 void SetEditSel(HWND hEdit, int nStart, int nEnd)
 {
     EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
@@ -510,18 +485,6 @@ void SetEditReadOnly(HWND hEdit, bool bReadOnly)
         pEdit->SetReadOnly(bReadOnly);
 }
 
-bool GetEditModified(HWND hEdit)
-{
-    const EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
-    return pEdit && pEdit->IsModified();
-}
-
-void SetEditModified(HWND hEdit, bool bModified)
-{
-    if (EditControl* pEdit = FindBehaviour<EditControl>(hEdit))
-        pEdit->SetModified(bModified);
-}
-
 int GetEditLineCount(HWND hEdit)
 {
     const EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
@@ -534,23 +497,6 @@ CString GetEditLine(HWND hEdit, int nLine)
     return pEdit && nLine >= 0 ? FromQt(LineOf(pEdit->GetQtText(), nLine)) : CString();
 }
 
-int GetEditLineIndex(HWND hEdit, int nLine)
-{
-    const EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
-    if (!pEdit)
-        return 0;
-    const QString text = pEdit->GetQtText();
-    if (nLine < 0)
-        nLine = int(text.left(pEdit->GetQtSel().second).count('\n'));
-    qsizetype nAt = 0;
-    for (int i = 0; i < nLine; i++) {
-        nAt = text.indexOf('\n', nAt) + 1;
-        if (nAt == 0)
-            return -1;
-    }
-    return ToBytes(text, int(nAt), pEdit->LineEndSize());
-}
-
 int GetEditLineFromChar(HWND hEdit, int nPosition)
 {
     const EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
@@ -559,28 +505,6 @@ int GetEditLineFromChar(HWND hEdit, int nPosition)
     const QString text = pEdit->GetQtText();
     const int nAt = nPosition < 0 ? pEdit->GetQtSel().first : ToChars(text, nPosition, pEdit->LineEndSize());
     return int(text.left(nAt).count('\n'));
-}
-
-int GetEditLineLength(HWND hEdit, int nPosition) { return int(GetEditLine(hEdit, GetEditLineFromChar(hEdit, nPosition)).size()); }
-
-int GetEditFirstLine(HWND hEdit)
-{
-    const TextControl* pEdit = FindBehaviour<TextControl>(hEdit);
-    return pEdit ? pEdit->GetEdit()->verticalScrollBar()->value() : 0;
-}
-
-void ScrollEditLines(HWND hEdit, int nLines)
-{
-    if (const TextControl* pEdit = FindBehaviour<TextControl>(hEdit)) {
-        QScrollBar* pBar = pEdit->GetEdit()->verticalScrollBar();
-        pBar->setValue(pBar->value() + nLines);
-    }
-}
-
-POINT GetEditCharPos(HWND hEdit, int nPosition)
-{
-    const EditControl* pEdit = FindBehaviour<EditControl>(hEdit);
-    return pEdit ? pEdit->GetCharPos(ToChars(pEdit->GetQtText(), nPosition, pEdit->LineEndSize())) : POINT{0, 0};
 }
 
 bool CanUndoEdit(HWND hEdit)

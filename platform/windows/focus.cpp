@@ -149,12 +149,6 @@ HWND SetActiveWindow(HWND hWnd)
     return hBefore;
 }
 
-bool SetForegroundWindow(HWND hWnd)
-{
-    SetActiveWindow(hWnd);
-    return Find(hWnd);
-}
-
 HWND SetCapture(HWND hWnd)
 {
     const HWND hBefore = GetCapture();

@@ -9,13 +9,6 @@ struct CBitmap::Pixels
     Surface surface;
 };
 
-CBrush CBrush::Hollow()
-{
-    CBrush brush;
-    brush.m_bHollow = true;
-    return brush;
-}
-
 const CFont& DefaultGuiFont()
 {
     static const CFont font;
@@ -176,7 +169,7 @@ struct CDC::State
                                                               QPainter::RasterOp_SourceXorDestination, QPainter::RasterOp_NotDestination};
         painter.setCompositionMode(modes[now.nRop]);
         painter.setPen(MakePen());
-        painter.setBrush(now.brush.m_bHollow ? QBrush(Qt::NoBrush) : QBrush(ToColor(now.brush.m_nColor)));
+        painter.setBrush(ToColor(now.brush.m_nColor));
     }
 
     QPen MakePen() const
@@ -379,12 +372,6 @@ void CDC::FillSolidRect(const RECT& rect, COLORREF nColor)
     m_pState->Drawn(r);
 }
 
-void CDC::FillRect(const RECT& rect, const CBrush& brush)
-{
-    if (!brush.m_bHollow)
-        FillSolidRect(rect, brush.m_nColor);
-}
-
 void CDC::Draw3dRect(const RECT& r, COLORREF nTopLeft, COLORREF nBottomRight)
 {
     FillSolidRect({r.left, r.top, r.right - 1, r.top + 1}, nTopLeft);
@@ -394,13 +381,6 @@ void CDC::Draw3dRect(const RECT& r, COLORREF nTopLeft, COLORREF nBottomRight)
 }
 
 void CDC::FrameRect(const RECT& rect, COLORREF nColor) { Draw3dRect(rect, nColor, nColor); }
-
-void CDC::InvertRect(const RECT& rect)
-{
-    const int nRop = SetROP2(R2_XORPEN);
-    FillSolidRect(rect, RGB(255, 255, 255));
-    SetROP2(nRop);
-}
 
 void CDC::DrawFocusRect(const RECT& rect)
 {

@@ -40,10 +40,8 @@ class CBrush
 {
 public:
     CBrush(COLORREF nColor = RGB(255, 255, 255)) : m_nColor(nColor) {}
-    static CBrush Hollow();
 
     COLORREF m_nColor;
-    bool m_bHollow = false;
 };
 
 /// Every face is shown in one that has Latin and Korean.
@@ -119,9 +117,7 @@ public:
     COLORREF GetPixel(int x, int y) const;   // -1 outside
 
     void FillSolidRect(const RECT& rect, COLORREF nColor);
-    void FillRect(const RECT& rect, const CBrush& brush);
     void FrameRect(const RECT& rect, COLORREF nColor);
-    void InvertRect(const RECT& rect);
     void Draw3dRect(const RECT& rect, COLORREF nTopLeft, COLORREF nBottomRight);
     void DrawFocusRect(const RECT& rect);
     void DrawButtonFrame(const RECT& rect, bool bFlat, bool bPressed = false);

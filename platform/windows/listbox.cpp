@@ -284,17 +284,6 @@ void SetListBoxTop(HWND hList, int i)
 
 RECT GetListBoxItemRect(HWND hList, int i) { return FindRow(hList, i) ? FindListBox(hList)->RowRect(i) : RECT{0, 0, 0, 0}; }
 
-int GetListBoxItemFromPoint(HWND hList, POINT point, bool* pOutside)
-{
-    const ListBoxControl* pList = FindListBox(hList);
-    const int nRow = pList ? pList->RowAt(point.y) : -1;
-    if (pOutside)
-        *pOutside = nRow < 0;
-    if (!pList || nRow >= 0)
-        return nRow;
-    return point.y < 0 ? (GetListBoxCount(hList) ? pList->GetTop() : -1) : GetListBoxCount(hList) - 1;
-}
-
 void SetListBoxExtent(HWND hList, int nPixels)
 {
     if (ListBoxControl* pList = FindListBox(hList))

@@ -550,22 +550,6 @@ int InsertListColumn(HWND hList, int i, const char* szText, int nFormat, int nWi
     return i;
 }
 
-void DeleteListColumn(HWND hList, int i)
-{
-    ListControl* pList = FindList(hList);
-    if (!FindColumn(hList, i))
-        return;
-    pList->m_Columns.erase(pList->m_Columns.begin() + i);
-    std::erase(pList->m_Order, i);
-    for (int& n : pList->m_Order)
-        n -= n > i;
-    for (ListControl::Row& row : pList->m_Rows) {
-        if (size_t(i) < row.texts.size() && row.texts.size() > 1)
-            row.texts.erase(row.texts.begin() + i);
-    }
-    pList->Changed();
-}
-
 int GetListColumnCount(HWND hList)
 {
     const ListControl* pList = FindList(hList);
@@ -583,20 +567,6 @@ void SetListColumnWidth(HWND hList, int i, int nWidth)
     if (auto* pColumn = FindColumn(hList, i)) {
         pColumn->nWidth = nWidth >= 0 ? nWidth : FindList(hList)->WidestText(i, nWidth == -2);
         FindList(hList)->Changed();
-    }
-}
-
-CString GetListColumnText(HWND hList, int i)
-{
-    const auto* pColumn = FindColumn(hList, i);
-    return pColumn ? pColumn->strText : CString();
-}
-
-void SetListColumnText(HWND hList, int i, const char* szText)
-{
-    if (auto* pColumn = FindColumn(hList, i)) {
-        pColumn->strText = szText;
-        InvalidateRect(hList, nullptr);
     }
 }
 
@@ -850,30 +820,6 @@ DWORD GetListExtendedStyle(HWND hList)
 }
 
 HWND EditListLabel(HWND hList, int i) { return FindRow(hList, i) ? FindList(hList)->EditLabel(i) : nullptr; }
-
-HWND GetListEdit(HWND hList)
-{
-    const ListControl* pList = FindList(hList);
-    return pList ? pList->GetEdit() : nullptr;
-}
-
-void EndListEdit(HWND hList, bool bCancel)
-{
-    if (ListControl* pList = FindList(hList))
-        pList->EndEdit(bCancel);
-}
-
-void SetListColors(HWND hList, COLORREF nText, COLORREF nGround)
-{
-    if (ListControl* pList = FindList(hList))
-        pList->SetColors(nText, nGround);
-}
-
-void SetListItemHeight(HWND hList, int nPixels)
-{
-    if (ListControl* pList = FindList(hList))
-        pList->SetRowHeight(nPixels);
-}
 
 CBitmap CreateListDragImage(HWND hList, int i, POINT* pHot)
 {

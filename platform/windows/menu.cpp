@@ -272,12 +272,6 @@ bool CMenu::AppendMenu(UINT nFlags, UINT nID, const char* szText)
     return true;
 }
 
-bool CMenu::AppendPopup(const CMenu& popup, const char* szText)
-{
-    m_Items.push_back({MF_POPUP, 0, szText, std::make_shared<CMenu>(popup), -1});
-    return true;
-}
-
 bool CMenu::InsertMenu(UINT nItem, UINT nFlags, UINT nID, const char* szText)
 {
     CMenu* pMenu = this;
@@ -339,13 +333,6 @@ UINT CMenu::GetMenuState(UINT nItem, UINT nFlags) const
 {
     const Item* pItem = const_cast<CMenu*>(this)->Find(nItem, nFlags);
     return pItem ? pItem->nFlags : UINT(-1);
-}
-
-UINT CMenu::GetMenuItemID(int nPos) const
-{
-    if (nPos < 0 || size_t(nPos) >= m_Items.size() || m_Items[size_t(nPos)].pPopup)
-        return UINT(-1);
-    return m_Items[size_t(nPos)].nID;
 }
 
 CString CMenu::GetMenuString(UINT nItem, UINT nFlags) const

@@ -45,11 +45,9 @@ public:
     CMenu* FindPopup(const char* szCaption) const;   // at any depth, without regard to & and key texts
 
     bool AppendMenu(UINT nFlags, UINT nID = 0, const char* szText = "");
-    bool AppendPopup(const CMenu& popup, const char* szText);
     /// nItem is a command, at any depth, or with MF_BYPOSITION a position of this menu.
     bool InsertMenu(UINT nItem, UINT nFlags, UINT nID = 0, const char* szText = "");
     bool DeleteMenu(UINT nItem, UINT nFlags);
-    bool RemoveMenu(UINT nItem, UINT nFlags) { return DeleteMenu(nItem, nFlags); }
     bool ModifyMenu(UINT nItem, UINT nFlags, UINT nID = 0, const char* szText = "");
     UINT EnableMenuItem(UINT nItem, UINT nFlags);   // the state before, -1: none
     UINT CheckMenuItem(UINT nItem, UINT nFlags);
@@ -57,7 +55,6 @@ public:
 
     UINT GetMenuState(UINT nItem, UINT nFlags) const;   // -1: no such item
     int GetMenuItemCount() const { return int(m_Items.size()); }
-    UINT GetMenuItemID(int nPos) const;   // 0 separator, -1 popup
     CString GetMenuString(UINT nItem, UINT nFlags = MF_BYCOMMAND) const;
 
     void SetImages(const CImageList& images) { m_Images = images; }
@@ -81,5 +78,3 @@ bool TranslateAccelerator(HWND hWnd, UINT nTable, const MSG* pMsg);
 bool TranslateAccelerator(HWND hWnd, const std::vector<AccelRow>& rows, const MSG* pMsg);
 /// A text that is being edited takes this key before any accelerator.
 bool IsKeyOfEdit(const MSG* pMsg);
-/// "Ctrl+Shift+S" of a row.
-CString GetKeyText(const AccelRow& row);

@@ -202,13 +202,6 @@ bool ValidateRect(HWND hWnd, const RECT* pRect)
     return pWindow;
 }
 
-bool GetUpdateRect(HWND hWnd, RECT* pRect)
-{
-    const Window* pWindow = Find(hWnd);
-    *pRect = pWindow ? FromQt(pWindow->update.boundingRect()) : RECT{0, 0, 0, 0};
-    return pWindow && !pWindow->update.isEmpty();
-}
-
 bool RedrawWindow(HWND hWnd, const RECT* pRect, const void*, UINT nFlags)
 {
     const Window* pWindow = Find(hWnd);

@@ -321,3 +321,15 @@ void RowControl::EndEdit(bool bCancel)
     if (IsAlive())
         Invalidate();
 }
+
+void SetRowColors(HWND hControl, COLORREF nText, COLORREF nGround)
+{
+    if (auto* pControl = FindBehaviour<RowControl>(hControl))
+        pControl->SetColors(nText, nGround);
+}
+
+void SetRowHeight(HWND hControl, int nPixels)
+{
+    if (auto* pControl = FindBehaviour<RowControl>(hControl))
+        pControl->SetRowHeight(nPixels);
+}

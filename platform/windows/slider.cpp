@@ -101,7 +101,7 @@ public:
     }
 
     int m_nMin = 0, m_nMax = 100, m_nPos = 0;
-    int m_nLine = 1, m_nPage = 0, m_nTickStep = 1;   // page 0: a fifth of the range
+    int m_nPage = 0, m_nTickStep = 1;   // page 0: a fifth of the range
     int m_nSelMin = 0, m_nSelMax = 0;
 
 protected:
@@ -215,11 +215,11 @@ private:
         switch (nKey) {
         case VK_LEFT:
         case VK_UP:
-            MoveTo(m_nPos - m_nLine, TB_LINEUP);
+            MoveTo(m_nPos - 1, TB_LINEUP);
             return true;
         case VK_RIGHT:
         case VK_DOWN:
-            MoveTo(m_nPos + m_nLine, TB_LINEDOWN);
+            MoveTo(m_nPos + 1, TB_LINEDOWN);
             return true;
         case VK_PRIOR:
             MoveTo(m_nPos - PageSize(), TB_PAGEUP);
@@ -264,7 +264,6 @@ int GetSliderPos(HWND hSlider) { return GetMember(hSlider, &SliderControl::m_nPo
 void SetSliderPos(HWND hSlider, int nPos) { SetMember(hSlider, &SliderControl::m_nPos, nPos); }
 int GetSliderMin(HWND hSlider) { return GetMember(hSlider, &SliderControl::m_nMin); }
 int GetSliderMax(HWND hSlider) { return GetMember(hSlider, &SliderControl::m_nMax); }
-void SetSliderLineSize(HWND hSlider, int nStep) { SetMember(hSlider, &SliderControl::m_nLine, nStep); }
 void SetSliderPageSize(HWND hSlider, int nStep) { SetMember(hSlider, &SliderControl::m_nPage, nStep); }
 void SetSliderTicFreq(HWND hSlider, int nStep) { SetMember(hSlider, &SliderControl::m_nTickStep, std::max(1, nStep)); }
 
@@ -282,12 +281,6 @@ int GetSliderTicPos(HWND hSlider, int i)
     return pSlider ? pSlider->ToPixel(pSlider->m_nMin + (i + 1) * pSlider->m_nTickStep) : 0;
 }
 
-int GetSliderNumTics(HWND hSlider)
-{
-    const SliderControl* pSlider = FindSlider(hSlider);
-    return pSlider ? 2 + std::max(0, (pSlider->m_nMax - pSlider->m_nMin - 1) / pSlider->m_nTickStep) : 0;
-}
-
 void SetSliderSelection(HWND hSlider, int nMin, int nMax)
 {
     SetMember(hSlider, &SliderControl::m_nSelMin, nMin);
@@ -298,16 +291,4 @@ void GetSliderSelection(HWND hSlider, int* pMin, int* pMax)
 {
     *pMin = GetMember(hSlider, &SliderControl::m_nSelMin);
     *pMax = GetMember(hSlider, &SliderControl::m_nSelMax);
-}
-
-RECT GetSliderThumbRect(HWND hSlider)
-{
-    const SliderControl* pSlider = FindSlider(hSlider);
-    return pSlider ? pSlider->ThumbRect() : RECT{0, 0, 0, 0};
-}
-
-RECT GetSliderChannelRect(HWND hSlider)
-{
-    const SliderControl* pSlider = FindSlider(hSlider);
-    return pSlider ? pSlider->ChannelRect() : RECT{0, 0, 0, 0};
 }

@@ -164,9 +164,3 @@ HWND SetSpinBuddy(HWND hSpin, HWND hBuddy)
     SpinControl* pSpin = FindSpin(hSpin);
     return pSpin ? std::exchange(pSpin->m_hBuddy, hBuddy) : nullptr;
 }
-
-HWND GetSpinBuddy(HWND hSpin)
-{
-    const SpinControl* pSpin = FindSpin(hSpin);
-    return pSpin ? pSpin->m_hBuddy : nullptr;
-}

@@ -9,7 +9,6 @@ struct TreeItem
     int nImage = 0, nSelectedImage = 0;
     LPARAM nData = 0;
     UINT nState = 0;
-    COLORREF nColor = COLORREF(-1);
     mutable int nWidth = 0;        // of the label; 0: to be measured
     TreeItem* pParent = nullptr;   // of a top item: the invisible root
     std::vector<std::unique_ptr<TreeItem>> children;
@@ -560,7 +559,7 @@ private:
             dc.FillSolidRect(label, bStrong ? GetSysColor(COLOR_HIGHLIGHT) : RGB(208, 208, 208));
         if (&item == m_pCaret && HasFocus())
             dc.DrawFocusRect(label);
-        dc.SetTextColor(bStrong ? GetSysColor(COLOR_HIGHLIGHTTEXT) : item.nColor != COLORREF(-1) ? item.nColor : TextColor());
+        dc.SetTextColor(bStrong ? GetSysColor(COLOR_HIGHLIGHTTEXT) : TextColor());
         CFont font = GetFont();
         font.m_bBold = item.nState & TVIS_BOLD;
         dc.SetFont(font);
@@ -749,14 +748,6 @@ void SetTreeCheck(HWND hTree, HTREEITEM hItem, bool bCheck)
     SetTreeItemState(hTree, hItem, bCheck ? 0x2000 : 0x1000, TVIS_STATEIMAGEMASK);
 }
 
-void SetTreeItemColor(HWND hTree, HTREEITEM hItem, COLORREF nText)
-{
-    if (TreeItem* pItem = FindItem(hTree, hItem)) {
-        pItem->nColor = nText;
-        InvalidateRect(hTree, nullptr);
-    }
-}
-
 bool SelectTreeItem(HWND hTree, HTREEITEM hItem)
 {
     TreeControl* pTree = FindTree(hTree);
@@ -860,29 +851,3 @@ HWND EditTreeLabel(HWND hTree, HTREEITEM hItem)
     TreeItem* pItem = FindItem(hTree, hItem);
     return pItem ? FindTree(hTree)->EditLabel(*pItem) : nullptr;
 }
-
-HWND GetTreeEdit(HWND hTree)
-{
-    const TreeControl* pTree = FindTree(hTree);
-    return pTree ? pTree->GetEdit() : nullptr;
-}
-
-void EndTreeEdit(HWND hTree, bool bCancel)
-{
-    if (TreeControl* pTree = FindTree(hTree))
-        pTree->EndEdit(bCancel);
-}
-
-void SetTreeColors(HWND hTree, COLORREF nText, COLORREF nGround)
-{
-    if (TreeControl* pTree = FindTree(hTree))
-        pTree->SetColors(nText, nGround);
-}
-
-void SetTreeItemHeight(HWND hTree, int nPixels)
-{
-    if (TreeControl* pTree = FindTree(hTree))
-        pTree->SetRowHeight(nPixels);
-}
-
-int GetTreeIndent(HWND hTree) { return FindTree(hTree) ? INDENT : 0; }

@@ -469,12 +469,6 @@ intptr_t SetWindowLongPtr(HWND hWnd, int nIndex, intptr_t nValue)
     return nBefore;
 }
 
-bool SetCursorPos(int x, int y)
-{
-    QCursor::setPos(x, y);
-    return true;
-}
-
 UINT SetCursor(UINT nCursor)
 {
     POINT point;

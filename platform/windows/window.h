@@ -225,7 +225,6 @@ intptr_t SetWindowLongPtr(HWND hWnd, int nIndex, intptr_t nValue);   // the valu
 /// Adds to what WM_PAINT will have to draw; null: everything. From any thread.
 bool InvalidateRect(HWND hWnd, const RECT* pRect, bool bErase = true);
 bool ValidateRect(HWND hWnd, const RECT* pRect);
-bool GetUpdateRect(HWND hWnd, RECT* pRect);   // false: nothing to draw
 constexpr UINT RDW_INVALIDATE = 1;
 constexpr UINT RDW_ERASE = 4;
 constexpr UINT RDW_VALIDATE = 8;
@@ -252,13 +251,10 @@ HWND SetFocus(HWND hWnd);   // the window that had it
 HWND GetFocus();
 HWND GetActiveWindow();   // 0 while another program is in front
 HWND SetActiveWindow(HWND hWnd);
-inline HWND GetForegroundWindow() { return GetActiveWindow(); }
-bool SetForegroundWindow(HWND hWnd);
 HWND SetCapture(HWND hWnd);
 bool ReleaseCapture();
 HWND GetCapture();
 bool GetCursorPos(POINT* pPoint);
-bool SetCursorPos(int x, int y);
 /// IDC_ or the id of a cursor resource; gives the one before. 0 hides it.
 UINT SetCursor(UINT nCursor);
 /// Negative while the key was down at the last fetched record; bit 0: Caps Lock, Num Lock or Scroll Lock is on.

@@ -20,42 +20,23 @@ static const std::vector<PaneRow>& GetPaneRows()
     return rows;
 }
 
-constexpr const char* BARS_SECTION = "CommandBars";
-constexpr const char* LAYOUT_NAME = "NormalLayout";
-constexpr const char* WINDOW_SECTION = "WindowPos";
-
 const MsgMap& CMainFrame::Map()
 {
-    static const MsgMap map{CToolFrame::Map,
-                            {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Wm<WM_CLOSE, &CMainFrame::OnClose>(),
-                             Wm<WM_DESTROY, &CMainFrame::OnDestroy>(), Message<&CMainFrame::OnPaneNotify>(XTPWM_DOCKINGPANE_NOTIFY)}};
+    static const MsgMap map{
+        CToolMainFrame::Map,
+        {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Wm<WM_CLOSE, &CMainFrame::OnClose>(), Wm<WM_DESTROY, &CMainFrame::OnDestroy>()}};
     return map;
 }
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
-    if (CToolFrame::OnCreate(pCreate) == -1 || !m_StatusBar.Create(this))
-        return -1;
-    m_StatusBar.SetIndicators({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL});
-    CCommandBars& bars = GetCommandBars();
-    if (!bars.SetMenuBar("Menu Bar", IDR_MAINFRAME) || !bars.AddToolBar(IDR_MAINFRAME, "Standard"))
-        return -1;
-    if (!m_Panes.Create(this, GetPaneRows()))
+    if (CToolMainFrame::OnCreate(pCreate) == -1 ||
+        !AddBars({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL}, {{IDR_MAINFRAME, "Standard"}}) ||
+        !m_PaneHost.Create(this, GetPaneRows()))
         return -1;
     SetIcon(IDR_ICON);
-    CXTWindowPos place;
-    if (place.Load(WINDOW_SECTION))
-        place.Apply(this);
-    bars.LoadState(BARS_SECTION);
-    m_Panes.GetManager().LoadLayout(LAYOUT_NAME);
+    RestorePlaces();
     return 0;
-}
-
-LRESULT CMainFrame::SendToPane(UINT nID, UINT nMessage, WPARAM wParam, LPARAM lParam)
-{
-    const auto* pFrame = dynamic_cast<CMainFrame*>(AfxGetMainWnd());
-    const CWnd* pView = pFrame ? pFrame->GetPaneView(nID) : nullptr;
-    return pView ? pView->SendMessage(nMessage, wParam, lParam) : 0;
 }
 
 static bool HasChanges()
@@ -75,16 +56,13 @@ void CMainFrame::OnClose()
         if (nAnswer == IDCANCEL || (nAnswer == IDYES && HasChanges()))   // some could not be saved
             return;
     }
-    CToolFrame::OnClose();
+    CToolMainFrame::OnClose();
 }
 
 void CMainFrame::OnDestroy()
 {
-    CXTWindowPos().Save(this, WINDOW_SECTION);
-    GetCommandBars().SaveState(BARS_SECTION);
-    m_Panes.GetManager().SaveLayout(LAYOUT_NAME);
     SendToPane(ID_PANE_PROPERTY, UM_SHOW_PARAMETERS);   // the panes let go of the data
     SendToPane(ID_PANE_DESCRIPTION, UM_SHOW_DESCRIPTION);
     CAIToolData::DestroyInstance();
-    CToolFrame::OnDestroy();
+    CToolMainFrame::OnDestroy();
 }

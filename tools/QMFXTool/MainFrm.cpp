@@ -57,16 +57,12 @@ UINT FindPaneOfCommand(UINT nCommand)
         ->nPane;
 }
 
-constexpr const char* LAYOUT_NAME = "QMFXTool Frame";
-constexpr const char* WINDOW_SECTION = "WindowPos";
-
 }
 
 const MsgMap& CMainFrame::Map()
 {
-    static const MsgMap map{CToolFrame::Map,
+    static const MsgMap map{CToolMainFrame::Map,
                             {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Wm<WM_DESTROY, &CMainFrame::OnDestroy>(),
-                             Message<&CMainFrame::OnPaneNotify>(XTPWM_DOCKINGPANE_NOTIFY),
                              CommandRange<&CMainFrame::OnTogglePane>(ID_WINDOW_WORKSPACE, ID_WINDOW_KEY_CONTROL),
                              UpdateRange<&CMainFrame::OnUpdatePane>(ID_WINDOW_WORKSPACE, ID_WINDOW_KEY_CONTROL),
                              CommandRange<&CMainFrame::OnActivatePane>(ID_ACTIVATE_FIRST, ID_ACTIVATE_LAST)}};
@@ -75,46 +71,31 @@ const MsgMap& CMainFrame::Map()
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
-    if (CToolFrame::OnCreate(pCreate) == -1 || !m_StatusBar.Create(this))
+    m_szBarsSection = m_szLayout = "QMFXTool Frame";
+    if (CToolMainFrame::OnCreate(pCreate) == -1 ||
+        !AddBars({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL},
+                 {{IDR_MAINFRAME, "Standard"}, {IDR_VIEW_CONTROL, "View Control"}, {IDR_PLAY_CONTROL, "Play Control"}}) ||
+        !m_PaneHost.Create(this, GetPaneRows()))
         return -1;
-    m_StatusBar.SetIndicators({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL});
-    CCommandBars& bars = GetCommandBars();
-    if (!bars.SetMenuBar("Menu Bar", IDR_MAINFRAME))
-        return -1;
-    CToolBar* pStandard = bars.AddToolBar(IDR_MAINFRAME, "Standard");
-    CToolBar* pView = bars.AddToolBar(IDR_VIEW_CONTROL, "View Control");
-    CToolBar* pPlay = bars.AddToolBar(IDR_PLAY_CONTROL, "Play Control");
-    if (!pStandard || !pView || !pPlay)
-        return -1;
-    pStandard->SetButtonSize(24);
+    CToolBar& standard = *GetCommandBars().GetToolBars()[0];
+    standard.SetButtonSize(24);
     for (const UINT nID : {ID_FILE_NEW, ID_FILE_OPEN, ID_FILE_SAVE})
-        pStandard->ShowCaption(nID);
-    bars.DockRightOf(pView, pStandard);
-    bars.DockRightOf(pPlay, pView);
-    if (!m_Panes.Create(this, GetPaneRows()))
-        return -1;
-    m_Panes.GetManager().ShowPane(ID_PANE_FRAME_CONTROL);
+        standard.ShowCaption(nID);
+    m_PaneHost.GetManager().ShowPane(ID_PANE_FRAME_CONTROL);
 
     std::vector<UINT> panes;
     for (const PaneRow& row : GetPaneRows())
         panes.push_back(row.nID);
-    m_Panes.GetManager().SetIcons(IDB_PANES, panes.data(), static_cast<int>(panes.size()));
+    m_PaneHost.GetManager().SetIcons(IDB_PANES, panes.data(), static_cast<int>(panes.size()));
     SetIcon(IDR_ICON);
-    CXTWindowPos place;
-    if (place.Load(WINDOW_SECTION))
-        place.Apply(this);
-    bars.LoadState(LAYOUT_NAME);
-    m_Panes.GetManager().LoadLayout(LAYOUT_NAME);
+    RestorePlaces();
     return 0;
 }
 
 void CMainFrame::OnDestroy()
 {
-    CXTWindowPos().Save(this, WINDOW_SECTION);
-    GetCommandBars().SaveState(LAYOUT_NAME);
-    m_Panes.GetManager().SaveLayout(LAYOUT_NAME);
     CFXToolManager::DestroyInstance();   // while the panes can still let go of what it holds
-    CToolFrame::OnDestroy();
+    CToolMainFrame::OnDestroy();
 }
 
 // Panes
@@ -122,16 +103,16 @@ void CMainFrame::OnDestroy()
 void CMainFrame::OnTogglePane(UINT nCommand)
 {
     const UINT nPane = FindPaneOfCommand(nCommand);
-    if (m_Panes.GetManager().IsPaneClosed(nPane))
-        m_Panes.GetManager().ShowPane(nPane);
+    if (m_PaneHost.GetManager().IsPaneClosed(nPane))
+        m_PaneHost.GetManager().ShowPane(nPane);
     else
-        m_Panes.GetManager().ClosePane(nPane);
+        m_PaneHost.GetManager().ClosePane(nPane);
 }
 
 void CMainFrame::OnUpdatePane(CCmdUI* pUI)
 {
     pUI->Enable();
-    pUI->SetCheck(!m_Panes.GetManager().IsPaneClosed(FindPaneOfCommand(pUI->m_nID)));
+    pUI->SetCheck(!m_PaneHost.GetManager().IsPaneClosed(FindPaneOfCommand(pUI->m_nID)));
 }
 
 void CMainFrame::OnActivatePane(UINT nCommand)
@@ -141,15 +122,13 @@ void CMainFrame::OnActivatePane(UINT nCommand)
     ActivatePane(panes[nCommand - ID_ACTIVATE_FIRST]);
 }
 
-void CMainFrame::ActivatePane(UINT nID) { m_Panes.GetManager().ShowPane(nID); }
+void CMainFrame::ActivatePane(UINT nID) { m_PaneHost.GetManager().ShowPane(nID); }
 
 // What the model reaches
 
 LRESULT SendToPane(UINT nPane, UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
-    const CMainFrame* pFrame = CMainFrame::Get();
-    const CWnd* pView = pFrame ? pFrame->GetPaneView(nPane) : nullptr;
-    return pView ? pView->SendMessage(nMessage, wParam, lParam) : 0;
+    return CMainFrame::SendToPane(nPane, nMessage, wParam, lParam);
 }
 
 void ShowPane(UINT nPane)

@@ -14,6 +14,7 @@ public:
 
     /// When a frame is due, the effects go on by it, and are drawn while the view is shown.
     void RenderIfDue(bool bShown);
+    DWORD GetFramePause() const { return m_pScene ? m_Timer.GetTimeLeft() : CFrameTimer::PERIOD; }
 
 private:
     enum Button

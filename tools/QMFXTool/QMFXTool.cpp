@@ -3,56 +3,32 @@
 #include "ParticlePrevPaneView.h"
 #include "QMFXToolDoc.h"
 #include "QMFXToolView.h"
+#include "ToolApp.h"
 #include "resource.h"
 #include "twkernel.h"
 
 /// The program that makes effects. While it has nothing else to do, its views draw.
-class CQMFXToolApp : public CWinApp
+class CQMFXToolApp : public CToolApp
 {
 public:
-    MESSAGE_MAP;
-
+    CQMFXToolApp() : CToolApp("Tarnwell Studios") {}
     bool InitInstance() override;
     int ExitInstance() override;
     bool OnIdle(LONG nCount) override;
 
 private:
-    void OnAppAbout() { CDialog(IDD_ABOUT).DoModal(); }
-
     std::unique_ptr<CTwKernel> m_pKernel;   // outlives the windows
 };
-
-const MsgMap& CQMFXToolApp::Map()
-{
-    static const MsgMap map{CWinApp::Map, {Command<&CQMFXToolApp::OnAppAbout>(ID_APP_ABOUT)}};
-    return map;
-}
 
 bool CQMFXToolApp::InitInstance()
 {
     m_pKernel = std::make_unique<CTwKernel>();
-    InitCommonControls();
-    if (!AfxOleInit()) {
-        AfxMessageBox(LoadText(IDD_ABOUT).c_str());
+    if (!ShowMainWindow<CQMFXToolDoc, CMainFrame, CQMFXToolView>())
         return false;
-    }
-    AfxEnableControlContainer();
-    SetRegistryKey("Tarnwell Studios");
-    LoadStdProfileSettings(4);
-    AddDocTemplate(new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CQMFXToolDoc>(), ClassOf<CMainFrame>(), ClassOf<CQMFXToolView>()));
-    EnableShellOpen();
-    RegisterShellFileTypes();
-    CCommandLineInfo info;
-    ParseCommandLine(info);
-    if (!ProcessShellCommand({}))   // a project needs the views first
-        return false;
-    m_pMainWnd->ShowWindow(SW_SHOW);
-    m_pMainWnd->UpdateWindow();
     m_pMainWnd->DragAcceptFiles();
     CFXToolManager::GetInstance()->DeviceReset();   // the panes are older than the device
     CFXToolManager::GetInstance()->Reset(true);
-    if (!info.m_strFileName.empty())
-        OpenDocumentFile(info.m_strFileName.c_str());
+    OpenStartFile();
     return true;
 }
 
@@ -66,13 +42,16 @@ int CQMFXToolApp::ExitInstance()
 bool CQMFXToolApp::OnIdle(LONG)
 {
     const CMainFrame* pFrame = CMainFrame::Get();
-    if (auto* pPreview = pFrame ? dynamic_cast<CParticlePrevPaneView*>(pFrame->GetPaneView(ID_PANE_PARTICLE_PREVIEW)) : nullptr)
+    auto* pPreview = pFrame ? dynamic_cast<CParticlePrevPaneView*>(pFrame->GetPaneView(ID_PANE_PARTICLE_PREVIEW)) : nullptr;
+    auto* pForm = GetFirstDocument() ? GetFirstDocument()->FindView<CQMFXToolView>() : nullptr;
+    if (pPreview)
         pPreview->RenderIfDue();
-    for (CView* pView : GetFirstDocument() ? GetFirstDocument()->GetViews() : std::vector<CView*>())
-        if (auto* pForm = dynamic_cast<CQMFXToolView*>(pView))
-            pForm->IdleStep();
+    if (pForm)
+        pForm->IdleStep();
     CWinApp::OnIdle(0);
-    return true;   // goes on as long as no message waits
+    m_nIdlePause =
+        std::min(pForm ? pForm->GetFramePause() : CFrameTimer::PERIOD, pPreview ? pPreview->GetFramePause() : CFrameTimer::PERIOD);
+    return true;   // draws for ever
 }
 
 static CQMFXToolApp theApp;

@@ -42,6 +42,7 @@ void CQMFXToolView::OnSize(UINT nType, int cx, int cy)
 }
 
 void CQMFXToolView::IdleStep() { m_pMainPane->RenderIfDue(m_Tabs.GetCurSel() == PAGE_FX_CONTROL); }
+DWORD CQMFXToolView::GetFramePause() const { return m_pMainPane->GetFramePause(); }
 
 void CQMFXToolView::OnPageChanged(NMHDR*, LRESULT*)
 {

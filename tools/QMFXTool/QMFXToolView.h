@@ -12,6 +12,7 @@ public:
 
     /// The 3D view draws its next frame when it is due. While the other page is shown only its time goes on.
     void IdleStep();
+    DWORD GetFramePause() const;   // milliseconds until the next one
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -58,7 +58,6 @@ const ProgramResources g_Resources = {
             {ACC_VIRTKEY | ACC_CONTROL, '5', ID_ACTIVATE_FIRST + 4}, {ACC_VIRTKEY | ACC_CONTROL, '6', ID_ACTIVATE_FIRST + 5},
             {ACC_VIRTKEY | ACC_CONTROL, '7', ID_ACTIVATE_FIRST + 6}, {ACC_VIRTKEY | ACC_CONTROL, '8', ID_ACTIVATE_LAST}}}},
     .texts = {
-        {IDD_ABOUT, "OLE could not be initialised."},
         {IDR_MAINFRAME, "QMFXTool\n\nQMFXTool\nQMFXTool Files (*.fxw)\n.fxw\nQMFXTool.Document\nFX Workspace File"},
         {ID_FILE_NEW, "Start a new, empty workspace\n새로 만들기"},
         {ID_FILE_OPEN, "Open a project\n열기"},

@@ -1,9 +1,9 @@
 #pragma once
 #include "TWPropManTreeCtrl.h"
-#include "toolkit.h"
+#include "ToolMainFrame.h"
 
-/// The main window: bars, status line and the pane with the prop tree.
-class CMainFrame : public CToolFrame
+/// The main window with the prop tree in its pane.
+class CMainFrame : public CToolMainFrame
 {
 public:
     MESSAGE_MAP;
@@ -14,10 +14,6 @@ public:
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);
-    void OnDestroy();
-    LRESULT OnPaneNotify(WPARAM nAction, LPARAM lPane);
 
-    CStatusBar m_StatusBar;
-    CXTPDockingPaneManager m_Panes;
     CTWPropManTreeCtrl m_Tree;
 };

@@ -2,45 +2,22 @@
 #include "TWEasyPropManagerDoc.h"
 #include "TWEasyPropManagerView.h"
 #include "TWMapReport.h"
-#include "resource.h"
+#include "ToolApp.h"
 
 /// The program that edits the values of prop skins and the cells that they block.
-class CTWEasyPropManagerApp : public CWinApp
+class CTWEasyPropManagerApp : public CToolApp
 {
 public:
-    MESSAGE_MAP;
-
+    CTWEasyPropManagerApp() : CToolApp("Quillmarrow") {}
     bool InitInstance() override;
-
-private:
-    void OnAppAbout() { CDialog(IDD_ABOUT).DoModal(); }
 };
-
-const MsgMap& CTWEasyPropManagerApp::Map()
-{
-    static const MsgMap map{CWinApp::Map, {Command<&CTWEasyPropManagerApp::OnAppAbout>(ID_APP_ABOUT)}};
-    return map;
-}
 
 bool CTWEasyPropManagerApp::InitInstance()
 {
-    InitCommonControls();
-    if (!AfxOleInit()) {
-        AfxMessageBox("OLE could not be initialised.");
-        return false;
-    }
-    AfxEnableControlContainer();
     g_pfnMapReport = [](const char*) {};   // the document tells of its files itself
-    SetRegistryKey("Quillmarrow");
-    LoadStdProfileSettings(4);
-    AddDocTemplate(
-        new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CTWEasyPropManagerDoc>(), ClassOf<CMainFrame>(), ClassOf<CTWEasyPropManagerView>()));
-    CCommandLineInfo info;
-    ParseCommandLine(info);
-    if (!ProcessShellCommand(info))
+    if (!ShowMainWindow<CTWEasyPropManagerDoc, CMainFrame, CTWEasyPropManagerView>())
         return false;
-    m_pMainWnd->ShowWindow(SW_SHOW);
-    m_pMainWnd->UpdateWindow();
+    OpenStartFile();
     return true;
 }
 

@@ -34,16 +34,6 @@ public:
     /// In [from, to), or of all when both are 0; -1: none is free.
     int FindFreeBufferIndex(int nFrom, int nTo) const;
 
-    template <class View>
-    View* FindView() const
-    {
-        for (CView* pView : GetViews()) {
-            if (auto* pFound = dynamic_cast<View*>(pView))
-                return pFound;
-        }
-        return nullptr;
-    }
-
     /// Shows a skin of the tree in the preview; -1: none.
     void SelectSkin(int nIndex);
     void SetListModified() { m_bListModified = true; }   // the tree or a value

@@ -5,7 +5,7 @@ enum : unsigned
     IDD_ABOUT = 100,
     IDD_PROP_INFO = 101,
     IDR_MAINFRAME = 128,
-    ID_PANE_PROPS = 129,   // also the tree in it, and its title
+    ID_PANE_PROPS = 129,   // also the tree in it
     IDB_TABS = 131,
     IDB_TREE = 132,
     IDB_PANES = 133,

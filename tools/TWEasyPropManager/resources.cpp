@@ -31,7 +31,6 @@ const ProgramResources g_Resources = {
             {ACC_VIRTKEY, VK_F1 + 4, ID_TOGGLE_ALPHA}, {ACC_VIRTKEY, VK_HOME, ID_CAMERA_RESET}, {ACC_VIRTKEY, VK_F1 + 8, ID_CAMERA_INSIGHT}}}},
     .texts = {
         {IDR_MAINFRAME, "TWEasyPropManager\n\nTWEasyPropManager\nProp Attribute Files (*.twattr)\n.twattr\nTWEasyPropManager.Document\nTWEasyPropManager.Document"},
-        {ID_PANE_PROPS, "Props List"},
         {ID_FILE_NEW, "Create a new document\nNew"},
         {ID_FILE_OPEN, "Open a prop attribute file\nOpen"},
         {ID_FILE_SAVE, "Save the prop attribute file\nSave"},

@@ -6,17 +6,14 @@
 #include "resource.h"
 #include <algorithm>
 
-constexpr const char* BARS_SECTION = "CommandBars";
-constexpr const char* LAYOUT_NAME = "NormalLayout";
 constexpr UINT PANES[] = {ID_PANE_WORKSPACE, ID_PANE_PROPERTIES, ID_PANE_PROPS, ID_PANE_AREAS,   // in the order of their pictures
                           ID_PANE_EXTENDED,  ID_PANE_TROOPS,     ID_PANE_PATHS};
 
 const MsgMap& CMainFrame::Map()
 {
     using Frame = CMainFrame;
-    static const MsgMap map{CToolFrame::Map,
+    static const MsgMap map{CToolMainFrame::Map,
                             {Wm<WM_CREATE, &Frame::OnCreate>(), Wm<WM_CLOSE, &Frame::OnClose>(),
-                             Message<&Frame::OnPaneNotify>(XTPWM_DOCKINGPANE_NOTIFY),
                              Message<&Frame::OnTaskPanelNotify>(XTPWM_TASKPANEL_NOTIFY),
                              Message<&Frame::OnBrushStrength>(UWM_BRUSH_STRENGTH), Message<&Frame::OnSetBrushSlider>(UWM_SET_BRUSH_SLIDER),
                              Message<&Frame::OnLayerPicked>(UWM_LAYER_PICKED), Message<&Frame::OnBrushPicked>(UWM_BRUSH_PICKED),
@@ -34,41 +31,24 @@ bool CMainFrame::PreCreateWindow(CREATESTRUCT& create)
     create.cx = ::GetSystemMetrics(SM_CXFULLSCREEN);
     create.cy = ::GetSystemMetrics(SM_CYFULLSCREEN);
     create.style |= WS_CLIPCHILDREN | WS_CLIPSIBLINGS;
-    return CToolFrame::PreCreateWindow(create);
+    return CToolMainFrame::PreCreateWindow(create);
 }
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
     constexpr int nLineWidth = 200, nPositionWidth = 300;
-    if (CToolFrame::OnCreate(pCreate) == -1 || !m_StatusBar.Create(this))
+    if (CToolMainFrame::OnCreate(pCreate) == -1 ||
+        !AddBars({ID_SEPARATOR, ID_INDICATOR_LINE, ID_INDICATOR_POSITION, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL},
+                 {{IDR_MAINFRAME, "Standard"}, {IDR_TOOLBAR_2, "Standard 2"}, {IDR_TOOLBAR_3, "Standard 3"}}) ||
+        !CreatePanes())
         return -1;
-    m_StatusBar.SetIndicators(
-        {ID_SEPARATOR, ID_INDICATOR_LINE, ID_INDICATOR_POSITION, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL});
     m_StatusBar.SetPaneInfo(1, ID_INDICATOR_LINE, 0, nLineWidth);
     m_StatusBar.SetPaneInfo(2, ID_INDICATOR_POSITION, 0, nPositionWidth);
-    if (!CreateBars() || !CreatePanes())
-        return -1;
+    GetCommandBars().HideCommand(ID_FILE_PRINT);
+    GetCommandBars().HideCommand(ID_FILE_PRINT_PREVIEW);
     SetIcon(IDR_ICON);
-    GetCommandBars().LoadState(BARS_SECTION);
-    m_PaneHost.GetManager().LoadLayout(LAYOUT_NAME);
+    RestorePlaces(false);
     return 0;
-}
-
-bool CMainFrame::CreateBars()
-{
-    CCommandBars& bars = GetCommandBars();
-    if (!bars.SetMenuBar("Menu Bar", IDR_MAINFRAME))
-        return false;
-    CToolBar* pStandard = bars.AddToolBar(IDR_MAINFRAME, "Standard");
-    CToolBar* pStandard2 = bars.AddToolBar(IDR_TOOLBAR_2, "Standard 2");
-    CToolBar* pStandard3 = bars.AddToolBar(IDR_TOOLBAR_3, "Standard 3");
-    if (!pStandard || !pStandard2 || !pStandard3)
-        return false;
-    bars.DockRightOf(pStandard2, pStandard);
-    bars.DockRightOf(pStandard3, pStandard2);
-    bars.HideCommand(ID_FILE_PRINT);
-    bars.HideCommand(ID_FILE_PRINT_PREVIEW);
-    return true;
 }
 
 bool CMainFrame::CreatePanes()
@@ -95,9 +75,7 @@ void CMainFrame::OnClose()
     CXTPPropertyGrid::CommitEdit();
     MakeRoom(false);
     ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES);
-    GetCommandBars().SaveState(BARS_SECTION);
-    m_PaneHost.GetManager().SaveLayout(LAYOUT_NAME);
-    CToolFrame::OnClose();
+    CToolMainFrame::OnClose();
 }
 
 // Views and panes

@@ -1,11 +1,11 @@
 #pragma once
-#include "PaneHost.h"
+#include "ToolMainFrame.h"
 
 class CTWMapToolDoc;
 struct MapPanes;
 
 /// The main window: bars, the panes around the views, and what passes between panes, document and map view.
-class CMainFrame : public CToolFrame
+class CMainFrame : public CToolMainFrame
 {
 public:
     MESSAGE_MAP;
@@ -45,9 +45,7 @@ public:
 private:
     int OnCreate(CREATESTRUCT* pCreate);
     void OnClose();
-    bool CreateBars();
     bool CreatePanes();
-    LRESULT OnPaneNotify(WPARAM nAction, LPARAM lPane) { return m_PaneHost.OnPaneNotify(nAction, lPane); }
     LRESULT OnTaskPanelNotify(WPARAM, LPARAM lItem);
     void OnTaskItemClick(UINT nID);
     void OnHeightLoad();
@@ -69,8 +67,6 @@ private:
     void ShowPickers(int nLayer, int nBrush);   // -1 leaves one
     void ShowBrushStrength(int nStrength, bool bSlider);
 
-    CStatusBar m_StatusBar;
-    CPaneHost m_PaneHost;
     std::unique_ptr<MapPanes> m_pPanes;
     std::vector<UINT> m_HiddenPanes;   // by MakeRoom; those that were covered by others come first
 };

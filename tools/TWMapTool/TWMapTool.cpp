@@ -24,12 +24,6 @@ public:
     }
 };
 
-const MsgMap& CTWMapToolApp::Map()
-{
-    static const MsgMap map{CWinApp::Map, {Command<&CTWMapToolApp::OnAppAbout>(ID_APP_ABOUT)}};
-    return map;
-}
-
 static CTWMapToolApp theApp;
 CTWMapToolApp& CTWMapToolApp::Get() { return theApp; }
 
@@ -41,27 +35,11 @@ bool CTWMapToolApp::InitInstance()
     m_strDocumentFolder = m_strStartFolder + "\\Data\\Map\\";   // where the game looks for them
     SeedRand(static_cast<unsigned>(time(nullptr)));
     g_pfnMapReport = [](const char* szText) { AfxMessageBox(szText, MB_ICONWARNING); };
-    InitCommonControls();
-    if (!AfxOleInit()) {
-        AfxMessageBox(LoadText(IDD_ABOUT).c_str());
-        return false;
-    }
-    AfxEnableControlContainer();
-    SetRegistryKey("Quillmarrow");
     m_ViewSize = {GetProfileInt(SIZE_SECTION, "xsize", 0), GetProfileInt(SIZE_SECTION, "ysize", 0)};
-    LoadStdProfileSettings(6);
-    AddDocTemplate(new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CTWMapToolDoc>(), ClassOf<CMainFrame>(), ClassOf<CTWMapToolView>()));
-    EnableShellOpen();
-    RegisterShellFileTypes(true);
-    CCommandLineInfo info;
-    ParseCommandLine(info);
-    if (!ProcessShellCommand({}))   // a map needs the window first
+    if (!ShowMainWindow<CTWMapToolDoc, CMainFrame, CTWMapToolView>(6))
         return false;
-    m_pMainWnd->ShowWindow(SW_SHOWNORMAL);
-    m_pMainWnd->UpdateWindow();
     m_pMainWnd->DragAcceptFiles();
-    if (!info.m_strFileName.empty())
-        OpenDocumentFile(info.m_strFileName.c_str());
+    OpenStartFile();
     return true;
 }
 

@@ -1,11 +1,11 @@
 #pragma once
-#include "toolkit.h"
+#include "ToolApp.h"
 
 /// The program in which stages are made.
-class CTWMapToolApp : public CWinApp
+class CTWMapToolApp : public CToolApp
 {
 public:
-    MESSAGE_MAP;
+    CTWMapToolApp() : CToolApp("Quillmarrow") {}
     static CTWMapToolApp& Get();
 
     bool InitInstance() override;
@@ -20,5 +20,5 @@ public:
     SIZE m_ViewSize = {0, 0};                    // of the map view when it was last closed
 
 private:
-    void OnAppAbout();
+    void OnAppAbout() override;
 };

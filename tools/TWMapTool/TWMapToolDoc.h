@@ -49,14 +49,6 @@ public:
     CString GetMapFolder() const;   // with its backslash; empty: the map has no file yet
     static CString WithoutExtension(const char* szPath);
 
-    template <class View>
-    View* FindView() const
-    {
-        for (CView* pView : GetViews())
-            if (auto* pFound = dynamic_cast<View*>(pView))
-                return pFound;
-        return nullptr;
-    }
     void InvalidateEditView();
     HWND GetEditWindow() const;
     /// For the map view: the engine draws there from now on, in this size. false: there is no graphics device.

@@ -57,7 +57,6 @@ const ProgramResources g_Resources = {
             {ALT, '5', ID_BRUSH_FIRST + 4}, {ALT, '6', ID_BRUSH_LAST},
             {0, '[', ID_PREVIOUS_BRUSH}, {0, ']', ID_NEXT_BRUSH}, {ALT, 'Z', ID_STRENGTH_DOWN}, {ALT, 'X', ID_STRENGTH_UP}}}},
     .texts = {
-        {IDD_ABOUT, "OLE initialisation failed."},
         {IDR_MAINFRAME, "TWMapTool\n\nTWMapTool\nTWMapTool Files (*.twmap)\n.twmap\nTWMapTool.Document\nTWMapTool.Document"},
         {ID_INDICATOR_POSITION, "x: 0.0000 y: 0.0000 z: 0.0000"}, {ID_INDICATOR_LINE, "Line Index : 0"},
         {IDS_TIP_PROP, "L Key: Toggle Prop Alpha on/off\r\nHome Key : recovery prop Y position\r\nN Key : Update Attribute of selected props.\r\nK Key : replace prop."},

@@ -1,16 +1,13 @@
 #include "MainFrm.h"
 #include "resource.h"
 
-constexpr const char* BARS_SECTION = "CommandBars";
-constexpr const char* LAYOUT_NAME = "NormalLayout";
 const UINT CMainFrame::m_nWorkPane = ID_PANE_WORK;
 
 const MsgMap& CMainFrame::Map()
 {
     using Frame = CMainFrame;
-    static const MsgMap map{CToolFrame::Map,
+    static const MsgMap map{CToolMainFrame::Map,
                             {Wm<WM_CREATE, &Frame::OnCreate>(), Wm<WM_CLOSE, &Frame::OnClose>(),
-                             Message<&Frame::OnPaneNotify>(XTPWM_DOCKINGPANE_NOTIFY),
                              UpdateRange<&Frame::OnUpdateIndicator>(ID_INDICATOR_TIME, ID_INDICATOR_CAMERA)}};
     return map;
 }
@@ -23,37 +20,22 @@ bool CMainFrame::PreCreateWindow(CREATESTRUCT& create)
     create.cx = ::GetSystemMetrics(SM_CXFULLSCREEN);
     create.cy = ::GetSystemMetrics(SM_CYFULLSCREEN);
     create.style |= WS_CLIPCHILDREN | WS_CLIPSIBLINGS;
-    return CToolFrame::PreCreateWindow(create);
+    return CToolMainFrame::PreCreateWindow(create);
 }
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
     constexpr int nCameraWidth = 350, nTimeWidth = 200;
-    if (CToolFrame::OnCreate(pCreate) == -1 || !m_StatusBar.Create(this))
+    if (CToolMainFrame::OnCreate(pCreate) == -1 ||
+        !AddBars({ID_SEPARATOR, ID_INDICATOR_CAMERA, ID_INDICATOR_TIME, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL},
+                 {{IDR_MAINFRAME, "Standard"}, {IDR_RUN, "Run"}}) ||
+        !CreatePanes())
         return -1;
-    m_StatusBar.SetIndicators(
-        {ID_SEPARATOR, ID_INDICATOR_CAMERA, ID_INDICATOR_TIME, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL});
     m_StatusBar.SetPaneInfo(STATUS_CAMERA, ID_INDICATOR_CAMERA, 0, nCameraWidth);
     m_StatusBar.SetPaneInfo(STATUS_TIME, ID_INDICATOR_TIME, 0, nTimeWidth);
-    if (!CreateBars() || !CreatePanes())
-        return -1;
     SetIcon(IDR_ICON);
-    GetCommandBars().LoadState(BARS_SECTION);
-    m_PaneHost.GetManager().LoadLayout(LAYOUT_NAME);
+    RestorePlaces(false);
     return 0;
-}
-
-bool CMainFrame::CreateBars()
-{
-    CCommandBars& bars = GetCommandBars();
-    if (!bars.SetMenuBar("Menu Bar", IDR_MAINFRAME))
-        return false;
-    CToolBar* pStandard = bars.AddToolBar(IDR_MAINFRAME, "Standard");
-    CToolBar* pRun = bars.AddToolBar(IDR_RUN, "Run");
-    if (!pStandard || !pRun)
-        return false;
-    bars.DockRightOf(pRun, pStandard);
-    return true;
 }
 
 bool CMainFrame::CreatePanes()
@@ -93,9 +75,7 @@ void CMainFrame::OnClose()
     CXTPPropertyGrid::CommitEdit();
     for (const UINT nID : {ID_PANE_TREE, ID_PANE_WORK})
         m_PaneHost.GetManager().ShowPane(nID);
-    GetCommandBars().SaveState(BARS_SECTION);
-    m_PaneHost.GetManager().SaveLayout(LAYOUT_NAME);
-    CToolFrame::OnClose();
+    CToolMainFrame::OnClose();
 }
 
 void CMainFrame::RefreshPanes()

@@ -1,14 +1,14 @@
 #pragma once
 #include "PaneFrameWnd.h"
-#include "PaneHost.h"
 #include "PanelWnd.h"
 #include "TWRTMEffectList.h"
 #include "TWRTMPropertyWnd.h"
 #include "TWRTMWorkTree.h"
+#include "ToolMainFrame.h"
 #include "WorkDummyView.h"
 
 /// The main window with the panes around the 3D view.
-class CMainFrame : public CToolFrame
+class CMainFrame : public CToolMainFrame
 {
 public:
     MESSAGE_MAP;
@@ -34,12 +34,8 @@ public:
 private:
     int OnCreate(CREATESTRUCT* pCreate);
     void OnClose();
-    bool CreateBars();
     bool CreatePanes();
-    LRESULT OnPaneNotify(WPARAM nAction, LPARAM lPane) { return m_PaneHost.OnPaneNotify(nAction, lPane); }
     void OnUpdateIndicator(CCmdUI* pUI) { pUI->Enable(); }
 
     static const UINT m_nWorkPane;
-    CStatusBar m_StatusBar;
-    CPaneHost m_PaneHost;
 };

@@ -5,12 +5,6 @@
 #include "TWRealtimeMovieToolView.h"
 #include "resource.h"
 
-const MsgMap& CTWRealtimeMovieToolApp::Map()
-{
-    static const MsgMap map{CWinApp::Map, {Command<&CTWRealtimeMovieToolApp::OnAppAbout>(ID_APP_ABOUT)}};
-    return map;
-}
-
 static CTWRealtimeMovieToolApp theApp;
 
 bool CTWRealtimeMovieToolApp::InitInstance()
@@ -21,29 +15,12 @@ bool CTWRealtimeMovieToolApp::InitInstance()
         return false;
     }
     g_pfnMapReport = [](const char* szText) { AfxMessageBox(szText, MB_ICONWARNING); };
-    InitCommonControls();
-    if (!AfxOleInit()) {
-        AfxMessageBox(LoadText(IDD_ABOUT).c_str());
-        return false;
-    }
-    AfxEnableControlContainer();
-    SetRegistryKey("Quillmarrow");
-    LoadStdProfileSettings(4);
-    AddDocTemplate(new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CTWRealtimeMovieToolDoc>(), ClassOf<CMainFrame>(),
-                                          ClassOf<CTWRealtimeMovieToolView>()));
     m_strDocumentFolder = GetStartFolder() + "\\Data\\RealMovie\\";
-    EnableShellOpen();
-    RegisterShellFileTypes(true);
-    CCommandLineInfo info;
-    ParseCommandLine(info);
-    if (!ProcessShellCommand({}))   // a movie needs the window first
+    if (!ShowMainWindow<CTWRealtimeMovieToolDoc, CMainFrame, CTWRealtimeMovieToolView>())
         return false;
-    m_pMainWnd->ShowWindow(SW_SHOWNORMAL);
-    m_pMainWnd->UpdateWindow();
     m_pMainWnd->DragAcceptFiles();
     if (!CTWRealtimeMovieToolDoc::Get()->InitSound())
         return false;
-    if (!info.m_strFileName.empty())
-        OpenDocumentFile(info.m_strFileName.c_str());
+    OpenStartFile();
     return true;
 }

@@ -1,13 +1,10 @@
 #pragma once
-#include "toolkit.h"
+#include "ToolApp.h"
 
 /// The program in which cut-scenes are made.
-class CTWRealtimeMovieToolApp : public CWinApp
+class CTWRealtimeMovieToolApp : public CToolApp
 {
 public:
-    MESSAGE_MAP;
+    CTWRealtimeMovieToolApp() : CToolApp("Quillmarrow") {}
     bool InitInstance() override;
-
-private:
-    void OnAppAbout() { CDialog(100).DoModal(); }
 };

@@ -42,7 +42,6 @@ const ProgramResources g_Resources = {
             {CTRL, 'N', ID_FILE_NEW}, {CTRL, 'O', ID_FILE_OPEN}, {CTRL, 'S', ID_FILE_SAVE}, {CTRL, 'P', ID_FILE_PRINT},
             {ACC_VIRTKEY, VK_F4, ID_MAP_GRID}}}},
     .texts = {
-        {IDD_ABOUT, "OLE initialisation failed."},
         {IDR_MAINFRAME, "TWRealtimeMovieTool\n\nTWRealtimeMovie\nTWRealtimeMovieTool Files (*.twrtm)\n.twrtm\nTWRealtimeMovieTool.Document\nTWRealtimeMovieTool.Document"},
         {ID_INDICATOR_CAMERA, "X: Y: Z:"}, {ID_INDICATOR_TIME, "Time : 0.00"},
 

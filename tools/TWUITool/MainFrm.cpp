@@ -22,64 +22,33 @@ static const std::vector<PaneRow>& GetPaneRows()
     return rows;
 }
 
-constexpr const char* BARS_SECTION = "CommandBars";
-constexpr const char* LAYOUT_NAME = "NormalLayout";
-constexpr const char* WINDOW_SECTION = "WindowPos";
-
 const MsgMap& CMainFrame::Map()
 {
-    static const MsgMap map{CToolFrame::Map,
-                            {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Wm<WM_DESTROY, &CMainFrame::OnDestroy>(),
-                             Command<&CMainFrame::OnNextPane>(ID_NEXT_PANE), Command<&CMainFrame::OnPrevPane>(ID_PREV_PANE),
-                             Message<&CMainFrame::OnPaneNotify>(XTPWM_DOCKINGPANE_NOTIFY)}};
+    static const MsgMap map{CToolMainFrame::Map,
+                            {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Command<&CMainFrame::OnNextPane>(ID_NEXT_PANE),
+                             Command<&CMainFrame::OnPrevPane>(ID_PREV_PANE)}};
     return map;
 }
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
-    if (CToolFrame::OnCreate(pCreate) == -1 || !m_StatusBar.Create(this))
+    if (CToolMainFrame::OnCreate(pCreate) == -1 ||
+        !AddBars({ID_SEPARATOR, ID_INDICATOR_LANGUAGE, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL},
+                 {{IDR_MAINFRAME, "Standard"}, {IDR_UI_BAR, "Ui Bar"}, {IDR_ALIGN_BAR, "Alignment Bar"}}) ||
+        !m_PaneHost.Create(this, GetPaneRows()))
         return -1;
-    m_StatusBar.SetIndicators({ID_SEPARATOR, ID_INDICATOR_LANGUAGE, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL});
-    CCommandBars& bars = GetCommandBars();
-    CToolBar* pStandard = bars.SetMenuBar("Menu Bar", IDR_MAINFRAME) ? bars.AddToolBar(IDR_MAINFRAME, "Standard") : nullptr;
-    CToolBar* pUi = pStandard ? bars.AddToolBar(IDR_UI_BAR, "Ui Bar") : nullptr;
-    CToolBar* pAlignment = pUi ? bars.AddToolBar(IDR_ALIGN_BAR, "Alignment Bar") : nullptr;
-    if (!pAlignment || !m_Panes.Create(this, GetPaneRows()))
-        return -1;
-    bars.DockRightOf(pUi, pStandard);
-    bars.DockRightOf(pAlignment, pUi);
     SetIcon(IDR_ICON);
-    CXTWindowPos place;
-    if (place.Load(WINDOW_SECTION))
-        place.Apply(this);
-    bars.LoadState(BARS_SECTION);
-    if (m_Panes.GetManager().LoadLayout(LAYOUT_NAME)) {
-        for (const PaneRow& row : GetPaneRows())   // places are kept; what is shown follows the editing mode
-            ShowPane(row.nID, row.bShown);
-    }
+    RestorePlaces();
+    for (const PaneRow& row : GetPaneRows())   // places are kept; what is shown follows the editing mode
+        ShowPane(row.nID, row.bShown);
     return 0;
-}
-
-void CMainFrame::OnDestroy()
-{
-    CXTWindowPos().Save(this, WINDOW_SECTION);
-    GetCommandBars().SaveState(BARS_SECTION);
-    m_Panes.GetManager().SaveLayout(LAYOUT_NAME);
-    CToolFrame::OnDestroy();
 }
 
 CMainFrame* CMainFrame::Get() { return dynamic_cast<CMainFrame*>(AfxGetMainWnd()); }
 
-LRESULT CMainFrame::SendToPane(UINT nID, UINT nMessage, WPARAM wParam, LPARAM lParam)
-{
-    const CMainFrame* pFrame = Get();
-    const CWnd* pView = pFrame ? pFrame->GetPaneView(nID) : nullptr;
-    return pView ? pView->SendMessage(nMessage, wParam, lParam) : 0;
-}
-
 void CMainFrame::ShowPane(UINT nID, bool bShow)
 {
-    CXTPDockingPaneManager& manager = m_Panes.GetManager();
+    CXTPDockingPaneManager& manager = m_PaneHost.GetManager();
     const bool bClosed = manager.IsPaneClosed(nID);
     if (bShow && bClosed)
         manager.ShowPane(nID);
@@ -100,7 +69,7 @@ void CMainFrame::MoveFocus(int nStep)
 {
     std::vector<CWnd*> views = {GetActiveView()};
     for (const PaneRow& row : GetPaneRows()) {
-        if (!m_Panes.GetManager().IsPaneClosed(row.nID))
+        if (!m_PaneHost.GetManager().IsPaneClosed(row.nID))
             views.push_back(GetPaneView(row.nID));
     }
     const int nCount = static_cast<int>(views.size());

@@ -1,49 +1,25 @@
 #include "ControlTypeView.h"
 #include "MainFrm.h"
+#include "ToolApp.h"
 #include "TwUiSystem.h"
 #include "TwUiToolDoc.h"
 #include "TwUiToolView.h"
-#include "resource.h"
 
 /// The program that edits the screens of the game's interface.
-class CTwUiToolApp : public CWinApp
+class CTwUiToolApp : public CToolApp
 {
 public:
-    MESSAGE_MAP;
-
+    CTwUiToolApp() : CToolApp("Local AppWizard-Generated Applications") {}
     bool InitInstance() override;
     bool OnIdle(LONG nCount) override;
-
-private:
-    void OnAppAbout() { CDialog(IDD_ABOUT).DoModal(); }
 };
-
-const MsgMap& CTwUiToolApp::Map()
-{
-    static const MsgMap map{CWinApp::Map, {Command<&CTwUiToolApp::OnAppAbout>(ID_APP_ABOUT)}};
-    return map;
-}
 
 bool CTwUiToolApp::InitInstance()
 {
-    InitCommonControls();
-    if (!AfxOleInit()) {
-        AfxMessageBox("OLE could not be initialised.");
+    if (!ShowMainWindow<CTwUiToolDoc, CMainFrame, CTwUiToolView>())
         return false;
-    }
-    AfxEnableControlContainer();
-    SetRegistryKey("Local AppWizard-Generated Applications");
-    LoadStdProfileSettings(4);
-    AddDocTemplate(new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CTwUiToolDoc>(), ClassOf<CMainFrame>(), ClassOf<CTwUiToolView>()));
-    EnableShellOpen();
-    RegisterShellFileTypes(true);
-    CCommandLineInfo info;
-    ParseCommandLine(info);
-    if (!ProcessShellCommand(info))
-        return false;
-    m_pMainWnd->ShowWindow(SW_SHOW);
-    m_pMainWnd->UpdateWindow();
     m_pMainWnd->DragAcceptFiles();
+    OpenStartFile();
     return true;
 }
 

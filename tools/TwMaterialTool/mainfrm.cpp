@@ -21,11 +21,6 @@
 
 namespace {
 
-constexpr const char* BARS_SECTION = "CommandBars";
-constexpr const char* LAYOUT_NAME = "NormalLayout";
-constexpr const char* WINDOW_SECTION = "WindowPos";
-constexpr RECT FIRST_PLACE = {1, 1, 1024, 768};
-
 constexpr const char* SKIN_FILTER = "Tarnwell Skin Files (*.skin)|*.skin|";
 constexpr const char* MESH_FILTER = "Tarnwell Mesh Files (*.tm)|*.tm||";
 constexpr const char* ANI_FILTER = "Tarnwell Ani Files (*.ta)|*.ta||";
@@ -64,13 +59,12 @@ const std::vector<PaneRow>& GetPaneRows()
 const MsgMap& CMainFrame::Map()
 {
     using Frame = CMainFrame;
-    static const MsgMap map{CToolFrame::Map,
+    static const MsgMap map{CToolMainFrame::Map,
                             {Wm<WM_CREATE, &Frame::OnCreate>(),
                              Wm<WM_CLOSE, &Frame::OnClose>(),
                              Wm<WM_DESTROY, &Frame::OnDestroy>(),
                              Wm<WM_ACTIVATE, &Frame::OnActivate>(),
                              Wm<WM_HSCROLL, &Frame::OnHScroll>(),
-                             Message<&Frame::OnPaneNotify>(XTPWM_DOCKINGPANE_NOTIFY),
                              Message<&Frame::OnGridNotify>(XTPWM_PROPERTYGRID_NOTIFY),
                              Notify<&Frame::OnLightSelected>(ID_PANE_LIGHT, TVN_SELCHANGED),
 
@@ -119,35 +113,25 @@ CMainFrame::~CMainFrame() = default;
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
-    if (CToolFrame::OnCreate(pCreate) == -1 || !m_StatusBar.Create(this))
+    if (CToolMainFrame::OnCreate(pCreate) == -1 ||
+        !AddBars({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_SEPARATOR, ID_INDICATOR_LINE},
+                 {{IDR_MAINFRAME, "Standard"}, {IDR_ANIMATION_BAR, "Animation Bar"}}) ||
+        !CreatePanes())
         return -1;
-    m_StatusBar.SetIndicators({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_SEPARATOR, ID_INDICATOR_LINE});
-    if (!CreateBars() || !CreatePanes())
-        return -1;
+    FillAnimationBar(*GetCommandBars().GetToolBars()[1]);
     SetIcon(IDR_ICON);
-    CXTWindowPos place;
-    if (!place.Load(WINDOW_SECTION))
-        place.rcNormal = FIRST_PLACE;
-    place.Apply(this);
-    GetCommandBars().LoadState(BARS_SECTION);
-    m_Panes.GetManager().LoadLayout(LAYOUT_NAME);
+    CXTWindowPos first;
+    first.rcNormal = {1, 1, 1024, 768};
+    first.Apply(this);
+    RestorePlaces();
     return 0;
 }
 
-bool CMainFrame::CreateBars()
+void CMainFrame::FillAnimationBar(CToolBar& bar)
 {
-    CCommandBars& bars = GetCommandBars();
-    if (!bars.SetMenuBar("Menu Bar", IDR_MAINFRAME))
-        return false;
-    CToolBar* pStandard = bars.AddToolBar(IDR_MAINFRAME, "Standard");
-    CToolBar* pAnimation = bars.AddToolBar(IDR_ANIMATION_BAR, "Animation Bar");
-    if (!pStandard || !pAnimation)
-        return false;
-    bars.DockRightOf(pAnimation, pStandard);
-
-    const auto add = [=, this](auto* pControl, UINT nID, DWORD nStyle, int nWidth) {
+    const auto add = [&](auto* pControl, UINT nID, DWORD nStyle, int nWidth) {
         pControl->Create(WS_CHILD | WS_VISIBLE | nStyle, {0, 0, nWidth, 16}, this, nID);
-        pAnimation->HostControl(nID, pControl, nWidth, 16);
+        bar.HostControl(nID, pControl, nWidth, 16);
         return pControl;
     };
     m_pFPS = add(new CEdit, ID_FPS_EDIT, WS_TABSTOP | ES_NUMBER | ES_CENTER | ES_AUTOHSCROLL, 40);
@@ -159,16 +143,15 @@ bool CMainFrame::CreateBars()
     m_pFrameSlider->SetRange(0, 255);
     m_pFrameInfo->SetWindowText("Cur Frame: 1");
     m_pAniInfo->SetWindowText("Cur Ani: 1");
-    return true;
 }
 
 bool CMainFrame::CreatePanes()
 {
-    if (!m_Panes.Create(this, GetPaneRows()) || !m_PropertyPane.Create(this))
+    if (!m_PaneHost.Create(this, GetPaneRows()) || !m_PropertyPane.Create(this))
         return false;
-    m_Panes.SetPaneWindow(ID_PANE_PROPERTY, &m_PropertyPane.GetGrid());
+    m_PaneHost.SetPaneWindow(ID_PANE_PROPERTY, &m_PropertyPane.GetGrid());
     constexpr UINT icons[] = {ID_PANE_SUBMESH, 0, 0, 0, ID_PANE_PROPERTY, ID_PANE_LIGHT, 0, ID_PANE_FX_LIST};
-    m_Panes.GetManager().SetIcons(IDB_TREE, icons, static_cast<int>(std::size(icons)));
+    m_PaneHost.GetManager().SetIcons(IDB_TREE, icons, static_cast<int>(std::size(icons)));
 
     constexpr DWORD nTreeStyle = TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS;
     if (!m_wndLightTree.Create(WS_CHILD | WS_VISIBLE | nTreeStyle, {0, 0, 0, 0}, this, ID_PANE_LIGHT))
@@ -186,24 +169,21 @@ bool CMainFrame::CreatePanes()
         const HTREEITEM hItem = m_wndLightTree.InsertItem(item.szText, item.nImage, item.nImage, TVI_ROOT, TVI_LAST, item.nData);
         m_wndLightTree.SetItemState(hItem, TVIS_BOLD, TVIS_BOLD);
     }
-    m_Panes.SetPaneWindow(ID_PANE_LIGHT, &m_wndLightTree);
+    m_PaneHost.SetPaneWindow(ID_PANE_LIGHT, &m_wndLightTree);
     return true;
 }
 
 void CMainFrame::OnClose()
 {
     CXTPPropertyGrid::CommitEdit();
-    CToolFrame::OnClose();
+    CToolMainFrame::OnClose();
 }
 
 void CMainFrame::OnDestroy()
 {
-    CXTWindowPos().Save(this, WINDOW_SECTION);
-    GetCommandBars().SaveState(BARS_SECTION);
-    m_Panes.GetManager().SaveLayout(LAYOUT_NAME);
     CloseColorDialogs();
     m_pPostProcessDlg.reset();
-    CToolFrame::OnDestroy();
+    CToolMainFrame::OnDestroy();
 }
 
 CTwMaterialToolView* CMainFrame::GetActive3DView()
@@ -214,7 +194,7 @@ CTwMaterialToolView* CMainFrame::GetActive3DView()
 
 void CMainFrame::OnActivate(UINT nState, CWnd* pOther, bool bMinimized)
 {
-    CToolFrame::OnActivate(nState, pOther, bMinimized);
+    CToolMainFrame::OnActivate(nState, pOther, bMinimized);
     CTwMaterialToolView* pView = GetActive3DView();
     if (pView && (nState != WA_INACTIVE || Bridge().IsModelLoaded()))   // without a model the view goes on
         pView->SetActive(nState != WA_INACTIVE);
@@ -523,7 +503,7 @@ void CMainFrame::OnUpdateLoop(CCmdUI* pUI) { pUI->SetCheck(Bridge().IsLooping())
 void CMainFrame::OnHScroll(UINT nCode, int nPosition, CWnd* pBar)
 {
     if (pBar != m_pFrameSlider)
-        return CToolFrame::OnHScroll(nCode, nPosition, pBar);
+        return CToolMainFrame::OnHScroll(nCode, nPosition, pBar);
     Bridge().SetFrame(m_pFrameSlider->GetPos());
     UpdateFrameInfo();
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "PaneHost.h"
+#include "ToolMainFrame.h"
 #include "resource.h"
 #include "twpropertycontrol.h"
 
@@ -8,7 +8,7 @@ class CPostProcessDlg;
 class CTwMaterialToolView;
 
 /// The main window: bars, panes and the commands that concern the whole model.
-class CMainFrame : public CToolFrame
+class CMainFrame : public CToolMainFrame
 {
 public:
     MESSAGE_MAP;
@@ -53,12 +53,11 @@ public:
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);
-    bool CreateBars();
+    void FillAnimationBar(CToolBar& bar);
     bool CreatePanes();
     void OnClose();
     void OnDestroy();
     void OnActivate(UINT nState, CWnd* pOther, bool bMinimized);
-    LRESULT OnPaneNotify(WPARAM wParam, LPARAM lParam) { return m_Panes.OnPaneNotify(wParam, lParam); }
     LRESULT OnGridNotify(WPARAM wParam, LPARAM lParam);
     void OnLightSelected(NMHDR* pHeader, LRESULT* pResult);
 
@@ -102,8 +101,6 @@ private:
     void OnMergeLOD();
     void OnBoundingBox();
 
-    CStatusBar m_StatusBar;
-    CPaneHost m_Panes;
     CXTTreeCtrl m_wndLightTree;
     CTwPropertyControl m_PropertyPane;
     // On the animation bar, which owns them

@@ -2,7 +2,7 @@
 
 enum : unsigned
 {
-    IDD_INFO = 100,   // the about box and the list of keys; as a text, what is said when OLE does not start
+    IDD_INFO = 100,   // the about box and the list of keys
     IDR_MAINFRAME = 128,
     ID_INDICATOR_LINE = 129,
     IDB_TREE = 130,

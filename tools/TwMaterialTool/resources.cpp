@@ -47,7 +47,6 @@ const ProgramResources g_Resources = {
             {CTRL, VK_UP, ID_LOD_UP}, {CTRL, VK_DOWN, ID_LOD_DOWN}, {CTRL, 'E', ID_BLOOM},
             {ACC_VIRTKEY, VK_F7, ID_COMPILE}, {ACC_VIRTKEY, VK_F5, ID_COMPILE_APPLY}, {CTRL_ALT, VK_F4, ID_DISCARD_RELOAD}}}},
     .texts = {
-        {IDD_INFO, "OLE 초기화에 실패했습니다."},
         {IDR_MAINFRAME, "TwMaterialTool\n\nTwMaterialTool\n\n\nTwMaterialTool.Document\nTwMaterialTool.Document"},
         {ID_INDICATOR_LINE, "라인"},
         {ID_FILE_NEW, "모델을 닫고 새 스킨을 시작한다.\n새 스킨"},

@@ -1,3 +1,4 @@
+#include "ToolApp.h"
 #include "mainfrm.h"
 #include "resource.h"
 #include "twinfodlg.h"
@@ -7,49 +8,40 @@
 #include "twmtbridge.h"
 
 /// The program that dresses models in effects and textures. While it has nothing else to do, it draws the 3D view.
-class CTwMaterialToolApp : public CWinApp
+class CTwMaterialToolApp : public CToolApp
 {
 public:
     MESSAGE_MAP;
 
+    CTwMaterialToolApp() : CToolApp("로컬 응용 프로그램 마법사에서 생성된 응용 프로그램") {}
     bool InitInstance() override;
     int ExitInstance() override;
     bool OnIdle(LONG nCount) override;
+    CDocument* OpenDocumentFile(const char* szPath) override;
 
 private:
-    void OnAppAbout() { CTwAboutDlg().DoModal(); }
+    void OnAppAbout() override { CTwAboutDlg().DoModal(); }
     void OnShortcutInfo() { CTwShortcutInfoDlg().DoModal(); }
 };
 
 const MsgMap& CTwMaterialToolApp::Map()
 {
-    static const MsgMap map{
-        CWinApp::Map,
-        {Command<&CTwMaterialToolApp::OnAppAbout>(ID_APP_ABOUT), Command<&CTwMaterialToolApp::OnShortcutInfo>(ID_SHORTCUT_INFO)}};
+    static const MsgMap map{CToolApp::Map, {Command<&CTwMaterialToolApp::OnShortcutInfo>(ID_SHORTCUT_INFO)}};
     return map;
 }
 
 bool CTwMaterialToolApp::InitInstance()
 {
     CTwMTBridge::CreateInstance();
-    InitCommonControls();
-    if (!AfxOleInit()) {
-        AfxMessageBox(LoadText(IDD_INFO).c_str());
+    if (!ShowMainWindow<CTwMaterialToolDoc, CMainFrame, CTwMainTabView>())
         return false;
-    }
-    AfxEnableControlContainer();
-    SetRegistryKey("로컬 응용 프로그램 마법사에서 생성된 응용 프로그램");
-    LoadStdProfileSettings(4);
-    AddDocTemplate(new CSingleDocTemplate(IDR_MAINFRAME, ClassOf<CTwMaterialToolDoc>(), ClassOf<CMainFrame>(), ClassOf<CTwMainTabView>()));
-    CCommandLineInfo info;
-    ParseCommandLine(info);
-    if (!ProcessShellCommand({}))   // a model needs the window first
-        return false;
-    m_pMainWnd->ShowWindow(SW_SHOW);
-    m_pMainWnd->UpdateWindow();
-    if (!info.m_strFileName.empty())
-        CMainFrame::Get()->OpenFile(info.m_strFileName.c_str());
+    OpenStartFile();
     return true;
+}
+
+CDocument* CTwMaterialToolApp::OpenDocumentFile(const char* szPath)
+{
+    return CMainFrame::Get()->OpenFile(szPath) ? GetFirstDocument() : nullptr;
 }
 
 int CTwMaterialToolApp::ExitInstance()
@@ -60,12 +52,11 @@ int CTwMaterialToolApp::ExitInstance()
 
 bool CTwMaterialToolApp::OnIdle(LONG nCount)
 {
+    constexpr DWORD REST_PAUSE = 10;   // milliseconds, while nothing is drawn
     CTwMaterialToolView* pView = CMainFrame::GetActive3DView();
     if (!pView)
         return CWinApp::OnIdle(nCount);
-    if (!GetActiveWindow())   // another program is in front
-        Sleep(5);
-    pView->RenderStep();
+    m_nIdlePause = pView->RenderStep() ? 0 : REST_PAUSE;
     return CWinApp::OnIdle(0);   // goes on as long as no message waits
 }
 

@@ -101,10 +101,10 @@ void CTwMaterialToolView::SetActive(bool bActive)
         m_Timer.Start();
 }
 
-void CTwMaterialToolView::RenderStep()
+bool CTwMaterialToolView::RenderStep()
 {
     if (!m_bActive && !m_bRenderOnce)
-        return;
+        return false;
     Bridge().AdvanceAnimation();
     if (Bridge().IsPlaying())
         CMainFrame::Get()->UpdateFrameInfo();
@@ -112,6 +112,7 @@ void CTwMaterialToolView::RenderStep()
         Bridge().Render();
     m_bRenderOnce = false;
     m_Timer.WaitForNextFrame();
+    return true;
 }
 
 LRESULT CTwMaterialToolView::OnShown(WPARAM, LPARAM)

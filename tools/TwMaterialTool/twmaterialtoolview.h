@@ -14,8 +14,8 @@ public:
 
     void OnInitialUpdate() override;
 
-    /// One frame, at the view's rate; the idle time calls it.
-    void RenderStep();
+    /// One frame, at the view's rate; the idle time calls it. false: the tool is not in front and draws nothing.
+    bool RenderStep();
     /// Draws the next frame also while the tool is not in front.
     void RenderOnce() { m_bRenderOnce = true; }
     void SetActive(bool bActive);

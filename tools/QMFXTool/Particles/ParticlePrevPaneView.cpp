@@ -205,9 +205,14 @@ LRESULT CParticlePrevPaneView::OnPreviewVector(WPARAM pVector, LPARAM)
 
 // Drawing
 
+bool CParticlePrevPaneView::IsDrawn() const
+{
+    return m_Surface.IsValid() && Kernel().IsInitialized() && Manager().GetScene() && IsWindowVisible();
+}
+
 void CParticlePrevPaneView::RenderIfDue()
 {
-    if (m_Surface.IsValid() && Kernel().IsInitialized() && Manager().GetScene() && IsWindowVisible() && m_Timer.IsFrameDue())
+    if (IsDrawn() && m_Timer.IsFrameDue())
         Render();
 }
 

@@ -17,6 +17,7 @@ public:
     void OnInitialUpdate() override;
 
     void RenderIfDue();
+    DWORD GetFramePause() const { return IsDrawn() ? m_Timer.GetTimeLeft() : CFrameTimer::PERIOD; }
 
 private:
     void OnSize(UINT nType, int cx, int cy);
@@ -35,6 +36,7 @@ private:
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
 
     SIZE GetPictureSize() const;
+    bool IsDrawn() const;
     void Render();
     void ShowPlaying(bool bPlaying);
     void UpdateTimeBar();

@@ -25,9 +25,15 @@ bool CFrameTimer::IsFrameDueAt(DWORD nElapsed)
     if (nElapsed < m_nNextTime)
         return false;
     if (nElapsed - m_nNextTime > SECOND)   // a dialog was open: what was missed then is not made up for
-        m_nFrame = nElapsed / (SECOND / RATE);
+        m_nFrame = nElapsed / PERIOD;
     ++m_nFrame;
     ++m_nMeasuredFrames;
-    m_nNextTime = static_cast<DWORD>(static_cast<uint64_t>(m_nFrame) * SECOND / RATE);
+    m_nNextTime = m_nFrame * PERIOD;
     return true;
+}
+
+DWORD CFrameTimer::GetTimeLeft() const
+{
+    const DWORD nElapsed = GetElapsed();
+    return m_bPaused ? PERIOD : nElapsed < m_nNextTime ? std::min(m_nNextTime - nElapsed, PERIOD) : 0;
 }

@@ -5,18 +5,20 @@
 class CFrameTimer
 {
 public:
+    static constexpr DWORD PERIOD = 25;   // milliseconds between two frames
+
     void Start();
     void Pause(bool bPause) { m_bPaused = bPause; }
     /// True once for each frame.
     bool IsFrameDue() { return IsFrameDueAt(GetElapsed()); }
     bool IsFrameDueAt(DWORD nElapsed);                          // milliseconds since the start
+    DWORD GetTimeLeft() const;                                  // milliseconds until the next frame, at most the period
     float GetMeasuredRate() const { return m_fMeasuredRate; }   // frames a second, over the last one
 
 private:
     DWORD GetElapsed() const;
     void Measure(DWORD nElapsed);
 
-    static constexpr DWORD RATE = 40;
     bool m_bPaused = false;
     DWORD m_nStart = 0;
     DWORD m_nNextTime = 0;

@@ -151,22 +151,16 @@ public:
         m_pMainWnd->ShowWindow(SW_SHOW);
         return true;
     }
-    /// Never ends; a frame is due every 25 ms.
+    /// Never ends; records come between the frames.
     bool OnIdle(LONG nCount) override
     {
         CWinApp::OnIdle(nCount);
-        const DWORD nNow = GetTickCount();
-        if (nNow - m_nLastFrame < 25)
-            return true;
-        m_nLastFrame = nNow;
         static_cast<CPictureView*>(GetPages().GetPage(0))->Render();
         GetPanePicture().Render();
         ++s_nFrames;
+        m_nIdlePause = 25;
         return true;
     }
-
-private:
-    DWORD m_nLastFrame = 0;
 };
 static CLoopApp s_App;
 
