@@ -150,13 +150,8 @@ bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
     for (const char* szKeyword : {"AIDef", "Id", "Name", "AIDefEnd"})
         parser.AddKeyword(szKeyword);
     CTokenList tokens;
-    if (!TwAssert(parser.ParseFile(scripts.c_str(), szFile, tokens), "0"))
+    if (!TwAssert(parser.ParseScript(scripts.c_str(), szFile, folder.c_str(), tokens), "0"))
         return false;
-    parser.SetIncludeDirectory(folder.c_str());
-    if (!TwAssert(parser.ProcessHeaders(tokens), "0"))
-        return false;
-    parser.SetIncludeDirectory(scripts.c_str());
-    parser.ProcessMacros(tokens);
     Reader(tokens, definitions).ReadFile();
     return true;
 }

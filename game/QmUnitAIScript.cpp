@@ -1,5 +1,6 @@
 #include "QmUnitAIScript.h"
 
+#include "AIScriptWords.h"
 #include "Parser.h"
 #include "QmAIAction.h"
 #include "QmAIBuiltinFunction.h"
@@ -13,34 +14,6 @@
 #include <map>
 
 namespace {
-
-const char* const Keywords[] = {"AI_ELEMENT",
-                                "AI_ELEMENT_END",
-                                "AI_ELEMENT_PROCESS_TYPE",
-                                "AI_ELEMENT_PARENT",
-                                "AI_END",
-                                "AI_CON",
-                                "AI_CON_END",
-                                "AI_ACTION",
-                                "AI_ACTION_END",
-                                "AI_ACTION_ELSE",
-                                "AI_ACTION_ELSE_END",
-                                "AI_FUNC",
-                                "AI_FUNC_END",
-                                "AI_SEARCH",
-                                "AI_SEARCH_END",
-                                "AI_SEARCH_TICK",
-                                "AI_GLOBAL_VARIABLE",
-                                "AI_GLOBAL_VARIABLE_END",
-                                "TRUE",
-                                "FALSE",
-                                "include_ai",
-                                "AI_DESCRIPTION",
-                                "AI_DESCRIPTION_END",
-                                "AI_PARAMETER_DESCRIPTION",
-                                "AI_PARAMETER_DESCRIPTION_END",
-                                "AI_FUNCTION_PARAMETER",
-                                "AI_FUNCTION_PARAMETER_END"};
 
 /// Thrown at the token that makes a script unusable.
 struct SyntaxError
@@ -80,19 +53,11 @@ private:
         const std::string folder = CTwKernel::GetInstance()->GetCurrentDirectory(), scripts = folder + "AI\\Unit\\";
         CParser parser;
         parser.Initialize(true);
-        for (const char* szKeyword : Keywords)
-            parser.AddKeyword(szKeyword);
+        parser.AddKeywords(AIScriptWords);
+        parser.AddKeywords(AIFunctionWords);
         for (const AI_NATIVE_FUNCTION& function : CQmUnitAIFunctionTable::Functions)
             parser.AddKeyword(function.szName);
-        bool read = parser.ParseFile(scripts.c_str(), m_Name.c_str(), m_Tokens);
-        if (read) {
-            parser.SetIncludeDirectory(folder.c_str());
-            read = parser.ProcessHeaders(m_Tokens);
-        }
-        if (read) {
-            parser.SetIncludeDirectory(scripts.c_str());
-            read = parser.ProcessMacros(m_Tokens);
-        }
+        const bool read = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
         m_Error = parser.GetLastError();
         return read;
     }

@@ -12,7 +12,7 @@
 #include <vector>
 
 /// Turns text files into tokens, in the manner of a small C preprocessor. One parser serves one file with its includes:
-/// ParseFile, then ProcessHeaders, then ProcessMacros, on the same list.
+/// ParseFile, then ProcessHeaders, then ProcessMacros, on the same list; ParseScript takes all three steps.
 class CParser
 {
 public:
@@ -23,6 +23,11 @@ public:
     bool Initialize(bool bExtendedOperators);
     void EnableBlockComments(bool bOn) { m_bBlockComments = bOn; }
     void AddKeyword(const char* szText) { m_Keywords.insert(szText); }
+    template <class Words>
+    void AddKeywords(const Words& words)
+    {
+        m_Keywords.insert(std::begin(words), std::end(words));
+    }
     void AddOperator(const char* szText);
 
     /// In which texts are read; 949 at first.
@@ -41,6 +46,9 @@ public:
 
     bool ProcessHeaders(CTokenList& list);
     bool ProcessMacros(CTokenList& list);
+
+    /// The file with its includes, which lie in a folder of their own.
+    bool ParseScript(const char* szFolder, const char* szFile, const char* szIncludeFolder, CTokenList& list);
 
     const char* GetLastError() const { return m_LastError.c_str(); }
 

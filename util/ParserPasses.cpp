@@ -4,6 +4,14 @@
 
 #include <algorithm>
 
+bool CParser::ParseScript(const char* szFolder, const char* szFile, const char* szIncludeFolder, CTokenList& list)
+{
+    if (!ParseFile(szFolder, szFile, list))
+        return false;
+    SetIncludeDirectory(szIncludeFolder);
+    return ProcessHeaders(list) && ProcessMacros(list);
+}
+
 bool CParser::ProcessHeaders(CTokenList& list)
 {
     const bool bLineMarkers = m_bLineMarkers;

@@ -71,10 +71,12 @@ void MakeCape(const std::filesystem::path&, Output& output)
     skin.MeshFile = "Cape.tm";
     TwSkinFileSubMesh& subMesh = skin.SubMeshes.emplace_back();
     subMesh.EffectFile = "Diffuse.fx";
-    subMesh.Textures = {"Cape.dds"};
     subMesh.bTwoSided = true;
-    output.Put("data/char/Warden/Cape.skin", [&](CTwDataStream* stream) { return skin.Write(stream); });
-    output.PutText("data/char/Warden/Cape.txt", MakeText());
+    for (const std::string name : {"Cape", "HideCape"}) {
+        subMesh.Textures = {name + ".dds"};
+        output.Put("data/char/Warden/" + name + ".skin", [&](CTwDataStream* stream) { return skin.Write(stream); });
+        output.PutText("data/char/Warden/" + name + ".txt", MakeText());
+    }
 }
 
 const Maker Cape("cape", MakeCape);

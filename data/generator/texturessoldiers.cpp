@@ -226,6 +226,10 @@ const Texture Table[] = {
      [](Paint& p) {
          Soldier(p, {0x7A7C7E, 0xC9B27A, 0x7A7C7E, 0x4A4438, 0x3E2B1D, FAIR, GREY, true, 23, TABARD, 0x34496A});
      }},
+    {"data/char/Soldier/Warlord.dds", 256, 256, Format::Dxt1,
+     [](Paint& p) {
+         Soldier(p, {0x4E3E2C, 0x241D18, 0x6B3A26, 0x4C4032, 0x3E2B1D, WEATHERED, RED_HAIR, true, 24, TABARD, 0x8A3220});
+     }},
     {"data/char/Warden/Warden.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x2F4566, 0xB99A5A, 0x2F4566, 0x3E4048, 0x3E2B1D, FAIR, BROWN, true, 31, PLAIN, 0x85888C});
@@ -255,6 +259,7 @@ const Texture Table[] = {
                  pixel = FromHex(0xB99A5A) * (0.85f + 0.25f * TilingNoise(u * 30, v * 60, 64, 4));
          });
      }},
+    {"data/char/Warden/HideCape.dds", 128, 256, Format::Dxt1, [](Paint& p) { Leathery(p, 0x7A3524, 34); }},
     {"data/char/Soldier/CaptainSteel.dds", 128, 128, Format::Dxt1, [](Paint& p) { Metal(p, {}, 0x7E8184, 9); }},
     {"data/char/Soldier/Spear.dds", 64, 64, Format::Dxt1,
      [](Paint& p) {

@@ -125,7 +125,7 @@ void PointAtArea(Item item)
     float width, depth;
     World().GetMapSize(&width, &depth);
     const vector2 center = CenterOf(*pArea);
-    Interface().SetMinimapPoint(POINT_ADD, {}, center.x / width, center.y / depth, item.GetParamInt(1) * updatesASecond);
+    Interface().SetMinimapPoint(POINT_ADD, {}, center.x / width, 1 - center.y / depth, item.GetParamInt(1) * updatesASecond);
 }
 
 void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)

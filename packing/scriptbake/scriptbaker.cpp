@@ -1,4 +1,5 @@
 #include "scriptbaker.h"
+#include "AIScriptWords.h"
 #include "Parser.h"
 #include "TokenArray.h"
 #include "winfile.h"
@@ -9,52 +10,25 @@
 
 namespace {
 
-const char* const UnitWords[] = {
-    "AI_ELEMENT",
-    "AI_ELEMENT_END",
-    "AI_ELEMENT_PROCESS_TYPE",
-    "AI_ELEMENT_PARENT",
-    "AI_END",
-    "AI_CON",
-    "AI_CON_END",
-    "AI_ACTION",
-    "AI_ACTION_END",
-    "AI_ACTION_ELSE",
-    "AI_ACTION_ELSE_END",
-    "AI_FUNC",
-    "AI_FUNC_END",
-    "AI_SEARCH",
-    "AI_SEARCH_END",
-    "AI_SEARCH_TICK",
-    "AI_SEARCH_PROP",
-    "AI_GLOBAL_VARIABLE",
-    "AI_GLOBAL_VARIABLE_END",
-    "TRUE",
-    "FALSE",
-    "include_ai",
-    "AI_DESCRIPTION",
-    "AI_DESCRIPTION_END",
-    "AI_PARAMETER_DESCRIPTION",
-    "AI_PARAMETER_DESCRIPTION_END",
-    "iflevel",
-    "endlevel",
-    "_GetUnitAttackAmount",
-    "_GetUnitRunAttackAmount",
-    "_GetUnitBattleStandAmount",
-    "_GetUnitVictoryAmount",
-    "_GetUnitBattleRunAmount",
-    "_GetUnitHorseAttackAmount",
-    "_GetUnitStandAmount",
-    "_GetUnitRunAmount",
-    "_GetUnitWalkAmount",
-    "_GetUnitBattleWalkAmount",
-    "_GetUnitNoneAttackAmount",
-    "_GetTroopRange",
-    "_GetUnitMoveAmount",
-    "_GetOptimumTargetingRange",
-    "_GetTroopRangeAttackRadius",
-};
-const char* const FunctionWords[] = {"AI_FUNCTION_PARAMETER", "AI_FUNCTION_PARAMETER_END"};
+/// Besides those that the game knows.
+const char* const MoreUnitWords[] = {"AI_SEARCH_PROP",
+                                     "iflevel",
+                                     "endlevel",
+                                     "_GetUnitAttackAmount",
+                                     "_GetUnitRunAttackAmount",
+                                     "_GetUnitBattleStandAmount",
+                                     "_GetUnitVictoryAmount",
+                                     "_GetUnitBattleRunAmount",
+                                     "_GetUnitHorseAttackAmount",
+                                     "_GetUnitStandAmount",
+                                     "_GetUnitRunAmount",
+                                     "_GetUnitWalkAmount",
+                                     "_GetUnitBattleWalkAmount",
+                                     "_GetUnitNoneAttackAmount",
+                                     "_GetTroopRange",
+                                     "_GetUnitMoveAmount",
+                                     "_GetOptimumTargetingRange",
+                                     "_GetTroopRangeAttackRadius"};
 const char* const TroopWords[] = {"AIDef", "Id", "Name", "AIDefEnd"};
 
 bool Contains(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
@@ -64,17 +38,15 @@ void Print(const char* format, const std::string& name) { printf(format, ToUtf8(
 /// The output's extension tells which words the script knows.
 void AddKeywords(CParser& parser, const std::string& output)
 {
-    const auto add = [&](const auto& words) {
-        for (const char* word : words)
-            parser.AddKeyword(word);
-    };
     const bool isFunction = Contains(output, "ai_funcb");
-    if (isFunction || Contains(output, "aib"))
-        add(UnitWords);
+    if (isFunction || Contains(output, "aib")) {
+        parser.AddKeywords(AIScriptWords);
+        parser.AddKeywords(MoreUnitWords);
+    }
     if (isFunction)
-        add(FunctionWords);
+        parser.AddKeywords(AIFunctionWords);
     if (Contains(output, "vxsb"))
-        add(TroopWords);
+        parser.AddKeywords(TroopWords);
 }
 
 }

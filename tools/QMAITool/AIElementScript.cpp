@@ -77,17 +77,10 @@ bool CAIElementData::Load(const char* szFileName)
     parser.Initialize(true);
     for (const char* szKeyword : {"AI_DESCRIPTION", "AI_DESCRIPTION_END", "include_ai", "AI_FUNC", "AI_FUNC_END"})
         parser.AddKeyword(szKeyword);
-    bool bRead = parser.ParseFile(UNIT_FOLDER, szFileName, list);
-    if (bRead) {
-        parser.SetIncludeDirectory(".\\Data\\");
-        bRead = parser.ProcessHeaders(list);
-    }
-    if (!bRead) {
+    if (!parser.ParseScript(UNIT_FOLDER, szFileName, ".\\Data\\", list)) {
         m_strError = parser.GetLastError();
         return false;
     }
-    parser.SetIncludeDirectory(UNIT_FOLDER);
-    parser.ProcessMacros(list);
 
     const std::string strFile = szFileName;
     const size_t nPrefix = m_pOwner->m_strName.size() + 1;

@@ -119,13 +119,8 @@ bool CAIFunctionData::Load(const char* szFileName)
     for (const char* szKeyword : {"AI_DESCRIPTION", "AI_DESCRIPTION_END", "AI_PARAMETER_DESCRIPTION", "AI_PARAMETER_DESCRIPTION_END",
                                   "AI_FUNCTION_PARAMETER", "AI_FUNCTION_PARAMETER_END"})
         parser.AddKeyword(szKeyword);
-    if (!parser.ParseFile(FUNCTION_FOLDER, szFileName, list))
+    if (!parser.ParseScript(FUNCTION_FOLDER, szFileName, ".\\Data\\", list))
         return false;
-    parser.SetIncludeDirectory(".\\Data\\");
-    if (!parser.ProcessHeaders(list))
-        return false;
-    parser.SetIncludeDirectory(FUNCTION_FOLDER);
-    parser.ProcessMacros(list);
 
     m_strDescription.clear();
     m_Parameters.clear();

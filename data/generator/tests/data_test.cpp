@@ -109,7 +109,7 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
     CTwFileStream stream(GetPath("sox/chardata.sox").c_str(), 1);
     CQmUnitTable table;
     ASSERT_TRUE(table.Load(stream));
-    ASSERT_EQ(table.GetCount(), 10);
+    ASSERT_EQ(table.GetCount(), 11);
     for (int id = 0; id < table.GetCount(); id++) {
         const UNIT_RECORD& unit = *table.GetUnit(id);
         SCOPED_TRACE(unit.szName);
