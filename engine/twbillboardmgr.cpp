@@ -38,7 +38,7 @@ int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTex
     for (int i = 0; i < PARAMETERS; i++)
         m_hParameters[i] = pMaterial->GetParameterByName(names[i]);
     if (FAILED(pKernel->CreateVertexBuffer(MAX_BILLBOARDS * VERTICES * sizeof(Vertex), D3DUSAGE_DYNAMIC, 0, D3DPOOL_MANAGED,
-                                           &m_pVertexBuffer)))
+                                           TwReceive(m_pVertexBuffer))))
         return E_FAIL;
 
     m_nZonesX = CountZones(fWorldX);
@@ -61,9 +61,7 @@ int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTex
 void CTwBillboardGrid::Release()
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();
-    if (m_pVertexBuffer)
-        m_pVertexBuffer->Release();
-    m_pVertexBuffer = nullptr;
+    m_pVertexBuffer.reset();
     pKernel->ReleaseTexture(m_nTexture);
     pKernel->ReleaseMaterial(m_nMaterial);
     pKernel->ReleaseVertexDeclaration(m_nBillboardVertexDeclIndex);
@@ -206,7 +204,7 @@ void CTwBillboardGrid::Render(C3DDevice* pDevice)
     SetParameters(*pMaterial);
     pMaterial->CommitChanges();
     CTwKernel::GetInstance()->SetVertexDeclaration(m_nBillboardVertexDeclIndex);
-    pDevice->SetStreamSourceStride(0, m_pVertexBuffer, sizeof(Vertex));
+    pDevice->SetStreamSourceStride(0, m_pVertexBuffer.get(), sizeof(Vertex));
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ALPHAFUNC, D3DCMP_GREATEREQUAL);
     pDevice->SetRenderState(D3DRS_ALPHAREF, pDevice->GetAlphaRef());

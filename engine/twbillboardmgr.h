@@ -7,6 +7,7 @@
 #include "d3dx9.h"
 #include "singleton.h"
 #include "twbox.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 class CTwMaterial;
@@ -94,7 +95,7 @@ private:
     int m_nZonesX = 0;
     int m_nZonesZ = 0;
     int m_nTexture = -1;
-    IDirect3DVertexBuffer9* m_pVertexBuffer = nullptr;
+    TwComPtr<IDirect3DVertexBuffer9> m_pVertexBuffer;
     std::vector<TW_BILLBOARD_ITEM> m_Items;
     int m_nLastDrawn = 0;
     bool m_bBuilt = false;

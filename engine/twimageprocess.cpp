@@ -47,20 +47,13 @@ const FilterInfo g_Filters[] = {
     {"scene_CustomBlur2.fx", {"backTexture", "diffuseTexture", "fTime"}},
 };
 
-/// The first level of a texture slot; a new reference.
-IDirect3DSurface9* GetSlotSurface(int nTexture)
+/// The first level of a texture slot.
+TwComPtr<IDirect3DSurface9> GetSlotSurface(int nTexture)
 {
-    IDirect3DSurface9* pSurface = nullptr;
+    TwComPtr<IDirect3DSurface9> pSurface;
     if (IDirect3DBaseTexture9* pTexture = CTwKernel::GetInstance()->GetTexture(nTexture))
-        static_cast<IDirect3DTexture9*>(pTexture)->GetSurfaceLevel(0, &pSurface);
+        static_cast<IDirect3DTexture9*>(pTexture)->GetSurfaceLevel(0, TwReceive(pSurface));
     return pSurface;
-}
-
-void ReleaseSurface(IDirect3DSurface9*& pSurface)
-{
-    if (pSurface)
-        pSurface->Release();
-    pSurface = nullptr;
 }
 
 void ReleaseSlot(int& nTexture)
@@ -86,7 +79,7 @@ void CTwRenderTargetPair::Create(int nWidth, int nHeight, D3DFORMAT format)
 void CTwRenderTargetPair::Release()
 {
     for (int i = 0; i < 2; i++) {
-        ReleaseSurface(m_pSurfaces[i]);
+        m_pSurfaces[i].reset();
         ReleaseSlot(m_nTextures[i]);
     }
 }
@@ -157,7 +150,7 @@ void CTwImageProcess::Create()
 
 void CTwImageProcess::Release()
 {
-    ReleaseSurface(m_pScreenSurface);
+    m_pScreenSurface.reset();
     ReleaseSlot(m_nScreen);
     ReleaseSlot(m_nCapture);
     m_Filters.clear();
@@ -172,12 +165,12 @@ void CTwImageProcess::Reset()
 void CTwImageProcess::CopyBackBuffer(C3DDevice* pDevice)
 {
     if (m_pScreenSurface)
-        pDevice->StretchRect(pDevice->GetBackBufferSurface(), nullptr, m_pScreenSurface, nullptr, D3DTEXF_NONE);
+        pDevice->StretchRect(pDevice->GetBackBufferSurface(), nullptr, m_pScreenSurface.get(), nullptr, D3DTEXF_NONE);
 }
 
 void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
 {
-    IDirect3DSurface9* pSurface = GetSlotSurface(m_nCapture);
+    const TwComPtr<IDirect3DSurface9> pSurface = GetSlotSurface(m_nCapture);
     RECT view{0, 0, pDevice->GetBackBufferWidth(), pDevice->GetBackBufferHeight()};
     if (const CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
         const D3DVIEWPORT9& viewport = pCamera->GetViewport();
@@ -185,8 +178,7 @@ void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
     }
     const bool whole = view.right - view.left == pDevice->GetBackBufferWidth() && view.bottom - view.top == pDevice->GetBackBufferHeight();
     if (pSurface)
-        pDevice->StretchRect(pDevice->GetBackBufferSurface(), &view, pSurface, nullptr, whole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
-    ReleaseSurface(pSurface);
+        pDevice->StretchRect(pDevice->GetBackBufferSurface(), &view, pSurface.get(), nullptr, whole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
 }
 
 /// From a texture slot of that size into the other work target.

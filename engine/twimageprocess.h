@@ -4,6 +4,7 @@
 #include <vector>
 #include "d3d9.h"
 #include "d3dx9.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 class CTwMaterial;
@@ -21,7 +22,7 @@ public:
     void Release();
     void Recreate();
     void Swap() { m_nCurrent = 1 - m_nCurrent; }
-    IDirect3DSurface9* GetTargetSurface() const { return m_pSurfaces[m_nCurrent]; }
+    IDirect3DSurface9* GetTargetSurface() const { return m_pSurfaces[m_nCurrent].get(); }
     /// Texture slot of the other one: after a swap the one just drawn.
     int GetResultTexture() const { return m_nTextures[1 - m_nCurrent]; }
     int GetWidth() const { return m_nWidth; }
@@ -33,7 +34,7 @@ private:
     int m_nHeight = 0;
     D3DFORMAT m_Format = D3DFMT_UNKNOWN;
     int m_nTextures[2] = {-1, -1};
-    IDirect3DSurface9* m_pSurfaces[2]{};
+    TwComPtr<IDirect3DSurface9> m_pSurfaces[2];
 };
 
 /// One full-screen pass with an effect of its own.
@@ -129,5 +130,5 @@ private:
     std::vector<std::unique_ptr<CTwImageFilter>> m_Filters;
     int m_nScreen = -1;
     int m_nCapture = -1;
-    IDirect3DSurface9* m_pScreenSurface = nullptr;
+    TwComPtr<IDirect3DSurface9> m_pScreenSurface;
 };

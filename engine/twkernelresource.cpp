@@ -282,6 +282,8 @@ int CTwKernel::LoadMaterial(const char* szFile, bool bBind)
     int nSlot = FindMaterial(szFile);
     if (nSlot != -1) {
         m_pMaterialList[nSlot]->AddRef();
+        if (bBind)
+            m_pMaterialList[nSlot]->Bind();
         return nSlot;
     }
     nSlot = FindEmptyMaterialSlot();

@@ -9,7 +9,7 @@
 #include "wintext.h"
 #include <algorithm>
 
-ID3DXEffectPool* CTwMaterial::s_pEffectPool = nullptr;
+TwComPtr<ID3DXEffectPool> CTwMaterial::s_pEffectPool;
 D3DXMATRIX CTwMaterial::s_World(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1);
 int CTwMaterial::s_nTechnique = 0;
 CTwObject* CTwMaterial::s_pObject = nullptr;
@@ -112,15 +112,13 @@ const D3DXVECTOR4* ToVector(const float* pValues) { return reinterpret_cast<cons
 
 }
 
-CTwMaterial::~CTwMaterial() { Clear(); }
-
 int CTwMaterial::Load(const char* szPath, bool bBind)
 {
     m_bBind = bBind;
     const CTwScopeProfile profile(0, szPath);
-    const int result = CTwKernel::GetInstance()->CreateEffectFromFile(szPath, s_pEffectPool, &m_pEffect);
+    const int result = CTwKernel::GetInstance()->CreateEffectFromFile(szPath, s_pEffectPool.get(), TwReceive(m_pEffect));
     if (FAILED(result)) {
-        m_pEffect = nullptr;
+        m_pEffect.reset();
         TwDebugPrint("File [%s] Failed Compile Material!!\n", szPath);
     } else {
         m_pEffect->GetDesc(&m_EffectDesc);
@@ -130,6 +128,13 @@ int CTwMaterial::Load(const char* szPath, bool bBind)
     if (m_pEffect && bBind)
         BindParameters();
     return result;
+}
+
+void CTwMaterial::Bind()
+{
+    if (!m_bBind && m_pEffect)
+        BindParameters();
+    m_bBind = true;
 }
 
 int CTwMaterial::Reload()
@@ -149,9 +154,7 @@ void CTwMaterial::Clear()
     m_Shared.clear();
     m_Customs.clear();
     m_Samplers.clear();
-    if (m_pEffect)
-        m_pEffect->Release();
-    m_pEffect = nullptr;
+    m_pEffect.reset();
 }
 
 int CTwMaterial::Release()
@@ -176,19 +179,14 @@ int CTwMaterial::LoadFromDataFolder(const char* szName, bool bBind)
 void CTwMaterial::CreateEffectPool()
 {
     if (!s_pEffectPool)
-        D3DXCreateEffectPool(&s_pEffectPool);
+        D3DXCreateEffectPool(TwReceive(s_pEffectPool));
 }
 
-void CTwMaterial::ReleaseSharedData()
-{
-    if (s_pEffectPool)
-        s_pEffectPool->Release();
-    s_pEffectPool = nullptr;
-}
+void CTwMaterial::ReleaseSharedData() { s_pEffectPool.reset(); }
 
 void CTwMaterial::BindParameters()
 {
-    if (!TwAssert(m_pEffect, "m_pEffect"))
+    if (!TwAssert(IsLoaded(), "m_pEffect"))
         return;
     BindTechniques();
     m_hWorldMatrixArray = nullptr;
@@ -528,7 +526,7 @@ void CTwMaterial::SetSamplerTextures(const int* pSlots)
 
 const char* CTwMaterial::GetSamplerName(int nTexture) const
 {
-    if (!TwAssert(m_pEffect, "m_pEffect"))
+    if (!TwAssert(IsLoaded(), "m_pEffect"))
         return nullptr;
     for (UINT i = 0; i < m_EffectDesc.Parameters; i++) {
         D3DXPARAMETER_DESC desc;
@@ -584,8 +582,6 @@ int CTwMaterial::GetCustomParameterList(std::vector<CUSTOM_PARAMETER_INFO>& list
     return int(list.size());
 }
 
-CTwVertexDeclaration::~CTwVertexDeclaration() { ReleaseDeclaration(); }
-
 HRESULT CTwVertexDeclaration::Create(const D3DVERTEXELEMENT9* pElements)
 {
     const HRESULT hr = CreateDeclaration(pElements);
@@ -599,22 +595,11 @@ HRESULT CTwVertexDeclaration::Create(const D3DVERTEXELEMENT9* pElements)
     return hr;
 }
 
-void CTwVertexDeclaration::Recreate()
-{
-    ReleaseDeclaration();
-    CreateDeclaration(m_Elements.data());
-}
+void CTwVertexDeclaration::Recreate() { CreateDeclaration(m_Elements.data()); }
 
 HRESULT CTwVertexDeclaration::CreateDeclaration(const D3DVERTEXELEMENT9* pElements)
 {
-    return CTwKernel::GetInstance()->GetDevice()->CreateVertexDeclaration(pElements, &m_pDeclaration);
-}
-
-void CTwVertexDeclaration::ReleaseDeclaration()
-{
-    if (m_pDeclaration)
-        m_pDeclaration->Release();
-    m_pDeclaration = nullptr;
+    return CTwKernel::GetInstance()->GetDevice()->CreateVertexDeclaration(pElements, TwReceive(m_pDeclaration));
 }
 
 int CTwVertexDeclaration::Release()

@@ -3,6 +3,7 @@
 #include <vector>
 #include "d3d9.h"
 #include "d3dx9.h"
+#include "twcomptr.h"
 
 class CTwObject;
 
@@ -76,12 +77,14 @@ public:
     };
 
     CTwMaterial() = default;
-    virtual ~CTwMaterial();
+    virtual ~CTwMaterial() = default;
     CTwMaterial(const CTwMaterial&) = delete;
     CTwMaterial& operator=(const CTwMaterial&) = delete;
 
     /// 0 on success, else the failing result of the compile. A loaded material starts with one reference.
     int Load(const char* szPath, bool bBind);
+    /// For a later user who needs the bindings too.
+    void Bind();
     /// Keeps the references. After a failure nothing is drawn with the material.
     int Reload();
     void Clear();
@@ -166,14 +169,14 @@ private:
     void BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture);
     void ApplySharedParameter(D3DXHANDLE hParameter, int nCode);
 
-    static ID3DXEffectPool* s_pEffectPool;
+    static TwComPtr<ID3DXEffectPool> s_pEffectPool;
     static D3DXMATRIX s_World;
     static int s_nTechnique;
     static CTwObject* s_pObject;
     static float s_fAlpha;
 
     char m_szPath[MAX_PATH] = "";
-    ID3DXEffect* m_pEffect = nullptr;
+    TwComPtr<ID3DXEffect> m_pEffect;
     D3DXEFFECT_DESC m_EffectDesc{};
     bool m_bBind = false;
     std::vector<D3DXSEMANTIC> m_Semantics[TW_MAX_TECHNIQUE];
@@ -210,7 +213,7 @@ class CTwVertexDeclaration
 {
 public:
     CTwVertexDeclaration() = default;
-    virtual ~CTwVertexDeclaration();
+    virtual ~CTwVertexDeclaration() = default;
     CTwVertexDeclaration(const CTwVertexDeclaration&) = delete;
     CTwVertexDeclaration& operator=(const CTwVertexDeclaration&) = delete;
 
@@ -218,15 +221,15 @@ public:
     /// From the elements kept, after the device was made anew.
     void Recreate();
     HRESULT CreateDeclaration(const D3DVERTEXELEMENT9* pElements);
-    void ReleaseDeclaration();
+    void ReleaseDeclaration() { m_pDeclaration.reset(); }
     void AddRef() { m_nReferences++; }
     int Release();
     int GetRefCount() const { return m_nReferences; }
     bool IsSame(const D3DVERTEXELEMENT9* pElements) const;
-    IDirect3DVertexDeclaration9* GetDeclaration() const { return m_pDeclaration; }
+    IDirect3DVertexDeclaration9* GetDeclaration() const { return m_pDeclaration.get(); }
 
 private:
     LONG m_nReferences = 0;
-    IDirect3DVertexDeclaration9* m_pDeclaration = nullptr;
+    TwComPtr<IDirect3DVertexDeclaration9> m_pDeclaration;
     std::vector<D3DVERTEXELEMENT9> m_Elements;
 };

@@ -110,7 +110,6 @@ public:
     void SetShadowType(int nType) { m_nShadowType = nType; }
     void SetCameraDistance(float fDistance) { m_fCameraDistance = fDistance; }
     float GetCameraDistance() const { return m_fCameraDistance; }
-    const D3DXVECTOR3& GetBoxCenter() const { return m_vBoxCenter; }
     void SetBoxCenter(const D3DXVECTOR3& vCenter) { m_vBoxCenter = vCenter; }
     int GetSkinIndex() const { return m_nSkinIndex; }
     /// Holds a reference on the slot.

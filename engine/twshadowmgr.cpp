@@ -32,12 +32,6 @@ D3DVERTEXELEMENT9 Element(int nStream, int nOffset, D3DDECLTYPE type, D3DDECLUSA
 
 CTwShadowMgr::~CTwShadowMgr()
 {
-    if (m_pMapSurface)
-        m_pMapSurface->Release();
-    if (m_pMapTexture)
-        m_pMapTexture->Release();
-    if (m_pDepthSurface)
-        m_pDepthSurface->Release();
     CTwKernel* pKernel = CTwKernel::GetInstance();
     pKernel->ReleaseMaterial(m_nMaterial);
     for (const int nDeclaration : m_nDeclarations)
@@ -50,14 +44,14 @@ int CTwShadowMgr::Create()
     m_nMapWidth = m_nMapHeight = MAP_SIZE;
     m_Viewport = {0, 0, MAP_SIZE, MAP_SIZE, 0, 1};
     IDirect3DDevice9* pDevice = CTwKernel::GetInstance()->GetDevice()->GetD3DDevice();
-    TwAssert(SUCCEEDED(pDevice->CreateTexture(MAP_SIZE, MAP_SIZE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_R32F, D3DPOOL_DEFAULT, &m_pMapTexture,
-                                              nullptr)),
+    TwAssert(SUCCEEDED(pDevice->CreateTexture(MAP_SIZE, MAP_SIZE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_R32F, D3DPOOL_DEFAULT,
+                                              TwReceive(m_pMapTexture), nullptr)),
              "0");
-    TwAssert(SUCCEEDED(pDevice->CreateDepthStencilSurface(MAP_SIZE, MAP_SIZE, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, FALSE, &m_pDepthSurface,
-                                                          nullptr)),
+    TwAssert(SUCCEEDED(pDevice->CreateDepthStencilSurface(MAP_SIZE, MAP_SIZE, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, FALSE,
+                                                          TwReceive(m_pDepthSurface), nullptr)),
              "0");
     if (m_pMapTexture)
-        m_pMapTexture->GetSurfaceLevel(0, &m_pMapSurface);
+        m_pMapTexture->GetSurfaceLevel(0, TwReceive(m_pMapSurface));
     if (m_nMaterial == -1)
         m_nMaterial = CTwMaterial::LoadFromDataFolder("Shadow.fx", true);
 
@@ -181,8 +175,8 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
     pDevice->BeginScene();
     D3DVIEWPORT9 viewport;
     pDevice->GetViewportRecord(viewport);
-    pDevice->SetRenderTarget(0, m_pMapSurface);
-    pDevice->SetDepthStencilSurface(m_pDepthSurface);
+    pDevice->SetRenderTarget(0, m_pMapSurface.get());
+    pDevice->SetDepthStencilSurface(m_pDepthSurface.get());
     pDevice->SetViewport(m_Viewport);
     pDevice->Clear(0xFFFF0000, 1, 0);   // red 1: as far as can be
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);

@@ -4,6 +4,7 @@
 #include "d3d9.h"
 #include "d3dx9math.h"
 #include "twbox.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 class CTwMaterial;
@@ -32,7 +33,7 @@ public:
 
     int GetMapWidth() const { return m_nMapWidth; }
     int GetMapHeight() const { return m_nMapHeight; }
-    IDirect3DTexture9* GetShadowTexture() const { return m_pMapTexture; }
+    IDirect3DTexture9* GetShadowTexture() const { return m_pMapTexture.get(); }
     /// True while the map is drawn.
     bool IsShadowPass() const { return m_bShadowPass; }
     const D3DXMATRIX& GetLightViewProjection() const { return m_LightViewProjection; }
@@ -60,7 +61,7 @@ private:
     D3DXMATRIX m_LightViewProjection;
     D3DXMATRIX m_LightTexture;
     D3DXMATRIX m_ViewToLight;
-    IDirect3DSurface9* m_pMapSurface = nullptr;
-    IDirect3DSurface9* m_pDepthSurface = nullptr;
-    IDirect3DTexture9* m_pMapTexture = nullptr;
+    TwComPtr<IDirect3DSurface9> m_pMapSurface;
+    TwComPtr<IDirect3DSurface9> m_pDepthSurface;
+    TwComPtr<IDirect3DTexture9> m_pMapTexture;
 };

@@ -18,16 +18,8 @@ constexpr int RIGID_VOLUME_STRIDE = 24, SKINNED_VOLUME_STRIDE = 28;
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
-template <class Interface>
-void ReleaseInterface(Interface*& p)
-{
-    if (p)
-        p->Release();
-    p = nullptr;
-}
-
 template <class Buffer>
-void Fill(Buffer* pBuffer, const void* pBytes, size_t nBytes)
+void Fill(const TwComPtr<Buffer>& pBuffer, const void* pBytes, size_t nBytes)
 {
     void* pData;
     if (pBuffer && SUCCEEDED(pBuffer->Lock(0, 0, &pData, 0))) {
@@ -37,7 +29,7 @@ void Fill(Buffer* pBuffer, const void* pBytes, size_t nBytes)
 }
 
 template <class Buffer>
-void ReadBack(Buffer* pBuffer, void* pBytes, size_t nBytes)
+void ReadBack(const TwComPtr<Buffer>& pBuffer, void* pBytes, size_t nBytes)
 {
     void* pData;
     if (pBuffer && SUCCEEDED(pBuffer->Lock(0, 0, &pData, 0))) {
@@ -63,12 +55,10 @@ void CTwStream::Release()
     m_BoneNames.clear();
     m_BoneIndices.clear();
     m_nLinkCount = 0;
-    for (Element& element : m_Elements)
-        ReleaseInterface(element.pBuffer);
     m_Elements.clear();
-    ReleaseInterface(m_pIndexBuffer);
-    ReleaseInterface(m_pShadowVertices);
-    ReleaseInterface(m_pShadowIndices);
+    m_pIndexBuffer.reset();
+    m_pShadowVertices.reset();
+    m_pShadowIndices.reset();
     m_nShadowTriangles = 0;
     m_bAllocated = false;
 }
@@ -85,7 +75,7 @@ void CTwStream::AddStream(int nType, int nUsage, int nUsageIndex, int nStride)
 {
     m_bAllocated = true;
     Element& element = m_Elements.emplace_back(Element{nType, nUsage, nUsageIndex, nStride, nullptr});
-    Kernel().CreateVertexBuffer(UINT(std::max(m_nVertexCount, 1) * nStride), 0, 0, D3DPOOL_MANAGED, &element.pBuffer);
+    Kernel().CreateVertexBuffer(UINT(std::max(m_nVertexCount, 1) * nStride), 0, 0, D3DPOOL_MANAGED, TwReceive(element.pBuffer));
 }
 
 void CTwStream::Load(const TwStreamData& data)
@@ -99,7 +89,7 @@ void CTwStream::Load(const TwStreamData& data)
         Fill(m_Elements.back().pBuffer, element.Data.data(), element.Data.size());
     }
     const size_t nBytes = 2 * data.Indices.size();
-    Kernel().CreateIndexBuffer(UINT(std::max<size_t>(nBytes, 2)), 0, D3DFMT_INDEX16, D3DPOOL_MANAGED, &m_pIndexBuffer);
+    Kernel().CreateIndexBuffer(UINT(std::max<size_t>(nBytes, 2)), 0, D3DFMT_INDEX16, D3DPOOL_MANAGED, TwReceive(m_pIndexBuffer));
     Fill(m_pIndexBuffer, data.Indices.data(), nBytes);
     m_BoneNames = data.BoneNames;
     m_BoneIndices.assign(m_BoneNames.size(), -1);
@@ -186,8 +176,8 @@ bool CTwStream::GetVertexBuffer(int nUsage, IDirect3DVertexBuffer9** ppVertices,
     const Element* pElement = GetStreamElement(nUsage);
     if (!pElement)
         return false;
-    *ppVertices = pElement->pBuffer;
-    *ppIndices = m_pIndexBuffer;
+    *ppVertices = pElement->pBuffer.get();
+    *ppIndices = m_pIndexBuffer.get();
     return true;
 }
 
@@ -269,9 +259,9 @@ void CTwStream::SetStreams(C3DDevice* pDevice, int nCount, const int* pStreamMap
         if (pStreamMap[i] == -1)
             pDevice->SetStreamSourceStride(i, nullptr, 0);
         else
-            pDevice->SetStreamSourceStride(i, m_Elements[pStreamMap[i]].pBuffer, m_Elements[pStreamMap[i]].nStride);
+            pDevice->SetStreamSourceStride(i, m_Elements[pStreamMap[i]].pBuffer.get(), m_Elements[pStreamMap[i]].nStride);
     }
-    pDevice->SetIndices(m_pIndexBuffer);
+    pDevice->SetIndices(m_pIndexBuffer.get());
 }
 
 void CTwStream::Draw(C3DDevice* pDevice) const
@@ -304,8 +294,8 @@ void CTwStream::SetShadowStreams(C3DDevice* pDevice) const
 {
     if (m_nShadowTriangles <= 0)
         return;
-    pDevice->SetStreamSourceStride(0, m_pShadowVertices, m_nLinkCount ? SKINNED_VOLUME_STRIDE : RIGID_VOLUME_STRIDE);
-    pDevice->SetIndices(m_pShadowIndices);
+    pDevice->SetStreamSourceStride(0, m_pShadowVertices.get(), m_nLinkCount ? SKINNED_VOLUME_STRIDE : RIGID_VOLUME_STRIDE);
+    pDevice->SetIndices(m_pShadowIndices.get());
 }
 
 void CTwStream::DrawShadowVolume(C3DDevice* pDevice) const
@@ -326,15 +316,16 @@ bool CTwStream::BuildShadowVolume()
     const int nFaces = int(triangles.size() / 3);
     bool built = false;
     if (pPosition && m_nLinkCount == 0) {
-        built = CTwShadowVolumeMgr::BuildShadowVolume(pPosition, triangles.data(), m_nVertexCount, nFaces, &m_pShadowVertices,
-                                                      &m_pShadowIndices, &m_nShadowTriangles);
+        built = CTwShadowVolumeMgr::BuildShadowVolume(pPosition, triangles.data(), m_nVertexCount, nFaces, TwReceive(m_pShadowVertices),
+                                                      TwReceive(m_pShadowIndices), &m_nShadowTriangles);
     } else if (pPosition && pBones) {
         std::vector<CTwShadowVolumeMgr::SkinnedVertex> vertices(m_nVertexCount);
         const auto* pWords = reinterpret_cast<const WORD*>(pBones->Data.data());
         for (int i = 0; i < m_nVertexCount; i++)
             vertices[i] = {pPosition[i], {0, 0, 0}, pWords[i * pBones->nStride / 2 + 1]};
-        built = CTwShadowVolumeMgr::BuildSkinnedShadowVolume(vertices.data(), triangles.data(), m_nVertexCount, nFaces, &m_pShadowVertices,
-                                                             &m_pShadowIndices, &m_nShadowTriangles);
+        built =
+            CTwShadowVolumeMgr::BuildSkinnedShadowVolume(vertices.data(), triangles.data(), m_nVertexCount, nFaces,
+                                                         TwReceive(m_pShadowVertices), TwReceive(m_pShadowIndices), &m_nShadowTriangles);
     }
     if (!built)
         m_nShadowTriangles = -1;

@@ -1,13 +1,12 @@
 #pragma once
 #include <string>
 #include <vector>
-#include "d3d9types.h"
+#include "d3d9.h"
 #include "d3dx9math.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 class CTwAni;
-class IDirect3DIndexBuffer9;
-class IDirect3DVertexBuffer9;
 struct TwStreamData;
 
 /// The geometry of one sub-mesh at one level of detail on the device: a vertex buffer for each kind of value and an index
@@ -21,11 +20,10 @@ public:
         int nUsage;   // D3DDECLUSAGE
         int nUsageIndex;
         int nStride;
-        IDirect3DVertexBuffer9* pBuffer;
+        TwComPtr<IDirect3DVertexBuffer9> pBuffer;
     };
 
     CTwStream() = default;
-    ~CTwStream() { Release(); }
     CTwStream(const CTwStream&) = delete;
     CTwStream& operator=(const CTwStream&) = delete;
 
@@ -94,9 +92,9 @@ private:
     int m_nPrimitiveCount = 0;
     int m_nLinkCount = 0;
     std::vector<Element> m_Elements;
-    IDirect3DIndexBuffer9* m_pIndexBuffer = nullptr;
-    IDirect3DVertexBuffer9* m_pShadowVertices = nullptr;
-    IDirect3DIndexBuffer9* m_pShadowIndices = nullptr;
+    TwComPtr<IDirect3DIndexBuffer9> m_pIndexBuffer;
+    TwComPtr<IDirect3DVertexBuffer9> m_pShadowVertices;
+    TwComPtr<IDirect3DIndexBuffer9> m_pShadowIndices;
     int m_nShadowTriangles = 0;   // -1: cannot be built
     std::vector<int> m_BoneIndices;
     std::vector<std::string> m_BoneNames;

@@ -4,8 +4,6 @@
 #include "winsync.h"
 #include "wintext.h"
 
-CTwTexture::~CTwTexture() { ReleaseTexture(); }
-
 IDirect3DBaseTexture9* CTwTexture::LoadFile(C3DDevice* pDevice, const char* szName, DWORD nUsage) const
 {
     switch (m_nType) {
@@ -26,7 +24,7 @@ HRESULT CTwTexture::Load(C3DDevice* pDevice, const char* szName, int nType, DWOR
         return E_FAIL;
     m_nType = nType;
     m_nUsage = nUsage;
-    m_pTexture = LoadFile(pDevice, szName, nUsage);
+    m_pTexture.reset(LoadFile(pDevice, szName, nUsage));
     if (!m_pTexture)
         return E_FAIL;
     m_Name = szName;
@@ -36,7 +34,7 @@ HRESULT CTwTexture::Load(C3DDevice* pDevice, const char* szName, int nType, DWOR
 
 HRESULT CTwTexture::CreateTexture(C3DDevice* pDevice, UINT nWidth, UINT nHeight, DWORD nUsage, D3DFORMAT format, D3DPOOL pool)
 {
-    if (!TwAssert(m_pTexture == nullptr, "m_pTexture == NULL") || !TwAssert(m_pRenderTarget == nullptr, "m_pRenderTarget == NULL"))
+    if (!TwAssert(!m_pTexture, "m_pTexture == NULL") || !TwAssert(!m_pRenderTarget, "m_pRenderTarget == NULL"))
         return E_FAIL;
     DWORD nSize;
     void* pData;
@@ -45,11 +43,11 @@ HRESULT CTwTexture::CreateTexture(C3DDevice* pDevice, UINT nWidth, UINT nHeight,
     if (nUsage & D3DUSAGE_RENDERTARGET) {
         TwAssert(pTexture, "Error : CTwTexture::CreateTexture. Failed to create texture");
         if (pTexture)
-            pTexture->GetSurfaceLevel(0, &m_pRenderTarget);
+            pTexture->GetSurfaceLevel(0, TwReceive(m_pRenderTarget));
     }
     if (!pTexture)
         return E_FAIL;
-    m_pTexture = pTexture;
+    m_pTexture.reset(pTexture);
     m_Name.clear();
     m_bReloadable = false;
     m_nUsage = nUsage;
@@ -70,12 +68,8 @@ int CTwTexture::Release()
 
 void CTwTexture::ReleaseTexture()
 {
-    if (m_pRenderTarget)
-        m_pRenderTarget->Release();
-    if (m_pTexture)
-        m_pTexture->Release();
-    m_pRenderTarget = nullptr;
-    m_pTexture = nullptr;
+    m_pRenderTarget.reset();
+    m_pTexture.reset();
 }
 
 HRESULT CTwTexture::Reload(C3DDevice* pDevice)
@@ -84,7 +78,7 @@ HRESULT CTwTexture::Reload(C3DDevice* pDevice)
         return S_OK;
     ReleaseTexture();
     m_nUsage = 0;
-    m_pTexture = LoadFile(pDevice, m_Name.c_str(), 0);   // the name stays, for the next try
+    m_pTexture.reset(LoadFile(pDevice, m_Name.c_str(), 0));   // the name stays, for the next try
     return m_pTexture ? S_OK : E_FAIL;
 }
 
@@ -98,15 +92,15 @@ SIZE CTwTexture::GetSize(UINT nLevel) const
     D3DSURFACE_DESC surface{};
     switch (m_pTexture->GetType()) {
     case D3DRTYPE_VOLUMETEXTURE:
-        static_cast<IDirect3DVolumeTexture9*>(m_pTexture)->GetLevelDesc(nLevel, &volume);
+        static_cast<IDirect3DVolumeTexture9*>(m_pTexture.get())->GetLevelDesc(nLevel, &volume);
         take(volume);
         break;
     case D3DRTYPE_CUBETEXTURE:
-        static_cast<IDirect3DCubeTexture9*>(m_pTexture)->GetLevelDesc(nLevel, &surface);
+        static_cast<IDirect3DCubeTexture9*>(m_pTexture.get())->GetLevelDesc(nLevel, &surface);
         take(surface);
         break;
     default:
-        static_cast<IDirect3DTexture9*>(m_pTexture)->GetLevelDesc(nLevel, &surface);
+        static_cast<IDirect3DTexture9*>(m_pTexture.get())->GetLevelDesc(nLevel, &surface);
         take(surface);
     }
     return size;

@@ -2,6 +2,7 @@
 
 #include <string>
 #include "d3d9.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 
@@ -17,7 +18,7 @@ public:
     };
 
     CTwTexture() = default;
-    virtual ~CTwTexture();
+    virtual ~CTwTexture() = default;
     CTwTexture(const CTwTexture&) = delete;
     CTwTexture& operator=(const CTwTexture&) = delete;
 
@@ -33,18 +34,18 @@ public:
     const char* GetName() const { return m_Name.c_str(); }
     const char* GetFileName() const;
     void SetName(const char* szName) { m_Name = szName; }
-    IDirect3DBaseTexture9* GetTexture() const { return m_pTexture; }
+    IDirect3DBaseTexture9* GetTexture() const { return m_pTexture.get(); }
     int GetType() const { return m_nType; }
-    IDirect3DSurface9* GetRenderTarget() const { return m_pRenderTarget; }
+    IDirect3DSurface9* GetRenderTarget() const { return m_pRenderTarget.get(); }
 
 private:
     IDirect3DBaseTexture9* LoadFile(C3DDevice* pDevice, const char* szName, DWORD nUsage) const;
 
     std::string m_Name;   // empty for created textures
-    IDirect3DBaseTexture9* m_pTexture = nullptr;
+    TwComPtr<IDirect3DBaseTexture9> m_pTexture;
     int m_nType = PLAIN;
     LONG m_nReferences = 0;
     bool m_bReloadable = true;
     DWORD m_nUsage = 0;
-    IDirect3DSurface9* m_pRenderTarget = nullptr;
+    TwComPtr<IDirect3DSurface9> m_pRenderTarget;
 };

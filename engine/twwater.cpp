@@ -10,8 +10,6 @@
 #include <cmath>
 #include <utility>
 
-CTwWater::~CTwWater() { Clear(); }
-
 void CTwWater::AddWaterBox(const AABB& box)
 {
     const D3DXVECTOR3 vExtent = box.GetExtent();
@@ -38,12 +36,8 @@ void CTwWater::Clear()
 {
     m_fHeight = 0;
     m_Boxes.clear();
-    if (m_pSurface)
-        m_pSurface->Release();
-    if (m_pTexture)
-        m_pTexture->Release();
-    m_pSurface = nullptr;
-    m_pTexture = nullptr;
+    m_pSurface.reset();
+    m_pTexture.reset();
     m_bCreated = false;
 }
 
@@ -65,10 +59,10 @@ void CTwWater::CreateReflectionTarget()
 {
     DWORD nSize;
     void* pData;
-    m_pTexture = CTwKernel::GetInstance()->GetDevice()->CreateTexture(&nSize, &pData, m_Viewport.Width, m_Viewport.Height,
-                                                                      D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT);
-    if (TwAssert(m_pTexture, "0"))
-        TwAssert(SUCCEEDED(m_pTexture->GetSurfaceLevel(0, &m_pSurface)), "0");
+    m_pTexture.reset(CTwKernel::GetInstance()->GetDevice()->CreateTexture(&nSize, &pData, m_Viewport.Width, m_Viewport.Height,
+                                                                          D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT));
+    if (TwAssert(m_pTexture != nullptr, "0"))
+        TwAssert(SUCCEEDED(m_pTexture->GetSurfaceLevel(0, TwReceive(m_pSurface))), "0");
     m_bCreated = true;
 }
 
@@ -90,7 +84,7 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
 
     D3DVIEWPORT9 viewport;
     pDevice->GetViewportRecord(viewport);
-    pDevice->SetRenderTarget(0, m_pSurface);
+    pDevice->SetRenderTarget(0, m_pSurface.get());
     pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
     pDevice->SetViewport(m_Viewport);
     pDevice->Clear(0xFFC0C0FF, 1, 0);

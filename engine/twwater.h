@@ -3,6 +3,7 @@
 #include <vector>
 #include "d3d9.h"
 #include "twbox.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 
@@ -11,7 +12,7 @@ class CTwWater
 {
 public:
     CTwWater() = default;
-    virtual ~CTwWater();
+    virtual ~CTwWater() = default;
     CTwWater(const CTwWater&) = delete;
     CTwWater& operator=(const CTwWater&) = delete;
 
@@ -26,13 +27,13 @@ public:
     bool Render(C3DDevice* pDevice, const std::vector<int>& objects);
     /// Whether a reflection was drawn since the last call.
     bool ResetChanged();
-    IDirect3DTexture9* GetReflectionTexture() const { return m_pTexture; }
+    IDirect3DTexture9* GetReflectionTexture() const { return m_pTexture.get(); }
 
 private:
     void DrawScene(C3DDevice* pDevice, const std::vector<int>& objects);
 
-    IDirect3DSurface9* m_pSurface = nullptr;
-    IDirect3DTexture9* m_pTexture = nullptr;
+    TwComPtr<IDirect3DSurface9> m_pSurface;
+    TwComPtr<IDirect3DTexture9> m_pTexture;
     D3DVIEWPORT9 m_Viewport = {0, 0, 512, 512, 0, 1};
     bool m_bCreated = false;
     float m_fHeight = 0;

@@ -76,6 +76,21 @@ TEST(Material, BindsBySemanticAndKind)
     EXPECT_EQ(CTwMaterial::GetCustomParameterCode("nothing"), 32);
 }
 
+TEST(Material, IsBoundOnceAUserNeedsIt)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    WriteText("bound.fx", boundEffect);
+    const int slot = kernel.LoadMaterial("bound.fx", false);
+    ASSERT_GE(slot, 0);
+    const CTwMaterial& material = *kernel.GetMaterial(slot);
+    EXPECT_EQ(material.GetSamplerCount(), 0);
+    for (int i = 0; i < 2; i++) {
+        EXPECT_EQ(kernel.LoadMaterial("bound.fx", true), slot);
+        EXPECT_EQ(material.GetSamplerCount(), 3);
+    }
+}
+
 TEST(Material, AFailedReloadDrawsNothing)
 {
     EngineScene scene;

@@ -34,7 +34,7 @@ void SetShape(C3DDevice& device, const CTwStream& shape, UINT nFirstStream)
 {
     for (const int usage : {D3DDECLUSAGE_POSITION, D3DDECLUSAGE_NORMAL, D3DDECLUSAGE_POSITION}) {
         const CTwStream::Element* pElement = shape.GetStreamElement(usage);
-        device.SetStreamSource(nFirstStream++, pElement ? pElement->pBuffer : nullptr, 0, pElement ? pElement->nStride : 0);
+        device.SetStreamSource(nFirstStream++, pElement ? pElement->pBuffer.get() : nullptr, 0, pElement ? pElement->nStride : 0);
     }
 }
 
