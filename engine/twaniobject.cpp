@@ -430,12 +430,6 @@ struct CTwAniObject::Messages
         return TwAssert(pBone, "pBone && \"Invalid Bone Name\"") ? pBone->GetInverseInitMatrix() : nullptr;
     }
 
-    static void GetRootTransform(CTwAniObject& o, P p)
-    {
-        o.m_pAni->GetRootMatrix(p.Int(p.p1), *p.Ptr<const float>(p.p2), p.Ptr<D3DXMATRIX>(p.p3), o.m_nRootAxisMask);
-        o.m_RootMatrix = *p.Ptr<D3DXMATRIX>(p.p3);
-    }
-
     static void GetRagdollState(CTwAniObject& o, P p)
     {
         if (!TwAssert(o.m_bRagdollEnable, "m_bRagdollEnable == true") || !TwAssert(o.m_bSimulationMode, "m_bSimulationMode == true") ||
@@ -494,7 +488,10 @@ const TwMessageTable<CTwAniObject&, P> CTwAniObject::Messages::Table = {
     {ANIMSG_GET_BONE_REST_MATRIX_BY_NAME, [](CTwAniObject& o, P p) { return GetRestMatrix(o, p.p1); }},
     {ANIMSG_GET_ROOT_ROTATION,
      [](CTwAniObject& o, P p) { o.m_pAni->GetRootRotationMatrix(p.Int(p.p1), *p.Ptr<const float>(p.p2), p.Ptr<D3DXMATRIX>(p.p3)); }},
-    {ANIMSG_GET_ROOT_TRANSFORM, [](CTwAniObject& o, P p) { GetRootTransform(o, p); }},
+    {ANIMSG_GET_ROOT_TRANSFORM,
+     [](CTwAniObject& o, P p) {
+         o.m_pAni->GetRootMatrix(p.Int(p.p1), *p.Ptr<const float>(p.p2), p.Ptr<D3DXMATRIX>(p.p3), o.m_nRootAxisMask);
+     }},
     {ANIMSG_GET_BONE_COUNT, [](CTwAniObject& o, P) { return o.GetBoneCount(); }},
     {ANIMSG_GET_BONE_NAME, [](CTwAniObject& o, P p) { return o.m_pAni->GetBoneName(p.Int(p.p1)); }},
     {ANIMSG_SET_RESERVED_VALUE, [](CTwAniObject& o, P p) { o.m_nReservedValue = p.Int(p.p1); }},

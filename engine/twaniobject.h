@@ -126,7 +126,6 @@ protected:
     D3DXMATRIX* m_pBoneMatrices = nullptr;   // from g_SaveMatrix or an animation cache
     int m_nRootAxisMask = 2;
     std::vector<BoneOverride> m_BoneOverrides;
-    D3DXMATRIX m_RootMatrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     CTwAniCache* m_pAniCache = nullptr;
 
     bool m_bRagdollEnable = false;

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <type_traits>
-#include <unordered_map>
+#include <vector>
 
 /// The parameters of an object message.
 struct TwMessageParams
@@ -35,16 +35,15 @@ public:
 
     TwMessageTable(std::initializer_list<Row> rows)
     {
-        for (const Row& row : rows)
-            m_Rows.emplace(row.nMsg, row.pfnAnswer);
+        for (const Row& row : rows) {
+            if (row.nMsg >= int(m_Answers.size()))
+                m_Answers.resize(row.nMsg + 1);
+            m_Answers[row.nMsg] = row.pfnAnswer;
+        }
     }
 
     /// Null for a message that the table does not know.
-    Answer Find(int nMsg) const
-    {
-        const auto row = m_Rows.find(nMsg);
-        return row == m_Rows.end() ? nullptr : row->second;
-    }
+    Answer Find(int nMsg) const { return static_cast<unsigned>(nMsg) < m_Answers.size() ? m_Answers[nMsg] : nullptr; }
 
 private:
     template <class Function>
@@ -61,5 +60,5 @@ private:
         }
     }
 
-    std::unordered_map<int, Answer> m_Rows;
+    std::vector<Answer> m_Answers;   // by message number, which are small
 };

@@ -1,6 +1,7 @@
 #include "QmAniObject.h"
 
 #include "QmPhysicsLoader.h"
+#include "twaniobject.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
@@ -15,6 +16,16 @@ CQmAniObject::~CQmAniObject()
 {
     QmPhysicsLoader::ReleaseCollisionMeshInfo(m_pCollisionMesh);
     QmPhysicsLoader::ReleaseSimulInfo(m_pRagdollSetting);
+}
+
+const CTwAni* CQmAniObject::GetAni()
+{
+    if (m_nAniObject != m_nObjectIndex) {
+        const auto* pObject = dynamic_cast<const CTwAniObject*>(Kernel().GetObject(m_nObjectIndex));
+        m_pAni = pObject ? pObject->GetAni() : nullptr;
+        m_nAniObject = m_nObjectIndex;
+    }
+    return m_pAni;
 }
 
 int CQmAniObject::GetAniLength(int nAni) const { return int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ANI_LENGTH, nAni)); }

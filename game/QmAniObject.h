@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class CTwAni;
 struct CollisionMeshInfo;
 struct SimulInfo;
 
@@ -32,6 +33,7 @@ public:
     int m_nRagdollState = 0;   // 0 animated, 1 ragdoll, 2 let go after being held
 
 protected:
+    const CTwAni* GetAni();             // null: the engine's object has no animations
     int GetAniLength(int nAni) const;   // frames
     void DropBlend();
     void SetPhysicsPose(bool bOn);   // something physical hangs on its bones
@@ -57,6 +59,8 @@ private:
     int m_nBlendTotal = 0, m_nBlendRemain = 0;   // updates
     Pose m_Pose[2];
     int m_nAniLength = -1;   // of the current animation; -1: not asked yet
+    const CTwAni* m_pAni = nullptr;
+    int m_nAniObject = -1;   // whose animations they are
     std::vector<CollisionMeshInfo>* m_pCollisionMesh = nullptr;
     std::vector<SimulInfo>* m_pRagdollSetting = nullptr;
 };

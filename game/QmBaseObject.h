@@ -54,6 +54,9 @@ protected:
     D3DXMATRIX m_matWorld[2];
 };
 
+/// Null for an empty pair and for a deleted object.
+inline CQmBaseObject* ToObject(const CSmartPtr& ptr) { return static_cast<CQmBaseObject*>(CQmBaseObject::s_ObjectMng.Find(ptr)); }
+
 /// Makes an object of the game and gives its pair. The object deletes itself when it is marked, and at the stage's end.
 template <class T>
 CSmartPtr CreateGameObject(const CTwCross* pFrame)

@@ -6,8 +6,10 @@
 #include "QmGameData.h"
 #include "QmPhysicsLoader.h"
 #include "QmSecondJob.h"
+#include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
+#include "twani.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -112,6 +114,10 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
         m_pSecondJob = std::make_unique<CQmSecondJob>(this, pRecord->nSecondJob);
     if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX)))
         m_vBoxSize = pBox->vMax - pBox->vMin;
+    if (const CTwAni* pAni = GetAni()) {
+        const float root = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
+        s_fBodyReach = std::max(s_fBodyReach, root + D3DXVec3Length(&m_vBoxSize) / 2);
+    }
 }
 
 // Parts

@@ -10,6 +10,7 @@
 #include <vector>
 
 class CQmSecondJob;
+class CQmTroopObject;
 struct PHYSICS_DATA_CONTAINER;
 
 enum UNIT_KIND
@@ -242,6 +243,7 @@ private:
     bool IsTouched(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, float fExtension);
     int GetAttack() const;
     void SweepWeapon(const ASSignal& signal);
+    void FindTouchable(const D3DXVECTOR3 (&blades)[4], float fExtension, std::vector<CSmartPtr>& found) const;
     void HitArea(const ASSignal& signal);
     void FireMissile(const ASSignal& signal);
     void Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify);
@@ -272,6 +274,7 @@ private:
     std::unique_ptr<CQmSecondJob> m_pSecondJob;
     ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update
+    static float s_fBodyReach;                             // how far from its place the body of any unit may reach
     bool m_bTrail = false;
     bool m_bLootDone = false;
     const int m_nSearchOffset;   // the update of 60 in which it looks around
@@ -282,3 +285,6 @@ private:
     vector2 m_vGridPos;   // where the world's grid has it
     bool m_bInGrid = false;
 };
+
+/// Null for an empty pair and for a deleted unit. The pair must name a unit.
+inline CQmGameObject* ToUnit(const CSmartPtr& ptr) { return static_cast<CQmGameObject*>(ToObject(ptr)); }

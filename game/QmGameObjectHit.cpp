@@ -24,6 +24,8 @@ float Radians(int nDegrees) { return nDegrees * D3DX_PI / 180; }
 
 }
 
+float CQmGameObject::s_fBodyReach = 0;
+
 bool CQmGameObject::CanBeHitBy(const CSmartPtr& hAttacker)
 {
     const bool held = m_Hit.nHold >= 1 && m_Hit.hAttacker == hAttacker;
@@ -88,9 +90,24 @@ int CQmGameObject::GetAttack() const
     return m_pUnitSOX->nAttack;
 }
 
+/// Enemies whom a blade may meet on its way. blades: where it begins and ends at first, and then.
+void CQmGameObject::FindTouchable(const D3DXVECTOR3 (&blades)[4], float fExtension, std::vector<CSmartPtr>& found) const
+{
+    constexpr float reach = 1000;
+    const auto [left, right] = std::minmax({blades[0].x, blades[1].x, blades[2].x, blades[3].x});
+    const auto [front, back] = std::minmax({blades[0].z, blades[1].z, blades[2].z, blades[3].z});
+    const D3DXVECTOR3 middle((left + right) / 2, 0, (front + back) / 2), position = GetPosition();
+    const float halfSize = std::max(right - left, back - front) / 2 + std::abs(fExtension) + s_fBodyReach + 1;
+    const float aside = std::max(std::abs(middle.x - position.x), std::abs(middle.z - position.z));
+    if (aside + halfSize < reach)
+        World().GetEnemyUnitsInRange(m_nTeam, middle, halfSize, found);
+    else
+        World().GetEnemyUnitsInRange(m_nTeam, position, reach, found);
+}
+
 void CQmGameObject::SweepWeapon(const ASSignal& signal)
 {
-    constexpr float reach = 1000, stepsPerUnit = 0.005f;
+    constexpr float stepsPerUnit = 0.005f;
     const int frame = int(m_fFrame - signal.m_nFrame);
     D3DXVECTOR3 base, tip;
     if (!GetWeaponPoints(BLADE_POINTS, frame + signal.GetInt(10), &base, &tip))
@@ -104,7 +121,7 @@ void CQmGameObject::SweepWeapon(const ASSignal& signal)
     const D3DXVECTOR3 baseStep = (base - oldBase) / float(steps), tipStep = travel / float(steps);
 
     std::vector<CSmartPtr> targets;
-    World().GetEnemyUnitsInRange(m_nTeam, GetPosition(), reach, targets);
+    FindTouchable({oldBase, oldTip, base, tip}, float(signal.GetInt(11)), targets);
     for (const CSmartPtr& hTarget : targets) {
         CQmGameObject* pTarget = ToUnit(hTarget);
         if (!pTarget || !pTarget->CanBeHitBy(m_Handle))

@@ -5,7 +5,6 @@
 #include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "twani.h"
-#include "twaniobject.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
@@ -118,11 +117,12 @@ void CQmGameObject::SetCarried(bool bCarried)
 
 void CQmGameObject::ApplyRootMotion()
 {
-    if (m_nRootFlags == 7 || m_fFrame == m_fPrevFrame || m_nObjectIndex < 0)
+    const CTwAni* pAni = GetAni();
+    if (m_nRootFlags == 7 || m_fFrame == m_fPrevFrame || !pAni)
         return;
     D3DXVECTOR3 delta(0, 0, 0);
     TwAniBlendInfo info{m_nAniIndex, m_nAniIndex, m_fFrame, m_fPrevFrame, &delta};
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ROOT_DELTA, intptr_t(&info));
+    pAni->BlendBoneMatrices(&info);
     if (IsZero(delta))
         return;
     D3DXVECTOR3 way(0, 0, 0);

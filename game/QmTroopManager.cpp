@@ -398,16 +398,34 @@ void CQmTroopManager::UpdateEngagements()
         int nSide;
         CQmTroopObject* pTroop;
     };
-    static std::vector<Circle> circles;   // side by side, since each troop looks at all others
+    static std::vector<Circle> circles;
+    static std::vector<int> order, met;   // indices of circles: from left to right, and those that one meets
     circles.clear();
+    order.clear();
+    float widest = 0;
     for (const CSmartPtr& hTroop : m_TroopList) {
         CQmTroopObject& troop = *ToTroop(hTroop);
-        if (!troop.IsEliminated() && troop.m_bEnable && !troop.IsCrew())
-            circles.push_back({troop.m_Pos.x, troop.m_Pos.z, troop.m_fRadius, troop.m_nSide, &troop});
+        if (troop.IsEliminated() || !troop.m_bEnable || troop.IsCrew())
+            continue;
+        order.push_back(int(circles.size()));
+        circles.push_back({troop.m_Pos.x, troop.m_Pos.z, troop.m_fRadius, troop.m_nSide, &troop});
+        widest = std::max(widest, troop.m_fRadius);
     }
+    std::sort(order.begin(), order.end(), [](int a, int b) { return circles[a].x < circles[b].x; });
     const auto overlap = [](const Circle& a, const Circle& b) {
         const float dx = a.x - b.x, dz = a.z - b.z, reach = a.fRadius + b.fRadius;
         return dx * dx + dz * dz < reach * reach;
+    };
+    const auto findMet = [&](const Circle& a) {
+        const float reach = a.fRadius + widest;
+        met.clear();
+        auto next = std::lower_bound(order.begin(), order.end(), a.x - reach, [](int i, float x) { return circles[i].x < x; });
+        for (; next != order.end() && circles[*next].x <= a.x + reach; ++next) {
+            const Circle& b = circles[*next];
+            if (a.nSide != b.nSide && b.pTroop->m_nType != TROOPTYPE_FLYING && overlap(a, b))
+                met.push_back(*next);
+        }
+        std::sort(met.begin(), met.end());
     };
 
     for (const Circle& a : circles) {
@@ -418,10 +436,11 @@ void CQmTroopManager::UpdateEngagements()
                 if (!overlap(a, {enemy.m_Pos.x, enemy.m_Pos.z, enemy.m_fRadius, enemy.m_nSide, nullptr}))
                     troop.RemoveMeleeTarget(enemy.m_hSelf);
             }
-            if (troop.m_nType != TROOPTYPE_FLYING)
-                for (const Circle& b : circles)
-                    if (a.nSide != b.nSide && overlap(a, b) && b.pTroop->m_nType != TROOPTYPE_FLYING)
-                        troop.AddMeleeTarget(b.pTroop->m_hSelf);
+            if (troop.m_nType != TROOPTYPE_FLYING) {
+                findMet(a);
+                for (const int i : met)
+                    troop.AddMeleeTarget(circles[i].pTroop->m_hSelf);
+            }
         }
         troop.PurgeMeleeList();
     }

@@ -309,12 +309,14 @@ void CQmTroopObject::RefreshNearProps()
         return;
     m_NearProps.clear();
     CQmWorld::GetInstance()->GetPropsInRange(m_Pos, passageSight, m_NearProps);
+    m_Surfaces.clear();
+    std::copy_if(m_NearProps.begin(), m_NearProps.end(), std::back_inserter(m_Surfaces),
+                 [](const CQmProp* pProp) { return pProp->GetTypeData()->nClimb; });
 }
 
 bool CQmTroopObject::IsInAnyArea(float x, float z, float* pHeight) const
 {
-    return std::any_of(m_NearProps.begin(), m_NearProps.end(),
-                       [&](CQmProp* pProp) { return pProp->GetTypeData()->nClimb && pProp->GetHeightAt(x, z, pHeight); });
+    return std::any_of(m_Surfaces.begin(), m_Surfaces.end(), [&](const CQmProp* pProp) { return pProp->GetHeightAt(x, z, pHeight); });
 }
 
 bool CQmTroopObject::IsPropInRange(CQmProp* pProp) const
@@ -376,13 +378,8 @@ void CQmTroopObject::AdjustFormationNearProp()
 bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const
 {
     constexpr BYTE blocked = 3;
-    const CQmWorld& world = *CQmWorld::GetInstance();
     const int column = int(std::floor(x / attributeCellSize)), row = int(std::floor(z / attributeCellSize));
-    for (int r = row - nCells; r <= row + nCells; r++)
-        for (int c = column - nCells; c <= column + nCells; c++)
-            if (world.GetAttributeAt(c, r) & blocked)
-                return false;
-    return true;
+    return !(CQmWorld::GetInstance()->GetAttributesAround(column, row, nCells) & blocked);
 }
 
 // Troops that shoot

@@ -183,7 +183,8 @@ private:
 
     std::vector<CSmartPtr> m_AvoidList, m_MeleeList;
     std::vector<CQmProp*> m_NearProps;
-    bool m_bNearProp = false;   // its units keep off the cells that a passage blocks
+    std::vector<CQmProp*> m_Surfaces;   // those of them on which units walk
+    bool m_bNearProp = false;           // its units keep off the cells that a passage blocks
 
     int m_nMarkerSkin[2] = {-1, -1};
     std::vector<int> m_MarkerObj;   // eight on the circle, then one a unit; made when they are first shown
@@ -208,6 +209,9 @@ private:
     };
     std::vector<Follower> m_Followers;
 };
+
+/// Null for an empty pair and for a deleted troop.
+inline CQmTroopObject* ToTroop(const CSmartPtr& ptr) { return static_cast<CQmTroopObject*>(CQmTroopObject::s_TroopMng.Find(ptr)); }
 
 /// Shoots from afar.
 class CQmRangeTroopObject : public CQmTroopObject

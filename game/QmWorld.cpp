@@ -158,6 +158,20 @@ BYTE CQmWorld::GetAttributeAt(int nColumn, int nRow) const
     return m_pMap->m_vecAttrCell[size_t(nRow) * m_pMap->m_nAttrWidth + nColumn];
 }
 
+BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
+{
+    const int left = nColumn - nCells, right = nColumn + nCells, top = nRow - nCells, bottom = nRow + nCells;
+    if (left < 0 || top < 0 || right >= m_pMap->m_nAttrWidth || bottom >= m_pMap->m_nAttrHeight)
+        return attributeBlocked;
+    BYTE bits = 0;
+    for (int row = top; row <= bottom; row++) {
+        const BYTE* pRow = m_pMap->m_vecAttrCell.data() + size_t(row) * m_pMap->m_nAttrWidth;
+        for (int column = left; column <= right; column++)
+            bits |= pRow[column];
+    }
+    return bits;
+}
+
 bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
 {
     if (!pArea)

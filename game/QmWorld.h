@@ -56,6 +56,8 @@ public:
     static constexpr BYTE attributeMarked = 0x40;   // heroes stay out
     BYTE GetAttribute(float x, float z) const;
     BYTE GetAttributeAt(int nColumn, int nRow) const;
+    /// The bits that any cell of a square has: nCells on each side of its middle.
+    BYTE GetAttributesAround(int nColumn, int nRow, int nCells) const;
     bool SetAreaAttribute(const TWMapArea* pArea, bool bMark);
     void StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet);
 

@@ -172,9 +172,14 @@ void CTwAni::BuildRootPositions()
         if (m_BoneList[i]->IsRootMotion())
             m_RootMotionBones.push_back(i);
     m_RootPositions.assign(m_TotalFrames.size(), {});
+    m_fRootReach = m_fRootReachAside = 0;
     for (int ani = 0; ani < GetAniCount(); ani++)
-        for (int frame = 0; frame < m_TotalFrames[ani]; frame++)
+        for (int frame = 0; frame < m_TotalFrames[ani]; frame++) {
             m_RootPositions[ani].push_back(bone->SamplePosition(ani, float(frame)));
+            const D3DXVECTOR3 root = m_pRootBone->SamplePosition(ani, float(frame));
+            m_fRootReach = std::max(m_fRootReach, D3DXVec3Length(&root));
+            m_fRootReachAside = std::max(m_fRootReachAside, std::hypot(root.x, root.z));
+        }
 }
 
 const char* CTwAni::GetBoneName(int nBone) const { return nBone >= 0 && nBone < GetBoneCount() ? m_BoneList[nBone]->GetName() : nullptr; }
@@ -344,12 +349,11 @@ void CTwAni::GetRootRotationMatrix(int nAni, float fFrame, D3DXMATRIX* pOut) con
 
 void CTwAni::GetRootMatrix(int nAni, float fFrame, D3DXMATRIX* pOut, int nAxes) const
 {
-    const D3DXQUATERNION rotation = m_pRootBone->SampleRotation(nAni, fFrame);
-    D3DXVECTOR3 position = m_pRootBone->SamplePosition(nAni, fFrame);
+    GetRootRotationMatrix(nAni, fFrame, pOut);
+    const D3DXVECTOR3 position = m_pRootBone->SamplePosition(nAni, fFrame);
     for (int axis = 0; axis < 3; axis++)
-        if (!(nAxes & 1 << axis))
-            position[axis] = 0;
-    D3DXMatrixTransformation(pOut, nullptr, nullptr, nullptr, nullptr, &rotation, &position);
+        if (nAxes & 1 << axis)
+            pOut->m[3][axis] = position[axis];
     *pOut = Facing * *pOut;
 }
 

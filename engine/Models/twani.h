@@ -77,6 +77,9 @@ public:
     void BlendBoneMatrices(TwAniBlendInfo* pInfo) const;
     void GetRootRotationMatrix(int nAni, float fFrame, D3DXMATRIX* pOut) const;
     void GetRootMatrix(int nAni, float fFrame, D3DXMATRIX* pOut, int nAxes) const;
+    /// How far the root bone gets from the model's origin, and from the upright axis there, in any animation.
+    float GetRootReach() const { return m_fRootReach; }
+    float GetRootReachAside() const { return m_fRootReachAside; }
 
     // Editing
     void RemoveBone(int nBone);
@@ -119,6 +122,7 @@ private:
     std::unique_ptr<CTwBone> m_pRootBone;
     std::vector<CTwBone*> m_BoneList;                        // parents before children, each followed by all bones below it
     std::vector<std::vector<D3DXVECTOR3>> m_RootPositions;   // for each animation and whole frame
+    float m_fRootReach = 0, m_fRootReachAside = 0;
     std::string m_Path;
 
     // For each bone, apart from the tree so that an update runs straight through them.

@@ -1,7 +1,5 @@
 #include "SmartPtr.h"
 
-#include "QmGameObject.h"
-#include "QmTroopObject.h"
 #include "twdiagnostics.h"
 
 namespace {
@@ -47,9 +45,3 @@ void CSmartPtrList::Reset()
     nFreeHead = 0;
     nCount = 0;
 }
-
-CQmBaseObject* ToObject(const CSmartPtr& ptr) { return static_cast<CQmBaseObject*>(CQmBaseObject::s_ObjectMng.Find(ptr)); }
-
-CQmGameObject* ToUnit(const CSmartPtr& ptr) { return static_cast<CQmGameObject*>(ToObject(ptr)); }
-
-CQmTroopObject* ToTroop(const CSmartPtr& ptr) { return static_cast<CQmTroopObject*>(CQmTroopObject::s_TroopMng.Find(ptr)); }

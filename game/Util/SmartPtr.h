@@ -2,10 +2,6 @@
 
 #include <vector>
 
-class CQmBaseObject;
-class CQmGameObject;
-class CQmTroopObject;
-
 /// Names an object of a pool. It may outlive the object: look it up with ToObject, ToUnit or ToTroop at each use.
 struct CSmartPtr
 {
@@ -52,8 +48,3 @@ private:
     int nFreeHead = 0;
     std::vector<CSmartPtr> m_SmartPtrList;   // a free slot's handle has the next free slot in place of its own
 };
-
-// Null for an empty pair and for a deleted object.
-CQmBaseObject* ToObject(const CSmartPtr& ptr);
-CQmGameObject* ToUnit(const CSmartPtr& ptr);   // the pair must name a unit
-CQmTroopObject* ToTroop(const CSmartPtr& ptr);

@@ -3,6 +3,7 @@
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmTroopManager.h"
+#include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "TWMapTypes.h"
@@ -37,31 +38,45 @@ double GetMilliseconds(int updates)
     return (GetProcessorTime() - start) / updates;
 }
 
-int CountUnits()
+void SwitchOffOwnTroops()
 {
-    float width, depth;
-    CQmWorld& world = *CQmWorld::GetInstance();
-    world.GetMapSize(&width, &depth);
-    std::vector<CSmartPtr> units;
-    return world.GetUnitsInRange({width / 2, 0, depth / 2}, std::max(width, depth), units);
+    const CQmWorld& world = *CQmWorld::GetInstance();
+    for (int i = 0; i < world.GetTroopCount(); i++)
+        ToTroop(world.GetTroop(i))->SetEnable(false);
 }
 
-/// Two hosts of equal size that meet at the ford.
-void AddTroops(int units)
+/// Open ground of 600 x 600 units with walls all round.
+void AddYard(const vector2& vMiddle)
 {
-    constexpr int spearman = 2, raider = 4, columns = 6, rows = 4, infantryAI = 10;
+    constexpr int half = 3, wall = 1;   // cells
+    TWFileManager& map = *CQmWorld::GetInstance()->m_pMap;
+    const int column = int(vMiddle.x / 100), row = int(vMiddle.y / 100);
+    for (int z = -half - wall; z < half + wall; z++)
+        for (int x = -half - wall; x < half + wall; x++) {
+            const bool inside = std::min(x, z) >= -half && std::max(x, z) < half;
+            map.m_vecAttrCell[size_t(row + z) * map.m_nAttrWidth + column + x] = inside ? 0 : CQmWorld::attributeBlocked;
+        }
+}
+
+constexpr int menOfMelee = 200;
+
+/// Five troops of each side, all at the same place.
+void AddMelee(const vector2& vPlace)
+{
+    constexpr int spearman = 2, raider = 4, columns = 5, rows = 4, infantryAI = 10;
     CQmWorld& world = *CQmWorld::GetInstance();
-    for (int i = 0; i * columns * rows < units; i++) {
-        const int side = i % 2, place = i / 2;
+    AddYard(vPlace);
+    for (int i = 0; i < menOfMelee / (columns * rows); i++) {
+        const int side = i % 2;
         TWMapTroop troop;
-        troop.nID = 1000 + i;
-        troop.x0 = troop.x1 = 6000 + place % 10 * 1100.0f;
-        troop.z0 = troop.z1 = side ? 13500 + place / 10 * 900.0f : 9500 - place / 10 * 900.0f;
+        troop.nID = 1000 + world.GetTroopCount();
+        troop.x0 = troop.x1 = vPlace.x;
+        troop.z0 = troop.z1 = vPlace.y;
         troop.nType = TROOPTYPE_MELEE;
         troop.nUnit[0] = side ? raider : spearman;
         troop.nColumns = columns;
         troop.nRows = rows;
-        troop.nSpacing = 2;
+        troop.nSpacing = 0;
         troop.nSpeed = 10;
         troop.nTroopAI = infantryAI;
         troop.nTeam = troop.nSide = side;
@@ -80,19 +95,27 @@ double StartStage()
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-void MeasureBattle(int units)
+/// Battles of different sizes are alike in all but the number of their melees: everybody fights, eight others stand within
+/// reach of each man's elbows, and all are 5000 to 10,000 units away from the camera, so that they think equally often.
+void MeasureBattle(int melees)
 {
+    static const vector2 Places[] = {{7700, 8500},  {6200, 8500}, {9200, 8500}, {4700, 8500}, {7000, 7100},
+                                     {10200, 9900}, {8700, 9900}, {7200, 9900}, {5700, 9900}, {8500, 7100}};
     StartStage();
-    AddTroops(units - CountUnits());
-    constexpr int warmUp = 2000, rounds = 10, updates = 60;
-    GetMilliseconds(warmUp);   // until all are fighting
+    SwitchOffOwnTroops();
+    for (int i = 0; i < melees; i++)
+        AddMelee(Places[i]);
+    constexpr int warmUp = 1200, rounds = 10, updates = 60;
+    GetMilliseconds(warmUp);
     double sum = 0, worst = 0;
     for (int round = 0; round < rounds; round++) {
         const double time = GetMilliseconds(updates);
         sum += time;
         worst = std::max(worst, time);
     }
-    std::printf("update_%d %.3f ms (%d units, the slowest second %.3f ms)\n", units, sum / rounds, CountUnits(), worst);
+    const int units = melees * menOfMelee;
+    std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", units, sum / rounds,
+                1000 * sum / rounds / units, worst);
 }
 
 void PrintMemory()
@@ -106,9 +129,8 @@ void PrintMemory()
 void Measure(void*)
 {
     std::printf("stage_load %.0f ms\n", StartStage());
-    MeasureBattle(200);
-    MeasureBattle(1000);
-    MeasureBattle(2000);
+    for (const int melees : {1, 5, 10})
+        MeasureBattle(melees);
     PrintMemory();
     DestroyWindow(GetActiveWindow());
 }
