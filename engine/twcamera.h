@@ -21,6 +21,7 @@ public:
     void SetNearFar(float fNear, float fFar);
     void SetPerspective(float fNear, float fFar, float fFov);
     void SetOrtho(float fWidth, float fHeight, float fNear, float fFar);
+    bool IsOrtho() const { return m_bOrtho; }
     // The same, and at once on the device.
     void SetProjection(float fNear, float fFar);
     void SetPerspectiveRender(float fNear, float fFar, float fFov);

@@ -17,16 +17,23 @@ CTwSkyBoxObject::CTwSkyBoxObject()
 
 CTwSkyBoxObject::~CTwSkyBoxObject() { ms_nCurrentIndex = -1; }
 
+/// A camera without perspective keeps its projection.
+static void SetProjection(CTwCamera& camera, float fNear, float fFar)
+{
+    if (camera.IsOrtho())
+        return;
+    camera.SetProjection(fNear, fFar);
+    camera.UpdateViewProjection();
+}
+
 void CTwSkyBoxObject::PreRender(C3DDevice* pDevice)
 {
     constexpr float nearest = 10, farthest = 5000000;
     if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
+        std::copy_n(pCamera->GetObjectMatrix()->m[3], 3, m_Matrix.m[3]);
         m_fSavedNear = pCamera->GetNearZ();
         m_fSavedFar = pCamera->GetFarZ();
-        pCamera->SetProjection(nearest, farthest);
-        pCamera->UpdateViewProjection();
-        const D3DXMATRIX* pPlace = pCamera->GetObjectMatrix();
-        std::copy_n(pPlace->m[3], 3, m_Matrix.m[3]);
+        SetProjection(*pCamera, nearest, farthest);
     }
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
     pDevice->SetRenderState(D3DRS_ZENABLE, FALSE);
@@ -35,10 +42,8 @@ void CTwSkyBoxObject::PreRender(C3DDevice* pDevice)
 
 void CTwSkyBoxObject::PostRender(C3DDevice* pDevice)
 {
-    if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
-        pCamera->SetProjection(m_fSavedNear, m_fSavedFar);
-        pCamera->UpdateViewProjection();
-    }
+    if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera())
+        SetProjection(*pCamera, m_fSavedNear, m_fSavedFar);
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ZENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);

@@ -162,6 +162,12 @@ TEST(SceneObject, SkyBoxStaysAroundTheCamera)
     EXPECT_EQ(scene.Pixel(100, 75), GREEN);   // farther than the sky's side, yet before it
     EXPECT_EQ(scene.Pixel(5, 5), RED);
     EXPECT_EQ(pCamera->GetFarZ(), farthest);
+
+    // A camera without perspective, as for a map's picture, keeps its view of the other objects.
+    pCamera->SetOrtho(400, 300, 1, 5000);
+    scene.Frame({{box, {0, 0, 3000}}});
+    EXPECT_EQ(scene.Pixel(148, 75), GREEN);
+    EXPECT_NE(scene.Pixel(152, 75), GREEN);
     kernel.DeleteObject(sky);
     EXPECT_EQ(CTwSkyBoxObject::GetCurrentIndex(), -1);
 }
