@@ -5,6 +5,7 @@
 #include "qttext.h"
 #include "qtwindow.h"
 #include <QMenuBar>
+#include <QStatusTipEvent>
 #include <QToolBar>
 #include <QToolButton>
 #include <algorithm>
@@ -96,9 +97,8 @@ void CToolBar::AddButton(UINT nID)
         const CMenu* pMenu = m_pFrame->GetMenu();
         pButton->pAction = m_pBar->addAction(GetCommandIcon(nID), ToQt(pMenu ? GetCommandCaption(*pMenu, nID) : ""));
         pButton->pAction->setToolTip(GetCommandTip(nID));
+        pButton->pAction->setStatusTip(ToQt(GetCommandStatus(nID)));
         QObject::connect(pButton->pAction, &QAction::triggered, [pFrame = m_pFrame, nID] { PostCommand(pFrame, nID); });
-        QObject::connect(pButton->pAction, &QAction::hovered,
-                         [pFrame = m_pFrame, nID] { pFrame->SetMessageText(GetCommandStatus(nID).c_str()); });
     }
     m_Buttons.push_back(std::move(pButton));
 }
@@ -130,6 +130,7 @@ void CToolBar::HostControl(UINT nID, CWnd* pControl, int nWidth, int nHeight)
     PlaceWidget(pControl->m_hWnd, m_pBar);
     QWidget* pWidget = GetWidget(pControl->m_hWnd);
     pWidget->setFixedSize(nWidth, nHeight);
+    pWidget->setStatusTip(ToQt(GetCommandStatus(nID)));
     QAction* pHost = m_pBar->insertWidget(pButton->pAction, pWidget);
     m_pBar->removeAction(pButton->pAction);
     delete std::exchange(pButton->pAction, pHost);
@@ -187,6 +188,26 @@ void CToolBar::Update()
     }
 }
 
+/// Shows the status text of what the mouse is on in menus and bars.
+class StatusTips : public QObject
+{
+public:
+    explicit StatusTips(CToolFrame* pFrame) : m_pFrame(pFrame) { GetFrameWidget(pFrame->m_hWnd)->installEventFilter(this); }
+
+    bool eventFilter(QObject*, QEvent* pEvent) override
+    {
+        if (pEvent->type() != QEvent::StatusTip)
+            return false;
+        m_pFrame->SetMessageText(FromQt(static_cast<QStatusTipEvent*>(pEvent)->tip()).c_str());
+        return true;
+    }
+
+private:
+    CToolFrame* m_pFrame;
+};
+
+CCommandBars::CCommandBars(CToolFrame* pFrame) : m_pFrame(pFrame) {}
+
 CCommandBars::~CCommandBars() = default;
 
 bool CCommandBars::SetMenuBar(const char*, UINT nMenu)
@@ -195,6 +216,7 @@ bool CCommandBars::SetMenuBar(const char*, UINT nMenu)
     if (!menu.LoadMenu(nMenu))
         return false;
     m_pFrame->SetMenu(menu);
+    m_pStatusTips = std::make_unique<StatusTips>(m_pFrame);
     QMenuBar* pBar = GetFrameWidget(m_pFrame->m_hWnd)->menuBar();
     pBar->setNativeMenuBar(false);
     pBar->clear();
@@ -206,7 +228,6 @@ bool CCommandBars::SetMenuBar(const char*, UINT nMenu)
         }
         QMenu* pPopup = pBar->addMenu(ToQt(item.strText));
         QObject::connect(pPopup, &QMenu::aboutToShow, [this, pPopup, pMenu = item.pPopup] { FillPopup(pPopup, *pMenu, false); });
-        QObject::connect(pPopup, &QMenu::aboutToHide, [this] { m_pFrame->SetMessageText(""); });
     }
     return true;
 }
@@ -216,7 +237,7 @@ void CCommandBars::AddMenuCommand(QMenu* pPopup, const CMenu::Item& item)
     const auto add = [&](UINT nID, const QString& text) {
         QAction* pAction = pPopup->addAction(text);
         QObject::connect(pAction, &QAction::triggered, [this, nID] { PostCommand(m_pFrame, nID); });
-        QObject::connect(pAction, &QAction::hovered, [this, nID] { m_pFrame->SetMessageText(GetCommandStatus(nID).c_str()); });
+        pAction->setStatusTip(ToQt(GetCommandStatus(nID)));
         return pAction;
     };
     if (item.nID != ID_FILE_MRU_FIRST) {

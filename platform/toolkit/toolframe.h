@@ -4,6 +4,7 @@
 class CToolFrame;
 class CXTPDockingPaneManager;
 class QMenu;
+class QObject;
 class QToolBar;
 
 /// One tool bar: buttons of commands, and controls in place of some of them.
@@ -52,7 +53,7 @@ private:
 class CCommandBars
 {
 public:
-    explicit CCommandBars(CToolFrame* pFrame) : m_pFrame(pFrame) {}
+    explicit CCommandBars(CToolFrame* pFrame);
     ~CCommandBars();
     CCommandBars(const CCommandBars&) = delete;
     CCommandBars& operator=(const CCommandBars&) = delete;
@@ -83,6 +84,7 @@ private:
     CToolFrame* m_pFrame;
     std::vector<std::unique_ptr<CToolBar>> m_Bars;
     std::vector<UINT> m_Hidden;
+    std::unique_ptr<QObject> m_pStatusTips;
 };
 
 /// Main frame of a tool: it offers commands to its bars, shows and hides them, and opens their customise sheet by itself.

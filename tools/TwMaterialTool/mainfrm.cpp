@@ -67,6 +67,7 @@ const MsgMap& CMainFrame::Map()
                              Wm<WM_HSCROLL, &Frame::OnHScroll>(),
                              Message<&Frame::OnGridNotify>(XTPWM_PROPERTYGRID_NOTIFY),
                              Notify<&Frame::OnLightSelected>(ID_PANE_LIGHT, TVN_SELCHANGED),
+                             Notify<&Frame::OnLightClicked>(ID_PANE_LIGHT, NM_CLICK),
 
                              Command<&Frame::OnOpenMesh>(ID_OPEN_MESH),
                              Command<&Frame::OnOpenAnimation>(ID_OPEN_ANIMATION),
@@ -232,6 +233,12 @@ void CMainFrame::OnLightSelected(NMHDR*, LRESULT*)
     }
 }
 
+void CMainFrame::OnLightClicked(NMHDR*, LRESULT*)
+{
+    if (m_wndLightTree.GetSelectedItem())
+        ShowProperties();
+}
+
 void CMainFrame::CloseColorDialogs()
 {
     for (CTWColorDlg* pDialog : std::vector(m_ColorDialogs))
@@ -251,6 +258,18 @@ bool CMainFrame::Report(const char* szPath, const char* szWhat)
 {
     AfxMessageBox((CString("(") + szPath + ") " + szWhat + '\n' + Bridge().GetErrorMessage()).c_str(), MB_ICONERROR);
     return false;
+}
+
+void CMainFrame::ReportMissingTextures()
+{
+    const CTwMeshInfoMgr& info = *CTwMeshInfoMgr::GetInstance();
+    CString strFiles;
+    for (int i = 0; i < info.GetSubMeshCount(); ++i)
+        for (const CTwSamplerInfo& sampler : info.GetSubMesh(i).Samplers)
+            if (sampler.nTexture == -1 && !sampler.strFile.empty() && strFiles.find(sampler.strFile) == CString::npos)
+                strFiles += (strFiles.empty() ? "" : ", ") + sampler.strFile;
+    if (!strFiles.empty())
+        AfxMessageBox(("텍스쳐 파일(" + strFiles + ")의 로딩에 실패했습니다.").c_str(), MB_ICONWARNING);
 }
 
 bool CMainFrame::OpenFile(const char* szPath)
@@ -284,6 +303,7 @@ bool CMainFrame::LoadSkin(const char* szPath)
     m_strSkinFile = bWhole ? szPath : "";   // what is left of a skin must not replace it
     RefreshPanes();
     SetTitleFromPath(szPath);
+    ReportMissingTextures();
     return bWhole;
 }
 
@@ -313,10 +333,15 @@ bool CMainFrame::LoadSimul(const char* szPath)
     return Bridge().AttachSimul(szPath, m_PropertyPane.GetPower()) || Report(szPath, "simul 로딩 실패");
 }
 
-void CMainFrame::RefreshPanes()
+void CMainFrame::RefreshModelPanes()
 {
     CTwSubMeshView::GetInstance()->RebuildTree();
     m_PropertyPane.ResetContent();
+}
+
+void CMainFrame::RefreshPanes()
+{
+    RefreshModelPanes();
     UpdateAnimationInfo();
     UpdateFrameInfo();
     RenderOnce();

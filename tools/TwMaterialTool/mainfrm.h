@@ -23,6 +23,10 @@ public:
     bool OpenFile(const char* szPath);
     /// Asks whether changed effects and skins are to be saved; false: the user cancelled, or it failed.
     bool SaveChanges();
+    /// Builds the sub-mesh tree anew and empties the property grid.
+    void RefreshModelPanes();
+    /// Brings the property grid to the front of its tabs.
+    void ShowProperties() { GetPaneManager()->ShowPane(ID_PANE_PROPERTY); }
     void UpdateAnimationInfo();
     void UpdateFrameInfo();
     void ShowFrameRate(int nFPS);
@@ -60,12 +64,14 @@ private:
     void OnActivate(UINT nState, CWnd* pOther, bool bMinimized);
     LRESULT OnGridNotify(WPARAM wParam, LPARAM lParam);
     void OnLightSelected(NMHDR* pHeader, LRESULT* pResult);
+    void OnLightClicked(NMHDR* pHeader, LRESULT* pResult);
 
     bool LoadSkin(const char* szPath);
     bool LoadMesh(const char* szPath);
     bool LoadAnimation(const char* szPath);
     bool LoadSimul(const char* szPath);
     bool Report(const char* szPath, const char* szWhat);
+    void ReportMissingTextures();
     bool SaveModel(bool bAskName);
     bool SaveChangedModel();
     void RefreshPanes();

@@ -74,6 +74,14 @@ bool CTWColorDlg::OnInitDialog()
     return true;
 }
 
+/// An item that has this text already is not told: it may be more exact than whole numbers.
+void CTWColorDlg::SetItemText(const CString& strText)
+{
+    if (m_pItem->GetValue() != strText)
+        m_pItem->OnValueChanged(strText.c_str());
+    CMainFrame::Get()->RenderOnce();
+}
+
 /// Shows the colour of the fields everywhere, and gives it to the item.
 void CTWColorDlg::UpdateColor()
 {
@@ -84,8 +92,7 @@ void CTWColorDlg::UpdateColor()
     }
     m_Swatch = CBrush(RGB(nParts[0] & MOST, nParts[1] & MOST, nParts[2] & MOST));
     GetDlgItem(IDC_SWATCH)->Invalidate();
-    m_pItem->OnValueChanged(GetColorText().c_str());
-    CMainFrame::Get()->RenderOnce();
+    SetItemText(GetColorText());
 }
 
 void CTWColorDlg::OnHScroll(UINT, int, CWnd* pBar)
@@ -134,8 +141,7 @@ void CTWColorDlg::OnOK()
 
 void CTWColorDlg::OnCancel()
 {
-    m_pItem->OnValueChanged(m_strInitial.c_str());
-    CMainFrame::Get()->RenderOnce();
+    SetItemText(m_strInitial);
     DestroyWindow();
 }
 

@@ -29,6 +29,7 @@ private:
     int GetChannel(int n) const;
     void SetChannel(int n, int nValue);
     void UpdateColor();
+    void SetItemText(const CString& strText);
     void OnDestroy();
     void OnMove(int x, int y);
     void OnHScroll(UINT nCode, int nPosition, CWnd* pBar);

@@ -51,6 +51,14 @@ void CTwFxListView::FillList()
     }
 }
 
+void CTwFxListView::ShowOpenFile()
+{
+    FillList();
+    const int nRow = CTwMTBridge::GetInstance()->GetCurrentFx();
+    GetListCtrl().SetItemState(nRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    GetListCtrl().EnsureVisible(nRow);
+}
+
 void CTwFxListView::OnSize(UINT nType, int cx, int cy)
 {
     CXTListView::OnSize(nType, cx, cy);

@@ -12,6 +12,8 @@ public:
     void OnInitialUpdate() override;
     /// Brings new files and changed states into the list.
     void FillList();
+    /// Selects the file that the editor has opened.
+    void ShowOpenFile();
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -67,7 +67,7 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
     GetRichEditCtrl().EmptyUndoBuffer();
     m_bLoading = false;
     Bridge().SelectFx(nIndex);
-    CTwFxListView::GetInstance()->FillList();
+    CTwFxListView::GetInstance()->ShowOpenFile();
     OnSelChange();
     return true;
 }
@@ -115,8 +115,10 @@ bool CTwFxRichEditView::Compile()
 
 void CTwFxRichEditView::OnCompileAndApply()
 {
-    if (Compile())
-        CTwMeshInfoMgr::GetInstance()->ReloadFx(GetFileNameFromPath(Bridge().GetCurrentFxPath()));
+    if (!Compile())
+        return;
+    CTwMeshInfoMgr::GetInstance()->ReloadFx(GetFileNameFromPath(Bridge().GetCurrentFxPath()));
+    CMainFrame::Get()->RefreshModelPanes();   // its textures and values may be others now
 }
 
 void CTwFxRichEditView::OnDiscardAndReload()

@@ -288,7 +288,16 @@ bool CTwMTBridge::AttachSimul(const char* szPath, float fPower)
 
 bool CTwMTBridge::AttachShapes(const char* szText)
 {
-    auto* pShapes = QmPhysicsLoader::GetCollisionMeshInfo(szText);
+    if (!m_pAniObject) {
+        SetLastError(MT_ERROR_LOAD, "애니메이션을 먼저 로드해 주십시오...");
+        return false;
+    }
+    const auto* pShapes = QmPhysicsLoader::GetCollisionMeshInfo(szText);
+    if (pShapes->empty()) {
+        QmPhysicsLoader::ReleaseCollisionMeshInfo(pShapes);
+        SetLastError(MT_ERROR_LOAD, "simul 파일이 아닙니다.");
+        return false;
+    }
     m_pKernel->SendObjectMessage(GetModelObject(), ANIMSG_SET_COLLISION_OBJECTS, reinterpret_cast<intptr_t>(pShapes));
     m_SimulList.push_back({-1, -1, szText, nullptr, pShapes});
     return true;
@@ -322,6 +331,7 @@ bool CTwMTBridge::AttachBody(const char* szText, float fPower)
         m_pKernel->SendObjectMessage(nBody, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&push));
         m_MeshInfo.SetObjectHandle(nBody);
         m_pKernel->SetObjectProcess(nBody, true);
+        ApplyToggles();
     }
     m_SimulList.push_back(simul);
     return true;
@@ -471,13 +481,13 @@ void CTwMTBridge::PlaceLights()
 
 void CTwMTBridge::DrawStatus()
 {
-    const int nObject = GetModelObject();
+    const CTwObject* pModel = m_pKernel->GetObject(GetModelObject());
     char szText[256];
-    if (nObject == -1)
-        snprintf(szText, sizeof(szText), "@(reset)@(scale=0.6,0.6)%s", m_pKernel->GetFPSText());
+    if (CTwMesh* pMesh = pModel ? pModel->GetMesh() : nullptr)
+        snprintf(szText, sizeof(szText), "@(reset)@(scale=0.6,0.6)LOD : %d/%d %d,  %s", pMesh->SelectLOD(0) + 1, pMesh->GetLODCount(),
+                 pMesh->GetPrimitiveCount(), m_pKernel->GetFPSText());
     else
-        snprintf(szText, sizeof(szText), "@(reset)@(scale=0.6,0.6)LOD : %d/%d %d,  %s", g_nCurrentLOD + 1, m_MeshInfo.GetLODCount(),
-                 static_cast<int>(m_pKernel->SendObjectMessage(nObject, OBJMSG_GET_PRIMITIVE_TOTAL)), m_pKernel->GetFPSText());
+        snprintf(szText, sizeof(szText), "@(reset)@(scale=0.6,0.6)%s", m_pKernel->GetFPSText());
     m_pFont->DrawText(3, 1, -1, -1, szText, 1);
 }
 

@@ -30,10 +30,10 @@ const MsgMap& CTwSubMeshView::Map()
     using View = CTwSubMeshView;
     static const MsgMap map{CXTTreeView::Map,
                             {Wm<WM_CREATE, &View::OnCreate>(), ReflectNotify<&View::OnSelChanged>(TVN_SELCHANGED),
-                             ReflectNotify<&View::OnRightClick>(NM_RCLICK), ReflectNotify<&View::OnDoubleClick>(NM_DBLCLK),
-                             Command<&View::OnShowSubMesh>(ID_SHOW_SUBMESH), Command<&View::OnReplaceTexture>(ID_TEXTURE_REPLACE),
-                             Command<&View::OnDeleteTexture>(ID_TEXTURE_DELETE), Command<&View::OnFxHeading>(ID_FX_HEADING),
-                             CommandRange<&View::OnPickFx>(ID_FX_FIRST, ID_FX_LAST)}};
+                             ReflectNotify<&View::OnClick>(NM_CLICK), ReflectNotify<&View::OnRightClick>(NM_RCLICK),
+                             ReflectNotify<&View::OnDoubleClick>(NM_DBLCLK), Command<&View::OnShowSubMesh>(ID_SHOW_SUBMESH),
+                             Command<&View::OnReplaceTexture>(ID_TEXTURE_REPLACE), Command<&View::OnDeleteTexture>(ID_TEXTURE_DELETE),
+                             Command<&View::OnFxHeading>(ID_FX_HEADING), CommandRange<&View::OnPickFx>(ID_FX_FIRST, ID_FX_LAST)}};
     return map;
 }
 
@@ -113,6 +113,13 @@ void CTwSubMeshView::OnSelChanged(NMHDR*, LRESULT*)
         properties.ResetContent();
     else
         properties.ShowSubMesh(GetSubMesh(hItem));
+}
+
+void CTwSubMeshView::OnClick(NMHDR*, LRESULT*)
+{
+    const HTREEITEM hItem = GetTreeCtrl().GetSelectedItem();
+    if (hItem && GetSampler(hItem) == -1)
+        CMainFrame::Get()->ShowProperties();
 }
 
 HTREEITEM CTwSubMeshView::FindItemAtCursor()

@@ -23,6 +23,7 @@ private:
     void AddFxFiles(CMenu& menu);
 
     void OnSelChanged(NMHDR* pHeader, LRESULT* pResult);
+    void OnClick(NMHDR* pHeader, LRESULT* pResult);
     void OnRightClick(NMHDR* pHeader, LRESULT* pResult);
     void OnDoubleClick(NMHDR* pHeader, LRESULT* pResult);
     void OnShowSubMesh();

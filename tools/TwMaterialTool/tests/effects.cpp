@@ -24,7 +24,7 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
 
     const auto getStatus = [=] { return GetListItemText(hList, nRow, 1); };
     const auto getOutput = [] { return CTwFxEditView::GetInstance()->GetWindowText(); };
-    constexpr const char* szLine = "float NoisePower : NoisePower = 3";   // lacks its end
+    constexpr const char* szLine = "texture secondTexture; float NoisePower : NoisePower = 3";   // lacks its end
     const int nLength = static_cast<int>(strlen(szLine));
     program.Type((szLine + CString("\n")).c_str());
     EXPECT_EQ(program.Run(getStatus), "*");
@@ -44,7 +44,13 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
     EXPECT_EQ(program.Run(getStatus), "0 / 0");
     EXPECT_EQ(ReadBytes(strPath), szLine + (";\n" + strBefore));
     ASSERT_EQ(program.Run([] { return Info().GetSubMesh(0).Parameters.size(); }), 3u);
-    EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(0).strFile; }), "Spearman.dds");
+    EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(1).strFile; }), "Spearman.dds");
+    const HWND hTree = program.Run([&] { return ::GetWindow(program.Pane(ID_PANE_SUBMESH), GW_CHILD); });
+    EXPECT_EQ(program.Run([=] {
+        const HTREEITEM hFx = GetTreeNextItem(hTree, GetTreeNextItem(hTree, nullptr, TVGN_ROOT), TVGN_CHILD);
+        return GetTreeItemText(hTree, GetTreeNextItem(hTree, GetTreeNextItem(hTree, hFx, TVGN_NEXT), TVGN_CHILD));
+    }),
+              "0, :secondTexture");
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 

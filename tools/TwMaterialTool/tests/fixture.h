@@ -15,8 +15,9 @@ protected:
     {
         std::string path = std::filesystem::temp_directory_path() / "materialtoolXXXXXX";
         m_Folder = mkdtemp(path.data());
-        for (const char* szPart : {"data/Material", "data/Interface/Font", "data/arrow.tm", "data/light.tm", "data/blank.dds",
-                                   "data/PhysicsSetting.txt", "data/char/Soldier", "data/prop/Crate_BR.tm", "data/prop/Crate_BR.txt"}) {
+        for (const char* szPart :
+             {"data/Material", "data/Interface/Font", "data/arrow.tm", "data/light.tm", "data/blank.dds", "data/PhysicsSetting.txt",
+              "data/char/Soldier", "data/prop/Crate_BR.tm", "data/prop/Crate_BR.txt", "data/prop/Crate.dds"}) {
             const std::filesystem::path to = m_Folder / szPart;
             std::filesystem::create_directories(to.parent_path());
             std::filesystem::copy(std::filesystem::path(RUN_DIR) / szPart, to, std::filesystem::copy_options::recursive);

@@ -167,6 +167,48 @@ TEST_F(Models, AskForANameWhenTheirSkinIsNotWhole)
     EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
 }
 
+TEST_F(Models, TellWhatIsMissing)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    std::filesystem::remove(ToLinuxPath(GetPath("char\\Soldier\\Spearman.dds").c_str()));
+    const std::string strSkin = ReadBytes(GetPath(SOLDIER));
+    Open(GetPath(SOLDIER));
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("Spearman.dds"), CString::npos) << ToUtf8(boxes[0]);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);   // the texture keeps its place
+
+    const auto openSimul = [&](const char* szFile) {
+        program.ChooseFile(GetPath(szFile).c_str());
+        program.Command(ID_OPEN_SIMUL);
+        return program.Boxes().size();
+    };
+    EXPECT_EQ(openSimul("char\\Soldier\\Spearman_Body.txt"), 1u);   // collision shapes of an animated model
+    Open(GetPath("char\\Soldier\\Soldier.ta"));
+    EXPECT_EQ(openSimul("char\\Soldier\\Spearman_Body.txt"), 0u);
+    WriteBytes(GetPath("Notes.txt"), "no physics\n");
+    EXPECT_EQ(openSimul("Notes.txt"), 1u);
+}
+
+TEST_F(Models, KeepTheirColorWhenItsDialogIsClosed)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open(GetPath(SOLDIER));
+    const float fHalf[] = {0.5f, 0.5f, 0.5f, 1};
+    program.Run([&] { Info().SetParameter(0, "MaterialDiffuse", TW_PARAM_MATERIAL_DIFFUSE, fHalf); });
+    SelectSubMesh();
+    for (const UINT nID : {IDCANCEL, IDOK}) {
+        program.Run([] { CTwPropertyControl::GetInstance()->GetGrid().FindItem("MaterialDiffuse")->OnInplaceButtonDown(); });
+        const HWND hDialog = program.Top("MaterialDiffuse");
+        program.Run([=] { ClickButton(GetDlgItem(hDialog, nID)); });
+        EXPECT_FLOAT_EQ(GetParameter("MaterialDiffuse").fValue[0], 0.5f);
+    }
+    EXPECT_FALSE(program.Run([] { return Info().IsModified(); }));
+}
+
 TEST_F(Models, AreNotLostSilently)
 {
     Start();
