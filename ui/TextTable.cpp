@@ -12,6 +12,7 @@
 bool TextTable::Load(const char* szPath)
 {
     Destroy();
+    tpGrammer::s_damaged.erase(szPath);
     m_nCodePage = CTwLanguage::GetFileCodePage(szPath);
     const std::string path = szPath;
     const size_t nFile = path.rfind('\\') + 1;
@@ -25,6 +26,7 @@ bool TextTable::Load(const char* szPath)
     }
     if (!parser.ProcessHeaders(list)) {
         TwDebugPrint("%s: %s", szPath, parser.GetLastError());
+        tpGrammer::SetDamaged(szPath, 1);
         return TwAssert(false, "Error processing script header");
     }
     parser.ProcessMacros(list);
@@ -33,8 +35,10 @@ bool TextTable::Load(const char* szPath)
     const auto next = [&](CToken::Type nType) {
         if (itr == list.end())
             return CToken();
-        if (itr->GetType() != nType)
+        if (itr->GetType() != nType) {
             TwDebugPrint("Error TextFile %s : Line : %d\n", TwGetFileName(szPath), itr->GetLine());
+            tpGrammer::SetDamaged(szPath, itr->GetLine());
+        }
         return *itr++;
     };
     while (itr != list.end()) {

@@ -170,10 +170,8 @@ HRESULT TexturePacker::PackTextures(const std::string& source, const std::string
                 result = PackTextures(from, to);
         } else if (const std::string extension = GetExtension(entry.name);
                    !Contains(entry.name, "BILL_") && (extension == ".dds" || extension == ".tga" || extension == ".bmp")) {
-            if (extension == ".tga" && HasDdsTwin(entries, entry.name)) {
-                DeleteSource(from);
+            if (extension == ".tga" && HasDdsTwin(entries, entry.name))
                 continue;
-            }
             if (source != destination)
                 result = CreatePackFolder(destination);
             if (!result)
@@ -197,6 +195,8 @@ HRESULT TexturePacker::PackTexture(const std::string& path, const std::string& t
         result = Convert(path, target, {CONSOLE_DXT5_TILED, 0, 0});
     if (SUCCEEDED(result))
         DeleteSource(path);
+    if (SUCCEEDED(result) && extension == ".dds")
+        DeleteSource(ReplaceExtension(path, ".tga"));   // the same picture, left out
     return result;
 }
 

@@ -85,6 +85,15 @@ bool CTWEasyPropManagerDoc::RegisterBufferIndex(int nBufferIndex, const CString&
     return m_BufferMap.emplace(nBufferIndex, strSkin).second;
 }
 
+void CTWEasyPropManagerDoc::ReleaseBufferIndex(int nBufferIndex)
+{
+    m_BufferMap.erase(nBufferIndex);
+    for (const auto& pSkin : m_Skins) {
+        if (nBufferIndex != -1 && pSkin->bRegistered && pSkin->nBufferIndex == nBufferIndex)
+            RegisterBufferIndex(nBufferIndex, pSkin->strSkinName);
+    }
+}
+
 int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
 {
     if (nFrom == 0 && nTo == 0)
@@ -242,6 +251,7 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
 {
     CFileDialog dialog(true, "*.txt", nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST, LIST_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
+    dialog.m_strInitialDir = m_strWorkPath;
     if (dialog.DoModal() != IDOK)
         return;
     const CString strPath = dialog.GetPathName();
@@ -279,6 +289,7 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
 {
     CFileDialog dialog(false, "*.txt", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
+    dialog.m_strInitialDir = m_strWorkPath;
     if (dialog.DoModal() != IDOK)
         return false;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();
@@ -303,6 +314,7 @@ void CTWEasyPropManagerDoc::SaveSkinListBinary()
     CFileDialog dialog(false, "*.dat", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
                        "skinlist data files (*.dat)|*.dat|All Files (*.*)|*.*||", AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
+    dialog.m_strInitialDir = m_strWorkPath;
     if (dialog.DoModal() != IDOK)
         return;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();

@@ -29,7 +29,8 @@ public:
     static constexpr int BUFFER_COUNT = 3000;
     /// false: another skin has it already.
     bool RegisterBufferIndex(int nBufferIndex, const CString& strSkin);
-    void ReleaseBufferIndex(int nBufferIndex) { m_BufferMap.erase(nBufferIndex); }
+    /// Another skin of the tree that has it too keeps it.
+    void ReleaseBufferIndex(int nBufferIndex);
     void ReleaseAllBufferIndices() { m_BufferMap.clear(); }
     /// In [from, to), or of all when both are 0; -1: none is free.
     int FindFreeBufferIndex(int nFrom, int nTo) const;

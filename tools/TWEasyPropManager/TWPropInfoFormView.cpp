@@ -95,13 +95,13 @@ bool CTWPropInfoFormView::ReadFields()
 void CTWPropInfoFormView::Store(PropSkinInfo& skin)
 {
     CTWEasyPropManagerDoc& doc = GetDoc();
-    if (skin.nBufferIndex != -1 && skin.nBufferIndex != m_Fields.nBufferIndex)
-        doc.ReleaseBufferIndex(skin.nBufferIndex);
+    const int nBefore = skin.nBufferIndex;
     TWSkinListLine line = m_Fields.MakeLine();
     line.nPropType = m_nAttrType == EMPTY_ROW ? PROP_TYPE_EMPTY : m_nAttrType;
     if (line.nPropType != skin.grid.nType)
         doc.SetModifiedFlag();
     skin.Read(line);
+    doc.ReleaseBufferIndex(nBefore);
     if (skin.nBufferIndex != -1)
         doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
     doc.SetListModified();

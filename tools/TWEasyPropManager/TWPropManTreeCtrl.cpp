@@ -138,13 +138,13 @@ void CTWPropManTreeCtrl::UpdateRegistered()
     mark(GetRootItem());
     for (int i = 0; i < doc.GetSkinCount(); ++i) {
         PropSkinInfo& skin = *doc.GetSkin(i);
-        if (skin.bRegistered && !inTree[i]) {
+        const bool bBefore = std::exchange(skin.bRegistered, inTree[i]);
+        if (bBefore && !inTree[i]) {
             skin.strGroupName.clear();
             doc.ReleaseBufferIndex(skin.nBufferIndex);
-        } else if (!skin.bRegistered && inTree[i] && skin.nBufferIndex != -1) {
+        } else if (!bBefore && inTree[i] && skin.nBufferIndex != -1) {
             doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
         }
-        skin.bRegistered = inTree[i];
     }
 }
 

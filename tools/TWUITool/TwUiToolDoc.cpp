@@ -50,12 +50,16 @@ const MsgMap& CTwUiToolDoc::Map()
     return map;
 }
 
-CTwUiToolDoc::CTwUiToolDoc() : m_strFile(NO_FILE)
+static void ReportUnsaved(const char* szPath)
 {
-    tpGrammer::s_pfnSaveFailed = [](const char* szPath) {
-        AfxMessageBox((CString(szPath) + "\nThe file cannot be saved.\n" + GetErrorText(GetLastError())).c_str(), MB_OK | MB_ICONWARNING);
-    };
+    const auto damaged = tpGrammer::s_damaged.find(szPath);
+    const CString strReason = damaged == tpGrammer::s_damaged.end()
+                                  ? GetErrorText(GetLastError())
+                                  : "Line " + std::to_string(damaged->second) + " cannot be read. It has to be repaired first.";
+    AfxMessageBox((CString(szPath) + "\nThe file cannot be saved.\n" + strReason).c_str(), MB_OK | MB_ICONWARNING);
 }
+
+CTwUiToolDoc::CTwUiToolDoc() : m_strFile(NO_FILE) { tpGrammer::s_pfnSaveFailed = ReportUnsaved; }
 
 CTwUiToolDoc::~CTwUiToolDoc()
 {
@@ -85,6 +89,8 @@ void CTwUiToolDoc::ChooseLanguage()
 
 void CTwUiToolDoc::OnSystemReady()
 {
+    for (const auto& [strPath, nLine] : tpGrammer::s_damaged)
+        ReportUnsaved(strPath.c_str());
     const CString strFile = std::exchange(m_strFile, NO_FILE);
     if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
         OnNewDocument();

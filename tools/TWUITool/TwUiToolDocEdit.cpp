@@ -43,6 +43,7 @@ bool CTwUiToolDoc::CreateControlAt(int nType, int x, int y)
         return false;
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
     m_bUnrecorded = true;   // placing it is part of the same step
+    m_RedoStack.clear();
     return true;
 }
 
@@ -309,7 +310,8 @@ void CTwUiToolDoc::TakeSnapshot()
 {
     m_UndoStack.push_back(CaptureSnapshot());
     m_RedoStack.clear();
-    ++m_nChanges;
+    // What was saved and then undone is gone now: no undo leads back to it.
+    m_nChanges = m_nChanges < 0 ? static_cast<int>(m_UndoStack.size()) : m_nChanges + 1;
     m_bUnrecorded = false;
 }
 

@@ -53,6 +53,8 @@ bool tpGrammer::LoadFile(const char* szPath, const char* szHeaderPath)
     m_params.clear();
     m_nCursor = 0;
     m_nLine = 0;
+    m_strPath = szPath;
+    s_damaged.erase(m_strPath);
     const int nStamp = TwGetFileTimeStamp(szPath);
     const std::string kept = std::string(szPath) + 'b';
     CTokenArray tokens;
@@ -131,7 +133,7 @@ void tpGrammer::Clear()
 bool tpGrammer::SaveText(const char* szPath, const std::string& text)
 {
     const auto write = [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 0); };
-    if (!TwSaveStream(szPath, write)) {
+    if (s_damaged.contains(szPath) || !TwSaveStream(szPath, write)) {
         if (s_pfnSaveFailed)
             s_pfnSaveFailed(szPath);
         else

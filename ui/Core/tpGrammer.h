@@ -27,6 +27,13 @@ public:
 
     void Clear();
 
+    /// For tables that are written again: the last pattern could not be read. What stands there would be lost, so SaveText
+    /// refuses the file until it has been read without damage.
+    void SetDamaged() const { SetDamaged(m_strPath, m_nLine); }
+    static void SetDamaged(const std::string& strPath, int nLine) { s_damaged.emplace(strPath, nLine); }
+    /// Such files with their first damaged line.
+    static inline std::map<std::string, int> s_damaged;
+
     /// Writes a text file that is read here, and drops the tokens kept of the old one. false: the old file stays.
     static bool SaveText(const char* szPath, const std::string& text);
     /// Told of a file that could not be written, in place of an assertion; GetLastError gives the reason.
@@ -54,6 +61,7 @@ private:
     std::vector<Token> m_Tokens;
     std::map<int, Pattern> m_Patterns;
     std::vector<const char*> m_params;
+    std::string m_strPath;
     size_t m_nCursor = 0;
     int m_nLine = 0;
 };

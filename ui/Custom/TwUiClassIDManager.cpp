@@ -28,6 +28,7 @@ bool TwUiClassIDManager::Load()
     grammar.LoadFile(TwUiGetMenuPath(LIST_FILE).c_str(), ".");
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {
+            grammar.SetDamaged();
             TwConsolePrint("%s File Not Found", LIST_FILE);
             return false;
         }

@@ -54,6 +54,7 @@ bool TwUiFontAttrManager::LoadList(const std::string& path, List& list)
     grammar.LoadFile(path.c_str(), ".");
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {
+            grammar.SetDamaged();
             TwConsolePrint("%s File Not Found", path.c_str());
             return false;
         }
@@ -67,9 +68,11 @@ bool TwUiFontAttrManager::LoadList(const std::string& path, List& list)
 
 bool TwUiFontAttrManager::Save()
 {
+    bool bEnglish = g_Language.GetIndex() == TwLANGUAGE_ENG;
     for (const int nLanguage : ACTIVE_LANGUAGES)
-        SaveList(GetListPath(nLanguage), m_Lists[nLanguage]);
-    if (g_Language.GetIndex() != TwLANGUAGE_ENG)
+        if (!SaveList(GetListPath(nLanguage), m_Lists[nLanguage]) && nLanguage == TwLANGUAGE_ENG)
+            bEnglish = false;
+    if (!bEnglish)
         return true;
     std::string header;
     for (const TwUiFontAttrInfo& info : m_Lists[TwLANGUAGE_ENG])

@@ -70,6 +70,7 @@ bool TwUiUVManager::ReadList(const std::string& path)
         } else if (nPattern == SHORT_PAGE) {
             addPage(grammar.GetParam(0), grammar.GetParam(0), grammar.GetInt(1), false);
         } else if (nPattern == -1) {
+            grammar.SetDamaged();
             TwConsolePrint("%s File Not Found", path.c_str());
             return false;
         } else if (!m_Pages.empty()) {
@@ -117,8 +118,7 @@ std::string TwUiUVManager::FormatHeader() const
 bool TwUiUVManager::Save()
 {
     std::stable_sort(m_Pages.begin(), m_Pages.end(), [](const Page& a, const Page& b) { return a.nUnit < b.nUnit; });
-    const bool bList = TwUiSaveTable(TwUiGetMenuPath("TwUiUVList.txt"), FormatList());
-    return TwUiSaveTable(TwUiGetMenuPath("TwUiUVID.h"), FormatHeader()) && bList;
+    return TwUiSaveTable(TwUiGetMenuPath("TwUiUVList.txt"), FormatList()) && TwUiSaveTable(TwUiGetMenuPath("TwUiUVID.h"), FormatHeader());
 }
 
 const TwUiUVManager::Page* TwUiUVManager::FindPage(int nSlot) const
@@ -197,7 +197,13 @@ bool TwUiUVManager::SelectTexture(int nSlot)
     return true;
 }
 
-int TwUiUVManager::GetTextureIDByIndex(int i) const { return i >= 0 && i < int(m_Pages.size()) ? m_Pages[i].nTexture : -1; }
+int TwUiUVManager::GetTextureIDByIndex(int i) const
+{
+    for (const Page& page : m_Pages)
+        if (page.nTexture != -1 && i-- == 0)
+            return page.nTexture;
+    return -1;
+}
 
 const char* TwUiUVManager::GetTextureName(int nSlot) const
 {

@@ -35,7 +35,7 @@ public:
     int AddTexture(const char* szPath, bool bLocal);   // slot; -1: failed, or there is such a page
     bool DeleteTexture(int nSlot);
     bool SelectTexture(int nSlot);
-    int GetTextureIDByIndex(int i) const;   // slot; -1: no such page
+    int GetTextureIDByIndex(int i) const;   // of those whose picture is there; -1: no such page
     const char* GetTextureName(int nSlot) const;
     void SetTextureName(int nSlot, const char* szName);
     bool HasTextureName(const char* szName) const;

@@ -132,4 +132,8 @@ TEST_F(TexPack, FailuresNameTheFileAndKeepTheSources)
         EXPECT_TRUE(std::filesystem::exists(Linux(c.name)));
         std::filesystem::remove_all(Linux("src"));
     }
+    Write("src/Torn.dds", cases[0].content);
+    Write("src/Torn.tga", "the same picture, whole");
+    EXPECT_NE(Pack("/D"), S_OK);
+    EXPECT_TRUE(std::filesystem::exists(Linux("src/Torn.tga")));
 }

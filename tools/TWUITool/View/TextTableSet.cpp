@@ -37,11 +37,14 @@ bool CTextTableSet::Load(int nNumber)
 
 bool CTextTableSet::Save(int nNumber)
 {
-    bool bSaved = false;
-    for (const int nLanguage : LOADED_LANGUAGES)
+    bool bSaved = false, bEnglish = false;
+    for (const int nLanguage : LOADED_LANGUAGES) {
         if (m_Tables[nLanguage])
             bSaved = m_Tables[nLanguage]->Save(GetTablePath(nLanguage, nNumber).c_str());
-    if (IsEnglish() && GetTable())
+        if (nLanguage == TwLANGUAGE_ENG)
+            bEnglish = bSaved;
+    }
+    if (IsEnglish() && bEnglish)
         bSaved = GetTable()->SaveDefine(CTwKernel::GetInstance()->GetFullName("text\\DefaultTextTableDefine.h"));
     return bSaved;
 }

@@ -3,6 +3,7 @@
 #include "MainFrm.h"
 #include "SceneListView.h"
 #include "TextTableSet.h"
+#include "TwUiFontAttrManager.h"
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
@@ -31,9 +32,9 @@ protected:
         std::filesystem::remove_all(m_Folder);
     }
 
-    void Start(int nLanguage = 0, const char* szCommandLine = "")
+    void Start(int nLanguage = 0, size_t nBoxes = 0)
     {
-        m_pProgram = std::make_unique<GuiProgram>(szCommandLine, ToDrivePath(m_Folder.string()).c_str());
+        m_pProgram = std::make_unique<GuiProgram>("", ToDrivePath(m_Folder.string()).c_str());
         const HWND hDialog = m_pProgram->Top("Dialog");
         const HWND hList = m_pProgram->Child(hDialog, IDC_LANGUAGE);
         m_pProgram->Run([=] { SetComboSel(hList, nLanguage); });
@@ -41,7 +42,7 @@ protected:
         const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
         for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
             ;
-        ASSERT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+        ASSERT_EQ(m_pProgram->Boxes().size(), nBoxes);
     }
 
     /// Presses a dialog's button as the user's mouse would; the dialog may go with it.
@@ -345,6 +346,49 @@ TEST_F(UiTool, SaysWhichFileItCannotReadOrWrite)
     program.Command(ID_FILE_NEW);
     EXPECT_EQ(Title(), "TwUiTool - *.uit");
     EXPECT_NE(Read("Menu\\UiTitle.uit"), strOld);
+}
+
+TEST_F(UiTool, LeavesTablesAloneThatItCannotRead)
+{
+    constexpr const char* tables[] = {"Menu\\TwUiClassID.txt", "Menu\\TwUiUVList.txt", "text\\ENG\\TwUiFontAttr_ENG.txt",
+                                      "text\\KOR\\DefaultTextTable0000_KOR.txt"};
+    std::vector<CString> torn;
+    for (const CString strTable : tables) {
+        const std::string path = ToLinuxPath((ToDrivePath(m_Folder.string()) + "\\data\\" + strTable).c_str());
+        std::ifstream in(path, std::ios::binary);
+        CString strText(std::istreambuf_iterator<char>(in), {});
+        strText.erase(strText.find('"', strText.size() / 2), 1);
+        std::ofstream(path, std::ios::binary) << strText;
+        torn.push_back(strText);
+    }
+    Start(0, std::size(tables));   // each is told
+    m_pProgram->Run([] {
+        g_UiClassID.Save();
+        g_UiUV.Save();
+        g_UiFontAttr.Save();
+        g_TextTableSet.Save(0);
+    });
+    EXPECT_EQ(m_pProgram->Boxes().size(), std::size(tables));
+    for (size_t i = 0; i < torn.size(); ++i)
+        EXPECT_EQ(Read(tables[i]), torn[i]) << tables[i];
+}
+
+TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)
+{
+    Start();
+    const auto isModified = [this] { return m_pProgram->Run([] { return CTwUiToolDoc::Get()->IsModified(); }); };
+    Open("Menu\\UiOption.uit");
+    Select({"OptionCaption1"});
+    SetProperty("Width", "101");
+    m_pProgram->Command(ID_FILE_SAVE);
+    m_pProgram->Command(ID_EDIT_UNDO);
+    EXPECT_TRUE(isModified());
+    Select({"OptionCaption1"});
+    SetProperty("Width", "103");   // as many steps as when it was saved, but others
+    EXPECT_TRUE(isModified());
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_FALSE(isModified());
+    EXPECT_NE(Read("Menu\\UiOption.uit").find("SIZE = 103, "), CString::npos);
 }
 
 TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)

@@ -382,6 +382,9 @@ TEST_F(UiFiles, PicturesOfAPage)
     Replace("data/Menu/TwUiUVList.txt", "Set_Texture = \"page.dds\" Set_TexUnit = 9 ID = 5003, NAME = \"\" UV = 1, 2, 3, 4 nonsense");
     EXPECT_FALSE(table.Load());
     EXPECT_EQ(table.FindUV(5003)->nTexture, nPage);
+    Replace("data/Menu/TwUiUVList.txt", "Set_Texture = \"missing.dds\" Set_TexUnit = 1 Set_Texture = \"page.dds\" Set_TexUnit = 2");
+    EXPECT_TRUE(table.Load());
+    EXPECT_EQ(table.GetTextureIDByIndex(0), nPage);   // the page that is there
 }
 
 TEST_F(UiFiles, TextsOfThreeLanguages)
