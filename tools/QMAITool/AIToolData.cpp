@@ -62,6 +62,12 @@ CAIElementData* CAIUnitData::FindElement(const char* szName) const
     return element == m_Elements.end() ? nullptr : element->get();
 }
 
+static bool Report(const std::string& strPath, const char* szWhat)
+{
+    AfxMessageBox((strPath + '\n' + szWhat + '\n' + GetErrorText(GetLastError())).c_str(), MB_OK | MB_ICONWARNING);
+    return false;
+}
+
 bool CAIUnitData::CreateElement(const char* szName, const char* szDescription)
 {
     if (FindElement(szName))
@@ -70,7 +76,8 @@ bool CAIUnitData::CreateElement(const char* szName, const char* szDescription)
     if (!pElement->SetName(szName))
         return false;
     pElement->m_strDescription = szDescription;
-    pElement->WriteNew();
+    if (!pElement->WriteNew())
+        return Report(pElement->m_strPath, "The file cannot be created.");
     m_Elements.push_back(std::move(pElement));
     return true;
 }
@@ -80,7 +87,8 @@ bool CAIUnitData::RemoveElement(const char* szName)
     const CAIElementData* pElement = FindElement(szName);
     if (!pElement)
         return false;
-    DeleteFileA(pElement->m_strPath.c_str());
+    if (!DeleteFileA(pElement->m_strPath.c_str()) && _access(pElement->m_strPath.c_str(), 0) == 0)
+        return Report(pElement->m_strPath, "The file cannot be deleted.");
     std::erase_if(m_Elements, [pElement](const auto& p) { return p.get() == pElement; });
     return true;
 }
@@ -96,10 +104,8 @@ bool CAIElementData::SetName(const char* szName)
         if (_access(strNewPath.c_str(), 0) == 0)   // of another unit, or in other letter case
             return false;
     } else if (m_strName != szName) {
-        if (!CopyFileA(m_strPath.c_str(), strNewPath.c_str(), TRUE)) {
-            AfxMessageBox((strNewPath + "\nThe file cannot be created.\n" + GetErrorText(GetLastError())).c_str(), MB_OK | MB_ICONWARNING);
-            return false;
-        }
+        if (!CopyFileA(m_strPath.c_str(), strNewPath.c_str(), TRUE))
+            return Report(strNewPath, "The file cannot be created.");
         DeleteFileA(m_strPath.c_str());
     }
     m_strPath = strNewPath;

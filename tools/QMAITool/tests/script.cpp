@@ -131,3 +131,17 @@ TEST_F(Script, NamesNeverCostAnotherFile)
     ASSERT_TRUE(m_Unit.RemoveElement("Day"));
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Day.ai", 0), 0);
 }
+
+TEST_F(Script, WhatTheDiskRefusesIsNotDone)
+{
+    namespace fs = std::filesystem;
+    ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
+    fs::remove("Data/AI/Unit/Spearman_Night.ai");
+    fs::create_directories("Data/AI/Unit/Spearman_Night.ai/kept");   // cannot be deleted as a file
+    EXPECT_FALSE(m_Unit.RemoveElement("Night"));
+    EXPECT_TRUE(m_Unit.FindElement("Night"));
+
+    fs::rename("Data/AI/Unit", "Data/AI/Away");
+    EXPECT_FALSE(m_Unit.CreateElement("Day", ""));
+    EXPECT_FALSE(m_Unit.FindElement("Day"));
+}

@@ -52,9 +52,8 @@ int WinMain(HINSTANCE, HINSTANCE, const char*, int)
 
     const double nBefore = GetProcessorTime();
     const DWORD nStart = GetTickCount();
-    SetTimer(hWnd, 1, 25);
     while (GetTickCount() - nStart < 2000) {
-        WaitForInput(1);   // as an endless idle loop with nothing due
+        WaitForInput(25);   // as an endless idle loop between two frames
         Serve();
     }
     printf("idle %.1f %% of a processor\n", (GetProcessorTime() - nBefore) / 2 * 100);
