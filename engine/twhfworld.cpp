@@ -68,15 +68,19 @@ void CTwHFWorld::CountZones(int nZonesX, int nZonesZ)
 {
     m_nZonesX = nZonesX;
     m_nZonesZ = nZonesZ;
-    m_Bounds.assign(size_t(nZonesX) * nZonesZ, {FLT_MAX, -FLT_MAX});
-    for (int z = 0; z < m_nHeight; ++z)
-        for (int x = 0; x <= m_nWidth; ++x) {
-            const size_t nZone = size_t(z / m_nZoneCellsZ) * nZonesX + x / m_nZoneCellsX;
-            if (nZone >= m_Bounds.size())
-                continue;
+    m_Bounds.resize(size_t(nZonesX) * nZonesZ);
+}
+
+/// Corners between two zones belong to both.
+void CTwHFWorld::MeasureZone(int nZone)
+{
+    Bounds& bounds = m_Bounds[nZone] = {FLT_MAX, -FLT_MAX};
+    const int nFirstX = nZone % m_nZonesX * m_nZoneCellsX, nFirstZ = nZone / m_nZonesX * m_nZoneCellsZ;
+    for (int z = nFirstZ; z <= std::min(nFirstZ + m_nZoneCellsZ, m_nHeight); ++z)
+        for (int x = nFirstX; x <= std::min(nFirstX + m_nZoneCellsX, m_nWidth); ++x) {
             const float height = m_pHeights[x + size_t(z) * (m_nWidth + 1)];
-            m_Bounds[nZone].fLowest = std::min(m_Bounds[nZone].fLowest, height);
-            m_Bounds[nZone].fHighest = std::max(m_Bounds[nZone].fHighest, height);
+            bounds.fLowest = std::min(bounds.fLowest, height);
+            bounds.fHighest = std::max(bounds.fHighest, height);
         }
 }
 
@@ -225,6 +229,8 @@ void CTwHFWorld::Create(int nWidth, int nHeight, const short* pHeights, const ch
 {
     SetGrid(nWidth, nHeight, pHeights, pColors, pAttributes);
     CountZones((nWidth + m_nZoneCellsX - 1) / m_nZoneCellsX, (nHeight + m_nZoneCellsZ - 1) / m_nZoneCellsZ);
+    for (int i = 0; i < int(m_Bounds.size()); ++i)
+        MeasureZone(i);
     CreateZoneBuffers();
     CreateEffect();
     LoadTextures(szTextures);

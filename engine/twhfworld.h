@@ -69,6 +69,7 @@ protected:
 
     void SetGrid(int nWidth, int nHeight, const short* pHeights, const DWORD* pColors, const DWORD* pAttributes);
     void CountZones(int nZonesX, int nZonesZ);
+    void MeasureZone(int nZone);
     void CreateEffect();
     void ReleaseEffect();
     void LoadTextures(const char* const szTextures[6]);

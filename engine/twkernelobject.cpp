@@ -415,10 +415,7 @@ int CTwKernel::CreateWorld(int nWidth, int nHeight, const short* pHeights, const
 
 CTwPhysicsActorBase* CTwKernel::CreateTerrainActor(int nWidth, int nHeight, const short* pHeights)
 {
-    if (IsPhysicsOn())
-        m_pTerrainActor = std::make_unique<CTwMeshActor>(nWidth, nHeight, pHeights);
-    else
-        m_pTerrainActor = std::make_unique<CTwNullPhysicsActor>();
+    m_pTerrainActor.reset(CreateMeshActor(nWidth, nHeight, pHeights));
     return m_pTerrainActor.get();
 }
 

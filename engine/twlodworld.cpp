@@ -19,14 +19,10 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
     m_fRcpSizeZ = 1 / (TW_CELL_SIZE * nHeight);
     CountZones(nWidth / PATCH_CELLS, nHeight / PATCH_CELLS);
 
-    constexpr float patchSize = PATCH_CELLS * TW_CELL_SIZE;
     m_Patches.resize(m_Bounds.size());
     for (int i = 0; i < int(m_Patches.size()); ++i) {
-        TW_LOD_PATCH& patch = m_Patches[i];
-        patch.nIndex = i;
-        patch.vCenter = D3DXVECTOR3((i % m_nZonesX + 0.5f) * patchSize, (m_Bounds[i].fHighest + m_Bounds[i].fLowest) / 2,
-                                    (i / m_nZonesX + 0.5f) * patchSize);
-        patch.pVertices = CreateZoneVertices();
+        m_Patches[i].nIndex = i;
+        m_Patches[i].pVertices = CreateZoneVertices();
         RefreshPatch(i);
     }
     BuildIndexBuffers();
@@ -43,8 +39,14 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
 
 void CTwLODWorld::RefreshPatch(int nPatch)
 {
-    if (nPatch >= 0 && nPatch < int(m_Patches.size()))
-        FillZone(m_Patches[nPatch].pVertices.get(), nPatch);
+    if (nPatch < 0 || nPatch >= int(m_Patches.size()))
+        return;
+    constexpr float patchSize = PATCH_CELLS * TW_CELL_SIZE;
+    MeasureZone(nPatch);
+    m_Patches[nPatch].vCenter =
+        D3DXVECTOR3((nPatch % m_nZonesX + 0.5f) * patchSize, (m_Bounds[nPatch].fHighest + m_Bounds[nPatch].fLowest) / 2,
+                    (nPatch / m_nZonesX + 0.5f) * patchSize);
+    FillZone(m_Patches[nPatch].pVertices.get(), nPatch);
 }
 
 void CTwLODWorld::BuildIndexBuffers()

@@ -148,6 +148,18 @@ TEST(Terrain, ShowsEditedHeights)
     kernel.GetWorld()->RefreshPatch(0);
     scene.Frame({});
     EXPECT_NE(scene.Pixel(100, 70), 0x0000FFu);
+
+    // A mountain is seen also when the plain that it grew from is out of view.
+    std::fill(heights.begin() + 10 * (side + 1), heights.end(), short(20000));
+    kernel.GetWorld()->RefreshPatch(0);
+    D3DXMatrixRotationX(&eye, -0.8f);
+    eye._41 = 4000;
+    eye._42 = 500;
+    eye._43 = -9000;
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    kernel.GetCamera(scene.Camera())->SetPerspective(100, 200000, 0.9f);
+    scene.Frame({});
+    EXPECT_NE(scene.Pixel(100, 70), 0x0000FFu);
 }
 
 TEST(Terrain, ZonesShowTheSameGroundAsPatches)

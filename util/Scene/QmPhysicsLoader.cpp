@@ -296,14 +296,9 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
         // Joint settings stand in these files too; they change nothing.
         if (!tokens.GetToken().IsVariable() || std::string(tokens.GetToken().GetVariable()) != "COLLISION_GROUP")
             continue;
-        std::string groups[2];
-        for (std::string& group : groups)
-            if (tokens.Next().IsString())
-                group = tokens.GetString();
-        const CToken& enable = tokens.Next();
-        if (enable.GetType() != CToken::BOOLEAN || groups[0].empty() || groups[1].empty())
-            return;
-        CTwKernel::GetInstance()->GetPhysicsMgr()->SetGroupCollision(groups[0].c_str(), groups[1].c_str(), enable.GetBoolean());
+        const CToken &group1 = tokens.Next(), &group2 = tokens.Next(), &enable = tokens.Next();
+        if (TwAssert(group1.IsString() && group2.IsString() && enable.GetType() == CToken::BOOLEAN, "COLLISION_GROUP"))
+            CTwKernel::GetInstance()->GetPhysicsMgr()->SetGroupCollision(group1.GetString(), group2.GetString(), enable.GetBoolean());
     }
 }
 

@@ -95,7 +95,8 @@ TEST(PhysicsLoader, DamageStaysWithinTheFile)
 TEST(PhysicsLoader, SettingsOpenAndCloseGroupPairs)
 {
     EngineScene scene;
-    Write("PhysicsSetting.txt", "stray SELECT_JOINT \"x\" 1\nCOLLISION_GROUP \"Ragdoll\" \"Crate\" true\n"
+    Write("PhysicsSetting.txt", "stray SELECT_JOINT \"x\" 1\nCOLLISION_GROUP \"Ragdoll\" \"Cloth\" 1\n"
+                                "COLLISION_GROUP \"Ragdoll\" \"Crate\" true\n"
                                 "COLLISION_GROUP \"Crate\" \"DEFAULT\" false\n");
     QmPhysicsLoader::LoadPhysicsSetting("PhysicsSetting.txt");
     const auto landsOn = [&](const char* szLower, const char* szUpper) {
