@@ -287,8 +287,8 @@ void QmPhysicsLoader::LoadSimulInfo(const char* szName, std::vector<SimulInfo>* 
 void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
 {
     CTokenList list;
-    if (!ParseText(CTwKernel::GetInstance()->GetFullName(szName), list, "Collision Group File Not Found!!!\n",
-                   "Collision Group Info Process Failed!!!\n"))
+    constexpr const char* szFailed = "Collision Group Info Process Failed!!!\n";
+    if (!ParseText(CTwKernel::GetInstance()->GetFullName(szName), list, "Collision Group File Not Found!!!\n", szFailed))
         return;
     CTokenArray tokens;
     tokens.Build(list);
@@ -297,7 +297,9 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
         if (!tokens.GetToken().IsVariable() || std::string(tokens.GetToken().GetVariable()) != "COLLISION_GROUP")
             continue;
         const CToken &group1 = tokens.Next(), &group2 = tokens.Next(), &enable = tokens.Next();
-        if (TwAssert(group1.IsString() && group2.IsString() && enable.GetType() == CToken::BOOLEAN, "COLLISION_GROUP"))
+        if (!group1.IsString() || !group2.IsString() || enable.GetType() != CToken::BOOLEAN)
+            TwDebugPrint("%s", szFailed);
+        else
             CTwKernel::GetInstance()->GetPhysicsMgr()->SetGroupCollision(group1.GetString(), group2.GetString(), enable.GetBoolean());
     }
 }
