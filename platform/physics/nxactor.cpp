@@ -28,7 +28,7 @@ void NxActor::SetBodyFlag(int flag, bool on)
     if (!m->dynamic || HasBodyFlag(flag) == on)
         return;
     if (flag == NX_BF_KINEMATIC) {
-        m->SetKinematic(*this, on);
+        m->SetKinematic(on);
         return;
     }
     m->bodyFlags = on ? m->bodyFlags | flag : m->bodyFlags & ~flag;
@@ -138,9 +138,8 @@ int NxActor::GetSolverIterations() const { return m->solverIterations; }
 void NxActor::SetSolverIterations(int count)
 {
     m->solverIterations = count;
-    for (NxJoint* joint : m->scene->m->joints)
-        if (joint->m->actor[0] == this || joint->m->actor[1] == this)
-            joint->m->SetIterations();
+    for (NxJoint* joint : m->joints)
+        joint->m->SetIterations();
 }
 
 /// Bullet takes the share of the speed that is lost in a second.
@@ -153,7 +152,7 @@ void NxActor::SetSleepVelocities(float linear, float angular)
 {
     m->sleepLinear = linear;
     m->sleepAngular = angular;
-    m->SetThresholds();
+    m->body->setSleepingThresholds(linear, angular);
 }
 
 bool NxActor::IsSleeping() const { return m->dynamic && m->body->getActivationState() == ISLAND_SLEEPING; }
@@ -194,17 +193,16 @@ void NxActor::Data::Activate()
 {
     if (!dynamic)
         return;
-    leader->m->quietTime = 0;
+    if (joinedGroup)
+        joinedGroup->quietTime = 0;
     if (IsKinematic())
         body->forceActivationState(DISABLE_DEACTIVATION);
     else
         body->activate();
 }
 
-void NxActor::Data::SetThresholds() { body->setSleepingThresholds(joined ? 0 : sleepLinear, joined ? 0 : sleepAngular); }
-
 /// Bullet sorts bodies by their kind when they enter the world, so the actor leaves and comes back.
-void NxActor::Data::SetKinematic(NxActor& self, bool on)
+void NxActor::Data::SetKinematic(bool on)
 {
     btDiscreteDynamicsWorld& world = scene->m->world;
     world.removeRigidBody(body.get());
@@ -224,9 +222,8 @@ void NxActor::Data::SetKinematic(NxActor& self, bool on)
     const bool asleep = body->getActivationState() == ISLAND_SLEEPING;
     if (!on) {
         FinishMove();
-        for (NxJoint* joint : scene->m->joints)
-            if (joint->m->actor[0] == &self || joint->m->actor[1] == &self)
-                joint->m->KeepPresentRotation();
+        for (NxJoint* joint : joints)
+            joint->m->KeepPresentRotation();
     }
     if (on && !asleep)
         body->forceActivationState(DISABLE_DEACTIVATION);

@@ -1,9 +1,10 @@
 // What lies behind the public classes.
 #pragma once
 
+#include "nxcapsule.h"
+#include "nxground.h"
 #include "nxphysics.h"
-
-#include <btBulletDynamicsCommon.h>
+#include "nxsolver.h"
 
 #include <source_location>
 
@@ -28,7 +29,7 @@ class NxTriangleMesh
 public:
     std::vector<float> vertices;
     std::vector<UINT> triangles;
-    float verticalExtent = 0;
+    NxGround ground;   // empty unless the mesh is solid below its surface
     std::unique_ptr<btTriangleIndexVertexArray> arrays;
     std::unique_ptr<btBvhTriangleMeshShape> form;
 };
@@ -42,6 +43,17 @@ struct NxShapeData : NxShape
     btTransform inBody;
     int triggerFlags;
     NxTriangleMesh* mesh;
+};
+
+/// Moving actors that joints hold together, perhaps a single one. They don't collide, and sleep as one.
+struct NxJoinedGroup
+{
+    std::vector<NxActor*> members;
+    std::vector<NxJoint*> joints;   // in order of creation
+    float quietTime = 0;            // how long it has been slow
+
+    void Gather(NxActor* actor);
+    bool IsAsleep() const;
 };
 
 /// Bullet moves a body about its centre of mass, so the body has a frame of its own beside the actor's.
@@ -66,16 +78,8 @@ struct NxActor::Data
     bool moving = false;   // a kinematic actor on its way to target
     btTransform target;
 
-    // Actors that joints hold together name the same leader. They don't collide, and sleep as one.
-    NxActor* leader;
-    bool joined = false;
-    struct Motion
-    {
-        float mass = 0, linear = 0, angular = 0;   // the last two: sums of mass x speed squared
-        bool restless = false;
-    };
-    Motion groupMotion;    // of the leader
-    float quietTime = 0;   // of the leader: how long the group has been slow
+    std::vector<NxJoint*> joints;           // broken ones too
+    NxJoinedGroup* joinedGroup = nullptr;   // null: no joint holds it
 
     bool Collides() const { return !(actorFlags & NX_AF_DISABLE_COLLISION); }
     bool IsKinematic() const { return bodyFlags & NX_BF_KINEMATIC; }
@@ -83,16 +87,7 @@ struct NxActor::Data
     void SetBodyPose(const btTransform& pose);
     void FinishMove();
     void Activate();
-    void SetThresholds();
-    void SetKinematic(NxActor& self, bool on);
-};
-
-/// Bullet solves both stops of every limited angle in every step; this one only a stop that is near.
-class NxConstraint : public btGeneric6DofSpring2Constraint
-{
-public:
-    using btGeneric6DofSpring2Constraint::btGeneric6DofSpring2Constraint;
-    void getInfo1(btConstraintInfo1* info) override;
+    void SetKinematic(bool on);
 };
 
 struct NxJoint::Data
@@ -106,19 +101,13 @@ struct NxJoint::Data
     float maxForce = 0, maxTorque = 0;   // 0: unbreakable
     bool anglesLocked;
 
+    NxActor* GetMovingActor() const;   // null when broken
+
     void SetLimits(const NxSixDofJointDesc& desc);
     void KeepPresentRotation();
     void SetIterations();
-    void Project(float seconds);
+    bool Project(float seconds);
     bool IsTorn() const;
-};
-
-/// Bullet's solver with its innermost loop written for this machine: most of a step's time goes there.
-class NxSolver : public btSequentialImpulseConstraintSolver
-{
-private:
-    btScalar solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
-                                  const btContactSolverInfo& info, btIDebugDraw*) override;
 };
 
 /// Leaves out the pairs that never touch.
@@ -132,6 +121,12 @@ public:
 
 private:
     const NxPhysicsSDK::Data& m_sdk;
+};
+
+/// Keeps pairs of joined actors out of the broad phase as well: a ragdoll has a hundred of them.
+struct NxPairFilter : btOverlapFilterCallback
+{
+    bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
 };
 
 struct NxTouch
@@ -150,13 +145,16 @@ struct NxScene::Data
     NxPhysicsSDK::Data& sdk;
     float maxTimestep;
     btDefaultCollisionConfiguration configuration;
+    NxCapsuleOnMesh capsuleOnMesh;
     NxDispatcher dispatcher;
     btDbvtBroadphase broadphase;
+    NxPairFilter pairFilter;
     NxSolver solver;
-    btDiscreteDynamicsWorld world;
+    NxDynamicsWorld world;
     std::vector<NxMaterialDesc> materials{NxMaterialDesc()};
     std::vector<NxActor*> actors;   // in order of creation
     std::vector<NxJoint*> joints;
+    std::vector<std::unique_ptr<NxJoinedGroup>> joinedGroups;
     std::vector<NxActor*> grounds;   // meshes that are solid below
     int nextShape = 0;
     NxTriggerReport* report = nullptr;
@@ -166,10 +164,11 @@ struct NxScene::Data
 
     std::unique_ptr<NxShapeData> MakeShape(const NxShapeDesc& desc, NxActor& actor);
     void Remove(NxJoint& joint);
+    void WakeNeighbours(NxActor& actor);
     void FindJoinedGroups();
     void DropOldContacts();
     void MoveKinematicActors();
-    void BreakJoints();
+    void BreakJoints(const NxJoinedGroup& group);
     void ProjectJoints(float seconds);
     void LiftFromGround();
     void SleepJoinedGroups(float seconds);
@@ -177,3 +176,4 @@ struct NxScene::Data
 };
 
 inline NxActor& ActorOf(const btCollisionObject* body) { return *static_cast<NxActor*>(body->getUserPointer()); }
+inline NxActor& ActorOf(const btBroadphaseProxy* proxy) { return ActorOf(static_cast<btCollisionObject*>(proxy->m_clientObject)); }

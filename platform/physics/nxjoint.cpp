@@ -12,19 +12,6 @@ bool HasSpring(const NxSoftLimit& limit) { return limit.spring > 0; }
 
 }
 
-void NxConstraint::getInfo1(btConstraintInfo1* info)
-{
-    constexpr int open = 0, betweenTwoStops = 4;
-    constexpr float near = 0.15f;   // more than an angle changes in a step, short of the fastest spins
-    btGeneric6DofSpring2Constraint::getInfo1(info);
-    for (btRotationalLimitMotor2& angle : m_angularLimits) {
-        if (angle.m_currentLimit != betweenTwoStops || angle.m_currentLimitError < near || angle.m_currentLimitErrorHi > -near)
-            continue;
-        angle.m_currentLimit = open;
-        info->m_numConstraintRows -= 2;
-    }
-}
-
 NxJoint::NxJoint(std::unique_ptr<Data> data) : m(std::move(data)) {}
 NxJoint::~NxJoint() = default;
 
@@ -111,6 +98,14 @@ void NxJoint::Data::KeepPresentRotation()
     const btTransform& inB = constraint->getFrameOffsetB();
     const btTransform inA((a.inverse() * b * inB).getBasis(), constraint->getFrameOffsetA().getOrigin());
     constraint->setFrames(inA, inB);
+    constraint->impulse.setZero();   // from before it was carried
+}
+
+NxActor* NxJoint::Data::GetMovingActor() const
+{
+    if (!constraint)
+        return nullptr;
+    return actor[0] && actor[0]->IsDynamic() ? actor[0] : actor[1];
 }
 
 void NxJoint::Data::SetIterations()
@@ -156,14 +151,15 @@ void Shift(btRigidBody& body, const btVector3& shift, float seconds)
 
 }
 
-/// Takes back what the solver left of the joint's error beyond the allowed one.
-void NxJoint::Data::Project(float seconds)
+/// Takes back what the solver left of the joint's error beyond the allowed one. False: there was nothing to do.
+bool NxJoint::Data::Project(float seconds)
 {
     btRigidBody& a = constraint->getRigidBodyA();
     btRigidBody& b = constraint->getRigidBodyB();
     const float inverseMass = a.getInvMass() + b.getInvMass();
     if (inverseMass == 0 || (!a.isActive() && !b.isActive()))
-        return;
+        return false;
+    bool turned = false;
     const float shareA = a.getInvMass() / inverseMass, shareB = 1 - shareA;
 
     if (anglesLocked) {
@@ -173,7 +169,8 @@ void NxJoint::Data::Project(float seconds)
         if (error.w() < 0)
             error = -error;
         const float excess = error.getAngle() - desc.projectionAngle;
-        if (excess > 0) {
+        turned = excess > 0;
+        if (turned) {
             const btVector3 axis = error.getAxis();
             if (shareA > 0)
                 Turn(a, frameA.getOrigin(), axis, excess * shareA, seconds);
@@ -186,12 +183,13 @@ void NxJoint::Data::Project(float seconds)
                           a.getWorldTransform() * constraint->getFrameOffsetA().getOrigin();
     const float length = gap.length();
     if (length <= desc.projectionDistance)
-        return;
+        return turned;
     const btVector3 excess = gap * (1 - desc.projectionDistance / length);
     if (shareA > 0)
         Shift(a, excess * shareA, seconds);
     if (shareB > 0)
         Shift(b, -excess * shareB, seconds);
+    return true;
 }
 
 bool NxJointDesc::isValid() const
@@ -302,6 +300,9 @@ NxJoint* NxScene::CreateJoint(const NxJointDesc& desc)
 
     m->world.addConstraint(data.constraint.get(), true);
     m->joints.push_back(joint);
+    for (NxActor* actor : data.actor)
+        if (actor)
+            actor->m->joints.push_back(joint);
     m->jointsChanged = true;
     return joint;
 }
@@ -309,6 +310,9 @@ NxJoint* NxScene::CreateJoint(const NxJointDesc& desc)
 void NxScene::ReleaseJoint(NxJoint* joint)
 {
     m->Remove(*joint);
+    for (NxActor* actor : joint->m->actor)
+        if (actor)
+            std::erase(actor->m->joints, joint);
     std::erase(m->joints, joint);
     delete joint;
 }

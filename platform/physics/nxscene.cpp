@@ -81,10 +81,19 @@ bool NxActorDesc::isValid() const
     return std::all_of(shapes.begin(), shapes.end(), [&](const NxShapeDesc& shape) { return IsValid(shape, body != nullptr); });
 }
 
+static bool AreJoined(const NxActor& a, const NxActor& b) { return a.m->joinedGroup && a.m->joinedGroup == b.m->joinedGroup; }
+
+bool NxPairFilter::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const
+{
+    return a->m_collisionFilterGroup & b->m_collisionFilterMask && b->m_collisionFilterGroup & a->m_collisionFilterMask &&
+           !AreJoined(ActorOf(a), ActorOf(b));
+}
+
 bool NxDispatcher::MayCollide(const btCollisionObject* a, const btCollisionObject* b) const
 {
     const NxActor::Data &x = *ActorOf(a).m, &y = *ActorOf(b).m;
-    return !x.trigger && !y.trigger && x.Collides() && y.Collides() && (m_sdk.collidesWith[x.group] >> y.group & 1) && x.leader != y.leader;
+    return !x.trigger && !y.trigger && x.Collides() && y.Collides() && (m_sdk.collidesWith[x.group] >> y.group & 1) &&
+           !AreJoined(ActorOf(a), ActorOf(b));
 }
 
 bool NxDispatcher::needsCollision(const btCollisionObject* a, const btCollisionObject* b)
@@ -95,11 +104,14 @@ bool NxDispatcher::needsCollision(const btCollisionObject* a, const btCollisionO
 NxScene::Data::Data(NxPhysicsSDK::Data& sdk, const NxVec3& gravity, float maxTimestep)
     : sdk(sdk), maxTimestep(maxTimestep), dispatcher(&configuration, sdk), world(&dispatcher, &broadphase, &solver, &configuration)
 {
+    for (int round : {CAPSULE_SHAPE_PROXYTYPE, SPHERE_SHAPE_PROXYTYPE}) {
+        dispatcher.registerCollisionCreateFunc(round, TRIANGLE_MESH_SHAPE_PROXYTYPE, &capsuleOnMesh);
+        dispatcher.registerCollisionCreateFunc(TRIANGLE_MESH_SHAPE_PROXYTYPE, round, &capsuleOnMesh);
+    }
+    broadphase.getOverlappingPairCache()->setOverlapFilterCallback(&pairFilter);
     world.setGravity(ToBullet(gravity));
     world.setForceUpdateAllAabbs(false);
-    btContactSolverInfo& info = world.getSolverInfo();
-    info.m_leastSquaresResidualThreshold = 1e-6f;   // ends early when the speeds have settled,
-    info.m_minimumSolverBatchSize = 1;              // for each group of touching bodies by itself
+    world.getSolverInfo().m_leastSquaresResidualThreshold = 1e-6f;   // ends early when the speeds have settled
 }
 
 NxScene::NxScene(std::unique_ptr<Data> data) : m(std::move(data)) {}
@@ -142,13 +154,10 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
     const NxBodyDesc& bodyDesc = desc.body ? *desc.body : fixed;
     data.scene = this;
     data.name = desc.name;
-    data.leader = actor;
     data.dynamic = desc.body != nullptr;
     data.group = desc.shapes[0].group;
     data.bodyFlags = bodyDesc.flags & NX_BF_DISABLE_GRAVITY;
     data.solverIterations = bodyDesc.solverIterations;
-    data.sleepLinear = bodyDesc.sleepLinear;
-    data.sleepAngular = bodyDesc.sleepAngular;
 
     float volume = 0;
     btVector3 center(0, 0, 0);
@@ -190,10 +199,11 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
         data.body->setFlags(data.body->getFlags() | BT_DISABLE_WORLD_GRAVITY);
     actor->SetLinearDamping(bodyDesc.linearDamping);
     actor->SetAngularDamping(bodyDesc.angularDamping);
+    actor->SetSleepVelocities(bodyDesc.sleepLinear, bodyDesc.sleepAngular);
 
     m->world.addRigidBody(data.body.get());
     m->actors.push_back(actor);
-    if (data.shapeData[0]->mesh && data.shapeData[0]->mesh->verticalExtent != 0)
+    if (data.shapeData[0]->mesh && !data.shapeData[0]->mesh->ground.IsEmpty())
         m->grounds.push_back(actor);
     if (bodyDesc.flags & NX_BF_KINEMATIC)
         actor->SetBodyFlag(NX_BF_KINEMATIC, true);
@@ -202,33 +212,44 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
 
 void NxScene::ReleaseActor(NxActor* actor)
 {
-    for (NxJoint* joint : m->joints)
-        for (NxActor*& end : joint->m->actor)
-            if (end == actor) {
-                m->Remove(*joint);
-                end = nullptr;
-            }
-
-    // What rested on it falls.
-    const btCollisionObject* body = actor->m->body.get();
-    for (int i = 0; i < m->dispatcher.getNumManifolds(); ++i) {
-        const btPersistentManifold* contact = m->dispatcher.getManifoldByIndexInternal(i);
-        if (contact->getNumContacts() == 0 || (contact->getBody0() != body && contact->getBody1() != body))
-            continue;
-        const btCollisionObject* other = contact->getBody0() == body ? contact->getBody1() : contact->getBody0();
-        ActorOf(other).m->Activate();
+    NxActor::Data& data = *actor->m;
+    m->WakeNeighbours(*actor);
+    for (NxJoint* joint : data.joints) {
+        m->Remove(*joint);
+        joint->m->actor[joint->m->actor[0] == actor ? 0 : 1] = nullptr;
     }
-
+    if (data.joinedGroup)
+        std::erase(data.joinedGroup->members, actor);
     std::erase_if(m->touches, [&](const NxTouch& t) { return t.trigger->actor == actor || t.other->actor == actor; });
     std::erase(m->grounds, actor);
     std::erase(m->actors, actor);
-    for (NxActor* other : m->actors)
-        if (other->m->leader == actor) {
-            other->m->leader = other;
-            m->jointsChanged = true;
-        }
-    m->world.removeRigidBody(actor->m->body.get());
+    m->world.removeRigidBody(data.body.get());
     delete actor;
+}
+
+/// What rests on the actor falls when it goes.
+void NxScene::Data::WakeNeighbours(NxActor& actor)
+{
+    struct Search : btBroadphaseAabbCallback
+    {
+        btOverlappingPairCache* pairs;
+        btBroadphaseProxy* own;
+        bool process(const btBroadphaseProxy* proxy) override
+        {
+            const btBroadphasePair* pair = pairs->findPair(own, const_cast<btBroadphaseProxy*>(proxy));
+            btManifoldArray contacts;
+            if (pair && pair->m_algorithm)
+                pair->m_algorithm->getAllContactManifolds(contacts);
+            for (int i = 0; i < contacts.size(); ++i)
+                if (contacts[i]->getNumContacts() > 0)
+                    ActorOf(proxy).m->Activate();
+            return true;
+        }
+    };
+    Search search;
+    search.pairs = broadphase.getOverlappingPairCache();
+    search.own = actor.m->body->getBroadphaseProxy();
+    broadphase.aabbTest(search.own->m_aabbMin, search.own->m_aabbMax, search);
 }
 
 int NxScene::CreateMaterial(const NxMaterialDesc& desc)
@@ -260,38 +281,55 @@ void NxScene::Simulate(float seconds)
         m->DropOldContacts();
     m->MoveKinematicActors();
     m->world.stepSimulation(seconds, 0);
-    m->BreakJoints();
     m->ProjectJoints(seconds);
     m->LiftFromGround();
     m->SleepJoinedGroups(seconds);
     m->ReportTriggers();
 }
 
-static NxActor* FindLeader(NxActor* actor)
-{
-    while (actor->m->leader != actor)
-        actor = actor->m->leader;
-    return actor;
-}
-
 void NxScene::Data::FindJoinedGroups()
 {
-    for (NxActor* actor : actors) {
-        actor->m->leader = actor;
-        actor->m->joined = false;
-    }
-    for (const NxJoint* joint : joints) {
-        NxActor* const* ends = joint->m->actor;
-        if (joint->IsBroken() || !ends[0] || !ends[1] || !ends[0]->IsDynamic() || !ends[1]->IsDynamic())
+    const auto before = std::exchange(joinedGroups, {});
+    for (const auto& group : before)
+        for (NxActor* actor : group->members)
+            actor->m->joinedGroup = nullptr;
+    for (NxJoint* joint : joints) {
+        NxActor* actor = joint->m->GetMovingActor();
+        if (!actor)
             continue;
-        FindLeader(ends[1])->m->leader = FindLeader(ends[0]);
-        ends[0]->m->joined = ends[1]->m->joined = true;
+        if (!actor->m->joinedGroup) {
+            joinedGroups.push_back(std::make_unique<NxJoinedGroup>());
+            joinedGroups.back()->Gather(actor);
+        }
+        actor->m->joinedGroup->joints.push_back(joint);
     }
-    for (NxActor* actor : actors) {
-        actor->m->leader = FindLeader(actor);
-    }
+
+    for (const auto& group : before)
+        for (const NxActor* actor : group->members)
+            if (actor->m->joinedGroup)
+                actor->m->joinedGroup->quietTime = group->quietTime;
     jointsChanged = false;
     pairsChanged = true;
+}
+
+/// Adds the actor and all that joints hold to it.
+void NxJoinedGroup::Gather(NxActor* actor)
+{
+    const auto add = [this](NxActor* member) {
+        member->m->joinedGroup = this;
+        members.push_back(member);
+    };
+    add(actor);
+    for (size_t i = 0; i < members.size(); ++i)
+        for (const NxJoint* joint : members[i]->m->joints)
+            for (NxActor* end : joint->m->actor)
+                if (!joint->IsBroken() && end && end->IsDynamic() && !end->m->joinedGroup)
+                    add(end);
+}
+
+bool NxJoinedGroup::IsAsleep() const
+{
+    return std::none_of(members.begin(), members.end(), [](const NxActor* actor) { return actor->m->body->isActive(); });
 }
 
 /// Contacts of pairs that no longer collide would go on as they are.
@@ -306,6 +344,13 @@ void NxScene::Data::DropOldContacts()
             if (ActorOf(body).m->Collides())
                 ActorOf(body).m->Activate();
     }
+
+    struct JoinedPairs : btOverlapCallback
+    {
+        bool processOverlap(btBroadphasePair& pair) override { return AreJoined(ActorOf(pair.m_pProxy0), ActorOf(pair.m_pProxy1)); }
+    };
+    JoinedPairs leaveOut;
+    broadphase.getOverlappingPairCache()->processAllOverlappingPairs(&leaveOut, &dispatcher);
     pairsChanged = false;
 }
 
@@ -318,43 +363,26 @@ void NxScene::Data::MoveKinematicActors()
         }
 }
 
-void NxScene::Data::BreakJoints()
+void NxScene::Data::BreakJoints(const NxJoinedGroup& group)
 {
-    for (NxJoint* joint : joints)
+    for (NxJoint* joint : group.joints)
         if (!joint->IsBroken() && joint->m->IsTorn())
             Remove(*joint);
 }
 
 void NxScene::Data::ProjectJoints(float seconds)
 {
-    for (int pass = 0; pass < projectionPasses; ++pass)
-        for (NxJoint* joint : joints)
-            if (!joint->IsBroken())
-                joint->m->Project(seconds);
-}
-
-namespace {
-
-/// Finds the highest point where a vertical line through (x, z) meets triangles.
-struct GroundSearch : btTriangleCallback
-{
-    float x, z;
-    float height = -BT_LARGE_FLOAT;
-
-    void processTriangle(btVector3* t, int, int) override
-    {
-        const btVector3 side1 = t[1] - t[0], side2 = t[2] - t[0];
-        const float area = side1.x() * side2.z() - side2.x() * side1.z();
-        if (area == 0)
-            return;
-        const float dx = x - t[0].x(), dz = z - t[0].z();
-        const float u = (dx * side2.z() - side2.x() * dz) / area, v = (side1.x() * dz - dx * side1.z()) / area;
-        constexpr float border = 1e-4f;
-        if (u >= -border && v >= -border && u + v <= 1 + border)
-            height = std::max(height, t[0].y() + u * side1.y() + v * side2.y());
+    for (const auto& group : joinedGroups) {
+        if (group->IsAsleep())
+            continue;
+        BreakJoints(*group);
+        bool moved = true;
+        for (int pass = 0; pass < projectionPasses && moved; ++pass) {
+            moved = false;
+            for (NxJoint* joint : group->joints)
+                moved |= !joint->IsBroken() && joint->m->Project(seconds);
+        }
     }
-};
-
 }
 
 /// Thin bodies can pass a mesh within one step. Where the mesh is solid below, they are set back onto it.
@@ -363,7 +391,7 @@ void NxScene::Data::LiftFromGround()
     for (NxActor* ground : grounds) {
         btVector3 low, high;
         ground->m->body->getAabb(low, high);
-        auto* mesh = ground->m->shapeData[0]->mesh->form.get();
+        const NxGround& surfaces = ground->m->shapeData[0]->mesh->ground;
         const btVector3 origin = ground->m->body->getWorldTransform().getOrigin();
         for (NxActor* actor : actors) {
             btRigidBody& body = *actor->m->body;
@@ -371,12 +399,7 @@ void NxScene::Data::LiftFromGround()
             if (center.y() >= high.y() || center.x() < low.x() || center.x() > high.x() || center.z() < low.z() || center.z() > high.z() ||
                 !actor->m->IsMovable() || !body.isActive() || !dispatcher.MayCollide(&body, ground->m->body.get()))
                 continue;
-            GroundSearch search;
-            const btVector3 from = btVector3(center.x(), high.y() + 1, center.z()) - origin;
-            search.x = from.x();
-            search.z = from.z();
-            mesh->performRaycast(&search, from, center - origin);
-            const float surface = search.height + origin.y();
+            const float surface = surfaces.FindHeight(center.x() - origin.x(), center.z() - origin.z()) + origin.y();
             if (surface <= center.y())
                 continue;
             btVector3 bodyLow, bodyHigh;
@@ -393,25 +416,24 @@ void NxScene::Data::LiftFromGround()
 /// Single hands twitch and would keep a ragdoll awake for ever, so the whole of it decides.
 void NxScene::Data::SleepJoinedGroups(float seconds)
 {
-    for (NxActor* actor : actors)
-        actor->m->groupMotion = {};
-    for (const NxActor* actor : actors) {
-        const NxActor::Data& data = *actor->m;
-        NxActor::Data::Motion& motion = data.leader->m->groupMotion;
-        motion.mass += data.mass;
-        motion.linear += data.mass * data.body->getLinearVelocity().length2();
-        motion.angular += data.mass * data.body->getAngularVelocity().length2();
-        motion.restless |= data.sleepLinear == 0 || data.sleepAngular == 0 || data.body->getActivationState() == DISABLE_DEACTIVATION;
+    for (const auto& group : joinedGroups) {
+        if (group->members.size() == 1)
+            continue;                              // Bullet's own rule serves
+        float mass = 0, linear = 0, angular = 0;   // the last two: sums of mass x speed squared
+        bool restless = false;
+        for (const NxActor* actor : group->members) {
+            const NxActor::Data& data = *actor->m;
+            mass += data.mass;
+            linear += data.mass * data.body->getLinearVelocity().length2();
+            angular += data.mass * data.body->getAngularVelocity().length2();
+            restless |= data.sleepLinear == 0 || data.sleepAngular == 0 || data.body->getActivationState() == DISABLE_DEACTIVATION;
+        }
+        const bool quiet = !restless && linear < mass * quietLinear * quietLinear && angular < mass * quietAngular * quietAngular;
+        group->quietTime = quiet ? group->quietTime + seconds : 0;
+        if (group->quietTime >= quietSeconds)
+            for (NxActor* actor : group->members)
+                actor->Sleep();
     }
-    for (NxActor* actor : actors) {
-        const NxActor::Data::Motion& motion = actor->m->groupMotion;
-        const bool quiet = !motion.restless && motion.linear < motion.mass * quietLinear * quietLinear &&
-                           motion.angular < motion.mass * quietAngular * quietAngular;
-        actor->m->quietTime = quiet ? actor->m->quietTime + seconds : 0;
-    }
-    for (NxActor* actor : actors)
-        if (actor->m->joined && actor->m->leader->m->quietTime >= quietSeconds)
-            actor->Sleep();
 }
 
 namespace {
@@ -437,8 +459,8 @@ void NxScene::Data::ReportTriggers()
     std::vector<NxTouch> now;
     const btBroadphasePairArray& pairs = broadphase.getOverlappingPairCache()->getOverlappingPairArray();
     for (int i = 0; i < pairs.size(); ++i) {
-        NxActor* a = &ActorOf(static_cast<btCollisionObject*>(pairs[i].m_pProxy0->m_clientObject));
-        NxActor* b = &ActorOf(static_cast<btCollisionObject*>(pairs[i].m_pProxy1->m_clientObject));
+        NxActor* a = &ActorOf(pairs[i].m_pProxy0);
+        NxActor* b = &ActorOf(pairs[i].m_pProxy1);
         if (b->m->trigger)
             std::swap(a, b);
         if (!a->m->trigger || b->m->trigger || !b->m->IsMovable() || !a->m->Collides() || !b->m->Collides() ||
@@ -470,10 +492,7 @@ bool NxScene::RaycastStatic(const NxVec3& from, const NxVec3& direction, float d
     struct AnyStatic : btCollisionWorld::ClosestRayResultCallback
     {
         using ClosestRayResultCallback::ClosestRayResultCallback;
-        bool needsCollision(btBroadphaseProxy* proxy) const override
-        {
-            return !ActorOf(static_cast<btCollisionObject*>(proxy->m_clientObject)).IsDynamic();
-        }
+        bool needsCollision(btBroadphaseProxy* proxy) const override { return !ActorOf(proxy).IsDynamic(); }
     };
     const btVector3 start = ToBullet(from), way = ToBullet(direction);
     if (way.fuzzyZero() || !(distance > 0))

@@ -106,7 +106,7 @@ NxTriangleMesh* NxPhysicsSDK::CreateTriangleMesh(NxStream& cooked)
     auto mesh = std::make_unique<NxTriangleMesh>();
     mesh->vertices.resize(size_t(cooked.ReadDword()) * 3);
     mesh->triangles.resize(size_t(cooked.ReadDword()) * 3);
-    mesh->verticalExtent = cooked.ReadFloat();
+    const bool solidBelow = cooked.ReadFloat() != 0;
     cooked.ReadBuffer(mesh->vertices.data(), UINT(mesh->vertices.size() * sizeof(float)));
     cooked.ReadBuffer(mesh->triangles.data(), UINT(mesh->triangles.size() * sizeof(UINT)));
 
@@ -118,6 +118,8 @@ NxTriangleMesh* NxPhysicsSDK::CreateTriangleMesh(NxStream& cooked)
     mesh->arrays =
         std::make_unique<btTriangleIndexVertexArray>(triangleCount, reinterpret_cast<int*>(mesh->triangles.data()), int(3 * sizeof(UINT)),
                                                      vertexCount, mesh->vertices.data(), int(3 * sizeof(float)));
+    if (solidBelow)
+        mesh->ground = NxGround(mesh->vertices, mesh->triangles);
     mesh->form = std::make_unique<btBvhTriangleMeshShape>(mesh->arrays.get(), true);
     return mesh.release();
 }

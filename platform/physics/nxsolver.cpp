@@ -1,61 +1,262 @@
-#include "nxdata.h"
+#include "nxsolver.h"
+
+#include <BulletCollision/CollisionDispatch/btSimulationIslandManager.h>
 
 #include <algorithm>
-#include <xmmintrin.h>
 
 namespace {
 
 __m128 Load(const btVector3& v) { return _mm_loadu_ps(v.m_floats); }
-void Add(btVector3& v, __m128 change) { _mm_storeu_ps(v.m_floats, _mm_add_ps(Load(v), change)); }
+void Store(btVector3& v, __m128 value) { _mm_storeu_ps(v.m_floats, value); }
+__m128 All(float f) { return _mm_set1_ps(f); }
 
-float Sum(__m128 v)
+template <int lane>
+__m128 Spread(__m128 v)
 {
-    v = _mm_add_ps(v, _mm_movehl_ps(v, v));
-    return _mm_cvtss_f32(_mm_add_ss(v, _mm_shuffle_ps(v, v, 1)));
+    return _mm_shuffle_ps(v, v, _MM_SHUFFLE(lane, lane, lane, lane));
 }
 
-/// One row of a joint or contact: the impulse along it that brings the speed to its goal, within the row's limits.
-float SolveRow(btSolverBody& a, btSolverBody& b, const btSolverConstraint& row)
+__m128 Cross(__m128 a, __m128 b)
 {
-    btVector3 &linearA = a.internalGetDeltaLinearVelocity(), &angularA = a.internalGetDeltaAngularVelocity();
-    btVector3 &linearB = b.internalGetDeltaLinearVelocity(), &angularB = b.internalGetDeltaAngularVelocity();
+    const auto turned = [](__m128 v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(3, 0, 2, 1)); };   // y, z, x
+    return turned(a * turned(b) - turned(a) * b);
+}
+
+/// The sum of the lanes' products, in all lanes.
+__m128 Dot(__m128 a, __m128 b)
+{
+    __m128 v = a * b;
+    v = v + _mm_shuffle_ps(v, v, _MM_SHUFFLE(2, 3, 0, 1));
+    return v + _mm_shuffle_ps(v, v, _MM_SHUFFLE(1, 0, 3, 2));
+}
+
+__m128 Clamp(__m128 v, __m128 low, __m128 high) { return _mm_min_ps(_mm_max_ps(v, low), high); }
+
+__m128 Combine(const __m128 (&columns)[3], __m128 v)
+{
+    return columns[0] * Spread<0>(v) + columns[1] * Spread<1>(v) + columns[2] * Spread<2>(v);
+}
+
+void Apply(btSolverBody* bodies, const NxAnchorRow& row, __m128 impulse)
+{
+    btVector3 &speedA = bodies[row.a].m_deltaLinearVelocity, &spinA = bodies[row.a].m_deltaAngularVelocity;
+    btVector3 &speedB = bodies[row.b].m_deltaLinearVelocity, &spinB = bodies[row.b].m_deltaAngularVelocity;
+    Store(speedA, Load(speedA) + impulse * All(row.inverseMassA));
+    Store(spinA, Load(spinA) + Combine(row.turnA, impulse));
+    Store(speedB, Load(speedB) - impulse * All(row.inverseMassB));
+    Store(spinB, Load(spinB) - Combine(row.turnB, impulse));
+}
+
+// Each solves one row and returns by how much it changed the speed.
+
+__m128 Solve(btSolverBody* bodies, NxAnchorRow& row)
+{
+    const btSolverBody &a = bodies[row.a], &b = bodies[row.b];
+    const __m128 now = Load(a.m_deltaLinearVelocity) + Cross(Load(a.m_deltaAngularVelocity), row.armA) - Load(b.m_deltaLinearVelocity) -
+                       Cross(Load(b.m_deltaAngularVelocity), row.armB);
+    const __m128 missing = row.speed - now, impulse = Combine(row.mass, missing);
+    row.impulse = row.impulse + impulse;
+    Apply(bodies, row, impulse);
+    return missing;
+}
+
+__m128 Solve(btSolverBody* bodies, NxAngleRow& row)
+{
+    btVector3 &spinA = bodies[row.a].m_deltaAngularVelocity, &spinB = bodies[row.b].m_deltaAngularVelocity;
+    const __m128 unturned = row.impulse - Dot(row.axis, Load(spinA) - Load(spinB)) * row.inertia;
+    const __m128 needed = Clamp(All(0), unturned + row.toLowest, unturned + row.toHighest);
+    const __m128 after = Clamp(needed, row.lowest, row.highest), change = after - row.impulse;
+    row.impulse = after;
+    Store(spinA, Load(spinA) + row.turnA * change);
+    Store(spinB, Load(spinB) - row.turnB * change);
+    return change * row.inverseInertia;
+}
+
+__m128 Solve(btSolverBody* bodies, const btSolverConstraint& row)
+{
+    btSolverBody &a = bodies[row.m_solverBodyIdA], &b = bodies[row.m_solverBodyIdB];
+    btVector3 &speedA = a.m_deltaLinearVelocity, &spinA = a.m_deltaAngularVelocity;
+    btVector3 &speedB = b.m_deltaLinearVelocity, &spinB = b.m_deltaAngularVelocity;
     const __m128 normalA = Load(row.m_contactNormal1), normalB = Load(row.m_contactNormal2);
-    const __m128 speedA = _mm_add_ps(_mm_mul_ps(normalA, Load(linearA)), _mm_mul_ps(Load(row.m_relpos1CrossNormal), Load(angularA)));
-    const __m128 speedB = _mm_add_ps(_mm_mul_ps(normalB, Load(linearB)), _mm_mul_ps(Load(row.m_relpos2CrossNormal), Load(angularB)));
+    const __m128 now = normalA * Load(speedA) + Load(row.m_relpos1CrossNormal) * Load(spinA) + normalB * Load(speedB) +
+                       Load(row.m_relpos2CrossNormal) * Load(spinB);
 
-    const float before = row.m_appliedImpulse;
-    const float wanted = before + row.m_rhs - before * row.m_cfm - Sum(_mm_add_ps(speedA, speedB)) * row.m_jacDiagABInv;
-    const float after = std::min(std::max(wanted, row.m_lowerLimit), row.m_upperLimit);
-    row.m_appliedImpulse = after;
+    const __m128 before = All(row.m_appliedImpulse), mass = All(row.m_jacDiagABInv);
+    const __m128 wanted = before + All(row.m_rhs) - before * All(row.m_cfm) - Dot(now, All(1)) * mass;
+    const __m128 after = Clamp(wanted, All(row.m_lowerLimit), All(row.m_upperLimit)), change = after - before;
+    row.m_appliedImpulse = _mm_cvtss_f32(after);
 
-    const __m128 impulse = _mm_set1_ps(after - before);
-    Add(linearA, _mm_mul_ps(_mm_mul_ps(normalA, Load(a.internalGetInvMass())), impulse));
-    Add(angularA, _mm_mul_ps(Load(row.m_angularComponentA), impulse));
-    Add(linearB, _mm_mul_ps(_mm_mul_ps(normalB, Load(b.internalGetInvMass())), impulse));
-    Add(angularB, _mm_mul_ps(Load(row.m_angularComponentB), impulse));
-    return (after - before) / row.m_jacDiagABInv;
+    Store(speedA, Load(speedA) + normalA * Load(a.m_invMass) * change);
+    Store(spinA, Load(spinA) + Load(row.m_angularComponentA) * change);
+    Store(speedB, Load(speedB) + normalB * Load(b.m_invMass) * change);
+    Store(spinB, Load(spinB) + Load(row.m_angularComponentB) * change);
+    return change / mass;
 }
 
+}
+
+void NxConstraint::Measure()
+{
+    m_calculatedTransformA = m_rbA.getCenterOfMassTransform() * m_frameInA;
+    m_calculatedTransformB = m_rbB.getCenterOfMassTransform() * m_frameInB;
+    calculateAngleInfo();
+    for (int axis = 0; axis < 3; ++axis)
+        testAngularLimitMotor(axis);
+}
+
+void NxSolver::convertJoints(btTypedConstraint** constraints, int count, const btContactSolverInfo& info)
+{
+    m_anchors.clear();
+    m_angles.clear();
+    for (int i = 0; i < count; ++i) {
+        auto& joint = static_cast<NxConstraint&>(*constraints[i]);
+        joint.Measure();
+        AddAnchor(joint, info.m_timeStep);
+        AddAngles(joint, info.m_timeStep);
+        m_maxOverrideNumSolverIterations = std::max(m_maxOverrideNumSolverIterations, joint.getOverrideNumSolverIterations());
+    }
+}
+
+void NxSolver::AddAnchor(NxConstraint& joint, float seconds)
+{
+    btRigidBody &bodyA = joint.getRigidBodyA(), &bodyB = joint.getRigidBodyB();
+    const btVector3 &anchorA = joint.getCalculatedTransformA().getOrigin(), &anchorB = joint.getCalculatedTransformB().getOrigin();
+    const btVector3 armA = anchorA - bodyA.getCenterOfMassPosition(), armB = anchorB - bodyB.getCenterOfMassPosition();
+    NxAnchorRow row;
+    row.joint = &joint;
+    row.firstAngle = m_angles.size();
+    row.a = getOrInitSolverBody(bodyA, seconds);
+    row.b = getOrInitSolverBody(bodyB, seconds);
+    row.iterations = joint.getOverrideNumSolverIterations();
+    row.inverseMassA = bodyA.getInvMass();
+    row.inverseMassB = bodyB.getInvMass();
+    row.armA = Load(armA);
+    row.armB = Load(armB);
+
+    btMatrix3x3 response;   // the speed between the anchors that an impulse of 1 along x, y and z gives
+    for (int i = 0; i < 3; ++i) {
+        btVector3 along(0, 0, 0);
+        along[i] = 1;
+        const btVector3 turnA = bodyA.getInvInertiaTensorWorld() * armA.cross(along);
+        const btVector3 turnB = bodyB.getInvInertiaTensorWorld() * armB.cross(along);
+        response[i] = along * (row.inverseMassA + row.inverseMassB) + turnA.cross(armA) + turnB.cross(armB);
+        row.turnA[i] = Load(turnA);
+        row.turnB[i] = Load(turnB);
+    }
+    const btMatrix3x3 mass = response.inverse();
+    for (int i = 0; i < 3; ++i)
+        row.mass[i] = Load(mass[i]);   // rows serve as columns: it is symmetric
+
+    btVector3 speedA, speedB;
+    m_tmpSolverBodyPool[row.a].getVelocityInLocalPointNoDelta(armA, speedA);
+    m_tmpSolverBodyPool[row.b].getVelocityInLocalPointNoDelta(armB, speedB);
+    constexpr float share = 0.2f;   // of the gap is closed in a step
+    row.speed = Load((anchorB - anchorA) * (share / seconds) - speedA + speedB);
+
+    // The impulse hardly changes from step to step, so most of the last one is a good start.
+    row.impulse = Load(joint.impulse) * All(0.85f);
+    Apply(&m_tmpSolverBodyPool[0], row, row.impulse);
+    m_anchors.push_back(row);
+}
+
+namespace {
+
+/// What a spring feels of a body that turns about the joint: its inertia, and its mass at the end of the arm.
+float FindInertia(const btRigidBody& body, const btVector3& anchor, const btVector3& turn)
+{
+    return (anchor - body.getCenterOfMassPosition()).length2() / body.getInvMass() + 1 / turn.length();
+}
+
+float FindInertia(const NxConstraint& joint, const btVector3& turnA, const btVector3& turnB)
+{
+    const btRigidBody &a = joint.getRigidBodyA(), &b = joint.getRigidBodyB();
+    const btVector3 &anchorA = joint.getCalculatedTransformA().getOrigin(), &anchorB = joint.getCalculatedTransformB().getOrigin();
+    if (a.getInvMass() == 0)
+        return FindInertia(b, anchorB, turnB);
+    if (b.getInvMass() == 0)
+        return FindInertia(a, anchorA, turnA);
+    const float inertiaA = FindInertia(a, anchorA, turnA), inertiaB = FindInertia(b, anchorB, turnB);
+    return inertiaA * inertiaB / (inertiaA + inertiaB);
+}
+
+}
+
+void NxSolver::AddAngles(NxConstraint& joint, float seconds)
+{
+    constexpr float near = 0.15f;   // more than an angle changes in a step, short of the fastest spins
+    const NxAnchorRow& anchor = m_anchors.back();
+    const btSolverBody &a = m_tmpSolverBodyPool[anchor.a], &b = m_tmpSolverBodyPool[anchor.b];
+    const btVector3 spins = a.m_angularVelocity + a.m_externalTorqueImpulse - b.m_angularVelocity - b.m_externalTorqueImpulse;
+    for (int i = 0; i < 3; ++i) {
+        const btRotationalLimitMotor2& angle = *joint.getRotationalLimitMotor(i);
+        const float overLowest = angle.m_currentPosition - angle.m_loLimit, underHighest = angle.m_hiLimit - angle.m_currentPosition;
+        const bool nearStop = angle.m_loLimit <= angle.m_hiLimit && std::min(overLowest, underHighest) < near;
+        if (!nearStop && !angle.m_enableSpring)
+            continue;
+
+        const btVector3 axis = joint.getAxis(i);
+        const btVector3 turnA = joint.getRigidBodyA().getInvInertiaTensorWorld() * axis;
+        const btVector3 turnB = joint.getRigidBodyB().getInvInertiaTensorWorld() * axis;
+        const float spin = axis.dot(spins), inverseInertia = axis.dot(turnA + turnB);
+        NxAngleRow row;
+        row.a = anchor.a;
+        row.b = anchor.b;
+        row.iterations = anchor.iterations;
+        row.inverseInertia = All(inverseInertia);
+        row.inertia = All(1 / inverseInertia);
+        row.impulse = All(0);
+        row.axis = Load(axis);
+        row.turnA = Load(turnA);
+        row.turnB = Load(turnB);
+        if (nearStop) {
+            const float share = angle.m_stopERP / seconds;
+            row.toLowest = All((-overLowest * share - spin) / inverseInertia);
+            row.toHighest = All((underHighest * share - spin) / inverseInertia);
+            row.lowest = All(-SIMD_INFINITY);
+            row.highest = All(SIMD_INFINITY);
+            m_angles.push_back(row);
+        }
+        if (angle.m_enableSpring) {
+            // Not stiffer than the step can follow.
+            const float inertia = FindInertia(joint, turnA, turnB);
+            const float stiffness = std::min(angle.m_springStiffness, inertia / (16 * seconds * seconds));
+            const float damping = std::min(angle.m_springDamping, inertia / seconds);
+            const float brake = -damping * spin * seconds, push = brake - stiffness * angle.m_currentPosition * seconds;
+            const __m128 goal = All(push / (inertia * inverseInertia));
+            row.toLowest = row.toHighest = nearStop ? Clamp(goal, row.toLowest, row.toHighest) : goal;   // not against the stop
+            row.lowest = All(std::min({push, brake, 0.0f}));
+            row.highest = All(std::max({push, brake, 0.0f}));
+            m_angles.push_back(row);
+        }
+    }
 }
 
 btScalar NxSolver::solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
                                         const btContactSolverInfo& info, btIDebugDraw*)
 {
-    float residual = 0;
-    const auto solve = [&](const btSolverConstraint& row) {
-        const float change = SolveRow(m_tmpSolverBodyPool[row.m_solverBodyIdA], m_tmpSolverBodyPool[row.m_solverBodyIdB], row);
-        residual = std::max(residual, change * change);
+    btSolverBody* bodies = &m_tmpSolverBodyPool[0];
+    __m128 residual = All(0);
+    const auto solve = [&](auto& row) {
+        const __m128 change = Solve(bodies, row);
+        residual = _mm_max_ps(residual, change * change);
     };
 
     // In strides, so that a row seldom waits for the one before it to finish with the same body.
-    constexpr int stride = 13;
-    const int rowCount = m_tmpSolverNonContactConstraintPool.size();
-    for (int first = 0; first < stride; ++first)
-        for (int i = first; i < rowCount; i += stride)
-            if (iteration < m_tmpSolverNonContactConstraintPool[i].m_overrideNumSolverIterations)
-                solve(m_tmpSolverNonContactConstraintPool[i]);
+    const auto solveJoints = [&](auto& rows) {
+        constexpr int stride = 5;
+        auto* row = rows.data();
+        const int count = int(rows.size());
+        for (int first = 0; first < stride; ++first)
+            for (int i = first; i < count; i += stride)
+                if (iteration < row[i].iterations)
+                    solve(row[i]);
+    };
+    solveJoints(m_angles);
+    solveJoints(m_anchors);
+
+    const auto largest = [&] { return std::max({residual[0], residual[1], residual[2]}); };
     if (iteration >= info.m_numIterations)
-        return residual;
+        return largest();
 
     for (int i = 0; i < m_tmpSolverContactConstraintPool.size(); ++i)
         solve(m_tmpSolverContactConstraintPool[i]);
@@ -68,5 +269,63 @@ btScalar NxSolver::solveSingleIteration(int iteration, btCollisionObject**, int,
         row.m_lowerLimit = -row.m_upperLimit;
         solve(row);
     }
-    return residual;
+    return largest();
+}
+
+btScalar NxSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count, const btContactSolverInfo& info)
+{
+    for (size_t i = 0; i < m_anchors.size(); ++i) {
+        const NxAnchorRow& anchor = m_anchors[i];
+        Store(anchor.joint->impulse, anchor.impulse);
+        btJointFeedback* feedback = anchor.joint->getJointFeedback();
+        if (!feedback)
+            continue;
+        __m128 torque = Cross(anchor.armA, anchor.impulse);
+        const size_t end = i + 1 < m_anchors.size() ? m_anchors[i + 1].firstAngle : m_angles.size();
+        for (size_t angle = anchor.firstAngle; angle < end; ++angle)
+            torque = torque + m_angles[angle].axis * m_angles[angle].impulse;
+        Store(feedback->m_appliedForceBodyA, anchor.impulse / All(info.m_timeStep));
+        Store(feedback->m_appliedTorqueBodyA, torque / All(info.m_timeStep));
+    }
+    return btSequentialImpulseConstraintSolver::solveGroupCacheFriendlyFinish(bodies, count, info);
+}
+
+namespace {
+
+int FindIsland(const btTypedConstraint* joint)
+{
+    const int island = joint->getRigidBodyA().getIslandTag();
+    return island >= 0 ? island : joint->getRigidBodyB().getIslandTag();
+}
+
+struct IslandSolver : btSimulationIslandManager::IslandCallback
+{
+    std::vector<std::pair<int, btTypedConstraint*>> joints;   // by island, in order of creation
+    std::vector<btTypedConstraint*> own;
+    btConstraintSolver* solver;
+    btDispatcher* dispatcher;
+    btContactSolverInfo* info;
+
+    void processIsland(btCollisionObject** bodies, int bodyCount, btPersistentManifold** contacts, int contactCount, int island) override
+    {
+        own.clear();
+        auto joint = std::lower_bound(joints.begin(), joints.end(), std::pair<int, btTypedConstraint*>(island, nullptr));
+        for (; joint != joints.end() && joint->first == island; ++joint)
+            own.push_back(joint->second);
+        solver->solveGroup(bodies, bodyCount, contacts, contactCount, own.data(), int(own.size()), *info, nullptr, dispatcher);
+    }
+};
+
+}
+
+void NxDynamicsWorld::solveConstraints(btContactSolverInfo& info)
+{
+    IslandSolver islands;
+    islands.solver = m_constraintSolver;
+    islands.dispatcher = getDispatcher();
+    islands.info = &info;
+    for (int i = 0; i < m_constraints.size(); ++i)
+        islands.joints.emplace_back(FindIsland(m_constraints[i]), m_constraints[i]);
+    std::stable_sort(islands.joints.begin(), islands.joints.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    m_islandManager->buildAndProcessIslands(getDispatcher(), this, &islands);
 }

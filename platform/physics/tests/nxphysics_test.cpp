@@ -183,6 +183,55 @@ TEST(NxScene, CollisionCanBeSwitchedOffByGroupAndByActor)
     EXPECT_LT(high->GetPosition().y, -1);
 }
 
+TEST(NxScene, OnlyBodiesThatMaySleepDo)
+{
+    for (float sleepSpeed : {0.0f, 0.2f}) {
+        World world;
+        NxActor* block = world.AddBox({1, 1, 1}, At({0, -1, 0}), nullptr);
+        NxBodyDesc body;
+        body.sleepLinear = body.sleepAngular = sleepSpeed;
+        NxActor* box = world.AddBox({0.5f, 0.5f, 0.5f}, At({0, 0.5f, 0}), &body);
+        world.Run(5);
+        EXPECT_EQ(box->IsSleeping(), sleepSpeed > 0);
+
+        world.scene->ReleaseActor(block);   // what rested on it falls
+        world.Run(0.5f);
+        EXPECT_LT(box->GetPosition().y, -1);
+    }
+}
+
+TEST(NxScene, CapsuleLiesOnARoof)
+{
+    const NxMat34 along = Along({-0.3f, 2, 0}, {-0.3f, 2, 1}), across = Along({-0.5f, 2, 0}, {0.5f, 2, 0});
+    const struct
+    {
+        float ridge;
+        NxMat34 pose;
+        float height;
+    } cases[] = {
+        {0, along, 0.2f},   // flat on its triangles
+        {0, across, 0.2f},
+        {1, across, 1.2f},   // its middle on the ridge, both ends in the air
+    };
+    for (const auto& c : cases) {
+        World world;
+        const std::vector<float> vertices{-2, 0, -2, 0, c.ridge, -2, 2, 0, -2, -2, 0, 2, 0, c.ridge, 2, 2, 0, 2};
+        world.AddMesh(Cook(*world.sdk, vertices, {0, 3, 4, 0, 4, 1, 1, 4, 5, 1, 5, 2}, 0));
+        const NxBodyDesc body;
+        NxActorDesc desc;
+        desc.shapes.resize(1);
+        desc.shapes[0].type = NX_CAPSULE;
+        desc.shapes[0].radius = 0.2f;
+        desc.shapes[0].height = 1;
+        desc.body = &body;
+        desc.density = 10;
+        desc.pose = c.pose;
+        const NxActor* capsule = world.scene->CreateActor(desc);
+        world.Run(1);
+        EXPECT_NEAR(capsule->GetPosition().y, c.height, 0.02f) << c.ridge;
+    }
+}
+
 TEST(NxScene, RaysFindStaticShapesAndTriggersAlone)
 {
     World world;
@@ -247,6 +296,26 @@ TEST(NxJoint, BreaksWhenTheWeightIsTooGreat)
         world.scene->ReleaseJoint(joint);
         EXPECT_EQ(world.scene->GetActorCount() + world.scene->GetJointCount(), 0);
     }
+}
+
+TEST(NxJoint, PartedActorsMeetAgain)
+{
+    World world;
+    world.AddFloor();
+    const NxBodyDesc body;
+    NxActor* low = world.AddBox({0.5f, 0.5f, 0.5f}, At({0, 0.5f, 0}), &body);
+    NxActor* high = world.AddBox({0.5f, 0.5f, 0.5f}, At({0, 1.5f, 0}), &body);
+    NxSixDofJointDesc weld;
+    weld.actor[0] = low;
+    weld.actor[1] = high;
+    NxJointDesc_SetGlobalAnchor(weld, {0, 1, 0});
+    NxJointDesc_SetGlobalAxis(weld, {0, 1, 0});
+    NxJoint* joint = world.scene->CreateJoint(weld);
+    world.Run(1);
+    world.scene->ReleaseJoint(joint);
+    high->SetPosition({0, 1.8f, 0});
+    world.Run(1);
+    EXPECT_NEAR(high->GetPosition().y, 1.5f, 0.05f);
 }
 
 TEST(NxJoint, ThrownRagdollComesToRestOnTheHills)

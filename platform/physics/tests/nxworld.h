@@ -79,6 +79,19 @@ inline NxMat34 Along(const NxVec3& from, const NxVec3& to)
     return pose;
 }
 
+inline NxTriangleMesh* Cook(NxPhysicsSDK& sdk, const std::vector<float>& vertices, const std::vector<UINT>& triangles, float verticalExtent)
+{
+    NxTriangleMeshDesc desc;
+    desc.vertexCount = UINT(vertices.size() / 3);
+    desc.triangleCount = UINT(triangles.size() / 3);
+    desc.vertices = vertices.data();
+    desc.triangles = triangles.data();
+    desc.verticalExtent = verticalExtent;
+    MemoryStream stream;
+    NxCookTriangleMesh(desc, stream);
+    return sdk.CreateTriangleMesh(stream);
+}
+
 /// Hills of 24 x 24 cells, 2 wide each, from 0 to 48.
 inline NxTriangleMesh* CookHills(NxPhysicsSDK& sdk)
 {
@@ -93,15 +106,7 @@ inline NxTriangleMesh* CookHills(NxPhysicsSDK& sdk)
             const UINT a = z * (side + 1) + x, b = a + side + 1;
             triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
-    NxTriangleMeshDesc desc;
-    desc.vertexCount = UINT(vertices.size() / 3);
-    desc.triangleCount = UINT(triangles.size() / 3);
-    desc.vertices = vertices.data();
-    desc.triangles = triangles.data();
-    desc.verticalExtent = -2000;
-    MemoryStream stream;
-    NxCookTriangleMesh(desc, stream);
-    return sdk.CreateTriangleMesh(stream);
+    return Cook(sdk, vertices, triangles, -2000);
 }
 
 /// Errors that the layer reports are counted.
@@ -112,20 +117,22 @@ public:
     ~World()
     {
         sdk->ReleaseScene(scene);
-        if (hills)
-            sdk->ReleaseTriangleMesh(hills);
+        for (NxTriangleMesh* mesh : meshes)
+            sdk->ReleaseTriangleMesh(mesh);
         sdk->Release();
     }
 
-    void AddHills()
+    void AddHills() { AddMesh(CookHills(*sdk)); }
+
+    void AddMesh(NxTriangleMesh* mesh)
     {
-        hills = CookHills(*sdk);
+        meshes.push_back(mesh);
         NxMaterialDesc rough;
         rough.dynamicFriction = rough.staticFriction = 0.9f;
         NxActorDesc desc;
         desc.shapes.resize(1);
         desc.shapes[0].type = NX_MESH;
-        desc.shapes[0].mesh = hills;
+        desc.shapes[0].mesh = mesh;
         desc.shapes[0].material = scene->CreateMaterial(rough);
         scene->CreateActor(desc);
     }
@@ -163,7 +170,7 @@ public:
     int errors = 0;
 
 private:
-    NxTriangleMesh* hills = nullptr;
+    std::vector<NxTriangleMesh*> meshes;
 
     void ReportError(int, const char*, const char*, int) override { ++errors; }
     int ReportAssertion(const char*, const char*, int) override { return 0; }
