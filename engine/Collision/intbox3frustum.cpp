@@ -25,8 +25,24 @@ int PositiveAxes(const D3DXVECTOR3& v, const D3DXVECTOR3& a0, const D3DXVECTOR3&
     return (Dot(v, a0) > 0 ? 1 : 0) + (Dot(v, a1) > 0 ? 2 : 0) + (Dot(v, a2) > 0 ? 4 : 0);
 }
 
+/// A box whose axes have the length 1; those of an object's box are as long as its scale.
+struct UnitBox
+{
+    explicit UnitBox(const TwOBB& box) : vCenter(box.vCenter)
+    {
+        for (int i = 0; i < 3; ++i) {
+            const float length = D3DXVec3Length(&box.vAxis[i]);
+            vAxis[i] = length > 0 ? box.vAxis[i] / length : box.vAxis[i];
+            fExtent[i] = box.fExtent[i] * length;
+        }
+    }
+
+    D3DXVECTOR3 vCenter, vAxis[3];
+    float fExtent[3];
+};
+
 /// Whether a line whose direction has the parts w along the box's axes passes beside it; x: direction x distance of centres.
-bool PassesBeside(const D3DXVECTOR3& x, const float w[3], const TwOBB& box)
+bool PassesBeside(const D3DXVECTOR3& x, const float w[3], const UnitBox& box)
 {
     const float* e = box.fExtent;
     return std::fabs(Dot(x, box.vAxis[0])) > e[1] * w[2] + e[2] * w[1] || std::fabs(Dot(x, box.vAxis[1])) > e[0] * w[2] + e[2] * w[0] ||
@@ -87,8 +103,9 @@ bool TestRayAABB(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, cons
     return TestRayOBB(vOrigin, vDirection, same);
 }
 
-bool TestSegmentOBB(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vAlong, const TwOBB& box)
+bool TestSegmentOBB(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vAlong, const TwOBB& objectBox)
 {
+    const UnitBox box(objectBox);
     const D3DXVECTOR3 half = vAlong * 0.5f;
     const D3DXVECTOR3 distance = vStart + half - box.vCenter;
     float w[3];
@@ -100,8 +117,9 @@ bool TestSegmentOBB(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vAlong, const 
     return !PassesBeside(Cross(half, distance), w, box);
 }
 
-bool TestRayOBB(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, const TwOBB& box)
+bool TestRayOBB(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, const TwOBB& objectBox)
 {
+    const UnitBox box(objectBox);
     const D3DXVECTOR3 distance = vOrigin - box.vCenter;
     float w[3];
     for (int i = 0; i < 3; ++i) {
@@ -114,8 +132,9 @@ bool TestRayOBB(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, const
     return !PassesBeside(Cross(vDirection, distance), w, box);
 }
 
-bool TestPointOBB(const D3DXVECTOR3& vPoint, const TwOBB& box)
+bool TestPointOBB(const D3DXVECTOR3& vPoint, const TwOBB& objectBox)
 {
+    const UnitBox box(objectBox);
     const D3DXVECTOR3 distance = vPoint - box.vCenter;
     for (int i = 0; i < 3; ++i)
         if (std::fabs(Dot(distance, box.vAxis[i])) > box.fExtent[i])

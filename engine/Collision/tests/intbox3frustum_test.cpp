@@ -74,12 +74,19 @@ TEST(CollisionTest, RaysSegmentsAndPointsAgainstABox)
         {{0, 11, 0}, {200, 0, 0}, false, false},    {{111, 0, -50}, {0, 0, 100}, true, true},   // through the corner
         {{115, 0, -50}, {0, 0, 100}, false, false}, {{88, 0, 8}, {0, 0, -1}, false, true},
     };
-    for (const auto& c : cases) {
-        EXPECT_EQ(TestSegmentOBB(c.start, c.along, turned), c.segment) << c.start.x << ", " << c.along.x;
-        EXPECT_EQ(TestRayOBB(c.start, c.along, turned), c.ray) << c.start.x << ", " << c.along.x;
+    TwOBB scaled = turned;   // the box of an object that is twice, three and four times as large as its mesh
+    for (int i = 0; i < 3; ++i) {
+        scaled.vAxis[i] *= 2.0f + i;
+        scaled.fExtent[i] /= 2.0f + i;
     }
-    EXPECT_TRUE(TestPointOBB({113, 0, 0}, turned));
-    EXPECT_FALSE(TestPointOBB({109, 0, 9}, turned));
+    for (const TwOBB& box : {turned, scaled}) {
+        for (const auto& c : cases) {
+            EXPECT_EQ(TestSegmentOBB(c.start, c.along, box), c.segment) << c.start.x << ", " << c.along.x;
+            EXPECT_EQ(TestRayOBB(c.start, c.along, box), c.ray) << c.start.x << ", " << c.along.x;
+        }
+        EXPECT_TRUE(TestPointOBB({113, 0, 0}, box));
+        EXPECT_FALSE(TestPointOBB({109, 0, 9}, box));
+    }
 
     AABB box;
     box.vMin = {0, 0, 0};
