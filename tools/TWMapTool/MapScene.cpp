@@ -440,14 +440,16 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
         return false;
     }
     // The picture may be larger than the window, so the device gets its size meanwhile.
-    constexpr float fNear = 10000;
+    constexpr float fNear = 10000, fTallestProp = 3000;
     const TWHeightMap& map = m_Doc.m_Map.m_Height;
     const SIZE view = m_ViewSize;
     const CTwCross camera = m_Camera;
     const HWND hWnd = m_Doc.GetEditWindow();
     Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
     TopDownCamera();
-    m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, fNear * 2 + 32767);   // above every mountain
+    // Above every mountain, yet no higher than needed: distant ground is drawn coarsely.
+    for (const short nHeight : map.vecHeight)
+        m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, nHeight + fTallestProp + fNear);
     pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, FAR_PLANE);
     pCamera->SetViewRange(NO_FOG, NO_FOG);
     m_Doc.m_Props.ClearSelection();
