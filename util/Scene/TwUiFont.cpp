@@ -298,7 +298,7 @@ void CTwUiFont::LayoutText(int nLeft, int nTop, int nRight, const char* szText, 
     if (!*szText)
         return;
     m_Attr.bIgnore = false;
-    const bool bCanWrap = nRight != -1 && nLeft < nRight && m_nLanguage != TwLANGUAGE_JPN;
+    const bool bCanWrap = nRight != -1 && nLeft < nRight && g_Language.GetIndex() != TwLANGUAGE_JPN;
     int x = nLeft, y = nTop;
     const auto endLine = [&](int nNext) {
         m_LineEnds.push_back(x);

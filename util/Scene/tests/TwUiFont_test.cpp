@@ -81,6 +81,11 @@ TEST_F(Font, LinesBreakBetweenWords)
     EXPECT_EQ(Measure("a\\tb")[0], Measure("ab")[0] + 46);
     EXPECT_EQ(Measure("@(ignore)@(scale=9,9)a")[0], Measure("a")[0]);
     EXPECT_EQ(Measure("")[2], 1);   // the tag alone
+    for (const int nLanguage : {TwLANGUAGE_JPN, TwLANGUAGE_ENG}) {
+        g_Language.SetLanguage(nLanguage);
+        pFont->UpdateLanguage();
+        EXPECT_EQ(Measure("word word", nWord + 20)[2], nLanguage == TwLANGUAGE_JPN ? 1 : 2);
+    }
 }
 
 TEST_F(Font, CharactersOfTheLanguage)
