@@ -125,6 +125,6 @@ bool CXTWindowPos::Apply(CWnd* pWnd)
     const int y = std::clamp(rcNormal.top, 0, nScreenHeight - TITLE_HEIGHT - nHeight);
     pWnd->MoveWindow(x, y, nWidth, nHeight);
     if (m_bMaximized)
-        pWnd->ShowWindow(SW_SHOWMAXIMIZED);
+        ::GetWidget(pWnd->m_hWnd)->setWindowState(Qt::WindowMaximized);   // shown by the program when it is ready
     return true;
 }

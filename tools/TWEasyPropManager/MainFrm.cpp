@@ -1,5 +1,6 @@
 #include "MainFrm.h"
 #include "resource.h"
+#include <algorithm>
 
 const MsgMap& CMainFrame::Map()
 {
@@ -16,7 +17,8 @@ CTWPropManTreeCtrl* CMainFrame::GetTree()
 bool CMainFrame::PreCreateWindow(CREATESTRUCT& create)
 {
     create.cx = 1024;
-    create.cy = 768;
+    constexpr int TITLE_HEIGHT = 28;   // the window manager's, above the window
+    create.cy = std::min(768, ::GetSystemMetrics(SM_CYSCREEN) - TITLE_HEIGHT);
     return CToolMainFrame::PreCreateWindow(create);
 }
 

@@ -403,7 +403,18 @@ TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)
             EXPECT_TRUE(findPane(ID_PANE_TEXTURE_LIST)->IsClosed());
             findPane(ID_PANE_PROPERTY)->Float(true);
         });
-        m_pProgram->Command(ID_MODE_TEXTURE);
+        const auto getHeight = [this] {
+            return m_pProgram->Run([] {
+                RECT rect;
+                CMainFrame::Get()->GetPaneView(ID_PANE_OPERATION_TYPE)->GetClientRect(&rect);
+                return rect.bottom;
+            });
+        };
+        const LONG nHeight = getHeight();
+        for (const UINT nMode : {ID_MODE_FONT, ID_MODE_TOOLBOX, ID_MODE_TEXTURE}) {
+            m_pProgram->Command(nMode);
+            EXPECT_EQ(getHeight(), nHeight) << nMode;   // the lists take turns in one place
+        }
     }
 }
 
