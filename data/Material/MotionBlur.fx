@@ -28,7 +28,8 @@ BLUR BlurVertex(float2 position : POSITION, float2 uv : TEXCOORD0)
 float4 BlurPixel(float2 uv : TEXCOORD0) : COLOR
 {
     float2 noise = (tex2D(NoiseSampler, uv + fTime).rg - 0.5) * 0.01;
-    float3 scene = tex2D(BackSampler, uv + vConst.xy + noise).rgb;
+    float2 place = uv + vConst.xy + noise;
+    float3 scene = tex2D(BackSampler, 1 - abs(1 - abs(place))).rgb;   // mirrored beyond the edges
     float3 tone = tex2D(TableSampler, float2(dot(scene, float3(0.3, 0.59, 0.11)), 0.5)).rgb;
     return float4(lerp(scene, tone, 0.3), 0.6 * vConst.z * saturate(length(uv * 2 - 1)));
 }

@@ -76,18 +76,13 @@ Side PlaceSide(float fPlace, const Range& range, int nFrameStart, int nFrameSize
     return side;
 }
 
-struct MapPoint
-{
-    float u, v;
-};
+}
 
-MapPoint ToMap(float x, float z)
+QM_MAP_POINT GetMapPoint(float x, float z)
 {
     float fWidth = 0, fDepth = 0;
     CQmWorld::GetInstance()->GetMapSize(&fWidth, &fDepth);
-    return fWidth > 0 && fDepth > 0 ? MapPoint{x / fWidth, 1 - z / fDepth} : MapPoint{0, 0};
-}
-
+    return fWidth > 0 && fDepth > 0 ? QM_MAP_POINT{x / fWidth, 1 - z / fDepth} : QM_MAP_POINT{0, 0};
 }
 
 CQmMinimapBackground::~CQmMinimapBackground()
@@ -164,7 +159,7 @@ void CQmMinimapUnitLayer::RenderTroops() const
         const bool bFriend = pTroop->m_nSide == 0;
         if (!bFriend && (!pTroop->m_bEnable || pTroop->IsEliminated()))
             continue;
-        const MapPoint point = ToMap(pTroop->m_Pos.x, pTroop->m_Pos.z);
+        const QM_MAP_POINT point = GetMapPoint(pTroop->m_Pos.x, pTroop->m_Pos.z);
         DrawAt(bFriend ? m_Friend : m_Enemy, point.u, point.v);
     }
 }
@@ -181,7 +176,7 @@ void CQmMinimapUnitLayer::RenderOwnTroop()
         return;
     const auto draw = [&](const CQmGameObject& unit) {
         const D3DXVECTOR4& vUnit = unit.m_Cross.m_Position;
-        const MapPoint point = ToMap((pTroop->m_Pos.x + vUnit.x) / 2, (pTroop->m_Pos.z + vUnit.z) / 2);
+        const QM_MAP_POINT point = GetMapPoint((pTroop->m_Pos.x + vUnit.x) / 2, (pTroop->m_Pos.z + vUnit.z) / 2);
         DrawAt(m_Unit[m_bBlink], point.u, point.v);
     };
     for (int i = 0; i < pTroop->GetUnitCount(); i++)
@@ -197,7 +192,7 @@ void CQmMinimapUnitLayer::RenderMarkers()
         if (!IsPaused() && --marker.nLeft % stepUpdates == 0)
             marker.Blink();
         if (const CQmTroopObject* pTroop = ToTroop(marker.hTroop)) {
-            const MapPoint point = ToMap(pTroop->m_Pos.x, pTroop->m_Pos.z);
+            const QM_MAP_POINT point = GetMapPoint(pTroop->m_Pos.x, pTroop->m_Pos.z);
             marker.u = point.u;
             marker.v = point.v;
         }

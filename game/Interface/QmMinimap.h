@@ -5,6 +5,13 @@
 
 #include <memory>
 
+/// A place of the stage as its share of the map's picture, from the upper left corner.
+struct QM_MAP_POINT
+{
+    float u, v;
+};
+QM_MAP_POINT GetMapPoint(float x, float z);
+
 /// One of the pictures that make up the minimap.
 class CQmMinimapLayer
 {

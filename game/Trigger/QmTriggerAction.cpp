@@ -6,6 +6,7 @@
 #include "QmInput.h"
 #include "QmInterfaceManager.h"
 #include "QmGateProp.h"
+#include "QmMinimap.h"
 #include "QmTriggerCommander.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
@@ -122,10 +123,9 @@ void PointAtArea(Item item)
     const TWMapArea* pArea = Area(item, 0);
     if (!pArea)
         return;
-    float width, depth;
-    World().GetMapSize(&width, &depth);
     const vector2 center = CenterOf(*pArea);
-    Interface().SetMinimapPoint(POINT_ADD, {}, center.x / width, 1 - center.y / depth, item.GetParamInt(1) * updatesASecond);
+    const QM_MAP_POINT point = GetMapPoint(center.x, center.y);
+    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, item.GetParamInt(1) * updatesASecond);
 }
 
 void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)
