@@ -260,15 +260,12 @@ bool CMainFrame::Report(const char* szPath, const char* szWhat)
     return false;
 }
 
-void CMainFrame::ReportMissingTextures()
+static void ReportTextures(const std::set<std::string>& files)
 {
-    const CTwMeshInfoMgr& info = *CTwMeshInfoMgr::GetInstance();
     CString strFiles;
-    for (int i = 0; i < info.GetSubMeshCount(); ++i)
-        for (const CTwSamplerInfo& sampler : info.GetSubMesh(i).Samplers)
-            if (sampler.nTexture == -1 && !sampler.strFile.empty() && strFiles.find(sampler.strFile) == CString::npos)
-                strFiles += (strFiles.empty() ? "" : ", ") + sampler.strFile;
-    if (!strFiles.empty())
+    for (const std::string& strFile : files)
+        strFiles += (strFiles.empty() ? "" : ", ") + strFile;
+    if (!files.empty())
         AfxMessageBox(("텍스쳐 파일(" + strFiles + ")의 로딩에 실패했습니다.").c_str(), MB_ICONWARNING);
 }
 
@@ -303,7 +300,7 @@ bool CMainFrame::LoadSkin(const char* szPath)
     m_strSkinFile = bWhole ? szPath : "";   // what is left of a skin must not replace it
     RefreshPanes();
     SetTitleFromPath(szPath);
-    ReportMissingTextures();
+    ReportTextures(CTwMeshInfoMgr::GetInstance()->GetMissingTextures());
     return bWhole;
 }
 
@@ -316,6 +313,7 @@ bool CMainFrame::LoadMesh(const char* szPath)
     m_strSkinFile.clear();
     RefreshPanes();
     SetTitleFromPath(szPath);
+    ReportTextures(CTwMeshInfoMgr::GetInstance()->GetMissingTextures());
     return true;
 }
 
@@ -612,7 +610,7 @@ bool CMainFrame::HasMesh(const char* szOtherwise)
 void CMainFrame::OnReloadTextures()
 {
     if (HasMesh(NO_MESH))
-        CTwMeshInfoMgr::GetInstance()->ReloadTextures();
+        ReportTextures(CTwMeshInfoMgr::GetInstance()->ReloadTextures());
 }
 
 static bool IsDdsFile(const CString& strFile)

@@ -71,7 +71,6 @@ private:
     bool LoadAnimation(const char* szPath);
     bool LoadSimul(const char* szPath);
     bool Report(const char* szPath, const char* szWhat);
-    void ReportMissingTextures();
     bool SaveModel(bool bAskName);
     bool SaveChangedModel();
     void RefreshPanes();

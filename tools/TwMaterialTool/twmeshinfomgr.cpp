@@ -246,6 +246,13 @@ int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
     return 0;
 }
 
+/// A texture that a file names keeps its place also while its picture is missing.
+void CTwMeshInfoMgr::TakeTexture(int nSubMesh, int nSampler, const std::string& strFile)
+{
+    if (SetTexture(nSubMesh, nSampler, strFile.c_str()) != 0)
+        m_SubMeshes[nSubMesh].Samplers[nSampler].strFile = strFile;
+}
+
 int CTwMeshInfoMgr::FindParameter(int nSubMesh, const char* szName) const
 {
     const auto& parameters = m_SubMeshes[nSubMesh].Parameters;
@@ -268,15 +275,25 @@ int CTwMeshInfoMgr::SetParameter(int nSubMesh, const char* szName, int nCode, co
     return 0;
 }
 
-void CTwMeshInfoMgr::ReloadTextures()
+std::set<std::string> CTwMeshInfoMgr::GetMissingTextures() const
 {
-    if (m_nMesh == -1)
-        return;
+    std::set<std::string> files;
+    for (const CTwSubMeshInfo& subMesh : m_SubMeshes)
+        for (const CTwSamplerInfo& sampler : subMesh.Samplers)
+            if (sampler.nTexture == -1 && !sampler.strFile.empty())
+                files.insert(sampler.strFile);
+    return files;
+}
+
+std::set<std::string> CTwMeshInfoMgr::ReloadTextures()
+{
     const FolderOf folder(m_strMeshFile.c_str());
+    std::set<std::string> failed;
     for (int i = 0; i < GetSubMeshCount(); ++i)
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
-            if (const std::string strFile = m_SubMeshes[i].Samplers[j].strFile; !strFile.empty())
-                SetTexture(i, static_cast<int>(j), strFile.c_str());
+            if (const std::string strFile = m_SubMeshes[i].Samplers[j].strFile; SetTexture(i, static_cast<int>(j), strFile.c_str()) != 0)
+                failed.insert(strFile);
+    return failed;
 }
 
 void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
@@ -317,7 +334,7 @@ void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
             const bool bSpecular = strName.find("specular") != std::string::npos;
             const std::string strFile = bDiffuse ? maps.strDiffuse : bSpecular ? maps.strSpecular : "";
             if (!strFile.empty())
-                SetTexture(i, static_cast<int>(j), strFile.c_str());
+                TakeTexture(i, static_cast<int>(j), strFile);
         }
     }
 }
@@ -359,8 +376,8 @@ bool CTwMeshInfoMgr::ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin)
     for (size_t j = 0; j < skin.Textures.size(); ++j) {
         if (j >= samplers.size())
             bWhole &= skin.Textures[j].empty();
-        else if (SetTexture(nSubMesh, static_cast<int>(j), skin.Textures[j].c_str()) != 0)
-            samplers[j].strFile = skin.Textures[j];   // keeps its place in the skin until the picture is there
+        else
+            TakeTexture(nSubMesh, static_cast<int>(j), skin.Textures[j]);
     }
     for (const TwSkinFileParam& parameter : skin.Params)
         SetParameter(nSubMesh, parameter.Name.c_str(), parameter.nCode, parameter.fValue);

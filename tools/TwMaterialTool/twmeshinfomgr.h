@@ -1,6 +1,7 @@
 #pragma once
 #include "singleton.h"
 #include "twmaterial.h"
+#include <set>
 #include <string>
 #include <vector>
 
@@ -77,14 +78,17 @@ public:
     void ToggleSubMeshHidden(int nSubMesh);
     void DecreaseLOD();
     void IncreaseLOD();
-    /// Reads all pictures again from their files.
-    void ReloadTextures();
+    /// Files that are part of the skin but could not be read.
+    std::set<std::string> GetMissingTextures() const;
+    /// Reads all pictures again; gives the files that could not be read and keep their old picture.
+    std::set<std::string> ReloadTextures();
     /// Brings a changed effect file into the sub-meshes that are drawn with it; they keep textures and edited values.
     void ReloadFx(const char* szFileName);
 
 private:
     int CheckMesh(const char* szPath) const;
     bool TakeMaterial(int nSubMesh, int nMaterial);
+    void TakeTexture(int nSubMesh, int nSampler, const std::string& strFile);
     void DropTextures(CTwSubMeshInfo& subMesh);
     void AssignDefaultFx(const char* szMeshPath);
     void ApplyAll();

@@ -179,6 +179,8 @@ TEST_F(Models, TellWhatIsMissing)
     EXPECT_NE(boxes[0].find("Spearman.dds"), CString::npos) << ToUtf8(boxes[0]);
     program.Command(ID_FILE_SAVE);
     EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);   // the texture keeps its place
+    program.Command(ID_RELOAD_TEXTURES);
+    EXPECT_EQ(program.Boxes().size(), 1u);
 
     const auto openSimul = [&](const char* szFile) {
         program.ChooseFile(GetPath(szFile).c_str());
