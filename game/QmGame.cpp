@@ -157,7 +157,7 @@ static void ProcessDebugInput()
         ConsoleChar(backquote);
     if (input.GetButton(0, BUTTON_DEBUG_MENU) == 1)
         CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_DEBUG_MENU);
-    if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetButton(bothPads, BUTTON_PAUSE) == 1)
+    if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetButton(bothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
         SetPause(true);
     CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
     if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetButton(bothPads, liquidButton) == 1)

@@ -156,8 +156,11 @@ void CQmInput::ClearPadOwners()
         pad.hOwner = {};
 }
 
+/// What is pressed in a pause is meant for the menu; a recording doesn't hold it, nor does its replay pause.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
+    if (IsPaused() && !(nID & INPUT_RELEASED))
+        return;
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
     if (m_pRecording)
         Record(event);

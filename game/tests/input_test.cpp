@@ -1,6 +1,7 @@
 #include "QmInput.h"
 
 #include "QmGameData.h"
+#include "QmGameState.h"
 #include "QmHeroObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
@@ -121,6 +122,16 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
         Press({'J'}, 20);
         Press({'W', 'D'}, 30);
     }
+    Run(120);   // until he stands
+    Press({'R'}, 1);
+    Run(2);
+    ASSERT_TRUE(IsPaused());
+    const std::string atPause = GetBattle();
+    Press({'W', 'J'}, 30);   // choose in the menu
+    EXPECT_EQ(GetBattle(), atPause);
+    Run(1);
+    SetPause(false);
+    Press({'W'}, 30);
     const int updates = GetFrameCount();
     const std::string outcome = GetBattle();
     ASSERT_NE(outcome, atStart);
