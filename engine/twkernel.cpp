@@ -128,11 +128,10 @@ HRESULT CTwKernel::Initialize(HWND hWnd, int nWidth, int nHeight, bool bWindowed
     CTwMaterial::CreateEffectPool();
     CreateFont();
 
-    char szDirectory[MAX_PATH] = "";
-    ::GetCurrentDirectoryA(MAX_PATH, szDirectory);
-    SetRootPath(szDirectory);
+    const std::string folder = GetCurrentFolder();
+    SetRootPath(folder.c_str());
     if (m_DataPath.empty())
-        SetDataPath((std::string(szDirectory) + "\\data\\Material\\").c_str());
+        SetDataPath((folder + "\\data\\Material\\").c_str());
 
     InitParticleShader();
     m_nBlankTexture = LoadTexture("data\\blank.dds", 0);

@@ -141,7 +141,7 @@ int CTwMaterial::Reload()
 {
     const int references = m_nReferences;
     Clear();
-    const std::string path = m_szPath;
+    const std::string path = m_Path;
     const int result = Load(path.c_str(), m_bBind);
     m_nReferences = references;
     return result;
@@ -166,9 +166,9 @@ int CTwMaterial::Release()
     return 0;
 }
 
-void CTwMaterial::SetPath(const char* szPath) { CopyText(m_szPath, sizeof m_szPath, szPath); }
+void CTwMaterial::SetPath(const char* szPath) { m_Path = szPath; }
 
-const char* CTwMaterial::GetFileName() const { return TwGetFileName(m_szPath); }
+const char* CTwMaterial::GetFileName() const { return TwGetFileName(m_Path.c_str()); }
 
 int CTwMaterial::LoadFromDataFolder(const char* szName, bool bBind)
 {

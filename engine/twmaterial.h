@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 #include "d3d9.h"
 #include "d3dx9.h"
@@ -91,7 +92,7 @@ public:
     void AddRef() { m_nReferences++; }
     int Release();
     bool IsLoaded() const { return m_pEffect != nullptr; }
-    const char* GetPath() const { return m_szPath; }
+    const char* GetPath() const { return m_Path.c_str(); }
     void SetPath(const char* szPath);
     const char* GetFileName() const;
 
@@ -175,7 +176,7 @@ private:
     static CTwObject* s_pObject;
     static float s_fAlpha;
 
-    char m_szPath[MAX_PATH] = "";
+    std::string m_Path;
     TwComPtr<ID3DXEffect> m_pEffect;
     D3DXEFFECT_DESC m_EffectDesc{};
     bool m_bBind = false;

@@ -15,9 +15,7 @@ static void AddItem(std::vector<TWTriggerComboItem>& list, const char* szText, i
 
 TWTriggerComboData::TWTriggerComboData()
 {
-    char szFolder[MAX_PATH];
-    GetCurrentDirectoryA(sizeof szFolder, szFolder);
-    m_DataFolder = std::string(szFolder) + "\\Data\\";
+    m_DataFolder = GetCurrentFolder() + "\\Data\\";
     LoadPortraitList();
     LoadFXList();
     LoadSoundCueList();

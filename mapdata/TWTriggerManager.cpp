@@ -350,11 +350,9 @@ void TWTriggerManager::ParseSentenceParams(const char* szSentence, CTwTriggerIte
 /// The tokens of a definition file in "data" of the current directory. The parser has told why, when it cannot be read.
 static bool ParseDefinitionFile(const char* szFile, CTokenList& list)
 {
-    char szFolder[MAX_PATH];
-    GetCurrentDirectoryA(sizeof szFolder, szFolder);
     CParser parser;
     parser.Initialize(true);
-    if (!parser.ParseFile((std::string(szFolder) + "\\data\\").c_str(), szFile, list))
+    if (!parser.ParseFile((GetCurrentFolder() + "\\data\\").c_str(), szFile, list))
         return false;
     if (parser.ProcessHeaders(list) && parser.ProcessMacros(list))
         return true;

@@ -93,12 +93,11 @@ void CEffectPanelDlg::Load(const char* szPath)
 
 void CEffectPanelDlg::OnDropFiles(HDROP hDrop)
 {
-    char szPath[MAX_PATH] = "";
-    ::DragQueryFileA(hDrop, 0, szPath, MAX_PATH);
+    const std::string path = ::GetDroppedFile(hDrop, 0);
     ::DragFinish(hDrop);
-    const char* szExtension = FindLastChar(szPath, '.');
+    const char* szExtension = FindLastChar(path.c_str(), '.');
     if (szExtension && _stricmp(szExtension, m_File.szExtension) == 0)
-        Load(szPath);
+        Load(path.c_str());
 }
 
 LRESULT CEffectPanelDlg::OnSysCommand(WPARAM wParam, LPARAM)

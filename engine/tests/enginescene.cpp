@@ -119,9 +119,7 @@ void WriteSkin(const std::string& file, const std::string& mesh, const D3DXVECTO
 
 EngineScene::EngineScene(int width, int height)
 {
-    char directory[MAX_PATH];
-    GetCurrentDirectoryA(MAX_PATH, directory);
-    m_OldDirectory = directory;
+    m_OldDirectory = GetCurrentFolder();
     std::string folder = (std::filesystem::temp_directory_path() / "engine_test_XXXXXX").string();
     m_Folder = mkdtemp(folder.data());
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());

@@ -51,12 +51,7 @@ void AddKeywords(CParser& parser, const std::string& output)
 
 }
 
-ScriptBaker::ScriptBaker()
-{
-    char folder[MAX_PATH] = {};
-    GetCurrentDirectoryA(sizeof(folder), folder);
-    m_Data = std::string(folder) + "\\data\\";
-}
+ScriptBaker::ScriptBaker() : m_Data(GetCurrentFolder() + "\\data\\") {}
 
 void ScriptBaker::Run(const std::vector<std::string>& arguments)
 {

@@ -6,10 +6,10 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <climits>
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -519,10 +519,9 @@ int _access(const char* path, int mode)
 
 DWORD GetCurrentDirectoryA(DWORD size, char* path)
 {
-    char linuxPath[PATH_MAX];
-    if (!getcwd(linuxPath, sizeof linuxPath))
-        return Fail(errno, 0);
-    const std::string current = ToDrivePath(linuxPath);
+    const std::string current = GetCurrentFolder();
+    if (current.empty())
+        return Fail(ENOENT, 0);
     if (current.size() >= size)
         return DWORD(current.size() + 1);
     memcpy(path, current.c_str(), current.size() + 1);
@@ -530,6 +529,12 @@ DWORD GetCurrentDirectoryA(DWORD size, char* path)
 }
 
 BOOL SetCurrentDirectoryA(const char* path) { return chdir(ToLinuxPath(path).c_str()) == 0 ? TRUE : Fail(errno, FALSE); }
+
+std::string GetCurrentFolder()
+{
+    std::error_code ignored;
+    return ToDrivePath(std::filesystem::current_path(ignored).native());
+}
 
 std::string GetSavePath(const char* path) { return std::string(path) + "~"; }
 

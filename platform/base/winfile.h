@@ -95,6 +95,7 @@ BOOL SetFileAttributesA(const char* path, DWORD attributes);
 int _access(const char* path, int mode);   // mode 0: exists, 2: writable, 4: readable; 0 means yes
 DWORD GetCurrentDirectoryA(DWORD size, char* path);
 BOOL SetCurrentDirectoryA(const char* path);
+std::string GetCurrentFolder();   // the current directory, however long its name is
 
 /// A save writes to GetSavePath(path) and then calls CommitSave(path), which puts the new file in the place of the old
 /// one. Permissions and links stay. false: path is as it was before, and the new file is gone.

@@ -238,11 +238,8 @@ void CFrameWnd::OnSetFocus(CWnd* pOld)
 void CFrameWnd::OnDropFiles(HDROP hDrop)
 {
     std::vector<CString> paths;
-    for (UINT i = 0; i < ::DragQueryFileA(hDrop, static_cast<UINT>(-1), nullptr, 0); ++i) {
-        char szPath[MAX_PATH];
-        if (::DragQueryFileA(hDrop, i, szPath, MAX_PATH))
-            paths.push_back(szPath);
-    }
+    for (UINT i = 0; i < ::DragQueryFileA(hDrop, static_cast<UINT>(-1), nullptr, 0); ++i)
+        paths.push_back(::GetDroppedFile(hDrop, i));
     ::DragFinish(hDrop);
     for (const CString& strPath : paths)
         AfxGetApp()->OpenDocumentFile(strPath.c_str());

@@ -159,4 +159,6 @@ UINT DragQueryFileA(HDROP hDrop, UINT i, char* szPath, UINT nSize)
     return UINT(strlen(szPath));
 }
 
+std::string GetDroppedFile(HDROP hDrop, UINT i) { return hDrop && i < hDrop->paths.size() ? hDrop->paths[i] : ""; }
+
 void DragFinish(HDROP hDrop) { delete hDrop; }

@@ -31,4 +31,5 @@ HGLOBAL GlobalFree(HANDLE hBlock);   // null
 /// A drop on a child goes to its nearest accepting parent, as WM_DROPFILES.
 void DragAcceptFiles(HWND hWnd, bool bAccept);
 UINT DragQueryFileA(HDROP hDrop, UINT i, char* szPath, UINT nSize);   // i = -1: count of files
+std::string GetDroppedFile(HDROP hDrop, UINT i);                      // however long its name is; empty: there is none
 void DragFinish(HDROP hDrop);

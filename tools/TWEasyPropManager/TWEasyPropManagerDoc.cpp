@@ -25,13 +25,6 @@ const MsgMap& CTWEasyPropManagerDoc::Map()
     return map;
 }
 
-static CString GetCurrentFolder()
-{
-    char szFolder[MAX_PATH];
-    GetCurrentDirectoryA(MAX_PATH, szFolder);
-    return szFolder;
-}
-
 CTWEasyPropManagerDoc::CTWEasyPropManagerDoc()
     : m_strStartFolder(GetCurrentFolder()), m_strWorkPath(AfxGetApp()->GetProfileString(PATH_SECTION, PATH_ENTRY)),
       m_Preview(m_strStartFolder)

@@ -29,9 +29,7 @@ CTWMapToolApp& CTWMapToolApp::Get() { return theApp; }
 
 bool CTWMapToolApp::InitInstance()
 {
-    char szFolder[MAX_PATH] = "";
-    GetCurrentDirectoryA(MAX_PATH, szFolder);
-    m_strStartFolder = szFolder;
+    m_strStartFolder = GetCurrentFolder();
     m_strDocumentFolder = m_strStartFolder + "\\Data\\Map\\";   // where the game looks for them
     SeedRand(static_cast<unsigned>(time(nullptr)));
     g_pfnMapReport = [](const char* szText) { AfxMessageBox(szText, MB_ICONWARNING); };

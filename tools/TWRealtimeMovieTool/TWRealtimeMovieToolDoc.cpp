@@ -30,11 +30,7 @@ void ShowFileError(const CString& strPath, const CString& strReason)
 
 const CString& GetStartFolder()
 {
-    static const CString strFolder = [] {
-        char szFolder[MAX_PATH] = "";
-        GetCurrentDirectoryA(MAX_PATH, szFolder);
-        return CString(szFolder);
-    }();
+    static const CString strFolder = GetCurrentFolder();
     return strFolder;
 }
 

@@ -23,12 +23,7 @@ enum
 CTwMTBridge& Bridge() { return *CTwMTBridge::GetInstance(); }
 bool IsNetworkPath(const char* szPath) { return strncmp(szPath, "\\\\", 2) == 0; }
 
-std::string GetLocalFxFolder()
-{
-    char szFolder[MAX_PATH] = "";
-    GetCurrentDirectoryA(MAX_PATH, szFolder);
-    return std::string(szFolder) + "\\data\\material";
-}
+std::string GetLocalFxFolder() { return GetCurrentFolder() + "\\data\\material"; }
 
 }
 
@@ -222,13 +217,11 @@ void CTwMaterialToolView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 
 void CTwMaterialToolView::OnDropFiles(HDROP hDrop)
 {
-    char szPath[MAX_PATH] = "";
     const bool bOne = DragQueryFileA(hDrop, static_cast<UINT>(-1), nullptr, 0) == 1;
-    if (bOne)
-        DragQueryFileA(hDrop, 0, szPath, sizeof(szPath));
+    const std::string path = GetDroppedFile(hDrop, 0);
     DragFinish(hDrop);
     if (bOne)
-        CMainFrame::Get()->OpenFile(szPath);
+        CMainFrame::Get()->OpenFile(path.c_str());
 }
 
 void CTwMaterialToolView::OnWireframe() { Bridge().ToggleWireframe(); }

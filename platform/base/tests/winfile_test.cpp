@@ -81,6 +81,11 @@ TEST_F(Paths, StartInTheCurrentDirectory)
     EXPECT_EQ(List("sub\\*"), std::vector<std::string>{"a.txt"});
     char current[MAX_PATH];
     EXPECT_EQ(GetCurrentDirectoryA(4, current), Drive("start").size() + 1);
+
+    const std::string deep = std::string(200, 'a') + "/" + std::string(200, 'b');
+    std::filesystem::create_directories(Linux(deep));
+    ASSERT_TRUE(SetCurrentDirectoryA(Drive(deep).c_str()));
+    EXPECT_EQ(ToLinuxPath(GetCurrentFolder().c_str()), Linux(deep));
     SetCurrentDirectoryA(before);
 }
 
