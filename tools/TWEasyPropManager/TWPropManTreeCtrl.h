@@ -42,7 +42,6 @@ private:
     void OnRenameGroup();
     void OnDeleteGroup();
     void OnRegisterSkins();
-    void OnUpdateGroupCommand(CCmdUI* pUI);
 
     bool IsGroup(HTREEITEM hItem) const { return GetItemData(hItem) == GROUP; }
     HTREEITEM AddGroup(const char* szName, HTREEITEM hParent);

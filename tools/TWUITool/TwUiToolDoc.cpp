@@ -12,6 +12,7 @@
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
+#include "WindowTools.h"
 #include "resource.h"
 #include "tpGrammer.h"
 #include <algorithm>
@@ -305,6 +306,7 @@ void CTwUiToolDoc::OnEditingMode(UINT nID) { CControlTypeView::Get()->SetEditing
 void CTwUiToolDoc::OnTextTable()
 {
     CTextTableDlg(AfxGetMainWnd()).DoModal();
+    UpdateTexts();
     CTwUiToolView::Redraw();
 }
 

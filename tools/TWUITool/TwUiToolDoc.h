@@ -50,7 +50,6 @@ public:
     bool IsModified() override { return m_nChanges != 0 || m_bUnrecorded; }
 
     void ChooseLanguage();
-    bool IsLanguageChosen() const { return m_bLanguageChosen; }
     /// The interface system is there: shows the file of the command line, or an empty layout.
     void OnSystemReady();
     void UpdateTitle();

@@ -136,7 +136,8 @@ void CTwUiToolDoc::CopyWindowValues(TwUiWindow& target, const TwUiWindow& source
 {
     target.m_dwStyle = source.m_dwStyle;
     target.SetRect(target.m_nX, target.m_nY, source.m_nWidth, source.m_nHeight);
-    target.SetLabel(source.m_nTextID, source.m_pszText, source.m_nUserValue);
+    target.SetLabel(source.m_nTextID, nullptr, source.m_nUserValue);
+    target.SetTextID(source.m_nTextID);   // the table may have changed since
     target.m_nTextPosX = source.m_nTextPosX;
     target.m_nTextPosY = source.m_nTextPosY;
     CopyArray(target.m_nFontAttr, source.m_nFontAttr);

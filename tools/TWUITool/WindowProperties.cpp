@@ -651,8 +651,10 @@ private:
     {
         CTextTableDlg dialog(AfxGetMainWnd());
         dialog.m_nID = GetWindow().m_nTextID;
-        if (dialog.DoModal() != IDOK || dialog.m_nID == GetWindow().m_nTextID)
-            return;
+        const bool bChosen = dialog.DoModal() == IDOK;
+        UpdateTexts();   // they can also be edited there
+        if (!bChosen || dialog.m_nID == GetWindow().m_nTextID)
+            return CTwUiToolView::Redraw();
         GetWindow().SetTextID(dialog.m_nID);
         OnWindowChanged();
     }

@@ -2,7 +2,9 @@
 #include "TwUiClassIDManager.h"
 #include "TwUiListBox.h"
 #include "TwUiListCtrl.h"
+#include "TwUiSystem.h"
 #include "resource.h"
+#include <algorithm>
 
 const char* GetClassName(const TwUiWindow& window)
 {
@@ -24,5 +26,17 @@ void FitRows(TwUiWindow& window)
     } else if (auto* pList = dynamic_cast<TwUiListCtrl*>(&window)) {
         pList->SetColumn(pList->m_nColumn);
         pList->SetLine(pList->m_nLine);
+    }
+}
+
+void UpdateTexts()
+{
+    const auto update = [](TwUiWindow* pWindow) {
+        pWindow->SetText(nullptr);   // it may be gone
+        pWindow->SetTextID(pWindow->m_nTextID);
+    };
+    for (TwUiWindow* pLayer : TwUiSystem::GetInstance()->m_windows) {
+        update(pLayer);
+        std::for_each(pLayer->m_children.begin(), pLayer->m_children.end(), update);
     }
 }

@@ -7,3 +7,5 @@ const char* GetClassName(const TwUiWindow& window);
 int GetTypeIcon(int nType);
 /// Gives the rows of a list their share of its new size.
 void FitRows(TwUiWindow& window);
+/// Shows the texts of all windows as the table has them now.
+void UpdateTexts();

@@ -55,7 +55,6 @@ private:
     };
     using Pattern = std::vector<Element>;
 
-    bool ParseText(const char* szPath, const char* szHeaderPath, int nStamp);
     bool Matches(const Pattern& pattern) const;
 
     std::vector<Token> m_Tokens;

@@ -295,6 +295,7 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
 {
     Start(TwLANGUAGE_KOR);
     GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiOption.uit");
     program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TEXT_TABLE); });
     const HWND hDialog = program.Top("Text Table");
     const HWND hList = program.Child(hDialog, IDC_TEXT_LIST);
@@ -308,6 +309,7 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
     program.Key(VK_RETURN);
     EXPECT_EQ(program.Run([=] { return GetListItemText(hList, 0, 1); }), "말");
     Press(hDialog, IDOK);
+    EXPECT_EQ(program.Run([] { return CString(Find("OptionCaption2")->m_pszText); }), "말");
     program.Run([] { g_TextTableSet.Save(0); });
     EXPECT_NE(Read("text\\KOR\\DefaultTextTable0000_KOR.txt").find("31\t\"말\""), CString::npos);
     EXPECT_NE(Read("text\\ENG\\DefaultTextTable0000_ENG.txt").find("31\t\"Subtitles\""), CString::npos);
