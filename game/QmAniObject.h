@@ -56,11 +56,11 @@ private:
         float fBlendFrame = 0, fBlendWeight = 0;
     };
 
-    int m_nBlendTotal = 0, m_nBlendRemain = 0;   // updates
-    Pose m_Pose[2];
     int m_nAniLength = -1;   // of the current animation; -1: not asked yet
+    int m_nAniObject = -1;   // whose animation set this is
     const CTwAni* m_pAni = nullptr;
-    int m_nAniObject = -1;   // whose animations they are
+    Pose m_Pose[2];
+    int m_nBlendTotal = 0, m_nBlendRemain = 0;   // updates
     std::vector<CollisionMeshInfo>* m_pCollisionMesh = nullptr;
     std::vector<SimulInfo>* m_pRagdollSetting = nullptr;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "QmPooled.h"
 #include "SmartPtr.h"
 #include "twcross.h"
 
@@ -10,7 +11,7 @@
 extern int g_nLogicBuffer, g_nRenderBuffer;
 
 /// Whatever the game moves and draws on its own: units, items, missiles, cameras.
-class CQmBaseObject
+class CQmBaseObject : public CQmPooled
 {
 public:
     explicit CQmBaseObject(const CTwCross* pFrame = nullptr);
@@ -41,10 +42,10 @@ public:
     static CSmartPtrList s_ObjectMng;
 
     int m_nObjectIndex = -1;   // of the engine's object; -1: none
-    CTwCross m_Cross;
-    D3DXMATRIX m_matBase;   // applied before the frame: a unit's size
     bool m_bEnable = true;
     bool m_bDelete = false;   // PostProcessAll deletes it
+    CTwCross m_Cross;
+    D3DXMATRIX m_matBase;   // applied before the frame: a unit's size
     CSmartPtr m_Handle;
 
 protected:

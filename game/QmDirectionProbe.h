@@ -27,9 +27,9 @@ private:
     };
 
     CQmFootSoldier* m_pOwner;
+    int m_nTurn = NONE;   // kept until the way ahead is clear
     float m_fReach = 100;
     D3DXVECTOR3 m_vStart{0, 0, 0}, m_vDirection{0, 0, 0}, m_vDetour{0, 0, 0};
-    int m_nTurn = NONE;   // kept until the way ahead is clear
     int m_nSteps = 0;
     int m_nBlocking = 0;   // the blocking cell's kind
 };

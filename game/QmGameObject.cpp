@@ -34,8 +34,8 @@ int g_nNextSearch = 0;   // spreads the units' searches over the updates
 }
 
 CQmGameObject::CQmGameObject(const CTwCross* pFrame)
-    : CQmAniObject(pFrame), m_pUnitSOX(&NoRecord), m_pUnitInfo(&NoInfo), m_pSignalData(&NoSignals),
-      m_nSearchOffset(g_nNextSearch++ % updatesOfSearch), m_nPushCounter(m_nSearchOffset)
+    : CQmAniObject(pFrame), m_nSearchOffset(g_nNextSearch++ % updatesOfSearch), m_pUnitSOX(&NoRecord), m_pSignalData(&NoSignals),
+      m_pUnitInfo(&NoInfo), m_nPushCounter(m_nSearchOffset)
 {
     m_vAnchorPos = m_vPrevPos = m_vMoveTarget = GetPosition();
 }

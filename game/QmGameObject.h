@@ -132,29 +132,34 @@ public:
     void Push(const D3DXVECTOR3& vMove);
     void SetPushed(bool bPushed, int nRange);
 
-    int m_nUnitKind = -1;    // UNIT_KIND
     int m_nUnitIndex = -1;   // row of the unit table
-    int m_nHP = 0, m_nMaxHP = -1;
-    int m_nTeam = -1;    // units hit those of other teams
+    int m_nMaxHP = -1;
     int m_nForce = -1;   // friend or foe, for the AI and the gauges
     int m_nKillCount = 0;
-    int m_nOrb = 0;          // 0 to 499
-    int m_nOrbLevel = 0;     // 0 to 5
-    int m_nDeathCount = 0;   // updates since the death animation ended
-    CSmartPtr m_Troop, m_Horse, m_Rider, m_AIObject;
+    int m_nOrb = 0;        // 0 to 499
+    int m_nOrbLevel = 0;   // 0 to 5
+    CSmartPtr m_Rider, m_AIObject;
+    std::unique_ptr<CQmCorrelation> m_pCorrelation;   // who engages it, who hit it
+    int m_nAIStep = 1;
+    D3DXVECTOR3 m_vBoxSize{0, 0, 0};
+
+    // From here on, what most updates need. They run through thousands of units, so it lies side by side.
+    HIT_RECORD m_Hit;
+    CSmartPtr m_Troop;
     vector2 m_vTroopOffset, m_vTroopOffsetBase;   // place within the troop, and the one it was made at
+    int m_nHP = 0;
+    int m_nTeam = -1;        // units hit those of other teams
+    int m_nDeathCount = 0;   // updates since the death animation ended
     bool m_bGravity = true;
     float m_fSideSpeed = 0, m_fVertSpeed = 0, m_fPushSpeed = 0;
     float m_fGravity = defaultGravity;
-    std::unique_ptr<CQmCorrelation> m_pCorrelation;   // who engages it, who hit it
-    int m_nAIStep = 1;
-
-    D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
     D3DXVECTOR3 m_vMoveTarget{0, 0, 0};
     D3DXVECTOR3 m_vDesiredDir{0, 0, 0};   // to turn to; zero: none
-    D3DXVECTOR3 m_vMove{0, 0, 0};         // gathered in this update
-    D3DXVECTOR3 m_vBoxSize{0, 0, 0};
-    HIT_RECORD m_Hit;
+    // The neighbours' updates need this, too.
+    CSmartPtr m_Horse;
+    int m_nUnitKind = -1;                // UNIT_KIND
+    D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
+    D3DXVECTOR3 m_vMove{0, 0, 0};        // gathered in this update
 
 protected:
     static constexpr float defaultGravity = -1.6f;
@@ -196,20 +201,21 @@ protected:
     void PushNeighboursBy(float fDistance);
     int GetWeapon() const;   // the engine's object; -1: none
 
-    const UNIT_RECORD* m_pUnitSOX;   // never null, as are the next two
-    const ASData* m_pUnitInfo;
+    int m_nAniType = 0;
+    int m_nPushRange = 0;
+    bool m_bPushed = false;
+    int m_nRootFlags = defaultRootFlags;
+    const int m_nSearchOffset;   // the update of 60 in which it looks around
+    D3DXVECTOR3 m_vPrevPos{0, 0, 0};
+    D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
+    const UNIT_RECORD* m_pUnitSOX;        // never null, as are the next two
     const ASSignalData* m_pSignalData;
+    const ASData* m_pUnitInfo;
     std::vector<LinkedPart> m_vecLinkedParts;
     std::vector<BookingPart> m_vecBookingParts;
     int m_nBookingIndex = -1;   // the part in use as weapon
-    int m_nAniType = 0;
-    int m_nRootFlags = defaultRootFlags;
-    D3DXVECTOR3 m_vPrevPos{0, 0, 0};
-    D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
     int m_nTrailFX = -1;
     int m_nAIValue = 0;
-    bool m_bPushed = false;
-    int m_nPushRange = 0;
 
 private:
     friend class CQmSecondJob;
@@ -270,20 +276,20 @@ private:
     bool IsSeenBy(int nPlayer, float* pDistanceSq) const;
     void DrawGauge(int nPlayer, float fDistanceSq) const;
 
-    std::vector<PHYSICS_DATA_CONTAINER*> m_vecPhysicsData;   // of the cloth parts
-    std::unique_ptr<CQmSecondJob> m_pSecondJob;
-    ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
-    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update
-    static float s_fBodyReach;                             // how far from its place the body of any unit may reach
+    int m_nPushCounter;
+    std::vector<int> m_vecNeighbours;   // handles
+    vector2 m_vGridPos;                 // where the world's grid has it
+    bool m_bInGrid = false;
     bool m_bTrail = false;
     bool m_bLootDone = false;
-    const int m_nSearchOffset;   // the update of 60 in which it looks around
-    int m_nPushCounter;
-    std::vector<CSmartPtr> m_vecNeighbours;
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos;
-    vector2 m_vGridPos;   // where the world's grid has it
-    bool m_bInGrid = false;
+    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};     // in the last update
+    ASSignal m_HitSignal;                                    // a copy: the attacker may be gone when the hit is resolved
+    std::vector<PHYSICS_DATA_CONTAINER*> m_vecPhysicsData;   // of the cloth parts
+    std::unique_ptr<CQmSecondJob> m_pSecondJob;
+
+    static float s_fBodyReach;   // how far from its place the body of any unit may reach
 };
 
 /// Null for an empty pair and for a deleted unit. The pair must name a unit.

@@ -257,6 +257,7 @@ void CQmGameObject::SwitchJob(bool bSecond)
     const int next = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
     if (m_pSecondJob)
         m_pSecondJob->Switch(bSecond);
+    SetRootFlags(m_nRootFlags);   // of the other job's object
     if (next > 0)
         SetAnimationIndex(next - 1, false);
     DropBlend();

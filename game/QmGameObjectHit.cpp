@@ -6,6 +6,7 @@
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "intbox3frustum.h"
+#include "twani.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
@@ -68,9 +69,11 @@ bool CQmGameObject::GetWeaponPoints(WeaponPoints nPoints, int nMatrix, D3DXVECTO
 /// Whether a blade, longer by the extension, meets the unit's body.
 bool CQmGameObject::IsTouched(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, float fExtension)
 {
-    D3DXMATRIX body;
-    if (!Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ROOT_TRANSFORM, m_nAniIndex, intptr_t(&m_fFrame), intptr_t(&body)))
+    const CTwAni* pAni = GetAni();
+    if (!pAni)
         return false;
+    D3DXMATRIX body;
+    pAni->GetRootMatrix(m_nAniIndex, m_fFrame, &body, m_nRootFlags);
     body = body * m_Cross.GetMatrix();
     TwOBB box;
     box.vCenter = D3DXVECTOR3(body.m[3]);

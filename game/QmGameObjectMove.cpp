@@ -319,9 +319,13 @@ void CQmGameObject::SetPushed(bool bPushed, int nRange)
 
 void CQmGameObject::FindNeighbours()
 {
+    static std::vector<CSmartPtr> found;
+    found.clear();
+    World().GetUnitsInRange(m_vAnchorPos, float(m_pUnitSOX->nUnitSize), found);
     m_vecNeighbours.clear();
-    World().GetUnitsInRange(m_vAnchorPos, float(m_pUnitSOX->nUnitSize), m_vecNeighbours);
-    std::erase_if(m_vecNeighbours, [this](const CSmartPtr& hUnit) { return hUnit == m_Handle || hUnit == m_Horse; });
+    for (const CSmartPtr& hUnit : found)
+        if (hUnit != m_Handle && hUnit != m_Horse)
+            m_vecNeighbours.push_back(hUnit.nHandle);
 }
 
 void CQmGameObject::PushNeighbours()
@@ -336,8 +340,8 @@ void CQmGameObject::PushNeighbours()
 void CQmGameObject::PushNeighboursBy(float fDistance)
 {
     const int range = m_pUnitSOX->nUnitSize;
-    for (const CSmartPtr& hUnit : m_vecNeighbours) {
-        CQmGameObject* pUnit = ToUnit(hUnit);
+    for (const int nUnit : m_vecNeighbours) {
+        auto* pUnit = static_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(s_ObjectMng.Find(nUnit)));
         if (!pUnit || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
             continue;
         D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos;

@@ -2,6 +2,7 @@
 
 #include "QmAISearch.h"
 #include "QmUnitAIScript.h"
+#include "QmPooled.h"
 #include "SmartPtr.h"
 
 #include <memory>
@@ -105,9 +106,6 @@ protected:
     void RunElements();
     virtual const CQmParamVariable& GetArgument(int) { return m_Scratch; }
 
-    CSmartPtr m_hUnit;
-    CQmGameObject* m_pSubject = nullptr;
-
 private:
     const CQmParamVariable& Calculate(int nExpression);
 
@@ -117,6 +115,10 @@ private:
     std::vector<CQmUnitAIElement> m_Elements;
     std::vector<std::unique_ptr<CQmUnitAIFunction>> m_Functions;
     CQmParamVariable m_Scratch;
+
+protected:
+    CQmGameObject* m_pSubject = nullptr;
+    CSmartPtr m_hUnit;
 };
 
 /// A function that a unit's script includes.
@@ -141,7 +143,7 @@ private:
 };
 
 /// Drives a unit by a script. Near the camera it thinks four times a second, far from it less.
-class CQmUnitAI : public CQmAIRunner
+class CQmUnitAI : public CQmAIRunner, public CQmPooled
 {
 public:
     CQmUnitAI();
@@ -166,11 +168,11 @@ private:
     void Process(int nTick);
     void ChooseInterval(CQmGameObject& unit);
 
-    std::string m_Name;
     bool m_bEnabled = true;
     int m_nInterval = 10;
     int m_nStagger = 0;   // so that not all think in the same update
     CQmUnitAIMemory m_Memory;
+    std::string m_Name;
 };
 
 CQmUnitAI* ToUnitAI(const CSmartPtr& ptr);   // null: deleted

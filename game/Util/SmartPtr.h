@@ -31,6 +31,13 @@ public:
         return slot < m_SmartPtrList.size() && m_SmartPtrList[slot] == ptr ? ptr.pObject : nullptr;
     }
 
+    /// The same for who exists in the pool himself, so that handles alone are unique. They take a quarter of the room.
+    void* Find(int nHandle) const
+    {
+        const unsigned slot = nHandle & 0xffff;
+        return slot < m_SmartPtrList.size() && m_SmartPtrList[slot].nHandle == nHandle ? m_SmartPtrList[slot].pObject : nullptr;
+    }
+
     /// Calls the function with the objects that exist when it starts; they may delete themselves and each other.
     template <class T, class Function>
     void ForEach(Function function) const

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstddef>
+
+/// Base of what a battle has by the thousand. Objects of one size lie side by side in memory, whatever else is made between
+/// them: each update runs through all of them.
+class CQmPooled
+{
+#ifndef __SANITIZE_ADDRESS__   // which finds errors only in blocks of their own
+
+public:
+    static void* operator new(size_t nSize);
+    static void operator delete(void* pObject, size_t nSize);
+#endif
+};
