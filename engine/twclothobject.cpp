@@ -287,17 +287,22 @@ void CTwClothObject::FollowWearer()
         m_LinkPose = GetLinkPose(m_Links[0]);
 }
 
+/// Puts the body there at once, also a held one, whose way there would whip those that hang on it.
+static void PlaceActor(CTwPhysicsActorBase& actor, const D3DXMATRIX& pose)
+{
+    NxMat34 place;
+    TwMatrixToNxMat34(place, pose, GetPhysicsScale());
+    if (NxActor* pBody = actor.GetNxActor())
+        pBody->SetPose(place);
+}
+
 /// Moves all bodies with the wearer. A frame that took long would tear the free ones after him in one pull.
 void CTwClothObject::CarryActors(const D3DXMATRIX& movement)
 {
     for (const auto& pActor : m_ActorList) {
         D3DXMATRIX pose;
         pActor->GetGlobalPose(pose);
-        pose *= movement;
-        NxMat34 place;
-        TwMatrixToNxMat34(place, pose, GetPhysicsScale());
-        if (NxActor* pBody = pActor->GetNxActor())
-            pBody->SetPose(place);
+        PlaceActor(*pActor, pose * movement);
     }
 }
 
@@ -359,10 +364,10 @@ void CTwClothObject::GetActorMatrices(D3DXMATRIX* pMatrices)
         return;
     }
     for (size_t i = 0; i < m_ActorList.size(); ++i) {
-        const bool held = m_nSettleCount > 1 || IsLinked(int(i));
-        m_ActorList[i]->SetKinematic(held);
-        if (held)
-            m_ActorList[i]->UpdateFromParent(m_LinkPose);
+        D3DXMATRIX local;
+        m_ActorList[i]->GetLocalMatrix(local);
+        m_ActorList[i]->SetKinematic(m_nSettleCount > 1 || IsLinked(int(i)));
+        PlaceActor(*m_ActorList[i], local * m_LinkPose);
         pMatrices[i] = m_LinkPose;
     }
     --m_nSettleCount;

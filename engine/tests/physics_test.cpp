@@ -308,13 +308,18 @@ TEST(Physics, CapeFollowsItsWearer)
     Step(scene, {{wearer, {0, 0, z}}}, 90);
     EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 15);
 
-    for (int i = 0; i < 10; ++i) {   // frames that take long: he is far away in the next one
-        Step(scene, {{wearer, {0, 0, z += 80}}});
-        for (int n = 0; n < 7; ++n) {
-            kernel.SimulatePhysics(1 / 60.0f);
-            kernel.GetPhysicsMgr()->FetchResults();
+    for (const bool seen : {true, false}) {
+        for (int i = 0; i < 2 && !seen; ++i)
+            kernel.ProcessObjects();     // out of view for two frames, then it is hung on him anew
+        for (int i = 0; i < 10; ++i) {   // frames that take long: he is far away in the next one
+            Step(scene, {{wearer, {0, 0, z += 80}}});
+            for (int n = 0; n < 7; ++n) {
+                kernel.SimulatePhysics(1 / 60.0f);
+                kernel.GetPhysicsMgr()->FetchResults();
+            }
+            EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 20) << seen << i;
+            EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).y, hanging.y, 10) << seen << i;
         }
-        EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 20);
     }
 
     kernel.DeleteObject(cape);   // after it was seen in this frame
