@@ -12,7 +12,7 @@ program=${1:-Quillmarrow}
 [ $# -gt 0 ] && shift
 if [ ! -x "build/bin/$program" ]; then
     echo "There is no program $program. There are:" >&2
-    ls build/bin | grep -vx -e '.*_test' -e res >&2
+    ls build/bin | grep -vxE '.*_(test|bench)|makedata|res' >&2
     exit 1
 fi
 # Files are named as seen from where the user stands; the program starts beside its data.

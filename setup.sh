@@ -28,11 +28,10 @@ install_packages()
 
 build()     # folder, further settings
 {
-    local folder=$1
+    local folder=$1 output
     shift
     # Precompiled headers hold paths: nothing is shared between folders.
     export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_BASEDIR= CCACHE_HASHDIR=1
-    cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { cat "$folder.log" >&2; exit 1; }
-    rm -f "$folder.log"
+    output=$(cmake -S . -B "$folder" -G Ninja "$@" 2>&1) || { echo "$output" >&2; exit 1; }
     ninja -C "$folder" || exit 1
 }
