@@ -53,7 +53,6 @@ private:
     bool ReadBillboards();
     bool ReadPropCells();
 
-    bool ReadSection(int nBit);
     bool ReadCornerValues(std::vector<DWORD>& values);
     bool ReadProp(TWMapProp& prop, bool bWholeUnits);
     bool ReadPropNames(std::vector<TWMapProp>& props);

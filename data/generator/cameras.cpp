@@ -5,12 +5,6 @@
 
 namespace {
 
-D3DXVECTOR3 ReadVector(Script& script)
-{
-    const float x = script.GetNumber(), y = script.GetNumber();
-    return {x, y, script.GetNumber()};
-}
-
 void MakeCameras(const std::filesystem::path& source, Output& output)
 {
     Script script(source / "cameras.txt");
@@ -22,8 +16,8 @@ void MakeCameras(const std::filesystem::path& source, Output& output)
         std::vector<EventCamStatus> stations;
         while (script.Accept("station")) {
             EventCamStatus& station = stations.emplace_back();
-            station.vEye = ReadVector(script);
-            station.vView = ReadVector(script);
+            station.vEye = script.GetVector();
+            station.vView = script.GetVector();
             station.nDuration = script.GetInt();
         }
         camera.SetSequence(number, stations);

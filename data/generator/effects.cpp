@@ -11,12 +11,6 @@ namespace {
 
 constexpr int BLEND_ADD = 0, FACTOR_ONE = 1, FACTOR_ALPHA = 4, FACTOR_REST = 5;   // Direct3D codes - 1
 
-D3DXVECTOR3 ReadVector(Script& script)
-{
-    const float x = script.GetNumber(), y = script.GetNumber();
-    return {x, y, script.GetNumber()};
-}
-
 /// Reads the keys behind a word; the type tells how many numbers each has.
 void ReadTable(Script& script, int type, CTwFXTable& table)
 {
@@ -71,7 +65,7 @@ void MakeParticles(Script& script, Output& output)
                 data.fSpeedMin = script.GetNumber();
                 data.fSpeedMax = script.GetNumber();
             } else if (script.Accept("way")) {
-                data.vDirection = ReadVector(script);
+                data.vDirection = script.GetVector();
             } else if (script.Accept("spread")) {
                 data.fSpread = script.GetNumber();
             } else if (script.Accept("gravity")) {

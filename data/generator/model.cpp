@@ -13,12 +13,6 @@
 
 namespace {
 
-D3DXVECTOR3 ReadVector(Script& script)
-{
-    const float x = script.GetNumber(), y = script.GetNumber();
-    return {x, y, script.GetNumber()};
-}
-
 D3DXMATRIX GetTurn(const D3DXVECTOR3& degrees)
 {
     const float toRadians = 3.14159265f / 180;
@@ -83,13 +77,13 @@ Model::Model(Script& script, const std::filesystem::path& source, const std::map
             ReadMaterial(script);
         } else if (script.Accept("node")) {
             const std::string name = script.GetText();
-            m_Nodes.push_back({name, ReadVector(script)});
+            m_Nodes.push_back({name, script.GetVector()});
         } else if (script.Accept("dress")) {
             const std::string name = script.GetText(), from = script.GetText();
             m_Dresses.push_back({name, from, script.GetText()});
         } else if (script.Accept("extent")) {
-            m_Extent = {ReadVector(script)};
-            m_Extent.push_back(ReadVector(script));
+            m_Extent = {script.GetVector()};
+            m_Extent.push_back(script.GetVector());
         } else if (script.Accept("noskin")) {
             m_bSkin = false;
         } else if (script.Accept("plain")) {
@@ -170,14 +164,14 @@ void Model::ReadLook(Script& script, Shape& shape) const
         else if (script.Accept("mirror"))
             shape.bMirror = true;
         else if (script.Accept("turn"))
-            shape.vTurn = ReadVector(script);
+            shape.vTurn = script.GetVector();
         else if (script.Accept("inside"))
             shape.bInside = true;
         else if (script.Accept("vary"))
             shape.fVary = script.GetNumber();
         else if (script.Accept("row")) {
             shape.nCount = script.GetInt();
-            shape.vStep = ReadVector(script);
+            shape.vStep = script.GetVector();
         } else if (script.Accept("bone"))
             shape.Bones = ReadBones(script);
         else
@@ -248,7 +242,7 @@ void Model::SetDepths(Script& script, const std::filesystem::path& source)
     Script map(source / script.GetText());
     std::string name;
     const Land land = Land::ReadMap(map, name);
-    const D3DXVECTOR3 place = ReadVector(script);
+    const D3DXVECTOR3 place = script.GetVector();
     for (Mesh& mesh : m_Parts.back().Details)
         for (Vertex& vertex : mesh.Vertices) {
             const D3DXVECTOR3 at = place + vertex.vPlace;
@@ -261,12 +255,12 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
     Shape shape;
     shape.Bones = m_Bones;
     if (script.Accept("box")) {
-        const D3DXVECTOR3 centre = ReadVector(script), size = ReadVector(script);
+        const D3DXVECTOR3 centre = script.GetVector(), size = script.GetVector();
         shape.vMiddle = centre;
         shape.fSize = GetLongest(size);
         AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddBox(centre, size, s.Bones, s.Surface); });
     } else if (script.Accept("tube")) {
-        const D3DXVECTOR3 from = ReadVector(script), to = ReadVector(script);
+        const D3DXVECTOR3 from = script.GetVector(), to = script.GetVector();
         const float first = script.GetNumber(), last = script.GetNumber();
         shape.vMiddle = (from + to) * 0.5f;
         shape.fSize = std::max(GetLongest(to - from), first);
@@ -277,7 +271,7 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
             mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}, 0}, {to, last, last, end, 0}}, s.Surface);
         });
     } else if (script.Accept("lathe")) {
-        const D3DXVECTOR3 place = ReadVector(script);
+        const D3DXVECTOR3 place = script.GetVector();
         std::vector<std::pair<float, float>> profile;   // radius, height
         while (script.IsNumber()) {
             const float radius = script.GetNumber();
@@ -296,7 +290,7 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
     } else if (script.Accept("limb")) {
         std::vector<Ring> rings;
         while (script.Accept("ring")) {
-            const D3DXVECTOR3 centre = ReadVector(script);
+            const D3DXVECTOR3 centre = script.GetVector();
             const float width = script.GetNumber();
             Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}, 0});
             if (script.Accept("skirt"))
@@ -313,7 +307,7 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
         const int columns = script.GetInt(), rows = script.GetInt();
         std::vector<D3DXVECTOR3> corners;
         for (int i = 0; i < 4; i++)
-            corners.push_back(ReadVector(script));
+            corners.push_back(script.GetVector());
         shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
         shape.fSize = GetLongest(corners[0] - corners[3]);
         AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
@@ -321,7 +315,7 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
             SetDepths(script, source);
     } else if (const bool grass = script.Accept("grass"); grass || script.Accept("leaves")) {
         const int count = script.GetInt();
-        const D3DXVECTOR3 centre = ReadVector(script), radii = ReadVector(script);
+        const D3DXVECTOR3 centre = script.GetVector(), radii = script.GetVector();
         const float size = script.GetNumber();
         shape.vMiddle = centre;
         shape.fSize = GetLongest(radii);
@@ -346,7 +340,7 @@ bool Model::ReadShape(Script& script, const std::filesystem::path& source, const
         const auto other = earlier.find(name);
         if (other == earlier.end())
             script.Fail("no model " + name + " before this one");
-        const D3DXVECTOR3 place = ReadVector(script);
+        const D3DXVECTOR3 place = script.GetVector();
         const float size = script.Accept("size") ? script.GetNumber() : 1;
         const bool plain = script.Accept("plain");
         shape.vMiddle = place;

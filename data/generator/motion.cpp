@@ -95,12 +95,6 @@ void Repeat(std::map<int, Value>& curve, int length)
             curve.emplace(frame + shift, value);
 }
 
-D3DXVECTOR3 ReadVector(Script& script)
-{
-    const float x = script.GetNumber(), y = script.GetNumber();
-    return {x, y, script.GetNumber()};
-}
-
 }
 
 void ReadPose(Script& script, const Skeleton& skeleton, const std::map<std::string, PoseValues>& poses, PoseValues& values)
@@ -113,7 +107,7 @@ void ReadPose(Script& script, const Skeleton& skeleton, const std::map<std::stri
                 script.Fail("no pose " + name);
             values = pose->second;
         } else if (script.Accept("move")) {
-            values.Move = ReadVector(script);
+            values.Move = script.GetVector();
         } else if (script.Accept("foot")) {
             FootPlace& foot = values.Feet[script.GetWord()];
             for (int i = 0; i < 4; i++)
@@ -124,7 +118,7 @@ void ReadPose(Script& script, const Skeleton& skeleton, const std::map<std::stri
                 bone = "Bip01 " + bone;
             if (skeleton.Find(bone) == -1)
                 script.Fail("no " + bone);
-            values.Turns[bone] = ReadVector(script);
+            values.Turns[bone] = script.GetVector();
         } else {
             return;
         }

@@ -114,16 +114,6 @@ void Paint::Planks(const Area& area, float strength, int planks, int seed)
     });
 }
 
-void Paint::Bricks(const Area& area, float strength, int columns, int rows)
-{
-    Each(area, [&](Color& pixel, float u, float v) {
-        const float y = v * float(rows), x = u * float(columns) + (int(y) % 2 ? 0.5f : 0);
-        const float dx = x - std::floor(x), dy = y - std::floor(y);
-        const bool joint = dx < 0.04f || dx > 0.96f || dy < 0.08f || dy > 0.92f;
-        pixel = pixel * (1 + strength * (joint ? -1 : Random(int(x) % columns, int(y), 7) - 0.5f));
-    });
-}
-
 void Paint::Scratches(const Area& area, float strength, int count, int seed)
 {
     const float width = area.x1 - area.x0, height = area.y1 - area.y0;

@@ -43,7 +43,6 @@ public:
     void Weave(const Area& area, float strength, int threads);
     void Rings(const Area& area, float strength, int columns, int rows);   // mail
     void Planks(const Area& area, float strength, int planks, int seed);   // upright boards
-    void Bricks(const Area& area, float strength, int columns, int rows);
     void Scratches(const Area& area, float strength, int count, int seed);
     /// Light from the upper left on a surface of that height, of about 0 to 1, over the whole picture.
     void Relief(float strength, const std::function<float(float u, float v)>& height);

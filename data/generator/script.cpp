@@ -65,3 +65,9 @@ int Script::GetInt()
         Fail("a whole number is missing");
     return (m_Place++)->GetInteger();
 }
+
+D3DXVECTOR3 Script::GetVector()
+{
+    const float x = GetNumber(), y = GetNumber();
+    return {x, y, GetNumber()};
+}

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "Parser.h"
+#include "d3dx9math.h"
 
 /// Reads one of the generator's text sources, word by word. Whatever is not as expected ends the run with file and line.
 class Script
@@ -20,6 +21,7 @@ public:
     std::string GetText();   // in quotes
     float GetNumber();
     int GetInt();
+    D3DXVECTOR3 GetVector();
 
     [[noreturn]] void Fail(const std::string& reason) const;
 

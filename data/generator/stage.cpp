@@ -26,12 +26,6 @@ void Copy(char (&field)[SIZE], const std::string& text)
     CopyText(field, SIZE, text.c_str());
 }
 
-D3DXVECTOR3 ReadVector(Script& script)
-{
-    const float x = script.GetNumber(), y = script.GetNumber();
-    return {x, y, script.GetNumber()};
-}
-
 class Stage
 {
 public:
@@ -136,7 +130,7 @@ void Stage::ReadLight(Script& script)
     };
     for (;;) {
         if (script.Accept("along")) {
-            const D3DXVECTOR3 way = ReadVector(script);
+            const D3DXVECTOR3 way = script.GetVector();
             light.Light.LookAt(way, nullptr);
         } else if (script.Accept("ambient")) {
             readColor(light.Ambient);
