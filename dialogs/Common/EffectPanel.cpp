@@ -1,4 +1,5 @@
 #include "EffectPanel.h"
+#include "filereport.h"
 #include "twfilestream.h"
 #include <algorithm>
 
@@ -50,11 +51,6 @@ void CEffectPanelDlg::OnOK()
         EndDialog(IDOK);
 }
 
-static void Report(const char* szPath, const char* szWhat, const std::string& strReason)
-{
-    AfxMessageBox((std::string(szPath) + '\n' + szWhat + '\n' + strReason).c_str(), MB_OK | MB_ICONWARNING);
-}
-
 bool CEffectPanelDlg::Save()
 {
     for (size_t i = 0; i < m_Values.size(); ++i) {
@@ -68,10 +64,8 @@ bool CEffectPanelDlg::Save()
     const DWORD nError = GetLastError();
     if (bWritten)
         stream.Close();
-    if (bWritten && CommitSave(m_File.szName))
-        return true;
-    Report(m_File.szName, "The file cannot be saved.", GetErrorText(bWritten ? GetLastError() : nError));
-    return false;
+    return (bWritten && CommitSave(m_File.szName)) ||
+           ReportFile(m_File.szName, "The file cannot be saved.", GetErrorText(bWritten ? GetLastError() : nError));
 }
 
 void CEffectPanelDlg::Load(const char* szPath)
@@ -79,10 +73,14 @@ void CEffectPanelDlg::Load(const char* szPath)
     std::vector<DWORD> record(m_Record.size());
     const DWORD nBytes = static_cast<DWORD>(record.size() * sizeof(DWORD));
     CTwFileStream stream(szPath, 1);
-    if (!stream.IsValid())
-        return Report(szPath, "The file cannot be opened.", GetErrorText(GetLastError()));
-    if (stream.GetSize() < nBytes || stream.Read(record.data(), nBytes, sizeof(DWORD)) != nBytes)
-        return Report(szPath, "The file cannot be read.", "It is too short.");
+    if (!stream.IsValid()) {
+        ReportFile(szPath, "The file cannot be opened.");
+        return;
+    }
+    if (stream.GetSize() < nBytes || stream.Read(record.data(), nBytes, sizeof(DWORD)) != nBytes) {
+        ReportFile(szPath, "The file cannot be read.", "It is too short.");
+        return;
+    }
     for (size_t i = 0; i < record.size(); ++i) {
         if (m_File.fields[i].nType != EffectField::UNUSED)
             memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first

@@ -1,5 +1,6 @@
 #include "document.h"
 #include "app.h"
+#include "filereport.h"
 #include "frame.h"
 
 constexpr const char* UNTITLED = "Untitled";
@@ -17,12 +18,6 @@ CDocument::~CDocument()
         pView->m_pDocument = nullptr;
 }
 
-static bool Report(const char* szPath, const char* szWhat, const CString& strReason)
-{
-    AfxMessageBox((CString(szPath) + '\n' + szWhat + '\n' + strReason).c_str(), MB_OK | MB_ICONWARNING);
-    return false;
-}
-
 /// Runs Serialize; a failure is told with the document's own file name.
 static bool RunSerialize(CDocument& document, CFile& file, CArchive::Mode nMode, const char* szPath, const char* szWhat)
 {
@@ -31,9 +26,9 @@ static bool RunSerialize(CDocument& document, CFile& file, CArchive::Mode nMode,
         document.Serialize(archive);
         return true;
     } catch (const CFileException& error) {
-        return Report(szPath, szWhat, GetErrorText(error.m_nError));
+        return ReportFile(szPath, szWhat, GetErrorText(error.m_nError));
     } catch (const std::exception& error) {
-        return Report(szPath, szWhat, error.what());
+        return ReportFile(szPath, szWhat, error.what());
     }
 }
 
@@ -50,7 +45,7 @@ bool CDocument::OnOpenDocument(const char* szPath)
     CFile file;
     CFileException error;
     if (!file.Open(szPath, CFile::modeRead, &error))
-        return Report(szPath, "The file cannot be opened.", GetErrorText(error.m_nError));
+        return ReportFile(szPath, "The file cannot be opened.", GetErrorText(error.m_nError));
     DeleteContents();
     const bool bRead = RunSerialize(*this, file, CArchive::load, szPath, "The file cannot be read.");
     if (!bRead) {   // what is left is no file's content
@@ -70,7 +65,7 @@ bool CDocument::OnSaveDocument(const char* szPath)
         CFile file;
         CFileException error;
         if (!file.Open(strNew.c_str(), CFile::modeCreate | CFile::modeWrite, &error))
-            return Report(szPath, szFailed, GetErrorText(error.m_nError));
+            return ReportFile(szPath, szFailed, GetErrorText(error.m_nError));
         file.SetFilePath(szPath);
         if (!RunSerialize(*this, file, CArchive::store, szPath, szFailed)) {
             file.Close();
@@ -79,7 +74,7 @@ bool CDocument::OnSaveDocument(const char* szPath)
         }
     }
     if (!CommitSave(szPath))
-        return Report(szPath, szFailed, GetErrorText(GetLastError()));
+        return ReportFile(szPath, szFailed);
     SetModifiedFlag(false);
     return true;
 }

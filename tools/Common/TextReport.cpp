@@ -1,20 +1,21 @@
 #include "TextReport.h"
+#include "filereport.h"
 #include "toolkit.h"
 
 void ShowTextReport(const char* szPath)
 {
     if (!OpenTextEditor(szPath))
-        AfxMessageBox((CString(szPath) + "\nThe text editor does not start.\n" + GetErrorText(GetLastError())).c_str(),
-                      MB_OK | MB_ICONWARNING);
+        ReportFile(szPath, "The text editor does not start.");
 }
 
-bool SaveTextReport(const char* szPath, const std::string& strText)
+bool SaveTextFile(const char* szPath, const std::string& strText)
 {
     FILE* pFile = OpenTextFile(GetSavePath(szPath).c_str(), "w");
     if (!pFile)
         return false;
-    const bool bWritten = fwrite(strText.data(), 1, strText.size(), pFile) == strText.size();
-    return (fclose(pFile) == 0) & bWritten && CommitSave(szPath);
+    fwrite(strText.data(), 1, strText.size(), pFile);
+    fclose(pFile);
+    return CommitSave(szPath);   // refuses a file that lacks bytes
 }
 
 void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)
@@ -29,5 +30,5 @@ bool HeightGridText::Write(const char* szPath) const
     std::string strText = std::to_string(m_nColumns) + ' ' + std::to_string(m_nRows) + '\n';
     for (const float fHeight : m_Heights)
         strText += std::to_string(fHeight) + '\n';   // as %f writes it
-    return SaveTextReport(szPath, strText);
+    return SaveTextFile(szPath, strText);
 }

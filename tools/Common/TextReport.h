@@ -7,7 +7,7 @@
 void ShowTextReport(const char* szPath);
 
 /// Writes a text whose lines end in LF as a text file. false: GetLastError tells why, and the old file stays.
-bool SaveTextReport(const char* szPath, const std::string& strText);
+bool SaveTextFile(const char* szPath, const std::string& strText);
 
 /// Terrain heights as text for modelling programs.
 class HeightGridText
@@ -15,7 +15,7 @@ class HeightGridText
 public:
     /// The grid has one vertex more than cells each way, row by row.
     void Set(int nMapWidth, int nMapHeight, const SHORT* pHeights);
-    bool Write(const char* szPath) const;   // as SaveTextReport
+    bool Write(const char* szPath) const;   // as SaveTextFile
 
 private:
     int m_nColumns = 0;

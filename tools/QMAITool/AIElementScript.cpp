@@ -1,6 +1,7 @@
 // The script file of an AI element: read, written new, and rewritten in place.
 #include "AIToolData.h"
 #include "Parser.h"
+#include "TextReport.h"
 #include <algorithm>
 
 constexpr size_t MAX_DESCRIPTION = 4095;   // bytes
@@ -28,23 +29,6 @@ static std::string GetDescriptionLines(const std::string& strDescription)
     return strLines;
 }
 
-/// Writes beside the file and puts the new one in its place. false: GetLastError tells why, and the old file stays.
-static bool WriteScript(const std::string& strPath, const std::string& strText)
-{
-    FILE* pFile = OpenTextFile(GetSavePath(strPath.c_str()).c_str(), "w");
-    if (!pFile)
-        return false;
-    const bool bWritten = fwrite(strText.data(), 1, strText.size(), pFile) == strText.size();
-    const bool bClosed = fclose(pFile) == 0;
-    if (!bWritten || !bClosed) {
-        const DWORD nError = static_cast<DWORD>(errno);
-        DeleteFileA(GetSavePath(strPath.c_str()).c_str());
-        SetLastError(nError);
-        return false;
-    }
-    return CommitSave(strPath.c_str());
-}
-
 bool CAIElementData::WriteNew() const
 {
     static constexpr const char* END_OF_DESCRIPTION = "AI_DESCRIPTION_END\n";
@@ -67,7 +51,7 @@ bool CAIElementData::WriteNew() const
             strScript += GetDescriptionLines(m_strDescription);
         strScript += szPart;
     }
-    return WriteScript(m_strPath, strScript);
+    return SaveTextFile(m_strPath.c_str(), strScript);
 }
 
 bool CAIElementData::Load(const char* szFileName)
@@ -216,7 +200,7 @@ bool CAIElementData::Save()
         const std::string strNew = RewriteScript(strOld);
         if (strNew.empty())
             strReason = "The script has no place for functions or description.";
-        else if (!WriteScript(m_strPath, strNew))
+        else if (!SaveTextFile(m_strPath.c_str(), strNew))
             strReason = GetErrorText(GetLastError());
     }
     if (!strReason.empty()) {

@@ -1,5 +1,6 @@
 #include "AIToolData.h"
 #include "MainFrm.h"
+#include "filereport.h"
 #include "resource.h"
 #include <algorithm>
 
@@ -50,8 +51,7 @@ void CAIUnitData::LoadElements()
         m_Elements.push_back(std::make_unique<CAIElementData>(this));
         CAIElementData& element = *m_Elements.back();
         if (!element.Load(found.cFileName))
-            AfxMessageBox((UNIT_FOLDER + std::string(found.cFileName) + "\nThe file cannot be read.\n" + element.GetError()).c_str(),
-                          MB_OK | MB_ICONWARNING);
+            ReportFile(UNIT_FOLDER + std::string(found.cFileName), "The file cannot be read.", element.GetError());
     } while (FindNextFileA(hSearch, &found));
     FindClose(hSearch);
 }
@@ -60,12 +60,6 @@ CAIElementData* CAIUnitData::FindElement(const char* szName) const
 {
     const auto element = std::find_if(m_Elements.begin(), m_Elements.end(), [szName](const auto& p) { return p->m_strName == szName; });
     return element == m_Elements.end() ? nullptr : element->get();
-}
-
-static bool Report(const std::string& strPath, const char* szWhat)
-{
-    AfxMessageBox((strPath + '\n' + szWhat + '\n' + GetErrorText(GetLastError())).c_str(), MB_OK | MB_ICONWARNING);
-    return false;
 }
 
 bool CAIUnitData::CreateElement(const char* szName, const char* szDescription)
@@ -77,7 +71,7 @@ bool CAIUnitData::CreateElement(const char* szName, const char* szDescription)
         return false;
     pElement->m_strDescription = szDescription;
     if (!pElement->WriteNew())
-        return Report(pElement->m_strPath, "The file cannot be created.");
+        return ReportFile(pElement->m_strPath, "The file cannot be created.");
     m_Elements.push_back(std::move(pElement));
     return true;
 }
@@ -88,7 +82,7 @@ bool CAIUnitData::RemoveElement(const char* szName)
     if (!pElement)
         return false;
     if (!DeleteFileA(pElement->m_strPath.c_str()) && _access(pElement->m_strPath.c_str(), 0) == 0)
-        return Report(pElement->m_strPath, "The file cannot be deleted.");
+        return ReportFile(pElement->m_strPath, "The file cannot be deleted.");
     std::erase_if(m_Elements, [pElement](const auto& p) { return p.get() == pElement; });
     return true;
 }
@@ -105,7 +99,7 @@ bool CAIElementData::SetName(const char* szName)
             return false;
     } else if (m_strName != szName) {
         if (!CopyFileA(m_strPath.c_str(), strNewPath.c_str(), TRUE))
-            return Report(strNewPath, "The file cannot be created.");
+            return ReportFile(strNewPath, "The file cannot be created.");
         DeleteFileA(m_strPath.c_str());
     }
     m_strPath = strNewPath;

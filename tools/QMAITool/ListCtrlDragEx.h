@@ -8,7 +8,6 @@ public:
     MESSAGE_MAP;
 
     void EnableDrag(bool bEnable = true) { m_bDragEnabled = bEnable; }
-    void AddExtendedStyle(DWORD nStyle) { SetExtendedStyle(GetExtendedStyle() | nStyle); }
 
 private:
     void OnBeginDrag(NMHDR* pHeader, LRESULT* pResult);

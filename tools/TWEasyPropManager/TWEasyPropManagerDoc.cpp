@@ -6,6 +6,7 @@
 #include "TWPropInfoListView.h"
 #include "TWPropManTreeCtrl.h"
 #include "TextReport.h"
+#include "filereport.h"
 #include "resource.h"
 #include "wintext.h"
 #include <algorithm>
@@ -35,20 +36,13 @@ CTWEasyPropManagerDoc::CTWEasyPropManagerDoc()
 
 CTWEasyPropManagerDoc::~CTWEasyPropManagerDoc() = default;
 
-void ReportFile(const CString& strPath, const char* szWhat, const CString& strReason)
-{
-    AfxMessageBox((strPath + '\n' + szWhat + '\n' + strReason).c_str(), MB_OK | MB_ICONWARNING);
-}
-
 /// The user is told of a file that does not open.
 static bool CheckReadable(const CString& strPath)
 {
     CFile file;
     CFileException error;
-    if (file.Open(strPath.c_str(), CFile::modeRead, &error))
-        return true;
-    ReportFile(strPath, "The file cannot be opened.", GetErrorText(error.m_nError));
-    return false;
+    return file.Open(strPath.c_str(), CFile::modeRead, &error) ||
+           ReportFile(strPath, "The file cannot be opened.", GetErrorText(error.m_nError));
 }
 
 // Skins
@@ -218,7 +212,7 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
             file.m_vecRecord.push_back(pSkin->MakeRecord());
     }
     if (!file.Write(szPath)) {
-        ReportFile(szPath, "The file cannot be saved.", GetErrorText(GetLastError()));
+        ReportFile(szPath, "The file cannot be saved.");
         return false;
     }
     m_nLostGrids = 0;
@@ -251,8 +245,10 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
     TWSkinList list;
     if (!CheckReadable(strPath) || !SaveModified())
         return;
-    if (!list.ReadText(strPath.c_str()))
-        return ReportFile(strPath, "The file cannot be read.", "It is damaged.");
+    if (!list.ReadText(strPath.c_str())) {
+        ReportFile(strPath, "The file cannot be read.", "It is damaged.");
+        return;
+    }
     CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
     SetModifiedFlag(false);   // the user was asked already
@@ -271,8 +267,10 @@ void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strTe
     const CString strPath = m_strStartFolder + '\\' + szFile;
     CFile file;
     CFileException error;
-    if (!file.Open(strPath.c_str(), CFile::modeCreate | CFile::modeWrite, &error))
-        return ReportFile(strPath, "The file cannot be saved.", GetErrorText(error.m_nError));
+    if (!file.Open(strPath.c_str(), CFile::modeCreate | CFile::modeWrite, &error)) {
+        ReportFile(strPath, "The file cannot be saved.", GetErrorText(error.m_nError));
+        return;
+    }
     file.Write(strText.data(), static_cast<UINT>(strText.size()));
     file.Close();
     ShowTextReport(strPath.c_str());
@@ -287,7 +285,7 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
         return false;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();
     if (!list.WriteText(dialog.GetPathName().c_str())) {
-        ReportFile(dialog.GetPathName(), "The file cannot be saved.", GetErrorText(GetLastError()));
+        ReportFile(dialog.GetPathName(), "The file cannot be saved.");
         return false;
     }
     m_bListModified = false;
@@ -311,8 +309,10 @@ void CTWEasyPropManagerDoc::SaveSkinListBinary()
     if (dialog.DoModal() != IDOK)
         return;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();
-    if (!list.WriteBinary(dialog.GetPathName().c_str()))
-        return ReportFile(dialog.GetPathName(), "The file cannot be saved.", GetErrorText(GetLastError()));
+    if (!list.WriteBinary(dialog.GetPathName().c_str())) {
+        ReportFile(dialog.GetPathName(), "The file cannot be saved.");
+        return;
+    }
     const auto nSkins = std::count_if(list.m_vecLine.begin(), list.m_vecLine.end(), [](const auto& line) { return !line.bGroup; });
     AfxMessageBox(('[' + dialog.GetFileName() + "] " + std::to_string(nSkins) + "개의 데이터를 저장하였습니다.").c_str());
 }

@@ -70,6 +70,3 @@ private:
     bool m_bListModified = false;
     CPropPreview m_Preview;
 };
-
-/// Name and reason.
-void ReportFile(const CString& strPath, const char* szWhat, const CString& strReason);

@@ -325,7 +325,7 @@ bool CTwWaterList::ExportVrml(const CString& strFolder) const
             strText += WriteVrmlPiece(&ribbon[n], static_cast<int>(n / 2));
         char szName[32];
         snprintf(szName, sizeof szName, "Water_%02d.wrl", static_cast<int>(i));
-        if (!SaveTextReport((strFolder + szName).c_str(), strText))
+        if (!SaveTextFile((strFolder + szName).c_str(), strText))
             return false;
     }
     return true;

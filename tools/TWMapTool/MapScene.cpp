@@ -2,6 +2,7 @@
 #include "3ddevice.h"
 #include "ColorTools.h"
 #include "CurrentFolder.h"
+#include "MapPicture.h"
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "twcamera.h"
@@ -12,9 +13,9 @@
 
 namespace {
 
-constexpr float NEAR_PLANE = 100, FAR_PLANE = 10000000, NO_FOG = 9000000;
+constexpr float NEAR_PLANE = 100;
 constexpr int QUARTER_TURN = 256, HALF_TURN = 512;
-constexpr int SKY_SKIN = 2999, UNIT_MARKER_SKIN = 2998;   // props have the slots of their type ids
+constexpr int UNIT_MARKER_SKIN = 2998;   // props have the slots of their type ids
 constexpr int BLEND_SIZE = 512;
 constexpr DWORD DYNAMIC = 0x200;
 constexpr const char* FIRST_BLEND = "Blend.dds";
@@ -27,10 +28,7 @@ CString GetLayerFolder() { return CString(Kernel().GetCurrentDirectory()) + "dat
 
 bool CTwMapScene::SetWindow(HWND hWnd, int nWidth, int nHeight)
 {
-    const bool bFirst = !Kernel().IsInitialized();
-    const HRESULT nResult =
-        bFirst ? Kernel().Initialize(hWnd, nWidth, nHeight, true, false) : Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
-    if (FAILED(nResult))
+    if (!SetEngineWindow(hWnd, nWidth, nHeight))
         return false;
     m_ViewSize = {nWidth, nHeight};
     ApplyFarPlane();   // takes the window's proportions
@@ -52,9 +50,7 @@ void CTwMapScene::Build(const char* szFolder)
     TWFileManager& map = m_Doc.m_Map;
     m_Doc.m_Grid.Create(&map.m_Height);
     LoadBlendTexture(szFolder);
-    const char* szTextures[std::size(map.m_szLayer)];
-    std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
-    m_Doc.m_Grid.CreateWorld(szTextures, nullptr, map.m_vecColor.data(), map.m_vecAttr.data());
+    m_Doc.m_Grid.CreateWorld(map);
     if (const CString strError = ReloadTerrainTexture(); !strError.empty())
         CTWMapToolApp::Get().m_Errors.push_back(strError);
 
@@ -155,13 +151,7 @@ void CTwMapScene::LoadSky()
 {
     if (m_nSky != -1)
         Kernel().DeleteObject(std::exchange(m_nSky, -1));
-    Kernel().DestroySkin(SKY_SKIN);
-    const char* szSky = m_Doc.m_Map.GetSkySkin();
-    if (!szSky)
-        return;
-    const CurrentFolder folder(CString(Kernel().GetCurrentDirectory()) + "Data\\Sky\\");
-    Kernel().LoadSkin(SKY_SKIN, szSky);
-    m_nSky = Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN);
+    m_nSky = CreateSky(m_Doc.m_Map.GetSkySkin());
 }
 
 void CTwMapScene::LoadBillboards() { m_Doc.m_Props.LoadBillboards(m_Doc.m_Map.GetBillboardTexture()); }
@@ -203,7 +193,7 @@ void CTwMapScene::ApplyFog()
     const TWEnvironment& environment = m_Doc.m_Map.m_Env;
     if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera)) {
         pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
-        pCamera->SetViewRange(m_bFogRange ? environment.fFogStart : NO_FOG, m_bFogRange ? environment.fFogEnd : NO_FOG);
+        pCamera->SetViewRange(m_bFogRange ? environment.fFogStart : noFog, m_bFogRange ? environment.fFogEnd : noFog);
     }
     m_Doc.InvalidateEditView();
 }
@@ -211,7 +201,7 @@ void CTwMapScene::ApplyFog()
 void CTwMapScene::ApplyFarPlane()
 {
     if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera))
-        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Doc.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : FAR_PLANE);
+        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Doc.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : farthestPlane);
     m_Doc.InvalidateEditView();
 }
 
@@ -219,9 +209,7 @@ void CTwMapScene::ApplyIntensities()
 {
     if (!Kernel().IsInitialized())
         return;
-    Kernel().SetSceneIntensity(m_Doc.m_Map.m_Env.fSceneIntensity);
-    Kernel().SetGlowIntensity(m_Doc.m_Map.m_Env.fGlowIntensity);
-    Kernel().SetHighlightIntensity(m_Doc.m_Map.m_Env.fHighlightIntensity);
+    SetIntensities(m_Doc.m_Map.m_Env);
     m_Doc.InvalidateEditView();
 }
 
@@ -300,15 +288,7 @@ void CTwMapScene::Render()
         Kernel().UpdateObject(m_nUnitMarker, &m_UnitMarker.GetMatrix());
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
     DrawEngineScene();
-
-    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
-    Kernel().GetCamera(m_nCamera)->UpdateFrustum();
-    Kernel().GetDevice()->BeginScene();
-    DrawOverlays();
-    Kernel().GetDevice()->EndScene();
-    Kernel().DrawDebugTexts();
-    Kernel().Present();
-    Kernel().ResetDeviceStates();
+    FinishPicture(m_nCamera, [this] { DrawOverlays(); });
 }
 
 void CTwMapScene::DrawOverlays() const
@@ -450,8 +430,8 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     // Above every mountain, yet no higher than needed: distant ground is drawn coarsely.
     for (const short nHeight : map.vecHeight)
         m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, nHeight + fTallestProp + fNear);
-    pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, FAR_PLANE);
-    pCamera->SetViewRange(NO_FOG, NO_FOG);
+    pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, farthestPlane);
+    pCamera->SetViewRange(noFog, noFog);
     m_Doc.m_Props.ClearSelection();
     PlaceObjects();
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);

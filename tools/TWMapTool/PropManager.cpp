@@ -626,7 +626,7 @@ bool TWPropManager::WriteModelList(const char* szPath) const
             strLines += szLine;
             ++nLines;
         }
-    return SaveTextReport(szPath, std::to_string(nLines) + "\n" + strLines);
+    return SaveTextFile(szPath, std::to_string(nLines) + "\n" + strLines);
 }
 
 // Drawing

@@ -4,6 +4,7 @@
 #include "TWMapEditView.h"
 #include "TWMapTool.h"
 #include "TWMapToolView.h"
+#include "filereport.h"
 #include "twfilestream.h"
 #include "wintext.h"
 #include <algorithm>
@@ -115,10 +116,8 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     SetBlendName(szPath);
     CollectRecords();
     bool bWritten = false;
-    if (!TwSaveStream(szPath, [&](CTwDataStream& stream) { bWritten = m_Map.WriteMap(stream); }) || !bWritten) {
-        AfxMessageBox((CString(szPath) + "\nThe map cannot be saved.\n" + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
-        return false;
-    }
+    if (!TwSaveStream(szPath, [&](CTwDataStream& stream) { bWritten = m_Map.WriteMap(stream); }) || !bWritten)
+        return ReportFile(szPath, "The map cannot be saved.");
     bool bSaved = m_Map.ExportNavigation(szPath);
     const CString strFolder(szPath, TwGetFileName(szPath));
     bSaved &= m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str());

@@ -4,6 +4,7 @@
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "TextReport.h"
+#include "filereport.h"
 #include "twfilestream.h"
 #include "twobjectmessages.h"
 
@@ -12,11 +13,6 @@ static CString ChooseFile(bool bOpen, const char* szExtension, const char* szNam
     const UINT nFlags = OFN_HIDEREADONLY | (bOpen ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT);
     CFileDialog dialog(bOpen, szExtension, szName, nFlags, szFilter, AfxGetMainWnd());
     return dialog.DoModal() == IDOK ? dialog.GetPathName() : "";
-}
-
-static void ReportFailure(const CString& strPath, const char* szWhat)
-{
-    AfxMessageBox((strPath + '\n' + szWhat + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
 }
 
 // Terrain
@@ -33,7 +29,7 @@ void CTWMapToolDoc::OnSaveTerrain()
     CollectRecords();
     bool bWritten = false;
     if (!TwSaveStream(strPath.c_str(), [&](CTwDataStream& stream) { bWritten = m_Map.WriteTerrain(stream); }) || !bWritten)
-        ReportFailure(strPath, "Error : Terrain file does not create.");
+        ReportFile(strPath, "Error : Terrain file does not create.");
     else
         m_Blend.SaveToFile((CString(strPath.c_str(), TwGetFileName(strPath.c_str())) + m_Map.m_szLayer[5]).c_str());
     SetBlendName(strMapBlend.c_str());   // the map's own texture stays beside the map
@@ -45,8 +41,10 @@ void CTWMapToolDoc::OnLoadTerrain()
     if (strPath.empty())
         return;
     CTwFileStream stream(strPath.c_str(), 1);
-    if (!stream.IsValid())
-        return ReportFailure(strPath, "The file cannot be opened.");
+    if (!stream.IsValid()) {
+        ReportFile(strPath, "The file cannot be opened.");
+        return;
+    }
     CollectRecords();   // areas, troops and paths stay
     TWFileManager map = m_Map;
     if (!map.ReadTerrain(stream)) {
@@ -71,8 +69,10 @@ void CTWMapToolDoc::OnImportSet()
     if (strPath.empty())
         return;
     CTwFileStream stream(strPath.c_str(), 1);
-    if (!stream.IsValid())
-        return ReportFailure(strPath, "The file cannot be opened.");
+    if (!stream.IsValid()) {
+        ReportFile(strPath, "The file cannot be opened.");
+        return;
+    }
     constexpr int nWithGlow = 102;
     char szSky[260] = "";
     TWEnvironment& environment = m_Map.m_Env;
@@ -106,7 +106,7 @@ void CTWMapToolDoc::OnExportProps()
     if (m_Props.WriteModelList(strPath.c_str()))
         AfxMessageBox(EXPORTED, MB_ICONINFORMATION);
     else
-        ReportFailure(strPath, "The file cannot be saved.");
+        ReportFile(strPath, "The file cannot be saved.");
 }
 
 void CTWMapToolDoc::OnExportTerrain()
@@ -119,7 +119,7 @@ void CTWMapToolDoc::OnExportTerrain()
     if (text.Write(strPath.c_str()))
         AfxMessageBox(EXPORTED, MB_ICONINFORMATION);
     else
-        ReportFailure(strPath, "The file cannot be saved.");
+        ReportFile(strPath, "The file cannot be saved.");
 }
 
 // Reports
@@ -130,10 +130,10 @@ static void ShowReport(const CString& strText)
     const CString strPath = ChooseFile(false, "txt", "", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
     if (strPath.empty())
         return;
-    if (SaveTextReport(strPath.c_str(), strText))
+    if (SaveTextFile(strPath.c_str(), strText))
         ShowTextReport(strPath.c_str());
     else
-        ReportFailure(strPath, "The file cannot be saved.");
+        ReportFile(strPath, "The file cannot be saved.");
 }
 
 constexpr const char* NO_PROPS = "오브젝트들이 존재하지 않습니다.";

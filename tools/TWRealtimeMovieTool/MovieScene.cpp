@@ -3,6 +3,7 @@
 #include "ColorTools.h"
 #include "CurrentFolder.h"
 #include "MainFrm.h"
+#include "MapPicture.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "twcamera.h"
 #include "twlodworld.h"
@@ -12,8 +13,7 @@
 
 namespace {
 
-constexpr float NEAR_PLANE = 10, FAR_PLANE = 10000000, NO_FOG = 9000000;
-constexpr int SKY_SKIN = 2999;   // props have the slots of their type ids
+constexpr float NEAR_PLANE = 10;
 constexpr int BLEND_SIZE = 512;
 constexpr DWORD DYNAMIC = 0x200;
 
@@ -115,10 +115,7 @@ bool CMovieScene::PickTerrain(POINT point, D3DXVECTOR3& vPoint) const
 
 bool CMovieScene::SetWindow(HWND hWnd, int nWidth, int nHeight)
 {
-    const bool bFirst = !Kernel().IsInitialized();
-    const HRESULT nResult =
-        bFirst ? Kernel().Initialize(hWnd, nWidth, nHeight, true, false) : Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
-    if (FAILED(nResult))
+    if (!SetEngineWindow(hWnd, nWidth, nHeight))
         return false;
     Kernel().CreateUIBase();   // fades are drawn with it
     m_ViewSize = {nWidth, nHeight};
@@ -133,14 +130,11 @@ void CMovieScene::Build()
     m_fDefaultFOV = GetFieldOfView();
     m_Light = m_Doc.m_Map.m_File.m_Light;
     LoadTerrain();
-    LoadSky();
+    m_nSky = CreateSky(m_Doc.m_Map.m_File.GetSkySkin());
     m_Doc.m_Map.CreatePropObjects();
     ResetCamera();
     ApplyView();
-    const TWEnvironment& environment = m_Doc.m_Map.m_File.m_Env;
-    Kernel().SetSceneIntensity(environment.fSceneIntensity);
-    Kernel().SetGlowIntensity(environment.fGlowIntensity);
-    Kernel().SetHighlightIntensity(environment.fHighlightIntensity);
+    SetIntensities(m_Doc.m_Map.m_File.m_Env);
 }
 
 void CMovieScene::Release()
@@ -168,10 +162,8 @@ void CMovieScene::LoadTerrain()
     if (m_nBlend == -1)
         m_nBlend = Kernel().CreateTexture(BLEND_SIZE, BLEND_SIZE, 1, DYNAMIC, D3DFMT_A8R8G8B8);
     Kernel().SetTextureName(m_nBlend, szBlend);   // under which the terrain finds it
-    const char* szTextures[std::size(map.m_szLayer)];
-    std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
     m_Doc.m_Grid.Create(&map.m_Height);
-    m_Doc.m_Grid.CreateWorld(szTextures, nullptr, map.m_vecColor.data(), map.m_vecAttr.data());
+    m_Doc.m_Grid.CreateWorld(map);
 
     const char* szLightMap = map.GetLightMapTexture();
     const CurrentFolder folder(strMaps);
@@ -182,17 +174,6 @@ void CMovieScene::LoadTerrain()
     }
 }
 
-void CMovieScene::LoadSky()
-{
-    Kernel().DestroySkin(SKY_SKIN);
-    const char* szSky = m_Doc.m_Map.m_File.GetSkySkin();
-    if (!szSky)
-        return;
-    const CRMFolder data("Data"), folder("Sky");
-    if (Kernel().LoadSkin(SKY_SKIN, szSky) == SKY_SKIN)
-        m_nSky = Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN);
-}
-
 void CMovieScene::ApplyView()
 {
     CTwCamera* pCamera = GetCamera();
@@ -200,9 +181,9 @@ void CMovieScene::ApplyView()
         return;
     const TWEnvironment& environment = m_Doc.m_Map.m_File.m_Env;
     const bool bFog = (m_bFog || m_Doc.IsPlaying()) && environment.fFogEnd > environment.fFogStart;
-    pCamera->SetNearFar(NEAR_PLANE, FAR_PLANE);
+    pCamera->SetNearFar(NEAR_PLANE, farthestPlane);
     pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
-    pCamera->SetViewRange(bFog ? environment.fFogStart : NO_FOG, bFog ? environment.fFogEnd : NO_FOG);
+    pCamera->SetViewRange(bFog ? environment.fFogStart : noFog, bFog ? environment.fFogEnd : noFog);
 
     static const float none[4] = {0, 0, 0, 1};
     const bool bLight = m_Doc.m_Bridge.m_bLight;
@@ -261,15 +242,7 @@ void CMovieScene::Draw(int nFrame)
     Kernel().UpdateFrame();
     Kernel().PhysicsStep();
     Kernel().Render();
-
-    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
-    GetCamera()->UpdateFrustum();
-    Kernel().GetDevice()->BeginScene();
-    DrawOverlays();
-    Kernel().GetDevice()->EndScene();
-    Kernel().DrawDebugTexts();
-    Kernel().Present();
-    Kernel().ResetDeviceStates();
+    FinishPicture(m_nCamera, [this] { DrawOverlays(); });
 }
 
 void CMovieScene::DrawOverlays() const

@@ -53,7 +53,6 @@ public:
 
 private:
     void LoadTerrain();
-    void LoadSky();
     void PlaceObjects(int nFrame);
     void HideNearCameras() const;
     void DrawOverlays() const;

@@ -3,6 +3,7 @@
 #include "MainFrm.h"
 #include "QmPhysicsLoader.h"
 #include "TextReport.h"
+#include "filereport.h"
 #include "resource.h"
 #include "twfileio.h"
 #include "twfilestream.h"
@@ -129,10 +130,8 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
 {
     void* pData = nullptr;
     DWORD nSize = 0;
-    if (FAILED(LoadFile(szPath, &pData, &nSize))) {
-        ShowFileError(szPath, GetErrorText(GetLastError()));
-        return false;
-    }
+    if (FAILED(LoadFile(szPath, &pData, &nSize)))
+        return ReportFile(szPath, "The file cannot be opened.");
     const std::unique_ptr<void, void (*)(void*)> owner(pData, TwFreeFileData);
     CTwMemoryStream stream(pData, nSize);
     m_Player.Stop();
@@ -182,17 +181,15 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
 bool CTWRealtimeMovieToolDoc::OnSaveDocument(const char* szPath)
 {
     SyncAreasToMovie();
-    if (!TwSaveStream(szPath, [this](CTwDataStream& stream) { m_pKernel->SaveMovie(&stream); })) {
-        ShowFileError(szPath, CString("The movie cannot be saved.\n") + GetErrorText(GetLastError()));
-        return false;
-    }
+    if (!TwSaveStream(szPath, [this](CTwDataStream& stream) { m_pKernel->SaveMovie(&stream); }))
+        return ReportFile(szPath, "The movie cannot be saved.");
     m_Bridge.GetMovie()->SetDataPath(GetStartFolder().c_str(), szPath);
     const CString strPages = WithExtension(szPath, "twpd");
     const bool bPages =
         TwSaveStream(strPages.c_str(), [this](CTwDataStream& stream) { m_Pages.Save(stream, CTWRTMEngineBridge::GetRecordName); });
     SetModifiedFlag(!bPages);
     if (!bPages)
-        ShowFileError(strPages, CString("An error occurred while saving Page Data.\n") + GetErrorText(GetLastError()));
+        ReportFile(strPages, "An error occurred while saving Page Data.");
     return true;
 }
 

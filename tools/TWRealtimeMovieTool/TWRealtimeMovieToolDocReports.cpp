@@ -1,6 +1,7 @@
 #include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "TextReport.h"
+#include "filereport.h"
 #include "twfilestream.h"
 #include "winsystem.h"
 #include <cstdarg>
@@ -25,10 +26,10 @@ CString Format(const char* szFormat, ...)
 void ShowReport(const char* szFile, const CString& strText)
 {
     const CString strPath = GetStartFolder() + '\\' + szFile;
-    if (SaveTextReport(strPath.c_str(), strText))
+    if (SaveTextFile(strPath.c_str(), strText))
         ShowTextReport(strPath.c_str());
     else
-        AfxMessageBox((strPath + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+        ReportFile(strPath, "The file cannot be saved.");
 }
 
 CString DescribeObject(const CRMObject& object)
@@ -91,7 +92,7 @@ void CTWRealtimeMovieToolDoc::OnExportTerrain()
     if (grid.Write(files.GetPathName().c_str()))
         AfxMessageBox("지형 정보를 외부 파일로 생성하였습니다.");
     else
-        AfxMessageBox((files.GetPathName() + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+        ReportFile(files.GetPathName(), "The file cannot be saved.");
 }
 
 // Lights and areas, to carry them from one movie to another
@@ -106,7 +107,7 @@ void CTWRealtimeMovieToolDoc::OnSaveLights()
         m_Bridge.GetMovie()->SaveAreas(&stream);
     });
     if (!bSaved)
-        AfxMessageBox((GetLightFile() + '\n' + GetErrorText(GetLastError())).c_str(), MB_ICONWARNING);
+        ReportFile(GetLightFile(), "The file cannot be saved.");
 }
 
 void CTWRealtimeMovieToolDoc::OnLoadLights()

@@ -13,6 +13,7 @@
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
 #include "WindowTools.h"
+#include "filereport.h"
 #include "resource.h"
 #include "tpGrammer.h"
 #include <algorithm>
@@ -57,7 +58,7 @@ static void ReportUnsaved(const char* szPath)
     const CString strReason = damaged == tpGrammer::s_damaged.end()
                                   ? GetErrorText(GetLastError())
                                   : "Line " + std::to_string(damaged->second) + " cannot be read. It has to be repaired first.";
-    AfxMessageBox((CString(szPath) + "\nThe file cannot be saved.\n" + strReason).c_str(), MB_OK | MB_ICONWARNING);
+    ReportFile(szPath, "The file cannot be saved.", strReason);
 }
 
 CTwUiToolDoc::CTwUiToolDoc() : m_strFile(NO_FILE) { tpGrammer::s_pfnSaveFailed = ReportUnsaved; }

@@ -1,5 +1,7 @@
 #include "TerrainPatchGrid.h"
 #include "3ddevice.h"
+#include "CurrentFolder.h"
+#include "TWFileManager.h"
 #include "intbox3frustum.h"
 #include "twkernel.h"
 #include "twlodworld.h"
@@ -101,14 +103,13 @@ void CTwTerrainPatchGrid::Destroy()
     *this = {};
 }
 
-void CTwTerrainPatchGrid::CreateWorld(const char* const szTextures[6], const char* szLightMap, const DWORD* pColors,
-                                      const DWORD* pAttributes)
+void CTwTerrainPatchGrid::CreateWorld(const TWFileManager& map)
 {
-    Kernel().ChangeDirectory("Data");
-    Kernel().ChangeDirectory("Map");
-    Kernel().CreateWorld(m_pMap->nCellsX, m_pMap->nCellsZ, m_pMap->vecHeight.data(), szTextures, szLightMap, pColors, pAttributes);
-    Kernel().ChangeDirectory("..");
-    Kernel().ChangeDirectory("..");
+    const CurrentFolder folder(std::string(Kernel().GetCurrentDirectory()) + "Data\\Map\\");
+    const char* szTextures[std::size(map.m_szLayer)];
+    std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
+    Kernel().CreateWorld(m_pMap->nCellsX, m_pMap->nCellsZ, m_pMap->vecHeight.data(), szTextures, nullptr, map.m_vecColor.data(),
+                         map.m_vecAttr.data());
 }
 
 /// A corner between two patches belongs to both.

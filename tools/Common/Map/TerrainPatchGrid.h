@@ -6,6 +6,8 @@
 #include "d3d9.h"
 #include "twcomptr.h"
 
+class TWFileManager;
+
 /// A point on the terrain, and the cell, corner or half-cell there; -1: none was hit.
 struct TwTerrainHit
 {
@@ -46,8 +48,9 @@ public:
     void Destroy();   // the engine's terrain too
     bool IsEmpty() const { return m_Patches.empty(); }
 
-    /// Makes the engine's terrain. Textures are found in "Data\Map" unless they are loaded already; the arrays must stay.
-    void CreateWorld(const char* const szTextures[6], const char* szLightMap, const DWORD* pColors, const DWORD* pAttributes);
+    /// Makes the engine's terrain, without a light map. Textures are found in "Data\Map" unless they are loaded already; the map's
+    /// colours and attributes must stay.
+    void CreateWorld(const TWFileManager& map);
 
     // After a change of the corners from (x0, z0) to (x1, z1), which may lie outside.
     void RefreshHeights(int x0, int z0, int x1, int z1);

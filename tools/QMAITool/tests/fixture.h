@@ -1,37 +1,26 @@
 #pragma once
 #include "QmSOXFile.h"
-#include "guitest.h"
+#include "testing/toolfixture.h"
 #include "twfilestream.h"
-#include <filesystem>
 
 /// A start folder with the game's own scripts and a small unit table.
-class StartFolder
+class StartFolder : public ToolFixture
 {
-public:
+protected:
     StartFolder()
     {
-        std::string path = std::filesystem::temp_directory_path() / "qmaitoolXXXXXX";
-        m_Path = mkdtemp(path.data());
-        std::filesystem::create_directories(m_Path / "Data/SOX");
-        std::filesystem::copy(SOURCE_DIR "/data/AI", m_Path / "Data/AI", std::filesystem::copy_options::recursive);
+        std::filesystem::create_directories(Linux("Data/SOX"));
+        std::filesystem::copy(SOURCE_DIR "/data/AI", Linux("Data/AI"), std::filesystem::copy_options::recursive);
         for (const char* szHeader : {"AIDef.h", "AnimType.h"})
-            std::filesystem::copy(std::filesystem::path(SOURCE_DIR "/data") / szHeader, m_Path / "Data" / szHeader);
+            std::filesystem::copy(std::filesystem::path(SOURCE_DIR "/data") / szHeader, Linux("Data") + '/' + szHeader);
         CQmSOXFile table;
         table.AddColumn("name", SOX_CELL::TEXT);
         int nKey = 0;
         for (const char* szUnit : {"Spearman", "Archer", "Slinger"})
             table.AddRow(++nKey, {szUnit});
-        CTwFileStream stream(GetPath("Data\\SOX\\CharData.sox").c_str(), 4);
+        CTwFileStream stream(Drive("Data/SOX/CharData.sox").c_str(), 4);
         table.Save(stream);
     }
-    ~StartFolder() { std::filesystem::remove_all(m_Path); }
-    StartFolder(const StartFolder&) = delete;
-    StartFolder& operator=(const StartFolder&) = delete;
-
-    std::string GetPath(const char* szFile = "") const { return ToDrivePath(m_Path.string()) + '\\' + szFile; }
-
-private:
-    std::filesystem::path m_Path;
 };
 
 inline std::string ReadText(const std::string& strPath)

@@ -1,14 +1,13 @@
 #include "AIToolData.h"
 #include "fixture.h"
-#include <fstream>
 
 /// A unit "Spearman" in a folder with one more function, which has a parameter of each type.
-class Script : public testing::Test
+class Script : public StartFolder
 {
 protected:
     Script()
     {
-        std::filesystem::current_path(ToLinuxPath(m_Folder.GetPath().c_str()));
+        std::filesystem::current_path(m_Folder);
         std::ofstream("Data/AI/Unit/Function/All.ai_func") << R"(
 AI_DESCRIPTION
     "Two lines," bare
@@ -22,7 +21,6 @@ AI_FUNCTION_PARAMETER n 0 f 1 c 2 s 3 v 4 p 5 b 6 r 7 AI_FUNCTION_PARAMETER_END
     void Write(const char* szText) { std::ofstream("Data/AI/Unit/Spearman_Test.ai") << szText; }
     std::string Read() { return ReadText(".\\Data\\AI\\Unit\\Spearman_Test.ai"); }
 
-    StartFolder m_Folder;
     CAIUnitData m_Unit{"Spearman"};
     CAIElementData m_Element{&m_Unit};
 };

@@ -3,11 +3,9 @@
 #include "toolkit.h"
 
 /// Finds rows of the panes by their texts.
-class ToolTest : public testing::Test
+class ToolTest : public StartFolder
 {
 protected:
-    HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
-
     POINT GetTreeRow(HWND hTree, const char* szText)
     {
         return m_pProgram->Run([=]() -> POINT {
@@ -27,16 +25,11 @@ protected:
         const POINT at = GetTreeRow(hTree, szText);
         m_pProgram->Click(hTree, at.x, at.y);
     }
-
-    void Start() { m_pProgram = std::make_unique<GuiProgram>("", m_Folder.GetPath().c_str()); }
-
-    StartFolder m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
 };
 
 TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
 {
-    Start();
+    Launch();
     GuiProgram& program = *m_pProgram;
     const HWND hUnits = GetControl(ID_PANE_CHAR_LIST, IDC_TREE);
     const HWND hElements = GetControl(ID_PANE_AI_SETTING, IDC_TREE);
@@ -72,7 +65,7 @@ TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
 
 TEST_F(ToolTest, AsksBeforeChangesAreLost)
 {
-    Start();
+    Launch();
     GuiProgram& program = *m_pProgram;
     const HWND hMain = program.Main();
     ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Archer");
@@ -104,7 +97,7 @@ TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
     const auto findPane = [](UINT nID) { return static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager()->FindPane(nID); };
     for (const bool bSecond : {false, true}) {
         m_pProgram.reset();
-        Start();
+        Launch();
         m_pProgram->Main();
         m_pProgram->Run([&] {
             EXPECT_EQ(findPane(ID_PANE_DESCRIPTION)->IsFloating(), bSecond);
@@ -117,7 +110,7 @@ TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
 
 TEST_F(ToolTest, DialogsFit)
 {
-    Start();
+    Launch();
     m_pProgram->Main();
     ExpectDialogsFit(*m_pProgram);
 }

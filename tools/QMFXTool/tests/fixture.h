@@ -2,32 +2,19 @@
 #include "FXToolManager.h"
 #include "FXToolScene.h"
 #include "GridScrollView.h"
-#include "guitest.h"
 #include "resource.h"
-#include <filesystem>
-#include <fstream>
+#include "testing/toolfixture.h"
 
 /// The tool in a start folder that holds the game's effects.
-class EffectTool : public testing::Test
+class EffectTool : public ToolFixture
 {
 protected:
-    EffectTool()
-    {
-        std::string path = std::filesystem::temp_directory_path() / "effecttoolXXXXXX";
-        m_Folder = mkdtemp(path.data());
-        std::filesystem::create_directories(m_Folder / "data");
-        for (const char* szPart : {"data/FX", "data/Material", "fxc.exe"})
-            std::filesystem::copy(std::filesystem::path(RUN_DIR) / szPart, m_Folder / szPart, std::filesystem::copy_options::recursive);
-    }
-    ~EffectTool() override
-    {
-        Stop();
-        std::filesystem::remove_all(m_Folder);
-    }
+    EffectTool() { AddParts({"data/FX", "data/Material", "fxc.exe"}); }
+    ~EffectTool() override { Stop(); }
 
     void Start(const char* szCommandLine = "")
     {
-        m_pProgram = std::make_unique<GuiProgram>(szCommandLine, ToDrivePath(m_Folder.string()).c_str());
+        Launch(szCommandLine);
         m_pProgram->Main();
         m_pProgram->Boxes();   // of the program before
     }
@@ -46,8 +33,6 @@ protected:
         m_pProgram->ChooseFile(strPath.c_str());
         m_pProgram->Command(nCommand);
     }
-
-    HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
 
     /// Clicks the row at the end of the path, as "fire/Point Light 1/Position", after the rows above it were opened. Gives the place.
     POINT ClickRow(HWND hTree, const std::string& strPath)
@@ -87,20 +72,4 @@ protected:
     {
         return *Manager().GetFirstEffectObject()->GetToolElement(nElement)->GetTable(nTable);
     }
-
-    std::filesystem::path m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
 };
-
-inline POINT Middle(const RECT& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
-
-inline std::string ReadBytes(const CString& strPath)
-{
-    std::ifstream file(ToLinuxPath(strPath.c_str()), std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-inline void WriteBytes(const CString& strPath, const std::string& strBytes)
-{
-    std::ofstream(ToLinuxPath(strPath.c_str()), std::ios::binary) << strBytes;
-}

@@ -2,25 +2,17 @@
 #include "TWAttrEditView.h"
 #include "TWEasyPropManagerDoc.h"
 #include "TWEasyPropManagerView.h"
-#include "guitest.h"
 #include "resource.h"
-#include <filesystem>
-#include <fstream>
+#include "testing/toolfixture.h"
 
 /// The tool in a start folder with the props of the starter data, whose skin list is open.
-class PropTool : public testing::Test
+class PropTool : public ToolFixture
 {
 protected:
     PropTool()
     {
-        std::string path = std::filesystem::temp_directory_path() / "proptoolXXXXXX";
-        m_Folder = mkdtemp(path.data());
-        for (const char* szPart : {"Material", "prop", "particle", "blank.dds"}) {
-            std::filesystem::create_directories(m_Folder / "data");
-            std::filesystem::copy(std::filesystem::path(RUN_DIR "/data") / szPart, m_Folder / "data" / szPart,
-                                  std::filesystem::copy_options::recursive);
-        }
-        Start();
+        AddParts({"data/Material", "data/prop", "data/particle", "data/blank.dds"});
+        Launch();
         m_pProgram->Top("Skin 패스 설정");
         m_pProgram->Key(VK_RETURN);   // the folder that it proposes
         WaitForWindow();
@@ -28,19 +20,8 @@ protected:
         EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>{"기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다."});
         m_hTree = m_pProgram->Run([] { return CMainFrame::GetTree()->m_hWnd; });
     }
-    ~PropTool() override
-    {
-        Stop();
-        std::filesystem::remove_all(m_Folder);
-    }
+    ~PropTool() override { Stop(); }
 
-    void Start() { m_pProgram = std::make_unique<GuiProgram>("", ToDrivePath(m_Folder.string()).c_str()); }
-    void WaitForWindow()
-    {
-        const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
-    }
     /// Ends the program without saving.
     void Stop()
     {
@@ -50,11 +31,6 @@ protected:
     }
 
     CString GetPath(const char* szFile) const { return m_pProgram->GetFolder() + "\\data\\prop\\" + szFile; }
-    CString Read(const CString& strPath) const
-    {
-        std::ifstream file(ToLinuxPath(strPath.c_str()), std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
     void OpenList(const char* szFile)
     {
         m_pProgram->ChooseFile(GetPath(szFile).c_str());
@@ -103,8 +79,6 @@ protected:
         return strCells;
     }
 
-    std::filesystem::path m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
     HWND m_hTree = nullptr;
 };
 
@@ -146,8 +120,8 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
 {
     GuiProgram& program = *m_pProgram;
     SaveList("Same.txt");
-    EXPECT_EQ(Read(GetPath("Same.txt")), Read(GetPath("SkinList.txt")));
-    EXPECT_NE(Read(program.GetFolder() + "\\UnusedProps.txt").find("** Prop"), CString::npos);
+    EXPECT_EQ(ReadBytes(GetPath("Same.txt")), ReadBytes(GetPath("SkinList.txt")));
+    EXPECT_NE(ReadBytes(program.GetFolder() + "\\UnusedProps.txt").find("** Prop"), CString::npos);
 
     const POINT from = GetRow("Tent.skin"), to = GetRow("Rocks");
     program.Drag(m_hTree, {from, {from.x + 8, from.y - 8}, to});
@@ -156,7 +130,7 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
     program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
     program.Boxes();
     SaveList("Moved.txt");
-    const CString strMoved = Read(GetPath("Moved.txt"));
+    const CString strMoved = ReadBytes(GetPath("Moved.txt"));
     const size_t nTent = strMoved.find("9,Tent.skin,0,0,0.000000,0,0,0,0,0,-1,1,-1,1,0,,\r\n");
     EXPECT_NE(nTent, CString::npos) << strMoved;
     EXPECT_LT(nTent, strMoved.find(";Plants,0"));
@@ -165,8 +139,8 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
     program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
     program.Boxes();
     SaveList("Fewer.txt");
-    EXPECT_EQ(Read(GetPath("Fewer.txt")).substr(0, 4), "18\r\n");   // three skins have gone with their group
-    EXPECT_NE(Read(program.GetFolder() + "\\UnusedProps.txt").find("Banner.skin"), CString::npos);
+    EXPECT_EQ(ReadBytes(GetPath("Fewer.txt")).substr(0, 4), "18\r\n");   // three skins have gone with their group
+    EXPECT_NE(ReadBytes(program.GetFolder() + "\\UnusedProps.txt").find("Banner.skin"), CString::npos);
     EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); }), 8);   // the fence's
     program.Boxes();
 }
@@ -199,7 +173,7 @@ TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
     program.Type("1");
     program.Key(VK_ESCAPE);
     SaveList("Changed.txt");
-    const CString strList = Read(GetPath("Changed.txt"));
+    const CString strList = ReadBytes(GetPath("Changed.txt"));
     EXPECT_NE(strList.find("15,Crate.skin,2,0,0.000000,1,0,0,0,0,16,0,1,2,0,불꽃.tfx,\r\n"), CString::npos) << strList;
     EXPECT_NE(strList.find("16,Crate_BR.skin,0,"), CString::npos);
     program.Boxes();
@@ -217,13 +191,13 @@ TEST_F(PropTool, SaysWhichFileItCannotReadOrWrite)
     EXPECT_EQ(boxes[1].find(GetPath("Broken.twattr")), 0u) << boxes[1];
     EXPECT_NE(program.Run([] { return GetCells("Tent.skin"); }), "");
 
-    const CString strOld = Read(GetPath("PropAttr.twattr"));
+    const CString strOld = ReadBytes(GetPath("PropAttr.twattr"));
     SetFileAttributesA(GetPath("PropAttr.twattr").c_str(), FILE_ATTRIBUTE_READONLY);
     program.Command(ID_FILE_SAVE);
     boxes = program.Boxes();
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_EQ(boxes[0].find(GetPath("PropAttr.twattr") + "\nThe file cannot be saved.\n"), 0u) << boxes[0];
-    EXPECT_EQ(Read(GetPath("PropAttr.twattr")), strOld);
+    EXPECT_EQ(ReadBytes(GetPath("PropAttr.twattr")), strOld);
     SetFileAttributesA(GetPath("PropAttr.twattr").c_str(), FILE_ATTRIBUTE_NORMAL);
 }
 
@@ -232,7 +206,7 @@ TEST_F(PropTool, KeepsItsPaneAndItsFolder)
     const auto findPane = [] { return static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager()->FindPane(ID_PANE_PROPS); };
     m_pProgram->Run([&] { findPane()->Float(true); });
     Stop();
-    Start();
+    Launch();
     WaitForWindow();   // it does not ask for the folder again
     EXPECT_TRUE(
         m_pProgram->Run([&] { return findPane()->IsFloating() && CMainFrame::GetTree() && CMainFrame::GetTree()->GetCount() == 1; }));

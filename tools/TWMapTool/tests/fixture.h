@@ -1,33 +1,25 @@
 #pragma once
 #include "MainFrm.h"
 #include "TWMapEditView.h"
-#include "guitest.h"
 #include "resource.h"
+#include "testing/toolfixture.h"
 #include <cmath>
-#include <filesystem>
-#include <fstream>
 
 /// The tool on a small map of its own, seen from above. Tests point at places of the map.
-class MapTool : public testing::Test
+class MapTool : public ToolFixture
 {
 protected:
     MapTool()
     {
-        std::string path = std::filesystem::temp_directory_path() / "maptoolXXXXXX";
-        m_Folder = mkdtemp(path.data());
-        std::filesystem::create_directories(m_Folder / "data");
+        std::filesystem::create_directory(Linux("data"));
         for (const auto& part : std::filesystem::directory_iterator(RUN_DIR "/data"))
             if (part.path().filename() != "char")
-                std::filesystem::create_directory_symlink(part.path(), m_Folder / "data" / part.path().filename());
-        std::filesystem::create_directory(m_Folder / "data/char");
-        std::filesystem::create_directory_symlink(RUN_DIR "/data/char/C_LS_SL1", m_Folder / "data/char/C_LS_SL1");
-        std::filesystem::create_directory(m_Folder / "maps");
+                std::filesystem::create_directory_symlink(part.path(), Linux("data/" + part.path().filename().string()));
+        std::filesystem::create_directory(Linux("data/char"));
+        std::filesystem::create_directory_symlink(RUN_DIR "/data/char/C_LS_SL1", Linux("data/char/C_LS_SL1"));
+        std::filesystem::create_directory(Linux("maps"));
     }
-    ~MapTool() override
-    {
-        Close();
-        std::filesystem::remove_all(m_Folder);
-    }
+    ~MapTool() override { Close(); }
 
     void Close()
     {
@@ -39,11 +31,8 @@ protected:
     void Start(const char* szMap = "")
     {
         Close();
-        m_pProgram = std::make_unique<GuiProgram>(szMap, ToDrivePath(m_Folder.string()).c_str());
-        const auto isReady = [] { return CMainFrame::Get() && CMainFrame::Get()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
-        ASSERT_TRUE(m_pProgram->Run(isReady));
+        Launch(szMap);
+        ASSERT_NO_FATAL_FAILURE(WaitForWindow());
         ASSERT_EQ(m_pProgram->Boxes(), std::vector<CString>());
         m_pProgram->Command(ID_TOP_CAMERA);
     }
@@ -81,7 +70,4 @@ protected:
     {
         return m_pProgram->Run([=] { return TerrainHeightAt(x, z, Doc().m_Map.m_Height); });
     }
-
-    std::filesystem::path m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
 };

@@ -2,37 +2,26 @@
 #include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "TWRealtimeMovieToolView.h"
-#include "guitest.h"
 #include "resource.h"
-#include <filesystem>
-#include <fstream>
+#include "testing/toolfixture.h"
 
 /// The tool on the starter data. Movies lie in the folder of its own.
-class MovieTool : public testing::Test
+class MovieTool : public ToolFixture
 {
 protected:
     MovieTool()
     {
-        std::string path = std::filesystem::temp_directory_path() / "movietoolXXXXXX";
-        m_Folder = mkdtemp(path.data());
-        std::filesystem::create_directories(m_Folder / "data");
+        std::filesystem::create_directory(Linux("data"));
         for (const auto& part : std::filesystem::directory_iterator(RUN_DIR "/data"))
-            std::filesystem::create_directory_symlink(part.path(), m_Folder / "data" / part.path().filename());
+            std::filesystem::create_directory_symlink(part.path(), Linux("data/" + part.path().filename().string()));
         Start();
     }
-    ~MovieTool() override
-    {
-        Stop();
-        std::filesystem::remove_all(m_Folder);
-    }
+    ~MovieTool() override { Stop(); }
 
     void Start(const char* szCommandLine = "")
     {
-        m_pProgram = std::make_unique<GuiProgram>(szCommandLine, ToDrivePath(m_Folder.string()).c_str());
-        const auto isReady = [] { return CMainFrame::Get() && CMainFrame::Get()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
-        ASSERT_TRUE(m_pProgram->Run(isReady));
+        Launch(szCommandLine);
+        ASSERT_NO_FATAL_FAILURE(WaitForWindow());
         ASSERT_EQ(m_pProgram->Boxes(), std::vector<CString>());
     }
     void Stop()
@@ -45,7 +34,4 @@ protected:
     static CTWRealtimeMovieToolDoc& Doc() { return *CTWRealtimeMovieToolDoc::Get(); }
     static CTwRealMovie& Movie() { return *CTWRTMEngineBridge::GetMovie(); }
     CString GetPath(const char* szFile) const { return m_pProgram->GetFolder() + '\\' + szFile; }
-
-    std::filesystem::path m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
 };

@@ -1,11 +1,5 @@
 #include "fixture.h"
 
-namespace {
-
-POINT Middle(const RECT& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
-
-}
-
 /// What a user does with mouse and keys, from the first actor to the saved movie.
 TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
 {

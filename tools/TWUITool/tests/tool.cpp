@@ -7,41 +7,23 @@
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
-#include "guitest.h"
 #include "resource.h"
-#include <filesystem>
-#include <fstream>
+#include "testing/toolfixture.h"
 
 /// The tool in a start folder with the interface of the starter data.
-class UiTool : public testing::Test
+class UiTool : public ToolFixture
 {
 protected:
-    UiTool()
-    {
-        std::string path = std::filesystem::temp_directory_path() / "uitoolXXXXXX";
-        m_Folder = mkdtemp(path.data());
-        for (const char* szPart : {"Material", "Interface", "Menu", "text", "particle", "blank.dds"}) {
-            std::filesystem::create_directories(m_Folder / "data");
-            std::filesystem::copy(std::filesystem::path(RUN_DIR "/data") / szPart, m_Folder / "data" / szPart,
-                                  std::filesystem::copy_options::recursive);
-        }
-    }
-    ~UiTool() override
-    {
-        m_pProgram.reset();
-        std::filesystem::remove_all(m_Folder);
-    }
+    UiTool() { AddParts({"data/Material", "data/Interface", "data/Menu", "data/text", "data/particle", "data/blank.dds"}); }
 
     void Start(int nLanguage = 0, size_t nBoxes = 0)
     {
-        m_pProgram = std::make_unique<GuiProgram>("", ToDrivePath(m_Folder.string()).c_str());
+        Launch();
         const HWND hDialog = m_pProgram->Top("Dialog");
         const HWND hList = m_pProgram->Child(hDialog, IDC_LANGUAGE);
         m_pProgram->Run([=] { SetComboSel(hList, nLanguage); });
         Press(hDialog, IDOK);
-        const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
+        ASSERT_NO_FATAL_FAILURE(WaitForWindow());
         ASSERT_EQ(m_pProgram->Boxes().size(), nBoxes);
     }
 
@@ -59,11 +41,7 @@ protected:
     }
 
     CString GetPath(const char* szFile) const { return m_pProgram->GetFolder() + "\\data\\" + szFile; }
-    CString Read(const char* szFile) const
-    {
-        std::ifstream file(ToLinuxPath(GetPath(szFile).c_str()), std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
+    CString Read(const char* szFile) const { return ReadBytes(GetPath(szFile)); }
 
     HWND View()
     {
@@ -130,9 +108,6 @@ protected:
         });
     }
     CString Title() { return m_pProgram->Text(m_pProgram->Main()); }
-
-    std::filesystem::path m_Folder;
-    std::unique_ptr<GuiProgram> m_pProgram;
 };
 
 TEST_F(UiTool, BuildsAScreenThatIsTheSameWhenOpenedAgain)
@@ -176,7 +151,7 @@ TEST_F(UiTool, StarterScreensComeBackFromEveryEdit)
 {
     Start();
     GuiProgram& program = *m_pProgram;
-    for (const auto& entry : std::filesystem::directory_iterator(m_Folder / "data/Menu")) {
+    for (const auto& entry : std::filesystem::directory_iterator(Linux("data/Menu"))) {
         if (entry.path().extension() != ".uit")
             continue;
         const CString strFile = "Menu\\" + entry.path().filename().string();
@@ -356,11 +331,10 @@ TEST_F(UiTool, LeavesTablesAloneThatItCannotRead)
                                       "text\\KOR\\DefaultTextTable0000_KOR.txt"};
     std::vector<CString> torn;
     for (const CString strTable : tables) {
-        const std::string path = ToLinuxPath((ToDrivePath(m_Folder.string()) + "\\data\\" + strTable).c_str());
-        std::ifstream in(path, std::ios::binary);
-        CString strText(std::istreambuf_iterator<char>(in), {});
+        const CString strPath = Drive("data") + '\\' + strTable;
+        CString strText = ReadBytes(strPath);
         strText.erase(strText.find('"', strText.size() / 2), 1);
-        std::ofstream(path, std::ios::binary) << strText;
+        WriteBytes(strPath, strText);
         torn.push_back(strText);
     }
     Start(0, std::size(tables));   // each is told

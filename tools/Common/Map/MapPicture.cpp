@@ -1,0 +1,44 @@
+#include "MapPicture.h"
+#include "3ddevice.h"
+#include "CurrentFolder.h"
+#include "TWEnvironment.h"
+#include "twcamera.h"
+#include "twobjectmessages.h"
+
+static constexpr int SKY_SKIN = 2999;   // props have the slots of their type ids
+
+static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
+
+bool SetEngineWindow(HWND hWnd, int nWidth, int nHeight)
+{
+    return SUCCEEDED(Kernel().IsInitialized() ? Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false)
+                                              : Kernel().Initialize(hWnd, nWidth, nHeight, true, false));
+}
+
+int CreateSky(const char* szSkin)
+{
+    Kernel().DestroySkin(SKY_SKIN);
+    if (!szSkin)
+        return -1;
+    const CurrentFolder folder(std::string(Kernel().GetCurrentDirectory()) + "Data\\Sky\\");
+    return Kernel().LoadSkin(SKY_SKIN, szSkin) == SKY_SKIN ? Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN) : -1;
+}
+
+void SetIntensities(const TWEnvironment& environment)
+{
+    Kernel().SetSceneIntensity(environment.fSceneIntensity);
+    Kernel().SetGlowIntensity(environment.fGlowIntensity);
+    Kernel().SetHighlightIntensity(environment.fHighlightIntensity);
+}
+
+void FinishPicture(int nCamera, const std::function<void()>& drawOverlays)
+{
+    Kernel().SendObjectMessage(nCamera, OBJMSG_APPLY_CAMERA);
+    Kernel().GetCamera(nCamera)->UpdateFrustum();
+    Kernel().GetDevice()->BeginScene();
+    drawOverlays();
+    Kernel().GetDevice()->EndScene();
+    Kernel().DrawDebugTexts();
+    Kernel().Present();
+    Kernel().ResetDeviceStates();
+}
