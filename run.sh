@@ -8,11 +8,12 @@ root=$PWD
 install_packages
 build build
 
-program=${1:-Quillmarrow}
+name=${1:-Quillmarrow}
 [ $# -gt 0 ] && shift
-if [ ! -x "build/bin/$program" ]; then
-    echo "There is no program $program. There are:" >&2
-    ls build/bin | grep -vxE '.*_(test|bench)|makedata|res' >&2
+program=$(ls -p build/bin | grep -ixF -e "$name")   # in any letter case
+if [ -z "$program" ]; then
+    echo "There is no program $name. There are:" >&2
+    ls -p build/bin | grep -vxE '.*_(test|bench)|makedata|.*/' >&2
     exit 1
 fi
 # Files are named as seen from where the user stands; the program starts beside its data.
