@@ -30,7 +30,8 @@ public:
     void SetRagdollSetting(const char* szFile);
     void StartRagdoll();
 
-    int m_nRagdollState = 0;   // 0 animated, 1 ragdoll, 2 let go after being held
+    // From here to the poses, what each update needs.
+    alignas(cacheLine) int m_nRagdollState = 0;   // 0 animated, 1 ragdoll, 2 let go after being held
 
 protected:
     const CTwAni* GetAni();             // null: the engine's object has no animations

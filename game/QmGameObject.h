@@ -144,9 +144,8 @@ public:
     D3DXVECTOR3 m_vBoxSize{0, 0, 0};
 
     // From here on, what most updates need. They run through thousands of units, so it lies side by side.
-    HIT_RECORD m_Hit;
+    alignas(cacheLine) HIT_RECORD m_Hit;
     CSmartPtr m_Troop;
-    vector2 m_vTroopOffset, m_vTroopOffsetBase;   // place within the troop, and the one it was made at
     int m_nHP = 0;
     int m_nTeam = -1;        // units hit those of other teams
     int m_nDeathCount = 0;   // updates since the death animation ended
@@ -154,9 +153,10 @@ public:
     float m_fSideSpeed = 0, m_fVertSpeed = 0, m_fPushSpeed = 0;
     float m_fGravity = defaultGravity;
     D3DXVECTOR3 m_vMoveTarget{0, 0, 0};
-    D3DXVECTOR3 m_vDesiredDir{0, 0, 0};   // to turn to; zero: none
-    // The neighbours' updates need this, too.
-    CSmartPtr m_Horse;
+    D3DXVECTOR3 m_vDesiredDir{0, 0, 0};           // to turn to; zero: none
+    vector2 m_vTroopOffset, m_vTroopOffsetBase;   // place within the troop, and the one it was made at
+    // The neighbours' updates need the next ones, too.
+    alignas(cacheLine) CSmartPtr m_Horse;
     int m_nUnitKind = -1;                // UNIT_KIND
     D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
     D3DXVECTOR3 m_vMove{0, 0, 0};        // gathered in this update

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t cacheLine = 64, blocksOfChunk = 64;
+constexpr size_t cacheLine = CQmPooled::cacheLine, blocksOfChunk = 64;
 
 struct FreeBlock
 {

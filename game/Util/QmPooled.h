@@ -6,9 +6,10 @@
 /// them: each update runs through all of them.
 class CQmPooled
 {
-#ifndef __SANITIZE_ADDRESS__   // which finds errors only in blocks of their own
-
 public:
+    static constexpr size_t cacheLine = 64;   // their alignment
+
+#ifndef __SANITIZE_ADDRESS__   // which finds errors only in blocks of their own
     static void* operator new(size_t nSize);
     static void operator delete(void* pObject, size_t nSize);
 #endif
