@@ -120,11 +120,11 @@ public:
 private:
     static constexpr UINT constantVectors = 256;
 
-    Program* UpdateProgram();
+    Program* UpdateProgram(UINT nExtras);
     /// The depth surface grows to the target when both are used.
     void UpdateTargets(bool bWithDepth);
     void BindTextures(const Program& program);
-    void SendCommonRegisters(Program& program, bool bPoints);
+    void SendCommonRegisters(Program& program);
     void BindStreams(VertexArray& array, const DrawCall& call);
     /// Tells OpenGL all that a draw needs; null when there is nothing to draw with.
     VertexArray* Prepare(const DrawCall& call);
@@ -140,6 +140,7 @@ private:
     GLuint m_SamplerNames[D3D_STAGES]{};
     bool m_bShadersChanged = true;
     Program* m_pProgram = nullptr;
+    UINT m_nExtras = 0;   // of the program
     bool m_bFixedFunction = false;
     Ref<SwapChain> m_pSwapChain;
     Ref<Surface> m_pTarget, m_pDepth;

@@ -71,6 +71,13 @@ void GetAlphaRange(const DWORD* render, float* range)
     }
 }
 
+UINT GetExtras(const DWORD* render, bool points)
+{
+    const bool alphaTest = render[D3DRS_ALPHATESTENABLE] && render[D3DRS_ALPHAFUNC] != D3DCMP_ALWAYS;
+    const bool sprites = points && render[D3DRS_POINTSPRITEENABLE];
+    return UINT(alphaTest) * EXTRA_ALPHA_TEST + UINT(sprites) * EXTRA_SPRITES;
+}
+
 /// What a shader reads where no texture is set: opaque black.
 TextureData& GetBlackTexture()
 {
@@ -113,21 +120,22 @@ FixedFunction& GetFixedFunction()
 
 }
 
-Program* Device::UpdateProgram()
+Program* Device::UpdateProgram(UINT nExtras)
 {
-    if (!m_bShadersChanged)
+    if (!m_bShadersChanged && nExtras == m_nExtras)
         return m_pProgram;
     m_bShadersChanged = false;
+    m_nExtras = nExtras;
     m_bFixedFunction = !m_State.vertexShader || !m_State.pixelShader;
     VertexShader& vertex = m_bFixedFunction ? GetFixedFunction().GetVertexShader() : *m_State.vertexShader;
     PixelShader& pixel = m_bFixedFunction ? GetFixedFunction().GetPixelShader() : *m_State.pixelShader;
-    m_pProgram = vertex.GetProgram(pixel);
+    m_pProgram = vertex.GetProgram(pixel, nExtras);
     return m_pProgram;
 }
 
 void Device::SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools)
 {
-    Program* program = UpdateProgram();
+    Program* program = UpdateProgram(m_bShadersChanged ? GetExtras(m_State.render, false) : m_nExtras);
     if (program && !m_bFixedFunction)
         program->SetRegisters(pFloats, pInts, pBools);
 }
@@ -170,15 +178,14 @@ void Device::BindTextures(const Program& program)
     }
 }
 
-void Device::SendCommonRegisters(Program& program, bool bPoints)
+void Device::SendCommonRegisters(Program& program)
 {
-    float values[12]{};
+    float values[8]{};
     const DWORD* render = m_State.render;
     if (render[D3DRS_CLIPPLANEENABLE] & 1)
         std::copy_n(m_State.clipPlane, 4, values);
     GetAlphaRange(render, values + 4);
     values[7] = FloatBits(render[D3DRS_POINTSIZE]);
-    values[8] = bPoints && render[D3DRS_POINTSPRITEENABLE];
     program.SetCommon(values);
 }
 
@@ -204,7 +211,7 @@ void Device::BindStreams(VertexArray& array, const DrawCall& call)
 VertexArray* Device::Prepare(const DrawCall& call)
 {
     CheckThread();
-    Program* program = UpdateProgram();
+    Program* program = UpdateProgram(GetExtras(m_State.render, call.type == D3DPT_POINTLIST));
     if (!program || !m_State.declaration || !m_State.viewport.Width || !m_State.viewport.Height)
         return nullptr;
     KnownStates& known = GetKnownStates();
@@ -212,7 +219,7 @@ VertexArray* Device::Prepare(const DrawCall& call)
     known.Apply(m_State, m_nDirty);
     m_nDirty = 0;
     known.UseProgram(*program);
-    SendCommonRegisters(*program, call.type == D3DPT_POINTLIST);
+    SendCommonRegisters(*program);
     if (m_bFixedFunction)
         FixedFunction::SetRegisters(*program, m_State);
     else

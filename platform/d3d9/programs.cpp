@@ -43,7 +43,7 @@ std::vector<std::string> GetVaryings(const D3DShaderCode& pixel)
 }
 
 const char header[] = "#version 450\n";
-const char common[] = "uniform vec4 d3d[3];\n";   // clip plane; alpha low, high, inverted, point size; sprites
+const char common[] = "uniform vec4 d3d[2];\n";   // clip plane; alpha low, high, inverted, point size
 
 std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& pixel)
 {
@@ -70,7 +70,7 @@ std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& 
     return text + main + "}\n";
 }
 
-std::string GetPixelInput(const D3DShaderVar& input)
+std::string GetPixelInput(const D3DShaderVar& input, UINT nExtras)
 {
     if (input.semantic.starts_with("VPOS"))
         return "vec4(gl_FragCoord.xy - 0.5, gl_FragCoord.zw)";
@@ -78,12 +78,12 @@ std::string GetPixelInput(const D3DShaderVar& input)
         return "vec4(gl_FrontFacing ? 1.0 : -1.0)";
     if (input.semantic.starts_with("POSITION"))
         return "vec4(0)";
-    if (input.semantic.starts_with("TEXCOORD"))
-        return "(d3d[2].x != 0.0 ? vec4(gl_PointCoord, 0, 1) : v_" + input.semantic + ")";
+    if (nExtras & EXTRA_SPRITES && input.semantic.starts_with("TEXCOORD"))
+        return "vec4(gl_PointCoord, 0, 1)";
     return "v_" + input.semantic;
 }
 
-std::string WritePixelShader(const D3DShaderCode& pixel)
+std::string WritePixelShader(const D3DShaderCode& pixel, UINT nExtras)
 {
     std::string text = header + pixel.body + common + "layout(location=0) out vec4 c_COLOR0;\n";
     std::string main = "void main() {\n";
@@ -91,15 +91,16 @@ std::string WritePixelShader(const D3DShaderCode& pixel)
     for (size_t i = 0; i < varyings.size(); i++)
         text += "layout(location=" + std::to_string(i) + ") in vec4 v_" + varyings[i] + ";\n";
     for (const D3DShaderVar& input : pixel.in)
-        main += input.name + " = " + input.type + "(" + GetPixelInput(input) + swizzles[GetParts(input)] + ");\n";
+        main += input.name + " = " + input.type + "(" + GetPixelInput(input, nExtras) + swizzles[GetParts(input)] + ");\n";
     const D3DShaderVar* color = FindVar(pixel.out, "COLOR0");
     const D3DShaderVar* depth = FindVar(pixel.out, "DEPTH0");
     main += "d3dMain();\nc_COLOR0 = " + (color ? Widen(*color) : "vec4(0, 0, 0, 1)") + ";\n";
     if (depth)
         main += "gl_FragDepth = " + depth->name + ";\n";
-    main += "float d3dA = floor(clamp(c_COLOR0.a, 0.0, 1.0) * 255.0 + 0.5);\n"
-            "if ((d3dA < d3d[1].x || d3dA > d3d[1].y) != (d3d[1].z != 0.0)) discard;\n}\n";
-    return text + main;
+    if (nExtras & EXTRA_ALPHA_TEST)
+        main += "float d3dA = floor(clamp(c_COLOR0.a, 0.0, 1.0) * 255.0 + 0.5);\n"
+                "if ((d3dA < d3d[1].x || d3dA > d3d[1].y) != (d3d[1].z != 0.0)) discard;\n";
+    return text + main + "}\n";
 }
 
 void Report(const std::string& text) { OutputDebugStringA((text + "\n").c_str()); }
@@ -159,7 +160,8 @@ void RegisterArray::Find(GLuint nProgram, const char* szName, UINT nUsed)
     GLint values[2];
     glGetProgramResourceiv(nProgram, GL_UNIFORM, index, 2, wanted, 2, nullptr, values);
     m_nLocation = values[0];
-    m_nCount = std::min(UINT(values[1]), nUsed);
+    m_nCount = nUsed;
+    m_nInProgram = std::min(UINT(values[1]), nUsed);
     m_Sent.assign(m_nCount * 4, 0);
 }
 
@@ -179,13 +181,23 @@ void RegisterArray::Set(GLuint nProgram, const T* pValues)
     while (!differs(end - 1))
         end--;
     memcpy(sent + first * vectorBytes, wanted + first * vectorBytes, (end - first) * vectorBytes);
+    end = std::min(end, m_nInProgram);
+    if (first >= end)
+        return;
     SendUniform(nProgram, m_nLocation + first, end - first, pValues + first * 4);
     g_Counters.registerBytes += (end - first) * vectorBytes;
 }
 
-Program::Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel)
+template <class T>
+void RegisterArray::Take(GLuint nProgram, const RegisterArray& other)
 {
-    m_nName = Link(WriteVertexShader(vertex, pixel), WritePixelShader(pixel));
+    if (m_nCount == other.m_nCount)
+        Set(nProgram, reinterpret_cast<const T*>(other.m_Sent.data()));
+}
+
+Program::Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel, UINT nExtras)
+{
+    m_nName = Link(WriteVertexShader(vertex, pixel), WritePixelShader(pixel, nExtras));
     g_Counters.links++;
     if (!m_nName)
         return;
@@ -194,7 +206,7 @@ Program::Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel)
     m_Bools.Find(m_nName, "d3dcB[0]", std::max(vertex.bools, pixel.bools));
     m_VertexConstants.Find(m_nName, "d3dvF[0]", 256);
     m_PixelConstants.Find(m_nName, "d3dpF[0]", 256);
-    m_Common.Find(m_nName, "d3d[0]", 3);
+    m_Common.Find(m_nName, "d3d[0]", 2);
     FindSamplers();
 }
 
@@ -238,6 +250,13 @@ void Program::SetRegisters(const float* pFloats, const int* pInts, const UINT* p
         m_Bools.Set(m_nName, pBools);
 }
 
+void Program::TakeRegisters(const Program& other)
+{
+    m_Floats.Take<float>(m_nName, other.m_Floats);
+    m_Ints.Take<int>(m_nName, other.m_Ints);
+    m_Bools.Take<UINT>(m_nName, other.m_Bools);
+}
+
 void Program::SetConstants(const float* pVertex, const float* pPixel)
 {
     m_VertexConstants.Set(m_nName, pVertex);
@@ -272,13 +291,22 @@ static std::vector<VertexInput> GetInputs(const D3DShaderCode& code)
 
 VertexShader::VertexShader(D3DShaderCode code) : m_Code(std::move(code)), m_nInputList(GetInputListNumber(GetInputs(m_Code))) {}
 
-Program* VertexShader::GetProgram(const PixelShader& pixel)
+Program* VertexShader::GetProgram(const PixelShader& pixel, UINT nExtras)
 {
-    for (const Pair& pair : m_Programs)
-        if (pair.pixel == pixel.GetSerial())
-            return pair.program->IsLinked() ? pair.program.get() : nullptr;
-    m_Programs.push_back({pixel.GetSerial(), std::make_unique<Program>(m_Code, pixel.GetCode())});
-    return m_Programs.back().program->IsLinked() ? m_Programs.back().program.get() : nullptr;
+    auto pair = std::find_if(m_Programs.begin(), m_Programs.end(), [&](const Pair& p) { return p.pixel == pixel.GetSerial(); });
+    if (pair == m_Programs.end()) {
+        m_Programs.emplace_back().pixel = pixel.GetSerial();
+        pair = m_Programs.end() - 1;
+    }
+    std::unique_ptr<Program>& program = pair->programs[nExtras];
+    if (!program)
+        program = std::make_unique<Program>(m_Code, pixel.GetCode(), nExtras);
+    if (!program->IsLinked())
+        return nullptr;
+    if (pair->latest && pair->latest != program.get())
+        program->TakeRegisters(*pair->latest);
+    pair->latest = program.get();
+    return pair->latest;
 }
 
 }

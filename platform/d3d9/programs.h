@@ -16,6 +16,14 @@ struct ProgramSampler
     D3DRESOURCETYPE kind;
 };
 
+/// What pixels need besides their shader. Most draws need neither, and it would cost each of their pixels.
+enum ProgramExtras : UINT
+{
+    EXTRA_ALPHA_TEST = 1,
+    EXTRA_SPRITES = 2,   // texture coordinates run over the point
+    EXTRA_SETS = 4,
+};
+
 /// A uniform array with a copy of what OpenGL holds, so that only what differs is sent.
 class RegisterArray
 {
@@ -25,11 +33,14 @@ public:
     /// pValues holds four values a vector, of the array's type.
     template <class T>
     void Set(GLuint nProgram, const T* pValues);
-    UINT GetCount() const { return m_nCount; }
+    /// The same values as in another program that was made of the same shaders.
+    template <class T>
+    void Take(GLuint nProgram, const RegisterArray& other);
 
 private:
     GLint m_nLocation = -1;
-    UINT m_nCount = 0;   // vectors
+    UINT m_nCount = 0;       // vectors
+    UINT m_nInProgram = 0;   // of these; the compiler drops unused ones at the end
     std::vector<DWORD> m_Sent;
 };
 
@@ -37,7 +48,7 @@ private:
 class Program
 {
 public:
-    Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel);
+    Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel, UINT nExtras);
     ~Program();
     Program(const Program&) = delete;
     Program& operator=(const Program&) = delete;
@@ -46,9 +57,10 @@ public:
     GLuint GetName() const { return m_nName; }
     const std::vector<ProgramSampler>& GetSamplers() const { return m_Samplers; }
     void SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools);
+    void TakeRegisters(const Program& other);
     /// Vectors set by SetVertexShaderConstantF and SetPixelShaderConstantF.
     void SetConstants(const float* pVertex, const float* pPixel);
-    /// Clip plane, alpha test and point sprites: three vectors.
+    /// Clip plane, alpha test and size of points: two vectors.
     void SetCommon(const float* pValues) { m_Common.Set(m_nName, pValues); }
 
 private:
@@ -78,14 +90,15 @@ class VertexShader final : public IDirect3DVertexShader9
 public:
     explicit VertexShader(D3DShaderCode code);
     int GetInputList() const { return m_nInputList; }
-    /// Linked at the first call; null when the two do not fit.
-    Program* GetProgram(const PixelShader& pixel);
+    /// Linked at the first call; null when the two do not fit. Registers are the same whatever the extras.
+    Program* GetProgram(const PixelShader& pixel, UINT nExtras);
 
 private:
     struct Pair
     {
         uint32_t pixel;
-        std::unique_ptr<Program> program;
+        std::unique_ptr<Program> programs[EXTRA_SETS];
+        Program* latest = nullptr;   // has the present registers
     };
 
     D3DShaderCode m_Code;
