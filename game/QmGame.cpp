@@ -228,6 +228,7 @@ static void DrawFrame()
     Kernel().ProcessObjects();
     if (g_bObjectsRan)
         SimulatePhysics();
+    Kernel().ProcessPreCommands();   // who got off a horse is culled, and drawn, by himself from this frame on
     Kernel().UpdateFrame();
     Kernel().PhysicsStep();
     Kernel().Render();

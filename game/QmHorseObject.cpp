@@ -2,11 +2,14 @@
 
 #include "QmCameraObject.h"
 #include "QmInput.h"
+#include "QmProp.h"
 #include "QmTroopObject.h"
+#include "QmWorld.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -142,7 +145,18 @@ bool CQmHorseObject::FindPropTop(float x, float z, float* pTop)
 {
     const CQmGameObject* pRider = ToUnit(m_Rider);
     const CQmTroopObject* pTroop = ToTroop(pRider ? pRider->m_Troop : m_Troop);
-    return TwAssert(pRider || pTroop, "m_hTroop") && pTroop && pTroop->IsInAnyArea(x, z, pTop);
+    if (!TwAssert(pRider || pTroop, "m_hTroop") || !pTroop)
+        return false;
+    if (pTroop->IsInAnyArea(x, z, pTop))
+        return true;
+    if (pRider)
+        return false;
+    // Its rider left it, perhaps on a bridge far from its troop.
+    constexpr float widestProp = 2000;
+    std::vector<CQmProp*> props;
+    CQmWorld::GetInstance()->GetPropsInRange({x, 0, z}, widestProp, props);
+    return std::any_of(props.begin(), props.end(),
+                       [&](const CQmProp* pProp) { return pProp->GetTypeData()->nClimb && pProp->GetHeightAt(x, z, pTop); });
 }
 
 void CQmHorseObject::RidePast(const CSmartPtr& hUnit)

@@ -9,6 +9,7 @@
 #include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
+#include "winkeys.h"
 
 #include <cstring>
 
@@ -55,6 +56,8 @@ LRESULT WndProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
     case WM_COMMAND:
         if (LOWORD(wParam) == IDM_ABOUT) {
             DialogBox(IDD_ABOUTBOX, hWnd, AboutDlgProc);
+            SetInputActive(false);   // lifts the key that closed the box, which the menu behind it would take
+            SetInputActive(true);
             return 0;
         }
         if (LOWORD(wParam) == IDM_EXIT) {

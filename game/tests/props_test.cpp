@@ -160,6 +160,17 @@ TEST_F(Props, BridgeCarriesUntilItBreaks)
     EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &height));
 }
 
+TEST_F(Props, BridgeCarriesAHorseThatItsRiderLeft)
+{
+    AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;
+    AddTroop("Herd", -1, friends, 15000, 15000).nHorse[0] = HORSE;
+    Start();
+    Run(60);
+    CQmGameObject& horse = *ToUnit(Troop("Herd").GetUnit(0));
+    horse.PlaceOnWorld(6200, 5100);
+    EXPECT_NEAR(horse.m_Cross.m_Position.y, 100, 30);
+}
+
 TEST_F(Props, HeroSmashesACrate)
 {
     AddProp(CRATE, "Ahead", 500, 680);
