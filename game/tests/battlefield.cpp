@@ -5,6 +5,7 @@
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "d3d9window.h"
+#include "testing/linkfiles.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twkernel.h"
@@ -27,7 +28,7 @@ Battlefield::Battlefield()
         if (entry.path().filename() == "AI")
             std::filesystem::copy(entry.path(), Linux("data/AI"), std::filesystem::copy_options::recursive);
         else if (entry.path().filename() != "map" && entry.path().filename() != "input")
-            std::filesystem::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
+            LinkFiles(entry.path(), Linux("data/" + entry.path().filename().string()));
     for (const auto& entry : std::filesystem::directory_iterator(RUN_DIR "/data/map"))
         if (entry.path().extension() == ".dds")
             std::filesystem::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));

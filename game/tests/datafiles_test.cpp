@@ -3,6 +3,7 @@
 #include "QmGameState.h"
 #include "QmWorld.h"
 #include "d3d9window.h"
+#include "testing/linkfiles.h"
 #include "testing/testfolder.h"
 #include "twdiagnostics.h"
 
@@ -17,11 +18,7 @@ protected:
         char directory[MAX_PATH];
         GetCurrentDirectoryA(MAX_PATH, directory);
         m_OldDirectory = directory;
-        std::filesystem::create_directory(Linux("data"));
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(RUN_DIR "/data")) {
-            const std::string name = Linux("data/" + std::filesystem::relative(entry.path(), RUN_DIR "/data").string());
-            entry.is_directory() ? void(std::filesystem::create_directory(name)) : std::filesystem::create_symlink(entry.path(), name);
-        }
+        LinkFiles(RUN_DIR "/data", Linux("data"));
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         TwResetAsserts();
     }

@@ -5,6 +5,7 @@
 #include "QmGameState.h"
 #include "QmInterfaceManager.h"
 #include "d3d9window.h"
+#include "testing/linkfiles.h"
 #include "testing/testfolder.h"
 #include "twdiagnostics.h"
 #include "winkeys.h"
@@ -17,13 +18,7 @@ class PlayedGame : public TestFolder
 protected:
     PlayedGame()
     {
-        namespace fs = std::filesystem;
-        fs::create_directories(Linux("data/map"));
-        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data"))
-            if (entry.path().filename() != "map")
-                fs::create_symlink(entry.path(), Linux("data/" + entry.path().filename().string()));
-        for (const auto& entry : fs::directory_iterator(RUN_DIR "/data/map"))
-            fs::create_symlink(entry.path(), Linux("data/map/" + entry.path().filename().string()));
+        LinkFiles(RUN_DIR "/data", Linux("data"));
         char directory[MAX_PATH];
         GetCurrentDirectoryA(MAX_PATH, directory);
         m_OldDirectory = directory;

@@ -134,16 +134,18 @@ TEST(EventCamera, LooksAtItsHero)
 TEST(EventCamera, QuakeEndsWhereItBegan)
 {
     CQmEventCamera camera(nullptr, nullptr);
-    camera.StartQuake(3, 20, 2);
+    camera.StartQuake(100000, 20, 2);
     float fFarthest = 0;
     for (int i = 0; i < 40; ++i) {
         camera.Process();
         fFarthest = std::max(fFarthest, std::abs(camera.GetOutput().m_Position.y));
         EXPECT_EQ(camera.GetOutput().m_Position.x, 0);
-        Sleep(2);
     }
     EXPECT_GT(fFarthest, 1);
     EXPECT_LT(fFarthest, 60);
+    camera.StartQuake(1, 20, 2);
+    Sleep(50);   // longer than an update
+    camera.Process();
     EXPECT_EQ(camera.GetOutput().m_Position.y, 0);
 }
 

@@ -27,7 +27,7 @@ Q_GUI_EXPORT void qt_handleKeyEvent(QWindow* pWindow, QEvent::Type type, int nKe
 namespace {
 
 using namespace std::chrono_literals;
-constexpr auto PATIENCE = 5s;
+constexpr auto PATIENCE = 60s;   // only a program that hangs takes so long, however busy the machine is
 
 /// What the test's thread and the main thread tell each other.
 struct Stage
@@ -294,27 +294,31 @@ GuiProgram::~GuiProgram()
 bool GuiProgram::WaitForEnd()
 {
     std::unique_lock lock(g_Stage.mutex);
-    return g_Stage.changed.wait_for(lock, 2 * PATIENCE, [] { return !g_Stage.bRunning; });
+    return g_Stage.changed.wait_for(lock, PATIENCE, [] { return !g_Stage.bRunning; });
 }
 
 void GuiProgram::RunOnProgram(const std::function<void()>& f)
 {
     const auto call = [](void* p) { (*static_cast<const std::function<void()>*>(p))(); };
-    const auto tEnd = std::chrono::steady_clock::now() + PATIENCE;
     const auto isRunning = [] {
         const std::lock_guard lock(g_Stage.mutex);
         return g_Stage.bRunning;
     };
     // the program may still be starting
     while (!RunOnWindowThread(call, const_cast<std::function<void()>*>(&f))) {
-        if (!isRunning() || std::chrono::steady_clock::now() > tEnd)
+        if (!isRunning())
             return;
         std::this_thread::sleep_for(1ms);
     }
     // until it has dealt with what this caused
+    const auto tEnd = std::chrono::steady_clock::now() + PATIENCE;
     bool bSettled = false;
     const std::function<void()> look = [&] { bSettled = IsQueueEmpty(); };
-    while (!bSettled && std::chrono::steady_clock::now() < tEnd) {
+    while (!bSettled) {
+        if (std::chrono::steady_clock::now() > tEnd) {
+            ADD_FAILURE() << "the program does not come to rest";
+            return;
+        }
         if (!RunOnWindowThread(call, const_cast<std::function<void()>*>(&look)))
             return;
         if (!bSettled)

@@ -67,9 +67,9 @@ public:
 
     /// Folder that the program started in, as drive path.
     CString GetFolder() const;
-    /// Waits until the condition, asked on the program's thread, is true; false after 5 seconds.
+    /// Waits until the condition, asked on the program's thread, is true; false after a minute.
     bool WaitFor(const std::function<bool()>& condition);
-    /// Waits until the program has ended by itself; false after 10 seconds.
+    /// Waits until the program has ended by itself; false after a minute.
     bool WaitForEnd();
 
 private:

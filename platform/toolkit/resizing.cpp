@@ -117,12 +117,12 @@ bool CXTWindowPos::Apply(CWnd* pWnd)
     const int nScreenWidth = ::GetSystemMetrics(SM_CXSCREEN);
     const int nScreenHeight = ::GetSystemMetrics(SM_CYSCREEN);
     const int nWidth = std::min(rcNormal.right - rcNormal.left, nScreenWidth);
-    constexpr int TITLE_HEIGHT = 28;   // above the rectangle, where the window manager draws one
-    const int nHeight = std::min(rcNormal.bottom - rcNormal.top, nScreenHeight - TITLE_HEIGHT);
+    const int nLowest = nScreenHeight - ::GetSystemMetrics(SM_CYCAPTION);   // the rectangle lies below its title bar
+    const int nHeight = std::min<int>(rcNormal.bottom - rcNormal.top, nLowest);
     if (nWidth <= 0 || nHeight <= 0)
         return false;
     const int x = std::clamp(rcNormal.left, 0, nScreenWidth - nWidth);
-    const int y = std::clamp(rcNormal.top, 0, nScreenHeight - TITLE_HEIGHT - nHeight);
+    const int y = std::clamp(rcNormal.top, 0, nLowest - nHeight);
     pWnd->MoveWindow(x, y, nWidth, nHeight);
     if (m_bMaximized)
         ::GetWidget(pWnd->m_hWnd)->setWindowState(Qt::WindowMaximized);   // shown by the program when it is ready

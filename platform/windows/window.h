@@ -95,8 +95,9 @@ enum
 {
     SM_CXSCREEN,
     SM_CYSCREEN,
-    SM_CXFULLSCREEN,   // work area, at most 1280 x 1005
+    SM_CXFULLSCREEN,   // largest window below its title bar, at most 1280 x 1005
     SM_CYFULLSCREEN,
+    SM_CYCAPTION,   // the title bar that a window manager draws above a window
     SM_CXVSCROLL,
     SM_CYHSCROLL,
     SM_CXSMICON,

@@ -17,8 +17,7 @@ CTWPropManTreeCtrl* CMainFrame::GetTree()
 bool CMainFrame::PreCreateWindow(CREATESTRUCT& create)
 {
     create.cx = 1024;
-    constexpr int TITLE_HEIGHT = 28;   // the window manager's, above the window
-    create.cy = std::min(768, ::GetSystemMetrics(SM_CYSCREEN) - TITLE_HEIGHT);
+    create.cy = std::min(768, ::GetSystemMetrics(SM_CYFULLSCREEN));
     return CToolMainFrame::PreCreateWindow(create);
 }
 

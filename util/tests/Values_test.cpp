@@ -151,8 +151,8 @@ TEST(FrameTimer, PacesAndDropsFrames)
 {
     CQmFrameTimer timer(75);   // runs at 60
     EXPECT_FALSE(timer.IsLate());
-    timer.Start();
     const DWORD start = GetTickCount();
+    timer.Start();
     int drawn = 0;
     for (int frame = 0; frame < 12; ++frame) {
         if (timer.IsLate())

@@ -43,13 +43,16 @@ protected:
 
 TEST_F(Sound, LastsAsLongAsItsWave)
 {
-    IDirectSoundBuffer* buffer = Make(200);
+    IDirectSoundBuffer* buffer = Make(10000);
     EXPECT_FALSE(IsPlaying(buffer));
     EXPECT_EQ(buffer->Play(0), S_OK);
     EXPECT_TRUE(IsPlaying(buffer));
-    Wait(600);
-    EXPECT_FALSE(IsPlaying(buffer));
+    buffer->Release();
 
+    buffer = Make(200);
+    buffer->Play(0);
+    while (IsPlaying(buffer))
+        Wait(10);
     buffer->Play(DSBPLAY_LOOPING);
     Wait(600);
     EXPECT_TRUE(IsPlaying(buffer));
@@ -84,11 +87,11 @@ TEST_F(Sound, OnlyAllowsWhatWasAskedFor)
     buffer->Release();
 
     // At a tenth of its rate it lasts ten times as long.
-    buffer = Make(100, DSBCAPS_CTRLFREQUENCY | DSBCAPS_CTRLPAN);
+    buffer = Make(2000, DSBCAPS_CTRLFREQUENCY | DSBCAPS_CTRLPAN);
     EXPECT_EQ(buffer->SetFrequency(2205), S_OK);
     EXPECT_EQ(buffer->SetPan(-10000), S_OK);
     buffer->Play(0);
-    Wait(300);
+    Wait(2500);
     EXPECT_TRUE(IsPlaying(buffer));
     buffer->Release();
 

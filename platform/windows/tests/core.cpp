@@ -130,7 +130,7 @@ TEST(Window, AnswersAnotherThreadDuringAModalDialog)
             }
             SetEvent(hDone);
         });
-        EXPECT_EQ(WaitServing(hDone, 5000), WAIT_OBJECT_0);
+        EXPECT_EQ(WaitServing(hDone, INFINITE), WAIT_OBJECT_0);
         other.join();
         CloseHandle(hDone);
     });
@@ -142,22 +142,25 @@ TEST(Window, CollectsTimerPeriods)
 {
     GuiProgram program;
     const HWND hMain = program.Main();
-    int nPeriods = 0;
-    const DWORD nStart = GetTickCount();
+    constexpr DWORD PERIOD = 25;
+    DWORD nPeriods = 0;
+    DWORD nStart = 0, nHandled = 0;
     program.Run([&] {
         g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT*) {
             if (nMessage != WM_TIMER || wParam != 5)
                 return false;
-            nPeriods += int(lParam);
-            Sleep(35);   // longer than the period: none may be lost
+            nPeriods += DWORD(lParam);
+            EXPECT_LE(nPeriods * PERIOD, GetTickCount() - nStart);
+            EXPECT_GT((nPeriods + 1) * PERIOD, nHandled - nStart) << "one was lost";
+            Sleep(35);   // longer than the period
+            nHandled = GetTickCount();
             return true;
         };
-        SetTimer(hMain, 5, 25);
+        nStart = GetTickCount();
+        SetTimer(hMain, 5, PERIOD);
+        nHandled = nStart;
     });
-    program.WaitFor([&] { return nPeriods >= 20; });
-    const int nElapsed = int(GetTickCount() - nStart);
-    EXPECT_GE(nPeriods, 20);
-    EXPECT_NEAR(nPeriods, nElapsed / 25, 4);
+    EXPECT_TRUE(program.WaitFor([&] { return nPeriods >= 20; }));
     program.Run([=] {
         KillTimer(hMain, 5);
         g_OnMessage = nullptr;

@@ -3,16 +3,16 @@
 #include "3ddevice.h"
 #include "TwLanguage.h"
 #include "d3d9window.h"
+#include "testing/linkfiles.h"
+#include "testing/testfolder.h"
 #include "twkernel.h"
 #include "winfile.h"
 #include "winpath.h"
 
-#include <gtest/gtest.h>
-
 #include <memory>
 
 /// The starter data's fonts on a window of 400 x 200.
-class Font : public testing::Test
+class Font : public TestFolder
 {
 protected:
     Font()
@@ -20,7 +20,8 @@ protected:
         char directory[MAX_PATH];
         GetCurrentDirectoryA(MAX_PATH, directory);
         m_OldDirectory = directory;
-        SetCurrentDirectoryA(ToDrivePath(RUN_DIR).c_str());
+        LinkFiles(RUN_DIR "/data", Linux("data"));
+        SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         kernel.Initialize(Window(), 400, 200, true, false);
         kernel.SetImageProcessEnable(0);
         kernel.CreateUIBase();
