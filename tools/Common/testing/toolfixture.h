@@ -21,9 +21,7 @@ protected:
     void WaitForWindow()
     {
         const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
-        for (int i = 0; i < 10 && !m_pProgram->WaitFor(isReady); ++i)   // shaders that no cache holds yet take their time
-            ;
-        ASSERT_TRUE(m_pProgram->Run(isReady));
+        ASSERT_TRUE(m_pProgram->WaitFor(isReady));
     }
 
     HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
