@@ -115,6 +115,33 @@ TEST_F(EffectTest, LongArraysAreCut)
     effect->Release();
 }
 
+TEST_F(EffectTest, ValuesStayWhenTheAlphaTestChanges)
+{
+    ID3DXEffect* effect = Make("float4x4 World; float4 Colour; float4 PS() : COLOR { return Colour; }\n" + SHADERS);
+    const D3DXVECTOR4 red(1, 0, 0, 1), faintGreen(0, 1, 0, 0.2f);
+    const D3DXHANDLE colour = effect->GetParameterByName(0, "Colour");
+    const auto drawAndLook = [&](bool alphaTest) {
+        device->Clear(0, nullptr, D3DCLEAR_TARGET, 0xFF000000, 1, 0);
+        device->SetRenderState(D3DRS_ALPHATESTENABLE, alphaTest);
+        DrawQuad();
+        return Pixel(3, 3) & 0xFFFFFF;
+    };
+    device->SetRenderState(D3DRS_ALPHAFUNC, D3DCMP_GREATEREQUAL);
+    device->SetRenderState(D3DRS_ALPHAREF, 127);
+    effect->SetVector(colour, &red);
+    ASSERT_EQ(effect->Begin(nullptr, 0), D3D_OK);
+    effect->BeginPass(0);
+    EXPECT_EQ(drawAndLook(false), 0xFF0000u);
+    EXPECT_EQ(drawAndLook(true), 0xFF0000u);
+    effect->SetVector(colour, &faintGreen);
+    effect->CommitChanges();
+    EXPECT_EQ(drawAndLook(true), 0u);
+    EXPECT_EQ(drawAndLook(false), 0x00FF00u);
+    effect->EndPass();
+    effect->End();
+    effect->Release();
+}
+
 TEST_F(EffectTest, StatesFollowTheirOrder)
 {
     ID3DXEffect* effect =
