@@ -310,6 +310,7 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
         DYNAMIC
     };
     constexpr float largestProp = 1000;
+    constexpr int heavyBlow = 9;
     const float reach = float(signal.GetInt(0)), widest = std::cos(float(signal.GetInt(1)));
     const int which = signal.GetInt(3);
     const D3DXVECTOR3 front = GetFront();
@@ -318,6 +319,9 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
     for (CQmProp* pProp : props) {
         if ((which == BREAKABLE && !pProp->IsBreakable()) || (which == DYNAMIC && !pProp->IsDynamic()))
             continue;
+        float top;
+        if (signal.GetInt(2) < heavyBlow && pProp->GetHeightAt(GetPosition().x, GetPosition().z, &top))
+            continue;   // the bridge that he fights on bears his lighter ones
         const D3DXVECTOR3 way = pProp->m_vPos - GetPosition();
         D3DXVECTOR3 direction;
         D3DXVec3Normalize(&direction, &way);

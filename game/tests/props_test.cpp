@@ -41,6 +41,19 @@ protected:
     }
 
     static bool IsOpen(float x, float z) { return (World().GetAttribute(x, z) & 3) == 0; }
+
+    static void Cut(int nKey)
+    {
+        SetInputActive(true);
+        Run(60);
+        for (int blow = 0; blow < 2; blow++) {   // the first key only rouses him
+            SetKeyDown(nKey, true);
+            Run(2);
+            SetKeyDown(nKey, false);
+            Run(40);
+        }
+        SetInputActive(false);
+    }
 };
 
 TEST_F(Props, AreFoundByNameAndPlace)
@@ -178,19 +191,21 @@ TEST_F(Props, HeroSmashesACrate)
     for (const int row : {3, 6})
         m_Map.m_vecAttrCell[row * m_Map.m_nAttrWidth + 5] = 2;   // they stand in the way
     Start();
-    SetInputActive(true);
-    Run(60);
-    for (int blow = 0; blow < 2; blow++) {   // the first key only rouses him
-        SetKeyDown('J', true);
-        Run(2);
-        SetKeyDown('J', false);
-        Run(40);
-    }
-    SetInputActive(false);
+    Cut('J');
     EXPECT_TRUE(World().FindProp("Ahead")->IsBroken());
     EXPECT_TRUE(IsOpen(550, 650));
     EXPECT_FALSE(World().FindProp("Behind")->IsBroken());
     EXPECT_FALSE(IsOpen(550, 350));
+}
+
+TEST_F(Props, OnlyAHeavyBlowFellsTheBridgeUnderTheHero)
+{
+    AddProp(BRIDGE, "Bridge", 500, 1000);   // 2600 long in z
+    Start();
+    Cut('J');
+    EXPECT_FALSE(World().FindProp("Bridge")->IsBroken());
+    Cut('I');
+    EXPECT_TRUE(World().FindProp("Bridge")->IsBroken());
 }
 
 TEST_F(Props, PiecesComeToRest)
