@@ -130,6 +130,7 @@ void CQmInput::PutAtRest()
     for (Pad& pad : m_Pad) {
         std::fill(std::begin(pad.nHeld), std::end(pad.nHeld), 0);
         std::fill(std::begin(pad.Stick), std::end(pad.Stick), POINT{});
+        std::fill(std::begin(pad.bTold), std::end(pad.bTold), false);
     }
 }
 
@@ -156,11 +157,14 @@ void CQmInput::ClearPadOwners()
         pad.hOwner = {};
 }
 
-/// What is pressed in a pause is meant for the menu; a recording doesn't hold it, nor does its replay pause.
+/// What is pressed in a pause is meant for the menu, and so is its release; a recording holds neither, nor does its replay pause.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
-    if (IsPaused() && !(nID & INPUT_RELEASED))
+    const bool released = (nID & INPUT_RELEASED) != 0;
+    bool& told = m_Pad[nPad].bTold[nID & ~INPUT_RELEASED];
+    if (released ? !told : IsPaused())
         return;
+    told = !released;
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
     if (m_pRecording)
         Record(event);

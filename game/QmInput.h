@@ -90,6 +90,7 @@ private:
         IDirectInputDevice8* pDevice = nullptr;   // null: the keyboard stands in
         int nHeld[buttons + sticks] = {};         // updates; of a stick, out of its dead zone
         POINT Stick[sticks] = {};
+        bool bTold[buttons + sticks] = {};   // its press was passed on, so its release will be
         CSmartPtr hOwner;
     };
 

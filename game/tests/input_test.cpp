@@ -127,9 +127,12 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     Run(2);
     ASSERT_TRUE(IsPaused());
     const std::string atPause = GetBattle();
+    const std::filesystem::path recording = begin(std::filesystem::directory_iterator(Linux("data/input")))->path();
+    const auto recorded = file_size(recording);
     Press({'W', 'J'}, 30);   // choose in the menu
     EXPECT_EQ(GetBattle(), atPause);
     Run(1);
+    EXPECT_EQ(file_size(recording), recorded);
     SetPause(false);
     Press({'W'}, 30);
     const int updates = GetFrameCount();
@@ -137,8 +140,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     ASSERT_NE(outcome, atStart);
     Input().Release();
 
-    const auto files = std::filesystem::directory_iterator(Linux("data/input"));
-    Input().StartReplay(begin(files)->path().filename().c_str());
+    Input().StartReplay(recording.filename().c_str());
     Run(1);
     EXPECT_TRUE(Input().IsReplaying());
     EXPECT_FALSE(g_QMGameData.bRecordInput);
