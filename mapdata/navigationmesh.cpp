@@ -282,7 +282,8 @@ inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* p
     const uint64_t nArrival = MakeArrival(fCost);
     if (nArrival >= pCell->m_nArrival)
         return;
-    const int nEdge = (pCell->m_pLink[1] == pFrom) | (pCell->m_pLink[2] == pFrom) << 1;
+    const int bSecond = pCell->m_pLink[1] == pFrom, bThird = pCell->m_pLink[2] == pFrom;
+    const int nEdge = bSecond | (bThird & ~bSecond) << 1;   // several edges may lead there
     if (pCell->m_pLink[nEdge] != pFrom)
         return;
     for (const NavigationCell* pNext : pCell->m_pLink)

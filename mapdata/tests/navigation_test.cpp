@@ -110,6 +110,18 @@ TEST_F(Yard, PathEndsOnTheEdgeBetweenTwoCells)
     }
 }
 
+TEST(Navigation, PathLeadsThroughATriangleThatStandsTwice)
+{
+    NavigationMesh mesh;
+    mesh.SetCellCount(2);
+    for (NavigationCell* pCell : mesh.m_CellArray)
+        pCell->Init({0, 0, 0}, {0, 0, 100}, {100, 0, 100});
+    mesh.LinkCells();
+    const vector3 place = {20, 0, 60};
+    NavigationPath path;
+    EXPECT_TRUE(mesh.FindPath(&path, mesh.m_CellArray[0], place, mesh.m_CellArray[1], place));
+}
+
 TEST(Navigation, PathIsNotMuchLongerThanNeeded)
 {
     NavigationMesh mesh;
