@@ -366,10 +366,12 @@ void CTwClothObject::GetActorMatrices(D3DXMATRIX* pMatrices)
     for (size_t i = 0; i < m_ActorList.size(); ++i) {
         D3DXMATRIX local;
         m_ActorList[i]->GetLocalMatrix(local);
-        m_ActorList[i]->SetKinematic(m_nSettleCount > 1 || IsLinked(int(i)));
         PlaceActor(*m_ActorList[i], local * m_LinkPose);
         pMatrices[i] = m_LinkPose;
     }
+    // A freed body's joints keep the rotation that they find, so all bodies are in place before the first is freed.
+    for (size_t i = 0; i < m_ActorList.size(); ++i)
+        m_ActorList[i]->SetKinematic(m_nSettleCount > 1 || IsLinked(int(i)));
     --m_nSettleCount;
 }
 
