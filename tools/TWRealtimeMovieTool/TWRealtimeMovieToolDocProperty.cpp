@@ -77,7 +77,11 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
     if (entity.nKind == ENTITY_AREA && nID != PROPERTY_AREA_NAME)
         return ApplyAreaValue(entity, nID, strValue);
     if (nID == PROPERTY_ACT_START) {
-        SetTrackStart(entity, atoi(strValue.c_str()));
+        const int nFrame = atoi(strValue.c_str());
+        const CRMRecord* pAct = m_Bridge.FindRecord(FindCommands(entity.nKind)->nSignal, GetFullName(entity));
+        if (nFrame >= 0 && pAct && pAct->fStartTime < 0)   // it has no signal yet
+            return PlaceEntity(entity, nFrame, 0);
+        SetTrackStart(entity, nFrame);
         return true;
     }
     if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr)

@@ -125,8 +125,8 @@ public:
         if (!pCamera)
             return false;
         const float fAbove = vPoint.y - fGround;
-        Highlight(pCamera->GetHandle());
         Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey});
+        Highlight(pCamera->GetHandle());   // after the last selection's box went, which may be the same camera's
         if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); })) {
             Doc().SetModifiedFlag();
             CMainFrame::Get()->m_Property.Refresh();

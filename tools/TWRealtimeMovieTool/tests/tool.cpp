@@ -291,6 +291,8 @@ TEST_F(MovieTool, TracksKeepTheirFilesAndTheirPlaceOnTheTimeline)
         EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "-1"));
         EXPECT_EQ(Doc().GetUnplaced(ENTITY_ACT).size(), 1u);
         EXPECT_FALSE(Doc().m_Pages.GetSignal(1, 10, 0));
+        EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "50"));
+        EXPECT_TRUE(Doc().GetUnplaced(ENTITY_ACT).empty() && Doc().m_Pages.GetSignal(1, 10, 0));
 
         // a sound from elsewhere does not take the keys' folder with it
         EXPECT_TRUE(Doc().ApplyProperty(lip, PROPERTY_LIP_FILE, "Warden.ltf", strData + "RealMovie\\Warden.ltf"));
