@@ -1,5 +1,5 @@
 // What a frame of many objects costs: finding those in view, allocations while they are drawn, terrain and particles.
-#include "../Models/tests/modelhelpers.h"
+#include "../ModelFiles/tests/modelhelpers.h"
 #include "../tests/enginescene.cpp"
 #include <epoxy/gl.h>
 #include <algorithm>
