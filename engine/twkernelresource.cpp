@@ -4,7 +4,7 @@
 #include "3ddevice.h"
 #include "twani.h"
 #include "twanicache.h"
-#include "twdebugconsole.h"
+#include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilepath.h"
 #include "twkernel.h"
@@ -67,7 +67,7 @@ void DestroyEntry(List& list, int nSlot)
 bool CheckFile(const CTwFileData& file, const char* szPath)
 {
     if (!file)
-        CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
+        TwConsolePrint("%s File Not Found", szPath);
     return static_cast<bool>(file);
 }
 

@@ -103,7 +103,7 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
         CTwFileStream stream(Kernel().GetFullName("sox\\chardata.sox"), 1);
         m_pServices->Units.Load(stream);
         if (m_pServices->Units.GetCount() == 0)
-            TwConsolePrint("The unit table sox\\chardata.sox cannot be read.\n");
+            TwConsolePrint("The unit table sox\\chardata.sox cannot be read.");
     }
     ReadParticleList();
     Kernel().CreateUI();

@@ -184,7 +184,7 @@ void CQmInput::StartRecording()
     snprintf(szFile, sizeof szFile, "%02d_%02d_%02d_%02d.inp", now.wMonth, now.wDay, now.wHour, now.wMinute);
     auto pStream = std::make_unique<CTwFileStream>(GetRecordingPath(szFile).c_str(), 4);
     if (!pStream->IsValid()) {
-        TwConsolePrint("The input cannot be recorded in input\\%s.\n", szFile);
+        TwConsolePrint("The input cannot be recorded in input\\%s.", szFile);
         return;
     }
     char texts[2][textSize] = {};
@@ -221,7 +221,7 @@ void CQmInput::StartReplay(const char* szFile)
                           stream.Read(texts, sizeof texts, sizeof(int)) == sizeof texts;
     if (!complete || players < 1 || players > pads || count < 0 || DWORD(count) > stream.GetLeft() / eventSize ||
         strnlen(texts[0], textSize) >= sizeof g_QMGameData.szMapName) {
-        TwConsolePrint("input\\%s is no recording, or a damaged one.\n", szFile);
+        TwConsolePrint("input\\%s is no recording, or a damaged one.", szFile);
         return;
     }
     std::vector<INPUT_EVENT> events(count);

@@ -42,6 +42,12 @@ void CQmWorld::Process()
     FadeFog();
 }
 
+const CTwCross* CQmWorld::GetPlayerView(int nPlayer) const
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer);
+    return pCamera ? &pCamera->m_Cross : nullptr;
+}
+
 void CQmWorld::PreRender()
 {
     if (!m_bLoaded)

@@ -40,6 +40,7 @@ public:
     CSmartPtr CreatePlayer(int nPlayer, int nUnitType, float x, float z, int nSlot);
     CSmartPtr GetPlayerHandle(int nPlayer) const { return m_hPlayer[nPlayer]; }
     int GetPlayerCamera(int nPlayer) const { return m_nCamera[nPlayer]; }   // the engine's object
+    const CTwCross* GetPlayerView(int nPlayer) const;                       // null: the player has no camera
     vector2 GetPlayerViewDirection(int nPlayer) const;
 
     // Missions

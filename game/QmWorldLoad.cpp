@@ -102,7 +102,7 @@ bool CQmWorld::LoadMap(const char* szMap)
     m_Map = std::make_unique<TWFileManager>();
     m_pMap = m_Map.get();
     if (!m_pMap->LoadMap(FullName(szMap).c_str()) || m_pMap->m_Height.nCellsX < 1 || m_pMap->m_Height.nCellsZ < 1) {
-        TwConsolePrint("The map %s cannot be loaded.\n", szMap);
+        TwConsolePrint("The map %s cannot be loaded.", szMap);
         return false;
     }
     m_fWidth = m_pMap->m_Height.nCellsX * mapCellSize;
@@ -263,7 +263,7 @@ bool CQmWorld::LoadLightSets(const char* szFile)
             return false;
         CTwFileStream stream(FullName(name.c_str()).c_str(), 1);
         if (!stream.IsValid() || !set.env.ReadSet(stream, nullptr)) {
-            TwConsolePrint("The light set %s cannot be read.\n", name.c_str());
+            TwConsolePrint("The light set %s cannot be read.", name.c_str());
             return false;
         }
         m_vecLightSet.push_back(set);

@@ -1,6 +1,5 @@
 #include "QmEventCamera.h"
 #include "QmUtility.h"
-#include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "wintime.h"
@@ -74,8 +73,6 @@ float GetShare(int nEasing, int k, int d)
 }
 
 }
-
-CQmEventCamera::CQmEventCamera(CTwCamera* pCamera, Target* pTarget) : m_pCamera(pCamera), m_pTarget(pTarget) {}
 
 bool CQmEventCamera::Load(const char* szPath)
 {
@@ -232,8 +229,8 @@ void CQmEventCamera::Step()
         }
     }
     const EventCamStatus& status = sequence[m_nCurStatus];
-    if (m_pCamera)
-        m_pCamera->SetFOVLogic(status.fFOV);
+    if (m_pTarget)
+        m_pTarget->SetFieldOfView(status.fFOV);
     SetSway(status.fSway);
     D3DXVECTOR3 vEye = status.vEye, vView = GetView(status);
     if (m_nCurStatus < nLast) {

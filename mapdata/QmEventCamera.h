@@ -5,8 +5,6 @@
 #include <memory>
 #include <vector>
 
-class CTwCamera;
-
 /// A station of a camera move.
 struct EventCamStatus
 {
@@ -23,17 +21,18 @@ struct EventCamStatus
 class CQmEventCamera
 {
 public:
-    /// Tells where the heroes are.
+    /// Tells where the heroes are, and takes what a frame cannot hold.
     struct Target
     {
         virtual ~Target() = default;
         virtual bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) = 0;
+        virtual void SetFieldOfView(float fFOV) = 0;
     };
 
     static constexpr int EVENT_CAM_MAX = 200;
 
-    /// Both may be null: then no field of view is set, and stations stay where they are.
-    CQmEventCamera(CTwCamera* pCamera, Target* pTarget);
+    /// Without a target stations stay where they are.
+    explicit CQmEventCamera(Target* pTarget = nullptr) : m_pTarget(pTarget) {}
 
     bool Load(const char* szPath);   // false: missing or damaged, and the moves stay
     bool Save(const char* szPath);   // a failed save leaves the old file
@@ -85,7 +84,6 @@ private:
 
     Sequence m_Sequence[EVENT_CAM_MAX];
     Sequence m_Spare;
-    CTwCamera* m_pCamera;
     Target* m_pTarget;
     CTwCross m_Frame, m_Output;
 

@@ -1,5 +1,4 @@
 #include "3ddevice.h"
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilestream.h"
@@ -256,8 +255,7 @@ IDirect3DTexture9* C3DDevice::LoadTexture(const char* szFile, DWORD nUsage, int*
     if (pRule == &rules[0]) {
         nLevels = ReadDDSLevels(szFile);
         if (nLevels < 0) {
-            if (CTwDebugConsole::HasInstance())
-                CTwDebugConsole::GetInstance()->Print("%s File Not Found", szFile);
+            TwConsolePrint("%s File Not Found", szFile);
             return nullptr;
         }
     }

@@ -1,10 +1,9 @@
 #include "twmaterial.h"
 #include "3ddevice.h"
 #include "twdiagnostics.h"
-#include "twimageprocess.h"
 #include "twkernel.h"
 #include "twprofile.h"
-#include "twshadowmgr.h"
+#include "twshaderparameters.h"
 #include "winsync.h"
 #include "wintext.h"
 #include <algorithm>
@@ -17,77 +16,9 @@ float CTwMaterial::s_fAlpha = 1;
 
 namespace {
 
-enum ParameterClass
+const TwShaderParameter* FindSemantic(const char* szSemantic, TwShaderParameter::Class nClass)
 {
-    MATRIX,
-    VECTOR,
-    SCALAR,
-    TEXTURE
-};
-
-struct SemanticRow
-{
-    const char* szSemantic;
-    ParameterClass nClass;
-    int nCode;
-    const char* szName;   // when given, only the parameter of that name is bound
-};
-
-const SemanticRow g_Semantics[] = {
-    {"world", MATRIX, TW_PARAM_WORLD, nullptr},
-    {"view", MATRIX, TW_PARAM_VIEW, nullptr},
-    {"viewinverse", MATRIX, TW_PARAM_VIEW_INVERSE, nullptr},
-    {"ViewInverseTranspose", MATRIX, TW_PARAM_VIEW_INVERSE_TRANSPOSE, nullptr},
-    {"projection", MATRIX, TW_PARAM_PROJECTION, nullptr},
-    {"worldview", MATRIX, TW_PARAM_WORLD_VIEW, nullptr},
-    {"worldviewinverseTranspose", MATRIX, TW_PARAM_WORLD_VIEW_INVERSE_TRANSPOSE, nullptr},
-    {"viewprojection", MATRIX, TW_PARAM_VIEW_PROJECTION, nullptr},
-    {"worldviewprojection", MATRIX, TW_PARAM_WORLD_VIEW_PROJECTION, nullptr},
-    {"worldinversetranspose", MATRIX, TW_PARAM_WORLD_INVERSE_TRANSPOSE, nullptr},
-    {"SHADOW_ALL", MATRIX, TW_PARAM_SHADOW, nullptr},
-    {"SHADOW_NOWORLD_ALL", MATRIX, TW_PARAM_SHADOW_NO_WORLD, nullptr},
-    {"SHADOW_NOVIEW_ALL", MATRIX, TW_PARAM_SHADOW_NO_VIEW, nullptr},
-
-    {"LightDiffuse", VECTOR, TW_PARAM_LIGHT_DIFFUSE, "LightColor"},
-    {"LightSpecular", VECTOR, TW_PARAM_LIGHT_SPECULAR, "LightSpecular"},
-    {"LightAmbient", VECTOR, TW_PARAM_LIGHT_AMBIENT, "LightAmbient"},
-    {"CameraPosition", VECTOR, TW_PARAM_CAMERA_POSITION, nullptr},
-    {"Direction", VECTOR, TW_PARAM_LIGHT_DIRECTION, nullptr},
-    {"LightDirectionViewSpace", VECTOR, TW_PARAM_LIGHT_DIRECTION_VIEW, nullptr},
-    {"FOGFACTOR", VECTOR, TW_PARAM_FOG_FACTOR, nullptr},
-    {"FOGCOLOR", VECTOR, TW_PARAM_FOG_COLOR, nullptr},
-    {"ShadowLightDirectionViewSpace", VECTOR, TW_PARAM_SHADOW_DIRECTION_VIEW, nullptr},
-    {"RcpWorldSize", VECTOR, TW_PARAM_RCP_WORLD_SIZE, nullptr},
-    {"MaterialAmbient", VECTOR, TW_PARAM_MATERIAL_AMBIENT, nullptr},
-    {"MaterialDiffuse", VECTOR, TW_PARAM_MATERIAL_DIFFUSE, nullptr},
-    {"MaterialSpecular", VECTOR, TW_PARAM_MATERIAL_SPECULAR, nullptr},
-    {"uvanimation_position", VECTOR, TW_PARAM_UV_POSITION, nullptr},
-    {"uvanimation_rotation", VECTOR, TW_PARAM_UV_ROTATION, nullptr},
-    {"uvanimation_scale", VECTOR, TW_PARAM_UV_SCALE, nullptr},
-
-    {"Time", SCALAR, TW_PARAM_TIME, nullptr},
-    {"SpecularPower", SCALAR, TW_PARAM_SPECULAR_POWER, nullptr},
-    {"BumpPower", SCALAR, TW_PARAM_BUMP_POWER, nullptr},
-    {"ReflectPower", SCALAR, TW_PARAM_REFLECT_POWER, nullptr},
-    {"morph_weight", SCALAR, TW_PARAM_MORPH_WEIGHT, nullptr},
-    {"fx_custom0", SCALAR, TW_PARAM_FX_CUSTOM0, nullptr},
-    {"fx_custom1", SCALAR, TW_PARAM_FX_CUSTOM0 + 1, nullptr},
-    {"fx_custom2", SCALAR, TW_PARAM_FX_CUSTOM0 + 2, nullptr},
-    {"fx_custom3", SCALAR, TW_PARAM_FX_CUSTOM3, nullptr},
-    {"NoisePower", SCALAR, TW_PARAM_NOISE_POWER, nullptr},
-    {"WaterSpeed", SCALAR, TW_PARAM_WATER_SPEED, nullptr},
-
-    {"SHADOWMAP", TEXTURE, TW_PARAM_SHADOW_MAP, nullptr},
-    {"WORLDLIGHTMAP", TEXTURE, TW_PARAM_WORLD_LIGHT_MAP, nullptr},
-    {"ScreenBuffer", TEXTURE, TW_PARAM_SCREEN_BUFFER, nullptr},
-    {"REFLECTMAP", TEXTURE, TW_PARAM_REFLECT_MAP, nullptr},
-};
-
-bool IsCustom(int nCode) { return nCode > TW_PARAM_UNKNOWN; }
-
-const SemanticRow* FindSemantic(const char* szSemantic, ParameterClass nClass)
-{
-    for (const SemanticRow& row : g_Semantics)
+    for (const TwShaderParameter& row : TwGetShaderParameters())
         if (row.nClass == nClass && _stricmp(row.szSemantic, szSemantic) == 0)
             return &row;
     return nullptr;
@@ -97,8 +28,8 @@ const char* GetCustomName(int nCode)
 {
     if (nCode == TW_PARAM_UNKNOWN)
         return "default";
-    for (const SemanticRow& row : g_Semantics)
-        if (IsCustom(nCode) && row.nCode == nCode)
+    for (const TwShaderParameter& row : TwGetShaderParameters())
+        if (row.IsEditable() && row.nCode == nCode)
             return row.szSemantic;
     return "?";
 }
@@ -201,16 +132,18 @@ void CTwMaterial::BindParameters()
         }
         if (!desc.Semantic || desc.Class > D3DXPC_MATRIX_COLUMNS)
             continue;
-        const ParameterClass nClass = desc.Class == D3DXPC_SCALAR ? SCALAR : desc.Class == D3DXPC_VECTOR ? VECTOR : MATRIX;
-        if (nClass == MATRIX && _stricmp(desc.Semantic, "worldmatrixarray") == 0)
+        const auto nClass = desc.Class == D3DXPC_SCALAR   ? TwShaderParameter::SCALAR
+                            : desc.Class == D3DXPC_VECTOR ? TwShaderParameter::VECTOR
+                                                          : TwShaderParameter::MATRIX;
+        if (nClass == TwShaderParameter::MATRIX && _stricmp(desc.Semantic, "worldmatrixarray") == 0)
             m_hWorldMatrixArray = hParameter;
-        const SemanticRow* pRow = FindSemantic(desc.Semantic, nClass);
-        if (!pRow || (pRow->szName && _stricmp(pRow->szName, desc.Name) != 0))
+        const TwShaderParameter* pRow = FindSemantic(desc.Semantic, nClass);
+        if (!pRow || (pRow->szParameter && _stricmp(pRow->szParameter, desc.Name) != 0))
             continue;
-        if (IsCustom(pRow->nCode))
+        if (pRow->IsEditable())
             m_Customs.push_back({hParameter, pRow->nCode});
         else
-            m_Shared.push_back({hParameter, pRow->nCode});
+            m_Shared.push_back({hParameter, pRow});
     }
 }
 
@@ -236,9 +169,9 @@ void CTwMaterial::BindTechniques()
 
 void CTwMaterial::BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture)
 {
-    const SemanticRow* pRow = szSemantic ? FindSemantic(szSemantic, TEXTURE) : nullptr;
+    const TwShaderParameter* pRow = szSemantic ? FindSemantic(szSemantic, TwShaderParameter::TEXTURE) : nullptr;
     if (pRow) {
-        m_Shared.push_back({hParameter, pRow->nCode});
+        m_Shared.push_back({hParameter, pRow});
         return;
     }
     const auto is = [&](const char* szText) { return szSemantic && _stricmp(szSemantic, szText) == 0; };
@@ -298,130 +231,8 @@ int CTwMaterial::ApplySharedParameters()
     if (!m_pEffect || !CTwKernel::GetInstance()->GetActiveCamera())
         return 0;
     for (const SharedParameter& parameter : m_Shared)
-        ApplySharedParameter(parameter.hParameter, parameter.nCode);
+        parameter.pParameter->pfnSet(*m_pEffect, parameter.hParameter);
     return int(m_Shared.size());
-}
-
-void CTwMaterial::ApplySharedParameter(D3DXHANDLE hParameter, int nCode)
-{
-    CTwKernel& kernel = *CTwKernel::GetInstance();
-    const CTwShadowMgr* pShadow = kernel.GetShadowMgr();
-    const auto setMatrix = [&](const D3DXMATRIX& matrix) { m_pEffect->SetMatrix(hParameter, &matrix); };
-    const auto setLight = [&](const float* pValues) {
-        if (pValues)
-            m_pEffect->SetVector(hParameter, ToVector(pValues));
-    };
-    const auto setInView = [&](const D3DXVECTOR4& vDirection) {
-        D3DXVECTOR4 vView;
-        m_pEffect->SetVector(hParameter, D3DXVec4Transform(&vView, &vDirection, kernel.GetViewMatrix()));
-    };
-    const auto getLightMatrix = [&]() -> const D3DXMATRIX& {
-        return pShadow->IsShadowPass() ? pShadow->GetLightViewProjection() : pShadow->GetLightTextureMatrix();
-    };
-
-    switch (nCode) {
-    case TW_PARAM_WORLD:
-    case TW_PARAM_WORLD_INVERSE_TRANSPOSE:
-        setMatrix(s_World);
-        break;
-    case TW_PARAM_VIEW:
-    case TW_PARAM_VIEW_INVERSE_TRANSPOSE:
-        setMatrix(*kernel.GetViewMatrix());
-        break;
-    case TW_PARAM_VIEW_INVERSE:
-        setMatrix(*kernel.GetActiveCameraMatrix());
-        break;
-    case TW_PARAM_PROJECTION:
-        setMatrix(*kernel.GetProjectionMatrix());
-        break;
-    case TW_PARAM_WORLD_VIEW:
-        setMatrix(s_World * *kernel.GetViewMatrix());
-        break;
-    case TW_PARAM_WORLD_VIEW_INVERSE_TRANSPOSE: {
-        D3DXMATRIX matrix = s_World * *kernel.GetViewMatrix();
-        D3DXMatrixInverse(&matrix, nullptr, &matrix);
-        setMatrix(*D3DXMatrixTranspose(&matrix, &matrix));
-        break;
-    }
-    case TW_PARAM_VIEW_PROJECTION:
-        setMatrix(*kernel.GetViewMatrix() * *kernel.GetProjectionMatrix());
-        break;
-    case TW_PARAM_WORLD_VIEW_PROJECTION:
-        setMatrix(s_World * *kernel.GetViewProjectionMatrix());
-        break;
-
-    case TW_PARAM_LIGHT_DIFFUSE:
-        setLight(kernel.GetLightDiffuse());
-        break;
-    case TW_PARAM_LIGHT_SPECULAR:
-        setLight(kernel.GetLightSpecular());
-        break;
-    case TW_PARAM_LIGHT_AMBIENT:
-        setLight(kernel.GetLightAmbient());
-        break;
-    case TW_PARAM_CAMERA_POSITION:
-        TwAssert(false, "Removed Parameter!!");
-        break;
-    case TW_PARAM_LIGHT_DIRECTION:
-        setLight(kernel.GetLightDirection());
-        break;
-    case TW_PARAM_LIGHT_DIRECTION_VIEW:
-        if (const float* pDirection = kernel.GetLightDirection())
-            setInView(*ToVector(pDirection));
-        break;
-
-    case TW_PARAM_TIME:
-        m_pEffect->SetFloat(hParameter, kernel.GetTime());
-        break;
-    case TW_PARAM_FOG_FACTOR:
-        m_pEffect->SetVector(hParameter, kernel.GetFogFactor());
-        break;
-    case TW_PARAM_FOG_COLOR:
-        m_pEffect->SetVector(hParameter, kernel.GetFogColor());
-        break;
-
-    case TW_PARAM_SHADOW:
-        if (pShadow)
-            setMatrix(s_World * getLightMatrix());
-        break;
-    case TW_PARAM_SHADOW_NO_WORLD:
-        if (pShadow)
-            setMatrix(getLightMatrix());
-        break;
-    case TW_PARAM_SHADOW_NO_VIEW:
-        if (pShadow)
-            setMatrix(pShadow->GetViewToLight());
-        break;
-    case TW_PARAM_SHADOW_DIRECTION_VIEW:
-        if (pShadow)
-            setInView(pShadow->GetLightDirection4());
-        break;
-    case TW_PARAM_SHADOW_MAP:
-        if (kernel.GetWorld() && pShadow)
-            m_pEffect->SetTexture(hParameter, pShadow->GetShadowTexture());
-        else
-            m_pEffect->SetTexture(hParameter, kernel.GetTexture(kernel.GetBlankTexture()));
-        break;
-
-    case TW_PARAM_WORLD_LIGHT_MAP: {
-        const int nSlot = kernel.GetWorldLightMap();
-        m_pEffect->SetTexture(hParameter, kernel.GetTexture(nSlot == -1 ? kernel.GetBlankTexture() : nSlot));
-        break;
-    }
-    case TW_PARAM_RCP_WORLD_SIZE:
-        if (kernel.GetWorldLightMap() != -1) {
-            const D3DXVECTOR4 vSize(kernel.GetWorldSizeX(), kernel.GetWorldSizeZ(), 0, 0);
-            m_pEffect->SetVector(hParameter, &vSize);
-        }
-        break;
-    case TW_PARAM_SCREEN_BUFFER:
-        if (const CTwImageProcess* pProcess = kernel.GetImageProcess())
-            m_pEffect->SetTexture(hParameter, kernel.GetTexture(pProcess->GetCaptureTextureIndex()));
-        break;
-    case TW_PARAM_REFLECT_MAP:
-        m_pEffect->SetTexture(hParameter, kernel.GetWaterReflectionTexture());
-        break;
-    }
 }
 
 bool CTwMaterial::SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount)
@@ -540,8 +351,8 @@ const char* CTwMaterial::GetSamplerName(int nTexture) const
 
 int CTwMaterial::GetCustomParameterCode(const char* szName)
 {
-    for (const SemanticRow& row : g_Semantics)
-        if (IsCustom(row.nCode) && _stricmp(row.szSemantic, szName) == 0)
+    for (const TwShaderParameter& row : TwGetShaderParameters())
+        if (row.IsEditable() && _stricmp(row.szSemantic, szName) == 0)
             return row.nCode;
     TwAssert(false, "Invalid Parameter!!");
     return TW_PARAM_UNKNOWN;

@@ -7,41 +7,13 @@
 #include "twcomptr.h"
 
 class CTwObject;
+struct TwShaderParameter;
 
 const int TW_MAX_TECHNIQUE = 8;
 
-/// What of an effect the engine feeds by itself, and the values that artists edit; the editable ones stand in skin files.
+/// Values of materials that artists edit; skin files hold these numbers.
 enum TwParameterCode
 {
-    TW_PARAM_WORLD = 0,
-    TW_PARAM_VIEW = 2,
-    TW_PARAM_VIEW_INVERSE = 3,
-    TW_PARAM_VIEW_INVERSE_TRANSPOSE = 4,
-    TW_PARAM_PROJECTION = 5,
-    TW_PARAM_WORLD_VIEW = 6,
-    TW_PARAM_WORLD_VIEW_INVERSE_TRANSPOSE = 7,
-    TW_PARAM_VIEW_PROJECTION = 8,
-    TW_PARAM_WORLD_VIEW_PROJECTION = 9,
-    TW_PARAM_WORLD_INVERSE_TRANSPOSE = 10,
-    TW_PARAM_LIGHT_DIFFUSE = 11,
-    TW_PARAM_LIGHT_SPECULAR = 12,
-    TW_PARAM_LIGHT_AMBIENT = 13,
-    TW_PARAM_CAMERA_POSITION = 14,
-    TW_PARAM_LIGHT_DIRECTION = 15,
-    TW_PARAM_LIGHT_DIRECTION_VIEW = 16,
-    TW_PARAM_TIME = 20,
-    TW_PARAM_FOG_FACTOR = 21,
-    TW_PARAM_FOG_COLOR = 22,
-    TW_PARAM_SHADOW = 23,
-    TW_PARAM_SHADOW_NO_WORLD = 24,
-    TW_PARAM_SHADOW_NO_VIEW = 25,
-    TW_PARAM_SHADOW_DIRECTION_VIEW = 26,
-    TW_PARAM_SHADOW_MAP = 27,
-    TW_PARAM_WORLD_LIGHT_MAP = 28,
-    TW_PARAM_RCP_WORLD_SIZE = 29,
-    TW_PARAM_SCREEN_BUFFER = 30,
-    TW_PARAM_REFLECT_MAP = 31,
-
     TW_PARAM_UNKNOWN = 32,
     TW_PARAM_MATERIAL_AMBIENT = 33,
     TW_PARAM_MATERIAL_DIFFUSE = 34,
@@ -156,7 +128,7 @@ private:
     struct SharedParameter
     {
         D3DXHANDLE hParameter;
-        int nCode;
+        const TwShaderParameter* pParameter;
     };
     struct Sampler
     {
@@ -168,7 +140,6 @@ private:
     void BindParameters();
     void BindTechniques();
     void BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture);
-    void ApplySharedParameter(D3DXHANDLE hParameter, int nCode);
 
     static TwComPtr<ID3DXEffectPool> s_pEffectPool;
     static D3DXMATRIX s_World;

@@ -1,6 +1,5 @@
 #include "twfxloadobject.h"
 
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfxmeshelement.h"
@@ -41,8 +40,7 @@ int CTwFXTemplate::LoadFromFile(const char* szFile)
     void* pData;
     DWORD nSize;
     if (FAILED(LoadFile(szFile, &pData, &nSize))) {
-        if (CTwDebugConsole::HasInstance())
-            CTwDebugConsole::GetInstance()->Print("%s File Not Found", szFile);
+        TwConsolePrint("%s File Not Found", szFile);
         return 0;
     }
     CTwMemoryStream stream(pData, nSize);

@@ -3,7 +3,6 @@
 #include "3ddevice.h"
 #include "twcamera.h"
 #include "twdatastream.h"
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twimageprocess.h"
 #include "twkernel.h"
@@ -414,8 +413,8 @@ int CTwParticleGroup::Load(CTwDataStream* pStream)
         return 0;
     m_Emitters.clear();
     for (TwParticleFile::Emitter& emitter : file.Emitters) {
-        if (file.IsOld() && CTwDebugConsole::HasInstance())
-            CTwDebugConsole::GetInstance()->Print("옛날버전이네~ 툴에서 쌔이브 눌러주는 쎈쓰~");
+        if (file.IsOld())
+            TwConsolePrint("옛날버전이네~ 툴에서 쌔이브 눌러주는 쎈쓰~");
         Entry& entry = m_Emitters.emplace_back();
         entry.pEmitter = std::make_unique<CTwParticleEmitter>();
         entry.sTexture = emitter.sTexture;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "twani.h"
-#include "twdebugconsole.h"
+#include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twmemorystream.h"
@@ -24,7 +24,7 @@ int SaveTo(const char* szPath, Write write)
     }
     if (done && CommitSave(szPath))
         return 1;
-    CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szPath);
+    TwConsolePrint("%s File Create Failed", szPath);
     return 0;
 }
 
@@ -34,7 +34,7 @@ int CTwAni::LoadFile(const char* szPath, bool bRoot)
 {
     const CTwFileData file(szPath);
     if (!file) {
-        CTwDebugConsole::GetInstance()->Print("%s File Not Found", szPath);
+        TwConsolePrint("%s File Not Found", szPath);
         return 0;
     }
     CTwMemoryStream stream(file.GetData(), file.GetSize());

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "twani.h"
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilestream.h"
@@ -135,7 +134,7 @@ int CTwMesh::LoadFile()
 {
     const CTwFileData file(m_Name.c_str());
     if (!file) {
-        CTwDebugConsole::GetInstance()->Print("%s File Not Found", m_Name.c_str());
+        TwConsolePrint("%s File Not Found", m_Name.c_str());
         return -1;
     }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
@@ -146,7 +145,7 @@ bool CTwMesh::Save(const char* szFile)
 {
     const CTwFileData file(szFile);
     if (!file) {
-        CTwDebugConsole::GetInstance()->Print("%s File Not Found", szFile);
+        TwConsolePrint("%s File Not Found", szFile);
         return false;
     }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
@@ -155,7 +154,7 @@ bool CTwMesh::Save(const char* szFile)
     stream.Write(&m_Box.vMax, 12, 4);
     if (SUCCEEDED(SaveFile(GetSavePath(szFile).c_str(), file.GetData(), file.GetSize())) && CommitSave(szFile))
         return true;
-    CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szFile);
+    TwConsolePrint("%s File Create Failed", szFile);
     return false;
 }
 

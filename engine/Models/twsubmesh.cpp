@@ -4,7 +4,6 @@
 
 #include "3ddevice.h"
 #include "twani.h"
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twimplmaterial.h"
@@ -310,6 +309,6 @@ int CTwSubMesh::MergeLODFiles(const char** szFiles, int nCount, const char* szOu
     }
     if (done && CommitSave(szOut))
         return 1;
-    CTwDebugConsole::GetInstance()->Print("%s File Create Failed", szOut);
+    TwConsolePrint("%s File Create Failed", szOut);
     return 0;
 }

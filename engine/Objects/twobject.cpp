@@ -10,12 +10,9 @@
 #include "twinstancingmgr.h"
 #include "twkernel.h"
 #include "twmesh.h"
-#include "twshadowmgr.h"
-#include "twshadowvolumemgr.h"
 
 namespace {
 
-constexpr int SHADOW_LOD = 4;   // or the coarsest below it
 constexpr float FADE_WIDTH = 1000;
 constexpr int ALL_TEXELS = 255;   // alpha reference that only opaque texels pass
 
@@ -459,60 +456,4 @@ void CTwObject::RenderGrid(C3DDevice* pDevice)
         points.insert(points.end(), {box.vCenter + z * place - x, box.vCenter + z * place + x});
     }
     DrawLines(pDevice, points, nullptr);
-}
-
-void CTwObject::RenderShadowMap(C3DDevice* pDevice)
-{
-    CTwShadowMgr* pShadowMgr = Kernel().GetShadowMgr();
-    CTwMaterial* pShadowMaterial = pShadowMgr ? pShadowMgr->GetShadowMaterial() : nullptr;
-    if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial"))
-        return;
-    const int nLOD = HasModel() ? m_pMesh->SetLOD(SHADOW_LOD) : 0;
-    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); i++) {
-        CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
-        if (!pSubMesh->IsVisible())
-            continue;
-        const int nTechnique = pSubMesh->GetStreamTechnique(nLOD);
-        if (nTechnique == 0 && m_bInstancing &&
-            Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), nullptr))
-            continue;
-        pShadowMgr->SetVertexDeclaration(nTechnique);
-        CTwMaterial::SetCurrentObject(this, nTechnique);
-        pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
-        pSubMesh->SetWorldMatrix(pDevice, pShadowMaterial, GetObjectMatrix(), GetBoneMatrix(0));
-        pSubMesh->RenderShadowMap(pDevice, pShadowMaterial);
-        pSubMesh->EndRender(pDevice, pShadowMaterial);
-        CTwMaterial::ClearCurrentObject();
-    }
-    ForEachLink([=](CTwObject& child, int) {
-        if (!child.IsShow() || !child.GetMesh())
-            return;
-        child.PreRenderShadowMap(pDevice);
-        child.RenderShadowMap(pDevice);
-        child.PostRender(pDevice);
-    });
-}
-
-void CTwObject::RenderShadowVolume(C3DDevice* pDevice)
-{
-    CTwShadowVolumeMgr* pVolumeMgr = Kernel().GetShadowVolumeMgr();
-    CTwMaterial* pShadowMaterial = pVolumeMgr ? pVolumeMgr->GetShadowMaterial() : nullptr;
-    if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial") || !HasModel())
-        return;
-    const int nLOD = m_pMesh->SetLOD(SHADOW_LOD);
-    for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
-        CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
-        if (!pSubMesh->IsVisible())
-            continue;
-        const int nTechnique = std::min(pSubMesh->GetStreamTechnique(nLOD), 1);   // one for all skinned volumes
-        pVolumeMgr->SetVertexDeclaration(nTechnique);
-        pVolumeMgr->BeginStencil(pDevice);
-        CTwMaterial::SetCurrentObject(this, nTechnique);
-        pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
-        pSubMesh->SetWorldMatrix(pDevice, pShadowMaterial, GetObjectMatrix(), GetBoneMatrix(0));
-        pSubMesh->RenderShadowVolume(pDevice, pShadowMaterial);
-        pSubMesh->EndRender(pDevice, pShadowMaterial);
-        CTwMaterial::ClearCurrentObject();
-        pVolumeMgr->EndStencil(pDevice);
-    }
 }

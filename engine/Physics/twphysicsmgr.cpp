@@ -1,7 +1,6 @@
 #include "twphysicsmgr.h"
 
 #include "3ddevice.h"
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twheightfieldpatch.h"
 #include "twkernel.h"
@@ -199,7 +198,7 @@ CTwPhysicsJointBase* CTwPhysicsMgr::CreateJointFromInfo(CTwPhysicsActorBase* pAc
     if (info.nType == PHYSICS_HINGE)
         return nKind == humanRagdoll ? CreateHumanRevoluteJoint(pActor1, pActor2, vAnchor)
                                      : CreateRevoluteJoint(pActor1, pActor2, vAnchor, info);
-    CTwDebugConsole::GetInstance()->Print("Invalid Joint Type!");
+    TwConsolePrint("Invalid Joint Type!");
     return nullptr;
 }
 

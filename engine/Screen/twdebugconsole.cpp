@@ -1,6 +1,7 @@
 #include "twdebugconsole.h"
 #include <cstdio>
 #include "3ddevice.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 
 namespace {
@@ -10,6 +11,13 @@ constexpr int TEXT_LEFT = 60;
 constexpr int FLAT_COLOR = 1;   // element mode
 
 }
+
+CTwDebugConsole::CTwDebugConsole()
+{
+    g_pfnConsoleLine = [](const char* szText) { GetInstance()->AddLine(szText); };
+}
+
+CTwDebugConsole::~CTwDebugConsole() { g_pfnConsoleLine = nullptr; }
 
 void CTwDebugConsole::Init(C3DDevice* pDevice)
 {

@@ -6,10 +6,13 @@
 
 class C3DDevice;
 
-/// The on-screen console: the last 500 lines, in a panel over the top third of the screen.
+/// The on-screen console: the last 500 lines, in a panel over the top third of the screen. While it exists, it also shows what
+/// TwConsolePrint prints.
 class CTwDebugConsole : public CSingleton<CTwDebugConsole>
 {
 public:
+    CTwDebugConsole();
+    ~CTwDebugConsole();
     void Init(C3DDevice* pDevice);
     void Print(const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
     void PrintV(const char* szFormat, va_list args);

@@ -24,10 +24,12 @@ D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z
 
 void Place(CTwCross& frame, const D3DXVECTOR3& vPosition) { frame.SetPosition(vPosition.x, vPosition.y, vPosition.z); }
 
-/// Tells the event camera where the players' heroes are.
+/// Tells the event camera where the players' heroes are, and sets the field of view of the player's camera.
 class Heroes : public CQmEventCamera::Target
 {
 public:
+    explicit Heroes(int nCameraObject) : m_nCameraObject(nCameraObject) {}
+
     bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) override
     {
         const CQmBaseObject* pHero =
@@ -36,12 +38,20 @@ public:
             *pPosition = pHero->m_Cross.GetPosition();
         return pHero != nullptr;
     }
+    void SetFieldOfView(float fFOV) override
+    {
+        if (CTwCamera* pCamera = Kernel().GetCamera(m_nCameraObject))
+            pCamera->SetFOVLogic(fFOV);
+    }
+
+private:
+    const int m_nCameraObject;
 };
 
 }
 
 CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
-    : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye), m_pTargetProvider(std::make_unique<Heroes>())
+    : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye)
 {}
 
 CQmCameraObject::~CQmCameraObject()
@@ -59,7 +69,8 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
 {
     m_nObjectIndex = Kernel().CreateCameraObject(-1, bSplit ? nCamera * 0.505f : 0, 0, bSplit ? 0.495f : 1, 1, false);
     m_nPad = nPad;
-    m_pEventCamera = std::make_unique<CQmEventCamera>(GetEngineCamera(), m_pTargetProvider.get());
+    m_pTargetProvider = std::make_unique<Heroes>(m_nObjectIndex);
+    m_pEventCamera = std::make_unique<CQmEventCamera>(m_pTargetProvider.get());
     if (!m_pEventCamera->Load(Kernel().GetFullName(cameraFile)))
         SaveEventCamera();
     return m_nObjectIndex;

@@ -53,7 +53,7 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
     for (auto token = list.begin(); token != list.end();) {
         const CToken& number = *token++;
         if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()")) {
-            TwConsolePrint("The effect list %s is damaged.\n", szFile);
+            TwConsolePrint("The effect list %s is damaged.", szFile);
             return;
         }
         const int slot = number.GetInteger();

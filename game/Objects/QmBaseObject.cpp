@@ -1,6 +1,6 @@
 #include "QmBaseObject.h"
 
-#include "QmCameraObject.h"
+#include "QmWorld.h"
 #include "twkernel.h"
 
 int g_nLogicBuffer = 0, g_nRenderBuffer = 0;
@@ -59,12 +59,12 @@ bool CQmBaseObject::GetStickDirection(const int* pStick, int nCamera, D3DXVECTOR
     if (D3DXVec3LengthSq(&stick) == 0)
         return false;
     D3DXVec3Normalize(&stick, &stick);
-    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nCamera);
-    if (!pCamera) {
+    const CTwCross* pView = CQmWorld::GetInstance()->GetPlayerView(nCamera);
+    if (!pView) {
         *pDirection = {0, 0, 1};
         return true;
     }
-    D3DXVECTOR3 front(pCamera->m_Cross.m_ZVector.x, 0, pCamera->m_Cross.m_ZVector.z);
+    D3DXVECTOR3 front(pView->m_ZVector.x, 0, pView->m_ZVector.z);
     D3DXVec3Normalize(&front, &front);
     const D3DXVECTOR3 right(front.z, 0, -front.x);
     *pDirection = right * stick.x + front * stick.z;

@@ -210,7 +210,7 @@ int GoToPlace(Arguments a)
 
 int Print(Arguments a)
 {
-    TwConsolePrint("%s\n", a.Text(0));
+    TwConsolePrint("%s", a.Text(0));
     return Element::DONE;
 }
 

@@ -137,7 +137,7 @@ const AI_CONDITION_TYPE Types[AI_CON_NUM] = {
      }},
     {1,
      [](Arguments a) {
-         TwConsolePrint("%s\n", a.Text(0));
+         TwConsolePrint("%s", a.Text(0));
          return true;
      }},
 };

@@ -32,7 +32,7 @@ public:
     bool Read()
     {
         if (!Tokenize()) {
-            TwConsolePrint("%s\n", m_Error.c_str());
+            TwConsolePrint("%s", m_Error.c_str());
             return false;
         }
         m_Token = m_Tokens.begin();
@@ -41,7 +41,7 @@ public:
                 ReadStatement();
         } catch (const SyntaxError&) {
             const std::string place = AtEnd() ? "unexpected end of file " + m_Name : m_Tokens.GetTokenText(m_Token);
-            TwConsolePrint("%s\n", place.c_str());
+            TwConsolePrint("%s", place.c_str());
             return false;
         }
         return true;

@@ -7,7 +7,6 @@
 #include "QmSecondJob.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
-#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"

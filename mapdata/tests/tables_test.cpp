@@ -92,7 +92,7 @@ TEST(EventCamera, MovesWithEachEasing)
 {
     const std::vector<float> expected[] = {{25, 50, 75, 100}, {0, 10, 30, 60}, {0, 40, 70, 90}, {0, 0, 0, 100}};
     for (int nEasing = 0; nEasing < 4; ++nEasing) {
-        CQmEventCamera camera(nullptr, nullptr);
+        CQmEventCamera camera;
         camera.SetSequence(3, {Station(0, 4, nEasing), Station(100, 4, 0)});
         ASSERT_EQ(camera.Play(3), 1);
         for (size_t i = 0; i < 4; ++i) {
@@ -108,7 +108,7 @@ TEST(EventCamera, MovesWithEachEasing)
         camera.Process();
         EXPECT_NEAR(camera.GetOutput().m_Position.x, expected[nEasing][2], 0.01f);
     }
-    EXPECT_EQ(CQmEventCamera(nullptr, nullptr).Play(0), 0);
+    EXPECT_EQ(CQmEventCamera().Play(0), 0);
 }
 
 TEST(EventCamera, LooksAtItsHero)
@@ -120,8 +120,11 @@ TEST(EventCamera, LooksAtItsHero)
             *pPosition = {100, 0, 0};
             return nAttach == 1;
         }
+        void SetFieldOfView(float fNew) override { fFOV = fNew; }
+
+        float fFOV = 0;
     } hero;
-    CQmEventCamera camera(nullptr, &hero);
+    CQmEventCamera camera(&hero);
     EventCamStatus status = Station(0, 10, 0);
     status.vView = {0, 0, 0};
     status.nAttach = 1;
@@ -129,11 +132,12 @@ TEST(EventCamera, LooksAtItsHero)
     camera.Play(0);
     camera.Process();
     EXPECT_NEAR(camera.GetOutput().m_ZVector.x, 1, 0.001f);
+    EXPECT_EQ(hero.fFOV, status.fFOV);
 }
 
 TEST(EventCamera, QuakeEndsWhereItBegan)
 {
-    CQmEventCamera camera(nullptr, nullptr);
+    CQmEventCamera camera;
     camera.StartQuake(100000, 20, 2);
     float fFarthest = 0;
     for (int i = 0; i < 40; ++i) {
@@ -151,7 +155,7 @@ TEST(EventCamera, QuakeEndsWhereItBegan)
 
 TEST_F(Tables, CameraFileKeepsAllSettings)
 {
-    CQmEventCamera camera(nullptr, nullptr), loaded(nullptr, nullptr);
+    CQmEventCamera camera, loaded;
     EventCamStatus status = Station(5, 60, 2);
     status.fSway = 3;
     status.fRoll = 0.5f;

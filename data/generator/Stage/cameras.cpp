@@ -8,7 +8,7 @@ namespace {
 void MakeCameras(const std::filesystem::path& source, Output& output)
 {
     Script script(source / "cameras.txt");
-    CQmEventCamera camera(nullptr, nullptr);
+    CQmEventCamera camera;
     while (!script.IsEnd()) {
         if (!script.Accept("sequence"))
             script.Fail("sequence is missing");

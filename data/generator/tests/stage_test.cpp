@@ -36,7 +36,7 @@ TEST_F(StageFiles, StayTheSameWhenSavedAgain)
     ExpectSame("prop/SkinList.dat", list, &TWSkinList::ReadBinary, [&](const char* sz) { return list.WriteBinary(sz); });
     TWPropAttrFile cells;
     ExpectSame("prop/PropAttr.twattr", cells, &TWPropAttrFile::Read, [&](const char* sz) { return cells.Write(sz); });
-    CQmEventCamera camera(nullptr, nullptr);
+    CQmEventCamera camera;
     ExpectSame("default.cam", camera, &CQmEventCamera::Load, [&](const char* sz) { return camera.Save(sz); });
 }
 

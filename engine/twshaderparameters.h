@@ -1,0 +1,29 @@
+#pragma once
+
+#include "twmaterial.h"
+
+#include <span>
+
+/// A parameter that effects name by its semantic. Either the engine sets it for every draw, or artists edit it.
+struct TwShaderParameter
+{
+    enum Class
+    {
+        MATRIX,
+        VECTOR,
+        SCALAR,
+        TEXTURE
+    };
+    using SetValue = void(ID3DXEffect& effect, D3DXHANDLE hParameter);
+
+    const char* szSemantic;
+    Class nClass;
+    SetValue* pfnSet;                    // null: artists edit it
+    int nCode = TW_PARAM_UNKNOWN;        // TwParameterCode, when they do
+    const char* szParameter = nullptr;   // when given, only the parameter of that name is bound
+
+    bool IsEditable() const { return !pfnSet; }
+};
+
+/// All that the engine knows. A new semantic gets its row there.
+std::span<const TwShaderParameter> TwGetShaderParameters();
