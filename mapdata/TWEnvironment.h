@@ -12,7 +12,7 @@ struct TWEnvironment
     float Ambient[4] = {1, 1, 1, 1}, Diffuse[4] = {1, 1, 1, 1}, Specular[4] = {1, 1, 1, 1}, Fog[4] = {1, 1, 1, 1};
     float fFogStart = 0, fFogEnd = 0;
     float fGlow = 0, fHighlight = 0;   // the scene's own share is 1 - fGlow
-    float fFarClip = 200000, fFar2 = 200000, fFar3 = 0;
+    float fFarClip = 200000, fFar2 = 200000, fFar3 = 200000;
     float fSceneIntensity = 1, fGlowIntensity = 0, fHighlightIntensity = 0;
 
     /// Reads a light set or .set file, whose form follows from its length. false: damaged, and nothing changes. szSky holds

@@ -61,6 +61,8 @@ struct TWMapPath
 /// A troop of units on its rectangle. -1 stands for "none" or "default" everywhere.
 struct TWMapTroop
 {
+    static constexpr int mostInLine = 100, widestSpacing = 100;   // of columns and rows
+
     int nID = -1, nSecond = 0;
     float x0 = 0, z0 = 0, x1 = 0, z1 = 0;
     int nType = -1;                        // TROOPTYPE

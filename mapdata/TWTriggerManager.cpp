@@ -26,6 +26,7 @@ TWTriggerManager::TWTriggerManager(bool bTemplates) : m_bTemplates(bTemplates)
 void TWTriggerManager::Clear()
 {
     m_Triggers.clear();
+    m_CopiedTriggers.clear();
     m_Variables.clear();
     ResetEvents();
 }
@@ -152,35 +153,104 @@ static void Move(TWOwnedList<T>& list, int nFrom, int nTo)
 
 void TWTriggerManager::AddTrigger(const char* szName) { m_Triggers.emplace_back(new CTwTrigger)->SetName(szName); }
 
-void TWTriggerManager::InsertTrigger(int i, const CTwTrigger& trigger)
+// New numbers of what stood in a list before one was inserted, deleted or moved
+
+static auto AfterInsertion(int i)
 {
-    auto copy = std::make_unique<CTwTrigger>();
-    copy->CopyFrom(trigger);
-    m_Triggers.insert(m_Triggers.begin() + i, std::move(copy));
+    return [=](int n) { return n >= i ? n + 1 : n; };
 }
 
-void TWTriggerManager::DeleteTrigger(int i) { m_Triggers.erase(m_Triggers.begin() + i); }
-
-void TWTriggerManager::MoveTrigger(int nFrom, int nTo) { Move(m_Triggers, nFrom, nTo); }
-
-template <class Function>
-void TWTriggerManager::ForEachVariableReference(Function function)
+static auto AfterDeletion(int i)
 {
-    const auto visitItem = [&](CTwTriggerItem& item) {
-        for (TWTriggerDefaultData& param : item.m_Params)
-            if (param.m_nDefIndex == variableDefinition)
-                function(param);
+    return [=](int n) { return n == i ? -1 : n > i ? n - 1 : n; };
+}
+
+static auto AfterMove(int nFrom, int nTo)
+{
+    return [=](int n) { return n == nFrom ? nTo : n > nFrom && n <= nTo ? n - 1 : n < nFrom && n >= nTo ? n + 1 : n; };
+}
+
+template <class IsReference, class Renumber>
+void TWTriggerManager::RenumberReferences(IsReference isReference, Renumber renumber)
+{
+    const auto visit = [&](const auto& owners) {
+        for (const auto& pOwner : owners) {
+            std::vector<CTwTriggerItem*> items;
+            for (const auto& pCondition : pOwner->m_Conditions)
+                items.push_back(pCondition.get());
+            for (const auto& pAction : pOwner->m_Actions)
+                items.push_back(pAction.get());
+            for (CTwTriggerItem* pItem : items)
+                for (TWTriggerDefaultData& param : pItem->m_Params)
+                    if (param.IsInteger() && isReference(*pItem, param))
+                        param.SetInt(renumber(param.GetInt()));
+        }
     };
-    const auto visitTrigger = [&](const CTwTriggerBase& trigger) {
-        for (const auto& pCondition : trigger.m_Conditions)
-            visitItem(*pCondition);
-        for (const auto& pAction : trigger.m_Actions)
-            visitItem(*pAction);
+    visit(m_Triggers);
+    visit(m_CopiedTriggers);
+    visit(m_Events);
+}
+
+template <class Renumber>
+void TWTriggerManager::RenumberTriggers(Renumber renumber)
+{
+    const auto isReference = [](const CTwTriggerItem& item, const TWTriggerDefaultData& param) {
+        const bool bNamesTrigger = item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE ||
+                                   item.m_nType == ACT_TRIGGER_RESET;
+        return bNamesTrigger && dynamic_cast<const CTwTriggerAction*>(&item) && &param == &item.m_Params[0];
     };
-    for (const auto& pTrigger : m_Triggers)
-        visitTrigger(*pTrigger);
-    for (const auto& pEvent : m_Events)
-        visitTrigger(*pEvent);
+    RenumberReferences(isReference, renumber);
+}
+
+template <class Renumber>
+void TWTriggerManager::RenumberVariables(Renumber renumber)
+{
+    RenumberReferences([](const CTwTriggerItem&, const TWTriggerDefaultData& param) { return param.m_nDefIndex == variableDefinition; },
+                       renumber);
+}
+
+/// A copy that keeps what is disabled.
+static std::unique_ptr<CTwTrigger> CopyWhole(const CTwTrigger& trigger)
+{
+    auto pCopy = std::make_unique<CTwTrigger>();
+    pCopy->CopyFrom(trigger);
+    for (size_t i = 0; i < trigger.m_Conditions.size(); ++i)
+        pCopy->m_Conditions[i]->m_nDisabled = trigger.m_Conditions[i]->m_nDisabled;
+    for (size_t i = 0; i < trigger.m_Actions.size(); ++i)
+        pCopy->m_Actions[i]->m_nDisabled = trigger.m_Actions[i]->m_nDisabled;
+    return pCopy;
+}
+
+void TWTriggerManager::InsertTrigger(int i, const CTwTrigger& trigger)
+{
+    m_Triggers.insert(m_Triggers.begin() + i, CopyWhole(trigger));
+    RenumberTriggers(AfterInsertion(i));
+}
+
+void TWTriggerManager::DeleteTrigger(int i)
+{
+    m_Triggers.erase(m_Triggers.begin() + i);
+    RenumberTriggers(AfterDeletion(i));
+}
+
+void TWTriggerManager::MoveTrigger(int nFrom, int nTo)
+{
+    Move(m_Triggers, nFrom, nTo);
+    RenumberTriggers(AfterMove(nFrom, nTo));
+}
+
+void TWTriggerManager::CopyTriggers(const std::vector<int>& rows)
+{
+    m_CopiedTriggers.clear();
+    for (const int nRow : rows)
+        m_CopiedTriggers.push_back(CopyWhole(*m_Triggers[nRow]));
+}
+
+int TWTriggerManager::PasteTriggers(int i)
+{
+    for (const auto& pCopied : m_CopiedTriggers)
+        InsertTrigger(i++, *pCopied);
+    return int(m_CopiedTriggers.size());
 }
 
 void TWTriggerManager::AddVariableDefault()
@@ -196,35 +266,19 @@ void TWTriggerManager::InsertVariable(int i, const CTwTriggerVariable& variable)
     auto copy = std::make_unique<CTwTriggerVariable>();
     copy->CopyValuesFrom(variable);
     m_Variables.insert(m_Variables.begin() + i, std::move(copy));
-    ForEachVariableReference([i](TWTriggerDefaultData& param) {
-        if (param.GetInt() >= i)
-            param.SetInt(param.GetInt() + 1);
-    });
+    RenumberVariables(AfterInsertion(i));
 }
 
 void TWTriggerManager::DeleteVariable(int i)
 {
-    ForEachVariableReference([i](TWTriggerDefaultData& param) {
-        if (param.GetInt() == i)
-            param.SetInt(-1);
-        else if (param.GetInt() > i)
-            param.SetInt(param.GetInt() - 1);
-    });
+    RenumberVariables(AfterDeletion(i));
     m_Variables.erase(m_Variables.begin() + i);
 }
 
 void TWTriggerManager::MoveVariable(int nFrom, int nTo)
 {
     Move(m_Variables, nFrom, nTo);
-    ForEachVariableReference([=](TWTriggerDefaultData& param) {
-        const int n = param.GetInt();
-        if (n == nFrom)
-            param.SetInt(nTo);
-        else if (n > nFrom && n <= nTo)
-            param.SetInt(n - 1);
-        else if (n < nFrom && n >= nTo)
-            param.SetInt(n + 1);
-    });
+    RenumberVariables(AfterMove(nFrom, nTo));
 }
 
 int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew)

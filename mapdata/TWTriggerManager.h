@@ -19,12 +19,14 @@ public:
     bool SaveBinary(const char* szPath);   // a failed save leaves the old file
     bool SaveText(const char* szPath);     // a listing for people
 
+    // Items refer to triggers and variables by position; they are renumbered, and what referred to a deleted one becomes -1.
     void AddTrigger(const char* szName);   // without a name when it is too long
     void InsertTrigger(int i, const CTwTrigger& trigger);
     void DeleteTrigger(int i);
     void MoveTrigger(int nFrom, int nTo);   // nTo: its place afterwards
+    void CopyTriggers(const std::vector<int>& rows);
+    int PasteTriggers(int i);   // those copied last, as they were then; how many
 
-    // Items refer to variables by position; they are renumbered, and what referred to a deleted one becomes -1.
     void AddVariableDefault();
     void InsertVariable(int i, const CTwTriggerVariable& variable);
     void DeleteVariable(int i);
@@ -78,11 +80,16 @@ private:
     void Write(CTwDataStream& stream);
     void RefreshText(CTwTriggerBase& trigger) const;
 
-    /// Calls the function with every parameter that refers to a variable.
-    template <class Function>
-    void ForEachVariableReference(Function function);
+    /// Gives parameters new numbers, copied triggers included.
+    template <class IsReference, class Renumber>
+    void RenumberReferences(IsReference isReference, Renumber renumber);
+    template <class Renumber>
+    void RenumberTriggers(Renumber renumber);
+    template <class Renumber>
+    void RenumberVariables(Renumber renumber);
 
     bool m_bTemplates;
+    TWOwnedList<CTwTrigger> m_CopiedTriggers;
     CTwTriggerCondition m_EditCondition;
     CTwTriggerAction m_EditAction;
 };

@@ -63,10 +63,12 @@ struct GROUND
     float4 layer : TEXCOORD1;   // x, y, z in repeats of the layers; w = 1 on slopes along x, 0 on those along z
     float3 normal : TEXCOORD2;
     float3 shadow : TEXCOORD3;
-    float4 colour : TEXCOORD4;   // w = share of the fog's colour
+    float4 colour : TEXCOORD4;   // times the layers; w = share of the fog's colour
+    float3 added : TEXCOORD5;    // to them
 };
 
-GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 colour : COLOR0, float2 map : TEXCOORD0)
+GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 colour : COLOR0, float4 added : COLOR1,
+                    float2 map : TEXCOORD0)
 {
     const float layerSize = 800;
     GROUND o;
@@ -77,6 +79,7 @@ GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 c
     o.normal = mul(normal, (float3x3)WorldView);
     o.shadow = mul(float4(position, 1), shadowAll).xyz;
     o.colour = float4(colour.rgb, 1 - saturate((fogFactor.x - o.position.w) * fogFactor.y));
+    o.added = added.rgb;
     return o;
 }
 
@@ -96,7 +99,7 @@ float3 Ground(GROUND i)
         baked = 1;   // no light map is bound
     float facing = max(0, dot(normalize(i.normal), -normalize(lightDir.xyz)));
     float3 light = lightAmbient.rgb + lightDiffuse.rgb * (facing * ReadShadow(ShadowSampler, i.shadow));
-    return colour * i.colour.rgb * baked * light;
+    return (colour * i.colour.rgb + i.added) * baked * light;
 }
 
 float4 GroundPixel(GROUND i) : COLOR { return float4(lerp(Ground(i), fogColor.rgb, i.colour.w), 1); }

@@ -215,7 +215,7 @@ void CTwHFWorld::FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone) const
             pVertex->vPosition = D3DXVECTOR3((x - nFirstX) * TW_CELL_SIZE, m_pHeights[n], (z - nFirstZ) * TW_CELL_SIZE);
             pVertex->vNormal = ComputeVertexNormal(x, z);
             pVertex->nColor = m_pColors ? m_pColors[n] : 0xFFFFFFFF;
-            pVertex->nAttribute = m_pAttributes ? m_pAttributes[n] : 0xFFFFFFFF;
+            pVertex->nAttribute = m_pAttributes ? m_pAttributes[n] : 0;
             pVertex->u = float(x) / m_nWidth;
             pVertex->v = 1 - float(z) / m_nHeight;
         }

@@ -193,8 +193,8 @@ CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, 
 
 void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
 {
-    constexpr int defaultHP = 777, mostInLine = 100, widestSpacing = 100;
-    if (!TwAssert(std::max(record.nColumns, record.nRows) <= mostInLine && record.nSpacing <= widestSpacing,
+    constexpr int defaultHP = 777;
+    if (!TwAssert(std::max(record.nColumns, record.nRows) <= TWMapTroop::mostInLine && record.nSpacing <= TWMapTroop::widestSpacing,
                   "the troop's record is damaged"))
         return;
     const float x = std::trunc((record.x0 + record.x1) / 2), z = std::trunc((record.z0 + record.z1) / 2);

@@ -232,11 +232,32 @@ TEST_F(Triggers, EditingKeepsGroupsAndReferences)
     manager.DeleteVariable(2);
     EXPECT_EQ(references(), "0 -1 2 3 1 ");
 
+    manager.Clear();
+    for (const char* szName : {"a", "b", "c", "d"})
+        manager.AddTrigger(szName);
+    manager.m_Events[0]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_RESET, {Value(3)}));
+    manager.m_Triggers[1]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_ACTIVATE, {Value(2)}));
+    manager.m_Triggers[1]->AddAction(MakeItem<CTwTriggerAction>(ACT_DELAY, {Value(2)}));   // seconds
+    const auto triggers = [&] {   // the event's, then those of the trigger "b"
+        std::string all = std::to_string(manager.m_Events[0]->m_Actions[0]->m_Params[0].GetInt());
+        for (const auto& pTrigger : manager.m_Triggers)
+            for (const auto& pAction : pTrigger->m_Actions)
+                all += " " + std::to_string(pAction->m_Params[0].GetInt());
+        return all;
+    };
+    manager.CopyTriggers({1});
+    manager.MoveTrigger(3, 0);
+    EXPECT_EQ(triggers(), "0 3 2");
+    manager.DeleteTrigger(0);
+    EXPECT_EQ(triggers(), "-1 2 2");
+    EXPECT_EQ(manager.PasteTriggers(0), 1);   // the copy refers to the same one
+    EXPECT_EQ(triggers(), "-1 3 2 3 2");
+
     manager.m_Events[0]->AddAction(MakeItem<CTwTriggerAction>(0, {Value("Ford"), Value("ford")}));
     EXPECT_EQ(manager.RenameReferences(999, "Ford", "Weir"), 0);
     EXPECT_EQ(manager.RenameReferences(1000, "Ford", "Weir"), 1);
-    EXPECT_STREQ(manager.m_Events[0]->m_Actions[0]->m_Params[0].GetString(), "Weir");
-    EXPECT_STREQ(manager.m_Events[0]->m_Actions[0]->m_Params[1].GetString(), "ford");
+    EXPECT_STREQ(manager.m_Events[0]->m_Actions[1]->m_Params[0].GetString(), "Weir");
+    EXPECT_STREQ(manager.m_Events[0]->m_Actions[1]->m_Params[1].GetString(), "ford");
 }
 
 TEST_F(Triggers, ListingIsReadable)

@@ -1,5 +1,11 @@
 #include "DragLoop.h"
 
+/// What would change things under the drag's hand.
+static bool IsCommand(const MSG& msg)
+{
+    return (msg.message >= WM_KEYFIRST && msg.message <= WM_KEYLAST) || msg.message == WM_COMMAND || msg.message == WM_CLOSE;
+}
+
 bool RunDragLoop(CWnd* pWnd, const std::function<bool(const MSG&)>& onMouse)
 {
     if (::GetCapture())
@@ -12,6 +18,10 @@ bool RunDragLoop(CWnd* pWnd, const std::function<bool(const MSG&)>& onMouse)
             ::PostQuitMessage(static_cast<int>(msg.wParam));
             break;
         }
+        if (msg.message == WM_RBUTTONDOWN || (msg.message == WM_KEYDOWN && msg.wParam == VK_ESCAPE))
+            break;
+        if (IsCommand(msg))
+            continue;
         if (msg.message != WM_MOUSEMOVE && msg.message != WM_LBUTTONUP)
             ::DispatchMessage(&msg);
         else if (!onMouse(msg) || msg.message == WM_LBUTTONUP)

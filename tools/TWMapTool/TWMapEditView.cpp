@@ -190,22 +190,39 @@ void CTWMapEditView::OnLButtonDown(UINT nFlags, POINT point)
 {
     SetFocus();
     m_LastPoint = point;
+    m_bStroke = !(nFlags & MK_RBUTTON) && Handler().Paints();
     if (!Handler().OnLButtonDown(nFlags, point))
         Handler().OnLButtonTrack(point);
-    else if (::GetKeyState(VK_LBUTTON) < 0 && !::GetCapture())
+    else if (m_bStroke && ::GetKeyState(VK_LBUTTON) < 0)
         SetCapture();   // the stroke ends here, wherever the button comes up
 }
 
-void CTWMapEditView::OnLButtonUp(UINT nFlags, POINT point)
+void CTWMapEditView::OnLButtonUp(UINT, POINT) { EndStroke(); }
+
+/// What was painted so far stays, as one step for Undo.
+void CTWMapEditView::EndStroke()
 {
+    if (!std::exchange(m_bStroke, false))
+        return;
     if (::GetCapture() == m_hWnd)
         ::ReleaseCapture();
-    if (Handler().OnLButtonUp(nFlags, point))
-        Invalidate(false);
+    Handler().OnLButtonUp();
+    Invalidate(false);
+}
+
+/// While the mouse paints, keys do nothing, but Escape ends the stroke.
+bool CTWMapEditView::PreTranslateMessage(MSG* pMsg)
+{
+    if (!m_bStroke || pMsg->message < WM_KEYFIRST || pMsg->message > WM_KEYLAST)
+        return CView::PreTranslateMessage(pMsg);
+    if (pMsg->message == WM_KEYDOWN && pMsg->wParam == VK_ESCAPE)
+        EndStroke();
+    return true;
 }
 
 void CTWMapEditView::OnCameraButton(UINT, POINT point)
 {
+    EndStroke();
     SetFocus();
     m_LastPoint = point;
     SetCapture();
@@ -221,6 +238,10 @@ void CTWMapEditView::OnMouseMove(UINT nFlags, POINT point)
 {
     const POINT delta = {point.x - m_LastPoint.x, point.y - m_LastPoint.y};
     m_LastPoint = point;
+    if (!(nFlags & MK_LBUTTON))
+        EndStroke();
+    if (!m_bStroke)
+        nFlags &= ~static_cast<UINT>(MK_LBUTTON);   // a drag that was ended paints no more
     if (Handler().OnMouseMove(nFlags, point, delta))
         Invalidate(false);
 }

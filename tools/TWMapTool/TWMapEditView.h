@@ -8,6 +8,7 @@ public:
     MESSAGE_MAP;
 
     void OnInitialUpdate() override;
+    bool PreTranslateMessage(MSG* pMsg) override;
     CTWMapToolDoc* GetDocument() const { return static_cast<CTWMapToolDoc*>(m_pDocument); }
     /// The mode's command: turns it on, or off when it is on.
     void ToggleMode(EDIT_MODE nMode);
@@ -55,6 +56,7 @@ private:
     void OnUpdatePaste(CCmdUI* pUI);
     void OnEraseLine();
 
+    void EndStroke();
     void EnterMode(EDIT_MODE nMode);
     bool OnEscape();
     void ShowTip(UINT nText);    // 0: none
@@ -67,5 +69,6 @@ private:
     std::vector<EDIT_MODE> m_Modes{MODE_NONE};   // the current one last; Escape goes back
     POINT m_LastPoint = {0, 0};
     bool m_bStarted = false;
+    bool m_bStroke = false;   // the left button is down and paints
     CToolTip m_Tip;
 };

@@ -43,6 +43,7 @@ CTWMapToolDoc::~CTWMapToolDoc() = default;
 
 void CTWMapToolDoc::DeleteContents()
 {
+    UpdateAllViews(nullptr, HINT_MAP_GOES);
     CTWMapToolApp::Get().m_Errors.clear();
     m_History.Clear();
     m_SelectionBox.Clear();

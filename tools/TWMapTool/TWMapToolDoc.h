@@ -20,6 +20,7 @@
 enum MAP_HINT : LPARAM
 {
     HINT_TRIGGERS = 1,   // other triggers, or another name of the map
+    HINT_MAP_GOES = 2,   // let go of everything in it
 };
 
 /// What triggers know by its name.

@@ -253,6 +253,12 @@ void CTWMapToolDoc::MakeNavigationMesh()
     }
     const int nVertices = static_cast<int>(mesh.Vertices.size() / 3), nIndices = static_cast<int>(mesh.Faces.size());
     if (!m_Map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data())) {
+        m_Map.m_vecNavVertex.clear();   // the old one leads through what is blocked now
+        m_Map.m_vecNavIndex.clear();
+        m_Map.m_vecAreaList.clear();
+        ShowMeshes();
+        SetModifiedFlag();
+        InvalidateEditView();
         AfxMessageBox("There is no open ground for a path-finding mesh.", MB_ICONWARNING);
         return;
     }

@@ -1,11 +1,15 @@
 #include "MapRect.h"
 #include "window.h"
+#include <algorithm>
 
-/// The ends, and the cell borders between them.
-static std::vector<float> GetLines(float f0, float f1)
+/// The ends, and between them the borders of the map's cells, but no more than can be told apart.
+static std::vector<float> GetLines(float f0, float f1, int nCells)
 {
+    constexpr int nMost = 400;
+    const auto cell = [=](float f) { return static_cast<int>(std::clamp(f / mapCellSize, 0.0f, static_cast<float>(nCells))); };
+    const int nStep = (cell(f1) - cell(f0)) / nMost + 1;
     std::vector<float> lines = {f0};
-    for (int n = static_cast<int>(f0 / mapCellSize) + 1; n <= static_cast<int>(f1 / mapCellSize); ++n)
+    for (int n = cell(f0) + 1; n <= cell(f1); n += nStep)
         lines.push_back(static_cast<float>(n) * mapCellSize);
     lines.push_back(f1);
     return lines;
@@ -16,7 +20,7 @@ bool CTwGroundGrid::Build(float x0, float z0, float x1, float z1, const TWHeight
     constexpr float fAbove = 10;
     m_Vertices.clear();
     m_Indices.clear();
-    const std::vector<float> columns = GetLines(x0, x1), rows = GetLines(z0, z1);
+    const std::vector<float> columns = GetLines(x0, x1, map.nCellsX), rows = GetLines(z0, z1, map.nCellsZ);
     if (columns.size() == 2 && rows.size() == 2)
         return false;
     for (const float z : rows)

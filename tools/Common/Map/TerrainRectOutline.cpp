@@ -1,4 +1,5 @@
 #include "TerrainRectOutline.h"
+#include <algorithm>
 #include <utility>
 
 void CTwTerrainRectOutline::SetWorld(float x0, float z0, float x1, float z1, const TWHeightMap& map)
@@ -11,7 +12,8 @@ void CTwTerrainRectOutline::SetWorld(float x0, float z0, float x1, float z1, con
         std::swap(z0, z1);
     m_fX0 = x0, m_fZ0 = z0, m_fX1 = x1, m_fZ1 = z1;
     m_Lines.clear();
-    const auto cell = [](float f) { return static_cast<int>(f / mapCellSize); };
+    const auto fCells = static_cast<float>(std::max(map.nCellsX, map.nCellsZ));
+    const auto cell = [=](float f) { return static_cast<int>(std::clamp(f / mapCellSize, 0.0f, fCells)); };
     if (cell(x0) == cell(x1) && cell(z0) == cell(z1))
         return;
     const auto add = [&](float x, float z) { m_Lines.push_back({x, TerrainHeightAt(x, z, map) + fAbove, z, nGreen}); };

@@ -2,6 +2,12 @@
 
 constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 768}};
 
+bool ConfirmDeletion(const CString& strWhat)
+{
+    const CString strQuestion = "Delete " + strWhat + "?\nUndo does not bring it back.";
+    return AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
 void CTWMapInitDlg::DoDataExchange(CDataExchange* pDX)
 {
     DDX_Text(pDX, IDC_X_SIZE, m_nSizeX);

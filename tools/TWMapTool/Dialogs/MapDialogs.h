@@ -2,6 +2,9 @@
 #include "resource.h"
 #include "toolkit.h"
 
+/// Asks before something goes that Undo does not bring back.
+bool ConfirmDeletion(const CString& strWhat);
+
 /// Size of a new map, in metres.
 class CTWMapInitDlg : public CDialog
 {

@@ -42,8 +42,6 @@ bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
 
 // What the modes share
 
-bool CTwEditMode::OnLButtonUp(UINT nFlags, POINT) { return !(nFlags & MK_RBUTTON); }
-
 bool CTwEditMode::SelectBrushByKey(UINT nKey)
 {
     if (nKey < '1' || nKey > '6')
@@ -105,11 +103,8 @@ public:
             PaintAt(nFlags, point);
         return true;
     }
-    bool OnLButtonUp(UINT nFlags, POINT point) override
-    {
-        CheckPointIfDirty(m_nPart);
-        return CTwEditMode::OnLButtonUp(nFlags, point);
-    }
+    bool Paints() const override { return true; }
+    void OnLButtonUp() override { CheckPointIfDirty(m_nPart); }
     bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
     {
         if (MoveCamera(nFlags, delta))

@@ -11,8 +11,9 @@ public:
     virtual ~CTwEditMode() = default;
 
     virtual bool OnLButtonDown(UINT nFlags, POINT point) = 0;   // false: OnLButtonTrack follows
-    virtual bool OnLButtonUp(UINT nFlags, POINT point);         // true: the picture has changed, as below
-    virtual bool OnMouseMove(UINT nFlags, POINT, POINT delta) { return MoveCamera(nFlags, delta); }
+    virtual bool Paints() const { return false; }               // while the left button is down
+    virtual void OnLButtonUp() {}                               // after painting
+    virtual bool OnMouseMove(UINT nFlags, POINT, POINT delta) { return MoveCamera(nFlags, delta); }   // true: the picture has changed
     virtual bool OnMouseWheel(UINT nFlags, int nDelta);
     virtual void OnLButtonTrack(POINT) {}
     virtual bool OnKeyDown(UINT, POINT) { return false; }   // true: dealt with; the point lies under the mouse

@@ -1,5 +1,6 @@
 #include "EditMode.h"
 #include "MainFrm.h"
+#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include <cstdlib>
 
@@ -33,7 +34,10 @@ public:
         if (nKey == VK_SPACE) {
             m_bNewLine = true;
         } else if (nKey == VK_DELETE) {
-            if (selected) {
+            const TWMapPath* pLine = m_Doc.m_Paths.GetSelectedLine();
+            if (pLine && pLine->vecPoint.size() <= 2) {   // a path is not one point
+                EraseLine();
+            } else if (pLine) {
                 m_Doc.m_Paths.RemovePoint(selected);
                 Finish();
             }
@@ -43,7 +47,12 @@ public:
         return true;
     }
 
-    void EraseLine() override { m_Doc.DeletePath(m_Doc.m_Paths.GetSelected().nLine); }
+    void EraseLine() override
+    {
+        const TWMapPath* pLine = m_Doc.m_Paths.GetSelectedLine();
+        if (pLine && ConfirmDeletion(pLine->szName))
+            m_Doc.DeletePath(m_Doc.m_Paths.GetSelected().nLine);
+    }
 
 private:
     void Finish()

@@ -1,6 +1,7 @@
 #include "EditClipboard.h"
 #include "EditMode.h"
 #include "MainFrm.h"
+#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include "resource.h"
 #include <cstdlib>
@@ -32,11 +33,8 @@ public:
         return true;
     }
 
-    bool OnLButtonUp(UINT nFlags, POINT point) override
-    {
-        CheckPointIfDirty(m_nPart);
-        return CTwEditMode::OnLButtonUp(nFlags, point);
-    }
+    bool Paints() const override { return m_Doc.m_Props.HasPreview(); }
+    void OnLButtonUp() override { CheckPointIfDirty(m_nPart); }
 
     bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
     {
@@ -214,7 +212,7 @@ protected:
         TWPropManager& props = m_Doc.m_Props;
         const bool bControl = nFlags & MK_CONTROL, bShift = nFlags & MK_SHIFT, bSelected = HasSelection();
         if (bControl != bShift && bSelected) {
-            bControl ? DragUp(point) : DragAlong(point, false);
+            bControl ? DragUp(point) : DragAlong(point);
             return true;
         }
         CTwMapProp* pPicked = m_Doc.m_bLockProp
@@ -228,23 +226,23 @@ protected:
             props.Select(pPicked, !bRemove);
         m_Doc.OnPropSelectionChanged();
         if (pPicked && !bRemove)
-            DragAlong(point, true);
+            DragAlong(point, pPicked);
         return pPicked;
     }
 
 private:
-    /// The selection as it is, to put back when the drag is broken off.
-    std::vector<std::pair<CTwMapProp*, CTwMapProp>> KeepSelection() const
+    /// Props as they are, to put back when the drag is broken off.
+    static std::vector<std::pair<CTwMapProp*, CTwMapProp>> Keep(const std::vector<CTwMapProp*>& props)
     {
         std::vector<std::pair<CTwMapProp*, CTwMapProp>> kept;
-        for (CTwMapProp* pProp : m_Doc.m_Props.GetSelection())
+        for (CTwMapProp* pProp : props)
             kept.emplace_back(pProp, *pProp);
         return kept;
     }
 
     void DragUp(POINT last)
     {
-        const auto kept = KeepSelection();
+        const auto kept = Keep(m_Doc.m_Props.GetSelection());
         const bool bReleased = Drag([&](UINT nFlags, POINT mouse) {
             if (nFlags & MK_CONTROL)
                 m_Doc.m_Props.RaiseSelection(static_cast<float>(last.y - mouse.y));
@@ -253,10 +251,11 @@ private:
         Finish(bReleased, kept);
     }
 
-    /// The whole selection by the way of the mouse, or its first prop to the mouse.
-    void DragAlong(POINT start, bool bToMouse)
+    /// The whole selection by the way of the mouse, or one prop of it to the mouse.
+    void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
     {
-        const auto kept = KeepSelection();
+        const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
+        const auto kept = Keep(moved);
         D3DXVECTOR3 vLast = Pick(start).vPoint;
         bool bMoved = false;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
@@ -267,9 +266,9 @@ private:
                 m_Doc.EraseFootprints();
             if (!hit)
                 return;
-            if (bToMouse)
-                vLast = kept[0].first->GetPosition();
-            m_Doc.m_Props.MoveSelection(hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
+            if (pOne)
+                vLast = pOne->GetPosition();
+            m_Doc.m_Props.Move(moved, hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
             vLast = hit.vPoint;
         });
         if (bMoved)
@@ -308,8 +307,10 @@ public:
                 m_View.Invalidate(false);
             }
         } else if (nKey == VK_DELETE) {
-            if (!props.HasPreview() && HasSelection() && props.DeleteSelection() > 0)
+            if (!props.HasPreview() && HasSelection() && ConfirmDeletion(std::to_string(props.GetSelection().size()) + " billboards")) {
+                props.DeleteSelection();
                 m_Doc.CheckPoint(PART_BILLBOARD);
+            }
             m_View.Invalidate(false);
         } else {
             return false;

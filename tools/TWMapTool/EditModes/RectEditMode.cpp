@@ -1,6 +1,6 @@
 #include "EditClipboard.h"
 #include "EditMode.h"
-#include "MainFrm.h"
+#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include "TWMapTool.h"
 #include <cstdlib>
@@ -97,7 +97,9 @@ public:
     {
         if (nKey != VK_DELETE)
             return false;
-        Kind::Delete(m_Doc);
+        const auto* pSelected = Kind::List(m_Doc).GetSelected();
+        if (pSelected && ConfirmDeletion(pSelected->szName))
+            Kind::Delete(m_Doc);
         return true;
     }
 

@@ -432,7 +432,8 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
         m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, nHeight + fTallestProp + fNear);
     pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, farthestPlane);
     pCamera->SetViewRange(noFog, noFog);
-    m_Doc.m_Props.ClearSelection();
+    const std::vector<CTwMapProp*> selection = m_Doc.m_Props.GetSelection();
+    m_Doc.m_Props.ClearSelection();   // without its boxes
     PlaceObjects();
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     DrawEngineScene();
@@ -448,6 +449,8 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
         AfxMessageBox((CString(szPath) + "\nThe picture cannot be saved.").c_str(), MB_ICONWARNING);
     Kernel().ResetDeviceStates();
 
+    for (CTwMapProp* pProp : selection)
+        m_Doc.m_Props.Select(pProp);
     m_Camera = camera;
     SetWindow(hWnd, view.cx, view.cy);
     ApplyFog();

@@ -395,17 +395,17 @@ CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SI
 
 void TWPropManager::SeatOnTerrain(CTwMapProp& prop) const { prop.SetPosition(prop.x, TerrainHeightAt(prop.x, prop.z, m_Map), prop.z); }
 
-void TWPropManager::MoveSelection(float dx, float dz)
+void TWPropManager::Move(const std::vector<CTwMapProp*>& props, float dx, float dz) const
 {
     const auto fits = [&](float fX, float fZ) {
-        return std::all_of(m_Selection.begin(), m_Selection.end(),
+        return std::all_of(props.begin(), props.end(),
                            [&](const CTwMapProp* pProp) { return IsInside(pProp->x + fX, pProp->z + fZ); });
     };
     if (!fits(dx, 0))
         dx = 0;
     if (!fits(dx, dz))
         dz = 0;
-    for (CTwMapProp* pProp : m_Selection) {
+    for (CTwMapProp* pProp : props) {
         pProp->x += dx;
         pProp->z += dz;
         SeatOnTerrain(*pProp);

@@ -80,8 +80,11 @@ public:
     /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
     CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& vPoint) const;
 
+    /// Along the ground; not beyond the map's edge.
+    void Move(const std::vector<CTwMapProp*>& props, float dx, float dz) const;
+
     // Edits of the selection
-    void MoveSelection(float dx, float dz);   // along the ground; not beyond the map's edge
+    void MoveSelection(float dx, float dz) { Move(m_Selection, dx, dz); }
     void RaiseSelection(float dy);
     void RotateSelection(int nWheelDelta);
     void ResetSelectionY();

@@ -1,5 +1,6 @@
 #include "PaneLists.h"
 #include "MainFrm.h"
+#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include "TWMapToolDoc.h"
 #include "resource.h"
@@ -62,9 +63,10 @@ void CTWRecordListCtrl::OnItemChanged(NMHDR* pHeader, LRESULT*)
 
 void CTWRecordListCtrl::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
-    if (nKey == VK_DELETE)
+    const int nRow = GetNextItem(-1, LVNI_SELECTED);
+    if (nKey == VK_DELETE && nRow != -1 && ConfirmDeletion(GetItemText(nRow)))
         DeleteRecord();
-    else
+    else if (nKey != VK_DELETE)
         CListCtrl::OnKeyDown(nKey, nRepeat, nFlags);
 }
 

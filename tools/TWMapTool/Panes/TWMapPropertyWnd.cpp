@@ -281,7 +281,7 @@ std::vector<Binding> MakeBindings()
         {71019, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71019, doc.m_Props.m_Placement.nLeastScale); },
                 [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nLeastScale = std::max(value.nValue, 0); ShowAgain(71019); }},
         {71020, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71020, doc.m_Props.m_Placement.nMostScale); },
-                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nMostScale = std::min(value.nValue, 100); ShowAgain(71020); }},
+                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nMostScale = std::clamp(value.nValue, 0, 100); ShowAgain(71020); }},
 
         {72001, [](Doc& doc, Grid& grid) { const CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind(); SetGridItemNumber(grid, 72001, pKind ? pKind->Line.nBufferIndex : -1); }, showOnly},
         PropKind(72002, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemBool(grid, 72002, !kind.Line.bAroundStamp); },

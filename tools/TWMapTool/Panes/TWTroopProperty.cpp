@@ -2,6 +2,7 @@
 #include "TWMapToolDoc.h"
 #include "wintext.h"
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 namespace {
@@ -38,6 +39,7 @@ struct TroopField
     UINT nID;
     FieldKind nKind;
     int& (*field)(TWMapTroop&);
+    int nLeast = INT_MIN, nMost = INT_MAX;
 };
 
 constexpr TroopField FIELDS[] = {
@@ -53,9 +55,9 @@ constexpr TroopField FIELDS[] = {
     {1008, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[0]; }},
     {1009, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[1]; }},
     {1010, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[2]; }},
-    {ITEM_COLUMNS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nColumns; }},
-    {ITEM_ROWS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nRows; }},
-    {ITEM_SPACING, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpacing; }},
+    {ITEM_COLUMNS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nColumns; }, 0, TWMapTroop::mostInLine},
+    {ITEM_ROWS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nRows; }, 0, TWMapTroop::mostInLine},
+    {ITEM_SPACING, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpacing; }, -1, TWMapTroop::widestSpacing},
     {2004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare23; }},
     {2005, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare24; }},
     {3001, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTeam; }},
@@ -173,7 +175,7 @@ void CTWTroopProperty::StoreTroopItem(TWMapTroop& troop, UINT nID, const GRID_IT
     const CTwUnitTables& units = Doc().m_Units;
     int& nValue = pField->field(troop);
     if (pField->nKind == NUMBER) {
-        nValue = value.nValue;
+        nValue = std::clamp(value.nValue, pField->nLeast, pField->nMost);
     } else if (pField->nKind == SWITCH) {
         nValue = value.bValue;
     } else if (pField->nKind == CHOICE) {

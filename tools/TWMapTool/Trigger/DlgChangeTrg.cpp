@@ -1,5 +1,6 @@
 #include "DlgChangeTrg.h"
-#include "resource.h"
+#include "MapDialogs.h"
+#include <numeric>
 
 const MsgMap& CDlgChangeTrg::Map()
 {
@@ -73,39 +74,19 @@ void CDlgChangeTrg::OnToggle()
 void CDlgChangeTrg::DeleteSelected()
 {
     const std::vector<int> rows = m_List.GetSelItems();
+    if (rows.empty() || !ConfirmDeletion(rows.size() == 1 ? "trigger " + CString(m_Manager.m_Triggers[static_cast<size_t>(rows[0])]->m_szName)
+                                                          : std::to_string(rows.size()) + " triggers"))
+        return;
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         m_Manager.DeleteTrigger(*row);
-    m_Copied.clear();   // their numbers have changed
-    if (!rows.empty())
-        Fill({});
-}
-
-/// Copies keep what is disabled.
-static void CopyDisabled(const CTwTrigger& from, CTwTrigger& to)
-{
-    for (size_t i = 0; i < from.m_Conditions.size(); ++i)
-        to.m_Conditions[i]->m_nDisabled = from.m_Conditions[i]->m_nDisabled;
-    for (size_t i = 0; i < from.m_Actions.size(); ++i)
-        to.m_Actions[i]->m_nDisabled = from.m_Actions[i]->m_nDisabled;
+    Fill({});
 }
 
 void CDlgChangeTrg::Paste()
 {
     const int nCaret = std::max(m_List.GetCaretIndex(), 0);
-    std::vector<int> inserted;
-    for (size_t k = 0; k < m_Copied.size(); ++k) {
-        const int nRow = nCaret + static_cast<int>(k);
-        CTwTrigger copy;
-        const CTwTrigger& source = *m_Manager.m_Triggers[static_cast<size_t>(m_Copied[k])];
-        copy.CopyFrom(source);
-        CopyDisabled(source, copy);
-        m_Manager.InsertTrigger(nRow, copy);
-        CopyDisabled(copy, *m_Manager.m_Triggers[static_cast<size_t>(nRow)]);
-        for (int& nCopied : m_Copied)
-            if (nCopied >= nRow)
-                ++nCopied;
-        inserted.push_back(nRow);
-    }
+    std::vector<int> inserted(static_cast<size_t>(m_Manager.PasteTriggers(nCaret)));
+    std::iota(inserted.begin(), inserted.end(), nCaret);
     if (!inserted.empty())
         Fill(inserted);
 }
@@ -118,7 +99,7 @@ bool CDlgChangeTrg::PreTranslateMessage(MSG* pMsg)
     if (pMsg->wParam == VK_DELETE)
         DeleteSelected();
     else if (bControl && pMsg->wParam == 'C')
-        m_Copied = m_List.GetSelItems();
+        m_Manager.CopyTriggers(m_List.GetSelItems());
     else if (bControl && pMsg->wParam == 'V')
         Paste();
     else

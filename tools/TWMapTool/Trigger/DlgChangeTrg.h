@@ -22,6 +22,5 @@ private:
 
     TWTriggerManager& m_Manager;
     CListBox m_List;
-    std::vector<int> m_Copied;
     bool m_bChanged = false;
 };

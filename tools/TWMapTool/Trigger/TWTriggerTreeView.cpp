@@ -1,4 +1,5 @@
 #include "TWTriggerTreeView.h"
+#include "MapDialogs.h"
 #include "TWMapToolDoc.h"
 #include "TriggerContentView.h"
 #include "resource.h"
@@ -36,10 +37,9 @@ int CTWTriggerTreeView::OnCreate(CREATESTRUCT* pCreate)
 
 void CTWTriggerTreeView::OnUpdate(CView*, LPARAM lHint, CObject*)
 {
-    if (lHint != HINT_TRIGGERS && m_hTriggers)
-        return;
     const HTREEITEM hSelected = GetTreeCtrl().GetSelectedItem();
-    Rebuild(hSelected ? GetTreeCtrl().GetItemData(hSelected) : TRIGGER_LIST);
+    if (lHint == HINT_TRIGGERS || lHint == HINT_MAP_GOES || !m_hTriggers)
+        Rebuild(hSelected && lHint != HINT_MAP_GOES ? GetTreeCtrl().GetItemData(hSelected) : TRIGGER_LIST);
 }
 
 static CString GetRowText(int nTrigger)
@@ -142,6 +142,8 @@ void CTWTriggerTreeView::AddTrigger()
 void CTWTriggerTreeView::DeleteTrigger(int nTrigger)
 {
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    if (!ConfirmDeletion("trigger " + GetRowText(nTrigger)))
+        return;
     doc.FindView<CTriggerContentView>()->ShowPage(TRIGGER_PAGE_TRIGGER, -1);   // lets go of it
     doc.m_Triggers.DeleteTrigger(nTrigger);
     doc.SetModifiedFlag();

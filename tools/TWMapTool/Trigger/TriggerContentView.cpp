@@ -25,16 +25,15 @@ void CTriggerContentView::OnInitialUpdate() { OnUpdate(nullptr, HINT_TRIGGERS, n
 
 void CTriggerContentView::OnUpdate(CView* pSender, LPARAM lHint, CObject* pHint)
 {
+    if (lHint == HINT_MAP_GOES)
+        return ShowPage(TRIGGER_PAGE_TRIGGER, -1);
     if (lHint != HINT_TRIGGERS)
         return CScrollView::OnUpdate(pSender, lHint, pHint);
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
     doc.m_TriggerLists.SetStageName(doc.GetMapTitle().c_str());
     doc.m_TriggerLists.LoadWaveList();
     doc.m_TriggerLists.LoadAIList(doc.m_Map.GetTroopAIScript());
-    if (m_nTrigger >= static_cast<int>(doc.m_Triggers.m_Triggers.size()))
-        ShowPage(TRIGGER_PAGE_TRIGGER, -1);
-    else
-        RefreshPage();
+    RefreshPage();
 }
 
 /// The page's commands are for its lists; a text field has the usual ones.

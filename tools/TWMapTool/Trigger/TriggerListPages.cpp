@@ -1,4 +1,5 @@
 // The pages with lists: a trigger's conditions and actions, and the variables.
+#include "MapDialogs.h"
 #include "TWMapToolDoc.h"
 #include "TWTriggerTreeView.h"
 #include "TriggerContentView.h"
@@ -148,12 +149,21 @@ LRESULT CTriggerListPage::OnListOpen(WPARAM, LPARAM nID)
     return 0;
 }
 
+/// Whether the selected rows, if any, may go.
+static bool ConfirmRows(const CTWTriggerListCtrl& list)
+{
+    const std::vector<int> rows = list.GetSelectedRows();
+    if (rows.empty())
+        return false;
+    return ConfirmDeletion(rows.size() == 1 ? '"' + list.GetItemText(rows[0], 1) + '"' : std::to_string(rows.size()) + " rows");
+}
+
 LRESULT CTriggerListPage::OnListKey(WPARAM nKey, LPARAM nID)
 {
     const TRIGGER_ITEM nKind = GetKind(nID);
     if (nKey == VK_RETURN)
         OnListOpen(0, nID);
-    else if (nKey == VK_DELETE)
+    else if (nKey == VK_DELETE && ConfirmRows(m_Lists[nKind]))
         RemoveSelected(nKind);
     else if (nKey == VK_TAB && nKind == ITEM_CONDITION)
         SelectRow(ITEM_ACTION, 0);
@@ -328,7 +338,7 @@ LRESULT CTriggerVariableListPage::OnListKey(WPARAM nKey, LPARAM nID)
     if (nKey == VK_RETURN)
         return OnListOpen(0, nID);
     const int nRow = m_List.GetCurrentRow();
-    if (nKey != VK_DELETE || nRow < 0 || nRow >= m_List.GetRowCount())
+    if (nKey != VK_DELETE || nRow < 0 || nRow >= m_List.GetRowCount() || !ConfirmRows(m_List))
         return 0;
     Manager().DeleteVariable(nRow);
     Fill();

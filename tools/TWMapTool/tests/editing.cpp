@@ -289,6 +289,75 @@ TEST_F(MapTool, DrawsAreasAndTroops)
     });
 }
 
+TEST_F(MapTool, NothingGoesWhileItIsDragged)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().CreateArea(20000, 20000, 24000, 24000);
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.Place({30050, 0, 20050});
+        Doc().m_Props.SelectKind(-1);
+        Doc().m_Paths.BeginLine({10000, 0, 10000});
+        Doc().m_Paths.SetLastPoint(0, {15000, 0, 10000});
+        Doc().m_Paths.FinishLine();
+        Doc().m_Water.AddPoint({10000, 0, 30000});
+        Doc().m_Water.UpdateLastPoint({15000, 0, 30000});
+    });
+    const struct
+    {
+        UINT nMode;
+        float x, z;
+        std::function<float()> getX;
+    } drags[] = {{ID_MODE_AREA, 22000, 22000, [] { return Doc().m_Areas.GetItems().at(0)->x0 + 2000; }},
+                 {ID_MODE_PROP, 30050, 20050, [] { return Doc().m_Props.GetProps().at(0)->x; }},
+                 {ID_MODE_PATH, 15000, 10000, [] { return Doc().m_Paths.GetLines().at(0).vecPoint.at(1).x; }},
+                 {ID_MODE_RIVER, 15000, 30000, [] { return Doc().m_Water.GetStrips().at(0).at(1).x; }}};
+    for (const auto& drag : drags) {
+        program.Command(drag.nMode);
+        const POINT from = At(drag.x, drag.z), to = At(drag.x + 3000, drag.z);
+        program.Press(View(), from.x, from.y);
+        program.Move(View(), to.x, to.y, MK_LBUTTON);
+        program.Key(VK_DELETE);
+        program.Key('R');   // nor another mode
+        program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_ERASE_LINE); });
+        program.Release(View(), to.x, to.y);
+        EXPECT_TRUE(program.IsChecked(drag.nMode));
+        EXPECT_NEAR(program.Run(drag.getX), drag.x + 3000, 250) << drag.nMode;
+    }
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    // Escape and the right button put back what was dragged.
+    program.Command(ID_MODE_PROP);
+    const POINT from = At(33050, 20050), to = At(36000, 20050);
+    program.Press(View(), from.x, from.y);
+    program.Move(View(), to.x, to.y, MK_LBUTTON);
+    program.Key(VK_ESCAPE);
+    program.Release(View(), to.x, to.y);
+    EXPECT_NEAR(program.Run(drags[1].getX), 33050, 250);
+    EXPECT_TRUE(program.IsChecked(ID_MODE_PROP));
+}
+
+TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().m_Props.SelectKind(1);
+        for (const float x : {20050.0f, 26050.0f})
+            Doc().m_Props.Place({x, 0, 20050});
+        Doc().m_Props.SelectKind(-1);
+    });
+    program.Command(ID_MODE_PROP);
+    ClickAt(20050, 20050);
+    DragOver({{26050, 20050}, {28000, 20050}, {30050, 20050}}, MK_LBUTTON | MK_CONTROL | MK_SHIFT);
+    program.Run([] {
+        EXPECT_EQ(Doc().m_Props.GetSelection().size(), 2u);
+        EXPECT_EQ(Doc().m_Props.GetProps().at(0)->x, 20050);
+        EXPECT_NEAR(Doc().m_Props.GetProps().at(1)->x, 30050, 250);
+    });
+}
+
 TEST_F(MapTool, DrawsPathsAndRivers)
 {
     Start();

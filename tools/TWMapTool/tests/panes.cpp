@@ -77,6 +77,9 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     EXPECT_EQ(troop.nTeam, 1);
     EXPECT_EQ(troop.x1 - troop.x0, 10 * 100 * (troop.nSpacing == -1 ? 5 : troop.nSpacing));
     EXPECT_EQ((troop.x0 + troop.x1) / 2, fMiddle);
+    Type(ID_PANE_EXTENDED, COLUMNS, "2000000000");   // no more than the game takes
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, COLUMNS), "100");
+    Type(ID_PANE_EXTENDED, COLUMNS, "10");
 
     // another unit has other scripts
     program.Run([this, pGrid = Grid(ID_PANE_EXTENDED)] {

@@ -234,14 +234,58 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     EXPECT_EQ(program.Run(names), "Contact Opening Flank Gate Bridge Kites Crate Smoke Victory Defeat Last ");
     EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[0]->m_Actions[0]->IsEnabled(); }));
     program.Key('C', MK_CONTROL);
+    program.Click(program.Child(hDialog, IDC_TRIGGER_DOWN), 5, 5);   // another stands in its place
+    program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);
+    program.Click(program.Child(hDialog, IDC_TRIGGER_DOWN), 5, 5);
     ClickText(hList, "Last - TRUE");
     program.Key('V', MK_CONTROL);
     ClickText(hList, "Victory - TRUE");
     program.Key(VK_DELETE);
-    EXPECT_EQ(program.Run(names), "Contact Opening Flank Gate Bridge Kites Crate Smoke Defeat Contact Last ");
+    EXPECT_EQ(program.Run(names), "Opening Contact Flank Gate Bridge Kites Crate Smoke Defeat Contact Last ");
     EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[9]->m_Actions[0]->IsEnabled(); }));
     program.Click(program.Child(hDialog, IDC_TRIGGER_CLOSE), 5, 5);
     TreeRow("9 - Contact");
+}
+
+TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto newMap = [&] {
+        program.Run([] { Doc().SetModifiedFlag(false); });
+        program.Command(ID_FILE_NEW);
+        program.Top("TWMapTool - Map Size -");
+        program.Key(VK_RETURN);
+        EXPECT_TRUE(program.Run([] { return Manager().m_Triggers.empty(); }));
+        EXPECT_EQ(Rows(ID_CONDITIONS), std::vector<CString>());
+    };
+    ClickTree("1 - Contact");
+    OpenRow(Control(ID_ACTIONS), 0);
+    newMap();
+    ClickTree("Variable list");
+    OpenRow(Control(ID_VARIABLES), 0);
+    program.Type("kills");
+    newMap();
+    program.ChooseFile("data\\map\\Greyford.twmap");
+    program.Command(ID_FILE_OPEN);
+    program.Run([] { CMainFrame::Get()->ActivatePage(1); });
+    ClickTree("1 - Contact");
+    EXPECT_EQ(Rows(ID_CONDITIONS).size(), 2u);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(TriggerEditor, DeletingAsksFirst)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto count = [] { return Manager().m_Triggers.size(); };
+    const size_t nBefore = program.Run(count);
+    ClickTree("1 - Contact");
+    program.Answer(IDNO);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(count), nBefore);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Delete trigger 1 - Contact?\nUndo does not bring it back."});
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(count), nBefore - 1);
 }
 
 TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
