@@ -23,8 +23,10 @@ protected:
 
     void Close()
     {
-        if (m_pProgram)
+        if (m_pProgram) {
             m_pProgram->Run([] { Doc().SetModifiedFlag(false); });
+            m_pProgram->Boxes();   // the next program begins without them
+        }
         m_pProgram.reset();
     }
 
