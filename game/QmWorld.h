@@ -48,7 +48,7 @@ public:
     void SetVariable(int n, int nValue);
     void EnableTrigger(int n, bool bEnable);
     void SetTimeMark(int nID);        // 0 to 14
-    int GetTimeMark(int nID) const;   // seconds of the stage
+    int GetTimeMark(int nID) const;   // seconds of the stage; invalidTimeMark, and reported: not set
     /// Fades the fog's colour to that of a light set.
     bool SetFog(int nLightSet, int nUpdates);
 
@@ -114,9 +114,10 @@ public:
     int m_nMissionResult = -1;   // 0 won, 1 lost
     bool m_bLoaded = false;
 
+    static constexpr int invalidTimeMark = -1;
+
 private:
     static constexpr int timeMarks = 15;
-    static constexpr int invalidTimeMark = -1;
 
     struct LightSet
     {

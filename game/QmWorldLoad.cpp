@@ -90,7 +90,9 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     m_AbilityManager = std::make_unique<CQmAbilityManager>();
     const char* szTexts = m_pMap->GetTextTableName();
     CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : defaultTexts);
-    Kernel().FlushSkins();   // what only the last stage used
+    Kernel().FlushSkins();   // what only the last stage used, and in the next lines too
+    Kernel().FlushVertexDeclarations();
+    Kernel().FlushAnis();
     ResetFrameCount();
     m_bLoaded = true;
     return 1;
@@ -328,4 +330,6 @@ void CQmWorld::Release()
         pPhysics->ClearAll();
     m_Map.reset();
     m_pMap = nullptr;
+    Kernel().FlushFXTemplates();   // with the particles that are still in the air
+    Kernel().FlushParticleGroups();
 }

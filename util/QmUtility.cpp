@@ -6,29 +6,33 @@
 #include <algorithm>
 #include <cstdarg>
 
-static DWORD randomSeed = 1000;
+static DWORD gameSeed = 1000, seenSeed = 1000;
 
-static DWORD NextRandom() { return randomSeed = randomSeed * 134775813 + 1; }
+static DWORD NextRandom(DWORD& nSeed) { return nSeed = nSeed * 134775813 + 1; }
 
-void SetRandomSeed(DWORD nSeed) { randomSeed = nSeed; }
-
-DWORD GetRandomSeed() { return randomSeed; }
-
-DWORD RandomInt(DWORD nCount) { return nCount ? NextRandom() % nCount : 0; }
-
-float RandomFloat(float fA, float fB)
+static float Between(DWORD nRandom, float fA, float fB)
 {
     const auto [fLow, fHigh] = std::minmax({fA, fB});
-    return fLow + float(NextRandom() % 32767) * (1.0f / 32767) * (fHigh - fLow);
+    return fLow + float(nRandom % 32767) * (1.0f / 32767) * (fHigh - fLow);
 }
 
-int RandomRange(int nA, int nB)
+static int InRange(DWORD nRandom, int nA, int nB)
 {
     const auto [nLow, nHigh] = std::minmax({nA, nB});
     const DWORD nCount = DWORD(nHigh) - DWORD(nLow) + 1;   // 0: every number
-    const DWORD nRandom = NextRandom();
     return int(DWORD(nLow) + (nCount ? nRandom % nCount : nRandom));
 }
+
+void SetRandomSeed(DWORD nSeed) { gameSeed = nSeed; }
+DWORD GetRandomSeed() { return gameSeed; }
+
+DWORD RandomInt(DWORD nCount) { return nCount ? NextRandom(gameSeed) % nCount : 0; }
+float RandomFloat(float fA, float fB) { return Between(NextRandom(gameSeed), fA, fB); }
+int RandomRange(int nA, int nB) { return InRange(NextRandom(gameSeed), nA, nB); }
+
+DWORD SeenRandomInt(DWORD nCount) { return nCount ? NextRandom(seenSeed) % nCount : 0; }
+float SeenRandomFloat(float fA, float fB) { return Between(NextRandom(seenSeed), fA, fB); }
+int SeenRandomRange(int nA, int nB) { return InRange(NextRandom(seenSeed), nA, nB); }
 
 void DebugPrint(const char* szFormat, ...)
 {

@@ -12,6 +12,11 @@ DWORD RandomInt(DWORD nCount);           // 0 to nCount - 1; 0 for 0, which draw
 float RandomFloat(float fA, float fB);   // between both, never the larger one
 int RandomRange(int nA, int nB);         // both included
 
+// The same for what is only seen: no battle depends on how many were drawn.
+DWORD SeenRandomInt(DWORD nCount);
+float SeenRandomFloat(float fA, float fB);
+int SeenRandomRange(int nA, int nB);
+
 /// Traces a text of at most 1023 characters.
 void DebugPrint(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
 

@@ -86,7 +86,7 @@ intptr_t CQmFXMeteor::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_
 void CQmFXMeteor::LoadRock(const char* szSkinFormat)
 {
     char name[64];
-    snprintf(name, sizeof name, szSkinFormat, RandomRange(0, 9));
+    snprintf(name, sizeof name, szSkinFormat, SeenRandomRange(0, 9));
     const CQmFXFolder folder("FX");
     const int skin = Kernel().ShareSkin(name);
     Kernel().DeleteObject(m_nObject);
@@ -137,7 +137,7 @@ void CQmFXMeteor::Process()
     if (CountDown())
         return;
     m_Rock.RotatePitch(tumble);
-    if (RandomRange(0, 100) >= fragmentDraw)
+    if (SeenRandomRange(0, 100) >= fragmentDraw)
         ThrowFragment();
 }
 
@@ -148,9 +148,9 @@ void CQmFXMeteor::ThrowFragment()
         return;
     const float size = m_fSize * sizeShare, speed = m_fSpeed * speedShare;
     D3DXVECTOR3 offset, aside, direction;
-    offset.x = RandomFloat(-m_fSize, m_fSize);
-    offset.y = RandomFloat(-m_fSize, m_fSize);
-    offset.z = RandomFloat(-m_fSize, m_fSize);
+    offset.x = SeenRandomFloat(-m_fSize, m_fSize);
+    offset.y = SeenRandomFloat(-m_fSize, m_fSize);
+    offset.z = SeenRandomFloat(-m_fSize, m_fSize);
     const D3DXVECTOR3 position = m_Rock.GetPosition() + offset;
     D3DXVec3Normalize(&aside, &offset);
     direction = m_vDirection + aside * scatter;
@@ -195,7 +195,7 @@ void CQmFXMeteor::Explode()
 
 void CQmFXMeteorSmall::Init(float fSize)
 {
-    m_fSize = RandomFloat(0, fSize);
+    m_fSize = SeenRandomFloat(0, fSize);
     m_fDamping = 1 - m_fSize * 0.1f * 0.02f;
     LoadRock("METEOR_MDL_SMALL.%d.skin");
     m_pFlame = Play(LoadTemplate("fx_meteor_flame_small_01.tfx"));

@@ -57,8 +57,8 @@ void CQmFXScreenMotionBlur::Initialize()
 void CQmFXScreenMotionBlur::Process()
 {
     const float reach = (1 - m_fPersistence) * 0.5f;
-    m_vShift.x = RandomFloat(0, 2 * reach) - reach;
-    m_vShift.y = RandomFloat(0, 2 * reach) - reach;
+    m_vShift.x = SeenRandomFloat(0, 2 * reach) - reach;
+    m_vShift.y = SeenRandomFloat(0, 2 * reach) - reach;
 }
 
 void CQmFXScreenMotionBlur::Draw(C3DDevice* pDevice)

@@ -4,7 +4,6 @@
 #include "QmFXManager.h"
 #include "QmGame.h"
 #include "QmUtility.h"
-#include "winsystem.h"
 
 #include <algorithm>
 #include <iterator>
@@ -112,15 +111,15 @@ void CQmFXScreenWaterDrop::Spawn()
     Drop* const pDrop = std::find_if(std::begin(m_Drops), std::end(m_Drops), [](const Drop& drop) { return !drop.bAlive; });
     if (pDrop == std::end(m_Drops) || CountAlive() > m_nRate * dropCount / 100)
         return;
-    pDrop->x = RandomFloat(0, 2) - 1;
-    pDrop->y = RandomFloat(0.5f, 1);
-    pDrop->fSize = RandomFloat(m_fLargestSize * 0.1f, m_fLargestSize);
-    pDrop->nDelay = RandomRange(60, 240);
-    pDrop->nSidewaysIndex = int(RandomInt(DWORD(std::size(Sideways))));
-    pDrop->nDownwardsIndex = int(RandomInt(DWORD(std::size(Downwards))));
-    const int wobble = RandomRange(0, 40);
+    pDrop->x = SeenRandomFloat(0, 2) - 1;
+    pDrop->y = SeenRandomFloat(0.5f, 1);
+    pDrop->fSize = SeenRandomFloat(m_fLargestSize * 0.1f, m_fLargestSize);
+    pDrop->nDelay = SeenRandomRange(60, 240);
+    pDrop->nSidewaysIndex = int(SeenRandomInt(DWORD(std::size(Sideways))));
+    pDrop->nDownwardsIndex = int(SeenRandomInt(DWORD(std::size(Downwards))));
+    const int wobble = SeenRandomRange(0, 40);
     pDrop->fSideways = float(wobble - 20);
-    pDrop->fDownwards = float(RandomRange(wobble + 10, 50));
+    pDrop->fDownwards = float(SeenRandomRange(wobble + 10, 50));
     pDrop->bAlive = true;
 }
 
@@ -150,7 +149,7 @@ void CQmFXScreenWaterDrop::Process()
             Slide(drop);
     }
     if (m_nRate != 0) {
-        if (Rand() % 100 < m_nRate)
+        if (int(SeenRandomInt(100)) < m_nRate)
             Spawn();
     } else if (CountAlive() == 0) {
         m_nState = FX_STATE_IDLE;

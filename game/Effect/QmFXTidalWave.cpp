@@ -7,7 +7,6 @@
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "twimageprocess.h"
-#include "winsystem.h"
 
 #include <algorithm>
 #include <cmath>
@@ -182,7 +181,7 @@ void CQmFXTidalWave::Burst(const D3DXVECTOR3& vCenter, const D3DXVECTOR3& vFrom)
     for (Point& point : m_Points) {
         const D3DXVECTOR3 away = point.vPosition - from;
         const float distance = D3DXVec3Length(&away);
-        const float strength = (Rand() % 40 * 0.01f + 0.9f) * burstStrength * distance / (reach * reach);
+        const float strength = (float(RandomInt(40)) * 0.01f + 0.9f) * burstStrength * distance / (reach * reach);
         point.vVelocity = {away.x * strength, distance / reach * upwards * strength, away.z * strength};
     }
 }
@@ -252,11 +251,11 @@ void CQmFXTidalWave::MeetGround(Point& point) const
     point.vVelocity += normal * (impact * (1 + restitution));
 
     const D3DXVECTOR3 out = point.vPosition - m_vCenter;
-    if (impact <= splashSpeed || D3DXVec3Length(&out) <= splashDistance || RandomInt(5000) > 4)
+    if (impact <= splashSpeed || D3DXVec3Length(&out) <= splashDistance || SeenRandomInt(5000) > 4)
         return;
     D3DXMATRIX place;
     D3DXMatrixTranslation(&place, point.vPosition.x, point.vPosition.y, point.vPosition.z);
-    Kernel().CreateParticleObject(m_nSplash, false, false, &place, 1 + RandomInt(100) * 0.01f, nullptr, true);
+    Kernel().CreateParticleObject(m_nSplash, false, false, &place, 1 + float(SeenRandomInt(100)) * 0.01f, nullptr, true);
 }
 
 /// Each point is drawn in the middle of its neighbours, so that the sheet doesn't look torn.

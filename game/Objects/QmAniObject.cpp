@@ -24,6 +24,7 @@ const CTwAni* CQmAniObject::GetAni()
         const auto* pObject = dynamic_cast<const CTwAniObject*>(Kernel().GetObject(m_nObjectIndex));
         m_pAni = pObject ? pObject->GetAni() : nullptr;
         m_nAniObject = m_nObjectIndex;
+        m_nAniLength = -1;
     }
     return m_pAni;
 }
@@ -32,6 +33,7 @@ int CQmAniObject::GetAniLength(int nAni) const { return int(Kernel().SendObjectM
 
 void CQmAniObject::Process()
 {
+    GetAni();   // another job has animations of its own
     if (m_nAniLength < 0)
         m_nAniLength = m_nObjectIndex != -1 ? GetAniLength(m_nAniIndex) : 0;
     m_fPrevFrame = m_fFrame;

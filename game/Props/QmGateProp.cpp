@@ -40,17 +40,33 @@ void CQmMovingProp::Render()
 
 // Gates
 
+CQmPassage::CQmPassage(int nNavEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh) : m_nNavEvent(nNavEvent)
+{
+    for (int i = 0; i < event.nNumNavIndex; i++)
+        m_Cells.push_back(*mesh.m_CellArray.at(event.nStartNavIndex + i));
+}
+
+void CQmPassage::CloseGate()
+{
+    if (m_nClosedGates++ == 0)
+        World().CloseNavEvent(m_nNavEvent);
+}
+
+void CQmPassage::OpenGate()
+{
+    if (--m_nClosedGates == 0)
+        World().OpenNavEvent(m_Cells, m_nNavEvent);
+}
+
 CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmMovingProp(nTypeIndex, type, record)
 {
     World().StampPropAttribute(&type, m_Frame, true);
 }
 
-void CQmGateProp::BindNavEvent(int nEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh)
+void CQmGateProp::SetPassage(CQmPassage* pPassage)
 {
-    m_nNavEvent = nEvent;
-    for (int i = 0; i < event.nNumNavIndex; i++)
-        m_NavCells.push_back(*mesh.m_CellArray.at(event.nStartNavIndex + i));
-    World().CloseNavEvent(nEvent);
+    m_pPassage = pPassage;
+    m_pPassage->CloseGate();
 }
 
 /// The ground cells stay open when the gate is closed again; troops find no way then all the same.
@@ -58,19 +74,19 @@ void CQmGateProp::OnArrival()
 {
     if (IsOpen())
         World().StampPropAttribute(GetTypeData(), m_Frame, false);
-    if (m_nNavEvent == -1 || m_bOpened == IsOpen())
+    if (!m_pPassage || m_bOpened == IsOpen())
         return;
     m_bOpened = IsOpen();
     if (m_bOpened)
-        World().OpenNavEvent(m_NavCells, m_nNavEvent);
+        m_pPassage->OpenGate();
     else
-        World().CloseNavEvent(m_nNavEvent);
+        m_pPassage->CloseGate();
 }
 
 // Traps
 
 CQmTrapProp::CQmTrapProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record)
-    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0])
+    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0]), m_nLookPhase(record.nID % lookPeriod)
 {}
 
 void CQmTrapProp::Process()
@@ -78,19 +94,17 @@ void CQmTrapProp::Process()
     constexpr float strikeTime = 0.8f;   // of the animation
     if (m_bArmed)
         LookForEnemies();
-    const bool springing = m_nState == LEAVING;
+    const bool springing = m_nState == LEAVING && m_nAniLength[LEAVING] > 0;
     const float strike = m_nAniLength[LEAVING] * strikeTime, before = m_fAniFrame;
     CQmMovingProp::Process();
     if (springing && before <= strike && before + 1 > strike)
         Strike();
 }
 
-/// Each trap in another update of the second.
 void CQmTrapProp::LookForEnemies()
 {
-    constexpr int updatesPerSecond = 60;
     constexpr float reach = 500;
-    if (GetFrameCount() % updatesPerSecond != m_nObjectIndex % updatesPerSecond)
+    if (GetFrameCount() % lookPeriod != m_nLookPhase)
         return;
     World().GetEnemyUnitsInRange(m_nTeam, m_vPos, reach, m_Victims);
     if (!m_Victims.empty())

@@ -31,6 +31,21 @@ protected:
     int m_nAniLength[4] = {};
 };
 
+/// A marked region of the navigation mesh with its gates: it is open when all of them are.
+class CQmPassage
+{
+public:
+    /// The mesh must be as it is without gates.
+    CQmPassage(int nNavEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh);
+    void CloseGate();
+    void OpenGate();
+
+private:
+    int m_nNavEvent;
+    std::vector<NavigationCell> m_Cells;
+    int m_nClosedGates = 0;
+};
+
 /// Blocks a passage until a mission opens it.
 class CQmGateProp : public CQmMovingProp
 {
@@ -41,15 +56,14 @@ public:
     void Close() { m_nState = RETURNING; }
     bool IsOpen() const { return m_nState == AT_END; }
 
-    /// Takes over a marked region of the navigation mesh and closes it.
-    void BindNavEvent(int nEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh);
+    /// Closes the passage in which it stands.
+    void SetPassage(CQmPassage* pPassage);
 
 private:
     void OnArrival() override;
 
-    std::vector<NavigationCell> m_NavCells;   // as they are while the gate is open
-    int m_nNavEvent = -1;
-    bool m_bOpened = false;   // the region is
+    CQmPassage* m_pPassage = nullptr;
+    bool m_bOpened = false;   // the passage, as far as this gate goes
 };
 
 /// Springs once at the first enemies who come near.
@@ -64,7 +78,10 @@ private:
     void Strike();
     void OnArrival() override;
 
+    static constexpr int lookPeriod = 60;   // updates
+
     const int m_nTeam;
+    const int m_nLookPhase;   // so that not all look in the same update
     bool m_bArmed = true;
     std::vector<CSmartPtr> m_Victims;
 };

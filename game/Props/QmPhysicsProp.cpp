@@ -51,7 +51,7 @@ void CQmDynamicProp::Process()
     m_pActor->GetGlobalPosition(m_vPos);
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
-    if (D3DXVec3Length(&speed) > dustSpeed && RandomInt(5000) < 300)
+    if (D3DXVec3Length(&speed) > dustSpeed && SeenRandomInt(5000) < 300)
         RaiseDust();
 }
 

@@ -40,6 +40,8 @@ void LoadFiles(PROP_TYPE_DATA& type)
 
 }
 
+CQmPropManager::CQmPropManager() = default;
+
 CQmPropManager::~CQmPropManager()
 {
     m_vecActiveProps.clear();
@@ -159,6 +161,8 @@ void CQmPropManager::AddProp(const TWMapProp& record)
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
     constexpr float reach = 5000;
+    for (size_t i = 0; i < events.size(); i++)
+        m_Passages.emplace_back(int(i), events[i], *pMesh);
     for (const auto& prop : m_vecActiveProps) {
         const auto isNear = [&](const NAV_EVENT_INFO& event) {
             const size_t middle = size_t(event.nStartNavIndex + event.nNumNavIndex / 2);
@@ -172,7 +176,7 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
             continue;
         const auto event = std::find_if(events.begin(), events.end(), isNear);
         if (TwAssert(event != events.end(), "0 && \"다리 속성 있어야 합니다\"") && kind == PROP_TYPE_GATE)
-            static_cast<CQmGateProp&>(*prop).BindNavEvent(int(event - events.begin()), *event, *pMesh);
+            static_cast<CQmGateProp&>(*prop).SetPassage(&m_Passages[event - events.begin()]);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "QmQuadGrid.h"
 
 class CQmCameraObject;
+class CQmPassage;
 class NavigationMesh;
 class TWFileManager;
 struct NAV_EVENT_INFO;
@@ -12,7 +13,7 @@ struct NAV_EVENT_INFO;
 class CQmPropManager
 {
 public:
-    CQmPropManager() = default;
+    CQmPropManager();
     ~CQmPropManager();
     CQmPropManager(const CQmPropManager&) = delete;
     CQmPropManager& operator=(const CQmPropManager&) = delete;
@@ -46,6 +47,7 @@ private:
     std::unique_ptr<CQmProp> CreateProp(int nType, const TWMapProp& record) const;
     void FadeBefore(const CQmCameraObject& camera);
 
+    std::vector<CQmPassage> m_Passages;   // one for each marked region of the navigation mesh
     std::vector<std::unique_ptr<CQmProp>> m_vecPassiveProps, m_vecActiveProps;
     std::vector<PROP_TYPE_DATA> m_vecTypeData;
     CQmQuadGrid<CQmProp*> m_PropGrid, m_ActiveGrid;   // all props, and the active ones

@@ -168,9 +168,9 @@ void PlayEffectInArea(Item item)
 
 void PlayEffectsInArea(Item item)
 {
-    constexpr int mostAtOnce = 100;
     const TWMapArea* pArea = Area(item, 1);
-    for (int i = 0; pArea && i < std::min(item.GetParamInt(2), mostAtOnce); i++)
+    const int count = std::min(item.GetParamInt(2), DEFAULT_TW_OBJECT_COUNT);   // the engine has no room for more
+    for (int i = 0; pArea && i < count; i++)
         PlayEffect(item.GetParamInt(0), RandomPointIn(*pArea), item.GetParamInt(3));
 }
 

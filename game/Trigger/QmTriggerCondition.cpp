@@ -66,8 +66,8 @@ bool CompareOrb(Item item)
 
 bool CompareTimeMark(Item item)
 {
-    const int now = GetFrameCount() / updatesASecond;
-    return Compare(World().GetTimeMark(item.GetParamInt(0)), item.GetParamInt(2), now - item.GetParamInt(1));
+    const int now = GetFrameCount() / updatesASecond, mark = World().GetTimeMark(item.GetParamInt(0));
+    return mark != CQmWorld::invalidTimeMark && Compare(mark, item.GetParamInt(2), now - item.GetParamInt(1));
 }
 
 bool IsAttacked(Item item)

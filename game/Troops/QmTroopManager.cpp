@@ -209,7 +209,7 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
 
     (new CQmTroopAIObject)->Init(record.nTroopAI, pTroop->m_hSelf);
 
-    const int unitHP = record.nTotalHP > 0 && units > 0 ? record.nTotalHP / units : defaultHP;
+    const int unitHP = record.nTotalHP > 0 && units > 0 ? std::max(record.nTotalHP / units, 1) : defaultHP;
     for (int i = 0; i < units; i++) {
         const bool leads = i == soldiers;
         const CTwCross frame = leads ? formation.GetLeaderPlace() : formation.GetPlace(i);
@@ -442,8 +442,10 @@ void CQmTroopManager::UpdateEngagements()
                     troop.AddMeleeTarget(circles[i].pTroop->m_hSelf);
             }
         }
-        troop.PurgeMeleeList();
     }
+    for (const CSmartPtr& hTroop : m_TroopList)
+        if (CQmTroopObject& troop = *ToTroop(hTroop); !troop.IsEliminated())
+            troop.PurgeMeleeList();   // also of one that is switched off
 }
 
 void CQmTroopManager::DrawTroopRoutes()

@@ -25,6 +25,13 @@ int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
     return count;
 }
 
+bool CompareValues(const CQmParamVariable& left, int nComparison, const CQmParamVariable& right)
+{
+    if (left.m_nType == ScriptType::BOOLEAN && right.m_nType == ScriptType::BOOLEAN)
+        return CompareAI(left.GetInt(), nComparison, right.GetInt());
+    return CompareAI(left, nComparison, right);
+}
+
 /// Parameters: name of a variable, value, comparison.
 bool CompareGlobal(Arguments a)
 {
@@ -32,7 +39,7 @@ bool CompareGlobal(Arguments a)
     if (!pGlobal)
         return false;
     if (pGlobal->value.m_nType != ScriptType::PAIR)
-        return CompareAI(pGlobal->value, a.Int(2), a.Value(1));
+        return CompareValues(pGlobal->value, a.Int(2), a.Value(1));
     // A range counts updates, of which the script sees only one in so many.
     CQmParamVariable range(ScriptType::PAIR);
     range.SetPair(pGlobal->value.GetLow() / a.owner.GetInterval(), pGlobal->value.GetHigh() / a.owner.GetInterval());
@@ -123,7 +130,7 @@ const AI_CONDITION_TYPE Types[AI_CON_NUM] = {
     // The memory holds a unit, holds none
     {1, [](Arguments a) { return bool(a.owner.GetMemory().Get(a.Int(0))); }},
     {1, [](Arguments a) { return !a.owner.GetMemory().Get(a.Int(0)); }},
-    {3, [](Arguments a) { return CompareAI(CQmParamVariable(a.Value(0)), a.Int(2), a.Value(1)); }},
+    {3, [](Arguments a) { return CompareValues(a.Value(0), a.Int(2), a.Value(1)); }},
     // Who engages the target; the troop's state; its flags
     {2, [](Arguments a) { return a.Target() && CompareAI(GetEngagedCount(a.element.m_hTarget), a.Int(1), a.Int(0)); }},
     {2, [](Arguments a) { return CompareAI(GetTroopState(a.Subject()), a.Int(1), a.Int(0)); }},

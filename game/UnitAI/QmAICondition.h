@@ -13,8 +13,8 @@ public:
 
     int Int(int i) const { return owner.GetInt(m_Params[i]); }
     float Float(int i) const { return owner.GetFloat(m_Params[i]); }
-    const char* Text(int i) const { return m_Params[i].value.GetString(); }
-    const CQmParamVariable& Value(int i) const { return owner.GetValue(m_Params[i]); }
+    const char* Text(int i) const { return owner.GetText(m_Params[i]); }
+    CQmParamVariable Value(int i) const { return owner.GetValue(m_Params[i]); }
     AI_VARIABLE* Global(int i) const { return owner.GetGlobal(m_Params[i]); }
     CQmGameObject& Subject() const { return owner.GetSubject(); }
     CQmGameObject* Target() const;   // null: none

@@ -198,7 +198,19 @@ int CQmAIRunner::GetInt(const AI_PARAM& param)
 
 float CQmAIRunner::GetFloat(const AI_PARAM& param) { return GetValue(param).GetFloat(); }
 
-AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param) { return param.nKind == AI_PARAM::GLOBAL ? &m_Globals[param.nIndex] : nullptr; }
+const char* CQmAIRunner::GetText(const AI_PARAM& param)
+{
+    return (param.nKind == AI_PARAM::PARAMETER ? GetValue(param) : param.value).GetString();
+}
+
+/// The parameter of a function may hold the variable's name.
+AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param)
+{
+    if (param.nKind == AI_PARAM::GLOBAL)
+        return &m_Globals[param.nIndex];
+    const int global = m_pScript->FindGlobal(GetText(param));
+    return global >= 0 ? &m_Globals[global] : nullptr;
+}
 
 const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
 {

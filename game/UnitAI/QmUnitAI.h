@@ -93,9 +93,10 @@ public:
     CQmGameObject& GetSubject() const { return *m_pSubject; }
 
     // Values of parameters, at this moment
-    const CQmParamVariable& GetValue(const AI_PARAM& param);
-    int GetInt(const AI_PARAM& param);   // of a range: drawn from it
+    const CQmParamVariable& GetValue(const AI_PARAM& param);   // until the next value is asked for
+    int GetInt(const AI_PARAM& param);                         // of a range: drawn from it
     float GetFloat(const AI_PARAM& param);
+    const char* GetText(const AI_PARAM& param);      // of a variable: its name
     AI_VARIABLE* GetGlobal(const AI_PARAM& param);   // null: the parameter names none
 
     CQmUnitAIElement* GetElement(int i) { return i >= 0 && i < int(m_Elements.size()) ? &m_Elements[i] : nullptr; }

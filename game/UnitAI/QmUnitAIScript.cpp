@@ -19,6 +19,14 @@ namespace {
 struct SyntaxError
 {};
 
+int FindByName(const std::vector<CQmParamVariable>& variables, const std::string& name)
+{
+    for (int i = int(variables.size()) - 1; i >= 0; i--)
+        if (name == variables[i].m_szName)
+            return i;
+    return -1;
+}
+
 /// Reads one file into a script.
 class Reader
 {
@@ -325,7 +333,7 @@ private:
             }
             break;
         case CToken::STRING:
-            out.nIndex = FindByName(m_Script.globals, token.GetString());
+            out.nIndex = m_Script.FindGlobal(token.GetString());
             out.nKind = out.nIndex < 0 ? AI_PARAM::CONSTANT : AI_PARAM::GLOBAL;
             out.value.SetString(token.GetString());
             break;
@@ -380,12 +388,12 @@ private:
     }
 
     /// Numbers stand for each other.
-    float ReadNumber()
+    double ReadNumber()
     {
         while (!Current().IsInteger() && Current().GetType() != CToken::REAL)
             Check(Current(), Current().GetType() != CToken::KEYWORD);
         const CToken& token = Next();
-        return token.IsInteger() ? float(token.GetInteger()) : token.GetReal();
+        return token.IsInteger() ? token.GetInteger() : double(token.GetReal());
     }
 
     CQmParamVariable ReadTypedValue(int nType)
@@ -393,7 +401,7 @@ private:
         while (Current().IsOperator())
             ++m_Token;
         if (Current().IsString()) {
-            const int global = FindByName(m_Script.globals, Current().GetString());
+            const int global = m_Script.FindGlobal(Current().GetString());
             if (global >= 0) {
                 ++m_Token;
                 CQmParamVariable copy = m_Script.globals[global];
@@ -410,13 +418,13 @@ private:
             value.SetChar(char(ReadInteger()));
             break;
         case ScriptType::FLOAT:
-            value.SetFloat(ReadNumber());
+            value.SetFloat(float(ReadNumber()));
             break;
         case ScriptType::STRING:
             value.SetString(ReadString());
             break;
         case ScriptType::VECTOR: {
-            const float x = ReadNumber(), y = ReadNumber(), z = ReadNumber();
+            const float x = float(ReadNumber()), y = float(ReadNumber()), z = float(ReadNumber());
             value.SetVector(x, y, z);
             SkipClosingBracket();
             break;
@@ -447,15 +455,6 @@ private:
             ++m_Token;
     }
 
-    /// The last one of that name counts.
-    static int FindByName(const std::vector<CQmParamVariable>& variables, const std::string& name)
-    {
-        for (int i = int(variables.size()) - 1; i >= 0; i--)
-            if (name == variables[i].m_szName)
-                return i;
-        return -1;
-    }
-
     std::string m_Name;
     CQmUnitAIScript& m_Script;
     const Reader* m_pIncluding;
@@ -466,6 +465,8 @@ private:
 };
 
 }
+
+int CQmUnitAIScript::FindGlobal(const std::string& name) const { return FindByName(globals, name); }
 
 int AI_INCLUDED_FUNCTION::GetParamCount() const { return pScript ? int(pScript->parameters.size()) : pBuiltin->nParams; }
 

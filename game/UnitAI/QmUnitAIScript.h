@@ -97,6 +97,8 @@ public:
     /// The script that a unit has already, else the file. Null: not usable, which the console tells with file and line.
     static std::shared_ptr<const CQmUnitAIScript> Load(const std::string& name);
 
+    int FindGlobal(const std::string& name) const;   // -1: none; the last one of that name counts
+
     std::vector<CQmParamVariable> globals;      // with their first values
     std::vector<CQmParamVariable> parameters;   // of a function
     std::vector<AI_INCLUDED_FUNCTION> functions;

@@ -52,6 +52,7 @@ CQmGameObject::~CQmGameObject()
         Kernel().DeleteObject(part.nObject);
     for (const PHYSICS_DATA_CONTAINER* pData : m_vecPhysicsData)
         QmPhysicsLoader::ReleasePhysicsData(pData);
+    Kernel().ReleaseAni(m_nAniSet);
     ReleaseData(m_pSignalData, m_pUnitInfo);
 }
 
@@ -84,7 +85,8 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     const int variation = int(RandomInt(pRecord->nSkinVariation)) + 1;
     const std::string skinFile = std::string(pRecord->szFolder) + pRecord->szSkin + std::to_string(variation) + ".skin";
     const int skin = Kernel().ShareSkin(skinFile.c_str());
-    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, Kernel().LoadAni(-1, pRecord->szAni, true));
+    m_nAniSet = Kernel().LoadAni(-1, pRecord->szAni, true);
+    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, m_nAniSet);
     Kernel().ReleaseSkin(skin);   // the object holds it from now on
     if (CTwObject* pObject = Kernel().GetObject(m_nObjectIndex))
         pObject->SetObjectMatrix(&m_Cross.GetMatrix());   // physics slows down when many bodies start at one place

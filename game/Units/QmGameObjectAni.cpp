@@ -224,7 +224,7 @@ CTwCross CQmGameObject::GetFrameAt(const ASSignal& signal, int nFirstParam) cons
 void CQmGameObject::PlayParticle(const ASSignal& signal)
 {
     const CTwCross frame = GetFrameAt(signal, 1);
-    const int group = signal.GetInt(0) + int(RandomInt(std::max(signal.GetInt(6), 1)));
+    const int group = signal.GetInt(0) + int(SeenRandomInt(std::max(signal.GetInt(6), 1)));
     Kernel().CreateParticleObject(group, signal.GetInt(7) != 0, signal.GetInt(4) != 0, &frame.GetMatrix(), signal.GetInt(5) * 0.01f,
                                   nullptr, true);
 }

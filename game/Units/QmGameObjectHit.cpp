@@ -280,7 +280,7 @@ void CQmGameObject::PlaySpark(const ASSignal& signal, const CQmGameObject* pAtta
     constexpr int sparks = 3;
     if (signal.GetInt(6) < 0 || !pAttacker)
         return;
-    const int group = signal.GetInt(6) + int(RandomInt(sparks));
+    const int group = signal.GetInt(6) + int(SeenRandomInt(sparks));
     CTwCross frame = m_Cross;
     frame.m_Position += m_Cross.m_XVector * float(signal.GetInt(7)) + m_Cross.m_ZVector * float(signal.GetInt(9));
     frame.m_Position.y = pAttacker->m_Cross.m_Position.y + signal.GetInt(8);

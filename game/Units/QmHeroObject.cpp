@@ -59,6 +59,8 @@ CQmHeroObject::~CQmHeroObject()
 {
     if (m_nOrbBurst > 0)
         s_nOrbBursts--;
+    SendEffect(m_nOrbEffect, FXMSG_FINISH);
+    SendEffect(m_nTrailFX, FXMSG_FINISH);
 }
 
 void CQmHeroObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale)
@@ -356,6 +358,8 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
         return;
     m_hHeld = hTarget;
     m_nHeldBy = weapon;
+    if (pTarget->IsMounted())
+        pTarget->Dismount();
     pTarget->StartRagdoll();
     const int object = pTarget->m_nObjectIndex;
     Kernel().SendObjectMessage(object, ANIMSG_SET_SIMULATION_MODE, 1);

@@ -94,7 +94,7 @@ void CQmHPItem::LookForHero()
     for (int player = 0; player < 2; player++) {
         const CSmartPtr hHero = CQmWorld::GetInstance()->GetPlayerHandle(player);
         CQmGameObject* pHero = ToUnit(hHero);
-        if (!pHero || GetDistance(m_Cross.GetPosition(), pHero->m_Cross.GetPosition()) >= reach)
+        if (!pHero || pHero->IsDead() || GetDistance(m_Cross.GetPosition(), pHero->m_Cross.GetPosition()) >= reach)
             continue;
         m_hPicker = hHero;
         pHero->AddHP(m_nItemIndex == bigItem ? bigItemHP : smallItemHP);

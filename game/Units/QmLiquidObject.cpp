@@ -76,9 +76,9 @@ void CQmLiquidObject::LoadShape()
         Drop& drop = m_Drops[i] = {};
         drop.vShape = positions[i];
         drop.vNormal = normals[i];
-        drop.fRandom = RandomFloat(0, 1);
+        drop.fRandom = SeenRandomFloat(0, 1);
         drop.fAlpha = fullAlpha;
-        drop.fSize[0] = RandomFloat(smallest, largest);
+        drop.fSize[0] = SeenRandomFloat(smallest, largest);
         for (int point = 1; point < points; point++)
             drop.fSize[point] = drop.fSize[point - 1] * trailSize;
     }
@@ -95,7 +95,7 @@ void CQmLiquidObject::SetFormed(bool bFormed)
     const D3DXVECTOR3 place = GetPosition();
     for (Drop& drop : m_Drops) {
         if (bFormed) {
-            const float angle = RandomFloat(0, fullTurn), distance = RandomFloat(nearest, farthest);
+            const float angle = SeenRandomFloat(0, fullTurn), distance = SeenRandomFloat(nearest, farthest);
             const float x = place.x + std::sin(angle) * distance, z = place.z + std::cos(angle) * distance;
             std::fill(std::begin(drop.vPoint), std::end(drop.vPoint), D3DXVECTOR3(x, Kernel().GetWorldHeight(x, z) - depth, z));
             std::fill(std::begin(drop.vSpeed), std::end(drop.vSpeed), D3DXVECTOR3(0, 0, 0));

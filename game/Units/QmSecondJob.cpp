@@ -16,7 +16,8 @@ CQmSecondJob::CQmSecondJob(CQmGameObject* pOwner, int nUnitIndex) : m_pOwner(pOw
     if (!pRecord)
         return;
     const int skin = int(Kernel().SendObjectMessage(pOwner->m_nObjectIndex, OBJMSG_GET_SKIN_INDEX));
-    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, Kernel().LoadAni(-1, pRecord->szAni, true));
+    m_nAniSet = Kernel().LoadAni(-1, pRecord->szAni, true);
+    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, m_nAniSet);
     m_pSignalData = CQmGameObject::LoadSignalData(*pRecord);
     m_pUnitInfo = CQmGameObject::LoadUnitInfo(*pRecord);
 }
@@ -24,6 +25,7 @@ CQmSecondJob::CQmSecondJob(CQmGameObject* pOwner, int nUnitIndex) : m_pOwner(pOw
 CQmSecondJob::~CQmSecondJob()
 {
     Kernel().DeleteObject(m_nObjectIndex);
+    Kernel().ReleaseAni(m_nAniSet);
     CQmGameObject::ReleaseData(m_pSignalData, m_pUnitInfo);
 }
 
@@ -34,6 +36,7 @@ void CQmSecondJob::Switch(bool bSecond)
     m_bSecond = bSecond;
     Kernel().ShowObject(m_pOwner->m_nObjectIndex, false);
     std::swap(m_nObjectIndex, m_pOwner->m_nObjectIndex);
+    std::swap(m_nAniSet, m_pOwner->m_nAniSet);
     std::swap(m_pSignalData, m_pOwner->m_pSignalData);
     std::swap(m_pUnitInfo, m_pOwner->m_pUnitInfo);
     m_pOwner->LinkParts(m_nObjectIndex);

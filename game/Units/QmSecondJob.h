@@ -21,6 +21,7 @@ private:
     bool m_bSecond = false;
     // What the owner doesn't use at present.
     int m_nObjectIndex = -1;
+    int m_nAniSet = -1;
     const ASSignalData* m_pSignalData = nullptr;
     const ASData* m_pUnitInfo = nullptr;
 };

@@ -110,18 +110,22 @@ void Battlefield::MakeNavigation()
     constexpr int squares = 24;
     constexpr float width = 1000;
     std::vector<float> vertices;
-    std::vector<int> indices;
+    std::vector<int> indices, passage;
     for (int z = 0; z <= squares; z++)
         for (int x = 0; x <= squares; x++)
             vertices.insert(vertices.end(), {x * width, 0, z * width});
     for (int z = 0; z < squares; z++)
         for (int x = 0; x < squares; x++) {
             const int a = z * (squares + 1) + x, b = a + squares + 1;
+            std::vector<int>& list = m_Passage.contains({x, z}) ? passage : indices;
             if (!m_Walls.contains({x, z}))
-                indices.insert(indices.end(), {a, b, b + 1, a, b + 1, a + 1});
+                list.insert(list.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
     m_Map.SetPathFindData(int(vertices.size() / 3), int(indices.size()), vertices.data(), indices.data());
-    m_Map.AllocAreaLists(0);
+    if (!passage.empty()) {
+        m_Map.AllocAreaLists(1);
+        m_Map.SetAreaList(0, passage.data(), int(passage.size()));
+    }
     m_Map.AllocCollisionLists(0);
 }
 

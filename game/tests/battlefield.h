@@ -61,7 +61,9 @@ protected:
     std::string m_TroopAI;   // the stage's troop AI script, behind the words of TroopAIDef.h
     TWFileManager m_Map;
     TWTriggerManager m_Triggers{false};
-    std::set<std::pair<int, int>> m_Walls;   // squares of 1000 units that no way crosses
+    // Squares of 1000 units
+    std::set<std::pair<int, int>> m_Walls;     // that no way crosses
+    std::set<std::pair<int, int>> m_Passage;   // that gates close
 
 private:
     static TWTriggerDefaultData Param(int n);

@@ -104,6 +104,22 @@ TEST_F(Effects, AreMadeInOrderAndLeaveTheirPlaces)
     EXPECT_EQ(manager.SendFXMessage(400, FXMSG_PLAY), 0);
 }
 
+TEST_F(Effects, OfAReplacedHeroGoWithHim)
+{
+    Start();
+    const auto getFreePlace = [] {
+        Step(2);
+        const int effect = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+        g_pFXManager->SendFXMessage(effect, FXMSG_FINISH);
+        Step(1);
+        return effect;
+    };
+    const int before = getFreePlace();
+    for (int type = 0; type < 4; type++)
+        CQmWorld::GetInstance()->CreatePlayer(0, type % 2, 0, 0, 0);
+    EXPECT_LE(getFreePlace(), before);
+}
+
 TEST_F(Effects, AreSeenUntilTheyEnd)
 {
     Start();

@@ -40,6 +40,15 @@ protected:
         return m_Map.m_vecProp.emplace_back(prop);
     }
 
+    static bool HasWay(const vector3& vFrom, const vector3& vTo)
+    {
+        NavigationMesh& mesh = *World().m_pNavigationMesh;
+        NavigationCell *pStart, *pGoal;
+        const vector3 start = mesh.SnapToMesh(vFrom, &pStart), goal = mesh.SnapToMesh(vTo, &pGoal);
+        NavigationPath path;
+        return mesh.FindPath(&path, pStart, start, pGoal, goal);
+    }
+
     static bool IsOpen(float x, float z) { return (World().GetAttribute(x, z) & 3) == 0; }
 
     static void Cut(int nKey)
@@ -94,13 +103,7 @@ TEST_F(Props, GateOpensItsPassage)
 TEST_F(Props, GateOfGreyfordClosesTheValley)
 {
     StartGreyford();
-    const auto hasWay = [] {
-        NavigationMesh& mesh = *World().m_pNavigationMesh;
-        NavigationCell *pStart, *pGoal;
-        const vector3 start = mesh.SnapToMesh({12500, 0, 14000}, &pStart), goal = mesh.SnapToMesh({17500, 0, 18500}, &pGoal);
-        NavigationPath path;
-        return mesh.FindPath(&path, pStart, start, pGoal, goal);
-    };
+    const auto hasWay = [] { return HasWay({12500, 0, 14000}, {17500, 0, 18500}); };
     auto& gate = static_cast<CQmGateProp&>(*World().FindProp("Gate"));
     EXPECT_FALSE(hasWay());
     gate.Open();
@@ -120,6 +123,30 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
     EXPECT_FALSE(hasWay());
 }
 
+TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
+{
+    for (int x = 0; x < 24; x++)
+        if (x != 5)
+            m_Walls.insert({x, 8});
+    m_Passage.insert({5, 8});
+    AddProp(GATE, "Outer", 5500, 8200);
+    AddProp(GATE, "Inner", 5500, 8800);
+    Start();
+    const struct
+    {
+        const char* szGate;
+        void (CQmGateProp::*pfnMove)();
+        bool bOpen;   // the passage, then
+    } steps[] = {{"Outer", &CQmGateProp::Open, false},  {"Inner", &CQmGateProp::Open, true},   {"Outer", &CQmGateProp::Open, true},
+                 {"Outer", &CQmGateProp::Close, false}, {"Inner", &CQmGateProp::Close, false}, {"Outer", &CQmGateProp::Open, false},
+                 {"Inner", &CQmGateProp::Open, true}};
+    for (const auto& step : steps) {
+        (static_cast<CQmGateProp&>(*World().FindProp(step.szGate)).*step.pfnMove)();
+        Run(90);
+        EXPECT_EQ(HasWay({5500, 0, 6500}, {5500, 0, 10500}), step.bOpen) << "step " << &step - steps;
+    }
+}
+
 TEST_F(Props, TrapStrikesEnemiesOnce)
 {
     AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = friends;
@@ -136,6 +163,16 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), raiders - 4 * 5);
     Run(300);
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), raiders - 4 * 5);
+}
+
+TEST_F(Props, TrapThatCannotSpringHurtsNobody)
+{
+    std::filesystem::remove(Linux("data/prop/SpikeTrap.ta"));
+    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = friends;
+    AddTroop("Raiders", RAIDER, enemies, 5000, 5000);
+    Start();
+    Run(90);
+    EXPECT_EQ(Troop("Raiders").GetHPPercent(), 100);
 }
 
 TEST_F(Props, BoulderBreaksWhatItHitsHard)
@@ -261,6 +298,17 @@ TEST_F(Items, HealTheHeroWhoComes)
     EXPECT_EQ(Hero().m_nHP, 650);
     EXPECT_EQ(ToObject(hNear), nullptr);
     EXPECT_NE(ToObject(hFar), nullptr);
+}
+
+TEST_F(Items, HealNobodyWhoIsDead)
+{
+    Start();
+    CSmartPtr hItem;
+    Make<CQmHPItem>(Hero().m_Cross.m_Position.x, 0, Hero().m_Cross.m_Position.z, &hItem)->SetItemIndex(0);
+    Hero().ApplyDamage(-1);
+    Run(200);
+    EXPECT_EQ(Hero().m_nHP, 0);
+    EXPECT_NE(ToObject(hItem), nullptr);
 }
 
 TEST_F(Items, MissilesReachTheirTarget)

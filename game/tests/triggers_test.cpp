@@ -5,6 +5,8 @@
 #include "QmTriggerCommander.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twkernel.h"
+#include "twobject.h"
 
 class Triggers : public Battlefield
 {
@@ -124,6 +126,7 @@ TEST_F(Triggers, SeeWhatTroopsDo)
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_NO_ENGAGED, "Hillmen"); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Nobody", "Nowhere"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_VAR, 0, 0, 7); }, false},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TIME_ELAPSED_FROM_MARK, 3, 0, AT_MOST); }, false},   // nobody set it
     };
     for (const auto& c : cases) {
         CTwTrigger& trigger = AddTrigger();
@@ -149,6 +152,22 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     EXPECT_NEAR(Troop("Hillmen").m_State.z, 2000, 1);
     EXPECT_TRUE(Troop("Reserve").m_bEnable);
     EXPECT_EQ(Troop("Reserve").GetLiveUnitCount(), 0);
+}
+
+TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
+{
+    TWMapArea area;
+    area.x1 = area.z1 = 3000;
+    snprintf(area.szName, sizeof area.szName, "Ford");
+    m_Map.m_vecArea.push_back(area);
+    AddAction(AddTrigger(), ACT_EFFECTFX_RANDOM_SET, 0, "Ford", 150, 0);
+    Start();
+    RunTriggers();
+    int effects = 0;
+    for (int i = 0; i < CTwKernel::GetInstance()->GetPoolSize(); i++)
+        if (const CTwObject* pObject = CTwKernel::GetInstance()->GetObject(i))
+            effects += pObject->GetObjectType() == CTwObject::TW_FX_OBJECT;
+    EXPECT_EQ(effects, 150);
 }
 
 TEST_F(Triggers, GoOnWithoutWhatTheyName)

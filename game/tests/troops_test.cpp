@@ -40,7 +40,9 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     record.nSpacing = -1;
     record.nTotalHP = 700;
     AddTroop("Riders", RIDER, friends, 9000, 6000).nHorse[0] = HORSE;
-    AddTroop("Reserve", RAIDER, enemies, 9000, 9000).bEnable = 0;
+    TWMapTroop& reserve = AddTroop("Reserve", RAIDER, enemies, 9000, 9000);
+    reserve.bEnable = 0;
+    reserve.nTotalHP = 3;
     Start();
 
     const CQmTroopObject& company = Troop("Company");
@@ -56,6 +58,7 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     EXPECT_EQ(riders.GetUnitCount(), 8);
     EXPECT_EQ(ToUnit(riders.GetUnit(0))->m_Horse, riders.GetUnit(1));
     EXPECT_FALSE(ToUnit(Troop("Reserve").GetUnit(0))->m_bEnable);
+    EXPECT_EQ(Troop("Reserve").GetTotalHP(), 4);   // each of four has one at least
 }
 
 TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
@@ -200,6 +203,19 @@ TEST_F(Troops, LeaveWhenNoUnitLives)
     std::vector<CSmartPtr> found;
     CQmWorld::GetInstance()->GetTroopsInRange({3000, 8000}, 100, found);
     EXPECT_TRUE(found.empty());
+}
+
+TEST_F(Troops, ForgetDeadOpponentsEvenWhenSwitchedOff)
+{
+    AddTroop("Company", SPEARMAN, friends, 3000, 3000);
+    AddTroop("Hillmen", RAIDER, enemies, 3000, 3500);
+    Start();
+    Run(1);
+    ASSERT_TRUE(Troop("Company").HasMeleeTargets());
+    Troop("Company").SetEnable(false);
+    Troop("Hillmen").KillAllUnits();
+    Run(125);
+    EXPECT_FALSE(Troop("Company").HasMeleeTargets());
 }
 
 TEST_F(Troops, GiveTenFollowersAPlace)

@@ -79,6 +79,10 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
         {"IF_COMPARE (5 + 2 * 3) 21 OP_EQUAL", true},   // from left to right
         {"IF_COMPARE 2, 2.5, OP_BELOW", true},
         {"IF_COMPARE _GetUnitAttackAmount 2 OP_EQUAL", true},
+        {"IF_COMPARE _GetUnitAttackAmount _GetUnitHorseAttackAmount OP_EQUAL", false},
+        {"IF_VAR_INT \"large\" 16777217 OP_EQUAL", true},
+        {"IF_VAR_BOOLEAN \"brave\" TRUE OP_EQUAL", true},
+        {"IF_VAR_BOOLEAN \"brave\" FALSE OP_EQUAL", false},
         {"IF_VAR_INT \"number\" 7 OP_AT_LEAST", true},
         {"IF_VAR_INT \"number\" 7 OP_ABOVE", false},
         {"IF_VAR_INT \"nobody's\" 0 OP_EQUAL", false},
@@ -94,7 +98,9 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
     };
     for (const auto& c : cases) {
         ASSERT_TRUE(Load(std::string(includes) +
-                         "AI_GLOBAL_VARIABLE \"number\" 0 7 \"word\" 3 \"ford\" AI_GLOBAL_VARIABLE_END AI_ELEMENT AI_CON " + c.szCondition +
+                         "AI_GLOBAL_VARIABLE \"number\" 0 7 \"word\" 3 \"ford\" \"large\" 0 16777217 \"brave\" 6 TRUE "
+                         "AI_GLOBAL_VARIABLE_END AI_ELEMENT AI_CON " +
+                         c.szCondition +
                          " AI_CON_END AI_ACTION DO_PRINT \"yes\" AI_ACTION_END AI_ACTION_ELSE DO_PRINT \"no\" AI_ACTION_ELSE_END "
                          "AI_ELEMENT_END"))
             << c.szCondition << TakeConsole();
@@ -143,6 +149,18 @@ TEST_F(Scripts, OfUnitsCallFunctionsWithTheirParameters)
         << TakeConsole();
     Run(GetAI().GetInterval());
     EXPECT_EQ(TakeConsole(), "less\nmore\n");
+
+    // A text may be printed, or name a variable of the function.
+    Write("data/AI/Unit/Function/Count.ai_func",
+          std::string(includes) +
+              "AI_FUNCTION_PARAMETER szWhat 3 AI_FUNCTION_PARAMETER_END AI_GLOBAL_VARIABLE \"foes\" 0 5 AI_GLOBAL_VARIABLE_END AI_ELEMENT "
+              "AI_CON IF_VAR_INT szWhat 5 OP_EQUAL AI_CON_END AI_ACTION DO_PRINT szWhat DO_SET_INT szWhat 6 AI_ACTION_END "
+              "AI_ACTION_ELSE DO_PRINT \"none\" AI_ACTION_ELSE_END AI_ELEMENT_END");
+    ASSERT_TRUE(Load("#include_ai \"Function\\Count.ai_func\"\nAI_ELEMENT AI_FUNC Count \"foes\" Count \"friends\" Count \"foes\" "
+                     "AI_FUNC_END AI_ELEMENT_END"))
+        << TakeConsole();
+    Run(GetAI().GetInterval());
+    EXPECT_EQ(TakeConsole(), "foes\nnone\nnone\n");
 }
 
 TEST_F(Scripts, OfUnitsNameTheirMistakes)

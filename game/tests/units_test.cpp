@@ -109,6 +109,18 @@ TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
     EXPECT_EQ(Hero().m_nOrbLevel * 500 + Hero().m_nOrb, 700);
 }
 
+TEST_F(Units, ARiderWhomTheHeroGrabsLeavesHisHorseFree)
+{
+    Start();
+    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, enemies, 5000, 5130);
+    ASSERT_TRUE(raider.Mount(horse.GetHandle()));
+    Hero().OnHitTarget(raider.GetHandle());
+    ASSERT_EQ(raider.m_nRagdollState, 1);
+    EXPECT_FALSE(raider.IsMounted());
+    EXPECT_TRUE(Make(SPEARMAN, friends, 5100, 5130).Mount(horse.GetHandle()));
+}
+
 TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
 {
     Start();

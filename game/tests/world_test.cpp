@@ -88,6 +88,59 @@ TEST_F(World, WaitsWhileTheCameraIsFree)
     EXPECT_EQ(GetFrameCount(), 10);
 }
 
+namespace {
+
+class Dancer : public CQmFootSoldier
+{
+public:
+    using CQmFootSoldier::CQmFootSoldier;
+    void OnAnimationEnd() override
+    {
+        m_nRounds++;
+        CQmFootSoldier::OnAnimationEnd();
+    }
+    using CQmFootSoldier::GetAniLength;
+
+    int m_nRounds = 0;
+};
+
+}
+
+TEST_F(World, ASecondJobPlaysItsAnimationsToTheirEnd)
+{
+    constexpr int warden = 0, ani = 10;
+    Start();
+    auto& dancer = static_cast<Dancer&>(*ToUnit(CreateGameObject<Dancer>(nullptr)));
+    dancer.Initialize(SPEARMAN, friends, friends, {}, 1, 1);
+    dancer.SetAnimationIndex(ani, true);
+    Run(1);
+    const int length = dancer.GetAniLength(ani);
+    CQmSecondJob job(&dancer, warden);
+    job.Switch(true);
+    ASSERT_GT(dancer.GetAniLength(ani), length);
+    dancer.SetAnimationIndex(ani, true);
+    dancer.m_nRounds = 0;
+    Run(dancer.GetAniLength(ani) - 1);
+    EXPECT_EQ(dancer.m_nRounds, 0);
+    Run(1);
+    EXPECT_EQ(dancer.m_nRounds, 1);
+    job.Switch(false);
+}
+
+TEST_F(World, LetsGoOfWhatTheNextStageDoesntUse)
+{
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    const auto load = [this] {
+        AddTroop("Kites", KITE, enemies, 5000, 5000);
+        Start();
+    };
+    load();
+    ASSERT_NE(kernel.FindAni("char\\Kite\\Kite.ta"), -1);
+    m_Map.m_vecTroop.resize(1);
+    Start();
+    EXPECT_EQ(kernel.FindAni("char\\Kite\\Kite.ta"), -1);
+}
+
 TEST_F(World, ASecondJobHasMotionsOfItsOwn)
 {
     AddTroop("Company", SPEARMAN, friends, 5000, 5000);

@@ -159,7 +159,7 @@ template <class Comparison>
 bool CQmParamVariable::Compare(const CQmParamVariable& other, Comparison comparison) const
 {
     const bool bOtherHasNumber = IsNumber(other.m_nType) || other.m_nType == CHAR || other.m_nType == BOOLEAN || other.m_nType == PAIR;
-    const double fOther = other.m_nType == ScriptType::FLOAT ? other.m_fValue : other.m_nValue;
+    const double fOther = other.m_nType == ScriptType::FLOAT ? double(other.m_fValue) : other.m_nValue;
     switch (m_nType) {
     case ScriptType::INT:
         return bOtherHasNumber && comparison(double(m_nValue), fOther);

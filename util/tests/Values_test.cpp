@@ -76,6 +76,8 @@ TEST(ParamVariable, ComparesWhatMeets)
 {
     EXPECT_TRUE(Int(2) < Float(2.5f));
     EXPECT_TRUE(Float(2) == Int(2));
+    EXPECT_TRUE(Int(16777217) == Int(16777217));
+    EXPECT_FALSE(Int(16777217) == Int(16777216));
     EXPECT_TRUE(Text("a") == Text("a"));
     EXPECT_TRUE(Text("a") != Text("b"));
     EXPECT_FALSE(Text("a") < Text("b"));
