@@ -1,21 +1,24 @@
 #!/usr/bin/env bash
-# ./run.sh [PROGRAM [argument ...]]: builds what changed and starts the program; without a name, the game.
+# ./run.sh [PROGRAM [argument ...]]: builds what the program needs and starts it; without a name, the game.
 set -u
 start=$PWD
 cd "$(dirname "$0")"
 root=$PWD
 . ./setup.sh
 install_packages
-build build
+configure build
 
 name=${1:-Quillmarrow}
 [ $# -gt 0 ] && shift
-program=$(ls -p build/bin | grep -ixF -e "$name")   # in any letter case
+programs=$(ninja -C build -t targets all | sed -nE 's|^bin/([^/:]+): CXX_EXECUTABLE.*|\1|p' | grep -vxE '.*_(test|bench)|makedata')
+program=$(grep -ixF -e "$name" <<<"$programs")   # in any letter case
 if [ -z "$program" ]; then
     echo "There is no program $name. There are:" >&2
-    ls -p build/bin | grep -vxE '.*_(test|bench)|makedata|.*/' >&2
+    echo "$programs" >&2
     exit 1
 fi
+build build "$program" data
+
 # Files are named as seen from where the user stands; the program starts beside its data.
 arguments=()
 for argument in "$@"; do

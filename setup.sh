@@ -1,4 +1,4 @@
-# Sourced by run.sh and test.sh: installs the packages that are missing and builds everything.
+# Sourced by run.sh and test.sh: installs the packages that are missing, and builds.
 packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev
     libepoxy-dev libegl-dev libgl-dev libegl1 libgl1-mesa-dri
     glslang-dev spirv-tools libspirv-cross-c-shared-dev
@@ -26,12 +26,22 @@ install_packages()
         { echo "The packages could not be installed." >&2; exit 1; }
 }
 
-build()     # folder, further settings
+configure()     # folder, further settings
 {
     local folder=$1 output
     shift
+    output=$(cmake -S . -B "$folder" -G Ninja "$@" 2>&1) || { echo "$output" >&2; exit 1; }
+}
+
+build()     # folder, targets; none: everything
+{
+    local folder=$1 jobs memory
+    shift
+    # A compiler takes up to 400 MB.
+    jobs=$(nproc)
+    memory=$(awk '/^MemAvailable:/ { print int($2 / 400000) }' /proc/meminfo)
+    [ "${memory:-$jobs}" -lt "$jobs" ] && jobs=$((memory > 0 ? memory : 1))
     # Precompiled headers hold paths: nothing is shared between folders.
     export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_BASEDIR= CCACHE_HASHDIR=1
-    output=$(cmake -S . -B "$folder" -G Ninja "$@" 2>&1) || { echo "$output" >&2; exit 1; }
-    ninja -C "$folder" || exit 1
+    ninja -C "$folder" -j "$jobs" "$@" || exit 1
 }

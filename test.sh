@@ -12,7 +12,8 @@ if [ "${1:-}" = --sanitize ]; then
     folder=build-sanitize
     settings=(-DTW_SANITIZE=ON)
 fi
-build $folder "${settings[@]}"
+configure $folder "${settings[@]}"
+build $folder
 
 # Tests need no screen, graphics card or sound card, and leave the user's settings alone.
 export TARNWELL_UNATTENDED=1 LIBGL_ALWAYS_SOFTWARE=1

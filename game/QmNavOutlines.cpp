@@ -3,6 +3,7 @@
 #include "QmDebugDraw.h"
 #include "TWFileManager.h"
 
+#include <algorithm>
 #include <map>
 #include <utility>
 

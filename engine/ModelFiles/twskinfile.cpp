@@ -1,6 +1,7 @@
 #include "twskinfile.h"
 
 #include <strings.h>
+#include <algorithm>
 
 #include "twdatastream.h"
 #include "twdiagnostics.h"

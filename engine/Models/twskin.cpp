@@ -5,6 +5,7 @@
 #include "twkernel.h"
 #include "twskinfile.h"
 #include "wintext.h"
+#include <algorithm>
 
 namespace {
 

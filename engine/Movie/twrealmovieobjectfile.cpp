@@ -2,6 +2,7 @@
 #include "twdiagnostics.h"
 #include "twrealmovieobject.h"
 #include "winsystem.h"
+#include <algorithm>
 
 namespace {
 

@@ -1,4 +1,5 @@
 // What scene objects answer to messages.
+#include <algorithm>
 #include <bit>
 
 #include "twdiagnostics.h"

@@ -5,6 +5,7 @@
 #include "twkernel.h"
 #include "twmaterial.h"
 #include "twprofile.h"
+#include <algorithm>
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "3ddevice.h"
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <cstring>
 #include "enginescene.h"
 #include "twfilestream.h"

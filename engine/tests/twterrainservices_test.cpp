@@ -1,5 +1,6 @@
 // What lies on the terrain or needs it: decals, billboards, water, the shadow map.
 #include <gtest/gtest.h>
+#include <algorithm>
 #include "3ddevice.h"
 #include "enginescene.h"
 #include "twbillboardmgr.h"

@@ -1,5 +1,6 @@
 #include "twuibase.h"
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <cstring>
 #include "3ddevice.h"
 #include "enginescene.h"

@@ -11,6 +11,7 @@
 #include "TwUiLoader.h"
 #include "TwUiSystem.h"
 #include "TwUiUVManager.h"
+#include <algorithm>
 
 /// The game's interface without the game.
 class Screens : public StarterFolder

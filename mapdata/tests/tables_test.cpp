@@ -3,6 +3,7 @@
 #include "TWSkinList.h"
 #include "maphelpers.h"
 
+#include <algorithm>
 #include <cmath>
 
 class Tables : public TestFolder

@@ -3,6 +3,7 @@
 #include "glyphatlas.h"
 #include "wintext.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace {

@@ -1,5 +1,6 @@
 #include "app.h"
 #include "frame.h"
+#include <algorithm>
 
 static CWinApp* s_pApp = nullptr;
 

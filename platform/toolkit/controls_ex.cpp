@@ -1,5 +1,6 @@
 #include "controls_ex.h"
 #include "toolkit.h"
+#include <algorithm>
 
 void CXTTreeCtrl::EnableMultiSelect(bool bEnable) { ModifyStyle(TVS_MULTISELECT, bEnable * TVS_MULTISELECT); }
 

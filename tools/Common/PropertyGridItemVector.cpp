@@ -1,4 +1,5 @@
 #include "PropertyGridItemVector.h"
+#include <algorithm>
 #include <cmath>
 
 static CString FormatNumber(const char* szFormat, float fValue)

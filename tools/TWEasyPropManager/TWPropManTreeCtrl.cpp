@@ -6,6 +6,7 @@
 #include "TextReport.h"
 #include "resource.h"
 #include "wintext.h"
+#include <algorithm>
 
 const MsgMap& CTWPropManTreeCtrl::Map()
 {

@@ -1,6 +1,7 @@
 #include "EditTextTable.h"
 #include "TextTableSet.h"
 #include "resource.h"
+#include <algorithm>
 
 CEditTextTable::CEditTextTable(int nID, const CString& strText, const CString& strDefine, CWnd* pParent)
     : CDialog(IDD_EDIT_TEXT, pParent), m_nID(nID), m_strText(strText), m_strDefine(strDefine), m_nSourceID(nID)

@@ -3,6 +3,7 @@
 #include "TextTableSet.h"
 #include "TextTools.h"
 #include "resource.h"
+#include <algorithm>
 
 constexpr int NEW_ROW = -1;   // its item data
 constexpr int MAX_TEXT = 256;

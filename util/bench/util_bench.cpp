@@ -1,6 +1,7 @@
 #include "Parser.h"
 #include "wintime.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <sstream>
 

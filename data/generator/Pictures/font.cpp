@@ -1,5 +1,6 @@
 #include "font.h"
 
+#include <algorithm>
 #include <cmath>
 #include <stdexcept>
 

@@ -1,4 +1,5 @@
 // Coats and feathers; animals.model says where each part lies.
+#include <algorithm>
 #include <cmath>
 
 #include "textures.h"

@@ -1,4 +1,5 @@
 // Leaves and grass: four pictures side by side, from those in the light to those in the shade.
+#include <algorithm>
 #include <cmath>
 
 #include "mesh.h"

@@ -1,5 +1,6 @@
 // Textures of things that stand around.
 #include "textures.h"
+#include <algorithm>
 
 void PaintRock(Paint& picture, DWORD color, int seed)
 {

@@ -1,4 +1,5 @@
 // Timber, canvas and cloth; works.model says where each part of the timber lies.
+#include <algorithm>
 #include <cmath>
 
 #include "textures.h"

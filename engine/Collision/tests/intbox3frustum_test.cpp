@@ -3,6 +3,7 @@
 #include "twfrustum.h"
 
 #include <gtest/gtest.h>
+#include <algorithm>
 
 namespace {
 

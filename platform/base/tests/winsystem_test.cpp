@@ -1,5 +1,6 @@
 #include "testing/testfolder.h"
 
+#include <algorithm>
 #include <random>
 #include <sys/wait.h>
 #include <thread>

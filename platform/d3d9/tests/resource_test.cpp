@@ -1,4 +1,5 @@
 #include "testdevice.h"
+#include <algorithm>
 
 TEST_F(DeviceTest, KeepsObjectsWhenTheDeviceIsMadeAnew)
 {

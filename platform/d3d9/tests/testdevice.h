@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <initializer_list>
 #include "d3d9.h"
 #include "d3d9link.h"

@@ -1,6 +1,7 @@
 #pragma once
 #include "MapOverlay.h"
 #include "TWMapRecords.h"
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <memory>

@@ -1,5 +1,6 @@
 #include "SliderControls.h"
 #include "messages.h"
+#include <algorithm>
 #include <cstdlib>
 
 constexpr UINT IDC_NUMBER = 1000;

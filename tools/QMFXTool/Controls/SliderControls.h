@@ -1,5 +1,6 @@
 #pragma once
 #include "toolkit.h"
+#include <algorithm>
 
 /// A slider with numbers below its ticks: the frame ruler of a grid.
 class CSliderCtrlEx : public CSliderCtrl

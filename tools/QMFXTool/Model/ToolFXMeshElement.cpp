@@ -8,6 +8,7 @@
 #include "twkernel.h"
 #include "twmaterial.h"
 #include "twobjectmessages.h"
+#include <algorithm>
 #include <cmath>
 
 namespace {

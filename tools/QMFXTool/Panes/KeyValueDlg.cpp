@@ -1,5 +1,6 @@
 #include "KeyValueDlg.h"
 #include "resource.h"
+#include <algorithm>
 #include <cstdlib>
 
 namespace {

@@ -3,6 +3,7 @@
 #include "messages.h"
 #include "resource.h"
 #include "twfxtable.h"
+#include <algorithm>
 
 static void SetValue(CTwFXTableValue& value, const CColorKey& key)
 {

@@ -11,6 +11,7 @@
 #include "twkernel.h"
 #include "twparticle.h"
 #include "winfile.h"
+#include <algorithm>
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "FrameTimer.h"
 #include "winsystem.h"
+#include <algorithm>
 
 constexpr DWORD SECOND = 1000;
 

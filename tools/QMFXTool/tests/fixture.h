@@ -4,6 +4,7 @@
 #include "GridScrollView.h"
 #include "resource.h"
 #include "testing/toolfixture.h"
+#include <algorithm>
 
 /// The tool in a start folder that holds the game's effects.
 class EffectTool : public ToolFixture

@@ -1,4 +1,5 @@
 #include "MapDialogs.h"
+#include <algorithm>
 
 constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 768}};
 

@@ -2,6 +2,7 @@
 #include "TWMapToolDoc.h"
 #include "resource.h"
 #include "wintext.h"
+#include <algorithm>
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "TWScaleDlg.h"
 #include "resource.h"
+#include <algorithm>
 
 constexpr struct
 {

@@ -3,6 +3,7 @@
 #include "TextReport.h"
 #include "toolkit.h"
 #include "twkernel.h"
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 

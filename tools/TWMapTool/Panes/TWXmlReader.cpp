@@ -2,6 +2,7 @@
 #include "twfileio.h"
 #include "winsystem.h"
 #include "wintext.h"
+#include <algorithm>
 
 bool CTWXmlReader::Load(const char* szPath)
 {

@@ -1,5 +1,8 @@
 #include "DlgChangeTrg.h"
 #include "MapDialogs.h"
+#include <algorithm>
+#include <algorithm>
+#include <algorithm>
 #include <numeric>
 
 const MsgMap& CDlgChangeTrg::Map()

@@ -5,6 +5,7 @@
 #include "winfile.h"
 #include "winsystem.h"
 #include "wintext.h"
+#include <algorithm>
 
 constexpr size_t MOST_TABLES = 10;
 

@@ -3,6 +3,7 @@
 #include "TWMapToolDoc.h"
 #include "TriggerContentView.h"
 #include "resource.h"
+#include <algorithm>
 
 enum
 {

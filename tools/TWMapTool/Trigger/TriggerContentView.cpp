@@ -1,6 +1,7 @@
 #include "TriggerContentView.h"
 #include "TWMapToolDoc.h"
 #include "TWTriggerTreeView.h"
+#include <algorithm>
 
 constexpr UINT WM_DELETE_PAGES = WM_APP;
 

@@ -7,6 +7,7 @@
 #include "TwUiUVManager.h"
 #include "uifixture.h"
 
+#include <algorithm>
 #include <functional>
 #include <random>
 

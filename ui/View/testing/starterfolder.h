@@ -4,6 +4,7 @@
 #include "d3d9window.h"
 #include "testing/testfolder.h"
 #include "twkernel.h"
+#include <algorithm>
 
 /// A folder of its own with the starter data of the interface, entered as the programs do, and the pixels of their window.
 class StarterFolder : public TestFolder

@@ -9,6 +9,7 @@
 #include "winfile.h"
 #include "winpath.h"
 
+#include <algorithm>
 #include <memory>
 
 /// The starter data's fonts on a window of 400 x 200.

@@ -6,6 +6,7 @@
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <algorithm>
 #include <atomic>
 
 static std::atomic<int> s_nFrames = 0;
