@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QStyle>
@@ -246,6 +247,13 @@ bool TakeDrop(QWidget* pReceiver, QDropEvent& event)
 }
 }
 
+/// Qt gives its focus to the tabs and buttons of a frame when the window that had it is hidden or disabled. Their keys are the program's.
+static bool IsKeyOfFrame(const QWidget& widget, const QEvent& event)
+{
+    const bool bKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+    return bKey && !FindWindowOf(&widget) && !qobject_cast<const QMenuBar*>(&widget);
+}
+
 void Replay(QWidget* pWidget, QEvent* pEvent)
 {
     const NestedCall nested;
@@ -284,7 +292,7 @@ bool WinApplication::notify(QObject* pReceiver, QEvent* pEvent)
     if (pEvent == g_pReplayed || !pReceiver->isWidgetType())
         return QApplication::notify(pReceiver, pEvent);
     QWidget* pWidget = static_cast<QWidget*>(pReceiver);
-    const HWND hWnd = FindWindowOf(pWidget);
+    const HWND hWnd = IsKeyOfFrame(*pWidget, *pEvent) ? FindWindowOf(pWidget->window()) : FindWindowOf(pWidget);
     return (hWnd && Record(pWidget, hWnd, pEvent)) || QApplication::notify(pReceiver, pEvent);
 }
 
