@@ -98,6 +98,7 @@ HRESULT C3DDevice::CreateDevice(HWND hWnd, int nWidth, int nHeight, bool bWindow
     m_Parameters.BackBufferFormat = D3DFMT_A8R8G8B8;
     m_Parameters.BackBufferCount = 1;
     m_Parameters.SwapEffect = D3DSWAPEFFECT_DISCARD;
+    m_Parameters.hDeviceWindow = hWnd;
     m_Parameters.Windowed = bWindowed;
     m_Parameters.EnableAutoDepthStencil = TRUE;
     m_Parameters.AutoDepthStencilFormat = D3DFMT_D24S8;

@@ -2,6 +2,7 @@
 #include <cstring>
 #include <string>
 #include "3ddevice.h"
+#include "d3d9window.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "winsystem.h"
@@ -32,7 +33,7 @@ void TwAssertReport()
     pKernel->DrawDebugTexts();
     pKernel->SaveAssertScreenshot();
     pKernel->GetDevice()->Present();
-    if (!IsUnattended())
+    if (D3DShowNow(pKernel->GetDevice()->GetPresentParameters().hDeviceWindow) && !IsUnattended())
         Sleep(waitMilliseconds);
     TwClearAssertText();
 }

@@ -14,6 +14,7 @@ struct D3DWindowHost
     virtual bool ClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow) = 0;
     /// The widget draws the picture itself; false: the buffers are swapped.
     virtual bool ShowPicture(HWND) { return false; }
+    virtual bool ShowNow(HWND) { return true; }
 };
 
 /// Before the first device; the host stays the caller's and alive.
@@ -28,5 +29,7 @@ void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch);
 void D3DDrawWindow(HWND hWindow, const RECT& rect, const DWORD* pPixels, int nPitch);
 /// On expose: shows the picture again.
 void D3DShowWindow(HWND hWindow);
+/// Brings what was presented to the screen, for a program that does not look at its messages for a while. false: nobody can see it.
+bool D3DShowNow(HWND hWindow);
 /// Before the X window goes.
 void D3DReleaseWindow(HWND hWindow);

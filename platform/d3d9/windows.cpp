@@ -164,6 +164,12 @@ void D3DShowWindow(HWND hWindow)
         ShowWindow(hWindow, *window);
 }
 
+bool D3DShowNow(HWND hWindow)
+{
+    D3DWindowHost* host = GetWindowHost();
+    return !host || host->ShowNow(hWindow);
+}
+
 void D3DReleaseWindow(HWND hWindow)
 {
     if (Window* window = FindWindow(hWindow)) {

@@ -3,6 +3,7 @@
 #include "twbonelistdlg.h"
 #include "twbonelisttreedlg.h"
 #include "twcolordlg.h"
+#include "twdiagnostics.h"
 #include "twfxlistview.h"
 #include "twfxricheditview.h"
 #include "twgetstringdlg.h"
@@ -256,6 +257,7 @@ bool CMainFrame::IsColorDialogOpenFor(const CXTPPropertyGridItem* pItem) const
 
 bool CMainFrame::Report(const char* szPath, const char* szWhat)
 {
+    TwClearAssertText();   // the engine's own report of the same, which would stand before this one
     AfxMessageBox((CString("(") + szPath + ") " + szWhat + '\n' + Bridge().GetErrorMessage()).c_str(), MB_ICONERROR);
     return false;
 }

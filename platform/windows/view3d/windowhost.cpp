@@ -34,6 +34,15 @@ public:
     }
 
     bool ShowPicture(HWND hWindow) override { return MarkPicture(hWindow); }
+
+    bool ShowNow(HWND hWindow) override
+    {
+        ReadMarkedPictures();
+        FlushTouched();
+        ProcessQt(false);   // paints; what the user does meanwhile waits in the queue
+        ProcessQt(false);   // sends it off
+        return IsWindowVisible(hWindow);
+    }
 };
 
 WindowHost g_Host;
