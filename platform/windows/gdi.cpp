@@ -17,7 +17,8 @@ const CFont& DefaultGuiFont()
 
 QFont ToQt(const CFont& font)
 {
-    QFont made("NanumGothic");
+    constexpr const char* FIXED_WIDTH = "NanumGothicCoding";   // has Latin and Korean too
+    QFont made(font.m_strFace == FIXED_WIDTH ? FIXED_WIDTH : "NanumGothic");
     made.setPixelSize(std::max(1, font.m_nPixels));
     made.setBold(font.m_bBold);
     return made;

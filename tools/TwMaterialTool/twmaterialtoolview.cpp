@@ -37,7 +37,9 @@ const MsgMap& CTwMaterialToolView::Map()
          Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_RBUTTONUP, &View::OnRButtonUp>(),
          Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(), Wm<WM_KEYDOWN, &View::OnKeyDown>(),
          Wm<WM_DROPFILES, &View::OnDropFiles>(), Command<&View::OnWireframe>(ID_WIREFRAME), Command<&View::OnShowBox>(ID_SHOW_BOX),
-         Command<&View::OnShowGrid>(ID_SHOW_GRID), Command<&View::OnShowLights>(ID_SHOW_LIGHTS), Command<&View::OnLocalFx>(ID_LOCAL_FX),
+         Command<&View::OnShowGrid>(ID_SHOW_GRID), Command<&View::OnShowLights>(ID_SHOW_LIGHTS),
+         Update<&View::OnUpdateToggle>(ID_WIREFRAME), Update<&View::OnUpdateToggle>(ID_SHOW_BOX),
+         Update<&View::OnUpdateToggle>(ID_SHOW_GRID), Update<&View::OnUpdateToggle>(ID_SHOW_LIGHTS), Command<&View::OnLocalFx>(ID_LOCAL_FX),
          Command<&View::OnNetworkFx>(ID_NETWORK_FX)}};
     return map;
 }
@@ -228,6 +230,15 @@ void CTwMaterialToolView::OnWireframe() { Bridge().ToggleWireframe(); }
 void CTwMaterialToolView::OnShowBox() { Bridge().ToggleBox(); }
 void CTwMaterialToolView::OnShowGrid() { Bridge().ToggleGrid(); }
 void CTwMaterialToolView::OnShowLights() { Bridge().ToggleLightGizmos(); }
+
+void CTwMaterialToolView::OnUpdateToggle(CCmdUI* pUI)
+{
+    const bool bOn = pUI->m_nID == ID_WIREFRAME  ? Bridge().IsWireframe()
+                     : pUI->m_nID == ID_SHOW_BOX ? Bridge().IsBoxShown()
+                     : pUI->m_nID == ID_SHOW_GRID ? Bridge().IsGridShown()
+                                                  : Bridge().AreLightGizmosShown();
+    pUI->SetCheck(bOn);
+}
 
 /// The engine looks there at once, the list of effect files from the next start on.
 void CTwMaterialToolView::SetFxFolder(const char* szFolder)

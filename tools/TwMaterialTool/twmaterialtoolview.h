@@ -42,6 +42,7 @@ private:
     void OnShowBox();
     void OnShowGrid();
     void OnShowLights();
+    void OnUpdateToggle(CCmdUI* pUI);
     void OnLocalFx();
     void OnNetworkFx();
 

@@ -19,7 +19,8 @@ namespace {
 
 constexpr float NEAR_Z = 5, FAR_Z = 100000000;
 constexpr float PAN_FACTOR = 0.000888f;   // of the camera's distance, for a pixel
-constexpr float LIGHT_DISTANCE = 135;     // by the view's scale
+constexpr float CAMERA_DISTANCE = 1000;   // by the view's scale
+constexpr float LIGHT_DISTANCE = 135;
 constexpr float LIGHT_DROP = 30;
 constexpr int POINT_LIGHT_COUNT = 5;
 constexpr float LIGHT_GREY = 180 / 255.0f;
@@ -170,8 +171,7 @@ void CTwMTBridge::OnResize(HWND hWnd, const RECT& rect)
     if (!m_pKernel->IsInitialized())
         return;
     m_pKernel->ResetDevice(hWnd, rect.right - rect.left, rect.bottom - rect.top, true, false);
-    if (CTwCamera* pCamera = m_pKernel->GetCamera(m_nCamera))
-        pCamera->SetNearFar(NEAR_Z, FAR_Z);   // takes the window's proportions
+    SetDepthRange();   // takes the window's proportions
     m_pKernel->GetDevice()->SetRenderState(D3DRS_FILLMODE, m_bWireframe ? D3DFILL_WIREFRAME : D3DFILL_SOLID);
 }
 
@@ -391,17 +391,25 @@ void CTwMTBridge::UpdateBounds()
         reinterpret_cast<const AABB*>(GetModelObject() == -1 ? 0 : m_pKernel->SendObjectMessage(GetModelObject(), OBJMSG_GET_MESH_BOX));
     if (!pBox)
         return;
-    constexpr float SMALLEST = 0.1f;
+    constexpr float SMALLEST = 0.001f;
     const D3DXVECTOR3 extent = pBox->GetExtent();
     m_fViewScale = std::max({extent.x, extent.y, SMALLEST}) / (300 / (m_fUnitScale * 100));
     m_vCenter = pBox->GetCenter();
     m_fFrontZ = m_vCenter.z - extent.z * m_fUnitScale * 100;
 }
 
+/// A small model that is seen from near does not fall out at the front.
+void CTwMTBridge::SetDepthRange()
+{
+    if (CTwCamera* pCamera = m_pKernel->GetCamera(m_nCamera))
+        pCamera->SetNearFar(std::min(NEAR_Z, m_fViewScale * CAMERA_DISTANCE / 20), FAR_Z);
+}
+
 void CTwMTBridge::ResetCamera()
 {
     m_CameraFrame.Reset();
-    m_CameraFrame.SetPosition(m_vCenter.x, m_vCenter.y, m_fFrontZ - m_fViewScale * 1000);
+    m_CameraFrame.SetPosition(m_vCenter.x, m_vCenter.y, m_fFrontZ - m_fViewScale * CAMERA_DISTANCE);
+    SetDepthRange();
     m_fYaw = 180;
     m_fPitch = 0;
 }

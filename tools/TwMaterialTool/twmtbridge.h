@@ -119,6 +119,10 @@ public:
     void ToggleLightGizmos() { m_bShowLightGizmos = !m_bShowLightGizmos; }
     void ToggleBox();
     void ToggleGrid();
+    bool IsWireframe() const { return m_bWireframe; }
+    bool AreLightGizmosShown() const { return m_bShowLightGizmos; }
+    bool IsBoxShown() const { return m_bShowBox; }
+    bool IsGridShown() const { return m_bShowGrid; }
     /// Gives box and grid to a new object.
     void ApplyToggles();
 
@@ -162,6 +166,7 @@ private:
 
     CTwMTBridge();
     void ResetLight();
+    void SetDepthRange();
     void ReadFxFolder();
     bool CreateGizmos();
     void PlaceLights();

@@ -44,7 +44,9 @@ const MsgMap& CTwFxRichEditView::Map()
 
 void CTwFxRichEditView::OnInitialUpdate()
 {
+    static const CFont font("NanumGothicCoding", 14);
     CRichEditView::OnInitialUpdate();
+    SetFont(&font);
     GetRichEditCtrl().SetTabs(TAB_WIDTH);
 }
 

@@ -1,5 +1,6 @@
 #include "fixture.h"
 #include "twaniobject.h"
+#include "twcamera.h"
 #include "twfilestream.h"
 #include "twkernel.h"
 #include "twmaterialtoolview.h"
@@ -282,4 +283,35 @@ TEST_F(Models, FallApart)
     Open(GetPath("prop\\Crate_BR.tm"));   // takes the place of the pieces
     EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMeshCount(); }), 1);
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
+TEST_F(Models, AreFramedHoweverSmallTheyAre)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    for (const float fSize : {100.0f, 0.9f, 0.01f}) {
+        m_pProgram->Run([=] {
+            CTwKernel& kernel = *CTwKernel::GetInstance();
+            *reinterpret_cast<AABB*>(kernel.SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MESH_BOX)) = {{-fSize, -fSize, -fSize},
+                                                                                                                 {fSize, fSize, fSize}};
+            Bridge().UpdateBounds();
+            Bridge().ResetCamera();
+            Bridge().UpdateModelTransform();
+            CTwCamera& camera = *kernel.GetCamera(kernel.GetCameraIndex(0));
+            const float fDistance = -fSize - camera.GetObjectMatrix()->_43;   // of the side in front
+            EXPECT_LT(camera.GetNearZ(), fDistance) << fSize;
+            EXPECT_LT(fDistance, 5 * fSize) << fSize;
+        });
+    }
+}
+
+TEST_F(Models, ShowInTheMenuWhatIsOn)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    for (const UINT nID : {ID_SHOW_GRID, ID_SHOW_BOX, ID_WIREFRAME, ID_SHOW_LIGHTS})
+        for (const bool bOn : {true, false}) {
+            m_pProgram->Command(nID);
+            EXPECT_EQ(m_pProgram->IsChecked(nID), bOn) << nID;
+        }
 }
