@@ -331,7 +331,7 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
     material.SetFloat(s_Shader.hLifeTime, nLife / 30.0f);
     material.SetTexture(s_Shader.hTexture, Kernel().GetTexture(m_nTexture));
     if (param.bScreen && Kernel().GetImageProcess())
-        material.SetTexture(s_Shader.hBackBuffer, Kernel().GetTexture(Kernel().GetImageProcess()->GetScreenTextureIndex()));
+        material.SetTexture(s_Shader.hBackBuffer, Kernel().GetTexture(Kernel().GetImageProcess()->GetCaptureTextureIndex()));
     material.BeginPass(0);
     material.CommitChanges();
     Kernel().SetVertexDeclaration(bIterated ? s_Shader.nIteratedDecl : s_Shader.nPlainDecl);

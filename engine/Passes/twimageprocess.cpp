@@ -178,8 +178,10 @@ void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
         view = {LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width), LONG(viewport.Y + viewport.Height)};
     }
     const bool whole = view.right - view.left == pDevice->GetBackBufferWidth() && view.bottom - view.top == pDevice->GetBackBufferHeight();
-    if (pSurface)
-        pDevice->StretchRect(pDevice->GetBackBufferSurface(), &view, pSurface.get(), nullptr, whole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
+    TwComPtr<IDirect3DSurface9> pTarget;   // the back buffer, or a tool's second picture
+    pDevice->GetD3DDevice()->GetRenderTarget(0, TwReceive(pTarget));
+    if (pSurface && pTarget)
+        pDevice->StretchRect(pTarget.get(), &view, pSurface.get(), nullptr, whole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
 }
 
 /// From a texture slot of that size into the other work target.
