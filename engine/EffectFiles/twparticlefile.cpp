@@ -1,6 +1,7 @@
 #include "twparticlefile.h"
 
 #include "twdatastream.h"
+#include "wintext.h"
 
 #include <algorithm>
 #include <cmath>
@@ -84,6 +85,6 @@ void TwParticleFile::SaveTextureName(CTwDataStream* pStream, const std::string& 
 {
     char szName[longestName] = {};
     const size_t nName = sPath.rfind('\\') + 1;
-    sPath.copy(szName, longestName - 1, nName);
+    CopyText(szName, longestName, sPath.c_str() + nName);   // whole characters
     pStream->Write(szName, longestName, 0);
 }

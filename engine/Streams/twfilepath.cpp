@@ -1,5 +1,7 @@
 #include "twfilepath.h"
 
+#include <algorithm>
+
 namespace {
 
 std::string AsFolder(std::string path)
@@ -55,7 +57,11 @@ int CTwFilePath::ChangeDir(const char* szName)
 
 const char* CTwFilePath::GetFullName(const char* szName)
 {
-    const std::string name = szName;
+    std::string name = szName;
+    if (name.starts_with('/')) {   // typed as Linux writes it
+        name.insert(0, "C:");
+        std::replace(name.begin(), name.end(), '/', '\\');
+    }
     const bool absolute = (name.size() > 1 && name[1] == ':') || name.starts_with("\\\\");
     m_FullName = absolute ? name : m_BasePath + m_CurrentDir + name.substr(name.starts_with('\\') ? 1 : 0);
     return m_FullName.c_str();

@@ -2,6 +2,7 @@
 #include "d3dx9math.h"
 #include "wintypes.h"
 #include <algorithm>
+#include <cstdlib>
 
 // Packed colours are 0x00BBGGRR unless their name says ARGB. Parts above 1 lose their higher bits.
 
@@ -24,6 +25,17 @@ inline DWORD Float4ToArgb(float r, float g, float b, float a)
     const COLORREF nColor = Float4ToColor(b, g, r);   // blue lies lowest
     return static_cast<DWORD>(static_cast<BYTE>(static_cast<int>(a * 255))) << 24 | nColor;
 }
+
+/// Can a text of that colour be read on that ground?
+inline bool IsReadable(COLORREF nText, COLORREF nGround)
+{
+    constexpr int LEAST_CONTRAST = 1100;
+    const auto brightness = [](COLORREF n) { return 3 * GetRValue(n) + 6 * GetGValue(n) + GetBValue(n); };   // to 2550
+    return std::abs(brightness(nText) - brightness(nGround)) >= LEAST_CONTRAST;
+}
+
+/// White, or black on a bright ground.
+inline COLORREF GetContrast(COLORREF nGround) { return IsReadable(RGB(255, 255, 255), nGround) ? RGB(255, 255, 255) : RGB(0, 0, 0); }
 
 /// A negative first part counts as 0.
 inline float MaxComponent(const D3DXVECTOR4& c) { return std::max({std::max(c.x, 0.0f), c.y, c.z, c.w}); }

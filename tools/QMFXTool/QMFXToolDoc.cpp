@@ -88,7 +88,6 @@ void CQMFXToolDoc::SetProject(const char* szPath)
 
 bool CQMFXToolDoc::Open(const char* szPath)
 {
-    Manager().SetDataFolderOfFile(szPath);
     if (Manager().LoadProject(szPath))
         return true;
     ShowFileError("파일 읽기 실패!!", szPath);

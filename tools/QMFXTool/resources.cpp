@@ -122,7 +122,7 @@ const ProgramResources g_Resources = {
         {IDD_PROPERTIES, "", {}},
         {IDD_TABLE_GRAPH, "", {}},
         {IDD_TABLE_COLOR, "", {}},
-        {IDD_KEY_CONTROL, "", {}},
+        {IDD_KEY_CONTROL, "", {{DLG_LABEL, -1, "Select \"Position\" or \"Rotate\" of an element in the Workspace to edit its keys here."}}},
         {IDD_PARTICLE_GENERATOR, "", {
             {DLG_TREE, 1001, "", TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS}, {DLG_GROUP, 1025, " Parameter Setting"}, {DLG_END}, {DLG_ROW},
             {DLG_GROUP, 1010, "Texture"}, {DLG_END}, {DLG_STATIC, 1011, "", 0, 150, 150}, {DLG_LABEL, 1012, "Texture Information", 0, 194, 46}, {DLG_ROW},

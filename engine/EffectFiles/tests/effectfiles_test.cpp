@@ -5,6 +5,7 @@
 #include "../../Streams/tests/damagedfile.h"
 
 #include <gtest/gtest.h>
+#include <cstring>
 
 namespace {
 
@@ -173,4 +174,17 @@ TEST(ParticleFile, DamageStaysWithinTheFile)
         if (element.Load(pStream))
             element.Process(element.GetStartFrame(), 0);
     });
+}
+
+TEST(ParticleFile, CutsTextureNamesBetweenCharacters)
+{
+    std::string name = "C:\\a\\";
+    for (int i = 0; i < 130; ++i)
+        name += "가";
+    const std::vector<BYTE> bytes = Written([&](CTwDataStream* pStream) {
+        TwParticleFile::SaveTextureName(pStream, name);
+        return true;
+    });
+    ASSERT_EQ(bytes.size(), 260u);
+    EXPECT_EQ(std::strlen(reinterpret_cast<const char*>(bytes.data())), 258u);   // two a character, and the end
 }

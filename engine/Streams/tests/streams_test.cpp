@@ -142,6 +142,7 @@ TEST(FilePath, ComposesFullNames)
         EXPECT_STREQ(path.GetFullName(name), "C:\\game\\models\\a.tm");
     for (const char* name : {"D:\\x.tm", "\\\\host\\share\\x.tm"})
         EXPECT_STREQ(path.GetFullName(name), name);
+    EXPECT_STREQ(path.GetFullName("/home/me/x.tm"), "C:\\home\\me\\x.tm");
     EXPECT_EQ(path.ChangeDir("b"), 1);
     EXPECT_STREQ(path.GetCurrentDir(), "C:\\game\\models\\b\\");
     EXPECT_EQ(path.ChangeDir(".."), 1);

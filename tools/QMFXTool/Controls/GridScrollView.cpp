@@ -1,4 +1,5 @@
 #include "GridScrollView.h"
+#include "ColorTools.h"
 #include "resource.h"
 #include "winsystem.h"
 #include <algorithm>
@@ -382,7 +383,10 @@ void CGridScrollView::OnPaint()
     for (int i = 0; i < static_cast<int>(m_Rulers.size()); ++i)
         DrawTrack(dc, i);
     for (int i = 0; i < GetItemCount(); ++i)
-        DrawItem(dc, i);
+        if (i != m_nSelected)
+            DrawItem(dc, i);
+    if (GetSelectedItem())   // its frame lies over the others
+        DrawItem(dc, m_nSelected);
 }
 
 void CGridScrollView::DrawTrack(CDC& dc, int nTrack) const
@@ -403,7 +407,10 @@ void CGridScrollView::DrawTrack(CDC& dc, int nTrack) const
         dc.MoveTo(x, nTop);
         dc.LineTo(x, nBottom);
     };
-    for (int i = 0; i <= nFrames; ++i)
+    RECT client;
+    GetClientRect(&client);
+    const int nFirst = std::clamp(-nLeft / m_nPixelsPerFrame - 1, 0, nFrames), nLast = std::min<int>(nFrames, nFirst + client.right / m_nPixelsPerFrame + 3);
+    for (int i = nFirst; i <= nLast; ++i)   // those that are seen
         drawFrame(i, i == 0 || i == nFrames ? heavy : i % MAJOR_INTERVAL == 0 ? major : normal);
     drawFrame(nCurrent, marker);
 }
@@ -412,13 +419,16 @@ void CGridScrollView::DrawItem(CDC& dc, int nItem) const
 {
     const RECT rect = GetItemRect(nItem);
     const CGridItem& item = *m_Items[nItem];
-    const auto drawFrame = [&](int n) {
-        dc.Draw3dRect({rect.left - n, rect.top - n, rect.right + n, rect.bottom + n}, RGB(0, 0, 0), RGB(128, 128, 128));
-    };
-    for (int n = nItem == m_nSelected ? 2 : 0; n >= 0; --n)
-        drawFrame(n);
-    const RECT body = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1};
-    dc.FillSolidRect(body, item.m_nFillColor);
+    const auto grown = [&](int n) { return RECT{rect.left - n, rect.top - n, rect.right + n, rect.bottom + n}; };
+    const RECT body = grown(-1);
+    if (nItem == m_nSelected) {   // two frames, of which one stands out from any colour
+        dc.FillSolidRect(grown(2), ::GetSysColor(COLOR_HIGHLIGHT));
+        dc.FillSolidRect(grown(0), GetContrast(item.m_nFillColor));
+        dc.FillSolidRect(grown(-2), item.m_nFillColor);
+    } else {
+        dc.Draw3dRect(rect, RGB(0, 0, 0), RGB(128, 128, 128));
+        dc.FillSolidRect(body, item.m_nFillColor);
+    }
     RECT client;
     GetClientRect(&client);
     const RECT seen = {std::max(body.left, client.left), body.top, std::min(body.right, client.right), body.bottom};
@@ -426,7 +436,7 @@ void CGridScrollView::DrawItem(CDC& dc, int nItem) const
     dc.IntersectClipRect(body);
     dc.SetFont(DefaultGuiFont());
     dc.SetBkMode(TRANSPARENT);
-    dc.SetTextColor(item.m_nTextColor);
+    dc.SetTextColor(IsReadable(item.m_nTextColor, item.m_nFillColor) ? item.m_nTextColor : GetContrast(item.m_nFillColor));
     dc.DrawText(item.m_strLabel.c_str(), seen, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
     dc.RestoreDC(nState);
 }

@@ -76,7 +76,7 @@ void CTableGraphView::ShowFirstKey()
 {
     if (m_Keys.empty())
         return;
-    const int nTop = GetHeight() + MARGIN_Y - m_Keys[0]->y * m_nPixelsPerY;
+    const int nTop = GetHeight() + MARGIN_Y - GetShownY(*m_Keys[0]) * m_nPixelsPerY;
     ScrollToPosition({0, nTop - static_cast<int>(GetVisibleSize().cy) / 2});
 }
 
@@ -86,10 +86,14 @@ POINT CTableGraphView::GetOrigin() const
     return {MARGIN_X - scroll.x, GetHeight() + MARGIN_Y - scroll.y};
 }
 
+/// Where an axis shows a key; one outside stands at its end, where the mouse can take hold of it.
+int CTableGraphView::GetShownX(const CGraphKey& key) const { return std::clamp(key.x, m_nMinX, m_nMaxX); }
+int CTableGraphView::GetShownY(const CGraphKey& key) const { return std::clamp(key.y, m_nMinY, m_nMaxY); }
+
 POINT CTableGraphView::GetKeyCentre(int n) const
 {
     const POINT origin = GetOrigin();
-    return {origin.x + m_Keys[n]->x * m_nPixelsPerX, origin.y - m_Keys[n]->y * m_nPixelsPerY};
+    return {origin.x + GetShownX(*m_Keys[n]) * m_nPixelsPerX, origin.y - GetShownY(*m_Keys[n]) * m_nPixelsPerY};
 }
 
 RECT CTableGraphView::GetKeyRect(int n) const
@@ -167,16 +171,16 @@ void CTableGraphView::DragKey(POINT point)
     CGraphKey& key = *m_Keys[m_nSelected];
     const int dy = m_Anchor.y - point.y;
     if (std::abs(dy) > m_nPixelsPerY && !key.m_bYLocked) {
-        if (CanPlaceKey(key.x, key.y + dy / m_nPixelsPerY))
-            key.y += dy / m_nPixelsPerY;
+        if (const int y = GetShownY(key) + dy / m_nPixelsPerY; CanPlaceKey(GetShownX(key), y))
+            key.y = y;
         m_Anchor.y = point.y + dy % m_nPixelsPerY;
         Invalidate();
         OnKeyChanged(&key);
     }
     const int dx = m_Anchor.x - point.x;
     if (std::abs(dx) > m_nPixelsPerX && !key.m_bXLocked) {
-        if (CanPlaceKey(key.x - dx / m_nPixelsPerX, key.y))
-            key.x -= dx / m_nPixelsPerX;
+        if (const int x = GetShownX(key) - dx / m_nPixelsPerX; CanPlaceKey(x, GetShownY(key)))
+            key.x = x;
         m_Anchor.x = point.x + dx % m_nPixelsPerX;
         SortKeys();
         Invalidate();

@@ -57,6 +57,8 @@ private:
     int GetWidth() const { return (m_nMaxX - m_nMinX) * m_nPixelsPerX; }
     int GetHeight() const { return (m_nMaxY - m_nMinY) * m_nPixelsPerY; }
     POINT GetOrigin() const;
+    int GetShownX(const CGraphKey& key) const;
+    int GetShownY(const CGraphKey& key) const;
     POINT GetKeyCentre(int n) const;
     int HitTest(POINT point) const;   // -1: no key
     void DrawGrid(CDC& dc) const;

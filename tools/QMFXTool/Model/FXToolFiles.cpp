@@ -135,6 +135,7 @@ bool CFXToolManager::LoadProject(const CString& strPath)
         return Fail("The file is damaged.");
 
     Reset(false);
+    SetDataFolderOfFile(strPath);
     m_bShowGrid = project.nShowGrid != 0;
     m_nBackgroundColour = project.nBackgroundColour;
     SetBackgroundMesh(project.strBackgroundMesh);
@@ -190,6 +191,7 @@ bool CFXToolManager::LoadPackage(const CString& strPath)
     CToolFXElementList entries;
     if (!ReadEntries(stream, entries))
         return Fail("The file is damaged.");
+    SetDataFolderOfFile(strPath);
     for (auto& pEntry : entries)
         if (CanAddListEntry(pEntry->m_strName, pEntry->m_strFilePath))
             AddListEntry(std::move(pEntry));

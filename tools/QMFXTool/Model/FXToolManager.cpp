@@ -76,7 +76,7 @@ void CFXToolManager::SetBackgroundMesh(const CString& strPath)
     if (m_nBackgroundSkin != -1)
         Kernel().ReleaseSkin(m_nBackgroundSkin);
     m_nBackgroundObject = -1;
-    m_nBackgroundSkin = strPath.empty() ? -1 : LoadFile(strPath, [](const char* szPath) { return Kernel().ShareSkin(szPath); });
+    m_nBackgroundSkin = strPath.empty() ? -1 : LoadFile(m_strBackgroundMesh, [](const char* szPath) { return Kernel().ShareSkin(szPath); });
     if (m_nBackgroundSkin != -1)
         m_nBackgroundObject = Kernel().CreateSkyBoxObjectFromSkin(m_nBackgroundSkin);
 }
@@ -93,13 +93,15 @@ void CFXToolManager::SetDataFolderOfFile(const CString& strPath)
     m_strDataFolder = strPath.substr(0, TwGetFileName(strPath.c_str()) - strPath.c_str());
 }
 
-int CFXToolManager::LoadFile(const CString& strPath, const std::function<int(const char*)>& load) const
+int CFXToolManager::LoadFile(CString& strPath, const std::function<int(const char*)>& load) const
 {
     const CString strNear = m_strDataFolder + TwGetFileName(strPath.c_str());
     for (const CString& strCandidate : {CString(Kernel().GetFullName(strPath.c_str())), strNear})
         if (!strPath.empty() && TwFileExists(strCandidate.c_str()))
-            if (const int nSlot = load(strCandidate.c_str()); nSlot >= 0)
+            if (const int nSlot = load(strCandidate.c_str()); nSlot >= 0) {
+                strPath = strCandidate;
                 return nSlot;
+            }
     return -1;
 }
 
@@ -130,10 +132,13 @@ CToolFXElement* CFXToolManager::FindListEntry(const CString& strName) const
     return nullptr;
 }
 
-bool CFXToolManager::CanAddListEntry(const CString& strName, const CString& strPath) const
+bool CFXToolManager::CanAddListEntry(const CString& strName, const CString& strPath, const CToolFXElement* pExcept) const
 {
-    return std::none_of(m_ListEntries.begin(), m_ListEntries.end(),
-                        [&](const auto& pEntry) { return pEntry->m_strName == strName || pEntry->m_strFilePath == strPath; });
+    const auto getFile = [](const CString& str) { return TwGetFileName(str.c_str()); };
+    return std::none_of(m_ListEntries.begin(), m_ListEntries.end(), [&](const auto& pEntry) {
+        const bool bSameFile = !strPath.empty() && _stricmp(getFile(pEntry->m_strFilePath), getFile(strPath)) == 0;
+        return pEntry.get() != pExcept && (pEntry->m_strName == strName || bSameFile);
+    });
 }
 
 CToolFXElement* CFXToolManager::AddListEntry(std::unique_ptr<CToolFXElement> pEntry)
@@ -252,7 +257,7 @@ bool CFXToolManager::CanSetTotalFrames(int nFrames, CString& strElement) const
         if (strElement.empty() && static_cast<int>(element.GetEndFrame()) > nFrames)
             strElement = element.m_strName;
     });
-    return strElement.empty() && nFrames >= 1 && nFrames <= MOST_TOTAL_FRAMES;
+    return strElement.empty() && nFrames >= 1 && nFrames <= MOST_FRAMES;
 }
 
 bool CFXToolManager::MouseInput(float x0, float y0, float x1, float y1, int nMode)

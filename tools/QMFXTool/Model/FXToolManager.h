@@ -6,8 +6,6 @@ class CFXToolScene;
 class CWnd;
 struct FXProject;
 
-constexpr int MOST_TOTAL_FRAMES = 10000;   // of an effect
-
 enum NAVIGATION_MODE
 {
     NAVIGATE_SELECT,
@@ -55,8 +53,9 @@ public:
     void SetDataFolder(const CString& strFolder) { m_strDataFolder = strFolder; }
     void SetDataFolderOfFile(const CString& strPath);
     const CString& GetDataFolder() const { return m_strDataFolder; }
-    /// Runs a loader on the path, or on the file of that name in the data folder. -1: neither is there, or it did not load.
-    int LoadFile(const CString& strPath, const std::function<int(const char*)>& load) const;
+    /// Runs a loader on the path, or on the file of that name in the data folder, and keeps the full path of what it found.
+    /// -1: neither is there, or it did not load.
+    int LoadFile(CString& strPath, const std::function<int(const char*)>& load) const;
 
     // Windows that are told of changes; null: none
     void SetScene(CFXToolScene* pScene) { m_pScene = pScene; }
@@ -71,7 +70,8 @@ public:
     int GetListCount() const { return static_cast<int>(m_ListEntries.size()); }
     CToolFXElement* GetListEntry(int n) const { return n >= 0 && n < GetListCount() ? m_ListEntries[n].get() : nullptr; }
     CToolFXElement* FindListEntry(const CString& strName) const;
-    bool CanAddListEntry(const CString& strName, const CString& strPath) const;   // both are new
+    /// The name is new, and so is the file's without its folder: by that the engine knows it.
+    bool CanAddListEntry(const CString& strName, const CString& strPath, const CToolFXElement* pExcept = nullptr) const;
     CToolFXElement* AddListEntry(std::unique_ptr<CToolFXElement> pEntry);
     std::unique_ptr<CToolFXElement> RemoveListEntry(const CString& strName);
     bool IsListEntry(const CToolFXElement* pEntry) const;

@@ -303,7 +303,6 @@ bool CToolFXElement::LoadProject(CTwDataStream& stream, float)
     if (!ReadString(stream, m_strName) || !ReadString(stream, m_strSourceName) || !ReadRaw(stream, m_nStartFrame) ||
         !ReadRaw(stream, m_nEndFrame) || !ReadRaw(stream, m_nRow) || !ReadRaw(stream, m_nPositionMode))
         return false;
-    constexpr DWORD MOST_FRAMES = 1000000;
     if (m_nStartFrame >= m_nEndFrame || m_nEndFrame > MOST_FRAMES || m_nRow < 0)
         return false;
     for (int i = 0; i < FX_TABLE_COUNT; ++i)

@@ -6,6 +6,8 @@ class CKeyPathHelper;
 class CToolFXElement;
 using CToolFXElementList = std::vector<std::unique_ptr<CToolFXElement>>;
 
+constexpr int MOST_FRAMES = 1000000;   // of an effect, so that its grid still has a width
+
 /// A key table with the pane that edits it.
 struct FXTableLink
 {

@@ -60,7 +60,7 @@ void CToolFXMeshElement::SetCustomDefaults(int nCustom)
 
 int CToolFXMeshElement::CreateInstance()
 {
-    const CString strPath = !IsElement() ? m_strFilePath : m_pSource ? m_pSource->m_strFilePath : CString();
+    CString strPath = !IsElement() ? m_strFilePath : m_pSource ? m_pSource->m_strFilePath : CString();
     if (IsElement() && (strPath.empty() || (m_nObject != -1 && m_strFilePath == strPath)))
         return 1;
     DeleteInstance();
@@ -71,9 +71,9 @@ int CToolFXMeshElement::CreateInstance()
         return 1;
     m_Instance.Create(m_nLoadIndex);
     m_nObject = m_Instance.GetObject();
+    m_strFilePath = strPath;
     if (!IsElement())
         return 1;
-    m_strFilePath = strPath;
     ReadParameterCounts();
     PackIDs();
     return 1;
@@ -285,7 +285,8 @@ void CToolFXMeshElement::PropertyChanged(int nPage, int nItem)
         m_Data.nFacingAxis = pItem->m_nValue;
     } else if (nCustom != -1 && strName == "Semantic") {
         m_Custom[nCustom].nID = pItem->m_nValue - 1;
-        PackIDs();
+        DeleteInstance();   // a new one has the skin's own values again
+        CreateInstance();
     } else if (nCustom != -1 && strName == "Table Type") {
         ChangeTableType(nCustom, pItem->m_nValue);
     } else if (nCustom != -1 && strName == "Value") {

@@ -145,7 +145,7 @@ bool CToolFXObject::LoadProject(CTwDataStream& stream, float fVersion)
 {
     int nCount;
     if (!ReadString(stream, m_strName) || !ReadRaw(stream, m_nTotalFrames) || !ReadRaw(stream, nCount) || nCount < 0 ||
-        m_nTotalFrames < 1 || m_nTotalFrames > MOST_TOTAL_FRAMES)
+        m_nTotalFrames < 1 || m_nTotalFrames > MOST_FRAMES)
         return false;
     for (int i = 0; i < nCount; ++i) {
         std::unique_ptr<CToolFXElement> pElement = CreateFXElement(stream, true);

@@ -33,7 +33,7 @@ CString CToolFXParticleElement::GetGroupPath() const
     return pGroup ? pGroup->GetPath() : m_strFilePath;
 }
 
-bool CToolFXParticleElement::LoadGroupFile(const CString& strPath)
+bool CToolFXParticleElement::LoadGroupFile(CString& strPath)
 {
     const int nGroup =
         CFXToolManager::GetInstance()->LoadFile(strPath, [](const char* szPath) { return Kernel().LoadParticleGroup(-1, szPath); });
@@ -76,12 +76,13 @@ int CToolFXParticleElement::CreateInstance()
     if (!m_pSource || (IsInstanceAlive() && m_strFilePath == m_pSource->m_strFilePath))
         return 1;
     DeleteInstance();
-    if (!LoadGroupFile(m_pSource->m_strFilePath)) {
-        ReportMissing(m_pSource->m_strFilePath);
+    CString strPath = m_pSource->m_strFilePath;
+    if (!LoadGroupFile(strPath)) {
+        ReportMissing(strPath);
         return 1;
     }
     CreateParticles();
-    m_strFilePath = m_pSource->m_strFilePath;
+    m_strFilePath = strPath;
     return 1;
 }
 
@@ -166,6 +167,7 @@ void CToolFXParticleElement::CopyFrom(const CToolFXElement& other)
     m_nIterate = pParticle->m_nIterate;
     m_nLoop = pParticle->m_nLoop;
     m_nStop = pParticle->m_nStop;
+    RecreateInstance();   // which is made with the first two
 }
 
 // Properties

@@ -33,7 +33,7 @@ public:
     CString GetGroupPath() const;
 
 private:
-    bool LoadGroupFile(const CString& strPath);
+    bool LoadGroupFile(CString& strPath);
     void ReleaseGroup();
     void CreateParticles();
 

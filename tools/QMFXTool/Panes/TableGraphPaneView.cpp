@@ -3,8 +3,18 @@
 #include "messages.h"
 #include "resource.h"
 #include "twfxtable.h"
+#include <cmath>
 
-constexpr float TIME_UNIT = 0.01f;
+constexpr float TIME_SCALE = 100;   // units of the axis for a whole life
+
+static int ToUnits(float fValue, float fScale) { return static_cast<int>(std::lround(fValue * fScale)); }
+
+/// What the graph shows as it was keeps the digits that it cannot show.
+static void TakeUnits(float& fValue, int nUnits, float fScale)
+{
+    if (ToUnits(fValue, fScale) != nUnits)
+        fValue = static_cast<float>(nUnits) / fScale;
+}
 
 void CTableGraphCtrl::Bind(CTwFXTable* pTable, int nKind)
 {
@@ -22,7 +32,7 @@ void CTableGraphCtrl::Bind(CTwFXTable* pTable, int nKind)
     for (int i = 0; i < pTable->GetKeyCount(); ++i) {
         CTwFXTableValue& value = *pTable->GetKey(i);
         auto* pKey = static_cast<CBoundGraphKey*>(
-            AddKey(static_cast<int>(value.m_fTime * 100), static_cast<int>(*value.GetData() * GetValueScale())));
+            AddKey(ToUnits(value.m_fTime, TIME_SCALE), ToUnits(*value.GetData(), GetValueScale())));
         if (!pKey)
             break;
         pKey->m_pValue = &value;
@@ -39,8 +49,8 @@ void CTableGraphCtrl::OnKeyAdded(CGraphKey* pKey)
     if (!m_pTable)
         return;
     const int nType = m_nKind == KIND_ALPHA ? FX_VALUE_ALPHA : FX_VALUE_SCALE;
-    auto pValue = std::make_unique<CTwFXTableValue>(nType, static_cast<float>(pKey->x) * TIME_UNIT,
-                                                    static_cast<float>(pKey->y) * (1 / GetValueScale()));
+    auto pValue = std::make_unique<CTwFXTableValue>(nType, static_cast<float>(pKey->x) / TIME_SCALE,
+                                                    static_cast<float>(pKey->y) / GetValueScale());
     static_cast<CBoundGraphKey*>(pKey)->m_pValue = pValue.get();
     m_pTable->AddKey(std::move(pValue));
     m_pTable->Sort();
@@ -60,9 +70,8 @@ void CTableGraphCtrl::OnKeyChanged(CGraphKey* pKey)
     CTwFXTableValue* pValue = static_cast<CBoundGraphKey*>(pKey)->m_pValue;
     if (!m_pTable || !pValue)
         return;
-    if (!pKey->m_bXLocked)
-        pValue->m_fTime = static_cast<float>(pKey->x) * TIME_UNIT;
-    *pValue->GetData() = static_cast<float>(pKey->y) * (1 / GetValueScale());
+    TakeUnits(pValue->m_fTime, pKey->x, TIME_SCALE);
+    TakeUnits(*pValue->GetData(), pKey->y, GetValueScale());
     m_pTable->Sort();
     OnTableChanged();
 }

@@ -1,11 +1,11 @@
 #include "ListEntryDlg.h"
+#include "ColorTools.h"
 #include "FXToolManager.h"
 #include "PaneLink.h"
 #include "messages.h"
 #include "resource.h"
 #include "twdiagnostics.h"
 #include "winsystem.h"
-#include <cstdlib>
 
 namespace {
 
@@ -32,12 +32,10 @@ COLORREF GetRandomColor()
 /// One that can be read on the ground.
 COLORREF GetRandomTextColor(COLORREF nGround)
 {
-    constexpr int LEAST_CONTRAST = 900;
-    const auto brightness = [](COLORREF n) { return 3 * GetRValue(n) + 6 * GetGValue(n) + GetBValue(n); };   // to 2550
     COLORREF nColor;
     do
         nColor = GetRandomColor();
-    while (std::abs(brightness(nColor) - brightness(nGround)) < LEAST_CONTRAST);
+    while (!IsReadable(nColor, nGround));
     return nColor;
 }
 
@@ -121,7 +119,7 @@ void CListEntryDlg::OnOK()
     const char* szError = m_strPath.empty()           ? "파일 이름을 입력해주세요"
                           : m_strName.empty()         ? "디스크립션을 입력해주세요"
                           : !IsNameAllowed(m_strName) ? " Particle, Mesh를 디스크립션으로 사용할 수 없습니다."
-                          : IsNew() && !manager.CanAddListEntry(m_strName, m_strPath)
+                          : !manager.CanAddListEntry(m_strName, m_strPath, &m_Entry)
                               ? "이미 같은 파일이 있거나 디스크립션이름이 중복됩니다"
                               : nullptr;
     if (szError) {
@@ -141,7 +139,7 @@ void CListEntryDlg::OnOK()
 // Existing files
 
 CPtcAndMeshAddDlg::CPtcAndMeshAddDlg(CToolFXElement& entry, bool bModify, CWnd* pParent)
-    : CListEntryDlg(IDD_LIST_ENTRY, entry, pParent), m_bModify(bModify)
+    : CListEntryDlg(IDD_LIST_ENTRY, entry, pParent)
 {
     if (!bModify)
         return;
@@ -166,11 +164,10 @@ void CPtcAndMeshAddDlg::Browse()
         BrowseFile(true, "Open Particle File", PARTICLE_FILTER, "tpf");
 }
 
-/// The names of the list's categories. Another entry's name cannot be taken either.
+/// The list's categories have theirs.
 bool CPtcAndMeshAddDlg::IsNameAllowed(const CString& strName) const
 {
-    const CToolFXElement* pSame = m_bModify ? CFXToolManager::GetInstance()->FindListEntry(strName) : nullptr;
-    return strName != "Mesh" && strName != "Particle" && strName != "Point Light" && (!pSame || pSame == &m_Entry);
+    return strName != "Mesh" && strName != "Particle" && strName != "Point Light";
 }
 
 // New files

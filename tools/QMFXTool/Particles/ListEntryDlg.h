@@ -28,7 +28,6 @@ protected:
     CListEntryDlg(UINT nTemplate, CToolFXElement& entry, CWnd* pParent);
     virtual void Browse() = 0;
     virtual bool IsNameAllowed(const CString&) const { return true; }
-    virtual bool IsNew() const { return true; }
     virtual bool ConfirmFile(const CString&) { return true; }
     void BrowseFile(bool bOpen, const char* szTitle, const char* szFilter, const char* szExtension);
 
@@ -57,9 +56,6 @@ public:
 private:
     void Browse() override;
     bool IsNameAllowed(const CString& strName) const override;
-    bool IsNew() const override { return !m_bModify; }
-
-    bool m_bModify;
 };
 
 /// An entry for a particle file that is to be written.

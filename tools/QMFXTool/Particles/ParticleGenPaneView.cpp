@@ -137,10 +137,10 @@ void CParticleGenPaneView::OnDestroy()
     CFormView::OnDestroy();
 }
 
-/// The tree and the parameters take what the texture and the buttons leave.
+/// The tree and the parameters take what the texture and the buttons leave. In a low window the texture stands beside the tree.
 void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
 {
-    constexpr int LEAST_WIDTH = 480, LEAST_HEIGHT = 360, GAP = 6, LEFT_WIDTH = 206;
+    constexpr int LEAST_WIDTH = 480, LEAST_HEIGHT = 270, GAP = 6, LEFT_WIDTH = 206, TREE_WIDTH = 150, LOW = 440;
     constexpr int PICTURE = CTexturePreview::SIZE_IN_PIXELS, BOX_TOP = 18, INFO_HEIGHT = 46, BUTTON = 23;
     CFormView::OnSize(nType, cx, cy);
     if (!m_pParameters)
@@ -148,15 +148,16 @@ void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
     SetScrollSizes(MM_TEXT, {LEAST_WIDTH, LEAST_HEIGHT});
     const POINT scroll = GetScrollPosition();
     const int nWidth = std::max(cx, LEAST_WIDTH), nHeight = std::max(cy, LEAST_HEIGHT);
+    const bool bBeside = nHeight < LOW;
     const auto place = [&](UINT nID, int x, int y, int w, int h) {
         GetDlgItem(static_cast<int>(nID))->MoveWindow(x - scroll.x, y - scroll.y, w, h);
     };
 
     constexpr int BOX_HEIGHT = BOX_TOP + PICTURE + INFO_HEIGHT + BUTTON + 2 * GAP;
-    const int nBox = nHeight - BOX_HEIGHT - GAP;
-    place(IDC_TREE, GAP, GAP, LEFT_WIDTH, nBox - 2 * GAP);
-    place(IDC_TEXTURE_BOX, GAP, nBox, LEFT_WIDTH, BOX_HEIGHT);
-    const int nInner = GAP + 6, nPicture = nBox + BOX_TOP;
+    const int nBox = bBeside ? GAP : nHeight - BOX_HEIGHT - GAP, nBoxLeft = bBeside ? TREE_WIDTH + 2 * GAP : GAP;
+    place(IDC_TREE, GAP, GAP, bBeside ? TREE_WIDTH : LEFT_WIDTH, (bBeside ? nHeight : nBox) - 2 * GAP);
+    place(IDC_TEXTURE_BOX, nBoxLeft, nBox, LEFT_WIDTH, BOX_HEIGHT);
+    const int nInner = nBoxLeft + 6, nPicture = nBox + BOX_TOP;
     place(IDC_TEXTURE_PICTURE, nInner, nPicture, PICTURE, PICTURE);
     for (int i = 0; i < 3; ++i) {
         place(ARROWS[i].nPrevious, nInner + PICTURE + 4, nPicture + i * 30, 19, 22);
@@ -167,7 +168,7 @@ void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
     place(IDC_TEXTURE_PATH, nInner, nPath, LEFT_WIDTH - 76, 22);
     place(IDC_CHANGE, nInner + LEFT_WIDTH - 72, nPath, 60, BUTTON);
 
-    const int x = LEFT_WIDTH + 2 * GAP, nParameters = nHeight - BUTTON - 3 * GAP;
+    const int x = nBoxLeft + LEFT_WIDTH + GAP, nParameters = nHeight - BUTTON - 3 * GAP;
     place(IDC_PARAMETER_BOX, x, GAP, nWidth - x - GAP, nParameters);
     place(IDC_PARAMETER_CTRL, x + 6, GAP + BOX_TOP, nWidth - x - GAP - 12, nParameters - BOX_TOP - 6);
     place(IDC_AUTO_SAVE, x, nHeight - BUTTON - GAP, 90, BUTTON);
@@ -352,6 +353,12 @@ void CParticleGenPaneView::OnSelChanged(NMHDR*, LRESULT*)
     m_Selected = GetSelection(GetOnlySelected());
     ShowTexture();
     ShowRows();
+    ShowVector();
+}
+
+/// As the arrow of the preview.
+void CParticleGenPaneView::ShowVector()
+{
     const bool bVector = GetEmitter() && (m_Selected.nGroup == PARTICLE_SPEED || m_Selected.nGroup == PARTICLE_GRAVITY);
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PREVIEW_VECTOR, bVector ? reinterpret_cast<WPARAM>(m_Items[0]->m_Vector) : 0);
 }
@@ -405,6 +412,14 @@ LRESULT CParticleGenPaneView::OnRowChanged(WPARAM nChanged, LPARAM)
     if (m_bFilling || !GetEmitter() || nRow >= static_cast<int>(m_Items.size()))
         return 0;
     m_pParameters->ReadItem(nRow, *m_Items[nRow]);
+    TakeRow(nRow);
+    if (m_Items[nRow]->m_nKind == FXITEM_VECTOR)
+        ShowVector();
+    return 0;
+}
+
+void CParticleGenPaneView::TakeRow(int nRow)
+{
     PARTICLE_EMITTER_DATA data;
     GetEmitter()->GetParam(&data);
     const int nCount = data.nParticleCount;
@@ -419,7 +434,6 @@ LRESULT CParticleGenPaneView::OnRowChanged(WPARAM nChanged, LPARAM)
     if (!m_bModified)
         SetModified(true);
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PARTICLE_CHANGED);
-    return 0;
 }
 
 /// The preview has turned the arrow of a direction, which is the first row's vector.
@@ -428,7 +442,8 @@ LRESULT CParticleGenPaneView::OnVectorEdited(WPARAM, LPARAM)
     if (m_Items.empty() || !GetEmitter())
         return 0;
     m_pParameters->ShowItem(0, *m_Items[0]);
-    return OnRowChanged(0, 0);
+    TakeRow(0);
+    return 0;
 }
 
 // Emitters

@@ -57,6 +57,8 @@ private:
     HTREEITEM InsertEmitter(int nEmitter);
     void SelectEmitter(int nEmitter);
     void ShowRows();
+    void ShowVector();
+    void TakeRow(int nRow);   // into the emitter
     void ShowTexture();
     void DrawTexture() { m_Texture.Draw(m_bShowAlpha); }
     CString GetTexturePath(int nEmitter) const;

@@ -242,7 +242,6 @@ void CParticlePaneView::OnLoadPackage()
     if (dialog.DoModal() != IDOK)
         return;
     const CString strPath = dialog.GetPathName();
-    Manager().SetDataFolderOfFile(strPath);
     if (!Manager().LoadPackage(strPath))
         ShowMessage("파일 읽기 실패!!\n" + strPath + "\n" + Manager().GetError());
 }

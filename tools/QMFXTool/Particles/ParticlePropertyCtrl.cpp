@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int LEFT = 30, RIGHT = 20, TOP = 20, GAP = 10;   // of the rows in the column
+constexpr int LEFT = 6, RIGHT = 6, TOP = 10, GAP = 10;   // of the rows in the column
 constexpr int LABEL_HEIGHT = 20, INSET = 5;
 constexpr int COLOR_TABLE_HEIGHT = 55;
 constexpr int LOWEST_TABLE = 230;

@@ -1,6 +1,8 @@
 #include "ImportDlg.h"
 #include "fixture.h"
 #include "twfxtable.h"
+#include "twkernel.h"
+#include "twparticle.h"
 
 TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
 {
@@ -60,4 +62,33 @@ TEST_F(EffectTool, ElementsAreMadeFromTheListAndKeepRoomForTheirKeys)
     program.Drag(hGrid, {{made.right + 20 * nFrame, y}, {made.right + 15 * nFrame, y}, {made.right + 5 * nFrame, y}});
     EXPECT_GT(program.Run(getFrames).second, nStart + 15);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, PastedElementsPlayAsTheirBoxesSay)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        CToolFXElement& element = *Manager().GetFirstEffectObject()->GetToolElement(0);
+        for (int i = 0; i < element.GetPageCount(); ++i)
+            if (const int nLoop = element.GetPage(i)->FindItem("Loop"); nLoop != -1) {
+                element.GetItem(i, nLoop)->m_bValue = false;
+                element.PropertyChanged(i, nLoop);
+            }
+    });
+    const HWND hGrid = GetControl(ID_PANE_FRAME_CONTROL, IDC_GRID);
+    const RECT bar = program.Run([pGrid = GetView<CGridScrollView>(hGrid)] { return pGrid->GetItemRect(0); });
+    for (const int nEntry : {2, 3}) {   // Copy Element, Paste Element
+        program.Press(hGrid, bar.left + 50, bar.top + 5, MK_RBUTTON);
+        program.Release(hGrid, bar.left + 50, bar.top + 5, MK_RBUTTON);
+        for (int i = 0; i < nEntry; ++i)
+            program.Key(VK_DOWN);
+        program.Key(VK_RETURN);
+    }
+    ASSERT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 3);
+    program.Run([] {
+        const int nParticle = Manager().GetFirstEffectObject()->GetToolElement(2)->GetParticleIndex();
+        ASSERT_NE(nParticle, -1);
+        EXPECT_FALSE(CTwKernel::GetInstance()->GetParticleObject(nParticle)->m_bLoop);
+    });
 }

@@ -1,8 +1,9 @@
 #include "ParticlePropertyCtrl.h"
 #include "TableColorView.h"
-#include "TableGraphView.h"
+#include "TableGraphPaneView.h"
 #include "fixture.h"
 #include "ToolFXParticleElement.h"
+#include "twfxtable.h"
 #include "twparticle.h"
 
 TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
@@ -61,6 +62,49 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     program.Key(VK_END, MK_SHIFT);
     program.Type("51");
     EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_COLOR).GetKey(0)->GetData()[1]; }), 0.2f);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, GraphsShowKeysAsTheyWereSet)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0/Alpha");
+    const HWND hGraph = GetControl(ID_PANE_TABLE_GRAPH, IDC_GRAPH);
+    auto* pGraph = GetView<CTableGraphCtrl>(hGraph);
+    ASSERT_TRUE(pGraph);
+    CTwFXTable table;
+    program.Run([&] {
+        for (int i = 1; i < 100; ++i) {
+            const float fPlace = static_cast<float>(i) * 0.01f;
+            table.Clear();
+            table.AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_ALPHA, fPlace, fPlace));
+            pGraph->Bind(&table, CTableGraphCtrl::KIND_ALPHA);
+            EXPECT_EQ(pGraph->GetKey(0)->x, i);
+            EXPECT_EQ(pGraph->GetKey(0)->y, i);
+        }
+        table.GetKey(0)->m_fTime = 0.504f;
+        table.GetKey(0)->GetData()[0] = 1.5f;
+        pGraph->Bind(&table, CTableGraphCtrl::KIND_ALPHA);
+    });
+    const POINT end = Middle(program.Run([=] { return pGraph->GetKeyRect(0); }));   // of the axis, above which the key lies
+    program.Drag(hGraph, {end, {end.x, end.y + 10}, {end.x, end.y + 20}});
+    EXPECT_FLOAT_EQ(table.GetKey(0)->GetData()[0], 0.8f);
+    EXPECT_FLOAT_EQ(table.GetKey(0)->m_fTime, 0.504f);   // which was not dragged
+    program.Run([=] { pGraph->Bind(nullptr, 0); });
+}
+
+TEST_F(EffectTool, KeysReachTheCommandsWhereverTheFocusWas)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    program.Command(ID_WINDOW_GENERATOR);
+    ClickRow(program.Child(program.Child(program.Main(), IDC_GENERATOR_PANE), IDC_TREE), "blaze.tpf/Object 00");
+    program.Key('N', MK_CONTROL);   // disables the tree that has the focus
+    program.Command(ID_WINDOW_GENERATOR);
+    program.Key('T');
+    EXPECT_TRUE(program.IsChecked(ID_VIEW_TOP));
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 

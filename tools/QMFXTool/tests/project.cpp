@@ -114,3 +114,26 @@ TEST_F(EffectTool, ReadsOlderProjects)
     }
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
+
+TEST_F(EffectTool, FindsItsFilesAfterAnotherFolderWasUsed)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    const CString strOther = program.GetFolder() + "\\Other\\";
+    std::filesystem::create_directory(ToLinuxPath(strOther.c_str()));
+    WriteBytes(strOther + "cut.fxw", ReadBytes(GetPath("fire.fxw")).substr(0, 100));
+    Choose(ID_FILE_OPEN, strOther + "cut.fxw");
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    program.Run([&] {
+        EXPECT_TRUE(Manager().SavePackage(strOther + "list.fpp"));
+        EXPECT_TRUE(Manager().LoadPackage(strOther + "list.fpp"));   // nothing new in it
+        EXPECT_EQ(Manager().GetListCount(), 2);
+        Manager().GetFirstEffectObject()->SetTotalFrames(20000);
+    });
+    Choose(ID_FILE_SAVE_AS, GetPath("long.fxw"));
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    EXPECT_TRUE(program.Run([] { return Manager().FindListEntry("blaze.tpf")->GetParticleIndex() != -1; }));
+    Choose(ID_FILE_OPEN, GetPath("long.fxw"));
+    EXPECT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetTotalFrames(); }), 20000u);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
