@@ -212,10 +212,25 @@ void CTwKernel::UpdateObject(int nObject, const D3DXMATRIX* pMatrix)
         return;
     if (pMatrix)
         pObject->SetObjectMatrix(pMatrix);
-    if (nObject >= FIXED_OBJECT_COUNT)
+    if (nObject >= FIXED_OBJECT_COUNT && pObject->m_nListedFrame != m_nUpdateFrame)
         m_UpdateList.push_back(nObject);
+    pObject->m_nListedFrame = m_nUpdateFrame;
     pObject->SetShow(true);
 }
+
+void CTwKernel::ClearUpdateList()
+{
+    m_UpdateList.clear();
+    m_nUpdateFrame++;
+}
+
+bool CTwKernel::PlaceObject(CTwObject& object, float fDistance)
+{
+    object.m_nPlacedFrame = m_nUpdateFrame;
+    return object.UpdateLinks(fDistance);
+}
+
+bool CTwKernel::IsObjectPlaced(const CTwObject& object) const { return object.m_nPlacedFrame == m_nUpdateFrame; }
 
 void CTwKernel::ShowObject(int nObject, bool bShow)
 {
@@ -285,7 +300,7 @@ void CTwKernel::UpdateFrame()
                 continue;
             }
             ms_nVisibleCount++;
-            if (pObject->UpdateLinks(distance)) {
+            if (PlaceObject(*pObject, distance)) {
                 visible.emplace_back(distance, nObject);
                 pCamera->AddShadowObject(nObject);
             }
@@ -380,7 +395,7 @@ void CTwKernel::Render()
 
 void CTwKernel::RenderToTexture() { m_pUserPhysicsMgr->Render(m_pDevice.get()); }
 
-/// Shadow map and water reflection, as the active camera sees them.
+/// Shadow map and water reflection, as the active camera sees them. They draw with views and into targets of their own.
 void CTwKernel::RenderCameraTextures()
 {
     if (!m_pWorld)
@@ -388,6 +403,7 @@ void CTwKernel::RenderCameraTextures()
     if (m_pShadowMgr)
         m_pShadowMgr->Render(m_pDevice.get());
     m_pWater->Render(m_pDevice.get(), m_UpdateList);
+    SetActiveCamera(m_pActiveCamera->GetKernelPoolIndex());
 }
 
 void CTwKernel::RenderScene()
@@ -531,7 +547,7 @@ void CTwKernel::ResetDeviceStates()
     m_pDevice->SetIndices(nullptr);
     m_pDevice->SetVertexShader(nullptr);
     m_pDevice->SetPixelShader(nullptr);
-    m_UpdateList.clear();
+    ClearUpdateList();
     ProcessPostCommands();
     g_SaveMatrix.Reset();
 }
@@ -540,7 +556,7 @@ void CTwKernel::ResetFrameBuffers()
 {
     g_SmallAniCache.Clear();
     g_LargeAniCache.Clear();
-    m_UpdateList.clear();
+    ClearUpdateList();
     ProcessCommands();
     ProcessCommands();
 }

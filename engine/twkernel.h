@@ -137,6 +137,9 @@ public:
     void DrawDebugTexts();
     DWORD GetBufferTick() const { return m_nTick; }
     float GetTime() const { return m_nTick / 40.0f; }
+    /// Places what an object carries for this frame; false: it is not to be drawn. The reflection does it for what only it shows.
+    bool PlaceObject(CTwObject& object, float fDistance);
+    bool IsObjectPlaced(const CTwObject& object) const;
     /// The animated objects report each pose they compute, for the statistics.
     static void CountAnimatedObject() { ms_nAnimatedCount++; }
 
@@ -537,6 +540,7 @@ private:
     CTwMesh* GetSkinMesh(int nSkin) const;
     void DressObject(int nObject, int nSkin);
     void ProcessUnlink(const KERNEL_COMMAND& command);
+    void ClearUpdateList();
     CTwParticleObject* FindUsedParticle(int nHandle) const;
     bool IsCurrentParticle(int nHandle) const;
     CTwParticleObject* CheckParticle(int nHandle) const;
@@ -560,7 +564,8 @@ private:
     std::vector<int> m_CameraList;
     size_t m_nCameraCount = 0;   // cameras of this frame
     CTwCamera* m_pActiveCamera = nullptr;
-    std::vector<int> m_UpdateList;
+    std::vector<int> m_UpdateList;   // each object once
+    DWORD m_nUpdateFrame = 1;        // numbers the update lists
     std::vector<int> m_ProcessList;
     std::vector<KERNEL_COMMAND> m_PreCommands;
     std::vector<KERNEL_COMMAND> m_PostCommands;

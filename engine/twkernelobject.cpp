@@ -238,7 +238,7 @@ void CTwKernel::DestroyObject(int nObject)
 void CTwKernel::DeleteAllObjects()
 {
     m_ProcessList.clear();
-    m_UpdateList.clear();
+    ClearUpdateList();
     m_PreCommands.clear();
     // Effects hold objects of their own, so an object may go while another one is deleted.
     for (int i = 0; i < GetPoolSize(); i++)

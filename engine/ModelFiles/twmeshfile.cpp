@@ -7,6 +7,7 @@
 #include "twdatastream.h"
 #include "twdiagnostics.h"
 #include "twstringpool.h"
+#include "wintext.h"
 
 namespace {
 
@@ -75,8 +76,10 @@ bool ReadElements(CTwDataStream& stream, TwStreamData& data)
 bool ReadIndices(CTwDataStream& stream, TwStreamData& data)
 {
     const bool strip = data.nPrimitiveType == D3DPT_TRIANGLESTRIP;
-    if (!TwAssert(strip || data.nPrimitiveType == D3DPT_TRIANGLELIST, "지원하지 않는 Primitive 입니다"))
-        return false;
+    if (!TwAssert(strip || data.nPrimitiveType == D3DPT_TRIANGLELIST, "지원하지 않는 Primitive 입니다")) {
+        data.nPrimitiveCount = 0;   // such a sub-mesh has no indices
+        return true;
+    }
     if (!TwHasRecords(stream, data.nPrimitiveCount, strip ? 2 : 6))
         return false;
     data.Indices.resize(data.nPrimitiveCount * (strip ? 1 : 3));
@@ -132,7 +135,7 @@ bool ReadSubMesh(CTwDataStream& stream, TwSubMeshData& subMesh)
         memcpy(&subMesh.NodeMatrix, header + NODE_MATRIX_WORD, sizeof subMesh.NodeMatrix);
 
     TwStreamData& data = subMesh.Stream;
-    data.nPrimitiveType = header[3] + 1;
+    data.nPrimitiveType = header[3] >= 0 && header[3] < D3DPT_TRIANGLEFAN ? header[3] + 1 : 0;
     data.nVertexCount = header[4];
     data.nPrimitiveCount = header[5];
     if (!TwAssert(data.nVertexCount >= 0 && data.nVertexCount <= MAX_VERTICES, "vertex count limit, decrese vertex count in MAX"))
@@ -181,6 +184,12 @@ bool ReadLevel(CTwDataStream& stream, TwMeshLevel& level, int& levelCount)
     return stream.Read(&level.vBoxMin, 12, 4) && stream.Read(&level.vBoxMax, 12, 4);
 }
 
+template <class T>
+bool WriteAll(CTwDataStream& stream, const std::vector<T>& values, int elementSize)
+{
+    return values.empty() || stream.Write(values.data(), DWORD(values.size() * sizeof(T)), elementSize);
+}
+
 bool WriteStream(CTwDataStream& stream, const TwStreamData& data)
 {
     bool ok = true;
@@ -189,9 +198,9 @@ bool WriteStream(CTwDataStream& stream, const TwStreamData& data)
             continue;   // tangents are made anew by the reader
         const int links = element.nUsage == D3DDECLUSAGE_BLENDINDICES ? data.nLinkCount : 0;
         ok = ok && WriteInts(stream, {element.nType, element.nUsage, element.nUsageIndex + LINK_COUNT_FACTOR * links}) &&
-             stream.Write(element.Data.data(), DWORD(element.Data.size()), GetElementSize(element.nUsage));
+             WriteAll(stream, element.Data, GetElementSize(element.nUsage));
     }
-    return ok && WriteInts(stream, {0, 0, END_OF_ELEMENTS}) && stream.Write(data.Indices.data(), DWORD(2 * data.Indices.size()), 2);
+    return ok && WriteInts(stream, {0, 0, END_OF_ELEMENTS}) && WriteAll(stream, data.Indices, 2);
 }
 
 bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
@@ -211,7 +220,7 @@ bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
         const bool animated = material.Raw[sizeof material.Raw - 1];
         for (int map = 0; animated && map < UV_MAP_COUNT && material.nWords[13 + map]; map++) {
             const int count = map == 0 ? int(subMesh.UVKeys.size()) : 0;
-            ok = ok && WriteInts(stream, {count}) && (count == 0 || stream.Write(subMesh.UVKeys.data(), DWORD(count * sizeof(TwUVKey)), 4));
+            ok = ok && WriteInts(stream, {count}) && (count == 0 || WriteAll(stream, subMesh.UVKeys, 4));
         }
     }
     ok = ok && WriteStream(stream, data);
@@ -257,6 +266,25 @@ std::vector<WORD> ConvertStrip(const std::vector<WORD>& strip, int primitives)
     return triangles;
 }
 
+}
+
+TwDummyKind TwSubMeshData::GetDummyKind() const
+{
+    constexpr std::pair<const char*, TwDummyKind> prefixes[] = {
+        {"booking", TwDummyKind::BOOKING}, {"collision", TwDummyKind::COLLISION}, {"link", TwDummyKind::LINK}};
+    for (const auto& [prefix, kind] : prefixes)
+        if (_strnicmp(NodeName.c_str(), prefix, strlen(prefix)) == 0)
+            return kind;
+    return TwDummyKind::NONE;
+}
+
+std::vector<const TwSubMeshData*> TwMeshLevel::GetParts() const
+{
+    std::vector<const TwSubMeshData*> parts;
+    for (const TwSubMeshData& subMesh : SubMeshes)
+        if (subMesh.GetDummyKind() == TwDummyKind::NONE)
+            parts.push_back(&subMesh);
+    return parts;
 }
 
 const TwVertexElement* TwStreamData::Find(int nUsage, int nUsageIndex) const
@@ -322,7 +350,7 @@ bool TwMeshFile::Read(CTwDataStream* pStream)
     // Some files name more levels than they hold: those that are there are kept.
     while (int(file.Levels.size()) < std::min(levelCount, MAX_LEVELS)) {
         TwMeshLevel level;
-        if (pStream->IsEOF() || !ReadLevel(*pStream, level, ignored) || level.SubMeshes.size() != file.Levels[0].SubMeshes.size()) {
+        if (pStream->IsEOF() || !ReadLevel(*pStream, level, ignored) || level.GetParts().size() < file.Levels[0].GetParts().size()) {
             TwAssert(file.Levels.size() == 1, "파일이 이상 합니다");
             break;
         }

@@ -62,6 +62,15 @@ struct TwPaletteData
 /// Empty when a single triangle needs more bones than nMaxBones or a bone number lies outside the bone list.
 std::vector<TwPaletteData> TwSplitBonePalettes(const TwStreamData& stream, int nMaxBones);
 
+/// Nodes that only mark a place, which their names tell.
+enum class TwDummyKind
+{
+    NONE,
+    BOOKING,
+    COLLISION,
+    LINK
+};
+
 struct TwSubMeshData
 {
     static constexpr int SKINNED = 1, PHYSIQUE = 2, TANGENTS = 4;
@@ -76,6 +85,7 @@ struct TwSubMeshData
     TwStreamData Stream;
 
     bool IsSkinned() const { return nFlags & (SKINNED | PHYSIQUE); }
+    TwDummyKind GetDummyKind() const;
 };
 
 /// All sub-meshes at one level of detail, dummy nodes included.
@@ -86,6 +96,9 @@ struct TwMeshLevel
     D3DXVECTOR3 vBoxMin{0, 0, 0};
     D3DXVECTOR3 vBoxMax{0, 0, 0};
     DWORD nBoxOffset = 0;   // of the box in the file; set by reading
+
+    /// The sub-meshes without dummy nodes: the n-th of each level are one part of the model.
+    std::vector<const TwSubMeshData*> GetParts() const;
 };
 
 /// A mesh file as it is stored: its levels of detail, the finest first.

@@ -32,7 +32,7 @@ public:
     float m_fValue[16]{};
 };
 
-/// The material of one sub-mesh of one object: effect, textures, editable values and blending.
+/// How one object shows one sub-mesh: whether at all, and with which effect, textures, editable values and blending.
 class CTwImplMaterial
 {
 public:
@@ -85,6 +85,7 @@ public:
     void ApplyRenderStates(C3DDevice* pDevice);
     void RestoreRenderStates(C3DDevice* pDevice);
 
+    bool m_bVisible = true;
     bool m_bTwoPassAlpha = false;
     bool m_bTwoSided = false;
     bool m_bAlphaBlend = false;   // drawn in the alpha pass

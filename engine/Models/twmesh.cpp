@@ -17,24 +17,11 @@ int g_nCurrentLOD = 0;
 
 namespace {
 
-struct DummyKind
+/// A dummy's number is checked and not used: dummies keep the order of the file.
+void CheckDummyNumber(const std::string& name, size_t nNumberAt, const char* szInvalid)
 {
-    const char* szPrefix;
-    size_t nNumberAt;
-    const char* szInvalid;
-};
-constexpr DummyKind Booking = {"booking", 7, "Invalid Static Mesh Booking"};
-constexpr DummyKind Collision = {"collision", 9, "Invalid Static Mesh Collision"};
-constexpr DummyKind LinkDummy = {"link", 9, "Invalid Static Mesh LinkDummy"};
-
-/// Whether the node only marks a place. Its number is checked and not used: dummies keep the order of the file.
-bool IsDummy(const std::string& name, const DummyKind& kind)
-{
-    if (_strnicmp(name.c_str(), kind.szPrefix, strlen(kind.szPrefix)) != 0)
-        return false;
-    const int nNumber = name.size() > kind.nNumberAt ? atoi(name.c_str() + kind.nNumberAt) : 0;
-    TwAssert(0 <= nNumber && nNumber <= 99, kind.szInvalid);
-    return true;
+    const int nNumber = name.size() > nNumberAt ? atoi(name.c_str() + nNumberAt) : 0;
+    TwAssert(0 <= nNumber && nNumber <= 99, szInvalid);
 }
 
 D3DXVECTOR3 GetFirstPosition(const TwSubMeshData& data)
@@ -94,12 +81,14 @@ int CTwMesh::Load(CTwDataStream* pStream)
     m_nLODCount = int(file.Levels.size());
     m_nLOD = 0;
     const TwMeshLevel& finest = file.Levels[0];
-    for (size_t i = 0; i < finest.SubMeshes.size(); i++) {
-        if (AddDummy(finest.SubMeshes[i]))
-            continue;
-        AddSubMesh(finest.SubMeshes[i]);
-        for (int level = 1; level < m_nLODCount; level++)
-            m_SubMeshes.back()->AddLOD(file.Levels[level].SubMeshes[i]);
+    for (const TwSubMeshData& subMesh : finest.SubMeshes)
+        AddDummy(subMesh);
+    for (const TwSubMeshData* pPart : finest.GetParts())
+        AddSubMesh(*pPart);
+    for (int level = 1; level < m_nLODCount; level++) {
+        const std::vector<const TwSubMeshData*> parts = file.Levels[level].GetParts();
+        for (size_t i = 0; i < m_SubMeshes.size(); i++)
+            m_SubMeshes[i]->AddLOD(*parts[i]);
     }
     m_nBoxOffset = finest.nBoxOffset;
     SetBox(finest.vBoxMin, finest.vBoxMax);
@@ -108,17 +97,24 @@ int CTwMesh::Load(CTwDataStream* pStream)
     return 1;
 }
 
-bool CTwMesh::AddDummy(const TwSubMeshData& data)
+void CTwMesh::AddDummy(const TwSubMeshData& data)
 {
-    if (IsDummy(data.NodeName, Booking))
+    switch (data.GetDummyKind()) {
+    case TwDummyKind::BOOKING:
+        CheckDummyNumber(data.NodeName, 7, "Invalid Static Mesh Booking");
         m_BookingList.push_back(GetFirstPosition(data));
-    else if (IsDummy(data.NodeName, Collision))
+        break;
+    case TwDummyKind::COLLISION:
+        CheckDummyNumber(data.NodeName, 9, "Invalid Static Mesh Collision");
         m_CollisionList.push_back(GetFirstPosition(data));
-    else if (IsDummy(data.NodeName, LinkDummy))
+        break;
+    case TwDummyKind::LINK:
+        CheckDummyNumber(data.NodeName, 9, "Invalid Static Mesh LinkDummy");
         m_LinkList.push_back(data.NodeMatrix);
-    else
-        return false;
-    return true;
+        break;
+    case TwDummyKind::NONE:
+        break;
+    }
 }
 
 void CTwMesh::AddSubMesh(const TwSubMeshData& data)

@@ -73,7 +73,7 @@ public:
 
 private:
     ~CTwMesh() = default;
-    bool AddDummy(const TwSubMeshData& data);   // false: the sub-mesh is to be drawn
+    void AddDummy(const TwSubMeshData& data);   // nothing for a sub-mesh that is drawn
     void AddSubMesh(const TwSubMeshData& data);
     bool MergeGeometry(std::vector<D3DXVECTOR3>& vertices, std::vector<WORD>& faces) const;
     void KeepMeshCopy();

@@ -251,7 +251,7 @@ bool CTwSubMesh::SampleUVScale(D3DXVECTOR3* pOut, float fFrame) const
 
 namespace {
 
-constexpr int LOD_COUNT_OFFSET = 16, LARGEST_FILE = 16 << 20;
+constexpr int LARGEST_FILE = 16 << 20;
 
 void TellUser(const char* szFormat, const char* szFile, int nSize = 0)
 {
@@ -260,28 +260,46 @@ void TellUser(const char* szFormat, const char* szFile, int nSize = 0)
     MessageBoxA(nullptr, text, "엔진 메세지 박스", MB_OK);
 }
 
-/// Whether the file has one level with that many sub-meshes; -1 takes any number and sets it.
-bool CanMerge(const char* szFile, int& nSubMeshes)
+/// Whether the file has one level with that many parts; -1 takes any number and sets it.
+bool CanMerge(const char* szFile, int& nParts)
 {
     CTwFileStream stream(szFile, 1);
     TwMeshFile file;
     if (!stream.IsValid() || !file.Read(&stream) || file.Levels.size() != 1)
         return false;
-    const int count = int(file.Levels[0].SubMeshes.size());
-    if (nSubMeshes == -1)
-        nSubMeshes = count;
-    return count == nSubMeshes;
+    const int count = int(file.Levels[0].GetParts().size());
+    if (nParts == -1)
+        nParts = count;
+    return count == nParts;
+}
+
+/// Copies the first header with the number of levels in it; the oldest headers end before that word.
+bool CopyHeader(CTwDataStream& in, CTwDataStream& out, int nLevels)
+{
+    constexpr int levelCountWord = 4;
+    int words[levelCountWord + 1];
+    if (!in.Read(words, 4 * levelCountWord, 4))
+        return false;
+    int ignored;
+    if (words[0] <= 4 * levelCountWord)
+        words[0] = sizeof words;
+    else if (!in.Read(&ignored, 4, 4))
+        return false;
+    words[levelCountWord] = nLevels;
+    return out.Write(words, sizeof words, 4);
 }
 
 bool AppendFiles(const char** szFiles, int nCount, CTwDataStream& out)
 {
     for (int i = 0; i < nCount; i++) {
         CTwFileStream in(szFiles[i], 1);
-        if (!in.IsValid() || out.CopyFrom(&in, in.GetSize()) != in.GetSize())
+        if (!in.IsValid() || (i == 0 && !CopyHeader(in, out, nCount)))
+            return false;
+        const DWORD nRest = in.GetSize() - in.Tell();
+        if (out.CopyFrom(&in, nRest) != nRest)
             return false;
     }
-    out.Seek(LOD_COUNT_OFFSET, 0);
-    return out.Write(&nCount, 4, 4);
+    return true;
 }
 
 }
@@ -290,9 +308,9 @@ int CTwSubMesh::MergeLODFiles(const char** szFiles, int nCount, const char* szOu
 {
     if (nCount < 1 || nCount > MAX_LOD_COUNT)
         return 0;
-    int nSubMeshes = -1;
+    int nParts = -1;
     for (int i = 0; i < nCount; i++) {
-        if (!CanMerge(szFiles[i], nSubMeshes)) {
+        if (!CanMerge(szFiles[i], nParts)) {
             TellUser("TM 이 LOD 1개 짜리가 아니거나, 서브메쉬 갯수가 다릅니다 %s", szFiles[i]);
             return 0;
         }

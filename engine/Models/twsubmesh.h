@@ -41,8 +41,6 @@ public:
     virtual void RenderShadowVolume(C3DDevice* pDevice, CTwMaterial* pMaterial);
 
     const char* GetNodeName() const { return m_NodeName.c_str(); }
-    bool IsVisible() const { return m_bVisible; }
-    void SetVisible(bool bVisible) { m_bVisible = bVisible; }
     int GetStreamCount() const { return int(m_Streams.size()); }
     /// Null for a level that it has not.
     CTwStream* GetStream(int nLOD) const;
@@ -68,7 +66,6 @@ protected:
 
     std::string m_BoneName;
     std::string m_NodeName;
-    bool m_bVisible = true;
     int m_nBoneIndex = -1;
     std::vector<std::unique_ptr<CTwStream>> m_Streams;   // one a level
     bool m_bUVAnimated = false;

@@ -52,7 +52,10 @@ CTwObject::~CTwObject()
     for (int i = 0; i < m_nMaterialCount; i++)
         ReleaseVertexDeclarations(m_pMaterials[i]);
     SetSkinIndex(-1);
-    ForEachLink([](CTwObject& child, int) { child.SetParent(-1); });
+    ForEachLink([](CTwObject& child, int) {
+        child.SetParent(-1);
+        child.SetEnable(true);
+    });
 }
 
 void CTwObject::SetSkinIndex(int nSkin)
@@ -351,7 +354,7 @@ void CTwObject::Render(C3DDevice* pDevice)
         for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
             CTwImplMaterial& material = m_pMaterials[i];
-            if (!pSubMesh->IsVisible() || material.m_bAlphaBlend)
+            if (!material.m_bVisible || material.m_bAlphaBlend)
                 continue;
             const bool offer = pSubMesh->GetStreamTechnique(nLOD) == 0 && m_bInstancing && nLights == 0 && m_nShadowType != 2;
             if (offer && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), &material))
@@ -393,7 +396,7 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
         for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
             CTwImplMaterial& material = m_pMaterials[i];
-            if (!pSubMesh->IsVisible() || !(material.m_bAlphaBlend || m_bAlphaBlend))
+            if (!material.m_bVisible || !(material.m_bAlphaBlend || m_bAlphaBlend))
                 continue;
             const float alpha = material.m_fAlpha;
             material.m_fAlpha *= m_fAlpha;

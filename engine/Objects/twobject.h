@@ -120,6 +120,10 @@ public:
     void SetBothMatrices(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
     void UpdateDistanceFade();
 
+    // The kernel's: the last frames in which the object was given to be drawn and in which something saw it.
+    DWORD m_nListedFrame = 0;
+    DWORD m_nPlacedFrame = 0;
+
 protected:
     struct Messages;
     struct Link

@@ -55,7 +55,7 @@ const TwMessageTable<CTwSubMesh&, CTwImplMaterial&, P> SubMeshMessages = {
      [](CTwSubMesh&, CTwImplMaterial& m, P p) { (p.p3 ? m.m_bAlphaReference : m.m_bPointSprite) = p.p2 != 0; }},
     {OBJMSG_GET_UV_ANIMATION, [](CTwSubMesh&, CTwImplMaterial& m, P) { return m.m_nUVState; }},
     {OBJMSG_SET_UV_ANIMATION_TIME, [](CTwSubMesh&, CTwImplMaterial& m, P p) { m.m_fUVPhase = *p.Ptr<const float>(p.p2); }},
-    {OBJMSG_SET_SUBMESH_SHOW, [](CTwSubMesh& s, CTwImplMaterial&, P p) { s.SetVisible(p.p2 != 0); }},
+    {OBJMSG_SET_SUBMESH_SHOW, [](CTwSubMesh&, CTwImplMaterial& m, P p) { m.m_bVisible = p.p2 != 0; }},
     {OBJMSG_GET_SUBMESH_NAME, [](CTwSubMesh& s, CTwImplMaterial&, P) { return s.GetNodeName(); }},
     {OBJMSG_GET_SUBMESH_BONE_COUNT, [](CTwSubMesh& s, CTwImplMaterial&, P) { return s.GetBoneCount(0); }},
     {OBJMSG_GET_SUBMESH_BONE_NAME, [](CTwSubMesh& s, CTwImplMaterial&, P p) { return s.GetBoneName(p.Int(p.p2), 0); }},

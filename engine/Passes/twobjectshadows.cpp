@@ -28,7 +28,7 @@ void CTwObject::RenderShadowMap(C3DDevice* pDevice)
     const int nLOD = HasModel() ? m_pMesh->SetLOD(SHADOW_LOD) : 0;
     for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); i++) {
         CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
-        if (!pSubMesh->IsVisible())
+        if (!m_pMaterials[i].m_bVisible)
             continue;
         const int nTechnique = pSubMesh->GetStreamTechnique(nLOD);
         if (nTechnique == 0 && m_bInstancing &&
@@ -60,7 +60,7 @@ void CTwObject::RenderShadowVolume(C3DDevice* pDevice)
     const int nLOD = m_pMesh->SetLOD(SHADOW_LOD);
     for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
         CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
-        if (!pSubMesh->IsVisible())
+        if (!m_pMaterials[i].m_bVisible)
             continue;
         const int nTechnique = std::min(pSubMesh->GetStreamTechnique(nLOD), 1);   // one for all skinned volumes
         pVolumeMgr->SetVertexDeclaration(nTechnique);

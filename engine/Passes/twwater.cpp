@@ -97,11 +97,34 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     return true;
 }
 
-/// Sky, terrain and the large static objects, with their faces turned round by the mirror.
-void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
+/// The large static objects in the mirror, some of which no camera has seen.
+void CTwWater::CollectMirrored(const std::vector<int>& objects)
 {
     const float fLeastRadius = 50;
     CTwKernel* pKernel = CTwKernel::GetInstance();
+    const TwFrustum& frustum = pKernel->GetActiveCamera()->GetFrustumNear();
+    m_Mirrored.clear();
+    for (size_t i = 0; i < objects.size(); i++) {   // the list grows when an effect is placed
+        CTwObject* pObject = pKernel->GetObject(objects[i]);
+        TwOBB box;
+        if (!pObject || !pObject->IsEnable() || !pObject->IsBoundingBoxValid() || pObject->GetObjectType() != CTwObject::TW_STATIC_OBJECT ||
+            pObject->GetBoundingRadius() <= fLeastRadius || !pObject->GetBox(&box))
+            continue;
+        box.ComputeCorners();
+        if (!TestBoxFrustum(box, frustum))
+            continue;
+        const D3DXVECTOR3 toBox = box.vCenter - frustum.vPosition;
+        if (pKernel->IsObjectPlaced(*pObject) || pKernel->PlaceObject(*pObject, D3DXVec3Length(&toBox)))
+            m_Mirrored.push_back(pObject);
+    }
+    pKernel->PhysicsStep();   // for the cloth on what has been placed now
+}
+
+/// Sky, terrain and the large static objects, with their faces turned round by the mirror.
+void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
+{
+    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CollectMirrored(objects);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
     pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 1);
     pDevice->BeginScene();
@@ -110,15 +133,7 @@ void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
     pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, 15);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
     pKernel->GetWorld()->Render(pDevice);
-    for (const int nObject : objects) {
-        CTwObject* pObject = pKernel->GetObject(nObject);
-        TwOBB box;
-        if (!pObject || !pObject->IsEnable() || !pObject->IsBoundingBoxValid() || pObject->GetObjectType() != CTwObject::TW_STATIC_OBJECT ||
-            pObject->GetBoundingRadius() <= fLeastRadius || !pObject->GetBox(&box))
-            continue;
-        box.ComputeCorners();
-        if (!TestBoxFrustum(box, pKernel->GetActiveCamera()->GetFrustumNear()))
-            continue;
+    for (CTwObject* pObject : m_Mirrored) {
         pObject->PreRender(pDevice);
         pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
         pObject->Render(pDevice);

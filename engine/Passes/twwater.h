@@ -6,6 +6,7 @@
 #include "twcomptr.h"
 
 class C3DDevice;
+class CTwObject;
 
 /// The regions under water, and the mirrored scene that water surfaces show.
 class CTwWater
@@ -31,6 +32,7 @@ public:
 
 private:
     void DrawScene(C3DDevice* pDevice, const std::vector<int>& objects);
+    void CollectMirrored(const std::vector<int>& objects);
 
     TwComPtr<IDirect3DSurface9> m_pSurface;
     TwComPtr<IDirect3DTexture9> m_pTexture;
@@ -39,4 +41,5 @@ private:
     float m_fHeight = 0;
     std::vector<TwOBB> m_Boxes;
     bool m_bRendered = false;
+    std::vector<CTwObject*> m_Mirrored;   // in this reflection
 };

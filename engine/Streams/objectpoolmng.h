@@ -32,7 +32,7 @@ public:
         const int index = handle & 0xFFFF;
         if (GetUsedCount() == 0 || index >= GetSize() || m_Handles[index] != handle)
             return;
-        m_Handles[index] = int(DWORD(handle) + 0x10000);
+        m_Handles[index] = int((DWORD(handle) + 0x10000) & 0x7FFFFFFF);   // negative numbers are no handles
         m_Free.push_back(index);
     }
 

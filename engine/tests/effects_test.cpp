@@ -4,6 +4,7 @@
 #include "twfxobject.h"
 #include "twfxloadobject.h"
 #include "twparticle.h"
+#include "twskinfile.h"
 
 #include <gtest/gtest.h>
 
@@ -26,14 +27,15 @@ void WriteInts(CTwDataStream& stream, std::initializer_list<int> values)
         stream.Write(&value, 4, 4);
 }
 
-void WriteElement(CTwDataStream& stream, int type, const char* name, int start, int end, std::initializer_list<std::array<float, 4>> path)
+void WriteElement(CTwDataStream& stream, int type, const char* name, int start, int end, std::initializer_list<std::array<float, 4>> path,
+                  float alpha = 1)
 {
     WriteInts(stream, {type, int(std::strlen(name))});
     stream.Write(name, DWORD(std::strlen(name)), 0);
     WriteInts(stream, {start, end, 0});
     CTwFXTable tables[FX_TABLE_COUNT];
     AddKeys(&tables[FX_TABLE_COLOR], FX_VALUE_COLOR, {{0, 0, 1, 0}});
-    AddKeys(&tables[FX_TABLE_ALPHA], FX_VALUE_ALPHA, {{0, 1, 0, 0}});
+    AddKeys(&tables[FX_TABLE_ALPHA], FX_VALUE_ALPHA, {{0, alpha, 0, 0}});
     AddKeys(&tables[FX_TABLE_SCALE], FX_VALUE_SCALE, {{0, 1, 0, 0}});
     AddKeys(&tables[FX_TABLE_POSITION], FX_VALUE_POSITION, path);
     AddKeys(&tables[FX_TABLE_ROTATION], FX_VALUE_ROTATION, {{0, 0, 0, 0}});
@@ -50,11 +52,11 @@ void WriteHeader(CTwDataStream& stream, int frames, int elements, float version 
 }
 
 /// A green box that crosses the picture between frames 2 and 7 of 10.
-void WriteBoxEffect(const char* file, const char* skin)
+void WriteBoxEffect(const char* file, const char* skin, float alpha = 1)
 {
     CTwFileStream stream(file, 4);
     WriteHeader(stream, 10, 1);
-    WriteElement(stream, FX_ELEMENT_MESH, skin, 2, 7, {{0, -200, 0, 0}, {4, 200, 0, 0}});
+    WriteElement(stream, FX_ELEMENT_MESH, skin, 2, 7, {{0, -200, 0, 0}, {4, 200, 0, 0}}, alpha);
     WriteInts(stream, {0});
 }
 
@@ -115,6 +117,32 @@ TEST(Effect, ShowsItsMeshOnItsWayInItsFrames)
     EXPECT_EQ(kernel.GetFXObjectState(effect), FX_STOP);
     kernel.DeleteObject(effect);
     scene.Frame({});
+}
+
+TEST(Effect, IsAsTranslucentInEachCamera)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    D3DXMATRIX eye = At(0, 0, -1000);
+    for (float left : {0.0f, 0.5f})
+        kernel.GetObject(kernel.CreateCameraObject(-1, left, 0, 0.5f, 1, false))->SetObjectMatrix(&eye);
+    kernel.DeleteObject(scene.Camera());
+    scene.BoxSkin(60, {1, 1, 1, 1});
+    TwSkinFile skin;
+    skin.MeshFile = "box0.tm";
+    skin.SubMeshes.resize(1);
+    skin.SubMeshes[0].EffectFile = "default.fx";
+    {
+        CTwFileStream stream("glass.skin", 4);
+        skin.Write(&stream);
+    }
+    WriteBoxEffect("glass.tfx", "glass.skin", 0.5f);
+    const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "glass.tfx"));
+    kernel.SetFXObjectState(effect, FX_PLAY, 1);
+    for (int i = 0; i < 4; i++)
+        scene.Frame({{effect, {0, 0, 0}}});
+    EXPECT_NE(scene.Pixel(50, 75), background);
+    EXPECT_EQ(scene.Pixel(150, 75), scene.Pixel(50, 75));
 }
 
 TEST(Effect, FlatMeshTurnsTowardTheCamera)

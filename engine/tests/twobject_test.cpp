@@ -91,6 +91,28 @@ TEST(SceneObject, CarriesOthersOnLinkDummies)
     kernel.SetObjectShow(child, true);
     scene.Frame({{carrier, {-250, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
+
+    // Without its carrier it stands for itself again.
+    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
+    scene.Frame({{carrier, {0, 0, 0}}});
+    kernel.DeleteObject(carrier);
+    scene.Frame({{child, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), RED);
+}
+
+TEST(SceneObject, HidesItsSubMeshesAlone)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int skin = scene.BoxSkin(50, Red);
+    const int left = kernel.CreateStaticObjectFromSkin(skin), right = kernel.CreateStaticObjectFromSkin(skin);
+    kernel.SendObjectMessage(left, OBJMSG_SET_SUBMESH_SHOW, 0, 0);
+    scene.Frame({{left, {-200, 0, 0}}, {right, {200, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(64, 75), BACKGROUND);
+    EXPECT_EQ(scene.Pixel(136, 75), RED);
+    kernel.SendObjectMessage(left, OBJMSG_SET_SUBMESH_SHOW, 0, 1);
+    scene.Frame({{left, {-200, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(64, 75), RED);
 }
 
 TEST(SceneObject, FadesBeforeItsClippingDistance)
@@ -204,10 +226,51 @@ TEST(Mesh, LevelsAreMergedFromFiles)
     pMesh->IncreaseLOD();
     EXPECT_EQ(pMesh->SelectLOD(0), 1);
 
-    // Different sub-meshes: the old file stays.
-    const char* different[] = {"box0.tm", "carrier.tm"};
+    // Another count of parts: the old file stays.
+    TwMeshFile two = ReadMesh("box0.tm");
+    two.Levels[0].SubMeshes.push_back(two.Levels[0].SubMeshes[0]);
+    WriteMesh(two, "two.tm");
+    const char* different[] = {"box0.tm", "two.tm"};
     EXPECT_EQ(CTwSubMesh::MergeLODFiles(different, 2, "levels.tm"), 0);
     EXPECT_EQ(ReadMesh("levels.tm").Levels.size(), 2u);
+}
+
+TEST(Mesh, DummiesAreNoPartOfALevel)
+{
+    EngineScene scene;
+    LoadCarrier(scene);
+    const char* files[] = {"carrier.tm", "box0.tm"};   // the first part of the one is a dummy
+    ASSERT_EQ(CTwSubMesh::MergeLODFiles(files, 2, "levels.tm"), 1);
+    CTwKernel& kernel = scene.Kernel();
+    const CTwMesh* pMesh = kernel.GetMesh(kernel.LoadMesh(-1, "levels.tm"));
+    ASSERT_TRUE(pMesh);
+    EXPECT_EQ(pMesh->GetLODCount(), 2);
+    EXPECT_EQ(pMesh->GetBookingCount(), 1);
+    ASSERT_EQ(pMesh->GetSubMeshCount(), 1);
+    EXPECT_EQ(pMesh->GetSubMesh(0)->GetPrimitiveCount(0), 12);
+    EXPECT_EQ(pMesh->GetSubMesh(0)->GetPrimitiveCount(1), 12);
+}
+
+TEST(Mesh, OldFilesAreMergedWhole)
+{
+    EngineScene scene;
+    scene.BoxSkin(20, Green);
+    std::vector<BYTE> bytes;
+    {
+        CTwFileStream in("box0.tm", 1);
+        bytes.resize(in.GetSize());
+        in.Read(bytes.data(), DWORD(bytes.size()), 0);
+    }
+    constexpr int shortest = 16, header = 24;   // the oldest files end their header before the count of levels
+    bytes.erase(bytes.begin() + shortest, bytes.begin() + header);
+    bytes[3] = shortest;
+    CTwFileStream("old.tm", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    const char* files[] = {"old.tm", "old.tm", "box0.tm"};
+    ASSERT_EQ(CTwSubMesh::MergeLODFiles(files, 3, "levels.tm"), 1);
+    const TwMeshFile merged = ReadMesh("levels.tm"), box = ReadMesh("box0.tm");
+    ASSERT_EQ(merged.Levels.size(), 3u);
+    for (const TwMeshLevel& level : merged.Levels)
+        EXPECT_EQ(level.SubMeshes[0].Stream.Indices, box.Levels[0].SubMeshes[0].Stream.Indices);
 }
 
 TEST(Mesh, SavesItsBoxAndNothingElse)

@@ -6,6 +6,8 @@
 #include "twbillboardmgr.h"
 #include "twcamera.h"
 #include "twdecal.h"
+#include "twfilestream.h"
+#include "twmeshfile.h"
 #include "twobject.h"
 #include "twshadowmgr.h"
 #include "twwater.h"
@@ -132,6 +134,46 @@ TEST_F(TerrainTest, ObjectsThrowShadowsOnTheGround)
     scene.Frame(placed);
     EXPECT_LT(ColorAt(middle, middle + 190) & 0xFF, (lit & 0xFF) * 0.9);   // the light shines towards +z
     EXPECT_EQ(ColorAt(middle, middle - 250), lit);
+}
+
+TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
+{
+    D3DXMATRIX view;
+    const TwObjectRenderCallback readView = [](void* pView, C3DDevice* pDevice, const D3DXMATRIX*) {
+        pDevice->GetD3DDevice()->GetTransform(D3DTS_VIEW, static_cast<D3DXMATRIX*>(pView));
+    };
+    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(20, {1, 0, 0, 1}));
+    kernel.SendObjectMessage(box, OBJMSG_SET_RENDER_CALLBACK, reinterpret_cast<intptr_t>(readView), reinterpret_cast<intptr_t>(&view));
+    kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
+    scene.Frame({{box, {middle, 0, middle}}});
+    ASSERT_TRUE(kernel.GetWaterReflectionTexture());
+    EXPECT_EQ(view, *kernel.GetCamera(scene.Camera())->GetViewMatrix());
+}
+
+TEST_F(TerrainTest, WhatOnlyTheWaterShowsCarriesItsChildrenToo)
+{
+    scene.BoxSkin(100, {1, 0, 0, 1});
+    TwMeshFile mesh;
+    {
+        CTwFileStream in("box0.tm", 1);
+        ASSERT_TRUE(mesh.Read(&in));
+        mesh.Levels[0].SubMeshes.emplace_back().NodeName = "LinkDummy00";
+        CTwFileStream out("carrier.tm", 4);
+        ASSERT_TRUE(mesh.Write(&out));
+    }
+    const int carrier = kernel.CreateStaticObject(kernel.LoadMesh(-1, "carrier.tm"), false);
+    const int child = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
+    kernel.ShowObject(child, true);
+    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
+    kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
+    scene.Frame({{carrier, {middle, 0, middle}}});
+
+    D3DXMATRIX eye;
+    D3DXMatrixRotationX(&eye, 0.7f);   // down to the water
+    eye._41 = middle, eye._42 = 600, eye._43 = middle - 1000;
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    scene.Frame({{carrier, {middle, 700, middle}}});
+    EXPECT_EQ(kernel.GetObject(child)->GetObjectMatrix()->_42, 700);
 }
 
 TEST_F(TerrainTest, WaterMirrorsWhatStandsAboveIt)

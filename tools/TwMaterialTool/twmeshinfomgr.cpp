@@ -192,6 +192,7 @@ void CTwMeshInfoMgr::ApplyAll()
         SetAlpha(i, subMesh.fAlpha);
         SetTwoSide(i, subMesh.bTwoSide);
         SetAlphaAlign(i, subMesh.bAlphaAlign);
+        Send(OBJMSG_SET_SUBMESH_SHOW, i, !subMesh.bHidden);
     }
 }
 

@@ -147,6 +147,48 @@ TEST(MeshFile, AcceptsShortHeadersAndMissingLevels)
     EXPECT_EQ(copy.Levels.size(), 1u);
 }
 
+TEST(MeshFile, LevelsAreComparedWithoutDummies)
+{
+    const struct
+    {
+        std::vector<const char*> Fine, Coarse;
+        size_t nLevels;
+    } cases[] = {
+        {{"booking01", "Body"}, {"Body"}, 2},
+        {{"Body"}, {"LinkDummy00", "Body", "Collision2"}, 2},
+        {{"Body"}, {"Body", "Cape"}, 2},
+        {{"Body", "Cape"}, {"Body", "Booking1"}, 1},
+    };
+    for (const auto& c : cases) {
+        TwMeshFile file;
+        for (const auto* names : {&c.Fine, &c.Coarse}) {
+            TwMeshLevel& level = file.Levels.emplace_back();
+            for (const char* name : *names)
+                level.SubMeshes.push_back(MakeSquares(name, 1));
+        }
+        std::vector<BYTE> bytes = Write(file);
+        TwMeshFile copy;
+        ASSERT_TRUE(Read(copy, bytes));
+        EXPECT_EQ(copy.Levels.size(), c.nLevels) << c.Fine[0] << ", " << c.Coarse[0];
+    }
+}
+
+TEST(MeshFile, UnknownKindsOfPrimitivesHaveNoIndices)
+{
+    TwMeshFile file;
+    file.Levels.resize(1);
+    file.Levels[0].SubMeshes = {MakeSquares("Points", 2), MakeSquares("Body", 1)};
+    TwStreamData& points = file.Levels[0].SubMeshes[0].Stream;
+    points.nPrimitiveType = D3DPT_POINTLIST;
+    points.Indices.clear();
+    std::vector<BYTE> bytes = Write(file);
+    TwMeshFile copy;
+    ASSERT_TRUE(Read(copy, bytes));
+    EXPECT_EQ(copy.Levels[0].SubMeshes[0].Stream.nVertexCount, 8);
+    EXPECT_EQ(copy.Levels[0].SubMeshes[0].Stream.nPrimitiveCount, 0);
+    EXPECT_EQ(copy.Levels[0].SubMeshes[1].Stream.nPrimitiveCount, 2);
+}
+
 TEST(MeshFile, StripsBecomeTriangles)
 {
     const struct

@@ -394,4 +394,9 @@ TEST(ObjectPool, StaleHandlesAreIgnored)
     pool.Free(0x7777);
     EXPECT_EQ(pool.GetUsedCount(), 3);
     EXPECT_EQ(pool.GetHandle(1), again);
+
+    for (int i = 0; i < 0x8000; i++) {   // the generation starts again
+        pool.Free(pool.GetHandle(1));
+        ASSERT_GE(pool.Alloc(), 0) << i;
+    }
 }
