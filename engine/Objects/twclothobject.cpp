@@ -75,7 +75,9 @@ bool CTwClothObject::CreatePhysics(PHYSICS_DATA_CONTAINER* pData)
     const int nLevelOffset = SetChainLevels(*pData);
     CreateJoints(*pData, place, scale, nLevelOffset);
     MapBones();
-    if (m_bCloth || m_bRagdoll)
+    if (IsLoose())
+        m_nLastVisibleTick = int(CTwKernel::GetInstance()->GetBufferTick());   // a blow may have thrown it already
+    else
         SuspendPhysics(true);   // until it is seen
     return true;
 }
@@ -101,7 +103,7 @@ void CTwClothObject::CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DX
             pActor.reset(CreateRagdollSphereActor(info.fRadius * vScale.x, pose));
         else if (info.nShape == PHYSICS_CAPSULE)
             pActor.reset(CreateRagdollCapsuleActor(info.fRadius * vScale.x, info.fLength * vScale.y, pose));
-        else if (m_bCloth || m_bRagdoll)
+        else if (!IsLoose())
             pActor.reset(CreateBoxActor(half.x, half.y, half.z, pose, m_bRagdoll ? 1 : 0));
         else
             pActor.reset(CreateRagdollBoxActor(half.x, half.y, half.z, pose));
@@ -139,7 +141,7 @@ int CTwClothObject::SetChainLevels(PHYSICS_DATA_CONTAINER& data)
         bool changed = false;
         for (JointInfo& joint : data.Joints) {
             CTwPhysicsActorBase *pUpper = FindActor(joint.sActor1.c_str()), *pLower = FindActor(joint.sActor2.c_str());
-            if (!(m_bCloth || m_bRagdoll) || !pUpper || !pLower || !IsPhysicsOn())
+            if (IsLoose() || !pUpper || !pLower || !IsPhysicsOn())
                 continue;
             NxActor *pUpperNx = pUpper->GetNxActor(), *pLowerNx = pLower->GetNxActor();
             if (!TwAssert(pUpperNx && pLowerNx, "0 != pActor1Nx && 0 != pActor2Nx"))
@@ -170,9 +172,10 @@ int CTwClothObject::SetChainLevels(PHYSICS_DATA_CONTAINER& data)
 void CTwClothObject::CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale, int nLevelOffset)
 {
     const int nKind = IsHuman(data) ? KIND_HUMAN : m_bCloth ? KIND_CLOTH : m_bRagdoll ? KIND_RAGDOLL : KIND_LOOSE;
-    for (const JointInfo& info : data.Joints) {
+    for (JointInfo info : data.Joints) {
         D3DXVECTOR3 anchor = Multiply(info.vAnchor, vScale);
         D3DXVec3TransformCoord(&anchor, &anchor, &place);
+        D3DXVec3TransformNormal(&info.vAxis, &info.vAxis, &place);
         std::unique_ptr<CTwPhysicsJointBase> pJoint(
             s_pPhysicsMgr->CreateJointFromInfo(FindActor(info.sActor1.c_str()), FindActor(info.sActor2.c_str()), info, anchor, nKind,
                                                m_bRagdoll ? info.nLevel - nLevelOffset : info.nLevel));
@@ -233,12 +236,28 @@ void CTwClothObject::SuspendPhysics(bool bSuspend)
     if (m_bSuspended == bSuspend)
         return;
     m_bSuspended = bSuspend;
+    m_Suspended.resize(m_ActorList.size());
     for (size_t i = 0; i < m_ActorList.size(); ++i) {
-        NxActor* pBody = m_ActorList[i]->GetNxActor();
-        if (!pBody || !pBody->IsDynamic() || pBody->IsSleeping() == bSuspend)
+        CTwPhysicsActorBase& actor = *m_ActorList[i];
+        NxActor* pBody = actor.GetNxActor();
+        if (!pBody || !pBody->IsDynamic())
             continue;
+        if (bSuspend) {
+            m_Suspended[i].reset();
+            if (pBody->IsSleeping())
+                continue;   // it stays as it lies
+            Motion& motion = m_Suspended[i].emplace();
+            actor.GetLinearVelocity(motion.vVelocity);
+            const NxVec3 spin = pBody->GetAngularVelocity();
+            motion.vSpin = D3DXVECTOR3(spin.x, spin.y, spin.z);
+        } else if (!m_Suspended[i]) {
+            continue;
+        }
         pBody->SetActorFlag(NX_AF_DISABLE_COLLISION, bSuspend || !m_Collides[i]);
-        m_ActorList[i]->SetSleep(bSuspend);
+        if (bSuspend || !IsLoose())
+            actor.SetSleep(bSuspend);
+        else
+            actor.AddVelocity(&m_Suspended[i]->vVelocity, &m_Suspended[i]->vSpin);   // goes on, and may come to rest
     }
 }
 
@@ -397,6 +416,7 @@ void CTwClothObject::ScatterActors(const D3DXVECTOR3& vVelocity)
 {
     if (m_bRagdoll)
         return;
+    SuspendPhysics(false);   // also what nobody sees
     const float speed = D3DXVec3Length(&vVelocity) * 0.5f;
     for (int i = 0; i < int(m_ActorList.size()); ++i) {
         D3DXVECTOR3 spin(i / 3 % 3 / 3.0f + 0.567f, i / 2 % 3 / 3.0f + 0.345f, i % 3 / 3.0f + 0.123f);

@@ -3,6 +3,7 @@
 #include "twaniobject.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CTwPhysicsActorBase;
@@ -45,6 +46,10 @@ private:
     {
         int nBone, nActor;
     };
+    struct Motion
+    {
+        D3DXVECTOR3 vVelocity, vSpin;
+    };
 
     void CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale);
     int SetChainLevels(PHYSICS_DATA_CONTAINER& data);
@@ -54,6 +59,7 @@ private:
     void FollowWearer();
     D3DXMATRIX GetLinkPose(const Link& link) const;
     bool IsLinked(int nActor) const;
+    bool IsLoose() const { return !m_bCloth && !m_bRagdoll; }   // pieces that nobody wears
     void CarryActors(const D3DXMATRIX& movement);
     void ScatterActors(const D3DXVECTOR3& vVelocity);
     void FreezePose();
@@ -75,6 +81,7 @@ private:
     bool m_bRagdoll = false;
     bool m_bCloth = false;
     bool m_bSuspended = false;
+    std::vector<std::optional<Motion>> m_Suspended;   // of each actor that was awake
     int m_nSettleCount = 0;   // frames left in which the bodies are held at the wearer
 };
 

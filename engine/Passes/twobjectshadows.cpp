@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "twdiagnostics.h"
+#include "twimplmaterial.h"
 #include "twinstancingmgr.h"
 #include "twkernel.h"
 #include "twmaterial.h"

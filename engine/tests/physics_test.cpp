@@ -364,6 +364,78 @@ float Spread(CTwClothObject& crate)
 
 }
 
+TEST(Physics, BlowThrowsTheBoardsOfANewCrate)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const std::unique_ptr<CTwPhysicsActorBase> pGround(CreatePlaneActor(0, 1, 0, 0));
+    PHYSICS_DATA_CONTAINER data = MakeCrate();
+    data.Joints.clear();
+    const D3DXMATRIX place = At({0, 0, 0});
+    Step(scene, {}, 10);
+    const int object = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &place);
+    kernel.SetObjectProcess(object, true);
+    const D3DXVECTOR3 blow(3, 4, 0);
+    kernel.SendObjectMessage(object, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&blow));
+    CTwPhysicsActorBase& board = *static_cast<CTwClothObject&>(*kernel.GetObject(object)).FindActor("Plank0");
+    Step(scene, {{object, {0, 0, 0}}}, 10);
+    EXPECT_GT(PositionOf(board).x, 30);
+    EXPECT_GT(PositionOf(board).y, 40);
+
+    // In the air when it goes out of view, it falls on once it is seen again.
+    const D3DXVECTOR3 before = PositionOf(board);
+    for (int i = 0; i < 60; ++i) {
+        kernel.ProcessObjects();
+        kernel.SimulatePhysics(1 / 60.0f);
+    }
+    EXPECT_NEAR(PositionOf(board).x, before.x, 10);
+    Step(scene, {{object, {0, 0, 0}}}, 10);
+    EXPECT_GT(PositionOf(board).x, before.x + 15);
+
+    // At rest it stays so.
+    Step(scene, {{object, {0, 0, 0}}}, 600);
+    ASSERT_TRUE(board.GetNxActor()->IsSleeping());
+    const D3DXVECTOR3 rest = PositionOf(board);
+    for (int i = 0; i < 3; ++i)
+        kernel.ProcessObjects();
+    Step(scene, {{object, {0, 0, 0}}}, 5);
+    EXPECT_TRUE(board.GetNxActor()->IsSleeping());
+    EXPECT_EQ(PositionOf(board), rest);
+}
+
+TEST(Physics, HingeTurnsWithItsObject)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    PHYSICS_DATA_CONTAINER data;
+    for (const char* name : {"Frame", "Leaf"}) {
+        ActorInfo actor;
+        actor.sName = name;
+        actor.sLinkName = strcmp(name, "Frame") == 0 ? "static" : "";
+        actor.nShape = PHYSICS_BOX;
+        actor.vHalfExtents = D3DXVECTOR3(10, 10, 10);
+        actor.mLocal = At({actor.sLinkName.empty() ? 50.0f : 0.0f, 100, 0});
+        D3DXMatrixInverse(&actor.mInverseLocal, nullptr, &actor.mLocal);
+        data.Actors.push_back(actor);
+    }
+    JointInfo joint;
+    joint.nType = PHYSICS_HINGE;
+    joint.sActor1 = "Frame";
+    joint.sActor2 = "Leaf";
+    joint.vAnchor = D3DXVECTOR3(15, 100, 0);
+    joint.vAxis = D3DXVECTOR3(0, 0, 1);   // the leaf falls down
+    joint.fLowLimit = -90;
+    joint.fHighLimit = 90;
+    data.Joints.push_back(joint);
+    D3DXMATRIX turned;
+    D3DXMatrixRotationY(&turned, D3DX_PI / 2);   // what lay along x lies along -z
+    const int object = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &turned);
+    Step(scene, {}, 120);
+    const D3DXVECTOR3 leaf = PositionOf(*static_cast<CTwClothObject&>(*kernel.GetObject(object)).FindActor("Leaf"));
+    EXPECT_LT(leaf.y, 80);
+    EXPECT_NEAR(leaf.x, 0, 3);
+}
+
 TEST(Physics, CrateBreaksWhenItFallsDeep)
 {
     for (float height : {0.0f, 1500.0f}) {

@@ -193,6 +193,7 @@ void NxActor::Data::Activate()
 {
     if (!dynamic)
         return;
+    restTime = 0;
     if (joinedGroup)
         joinedGroup->quietTime = 0;
     if (IsKinematic())

@@ -75,6 +75,8 @@ struct NxActor::Data
     float mass;
     btVector3 inertia;
     float sleepLinear, sleepAngular;
+    btTransform restPose = btTransform::getIdentity();
+    float restTime = 0;    // how long the body has been near restPose
     bool moving = false;   // a kinematic actor on its way to target
     btTransform target;
 
@@ -171,6 +173,7 @@ struct NxScene::Data
     void BreakJoints(const NxJoinedGroup& group);
     void ProjectJoints(float seconds);
     void LiftFromGround();
+    void SettleActors(float seconds);
     void SleepJoinedGroups(float seconds);
     void ReportTriggers();
 };

@@ -10,6 +10,7 @@ namespace {
 
 constexpr float quietLinear = 0.3f, quietAngular = 1.2f;   // a joined group slower than this falls asleep
 constexpr float quietSeconds = 1;
+constexpr float restDistance = 0.02f, restTurn = 0.02f;   // a body that leaves its place by less rests
 constexpr int projectionPasses = 4;
 
 float Volume(const NxShapeDesc& shape)
@@ -34,6 +35,7 @@ std::unique_ptr<btCollisionShape> MakeForm(const NxShapeDesc& shape)
         const NxVec3& half = shape.halfExtents;
         auto box = std::make_unique<btBoxShape>(ToBullet(half));
         box->setMargin(std::min(0.04f, std::min({half.x, half.y, half.z}) / 5));
+        box->initializePolyhedralFeatures();
         return box;
     }
     case NX_CAPSULE:
@@ -112,6 +114,12 @@ NxScene::Data::Data(NxPhysicsSDK::Data& sdk, const NxVec3& gravity, float maxTim
     world.setGravity(ToBullet(gravity));
     world.setForceUpdateAllAabbs(false);
     world.getSolverInfo().m_leastSquaresResidualThreshold = 1e-6f;   // ends early when the speeds have settled
+
+    // A box finds all corners on which it stands at once, and keeps them however small it is; friction holds it in all directions.
+    configuration.setPlaneConvexMultipointIterations();
+    world.getDispatchInfo().m_enableSatConvex = true;
+    dispatcher.setDispatcherFlags(dispatcher.getDispatcherFlags() & ~btCollisionDispatcher::CD_USE_RELATIVE_CONTACT_BREAKING_THRESHOLD);
+    world.getSolverInfo().m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS;
 }
 
 NxScene::NxScene(std::unique_ptr<Data> data) : m(std::move(data)) {}
@@ -283,6 +291,7 @@ void NxScene::Simulate(float seconds)
     m->world.stepSimulation(seconds, 0);
     m->ProjectJoints(seconds);
     m->LiftFromGround();
+    m->SettleActors(seconds);
     m->SleepJoinedGroups(seconds);
     m->ReportTriggers();
 }
@@ -410,6 +419,28 @@ void NxScene::Data::LiftFromGround()
             const btVector3 velocity = body.getLinearVelocity();
             body.setLinearVelocity({velocity.x(), std::max(velocity.y(), 0.0f), velocity.z()});
         }
+    }
+}
+
+/// The upper ones of a stack sway a little, too fast for Bullet to let them sleep.
+void NxScene::Data::SettleActors(float seconds)
+{
+    for (NxActor* actor : actors) {
+        NxActor::Data& data = *actor->m;
+        btRigidBody& body = *data.body;
+        if (!data.IsMovable() || data.joinedGroup || data.sleepLinear == 0 || data.sleepAngular == 0 || !body.isActive())
+            continue;
+        const btTransform& pose = body.getWorldTransform();
+        const btVector3 fall = body.getGravity() * seconds;   // in one step without a hold
+        if (body.getLinearVelocity().dot(fall) > fall.length2() / 2 ||
+            pose.getOrigin().distance2(data.restPose.getOrigin()) > restDistance * restDistance ||
+            pose.getRotation().angleShortestPath(data.restPose.getRotation()) > restTurn) {
+            data.restPose = pose;
+            data.restTime = 0;
+        }
+        data.restTime += seconds;
+        if (data.restTime >= quietSeconds && body.getActivationState() == ACTIVE_TAG)
+            body.setActivationState(WANTS_DEACTIVATION);   // asleep once all that touch each other want it
     }
 }
 

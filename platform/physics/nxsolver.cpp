@@ -312,6 +312,8 @@ struct IslandSolver : btSimulationIslandManager::IslandCallback
         auto joint = std::lower_bound(joints.begin(), joints.end(), std::pair<int, btTypedConstraint*>(island, nullptr));
         for (; joint != joints.end() && joint->first == island; ++joint)
             own.push_back(joint->second);
+        constexpr int enoughForJoints = 10, enoughForStacks = 50;
+        info->m_numIterations = own.empty() ? enoughForStacks : enoughForJoints;
         solver->solveGroup(bodies, bodyCount, contacts, contactCount, own.data(), int(own.size()), *info, nullptr, dispatcher);
     }
 };

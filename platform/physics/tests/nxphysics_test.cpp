@@ -200,6 +200,32 @@ TEST(NxScene, OnlyBodiesThatMaySleepDo)
     }
 }
 
+TEST(NxScene, BoxesRestAloneAndInStacks)
+{
+    for (const bool terrain : {false, true})
+        for (const int stepsPerSecond : {60, 40})
+            for (const float half : {0.05f, 0.1f, 0.2f, 1.0f, 5.0f, 20.0f})
+                for (const int count : {1, 5}) {
+                    World world;
+                    if (terrain)
+                        world.AddMesh(CookFlatGround(*world.sdk));
+                    else
+                        world.AddFloor();
+                    const NxBodyDesc body;
+                    std::vector<NxActor*> boxes;
+                    for (int i = 0; i < count; ++i)
+                        boxes.push_back(world.AddBox({half, half, half}, At({0.3f, half * (2 * i + 1) + 0.01f * (i + 1), 0.1f}), &body));
+                    for (int i = 0; i < 10 * stepsPerSecond; ++i)
+                        world.scene->Simulate(1.0f / stepsPerSecond);
+                    const auto text = [&] {
+                        return (terrain ? "terrain, " : "plane, ") + std::to_string(stepsPerSecond) + " steps, half size " +
+                               std::to_string(half);
+                    };
+                    EXPECT_LT(Length(boxes.back()->GetPosition() - NxVec3{0.3f, half * (2 * count - 1), 0.1f}), half / 2) << text();
+                    EXPECT_TRUE(boxes.back()->IsSleeping()) << text();
+                }
+}
+
 TEST(NxScene, CapsuleLiesOnARoof)
 {
     const NxMat34 along = Along({-0.3f, 2, 0}, {-0.3f, 2, 1}), across = Along({-0.5f, 2, 0}, {0.5f, 2, 0});

@@ -92,21 +92,33 @@ inline NxTriangleMesh* Cook(NxPhysicsSDK& sdk, const std::vector<float>& vertice
     return sdk.CreateTriangleMesh(stream);
 }
 
-/// Hills of 24 x 24 cells, 2 wide each, from 0 to 48.
-inline NxTriangleMesh* CookHills(NxPhysicsSDK& sdk)
+/// A square of side x side cells, 2 wide each, from (start, start) on.
+template <class Height>
+NxTriangleMesh* CookGrid(NxPhysicsSDK& sdk, UINT side, float start, Height height)
 {
-    constexpr UINT side = 24;
     std::vector<float> vertices;
     std::vector<UINT> triangles;
     for (UINT z = 0; z <= side; ++z)
         for (UINT x = 0; x <= side; ++x)
-            vertices.insert(vertices.end(), {2.0f * x, 1.5f * std::sin(x * 0.5f) + std::cos(z * 0.4f), 2.0f * z});
+            vertices.insert(vertices.end(), {start + 2.0f * x, height(x, z), start + 2.0f * z});
     for (UINT z = 0; z < side; ++z)
         for (UINT x = 0; x < side; ++x) {
             const UINT a = z * (side + 1) + x, b = a + side + 1;
             triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
     return Cook(sdk, vertices, triangles, -2000);
+}
+
+/// Hills from 0 to 48.
+inline NxTriangleMesh* CookHills(NxPhysicsSDK& sdk)
+{
+    return CookGrid(sdk, 24, 0, [](UINT x, UINT z) { return 1.5f * std::sin(x * 0.5f) + std::cos(z * 0.4f); });
+}
+
+/// Level ground around the origin.
+inline NxTriangleMesh* CookFlatGround(NxPhysicsSDK& sdk)
+{
+    return CookGrid(sdk, 60, -60, [](UINT, UINT) { return 0.0f; });
 }
 
 /// Errors that the layer reports are counted.
