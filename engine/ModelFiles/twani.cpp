@@ -138,7 +138,7 @@ void CTwAni::ForgetPoses()
     m_bScaled = std::any_of(m_BoneList.begin(), m_BoneList.end(), [](const CTwBone* bone) { return bone->HasScale(); });
     for (size_t i = 0; i < m_BoneList.size(); i++) {
         const TwBonePose& pose = m_BoneList[i]->GetDefaultPose();
-        m_Pose[i / 4].Set(int(i % 4), pose.vPosition, pose.qRotation);
+        m_Pose[i / TwPoseGroup::SIZE].Set(int(i % TwPoseGroup::SIZE), pose.vPosition, pose.qRotation);
         m_Moments[i] = {};
     }
 }
@@ -263,7 +263,7 @@ void CTwAni::PlaceRootMotion()
         for (int axis = 0; axis < 3; axis++)
             if (m_nRootAxisFlags & 1 << axis)
                 position[axis] = moved[axis];
-        m_Pose[index / 4].SetPosition(index % 4, position);
+        m_Pose[index / TwPoseGroup::SIZE].SetPosition(index % TwPoseGroup::SIZE, position);
     }
 }
 
@@ -280,37 +280,47 @@ void CTwAni::ScaleLocal(int nBone, D3DXMATRIX& local) const
     local = scaling * local;
 }
 
-void CTwAni::TurnBone(const ExtraRotation& extra)
+void CTwAni::TurnBone(int nBone)
 {
     const float toRadians = D3DX_PI / 180;
-    D3DXMATRIX& world = m_WorldMatrices[extra.nBone];
+    D3DXMATRIX& world = m_WorldMatrices[nBone];
     const D3DXVECTOR3 place(world.m[3]);
-    D3DXMATRIX turn;
-    D3DXMatrixRotationYawPitchRoll(&turn, extra.vAngles.y * toRadians, extra.vAngles.x * toRadians, extra.vAngles.z * toRadians);
-    world *= turn;
-    std::copy_n(&place.x, 3, world.m[3]);
+    for (const auto& [bone, angles] : m_ExtraRotations) {
+        if (bone != nBone)
+            continue;
+        D3DXMATRIX turn;
+        D3DXMatrixRotationYawPitchRoll(&turn, angles.y * toRadians, angles.x * toRadians, angles.z * toRadians);
+        world *= turn;
+        std::copy_n(&place.x, 3, world.m[3]);
+    }
 }
 
-void CTwAni::UpdateBones(D3DXMATRIX* pPalette)
+TW_WIDE_VECTORS void CTwAni::UpdateBones(D3DXMATRIX* pPalette)
 {
     PlaceRootMotion();
     const int count = GetBoneCount();
-    for (int first = 0; first < count; first += 4) {
-        D3DXMATRIX locals[4];
-        TwBuildPoseMatrices(m_Pose[first / 4], locals);
-        for (int i = first; i < std::min(first + 4, count); i++) {
-            D3DXMATRIX &local = locals[i - first], &world = m_WorldMatrices[i];
+    const int* pParents = m_Parents.data();
+    const D3DXMATRIX* pInit = m_InitMatrices.data();
+    D3DXMATRIX* pWorlds = m_WorldMatrices.data();
+    D3DXMATRIX identity;
+    D3DXMatrixIdentity(&identity);
+    TwAffineRows world(identity);   // of the bone before, which mostly is the parent
+    for (int first = 0; first < count; first += TwPoseGroup::SIZE) {
+        D3DXMATRIX locals[TwPoseGroup::SIZE];
+        TwBuildPoseMatrices(m_Pose[first / TwPoseGroup::SIZE], locals);
+        for (int i = first; i < std::min(first + TwPoseGroup::SIZE, count); i++) {
             if (m_bScaled)
-                ScaleLocal(i, local);
-            if (m_Parents[i] < 0)
-                world = local;
-            else
-                TwMultiplyAffine(world, local, m_WorldMatrices[m_Parents[i]]);
-            for (const ExtraRotation& extra : m_ExtraRotations)
-                if (extra.nBone == i)
-                    TurnBone(extra);
+                ScaleLocal(i, locals[i - first]);
+            if (pParents[i] != i - 1)
+                world = TwAffineRows(pWorlds[pParents[i]]);
+            world = TwAffineRows(locals[i - first], world);
+            world.Store(pWorlds[i]);
+            if (!m_ExtraRotations.empty()) {
+                TurnBone(i);
+                world = TwAffineRows(pWorlds[i]);
+            }
             if (pPalette)
-                TwMultiplyAffine(pPalette[i], m_InitMatrices[i], world);
+                TwAffineRows(pInit[i], world).Store(pPalette[i]);
         }
     }
     m_nBlendCount = 0;

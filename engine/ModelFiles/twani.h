@@ -114,7 +114,7 @@ private:
     int GetBranchEnd(int nBone) const;
     void PlaceRootMotion();
     void ScaleLocal(int nBone, D3DXMATRIX& local) const;
-    void TurnBone(const ExtraRotation& extra);
+    void TurnBone(int nBone);
     void BuildRootPositions();
 
     std::atomic<int> m_nRefCount = 1;
