@@ -24,13 +24,29 @@ static bool RunDialog(QDialog& dialog)
     return dialog.result() == QDialog::Accepted;
 }
 
+/// With the windows that lie in it.
+static void CopyWindow(CDC& to, HWND hWnd, POINT place)
+{
+    RECT client;
+    ::GetClientRect(hWnd, &client);
+    CDC from(hWnd);
+    to.BitBlt(place.x, place.y, client.right, client.bottom, from, 0, 0);
+    for (HWND hChild = ::GetWindow(hWnd, GW_CHILD); hChild; hChild = ::GetWindow(hChild, GW_HWNDNEXT)) {
+        POINT inside = {0, 0};
+        ::ClientToScreen(hChild, &inside);
+        ::ScreenToClient(hWnd, &inside);
+        if (::IsWindowVisible(hChild))
+            CopyWindow(to, hChild, {place.x + inside.x, place.y + inside.y});
+    }
+}
+
 static QImage GetPicture(CView& view)
 {
     RECT client;
     view.GetClientRect(&client);
     CBitmap picture(client.right, client.bottom);
-    CDC source(&view);
-    CDC(picture).BitBlt(0, 0, client.right, client.bottom, source, 0, 0);
+    CDC dc(picture);
+    CopyWindow(dc, view.m_hWnd, {0, 0});
     return ToQt(picture);
 }
 
