@@ -1,4 +1,5 @@
 #include "ClassIdDlg.h"
+#include "WindowTools.h"
 #include "resource.h"
 
 CClassIdDlg::CClassIdDlg(int nType, CWnd* pParent) : CDialog(IDD_CLASS_NAME, pParent)
@@ -20,4 +21,11 @@ bool CClassIdDlg::OnInitDialog()
     ::SetFocus(::GetDlgItem(m_hWnd, IDC_FIND));
     ::SetEditSel(::GetDlgItem(m_hWnd, IDC_FIND), nEnd, nEnd);   // the name goes on behind the letters
     return false;
+}
+
+void CClassIdDlg::OnOK()
+{
+    if (CheckWindowName(GetDlgItemText(IDC_FIND)))
+        return CDialog::OnOK();
+    GetDlgItem(IDC_FIND)->SetFocus();
 }

@@ -5,7 +5,7 @@
 class CClassIdDlg : public CDialog
 {
 public:
-    static constexpr int MAX_NAME = 255;
+    static constexpr int MAX_NAME = 190;   // with a number behind it, it still fits the header's lines
     CClassIdDlg(int nType, CWnd* pParent);
 
     CString m_strName;
@@ -13,4 +13,5 @@ public:
 private:
     void DoDataExchange(CDataExchange* pDX) override;
     bool OnInitDialog() override;
+    void OnOK() override;
 };

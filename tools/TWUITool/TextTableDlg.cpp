@@ -96,6 +96,12 @@ void CTextTableDlg::OnOK()
         CDialog::OnOK();
 }
 
+void CTextTableDlg::OnCancel()
+{
+    g_TextTableSet = m_Before;
+    CDialog::OnCancel();
+}
+
 void CTextTableDlg::OnClear()
 {
     m_nID = -1;

@@ -1,4 +1,5 @@
 #pragma once
+#include "TextTableSet.h"
 #include "toolkit.h"
 
 /// The texts of the working language: found, chosen for a control, and edited. Only English may add and remove them.
@@ -21,6 +22,7 @@ private:
     bool OnInitDialog() override;
     bool PreTranslateMessage(MSG* pMsg) override;
     void OnOK() override;
+    void OnCancel() override;
     void OnFind();
     void OnSelectRow(NMHDR* pHeader, LRESULT*);
     void OnDoubleClickRow(NMHDR* pHeader, LRESULT*);
@@ -38,6 +40,7 @@ private:
     bool AddText(int nID, const CString& strText, const CString& strDefine);
     void HideCellEdit();
 
+    const CTextTableSet m_Before = g_TextTableSet;   // "Cancel" returns to it
     CListCtrl m_List;
     CEdit m_CellEdit;
     int m_nEditRow = -1, m_nEditColumn = 0;

@@ -195,7 +195,6 @@ bool CTwUiToolDoc::OnSaveDocument(const char* szPath) { return TwUiSystem::GetIn
 
 bool CTwUiToolDoc::SaveLayout()
 {
-    RecordNewWindow();
     if (!IsModified())
         return true;
     if (m_strFile == NO_FILE) {
@@ -320,7 +319,7 @@ void CTwUiToolDoc::OnZoomTool(UINT nID)
 void CTwUiToolDoc::OnUpdateLayoutMode(CCmdUI* pUI) { pUI->Enable(IsLayoutMode()); }
 void CTwUiToolDoc::OnUpdateSave(CCmdUI* pUI) { pUI->Enable(m_bLanguageChosen && IsLayoutMode()); }
 void CTwUiToolDoc::OnUpdatePaste(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && !m_Clipboard.empty()); }
-void CTwUiToolDoc::OnUpdateUndo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && (m_UndoStack.size() > 1 || m_bUnrecorded)); }
+void CTwUiToolDoc::OnUpdateUndo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && (m_UndoStack.size() > 1)); }
 void CTwUiToolDoc::OnUpdateRedo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && !m_RedoStack.empty()); }
 void CTwUiToolDoc::OnUpdateEditingMode(CCmdUI* pUI) { pUI->SetRadio(CControlTypeView::GetMode() == GetModeOfCommand(pUI->m_nID)); }
 

@@ -47,7 +47,7 @@ public:
     bool OnOpenDocument(const char* szPath) override;
     bool OnSaveDocument(const char* szPath) override;
     bool SaveModified() override;
-    bool IsModified() override { return m_nChanges != 0 || m_bUnrecorded; }
+    bool IsModified() override { return m_nChanges != 0; }
 
     void ChooseLanguage();
     /// The interface system is there: shows the file of the command line, or an empty layout.
@@ -58,7 +58,7 @@ public:
     static CString ChooseImageFile();
 
     // Editing
-    /// Asks for the class name and makes a window there; false: nothing was made.
+    /// Asks for the class name and makes a window there, which is selected; false: nothing was made.
     bool CreateControlAt(int nType, int x, int y);
     void CopySelection();
     void PasteClipboard();
@@ -103,7 +103,6 @@ private:
     bool SaveLayout();   // false: cancelled or failed
     void ClearLayout();
     void ClearHistory();
-    void RecordNewWindow();
     void OnEdited();
 
     TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer);
@@ -114,9 +113,8 @@ private:
     void RestoreSnapshot(const UndoSnapshot& snapshot);
     static TwUiWindow* RecreateWindow(const TwUiWindow& copy, TwUiWindow* pParent);
 
-    CString m_strFile;            // "*.uit": it has none yet
-    int m_nChanges = 0;           // since the last save or load
-    bool m_bUnrecorded = false;   // a window was made that no snapshot holds yet
+    CString m_strFile;    // "*.uit": it has none yet
+    int m_nChanges = 0;   // since the last save or load
     bool m_bLanguageChosen = false;
     std::vector<WindowCopy> m_Clipboard;
     TwUiClassIDManager m_ClipboardClasses;

@@ -39,11 +39,11 @@ bool CTwUiToolDoc::CreateControlAt(int nType, int x, int y)
     if (!CSceneListView::Get()->GetParentForNew(nType, &pLayer) || !CheckPlace(pLayer, x, y))
         return false;
     CClassIdDlg dialog(nType, AfxGetMainWnd());
-    if (dialog.DoModal() != IDOK || !CreateWindowOfType(nType, dialog.m_strName.c_str(), x, y, pLayer))
+    TwUiWindow* pWindow = dialog.DoModal() == IDOK ? CreateWindowOfType(nType, dialog.m_strName.c_str(), x, y, pLayer) : nullptr;
+    if (!pWindow)
         return false;
-    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
-    m_bUnrecorded = true;   // placing it is part of the same step
-    m_RedoStack.clear();
+    GetSystem().SetFocusWindow(pWindow);
+    OnEdited();
     return true;
 }
 
@@ -313,19 +313,10 @@ void CTwUiToolDoc::TakeSnapshot()
     m_RedoStack.clear();
     // What was saved and then undone is gone now: no undo leads back to it.
     m_nChanges = m_nChanges < 0 ? static_cast<int>(m_UndoStack.size()) : m_nChanges + 1;
-    m_bUnrecorded = false;
-}
-
-/// It may be saved or undone before it was placed.
-void CTwUiToolDoc::RecordNewWindow()
-{
-    if (m_bUnrecorded)
-        TakeSnapshot();
 }
 
 void CTwUiToolDoc::Undo()
 {
-    RecordNewWindow();
     if (m_UndoStack.size() < 2)
         return;
     m_RedoStack.push_back(std::move(m_UndoStack.back()));

@@ -228,8 +228,7 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
     const int nTool = CControlTypeView::Get()->GetTool();
     if (nTool != NO_TOOL) {
         system.m_selection.clear();
-        if (CTwUiToolDoc::Get()->CreateControlAt(nTool, point.x, point.y))
-            system.SendInputMessage(TwUiMSG_LBUTTONDOWN, nFlags, 0, point);
+        CTwUiToolDoc::Get()->CreateControlAt(nTool, point.x, point.y);
         return Invalidate(false);
     }
     if (nFlags & MK_SHIFT) {

@@ -1,8 +1,10 @@
 #include "WindowTools.h"
+#include "PropertySource.h"
 #include "TwUiClassIDManager.h"
 #include "TwUiListBox.h"
 #include "TwUiListCtrl.h"
 #include "TwUiSystem.h"
+#include "TwUiTableFile.h"
 #include "resource.h"
 #include <algorithm>
 
@@ -16,6 +18,15 @@ int GetTypeIcon(int nType)
 {
     constexpr int icons[] = {ICON_LAYER, ICON_BUTTON, ICON_LIST_BOX, ICON_LIST_CONTROL, ICON_TEXT, ICON_IMAGE, ICON_SLIDER};
     return nType >= 0 && nType < static_cast<int>(std::size(icons)) ? icons[nType] : 0;
+}
+
+bool CheckWindowName(const std::string& strName)
+{
+    if (TwUiIsDefineName(strName))
+        return true;
+    ShowWarning('"' + strName + "\" cannot stand in TwUiControlID.h.\n" +
+                "A name has letters A to Z, digits and _, begins with no digit, and is no word of C++.");
+    return false;
 }
 
 void FitRows(TwUiWindow& window)

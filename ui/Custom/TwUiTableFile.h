@@ -12,3 +12,6 @@ bool TwUiSaveTable(const std::string& path, const std::string& text);
 
 /// "#define NAME   5": the name filled up to 56 characters, then the value.
 std::string TwUiDefineLine(const std::string& name, const std::string& value);
+
+/// Whether the name can stand in such a line.
+bool TwUiIsDefineName(const std::string& name);

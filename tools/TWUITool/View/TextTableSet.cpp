@@ -29,8 +29,7 @@ bool CTextTableSet::Load(int nNumber)
     Destroy();
     bool bLoaded = false;
     for (const int nLanguage : LOADED_LANGUAGES) {
-        m_Tables[nLanguage] = std::make_unique<TextTable>();
-        bLoaded = m_Tables[nLanguage]->Load(GetTablePath(nLanguage, nNumber).c_str());
+        bLoaded = m_Tables[nLanguage].emplace().Load(GetTablePath(nLanguage, nNumber).c_str());
     }
     return bLoaded;
 }
@@ -51,11 +50,11 @@ bool CTextTableSet::Save(int nNumber)
 
 void CTextTableSet::Destroy()
 {
-    for (auto& pTable : m_Tables)
-        pTable.reset();
+    for (auto& table : m_Tables)
+        table.reset();
 }
 
-int CTextTableSet::GetCount() const { return GetTable() ? GetTable()->GetCount() : 0; }
+int CTextTableSet::GetCount() { return GetTable() ? GetTable()->GetCount() : 0; }
 
 bool CTextTableSet::GetText(int nID, int nMax, char* szOut, char* szDefineOut)
 {
@@ -76,9 +75,9 @@ template <class Change>
 bool CTextTableSet::ChangeAll(Change change)
 {
     bool bChanged = false;
-    for (auto& pTable : m_Tables) {
-        const bool bResult = pTable && change(*pTable);
-        if (pTable.get() == GetTable())
+    for (auto& table : m_Tables) {
+        const bool bResult = table && change(*table);
+        if (&table == &m_Tables[g_Language.GetIndex()])
             bChanged = bResult;
     }
     return bChanged;
@@ -91,7 +90,7 @@ bool CTextTableSet::ChangeAllTexts(const char* szText, Change change)
     const std::string utf8 = ToUtf8(szText, CTwLanguage::GetCodePage(TwLANGUAGE_ENG));
     return ChangeAll([&](TextTable& table) {
         const auto nLanguage =
-            std::find_if(std::begin(m_Tables), std::end(m_Tables), [&](const auto& p) { return p.get() == &table; }) - m_Tables;
+            std::find_if(std::begin(m_Tables), std::end(m_Tables), [&](const auto& t) { return t && &*t == &table; }) - m_Tables;
         return change(table, FromUtf8(utf8, CTwLanguage::GetCodePage(int(nLanguage))).c_str());
     });
 }

@@ -3,7 +3,7 @@
 #include "TextTable.h"
 #include "TwLanguage.h"
 
-#include <memory>
+#include <optional>
 
 /// The default text tables of all languages that the tool works on. Ids are below 2000. In English changes go to every language;
 /// in another one only texts can be changed, and only its own.
@@ -13,7 +13,7 @@ public:
     bool Load(int nNumber);
     bool Save(int nNumber);
     void Destroy();
-    int GetCount() const;
+    int GetCount();
 
     bool GetText(int nID, int nMax, char* szOut, char* szDefineOut);
     bool GetByIndex(int i, int nMax, int* pID, char* szOut, char* szDefineOut);
@@ -29,13 +29,13 @@ public:
 private:
     static constexpr int ID_LIMIT = 2000;
 
-    TextTable* GetTable() const { return m_Tables[g_Language.GetIndex()].get(); }   // of the current language
+    TextTable* GetTable() { return m_Tables[g_Language.GetIndex()] ? &*m_Tables[g_Language.GetIndex()] : nullptr; }   // the current one
     template <class Change>
     bool ChangeAll(Change change);
     template <class Change>
     bool ChangeAllTexts(const char* szText, Change change);
 
-    std::unique_ptr<TextTable> m_Tables[MAX_LANGAUGES];
+    std::optional<TextTable> m_Tables[MAX_LANGAUGES];
 };
 
 extern CTextTableSet g_TextTableSet;

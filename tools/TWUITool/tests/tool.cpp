@@ -48,7 +48,7 @@ protected:
         return m_pProgram->Run([] { return CTwUiToolView::Get()->m_hWnd; });
     }
 
-    /// Makes a window with the toolbox and lets go of it where it was made.
+    /// Makes a window with the toolbox.
     void MakeWindow(int nItem, const char* szName, POINT at)
     {
         const HWND hBox = m_pProgram->Child(m_pProgram->Pane(ID_PANE_OPERATION_TYPE), IDC_TOOLBOX);
@@ -59,7 +59,6 @@ protected:
         m_pProgram->Type(szName);
         m_pProgram->Key(VK_RETURN);
         EXPECT_FALSE(m_pProgram->Run([=] { return IsWindow(hDialog); }));
-        m_pProgram->Click(View(), at.x, at.y);
     }
 
     /// Types a value into a row of the property pane.
