@@ -1,11 +1,16 @@
 #include "PropertyGridItemVector.h"
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
+/// A number that is too small for the format gets the decimals that show it.
 static CString FormatNumber(const char* szFormat, float fValue)
 {
+    constexpr float fSeen = 0.95f;   // of the value
     char szText[64];
     snprintf(szText, sizeof(szText), szFormat, static_cast<double>(fValue));
+    for (int nDecimals = 3; std::abs(strtof(szText, nullptr)) < fSeen * std::abs(fValue) && nDecimals < 50; ++nDecimals)
+        snprintf(szText, sizeof(szText), "%.*f", nDecimals, static_cast<double>(fValue));
     return szText;
 }
 
@@ -49,9 +54,11 @@ std::vector<float> CXTPPropertyGridItemVector::StringToParts(const char* szText)
 {
     std::vector<float> parts(m_Parts.size(), 0.0f);
     float fSquares = 0;
-    for (float& fPart : parts) {
-        fPart = static_cast<float>(atof(szText));
-        fSquares += fPart * fPart;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const float fTyped = static_cast<float>(atof(szText));
+        const bool bSame = fTyped == static_cast<float>(atof(FormatNumber(m_szFormat, m_Parts[i]).c_str()));
+        parts[i] = bSame ? m_Parts[i] : fTyped;   // the text may show fewer digits than the number has
+        fSquares += parts[i] * parts[i];
         szText += strcspn(szText, ";");
         szText += *szText == ';';
     }

@@ -10,19 +10,28 @@ static std::string Print(const char* szFormat, auto... values)
     return szText;
 }
 
+/// With six decimals, or as many as a small number needs.
+static std::string PrintReal(float fValue)
+{
+    std::string strText = Print("%f", fValue);
+    for (int nDecimals = 7; strtof(strText.c_str(), nullptr) != fValue && nDecimals < 50; ++nDecimals)
+        strText = Print("%.*f", nDecimals, fValue);
+    return strText;
+}
+
 std::string CAIParamData::Format() const
 {
     switch (m_nType) {
     case ScriptType::INT:
         return std::to_string(m_nValue);
     case ScriptType::FLOAT:
-        return Print("%f", m_fValue);
+        return PrintReal(m_fValue);
     case ScriptType::CHAR:
         return m_cValue ? std::string(1, m_cValue) : "";
     case ScriptType::STRING:
         return m_strValue;
     case ScriptType::VECTOR:
-        return Print("%f; %f; %f", m_Vector[0], m_Vector[1], m_Vector[2]);
+        return PrintReal(m_Vector[0]) + "; " + PrintReal(m_Vector[1]) + "; " + PrintReal(m_Vector[2]);
     default:
         return "";
     }
@@ -39,7 +48,7 @@ std::string CAIParamData::GetScriptText() const
         return '"' + strText + '"';
     }
     case ScriptType::VECTOR:
-        return Print("(%f %f %f)", m_Vector[0], m_Vector[1], m_Vector[2]);
+        return '(' + PrintReal(m_Vector[0]) + ' ' + PrintReal(m_Vector[1]) + ' ' + PrintReal(m_Vector[2]) + ')';
     case ScriptType::PTR:
         return "0";
     case ScriptType::BOOLEAN:

@@ -57,10 +57,9 @@ void CAIPaneView::ShowPlace(const Place& place)
                            reinterpret_cast<LPARAM>(pEditable));
 }
 
-LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM szFunction)
+LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM)
 {
     const CString strUnit = szUnit ? reinterpret_cast<const char*>(szUnit) : "";
-    const CString strFunction = szFunction ? reinterpret_cast<const char*>(szFunction) : "";
     ShowPlace({});
     m_strUnit.clear();   // no item stands for anything while the tree is emptied
     m_Tree.DeleteAllItems();
@@ -69,22 +68,16 @@ LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM szFunction)
         return 0;
 
     const HTREEITEM hRoot = m_Tree.InsertItem(strUnit.c_str(), IMAGE_UNIT, IMAGE_UNIT + 1);
-    HTREEITEM hSelect = hRoot;
     if (const CAIUnitData* pUnit = CAIToolData::GetInstance()->FindUnit(strUnit.c_str())) {
         for (const auto& pElement : pUnit->m_Elements) {
             const HTREEITEM hElement = m_Tree.InsertItem(pElement->m_strName.c_str(), IMAGE_ELEMENT, IMAGE_ELEMENT + 1, hRoot);
-            for (const auto& pFunction : pElement->m_Functions) {
-                const HTREEITEM hFunction =
-                    m_Tree.InsertItem(pFunction->m_strFileName.c_str(), IMAGE_FUNCTION, IMAGE_FUNCTION + 1, hElement);
-                if (pFunction->m_strFileName == strFunction)
-                    hSelect = hFunction;
-            }
+            for (const auto& pFunction : pElement->m_Functions)
+                m_Tree.InsertItem(pFunction->m_strFileName.c_str(), IMAGE_FUNCTION, IMAGE_FUNCTION + 1, hElement);
         }
     }
     m_Tree.Expand(hRoot, TVE_EXPAND);
     m_Tree.ClearSelection();
-    m_Tree.EnsureVisible(hSelect);
-    m_Tree.SelectOnly(hSelect);
+    m_Tree.SelectOnly(hRoot);
     return 0;
 }
 
@@ -143,6 +136,11 @@ void CAIPaneView::OnRemove()
     const Place place = GetPlace(hItem);
     if (!place.pElement)
         return;
+    if (!place.pFunction) {
+        const CString strText = place.pElement->m_strPath + "\nThe file is deleted. Remove \"" + place.pElement->m_strName + "\"?";
+        if (MessageBox(strText.c_str(), "Remove", MB_YESNO | MB_ICONWARNING) != IDYES)
+            return;
+    }
     ShowPlace({});   // nothing shows what is about to go
     const bool bRemoved = place.pFunction ? place.pElement->RemoveFunction(CString(place.pFunction->m_strFileName).c_str())
                                           : place.pUnit->RemoveElement(CString(place.pElement->m_strName).c_str());
@@ -152,14 +150,19 @@ void CAIPaneView::OnRemove()
 
 void CAIPaneView::MoveFunction(int nDirection)
 {
-    const Place place = GetPlace(GetOnlySelected());
+    const HTREEITEM hItem = GetOnlySelected();
+    const Place place = GetPlace(hItem);
     if (!place.pFunction)
         return;
-    const CString strUnit = m_strUnit;
     const CString strFunction = place.pFunction->m_strFileName;
     place.pElement->MoveFunction(strFunction.c_str(), nDirection);
     place.pElement->SetModified(true);
-    SendMessage(UM_SELECT_UNIT, reinterpret_cast<WPARAM>(strUnit.c_str()), reinterpret_cast<LPARAM>(strFunction.c_str()));
+    const HTREEITEM hOther = nDirection < 0 ? m_Tree.GetPrevSiblingItem(hItem) : m_Tree.GetNextSiblingItem(hItem);
+    if (!hOther)
+        return;
+    m_Tree.SetItemText(hItem, m_Tree.GetItemText(hOther).c_str());   // the items change their roles
+    m_Tree.SetItemText(hOther, strFunction.c_str());
+    m_Tree.SelectOnly(hOther);
 }
 
 LRESULT CAIPaneView::OnDropFunction(WPARAM nItem, LPARAM nPoint)

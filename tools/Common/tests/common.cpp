@@ -109,8 +109,10 @@ TEST_F(ItemTest, VectorAndItsPartsFollowEachOther)
     EXPECT_EQ(bound[2], 0);
     m_Program.Run([=] { pItem->GetChildren().at(2)->OnValueChanged("-4"); });
     EXPECT_EQ(GetChanges(), (std::vector<std::string>{"Place=1.00; 2.13; 0.00", "Place=1.00; 2.13; -4.00"}));
-    EXPECT_EQ(bound[1], 2.13f);   // the others are read back from their text
+    EXPECT_EQ(bound[1], 2.126f);   // the others keep what their text does not show
     EXPECT_EQ(pItem->GetChildren()[2]->GetValue(), "-4.00");
+    m_Program.Run([=] { pItem->GetChildren().at(0)->OnValueChanged("0.0004"); });
+    EXPECT_EQ(pItem->GetValue(), "0.0004; 2.13; -4.00");
     m_Program.Run([=] {
         pItem->m_bNormalize = true;
         pItem->SetValue("3; 0; 4");

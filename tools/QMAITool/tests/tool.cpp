@@ -1,3 +1,4 @@
+#include "AIToolData.h"
 #include "fixture.h"
 #include "resource.h"
 #include "toolkit.h"
@@ -61,6 +62,43 @@ TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
     const std::string strScript = ReadText(program.GetFolder() + "\\Data\\AI\\Unit\\Spearman_Default.ai");
     EXPECT_NE(strScript.find("#include_ai \"Function\\HoldPlace.ai_func\"\n"), std::string::npos);
     EXPECT_NE(strScript.find("\t\tHoldPlace 850 \n\tAI_FUNC_END"), std::string::npos) << strScript;
+}
+
+TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
+{
+    const CString strOther = Drive("Data/AI/Unit/Spearman_Z.ai");
+    WriteBytes(strOther, ReadBytes(Drive("Data/AI/Unit/Spearman_Default.ai")));   // the same calls
+    Launch();
+    GuiProgram& program = *m_pProgram;
+    const HWND hElements = GetControl(ID_PANE_AI_SETTING, IDC_TREE);
+    ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Spearman");
+    const auto getCalls = [&](const char* szElement) {
+        return program.Run([=] {
+            std::vector<CString> calls;
+            for (const auto& pFunction : CAIToolData::GetInstance()->FindUnit("Spearman")->FindElement(szElement)->m_Functions)
+                calls.push_back(pFunction->m_strFileName);
+            return calls;
+        });
+    };
+    const std::vector<CString> before = getCalls("Default");
+    ASSERT_GT(before.size(), 2u);
+    program.Run([=] { ExpandTreeItem(hElements, GetTreeNextItem(hElements, GetTreeNextItem(hElements, nullptr, TVGN_ROOT), TVGN_CHILD), TVE_EXPAND); });
+    ClickRow(hElements, before[0].c_str());
+    const HWND hPane = program.Pane(ID_PANE_AI_SETTING);
+    for (int i = 0; i < 2; ++i)
+        program.Run([=] { SendMessage(hPane, WM_COMMAND, ID_DOWN, 0); });
+    EXPECT_EQ(getCalls("Default"), (std::vector<CString>{before[1], before[2], before[0]}));
+    EXPECT_EQ(getCalls("Z"), before);
+
+    ClickRow(hElements, "Z");
+    for (const int nAnswer : {IDNO, IDYES}) {
+        program.Answer(nAnswer);
+        program.Run([=] { SendMessage(hPane, WM_COMMAND, ID_REMOVE, 0); });
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_NE(boxes[0].find("Spearman_Z.ai"), CString::npos);
+        EXPECT_EQ(_access(strOther.c_str(), 0) == 0, nAnswer == IDNO);
+    }
 }
 
 TEST_F(ToolTest, AsksBeforeChangesAreLost)
