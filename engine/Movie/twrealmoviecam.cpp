@@ -61,7 +61,7 @@ bool CRMCameraKey::Load(CTwDataStream* pStream, int nFileVersion)
     if (!RMReadFrame(pStream, Frame) || !RMReadValues(pStream, fFieldOfView, fDuration, nYaw, nRoll, nPitch, vTarget.x, vTarget.y,
                                                       vTarget.z, nSwayType, fRollType, nMoveType, nDurationFrames, nCumulativeFrames))
         return false;
-    if (nDurationFrames == -1 && nFileVersion < 102)
+    if (nDurationFrames == -1 && fDuration >= 0 && nFileVersion < 102)   // the last key has none
         nDurationFrames = RMTimeToFrame(fDuration, nFileVersion == 101 ? 40.0f : 60.0f);
     return true;
 }

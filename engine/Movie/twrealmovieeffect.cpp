@@ -213,19 +213,11 @@ void CRMEffect::ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const
     if (!pBone)
         return;
     D3DXVECTOR3 offset = GetBoneOffset(nFrame);
-    CTwKernel& kernel = *CTwKernel::GetInstance();
-    kernel.SendObjectMessage(pObject->GetHandle(), ANIMSG_CLEAR_BONE_OVERRIDES);
     for (int i = 0; i < CRMBone::BONE_COUNT; i++)
         if (pBone->nUsed[i] && !pBone->BoneNames[i].IsEmpty())
-            kernel.SendObjectMessage(pObject->GetHandle(), ANIMSG_ADD_BONE_OVERRIDE,
-                                     reinterpret_cast<intptr_t>(pBone->BoneNames[i].c_str()), reinterpret_cast<intptr_t>(&offset));
-}
-
-void CRMEffect::ClearBoneOffset(CTwRealMovie& movie) const
-{
-    const CRMObject* pObject = movie.FindObject(ObjectName);
-    if (pObject && pObject->GetHandle() != -1 && pObject->FindBone(Target))
-        CTwKernel::GetInstance()->SendObjectMessage(pObject->GetHandle(), ANIMSG_CLEAR_BONE_OVERRIDES);
+            CTwKernel::GetInstance()->SendObjectMessage(pObject->GetHandle(), ANIMSG_ADD_BONE_OVERRIDE,
+                                                        reinterpret_cast<intptr_t>(pBone->BoneNames[i].c_str()),
+                                                        reinterpret_cast<intptr_t>(&offset));
 }
 
 static int AddSteps(int nAngle, int nSteps)

@@ -144,10 +144,8 @@ struct CRMEffect : CRMRecord
     /// Fades and dropped weapons. false: another kind of event, still to be done.
     bool PlayScreenEvent(CTwRealMovie& movie, int nFrame) const;
     void DropWeapon(CTwRealMovie& movie) const;
-    /// Turns the bones that the event names.
+    /// Turns the bones that the event names, beside what other events turn.
     void ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const;
-    /// Drops what ApplyBoneOffset did in the frame before.
-    void ClearBoneOffset(CTwRealMovie& movie) const;
     D3DXVECTOR3 GetBoneOffset(int nFrame) const;
 
     void SetPosition(float x, float y, float z) { Frame.SetPosition(x, y, z); }

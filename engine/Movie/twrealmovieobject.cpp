@@ -160,9 +160,13 @@ int CRMObject::LoadParts()
 
 int CRMObject::Recreate()
 {
+    int used[PART_COUNT];
+    std::transform(std::begin(Parts), std::end(Parts), used, [](const CRMObjectPart& part) { return part.nInUse; });
     RemoveEngineObject();
     const int nResult = CreateNewObject();
     LoadParts();
+    for (int i = 0; i < PART_COUNT; i++)
+        Parts[i].nInUse = Parts[i].nObject != -1 ? used[i] : 0;
     return nResult;
 }
 
@@ -349,6 +353,12 @@ void CRMObject::ResetAlphaBlend()
     if (m_bAlphaBlendSet)
         ForEachSubMesh([](auto send) { send(OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0); });
     m_bAlphaBlendSet = false;
+}
+
+void CRMObject::ClearBoneOffsets()
+{
+    if (GetAniObject())
+        Kernel().SendObjectMessage(m_nObject, ANIMSG_CLEAR_BONE_OVERRIDES);
 }
 
 // Play

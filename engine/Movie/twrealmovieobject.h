@@ -97,6 +97,7 @@ public:
     void ToggleTranslucent();
     void SetAlphaBlend(float fAlpha, int nOperation, int nSource, int nDest);   // Direct3D codes
     void ResetAlphaBlend();
+    void ClearBoneOffsets();   // those of "Use Bone" events
 
     // What it does at a frame of the movie. The updates give the number of records that apply.
     CTwAniObject* GetAniObject() const;   // null: it does not move

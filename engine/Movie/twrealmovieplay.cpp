@@ -7,9 +7,6 @@
 
 void CTwRealMovie::UpdateObjects(float /*fFrame*/, int nFrame)
 {
-    for (const auto& [name, pEffect] : m_Effects)
-        if (pEffect->nType == RM_EVENT_USE_BONE)   // those that run set it again
-            pEffect->ClearBoneOffset(*this);
     for (const auto& [name, pObject] : m_Objects)
         if (pObject->GetAniCount() > 1 && pObject->UpdateActs(nFrame) == 0)
             pObject->ApplyCurrentAct();
@@ -34,6 +31,8 @@ void CTwRealMovie::SeekToTime(float fSeconds)
 
 void CTwRealMovie::EvaluateEffects(int nFrame)
 {
+    for (const auto& [name, pObject] : m_Objects)
+        pObject->ClearBoneOffsets();   // the events that run set theirs again
     for (const auto& [name, pEffect] : m_Effects)
         if (pEffect->IsActive(nFrame))
             EvaluateEffect(*pEffect, nFrame);
@@ -123,6 +122,8 @@ void CTwRealMovie::ResetPlayback()
     for (const auto& [name, pObject] : m_Objects) {
         pObject->ResetActs();
         pObject->ResetAlphaBlend();
+        if (pObject->GetHandle() != -1)
+            CTwKernel::GetInstance()->ShowObject(pObject->GetHandle(), true);   // an event may have hidden it
     }
 }
 

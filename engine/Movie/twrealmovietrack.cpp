@@ -63,7 +63,7 @@ bool CRMAct::Load(CTwDataStream* pStream)
     if (!RMReadBlock(pStream, Values(*this, *this)))
         return false;
     if (nStartFrame == -1 && fStartTime > -1)
-        nStartFrame = RMTimeToFrame(fStartTime);
+        nStartFrame = RMTimeToFrame(fStartTime, g_fRMFrameRate);
     else
         DeriveStartTime();
     return true;

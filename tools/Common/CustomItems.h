@@ -1,7 +1,8 @@
 #pragma once
 #include "toolkit.h"
 
-/// A file name without its folder, picked in a dialog. The description holds the full path of the last choice.
+/// A file name without its folder, picked in a dialog. The description holds the full path of the last choice, where the dialog
+/// opens again.
 /// With the flag of a drop-down button it opens its choice list instead.
 class CCustomItemFile : public CXTPPropertyGridItem
 {

@@ -22,6 +22,30 @@ CRMRecord* CTWRTMEngineBridge::FindRecord(int nKind, const std::string& strFullN
                   : nullptr;
 }
 
+CRMRecord* CTWRTMEngineBridge::GetRecord(const MovieEntity& entity)
+{
+    const EntityCommands* pCommands = FindCommands(entity.nKind);
+    const CTwRealMovie* pMovie = GetMovie();
+    if (!pMovie || !pCommands || !pCommands->nSignal)
+        return nullptr;
+    if (!entity.IsTrack())
+        return FindRecord(pCommands->nSignal, entity.strName);
+    const CRMObject* pObject = pMovie->FindObject(entity.strOwner.c_str());
+    const char* szName = entity.strName.c_str();
+    if (!pObject)
+        return nullptr;
+    switch (entity.nKind) {
+    case ENTITY_ACT:
+        return pObject->FindAct(szName);
+    case ENTITY_LIP:
+        return pObject->FindLip(szName);
+    case ENTITY_FACE:
+        return pObject->FindFace(szName);
+    default:
+        return pObject->FindBone(szName);
+    }
+}
+
 std::string CTWRTMEngineBridge::GetRecordName(const TIMELINE_SIGNAL& signal)
 {
     return signal.nKind == RM_KIND_BONE || !signal.pTarget ? std::string() : GetFullName(GetEntity(signal));

@@ -172,6 +172,7 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
                 const CString strText = '\'' + std::to_string(nPage) + "' Page에 데이터가 누락되었습니다. 이는 직접 수작업이 필요합니다.";
                 AfxMessageBox(strText.c_str());
             });
+        LinkBoneSignals();
     }
     ShowMovie();
     SetModifiedFlag(bConvert);
@@ -181,6 +182,8 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
 bool CTWRealtimeMovieToolDoc::OnSaveDocument(const char* szPath)
 {
     SyncAreasToMovie();
+    CRMInfo& info = m_Bridge.GetMovie()->GetInfo();
+    info.MapPath = info.MapFile.empty() ? CString() : CString("Data\\Map\\") + TwGetFileName(info.MapFile.c_str());   // on any machine
     if (!TwSaveStream(szPath, [this](CTwDataStream& stream) { m_pKernel->SaveMovie(&stream); }))
         return ReportFile(szPath, "The movie cannot be saved.");
     m_Bridge.GetMovie()->SetDataPath(GetStartFolder().c_str(), szPath);
@@ -362,7 +365,15 @@ void CTWRealtimeMovieToolDoc::OnPlay() { m_Player.Play(m_hGameView, GetCursorFra
 void CTWRealtimeMovieToolDoc::OnStop()
 {
     m_Player.Stop();
-    Redraw();
+    OnPlayEnded();
+}
+
+void CTWRealtimeMovieToolDoc::OnPlayEnded()
+{
+    SelectEntity(MovieEntity(m_Selection));   // troop events have marked areas
+    m_Scene.ShowStatus();
+    Redraw();                                // with all that the author sees
+    AfxGetMainWnd()->PostMessage(WM_NULL);   // so the bars show that he can play again
 }
 
 void CTWRealtimeMovieToolDoc::OnRewind()
@@ -397,6 +408,8 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
     constexpr int nKeepCameras = 58;
     bool& bOn = *GetToggle(nID);
     bOn = !bOn;
+    if (&bOn == &m_Bridge.m_bCameraView && !bOn)
+        m_Scene.SetFieldOfView(m_Scene.GetDefaultFieldOfView());
     ApplyObjectView();
     RM_COMMAND_PARAM param{};
     param.nProperty = 1;

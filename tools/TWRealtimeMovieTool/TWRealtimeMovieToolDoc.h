@@ -37,7 +37,7 @@ public:
     bool RemoveEntity(const MovieEntity& entity);
     bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told. Empty: it keeps its name
     std::vector<CString> GetNames(int nKind, const CString& strOwner = {}) const;   // of tracks and keys: their owner's
-    std::vector<MovieEntity> GetUnplaced(int nKind) const;                          // those that have no time yet
+    std::vector<MovieEntity> GetInsertable(int nKind) const;                        // those without a time yet; of waves, all
     void SelectEntity(const MovieEntity& entity);                                   // in all panes
     const MovieEntity& GetSelection() const { return m_Selection; }
     CRMObject* GetSelectedObject() const;   // null: none is selected
@@ -49,20 +49,23 @@ public:
     void ToggleTranslucent(const MovieEntity& object);
 
     // Timeline. Frames count from the start of the movie.
-    bool PlaceEntity(const MovieEntity& entity, int nFrame, int nRow);   // false: no such record, or no free row
+    // What finds no free row at the new frame stays where it was, and the user is told.
+    bool PlaceEntity(const MovieEntity& entity, int nFrame, int nRow);
     bool MoveSignal(int nFrame, int nRow, int nNewFrame, int nNewRow);
     bool RemoveSignal(int nFrame, int nRow);
     void SelectSignal(const TIMELINE_SIGNAL& signal);
     int GetSignalImage(const TIMELINE_SIGNAL& signal) const;
-    void SetTrackStart(const MovieEntity& track, int nFrame);                   // its signal follows; -1: it has no place any more
+    bool SetTrackStart(const MovieEntity& track, int nFrame);                   // -1: it has no place any more
     void CreateTrackAt(const MovieEntity& track, int nFrame, int nAnimation);   // an act or a face
     void SeekToCursor();
     int GetCursorFrame() const;
 
     // 3D view
-    void Redraw();   // nothing while the movie plays: it does so itself
+    void Redraw();        // nothing while the movie plays: it does so itself
+    void OnPlayEnded();   // the picture is the author's again
     bool IsPlaying() const { return m_Player.IsPlaying(); }
     bool MoveSelected(const D3DXVECTOR3& vPoint);   // the object or effect; false: neither is selected
+    void MoveSelectedToView();                  // to the ground in the middle of the picture, if there is any
     bool TurnSelected(int nSteps);
     MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
     bool AddCameraKey(const MovieEntity& camera);   // the same behind the last
@@ -105,6 +108,10 @@ private:
     void LoadMovieSounds();
     bool LoadSound(const CString& strName, const CString& strPath);   // false: the user was told
     void SetStart(const TIMELINE_SIGNAL& signal, int nFrame);         // -1: has no place
+    bool PlaceSignal(const TIMELINE_SIGNAL& signal, CTimelinePageData pages, int nFrame, int nRow);
+    void LinkBoneSignals();
+    void PlaceItem(const CRMPackage& package, int nItem);
+    void ClearItemTime(const CRMPackage& package, int nItem);
     void OnMovieChanged();
     void ForgetRecord(const MovieEntity& entity);
     int GetSelectedHandle() const;   // of the selected actor or camera in the engine; -1: none

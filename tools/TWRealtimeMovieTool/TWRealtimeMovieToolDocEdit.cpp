@@ -146,9 +146,12 @@ void CTWRealtimeMovieToolDoc::ForgetRecord(const MovieEntity& entity)
     m_Player.StopEffects();
     ReleaseGroup();
     SelectEntity({});
-    if (const EntityCommands* pCommands = FindCommands(entity.nKind); pCommands && pCommands->nSignal)
-        if (const CRMRecord* pRecord = m_Bridge.FindRecord(pCommands->nSignal, GetFullName(entity)))
-            m_Pages.RemoveTarget(pRecord);
+    if (const CRMRecord* pRecord = m_Bridge.GetRecord(entity))
+        m_Pages.RemoveTarget(pRecord);
+    if (const CRMPackage* pPackage = entity.nKind == ENTITY_PACKAGE ? m_Bridge.GetMovie()->FindPackage(entity.strName.c_str()) : nullptr)
+        for (int i = 0; i < CRMPackage::ITEM_COUNT; ++i)
+            if (pPackage->Items[i].nUsed)
+                ClearItemTime(*pPackage, i);
     if (entity.nKind == ENTITY_OBJECT)
         for (const int nTrack : {ENTITY_ACT, ENTITY_LIP, ENTITY_FACE, ENTITY_BONE})
             for (const CString& strTrack : GetNames(nTrack, entity.strName))
@@ -220,13 +223,17 @@ bool CTWRealtimeMovieToolDoc::SetRecordName(const MovieEntity& entity, const CSt
 
 bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CString& strName)
 {
-    const size_t nLongest = entity.nKind == ENTITY_AREA || entity.nKind == ENTITY_LIGHT || entity.nKind == ENTITY_POINT_LIGHT ? 31 : 63;
+    const bool bShort = entity.nKind == ENTITY_AREA || entity.nKind == ENTITY_LIGHT || entity.nKind == ENTITY_POINT_LIGHT;
+    char szName[NAME_SIZE];
+    CopyText(szName, bShort ? CRMLight::NAME_SIZE : NAME_SIZE, strName.c_str());
     MovieEntity renamed = entity;
-    renamed.strName = strName.substr(0, nLongest);
+    renamed.strName = szName;
     if (renamed.strName.empty() || renamed.strName == entity.strName)
         return true;
-    if (!SetRecordName(entity, renamed.strName)) {
-        AfxMessageBox("Failed to change name.", MB_ICONWARNING);
+    const bool bDivider = renamed.strName.find("::") != CString::npos;
+    if (bDivider || !SetRecordName(entity, renamed.strName)) {
+        AfxMessageBox(bDivider ? "Failed to change name.\n\"::\" stands between a track and its object." : "Failed to change name.",
+                      MB_ICONWARNING);
         Frame().m_Property.Refresh();
         return false;
     }
@@ -288,14 +295,14 @@ std::vector<CString> CTWRealtimeMovieToolDoc::GetNames(int nKind, const CString&
     }
 }
 
-std::vector<MovieEntity> CTWRealtimeMovieToolDoc::GetUnplaced(int nKind) const
+std::vector<MovieEntity> CTWRealtimeMovieToolDoc::GetInsertable(int nKind) const
 {
     std::vector<MovieEntity> entities;
     const auto collect = [&](const CString& strOwner) {
         for (const CString& strName : GetNames(nKind, strOwner)) {
             const MovieEntity entity = {nKind, strName, strOwner};
-            const CRMRecord* pRecord = m_Bridge.FindRecord(FindCommands(nKind)->nSignal, GetFullName(entity));
-            if (pRecord && pRecord->fStartTime < 0)
+            const CRMRecord* pRecord = m_Bridge.GetRecord(entity);
+            if (pRecord && (nKind == ENTITY_WAVE || pRecord->fStartTime < 0))
                 entities.push_back(entity);
         }
     };
@@ -323,8 +330,7 @@ void CTWRealtimeMovieToolDoc::SelectEntity(const MovieEntity& entity)
         m_Scene.m_Light = pLight->Frame;
     Frame().m_Property.ShowEntity(entity);
     Frame().m_Effects.SelectEffect(entity.nKind == ENTITY_EFFECT ? entity.strName : CString());
-    if (entity.nKind != ENTITY_EFFECT)
-        Frame().m_Tree.ShowSelection(entity);
+    Frame().m_Tree.ShowSelection(entity);
     Redraw();
 }
 
@@ -374,20 +380,67 @@ void CTWRealtimeMovieToolDoc::SetStart(const TIMELINE_SIGNAL& signal, int nFrame
     param.pRecord = signal.pTarget;
     param.fTime = nFrame < 0 ? -1 : GetSeconds(nFrame);
     param.nValue = nFrame;
-    if (signal.pTarget)
+    if (signal.nKind == RM_KIND_BONE && signal.pTarget)   // the movie's command leaves them out
+        signal.pTarget->SetStart(param.fTime, nFrame);
+    else if (signal.pTarget)
         m_Bridge.SendMovieCommand(SET_START, param);
+    const auto* pPackage = signal.nKind == RM_KIND_PACKAGE ? static_cast<const CRMPackage*>(signal.pTarget) : nullptr;
+    for (int i = 0; pPackage && i < CRMPackage::ITEM_COUNT; ++i)
+        PlaceItem(*pPackage, i);
+}
+
+/// What a package starts has no signal of its own.
+void CTWRealtimeMovieToolDoc::PlaceItem(const CRMPackage& package, int nItem)
+{
+    if (const CRMRecord* pRecord = m_Bridge.GetMovie()->ApplyPackageSlot(package, nItem))
+        m_Pages.RemoveTarget(pRecord);
+}
+
+/// Puts the signal on these pages, which become the movie's. A record has one place.
+bool CTWRealtimeMovieToolDoc::PlaceSignal(const TIMELINE_SIGNAL& signal, CTimelinePageData pages, int nFrame, int nRow)
+{
+    if (signal.pTarget)
+        pages.RemoveTarget(signal.pTarget);
+    if (!pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow, signal)) {
+        const bool bBeyond = nFrame < 0 || nFrame >= CTimelinePageData::pages * FRAMES_A_SECOND;
+        AfxMessageBox(bBeyond ? "The timeline ends after one hour." : "There is no free row at this frame.", MB_ICONWARNING);
+        OnMovieChanged();   // what was typed or dragged returns
+        return false;
+    }
+    m_Pages = std::move(pages);
+    SetStart(signal, nFrame);
+    OnMovieChanged();
+    return true;
+}
+
+/// The timeline's file does not name bones: their signals find them by their time.
+void CTWRealtimeMovieToolDoc::LinkBoneSignals()
+{
+    for (const auto& [strObject, pObject] : m_Bridge.GetMovie()->GetObjects())
+        for (const auto& [strBone, pBone] : pObject->Bones)
+            for (int nRow = 0; pBone->nStartFrame >= 0 && nRow < CTimelinePage::rows; ++nRow) {
+                const int nPage = pBone->nStartFrame / FRAMES_A_SECOND, nColumn = pBone->nStartFrame % FRAMES_A_SECOND;
+                const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nPage, nColumn, nRow);
+                if (!pSignal || pSignal->nKind != RM_KIND_BONE || pSignal->pTarget)
+                    continue;
+                m_Pages.RemoveSignal(nPage, nColumn, nRow);
+                m_Pages.AddSignal(nPage, nColumn, nRow, {RM_KIND_BONE, pBone.get()});
+                break;
+            }
+}
+
+/// What the package started starts no more.
+void CTWRealtimeMovieToolDoc::ClearItemTime(const CRMPackage& package, int nItem)
+{
+    if (const CRMRecord* pRecord = m_Bridge.GetMovie()->ResetPackageSlot(package, nItem))
+        m_Pages.RemoveTarget(pRecord);
 }
 
 bool CTWRealtimeMovieToolDoc::PlaceEntity(const MovieEntity& entity, int nFrame, int nRow)
 {
     const EntityCommands* pCommands = FindCommands(entity.nKind);
-    const TIMELINE_SIGNAL signal = {pCommands ? pCommands->nSignal : 0,
-                                    pCommands ? m_Bridge.FindRecord(pCommands->nSignal, GetFullName(entity)) : nullptr};
-    if (!signal.pTarget || !m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow, signal))
-        return false;
-    SetStart(signal, nFrame);
-    OnMovieChanged();
-    return true;
+    const TIMELINE_SIGNAL signal = {pCommands ? pCommands->nSignal : 0, m_Bridge.GetRecord(entity)};
+    return signal.pTarget && PlaceSignal(signal, m_Pages, nFrame, nRow);
 }
 
 bool CTWRealtimeMovieToolDoc::MoveSignal(int nFrame, int nRow, int nNewFrame, int nNewRow)
@@ -396,14 +449,9 @@ bool CTWRealtimeMovieToolDoc::MoveSignal(int nFrame, int nRow, int nNewFrame, in
     if (!pSignal)
         return false;
     const TIMELINE_SIGNAL signal = *pSignal;
-    m_Pages.RemoveSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
-    const bool bMoved = m_Pages.AddSignal(nNewFrame / FRAMES_A_SECOND, nNewFrame % FRAMES_A_SECOND, nNewRow, signal);
-    if (bMoved)
-        SetStart(signal, nNewFrame);
-    else
-        m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow, signal);
-    OnMovieChanged();
-    return bMoved;
+    CTimelinePageData pages = m_Pages;
+    pages.RemoveSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    return PlaceSignal(signal, std::move(pages), nNewFrame, nNewRow);
 }
 
 bool CTWRealtimeMovieToolDoc::RemoveSignal(int nFrame, int nRow)
@@ -426,19 +474,17 @@ int CTWRealtimeMovieToolDoc::GetSignalImage(const TIMELINE_SIGNAL& signal) const
                                                             : signal.nKind;
 }
 
-void CTWRealtimeMovieToolDoc::SetTrackStart(const MovieEntity& track, int nFrame)
+bool CTWRealtimeMovieToolDoc::SetTrackStart(const MovieEntity& track, int nFrame)
 {
-    const int nKind = FindCommands(track.nKind)->nSignal;
-    auto* pTrack = m_Bridge.FindRecord(nKind, GetFullName(track));
-    if (!pTrack)
-        return;
-    if (m_Pages.RemoveTarget(pTrack) && nFrame >= 0)
-        m_Pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, 0, {nKind, pTrack});
     if (nFrame >= 0)
-        pTrack->SetStartFrame(nFrame);
-    else
-        pTrack->SetStart(-1, -1);
+        return PlaceEntity(track, nFrame, 0);
+    CRMRecord* pTrack = m_Bridge.GetRecord(track);
+    if (!pTrack)
+        return false;
+    m_Pages.RemoveTarget(pTrack);
+    pTrack->SetStart(-1, -1);
     OnMovieChanged();
+    return true;
 }
 
 void CTWRealtimeMovieToolDoc::CreateTrackAt(const MovieEntity& track, int nFrame, int nAnimation)
@@ -472,6 +518,14 @@ bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& vPoint)
         return false;
     OnMovieChanged();
     return true;
+}
+
+void CTWRealtimeMovieToolDoc::MoveSelectedToView()
+{
+    const SIZE view = m_Scene.GetViewSize();
+    D3DXVECTOR3 vPoint;
+    if (m_Scene.PickTerrain({view.cx / 2, view.cy / 2}, vPoint))
+        MoveSelected(vPoint);
 }
 
 bool CTWRealtimeMovieToolDoc::TurnSelected(int nSteps)
@@ -565,7 +619,6 @@ void CTWRealtimeMovieToolDoc::ShowCamera(const MovieEntity& camera)
         m_Scene.SetFieldOfView(pKey->fFieldOfView);
     }
     m_Scene.ShowStatus();
-    Frame().m_Property.Refresh();
     Redraw();
 }
 

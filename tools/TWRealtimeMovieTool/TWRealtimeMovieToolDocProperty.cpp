@@ -76,14 +76,10 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
         return ApplyPackageItem(entity, nID, strValue);
     if (entity.nKind == ENTITY_AREA && nID != PROPERTY_AREA_NAME)
         return ApplyAreaValue(entity, nID, strValue);
-    if (nID == PROPERTY_ACT_START) {
-        const int nFrame = atoi(strValue.c_str());
-        const CRMRecord* pAct = m_Bridge.FindRecord(FindCommands(entity.nKind)->nSignal, GetFullName(entity));
-        if (nFrame >= 0 && pAct && pAct->fStartTime < 0)   // it has no signal yet
-            return PlaceEntity(entity, nFrame, 0);
-        SetTrackStart(entity, nFrame);
-        return true;
-    }
+    if (nID == PROPERTY_ACT_START)
+        return SetTrackStart(entity, atoi(strValue.c_str()));
+    if (nID == PROPERTY_KEY_DURATION && atoi(strValue.c_str()) < 0)
+        return false;
     if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr)
         if (nID == PROPERTY_OBJECT_TYPE || nID >= PROPERTY_PART)
             return ApplyObjectPart(*pObject, nID, strValue, strPath);
@@ -224,7 +220,6 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
         m_Areas.Reheight(m_Map.m_File.m_Height);
         m_Scene.Build();
         info.MapFile = strValue;
-        info.MapPath = m_strMapPath;
         break;
     case PROPERTY_CAMERA_YAW:
         view.SetAngles(nValue, view.nPitch, view.nRoll);
@@ -249,6 +244,7 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
         return false;
     }
     OnMovieChanged();
+    m_Scene.ShowStatus();
     return true;
 }
 
@@ -275,18 +271,17 @@ bool CTWRealtimeMovieToolDoc::ApplyPackageItem(const MovieEntity& package, UINT 
     } else if (nID < PROPERTY_ITEM_NAME) {
         const int nType = FindName(g_szRMItemNames, strValue);
         if (nType == RM_ITEM_NONE) {
-            movie.ResetPackageSlot(*pPackage, nItem);
+            ClearItemTime(*pPackage, nItem);
             item = {};
         }
         item.nType = nType;
     } else {
-        movie.ResetPackageSlot(*pPackage, nItem);   // what it named before has no time of its own
+        ClearItemTime(*pPackage, nItem);
         item.Name = strValue.c_str();
         if (strValue.empty())
             item.nUsed = 0;
     }
-    if (item.nUsed)
-        movie.ApplyPackageSlot(*pPackage, nItem);
+    PlaceItem(*pPackage, nItem);
     OnMovieChanged();
     return true;
 }

@@ -233,6 +233,7 @@ TEST_F(RealMovie, OldFilesCountSixtyFramesAndLackTheirFolder)
 {
     FillMovie();
     AddEvent("Late", RM_EVENT_BLACK, 120, 10);
+    Movie().FindObject("Warden")->FindAct("Point")->SetStart(2, -1);   // seconds alone
     std::string file = SaveToText(Movie());
     const struct
     {
@@ -249,9 +250,11 @@ TEST_F(RealMovie, OldFilesCountSixtyFramesAndLackTheirFolder)
         EXPECT_EQ(movie.FindCamera("Front")->GetKey(0)->nDurationFrames, c.keyFrames) << c.version;
         EXPECT_STREQ(movie.FindObject("Warden")->SkinFolder, c.folder) << c.version;
         EXPECT_EQ(g_fRMFrameRate, 40);
+        EXPECT_EQ(movie.FindCamera("Front")->GetKey(1)->nDurationFrames, -1) << "the last key";
         if (c.version == 100) {
             movie.ConvertTo40Fps();
             EXPECT_EQ(movie.FindEffect("Late")->nStartFrame, 80);
+            EXPECT_EQ(movie.FindObject("Warden")->FindAct("Point")->nStartFrame, 80);
             EXPECT_FLOAT_EQ(movie.FindEffect("Late")->fStartTime, 2);
         }
     }
@@ -377,6 +380,34 @@ TEST_F(RealMovie, BoneEventsEaseInAndOut)
     const float offsets[][2] = {{100, 0}, {105, 20}, {110, 40}, {130, 40}, {135, 20}, {140, 0}};
     for (const auto& [frame, offset] : offsets)
         EXPECT_FLOAT_EQ(event.GetBoneOffset(static_cast<int>(frame)).y, offset) << frame;
+}
+
+TEST_F(RealMovie, BoneEventsOfOneActorActTogether)
+{
+    CRMObject& warden = AddActor("Warden", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", 0);
+    const char* const bones[] = {"Bip01 Head", "Bip01 R UpperArm"};
+    for (const char* bone : bones) {
+        CRMBone& track = *warden.InsertBone(bone);
+        track.BoneNames[0] = bone;
+        track.nUsed[0] = 1;
+        CRMEffect& event = AddEvent(bone, RM_EVENT_USE_BONE, 0, 40);
+        event.ObjectName = "Warden";
+        event.Target = bone;
+        event.nRoll = 200;
+    }
+    Movie().AllocateData();
+    const auto getAxes = [&](int frame) {
+        Play(frame);
+        std::vector<float> axes;
+        for (const char* bone : bones) {
+            CTwAniObject& object = *warden.GetAniObject();
+            axes.push_back(object.GetBoneMatrix(object.FindBoneByName(bone))->_11);
+        }
+        return axes;
+    };
+    const std::vector<float> turned = getAxes(20), straight = getAxes(60);
+    EXPECT_GT(std::abs(turned[0] - straight[0]), 0.01f);
+    EXPECT_GT(std::abs(turned[1] - straight[1]), 0.01f);
 }
 
 TEST_F(RealMovie, CamerasKeepTheirKeysTogether)

@@ -56,11 +56,14 @@ public:
     {
         Value(nID, strCaption, value).bReadOnly = true;
     }
-    PropertyRow& File(UINT nID, const CString& strCaption, const char* szValue, const char* szExtension, UINT nFlags = 0)
+    /// The folder, below the data folder, is where the file lies or the author looks for one first.
+    PropertyRow& File(UINT nID, const CString& strCaption, const char* szValue, const char* szExtension, const char* szFolder,
+                      UINT nFlags = 0)
     {
         PropertyRow& row = Add(ITEM_FILE, nID, strCaption, szValue);
         row.szExtension = szExtension;
         row.nFlags = nFlags;
+        row.strDescription = GetStartFolder() + "\\Data\\" + szFolder;
         return row;
     }
     PropertyRow& Choice(UINT nID, const CString& strCaption, const CString& strValue, std::vector<CString> choices, bool bEdit = false)
@@ -106,6 +109,10 @@ std::vector<CString> GetBoneNames(const CRMObject& object)
 }
 
 const char* OrEmpty(const CRMName& name) { return name.IsEmpty() ? "Empty" : name.c_str(); }
+const char* Or(const CRMName& folder, const char* szUsual) { return folder.IsEmpty() ? szUsual : folder.c_str(); }
+
+// Where files of each kind usually lie
+constexpr const char *MODELS = "char\\", *MOVIES = "RealMovie\\", *SOUNDS = "Sound\\", *MAPS = "Map\\";
 
 // Objects and their tracks
 
@@ -113,8 +120,8 @@ void BuildObject(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CR
 {
     page.Category("Object");
     page.Text(PROPERTY_OBJECT_NAME, "Name", object.Name.c_str());
-    page.File(PROPERTY_SKIN, "Skin name", OrEmpty(object.SkinName), "skin");
-    page.File(PROPERTY_ANIMATION, "TA name", OrEmpty(object.AniName), "ta");
+    page.File(PROPERTY_SKIN, "Skin name", OrEmpty(object.SkinName), "skin", Or(object.SkinFolder, MODELS));
+    page.File(PROPERTY_ANIMATION, "TA name", OrEmpty(object.AniName), "ta", Or(object.AniFolder, Or(object.SkinFolder, MODELS)));
     page.Choice(PROPERTY_OBJECT_TYPE, "Obj Type", OBJECT_TYPES[std::clamp<int>(object.nObjectType, 0, std::size(OBJECT_TYPES) - 1)],
                 ToList(OBJECT_TYPES));
     page.Category("Position", 1006);
@@ -128,7 +135,8 @@ void BuildObject(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CR
     }
     page.Category("Parts", 1032);
     for (int i = 0; i < CRMObject::PART_COUNT; ++i) {
-        page.File(PROPERTY_PART + i, Number("Parts", i), object.Parts[i].SkinName, "skin", ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
+        page.File(PROPERTY_PART + i, Number("Parts", i), object.Parts[i].SkinName, "skin",
+                  Or(object.Parts[i].Folder, Or(object.SkinFolder, MODELS)), ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
         page.Value(PROPERTY_PART_USE + i, Number("Parts Use", i), object.Parts[i].nInUse);
     }
 }
@@ -154,8 +162,8 @@ void BuildAct(PageBuilder& page, const CRMAct& act)
 void BuildLip(PageBuilder& page, const CRMLip& lip)
 {
     BeginTrack(page, "Lip", lip, PROPERTY_LIP_NAME);
-    page.File(PROPERTY_LIP_FILE, "Ltf File", lip.LipFile, "ltf");
-    page.File(PROPERTY_LIP_WAVE, "Wav File", lip.WaveName, "wav");
+    page.File(PROPERTY_LIP_FILE, "Ltf File", lip.LipFile, "ltf", Or(lip.Folder, MOVIES));
+    page.File(PROPERTY_LIP_WAVE, "Wav File", lip.WaveName, "wav", Or(lip.Folder, MOVIES));
     page.Show(PROPERTY_LIP_START, "Event Time", lip.nStartFrame);
     page.Value(PROPERTY_LIP_TEXT, "Text ID", lip.nTextId);
 }
@@ -185,7 +193,7 @@ void BuildWave(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CRMW
 {
     page.Category("Wave");
     page.Text(PROPERTY_WAVE_NAME, "Wave Name", wave.Name.c_str());
-    page.File(PROPERTY_WAVE_FILE, "File name", wave.WaveFile, "wav", ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
+    page.File(PROPERTY_WAVE_FILE, "File name", wave.WaveFile, "wav", Or(wave.Folder, SOUNDS), ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
     page.Value(PROPERTY_WAVE_VOLUME, "Volumn", wave.fVolume);
     page.Show(PROPERTY_WAVE_TIME, "Time", wave.fStartTime);
     page.Show(PROPERTY_WAVE_LIFE, "LifeTime", 0.0f);
@@ -199,7 +207,8 @@ void BuildCamera(PageBuilder& page, CRMCamera& camera)
 {
     page.Category("Camera", 14000);
     page.Text(PROPERTY_CAMERA_NAME, "Cam Name", camera.Name.c_str());
-    page.File(PROPERTY_CAMERA_FILE, "File name", camera.BoneFile, "bc", ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
+    page.File(PROPERTY_CAMERA_FILE, "File name", camera.BoneFile, "bc", Or(camera.BoneFolder, MOVIES),
+              ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
     page.Show(PROPERTY_CAMERA_TIME, "Time", camera.fStartTime);
     page.Category("Coordinates", 14005);
     page.Place(PROPERTY_CAMERA_PLACE, camera.Frame, " Pos");
@@ -270,7 +279,7 @@ void ConfigureEffectParameter(PageBuilder& page, const CTWRealtimeMovieToolDoc& 
         return choose("Linked Object", strTarget, linked, true);
     }
     default:
-        page.File(PROPERTY_EFFECT_TARGET, "File name", effect.Target, "skin", ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
+        page.File(PROPERTY_EFFECT_TARGET, "File name", effect.Target, "skin", MODELS, ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
     }
 }
 
@@ -325,7 +334,7 @@ void BuildSettings(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc)
 {
     CRMInfo& info = doc.m_Bridge.GetMovie()->GetInfo();
     page.Category("Map Set", 100);
-    page.File(PROPERTY_MAP_FILE, "Map File", info.MapFile.c_str(), "twmap");
+    page.File(PROPERTY_MAP_FILE, "Map File", info.MapFile.c_str(), "twmap", MAPS);
     page.Category("Cam Set", 104);
     page.Show(PROPERTY_FOV, "Cam Fov", doc.m_Scene.GetFieldOfView());
     page.m_Rows.back().strDescription = "Default FOV : " + std::to_string(doc.m_Scene.GetDefaultFieldOfView());

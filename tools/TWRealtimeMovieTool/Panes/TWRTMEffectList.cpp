@@ -84,6 +84,7 @@ void CTWRTMEffectList::OnInsert()
 {
     CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
     pDoc->SelectEntity(pDoc->CreateEntity(ENTITY_EFFECT));
+    pDoc->MoveSelectedToView();
 }
 
 void CTWRTMEffectList::OnRemove()

@@ -85,9 +85,11 @@ void CTWRTMPropertyWnd::Refresh()
     if (!bSame)
         return Build();
     for (const PropertyRow& row : m_Rows)
-        if (CXTPPropertyGridItem* pItem = row.nKind == ITEM_CATEGORY ? nullptr : m_Grid.FindItem(row.nID))
+        if (CXTPPropertyGridItem* pItem = row.nKind == ITEM_CATEGORY ? nullptr : m_Grid.FindItem(row.nID)) {
             if (pItem->GetValue() != row.strValue)
                 pItem->SetValue(row.strValue.c_str());
+            pItem->SetDescription(row.strDescription.c_str());
+        }
 }
 
 LRESULT CTWRTMPropertyWnd::OnGridNotify(WPARAM nCode, LPARAM lItem)

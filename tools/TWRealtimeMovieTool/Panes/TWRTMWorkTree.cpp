@@ -198,10 +198,12 @@ MovieEntity CTWRTMWorkTree::GetEntity(HTREEITEM hItem) const
 
 void CTWRTMWorkTree::ShowSelection(const MovieEntity& entity)
 {
-    if (const HTREEITEM hItem = FindNode(entity); hItem && GetEntity(GetSelectedItem()) != entity) {
-        SelectItemSilent(hItem);
+    const HTREEITEM hItem = FindNode(entity);
+    if (hItem && GetSelectedItem() && GetEntity(GetSelectedItem()) == entity)
+        return;
+    SelectItemSilent(hItem);   // none: the next click on any node shows it
+    if (hItem)
         EnsureVisible(hItem);
-    }
 }
 
 void CTWRTMWorkTree::OnSelChanged(NMHDR*, LRESULT*)
@@ -281,8 +283,10 @@ void CTWRTMWorkTree::OnInsert()
     const int nKind = nData & ~(ROOT | FOLDER);
     CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
     const MovieEntity created = pDoc->CreateEntity(nKind, nData & FOLDER ? GetItemText(GetParentItem(m_hTarget)) : CString());
-    if (!created.strName.empty())
-        return pDoc->SelectEntity(created);
+    if (!created.strName.empty()) {
+        pDoc->SelectEntity(created);
+        return pDoc->MoveSelectedToView();
+    }
     for (const auto& track : tracks)
         if (track.nKind == nKind)
             AfxMessageBox(track.szFailed);

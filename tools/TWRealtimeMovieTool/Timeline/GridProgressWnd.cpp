@@ -301,10 +301,8 @@ void CGridProgressWnd::OnMenuMoveEvent()
     }
     CMoveEventDlg dialog(this);
     dialog.m_nPosition = GetCellFrame(m_Cell);
-    if (!GetSelectedSignal() || dialog.DoModal() != IDOK || dialog.m_nPosition < 0 || dialog.m_nPosition >= CWorkDummyView::LENGTH)
-        return;
-    if (!GetDoc().MoveSignal(GetCellFrame(m_Cell), m_Cell.y, dialog.m_nPosition, 0))
-        AfxMessageBox("Selected signal does not exist. Failed to delete.");
+    if (GetSelectedSignal() && dialog.DoModal() == IDOK)
+        GetDoc().MoveSignal(GetCellFrame(m_Cell), m_Cell.y, dialog.m_nPosition, 0);
     Invalidate(false);
 }
 
@@ -332,7 +330,7 @@ void CGridProgressWnd::OnInsertEvent()
     for (const auto& kind : kinds) {
         if (strKind != kind.szName)
             continue;
-        const std::vector<MovieEntity> entities = GetDoc().GetUnplaced(kind.nKind);
+        const std::vector<MovieEntity> entities = GetDoc().GetInsertable(kind.nKind);
         std::vector<CString> names;
         for (const MovieEntity& entity : entities)
             names.push_back(GetFullName(entity));

@@ -324,8 +324,10 @@ void CPanelItemWnd::DragBar(CRMTrack* pTrack, POINT start)
         return true;
     });
     ::SetCursor(IDC_ARROW);
+    const int nEnd = pTrack->nStartFrame;
+    pTrack->SetStartFrame(nStart);
     if (bMoved)
-        CTWRealtimeMovieToolDoc::Get()->SetTrackStart(m_Selected, pTrack->nStartFrame);
+        CTWRealtimeMovieToolDoc::Get()->SetTrackStart(m_Selected, nEnd);
 }
 
 void CPanelItemWnd::OnRButtonDown(UINT, POINT point)

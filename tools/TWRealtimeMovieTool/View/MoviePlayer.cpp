@@ -36,6 +36,7 @@ void CMoviePlayer::Play(HWND hGameView, int nFrame)
     pMovie->BuildFrameEvents(&sounds);
     pMovie->SyncData();
     m_Doc.LoadEffectSounds(sounds);
+    m_LightBefore = m_Doc.m_Scene.m_Light;
     m_nFrame = nFrame;
     m_Fired.clear();
     m_bPlaying = true;
@@ -60,6 +61,8 @@ void CMoviePlayer::Stop()
         return;
     m_Doc.StopSounds();
     StopEffects();
+    CTWRTMEngineBridge::GetMovie()->ResetPlayback();
+    m_Doc.m_Scene.m_Light = m_LightBefore;
     m_Doc.m_Scene.ApplyView();
 }
 
@@ -80,16 +83,16 @@ void CMoviePlayer::PlayFrame()
         m_Doc.m_Scene.Draw(m_nFrame);
     }
     ShowTime();
+    if (m_Doc.m_Bridge.m_bCameraView)
+        m_Doc.m_Scene.ShowStatus();
     const bool bEnd = CTWRTMEngineBridge::GetMovie()->CheckEndOfMovie(GetSeconds(m_nFrame)) || m_nFrame + 1 == CWorkDummyView::LENGTH;
     if (bEnd)
         Stop();
     else
         ++m_nFrame;
     m_bInFrame = false;
-    if (!bEnd)
-        return;
-    m_Doc.Redraw();                          // with all that the author sees
-    AfxGetMainWnd()->PostMessage(WM_NULL);   // so the bars show that he can play again
+    if (bEnd)
+        m_Doc.OnPlayEnded();
 }
 
 void CMoviePlayer::Seek(int nFrame)

@@ -52,6 +52,7 @@ private:
     std::atomic<bool> m_bPlaying = false;
     bool m_bInFrame = false;
     int m_nFrame = 0;
+    CTwCross m_LightBefore;      // events have changed it while the movie played
     CQmEventCamera m_Follower;   // goes the ways of the movie's cameras
     CQmFrameTimer m_Timer{FRAMES_A_SECOND};
     HANDLE m_hEnded;   // the thread makes no more frames

@@ -10,6 +10,7 @@
 #include "twobjectmessages.h"
 #include "twphysicsmgr.h"
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -67,6 +68,27 @@ void WorkView::SetAngles(int nNewYaw, int nNewPitch, int nNewRoll)
     Frame.SetPosition(vPlace.x, vPlace.y, vPlace.z);
 }
 
+void WorkView::UpdateAngles()
+{
+    constexpr float fNear = 0.01f, fTurn = 1024 / (2 * D3DX_PI);
+    const auto axis = [](const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z); };
+    WorkView counted;
+    counted.Turn(nYaw, nPitch, nRoll);
+    const D3DXVECTOR3 vFront = axis(counted.Frame.m_ZVector) - axis(Frame.m_ZVector);
+    const D3DXVECTOR3 vUp = axis(counted.Frame.m_YVector) - axis(Frame.m_YVector);
+    if (D3DXVec3Length(&vFront) < fNear && D3DXVec3Length(&vUp) < fNear)
+        return;
+    const D3DXVECTOR4 &front = Frame.m_ZVector, &right = Frame.m_XVector, &up = Frame.m_YVector;
+    const float fLevel = std::hypot(front.x, front.z);
+    const auto steps = [=](float y, float x) { return static_cast<int>(std::lround(std::atan2(y, x) * fTurn)); };
+    nPitch = steps(-front.y, fLevel);
+    nYaw = fLevel > fNear ? steps(-front.x, front.z) : steps(right.z, right.x);   // straight up or down it has no direction
+    WorkView level;
+    level.Turn(nYaw, nPitch, 0);
+    const D3DXVECTOR3 vTop = axis(up), vLevelRight = axis(level.Frame.m_XVector), vLevelUp = axis(level.Frame.m_YVector);
+    nRoll = steps(D3DXVec3Dot(&vTop, &vLevelRight), D3DXVec3Dot(&vTop, &vLevelUp));
+}
+
 void CMovieScene::ResetCamera()
 {
     constexpr float fHeight = 15000;
@@ -76,12 +98,15 @@ void CMovieScene::ResetCamera()
     m_View.Frame.SetPosition(static_cast<float>(m_Doc.m_Map.m_File.m_Height.nCellsX) * mapCellSize / 2, fHeight, 0);
 }
 
-void CMovieScene::ShowStatus() const
+void CMovieScene::ShowStatus()
 {
     char szText[160];
+    m_View.UpdateAngles();
     const D3DXVECTOR3 v = m_View.Frame.GetPosition();
     snprintf(szText, sizeof szText, "X:%f Y:%f Z:%f Y:%d P:%d R:%d", v.x, v.y, v.z, m_View.nYaw, m_View.nPitch, m_View.nRoll);
     CMainFrame::Get()->SetStatusText(CMainFrame::STATUS_CAMERA, szText);
+    if (!m_Doc.IsPlaying())
+        CMainFrame::Get()->m_Property.Refresh();
 }
 
 CTwCamera* CMovieScene::GetCamera() const { return m_nCamera == -1 ? nullptr : Kernel().GetCamera(m_nCamera); }

@@ -6,7 +6,7 @@
 class CTWRealtimeMovieToolDoc;
 class CTwCamera;
 
-/// Where the work camera stands. The angles are the author's own count, in 1024 steps a turn.
+/// Where the work camera stands. The angles are the author's own count, in 1024 steps a turn, while they fit the frame.
 struct WorkView
 {
     CTwCross Frame;
@@ -15,6 +15,7 @@ struct WorkView
     void Turn(int nYawSteps, int nPitchSteps, int nRollSteps);
     void CountTurn(int nYawSteps, int nPitchSteps, int nRollSteps);   // of the frame, that was made already
     void SetAngles(int nNewYaw, int nNewPitch, int nNewRoll);
+    void UpdateAngles();   // after another has set the frame
 };
 
 /// The picture of movie and map in the 3D view, and what the tool draws over it.
@@ -30,7 +31,7 @@ public:
     void Draw(int nFrame);
 
     void ResetCamera();
-    void ShowStatus() const;        // where the camera stands
+    void ShowStatus();              // where the camera stands
     CTwCamera* GetCamera() const;   // null without a device
     float GetFieldOfView() const;
     void SetFieldOfView(float fRadians);   // -1: as it is

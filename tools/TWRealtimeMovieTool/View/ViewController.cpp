@@ -35,7 +35,6 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
         else if (nFlags & MK_RBUTTON && nFlags & MK_CONTROL)
             scene.m_View.CountTurn(-delta.x, delta.y, 0);
         scene.ShowStatus();
-        CMainFrame::Get()->m_Property.Refresh();
     }
     return nChanged != CViewCamera::NOTHING;
 }

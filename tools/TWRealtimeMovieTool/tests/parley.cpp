@@ -137,7 +137,7 @@ TEST_F(MovieTool, TheParleyIsMadeSavedAndPlayed)
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_OBJECT); }), (std::vector<CString>{"Captain", "Warden"}));
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_CAMERA_KEY, "Across").size(); }), 2u);
     EXPECT_EQ(program.Run([] { return Movie().FindCamera("Near")->GetKey(0)->nDurationFrames; }), 240);
-    EXPECT_TRUE(program.Run([] { return Doc().GetUnplaced(ENTITY_ACT).empty() && Doc().m_Pages.GetSignal(1, 30, 2); }));
+    EXPECT_TRUE(program.Run([] { return Doc().GetInsertable(ENTITY_ACT).empty() && Doc().m_Pages.GetSignal(1, 30, 2); }));
 
     // it fades in, but what is edited stays visible
     const HWND hGame =
@@ -148,6 +148,16 @@ TEST_F(MovieTool, TheParleyIsMadeSavedAndPlayed)
     program.Run([] { CMainFrame::Get()->GetWork()->SeekToCursor(100); });
     const auto getEye = [] { return Doc().m_Scene.m_View.Frame.GetPosition().x; };
     EXPECT_NEAR(program.Run(getEye), 12500 + 160 * 100 / 240, 5);
+    const auto expectCounted = [&] {   // the author's angles are those of the camera
+        program.Run([] {
+            WorkView view = Doc().m_Scene.m_View;
+            view.SetAngles(view.nYaw, view.nPitch, view.nRoll);
+            const D3DXVECTOR4 &counted = view.Frame.m_ZVector, &shown = Doc().m_Scene.m_View.Frame.m_ZVector;
+            EXPECT_NEAR(counted.x, shown.x, 0.01f);
+            EXPECT_NEAR(counted.y, shown.y, 0.01f);
+        });
+    };
+    expectCounted();
     if (const char* szFolder = getenv("PARLEY_FOLDER"))
         for (const char* szFile : {"Parley.twrtm", "Parley.twpd"})
             std::filesystem::copy_file(ToLinuxPath(GetPath(szFile).c_str()), std::filesystem::path(szFolder) / szFile,
@@ -157,6 +167,7 @@ TEST_F(MovieTool, TheParleyIsMadeSavedAndPlayed)
     program.Command(ID_PLAY);
     EXPECT_TRUE(program.WaitFor([] { return !Doc().IsPlaying(); }));   // at its end
     EXPECT_EQ(program.Run([] { return Doc().GetCursorFrame(); }), 479);
+    expectCounted();
 
     program.Command(ID_REWIND);
     program.Command(ID_PLAY);

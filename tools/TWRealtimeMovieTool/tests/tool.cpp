@@ -65,6 +65,8 @@ TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
     EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), 20);
     program.Key(VK_DELETE);
     EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), -1);
+    clickNode({ENTITY_ACT, "March", "Guard"}, MK_LBUTTON);   // was shown before the event
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection(); }), (MovieEntity{ENTITY_ACT, "March", "Guard"}));
 
     // the cursor: one second on, then three frames
     const HWND hSeconds = program.Child(program.Run([=] { return pFrame->GetWork()->m_hWnd; }), 2);
@@ -289,10 +291,10 @@ TEST_F(MovieTool, TracksKeepTheirFilesAndTheirPlaceOnTheTimeline)
         EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "50"));
         EXPECT_TRUE(!Doc().m_Pages.GetSignal(0, 10, 3) && Doc().m_Pages.GetSignal(1, 10, 0));
         EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "-1"));
-        EXPECT_EQ(Doc().GetUnplaced(ENTITY_ACT).size(), 1u);
+        EXPECT_EQ(Doc().GetInsertable(ENTITY_ACT).size(), 1u);
         EXPECT_FALSE(Doc().m_Pages.GetSignal(1, 10, 0));
         EXPECT_TRUE(Doc().ApplyProperty(act, PROPERTY_ACT_START, "50"));
-        EXPECT_TRUE(Doc().GetUnplaced(ENTITY_ACT).empty() && Doc().m_Pages.GetSignal(1, 10, 0));
+        EXPECT_TRUE(Doc().GetInsertable(ENTITY_ACT).empty() && Doc().m_Pages.GetSignal(1, 10, 0));
 
         // a sound from elsewhere does not take the keys' folder with it
         EXPECT_TRUE(Doc().ApplyProperty(lip, PROPERTY_LIP_FILE, "Warden.ltf", strData + "RealMovie\\Warden.ltf"));
@@ -300,6 +302,41 @@ TEST_F(MovieTool, TracksKeepTheirFilesAndTheirPlaceOnTheTimeline)
         EXPECT_STREQ(Movie().FindLip(GetFullName(lip).c_str())->Folder, "RealMovie\\");
     });
     EXPECT_EQ(m_pProgram->Boxes().size(), 1u);   // which tells where the sound is looked for
+}
+
+TEST_F(MovieTool, WhatFindsNoPlaceStaysWhereItWas)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const CString strObject = Doc().CreateEntity(ENTITY_OBJECT).strName;
+        Doc().CreateTrackAt({ENTITY_ACT, "", strObject}, 80, 1);   // as the object list does
+        const MovieEntity act = {ENTITY_ACT, "NewAct000", strObject};
+        EXPECT_TRUE(Doc().m_Pages.GetSignal(2, 0, 0));
+        for (int i = 0; i < CTimelinePage::rows; ++i)
+            EXPECT_TRUE(Doc().PlaceEntity(Doc().CreateEntity(ENTITY_EFFECT), 90, i));
+        EXPECT_FALSE(Doc().SetTrackStart(act, 90));
+        EXPECT_FALSE(Doc().MoveSignal(80, 0, CTimelinePageData::pages * FRAMES_A_SECOND, 0));
+        EXPECT_TRUE(Doc().m_Pages.GetSignal(2, 0, 0));
+        EXPECT_EQ(Movie().FindObject(strObject.c_str())->FindAct("NewAct000")->nStartFrame, 80);
+
+        // a wave that is inserted once more moves
+        const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE);
+        EXPECT_TRUE(Doc().PlaceEntity(wave, 10, 0));
+        EXPECT_EQ(Doc().GetInsertable(ENTITY_WAVE).size(), 1u);
+        EXPECT_TRUE(Doc().PlaceEntity(wave, 20, 0));
+        EXPECT_FALSE(Doc().m_Pages.GetSignal(0, 10, 0));
+    });
+    EXPECT_EQ(program.Boxes(), (std::vector<CString>{"There is no free row at this frame.", "The timeline ends after one hour."}));
+
+    // a name that would part a track from its object
+    EXPECT_FALSE(program.Run([] { return Doc().RenameEntity({ENTITY_OBJECT, "NewObject000"}, "a::b"); }));
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    program.Run([] {
+        const MovieEntity camera = Doc().CreateCameraHere(), key = {ENTITY_CAMERA_KEY, camera.strName, "", 0};
+        EXPECT_TRUE(Doc().ApplyProperty(key, PROPERTY_KEY_DURATION, "12"));
+        EXPECT_FALSE(Doc().ApplyProperty(key, PROPERTY_KEY_DURATION, "-5"));
+        EXPECT_EQ(Movie().FindCamera(camera.strName.c_str())->GetKey(0)->nDurationFrames, 12);
+    });
 }
 
 TEST_F(MovieTool, PackagesStartWhatTheyName)
@@ -313,8 +350,13 @@ TEST_F(MovieTool, PackagesStartWhatTheyName)
         EXPECT_EQ(Movie().FindWave(wave.strName.c_str())->nStartFrame, 90);
         Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE + 2, "Not");
         EXPECT_EQ(Movie().FindWave(wave.strName.c_str())->nStartFrame, -1);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE + 2, "Wave");
+        Doc().ApplyProperty(package, PROPERTY_ITEM_NAME + 2, wave.strName);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_USE + 2, "1");
+        EXPECT_EQ(Movie().FindWave(wave.strName.c_str())->nStartFrame, 90);
         EXPECT_TRUE(Doc().RemoveEntity(package));
         EXPECT_EQ(Doc().m_Pages.GetSignal(2, 10, 0), nullptr);
+        EXPECT_EQ(Movie().FindWave(wave.strName.c_str())->nStartFrame, -1) << "nothing would show when it starts";
     });
 }
 
