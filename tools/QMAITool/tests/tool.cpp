@@ -66,10 +66,10 @@ TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
 
 TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
 {
-    const CString strOther = Drive("Data/AI/Unit/Spearman_Z.ai");
-    WriteBytes(strOther, ReadBytes(Drive("Data/AI/Unit/Spearman_Default.ai")));   // the same calls
+    WriteBytes(Drive("Data/AI/Unit/Spearman_Z.ai"), ReadBytes(Drive("Data/AI/Unit/Spearman_Default.ai")));   // the same calls
     Launch();
     GuiProgram& program = *m_pProgram;
+    const CString strOther = program.GetFolder() + "\\Data\\AI\\Unit\\Spearman_Z.ai";
     const HWND hElements = GetControl(ID_PANE_AI_SETTING, IDC_TREE);
     ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Spearman");
     const auto getCalls = [&](const char* szElement) {
@@ -82,22 +82,26 @@ TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
     };
     const std::vector<CString> before = getCalls("Default");
     ASSERT_GT(before.size(), 2u);
-    program.Run([=] { ExpandTreeItem(hElements, GetTreeNextItem(hElements, GetTreeNextItem(hElements, nullptr, TVGN_ROOT), TVGN_CHILD), TVE_EXPAND); });
+    program.Run([=] {
+        ExpandTreeItem(hElements, GetTreeNextItem(hElements, GetTreeNextItem(hElements, nullptr, TVGN_ROOT), TVGN_CHILD), TVE_EXPAND);
+    });
     ClickRow(hElements, before[0].c_str());
-    const HWND hPane = program.Pane(ID_PANE_AI_SETTING);
+    const auto command = [&](UINT nID) { program.Run([=] { SendMessage(GetParent(hElements), WM_COMMAND, nID, 0); }); };
     for (int i = 0; i < 2; ++i)
-        program.Run([=] { SendMessage(hPane, WM_COMMAND, ID_DOWN, 0); });
-    EXPECT_EQ(getCalls("Default"), (std::vector<CString>{before[1], before[2], before[0]}));
+        command(ID_DOWN);
+    std::vector<CString> moved = before;
+    std::rotate(moved.begin(), moved.begin() + 1, moved.begin() + 3);
+    EXPECT_EQ(getCalls("Default"), moved);
     EXPECT_EQ(getCalls("Z"), before);
 
     ClickRow(hElements, "Z");
     for (const int nAnswer : {IDNO, IDYES}) {
         program.Answer(nAnswer);
-        program.Run([=] { SendMessage(hPane, WM_COMMAND, ID_REMOVE, 0); });
+        command(ID_REMOVE);
         const std::vector<CString> boxes = program.Boxes();
         ASSERT_EQ(boxes.size(), 1u);
         EXPECT_NE(boxes[0].find("Spearman_Z.ai"), CString::npos);
-        EXPECT_EQ(_access(strOther.c_str(), 0) == 0, nAnswer == IDNO);
+        EXPECT_TRUE(program.WaitFor([&] { return (_access(strOther.c_str(), 0) == 0) == (nAnswer == IDNO); }));
     }
 }
 

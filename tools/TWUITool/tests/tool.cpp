@@ -117,6 +117,15 @@ TEST_F(UiTool, BuildsAScreenThatIsTheSameWhenOpenedAgain)
     EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));
     MakeWindow(1, "Camp", {50, 40});   // a scene, 200 x 200
     MakeWindow(2, "Go", {60, 60});     // a button in it
+    EXPECT_EQ(GetProperty("Name"), "BT_Go");
+    program.Drag(View(), {{150, 150}, {160, 160}, {170, 170}});   // over the scene: the button was let go of
+    EXPECT_EQ(GetRect("BT_Go")[0], 60);
+    Select({"BT_Go"});
+    for (const char* szName : {"Go on", "9", "switch", ""}) {   // they would break the header
+        SetProperty("Name", szName);
+        EXPECT_EQ(program.Boxes().size(), 1u) << szName;
+    }
+    EXPECT_EQ(GetProperty("Name"), "BT_Go");
     EXPECT_EQ(Title(), "TwUiTool - *.uit*");
     program.Key(VK_RIGHT, MK_SHIFT);
     program.Key(VK_DOWN);
@@ -270,22 +279,26 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
     Start(TwLANGUAGE_KOR);
     GuiProgram& program = *m_pProgram;
     Open("Menu\\UiOption.uit");
-    program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TEXT_TABLE); });
-    const HWND hDialog = program.Top("Text Table");
-    const HWND hList = program.Child(hDialog, IDC_TEXT_LIST);
-    EXPECT_FALSE(program.Run([=] { return IsWindowEnabled(GetDlgItem(hDialog, IDC_NEW)); }));
-    const HWND hFind = program.Child(hDialog, IDC_FIND);
-    program.Run([=] { SetWindowTextA(hFind, "자막"); });
-    ASSERT_EQ(program.Run([=] { return GetListItemCount(hList); }), 1);
-    const RECT cell = program.Run([=] { return GetListSubItemRect(hList, 0, 1); });
-    program.DoubleClick(hList, cell.left + 10, cell.top + 5);
-    program.Type("말");
-    program.Key(VK_RETURN);
-    EXPECT_EQ(program.Run([=] { return GetListItemText(hList, 0, 1); }), "말");
-    Press(hDialog, IDOK);
-    EXPECT_EQ(program.Run([] { return CString(Find("OptionCaption2")->m_pszText); }), "말");
+    const auto edit = [&](const char* szFind, const char* szText, int nButton) {
+        program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TEXT_TABLE); });
+        const HWND hDialog = program.Top("Text Table");
+        const HWND hList = program.Child(hDialog, IDC_TEXT_LIST);
+        EXPECT_FALSE(program.Run([=] { return IsWindowEnabled(GetDlgItem(hDialog, IDC_NEW)); }));
+        const HWND hFind = program.Child(hDialog, IDC_FIND);
+        program.Run([=] { SetWindowTextA(hFind, szFind); });
+        ASSERT_EQ(program.Run([=] { return GetListItemCount(hList); }), 1);
+        const RECT cell = program.Run([=] { return GetListSubItemRect(hList, 0, 1); });
+        program.DoubleClick(hList, cell.left + 10, cell.top + 5);
+        program.Type(szText);
+        program.Key(VK_RETURN);
+        EXPECT_EQ(program.Run([=] { return GetListItemText(hList, 0, 1); }), szText);
+        Press(hDialog, nButton);
+    };
+    edit("자막", "덧말", IDOK);
+    edit("덧말", "글", IDCANCEL);   // taken back
+    EXPECT_EQ(program.Run([] { return CString(Find("OptionCaption2")->m_pszText); }), "덧말");
     program.Run([] { g_TextTableSet.Save(0); });
-    EXPECT_NE(Read("text\\KOR\\DefaultTextTable0000_KOR.txt").find("31\t\"말\""), CString::npos);
+    EXPECT_NE(Read("text\\KOR\\DefaultTextTable0000_KOR.txt").find("31\t\"덧말\""), CString::npos);
     EXPECT_NE(Read("text\\ENG\\DefaultTextTable0000_ENG.txt").find("31\t\"Subtitles\""), CString::npos);
     EXPECT_EQ(Read("text\\DefaultTextTableDefine.h"), "");
 }
