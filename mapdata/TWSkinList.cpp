@@ -43,11 +43,26 @@ auto ListNumbers(Line& line)
                        &line.nPropType, &line.nLinkID, &line.nAlphaBlock, &line.nFxIndex,    &line.nShadowType};
 }
 
+/// Names of files may hold commas, too: a skin's ends with its extension.
+void JoinName(std::vector<std::string>& fields)
+{
+    const auto isEnd = [](const std::string& field) {
+        constexpr size_t nLength = 5;
+        return field.size() >= nLength && _stricmp(field.c_str() + field.size() - nLength, ".skin") == 0;
+    };
+    const auto end = std::find_if(fields.begin() + 1, fields.end(), isEnd);
+    for (auto field = fields.begin() + 2; end != fields.end() && field <= end; ++field)
+        fields[1] += ',' + *field;
+    if (end != fields.end())
+        fields.erase(fields.begin() + 2, end + 1);
+}
+
 bool ReadSkin(const std::string& text, TWSkinListLine& line)
 {
     std::vector<std::string> fields = SplitFields(text);
     if (fields.size() < 2)
         return false;
+    JoinName(fields);
     fields.resize(std::max<size_t>(fields.size(), 17));
     line.nBufferIndex = ToInt(fields[0]);
     CopyText(line.szName, sizeof line.szName, fields[1].c_str());

@@ -11,10 +11,11 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 
 static constexpr int fileVersion = 1200;
 
-TWTriggerManager::TWTriggerManager(bool bTemplates) : m_bTemplates(bTemplates)
+TWTriggerManager::TWTriggerManager(bool bTemplates)
 {
     if (bTemplates) {
         LoadParameterFile();
@@ -56,10 +57,8 @@ bool TWTriggerManager::LoadBinary(const char* szPath)
     m_Triggers = std::move(loaded.m_Triggers);
     m_Events = std::move(loaded.m_Events);
     m_Variables = std::move(loaded.m_Variables);
-    for (const auto& pTrigger : m_Triggers)
-        RefreshText(*pTrigger);
-    for (const auto& pEvent : m_Events)
-        RefreshText(*pEvent);
+    if (!m_ConditionTemplates.empty() || !m_ActionTemplates.empty())   // else the user was told when the lists were read
+        RefreshAllTexts();
     return true;
 }
 
@@ -89,14 +88,35 @@ bool TWTriggerManager::Parse(CTwDataStream& stream)
     return true;
 }
 
-void TWTriggerManager::RefreshText(CTwTriggerBase& trigger) const
+/// The sentence of the item's template; false: there is none.
+template <class T>
+static bool TakeText(const TWOwnedList<T>& templates, T& item)
 {
-    if (!m_bTemplates)
-        return;
-    for (const auto& pCondition : trigger.m_Conditions)
-        RefreshConditionText(pCondition.get());
-    for (const auto& pAction : trigger.m_Actions)
-        RefreshActionText(pAction.get());
+    const auto found = std::find_if(templates.begin(), templates.end(), [&](const auto& p) { return p->m_nType == item.m_nType; });
+    return found != templates.end() && item.SetText((*found)->m_szText);
+}
+
+/// An item without a template keeps its text; one message names them all.
+void TWTriggerManager::RefreshAllTexts() const
+{
+    std::set<std::string> unknown;
+    const auto refresh = [&](const auto& owners) {
+        for (const auto& pOwner : owners) {
+            for (const auto& pCondition : pOwner->m_Conditions)
+                if (!TakeText(m_ConditionTemplates, *pCondition))
+                    unknown.insert("condition " + std::to_string(pCondition->m_nType));
+            for (const auto& pAction : pOwner->m_Actions)
+                if (!TakeText(m_ActionTemplates, *pAction))
+                    unknown.insert("action " + std::to_string(pAction->m_nType));
+        }
+    };
+    refresh(m_Triggers);
+    refresh(m_Events);
+    std::string names;
+    for (const std::string& name : unknown)
+        names += (names.empty() ? "" : ", ") + name;
+    if (!names.empty())
+        MapReport("Not found in the lists of kinds: %s", names.c_str());
 }
 
 void TWTriggerManager::Write(CTwDataStream& stream)
@@ -195,8 +215,8 @@ template <class Renumber>
 void TWTriggerManager::RenumberTriggers(Renumber renumber)
 {
     const auto isReference = [](const CTwTriggerItem& item, const TWTriggerDefaultData& param) {
-        const bool bNamesTrigger = item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE ||
-                                   item.m_nType == ACT_TRIGGER_RESET;
+        const bool bNamesTrigger =
+            item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE || item.m_nType == ACT_TRIGGER_RESET;
         return bNamesTrigger && dynamic_cast<const CTwTriggerAction*>(&item) && &param == &item.m_Params[0];
     };
     RenumberReferences(isReference, renumber);
@@ -337,24 +357,16 @@ void TWTriggerManager::ApplyEditCondition(CTwTriggerBase* pTrigger, int i) { pTr
 
 void TWTriggerManager::ApplyEditAction(CTwTriggerBase* pTrigger, int i) { pTrigger->m_Actions[i]->CopyFrom(m_EditAction); }
 
-template <class T>
-static void RefreshFrom(const TWOwnedList<T>& templates, T* pItem, const char* szWarning)
-{
-    const auto found = std::find_if(templates.begin(), templates.end(), [&](const auto& p) { return p->m_nType == pItem->m_nType; });
-    if (found != templates.end())
-        pItem->SetText((*found)->m_szText);
-    else
-        g_pfnMapReport(szWarning);
-}
-
 void TWTriggerManager::RefreshConditionText(CTwTriggerCondition* pCondition) const
 {
-    RefreshFrom(m_ConditionTemplates, pCondition, "Not found condition index");
+    if (!TakeText(m_ConditionTemplates, *pCondition))
+        g_pfnMapReport("Not found condition index");
 }
 
 void TWTriggerManager::RefreshActionText(CTwTriggerAction* pAction) const
 {
-    RefreshFrom(m_ActionTemplates, pAction, "Not found action index");
+    if (!TakeText(m_ActionTemplates, *pAction))
+        g_pfnMapReport("Not found action index");
 }
 
 const char* TWTriggerManager::GetParamName(int n) const
@@ -378,7 +390,8 @@ bool TWTriggerManager::InitParam(const char* szName, TWTriggerDefaultData* pValu
             pValue->m_nDefIndex = int(i);
             return true;
         }
-    MapReport("(%s) This Parameter didn't register.", szName);
+    if (!m_ParamDefs.empty())   // else the user was told when the list was read
+        MapReport("(%s) This Parameter didn't register.", szName);
     return false;
 }
 

@@ -78,7 +78,7 @@ private:
     void LoadCaptionFile();
     bool Parse(CTwDataStream& stream);
     void Write(CTwDataStream& stream);
-    void RefreshText(CTwTriggerBase& trigger) const;
+    void RefreshAllTexts() const;
 
     /// Gives parameters new numbers, copied triggers included.
     template <class IsReference, class Renumber>
@@ -88,7 +88,6 @@ private:
     template <class Renumber>
     void RenumberVariables(Renumber renumber);
 
-    bool m_bTemplates;
     TWOwnedList<CTwTrigger> m_CopiedTriggers;
     CTwTriggerCondition m_EditCondition;
     CTwTriggerAction m_EditAction;

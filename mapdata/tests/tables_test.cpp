@@ -41,6 +41,12 @@ TEST_F(Tables, SkinListKeepsGroupsAndProperties)
     EXPECT_EQ(copy.m_vecLine[1].nLinkID, 16);
     EXPECT_STREQ(copy.m_vecLine[1].szFxName[1], "b.tfx");
 
+    Write("commas.txt", "1\r\n;Rocks,0\r\n7,Rock, large.skin,2,1,2.500000,0,0,1,0,0,0,0,0,2,1,a.tfx,b.tfx\r\n");
+    ASSERT_TRUE(copy.ReadText(Drive("commas.txt").c_str()));
+    EXPECT_STREQ(copy.m_vecLine[1].szName, "Rock, large.skin");
+    EXPECT_EQ(copy.m_vecLine[1].nClipType, 2);
+    EXPECT_STREQ(copy.m_vecLine[1].szFxName[1], "b.tfx");
+
     // The short records of older files.
     std::string dat = Read("SkinList.dat");
     Write("old.dat", dat.substr(0, 4 + 104) + dat.substr(4 + 172, 104));

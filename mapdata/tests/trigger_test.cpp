@@ -238,7 +238,7 @@ TEST_F(Triggers, EditingKeepsGroupsAndReferences)
     manager.m_Events[0]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_RESET, {Value(3)}));
     manager.m_Triggers[1]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_ACTIVATE, {Value(2)}));
     manager.m_Triggers[1]->AddAction(MakeItem<CTwTriggerAction>(ACT_DELAY, {Value(2)}));   // seconds
-    const auto triggers = [&] {   // the event's, then those of the trigger "b"
+    const auto triggers = [&] {                                                            // the event's, then those of the trigger "b"
         std::string all = std::to_string(manager.m_Events[0]->m_Actions[0]->m_Params[0].GetInt());
         for (const auto& pTrigger : manager.m_Triggers)
             for (const auto& pAction : pTrigger->m_Actions)
@@ -258,6 +258,25 @@ TEST_F(Triggers, EditingKeepsGroupsAndReferences)
     EXPECT_EQ(manager.RenameReferences(1000, "Ford", "Weir"), 1);
     EXPECT_STREQ(manager.m_Events[0]->m_Actions[1]->m_Params[0].GetString(), "Weir");
     EXPECT_STREQ(manager.m_Events[0]->m_Actions[1]->m_Params[1].GetString(), "ford");
+}
+
+TEST_F(Triggers, MissingListsGiveOneMessage)
+{
+    TWTriggerManager manager(true);
+    manager.AddTrigger("Flank");
+    for (int i = 0; i < 20; ++i) {
+        manager.m_Triggers[0]->AddCondition(MakeItem<CTwTriggerCondition>(1 + i % 2, {}));
+        manager.m_Triggers[0]->AddAction(MakeItem<CTwTriggerAction>(5, {}));
+    }
+    ASSERT_TRUE(manager.SaveBinary(Drive("t.twtrg").c_str()));
+    Reports::Take();
+    EXPECT_TRUE(manager.LoadBinary(Drive("t.twtrg").c_str()));
+    EXPECT_EQ(Reports::Take(), "Not found in the lists of kinds: action 5, condition 2");
+    std::filesystem::remove(Linux("data/TWConditionActionList_KOR.txt"));
+    TWTriggerManager other(true);
+    Reports::Take();
+    EXPECT_TRUE(other.LoadBinary(Drive("t.twtrg").c_str()));
+    EXPECT_EQ(Reports::Take(), "");   // it was told when the list was read
 }
 
 TEST_F(Triggers, ListingIsReadable)

@@ -22,7 +22,7 @@ void CCustomItemFile::OnInplaceButtonDown()
         return CXTPPropertyGridItem::OnInplaceButtonDown();
     CFileDialog dialog(true, m_strExtension.c_str(), m_strFileName.c_str(), OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, m_strFilter.c_str(),
                        GetGrid());
-    dialog.m_strInitialDir = GetDescription().substr(0, GetDescription().rfind('\\') + 1);
+    dialog.m_strInitialDir = m_GetFolder ? m_GetFolder() : GetDescription().substr(0, GetDescription().rfind('\\') + 1);
     if (dialog.DoModal() != IDOK || !GetGrid())   // the program may have removed the item meanwhile
         return;
     SetDescription(dialog.GetPathName().c_str());

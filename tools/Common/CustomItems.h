@@ -9,10 +9,12 @@ class CCustomItemFile : public CXTPPropertyGridItem
 public:
     explicit CCustomItemFile(const char* szCaption = "", const char* szValue = "", const char* szExtension = "dds");
     void SetFileFilter(const char* szFilter, const char* szExtension, const char* szFileName);
+    void SetFolder(std::function<CString()> getFolder) { m_GetFolder = std::move(getFolder); }   // where the dialog begins
     void OnInplaceButtonDown() override;
 
 private:
     CString m_strFilter, m_strExtension, m_strFileName;
+    std::function<CString()> m_GetFolder;
 };
 
 /// A number with six decimals.

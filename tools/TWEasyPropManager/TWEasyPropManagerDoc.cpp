@@ -221,8 +221,16 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
     return true;
 }
 
+/// Values that stand in the form alone are none of the list.
+static void FinishForm(const CTWEasyPropManagerDoc& doc)
+{
+    if (auto* pForm = doc.FindView<CTWPropInfoFormView>())
+        pForm->OfferChanges();
+}
+
 bool CTWEasyPropManagerDoc::SaveModified()
 {
+    FinishForm(*this);
     if (m_bListModified) {
         const int nAnswer = AfxMessageBox("Skinlist가 변경되었습니다. 저장하시겠습니까?", MB_YESNOCANCEL | MB_ICONQUESTION);
         if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveSkinList()))
@@ -278,6 +286,7 @@ void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strTe
 
 bool CTWEasyPropManagerDoc::SaveSkinList()
 {
+    FinishForm(*this);
     CFileDialog dialog(false, "*.txt", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
     dialog.m_strInitialDir = m_strWorkPath;

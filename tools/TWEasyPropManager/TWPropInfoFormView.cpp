@@ -2,6 +2,7 @@
 #include "TWEasyPropManagerDoc.h"
 #include "TWPropInfoListView.h"
 #include "resource.h"
+#include <utility>
 
 constexpr const char* AttrTypes[] = {
     "PROP_TYPE_NORMAL",    "PROP_TYPE_TOWER",     "PROP_TYPE_BRIDGE", "PROP_TYPE_GATE",    "PROP_TYPE_ENABLE_ATTACK_WALL",
@@ -48,7 +49,27 @@ void CTWPropInfoFormView::Refresh()
     m_Fields = pSkin ? *pSkin : PropSkinInfo();
     m_strSkin = m_Fields.strSkinName;
     m_nAttrType = m_Fields.grid.nType == PROP_TYPE_EMPTY ? EMPTY_ROW : m_Fields.grid.nType;
+    m_bShowing = true;
     UpdateData(false);
+    m_bShowing = m_bChanged = false;
+}
+
+bool CTWPropInfoFormView::OnCommand(WPARAM wParam, LPARAM lParam)
+{
+    const UINT nID = LOWORD(wParam), nNotice = HIWORD(wParam);
+    const bool bOfSkin = nID != IDC_RANGE_FROM && nID != IDC_RANGE_TO;
+    m_bChanged |= !m_bShowing && lParam && bOfSkin && GetSkin() &&
+                  (nNotice == EN_CHANGE || nNotice == CBN_SELCHANGE || (nNotice == BN_CLICKED && nID == IDC_AROUND_STAMP));
+    return CFormView::OnCommand(wParam, lParam);
+}
+
+void CTWPropInfoFormView::OfferChanges()
+{
+    if (!std::exchange(m_bChanged, false))
+        return;
+    const CString strQuestion = "'" + GetSkin()->strSkinName + "'의 변경된 값을 적용하시겠습니까?";
+    if (AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES)
+        OnApply();
 }
 
 void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)
@@ -79,10 +100,22 @@ void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)
     DDX_CBIndex(pDX, IDC_ATTR_TYPE, m_nAttrType);
 }
 
+static bool IsBufferIndex(int n) { return n >= -1 && n < CTWEasyPropManagerDoc::BUFFER_COUNT; }
+
 bool CTWPropInfoFormView::ReadFields()
 {
     if (!UpdateData())
         return false;
+    if (!IsBufferIndex(m_Fields.nBufferIndex) || !IsBufferIndex(m_Fields.nLinkID)) {
+        const CString strLast = std::to_string(CTWEasyPropManagerDoc::BUFFER_COUNT - 1);
+        AfxMessageBox(("Buffer index: -1 ~ " + strLast).c_str(), MB_ICONWARNING);
+        return false;
+    }
+    for (const std::string& strName : m_Fields.strFxName)
+        if (strName.find(',') != std::string::npos) {
+            AfxMessageBox((strName + "\nThe name of an effect cannot hold a comma.").c_str(), MB_ICONWARNING);
+            return false;
+        }
     if (m_nAttrType != EMPTY_ROW && !GetDoc().IsAttrFileLoaded()) {
         AfxMessageBox("PropAttr.twattr 파일을 로드해야 속성 파일에 입력한 타입이 적용됩니다.");
         m_nAttrType = EMPTY_ROW;
@@ -101,6 +134,7 @@ void CTWPropInfoFormView::Store(PropSkinInfo& skin)
     if (line.nPropType != skin.grid.nType)
         doc.SetModifiedFlag();
     skin.Read(line);
+    m_bChanged = false;
     doc.ReleaseBufferIndex(nBefore);
     if (skin.nBufferIndex != -1)
         doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);

@@ -13,6 +13,9 @@ public:
     /// -1: none
     void ShowSkin(int nSkin, const CString& strGroup);
     void Refresh();
+    bool OnCommand(WPARAM wParam, LPARAM lParam) override;
+    /// Asks about values that were typed and not applied, before the form shows others or the list is saved.
+    void OfferChanges();
 
 private:
     void DoDataExchange(CDataExchange* pDX) override;
@@ -32,4 +35,6 @@ private:
     PropSkinInfo m_Fields;
     int m_nAttrType = -1;   // row of the list, whose last one is "Empty"
     int m_nFrom = 0, m_nTo = 0;
+    bool m_bShowing = false;   // the program fills the fields
+    bool m_bChanged = false;   // the user did
 };

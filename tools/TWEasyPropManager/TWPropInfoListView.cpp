@@ -4,6 +4,8 @@
 #include "resource.h"
 #include "wintext.h"
 #include <algorithm>
+#include <charconv>
+#include <cstring>
 
 enum
 {
@@ -80,7 +82,16 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
     if (nColumn < COLUMN_FIRST_VALUE) {
         AfxMessageBox("적용되지 말아야 할 컬럼이 변경되려 합니다.\r\n변경하는 값은 무시됩니다.");
     } else if (pSkin) {
-        pSkin->*ValueColumns[nColumn - COLUMN_FIRST_VALUE].pValue = atoi(reinterpret_cast<const char*>(szText));
+        int& nValue = pSkin->*ValueColumns[nColumn - COLUMN_FIRST_VALUE].pValue;
+        const auto* szNew = reinterpret_cast<const char*>(szText);
+        const char* szEnd = szNew + strlen(szNew);
+        int nNew = 0;
+        if (const auto result = std::from_chars(szNew, szEnd, nNew); result.ec != std::errc() || result.ptr != szEnd) {
+            m_List.SetItemText(nRow, nColumn, std::to_string(nValue).c_str());
+            AfxMessageBox("Enter a whole number.", MB_ICONWARNING);
+            return 0;
+        }
+        nValue = nNew;
         doc.SetListModified();
         doc.FindView<CTWPropInfoFormView>()->Refresh();
     }

@@ -164,6 +164,7 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR*, LRESULT*)
         return;
     const int nSkin = static_cast<int>(GetItemData(hItem));
     const HTREEITEM hGroup = GetParentItem(hItem);
+    GetDoc().FindView<CTWPropInfoFormView>()->OfferChanges();
     GetDoc().SelectSkin(nSkin);   // the model decides about the grid
     GetDoc().FindView<CTWPropInfoFormView>()->ShowSkin(nSkin, hGroup ? GetItemText(hGroup) : "");
 }

@@ -1,7 +1,8 @@
 #pragma once
+#include "GridStep.h"
 #include "MapProp.h"
 #include <deque>
-#include <vector>
+#include <optional>
 
 /// What can be edited by itself and so undone by itself; the numbers are the document's edit modes.
 enum MAP_PART
@@ -21,36 +22,36 @@ enum MAP_PART
     MAP_PARTS
 };
 
-/// A part of the map as it was. Only the members of that part are filled; areas, troops, rivers, paths and billboards have none.
-struct MapSnapshot
+/// An edit of one part. Only the members of that part are filled; areas, troops, rivers, paths and billboards have none.
+struct MapStep
 {
-    std::vector<short> Heights = {};
-    std::vector<DWORD> Texels = {};       // blend map, colours or vertex attributes
-    std::vector<BYTE> Cells = {};         // attribute grid
-    std::vector<CTwMapProp> Props = {};   // with the attribute grid
+    CTwGridStep<short> Heights;
+    CTwGridStep<DWORD> Texels;                      // blend map, colours or vertex attributes
+    CTwGridStep<BYTE> Cells;                        // attribute grid, which changes with the props, too
+    std::optional<std::vector<CTwMapProp>> Props;   // all that there were
 
-    bool IsEmpty() const { return Heights.empty() && Texels.empty() && Cells.empty(); }
+    bool IsEmpty() const { return Heights.IsEmpty() && Texels.IsEmpty() && Cells.IsEmpty() && !Props; }
 };
 
-/// For each part the snapshots taken, of which the newest shows the present state.
+/// For each part the edits that can be undone or done again.
 class CTwEditHistory
 {
 public:
     static constexpr size_t LIMIT = 20;   // steps that can be undone
 
-    /// A new state; what was undone before is forgotten.
-    void Add(MAP_PART nPart, MapSnapshot snapshot);
-    // The state to restore; null: there is none.
-    const MapSnapshot* Undo(MAP_PART nPart);
-    const MapSnapshot* Redo(MAP_PART nPart);
-    bool CanUndo(MAP_PART nPart) const { return nPart != PART_NONE && m_Undo[nPart].size() > 1; }
+    /// The edit that goes on: whoever changes an array keeps its values here first.
+    MapStep& GetOpen(MAP_PART nPart) { return m_Open[nPart]; }
+    /// The edit is done; what was undone before is forgotten.
+    void Close(MAP_PART nPart);
+
+    // The step to exchange with the map; null: there is none.
+    MapStep* Undo(MAP_PART nPart);
+    MapStep* Redo(MAP_PART nPart);
+    bool CanUndo(MAP_PART nPart) const { return nPart != PART_NONE && !m_Undo[nPart].empty(); }
     bool CanRedo(MAP_PART nPart) const { return nPart != PART_NONE && !m_Redo[nPart].empty(); }
     void Clear() { *this = {}; }
 
 private:
-    /// Cells change with the props and by themselves. What one part changes is new in the other's steps too, so that undoing
-    /// those does not take it back.
-    void ShareCells(MAP_PART nPart, const std::vector<BYTE>& before, const std::vector<BYTE>& now);
-
-    std::deque<MapSnapshot> m_Undo[MAP_PARTS], m_Redo[MAP_PARTS];   // newest last
+    MapStep m_Open[MAP_PARTS];
+    std::deque<MapStep> m_Undo[MAP_PARTS], m_Redo[MAP_PARTS];   // newest last
 };

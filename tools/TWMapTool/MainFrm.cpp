@@ -129,7 +129,7 @@ void CMainFrame::ShowPathPanes()
 void CMainFrame::ShowPropPanes()
 {
     ShowPanes(ID_PANE_PROPS, ID_PANE_PROPERTIES);
-    ScrollToProperty(ITEM_LAST_OF_PROP_KIND);
+    ScrollToProperty(ITEM_PROP_COUNT);
     ExpandPropTree();
 }
 
@@ -160,6 +160,8 @@ void CMainFrame::SelectBrush(int nBrush)
     CTwTerrainPainter& painter = CTWMapToolDoc::Get()->m_Painter;
     painter.SelectBrush(nBrush);
     ShowPickers(-1, painter.GetBrushIndex());
+    if (auto* pView = CTWMapToolDoc::Get()->FindView<CTWMapEditView>())
+        pView->ShowModeState();   // the reach of its cursor
     ShowBrushStrength(painter.GetBrush().GetStrength(), true);
 }
 
@@ -251,7 +253,8 @@ void CMainFrame::OnHeightLoad()
     if (files.DoModal() == IDOK) {
         CTWHeightSetDlg rate(this);
         const int nRate = rate.DoModal() == IDOK ? static_cast<int>(std::clamp(rate.m_fValue, -32768.0f, 32767.0f)) : nUsualRate;
-        CTWMapToolDoc::Get()->m_Painter.LoadHeightFromTga(files.GetPathName().c_str(), nRate);
+        if (CTWMapToolDoc::Get()->m_Painter.LoadHeightFromTga(files.GetPathName().c_str(), nRate))
+            CTWMapToolDoc::Get()->CheckPoint(PART_HEIGHT);
     }
     FocusEditView();
 }

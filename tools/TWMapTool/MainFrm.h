@@ -1,5 +1,6 @@
 #pragma once
 #include "ToolMainFrame.h"
+#include "propertyids.h"
 
 class CTWMapToolDoc;
 struct MapPanes;
@@ -36,9 +37,10 @@ public:
     void RefreshPropertyItem(UINT nID);
     void RefreshPropertyItems(std::initializer_list<UINT> ids);
     void RefreshAllPropertyItems();
-    void RefreshLists();                // areas, troops and paths, with their selection
-    void RefreshExtendedProperties();   // of the selected troop, area or path
-    void RefreshPropList();             // the window beside the panes
+    void RefreshSelectionProperties();   // of the selected props
+    void RefreshLists();                 // areas, troops and paths, with their selection
+    void RefreshExtendedProperties();    // of the selected troop, area or path
+    void RefreshPropList();              // the window beside the panes
     void ClearPropTreeSelection();
     void OnMapReplaced();
 

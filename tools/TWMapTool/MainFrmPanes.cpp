@@ -117,6 +117,8 @@ void CMainFrame::RefreshPropertyItems(std::initializer_list<UINT> ids)
         RefreshPropertyItem(nID);
 }
 
+void CMainFrame::RefreshSelectionProperties() { m_pPanes->Properties.UpdateSelectionItems(); }
+
 void CMainFrame::RefreshAllPropertyItems() { m_pPanes->Properties.UpdateAllItems(); }
 
 void CMainFrame::RefreshExtendedProperties() { m_pPanes->Extended.UpdateItems(); }

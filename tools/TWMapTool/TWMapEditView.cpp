@@ -3,6 +3,7 @@
 #include "MapDialogs.h"
 #include "TWMapTool.h"
 #include "resource.h"
+#include "twdiagnostics.h"
 #include <algorithm>
 
 namespace {
@@ -161,11 +162,15 @@ void CTWMapEditView::OnPaint()
 {
     ValidateRect(nullptr);
     const CTwMapScene& scene = GetDocument()->m_Scene;
+    const CString strReport = TwGetAssertText();   // the engine would show it for seconds in place of the map
+    TwClearAssertText();
     GetDocument()->m_Scene.Render();
     char szText[96];
     const D3DXVECTOR4& v = scene.m_Camera.m_Position;
     snprintf(szText, sizeof szText, "x:%f y:%f z:%f", v.x, v.y, v.z);
     CMainFrame::Get()->SetStatusText(2, szText);
+    if (!strReport.empty())
+        AfxMessageBox(strReport.c_str(), MB_ICONWARNING);
 }
 
 void CTWMapEditView::OnTimer(intptr_t nID, int nPeriods)
@@ -255,16 +260,18 @@ bool CTWMapEditView::OnMouseWheel(UINT nFlags, int nDelta, POINT)
 
 void CTWMapEditView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
+    if (::GetKeyState(VK_CONTROL) < 0 && nKey >= 'A' && nKey <= 'Z')   // a command that is not for this view
+        return CView::OnKeyDown(nKey, nRepeat, nFlags);
     if (const EDIT_MODE nMode = FindMode(&ModeRow::nKey, nKey))
         return ToggleMode(nMode);
     if (nKey == 'X' || nKey == 'Z')
         return CMainFrame::Get()->ChangeBrushStrength(nKey == 'X' ? 1 : -1);
     if (Handler().OnKeyDown(nKey, GetMouse()))
-        return Invalidate(false);
+        return ShowModeState();
     if (nKey == VK_ESCAPE && OnEscape())
         return;
     if (nKey == VK_END) {
-        GetDocument()->m_Blend.Clear();
+        GetDocument()->m_Painter.ClearLayers();
         GetDocument()->CheckPoint(PART_BLEND);
     } else if (nKey == KEY_BACKTICK) {
         GetDocument()->m_Scene.ResetCamera();
@@ -316,7 +323,6 @@ void CTWMapEditView::EnterMode(EDIT_MODE nMode)
     CTWMapToolDoc& doc = *GetDocument();
     const ModeRow& row = MODES[nMode];
     doc.SetEditMode(row.nPart);
-    doc.m_Scene.m_bBrushCursor = nMode == MODE_HEIGHT;
     doc.m_Painter.SetBrushUse(nMode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);
     CMainFrame::Get()->SelectBrush(doc.m_Painter.GetBrushIndex());   // shows the strength that it has here
     if (nMode == MODE_ATTRIBUTE && !doc.m_Scene.m_bAttributeView)
@@ -324,6 +330,15 @@ void CTWMapEditView::EnterMode(EDIT_MODE nMode)
     (CMainFrame::Get()->*row.pfnShowPanes)();
     ShowTip(row.nTip);
     SetFocus();
+    ShowModeState();
+}
+
+void CTWMapEditView::ShowModeState()
+{
+    BrushCursor& brush = GetDocument()->m_Scene.m_Brush;
+    brush = Handler().GetBrushCursor();
+    brush.fReach = (static_cast<float>(GetDocument()->m_Painter.GetBrush().GetHalf()) + 0.5f) * brush.fPlace;
+    CMainFrame::Get()->SetStatusText(1, Handler().GetStatus().c_str());
     Invalidate(false);
 }
 
@@ -430,7 +445,12 @@ void CTWMapEditView::OnNextLayer()
     CMainFrame::Get()->SelectLayer(nLayer);
 }
 
-void CTWMapEditView::OnSmoothAll() { GetDocument()->m_Painter.SmoothAll(); }
+void CTWMapEditView::OnSmoothAll()
+{
+    GetDocument()->m_Painter.SmoothAll();
+    GetDocument()->CheckPoint(PART_HEIGHT);
+    Invalidate(false);
+}
 
 void CTWMapEditView::OnMiniMap()
 {

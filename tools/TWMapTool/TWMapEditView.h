@@ -14,6 +14,7 @@ public:
     void ToggleMode(EDIT_MODE nMode);
     EDIT_MODE GetMode() const { return m_Modes.back(); }
     void PlaceProps(int nKind);   // at the mouse, in the mode for them
+    void ShowModeState();         // cursor and status, after a change of brush or mode
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -4,6 +4,7 @@
 #include "TWMapEditView.h"
 #include "TWMapTool.h"
 #include "TWMapToolView.h"
+#include "TriggerItems.h"
 #include "filereport.h"
 #include "twfilestream.h"
 #include "wintext.h"
@@ -30,7 +31,7 @@ const MsgMap& CTWMapToolDoc::Map()
 
 CTWMapToolDoc* CTWMapToolDoc::Get() { return static_cast<CTWMapToolDoc*>(AfxGetApp()->GetFirstDocument()); }
 
-CTWMapToolDoc::CTWMapToolDoc() : m_pKernel(std::make_unique<CTwKernel>())
+CTWMapToolDoc::CTWMapToolDoc()
 {
     const CString& strFolder = CTWMapToolApp::Get().m_strStartFolder;
     m_TriggerLists.SetManager(&m_Triggers);
@@ -80,7 +81,7 @@ bool CTWMapToolDoc::OnNewDocument()
     m_Map.CreateHeightMap(GetCells(dialog.m_nSizeX), GetCells(dialog.m_nSizeZ));
     m_Map.CreateVertexMaps();
     for (int i = 0; i < 5; ++i)
-        snprintf(m_Map.m_szLayer[i], sizeof m_Map.m_szLayer[i], "test_title_layer%02d.dds", i);
+        strcpy(m_Map.m_szLayer[i], GetUsualLayer(i).c_str());
     strcpy(m_Map.m_szLayer[5], "Blend.dds");
     m_Map.SetSkySkin("sky.skin");
     m_Map.m_Env.fFogStart = 50000;
@@ -124,6 +125,7 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     bSaved &= m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str());
     const CString strBase = WithoutExtension(szPath);
     bSaved &= m_Triggers.SaveBinary((strBase + ".twtrg").c_str());
+    RenderAllSentences(m_Triggers);
     if (!m_Triggers.SaveText((strBase + ".txt").c_str()))
         AfxMessageBox("Didn't save trigger Text file as read only", MB_ICONWARNING);
     SetModifiedFlag(!bSaved);
@@ -159,8 +161,8 @@ void CTWMapToolDoc::CollectRecords()
 void CTWMapToolDoc::ShowMap(const char* szFolder)
 {
     const TWHeightMap& land = m_Map.m_Height;
-    if (!m_Map.m_vecAttrCell.empty())
-        m_Cells.ImportFlags(m_Map.m_nAttrWidth, m_Map.m_nAttrHeight, m_Map.m_vecAttrCell);
+    if (const std::vector<BYTE> flags = std::exchange(m_Map.m_vecAttrCell, {}); !flags.empty())   // they are large
+        m_Cells.ImportFlags(m_Map.m_nAttrWidth, m_Map.m_nAttrHeight, flags);
     m_Areas.Assign(m_Map.m_vecArea, land);
     m_Troops.Assign(m_Map.m_vecTroop, land);
     m_Paths.Assign(m_Map.m_vecPath);
@@ -181,8 +183,9 @@ void CTWMapToolDoc::BuildScene()
 {
     m_Props.AssignFromMap(m_Map.m_vecProp, m_Map.m_vecBillboard);
     m_Scene.Build(m_strFolder.c_str());
-    for (int nPart = 0; nPart < MAP_PARTS; ++nPart)
-        m_History.Add(static_cast<MAP_PART>(nPart), TakeSnapshot(static_cast<MAP_PART>(nPart)));
+    if (const CString strError = m_Scene.ReloadLightMap(GetMapFolder()); !strError.empty())
+        CTWMapToolApp::Get().m_Errors.push_back(strError);
+    m_LastProps = m_Props.CopyProps();
     InvalidateEditView();
 }
 
@@ -210,6 +213,8 @@ CString CTWMapToolDoc::WithoutExtension(const char* szPath)
     return szPoint ? CString(szPath, szPoint) : szPath;
 }
 
+CString CTWMapToolDoc::GetUsualLayer(int nLayer) { return "test_title_layer0" + std::to_string(nLayer) + ".dds"; }
+
 void CTWMapToolDoc::InvalidateEditView()
 {
     if (auto* pView = FindView<CTWMapEditView>())
@@ -227,63 +232,44 @@ HWND CTWMapToolDoc::GetEditWindow() const
 bool CTWMapToolDoc::SetEditMode(MAP_PART nMode)
 {
     const MAP_PART nOld = std::exchange(m_nEditMode, nMode);
+    m_Scene.m_nEdited = nMode;
     if (nOld == PART_PROP || nOld == PART_BILLBOARD)
         m_Props.DropPreview();
     return nOld == PART_PROP || nOld == PART_BILLBOARD || nOld == PART_AREA || nOld == PART_TROOP || nOld == PART_RIVER ||
            nOld == PART_PATH;
 }
 
-MapSnapshot CTWMapToolDoc::TakeSnapshot(MAP_PART nPart) const
-{
-    switch (nPart) {
-    case PART_HEIGHT:
-        return {.Heights = m_Map.m_Height.vecHeight};
-    case PART_BLEND:
-        return {.Texels = m_Blend.GetMap().m_Texels};
-    case PART_COLOR:
-        return {.Texels = m_Map.m_vecColor};
-    case PART_VERTEX_ATTRIBUTE:
-        return {.Texels = m_Map.m_vecAttr};
-    case PART_PROP:
-        return {.Cells = m_Cells.m_Cells, .Props = m_Props.CopyProps()};
-    case PART_CELL:
-        return {.Cells = m_Cells.m_Cells};
-    default:
-        return {};
-    }
-}
-
-void CTWMapToolDoc::Restore(MAP_PART nPart, const MapSnapshot& snapshot)
+/// Undoes the step, or does it again.
+void CTWMapToolDoc::Exchange(MAP_PART nPart, MapStep& step)
 {
     const TWHeightMap& land = m_Map.m_Height;
     switch (nPart) {
     case PART_HEIGHT:
-        std::copy(snapshot.Heights.begin(), snapshot.Heights.end(), m_Map.m_Height.vecHeight.begin());   // the terrain reads them in place
+        step.Heights.Exchange(m_Map.m_Height.vecHeight);
         m_Grid.RefreshAll();
         m_Props.ReseatAll();
         FollowTerrain();
         break;
     case PART_BLEND:
-        m_Blend.GetMap().m_Texels = snapshot.Texels;
+        step.Texels.Exchange(m_Blend.GetMap().m_Texels);
         m_Blend.Upload();
         break;
     case PART_COLOR:
-    case PART_VERTEX_ATTRIBUTE: {
-        std::vector<DWORD>& values = nPart == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr;
-        std::copy(snapshot.Texels.begin(), snapshot.Texels.end(), values.begin());
+    case PART_VERTEX_ATTRIBUTE:
+        step.Texels.Exchange(nPart == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
         m_Grid.RefreshWorldPatches(0, 0, land.nCellsX, land.nCellsZ);
         break;
-    }
     case PART_PROP:
-        FollowPropNames(snapshot.Props);
-        m_Props.AssignProps(snapshot.Props);
+        m_LastProps.swap(*step.Props);
+        FollowPropNames(m_LastProps);
+        m_Props.AssignProps(m_LastProps);
         m_Props.ReseatAll();   // the ground may have changed since
         OnPropSelectionChanged();
         CMainFrame::Get()->RefreshPropList();
         [[fallthrough]];
     case PART_CELL:
-        m_Cells.m_Cells = snapshot.Cells;
-        m_Scene.RefreshCells();
+        step.Cells.Exchange(m_Cells.m_Cells);
+        m_Cells.Upload();
         break;
     default:
         break;
@@ -308,25 +294,30 @@ void CTWMapToolDoc::FollowTerrain()
 
 void CTWMapToolDoc::CheckPoint(MAP_PART nPart)
 {
+    MapStep& step = m_History.GetOpen(nPart);
+    step.Heights.Finish(m_Map.m_Height.vecHeight);
+    step.Texels.Finish(nPart == PART_BLEND ? m_Blend.GetMap().m_Texels : nPart == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
+    step.Cells.Finish(m_Cells.m_Cells, true);
+    if (nPart == PART_PROP)
+        step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
+    m_History.Close(nPart);
     if (nPart == PART_HEIGHT)
         FollowTerrain();
     if (nPart == PART_PROP)
         CMainFrame::Get()->RefreshPropList();
-    if (MapSnapshot snapshot = TakeSnapshot(nPart); !snapshot.IsEmpty())   // there would be nothing to undo
-        m_History.Add(nPart, std::move(snapshot));
     SetModifiedFlag();
 }
 
 void CTWMapToolDoc::Undo()
 {
-    if (const MapSnapshot* pSnapshot = m_History.Undo(m_nEditMode))
-        Restore(m_nEditMode, *pSnapshot);
+    if (MapStep* pStep = m_History.Undo(m_nEditMode))
+        Exchange(m_nEditMode, *pStep);
     SetModifiedFlag();
 }
 
 void CTWMapToolDoc::Redo()
 {
-    if (const MapSnapshot* pSnapshot = m_History.Redo(m_nEditMode))
-        Restore(m_nEditMode, *pSnapshot);
+    if (MapStep* pStep = m_History.Redo(m_nEditMode))
+        Exchange(m_nEditMode, *pStep);
     SetModifiedFlag();
 }

@@ -1,20 +1,12 @@
 #pragma once
-#include "AttributeGrid.h"
-#include "BlendTexture.h"
 #include "EditHistory.h"
-#include "MapLines.h"
-#include "MapRects.h"
+#include "MapContent.h"
 #include "MapScene.h"
-#include "NavMeshPreview.h"
-#include "PropManager.h"
-#include "TWFileManager.h"
 #include "TWTriggerComboData.h"
 #include "TWTriggerManager.h"
 #include "TerrainPainter.h"
-#include "TerrainRectOutline.h"
 #include "UnitTables.h"
 #include "toolkit.h"
-#include "twkernel.h"
 
 /// Hints of UpdateAllViews.
 enum MAP_HINT : LPARAM
@@ -34,7 +26,7 @@ enum NAME_REFERENCE
 
 /// The map that is edited: its data, the services that change them, and the commands on the whole map. Views, edit modes, panes
 /// and dialogs reach everything through it.
-class CTWMapToolDoc : public CDocument
+class CTWMapToolDoc : public CDocument, public MapContent
 {
 public:
     MESSAGE_MAP;
@@ -49,6 +41,7 @@ public:
     CString GetMapTitle() const;    // file name without folder and extension
     CString GetMapFolder() const;   // with its backslash; empty: the map has no file yet
     static CString WithoutExtension(const char* szPath);
+    static CString GetUsualLayer(int nLayer);   // texture of a new map's layer, 0 to 4
 
     void InvalidateEditView();
     HWND GetEditWindow() const;
@@ -59,7 +52,7 @@ public:
     /// true: something that is shown for the old mode alone disappears.
     bool SetEditMode(MAP_PART nMode);
     MAP_PART GetEditMode() const { return m_nEditMode; }
-    void CheckPoint(MAP_PART nPart);   // after an edit
+    void CheckPoint(MAP_PART nPart);   // after an edit: the step that Undo takes back ends
     void Undo();
     void Redo();
     CTwEditHistory m_History;
@@ -101,27 +94,12 @@ public:
     TWMapArea m_AreaDefaults;
     TWMapPath m_PathDefaults;
 
-private:
-    std::unique_ptr<CTwKernel> m_pKernel;   // goes last
-
-public:
-    TWFileManager m_Map;   // terrain, names of files, light; the rest of its records is filled when the map is saved
     TWTriggerManager m_Triggers{true};
     TWTriggerComboData m_TriggerLists;
     CTwUnitTables m_Units;
-    CTwTerrainPatchGrid m_Grid;
-    CTwBlendTexture m_Blend;
-    CTwAttributeGrid m_Cells;
-    TWPropManager m_Props{m_Map.m_Height};
-    CTwMapRects<CTwMapArea> m_Areas;
-    CTwMapRects<CTwMapTroop> m_Troops;
-    CTwLineList m_Paths;
-    CTwWaterList m_Water;
-    CTwTerrainRectOutline m_SelectionBox;
-    CTwNavMeshPreview m_NavMesh, m_ColMesh;
-    CTwTerrainPainter m_Painter{*this};
-    CTwMapScene m_Scene{*this};
-    bool m_bLockProp = false;   // props are picked by their picture, not by the ray
+    CTwTerrainPainter m_Painter{m_Map, m_Grid, m_Blend, m_Cells, m_Props, m_History};
+    CTwMapScene m_Scene{*this};   // of the content alone
+    bool m_bLockProp = false;     // props are picked by their picture, not by the ray
 
 private:
     void CollectRecords();                // of what is edited, for a save
@@ -131,8 +109,7 @@ private:
     void SetBlendName(const char* szPath);
     void FollowPropNames(const std::vector<CTwMapProp>& props);
     void FollowTerrain();   // areas, troops and paths lie on it
-    MapSnapshot TakeSnapshot(MAP_PART nPart) const;
-    void Restore(MAP_PART nPart, const MapSnapshot& snapshot);
+    void Exchange(MAP_PART nPart, MapStep& step);
 
     void OnImportSet();
     void OnSaveTerrain();
@@ -147,5 +124,6 @@ private:
     void OnUsedSkinList();
 
     MAP_PART m_nEditMode = PART_NONE;
+    std::vector<CTwMapProp> m_LastProps;   // before the edit that goes on
     CString m_strFolder;
 };

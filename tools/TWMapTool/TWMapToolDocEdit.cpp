@@ -190,16 +190,16 @@ void CTWMapToolDoc::EraseFootprints()
 {
     for (const CTwMapProp* pProp : m_Props.GetSelection())
         if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
-            m_Cells.EraseFootprint(pKind->Footprint, *pProp);
-    m_Scene.RefreshCells();
+            m_Cells.EraseFootprint(pKind->Footprint, *pProp, m_History.GetOpen(PART_PROP).Cells);
+    m_Cells.Upload();
 }
 
 void CTWMapToolDoc::StampFootprints(const std::vector<CTwMapProp*>& props)
 {
     for (const CTwMapProp* pProp : props)
         if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
-            m_Cells.StampFootprint(pKind->Footprint, *pProp);
-    m_Scene.RefreshCells();
+            m_Cells.StampFootprint(pKind->Footprint, *pProp, m_History.GetOpen(PART_PROP).Cells);
+    m_Cells.Upload();
 }
 
 void CTWMapToolDoc::ReplaceSkin()
@@ -222,8 +222,7 @@ void CTWMapToolDoc::ReplaceSkin()
 
 void CTWMapToolDoc::OnPropSelectionChanged()
 {
-    CMainFrame::Get()->RefreshPropertyItems(
-        {71007, 71008, 71009, 71006, 71005, 71003, 71010, 71011, 71012, 71013, 71014, 71015, 71016, 71017, 71018, 72006});
+    CMainFrame::Get()->RefreshSelectionProperties();
     InvalidateEditView();
 }
 

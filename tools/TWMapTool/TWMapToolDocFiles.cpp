@@ -181,8 +181,11 @@ void CTWMapToolDoc::OnTextureList()
 void CTWMapToolDoc::OnHeightRate()
 {
     CTWHeightSetDlg dialog(AfxGetMainWnd());
-    if (dialog.DoModal() == IDOK)
-        m_Painter.ScaleHeights(dialog.m_fValue);
+    if (dialog.DoModal() != IDOK)
+        return;
+    m_Painter.ScaleHeights(dialog.m_fValue);
+    CheckPoint(PART_HEIGHT);
+    InvalidateEditView();
 }
 
 void CTWMapToolDoc::OnHeightIncDec()
@@ -190,8 +193,11 @@ void CTWMapToolDoc::OnHeightIncDec()
     CTWHeightSetDlg dialog(AfxGetMainWnd());
     dialog.m_strTitle = "Edit Height";
     dialog.m_strLabel = "Height Inc/Dec";
-    if (dialog.DoModal() == IDOK)
-        m_Painter.AddHeight(static_cast<int>(std::clamp(dialog.m_fValue, -65535.0f, 65535.0f)));
+    if (dialog.DoModal() != IDOK)
+        return;
+    m_Painter.AddHeight(static_cast<int>(std::clamp(dialog.m_fValue, -65535.0f, 65535.0f)));
+    CheckPoint(PART_HEIGHT);
+    InvalidateEditView();
 }
 
 void CTWMapToolDoc::OnClearBillboardName()

@@ -169,27 +169,9 @@ enum : UINT
     IDS_TIP_PATH = 7003,
 };
 
-// Items of the property pane that others refresh or set
+// Items of the extended properties at the ends of what an edit mode needs
 enum : UINT
 {
-    ITEM_MAP_SIZE = 50001,
-    ITEM_BILLBOARD_TEXTURE = 50009,
-    ITEM_BLEND_TEXTURE = 50106,
-    ITEM_HEIGHT_STRENGTH = 51001,
-    ITEM_HIGHEST = 51002,
-    ITEM_HEIGHT_FIXED = 51003,
-    ITEM_LOWEST = 51004,
-    ITEM_BRUSH_STRENGTH = 61001,
-    ITEM_PROP_SNAP = 71001,
-    ITEM_PROP_TURN = 71005,
-    ITEM_PROP_KIND = 72005,
-    ITEM_LIGHT_DIRECTION = 82004,
-};
-
-// Items at the ends of what the panes show for an edit mode
-enum : UINT
-{
-    ITEM_LAST_OF_PROP_KIND = 72004,
     ITEM_FIRST_OF_TROOP = 1,
     ITEM_LAST_OF_PATH = 10003,
     ITEM_LAST_OF_AREA = 20003,

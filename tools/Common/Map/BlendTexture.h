@@ -26,11 +26,11 @@ public:
     void EraseAll(int x, int y, int nAmount);
 
     DWORD GetTexel(int x, int y) const { return m_Texels[GetIndex(x, y)]; }
+    size_t GetIndex(int x, int y) const { return static_cast<size_t>(x) + static_cast<size_t>(m_nHeight - 1 - y) * m_nWidth; }
     std::vector<DWORD> m_Texels;   // as in the texture, from the top
 
 private:
     bool IsInside(int x, int y) const { return x >= 0 && y >= 0 && x < m_nWidth && y < m_nHeight; }
-    size_t GetIndex(int x, int y) const { return static_cast<size_t>(x) + static_cast<size_t>(m_nHeight - 1 - y) * m_nWidth; }
     void Change(int nChannel, int x, int y, int nAmount);
 
     int m_nWidth = 0, m_nHeight = 0;

@@ -155,8 +155,15 @@ TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
     program.Run([=] { ClickButton(GetDlgItem(hForm, IDC_APPLY)); });
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"Enter a whole number."});
     setField(IDC_SHADOW_TYPE, "2");
-    setField(IDC_FX_NAME0, "불꽃.tfx");
+    setField(IDC_BUFFER_INDEX, "3000");   // the engine has fewer slots
     program.Run([=] { ClickButton(GetDlgItem(hForm, IDC_APPLY)); });
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Buffer index: -1 ~ 2999"});
+    setField(IDC_BUFFER_INDEX, "15");
+    setField(IDC_FX_NAME0, "불꽃.tfx");
+    ClickRow("Tent.skin");   // without a click on the button
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"'Crate.skin'의 변경된 값을 적용하시겠습니까?"});
+    ClickRow("Crate.skin");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
     ShowPage(2);
     const HWND hList = program.Run([] {

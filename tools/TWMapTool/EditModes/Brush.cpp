@@ -1,9 +1,23 @@
 #include "Brush.h"
+#include <algorithm>
+#include <cmath>
 
 int CTwBrush::GetWeight(int dx, int dz) const
 {
     const int x = dx + GetHalf(), z = dz + GetHalf();
     return x < 0 || z < 0 || x >= m_nSize || z >= m_nSize ? 0 : m_Mask[static_cast<size_t>(z * m_nSize + x)] * GetStrength();
+}
+
+BrushWay MakeBrushWay(POINT from, POINT to)
+{
+    const int dx = to.x - from.x, dz = to.y - from.y, nSteps = std::max(std::abs(dx), std::abs(dz));
+    const auto along = [=](int nStart, int nLength, int i) {
+        return nStart + static_cast<int>(std::lround(static_cast<double>(nLength) * i / nSteps));
+    };
+    BrushWay way;
+    for (int i = 1; i <= nSteps; ++i)
+        way.push_back({along(from.x, dx, i), along(from.y, dz, i)});
+    return way;
 }
 
 std::vector<CTwBrush> MakeBrushes()

@@ -31,6 +31,11 @@ private:
     int m_nStrength[2] = {3, 3};
 };
 
+/// The places that a brush works on, one after the other.
+using BrushWay = std::vector<POINT>;
+/// In a grid, from one place to another without the first: an even stroke, however few of its places the mouse told.
+BrushWay MakeBrushWay(POINT from, POINT to);
+
 /// The six brushes, from one place to a circle 31 wide.
 std::vector<CTwBrush> MakeBrushes();
 

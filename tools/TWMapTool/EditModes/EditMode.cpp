@@ -4,6 +4,7 @@
 #include "TWMapEditView.h"
 #include "ViewCamera.h"
 #include "resource.h"
+#include <optional>
 
 // The camera
 
@@ -27,7 +28,7 @@ bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
     const CViewCamera::Changed nChanged = moves.OnMouseMove(m_Doc.m_Scene.m_Camera, m_Doc.m_Map.m_Light, nFlags, delta);
     if (nChanged == CViewCamera::LIGHT) {
         m_Doc.SetModifiedFlag();
-        CMainFrame::Get()->RefreshPropertyItem(ITEM_LIGHT_DIRECTION);
+        CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_LIGHT_DIRECTION);
     }
     return nChanged != CViewCamera::NOTHING;
 }
@@ -41,6 +42,16 @@ bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
 }
 
 // What the modes share
+
+CString CTwEditMode::GetStatus() const { return "Line Index : " + std::to_string(m_Doc.m_Water.m_nCurrent); }
+
+bool CTwEditMode::MoveBrushCursor(const TwTerrainHit& hit)
+{
+    constexpr float fAbove = 20;
+    if (hit)
+        m_Doc.m_Scene.SetCursor(hit.vPoint + D3DXVECTOR3(0, fAbove, 0));
+    return static_cast<bool>(hit);
+}
 
 bool CTwEditMode::SelectBrushByKey(UINT nKey)
 {
@@ -99,8 +110,9 @@ public:
 
     bool OnLButtonDown(UINT nFlags, POINT point) override
     {
+        m_Last.reset();
         if (!(nFlags & MK_RBUTTON))
-            PaintAt(nFlags, point);
+            PaintTo(nFlags, point);
         return true;
     }
     bool Paints() const override { return true; }
@@ -111,23 +123,35 @@ public:
             return true;
         if (!(nFlags & MK_LBUTTON))
             return false;
-        PaintAt(nFlags, point);
+        PaintTo(nFlags, point);
         return true;
     }
     bool OnKeyDown(UINT nKey, POINT) override { return SelectBrushByKey(nKey); }
 
 protected:
-    virtual void Paint(UINT nFlags, const TwPickRay& ray, bool bPaint) = 0;
+    /// The place under the mouse in the grid that is painted.
+    virtual std::optional<POINT> Pick(const TwPickRay& ray) const
+    {
+        const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray);
+        return hit ? std::optional(POINT{hit.x, hit.z}) : std::nullopt;
+    }
+    virtual void Paint(UINT nFlags, const BrushWay& way, bool bPaint) = 0;
 
 private:
-    void PaintAt(UINT nFlags, POINT point)
+    /// All the way from where the mouse was before.
+    void PaintTo(UINT nFlags, POINT point)
     {
-        Paint(nFlags, GetRay(point), !(nFlags & MK_SHIFT));
+        const std::optional<POINT> place = Pick(GetRay(point)), last = std::exchange(m_Last, place);
+        const BrushWay way = !place ? BrushWay() : last ? MakeBrushWay(*last, *place) : BrushWay{*place};
+        if (way.empty())
+            return;
+        Paint(nFlags, way, !(nFlags & MK_SHIFT));
         m_bDirty = true;
         m_View.Invalidate(false);
     }
 
     MAP_PART m_nPart;
+    std::optional<POINT> m_Last;
 };
 
 class CTwBlendDrawMode : public CTwPaintMode
@@ -148,11 +172,12 @@ public:
     }
 
 protected:
-    void Paint(UINT nFlags, const TwPickRay& ray, bool bPaint) override
+    std::optional<POINT> Pick(const TwPickRay& ray) const override
     {
-        if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(ray))
-            m_Doc.m_Painter.PaintLayer(hit.vPoint, bPaint, !(nFlags & MK_CONTROL));
+        const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(ray);
+        return hit ? std::optional(m_Doc.m_Painter.GetTexel(hit.vPoint)) : std::nullopt;
     }
+    void Paint(UINT nFlags, const BrushWay& way, bool bPaint) override { m_Doc.m_Painter.PaintLayer(way, bPaint, !(nFlags & MK_CONTROL)); }
 };
 
 class CTwVertexPaintMulMode : public CTwPaintMode
@@ -161,11 +186,7 @@ public:
     CTwVertexPaintMulMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPaintMode(doc, view, PART_COLOR) {}
 
 protected:
-    void Paint(UINT, const TwPickRay& ray, bool bPaint) override
-    {
-        if (const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray))
-            m_Doc.m_Painter.PaintColor(hit.x, hit.z, bPaint);
-    }
+    void Paint(UINT, const BrushWay& way, bool bPaint) override { m_Doc.m_Painter.PaintColor(way, bPaint); }
 };
 
 class CTwVertexPaintAddMode : public CTwPaintMode
@@ -174,11 +195,7 @@ public:
     CTwVertexPaintAddMode(CTWMapToolDoc& doc, CTWMapEditView& view) : CTwPaintMode(doc, view, PART_VERTEX_ATTRIBUTE) {}
 
 protected:
-    void Paint(UINT, const TwPickRay& ray, bool bPaint) override
-    {
-        if (const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray))
-            m_Doc.m_Painter.PaintAttribute(hit.x, hit.z, bPaint);
-    }
+    void Paint(UINT, const BrushWay& way, bool bPaint) override { m_Doc.m_Painter.PaintAttribute(way, bPaint); }
 };
 
 /// Raises the land, with Shift it lowers and with Control it smooths it.
@@ -191,7 +208,7 @@ public:
     {
         if (nFlags & MK_MBUTTON)   // pans, since both other buttons have their use here
             return MoveCamera(MK_RBUTTON, delta);
-        const bool bCursor = !(nFlags & MK_RBUTTON) && ShowCursor(point);
+        const bool bCursor = !(nFlags & MK_RBUTTON) && MoveBrushCursor(m_Doc.m_Grid.PickVertex(GetRay(point)));
         return CTwPaintMode::OnMouseMove(nFlags, point, delta) || bCursor;
     }
 
@@ -217,26 +234,15 @@ public:
         return true;
     }
 
-protected:
-    void Paint(UINT nFlags, const TwPickRay& ray, bool bPaint) override
-    {
-        const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(ray);
-        if (!hit)
-            return;
-        if (nFlags & MK_CONTROL)
-            m_Doc.m_Painter.SmoothHeight(hit.x, hit.z);
-        else
-            m_Doc.m_Painter.RaiseLowerHeight(hit.x, hit.z, bPaint);
-    }
+    BrushCursor GetBrushCursor() const override { return {mapCellSize, 0x80FF9999}; }
 
-private:
-    bool ShowCursor(POINT point)
+protected:
+    void Paint(UINT nFlags, const BrushWay& way, bool bPaint) override
     {
-        constexpr float fAbove = 20;
-        const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(GetRay(point));
-        if (hit)
-            m_Doc.m_Scene.SetCursor(hit.vPoint + D3DXVECTOR3(0, fAbove, 0));
-        return static_cast<bool>(hit);
+        if (nFlags & MK_CONTROL)
+            m_Doc.m_Painter.SmoothHeight(way);
+        else
+            m_Doc.m_Painter.RaiseLowerHeight(way, bPaint);
     }
 };
 
@@ -250,18 +256,29 @@ public:
     {
         const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point));
         if (!(nFlags & MK_RBUTTON) && nFlags & MK_CONTROL && hit) {
-            m_Doc.m_Cells.FillRegion(hit.x, hit.z, GetValue(nFlags));
-            m_Doc.m_Scene.RefreshCells();
+            m_Doc.m_Painter.FillCells({hit.x, hit.z}, GetValue(nFlags));
             m_bDirty = true;
         }
         return false;
     }
 
+    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
+    {
+        return MoveCamera(nFlags, delta) || MoveBrushCursor(m_Doc.m_Grid.PickHalfCell(GetRay(point)));
+    }
+
     void OnLButtonTrack(POINT) override
     {
-        Drag([this](UINT nFlags, POINT point) {
-            if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point))) {
-                m_Doc.m_Painter.PaintCells(hit.x, hit.z, GetValue(nFlags));
+        std::optional<POINT> last;
+        Drag([&](UINT nFlags, POINT point) {
+            const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point));
+            if (MoveBrushCursor(hit)) {
+                const POINT place = {hit.x, hit.z};
+                const BrushWay way = last ? MakeBrushWay(*last, place) : BrushWay{place};
+                last = place;
+                if (way.empty())
+                    return;
+                m_Doc.m_Painter.PaintCells(way, GetValue(nFlags));
                 m_bDirty = true;
             }
         });
@@ -276,10 +293,21 @@ public:
         return true;
     }
 
-private:
-    static constexpr BYTE VALUES[] = {CELL_ROUGH, CELL_BLOCKED, CELL_REGION, CELL_WALL};
+    BrushCursor GetBrushCursor() const override { return {attributeCellSize, VALUES[m_nValue].nColor}; }
+    CString GetStatus() const override { return CString("Ground : ") + VALUES[m_nValue].szName; }
 
-    BYTE GetValue(UINT nFlags) const { return nFlags & MK_SHIFT ? BYTE(CELL_UNPAINTED) : VALUES[m_nValue]; }
+private:
+    static constexpr struct
+    {
+        BYTE nValue;
+        DWORD nColor;   // as the attribute view shows it
+        const char* szName;
+    } VALUES[] = {{CELL_ROUGH, 0xC000FF00, "troops only"},
+                  {CELL_BLOCKED, 0xC0FF0000, "blocked"},
+                  {CELL_REGION, 0xC00000FF, "gate or bridge"},
+                  {CELL_WALL, 0xC0660000, "wall"}};
+
+    BYTE GetValue(UINT nFlags) const { return nFlags & MK_SHIFT ? BYTE(CELL_UNPAINTED) : VALUES[m_nValue].nValue; }
 
     size_t m_nValue = 1;
 };

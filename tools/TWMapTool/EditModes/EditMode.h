@@ -10,13 +10,16 @@ public:
     CTwEditMode(CTWMapToolDoc& doc, CTWMapEditView& view) : m_Doc(doc), m_View(view) {}
     virtual ~CTwEditMode() = default;
 
-    virtual bool OnLButtonDown(UINT nFlags, POINT point) = 0;   // false: OnLButtonTrack follows
-    virtual bool Paints() const { return false; }               // while the left button is down
-    virtual void OnLButtonUp() {}                               // after painting
+    virtual bool OnLButtonDown(UINT nFlags, POINT point) = 0;                                         // false: OnLButtonTrack follows
+    virtual bool Paints() const { return false; }                                                     // while the left button is down
+    virtual void OnLButtonUp() {}                                                                     // after painting
     virtual bool OnMouseMove(UINT nFlags, POINT, POINT delta) { return MoveCamera(nFlags, delta); }   // true: the picture has changed
     virtual bool OnMouseWheel(UINT nFlags, int nDelta);
     virtual void OnLButtonTrack(POINT) {}
     virtual bool OnKeyDown(UINT, POINT) { return false; }   // true: dealt with; the point lies under the mouse
+
+    virtual BrushCursor GetBrushCursor() const { return {}; }
+    virtual CString GetStatus() const;   // for the status bar
 
     // Clipboard
     virtual bool CanCopy() const { return false; }
@@ -30,6 +33,7 @@ protected:
     bool MoveCamera(UINT nFlags, POINT delta);
     bool SelectBrushByKey(UINT nKey);   // 1 to 6
     TwPickRay GetRay(POINT point) const { return m_Doc.m_Scene.GetRay(point); }
+    bool MoveBrushCursor(const TwTerrainHit& hit);   // true: to another place
     /// Follows the mouse until the button comes up. false: the right button or a lost capture ended the drag.
     bool Drag(const std::function<void(UINT nFlags, POINT point)>& onMove);
     void CheckPointIfDirty(MAP_PART nPart);

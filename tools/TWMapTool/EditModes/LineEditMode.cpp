@@ -150,7 +150,6 @@ public:
         CTwWaterList& water = m_Doc.m_Water;
         if (nKey == VK_SPACE) {
             water.m_nCurrent = 1 - water.m_nCurrent;
-            CMainFrame::Get()->SetStatusText(1, ("Line Index : " + std::to_string(water.m_nCurrent)).c_str());
         } else if (nKey == VK_DELETE) {
             if (water.RemovePoint(water.GetSelected()))
                 m_Doc.CheckPoint(PART_RIVER);

@@ -4,6 +4,7 @@
 #include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include "resource.h"
+#include <algorithm>
 #include <cstdlib>
 
 namespace {
@@ -47,7 +48,7 @@ public:
             return false;
         m_Doc.m_Props.MovePreview(hit.vPoint);
         if (const CTwPropSkinEntry* pKind = m_Doc.m_Props.GetCurrentKind(); nFlags & MK_LBUTTON && pKind && pKind->Line.bAroundStamp)
-            Place(hit);
+            PlaceAlong({point.x - delta.x, point.y - delta.y}, delta);
         return true;
     }
 
@@ -76,6 +77,16 @@ protected:
         return !selection.empty() && selection[0]->IsBillboard() == m_bBillboards;
     }
     TwTerrainHit Pick(POINT point) const { return m_Doc.m_Grid.PickHalfCell(GetRay(point), m_Doc.m_Props.m_Placement.bSnap); }
+
+    /// All the way of the mouse, as near to each other as the kind allows.
+    void PlaceAlong(POINT start, POINT delta)
+    {
+        constexpr LONG nStep = 4;   // pixels
+        const LONG nSteps = std::max(std::abs(delta.x), std::abs(delta.y)) / nStep + 1;
+        for (LONG i = 1; i <= nSteps; ++i)
+            if (const TwTerrainHit hit = Pick({start.x + delta.x * i / nSteps, start.y + delta.y * i / nSteps}))
+                Place(hit);
+    }
 
     void Place(const TwTerrainHit& hit)
     {

@@ -2,7 +2,9 @@
 #include "Brush.h"
 #include "d3d9.h"
 #include "twkernel.h"
+#include <algorithm>
 #include <cstring>
+#include <utility>
 
 // The values of the map file's flags and of a footprint's cells
 constexpr struct
@@ -18,17 +20,21 @@ void CTwAttributeGrid::Create(int nMapCellsX, int nMapCellsZ)
     m_Cells.assign(static_cast<size_t>(m_nWidth) * m_nHeight, CELL_UNPAINTED);
 }
 
-void CTwAttributeGrid::StampMask(int x, int z, const CTwBrush& brush, BYTE nValue)
+void CTwAttributeGrid::StampMask(int x, int z, const CTwBrush& brush, BYTE nValue, Step& step)
 {
     const int nHalf = brush.GetHalf();
     for (int dz = -nHalf; dz <= nHalf; ++dz)
         for (int dx = -nHalf; dx <= nHalf; ++dx)
-            if (IsInside(x + dx, z + dz) && brush.GetWeight(dx, dz) != 0)
-                m_Cells[GetIndex(x + dx, z + dz)] = nValue;
+            if (IsInside(x + dx, z + dz) && brush.GetWeight(dx, dz) != 0) {
+                const size_t n = GetIndex(x + dx, z + dz);
+                step.Keep(m_Cells, n, n);
+                m_Cells[n] = nValue;
+            }
 }
 
-void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue)
+void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue, Step& step)
 {
+    step.KeepAll(m_Cells);
     std::vector<POINT> waiting = {{x, z}};
     while (!waiting.empty()) {
         const POINT point = waiting.back();
@@ -43,7 +49,7 @@ void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue)
 
 /// Calls the function with the value of each footprint cell and the grid cells below its middle and its corners.
 template <class Function>
-void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Function function)
+void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step, Function function)
 {
     constexpr float fEdge = 35;
     constexpr float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
@@ -59,23 +65,26 @@ void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWM
         const float z = prop.z + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
         for (const auto& sample : samples) {
             const float fColumn = (x + sample[0]) / attributeCellSize, fRow = (z + sample[1]) / attributeCellSize;
-            if (fColumn >= 0 && fRow >= 0 && IsInside(static_cast<int>(fColumn), static_cast<int>(fRow)))
-                function(footprint.vecCell[i], m_Cells[GetIndex(static_cast<int>(fColumn), static_cast<int>(fRow))]);
+            if (fColumn < 0 || fRow < 0 || !IsInside(static_cast<int>(fColumn), static_cast<int>(fRow)))
+                continue;
+            const size_t n = GetIndex(static_cast<int>(fColumn), static_cast<int>(fRow));
+            step.Keep(m_Cells, n, n);
+            function(footprint.vecCell[i], m_Cells[n]);
         }
     }
 }
 
-void CTwAttributeGrid::StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop)
+void CTwAttributeGrid::StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step)
 {
-    ForFootprint(footprint, prop, [](BYTE nKind, BYTE& nCell) {
+    ForFootprint(footprint, prop, step, [](BYTE nKind, BYTE& nCell) {
         if (nKind < std::size(FLAGS))
             nCell &= FLAGS[nKind].nValue;
     });
 }
 
-void CTwAttributeGrid::EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop)
+void CTwAttributeGrid::EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step)
 {
-    ForFootprint(footprint, prop, [](BYTE nKind, BYTE& nCell) {
+    ForFootprint(footprint, prop, step, [](BYTE nKind, BYTE& nCell) {
         if (nKind != 0)
             nCell = CELL_UNPAINTED;
     });
@@ -108,14 +117,26 @@ void CTwAttributeGrid::ImportFlags(int nWidth, int nHeight, const std::vector<BY
         m_Cells.push_back(table[nFlag & nOwn]);
 }
 
-void CTwAttributeGrid::Upload(int nTexture) const
+int CTwAttributeGrid::CreateTexture()
 {
-    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(nTexture));
+    constexpr DWORD nDynamic = 0x200;
+    m_nTexture = CTwKernel::GetInstance()->CreateTexture(m_nWidth, m_nHeight, 1, nDynamic, D3DFMT_A8);
+    Upload();
+    return m_nTexture;
+}
+
+void CTwAttributeGrid::ReleaseTexture() { CTwKernel::GetInstance()->ReleaseTexture(std::exchange(m_nTexture, -1)); }
+
+void CTwAttributeGrid::UploadRect(int x0, int z0, int x1, int z1) const
+{
+    // The texture's bottom row is z = 0.
+    const RECT rect = {std::max(x0, 0), std::max(m_nHeight - 1 - z1, 0), std::min(x1 + 1, m_nWidth), std::min(m_nHeight - z0, m_nHeight)};
+    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(m_nTexture));
     D3DLOCKED_RECT locked;
-    if (!pTexture || m_Cells.empty() || FAILED(pTexture->LockRect(0, &locked, nullptr, 0)))
+    if (!pTexture || rect.left >= rect.right || rect.top >= rect.bottom || FAILED(pTexture->LockRect(0, &locked, &rect, 0)))
         return;
-    for (int nRow = 0; nRow < m_nHeight; ++nRow)   // the texture's bottom row is z = 0
-        memcpy(static_cast<BYTE*>(locked.pBits) + static_cast<ptrdiff_t>(nRow) * locked.Pitch, &m_Cells[GetIndex(0, m_nHeight - 1 - nRow)],
-               static_cast<size_t>(m_nWidth));
+    for (int y = rect.top; y < rect.bottom; ++y)
+        memcpy(static_cast<BYTE*>(locked.pBits) + static_cast<ptrdiff_t>(y - rect.top) * locked.Pitch,
+               &m_Cells[GetIndex(rect.left, m_nHeight - 1 - y)], static_cast<size_t>(rect.right - rect.left));
     pTexture->UnlockRect(0);
 }

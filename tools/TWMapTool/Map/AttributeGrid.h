@@ -1,4 +1,5 @@
 #pragma once
+#include "GridStep.h"
 #include "TWMapRecords.h"
 #include "TWPropAttrFile.h"
 
@@ -14,29 +15,34 @@ enum CELL_VALUE : BYTE
     CELL_UNPAINTED = 255
 };
 
-/// Where units can walk: a value for each 100 x 100 units of the map.
+/// Where units can walk: a value for each 100 x 100 units of the map, and the engine's texture that shows them. Edits keep what
+/// they change in the step.
 class CTwAttributeGrid
 {
 public:
+    using Step = CTwGridStep<BYTE>;
+
     void Create(int nMapCellsX, int nMapCellsZ);
-    void Free() { *this = {}; }
+    void Free() { *this = {}; }   // after ReleaseTexture
     bool IsEmpty() const { return m_Cells.empty(); }
 
     /// Under the brush with its middle at (x, z).
-    void StampMask(int x, int z, const CTwBrush& brush, BYTE nValue);
+    void StampMask(int x, int z, const CTwBrush& brush, BYTE nValue, Step& step);
     /// All that is reached from (x, z) without crossing cells that hold the value already.
-    void FillRegion(int x, int z, BYTE nValue);
+    void FillRegion(int x, int z, BYTE nValue, Step& step);
 
     // The ground that a prop stands on
-    void StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop);
-    void EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop);
+    void StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step);
+    void EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step);
 
     // As map files store it
     std::vector<BYTE> ExportFlags() const;
     void ImportFlags(int nWidth, int nHeight, const std::vector<BYTE>& flags);
 
-    /// Into a texture of the engine with the grid's size; -1: none.
-    void Upload(int nTexture) const;
+    int CreateTexture();   // its slot in the engine
+    void ReleaseTexture();
+    void Upload() const { UploadRect(0, 0, m_nWidth - 1, m_nHeight - 1); }
+    void UploadRect(int x0, int z0, int x1, int z1) const;   // with both ends
 
     BYTE GetCell(int x, int z) const { return m_Cells[GetIndex(x, z)]; }
 
@@ -47,5 +53,7 @@ private:
     size_t GetIndex(int x, int z) const { return static_cast<size_t>(z) * m_nWidth + x; }
     bool IsInside(int x, int z) const { return x >= 0 && z >= 0 && x < m_nWidth && z < m_nHeight; }
     template <class Function>
-    void ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Function function);
+    void ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step, Function function);
+
+    int m_nTexture = -1;
 };

@@ -3,8 +3,9 @@
 #include "ColorTools.h"
 #include "CurrentFolder.h"
 #include "MapPicture.h"
-#include "TWMapTool.h"
-#include "TWMapToolDoc.h"
+#include "MapContent.h"
+#include "dialog.h"
+#include "filereport.h"
 #include "twcamera.h"
 #include "twlodworld.h"
 #include "twobjectmessages.h"
@@ -17,7 +18,6 @@ constexpr float NEAR_PLANE = 100;
 constexpr int QUARTER_TURN = 256, HALF_TURN = 512;
 constexpr int UNIT_MARKER_SKIN = 2998;   // props have the slots of their type ids
 constexpr int BLEND_SIZE = 512;
-constexpr DWORD DYNAMIC = 0x200;
 constexpr const char* FIRST_BLEND = "Blend.dds";
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
@@ -30,6 +30,7 @@ bool CTwMapScene::SetWindow(HWND hWnd, int nWidth, int nHeight)
 {
     if (!SetEngineWindow(hWnd, nWidth, nHeight))
         return false;
+    m_hWnd = hWnd;
     m_ViewSize = {nWidth, nHeight};
     ApplyFarPlane();   // takes the window's proportions
     return true;
@@ -45,20 +46,18 @@ TwPickRay CTwMapScene::GetRay(POINT point) const
 
 // Building
 
+void CTwMapScene::Redraw() const { ::InvalidateRect(m_hWnd, nullptr, false); }
+
 void CTwMapScene::Build(const char* szFolder)
 {
-    TWFileManager& map = m_Doc.m_Map;
-    m_Doc.m_Grid.Create(&map.m_Height);
+    TWFileManager& map = m_Content.m_Map;
+    m_Content.m_Grid.Create(&map.m_Height);
     LoadBlendTexture(szFolder);
-    m_Doc.m_Grid.CreateWorld(map);
-    if (const CString strError = ReloadTerrainTexture(); !strError.empty())
-        CTWMapToolApp::Get().m_Errors.push_back(strError);
+    m_Content.m_Grid.CreateWorld(map);
 
-    if (m_Doc.m_Cells.IsEmpty())
-        m_Doc.m_Cells.Create(map.m_Height.nCellsX, map.m_Height.nCellsZ);
-    m_nCellTexture = Kernel().CreateTexture(m_Doc.m_Cells.m_nWidth, m_Doc.m_Cells.m_nHeight, 1, DYNAMIC, D3DFMT_A8);
-    RefreshCells();
-    Kernel().GetWorld()->SetAttributeTexture(m_nCellTexture);
+    if (m_Content.m_Cells.IsEmpty())
+        m_Content.m_Cells.Create(map.m_Height.nCellsX, map.m_Height.nCellsZ);
+    Kernel().GetWorld()->SetAttributeTexture(m_Content.m_Cells.CreateTexture());
     ApplyTerrainLook();
 
     CreateCameraAndLight();
@@ -73,18 +72,18 @@ void CTwMapScene::Release()
 {
     if (!Kernel().IsInitialized())
         return;
-    m_Doc.m_Grid.Destroy();
-    m_Doc.m_Blend.ReleaseTexture();
-    m_Doc.m_Blend.GetMap() = {};
-    Kernel().ReleaseTexture(std::exchange(m_nCellTexture, -1));
+    m_Content.m_Grid.Destroy();
+    m_Content.m_Blend.ReleaseTexture();
+    m_Content.m_Blend.GetMap() = {};
+    m_Content.m_Cells.ReleaseTexture();
     Kernel().DeleteAllObjects();
     m_nCamera = m_nLight = m_nSky = m_nUnitMarker = -1;
 }
 
 void CTwMapScene::LoadBlendTexture(const char* szFolder)
 {
-    char* szName = m_Doc.m_Map.m_szLayer[5];
-    CTwBlendTexture& blend = m_Doc.m_Blend;
+    char* szName = m_Content.m_Map.m_szLayer[5];
+    CTwBlendTexture& blend = m_Content.m_Blend;
     const bool bFromFile = *szFolder && *szName;
     if (!*szName)
         strcpy(szName, FIRST_BLEND);
@@ -98,20 +97,19 @@ void CTwMapScene::LoadBlendTexture(const char* szFolder)
     blend.CreateTexture(szName);
 }
 
-CString CTwMapScene::ReloadTerrainTexture()
+CString CTwMapScene::ReloadLightMap(CString strFolder)
 {
     CTwLODWorld* pWorld = Kernel().GetWorld();
-    const char* szName = m_Doc.m_Map.GetLightMapTexture();
+    const char* szName = m_Content.m_Map.GetLightMapTexture();
     if (!pWorld)
         return "";
-    CString strFolder = m_Doc.GetMapFolder();
     if (strFolder.empty())
         strFolder = GetLayerFolder();
     const CurrentFolder folder(strFolder);
     if (pWorld->SetLightmap(szName) != -1 || !szName)
         return "";
     const CString strError = "'" + strFolder + szName + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.";
-    m_Doc.m_Map.ClearLightMapTexture();
+    m_Content.m_Map.ClearLightMapTexture();
     return strError;
 }
 
@@ -120,7 +118,7 @@ void CTwMapScene::ReloadLayerTexture(int nLayer)
     if (!Kernel().GetWorld())
         return;
     const CurrentFolder folder(GetLayerFolder());
-    const int nSlot = Kernel().LoadTexture(m_Doc.m_Map.m_szLayer[nLayer], 0);
+    const int nSlot = Kernel().LoadTexture(m_Content.m_Map.m_szLayer[nLayer], 0);
     Kernel().GetWorld()->SetTextureSlot(nLayer, nSlot);
     if (nSlot != -1)
         Kernel().ReleaseTexture(nSlot);   // the terrain holds it
@@ -151,18 +149,16 @@ void CTwMapScene::LoadSky()
 {
     if (m_nSky != -1)
         Kernel().DeleteObject(std::exchange(m_nSky, -1));
-    m_nSky = CreateSky(m_Doc.m_Map.GetSkySkin());
+    m_nSky = CreateSky(m_Content.m_Map.GetSkySkin());
 }
 
-void CTwMapScene::LoadBillboards() { m_Doc.m_Props.LoadBillboards(m_Doc.m_Map.GetBillboardTexture()); }
-
-void CTwMapScene::RefreshCells() const { m_Doc.m_Cells.Upload(m_nCellTexture); }
+void CTwMapScene::LoadBillboards() { m_Content.m_Props.LoadBillboards(m_Content.m_Map.GetBillboardTexture()); }
 
 // Light, fog and planes
 
 void CTwMapScene::ApplyEnvironment()
 {
-    if (m_Doc.m_Map.m_Env.nVersion == 0)
+    if (m_Content.m_Map.m_Env.nVersion == 0)
         return;
     ApplyLightColors();
     ApplyFog();
@@ -171,46 +167,46 @@ void CTwMapScene::ApplyEnvironment()
 
 void CTwMapScene::ApplyLightColors()
 {
-    TWEnvironment& environment = m_Doc.m_Map.m_Env;
+    TWEnvironment& environment = m_Content.m_Map.m_Env;
     const struct
     {
         int nMessage;
         float* pColor;
         DWORD& nPacked;
-    } colors[] = {{LIGHTMSG_SET_DIFFUSE, environment.Diffuse, m_Doc.m_Map.m_dwLightColor[0]},
-                  {LIGHTMSG_SET_SPECULAR, environment.Specular, m_Doc.m_Map.m_dwLightColor[1]},
-                  {LIGHTMSG_SET_AMBIENT, environment.Ambient, m_Doc.m_Map.m_dwLightColor[2]}};
+    } colors[] = {{LIGHTMSG_SET_DIFFUSE, environment.Diffuse, m_Content.m_Map.m_dwLightColor[0]},
+                  {LIGHTMSG_SET_SPECULAR, environment.Specular, m_Content.m_Map.m_dwLightColor[1]},
+                  {LIGHTMSG_SET_AMBIENT, environment.Ambient, m_Content.m_Map.m_dwLightColor[2]}};
     for (const auto& color : colors) {
         color.nPacked = Float4ToColor(color.pColor[0], color.pColor[1], color.pColor[2]);
         if (m_nLight != -1)
             Kernel().SendObjectMessage(m_nLight, color.nMessage, reinterpret_cast<intptr_t>(color.pColor));
     }
-    m_Doc.InvalidateEditView();
+    Redraw();
 }
 
 void CTwMapScene::ApplyFog()
 {
-    const TWEnvironment& environment = m_Doc.m_Map.m_Env;
+    const TWEnvironment& environment = m_Content.m_Map.m_Env;
     if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera)) {
         pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
         pCamera->SetViewRange(m_bFogRange ? environment.fFogStart : noFog, m_bFogRange ? environment.fFogEnd : noFog);
     }
-    m_Doc.InvalidateEditView();
+    Redraw();
 }
 
 void CTwMapScene::ApplyFarPlane()
 {
     if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera))
-        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Doc.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : farthestPlane);
-    m_Doc.InvalidateEditView();
+        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Content.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : farthestPlane);
+    Redraw();
 }
 
 void CTwMapScene::ApplyIntensities()
 {
     if (!Kernel().IsInitialized())
         return;
-    SetIntensities(m_Doc.m_Map.m_Env);
-    m_Doc.InvalidateEditView();
+    SetIntensities(m_Content.m_Map.m_Env);
+    Redraw();
 }
 
 void CTwMapScene::ApplyTerrainLook()
@@ -228,7 +224,7 @@ void CTwMapScene::ResetCamera()
 {
     constexpr float fHighest = 25000;
     constexpr int nDown = 96;
-    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const TWHeightMap& map = m_Content.m_Map.m_Height;
     const float x = static_cast<float>(map.nCellsX) * mapCellSize / 2, fDepth = static_cast<float>(map.nCellsZ) * mapCellSize;
     const D3DXVECTOR3 vUp(0, 1, 0);
     m_Camera.Reset();
@@ -243,12 +239,12 @@ void CTwMapScene::FocusCamera(float x, float y, float z)
     m_Camera.Reset();
     m_Camera.SetPosition(x, y + 8000, z - 12000);
     m_Camera.LookAt({x, y, z}, &vUp);
-    m_Doc.InvalidateEditView();
+    Redraw();
 }
 
 void CTwMapScene::TopDownCamera()
 {
-    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const TWHeightMap& map = m_Content.m_Map.m_Height;
     const float fWidth = static_cast<float>(map.nCellsX) * mapCellSize, fDepth = static_cast<float>(map.nCellsZ) * mapCellSize;
     const CTwCamera* pCamera = GetCamera();
     const float fHeight = pCamera ? std::max(fWidth, fDepth) / 2 / std::tan(pCamera->GetFOVLogic() / 2) : fWidth / 2;
@@ -273,16 +269,16 @@ static void DrawEngineScene()
 void CTwMapScene::PlaceObjects() const
 {
     Kernel().GetObject(m_nCamera)->SetObjectMatrix(&m_Camera.GetMatrix());
-    Kernel().GetObject(m_nLight)->SetObjectMatrix(&m_Doc.m_Map.m_Light.GetMatrix());
+    Kernel().GetObject(m_nLight)->SetObjectMatrix(&m_Content.m_Map.m_Light.GetMatrix());
     Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
-    m_Doc.m_Props.UpdateObjects();
+    m_Content.m_Props.UpdateObjects();
 }
 
 void CTwMapScene::Render()
 {
-    if (m_nCamera == -1 || m_Doc.m_Grid.IsEmpty())
+    if (m_nCamera == -1 || m_Content.m_Grid.IsEmpty())
         return;
-    const float* pFog = m_Doc.m_Map.m_Env.Fog;
+    const float* pFog = m_Content.m_Map.m_Env.Fog;
     PlaceObjects();
     if (m_nUnitMarker != -1)
         Kernel().UpdateObject(m_nUnitMarker, &m_UnitMarker.GetMatrix());
@@ -295,23 +291,22 @@ void CTwMapScene::DrawOverlays() const
 {
     C3DDevice* pDevice = Kernel().GetDevice();
     const CTwCamera& camera = *GetCamera();
-    const MAP_PART nMode = m_Doc.GetEditMode();
     if (m_bGrid)
-        m_Doc.m_Grid.DrawGrid(pDevice, m_nCamera);
+        m_Content.m_Grid.DrawGrid(pDevice, m_nCamera);
     if (m_bNormals)
         DrawNormals();
-    DrawRects(m_Doc.m_Areas, nMode == PART_AREA);
-    DrawRects(m_Doc.m_Troops, nMode == PART_TROOP);
-    m_Doc.m_SelectionBox.Draw(pDevice);
-    m_Doc.m_Water.Draw(pDevice);
-    if (nMode == PART_RIVER)
-        m_Doc.m_Water.DrawMarkers(pDevice);
-    m_Doc.m_Paths.Draw(pDevice, camera, m_ViewSize, nMode == PART_PATH);
+    DrawRects(m_Content.m_Areas, m_nEdited == PART_AREA);
+    DrawRects(m_Content.m_Troops, m_nEdited == PART_TROOP);
+    m_Content.m_SelectionBox.Draw(pDevice);
+    m_Content.m_Water.Draw(pDevice);
+    if (m_nEdited == PART_RIVER)
+        m_Content.m_Water.DrawMarkers(pDevice);
+    m_Content.m_Paths.Draw(pDevice, camera, m_ViewSize, m_nEdited == PART_PATH);
     if (m_bNavMesh)
-        m_Doc.m_NavMesh.Draw(pDevice);
+        m_Content.m_NavMesh.Draw(pDevice);
     if (m_bColMesh)
-        m_Doc.m_ColMesh.Draw(pDevice);
-    m_Doc.m_Props.DrawBillboardMarkers(pDevice);
+        m_Content.m_ColMesh.Draw(pDevice);
+    m_Content.m_Props.DrawBillboardMarkers(pDevice);
     DrawCursors();
     if (m_bLightCone)
         DrawLightCone();
@@ -335,9 +330,8 @@ void CTwMapScene::DrawRects(const Rects& rects, bool bFull) const
 void CTwMapScene::DrawCursors() const
 {
     C3DDevice* pDevice = Kernel().GetDevice();
-    if (m_bBrushCursor) {
-        constexpr DWORD nPlace = 0x80FF9999, nReach = 0x80FFFFFF;
-        const float fReach = static_cast<float>(m_Doc.m_Painter.GetBrush().GetHalf()) * mapCellSize;
+    if (m_Brush.fPlace > 0) {
+        constexpr DWORD nReach = 0x80FFFFFF;
         const auto square = [this](float fHalf, DWORD nColor) {
             std::vector<TwOverlayVertex> corners;
             for (const auto& [x, z] : {std::pair{-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {-1, -1}})
@@ -346,10 +340,10 @@ void CTwMapScene::DrawCursors() const
             return corners;
         };
         const CTwOverlayPass pass(pDevice, OVERLAY_BLEND);
-        pass.Draw(D3DPT_TRIANGLEFAN, square(mapCellSize / 2, nPlace));
-        pass.Draw(D3DPT_LINESTRIP, square(fReach, nReach));
+        pass.Draw(D3DPT_TRIANGLEFAN, square(m_Brush.fPlace / 2, m_Brush.nColor));
+        pass.Draw(D3DPT_LINESTRIP, square(m_Brush.fReach, nReach));
     }
-    const auto& selection = m_Doc.m_Props.GetSelection();
+    const auto& selection = m_Content.m_Props.GetSelection();
     if (selection.empty() || selection[0]->IsBillboard())
         return;
     const CTwCross frame = GetPropFrame(*selection[0]);
@@ -372,8 +366,8 @@ void CTwMapScene::DrawNormals() const
 {
     constexpr int nAround = 20;   // cells around the camera's place on the ground
     constexpr float fLength = 150;
-    const TWHeightMap& map = m_Doc.m_Map.m_Height;
-    const TwTerrainHit middle = m_Doc.m_Grid.PickVertex(GetRay({m_ViewSize.cx / 2, m_ViewSize.cy / 2}));
+    const TWHeightMap& map = m_Content.m_Map.m_Height;
+    const TwTerrainHit middle = m_Content.m_Grid.PickVertex(GetRay({m_ViewSize.cx / 2, m_ViewSize.cy / 2}));
     std::vector<TwOverlayVertex> lines;
     for (int nRow = std::max(middle.z - nAround, 0); middle && nRow <= std::min(middle.z + nAround, map.nCellsZ); ++nRow)
         for (int nColumn = std::max(middle.x - nAround, 0); nColumn <= std::min(middle.x + nAround, map.nCellsX); ++nColumn) {
@@ -392,7 +386,7 @@ void CTwMapScene::DrawLightCone() const
     constexpr float fRadius = 2000, fLength = 5000, fDistance = 18000;
     constexpr int nSlices = 10;
     CTwCross frame;
-    frame.CopyAxes(&m_Doc.m_Map.m_Light);
+    frame.CopyAxes(&m_Content.m_Map.m_Light);
     const D3DXVECTOR3 vMiddle =
         m_Camera.GetPosition() + D3DXVECTOR3(m_Camera.m_ZVector.x, m_Camera.m_ZVector.y, m_Camera.m_ZVector.z) * fDistance;
     frame.SetPosition(vMiddle.x, vMiddle.y, vMiddle.z);
@@ -421,19 +415,18 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     }
     // The picture may be larger than the window, so the device gets its size meanwhile.
     constexpr float fNear = 10000, fTallestProp = 3000;
-    const TWHeightMap& map = m_Doc.m_Map.m_Height;
+    const TWHeightMap& map = m_Content.m_Map.m_Height;
     const SIZE view = m_ViewSize;
     const CTwCross camera = m_Camera;
-    const HWND hWnd = m_Doc.GetEditWindow();
-    Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
+    Kernel().ResetDevice(m_hWnd, nWidth, nHeight, true, false);
     TopDownCamera();
     // Above every mountain, yet no higher than needed: distant ground is drawn coarsely.
     for (const short nHeight : map.vecHeight)
         m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, nHeight + fTallestProp + fNear);
     pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, farthestPlane);
     pCamera->SetViewRange(noFog, noFog);
-    const std::vector<CTwMapProp*> selection = m_Doc.m_Props.GetSelection();
-    m_Doc.m_Props.ClearSelection();   // without its boxes
+    const std::vector<CTwMapProp*> selection = m_Content.m_Props.GetSelection();
+    m_Content.m_Props.ClearSelection();   // without its boxes
     PlaceObjects();
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     DrawEngineScene();
@@ -450,9 +443,9 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     Kernel().ResetDeviceStates();
 
     for (CTwMapProp* pProp : selection)
-        m_Doc.m_Props.Select(pProp);
+        m_Content.m_Props.Select(pProp);
     m_Camera = camera;
-    SetWindow(hWnd, view.cx, view.cy);
+    SetWindow(m_hWnd, view.cx, view.cy);
     ApplyFog();
     return bSaved;
 }

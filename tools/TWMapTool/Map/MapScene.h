@@ -1,28 +1,37 @@
 #pragma once
+#include "EditHistory.h"
 #include "MapOverlay.h"
 #include "TerrainPatchGrid.h"
 #include "twcross.h"
 
-class CTWMapToolDoc;
 class CTwCamera;
+struct MapContent;
+
+/// What shows a brush on the ground.
+struct BrushCursor
+{
+    float fPlace = 0;   // side of one place that it works on; 0: none is shown
+    DWORD nColor = 0;
+    float fReach = 0;   // from its middle
+};
 
 /// The picture of the map: terrain, sky, props, light and camera in the engine, and what the editor draws over them.
 class CTwMapScene
 {
 public:
-    explicit CTwMapScene(CTWMapToolDoc& doc) : m_Doc(doc) {}
+    explicit CTwMapScene(MapContent& content) : m_Content(content) {}
 
     /// The first time the engine starts on the window, later it takes the new size.
     bool SetWindow(HWND hWnd, int nWidth, int nHeight);   // false: the device could not be made
-    /// Shows the document's data; textures that belong to it are found in that folder, with its backslash.
+    /// Shows the content; the blend texture is found in that folder, with its backslash.
     void Build(const char* szFolder);
     void Release();   // before the data changes altogether
     bool IsBuilt() const { return m_nCamera != -1; }
     void Render();
 
-    // After a change of the document's settings
-    void ReloadLayerTexture(int nLayer);   // 0 to 4
-    CString ReloadTerrainTexture();        // what is wrong with it, if anything; the map has none then
+    // After a change of the map's settings
+    void ReloadLayerTexture(int nLayer);         // 0 to 4
+    CString ReloadLightMap(CString strFolder);   // what is wrong with it, if anything; the map has none then
     void LoadSky();
     void LoadBillboards();
     void ApplyEnvironment();
@@ -30,7 +39,6 @@ public:
     void ApplyFarPlane();
     void ApplyLightColors();
     void ApplyIntensities();
-    void RefreshCells() const;   // the attribute grid's texture
 
     // Cameras
     void ResetCamera();
@@ -51,8 +59,10 @@ public:
     // What is shown
     bool m_bWireframe = false, m_bAttributeView = false, m_bGrid = false;
     bool m_bNavMesh = false, m_bColMesh = false, m_bLightCone = false;
-    bool m_bNormals = false, m_bBrushCursor = false;
-    void ApplyTerrainLook();   // after a change of the first two
+    bool m_bNormals = false;
+    BrushCursor m_Brush;
+    MAP_PART m_nEdited = PART_NONE;   // it is drawn in full
+    void ApplyTerrainLook();          // after a change of the first two
 
 private:
     void LoadBlendTexture(const char* szFolder);
@@ -66,10 +76,12 @@ private:
     void DrawNormals() const;
     void DrawLightCone() const;
 
-    CTWMapToolDoc& m_Doc;
+    void Redraw() const;
+
+    MapContent& m_Content;
+    HWND m_hWnd = nullptr;
     SIZE m_ViewSize = {0, 0};
     int m_nCamera = -1, m_nLight = -1, m_nSky = -1, m_nUnitMarker = -1;
-    int m_nCellTexture = -1;
     CTwCross m_UnitMarker;
     D3DXVECTOR3 m_vCursor{0, 0, 0};
 };

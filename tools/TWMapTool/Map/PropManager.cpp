@@ -398,8 +398,7 @@ void TWPropManager::SeatOnTerrain(CTwMapProp& prop) const { prop.SetPosition(pro
 void TWPropManager::Move(const std::vector<CTwMapProp*>& props, float dx, float dz) const
 {
     const auto fits = [&](float fX, float fZ) {
-        return std::all_of(props.begin(), props.end(),
-                           [&](const CTwMapProp* pProp) { return IsInside(pProp->x + fX, pProp->z + fZ); });
+        return std::all_of(props.begin(), props.end(), [&](const CTwMapProp* pProp) { return IsInside(pProp->x + fX, pProp->z + fZ); });
     };
     if (!fits(dx, 0))
         dx = 0;
@@ -678,18 +677,24 @@ void TWPropManager::ClearBillboards()
     RebuildBillboards();
 }
 
+const BillboardPage* TWPropManager::FindPage(const char* szTexture) const
+{
+    const auto found = std::find_if(m_Pages.begin(), m_Pages.end(),
+                                    [=](const BillboardPage& page) { return _stricmp(page.strTexture.c_str(), szTexture) == 0; });
+    return found == m_Pages.end() ? nullptr : &*found;
+}
+
 void TWPropManager::LoadBillboards(const char* szTexture)
 {
     CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();
     if (!pManager)
         return;
     pManager->Release();
-    const auto page = std::find_if(m_Pages.begin(), m_Pages.end(),
-                                   [=](const BillboardPage& p) { return szTexture && _stricmp(p.strTexture.c_str(), szTexture) == 0; });
-    const bool bKnown = TwAssert(!szTexture || page != m_Pages.end(), "등록되지 않은 Billboard Texture입니다.") && szTexture;
+    const BillboardPage* pPage = szTexture ? FindPage(szTexture) : nullptr;
+    TwAssert(!szTexture || pPage, "등록되지 않은 Billboard Texture입니다.");
     Kernel().ChangeDirectory("data");
     pManager->Initialize(static_cast<float>(m_Map.nCellsX) * mapCellSize, static_cast<float>(m_Map.nCellsZ) * mapCellSize, szTexture,
-                         bKnown ? static_cast<int>(page->Items.size()) : 0, bKnown ? page->Items.data() : nullptr);
+                         pPage ? static_cast<int>(pPage->Items.size()) : 0, pPage ? pPage->Items.data() : nullptr);
     Kernel().ChangeDirectory("..");
     RebuildBillboards();
 }

@@ -114,6 +114,7 @@ public:
 
     /// Gives the engine all billboards. Without a texture, or with one that is not known, none are drawn.
     void LoadBillboards(const char* szTexture);
+    bool HasBillboardPage(const char* szTexture) const { return FindPage(szTexture) != nullptr; }
     void UpdateObjects() const;   // has the engine draw props and preview in this frame
     void DrawBillboardMarkers(C3DDevice* pDevice) const;
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
@@ -132,6 +133,7 @@ private:
     void Highlight(const CTwMapProp& prop, bool bOn) const;
     const AABB& GetMeshBox(int nTypeID) const;
     void RebuildBillboards() const;
+    const BillboardPage* FindPage(const char* szTexture) const;   // null: not known
 
     const TWHeightMap& m_Map;
     void ReadFootprints(const std::string& strPath);

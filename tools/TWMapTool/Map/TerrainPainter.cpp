@@ -1,32 +1,61 @@
 #include "TerrainPainter.h"
-#include "TWMapToolDoc.h"
+#include "AttributeGrid.h"
+#include "BlendTexture.h"
+#include "PropManager.h"
+#include "TWFileManager.h"
 #include "d3dx9image.h"
 #include "twfileio.h"
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 constexpr int LOWEST_HEIGHT = -32768, HIGHEST_HEIGHT = 32767;
 
 static short ToHeight(int n) { return static_cast<short>(std::clamp(n, LOWEST_HEIGHT, HIGHEST_HEIGHT)); }
 
-/// Calls the function with each corner of the map that the brush touches, and its weight there.
-template <class Function>
-void CTwTerrainPainter::ForBrush(int x, int z, Function function)
+RECT CTwTerrainPainter::GetReach(const BrushWay& way)
 {
-    const TWHeightMap& map = m_Doc.m_Map.m_Height;
-    const CTwBrush& brush = GetBrush();
-    const int nHalf = brush.GetHalf();
-    for (int dz = std::max(-nHalf, -z); dz <= std::min(nHalf, map.nCellsZ - z); ++dz)
-        for (int dx = std::max(-nHalf, -x); dx <= std::min(nHalf, map.nCellsX - x); ++dx)
-            if (const int nWeight = brush.GetWeight(dx, dz))
-                function(x + dx, z + dz, nWeight);
+    const int nHalf = GetBrush().GetHalf();
+    RECT reach = {INT_MAX, INT_MAX, INT_MIN, INT_MIN};
+    for (const POINT place : way) {
+        reach.left = std::min<LONG>(reach.left, place.x - nHalf);
+        reach.top = std::min<LONG>(reach.top, place.y - nHalf);
+        reach.right = std::max<LONG>(reach.right, place.x + nHalf);
+        reach.bottom = std::max<LONG>(reach.bottom, place.y + nHalf);
+    }
+    return reach;
 }
 
-void CTwTerrainPainter::RaiseLowerHeight(int x, int z, bool bRaise)
+/// Calls the function with each corner of the map that the brush touches on its way, its value, and the brush's weight there.
+template <class T, class Function>
+void CTwTerrainPainter::ForCorners(std::vector<T>& values, CTwGridStep<T>& step, const BrushWay& way, Function function)
 {
-    TWHeightMap& map = m_Doc.m_Map.m_Height;
-    ForBrush(x, z, [&](int nColumn, int nRow, int nWeight) {
-        short& nHeight = map.vecHeight[static_cast<size_t>(nRow) * (map.nCellsX + 1) + nColumn];
+    const TWHeightMap& land = m_Map.m_Height;
+    const CTwBrush& brush = GetBrush();
+    const int nHalf = brush.GetHalf();
+    for (const POINT place : way)
+        for (int z = std::max<int>(place.y - nHalf, 0); z <= std::min<int>(place.y + nHalf, land.nCellsZ); ++z) {
+            const int x0 = std::max<int>(place.x - nHalf, 0), x1 = std::min<int>(place.x + nHalf, land.nCellsX);
+            const size_t nRow = static_cast<size_t>(z) * (land.nCellsX + 1);
+            step.Keep(values, nRow + x0, nRow + x1);
+            for (int x = x0; x <= x1; ++x)
+                if (const int nWeight = brush.GetWeight(x - place.x, z - place.y))
+                    function(x, z, values[nRow + x], nWeight);
+        }
+}
+
+template <class Function>
+void CTwTerrainPainter::ChangeHeights(const BrushWay& way, Function function)
+{
+    ForCorners(m_Map.m_Height.vecHeight, m_History.GetOpen(PART_HEIGHT).Heights, way, function);
+    const RECT reach = GetReach(way);   // the slopes next to it change too
+    m_Grid.RefreshHeights(reach.left - 1, reach.top - 1, reach.right + 1, reach.bottom + 1);
+    m_Props.Reseat(reach.left - 1, reach.top - 1, reach.right + 1, reach.bottom + 1);
+}
+
+void CTwTerrainPainter::RaiseLowerHeight(const BrushWay& way, bool bRaise)
+{
+    ChangeHeights(way, [=, this](int, int, short& nHeight, int nWeight) {
         int nNew = nHeight;
         if (!bRaise)
             nNew -= nWeight;
@@ -36,7 +65,6 @@ void CTwTerrainPainter::RaiseLowerHeight(int x, int z, bool bRaise)
             nNew = std::min(nNew, m_nHighest);
         nHeight = ToHeight(std::max(nNew, m_nLowest));
     });
-    RefreshBrush(x, z);
 }
 
 /// The mean of a corner and those around it.
@@ -49,73 +77,87 @@ static int GetMean(const TWHeightMap& map, int x, int z)
     return nSum / nCount;
 }
 
-void CTwTerrainPainter::SmoothHeight(int x, int z)
+void CTwTerrainPainter::SmoothHeight(const BrushWay& way)
 {
-    TWHeightMap& map = m_Doc.m_Map.m_Height;
-    ForBrush(x, z, [&](int nColumn, int nRow, int) {
-        short& nHeight = map.vecHeight[static_cast<size_t>(nRow) * (map.nCellsX + 1) + nColumn];
-        const int nMean = GetMean(map, nColumn, nRow);
+    ChangeHeights(way, [this](int x, int z, short& nHeight, int) {
+        const int nMean = GetMean(m_Map.m_Height, x, z);
         nHeight = ToHeight(m_nSmoothStep == 0 ? nMean : nHeight < nMean ? nHeight + m_nSmoothStep : nHeight - m_nSmoothStep);
     });
-    RefreshBrush(x, z);
 }
 
-void CTwTerrainPainter::RefreshBrush(int x, int z)
+void CTwTerrainPainter::PaintCorners(MAP_PART nPart, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue)
 {
-    const int nHalf = GetBrush().GetHalf() + 1;   // the slopes next to it change too
-    m_Doc.m_Grid.RefreshHeights(x - nHalf, z - nHalf, x + nHalf, z + nHalf);
-    m_Doc.m_Props.Reseat(x - nHalf, z - nHalf, x + nHalf, z + nHalf);
+    ForCorners(values, m_History.GetOpen(nPart).Texels, way, [=](int, int, DWORD& nCorner, int) { nCorner = nValue; });
+    const RECT reach = GetReach(way);
+    m_Grid.RefreshWorldPatches(reach.left - 1, reach.top - 1, reach.right + 1, reach.bottom + 1);
 }
 
-void CTwTerrainPainter::PaintCorners(std::vector<DWORD>& values, int x, int z, DWORD nValue)
+void CTwTerrainPainter::PaintColor(const BrushWay& way, bool bPaint)
 {
-    ForBrush(x, z, [&](int nColumn, int nRow, int) {
-        values[static_cast<size_t>(nRow) * (m_Doc.m_Map.m_Height.nCellsX + 1) + nColumn] = nValue;
-    });
-    const int nHalf = GetBrush().GetHalf() + 1;
-    m_Doc.m_Grid.RefreshWorldPatches(x - nHalf, z - nHalf, x + nHalf, z + nHalf);
+    PaintCorners(PART_COLOR, m_Map.m_vecColor, way, bPaint ? 0xFF000000 | m_nPaintColor : 0xFFFFFFFF);
 }
 
-void CTwTerrainPainter::PaintColor(int x, int z, bool bPaint)
+void CTwTerrainPainter::PaintAttribute(const BrushWay& way, bool bPaint)
 {
-    PaintCorners(m_Doc.m_Map.m_vecColor, x, z, bPaint ? 0xFF000000 | m_nPaintColor : 0xFFFFFFFF);
+    PaintCorners(PART_VERTEX_ATTRIBUTE, m_Map.m_vecAttr, way, bPaint ? m_nPaintAttribute : 0);
 }
 
-void CTwTerrainPainter::PaintAttribute(int x, int z, bool bPaint)
+void CTwTerrainPainter::PaintCells(const BrushWay& way, BYTE nValue)
 {
-    PaintCorners(m_Doc.m_Map.m_vecAttr, x, z, bPaint ? m_nPaintAttribute : 0);
+    for (const POINT place : way)
+        m_Cells.StampMask(place.x, place.y, GetBrush(), nValue, m_History.GetOpen(PART_CELL).Cells);
+    const RECT reach = GetReach(way);
+    m_Cells.UploadRect(reach.left, reach.top, reach.right, reach.bottom);
 }
 
-void CTwTerrainPainter::PaintCells(int x, int z, BYTE nValue)
+void CTwTerrainPainter::FillCells(POINT place, BYTE nValue)
 {
-    m_Doc.m_Cells.StampMask(x, z, GetBrush(), nValue);
-    m_Doc.m_Scene.RefreshCells();
+    m_Cells.FillRegion(place.x, place.y, nValue, m_History.GetOpen(PART_CELL).Cells);
+    m_Cells.Upload();
 }
 
-void CTwTerrainPainter::PaintLayer(const D3DXVECTOR3& vPoint, bool bPaint, bool bExclusive)
+POINT CTwTerrainPainter::GetTexel(const D3DXVECTOR3& vPoint) const
 {
-    CTwBlendMap& map = m_Doc.m_Blend.GetMap();
-    const TWHeightMap& land = m_Doc.m_Map.m_Height;
-    const int x = static_cast<int>(vPoint.x / (static_cast<float>(land.nCellsX) * mapCellSize) * static_cast<float>(map.GetWidth()));
-    const int y = static_cast<int>(vPoint.z / (static_cast<float>(land.nCellsZ) * mapCellSize) * static_cast<float>(map.GetHeight()));
+    const CTwBlendMap& map = m_Blend.GetMap();
+    const auto texel = [](float f, int nCells, int nTexels) {
+        return static_cast<LONG>(f / (static_cast<float>(nCells) * mapCellSize) * static_cast<float>(nTexels));
+    };
+    return {texel(vPoint.x, m_Map.m_Height.nCellsX, map.GetWidth()), texel(vPoint.z, m_Map.m_Height.nCellsZ, map.GetHeight())};
+}
+
+void CTwTerrainPainter::PaintLayer(const BrushWay& way, bool bPaint, bool bExclusive)
+{
+    CTwBlendMap& map = m_Blend.GetMap();
+    const RECT reach = GetReach(way);
+    const int x0 = std::max<int>(reach.left, 0), x1 = std::min<int>(reach.right, map.GetWidth() - 1);
+    for (int y = std::max<int>(reach.top, 0); x0 <= x1 && y <= std::min<int>(reach.bottom, map.GetHeight() - 1); ++y)
+        m_History.GetOpen(PART_BLEND).Texels.Keep(map.m_Texels, map.GetIndex(x0, y), map.GetIndex(x1, y));
     const CTwBrush& brush = GetBrush();
     const int nHalf = brush.GetHalf();
-    for (int dy = -nHalf; dy <= nHalf; ++dy)
-        for (int dx = -nHalf; dx <= nHalf; ++dx) {
-            const int nWeight = brush.GetWeight(dx, dy);
-            if (bPaint)
-                bExclusive ? map.PaintExclusive(m_nLayer, x + dx, y + dy, nWeight) : map.AddWeight(m_nLayer, x + dx, y + dy, nWeight);
-            else
-                bExclusive ? map.EraseAll(x + dx, y + dy, nWeight) : map.EraseWeight(m_nLayer, x + dx, y + dy, nWeight);
-        }
-    m_Doc.m_Blend.UploadRect(x - nHalf, y - nHalf, x + nHalf, y + nHalf);
+    for (const POINT place : way)
+        for (int dy = -nHalf; dy <= nHalf; ++dy)
+            for (int dx = -nHalf; dx <= nHalf; ++dx) {
+                const int nWeight = brush.GetWeight(dx, dy), x = place.x + dx, y = place.y + dy;
+                if (bPaint)
+                    bExclusive ? map.PaintExclusive(m_nLayer, x, y, nWeight) : map.AddWeight(m_nLayer, x, y, nWeight);
+                else
+                    bExclusive ? map.EraseAll(x, y, nWeight) : map.EraseWeight(m_nLayer, x, y, nWeight);
+            }
+    m_Blend.UploadRect(reach.left, reach.top, reach.right, reach.bottom);
+}
+
+void CTwTerrainPainter::ClearLayers()
+{
+    m_History.GetOpen(PART_BLEND).Texels.KeepAll(m_Blend.GetMap().m_Texels);
+    m_Blend.Clear();
 }
 
 // The whole land
 
 void CTwTerrainPainter::SmoothAll()
 {
-    TWHeightMap& map = m_Doc.m_Map.m_Height;
+    KeepHeights();
+    TWHeightMap& map = m_Map.m_Height;
     const auto height = [&](int x, int z) {
         return map.vecHeight[static_cast<size_t>(std::clamp(z, 0, map.nCellsZ)) * (map.nCellsX + 1) + std::clamp(x, 0, map.nCellsX)];
     };
@@ -133,14 +175,16 @@ void CTwTerrainPainter::SmoothAll()
 
 void CTwTerrainPainter::ScaleHeights(float fRate)
 {
-    for (short& nHeight : m_Doc.m_Map.m_Height.vecHeight)
+    KeepHeights();
+    for (short& nHeight : m_Map.m_Height.vecHeight)
         nHeight = static_cast<short>(std::clamp(fRate * nHeight, static_cast<float>(LOWEST_HEIGHT), static_cast<float>(HIGHEST_HEIGHT)));
     FinishHeights();
 }
 
 void CTwTerrainPainter::AddHeight(int nHeight)
 {
-    for (short& nOld : m_Doc.m_Map.m_Height.vecHeight)
+    KeepHeights();
+    for (short& nOld : m_Map.m_Height.vecHeight)
         nOld = ToHeight(nOld + std::clamp(nHeight, LOWEST_HEIGHT * 2, HIGHEST_HEIGHT * 2));
     FinishHeights();
 }
@@ -155,9 +199,10 @@ bool CTwTerrainPainter::LoadHeightFromTga(const char* szPath, int nMultiplier)
         AfxMessageBox((CString(szPath) + "\nWrong or incorrect TGA file.").c_str(), MB_ICONWARNING);
         return false;
     }
+    KeepHeights();
     UINT nPitch = 0, nSlice = 0;
     const BYTE* pBits = image.Bits(0, 0, nPitch, nSlice);
-    TWHeightMap& map = m_Doc.m_Map.m_Height;
+    TWHeightMap& map = m_Map.m_Height;
     const UINT nColumns = static_cast<UINT>(map.nCellsX) + 1, nRows = static_cast<UINT>(map.nCellsZ) + 1;
     size_t i = 0;
     for (UINT nRow = 0; nRow < nRows; ++nRow)
@@ -170,12 +215,12 @@ bool CTwTerrainPainter::LoadHeightFromTga(const char* szPath, int nMultiplier)
     return true;
 }
 
+void CTwTerrainPainter::KeepHeights() { m_History.GetOpen(PART_HEIGHT).Heights.KeepAll(m_Map.m_Height.vecHeight); }
+
 void CTwTerrainPainter::FinishHeights()
 {
-    m_Doc.m_Grid.RefreshAll();
-    m_Doc.m_Props.ReseatAll();
-    m_Doc.CheckPoint(PART_HEIGHT);
-    m_Doc.InvalidateEditView();
+    m_Grid.RefreshAll();
+    m_Props.ReseatAll();
 }
 
 // Brushes

@@ -1,25 +1,37 @@
 #pragma once
 #include "Brush.h"
+#include "EditHistory.h"
 #include "TerrainPatchGrid.h"
 
-class CTWMapToolDoc;
+class CTwAttributeGrid;
+class CTwBlendTexture;
+class TWFileManager;
+class TWPropManager;
 
-/// What the height, paint and layer modes do to the terrain, with their brushes and settings.
+/// What the height, paint and layer modes do to the terrain, with their brushes and settings. It keeps what Undo needs; the
+/// caller ends the step.
 class CTwTerrainPainter
 {
 public:
-    explicit CTwTerrainPainter(CTWMapToolDoc& doc) : m_Doc(doc), m_Brushes(MakeBrushes()) {}
+    CTwTerrainPainter(TWFileManager& map, CTwTerrainPatchGrid& grid, CTwBlendTexture& blend, CTwAttributeGrid& cells, TWPropManager& props,
+                      CTwEditHistory& history)
+        : m_Map(map), m_Grid(grid), m_Blend(blend), m_Cells(cells), m_Props(props), m_History(history), m_Brushes(MakeBrushes())
+    {}
 
-    // Under the brush with its middle at the corner (x, z)
-    void RaiseLowerHeight(int x, int z, bool bRaise);
-    void SmoothHeight(int x, int z);
-    void PaintColor(int x, int z, bool bPaint);       // false: back to white
-    void PaintAttribute(int x, int z, bool bPaint);   // false: back to nothing
-    void PaintCells(int x, int z, BYTE nValue);       // half-cells of the attribute grid
-    /// At a point in world units. Exclusive: the other layers go.
-    void PaintLayer(const D3DXVECTOR3& vPoint, bool bPaint, bool bExclusive);
+    // At the corners of the map along the way
+    void RaiseLowerHeight(const BrushWay& way, bool bRaise);
+    void SmoothHeight(const BrushWay& way);
+    void PaintColor(const BrushWay& way, bool bPaint);       // false: back to white
+    void PaintAttribute(const BrushWay& way, bool bPaint);   // false: back to nothing
+    // At half-cells of the attribute grid
+    void PaintCells(const BrushWay& way, BYTE nValue);
+    void FillCells(POINT place, BYTE nValue);
+    /// At texels of the blend map. Exclusive: the other layers go.
+    void PaintLayer(const BrushWay& way, bool bPaint, bool bExclusive);
+    POINT GetTexel(const D3DXVECTOR3& vPoint) const;
+    void ClearLayers();   // layer 0 alone
 
-    // The whole land; each can be undone
+    // The whole land
     void SmoothAll();
     void ScaleHeights(float fRate);
     void AddHeight(int nHeight);                                   // as far as heights go
@@ -39,13 +51,21 @@ public:
     DWORD m_nPaintColor = 0xFFFFFF, m_nPaintAttribute = 0xFFFFFF;   // 0x00RRGGBB
 
 private:
+    RECT GetReach(const BrushWay& way);   // of the brush, with both ends
+    template <class T, class Function>
+    void ForCorners(std::vector<T>& values, CTwGridStep<T>& step, const BrushWay& way, Function function);
     template <class Function>
-    void ForBrush(int x, int z, Function function);
-    void RefreshBrush(int x, int z);
-    void PaintCorners(std::vector<DWORD>& values, int x, int z, DWORD nValue);
+    void ChangeHeights(const BrushWay& way, Function function);
+    void PaintCorners(MAP_PART nPart, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue);
+    void KeepHeights();   // before all of them change
     void FinishHeights();
 
-    CTWMapToolDoc& m_Doc;
+    TWFileManager& m_Map;
+    CTwTerrainPatchGrid& m_Grid;
+    CTwBlendTexture& m_Blend;
+    CTwAttributeGrid& m_Cells;
+    TWPropManager& m_Props;
+    CTwEditHistory& m_History;
     std::vector<CTwBrush> m_Brushes;
     int m_nBrush = 0;
 };

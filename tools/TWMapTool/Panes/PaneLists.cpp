@@ -146,7 +146,6 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR* pHeader, LRESULT*)
     const auto* pNotice = reinterpret_cast<const NMTREEVIEW*>(pHeader);
     if (!pNotice->itemNew.hItem || pNotice->itemNew.lParam < 0)
         return;
-    constexpr UINT nKindItems = 72005;
     Doc().FindView<CTWMapEditView>()->PlaceProps(static_cast<int>(pNotice->itemNew.lParam));
-    CMainFrame::Get()->RefreshPropertyItem(nKindItems);
+    CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_KIND);
 }

@@ -1,8 +1,11 @@
 #include "TWMapPropertyWnd.h"
 #include "ColorTools.h"
 #include "MainFrm.h"
+#include "TWMapTool.h"
 #include "TWMapToolDoc.h"
-#include "resource.h"
+#include "d3dx9image.h"
+#include "propertyids.h"
+#include "twfileio.h"
 #include "wintext.h"
 #include <cstring>
 
@@ -16,7 +19,14 @@ struct Binding
     UINT nID;
     std::function<void(Doc&, CXTPPropertyGrid&)> show;
     std::function<void(Doc&, const GRID_ITEM_VALUE&)> apply;
+    bool bOfSelection = false;   // it shows something of the selected props
 };
+
+Binding OfSelection(Binding binding)
+{
+    binding.bOfSelection = true;
+    return binding;
+}
 
 void ShowAgain(UINT nID) { CMainFrame::Get()->RefreshPropertyItem(nID); }
 
@@ -70,12 +80,14 @@ Binding MapFile(UINT nID, const char* (TWFileManager::*get)() const, void (TWFil
 
 Binding Layer(int nLayer)   // 5: the blend texture
 {
-    const UINT nID = 50101 + static_cast<UINT>(nLayer);
+    const UINT nID = ITEM_LAYER + static_cast<UINT>(nLayer);
     return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemText(grid, nID, doc.m_Map.m_szLayer[nLayer]); },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                CopyText(doc.m_Map.m_szLayer[nLayer], sizeof doc.m_Map.m_szLayer[nLayer], value.strText.c_str());
+                const CString strName = value.strText.empty() && nLayer < 5 ? Doc::GetUsualLayer(nLayer) : value.strText;
+                CopyText(doc.m_Map.m_szLayer[nLayer], sizeof doc.m_Map.m_szLayer[nLayer], strName.c_str());
                 if (nLayer < 5)
                     doc.m_Scene.ReloadLayerTexture(nLayer);
+                ShowAgain(nID);
                 doc.InvalidateEditView();
             }};
 }
@@ -104,9 +116,6 @@ COLORREF GetPureColor(const float* pColor)
     return Float4ToColor(pColor[0] / fSteps, pColor[1] / fSteps, pColor[2] / fSteps);
 }
 
-/// Items 81001 to 81003 are the colours, 81004 to 81006 their brightness.
-constexpr UINT LIGHT_COLOR = 81001, LIGHT_STEPS = 81004;
-
 float* GetLight(Doc& doc, UINT n) { return n == 0 ? doc.m_Map.m_Env.Diffuse : n == 1 ? doc.m_Map.m_Env.Specular : doc.m_Map.m_Env.Ambient; }
 
 void SetLight(Doc& doc, UINT n, COLORREF nColor, int nSteps)
@@ -120,8 +129,8 @@ void SetLight(Doc& doc, UINT n, COLORREF nColor, int nSteps)
 void ShowLight(Doc& doc, CXTPPropertyGrid& grid, UINT n)
 {
     const float* pLight = GetLight(doc, n);
-    SetGridItemColor(grid, LIGHT_COLOR + n, GetPureColor(pLight));
-    SetGridItemNumber(grid, LIGHT_STEPS + n, IntensitySteps(D3DXVECTOR4(pLight)));
+    SetGridItemColor(grid, ITEM_LIGHT_COLOR + n, GetPureColor(pLight));
+    SetGridItemNumber(grid, ITEM_LIGHT_STEPS + n, IntensitySteps(D3DXVECTOR4(pLight)));
 }
 
 // Props
@@ -175,14 +184,15 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
 
 Binding PropParam(int n)
 {
-    const UINT nID = 71010 + static_cast<UINT>(n);
-    return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, Single(doc) ? Single(doc)->nParam[n] : 0); },
-            [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                if (!Single(doc))
-                    return;
-                Single(doc)->nParam[n] = value.nValue;
-                ChangeProp(doc);
-            }};
+    const UINT nID = ITEM_PROP_SETTING + static_cast<UINT>(n);
+    return OfSelection({nID,
+                        [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, Single(doc) ? Single(doc)->nParam[n] : 0); },
+                        [=](Doc& doc, const GRID_ITEM_VALUE& value) {
+                            if (!Single(doc))
+                                return;
+                            Single(doc)->nParam[n] = value.nValue;
+                            ChangeProp(doc);
+                        }});
 }
 
 /// An item of the kind of prop that is placed.
@@ -216,153 +226,202 @@ std::vector<Binding> MakeBindings()
         doc.m_Scene.ApplyIntensities();
     };
     const auto applyPreview = [](Doc& doc) { doc.m_Props.ApplyPreviewSettings(); doc.InvalidateEditView(); };
-    const auto reloadTerrainTexture = [](Doc& doc) {
-        if (const CString strError = doc.m_Scene.ReloadTerrainTexture(); !strError.empty())
+    const auto reloadLightMap = [](Doc& doc) {
+        if (const CString strError = doc.m_Scene.ReloadLightMap(doc.GetMapFolder()); !strError.empty())
             AfxMessageBox(strError.c_str(), MB_ICONWARNING);
         doc.InvalidateEditView();
     };
     const auto showOnly = [](Doc&, const Value&) {};
 
     std::vector<Binding> bindings = {
-        {50001, [](Doc& doc, Grid& grid) { SetGridItemSize(grid, 50001, {doc.m_Map.m_Height.nCellsX, doc.m_Map.m_Height.nCellsZ}); }, showOnly},
-        Float(50002, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFarClip; }, [](Doc& doc) { doc.m_Scene.ApplyFarPlane(); }),
-        MapFile(50003, &Map::GetSkySkin, &Map::SetSkySkin, [](Doc& doc) { doc.m_Scene.LoadSky(); doc.InvalidateEditView(); }),
-        MapFile(50004, &Map::GetEnvString2, &Map::SetEnvString2),
-        MapFile(50005, &Map::GetTroopAIScript, &Map::SetTroopAIScript, [](Doc& doc) { doc.UpdateAllViews(nullptr, HINT_TRIGGERS); }),
-        MapFile(50006, &Map::GetTextTableName, &Map::SetTextTableName),
-        MapFile(50007, &Map::GetEnvString5, &Map::SetEnvString5),
-        MapFile(50008, &Map::GetLightMapTexture, &Map::SetLightMapTexture, reloadTerrainTexture),
-        MapFile(50009, &Map::GetBillboardTexture, &Map::SetBillboardTexture, [](Doc& doc) { doc.m_Scene.LoadBillboards(); doc.InvalidateEditView(); }),
+        {ITEM_MAP_SIZE, [](Doc& doc, Grid& grid) { SetGridItemSize(grid, ITEM_MAP_SIZE, {doc.m_Map.m_Height.nCellsX, doc.m_Map.m_Height.nCellsZ}); }, showOnly},
+        Float(ITEM_FAR_PLANE, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFarClip; }, [](Doc& doc) { doc.m_Scene.ApplyFarPlane(); }),
+        MapFile(ITEM_SKY, &Map::GetSkySkin, &Map::SetSkySkin, [](Doc& doc) { doc.m_Scene.LoadSky(); doc.InvalidateEditView(); }),
+        MapFile(ITEM_SECOND_FILE, &Map::GetEnvString2, &Map::SetEnvString2),
+        MapFile(ITEM_TROOP_AI, &Map::GetTroopAIScript, &Map::SetTroopAIScript, [](Doc& doc) { doc.UpdateAllViews(nullptr, HINT_TRIGGERS); }),
+        MapFile(ITEM_TEXTS, &Map::GetTextTableName, &Map::SetTextTableName),
+        MapFile(ITEM_CAMERAS, &Map::GetEnvString5, &Map::SetEnvString5),
+        MapFile(ITEM_LIGHT_MAP, &Map::GetLightMapTexture, &Map::SetLightMapTexture, reloadLightMap),
+        MapFile(ITEM_BILLBOARD_TEXTURE, &Map::GetBillboardTexture, &Map::SetBillboardTexture, [](Doc& doc) { doc.m_Scene.LoadBillboards(); doc.InvalidateEditView(); }),
         Layer(0), Layer(1), Layer(2), Layer(3), Layer(4), Layer(5),
-        Number(50107, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[0]; }),
-        Number(50108, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[1]; }),
-        Number(50109, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[2]; }),
-        Number(50110, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[3]; }),
-        Number(50111, [](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[4]; }),
 
         BrushStrength(ITEM_HEIGHT_STRENGTH), BrushStrength(ITEM_BRUSH_STRENGTH),
-        Number(51002, [](Doc& doc) -> int& { return doc.m_Painter.m_nHighest; }),
-        Check(51003, [](Doc& doc) -> bool& { return doc.m_Painter.m_bHeightFixed; }),
-        Number(51004, [](Doc& doc) -> int& { return doc.m_Painter.m_nLowest; }),
-        Number(51005, [](Doc& doc) -> int& { return doc.m_Painter.m_nSmoothStep; }),
-        PaintColor(61002, [](Doc& doc) -> DWORD& { return doc.m_Painter.m_nPaintColor; }),
-        PaintColor(61003, [](Doc& doc) -> DWORD& { return doc.m_Painter.m_nPaintAttribute; }),
+        Number(ITEM_HIGHEST, [](Doc& doc) -> int& { return doc.m_Painter.m_nHighest; }),
+        Check(ITEM_HEIGHT_FIXED, [](Doc& doc) -> bool& { return doc.m_Painter.m_bHeightFixed; }),
+        Number(ITEM_LOWEST, [](Doc& doc) -> int& { return doc.m_Painter.m_nLowest; }),
+        Number(ITEM_SMOOTH_STEP, [](Doc& doc) -> int& { return doc.m_Painter.m_nSmoothStep; }),
+        PaintColor(ITEM_MULTIPLIED_COLOR, [](Doc& doc) -> DWORD& { return doc.m_Painter.m_nPaintColor; }),
+        PaintColor(ITEM_ADDED_COLOR, [](Doc& doc) -> DWORD& { return doc.m_Painter.m_nPaintAttribute; }),
 
-        Check(71001, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bSnap; }),
-        Check(71002, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomScale; }),
-        Check(71004, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomYaw; }),
-        {71003, [](Doc& doc, Grid& grid) { SetGridItemScale(grid, 71003, Single(doc) ? Single(doc)->GetScale() : doc.m_Props.m_Placement.nScale); },
+        Check(ITEM_PROP_SNAP, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bSnap; }),
+        Check(ITEM_PROP_RANDOM_SIZE, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomScale; }),
+        Check(ITEM_PROP_RANDOM_TURN, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomYaw; }),
+        OfSelection({ITEM_PROP_SIZE, [](Doc& doc, Grid& grid) { SetGridItemScale(grid, ITEM_PROP_SIZE, Single(doc) ? Single(doc)->GetScale() : doc.m_Props.m_Placement.nScale); },
                 [=](Doc& doc, const Value& value) {
                     doc.m_Props.m_Placement.nScale = value.nValue;
                     applyPreview(doc);
                     ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetScale(value.nValue); });
-                }},
-        {71005, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71005, Single(doc) ? Single(doc)->GetYaw() : doc.m_Props.m_Placement.nYaw); },
+                }}),
+        OfSelection({ITEM_PROP_TURN, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_TURN, Single(doc) ? Single(doc)->GetYaw() : doc.m_Props.m_Placement.nYaw); },
                 [=](Doc& doc, const Value& value) {
                     doc.m_Props.m_Placement.nYaw = value.nValue & 255;
                     applyPreview(doc);
                     ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetYaw(value.nValue & 255); });
-                }},
-        {71006, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemBool(grid, 71006, !selection.empty() && selection[0]->bKeepHeight); },
-                [](Doc& doc, const Value& value) { doc.m_Props.SetSelectionKeepHeight(value.bValue); doc.InvalidateEditView(); }},
-        {71007, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemFloat(grid, 71007, selection.empty() ? 0 : selection[0]->fHeightOffset); }, showOnly},
-        {71008, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71008, Single(doc) ? Single(doc)->nID : -1); },
-                [](Doc& doc, const Value& value) { ApplyPropID(doc, value); ShowAgain(71008); }},
-        {71009, [](Doc& doc, Grid& grid) { SetGridItemText(grid, 71009, Single(doc) ? Single(doc)->szName : ""); },
-                [](Doc& doc, const Value& value) { ApplyPropName(doc, value); ShowAgain(71009); }},
+                }}),
+        OfSelection({ITEM_PROP_KEEPS_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemBool(grid, ITEM_PROP_KEEPS_HEIGHT, !selection.empty() && selection[0]->bKeepHeight); },
+                [](Doc& doc, const Value& value) { doc.m_Props.SetSelectionKeepHeight(value.bValue); doc.InvalidateEditView(); }}),
+        OfSelection({ITEM_PROP_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemFloat(grid, ITEM_PROP_HEIGHT, selection.empty() ? 0 : selection[0]->fHeightOffset); }, showOnly}),
+        OfSelection({ITEM_PROP_ID, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_ID, Single(doc) ? Single(doc)->nID : -1); },
+                [](Doc& doc, const Value& value) { ApplyPropID(doc, value); ShowAgain(ITEM_PROP_ID); }}),
+        OfSelection({ITEM_PROP_NAME, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_NAME, Single(doc) ? Single(doc)->szName : ""); },
+                [](Doc& doc, const Value& value) { ApplyPropName(doc, value); ShowAgain(ITEM_PROP_NAME); }}),
         PropParam(0), PropParam(1), PropParam(2), PropParam(3), PropParam(4), PropParam(5), PropParam(6), PropParam(7),
-        {71018, [](Doc& doc, Grid& grid) { SetGridItemText(grid, 71018, Single(doc) ? Single(doc)->szText : ""); },
+        OfSelection({ITEM_PROP_TEXT, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_TEXT, Single(doc) ? Single(doc)->szText : ""); },
                 [](Doc& doc, const Value& value) {
                     if (CTwMapProp* pProp = Single(doc)) {
                         CopyText(pProp->szText, sizeof pProp->szText, value.strText.c_str());
                         ChangeProp(doc);
                     }
-                }},
-        {71019, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71019, doc.m_Props.m_Placement.nLeastScale); },
-                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nLeastScale = std::max(value.nValue, 0); ShowAgain(71019); }},
-        {71020, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, 71020, doc.m_Props.m_Placement.nMostScale); },
-                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nMostScale = std::clamp(value.nValue, 0, 100); ShowAgain(71020); }},
+                }}),
+        {ITEM_PROP_SMALLEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_SMALLEST, doc.m_Props.m_Placement.nLeastScale); },
+                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nLeastScale = std::max(value.nValue, 0); ShowAgain(ITEM_PROP_SMALLEST); }},
+        {ITEM_PROP_LARGEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_LARGEST, doc.m_Props.m_Placement.nMostScale); },
+                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nMostScale = std::clamp(value.nValue, 0, 100); ShowAgain(ITEM_PROP_LARGEST); }},
 
-        {72001, [](Doc& doc, Grid& grid) { const CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind(); SetGridItemNumber(grid, 72001, pKind ? pKind->Line.nBufferIndex : -1); }, showOnly},
-        PropKind(72002, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemBool(grid, 72002, !kind.Line.bAroundStamp); },
+        OfSelection({ITEM_KIND_NUMBER, [](Doc& doc, Grid& grid) { const CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind(); SetGridItemNumber(grid, ITEM_KIND_NUMBER, pKind ? pKind->Line.nBufferIndex : Single(doc) ? Single(doc)->nTypeID : -1); }, showOnly}),
+        PropKind(ITEM_KIND_SINGLE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemBool(grid, ITEM_KIND_SINGLE, !kind.Line.bAroundStamp); },
                         [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.bAroundStamp = !value.bValue; }),
-        PropKind(72003, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemFloat(grid, 72003, kind.Line.fSearchDistance); },
+        PropKind(ITEM_KIND_DISTANCE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemFloat(grid, ITEM_KIND_DISTANCE, kind.Line.fSearchDistance); },
                         [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.fSearchDistance = static_cast<float>(value.fValue); }),
-        Number(72004, [](Doc& doc) -> int& { return doc.m_Props.m_Placement.nCount; }),
+        Number(ITEM_PROP_COUNT, [](Doc& doc) -> int& { return doc.m_Props.m_Placement.nCount; }),
 
-        {82001, [](Doc& doc, Grid& grid) { SetGridItemFloat(grid, 82001, doc.m_Map.m_Light.m_ZVector.x); }, showOnly},
-        {82002, [](Doc& doc, Grid& grid) { SetGridItemFloat(grid, 82002, doc.m_Map.m_Light.m_ZVector.y); }, showOnly},
-        {82003, [](Doc& doc, Grid& grid) { SetGridItemFloat(grid, 82003, doc.m_Map.m_Light.m_ZVector.z); }, showOnly},
-        Float(83001, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogStart; }, applyFog),
-        Float(83002, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogEnd; }, applyFog),
-        Check(83003, [](Doc& doc) -> bool& { return doc.m_Scene.m_bFogRange; }, applyFog),
-        {83004, [](Doc& doc, Grid& grid) { const float* pFog = doc.m_Map.m_Env.Fog; SetGridItemColor(grid, 83004, Float4ToColor(pFog[0], pFog[1], pFog[2])); },
+        Float(ITEM_FOG_START, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogStart; }, applyFog),
+        Float(ITEM_FOG_END, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogEnd; }, applyFog),
+        Check(ITEM_FOG_SHOWN, [](Doc& doc) -> bool& { return doc.m_Scene.m_bFogRange; }, applyFog),
+        {ITEM_FOG_COLOR, [](Doc& doc, Grid& grid) { const float* pFog = doc.m_Map.m_Env.Fog; SetGridItemColor(grid, ITEM_FOG_COLOR, Float4ToColor(pFog[0], pFog[1], pFog[2])); },
                 [=](Doc& doc, const Value& value) {
                     const D3DXVECTOR4 color = ColorToFloat4(value.nColor);
                     float* pFog = doc.m_Map.m_Env.Fog;
                     pFog[0] = color.x, pFog[1] = color.y, pFog[2] = color.z, pFog[3] = 1;
                     applyFog(doc);
                 }},
-        Float(84001, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fSceneIntensity; }, applyIntensities),
-        Float(84002, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fGlowIntensity; }, applyIntensities),
-        Float(84003, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fHighlightIntensity; }, applyIntensities),
+        Float(ITEM_SCENE, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fSceneIntensity; }, applyIntensities),
+        Float(ITEM_GLOW, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fGlowIntensity; }, applyIntensities),
+        Float(ITEM_HIGHLIGHTS, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fHighlightIntensity; }, applyIntensities),
     };
+    for (UINT n = 0; n < 5; ++n)
+        bindings.push_back(Number(ITEM_LAYER_NUMBER + n, [=](Doc& doc) -> int& { return doc.m_Map.m_nLayerID[n]; }));
     for (UINT n = 0; n < 3; ++n) {
+        const auto showAxis = [=](Doc& doc, Grid& grid) { SetGridItemFloat(grid, ITEM_LIGHT_ALONG_AXIS + n, (&doc.m_Map.m_Light.m_ZVector.x)[n]); };
+        bindings.push_back({ITEM_LIGHT_ALONG_AXIS + n, showAxis, showOnly});
         const auto show = [=](Doc& doc, Grid& grid) { ShowLight(doc, grid, n); };
-        bindings.push_back({LIGHT_COLOR + n, show, nullptr});   // both are applied together
-        bindings.push_back({LIGHT_STEPS + n, show, nullptr});
+        bindings.push_back({ITEM_LIGHT_COLOR + n, show, nullptr});   // both are applied together
+        bindings.push_back({ITEM_LIGHT_STEPS + n, show, nullptr});
     }
     return bindings;
 }
 // clang-format on
 
-const Binding* FindBinding(UINT nID)
+const std::vector<Binding>& GetBindings()
 {
     static const std::vector<Binding> bindings = MakeBindings();
-    for (const Binding& binding : bindings)
-        if (binding.nID == nID)
-            return &binding;
-    return nullptr;
+    return bindings;
+}
+
+const Binding* FindBinding(UINT nID)
+{
+    const auto found = std::find_if(GetBindings().begin(), GetBindings().end(), [=](const Binding& binding) { return binding.nID == nID; });
+    return found == GetBindings().end() ? nullptr : &*found;
 }
 
 /// Ids that stand for several items.
 constexpr struct
 {
     UINT nID, nFirst, nLast;
-} GROUPS[] = {{72005, 72001, 72004}, {82004, 82001, 82003}, {83005, 83001, 83004}, {84004, 84001, 84003}};
+} GROUPS[] = {{ITEMS_OF_KIND, ITEM_KIND_NUMBER, ITEM_PROP_COUNT},
+              {ITEMS_OF_LIGHT_DIRECTION, ITEM_LIGHT_ALONG_AXIS, ITEM_LIGHT_ALONG_AXIS + 2},
+              {ITEMS_OF_FOG, ITEM_FOG_START, ITEM_FOG_COLOR},
+              {ITEMS_OF_PICTURE, ITEM_SCENE, ITEM_HIGHLIGHTS}};
+
+// Files
+
+constexpr const char* MAP_FOLDER = "";   // that of the map, or of all maps while it has none
+
+struct FileRow
+{
+    UINT nID;
+    const char* szExtension;
+    const char* szFolder;    // where such files lie, and where they are looked for
+    bool bChecked = false;   // a file that cannot be read is refused
+};
+constexpr FileRow FILES[] = {
+    {ITEM_SKY, "skin", "Data\\Sky\\", true},
+    {ITEM_SECOND_FILE, "dds", "Data\\"},
+    {ITEM_TROOP_AI, "vxs", "Data\\AI\\Troop\\", true},
+    {ITEM_TEXTS, "txt", "Data\\Text\\KOR\\"},
+    {ITEM_CAMERAS, "cam", "Data\\"},
+    {ITEM_LIGHT_MAP, "dds", MAP_FOLDER},
+    {ITEM_BILLBOARD_TEXTURE, "dds", "Data\\Prop\\", true},
+    {ITEM_LAYER, "dds", "Data\\Map\\", true},
+    {ITEM_LAYER + 1, "dds", "Data\\Map\\", true},
+    {ITEM_LAYER + 2, "dds", "Data\\Map\\", true},
+    {ITEM_LAYER + 3, "dds", "Data\\Map\\", true},
+    {ITEM_LAYER + 4, "dds", "Data\\Map\\", true},
+    {ITEM_BLEND_TEXTURE, "dds", MAP_FOLDER},
+};
+
+const FileRow* FindFileRow(UINT nID)
+{
+    const auto* pRow = std::find_if(std::begin(FILES), std::end(FILES), [=](const FileRow& row) { return row.nID == nID; });
+    return pRow == std::end(FILES) ? nullptr : pRow;
+}
+
+CString GetFolder(const FileRow& row)
+{
+    const CString& strStart = CTWMapToolApp::Get().m_strStartFolder;
+    const CString strMap = *row.szFolder || !CTWMapToolDoc::Get() ? "" : CTWMapToolDoc::Get()->GetMapFolder();
+    return !strMap.empty() ? strMap : strStart + '\\' + (*row.szFolder ? row.szFolder : "Data\\Map\\");
+}
+
+bool CanBeRead(const FileRow& row, const CString& strPath)
+{
+    const CTwFileData file(strPath.c_str());
+    D3DXImage image;
+    const bool bPicture = strcmp(row.szExtension, "dds") == 0;
+    return file && (!bPicture || SUCCEEDED(D3DXReadImage(file.GetData(), file.GetSize(), image)));
+}
 
 }
 
 CXTPPropertyGridItem* CTWMapPropertyWnd::AddItem(const CString& strType, const char* szCaption, UINT nID, const char* szValue)
 {
-    constexpr struct
-    {
-        UINT nID;
-        const char* szExtension;
-    } files[] = {{50003, "skin"}, {50005, "vxs"}, {50006, "txt"}, {50007, "cam"}};
     CXTPPropertyGridItem* pItem = CTWPropertyPane::AddItem(strType, szCaption, nID, szValue);
-    if (auto* pFile = dynamic_cast<CCustomItemFile*>(pItem))
-        for (const auto& file : files)
-            if (file.nID == nID) {
-                const CString strPattern = CString("*.") + file.szExtension;
-                pFile->SetFileFilter(
-                    (CString(file.szExtension) + " files (" + strPattern + ")|" + strPattern + "|All Files (*.*)|*.*||").c_str(),
-                    file.szExtension, strPattern.c_str());
-            }
+    const FileRow* pRow = FindFileRow(nID);
+    if (auto* pFile = dynamic_cast<CCustomItemFile*>(pItem); pFile && pRow) {
+        const CString strPattern = CString("*.") + pRow->szExtension;
+        const CString strFilter = pRow->szExtension + CString(" files (") + strPattern + ")|" + strPattern + "|All Files (*.*)|*.*||";
+        pFile->SetFileFilter(strFilter.c_str(), pRow->szExtension, strPattern.c_str());
+        pFile->SetFolder([pRow] { return GetFolder(*pRow); });
+        pFile->SetFlags(ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
+    }
     return pItem;
 }
 
 void CTWMapPropertyWnd::UpdateItem(UINT nID)
 {
-    constexpr UINT nSelectedKind = 72006;
     for (const auto& group : GROUPS)
         if (group.nID == nID)
             for (UINT n = group.nFirst; n <= group.nLast; ++n)
                 UpdateItem(n);
-    if (nID == nSelectedKind && Single(Doc()))
-        SetGridItemNumber(m_Grid, 72001, Single(Doc())->nTypeID);
     if (const Binding* pBinding = FindBinding(nID))
         pBinding->show(Doc(), m_Grid);
+}
+
+void CTWMapPropertyWnd::UpdateSelectionItems()
+{
+    for (const Binding& binding : GetBindings())
+        if (binding.bOfSelection)
+            binding.show(Doc(), m_Grid);
 }
 
 void CTWMapPropertyWnd::UpdateAllItems()
@@ -377,23 +436,33 @@ void CTWMapPropertyWnd::Apply(UINT nID, const GRID_ITEM_VALUE& value)
     const Binding* pBinding = FindBinding(nID);
     if (!pBinding)
         return;
-    constexpr UINT nBrushes = 51001, nLastPropSetting = 72004;
+    if (const FileRow* pRow = FindFileRow(nID); pRow && pRow->bChecked && !value.strText.empty()) {
+        const CString strPath = GetFolder(*pRow) + value.strText;
+        const bool bRead = CanBeRead(*pRow, strPath);
+        if (!bRead || (nID == ITEM_BILLBOARD_TEXTURE && !Doc().m_Props.HasBillboardPage(value.strText.c_str()))) {
+            UpdateItem(nID);
+            AfxMessageBox(bRead ? "등록되지 않은 Billboard Texture입니다."
+                                : ("'" + strPath + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.").c_str(),
+                          MB_ICONWARNING);
+            return;
+        }
+    }
     if (pBinding->apply) {
         pBinding->apply(Doc(), value);
     } else {
-        const UINT n = (nID - LIGHT_COLOR) % 3;
+        const UINT n = (nID - ITEM_LIGHT_COLOR) % 3;
         GRID_ITEM_VALUE color, steps;
-        if (GetGridItemValue(m_Grid, LIGHT_COLOR + n, color) && GetGridItemValue(m_Grid, LIGHT_STEPS + n, steps))
+        if (GetGridItemValue(m_Grid, ITEM_LIGHT_COLOR + n, color) && GetGridItemValue(m_Grid, ITEM_LIGHT_STEPS + n, steps))
             SetLight(Doc(), n, color.nColor, steps.nValue);
     }
-    if (nID < nBrushes || nID > nLastPropSetting)   // the others are the tool's, or mark their own changes
+    if (nID < ITEM_HEIGHT_STRENGTH || nID > ITEM_PROP_COUNT)   // the others are the tool's, or mark their own changes
         Doc().SetModifiedFlag();
 }
 
 void CTWMapPropertyWnd::ApplyStartupItems()
 {
     GRID_ITEM_VALUE value;
-    for (const UINT nID : {51002, 51003, 51004, 51005, 61002, 61003})
+    for (const UINT nID : {ITEM_HIGHEST, ITEM_HEIGHT_FIXED, ITEM_LOWEST, ITEM_SMOOTH_STEP, ITEM_MULTIPLIED_COLOR, ITEM_ADDED_COLOR})
         if (GetGridItemValue(m_Grid, nID, value))
             FindBinding(nID)->apply(Doc(), value);
     if (!GetGridItemValue(m_Grid, ITEM_HEIGHT_STRENGTH, value))

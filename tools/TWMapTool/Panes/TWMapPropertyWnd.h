@@ -9,6 +9,7 @@ public:
     /// Shows the document's value; some ids stand for a group of items. Others do nothing.
     void UpdateItem(UINT nID);
     void UpdateAllItems();
+    void UpdateSelectionItems();   // after another selection of props, or a change of it
     /// The document takes over what the file gives to brushes and colours.
     void ApplyStartupItems();
 

@@ -92,3 +92,15 @@ void RenderItemSentence(const TWTriggerManager& manager, CTwTriggerItem& item)
         item.SetText(szSentence);
     }
 }
+
+void RenderAllSentences(const TWTriggerManager& manager)
+{
+    const auto render = [&](const auto& owners) {
+        for (const auto& pOwner : owners)
+            for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION})
+                for (int i = 0; i < CountItems(*pOwner, nKind); ++i)
+                    RenderItemSentence(manager, GetItem(*pOwner, nKind, i));
+    };
+    render(manager.m_Triggers);
+    render(manager.m_Events);
+}

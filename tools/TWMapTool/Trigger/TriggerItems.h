@@ -24,3 +24,5 @@ void RenumberGroups(CTwTriggerBase& owner);
 
 /// Fills the slots of the item's sentence, with the text of a choice where the parameter is chosen from a list.
 void RenderItemSentence(const TWTriggerManager& manager, CTwTriggerItem& item);
+/// The same for all triggers and events.
+void RenderAllSentences(const TWTriggerManager& manager);

@@ -30,6 +30,45 @@ TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
 }
 
+TEST_F(MapTool, QuickStrokesLeaveNoGaps)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto isEven = [&](auto getValue) {   // between the ends of the stroke
+        return program.Run([=] {
+            for (int i = 60; i < 140; ++i)
+                if (getValue(i) != getValue(100))
+                    return false;
+            return getValue(100) != getValue(20);
+        });
+    };
+    const auto height = [](int x) { return TerrainHeightAt(static_cast<float>(x) * mapCellSize, 20000, Doc().m_Map.m_Height); };
+    const auto cell = [](int x) { return Doc().m_Cells.GetCell(x * 2, 200); };
+    program.Command(ID_MODE_HEIGHT);
+    DragOver({{10000, 20000}, {30000, 20000}});
+    EXPECT_TRUE(isEven(height));
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(HeightAt(20000, 20000), 0);
+    program.Command(ID_EDIT_REDO);
+    EXPECT_TRUE(isEven(height));
+
+    program.Command(ID_BRUSH_FIRST + 2);
+    program.Command(ID_MODE_ATTRIBUTE);
+    DragOver({{10000, 20000}, {30000, 20000}});
+    EXPECT_TRUE(isEven(cell));
+    program.Command(ID_MODE_PAINT_ADD);
+    program.Run([] { Doc().m_Painter.m_nPaintAttribute = 0xFF0000; });
+    DragOver({{10000, 20000}, {30000, 20000}});
+    EXPECT_TRUE(isEven([](int x) { return Doc().m_Map.m_vecAttr[static_cast<size_t>(100 * (Doc().m_Map.m_Height.nCellsX + 1) + x)]; }));
+    program.Run([] {
+        Doc().m_Scene.m_bAttributeView = false;
+        Doc().m_Scene.ApplyTerrainLook();
+        Doc().m_Scene.Render();
+    });
+    const POINT red = At(20000, 20000), green = At(20000, 26000);
+    EXPECT_GT(GetRValue(program.Pixel(View(), red.x, red.y)), GetRValue(program.Pixel(View(), green.x, green.y)) + 60);
+}
+
 TEST_F(MapTool, PaintsLayersColoursAndCells)
 {
     Start();
@@ -143,7 +182,7 @@ TEST_F(MapTool, UndoingPropsKeepsTheCellsThatWerePainted)
         doc.CheckPoint(PART_PROP);
         const BYTE nBlocked = doc.m_Cells.GetCell(200, 200);
         EXPECT_NE(nBlocked, CELL_UNPAINTED);
-        doc.m_Painter.PaintCells(100, 100, CELL_REGION);
+        doc.m_Painter.PaintCells({{100, 100}}, CELL_REGION);
         doc.CheckPoint(PART_CELL);
 
         undo(PART_PROP);
@@ -169,6 +208,7 @@ TEST_F(MapTool, PropsThatComeBackStandOnTheGround)
         };
         place(20000);
         doc.m_Painter.AddHeight(300);
+        doc.CheckPoint(PART_HEIGHT);
         place(30000);
         doc.SetEditMode(PART_PROP);
         doc.Undo();

@@ -23,11 +23,11 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
         Doc().m_Paths.FinishLine();
         Doc().m_Water.AddPoint({1000, 0, 30000});
         Doc().m_Water.UpdateLastPoint({9000, 0, 30000});
-        Doc().m_Cells.FillRegion(0, 0, CELL_BLOCKED);
-        Doc().m_Cells.StampMask(100, 100, Doc().m_Painter.GetBrush(), CELL_REGION);
+        Doc().m_Painter.FillCells({0, 0}, CELL_BLOCKED);
+        Doc().m_Painter.PaintCells({{100, 100}}, CELL_REGION);
         Doc().m_Painter.SelectBrush(3);
-        Doc().m_Painter.RaiseLowerHeight(40, 40, true);
-        Doc().m_Painter.PaintLayer({8000, 0, 8000}, true, true);
+        Doc().m_Painter.RaiseLowerHeight({{40, 40}}, true);
+        Doc().m_Painter.PaintLayer({Doc().m_Painter.GetTexel({8000, 0, 8000})}, true, true);
         Doc().m_Triggers.AddTrigger("First");
         Doc().m_Map.m_Light.RotatePitch(128);
     });
@@ -70,6 +70,16 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
     program.Run([] { Doc().m_Areas.Select(Doc().m_Areas.GetItems().at(1).get()), Doc().DeleteSelectedArea(); });
     program.Command(ID_FILE_SAVE);
     EXPECT_EQ(ReadBytes(folder / "Stage.twmap"), strBytes);
+}
+
+TEST_F(MapTool, TheListingOfTriggersNamesWhatTheyMean)
+{
+    Start("data\\map\\Greyford.twmap");   // and nobody looks at the triggers
+    m_pProgram->ChooseFile((m_pProgram->GetFolder() + "\\maps\\Other.twmap").c_str());
+    m_pProgram->Command(ID_FILE_SAVE_AS);
+    const std::string strText = ReadBytes(std::filesystem::path(ToLinuxPath((m_pProgram->GetFolder() + "\\maps\\Other.txt").c_str())));
+    EXPECT_NE(strText.find("[Vanguard]"), std::string::npos);
+    EXPECT_EQ(strText.find("[TroopID]"), std::string::npos);
 }
 
 TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
@@ -182,8 +192,7 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
     GuiProgram& program = *m_pProgram;
     program.Run([] {
         Doc().m_Painter.SelectBrush(3);
-        for (int i = 0; i < 10; ++i)
-            Doc().m_Painter.RaiseLowerHeight(100, 100, true);
+        Doc().m_Painter.RaiseLowerHeight(BrushWay(10, {100, 100}), true);
     });
     const float fHill = HeightAt(20000, 20000);
     EXPECT_GT(fHill, 50);

@@ -101,29 +101,31 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
 
 TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
 {
-    enum : UINT
-    {
-        SKY = 50003,
-        PROP_TURN = 71005,
-        PROP_ID = 71008,
-        PROP_NAME = 71009,
-        LEAST_SIZE = 71019,
-        DIFFUSE = 81001,
-        DIFFUSE_STEPS = 81004,
-    };
     GuiProgram& program = *m_pProgram;
-    Type(ID_PANE_PROPERTIES, SKY, "");   // a map keeps its sky
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, SKY), "sky.skin");
-    Type(ID_PANE_PROPERTIES, LEAST_SIZE, "-5");
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, LEAST_SIZE), "0");
+    Type(ID_PANE_PROPERTIES, ITEM_SKY, "");   // a map keeps its sky
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_SKY), "sky.skin");
+    for (const UINT nID : {UINT(ITEM_SKY), UINT(ITEM_LAYER), UINT(ITEM_BILLBOARD_TEXTURE)}) {
+        const CString strBefore = Shown(ID_PANE_PROPERTIES, nID);
+        Type(ID_PANE_PROPERTIES, nID, "nothing.dds");
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u) << nID;
+        EXPECT_NE(boxes[0].find("\\nothing.dds'"), CString::npos) << boxes[0];
+        EXPECT_EQ(Shown(ID_PANE_PROPERTIES, nID), strBefore);
+    }
+    Type(ID_PANE_PROPERTIES, ITEM_LAYER, "test_title_layer03.dds");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LAYER), "test_title_layer03.dds");
+    Type(ID_PANE_PROPERTIES, ITEM_LAYER, "");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LAYER), "test_title_layer00.dds");
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_SMALLEST, "-5");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_SMALLEST), "0");
 
-    Type(ID_PANE_PROPERTIES, DIFFUSE, "FF8000");
-    Type(ID_PANE_PROPERTIES, DIFFUSE_STEPS, "2");
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, DIFFUSE), "FF8000");
+    Type(ID_PANE_PROPERTIES, ITEM_LIGHT_COLOR, "FF8000");
+    Type(ID_PANE_PROPERTIES, ITEM_LIGHT_STEPS, "2");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LIGHT_COLOR), "FF8000");
     EXPECT_FLOAT_EQ(program.Run([] { return Doc().m_Map.m_Env.Diffuse[0]; }), 2);
     program.Run([] { CMainFrame::Get()->RefreshAllPropertyItems(); });
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, DIFFUSE), "FF8000");
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, DIFFUSE_STEPS), "2");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LIGHT_COLOR), "FF8000");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LIGHT_STEPS), "2");
 
     program.Run([] {
         for (const auto& pProp : Doc().m_Props.GetProps())
@@ -131,15 +133,15 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
                 Doc().m_Props.Select(pProp.get());
         Doc().OnPropSelectionChanged();
     });
-    Type(ID_PANE_PROPERTIES, PROP_TURN, "64");
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_TURN, "64");
     EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSingle()->GetYaw(); }), 64);
-    const CString strID = Shown(ID_PANE_PROPERTIES, PROP_ID);
-    Type(ID_PANE_PROPERTIES, PROP_NAME, "Bridge");
-    Type(ID_PANE_PROPERTIES, PROP_ID, "1");
+    const CString strID = Shown(ID_PANE_PROPERTIES, ITEM_PROP_ID);
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "Bridge");
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_ID, "1");
     EXPECT_EQ(program.Boxes().size(), 2u);
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_NAME), "Gate");
-    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, PROP_ID), strID);
-    Type(ID_PANE_PROPERTIES, PROP_NAME, "Door");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_NAME), "Gate");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_ID), strID);
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "Door");
     EXPECT_TRUE(program.Run([] { return IsInTriggers("Door") && !IsInTriggers("Gate"); }));
     program.Run([] {
         Doc().SetEditMode(PART_PROP);

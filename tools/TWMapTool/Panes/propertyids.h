@@ -1,0 +1,67 @@
+#pragma once
+#include "wintypes.h"
+
+/// Items of the property pane. UserProperty.xml gives them their captions; the gaps belong to others of their kind.
+enum PROPERTY_ITEM : UINT
+{
+    // Map
+    ITEM_MAP_SIZE = 50001,
+    ITEM_FAR_PLANE = 50002,
+    ITEM_SKY = 50003,
+    ITEM_SECOND_FILE = 50004,
+    ITEM_TROOP_AI = 50005,
+    ITEM_TEXTS = 50006,
+    ITEM_CAMERAS = 50007,
+    ITEM_LIGHT_MAP = 50008,
+    ITEM_BILLBOARD_TEXTURE = 50009,
+    ITEM_LAYER = 50101,   // 0 to 4
+    ITEM_BLEND_TEXTURE = 50106,
+    ITEM_LAYER_NUMBER = 50107,   // 0 to 4
+
+    // Brushes
+    ITEM_HEIGHT_STRENGTH = 51001,
+    ITEM_HIGHEST = 51002,
+    ITEM_HEIGHT_FIXED = 51003,
+    ITEM_LOWEST = 51004,
+    ITEM_SMOOTH_STEP = 51005,
+    ITEM_BRUSH_STRENGTH = 61001,
+    ITEM_MULTIPLIED_COLOR = 61002,
+    ITEM_ADDED_COLOR = 61003,
+
+    // Props
+    ITEM_PROP_SNAP = 71001,
+    ITEM_PROP_RANDOM_SIZE = 71002,
+    ITEM_PROP_SIZE = 71003,
+    ITEM_PROP_RANDOM_TURN = 71004,
+    ITEM_PROP_TURN = 71005,
+    ITEM_PROP_KEEPS_HEIGHT = 71006,
+    ITEM_PROP_HEIGHT = 71007,
+    ITEM_PROP_ID = 71008,
+    ITEM_PROP_NAME = 71009,
+    ITEM_PROP_SETTING = 71010,   // 1 to 8
+    ITEM_PROP_TEXT = 71018,
+    ITEM_PROP_SMALLEST = 71019,
+    ITEM_PROP_LARGEST = 71020,
+    ITEM_KIND_NUMBER = 72001,
+    ITEM_KIND_SINGLE = 72002,
+    ITEM_KIND_DISTANCE = 72003,
+    ITEM_PROP_COUNT = 72004,
+
+    // Light, fog and picture
+    ITEM_LIGHT_COLOR = 81001,        // diffuse, specular, ambient
+    ITEM_LIGHT_STEPS = 81004,        // their brightness
+    ITEM_LIGHT_ALONG_AXIS = 82001,   // x, y, z
+    ITEM_FOG_START = 83001,
+    ITEM_FOG_END = 83002,
+    ITEM_FOG_SHOWN = 83003,
+    ITEM_FOG_COLOR = 83004,
+    ITEM_SCENE = 84001,
+    ITEM_GLOW = 84002,
+    ITEM_HIGHLIGHTS = 84003,
+
+    // Each refreshes a group of items.
+    ITEMS_OF_KIND = 72005,
+    ITEMS_OF_LIGHT_DIRECTION = 82004,
+    ITEMS_OF_FOG = 83005,
+    ITEMS_OF_PICTURE = 84004,
+};
