@@ -325,7 +325,9 @@ void CTWMapEditView::EnterMode(EDIT_MODE nMode)
     doc.SetEditMode(row.nPart);
     doc.m_Painter.SetBrushUse(nMode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);
     CMainFrame::Get()->SelectBrush(doc.m_Painter.GetBrushIndex());   // shows the strength that it has here
-    if (nMode == MODE_ATTRIBUTE && !doc.m_Scene.m_bAttributeView)
+    const bool bShown = doc.m_Scene.m_bAttributeView, bNeeded = nMode == MODE_ATTRIBUTE;
+    const bool bShownByMode = std::exchange(m_bShowsAttributes, bNeeded && !bShown);
+    if (bNeeded ? !bShown : bShown && bShownByMode)
         OnToggle(ID_VIEW_ATTRIBUTE);
     (CMainFrame::Get()->*row.pfnShowPanes)();
     ShowTip(row.nTip);

@@ -69,6 +69,7 @@ private:
     std::unique_ptr<CTwEditMode> m_Handlers[EDIT_MODES];
     std::vector<EDIT_MODE> m_Modes{MODE_NONE};   // the current one last; Escape goes back
     POINT m_LastPoint = {0, 0};
+    bool m_bShowsAttributes = false;   // the mode does, and ends it
     bool m_bStarted = false;
     bool m_bStroke = false;   // the left button is down and paints
     CToolTip m_Tip;

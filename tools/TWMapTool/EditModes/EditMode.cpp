@@ -267,20 +267,24 @@ public:
         return MoveCamera(nFlags, delta) || MoveBrushCursor(m_Doc.m_Grid.PickHalfCell(GetRay(point)));
     }
 
-    void OnLButtonTrack(POINT) override
+    void OnLButtonTrack(POINT point) override
     {
-        std::optional<POINT> last;
-        Drag([&](UINT nFlags, POINT point) {
-            const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point));
-            if (MoveBrushCursor(hit)) {
-                const POINT place = {hit.x, hit.z};
-                const BrushWay way = last ? MakeBrushWay(*last, place) : BrushWay{place};
-                last = place;
-                if (way.empty())
-                    return;
-                m_Doc.m_Painter.PaintCells(way, GetValue(nFlags));
-                m_bDirty = true;
+        const TwTerrainHit start = m_Doc.m_Grid.PickHalfCell(GetRay(point));
+        if (!start)
+            return;
+        POINT last = {start.x, start.z};
+        BrushWay way = {last};
+        Drag([&](UINT nFlags, POINT mouse) {
+            if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(mouse)); MoveBrushCursor(hit)) {
+                const BrushWay further = MakeBrushWay(last, {hit.x, hit.z});
+                way.insert(way.end(), further.begin(), further.end());
+                last = {hit.x, hit.z};
             }
+            if (way.empty())
+                return;
+            m_Doc.m_Painter.PaintCells(way, GetValue(nFlags));
+            m_bDirty = true;
+            way.clear();
         });
         CheckPointIfDirty(PART_CELL);
     }

@@ -74,8 +74,10 @@ void CTriggerListPage::Fill()
         pControl->EnableWindow(pTrigger != nullptr);
     for (CTWTriggerListCtrl& list : m_Lists)
         list.Enable(pTrigger != nullptr);
-    if (!pTrigger)
+    if (!pTrigger) {
+        m_Name.SetWindowText(Manager().m_Triggers.empty() ? "Double-click \"Trigger list\" to make a trigger" : "");
         return;
+    }
     m_Name.SetWindowText(pTrigger->m_szName);
     for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION}) {
         std::vector<TWTriggerListRow> rows;

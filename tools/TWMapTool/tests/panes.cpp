@@ -22,6 +22,7 @@ protected:
         });
         m_pProgram->Click(pGrid->m_hWnd, (line.left + line.right) * 3 / 4, (line.top + line.bottom) / 2);
         m_pProgram->Key('A', MK_CONTROL);
+        m_pProgram->Key(VK_DELETE);
         m_pProgram->Type(szText);
         m_pProgram->Key(VK_RETURN);
     }
