@@ -383,12 +383,20 @@ CString GetFolder(const FileRow& row)
     return !strMap.empty() ? strMap : strStart + '\\' + (*row.szFolder ? row.szFolder : "Data\\Map\\");
 }
 
-bool CanBeRead(const FileRow& row, const CString& strPath)
+/// What is wrong with a new name of a file; empty: nothing.
+CString CheckFile(UINT nID, const CString& strName)
 {
+    const FileRow* pRow = FindFileRow(nID);
+    if (!pRow || !pRow->bChecked || strName.empty())
+        return "";
+    const CString strPath = GetFolder(*pRow) + strName;
     const CTwFileData file(strPath.c_str());
     D3DXImage image;
-    const bool bPicture = strcmp(row.szExtension, "dds") == 0;
-    return file && (!bPicture || SUCCEEDED(D3DXReadImage(file.GetData(), file.GetSize(), image)));
+    const bool bPicture = strcmp(pRow->szExtension, "dds") == 0;
+    if (!file || (bPicture && FAILED(D3DXReadImage(file.GetData(), file.GetSize(), image))))
+        return "'" + strPath + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.";
+    const bool bUnknownPage = nID == ITEM_BILLBOARD_TEXTURE && !CTWMapToolDoc::Get()->m_Props.HasBillboardPage(strName.c_str());
+    return bUnknownPage ? "등록되지 않은 Billboard Texture입니다." : "";
 }
 
 }
@@ -436,16 +444,10 @@ void CTWMapPropertyWnd::Apply(UINT nID, const GRID_ITEM_VALUE& value)
     const Binding* pBinding = FindBinding(nID);
     if (!pBinding)
         return;
-    if (const FileRow* pRow = FindFileRow(nID); pRow && pRow->bChecked && !value.strText.empty()) {
-        const CString strPath = GetFolder(*pRow) + value.strText;
-        const bool bRead = CanBeRead(*pRow, strPath);
-        if (!bRead || (nID == ITEM_BILLBOARD_TEXTURE && !Doc().m_Props.HasBillboardPage(value.strText.c_str()))) {
-            UpdateItem(nID);
-            AfxMessageBox(bRead ? "등록되지 않은 Billboard Texture입니다."
-                                : ("'" + strPath + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.").c_str(),
-                          MB_ICONWARNING);
-            return;
-        }
+    if (const CString strError = CheckFile(nID, value.strText); !strError.empty()) {
+        UpdateItem(nID);
+        AfxMessageBox(strError.c_str(), MB_ICONWARNING);
+        return;
     }
     if (pBinding->apply) {
         pBinding->apply(Doc(), value);

@@ -5,6 +5,8 @@ TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
     Start();
     GuiProgram& program = *m_pProgram;
     EXPECT_FALSE(program.IsEnabled(ID_EDIT_UNDO));
+    program.Key('R', MK_CONTROL);   // that is no mode's key
+    EXPECT_FALSE(program.IsChecked(ID_MODE_HEIGHT));
     program.Command(ID_MODE_HEIGHT);
     EXPECT_TRUE(program.IsChecked(ID_MODE_HEIGHT));
     program.Command(ID_BRUSH_FIRST + 2);
@@ -165,6 +167,19 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     program.Key(VK_DELETE);
     EXPECT_EQ(count(), 0u);
     EXPECT_EQ(blocked(), 0);
+}
+
+TEST_F(MapTool, BlockedGroundHasNoWays)
+{
+    Start();
+    m_pProgram->Run([] {
+        EXPECT_EQ(Doc().m_Map.m_Env.fFar3, 200000);
+        Doc().MakeNavigationMesh();
+        EXPECT_FALSE(Doc().m_Map.m_vecNavIndex.empty());
+        Doc().m_Painter.FillCells({0, 0}, CELL_BLOCKED);
+        Doc().MakeNavigationMesh();
+        EXPECT_TRUE(Doc().m_Map.m_vecNavIndex.empty());
+    });
 }
 
 TEST_F(MapTool, UndoingPropsKeepsTheCellsThatWerePainted)

@@ -215,6 +215,10 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
 {
     Start();
     const CString strPath = m_pProgram->GetFolder() + "\\maps\\Mini.bmp";
+    m_pProgram->Run([] {
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.Select(Doc().m_Props.Place({10000, 0, 10000}).at(0));
+    });
     m_pProgram->ChooseFile(strPath.c_str());
     m_pProgram->Command(ID_MINIMAP);
     m_pProgram->Key(VK_DOWN);
@@ -224,7 +228,8 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
         CBitmap picture;
         ASSERT_TRUE(picture.LoadFile(strPath.c_str()));
         EXPECT_EQ(picture.GetSize().cx, 1024);
-        for (const int n : {10, 512, 1010})   // meadow up to the edges
+        EXPECT_TRUE(Doc().m_Props.GetSingle());   // still selected
+        for (const int n : {10, 512, 1010})       // meadow up to the edges
             EXPECT_GT(picture.GetRow(n)[n] >> 8 & 0xFF, 20u) << n;
     });
 }
