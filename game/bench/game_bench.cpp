@@ -1,4 +1,5 @@
 // How long a stage loads, and the cost of one update of a battle: units, AI, troops, grids and triggers, without drawing.
+#include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
@@ -8,9 +9,11 @@
 #include "QmWorld.h"
 #include "TWMapTypes.h"
 #include "gui.h"
+#include "twkernel.h"
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -21,6 +24,8 @@
 namespace {
 
 constexpr char startFolder[] = SOURCE_DIR "/build/run";
+
+CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
 /// Of this thread alone, whatever else the machine does.
 double GetProcessorTime()
@@ -95,16 +100,55 @@ double StartStage()
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-/// Battles of different sizes are alike in all but the number of their melees: everybody fights, eight others stand within
-/// reach of each man's elbows, and all are 5000 to 10,000 units away from the camera, so that they think equally often.
+/// Places of yards on the map, at a distance from the camera from which all units think equally often.
+std::vector<vector2> FindPlaces()
+{
+    constexpr float nearest = 5400, farthest = 9600, apart = 1100;
+    const CQmWorld& world = *CQmWorld::GetInstance();
+    const D3DXVECTOR3 camera = CQmCameraObject::GetCamera(0)->m_Cross.GetPosition();
+    std::vector<vector2> places;
+    for (float z = apart; z < world.m_pMap->m_nAttrHeight * 100 - apart; z += apart)
+        for (float x = apart; x < world.m_pMap->m_nAttrWidth * 100 - apart; x += apart) {
+            const float distance = std::hypot(x - camera.x, z - camera.z);
+            if (distance > nearest && distance < farthest)
+                places.push_back({x, z});
+        }
+    return places;
+}
+
+int CountFreeObjects()
+{
+    int count = 0;
+    for (int i = 0; i < Kernel().GetPoolSize(); i++)
+        count += Kernel().GetObject(i) == nullptr;
+    return count;
+}
+
+/// Battles of different sizes are alike in all but the number of their melees: everybody fights, and eight others stand within
+/// reach of each man's elbows.
 void MeasureBattle(int melees)
 {
-    static const vector2 Places[] = {{7700, 8500},  {6200, 8500}, {9200, 8500}, {4700, 8500}, {7000, 7100},
-                                     {10200, 9900}, {8700, 9900}, {7200, 9900}, {5700, 9900}, {8500, 7100}};
     StartStage();
     SwitchOffOwnTroops();
-    for (int i = 0; i < melees; i++)
-        AddMelee(Places[i]);
+    const std::vector<vector2> places = FindPlaces();
+    if (int(places.size()) < melees) {
+        std::printf("update_%d: the map has room for %zu yards only\n", melees * menOfMelee, places.size());
+        return;
+    }
+    const double start = GetProcessorTime();
+    int objectsOfMelee = 0;
+    for (int i = 0; i < melees; i++) {
+        const int before = CountFreeObjects();
+        if (before < objectsOfMelee) {
+            std::printf("%d units: no more fit into the kernel's %d objects\n", i * menOfMelee, Kernel().GetPoolSize());
+            melees = i;
+            break;
+        }
+        AddMelee(places[i * places.size() / melees]);
+        objectsOfMelee = before - CountFreeObjects();
+    }
+    const double build = GetProcessorTime() - start;
+    Kernel().ProcessPreCommands();   // as the first frame does
     constexpr int warmUp = 1200, rounds = 10, updates = 60;
     GetMilliseconds(warmUp);
     double sum = 0, worst = 0;
@@ -114,8 +158,11 @@ void MeasureBattle(int melees)
         worst = std::max(worst, time);
     }
     const int units = melees * menOfMelee;
+    const double end = GetProcessorTime();
+    CQmWorld::GetInstance()->Release();
     std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", units, sum / rounds,
                 1000 * sum / rounds / units, worst);
+    std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", units, build, GetProcessorTime() - end);
 }
 
 void PrintMemory()
@@ -129,7 +176,7 @@ void PrintMemory()
 void Measure(void*)
 {
     std::printf("stage_load %.0f ms\n", StartStage());
-    for (const int melees : {1, 5, 10})
+    for (const int melees : {1, 5, 10, 25, 50})
         MeasureBattle(melees);
     PrintMemory();
     DestroyWindow(GetActiveWindow());

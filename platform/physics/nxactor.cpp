@@ -179,7 +179,8 @@ void NxActor::Data::SetBodyPose(const btTransform& pose)
 {
     body->setCenterOfMassTransform(pose);
     body->setInterpolationWorldTransform(pose);
-    scene->m->world.updateSingleAabb(body.get());   // the step leaves out what rests
+    if (entered)
+        scene->m->world.updateSingleAabb(body.get());   // the step leaves out what rests
 }
 
 void NxActor::Data::FinishMove()
@@ -206,7 +207,8 @@ void NxActor::Data::Activate()
 void NxActor::Data::SetKinematic(bool on)
 {
     btDiscreteDynamicsWorld& world = scene->m->world;
-    world.removeRigidBody(body.get());
+    if (entered)
+        world.removeRigidBody(body.get());
     bodyFlags ^= NX_BF_KINEMATIC;
     const int flags = body->getCollisionFlags() & ~(btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT);
     if (on) {
@@ -219,7 +221,8 @@ void NxActor::Data::SetKinematic(bool on)
     body->updateInertiaTensor();
     body->setLinearVelocity({0, 0, 0});
     body->setAngularVelocity({0, 0, 0});
-    world.addRigidBody(body.get());
+    if (entered)
+        world.addRigidBody(body.get());
     const bool asleep = body->getActivationState() == ISLAND_SLEEPING;
     if (!on) {
         FinishMove();

@@ -66,6 +66,8 @@ struct NxActor::Data
     std::unique_ptr<btCompoundShape> compound;
     std::unique_ptr<btRigidBody> body;
     btTransform bodyInActor;
+    size_t place;           // in the scene's list
+    bool entered = false;   // whether Bullet's world knows the body
     bool dynamic;
     bool trigger;
     int group;
@@ -154,7 +156,8 @@ struct NxScene::Data
     NxSolver solver;
     NxDynamicsWorld world;
     std::vector<NxMaterialDesc> materials{NxMaterialDesc()};
-    std::vector<NxActor*> actors;   // in order of creation
+    std::vector<NxActor*> actors;   // in no order
+    int newActors = 0;              // they enter Bullet's world where the next step finds them
     std::vector<NxJoint*> joints;
     std::vector<std::unique_ptr<NxJoinedGroup>> joinedGroups;
     std::vector<NxActor*> grounds;   // meshes that are solid below
@@ -166,6 +169,7 @@ struct NxScene::Data
 
     std::unique_ptr<NxShapeData> MakeShape(const NxShapeDesc& desc, NxActor& actor);
     void Remove(NxJoint& joint);
+    void EnterActors();
     void WakeNeighbours(NxActor& actor);
     void FindJoinedGroups();
     void DropOldContacts();

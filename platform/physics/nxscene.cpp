@@ -209,8 +209,9 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
     actor->SetAngularDamping(bodyDesc.angularDamping);
     actor->SetSleepVelocities(bodyDesc.sleepLinear, bodyDesc.sleepAngular);
 
-    m->world.addRigidBody(data.body.get());
+    data.place = m->actors.size();
     m->actors.push_back(actor);
+    m->newActors++;
     if (data.shapeData[0]->mesh && !data.shapeData[0]->mesh->ground.IsEmpty())
         m->grounds.push_back(actor);
     if (bodyDesc.flags & NX_BF_KINEMATIC)
@@ -221,7 +222,8 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
 void NxScene::ReleaseActor(NxActor* actor)
 {
     NxActor::Data& data = *actor->m;
-    m->WakeNeighbours(*actor);
+    if (data.entered)
+        m->WakeNeighbours(*actor);
     for (NxJoint* joint : data.joints) {
         m->Remove(*joint);
         joint->m->actor[joint->m->actor[0] == actor ? 0 : 1] = nullptr;
@@ -230,9 +232,25 @@ void NxScene::ReleaseActor(NxActor* actor)
         std::erase(data.joinedGroup->members, actor);
     std::erase_if(m->touches, [&](const NxTouch& t) { return t.trigger->actor == actor || t.other->actor == actor; });
     std::erase(m->grounds, actor);
-    std::erase(m->actors, actor);
-    m->world.removeRigidBody(data.body.get());
+    m->actors[data.place] = m->actors.back();
+    m->actors[data.place]->m->place = data.place;
+    m->actors.pop_back();
+    if (data.entered)
+        m->world.removeRigidBody(data.body.get());
+    else
+        m->newActors--;
     delete actor;
+}
+
+/// Crowds are often made at one place; there each would meet all others.
+void NxScene::Data::EnterActors()
+{
+    if (newActors == 0)
+        return;
+    for (NxActor* actor : actors)
+        if (!std::exchange(actor->m->entered, true))
+            world.addRigidBody(actor->m->body.get());
+    newActors = 0;
 }
 
 /// What rests on the actor falls when it goes.
@@ -288,6 +306,7 @@ void NxScene::Simulate(float seconds)
     if (m->pairsChanged)
         m->DropOldContacts();
     m->MoveKinematicActors();
+    m->EnterActors();
     m->world.stepSimulation(seconds, 0);
     m->ProjectJoints(seconds);
     m->LiftFromGround();
@@ -529,6 +548,7 @@ bool NxScene::RaycastStatic(const NxVec3& from, const NxVec3& direction, float d
     if (way.fuzzyZero() || !(distance > 0))
         return false;
     const btVector3 end = start + way.normalized() * distance;
+    m->EnterActors();
     AnyStatic result(start, end);
     m->world.rayTest(start, end, result);
     return result.hasHit();

@@ -320,6 +320,22 @@ struct IslandSolver : btSimulationIslandManager::IslandCallback
 
 }
 
+void NxDynamicsWorld::addRigidBody(btRigidBody* body)
+{
+    btDiscreteDynamicsWorld::addRigidBody(body);
+    body->setUserIndex(body->isStaticObject() ? -1 : m_nonStaticRigidBodies.size() - 1);
+}
+
+void NxDynamicsWorld::removeRigidBody(btRigidBody* body)
+{
+    if (const int index = body->getUserIndex(); index >= 0) {
+        m_nonStaticRigidBodies[index] = m_nonStaticRigidBodies[m_nonStaticRigidBodies.size() - 1];
+        m_nonStaticRigidBodies[index]->setUserIndex(index);
+        m_nonStaticRigidBodies.pop_back();
+    }
+    btCollisionWorld::removeCollisionObject(body);
+}
+
 void NxDynamicsWorld::solveConstraints(btContactSolverInfo& info)
 {
     IslandSolver islands;

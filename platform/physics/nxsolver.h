@@ -68,6 +68,11 @@ class NxDynamicsWorld : public btDiscreteDynamicsWorld
 public:
     using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
 
+    // Bodies know their places in the list, so that thousands of them leave quickly. Static ones are not in it.
+    using btDiscreteDynamicsWorld::addRigidBody;
+    void addRigidBody(btRigidBody* body) override;
+    void removeRigidBody(btRigidBody* body) override;
+
 private:
     void solveConstraints(btContactSolverInfo& info) override;
 };
