@@ -1,5 +1,6 @@
 #include "TWSkinList.h"
 #include "TWMapReport.h"
+#include "filesave.h"
 #include "twfilestream.h"
 #include "winfile.h"
 #include "wintext.h"
@@ -126,9 +127,9 @@ bool TWSkinList::ReadText(const char* szPath)
 
 bool TWSkinList::WriteText(const char* szPath) const
 {
-    const std::string path = GetSavePath(szPath);
+    FileSave save(szPath);
     {
-        const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenTextFile(path.c_str(), "w"), fclose);
+        const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenTextFile(save.GetPath(), "w"), fclose);
         if (!file) {
             MapReport("The skin list %s cannot be written.", szPath);
             return false;
@@ -142,7 +143,7 @@ bool TWSkinList::WriteText(const char* szPath) const
                         line.bAroundStamp, line.fSearchDistance, line.nBroken, line.nClimb, line.nRecvShadow, line.nDynamic, line.nPropType,
                         line.nLinkID, line.nAlphaBlock, line.nFxIndex, line.nShadowType, line.nExport, line.szFxName[0], line.szFxName[1]);
     }
-    return CommitSave(szPath);
+    return save.Commit();
 }
 
 bool TWSkinList::ReadBinary(const char* szPath)

@@ -2,6 +2,7 @@
 #include "Parser.h"
 #include "TWMapReport.h"
 #include "TWTriggerTypes.h"
+#include "filesave.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilestream.h"
@@ -151,12 +152,7 @@ bool TWTriggerManager::SaveText(const char* szPath)
     for (const auto& pVariable : m_Variables)
         pVariable->WriteText(text);
 
-    FILE* pFile = OpenTextFile(GetSavePath(szPath).c_str(), "w");
-    if (!pFile)
-        return false;
-    fputs(text.c_str(), pFile);
-    fclose(pFile);
-    return CommitSave(szPath);
+    return SaveTextFile(szPath, text);
 }
 
 // Triggers and variables

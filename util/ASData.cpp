@@ -38,12 +38,7 @@ bool ReadFileWith(const char* szPath, const std::function<bool(CTwDataStream&)>&
 template <class Data>
 bool SaveFile(const char* szPath, const Data& data)
 {
-    CTwFileStream stream(GetSavePath(szPath).c_str(), 4);
-    if (!stream.IsValid())
-        return false;
-    data.Write(stream);
-    stream.Close();
-    return CommitSave(szPath);
+    return TwSaveStream(szPath, [&](CTwDataStream& stream) { data.Write(stream); });
 }
 
 bool Skip(CTwDataStream& stream, DWORD nBytes)

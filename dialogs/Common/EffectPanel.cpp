@@ -1,5 +1,6 @@
 #include "EffectPanel.h"
 #include "filereport.h"
+#include "savefiles.h"
 #include "twfilestream.h"
 #include <algorithm>
 
@@ -57,15 +58,10 @@ bool CEffectPanelDlg::Save()
         const bool bByte = m_File.fields[i].nType == EffectField::BYTE_SIZED;
         m_Record[i] = bByte ? m_Values[i].nByte : static_cast<DWORD>(m_Values[i].nInt);
     }
-    const std::string strNew = GetSavePath(m_File.szName);
-    CTwFileStream stream(strNew.c_str(), 4);
     const DWORD nBytes = static_cast<DWORD>(m_Record.size() * sizeof(DWORD));
-    const bool bWritten = stream.IsValid() && stream.Write(m_Record.data(), nBytes, sizeof(DWORD)) != 0;
-    const DWORD nError = GetLastError();
-    if (bWritten)
-        stream.Close();
-    return (bWritten && CommitSave(m_File.szName)) ||
-           ReportFile(m_File.szName, "The file cannot be saved.", GetErrorText(bWritten ? GetLastError() : nError));
+    return SaveFiles(m_File.szName, [&] {
+        return TwSaveStream(m_File.szName, [&](CTwDataStream& stream) { stream.Write(m_Record.data(), nBytes, sizeof(DWORD)); });
+    });
 }
 
 void CEffectPanelDlg::Load(const char* szPath)

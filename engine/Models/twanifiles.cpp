@@ -17,12 +17,7 @@ namespace {
 template <class Write>
 int SaveTo(const char* szPath, Write write)
 {
-    bool done;
-    {
-        CTwFileStream stream(GetSavePath(szPath).c_str(), 4);
-        done = stream.IsValid() && write(&stream);
-    }
-    if (done && CommitSave(szPath))
+    if (TwSaveStream(szPath, [&](CTwDataStream& stream) { return write(&stream); }))
         return 1;
     TwConsolePrint("%s File Create Failed", szPath);
     return 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "filesave.h"
 #include "twani.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
@@ -148,7 +149,7 @@ bool CTwMesh::Save(const char* szFile)
     stream.Seek(int(m_nBoxOffset), 0);
     stream.Write(&m_Box.vMin, 12, 4);
     stream.Write(&m_Box.vMax, 12, 4);
-    if (SUCCEEDED(SaveFile(GetSavePath(szFile).c_str(), file.GetData(), file.GetSize())) && CommitSave(szFile))
+    if (SaveBinaryFile(szFile, file.GetData(), file.GetSize()))
         return true;
     TwConsolePrint("%s File Create Failed", szFile);
     return false;

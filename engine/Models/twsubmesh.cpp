@@ -320,12 +320,7 @@ int CTwSubMesh::MergeLODFiles(const char** szFiles, int nCount, const char* szOu
             return 0;
         }
     }
-    bool done;
-    {
-        CTwFileStream out(GetSavePath(szOut).c_str(), 2);
-        done = out.IsValid() && AppendFiles(szFiles, nCount, out);
-    }
-    if (done && CommitSave(szOut))
+    if (TwSaveStream(szOut, [&](CTwDataStream& out) { return AppendFiles(szFiles, nCount, out); }))
         return 1;
     TwConsolePrint("%s File Create Failed", szOut);
     return 0;

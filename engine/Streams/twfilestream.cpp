@@ -1,4 +1,5 @@
 #include "twfilestream.h"
+#include "filesave.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 
@@ -110,7 +111,9 @@ DWORD CTwFileStream::Write(const void* pData, DWORD nBytes, int nElementSize)
 bool CTwFileStream::WriteBytes(const void* pData, DWORD nBytes)
 {
     DWORD nWritten = 0;
-    return TwWriteFile(hFile, pData, nBytes, &nWritten, nullptr) && nWritten == nBytes;
+    const bool bWhole = TwWriteFile(hFile, pData, nBytes, &nWritten, nullptr) && nWritten == nBytes;
+    m_bFailed |= !bWhole;
+    return bWhole;
 }
 
 bool CTwFileStream::IsEOF() { return GetSize() == m_nPosition; }
@@ -129,13 +132,13 @@ DWORD CTwFileStream::GetSize()
 
 bool CTwFileStream::IsValid() { return hFile != INVALID_HANDLE_VALUE; }
 
-bool TwSaveStream(const char* szPath, const std::function<void(CTwDataStream& stream)>& write)
+bool TwSaveStream(const char* szPath, const std::function<bool(CTwDataStream& stream)>& write)
 {
+    FileSave save(szPath);
     {
-        CTwFileStream stream(GetSavePath(szPath).c_str(), 2);
-        if (!stream.IsValid())
+        CTwFileStream stream(save.GetPath(), 2);
+        if (!stream.IsValid() || !write(stream))
             return false;
-        write(stream);
     }
-    return CommitSave(szPath);
+    return save.Commit();
 }

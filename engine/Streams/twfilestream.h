@@ -6,7 +6,7 @@
 #include <vector>
 
 /// A stream over a file, which it closes when destroyed. Small transfers are gathered into large ones, so a failed write may
-/// show only in a later call; CommitSave knows of it in any case.
+/// show only in a later call; FileSave::Commit knows of it in any case.
 class CTwFileStream : public CTwDataStream
 {
 public:
@@ -17,6 +17,9 @@ public:
     CTwFileStream& operator=(const CTwFileStream&) = delete;
 
     void Close();
+
+    /// Bytes were lost in writing. What was written last may still wait: Seek sends it.
+    bool HasFailed() const { return m_bFailed; }
 
     DWORD Seek(int nOffset, int nOrigin) override;
     DWORD Read(void* pData, DWORD nBytes, int nElementSize, bool bAllowPartial = false) override;
@@ -43,7 +46,19 @@ private:
     std::vector<BYTE> m_Block;   // read ahead, or waiting to be written
     DWORD m_nUsed = 0;           // bytes of the block that Read has delivered
     bool m_bWriting = false;
+    bool m_bFailed = false;
 };
 
-/// Writes a whole file through the function, beside the old one, which it replaces once all is written. false: the old file stays.
-bool TwSaveStream(const char* szPath, const std::function<void(CTwDataStream& stream)>& write);
+/// Writes a whole file through the function, beside the old one, which it replaces once all is written. The function may answer
+/// false to give up. false: the old file stays.
+bool TwSaveStream(const char* szPath, const std::function<bool(CTwDataStream& stream)>& write);
+
+template <class Write>
+    requires std::is_void_v<std::invoke_result_t<Write, CTwDataStream&>>
+bool TwSaveStream(const char* szPath, Write write)
+{
+    return TwSaveStream(szPath, [&](CTwDataStream& stream) {
+        write(stream);
+        return true;
+    });
+}

@@ -1,4 +1,5 @@
 #include "packdriver.h"
+#include "filesave.h"
 #include "winfile.h"
 #include "wintext.h"
 
@@ -128,20 +129,8 @@ HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, 
     bytes.insert(bytes.end(), compressed.begin(), compressed.end());
     bytes.resize((bytes.size() + SECTOR_SIZE - 1) / SECTOR_SIZE * SECTOR_SIZE);
 
-    const std::string savePath = GetSavePath(path.c_str());
-    FILE* file = OpenBinaryFile(savePath.c_str(), "wb");
-    if (!file) {
-        PackError("\n*** Unable to open file %s\n", path.c_str());
-        return E_FAIL;
-    }
-    const bool written = fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    if (fclose(file) != 0 || !written) {
-        DeleteFileA(savePath.c_str());
-        PackError("\n*** Unable to write file %s\n", path.c_str());
-        return E_FAIL;
-    }
-    if (!CommitSave(path.c_str())) {
-        PackError("\n*** Error writing compressed data file : %s\n", path.c_str());
+    if (!SaveBinaryFile(path.c_str(), bytes.data(), bytes.size())) {
+        PackError("\n*** Unable to write file %s: %s\n", path.c_str(), GetErrorText(GetLastError()).c_str());
         return E_FAIL;
     }
     PackPrint("Output-size %d\n", int(bytes.size()));

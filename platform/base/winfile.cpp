@@ -1,4 +1,5 @@
 #include "winfile.h"
+#include "filesave.h"
 #include "winhandle.h"
 #include "winpath.h"
 #include "winsync.h"
@@ -154,49 +155,6 @@ BOOL FinishTransfer(ssize_t count, DWORD* done, OVERLAPPED* overlapped)
 
 off_t GetOffset(const OVERLAPPED* overlapped) { return overlapped ? off_t(overlapped->OffsetHigh) << 32 | overlapped->Offset : -1; }
 
-bool CopyBytes(const std::string& from, const std::string& to)
-{
-    const File source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
-    const File target(open(to.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666));
-    if (source.fd < 0 || target.fd < 0)
-        return false;
-    std::vector<char> block(1 << 20);
-    for (;;) {
-        const ssize_t count = ReadBytes(source.fd, block.data(), block.size());
-        if (count <= 0)
-            return count == 0;
-        if (WriteBytes(target.fd, block.data(), count) != count)
-            return false;
-    }
-}
-
-/// Puts a written file in the place of another, which keeps its permissions and, when it is a link, its target's place.
-/// false: the old file is untouched and the new one gone.
-bool ReplaceFile(const std::string& written, const std::string& path)
-{
-    const std::unique_ptr<char, void (*)(void*)> real(realpath(path.c_str(), nullptr), free);
-    const std::string target = real ? real.get() : path;
-
-    struct stat info;
-    const bool exists = stat(target.c_str(), &info) == 0;
-    bool done = false;
-    if (exists && !(info.st_mode & S_IWUSR)) {
-        errno = EACCES;
-    } else {
-        if (exists)
-            chmod(written.c_str(), info.st_mode & 07777);
-        done = rename(written.c_str(), target.c_str()) == 0;
-        if (!done && errno == EXDEV) {   // the link leads to another disk
-            const std::string beside = target + "~";
-            done = CopyBytes(written, beside) && ReplaceFile(beside, target);
-        }
-    }
-    const int error = errno;
-    unlink(written.c_str());
-    errno = error;
-    return done;
-}
-
 bool MatchesPattern(const char* pattern, const char* name)
 {
     for (; *pattern; pattern += CharBytes(pattern), name += CharBytes(name)) {
@@ -339,6 +297,24 @@ FILE* OpenStream(const char* path, const char* mode, bool text)
 
 thread_local DWORD lastError = 0;
 
+}
+
+int GetWriteError(int fd) { return DamagedFiles::GetError(fd); }
+
+bool CopyBytes(const std::string& from, const std::string& to)
+{
+    const File source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
+    const File target(open(to.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666));
+    if (source.fd < 0 || target.fd < 0)
+        return false;
+    std::vector<char> block(1 << 20);
+    for (;;) {
+        const ssize_t count = ReadBytes(source.fd, block.data(), block.size());
+        if (count <= 0)
+            return count == 0;
+        if (WriteBytes(target.fd, block.data(), count) != count)
+            return false;
+    }
 }
 
 HANDLE CreateFileA(const char* path, DWORD access, DWORD, void*, DWORD creation, DWORD, HANDLE)
@@ -488,14 +464,11 @@ BOOL CopyFileA(const char* from, const char* to, BOOL failIfExists)
         return Fail(EISDIR, FALSE);
     if (failIfExists && access(target.c_str(), F_OK) == 0)
         return Fail(EEXIST, FALSE);
-    const std::string beside = target + "~";
-    if (!CopyBytes(source, beside)) {
-        const int error = errno;
-        unlink(beside.c_str());
-        return Fail(error, FALSE);
-    }
-    chmod(beside.c_str(), info.st_mode & 0777);
-    return ReplaceFile(beside, target) ? TRUE : Fail(errno, FALSE);
+    FileSave copy(to);
+    const std::string written = ToLinuxPath(copy.GetPath());
+    if (!CopyBytes(source, written) || chmod(written.c_str(), info.st_mode & 0777) != 0)
+        return Fail(errno, FALSE);
+    return copy.Commit();
 }
 
 BOOL CreateDirectoryA(const char* path, void*) { return mkdir(ToLinuxPath(path).c_str(), 0777) == 0 ? TRUE : Fail(errno, FALSE); }
@@ -534,23 +507,6 @@ std::string GetCurrentFolder()
 {
     std::error_code ignored;
     return ToDrivePath(std::filesystem::current_path(ignored).native());
-}
-
-std::string GetSavePath(const char* path) { return std::string(path) + "~"; }
-
-bool CommitSave(const char* path)
-{
-    const std::string written = ToLinuxPath(GetSavePath(path).c_str());
-    const int fd = open(written.c_str(), O_RDONLY | O_CLOEXEC);
-    if (fd < 0)
-        return Fail(errno, false);
-    const int error = DamagedFiles::GetError(fd);
-    close(fd);
-    if (error) {
-        unlink(written.c_str());
-        return Fail(error, false);
-    }
-    return ReplaceFile(written, ToLinuxPath(path)) || Fail(errno, false);
 }
 
 DWORD GetLastError() { return lastError; }

@@ -24,3 +24,9 @@ T Fail(DWORD error, T result)
     SetLastError(error);
     return result;
 }
+
+/// Why the first bytes of an open file were lost in writing, since it was emptied; 0: it is whole.
+int GetWriteError(int fd);
+
+/// Linux paths; the target is emptied or made.
+bool CopyBytes(const std::string& from, const std::string& to);

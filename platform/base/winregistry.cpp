@@ -1,4 +1,4 @@
-#include "winfile.h"
+#include "filesave.h"
 #include "winhandle.h"
 #include "winpath.h"
 #include "winsystem.h"
@@ -253,12 +253,7 @@ private:
         const std::string drivePath = ToDrivePath(m_Path);
         const std::string text = WriteRegistry(m_Registry);
         m_State.clear();
-        FILE* file = OpenBinaryFile(GetSavePath(drivePath.c_str()).c_str(), "w");
-        if (!file)
-            return LONG(GetLastError());
-        fwrite(text.data(), 1, text.size(), file);
-        fclose(file);
-        return CommitSave(drivePath.c_str()) ? 0 : LONG(GetLastError());
+        return SaveBinaryFile(drivePath.c_str(), text.data(), text.size()) ? 0 : LONG(GetLastError());
     }
 
     Registry m_Registry;

@@ -1,5 +1,6 @@
 #include "d3d9link.h"
 #include "d3dx9.h"
+#include "filesave.h"
 #include "folderinclude.h"
 #include "texels.h"
 #include "winfile.h"
@@ -349,10 +350,5 @@ HRESULT D3DXSaveSurfaceToFileA(const char* name, D3DXIMAGE_FILEFORMAT fileFormat
     std::vector<BYTE> bytes;
     if (const HRESULT result = D3DXWriteImage(image, fileFormat, bytes); FAILED(result))
         return result;
-    FILE* file = OpenBinaryFile(GetSavePath(name).c_str(), "w");
-    if (!file)
-        return E_FAIL;
-    const bool written = fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    const bool closed = fclose(file) == 0;
-    return written && closed && CommitSave(name) ? D3D_OK : E_FAIL;
+    return SaveBinaryFile(name, bytes.data(), bytes.size()) ? D3D_OK : E_FAIL;
 }

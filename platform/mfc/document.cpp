@@ -2,6 +2,7 @@
 #include "app.h"
 #include "filereport.h"
 #include "frame.h"
+#include "savefiles.h"
 
 constexpr const char* UNTITLED = "Untitled";
 
@@ -16,20 +17,6 @@ CDocument::~CDocument()
 {
     for (CView* pView : m_Views)
         pView->m_pDocument = nullptr;
-}
-
-/// Runs Serialize; a failure is told with the document's own file name.
-static bool RunSerialize(CDocument& document, CFile& file, CArchive::Mode nMode, const char* szPath, const char* szWhat)
-{
-    try {
-        CArchive archive(&file, nMode);
-        document.Serialize(archive);
-        return true;
-    } catch (const CFileException& error) {
-        return ReportFile(szPath, szWhat, GetErrorText(error.m_nError));
-    } catch (const std::exception& error) {
-        return ReportFile(szPath, szWhat, error.what());
-    }
 }
 
 bool CDocument::OnNewDocument()
@@ -47,8 +34,19 @@ bool CDocument::OnOpenDocument(const char* szPath)
     if (!file.Open(szPath, CFile::modeRead, &error))
         return ReportFile(szPath, "The file cannot be opened.", GetErrorText(error.m_nError));
     DeleteContents();
-    const bool bRead = RunSerialize(*this, file, CArchive::load, szPath, "The file cannot be read.");
+    bool bRead = false;
+    CString strReason;
+    try {
+        CArchive archive(&file, CArchive::load);
+        Serialize(archive);
+        bRead = true;
+    } catch (const CFileException& exception) {
+        strReason = GetErrorText(exception.m_nError);
+    } catch (const std::exception& exception) {
+        strReason = exception.what();
+    }
     if (!bRead) {   // what is left is no file's content
+        ReportFile(szPath, "The file cannot be read.", strReason);
         DeleteContents();
         m_strPath.clear();
         SetTitle(UNTITLED);
@@ -59,24 +57,18 @@ bool CDocument::OnOpenDocument(const char* szPath)
 
 bool CDocument::OnSaveDocument(const char* szPath)
 {
-    constexpr const char* szFailed = "The file cannot be saved.";
-    const CString strNew = GetSavePath(szPath);
-    {
-        CFile file;
-        CFileException error;
-        if (!file.Open(strNew.c_str(), CFile::modeCreate | CFile::modeWrite, &error))
-            return ReportFile(szPath, szFailed, GetErrorText(error.m_nError));
+    const bool bSaved = SaveFiles(szPath, [&] {
+        FileSave save(szPath);
+        CFile file(save.GetPath(), CFile::modeCreate | CFile::modeWrite);
         file.SetFilePath(szPath);
-        if (!RunSerialize(*this, file, CArchive::store, szPath, szFailed)) {
-            file.Close();
-            DeleteFileA(strNew.c_str());
-            return false;
-        }
-    }
-    if (!CommitSave(szPath))
-        return ReportFile(szPath, szFailed);
-    SetModifiedFlag(false);
-    return true;
+        CArchive archive(&file, CArchive::store);
+        Serialize(archive);
+        file.Close();
+        return save.Commit();
+    });
+    if (bSaved)
+        SetModifiedFlag(false);
+    return bSaved;
 }
 
 void CDocument::OnCloseDocument()
@@ -212,6 +204,8 @@ CDocument* CSingleDocTemplate::OpenDocumentFile(const char* szPath, bool bMakeVi
     if (bFirst)
         m_pFrame->RecalcLayout();
 
+    if (szPath)
+        FinishSavesFor(szPath);
     const bool bOpened = szPath ? m_pDocument->OnOpenDocument(szPath) : m_pDocument->OnNewDocument();
     if (!bOpened) {
         if (bFirst)
@@ -219,6 +213,7 @@ CDocument* CSingleDocTemplate::OpenDocumentFile(const char* szPath, bool bMakeVi
         return nullptr;
     }
     if (szPath) {
+        NoteFile(szPath);
         m_pDocument->SetPathName(szPath);
     } else {
         const CString strName = GetPart(DOCUMENT_NAME);

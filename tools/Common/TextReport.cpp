@@ -8,16 +8,6 @@ void ShowTextReport(const char* szPath)
         ReportFile(szPath, "The text editor does not start.");
 }
 
-bool SaveTextFile(const char* szPath, const std::string& strText)
-{
-    FILE* pFile = OpenTextFile(GetSavePath(szPath).c_str(), "w");
-    if (!pFile)
-        return false;
-    fwrite(strText.data(), 1, strText.size(), pFile);
-    fclose(pFile);
-    return CommitSave(szPath);   // refuses a file that lacks bytes
-}
-
 void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)
 {
     m_nColumns = nMapWidth + 1;

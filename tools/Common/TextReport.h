@@ -1,13 +1,11 @@
 #pragma once
+#include "filesave.h"
 #include "wintypes.h"
 #include <string>
 #include <vector>
 
 /// Opens a report in the user's text editor and goes on; tells the user when that fails.
 void ShowTextReport(const char* szPath);
-
-/// Writes a text whose lines end in LF as a text file. false: GetLastError tells why, and the old file stays.
-bool SaveTextFile(const char* szPath, const std::string& strText);
 
 /// Terrain heights as text for modelling programs.
 class HeightGridText

@@ -1,4 +1,5 @@
 #include "TokenArray.h"
+#include "filesave.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilestream.h"
@@ -55,7 +56,8 @@ void CTokenArray::Build(const CTokenList& list)
 
 bool CTokenArray::SaveBinary(const char* path, int stamp) const
 {
-    CTwFileStream stream(GetSavePath(path).c_str(), 4);
+    FileSave save(path);
+    CTwFileStream stream(save.GetPath(), 4);
     if (!stream.IsValid())
         return false;
     stream.WriteValue(GetCount());
@@ -69,7 +71,7 @@ bool CTokenArray::SaveBinary(const char* path, int stamp) const
     }
     stream.WriteValue(stamp);
     stream.Close();
-    if (!CommitSave(path))
+    if (!save.CommitCache())
         return false;
     TwDebugPrint("%s Binary Parser File Save...\n", path);
     return true;

@@ -1,6 +1,6 @@
 #include "TokenFile.h"
 #include "twdiagnostics.h"
-#include "winfile.h"
+#include "filesave.h"
 #include "winpath.h"
 #include "wintext.h"
 
@@ -8,6 +8,7 @@
 #include <cstdarg>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
 namespace {
 
@@ -104,15 +105,11 @@ int CTokenFile::FindText(const Table& table, const std::string& text) const
 
 bool CTokenFile::Save(const char* path, const CTokenList& list)
 {
-    std::ofstream stream(ToLinuxPath(GetSavePath(path).c_str()), std::ios::binary);
-    if (!stream)
-        return SetError("ERROR: file %s can't be opened for writing.\n", path);
-    const bool written = Write(stream, list, false);
-    stream.close();
-    if (written && stream && CommitSave(path))
-        return true;
-    DeleteFileA(GetSavePath(path).c_str());
-    return written ? SetError("ERROR: file %s can't be opened for writing.\n", path) : false;
+    std::ostringstream stream;
+    if (!Write(stream, list, false))
+        return false;
+    const std::string bytes = stream.str();
+    return SaveBinaryFile(path, bytes.data(), bytes.size()) || SetError("ERROR: file %s can't be opened for writing.\n", path);
 }
 
 bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool caseSensitive)

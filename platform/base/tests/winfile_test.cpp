@@ -1,8 +1,6 @@
 #include "testing/testfolder.h"
 
-#include <csignal>
 #include <fcntl.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 namespace {
@@ -22,14 +20,6 @@ std::vector<std::string> List(const std::string& pattern)
     } while (FindNextFileA(search, &found));
     FindClose(search);
     return names;
-}
-
-void SaveText(const std::string& path, const std::string& text)
-{
-    FILE* file = OpenBinaryFile(GetSavePath(path.c_str()).c_str(), "w");
-    ASSERT_TRUE(file);
-    fwrite(text.data(), 1, text.size(), file);
-    fclose(file);
 }
 
 }
@@ -171,43 +161,8 @@ TEST_F(Files, ReadOnlyOnesAreLeftAlone)
     EXPECT_EQ(CreateFileA(path.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr), INVALID_HANDLE_VALUE);
     EXPECT_FALSE(DeleteFileA(path.c_str()));
     EXPECT_NE(_access(path.c_str(), 2), 0);
-    SaveText(path, "new");
-    EXPECT_FALSE(CommitSave(path.c_str()));
-    EXPECT_EQ(Read("a.txt"), "old");
-    EXPECT_FALSE(std::filesystem::exists(Linux("a.txt~")));
     ASSERT_TRUE(SetFileAttributesA(path.c_str(), FILE_ATTRIBUTE_NORMAL));
     EXPECT_TRUE(DeleteFileA(path.c_str()));
-}
-
-TEST_F(Files, SavesReplaceTheTargetOfALink)
-{
-    Write("real/a.txt", "old");
-    chmod(Linux("real/a.txt").c_str(), 0640);
-    std::filesystem::create_symlink(Linux("real/a.txt"), Linux("link.txt"));
-    SaveText(Drive("link.txt"), "new");
-    EXPECT_TRUE(CommitSave(Drive("link.txt").c_str()));
-    EXPECT_TRUE(std::filesystem::is_symlink(Linux("link.txt")));
-    EXPECT_EQ(Read("real/a.txt"), "new");
-    EXPECT_EQ(int(std::filesystem::status(Linux("real/a.txt")).permissions()), 0640);
-}
-
-TEST_F(Files, SavesOnAFullDiskKeepTheOldFile)
-{
-    Write("a.txt", "old");
-    const std::string path = Drive("a.txt");
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit full = {10000, limit.rlim_max};
-    const auto oldHandler = signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &full);
-    SaveText(path, std::string(20000, 'x'));   // the writer does not look at the results
-    setrlimit(RLIMIT_FSIZE, &limit);
-    signal(SIGXFSZ, oldHandler);
-    EXPECT_FALSE(CommitSave(path.c_str()));
-    EXPECT_EQ(GetErrorText(GetLastError()), "File too large");
-    EXPECT_EQ(Read("a.txt"), "old");
-    SaveText(path, "new");
-    EXPECT_TRUE(CommitSave(path.c_str()));
 }
 
 TEST_F(Files, TextFilesHaveLongLineEnds)

@@ -1,4 +1,5 @@
 #include "shadercache.h"
+#include "filesave.h"
 #include "winfile.h"
 #include "winpath.h"
 
@@ -69,12 +70,13 @@ void StoreCachedShader(const std::string& name, const std::vector<DWORD>& words)
     const std::string path = CacheFile(name);
     if (path.empty())
         return;
-    File file(OpenBinaryFile(GetSavePath(path.c_str()).c_str(), "w"), fclose);
+    FileSave save(path.c_str());
+    File file(OpenBinaryFile(save.GetPath(), "w"), fclose);
     if (!file)
         return;
     const uint64_t hash = Hash(START, words.data(), words.size() * sizeof(DWORD));
     fwrite(words.data(), sizeof(DWORD), words.size(), file.get());
     fwrite(&hash, sizeof(hash), 1, file.get());
     file.reset();
-    CommitSave(path.c_str());
+    save.CommitCache();
 }

@@ -1,4 +1,5 @@
 #include "program.h"
+#include "wholesaves.h"
 #include <fstream>
 #include <thread>
 
@@ -94,7 +95,6 @@ TEST(Document, KeepsTheOldFileWhenASaveFails)
     std::string text;
     ASSERT_TRUE(ReadTextFile(strFile.c_str(), text));
     EXPECT_EQ(text, "first\n");
-    EXPECT_NE(_access(GetSavePath(strFile.c_str()).c_str(), 0), 0);
 
     // cancelling the question keeps the changes, and so the document
     program.Answer(IDCANCEL);
@@ -103,6 +103,53 @@ TEST(Document, KeepsTheOldFileWhenASaveFails)
     program.Answer(IDNO);
     program.Command(ID_FILE_MRU_FIRST);
     EXPECT_EQ(program.Run([] { return GetDoc().m_strText; }), "first");
+}
+
+TEST(Document, NoSaveLosesWork)
+{
+    GuiProgram program;
+    program.Main();
+    program.ChooseFile((program.GetFolder() + "\\page.led").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    int nText = 0;
+    const auto change = [&] {
+        program.Run([&] {
+            GetDoc().m_strText = std::to_string(++nText);
+            GetDoc().SetModifiedFlag();
+        });
+    };
+    ExpectWholeSaves(program, {"page.led"}, change, [&] { program.Command(ID_FILE_SAVE); });
+}
+
+TEST(Document, AsksBeforeAColleaguesChangesAreLost)
+{
+    GuiProgram program;
+    program.Main();
+    const CString strFile = program.GetFolder() + "\\shared.led";
+    const std::string linuxFile = ToLinuxPath(strFile.c_str());
+    const auto read = [&] {
+        std::string text;
+        ReadTextFile(strFile.c_str(), text);
+        return text;
+    };
+    std::ofstream(linuxFile) << "first";
+    program.ChooseFile(strFile.c_str());
+    program.Command(ID_FILE_OPEN);
+    std::ofstream(linuxFile) << "a colleague's";
+    program.Run([] {
+        GetDoc().m_strText = "mine";
+        GetDoc().SetModifiedFlag();
+    });
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(read(), "a colleague's");
+    EXPECT_TRUE(program.Run([] { return GetDoc().IsModified(); }));
+    program.Answer(IDYES);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(read(), "mine\n");
+    program.Boxes();
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes().size(), 0u);
 }
 
 TEST(Document, NamesAFileThatCannotBeOpened)

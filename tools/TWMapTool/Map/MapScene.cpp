@@ -434,10 +434,7 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     const char* szPoint = strrchr(szPath, '.');
     const auto is = [=](const char* szExtension) { return szPoint && _stricmp(szPoint + 1, szExtension) == 0; };
     const D3DXIMAGE_FILEFORMAT nFormat = is("jpg") ? D3DXIFF_JPG : is("dds") ? D3DXIFF_DDS : is("tif") ? D3DXIFF_TGA : D3DXIFF_BMP;
-    const CString strNew = GetSavePath(szPath);
-    const bool bSaved =
-        SUCCEEDED(D3DXSaveSurfaceToFileA(strNew.c_str(), nFormat, Kernel().GetDevice()->GetBackBufferSurface(), nullptr, nullptr)) &&
-        CommitSave(szPath);
+    const bool bSaved = SUCCEEDED(D3DXSaveSurfaceToFileA(szPath, nFormat, Kernel().GetDevice()->GetBackBufferSurface(), nullptr, nullptr));
     if (!bSaved)
         AfxMessageBox((CString(szPath) + "\nThe picture cannot be saved.").c_str(), MB_ICONWARNING);
     Kernel().ResetDeviceStates();

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "guitest.h"
+
+/// Saves a document again and again, with each disk operation failing in turn and with the program ending there: each time its
+/// files are all old or all new, the user has read a message when they are old, and can save afterwards.
+/// files: names in the program's folder, with '/'. change: gives all of them a content that they never had.
+void ExpectWholeSaves(GuiProgram& program, const std::vector<std::string>& files, const std::function<void()>& change,
+                      const std::function<void()>& save);
