@@ -632,3 +632,5 @@ int ListFiles(const char* szPattern, char (*pNames)[256]);
 
 /// Whether a live particle object draws with the group.
 bool IsParticleGroupInUse(const CTwParticleGroup* pGroup);
+
+inline CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }

@@ -17,6 +17,7 @@
 #include "twphysicsactor.h"
 #include "twskin.h"
 #include "twskyboxobject.h"
+#include "twslottable.h"
 #include "twwater.h"
 #include "twwaterobject.h"
 #include "wintext.h"
@@ -294,10 +295,9 @@ int CTwKernel::FindFXTemplate(const char* szFile)
 
 int CTwKernel::FindEmptyFXTemplateSlot()
 {
-    const auto found = std::find(m_pFXTemplateList.begin() + FIRST_FREE_TEMPLATE, m_pFXTemplateList.end(), nullptr);
-    if (!TwAssert(found != m_pFXTemplateList.end(), "No find empty FXTemplate slot!"))
-        return -1;
-    return static_cast<int>(found - m_pFXTemplateList.begin());
+    const int nSlot = FindEmpty(m_pFXTemplateList, FIRST_FREE_TEMPLATE);
+    TwAssert(nSlot != -1, "No find empty FXTemplate slot!");
+    return nSlot;
 }
 
 int CTwKernel::LoadFXTemplate(int nSlot, const char* szFile)
@@ -357,15 +357,10 @@ void CTwKernel::DestroyFXTemplate(int nSlot)
 {
     if (!TwAssert(nSlot >= 0 && nSlot < static_cast<int>(m_pFXTemplateList.size()), "Invalid FX Template Index!"))
         return;
-    delete m_pFXTemplateList[nSlot];
-    m_pFXTemplateList[nSlot] = nullptr;
+    DestroyEntry(m_pFXTemplateList, nSlot);
 }
 
-void CTwKernel::DestroyAllFXTemplates()
-{
-    for (size_t i = 0; i < m_pFXTemplateList.size(); i++)
-        DestroyFXTemplate(static_cast<int>(i));
-}
+void CTwKernel::DestroyAllFXTemplates() { DestroyEntries(m_pFXTemplateList); }
 
 bool CTwKernel::IsFXTemplateInUse(const CTwFXTemplate* pTemplate)
 {
@@ -390,18 +385,14 @@ void CTwKernel::FlushFXTemplates()
     }
     TwAssert(nActiveParticleCount == 0, "nActiveParticleCount == 0");
 
-    for (size_t i = 0; i < m_pFXTemplateList.size(); i++) {
-        CTwFXTemplate* pTemplate = m_pFXTemplateList[i];
-        if (!pTemplate || pTemplate->GetRefCount() > 0)
-            continue;
-        TwAssert(pTemplate->GetRefCount() == 0, "m_pFXTemplateList[nTemplateIndex]->GetRefCount() == 0");
+    ForEachUnused(m_pFXTemplateList, [this](int nSlot, const CTwFXTemplate& fx) {
         // An effect that still plays keeps its definition until it ends.
-        if (!TwAssert(!IsFXTemplateInUse(pTemplate), "!IsFXTemplateInUse(m_pFXTemplateList[nTemplateIndex])"))
-            continue;
-        const char* szName = pTemplate->GetFileName();
-        TwDebugPrint("FlushFXTemplates: deleting FX template : %s (%d)\n", szName ? szName : "<unknown>", static_cast<int>(i));
-        DestroyFXTemplate(static_cast<int>(i));
-    }
+        if (!TwAssert(!IsFXTemplateInUse(&fx), "!IsFXTemplateInUse(m_pFXTemplateList[nTemplateIndex])"))
+            return;
+        const char* szName = fx.GetFileName();
+        TwDebugPrint("FlushFXTemplates: deleting FX template : %s (%d)\n", szName ? szName : "<unknown>", nSlot);
+        DestroyFXTemplate(nSlot);
+    });
 }
 
 int CTwKernel::CreateWorld(int nWidth, int nHeight, const short* pHeights, const char* const szTextures[6], const char* szLightMap,

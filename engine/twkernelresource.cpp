@@ -16,6 +16,7 @@
 #include "twparticle.h"
 #include "twprofile.h"
 #include "twskin.h"
+#include "twslottable.h"
 #include "twstringpool.h"
 #include "twtexture.h"
 #include "winsystem.h"
@@ -25,43 +26,9 @@ namespace {
 
 constexpr int FIRST_FREE_GROUP = 300;   // those below are filled only by callers that name the slot
 
-bool IsSameFile(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
-bool IsSameFileAnyCase(const char* a, const char* b) { return a && b && _stricmp(a, b) == 0; }
-
-/// Slot of the resource whose file has this name, in whatever folder; -1: none. Created textures have no name.
-template <class List>
-int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, const char*))
-{
-    const char* szName = szFile ? TwGetFileName(szFile) : "";
-    if (!*szName)
-        return -1;
-    for (size_t i = 0; i < list.size(); i++)
-        if (list[i] && isSame(list[i]->GetFileName(), szName))
-            return static_cast<int>(i);
-    return -1;
-}
-
-template <class List>
-int FindEmpty(const List& list, int nFirst = 0)
-{
-    const auto found = std::find(list.begin() + nFirst, list.end(), nullptr);
-    return found == list.end() ? -1 : static_cast<int>(found - list.begin());
-}
-
-template <class List>
-auto GetEntry(const List& list, int nSlot)
-{
-    return nSlot >= 0 && nSlot < static_cast<int>(list.size()) ? list[nSlot] : nullptr;
-}
-
-template <class List>
-void DestroyEntry(List& list, int nSlot)
-{
-    if (!GetEntry(list, nSlot))
-        return;
-    delete list[nSlot];
-    list[nSlot] = nullptr;
-}
+constexpr char NO_MESH_SLOT[] = "0 && \"No find mesh slot!!\"";
+constexpr char NO_ANI_SLOT[] = "0 && \"No find ani slot!\"";
+constexpr char NO_GROUP_SLOT[] = "0 && \"No find particle group slot!\"";
 
 /// Tells the user when the file is missing.
 bool CheckFile(const CTwFileData& file, const char* szPath)
@@ -100,12 +67,12 @@ bool g_bForceLoadTexture = false;
 
 // Meshes
 
-int CTwKernel::FindMesh(const char* szFile) { return FindFile(m_pMeshList, szFile, IsSameFile); }
+int CTwKernel::FindMesh(const char* szFile) { return FindFile(m_pMeshList, szFile, TwIsSameFile); }
 
 int CTwKernel::FindEmptyMeshSlot()
 {
     const int nSlot = FindEmpty(m_pMeshList);
-    TwAssert(nSlot != -1, "0 && \"No find mesh slot!!\"");
+    TwAssert(nSlot != -1, NO_MESH_SLOT);
     return nSlot;
 }
 
@@ -113,33 +80,22 @@ CTwMesh* CTwKernel::GetMesh(int nSlot) const { return GetEntry(m_pMeshList, nSlo
 
 int CTwKernel::LoadMesh(int nSlot, const char* szFile)
 {
-    if (!szFile || !TwAssert(nSlot < static_cast<int>(m_pMeshList.size()), "nIndex < 1000"))
-        return -1;
-    if (nSlot == -1)
-        nSlot = FindMesh(szFile);
-    if (nSlot == -1)
-        nSlot = FindEmptyMeshSlot();
-    if (nSlot < 0)
-        return -1;
-    if (m_pMeshList[nSlot]) {
-        if (!TwAssert(_stricmp(TwGetFileName(szFile), m_pMeshList[nSlot]->GetFileName()) == 0,
-                      "false && \"Different mesh already in mesh slot\""))
-            return -1;
-        m_pMeshList[nSlot]->AddRef();
-        return nSlot;
-    }
+    TwAssert(nSlot < static_cast<int>(m_pMeshList.size()), "nIndex < 1000");
+    const FilePlace place = FindPlace(m_pMeshList, nSlot, szFile, 0, NO_MESH_SLOT, "false && \"Different mesh already in mesh slot\"");
+    if (place.nSlot == -1 || place.bShared)
+        return place.nSlot;
     const std::string fullName = GetFullName(szFile);
     const CTwFileData file(fullName.c_str());
     if (!CheckFile(file, fullName.c_str()))
         return -1;
     auto* pMesh = new CTwMesh;
     pMesh->SetName(fullName.c_str());
-    m_pMeshList[nSlot] = pMesh;
+    m_pMeshList[place.nSlot] = pMesh;
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (pMesh->Load(&stream))
-        return nSlot;
+        return place.nSlot;
     pMesh->Release();
-    m_pMeshList[nSlot] = nullptr;
+    m_pMeshList[place.nSlot] = nullptr;
     return -1;
 }
 
@@ -180,12 +136,12 @@ void CTwKernel::ReloadMeshes()
 
 // Animation sets
 
-int CTwKernel::FindAni(const char* szFile) { return FindFile(m_pAniList, szFile, IsSameFile); }
+int CTwKernel::FindAni(const char* szFile) { return FindFile(m_pAniList, szFile, TwIsSameFile); }
 
 int CTwKernel::FindEmptyAniSlot()
 {
     const int nSlot = FindEmpty(m_pAniList);
-    TwAssert(nSlot != -1, "0 && \"No find ani slot!\"");
+    TwAssert(nSlot != -1, NO_ANI_SLOT);
     return nSlot;
 }
 
@@ -193,22 +149,11 @@ CTwAni* CTwKernel::GetAni(int nSlot) const { return GetEntry(m_pAniList, nSlot);
 
 int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
 {
-    if (!szFile || nSlot >= static_cast<int>(m_pAniList.size()))
-        return -1;
     TwAssert(nSlot == -1, "nIndex == -1");
-    if (nSlot == -1)
-        nSlot = FindAni(szFile);
-    if (nSlot == -1)
-        nSlot = FindEmptyAniSlot();
-    if (nSlot < 0)
-        return -1;
-    if (m_pAniList[nSlot]) {
-        if (!TwAssert(_stricmp(TwGetFileName(szFile), m_pAniList[nSlot]->GetFileName()) == 0,
-                      "false && \"Different animation already in animation slot\""))
-            return -1;
-        m_pAniList[nSlot]->AddRef();
-        return nSlot;
-    }
+    const FilePlace place =
+        FindPlace(m_pAniList, nSlot, szFile, 0, NO_ANI_SLOT, "false && \"Different animation already in animation slot\"");
+    if (place.nSlot == -1 || place.bShared)
+        return place.nSlot;
     const LoadingStep log(std::string("Load Ani ") + szFile);
     const std::string fullName = GetFullName(szFile);
     const CTwFileData file(fullName.c_str());
@@ -221,8 +166,8 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
         return -1;
     }
     pAni->SetPath(szFile);
-    m_pAniList[nSlot] = pAni.release();
-    return nSlot;
+    m_pAniList[place.nSlot] = pAni.release();
+    return place.nSlot;
 }
 
 void CTwKernel::ReleaseAni(int nSlot)
@@ -233,15 +178,10 @@ void CTwKernel::ReleaseAni(int nSlot)
 
 void CTwKernel::FlushAnis()
 {
-    TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    for (size_t i = 0; i < m_pAniList.size(); i++) {
-        const CTwAni* pAni = m_pAniList[i];
-        if (!pAni || pAni->GetRefCount() > 0)
-            continue;
-        TwAssert(pAni->GetRefCount() == 0, "m_pAniList[ nAniIndex ]->GetRefCount() == 0");
-        TwDebugPrint("FlushAnis: deleting ani : %s (%d)\n", pAni->GetFileName(), static_cast<int>(i));
-        DestroyAni(static_cast<int>(i));
-    }
+    ForEachUnused(m_pAniList, [this](int nSlot, const CTwAni& ani) {
+        TwDebugPrint("FlushAnis: deleting ani : %s (%d)\n", ani.GetFileName(), nSlot);
+        DestroyAni(nSlot);
+    });
 }
 
 void CTwKernel::DestroyAni(int nSlot)
@@ -273,7 +213,7 @@ void CTwKernel::RemoveAniBone(int nAni, int nBone)
 
 // Effect materials
 
-int CTwKernel::FindMaterial(const char* szFile) { return FindFile(m_pMaterialList, szFile, IsSameFile); }
+int CTwKernel::FindMaterial(const char* szFile) { return FindFile(m_pMaterialList, szFile, TwIsSameFile); }
 int CTwKernel::FindEmptyMaterialSlot() { return FindEmpty(m_pMaterialList); }
 CTwMaterial* CTwKernel::GetMaterial(int nSlot) const { return GetEntry(m_pMaterialList, nSlot); }
 
@@ -311,11 +251,7 @@ int CTwKernel::DestroyMaterial(int nSlot)
     return nSlot;
 }
 
-void CTwKernel::DestroyAllMaterials()
-{
-    for (size_t i = 0; i < m_pMaterialList.size(); i++)
-        DestroyMaterial(static_cast<int>(i));
-}
+void CTwKernel::DestroyAllMaterials() { DestroyEntries(m_pMaterialList); }
 
 void CTwKernel::OnLostMaterials()
 {
@@ -368,15 +304,10 @@ void CTwKernel::ReleaseVertexDeclaration(int nSlot)
 
 void CTwKernel::FlushVertexDeclarations()
 {
-    TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    for (size_t i = 0; i < m_pVertexDeclList.size(); i++) {
-        const CTwVertexDeclaration* pDeclaration = m_pVertexDeclList[i];
-        if (!pDeclaration || pDeclaration->GetRefCount() > 0)
-            continue;
-        TwAssert(pDeclaration->GetRefCount() == 0, "m_pVertexDeclList[ nVertexDeclIndex ]->GetRefCount() == 0");
-        TwDebugPrint("FlushVertexDeclarations: deleting VertexDeclaraion(%d)\n", static_cast<int>(i));
-        DestroyEntry(m_pVertexDeclList, static_cast<int>(i));
-    }
+    ForEachUnused(m_pVertexDeclList, [this](int nSlot, const CTwVertexDeclaration&) {
+        TwDebugPrint("FlushVertexDeclarations: deleting VertexDeclaraion(%d)\n", nSlot);
+        DestroyEntry(m_pVertexDeclList, nSlot);
+    });
 }
 
 void CTwKernel::OnResetVertexDeclarations()
@@ -388,7 +319,7 @@ void CTwKernel::OnResetVertexDeclarations()
 
 // Textures
 
-int CTwKernel::FindTexture(const char* szFile) { return FindFile(m_pTextureList, szFile, IsSameFileAnyCase); }
+int CTwKernel::FindTexture(const char* szFile) { return FindFile(m_pTextureList, szFile, TwIsSameFileAnyCase); }
 int CTwKernel::FindEmptyTextureSlot() { return FindEmpty(m_pTextureList); }
 
 int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
@@ -505,11 +436,7 @@ int CTwKernel::DestroyTextureByName(const char* szFile)
     return nSlot;
 }
 
-void CTwKernel::DestroyAllTextures()
-{
-    for (size_t i = 0; i < m_pTextureList.size(); i++)
-        DestroyTexture(static_cast<int>(i));
-}
+void CTwKernel::DestroyAllTextures() { DestroyEntries(m_pTextureList); }
 
 void CTwKernel::ReleaseTextureResources()
 {
@@ -527,7 +454,7 @@ void CTwKernel::ReloadTextures()
 
 // Skins
 
-int CTwKernel::FindSkin(const char* szFile) { return FindFile(m_pSkinList, szFile, IsSameFileAnyCase); }
+int CTwKernel::FindSkin(const char* szFile) { return FindFile(m_pSkinList, szFile, TwIsSameFileAnyCase); }
 int CTwKernel::FindEmptySkinSlot() { return FindEmpty(m_pSkinList); }
 
 int CTwKernel::LoadSkin(int nSlot, const char* szFile)
@@ -591,25 +518,16 @@ void CTwKernel::ReleaseSkin(int nSlot)
 
 void CTwKernel::FlushSkins()
 {
-    TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    for (size_t i = 0; i < m_pSkinList.size(); i++) {
-        const CTwSkin* pSkin = m_pSkinList[i];
-        if (!pSkin || pSkin->GetRefCount() > 0)
-            continue;
-        TwAssert(pSkin->GetRefCount() == 0, "m_pSkinList[ nSkinIndex ]->GetRefCount() == 0");
-        TwDebugPrint("FlushSkins: deleting skin : %s (%d)\n", pSkin->GetFileName(), static_cast<int>(i));
-        DestroySkin(static_cast<int>(i));
-    }
+    ForEachUnused(m_pSkinList, [this](int nSlot, const CTwSkin& skin) {
+        TwDebugPrint("FlushSkins: deleting skin : %s (%d)\n", skin.GetFileName(), nSlot);
+        DestroySkin(nSlot);
+    });
 }
 
 void CTwKernel::DestroySkin(int nSlot) { DestroyEntry(m_pSkinList, nSlot); }
 void CTwKernel::DestroySkinByName(const char* szFile) { DestroySkin(FindSkin(szFile)); }
 
-void CTwKernel::DestroyAllSkins()
-{
-    for (size_t i = 0; i < m_pSkinList.size(); i++)
-        DestroySkin(static_cast<int>(i));
-}
+void CTwKernel::DestroyAllSkins() { DestroyEntries(m_pSkinList); }
 
 void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
 {
@@ -646,12 +564,12 @@ void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
 
 // Particle groups
 
-int CTwKernel::FindParticleGroup(const char* szFile) { return FindFile(m_ParticleGroupList, szFile, IsSameFile); }
+int CTwKernel::FindParticleGroup(const char* szFile) { return FindFile(m_ParticleGroupList, szFile, TwIsSameFile); }
 
 int CTwKernel::FindEmptyParticleGroupSlot()
 {
     const int nSlot = FindEmpty(m_ParticleGroupList, FIRST_FREE_GROUP);
-    TwAssert(nSlot != -1, "0 && \"No find particle group slot!\"");
+    TwAssert(nSlot != -1, NO_GROUP_SLOT);
     return nSlot;
 }
 
@@ -659,21 +577,10 @@ CTwParticleGroup* CTwKernel::GetParticleGroup(int nSlot) const { return GetEntry
 
 int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
 {
-    if (!szFile || nSlot >= static_cast<int>(m_ParticleGroupList.size()))
-        return -1;
-    if (nSlot == -1)
-        nSlot = FindParticleGroup(szFile);
-    if (nSlot == -1)
-        nSlot = FindEmptyParticleGroupSlot();
-    if (nSlot < 0)
-        return -1;
-    if (m_ParticleGroupList[nSlot]) {
-        if (!TwAssert(_stricmp(TwGetFileName(szFile), m_ParticleGroupList[nSlot]->GetFileName()) == 0,
-                      "false && \"Particle group index already used by another group\""))
-            return -1;
-        m_ParticleGroupList[nSlot]->AddRef();
-        return nSlot;
-    }
+    const FilePlace place = FindPlace(m_ParticleGroupList, nSlot, szFile, FIRST_FREE_GROUP, NO_GROUP_SLOT,
+                                      "false && \"Particle group index already used by another group\"");
+    if (place.nSlot == -1 || place.bShared)
+        return place.nSlot;
     const std::string fullName = GetFullName(szFile);
     const LoadingStep log(std::string("Load particle : ") + szFile);
     const CTwFileData file(fullName.c_str());
@@ -689,8 +596,8 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
         TwDebugPrint("%s is no particle file\n", fullName.c_str());
         return -1;
     }
-    m_ParticleGroupList[nSlot] = pGroup.release();
-    return nSlot;
+    m_ParticleGroupList[place.nSlot] = pGroup.release();
+    return place.nSlot;
 }
 
 void CTwKernel::AddParticleGroupRef(int nSlot)
@@ -752,17 +659,13 @@ void CTwKernel::FlushParticleGroups()
         TwDebugPrint("Num particles: %d\tNum particle groups: %d\n", nParticles, numParticleGroupsInUse);
     TwAssert(numParticleGroupsInUse == 0, "numParticleGroupsInUse == 0");
 
-    for (size_t i = 0; i < m_ParticleGroupList.size(); i++) {
-        const CTwParticleGroup* pGroup = m_ParticleGroupList[i];
-        if (!pGroup || pGroup->GetRefCount() > 0)
-            continue;
-        TwAssert(pGroup->GetRefCount() == 0, "m_ParticleGroupList[ nIndex ]->GetRefCount() == 0");
-        const bool bInUse = IsParticleGroupInUse(pGroup);
-        TwDebugPrint("FlushParticleGroups: deleting particle group : %s (%d)%s\n", pGroup->GetFileName(), static_cast<int>(i),
+    ForEachUnused(m_ParticleGroupList, [this](int nSlot, const CTwParticleGroup& group) {
+        const bool bInUse = IsParticleGroupInUse(&group);
+        TwDebugPrint("FlushParticleGroups: deleting particle group : %s (%d)%s\n", group.GetFileName(), nSlot,
                      bInUse ? " [WARNING: GROUP STILL IN USE]" : "");
         if (!bInUse)
-            DestroyParticleGroup(static_cast<int>(i));
-    }
+            DestroyParticleGroup(nSlot);
+    });
     for (int i = 0; i < m_ParticlePool.GetSize(); i++)
         m_ParticlePool.GetObject(i)->FreeIterate();
     m_ParticleIterates.clear();
@@ -770,11 +673,7 @@ void CTwKernel::FlushParticleGroups()
 
 void CTwKernel::DestroyParticleGroup(int nSlot) { DestroyEntry(m_ParticleGroupList, nSlot); }
 
-void CTwKernel::DestroyAllParticleGroups()
-{
-    for (size_t i = 0; i < m_ParticleGroupList.size(); i++)
-        DestroyParticleGroup(static_cast<int>(i));
-}
+void CTwKernel::DestroyAllParticleGroups() { DestroyEntries(m_ParticleGroupList); }
 
 // Folders and texts
 

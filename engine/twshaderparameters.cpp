@@ -10,13 +10,12 @@ namespace {
 
 using enum TwShaderParameter::Class;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-const D3DXMATRIX& World() { return CTwMaterial::GetWorldMatrix(); }
+const D3DXMATRIX& GetWorld() { return CTwMaterial::GetWorldMatrix(); }
 const D3DXVECTOR4* ToVector(const float* pValues) { return reinterpret_cast<const D3DXVECTOR4*>(pValues); }
 
 // Where the object stands, and the camera
 
-void SetWorld(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, &World()); }
+void SetWorld(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, &GetWorld()); }
 void SetView(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetViewMatrix()); }
 void SetViewInverse(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetActiveCameraMatrix()); }
 void SetProjection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetProjectionMatrix()); }
@@ -24,19 +23,19 @@ void SetViewProjection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, 
 
 void SetWorldView(ID3DXEffect& effect, D3DXHANDLE h)
 {
-    const D3DXMATRIX matrix = World() * *Kernel().GetViewMatrix();
+    const D3DXMATRIX matrix = GetWorld() * *Kernel().GetViewMatrix();
     effect.SetMatrix(h, &matrix);
 }
 
 void SetWorldViewProjection(ID3DXEffect& effect, D3DXHANDLE h)
 {
-    const D3DXMATRIX matrix = World() * *Kernel().GetViewProjectionMatrix();
+    const D3DXMATRIX matrix = GetWorld() * *Kernel().GetViewProjectionMatrix();
     effect.SetMatrix(h, &matrix);
 }
 
 void SetWorldViewInverseTranspose(ID3DXEffect& effect, D3DXHANDLE h)
 {
-    D3DXMATRIX matrix = World() * *Kernel().GetViewMatrix();
+    D3DXMATRIX matrix = GetWorld() * *Kernel().GetViewMatrix();
     D3DXMatrixInverse(&matrix, nullptr, &matrix);
     effect.SetMatrix(h, D3DXMatrixTranspose(&matrix, &matrix));
 }
@@ -77,7 +76,7 @@ const D3DXMATRIX& GetLightMatrix(const CTwShadowMgr& shadow)
 void SetWorldToLight(ID3DXEffect& effect, D3DXHANDLE h)
 {
     if (const CTwShadowMgr* pShadow = Kernel().GetShadowMgr()) {
-        const D3DXMATRIX matrix = World() * GetLightMatrix(*pShadow);
+        const D3DXMATRIX matrix = GetWorld() * GetLightMatrix(*pShadow);
         effect.SetMatrix(h, &matrix);
     }
 }

@@ -24,9 +24,7 @@ namespace {
 constexpr size_t maxLine = 1023;
 constexpr int tabulator = 9, backspace = 8, enter = 13, backquote = 96;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 CTwDebugConsole& Console() { return *CTwDebugConsole::GetInstance(); }
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
 CQmGameObject* Hero() { return ToUnit(World().GetPlayerHandle(0)); }
 
 template <bool CQmGameData::*flag>

@@ -31,20 +31,17 @@
 #include "twphysicsmgr.h"
 
 bool g_bFrameSkip = true;
-CQmFrameTimer g_FrameTimer(60);
+CQmFrameTimer g_FrameTimer(updatesPerSecond);
 CQmFXManager* g_pFXManager = nullptr;
 
 namespace {
 
 constexpr int width = 1280, height = 720;
-constexpr float updateTime = 1 / 60.0f;
 constexpr int backquote = 96;
 
 int g_nFrameCount = 0;
 bool g_bObjectsRan = false;   // in the last update
 CSmartPtr g_DebugLiquid;
-
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
 /// Numbered particle groups, which animations and effects name by their number.
 bool ReadParticleList()
@@ -199,7 +196,7 @@ void UpdateGame()
 
 static void SimulatePhysics()
 {
-    Kernel().SimulatePhysics(updateTime);
+    Kernel().SimulatePhysics(1.0f / updatesPerSecond);
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
         pPhysics->FetchResults();
 }

@@ -24,8 +24,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Cells of 100 units, counted with the factor's own rounding: 300 still lies in cell 2.
 int CellsOf(float f) { return int(double(f) * double(0.01f)); }
 
@@ -155,12 +153,12 @@ void CQmWorld::FadeFog()
 
 // Ground cells
 
-BYTE CQmWorld::GetAttribute(float x, float z) const { return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : attributeBlocked; }
+BYTE CQmWorld::GetAttribute(float x, float z) const { return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : GROUND_ROUGH; }
 
 BYTE CQmWorld::GetAttributeAt(int nColumn, int nRow) const
 {
     if (nColumn < 0 || nRow < 0 || nColumn >= m_pMap->m_nAttrWidth || nRow >= m_pMap->m_nAttrHeight)
-        return attributeBlocked;
+        return GROUND_ROUGH;
     return m_pMap->m_vecAttrCell[size_t(nRow) * m_pMap->m_nAttrWidth + nColumn];
 }
 
@@ -168,7 +166,7 @@ BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
 {
     const int left = nColumn - nCells, right = nColumn + nCells, top = nRow - nCells, bottom = nRow + nCells;
     if (left < 0 || top < 0 || right >= m_pMap->m_nAttrWidth || bottom >= m_pMap->m_nAttrHeight)
-        return attributeBlocked;
+        return GROUND_ROUGH;
     BYTE bits = 0;
     for (int row = top; row <= bottom; row++) {
         const BYTE* pRow = m_pMap->m_vecAttrCell.data() + size_t(row) * m_pMap->m_nAttrWidth;
@@ -188,7 +186,7 @@ bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
     for (int row = std::max(top, 0); row <= bottom; row++)
         for (int column = std::max(left, 0); column <= right; column++) {
             BYTE& cell = m_pMap->m_vecAttrCell[size_t(row) * m_pMap->m_nAttrWidth + column];
-            cell = BYTE(bMark ? cell | attributeMarked : cell & ~attributeMarked);
+            cell = BYTE(bMark ? cell | GROUND_MARKED : cell & ~GROUND_MARKED);
         }
     return true;
 }

@@ -53,8 +53,7 @@ public:
     bool SetFog(int nLightSet, int nUpdates);
 
     // Ground cells of 100 units; outside the map everything is blocked.
-    static constexpr BYTE attributeBlocked = 1;
-    static constexpr BYTE attributeMarked = 0x40;   // heroes stay out
+    // Ground cells (GROUND_CELL); outside the map GROUND_ROUGH
     BYTE GetAttribute(float x, float z) const;
     BYTE GetAttributeAt(int nColumn, int nRow) const;
     /// The bits that any cell of a square has: nCells on each side of its middle.
@@ -161,3 +160,5 @@ private:
     D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};   // an update
     int m_nFogFadeCount = 0;
 };
+
+inline CQmWorld& World() { return *CQmWorld::GetInstance(); }

@@ -29,8 +29,6 @@ namespace {
 constexpr int triggerPeriod = 60;   // updates
 constexpr char defaultTexts[] = "UserTextTable0000_KOR.txt";
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// The kernel's current folder for as long as it exists.
 class InFolder
 {

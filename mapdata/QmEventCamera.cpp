@@ -1,4 +1,5 @@
 #include "QmEventCamera.h"
+#include "QmFrameTimer.h"
 #include "QmUtility.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
@@ -10,7 +11,6 @@ namespace {
 
 constexpr int reservedWords = 124;   // the first two hold sway and easing
 constexpr DWORD statusSize = 44 + reservedWords * 4;
-constexpr float updatesPerSecond = 60;
 
 void WriteStatus(CTwDataStream& stream, const EventCamStatus& status)
 {

@@ -90,7 +90,7 @@ public:
     TWEnvironment m_Env;
 
     int m_nAttrWidth = 0, m_nAttrHeight = 0;   // cells of 100 units
-    std::vector<BYTE> m_vecAttrCell;           // 0 open, 1 to 15 blocked in some way; reading adds corner codes x 16
+    std::vector<BYTE> m_vecAttrCell;           // GROUND_CELL, row by row
 
     std::vector<TWMapProp> m_vecProp, m_vecBillboard;
     std::vector<TWMapArea> m_vecArea;

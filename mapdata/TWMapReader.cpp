@@ -235,8 +235,8 @@ void MapReader::AddCornerCodes()
     const int nWidth = m_Map.m_nAttrWidth, nHeight = m_Map.m_nAttrHeight;
     std::vector<BYTE>& cells = m_Map.m_vecAttrCell;
     const auto isBlocked = [&](int x, int z) {
-        const BYTE cell = x >= 0 && x < nWidth && z >= 0 && z < nHeight ? cells[size_t(z) * nWidth + x] : 0;
-        return cell != 0 && cell < 16 && cell != 4;
+        const BYTE cell = x >= 0 && x < nWidth && z >= 0 && z < nHeight ? cells[size_t(z) * nWidth + x] : BYTE(GROUND_OPEN);
+        return cell <= GROUND_KIND && !IsWalkable(cell);
     };
     enum
     {
@@ -248,20 +248,20 @@ void MapReader::AddCornerCodes()
     for (int z = 0; z < nHeight; ++z)
         for (int x = 0; x < nWidth; ++x) {
             BYTE& cell = cells[size_t(z) * nWidth + x];
-            if (cell != 0)
+            if (cell != GROUND_OPEN)
                 continue;
             switch (isBlocked(x, z - 1) * NORTH + isBlocked(x + 1, z) * EAST + isBlocked(x, z + 1) * SOUTH + isBlocked(x - 1, z) * WEST) {
             case SOUTH + EAST:
-                cell = 1 << 4;
+                cell = 1 * GROUND_CORNER;
                 break;
             case NORTH + EAST:
-                cell = 2 << 4;
+                cell = 2 * GROUND_CORNER;
                 break;
             case NORTH + WEST:
-                cell = 3 << 4;
+                cell = 3 * GROUND_CORNER;
                 break;
             case SOUTH + WEST:
-                cell = 4 << 4;
+                cell = 4 * GROUND_CORNER;
                 break;
             }
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "TWGroundCell.h"
 #include "twcross.h"
 #include "wintypes.h"
 

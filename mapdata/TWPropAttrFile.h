@@ -11,7 +11,7 @@ struct TWPropAttrRecord
     int nLeft = 0, nTop = 0, nRight = 0, nBottom = 0;   // cells beyond the centre towards -x, +z, +x, -z
     int nType = -1;                                     // PROP_TYPE
     int nWidth = 0, nHeight = 0;
-    std::vector<BYTE> vecCell;
+    std::vector<BYTE> vecCell;   // GROUND_CELL
 };
 
 /// The cells of all prop types. A damaged or missing file is reported and leaves the records as they are; a failed save leaves the

@@ -2,6 +2,8 @@
 
 #include "wintypes.h"
 
+constexpr int updatesPerSecond = 60;   // of the game, whatever is drawn
+
 /// Keeps a program at its frame rate and tells when a frame is late and should not be drawn.
 class CQmFrameTimer
 {

@@ -4,8 +4,6 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CTwFXMeshElement::CTwFXMeshElement(const CTwFXMeshElement* pTemplate)
     : CTwFXElement(FX_ELEMENT_MESH, pTemplate), m_pData(pTemplate ? pTemplate->m_pData : std::make_shared<TwFXMeshData>())
 {

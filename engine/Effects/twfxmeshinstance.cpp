@@ -10,8 +10,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Turns the mesh toward the first camera. False: it does not face it, or there is no camera.
 bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& moment, D3DXVECTOR3 vScale, D3DXMATRIX& out)
 {

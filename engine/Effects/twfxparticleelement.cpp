@@ -4,8 +4,6 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CTwFXParticleElement::CTwFXParticleElement(const CTwFXParticleElement* pTemplate) : CTwFXElement(FX_ELEMENT_PARTICLE, pTemplate)
 {
     if (!pTemplate)

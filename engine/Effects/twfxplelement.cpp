@@ -4,8 +4,6 @@
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CTwFXPointLightElement::CTwFXPointLightElement(const CTwFXPointLightElement* pTemplate) : CTwFXElement(FX_ELEMENT_POINT_LIGHT, pTemplate)
 {
     if (pTemplate)

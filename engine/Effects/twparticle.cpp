@@ -17,8 +17,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// The effect file that draws all particles, and the places of its parameters.
 struct ParticleShader
 {

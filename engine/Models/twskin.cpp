@@ -9,8 +9,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 int LoadTextureOfKind(const char* szName, int nKind)
 {
     switch (nKind) {

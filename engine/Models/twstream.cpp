@@ -16,8 +16,6 @@ namespace {
 
 constexpr int RIGID_VOLUME_STRIDE = 24, SKINNED_VOLUME_STRIDE = 28;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 template <class Buffer>
 void Fill(const TwComPtr<Buffer>& pBuffer, const void* pBytes, size_t nBytes)
 {

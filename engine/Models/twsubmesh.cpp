@@ -16,8 +16,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// The keys around the frame; outside them both are the end key.
 template <class Use>
 bool SampleKeys(const std::vector<TwUVKey>& keys, float frame, Use use)

@@ -5,8 +5,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 auto Angles(auto& key) { return std::tie(key.nYaw, key.nRoll, key.nPitch); }
 
 RMVertex MakeVertex(const D3DXVECTOR3& position, DWORD nColor) { return {position.x, position.y, position.z, nColor}; }

@@ -10,8 +10,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Parts are made high above the scene, so that they touch nothing before they hang on the actor.
 constexpr float PART_START_HEIGHT = 50000;
 constexpr int ALL_ROOT_AXES = 7;

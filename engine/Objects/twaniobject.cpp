@@ -22,8 +22,6 @@ namespace {
 /// From the modelling program's facing to the engine's.
 const D3DXMATRIX Facing(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 }
 
 CTwAniObject::CTwAniObject()

@@ -15,8 +15,6 @@ constexpr float DEFAULT_RANGE_START = 10000;
 constexpr float DEFAULT_RANGE_END = 20000;
 constexpr int LIST_RESERVE = 1000;
 
-CTwKernel* Kernel() { return CTwKernel::GetInstance(); }
-
 D3DXMATRIX Inverse(const D3DXMATRIX& matrix)
 {
     D3DXMATRIX out = matrix;
@@ -39,7 +37,7 @@ CTwCamera::CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, 
     UpdateViewProjection();
 }
 
-void CTwCamera::Release() { Kernel()->RemoveCamera(GetKernelPoolIndex()); }
+void CTwCamera::Release() { Kernel().RemoveCamera(GetKernelPoolIndex()); }
 
 void CTwCamera::Render(C3DDevice* pDevice)
 {
@@ -61,7 +59,7 @@ intptr_t CTwCamera::ProcessMessage(int nMessage, intptr_t p1, intptr_t p2, intpt
         UpdateViewport();
         return 1;
     case OBJMSG_APPLY_CAMERA:
-        Render(Kernel()->GetDevice());
+        Render(Kernel().GetDevice());
         return 1;
     default:
         return CTwObject::ProcessMessage(nMessage, p1, p2, p3);
@@ -86,7 +84,7 @@ void CTwCamera::SetProjection(float fNear, float fFar) { SetPerspectiveRender(fN
 void CTwCamera::SetPerspectiveRender(float fNear, float fFar, float fFov)
 {
     BuildPerspective(fNear, fFar, fFov);
-    Kernel()->GetDevice()->SetTransform(D3DTS_PROJECTION, &m_Projection);
+    Kernel().GetDevice()->SetTransform(D3DTS_PROJECTION, &m_Projection);
 }
 
 void CTwCamera::SetOrtho(float fWidth, float fHeight, float fNear, float fFar)
@@ -98,7 +96,7 @@ void CTwCamera::SetOrtho(float fWidth, float fHeight, float fNear, float fFar)
     m_fFar = fFar;
     m_fClipDistance[2] = fFar;
     D3DXMatrixOrthoLH(&m_Projection, fWidth, fHeight, fNear, fFar);
-    Kernel()->GetDevice()->SetTransform(D3DTS_PROJECTION, &m_Projection);
+    Kernel().GetDevice()->SetTransform(D3DTS_PROJECTION, &m_Projection);
 }
 
 void CTwCamera::SetViewRange(float fStart, float fEnd)
@@ -126,9 +124,9 @@ void CTwCamera::UpdateViewport()
 {
     TwTextureInfo target;
     if (m_nTargetTexture < 0)
-        target = {Kernel()->GetDevice()->GetBackBufferWidth(), Kernel()->GetDevice()->GetBackBufferHeight()};
+        target = {Kernel().GetDevice()->GetBackBufferWidth(), Kernel().GetDevice()->GetBackBufferHeight()};
     else
-        target = Kernel()->GetTextureInfo(m_nTargetTexture);
+        target = Kernel().GetTextureInfo(m_nTargetTexture);
     m_Viewport.X = static_cast<DWORD>(target.nWidth * m_fLeft);
     m_Viewport.Y = static_cast<DWORD>(target.nHeight * m_fTop);
     m_Viewport.Width = static_cast<DWORD>(target.nWidth * m_fWidth);
@@ -184,7 +182,7 @@ bool CTwCamera::IsObjectVisible(CTwObject* pObject) const
 
 void CTwCamera::SetupReflection(const D3DXPLANE& plane)
 {
-    C3DDevice* pDevice = Kernel()->GetDevice();
+    C3DDevice* pDevice = Kernel().GetDevice();
     const D3DXMATRIX oldView = Inverse(*GetObjectMatrix());
     D3DXMATRIX reflection;
     D3DXMatrixReflect(&reflection, &plane);
@@ -221,7 +219,7 @@ void CTwCamera::ClearRenderLists()
 CTwLinkedCamera::~CTwLinkedCamera()
 {
     if (m_nTargetTexture != -1)
-        Kernel()->ReleaseTexture(m_nTargetTexture);
+        Kernel().ReleaseTexture(m_nTargetTexture);
 }
 
 void CTwLinkedCamera::RemoveLinkedObject(int nObject)

@@ -16,8 +16,6 @@ namespace {
 constexpr float FADE_WIDTH = 1000;
 constexpr int ALL_TEXELS = 255;   // alpha reference that only opaque texels pass
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Lines in the world with one colour, without shaders.
 void DrawLines(C3DDevice* pDevice, const std::vector<D3DXVECTOR3>& points, const DWORD* pColor)
 {

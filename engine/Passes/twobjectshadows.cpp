@@ -16,8 +16,6 @@ namespace {
 
 constexpr int SHADOW_LOD = 4;   // or the coarsest below it
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 }
 
 void CTwObject::RenderShadowMap(C3DDevice* pDevice)

@@ -12,8 +12,6 @@
 #include <cmath>
 #include <cstdio>
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CTwHFWorld::CTwHFWorld(int nZoneCellsX, int nZoneCellsZ) : m_nZoneCellsX(nZoneCellsX), m_nZoneCellsZ(nZoneCellsZ) { m_nTextures.fill(-1); }
 CTwHFWorld::~CTwHFWorld() { CTwHFWorld::ReleaseResources(); }
 

@@ -6,8 +6,6 @@
 
 #include <algorithm>
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CTwLODWorld::CTwLODWorld(int nPatchCellsX, int nPatchCellsZ) : CTwHFWorld(nPatchCellsX, nPatchCellsZ) {}
 CTwLODWorld::~CTwLODWorld() { CTwLODWorld::ReleaseResources(); }
 

@@ -17,7 +17,6 @@ const D3DXVECTOR3 upwards(0, 1, 0);
 
 CSmartPtr g_Cameras[2];
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 CQmInput& Input() { return *CQmInput::GetInstance(); }
 
 D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z); }

@@ -27,8 +27,6 @@ const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_D
                                       {5, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TANGENT, 1},
                                       D3DDECL_END()};
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Position, normal and, in the tangent's place, the position again.
 void SetShape(C3DDevice& device, const CTwStream& shape, UINT nFirstStream)
 {

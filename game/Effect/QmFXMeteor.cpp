@@ -18,8 +18,6 @@ constexpr int explosionFrames = 250, fragmentEndFrames = 300;
 constexpr float flameSize = 4, explosionSize = 3, fragmentFlameSize = 0.2f;
 constexpr float bottom = -1000;   // below it nobody sees a fragment
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// At that place, facing that way, so much larger.
 D3DXMATRIX Facing(const D3DXVECTOR3& vFront, const CTwCross& place, float fScale)
 {

@@ -7,8 +7,6 @@
 #include <algorithm>
 #include <cstring>
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 void CQmFXTexture::Load(const char* szFile)
 {
     const CQmFXFolder folder("FX");

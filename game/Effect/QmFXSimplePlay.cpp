@@ -12,8 +12,6 @@
 
 #include <string>
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CQmFXSimplePlay::~CQmFXSimplePlay()
 {
     for (const Playing& playing : m_Playing)

@@ -33,8 +33,6 @@ const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_D
                                       {0, 24, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                       D3DDECL_END()};
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Square rings of points, laid as circles whose radius grows and shrinks again towards the middle of the sheet.
 class RingTable
 {

@@ -8,10 +8,6 @@
 
 #include <algorithm>
 
-namespace {
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-}
-
 CQmAniObject::~CQmAniObject()
 {
     QmPhysicsLoader::ReleaseCollisionMeshInfo(m_pCollisionMesh);

@@ -8,13 +8,6 @@
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
-namespace {
-
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
-
-}
-
 CQmMovingProp::CQmMovingProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmProp(nTypeIndex, type, record)
 {
     for (int state = AT_START; state <= RETURNING; state++)

@@ -17,8 +17,6 @@ namespace {
 
 constexpr int looseUpdates = 420;   // pieces have come down and slid to their places
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
 {
     D3DXVECTOR3 unit;

@@ -14,8 +14,6 @@
 
 namespace {
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 int CreateObject(const PROP_TYPE_DATA& type)
 {
     const int object = type.nAniIndex != -1 ? Kernel().CreateAniObjectFromSkin(type.nSkinIndex, type.nAniIndex)

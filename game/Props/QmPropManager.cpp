@@ -20,8 +20,6 @@ namespace {
 
 constexpr float drawRange = 50000;   // half a square's side
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
 {
     return prop.m_pNamedData || type.nPropType == PROP_TYPE_BRIDGE || type.nPropType == PROP_TYPE_GATE || type.nClimb ||
@@ -270,13 +268,12 @@ void CQmPropManager::DebugRenderCollisionMeshes()
 
 void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells)
 {
-    constexpr BYTE blocks = 2, passage = 4;
     constexpr float edge = 35;
     const float samples[][2] = {{0, 0}, {edge, edge}, {edge, -edge}, {-edge, edge}, {-edge, -edge}};
     const float px = frame.m_Position.x, pz = frame.m_Position.z;
     const int left = int(px / attributeCellSize) - pType->nAttrOffsetX, top = int(pz / attributeCellSize) + pType->nAttrOffsetZ;
     for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; i++) {
-        if (!(pType->pAttrCells[i] & blocks))
+        if (!(pType->pAttrCells[i] & GROUND_BLOCKED))
             continue;
         const float dx = (left + i % pType->nAttrWidth + 0.5f) * attributeCellSize - px;
         const float dz = (top - i / pType->nAttrWidth + 0.5f) * attributeCellSize - pz;
@@ -286,7 +283,7 @@ void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross&
             if (column < 0 || row < 0 || column >= nColumns || row >= nRows)
                 continue;
             BYTE& cell = pCells[size_t(row) * nColumns + size_t(column)];
-            cell = BYTE(bSet ? cell | blocks : cell & ~(blocks | passage));
+            cell = BYTE(bSet ? cell | GROUND_BLOCKED : cell & ~(GROUND_BLOCKED | GROUND_PASSAGE));
         }
     }
 }

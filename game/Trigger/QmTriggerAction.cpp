@@ -18,11 +18,8 @@
 
 namespace {
 
-constexpr int updatesASecond = 60;
-
 using Item = const CQmTriggerItem&;
 
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
 CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
 CQmTriggerCommander& Commander() { return *World().m_pTriggerCommander; }
 
@@ -125,12 +122,12 @@ void PointAtArea(Item item)
         return;
     const vector2 center = CenterOf(*pArea);
     const QM_MAP_POINT point = GetMapPoint(center.x, center.y);
-    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, item.GetParamInt(1) * updatesASecond);
+    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, item.GetParamInt(1) * updatesPerSecond);
 }
 
 void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)
 {
-    Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, nSeconds * updatesASecond);
+    Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, nSeconds * updatesPerSecond);
 }
 
 template <bool bFriends>
@@ -269,7 +266,7 @@ public:
     {
         if (m_nStart == notStarted)
             m_nStart = GetFrameCount();
-        return (GetFrameCount() - m_nStart) / updatesASecond >= GetParamInt(0);
+        return (GetFrameCount() - m_nStart) / updatesPerSecond >= GetParamInt(0);
     }
 
 private:
@@ -401,7 +398,7 @@ const struct
              PointAtTroop(hTroop, item.GetParamInt(1));
      }},
     // The stage
-    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), item.GetParamInt(1) * updatesASecond); }},
+    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), item.GetParamInt(1) * updatesPerSecond); }},
     {ACT_EFFECTFX_RANDOM_SET, PlayEffectsInArea},
     {ACT_EFFECTFX_SET, PlayEffectInArea},
     {ACT_GATE_CLOSE, MoveGate<&CQmGateProp::Close>},

@@ -15,11 +15,7 @@
 
 namespace {
 
-constexpr int updatesASecond = 60;
-
 using Item = const CQmTriggerItem&;
-
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
 
 bool Compare(int nLeft, int nComparison, int nRight)
 {
@@ -66,7 +62,7 @@ bool CompareOrb(Item item)
 
 bool CompareTimeMark(Item item)
 {
-    const int now = GetFrameCount() / updatesASecond, mark = World().GetTimeMark(item.GetParamInt(0));
+    const int now = GetFrameCount() / updatesPerSecond, mark = World().GetTimeMark(item.GetParamInt(0));
     return mark != CQmWorld::invalidTimeMark && Compare(mark, item.GetParamInt(2), now - item.GetParamInt(1));
 }
 
@@ -155,7 +151,7 @@ public:
         const int now = GetFrameCount();
         if (m_nStart == notStarted)
             m_nStart = now;
-        if (now - m_nStart >= updatesASecond) {
+        if (now - m_nStart >= updatesPerSecond) {
             m_nStart = now;
             m_nSeconds++;
         }

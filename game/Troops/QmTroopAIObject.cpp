@@ -50,8 +50,6 @@ bool Compare(int nLeft, const char* szOperator, int nRight)
     return TwAssert(false, "0");
 }
 
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
-
 /// Calls the function with each path of the map that a slot from first to last names.
 template <class Function>
 void ForEachAIPath(int nFirst, int nLast, Function function)

@@ -25,8 +25,6 @@ namespace {
 constexpr float attackRange = 6000;   // of troops that shoot or fly
 constexpr float smallestUnit = 0.9f, largestUnit = 1.1f;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// nUnitType: the column "unit type" of the unit table. An empty pair: no such type.
 CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
 {

@@ -27,8 +27,6 @@ constexpr float textHeight = 200;
 const char* const StateNames[] = {"Non",     "Move",        "MoveMercifully", "MovePath",   "MovePathLoop", "MoveFullPath",
                                   "Retreat", "RangeAttack", "MeleeAttack",    "Eliminated", "Move_Attack",  "MeleeReady"};
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 void DrawText(const D3DXVECTOR3& vPoint, const char* szText)
 {
     for (int player = 0; player < g_QMGameData.nPlayerCount; player++)
@@ -377,9 +375,8 @@ void CQmTroopObject::AdjustFormationNearProp()
 
 bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const
 {
-    constexpr BYTE blocked = 3;
     const int column = int(std::floor(x / attributeCellSize)), row = int(std::floor(z / attributeCellSize));
-    return !(CQmWorld::GetInstance()->GetAttributesAround(column, row, nCells) & blocked);
+    return !(CQmWorld::GetInstance()->GetAttributesAround(column, row, nCells) & (GROUND_ROUGH | GROUND_BLOCKED));
 }
 
 // Troops that shoot

@@ -21,8 +21,8 @@ constexpr Order BackFirst = {4, 5, 3, 6, 2, 7, 1};
 
 bool IsWalkable(const D3DXVECTOR3& v, int* pKind)
 {
-    *pKind = CQmWorld::GetInstance()->GetAttribute(v.x, v.z) & 15;
-    return *pKind == 0 || *pKind == 4;
+    *pKind = World().GetAttribute(v.x, v.z) & GROUND_KIND;
+    return ::IsWalkable(BYTE(*pKind));
 }
 
 bool IsWalkable(const D3DXVECTOR3& v)

@@ -27,8 +27,6 @@ const ASSignalData NoSignals;
 
 constexpr int updatesOfSearch = 60;   // a unit looks for neighbours once in as many updates
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 int g_nNextSearch = 0;   // spreads the units' searches over the updates
 
 }

@@ -32,8 +32,6 @@ constexpr unsigned TypeFlags[animationTypes] = {
     Bits({18, 20}), Bits({18}),          Bits({18, 22}),      Bits({21}),          Bits({19}), Bits({19, 20}), Bits({19}), Bits({19}),
     Bits({1, 20}),  Bits({20}),          Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({16})};
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Of the signals that only some kinds of units know, the others ignore the number.
 enum SIGNAL_TYPE
 {

@@ -18,9 +18,6 @@ namespace {
 
 constexpr int maxOrb = 499, orbsOfLevel = 500, maxOrbLevel = 5;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
-
 float Radians(int nDegrees) { return nDegrees * D3DX_PI / 180; }
 
 }

@@ -20,27 +20,15 @@ constexpr int turnStep = 30;                      // 1024 a turn
 constexpr int updatesOfSearch = 60;               // between two looks for neighbours, and for the troop
 constexpr int troopShoots = 7, troopFights = 8;   // TROOP_STATE::nState
 
-// Cells are cut by diagonal walls; this is the way along each.
+// The way along the diagonal of a cut cell
 constexpr int walls = 4;
 const vector2 WallDirection[walls + 1] = {{0, 0}, {-0.7101f, 0.7101f}, {0.7101f, 0.7101f}, {0.7101f, -0.7101f}, {-0.7101f, -0.7101f}};
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
-
-bool HasWall(BYTE nCell) { return nCell >= 16 && nCell < 64; }
-int WallOf(BYTE nCell) { return nCell / 16; }
-
-bool IsWalkable(BYTE nCell)
-{
-    const int kind = nCell & 15;
-    return kind == 0 || kind == 4;
-}
-
-/// Whether the place lies on the open side of its cell's wall.
+/// Whether the place lies on the open side of its cell's diagonal.
 bool IsOnFreeSide(BYTE nCell, float x, float z)
 {
     const float inX = x - 100 * std::trunc(x / 100), inZ = z - 100 * std::trunc(z / 100);
-    switch (WallOf(nCell)) {
+    switch (GetGroundCorner(nCell)) {
     case 1:
         return inX + inZ <= 100;
     case 2:
@@ -186,13 +174,13 @@ void CQmGameObject::SitOn(const CQmGameObject& horse)
 bool CQmGameObject::CanStepTo(float x, float z) const
 {
     const BYTE cell = World().GetAttribute(x, z);
-    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell < CQmWorld::attributeMarked);
+    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell < GROUND_MARKED);
 }
 
 bool CQmGameObject::CanSlideTo(float x, float z) const
 {
     const BYTE cell = World().GetAttribute(x, z);
-    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell >> 6 != 1);
+    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell / GROUND_MARKED != 1);
 }
 
 void CQmGameObject::SlideTested(int nWall, float fDistance)
@@ -215,27 +203,27 @@ void CQmGameObject::MoveOnCells(float dx, float dz)
     direction.normalize();
     const float distance = std::sqrt(dx * dx + dz * dz);
 
-    if (HasWall(target)) {
+    if (IsGroundCorner(target)) {
         vector2 way(dx, dz);
         if (!IsOnFreeSide(target, x + dx, z + dz)) {
-            const vector2& wall = WallDirection[WallOf(target)];
+            const vector2& wall = WallDirection[GetGroundCorner(target)];
             way = wall * (distance * DotProduct(direction, wall));
         }
         position.x += way.x;
         position.z += way.y;
         return;
     }
-    if (HasWall(here)) {
-        SlideTested(WallOf(here), distance * DotProduct(direction, WallDirection[WallOf(here)]));
+    if (IsGroundCorner(here)) {
+        SlideTested(GetGroundCorner(here), distance * DotProduct(direction, WallDirection[GetGroundCorner(here)]));
         return;
     }
-    if (here == 0 && !IsWalkable(target)) {
+    if (here == GROUND_OPEN && !IsWalkable(target)) {
         constexpr float probe = 100;
         const float aheadX = x + dx, aheadZ = z + dz;
         const BYTE left = World().GetAttribute(aheadX - direction.y * probe, aheadZ + direction.x * probe);
         const BYTE right = World().GetAttribute(aheadX + direction.y * probe, aheadZ - direction.x * probe);
-        if (left > 15 && right > 15 && WallOf(left) == WallOf(right) && WallOf(left) <= walls) {
-            SlideTested(WallOf(left), distance * DotProduct(direction, WallDirection[WallOf(left)]));
+        if (left > GROUND_KIND && right > GROUND_KIND && GetGroundCorner(left) == GetGroundCorner(right) && GetGroundCorner(left) <= walls) {
+            SlideTested(GetGroundCorner(left), distance * DotProduct(direction, WallDirection[GetGroundCorner(left)]));
             return;
         }
     }

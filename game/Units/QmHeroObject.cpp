@@ -40,9 +40,6 @@ enum HERO_SIGNAL
     SIGNAL_THROW = 21
 };
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-CQmWorld& World() { return *CQmWorld::GetInstance(); }
-
 void SendEffect(int nEffect, int nMsg)
 {
     if (g_pFXManager)

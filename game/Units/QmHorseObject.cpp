@@ -17,8 +17,6 @@ namespace {
 constexpr int longRun = 60;    // updates; then it needs a while to halt
 constexpr int turnStep = 15;   // 1024 a turn
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 void FollowWithCamera(int nPlayer, const CSmartPtr& hUnit)
 {
     CQmInput::GetInstance()->SetPadOwner(nPlayer, hUnit);

@@ -20,8 +20,6 @@ constexpr float gravity = -0.4f;
 
 std::vector<int> g_ItemSkins;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 float GetDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
 {
     const D3DXVECTOR3 way = b - a;

@@ -14,8 +14,6 @@ namespace {
 constexpr int corners = 4;
 constexpr float drag = 0.98f, pull = 0.002f, fullAlpha = 0.9f;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
 {
     D3DXVECTOR3 unit;

@@ -6,10 +6,6 @@
 
 #include <utility>
 
-namespace {
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-}
-
 CQmSecondJob::CQmSecondJob(CQmGameObject* pOwner, int nUnitIndex) : m_pOwner(pOwner)
 {
     const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnitIndex);

@@ -59,8 +59,6 @@ const Moment moments[] = {
     {"dusk", 2760, "Company", {-700, 300, -1000}, {300, 100, 600}},
 };
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 D3DXVECTOR3 GetPlace(const Moment& moment, const float (&place)[3])
 {
     D3DXVECTOR3 base(0, 0, 0);

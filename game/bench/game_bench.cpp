@@ -59,7 +59,7 @@ void AddYard(const vector2& vMiddle)
     for (int z = -half - wall; z < half + wall; z++)
         for (int x = -half - wall; x < half + wall; x++) {
             const bool inside = std::min(x, z) >= -half && std::max(x, z) < half;
-            map.m_vecAttrCell[size_t(row + z) * map.m_nAttrWidth + column + x] = inside ? 0 : CQmWorld::attributeBlocked;
+            map.m_vecAttrCell[size_t(row + z) * map.m_nAttrWidth + column + x] = inside ? 0 : GROUND_ROUGH;
         }
 }
 

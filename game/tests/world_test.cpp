@@ -42,12 +42,12 @@ TEST_F(World, AreasMarkTheirCells)
         area.x1 = area.z1 = c.to;
         Stage().SetAreaAttribute(&area, true);
         for (int cell = std::max(c.first - 1, 0); cell <= std::min(c.last + 1, 239); cell++)
-            EXPECT_EQ(Stage().GetAttributeAt(cell, cell) == CQmWorld::attributeMarked, cell >= c.first && cell <= c.last)
+            EXPECT_EQ(Stage().GetAttributeAt(cell, cell) == GROUND_MARKED, cell >= c.first && cell <= c.last)
                 << c.from << ' ' << cell;
         Stage().SetAreaAttribute(&area, false);
         EXPECT_EQ(Stage().GetAttributeAt(c.first, c.first), 0);
     }
-    EXPECT_EQ(Stage().GetAttribute(-50, 100), CQmWorld::attributeBlocked);
+    EXPECT_EQ(Stage().GetAttribute(-50, 100), GROUND_ROUGH);
 }
 
 TEST_F(World, TimeMarksEndWithTheirStage)
@@ -170,7 +170,7 @@ static bool IsWayFor(const POINT& from, const POINT& to)
     while (!open.empty()) {
         const POINT cell = open.back();
         open.pop_back();
-        const int kind = world.GetAttributeAt(cell.x, cell.y) & 15;   // outside the map: blocked
+        const int kind = world.GetAttributeAt(cell.x, cell.y) & GROUND_KIND;   // outside the map: blocked
         if ((kind != 0 && kind != 4) || seen[cell.y * cells + cell.x])
             continue;
         seen[cell.y * cells + cell.x] = true;

@@ -4,8 +4,6 @@
 #include "winfile.h"
 #include <algorithm>
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 void CTWRTMMapData::SetDefaultTextures()
 {
     for (int i = 0; i < 5; ++i)

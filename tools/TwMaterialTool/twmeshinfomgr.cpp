@@ -15,8 +15,6 @@ constexpr const char* DAMAGED = "파일이 손상되었습니다.";
 constexpr const char* DEFAULT_FX = "default.fx";
 constexpr int ALL_AXES = 7;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 int Fail(int nError, const std::string& strReason = "")
 {
     CTwMTBridge::GetInstance()->SetLastError(nError, strReason);

@@ -52,3 +52,5 @@ private:
     std::string m_Folder;
     std::string m_FullName;
 };
+
+inline CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }

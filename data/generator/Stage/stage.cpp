@@ -17,9 +17,6 @@ namespace {
 
 constexpr float NAV_SQUARE = 1000;
 
-// What the cells of the ground file say.
-constexpr BYTE OPEN = 0, BLOCKED = 1, NO_WAY = 2, REGION = 4;
-
 template <size_t SIZE>
 void Copy(char (&field)[SIZE], const std::string& text)
 {
@@ -68,7 +65,7 @@ Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& sou
     for (int z = 0; z < 2 * cells; z++)
         for (int x = 0; x < 2 * cells; x++)
             m_Map.m_vecAttrCell.push_back(
-                m_Land.IsBlocked((float(x) + 0.5f) * attributeCellSize, (float(z) + 0.5f) * attributeCellSize) ? NO_WAY : OPEN);
+                m_Land.IsBlocked((float(x) + 0.5f) * attributeCellSize, (float(z) + 0.5f) * attributeCellSize) ? GROUND_BLOCKED : GROUND_OPEN);
     while (!script.IsEnd())
         ReadStage(script);
 }
@@ -221,9 +218,9 @@ void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
             if (value == 0 || cellX < 0 || cellZ < 0 || cellX >= m_Map.m_nAttrWidth || cellZ >= m_Map.m_nAttrHeight)
                 continue;
             if (passage)
-                GetCell(cellX, cellZ) = value == 1 ? NO_WAY : REGION;   // whatever lies below
+                GetCell(cellX, cellZ) = value == 1 ? GROUND_BLOCKED : GROUND_PASSAGE;   // whatever lies below
             else
-                GetCell(cellX, cellZ) = std::max(GetCell(cellX, cellZ), value == 1 ? BLOCKED : NO_WAY);
+                GetCell(cellX, cellZ) = std::max(GetCell(cellX, cellZ), BYTE(value == 1 ? GROUND_ROUGH : GROUND_BLOCKED));
             const D3DXVECTOR2 square(std::floor(x / NAV_SQUARE), std::floor(z / NAV_SQUARE));
             if (std::find(squares.begin(), squares.end(), square) == squares.end())
                 squares.push_back(square);
@@ -256,7 +253,7 @@ void Stage::ReadScatter(Script& script)
             constexpr float room = 200;
             return x > troop.x0 - room && x < troop.x1 + room && z > troop.z0 - room && z < troop.z1 + room;
         };
-        if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != OPEN || way > 0.05f ||
+        if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != GROUND_OPEN || way > 0.05f ||
             m_Land.GetWayDistance(x, z) < away * Random(attempt, 2, seed) ||
             std::any_of(m_Map.m_vecTroop.begin(), m_Map.m_vecTroop.end(), stands) ||
             std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, apart); }) ||
@@ -334,7 +331,7 @@ bool Stage::IsSquareOpen(int x, int z) const
     int blocked = 0;
     for (int row = 0; row < cells; row++)
         for (int column = 0; column < cells; column++)
-            blocked += m_Map.m_vecAttrCell[size_t(z * cells + row) * m_Map.m_nAttrWidth + x * cells + column] == NO_WAY;
+            blocked += m_Map.m_vecAttrCell[size_t(z * cells + row) * m_Map.m_nAttrWidth + x * cells + column] == GROUND_BLOCKED;
     return blocked < cells * cells * 3 / 10;
 }
 

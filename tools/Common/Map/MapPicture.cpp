@@ -7,8 +7,6 @@
 
 static constexpr int SKY_SKIN = 2999;   // props have the slots of their type ids
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 bool SetEngineWindow(HWND hWnd, int nWidth, int nHeight)
 {
     return SUCCEEDED(Kernel().IsInitialized() ? Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false)

@@ -11,8 +11,6 @@
 constexpr int CELLS = CTwTerrainPatch::cells;
 constexpr size_t LINE_VERTICES = CELLS * CELLS * 4;
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 static D3DXVECTOR3 GetVertex(const TWHeightMap& map, int x, int z)
 {
     const short nHeight = map.vecHeight[static_cast<size_t>(z) * (map.nCellsX + 1) + x];

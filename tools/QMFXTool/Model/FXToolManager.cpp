@@ -10,8 +10,6 @@
 
 CFXToolManager* CFXToolManager::ms_pInstance = nullptr;
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CFXToolManager* CFXToolManager::GetInstance()
 {
     if (!ms_pInstance)

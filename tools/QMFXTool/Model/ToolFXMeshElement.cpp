@@ -23,8 +23,6 @@ enum TABLE_TYPE
 
 constexpr const char* CUSTOM_PAGE = "Custom Parameter";
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 }
 
 CToolFXMeshElement::CToolFXMeshElement(bool bElement) : CToolFXElement(FX_ELEMENT_MESH, bElement)

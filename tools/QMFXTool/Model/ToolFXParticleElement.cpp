@@ -5,8 +5,6 @@
 #include "twkernel.h"
 #include "twparticle.h"
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CToolFXParticleElement::~CToolFXParticleElement()
 {
     DeleteInstance();

@@ -49,7 +49,6 @@ enum IMAGE   // each followed by the one of its selected state
     IMAGE_GROUP = 4
 };
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
 
 /// Items keep their emitter and parameter group, each counted from 1.

@@ -16,8 +16,6 @@ namespace {
 constexpr float NEAREST = 10, FARTHEST = 40000;
 constexpr int GAP = 2;   // half of the space between the viewports
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 struct Preset
 {
     const char* szName;

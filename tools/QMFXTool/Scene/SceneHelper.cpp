@@ -3,8 +3,6 @@
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 static D3DXMATRIX GetIdentity()
 {
     D3DXMATRIX identity;

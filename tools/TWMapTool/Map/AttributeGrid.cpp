@@ -11,7 +11,11 @@ constexpr struct
 {
     BYTE nFlag;
     CELL_VALUE nValue;
-} FLAGS[] = {{0, CELL_UNPAINTED}, {1, CELL_ROUGH}, {2, CELL_BLOCKED}, {4, CELL_REGION}, {8, CELL_WALL}};
+} FLAGS[] = {{GROUND_OPEN, CELL_UNPAINTED},
+             {GROUND_ROUGH, CELL_ROUGH},
+             {GROUND_BLOCKED, CELL_BLOCKED},
+             {GROUND_PASSAGE, CELL_REGION},
+             {GROUND_WALL, CELL_WALL}};
 
 void CTwAttributeGrid::Create(int nMapCellsX, int nMapCellsZ)
 {
@@ -104,8 +108,7 @@ std::vector<BYTE> CTwAttributeGrid::ExportFlags() const
 
 void CTwAttributeGrid::ImportFlags(int nWidth, int nHeight, const std::vector<BYTE>& flags)
 {
-    constexpr BYTE nOwn = 15;   // above it, readers add what they compute
-    BYTE table[nOwn + 1];
+    BYTE table[GROUND_KIND + 1];
     memset(table, CELL_UNPAINTED, sizeof table);
     for (const auto& row : FLAGS)
         table[row.nFlag] = row.nValue;
@@ -114,7 +117,7 @@ void CTwAttributeGrid::ImportFlags(int nWidth, int nHeight, const std::vector<BY
     m_Cells.clear();
     m_Cells.reserve(flags.size());
     for (const BYTE nFlag : flags)
-        m_Cells.push_back(table[nFlag & nOwn]);
+        m_Cells.push_back(table[nFlag & GROUND_KIND]);
 }
 
 int CTwAttributeGrid::CreateTexture()

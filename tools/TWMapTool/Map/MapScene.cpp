@@ -20,8 +20,6 @@ constexpr int UNIT_MARKER_SKIN = 2998;   // props have the slots of their type i
 constexpr int BLEND_SIZE = 512;
 constexpr const char* FIRST_BLEND = "Blend.dds";
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CString GetLayerFolder() { return CString(Kernel().GetCurrentDirectory()) + "data\\Map\\"; }
 
 }

@@ -21,8 +21,6 @@ constexpr int ROTATE_STEP = 8;
 constexpr float BILLBOARD_WIDTH = 110, BILLBOARD_HEIGHT = 90;
 constexpr int RANDOM_END = 32768;   // beyond Rand's numbers
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// The folder of the props, as the engine's current one for as long as the object lives.
 class PropFolder
 {

@@ -5,8 +5,6 @@
 #include "winsync.h"
 #include <algorithm>
 
-static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 CMoviePlayer::CMoviePlayer(CTWRealtimeMovieToolDoc& doc) : m_Doc(doc), m_hEnded(CreateEventA(nullptr, TRUE, TRUE, nullptr)) {}
 
 CMoviePlayer::~CMoviePlayer()

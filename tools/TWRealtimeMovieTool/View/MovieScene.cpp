@@ -18,8 +18,6 @@ constexpr float NEAR_PLANE = 10;
 constexpr int BLEND_SIZE = 512;
 constexpr DWORD DYNAMIC = 0x200;
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 int LoadTextureOf(const CString& strFolder, const char* szFile)
 {
     const CurrentFolder folder(strFolder);
