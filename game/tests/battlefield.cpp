@@ -35,7 +35,7 @@ Battlefield::Battlefield()
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
     TwResetAsserts();
     m_pGame = std::make_unique<CQmGame>(Window(), false);
-    g_pfnConsoleLine = [](const char* szText) { g_Console += szText; };
+    g_pfnConsoleLine = [](const char* szText) { g_Console += std::string(szText) + "\n"; };
     g_QMGameData.nGameState = GAME_STATE_MENU;
 
     m_Map.LoadMap(ToDrivePath(RUN_DIR "/data/map/Greyford.twmap").c_str());
