@@ -84,16 +84,22 @@ bool OpenContext()
         return false;
     }
     const bool debug = IsUnattended();
-    const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION,
-                                 4,
-                                 EGL_CONTEXT_MINOR_VERSION,
-                                 5,
-                                 EGL_CONTEXT_OPENGL_PROFILE_MASK,
-                                 EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
-                                 EGL_CONTEXT_OPENGL_DEBUG,
-                                 debug,
-                                 EGL_NONE};
-    c.context = eglCreateContext(c.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
+    // Indices of a damaged file may lead past a buffer's end. Not every driver offers to check them.
+    for (const EGLint robust : {EGL_TRUE, EGL_FALSE}) {
+        const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                     4,
+                                     EGL_CONTEXT_MINOR_VERSION,
+                                     5,
+                                     EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                     EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+                                     EGL_CONTEXT_OPENGL_DEBUG,
+                                     debug,
+                                     robust ? EGL_CONTEXT_OPENGL_ROBUST_ACCESS : EGL_NONE,
+                                     EGL_TRUE,
+                                     EGL_NONE};
+        if (c.context == EGL_NO_CONTEXT)
+            c.context = eglCreateContext(c.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
+    }
     if (c.context == EGL_NO_CONTEXT || !eglMakeCurrent(c.display, EGL_NO_SURFACE, EGL_NO_SURFACE, c.context)) {
         Report("OpenGL 4.5 is not available");
         return false;
@@ -170,6 +176,13 @@ void SelectSurface(EGLSurface surface)
 
 void SwapSurface(EGLSurface surface) { eglSwapBuffers(g_Context.display, surface); }
 
+int GetSurfaceHeight(EGLSurface surface)
+{
+    EGLint height = 0;
+    eglQuerySurface(g_Context.display, surface, EGL_HEIGHT, &height);
+    return height;
+}
+
 void DestroySurface(EGLSurface surface)
 {
     if (surface == EGL_NO_SURFACE)
@@ -183,5 +196,6 @@ void DestroySurface(EGLSurface surface)
 
 void D3DSetWindowHost(D3DWindowHost* pHost) { d3d9::g_pHost = pHost; }
 bool D3DIsAvailable() { return d3d9::OpenContext(); }
+bool D3DIsSoftware() { return d3d9::IsSoftwareRenderer(); }
 
 const D3DCounters& D3DGetCounters() { return d3d9::g_Counters; }

@@ -27,6 +27,7 @@ D3DWindowHost* GetWindowHost();
 EGLSurface CreateWindowSurface(unsigned long xWindow);
 void SelectSurface(EGLSurface surface);
 void SwapSurface(EGLSurface surface);
+int GetSurfaceHeight(EGLSurface surface);   // in pixels
 void DestroySurface(EGLSurface surface);
 
 extern D3DCounters g_Counters;

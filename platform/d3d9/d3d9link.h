@@ -112,6 +112,8 @@ void D3DSetShaderRegisters(IDirect3DDevice9* pDevice, const float* pFloats, cons
 
 /// The device that exists now, or null.
 IDirect3DDevice9* D3DCurrentDevice();
+/// Pixels that its render target has for each that the program knows of.
+float D3DTargetScale();
 
 /// A texture that keeps its DXT blocks. `blocks` holds every level of the first face, then of the next; six faces make
 /// a cube. The texture describes itself as A8R8G8B8.

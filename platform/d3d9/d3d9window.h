@@ -10,6 +10,8 @@ struct D3DWindowHost
     /// Display* of the X connection; null: no screen.
     virtual void* NativeDisplay() = 0;
     virtual SIZE ScreenSize() = 0;
+    /// Pixels to draw for each that the program knows of, in both directions.
+    virtual float PixelScale(HWND) { return 1; }
     /// Client size, and the X window of the (now native) widget; false: no such window.
     virtual bool ClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow) = 0;
     /// The widget draws the picture itself; false: the buffers are swapped.
@@ -22,9 +24,13 @@ void D3DSetWindowHost(D3DWindowHost* pHost);
 
 /// false: this machine offers no OpenGL that a device could use.
 bool D3DIsAvailable();
+/// The processor draws: each pixel counts.
+bool D3DIsSoftware();
 
 bool D3DHasPicture(HWND hWindow);
-/// Rows run from top to bottom; the pitch is in bytes.
+/// Pixels of the picture for each of the window's.
+float D3DPictureScale(HWND hWindow);
+/// Places are in pixels of the picture. Rows run from top to bottom; the pitch is in bytes.
 void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch);
 void D3DDrawWindow(HWND hWindow, const RECT& rect, const DWORD* pPixels, int nPitch);
 /// On expose: shows the picture again.

@@ -1,7 +1,9 @@
 #include "device.h"
 #include "context.h"
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <memory>
 
 namespace d3d9 {
 
@@ -55,34 +57,70 @@ private:
     DeviceState m_State;
 };
 
+/// OpenGL counts for one query at a time. Those that lie in one another share the counts of the stretches between their ends.
 class Query final : public IDirect3DQuery9
 {
 public:
-    Query() { glCreateQueries(GL_SAMPLES_PASSED, 1, &m_nName); }
-    ~Query() override
-    {
-        if (HasContext())
-            glDeleteQueries(1, &m_nName);
-    }
+    ~Query() override { End(); }
     HRESULT Issue(DWORD nFlags) override
     {
-        if (nFlags & D3DISSUE_BEGIN)
-            glBeginQuery(GL_SAMPLES_PASSED, m_nName);
-        else
-            glEndQuery(GL_SAMPLES_PASSED);
+        if (nFlags & D3DISSUE_BEGIN) {
+            End();
+            m_Counts.clear();
+            s_Open.push_back(this);
+            StartCount();
+        } else {
+            End();
+        }
         return D3D_OK;
     }
     HRESULT GetData(void* pData, DWORD nSize, DWORD) override
     {
         GLuint pixels = 0;
-        glGetQueryObjectuiv(m_nName, GL_QUERY_RESULT, &pixels);
+        for (const auto& count : m_Counts) {
+            GLuint part = 0;
+            glGetQueryObjectuiv(count->name, GL_QUERY_RESULT, &part);
+            pixels += part;
+        }
         if (pData)
             memcpy(pData, &pixels, std::min<size_t>(nSize, sizeof pixels));
         return S_OK;
     }
 
 private:
-    GLuint m_nName = 0;
+    struct Count
+    {
+        GLuint name = 0;
+        Count() { glCreateQueries(GL_SAMPLES_PASSED, 1, &name); }
+        ~Count()
+        {
+            if (HasContext())
+                glDeleteQueries(1, &name);
+        }
+    };
+
+    static void StartCount()
+    {
+        if (s_bCounting)
+            glEndQuery(GL_SAMPLES_PASSED);
+        s_bCounting = !s_Open.empty();
+        if (!s_bCounting)
+            return;
+        const auto count = std::make_shared<Count>();
+        for (Query* query : s_Open)
+            query->m_Counts.push_back(count);
+        glBeginQuery(GL_SAMPLES_PASSED, count->name);
+    }
+
+    void End()
+    {
+        if (std::erase(s_Open, this) && HasContext())
+            StartCount();
+    }
+
+    static inline std::vector<Query*> s_Open;
+    static inline bool s_bCounting = false;
+    std::vector<std::shared_ptr<Count>> m_Counts;
 };
 
 class Direct3D final : public IDirect3D9
@@ -117,9 +155,12 @@ public:
 
 }
 
-SwapChain::SwapChain(HWND hWindow, UINT nWidth, UINT nHeight, const FormatInfo& format)
-    : m_hWindow(hWindow), m_pBackBuffer(Ref<Surface>::Own(new Surface(nWidth, nHeight, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, format)))
-{}
+SwapChain::SwapChain(HWND hWindow, UINT nWidth, UINT nHeight, const FormatInfo& format) : m_hWindow(hWindow)
+{
+    const float scale = GetPixelScale(hWindow);
+    const bool fits = IsTextureSize(UINT(float(std::max(nWidth, nHeight)) * scale) + 1);
+    m_pBackBuffer = Ref<Surface>::Own(new Surface(nWidth, nHeight, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, format, fits ? scale : 1));
+}
 
 HRESULT SwapChain::GetBackBuffer(UINT nBuffer, D3DBACKBUFFER_TYPE, IDirect3DSurface9** ppSurface)
 {
@@ -157,6 +198,12 @@ Device::~Device()
 {
     if (s_pCurrent == this)
         s_pCurrent = nullptr;
+}
+
+float Device::GetTargetScale(UINT nWidth, UINT nHeight) const
+{
+    const Surface& back = m_pSwapChain->GetBackBuffer();
+    return back.GetWidth() == nWidth && back.GetHeight() == nHeight ? back.GetData().GetScale() : 1;
 }
 
 void Device::ApplyState(const DeviceState& state)
@@ -205,7 +252,10 @@ HRESULT Device::Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLO
     for (DWORD i = 0; i < std::max<DWORD>(nRects, 1); i++) {
         const D3DRECT rect = nRects && pRects ? pRects[i] : area;
         const LONG left = std::max(rect.x1, area.x1), top = std::max(rect.y1, area.y1);
-        glScissor(left, top, std::max(std::min(rect.x2, area.x2) - left, 0), std::max(std::min(rect.y2, area.y2) - top, 0));
+        const LONG right = std::max(std::min(rect.x2, area.x2), left), bottom = std::max(std::min(rect.y2, area.y2), top);
+        const float scale = m_pTarget->GetData().GetScale();
+        const auto toPixels = [=](LONG n) { return GLint(std::lround(float(n) * scale)); };
+        glScissor(toPixels(left), toPixels(top), toPixels(right) - toPixels(left), toPixels(bottom) - toPixels(top));
         glClear(buffers);
     }
     glDisable(GL_SCISSOR_TEST);
@@ -299,7 +349,8 @@ HRESULT Device::CreateDepthStencilSurface(UINT nWidth, UINT nHeight, D3DFORMAT, 
 {
     if (!ppSurface || !IsTextureSize(nWidth) || !IsTextureSize(nHeight))
         return D3DERR_INVALIDCALL;
-    return Give(ppSurface, new Surface(nWidth, nHeight, D3DUSAGE_DEPTHSTENCIL, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_D24S8)));
+    return Give(ppSurface, new Surface(nWidth, nHeight, D3DUSAGE_DEPTHSTENCIL, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_D24S8),
+                                       GetTargetScale(nWidth, nHeight)));
 }
 
 HRESULT Device::CreateOffscreenPlainSurface(UINT nWidth, UINT nHeight, D3DFORMAT format, D3DPOOL pool, IDirect3DSurface9** ppSurface,
@@ -600,7 +651,9 @@ HRESULT Device::CreateTexture(UINT nWidth, UINT nHeight, UINT nLevels, DWORD nUs
     const FormatInfo* info = FindFormat(format);
     if (!ppTexture || !info || !IsTextureSize(nWidth) || !IsTextureSize(nHeight))
         return D3DERR_INVALIDCALL;
-    return Give(ppTexture, new Texture2D(nWidth, nHeight, nLevels, nUsage, pool, *info));
+    // a picture on its way to the back buffer keeps its sharpness
+    const float scale = nUsage & D3DUSAGE_RENDERTARGET && nLevels == 1 ? GetTargetScale(nWidth, nHeight) : 1;
+    return Give(ppTexture, new Texture2D(nWidth, nHeight, nLevels, nUsage, pool, *info, scale));
 }
 
 HRESULT Device::CreateCubeTexture(UINT nEdge, UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, IDirect3DCubeTexture9** ppTexture,
@@ -631,6 +684,8 @@ HRESULT Device::CreateQuery(D3DQUERYTYPE type, IDirect3DQuery9** ppQuery)
 IDirect3D9* Direct3DCreate9(UINT nVersion) { return (nVersion & 0x7FFFFFFF) == D3D_SDK_VERSION ? new d3d9::Direct3D : nullptr; }
 
 IDirect3DDevice9* D3DCurrentDevice() { return d3d9::Device::GetCurrent(); }
+
+float D3DTargetScale() { return d3d9::Device::GetCurrent() ? d3d9::Device::GetCurrent()->GetScale() : 1; }
 
 void D3DSetShaderRegisters(IDirect3DDevice9* pDevice, const float* pFloats, const int* pInts, const UINT* pBools)
 {

@@ -10,12 +10,15 @@ HRESULT PresentSurface(const Surface& source, const RECT* pSourceRect, const REC
 /// The window's picture into a surface, from its upper left corner on.
 HRESULT CopyPicture(HWND hWindow, Surface& dest);
 SIZE GetClientSize(HWND hWindow, SIZE fallback);
+/// Pixels that the device draws for each of the window's.
+float GetPixelScale(HWND hWindow);
 
 class SwapChain final : public IDirect3DSwapChain9
 {
 public:
     SwapChain(HWND hWindow, UINT nWidth, UINT nHeight, const FormatInfo& format);
     HRESULT GetBackBuffer(UINT nBuffer, D3DBACKBUFFER_TYPE type, IDirect3DSurface9** ppSurface) override;
+    const Surface& GetBackBuffer() const { return *m_pBackBuffer; }
     HRESULT GetFrontBufferData(IDirect3DSurface9* pDest) override;
     HRESULT Present(const RECT* pSource, const RECT* pDest, HWND hWindow, const void* pDirty, DWORD nFlags) override;
 
@@ -42,6 +45,7 @@ public:
     ~Device() override;
 
     static Device* GetCurrent() { return s_pCurrent; }
+    float GetScale() const { return m_pTarget->GetData().GetScale(); }
     DeviceState& GetState() { return m_State; }
     void ApplyState(const DeviceState& state);
     void SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools);
@@ -120,6 +124,8 @@ public:
 private:
     static constexpr UINT constantVectors = 256;
 
+    /// The back buffer's for a target of its size, else 1.
+    float GetTargetScale(UINT nWidth, UINT nHeight) const;
     Program* UpdateProgram(UINT nExtras);
     /// The depth surface grows to the target when both are used.
     void UpdateTargets(bool bWithDepth);

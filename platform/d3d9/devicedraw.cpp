@@ -147,13 +147,14 @@ void Device::UpdateTargets(bool bWithDepth)
         known.BindFramebuffer(m_Framebuffer);
         return;
     }
-    const UINT width = m_pTarget->GetWidth(), height = m_pTarget->GetHeight();
-    if (m_pDepth && (m_pDepth->GetWidth() < width || m_pDepth->GetHeight() < height)) {
+    if (m_pDepth && (m_pDepth->GetPixelWidth() < m_pTarget->GetPixelWidth() || m_pDepth->GetPixelHeight() < m_pTarget->GetPixelHeight())) {
         if (!bWithDepth) {
             known.BindFramebuffer(GetFramebuffer(m_pTarget.Get(), nullptr));
             return;
         }
-        m_pDepth->GetData().Resize(std::max(m_pDepth->GetWidth(), width), std::max(m_pDepth->GetHeight(), height));
+        m_pDepth->GetData().Resize(std::max(m_pDepth->GetWidth(), m_pTarget->GetWidth()),
+                                   std::max(m_pDepth->GetHeight(), m_pTarget->GetHeight()),
+                                   std::max(m_pDepth->GetData().GetScale(), m_pTarget->GetData().GetScale()));
     }
     m_Framebuffer = GetFramebuffer(m_pTarget.Get(), m_pDepth.Get());
     known.BindFramebuffer(m_Framebuffer);
@@ -180,12 +181,15 @@ void Device::BindTextures(const Program& program)
 
 void Device::SendCommonRegisters(Program& program)
 {
-    float values[8]{};
+    float values[12]{};
     const DWORD* render = m_State.render;
     if (render[D3DRS_CLIPPLANEENABLE] & 1)
         std::copy_n(m_State.clipPlane, 4, values);
     GetAlphaRange(render, values + 4);
     values[7] = FloatBits(render[D3DRS_POINTSIZE]);
+    const float depths = m_State.viewport.MaxZ - m_State.viewport.MinZ;
+    values[8] = depths > 0 ? FloatBits(render[D3DRS_DEPTHBIAS]) / depths : 0;
+    values[9] = m_pTarget->GetData().GetScale();
     program.SetCommon(values);
 }
 
@@ -216,7 +220,7 @@ VertexArray* Device::Prepare(const DrawCall& call)
         return nullptr;
     KnownStates& known = GetKnownStates();
     UpdateTargets(true);
-    known.Apply(m_State, m_nDirty);
+    known.Apply(m_State, m_nDirty, m_pTarget->GetData().GetScale());
     m_nDirty = 0;
     known.UseProgram(*program);
     SendCommonRegisters(*program);
@@ -272,7 +276,7 @@ HRESULT Device::DrawIndexed(const DrawCall& call, GLuint nIndices, uint32_t nSer
     const GLsizei count = call.primitives * primitive.each + primitive.more;
     const GLenum type = format == D3DFMT_INDEX32 ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
     const void* start = reinterpret_cast<const void*>(nOffset + size_t(call.start) * GetIndexBytes(format));
-    const UINT frequency = m_State.stream[0].frequency;
+    const UINT frequency = call.userVertices ? 0 : m_State.stream[0].frequency;
     if (frequency & D3DSTREAMSOURCE_INDEXEDDATA)
         glDrawElementsInstancedBaseVertex(primitive.mode, count, type, start, frequency & 0x3FFFFFFF, call.baseVertex);
     else

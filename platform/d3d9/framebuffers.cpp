@@ -45,9 +45,13 @@ void Attach(GLuint framebuffer, GLenum point, const Attachment& attachment)
         glNamedFramebufferTextureLayer(framebuffer, point, attachment.data->GetName(), attachment.level, attachment.face);
 }
 
+/// In pixels.
 RECT GetRect(const Surface& surface, const RECT* rect)
 {
-    return rect ? *rect : RECT{0, 0, LONG(surface.GetWidth()), LONG(surface.GetHeight())};
+    if (!rect)
+        return {0, 0, LONG(surface.GetPixelWidth()), LONG(surface.GetPixelHeight())};
+    const auto toPixels = [&](LONG n) { return LONG(std::lround(float(n) * surface.GetData().GetScale())); };
+    return {toPixels(rect->left), toPixels(rect->top), toPixels(rect->right), toPixels(rect->bottom)};
 }
 
 }
@@ -84,6 +88,9 @@ uint32_t GetFramebufferGeneration() { return g_nGeneration; }
 void CopySurface(const Surface& source, const RECT* pSourceRect, Surface& dest, const RECT* pDestRect, bool bLinear)
 {
     const bool depth = dest.GetData().IsDepth();
+    source.GetData().Unpack();   // OpenGL draws neither from blocks nor onto them
+    dest.GetData().Unpack();
+    bLinear |= source.GetData().GetScale() != dest.GetData().GetScale();
     const Framebuffer from = depth ? GetFramebuffer(nullptr, &source) : GetFramebuffer(&source, nullptr);
     const Framebuffer to = depth ? GetFramebuffer(nullptr, &dest) : GetFramebuffer(&dest, nullptr);
     const RECT s = GetRect(source, pSourceRect), d = GetRect(dest, pDestRect);

@@ -43,11 +43,13 @@ std::vector<std::string> GetVaryings(const D3DShaderCode& pixel)
 }
 
 const char header[] = "#version 450\n";
-const char common[] = "uniform vec4 d3d[2];\n";   // clip plane; alpha low, high, inverted, point size
+// clip plane; alpha low, high, inverted, point size; depth bias, pixels of the target for each that the program knows of
+const char common[] = "uniform vec4 d3d[3];\n";
 
 std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& pixel)
 {
-    std::string text = header + vertex.body + common + "out float gl_ClipDistance[1];\n";
+    // passes of several programs compare the depths of one surface
+    std::string text = header + vertex.body + common + "out float gl_ClipDistance[1];\ninvariant gl_Position;\n";
     std::string main = "void main() {\n";
     for (size_t i = 0; i < vertex.in.size(); i++) {
         const D3DShaderVar& input = vertex.in[i];
@@ -57,7 +59,11 @@ std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& 
     const D3DShaderVar* position = FindVar(vertex.out, "POSITION0");
     const D3DShaderVar* size = FindVar(vertex.out, "PSIZE0");
     main += "d3dMain();\ngl_Position = " + (position ? Widen(*position) : "vec4(0)") +
-            ";\ngl_ClipDistance[0] = dot(d3d[0], gl_Position);\ngl_PointSize = " + (size ? size->name : "d3d[1].w") + ";\n";
+            ";\ngl_ClipDistance[0] = dot(d3d[0], gl_Position);\n"
+            // no bias pushes anything out of the view
+            "gl_Position.z = clamp(gl_Position.z + d3d[2].x * gl_Position.w, min(gl_Position.z, 0.0), max(gl_Position.z, gl_Position.w));\n"
+            "gl_PointSize = d3d[2].y * " +
+            (size ? size->name : "d3d[1].w") + ";\n";
     const std::vector<std::string> varyings = GetVaryings(pixel);
     for (size_t i = 0; i < varyings.size(); i++) {
         const D3DShaderVar* output = FindVar(vertex.out, varyings[i]);
@@ -73,7 +79,7 @@ std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& 
 std::string GetPixelInput(const D3DShaderVar& input, UINT nExtras)
 {
     if (input.semantic.starts_with("VPOS"))
-        return "vec4(gl_FragCoord.xy - 0.5, gl_FragCoord.zw)";
+        return "vec4(floor(gl_FragCoord.xy / d3d[2].y), gl_FragCoord.zw)";
     if (input.semantic.starts_with("VFACE"))
         return "vec4(gl_FrontFacing ? 1.0 : -1.0)";
     if (input.semantic.starts_with("POSITION"))
@@ -206,7 +212,7 @@ Program::Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel, UINT n
     m_Bools.Find(m_nName, "d3dcB[0]", std::max(vertex.bools, pixel.bools));
     m_VertexConstants.Find(m_nName, "d3dvF[0]", 256);
     m_PixelConstants.Find(m_nName, "d3dpF[0]", 256);
-    m_Common.Find(m_nName, "d3d[0]", 2);
+    m_Common.Find(m_nName, "d3d[0]", 3);
     FindSamplers();
 }
 

@@ -173,7 +173,7 @@ void KnownStates::Enable(GLenum capability, int& known, bool on)
         (on ? glEnable : glDisable)(capability);
 }
 
-void KnownStates::Apply(const DeviceState& state, UINT nGroups)
+void KnownStates::Apply(const DeviceState& state, UINT nGroups, float fScale)
 {
     if (nGroups & GROUP_DEPTH)
         ApplyDepth(state.render);
@@ -186,7 +186,7 @@ void KnownStates::Apply(const DeviceState& state, UINT nGroups)
     if (nGroups & GROUP_STENCIL)
         ApplyStencil(state.render);
     if (nGroups & GROUP_VIEWPORT)
-        ApplyViewport(state.viewport);
+        ApplyViewport(state.viewport, fScale);
 }
 
 void KnownStates::ApplyDepth(const DWORD* render)
@@ -212,15 +212,12 @@ void KnownStates::ApplyRaster(const DWORD* render)
         glCullFace(cull == D3DCULL_CCW ? GL_BACK : GL_FRONT);
     Enable(GL_CLIP_DISTANCE0, m_ClipPlane, render[D3DRS_CLIPPLANEENABLE] & 1);
 
-    const float slope = FloatBits(render[D3DRS_SLOPESCALEDEPTHBIAS]), bias = FloatBits(render[D3DRS_DEPTHBIAS]);
-    const bool offset = slope != 0 || bias != 0;
-    Enable(GL_POLYGON_OFFSET_FILL, m_Offset, offset);
-    Enable(GL_POLYGON_OFFSET_LINE, m_OffsetLine, offset);
-    if (offset && (m_fSlope != slope || m_fBias != bias)) {
-        m_fSlope = slope;
-        m_fBias = bias;
-        glPolygonOffset(slope, bias * 8388608);
-    }
+    // the constant bias is added by the vertex shader: drivers differ in the unit that OpenGL takes it in
+    const float slope = FloatBits(render[D3DRS_SLOPESCALEDEPTHBIAS]);
+    Enable(GL_POLYGON_OFFSET_FILL, m_Offset, slope != 0);
+    Enable(GL_POLYGON_OFFSET_LINE, m_OffsetLine, slope != 0);
+    if (slope != 0 && Differs(m_fSlope, slope))
+        glPolygonOffset(slope, 0);
 }
 
 void KnownStates::ApplyBlend(const DWORD* render)
@@ -259,12 +256,14 @@ void KnownStates::ApplyStencilFace(GLenum face, StencilFace& known, const Stenci
     glStencilOpSeparate(face, GetStencilOp(wanted.fail), GetStencilOp(wanted.zfail), GetStencilOp(wanted.pass));
 }
 
-void KnownStates::ApplyViewport(const D3DVIEWPORT9& viewport)
+void KnownStates::ApplyViewport(const D3DVIEWPORT9& viewport, float fScale)
 {
-    if (memcmp(&m_Viewport, &viewport, sizeof viewport) == 0)
+    if (memcmp(&m_Viewport, &viewport, sizeof viewport) == 0 && m_fViewportScale == fScale)
         return;
     m_Viewport = viewport;
-    glViewport(viewport.X, viewport.Y, viewport.Width, viewport.Height);
+    m_fViewportScale = fScale;
+    glViewportIndexedf(0, float(viewport.X) * fScale, float(viewport.Y) * fScale, float(viewport.Width) * fScale,
+                       float(viewport.Height) * fScale);
     glDepthRangef(viewport.MinZ, viewport.MaxZ);
 }
 

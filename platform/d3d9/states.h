@@ -55,7 +55,8 @@ UINT GetStateGroups(D3DRENDERSTATETYPE state);
 class KnownStates
 {
 public:
-    void Apply(const DeviceState& state, UINT nGroups);
+    /// The scale is the target's: pixels for each of the viewport's.
+    void Apply(const DeviceState& state, UINT nGroups, float fScale);
     /// Opens all write masks for a clear.
     void OpenMasks();
     void BindTexture(UINT nStage, GLuint nName, uint32_t nSerial);
@@ -76,7 +77,7 @@ private:
     void ApplyBlend(const DWORD* render);
     void ApplyStencil(const DWORD* render);
     void ApplyStencilFace(GLenum face, StencilFace& known, const StencilFace& wanted);
-    void ApplyViewport(const D3DVIEWPORT9& viewport);
+    void ApplyViewport(const D3DVIEWPORT9& viewport, float fScale);
     void Enable(GLenum capability, int& known, bool on);
     void SetColorMask(DWORD nMask);
     void SetDepthMask(bool on);
@@ -85,10 +86,11 @@ private:
     // -1 or an impossible value: not told yet.
     int m_DepthTest = -1, m_DepthWrite = -1, m_Blend = -1, m_Cull = -1, m_Stencil = -1, m_ClipPlane = -1, m_Offset = -1, m_OffsetLine = -1;
     DWORD m_DepthFunc = 0, m_FillMode = 0, m_CullMode = 0, m_SrcBlend = 0, m_DestBlend = 0, m_BlendOp = 0, m_ColorMask = 0xFFFF;
-    float m_fSlope = 0, m_fBias = 0;
+    float m_fSlope = 0;
     int64_t m_StencilMask = -1;
     StencilFace m_Front, m_Back;
     D3DVIEWPORT9 m_Viewport{0, 0, 0, 0, -1, -1};
+    float m_fViewportScale = 1;
     uint32_t m_Textures[D3D_STAGES]{};
     GLuint m_Samplers[D3D_STAGES]{};
     GLuint m_nProgram = 0, m_nVertexArray = 0;

@@ -61,14 +61,21 @@ static GLuint CreateTextureName(D3DRESOURCETYPE type, GLenum storage, UINT level
     return name;
 }
 
-TextureData::TextureData(D3DObject* pOwner, D3DRESOURCETYPE type, UINT nWidth, UINT nHeight, UINT nDepth, UINT nLevels, DWORD nUsage,
-                         D3DPOOL pool, const FormatInfo& format)
-    : m_pOwner(pOwner), m_Type(type), m_nWidth(nWidth), m_nHeight(nHeight), m_nDepth(nDepth), m_nLevels(nLevels), m_nUsage(nUsage),
-      m_Pool(pool), m_pFormat(&format)
+/// Levels down to a single texel.
+static UINT CountLevels(UINT nWidth, UINT nHeight, UINT nDepth)
 {
-    UINT chain = 1;
-    while (std::max({nWidth, nHeight, type == D3DRTYPE_VOLUMETEXTURE ? nDepth : 1}) >> chain)
-        chain++;
+    UINT levels = 1;
+    while (std::max({nWidth, nHeight, nDepth}) >> levels)
+        levels++;
+    return levels;
+}
+
+TextureData::TextureData(D3DObject* pOwner, D3DRESOURCETYPE type, UINT nWidth, UINT nHeight, UINT nDepth, UINT nLevels, DWORD nUsage,
+                         D3DPOOL pool, const FormatInfo& format, float fScale)
+    : m_pOwner(pOwner), m_Type(type), m_nWidth(nWidth), m_nHeight(nHeight), m_nDepth(nDepth), m_nLevels(nLevels), m_fScale(fScale),
+      m_nUsage(nUsage), m_Pool(pool), m_pFormat(&format)
+{
+    const UINT chain = CountLevels(nWidth, nHeight, type == D3DRTYPE_VOLUMETEXTURE ? nDepth : 1);
     m_nLevels = nLevels == 0 ? chain : std::min(nLevels, chain);
     const UINT faces = type == D3DRTYPE_CUBETEXTURE ? 6 : 1;
     m_LevelData.resize(faces * m_nLevels);
@@ -87,7 +94,7 @@ TextureData::~TextureData()
 void TextureData::CreateStorage()
 {
     const GLenum storage = m_nBlockStorage ? m_nBlockStorage : m_pFormat->storage;
-    m_nName = CreateTextureName(m_Type, storage, m_nLevels, m_nWidth, m_nHeight, m_nDepth, m_pFormat->swizzle);
+    m_nName = CreateTextureName(m_Type, storage, m_nLevels, GetPixelWidth(), GetPixelHeight(), m_nDepth, m_pFormat->swizzle);
     m_nSerial = NextSerial();
     m_nVersion++;
 }
@@ -191,17 +198,32 @@ HRESULT TextureData::Unlock(UINT nFace, UINT nLevel)
     return D3D_OK;
 }
 
-void TextureData::ReadBack(UINT nFace, UINT nLevel, std::vector<BYTE>& bits) const
+void TextureData::ReadBack(UINT nFace, UINT nLevel, std::vector<BYTE>& bits)
 {
-    if (HasContext())
-        glGetTextureSubImage(m_nName, nLevel, 0, 0, nFace, GetWidth(nLevel), GetHeight(nLevel), GetDepth(nLevel), m_pFormat->upload,
-                             m_pFormat->type, bits.size(), bits.data());
+    if (!HasContext())
+        return;
+    if (m_fScale != 1) {
+        Surface plain(m_nWidth, m_nHeight, 0, m_Pool, *m_pFormat);
+        CopySurface(Surface(m_pOwner, *this, 0, 0), nullptr, plain, nullptr, true);
+        plain.GetData().ReadBack(0, 0, bits);
+        return;
+    }
+    glGetTextureSubImage(m_nName, nLevel, 0, 0, nFace, GetWidth(nLevel), GetHeight(nLevel), GetDepth(nLevel), m_pFormat->upload,
+                         m_pFormat->type, bits.size(), bits.data());
 }
 
 void TextureData::Upload(UINT nFace, UINT nLevel, const D3DBOX& box, const BYTE* pBits)
 {
     if (!HasContext())
         return;
+    if (m_fScale != 1) {
+        Surface plain(m_nWidth, m_nHeight, 0, m_Pool, *m_pFormat);
+        plain.GetData().Upload(0, 0, box, pBits);
+        const RECT part = {LONG(box.Left), LONG(box.Top), LONG(box.Right), LONG(box.Bottom)};
+        Surface whole(m_pOwner, *this, 0, 0);
+        CopySurface(plain, &part, whole, &part, false);
+        return;
+    }
     const UINT width = GetWidth(nLevel), height = GetHeight(nLevel);
     const UINT sizeX = box.Right - box.Left, sizeY = box.Bottom - box.Top, sizeZ = box.Back - box.Front;
     pBits += ((size_t(box.Front) * height + box.Top) * width + box.Left) * m_pFormat->bytes;
@@ -267,17 +289,18 @@ GLuint TextureData::GetName(D3DRESOURCETYPE kind, uint32_t& serial)
 void TextureData::CopyToKind(D3DRESOURCETYPE kind, KindCopy& copy)
 {
     Unpack();
+    const UINT width = GetPixelWidth(), height = kind == D3DRTYPE_CUBETEXTURE ? width : GetPixelHeight();
+    const UINT levels = std::min(m_nLevels, CountLevels(width, height, 1));   // a deep volume has more
     if (!copy.name) {
-        const UINT height = kind == D3DRTYPE_CUBETEXTURE ? m_nWidth : m_nHeight;
-        copy.name = CreateTextureName(kind, m_pFormat->storage, m_nLevels, m_nWidth, height, 1, m_pFormat->swizzle);
+        copy.name = CreateTextureName(kind, m_pFormat->storage, levels, width, height, 1, m_pFormat->swizzle);
         copy.serial = NextSerial();
     }
     const GLint faces = kind == D3DRTYPE_CUBETEXTURE ? 6 : 1;
-    for (UINT level = 0; level < m_nLevels; level++) {
-        const UINT height = std::min(GetHeight(level), kind == D3DRTYPE_CUBETEXTURE ? GetWidth(level) : GetHeight(level));
+    for (UINT level = 0; level < levels; level++) {
+        const UINT rows = std::min(GetPixelHeight(level), Shrink(height, level));
         for (GLint face = 0; face < faces; face++)
-            glCopyImageSubData(m_nName, GetTarget(m_Type), level, 0, 0, 0, copy.name, GetTarget(kind), level, 0, 0, face, GetWidth(level),
-                               height, 1);
+            glCopyImageSubData(m_nName, GetTarget(m_Type), level, 0, 0, 0, copy.name, GetTarget(kind), level, 0, 0, face,
+                               Shrink(width, level), rows, 1);
     }
     copy.version = m_nVersion;
 }
@@ -291,11 +314,12 @@ void TextureData::OnCopiedTo(UINT nFace, UINT nLevel)
         level.bits = {};
 }
 
-void TextureData::Resize(UINT nWidth, UINT nHeight)
+void TextureData::Resize(UINT nWidth, UINT nHeight, float fScale)
 {
     ReleaseStorage();
     m_nWidth = nWidth;
     m_nHeight = nHeight;
+    m_fScale = fScale;
     CreateStorage();
 }
 
@@ -304,8 +328,8 @@ Surface::Surface(D3DObject* pOwner, TextureData& data, UINT nFace, UINT nLevel) 
     SetOwner(pOwner);
 }
 
-Surface::Surface(UINT nWidth, UINT nHeight, DWORD nUsage, D3DPOOL pool, const FormatInfo& format)
-    : m_pOwnData(std::make_unique<TextureData>(this, D3DRTYPE_TEXTURE, nWidth, nHeight, 1, 1, nUsage, pool, format)),
+Surface::Surface(UINT nWidth, UINT nHeight, DWORD nUsage, D3DPOOL pool, const FormatInfo& format, float fScale)
+    : m_pOwnData(std::make_unique<TextureData>(this, D3DRTYPE_TEXTURE, nWidth, nHeight, 1, 1, nUsage, pool, format, fScale)),
       m_pData(m_pOwnData.get())
 {}
 

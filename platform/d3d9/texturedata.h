@@ -1,6 +1,7 @@
 #pragma once
 
 #include <epoxy/gl.h>
+#include <cmath>
 #include <memory>
 #include <vector>
 #include "d3d9.h"
@@ -27,8 +28,9 @@ class Surface;
 class TextureData
 {
 public:
+    /// A scale other than 1: what the program draws on it is made of more pixels than it knows of.
     TextureData(D3DObject* pOwner, D3DRESOURCETYPE type, UINT nWidth, UINT nHeight, UINT nDepth, UINT nLevels, DWORD nUsage, D3DPOOL pool,
-                const FormatInfo& format);
+                const FormatInfo& format, float fScale = 1);
     ~TextureData();
     TextureData(const TextureData&) = delete;
     TextureData& operator=(const TextureData&) = delete;
@@ -38,6 +40,9 @@ public:
     UINT GetWidth(UINT nLevel) const { return Shrink(m_nWidth, nLevel); }
     UINT GetHeight(UINT nLevel) const { return Shrink(m_nHeight, nLevel); }
     UINT GetDepth(UINT nLevel) const { return m_Type == D3DRTYPE_VOLUMETEXTURE ? Shrink(m_nDepth, nLevel) : 1; }
+    float GetScale() const { return m_fScale; }
+    UINT GetPixelWidth(UINT nLevel = 0) const { return Shrink(ToPixels(m_nWidth), nLevel); }
+    UINT GetPixelHeight(UINT nLevel = 0) const { return Shrink(ToPixels(m_nHeight), nLevel); }
     const FormatInfo& GetFormat() const { return *m_pFormat; }
     bool IsDepth() const { return m_pFormat->format == D3DFMT_D24S8; }
     /// OpenGL may have drawn on it at any time.
@@ -65,7 +70,7 @@ public:
     /// After OpenGL copied something into a level.
     void OnCopiedTo(UINT nFace, UINT nLevel);
     /// Grows a surface; its content is lost.
-    void Resize(UINT nWidth, UINT nHeight);
+    void Resize(UINT nWidth, UINT nHeight, float fScale);
 
 private:
     struct Level
@@ -83,17 +88,19 @@ private:
         uint32_t version = 0;
     };
 
+    UINT ToPixels(UINT nSize) const { return UINT(std::ceil(float(nSize) * m_fScale)); }
     static UINT Shrink(UINT nSize, UINT nLevel) { return nSize >> nLevel ? nSize >> nLevel : 1; }
     Level* FindLevel(UINT nFace, UINT nLevel);
     void CreateStorage();
     void ReleaseStorage();
-    void ReadBack(UINT nFace, UINT nLevel, std::vector<BYTE>& bits) const;
+    void ReadBack(UINT nFace, UINT nLevel, std::vector<BYTE>& bits);
     void Upload(UINT nFace, UINT nLevel, const D3DBOX& box, const BYTE* pBits);
     void CopyToKind(D3DRESOURCETYPE kind, KindCopy& copy);
 
     D3DObject* m_pOwner;
     D3DRESOURCETYPE m_Type;
     UINT m_nWidth, m_nHeight, m_nDepth, m_nLevels;
+    float m_fScale;
     DWORD m_nUsage;
     D3DPOOL m_Pool;
     const FormatInfo* m_pFormat;
@@ -112,7 +119,7 @@ class Surface final : public IDirect3DSurface9
 {
 public:
     Surface(D3DObject* pOwner, TextureData& data, UINT nFace, UINT nLevel);
-    Surface(UINT nWidth, UINT nHeight, DWORD nUsage, D3DPOOL pool, const FormatInfo& format);
+    Surface(UINT nWidth, UINT nHeight, DWORD nUsage, D3DPOOL pool, const FormatInfo& format, float fScale = 1);
     ~Surface() override = default;
 
     HRESULT GetDesc(D3DSURFACE_DESC* pDesc) override;
@@ -124,6 +131,8 @@ public:
     UINT GetLevel() const { return m_nLevel; }
     UINT GetWidth() const { return m_pData->GetWidth(m_nLevel); }
     UINT GetHeight() const { return m_pData->GetHeight(m_nLevel); }
+    UINT GetPixelWidth() const { return m_pData->GetPixelWidth(m_nLevel); }
+    UINT GetPixelHeight() const { return m_pData->GetPixelHeight(m_nLevel); }
     void OnCopiedTo() { m_pData->OnCopiedTo(m_nFace, m_nLevel); }
 
 private:
@@ -136,8 +145,8 @@ private:
 class Texture2D final : public IDirect3DTexture9
 {
 public:
-    Texture2D(UINT nWidth, UINT nHeight, UINT nLevels, DWORD nUsage, D3DPOOL pool, const FormatInfo& format)
-        : m_Data(this, D3DRTYPE_TEXTURE, nWidth, nHeight, 1, nLevels, nUsage, pool, format)
+    Texture2D(UINT nWidth, UINT nHeight, UINT nLevels, DWORD nUsage, D3DPOOL pool, const FormatInfo& format, float fScale = 1)
+        : m_Data(this, D3DRTYPE_TEXTURE, nWidth, nHeight, 1, nLevels, nUsage, pool, format, fScale)
     {}
 
     D3DRESOURCETYPE GetType() override { return D3DRTYPE_TEXTURE; }

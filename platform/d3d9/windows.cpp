@@ -29,13 +29,14 @@ Window* FindWindow(HWND hWindow)
 }
 
 /// The window's picture in its present client size; what fits of the old one stays.
-Surface& UpdatePicture(Window& window, SIZE size)
+Surface& UpdatePicture(Window& window, SIZE size, float fScale)
 {
     const UINT width = std::max(size.cx, 1), height = std::max(size.cy, 1);
-    if (window.picture && window.picture->GetWidth() == width && window.picture->GetHeight() == height)
+    if (window.picture && window.picture->GetWidth() == width && window.picture->GetHeight() == height &&
+        window.picture->GetData().GetScale() == fScale)
         return *window.picture;
     Ref<Surface> picture =
-        Ref<Surface>::Own(new Surface(width, height, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_X8R8G8B8)));
+        Ref<Surface>::Own(new Surface(width, height, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_X8R8G8B8), fScale));
     const float black[] = {0, 0, 0, 1};
     glClearTexImage(picture->GetData().GetName(), 0, GL_RGBA, GL_FLOAT, black);
     if (window.picture) {
@@ -70,12 +71,13 @@ void ShowWindow(HWND hWindow, Window& window)
     if (window.surface == EGL_NO_SURFACE)
         return;
     SelectSurface(window.surface);
-    const GLint width = window.picture->GetWidth(), height = window.picture->GetHeight();
+    const GLint width = window.picture->GetPixelWidth(), height = window.picture->GetPixelHeight();
+    const GLint bottom = GetSurfaceHeight(window.surface);
     GetKnownStates().BindFramebuffer({});
     // A context that was born without a surface draws to none until it is told.
     glDrawBuffer(GL_BACK);
     // Row 0 of a window is its lowest; the picture hangs from the upper edge.
-    glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, width, height, 0, size.cy, width, size.cy - height,
+    glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, width, height, 0, bottom, width, bottom - height,
                            GL_COLOR_BUFFER_BIT, GL_NEAREST);
     SwapSurface(window.surface);
 }
@@ -89,6 +91,8 @@ SIZE GetClientSize(HWND hWindow, SIZE fallback)
     return GetClientArea(hWindow, size, xWindow) && size.cx > 0 && size.cy > 0 ? size : fallback;
 }
 
+float GetPixelScale(HWND hWindow) { return GetWindowHost() && hWindow ? GetWindowHost()->PixelScale(hWindow) : 1; }
+
 HRESULT PresentSurface(const Surface& source, const RECT* pSourceRect, const RECT* pDestRect, HWND hWindow)
 {
     SIZE size = {LONG(source.GetWidth()), LONG(source.GetHeight())};
@@ -96,7 +100,7 @@ HRESULT PresentSurface(const Surface& source, const RECT* pSourceRect, const REC
     if (!hWindow || !GetClientArea(hWindow, size, xWindow))
         return D3DERR_INVALIDCALL;
     Window& window = GetWindows()[hWindow];
-    Surface& picture = UpdatePicture(window, size);
+    Surface& picture = UpdatePicture(window, size, GetPixelScale(hWindow));
     CopySurface(source, pSourceRect, picture, pDestRect, true);
     ShowWindow(hWindow, window);
     return D3D_OK;
@@ -119,6 +123,12 @@ using namespace d3d9;
 
 bool D3DHasPicture(HWND hWindow) { return FindWindow(hWindow) != nullptr; }
 
+float D3DPictureScale(HWND hWindow)
+{
+    const Window* window = FindWindow(hWindow);
+    return window ? window->picture->GetData().GetScale() : 1;
+}
+
 void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch)
 {
     const Window* window = FindWindow(hWindow);
@@ -126,7 +136,7 @@ void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch)
         return;
     const Surface& picture = *window->picture;
     const LONG left = std::max(rect.left, 0), top = std::max(rect.top, 0);
-    const LONG right = std::min(rect.right, LONG(picture.GetWidth())), bottom = std::min(rect.bottom, LONG(picture.GetHeight()));
+    const LONG right = std::min(rect.right, LONG(picture.GetPixelWidth())), bottom = std::min(rect.bottom, LONG(picture.GetPixelHeight()));
     if (left >= right || top >= bottom)
         return;
     const size_t rowPixels = nPitch / sizeof(DWORD);
@@ -147,7 +157,7 @@ void D3DDrawWindow(HWND hWindow, const RECT& rect, const DWORD* pPixels, int nPi
         return;
     const Surface& picture = *window->picture;
     const LONG left = std::max(rect.left, 0), top = std::max(rect.top, 0);
-    const LONG right = std::min(rect.right, LONG(picture.GetWidth())), bottom = std::min(rect.bottom, LONG(picture.GetHeight()));
+    const LONG right = std::min(rect.right, LONG(picture.GetPixelWidth())), bottom = std::min(rect.bottom, LONG(picture.GetPixelHeight()));
     if (left < right && top < bottom) {
         const size_t rowPixels = nPitch / sizeof(DWORD);
         glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(rowPixels));

@@ -4,6 +4,7 @@
 #include "wintext.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -55,7 +56,9 @@ void SetTextStates(IDirect3DDevice9* device, IDirect3DTexture9* texture)
 class Font final : public ID3DXFont
 {
 public:
-    Font(const char* face, int height, UINT weight, bool italic) : m_nHeight(height), m_Atlas(face, height, weight, italic) {}
+    Font(const char* face, int height, UINT weight, bool italic)
+        : m_strFace(face), m_nHeight(height), m_nWeight(weight), m_bItalic(italic), m_Atlas(face, height, weight, italic)
+    {}
     ~Font() override
     {
         if (m_pBefore)
@@ -69,12 +72,13 @@ public:
         IDirect3DDevice9* device = D3DCurrentDevice();
         if (!device || !text)
             return 0;
+        ChooseDrawn();
         const int height = PlaceCharacters(std::string_view(text, count < 0 ? strlen(text) : strnlen(text, size_t(count))),
                                            rect ? rect->left : 0, rect ? rect->top : 0, colour);
         if (m_Corners.empty())
             return height;
-        IDirect3DTexture9* texture = m_Atlas.GetTexture(device);
-        const float width = float(m_Atlas.GetWidth()), textureHeight = float(m_Atlas.GetHeight());
+        IDirect3DTexture9* texture = GetDrawn().GetTexture(device);
+        const float width = float(GetDrawn().GetWidth()), textureHeight = float(GetDrawn().GetHeight());
         for (Corner& corner : m_Corners) {
             corner.u /= width;
             corner.v /= textureHeight;
@@ -91,6 +95,20 @@ public:
     }
 
 private:
+    /// Characters stand where those of the plain size would, but have all the pixels of the target.
+    void ChooseDrawn()
+    {
+        const float scale = D3DTargetScale();
+        if (scale == m_fScale)
+            return;
+        m_fScale = scale;
+        m_pSharp.reset();
+        if (scale != 1)
+            m_pSharp = std::make_unique<GlyphAtlas>(m_strFace.c_str(), int(std::lround(float(m_nHeight) * scale)), m_nWeight, m_bItalic);
+    }
+
+    GlyphAtlas& GetDrawn() { return m_pSharp ? *m_pSharp : m_Atlas; }
+
     /// Fills the corners, texture places in texels, and gives the height of all lines.
     int PlaceCharacters(std::string_view text, int left, int top, D3DCOLOR colour)
     {
@@ -103,20 +121,23 @@ private:
                 line += m_nHeight;
                 continue;
             }
-            const Glyph& glyph = m_Atlas.Find(character);
+            const Glyph& glyph = GetDrawn().Find(character);
             if (glyph.width && glyph.height)
-                AddCharacter(glyph, x + glyph.left, line + m_Atlas.GetAscent() - glyph.top, colour);
-            x += glyph.advance;
+                AddCharacter(glyph, ToPixels(x) + glyph.left, ToPixels(line) + GetDrawn().GetAscent() - glyph.top, colour);
+            x += m_Atlas.Find(character).advance;
         }
         return line + m_nHeight - top;
     }
 
+    int ToPixels(int place) const { return int(std::lround(float(place) * m_fScale)); }
+
+    /// In pixels of the target.
     void AddCharacter(const Glyph& glyph, int x, int y, D3DCOLOR colour)
     {
         const auto corner = [&](int right, int down) {
             // Pixel 0 begins at -0.5.
-            m_Corners.push_back(
-                {float(x + right) - 0.5f, float(y + down) - 0.5f, 0, 1, colour, float(glyph.x + right), float(glyph.y + down)});
+            m_Corners.push_back({float(x + right) / m_fScale - 0.5f, float(y + down) / m_fScale - 0.5f, 0, 1, colour,
+                                 float(glyph.x + right), float(glyph.y + down)});
         };
         corner(0, 0);
         corner(glyph.width, 0);
@@ -126,8 +147,13 @@ private:
         corner(glyph.width, glyph.height);
     }
 
+    std::string m_strFace;
     int m_nHeight;
+    UINT m_nWeight;
+    bool m_bItalic;
     GlyphAtlas m_Atlas;
+    std::unique_ptr<GlyphAtlas> m_pSharp;   // for targets with more pixels
+    float m_fScale = 1;
     std::vector<Corner> m_Corners;
     IDirect3DStateBlock9* m_pBefore = nullptr;
 };

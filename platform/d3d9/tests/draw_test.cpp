@@ -181,6 +181,109 @@ TEST_F(DeviceTest, CountsPixels)
     query->Release();
 }
 
+TEST_F(DeviceTest, CountsPixelsOfQueriesInOneAnother)
+{
+    IDirect3DQuery9 *outer = nullptr, *inner = nullptr;
+    device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &outer);
+    device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &inner);
+    outer->Issue(D3DISSUE_BEGIN);
+    DrawQuad(-1, 1, 0, 0, 0);
+    inner->Issue(D3DISSUE_BEGIN);
+    DrawQuad(0, 1, 0.2f, 0, 0);
+    inner->Issue(D3DISSUE_END);
+    DrawQuad(-1, 0, 0, -0.1f, 0);
+    outer->Issue(D3DISSUE_END);
+    DrawQuad(0, 0, 1, -1, 0);
+    DWORD pixels[2] = {};
+    outer->GetData(&pixels[0], sizeof(DWORD), D3DGETDATA_FLUSH);
+    inner->GetData(&pixels[1], sizeof(DWORD), D3DGETDATA_FLUSH);
+    EXPECT_EQ(pixels[0], 100u + 20 + 10);
+    EXPECT_EQ(pixels[1], 20u);
+    outer->Release();
+    inner->Release();
+}
+
+TEST_F(DeviceTest, AddsTheDepthBiasOnceOnEveryDriver)
+{
+    const auto shows = [&](float z, float bias) {
+        device->Clear(0, nullptr, 7, 0, 1, 0);
+        device->SetRenderState(D3DRS_DEPTHBIAS, 0);
+        device->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESS);
+        DrawQuad(-1, 1, 1, -1, 0.5f, 0xFFFF0000);
+        DWORD bits;
+        memcpy(&bits, &bias, sizeof bits);
+        device->SetRenderState(D3DRS_DEPTHBIAS, bits);
+        DrawQuad(-1, 1, 1, -1, z, 0xFF00FF00);
+        return Pixel(5, 5) == 0xFF00FF00;
+    };
+    EXPECT_TRUE(shows(0.5009f, -0.001f));
+    EXPECT_FALSE(shows(0.5011f, -0.001f));
+    EXPECT_TRUE(shows(0.4989f, 0.001f));
+    EXPECT_FALSE(shows(0.4991f, 0.001f));
+    // nothing is pushed out of the view
+    device->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESSEQUAL);
+    device->Clear(0, nullptr, 7, 0, 1, 0);
+    DrawQuad(-1, 1, 1, -1, 1, 0xFF0000FF);
+    EXPECT_EQ(Pixel(5, 5), 0xFF0000FFu);
+}
+
+TEST_F(DeviceTest, DrawsUserDataOnceWhateverTheInstances)
+{
+    const Vertex triangle[] = {{-1, 3, 0, 0xFF202020, 0, 0}, {3, -1, 0, 0xFF202020, 0, 0}, {-1, -1, 0, 0xFF202020, 0, 0}};
+    const WORD indices[] = {0, 1, 2};
+    device->SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);
+    device->SetRenderState(D3DRS_SRCBLEND, D3DBLEND_ONE);
+    device->SetRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
+    device->SetStreamSourceFreq(0, D3DSTREAMSOURCE_INDEXEDDATA | 3);
+    device->SetFVF(D3DFVF_XYZ | D3DFVF_DIFFUSE | D3DFVF_TEX1);
+    device->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, 3, 1, indices, D3DFMT_INDEX16, triangle, sizeof(Vertex));
+    EXPECT_EQ(Pixel(5, 5), 0xFF202020u);
+}
+
+TEST_F(DeviceTest, DrawsAllPixelsOfAScaledScreen)
+{
+    struct : D3DWindowHost
+    {
+        void* NativeDisplay() override { return nullptr; }
+        SIZE ScreenSize() override { return {100, 100}; }
+        float PixelScale(HWND) override { return 1.5f; }
+        bool ClientArea(HWND, SIZE& client, unsigned long&) override
+        {
+            client = {size, size};
+            return true;
+        }
+    } host;
+    D3DSetWindowHost(&host);
+    Create(size, size);
+    // two thirds of a pixel wide: one of the screen's
+    const float narrow = -1 + 2 * (2 / 3.0f) / size;
+    IDirect3DTexture9* texture = nullptr;
+    IDirect3DSurface9 *surface = nullptr, *back = nullptr;
+    device->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
+    texture->GetSurfaceLevel(0, &surface);
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &back);
+    D3DSURFACE_DESC desc;
+    back->GetDesc(&desc);
+    EXPECT_EQ(desc.Width, UINT(size)) << "the program knows of no scale";
+    device->SetRenderTarget(0, surface);
+    device->Clear(0, nullptr, 7, 0xFF000000, 1, 0);
+    DrawQuad(-1, 1, narrow, -1, 0);
+    EXPECT_EQ(Pixel(5, 5), 0xFF000000u) << "read back in the program's size";
+    device->StretchRect(surface, nullptr, back, nullptr, D3DTEXF_NONE);
+    device->Present(nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(D3DPictureScale(testWindow), 1.5f);
+    constexpr int pixels = size * 3 / 2;
+    DWORD picture[pixels * pixels];
+    D3DReadWindow(testWindow, {0, 0, pixels, pixels}, picture, pixels * 4);
+    for (const int row : {0, pixels - 1}) {
+        EXPECT_EQ(picture[row * pixels], 0xFFFFFFFFu);
+        EXPECT_EQ(picture[row * pixels + 1], 0xFF000000u);
+    }
+    for (D3DObject* object : std::initializer_list<D3DObject*>{surface, texture, back})
+        object->Release();
+    D3DSetWindowHost(nullptr);
+}
+
 TEST_F(DeviceTest, LinksShadersThatDiffer)
 {
     // Four parts written where two are read, and one input that nobody writes.
@@ -222,6 +325,24 @@ TEST_F(DeviceTest, ReadsAnyKindOfTextureAsVolume)
     plain->UnlockRect(0);
     EXPECT_EQ(draw(plain), 0xFF778899u);
     plain->Release();
+    volume->Release();
+}
+
+TEST_F(DeviceTest, ReadsDeepNarrowVolumesAsPictures)
+{
+    SetShaders(MakeVertexShader(plainVertexBody, plainIn, plainOut),
+               MakePixelShader("layout(binding = 0) uniform sampler2D s; vec4 d3do_COLOR0;\n"
+                               "void d3dMain() { d3do_COLOR0 = textureLod(s, vec2(0.5), 0); }",
+                               {}));
+    IDirect3DVolumeTexture9* volume = nullptr;
+    device->CreateVolumeTexture(2, 2, 64, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &volume, nullptr);
+    D3DLOCKED_BOX box;
+    volume->LockBox(0, &box, nullptr, 0);
+    std::fill_n(static_cast<D3DCOLOR*>(box.pBits), 2 * 2 * 64, 0xFF445566);
+    volume->UnlockBox(0);
+    device->SetTexture(0, volume);
+    DrawQuad(-1, 1, 1, -1, 0);
+    EXPECT_EQ(Pixel(5, 5), 0xFF445566u);
     volume->Release();
 }
 

@@ -1,4 +1,5 @@
 #include "testdevice.h"
+#include "texturedata.h"
 #include <algorithm>
 
 TEST_F(DeviceTest, KeepsObjectsWhenTheDeviceIsMadeAnew)
@@ -198,6 +199,21 @@ TEST_F(DeviceTest, KeepsBlocksUntilTheyAreWritten)
     DrawQuad(-1, 1, 1, -1, 0);
     EXPECT_EQ(Pixel(0, 0), 0xFF0000FFu);
     texture->Release();
+}
+
+TEST_F(DeviceTest, CopiesFromBlocks)
+{
+    const BYTE red[] = {0x00, 0xF8, 0x00, 0xF8, 0, 0, 0, 0};
+    d3d9::Texture2D texture(4, 4, 1, 0, D3DPOOL_DEFAULT, *d3d9::FindFormat(D3DFMT_A8R8G8B8));
+    texture.GetData().UseBlockStorage(GL_COMPRESSED_RGBA_S3TC_DXT1_EXT, sizeof red);   // as a card keeps them
+    texture.GetData().UploadBlocks(0, 0, red);
+    IDirect3DSurface9 *surface = nullptr, *back = nullptr;
+    texture.GetSurfaceLevel(0, &surface);
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &back);
+    EXPECT_EQ(device->StretchRect(surface, nullptr, back, nullptr, D3DTEXF_NONE), D3D_OK);
+    EXPECT_EQ(Pixel(5, 5), 0xFFFF0000u);
+    back->Release();
+    surface->Release();
 }
 
 TEST_F(DeviceTest, StateBlocksKeepEverythingButTheTargets)
