@@ -4,7 +4,7 @@ packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev
     glslang-dev spirv-tools libspirv-cross-c-shared-dev
     libpng-dev libjpeg-dev libfreetype-dev libfontconfig-dev zlib1g-dev libpugixml-dev
     libbullet-dev libsdl2-dev libopenal-dev
-    qt6-base-dev qt6-qpa-plugins libx11-dev
+    qt6-base-dev qt6-qpa-plugins qt6-wayland libx11-dev
     fonts-liberation fonts-nanum fonts-ipafont-gothic
     xvfb)
 

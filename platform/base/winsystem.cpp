@@ -142,7 +142,7 @@ int AnswerMessageBox(const char* text, const char* caption, UINT type)
     return IDOK;
 }
 
-bool IsUnattended() { return getenv("TARNWELL_UNATTENDED") || GetVariable("DISPLAY").empty(); }
+bool IsUnattended() { return getenv("TARNWELL_UNATTENDED") || (GetVariable("DISPLAY").empty() && GetVariable("WAYLAND_DISPLAY").empty()); }
 
 void OutputDebugStringA(const char* text)
 {

@@ -114,15 +114,14 @@ void CXTWindowPos::Save(CWnd* pWnd, const char* szSection)
 
 bool CXTWindowPos::Apply(CWnd* pWnd)
 {
-    const int nScreenWidth = ::GetSystemMetrics(SM_CXSCREEN);
-    const int nScreenHeight = ::GetSystemMetrics(SM_CYSCREEN);
-    const int nWidth = std::min(rcNormal.right - rcNormal.left, nScreenWidth);
-    const int nLowest = nScreenHeight - ::GetSystemMetrics(SM_CYCAPTION);   // the rectangle lies below its title bar
-    const int nHeight = std::min<int>(rcNormal.bottom - rcNormal.top, nLowest);
+    const RECT screen = GetScreenAround({(rcNormal.left + rcNormal.right) / 2, (rcNormal.top + rcNormal.bottom) / 2});
+    const LONG nLowest = screen.bottom - ::GetSystemMetrics(SM_CYCAPTION);   // the rectangle lies below its title bar
+    const LONG nWidth = std::min(rcNormal.right - rcNormal.left, screen.right - screen.left);
+    const LONG nHeight = std::min(rcNormal.bottom - rcNormal.top, nLowest - screen.top);
     if (nWidth <= 0 || nHeight <= 0)
         return false;
-    const int x = std::clamp(rcNormal.left, 0, nScreenWidth - nWidth);
-    const int y = std::clamp(rcNormal.top, 0, nLowest - nHeight);
+    const LONG x = std::clamp(rcNormal.left, screen.left, screen.right - nWidth);
+    const LONG y = std::clamp(rcNormal.top, screen.top, nLowest - nHeight);
     pWnd->MoveWindow(x, y, nWidth, nHeight);
     if (m_bMaximized)
         ::GetWidget(pWnd->m_hWnd)->setWindowState(Qt::WindowMaximized);   // shown by the program when it is ready

@@ -24,7 +24,7 @@ WPARAM ToMouseFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
            (modifiers & Qt::ControlModifier ? MK_CONTROL : 0);
 }
 
-/// Keys of a US keyboard by their place, for layouts that give no Latin letter there.
+/// Keys of a US keyboard by their place. 0: none there, or the place is unknown.
 UINT KeyFromPlace(quint32 nScanCode)
 {
     static constexpr char rows[] = "\x1b"
@@ -41,66 +41,24 @@ UINT KeyFromPlace(quint32 nScanCode)
 UINT ToVirtualKey(const QKeyEvent& event)
 {
     static const std::map<int, UINT> keys = {
-        {Qt::Key_Backspace, VK_BACK},
-        {Qt::Key_Tab, VK_TAB},
-        {Qt::Key_Backtab, VK_TAB},
-        {Qt::Key_Return, VK_RETURN},
-        {Qt::Key_Enter, VK_RETURN},
-        {Qt::Key_Shift, VK_SHIFT},
-        {Qt::Key_Control, VK_CONTROL},
-        {Qt::Key_Alt, VK_MENU},
-        {Qt::Key_Escape, VK_ESCAPE},
-        {Qt::Key_Space, VK_SPACE},
-        {Qt::Key_PageUp, VK_PRIOR},
-        {Qt::Key_PageDown, VK_NEXT},
-        {Qt::Key_End, VK_END},
-        {Qt::Key_Home, VK_HOME},
-        {Qt::Key_Left, VK_LEFT},
-        {Qt::Key_Up, VK_UP},
-        {Qt::Key_Right, VK_RIGHT},
-        {Qt::Key_Down, VK_DOWN},
-        {Qt::Key_Insert, VK_INSERT},
-        {Qt::Key_Delete, VK_DELETE},
-        {Qt::Key_Pause, VK_PAUSE},
-        {Qt::Key_CapsLock, VK_CAPITAL},
-        {Qt::Key_NumLock, VK_NUMLOCK},
-        {Qt::Key_ScrollLock, VK_SCROLL},
-        {Qt::Key_Menu, VK_APPS},
-        {Qt::Key_Hangul, VK_HANGUL},
-        {Qt::Key_Print, VK_SNAPSHOT},
-        {Qt::Key_Semicolon, 186},
-        {Qt::Key_Colon, 186},
-        {Qt::Key_Equal, 187},
-        {Qt::Key_Plus, 187},
-        {Qt::Key_Comma, 188},
-        {Qt::Key_Less, 188},
-        {Qt::Key_Minus, 189},
-        {Qt::Key_Underscore, 189},
-        {Qt::Key_Period, 190},
-        {Qt::Key_Greater, 190},
-        {Qt::Key_Slash, 191},
-        {Qt::Key_Question, 191},
-        {Qt::Key_QuoteLeft, 192},
-        {Qt::Key_AsciiTilde, 192},
-        {Qt::Key_BracketLeft, 219},
-        {Qt::Key_BraceLeft, 219},
-        {Qt::Key_Backslash, 220},
-        {Qt::Key_Bar, 220},
-        {Qt::Key_BracketRight, 221},
-        {Qt::Key_BraceRight, 221},
-        {Qt::Key_Apostrophe, 222},
+        {Qt::Key_Backspace, VK_BACK}, {Qt::Key_Tab, VK_TAB},          {Qt::Key_Backtab, VK_TAB},     {Qt::Key_Return, VK_RETURN},
+        {Qt::Key_Enter, VK_RETURN},   {Qt::Key_Shift, VK_SHIFT},      {Qt::Key_Control, VK_CONTROL}, {Qt::Key_Alt, VK_MENU},
+        {Qt::Key_Escape, VK_ESCAPE},  {Qt::Key_Space, VK_SPACE},      {Qt::Key_PageUp, VK_PRIOR},    {Qt::Key_PageDown, VK_NEXT},
+        {Qt::Key_End, VK_END},        {Qt::Key_Home, VK_HOME},        {Qt::Key_Left, VK_LEFT},       {Qt::Key_Up, VK_UP},
+        {Qt::Key_Right, VK_RIGHT},    {Qt::Key_Down, VK_DOWN},        {Qt::Key_Insert, VK_INSERT},   {Qt::Key_Delete, VK_DELETE},
+        {Qt::Key_Pause, VK_PAUSE},    {Qt::Key_CapsLock, VK_CAPITAL}, {Qt::Key_NumLock, VK_NUMLOCK}, {Qt::Key_ScrollLock, VK_SCROLL},
+        {Qt::Key_Menu, VK_APPS},      {Qt::Key_Hangul, VK_HANGUL},    {Qt::Key_Print, VK_SNAPSHOT},  {Qt::Key_Semicolon, 186},
+        {Qt::Key_Colon, 186},         {Qt::Key_Equal, 187},           {Qt::Key_Plus, 187},           {Qt::Key_Comma, 188},
+        {Qt::Key_Less, 188},          {Qt::Key_Minus, 189},           {Qt::Key_Underscore, 189},     {Qt::Key_Period, 190},
+        {Qt::Key_Greater, 190},       {Qt::Key_Slash, 191},           {Qt::Key_Question, 191},       {Qt::Key_QuoteLeft, 192},
+        {Qt::Key_AsciiTilde, 192},    {Qt::Key_BracketLeft, 219},     {Qt::Key_BraceLeft, 219},      {Qt::Key_Backslash, 220},
+        {Qt::Key_Bar, 220},           {Qt::Key_BracketRight, 221},    {Qt::Key_BraceRight, 221},     {Qt::Key_Apostrophe, 222},
         {Qt::Key_QuoteDbl, 222},
-        {Qt::Key_Exclam, '1'},
-        {Qt::Key_At, '2'},
-        {Qt::Key_NumberSign, '3'},
-        {Qt::Key_Dollar, '4'},
-        {Qt::Key_Percent, '5'},
-        {Qt::Key_AsciiCircum, '6'},
-        {Qt::Key_Ampersand, '7'},
-        {Qt::Key_Asterisk, '8'},
-        {Qt::Key_ParenLeft, '9'},
-        {Qt::Key_ParenRight, '0'},
     };
+    static const std::map<int, UINT> shiftedDigits = {{Qt::Key_Exclam, '1'},    {Qt::Key_At, '2'},       {Qt::Key_NumberSign, '3'},
+                                                      {Qt::Key_Dollar, '4'},    {Qt::Key_Percent, '5'},  {Qt::Key_AsciiCircum, '6'},
+                                                      {Qt::Key_Ampersand, '7'}, {Qt::Key_Asterisk, '8'}, {Qt::Key_ParenLeft, '9'},
+                                                      {Qt::Key_ParenRight, '0'}};
     static const std::map<int, UINT> keypad = {{Qt::Key_Asterisk, VK_MULTIPLY}, {Qt::Key_Plus, VK_ADD},      {Qt::Key_Minus, VK_SUBTRACT},
                                                {Qt::Key_Period, VK_DECIMAL},    {Qt::Key_Comma, VK_DECIMAL}, {Qt::Key_Slash, VK_DIVIDE}};
     const int nKey = event.key();
@@ -109,13 +67,21 @@ UINT ToVirtualKey(const QKeyEvent& event)
         return UINT(VK_NUMPAD0 + nKey - Qt::Key_0);
     if (const auto it = keypad.find(nKey); bKeypad && it != keypad.end())
         return it->second;
-    if ((nKey >= Qt::Key_A && nKey <= Qt::Key_Z) || (nKey >= Qt::Key_0 && nKey <= Qt::Key_9))
+    if (nKey >= Qt::Key_A && nKey <= Qt::Key_Z)
+        return UINT(nKey);
+    // the number row holds other signs, or other shifted ones, on many layouts
+    const UINT nPlace = KeyFromPlace(event.nativeScanCode());
+    if (nPlace >= '0' && nPlace <= '9')
+        return nPlace;
+    if (nKey >= Qt::Key_0 && nKey <= Qt::Key_9)
         return UINT(nKey);
     if (nKey >= Qt::Key_F1 && nKey <= Qt::Key_F24)
         return UINT(VK_F1 + nKey - Qt::Key_F1);
     if (const auto it = keys.find(nKey); it != keys.end())
         return it->second;
-    return KeyFromPlace(event.nativeScanCode());
+    if (const auto it = shiftedDigits.find(nKey); it != shiftedDigits.end() && !nPlace)
+        return it->second;
+    return nPlace;
 }
 
 MSG MakeRecord(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam, QPoint at)
@@ -179,12 +145,26 @@ void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
     PostRecord({MakeRecord(hTarget, nMessage, nFlags, MAKELONG(client.x, client.y), at), event.modifiers()});
 }
 
+/// Whole lines of the wheel's way, three a notch: touchpads send less at a time.
+int TakeWheelLines(HWND hTarget, int nDelta)
+{
+    constexpr int LINE = 40;
+    static HWND hLast = nullptr;
+    static int nRest = 0;
+    if (std::exchange(hLast, hTarget) != hTarget || (nRest > 0) != (nDelta > 0))
+        nRest = 0;
+    nRest += nDelta;
+    const int nWhole = nRest / LINE * LINE;
+    nRest -= nWhole;
+    return nWhole;
+}
+
 void RecordWheel(QWidget* pReceiver, const QWheelEvent& event)
 {
     const QPoint at = event.globalPosition().toPoint();
     const HWND hTarget = FindMouseTarget(pReceiver, at, true);
     // Alt turns the wheel sideways for Qt
-    const int nDelta = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
+    const int nDelta = TakeWheelLines(hTarget, event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x());
     const WPARAM wParam = WPARAM(DWORD(MAKELONG(int(ToMouseFlags(event.buttons(), event.modifiers())), nDelta)));
     if (hTarget && nDelta)
         PostRecord({MakeRecord(hTarget, WM_MOUSEWHEEL, wParam, MAKELONG(at.x(), at.y()), at), event.modifiers()});
@@ -206,14 +186,6 @@ void RecordKey(HWND hReceiver, const QKeyEvent& event)
         modifiers.setFlag(nKey == VK_SHIFT ? Qt::ShiftModifier : nKey == VK_CONTROL ? Qt::ControlModifier : Qt::AltModifier, bDown);
     msg.nKey = KeepKeyText({event.text(), modifiers});
     PostRecord({msg, modifiers});
-}
-
-void RecordInputMethod(QWidget* pWidget, HWND hReceiver, const QInputMethodEvent& event)
-{
-    for (const WPARAM nChar : ToCharRecords(event.commitString()))
-        PostRecord({MakeRecord(GetKeyTarget(hReceiver), WM_CHAR, nChar, 0, QCursor::pos()), {}});
-    QInputMethodEvent unfinished(event.preeditString(), event.attributes());
-    Replay(pWidget, &unfinished);
 }
 
 /// The nearest window around the pointer that accepts files.
@@ -269,20 +241,31 @@ void ProcessQt(bool bWait)
     g_pReplayed = pBefore;
 }
 
+/// Every colour, so that none comes from the desktop's theme.
+static QPalette MakePalette()
+{
+    const QColor face = ToColor(GetSysColor(COLOR_BTNFACE)), gray = ToColor(GetSysColor(COLOR_GRAYTEXT));
+    QPalette colors(face, face);
+    colors.setColor(QPalette::AlternateBase, QColor(247, 247, 247));
+    colors.setColor(QPalette::Highlight, ToColor(GetSysColor(COLOR_HIGHLIGHT)));
+    colors.setColor(QPalette::HighlightedText, ToColor(GetSysColor(COLOR_HIGHLIGHTTEXT)));
+    colors.setColor(QPalette::ToolTipBase, ToColor(GetSysColor(COLOR_INFOBK)));
+    colors.setColor(QPalette::ToolTipText, ToColor(GetSysColor(COLOR_INFOTEXT)));
+    colors.setColor(QPalette::PlaceholderText, gray);
+    colors.setColor(QPalette::Link, Qt::blue);
+    colors.setColor(QPalette::LinkVisited, Qt::magenta);
+    colors.setColor(QPalette::Disabled, QPalette::Base, face);
+    for (const QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+        colors.setColor(QPalette::Disabled, role, gray);
+    return colors;
+}
+
 WinApplication::WinApplication(int& argc, char** argv) : QApplication(argc, argv)
 {
     setlocale(LC_NUMERIC, "C");
     setStyle(QStyleFactory::create("Fusion"));
-    QFont font("NanumGothic");
-    font.setPixelSize(12);
-    setFont(font);
-    QPalette colors = style()->standardPalette();
-    colors.setColor(QPalette::Window, ToColor(GetSysColor(COLOR_BTNFACE)));
-    colors.setColor(QPalette::Button, ToColor(GetSysColor(COLOR_BTNFACE)));
-    colors.setColor(QPalette::Highlight, ToColor(GetSysColor(COLOR_HIGHLIGHT)));
-    for (const QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
-        colors.setColor(QPalette::Disabled, role, ToColor(GetSysColor(COLOR_GRAYTEXT)));   // Fusion's own is hardly readable
-    setPalette(colors);
+    setFont(ToQt(CFont("", 12)));
+    setPalette(MakePalette());
     setQuitOnLastWindowClosed(false);
     connect(this, &QGuiApplication::focusWindowChanged, this, NoteActivation);
 }
@@ -323,7 +306,7 @@ bool WinApplication::Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent)
     case QEvent::Drop:
         return TakeDrop(pWidget, *static_cast<QDropEvent*>(pEvent));
     case QEvent::Close:
-        PostMessage(hWnd, WM_CLOSE, 0, 0);
+        PostRecord({MakeRecord(hWnd, WM_CLOSE, 0, 0, QCursor::pos()), {}, true});
         pEvent->ignore();
         return true;
     case QEvent::Leave:
@@ -355,23 +338,37 @@ bool WinApplication::Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent)
 static bool HasDevice()
 {
     const PictureHooks* pHooks = GetPictureHooks();
-    if (!pHooks || pHooks->pfnIsAvailable())
+    if (!pHooks)
         return true;
-    AfxMessageBox("This program needs OpenGL 4.5, which this machine does not offer.", MB_OK | MB_ICONERROR);
-    return false;
+    const char* szMissing = nullptr;
+    if (QGuiApplication::platformName().startsWith("wayland"))
+        szMissing = "This program needs an X display, which this desktop does not offer: XWayland is missing.";
+    else if (!pHooks->pfnIsAvailable())
+        szMissing = "This program needs OpenGL 4.5, which this machine does not offer.";
+    if (szMissing)
+        AfxMessageBox(szMissing, MB_OK | MB_ICONERROR);
+    return !szMissing;
+}
+
+/// The 3D device draws into X windows, so an X display is taken wherever there is one. false: there is no display at all.
+static bool ChooseDisplay()
+{
+    const QByteArray wanted = qgetenv("QT_QPA_PLATFORM");
+    if (!wanted.isEmpty() && !wanted.startsWith("xcb") && !wanted.startsWith("wayland"))
+        return true;
+    const bool bX = !qEnvironmentVariableIsEmpty("DISPLAY");
+    qputenv("QT_QPA_PLATFORM", bX ? "xcb" : "wayland");
+    return bX || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
 }
 
 int RunProgramWindows(int argc, char** argv)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "xcb");
-    if (!qEnvironmentVariableIsSet("QT_ENABLE_HIGHDPI_SCALING"))
-        qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
-    if (qgetenv("QT_QPA_PLATFORM") == "xcb" && !qEnvironmentVariableIsSet("DISPLAY")) {
-        fputs("This program needs a display: DISPLAY is not set.\n", stderr);
+    if (!ChooseDisplay()) {
+        fputs("This program needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.\n", stderr);
         return 1;
     }
     QCoreApplication::setAttribute(Qt::AA_DontCreateNativeWidgetSiblings);
+    QGuiApplication::setDesktopSettingsAware(false);   // its colours would mix with those that the programs paint
     // never deleted: the engine's singletons outlive WinMain and still use the display
     static int nArguments = argc;
     if (!qApp)

@@ -38,6 +38,7 @@ int ServeDialog(QDialog& dialog)
 {
     const ModalScope scope;
     const HWND hBefore = GetActiveWindow();
+    DropImpatience();
     bool bFinished = false;
     QObject::connect(&dialog, &QDialog::finished, [&] { bFinished = true; });
     ReleaseCapture();

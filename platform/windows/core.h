@@ -22,6 +22,7 @@
 struct Window;
 
 /// Pixels that several device contexts draw on in turn: one painter, kept while the same one goes on.
+/// On a screen with scaling the image has more of them than the program knows of.
 struct Surface
 {
     QImage image;
@@ -29,6 +30,8 @@ struct Surface
     const void* pUser = nullptr;
 
     void End();   // before the image is read, replaced or shown
+    QRect GetRect() const { return QRect(QPoint(), image.deviceIndependentSize().toSize()); }
+    QRect ToPixels(const QRect& rect) const;
 };
 
 /// What a control does by itself: the default processing of its window.
@@ -161,6 +164,8 @@ void ShowSystemMenu(Window& window, LPARAM nPoint);
 // An edit that a row's label has opened tells its parent when it is done
 constexpr DWORD ES_LABEL = 0x4000;
 constexpr UINT WM_ENDLABEL = 190;   // wParam: cancelled
+/// An edit shows what an input method has open, or nothing any longer (wParam 0).
+constexpr UINT WM_COMPOSITION = 191;
 
 /// Arrow keys in an edit move the up-down buttons beside it; false: there are none that want them.
 bool StepSpinOf(HWND hBuddy, int nDirection);
@@ -170,6 +175,7 @@ struct Record
 {
     MSG msg;
     Qt::KeyboardModifiers modifiers;
+    bool bUserCloses = false;
 };
 struct KeyText
 {
@@ -178,10 +184,14 @@ struct KeyText
 };
 void PostRecord(const Record& record);
 void NotePointer(QPoint point);                           // of any mouse event
+constexpr WPARAM OUTSIDE_PAGE = 0x10000;                  // + code of a character that the page lacks, in a WM_CHAR
 std::vector<WPARAM> ToCharRecords(const QString& text);   // wParam of a WM_CHAR for each character
+std::vector<WPARAM> TakeComposed(HWND hWnd);              // characters of an input method that wait for that window
 bool IsLockOn(int nVirtualKey);                           // Caps Lock, Num Lock, Scroll Lock
 DWORD KeepKeyText(const KeyText& text);                   // the number for MSG::nKey
 void DropRecords(HWND hWnd);
+/// Before a modal window opens: what the user did meanwhile was not meant for what lies behind it.
+void DropImpatience();
 void DropTimers(HWND hWnd);
 void DropDead(Window* pWindow);   // frees it when the program is back in its outermost loop
 /// While one exists a handler of the program is running, so that nothing dead may be freed.
@@ -200,6 +210,11 @@ void RunLater(std::function<void()> f);   // from any thread: at the next fetch 
 void StartServing();                      // this thread owns the windows from here on
 void StopServing();                       // nobody waits for it any longer
 void ProcessQt(bool bWait);               // Qt's events, which only fill the queue
+
+// Input methods
+void RecordInputMethod(QWidget* pWidget, HWND hReceiver, const QInputMethodEvent& event);
+void ShowComposition(bool bShow);
+void FinishComposition();   // what is open goes into the field where it was typed
 
 // Activation and focus
 void NoteActivation(QWindow* pWindow);   // Qt's report; applied by the next fetch
@@ -233,7 +248,8 @@ struct PictureHooks
 {
     bool (*pfnIsAvailable)();
     bool (*pfnHas)(HWND);
-    void (*pfnRead)(HWND, const RECT&, DWORD*, int);
+    float (*pfnScale)(HWND);
+    void (*pfnRead)(HWND, const RECT&, DWORD*, int);   // places in pixels of the picture
     void (*pfnDraw)(HWND, const RECT&, const DWORD*, int);
     void (*pfnShow)(HWND);
     void (*pfnRelease)(HWND);
@@ -241,6 +257,8 @@ struct PictureHooks
 void SetPictureHooks(const PictureHooks& hooks);
 const PictureHooks* GetPictureHooks();   // null: no device
 bool HasPicture(HWND hWnd);
+/// Fills the window's own image with the device's.
+void ReadPicture(Window& window);
 /// Gives a child of a window with a picture an X window above it.
 void LayOverPicture(const Window& child);
 /// An X window of the widget's own; false: no such window.

@@ -360,14 +360,13 @@ SIZE CreateDialogControls(HWND hWnd, UINT nTemplate)
 
 void PlaceDialog(HWND hWnd, SIZE client)
 {
-    const SIZE screen = {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-    RECT around = {0, 0, screen.cx, screen.cy};
+    RECT around = {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
     const HWND hOwner = GetTopLevelWindow(GetParent(hWnd));
     if (IsWindowVisible(hOwner))
         GetWindowRect(hOwner, &around);
     const LONG x = (around.left + around.right - client.cx) / 2, y = (around.top + around.bottom - client.cy) / 2;
-    MoveWindow(hWnd, std::max<LONG>(0, std::min(x, screen.cx - client.cx)), std::max<LONG>(0, std::min(y, screen.cy - client.cy)),
-               client.cx, client.cy);
+    const RECT place = MoveIntoScreen({x, y, x + client.cx, y + client.cy});
+    MoveWindow(hWnd, place.left, place.top, client.cx, client.cy);
     if (!(GetWindowLongPtr(hWnd, GWL_STYLE) & WS_THICKFRAME))
         GetWidget(hWnd)->setFixedSize(client.cx, client.cy);
 }

@@ -14,9 +14,10 @@ constexpr DWORD REQUEST_TIME = 500;   // ms; then the window manager has refused
 
 void ChangeFocus(HWND hWnd)
 {
-    const HWND hBefore = std::exchange(g_hFocus, hWnd);
-    if (hBefore == hWnd)
+    if (g_hFocus == hWnd)
         return;
+    FinishComposition();
+    const HWND hBefore = std::exchange(g_hFocus, hWnd);
     if (Window* pBefore = Find(hBefore))
         CallWindow(*pBefore, WM_KILLFOCUS, WPARAM(hWnd), 0);
     Window* pWindow = Find(hWnd);

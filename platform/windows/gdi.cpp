@@ -18,7 +18,8 @@ const CFont& DefaultGuiFont()
 QFont ToQt(const CFont& font)
 {
     constexpr const char* FIXED_WIDTH = "NanumGothicCoding";   // has Latin and Korean too
-    QFont made(font.m_strFace == FIXED_WIDTH ? FIXED_WIDTH : "NanumGothic");
+    // Else each script has its own: the Korean one draws backslashes as won signs.
+    QFont made(font.m_strFace == FIXED_WIDTH ? QStringList{FIXED_WIDTH} : QStringList{"Liberation Sans", "NanumGothic", "IPAGothic"});
     made.setPixelSize(std::max(1, font.m_nPixels));
     made.setBold(font.m_bBold);
     return made;
@@ -119,7 +120,7 @@ struct CDC::State
         int nRop = R2_COPYPEN;
         QPoint origin;
         QPoint at;
-        std::optional<QRegion> clip;   // in pixels of the surface
+        std::optional<QRegion> clip;   // without the origin
     };
     Values now;
     std::vector<Values> saved;
@@ -144,9 +145,7 @@ struct CDC::State
             return nullptr;
         if (!bPicture && hWnd && HasPicture(hWnd)) {
             bPicture = true;
-            pSurface->End();
-            QImage& image = pSurface->image;
-            GetPictureHooks()->pfnRead(hWnd, FromQt(image.rect()), reinterpret_cast<DWORD*>(image.bits()), int(image.bytesPerLine()));
+            ReadPicture(*Find(hWnd));
         }
         if (!pSurface->pPainter)
             pSurface->pPainter = std::make_unique<QPainter>(&pSurface->image);
@@ -201,7 +200,7 @@ struct CDC::State
         QRect pixels = rect.normalized().adjusted(-1, -1, 1, 1).translated(now.origin);
         if (now.clip)
             pixels &= now.clip->boundingRect();
-        pixels &= GetSurface()->image.rect();
+        pixels &= GetSurface()->GetRect();
         if (pixels.isEmpty())
             return;
         if (bPicture)
@@ -213,7 +212,7 @@ struct CDC::State
     QRegion Clip() const
     {
         const Surface* pSurface = GetSurface();
-        const QRegion all(pSurface ? pSurface->image.rect() : QRect());
+        const QRegion all(pSurface ? pSurface->GetRect() : QRect());
         return now.clip ? *now.clip & all : all;
     }
 };
@@ -234,7 +233,7 @@ CDC::~CDC()
         return;
     if (pSurface->pUser == m_pState.get() || m_pState->bPicture)
         pSurface->End();
-    const QRect rect = m_pState->drawn;
+    const QRect rect = pSurface->ToPixels(m_pState->drawn) & pSurface->image.rect();
     if (!rect.isEmpty() && HasPicture(m_pState->hWnd)) {
         const QImage& image = pSurface->image;
         const uchar* pFirst = image.constScanLine(rect.top()) + rect.left() * 4;
@@ -357,9 +356,10 @@ COLORREF CDC::GetPixel(int x, int y) const
 {
     Surface* pSurface = m_pState->Begin() ? m_pState->GetSurface() : nullptr;
     const QPoint at = QPoint(x, y) + m_pState->now.origin;
-    if (!pSurface || !pSurface->image.rect().contains(at))
+    if (!pSurface || !pSurface->GetRect().contains(at))
         return COLORREF(-1);
-    const QRgb pixel = reinterpret_cast<const QRgb*>(pSurface->image.constScanLine(at.y()))[at.x()];
+    const QPoint first = pSurface->ToPixels(QRect(at, QSize(1, 1))).topLeft();
+    const QRgb pixel = reinterpret_cast<const QRgb*>(pSurface->image.constScanLine(first.y()))[first.x()];
     return RGB(qRed(pixel), qGreen(pixel), qBlue(pixel));
 }
 
@@ -491,7 +491,7 @@ void CDC::StretchBlt(int x, int y, int w, int h, CDC& source, int sx, int sy, in
     Surface* pSource = source.m_pState->Begin() ? source.m_pState->GetSurface() : nullptr;
     if (!pSource)
         return;
-    const QRect part = QRect(sx, sy, sw, sh).translated(source.m_pState->now.origin);
+    const QRect part = pSource->ToPixels(QRect(sx, sy, sw, sh).translated(source.m_pState->now.origin));
     pSource->End();
     const QImage image = pSource == m_pState->GetSurface() ? pSource->image.copy(part) : pSource->image;
     QPainter* p = m_pState->Begin();

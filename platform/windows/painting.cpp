@@ -79,24 +79,42 @@ void Surface::End()
     pUser = nullptr;
 }
 
+QRect Surface::ToPixels(const QRect& rect) const
+{
+    const qreal fScale = image.devicePixelRatio();
+    return QRectF(rect.x() * fScale, rect.y() * fScale, rect.width() * fScale, rect.height() * fScale).toAlignedRect();
+}
+
+void ReadPicture(Window& window)
+{
+    SyncPicture(window);
+    window.surface.End();
+    QImage& image = window.surface.image;
+    if (!image.isNull())
+        g_pHooks->pfnRead(window.hWnd, FromQt(image.rect()), reinterpret_cast<DWORD*>(image.bits()), int(image.bytesPerLine()));
+}
+
 void SyncPicture(Window& window)
 {
     if (!window.bHost)
         return;
     const SIZE client = window.ClientSize();
-    const QSize size(client.cx, client.cy), before = window.surface.image.size();
-    if (size == before)
+    const QSize size(client.cx, client.cy), before = window.surface.GetRect().size();
+    const qreal fScale = HasPicture(window.hWnd) ? g_pHooks->pfnScale(window.hWnd) : window.pWidget->devicePixelRatioF();
+    const bool bRescaled = window.surface.image.devicePixelRatio() != fScale;
+    if (size == before && !bRescaled)
         return;
     window.surface.End();
-    QImage image(size, QImage::Format_RGB32);
+    QImage image((QSizeF(size) * fScale).toSize(), QImage::Format_RGB32);
     if (!image.isNull()) {
+        image.setDevicePixelRatio(fScale);
         image.fill(ToColor(window.pClass->ground.value_or(GetSysColor(COLOR_BTNFACE))));
         QPainter painter(&image);
         painter.drawImage(0, 0, window.surface.image);
     }
     window.surface.image = image;
     QRegion fresh(0, 0, client.cx, client.cy);
-    if (!(window.pClass->nStyle & (CS_HREDRAW | CS_VREDRAW)) && !window.pBehaviour)
+    if (!(window.pClass->nStyle & (CS_HREDRAW | CS_VREDRAW)) && !window.pBehaviour && !bRescaled)
         fresh -= QRect(QPoint(), before);
     window.update += fresh;
     window.bErase = true;
@@ -358,11 +376,7 @@ void ReadMarkedPictures()
         if (!pWindow || !pWindow->pWidget)
             continue;
         pWindow->bPictureMarked = false;
-        SyncPicture(*pWindow);
-        QImage& image = pWindow->surface.image;
-        pWindow->surface.End();
-        if (!image.isNull())
-            g_pHooks->pfnRead(hWnd, FromQt(image.rect()), reinterpret_cast<DWORD*>(image.bits()), int(image.bytesPerLine()));
+        ReadPicture(*pWindow);
         pWindow->pWidget->update();
     }
 }
@@ -395,14 +409,23 @@ void HostWidget::paintEvent(QPaintEvent* pEvent)
         painter.fillRect(pEvent->rect(), ToColor(GetSysColor(COLOR_BTNFACE)));
         return;
     }
+    if (pWindow->surface.image.devicePixelRatio() != devicePixelRatioF() && !HasPicture(m_hWnd))
+        SyncPicture(*pWindow);   // it has come to another screen
     pWindow->surface.End();
     const int nFrame = pWindow->FrameWidth();
-    const QImage& image = pWindow->surface.image;
-    const QRect filled = image.rect().translated(nFrame, nFrame);
+    const Surface& surface = pWindow->surface;
+    const QRect filled = surface.GetRect().translated(nFrame, nFrame);
     for (const QRect& rest : QRegion(rect()) - filled)
         painter.fillRect(rest, ToColor(pWindow->pClass->ground.value_or(GetSysColor(COLOR_BTNFACE))));
-    const QRect shown = pEvent->rect() & filled;
-    painter.drawImage(shown.topLeft(), image, shown.translated(-nFrame, -nFrame));
+    const qreal fScale = surface.image.devicePixelRatio();
+    if (fScale == devicePixelRatioF()) {
+        painter.setClipRect(pEvent->rect() & filled);
+        painter.drawImage(filled.topLeft(), surface.image);
+        painter.setClipping(false);
+    } else {
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(filled, surface.image);
+    }
     if (nFrame) {
         painter.setPen(ToColor(pWindow->nFrameColor));
         painter.drawRect(rect().adjusted(0, 0, -1, -1));

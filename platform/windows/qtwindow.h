@@ -43,6 +43,14 @@ void ServeUntil(F done)
     }
 }
 
+/// The screen that holds the point, or lies nearest to it, without the desktop's own bars.
+RECT GetScreenAround(POINT point);
+/// The rectangle moved into its screen, as far as it fits.
+RECT MoveIntoScreen(const RECT& rect);
+
+/// The character of a WM_CHAR as text; it may be one that the code page lacks.
+CString GetCharText(WPARAM nChar);
+
 QImage ToQt(const CBitmap& bitmap);
 CBitmap FromQt(const QImage& image);
 QIcon GetImageIcon(const CImageList& images, int i);

@@ -119,6 +119,8 @@ void NoteRecord(const Record& record)
 bool PrepareMouse(const MSG& msg)
 {
     const bool bPress = msg.message == WM_LBUTTONDOWN || msg.message == WM_RBUTTONDOWN || msg.message == WM_MBUTTONDOWN;
+    if (bPress)
+        FinishComposition();
     if (bPress && !GetCapture()) {
         Window* pTop = FindTopLevel(Find(msg.hwnd));
         if (pTop && pTop->hWnd != GetActiveWindow() && !(pTop->nExStyle & WS_EX_NOACTIVATE)) {
@@ -326,14 +328,37 @@ bool TranslateMessage(const MSG* pMsg)
 std::vector<WPARAM> ToCharRecords(const QString& text)
 {
     std::vector<WPARAM> chars;
-    const std::string bytes = FromQt(text);
-    for (const char* p = bytes.c_str(); *p;) {
-        const int nBytes = CharBytes(p);
-        const WPARAM n = nBytes == 2 ? WPARAM(BYTE(p[0]) << 8 | BYTE(p[1])) : BYTE(p[0]);
+    for (const char32_t nCode : text.toUcs4()) {
+        const std::string bytes = FromQt(QString::fromUcs4(&nCode, 1));
+        const WPARAM n = bytes.size() > 2    ? OUTSIDE_PAGE + nCode
+                         : bytes.size() == 2 ? WPARAM(BYTE(bytes[0]) << 8 | BYTE(bytes[1]))
+                                             : WPARAM(BYTE(bytes[0]));
         if (n >= 32 && n != 127)
             chars.push_back(n);
-        p += nBytes;
     }
+    return chars;
+}
+
+CString GetCharText(WPARAM nChar)
+{
+    if (nChar >= OUTSIDE_PAGE) {
+        const char32_t nCode = char32_t(nChar - OUTSIDE_PAGE);
+        return FromQt(QString::fromUcs4(&nCode, 1));
+    }
+    const char bytes[] = {char(nChar > 255 ? nChar >> 8 : nChar), char(nChar > 255 ? nChar : 0), 0};
+    return bytes;
+}
+
+std::vector<WPARAM> TakeComposed(HWND hWnd)
+{
+    std::vector<WPARAM> chars;
+    const std::lock_guard lock(g_Mutex);
+    std::erase_if(g_Records, [&](const Record& record) {
+        const bool bComposed = record.msg.hwnd == hWnd && record.msg.message == WM_CHAR && !record.msg.nKey;
+        if (bComposed)
+            chars.push_back(record.msg.wParam);
+        return bComposed;
+    });
     return chars;
 }
 
@@ -460,6 +485,35 @@ void DropRecords(HWND hWnd)
     std::erase_if(g_Records, [=](const Record& record) { return record.msg.hwnd == hWnd; });
 }
 
+void DropImpatience()
+{
+    const std::lock_guard lock(g_Mutex);
+    WPARAM nPressed = 0;   // buttons whose release goes, too
+    std::erase_if(g_Records, [&](const Record& record) {
+        switch (record.msg.message) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            nPressed |= MK_LBUTTON;
+            return true;
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONDBLCLK:
+            nPressed |= MK_RBUTTON;
+            return true;
+        case WM_LBUTTONUP:
+            return bool(std::exchange(nPressed, nPressed & ~WPARAM(MK_LBUTTON)) & MK_LBUTTON);
+        case WM_RBUTTONUP:
+            return bool(std::exchange(nPressed, nPressed & ~WPARAM(MK_RBUTTON)) & MK_RBUTTON);
+        case WM_KEYDOWN:
+        case WM_SYSKEYDOWN:
+        case WM_CHAR:
+        case WM_COMMAND:
+            return true;
+        default:
+            return record.bUserCloses;
+        }
+    });
+}
+
 void DropDead(Window* pWindow) { g_Dead.push_back(pWindow); }
 
 // Timers
@@ -548,6 +602,7 @@ intptr_t RunModal(HWND hWnd)
         return -1;
     const HWND hBefore = GetActiveWindow();
     const ModalScope scope;
+    DropImpatience();
     const size_t nLevel = g_Modals.size();
     g_Modals.push_back({hWnd, {}});
     pWidget->hide();

@@ -481,6 +481,32 @@ UINT SetCursor(UINT nCursor)
     return std::exchange(g_nCursor, nCursor);
 }
 
+RECT GetScreenAround(POINT point)
+{
+    const QPoint at(point.x, point.y);
+    const QScreen* pNearest = nullptr;
+    int nNearest = 0;
+    for (const QScreen* pScreen : QGuiApplication::screens()) {
+        const QRect area = pScreen->geometry();
+        const QPoint inside(std::clamp(at.x(), area.left(), area.right()), std::clamp(at.y(), area.top(), area.bottom()));
+        const int nWay = (inside - at).manhattanLength();
+        if (!pNearest || nWay < nNearest) {
+            pNearest = pScreen;
+            nNearest = nWay;
+        }
+    }
+    return pNearest ? FromQt(pNearest->availableGeometry()) : RECT{0, 0, 1280, 1024};
+}
+
+RECT MoveIntoScreen(const RECT& rect)
+{
+    const RECT screen = GetScreenAround({(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2});
+    const LONG w = rect.right - rect.left, h = rect.bottom - rect.top;
+    const LONG x = std::max(screen.left, std::min(rect.left, screen.right - w));
+    const LONG y = std::max(screen.top, std::min(rect.top, screen.bottom - h));
+    return {x, y, x + w, y + h};
+}
+
 COLORREF GetSysColor(int nIndex)
 {
     static const std::map<int, COLORREF> colors = {

@@ -372,8 +372,7 @@ protected:
     {
         if (nChar == VK_ESCAPE)
             return;
-        const char bytes[] = {char(nChar > 255 ? nChar >> 8 : nChar), char(nChar > 255 ? nChar : 0), 0};
-        if ((nChar >= 32 || nChar == VK_RETURN || nChar == VK_TAB) && !HasRoom(nChar == VK_RETURN ? "\n" : ToQt(bytes)))
+        if ((nChar >= 32 || nChar == VK_RETURN || nChar == VK_TAB) && !HasRoom(nChar == VK_RETURN ? "\n" : ToQt(GetCharText(nChar))))
             Notify(EN_MAXTEXT);
         else
             SendCharacter(m_pEdit, nChar);

@@ -44,6 +44,9 @@ LRESULT QtControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
     case WM_CHAR:
         TypeCharacter(wParam);
         return 0;
+    case WM_COMPOSITION:
+        ShowComposition(wParam);
+        return 0;
     case WM_SETFOCUS:
         if (FocusCodes().first)
             Notify(FocusCodes().first);
@@ -144,7 +147,6 @@ void QtControl::SendCharacter(QWidget* pTo, WPARAM nChar)
     } else if (nChar < 27) {
         SendKey(pTo, QEvent::KeyPress, int(nChar) + Qt::Key_A - 1, GetModifiers() | Qt::ControlModifier);
     } else if (nChar >= 32) {
-        const char bytes[] = {char(nChar > 255 ? nChar >> 8 : nChar), char(nChar > 255 ? nChar : 0), 0};
-        SendKey(pTo, QEvent::KeyPress, 0, Qt::NoModifier, ToQt(bytes));
+        SendKey(pTo, QEvent::KeyPress, 0, Qt::NoModifier, ToQt(GetCharText(nChar)));
     }
 }

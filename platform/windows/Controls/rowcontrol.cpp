@@ -277,10 +277,8 @@ void RowControl::FindTyped(WPARAM nChar)
     const DWORD nNow = GetTickCount();
     if (nNow - std::exchange(m_nTypeTime, nNow) > TYPE_PAUSE)
         m_strTyped.clear();
-    if (nChar > 255)
-        m_strTyped += char(nChar >> 8);
-    m_strTyped += char(nChar);
-    const int nCount = RowCount(), nFrom = std::max(0, CaretRow()) + (m_strTyped.size() <= 2 ? 1 : 0);
+    const int nCount = RowCount(), nFrom = std::max(0, CaretRow()) + m_strTyped.empty();
+    m_strTyped += GetCharText(nChar);
     for (int n = 0; n < nCount; n++) {
         const int nRow = (nFrom + n) % nCount;
         if (_strnicmp(RowText(nRow).c_str(), m_strTyped.c_str(), m_strTyped.size()) != 0)

@@ -1,4 +1,5 @@
 #include "controls.h"
+#include "qtwindow.h"
 
 #include <algorithm>
 
@@ -76,9 +77,9 @@ void CToolTip::Show(int x, int y)
 {
     CDC dc(m_hWnd);
     const SIZE size = Measure(dc);
-    // inside the screen
-    x = std::max(0, std::min<int>(x, GetSystemMetrics(SM_CXSCREEN) - size.cx));
-    y = std::max(0, std::min<int>(y, GetSystemMetrics(SM_CYSCREEN) - size.cy));
+    const RECT screen = GetScreenAround({x, y});
+    x = std::max(screen.left, std::min(x, screen.right - size.cx));
+    y = std::max(screen.top, std::min(y, screen.bottom - size.cy));
     SetWindowPos(m_hWnd, HWND_TOP, x, y, size.cx, size.cy, SWP_SHOWWINDOW | SWP_NOACTIVATE);
     InvalidateRect(m_hWnd, nullptr);
     UpdateWindow(m_hWnd);

@@ -1,4 +1,9 @@
 #include "program.h"
+#include "qttext.h"
+#include "qtwindow.h"
+
+#include <QGuiApplication>
+#include <QInputMethodEvent>
 
 namespace {
 
@@ -76,6 +81,17 @@ void LogNotices()
 
 using Log = std::vector<std::string>;
 
+/// As an input method: gives the finished text and shows the open one.
+void Compose(GuiProgram& program, const char* szOpen, const char* szDone = "")
+{
+    program.Run([=] {
+        QInputMethodEvent event(ToQt(szOpen), {});
+        event.setCommitString(ToQt(szDone));
+        QObject* pFocus = QGuiApplication::focusObject() ? QGuiApplication::focusObject() : GetWidget(GetFocus());
+        QCoreApplication::sendEvent(pFocus, &event);
+    });
+}
+
 POINT Middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 }
 
@@ -109,6 +125,65 @@ TEST(Edit, TypedTextPassesTheSubclassFirst)
     bCallBase = false;
     program.Type("x가");
     EXPECT_EQ(program.Text(hEdit), "Ab한");
+}
+
+TEST(Edit, TakesLettersThatTheCodePageLacks)
+{
+    GuiProgram program;
+    program.Main();
+    for (const DWORD nStyle : {0u, DWORD(ES_MULTILINE)}) {
+        const HWND hEdit = program.Run([&] {
+            const HWND h = MakeChild(CLASS_EDIT, "", nStyle, {10, 10, 200, 60}, 1);
+            SetFocus(h);
+            return h;
+        });
+        const std::string umlaut = FromUtf8("\u00e4"), accent = FromUtf8("\u00e9");
+        program.Type(("x" + umlaut + accent).c_str());
+        EXPECT_EQ(program.Text(hEdit), "x" + umlaut + accent);
+        program.Key(VK_BACK);
+        EXPECT_EQ(program.Text(hEdit), "x" + umlaut) << "one Backspace takes one letter";
+        program.Run([&] { DestroyWindow(hEdit); });
+    }
+}
+
+TEST(Edit, AnOpenSyllableStaysInItsField)
+{
+    GuiProgram program;
+    program.Main();
+    static std::vector<std::string> left;   // texts at the moment that the focus leaves
+    for (const DWORD nStyle : {0u, DWORD(ES_MULTILINE)}) {
+        HWND hFirst = nullptr, hSecond = nullptr;
+        program.Run([&] {
+            hFirst = MakeChild(CLASS_EDIT, "", nStyle, {10, 10, 200, 60}, 1);
+            hSecond = MakeChild(CLASS_EDIT, "", nStyle, {10, 80, 200, 130}, 2);
+            SetFocus(hFirst);
+        });
+        left.clear();
+        g_OnMessage = [](HWND, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT*) {
+            if (nMessage == WM_COMMAND && HIWORD(wParam) == EN_KILLFOCUS)
+                left.push_back(GetWindowText(HWND(lParam)));
+            return false;
+        };
+        Compose(program, "하");
+        Compose(program, "그", "한");
+        EXPECT_EQ(program.Text(hFirst), "한") << "the open syllable is only shown";
+        program.Click(hSecond, 20, 10);
+        EXPECT_EQ(program.Text(hFirst), "한그");
+        EXPECT_EQ(program.Text(hSecond), "");
+        EXPECT_EQ(left, std::vector<std::string>{"한그"}) << "whoever takes the text then has all of it";
+        // a click into the same field puts the syllable where it was shown, not where the click goes
+        Compose(program, "글");
+        program.Click(hSecond, 150, 10);
+        Compose(program, "끝");
+        program.Click(hSecond, 3, 8);
+        program.Type("x");
+        EXPECT_EQ(program.Text(hSecond), "x글끝");
+        program.Run([&] {
+            g_OnMessage = nullptr;
+            DestroyWindow(hFirst);
+            DestroyWindow(hSecond);
+        });
+    }
 }
 
 TEST(Edit, KeepsLimitsAndTakesEditingKeys)
@@ -212,6 +287,26 @@ TEST(List, TellsEachRowWhoseStateChanges)
     const int nRight = program.Run([=] { return GetListHeaderRect(hList, 0).right; });
     program.Drag(hList, {{nRight, 5}, {nRight + 30, 5}});
     EXPECT_EQ(program.Run([=] { return GetListColumnWidth(hList, 0); }), 130);
+}
+
+TEST(List, AddsUpTheSmallStepsOfATouchpad)
+{
+    GuiProgram program;
+    program.Main();
+    const HWND hList = program.Run([] {
+        const HWND h = MakeChild(CLASS_LISTBOX, "", 0, {10, 10, 200, 110}, 1);
+        for (int i = 0; i < 50; i++)
+            AddListBoxText(h, Number(i).c_str());
+        return h;
+    });
+    const auto top = [=] { return GetListBoxTop(hList); };
+    for (int i = 0; i < 7; i++)
+        program.Wheel(hList, 20, 20, -15);
+    EXPECT_EQ(program.Run(top), 2);
+    program.Wheel(hList, 20, 20, -15);
+    EXPECT_EQ(program.Run(top), 3);
+    program.Wheel(hList, 20, 20, 30);   // the other way starts anew
+    EXPECT_EQ(program.Run(top), 3);
 }
 
 TEST(Tree, AsksAndTells)

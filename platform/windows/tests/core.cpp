@@ -1,5 +1,8 @@
 #include "program.h"
+#include "qtwindow.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <thread>
 
 TEST(Window, TellsItsLifeInOrder)
@@ -180,4 +183,35 @@ TEST(Window, KeepsItsPictureWhileHiddenAndResized)
     });
     EXPECT_EQ(program.Pixel(hChild, 49, 49), RGB(10, 200, 30));
     EXPECT_EQ(program.Pixel(hChild, 150, 140), GetSysColor(COLOR_BTNFACE)) << "the new part is erased";
+}
+
+TEST(Keys, NumberRowGoesByPlaceAndLettersBySign)
+{
+    const struct
+    {
+        int nSign;
+        quint32 nPlace;
+        int nKey;
+    } cases[] = {
+        // as a French keyboard gives them
+        {Qt::Key_Ampersand, 10, '1'}, {Qt::Key_Eacute, 11, '2'}, {Qt::Key_Minus, 15, '6'}, {Qt::Key_Agrave, 19, '0'},
+        {Qt::Key_1, 10, '1'},         {Qt::Key_A, 24, 'A'},      {Qt::Key_Q, 38, 'Q'},     {Qt::Key_Exclam, 61, 191},
+    };
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    static std::vector<int> keys;
+    g_OnMessage = [](HWND, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
+        if (nMessage == WM_KEYDOWN)
+            keys.push_back(int(wParam));
+        return false;
+    };
+    program.Run([=] { SetFocus(hMain); });
+    for (const auto& c : cases) {
+        keys.clear();
+        program.Run([&] {
+            QKeyEvent event(QEvent::KeyPress, c.nSign, Qt::NoModifier, c.nPlace, 0, 0);
+            QCoreApplication::sendEvent(GetWidget(hMain), &event);
+        });
+        EXPECT_EQ(keys, std::vector<int>{c.nKey}) << "place " << c.nPlace;
+    }
 }

@@ -104,6 +104,33 @@ TEST(Dialog, KeysMoveAndPress)
     program.Run([] { g_OnMessage = nullptr; });
 }
 
+TEST(Dialog, OpensOnceHoweverOftenOneClicksMeanwhile)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    static int nOpened;
+    nOpened = 0;
+    g_OnMessage = [](HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
+        if (nMessage != WM_COMMAND || LOWORD(wParam) != 300)
+            return false;
+        nOpened++;
+        DialogBox(100, hWnd, [](HWND hDialog, UINT nNumber, WPARAM nID, LPARAM) {
+            if (nNumber == WM_COMMAND && LOWORD(nID) == IDCANCEL)
+                EndDialog(hDialog, IDCANCEL);
+            return false;
+        });
+        return true;
+    };
+    program.Run([=] {   // both wait when the first is served
+        PostMessage(hMain, WM_COMMAND, 300, 0);
+        PostMessage(hMain, WM_COMMAND, 300, 0);
+    });
+    program.Top("모든 컨트롤");
+    program.Key(VK_ESCAPE);
+    EXPECT_TRUE(program.WaitFor([=] { return GetActiveWindow() == hMain; }));
+    EXPECT_EQ(nOpened, 1);
+}
+
 TEST(Boxes, AnswerFromTheQueueElseByDefault)
 {
     GuiProgram program;

@@ -13,7 +13,7 @@ public:
     WindowHost()
     {
         D3DSetWindowHost(this);
-        SetPictureHooks({D3DIsAvailable, D3DHasPicture, D3DReadWindow, D3DDrawWindow, D3DShowWindow, D3DReleaseWindow});
+        SetPictureHooks({D3DIsAvailable, D3DHasPicture, D3DPictureScale, D3DReadWindow, D3DDrawWindow, D3DShowWindow, D3DReleaseWindow});
     }
 
     void* NativeDisplay() override
@@ -23,6 +23,12 @@ public:
     }
 
     SIZE ScreenSize() override { return {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)}; }
+
+    float PixelScale(HWND hWindow) override
+    {
+        const Window* pWindow = Find(hWindow);
+        return pWindow && pWindow->pWidget && !D3DIsSoftware() ? float(pWindow->pWidget->devicePixelRatioF()) : 1;
+    }
 
     bool ClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow) override
     {
