@@ -323,7 +323,12 @@ bool CXTPDockingPaneManager::LoadLayout(const char* szName)
     QMainWindow* pInner = GetInner(m_pFrame);
     GetFrameWidget(m_pFrame->m_hWnd)->layout()->activate();
     pInner->layout()->activate();
+    const QByteArray first = pInner->saveState();
     m_bRestored = pInner->restoreState(QByteArray(reinterpret_cast<const char*>(state.data()), state.size()));
+    if (std::all_of(m_Panes.begin(), m_Panes.end(), [](const auto& pPane) { return pPane->IsClosed(); })) {
+        pInner->restoreState(first);   // a program without any pane looks broken
+        m_bRestored = false;
+    }
     RequestWindows();
     return m_bRestored;
 }

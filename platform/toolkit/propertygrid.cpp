@@ -1,5 +1,7 @@
 #include "propertygrid.h"
 #include "toolkit.h"
+#include "qtwindow.h"
+#include <QTimer>
 #include <algorithm>
 
 constexpr int ROW_HEIGHT = 19;
@@ -424,6 +426,47 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     }
 }
 
+/// One number or several, with one of those signs after each but the last.
+static bool IsNumbers(const char* szText, const char* szBetween = "")
+{
+    for (;;) {
+        char* pEnd = nullptr;
+        const char* pFirst = szText + strspn(szText, " +-");
+        strtod(szText, &pEnd);
+        if (pEnd == szText || !strchr(".0123456789", *pFirst))   // nor "nan"
+            return false;
+        szText = pEnd + strspn(pEnd, " ");
+        if (!*szText)
+            return true;
+        if (!strchr(szBetween, *szText++))
+            return false;
+    }
+}
+
+/// Letters are no value of numbers and colours, which would become 0 and black.
+static bool IsValueOf(const CXTPPropertyGridItem& item, const CString& strText)
+{
+    if (dynamic_cast<const CXTPPropertyGridItemNumber*>(&item) || dynamic_cast<const CXTPPropertyGridItemDouble*>(&item))
+        return IsNumbers(strText.c_str());
+    if (dynamic_cast<const CXTPPropertyGridItemSize*>(&item))
+        return IsNumbers(strText.c_str(), ";");
+    const bool bHexadecimal = strText.size() == 6 && strText.find_first_not_of("0123456789ABCDEFabcdef") == CString::npos;
+    return !dynamic_cast<const CXTPPropertyGridItemColor*>(&item) || bHexadecimal || IsNumbers(strText.c_str(), ";,");
+}
+
+static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CString& strText)
+{
+    constexpr int SHOW_TIME = 4000;
+    static std::unique_ptr<CToolTip> pTip;
+    pTip = std::make_unique<CToolTip>();
+    pTip->Create(pGrid);
+    pTip->SetText(("\"" + strText + "\" does not fit here. The old value stays.").c_str());
+    POINT place = {value.left, value.bottom};
+    pGrid->ClientToScreen(&place);
+    pTip->Show(place.x, place.y);
+    QTimer::singleShot(SHOW_TIME, ::GetWidget(pGrid->m_hWnd), [] { pTip->Hide(); });
+}
+
 void CXTPPropertyGrid::EndEdit(bool bCommit)
 {
     CXTPPropertyGridItem* pItem = std::exchange(m_pEditItem, nullptr);
@@ -434,8 +477,12 @@ void CXTPPropertyGrid::EndEdit(bool bCommit)
     if (::GetFocus() == m_Edit.m_hWnd)
         SetFocus();
     m_Edit.ShowWindow(SW_HIDE);
-    if (bCommit && strText != m_strEditStart)
-        pItem->OnValueChanged(strText.c_str());
+    if (bCommit && strText != m_strEditStart) {
+        if (IsValueOf(*pItem, strText))
+            pItem->OnValueChanged(strText.c_str());
+        else
+            ShowRefusal(this, pItem->GetValueRect(), strText);
+    }
     Invalidate();
 }
 
@@ -469,11 +516,11 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
         nWidth = std::max<int>(nWidth, dc.GetTextExtent(strChoice.c_str()).cx + ::GetSystemMetrics(SM_CXVSCROLL));
     RECT place = {value.left, value.bottom, value.left + nWidth, value.bottom + nRows * ROW_HEIGHT + 4};
     ClientToScreen(&place);
-    const int nOutside = std::max(0, static_cast<int>(place.right) - ::GetSystemMetrics(SM_CXSCREEN));
+    const RECT screen = GetScreenAround({place.left, place.top});
+    const LONG nOutside = std::max(0, place.right - screen.right);
     place.left -= nOutside;
     place.right -= nOutside;
-    const int nBelow = ::GetSystemMetrics(SM_CYSCREEN) - place.bottom;
-    if (nBelow < 0)   // no room below the item: above it
+    if (place.bottom > screen.bottom)   // no room below the item: above it
         place = {place.left, place.top - (place.bottom - place.top) - ROW_HEIGHT, place.right, place.top - ROW_HEIGHT};
     if (!m_pChoices->CreateEx(WS_EX_TOOLWINDOW, CLASS_LISTBOX, "", WS_POPUP | WS_BORDER | LBS_NOTIFY, place, this, CHOICES_ID))
         return;
@@ -544,10 +591,8 @@ void CXTPPropertyGrid::OnKeyDown(UINT nKey, UINT, UINT)
 
 void CXTPPropertyGrid::OnChar(UINT nCharacter, UINT, UINT)
 {
-    if (nCharacter < ' ')
-        return;
-    const char text[] = {static_cast<char>(nCharacter >> 8), static_cast<char>(nCharacter), 0};
-    BeginEdit(nCharacter > 0xFF ? text : text + 1);
+    if (nCharacter >= ' ')
+        BeginEdit(GetCharText(nCharacter).c_str());
 }
 
 void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)

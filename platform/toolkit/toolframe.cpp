@@ -251,6 +251,26 @@ void CCommandBars::AddMenuCommand(QMenu* pPopup, const CMenu::Item& item)
         add(item.nID + i, "&" + QString::number(i + 1) + " " + ToQt(files[i]).replace('&', "&&"));
 }
 
+/// The rows of the View menu that bring panes back.
+static void AddPanes(QMenu* pPopup, CToolFrame* pFrame)
+{
+    CXTPDockingPaneManager* pPanes = pFrame->GetPaneManager();
+    if (!pPanes || pPanes->GetPanes().empty())
+        return;
+    pPopup->addSeparator();
+    for (const auto& pPane : pPanes->GetPanes()) {
+        QAction* pAction = pPopup->addAction(ToQt(pPane->GetTitle()).replace('&', "&&"));
+        pAction->setCheckable(true);
+        pAction->setChecked(!pPane->IsClosed());
+        QObject::connect(pAction, &QAction::triggered, [=, pPane = pPane.get()](bool bShow) {
+            if (bShow)
+                pPanes->ShowPane(pPane->GetID());
+            else if (pFrame->SendMessage(XTPWM_DOCKINGPANE_NOTIFY, PANE_CLOSING, reinterpret_cast<LPARAM>(pPane)))
+                pPanes->ClosePane(pPane->GetID());
+        });
+    }
+}
+
 void CCommandBars::FillPopup(QMenu* pPopup, const CMenu& menu, bool bExpanded)
 {
     const auto isHidden = [this](UINT nID) { return std::find(m_Hidden.begin(), m_Hidden.end(), nID) != m_Hidden.end(); };
@@ -268,6 +288,8 @@ void CCommandBars::FillPopup(QMenu* pPopup, const CMenu& menu, bool bExpanded)
             AddMenuCommand(pPopup, item);
         }
     }
+    if (std::any_of(menu.m_Items.begin(), menu.m_Items.end(), [](const auto& item) { return item.nID == ID_VIEW_STATUS_BAR; }))
+        AddPanes(pPopup, m_pFrame);
     if (!bMore)
         return;
     // Pointing at the last entry shows the rest. The menu still uses the entry, so it is filled a moment later.

@@ -1,4 +1,7 @@
 #include "program.h"
+#include "qtwindow.h"
+#include <QApplication>
+#include <algorithm>
 
 using Strings = std::vector<std::string>;
 
@@ -55,6 +58,36 @@ TEST_F(GridTest, TellsEachEditOnce)
     EXPECT_EQ(TakeLog(), (Strings{"Name=Alder", "Count=12"}));
     EXPECT_EQ(m_nCount, 12);
     EXPECT_EQ(m_strName, "Alder");
+}
+
+TEST_F(GridTest, RefusesTextsThatAreNoValues)
+{
+    const struct
+    {
+        const char *szItem, *szTyped;
+    } cases[] = {{"Count", "abc"}, {"Count", "12x"}, {"Count", "nan"}, {"Colour", "red"}, {"Colour", "200; 60; x"}, {"Size", "large"}};
+    for (const auto& c : cases) {
+        const CString strBefore = m_Program.Run([&] { return Grid().FindItem(c.szItem)->GetValue(); });
+        ClickValue(c.szItem);
+        m_Program.Type(c.szTyped);
+        m_Program.Key(VK_RETURN);
+        EXPECT_EQ(m_Program.Run([&] { return Grid().FindItem(c.szItem)->GetValue(); }), strBefore) << c.szTyped;
+        const bool bTold = m_Program.Run([] {
+            const QWidgetList widgets = QApplication::topLevelWidgets();
+            return std::any_of(widgets.begin(), widgets.end(), [](const QWidget* pWidget) {
+                return pWidget->isVisible() && GetWindowClass(FindWindowOf(pWidget)) == "ToolTip";
+            });
+        });
+        EXPECT_TRUE(bTold) << c.szTyped;
+    }
+    EXPECT_EQ(TakeLog(), Strings());
+    ClickValue("Colour");
+    m_Program.Type("1; 2;3");
+    m_Program.Key(VK_RETURN);
+    ClickValue("Count");
+    m_Program.Type(" -7");
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(TakeLog(), (Strings{"Colour=1; 2; 3", "Count=-7"}));
 }
 
 TEST_F(GridTest, OffersChoicesAndColours)

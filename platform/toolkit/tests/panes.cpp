@@ -1,4 +1,6 @@
 #include "program.h"
+#include <QApplication>
+#include <QMenu>
 
 using Strings = std::vector<std::string>;
 
@@ -72,6 +74,53 @@ TEST(Panes, KeepTheirLayoutWhateverHappensToTheBars)
     for (const auto& [nID, place] : first)
         EXPECT_TRUE(IsNear(restored.at(nID), place, 3)) << nID;
     program.Run([] { EXPECT_FALSE(GetFrame().m_Panes.LoadLayout("Unknown")); });
+}
+
+TEST(Panes, ComeBackThroughTheViewMenu)
+{
+    GuiProgram program;
+    program.Main();
+    const auto choose = [&](const char* szPane) {   // gives its check mark before
+        program.Run([] { GetFrame().GetCommandBars().OpenMenu('V'); });
+        return program.Run([=] {
+            const auto* pPopup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            EXPECT_TRUE(pPopup) << "no menu";
+            for (QAction* pAction : pPopup ? pPopup->actions() : QList<QAction*>()) {
+                if (pAction->text() != szPane)
+                    continue;
+                const bool bChecked = pAction->isChecked();
+                pAction->trigger();
+                QApplication::activePopupWidget()->close();
+                return bChecked;
+            }
+            ADD_FAILURE() << "no row " << szPane;
+            return false;
+        });
+    };
+    const auto isClosed = [&](UINT nID) { return program.Run([=] { return GetFrame().m_Panes.IsPaneClosed(nID); }); };
+    EXPECT_TRUE(choose("Workspace"));
+    EXPECT_TRUE(isClosed(203));
+    EXPECT_FALSE(choose("Workspace"));
+    EXPECT_FALSE(isClosed(203));
+    EXPECT_TRUE(choose("Frame Control"));
+    EXPECT_FALSE(isClosed(200)) << "the program refuses";
+}
+
+TEST(Panes, AreThereEvenWhenAllWereClosed)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        CXTPDockingPaneManager& panes = GetFrame().m_Panes;
+        for (const auto& pPane : panes.GetPanes())
+            panes.ClosePane(pPane->GetID());
+        panes.SaveLayout("Empty");
+        for (const UINT nID : {201, 203})
+            panes.ShowPane(nID);
+        panes.LoadLayout("Empty");
+        EXPECT_FALSE(panes.IsPaneClosed(201));
+        EXPECT_FALSE(panes.IsPaneClosed(203));
+    });
 }
 
 TEST(Bars, HostControlsThatReportToTheFrame)
