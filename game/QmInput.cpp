@@ -56,13 +56,10 @@ CQmInput::~CQmInput() = default;
 
 void CQmInput::Init(HWND)
 {
-    for (int pad = 0; pad < pads; pad++) {
+    for (int pad = 0; pad < pads; pad++)
         m_Pad[pad].pDevice = OpenGamePad(pad);
-        if (!m_Pad[pad].pDevice) {
-            TwDebugPrint("Joystick not found.\n");
-            return;
-        }
-    }
+    if (!m_Pad[1].pDevice)
+        TwDebugPrint("Joystick not found.\n");
 }
 
 void CQmInput::Update()
@@ -77,12 +74,15 @@ void CQmInput::Poll()
 {
     if (!m_Pad[0].pDevice)
         return;
+    m_Pad[1].pDevice = OpenGamePad(1);   // it may have come or gone
+    const bool keysAreSecond = !m_Pad[1].pDevice && ToObject(m_Pad[1].hOwner) && !IsPaused();
     const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters, but for the one that ends it
     for (int pad = 0; pad < pads; pad++) {
         DIJOYSTATE2 state{};
         if (IDirectInputDevice8* pDevice = m_Pad[pad].pDevice) {
             pDevice->Poll();
-            pDevice->GetDeviceState(sizeof state, &state);
+            if (pad != 0 || !keysAreSecond || HasController(0))   // a player whose controller went waits for it
+                pDevice->GetDeviceState(sizeof state, &state);
         } else {
             state = ReadKeyboard();
         }

@@ -160,3 +160,5 @@ IDirectInputDevice8* OpenGamePad(int index)
         GetPad(i)->Poll();
     return index == 0 || GetPad(1)->HasController() ? GetPad(index) : nullptr;
 }
+
+bool HasController(int index) { return GetPad(index)->HasController(); }

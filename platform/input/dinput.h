@@ -21,6 +21,8 @@ struct IDirectInputDevice8
     virtual HRESULT GetDeviceState(DWORD bytes, DIJOYSTATE2* state) = 0;
 };
 
-/// Pad 0 is the first controller, or the keyboard while none is attached. Pad 1 is the second controller; null: there is none.
-/// The pads belong to the layer.
+/// Pad 0 is the first controller, or the keyboard while none is attached. Pad 1 is the second controller; null: there is none
+/// now. The pads belong to the layer.
 IDirectInputDevice8* OpenGamePad(int index);
+/// As of the last poll.
+bool HasController(int index);
