@@ -1,4 +1,5 @@
 #include "dsound.h"
+#include "winsystem.h"
 
 #include <AL/al.h>
 #include <AL/alc.h>
@@ -15,7 +16,10 @@ namespace {
 constexpr LONG silence = -10000;
 constexpr int maxSounds = 1024;
 
-/// The sound card or, without one, a device that mixes into memory as fast as time passes.
+class SoundBuffer;
+using Clock = std::chrono::steady_clock;
+
+/// The present sound card or, without one, a device that mixes into memory as fast as time passes.
 class Output
 {
 public:
@@ -33,44 +37,54 @@ public:
         return output->m_pContext ? output : nullptr;
     }
 
-    Output()
-    {
-        m_pDevice = alcOpenDevice(nullptr);
-        if (m_pDevice) {
-            const ALCint attributes[] = {ALC_MONO_SOURCES, maxSounds, 0};
-            m_pContext = alcCreateContext(m_pDevice, attributes);
-        } else {
-            OpenLoopback();
-        }
-        alcMakeContextCurrent(m_pContext);
-    }
+    Output() { Open(alcOpenDevice(nullptr)); }
+    ~Output() { Close(); }
 
-    ~Output()
-    {
-        alcMakeContextCurrent(nullptr);
-        if (m_pContext)
-            alcDestroyContext(m_pContext);
-        if (m_pDevice)
-            alcCloseDevice(m_pDevice);
-    }
-
-    /// Without a sound card, sounds go on only here. Call it with the mutex locked.
+    /// Without a sound card, sounds go on only here. A card that has gone or come is noticed. Call it with the mutex locked.
     void PassTime()
     {
+        FollowCards();
         if (!m_pRender)
             return;
-        const auto elapsed = std::chrono::steady_clock::now() - m_LastRender;
+        const auto elapsed = Clock::now() - m_LastRender;
         const auto frames = std::chrono::duration_cast<std::chrono::duration<int64_t, std::ratio<1, loopbackRate>>>(elapsed);
-        m_LastRender += std::chrono::duration_cast<std::chrono::steady_clock::duration>(frames);
+        m_LastRender += std::chrono::duration_cast<Clock::duration>(frames);
         std::vector<int16_t> mixed(2 * loopbackRate);
         for (int64_t left = frames.count(); left > 0; left -= loopbackRate)
             m_pRender(m_pDevice, mixed.data(), ALCsizei(std::min<int64_t>(left, loopbackRate)));
     }
 
     std::mutex mutex;
+    std::vector<SoundBuffer*> buffers;   // that play here
 
 private:
     static constexpr int loopbackRate = 22050;
+
+    void Open(ALCdevice* card)
+    {
+        m_pDevice = card;
+        m_pRender = nullptr;
+        if (card) {
+            const ALCint attributes[] = {ALC_MONO_SOURCES, maxSounds, 0};
+            m_pContext = alcCreateContext(card, attributes);
+        } else {
+            OpenLoopback();
+        }
+        alcMakeContextCurrent(m_pContext);
+    }
+
+    void Close()
+    {
+        alcMakeContextCurrent(nullptr);
+        if (m_pContext)
+            alcDestroyContext(m_pContext);
+        if (m_pDevice)
+            alcCloseDevice(m_pDevice);
+        m_pContext = nullptr;
+        m_pDevice = nullptr;
+    }
+
+    void FollowCards();
 
     void OpenLoopback()
     {
@@ -88,7 +102,8 @@ private:
     ALCdevice* m_pDevice = nullptr;
     ALCcontext* m_pContext = nullptr;
     LPALCRENDERSAMPLESSOFT m_pRender = nullptr;
-    std::chrono::steady_clock::time_point m_LastRender = std::chrono::steady_clock::now();
+    Clock::time_point m_LastRender = Clock::now();
+    Clock::time_point m_LastLook = Clock::now();   // for a card
 };
 
 ALenum GetFormat(const WAVEFORMATEX& format)
@@ -130,10 +145,12 @@ public:
         alSourcei(m_nSource, AL_SOURCE_RELATIVE, AL_TRUE);
         alSource3f(m_nSource, AL_POSITION, 0, 0, -1);
         Attach();
+        m_pOutput->buffers.push_back(this);
     }
 
     ~SoundBuffer()
     {
+        std::erase(m_pOutput->buffers, this);
         if (m_bGood)
             alDeleteSources(1, &m_nSource);
     }
@@ -152,13 +169,8 @@ public:
     HRESULT Unlock() override
     {
         const std::lock_guard lock(m_pOutput->mutex);
-        const WAVEFORMATEX& format = m_pData->format;
-        const size_t frame = format.nChannels * format.wBitsPerSample / 8;
-        const size_t whole = m_pData->bytes.size() / frame * frame;
         auto samples = std::make_shared<Samples>();
-        alGetError();
-        alBufferData(samples->id, GetFormat(format), m_pData->bytes.data(), ALsizei(whole), ALsizei(format.nSamplesPerSec));
-        if (alGetError() != AL_NO_ERROR)
+        if (!Fill(*samples))
             return E_OUTOFMEMORY;
         m_pData->samples = std::move(samples);
 
@@ -180,8 +192,10 @@ public:
         if (state != AL_PLAYING && state != AL_PAUSED && m_pAttached != m_pData->samples)
             Attach();
         alSourcei(m_nSource, AL_LOOPING, flags & DSBPLAY_LOOPING ? AL_TRUE : AL_FALSE);
-        if (state != AL_PLAYING)
+        if (state != AL_PLAYING) {
             alSourcePlay(m_nSource);
+            NoteStart();
+        }
         return S_OK;
     }
 
@@ -191,6 +205,7 @@ public:
         const std::lock_guard lock(m_pOutput->mutex);
         m_pOutput->PassTime();
         alSourcePause(m_nSource);
+        m_bStarted = false;
         return S_OK;
     }
 
@@ -207,7 +222,10 @@ public:
         const std::lock_guard lock(m_pOutput->mutex);
         alGetError();
         alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(bytes));
-        return alGetError() == AL_NO_ERROR ? S_OK : E_INVALIDARG;
+        const bool good = alGetError() == AL_NO_ERROR;
+        if (m_bStarted)
+            NoteStart();
+        return good ? S_OK : E_INVALIDARG;
     }
 
     HRESULT SetVolume(LONG volume) override
@@ -240,7 +258,73 @@ public:
         return 0;
     }
 
+    /// Before the output's device goes, with all that OpenAL keeps for it.
+    void Leave()
+    {
+        alGetSourcef(m_nSource, AL_GAIN, &m_Left.gain);
+        alGetSourcef(m_nSource, AL_PITCH, &m_Left.pitch);
+        alGetSourcefv(m_nSource, AL_POSITION, m_Left.position);
+        alGetSourcei(m_nSource, AL_LOOPING, &m_Left.looping);
+        alGetSourcei(m_nSource, AL_BYTE_OFFSET, &m_Left.offset);
+        for (const auto& samples : {m_pAttached, m_pData->samples})
+            if (samples)
+                samples->id = 0;
+    }
+
+    /// Goes on at the next device where the sound would be by now.
+    void Join()
+    {
+        alGenSources(1, &m_nSource);
+        alSourcei(m_nSource, AL_SOURCE_RELATIVE, AL_TRUE);
+        alSourcef(m_nSource, AL_GAIN, m_Left.gain);
+        alSourcef(m_nSource, AL_PITCH, m_Left.pitch);
+        alSourcefv(m_nSource, AL_POSITION, m_Left.position);
+        alSourcei(m_nSource, AL_LOOPING, m_Left.looping);
+        if (m_pData->samples && !m_pData->samples->id) {
+            alGenBuffers(1, &m_pData->samples->id);
+            Fill(*m_pData->samples);
+        }
+        Attach();
+        const size_t frame = GetFrameBytes(), frames = m_pData->bytes.size() / frame;
+        size_t place = size_t(m_Left.offset) / frame;
+        if (m_bStarted) {
+            const double seconds = std::chrono::duration<double>(Clock::now() - m_StartTime).count();
+            place = m_nStartFrame + size_t(seconds * m_Left.pitch * m_pData->format.nSamplesPerSec);
+        }
+        if (!frames || (place >= frames && !m_Left.looping))
+            return;
+        alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(place % frames * frame));
+        if (m_bStarted)
+            alSourcePlay(m_nSource);
+    }
+
 private:
+    struct Left   // what a source is set to
+    {
+        float gain = 1, pitch = 1, position[3] = {};
+        ALint looping = AL_FALSE, offset = 0;
+    };
+
+    size_t GetFrameBytes() const { return m_pData->format.nChannels * m_pData->format.wBitsPerSample / 8; }
+
+    bool Fill(const Samples& samples) const
+    {
+        const size_t whole = m_pData->bytes.size() / GetFrameBytes() * GetFrameBytes();
+        alGetError();
+        alBufferData(samples.id, GetFormat(m_pData->format), m_pData->bytes.data(), ALsizei(whole),
+                     ALsizei(m_pData->format.nSamplesPerSec));
+        return alGetError() == AL_NO_ERROR;
+    }
+
+    void NoteStart()
+    {
+        ALint place = 0;
+        alGetSourcei(m_nSource, AL_BYTE_OFFSET, &place);
+        m_nStartFrame = size_t(place) / GetFrameBytes();
+        m_StartTime = Clock::now();
+        m_bStarted = true;
+    }
+
     HRESULT Set(DWORD flag, ALenum property, float value)
     {
         if (!(m_nFlags & flag))
@@ -270,7 +354,31 @@ private:
     DWORD m_nFlags;
     ALuint m_nSource = 0;
     bool m_bGood = false;
+    bool m_bStarted = false;   // and not stopped, though it may have ended
+    Clock::time_point m_StartTime;
+    size_t m_nStartFrame = 0;
+    Left m_Left;
 };
+
+void Output::FollowCards()
+{
+    constexpr auto pause = std::chrono::seconds(3);
+    if (Clock::now() - m_LastLook < pause || IsUnattended())
+        return;
+    m_LastLook = Clock::now();
+    ALCint connected = ALC_TRUE;
+    if (!m_pRender && alcIsExtensionPresent(m_pDevice, "ALC_EXT_disconnect"))
+        alcGetIntegerv(m_pDevice, ALC_CONNECTED, 1, &connected);
+    ALCdevice* card = m_pRender || !connected ? alcOpenDevice(nullptr) : nullptr;
+    if (!card && connected)
+        return;
+    for (SoundBuffer* buffer : buffers)
+        buffer->Leave();
+    Close();
+    Open(card);
+    for (SoundBuffer* buffer : buffers)
+        buffer->Join();
+}
 
 class SoundDevice final : public IDirectSound8
 {
