@@ -4,6 +4,7 @@
 #include "PaneLink.h"
 #include "messages.h"
 #include "resource.h"
+#include "savefiles.h"
 #include <algorithm>
 
 namespace {
@@ -86,36 +87,50 @@ void CQMFXToolDoc::SetProject(const char* szPath)
     AfxGetApp()->AddToRecentFileList(szPath);
 }
 
+void CQMFXToolDoc::ForgetProject()
+{
+    m_strProject.clear();
+    AfxGetMainWnd()->SetWindowText("QMFXTool");
+}
+
 bool CQMFXToolDoc::Open(const char* szPath)
 {
-    if (Manager().LoadProject(szPath))
-        return true;
-    ShowFileError("파일 읽기 실패!!", szPath);
-    return false;
+    FinishSavesFor(szPath);
+    const bool bRead = Manager().LoadProject(szPath);
+    NoteFile(szPath, bRead);
+    if (!bRead) {
+        if (Manager().IsEmpty())
+            ForgetProject();   // an empty workspace must not be saved over it
+        ShowFileError("파일 읽기 실패!!", szPath);
+        return false;
+    }
+    CString strMissing;
+    for (const CString& strFile : Manager().GetMissingTextures())
+        strMissing += "< " + strFile + " > : 파일을 찾을 수 없습니다.\n";
+    if (!strMissing.empty())
+        ShowMessage(strMissing, "QMFXTool");
+    return true;
 }
 
 /// From the recent files, the command line, or dropped on the window. Saving then asks for a name.
 bool CQMFXToolDoc::OnOpenDocument(const char* szPath)
 {
+    if (!Open(szPath))
+        return false;
     m_strProject.clear();
-    return Open(szPath);
+    return true;
 }
 
 bool CQMFXToolDoc::SaveModified()
 {
-    if (!Manager().IsModified())
-        return true;
-    const int nAnswer = AfxMessageBox("Save the changes to the project?", MB_YESNOCANCEL | MB_ICONQUESTION);
-    if (nAnswer == IDYES)
-        OnFileSave();
-    return nAnswer == IDNO || !Manager().IsModified();
-}
-
-/// The particle generator asks about its own changes, while its window is still there.
-void CQMFXToolDoc::OnCloseDocument()
-{
-    Manager().SendToGenerator(WM_FX_EDIT_PARTICLE);
-    CDocument::OnCloseDocument();
+    if (Manager().IsModified()) {
+        const int nAnswer = AfxMessageBox("Save the changes to the project?", MB_YESNOCANCEL | MB_ICONQUESTION);
+        if (nAnswer == IDYES)
+            OnFileSave();
+        if (nAnswer != IDNO && Manager().IsModified())
+            return false;
+    }
+    return Manager().SendToGenerator(WM_FX_ASK_TO_SAVE) == 0;
 }
 
 void CQMFXToolDoc::OnFileNew()
@@ -123,17 +138,14 @@ void CQMFXToolDoc::OnFileNew()
     if (!SaveModified())
         return;
     Manager().Reset(true);
-    m_strProject.clear();
-    AfxGetMainWnd()->SetWindowText("QMFXTool");
+    ForgetProject();
 }
 
 void CQMFXToolDoc::OnFileOpen()
 {
-    if (!SaveModified())
-        return;
     CFileDialog dialog(true, "fxw", nullptr, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, FXW_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Open Tarnwell Studios FX Tool File";
-    if (dialog.DoModal() == IDOK && Open(dialog.GetPathName().c_str()))
+    if (dialog.DoModal() == IDOK && SaveModified() && Open(dialog.GetPathName().c_str()))
         SetProject(dialog.GetPathName().c_str());
 }
 
@@ -141,8 +153,6 @@ void CQMFXToolDoc::Save(const char* szPath)
 {
     if (Manager().SaveProject(szPath))
         SetProject(szPath);
-    else
-        ShowFileError("파일 쓰기 실패!!", szPath);
 }
 
 void CQMFXToolDoc::OnFileSave()
@@ -165,7 +175,7 @@ void CQMFXToolDoc::OnExport()
 {
     CFileDialog dialog(false, "tfx", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, TFX_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Export Tarnwell Studios FX File";
-    if (dialog.DoModal() == IDOK && !Manager().Export(dialog.GetPathName()))
+    if (dialog.DoModal() == IDOK && !Manager().Export(dialog.GetPathName()) && !Manager().GetError().empty())
         ShowFileError("파일 쓰기 실패!!", dialog.GetPathName().c_str());
 }
 

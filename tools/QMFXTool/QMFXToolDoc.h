@@ -10,7 +10,6 @@ public:
 
     bool OnOpenDocument(const char* szPath) override;
     bool SaveModified() override;
-    void OnCloseDocument() override;
 
 private:
     void OnFileNew();
@@ -35,6 +34,7 @@ private:
     bool Open(const char* szPath);
     void Save(const char* szPath);
     void SetProject(const char* szPath);
+    void ForgetProject();
 
     CString m_strProject;   // empty: saving asks for a name
 };

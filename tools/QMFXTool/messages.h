@@ -43,7 +43,7 @@ enum : unsigned
     // Key Control
     WM_FX_KEY_FRAME_MARKER = 2046,   // w frame of the effect
     // Particle generator
-    WM_FX_EDIT_PARTICLE = 2047,   // w list entry or 0
+    WM_FX_EDIT_PARTICLE = 2047,   // w list entry or 0, l 1: what was not saved is given up -> not 0: it could not be saved, and stays
     // Particle generator, Particle Preview
     WM_FX_DEVICE_RESET = 2048,
     // Particle Preview
@@ -62,6 +62,10 @@ enum : unsigned
     WM_FX_PARTICLE_CHANGED = 2056,
     // Frame Control
     WM_FX_ELEMENT_NAME_CHANGED = 2057,   // w element
+    // Particle generator
+    WM_FX_ASK_TO_SAVE = 2058,      // -> not 0: the user goes on editing
+    WM_FX_WRITE_PARTICLE = 2059,   // within a save, which tells of errors -> not 0: it failed
+    WM_FX_PARTICLE_SAVED = 2060,   // that save has succeeded
 
     // Of controls to their parent
     WM_FX_PICKER_COLOR = 6024,         // w colour

@@ -299,6 +299,7 @@ HWND RowControl::BeginEdit(const RECT& label, const CString& strText)
     EndEdit(true);
     m_hEdit = CreateWindowEx(0, CLASS_EDIT, strText.c_str(), WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL | ES_LABEL, label.left,
                              label.top, label.right - label.left, label.bottom - label.top, GetHandle(), 1, nullptr, nullptr);
+    LimitEditText(m_hEdit, MAX_PATH);
     SetEditSel(m_hEdit, 0, -1);
     SetFocus(m_hEdit);
     return m_hEdit;

@@ -2,6 +2,7 @@
 #include "guitest.h"
 #include "testing/testfolder.h"
 #include "toolkit.h"
+#include <map>
 
 /// A tool in a copy of a folder that the test fills with what the tool needs.
 class ToolFixture : public TestFolder
@@ -22,6 +23,29 @@ protected:
     {
         const auto isReady = [] { return AfxGetMainWnd() && AfxGetMainWnd()->IsWindowVisible(); };
         ASSERT_TRUE(m_pProgram->WaitFor(isReady));
+    }
+
+    /// Uses the program, closes it, and finds every file of its folder as it was.
+    void ExpectFolderStays(const std::function<void()>& use)
+    {
+        const std::filesystem::path folder = ToLinuxPath(m_pProgram->GetFolder().c_str());
+        const auto read = [&] {
+            std::map<std::string, std::string> files;
+            for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+                std::ifstream file(entry.path(), std::ios::binary);
+                files[entry.path()] = entry.is_regular_file() ? std::string(std::istreambuf_iterator<char>(file), {}) : "";
+            }
+            return files;
+        };
+        const auto before = read();
+        use();
+        const HWND hMain = m_pProgram->Main();
+        m_pProgram->Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+        EXPECT_TRUE(m_pProgram->WaitForEnd());
+        const auto after = read();
+        EXPECT_EQ(after.size(), before.size());
+        for (const auto& [strPath, strBytes] : before)
+            EXPECT_TRUE(after.contains(strPath) && after.at(strPath) == strBytes) << strPath;
     }
 
     HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }

@@ -118,7 +118,7 @@ bool CGridScrollView::CanPlaceItem(int nTrack, int nStart, int nEnd, int nRow, b
 
 void CGridScrollView::SetCellSize(int nPixelsPerFrame, int nRowHeight)
 {
-    m_nPixelsPerFrame = nPixelsPerFrame;
+    m_nWidestFrame = m_nPixelsPerFrame = nPixelsPerFrame;
     m_nRowHeight = nRowHeight;
 }
 
@@ -152,7 +152,9 @@ void CGridScrollView::SetFrameRange(int nFrames)
 {
     if (m_Rulers.empty())
         return;
+    constexpr int WIDEST_RULER = 200000;   // pixels; its window holds them all
     m_Rulers[0]->SetRange(0, std::max(1, nFrames));
+    m_nPixelsPerFrame = std::clamp(WIDEST_RULER / m_Rulers[0]->GetRangeMax(), 1, m_nWidestFrame);
     UpdateScrollSizes();
     LayoutSliders();
     Invalidate();
@@ -169,8 +171,10 @@ RECT CGridScrollView::GetRulerRect(int nTrack) const
 
 void CGridScrollView::LayoutSliders()
 {
-    for (int i = 0; i < static_cast<int>(m_Rulers.size()); ++i)
+    for (int i = 0; i < static_cast<int>(m_Rulers.size()); ++i) {
         m_Rulers[i]->MoveWindow(GetRulerRect(i));
+        m_Rulers[i]->Invalidate();   // it writes only the numbers that are seen
+    }
 }
 
 void CGridScrollView::UpdateScrollSizes()
@@ -409,7 +413,8 @@ void CGridScrollView::DrawTrack(CDC& dc, int nTrack) const
     };
     RECT client;
     GetClientRect(&client);
-    const int nFirst = std::clamp(-nLeft / m_nPixelsPerFrame - 1, 0, nFrames), nLast = std::min<int>(nFrames, nFirst + client.right / m_nPixelsPerFrame + 3);
+    const int nFirst = std::clamp(-nLeft / m_nPixelsPerFrame - 1, 0, nFrames),
+              nLast = std::min<int>(nFrames, nFirst + client.right / m_nPixelsPerFrame + 3);
     for (int i = nFirst; i <= nLast; ++i)   // those that are seen
         drawFrame(i, i == 0 || i == nFrames ? heavy : i % MAJOR_INTERVAL == 0 ? major : normal);
     drawFrame(nCurrent, marker);

@@ -99,7 +99,7 @@ private:
 
     int m_nTrackCount = 1;
     std::vector<std::unique_ptr<CSliderCtrlEx>> m_Rulers;
-    int m_nPixelsPerFrame = 16, m_nRowHeight = 26, m_nRowCount = 5;
+    int m_nPixelsPerFrame = 16, m_nWidestFrame = 16, m_nRowHeight = 26, m_nRowCount = 5;
     COLORREF m_nLineColor = RGB(100, 100, 100), m_nBackColor = RGB(255, 255, 255);
     int m_nFlags = EDGES_MOVE;
     std::vector<std::unique_ptr<CGridItem>> m_Items;

@@ -22,10 +22,20 @@ void CSliderCtrlEx::OnCustomDraw(NMHDR* pHeader, LRESULT*)
     dc.SetFont(DefaultGuiFont());
     dc.SetBkMode(TRANSPARENT);
     dc.SetTextColor(::GetSysColor(IsWindowEnabled() ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT));
-    const int nRange = GetRangeMax() - GetRangeMin();
-    for (int i = 0; i <= nRange; i += m_nLabelStep) {
-        const CString strNumber = std::to_string(i);
+    // as many as have room; the ruler may be far longer than what its parent shows of it
+    constexpr int LEAST_WIDTH = 40;
+    const int nRange = GetRangeMax() - GetRangeMin(), nWidth = std::max(1, GetTicPos(m_nLabelStep - 1) - GetTicPos(-1));
+    const int nStep = m_nLabelStep * ((LEAST_WIDTH + nWidth - 1) / nWidth);
+    POINT start = {0, 0};
+    GetParent()->ClientToScreen(&start);
+    ScreenToClient(&start);
+    RECT seen;
+    GetParent()->GetClientRect(&seen);
+    for (int i = 0; i <= nRange; i += nStep) {
         const int x = i == 0 ? 13 : i == nRange ? pDraw->rc.right - 14 : GetTicPos(i - 1);
+        if (x < start.x - LEAST_WIDTH || x > start.x + seen.right + LEAST_WIDTH)
+            continue;
+        const CString strNumber = std::to_string(i);
         dc.TextOut(x - 3 * static_cast<int>(strNumber.size()), pDraw->rc.bottom - 15, strNumber.c_str());
     }
 }

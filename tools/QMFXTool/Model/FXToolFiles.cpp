@@ -2,12 +2,16 @@
 #include "FXToolManager.h"
 #include "FXToolScene.h"
 #include "FileDataStream.h"
+#include "FilesElsewhere.h"
 #include "PaneLink.h"
 #include "StreamRecords.h"
 #include "ToolFXMeshElement.h"
+#include "ToolFXParticleElement.h"
 #include "messages.h"
 #include "resource.h"
+#include "savefiles.h"
 #include "twfilestream.h"
+#include "twparticle.h"
 #include "winfile.h"
 #include <algorithm>
 #include <cstring>
@@ -58,9 +62,36 @@ bool CFXToolManager::Fail(const CString& strReason)
     return false;
 }
 
+/// Together with the particles that are being edited.
 bool CFXToolManager::Save(const CString& strPath, const std::function<void(CTwDataStream&)>& write)
 {
-    return TwSaveStream(strPath.c_str(), write) || Fail(GetErrorText(GetLastError()));
+    m_strError.clear();
+    if (!SaveFiles(strPath, [&] { return SendToGenerator(WM_FX_WRITE_PARTICLE) == 0 && TwSaveStream(strPath.c_str(), write); }))
+        return false;
+    SendToGenerator(WM_FX_PARTICLE_SAVED);
+    return true;
+}
+
+/// The file that was written keeps bare names.
+void CFXToolManager::TellFilesElsewhere(const CString& strPath) const
+{
+    std::set<CString> files;
+    for (const auto& pEntry : m_ListEntries)
+        files.insert(pEntry->m_strFilePath);
+    TellOfFilesElsewhere(strPath, files);
+}
+
+std::set<CString> CFXToolManager::GetMissingTextures() const
+{
+    std::set<CString> files;
+    for (const auto& pEntry : m_ListEntries) {
+        const auto* pParticle = dynamic_cast<const CToolFXParticleElement*>(pEntry.get());
+        const CTwParticleGroup* pGroup = pParticle ? pParticle->GetGroup() : nullptr;
+        for (int i = 0; pGroup && i < pGroup->GetEmitterCount(); ++i)
+            if (*pGroup->GetEmitterTexture(i) && pGroup->GetEmitter(i)->GetTexture() == -1)
+                files.insert(pGroup->GetEmitterTexture(i));
+    }
+    return files;
 }
 
 /// All that counts as a change.
@@ -95,6 +126,7 @@ bool CFXToolManager::SaveProject(const CString& strPath)
     if (!Save(strPath, write))
         return false;
     m_SavedWork = GetWork();
+    TellFilesElsewhere(strPath);
     return true;
 }
 
@@ -168,7 +200,12 @@ bool CFXToolManager::Export(const CString& strPath)
         if (pObject)
             pObject->Export(stream);
     };
-    return Save(strPath, write) && (pObject || Fail("The workspace needs exactly one effect object."));
+    if (!Save(strPath, write))
+        return false;
+    if (!pObject)
+        return Fail("The workspace needs exactly one effect object.");
+    TellFilesElsewhere(strPath);
+    return true;
 }
 
 static bool IsPackaged(const std::unique_ptr<CToolFXElement>& pEntry) { return pEntry->GetType() != FX_ELEMENT_POINT_LIGHT; }

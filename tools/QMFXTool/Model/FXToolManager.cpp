@@ -39,7 +39,7 @@ void CFXToolManager::Reset(bool bNotify)
 {
     UnbindPanes();
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PREVIEW_ENTRY);
-    SendToGenerator(WM_FX_EDIT_PARTICLE);
+    SendToGenerator(WM_FX_EDIT_PARTICLE, 0, 1);
     m_Objects.clear();
     m_ListEntries.clear();
     SetBackgroundMesh("");

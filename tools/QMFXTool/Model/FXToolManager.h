@@ -1,6 +1,7 @@
 #pragma once
 #include "ToolFXObject.h"
 #include <functional>
+#include <set>
 
 class CFXToolScene;
 class CWnd;
@@ -108,15 +109,19 @@ public:
     void PaintStep();
     void HideAll();
 
-    // Files. false: GetError tells why
+    // Files. false: GetError tells why, or is empty when the user has been told already
     bool SaveProject(const CString& strPath);
     bool LoadProject(const CString& strPath);
     bool Export(const CString& strPath);
     bool SavePackage(const CString& strPath);
     bool LoadPackage(const CString& strPath);
     const CString& GetError() const { return m_strError; }
+    /// Pictures of the particles that are not there.
+    std::set<CString> GetMissingTextures() const;
     /// Since the project was made, opened or saved.
     bool IsModified() const { return GetWork() != m_SavedWork; }
+    /// As after New.
+    bool IsEmpty() const { return GetObjectCount() == 1 && GetFirstEffectObject()->GetElementCount() == 0 && GetListCount() <= 1; }
 
 private:
     CFXToolManager() = default;
@@ -125,6 +130,7 @@ private:
     void WriteWork(CTwDataStream& stream) const;
     std::vector<BYTE> GetWork() const;
     bool Save(const CString& strPath, const std::function<void(CTwDataStream&)>& write);
+    void TellFilesElsewhere(const CString& strPath) const;
     bool Fail(const CString& strReason);
     bool ReadProject(CTwDataStream& stream, float fVersion, FXProject& project) const;
 

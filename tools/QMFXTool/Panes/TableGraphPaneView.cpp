@@ -31,8 +31,7 @@ void CTableGraphCtrl::Bind(CTwFXTable* pTable, int nKind)
     UpdateScrollSizes();
     for (int i = 0; i < pTable->GetKeyCount(); ++i) {
         CTwFXTableValue& value = *pTable->GetKey(i);
-        auto* pKey = static_cast<CBoundGraphKey*>(
-            AddKey(ToUnits(value.m_fTime, TIME_SCALE), ToUnits(*value.GetData(), GetValueScale())));
+        auto* pKey = static_cast<CBoundGraphKey*>(AddKey(ToUnits(value.m_fTime, TIME_SCALE), ToUnits(*value.GetData(), GetValueScale())));
         if (!pKey)
             break;
         pKey->m_pValue = &value;
@@ -49,8 +48,8 @@ void CTableGraphCtrl::OnKeyAdded(CGraphKey* pKey)
     if (!m_pTable)
         return;
     const int nType = m_nKind == KIND_ALPHA ? FX_VALUE_ALPHA : FX_VALUE_SCALE;
-    auto pValue = std::make_unique<CTwFXTableValue>(nType, static_cast<float>(pKey->x) / TIME_SCALE,
-                                                    static_cast<float>(pKey->y) / GetValueScale());
+    auto pValue =
+        std::make_unique<CTwFXTableValue>(nType, static_cast<float>(pKey->x) / TIME_SCALE, static_cast<float>(pKey->y) / GetValueScale());
     static_cast<CBoundGraphKey*>(pKey)->m_pValue = pValue.get();
     m_pTable->AddKey(std::move(pValue));
     m_pTable->Sort();

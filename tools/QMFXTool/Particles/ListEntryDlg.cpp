@@ -71,6 +71,7 @@ void CListEntryDlg::DoDataExchange(CDataExchange* pDX)
     CDialog::DoDataExchange(pDX);
     DDX_Text(pDX, IDC_FILE_PATH, m_strPath);
     DDX_Text(pDX, IDC_NAME, m_strName);
+    DDV_MaxChars(pDX, m_strName, MAX_PATH);   // as in trees; files keep up to 511 bytes
     DDX_Text(pDX, IDC_ICON, m_strIcon);
     DDV_MaxChars(pDX, m_strIcon, 1);
 }
@@ -119,9 +120,8 @@ void CListEntryDlg::OnOK()
     const char* szError = m_strPath.empty()           ? "파일 이름을 입력해주세요"
                           : m_strName.empty()         ? "디스크립션을 입력해주세요"
                           : !IsNameAllowed(m_strName) ? " Particle, Mesh를 디스크립션으로 사용할 수 없습니다."
-                          : !manager.CanAddListEntry(m_strName, m_strPath, &m_Entry)
-                              ? "이미 같은 파일이 있거나 디스크립션이름이 중복됩니다"
-                              : nullptr;
+                          : !manager.CanAddListEntry(m_strName, m_strPath, &m_Entry) ? "이미 같은 파일이 있거나 디스크립션이름이 중복됩니다"
+                                                                                     : nullptr;
     if (szError) {
         MessageBox(szError, "에러");
         return;
@@ -138,8 +138,7 @@ void CListEntryDlg::OnOK()
 
 // Existing files
 
-CPtcAndMeshAddDlg::CPtcAndMeshAddDlg(CToolFXElement& entry, bool bModify, CWnd* pParent)
-    : CListEntryDlg(IDD_LIST_ENTRY, entry, pParent)
+CPtcAndMeshAddDlg::CPtcAndMeshAddDlg(CToolFXElement& entry, bool bModify, CWnd* pParent) : CListEntryDlg(IDD_LIST_ENTRY, entry, pParent)
 {
     if (!bModify)
         return;

@@ -1,11 +1,13 @@
 #include "ParticleGenPaneView.h"
 #include "FXToolManager.h"
+#include "FilesElsewhere.h"
 #include "PaneLink.h"
 #include "ParticlePropertyCtrl.h"
 #include "ParticleTableCtrls.h"
 #include "ToolFXParticleElement.h"
 #include "messages.h"
 #include "resource.h"
+#include "savefiles.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twkernel.h"
@@ -78,6 +80,9 @@ const MsgMap& CParticleGenPaneView::Map()
             Wm<WM_DESTROY, &View::OnDestroy>(),
             Wm<WM_CONTEXTMENU, &View::OnContextMenu>(),
             Message<&View::OnEditParticle>(WM_FX_EDIT_PARTICLE),
+            Message<&View::OnAskToSave>(WM_FX_ASK_TO_SAVE),
+            Message<&View::OnWriteParticle>(WM_FX_WRITE_PARTICLE),
+            Message<&View::OnParticleSaved>(WM_FX_PARTICLE_SAVED),
             Message<&View::OnDeviceReset>(WM_FX_DEVICE_RESET),
             Message<&View::OnRowChanged>(WM_FX_PARAM_ROW_CHANGED),
             Message<&View::OnVectorEdited>(WM_FX_VECTOR_EDITED),
@@ -188,24 +193,30 @@ LRESULT CParticleGenPaneView::OnDeviceReset(WPARAM, LPARAM)
 CTwParticleGroup* CParticleGenPaneView::GetGroup() const { return m_pEntry ? m_pEntry->GetGroup() : nullptr; }
 CTwParticleEmitter* CParticleGenPaneView::GetEmitter() const { return GetGroup() ? GetGroup()->GetEmitter(m_Selected.nEmitter) : nullptr; }
 
-bool CParticleGenPaneView::AskToKeep()
-{
-    return m_bAutoSave || ShowMessage("파티클이 변경되었습니다. 저장할레요?", "어케할레", MB_YESNO) == IDYES;
-}
+static int AskToSave(UINT nButtons) { return ShowMessage("파티클이 변경되었습니다. 저장할레요?", "어케할레", nButtons); }
 
-LRESULT CParticleGenPaneView::OnEditParticle(WPARAM pEntry, LPARAM)
+LRESULT CParticleGenPaneView::OnEditParticle(WPARAM pEntry, LPARAM bGiveUp)
 {
-    if (GetGroup() && m_bModified) {
-        if (AskToKeep())
-            OnSave();
-        else
+    if (GetGroup() && m_bModified && !bGiveUp) {
+        if (!m_bAutoSave && AskToSave(MB_YESNO) != IDYES)
             ReadGroup();
+        else if (!SaveGroup())
+            return 1;
     }
     m_pEntry = dynamic_cast<CToolFXParticleElement*>(reinterpret_cast<CToolFXElement*>(pEntry));
     SetModified(false);
     m_nCopied = -1;
     BuildTree();
     return 0;
+}
+
+/// Before all that is open goes.
+LRESULT CParticleGenPaneView::OnAskToSave(WPARAM, LPARAM)
+{
+    if (!GetGroup() || !m_bModified)
+        return 0;
+    const int nAnswer = m_bAutoSave ? IDYES : AskToSave(MB_YESNOCANCEL);
+    return nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveGroup());
 }
 
 /// Takes the group as its file has it.
@@ -256,15 +267,30 @@ LRESULT CParticleGenPaneView::OnMarkModified(WPARAM bPrepare, LPARAM)
     return 0;
 }
 
-void CParticleGenPaneView::OnSave()
+LRESULT CParticleGenPaneView::OnWriteParticle(WPARAM, LPARAM)
 {
-    if (!GetGroup())
-        return;
-    const CString strPath = m_pEntry->GetGroupPath();
-    if (TwSaveStream(strPath.c_str(), [this](CTwDataStream& stream) { GetGroup()->Save(&stream); }))
-        SetModified(false);
-    else
-        ShowMessage("파일 쓰기 실패!!\n" + strPath + "\n" + GetErrorText(GetLastError()));
+    const auto write = [this](CTwDataStream& stream) { GetGroup()->Save(&stream); };
+    return GetGroup() && m_bModified && !TwSaveStream(m_pEntry->GetGroupPath().c_str(), write);
+}
+
+LRESULT CParticleGenPaneView::OnParticleSaved(WPARAM, LPARAM)
+{
+    if (!GetGroup() || !m_bModified)
+        return 0;
+    SetModified(false);
+    std::set<CString> textures;
+    for (int i = 0; i < GetGroup()->GetEmitterCount(); ++i)
+        textures.insert(GetTexturePath(i));
+    TellOfFilesElsewhere(m_pEntry->GetGroupPath(), textures);
+    return 0;
+}
+
+bool CParticleGenPaneView::SaveGroup()
+{
+    if (!GetGroup() || !SaveFiles(m_pEntry->GetGroupPath(), [this] { return OnWriteParticle(0, 0) == 0; }))
+        return false;
+    OnParticleSaved(0, 0);
+    return true;
 }
 
 void CParticleGenPaneView::OnRestore()
@@ -580,6 +606,8 @@ void CParticleGenPaneView::OnChangeTexture()
     SetModified(true);
     CFileDialog dialog(true, "dds", nullptr, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, "DDS File (*.dds)|*.dds|All Files (*.*)|*.*||", this);
     dialog.m_strTitle = "Open DDS Texture File";
+    const CString strGroup = m_pEntry->GetGroupPath();   // beside which it has to lie
+    dialog.m_strInitialDir = strGroup.substr(0, TwGetFileName(strGroup.c_str()) - strGroup.c_str());
     if (dialog.DoModal() != IDOK)
         return;
     GetGroup()->SetEmitterTexture(m_Selected.nEmitter, dialog.GetPathName().c_str());

@@ -28,7 +28,10 @@ private:
 
     void OnSize(UINT nType, int cx, int cy);
     void OnDestroy();
-    LRESULT OnEditParticle(WPARAM pEntry, LPARAM);
+    LRESULT OnEditParticle(WPARAM pEntry, LPARAM bGiveUp);
+    LRESULT OnAskToSave(WPARAM, LPARAM);
+    LRESULT OnWriteParticle(WPARAM, LPARAM);
+    LRESULT OnParticleSaved(WPARAM, LPARAM);
     LRESULT OnDeviceReset(WPARAM, LPARAM);
     LRESULT OnRowChanged(WPARAM nRow, LPARAM);
     LRESULT OnVectorEdited(WPARAM, LPARAM);
@@ -45,7 +48,7 @@ private:
     void OnReloadTexture();
     void OnChangeTexture();
     void OnStep(UINT nButton);
-    void OnSave();
+    void OnSave() { SaveGroup(); }
     void OnRestore();
     void OnAutoSave();
 
@@ -65,7 +68,7 @@ private:
     /// What plays the group is made anew around a change of its emitters.
     void ChangeEmitters(const std::function<void(CTwParticleGroup&)>& change);
     void SetModified(bool bModified);
-    bool AskToKeep();   // false: the changes are lost
+    bool SaveGroup();   // false: the user was told why not
     bool ReadGroup();
     void EnableControls();
 

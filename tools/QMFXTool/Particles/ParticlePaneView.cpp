@@ -56,6 +56,7 @@ HTREEITEM CParticlePaneView::InsertEntry(const CToolFXElement& entry)
 void CParticlePaneView::BuildTree()
 {
     m_bBuilding = true;
+    m_hShown = nullptr;
     m_Tree.DeleteAllItems();
     for (int i = 0; i < CATEGORY_COUNT; ++i)
         m_hCategories[i] = m_Tree.InsertItem(CATEGORIES[i], 0, 1);
@@ -110,23 +111,25 @@ LRESULT CParticlePaneView::OnGetSelection(WPARAM pText, LPARAM)
     return pEntry ? 0 : 1;
 }
 
-void CParticlePaneView::ShowEntry(CToolFXElement* pEntry)
+bool CParticlePaneView::ShowEntry(CToolFXElement* pEntry)
 {
-    if (auto* pParticle = dynamic_cast<CToolFXParticleElement*>(pEntry)) {
-        pParticle->CreateInstance();   // loads its group
-        Manager().SendToGenerator(WM_FX_EDIT_PARTICLE, reinterpret_cast<WPARAM>(pEntry));
-    } else {
-        if (pEntry)
-            pEntry->CreateInstance();
-        Manager().SendToGenerator(WM_FX_EDIT_PARTICLE);
-    }
+    if (pEntry)
+        pEntry->CreateInstance();   // loads its group
+    auto* pParticle = dynamic_cast<CToolFXParticleElement*>(pEntry);
+    if (Manager().SendToGenerator(WM_FX_EDIT_PARTICLE, reinterpret_cast<WPARAM>(static_cast<CToolFXElement*>(pParticle))))
+        return false;
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PREVIEW_ENTRY, reinterpret_cast<WPARAM>(pEntry));
+    m_hShown = pEntry ? GetOnlySelected() : nullptr;
+    return true;
 }
 
 void CParticlePaneView::OnSelChanged(NMHDR*, LRESULT*)
 {
-    if (!m_bBuilding)
-        ShowEntry(GetSelectedEntry());
+    if (m_bBuilding || ShowEntry(GetSelectedEntry()))
+        return;
+    m_bBuilding = true;
+    m_Tree.SelectOnly(m_hShown);
+    m_bBuilding = false;
 }
 
 // Names
@@ -202,7 +205,8 @@ void CParticlePaneView::OnRemove()
         const CString strQuestion = "워크스페쓰에 " + pEntry->m_strName + " 로 만들어진 모든 파티클들도 지워집니다. 그래두 지울라요?";
         if (ShowMessage(strQuestion, "생각좀 해봐!!", MB_YESNO) != IDYES)
             continue;
-        ShowEntry(nullptr);   // nothing shows what is about to go
+        if (!ShowEntry(nullptr))   // nothing shows what is about to go
+            return;
         SendToPane(ID_PANE_WORKSPACE, WM_FX_REMOVE_ELEMENTS, reinterpret_cast<WPARAM>(pEntry));
         m_bBuilding = true;
         m_Tree.DeleteItem(hItem);
@@ -250,6 +254,6 @@ void CParticlePaneView::OnSavePackage()
 {
     CFileDialog dialog(false, "fpp", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, PACKAGE_FILTER, this);
     dialog.m_strTitle = "Save Tarnwell Studios Particle List File";
-    if (dialog.DoModal() == IDOK && !Manager().SavePackage(dialog.GetPathName()))
-        ShowMessage("파일 쓰기 실패!!\n" + dialog.GetPathName() + "\n" + Manager().GetError());
+    if (dialog.DoModal() == IDOK)
+        Manager().SavePackage(dialog.GetPathName());
 }

@@ -30,10 +30,12 @@ private:
     HTREEITEM GetOnlySelected() const;
     CToolFXElement* GetSelectedEntry() const;   // null: none, several or a category
     int GetSelectedCategory() const;            // FX_ELEMENT_; -1: none
-    void ShowEntry(CToolFXElement* pEntry);
+    /// In the generator and the preview. false: what the generator holds could not be saved, and stays.
+    bool ShowEntry(CToolFXElement* pEntry);
 
     static constexpr int CATEGORY_COUNT = 3;
     CXTTreeCtrl m_Tree;
     HTREEITEM m_hCategories[CATEGORY_COUNT] = {};
-    bool m_bBuilding = false;   // changes of the selection mean nothing
+    HTREEITEM m_hShown = nullptr;   // whose entry the generator and the preview have
+    bool m_bBuilding = false;       // changes of the selection mean nothing
 };

@@ -1,5 +1,10 @@
 #include "FileDataStream.h"
 #include "fixture.h"
+#include "PaneLink.h"
+#include "ToolFXParticleElement.h"
+#include "messages.h"
+#include "twparticle.h"
+#include "wholesaves.h"
 #include "twkernel.h"
 #include "twfxloadobject.h"
 
@@ -136,4 +141,63 @@ TEST_F(EffectTool, FindsItsFilesAfterAnotherFolderWasUsed)
     Choose(ID_FILE_OPEN, GetPath("long.fxw"));
     EXPECT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetTotalFrames(); }), 20000u);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, ProjectAndParticlesAreSavedAsOne)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    int nChange = 0;
+    const auto change = [&] {
+        program.Run([&] {
+            Manager().SetBackgroundColour(++nChange);
+            auto* pGroup = static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf"))->GetGroup();
+            PARTICLE_EMITTER_DATA data;
+            pGroup->GetEmitter(0)->GetParam(&data);
+            data.fGravity = static_cast<float>(nChange);
+            pGroup->GetEmitter(0)->SetParam(&data);
+            Manager().SendToGenerator(WM_FX_MARK_MODIFIED);
+        });
+    };
+    ExpectWholeSaves(program, {"data/FX/fire.fxw", "data/FX/blaze.tpf"}, change, [&] { program.Command(ID_FILE_SAVE); });
+}
+
+TEST_F(EffectTool, NothingIsLostByAWrongAnswer)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    const HWND hList = GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), hMain = program.Main();
+    ClickRow(hList, "Particle/blaze.tpf");
+    program.Run([] { Manager().SendToGenerator(WM_FX_MARK_MODIFIED); });
+    program.Answer(IDCANCEL);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
+
+    // what cannot be saved stays in the generator
+    SetFileAttributesA(GetPath("blaze.tpf").c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Answer(IDYES);
+    ClickRow(hList, "Point Light/Point Light");
+    EXPECT_EQ(program.Boxes().size(), 2u);
+    CString strName;
+    program.Run([&] { SendToPane(ID_PANE_PARTICLE_LIST, WM_FX_GET_LIST_SELECTION, reinterpret_cast<WPARAM>(&strName)); });
+    EXPECT_EQ(strName, "blaze.tpf");
+    SetFileAttributesA(GetPath("blaze.tpf").c_str(), FILE_ATTRIBUTE_NORMAL);
+    program.Command(ID_FILE_SAVE);
+
+    // a file that is no project cannot cost one
+    const std::string project = ReadBytes(GetPath("fire.fxw"));
+    Choose(ID_FILE_OPEN, GetPath("dust.dds"));
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    program.Command(ID_FILE_SAVE);   // the dialog for a name is cancelled
+    EXPECT_EQ(ReadBytes(GetPath("fire.fxw")), project);
+}
+
+TEST_F(EffectTool, OpeningAndClosingChangesNoFile)
+{
+    Start("data\\FX\\fire.fxw");
+    ExpectFolderStays([this] { ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf"); });
 }
