@@ -330,7 +330,11 @@ bool CMainFrame::LoadAnimation(const char* szPath)
 
 bool CMainFrame::LoadSimul(const char* szPath)
 {
-    return Bridge().AttachSimul(szPath, m_PropertyPane.GetPower()) || Report(szPath, "simul 로딩 실패");
+    if (!Bridge().AttachSimul(szPath, m_PropertyPane.GetPower()))
+        return Report(szPath, "simul 로딩 실패");
+    if (!Bridge().IsModelShown())
+        RefreshModelPanes();   // which have nothing to say about the object in its place
+    return true;
 }
 
 void CMainFrame::RefreshModelPanes()
@@ -436,7 +440,7 @@ bool CMainFrame::SaveModel(bool bAskName)
         strPath = dialog.GetPathName();
     }
     if (!Bridge().SaveSkin(strPath.c_str()))
-        return Report(strPath.c_str(), "스킨 저장 실패");
+        return false;
     m_strSkinFile = strPath;
     SetTitleFromPath(strPath.c_str());
     return true;
@@ -604,9 +608,9 @@ void CMainFrame::OnLODUp() { CTwMeshInfoMgr::GetInstance()->IncreaseLOD(); }
 
 bool CMainFrame::HasMesh(const char* szOtherwise)
 {
-    if (!Bridge().IsModelLoaded())
+    if (!Bridge().IsModelShown())
         AfxMessageBox(szOtherwise, MB_ICONWARNING);
-    return Bridge().IsModelLoaded();
+    return Bridge().IsModelShown();
 }
 
 void CMainFrame::OnReloadTextures()

@@ -30,17 +30,30 @@ std::string GetLocalFxFolder() { return GetCurrentFolder() + "\\data\\material";
 const MsgMap& CTwMaterialToolView::Map()
 {
     using View = CTwMaterialToolView;
-    static const MsgMap map{
-        CView::Map,
-        {Message<&View::OnShown>(UM_VIEW_SHOWN), Message<&View::OnLeft>(UM_VIEW_LEFT), Wm<WM_SIZE, &View::OnSize>(),
-         Wm<WM_PAINT, &View::OnPaint>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
-         Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_RBUTTONUP, &View::OnRButtonUp>(),
-         Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(), Wm<WM_KEYDOWN, &View::OnKeyDown>(),
-         Wm<WM_DROPFILES, &View::OnDropFiles>(), Command<&View::OnWireframe>(ID_WIREFRAME), Command<&View::OnShowBox>(ID_SHOW_BOX),
-         Command<&View::OnShowGrid>(ID_SHOW_GRID), Command<&View::OnShowLights>(ID_SHOW_LIGHTS),
-         Update<&View::OnUpdateToggle>(ID_WIREFRAME), Update<&View::OnUpdateToggle>(ID_SHOW_BOX),
-         Update<&View::OnUpdateToggle>(ID_SHOW_GRID), Update<&View::OnUpdateToggle>(ID_SHOW_LIGHTS), Command<&View::OnLocalFx>(ID_LOCAL_FX),
-         Command<&View::OnNetworkFx>(ID_NETWORK_FX)}};
+    static const MsgMap map{CView::Map,
+                            {Message<&View::OnShown>(UM_VIEW_SHOWN),
+                             Message<&View::OnLeft>(UM_VIEW_LEFT),
+                             Wm<WM_SIZE, &View::OnSize>(),
+                             Wm<WM_PAINT, &View::OnPaint>(),
+                             Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
+                             Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
+                             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
+                             Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(),
+                             Wm<WM_RBUTTONUP, &View::OnRButtonUp>(),
+                             Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
+                             Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(),
+                             Wm<WM_KEYDOWN, &View::OnKeyDown>(),
+                             Wm<WM_DROPFILES, &View::OnDropFiles>(),
+                             Command<&View::OnWireframe>(ID_WIREFRAME),
+                             Command<&View::OnShowBox>(ID_SHOW_BOX),
+                             Command<&View::OnShowGrid>(ID_SHOW_GRID),
+                             Command<&View::OnShowLights>(ID_SHOW_LIGHTS),
+                             Update<&View::OnUpdateToggle>(ID_WIREFRAME),
+                             Update<&View::OnUpdateToggle>(ID_SHOW_BOX),
+                             Update<&View::OnUpdateToggle>(ID_SHOW_GRID),
+                             Update<&View::OnUpdateToggle>(ID_SHOW_LIGHTS),
+                             Command<&View::OnLocalFx>(ID_LOCAL_FX),
+                             Command<&View::OnNetworkFx>(ID_NETWORK_FX)}};
     return map;
 }
 
@@ -233,8 +246,8 @@ void CTwMaterialToolView::OnShowLights() { Bridge().ToggleLightGizmos(); }
 
 void CTwMaterialToolView::OnUpdateToggle(CCmdUI* pUI)
 {
-    const bool bOn = pUI->m_nID == ID_WIREFRAME  ? Bridge().IsWireframe()
-                     : pUI->m_nID == ID_SHOW_BOX ? Bridge().IsBoxShown()
+    const bool bOn = pUI->m_nID == ID_WIREFRAME   ? Bridge().IsWireframe()
+                     : pUI->m_nID == ID_SHOW_BOX  ? Bridge().IsBoxShown()
                      : pUI->m_nID == ID_SHOW_GRID ? Bridge().IsGridShown()
                                                   : Bridge().AreLightGizmosShown();
     pUI->SetCheck(bOn);

@@ -1,7 +1,11 @@
 #include "twmeshinfomgr.h"
+#include "FilesElsewhere.h"
+#include "savefiles.h"
 #include "twani.h"
+#include "twfileio.h"
 #include "twfilestream.h"
 #include "twkernel.h"
+#include "twmemorystream.h"
 #include "twmeshfile.h"
 #include "twmtbridge.h"
 #include "twobjectmessages.h"
@@ -32,6 +36,21 @@ public:
     FolderOf(const FolderOf&) = delete;
     FolderOf& operator=(const FolderOf&) = delete;
 };
+
+/// Tells whether a mesh file is still the same but for its boxes. 0: it is damaged.
+size_t GetMeshPrint(const char* szPath)
+{
+    constexpr size_t BOX_SIZE = 24;
+    const CTwFileData file(szPath);
+    CTwMemoryStream stream(file.GetData(), file.GetSize());
+    TwMeshFile mesh;
+    if (!file || !mesh.Read(&stream))
+        return 0;
+    std::string bytes(static_cast<const char*>(file.GetData()), file.GetSize());
+    for (const TwMeshLevel& level : mesh.Levels)
+        bytes.replace(level.nBoxOffset, BOX_SIZE, BOX_SIZE, 0);
+    return std::hash<std::string>()(bytes) | 1;
+}
 
 std::string GetText(intptr_t szText) { return szText ? reinterpret_cast<const char*>(szText) : ""; }
 
@@ -107,19 +126,34 @@ void CTwMeshInfoMgr::Clear()
     m_bModified = false;
 }
 
-void CTwMeshInfoMgr::SetObjectHandle(int nObject)
+void CTwMeshInfoMgr::SetObjectHandle(int nObject, bool bForeign)
 {
     Kernel().DeleteObject(m_nObject);
     m_nObject = nObject;
+    m_bForeign = bForeign;
     Send(OBJMSG_SET_LOD_FOLLOWS_MESH, true);   // the level that the user chose
 }
 
-int CTwMeshInfoMgr::CheckMesh(const char* szPath) const
+int CTwMeshInfoMgr::CheckMesh(const char* szPath)
 {
-    CTwFileStream stream(Kernel().GetFullName(szPath), 1);
-    if (!stream.IsValid())
+    const std::string strPath = Kernel().GetFullName(szPath);
+    if (!CTwFileStream(strPath.c_str(), 1).IsValid())
         return FailToOpen();
-    return TwMeshFile().Read(&stream) ? 0 : Fail(MT_ERROR_LOAD, DAMAGED);
+    const size_t nPrint = GetMeshPrint(strPath.c_str());
+    if (nPrint == 0)
+        return Fail(MT_ERROR_LOAD, DAMAGED);
+    m_nMeshPrint = nPrint;
+    return 0;
+}
+
+bool CTwMeshInfoMgr::SaveBox()
+{
+    const std::string strPath = Kernel().GetFullName(m_strMeshFile.c_str());
+    return SaveFiles(strPath, [&] {
+        if (!IsMeshShown() || GetMeshPrint(strPath.c_str()) != m_nMeshPrint)
+            throw std::runtime_error("메쉬 파일이 열린 뒤에 바뀌었습니다. 다시 열어 주십시오.");
+        return Send(OBJMSG_SAVE_MESH, reinterpret_cast<intptr_t>(strPath.c_str())) != 0;
+    });
 }
 
 int CTwMeshInfoMgr::LoadMesh(const char* szPath)
@@ -353,7 +387,9 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
         return Fail(MT_ERROR_NEW_SKIN);
     stream.Seek(0, 0);
     TwSkinFile skin;
-    if (!skin.Read(&stream))
+    const bool bRead = skin.Read(&stream);
+    NoteFile(szPath, bRead);
+    if (!bRead)
         return Fail(MT_ERROR_BAD_SKIN);
 
     const FolderOf folder(szPath);
@@ -408,9 +444,16 @@ int CTwMeshInfoMgr::SaveSkin(const char* szPath)
         out.bTwoSided = subMesh.bTwoSide;
         out.bTwoPassAlpha = subMesh.bAlphaAlign;
     }
-    if (!TwSaveStream(szPath, [&](CTwDataStream& stream) { skin.Write(&stream); }))
-        return Fail(MT_ERROR_SAVE, GetErrorText(GetLastError()));
+    if (!SaveFiles(szPath, [&] { return TwSaveStream(szPath, [&](CTwDataStream& stream) { skin.Write(&stream); }); }))
+        return MT_ERROR_SAVE;
     m_bModified = false;
+    std::set<std::string> files = {Kernel().GetFullName(m_strMeshFile.c_str())};
+    const FolderOf folder(m_strMeshFile.c_str());
+    for (const CTwSubMeshInfo& subMesh : m_SubMeshes)
+        for (const CTwSamplerInfo& sampler : subMesh.Samplers)
+            if (!sampler.strFile.empty())
+                files.insert(Kernel().GetFullName(sampler.strFile.c_str()));
+    TellOfFilesElsewhere(szPath, files);
     return 0;
 }
 

@@ -44,8 +44,11 @@ public:
     int LoadSkin(const char* szPath);
     int SaveSkin(const char* szPath);
     void Clear();
-    /// Another object takes the place of the present one, which is deleted.
-    void SetObjectHandle(int nObject);
+    /// Another object takes the place of the present one, which is deleted. bForeign: it does not show this mesh.
+    void SetObjectHandle(int nObject, bool bForeign = false);
+    bool IsMeshShown() const { return m_nMesh != -1 && !m_bForeign; }
+    /// Writes the box that the user edited into the mesh file. false: the file is no longer the one that was opened, or it failed.
+    bool SaveBox();
 
     int GetObjectHandle() const { return m_nObject; }   // -1: none
     int GetMeshSlot() const { return m_nMesh; }         // -1: none
@@ -55,7 +58,7 @@ public:
     bool IsModified() const { return m_bModified; }
     void SetModified(bool bModified = true) { m_bModified = bModified; }
 
-    int GetSubMeshCount() const { return m_nObject == -1 ? 0 : static_cast<int>(m_SubMeshes.size()); }
+    int GetSubMeshCount() const { return m_nObject == -1 || m_bForeign ? 0 : static_cast<int>(m_SubMeshes.size()); }
     const CTwSubMeshInfo& GetSubMesh(int nSubMesh) const { return m_SubMeshes[nSubMesh]; }
     int GetPrimitiveCount(int nSubMesh) const;
     const char* GetPrimitiveTypeName(int nSubMesh) const;
@@ -86,7 +89,7 @@ public:
     void ReloadFx(const char* szFileName);
 
 private:
-    int CheckMesh(const char* szPath) const;
+    int CheckMesh(const char* szPath);
     bool TakeMaterial(int nSubMesh, int nMaterial);
     void TakeTexture(int nSubMesh, int nSampler, const std::string& strFile);
     void DropTextures(CTwSubMeshInfo& subMesh);
@@ -100,5 +103,7 @@ private:
     int m_nAni = -1;
     int m_nObject = -1;
     std::string m_strMeshFile;
+    size_t m_nMeshPrint = 0;   // of the file's bytes
+    bool m_bForeign = false;
     bool m_bModified = false;
 };

@@ -329,7 +329,7 @@ bool CTwMTBridge::AttachBody(const char* szText, float fPower)
     } else {
         const D3DXVECTOR3 push = GetRandomDirection() * fPower;
         m_pKernel->SendObjectMessage(nBody, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&push));
-        m_MeshInfo.SetObjectHandle(nBody);
+        m_MeshInfo.SetObjectHandle(nBody, true);
         m_pKernel->SetObjectProcess(nBody, true);
         ApplyToggles();
     }

@@ -80,7 +80,7 @@ public:
     bool LoadSkin(const char* szPath);
     bool LoadMesh(const char* szPath);
     bool LoadAnimation(const char* szPath);
-    bool SaveSkin(const char* szPath) { return m_MeshInfo.SaveSkin(szPath) == 0; }
+    bool SaveSkin(const char* szPath) { return m_MeshInfo.SaveSkin(szPath) == 0; }   // the user is told why not
     /// A text beside a skin of the same name: with a first line that begins with "10" it makes the skin a physical object, worn
     /// by an animated model or pushed with that power; else it gives the animated model its collision shapes.
     bool AttachSimul(const char* szPath, float fPower);
@@ -88,6 +88,8 @@ public:
     void NewModel();
     int GetModelObject() const { return m_MeshInfo.GetObjectHandle(); }
     bool IsModelLoaded() const { return m_MeshInfo.GetMeshSlot() != -1; }
+    /// false also while a physical object stands in the model's place.
+    bool IsModelShown() const { return m_MeshInfo.IsMeshShown(); }
     CTwAniObject* GetAniObject() const { return m_pAniObject; }   // null: the model is not animated
 
     // Animation

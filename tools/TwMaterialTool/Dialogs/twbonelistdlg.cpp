@@ -1,4 +1,5 @@
 #include "twbonelistdlg.h"
+#include "savefiles.h"
 #include "twani.h"
 #include "twaniobject.h"
 #include "twmtbridge.h"
@@ -60,6 +61,5 @@ void CTwBoneListDlg::OnRemoveKeys()
     if (dialog.DoModal() != IDOK)
         return;
     const CString strPath = dialog.GetPathName();
-    if (pAni->Save(strPath.c_str()) != 1)
-        AfxMessageBox(("(" + strPath + ") 애니메이션 저장 실패\n" + GetErrorText(GetLastError())).c_str(), MB_ICONERROR);
+    SaveFiles(strPath, [&] { return pAni->Save(strPath.c_str()) == 1; });
 }

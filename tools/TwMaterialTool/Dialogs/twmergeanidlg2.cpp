@@ -66,10 +66,8 @@ void CTwMergeAniDlg2::OnApplyMesh()
 
 void CTwMergeAniDlg2::OnOK()
 {
-    const CString strPath = GetDlgItemText(IDC_MESH_FILE);
-    if (GetBox() && !Send(OBJMSG_SAVE_MESH, reinterpret_cast<intptr_t>(strPath.c_str())))
-        AfxMessageBox(("(" + strPath + ") 메쉬 저장 실패\n" + GetErrorText(GetLastError())).c_str(), MB_ICONERROR);
-    CDialog::OnOK();
+    if (!GetBox() || CTwMeshInfoMgr::GetInstance()->SaveBox())
+        CDialog::OnOK();
 }
 
 void CTwMergeAniDlg2::OnCancel()

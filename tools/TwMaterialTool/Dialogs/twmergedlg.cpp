@@ -1,7 +1,9 @@
 #include "twmergedlg.h"
 #include "mainfrm.h"
+#include "savefiles.h"
 #include "twfilestream.h"
 #include "twmtbridge.h"
+#include "winpath.h"
 #include "wintext.h"
 
 constexpr int MOST_FILES = 256;
@@ -134,11 +136,7 @@ bool CTwMergeDlg::WriteList(const CString& strPath) const
         AfxMessageBox(("(" + strPath + ") 파일을 덮어쓰시겠습니까?").c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES)
         return true;
     const CString strText = FormatList(m_Files);
-    const auto write = [&](CTwDataStream& stream) { stream.Write(strText.data(), static_cast<DWORD>(strText.size()), 0); };
-    if (TwSaveStream(strPath.c_str(), write))
-        return true;
-    AfxMessageBox(("(" + strPath + ") " + GetErrorText(GetLastError())).c_str(), MB_ICONERROR);
-    return false;
+    return SaveBinaryFile(strPath.c_str(), strText.data(), strText.size());
 }
 
 /// Joins the files into the target and opens it.
@@ -150,17 +148,22 @@ bool CTwMergeDlg::Merge(const CString& strTarget, bool bScratch)
         return false;
     }
     std::vector<const char*> files;
-    for (int i = 0; i < nCount; ++i)
+    for (int i = 0; i < nCount; ++i) {
         files.push_back(m_Files.GetItem(i).c_str());
-    if (nCount == 0 || m_Kind.pfnMerge(files.data(), nCount, strTarget.c_str()) != 1) {
-        AfxMessageBox(m_Kind.szFailure, MB_ICONERROR);
-        return false;
-    }
-    if (!bScratch) {
-        ShowLastName(strTarget.c_str());
-        if (!WriteList(ReplaceExtension(strTarget.c_str(), "txt")))
+        if (ToLinuxPath(files.back()) == ToLinuxPath(strTarget.c_str())) {
+            AfxMessageBox(("(" + strTarget + ") 합칠 파일 위에는 저장할 수 없습니다.").c_str(), MB_ICONWARNING);
             return false;
+        }
     }
+    const auto write = [&] {
+        if (nCount == 0 || m_Kind.pfnMerge(files.data(), nCount, strTarget.c_str()) != 1)
+            throw std::runtime_error(m_Kind.szFailure);
+        return bScratch || WriteList(ReplaceExtension(strTarget.c_str(), "txt"));
+    };
+    if (!SaveFiles(strTarget, write))
+        return false;
+    if (!bScratch)
+        ShowLastName(strTarget.c_str());
     return CMainFrame::Get()->OpenFile(strTarget.c_str());
 }
 
@@ -169,8 +172,8 @@ void CTwMergeDlg::OnOK()
     CFileDialog dialog(false, m_Kind.szExtension, nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, m_Kind.szSaveFilter, this);
     if (dialog.DoModal() != IDOK)
         return;
-    Merge(dialog.GetPathName(), false);
-    CDialog::OnOK();
+    if (Merge(dialog.GetPathName(), false))
+        CDialog::OnOK();
 }
 
 void CTwMergeDlg::OnMerge()

@@ -1,5 +1,6 @@
 #include "twfxricheditview.h"
 #include "mainfrm.h"
+#include "savefiles.h"
 #include "twfilestream.h"
 #include "twfxeditview.h"
 #include "twfxlistview.h"
@@ -62,6 +63,7 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
         }
         strText.resize(static_cast<size_t>(file.GetLength()));
         strText.resize(file.Read(strText.data(), static_cast<UINT>(strText.size())));
+        NoteFile(strPath.c_str());
     }
     m_bLoading = true;
     SetWindowText(strText);
@@ -82,10 +84,8 @@ bool CTwFxRichEditView::SaveFx()
         return true;
     const CString strText = GetWindowText();
     const auto write = [&](CTwDataStream& stream) { stream.Write(strText.data(), static_cast<DWORD>(strText.size()), 0); };
-    if (!TwSaveStream(pEntry->strPath.c_str(), write)) {
-        Report("fx파일 저장 중에 문제가 발생했습니다.", pEntry->strPath);
+    if (!SaveFiles(pEntry->strPath, [&] { return TwSaveStream(pEntry->strPath.c_str(), write); }))
         return false;
-    }
     Bridge().MarkFxSaved(nIndex);
     CTwFxListView::GetInstance()->FillList();
     return true;

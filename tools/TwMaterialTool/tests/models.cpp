@@ -7,6 +7,7 @@
 #include "twobjectmessages.h"
 #include "twpropertycontrol.h"
 #include "twskinfile.h"
+#include "wholesaves.h"
 #include <cmath>
 
 constexpr const char* SOLDIER = "char\\Soldier\\Spearman1.skin";
@@ -33,6 +34,11 @@ protected:
         const HWND hTree = m_pProgram->Run([this] { return ::GetWindow(m_pProgram->Pane(ID_PANE_SUBMESH), GW_CHILD); });
         const RECT row = m_pProgram->Run([=] { return GetTreeItemRect(hTree, GetTreeNextItem(hTree, nullptr, TVGN_ROOT), true); });
         m_pProgram->Click(hTree, row.left + 5, row.top + 5);
+    }
+
+    static AABB& GetBox()
+    {
+        return *reinterpret_cast<AABB*>(CTwKernel::GetInstance()->SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MESH_BOX));
     }
 
     CUSTOM_PARAMETER_INFO GetParameter(const char* szName)
@@ -263,6 +269,11 @@ TEST_F(Models, PlayAndMergeAnimations)
         program.ChooseFile(strAni.c_str());
         press(IDC_ADD);
     }
+    const std::string strBytes = ReadBytes(strAni);
+    program.ChooseFile(strAni.c_str());
+    press(IDOK);   // over a file that is joined
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(strAni), strBytes);
     WriteBytes(GetPath("char\\Soldier\\Both.txt"), "102\n");   // some body's physics
     program.ChooseFile(GetPath("char\\Soldier\\Both.ta").c_str());
     press(IDOK);
@@ -292,8 +303,7 @@ TEST_F(Models, AreFramedHoweverSmallTheyAre)
     for (const float fSize : {100.0f, 0.9f, 0.01f}) {
         m_pProgram->Run([=] {
             CTwKernel& kernel = *CTwKernel::GetInstance();
-            *reinterpret_cast<AABB*>(kernel.SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MESH_BOX)) = {{-fSize, -fSize, -fSize},
-                                                                                                                 {fSize, fSize, fSize}};
+            GetBox() = {{-fSize, -fSize, -fSize}, {fSize, fSize, fSize}};
             Bridge().UpdateBounds();
             Bridge().ResetCamera();
             Bridge().UpdateModelTransform();
@@ -314,4 +324,48 @@ TEST_F(Models, ShowInTheMenuWhatIsOn)
             m_pProgram->Command(nID);
             EXPECT_EQ(m_pProgram->IsChecked(nID), bOn) << nID;
         }
+}
+
+TEST_F(Models, AreSavedWholeOrNotAtAll)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    float fAlpha = 0;
+    const auto change = [&] {
+        m_pProgram->Run([&] {
+            Info().SetAlpha(0, fAlpha += 0.001f);
+            Info().SetModified();
+        });
+    };
+    ExpectWholeSaves(*m_pProgram, {"data/char/Soldier/Spearman1.skin"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
+}
+
+TEST_F(Models, KeepTheirMeshFileWhenItIsAnother)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const CString strMesh = GetPath("char\\Soldier\\Spearman.tm");
+    const std::string strBytes = ReadBytes(strMesh), strOther = ReadBytes(GetPath("char\\Soldier\\Spear.tm"));
+    const auto saveBox = [&] {
+        const bool bSaved = m_pProgram->Run([] {
+            GetBox().vMin.x -= 1;
+            return Info().SaveBox();
+        });
+        m_pProgram->Boxes();
+        return bSaved;
+    };
+    WriteBytes(strMesh, strOther);
+    EXPECT_FALSE(saveBox());
+    EXPECT_EQ(ReadBytes(strMesh), strOther);
+    WriteBytes(strMesh, strBytes);
+    EXPECT_TRUE(saveBox());
+    const std::string strSaved = ReadBytes(strMesh);
+    ASSERT_EQ(strSaved.size(), strBytes.size());
+    EXPECT_NE(strSaved, strBytes);
+}
+
+TEST_F(Models, OpeningAndClosingChangesNoFile)
+{
+    Start();
+    ExpectFolderStays([this] { Open(GetPath(SOLDIER)); });
 }
