@@ -12,7 +12,8 @@ const MsgMap& CEffectPanelDlg::Map()
 }
 
 CEffectPanelDlg::CEffectPanelDlg(const EffectFile& file)
-    : CDialog(IDD_PANEL), m_File(file), m_Values(file.fields.size(), Value{0}), m_Record(file.fields.size(), 0)
+    : CDialog(IDD_PANEL), m_File(file), m_strPath(GetCurrentFolder() + '\\' + file.szName), m_Values(file.fields.size(), Value{0}),
+      m_Record(file.fields.size(), 0)
 {}
 
 bool CEffectPanelDlg::OnInitDialog()
@@ -22,6 +23,7 @@ bool CEffectPanelDlg::OnInitDialog()
     pMenu->AppendMenu(MF_STRING, IDM_ABOUT, LoadText(IDS_ABOUT).c_str());
     SetIcon(IDR_ICON);
     DragAcceptFiles();
+    NoteFile(m_strPath.c_str(), false);   // the dialog does not show what is there, so saving asks
     return CDialog::OnInitDialog();
 }
 
@@ -59,8 +61,8 @@ bool CEffectPanelDlg::Save()
         m_Record[i] = bByte ? m_Values[i].nByte : static_cast<DWORD>(m_Values[i].nInt);
     }
     const DWORD nBytes = static_cast<DWORD>(m_Record.size() * sizeof(DWORD));
-    return SaveFiles(m_File.szName, [&] {
-        return TwSaveStream(m_File.szName, [&](CTwDataStream& stream) { stream.Write(m_Record.data(), nBytes, sizeof(DWORD)); });
+    return SaveFiles(m_strPath.c_str(), [&] {
+        return TwSaveStream(m_strPath.c_str(), [&](CTwDataStream& stream) { stream.Write(m_Record.data(), nBytes, sizeof(DWORD)); });
     });
 }
 
@@ -82,6 +84,7 @@ void CEffectPanelDlg::Load(const char* szPath)
             memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first
     }
     m_Record = record;
+    NoteFile(szPath);
     UpdateData(false);
 }
 

@@ -60,6 +60,7 @@ private:
         BYTE nByte;
     };
     const EffectFile& m_File;
+    CString m_strPath;
     std::vector<Value> m_Values;   // as edited
     std::vector<DWORD> m_Record;   // as in the file
 };

@@ -1,5 +1,6 @@
 #include "twdiagnostics.h"
 #include "winfile.h"
+#include "winpath.h"
 #include "winsystem.h"
 #include "wintext.h"
 #include "wintime.h"
@@ -8,6 +9,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <sys/stat.h>
 
 void (*g_pfnConsoleLine)(const char*) = nullptr;
 
@@ -141,8 +143,9 @@ bool TwFileExists(const char* path) { return _access(path, 0) == 0; }
 
 int TwGetFileTimeStamp(const char* path)
 {
-    SYSTEMTIME time;
-    if (!GetFileWriteTime(path, false, &time))
+    struct stat file;
+    if (stat(ToLinuxPath(path).c_str(), &file) != 0)
         return -1;
-    return time.wDay * 86400 + time.wHour * 3600 + time.wMinute * 60 + time.wSecond;
+    const long long microseconds = file.st_mtim.tv_sec * 1000000LL + file.st_mtim.tv_nsec / 1000;
+    return int((microseconds * 31 + file.st_size) & INT32_MAX);   // two writes in the same tick differ in their sizes
 }

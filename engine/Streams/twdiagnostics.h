@@ -48,5 +48,5 @@ void TwSplitPath(const char* path, char* folder, int folderSize, char* fileName,
 double TwGetTime();   // milliseconds
 bool TwFileExists(const char* path);
 
-/// Last write as seconds since the month's start, in UTC; -1: no such file.
+/// Changes with each write of the file; -1: no such file.
 int TwGetFileTimeStamp(const char* path);

@@ -2,7 +2,9 @@
 #include "AIToolData.h"
 #include "Parser.h"
 #include "TextReport.h"
+#include "savefiles.h"
 #include <algorithm>
+#include <stdexcept>
 
 constexpr size_t MAX_DESCRIPTION = 4095;   // bytes
 
@@ -70,6 +72,7 @@ bool CAIElementData::Load(const char* szFileName)
     const size_t nPrefix = m_pOwner->m_strName.size() + 1;
     m_strName = strFile.substr(nPrefix, strFile.size() - nPrefix - strlen(".ai"));
     m_strPath = UNIT_FOLDER + strFile;
+    NoteFile(m_strPath.c_str());
     m_strDescription.clear();
 
     std::vector<std::string> includes;
@@ -193,21 +196,17 @@ std::string CAIElementData::RewriteScript(const std::string& strOld) const
 
 bool CAIElementData::Save()
 {
-    std::string strOld, strReason;
-    if (!ReadTextFile(m_strPath.c_str(), strOld)) {
-        strReason = GetErrorText(GetLastError());
-    } else {
+    const auto write = [this] {
+        std::string strOld;
+        if (!ReadTextFile(m_strPath.c_str(), strOld))
+            throw std::runtime_error(GetErrorText(GetLastError()));
         const std::string strNew = RewriteScript(strOld);
         if (strNew.empty())
-            strReason = "The script has no place for functions or description.";
-        else if (!SaveTextFile(m_strPath.c_str(), strNew))
-            strReason = GetErrorText(GetLastError());
-    }
-    if (!strReason.empty()) {
-        const std::string strText = "Save Error < " + m_strPath + " >\n" + strReason;
-        MessageBoxA(CAIToolData::GetInstance()->GetView(), strText.c_str(), "Error", MB_OK);
+            throw std::runtime_error("The script has no place for functions or description.");
+        return SaveTextFile(m_strPath.c_str(), strNew);
+    };
+    if (!SaveFiles(m_strPath, write, ("Save Error < " + m_strPath + " >").c_str()))
         return false;
-    }
     SetModified(false);
     return true;
 }

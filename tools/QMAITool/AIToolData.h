@@ -64,8 +64,6 @@ public:
     static CAIToolData* GetInstance();   // made at the first call
     static void DestroyInstance();
 
-    void SetView(HWND hView) { m_hView = hView; }
-    HWND GetView() const { return m_hView; }   // owner of error boxes
     CAIUnitData* FindUnit(const char* szName) const;
     bool AddUnit(const char* szName);   // with its elements; false: there is one of that name
     void SaveModified();
@@ -75,7 +73,6 @@ public:
 private:
     CAIToolData() = default;
     static std::unique_ptr<CAIToolData> s_pInstance;
-    HWND m_hView = nullptr;
 };
 
 constexpr const char* UNIT_FOLDER = ".\\Data\\AI\\Unit\\";

@@ -3,7 +3,4 @@
 
 /// The middle of the main frame. It stays empty: the panes do the work.
 class CQMAIToolView : public CView
-{
-public:
-    void OnInitialUpdate() override;
-};
+{};

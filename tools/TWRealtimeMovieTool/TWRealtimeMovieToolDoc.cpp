@@ -5,12 +5,14 @@
 #include "TextReport.h"
 #include "filereport.h"
 #include "resource.h"
+#include "savefiles.h"
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twmemorystream.h"
 #include "winsystem.h"
 #include <algorithm>
 #include <cstring>
+#include <stdexcept>
 
 namespace {
 
@@ -141,6 +143,7 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
     }
     DeleteContents();
     SetPathName(szPath);
+    NoteFile(szPath);
     stream.Seek(4, 0);
     int nVersion = 0;
     stream.ReadValue(nVersion);
@@ -165,7 +168,9 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
 
     const CString strPages = WithExtension(szPath, "twpd");
     if (CTwFileStream pages(strPages.c_str(), 1); _access(strPages.c_str(), 0) == 0) {
-        if (!pages.IsValid() || !m_Pages.Load(pages, CTWRTMEngineBridge::FindRecord))
+        const bool bRead = pages.IsValid() && m_Pages.Load(pages, CTWRTMEngineBridge::FindRecord);
+        NoteFile(strPages.c_str(), bRead);
+        if (!bRead)
             ShowFileError(strPages, "The file is damaged. The timeline can be made again with \"Remake twdp\".");
         if (bConvert)
             m_Pages.RescaleAll(2, 3, [](int nPage) {
@@ -184,15 +189,18 @@ bool CTWRealtimeMovieToolDoc::OnSaveDocument(const char* szPath)
     SyncAreasToMovie();
     CRMInfo& info = m_Bridge.GetMovie()->GetInfo();
     info.MapPath = info.MapFile.empty() ? CString() : CString("Data\\Map\\") + TwGetFileName(info.MapFile.c_str());   // on any machine
-    if (!TwSaveStream(szPath, [this](CTwDataStream& stream) { m_pKernel->SaveMovie(&stream); }))
-        return ReportFile(szPath, "The movie cannot be saved.");
-    m_Bridge.GetMovie()->SetDataPath(GetStartFolder().c_str(), szPath);
     const CString strPages = WithExtension(szPath, "twpd");
-    const bool bPages =
-        TwSaveStream(strPages.c_str(), [this](CTwDataStream& stream) { m_Pages.Save(stream, CTWRTMEngineBridge::GetRecordName); });
-    SetModifiedFlag(!bPages);
-    if (!bPages)
-        ReportFile(strPages, "An error occurred while saving Page Data.");
+    const bool bSaved = SaveFiles(szPath, [&] {
+        if (!TwSaveStream(szPath, [this](CTwDataStream& stream) { m_pKernel->SaveMovie(&stream); }))
+            return false;
+        if (!TwSaveStream(strPages.c_str(), [this](CTwDataStream& stream) { m_Pages.Save(stream, CTWRTMEngineBridge::GetRecordName); }))
+            throw std::runtime_error("An error occurred while saving Page Data.\n" + GetErrorText(GetLastError()));
+        return true;
+    });
+    if (!bSaved)
+        return false;
+    m_Bridge.GetMovie()->SetDataPath(GetStartFolder().c_str(), szPath);
+    SetModifiedFlag(false);
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "TWRealtimeMovieToolDoc.h"
 #include "TextReport.h"
 #include "filereport.h"
+#include "savefiles.h"
 #include "twfilestream.h"
 #include "winsystem.h"
 #include <cstdarg>
@@ -89,10 +90,8 @@ void CTWRealtimeMovieToolDoc::OnExportTerrain()
     const TWHeightMap& land = m_Map.m_File.m_Height;
     HeightGridText grid;
     grid.Set(land.nCellsX, land.nCellsZ, land.vecHeight.data());
-    if (grid.Write(files.GetPathName().c_str()))
+    if (SaveFiles(files.GetPathName(), [&] { return grid.Write(files.GetPathName().c_str()); }))
         AfxMessageBox("지형 정보를 외부 파일로 생성하였습니다.");
-    else
-        ReportFile(files.GetPathName(), "The file cannot be saved.");
 }
 
 // Lights and areas, to carry them from one movie to another

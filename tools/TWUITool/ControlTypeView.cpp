@@ -228,16 +228,14 @@ void CControlTypeView::RunPendingAction()
     const int nAction = std::exchange(m_nPending, ACTION_NONE);
     switch (nAction) {
     case ACTION_SAVE_FONT:
-        g_UiFontAttr.Save();
+    case ACTION_SAVE_UV:
+        CTwUiToolDoc::Get()->SaveTables();
         break;
     case ACTION_NEW_FONT:
         CFontAttrListView::Get()->NewAttribute();
         break;
     case ACTION_REMOVE_FONT:
         CFontAttrListView::Get()->RemoveAttribute(g_nCurFontAttr);
-        break;
-    case ACTION_SAVE_UV:
-        g_UiUV.Save();
         break;
     case ACTION_ADD_TEXTURE:
         AddTexture();

@@ -5,8 +5,8 @@
 #include "resource.h"
 #include <algorithm>
 
-constexpr int NEW_ROW = -1;   // its item data
-constexpr int MAX_TEXT = 256;
+constexpr int NEW_ROW = -1;       // its item data
+constexpr int MAX_TEXT = 16384;   // bytes that the list shows and edits
 
 static bool IsEnglish() { return g_Language.GetIndex() == TwLANGUAGE_ENG; }
 

@@ -15,6 +15,7 @@
 #include "WindowTools.h"
 #include "filereport.h"
 #include "resource.h"
+#include "savefiles.h"
 #include "tpGrammer.h"
 #include <algorithm>
 
@@ -52,26 +53,12 @@ const MsgMap& CTwUiToolDoc::Map()
     return map;
 }
 
-static void ReportUnsaved(const char* szPath)
-{
-    const auto damaged = tpGrammer::s_damaged.find(szPath);
-    const CString strReason = damaged == tpGrammer::s_damaged.end()
-                                  ? GetErrorText(GetLastError())
-                                  : "Line " + std::to_string(damaged->second) + " cannot be read. It has to be repaired first.";
-    ReportFile(szPath, "The file cannot be saved.", strReason);
-}
-
-CTwUiToolDoc::CTwUiToolDoc() : m_strFile(NO_FILE) { tpGrammer::s_pfnSaveFailed = ReportUnsaved; }
+CTwUiToolDoc::CTwUiToolDoc() : m_strFile(NO_FILE) {}
 
 CTwUiToolDoc::~CTwUiToolDoc()
 {
     m_Clipboard.clear();
     ClearHistory();
-    if (m_bLanguageChosen) {
-        g_UiFontAttr.Save();
-        g_UiUV.Save();
-        g_TextTableSet.Save(0);
-    }
     g_UiUV.Clear();
     g_TextTableSet.Destroy();
     if (TwUiSystem::HasInstance())
@@ -91,8 +78,10 @@ void CTwUiToolDoc::ChooseLanguage()
 
 void CTwUiToolDoc::OnSystemReady()
 {
+    m_Tables.NoteAll();
     for (const auto& [strPath, nLine] : tpGrammer::s_damaged)
-        ReportUnsaved(strPath.c_str());
+        ReportFile(strPath, "The file cannot be read to its end. Saving would lose the rest.",
+                   "Line " + std::to_string(nLine) + " is damaged.");
     const CString strFile = std::exchange(m_strFile, NO_FILE);
     if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
         OnNewDocument();
@@ -130,7 +119,7 @@ bool CTwUiToolDoc::OnNewDocument()
     if (!TwUiSystem::HasInstance())
         return true;
     ClearLayout();
-    g_UiClassID.Load();
+    LoadClasses();
     CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
     ClearHistory();
     TakeSnapshot();
@@ -173,7 +162,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     if (!CheckLayoutFile(szPath))
         return false;
     ClearLayout();
-    g_UiClassID.Load();
+    LoadClasses();
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->LoadFile(szPath);
     for (const auto& [hClass, pItem] : pSystem->pLoader->GetClasses()) {
@@ -191,12 +180,35 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     return true;
 }
 
-bool CTwUiToolDoc::OnSaveDocument(const char* szPath) { return TwUiSystem::GetInstance()->pStore->Save(szPath) && g_UiClassID.Save(); }
+void CTwUiToolDoc::LoadClasses()
+{
+    g_UiClassID.Load();
+    m_Tables.NoteClasses();
+}
+
+bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
+{
+    const bool bSaved = SaveFiles(szPath, [&] { return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(true); });
+    if (bSaved)
+        m_Tables.OnSaved();
+    return bSaved;
+}
+
+bool CTwUiToolDoc::SaveTables()
+{
+    const CString strFirst = m_Tables.GetFirstChanged();
+    if (strFirst.empty())
+        return true;
+    if (!SaveFiles(strFirst, [&] { return m_Tables.Write(false); }))
+        return false;
+    m_Tables.OnSaved();
+    return true;
+}
 
 bool CTwUiToolDoc::SaveLayout()
 {
     if (!IsModified())
-        return true;
+        return SaveTables();
     if (m_strFile == NO_FILE) {
         const CString strFile = ShowFileDialog(false, "Save UiTool File", "UiTool Formats|*.uit|All Files|*.*||", NO_FILE);
         if (strFile.empty())
@@ -213,11 +225,15 @@ bool CTwUiToolDoc::SaveLayout()
 
 bool CTwUiToolDoc::SaveModified()
 {
-    if (!IsModified())
-        return true;
-    const CString strText = "The " + m_strFile + " the contents of file was changed. \nIt stores the contents which is changed?";
-    const int nAnswer = AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNOCANCEL | MB_ICONWARNING);
-    return nAnswer == IDYES ? SaveLayout() : nAnswer == IDNO;
+    if (IsModified()) {
+        const CString strText = "The " + m_strFile + " the contents of file was changed. \nIt stores the contents which is changed?";
+        const int nAnswer = AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNOCANCEL | MB_ICONWARNING);
+        if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveLayout()))
+            return false;
+    }
+    return !m_bLanguageChosen || SaveTables() ||
+           AfxMessageBox("Texts, fonts or texture pieces are not saved. Go on without them?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) ==
+               IDYES;
 }
 
 void CTwUiToolDoc::UpdateTitle()

@@ -1,5 +1,5 @@
 #pragma once
-#include "TwUiClassIDManager.h"
+#include "TableFiles.h"
 #include "toolkit.h"
 
 class TwUiWindow;
@@ -47,6 +47,7 @@ public:
     bool OnOpenDocument(const char* szPath) override;
     bool OnSaveDocument(const char* szPath) override;
     bool SaveModified() override;
+    bool SaveTables();   // those that belong to no layout. false: the user was told
     bool IsModified() override { return m_nChanges != 0; }
 
     void ChooseLanguage();
@@ -101,6 +102,7 @@ private:
     void OnUpdateZoomTool(CCmdUI* pUI);
 
     bool SaveLayout();   // false: cancelled or failed
+    void LoadClasses();
     void ClearLayout();
     void ClearHistory();
     void OnEdited();
@@ -113,6 +115,7 @@ private:
     void RestoreSnapshot(const UndoSnapshot& snapshot);
     static TwUiWindow* RecreateWindow(const TwUiWindow& copy, TwUiWindow* pParent);
 
+    CTableFiles m_Tables;
     CString m_strFile;    // "*.uit": it has none yet
     int m_nChanges = 0;   // since the last save or load
     bool m_bLanguageChosen = false;

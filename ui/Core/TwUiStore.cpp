@@ -11,6 +11,7 @@
 #include "tpGrammer.h"
 #include "twfilestream.h"
 
+#include <algorithm>
 #include <cstring>
 #include <set>
 
@@ -38,13 +39,22 @@ public:
             Line("\t}\n");
             m_Indent += '\t';
             for (TwUiWindow* pChild : pWindow->m_children)
-                WriteTree(pChild);
+                if (!HasOwnWindow(pChild))
+                    WriteTree(pChild);
             m_Indent.pop_back();
         }
         Line("}\n");
     }
 
 private:
+    /// A layer in a layer also stands on its own, where it has its controls.
+    static bool HasOwnWindow(const TwUiWindow* pChild)
+    {
+        const std::vector<TwUiWindow*> windows = TwUiSystem::GetInstance()->CopyWindowList();
+        return pChild->m_nType == TwUiTYPE_LAYER &&
+               std::any_of(windows.begin(), windows.end(), [=](const TwUiWindow* p) { return p->m_hClass == pChild->m_hClass; });
+    }
+
     static std::string Numbers(std::initializer_list<int> values)
     {
         std::string text;

@@ -3,8 +3,8 @@
 #include "Parser.h"
 #include "TokenArray.h"
 #include "TwLanguage.h"
+#include "filesave.h"
 #include "twdiagnostics.h"
-#include "twfilestream.h"
 #include "winfile.h"
 
 #include <cstdlib>
@@ -132,14 +132,12 @@ void tpGrammer::Clear()
 
 bool tpGrammer::SaveText(const char* szPath, const std::string& text)
 {
-    const auto write = [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 0); };
-    if (s_damaged.contains(szPath) || !TwSaveStream(szPath, write)) {
-        if (s_pfnSaveFailed)
-            s_pfnSaveFailed(szPath);
-        else
-            TwAssert(false, "0");
-        return false;
+    if (s_pCollected) {
+        (*s_pCollected)[szPath] = text;
+        return true;
     }
+    if (!SaveBinaryFile(szPath, text.data(), text.size()))
+        return false;
     DeleteFileA((std::string(szPath) + 'b').c_str());
     return true;
 }

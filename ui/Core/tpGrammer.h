@@ -27,8 +27,7 @@ public:
 
     void Clear();
 
-    /// For tables that are written again: the last pattern could not be read. What stands there would be lost, so SaveText
-    /// refuses the file until it has been read without damage.
+    /// For tables that are written again: the last pattern could not be read. What stands there would be lost.
     void SetDamaged() const { SetDamaged(m_strPath, m_nLine); }
     static void SetDamaged(const std::string& strPath, int nLine) { s_damaged.emplace(strPath, nLine); }
     /// Such files with their first damaged line.
@@ -36,8 +35,8 @@ public:
 
     /// Writes a text file that is read here, and drops the tokens kept of the old one. false: the old file stays.
     static bool SaveText(const char* szPath, const std::string& text);
-    /// Told of a file that could not be written, in place of an assertion; GetLastError gives the reason.
-    static inline void (*s_pfnSaveFailed)(const char* szPath) = nullptr;
+    /// While set, SaveText puts the texts there, by their paths, and writes nothing.
+    static inline std::map<std::string, std::string>* s_pCollected = nullptr;
     /// A text as it can stand between quotes and be read back.
     static std::string Quote(const char* szText, int nCodePage = CP_KOREAN);
 

@@ -51,6 +51,24 @@ bool TwUiClassIDManager::Save()
     return TwUiSaveTable(TwUiGetMenuPath(LIST_FILE), list) && TwUiSaveTable(TwUiGetMenuPath("TwUiControlID.h"), header);
 }
 
+bool TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now)
+{
+    TwUiClassIDManager merged = *this;
+    for (const ClassInfo& info : now.m_pClassInfo) {
+        const ClassInfo *pBase = base.Find(info.nID), *pOwn = Find(info.nID);
+        if (pBase && *pBase == info)
+            continue;   // nobody else has touched it
+        if (!pOwn)
+            merged.AddClassInfo(info.nID, info.nType, info.Name.c_str());
+        else if (!pBase && *pOwn != info)
+            return false;
+        else if (pBase && *pOwn == *pBase)
+            merged.SetName(info.nID, info.Name.c_str());
+    }
+    *this = merged;
+    return true;
+}
+
 void TwUiClassIDManager::Sort()
 {
     std::stable_sort(m_pClassInfo.begin(), m_pClassInfo.end(),

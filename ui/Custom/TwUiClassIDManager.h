@@ -10,6 +10,9 @@ public:
     bool Load();
     bool Save();   // with the header TwUiControlID.h
     void Clear() { m_pClassInfo.clear(); }
+    /// Takes over what another program has added or renamed in the file since it was read here as base. false: both have given
+    /// the same id away.
+    bool Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now);
 
     /// Makes an id; the name must be free. A control's id holds its layer's.
     int NewClassID(int nType, const char* szName, int nLayerID);
@@ -30,6 +33,8 @@ private:
         int nID;
         int nType;
         std::string Name;
+
+        bool operator==(const ClassInfo&) const = default;
     };
     const ClassInfo* Find(int nID) const;
     void Sort();

@@ -1,5 +1,7 @@
 #include "EffectPanel.h"
 #include "guitest.h"
+#include "testing/diskfaults.h"
+#include <cerrno>
 #include <fstream>
 
 static std::string ReadBytes(const CString& strPath)
@@ -54,6 +56,51 @@ TEST(EarthLiftPanel, LoadsADroppedFileAndSavesIt)
     program.Key(VK_RETURN);   // Save
     program.WaitForEnd();
     EXPECT_EQ(ReadBytes(program.GetFolder() + "\\EarthCast.earth"), MakeRecord());
+}
+
+TEST(EarthLiftPanel, NoSaveLosesWork)
+{
+    std::string newRecord = MakeRecord();
+    newRecord[3] = 5;
+    bool bFailed = true;
+    for (int n = 1; bFailed; ++n) {
+        GuiProgram program;
+        const HWND hDialog = program.Top("EarthLiftPanel");
+        const CString strFile = program.GetFolder() + "\\EarthCast.earth";
+        WriteBytes(strFile, MakeRecord());
+        program.DropFiles(hDialog, {strFile});
+        const HWND hCount = program.Child(hDialog, 1000);
+        program.Run([=] { SetWindowTextA(hCount, "5"); });
+        std::string failed;
+        {
+            const DiskFaults faults(ToLinuxPath(program.GetFolder().c_str()), n, DiskFaults::ONE_FAILS, ENOSPC);
+            program.Key(VK_RETURN);
+            failed = faults.GetFailed();
+        }
+        bFailed = !failed.empty();
+        if (!program.Boxes().empty()) {
+            EXPECT_EQ(ReadBytes(strFile), MakeRecord()) << failed;
+            program.Key(VK_RETURN);
+        }
+        EXPECT_TRUE(program.WaitForEnd()) << failed;
+        EXPECT_EQ(ReadBytes(strFile), newRecord) << failed;
+        ASSERT_FALSE(testing::Test::HasFailure());
+    }
+}
+
+TEST(EarthLiftPanel, AsksBeforeAFileGoesThatItDidNotLoad)
+{
+    GuiProgram program;
+    program.Top("EarthLiftPanel");
+    const CString strFile = program.GetFolder() + "\\EarthCast.earth";
+    WriteBytes(strFile, "old");
+    program.Key(VK_RETURN);   // the question's answer is No
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(strFile), "old");
+    program.Answer(IDYES);
+    program.Key(VK_RETURN);
+    EXPECT_TRUE(program.WaitForEnd());
+    EXPECT_EQ(ReadBytes(strFile).size(), 64u);
 }
 
 TEST(EarthLiftPanel, StaysOpenWhenTheFileCannotBeSaved)

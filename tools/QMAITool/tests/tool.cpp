@@ -2,6 +2,7 @@
 #include "fixture.h"
 #include "resource.h"
 #include "toolkit.h"
+#include "wholesaves.h"
 
 /// Finds rows of the panes by their texts.
 class ToolTest : public StartFolder
@@ -126,12 +127,34 @@ TEST_F(ToolTest, AsksBeforeChangesAreLost)
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
     const std::vector<CString> boxes = program.Boxes();   // it could not be saved, so the program stays
     ASSERT_EQ(boxes.size(), 2u);
-    EXPECT_EQ(boxes[1].find("Save Error < .\\Data\\AI\\Unit\\Archer_Default.ai >"), 0u);
+    EXPECT_NE(boxes[1].find("Save Error < .\\Data\\AI\\Unit\\Archer_Default.ai >"), CString::npos) << boxes[1];
     SetFileAttributesA(strPath.c_str(), FILE_ATTRIBUTE_NORMAL);
     program.Answer(IDYES);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
     EXPECT_TRUE(program.WaitForEnd());
     EXPECT_NE(ReadText(strPath).find("한 Shoots"), std::string::npos);
+}
+
+TEST_F(ToolTest, OpeningAndClosingChangesNoFile)
+{
+    Launch();
+    ExpectFolderStays([&] {
+        ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Archer");
+        ClickRow(GetControl(ID_PANE_AI_SETTING, IDC_TREE), "Default");
+    });
+}
+
+TEST_F(ToolTest, NoSaveLosesWork)
+{
+    Launch();
+    ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Archer");
+    ClickRow(GetControl(ID_PANE_AI_SETTING, IDC_TREE), "Default");
+    const HWND hText = GetControl(ID_PANE_DESCRIPTION, IDC_DESCRIPTION);
+    const auto change = [&] {
+        m_pProgram->Click(hText, 5, 5);
+        m_pProgram->Type("x");
+    };
+    ExpectWholeSaves(*m_pProgram, {"Data/AI/Unit/Archer_Default.ai"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
 }
 
 TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)

@@ -1,4 +1,5 @@
 #include "fixture.h"
+#include "wholesaves.h"
 
 /// What a user does with mouse and keys, from the first actor to the saved movie.
 TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
@@ -222,6 +223,34 @@ TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
     const CString strNowhere = GetPath("nowhere\\a.twrtm");
     EXPECT_FALSE(program.Run([&] { return Doc().OnSaveDocument(strNowhere.c_str()); }));
     expectBox(strNowhere);
+
+    // a movie and its timeline are saved together
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    const std::string strMovie = ReadBytes(GetPath("a.twrtm"));
+    program.Run([] { Doc().CreateEntity(ENTITY_OBJECT); });
+    SetFileAttributesA(GetPath("a.twpd").c_str(), FILE_ATTRIBUTE_READONLY);
+    program.Command(ID_FILE_SAVE);
+    expectBox(GetPath("a.twpd"));
+    EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
+    EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), strMovie);
+}
+
+TEST_F(MovieTool, OpeningAndClosingChangesNoFile)
+{
+    ExpectFolderStays([&] {
+        m_pProgram->ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
+        m_pProgram->Command(ID_FILE_OPEN);
+    });
+}
+
+TEST_F(MovieTool, NoSaveLosesWork)
+{
+    m_pProgram->ChooseFile(GetPath("a.twrtm").c_str());
+    m_pProgram->Command(ID_FILE_SAVE_AS);
+    int nFrame = 0;
+    const auto change = [&] { m_pProgram->Run([&] { Doc().PlaceEntity(Doc().CreateEntity(ENTITY_EFFECT), ++nFrame, 0); }); };
+    ExpectWholeSaves(*m_pProgram, {"a.twrtm", "a.twpd"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
 }
 
 TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)

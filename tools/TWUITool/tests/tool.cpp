@@ -9,6 +9,7 @@
 #include "TwUiUVManager.h"
 #include "resource.h"
 #include "testing/toolfixture.h"
+#include "wholesaves.h"
 
 /// The tool in a start folder with the interface of the starter data.
 class UiTool : public ToolFixture
@@ -351,14 +352,66 @@ TEST_F(UiTool, LeavesTablesAloneThatItCannotRead)
     }
     Start(0, std::size(tables));   // each is told
     m_pProgram->Run([] {
-        g_UiClassID.Save();
-        g_UiUV.Save();
-        g_UiFontAttr.Save();
-        g_TextTableSet.Save(0);
+        g_UiUV.AddUV(1, 1, 2, 2);
+        g_TextTableSet.SetText(31, "new");
     });
-    EXPECT_EQ(m_pProgram->Boxes().size(), std::size(tables));
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);   // whether to replace them: No
     for (size_t i = 0; i < torn.size(); ++i)
         EXPECT_EQ(Read(tables[i]), torn[i]) << tables[i];
+    m_pProgram->Answer(IDNO);
+    m_pProgram->Answer(IDYES);   // closes without them
+}
+
+TEST_F(UiTool, OpeningAndClosingChangesNoFile)
+{
+    Start();
+    Open("Menu\\UiOption.uit");   // keeps its tokens beside it
+    ExpectFolderStays([&] {
+        Open("Menu\\UiOption.uit");
+        for (const UINT nMode : {ID_MODE_FONT, ID_MODE_TEXTURE, ID_MODE_TOOLBOX})
+            m_pProgram->Command(nMode);
+    });
+}
+
+TEST_F(UiTool, NoSaveLosesWork)
+{
+    Start();
+    Open("Menu\\UiTitle.uit");
+    int n = 0;
+    const auto change = [&] {
+        const CString strName = "Title" + std::to_string(++n);
+        m_pProgram->Run([&] {
+            TwUiWindow& window = *TwUiSystem::GetInstance()->m_windows.front();
+            window.SetPos(n, n);
+            g_UiClassID.SetName(window.m_hClass, strName.c_str());
+            g_TextTableSet.SetText(31, strName.c_str());
+            CTwUiToolDoc::Get()->TakeSnapshot();
+        });
+    };
+    std::vector<std::string> files = {"data/Menu/UiTitle.uit", "data/Menu/TwUiClassID.txt", "data/Menu/TwUiControlID.h"};
+    for (const std::string strCode : {"ENG", "KOR", "JPN"})
+        files.push_back("data/text/" + strCode + "/DefaultTextTable0000_" + strCode + ".txt");
+    ExpectWholeSaves(*m_pProgram, files, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
+}
+
+TEST_F(UiTool, SavesTextsBeforeItsWindowGoes)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const CString strText(3000, 'x');   // none is cut
+    program.Run([&] { g_TextTableSet.SetText(31, strText.c_str()); });
+    const CString strFile = GetPath("text\\ENG\\DefaultTextTable0000_ENG.txt");
+    SetFileAttributesA(strFile.c_str(), FILE_ATTRIBUTE_READONLY);
+    const auto close = [&] { program.Run([] { AfxGetMainWnd()->PostMessage(WM_CLOSE); }); };
+    close();
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 2u);   // the second asks whether to close nevertheless: No
+    EXPECT_EQ(boxes[0].find(strFile), 0u) << boxes[0];
+    SetFileAttributesA(strFile.c_str(), FILE_ATTRIBUTE_NORMAL);
+    close();
+    EXPECT_TRUE(program.WaitForEnd());
+    EXPECT_NE(ReadBytes(strFile).find(strText), CString::npos);
 }
 
 TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)

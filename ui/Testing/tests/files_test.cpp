@@ -287,12 +287,26 @@ TEST_F(UiFiles, AChangedFileIsReadAnew)
     for (const char* szSize : {"100, 100", "200, 200"}) {   // within a second
         std::string text = AllOfIt;
         text.replace(text.find("600, 400"), 8, szSize);
-        Replace("c.uit", text);
+        Write("c.uit", text);
         Open("c.uit");
         system.pStore->Save(Drive("a.uit").c_str());
         Open("a.uit");
         EXPECT_EQ(Read("a.uit"), text);
         EXPECT_EQ(system.m_windows[0]->m_nWidth, atoi(szSize));
+    }
+}
+
+TEST_F(UiFiles, ALayerInALayerKeepsItsControls)
+{
+    Write("a.uit", R"(LAYER ("Outer") { CLASSID = 1048576 SIZE = 600, 400 ATTACH { ADDITEM = CLASSID(2097152), POS(20, 30) }
+        LAYER ("Inner") { CLASSID = 2097152 SIZE = 100, 90 ATTACH { ADDITEM = CLASSID(2101249), POS(5, 6) }
+            BUTTON ("Deep") { CLASSID = 2101249 SIZE = 10, 10 } } })");
+    for (const char* szFile : {"a.uit", "b.uit"}) {
+        Open(szFile);
+        ASSERT_EQ(system.m_windows.size(), 2u);   // the inner one also stands on its own
+        for (const TwUiWindow* pLayer : system.m_windows)
+            EXPECT_EQ(pLayer->m_children.size(), 1u) << szFile << ", class " << pLayer->m_hClass;
+        EXPECT_TRUE(system.pStore->Save(Drive("b.uit").c_str()));
     }
 }
 
@@ -327,6 +341,25 @@ TEST_F(UiFiles, ClassIdsNumberTheControlsOfALayer)
     Replace("data/Menu/TwUiClassID.txt", std::string(ClassNames).insert(90, "?"));
     EXPECT_FALSE(table.Load());
     EXPECT_EQ(table.GetCount(), 2);
+}
+
+TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
+{
+    const TwUiClassIDManager base = g_UiClassID;
+    TwUiClassIDManager other = base, own = base;
+    other.NewClassID(TwUiTYPE_LAYER, "Other", 0);
+    other.SetName(0x101001, "Begin");
+    own.SetName(0x102001, "List");
+    EXPECT_TRUE(own.Merge(base, other));
+    EXPECT_STREQ(own.GetName(0x200000), "Other");
+    EXPECT_STREQ(own.GetName(0x101001), "Begin");
+    EXPECT_STREQ(own.GetName(0x102001), "List");
+
+    own = base;
+    own.NewClassID(TwUiTYPE_LAYER, "Own", 0);   // the same id
+    EXPECT_FALSE(own.Merge(base, other));
+    EXPECT_STREQ(own.GetName(0x200000), "Own");
+    EXPECT_STREQ(own.GetName(0x101001), "Start");
 }
 
 TEST_F(UiFiles, FontAttributesOfEachLanguage)

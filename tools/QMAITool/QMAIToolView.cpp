@@ -1,8 +1,0 @@
-#include "QMAIToolView.h"
-#include "AIToolData.h"
-
-void CQMAIToolView::OnInitialUpdate()
-{
-    CView::OnInitialUpdate();
-    CAIToolData::GetInstance()->SetView(m_hWnd);
-}

@@ -1,0 +1,29 @@
+#pragma once
+#include "TwUiClassIDManager.h"
+#include <map>
+#include <string>
+
+/// What the tables beside the layouts hold on the disk: class names, font looks, texture pieces, texts, and their headers. Only
+/// tables that were changed here are written, so that what others have changed in the files meanwhile stays.
+class CTableFiles
+{
+public:
+    // After reading
+    void NoteAll();
+    void NoteClasses();
+
+    std::string GetFirstChanged() const;   // of those that need no layout; empty: none
+    /// For SaveFiles. Class names go to the disk with the layout that has their windows.
+    bool Write(bool bWithClasses);
+    void OnSaved() { m_Saved = m_Written; }
+
+private:
+    using Texts = std::map<std::string, std::string>;   // by path
+
+    static Texts Collect(bool bClasses, bool bOthers);
+    void Note(const Texts& texts);
+    void TakeOverClasses();
+
+    Texts m_Saved, m_Written;
+    TwUiClassIDManager m_ClassesRead;
+};
