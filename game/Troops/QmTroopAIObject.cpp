@@ -200,24 +200,24 @@ const char* CQmTroopAIObject::CheckCondition(const TROOP_AI_COMMAND& command)
     const auto isNear = [&](const std::vector<TROOP_AI_FILTER>& filters) { return bool(FindNearestTroop(arguments.Distance(), filters)); };
     bool holds = false;
     switch (command.nCode) {
-    case -899999: {
+    case TAI_IF_HP: {
         const char* szOperator = arguments.Text();
         holds = Compare(m_pTroop->GetHPPercent(), szOperator, arguments.Int());
         break;
     }
-    case -899998:
+    case TAI_IF_MELEE:
         holds = (arguments.Int() != 0) == m_pTroop->HasMeleeTargets();
         break;
-    case -899997:
-    case -899996:
+    case TAI_IF_FRIEND:
+    case TAI_IF_ENEMY:
         arguments.Skip();
         arguments.Skip();
-        holds = isNear({{true, command.nCode == -899997 ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE}});
+        holds = isNear({{true, command.nCode == TAI_IF_FRIEND ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE}});
         break;
-    case -899995:
+    case TAI_IF_TROOP:
         holds = isNear(arguments.Filters());
         break;
-    case -899994: {
+    case TAI_IF_TYPE: {
         constexpr int firstSelector = 7;   // 7 melee, 8 range, 9 siege, 10 flying
         const int type = arguments.Int() - firstSelector + TROOPTYPE_MELEE;
         holds = type >= TROOPTYPE_MELEE && type <= TROOPTYPE_FLYING && m_pTroop->m_nType == type;
@@ -233,31 +233,31 @@ bool CQmTroopAIObject::RunAction(const TROOP_AI_COMMAND& command)
 {
     Arguments arguments(command);
     switch (command.nCode) {
-    case -900499:
+    case TAI_ATTACK:
         return Attack(arguments);
-    case -900498:
+    case TAI_CLOSE_IN:
         return CloseIn(arguments);
-    case -900497:
+    case TAI_AVOID:
         return Avoid(arguments);
-    case -900496:
+    case TAI_RETREAT:
         return Retreat(arguments);
-    case -900495:
+    case TAI_KEEP_RANGE:
         return KeepRange(arguments);
-    case -900492:
+    case TAI_PATH:
         return WalkNearestPath(arguments, false);
-    case -900491:
+    case TAI_PATH_LOOP:
         return WalkNearestPath(arguments, true);
-    case -900490:
+    case TAI_PATH_RANDOM:
         return WalkRandomPath(arguments);
-    case -900488:
+    case TAI_PATH_FULL:
         return WalkFullPath(arguments);
-    case -900487:
-    case -900486:
-    case -900485:
+    case TAI_IDLE_1:
+    case TAI_IDLE_2:
+    case TAI_IDLE_3:
         return false;
-    case -900484:
+    case TAI_KEEP:
         return true;   // it keeps what it is doing
-    case -900483:
+    case TAI_FOLLOW:
         return Follow(arguments);
     }
     return TwAssert(false, "0");

@@ -22,6 +22,32 @@ struct TROOP_AI_COMMAND
     std::vector<CQmParamVariable> params;   // a label's name is its first one
 };
 
+/// The words of the scripts, whose numbers data/TroopAIDef.h gives.
+enum TROOP_AI_CODE
+{
+    TAI_IF_HP = -899999,
+    TAI_IF_MELEE = -899998,
+    TAI_IF_FRIEND = -899997,
+    TAI_IF_ENEMY = -899996,
+    TAI_IF_TROOP = -899995,
+    TAI_IF_TYPE = -899994,
+
+    TAI_ATTACK = -900499,
+    TAI_CLOSE_IN = -900498,
+    TAI_AVOID = -900497,
+    TAI_RETREAT = -900496,
+    TAI_KEEP_RANGE = -900495,
+    TAI_PATH = -900492,
+    TAI_PATH_LOOP = -900491,
+    TAI_PATH_RANDOM = -900490,
+    TAI_PATH_FULL = -900488,
+    TAI_IDLE_1 = -900487,   // these three do nothing, and the next command is tried
+    TAI_IDLE_2 = -900486,
+    TAI_IDLE_3 = -900485,
+    TAI_KEEP = -900484,
+    TAI_FOLLOW = -900483
+};
+
 /// What a command asks of another troop. Scripts write it as "+" or "-" and its number.
 enum TROOP_AI_FILTER_TYPE
 {

@@ -3,6 +3,7 @@
 #include "QmFXManager.h"
 #include "QmGame.h"
 #include "QmGameObject.h"
+#include "ASSignals.h"
 #include "QmItem.h"
 #include "QmSecondJob.h"
 #include "QmUtility.h"
@@ -31,25 +32,6 @@ constexpr unsigned TypeFlags[animationTypes] = {
     Bits({}),       Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({0, 1, 2, 17}), Bits({}),   Bits({18, 22}), Bits({18}), Bits({18}),
     Bits({18, 20}), Bits({18}),          Bits({18, 22}),      Bits({21}),          Bits({19}), Bits({19, 20}), Bits({19}), Bits({19}),
     Bits({1, 20}),  Bits({20}),          Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({16})};
-
-/// Of the signals that only some kinds of units know, the others ignore the number.
-enum SIGNAL_TYPE
-{
-    SIGNAL_WEAPON_HIT = 1,
-    SIGNAL_PARTICLE = 2,
-    SIGNAL_JUMP = 4,
-    SIGNAL_EFFECT = 6,
-    SIGNAL_BONE_PARTICLE = 7,
-    SIGNAL_ROOT_FLAGS = 9,
-    SIGNAL_BOOKING = 10,
-    SIGNAL_SHAKE = 11,
-    SIGNAL_MISSILE = 12,
-    SIGNAL_TRAIL = 13,
-    SIGNAL_FRAME_JUMP = 14,
-    SIGNAL_ATTACHED_EFFECT = 16,
-    SIGNAL_AREA_HIT = 17,
-    SIGNAL_SECOND_JOB = 20
-};
 
 }
 
@@ -138,7 +120,7 @@ bool CQmGameObject::IsSignalHeld(const ASSignal& signal, int nFrames) const
 
 void CQmGameObject::HandleSignal(const ASSignal& signal)
 {
-    const bool held = IsSignalHeld(signal, signal.GetInt(0));
+    const bool held = IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES));
     switch (signal.m_nType) {
     case SIGNAL_WEAPON_HIT:
         if (held)
@@ -152,8 +134,8 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
         return;
     case SIGNAL_FRAME_JUMP: {
         const bool inAir = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z) < m_Cross.m_Position.y;
-        if (held && (signal.GetInt(4) == 0 || inAir))
-            m_fFrame = float(signal.GetInt(1));
+        if (held && (signal.GetInt(FRAME_JUMP_IN_AIR) == 0 || inAir))
+            m_fFrame = float(signal.GetInt(FRAME_JUMP_TO));
         return;
     }
     }
@@ -164,13 +146,13 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
         PlayParticle(signal);
         break;
     case SIGNAL_JUMP:
-        if (signal.GetInt(3) != 0)
-            m_fVertSpeed = float(signal.GetInt(1));
-        if (signal.GetInt(2) != 0)
-            m_fGravity = signal.GetInt(0) * 0.01f;
+        if (signal.GetInt(JUMP_SETS_SPEED) != 0)
+            m_fVertSpeed = float(signal.GetInt(JUMP_SPEED));
+        if (signal.GetInt(JUMP_SETS_GRAVITY) != 0)
+            m_fGravity = signal.GetInt(JUMP_GRAVITY) * 0.01f;
         break;
     case SIGNAL_EFFECT:
-        CQmWorld::GetInstance()->PlaySimpleFX(signal.GetInt(0), GetFrameAt(signal, 1));
+        CQmWorld::GetInstance()->PlaySimpleFX(signal.GetInt(EFFECT_NUMBER), GetFrameAt(signal, EFFECT_PLACE));
         break;
     case SIGNAL_BONE_PARTICLE:
         PlayBoneParticle(signal);
@@ -184,18 +166,24 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
         }
         break;
     case SIGNAL_BOOKING:
-        ShowBookingPart(signal.GetInt(0), signal.GetInt(1) != 0);
+        ShowBookingPart(signal.GetInt(PART_NUMBER), signal.GetInt(PART_SHOWN) != 0);
         break;
     case SIGNAL_SHAKE:
         if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0))
-            pCamera->Shake(signal.GetInt(3), float(signal.GetInt(0)), (signal.GetInt(2) != 0) * 2 + (signal.GetInt(1) != 0));
+            pCamera->Shake(signal.GetInt(SHAKE_UPDATES), float(signal.GetInt(SHAKE_AMPLITUDE)),
+                           (signal.GetInt(SHAKE_UP) != 0) * 2 + (signal.GetInt(SHAKE_SIDEWAYS) != 0));
         break;
     case SIGNAL_MISSILE:
         FireMissile(signal);
         break;
     case SIGNAL_ATTACHED_EFFECT: {
-        const D3DXVECTOR3 offset(float(signal.GetInt(1)), float(signal.GetInt(2)), float(signal.GetInt(3)));
-        const FX_ATTACH_INFO info{signal.GetInt(0), signal.GetInt(5) != 0, signal.GetInt(6) != 0, signal.GetInt(4) * 0.01f, m_Handle,
+        const D3DXVECTOR3 offset(float(signal.GetInt(EFFECT_PLACE)), float(signal.GetInt(EFFECT_PLACE + 1)),
+                                 float(signal.GetInt(EFFECT_PLACE + 2)));
+        const FX_ATTACH_INFO info{signal.GetInt(EFFECT_NUMBER),
+                                  signal.GetInt(EFFECT_LOOPS) != 0,
+                                  signal.GetInt(EFFECT_OPTION) != 0,
+                                  signal.GetInt(EFFECT_SCALE) * 0.01f,
+                                  m_Handle,
                                   &offset};
         CQmWorld::GetInstance()->PlaySimpleFXOnObject(info);
         break;
@@ -221,21 +209,23 @@ CTwCross CQmGameObject::GetFrameAt(const ASSignal& signal, int nFirstParam) cons
 
 void CQmGameObject::PlayParticle(const ASSignal& signal)
 {
-    const CTwCross frame = GetFrameAt(signal, 1);
-    const int group = signal.GetInt(0) + int(SeenRandomInt(std::max(signal.GetInt(6), 1)));
-    Kernel().CreateParticleObject(group, signal.GetInt(7) != 0, signal.GetInt(4) != 0, &frame.GetMatrix(), signal.GetInt(5) * 0.01f,
-                                  nullptr, true);
+    const CTwCross frame = GetFrameAt(signal, PARTICLE_PLACE);
+    const int group = signal.GetInt(PARTICLE_GROUP) + int(SeenRandomInt(std::max(signal.GetInt(PARTICLE_KINDS), 1)));
+    Kernel().CreateParticleObject(group, signal.GetInt(PARTICLE_LOOPS) != 0, signal.GetInt(PARTICLE_ITERATES) != 0, &frame.GetMatrix(),
+                                  signal.GetInt(PARTICLE_SCALE) * 0.01f, nullptr, true);
 }
 
 void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
 {
-    const int particle = Kernel().CreateParticleObject(signal.GetInt(1), signal.GetInt(7) != 0, signal.GetInt(6) != 0, &m_Cross.GetMatrix(),
-                                                       signal.GetInt(5) * 0.01f, nullptr, true);
+    const int particle = Kernel().CreateParticleObject(signal.GetInt(BONE_PARTICLE_GROUP), signal.GetInt(BONE_PARTICLE_LOOPS) != 0,
+                                                       signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(),
+                                                       signal.GetInt(BONE_PARTICLE_SCALE) * 0.01f, nullptr, true);
     if (particle == -1)
         return;
     D3DXMATRIX offset;
-    D3DXMatrixTranslation(&offset, float(signal.GetInt(2)), float(signal.GetInt(3)), float(signal.GetInt(4)));
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(0), particle, intptr_t(&offset));
+    D3DXMatrixTranslation(&offset, float(signal.GetInt(BONE_PARTICLE_PLACE)), float(signal.GetInt(BONE_PARTICLE_PLACE + 1)),
+                          float(signal.GetInt(BONE_PARTICLE_PLACE + 2)));
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(BONE_PARTICLE_BONE), particle, intptr_t(&offset));
 }
 
 void CQmGameObject::ShowBookingPart(int nPart, bool bShow)
@@ -265,17 +255,18 @@ void CQmGameObject::AddTrail(const ASSignal& signal)
     if (m_nTrailFX == -1 || !g_pFXManager)
         return;
     if (!m_bTrail) {
-        const float life = float(signal.GetInt(4));
-        const float color[3] = {signal.GetInt(1) / 255.0f, signal.GetInt(2) / 255.0f, signal.GetInt(3) / 255.0f};
+        const float life = float(signal.GetInt(TRAIL_LIFE));
+        const float color[3] = {signal.GetInt(TRAIL_COLOR) / 255.0f, signal.GetInt(TRAIL_COLOR + 1) / 255.0f,
+                                signal.GetInt(TRAIL_COLOR + 2) / 255.0f};
         g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_VALUE, intptr_t(&life));
         g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_COLOR, intptr_t(color));
     }
     D3DXVECTOR3 points[2];
-    if (!GetWeaponPoints(TRAIL_POINTS, signal.GetInt(5) + int(m_fFrame - signal.m_nFrame), &points[0], &points[1]))
+    if (!GetWeaponPoints(TRAIL_POINTS, signal.GetInt(TRAIL_MATRIX) + int(m_fFrame - signal.m_nFrame), &points[0], &points[1]))
         return;
     D3DXVECTOR3 blade = points[1] - points[0];
     D3DXVec3Normalize(&blade, &blade);
-    points[1] += blade * float(signal.GetInt(6));
+    points[1] += blade * float(signal.GetInt(TRAIL_BEYOND_TIP));
     g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_ADD_SEGMENT, intptr_t(points));
     m_bTrail = true;
 }

@@ -1,5 +1,6 @@
 // How units strike, are struck and die.
 #include "QmGameObject.h"
+#include "ASSignals.h"
 #include "QmItem.h"
 #include "QmTroopObject.h"
 #include "QmUnitAI.h"
@@ -110,7 +111,7 @@ void CQmGameObject::SweepWeapon(const ASSignal& signal)
     constexpr float stepsPerUnit = 0.005f;
     const int frame = int(m_fFrame - signal.m_nFrame);
     D3DXVECTOR3 base, tip;
-    if (!GetWeaponPoints(BLADE_POINTS, frame + signal.GetInt(10), &base, &tip))
+    if (!GetWeaponPoints(BLADE_POINTS, frame + signal.GetInt(HIT_MATRIX), &base, &tip))
         return;
     if (IsSignalFrame(signal)) {
         m_vWeaponPoint[0] = base;
@@ -121,14 +122,14 @@ void CQmGameObject::SweepWeapon(const ASSignal& signal)
     const D3DXVECTOR3 baseStep = (base - oldBase) / float(steps), tipStep = travel / float(steps);
 
     std::vector<CSmartPtr> targets;
-    FindTouchable({oldBase, oldTip, base, tip}, float(signal.GetInt(11)), targets);
+    FindTouchable({oldBase, oldTip, base, tip}, float(signal.GetInt(HIT_REACH)), targets);
     for (const CSmartPtr& hTarget : targets) {
         CQmGameObject* pTarget = ToUnit(hTarget);
         if (!pTarget || !pTarget->CanBeHitBy(m_Handle))
             continue;
         for (int step = 1; step <= steps; step++)
-            if (pTarget->IsTouched(oldBase + baseStep * float(step), oldTip + tipStep * float(step), float(signal.GetInt(11)))) {
-                Strike(pTarget, signal, signal.GetInt(0) - frame, signal.GetInt(12) != 0);
+            if (pTarget->IsTouched(oldBase + baseStep * float(step), oldTip + tipStep * float(step), float(signal.GetInt(HIT_REACH)))) {
+                Strike(pTarget, signal, signal.GetInt(SIGNAL_FRAMES) - frame, signal.GetInt(HIT_NOTIFIES) != 0);
                 break;
             }
     }
@@ -145,8 +146,8 @@ void CQmGameObject::Strike(CQmGameObject* pTarget, const ASSignal& signal, int n
 
 void CQmGameObject::HitArea(const ASSignal& signal)
 {
-    const float innerRing = float(signal.GetInt(10)), reach = float(signal.GetInt(11));
-    const float turn = Radians(signal.GetInt(14)), halfAngle = Radians(signal.GetInt(15));
+    const float innerRing = float(signal.GetInt(HIT_INNER_RING)), reach = float(signal.GetInt(HIT_RADIUS));
+    const float turn = Radians(signal.GetInt(HIT_TURN)), halfAngle = Radians(signal.GetInt(HIT_HALF_ANGLE));
     const D3DXVECTOR3 position = GetPosition(), front = GetFront();
     const D3DXVECTOR3 aim(front.x * std::cos(turn) - front.z * std::sin(turn), 0, front.x * std::sin(turn) + front.z * std::cos(turn));
 
@@ -158,14 +159,15 @@ void CQmGameObject::HitArea(const ASSignal& signal)
             continue;
         const D3DXVECTOR3 place = pTarget->GetPosition();
         D3DXVECTOR3 way(place.x - position.x, 0, place.z - position.z);
-        if (D3DXVec3Length(&way) >= innerRing && signal.GetInt(15) != 0) {
+        if (D3DXVec3Length(&way) >= innerRing && signal.GetInt(HIT_HALF_ANGLE) != 0) {
             D3DXVec3Normalize(&way, &way);
             if (std::cos(halfAngle) >= D3DXVec3Dot(&way, &aim))
                 continue;
         }
-        const D3DXVECTOR3 from(place.x, position.y + signal.GetInt(12), place.z), to(place.x, position.y + signal.GetInt(13), place.z);
+        const D3DXVECTOR3 from(place.x, position.y + signal.GetInt(HIT_LOW), place.z),
+            to(place.x, position.y + signal.GetInt(HIT_HIGH), place.z);
         if (pTarget->IsTouched(from, to, 0))
-            Strike(pTarget, signal, 1, signal.GetInt(16) != 0);
+            Strike(pTarget, signal, 1, signal.GetInt(HIT_AREA_NOTIFIES) != 0);
     }
 }
 
@@ -183,11 +185,11 @@ void CQmGameObject::FireMissile(const ASSignal& signal)
         if (pUnit && pUnit->m_nHP > 0 && draw-- == 0)
             hTarget = pUnit->GetHandle();
     }
-    const int part = signal.GetInt(0);
+    const int part = signal.GetInt(PART_NUMBER);
     if (!hTarget || part < 0 || part >= int(m_vecBookingParts.size()))
         return;
     const ASData::PartList& list = m_pUnitInfo->m_PartLists[m_vecBookingParts[part].nPartList];
-    const CTwCross frame = GetFrameAt(signal, 1);
+    const CTwCross frame = GetFrameAt(signal, MISSILE_PLACE);
     const int skin = Kernel().ShareSkin(list.partNames[0].c_str());
     static_cast<CQmProjectile*>(ToObject(CreateGameObject<CQmProjectile>(&frame)))->Launch(skin, m_Handle, hTarget);
     Kernel().ReleaseSkin(skin);
@@ -203,11 +205,11 @@ void CQmGameObject::ResolveHit()
     const ASSignal& signal = m_HitSignal;
     CQmGameObject* pAttacker = ToUnit(m_Hit.hAttacker);
     const int attribute = pAttacker ? FaceAttacker(*pAttacker) : 0;
-    if (ApplyDamage(signal.GetInt(1) + m_Hit.nAttack)) {
+    if (ApplyDamage(signal.GetInt(HIT_DAMAGE) + m_Hit.nAttack)) {
         if (CQmTroopObject* pTroop = pAttacker ? ToTroop(pAttacker->m_Troop) : nullptr)
             pTroop->NotifyAttacked(0, m_Handle);
         if (pAttacker && m_pCorrelation) {
-            const HIT_INFO hit{m_Hit.hAttacker, signal.GetInt(1)};
+            const HIT_INFO hit{m_Hit.hAttacker, signal.GetInt(HIT_DAMAGE)};
             m_pCorrelation->Apply(CORRELATION_HIT, &hit);
         }
     } else if (m_pCorrelation) {
@@ -236,8 +238,8 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
 {
     const auto throws = [](int type) { return type == ANI_THROWN_UP || type == ANI_KNOCKED_DOWN; };
     const bool killed = m_nHP < 1;
-    int type = signal.GetInt(2), index = signal.GetInt(3);
-    float vertSpeed = float(signal.GetInt(4));
+    int type = signal.GetInt(HIT_REACTION), index = signal.GetInt(HIT_REACTION_INDEX);
+    float vertSpeed = float(signal.GetInt(HIT_LIFT));
     if (killed && !throws(type)) {
         type = ANI_DEATH;
         index = nAttr = 0;
@@ -269,18 +271,19 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
     ChangeAnimation(type, index, nAttr, true);
     if (throws(type))
         m_fVertSpeed = vertSpeed;
-    m_fPushSpeed = float(nAttr & ANI_ATTR_BEHIND ? -signal.GetInt(5) : signal.GetInt(5));
+    m_fPushSpeed = float(nAttr & ANI_ATTR_BEHIND ? -signal.GetInt(HIT_PUSH) : signal.GetInt(HIT_PUSH));
 }
 
 void CQmGameObject::PlaySpark(const ASSignal& signal, const CQmGameObject* pAttacker)
 {
     constexpr int sparks = 3;
-    if (signal.GetInt(6) < 0 || !pAttacker)
+    if (signal.GetInt(HIT_SPARK) < 0 || !pAttacker)
         return;
-    const int group = signal.GetInt(6) + int(SeenRandomInt(sparks));
+    const int group = signal.GetInt(HIT_SPARK) + int(SeenRandomInt(sparks));
     CTwCross frame = m_Cross;
-    frame.m_Position += m_Cross.m_XVector * float(signal.GetInt(7)) + m_Cross.m_ZVector * float(signal.GetInt(9));
-    frame.m_Position.y = pAttacker->m_Cross.m_Position.y + signal.GetInt(8);
+    frame.m_Position +=
+        m_Cross.m_XVector * float(signal.GetInt(HIT_SPARK_PLACE)) + m_Cross.m_ZVector * float(signal.GetInt(HIT_SPARK_PLACE + 2));
+    frame.m_Position.y = pAttacker->m_Cross.m_Position.y + signal.GetInt(HIT_SPARK_PLACE + 1);
     frame.m_Position.w = 1;
     Kernel().CreateParticleObject(group, false, false, &frame.GetMatrix(), 1, nullptr, true);
 }

@@ -1,5 +1,6 @@
 #include "QmHeroObject.h"
 
+#include "ASSignals.h"
 #include "QmCameraObject.h"
 #include "QmFXManager.h"
 #include "QmGame.h"
@@ -27,17 +28,6 @@ enum
     ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability
     ANI_AIR_ATTACK_2 = 16,
     ANI_AIR_ATTACK_3 = 17
-};
-
-enum HERO_SIGNAL
-{
-    SIGNAL_LINK = 5,
-    SIGNAL_LOOP = 8,
-    SIGNAL_HOLD_LOOP = 14,
-    SIGNAL_BURST_LINK = 15,   // while an orb burst runs
-    SIGNAL_PUSH_PROPS = 18,
-    SIGNAL_ABILITY = 19,
-    SIGNAL_THROW = 21
 };
 
 void SendEffect(int nEffect, int nMsg)
@@ -205,7 +195,7 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
     switch (signal.m_nType) {
     case SIGNAL_LINK:
     case SIGNAL_BURST_LINK:
-        if (IsSignalHeld(signal, signal.GetInt(0)) && (signal.m_nType == SIGNAL_BURST_LINK) == (s_nOrbBursts > 0))
+        if (IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES)) && (signal.m_nType == SIGNAL_BURST_LINK) == (s_nOrbBursts > 0))
             LinkCombo(signal);
         break;
     case SIGNAL_LOOP:
@@ -213,7 +203,7 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
             LoopCombo(signal);
         break;
     case SIGNAL_HOLD_LOOP:
-        if (IsSignalHeld(signal, signal.GetInt(0)))
+        if (IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES)))
             HoldLoop(signal);
         break;
     case SIGNAL_PUSH_PROPS:
@@ -234,7 +224,7 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
 /// Goes on to the next blow when its button was pressed in time, or is held long enough.
 void CQmHeroObject::LinkCombo(const ASSignal& signal)
 {
-    const int button = signal.GetInt(1) - 1, holdTime = signal.GetInt(5);
+    const int button = signal.GetInt(LINK_BUTTON) - 1, holdTime = signal.GetInt(LINK_HOLD_TIME);
     if (button != m_nLastButton && button != anyButton)
         return;
     const int held = CQmInput::GetInstance()->GetButton(m_nPlayer, button);
@@ -242,10 +232,10 @@ void CQmHeroObject::LinkCombo(const ASSignal& signal)
         return;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
     m_bLinkDone = true;
-    if (signal.GetInt(4) > 0)
-        SetAnimationIndex(signal.GetInt(4) - 1, true);
+    if (signal.GetInt(LINK_ANIMATION) > 0)
+        SetAnimationIndex(signal.GetInt(LINK_ANIMATION) - 1, true);
     else
-        ChangeAnimation(signal.GetInt(2), signal.GetInt(3), IsMounted() ? ANI_ATTR_RIDING : 0, true);
+        ChangeAnimation(signal.GetInt(LINK_TYPE), signal.GetInt(LINK_INDEX), IsMounted() ? ANI_ATTR_RIDING : 0, true);
     Aim();
 }
 
@@ -283,20 +273,21 @@ void CQmHeroObject::Aim()
 
 void CQmHeroObject::LoopCombo(const ASSignal& signal)
 {
-    const int button = signal.GetInt(1) - 1;
-    if (button < 0 || button >= inputs || m_nButtonCount[button] < signal.GetInt(2) + signal.GetInt(3) * m_nLoopCount)
+    const int button = signal.GetInt(LOOP_BUTTON) - 1;
+    if (button < 0 || button >= inputs ||
+        m_nButtonCount[button] < signal.GetInt(LOOP_PRESSES) + signal.GetInt(LOOP_MORE_PRESSES) * m_nLoopCount)
         return;
-    m_fFrame = float(signal.GetInt(0));
+    m_fFrame = float(signal.GetInt(LOOP_TO));
     m_nButtonCount[button] = 0;
     m_nLoopCount++;
 }
 
 void CQmHeroObject::HoldLoop(const ASSignal& signal)
 {
-    if (CQmInput::GetInstance()->GetButton(m_nPlayer, signal.GetInt(2) - 1) != 0) {
-        if (signal.GetInt(3) != 0)
-            m_fFrame = m_fPrevFrame = float(signal.GetInt(1));
-    } else if (signal.GetInt(3) == 0) {
+    if (CQmInput::GetInstance()->GetButton(m_nPlayer, signal.GetInt(HOLD_LOOP_BUTTON) - 1) != 0) {
+        if (signal.GetInt(HOLD_LOOP_WHILE_HELD) != 0)
+            m_fFrame = m_fPrevFrame = float(signal.GetInt(HOLD_LOOP_TO));
+    } else if (signal.GetInt(HOLD_LOOP_WHILE_HELD) == 0) {
         CQmGameObject::HandleSignal(signal);
     }
 }
@@ -310,8 +301,8 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
     };
     constexpr float largestProp = 1000;
     constexpr int heavyBlow = 9;
-    const float reach = float(signal.GetInt(0)), widest = std::cos(float(signal.GetInt(1)));
-    const int which = signal.GetInt(3);
+    const float reach = float(signal.GetInt(PUSH_REACH)), widest = std::cos(float(signal.GetInt(PUSH_HALF_ANGLE)));
+    const int which = signal.GetInt(PUSH_WHICH);
     const D3DXVECTOR3 front = GetFront();
     std::vector<CQmProp*> props;
     World().GetPropsInRange(GetPosition(), reach + largestProp, props);
@@ -319,20 +310,20 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
         if ((which == BREAKABLE && !pProp->IsBreakable()) || (which == DYNAMIC && !pProp->IsDynamic()))
             continue;
         float top;
-        if (signal.GetInt(2) < heavyBlow && pProp->GetHeightAt(GetPosition().x, GetPosition().z, &top))
+        if (signal.GetInt(PUSH_SPEED) < heavyBlow && pProp->GetHeightAt(GetPosition().x, GetPosition().z, &top))
             continue;   // the bridge that he fights on bears his lighter ones
         const D3DXVECTOR3 way = pProp->m_vPos - GetPosition();
         D3DXVECTOR3 direction;
         D3DXVec3Normalize(&direction, &way);
         if (D3DXVec3Length(&way) - pProp->m_fRadius >= reach || D3DXVec3Dot(&direction, &front) <= widest)
             continue;
-        if (signal.GetInt(4) != 0) {
+        if (signal.GetInt(PUSH_PARTICLE) != 0) {
             const D3DXVECTOR3 edge = pProp->m_vPos - direction * pProp->m_fRadius;
             D3DXMATRIX place;
-            D3DXMatrixTranslation(&place, edge.x, edge.y + signal.GetInt(5), edge.z);
-            Kernel().CreateParticleObject(signal.GetInt(4), false, false, &place, 1, nullptr, true);
+            D3DXMatrixTranslation(&place, edge.x, edge.y + signal.GetInt(PUSH_PARTICLE_HEIGHT), edge.z);
+            Kernel().CreateParticleObject(signal.GetInt(PUSH_PARTICLE), false, false, &place, 1, nullptr, true);
         }
-        pProp->AddForce(direction * float(signal.GetInt(2)));
+        pProp->AddForce(direction * float(signal.GetInt(PUSH_SPEED)));
     }
 }
 

@@ -4,15 +4,14 @@
 #include <cmath>
 #include <cstring>
 
+#include "ASSignals.h"
 #include "maker.h"
 #include "script.h"
 #include "twani.h"
 
 namespace {
 
-constexpr int KEY_STEP = 2;                    // frames between two keys
-constexpr int BLOW = 1, AREA = 17, PUSH = 5;   // stored as a speed towards who strikes
-constexpr int LINK = 5, LINK_IN_BURST = 15;    // the same press leads on outside and within an orb burst
+constexpr int KEY_STEP = 2;   // frames between two keys
 
 /// What a creature does at a frame of an animation: the word, its number in the signal file, and its parameters. A window
 /// gives the frames that it lasts as the first one.
@@ -26,24 +25,37 @@ struct SignalKind
 };
 const SignalKind SignalKinds[] = {
     {"blow",
-     BLOW,
+     SIGNAL_WEAPON_HIT,
      true,
      {0, 0, 6, 0, 0, 2, 10, 0, 120, 0, 0, 10, 0},
-     {{"damage", 1}, {"reaction", 2}, {"index", 3}, {"lift", 4}, {"push", 5}, {"spark", 6}, {"grab", 12}}},
+     {{"damage", HIT_DAMAGE},
+      {"reaction", HIT_REACTION},
+      {"index", HIT_REACTION_INDEX},
+      {"lift", HIT_LIFT},
+      {"push", HIT_PUSH},
+      {"spark", HIT_SPARK},
+      {"grab", HIT_NOTIFIES}}},
     {"area",
-     AREA,
+     SIGNAL_AREA_HIT,
      false,
      {0, 0, 6, 0, 0, 2, 10, 0, 120, 0, 0, 260, 0, 150, 0, 0, 0},
-     {{"damage", 1}, {"reaction", 2}, {"lift", 4}, {"push", 5}, {"spark", 6}, {"radius", 11}, {"low", 12}, {"high", 13}}},
-    {"trail", 13, true, {0, 255, 220, 160, 20, 0, 10}, {}},
-    {"shake", 11, false, {12, 1, 1, 30}, {}},
-    {"shove", 18, false, {150, 1, 5, 2, 0, 0}, {{"speed", 2}}},   // of props
-    {"link", LINK, true, {0, 0, 0, 0, 0, 0}, {{"button", 1}, {"type", 2}, {"index", 3}}},
-    {"step", 2, false, {20, 0, 0, 0, 0, 100, 0, 0}, {}},
-    {"shot", 12, false, {1, 0, 130, 40}, {}},
-    {"jump", 4, false, {0, 28, 0, 1}, {}},
-    {"throw", 21, false, {0}, {}},
-    {"ability", 19, false, {0}, {}},
+     {{"damage", HIT_DAMAGE},
+      {"reaction", HIT_REACTION},
+      {"lift", HIT_LIFT},
+      {"push", HIT_PUSH},
+      {"spark", HIT_SPARK},
+      {"radius", HIT_RADIUS},
+      {"low", HIT_LOW},
+      {"high", HIT_HIGH}}},
+    {"trail", SIGNAL_TRAIL, true, {0, 255, 220, 160, 20, 0, 10}, {}},
+    {"shake", SIGNAL_SHAKE, false, {12, 1, 1, 30}, {}},
+    {"shove", SIGNAL_PUSH_PROPS, false, {150, 1, 5, 2, 0, 0}, {{"speed", PUSH_SPEED}}},   // of props
+    {"link", SIGNAL_LINK, true, {0, 0, 0, 0, 0, 0}, {{"button", LINK_BUTTON}, {"type", LINK_TYPE}, {"index", LINK_INDEX}}},
+    {"step", SIGNAL_PARTICLE, false, {20, 0, 0, 0, 0, 100, 0, 0}, {}},
+    {"shot", SIGNAL_MISSILE, false, {1, 0, 130, 40}, {}},
+    {"jump", SIGNAL_JUMP, false, {0, 28, 0, 1}, {}},
+    {"throw", SIGNAL_THROW, false, {0}, {}},
+    {"ability", SIGNAL_ABILITY, false, {0}, {}},
 };
 
 template <class Vector>
@@ -183,18 +195,18 @@ bool Motion::ReadSignal(Script& script)
         signal.m_NumParam = int(kind.Defaults.size());
         std::copy(kind.Defaults.begin(), kind.Defaults.end(), signal.m_Param);
         if (kind.bWindow)
-            signal.m_Param[0] = script.GetInt() - signal.m_nFrame;
+            signal.m_Param[SIGNAL_FRAMES] = script.GetInt() - signal.m_nFrame;
         for (size_t i = 0; i < kind.Names.size(); i++)
             if (script.Accept(kind.Names[i].first)) {
                 signal.m_Param[kind.Names[i].second] = script.GetInt();
                 i = size_t(-1);   // in any order
             }
-        if (kind.nType == BLOW || kind.nType == AREA)
-            signal.m_Param[PUSH] = -signal.m_Param[PUSH];
-        if (kind.nType == LINK) {
-            signal.m_Param[1]++;   // 0 is none
+        if (kind.nType == SIGNAL_WEAPON_HIT || kind.nType == SIGNAL_AREA_HIT)
+            signal.m_Param[HIT_PUSH] = -signal.m_Param[HIT_PUSH];   // stored as a speed towards who strikes
+        if (kind.nType == SIGNAL_LINK) {                            // the same press leads on outside and within an orb burst
+            signal.m_Param[LINK_BUTTON]++;
             Signals.push_back(signal);
-            signal.m_nType = LINK_IN_BURST;
+            signal.m_nType = SIGNAL_BURST_LINK;
         }
         Signals.push_back(signal);
         return true;

@@ -5,13 +5,11 @@
 #include "QmSOXFile.h"
 #include "maker.h"
 #include "motion.h"
+#include "ASSignals.h"
 #include "physicstext.h"
 #include "script.h"
 
 namespace {
-
-// Signals whose window has a matrix for each frame, and the parameter that names the first.
-constexpr int BLOW = 1, BLOW_MATRIX = 10, TRAIL = 13, TRAIL_MATRIX = 5;
 
 enum PartKind
 {
@@ -179,10 +177,10 @@ ASSignalData Unit::GetSignals() const
         ASSignalList& list = data.m_SignalLists.emplace_back();
         std::map<std::pair<int, int>, int> windows;   // blow and trail share theirs
         for (ASSignal signal : motion.Signals) {
-            if (signal.m_nType == BLOW || signal.m_nType == TRAIL) {
-                const int length = signal.GetInt(0);
+            if (signal.m_nType == SIGNAL_WEAPON_HIT || signal.m_nType == SIGNAL_TRAIL) {
+                const int length = signal.GetInt(SIGNAL_FRAMES);
                 const auto [window, bNew] = windows.emplace(std::pair(signal.m_nFrame, length), int(data.m_Matrices.size()));
-                signal.m_Param[signal.m_nType == BLOW ? BLOW_MATRIX : TRAIL_MATRIX] = window->second;
+                signal.m_Param[signal.m_nType == SIGNAL_WEAPON_HIT ? HIT_MATRIX : int(TRAIL_MATRIX)] = window->second;
                 for (int frame = 0; bNew && frame < length; frame++) {
                     const Pose pose = motion.GetPose(float(signal.m_nFrame + frame));
                     D3DXMATRIX& matrix = data.m_Matrices.emplace_back(pose.GetWorld(bone));

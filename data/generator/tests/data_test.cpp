@@ -9,6 +9,7 @@
 #include <set>
 
 #include "ASData.h"
+#include "ASSignals.h"
 #include "QmUnitTable.h"
 #include "TWFileManager.h"
 #include "TWSkinList.h"
@@ -131,7 +132,7 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
                 EXPECT_TRUE(Exists(name)) << name;
         for (const ASSignalList& list : signals.m_SignalLists)
             for (const ASSignal& signal : list.m_pSignal)
-                EXPECT_TRUE(signal.m_nType != 1 || signal.GetInt(10) + signal.GetInt(0) <= int(signals.m_Matrices.size()));
+                EXPECT_TRUE(signal.m_nType != SIGNAL_WEAPON_HIT || signal.GetInt(HIT_MATRIX) + signal.GetInt(SIGNAL_FRAMES) <= int(signals.m_Matrices.size()));
     }
 }
 
@@ -160,14 +161,14 @@ TEST(StarterData, BlowsReachWhoStandsInFront)
         int blows = 0;
         for (size_t ani = 0; ani < info.m_AniList.size(); ani++)
             for (const ASSignal& signal : signals.GetSignals(int(ani)).m_pSignal) {
-                if (signal.m_nType != 1)
+                if (signal.m_nType != SIGNAL_WEAPON_HIT)
                     continue;
                 blows++;
                 float reach = 0;
                 D3DXVECTOR3 before{};
-                for (int frame = 0; frame < signal.GetInt(0); frame++) {
+                for (int frame = 0; frame < signal.GetInt(SIGNAL_FRAMES); frame++) {
                     D3DXVECTOR3 now;
-                    D3DXVec3TransformCoord(&now, &tip, &signals.m_Matrices[signal.GetInt(10) + frame]);
+                    D3DXVec3TransformCoord(&now, &tip, &signals.m_Matrices[signal.GetInt(HIT_MATRIX) + frame]);
                     for (float t = frame ? 0.1f : 1; t < 1.05f; t += 0.1f) {
                         const D3DXVECTOR3 place = before + (now - before) * t;
                         if (std::abs(place.x) < 40 && place.y > 0 && place.y < 180)
