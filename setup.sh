@@ -41,7 +41,7 @@ build()     # folder, targets; none: everything
     jobs=$(nproc)
     memory=$(awk '/^MemAvailable:/ { print int($2 / 400000) }' /proc/meminfo)
     [ "${memory:-$jobs}" -lt "$jobs" ] && jobs=$((memory > 0 ? memory : 1))
-    # Precompiled headers hold paths: nothing is shared between folders.
-    export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_BASEDIR= CCACHE_HASHDIR=1
+    # Precompiled headers hold paths: nothing is shared between folders. What is compiled while a header changes is not kept.
+    export CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR= CCACHE_HASHDIR=1
     ninja -C "$folder" -j "$jobs" "$@" || exit 1
 }
