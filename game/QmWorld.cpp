@@ -134,9 +134,11 @@ bool CQmWorld::SetFog(int nLightSet, int nUpdates)
     const CTwCamera* pCamera = Kernel().GetCamera(m_nCamera[0]);
     if (!TwAssert(set != m_vecLightSet.end(), "pInfo != NULL") || !pCamera)
         return true;
-    m_vFogDelta = D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor();
-    if (nUpdates > 0)
-        m_vFogDelta /= float(nUpdates);
+    const float share = nUpdates > 0 ? 1 / float(nUpdates) : 1;
+    m_vFogDelta = (D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor()) * share;
+    const float* const colors[] = {set->env.Ambient, set->env.Diffuse, set->env.Specular};
+    for (size_t i = 0; i < std::size(colors); i++)
+        m_vLightDelta[i] = (D3DXVECTOR4(colors[i]) - m_vLight[i]) * share;
     m_nFogFadeCount = nUpdates;
     return true;
 }
@@ -149,6 +151,16 @@ void CQmWorld::FadeFog()
     for (const int camera : m_nCamera)
         if (CTwCamera* pCamera = Kernel().GetCamera(camera))
             pCamera->SetFogColor(*pCamera->GetFogColor() + m_vFogDelta);
+    for (size_t i = 0; i < std::size(m_vLight); i++)
+        m_vLight[i] += m_vLightDelta[i];
+    ShineLight();
+}
+
+void CQmWorld::ShineLight()
+{
+    constexpr int messages[] = {LIGHTMSG_SET_AMBIENT, LIGHTMSG_SET_DIFFUSE, LIGHTMSG_SET_SPECULAR};
+    for (size_t i = 0; i < std::size(messages); i++)
+        Kernel().SendObjectMessage(m_nLight, messages[i], intptr_t(&m_vLight[i]));
 }
 
 // Ground cells

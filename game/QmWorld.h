@@ -49,7 +49,7 @@ public:
     void EnableTrigger(int n, bool bEnable);
     void SetTimeMark(int nID);        // 0 to 14
     int GetTimeMark(int nID) const;   // seconds of the stage; invalidTimeMark, and reported: not set
-    /// Fades the fog's colour to that of a light set.
+    /// Fades the fog, and with it the light and the sky, to the colours of a light set.
     bool SetFog(int nLightSet, int nUpdates);
 
     // Ground cells of 100 units; outside the map everything is blocked.
@@ -136,6 +136,7 @@ private:
     void LoadSimpleFX();
     bool LoadTriggers(const char* szMap);
     void FadeFog();
+    void ShineLight();
     template <class Visit>
     void ForEachNavCell(int nEvent, Visit visit);
 
@@ -157,7 +158,8 @@ private:
     int m_nFxSimplePlay = -1;
     int m_TimeMark[timeMarks];
     std::vector<LightSet> m_vecLightSet;
-    D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};   // an update
+    D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; the second an update, as the next
+    D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};
     int m_nFogFadeCount = 0;
 };
 

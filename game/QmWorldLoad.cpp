@@ -226,9 +226,10 @@ void CQmWorld::SetupEnvironment()
     const TWEnvironment& env = m_pMap->m_Env;
     m_nLight = Kernel().CreateLightObject(0);
     Kernel().UpdateObject(m_nLight, &env.Light.GetMatrix());
-    Kernel().SendObjectMessage(m_nLight, LIGHTMSG_SET_AMBIENT, intptr_t(env.Ambient));
-    Kernel().SendObjectMessage(m_nLight, LIGHTMSG_SET_DIFFUSE, intptr_t(env.Diffuse));
-    Kernel().SendObjectMessage(m_nLight, LIGHTMSG_SET_SPECULAR, intptr_t(env.Specular));
+    m_vLight[0] = D3DXVECTOR4(env.Ambient);
+    m_vLight[1] = D3DXVECTOR4(env.Diffuse);
+    m_vLight[2] = D3DXVECTOR4(env.Specular);
+    ShineLight();
     if (g_pFXManager)
         g_pFXManager->SendFXMessage(g_pFXManager->Create(FX_LENS_FLARE), FXMSG_SET_LIGHT, intptr_t(&env.Light.m_ZVector));
     for (const int camera : m_nCamera)

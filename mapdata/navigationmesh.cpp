@@ -277,6 +277,27 @@ bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vSta
     return false;
 }
 
+bool NavigationMesh::CanWalkStraight(const vector3& vFrom, const vector3& vTo) const
+{
+    NavigationCell *pStart, *pEnd;
+    const vector3 start = SnapToMesh(vFrom, &pStart), end = SnapToMesh(vTo, &pEnd);
+    return !pStart || LineOfSight(pStart, start, pEnd, end);
+}
+
+vector3 NavigationMesh::GetNextPoint(const vector3& vFrom, const vector3& vTo)
+{
+    NavigationCell *pStart, *pGoal;
+    const vector3 start = SnapToMesh(vFrom, &pStart), goal = SnapToMesh(vTo, &pGoal);
+    NavigationPath path;
+    if (!pStart || LineOfSight(pStart, start, pGoal, goal) || !FindPath(&path, pStart, start, pGoal, goal))
+        return vTo;
+    const auto& points = path.m_WaypointList;
+    size_t next = std::min<size_t>(1, points.size() - 1);
+    while (next + 1 < points.size() && LineOfSight(pStart, start, points[next + 1].pCell, points[next + 1].vPoint))
+        next++;
+    return points[next].vPoint;
+}
+
 inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim)
 {
     const uint64_t nArrival = MakeArrival(fCost);

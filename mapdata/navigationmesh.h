@@ -59,6 +59,11 @@ public:
     bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
                   const vector3& vGoal);
 
+    /// How far one can walk straight ahead on the way from one place to another; the other place when nothing lies between, or no
+    /// way leads there.
+    vector3 GetNextPoint(const vector3& vFrom, const vector3& vTo);
+    bool CanWalkStraight(const vector3& vFrom, const vector3& vTo) const;
+
     std::vector<NavigationCell*> m_CellArray;
 
 private:

@@ -436,8 +436,11 @@ void CQmTroopManager::UpdateEngagements()
             }
             if (troop.m_nType != TROOPTYPE_FLYING) {
                 findMet(a);
-                for (const int i : met)
-                    troop.AddMeleeTarget(circles[i].pTroop->m_hSelf);
+                for (const int i : met) {
+                    const CQmTroopObject& enemy = *circles[i].pTroop;
+                    if (!troop.IsMeleeTarget(enemy.m_hSelf) && troop.CanWalkStraightTo(enemy))
+                        troop.AddMeleeTarget(enemy.m_hSelf);
+                }
             }
         }
     }

@@ -234,6 +234,12 @@ bool CQmTroopObject::FollowPath()
     return result != MOVE_BLOCKED;
 }
 
+bool CQmTroopObject::CanWalkStraightTo(const CQmTroopObject& troop) const
+{
+    return !m_bUseNavMesh || !m_pNavMesh || m_pNavMesh->CanWalkStraight(ToVector3(m_Pos), ToVector3(troop.m_Pos));
+}
+
+/// Lets go of an enemy who has got behind a wall: the next order leads round it.
 int CQmTroopObject::MeleeApproach()
 {
     constexpr float contact = 200;
@@ -245,12 +251,16 @@ int CQmTroopObject::MeleeApproach()
     vector2 way = pEnemy->GetPositionXZ() - GetPositionXZ();
     way.normalize();
     way *= 2 * m_fSpeed * m_fSpeedScale;
-    m_Pos.x += way.x;
-    m_Pos.z += way.y;
-    TwAssert(m_Pos.x >= 0, "m_Pos.x >= 0.f");
-    TwAssert(m_Pos.z >= 0, "m_Pos.z >= 0.f");
-    if (m_pNavCell && !m_pNavCell->Contains(GetPositionXZ()))
-        m_pNavCell = m_pNavMesh->FindClosestCell(ToVector3(m_Pos));   // the next route starts here
+    vector3 to(m_Pos.x + way.x, m_Pos.y, m_Pos.z + way.y);
+    if (m_bUseNavMesh && m_pNavMesh && m_pNavCell && m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &m_pNavCell) &&
+        !CanWalkStraightTo(*pEnemy)) {
+        m_vLastGoal = {};
+        RemoveMeleeTarget(pEnemy->m_hSelf);
+    }
+    TwAssert(to.x >= 0, "m_Pos.x >= 0.f");
+    TwAssert(to.z >= 0, "m_Pos.z >= 0.f");
+    m_Pos.x = to.x;
+    m_Pos.z = to.z;
     return RET_MELEE_ADJUST_POS_DOING;
 }
 

@@ -90,6 +90,7 @@ public:
     // Contact with other troops
     void AddMeleeTarget(const CSmartPtr& hTroop);
     void RemoveMeleeTarget(const CSmartPtr& hTroop);
+    bool CanWalkStraightTo(const CQmTroopObject& troop) const;   // no ridge, closed gate or deep water lies between
     void PurgeMeleeList();
     /// A unit of this troop hit the unit. nKind: 0 melee, 1 range.
     void NotifyAttacked(int nKind, const CSmartPtr& hUnit);

@@ -203,7 +203,7 @@ int StopRun(Arguments) { return Element::STOP; }
 
 int GoToPlace(Arguments a)
 {
-    const vector2 place = GetFormationPoint(a.Subject());
+    const vector2 place = GetWayToPlace(a.Subject());
     a.Subject().MoveTo(place.x, place.y, a.Float(3), AnimationOf(a), a.Int(2));
     return Element::DONE;
 }

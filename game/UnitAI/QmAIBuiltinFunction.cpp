@@ -32,6 +32,13 @@ int CurrentType(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & 0
 
 int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & 0xff00; }
 
+bool CanWalkStraight(const CQmGameObject& from, const CQmGameObject& to)
+{
+    const D3DXVECTOR3 a = from.m_Cross.GetPosition(), b = to.m_Cross.GetPosition();
+    const NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh;
+    return !pMesh || pMesh->CanWalkStraight({a.x, a.y, a.z}, {b.x, b.y, b.z});
+}
+
 int DrawIndex(const CQmGameObject& unit, int nAttr, int nType) { return int(RandomInt(DWORD(unit.GetUnitInfoCount(nAttr, nType)))); }
 
 /// Takes the nearest enemy that few others fight, runs up to it, and strikes when it is in reach.
@@ -101,7 +108,7 @@ class BattleMelee : public CQmAIBuiltinFunction
             if (unit.m_nForce == subject.m_nForce || !unit.m_bEnable || unit.IsDead())
                 continue;
             const float distance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
-            if ((pNearest && distance >= nearest) || GetEngagedCount(hUnit) >= crowd)
+            if ((pNearest && distance >= nearest) || GetEngagedCount(hUnit) >= crowd || !CanWalkStraight(subject, unit))
                 continue;
             pNearest = &unit;
             nearest = distance;
@@ -251,7 +258,10 @@ class TroopCommand : public CQmAIBuiltinFunction
                 subject.ChangeAnimation(STAND, 0, 0, false);
             return;
         }
-        subject.MoveTo(place.x, place.y, ownSpeed, distance <= Argument(WALK_RADIUS) ? WALK : RUN, 0);
+        if (distance <= Argument(WALK_RADIUS))
+            subject.MoveTo(place.x, place.y, ownSpeed, WALK, 0);
+        else
+            RunToPlace();
     }
 
     /// false: it has walked towards the place for a while without getting there, since something stands on it.
@@ -341,7 +351,7 @@ bool CQmAIBuiltinFunction::IsTroopFighting() const
 
 void CQmAIBuiltinFunction::RunToPlace() const
 {
-    const vector2 place = GetFormationPoint(Subject());
+    const vector2 place = GetWayToPlace(Subject());
     Subject().MoveTo(place.x, place.y, ownSpeed, RUN, 0);
 }
 

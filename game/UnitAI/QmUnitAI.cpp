@@ -10,6 +10,7 @@
 #include "QmTroopObject.h"
 #include "QmUnitAIFunctionTable.h"
 #include "QmUtility.h"
+#include "QmWorld.h"
 
 #include <algorithm>
 
@@ -27,6 +28,17 @@ vector2 GetFormationPoint(const CQmGameObject& unit)
 {
     const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
     return pTroop ? pTroop->GetPositionXZ() + unit.m_vTroopOffset : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
+}
+
+vector2 GetWayToPlace(const CQmGameObject& unit)
+{
+    const vector2 place = GetFormationPoint(unit);
+    NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh;
+    if (!pMesh)
+        return place;
+    const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
+    const vector3 next = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y});
+    return {next.x, next.z};
 }
 
 // Memory

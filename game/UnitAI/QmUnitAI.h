@@ -180,3 +180,6 @@ CQmUnitAI* ToUnitAI(const CSmartPtr& ptr);   // null: deleted
 
 /// Where the unit has its place in its troop.
 vector2 GetFormationPoint(const CQmGameObject& unit);
+
+/// How far the unit can walk straight ahead on the way to its place.
+vector2 GetWayToPlace(const CQmGameObject& unit);

@@ -284,7 +284,7 @@ private:
     bool m_bTrail = false;
     bool m_bLootDone = false;
     int m_nFollowCountdown = 0;
-    vector2 m_vFollowCheckPos;
+    vector2 m_vFollowCheckPos, m_vStrayPos;
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};     // in the last update
     ASSignal m_HitSignal;                                    // a copy: the attacker may be gone when the hit is resolved
     std::vector<PHYSICS_DATA_CONTAINER*> m_vecPhysicsData;   // of the cloth parts

@@ -350,7 +350,7 @@ vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTr
 void CQmGameObject::FollowTroop()
 {
     constexpr int failingChecks = 5;   // before the one that moves it
-    constexpr float stuckDistance = 500, lostDistance = 3000, stalled = 10;
+    constexpr float stuckDistance = 500, lostDistance = 3000, stalled = 10, toAndFro = 300;
     if (GetFrameCount() % updatesOfSearch != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
         return;
     const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
@@ -362,7 +362,11 @@ void CQmGameObject::FollowTroop()
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float distance = std::sqrt(DotProduct(away, away));
     const bool fighting = pTroop->m_State.nState == troopShoots || pTroop->m_State.nState == troopFights;
-    const bool isStalled = !fighting && (std::abs(moved.x) < stalled || std::abs(moved.y) < stalled);
+    const vector2 strayed = here - m_vStrayPos;
+    const bool runsInVain = DotProduct(strayed, strayed) < toAndFro * toAndFro;   // along an obstacle and back
+    if (!runsInVain)
+        m_vStrayPos = here;
+    const bool isStalled = !fighting && (runsInVain || std::abs(moved.x) < stalled || std::abs(moved.y) < stalled);
     if ((isStalled && distance > stuckDistance) || distance > pTroop->m_fRadius + lostDistance) {
         if (m_nFollowCountdown <= 0) {
             m_nFollowCountdown = failingChecks;

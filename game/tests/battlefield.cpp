@@ -45,6 +45,7 @@ Battlefield::Battlefield()
     m_Map.m_vecTroop.clear();
     m_Map.m_vecArea.clear();
     m_Map.m_vecPath.clear();
+    m_Map.m_vecAreaList.clear();
     m_Map.SetTroopAIScript("Test.vxs");
     AddTroop("Player", -1, friends, 500, 500).nType = TROOPTYPE_PLAYER_1;
     m_Map.m_vecTroop[0].nLeader = 0;

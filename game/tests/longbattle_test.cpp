@@ -1,5 +1,7 @@
 #include "QmGameState.h"
+#include "QmUtility.h"
 #include "battlefield.h"
+#include "keyplayer.h"
 #include "twdiagnostics.h"
 
 #include <algorithm>
@@ -57,4 +59,67 @@ TEST_F(LongBattle, GoesOnWithoutReportsAndWithoutMoreMemory)
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     }
     EXPECT_LE(memory[1], memory[0] + memory[0] / 30);
+}
+
+/// Whole battles of Greyford. The players' skill has to decide them; single blows may fall otherwise after any change.
+class Players : public Battlefield
+{
+protected:
+    enum Result
+    {
+        WON,
+        LOST
+    };
+
+    Players()
+    {
+        SetInputActive(true);
+        StartGreyford();
+    }
+    ~Players() override { SetInputActive(false); }
+
+    static Result Play(KeyPlayer& player, unsigned nSeed)
+    {
+        constexpr int longest = 20 * 60 * 60;
+        SetRandomSeed(nSeed);
+        SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+        const int& result = CQmWorld::GetInstance()->m_nMissionResult;
+        for (Run(1); result == -1 && GetFrameCount() < longest; Run(1))
+            player.Update();
+        EXPECT_NE(result, -1) << "nobody wins";
+        return Result(result);
+    }
+
+    static float GetMinutes() { return float(GetFrameCount()) / 3600; }
+    static int GetStage() { return CQmWorld::GetInstance()->GetVariable(0); }   // 1 the ford, 2 the gate, 3 the Warlord
+    static int GetKills() { return KeyPlayer::GetHero()->m_nKillCount; }
+};
+
+TEST_F(Players, WhoStandsIdleLosesTheFord)
+{
+    KeyPlayer player(KeyPlayer::IDLE, 1);
+    EXPECT_EQ(Play(player, 1), LOST);
+    EXPECT_GT(GetMinutes(), 3);
+    EXPECT_LT(GetMinutes(), 8);
+    EXPECT_EQ(GetStage(), 1);
+}
+
+TEST_F(Players, WhoOnlyCutsHasAHardTime)
+{
+    KeyPlayer player(KeyPlayer::BEGINNER, 2);
+    const Result result = Play(player, 2);
+    EXPECT_GE(GetStage(), 2);
+    EXPECT_GT(GetKills(), 25);
+    EXPECT_TRUE(result == LOST || player.GetLeastHealth() < 75) << player.GetLeastHealth() << " %";
+}
+
+TEST_F(Players, WhoUsesWhatThereIsWins)
+{
+    KeyPlayer player(KeyPlayer::GOOD, 4);
+    EXPECT_EQ(Play(player, 4), WON);
+    EXPECT_GT(GetMinutes(), 5);
+    EXPECT_LT(GetMinutes(), 15);
+    EXPECT_GT(GetKills(), 40);
+    EXPECT_LT(player.m_nFirstOrbs, GetFrameCount() / 2);
+    EXPECT_GE(player.m_nAbilities + player.m_nBursts, 1);
 }

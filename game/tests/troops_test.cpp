@@ -83,6 +83,24 @@ TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
     EXPECT_LT(GetWidestGap(troop), 70);
 }
 
+TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
+{
+    for (int x = 3; x < 23; x++)
+        m_Walls.insert({x, 8});
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, friends, 5500, 7800).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, enemies, 5500, 9200);
+    Start();
+    const CQmTroopObject &company = Troop("Company"), &hillmen = Troop("Hillmen");
+    Run(30);
+    EXPECT_FALSE(company.HasMeleeTargets());   // near enough, but for the wall
+    EXPECT_FALSE(hillmen.HasMeleeTargets());
+    for (int i = 0; i < 1500 && !company.HasMeleeTargets(); i++)
+        Run(1);
+    EXPECT_TRUE(company.HasMeleeTargets());
+    EXPECT_GT(company.m_Pos.z, 8000);
+}
+
 TEST_F(Troops, WalkPathsToAndFro)
 {
     TWMapPath path;

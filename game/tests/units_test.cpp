@@ -60,6 +60,7 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     Start();
     CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
     CQmGameObject& comrade = Make(SPEARMAN, friends, 5060, 5130);
+    raider.m_nHP = 120;
     std::string blows;
     for (int i = 0; i < 8 && raider.m_nHP > 0; i++) {
         Press('J', 10);

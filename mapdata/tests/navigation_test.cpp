@@ -182,6 +182,21 @@ TEST_F(Yard, SeesThroughCellsButNotWalls)
     EXPECT_FALSE(m_Mesh.LineOfSight(CellAt(50, 50), {50, 0, 50}, CellAt(50, 250), {50, 0, 250}));
 }
 
+TEST_F(Yard, NextPointLeadsRoundTheWallStepByStep)
+{
+    const vector3 goal(50, 5, 250);
+    vector3 here(50, 5, 50);
+    EXPECT_EQ(m_Mesh.GetNextPoint(here, {590, 0, 80}), vector3(590, 0, 80));   // in the open: all the way
+    int nSteps = 0;
+    for (; nSteps < 10 && !(here == goal); nSteps++) {
+        const vector3 next = m_Mesh.GetNextPoint(here, goal);
+        ASSERT_TRUE(m_Mesh.CanWalkStraight(here, next)) << next.x << ", " << next.z;
+        here = next;
+    }
+    EXPECT_TRUE(here == goal);
+    EXPECT_GE(nSteps, 2);
+}
+
 class NavigationFile : public TestFolder
 {
 protected:

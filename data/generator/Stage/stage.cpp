@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr float NAV_SQUARE = 1000;
+constexpr float NAV_SQUARE = 500;
 
 template <size_t SIZE>
 void Copy(char (&field)[SIZE], const std::string& text)
@@ -332,7 +332,7 @@ bool Stage::IsSquareOpen(int x, int z) const
     for (int row = 0; row < cells; row++)
         for (int column = 0; column < cells; column++)
             blocked += m_Map.m_vecAttrCell[size_t(z * cells + row) * m_Map.m_nAttrWidth + x * cells + column] == GROUND_BLOCKED;
-    return blocked < cells * cells * 3 / 10;
+    return blocked < cells * cells / 5;
 }
 
 /// Calls enter with the square and then with the neighbours of every square that it has answered with true.

@@ -60,7 +60,7 @@ private:
 
     std::string m_Name, m_Folder;
     const MotionSet* m_pMotions = nullptr;
-    int m_nSkins = 1, m_nHealth = 1, m_nAttack = 0, m_nDefense = 0, m_nType = 0, m_nSize = 0;
+    int m_nSkins = 1, m_nHealth = 1, m_nAttack = 0, m_nDefense = 0, m_nType = 0, m_nSize = 0, m_nOrbs = 25;
     std::vector<ASData::PartList> m_Parts;
 };
 
@@ -75,6 +75,7 @@ Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.
     const std::pair<const char*, int*> numbers[] = {
         {"skins", &m_nSkins},     {"health", &m_nHealth}, {"attack", &m_nAttack},
         {"defense", &m_nDefense}, {"type", &m_nType},     {"size", &m_nSize},
+        {"orbs", &m_nOrbs},
     };
     int group = HIDDEN;
     for (;;) {
@@ -131,7 +132,7 @@ std::vector<SOX_CELL> Unit::GetRow() const
             m_nAttack,
             m_nDefense,
             m_nType,
-            25,
+            m_nOrbs,
             m_nSize,
             (upper + ".as").c_str(),
             (upper + ".info").c_str(),

@@ -1,0 +1,58 @@
+// players_bench PLAYER SEED [SECONDS]: a whole battle of Greyford without drawing, and how it ends. PLAYER: 0 idle, 1 a beginner, 2 a
+// good one. With SECONDS also how the troops stand each time these have passed. Started in run/.
+#include "../tests/keyplayer.h"
+#include "QmFXManager.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmUtility.h"
+#include "d3d9window.h"
+#include "twkernel.h"
+#include "twphysicsmgr.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+constexpr int updatesASecond = 60;
+
+static void PrintTroops()
+{
+    std::printf("%d s, hero %d HP, %d kills\n", GetFrameCount() / updatesASecond, KeyPlayer::GetHero()->m_nHP,
+                KeyPlayer::GetHero()->m_nKillCount);
+    for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); i++) {
+        const CQmTroopObject& troop = *ToTroop(CQmWorld::GetInstance()->GetTroop(i));
+        if (!troop.IsCrew())
+            std::printf("  %-14s %2d alive %3d %% at %5.0f %5.0f state %d melee %d%s\n", troop.m_szName, troop.GetLiveUnitCount(),
+                        troop.GetHPPercent(), troop.m_Pos.x, troop.m_Pos.z, troop.m_State.nState, troop.GetMeleeCount(),
+                        troop.m_bEnable ? "" : " waits");
+    }
+}
+
+int main(int argc, char** argv)
+{
+    constexpr int longest = 20 * 60 * updatesASecond;
+    if (argc < 3)
+        return 1;
+    const int skill = std::atoi(argv[1]), seed = std::atoi(argv[2]), log = argc > 3 ? std::atoi(argv[3]) * updatesASecond : 0;
+    D3DSetWindowHost(nullptr);
+    const CQmGame game(reinterpret_cast<HWND>(1), false);
+    g_QMGameData.nGameState = GAME_STATE_MENU;
+    SetInputActive(true);
+    SetRandomSeed(seed);
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    UpdateGame();
+    KeyPlayer player(KeyPlayer::Skill(skill), seed);
+    const int& result = CQmWorld::GetInstance()->m_nMissionResult;
+    while (result == -1 && GetFrameCount() < longest) {
+        player.Update();
+        UpdateGame();
+        CTwKernel::GetInstance()->SimulatePhysics(1.0f / updatesASecond);
+        CTwKernel::GetInstance()->GetPhysicsMgr()->FetchResults();
+        if (log && GetFrameCount() % log == 0)
+            PrintTroops();
+    }
+    const CQmGameObject& hero = *KeyPlayer::GetHero();
+    std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, health %d %%, at worst %d %%\n",
+                skill, seed, result == 0 ? "won" : result == 1 ? "lost" : "undecided", GetFrameCount() / 3600.0, hero.m_nKillCount,
+                player.m_nBursts, player.m_nAbilities, player.m_nFirstOrbs / updatesASecond, hero.m_nHP * 100 / hero.m_nMaxHP,
+                player.GetLeastHealth());
+}

@@ -1,0 +1,252 @@
+#pragma once
+
+#include "QmCameraObject.h"
+#include "QmGame.h"
+#include "QmHeroObject.h"
+#include "QmItem.h"
+#include "QmTroopObject.h"
+#include "QmWorld.h"
+#include "navigationmesh.h"
+#include "winkeys.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <vector>
+
+/// Plays a battle with nothing but keys. Update is called before each update of the game.
+class KeyPlayer
+{
+public:
+    enum Skill
+    {
+        IDLE,       // leaves the keys alone
+        BEGINNER,   // walks to the nearest enemy and cuts
+        GOOD,       // links blows, cuts heavily, dodges, sends the guardians, rides, saves the orbs for when they count
+        BYSTANDER   // walks into the melee and stands there
+    };
+
+    KeyPlayer(Skill skill, unsigned nSeed) : m_Skill(skill), m_Random(nSeed) {}
+
+    void Update()
+    {
+        const CQmHeroObject* pHero = GetHero();
+        if (m_Skill == IDLE || !pHero)
+            return;
+        if (m_nTick++ % updatesPerThought == 0)
+            Think(*pHero);
+        for (Tap& tap : m_Taps)
+            if (tap.nUpdates > 0)
+                SetKeyDown(tap.nKey, --tap.nUpdates > 0);
+        m_nLeastHP = std::min(m_nLeastHP, pHero->m_nHP);
+        if (pHero->m_nOrbLevel < m_nOrbLevel)
+            (m_nOrbLevel - pHero->m_nOrbLevel > 1 ? m_nAbilities : m_nBursts)++;
+        if (pHero->m_nOrbLevel > 0 && m_nFirstOrbs < 0)
+            m_nFirstOrbs = GetFrameCount();
+        m_nOrbLevel = pHero->m_nOrbLevel;
+    }
+
+    static CQmHeroObject* GetHero() { return static_cast<CQmHeroObject*>(ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))); }
+
+    int GetLeastHealth() const { return m_nLeastHP * 100 / GetHero()->m_nMaxHP; }   // percent
+
+    int m_nBursts = 0, m_nAbilities = 0;
+    int m_nFirstOrbs = -1;   // update in which the first level was full
+
+private:
+    static constexpr int updatesPerThought = 6;   // ten thoughts a second
+    struct Tap
+    {
+        int nKey, nUpdates;
+    };
+
+    static CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+    bool Chance(int nPercent) { return int(m_Random() % 100) < nPercent; }
+
+    void Press(int nKey)
+    {
+        constexpr int updates = 4;
+        SetKeyDown(nKey, true);
+        for (Tap& tap : m_Taps)
+            if (tap.nKey == nKey || tap.nUpdates == 0) {
+                tap = {nKey, updates};
+                return;
+            }
+        m_Taps.push_back({nKey, updates});
+    }
+
+    void Think(const CQmHeroObject& hero)
+    {
+        const D3DXVECTOR3 here = hero.m_Cross.GetPosition();
+        const CQmGameObject* pEnemy = FindEnemy(here);
+        if (!pEnemy) {
+            Steer(here, here);
+            return;
+        }
+        constexpr float blade = 190;
+        const D3DXVECTOR3 there = pEnemy->m_Cross.GetPosition();
+        if (WalkAround(here))
+            return;
+        const float distance = std::hypot(there.x - here.x, there.z - here.z);
+        if (m_Skill == BYSTANDER) {
+            Steer(here, distance > 400 ? FindWay(here, there) : here);
+            return;
+        }
+        if (m_Skill == BEGINNER) {
+            Steer(here, distance > blade * 0.6f ? FindWay(here, there) : here);
+            if (distance < blade && Chance(50))
+                Press('J');
+            return;
+        }
+        PlayWell(hero, here, there, distance);
+    }
+
+    void PlayWell(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
+    {
+        constexpr float blade = 200;
+        const int near = CountEnemies(here, 300), crowd = CountEnemies(here, 900), health = hero.m_nHP * 100 / hero.m_nMaxHP;
+        const bool hurt = health < m_nHealth;
+        m_nHealth = health;
+        if (crowd >= 3)
+            SendGuardians();
+        if (hero.m_nOrbLevel >= abilityLevels ? crowd >= 8 : hero.m_nOrbLevel > 0 && health < 40 && near >= 2) {
+            Press('L');
+            return;
+        }
+        D3DXVECTOR3 item;
+        if (health < 80 && near == 0 && FindItem(here, &item)) {
+            Steer(here, FindWay(here, item));
+            return;
+        }
+        if (hurt && near >= 3 && m_nDodge == 0) {   // out of the throng, and back
+            m_nDodge = 8;
+            Steer(there, here);
+            Press('C');
+            return;
+        }
+        if (m_nDodge > 0) {
+            m_nDodge--;
+            return;
+        }
+        Steer(here, fDistance > blade * 0.6f ? FindWay(here, there) : here);
+        if (fDistance < blade)
+            Press(near <= 1 ? 'I' : 'J');
+    }
+
+    static bool FindItem(const D3DXVECTOR3& here, D3DXVECTOR3* pItem)
+    {
+        float nearest = 2500;
+        bool found = false;
+        CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
+            if (!dynamic_cast<CQmHPItem*>(&object))
+                return;
+            const D3DXVECTOR3 place = object.m_Cross.GetPosition();
+            const float distance = std::hypot(place.x - here.x, place.z - here.z);
+            if (distance >= nearest || distance < 1)
+                return;
+            nearest = distance;
+            *pItem = place;
+            found = true;
+        });
+        return found;
+    }
+
+    /// Whoever runs against something and comes no further tries it to one side.
+    bool WalkAround(const D3DXVECTOR3& here)
+    {
+        constexpr int thoughtsOfTry = 10;
+        if (m_nAside > 0) {
+            m_nAside--;
+            return true;
+        }
+        if (++m_nThoughts % thoughtsOfTry != 0)
+            return false;
+        const bool stuck = m_bWalks && std::hypot(here.x - m_vLast.x, here.z - m_vLast.z) < 100;
+        m_vLast = here;
+        if (!stuck)
+            return false;
+        const char keys[] = {'W', 'D', 'S', 'A'};
+        const int way = int(m_Random() % 4);
+        for (int i = 0; i < 4; i++)
+            SetKeyDown(keys[i], i == way);
+        m_nAside = thoughtsOfTry;
+        return true;
+    }
+
+    /// Holds the key for orders and points upwards.
+    void SendGuardians()
+    {
+        if (m_nOrder > orderThoughts)
+            return;
+        SetKeyDown('E', m_nOrder < orderThoughts);
+        SetKeyDown(VK_UP, m_nOrder > 1 && m_nOrder < orderThoughts);
+        m_nOrder++;
+    }
+
+    static const CQmGameObject* FindEnemy(const D3DXVECTOR3& here)
+    {
+        const CQmGameObject* pNearest = nullptr;
+        float nearest = 0;
+        for (int i = 0; i < World().GetTroopCount(); i++) {
+            const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
+            if (troop.m_nSide == 0 || !troop.m_bEnable || troop.IsCrew() || troop.m_nType == TROOPTYPE_FLYING)
+                continue;
+            for (int n = 0; n < troop.GetUnitCount(); n++) {
+                CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));
+                if (!pUnit || pUnit->IsDead())
+                    continue;
+                const D3DXVECTOR3 way = pUnit->m_Cross.GetPosition() - here;
+                const float distance = way.x * way.x + way.z * way.z;
+                if (pNearest && distance >= nearest)
+                    continue;
+                pNearest = pUnit;
+                nearest = distance;
+            }
+        }
+        return pNearest;
+    }
+
+    static int CountEnemies(const D3DXVECTOR3& here, float fRadius)
+    {
+        std::vector<CSmartPtr> units;
+        World().GetEnemyUnitsInRange(0, here, fRadius, units);
+        return int(std::count_if(units.begin(), units.end(), [](const CSmartPtr& hUnit) { return !ToUnit(hUnit)->IsDead(); }));
+    }
+
+    static D3DXVECTOR3 FindWay(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
+    {
+        const vector3 next = World().m_pNavigationMesh->GetNextPoint({here.x, 0, here.z}, {there.x, 0, there.z});
+        return {next.x, 0, next.z};
+    }
+
+    /// Holds the direction keys that lead there as the camera looks now; none when it is at hand.
+    void Steer(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
+    {
+        constexpr float aside = 0.38f;   // a quarter of a right angle
+        float right = 0, front = 0;
+        const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+        const float x = there.x - here.x, z = there.z - here.z, distance = std::hypot(x, z);
+        if (pCamera && distance > 1) {
+            const float cx = pCamera->m_Cross.m_ZVector.x, cz = pCamera->m_Cross.m_ZVector.z, length = std::hypot(cx, cz) * distance;
+            front = (x * cx + z * cz) / length;
+            right = (x * cz - z * cx) / length;
+        }
+        m_bWalks = distance > 1;
+        SetKeyDown('W', front > aside);
+        SetKeyDown('S', front < -aside);
+        SetKeyDown('D', right > aside);
+        SetKeyDown('A', right < -aside);
+    }
+
+    static constexpr int orderThoughts = 6, abilityLevels = 3;
+
+    int m_nLeastHP = 1 << 30;
+    Skill m_Skill;
+    std::mt19937 m_Random;
+    std::vector<Tap> m_Taps;
+    D3DXVECTOR3 m_vLast{0, 0, 0};
+    bool m_bWalks = false;
+    int m_nThoughts = 0, m_nAside = 0, m_nDodge = 0, m_nHealth = 100;
+    int m_nTick = 0, m_nOrder = 0, m_nOrbLevel = 0;
+};
