@@ -1,5 +1,6 @@
 #include "PropertyGridItemVector.h"
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdlib>
 
@@ -14,6 +15,13 @@ static CString FormatNumber(const char* szFormat, float fValue)
     return szText;
 }
 
+/// No number then: the old value stays.
+static bool HasLetters(const CString& strText)
+{
+    return std::any_of(strText.begin(), strText.end(),
+                       [](char c) { return static_cast<BYTE>(c) > 127 || (isalpha(c) && c != 'e' && c != 'E'); });
+}
+
 /// One number of a vector. An edit changes the whole vector, so the owner is told of that item.
 class CXTPPropertyGridItemVectorAxis : public CXTPPropertyGridItem
 {
@@ -22,6 +30,8 @@ public:
 
     void OnValueChanged(const char* szValue) override
     {
+        if (HasLetters(szValue))
+            return;
         auto* pVector = static_cast<CXTPPropertyGridItemVector*>(GetParentItem());
         std::vector<float> parts = pVector->GetParts();
         parts[m_nAxis] = static_cast<float>(atof(szValue));
@@ -84,7 +94,11 @@ void CXTPPropertyGridItemVector::UpdateChilds()
         GetChildren()[i]->SetValue(FormatNumber(m_szFormat, m_Parts[i]).c_str());
 }
 
-void CXTPPropertyGridItemVector::SetValue(const char* szValue) { SetParts(StringToParts(szValue)); }
+void CXTPPropertyGridItemVector::SetValue(const char* szValue)
+{
+    if (!HasLetters(szValue))
+        SetParts(StringToParts(szValue));
+}
 
 void CXTPPropertyGridItemVector::OnAddChildItem()
 {

@@ -114,6 +114,11 @@ TEST_F(ItemTest, VectorAndItsPartsFollowEachOther)
     m_Program.Run([=] { pItem->GetChildren().at(0)->OnValueChanged("0.0004"); });
     EXPECT_EQ(pItem->GetValue(), "0.0004; 2.13; -4.00");
     m_Program.Run([=] {
+        pItem->GetChildren().at(0)->OnValueChanged("far");
+        pItem->OnValueChanged("here; 2; 3");
+    });
+    EXPECT_EQ(pItem->GetValue(), "0.0004; 2.13; -4.00") << "letters are no number";
+    m_Program.Run([=] {
         pItem->m_bNormalize = true;
         pItem->SetValue("3; 0; 4");
         EXPECT_EQ(pItem->GetValue(), "0.60; 0.00; 0.80");
