@@ -2,6 +2,7 @@
 #include "testing/diskfaults.h"
 #include "testing/testfolder.h"
 
+#include <algorithm>
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
