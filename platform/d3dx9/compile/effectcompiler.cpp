@@ -26,7 +26,7 @@ std::string Declaration(const EffectParameter& parameter)
     return TypeName(parameter) + " " + parameter.name + (parameter.elements ? "[" + std::to_string(parameter.elements) + "]" : "");
 }
 
-/// Gives the numbers of one type their places, as the compiler lays out a constant buffer, and declares that buffer.
+/// Gives the numbers of one type their places in a constant buffer, and declares that buffer.
 UINT PlaceParameters(std::vector<ParameterDeclaration>& parameters, D3DXPARAMETER_TYPE type, const char* buffer, SourceText& hlsl)
 {
     std::vector<ParameterDeclaration*> placed;
@@ -44,7 +44,10 @@ UINT PlaceParameters(std::vector<ParameterDeclaration>& parameters, D3DXPARAMETE
         const bool crosses = next % 4 + parameter->columns > 4;   // no vector lies in two registers
         parameter->place = wholeRegisters || crosses ? (next + 3) / 4 * 4 : next;
         next = parameter->place + (wholeRegisters ? parameter->AllRows() * 4 : parameter->columns);
-        hlsl.AddLine((parameter->kind == D3DXPC_MATRIX_ROWS ? "row_major " : "") + Declaration(*parameter) + ";", parameter->declaredAt);
+        // said aloud, as compilers differ in what they put behind the last row of a narrow matrix
+        const std::string place = "c" + std::to_string(parameter->place / 4) + "." + "xyzw"[parameter->place % 4];
+        hlsl.AddLine((parameter->kind == D3DXPC_MATRIX_ROWS ? "row_major " : "") + Declaration(*parameter) + " : packoffset(" + place + ");",
+                     parameter->declaredAt);
     }
     hlsl.AddLine("};", {});
     return (next + 3) / 4;
