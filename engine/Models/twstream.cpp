@@ -353,12 +353,9 @@ void CTwStream::BindBoneNames(const std::vector<std::string>& names)
 void CTwStream::ComputeBoneMatrices(const D3DXMATRIX& M, const D3DXMATRIX* pBones) const
 {
     D3DXMATRIX* pOut = GetBoneMatrixBuffer();
-    for (const int nIndex : m_BoneIndices) {
-        if (pBones && nIndex != -1)
-            TwMultiplyAffine(*pOut++, pBones[nIndex], M);
-        else
-            *pOut++ = M;
-    }
+    const TwAffineRows last(M);
+    for (const int nIndex : m_BoneIndices)
+        (pBones && nIndex != -1 ? TwAffineRows(pBones[nIndex], last) : last).Store(*pOut++);
 }
 
 D3DXMATRIX* CTwStream::GetBoneMatrixBuffer()

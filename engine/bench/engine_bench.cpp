@@ -200,6 +200,44 @@ static void MeasureTerrain()
     std::printf("terrain_submit %.2f ms (%d draws)\n", submit, g_Draws);
 }
 
+/// Soldiers of 24 bones in view, all in poses of their own.
+static void MeasureSoldiers()
+{
+    constexpr int bones = 24, soldiers = 400;
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    MakeChain(bones, {40})->Save("soldier.ta");
+    const D3DXVECTOR3 low(-10, 0, -10), high(10, 180, 10);
+    TwSubMeshData body;
+    body.nFlags = TwSubMeshData::SKINNED;
+    body.NodeName = "Body";
+    body.Stream = BoxStream(low, high);
+    body.Stream.nLinkCount = 1;
+    for (int i = 0; i < bones; i++)
+        body.Stream.BoneNames.push_back(i ? "Bone" + std::to_string(i) : "Root");
+    AddElement(body.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, std::vector<std::array<short, 2>>(body.Stream.nVertexCount));
+    WriteMesh("soldier.tm", body, low, high);
+    TwSkinFile skin;
+    skin.MeshFile = "soldier.tm";
+    skin.SubMeshes.emplace_back().EffectFile = "Diffuse.fx";
+    CTwFileStream file("soldier.skin", 4);
+    skin.Write(&file);
+    file.Close();
+
+    const int slot = kernel.LoadSkin(-1, "soldier.skin"), ani = kernel.LoadAni(-1, "soldier.ta", false);
+    for (int i = 0; i < soldiers; i++) {
+        const int object = kernel.CreateAniObjectFromSkin(slot, ani);
+        kernel.SetCurrentAni(object, 0, i * 0.09f);
+        D3DXMATRIX place;
+        kernel.UpdateObject(object, D3DXMatrixTranslation(&place, i % 20 * 20.0f - 200, -100, i / 20 * 20.0f));
+    }
+    kernel.UpdateFrame();
+    const size_t visible = kernel.GetCamera(scene.Camera())->GetRenderList().size();
+    const double submit = MeasurePass(scene, [&] { kernel.RenderObjectList(); });
+    std::printf("soldier_submit %.2f microseconds (%zu soldiers, %d draws)\n", 1000 * submit / visible, visible, g_Draws);
+    kernel.ResetDeviceStates();
+}
+
 /// Three hundred playing objects, each of two emitters, in view.
 static void MeasureParticles()
 {
@@ -235,6 +273,7 @@ int main()
     MeasureAnimation();
     MeasureCrowd();
     MeasureTerrain();
+    MeasureSoldiers();
     MeasureParticles();
     MeasureCulling();
     MeasureSubmission();

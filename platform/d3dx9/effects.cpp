@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -329,6 +330,7 @@ public:
         for (const UINT sampler : m_pPass->samplers)
             for (const EffectSamplerState& state : m_Program.samplers[sampler].states)
                 m_pDevice->SetSamplerState(m_Program.samplers[sampler].stage, state.type, state.value);
+        m_bChanged = true;   // others have drawn since
         return CommitChanges();
     }
 
@@ -337,6 +339,8 @@ public:
         if (!m_pPass)
             return D3DERR_INVALIDCALL;
         TakeSharedValues();
+        if (!std::exchange(m_bChanged, false))
+            return D3D_OK;
         for (const UINT index : m_pPass->samplers) {
             const EffectSampler& sampler = m_Program.samplers[index];
             if (sampler.texture >= 0)
@@ -392,6 +396,7 @@ public:
         if (index < 0 || !m_Program.parameters[size_t(index)].IsTexture())
             return D3DERR_INVALIDCALL;
         m_Values.SetTexture(size_t(index), texture);
+        m_bChanged = true;
         if (m_pPool && m_Program.parameters[size_t(index)].shared)
             Publish(UINT(index));
         return D3D_OK;
@@ -439,6 +444,7 @@ private:
             return D3DERR_INVALIDCALL;
         const EffectParameter& parameter = m_Program.parameters[size_t(index)];
         write(parameter);
+        m_bChanged = true;
         if (m_pPool && parameter.shared)
             Publish(UINT(index));
         return D3D_OK;
@@ -474,6 +480,7 @@ private:
             if (m_SeenVersions[i] == value.version)
                 continue;
             m_SeenVersions[i] = value.version;
+            m_bChanged = true;
             if (m_Program.parameters[index].IsTexture())
                 m_Values.SetTexture(index, value.texture);
             else
@@ -485,6 +492,7 @@ private:
     const EffectProgram& m_Program;
     EffectValues m_Values;
     EffectPool* m_pPool;
+    bool m_bChanged = true;   // values that the pass has not sent yet
     UINT m_nSeenVersion = 0;
     std::vector<UINT> m_SeenVersions;   // of the shared parameters
 
