@@ -259,7 +259,12 @@ void CTwKernel::AdvanceFXFrame()
 
 void CTwKernel::ProcessObjects()
 {
-    m_nTick++;
+    CountFrame();
+    MoveLinkedObjects();
+}
+
+void CTwKernel::MoveLinkedObjects()
+{
     for (size_t i = 0; i < m_ProcessList.size(); i++)
         if (CTwObject* pObject = GetObject(m_ProcessList[i]))
             pObject->ApplyLinkMatrices();

@@ -127,7 +127,9 @@ public:
     void SetObjectProcess(int nObject, bool bOn);
     void AdvanceFXFrame();
     static DWORD GetFXFrame() { return ms_nFXFrame; }
-    void ProcessObjects();
+    void ProcessObjects();   // the next two
+    void CountFrame() { m_nTick++; }
+    void MoveLinkedObjects();
     void UpdateFrame();
     void PhysicsStep();
     void Render();

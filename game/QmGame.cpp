@@ -162,6 +162,16 @@ static void ProcessDebugInput()
     input.Update();
 }
 
+/// In every update, drawn or not: what moves others decides the battle too.
+static void StepPhysics()
+{
+    Kernel().MoveLinkedObjects();
+    Kernel().SimulatePhysics(1.0f / updatesPerSecond);
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->FetchResults();
+    Kernel().ProcessPreCommands();   // who got off a horse is by himself from now on
+}
+
 static void UpdateStage()
 {
     CQmWorld::GetInstance()->Process();
@@ -171,6 +181,7 @@ static void UpdateStage()
     CQmBaseObject::PostProcessAll();
     Kernel().DeleteFinishedParticleObjects();
     Kernel().AdvanceFXFrame();
+    StepPhysics();
 }
 
 void UpdateGame()
@@ -194,13 +205,6 @@ void UpdateGame()
 
 // The frame
 
-static void SimulatePhysics()
-{
-    Kernel().SimulatePhysics(1.0f / updatesPerSecond);
-    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
-        pPhysics->FetchResults();
-}
-
 static void DrawDebugPasses()
 {
     const CQmGameData& data = g_QMGameData;
@@ -222,10 +226,7 @@ static void DrawFrame()
     CTwDebugConsole::GetInstance()->Render();
     CQmWorld::GetInstance()->PreRender();
     CQmBaseObject::RenderAll();
-    Kernel().ProcessObjects();
-    if (g_bObjectsRan)
-        SimulatePhysics();
-    Kernel().ProcessPreCommands();   // who got off a horse is culled, and drawn, by himself from this frame on
+    Kernel().CountFrame();
     Kernel().UpdateFrame();
     Kernel().PhysicsStep();
     Kernel().Render();
@@ -235,20 +236,22 @@ static void DrawFrame()
 
 void RenderGame()
 {
-    const bool late = g_FrameTimer.IsLate();
+    RenderGame(g_FrameTimer.IsLate());
+    g_FrameTimer.WaitForNextFrame();
+}
+
+void RenderGame(bool bLate)
+{
     if (Kernel().IsInitialized()) {
         if (g_pFXManager) {
             g_pFXManager->Update();
             g_pFXManager->Render();
         }
-        if (!late)
+        if (!bLate)
             DrawFrame();
-        else if (g_bObjectsRan)
-            SimulatePhysics();
         if (g_bObjectsRan)
             g_nRenderBuffer = 1 - g_nRenderBuffer;
         Kernel().ClearUI();
     }
     Kernel().ResetDeviceStates();
-    g_FrameTimer.WaitForNextFrame();
 }

@@ -21,8 +21,9 @@ private:
     std::unique_ptr<Services> m_pServices;
 };
 
-void UpdateGame();   // one update
-void RenderGame();   // one frame; a late one is not drawn
+void UpdateGame();             // one update
+void RenderGame();             // one frame, at its time
+void RenderGame(bool bLate);   // a late one is not drawn
 
 int GetFrameCount();   // updates since the stage began, 60 a second
 void ResetFrameCount();

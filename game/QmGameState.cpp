@@ -17,7 +17,7 @@
 
 namespace {
 
-bool g_bPause = false;
+bool g_bPause = false, g_bPauseWanted = false;
 
 void Command(int nCommand) { CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand); }
 
@@ -43,7 +43,7 @@ bool StartStage()
     CQmInterfaceManager::GetInstance()->SetupStage(0, onePlayer ? -1 : 1);
     g_pFXManager = new CQmFXManager;
     const bool loaded = CQmWorld::GetInstance()->LoadStage(g_QMGameData.szMapName, g_QMGameData.nPlayerCount) != 0;
-    g_bPause = false;
+    g_bPause = g_bPauseWanted = false;
     if (g_bFrameSkip)
         g_FrameTimer.Start();
     return loaded;
@@ -62,7 +62,7 @@ void SetGameState(int nState, intptr_t dwParam1)
     g_QMGameData.nGameState = nState;
 }
 
-void SetPause(bool bPause) { g_bPause = bPause; }
+void SetPause(bool bPause) { g_bPauseWanted = bPause; }
 bool IsPaused() { return g_bPause; }
 
 void ReleaseStage()
@@ -86,6 +86,7 @@ void ToggleFreeCamera()
 
 void StepGameState()
 {
+    g_bPause = g_bPauseWanted;
     int& state = g_QMGameData.nGameState;
     const int result = CQmWorld::GetInstance()->m_nMissionResult;
     switch (state) {

@@ -19,7 +19,7 @@ enum GAME_STATE
 void SetGameState(int nState, intptr_t dwParam1);
 void StepGameState();
 
-void SetPause(bool bPause);
+void SetPause(bool bPause);   // from the next update on
 bool IsPaused();
 void ReleaseStage();
 void ToggleFreeCamera();

@@ -76,6 +76,7 @@ void CQmInput::Poll()
         return;
     m_Pad[1].pDevice = OpenGamePad(1);   // it may have come or gone
     const bool keysAreSecond = !m_Pad[1].pDevice && ToObject(m_Pad[1].hOwner) && !IsPaused();
+    CountStageUpdate();
     const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters, but for the one that ends it
     for (int pad = 0; pad < pads; pad++) {
         DIJOYSTATE2 state{};
@@ -98,52 +99,43 @@ void CQmInput::Poll()
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)
 {
-    int& held = m_Pad[nPad].nHeld[nButton];
-    if (bDown) {
-        if (++held == 1)
-            OnEvent(nPad, nButton, {});
-    } else if (held != 0) {
-        OnEvent(nPad, nButton | INPUT_RELEASED, {});
-        held = 0;
-    }
+    int& held = m_Pad[nPad].Now.nHeld[nButton];
+    const bool wasDown = held != 0;
+    held = bDown ? held + 1 : 0;
+    if (bDown != wasDown)
+        OnEvent(nPad, bDown ? nButton : nButton | INPUT_RELEASED, {});
 }
 
 void CQmInput::SetStick(int nPad, int nStick, POINT position)
 {
-    Pad& pad = m_Pad[nPad];
-    int& held = pad.nHeld[buttons + nStick];
-    const int event = INPUT_STICK_LEFT + nStick;
-    if (std::abs(position.x) > deadZone || std::abs(position.y) > deadZone) {
-        held++;
-        pad.Stick[nStick] = position;
-        OnEvent(nPad, event, position);
-    } else if (held != 0) {
-        OnEvent(nPad, event | INPUT_RELEASED, {});
-        held = 0;
-        pad.Stick[nStick] = {};
-    }
+    State& now = m_Pad[nPad].Now;
+    int& held = now.nHeld[buttons + nStick];
+    const bool out = std::abs(position.x) > deadZone || std::abs(position.y) > deadZone, wasOut = held != 0;
+    held = out ? held + 1 : 0;
+    now.Stick[nStick] = out ? position : POINT{};
+    if (out || wasOut)
+        OnEvent(nPad, out ? INPUT_STICK_LEFT + nStick : (INPUT_STICK_LEFT + nStick) | INPUT_RELEASED, now.Stick[nStick]);
 }
 
 /// What is held now counts as pressed anew.
 void CQmInput::PutAtRest()
 {
-    for (Pad& pad : m_Pad) {
-        std::fill(std::begin(pad.nHeld), std::end(pad.nHeld), 0);
-        std::fill(std::begin(pad.Stick), std::end(pad.Stick), POINT{});
-        std::fill(std::begin(pad.bTold), std::end(pad.bTold), false);
-    }
+    for (Pad& pad : m_Pad)
+        pad.Now = pad.Stage = {};
 }
+
+const CQmInput::State& CQmInput::GetState(int nPad) const { return IsPaused() ? m_Pad[nPad].Now : m_Pad[nPad].Stage; }
 
 int CQmInput::GetButton(int nPad, int nButton)
 {
     if (nButton < 0 || nButton >= buttons + sticks || nPad >= pads)
         return 0;
-    return nPad >= 0 ? m_Pad[nPad].nHeld[nButton] : std::max(m_Pad[0].nHeld[nButton], m_Pad[1].nHeld[nButton]);
+    return nPad >= 0 ? GetState(nPad).nHeld[nButton] : std::max(GetState(0).nHeld[nButton], GetState(1).nHeld[nButton]);
 }
 
 bool CQmInput::IsButtonDown(int nPad, int nButton) { return GetButton(nPad, nButton) > 0; }
 
-POINT CQmInput::GetStick(int nPad, int nStick) { return m_Pad[std::clamp(nPad, 0, pads - 1)].Stick[nStick]; }
+POINT CQmInput::GetStick(int nPad, int nStick) { return GetState(std::clamp(nPad, 0, pads - 1)).Stick[nStick]; }
 
 void CQmInput::SetPadOwner(int nPad, const CSmartPtr& hObject)
 {
@@ -157,21 +149,41 @@ void CQmInput::ClearPadOwners()
         pad.hOwner = {};
 }
 
+/// Once for each update of the stage, however often the pads are read while it pauses.
+void CQmInput::CountStageUpdate()
+{
+    if (m_nStageUpdate == GetFrameCount())
+        return;
+    m_nStageUpdate = GetFrameCount();
+    for (Pad& pad : m_Pad)
+        for (int& held : pad.Stage.nHeld)
+            held += held != 0;
+}
+
 /// What is pressed in a pause is meant for the menu, and so is its release; a recording holds neither, nor does its replay pause.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
-    const bool released = (nID & INPUT_RELEASED) != 0;
-    bool& told = m_Pad[nPad].bTold[nID & ~INPUT_RELEASED];
+    const bool released = (nID & INPUT_RELEASED) != 0, told = m_Pad[nPad].Stage.nHeld[nID & ~INPUT_RELEASED] != 0;
     if (released ? !told : IsPaused())
         return;
-    told = !released;
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
     if (m_pRecording)
         Record(event);
+    Deliver(event);
+}
+
+void CQmInput::Deliver(const INPUT_EVENT& event)
+{
+    Pad& pad = m_Pad[event.nPad];
+    const int number = event.nID & ~INPUT_RELEASED;
+    int& held = pad.Stage.nHeld[number];
+    held = event.nID & INPUT_RELEASED ? 0 : std::max(held, 1);
+    if (number >= buttons)
+        pad.Stage.Stick[number - buttons] = {event.nData[0], event.nData[1]};
     if (!m_bGameInput || m_bLock[INPUT_LOCK_LETTER_BOX] || m_bLock[INPUT_LOCK_HOOK])
         return;
-    if (CQmBaseObject* pOwner = ToObject(m_Pad[nPad].hOwner))
-        pOwner->ProcessMessage(nID, intptr_t(event.nData), 0, 0);
+    if (CQmBaseObject* pOwner = ToObject(pad.hOwner))
+        pOwner->ProcessMessage(event.nID, intptr_t(event.nData), 0, 0);
 }
 
 // Recordings
@@ -241,24 +253,13 @@ void CQmInput::StartReplay(const char* szFile)
     SetGameState(GAME_STATE_STAGE_START, intptr_t(texts[0]));
 }
 
-/// Held buttons go on by themselves; a stick that is out reports itself in each update.
 void CQmInput::Replay()
 {
-    for (Pad& pad : m_Pad)
-        for (int button = 0; button < buttons; button++)
-            pad.nHeld[button] += pad.nHeld[button] != 0;
+    CountStageUpdate();
     for (; m_nCursor < m_Events.size() && m_Events[m_nCursor].nUpdate <= GetFrameCount(); m_nCursor++)
         if (m_Events[m_nCursor].nUpdate == GetFrameCount())
-            Repeat(m_Events[m_nCursor]);
+            Deliver(m_Events[m_nCursor]);
     m_bReplay = m_nCursor < m_Events.size();
-}
-
-void CQmInput::Repeat(const INPUT_EVENT& event)
-{
-    const int number = event.nID & ~INPUT_RELEASED;
-    const bool released = number != event.nID;
-    if (number < buttons)
-        SetButton(event.nPad, number, !released);
-    else
-        SetStick(event.nPad, number - buttons, released ? POINT{} : POINT{event.nData[0], event.nData[1]});
+    for (Pad& pad : m_Pad)
+        pad.Now = pad.Stage;   // when the pads take over, they let go of what the recording held
 }

@@ -58,7 +58,7 @@ public:
     void Init(HWND hWnd);
     void Update();   // once an update
 
-    // Pad -1: both
+    // Pad -1: both. The stage is not told what is pressed while it pauses; menus are.
     int GetButton(int nPad, int nButton);   // updates it has been held; 0: up
     bool IsButtonDown(int nPad, int nButton);
     POINT GetStick(int nPad, int nStick);   // -32767 to 32767, y up
@@ -85,28 +85,36 @@ public:
 private:
     static constexpr int pads = 2, buttons = 16, sticks = 2;
 
+    struct State
+    {
+        int nHeld[buttons + sticks] = {};   // updates; of a stick, out of its dead zone
+        POINT Stick[sticks] = {};
+    };
+
     struct Pad
     {
         IDirectInputDevice8* pDevice = nullptr;   // null: the keyboard stands in
-        int nHeld[buttons + sticks] = {};         // updates; of a stick, out of its dead zone
-        POINT Stick[sticks] = {};
-        bool bTold[buttons + sticks] = {};   // its press was passed on, so its release will be
+        State Now;                                // as it is
+        State Stage;                              // as the stage knows it, and as a recording holds it
         CSmartPtr hOwner;
     };
 
+    const State& GetState(int nPad) const;
     void Poll();
     void SetButton(int nPad, int nButton, bool bDown);
     void SetStick(int nPad, int nStick, POINT position);
     void PutAtRest();
 
+    void CountStageUpdate();
     void OnEvent(int nPad, int nID, POINT data);
+    void Deliver(const INPUT_EVENT& event);
     void Record(const INPUT_EVENT& event);
     void Replay();
-    void Repeat(const INPUT_EVENT& event);
 
     Pad m_Pad[pads];
     bool m_bGameInput = true;
     bool m_bLock[2] = {};
+    int m_nStageUpdate = -1;   // the last one that was counted
 
     std::unique_ptr<CTwFileStream> m_pRecording;
     int m_nRecorded = 0;

@@ -149,7 +149,7 @@ private:
     std::unique_ptr<CQmNavOutlines> m_NavOutlines;
     CQmQuadGrid<CSmartPtr> m_UnitGrid;
     std::vector<NAV_EVENT_INFO> m_vecNavEventInfo;
-    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_EdgeActors;   // walls around the map
+    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_GroundActors;   // with the walls around the map
     float m_fWidth = 0, m_fDepth = 0;
 
     CSmartPtr m_hPlayer[2];

@@ -123,9 +123,13 @@ void CQmWorld::CreateTerrain()
     Kernel().CreateTerrainActor(width, depth, pHeights);
     if (!IsPhysicsOn())
         return;
+    {
+        const CQmSeenBodies seen;
+        m_GroundActors.emplace_back(CreateMeshActor(width, depth, pHeights));   // for them, too
+    }
     const float edges[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {-1, 0, 0, -m_fWidth}, {0, 0, -1, -m_fDepth}};
     for (const auto& edge : edges)
-        m_EdgeActors.push_back(std::make_unique<CTwPlaneActor>(edge[0], edge[1], edge[2], edge[3]));
+        m_GroundActors.push_back(std::make_unique<CTwPlaneActor>(edge[0], edge[1], edge[2], edge[3]));
 }
 
 void CQmWorld::LoadNavigationMesh(const char* szMap)
@@ -324,9 +328,9 @@ void CQmWorld::Release()
     Kernel().DeleteObject(m_nLight);
     m_nLight = -1;
     Kernel().DeleteWorld();   // it draws from the map's arrays
-    m_EdgeActors.clear();
+    m_GroundActors.clear();
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
-        pPhysics->ClearAll();
+        pPhysics->ClearAll();   // the next stage starts with nothing of this one
     m_Map.reset();
     m_pMap = nullptr;
     Kernel().FlushFXTemplates();   // with the particles that are still in the air

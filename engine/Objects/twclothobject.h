@@ -76,8 +76,8 @@ private:
     std::vector<int> m_BoneToActor;
     std::vector<Link> m_Links;   // bodies that follow bones of the wearer
     CTwAni* m_pLinkAni = nullptr;
-    D3DXMATRIX m_LinkPose;   // of the first link
-    int m_nLastVisibleTick = -1;
+    D3DXMATRIX m_LinkPose;         // of the first link
+    int m_nLastVisibleTick = -2;   // long before the first frame
     bool m_bRagdoll = false;
     bool m_bCloth = false;
     bool m_bSuspended = false;

@@ -50,7 +50,7 @@ void CTwHeightFieldPatch::Cook()
     desc.shapes[0].type = NX_MESH;
     desc.shapes[0].mesh = m_pMesh;
     desc.shapes[0].material = s_nMaterialRough;
-    m_pActor = s_pPhysicsMgr->CreateActor(desc, nullptr);
+    m_pActor = GetActor()->GetNxActor()->GetScene().CreateActor(desc);   // where it was touched
     const int nID = s_pPhysicsMgr->GetGroupID("HEIGHT_FIELD");
     if (m_pActor && TwAssert(nID != -1, "nID != -1"))
         m_pActor->SetGroup(nID);

@@ -11,6 +11,7 @@
 #include "wintext.h"
 
 #include <algorithm>
+#include <utility>
 
 CTwPhysicsMgrBase* s_pPhysicsMgr = nullptr;
 int s_nMaterialBouncy = 0;
@@ -77,15 +78,8 @@ void CTwPhysicsMgr::Initialize()
         return;
     NxInitCooking();
 
-    constexpr float longestStep = 0.025f;
-    const NxVec3 gravity{0, -2452.5f * GetPhysicsScale(), 0};
-    for (NxScene*& pScene : m_pScene) {
-        pScene = m_pPhysicsSDK->CreateScene(gravity, longestStep);
-        pScene->SetTriggerReport(GetUserTriggerReport());
-        s_nMaterialBouncy = pScene->CreateMaterial({0.7f, 0.6f, 0.5f});
-        s_nMaterialRough = pScene->CreateMaterial({0.9f, 0.9f, 0.4f});
-        s_nMaterialFrictionless = pScene->CreateMaterial({0, 0, 0});
-    }
+    for (NxScene*& pScene : m_pScene)
+        pScene = CreateScene();
     m_pCurrentScene = m_pScene[0];
 
     // At first a group meets itself, "DEFAULT" and the terrain.
@@ -95,6 +89,17 @@ void CTwPhysicsMgr::Initialize()
     for (int i = 1; i < groupCount; ++i)
         for (int j = 1; j < i; ++j)
             m_pPhysicsSDK->SetGroupCollision(i, j, i == nHeightField || j == nHeightField);
+}
+
+NxScene* CTwPhysicsMgr::CreateScene()
+{
+    constexpr float longestStep = 0.025f;
+    NxScene* pScene = m_pPhysicsSDK->CreateScene({0, -2452.5f * GetPhysicsScale(), 0}, longestStep);
+    pScene->SetTriggerReport(GetUserTriggerReport());
+    s_nMaterialBouncy = pScene->CreateMaterial({0.7f, 0.6f, 0.5f});
+    s_nMaterialRough = pScene->CreateMaterial({0.9f, 0.9f, 0.4f});
+    s_nMaterialFrictionless = pScene->CreateMaterial({0, 0, 0});
+    return pScene;
 }
 
 void CTwPhysicsMgr::Shutdown()
@@ -141,9 +146,19 @@ void CTwPhysicsMgr::ClearAll()
     ReleaseQueuedActors(m_ReleaseBeforeStep);
     ReleaseQueuedActors(m_ReleaseAfterFetch);
     ReleaseQueuedJoints();
-    for (const NxScene* pScene : m_pScene)
-        if (pScene && (pScene->GetActorCount() != 0 || pScene->GetJointCount() != 0))
+    // Even an empty scene keeps traces of what was in it, and the next things would move a little differently.
+    for (NxScene*& pScene : m_pScene) {
+        if (!pScene)
+            continue;
+        if (pScene->GetActorCount() != 0 || pScene->GetJointCount() != 0) {
             TwDebugPrint("Novodex Actor Clear Failed (%d actor,%d joint remain) !!\n", pScene->GetActorCount(), pScene->GetJointCount());
+            continue;
+        }
+        NxScene* pOld = std::exchange(pScene, CreateScene());
+        if (m_pCurrentScene == pOld)
+            m_pCurrentScene = pScene;
+        m_pPhysicsSDK->ReleaseScene(pOld);
+    }
 }
 
 NxActor* CTwPhysicsMgr::CreateActor(const NxActorDesc& desc, CTwPhysicsActorBase* pOwner)

@@ -95,6 +95,7 @@ private:
     static constexpr int sceneCount = 2;
     static constexpr int groupCount = 32;
 
+    NxScene* CreateScene();
     bool IsSimulated(int nScene) const { return m_pScene[nScene] && (nScene > 0 || m_bSimulateScene0); }
     void ReleaseQueuedActors(std::vector<NxActor*>& actors);
     void ReleaseQueuedJoints();

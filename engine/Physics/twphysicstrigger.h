@@ -30,6 +30,9 @@ public:
 
     std::vector<TwTriggerEvent>& GetEvents() { return m_Events; }   // in order of arrival; the owner empties it
 
+protected:
+    CTwPhysicsActorBase* GetActor() const { return m_pTriggerActor; }
+
 private:
     void SetActor(CTwPhysicsActorBase* pActor);
 

@@ -1,5 +1,6 @@
 #include "QmCommandSelector.h"
 
+#include "QmGameState.h"
 #include "QmInput.h"
 #include "QmInterfaceManager.h"
 #include "QmWorld.h"
@@ -17,7 +18,7 @@ void CQmCommandSelector::Setup()
 void CQmCommandSelector::OnInput(int nPlayer, int nButton, int nValue)
 {
     constexpr int threshold = 22936;
-    if (nPlayer != m_nPlayer)
+    if (nPlayer != m_nPlayer || IsPaused())
         return;
     if (nButton == BUTTON_COMMAND) {
         m_bShow = nValue > 0;

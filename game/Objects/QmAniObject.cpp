@@ -5,8 +5,21 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
+#include "twphysicsmgr.h"
 
 #include <algorithm>
+
+CQmSeenBodies::CQmSeenBodies()
+{
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->SelectScene(1);
+}
+
+CQmSeenBodies::~CQmSeenBodies()
+{
+    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+        pPhysics->SelectScene(0);
+}
 
 CQmAniObject::~CQmAniObject()
 {
@@ -77,6 +90,26 @@ void CQmAniObject::UpdateMatrix()
 {
     m_Pose[g_nLogicBuffer] = {m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight};
     CQmBaseObject::UpdateMatrix();
+    if (m_bPhysicsPose)
+        TakePose(m_Pose[g_nLogicBuffer], m_matWorld[g_nLogicBuffer]);
+}
+
+/// The engine's object stands as the update left it, whether or not a frame shows it.
+void CQmAniObject::TakePose(const Pose& pose, const D3DXMATRIX& matrix)
+{
+    CTwObject* pObject = Kernel().GetObject(m_nObjectIndex);
+    if (!pObject || m_nRagdollState == 1)
+        return;
+    PlayPose(pose);
+    pObject->SetObjectMatrix(&matrix);
+}
+
+void CQmAniObject::PlayPose(const Pose& pose)
+{
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_PLAY_ANI, pose.nAni, intptr_t(&pose.fFrame));
+    if (pose.nBlendAni != -1)
+        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_BLEND_ANI, pose.nBlendAni, intptr_t(&pose.fBlendFrame),
+                                   intptr_t(&pose.fBlendWeight));
 }
 
 void CQmAniObject::Render()
@@ -87,11 +120,7 @@ void CQmAniObject::Render()
         Kernel().UpdateObject(m_nObjectIndex, nullptr);
         return;
     }
-    const Pose& pose = m_Pose[g_nRenderBuffer];
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_PLAY_ANI, pose.nAni, intptr_t(&pose.fFrame));
-    if (pose.nBlendAni != -1)
-        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_BLEND_ANI, pose.nBlendAni, intptr_t(&pose.fBlendFrame),
-                                   intptr_t(&pose.fBlendWeight));
+    PlayPose(m_Pose[g_nRenderBuffer]);
     CQmBaseObject::Render();
 }
 
@@ -106,6 +135,7 @@ void CQmAniObject::SetCollisionMesh(const char* szFile)
     if (!TwAssert(m_pCollisionMesh == nullptr, "m_pCollisionMesh == NULL"))
         return;
     m_pCollisionMesh = QmPhysicsLoader::GetCollisionMeshInfo(szFile);
+    const CQmSeenBodies seen;
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_COLLISION_OBJECTS, intptr_t(m_pCollisionMesh));
     SetPhysicsPose(true);
 }
@@ -118,6 +148,7 @@ void CQmAniObject::SetRagdollSetting(const char* szFile)
 
 void CQmAniObject::StartRagdoll()
 {
+    TakePose({m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight}, m_matBase * m_Cross.GetMatrix());
     SetPhysicsPose(true);
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_ENABLE_RAGDOLL, intptr_t(m_pRagdollSetting), 0);
     m_nRagdollState = 1;

@@ -8,6 +8,17 @@ class CTwAni;
 struct CollisionMeshInfo;
 struct SimulInfo;
 
+/// While it exists, bodies are made that are only seen. They never meet those that can change a battle: how they move depends on
+/// the frames that are drawn.
+class CQmSeenBodies
+{
+public:
+    CQmSeenBodies();
+    ~CQmSeenBodies();
+    CQmSeenBodies(const CQmSeenBodies&) = delete;
+    CQmSeenBodies& operator=(const CQmSeenBodies&) = delete;
+};
+
 /// An object that plays animations, fades from one to the next and can fall as a ragdoll.
 class CQmAniObject : public CQmBaseObject
 {
@@ -56,6 +67,9 @@ private:
         int nBlendAni = -1;
         float fBlendFrame = 0, fBlendWeight = 0;
     };
+
+    void TakePose(const Pose& pose, const D3DXMATRIX& matrix);
+    void PlayPose(const Pose& pose);
 
     int m_nAniLength = -1;   // of the current animation; -1: not asked yet
     int m_nAniObject = -1;   // whose animation set this is

@@ -154,7 +154,6 @@ void CQmBreakableProp::Shatter()
         return;
     pPieces->SetUserDataAll(this);
     pPieces->SetGroupAll("BreakableProp");
-    Kernel().SetObjectProcess(m_nObjectIndex, true);
 }
 
 void CQmBreakableProp::Break()

@@ -171,6 +171,7 @@ void CQmGameObject::LoadParts()
 void CQmGameObject::LoadCloth(const ASData::PartList& part)
 {
     SetPhysicsPose(true);
+    const CQmSeenBodies seen;
     for (const std::string& name : part.partNames) {
         std::string description = name;
         StripExtension(description.data());

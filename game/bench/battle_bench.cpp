@@ -90,8 +90,6 @@ void Update()
     UpdateGame();
     g_pFXManager->Update();
     g_pFXManager->Render();
-    Kernel().SimulatePhysics(1 / 60.0f);
-    Kernel().GetPhysicsMgr()->FetchResults();
 }
 
 void Draw(const Moment& moment)

@@ -1,6 +1,7 @@
 #include "battlefield.h"
 
 #include "QmGameData.h"
+#include "QmGameObject.h"
 #include "QmGameState.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
@@ -9,7 +10,8 @@
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twkernel.h"
-#include "twphysicsmgr.h"
+
+#include <bit>
 
 namespace {
 
@@ -158,17 +160,29 @@ void Battlefield::StartStage(const char* szMap)
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
-/// As the game does with frames that come too late to be drawn.
 void Battlefield::Run(int nUpdates)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
-    for (int i = 0; i < nUpdates; i++) {
+    for (int i = 0; i < nUpdates; i++)
         UpdateGame();
-        kernel.SimulatePhysics(1 / 60.0f);
-        kernel.GetPhysicsMgr()->FetchResults();
-    }
 }
 
 CQmTroopObject& Battlefield::Troop(const char* szName) { return *ToTroop(CQmWorld::GetInstance()->GetTroopByName(szName)); }
+
+std::string Battlefield::GetBattle()
+{
+    std::string battle;
+    char line[80];
+    CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
+        const auto* pUnit = dynamic_cast<CQmGameObject*>(&object);
+        if (!pUnit)
+            return;
+        const D3DXVECTOR4& place = pUnit->m_Cross.m_Position;
+        snprintf(line, sizeof line, "%5d: %08X %08X %08X %d\n", pUnit->GetHandle().nHandle & 0xFFFF, std::bit_cast<unsigned>(place.x),
+                 std::bit_cast<unsigned>(place.y), std::bit_cast<unsigned>(place.z), pUnit->m_nHP);
+        battle += line;
+    });
+    snprintf(line, sizeof line, "random %08X\n", GetRandomSeed());
+    return battle + line;
+}
 
 std::string Battlefield::TakeConsole() { return std::exchange(g_Console, {}); }

@@ -55,6 +55,9 @@ protected:
     static HWND Window() { return reinterpret_cast<HWND>(1); }
     static CQmTroopObject& Troop(const char* szName);
 
+    /// Every unit of the stage, to the last bit of its place, and the random number in turn.
+    static std::string GetBattle();
+
     /// What scripts and loaders printed on the console since the last call, a line each.
     static std::string TakeConsole();
 

@@ -8,8 +8,6 @@
 #include "twdebugconsole.h"
 #include "winkeys.h"
 
-#include <bit>
-
 namespace {
 
 CQmInput& Input() { return *CQmInput::GetInstance(); }
@@ -47,22 +45,6 @@ protected:
         Run(nUpdates);
         for (const int key : keys)
             SetKeyDown(key, false);
-    }
-
-    /// Every unit of the stage, to the last bit of its place.
-    static std::string GetBattle()
-    {
-        std::string battle;
-        for (int i = 0; i < CQmBaseObject::s_ObjectMng.GetSize(); i++)
-            if (const auto* pUnit =
-                    dynamic_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(CQmBaseObject::s_ObjectMng.GetAt(i).pObject))) {
-                const D3DXVECTOR4& place = pUnit->m_Cross.m_Position;
-                char line[64];
-                snprintf(line, sizeof line, "%2d: %08X %08X %08X %d\n", i, std::bit_cast<unsigned>(place.x),
-                         std::bit_cast<unsigned>(place.y), std::bit_cast<unsigned>(place.z), pUnit->m_nHP);
-                battle += line;
-            }
-        return battle;
     }
 };
 
@@ -122,7 +104,9 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
         Press({'J'}, 20);
         Press({'W', 'D'}, 30);
     }
-    Run(120);   // until he stands
+    Run(120);                // until he stands
+    SetKeyDown('O', true);   // the camera goes back when it is held for long
+    Run(20);
     Press({'R'}, 1);
     Run(2);
     ASSERT_TRUE(IsPaused());
@@ -133,8 +117,13 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_EQ(GetBattle(), atPause);
     Run(1);
     EXPECT_EQ(file_size(recording), recorded);
+    SetKeyDown('J', true);
+    Run(10);
     SetPause(false);
     Press({'W'}, 30);
+    SetKeyDown('J', false);
+    SetKeyDown('O', false);
+    Press({'W', 'D'}, 60);
     const int updates = GetFrameCount();
     const std::string outcome = GetBattle();
     ASSERT_NE(outcome, atStart);
