@@ -291,24 +291,38 @@ bool MapReader::ReadAreas()
     return true;
 }
 
+/// Words that an older file lacks are -1.
+template <class... Members>
+bool MapReader::GetMembers(std::tuple<Members&...> members, DWORD nStored)
+{
+    int nWords[(sizeof(Members) + ...) / 4];
+    std::fill(std::begin(nWords), std::end(nWords), -1);
+    if (!GetField(nWords, sizeof nWords, nStored, 4))
+        return false;
+    const int* pWord = nWords;
+    const auto take = [&](auto& member) {
+        memcpy(&member, pWord, sizeof member);
+        pWord += sizeof member / 4;
+    };
+    std::apply([&](auto&... member) { (take(member), ...); }, members);
+    return true;
+}
+
 bool MapReader::ReadTroop(TWMapTroop& troop, int nLayout)
 {
-    // The words of the first two parts follow each other in memory as in the file; what an older file lacks is -1.
-    constexpr DWORD nWordSize = 35 * 4;
-    memset(static_cast<void*>(&troop), 0xFF, nWordSize);
-    BYTE* pBytes = reinterpret_cast<BYTE*>(&troop);
     DWORD nSize = 0;
-    if (!Get(nSize) || !GetField(pBytes, troopPartSize[0], nSize, 4))
+    if (!Get(nSize) || !GetMembers(GetTroopPlace(troop), nSize))
         return false;
     if (nLayout >= 2) {
-        if (!Get(nSize) || nSize < mapNameSize ||
-            !GetField(pBytes + troopPartSize[0], nWordSize - troopPartSize[0], nSize - mapNameSize, 4) ||
+        if (!Get(nSize) || nSize < mapNameSize || !GetMembers(GetTroopMakeUp(troop), nSize - mapNameSize) ||
             !GetText(troop.szName, mapNameSize))
             return false;
         if (nSize < DWORD(troopPartSize[1])) {
             troop.nSpare26 = troop.nSpare27 = 0;
             troop.bSpare28 = 1;
         }
+    } else {
+        GetMembers(GetTroopMakeUp(troop), 0);
     }
     if (nLayout >= 3) {
         char szFiles[6][mapNameSize] = {};

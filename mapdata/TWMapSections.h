@@ -3,6 +3,8 @@
 #include "TWFileManager.h"
 #include "twdatastream.h"
 
+#include <tuple>
+
 // Map and terrain files: a magic, version, mask of sections, their count and offsets, then the sections.
 
 struct MapFileKind
@@ -24,6 +26,21 @@ constexpr float propCellSize = 2000;
 constexpr DWORD endMarker = 0xFFFFFFFF;
 constexpr DWORD pathColor = 0x7FFF0000;
 constexpr DWORD waterColor = 0xFF0000FF;
+
+/// The words of a troop's first two parts, in the order of the file. Its name follows them.
+template <class Troop>
+auto GetTroopPlace(Troop& t)
+{
+    return std::tie(t.nID, t.nSecond, t.x0, t.z0, t.x1, t.z1);
+}
+
+template <class Troop>
+auto GetTroopMakeUp(Troop& t)
+{
+    return std::tie(t.nType, t.nUnit, t.nColumns, t.nRows, t.nTeam, t.nSide, t.nSpare10, t.nTotalHP, t.nSpeed, t.nTroopAI, t.bEnable,
+                    t.nLeader, t.nDirection, t.nLeaderHorse, t.nHorse, t.nLeaderPlace, t.nSpacing, t.nSpare23, t.nSpare24, t.nFormation,
+                    t.nSpare26, t.nSpare27, t.bSpare28);
+}
 
 /// Reads a file into a manager, which is of no use after a failure.
 class MapReader
@@ -83,6 +100,8 @@ private:
     bool GetBytes(void* pData, DWORD nBytes);
     /// The first bytes of a field, the rest is stepped over.
     bool GetField(void* pField, DWORD nFieldSize, DWORD nStored, int nElementSize);
+    template <class... Members>
+    bool GetMembers(std::tuple<Members&...> members, DWORD nStored);
     /// A text, cut to its field.
     template <DWORD SIZE>
     bool GetText(char (&szText)[SIZE], DWORD nStored)

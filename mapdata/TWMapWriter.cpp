@@ -137,14 +137,11 @@ void MapWriter::WriteTroops()
 {
     Put(troopLayout, int(m_Map.m_vecTroop.size()));
     for (const TWMapTroop& troop : m_Map.m_vecTroop) {
-        Put(troopPartSize[0], troop.nID, troop.nSecond, troop.x0, troop.z0, troop.x1, troop.z1);
-        Put(troopPartSize[1], troop.nType);
-        PutWords(troop.nUnit, std::size(troop.nUnit));
-        Put(troop.nColumns, troop.nRows, troop.nTeam, troop.nSide, troop.nSpare10, troop.nTotalHP, troop.nSpeed, troop.nTroopAI);
-        Put(troop.bEnable, troop.nLeader, troop.nDirection, troop.nLeaderHorse);
-        PutWords(troop.nHorse, std::size(troop.nHorse));
-        Put(troop.nLeaderPlace, troop.nSpacing, troop.nSpare23, troop.nSpare24, troop.nFormation, troop.nSpare26, troop.nSpare27);
-        Put(troop.bSpare28);
+        const auto putAll = [this](const auto&... member) { (PutBytes(&member, sizeof member, 4), ...); };
+        Put(troopPartSize[0]);
+        std::apply(putAll, GetTroopPlace(troop));
+        Put(troopPartSize[1]);
+        std::apply(putAll, GetTroopMakeUp(troop));
         PutBytes(troop.szName, sizeof troop.szName);
         Put(troopPartSize[2]);
         PutBytes(troop.szUnitAI, sizeof troop.szUnitAI);

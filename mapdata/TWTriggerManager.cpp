@@ -461,10 +461,16 @@ void TWTriggerManager::LoadParameterFile()
     }
 }
 
-/// Adds the next template, whose number is its type. An overlong sentence leaves it without one.
+/// Adds the next template, whose number is its type: the one that the word before it names. An overlong sentence leaves it without one.
 template <class T>
-static void AddTemplate(TWOwnedList<T>& templates, const char* szSentence, const TWTriggerManager& manager)
+static void AddTemplate(TWOwnedList<T>& templates, const std::string& word, void (*pfnGetName)(int, char*), const char* szSentence,
+                        const TWTriggerManager& manager)
 {
+    char szName[64];
+    pfnGetName(int(templates.size()), szName);
+    if (word.starts_with("CON_") || word.starts_with("ACT_"))
+        if (word != szName)
+            MapReport("%s stands in the place of %s in the list of conditions and actions.", word.c_str(), szName);
     T& item = *templates.emplace_back(new T);
     item.m_nType = item.m_nTemplate = int(templates.size()) - 1;
     item.SetCaption(szSentence);
@@ -505,9 +511,9 @@ void TWTriggerManager::LoadCaptionFile()
             else if (section == ACTIONS && !m_ActionTemplates.empty())
                 m_ActionTemplates.back()->SetCaption(szText);
         } else if (!word.empty() && section == CONDITIONS) {
-            AddTemplate(m_ConditionTemplates, szText, *this);
+            AddTemplate(m_ConditionTemplates, word, GetConditionName, szText, *this);
         } else if (!word.empty() && section == ACTIONS) {
-            AddTemplate(m_ActionTemplates, szText, *this);
+            AddTemplate(m_ActionTemplates, word, GetActionName, szText, *this);
         }
         word.clear();
     }

@@ -440,8 +440,6 @@ const struct
 
 std::unique_ptr<CQmTriggerItem> CreateTriggerAction(int nType)
 {
-    if (nType < 0 || nType > ACT_RESET_ENEMY_ATTR)
-        return nullptr;
     switch (nType) {
     case ACT_DELAY:
         return std::make_unique<CQmDelay>();
@@ -458,5 +456,5 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerAction(int nType)
     for (const auto& row : Actions)
         if (row.nType == nType)
             return std::make_unique<CQmTriggerAction>(row.pfnExecute);
-    return std::make_unique<CQmTriggerAction>(Unsupported);
+    return nType >= 0 && nType <= ACT_RESET_ENEMY_ATTR ? std::make_unique<CQmTriggerAction>(Unsupported) : nullptr;
 }

@@ -106,6 +106,14 @@ TEST_F(Triggers, TemplatesComeFromTheCaptionFile)
     EXPECT_EQ(choices.GetComboItem("VariableID", 1), nullptr);
 }
 
+TEST_F(Triggers, ListsOutOfOrderAreReported)
+{
+    Write("data/TWConditionActionList_KOR.txt",
+          "START_CONDITIONS CON_INPUTSTICK_A \"Button\" CON_VAR \"Value\" START_ACTIONS ACT_AI_DISABLE \"Off\"");
+    const TWTriggerManager manager(true);
+    EXPECT_EQ(Reports::Take(), "CON_VAR stands in the place of CON_INPUTSTICK_LEFT in the list of conditions and actions.");
+}
+
 TEST_F(Triggers, ChoicesComeFromTheGamesLists)
 {
     Write("data/Interface/Portrait/PortraitUV.txt", "0 WARDEN 0 0 128 160 0\n6 CAPTAIN 0 0 128 160 0\n");
