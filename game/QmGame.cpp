@@ -32,7 +32,7 @@
 
 bool g_bFrameSkip = true;
 CQmFrameTimer g_FrameTimer(updatesPerSecond);
-CQmFXManager* g_pFXManager = nullptr;
+std::unique_ptr<CQmFXManager> g_pFXManager;
 
 namespace {
 

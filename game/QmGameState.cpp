@@ -41,7 +41,7 @@ bool StartStage()
     const bool onePlayer = g_QMGameData.nPlayerCount == 1;
     TwAssert(onePlayer || g_QMGameData.nPlayerCount == 2, "g_QMGameData.nPlayerCount == 2");
     CQmInterfaceManager::GetInstance()->SetupStage(0, onePlayer ? -1 : 1);
-    g_pFXManager = new CQmFXManager;
+    g_pFXManager = std::make_unique<CQmFXManager>();
     const bool loaded = CQmWorld::GetInstance()->LoadStage(g_QMGameData.szMapName, g_QMGameData.nPlayerCount) != 0;
     g_bPause = g_bPauseWanted = false;
     if (g_bFrameSkip)
@@ -69,8 +69,7 @@ void ReleaseStage()
 {
     CQmInput::GetInstance()->Release();
     CQmInput::GetInstance()->SetGameInput(true);   // the free camera ends with its stage
-    delete g_pFXManager;
-    g_pFXManager = nullptr;
+    g_pFXManager.reset();
     CQmInterfaceManager::GetInstance()->Release();
     CQmWorld::GetInstance()->Release();
 }

@@ -36,7 +36,7 @@ void CQmWorld::Process()
     m_pPropManager->Update();
     m_pTroopManager->Process();
     m_pTriggerCommander->Process();
-    m_AbilityManager->ProcessAbilities();
+    m_pAbilityManager->ProcessAbilities();
     FadeFog();
 }
 
@@ -59,7 +59,7 @@ void CQmWorld::DebugRender()
     if (!m_bLoaded)
         return;
     if (g_QMGameData.bShowCollisionMesh)
-        m_NavOutlines->DebugRender();
+        m_pNavOutlines->DebugRender();
     if (!g_QMGameData.bShowNavigationMesh)
         return;
     for (const NavigationCell* pCell : m_pNavigationMesh->m_CellArray) {
@@ -94,14 +94,14 @@ vector2 CQmWorld::GetPlayerViewDirection(int nPlayer) const
 int CQmWorld::GetVariable(int n) const
 {
     const auto& variables = m_pTriggerCommander->m_VariableList;
-    return n >= 0 && n < int(variables.size()) ? variables[n]->GetInt() : 0;
+    return n >= 0 && n < int(variables.size()) ? variables[n].GetInt() : 0;
 }
 
 void CQmWorld::SetVariable(int n, int nValue)
 {
-    const auto& variables = m_pTriggerCommander->m_VariableList;
+    auto& variables = m_pTriggerCommander->m_VariableList;
     if (n >= 0 && n < int(variables.size()))
-        variables[n]->SetInt(nValue);
+        variables[n].SetInt(nValue);
 }
 
 void CQmWorld::EnableTrigger(int n, bool bEnable)
@@ -402,7 +402,7 @@ void CQmWorld::PlaySimpleFXOnObject(const FX_ATTACH_INFO& info)
 void CQmWorld::StartAbility(int nKind, const CSmartPtr& hCaster)
 {
     constexpr int firstSequence = 100;   // camera moves of the abilities
-    m_AbilityManager->StartAbility(nKind, hCaster);
+    m_pAbilityManager->StartAbility(nKind, hCaster);
     for (int player = 0; player < 2; player++)
         if (CQmCameraObject* pCamera = hCaster == m_hPlayer[player] ? CQmCameraObject::GetCamera(player) : nullptr) {
             pCamera->PlayEventSequence(nKind + firstSequence);

@@ -105,11 +105,11 @@ public:
     void PlaySimpleFXOnObject(const FX_ATTACH_INFO& info);
     void StartAbility(int nKind, const CSmartPtr& hCaster);
 
-    TWFileManager* m_pMap = nullptr;   // these are null between stages
-    CQmTroopManager* m_pTroopManager = nullptr;
-    CQmPropManager* m_pPropManager = nullptr;
-    CQmTriggerCommander* m_pTriggerCommander = nullptr;
-    NavigationMesh* m_pNavigationMesh = nullptr;
+    std::unique_ptr<TWFileManager> m_pMap;   // these are null between stages
+    std::unique_ptr<CQmTroopManager> m_pTroopManager;
+    std::unique_ptr<CQmPropManager> m_pPropManager;
+    std::unique_ptr<CQmTriggerCommander> m_pTriggerCommander;
+    std::unique_ptr<NavigationMesh> m_pNavigationMesh;
     int m_nMissionResult = -1;   // 0 won, 1 lost
     bool m_bLoaded = false;
 
@@ -140,13 +140,8 @@ private:
     template <class Visit>
     void ForEachNavCell(int nEvent, Visit visit);
 
-    std::unique_ptr<TWFileManager> m_Map;
-    std::unique_ptr<CQmTroopManager> m_TroopManager;
-    std::unique_ptr<CQmPropManager> m_PropManager;
-    std::unique_ptr<CQmTriggerCommander> m_TriggerCommander;
-    std::unique_ptr<CQmAbilityManager> m_AbilityManager;
-    std::unique_ptr<NavigationMesh> m_NavigationMesh;
-    std::unique_ptr<CQmNavOutlines> m_NavOutlines;
+    std::unique_ptr<CQmAbilityManager> m_pAbilityManager;
+    std::unique_ptr<CQmNavOutlines> m_pNavOutlines;
     CQmQuadGrid<CSmartPtr> m_UnitGrid;
     std::vector<NAV_EVENT_INFO> m_vecNavEventInfo;
     std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_GroundActors;   // with the walls around the map

@@ -50,18 +50,16 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
 {
     Release();
     CQmGameObject::ResetSearches();
-    m_TroopManager = std::make_unique<CQmTroopManager>();
-    m_pTroopManager = m_TroopManager.get();
+    m_pTroopManager = std::make_unique<CQmTroopManager>();
     if (!TwAssert(m_pTroopManager->LoadResources(), "0 && \"Troop Init\"") || !LoadMap(szMap)) {
         Release();
         return 0;
     }
-    m_PropManager = std::make_unique<CQmPropManager>();
-    m_pPropManager = m_PropManager.get();
+    m_pPropManager = std::make_unique<CQmPropManager>();
     TwAssert(m_pPropManager->Init(m_fWidth, m_fDepth), "0 && \"Prop Init\"");
     {
         const InFolder folder("prop");
-        m_pPropManager->LoadSkinList("SkinList.dat", m_pMap);
+        m_pPropManager->LoadSkinList("SkinList.dat", m_pMap.get());
         m_pPropManager->LoadPropAttr("PropAttr.twattr");
     }
     CreateTerrain();
@@ -85,7 +83,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
         const InFolder folder("map");
         TwAssert(LoadTriggers(szMap), "0 && \"Trigger load fail\"");
     }
-    m_AbilityManager = std::make_unique<CQmAbilityManager>();
+    m_pAbilityManager = std::make_unique<CQmAbilityManager>();
     const char* szTexts = m_pMap->GetTextTableName();
     CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : defaultTexts);
     Kernel().FlushSkins();   // what only the last stage used, and in the next lines too
@@ -99,8 +97,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
 bool CQmWorld::LoadMap(const char* szMap)
 {
     const InFolder folder("map");
-    m_Map = std::make_unique<TWFileManager>();
-    m_pMap = m_Map.get();
+    m_pMap = std::make_unique<TWFileManager>();
     if (!m_pMap->LoadMap(FullName(szMap).c_str()) || m_pMap->m_Height.nCellsX < 1 || m_pMap->m_Height.nCellsZ < 1) {
         TwConsolePrint("The map %s cannot be loaded.", szMap);
         return false;
@@ -136,13 +133,12 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
 {
     const InFolder folder("map");
     const std::string path = FullName(szMap);
-    m_NavigationMesh = std::make_unique<NavigationMesh>();
-    m_pNavigationMesh = m_NavigationMesh.get();
+    m_pNavigationMesh = std::make_unique<NavigationMesh>();
     if (!m_pMap->ImportNavigation(path.c_str(), *m_pNavigationMesh, m_vecNavEventInfo)) {
         m_pMap->BuildNavigation(*m_pNavigationMesh, m_vecNavEventInfo);
         m_pMap->ExportNavigation(path.c_str());
     }
-    m_NavOutlines = std::make_unique<CQmNavOutlines>(*m_pMap);
+    m_pNavOutlines = std::make_unique<CQmNavOutlines>(*m_pMap);
     m_pMap->m_vecNavVertex = m_pMap->m_vecColVertex = {};
     m_pMap->m_vecNavIndex = m_pMap->m_vecColIndex = {};
     m_pMap->m_vecAreaList = m_pMap->m_vecCollisionList = {};
@@ -219,7 +215,7 @@ void CQmWorld::CreateProps()
 {
     for (const TWMapProp& prop : m_pMap->m_vecProp)
         m_pPropManager->AddProp(prop);
-    m_pPropManager->BindNavEvents(m_pNavigationMesh, m_vecNavEventInfo);
+    m_pPropManager->BindNavEvents(m_pNavigationMesh.get(), m_vecNavEventInfo);
     for (const auto& prop : m_pPropManager->GetActiveProps())
         if (prop->GetTypeData()->nPropType == PROP_TYPE_ENABLE_ATTACK_WALL)
             m_pTroopManager->CreatePropTroop(this, prop.get());
@@ -288,8 +284,7 @@ bool CQmWorld::LoadTriggers(const char* szMap)
 {
     std::string name = szMap;
     name = name.substr(0, name.rfind('.')) + ".twtrg";
-    m_TriggerCommander = std::make_unique<CQmTriggerCommander>(triggerPeriod);
-    m_pTriggerCommander = m_TriggerCommander.get();
+    m_pTriggerCommander = std::make_unique<CQmTriggerCommander>(triggerPeriod);
     m_pTriggerCommander->Load(FullName(name.c_str()).c_str());
     return true;
 }
@@ -299,22 +294,18 @@ void CQmWorld::Release()
     m_bLoaded = false;
     if (CQmInput::HasInstance())
         CQmInput::GetInstance()->ClearPadOwners();
-    m_TriggerCommander.reset();
-    m_AbilityManager.reset();
-    m_TroopManager.reset();
+    m_pTriggerCommander.reset();
+    m_pAbilityManager.reset();
+    m_pTroopManager.reset();
     CQmBaseObject::ReleaseAll();
     CQmUnitAI::ReleaseAll(false);
     CQmTroopAIObject::ReleaseAll();
-    m_PropManager.reset();
+    m_pPropManager.reset();
     m_UnitGrid = {};
-    m_NavigationMesh.reset();
-    m_NavOutlines.reset();
+    m_pNavigationMesh.reset();
+    m_pNavOutlines.reset();
     m_vecNavEventInfo.clear();
 
-    m_pTroopManager = nullptr;
-    m_pPropManager = nullptr;
-    m_pTriggerCommander = nullptr;
-    m_pNavigationMesh = nullptr;
     m_hPlayer[0] = m_hPlayer[1] = {};
     m_nCamera[0] = m_nCamera[1] = -1;
     m_nFxSimplePlay = -1;
@@ -331,8 +322,7 @@ void CQmWorld::Release()
     m_GroundActors.clear();
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
         pPhysics->ClearAll();   // the next stage starts with nothing of this one
-    m_Map.reset();
-    m_pMap = nullptr;
+    m_pMap.reset();
     Kernel().FlushFXTemplates();   // with the particles that are still in the air
     Kernel().FlushParticleGroups();
 }

@@ -61,25 +61,18 @@ bool CQmTrigger::CheckConditions()
 
 CQmTriggerCommander::CQmTriggerCommander(int nPeriod) : m_nPeriod(nPeriod) { ClearInputSlots(); }
 
-CQmTriggerCommander::~CQmTriggerCommander()
-{
-    for (const CQmTrigger* pTrigger : m_TriggerList)
-        delete pTrigger;
-    for (const TWTriggerDefaultData* pVariable : m_VariableList)
-        delete pVariable;
-}
+CQmTriggerCommander::~CQmTriggerCommander() = default;
 
 void CQmTriggerCommander::Load(const char* szPath)
 {
     TWTriggerManager file(false);
     file.LoadBinary(szPath);
     for (const auto& pTrigger : file.m_Triggers)
-        m_TriggerList.push_back(new CQmTrigger(*pTrigger));
+        m_TriggerList.push_back(std::make_unique<CQmTrigger>(*pTrigger));
     for (const auto& pVariable : file.m_Variables) {
-        auto* pValue = new TWTriggerDefaultData;
+        TWTriggerDefaultData& value = m_VariableList.emplace_back();
         if (pVariable->m_Values.size() > CTwTriggerVariable::VALUE)
-            pValue->CopyFrom(pVariable->m_Values[CTwTriggerVariable::VALUE]);
-        m_VariableList.push_back(pValue);
+            value.CopyFrom(pVariable->m_Values[CTwTriggerVariable::VALUE]);
     }
 }
 
@@ -151,6 +144,6 @@ void CQmTriggerCommander::LoopThisTrigger(bool bLoop)
 
 void CQmTriggerCommander::ResetAllTriggers()
 {
-    for (CQmTrigger* pTrigger : m_TriggerList)
+    for (const auto& pTrigger : m_TriggerList)
         pTrigger->Reset();
 }

@@ -49,8 +49,8 @@ public:
     int GetInputSlot(int n) const { return m_InputSlot[n]; }
     void ClearInputSlots() { std::fill_n(m_InputSlot, buttons, -1); }
 
-    std::vector<CQmTrigger*> m_TriggerList;              // owned
-    std::vector<TWTriggerDefaultData*> m_VariableList;   // owned
+    std::vector<std::unique_ptr<CQmTrigger>> m_TriggerList;
+    std::vector<TWTriggerDefaultData> m_VariableList;
 
 private:
     static constexpr int buttons = 18;

@@ -58,7 +58,7 @@ bool CQmTroopObject::Init(float x, float z, float fRadius, int nTeam, int nSide,
     m_nUnitMarkers = nUnits;
     std::copy_n(pMarkerSkins, 2, m_nMarkerSkin);
 
-    m_pNavMesh = CQmWorld::GetInstance()->m_pNavigationMesh;
+    m_pNavMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
     if (m_pNavMesh)
         m_pNavCell = m_pNavMesh->FindClosestCell({m_Pos.x, m_Pos.y, m_Pos.z});
     return true;
