@@ -35,7 +35,7 @@ int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType(
 bool CanWalkStraight(const CQmGameObject& from, const CQmGameObject& to)
 {
     const D3DXVECTOR3 a = from.m_Cross.GetPosition(), b = to.m_Cross.GetPosition();
-    const NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh;
+    const NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
     return !pMesh || pMesh->CanWalkStraight({a.x, a.y, a.z}, {b.x, b.y, b.z});
 }
 

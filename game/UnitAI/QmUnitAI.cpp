@@ -33,7 +33,7 @@ vector2 GetFormationPoint(const CQmGameObject& unit)
 vector2 GetWayToPlace(const CQmGameObject& unit)
 {
     const vector2 place = GetFormationPoint(unit);
-    NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh;
+    NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
     if (!pMesh)
         return place;
     const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
