@@ -8,6 +8,7 @@
 #include "QmInterfaceManager.h"
 #include "QmUnitAI.h"
 #include "QmWorld.h"
+#include "filesave.h"
 #include "twdebugconsole.h"
 #include "twfilestream.h"
 #include "twkernel.h"
@@ -245,9 +246,8 @@ void SaveDebugSet(int n)
     image[enemyGaugeOffset] = g_QMGameData.bShowEnemyGauge;
     for (int i = 0; i < 4; i++)
         image[gaugeDistanceOffset + i] = BYTE(g_QMGameData.nGaugeDistance >> (24 - 8 * i));
-    CTwFileStream stream(GetSetName(n).c_str(), 4);
-    if (stream.IsValid())
-        stream.Write(image, sizeof image, 0);
+    if (!SaveBinaryFile(GetSetName(n).c_str(), image, sizeof image))
+        TwConsolePrint("%s cannot be written: %s\n", GetSetName(n).c_str(), GetErrorText(GetLastError()).c_str());
 }
 
 void LoadDebugSet(int n)

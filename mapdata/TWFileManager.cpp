@@ -1,6 +1,7 @@
 #include "TWFileManager.h"
 #include "TWMapReport.h"
 #include "TWMapSections.h"
+#include "filesave.h"
 #include "navigationmesh.h"
 #include "twfileio.h"
 #include "twfilestream.h"
@@ -215,12 +216,11 @@ bool TWFileManager::ExportNavigation(const char* szMapPath)
     NavigationMesh mesh;
     std::vector<NAV_EVENT_INFO> regions;
     BuildNavigation(mesh, regions);
-    GetFileWriteTime(szMapPath, true, &m_Stamp);
+    GetFileWriteTime(GetNewestContent(szMapPath).c_str(), true, &m_Stamp);
     WORD nStamp[stampWords];
     GetStampWords(m_Stamp, nStamp);
 
-    const std::string path = GetNavigationPath(szMapPath);
-    const bool bSaved = TwSaveStream(path.c_str(), [&](CTwDataStream& stream) {
+    return TwSaveStream(GetNavigationPath(szMapPath).c_str(), [&](CTwDataStream& stream) {
         stream.Write(nStamp, sizeof nStamp, sizeof(WORD));
         mesh.Write(stream);
         stream.WriteValue(int(regions.size()));
@@ -229,9 +229,6 @@ bool TWFileManager::ExportNavigation(const char* szMapPath)
             stream.WriteValue(region.nNumNavIndex);
         }
     });
-    if (!bSaved)
-        MapReport("The navigation file %s cannot be written.", path.c_str());
-    return bSaved;
 }
 
 bool TWFileManager::ImportNavigation(const char* szMapPath, NavigationMesh& mesh, std::vector<NAV_EVENT_INFO>& regions)

@@ -130,10 +130,8 @@ bool TWSkinList::WriteText(const char* szPath) const
     FileSave save(szPath);
     {
         const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenTextFile(save.GetPath(), "w"), fclose);
-        if (!file) {
-            MapReport("The skin list %s cannot be written.", szPath);
+        if (!file)
             return false;
-        }
         fprintf(file.get(), "%d\n", int(std::count_if(m_vecLine.begin(), m_vecLine.end(), [](const auto& line) { return !line.bGroup; })));
         for (const TWSkinListLine& line : m_vecLine)
             if (line.bGroup)

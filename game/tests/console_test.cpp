@@ -4,6 +4,7 @@
 #include "QmHeroObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "testing/diskfaults.h"
 #include "twdiagnostics.h"
 
 class Console : public Battlefield
@@ -64,4 +65,15 @@ TEST_F(Console, KeepsDebugSets)
     EXPECT_FALSE(g_QMGameData.bUnitAI || g_QMGameData.bMenuShow || g_QMGameData.bGod);
     EXPECT_TRUE(g_QMGameData.bShowArrow && g_QMGameData.bShowEnemyGauge);
     EXPECT_EQ(g_QMGameData.nGaugeDistance, 0x12345);
+}
+
+TEST_F(Console, ADebugSetIsSavedWholeOrToldAbout)
+{
+    g_QMGameData.nGaugeDistance = 0;
+    const auto save = [] {
+        TakeConsole();
+        SaveDebugSet(3);
+        return TakeConsole().empty();
+    };
+    ExpectWholeSaves({m_Folder, {"DebugSet3.set"}, [] { ++g_QMGameData.nGaugeDistance; }, save, [] { return true; }});
 }

@@ -5,6 +5,7 @@
 #include "QmHeroObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "testing/diskfaults.h"
 #include "twdebugconsole.h"
 #include "winkeys.h"
 
@@ -147,4 +148,17 @@ TEST_F(Pads, DamagedRecordingStartsNothing)
         Input().StartReplay("bad.inp");
         EXPECT_FALSE(Input().IsReplaying()) << content.size();
     }
+}
+
+TEST_F(Pads, ARecordingThatCannotGoOnSaysSo)
+{
+    g_QMGameData.bRecordInput = true;
+    Start();
+    TakeConsole();
+    {
+        const DiskFaults faults(m_Folder, 1, DiskFaults::PROGRAM_ENDS, ENOSPC);   // the disk is full
+        Press({'J'}, 1);
+    }
+    EXPECT_NE(TakeConsole().find(GetErrorText(ENOSPC)), std::string::npos);
+    EXPECT_FALSE(g_QMGameData.bRecordInput);
 }

@@ -1,10 +1,12 @@
 #include "texturepacker.h"
 #include "winfile.h"
+#include "winpath.h"
 #include "wintext.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
 namespace {
 
@@ -37,6 +39,13 @@ bool HasDdsTwin(const std::vector<PackEntry>& entries, const std::string& name)
     const std::string twin = ReplaceExtension(name, ".dds");
     return std::any_of(entries.begin(), entries.end(),
                        [&](const PackEntry& entry) { return _stricmp(entry.name.c_str(), twin.c_str()) == 0; });
+}
+
+/// A Linux path without links.
+std::string GetRealFolder(const std::string& path)
+{
+    std::error_code ignored;
+    return std::filesystem::canonical(ToLinuxPath(path.c_str()), ignored);
 }
 
 bool CanTile(const std::string& path, const D3DXImage& image, DWORD format)
@@ -74,6 +83,7 @@ HRESULT TexturePacker::Run(const std::vector<std::string>& arguments)
     if (const HRESULT result = ReadPackOrder(arguments, DESCRIPTION, "  txpk [options] srcDirectory... destDirectory\n", order))
         return result;
     m_bDeleteSources = order.deleteSources;
+    m_SourceFolder = GetRealFolder(order.source);
     HRESULT result = PackBillboards(order.source, order.destination);
     if (!result)
         result = PackTextures(order.source, order.destination);
@@ -278,8 +288,10 @@ HRESULT TexturePacker::WriteTexture(const std::string& target, const DWORD heade
     return S_OK;
 }
 
+/// What a linked folder holds lies elsewhere and may belong to others, so it stays.
 void TexturePacker::DeleteSource(const std::string& path) const
 {
-    if (m_bDeleteSources)
+    const std::string folder = GetRealFolder(path.substr(0, path.rfind('\\')));
+    if (m_bDeleteSources && (folder + '/').starts_with(m_SourceFolder + '/'))
         DeleteFileA(path.c_str());
 }

@@ -29,6 +29,7 @@ private:
     void DeleteSource(const std::string& path) const;
 
     bool m_bDeleteSources = false;
+    std::string m_SourceFolder;   // Linux path without links
     int m_nFiles = 0;
     long long m_nBytesRead = 0, m_nBytesWritten = 0;
 };

@@ -79,12 +79,23 @@ private:
     }
 };
 
-/// Opens a file that is no folder; -1 and errno on failure.
+/// Pipes and devices wait for ever, or never end.
+bool IsEndless(const std::string& linuxPath)
+{
+    struct stat info;
+    return stat(linuxPath.c_str(), &info) == 0 && !S_ISREG(info.st_mode) && !S_ISDIR(info.st_mode);
+}
+
+/// Opens a file that is no folder and, for reading, an ordinary one; -1 and errno on failure.
 int OpenFile(const std::string& linuxPath, int flags)
 {
     const bool writes = (flags & O_ACCMODE) != O_RDONLY;
     if (writes && IsReadOnly(linuxPath)) {
         errno = EACCES;
+        return -1;
+    }
+    if (!writes && IsEndless(linuxPath)) {
+        errno = ENOTSUP;
         return -1;
     }
     const int fd = open(linuxPath.c_str(), flags | O_CLOEXEC, 0666);

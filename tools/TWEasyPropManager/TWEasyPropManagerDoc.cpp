@@ -8,6 +8,7 @@
 #include "TextReport.h"
 #include "filereport.h"
 #include "resource.h"
+#include "savefiles.h"
 #include "wintext.h"
 #include <algorithm>
 
@@ -211,10 +212,8 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
         if (!pSkin->grid.IsEmpty())
             file.m_vecRecord.push_back(pSkin->MakeRecord());
     }
-    if (!file.Write(szPath)) {
-        ReportFile(szPath, "The file cannot be saved.");
+    if (!SaveFiles(szPath, [&] { return file.Write(szPath); }))
         return false;
-    }
     m_nLostGrids = 0;
     SetModifiedFlag(false);
     AfxMessageBox((std::to_string(file.m_vecRecord.size()) + " 개의 속성을 저장하였습니다.").c_str());
@@ -257,6 +256,7 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
         ReportFile(strPath, "The file cannot be read.", "It is damaged.");
         return;
     }
+    NoteFile(strPath.c_str());
     CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
     SetModifiedFlag(false);   // the user was asked already
@@ -273,15 +273,8 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
 void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strText) const
 {
     const CString strPath = m_strStartFolder + '\\' + szFile;
-    CFile file;
-    CFileException error;
-    if (!file.Open(strPath.c_str(), CFile::modeCreate | CFile::modeWrite, &error)) {
-        ReportFile(strPath, "The file cannot be saved.", GetErrorText(error.m_nError));
-        return;
-    }
-    file.Write(strText.data(), static_cast<UINT>(strText.size()));
-    file.Close();
-    ShowTextReport(strPath.c_str());
+    if (SaveFiles(strPath, [&] { return SaveBinaryFile(strPath.c_str(), strText.data(), strText.size()); }))
+        ShowTextReport(strPath.c_str());
 }
 
 bool CTWEasyPropManagerDoc::SaveSkinList()
@@ -293,10 +286,9 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
     if (dialog.DoModal() != IDOK)
         return false;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();
-    if (!list.WriteText(dialog.GetPathName().c_str())) {
-        ReportFile(dialog.GetPathName(), "The file cannot be saved.");
+    const CString strPath = dialog.GetPathName();
+    if (!SaveFiles(strPath, [&] { return list.WriteText(strPath.c_str()); }))
         return false;
-    }
     m_bListModified = false;
     if (AfxMessageBox("Skinlist file을 저장하였습니다.\r\nlist를 Binary파일로 저장하시겠습니까?", MB_YESNO | MB_ICONQUESTION) == IDYES)
         SaveSkinListBinary();
@@ -318,10 +310,9 @@ void CTWEasyPropManagerDoc::SaveSkinListBinary()
     if (dialog.DoModal() != IDOK)
         return;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();
-    if (!list.WriteBinary(dialog.GetPathName().c_str())) {
-        ReportFile(dialog.GetPathName(), "The file cannot be saved.");
+    const CString strPath = dialog.GetPathName();
+    if (!SaveFiles(strPath, [&] { return list.WriteBinary(strPath.c_str()); }))
         return;
-    }
     const auto nSkins = std::count_if(list.m_vecLine.begin(), list.m_vecLine.end(), [](const auto& line) { return !line.bGroup; });
     AfxMessageBox(('[' + dialog.GetFileName() + "] " + std::to_string(nSkins) + "개의 데이터를 저장하였습니다.").c_str());
 }

@@ -6,6 +6,7 @@
 #include "TWMapToolView.h"
 #include "TriggerItems.h"
 #include "filereport.h"
+#include "savefiles.h"
 #include "twfilestream.h"
 #include "wintext.h"
 #include <algorithm>
@@ -104,7 +105,7 @@ bool CTWMapToolDoc::OnOpenDocument(const char* szPath)
     if (_access(strTriggers.c_str(), 0) != 0)
         CTWMapToolApp::Get().m_Errors.push_back("'" + strTriggers + "' 파일이 존재하지 않습니다.");
     else
-        m_Triggers.LoadBinary(strTriggers.c_str());
+        NoteReadFile(strTriggers, m_Triggers.LoadBinary(strTriggers.c_str()));
     SetPathName(szPath);
     ShowMap(GetMapFolder().c_str());
     SetModifiedFlag(false);
@@ -113,33 +114,50 @@ bool CTWMapToolDoc::OnOpenDocument(const char* szPath)
     return true;
 }
 
+/// One that cannot be read is listed, and is not overwritten unasked by what stands in its place.
+void CTWMapToolDoc::NoteReadFile(const CString& strPath, bool bRead)
+{
+    NoteFile(strPath.c_str(), bRead);
+    if (!bRead)
+        CTWMapToolApp::Get().m_Errors.push_back("'" + strPath + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.");
+}
+
 bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
 {
-    SetBlendName(szPath);
+    const CString strOldBlend = m_Map.m_szLayer[5];
+    if (!SetBlendName(szPath))
+        return false;
     CollectRecords();
-    bool bWritten = false;
-    if (!TwSaveStream(szPath, [&](CTwDataStream& stream) { bWritten = m_Map.WriteMap(stream); }) || !bWritten)
-        return ReportFile(szPath, "The map cannot be saved.");
-    bool bSaved = m_Map.ExportNavigation(szPath);
-    const CString strFolder(szPath, TwGetFileName(szPath));
-    bSaved &= m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str());
-    const CString strBase = WithoutExtension(szPath);
-    bSaved &= m_Triggers.SaveBinary((strBase + ".twtrg").c_str());
-    RenderAllSentences(m_Triggers);
-    if (!m_Triggers.SaveText((strBase + ".txt").c_str()))
+    const CString strFolder(szPath, TwGetFileName(szPath)), strBase = WithoutExtension(szPath), strText = strBase + ".txt";
+    const bool bTextLocked = _access(strText.c_str(), 0) == 0 && _access(strText.c_str(), 2) != 0;   // it is for people only
+    const bool bSaved = SaveFiles(szPath, [&] {
+        return TwSaveStream(szPath, [&](CTwDataStream& stream) { return m_Map.WriteMap(stream); }) && m_Map.ExportNavigation(szPath) &&
+               m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str()) && m_Triggers.SaveBinary((strBase + ".twtrg").c_str()) &&
+               (bTextLocked || m_Triggers.SaveText(strText.c_str()));
+    });
+    if (!bSaved) {
+        SetBlendName(strOldBlend.c_str());
+        return false;
+    }
+    if (bTextLocked)
         AfxMessageBox("Didn't save trigger Text file as read only", MB_ICONWARNING);
-    SetModifiedFlag(!bSaved);
+    SetModifiedFlag(false);
     CMainFrame::Get()->RefreshPropertyItem(ITEM_BLEND_TEXTURE);
     UpdateAllViews(nullptr, HINT_TRIGGERS);
     return true;
 }
 
-/// The blend texture lies beside its map and has the map's name.
-void CTWMapToolDoc::SetBlendName(const char* szPath)
+/// The blend texture lies beside its map and has the map's name. false: that is too long, which the user was told.
+bool CTWMapToolDoc::SetBlendName(const char* szPath)
 {
     const CString strName = WithoutExtension(TwGetFileName(szPath)) + ".dds";
-    snprintf(m_Map.m_szLayer[5], sizeof m_Map.m_szLayer[5], "%s", strName.c_str());
+    constexpr size_t nLongest = sizeof m_Map.m_szLayer[5] - 1;
+    if (strName.size() > nLongest)
+        return ReportFile(szPath, "The file cannot be saved.",
+                          "The name is too long for the blend texture that belongs to it: at most 59 letters, or 29 Korean ones.");
+    strcpy(m_Map.m_szLayer[5], strName.c_str());
     m_Blend.SetName(m_Map.m_szLayer[5]);
+    return true;
 }
 
 void CTWMapToolDoc::CollectRecords()
@@ -182,7 +200,13 @@ void CTWMapToolDoc::ShowMap(const char* szFolder)
 void CTWMapToolDoc::BuildScene()
 {
     m_Props.AssignFromMap(m_Map.m_vecProp, m_Map.m_vecBillboard);
-    m_Scene.Build(m_strFolder.c_str());
+    for (const std::string& strMissing : m_Props.ListMissingKinds())
+        CTWMapToolApp::Get().m_Errors.push_back(strMissing);
+    const CString strBlend = m_strFolder + m_Map.m_szLayer[5];
+    const bool bHasBlend = !m_strFolder.empty() && *m_Map.m_szLayer[5];
+    const bool bBlendRead = m_Scene.Build(m_strFolder.c_str());
+    if (bHasBlend)
+        NoteReadFile(strBlend, bBlendRead);
     if (const CString strError = m_Scene.ReloadLightMap(GetMapFolder()); !strError.empty())
         CTWMapToolApp::Get().m_Errors.push_back(strError);
     m_LastProps = m_Props.CopyProps();

@@ -43,6 +43,8 @@ public:
     static CString WithoutExtension(const char* szPath);
     static CString GetUsualLayer(int nLayer);   // texture of a new map's layer, 0 to 4
 
+    static void NoteReadFile(const CString& strPath, bool bRead);
+
     void InvalidateEditView();
     HWND GetEditWindow() const;
     /// For the map view: the engine draws there from now on, in this size. false: there is no graphics device.
@@ -106,7 +108,7 @@ private:
     void ShowMap(const char* szFolder);   // after m_Map was filled anew; blend texture and light map lie in that folder
     void BuildScene();
     void ShowMeshes();
-    void SetBlendName(const char* szPath);
+    bool SetBlendName(const char* szPath);
     void FollowPropNames(const std::vector<CTwMapProp>& props);
     void FollowTerrain();   // areas, troops and paths lie on it
     void Exchange(MAP_PART nPart, MapStep& step);

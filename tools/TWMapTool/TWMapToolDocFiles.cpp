@@ -5,6 +5,7 @@
 #include "TWMapToolDoc.h"
 #include "TextReport.h"
 #include "filereport.h"
+#include "savefiles.h"
 #include "twfilestream.h"
 #include "twobjectmessages.h"
 
@@ -25,13 +26,13 @@ void CTWMapToolDoc::OnSaveTerrain()
     if (strPath.empty())
         return;
     const CString strMapBlend = m_Map.m_szLayer[5];
-    SetBlendName(strPath.c_str());
+    if (!SetBlendName(strPath.c_str()))
+        return;
     CollectRecords();
-    bool bWritten = false;
-    if (!TwSaveStream(strPath.c_str(), [&](CTwDataStream& stream) { bWritten = m_Map.WriteTerrain(stream); }) || !bWritten)
-        ReportFile(strPath, "Error : Terrain file does not create.");
-    else
-        m_Blend.SaveToFile((CString(strPath.c_str(), TwGetFileName(strPath.c_str())) + m_Map.m_szLayer[5]).c_str());
+    SaveFiles(strPath, [&] {
+        return TwSaveStream(strPath.c_str(), [&](CTwDataStream& stream) { return m_Map.WriteTerrain(stream); }) &&
+               m_Blend.SaveToFile((CString(strPath.c_str(), TwGetFileName(strPath.c_str())) + m_Map.m_szLayer[5]).c_str());
+    }, "Error : Terrain file does not create.");
     SetBlendName(strMapBlend.c_str());   // the map's own texture stays beside the map
 }
 
@@ -103,10 +104,8 @@ void CTWMapToolDoc::OnExportProps()
     const CString strPath = ChooseFile(false, "txt", "NONAME.txt", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
     if (strPath.empty())
         return;
-    if (m_Props.WriteModelList(strPath.c_str()))
+    if (SaveFiles(strPath, [&] { return m_Props.WriteModelList(strPath.c_str()); }))
         AfxMessageBox(EXPORTED, MB_ICONINFORMATION);
-    else
-        ReportFile(strPath, "The file cannot be saved.");
 }
 
 void CTWMapToolDoc::OnExportTerrain()
@@ -116,10 +115,8 @@ void CTWMapToolDoc::OnExportTerrain()
         return;
     HeightGridText text;
     text.Set(m_Map.m_Height.nCellsX, m_Map.m_Height.nCellsZ, m_Map.m_Height.vecHeight.data());
-    if (text.Write(strPath.c_str()))
+    if (SaveFiles(strPath, [&] { return text.Write(strPath.c_str()); }))
         AfxMessageBox(EXPORTED, MB_ICONINFORMATION);
-    else
-        ReportFile(strPath, "The file cannot be saved.");
 }
 
 // Reports
@@ -130,10 +127,8 @@ static void ShowReport(const CString& strText)
     const CString strPath = ChooseFile(false, "txt", "", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
     if (strPath.empty())
         return;
-    if (SaveTextFile(strPath.c_str(), strText))
+    if (SaveFiles(strPath, [&] { return SaveTextFile(strPath.c_str(), strText); }))
         ShowTextReport(strPath.c_str());
-    else
-        ReportFile(strPath, "The file cannot be saved.");
 }
 
 constexpr const char* NO_PROPS = "오브젝트들이 존재하지 않습니다.";

@@ -12,8 +12,15 @@ bool CParser::ParseScript(const char* szFolder, const char* szFile, const char* 
     return ProcessHeaders(list) && ProcessMacros(list);
 }
 
+// A few files that include each other twice, or a few nested macros, make a text without end.
+constexpr int mostIncluded = 10000, mostTokens = 1000000;
+constexpr size_t deepestInclude = 32;
+static thread_local int includedFiles = 0;   // of the script that this thread reads, each time that one is included
+
 bool CParser::ProcessHeaders(CTokenList& list)
 {
+    if (m_Including.empty())
+        includedFiles = 0;
     const bool bLineMarkers = m_bLineMarkers;
     m_bLineMarkers = true;
     bool inDirective = false;
@@ -43,6 +50,8 @@ bool CParser::IncludeFile(CTokenList& list, CTokenList::iterator& position)
     const std::string name = position->GetString();
     const auto sameName = [&](const std::string& other) { return _stricmp(other.c_str(), name.c_str()) == 0; };
     CTokenList included;
+    if (m_Including.size() >= deepestInclude || ++includedFiles > mostIncluded)
+        return SetError(*position, list, "Too many files are included with %s.\n", name.c_str());
     const bool endless = std::any_of(m_Including.begin(), m_Including.end(), sameName);
     if (endless || !ParseFile(std::string(m_IncludeDirectory).c_str(), name.c_str(), included))
         return SetError(*position, list, "Could not parse include file %s.\n", name.c_str());
@@ -51,6 +60,8 @@ bool CParser::IncludeFile(CTokenList& list, CTokenList::iterator& position)
     m_Including.pop_back();
     if (!processed)
         return SetError(*position, list, "Was unable to process header files.\n");
+    if (list.GetCount() + included.GetCount() > mostTokens)
+        return SetError(*position, list, "The text is too long with %s.\n", name.c_str());
 
     std::vector<int> files;
     for (int i = 0; i < included.GetFileCount(); ++i)
@@ -315,6 +326,9 @@ private:
             if (expansion.name == name)
                 return Fail("Macro %s leads back to itself\n", name.c_str());
         }
+        m_nExpanded += int(macro.body.size()) + 1;
+        if (m_nExpanded > mostTokens)
+            return Fail("The text is too long with macro %s\n", name.c_str());
         const auto first = m_Position++;
         std::vector<CToken> arguments;
         const auto skip = [this](const char* text, const char* szError) {
@@ -360,6 +374,7 @@ private:
     bool m_LineGoesOn = false;   // the next line end does not count
     std::optional<Definition> m_Definition;
     std::vector<Expansion> m_Expansions;
+    int m_nExpanded = 0;   // tokens of all expansions
 };
 
 bool CParser::ProcessMacros(CTokenList& list) { return CMacroPass(*this, list).Run(); }

@@ -167,3 +167,22 @@ TEST_F(Scripts, SurviveAnyDamage)
         Parse(text, text);
     }
 }
+
+TEST_F(Scripts, TextsWithoutEndAreRefused)
+{
+    std::string macros = "#define M0 x x\n";
+    for (int i = 1; i < 40; ++i) {
+        const std::string inner = " M" + std::to_string(i - 1);
+        macros += "#define M" + std::to_string(i) + inner + inner + "\n";
+    }
+    EXPECT_TRUE(Parse("M39", macros).starts_with("?"));
+    EXPECT_NE(m_Traces.find("The text is too long"), std::string::npos) << m_Traces.substr(0, 1000);
+
+    for (int i = 0; i < 30; ++i) {
+        const std::string next = "#include \"f" + std::to_string(i + 1) + ".txt\"\n";
+        Write("f" + std::to_string(i) + ".txt", next + next);
+    }
+    Write("f30.txt", "");
+    EXPECT_TRUE(Parse("#include \"f0.txt\"").starts_with("?"));
+    EXPECT_NE(m_Traces.find("Too many files"), std::string::npos) << m_Traces.substr(0, 1000);
+}

@@ -137,3 +137,14 @@ TEST_F(TexPack, FailuresNameTheFileAndKeepTheSources)
     EXPECT_NE(Pack("/D"), S_OK);
     EXPECT_TRUE(std::filesystem::exists(Linux("src/Torn.tga")));
 }
+
+TEST_F(TexPack, WhatALinkedFolderHoldsElsewhereStays)
+{
+    Write("shared/Wall.dds", Picture(D3DXIFF_DDS, 8, 8));
+    Write("src/Own.dds", Picture(D3DXIFF_DDS, 8, 8));
+    std::filesystem::create_directory_symlink(Linux("shared"), Linux("src/linked"));
+    ASSERT_EQ(Pack("/D"), S_OK);
+    ReadPacked("out/linked/Wall.36t");
+    EXPECT_TRUE(std::filesystem::exists(Linux("shared/Wall.dds")));
+    EXPECT_FALSE(std::filesystem::exists(Linux("src/Own.dds")));
+}

@@ -7,6 +7,7 @@
 #include <climits>
 #include <cstdarg>
 #include <fcntl.h>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <mutex>
@@ -166,8 +167,11 @@ static bool TrySave(const SaveTrial& trial, int nOperation, DiskFaults::Kind kin
     EXPECT_TRUE(bSaved || trial.wasTold()) << what;
     if (kind == DiskFaults::PROGRAM_ENDS) {   // the next one opens the document
         EXPECT_TRUE(FinishSaves());
-        for (const std::string& name : trial.files)
-            NoteFile(ToDrivePath(trial.folder + "/" + name).c_str());
+        for (const std::string& name : trial.files) {
+            const auto folder = std::filesystem::path(trial.folder + "/" + name).parent_path();
+            for (const auto& entry : std::filesystem::directory_iterator(folder))   // also what the test does not compare
+                NoteFile(ToDrivePath(entry.path().native()).c_str());
+        }
     }
     const std::vector<std::string> after = ReadAll(trial);
     EXPECT_TRUE(bSaved || trial.save()) << "cannot be saved afterwards; " << what;

@@ -61,19 +61,22 @@ private:
     IncludeResult* Open(D3DXINCLUDE_TYPE type, const char* name, const char* includer, size_t depth)
     {
         constexpr size_t DEEPEST = 32;   // files that include each other never end
+        constexpr size_t MOST_BYTES = 16 << 20, BYTES_A_FILE = 1000;   // of all files; opening one costs as much as a long text
         const void* data = nullptr;
         UINT bytes = 0;
         const auto parent = m_Opened.find(includer);
-        m_bFailed = !m_pInclude || depth > DEEPEST ||
+        m_bFailed = !m_pInclude || depth > DEEPEST || m_nBytes > MOST_BYTES ||
                     FAILED(m_pInclude->Open(type, name, parent == m_Opened.end() ? nullptr : parent->second, &data, &bytes)) || !data;
         if (m_bFailed)
             return nullptr;
         m_Opened[name] = data;
+        m_nBytes += bytes + BYTES_A_FILE;
         return new IncludeResult(name, static_cast<const char*>(data), bytes, nullptr);
     }
 
     ID3DXInclude* m_pInclude;
     std::map<std::string, const void*> m_Opened;
+    size_t m_nBytes = 0;
     bool m_bFailed = false;
 };
 

@@ -1,12 +1,13 @@
 #include "BlendTexture.h"
 #include "d3d9.h"
 #include "d3dx9image.h"
-#include "dialog.h"
+#include "filesave.h"
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twkernel.h"
 #include <algorithm>
 #include <cstring>
+#include <stdexcept>
 #include <utility>
 
 constexpr int CHANNEL_SHIFT[BLEND_CHANNELS] = {16, 8, 0, 24};
@@ -71,14 +72,11 @@ bool CTwBlendTexture::SaveToFile(const char* szPath) const
     HRESULT nResult = D3DXConvertImage(image, D3DFMT_A8R8G8B8, 0, 0);
     if (SUCCEEDED(nResult))
         nResult = D3DXWriteImage(image, D3DXIFF_DDS, bytes);
-    if (SUCCEEDED(nResult) &&
-        TwSaveStream(szPath, [&](CTwDataStream& stream) { stream.Write(bytes.data(), static_cast<DWORD>(bytes.size()), 0); }))
-        return true;
+    if (SUCCEEDED(nResult))
+        return SaveBinaryFile(szPath, bytes.data(), bytes.size());
     char szText[MAX_PATH + 100];
-    snprintf(szText, sizeof szText, "'%s' 파일을 저장할 수 없습니다. Error [%x]", szPath,
-             SUCCEEDED(nResult) ? static_cast<UINT>(GetLastError()) : static_cast<UINT>(nResult));
-    AfxMessageBox(szText, MB_ICONERROR);
-    return false;
+    snprintf(szText, sizeof szText, "'%s' 파일을 저장할 수 없습니다. Error [%x]", szPath, static_cast<UINT>(nResult));
+    throw std::runtime_error(szText);
 }
 
 void CTwBlendTexture::CreateTexture(const char* szName)

@@ -4,6 +4,7 @@
 #include "TWEasyPropManagerView.h"
 #include "resource.h"
 #include "testing/toolfixture.h"
+#include "wholesaves.h"
 
 /// The tool in a start folder with the props of the starter data, whose skin list is open.
 class PropTool : public ToolFixture
@@ -220,3 +221,23 @@ TEST_F(PropTool, KeepsItsPaneAndItsFolder)
 }
 
 TEST_F(PropTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }
+
+TEST_F(PropTool, NoSaveLosesWork)
+{
+    int nChange = 0;
+    const auto change = [&] {
+        m_pProgram->Run([&] {
+            CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->grid.cells.at(0) = ++nChange % 2 + 1;
+            CTWEasyPropManagerDoc::Get()->SetModifiedFlag();
+        });
+    };
+    ExpectWholeSaves(*m_pProgram, {"data/prop/PropAttr.twattr"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); },
+                     "개의 속성을 저장하였습니다");
+    m_pProgram->Boxes();
+}
+
+TEST_F(PropTool, OpeningAndClosingWritesNothing)
+{
+    m_pProgram->Run([] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });   // a file that was opened with the list counts as changed
+    ExpectNothingWritten(*m_pProgram, Drive("").c_str());
+}

@@ -46,11 +46,11 @@ TwPickRay CTwMapScene::GetRay(POINT point) const
 
 void CTwMapScene::Redraw() const { ::InvalidateRect(m_hWnd, nullptr, false); }
 
-void CTwMapScene::Build(const char* szFolder)
+bool CTwMapScene::Build(const char* szFolder)
 {
     TWFileManager& map = m_Content.m_Map;
     m_Content.m_Grid.Create(&map.m_Height);
-    LoadBlendTexture(szFolder);
+    const bool bBlendRead = LoadBlendTexture(szFolder);
     m_Content.m_Grid.CreateWorld(map);
 
     if (m_Content.m_Cells.IsEmpty())
@@ -64,6 +64,7 @@ void CTwMapScene::Build(const char* szFolder)
     ApplyIntensities();
     LoadSky();
     LoadBillboards();
+    return bBlendRead;
 }
 
 void CTwMapScene::Release()
@@ -78,21 +79,24 @@ void CTwMapScene::Release()
     m_nCamera = m_nLight = m_nSky = m_nUnitMarker = -1;
 }
 
-void CTwMapScene::LoadBlendTexture(const char* szFolder)
+bool CTwMapScene::LoadBlendTexture(const char* szFolder)
 {
     char* szName = m_Content.m_Map.m_szLayer[5];
     CTwBlendTexture& blend = m_Content.m_Blend;
     const bool bFromFile = *szFolder && *szName;
     if (!*szName)
         strcpy(szName, FIRST_BLEND);
+    const CString strPath = CString(szFolder) + szName;
+    const bool bRead = bFromFile && blend.Load(strPath.c_str());
     if (!bFromFile)
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
-    else if (!blend.Load((CString(szFolder) + szName).c_str()) && !blend.Load((GetLayerFolder() + FIRST_BLEND).c_str()))
-        AfxMessageBox((CString(szFolder) + szName + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(),
+    else if (!bRead && !blend.Load((GetLayerFolder() + FIRST_BLEND).c_str()))
+        AfxMessageBox((strPath + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(),
                       MB_ICONWARNING);
     if (blend.GetMap().m_Texels.empty())
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
     blend.CreateTexture(szName);
+    return bRead || !bFromFile;
 }
 
 CString CTwMapScene::ReloadLightMap(CString strFolder)
@@ -304,7 +308,7 @@ void CTwMapScene::DrawOverlays() const
         m_Content.m_NavMesh.Draw(pDevice);
     if (m_bColMesh)
         m_Content.m_ColMesh.Draw(pDevice);
-    m_Content.m_Props.DrawBillboardMarkers(pDevice);
+    m_Content.m_Props.DrawMarkers(pDevice);
     DrawCursors();
     if (m_bLightCone)
         DrawLightCone();

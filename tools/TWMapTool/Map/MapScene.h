@@ -23,8 +23,9 @@ public:
 
     /// The first time the engine starts on the window, later it takes the new size.
     bool SetWindow(HWND hWnd, int nWidth, int nHeight);   // false: the device could not be made
-    /// Shows the content; the blend texture is found in that folder, with its backslash.
-    void Build(const char* szFolder);
+    /// Shows the content; the blend texture is found in that folder, with its backslash. false: it could not be read, and another
+    /// one has taken its place.
+    bool Build(const char* szFolder);
     void Release();   // before the data changes altogether
     bool IsBuilt() const { return m_nCamera != -1; }
     void Render();
@@ -65,7 +66,7 @@ public:
     void ApplyTerrainLook();          // after a change of the first two
 
 private:
-    void LoadBlendTexture(const char* szFolder);
+    bool LoadBlendTexture(const char* szFolder);
     void CreateCameraAndLight();
     void CreateUnitMarker();
     void PlaceObjects() const;

@@ -526,7 +526,7 @@ void TWPropManager::AssignFromMap(const std::vector<TWMapProp>& props, const std
         return prop;
     };
     for (const TWMapProp& record : props)
-        AddProp(place(record));
+        RestoreProp(place(record));
     for (const TWMapProp& record : billboards) {
         m_Billboards.push_back(std::make_unique<CTwMapProp>(place(record)));
         m_nLastBillboardID = std::max(m_nLastBillboardID, record.nID);
@@ -540,7 +540,36 @@ void TWPropManager::AssignProps(const std::vector<CTwMapProp>& props)
         Kernel().DeleteObject(pProp->nObject);
     m_Props.clear();
     for (const CTwMapProp& prop : props)
-        AddProp(prop);
+        RestoreProp(prop);
+}
+
+/// What the map has stays in it, also when it cannot be drawn here.
+void TWPropManager::RestoreProp(const CTwMapProp& prop)
+{
+    static constexpr AABB unknown{{-50, 0, -50}, {50, 200, 50}};
+    if (AddProp(prop))
+        return;
+    m_MeshBoxes.try_emplace(prop.nTypeID, unknown);
+    m_Props.emplace_back(std::make_unique<CTwMapProp>(prop))->nObject = -1;
+}
+
+std::vector<std::string> TWPropManager::ListMissingKinds() const
+{
+    std::map<int, int> counts;
+    for (const auto& pProp : m_Props)
+        counts[pProp->nTypeID] += pProp->nObject == -1;
+    std::vector<std::string> lines;
+    for (const auto& [nType, nCount] : counts) {
+        if (nCount == 0)
+            continue;
+        std::string strName = "no such kind in SkinList.txt";
+        for (const CTwPropSkinEntry& kind : m_Kinds)
+            if (kind.Line.nBufferIndex == nType)
+                strName = kind.Line.szName;
+        lines.push_back("Can't find [" + std::to_string(nType) + "] skin. (" + strName + "; " + std::to_string(nCount) +
+                        " props stay in the map without a picture)");
+    }
+    return lines;
 }
 
 std::vector<CTwMapProp> TWPropManager::CopyProps() const
@@ -632,12 +661,13 @@ void TWPropManager::UpdateObjects() const
 {
     const auto update = [](const CTwMapProp& prop) { Kernel().UpdateObject(prop.nObject, &GetPropFrame(prop).GetMatrix()); };
     for (const auto& pProp : m_Props)
-        update(*pProp);
+        if (pProp->nObject != -1)
+            update(*pProp);
     if (m_pPreview && m_pPreview->nObject != -1)
         update(*m_pPreview);
 }
 
-void TWPropManager::DrawBillboardMarkers(C3DDevice* pDevice) const
+void TWPropManager::DrawMarkers(C3DDevice* pDevice) const
 {
     constexpr float fHeight = 50;
     constexpr DWORD nGreen = 0xFF00FF00, nRed = 0xFFFF0000, nYellow = 0xFFFFFF00;
@@ -650,6 +680,16 @@ void TWPropManager::DrawBillboardMarkers(C3DDevice* pDevice) const
         add(*pBillboard, IsSelected(pBillboard.get()) ? nRed : nGreen);
     if (m_pPreview && m_pPreview->IsBillboard())
         add(*m_pPreview, nYellow);
+    for (const auto& pProp : m_Props) {
+        if (pProp->nObject != -1)
+            continue;
+        const DWORD nColor = IsSelected(pProp.get()) ? nRed : nYellow;
+        const AABB& box = GetMeshBox(pProp->nTypeID);
+        for (const float fSide : {box.vMin.x, box.vMax.x}) {   // a cross
+            lines.push_back({pProp->x + fSide, pProp->y, pProp->z, nColor});
+            lines.push_back({pProp->x - fSide, pProp->y + box.vMax.y, pProp->z, nColor});
+        }
+    }
     if (!lines.empty())
         CTwOverlayPass(pDevice, OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
 }

@@ -102,6 +102,8 @@ public:
     void AssignFromMap(const std::vector<TWMapProp>& props, const std::vector<TWMapProp>& billboards);
     void AssignProps(const std::vector<CTwMapProp>& props);   // the billboards, the kind and the preview stay
     CTwMapProp* AddProp(const CTwMapProp& prop);              // null: outside the map, or without a skin
+    /// Of the map's props, the kinds that have no skin here, one line each. These props keep their records and show as a sign.
+    std::vector<std::string> ListMissingKinds() const;
     std::vector<CTwMapProp> CopyProps() const;
     std::vector<TWMapProp> GetPropRecords() const;
     std::vector<TWMapProp> GetBillboardRecords() const;
@@ -116,7 +118,7 @@ public:
     void LoadBillboards(const char* szTexture);
     bool HasBillboardPage(const char* szTexture) const { return FindPage(szTexture) != nullptr; }
     void UpdateObjects() const;   // has the engine draw props and preview in this frame
-    void DrawBillboardMarkers(C3DDevice* pDevice) const;
+    void DrawMarkers(C3DDevice* pDevice) const;   // of billboards and of props without a skin
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
     /// World box of a prop, for the map's coarse prop grid.
     void GetPropBox(const TWMapProp& record, float* pMin, float* pMax) const;
@@ -130,6 +132,7 @@ private:
     CTwMapProp MakeProp(float x, float z, bool bRandom) const;
     std::vector<D3DXVECTOR3> Scatter(const D3DXVECTOR3& vPoint) const;
     CTwMapProp* AddBillboard(float x, float z);
+    void RestoreProp(const CTwMapProp& prop);
     void Highlight(const CTwMapProp& prop, bool bOn) const;
     const AABB& GetMeshBox(int nTypeID) const;
     void RebuildBillboards() const;

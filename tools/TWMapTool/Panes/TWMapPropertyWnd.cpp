@@ -182,6 +182,17 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
     ChangeProp(doc);
 }
 
+/// The map file keeps text and settings of named props only.
+void GiveName(Doc& doc, CTwMapProp& prop)
+{
+    for (int i = 0; !*prop.szName; ++i) {
+        char szName[sizeof prop.szName];
+        snprintf(szName, sizeof szName, "Prop%d", i);
+        if (!doc.m_Props.IsNameUsed(szName))
+            strcpy(prop.szName, szName);
+    }
+}
+
 Binding PropParam(int n)
 {
     const UINT nID = ITEM_PROP_SETTING + static_cast<UINT>(n);
@@ -191,7 +202,9 @@ Binding PropParam(int n)
                             if (!Single(doc))
                                 return;
                             Single(doc)->nParam[n] = value.nValue;
+                            GiveName(doc, *Single(doc));
                             ChangeProp(doc);
+                            ShowAgain(ITEM_PROP_NAME);
                         }});
 }
 
@@ -280,7 +293,9 @@ std::vector<Binding> MakeBindings()
                 [](Doc& doc, const Value& value) {
                     if (CTwMapProp* pProp = Single(doc)) {
                         CopyText(pProp->szText, sizeof pProp->szText, value.strText.c_str());
+                        GiveName(doc, *pProp);
                         ChangeProp(doc);
+                        ShowAgain(ITEM_PROP_NAME);
                     }
                 }}),
         {ITEM_PROP_SMALLEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_SMALLEST, doc.m_Props.m_Placement.nLeastScale); },

@@ -1,5 +1,6 @@
 #include "fixture.h"
 #include "TWMapTool.h"
+#include "wholesaves.h"
 
 static std::string ReadBytes(const std::filesystem::path& path)
 {
@@ -232,4 +233,90 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
         for (const int n : {10, 512, 1010})       // meadow up to the edges
             EXPECT_GT(picture.GetRow(n)[n] >> 8 & 0xFF, 20u) << n;
     });
+}
+
+TEST_F(MapTool, NoSaveLosesWork)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().m_Blend.GetMap().Create(16, 16);   // each save is made again and again
+        Doc().m_Blend.CreateTexture("Stage.dds");
+    });
+    program.ChooseFile((program.GetFolder() + "\\maps\\Stage.twmap").c_str());
+    program.Command(ID_FILE_SAVE);
+    int nChange = 0;
+    const auto change = [&] {
+        program.Run([&] {
+            ++nChange;
+            Doc().m_Map.m_Env.fFogStart = static_cast<float>(nChange);
+            Doc().m_Blend.GetMap().m_Texels[0] = static_cast<DWORD>(nChange);
+            Doc().m_Triggers.Clear();
+            Doc().m_Triggers.AddTrigger(std::to_string(nChange).c_str());
+            Doc().SetModifiedFlag();
+        });
+    };
+    ExpectWholeSaves(program, {"maps/Stage.twmap", "maps/Stage.dds", "maps/Stage.twtrg", "maps/Stage.txt"}, change,
+                     [&] { program.Command(ID_FILE_SAVE); });
+}
+
+TEST_F(MapTool, WhatCannotBeReadIsKept)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const std::filesystem::path folder = ToLinuxPath((program.GetFolder() + "\\maps").c_str());
+    const CString strMap = program.GetFolder() + "\\maps\\Stage.twmap";
+    program.Run([] {
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.Place({20000, 0, 21000}).at(0)->nTypeID = 31999;   // no such kind
+        Doc().m_Props.SelectKind(-1);
+        Doc().m_Triggers.AddTrigger("First");
+    });
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    for (const char* szFile : {"Stage.twtrg", "Stage.dds"})
+        std::ofstream(folder / szFile) << "damaged";
+
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_OPEN);
+    const std::string strReport = ReadBytes(folder.parent_path() / "MaptoolErrorReport.txt");
+    for (const char* szPart : {"31999", "Stage.twtrg", "Stage.dds"})
+        EXPECT_NE(strReport.find(szPart), std::string::npos) << szPart << "\n" << strReport;
+    program.Boxes();
+    program.Run([] {
+        EXPECT_EQ(Doc().m_Props.GetProps().size(), 1u);
+        Doc().SetModifiedFlag();
+    });
+    program.Answer(IDNO);   // what is damaged stays as it is
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(folder / "Stage.twtrg"), "damaged");
+    EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
+    program.Answer(IDYES);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_NE(ReadBytes(folder / "Stage.twtrg"), "damaged");
+    TWFileManager map;
+    ASSERT_TRUE(map.LoadMap(strMap.c_str()));
+    ASSERT_EQ(map.m_vecProp.size(), 1u);
+    EXPECT_EQ(map.m_vecProp[0].nTypeID, 31999);
+}
+
+TEST_F(MapTool, NamesTooLongForTheBlendTextureAreRefused)
+{
+    Start();
+    const CString strMap = m_pProgram->GetFolder() + "\\maps\\" + CString(60, 'a') + ".twmap";
+    m_pProgram->ChooseFile(strMap.c_str());
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_NE(_access(strMap.c_str(), 0), 0);
+}
+
+TEST_F(MapTool, OpeningAndClosingWritesNothing)
+{
+    std::filesystem::copy(std::filesystem::path(RUN_DIR) / "data/map", Linux("maps"), std::filesystem::copy_options::recursive);
+    Launch("maps\\Greyford.twmap");
+    ASSERT_NO_FATAL_FAILURE(WaitForWindow());
+    ExpectNothingWritten(*m_pProgram, Drive("").c_str());
+    m_pProgram.reset();
 }

@@ -332,3 +332,16 @@ TEST_F(Effects, DamagedTextGivesErrorsOnly)
         EXPECT_NE(errors.find("): error: "), std::string::npos) << errors;
     }
 }
+
+TEST_F(Effects, FilesThatIncludeEachOtherTwiceAreRefused)
+{
+    TextInclude files;
+    for (int i = 0; i < 30; ++i) {
+        const std::string next = "#include \"f" + std::to_string(i + 1) + "\"\n";
+        files.files["f" + std::to_string(i)] = next + next;
+    }
+    files.files["f30"] = "float x;\n";
+    std::string errors;
+    EXPECT_FALSE(Compile("#include \"f0\"\n", errors, &files));
+    EXPECT_NE(errors.find("): error: "), std::string::npos) << errors;
+}
