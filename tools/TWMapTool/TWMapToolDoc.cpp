@@ -130,6 +130,7 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     CollectRecords();
     const CString strFolder(szPath, TwGetFileName(szPath)), strBase = WithoutExtension(szPath), strText = strBase + ".txt";
     const bool bTextLocked = _access(strText.c_str(), 0) == 0 && _access(strText.c_str(), 2) != 0;   // it is for people only
+    RenderAllSentences(m_Triggers);
     const bool bSaved = SaveFiles(szPath, [&] {
         return TwSaveStream(szPath, [&](CTwDataStream& stream) { return m_Map.WriteMap(stream); }) && m_Map.ExportNavigation(szPath) &&
                m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str()) && m_Triggers.SaveBinary((strBase + ".twtrg").c_str()) &&
