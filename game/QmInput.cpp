@@ -216,14 +216,13 @@ void CQmInput::Record(const INPUT_EVENT& event)
 {
     m_pRecording->Seek(0, 2);
     m_pRecording->Write(&event, eventSize, sizeof(int));
-    if (!m_pRecording->HasFailed()) {
-        m_pRecording->Seek(placeOfCount, 0);
+    m_pRecording->Seek(placeOfCount, 0);
+    if (!m_pRecording->HasFailed())
         m_pRecording->WriteValue(++m_nRecorded);
-    }
-    if (!m_pRecording->HasFailed()) {
+    if (!m_pRecording->HasFailed())
         m_pRecording->Seek(0, 2);
+    if (!m_pRecording->HasFailed())
         return;
-    }
     TwConsolePrint("The recording of the input ends here: %s\n", GetErrorText(GetLastError()).c_str());
     Release();
     g_QMGameData.bRecordInput = false;

@@ -56,8 +56,11 @@ bool CTwFileStream::Synchronize()
 DWORD CTwFileStream::Seek(int nOffset, int nOrigin)
 {
     CheckOpen();
-    Synchronize();
+    const bool bWritten = Synchronize();
+    const DWORD nError = GetLastError();
     m_nPosition = TwSetFilePointer(hFile, nOffset, nullptr, DWORD(nOrigin));
+    if (!bWritten)
+        SetLastError(nError);   // the caller asks why
     return m_nPosition;
 }
 
