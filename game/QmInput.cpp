@@ -223,7 +223,7 @@ void CQmInput::Record(const INPUT_EVENT& event)
         m_pRecording->Seek(0, 2);
     if (!m_pRecording->HasFailed())
         return;
-    TwConsolePrint("The recording of the input ends here: %s\n", GetErrorText(GetLastError()).c_str());
+    TwConsolePrint("The recording of the input ends here: %s", GetErrorText(GetLastError()).c_str());
     Release();
     g_QMGameData.bRecordInput = false;
 }
