@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <set>
+#include <span>
 
 static constexpr int fileVersion = 1200;
 
@@ -93,8 +94,8 @@ bool TWTriggerManager::Parse(CTwDataStream& stream)
 template <class T>
 static bool TakeText(const TWOwnedList<T>& templates, T& item)
 {
-    const auto found = std::find_if(templates.begin(), templates.end(), [&](const auto& p) { return p->m_nType == item.m_nType; });
-    return found != templates.end() && item.SetText((*found)->m_szText);
+    const int n = FindTemplate(templates, item.m_nType);
+    return n != -1 && item.SetText(templates[size_t(n)]->m_szText);
 }
 
 /// An item without a template keeps its text; one message names them all.
@@ -461,21 +462,25 @@ void TWTriggerManager::LoadParameterFile()
     }
 }
 
-/// Adds the next template, whose number is its type: the one that the word before it names. An overlong sentence leaves it without one.
+#define TW_NAME(name) #name,
+static const char* const conditionNames[] = {TW_TRIGGER_CONDITIONS(TW_NAME)};
+static const char* const actionNames[] = {TW_TRIGGER_ACTIONS(TW_NAME)};
+#undef TW_NAME
+
+/// Adds a template of the kind that the word before its sentence names. false: unknown, then its place counts. An overlong sentence
+/// leaves it without one.
 template <class T>
-static void AddTemplate(TWOwnedList<T>& templates, const std::string& word, void (*pfnGetName)(int, char*), const char* szSentence,
+static bool AddTemplate(TWOwnedList<T>& templates, std::span<const char* const> names, const std::string& word, const char* szSentence,
                         const TWTriggerManager& manager)
 {
-    char szName[64];
-    pfnGetName(int(templates.size()), szName);
-    if (word.starts_with("CON_") || word.starts_with("ACT_"))
-        if (word != szName)
-            MapReport("%s stands in the place of %s in the list of conditions and actions.", word.c_str(), szName);
+    const auto name = std::find(names.begin(), names.end(), word);
     T& item = *templates.emplace_back(new T);
-    item.m_nType = item.m_nTemplate = int(templates.size()) - 1;
+    item.m_nTemplate = int(templates.size()) - 1;
+    item.m_nType = name == names.end() ? item.m_nTemplate : int(name - names.begin());
     item.SetCaption(szSentence);
     if (item.SetText(szSentence))
         manager.ParseSentenceParams(szSentence, &item);
+    return name != names.end();
 }
 
 void TWTriggerManager::LoadCaptionFile()
@@ -497,7 +502,7 @@ void TWTriggerManager::LoadCaptionFile()
         CONDITIONS,
         ACTIONS
     } section = NONE;
-    std::string word;   // before the text
+    std::string word, unknown;   // before the text
     for (const CToken& token : list) {
         if (!token.IsString()) {
             word = token.GetText();
@@ -511,20 +516,17 @@ void TWTriggerManager::LoadCaptionFile()
             else if (section == ACTIONS && !m_ActionTemplates.empty())
                 m_ActionTemplates.back()->SetCaption(szText);
         } else if (!word.empty() && section == CONDITIONS) {
-            AddTemplate(m_ConditionTemplates, word, GetConditionName, szText, *this);
+            unknown += AddTemplate(m_ConditionTemplates, conditionNames, word, szText, *this) ? "" : " " + word;
         } else if (!word.empty() && section == ACTIONS) {
-            AddTemplate(m_ActionTemplates, word, GetActionName, szText, *this);
+            unknown += AddTemplate(m_ActionTemplates, actionNames, word, szText, *this) ? "" : " " + word;
         }
         word.clear();
     }
+    if (!unknown.empty())
+        MapReport("The list of conditions and actions has unknown names:%s", unknown.c_str());
 }
 
 // Names
-
-#define TW_NAME(name) #name,
-static const char* const conditionNames[] = {TW_TRIGGER_CONDITIONS(TW_NAME)};
-static const char* const actionNames[] = {TW_TRIGGER_ACTIONS(TW_NAME)};
-#undef TW_NAME
 
 void TWTriggerManager::GetConditionName(int nType, char* szOut)
 {

@@ -2,6 +2,8 @@
 
 #include "TwTrigger.h"
 
+#include <algorithm>
+
 class CTokenList;
 
 /// The triggers, events and variables of a map, and the templates from which an editor makes new ones.
@@ -92,6 +94,14 @@ private:
     CTwTriggerCondition m_EditCondition;
     CTwTriggerAction m_EditAction;
 };
+
+/// Place of the template for a type; -1: there is none.
+template <class T>
+int FindTemplate(const TWOwnedList<T>& templates, int nType)
+{
+    const auto found = std::find_if(templates.begin(), templates.end(), [=](const auto& p) { return p->m_nType == nType; });
+    return found == templates.end() ? -1 : int(found - templates.begin());
+}
 
 /// The sentence with slot k, counted by its opening brackets, holding the text; other slots and all brackets stay. szOut holds
 /// 1024 characters. A null text leaves the slot empty.

@@ -35,6 +35,7 @@ struct FilterInfo
     const char* szParameters[CTwImageFilter::MAX_PARAMETERS];
 };
 
+/// In the order of the kinds.
 const FilterInfo g_Filters[] = {
     {"scene_downfilter4.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
     {"scene_brightpass.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
@@ -89,7 +90,7 @@ void CTwRenderTargetPair::Recreate() { Create(m_nWidth, m_nHeight, m_Format); }
 
 void CTwImageFilter::Create(int, int, int nKind)
 {
-    if (!TwAssert(nKind >= DOWN_FILTER && nKind <= CUSTOM_BLUR2, "Invalid Filter!!"))
+    if (!TwAssert(nKind >= DOWN_FILTER && nKind <= int(std::size(g_Filters)), "Invalid Filter!!"))
         return;
     Release();
     const FilterInfo& info = g_Filters[nKind - 1];
@@ -142,10 +143,8 @@ void CTwImageProcess::Create()
     m_pScreenSurface = GetSlotSurface(m_nScreen);
     m_nCapture = pKernel->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
     for (const int nKind : {CTwImageFilter::DOWN_FILTER, CTwImageFilter::BLOOM_H, CTwImageFilter::BLOOM_V, CTwImageFilter::COMBINE,
-                            CTwImageFilter::DEPTH_OF_FIELD}) {
-        m_Filters.push_back(std::make_unique<CTwImageFilter>());
-        m_Filters.back()->Create(nWidth / QUARTER, nHeight / QUARTER, nKind);
-    }
+                            CTwImageFilter::DEPTH_OF_FIELD})
+        m_Filters[nKind].Create(nWidth / QUARTER, nHeight / QUARTER, nKind);
     m_Targets.Create(std::max(nWidth / QUARTER, 1), std::max(nHeight / QUARTER, 1), D3DFMT_A8R8G8B8);
 }
 
@@ -200,20 +199,20 @@ void CTwImageProcess::DrawPass(C3DDevice* pDevice, CTwImageFilter& filter, int n
 
 void CTwImageProcess::Render(C3DDevice* pDevice)
 {
-    if (!m_nEnable || !m_pScreenSurface || m_nScreen == -1 || !m_Filters[3]->GetMaterial())
+    CTwImageFilter& combine = m_Filters[CTwImageFilter::COMBINE];
+    if (!m_nEnable || !m_pScreenSurface || m_nScreen == -1 || !combine.GetMaterial())
         return;
     const float fWidth = float(pDevice->GetBackBufferWidth()), fHeight = float(pDevice->GetBackBufferHeight());
     for (const auto state : {D3DRS_ZWRITEENABLE, D3DRS_ALPHATESTENABLE, D3DRS_ZENABLE, D3DRS_ALPHABLENDENABLE})
         pDevice->SetRenderState(state, FALSE);
     pDevice->BeginScene();
     pDevice->SetDepthStencilSurface(nullptr);
-    DrawPass(pDevice, *m_Filters[0], m_nScreen, fWidth, fHeight);
-    DrawPass(pDevice, *m_Filters[1], m_Targets.GetResultTexture(), fWidth / QUARTER, fHeight / QUARTER);
-    DrawPass(pDevice, *m_Filters[2], m_Targets.GetResultTexture(), fWidth / QUARTER, fHeight / QUARTER);
+    DrawPass(pDevice, m_Filters[CTwImageFilter::DOWN_FILTER], m_nScreen, fWidth, fHeight);
+    DrawPass(pDevice, m_Filters[CTwImageFilter::BLOOM_H], m_Targets.GetResultTexture(), fWidth / QUARTER, fHeight / QUARTER);
+    DrawPass(pDevice, m_Filters[CTwImageFilter::BLOOM_V], m_Targets.GetResultTexture(), fWidth / QUARTER, fHeight / QUARTER);
 
     pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
     pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
-    CTwImageFilter& combine = *m_Filters[3];
     CTwMaterial* pMaterial = combine.GetMaterial();
     const D3DXVECTOR4 vSize(fWidth, fHeight, 0, 0);
     pMaterial->SetTextureByIndex(combine.GetParameter(FINAL_TEXTURE), m_Targets.GetResultTexture());

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <memory>
-#include <vector>
+#include <map>
 #include "d3d9.h"
 #include "d3dx9.h"
 #include "twcomptr.h"
@@ -127,7 +126,7 @@ private:
     float m_fParams[5] = {1500, 1000, 1000, 1000, 1000};
     D3DXVECTOR4 m_vAddColor{0, 0, 0, 0};
     CTwRenderTargetPair m_Targets;
-    std::vector<std::unique_ptr<CTwImageFilter>> m_Filters;
+    std::map<int, CTwImageFilter> m_Filters;   // by kind
     int m_nScreen = -1;
     int m_nCapture = -1;
     TwComPtr<IDirect3DSurface9> m_pScreenSurface;

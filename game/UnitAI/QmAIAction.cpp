@@ -214,8 +214,8 @@ int Print(Arguments a)
     return Element::DONE;
 }
 
-// By id, which scripts hold
-const AI_ACTION_TYPE Types[AI_ACTION_NUM] = {
+// In the order of AIDef.h
+const AI_ACTION_TYPE Types[] = {
     {1, Wait},         {4, PlayAnimation}, {5, Approach},
     {1, PullSelf},     {1, PullTarget},    {3, PlayIdle},
     {0, Face},         {2, SetGlobal<1>},  {2, SetGlobal<1>},
@@ -229,7 +229,7 @@ const AI_ACTION_TYPE Types[AI_ACTION_NUM] = {
 
 }
 
-const AI_ACTION_TYPE* FindAIActionType(int nID) { return nID >= 0 && nID < AI_ACTION_NUM ? &Types[nID] : nullptr; }
+const AI_ACTION_TYPE* FindAIActionType(int nID) { return nID >= 0 && nID < int(std::size(Types)) ? &Types[nID] : nullptr; }
 
 bool SetEngaged(const CQmGameObject& unit, const CSmartPtr& hOther, bool bEngage)
 {

@@ -2,8 +2,6 @@
 
 #include "QmAICondition.h"
 
-constexpr int AI_ACTION_NUM = 27;
-
 struct AI_ACTION_TYPE
 {
     int nParams;

@@ -93,8 +93,8 @@ bool HasTarget(Arguments a, bool (*pfnTest)(Arguments a, const CQmGameObject& ta
     return pTarget && pfnTest(a, *pTarget);
 }
 
-// By id, which scripts hold
-const AI_CONDITION_TYPE Types[AI_CON_NUM] = {
+// In the order of AIDef.h
+const AI_CONDITION_TYPE Types[] = {
     // The target is a friend, an enemy, alive, dead
     {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce == a.Subject().m_nForce; }); }},
     {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce != a.Subject().m_nForce; }); }},
@@ -153,7 +153,7 @@ const AI_CONDITION_TYPE Types[AI_CON_NUM] = {
 
 CQmGameObject* CQmAIArguments::Target() const { return ToUnit(element.m_hTarget); }
 
-const AI_CONDITION_TYPE* FindAIConditionType(int nID) { return nID >= 0 && nID < AI_CON_NUM ? &Types[nID] : nullptr; }
+const AI_CONDITION_TYPE* FindAIConditionType(int nID) { return nID >= 0 && nID < int(std::size(Types)) ? &Types[nID] : nullptr; }
 
 int GetTroopFlags(int nTroopState)
 {

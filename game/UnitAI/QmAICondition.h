@@ -28,8 +28,6 @@ private:
 
 constexpr float radiansPerDegree = D3DX_PI / 180;
 
-constexpr int AI_CON_NUM = 30;
-
 struct AI_CONDITION_TYPE
 {
     int nParams;

@@ -54,9 +54,9 @@ protected:
         }
         Write("data/TWTriggerParameter.txt", definitions);
         Write("data/TWConditionActionList_KOR.txt", "START_CONDITIONS\n"
-                                                    "C0 \"[TroopID] in [Nowhere] or [AreaID]\" CAPTION \"Place\"\n"
-                                                    "C1 \"Always [\"\n"
-                                                    "START_ACTIONS A0 \"[VariableID] is [Compare]\"\n");
+                                                    "CON_INPUTSTICK_A \"[TroopID] in [Nowhere] or [AreaID]\" CAPTION \"Place\"\n"
+                                                    "CON_INPUTSTICK_LEFT \"Always [\"\n"
+                                                    "START_ACTIONS ACT_AI_DISABLE \"[VariableID] is [Compare]\"\n");
     }
     ~Triggers() override { SetCurrentDirectoryA(m_szOldFolder); }
 
@@ -106,12 +106,17 @@ TEST_F(Triggers, TemplatesComeFromTheCaptionFile)
     EXPECT_EQ(choices.GetComboItem("VariableID", 1), nullptr);
 }
 
-TEST_F(Triggers, ListsOutOfOrderAreReported)
+TEST_F(Triggers, NamesTellWhatAListDescribes)
 {
-    Write("data/TWConditionActionList_KOR.txt",
-          "START_CONDITIONS CON_INPUTSTICK_A \"Button\" CON_VAR \"Value\" START_ACTIONS ACT_AI_DISABLE \"Off\"");
+    Write("data/TWConditionActionList_KOR.txt", "START_CONDITIONS CON_VAR \"Value\" CON_VRA \"Misspelt\" CON_INPUTSTICK_A \"Button\" "
+                                                "START_ACTIONS ACT_DELAY \"Wait\" ACT_NEW \"New\"");
     const TWTriggerManager manager(true);
-    EXPECT_EQ(Reports::Take(), "CON_VAR stands in the place of CON_INPUTSTICK_LEFT in the list of conditions and actions.");
+    EXPECT_EQ(Reports::Take(), "The list of conditions and actions has unknown names: CON_VRA ACT_NEW");
+    EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, CON_VAR), 0);
+    EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, 1), 1);   // by its place
+    EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, CON_INPUTSTICK_A), 2);
+    EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, CON_COMPARE_ORB), -1);
+    EXPECT_EQ(FindTemplate(manager.m_ActionTemplates, ACT_DELAY), 0);
 }
 
 TEST_F(Triggers, ChoicesComeFromTheGamesLists)

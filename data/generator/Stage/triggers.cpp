@@ -79,7 +79,7 @@ int TriggerSource::FindTemplate(const TWOwnedList<Item>& templates, void (*getNa
     const std::string wanted = m_Script.GetWord();
     for (int i = 0; i < int(templates.size()); i++) {
         char szName[64];
-        getName(i, szName);
+        getName(templates[i]->m_nType, szName);
         if (wanted == szName)
             return i;
     }

@@ -161,6 +161,7 @@ private:
     LRESULT OnComboSelect(WPARAM wParam, LPARAM nID);
     void ShowSentence();
     CTwTriggerItem& GetItem() const;
+    int FindKind() const;   // of the item, in the list of kinds; -1: not there
 
     TRIGGER_ITEM m_nKind;
     int m_nItem;

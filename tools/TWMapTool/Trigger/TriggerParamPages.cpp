@@ -176,7 +176,7 @@ int CTriggerItemPage::OnCreate(CREATESTRUCT* pCreate)
         Manager().SetEditAction(*trigger.m_Actions[static_cast<size_t>(m_nItem)]);
     m_Kinds.Create(this, bCondition ? ID_CONDITION_SEARCH : ID_ACTION_SEARCH, bCondition ? ID_CONDITION_KIND : ID_ACTION_KIND);
     m_Kinds.SetEntries(bCondition ? GetCaptions(Manager().m_ConditionTemplates) : GetCaptions(Manager().m_ActionTemplates));
-    m_Kinds.Select(GetItem().m_nTemplate);
+    m_Kinds.Select(FindKind());
     m_Name.Create("", CHILD | SS_CENTERIMAGE, UNPLACED, this, bCondition ? ID_CONDITION_NAME : ID_ACTION_NAME);
     m_Name.SetFont(&GetTitleFont());
     m_SentenceLabel.Create("Complete Sentence", CHILD | SS_CENTER, UNPLACED, this);
@@ -184,6 +184,13 @@ int CTriggerItemPage::OnCreate(CREATESTRUCT* pCreate)
     m_Sentence.Create(CHILD | WS_BORDER | ES_MULTILINE | ES_READONLY, UNPLACED, this, ID_SENTENCE);
     m_Sentence.SetFont(&GetTextFont());
     return 0;
+}
+
+int CTriggerItemPage::FindKind() const
+{
+    const int nType = GetItem().m_nType;
+    return m_nKind == ITEM_CONDITION ? FindTemplate(Manager().m_ConditionTemplates, nType)
+                                     : FindTemplate(Manager().m_ActionTemplates, nType);
 }
 
 void CTriggerItemPage::Fill()
@@ -230,7 +237,7 @@ void CTriggerItemPage::OnParamChanged(int)
 LRESULT CTriggerItemPage::OnSearch(WPARAM, LPARAM)
 {
     const int nTemplate = m_Kinds.GetEntry();
-    if (nTemplate == -1 || nTemplate == GetItem().m_nTemplate)
+    if (nTemplate == -1 || nTemplate == FindKind())
         return 0;
     if (m_nKind == ITEM_CONDITION)
         Manager().CopyConditionTemplate(m_View.GetTrigger(), nTemplate, m_nItem);
