@@ -22,13 +22,12 @@ bool IsGeneratorSource(const fs::path& name)
            std::any_of(std::begin(GeneratorFiles), std::end(GeneratorFiles), is(name));
 }
 
-/// 0: the file is copied as it is.
-int GetCodePage(const fs::path& name)
+/// 0: the file is copied as it is, like all that the tools save in binary form.
+int GetCodePage(const fs::path& name, const std::string& content)
 {
-    static const char* const binary[] = {".twrtm", ".twpd", ".xml"};
-    const std::string text = name.generic_string();
-    if (std::any_of(std::begin(binary), std::end(binary), [&](const char* extension) { return name.extension() == extension; }))
+    if (name.extension() == ".xml" || content.find('\0') != std::string::npos)
         return 0;
+    const std::string text = name.generic_string();
     const bool japanese = text.starts_with("text/JPN/") || name.stem().string().ends_with("_JPN");
     return japanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
 }
@@ -45,7 +44,7 @@ void AssembleFiles(const fs::path& source, Output& output)
             continue;
         std::ifstream file(source / name, std::ios::binary);
         std::string text(std::istreambuf_iterator<char>(file), {});
-        if (const int codePage = GetCodePage(name)) {
+        if (const int codePage = GetCodePage(name, text)) {
             const std::string converted = FromUtf8(text, codePage);
             if (ToUtf8(converted, codePage) != text)
                 throw std::runtime_error((source / name).string() + ": has characters that code page " + std::to_string(codePage) +
