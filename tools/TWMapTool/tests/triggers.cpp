@@ -109,12 +109,13 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{before[0], "[Riders] 부대가 [Ford] 구역 안에 있다", before[1]}));
 
     // Numbers are typed, choices are chosen.
+    ClickTree("2 - Flank");
     OpenRow(Control(ID_ACTIONS), 1);
     program.Key(VK_TAB);
     program.Key(VK_TAB);
     program.Type("1234567890");
     program.Click(Control(ID_COMPLETE), 5, 5);
-    EXPECT_EQ(Rows(ID_ACTIONS)[1], "[Ford] 구역을 [123456789]초 동안 표시한다");
+    EXPECT_EQ(Rows(ID_ACTIONS)[1], "[Hillmen] 부대를 [123456789]초 동안 표시한다");
 
     const CString strMap = program.GetFolder() + "\\maps\\Other.twmap";
     program.ChooseFile(strMap.c_str());
@@ -123,7 +124,7 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     TWTriggerManager saved(false);
     ASSERT_TRUE(saved.LoadBinary((program.GetFolder() + "\\maps\\Other.twtrg").c_str()));
     EXPECT_STREQ(saved.m_Triggers[1]->m_Conditions[1]->m_Params[1].GetString(), "Ford");
-    EXPECT_EQ(saved.m_Triggers[1]->m_Actions[1]->m_Params[1].GetInt(), 123456789);
+    EXPECT_EQ(saved.m_Triggers[2]->m_Actions[1]->m_Params[1].GetInt(), 123456789);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
@@ -172,14 +173,14 @@ TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
     const std::vector<CString> actions = Rows(ID_ACTIONS);
     ClickRow(hActions, 0);
     ClickRow(hActions, 1, MK_LBUTTON | MK_CONTROL);
-    const POINT target = program.Run([this, point = TreeRow("4 - Bridge"), hActions]() mutable {
+    const POINT target = program.Run([this, point = TreeRow("6 - Bridge"), hActions]() mutable {
         ClientToScreen(m_hTree, &point);
         ScreenToClient(hActions, &point);
         return point;
     });
     program.Drag(hActions, {RowPoint(hActions, 0), RowPoint(hActions, 1), target});
     EXPECT_EQ(Rows(ID_ACTIONS), actions);
-    ClickTree("4 - Bridge");
+    ClickTree("6 - Bridge");
     const std::vector<CString> bridge = Rows(ID_ACTIONS);
     ASSERT_EQ(bridge.size(), 4u);
     EXPECT_EQ(bridge[1], actions[0]);
@@ -187,10 +188,10 @@ TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
 
     // switched off, and on again
     program.Click(Control(ID_TOGGLE_ALL_ITEMS), 5, 5);
-    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[4]->IsActive(); }));
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[6]->IsActive(); }));
     ClickRow(Control(ID_ACTIONS), 0);
     program.Click(Control(ID_TOGGLE_ITEMS), 5, 5);
-    EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[4]->m_Actions[0]->IsEnabled(); }));
+    EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[6]->m_Actions[0]->IsEnabled(); }));
 }
 
 TEST_F(TriggerEditor, VariablesKeepTheirReferences)
