@@ -27,6 +27,7 @@
 #include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twphysicsmgr.h"
 
@@ -55,14 +56,13 @@ bool ReadParticleList()
         !TwAssert(parser.ProcessHeaders(list), "0 && \"Error processing script header\""))
         return false;
     parser.ProcessMacros(list);
-    Kernel().ChangeDirectory("Particle");
+    const CTwFolder particles("Particle");
     for (auto token = list.begin(); token != list.end();) {
         const CToken& slot = *token++;
         if (!TwAssert(slot.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()"))
             break;
         Kernel().LoadParticleGroup(slot.GetInteger(), (token++)->GetString());
     }
-    Kernel().ChangeDirectory("..");
     return true;
 }
 

@@ -15,6 +15,7 @@
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 #include "twphysicsactor.h"
@@ -28,16 +29,6 @@ namespace {
 
 constexpr int triggerPeriod = 60;   // updates
 constexpr char defaultTexts[] = "UserTextTable0000_KOR.txt";
-
-/// The kernel's current folder for as long as it exists.
-class InFolder
-{
-public:
-    explicit InFolder(const char* szName) { Kernel().ChangeDirectory(szName); }
-    ~InFolder() { Kernel().ChangeDirectory(".."); }
-    InFolder(const InFolder&) = delete;
-    InFolder& operator=(const InFolder&) = delete;
-};
 
 std::string FullName(const char* szFile) { return Kernel().GetFullName(szFile); }
 
@@ -58,7 +49,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     m_pPropManager = std::make_unique<CQmPropManager>();
     TwAssert(m_pPropManager->Init(m_fWidth, m_fDepth), "0 && \"Prop Init\"");
     {
-        const InFolder folder("prop");
+        const CTwFolder folder("prop");
         m_pPropManager->LoadSkinList("SkinList.dat", m_pMap.get());
         m_pPropManager->LoadPropAttr("PropAttr.twattr");
     }
@@ -75,12 +66,12 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     CreateProps();
     SetupEnvironment();
     {
-        const InFolder folder("set");
+        const CTwFolder folder("set");
         LoadLightSets("LightSet.txt");
     }
     LoadSimpleFX();
     {
-        const InFolder folder("map");
+        const CTwFolder folder("map");
         TwAssert(LoadTriggers(szMap), "0 && \"Trigger load fail\"");
     }
     m_pAbilityManager = std::make_unique<CQmAbilityManager>();
@@ -96,7 +87,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
 
 bool CQmWorld::LoadMap(const char* szMap)
 {
-    const InFolder folder("map");
+    const CTwFolder folder("map");
     m_pMap = std::make_unique<TWFileManager>();
     if (!m_pMap->LoadMap(FullName(szMap).c_str()) || m_pMap->m_Height.nCellsX < 1 || m_pMap->m_Height.nCellsZ < 1) {
         TwConsolePrint("The map %s cannot be loaded.", szMap);
@@ -109,7 +100,7 @@ bool CQmWorld::LoadMap(const char* szMap)
 
 void CQmWorld::CreateTerrain()
 {
-    const InFolder folder("map");
+    const CTwFolder folder("map");
     const int width = m_pMap->m_Height.nCellsX, depth = m_pMap->m_Height.nCellsZ;
     const short* pHeights = m_pMap->m_Height.vecHeight.data();
     m_pMap->CreateVertexMaps();
@@ -131,7 +122,7 @@ void CQmWorld::CreateTerrain()
 
 void CQmWorld::LoadNavigationMesh(const char* szMap)
 {
-    const InFolder folder("map");
+    const CTwFolder folder("map");
     const std::string path = FullName(szMap);
     m_pNavigationMesh = std::make_unique<NavigationMesh>();
     if (!m_pMap->ImportNavigation(path.c_str(), *m_pNavigationMesh, m_vecNavEventInfo)) {
@@ -155,7 +146,7 @@ void CQmWorld::CreateCameras(int nPlayers)
 
 void CQmWorld::CreateSkyBox()
 {
-    const InFolder folder("sky");
+    const CTwFolder folder("sky");
     const char* szSkin = m_pMap->GetSkySkin();
     const int skin = szSkin ? Kernel().ShareSkin(szSkin) : -1;
     if (!TwAssert(skin >= 0, "nSkySkin >= 0 && \"Cannot load Skybox\""))

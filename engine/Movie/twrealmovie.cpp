@@ -3,12 +3,13 @@
 #include "3ddevice.h"
 #include "twboneanimation.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 
 CTwRealMovie::CTwRealMovie()
 {
     g_fRMFrameRate = RM_FRAME_RATE;
-    const CRMFolder folder("Data");
+    const CTwFolder folder("Data");
     g_LipTable.LoadFile("RealMovie\\default43.talm");
 }
 
@@ -50,7 +51,7 @@ void CTwRealMovie::AllocateData()
 {
     const double fStart = TwGetTime();
     {
-        const CRMFolder folder("Data");
+        const CTwFolder folder("Data");
         for (const auto& [name, pObject] : m_Objects) {
             const CRMName skinName = pObject->SkinName;
             const int nResult = pObject->CreateNewObject();
@@ -123,7 +124,7 @@ CRMObject* CTwRealMovie::InsertObject(const char* szName)
     }
     CRMObject* const pObject = InsertObjectNamed(name);
     pObject->SkinName = "empty.skin";
-    const CRMFolder data("Data"), folder("RealMovie");
+    const CTwFolder data("Data"), folder("RealMovie");
     const int nResult = pObject->CreateNewObject();
     if (nResult < 0)
         ShowNoFileMessage(nResult == -1 ? pObject->SkinName : pObject->AniName);
@@ -145,7 +146,7 @@ CRMCamera* CTwRealMovie::InsertCamera(const char* szName)
     CRMCamera* const pCamera = Insert(m_Cameras, szName, "NewCamera%03d", "Failed to insert a camera as one already exists.");
     if (!pCamera)
         return nullptr;
-    const CRMFolder folder("Data");
+    const CTwFolder folder("Data");
     pCamera->CreateCameraObject();
     m_CameraList.push_back(pCamera);
     return pCamera;

@@ -1,6 +1,7 @@
 #include "twrealmoviecam.h"
 #include <algorithm>
 #include "3ddevice.h"
+#include "twfolder.h"
 #include "twkernel.h"
 
 namespace {
@@ -73,7 +74,7 @@ int CRMCamera::CreateCameraObject()
     if (m_nObject != -1)
         return m_nObject;
     ReleaseCameraObject();
-    const CRMFolder folder("RealMovie");
+    const CTwFolder folder("RealMovie");
     m_nSkin = Kernel().ShareSkin("CAMERA.SKIN");
     if (m_nSkin >= 0)
         m_nObject = Kernel().CreateStaticObjectFromSkin(m_nSkin);

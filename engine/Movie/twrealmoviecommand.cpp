@@ -1,5 +1,6 @@
 // The numbered commands through which a movie is edited.
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twmessagetable.h"
 #include "twrealmovie.h"
 
@@ -240,7 +241,7 @@ struct CTwRealMovie::Commands
     }
     static int LoadCamera(CTwRealMovie& movie, CRMCamera& camera)
     {
-        const CRMFolder folder("Data");
+        const CTwFolder folder("Data");
         camera.LoadBoneCamera();
         camera.CreateCameraObject();
         if (movie.m_Cameras.GetCount() == 1)
@@ -282,7 +283,7 @@ const Movie::Commands::Writer<CRMObject> Movie::Commands::WriteObject = {
     {7, [](Movie&, CRMObject& object, Param&, Value& v) { object.SetYaw(v.Int()); }},
     {8,
      [](Movie&, CRMObject& object, Param&, Value&) {
-         const CRMFolder folder("Data");
+         const CTwFolder folder("Data");
          object.Recreate();
      }},
     {9, [](Movie&, CRMObject& object, Param& param, Value& v) { return SetLinked(object.LinkedObjects, param.nResult, v.Text()); }},
@@ -312,7 +313,7 @@ const Movie::Commands::Writer<CRMLip> Movie::Commands::WriteLip = {
     {26, [](Movie&, CRMLip& lip, Param&, Value& v) { return lip.pObject->RenameLip(CRMName(lip.Name), v.Text()); }},
     {27,
      [](Movie&, CRMLip& lip, Param&, Value& v) {
-         const CRMFolder folder("Data");
+         const CTwFolder folder("Data");
          lip.LipFile = v.Text();
          lip.LoadKeys();
      }},

@@ -43,8 +43,6 @@ bool RMReadCount(CTwDataStream* pStream, int& nCount)
 
 bool RMReadCount(CTwDataStream* pStream, int& nCount, int nMost) { return RMReadCount(pStream, nCount) && nCount <= nMost; }
 
-CRMFolder::CRMFolder(const char* szName) { CTwKernel::GetInstance()->ChangeDirectory(szName); }
-CRMFolder::~CRMFolder() { CTwKernel::GetInstance()->ChangeDirectory(".."); }
 
 bool RMFileExists(const std::string& name) { return TwFileExists((CTwKernel::GetInstance()->GetCurrentDirectory() + name).c_str()); }
 

@@ -194,16 +194,6 @@ bool RMReadBlock(CTwDataStream* pStream, std::tuple<T&...> values)
     return std::apply([&](auto&... value) { return (read(value) && ...); }, values);
 }
 
-/// Enters a folder of the data, and leaves it at the end of the block.
-class CRMFolder
-{
-public:
-    explicit CRMFolder(const char* szName);
-    ~CRMFolder();
-    CRMFolder(const CRMFolder&) = delete;
-    CRMFolder& operator=(const CRMFolder&) = delete;
-};
-
 /// In the kernel's current directory.
 bool RMFileExists(const std::string& name);
 

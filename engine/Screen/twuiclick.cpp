@@ -1,19 +1,18 @@
 #include "twuiclick.h"
 #include "3ddevice.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twimageprocess.h"
 #include "twkernel.h"
 #include "twmaterial.h"
 
 CTwUiClick::CTwUiClick()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
     m_nMaterial = CTwMaterial::LoadFromDataFolder("UiWave.fx", false);
-    pKernel->ChangeDirectory("data");
-    pKernel->ChangeDirectory("interface");
-    m_nWaveTexId = pKernel->LoadVolumeTexture("wave_128_u8v8_64.dds");
-    pKernel->ChangeDirectory("..");
-    pKernel->ChangeDirectory("..");
+    {
+        const CTwFolder folder("data", "interface");
+        m_nWaveTexId = Kernel().LoadVolumeTexture("wave_128_u8v8_64.dds");
+    }
     Reset();
 }
 

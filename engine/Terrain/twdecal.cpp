@@ -3,6 +3,7 @@
 #include "intbox3frustum.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twlodworld.h"
 #include "twmaterial.h"
@@ -32,11 +33,8 @@ CTwDecalMgr::CTwDecalMgr()
                                                  {0, 20, D3DDECLTYPE_D3DCOLOR, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_COLOR, 0},
                                                  D3DDECL_END()};
     m_nVertexDeclaration = pKernel->CreateVertexDeclaration(elements);
-    pKernel->ChangeDirectory("data");
-    pKernel->ChangeDirectory("particle");
+    const CTwFolder folder("data", "particle");
     m_nGlowTexture = pKernel->LoadTexture("glow256.dds", 0);
-    pKernel->ChangeDirectory("..");
-    pKernel->ChangeDirectory("..");
 }
 
 CTwDecalMgr::~CTwDecalMgr()

@@ -64,7 +64,7 @@ void CQmFXEarthExplode::Initialize()
     }
     m_Dust.Load("dust.dds");
     m_Earth.Load("table2.dds");
-    const CQmFXFolder folder("FX");
+    const CTwFolder folder("FX");
     for (int key = 0; key < keyCount; key++) {
         if (m_nMeshes[key] != -1)
             continue;

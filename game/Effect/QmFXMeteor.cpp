@@ -85,7 +85,7 @@ void CQmFXMeteor::LoadRock(const char* szSkinFormat)
 {
     char name[64];
     snprintf(name, sizeof name, szSkinFormat, SeenRandomRange(0, 9));
-    const CQmFXFolder folder("FX");
+    const CTwFolder folder("FX");
     const int skin = Kernel().ShareSkin(name);
     Kernel().DeleteObject(m_nObject);
     m_nObject = Kernel().CreateStaticObjectFromSkin(skin);
@@ -94,7 +94,7 @@ void CQmFXMeteor::LoadRock(const char* szSkinFormat)
 
 int CQmFXMeteor::LoadTemplate(const char* szFile)
 {
-    const CQmFXFolder folder("particle");
+    const CTwFolder folder("particle");
     return Kernel().LoadFXTemplate(-1, (std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
 }
 

@@ -9,7 +9,7 @@
 
 void CQmFXTexture::Load(const char* szFile)
 {
-    const CQmFXFolder folder("FX");
+    const CTwFolder folder("FX");
     Take(Kernel().LoadTexture(szFile, 0));
 }
 

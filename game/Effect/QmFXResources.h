@@ -1,20 +1,11 @@
 #pragma once
 
 #include "twcomptr.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twmaterial.h"
 
 #include <vector>
-
-/// A folder of the kernel's current one, entered for as long as the object lives.
-class CQmFXFolder
-{
-public:
-    explicit CQmFXFolder(const char* szName) { CTwKernel::GetInstance()->ChangeDirectory(szName); }
-    ~CQmFXFolder() { CTwKernel::GetInstance()->ChangeDirectory(".."); }
-    CQmFXFolder(const CQmFXFolder&) = delete;
-    CQmFXFolder& operator=(const CQmFXFolder&) = delete;
-};
 
 /// Holds a reference on a texture of the kernel.
 class CQmFXTexture

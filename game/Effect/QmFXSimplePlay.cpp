@@ -47,7 +47,7 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
     if (!TwAssert(parser.ParseFile(folder.c_str(), szFile, list) && parser.ProcessHeaders(list), "Fx Table Read Error"))
         return;
     parser.ProcessMacros(list);
-    const CQmFXFolder effects("FX");
+    const CTwFolder effects("FX");
     for (auto token = list.begin(); token != list.end();) {
         const CToken& number = *token++;
         if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()")) {

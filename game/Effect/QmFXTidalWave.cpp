@@ -98,10 +98,10 @@ CQmFXTidalWave::CQmFXTidalWave()
 {
     m_Material.Load("FakeLiquid.fx", "FakeLiquid Shader Compile Error!!", Elements);
     {
-        const CQmFXFolder folder("material");
+        const CTwFolder folder("material");
         m_Swizzle.Take(Kernel().LoadVolumeTexture("swizzle_vol.dds"));
     }
-    const CQmFXFolder folder("particle");
+    const CTwFolder folder("particle");
     m_nSplash = Kernel().LoadParticleGroup(-1, "WaterSplash.tpf");
 }
 

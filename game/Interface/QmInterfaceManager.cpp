@@ -20,6 +20,7 @@
 #include "TwUiUVManager.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 
 namespace {
@@ -37,9 +38,8 @@ constexpr int inputs = 18;   // buttons and sticks of a pad
 
 void LoadFromInterfaceFolder(CQmUVTable& table, const char* szName)
 {
-    CTwKernel::GetInstance()->ChangeDirectory("interface");
+    const CTwFolder folder("interface");
     table.Load(szName);
-    CTwKernel::GetInstance()->ChangeDirectory("..");
 }
 
 }

@@ -6,6 +6,7 @@
 #include "QmInterfaceManager.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
+#include "twfolder.h"
 #include "twkernel.h"
 
 #include <algorithm>
@@ -95,10 +96,8 @@ void CQmMinimapBackground::Setup(int nLayout)
 {
     CQmInterfaceSprite frame;
     CQmInterfaceManager::GetInstance()->GetInterfaceTable()->SetSprite(0, &frame, nLayout);
-    CTwKernel& kernel = *CTwKernel::GetInstance();
-    kernel.ChangeDirectory("interface");
-    const int nTexID = kernel.LoadTexture("TestMinimap.dds", 0);
-    kernel.ChangeDirectory("..");
+    const CTwFolder folder("interface");
+    const int nTexID = Kernel().LoadTexture("TestMinimap.dds", 0);
     m_Map = {0,
              0,
              0,

@@ -15,6 +15,7 @@
 #include "QmMenuSelectStage.h"
 #include "TwUiSystem.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "winfile.h"
 
@@ -182,11 +183,8 @@ TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
 
 std::vector<std::string> FindDataFiles(const char* szFolder, const char* szPattern)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
-    kernel.ChangeDirectory(szFolder);
-    const std::string pattern = kernel.GetFullName(szPattern);
-    kernel.ChangeDirectory("..");
-
+    const CTwFolder folder(szFolder);
+    const std::string pattern = Kernel().GetFullName(szPattern);
     std::vector<std::string> files;
     WIN32_FIND_DATAA found;
     const HANDLE hSearch = FindFirstFileA(pattern.c_str(), &found);
@@ -436,11 +434,9 @@ bool CQmMenuManager::LoadScreenLayout(int nID)
 {
     if (!TwAssert(nID >= 0 && nID < SCREEN_COUNT, "0"))
         return false;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
-    kernel.ChangeDirectory("Menu");
+    const CTwFolder folder("Menu");
     for (const char* szLayout : screens[nID].szLayout)
         if (szLayout)
-            UI().LoadFile(kernel.GetFullName(szLayout));
-    kernel.ChangeDirectory("..");
+            UI().LoadFile(Kernel().GetFullName(szLayout));
     return true;
 }

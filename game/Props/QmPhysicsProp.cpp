@@ -5,6 +5,7 @@
 #include "QmWorld.h"
 #include "twclothobject.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 #include "twphysicsactor.h"
@@ -79,9 +80,10 @@ void CQmDynamicProp::AddForce(const D3DXVECTOR3& vSpeed) { m_pActor->AddVelocity
 CQmBreakableProp::CQmBreakableProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record)
     : CQmProp(nTypeIndex, type, record), m_nPiecesSkin(pieces.nSkinIndex)
 {
-    Kernel().ChangeDirectory("Prop");
-    m_pPieces = QmPhysicsLoader::GetPhysicsData(pieces.szName);
-    Kernel().ChangeDirectory("..");
+    {
+        const CTwFolder folder("Prop");
+        m_pPieces = QmPhysicsLoader::GetPhysicsData(pieces.szName);
+    }
 
     const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX));
     if (!pBox)

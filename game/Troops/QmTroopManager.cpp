@@ -13,6 +13,7 @@
 #include "TWMapRecords.h"
 #include "TWMapTypes.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 
 #include <algorithm>
@@ -146,10 +147,9 @@ CQmTroopManager::~CQmTroopManager()
 
 bool CQmTroopManager::LoadResources()
 {
-    Kernel().ChangeDirectory("misc");
+    const CTwFolder folder("misc");
     m_nMarkerSkin[0] = Kernel().LoadSkin(-1, "ha.skin");
     m_nMarkerSkin[1] = Kernel().LoadSkin(-1, "ha_pink.skin");
-    Kernel().ChangeDirectory("..");
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twkernel.h"
 
 #include <algorithm>
@@ -53,9 +54,8 @@ D3DXVECTOR3 GetLaunchSpeed(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo)
 
 void CQmHPItem::LoadItemSkins()
 {
-    Kernel().ChangeDirectory("Item");
+    const CTwFolder folder("Item");
     g_ItemSkins = {Kernel().LoadSkin(-1, "P_GV_C_ET04.skin"), Kernel().LoadSkin(-1, "P_GV_C_ET05.skin")};
-    Kernel().ChangeDirectory("..");
 }
 
 void CQmHPItem::SetItemIndex(int nItem)

@@ -2,6 +2,7 @@
 
 #include "3ddevice.h"
 #include "QmUtility.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twmesh.h"
 #include "twobjectmessages.h"
@@ -31,7 +32,7 @@ CQmLiquidObject::CQmLiquidObject(const CTwCross* pFrame) : CQmGameObject(pFrame)
                                                  {0, 44, D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_COLOR, 0},
                                                  D3DDECL_END()};
     m_Material.Load("LiquidChunk.fx", "0 && \"FakeLiquid Shader Compile Error!!\"", elements);
-    const CQmFXFolder folder("Material");
+    const CTwFolder folder("Material");
     const char* const files[] = {"waterChunk.dds", "waterChunk2.dds", "waterSpec.dds"};
     for (size_t i = 0; i < std::size(files); i++)
         m_Textures[i].Take(Kernel().LoadTexture(files[i], 0));

@@ -2,6 +2,7 @@
 #include "3ddevice.h"
 #include "twbox.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twlightobject.h"
 #include "twobjectmessages.h"
@@ -136,12 +137,9 @@ void CPropPreview::LoadPreview()
     if (!m_pProp)
         return;
     m_pKernel->SetCurrentDirectory(m_strStartFolder.c_str());
-    m_pKernel->ChangeDirectory("data");
-    m_pKernel->ChangeDirectory("Prop");
+    const CTwFolder folder("data", "Prop");
     m_nSkin = m_pKernel->LoadSkin(-1, m_pProp->strSkinName.c_str());
     m_nObject = m_nSkin == -1 ? -1 : m_pKernel->CreateStaticObjectFromSkin(m_nSkin);
-    m_pKernel->ChangeDirectory("..");
-    m_pKernel->ChangeDirectory("..");
     if (m_nObject == -1)
         return;
     if (const auto* pBox = reinterpret_cast<const AABB*>(m_pKernel->SendObjectMessage(m_nObject, OBJMSG_GET_MESH_BOX)))

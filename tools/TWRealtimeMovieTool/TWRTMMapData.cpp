@@ -1,4 +1,5 @@
 #include "TWRTMMapData.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twrealmovieutil.h"
 #include "winfile.h"
@@ -42,7 +43,7 @@ void CTWRTMMapData::CreatePropObjects()
     constexpr const char* szSkinList = "data\\Prop\\SkinList.txt";
     if (m_Skins.m_vecLine.empty() && _access(szSkinList, 0) == 0)
         m_Skins.ReadText(szSkinList);
-    const CRMFolder data("data"), folder("Prop");
+    const CTwFolder data("data"), folder("Prop");
     for (const TWSkinListLine& line : m_Skins.m_vecLine) {
         const auto& used = m_File.m_vecUsedType;
         if (!line.bGroup && std::find(used.begin(), used.end(), line.nBufferIndex) != used.end())

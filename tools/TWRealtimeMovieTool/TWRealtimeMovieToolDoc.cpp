@@ -8,6 +8,7 @@
 #include "savefiles.h"
 #include "twfileio.h"
 #include "twfilestream.h"
+#include "twfolder.h"
 #include "twmemorystream.h"
 #include "winsystem.h"
 #include <algorithm>
@@ -275,7 +276,7 @@ void CTWRealtimeMovieToolDoc::LoadEffects()
                       return kernel.FindFXTemplate(strPath.c_str()) != -1 || kernel.LoadFXTemplate(-1, strPath.c_str()) != -1;
                   }}};
     for (const auto& kind : kinds) {
-        const CRMFolder data("data"), folder(kind.szFolder);
+        const CTwFolder data("data"), folder(kind.szFolder);
         const CString strPattern = CString(m_pKernel->GetCurrentDirectory()) + kind.szPattern;
         const int nCount = ListFiles(strPattern.c_str(), nullptr);
         const auto pFiles = std::make_unique<char[][256]>(static_cast<size_t>(nCount) + 1);

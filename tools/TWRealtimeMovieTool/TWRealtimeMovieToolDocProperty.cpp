@@ -1,6 +1,7 @@
 #include "MainFrm.h"
 #include "PropertyPage.h"
 #include "TWRealtimeMovieToolDoc.h"
+#include "twfolder.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -301,7 +302,7 @@ bool CTWRealtimeMovieToolDoc::ApplyObjectPart(CRMObject& object, UINT nID, const
         part.SkinName = strValue.c_str();
         if (strValue.empty() || !strPath.empty())
             part.Folder = GetRelativeFolder(strPath).c_str();
-        const CRMFolder data("Data");
+        const CTwFolder data("Data");
         part.nInUse = object.LoadPart(nPart) && part.nObject != -1;
         if (!part.nInUse)
             part.SkinName = "";

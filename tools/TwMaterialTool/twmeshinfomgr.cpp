@@ -4,6 +4,7 @@
 #include "twani.h"
 #include "twfileio.h"
 #include "twfilestream.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twmemorystream.h"
 #include "twmeshfile.h"
@@ -27,15 +28,8 @@ int Fail(int nError, const std::string& strReason = "")
 
 int FailToOpen() { return Fail(MT_ERROR_LOAD, GetErrorText(GetLastError())); }
 
-/// Names are looked up in a file's own folder for as long as the object lives.
-class FolderOf
-{
-public:
-    explicit FolderOf(const char* szPath) { Kernel().PushDirectoryOfFile(Kernel().GetFullName(szPath)); }
-    ~FolderOf() { Kernel().PopDirectory(); }
-    FolderOf(const FolderOf&) = delete;
-    FolderOf& operator=(const FolderOf&) = delete;
-};
+/// Names are looked up in a file's own folder for as long as the result lives.
+CTwFolder FolderOf(const char* szPath) { return CTwFolder::OfFile(Kernel().GetFullName(szPath)); }
 
 /// Tells whether a mesh file is still the same but for its boxes. 0: it is damaged.
 size_t GetMeshPrint(const char* szPath)
@@ -320,7 +314,7 @@ std::set<std::string> CTwMeshInfoMgr::GetMissingTextures() const
 
 std::set<std::string> CTwMeshInfoMgr::ReloadTextures()
 {
-    const FolderOf folder(m_strMeshFile.c_str());
+    const auto folder = FolderOf(m_strMeshFile.c_str());
     std::set<std::string> failed;
     for (int i = 0; i < GetSubMeshCount(); ++i)
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
@@ -334,7 +328,7 @@ void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
     const int nMaterial = Kernel().FindMaterial(szFileName);
     if (nMaterial == -1 || m_nMesh == -1)
         return;
-    const FolderOf folder(m_strMeshFile.c_str());
+    const auto folder = FolderOf(m_strMeshFile.c_str());
     Kernel().GetMaterial(nMaterial)->Reload();
     for (int i = 0; i < GetSubMeshCount(); ++i) {
         if (m_SubMeshes[i].nMaterial != nMaterial)
@@ -354,7 +348,7 @@ void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
 
 void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
 {
-    const FolderOf folder(szMeshPath);
+    const auto folder = FolderOf(szMeshPath);
     for (int i = 0; i < GetSubMeshCount(); ++i) {
         const MapFiles maps = ReadMaps(Kernel().GetSubMeshRecord(m_nObject, i));
         const char* szFx = maps.bSpecular ? "Specular.fx" : maps.bAny ? "Diffuse.fx" : "Default.fx";
@@ -392,7 +386,7 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
     if (!bRead)
         return Fail(MT_ERROR_BAD_SKIN);
 
-    const FolderOf folder(szPath);
+    const auto folder = FolderOf(szPath);
     const std::string strMesh = Kernel().GetFullName(skin.MeshFile.c_str());
     if (const int nError = LoadMesh(strMesh.c_str()))
         return Fail(nError, strMesh + '\n' + CTwMTBridge::GetInstance()->GetErrorReason());
@@ -448,7 +442,7 @@ int CTwMeshInfoMgr::SaveSkin(const char* szPath)
         return MT_ERROR_SAVE;
     m_bModified = false;
     std::set<std::string> files = {Kernel().GetFullName(m_strMeshFile.c_str())};
-    const FolderOf folder(m_strMeshFile.c_str());
+    const auto folder = FolderOf(m_strMeshFile.c_str());
     for (const CTwSubMeshInfo& subMesh : m_SubMeshes)
         for (const CTwSamplerInfo& sampler : subMesh.Samplers)
             if (!sampler.strFile.empty())

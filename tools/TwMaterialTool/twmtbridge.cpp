@@ -4,6 +4,7 @@
 #include "TwUiFont.h"
 #include "twaniobject.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twlightobject.h"
 #include "twmesh.h"
@@ -123,9 +124,10 @@ bool CTwMTBridge::Initialize(HWND hWnd, const RECT& rect)
     ResetLight();
     QmPhysicsLoader::LoadPhysicsSetting("data\\PhysicsSetting.txt");
     m_pKernel->CreateUI();
-    m_pKernel->PushDirectoryOfFile((m_strWorkDir + "data\\").c_str());
-    m_pFont = std::make_unique<CTwUiFont>();
-    m_pKernel->PopDirectory();
+    {
+        const auto folder = CTwFolder::At(m_strWorkDir + "data");
+        m_pFont = std::make_unique<CTwUiFont>();
+    }
     SetGroundHeight(0);
     return true;
 }

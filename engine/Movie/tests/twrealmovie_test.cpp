@@ -9,6 +9,7 @@
 #include "twcamera.h"
 #include "twfileio.h"
 #include "twfilestream.h"
+#include "twfolder.h"
 #include "twmemorystream.h"
 #include "twrealmovie.h"
 
@@ -170,7 +171,7 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
         Movie().GetFrameSignals(frame, signals);
         for (const RM_SIGNAL& signal : signals)
             if (signal.nCode == RM_SIGNAL_FX) {
-                const CRMFolder data("Data"), folder("FX");
+                const CTwFolder data("Data"), folder("FX");
                 const std::string file = std::string(kernel.GetCurrentDirectory()) + signal.szText;
                 effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, file.c_str()));
                 kernel.SetFXObjectState(effect, 0, -1);

@@ -1,8 +1,8 @@
 #include "MapPicture.h"
 #include "3ddevice.h"
-#include "CurrentFolder.h"
 #include "TWEnvironment.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "twobjectmessages.h"
 
 static constexpr int SKY_SKIN = 2999;   // props have the slots of their type ids
@@ -18,7 +18,7 @@ int CreateSky(const char* szSkin)
     Kernel().DestroySkin(SKY_SKIN);
     if (!szSkin)
         return -1;
-    const CurrentFolder folder(std::string(Kernel().GetCurrentDirectory()) + "Data\\Sky\\");
+    const CTwFolder folder("Data", "Sky");
     return Kernel().LoadSkin(SKY_SKIN, szSkin) == SKY_SKIN ? Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN) : -1;
 }
 

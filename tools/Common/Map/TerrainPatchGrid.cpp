@@ -1,8 +1,8 @@
 #include "TerrainPatchGrid.h"
 #include "3ddevice.h"
-#include "CurrentFolder.h"
 #include "TWFileManager.h"
 #include "intbox3frustum.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twlodworld.h"
 #include <algorithm>
@@ -103,7 +103,7 @@ void CTwTerrainPatchGrid::Destroy()
 
 void CTwTerrainPatchGrid::CreateWorld(const TWFileManager& map)
 {
-    const CurrentFolder folder(std::string(Kernel().GetCurrentDirectory()) + "Data\\Map\\");
+    const CTwFolder folder("Data", "Map");
     const char* szTextures[std::size(map.m_szLayer)];
     std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
     Kernel().CreateWorld(m_pMap->nCellsX, m_pMap->nCellsZ, m_pMap->vecHeight.data(), szTextures, nullptr, map.m_vecColor.data(),

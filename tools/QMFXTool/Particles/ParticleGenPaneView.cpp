@@ -10,6 +10,7 @@
 #include "savefiles.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twparticle.h"
 #include "winfile.h"
@@ -227,9 +228,8 @@ bool CParticleGenPaneView::ReadGroup()
     bool bRead = stream.IsValid();
     if (bRead)
         ChangeEmitters([&](CTwParticleGroup& group) {
-            Kernel().PushDirectoryOfFile(strPath.c_str());   // its textures lie beside it
+            const auto folder = CTwFolder::OfFile(strPath);   // its textures lie beside it
             bRead = group.Load(&stream) != 0;
-            Kernel().PopDirectory();
         });
     if (!bRead)
         ShowMessage("파일 읽기 실패!!\n" + strPath);

@@ -1,12 +1,12 @@
 #include "MapScene.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
-#include "CurrentFolder.h"
 #include "MapPicture.h"
 #include "MapContent.h"
 #include "dialog.h"
 #include "filereport.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "twlodworld.h"
 #include "twobjectmessages.h"
 #include <algorithm>
@@ -107,7 +107,7 @@ CString CTwMapScene::ReloadLightMap(CString strFolder)
         return "";
     if (strFolder.empty())
         strFolder = GetLayerFolder();
-    const CurrentFolder folder(strFolder);
+    const auto folder = CTwFolder::At(strFolder);
     if (pWorld->SetLightmap(szName) != -1 || !szName)
         return "";
     const CString strError = "'" + strFolder + szName + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.";
@@ -119,7 +119,7 @@ void CTwMapScene::ReloadLayerTexture(int nLayer)
 {
     if (!Kernel().GetWorld())
         return;
-    const CurrentFolder folder(GetLayerFolder());
+    const auto folder = CTwFolder::At(GetLayerFolder());
     const int nSlot = Kernel().LoadTexture(m_Content.m_Map.m_szLayer[nLayer], 0);
     Kernel().GetWorld()->SetTextureSlot(nLayer, nSlot);
     if (nSlot != -1)
@@ -139,7 +139,7 @@ void CTwMapScene::CreateCameraAndLight()
 
 void CTwMapScene::CreateUnitMarker()
 {
-    const CurrentFolder folder(CString(Kernel().GetCurrentDirectory()) + "data\\char\\C_LS_SL1\\");
+    const CTwFolder folder("data", "char", "C_LS_SL1");
     Kernel().DestroySkin(UNIT_MARKER_SKIN);
     Kernel().LoadSkin(UNIT_MARKER_SKIN, "C_LS_SL11_A.skin");
     m_nUnitMarker = Kernel().CreateStaticObjectFromSkin(UNIT_MARKER_SKIN);

@@ -7,6 +7,7 @@
 #include "toolkit.h"
 #include "twbillboardmgr.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 #include "winfile.h"
@@ -20,22 +21,6 @@ constexpr float ZONE_SIZE = 2000;
 constexpr int ROTATE_STEP = 8;
 constexpr float BILLBOARD_WIDTH = 110, BILLBOARD_HEIGHT = 90;
 constexpr int RANDOM_END = 32768;   // beyond Rand's numbers
-
-/// The folder of the props, as the engine's current one for as long as the object lives.
-class PropFolder
-{
-public:
-    PropFolder()
-    {
-        Kernel().ChangeDirectory("data");
-        Kernel().ChangeDirectory("Prop");
-    }
-    ~PropFolder()
-    {
-        Kernel().ChangeDirectory("..");
-        Kernel().ChangeDirectory("..");
-    }
-};
 
 /// Whether both lie in the same or in neighbouring zones.
 bool IsNearZone(const TWMapProp& prop, const D3DXVECTOR3& vPoint)
@@ -129,7 +114,7 @@ CTwPropSkinEntry* TWPropManager::FindKind(int nTypeID)
         if (!kind.bLoaded && kind.Line.nPropType == PROP_TYPE_BILLBOARD) {
             kind.bLoaded = true;   // drawn from its page
         } else if (!kind.bLoaded) {
-            const PropFolder folder;
+            const CTwFolder folder("data", "Prop");
             kind.bLoaded = Kernel().LoadSkin(nTypeID, kind.Line.szName) == nTypeID;
         }
         return kind.bLoaded ? &kind : nullptr;
@@ -730,9 +715,8 @@ void TWPropManager::LoadBillboards(const char* szTexture)
     pManager->Release();
     const BillboardPage* pPage = szTexture ? FindPage(szTexture) : nullptr;
     TwAssert(!szTexture || pPage, "등록되지 않은 Billboard Texture입니다.");
-    Kernel().ChangeDirectory("data");
+    const CTwFolder folder("data");
     pManager->Initialize(static_cast<float>(m_Map.nCellsX) * mapCellSize, static_cast<float>(m_Map.nCellsZ) * mapCellSize, szTexture,
                          pPage ? static_cast<int>(pPage->Items.size()) : 0, pPage ? pPage->Items.data() : nullptr);
-    Kernel().ChangeDirectory("..");
     RebuildBillboards();
 }

@@ -2,6 +2,7 @@
 #include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "winsync.h"
 #include <algorithm>
 
@@ -186,7 +187,7 @@ void CMoviePlayer::StartParticle(CRMEffect* pEffect, const char* szGroup)
 
 void CMoviePlayer::StartFX(CRMEffect* pEffect, const char* szFile)
 {
-    const CRMFolder data("data"), folder("FX");
+    const CTwFolder data("data"), folder("FX");
     const int nTemplate = Kernel().FindFXTemplate((std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
     const int nObject = nTemplate == -1 ? -1 : Kernel().CreateFXObject(nTemplate);
     if (nObject == -1)

@@ -1,11 +1,11 @@
 #include "MovieScene.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
-#include "CurrentFolder.h"
 #include "MainFrm.h"
 #include "MapPicture.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "twcamera.h"
+#include "twfolder.h"
 #include "twlodworld.h"
 #include "twobjectmessages.h"
 #include "twphysicsmgr.h"
@@ -20,7 +20,7 @@ constexpr DWORD DYNAMIC = 0x200;
 
 int LoadTextureOf(const CString& strFolder, const char* szFile)
 {
-    const CurrentFolder folder(strFolder);
+    const auto folder = CTwFolder::At(strFolder);
     return Kernel().LoadTexture(szFile, DYNAMIC);
 }
 
@@ -189,7 +189,7 @@ void CMovieScene::LoadTerrain()
     m_Doc.m_Grid.CreateWorld(map);
 
     const char* szLightMap = map.GetLightMapTexture();
-    const CurrentFolder folder(strMaps);
+    const auto folder = CTwFolder::At(strMaps);
     if (szLightMap && Kernel().GetWorld() && Kernel().GetWorld()->SetLightmap(szLightMap) == -1) {
         AfxMessageBox(("'" + strMaps + szLightMap + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.").c_str(),
                       MB_ICONWARNING);
