@@ -5,6 +5,7 @@
 #include "messages.h"
 #include "resource.h"
 #include "twdiagnostics.h"
+#include "winpath.h"
 #include "winsystem.h"
 
 namespace {
@@ -116,6 +117,8 @@ void CListEntryDlg::BrowseFile(bool bOpen, const char* szTitle, const char* szFi
 void CListEntryDlg::OnOK()
 {
     UpdateData(true);
+    if (m_strPath.find('\\') == std::string::npos)   // typed as Linux writes it
+        m_strPath = ToDrivePath(m_strPath);
     const CFXToolManager& manager = *CFXToolManager::GetInstance();
     const char* szError = m_strPath.empty()           ? "파일 이름을 입력해주세요"
                           : m_strName.empty()         ? "디스크립션을 입력해주세요"

@@ -1,0 +1,254 @@
+#!/usr/bin/env bash
+# docs/pictures.sh [PAGE ...]: takes the pictures of the manual pages anew, all or those of the pages named, as "map-tool".
+#
+# Each page has a function below. It starts a program on a copy of build/run, works with it as the page tells, and calls
+# "shot" for each picture. Points are pixels of a window of 1280 x 720. To add a picture, put a "shot trial" where it
+# belongs, and read the next point off docs/images/trial.png.
+# On a busy machine PACE=3 makes every pause three times as long.
+set -eu
+cd "$(dirname "$0")/.."
+root=$PWD
+for tool in Xvfb xdotool import; do
+    command -v $tool >/dev/null && continue
+    echo "$tool is missing: apt-get install xvfb xdotool imagemagick" >&2
+    exit 1
+done
+
+pause() { sleep "$(awk "BEGIN { print $1 * ${PACE:-1} }")"; }
+
+stop()
+{
+    [ -n "${program:-}" ] && kill "$program" 2>/dev/null && wait "$program" 2>/dev/null
+    program=
+}
+
+start()         # program and its arguments
+{
+    stop
+    echo "$1"
+    rm -rf "$scratch/run" "$scratch/home"
+    cp -r build/run "$scratch/run"
+    cd "$scratch/run"
+    TARNWELL_HOME=$scratch/home LIBGL_ALWAYS_SOFTWARE=1 "$root/build/bin/$1" "${@:2}" >"$scratch/log" 2>&1 &
+    program=$!
+    cd "$root"
+    until [ -n "$(windows)" ]; do sleep 0.5; done
+    [ "$1" != TWUITool ] || key Return      # its language
+    pause 5
+    whole
+}
+
+windows() { xdotool search --maxdepth 1 --onlyvisible --name . 2>/dev/null || true; }
+
+whole()         # the main window gets the whole screen; there is no window manager that would do it
+{
+    xdotool windowsize "$(windows | head -1)" 1280 720
+    pause 1
+}
+
+click()         # x, y [, button]
+{
+    xdotool mousemove "$1" "$2"
+    pause 0.1
+    xdotool click "${3:-1}"
+    pause 0.5
+}
+
+double()        # x, y
+{
+    xdotool mousemove "$1" "$2"
+    pause 0.1
+    xdotool click --repeat 2 --delay 80 1
+    pause 0.8
+}
+
+drag()          # from x, y to x, y [, button]
+{
+    local i
+    xdotool mousemove "$1" "$2"
+    pause 0.1
+    xdotool mousedown "${5:-1}"
+    for i in 1 2 3 4 5 6 7 8; do
+        xdotool mousemove $(($1 + ($3 - $1) * i / 8)) $(($2 + ($4 - $2) * i / 8))
+        pause 0.05
+    done
+    xdotool mouseup "${5:-1}"
+    pause 0.5
+}
+
+key()           # names of keys, as "ctrl+s"
+{
+    local name
+    for name in "$@"; do
+        xdotool key "$name"
+        pause 0.2
+    done
+}
+
+write()         # text
+{
+    xdotool type --delay 40 "$1"
+    pause 0.3
+}
+
+shot()          # name of the picture
+{
+    local colours
+    pause 1
+    for colours in 256 64 40 28 20; do     # until it is small; grass needs the most room
+        import -window root +dither -colors $colours "PNG8:docs/images/$1.png"
+        [ "$(stat -c %s "docs/images/$1.png")" -lt 150000 ] && break
+    done
+    echo "  docs/images/$1.png"
+}
+
+value()         # y of a property, text: types it
+{
+    click 1200 "$1"
+    key ctrl+a
+    write "$2"
+    key Return
+}
+
+choose()        # y of a property, which entry of its list, from 0
+{
+    click 1200 "$1"
+    click 1256 "$1"
+    click 1180 $(($1 + 19 + $2 * 17))
+}
+
+map-tool()
+{
+    start TWMapTool
+    key ctrl+n
+    write 300
+    key Tab
+    write 300
+    key Return
+    click 630 400 4; click 630 400 4; click 630 400 4; click 630 400 4; click 630 400 4
+    key r 4
+    drag 320 90 950 90                              # a ridge behind the camp
+    key q 4 x x x
+    drag 640 640 640 250                            # a path up to it
+    key t
+    click 12 147                                    # "Camp"
+    click 90 181; click 440 460                     # "Tent.skin"
+    click 90 181; click 830 460
+    click 90 215; click 740 500                     # "CampFire.skin"
+    key Escape s
+    drag 600 590 650 620
+    click 1200 300 4                                # all properties from the first
+    choose 124 0                                    # "Kind": "Player 1"
+    choose 409 1                                    # "Leader": "Warden"
+    value 162 Hero
+    drag 570 160 670 200
+    click 1200 300 4
+    value 162 Foes
+    value 181 1
+    value 200 1
+    choose 314 5                                    # "Unit 1": "Raider"
+    value 219 400
+    value 637 3
+    value 656 2
+    shot map-props
+
+    click 228 9; click 300 82; pause 2              # Build > "Make navigation mesh"
+    key Return
+    click 386 685                                   # page "Trigger"
+    double 314 59
+    double 640 174                                  # "Add new condition"
+    write 11
+    double 778 150
+    click 420 179; click 805 555                    # "Foes", "Select"
+    double 700 175
+    write 0
+    click 780 201; click 700 290                    # "less than or equal to"
+    key Return
+    double 640 392                                  # "Add new action"
+    write 50
+    key Return
+    shot map-trigger
+    click 304 685
+    key ctrl+s
+    write Camp
+    key Return
+}
+
+effect-tool()
+{
+    start QMFXTool
+    click 1088 321 3; click 1155 400                # "Particle" > "Create Particle"
+    write spark
+    key Tab
+    write data/FX/spark.tpf
+    key Return
+    click 388 71                                    # page "Particle Control"
+    click 320 98 3; click 350 108                   # "Add Object"
+    click 588 320; pause 1                          # "Change"
+    write data/FX/flare1.dds
+    key Return
+    click 291 114; click 345 131                    # "Create, Life"
+    double 958 146; write 60; key Tab
+    double 958 221; write 40; key Tab
+    double 958 296; write 40; key Tab
+    click 360 166                                   # "Speed"
+    double 958 286; write 25; key Tab
+    drag 824 362 850 362
+    click 1060 260                                  # the preview repeats
+    shot effect-particles
+
+    click 907 425                                   # "Save"
+    click 298 71
+    click 1106 339; double 274 522                  # an element of "spark"
+    drag 278 522 869 522
+    key slash
+    shot effect-timeline
+}
+
+material-tool()
+{
+    start TwMaterialTool data/char/Warden/Warden1.skin
+    click 60 78                                     # the part "Warden"
+    shot material-model
+}
+
+ai-tool()
+{
+    start QMAITool
+    click 70 112                                    # "Spearman"
+    click 285 96; click 360 130                     # "Default" > "BattleMelee_Type1.ai_func"
+    shot ai-script
+}
+
+interface-tool()
+{
+    start TWUITool
+    key ctrl+o; pause 1
+    write Menu/UiTitle.uit
+    key Return; pause 2
+    click 65 462                                    # "Title"
+    click 60 181; click 350 500                     # "Static Text"
+    write Hello
+    key Return
+    click 1215 400; click 1272 400; pause 1         # "Text Id"
+    click 667 588                                   # "New"
+    write "Hello from the tool"
+    key Return
+    click 890 588                                   # "OK"
+    value 304 500
+    shot interface-text
+}
+
+scratch=$(mktemp -d)
+trap 'stop; kill "$screen"; rm -rf "$scratch"' EXIT
+exec 3>"$scratch/number"
+Xvfb -displayfd 3 -screen 0 1280x720x24 2>/dev/null &
+screen=$!
+until [ -s "$scratch/number" ]; do sleep 0.2; done
+DISPLAY=:$(cat "$scratch/number")
+export DISPLAY
+mkdir -p docs/images
+[ $# -gt 0 ] || set -- map-tool effect-tool material-tool ai-tool interface-tool
+for page in "$@"; do
+    $page
+done
