@@ -1,20 +1,42 @@
 #include "apart.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <fstream>
+#include <new>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
 
-constexpr unsigned LONGEST_SECONDS = 60;   // then the child ends as if it had crashed
+// Beyond these the child ends as if it had crashed.
+constexpr unsigned LONGEST_SECONDS = 60;
+constexpr rlim_t MOST_MEMORY = rlim_t(2) << 30;   // beside what the program has already
+
+void LimitMemory()
+{
+    rlim_t pages = 0;
+    if (!(std::ifstream("/proc/self/statm") >> pages))
+        return;
+    rlimit limit;
+    getrlimit(RLIMIT_AS, &limit);
+    limit.rlim_cur = std::min(limit.rlim_max, pages * rlim_t(sysconf(_SC_PAGESIZE)) + MOST_MEMORY);
+    setrlimit(RLIMIT_AS, &limit);
+}
 
 [[noreturn]] void WorkAndLeave(const std::function<std::string()>& work, int pipe)
 {
     const rlimit noCoreFile = {0, 0};
     setrlimit(RLIMIT_CORE, &noCoreFile);
     alarm(LONGEST_SECONDS);
-    const std::string result = work();
+    LimitMemory();
+    std::string result;
+    try {
+        result = work();
+    } catch (const std::bad_alloc&) {
+        _exit(1);
+    }
     for (size_t at = 0; at < result.size();) {
         const ssize_t written = write(pipe, result.data() + at, result.size() - at);
         if (written < 0 && errno != EINTR)

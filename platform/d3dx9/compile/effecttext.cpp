@@ -1,5 +1,6 @@
 #include "effecttext.h"
 #include "glslang.h"
+#include "macrolimit.h"
 #include "wintext.h"
 
 #include <algorithm>
@@ -32,11 +33,13 @@ std::string EffectSource::Describe(TextPlace place, const std::string& error) co
 
 namespace {
 
-/// Hands the compiler's questions for files to the program's handler.
+/// Hands the compiler's questions for files to the program's handler, and ends where macros grow too much.
 class Includer : public glslang::TShader::Includer
 {
 public:
-    explicit Includer(ID3DXInclude* pInclude) : m_pInclude(pInclude) {}
+    Includer(ID3DXInclude* pInclude, MacroLimit& macros) : m_pInclude(pInclude), m_Macros(macros) {}
+
+    const std::optional<CompilerMessage>& GetRefusal() const { return m_Refusal; }
 
     IncludeResult* includeLocal(const char* name, const char* includer, size_t depth) override
     {
@@ -69,12 +72,20 @@ private:
                     FAILED(m_pInclude->Open(type, name, parent == m_Opened.end() ? nullptr : parent->second, &data, &bytes)) || !data;
         if (m_bFailed)
             return nullptr;
+        m_Refusal = m_Macros.Add(name, {static_cast<const char*>(data), bytes});
+        if (m_Refusal) {
+            m_pInclude->Close(data);
+            m_bFailed = true;
+            return nullptr;
+        }
         m_Opened[name] = data;
         m_nBytes += bytes + BYTES_A_FILE;
         return new IncludeResult(name, static_cast<const char*>(data), bytes, nullptr);
     }
 
     ID3DXInclude* m_pInclude;
+    MacroLimit& m_Macros;
+    std::optional<CompilerMessage> m_Refusal;
     std::map<std::string, const void*> m_Opened;
     size_t m_nBytes = 0;
     bool m_bFailed = false;
@@ -129,12 +140,17 @@ void Preprocess(std::string_view text, const char* fileName, const D3DXMACRO* ma
     glslang::TShader shader(EShLangFragment);
     shader.setPreamble(definitions.c_str());
     shader.setStringsWithLengthsAndNames(&start, &length, &fileName, 1);
-    Includer includer(include);
-    std::string preprocessed;
-    if (!shader.preprocess(GetDefaultResources(), SHADER_VERSION, ENoProfile, false, false, SHADER_MESSAGES, &preprocessed, includer)) {
-        const CompilerMessage message = FindFirstError(shader.getInfoLog());
+    const auto refuse = [&](const CompilerMessage& message) {
         throw EffectError({message.file.empty() ? 0 : FindFile(source.files, message.file), message.line}, message.text);
-    }
+    };
+    MacroLimit macroLimit;
+    macroLimit.Add("", definitions);
+    if (const auto refusal = macroLimit.Add(fileName, withEnd))
+        refuse(*refusal);
+    Includer includer(include, macroLimit);
+    std::string preprocessed;
+    if (!shader.preprocess(GetDefaultResources(), SHADER_VERSION, ENoProfile, false, false, SHADER_MESSAGES, &preprocessed, includer))
+        refuse(includer.GetRefusal() ? *includer.GetRefusal() : FindFirstError(shader.getInfoLog()));
     ReadOrigins(preprocessed, source);
 }
 

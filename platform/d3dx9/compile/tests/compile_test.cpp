@@ -345,3 +345,38 @@ TEST_F(Effects, FilesThatIncludeEachOtherTwiceAreRefused)
     EXPECT_FALSE(Compile("#include \"f0\"\n", errors, &files));
     EXPECT_NE(errors.find("): error: "), std::string::npos) << errors;
 }
+
+TEST_F(Effects, MacrosThatGrowWithoutReasonAreRefused)
+{
+    std::string words = "#define A0 x\n", calls = "float D40;\n#define D(x) x x\n#define E D\n", brackets = "#define D(x)\n", joined = "#define J(x) x##x\n";
+    std::string value = "1", deep = "1", chain = "#define A0 x\n", join = "a";
+    for (int i = 1; i <= 40; ++i) {
+        const std::string before = "A" + std::to_string(i - 1);
+        words += "#define A" + std::to_string(i) + " " + before + " \\\n " + before + "\n";
+        value = "E(" + value + ")";
+        join = "J(" + join + ")";
+    }
+    for (int i = 1; i <= 1000; ++i)
+        chain += "#define A" + std::to_string(i) + " A" + std::to_string(i - 1) + "\n";
+    for (int i = 0; i < 100000; ++i)
+        deep = "D(" + deep + ")";
+    TextInclude files;
+    files.files["words.fxh"] = words;
+    files.files["use.fxh"] = "\n#include \"words.fxh\"\nA40\n";
+    const struct { std::string text, place; } cases[] = {
+        {words + "\nA40\n", "test.fx(83): error: macros"},
+        {words + "#if A40\n#endif\n", "test.fx(82): error: macros"},
+        {"\n#include \"words.fxh\"\nA40\n", "test.fx(3): error: macros"},
+        {"#include \"use.fxh\"\n", "use.fxh(3): error: macros"},
+        {calls + "float a = " + value + ";\n", "test.fx(4): error: macros"},
+        {joined + "float " + join + ";\n", "test.fx(2): error: macros"},
+        {brackets + deep + "\n", "test.fx(2): error: macros"},
+        {chain + "A1000\n", "test.fx(1002): error: macros"},
+    };
+    for (const auto& c : cases) {
+        std::string errors;
+        EXPECT_FALSE(Compile(c.text, errors, &files));
+        EXPECT_EQ(errors.find(c.place), 0u) << errors.substr(0, 200) << " in place of " << c.place;
+    }
+    EXPECT_EQ(files.open, 0);
+}
