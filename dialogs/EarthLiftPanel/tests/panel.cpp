@@ -1,6 +1,8 @@
 #include "EffectPanel.h"
 #include "guitest.h"
 #include "testing/diskfaults.h"
+#include "testing/testfolder.h"
+#include "wholesaves.h"
 #include <cerrno>
 #include <fstream>
 
@@ -125,4 +127,13 @@ TEST(EarthLiftPanel, DialogsFit)
     GuiProgram program;
     program.Main();
     ExpectDialogsFit(program);
+}
+
+using EarthLiftPanelFolder = TestFolder;
+
+TEST_F(EarthLiftPanelFolder, OpeningAndClosingWritesNothing)
+{
+    Write("EarthCast.earth", "someone's own");
+    GuiProgram program("", Drive("").c_str());
+    ExpectNothingWritten(program, Drive("").c_str());
 }

@@ -1,5 +1,7 @@
 #include "EffectPanel.h"
 #include "guitest.h"
+#include "testing/testfolder.h"
+#include "wholesaves.h"
 #include <fstream>
 
 static std::string ReadBytes(const CString& strPath)
@@ -42,4 +44,13 @@ TEST(StarfallPanel, DialogsFit)
     GuiProgram program;
     program.Main();
     ExpectDialogsFit(program);
+}
+
+using StarfallPanelFolder = TestFolder;
+
+TEST_F(StarfallPanelFolder, OpeningAndClosingWritesNothing)
+{
+    Write("Meteor.mete", "someone's own");
+    GuiProgram program("", Drive("").c_str());
+    ExpectNothingWritten(program, Drive("").c_str());
 }

@@ -1,4 +1,5 @@
 #include "texturepacker.h"
+#include "testing/diskfaults.h"
 #include "testing/testfolder.h"
 
 #include <zlib.h>
@@ -147,4 +148,18 @@ TEST_F(TexPack, WhatALinkedFolderHoldsElsewhereStays)
     ReadPacked("out/linked/Wall.36t");
     EXPECT_TRUE(std::filesystem::exists(Linux("shared/Wall.dds")));
     EXPECT_FALSE(std::filesystem::exists(Linux("src/Own.dds")));
+}
+
+TEST_F(TexPack, ATextureIsReplacedWholeOrToldAbout)
+{
+    UINT width = 8;
+    std::string errors;
+    const auto change = [&] { Write("src/Flat.dds", Picture(D3DXIFF_DDS, width ^= 8 ^ 16, 8)); };
+    const auto save = [&] {
+        testing::internal::CaptureStderr();
+        const bool saved = Pack() == S_OK;
+        errors = testing::internal::GetCapturedStderr();
+        return saved;
+    };
+    ExpectWholeSaves({m_Folder, {"out/Flat.36t"}, change, save, [&] { return !std::exchange(errors, "").empty(); }});
 }

@@ -1,6 +1,7 @@
 #include "shaderpacker.h"
 #include "d3dx9compile.h"
 #include "folderinclude.h"
+#include "testing/diskfaults.h"
 #include "testing/testfolder.h"
 
 #include <map>
@@ -120,4 +121,18 @@ TEST_F(FxPack, NoEffectsMakeAnEmptyArchive)
     Write("src/Readme.txt", "nothing");
     ASSERT_EQ(Pack(Drive("src")), S_OK);
     EXPECT_TRUE(ReadArchive().empty());
+}
+
+TEST_F(FxPack, AnArchiveIsReplacedWholeOrToldAbout)
+{
+    int version = 0;
+    std::string errors;
+    const auto change = [&] { Write("src/One.fx", "technique T" + std::to_string(++version) + " { pass P {} }\n"); };
+    const auto save = [&] {
+        testing::internal::CaptureStderr();
+        const bool saved = Pack(Drive("src")) == S_OK;
+        errors = testing::internal::GetCapturedStderr();
+        return saved;
+    };
+    ExpectWholeSaves({m_Folder, {"out/deep/VxShaders.ccz"}, change, save, [&] { return !std::exchange(errors, "").empty(); }});
 }

@@ -1,5 +1,6 @@
 #include "scriptbaker.h"
 #include "TokenArray.h"
+#include "testing/diskfaults.h"
 #include "testing/testfolder.h"
 
 namespace {
@@ -60,4 +61,17 @@ TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
     if (getuid() != 0) {   // who may write everything has no read-only files
         EXPECT_EQ(Read("data/Kept.bin"), "old");
     }
+}
+
+TEST_F(ScriptBake, ATableIsReplacedWholeOrToldAbout)
+{
+    int length = 0;
+    bool told = false;
+    Write("data/PartsTable.txt", "PH_PARTS \"Sword.txt\"\n");
+    const auto change = [&] { Write("data/Sword.txt", "LENGTH " + std::to_string(++length)); };
+    const auto save = [&] {
+        told = Bake({"-parts"}).find("cannot be written") != std::string::npos;
+        return !told;
+    };
+    ExpectWholeSaves({m_Folder, {"data/Sword.bin"}, change, save, [&] { return std::exchange(told, false); }});
 }
