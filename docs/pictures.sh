@@ -40,9 +40,12 @@ start()         # program and its arguments
 
 windows() { xdotool search --maxdepth 1 --onlyvisible --name . 2>/dev/null || true; }
 
-whole()         # the main window gets the whole screen; there is no window manager that would do it
+whole()         # a main window gets the whole screen; there is no window manager that would do it
 {
-    xdotool windowsize "$(windows | head -1)" 1280 720
+    local id
+    id=$(windows | head -1)
+    eval "$(xdotool getwindowgeometry --shell "$id")"
+    [ "$HEIGHT" -lt 600 ] || xdotool windowsize "$id" 1280 720
     pause 1
 }
 
@@ -91,14 +94,12 @@ write()         # text
     pause 0.3
 }
 
-shot()          # name of the picture
+shot()          # name of the picture [, window]
 {
-    local colours
-    pause 1
-    for colours in 256 64 40 28 20; do     # until it is small; grass needs the most room
-        import -window root +dither -colors $colours "PNG8:docs/images/$1.png"
-        [ "$(stat -c %s "docs/images/$1.png")" -lt 150000 ] && break
-    done
+    import -window "${2:-root}" +dither -colors 256 "PNG8:docs/images/$1.png"
+    # Grass packs badly.
+    [ "$(stat -c %s "docs/images/$1.png")" -lt 150000 ] ||
+        import -window "${2:-root}" -resize 62.5% +dither -colors 40 "PNG8:docs/images/$1.png"
     echo "  docs/images/$1.png"
 }
 
@@ -239,6 +240,47 @@ interface-tool()
     shot interface-text
 }
 
+prop-manager()
+{
+    start TWEasyPropManager
+    key Return; pause 2                             # the folder of the models
+    whole
+    click 12 8; click 35 123; pause 1               # File > "Open Skinlist.txt"
+    write SkinList.txt
+    key Return; pause 1
+    key Return
+    click 90 264                                    # "Tent.skin"
+    click 448 680                                   # page "Attribute"
+    drag 500 540 760 540
+    shot prop-cells
+}
+
+movie-tool()
+{
+    start TWRealtimeMovieTool
+    click 1190 122; click 1272 122; pause 1         # "Map File"
+    write Greyford.twmap
+    key Return; pause 4
+    click 65 94 3; click 150 104                    # "Object" > "Insert New Object"
+    click 1190 140; click 1250 140; pause 1         # "Skin name"
+    write Soldier/Spearman1.skin
+    key Return; pause 1
+    click 1190 160; click 1250 160; pause 1         # "TA name"
+    write Soldier.ta
+    key Return; pause 1
+    click 100 129 3; click 170 139                  # "Act" > "Add new act"
+    choose 166 1                                    # "Ani Index"
+    click 113 518; click 113 518 3; click 200 530   # "Insert existing event"
+    double 533 284; double 533 284
+    shot movie-timeline
+}
+
+effect-panels()
+{
+    start StarfallPanel
+    shot panel "$(windows | head -1)"
+}
+
 scratch=$(mktemp -d)
 trap 'stop; kill "$screen"; rm -rf "$scratch"' EXIT
 exec 3>"$scratch/number"
@@ -248,7 +290,7 @@ until [ -s "$scratch/number" ]; do sleep 0.2; done
 DISPLAY=:$(cat "$scratch/number")
 export DISPLAY
 mkdir -p docs/images
-[ $# -gt 0 ] || set -- map-tool effect-tool material-tool ai-tool interface-tool
+[ $# -gt 0 ] || set -- map-tool effect-tool material-tool ai-tool interface-tool prop-manager movie-tool effect-panels
 for page in "$@"; do
     $page
 done
