@@ -8,6 +8,7 @@
 #include "twmemorystream.h"
 #include "wintext.h"
 #include "wintime.h"
+#include <algorithm>
 
 /// Reads into a copy, so that damage changes nothing.
 static bool ReadInto(TWFileManager& map, CTwDataStream& stream, const MapFileKind& kind)

@@ -2,6 +2,7 @@
 #include "SmartPtr.h"
 #include "twdiagnostics.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 

@@ -1,6 +1,7 @@
 // Linking a mesh of 20,000 cells, finding the cells of random places, and paths over the mesh between them.
 #include "../tests/navigationhelpers.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <random>

@@ -1,6 +1,7 @@
 #include "maphelpers.h"
 #include "navigationhelpers.h"
 
+#include <algorithm>
 #include <cmath>
 #include <fstream>
 

@@ -3,6 +3,7 @@
 #include "testing/diskfaults.h"
 #include "winpath.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <map>

@@ -3,6 +3,7 @@
 #include "resource.h"
 #include "toolkit.h"
 #include "wholesaves.h"
+#include <algorithm>
 
 /// Finds rows of the panes by their texts.
 class ToolTest : public StartFolder

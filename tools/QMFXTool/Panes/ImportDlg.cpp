@@ -4,6 +4,7 @@
 #include "twani.h"
 #include "twdiagnostics.h"
 #include "twfxtable.h"
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <cstdlib>

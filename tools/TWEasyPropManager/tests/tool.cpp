@@ -5,6 +5,7 @@
 #include "resource.h"
 #include "testing/toolfixture.h"
 #include "wholesaves.h"
+#include <algorithm>
 
 /// The tool in a start folder with the props of the starter data, whose skin list is open.
 class PropTool : public ToolFixture

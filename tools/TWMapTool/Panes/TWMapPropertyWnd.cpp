@@ -7,6 +7,7 @@
 #include "propertyids.h"
 #include "twfileio.h"
 #include "wintext.h"
+#include <algorithm>
 #include <cstring>
 
 namespace {

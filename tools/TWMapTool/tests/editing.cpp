@@ -1,4 +1,5 @@
 #include "fixture.h"
+#include <algorithm>
 
 TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
 {
