@@ -12,6 +12,7 @@
 #include "QmTroopManager.h"
 #include "QmUnitAI.h"
 #include "QmWorld.h"
+#include "TWMapReport.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
@@ -24,6 +25,7 @@
 #include <algorithm>
 #include <sstream>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -127,7 +129,10 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
     m_pNavigationMesh = std::make_unique<NavigationMesh>();
     if (!m_pMap->ImportNavigation(path.c_str(), *m_pNavigationMesh, m_vecNavEventInfo)) {
         m_pMap->BuildNavigation(*m_pNavigationMesh, m_vecNavEventInfo);
+        // Only spares the next start some work: nothing to stop for where it cannot be written.
+        const auto pfnReport = std::exchange(g_pfnMapReport, [](const char* szText) { TwConsolePrint("%s", szText); });
         m_pMap->ExportNavigation(path.c_str());
+        g_pfnMapReport = pfnReport;
     }
     m_pNavOutlines = std::make_unique<CQmNavOutlines>(*m_pMap);
     m_pMap->m_vecNavVertex = m_pMap->m_vecColVertex = {};

@@ -35,6 +35,9 @@ void OnKeyDown(int nKey)
         CTwDebugConsole::GetInstance()->Scroll(nKey == VK_UP ? 1 : -1);
 }
 
+/// None lies over a battle.
+UINT GetPointer() { return g_QMGameData.nGameState == GAME_STATE_PLAY ? 0 : IDC_ARROW; }
+
 LRESULT WndProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
     switch (nMessage) {
@@ -50,6 +53,9 @@ LRESULT WndProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
     case WM_KEYDOWN:
         OnKeyDown(int(wParam));
         return 0;
+    case WM_SETCURSOR:
+        SetCursor(GetPointer());
+        return 1;
     case WM_CHAR:
         ConsoleChar(int(wParam));
         return 0;
@@ -121,7 +127,10 @@ int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow
     while (message.message != WM_QUIT) {
         if (ServeMessage(hWnd, &message))
             continue;
+        const UINT pointer = GetPointer();
         UpdateGame();
+        if (GetPointer() != pointer)
+            SetCursor(GetPointer());   // also where nobody moves the mouse
         RenderGame();
         WaitForInput(0);   // the picture reaches the screen
     }

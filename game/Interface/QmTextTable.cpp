@@ -27,25 +27,42 @@ bool CQmTextTable::Table::Load(const std::string& path)
     return !Path.empty();
 }
 
-bool CQmTextTable::LoadDefault(int nNumber)
+std::string CQmTextTable::GetDefaultPath() const
 {
     char szFile[64];
+    std::snprintf(szFile, sizeof szFile, "DefaultTextTable%04d_%s.txt", m_nDefault, g_Language.GetCode());
+    return GetTextPath(szFile);
+}
+
+/// The stage may name its table in another language.
+std::string CQmTextTable::GetStagePath() const
+{
+    const std::string stem = m_StageName.substr(0, m_StageName.find('.'));
+    return GetTextPath(stem.substr(0, stem.size() - 3) + g_Language.GetCode() + ".txt");
+}
+
+bool CQmTextTable::LoadDefault(int nNumber)
+{
     m_nDefault = nNumber;
-    std::snprintf(szFile, sizeof szFile, "DefaultTextTable%04d_%s.txt", nNumber, g_Language.GetCode());
-    return m_Default.Load(GetTextPath(szFile));
+    return m_Default.Load(GetDefaultPath());
 }
 
 bool CQmTextTable::LoadStage(const char* szName)
 {
     const std::string name = szName;
-    const std::string stem = name.substr(0, name.find('.'));
-    if (!TwAssert(stem.size() > 3, "strlen( szName ) > 3"))
+    if (!TwAssert(name.substr(0, name.find('.')).size() > 3, "strlen( szName ) > 3"))
         return false;
     m_StageName = name;
-    return m_Stage.Load(GetTextPath(stem.substr(0, stem.size() - 3) + g_Language.GetCode() + ".txt"));
+    return m_Stage.Load(GetStagePath());
 }
 
-bool CQmTextTable::UpdateLanguage() { return LoadDefault(m_nDefault) && (m_StageName.empty() || LoadStage(m_StageName.c_str())); }
+bool CQmTextTable::UpdateLanguage()
+{
+    const bool hasStage = !m_StageName.empty();
+    if (!TwFileExists(GetDefaultPath().c_str()) || (hasStage && !TwFileExists(GetStagePath().c_str())))
+        return false;
+    return m_Default.Load(GetDefaultPath()) && (!hasStage || m_Stage.Load(GetStagePath()));
+}
 
 bool CQmTextTable::GetText(int nID, int nMax, char* szOut)
 {

@@ -9,7 +9,7 @@ public:
     bool LoadDefault(int nNumber);
     /// A table's file name in any language, as a map gives it: "UserTextTable0000_KOR.txt".
     bool LoadStage(const char* szName);
-    /// Reads both tables in the language chosen since. false: it lacks one.
+    /// Reads both tables in the language chosen since. false: it lacks one, and nothing was read.
     bool UpdateLanguage();
 
     bool GetText(int nID, int nMax, char* szOut);
@@ -21,6 +21,9 @@ private:
         std::string Path;   // as loaded; the same path is not loaded again
         bool Load(const std::string& path);
     };
+
+    std::string GetDefaultPath() const;
+    std::string GetStagePath() const;
 
     Table m_Default;
     Table m_Stage;

@@ -4,10 +4,24 @@
 #include "TwUiClassIDManager.h"
 #include "TwUiListBox.h"
 #include "TwUiListCtrl.h"
+#include "dinput.h"
 
 #include <algorithm>
 
-bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(nID, 256, szOut); }
+/// Beside a controller the keyboard belongs to the second player, who has other keys.
+static int GetHintForKeyboard(int nID)
+{
+    constexpr struct
+    {
+        int nAlone, nBesideController;
+    } hints[] = {{85, 108}, {86, 109}, {87, 110}, {89, 111}};
+    for (const auto& hint : hints)
+        if (hint.nAlone == nID && HasController(0))
+            return hint.nBesideController;
+    return nID;
+}
+
+bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(GetHintForKeyboard(nID), 256, szOut); }
 
 void TwUiGameView::DrawPlainFrame(int nType, const RECT& rect)
 {

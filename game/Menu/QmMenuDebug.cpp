@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int actionLayer = 0x200000, actionList = 0x202001, choiceLayer = 0x100000, choiceList = 0x102001;
+constexpr int actionLayer = 0x200000, actionList = 0x202001, choiceLayer = 0x100000, choiceList = 0x102001, actionHint = 0x204001;
 constexpr int backdrop = 0x2D00000;
 
 /// In the order of the list.
@@ -62,6 +62,7 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
         FitToList(TwUiGetWindow(m_hWindow), pList);
     if (TwUiWindow* pSubWindow = TwUiGetWindow(m_hSubWindow))
         pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, false);
+    TellMissingController(actionHint);
 }
 
 CQmMenuDebug::~CQmMenuDebug()
@@ -202,6 +203,7 @@ void CQmMenuDebug::TogglePlayerCount()
         return;
     g_QMGameData.nPlayerCount = g_QMGameData.nPlayerCount == 2 ? 1 : g_QMGameData.nPlayerCount + 1;
     GetActions()->SetItemText(ACTION_PLAYERS, GetPlayersText().c_str());
+    TellMissingController(actionHint);
 }
 
 void CQmMenuDebug::ToggleRecording()
@@ -253,6 +255,7 @@ void CQmMenuDebug::ChooseLanguage(int nLanguage)
     if (!g_TextTable->UpdateLanguage()) {
         g_Language.SetLanguage(nOld);
         g_TextTable->UpdateLanguage();
+        return;
     }
     g_pUiFont->UpdateLanguage();
 }

@@ -1,11 +1,14 @@
 #include "QmMenuScreen.h"
 
+#include "QmGameData.h"
 #include "QmInterfaceManager.h"
 #include "QmMenuMessageBox.h"
+#include "QmTextTable.h"
 #include "TwUiLayer.h"
 #include "TwUiListBox.h"
 #include "TwUiSkin.h"
 #include "TwUiSystem.h"
+#include "dinput.h"
 
 #include <string>
 
@@ -103,6 +106,18 @@ void CQmMenuScreen::FocusControl(int hClass) const
 void CQmMenuScreen::SetControlText(int hClass, const char* szText) const
 {
     if (TwUiWindow* pControl = FindControl(hClass))
+        pControl->SetText(szText);
+}
+
+void CQmMenuScreen::TellMissingController(int hClass) const
+{
+    constexpr int needsController = 112;
+    char szText[256];
+    TwUiWindow* pControl = FindControl(hClass);
+    if (!pControl)
+        return;
+    pControl->SetTextID(pControl->m_nTextID);
+    if (g_QMGameData.nPlayerCount == 2 && !HasController(0) && g_TextTable->GetText(needsController, sizeof szText, szText))
         pControl->SetText(szText);
 }
 

@@ -111,7 +111,9 @@ void CQmMenuSelectChar::OnYes(int nType, TwUiWindow* pAsked)
 
 CQmMenuSelectChar2P::CQmMenuSelectChar2P() : CQmMenuCharColumn(SCREEN_SELECT_CHAR_2P, 0x2C00000, 0x2C01001, panelsOfTwo, 2)
 {
+    constexpr int hint = 0x2C04043;
     InputPad() = 0;
+    TellMissingController(hint);
 }
 
 int CQmMenuSelectChar2P::GetTurn() const { return InputPad() == 1 ? 1 : 0; }

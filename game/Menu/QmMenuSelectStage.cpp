@@ -3,6 +3,7 @@
 #include "QmGameData.h"
 #include "QmMenuMessageBox.h"
 #include "TwUiWindow.h"
+#include "dinput.h"
 
 constexpr int stageList = 0x1002001;
 
@@ -34,7 +35,7 @@ CQmMenuStageMission::CQmMenuStageMission(int nFrom) : CQmMenuScreen(SCREEN_STAGE
 {
     m_hWindow = CreateLayer(0x1200000);
     if (nFrom == SCREEN_PREPARATION)
-        SetControlText(0x1203002, "(B) Click : Back");
+        SetControlText(0x1203002, HasController(0) ? "(B) Click : Back      Page Down" : "(B) Click : Back      Backspace");
 }
 
 void CQmMenuStageMission::OnKey(TwUiWindow&, int nKey)
