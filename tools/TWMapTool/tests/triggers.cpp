@@ -224,7 +224,7 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     program.Key('A', MK_CONTROL);
     program.Type("Last");
     program.Key(VK_RETURN);
-    EXPECT_EQ(program.Run(names), "Opening Contact Flank Wavers Gate Warlord Bridge Crate Smoke Victory Defeat Ford lost Last ");
+    EXPECT_EQ(program.Run(names), "Opening Contact Flank Wavers Gate Warlord Bridge Crate Smoke Victory Defeat Ford lost Guardians Horses Orbs Last ");
 
     program.Run([] { Manager().m_Triggers[1]->m_Actions[0]->m_nDisabled = 1; });
     program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TRIGGER_SORT); });
@@ -232,7 +232,7 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     ClickText(hList, "Contact - TRUE");
     program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);
     program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);   // stays at the top
-    EXPECT_EQ(program.Run(names), "Contact Opening Flank Wavers Gate Warlord Bridge Crate Smoke Victory Defeat Ford lost Last ");
+    EXPECT_EQ(program.Run(names), "Contact Opening Flank Wavers Gate Warlord Bridge Crate Smoke Victory Defeat Ford lost Guardians Horses Orbs Last ");
     EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[0]->m_Actions[0]->IsEnabled(); }));
     program.Key('C', MK_CONTROL);
     program.Click(program.Child(hDialog, IDC_TRIGGER_DOWN), 5, 5);   // another stands in its place
@@ -242,10 +242,10 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     program.Key('V', MK_CONTROL);
     ClickText(hList, "Victory - TRUE");
     program.Key(VK_DELETE);
-    EXPECT_EQ(program.Run(names), "Opening Contact Flank Wavers Gate Warlord Bridge Crate Smoke Defeat Ford lost Contact Last ");
-    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[11]->m_Actions[0]->IsEnabled(); }));
+    EXPECT_EQ(program.Run(names), "Opening Contact Flank Wavers Gate Warlord Bridge Crate Smoke Defeat Ford lost Guardians Horses Orbs Contact Last ");
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[14]->m_Actions[0]->IsEnabled(); }));
     program.Click(program.Child(hDialog, IDC_TRIGGER_CLOSE), 5, 5);
-    TreeRow("11 - Contact");
+    TreeRow("14 - Contact");
 }
 
 TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
