@@ -221,8 +221,11 @@ static void DrawDebugPasses()
 
 static void DrawFrame()
 {
+    const bool inStage = CQmWorld::GetInstance()->m_bLoaded;
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     CQmInterfaceManager::GetInstance()->PreRender();
+    if (inStage && !CQmWorld::GetInstance()->m_bLoaded)
+        return;   // a menu ended the stage: its last picture stays until the next one, or its gauges would show on black
     CTwDebugConsole::GetInstance()->Render();
     CQmWorld::GetInstance()->PreRender();
     CQmBaseObject::RenderAll();

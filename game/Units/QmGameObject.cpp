@@ -255,6 +255,18 @@ void CQmGameObject::PostProcess()
     CQmAniObject::PostProcess();
 }
 
+void CQmGameObject::UpdateMatrix()
+{
+    if (m_nHP > 0 || !IsFalling() || IsMounted()) {
+        CQmAniObject::UpdateMatrix();
+        return;
+    }
+    const CTwCross upright = m_Cross;
+    m_Cross = GetFallenFrame();
+    CQmAniObject::UpdateMatrix();
+    m_Cross = upright;
+}
+
 void CQmGameObject::Render()
 {
     const int players = g_QMGameData.nPlayerCount;

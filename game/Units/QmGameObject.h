@@ -64,6 +64,7 @@ public:
     ~CQmGameObject() override;
     void Process() override;
     void PostProcess() override;
+    void UpdateMatrix() override;
     void Render() override;
     void MoveByDirection(const int* pStick, int nCamera) override;
     void OnAnimationEnd() override;
@@ -183,6 +184,7 @@ protected:
 
     static bool TypeHasFlag(int nType, int nBit);
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
+    bool IsFalling() const;   // or lies
     bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
     float GetMoveSpeed(int nAni) const;   // distance an update
     void SetRootFlags(int nFlags);        // axes on which the animation doesn't move the unit: 1 x, 2 y, 4 z
@@ -197,6 +199,8 @@ protected:
     static int GetTurnSide(const D3DXVECTOR3& vDesired, const D3DXVECTOR3& vFront);
     void TurnAtOnce(float x, float z);
     float GroundHeightAt(float x, float z);   // puts the unit there too
+    /// Where it lies, or will lie once it has fallen: along the slope.
+    CTwCross GetFallenFrame() const;
     void FindNeighbours();
     void PushNeighboursBy(float fDistance);
     int GetWeapon() const;   // the engine's object; -1: none

@@ -77,11 +77,15 @@ void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
     SetAnimation(nAni, blendFrames, bForce);
 }
 
+bool CQmGameObject::IsFalling() const
+{
+    return m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH;
+}
+
 void CQmGameObject::OnAnimationEnd()
 {
     const int next = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
-    const bool falls = m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH;
-    if (next != 0 && falls && m_nHP < 1) {
+    if (next != 0 && IsFalling() && m_nHP < 1) {
         m_fFrame = m_fPrevFrame;   // the last pose holds
         m_nDeathCount = 1;
         if (!m_bLootDone)

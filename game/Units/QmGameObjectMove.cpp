@@ -283,6 +283,25 @@ float CQmGameObject::GroundHeightAt(float x, float z)
     return FindPropTop(x, z, &top) && top > terrain ? top : terrain;
 }
 
+CTwCross CQmGameObject::GetFallenFrame() const
+{
+    constexpr float halfBody = 80;
+    constexpr float updatesOfFall = 30, lifted = 60;   // so far above the ground, the slope does not turn it yet
+    const D3DXVECTOR3 place = GetPosition(), front = GetFront();
+    const auto height = [&](float dx, float dz) { return Kernel().GetWorldHeightAt(place.x + dx, place.z + dz); };
+    const float share = std::min(m_fFrame / updatesOfFall, 1.0f) * std::max(1 - std::abs(place.y - height(0, 0)) / lifted, 0.0f);
+    const float riseX = (height(halfBody, 0) - height(-halfBody, 0)) / (2 * halfBody) * share;
+    const float riseZ = (height(0, halfBody) - height(0, -halfBody)) / (2 * halfBody) * share;
+
+    CTwCross frame = m_Cross;
+    D3DXVECTOR3 along(front.x, front.x * riseX + front.z * riseZ, front.z);
+    D3DXVec3Normalize(&along, &along);
+    frame.m_ZVector = {along.x, along.y, along.z, 0};
+    frame.m_YVector = {-riseX, 1, -riseZ, 0};
+    frame.Orthonormalize();
+    return frame;
+}
+
 void CQmGameObject::PlaceOnWorld(float x, float z)
 {
     m_Cross.m_Position.y = GroundHeightAt(x, z);

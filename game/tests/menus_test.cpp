@@ -1,6 +1,10 @@
 #include "QmMenuManager.h"
 #include "QmWorld.h"
 #include "playedgame.h"
+#include "twkernel.h"
+
+#include <algorithm>
+#include <iterator>
 
 class Menus : public PlayedGame
 {
@@ -89,6 +93,30 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
     Press(VK_RETURN);
     Press(VK_RETURN);
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
+TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
+{
+    constexpr int width = 160, height = 90;
+    Kernel().ResetDevice(window, width, height, true, false);
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, none}});
+    CQmWorld::GetInstance()->m_nMissionResult = 1;
+    Step(110);
+    Kernel().ClearUI();
+    int nPictures = 0;
+    for (;; nPictures++) {
+        UpdateGame();
+        RenderGame(false);
+        if (GetScreen() == SCREEN_DEBUG)
+            break;
+        DWORD pixels[width * height];
+        D3DReadWindow(window, {0, 0, width, height}, pixels, width * 4);
+        const auto black = std::count_if(std::begin(pixels), std::end(pixels), [](DWORD pixel) { return (pixel & 0xFFFFFF) == 0; });
+        ASSERT_LT(black, width * height / 2) << "picture " << nPictures;
+        ASSERT_LT(nPictures, 30);
+    }
+    EXPECT_GT(nPictures, 1);
 }
 
 TEST_F(Menus, TwoPlayersChooseOneAfterTheOther)

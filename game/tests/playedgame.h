@@ -55,8 +55,9 @@ protected:
         }
     }
 
-private:
     static inline const auto window = reinterpret_cast<HWND>(1);
+
+private:
     std::string m_OldDirectory;
     std::unique_ptr<CQmGame> m_pGame;
 };
