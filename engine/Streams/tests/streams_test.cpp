@@ -336,7 +336,7 @@ TEST_F(Diagnostics, LogsGoToTheirFiles)
     EXPECT_TRUE(steps.starts_with("skin CurMem: "));
     EXPECT_NE(steps.find(std::string("{\r\n\0\ttexture CurMem: ", 21)), std::string::npos);
     EXPECT_NE(steps.find(std::string("\r\n\0} skin CurMem:", 17)), std::string::npos);
-    EXPECT_NEAR(atoi(&steps[steps.find("DiffMem:") + strlen("DiffMem:")]), loaded.size() / 1024, 1000);   // KB
+    EXPECT_NEAR(atoi(&steps[steps.find("DiffMem:") + strlen("DiffMem:")]), loaded.size() / 1024, 14000);   // KB; an address sanitizer adds an eighth
 }
 
 TEST_F(Diagnostics, OpenedFoldersAreListed)
