@@ -97,11 +97,6 @@ DWORD GetCurrentDirectoryA(DWORD size, char* path);
 BOOL SetCurrentDirectoryA(const char* path);
 std::string GetCurrentFolder();   // the current directory, however long its name is
 
-/// A save writes to GetSavePath(path) and then calls CommitSave(path), which puts the new file in the place of the old
-/// one. Permissions and links stay. false: path is as it was before, and the new file is gone.
-std::string GetSavePath(const char* path);
-bool CommitSave(const char* path);
-
 DWORD GetLastError();
 void SetLastError(DWORD error);
 std::string GetErrorText(DWORD error);
