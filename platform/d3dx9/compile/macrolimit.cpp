@@ -30,8 +30,8 @@ std::vector<MacroLimit::Word> MacroLimit::Split(std::string_view text)
         } else if (rest[0] == '\n') {
             startsLine = true;
         } else if (!isspace(static_cast<unsigned char>(rest[0]))) {
-            if (rest[0] == '"')
-                length = std::min(rest.find_first_of("\"\n", 1), rest.size() - 1) + 1;
+            if (const size_t end = rest[0] == '"' ? rest.find_first_of("\"\n", 1) : 0)   // at the latest with its line
+                length = end == rest.npos ? rest.size() : end + (rest[end] == '"');
             else if (rest.starts_with("##"))
                 length = 2;
             else

@@ -349,7 +349,7 @@ TEST_F(Effects, FilesThatIncludeEachOtherTwiceAreRefused)
 TEST_F(Effects, MacrosThatGrowWithoutReasonAreRefused)
 {
     std::string words = "#define A0 x\n", calls = "float D40;\n#define D(x) x x\n#define E D\n", brackets = "#define D(x)\n", joined = "#define J(x) x##x\n";
-    std::string value = "1", deep = "1", chain = "#define A0 x\n", join = "a";
+    std::string value = "1", deep, chain = "#define A0 x\n", join = "a";
     for (int i = 1; i <= 40; ++i) {
         const std::string before = "A" + std::to_string(i - 1);
         words += "#define A" + std::to_string(i) + " " + before + " \\\n " + before + "\n";
@@ -359,12 +359,14 @@ TEST_F(Effects, MacrosThatGrowWithoutReasonAreRefused)
     for (int i = 1; i <= 1000; ++i)
         chain += "#define A" + std::to_string(i) + " A" + std::to_string(i - 1) + "\n";
     for (int i = 0; i < 100000; ++i)
-        deep = "D(" + deep + ")";
+        deep += "D(";
+    deep += '1' + std::string(100000, ')');
     TextInclude files;
     files.files["words.fxh"] = words;
     files.files["use.fxh"] = "\n#include \"words.fxh\"\nA40\n";
     const struct { std::string text, place; } cases[] = {
         {words + "\nA40\n", "test.fx(83): error: macros"},
+        {"// don't \n\"open\n" + words + "\nA40\n", "test.fx(85): error: macros"},
         {words + "#if A40\n#endif\n", "test.fx(82): error: macros"},
         {"\n#include \"words.fxh\"\nA40\n", "test.fx(3): error: macros"},
         {"#include \"use.fxh\"\n", "use.fxh(3): error: macros"},
