@@ -18,7 +18,10 @@ pause() { sleep "$(awk "BEGIN { print $1 * ${PACE:-1} }")"; }
 
 stop()
 {
-    [ -n "${program:-}" ] && kill "$program" 2>/dev/null && wait "$program" 2>/dev/null
+    if [ -n "${program:-}" ]; then
+        kill "$program" 2>/dev/null || true
+        wait "$program" 2>/dev/null || true
+    fi
     program=
 }
 
@@ -186,7 +189,7 @@ effect-tool()
     click 388 71                                    # page "Particle Control"
     click 320 98 3; click 350 108                   # "Add Object"
     click 588 320; pause 1                          # "Change"
-    write data/FX/flare1.dds
+    write flare1.dds                                # the dialog begins beside the particle file
     key Return
     click 291 114; click 345 131                    # "Create, Life"
     double 958 146; write 60; key Tab
