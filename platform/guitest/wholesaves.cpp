@@ -43,12 +43,14 @@ void ExpectNothingWritten(GuiProgram& program, const char* szStartFolder)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
     const std::map<std::string, std::string> before = ReadFolder(szStartFolder);
     std::map<std::string, std::string> after = ReadFolder(program.GetFolder().c_str());
+    // Texts are compiled anew wherever they lie.
+    const auto isCompiled = [](const std::string& name) {
+        return name.ends_with(".uitb") || name.ends_with(".txtb") || name.ends_with(".bin") || name.ends_with(".nav");
+    };
     for (const auto& [name, content] : before) {
-        EXPECT_TRUE(after[name] == content) << name << " has changed";
+        EXPECT_TRUE(after[name] == content || isCompiled(name)) << name << " has changed";
         after.erase(name);
     }
-    for (const auto& [name, content] : after) {
-        const bool bCompiled = name.ends_with(".uitb") || name.ends_with(".txtb") || name.ends_with(".bin") || name.ends_with(".nav");
-        EXPECT_TRUE(bCompiled) << name << " is new";
-    }
+    for (const auto& [name, content] : after)
+        EXPECT_TRUE(isCompiled(name)) << name << " is new";
 }
