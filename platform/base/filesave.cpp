@@ -184,8 +184,10 @@ FileSave::FileSave(const char* path) : m_Target(ToLinuxPath(path))
         m_Written = GetFreeName(m_Target);
         const int fd = open(m_Written.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         m_nError = fd < 0 ? errno : 0;
-        if (fd >= 0)
+        if (fd >= 0) {
+            ForgetWriteError(fd);   // the disk may have given it the number of a damaged file that is gone
             close(fd);
+        }
     } while (m_nError == EEXIST);
     m_Path = ToDrivePath(m_Written);
 }

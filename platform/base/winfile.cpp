@@ -105,7 +105,7 @@ int OpenFile(const std::string& linuxPath, int flags)
         errno = EISDIR;
         return -1;
     }
-    if (fd >= 0 && (flags & O_TRUNC))
+    if (fd >= 0 && (flags & (O_TRUNC | O_EXCL)))
         DamagedFiles::Remove(fd);
     return fd;
 }
@@ -312,12 +312,15 @@ thread_local DWORD lastError = 0;
 
 int GetWriteError(int fd) { return DamagedFiles::GetError(fd); }
 
+void ForgetWriteError(int fd) { DamagedFiles::Remove(fd); }
+
 bool CopyBytes(const std::string& from, const std::string& to)
 {
     const File source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
     const File target(open(to.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666));
     if (source.fd < 0 || target.fd < 0)
         return false;
+    ForgetWriteError(target.fd);
     std::vector<char> block(1 << 20);
     for (;;) {
         const ssize_t count = ReadBytes(source.fd, block.data(), block.size());

@@ -27,6 +27,8 @@ T Fail(DWORD error, T result)
 
 /// Why the first bytes of an open file were lost in writing, since it was emptied; 0: it is whole.
 int GetWriteError(int fd);
+/// The file is new or begins anew.
+void ForgetWriteError(int fd);
 
 /// Linux paths; the target is emptied or made.
 bool CopyBytes(const std::string& from, const std::string& to);

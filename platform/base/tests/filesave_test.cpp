@@ -56,6 +56,7 @@ TEST_F(Saving, WhatLacksBytesIsRefused)
     EXPECT_EQ(GetErrorText(GetLastError()), "File too large");
     EXPECT_EQ(Read("a.txt"), "old");
     EXPECT_EQ(List(), Names{"a.txt"});
+    EXPECT_TRUE(CopyFileA(path.c_str(), Drive("b.txt").c_str(), TRUE)) << "a new file with the damaged one's number";
     EXPECT_TRUE(SaveTextFile(path.c_str(), "new"));
     EXPECT_EQ(Read("a.txt"), "new");
 }
