@@ -354,7 +354,7 @@ void CTwKernel::Render()
         char szText[100];
         AddDebugText(m_nDebugInfoX, m_nDebugInfoY, m_pFpsCounter->GetText(), INFO_COLOR);
         std::snprintf(szText, sizeof(szText), "Draw : %d(%d) / UpdateObject Count : %d", ms_nVisibleCount, ms_nAnimatedCount,
-                      static_cast<int>(m_UpdateList.size()));
+                      int(m_UpdateList.size()));
         AddDebugText(m_nDebugInfoX, m_nDebugInfoY + 20, szText, INFO_COLOR);
     }
     RenderToTexture();
@@ -571,7 +571,7 @@ CTwObject* CTwKernel::GetObject(int nObject) const
     return nObject >= 0 && nObject < GetPoolSize() ? m_ObjectPool[nObject].get() : nullptr;
 }
 
-int CTwKernel::GetCameraIndex(int n) const { return n >= 0 && n < static_cast<int>(m_CameraList.size()) ? m_CameraList[n] : -1; }
+int CTwKernel::GetCameraIndex(int n) const { return n >= 0 && n < int(m_CameraList.size()) ? m_CameraList[n] : -1; }
 
 CTwCamera* CTwKernel::GetCamera(int nObject) const
 {
@@ -720,7 +720,7 @@ int CTwKernel::SelectPointLights(float x, float y, float z, float fRadius)
         const D3DXVECTOR3 toLight(light.x - x, light.y - y, light.z - z);
         const float reach = light.w + fRadius;
         if (reach * reach - D3DXVec3LengthSq(&toLight) > 0)
-            m_nSelectedLights[nCount++] = static_cast<int>(i);
+            m_nSelectedLights[nCount++] = int(i);
     }
     m_nSelectedLights[nCount] = -1;
     return nCount;
@@ -729,7 +729,7 @@ int CTwKernel::SelectPointLights(float x, float y, float z, float fRadius)
 int CTwKernel::GetSelectedPointLightCount()
 {
     const auto end = std::find(m_nSelectedLights.begin(), m_nSelectedLights.end(), -1);
-    return end == m_nSelectedLights.end() ? 0 : static_cast<int>(end - m_nSelectedLights.begin());
+    return end == m_nSelectedLights.end() ? 0 : int(end - m_nSelectedLights.begin());
 }
 
 const D3DXVECTOR4* CTwKernel::GetPointLightPosition(int n) { return &m_PointLightPositions[n]; }
@@ -750,7 +750,7 @@ void CTwKernel::DrawPointLightSpots()
             continue;
         const D3DXVECTOR4& color = *pLight->GetParameters();
         const float fade = 1 - height / light.w;
-        const auto channel = [fade](float value) { return static_cast<DWORD>(static_cast<int>(value * fade * 255)) & 0xFF; };
+        const auto channel = [fade](float value) { return DWORD(int(value * fade * 255)) & 0xFF; };
         AddDecal(light.x, light.z, -1, std::sqrt(radiusSquared), 0, 0,
                  0xFF000000 | channel(color.x) << 16 | channel(color.y) << 8 | channel(color.z), 1);
     }

@@ -232,7 +232,7 @@ public:
     void RemovePointLight(int nObject);
     void RemoveCamera(int nObject);
     int FindEmptyObjectSlot(bool bFromZero);
-    int GetPoolSize() const { return static_cast<int>(m_ObjectPool.size()); }
+    int GetPoolSize() const { return int(m_ObjectPool.size()); }
     intptr_t SendObjectMessage(int nHandle, int nMessage, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0);
 
     // Effect templates
@@ -538,7 +538,7 @@ private:
     void RenderCameraTextures();
     const float* GetLightRow(int nRow);
     int AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const char* szTrace);
-    bool HasSkin(int nSkin) const { return nSkin >= 0 && nSkin < static_cast<int>(m_pSkinList.size()) && m_pSkinList[nSkin]; }
+    bool HasSkin(int nSkin) const { return nSkin >= 0 && nSkin < int(m_pSkinList.size()) && m_pSkinList[nSkin]; }
     CTwMesh* GetSkinMesh(int nSkin) const;
     void DressObject(int nObject, int nSkin);
     void ProcessUnlink(const KERNEL_COMMAND& command);

@@ -140,11 +140,11 @@ intptr_t CTwKernel::QueryKernel(int nQuery, intptr_t nIndex, intptr_t pOut)
 {
     switch (nQuery) {
     case KERNEL_QUERY_SKIN_INFO:
-        if (HasSkin(static_cast<int>(nIndex)))
+        if (HasSkin(int(nIndex)))
             m_pSkinList[nIndex]->GetTextureNames(reinterpret_cast<std::vector<std::string>*>(pOut));
         return 1;
     case KERNEL_QUERY_TEXTURE_INFO:
-        *reinterpret_cast<TwTextureInfo*>(pOut) = GetTextureInfo(static_cast<int>(nIndex));
+        *reinterpret_cast<TwTextureInfo*>(pOut) = GetTextureInfo(int(nIndex));
         return 1;
     case KERNEL_QUERY_LIST_FILES:
         return ListFiles(reinterpret_cast<const char*>(nIndex), reinterpret_cast<char(*)[256]>(pOut));

@@ -33,7 +33,7 @@ int CTwKernel::FindEmptyObjectSlot(bool bFromZero)
     const auto first = m_ObjectPool.begin() + (bFromZero ? 0 : m_nFirstFreeObject);
     const auto found = std::find(first, m_ObjectPool.end(), nullptr);
     if (found != m_ObjectPool.end())
-        return static_cast<int>(found - m_ObjectPool.begin());
+        return int(found - m_ObjectPool.begin());
     TwAssert(false, "Object Pool Overflow - Increase DEFAULT_TW_OBJECT_COUNT");
     return -1;
 }
@@ -186,7 +186,7 @@ int CTwKernel::CreateLightObject(int nType)
 
 int CTwKernel::CreateFXObject(int nTemplate)
 {
-    if (nTemplate < 0 || nTemplate >= static_cast<int>(m_pFXTemplateList.size())) {
+    if (nTemplate < 0 || nTemplate >= int(m_pFXTemplateList.size())) {
         TwDebugPrint("Error : CreateFXObject(%d) => Invalid FXTemplate Index!!", nTemplate);
         TwAssert(false, "Error : CreateFXObject => Invalid FXTemplate Index!!");
         return -1;
@@ -270,7 +270,7 @@ void CTwKernel::RemoveCamera(int nObject)
 
 intptr_t CTwKernel::SendObjectMessage(int nHandle, int nMessage, intptr_t p1, intptr_t p2, intptr_t p3)
 {
-    switch (static_cast<DWORD>(nHandle) >> 28) {
+    switch (DWORD(nHandle) >> 28) {
     case 0:
         if (CTwObject* pObject = GetObject(nHandle))
             return pObject->ProcessMessage(nMessage, p1, p2, p3);
@@ -289,7 +289,7 @@ int CTwKernel::FindFXTemplate(const char* szFile)
 {
     for (size_t i = 0; i < m_pFXTemplateList.size(); i++)
         if (m_pFXTemplateList[i] && _stricmp(m_pFXTemplateList[i]->GetFileName(), szFile) == 0)
-            return static_cast<int>(i);
+            return int(i);
     return -1;
 }
 
@@ -311,7 +311,7 @@ int CTwKernel::LoadFXTemplate(int nSlot, const char* szFile)
         if (nSlot == -1)
             return -1;
     }
-    if (!TwAssert(nSlot >= 0 && nSlot < static_cast<int>(m_pFXTemplateList.size()), "nFXTemplateIndex>=0 && nFXTemplateIndex<600"))
+    if (!TwAssert(nSlot >= 0 && nSlot < int(m_pFXTemplateList.size()), "nFXTemplateIndex>=0 && nFXTemplateIndex<600"))
         return -1;
     if (CTwFXTemplate* pTemplate = m_pFXTemplateList[nSlot]) {
         if (!TwAssert(_stricmp(pTemplate->GetFileName(), szFile) == 0, "Index already used for a different FX Template"))
@@ -330,7 +330,7 @@ int CTwKernel::LoadFXTemplate(int nSlot, const char* szFile)
 
 CTwFXTemplate* CTwKernel::AddFXTemplateRef(int nSlot)
 {
-    if (!TwAssert(nSlot >= 0 && nSlot < static_cast<int>(m_pFXTemplateList.size()), "nIndex>=0 && nIndex<600") ||
+    if (!TwAssert(nSlot >= 0 && nSlot < int(m_pFXTemplateList.size()), "nIndex>=0 && nIndex<600") ||
         !TwAssert(m_pFXTemplateList[nSlot], "m_pFXTemplateList[nIndex]"))
         return nullptr;
     m_pFXTemplateList[nSlot]->AddRef();
@@ -339,7 +339,7 @@ CTwFXTemplate* CTwKernel::AddFXTemplateRef(int nSlot)
 
 int CTwKernel::ReleaseFXTemplate(int nSlot)
 {
-    if (nSlot < 0 || !TwAssert(nSlot < static_cast<int>(m_pFXTemplateList.size()), "nIndex>=0 && nIndex<600") ||
+    if (nSlot < 0 || !TwAssert(nSlot < int(m_pFXTemplateList.size()), "nIndex>=0 && nIndex<600") ||
         !TwAssert(m_pFXTemplateList[nSlot], "m_pFXTemplateList[nIndex]"))
         return 0;
     return m_pFXTemplateList[nSlot]->Release();
@@ -347,7 +347,7 @@ int CTwKernel::ReleaseFXTemplate(int nSlot)
 
 CTwFXTemplate* CTwKernel::GetFXTemplate(int nSlot)
 {
-    if (!TwAssert(nSlot >= 0 && nSlot < static_cast<int>(m_pFXTemplateList.size()), "Invalid FXTemplate Index!!"))
+    if (!TwAssert(nSlot >= 0 && nSlot < int(m_pFXTemplateList.size()), "Invalid FXTemplate Index!!"))
         return nullptr;
     TwAssert(m_pFXTemplateList[nSlot], "Can't reference at Invalid FXTemplate Index!!");
     return m_pFXTemplateList[nSlot];
@@ -355,7 +355,7 @@ CTwFXTemplate* CTwKernel::GetFXTemplate(int nSlot)
 
 void CTwKernel::DestroyFXTemplate(int nSlot)
 {
-    if (!TwAssert(nSlot >= 0 && nSlot < static_cast<int>(m_pFXTemplateList.size()), "Invalid FX Template Index!"))
+    if (!TwAssert(nSlot >= 0 && nSlot < int(m_pFXTemplateList.size()), "Invalid FX Template Index!"))
         return;
     DestroyEntry(m_pFXTemplateList, nSlot);
 }

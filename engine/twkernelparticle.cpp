@@ -54,7 +54,7 @@ CTwParticleObject* CTwKernel::CheckParticle(int nHandle) const
 int CTwKernel::CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const D3DXMATRIX* pMatrix, float fScale, const float* pColor,
                                     bool bEndWithEmitters)
 {
-    if (nGroup < 0 || nGroup >= static_cast<int>(m_ParticleGroupList.size())) {
+    if (nGroup < 0 || nGroup >= int(m_ParticleGroupList.size())) {
         TwDebugPrint("Particle Group Index Out of Range!!!\n");
         return -1;
     }
@@ -216,7 +216,7 @@ void CTwKernel::AdvanceParticleFrames()
 
 int CTwKernel::AllocParticleIterate(int nCount)
 {
-    const int nIterateCount = static_cast<int>(m_ParticleIterates.size());
+    const int nIterateCount = int(m_ParticleIterates.size());
     if (!TwAssert(nCount >= 0 && nIterateCount + nCount <= MAX_PARTICLE_ITERATES, "nIterateCount + nCount <= 50000"))
         return -1;
     m_ParticleIterates.resize(nIterateCount + nCount);
@@ -225,7 +225,7 @@ int CTwKernel::AllocParticleIterate(int nCount)
 
 void CTwKernel::FreeParticleIterate(int nStart, int nCount)
 {
-    const int nIterateCount = static_cast<int>(m_ParticleIterates.size());
+    const int nIterateCount = int(m_ParticleIterates.size());
     if (nStart < 0 || nCount < 1 || nStart >= nIterateCount)
         return;
     for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
@@ -239,7 +239,7 @@ void CTwKernel::FreeParticleIterate(int nStart, int nCount)
 
 void* CTwKernel::GetParticleIterate(int nIndex)
 {
-    const int nIterateCount = static_cast<int>(m_ParticleIterates.size());
+    const int nIterateCount = int(m_ParticleIterates.size());
     return TwAssert(nIndex >= 0 && nIndex < nIterateCount, "nIndex < nIterateCount") ? &m_ParticleIterates[nIndex] : nullptr;
 }
 

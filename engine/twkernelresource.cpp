@@ -35,7 +35,7 @@ bool CheckFile(const CTwFileData& file, const char* szPath)
 {
     if (!file)
         TwConsolePrint("%s File Not Found", szPath);
-    return static_cast<bool>(file);
+    return bool(file);
 }
 
 /// Notes in the memory log what a load takes.
@@ -80,7 +80,7 @@ CTwMesh* CTwKernel::GetMesh(int nSlot) const { return GetEntry(m_pMeshList, nSlo
 
 int CTwKernel::LoadMesh(int nSlot, const char* szFile)
 {
-    TwAssert(nSlot < static_cast<int>(m_pMeshList.size()), "nIndex < 1000");
+    TwAssert(nSlot < int(m_pMeshList.size()), "nIndex < 1000");
     const FilePlace place = FindPlace(m_pMeshList, nSlot, szFile, 0, NO_MESH_SLOT, "false && \"Different mesh already in mesh slot\"");
     if (place.nSlot == -1 || place.bShared)
         return place.nSlot;
@@ -124,7 +124,7 @@ void CTwKernel::DestroyMesh(int nSlot)
 void CTwKernel::DestroyAllMeshes()
 {
     for (size_t i = 0; i < m_pMeshList.size(); i++)
-        DestroyMesh(static_cast<int>(i));
+        DestroyMesh(int(i));
 }
 
 void CTwKernel::ReloadMeshes()
@@ -194,7 +194,7 @@ void CTwKernel::DestroyAllAnis()
 {
     for (size_t i = 0; i < m_pAniList.size(); i++)
         if (m_pAniList[i])
-            DestroyAni(static_cast<int>(i));
+            DestroyAni(int(i));
 }
 
 int CTwKernel::GetAniCount(int nSlot)
@@ -266,7 +266,7 @@ int CTwKernel::FindVertexDeclaration(const D3DVERTEXELEMENT9* pElements)
 {
     for (size_t i = 0; i < m_pVertexDeclList.size(); i++)
         if (m_pVertexDeclList[i] && m_pVertexDeclList[i]->IsSame(pElements))
-            return static_cast<int>(i);
+            return int(i);
     return -1;
 }
 
@@ -392,7 +392,7 @@ TwTextureInfo CTwKernel::GetTextureInfo(int nSlot)
     if (!pTexture)
         return {0, 0};
     const SIZE size = pTexture->GetSize(0);
-    return {static_cast<int>(size.cx), static_cast<int>(size.cy)};
+    return {int(size.cx), int(size.cy)};
 }
 
 void CTwKernel::GetTextureSize(int nSlot, int* pWidth, int* pHeight)
@@ -459,7 +459,7 @@ int CTwKernel::FindEmptySkinSlot() { return FindEmpty(m_pSkinList); }
 
 int CTwKernel::LoadSkin(int nSlot, const char* szFile)
 {
-    if (!szFile || nSlot >= static_cast<int>(m_pSkinList.size()))
+    if (!szFile || nSlot >= int(m_pSkinList.size()))
         return -1;
     if (nSlot == -1)
         nSlot = FindEmptySkinSlot();
@@ -486,7 +486,7 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
         return -1;
     }
     pSkin->SetName(szFile);
-    pSkin->m_nMemory = static_cast<int>(nAvailable - GetFreeMemory());
+    pSkin->m_nMemory = int(nAvailable - GetFreeMemory());
     m_pSkinList[nSlot] = pSkin.release();
     return nSlot;
 }
@@ -617,7 +617,7 @@ void CTwKernel::ReleaseParticleGroup(int nSlot)
 
 int CTwKernel::ReloadParticleGroup(int nSlot)
 {
-    TwAssert(nSlot < static_cast<int>(m_ParticleGroupList.size()), "nIndex < 600");
+    TwAssert(nSlot < int(m_ParticleGroupList.size()), "nIndex < 600");
     CTwParticleGroup* pGroup = GetParticleGroup(nSlot);
     if (!pGroup)
         return -1;
@@ -686,7 +686,7 @@ const char* CTwKernel::GetFullName(const char* szName) { return m_pFilePath->Get
 int CTwKernel::CopyCurrentDirectory(int nSize, char* szBuffer)
 {
     CopyText(szBuffer, nSize, GetCurrentDirectory());
-    return static_cast<int>(std::strlen(szBuffer));
+    return int(std::strlen(szBuffer));
 }
 
 void CTwKernel::SetDataPath(const char* szPath)

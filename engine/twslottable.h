@@ -23,7 +23,7 @@ int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, c
         return -1;
     for (size_t i = 0; i < list.size(); i++)
         if (list[i] && isSame(list[i]->GetFileName(), szName))
-            return static_cast<int>(i);
+            return int(i);
     return -1;
 }
 
@@ -31,13 +31,13 @@ template <class List>
 int FindEmpty(const List& list, int nFirst = 0)
 {
     const auto found = std::find(list.begin() + nFirst, list.end(), nullptr);
-    return found == list.end() ? -1 : static_cast<int>(found - list.begin());
+    return found == list.end() ? -1 : int(found - list.begin());
 }
 
 template <class List>
 auto GetEntry(const List& list, int nSlot)
 {
-    return nSlot >= 0 && nSlot < static_cast<int>(list.size()) ? list[nSlot] : nullptr;
+    return nSlot >= 0 && nSlot < int(list.size()) ? list[nSlot] : nullptr;
 }
 
 template <class List>
@@ -52,7 +52,7 @@ void DestroyEntry(List& list, int nSlot)
 template <class List>
 void DestroyEntries(List& list)
 {
-    for (int i = 0; i < static_cast<int>(list.size()); i++)
+    for (int i = 0; i < int(list.size()); i++)
         DestroyEntry(list, i);
 }
 
@@ -61,7 +61,7 @@ template <class List, class Visit>
 void ForEachUnused(const List& list, Visit visit)
 {
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    for (int i = 0; i < static_cast<int>(list.size()); i++)
+    for (int i = 0; i < int(list.size()); i++)
         if (list[i] && TwAssert(list[i]->GetRefCount() >= 0, "GetRefCount() >= 0") && list[i]->GetRefCount() == 0)
             visit(i, *list[i]);
 }
@@ -77,7 +77,7 @@ struct FilePlace
 template <class List>
 FilePlace FindPlace(List& list, int nSlot, const char* szFile, int nFirstFree, const char* szNoSlot, const char* szOtherFile)
 {
-    if (!szFile || nSlot >= static_cast<int>(list.size()))
+    if (!szFile || nSlot >= int(list.size()))
         return {-1, false};
     if (nSlot == -1)
         nSlot = FindFile(list, szFile, TwIsSameFile);

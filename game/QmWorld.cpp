@@ -165,7 +165,7 @@ void CQmWorld::ShineLight()
 
 // Ground cells
 
-BYTE CQmWorld::GetAttribute(float x, float z) const { return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : GROUND_ROUGH; }
+BYTE CQmWorld::GetAttribute(float x, float z) const { return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : BYTE(GROUND_ROUGH); }
 
 BYTE CQmWorld::GetAttributeAt(int nColumn, int nRow) const
 {

@@ -58,9 +58,9 @@ bool CEffectPanelDlg::Save()
 {
     for (size_t i = 0; i < m_Values.size(); ++i) {
         const bool bByte = m_File.fields[i].nType == EffectField::BYTE_SIZED;
-        m_Record[i] = bByte ? m_Values[i].nByte : static_cast<DWORD>(m_Values[i].nInt);
+        m_Record[i] = bByte ? m_Values[i].nByte : DWORD(m_Values[i].nInt);
     }
-    const DWORD nBytes = static_cast<DWORD>(m_Record.size() * sizeof(DWORD));
+    const DWORD nBytes = DWORD(m_Record.size() * sizeof(DWORD));
     return SaveFiles(m_strPath.c_str(), [&] {
         return TwSaveStream(m_strPath.c_str(), [&](CTwDataStream& stream) { stream.Write(m_Record.data(), nBytes, sizeof(DWORD)); });
     });
@@ -69,7 +69,7 @@ bool CEffectPanelDlg::Save()
 void CEffectPanelDlg::Load(const char* szPath)
 {
     std::vector<DWORD> record(m_Record.size());
-    const DWORD nBytes = static_cast<DWORD>(record.size() * sizeof(DWORD));
+    const DWORD nBytes = DWORD(record.size() * sizeof(DWORD));
     CTwFileStream stream(szPath, 1);
     if (!stream.IsValid()) {
         ReportFile(szPath, "The file cannot be opened.");

@@ -35,7 +35,7 @@ std::string ReadNumber(const char* szText, int& nPosition, int nLength, bool bRe
 std::string ReadAll(CTwDataStream* pStream)
 {
     std::string text(pStream->GetLeft(), 0);
-    if (!text.empty() && !pStream->Read(text.data(), static_cast<DWORD>(text.size()), 0))
+    if (!text.empty() && !pStream->Read(text.data(), DWORD(text.size()), 0))
         text.clear();
     return text;
 }
@@ -45,7 +45,7 @@ std::string ReadAll(CTwDataStream* pStream)
 int RMReadInt(const char* szText, int& nPosition, int nLength)
 {
     const long long nValue = strtoll(ReadNumber(szText, nPosition, nLength, false).c_str(), nullptr, 10);
-    return static_cast<int>(std::min<long long>(nValue, INT32_MAX));
+    return int(std::min<long long>(nValue, INT32_MAX));
 }
 
 float RMReadReal(const char* szText, int& nPosition, int nLength)
@@ -80,8 +80,8 @@ int CTwLipTable::LoadText(CTwDataStream* pStream)
     const std::string text = ReadAll(pStream);
     int nPosition = 0;
     for (int i = 0; i < PHONEME_COUNT; i++) {
-        m_nShapes[i] = RMReadInt(text.c_str(), nPosition, static_cast<int>(text.size()));
-        m_fValues[i] = RMReadReal(text.c_str(), nPosition, static_cast<int>(text.size()));
+        m_nShapes[i] = RMReadInt(text.c_str(), nPosition, int(text.size()));
+        m_fValues[i] = RMReadReal(text.c_str(), nPosition, int(text.size()));
     }
     return 1;
 }
@@ -98,7 +98,7 @@ void CTwLipTable::LoadFile(const char* szName)
 
 void CTwRMKeyArray::Save(CTwDataStream* pStream)
 {
-    pStream->WriteValue(static_cast<int>(m_Keys.size()));
+    pStream->WriteValue(int(m_Keys.size()));
     for (const RMLipKey& key : m_Keys)
         RMWriteValues(pStream, key.nPhoneme, key.fStart, key.fEnd);
 }
@@ -120,7 +120,7 @@ int CTwRMKeyArray::Load(CTwDataStream* pStream)
 int CTwRMKeyArray::LoadText(CTwDataStream* pStream)
 {
     const std::string text = ReadAll(pStream);
-    const int nLength = static_cast<int>(text.size());
+    const int nLength = int(text.size());
     int nPosition = 0;
     RMReadReal(text.c_str(), nPosition, nLength);   // the whole length, which the keys tell as well
     // A key is longer than one character, so a wrong count cannot ask for more memory than the text took.

@@ -292,7 +292,7 @@ void CTwRealMovie::SetCameraDuration(const CRMCamera& camera)
         return;
     for (const auto& [name, pEffect] : m_Effects)
         if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->pCamera == &camera) {
-            pEffect->fDuration = static_cast<float>(nFrames) / g_fRMFrameRate;
+            pEffect->fDuration = float(nFrames) / g_fRMFrameRate;
             pEffect->nDurationFrames = RMTimeToFrame(pEffect->fDuration);
         }
 }

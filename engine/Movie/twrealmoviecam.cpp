@@ -13,7 +13,7 @@ RMVertex MakeVertex(const D3DXVECTOR3& position, DWORD nColor) { return {positio
 D3DXVECTOR3 Axis(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
 
 /// Rounds towards minus infinity.
-int Middle(int a, int b) { return static_cast<int>((static_cast<long long>(a) + b) >> 1); }
+int Middle(int a, int b) { return int((static_cast<long long>(a) + b) >> 1); }
 
 constexpr int KEY_RECORD_VERSION = 100;
 
@@ -110,7 +110,7 @@ int CRMCamera::GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame)
         *pOut = m_LastMatrix;
         return nLast;
     }
-    m_BoneCamera.GetFrameMatrix(pOut, static_cast<float>(nFrame));
+    m_BoneCamera.GetFrameMatrix(pOut, float(nFrame));
     if (nRelative) {
         pOut->_41 += Frame.m_Position.x;
         pOut->_42 += Frame.m_Position.y;
@@ -243,7 +243,7 @@ void CRMCamera::UpdateCumulativeFrames()
     long long nTotal = 0;
     for (const auto& pKey : m_Keys) {
         nTotal += pKey->nDurationFrames == -1 ? 0 : pKey->nDurationFrames;
-        pKey->nCumulativeFrames = static_cast<int>(nTotal);
+        pKey->nCumulativeFrames = int(nTotal);
     }
 }
 
@@ -266,9 +266,9 @@ void CRMCamera::DrawPath(C3DDevice* pDevice) const
         path.push_back(MakeVertex(position, 0x7FFF0000));
     }
     if (!path.empty())
-        pDevice->DrawPrimitiveUP(D3DPT_LINELIST, static_cast<UINT>(path.size()), poles.data(), sizeof(RMVertex));
+        pDevice->DrawPrimitiveUP(D3DPT_LINELIST, UINT(path.size()), poles.data(), sizeof(RMVertex));
     if (path.size() > 1)
-        pDevice->DrawPrimitiveUP(D3DPT_LINESTRIP, static_cast<UINT>(path.size() - 1), path.data(), sizeof(RMVertex));
+        pDevice->DrawPrimitiveUP(D3DPT_LINESTRIP, UINT(path.size() - 1), path.data(), sizeof(RMVertex));
 }
 
 void CRMCamera::DrawKeyAxes(C3DDevice* pDevice) const

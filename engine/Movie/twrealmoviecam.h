@@ -65,7 +65,7 @@ public:
     // Keys stay where they are in memory. Null or false for an unknown index.
     CRMCameraKey* AddKey(const D3DXMATRIX& frame);
     CRMCameraKey* GetKey(int nIndex) const;
-    int GetKeyCount() const { return static_cast<int>(m_Keys.size()); }
+    int GetKeyCount() const { return int(m_Keys.size()); }
     /// The number that is left; -1 for an unknown index.
     int DeleteKey(int nIndex);
     /// Halfway between the keys before and at the index.

@@ -11,7 +11,7 @@ struct Argument
 {
     intptr_t nValue;
 
-    int Int() const { return static_cast<int>(nValue); }
+    int Int() const { return int(nValue); }
     const char* Text() const { return nValue ? reinterpret_cast<const char*>(nValue) : ""; }
     float Float() const { return nValue ? *reinterpret_cast<const float*>(nValue) : 0; }
     template <class T>
@@ -426,7 +426,7 @@ const Movie::Commands::Writer<CRMEffect> Movie::Commands::WriteEffect = {
     {66,
      [](Movie&, CRMEffect& effect, Param& param, Value& v) {
          effect.nDurationFrames = v.Int();
-         effect.fDuration = static_cast<float>(effect.nDurationFrames) / RM_FRAME_RATE;
+         effect.fDuration = float(effect.nDurationFrames) / RM_FRAME_RATE;
          if (effect.nType == RM_EVENT_USE_CAMERA)
              param.nValue = RM_EVENT_USE_CAMERA;
      }},
@@ -626,7 +626,7 @@ intptr_t CTwRealMovie::ExecuteCommand(int nCommand, intptr_t p1, intptr_t p2)
     constexpr int FIND_BY_KIND = 53, BUILD_EVENTS = 56;
     const Argument value{p2};
     if (nCommand == FIND_BY_KIND)
-        return reinterpret_cast<intptr_t>(FindByKind(*this, static_cast<int>(p1), value.Text()));
+        return reinterpret_cast<intptr_t>(FindByKind(*this, int(p1), value.Text()));
     if (nCommand == BUILD_EVENTS) {
         ClearFrameEvents();
         BuildFrameEvents(reinterpret_cast<std::vector<RM_SOUND_EVENT>*>(p1));

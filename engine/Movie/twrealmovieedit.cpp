@@ -52,7 +52,7 @@ int CollectUntimed(const CRMRecords<CRMObject>& objects, CRMRecords<T> CRMObject
             if (bListed)
                 names.push_back(pTrack->GetDisplayName());
         }
-    return static_cast<int>(names.size() - nBefore);
+    return int(names.size() - nBefore);
 }
 
 void ShowBox(int nObject, bool bOn)
@@ -129,7 +129,7 @@ int CTwRealMovie::CollectUntimedEffects(std::vector<std::string>& names) const
     for (const auto& [name, pEffect] : m_Effects)
         if (pEffect->fStartTime < 0)
             names.push_back(name);
-    return static_cast<int>(names.size() - nBefore);
+    return int(names.size() - nBefore);
 }
 
 // Packages
@@ -277,7 +277,7 @@ int CTwRealMovie::SelectInRect(float fMinX, float fMaxX, float fMinZ, float fMax
         for (int i = 0; bInside && i < pCamera->GetKeyCount(); i++)
             selection.push_back({nullptr, pCamera->GetKey(i), heightOf(pCamera->GetKey(i)->Frame.m_Position)});
     }
-    return static_cast<int>(selection.size() - nBefore);
+    return int(selection.size() - nBefore);
 }
 
 int CTwRealMovie::MoveSelection(std::vector<RM_SELECTION>& selection, float dx, float dz, const RMGroundHeight& ground)
@@ -286,7 +286,7 @@ int CTwRealMovie::MoveSelection(std::vector<RM_SELECTION>& selection, float dx, 
         CTwCross& frame = GetFrame(entry);
         PutOnGround(frame, frame.m_Position.x + dx, frame.m_Position.z + dz, entry.fHeight, ground);
     }
-    return static_cast<int>(selection.size());
+    return int(selection.size());
 }
 
 int CTwRealMovie::KeepSelectionOnTerrain(std::vector<RM_SELECTION>& selection, const RMGroundHeight& ground)

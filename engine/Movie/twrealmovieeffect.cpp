@@ -37,7 +37,7 @@ template <int SIZE>
 bool ReadRawName(CTwDataStream* pStream, CRMText<SIZE>& name, int nBytes)
 {
     char szName[SIZE + 1] = {};
-    if (nBytes < 0 || nBytes > SIZE || static_cast<DWORD>(nBytes) > pStream->GetLeft() || (nBytes > 0 && !pStream->Read(szName, nBytes, 0)))
+    if (nBytes < 0 || nBytes > SIZE || DWORD(nBytes) > pStream->GetLeft() || (nBytes > 0 && !pStream->Read(szName, nBytes, 0)))
         return false;
     name = szName;
     return true;
@@ -88,7 +88,7 @@ void CRMPointLight::Save(CTwDataStream* pStream) const
 {
     pStream->WriteValue(NAME_SIZE);
     WriteRawName(pStream, Name);
-    pStream->WriteValue(static_cast<int>(sizeof(nValues)));
+    pStream->WriteValue(int(sizeof(nValues)));
     for (const DWORD nValue : nValues)
         pStream->WriteValue(nValue);
 }
@@ -97,7 +97,7 @@ bool CRMPointLight::Load(CTwDataStream* pStream)
 {
     int nSize;
     if (!pStream->ReadValue(nSize) || !ReadRawName(pStream, Name, nSize) || !pStream->ReadValue(nSize) || nSize < 0 ||
-        nSize > static_cast<int>(sizeof(nValues)) || nSize % 4 != 0)
+        nSize > int(sizeof(nValues)) || nSize % 4 != 0)
         return false;
     for (int i = 0; i < nSize / 4; i++)
         if (!pStream->ReadValue(nValues[i]))
@@ -109,9 +109,9 @@ bool CRMPointLight::Load(CTwDataStream* pStream)
 
 void CRMPackageItem::Save(CTwDataStream* pStream) const
 {
-    RMWriteValues(pStream, 12, nUsed, nType, nValue, NAME_SIZE + static_cast<int>(sizeof(nExtra)));
+    RMWriteValues(pStream, 12, nUsed, nType, nValue, NAME_SIZE + int(sizeof(nExtra)));
     WriteRawName(pStream, Name);
-    const BYTE extra[] = {static_cast<BYTE>(nExtra), static_cast<BYTE>(nExtra >> 8)};   // the lowest byte first, unlike all others
+    const BYTE extra[] = {BYTE(nExtra), BYTE(nExtra >> 8)};   // the lowest byte first, unlike all others
     pStream->Write(extra, sizeof(extra), 0);
 }
 
@@ -122,16 +122,16 @@ bool CRMPackageItem::Load(CTwDataStream* pStream)
         return false;
     const int nName = std::min(nSize, NAME_SIZE);
     BYTE extra[sizeof(nExtra)] = {};
-    if (!ReadRawName(pStream, Name, nName) || nSize - nName > static_cast<int>(sizeof(extra)) ||
+    if (!ReadRawName(pStream, Name, nName) || nSize - nName > int(sizeof(extra)) ||
         (nSize > nName && !pStream->Read(extra, nSize - nName, 0)))
         return false;
-    nExtra = static_cast<WORD>(extra[0] | extra[1] << 8);
+    nExtra = WORD(extra[0] | extra[1] << 8);
     return true;
 }
 
 int CRMPackage::CountItems() const
 {
-    return static_cast<int>(std::count_if(std::begin(Items), std::end(Items), [](const CRMPackageItem& item) { return item.nUsed != 0; }));
+    return int(std::count_if(std::begin(Items), std::end(Items), [](const CRMPackageItem& item) { return item.nUsed != 0; }));
 }
 
 void CRMPackage::Save(CTwDataStream* pStream) const
@@ -160,8 +160,8 @@ bool CRMEffect::IsActive(int nFrame) const { return HasStarted(nFrame) && nFrame
 
 bool CRMEffect::PlayScreenEvent(CTwRealMovie& movie, int nFrame) const
 {
-    const float fLength = std::max(static_cast<float>(nDurationFrames), 0.025f);
-    const float fLeft = (fLength - static_cast<float>(nFrame - nStartFrame)) / fLength;
+    const float fLength = std::max(float(nDurationFrames), 0.025f);
+    const float fLeft = (fLength - float(nFrame - nStartFrame)) / fLength;
     switch (nType) {
     case RM_EVENT_FADE_IN:
         RMDrawScreenFade(fLeft);
@@ -195,10 +195,10 @@ void CRMEffect::DropWeapon(CTwRealMovie& movie) const
 
 D3DXVECTOR3 CRMEffect::GetBoneOffset(int nFrame) const
 {
-    const D3DXVECTOR3 whole(static_cast<float>(nYaw), static_cast<float>(nRoll), static_cast<float>(nPitch));
-    const float fIn = static_cast<float>(std::max(nParams[0], 0)), fOut = static_cast<float>(std::max(nParams[1], 0));
+    const D3DXVECTOR3 whole = {float(nYaw), float(nRoll), float(nPitch)};
+    const float fIn = float(std::max(nParams[0], 0)), fOut = float(std::max(nParams[1], 0));
     const float fHold = std::trunc(g_fRMFrameRate * fDuration) - fIn - fOut;
-    const float fTime = static_cast<float>(nFrame - nStartFrame);
+    const float fTime = float(nFrame - nStartFrame);
     if (fTime <= fIn)
         return fIn > 0 ? whole * (fTime / fIn) : D3DXVECTOR3(0, 0, 0);
     if (fTime > fIn + fHold)
@@ -223,7 +223,7 @@ void CRMEffect::ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const
 static int AddSteps(int nAngle, int nSteps)
 {
     const long long nSum = static_cast<long long>(nAngle) + nSteps;
-    return static_cast<int>(nSum > 1024 ? nSum - 1024 : nSum);
+    return int(nSum > 1024 ? nSum - 1024 : nSum);
 }
 
 void CRMEffect::RotateYaw(int nSteps)

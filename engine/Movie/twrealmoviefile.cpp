@@ -104,7 +104,7 @@ const char* const g_szWrongCount = "CTwRealMovie::LoadObjectsEx 오브젝트 수
 /// The length counts the closing zero; an empty text has none.
 void WriteLongText(CTwDataStream* pStream, const std::string& text)
 {
-    const int nLength = text.empty() ? 0 : static_cast<int>(text.size()) + 1;
+    const int nLength = text.empty() ? 0 : int(text.size()) + 1;
     pStream->WriteValue(nLength);
     if (nLength > 0)
         pStream->Write(text.c_str(), nLength, 0);
@@ -113,7 +113,7 @@ void WriteLongText(CTwDataStream* pStream, const std::string& text)
 bool ReadLongText(CTwDataStream* pStream, std::string& text)
 {
     int nLength;
-    if (!pStream->ReadValue(nLength) || nLength < 0 || static_cast<DWORD>(nLength) > pStream->GetLeft())
+    if (!pStream->ReadValue(nLength) || nLength < 0 || DWORD(nLength) > pStream->GetLeft())
         return false;
     text.resize(nLength);
     if (nLength > 0 && !pStream->Read(text.data(), nLength, 0))
@@ -136,16 +136,16 @@ bool ReadWords(CTwDataStream* pStream, DWORD (&nWords)[SIZE], int nBytes)
 void CTwRealMovie::Save(CTwDataStream* pStream)
 {
     pStream->Write(FILE_MARK, sizeof(FILE_MARK), 0);
-    RMWriteValues(pStream, FILE_VERSION, SECTION_MASK, std::popcount(static_cast<DWORD>(SECTION_MASK)));
+    RMWriteValues(pStream, FILE_VERSION, SECTION_MASK, std::popcount(DWORD(SECTION_MASK)));
     const DWORD nTable = pStream->Tell();
     for (size_t i = 0; i < std::size(Section::All); i++)
         pStream->WriteValue(0);
     std::vector<int> offsets;
     for (const Section& section : Section::All) {
-        offsets.push_back(static_cast<int>(pStream->Tell()));
+        offsets.push_back(int(pStream->Tell()));
         (this->*section.pfnSave)(pStream);
     }
-    pStream->Seek(static_cast<int>(nTable), 0);
+    pStream->Seek(int(nTable), 0);
     for (const int nOffset : offsets)
         pStream->WriteValue(nOffset);
 }
@@ -202,7 +202,7 @@ bool CTwRealMovie::LoadSections(CTwDataStream* pStream)
     char szMark[sizeof(FILE_MARK)];
     int nVersion, nMask, nCount;
     if (pStream->GetLeft() < 16 || !pStream->Read(szMark, sizeof(szMark), 0) || memcmp(szMark, FILE_MARK, sizeof(szMark)) != 0 ||
-        !RMReadValues(pStream, nVersion, nMask, nCount) || nCount != std::popcount(static_cast<DWORD>(nMask)))
+        !RMReadValues(pStream, nVersion, nMask, nCount) || nCount != std::popcount(DWORD(nMask)))
         return false;
     g_fRMFrameRate = nVersion == 101 || nVersion == 102 ? RM_FRAME_RATE : 60;
     int nOffsets[32];
@@ -216,7 +216,7 @@ bool CTwRealMovie::LoadSections(CTwDataStream* pStream)
         if (!(nMask & section.nBit))
             continue;
         const int nOffset = *pOffset++;
-        if (nOffset < 0 || static_cast<DWORD>(nOffset) >= pStream->GetSize())
+        if (nOffset < 0 || DWORD(nOffset) >= pStream->GetSize())
             return false;
         pStream->Seek(nOffset, 0);
         if (!(this->*section.pfnLoad)(pStream, nVersion))
@@ -243,15 +243,15 @@ void CTwRealMovie::SaveInfo(CTwDataStream* pStream)
     RMWriteText(pStream, m_Info.TextTable);
     RMWriteText(pStream, m_Info.WaveBank);
     const DWORD nEnd = pStream->Tell();
-    pStream->Seek(static_cast<int>(nEndField), 0);
-    pStream->WriteValue(static_cast<int>(nEnd));
-    pStream->Seek(static_cast<int>(nEnd), 0);
+    pStream->Seek(int(nEndField), 0);
+    pStream->WriteValue(int(nEnd));
+    pStream->Seek(int(nEnd), 0);
 }
 
 bool CTwRealMovie::LoadInfo(CTwDataStream* pStream, int)
 {
     int nVersion, nEnd;
-    if (!RMReadValues(pStream, nVersion, nEnd) || nEnd < 0 || static_cast<DWORD>(nEnd) > pStream->GetSize())
+    if (!RMReadValues(pStream, nVersion, nEnd) || nEnd < 0 || DWORD(nEnd) > pStream->GetSize())
         return false;
     if (nVersion >= 1 && (!ReadLongText(pStream, m_Info.MapFile) || !ReadLongText(pStream, m_Info.MapPath)))
         return false;
@@ -342,7 +342,7 @@ bool CTwRealMovie::LoadEffectsEx(CTwDataStream* pStream, int) { return LoadMore(
 void CTwRealMovie::SaveAreas(CTwDataStream* pStream)
 {
     const int nSize = sizeof(CRMArea::nValues), nSize2 = sizeof(CRMArea::nValues2);
-    RMWriteValues(pStream, SECTION_VERSION, nSize, nSize2, static_cast<int>(m_Areas.size()));
+    RMWriteValues(pStream, SECTION_VERSION, nSize, nSize2, int(m_Areas.size()));
     for (const CRMArea& area : m_Areas) {
         for (const DWORD nValue : area.nValues)
             pStream->WriteValue(nValue);
@@ -359,7 +359,7 @@ bool CTwRealMovie::LoadAreas(CTwDataStream* pStream, int)
         return false;
     if (nVersion < 1)
         return true;
-    const auto fits = [](int nBytes, size_t nField) { return nBytes >= 0 && nBytes <= static_cast<int>(nField) && nBytes % 4 == 0; };
+    const auto fits = [](int nBytes, size_t nField) { return nBytes >= 0 && nBytes <= int(nField) && nBytes % 4 == 0; };
     return RMReadValues(pStream, nSize, nSize2) && fits(nSize, sizeof(CRMArea::nValues)) && fits(nSize2, sizeof(CRMArea::nValues2)) &&
            LoadList(pStream, m_Areas, [&](CRMArea& area) {
                return ReadWords(pStream, area.nValues, nSize) && ReadWords(pStream, area.nValues2, nSize2) &&
@@ -369,7 +369,7 @@ bool CTwRealMovie::LoadAreas(CTwDataStream* pStream, int)
 
 void CTwRealMovie::SaveLights(CTwDataStream* pStream)
 {
-    RMWriteValues(pStream, SECTION_VERSION, CRMLight::NAME_SIZE, FRAME_SIZE, static_cast<int>(m_Lights.size()));
+    RMWriteValues(pStream, SECTION_VERSION, CRMLight::NAME_SIZE, FRAME_SIZE, int(m_Lights.size()));
     for (const CRMLight& light : m_Lights)
         light.Save(pStream);
 }
@@ -387,7 +387,7 @@ bool CTwRealMovie::LoadLights(CTwDataStream* pStream, int)
 
 void CTwRealMovie::SavePointLights(CTwDataStream* pStream)
 {
-    RMWriteValues(pStream, SECTION_VERSION, static_cast<int>(m_PointLights.size()));
+    RMWriteValues(pStream, SECTION_VERSION, int(m_PointLights.size()));
     for (const CRMPointLight& light : m_PointLights)
         light.Save(pStream);
 }
@@ -401,7 +401,7 @@ bool CTwRealMovie::LoadPointLights(CTwDataStream* pStream, int)
 
 void CTwRealMovie::SavePackages(CTwDataStream* pStream)
 {
-    RMWriteValues(pStream, SECTION_VERSION, static_cast<int>(m_Packages.size()));
+    RMWriteValues(pStream, SECTION_VERSION, int(m_Packages.size()));
     for (const CRMPackage& package : m_Packages)
         package.Save(pStream);
 }

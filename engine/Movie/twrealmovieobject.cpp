@@ -318,7 +318,7 @@ void CRMObject::ForEachSubMesh(Function function)
 {
     if (m_nObject == -1)
         return;
-    const int nCount = static_cast<int>(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT));
+    const int nCount = int(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT));
     for (int i = 0; i < nCount; i++)
         function([&](int nMessage, intptr_t nValue) { Kernel().SendObjectMessage(m_nObject, nMessage, i, nValue); });
 }
@@ -379,10 +379,7 @@ int CRMObject::GetAniFrameCount(int nAnimation) const
     return pObject && nAnimation >= 0 && nAnimation < pObject->GetAniCount() ? pObject->GetAniLength(nAnimation) : -1;
 }
 
-float CRMObject::GetAniSeconds(int nAnimation) const
-{
-    return static_cast<float>(std::max(GetAniFrameCount(nAnimation), 0)) / g_fRMFrameRate;
-}
+float CRMObject::GetAniSeconds(int nAnimation) const { return float(std::max(GetAniFrameCount(nAnimation), 0)) / g_fRMFrameRate; }
 
 int CRMObject::UpdateActs(int nFrame)
 {
@@ -395,8 +392,8 @@ int CRMObject::UpdateActs(int nFrame)
         if (!pAct->HasStarted(nFrame) || pAct->nAnimation <= 0 || pAct->nAnimation >= GetAniCount() || nLength <= 0)
             continue;
         const long long nOffset = nFrame - pAct->nStartFrame, nEnd = pAct->nStartFrame + nLength;
-        const auto nShown = static_cast<int>(std::min(nOffset, nLength - 1) % nPlayed);
-        const ActState state = {pAct->nAnimation, static_cast<float>(nShown) + static_cast<float>(pAct->nBeginFrame)};
+        const auto nShown = int(std::min(nOffset, nLength - 1) % nPlayed);
+        const ActState state = {pAct->nAnimation, float(nShown) + float(pAct->nBeginFrame)};
         if (nOffset < nLength) {
             m_CurrentAct = state;
             nApplied++;
@@ -452,7 +449,7 @@ int CRMObject::UpdateLips(int nFrame)
         const std::vector<RMLipKey>& keys = pLip->Keys.GetKeys();
         if (!pLip->HasStarted(nFrame) || keys.empty())
             continue;
-        const float fTime = static_cast<float>(nFrame - pLip->nStartFrame) / RM_FRAME_RATE;
+        const float fTime = float(nFrame - pLip->nStartFrame) / RM_FRAME_RATE;
         if (fTime > keys.back().fEnd)
             continue;
         pLip->bStarted = true;
@@ -472,8 +469,8 @@ int CRMObject::UpdateLips(int nFrame)
             fWeight = fWeight < 0.0001f ? 0 : std::min(fWeight, 1.0f);
         }
         if (nBone != -1) {
-            pObject->PushBlendAni(0, static_cast<float>(nPreviousShape), 1, nBone);
-            pObject->PushBlendAni(0, static_cast<float>(nShape), fWeight, nBone);
+            pObject->PushBlendAni(0, float(nPreviousShape), 1, nBone);
+            pObject->PushBlendAni(0, float(nShape), fWeight, nBone);
         }
         nApplied++;
     }

@@ -62,7 +62,7 @@ void CTwRealMovie::EvaluateEffect(CRMEffect& effect, int nFrame)
         break;
     case RM_EVENT_SET_FOG:
         if (const int nCamera = kernel.GetCameraIndex(0); nCamera != -1)
-            kernel.SetCameraViewRange(nCamera, static_cast<float>(effect.nParams[0]), static_cast<float>(effect.nParams[1]));
+            kernel.SetCameraViewRange(nCamera, float(effect.nParams[0]), float(effect.nParams[1]));
         break;
     case RM_EVENT_ALPHA_BLEND:
         if (!bHasEngineObject)
@@ -184,7 +184,7 @@ void CTwRealMovie::AddEffectEvent(CRMEffect& effect, std::vector<RM_SOUND_EVENT>
         AddFrameEvent(effect.nStartFrame, RM_KIND_EFFECT, &effect);
     if (effect.nType == RM_EVENT_END_OF_MOVIE && effect.nStartFrame != -1 && (bInPackage || effect.fStartTime > fShortestMovie)) {
         m_nEndFrame = effect.nStartFrame;
-        m_fEndTime = static_cast<float>(m_nEndFrame) / RM_FRAME_RATE;
+        m_fEndTime = float(m_nEndFrame) / RM_FRAME_RATE;
     }
     if (effect.nType == RM_EVENT_USE_SOUND)
         if (CRMWave* pWave = FindWave(effect.Target))
@@ -217,14 +217,14 @@ int CTwRealMovie::GetFrameSignals(int nFrame, std::vector<RM_SIGNAL>& signals) c
     signals.clear();
     for (const RM_FRAME_EVENT& event : GetFrameEvents(nFrame))
         signals.push_back(MakeSignal(event));
-    return static_cast<int>(signals.size());
+    return int(signals.size());
 }
 
 int CTwRealMovie::GetTroopSignalsAtEnd(std::vector<RM_SIGNAL>& signals) const
 {
     GetFrameSignals(m_nEndFrame - 1, signals);
     std::erase_if(signals, [](const RM_SIGNAL& signal) { return signal.nCode != RM_SIGNAL_SET_TROOP; });
-    return static_cast<int>(signals.size());
+    return int(signals.size());
 }
 
 RM_SIGNAL CTwRealMovie::MakeSignal(const RM_FRAME_EVENT& event) const
@@ -254,12 +254,12 @@ RM_SIGNAL CTwRealMovie::MakeSignal(const RM_FRAME_EVENT& event) const
         return signal;
 
     const auto& effect = *static_cast<const CRMEffect*>(event.pRecord);
-    signal.nCode = effect.nType >= 0 && effect.nType < RM_EVENT_TYPE_COUNT ? codes[effect.nType] : static_cast<int>(RM_SIGNAL_OTHER);
+    signal.nCode = effect.nType >= 0 && effect.nType < RM_EVENT_TYPE_COUNT ? codes[effect.nType] : int(RM_SIGNAL_OTHER);
     switch (signal.nCode) {
     case RM_SIGNAL_FADE_IN:
     case RM_SIGNAL_FADE_OUT:
     case RM_SIGNAL_BLACK:
-        signal.nValue0 = effect.nDurationFrames / static_cast<int>(RM_FRAME_RATE);
+        signal.nValue0 = effect.nDurationFrames / int(RM_FRAME_RATE);
         break;
     case RM_SIGNAL_COMMAND:
         setText(effect.SecondName);

@@ -40,7 +40,7 @@ std::string CRMTrack::GetDisplayName() const { return std::string(Name.c_str()) 
 int CRMAct::GetPlayFrames() const
 {
     const long long nFrames = (nEndFrame ? nEndFrame : pObject->GetAniFrameCount(nAnimation)) - static_cast<long long>(nBeginFrame);
-    return static_cast<int>(std::clamp<long long>(nFrames, 0, INT32_MAX));
+    return int(std::clamp<long long>(nFrames, 0, INT32_MAX));
 }
 
 int CRMAct::ClampEndFrame()
@@ -129,7 +129,7 @@ void CRMFace::UpdateBlendStep()
     const int nFrames = pObject->GetAniFrameCount(nAnimation);
     if (nFrames == -1)
         return;
-    fMaxWeight = static_cast<float>(nFrames - 1);
+    fMaxWeight = float(nFrames - 1);
     fWeightStep = fBlendFrames != 0 ? std::min(fMaxWeight / fBlendFrames, 1.0f) : 1;
 }
 

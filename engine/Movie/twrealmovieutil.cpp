@@ -7,7 +7,7 @@ float g_fRMFrameRate = RM_FRAME_RATE;
 
 void RMWriteText(CTwDataStream* pStream, const char* szText)
 {
-    const int nLength = static_cast<int>(strlen(szText));
+    const int nLength = int(strlen(szText));
     pStream->WriteValue(nLength);
     if (nLength > 0)
         pStream->Write(szText, nLength, 0);
@@ -17,7 +17,7 @@ bool RMReadText(CTwDataStream* pStream, char* szText, int nSize)
 {
     int nLength;
     memset(szText, 0, nSize);
-    if (!pStream->ReadValue(nLength) || nLength < 0 || nLength >= nSize || static_cast<DWORD>(nLength) > pStream->GetLeft())
+    if (!pStream->ReadValue(nLength) || nLength < 0 || nLength >= nSize || DWORD(nLength) > pStream->GetLeft())
         return false;
     return nLength == 0 || pStream->Read(szText, nLength, 0) != 0;
 }
@@ -38,7 +38,7 @@ bool RMReadFrame(CTwDataStream* pStream, CTwCross& frame)
 
 bool RMReadCount(CTwDataStream* pStream, int& nCount)
 {
-    return pStream->ReadValue(nCount) && nCount >= 0 && static_cast<DWORD>(nCount) <= pStream->GetLeft() / 4;
+    return pStream->ReadValue(nCount) && nCount >= 0 && DWORD(nCount) <= pStream->GetLeft() / 4;
 }
 
 bool RMReadCount(CTwDataStream* pStream, int& nCount, int nMost) { return RMReadCount(pStream, nCount) && nCount <= nMost; }
@@ -59,10 +59,10 @@ std::string RMInsertFolder(const std::string& path, const std::string& folder)
 int RMTimeToFrame(float fSeconds, float fRate)
 {
     const float fFrame = fSeconds * fRate;
-    return std::fabs(fFrame) < 1e9f ? static_cast<int>(fFrame) : -1;
+    return std::fabs(fFrame) < 1e9f ? int(fFrame) : -1;
 }
 
-int RMConvertFrame60To40(int nFrame) { return static_cast<int>(nFrame * 40LL / 60); }
+int RMConvertFrame60To40(int nFrame) { return int(nFrame * 40LL / 60); }
 
 void RMConvertFrame60To40(int& nFrame, float& fTime)
 {
@@ -72,5 +72,5 @@ void RMConvertFrame60To40(int& nFrame, float& fTime)
         return;
     }
     nFrame = RMConvertFrame60To40(nFrame);
-    fTime = static_cast<float>(nFrame) / RM_FRAME_RATE;
+    fTime = float(nFrame) / RM_FRAME_RATE;
 }

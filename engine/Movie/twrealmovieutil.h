@@ -59,7 +59,7 @@ struct CRMRecord
         fStartTime = fTime;
         nStartFrame = nFrame;
     }
-    void SetStartFrame(int nFrame) { SetStart(static_cast<float>(nFrame) / g_fRMFrameRate, nFrame); }
+    void SetStartFrame(int nFrame) { SetStart(float(nFrame) / g_fRMFrameRate, nFrame); }
     /// The frame counts where a file has both.
     void DeriveStartTime()
     {
@@ -112,7 +112,7 @@ public:
     }
 
     void Clear() { m_Records.clear(); }
-    int GetCount() const { return static_cast<int>(m_Records.size()); }
+    int GetCount() const { return int(m_Records.size()); }
 
     /// The first free name of the pattern, which takes a number, from that number on.
     CRMName MakeName(const char* szPattern, int nNumber) const
@@ -180,7 +180,7 @@ bool RMReadValues(CTwDataStream* pStream, T&... values)
 template <class... T>
 void RMWriteBlock(CTwDataStream* pStream, const std::tuple<T&...>& values)
 {
-    pStream->WriteValue(static_cast<int>(4 * sizeof...(T)));
+    pStream->WriteValue(int(4 * sizeof...(T)));
     std::apply([&](const auto&... value) { RMWriteValues(pStream, value...); }, values);
 }
 /// A shorter block leaves the last values as they are.
@@ -188,7 +188,7 @@ template <class... T>
 bool RMReadBlock(CTwDataStream* pStream, std::tuple<T&...> values)
 {
     int nBytes;
-    if (!pStream->ReadValue(nBytes) || nBytes < 0 || nBytes > static_cast<int>(4 * sizeof...(T)) || nBytes % 4 != 0)
+    if (!pStream->ReadValue(nBytes) || nBytes < 0 || nBytes > int(4 * sizeof...(T)) || nBytes % 4 != 0)
         return false;
     const auto read = [&](auto& value) { return (nBytes -= 4) < 0 || RMReadValue(pStream, value); };
     return std::apply([&](auto&... value) { return (read(value) && ...); }, values);

@@ -69,7 +69,7 @@ intptr_t CTwCamera::ProcessMessage(int nMessage, intptr_t p1, intptr_t p2, intpt
 void CTwCamera::BuildPerspective(float fNear, float fFar, float fFov)
 {
     m_bOrtho = false;
-    m_fAspect = m_Viewport.Height ? static_cast<float>(m_Viewport.Width) / m_Viewport.Height : 1.0f;
+    m_fAspect = m_Viewport.Height ? float(m_Viewport.Width) / m_Viewport.Height : 1.0f;
     m_fNear = fNear;
     m_fFar = fFar;
     m_fClipDistance[2] = fFar;
@@ -127,10 +127,10 @@ void CTwCamera::UpdateViewport()
         target = {Kernel().GetDevice()->GetBackBufferWidth(), Kernel().GetDevice()->GetBackBufferHeight()};
     else
         target = Kernel().GetTextureInfo(m_nTargetTexture);
-    m_Viewport.X = static_cast<DWORD>(target.nWidth * m_fLeft);
-    m_Viewport.Y = static_cast<DWORD>(target.nHeight * m_fTop);
-    m_Viewport.Width = static_cast<DWORD>(target.nWidth * m_fWidth);
-    m_Viewport.Height = static_cast<DWORD>(target.nHeight * m_fHeight);
+    m_Viewport.X = DWORD(target.nWidth * m_fLeft);
+    m_Viewport.Y = DWORD(target.nHeight * m_fTop);
+    m_Viewport.Width = DWORD(target.nWidth * m_fWidth);
+    m_Viewport.Height = DWORD(target.nHeight * m_fHeight);
     m_Viewport.MinZ = 0;
     m_Viewport.MaxZ = 1;
 }

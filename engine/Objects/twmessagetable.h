@@ -9,7 +9,7 @@ struct TwMessageParams
 {
     intptr_t p1, p2, p3;
 
-    int Int(intptr_t p) const { return static_cast<int>(p); }
+    int Int(intptr_t p) const { return int(p); }
     template <class T>
     T* Ptr(intptr_t p) const
     {
@@ -43,7 +43,7 @@ public:
     }
 
     /// Null for a message that the table does not know.
-    Answer Find(int nMsg) const { return static_cast<unsigned>(nMsg) < m_Answers.size() ? m_Answers[nMsg] : nullptr; }
+    Answer Find(int nMsg) const { return unsigned(nMsg) < m_Answers.size() ? m_Answers[nMsg] : nullptr; }
 
 private:
     template <class Function>

@@ -31,7 +31,7 @@ void operator delete(void* p, std::size_t) noexcept { std::free(p); }
 static std::vector<EngineScene::Placed> PlaceField(EngineScene& scene, int count)
 {
     const int skin = scene.BoxSkin(10, {1, 0, 0, 1});
-    const int side = static_cast<int>(std::ceil(std::sqrt(count)));
+    const int side = int(std::ceil(std::sqrt(count)));
     std::vector<EngineScene::Placed> objects;
     for (int i = 0; i < count; i++)
         objects.push_back(
@@ -179,7 +179,7 @@ static void MeasureTerrain()
     constexpr int side = 400;
     std::vector<short> heights;
     for (int i = 0; i < (side + 1) * (side + 1); i++)
-        heights.push_back(static_cast<short>(i * 7919 % 500));
+        heights.push_back(short(i * 7919 % 500));
     const char* const noTextures[6] = {};
     kernel.CreateWorld(side, side, heights.data(), noTextures, nullptr, nullptr, nullptr);
 

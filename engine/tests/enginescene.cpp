@@ -61,7 +61,7 @@ TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
     std::vector<WORD> indices;
     for (int axis = 0; axis < 3; axis++) {
         for (const float side : {-1.0f, 1.0f}) {
-            const WORD first = static_cast<WORD>(positions.size());
+            const WORD first = WORD(positions.size());
             const int u = (axis + 1) % 3, v = (axis + 2) % 3;
             float normal[3] = {0, 0, 0};
             normal[axis] = side;
@@ -79,8 +79,8 @@ TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
         }
     }
     TwStreamData stream;
-    stream.nVertexCount = static_cast<int>(positions.size());
-    stream.nPrimitiveCount = static_cast<int>(indices.size() / 3);
+    stream.nVertexCount = int(positions.size());
+    stream.nPrimitiveCount = int(indices.size() / 3);
     stream.Indices = indices;
     AddElement(stream, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, positions);
     AddElement(stream, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, normals);
@@ -125,7 +125,7 @@ EngineScene::EngineScene(int width, int height)
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
     std::filesystem::create_directory(m_Folder + "/data");
     std::filesystem::copy(SOURCE_DIR "/data/Material", m_Folder + "/data/Material", std::filesystem::copy_options::recursive);
-    CTwFileStream("data\\Material\\Plain.fx", 4).Write(g_PlainEffect, static_cast<DWORD>(std::strlen(g_PlainEffect)), 0);
+    CTwFileStream("data\\Material\\Plain.fx", 4).Write(g_PlainEffect, DWORD(std::strlen(g_PlainEffect)), 0);
 
     TwResetAsserts();
     m_pKernel = std::make_unique<CTwKernel>();
@@ -171,7 +171,7 @@ int EngineScene::ColumnSkin(float halfSize, const D3DXVECTOR4& color)
     const auto* positions = reinterpret_cast<const D3DXVECTOR3*>(subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
     std::vector<std::array<short, 2>> bones;
     for (int i = 0; i < subMesh.Stream.nVertexCount; i++)
-        bones.push_back({0, static_cast<short>(positions[i].y > halfSize ? 1 : 0)});
+        bones.push_back({0, short(positions[i].y > halfSize ? 1 : 0)});
     AddElement(subMesh.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, bones);
     WriteMesh((name + ".tm").c_str(), subMesh, low, high);
     WriteSkin(name + ".skin", name + ".tm", color);
@@ -225,7 +225,7 @@ int EngineScene::Height() const { return m_pKernel->GetDevice()->GetBackBufferHe
 
 std::vector<DWORD> EngineScene::Picture() const
 {
-    std::vector<DWORD> pixels(static_cast<size_t>(Width()) * Height());
+    std::vector<DWORD> pixels(size_t(Width()) * Height());
     D3DReadWindow(Window(), {0, 0, Width(), Height()}, pixels.data(), Width() * 4);
     for (DWORD& pixel : pixels)
         pixel &= 0xFFFFFF;

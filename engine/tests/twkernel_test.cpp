@@ -30,8 +30,7 @@ long MemoryInUse()
 double Covered(const EngineScene& scene)
 {
     const std::vector<DWORD> picture = scene.Picture();
-    return static_cast<double>(std::count_if(picture.begin(), picture.end(), [](DWORD pixel) { return pixel != BACKGROUND; })) /
-           picture.size();
+    return double(std::count_if(picture.begin(), picture.end(), [](DWORD pixel) { return pixel != BACKGROUND; })) / picture.size();
 }
 
 }
@@ -247,7 +246,7 @@ TEST(KernelPool, DeletedObjectsAreForgotten)
     EXPECT_EQ(kernel.GetPointLightColor(1)->z, 1);
 
     EXPECT_EQ(kernel.SendObjectMessage(lights[1], LIGHTMSG_GET_POSITION), 0);
-    EXPECT_EQ(kernel.SendObjectMessage(static_cast<int>(0x80000000), OBJMSG_GET_MESH), 0);
+    EXPECT_EQ(kernel.SendObjectMessage(int(0x80000000), OBJMSG_GET_MESH), 0);
     kernel.DeleteAllObjects();
     kernel.BuildPointLightLists();
     EXPECT_EQ(kernel.SelectPointLights(0, 0, 0, 100), 0);

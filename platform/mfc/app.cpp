@@ -69,7 +69,7 @@ int CWinApp::Run()
                 WaitForInput(m_nIdlePause);
         }
         if (!GetMessage(&msg, nullptr, 0, 0))
-            return static_cast<int>(msg.wParam);
+            return int(msg.wParam);
         if (!PreTranslateMessage(&msg)) {
             TranslateMessage(&msg);
             DispatchMessage(&msg);
@@ -173,7 +173,7 @@ bool CWinApp::WriteProfileString(const char* szSection, const char* szEntry, con
 {
     if (!szValue)
         return RegDelete(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry) == 0;
-    return RegWrite(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry, REG_SZ, szValue, static_cast<DWORD>(strlen(szValue) + 1)) == 0;
+    return RegWrite(HKEY_CURRENT_USER, GetKey(szSection).c_str(), szEntry, REG_SZ, szValue, DWORD(strlen(szValue) + 1)) == 0;
 }
 
 bool CWinApp::WriteProfileBinary(const char* szSection, const char* szEntry, const void* pData, UINT nBytes)

@@ -43,7 +43,7 @@ static void ExchangeReal(CDataExchange* pDX, int nID, T& value, int nDigits)
 {
     if (!pDX->m_bSaveAndValidate) {
         char sz[64];
-        snprintf(sz, sizeof(sz), "%.*g", nDigits, static_cast<double>(value));
+        snprintf(sz, sizeof(sz), "%.*g", nDigits, double(value));
         ::SetWindowTextA(pDX->GetControl(nID), sz);
         return;
     }

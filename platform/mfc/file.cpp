@@ -57,11 +57,11 @@ void CFile::Write(const void* pBuffer, UINT nBytes)
 
 LONGLONG CFile::Seek(LONGLONG nOffset, int nFrom)
 {
-    LONG nHigh = static_cast<LONG>(nOffset >> 32);
-    const DWORD nLow = SetFilePointer(m_hFile, static_cast<LONG>(nOffset), &nHigh, nFrom);
+    LONG nHigh = LONG(nOffset >> 32);
+    const DWORD nLow = SetFilePointer(m_hFile, LONG(nOffset), &nHigh, nFrom);
     if (nLow == INVALID_SET_FILE_POINTER && GetLastError() != 0)
         Throw();
-    return static_cast<LONGLONG>(nHigh) << 32 | nLow;
+    return LONGLONG(nHigh) << 32 | nLow;
 }
 
 LONGLONG CFile::GetPosition() const { return const_cast<CFile*>(this)->Seek(0, current); }
@@ -70,7 +70,7 @@ LONGLONG CFile::GetLength() const
 {
     DWORD nHigh = 0;
     const DWORD nLow = GetFileSize(m_hFile, &nHigh);
-    return static_cast<LONGLONG>(nHigh) << 32 | nLow;
+    return LONGLONG(nHigh) << 32 | nLow;
 }
 
 void CFile::SetLength(LONGLONG nLength)
@@ -101,7 +101,7 @@ UINT CMemFile::Read(void* pBuffer, UINT nBytes)
     if (nDone)
         memcpy(pBuffer, m_Data.data() + m_nPosition, nDone);
     m_nPosition += nDone;
-    return static_cast<UINT>(nDone);
+    return UINT(nDone);
 }
 
 void CMemFile::Write(const void* pBuffer, UINT nBytes)
@@ -119,13 +119,13 @@ LONGLONG CMemFile::Seek(LONGLONG nOffset, int nFrom)
     const LONGLONG nBase = nFrom == begin ? 0 : nFrom == current ? GetPosition() : GetLength();
     if (nBase + nOffset < 0)
         throw CFileException(EINVAL, GetFilePath());
-    m_nPosition = static_cast<size_t>(nBase + nOffset);
+    m_nPosition = size_t(nBase + nOffset);
     return GetPosition();
 }
 
 void CMemFile::SetLength(LONGLONG nLength)
 {
-    m_Data.resize(static_cast<size_t>(nLength));
+    m_Data.resize(size_t(nLength));
     m_nPosition = m_Data.size();
 }
 
@@ -147,4 +147,4 @@ bool CArchive::ReadString(CString& strLine)
     return bAny;
 }
 
-void CArchive::WriteString(const char* szText) { Write(szText, static_cast<UINT>(strlen(szText))); }
+void CArchive::WriteString(const char* szText) { Write(szText, UINT(strlen(szText))); }

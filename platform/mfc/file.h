@@ -79,8 +79,8 @@ public:
     UINT Read(void* pBuffer, UINT nBytes) override;
     void Write(const void* pBuffer, UINT nBytes) override;
     LONGLONG Seek(LONGLONG nOffset, int nFrom) override;
-    LONGLONG GetPosition() const override { return static_cast<LONGLONG>(m_nPosition); }
-    LONGLONG GetLength() const override { return static_cast<LONGLONG>(m_Data.size()); }
+    LONGLONG GetPosition() const override { return LONGLONG(m_nPosition); }
+    LONGLONG GetLength() const override { return LONGLONG(m_Data.size()); }
     void SetLength(LONGLONG nLength) override;
     const std::vector<BYTE>& GetData() const { return m_Data; }
 

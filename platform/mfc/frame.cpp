@@ -238,7 +238,7 @@ void CFrameWnd::OnSetFocus(CWnd* pOld)
 void CFrameWnd::OnDropFiles(HDROP hDrop)
 {
     std::vector<CString> paths;
-    for (UINT i = 0; i < ::DragQueryFileA(hDrop, static_cast<UINT>(-1), nullptr, 0); ++i)
+    for (UINT i = 0; i < ::DragQueryFileA(hDrop, UINT(-1), nullptr, 0); ++i)
         paths.push_back(::GetDroppedFile(hDrop, i));
     ::DragFinish(hDrop);
     for (const CString& strPath : paths)
@@ -300,7 +300,7 @@ void CStatusBar::SetIndicators(const std::vector<UINT>& ids)
 
 void CStatusBar::SetPaneInfo(int nIndex, UINT nID, UINT, int nWidth)
 {
-    if (nIndex < 0 || nIndex >= static_cast<int>(m_Panes.size()))
+    if (nIndex < 0 || nIndex >= int(m_Panes.size()))
         return;
     m_Panes[nIndex].nID = nID;
     m_Panes[nIndex].nWidth = nIndex == 0 && nID == 0 ? 0 : nWidth + 2 * STATUS_MARGIN;
@@ -309,7 +309,7 @@ void CStatusBar::SetPaneInfo(int nIndex, UINT nID, UINT, int nWidth)
 
 void CStatusBar::SetPaneText(int nIndex, const char* szText)
 {
-    if (nIndex < 0 || nIndex >= static_cast<int>(m_Panes.size()) || m_Panes[nIndex].strText == szText)
+    if (nIndex < 0 || nIndex >= int(m_Panes.size()) || m_Panes[nIndex].strText == szText)
         return;
     m_Panes[nIndex].strText = szText;
     const RECT rect = GetPaneRect(nIndex);
@@ -319,7 +319,7 @@ void CStatusBar::SetPaneText(int nIndex, const char* szText)
 int CStatusBar::CommandToIndex(UINT nID) const
 {
     const auto pane = std::find_if(m_Panes.begin(), m_Panes.end(), [nID](const Pane& p) { return p.nID == nID; });
-    return pane == m_Panes.end() ? -1 : static_cast<int>(pane - m_Panes.begin());
+    return pane == m_Panes.end() ? -1 : int(pane - m_Panes.begin());
 }
 
 RECT CStatusBar::GetPaneRect(int nIndex) const
@@ -330,7 +330,7 @@ RECT CStatusBar::GetPaneRect(int nIndex) const
     for (const Pane& pane : m_Panes)
         nFree -= pane.nWidth;
     int x = 0;
-    for (int i = 0; i < static_cast<int>(m_Panes.size()); ++i) {
+    for (int i = 0; i < int(m_Panes.size()); ++i) {
         const int nWidth = m_Panes[i].nWidth ? m_Panes[i].nWidth : std::max(0, nFree);
         if (i == nIndex)
             return {x, 0, x + nWidth, client.bottom};
@@ -345,7 +345,7 @@ void CStatusBar::UpdatePanes()
 {
     static const std::pair<UINT, int> lockKeys[] = {
         {ID_INDICATOR_CAPS, VK_CAPITAL}, {ID_INDICATOR_NUM, VK_NUMLOCK}, {ID_INDICATOR_SCRL, VK_SCROLL}};
-    for (int i = 0; i < static_cast<int>(m_Panes.size()); ++i) {
+    for (int i = 0; i < int(m_Panes.size()); ++i) {
         Pane& pane = m_Panes[i];
         const auto lockKey = std::find_if(std::begin(lockKeys), std::end(lockKeys), [&](const auto& k) { return k.first == pane.nID; });
         if (lockKey != std::end(lockKeys)) {
@@ -365,7 +365,7 @@ void CStatusBar::OnPaint()
     CPaintDC dc(this);
     dc.SetFont(DefaultGuiFont());
     dc.SetBkMode(TRANSPARENT);
-    for (int i = 0; i < static_cast<int>(m_Panes.size()); ++i) {
+    for (int i = 0; i < int(m_Panes.size()); ++i) {
         const RECT rect = GetPaneRect(i);
         if (i > 0)
             dc.FillSolidRect({rect.left, 4, rect.left + 1, rect.bottom - 4}, ::GetSysColor(COLOR_BTNSHADOW));

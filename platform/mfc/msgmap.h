@@ -116,7 +116,7 @@ LRESULT CallWithID(CCmdTarget* pTarget, WPARAM nID, LPARAM)
     if constexpr (std::is_invocable_v<decltype(F), decltype(p)>)
         (p->*F)();
     else
-        (p->*F)(static_cast<UINT>(nID));
+        (p->*F)(UINT(nID));
     return 0;
 }
 
@@ -141,12 +141,12 @@ LRESULT CallMessage(CCmdTarget* pTarget, WPARAM wParam, LPARAM lParam)
 }
 
 CWnd* WindowOf(WPARAM hWnd);
-inline POINT PointOf(LPARAM lParam) { return {static_cast<SHORT>(LOWORD(lParam)), static_cast<SHORT>(HIWORD(lParam))}; }
+inline POINT PointOf(LPARAM lParam) { return {SHORT(LOWORD(lParam)), SHORT(HIWORD(lParam))}; }
 
 template <UINT nMessage>
 constexpr bool IsOneOf(auto... messages)
 {
-    return ((nMessage == static_cast<UINT>(messages)) || ...);
+    return ((nMessage == UINT(messages)) || ...);
 }
 
 /// Takes the parameters of a window message apart for its handler.
@@ -159,15 +159,15 @@ LRESULT CallWm(CCmdTarget* pTarget, WPARAM wParam, LPARAM lParam)
     } else if constexpr (IsOneOf<M>(WM_CLOSE, WM_DESTROY, WM_NCDESTROY, WM_PAINT)) {
         call();
     } else if constexpr (IsOneOf<M>(WM_SIZE)) {
-        call(static_cast<UINT>(wParam), static_cast<int>(LOWORD(lParam)), static_cast<int>(HIWORD(lParam)));
+        call(UINT(wParam), int(LOWORD(lParam)), int(HIWORD(lParam)));
     } else if constexpr (IsOneOf<M>(WM_MOVE)) {
-        call(static_cast<int>(PointOf(lParam).x), static_cast<int>(PointOf(lParam).y));
+        call(int(PointOf(lParam).x), int(PointOf(lParam).y));
     } else if constexpr (IsOneOf<M>(WM_SHOWWINDOW)) {
         call(wParam != 0);
     } else if constexpr (IsOneOf<M>(WM_TIMER)) {
-        call(static_cast<intptr_t>(wParam), static_cast<int>(lParam));
+        call(static_cast<intptr_t>(wParam), int(lParam));
     } else if constexpr (IsOneOf<M>(WM_ACTIVATE)) {
-        call(static_cast<UINT>(LOWORD(wParam)), WindowOf(static_cast<WPARAM>(lParam)), HIWORD(wParam) != 0);
+        call(UINT(LOWORD(wParam)), WindowOf(WPARAM(lParam)), HIWORD(wParam) != 0);
     } else if constexpr (IsOneOf<M>(WM_SETFOCUS, WM_KILLFOCUS)) {
         call(WindowOf(wParam));
     } else if constexpr (IsOneOf<M>(WM_ERASEBKGND)) {
@@ -179,18 +179,18 @@ LRESULT CallWm(CCmdTarget* pTarget, WPARAM wParam, LPARAM lParam)
         return reinterpret_cast<LRESULT>(call(pColor->pDC, WindowOf(reinterpret_cast<WPARAM>(pColor->hControl)), pColor->nKind));
     } else if constexpr (IsOneOf<M>(WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_RBUTTONDOWN, WM_RBUTTONUP,
                                     WM_RBUTTONDBLCLK, WM_MBUTTONDOWN, WM_MBUTTONUP, WM_MBUTTONDBLCLK)) {
-        call(static_cast<UINT>(wParam), PointOf(lParam));
+        call(UINT(wParam), PointOf(lParam));
     } else if constexpr (IsOneOf<M>(WM_MOUSEWHEEL)) {
-        return call(static_cast<UINT>(LOWORD(wParam)), static_cast<int>(static_cast<SHORT>(HIWORD(wParam))), PointOf(lParam));
+        return call(UINT(LOWORD(wParam)), int(SHORT(HIWORD(wParam))), PointOf(lParam));
     } else if constexpr (IsOneOf<M>(WM_CONTEXTMENU)) {
         call(WindowOf(wParam), PointOf(lParam));
     } else if constexpr (IsOneOf<M>(WM_KEYDOWN, WM_KEYUP, WM_CHAR, WM_SYSKEYDOWN, WM_SYSKEYUP, WM_SYSCHAR)) {
-        call(static_cast<UINT>(wParam), static_cast<UINT>(LOWORD(lParam)), static_cast<UINT>(HIWORD(lParam)));
+        call(UINT(wParam), UINT(LOWORD(lParam)), UINT(HIWORD(lParam)));
     } else if constexpr (IsOneOf<M>(WM_DROPFILES)) {
         call(reinterpret_cast<HDROP>(wParam));
     } else {
         static_assert(IsOneOf<M>(WM_HSCROLL, WM_VSCROLL), "no form of this message is known here: use Message<>");
-        call(static_cast<UINT>(GetScrollCode(wParam)), GetScrollPosition(wParam), WindowOf(static_cast<WPARAM>(lParam)));
+        call(UINT(GetScrollCode(wParam)), GetScrollPosition(wParam), WindowOf(WPARAM(lParam)));
     }
     return 0;
 }

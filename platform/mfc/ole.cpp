@@ -160,7 +160,7 @@ UINT COleDataSource::DoDragDrop(UINT nEffects)
     MSG msg;
     while (::GetCapture() == hOwner) {
         if (!GetMessage(&msg, nullptr, 0, 0)) {
-            PostQuitMessage(static_cast<int>(msg.wParam));
+            PostQuitMessage(int(msg.wParam));
             break;
         }
         const bool bCancel = msg.message == WM_RBUTTONDOWN || (msg.message == WM_KEYDOWN && msg.wParam == VK_ESCAPE);
@@ -169,7 +169,7 @@ UINT COleDataSource::DoDragDrop(UINT nEffects)
             break;
         }
         if (msg.message == WM_MOUSEMOVE || msg.message == WM_LBUTTONUP) {
-            drag.MoveTo(msg.pt, static_cast<UINT>(msg.wParam));
+            drag.MoveTo(msg.pt, UINT(msg.wParam));
             if (msg.message == WM_MOUSEMOVE)
                 continue;
             nResult = drag.Drop();

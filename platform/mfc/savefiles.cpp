@@ -35,7 +35,7 @@ bool SaveFiles(const CString& strPath, const std::function<bool()>& write, const
         return false;   // the outer one tells the user
     const CString strFailed = files.GetFailedPath();
     if (strReason.empty() && files.GetError())
-        strReason = GetErrorText(static_cast<DWORD>(files.GetError()));
+        strReason = GetErrorText(DWORD(files.GetError()));
     return ReportFile(strFailed.empty() ? strPath : strFailed, szFailed, strReason);
 }
 

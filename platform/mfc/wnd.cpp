@@ -118,7 +118,7 @@ bool CWnd::SubclassWindow(HWND hWnd)
     return true;
 }
 
-bool CWnd::SubclassDlgItem(UINT nID, CWnd* pParent) { return SubclassWindow(::GetDlgItem(pParent->m_hWnd, static_cast<int>(nID))); }
+bool CWnd::SubclassDlgItem(UINT nID, CWnd* pParent) { return SubclassWindow(::GetDlgItem(pParent->m_hWnd, int(nID))); }
 
 LRESULT CWnd::Procedure(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
@@ -231,7 +231,7 @@ bool CWnd::OnNotify(WPARAM, LPARAM lParam, LRESULT* pResult)
         }
     }
     NotifyCall notify{pHeader, pResult};
-    return OnCmdMsg(static_cast<UINT>(pHeader->idFrom), CN_NOTIFY, &notify);
+    return OnCmdMsg(UINT(pHeader->idFrom), CN_NOTIFY, &notify);
 }
 
 void CWnd::DoDataExchange(CDataExchange*) {}

@@ -100,7 +100,7 @@ public:
     CString GetWindowText() const { return ::GetWindowText(m_hWnd); }
     void SetDlgItemText(int nID, const char* szText) { ::SetDlgItemTextA(m_hWnd, nID, szText); }
     CString GetDlgItemText(int nID) const { return ::GetWindowText(::GetDlgItem(m_hWnd, nID)); }
-    DWORD GetStyle() const { return static_cast<DWORD>(::GetWindowLongPtr(m_hWnd, GWL_STYLE)); }
+    DWORD GetStyle() const { return DWORD(::GetWindowLongPtr(m_hWnd, GWL_STYLE)); }
     bool ModifyStyle(DWORD nRemove, DWORD nAdd);
     void Invalidate(bool bErase = true) { ::InvalidateRect(m_hWnd, nullptr, bErase); }
     void InvalidateRect(const RECT* pRect, bool bErase = true) { ::InvalidateRect(m_hWnd, pRect, bErase); }
@@ -123,7 +123,7 @@ public:
     int MessageBox(const char* szText, const char* szCaption = nullptr, UINT nType = MB_OK) const;
 
     // What a handler calls for the rest of its message
-    int OnCreate(CREATESTRUCT*) { return static_cast<int>(Default()); }
+    int OnCreate(CREATESTRUCT*) { return int(Default()); }
     void OnDestroy() { Default(); }
     void OnClose() { Default(); }
     void OnPaint() { Default(); }

@@ -7,7 +7,7 @@ class CXTTreeCtrl : public CTreeCtrl
 public:
     void EnableMultiSelect(bool bEnable = true);
     std::vector<HTREEITEM> GetSelectedItems() const;   // in the order of the tree
-    int GetSelectedCount() const { return static_cast<int>(GetSelectedItems().size()); }
+    int GetSelectedCount() const { return int(GetSelectedItems().size()); }
     void SelectOnly(HTREEITEM hItem);
     void ClearSelection();
 };

@@ -312,7 +312,7 @@ constexpr const char* LAYOUT_SECTION = "DockingPanes";
 void CXTPDockingPaneManager::SaveLayout(const char* szName)
 {
     const QByteArray state = GetInner(m_pFrame)->saveState();
-    AfxGetApp()->WriteProfileBinary(LAYOUT_SECTION, szName, state.data(), static_cast<UINT>(state.size()));
+    AfxGetApp()->WriteProfileBinary(LAYOUT_SECTION, szName, state.data(), UINT(state.size()));
 }
 
 bool CXTPDockingPaneManager::LoadLayout(const char* szName)

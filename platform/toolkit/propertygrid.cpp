@@ -273,7 +273,7 @@ RECT CXTPPropertyGrid::GetListRect() const
         rect.top += TOOLBAR_HEIGHT;
     if (m_bHelp)
         rect.bottom = std::max<int>(rect.top, rect.bottom - HELP_HEIGHT);
-    if (static_cast<int>(GetRows().size()) * ROW_HEIGHT > rect.bottom - rect.top)
+    if (int(GetRows().size()) * ROW_HEIGHT > rect.bottom - rect.top)
         rect.right = std::max<int>(rect.left, rect.right - ::GetSystemMetrics(SM_CXVSCROLL));
     return rect;
 }
@@ -281,7 +281,7 @@ RECT CXTPPropertyGrid::GetListRect() const
 int CXTPPropertyGrid::GetDividerPos() const
 {
     const RECT list = GetListRect();
-    return std::clamp(static_cast<int>(m_fDivider * list.right), INDENT + 10, std::max<int>(INDENT + 10, list.right - 30));
+    return std::clamp(int(m_fDivider * list.right), INDENT + 10, std::max<int>(INDENT + 10, list.right - 30));
 }
 
 RECT CXTPPropertyGrid::GetRowRect(int nRow) const
@@ -295,7 +295,7 @@ RECT CXTPPropertyGrid::GetItemRect(const CXTPPropertyGridItem* pItem) const
 {
     const std::vector<Row>& rows = GetRows();
     const auto row = std::find_if(rows.begin(), rows.end(), [pItem](const Row& r) { return r.pItem == pItem; });
-    const RECT rect = GetRowRect(static_cast<int>(row - rows.begin()));
+    const RECT rect = GetRowRect(int(row - rows.begin()));
     const RECT list = GetListRect();
     const bool bInView = row != rows.end() && rect.top >= list.top && rect.top < list.bottom;
     return bInView ? rect : RECT{0, 0, 0, 0};
@@ -322,7 +322,7 @@ CXTPPropertyGridItem* CXTPPropertyGrid::HitTest(POINT point) const
 void CXTPPropertyGrid::UpdateScrollBar()
 {
     const RECT list = GetListRect();
-    const int nRows = static_cast<int>(GetRows().size());
+    const int nRows = int(GetRows().size());
     const int nSeen = std::max(1, (list.bottom - list.top) / ROW_HEIGHT);
     m_nTop = std::clamp(m_nTop, 0, std::max(0, nRows - nSeen));
     RECT client;
@@ -358,7 +358,7 @@ void CXTPPropertyGrid::EnsureVisible(const CXTPPropertyGridItem* pItem)
     const std::vector<Row>& rows = GetRows();
     const auto row = std::find_if(rows.begin(), rows.end(), [pItem](const Row& r) { return r.pItem == pItem; });
     const RECT list = GetListRect();
-    const int nRow = static_cast<int>(row - rows.begin());
+    const int nRow = int(row - rows.begin());
     const int nSeen = std::max(1, (list.bottom - list.top) / ROW_HEIGHT);
     if (nRow < m_nTop)
         ScrollTo(nRow);
@@ -418,7 +418,7 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     m_Edit.ShowWindow(SW_SHOW);
     m_Edit.SetFocus();
     if (szTyped) {
-        const int nEnd = static_cast<int>(strlen(szTyped));
+        const int nEnd = int(strlen(szTyped));
         m_Edit.SetSel(nEnd, nEnd);
         Tell(GRID_EDIT_CHANGED, pItem);
     } else {
@@ -508,7 +508,7 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
     if (pItem->GetGrid() != this || pItem->Constraints().empty() || value.right == value.left)
         return;
     m_pChoices = std::make_unique<CChoiceList>(pItem);
-    const int nRows = std::min<int>(MAX_ROWS, static_cast<int>(pItem->Constraints().size()));
+    const int nRows = std::min<int>(MAX_ROWS, int(pItem->Constraints().size()));
     CDC dc(this);
     dc.SetFont(ToolkitFont());
     int nWidth = GetListRect().right - value.left;
@@ -560,8 +560,8 @@ void CXTPPropertyGrid::MoveSelection(int nRows)
     if (rows.empty())
         return;
     const auto row = std::find_if(rows.begin(), rows.end(), [this](const Row& r) { return r.pItem == m_pSelected; });
-    const int nNow = row == rows.end() ? -1 : static_cast<int>(row - rows.begin());
-    SelectItem(rows[std::clamp(nNow + nRows, 0, static_cast<int>(rows.size()) - 1)].pItem);
+    const int nNow = row == rows.end() ? -1 : int(row - rows.begin());
+    SelectItem(rows[std::clamp(nNow + nRows, 0, int(rows.size()) - 1)].pItem);
 }
 
 void CXTPPropertyGrid::OnKeyDown(UINT nKey, UINT, UINT)
@@ -649,7 +649,7 @@ void CXTPPropertyGrid::OnMouseMove(UINT, POINT point)
 {
     if (!m_bDividing)
         return;
-    m_fDivider = std::clamp(static_cast<double>(point.x) / std::max<int>(1, GetListRect().right), 0.0, 1.0);
+    m_fDivider = std::clamp(double(point.x) / std::max<int>(1, GetListRect().right), 0.0, 1.0);
     PlaceWindows();
     Invalidate();
 }
@@ -807,7 +807,7 @@ void CXTPPropertyGrid::OnPaint()
     dc.SetBkMode(TRANSPARENT);
     const RECT list = GetListRect();
     dc.FillSolidRect(list, m_Colors[VIEW_BACK]);
-    for (int i = m_nTop; i < static_cast<int>(GetRows().size()) && GetRowRect(i).top < list.bottom; ++i)
+    for (int i = m_nTop; i < int(GetRows().size()) && GetRowRect(i).top < list.bottom; ++i)
         DrawRow(dc, i);
     if (m_bHelp)
         DrawHelp(dc);

@@ -156,7 +156,7 @@ void CXTPPropertyGridItemNumber::SetNumber(int nValue)
 void CXTPPropertyGridItemNumber::SetValue(const char* szValue)
 {
     const long long nValue = strtoll(szValue, nullptr, 10);
-    SetNumber(static_cast<int>(std::clamp<long long>(nValue, INT32_MIN, INT32_MAX)));
+    SetNumber(int(std::clamp<long long>(nValue, INT32_MIN, INT32_MAX)));
 }
 
 CXTPPropertyGridItemDouble::CXTPPropertyGridItemDouble(const char* szCaption, double fValue, const char* szFormat, double* pBound)

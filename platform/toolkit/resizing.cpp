@@ -16,13 +16,13 @@ void CResizeRules::Apply(HWND hParent)
 {
     RECT client;
     ::GetClientRect(hParent, &client);
-    const float fWider = static_cast<float>(client.right - m_Start.cx);
-    const float fHigher = static_cast<float>(client.bottom - m_Start.cy);
+    const float fWider = float(client.right - m_Start.cx);
+    const float fHigher = float(client.bottom - m_Start.cy);
     for (const Rule& rule : m_Rules) {
-        const int x = rule.rect.left + static_cast<int>(fWider * rule.fLeft);
-        const int y = rule.rect.top + static_cast<int>(fHigher * rule.fTop);
-        const int nRight = rule.rect.right + static_cast<int>(fWider * rule.fRight);
-        const int nBottom = rule.rect.bottom + static_cast<int>(fHigher * rule.fBottom);
+        const int x = rule.rect.left + int(fWider * rule.fLeft);
+        const int y = rule.rect.top + int(fHigher * rule.fTop);
+        const int nRight = rule.rect.right + int(fWider * rule.fRight);
+        const int nBottom = rule.rect.bottom + int(fHigher * rule.fBottom);
         ::MoveWindow(::GetDlgItem(hParent, rule.nID), x, y, std::max(0, nRight - x), std::max(0, nBottom - y));
     }
 }

@@ -26,7 +26,7 @@ void CTabStrip::Draw(CDC& dc, int nActive) const
     dc.FillSolidRect({m_Rect.left, nEdge, m_Rect.right, nEdge + 1}, nShadow);
     dc.SetFont(ToolkitFont());
     dc.SetBkMode(TRANSPARENT);
-    for (int i = 0; i < static_cast<int>(m_Tabs.size()); ++i) {
+    for (int i = 0; i < int(m_Tabs.size()); ++i) {
         const Tab& tab = m_Tabs[i];
         RECT rect = tab.rect;
         (m_bBelow ? rect.bottom : rect.top) += m_bBelow ? -2 : 2;
@@ -54,7 +54,7 @@ int CTabStrip::HitTest(POINT point) const
         return point.x >= tab.rect.left && point.x < tab.rect.right && point.y >= tab.rect.top && point.y < tab.rect.bottom;
     };
     const auto tab = std::find_if(m_Tabs.begin(), m_Tabs.end(), holds);
-    return tab == m_Tabs.end() ? -1 : static_cast<int>(tab - m_Tabs.begin());
+    return tab == m_Tabs.end() ? -1 : int(tab - m_Tabs.begin());
 }
 
 /// Client area of a window divided into tabs and page.
@@ -307,7 +307,7 @@ bool CXTSplitterWnd::CreateView(int nRow, int nColumn, const CRuntimeClass* pCla
     m_Columns[nColumn] = size.cx;
     CCreateContext context = pContext ? *pContext : CCreateContext();
     context.m_pNewViewClass = pClass;
-    const int nPane = nRow * static_cast<int>(m_Columns.size()) + nColumn;
+    const int nPane = nRow * int(m_Columns.size()) + nColumn;
     if (!pView->Create(nullptr, "", WS_CHILD | WS_VISIBLE, GetCellRect(nRow, nColumn), this, AFX_IDW_PANE_FIRST + nPane, &context))
         return false;
     m_Panes[nPane] = pView;
@@ -335,7 +335,7 @@ static std::pair<int, int> GetSpan(const std::vector<int>& sizes, int nPart, int
     int nStart = 0;
     for (int i = 0; i < nPart; ++i)
         nStart += sizes[i] + BAR_SIZE;
-    const bool bLast = nPart + 1 == static_cast<int>(sizes.size());
+    const bool bLast = nPart + 1 == int(sizes.size());
     return {nStart, std::max(nStart, bLast ? nTotal : nStart + sizes[nPart])};
 }
 
@@ -350,8 +350,8 @@ RECT CXTSplitterWnd::GetCellRect(int nRow, int nColumn) const
 
 void CXTSplitterWnd::RecalcLayout()
 {
-    for (int nRow = 0; nRow < static_cast<int>(m_Rows.size()); ++nRow) {
-        for (int nColumn = 0; nColumn < static_cast<int>(m_Columns.size()); ++nColumn) {
+    for (int nRow = 0; nRow < int(m_Rows.size()); ++nRow) {
+        for (int nColumn = 0; nColumn < int(m_Columns.size()); ++nColumn) {
             if (CWnd* pPane = GetPane(nRow, nColumn))
                 pPane->MoveWindow(GetCellRect(nRow, nColumn));
         }
@@ -363,7 +363,7 @@ void CXTSplitterWnd::RecalcLayout()
 int CXTSplitterWnd::HitTestBar(const std::vector<int>& sizes, int nAt) const
 {
     int nEnd = 0;
-    for (int i = 0; i + 1 < static_cast<int>(sizes.size()); ++i) {
+    for (int i = 0; i + 1 < int(sizes.size()); ++i) {
         nEnd += sizes[i];
         if (nAt >= nEnd && nAt < nEnd + BAR_SIZE)
             return i;

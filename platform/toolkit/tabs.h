@@ -42,7 +42,7 @@ public:
     CWnd* AddView(const char* szCaption, const CRuntimeClass* pClass, int nImage = -1);
     void SetActivePage(int nPage);
     int GetActivePage() const { return m_nActive; }   // -1: none
-    int GetPageCount() const { return static_cast<int>(m_Pages.size()); }
+    int GetPageCount() const { return int(m_Pages.size()); }
     CWnd* GetPage(int nPage) const;   // null: none
     void ClosePage(int nPage);
     void RemoveAll();
@@ -81,7 +81,7 @@ public:
     int AddPage(const char* szCaption, CWnd* pPage, int nImage = -1);
     int GetCurSel() const { return m_nCurSel; }
     void SetCurSel(int nPage);
-    int GetPageCount() const { return static_cast<int>(m_Pages.size()); }
+    int GetPageCount() const { return int(m_Pages.size()); }
     CWnd* GetPage(int nPage) const;
     void SetImages(const CImageList& images);
     RECT GetTabRect(int nPage) const;

@@ -367,7 +367,7 @@ bool CTaskPanel::OnMouseWheel(UINT, int nDelta, POINT)
 void CTaskPanel::OnVScroll(UINT nCode, int nPosition, CWnd* pBar)
 {
     if (pBar != &m_Bar) {   // of a control inside: its owner is told
-        GetOwner()->SendMessage(WM_VSCROLL, MakeScroll(static_cast<int>(nCode), nPosition), reinterpret_cast<LPARAM>(pBar->m_hWnd));
+        GetOwner()->SendMessage(WM_VSCROLL, MakeScroll(int(nCode), nPosition), reinterpret_cast<LPARAM>(pBar->m_hWnd));
         return;
     }
     const int nPage = m_Bar.GetScrollInfo().nPage;

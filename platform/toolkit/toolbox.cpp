@@ -42,7 +42,7 @@ int CToolBox::AddFolder(const char* szCaption)
     if (m_nActive < 0)
         m_nActive = 0;
     UpdateBar();
-    return static_cast<int>(m_Folders.size()) - 1;
+    return int(m_Folders.size()) - 1;
 }
 
 int CToolBox::AddItem(int nFolder, const char* szCaption, int nIcon, intptr_t nData)
@@ -50,7 +50,7 @@ int CToolBox::AddItem(int nFolder, const char* szCaption, int nIcon, intptr_t nD
     std::vector<Item>& items = m_Folders.at(nFolder).items;
     items.push_back({szCaption, nIcon, nData});
     UpdateBar();
-    return static_cast<int>(items.size()) - 1;
+    return int(items.size()) - 1;
 }
 
 void CToolBox::EnableItem(int nFolder, int nItem, bool bEnable)
@@ -70,11 +70,11 @@ int CToolBox::GetSelectedItem() const { return m_nActive < 0 ? -1 : m_Folders[m_
 
 intptr_t CToolBox::GetItemData(int nFolder, int nItem) const { return m_Folders.at(nFolder).items.at(nItem).nData; }
 
-int CToolBox::GetItemCount(int nFolder) const { return static_cast<int>(m_Folders.at(nFolder).items.size()); }
+int CToolBox::GetItemCount(int nFolder) const { return int(m_Folders.at(nFolder).items.size()); }
 
 void CToolBox::SetActiveFolder(int nFolder)
 {
-    if (nFolder < 0 || nFolder >= static_cast<int>(m_Folders.size()))
+    if (nFolder < 0 || nFolder >= int(m_Folders.size()))
         return;
     m_nActive = nFolder;
     m_nTop = 0;
@@ -105,7 +105,7 @@ RECT CToolBox::GetFolderRect(int nFolder) const
 {
     RECT client;
     GetClientRect(&client);
-    const int nBelow = static_cast<int>(m_Folders.size()) - nFolder;
+    const int nBelow = int(m_Folders.size()) - nFolder;
     const int y = nFolder <= m_nActive ? nFolder * FOLDER_HEIGHT : client.bottom - nBelow * FOLDER_HEIGHT;
     return {0, y, client.right, y + FOLDER_HEIGHT};
 }
@@ -114,7 +114,7 @@ RECT CToolBox::GetItemsRect() const
 {
     RECT client;
     GetClientRect(&client);
-    const int nBelow = static_cast<int>(m_Folders.size()) - m_nActive - 1;
+    const int nBelow = int(m_Folders.size()) - m_nActive - 1;
     const int nTop = (m_nActive + 1) * FOLDER_HEIGHT;
     RECT rect = {0, nTop, client.right, std::max<int>(nTop, client.bottom - nBelow * FOLDER_HEIGHT)};
     if (m_nActive >= 0 && GetItemCount(m_nActive) * ITEM_HEIGHT > rect.bottom - rect.top)
@@ -180,7 +180,7 @@ void CToolBox::OnPaint()
     }
     dc.SetTextColor(0);
     dc.SetFont(CFont("", ToolkitFont().m_nPixels, true));
-    for (int i = 0; i < static_cast<int>(m_Folders.size()); ++i) {   // over the items that are scrolled below them
+    for (int i = 0; i < int(m_Folders.size()); ++i) {   // over the items that are scrolled below them
         const RECT rect = GetFolderRect(i);
         dc.FillSolidRect(rect, ::GetSysColor(COLOR_BTNFACE));
         dc.DrawButtonFrame(rect, false);
@@ -197,7 +197,7 @@ static bool Holds(const RECT& rect, POINT point)
 
 void CToolBox::OnLButtonDown(UINT, POINT point)
 {
-    for (int i = 0; i < static_cast<int>(m_Folders.size()); ++i) {
+    for (int i = 0; i < int(m_Folders.size()); ++i) {
         if (!Holds(GetFolderRect(i), point))
             continue;
         if (i != m_nActive) {
@@ -217,7 +217,7 @@ void CToolBox::OnContextMenu(CWnd*, POINT point)
 {
     POINT client = point;
     ScreenToClient(&client);
-    int nFolder = static_cast<int>(m_Folders.size()) - 1;
+    int nFolder = int(m_Folders.size()) - 1;
     while (nFolder >= 0 && !Holds(GetFolderRect(nFolder), client))
         --nFolder;
     const bool bItem = nFolder < 0 && m_nActive >= 0 && Holds(GetItemsRect(), client);

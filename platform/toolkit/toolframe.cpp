@@ -367,13 +367,12 @@ void CCommandBars::SaveState(const char* szSection)
 {
     CWinApp* pApp = AfxGetApp();
     const QByteArray state = GetFrameWidget(m_pFrame->m_hWnd)->saveState();
-    pApp->WriteProfileBinary(szSection, "State", state.data(), static_cast<UINT>(state.size()));
+    pApp->WriteProfileBinary(szSection, "State", state.data(), UINT(state.size()));
     for (const auto& pBar : m_Bars) {
         const CString strBar = std::to_string(pBar->m_nID);
         const std::vector<UINT> commands = pBar->GetCommands();
         pApp->WriteProfileInt(szSection, ("Size" + strBar).c_str(), pBar->m_nButtonSize);
-        pApp->WriteProfileBinary(szSection, ("Commands" + strBar).c_str(), commands.data(),
-                                 static_cast<UINT>(commands.size() * sizeof(UINT)));
+        pApp->WriteProfileBinary(szSection, ("Commands" + strBar).c_str(), commands.data(), UINT(commands.size() * sizeof(UINT)));
     }
 }
 

@@ -9,21 +9,17 @@
 inline D3DXVECTOR4 ColorToFloat4(COLORREF nColor, float fScale = 1)
 {
     const float fPart = fScale / 255;
-    return {static_cast<float>(GetRValue(nColor)) * fPart, static_cast<float>(GetGValue(nColor)) * fPart,
-            static_cast<float>(GetBValue(nColor)) * fPart, 1};
+    return {float(GetRValue(nColor)) * fPart, float(GetGValue(nColor)) * fPart, float(GetBValue(nColor)) * fPart, 1};
 }
 
-inline COLORREF Float4ToColor(float r, float g, float b)
-{
-    return RGB(static_cast<int>(r * 255), static_cast<int>(g * 255), static_cast<int>(b * 255));
-}
+inline COLORREF Float4ToColor(float r, float g, float b) { return RGB(int(r * 255), int(g * 255), int(b * 255)); }
 
 inline COLORREF Vec3ToColor(const D3DXVECTOR3& v, float fScale) { return Float4ToColor(v.x / fScale, v.y / fScale, v.z / fScale); }
 
 inline DWORD Float4ToArgb(float r, float g, float b, float a)
 {
     const COLORREF nColor = Float4ToColor(b, g, r);   // blue lies lowest
-    return static_cast<DWORD>(static_cast<BYTE>(static_cast<int>(a * 255))) << 24 | nColor;
+    return DWORD(BYTE(int(a * 255))) << 24 | nColor;
 }
 
 /// Can a text of that colour be read on that ground?
@@ -45,7 +41,7 @@ inline int IntensitySteps(const D3DXVECTOR4& c)
 {
     constexpr int MOST = 5;
     int nSteps = 1;
-    while (nSteps < MOST && MaxComponent(c) / static_cast<float>(nSteps) > 1)
+    while (nSteps < MOST && MaxComponent(c) / float(nSteps) > 1)
         ++nSteps;
     return nSteps;
 }

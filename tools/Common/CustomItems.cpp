@@ -51,7 +51,7 @@ void CCustomItemColor::SetColor(COLORREF nColor)
 void CCustomItemColor::SetValue(const char* szValue)
 {
     const unsigned long nDigits = strtoul(szValue, nullptr, 16);
-    SetColor(RGB(static_cast<int>(nDigits >> 16 & 255), static_cast<int>(nDigits >> 8 & 255), static_cast<int>(nDigits & 255)));
+    SetColor(RGB(int(nDigits >> 16 & 255), int(nDigits >> 8 & 255), int(nDigits & 255)));
 }
 
 void CCustomItemColor::OnInplaceButtonDown()
@@ -203,7 +203,7 @@ bool SetGridItemColor(CXTPPropertyGrid& grid, UINT nID, COLORREF nColor)
 
 bool SetGridItemFloat(CXTPPropertyGrid& grid, UINT nID, float fValue)
 {
-    return SetItem<CXTPPropertyGridItemDouble>(grid, nID, [=](auto& item) { item.SetDouble(static_cast<double>(fValue)); });
+    return SetItem<CXTPPropertyGridItemDouble>(grid, nID, [=](auto& item) { item.SetDouble(double(fValue)); });
 }
 
 bool SetGridItemSize(CXTPPropertyGrid& grid, UINT nID, SIZE size)

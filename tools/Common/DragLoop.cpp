@@ -15,7 +15,7 @@ bool RunDragLoop(CWnd* pWnd, const std::function<bool(const MSG&)>& onMouse)
     MSG msg;
     while (::GetCapture() == hWnd) {
         if (!::GetMessage(&msg, nullptr, 0, 0)) {
-            ::PostQuitMessage(static_cast<int>(msg.wParam));
+            ::PostQuitMessage(int(msg.wParam));
             break;
         }
         if (msg.message == WM_RBUTTONDOWN || (msg.message == WM_KEYDOWN && msg.wParam == VK_ESCAPE))

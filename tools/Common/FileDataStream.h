@@ -8,12 +8,12 @@ class CFileDataStream : public CTwDataStream
 public:
     explicit CFileDataStream(CFile* pFile) : m_pFile(pFile) {}
 
-    DWORD Seek(int nOffset, int nOrigin) override { return static_cast<DWORD>(m_pFile->Seek(nOffset, nOrigin)); }
+    DWORD Seek(int nOffset, int nOrigin) override { return DWORD(m_pFile->Seek(nOffset, nOrigin)); }
     DWORD Read(void* pData, DWORD nBytes, int nElementSize, bool bAllowPartial = false) override;
     DWORD Write(const void* pData, DWORD nBytes, int nElementSize) override;
     bool IsEOF() override { return Tell() >= GetSize(); }
-    DWORD Tell() override { return static_cast<DWORD>(m_pFile->GetPosition()); }
-    DWORD GetSize() override { return static_cast<DWORD>(m_pFile->GetLength()); }
+    DWORD Tell() override { return DWORD(m_pFile->GetPosition()); }
+    DWORD GetSize() override { return DWORD(m_pFile->GetLength()); }
     bool IsValid() override { return true; }
 
 private:

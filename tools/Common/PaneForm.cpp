@@ -27,6 +27,6 @@ void CPaneForm::OnInitialUpdate()
 void CPaneForm::OnSize(UINT nType, int cx, int cy)
 {
     CFormView::OnSize(nType, cx, cy);
-    if (CWnd* pControl = GetDlgItem(static_cast<int>(m_nControl)))
+    if (CWnd* pControl = GetDlgItem(int(m_nControl)))
         pControl->MoveWindow(0, 0, cx, cy);
 }

@@ -9,17 +9,16 @@ static CString FormatNumber(const char* szFormat, float fValue)
 {
     constexpr float fSeen = 0.95f;   // of the value
     char szText[64];
-    snprintf(szText, sizeof(szText), szFormat, static_cast<double>(fValue));
+    snprintf(szText, sizeof(szText), szFormat, double(fValue));
     for (int nDecimals = 3; std::abs(strtof(szText, nullptr)) < fSeen * std::abs(fValue) && nDecimals < 50; ++nDecimals)
-        snprintf(szText, sizeof(szText), "%.*f", nDecimals, static_cast<double>(fValue));
+        snprintf(szText, sizeof(szText), "%.*f", nDecimals, double(fValue));
     return szText;
 }
 
 /// No number then: the old value stays.
 static bool HasLetters(const CString& strText)
 {
-    return std::any_of(strText.begin(), strText.end(),
-                       [](char c) { return static_cast<BYTE>(c) > 127 || (isalpha(c) && c != 'e' && c != 'E'); });
+    return std::any_of(strText.begin(), strText.end(), [](char c) { return BYTE(c) > 127 || (isalpha(c) && c != 'e' && c != 'E'); });
 }
 
 /// One number of a vector. An edit changes the whole vector, so the owner is told of that item.
@@ -34,7 +33,7 @@ public:
             return;
         auto* pVector = static_cast<CXTPPropertyGridItemVector*>(GetParentItem());
         std::vector<float> parts = pVector->GetParts();
-        parts[m_nAxis] = static_cast<float>(atof(szValue));
+        parts[m_nAxis] = float(atof(szValue));
         pVector->OnValueChanged(pVector->PartsToString(parts).c_str());
     }
 
@@ -65,8 +64,8 @@ std::vector<float> CXTPPropertyGridItemVector::StringToParts(const char* szText)
     std::vector<float> parts(m_Parts.size(), 0.0f);
     float fSquares = 0;
     for (size_t i = 0; i < parts.size(); ++i) {
-        const float fTyped = static_cast<float>(atof(szText));
-        const bool bSame = fTyped == static_cast<float>(atof(FormatNumber(m_szFormat, m_Parts[i]).c_str()));
+        const float fTyped = float(atof(szText));
+        const bool bSame = fTyped == float(atof(FormatNumber(m_szFormat, m_Parts[i]).c_str()));
         parts[i] = bSame ? m_Parts[i] : fTyped;   // the text may show fewer digits than the number has
         fSquares += parts[i] * parts[i];
         szText += strcspn(szText, ";");

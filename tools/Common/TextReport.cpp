@@ -12,7 +12,7 @@ void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)
 {
     m_nColumns = nMapWidth + 1;
     m_nRows = nMapHeight + 1;
-    m_Heights.assign(pHeights, pHeights + static_cast<size_t>(m_nColumns) * m_nRows);
+    m_Heights.assign(pHeights, pHeights + size_t(m_nColumns) * m_nRows);
 }
 
 bool HeightGridText::Write(const char* szPath) const

@@ -24,8 +24,8 @@ static void Slide(CTwCross& camera, float x, float z)
 CViewCamera::Changed CViewCamera::OnMouseMove(CTwCross& camera, CTwCross& light, UINT nFlags, POINT delta) const
 {
     const bool bShift = nFlags & MK_SHIFT;
-    const float dx = static_cast<float>(delta.x);
-    const float dy = static_cast<float>(delta.y);
+    const float dx = float(delta.x);
+    const float dy = float(delta.y);
     if (nFlags & MK_RBUTTON) {
         const bool bBoth = nFlags & MK_LBUTTON;
         if (bBoth && m_nBothButtons == BOTH_NOTHING)
@@ -55,5 +55,5 @@ CViewCamera::Changed CViewCamera::OnMouseMove(CTwCross& camera, CTwCross& light,
 void CViewCamera::OnMouseWheel(CTwCross& camera, UINT nFlags, int nDelta) const
 {
     const float fFactor = m_fSpeed * (nFlags & MK_SHIFT ? m_fShiftWheel : FAST);
-    Move(camera, camera.m_ZVector, fFactor * static_cast<float>(nDelta));
+    Move(camera, camera.m_ZVector, fFactor * float(nDelta));
 }

@@ -62,10 +62,7 @@ std::string CAIParamData::GetScriptText() const
 
 static bool IsNumber(const CToken& token) { return token.GetType() == CToken::INTEGER || token.GetType() == CToken::REAL; }
 
-static float GetNumber(const CToken& token)
-{
-    return token.GetType() == CToken::REAL ? token.GetReal() : static_cast<float>(token.GetInteger());
-}
+static float GetNumber(const CToken& token) { return token.GetType() == CToken::REAL ? token.GetReal() : float(token.GetInteger()); }
 
 void CAIParamData::Read(CTokenList::const_iterator& cursor, CTokenList::const_iterator end)
 {
@@ -85,8 +82,8 @@ void CAIParamData::Read(CTokenList::const_iterator& cursor, CTokenList::const_it
                 values[i++] = GetNumber(*cursor);
         }
         std::copy(std::begin(values), std::end(values), m_Vector);
-        m_nLow = static_cast<short>(values[0]);
-        m_nHigh = static_cast<short>(values[1]);
+        m_nLow = short(values[0]);
+        m_nHigh = short(values[1]);
         skipOperators();   // the closing bracket
         return;
     }
@@ -95,10 +92,10 @@ void CAIParamData::Read(CTokenList::const_iterator& cursor, CTokenList::const_it
     switch (m_nType) {
     case ScriptType::INT:
     case ScriptType::CHAR:
-        m_nValue = IsNumber(token) ? static_cast<int>(GetNumber(token)) : 0;
+        m_nValue = IsNumber(token) ? int(GetNumber(token)) : 0;
         if (token.IsInteger())
             m_nValue = token.GetInteger();   // exact
-        m_cValue = static_cast<char>(m_nValue);
+        m_cValue = char(m_nValue);
         break;
     case ScriptType::FLOAT:
         m_fValue = IsNumber(token) ? GetNumber(token) : 0;

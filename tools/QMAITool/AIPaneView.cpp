@@ -168,7 +168,7 @@ void CAIPaneView::MoveFunction(int nDirection)
 LRESULT CAIPaneView::OnDropFunction(WPARAM nItem, LPARAM nPoint)
 {
     // The tree and this view are both told; the point is the receiver's, and here that is the same place.
-    const POINT point = {static_cast<SHORT>(HIWORD(nPoint)), static_cast<SHORT>(LOWORD(nPoint))};
+    const POINT point = {SHORT(HIWORD(nPoint)), SHORT(LOWORD(nPoint))};
     UINT nHit = 0;
     const HTREEITEM hElement = m_Tree.HitTest(point, &nHit);
     const Place place = GetPlace(hElement);

@@ -143,9 +143,9 @@ bool CAIElementData::RemoveFunction(const char* szFileName)
 void CAIElementData::MoveFunction(const char* szFileName, int nDirection)
 {
     const CAIFunctionData* pFunction = FindFunction(szFileName);
-    for (int i = 0; i < static_cast<int>(m_Functions.size()); ++i) {
+    for (int i = 0; i < int(m_Functions.size()); ++i) {
         const int nOther = i + nDirection;
-        if (m_Functions[i].get() == pFunction && nOther >= 0 && nOther < static_cast<int>(m_Functions.size()))
+        if (m_Functions[i].get() == pFunction && nOther >= 0 && nOther < int(m_Functions.size()))
             return std::swap(m_Functions[i], m_Functions[nOther]);
     }
 }

@@ -45,7 +45,7 @@ void CFunctionListPaneView::OnItemChanged(NMHDR* pHeader, LRESULT*)
 {
     const auto* pChange = reinterpret_cast<const NMLISTVIEW*>(pHeader);
     const bool bSelected = pChange->uNewState & LVIS_SELECTED;
-    if (!bSelected || pChange->iItem < 0 || pChange->iItem >= static_cast<int>(m_Functions.size()))
+    if (!bSelected || pChange->iItem < 0 || pChange->iItem >= int(m_Functions.size()))
         return;
     const char* szDescription = m_Functions[pChange->iItem]->m_strDescription.c_str();
     CMainFrame::SendToPane(ID_PANE_DESCRIPTION, UM_SHOW_DESCRIPTION, reinterpret_cast<WPARAM>(szDescription));
@@ -53,6 +53,6 @@ void CFunctionListPaneView::OnItemChanged(NMHDR* pHeader, LRESULT*)
 
 LRESULT CFunctionListPaneView::OnGetFunctionName(WPARAM nItem, LPARAM pText)
 {
-    *reinterpret_cast<CString*>(pText) = m_List.GetItemText(static_cast<int>(nItem), 0);
+    *reinterpret_cast<CString*>(pText) = m_List.GetItemText(int(nItem), 0);
     return 0;
 }

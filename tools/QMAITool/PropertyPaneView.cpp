@@ -53,7 +53,7 @@ LRESULT CPropertyPaneView::OnShowParameters(WPARAM pFunction, LPARAM)
         CXTPPropertyGridItem* pItem = parameter.pValue ? MakeItem(parameter.strDescription.c_str(), *parameter.pValue) : nullptr;
         if (!pItem)
             continue;
-        pItem->SetID(static_cast<UINT>(i));   // two parameters may have the same description
+        pItem->SetID(UINT(i));   // two parameters may have the same description
         pCategory->AddChildItem(pItem);
     }
     pCategory->Expand();
@@ -68,7 +68,7 @@ LRESULT CPropertyPaneView::OnGridNotify(WPARAM nCode, LPARAM lItem)
     CAIParamData& value = *m_pFunction->m_Parameters.at(pItem->GetID()).pValue;
     const CString& strText = pItem->GetValue();
     if (value.GetType() == ScriptType::FLOAT)
-        value.m_fValue = static_cast<float>(atof(strText.c_str()));
+        value.m_fValue = float(atof(strText.c_str()));
     else if (value.GetType() == ScriptType::CHAR)
         value.m_cValue = strText[0];
     else if (value.GetType() == ScriptType::STRING)

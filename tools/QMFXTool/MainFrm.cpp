@@ -86,7 +86,7 @@ int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
     std::vector<UINT> panes;
     for (const PaneRow& row : GetPaneRows())
         panes.push_back(row.nID);
-    m_PaneHost.GetManager().SetIcons(IDB_PANES, panes.data(), static_cast<int>(panes.size()));
+    m_PaneHost.GetManager().SetIcons(IDB_PANES, panes.data(), int(panes.size()));
     SetIcon(IDR_ICON);
     RestorePlaces();
     return 0;

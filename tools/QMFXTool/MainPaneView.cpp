@@ -214,7 +214,7 @@ void CMainPaneView::Zoom(int nPixels, bool bAll)
     for (int i = 0; i < VIEWPORT_COUNT; ++i) {
         CTwCross& camera = m_pScene->GetView(i).Camera;
         if (bAll || i == m_pScene->GetActiveViewport())
-            MoveTo(camera, camera.GetPosition() + Row(camera.m_ZVector) * (UNITS * static_cast<float>(nPixels)));
+            MoveTo(camera, camera.GetPosition() + Row(camera.m_ZVector) * (UNITS * float(nPixels)));
     }
     if (bAll)
         m_pScene->Invalidate();
@@ -225,7 +225,7 @@ void CMainPaneView::Pan(int dx, int dy)
 {
     FXSceneSettings::View& view = m_pScene->GetActiveView();
     CTwCross& camera = view.Camera;
-    view.vPivot += Row(camera.m_XVector) * static_cast<float>(dx) - Row(camera.m_YVector) * static_cast<float>(dy);
+    view.vPivot += Row(camera.m_XVector) * float(dx) - Row(camera.m_YVector) * float(dy);
     const D3DXVECTOR3 toPivot = view.vPivot - camera.GetPosition();
     MoveTo(camera, view.vPivot - Row(camera.m_ZVector) * D3DXVec3Length(&toPivot));
 }
@@ -233,7 +233,7 @@ void CMainPaneView::Pan(int dx, int dy)
 void CMainPaneView::Orbit(int dx, int dy)
 {
     FXSceneSettings::View& view = m_pScene->GetActiveView();
-    view.Camera = TurnAbout(view.Camera, view.vPivot, 2 * static_cast<float>(dx), 2 * static_cast<float>(dy));
+    view.Camera = TurnAbout(view.Camera, view.vPivot, 2 * float(dx), 2 * float(dy));
 }
 
 bool CMainPaneView::OnMouseWheel(UINT, int nDelta, POINT)

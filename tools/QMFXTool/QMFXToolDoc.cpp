@@ -229,7 +229,7 @@ void CQMFXToolDoc::OnPlay(UINT nCommand)
     const bool bPlaying = Manager().AnyPlaying();
     if (bPlaying)
         Manager().PauseAll();
-    const int nFrames = static_cast<int>(pObject->GetTotalFrames()), nFrame = static_cast<int>(pObject->GetCurrentFrame());
+    const int nFrames = int(pObject->GetTotalFrames()), nFrame = int(pObject->GetCurrentFrame());
     if (nCommand == ID_PLAY_REWIND)
         Manager().GoToFrame(0);
     else if (nCommand == ID_PLAY_PREV)

@@ -51,7 +51,7 @@ void CAttrEditController::PaintStroke(CWnd* pView, POINT point, UINT nFlags)
         return;
     pView->Invalidate(false);
     RunDragLoop(pView, [&](const MSG& msg) {
-        const UINT nNow = static_cast<UINT>(msg.wParam);
+        const UINT nNow = UINT(msg.wParam);
         if (nNow & MK_RBUTTON)
             return false;
         PaintCell({GET_X_LPARAM(msg.lParam), GET_Y_LPARAM(msg.lParam)}, GetBrush(nNow), false);

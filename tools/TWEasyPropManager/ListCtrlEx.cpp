@@ -157,7 +157,7 @@ void CListCtrlEx::EndEdit(bool bCommit)
     if (!bCommit || strText == GetItemText(nRow, nColumn))
         return;
     SetItemText(nRow, nColumn, strText.c_str());
-    GetParent()->SendMessage(UM_CELL_EDITED, static_cast<WPARAM>(nRow << 16 | nColumn), reinterpret_cast<LPARAM>(strText.c_str()));
+    GetParent()->SendMessage(UM_CELL_EDITED, WPARAM(nRow << 16 | nColumn), reinterpret_cast<LPARAM>(strText.c_str()));
 }
 
 void CListCtrlEx::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)

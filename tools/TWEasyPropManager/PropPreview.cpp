@@ -30,7 +30,7 @@ D3DCOLOR GetCellColor(int nType, BYTE nCell)
 
 void DrawLines(C3DDevice& device, const std::vector<Vertex>& ends)
 {
-    device.DrawPrimitiveUP(D3DPT_LINELIST, static_cast<UINT>(ends.size() / 2), ends.data(), sizeof(Vertex));
+    device.DrawPrimitiveUP(D3DPT_LINELIST, UINT(ends.size() / 2), ends.data(), sizeof(Vertex));
 }
 
 }
@@ -181,10 +181,7 @@ void CPropPreview::RenderScene()
     m_pKernel->ResetDeviceStates();
 }
 
-D3DXVECTOR2 CPropPreview::GetCorner() const
-{
-    return {-(static_cast<float>(m_pProp->nLeft) * CELL + CELL / 2), static_cast<float>(m_pProp->nTop) * CELL + CELL / 2};
-}
+D3DXVECTOR2 CPropPreview::GetCorner() const { return {-(float(m_pProp->nLeft) * CELL + CELL / 2), float(m_pProp->nTop) * CELL + CELL / 2}; }
 
 void CPropPreview::DrawGround(C3DDevice& device) const
 {
@@ -208,8 +205,8 @@ void CPropPreview::DrawGround(C3DDevice& device) const
     if (m_pProp && m_pProp->grid.nWidth > 0) {
         PropAttrGrid& grid = m_pProp->grid;
         const D3DXVECTOR2 corner = GetCorner();
-        const auto x = [&](int nColumn) { return corner.x + static_cast<float>(nColumn) * CELL; };
-        const auto z = [&](int nRow) { return corner.y - static_cast<float>(nRow) * CELL; };
+        const auto x = [&](int nColumn) { return corner.x + float(nColumn) * CELL; };
+        const auto z = [&](int nRow) { return corner.y - float(nRow) * CELL; };
         for (int nRow = 0; nRow < grid.nHeight; ++nRow) {
             for (int nColumn = 0; nColumn < grid.nWidth; ++nColumn) {
                 const D3DCOLOR nColor = GetCellColor(grid.nType, grid.At(nColumn, nRow));
@@ -237,8 +234,8 @@ bool CPropPreview::PickCell(int x, int y, int* pColumn, int* pRow) const
     if (!m_pProp || m_nCamera == -1 || m_nWidth == 0 || m_nHeight == 0)
         return false;
     const D3DXMATRIX& projection = *m_pKernel->GetCamera(m_nCamera)->GetProjectionMatrix();
-    const float fX = (2.0f * static_cast<float>(x) / static_cast<float>(m_nWidth) - 1) / projection._11;
-    const float fY = -(2.0f * static_cast<float>(y) / static_cast<float>(m_nHeight) - 1) / projection._22;
+    const float fX = (2.0f * float(x) / float(m_nWidth) - 1) / projection._11;
+    const float fY = -(2.0f * float(y) / float(m_nHeight) - 1) / projection._22;
     const auto mix = [&](float right, float up, float front) { return fX * right + fY * up + front; };
     const float fDownwards = mix(m_Camera.m_XVector.y, m_Camera.m_YVector.y, m_Camera.m_ZVector.y);
     const float fDistance = fDownwards == 0 ? -1 : -m_Camera.m_Position.y / fDownwards;
@@ -247,7 +244,7 @@ bool CPropPreview::PickCell(int x, int y, int* pColumn, int* pRow) const
     const float fHitX = m_Camera.m_Position.x + fDistance * mix(m_Camera.m_XVector.x, m_Camera.m_YVector.x, m_Camera.m_ZVector.x);
     const float fHitZ = m_Camera.m_Position.z + fDistance * mix(m_Camera.m_XVector.z, m_Camera.m_YVector.z, m_Camera.m_ZVector.z);
     const D3DXVECTOR2 corner = GetCorner();
-    *pColumn = static_cast<int>(std::floor((fHitX - corner.x) / CELL));
-    *pRow = static_cast<int>(std::floor((corner.y - fHitZ) / CELL));
+    *pColumn = int(std::floor((fHitX - corner.x) / CELL));
+    *pRow = int(std::floor((corner.y - fHitZ) / CELL));
     return m_pProp->grid.HasCell(*pColumn, *pRow);
 }

@@ -27,8 +27,8 @@ int PropSkinInfo::CountCells(float fEdge)
     const float fBeyond = std::abs(fEdge) - PropAttrGrid::CELL_SIZE / 2;
     if (fBeyond < 0)
         return 0;
-    const bool bPart = std::fmod(fBeyond, static_cast<float>(PropAttrGrid::CELL_SIZE)) >= 1;   // less than a unit does not count
-    return static_cast<int>(fBeyond / PropAttrGrid::CELL_SIZE) + bPart;
+    const bool bPart = std::fmod(fBeyond, float(PropAttrGrid::CELL_SIZE)) >= 1;   // less than a unit does not count
+    return int(fBeyond / PropAttrGrid::CELL_SIZE) + bPart;
 }
 
 void PropSkinInfo::SetFootprint(float fMinX, float fMaxX, float fMinZ, float fMaxZ)
@@ -43,7 +43,7 @@ void PropSkinInfo::SetFootprint(float fMinX, float fMaxX, float fMinZ, float fMa
     grid.nType = old.nType;
     grid.nWidth = nNewLeft + nRight + 1;
     grid.nHeight = nNewTop + nBottom + 1;
-    grid.cells.resize(static_cast<size_t>(grid.nWidth) * grid.nHeight);
+    grid.cells.resize(size_t(grid.nWidth) * grid.nHeight);
     for (int nRow = 0; bMarked && nRow < old.nHeight; ++nRow) {
         for (int nColumn = 0; nColumn < old.nWidth; ++nColumn) {
             const int nTo = nColumn + nNewLeft - nLeft, nToRow = nRow + nNewTop - nTop;

@@ -11,8 +11,8 @@ struct PropAttrGrid
     static constexpr int CELL_SIZE = 100;   // world units
 
     bool HasCell(int nColumn, int nRow) const { return nColumn >= 0 && nColumn < nWidth && nRow >= 0 && nRow < nHeight; }
-    BYTE& At(int nColumn, int nRow) { return cells[static_cast<size_t>(nRow) * nWidth + nColumn]; }
-    BYTE At(int nColumn, int nRow) const { return cells[static_cast<size_t>(nRow) * nWidth + nColumn]; }
+    BYTE& At(int nColumn, int nRow) { return cells[size_t(nRow) * nWidth + nColumn]; }
+    BYTE At(int nColumn, int nRow) const { return cells[size_t(nRow) * nWidth + nColumn]; }
     bool IsEmpty() const;
     /// Fills the cells around the place that differ from the value and touch each other by their sides.
     void FloodFill(int nColumn, int nRow, BYTE nValue);

@@ -43,7 +43,7 @@ void CSkinListDlg::Move(int nFrom, int nTo)
     const HWND hFrom = ::GetDlgItem(m_hWnd, nFrom);
     const std::vector<int> rows = ::GetListBoxSelItems(hFrom);
     for (const int nRow : rows)
-        AddRow(nTo, static_cast<int>(::GetListBoxData(hFrom, nRow)));
+        AddRow(nTo, int(::GetListBoxData(hFrom, nRow)));
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         ::DeleteListBoxText(hFrom, *row);
     ShowCounts();
@@ -54,6 +54,6 @@ void CSkinListDlg::OnOK()
     const HWND hList = ::GetDlgItem(m_hWnd, IDC_GROUP_SKINS);
     m_Skins.clear();
     for (int i = 0; i < ::GetListBoxCount(hList); ++i)
-        m_Skins.push_back(static_cast<int>(::GetListBoxData(hList, i)));
+        m_Skins.push_back(int(::GetListBoxData(hList, i)));
     CDialog::OnOK();
 }

@@ -58,7 +58,7 @@ PropSkinInfo* CTWEasyPropManagerDoc::FindSkin(const char* szName, int* pIndex) c
     const auto skin =
         std::find_if(m_Skins.begin(), m_Skins.end(), [=](const auto& p) { return _stricmp(p->strSkinName.c_str(), szName) == 0; });
     if (pIndex)
-        *pIndex = skin == m_Skins.end() ? -1 : static_cast<int>(skin - m_Skins.begin());
+        *pIndex = skin == m_Skins.end() ? -1 : int(skin - m_Skins.begin());
     return skin == m_Skins.end() ? nullptr : skin->get();
 }
 

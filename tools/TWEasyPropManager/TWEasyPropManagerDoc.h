@@ -19,7 +19,7 @@ public:
     bool SaveModified() override;
     void DeleteContents() override;
 
-    int GetSkinCount() const { return static_cast<int>(m_Skins.size()); }
+    int GetSkinCount() const { return int(m_Skins.size()); }
     PropSkinInfo* GetSkin(int nIndex) const;   // null: none
     // null: none
     PropSkinInfo* FindSkin(const char* szName, int* pIndex = nullptr) const;   // without regard to case

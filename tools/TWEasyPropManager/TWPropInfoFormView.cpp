@@ -8,7 +8,7 @@ constexpr const char* AttrTypes[] = {
     "PROP_TYPE_NORMAL",    "PROP_TYPE_TOWER",     "PROP_TYPE_BRIDGE", "PROP_TYPE_GATE",    "PROP_TYPE_ENABLE_ATTACK_WALL",
     "PROP_TYPE_TRAP",      "PROP_TYPE_BILLBOARD", "PROP_TYPE_PICKUP", "PROP_TYPE_CRUMBLE", "PROP_TYPE_FALLDOWN",
     "PROP_TYPE_ANIMATION", "PROP_TYPE_ITEM",      "PROP_TYPE_WALL",   "Empty (-1)"};
-constexpr int EMPTY_ROW = static_cast<int>(std::size(AttrTypes)) - 1;
+constexpr int EMPTY_ROW = int(std::size(AttrTypes)) - 1;
 
 const MsgMap& CTWPropInfoFormView::Map()
 {

@@ -76,7 +76,7 @@ void CTWPropInfoListView::Fill()
 
 LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
 {
-    const int nRow = static_cast<int>(nCell >> 16), nColumn = static_cast<int>(nCell & 0xFFFF);
+    const int nRow = int(nCell >> 16), nColumn = int(nCell & 0xFFFF);
     CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
     PropSkinInfo* pSkin = doc.FindSkin(m_List.GetItemText(nRow, COLUMN_NAME).c_str());
     if (nColumn < COLUMN_FIRST_VALUE) {

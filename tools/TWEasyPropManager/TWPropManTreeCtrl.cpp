@@ -55,7 +55,7 @@ std::vector<int> CTWPropManTreeCtrl::GetSkins(HTREEITEM hGroup) const
     std::vector<int> skins;
     for (HTREEITEM hItem = GetChildItem(hGroup); hItem; hItem = GetNextSiblingItem(hItem)) {
         if (!IsGroup(hItem))
-            skins.push_back(static_cast<int>(GetItemData(hItem)));
+            skins.push_back(int(GetItemData(hItem)));
     }
     return skins;
 }
@@ -110,7 +110,7 @@ void CTWPropManTreeCtrl::AddLines(HTREEITEM hItem, int nDepth, TWSkinList& list)
             line.bGroup = true;
             CopyText(line.szName, sizeof(line.szName), GetItemText(hItem).c_str());
         } else {
-            line = GetDoc().GetSkin(static_cast<int>(GetItemData(hItem)))->MakeLine();
+            line = GetDoc().GetSkin(int(GetItemData(hItem)))->MakeLine();
         }
         line.nDepth = nDepth;
         list.m_vecLine.push_back(line);
@@ -132,7 +132,7 @@ void CTWPropManTreeCtrl::UpdateRegistered()
     const std::function<void(HTREEITEM)> mark = [&](HTREEITEM hItem) {
         for (; hItem; hItem = GetNextSiblingItem(hItem)) {
             if (!IsGroup(hItem))
-                inTree[static_cast<size_t>(GetItemData(hItem))] = true;
+                inTree[size_t(GetItemData(hItem))] = true;
             mark(GetChildItem(hItem));
         }
     };
@@ -162,7 +162,7 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR*, LRESULT*)
     const HTREEITEM hItem = GetSelectedItem();
     if (m_bFilling || !hItem || IsGroup(hItem))
         return;
-    const int nSkin = static_cast<int>(GetItemData(hItem));
+    const int nSkin = int(GetItemData(hItem));
     const HTREEITEM hGroup = GetParentItem(hItem);
     GetDoc().FindView<CTWPropInfoFormView>()->OfferChanges();
     GetDoc().SelectSkin(nSkin);   // the model decides about the grid

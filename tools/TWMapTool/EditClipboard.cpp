@@ -16,7 +16,7 @@ void CTwBlockReader::Read(void* pData, size_t nBytes)
 template <size_t N>
 static void PutText(std::vector<BYTE>& block, const char (&szText)[N])
 {
-    PutValue(block, static_cast<int>(szText[0] != 0));
+    PutValue(block, int(szText[0] != 0));
     if (szText[0])
         PutValue(block, szText);
 }
@@ -36,8 +36,8 @@ void PutProp(std::vector<BYTE>& block, const CTwMapProp& prop)
     for (const float f : {prop.x, prop.y, prop.z})
         PutValue(block, f);
     PutValue(block, prop.dwTransform);
-    PutValue(block, static_cast<int>(prop.nHalfX));
-    PutValue(block, static_cast<int>(prop.nHalfZ));
+    PutValue(block, int(prop.nHalfX));
+    PutValue(block, int(prop.nHalfZ));
     PutValue(block, prop.fHeightOffset);
     PutValue(block, prop.nParam);
     PutText(block, prop.szName);
@@ -53,8 +53,8 @@ CTwMapProp GetProp(CTwBlockReader& reader)
     for (float* p : {&prop.x, &prop.y, &prop.z})
         *p = reader.Get<float>();
     prop.dwTransform = reader.Get<DWORD>();
-    prop.nHalfX = static_cast<short>(reader.Get<int>());
-    prop.nHalfZ = static_cast<short>(reader.Get<int>());
+    prop.nHalfX = short(reader.Get<int>());
+    prop.nHalfZ = short(reader.Get<int>());
     prop.fHeightOffset = reader.Get<float>();
     reader.Read(prop.nParam, sizeof prop.nParam);
     GetText(reader, prop.szName);
@@ -64,7 +64,7 @@ CTwMapProp GetProp(CTwBlockReader& reader)
 
 void SetClipboardBlock(UINT nFormat, const std::vector<BYTE>& payload)
 {
-    const DWORD header[] = {BLOCK_VERSION, static_cast<DWORD>(payload.size())};
+    const DWORD header[] = {BLOCK_VERSION, DWORD(payload.size())};
     const HGLOBAL hBlock = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof header + payload.size());
     auto* pBlock = static_cast<BYTE*>(GlobalLock(hBlock));
     memcpy(pBlock, header, sizeof header);

@@ -65,7 +65,7 @@ bool CMainFrame::CreatePanes()
     };
     if (!m_PaneHost.Create(this, rows) || !CreatePaneWindows())
         return false;
-    m_PaneHost.GetManager().SetIcons(IDB_PANES, PANES, static_cast<int>(std::size(PANES)));
+    m_PaneHost.GetManager().SetIcons(IDB_PANES, PANES, int(std::size(PANES)));
     ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES);
     return true;
 }
@@ -181,28 +181,28 @@ void CMainFrame::ChangeBrushStrength(int nSteps)
 LRESULT CMainFrame::OnBrushStrength(WPARAM wParam, LPARAM nStrength)
 {
     if (wParam)   // on its way
-        ShowBrushStrength(static_cast<int>(nStrength), false);
+        ShowBrushStrength(int(nStrength), false);
     else
-        SetBrushStrength(static_cast<int>(nStrength));
+        SetBrushStrength(int(nStrength));
     return 0;
 }
 
 LRESULT CMainFrame::OnSetBrushSlider(WPARAM, LPARAM nStrength)
 {
-    ShowBrushStrength(static_cast<int>(nStrength), true);
+    ShowBrushStrength(int(nStrength), true);
     return 0;
 }
 
 LRESULT CMainFrame::OnLayerPicked(WPARAM nLayer, LPARAM)
 {
-    CTWMapToolDoc::Get()->m_Painter.m_nLayer = static_cast<int>(nLayer);
-    SelectLayer(static_cast<int>(nLayer));
+    CTWMapToolDoc::Get()->m_Painter.m_nLayer = int(nLayer);
+    SelectLayer(int(nLayer));
     return 0;
 }
 
 LRESULT CMainFrame::OnBrushPicked(WPARAM nBrush, LPARAM)
 {
-    SelectBrush(static_cast<int>(nBrush));
+    SelectBrush(int(nBrush));
     return 0;
 }
 
@@ -235,7 +235,7 @@ void CMainFrame::OnTaskItemClick(UINT nID)
     else if (nID >= TASK_LAYER_FIRST && nID <= TASK_LAYER_LAST)
         OnLayerPicked(nID - TASK_LAYER_FIRST, 0);
     else if (nID >= TASK_BRUSH_FIRST && nID <= TASK_BRUSH_LAST)
-        SelectBrush(static_cast<int>(nID - TASK_BRUSH_FIRST));
+        SelectBrush(int(nID - TASK_BRUSH_FIRST));
     else if (nID == TASK_HEIGHT)
         pView->ToggleMode(MODE_HEIGHT);
     else if (nID == TASK_PAINT_MUL)
@@ -252,7 +252,7 @@ void CMainFrame::OnHeightLoad()
     files.m_strTitle = "Open Height Map File";
     if (files.DoModal() == IDOK) {
         CTWHeightSetDlg rate(this);
-        const int nRate = rate.DoModal() == IDOK ? static_cast<int>(std::clamp(rate.m_fValue, -32768.0f, 32767.0f)) : nUsualRate;
+        const int nRate = rate.DoModal() == IDOK ? int(std::clamp(rate.m_fValue, -32768.0f, 32767.0f)) : nUsualRate;
         if (CTWMapToolDoc::Get()->m_Painter.LoadHeightFromTga(files.GetPathName().c_str(), nRate))
             CTWMapToolDoc::Get()->CheckPoint(PART_HEIGHT);
     }

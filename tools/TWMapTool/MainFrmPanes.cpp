@@ -55,7 +55,7 @@ static void FillTaskPanel(MapPanes& panes)
     pGroup->SetTooltip("Edit Mode");
     for (int i = 0; i < nLayers; ++i) {
         const CString strLayer = "Layer " + std::to_string(i + 1);
-        pGroup->AddLink(LINK_FIRST_LAYER + static_cast<UINT>(i), strLayer.c_str(), nFirstLayerIcon + i)->SetTooltip(strLayer.c_str());
+        pGroup->AddLink(LINK_FIRST_LAYER + UINT(i), strLayer.c_str(), nFirstLayerIcon + i)->SetTooltip(strLayer.c_str());
     }
     if (CTaskXmlReader reader(panel); reader.Load(GetDataFile("UserCmd.xml").c_str()))
         reader.Walk();
@@ -163,11 +163,11 @@ void CMainFrame::ShowPickers(int nLayer, int nBrush)
     MapPanes& panes = *m_pPanes;
     if (nLayer != -1) {
         panes.Layers.SetCurrent(nLayer);
-        ShowCurrentLink(panes.TaskPanel, GROUP_EDIT_MODE, LINK_FIRST_LAYER + static_cast<UINT>(nLayer), nLayer);
+        ShowCurrentLink(panes.TaskPanel, GROUP_EDIT_MODE, LINK_FIRST_LAYER + UINT(nLayer), nLayer);
     }
     if (nBrush != -1) {
         panes.Brushes.SetCurrent(nBrush);
-        ShowCurrentLink(panes.TaskPanel, GROUP_BRUSHES, LINK_FIRST_BRUSH + static_cast<UINT>(nBrush), nFirstBrushIcon + nBrush);
+        ShowCurrentLink(panes.TaskPanel, GROUP_BRUSHES, LINK_FIRST_BRUSH + UINT(nBrush), nFirstBrushIcon + nBrush);
     }
 }
 

@@ -44,7 +44,7 @@ template <class Value>
 EDIT_MODE FindMode(Value ModeRow::*pValue, Value value)   // MODE_NONE: none
 {
     const auto found = std::find_if(MODES + 1, std::end(MODES), [&](const ModeRow& row) { return row.*pValue == value; });
-    return found == std::end(MODES) ? MODE_NONE : static_cast<EDIT_MODE>(found - MODES);
+    return found == std::end(MODES) ? MODE_NONE : EDIT_MODE(found - MODES);
 }
 
 }
@@ -118,7 +118,7 @@ int CTWMapEditView::OnCreate(CREATESTRUCT* pCreate)
     if (CView::OnCreate(pCreate) == -1)
         return -1;
     for (int nMode = 0; nMode < EDIT_MODES; ++nMode)
-        m_Handlers[nMode] = MakeEditMode(static_cast<EDIT_MODE>(nMode), *GetDocument(), *this);
+        m_Handlers[nMode] = MakeEditMode(EDIT_MODE(nMode), *GetDocument(), *this);
     m_Tip.Create(m_hWnd);
     m_Tip.SetTitle("mini help");
     return 0;
@@ -246,7 +246,7 @@ void CTWMapEditView::OnMouseMove(UINT nFlags, POINT point)
     if (!(nFlags & MK_LBUTTON))
         EndStroke();
     if (!m_bStroke)
-        nFlags &= ~static_cast<UINT>(MK_LBUTTON);   // a drag that was ended paints no more
+        nFlags &= ~UINT(MK_LBUTTON);   // a drag that was ended paints no more
     if (Handler().OnMouseMove(nFlags, point, delta))
         Invalidate(false);
 }
@@ -339,7 +339,7 @@ void CTWMapEditView::ShowModeState()
 {
     BrushCursor& brush = GetDocument()->m_Scene.m_Brush;
     brush = Handler().GetBrushCursor();
-    brush.fReach = (static_cast<float>(GetDocument()->m_Painter.GetBrush().GetHalf()) + 0.5f) * brush.fPlace;
+    brush.fReach = (float(GetDocument()->m_Painter.GetBrush().GetHalf()) + 0.5f) * brush.fPlace;
     CMainFrame::Get()->SetStatusText(1, Handler().GetStatus().c_str());
     Invalidate(false);
 }
@@ -430,7 +430,7 @@ void CTWMapEditView::OnNextBrush()
         CMainFrame::Get()->SelectBrush(painter.GetBrushIndex() + 1);
 }
 
-void CTWMapEditView::OnBrush(UINT nID) { CMainFrame::Get()->SelectBrush(static_cast<int>(nID - ID_BRUSH_FIRST)); }
+void CTWMapEditView::OnBrush(UINT nID) { CMainFrame::Get()->SelectBrush(int(nID - ID_BRUSH_FIRST)); }
 
 void CTWMapEditView::OnPreviousLayer()
 {

@@ -31,7 +31,7 @@ bool CTWMapToolApp::InitInstance()
 {
     m_strStartFolder = GetCurrentFolder();
     m_strDocumentFolder = m_strStartFolder + "\\Data\\Map\\";   // where the game looks for them
-    SeedRand(static_cast<unsigned>(time(nullptr)));
+    SeedRand(unsigned(time(nullptr)));
     g_pfnMapReport = [](const char* szText) { AfxMessageBox(szText, MB_ICONWARNING); };
     m_ViewSize = {GetProfileInt(SIZE_SECTION, "xsize", 0), GetProfileInt(SIZE_SECTION, "ysize", 0)};
     if (!ShowMainWindow<CTWMapToolDoc, CMainFrame, CTWMapToolView>(6))

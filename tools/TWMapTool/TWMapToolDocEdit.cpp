@@ -250,7 +250,7 @@ void CTWMapToolDoc::MakeNavigationMesh()
         const WaitCursor wait;
         mesh = BuildNavigationMesh(m_Cells.m_nWidth, m_Cells.m_nHeight, m_Cells.m_Cells);
     }
-    const int nVertices = static_cast<int>(mesh.Vertices.size() / 3), nIndices = static_cast<int>(mesh.Faces.size());
+    const int nVertices = int(mesh.Vertices.size() / 3), nIndices = int(mesh.Faces.size());
     if (!m_Map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data())) {
         m_Map.m_vecNavVertex.clear();   // the old one leads through what is blocked now
         m_Map.m_vecNavIndex.clear();
@@ -277,7 +277,7 @@ void CTWMapToolDoc::MakeCollisionMesh()
         const WaitCursor wait;
         mesh = BuildCollisionMesh(m_Cells.m_nWidth, m_Cells.m_nHeight, m_Cells.m_Cells);
     }
-    const int nVertices = static_cast<int>(mesh.Vertices.size() / 3);
+    const int nVertices = int(mesh.Vertices.size() / 3);
     m_Map.m_vecColVertex.clear();
     m_Map.m_vecColIndex.clear();
     m_Map.SetCollisionData(nVertices, mesh.Vertices.data());
@@ -287,6 +287,6 @@ void CTWMapToolDoc::MakeCollisionMesh()
     InvalidateEditView();
     char szText[128];
     snprintf(szText, sizeof szText, "ColVertex Count [%d] , Block Count [%d] - Created a Collision mesh.", nVertices,
-             static_cast<int>(m_Map.m_vecCollisionList.size()));
+             int(m_Map.m_vecCollisionList.size()));
     AfxMessageBox(szText, MB_ICONINFORMATION);
 }

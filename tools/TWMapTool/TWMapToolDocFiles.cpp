@@ -191,7 +191,7 @@ void CTWMapToolDoc::OnHeightIncDec()
     dialog.m_strLabel = "Height Inc/Dec";
     if (dialog.DoModal() != IDOK)
         return;
-    m_Painter.AddHeight(static_cast<int>(std::clamp(dialog.m_fValue, -65535.0f, 65535.0f)));
+    m_Painter.AddHeight(int(std::clamp(dialog.m_fValue, -65535.0f, 65535.0f)));
     CheckPoint(PART_HEIGHT);
     InvalidateEditView();
 }

@@ -22,7 +22,7 @@ bool CEventListDlg::OnInitDialog()
 void CEventListDlg::OnOK()
 {
     const int nSelected = GetList(*this, IDC_EVENT_LIST)->GetCurSel();
-    m_strChoice = nSelected < 0 ? CString() : m_Entries[static_cast<size_t>(nSelected)];
+    m_strChoice = nSelected < 0 ? CString() : m_Entries[size_t(nSelected)];
     CDialog::OnOK();
 }
 

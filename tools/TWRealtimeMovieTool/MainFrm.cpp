@@ -64,7 +64,7 @@ bool CMainFrame::CreatePanes()
     m_PaneHost.SetPaneWindow(ID_PANE_OBJECTS, &m_Objects);
     if (!m_PaneHost.Create(this, rows))
         return false;
-    m_PaneHost.GetManager().SetIcons(IDB_PANES, icons, static_cast<int>(std::size(icons)));
+    m_PaneHost.GetManager().SetIcons(IDB_PANES, icons, int(std::size(icons)));
     for (const UINT nID : {ID_PANE_WORK, ID_PANE_TREE})
         m_PaneHost.GetManager().ShowPane(nID);
     return true;

@@ -75,4 +75,4 @@ constexpr int GetSignalEntity(int nSignal)
 
 /// Movie time: 40 frames a second.
 constexpr int FRAMES_A_SECOND = 40;
-constexpr float GetSeconds(int nFrame) { return static_cast<float>(nFrame) / FRAMES_A_SECOND; }
+constexpr float GetSeconds(int nFrame) { return float(nFrame) / FRAMES_A_SECOND; }

@@ -37,7 +37,7 @@ bool CRTMSound::IsPlaying() const
 void CRTMSound::SetVolume(float fFactor)
 {
     constexpr float fSilence = 10000;   // hundredths of a decibel below full
-    m_pBuffer->SetVolume(static_cast<LONG>(std::clamp(fFactor, 0.0f, 1.0f) * fSilence - fSilence));
+    m_pBuffer->SetVolume(LONG(std::clamp(fFactor, 0.0f, 1.0f) * fSilence - fSilence));
 }
 
 CRTMSoundManager::~CRTMSoundManager()
@@ -52,7 +52,7 @@ std::unique_ptr<CRTMSound> CRTMSoundManager::CreateSound(const char* szPath)
 {
     CRTMWaveFile wave;
     IDirectSoundBuffer* pBuffer = nullptr;
-    const auto nBytes = [&] { return static_cast<DWORD>(wave.m_Samples.size()); };
+    const auto nBytes = [&] { return DWORD(wave.m_Samples.size()); };
     if (!m_pDevice || FAILED(wave.Open(szPath)) ||
         FAILED(m_pDevice->CreateSoundBuffer(wave.m_Format, nBytes(), DSBCAPS_CTRLVOLUME, &pBuffer)))
         return nullptr;

@@ -51,15 +51,15 @@ void CTWRTMMapData::CreatePropObjects()
     }
     const int nColumns = m_File.m_Height.nCellsX / PATCH, nRows = m_File.m_Height.nCellsZ / PATCH;
     m_nBlocksAcross = nColumns;
-    m_Blocks.resize(static_cast<size_t>(nColumns * nRows));
+    m_Blocks.resize(size_t(nColumns * nRows));
     for (TWMapProp& prop : m_File.m_vecProp) {
         constexpr float fBlock = PATCH * mapCellSize;
-        const int nColumn = static_cast<int>(prop.x / fBlock), nRow = static_cast<int>(prop.z / fBlock);
+        const int nColumn = int(prop.x / fBlock), nRow = int(prop.z / fBlock);
         if (nColumn < 0 || nRow < 0 || nColumn >= nColumns || nRow >= nRows)
             continue;
         prop.nObject = Kernel().CreateStaticObjectFromSkin(prop.nTypeID);
         if (prop.nObject != -1)
-            m_Blocks[static_cast<size_t>(nColumn + nRow * nColumns)].push_back(&prop);
+            m_Blocks[size_t(nColumn + nRow * nColumns)].push_back(&prop);
     }
 }
 
@@ -73,7 +73,7 @@ void CTWRTMMapData::ReleasePropObjects()
 
 void CTWRTMMapData::SubmitBlockProps(int nColumn, int nRow) const
 {
-    const size_t nBlock = static_cast<size_t>(nColumn + nRow * m_nBlocksAcross);
+    const size_t nBlock = size_t(nColumn + nRow * m_nBlocksAcross);
     if (nBlock < m_Blocks.size())
         for (const TWMapProp* pProp : m_Blocks[nBlock])
             Kernel().UpdateObject(pProp->nObject, &GetPropFrame(*pProp).GetMatrix());

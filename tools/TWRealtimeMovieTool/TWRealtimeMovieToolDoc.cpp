@@ -279,9 +279,9 @@ void CTWRealtimeMovieToolDoc::LoadEffects()
         const CTwFolder data("data"), folder(kind.szFolder);
         const CString strPattern = CString(m_pKernel->GetCurrentDirectory()) + kind.szPattern;
         const int nCount = ListFiles(strPattern.c_str(), nullptr);
-        const auto pFiles = std::make_unique<char[][256]>(static_cast<size_t>(nCount) + 1);
+        const auto pFiles = std::make_unique<char[][256]>(size_t(nCount) + 1);
         ListFiles(strPattern.c_str(), pFiles.get());
-        kind.names.assign(&pFiles[0], &pFiles[static_cast<size_t>(nCount)]);
+        kind.names.assign(&pFiles[0], &pFiles[size_t(nCount)]);
         std::sort(kind.names.begin(), kind.names.end());
         for (const CString& strName : kind.names)
             if (!kind.pfnLoad(strName.c_str())) {

@@ -274,7 +274,7 @@ std::vector<CString> CTWRealtimeMovieToolDoc::GetNames(int nKind, const CString&
         return CollectNames(pMovie->GetCameras());
     case ENTITY_CAMERA_KEY: {
         const CRMCamera* pCamera = pMovie->FindCamera(strOwner.c_str());
-        return std::vector<CString>(static_cast<size_t>(pCamera ? pCamera->GetKeyCount() : 0));
+        return std::vector<CString>(size_t(pCamera ? pCamera->GetKeyCount() : 0));
     }
     case ENTITY_EFFECT:
         return CollectNames(pMovie->GetEffects());

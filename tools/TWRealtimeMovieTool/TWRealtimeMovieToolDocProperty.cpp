@@ -52,9 +52,8 @@ const CTWRealtimeMovieToolDoc::FieldRow* CTWRealtimeMovieToolDoc::FindField(UINT
         {PROPERTY_EFFECT_FLOATS, 4, 75, FIELD_REAL},    {PROPERTY_AREA_NAME, 1, 0, FIELD_RENAME},
         {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},      {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
     };
-    const auto found = std::find_if(std::begin(fields), std::end(fields), [=](const FieldRow& row) {
-        return nID >= row.nFirst && nID < row.nFirst + static_cast<UINT>(row.nCount);
-    });
+    const auto found = std::find_if(std::begin(fields), std::end(fields),
+                                    [=](const FieldRow& row) { return nID >= row.nFirst && nID < row.nFirst + UINT(row.nCount); });
     return found == std::end(fields) ? nullptr : found;
 }
 
@@ -114,7 +113,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
         return RenameEntity(entity, strValue);
     if (!pCommands)
         return false;
-    const int nIndex = static_cast<int>(nID - pField->nFirst);
+    const int nIndex = int(nID - pField->nFirst);
     RM_COMMAND_PARAM param{};
     param.nProperty = pField->nType == FIELD_SLOT ? pField->nProperty : pField->nProperty + nIndex;
     param.szName = entity.IsTrack() ? entity.strOwner.c_str() : entity.strName.c_str();
@@ -263,7 +262,7 @@ bool CTWRealtimeMovieToolDoc::ApplyPackageItem(const MovieEntity& package, UINT 
 {
     CTwRealMovie& movie = *m_Bridge.GetMovie();
     CRMPackage* pPackage = movie.FindPackage(package.strName.c_str());
-    const int nItem = static_cast<int>(nID % (PROPERTY_ITEM_TYPE - PROPERTY_ITEM_USE));
+    const int nItem = int(nID % (PROPERTY_ITEM_TYPE - PROPERTY_ITEM_USE));
     if (!pPackage || nItem >= CRMPackage::ITEM_COUNT)
         return false;
     CRMPackageItem& item = pPackage->Items[nItem];
@@ -296,7 +295,7 @@ bool CTWRealtimeMovieToolDoc::ApplyObjectPart(CRMObject& object, UINT nID, const
         CRMObjectPart& part = object.Parts[nID - PROPERTY_PART_USE];
         part.nInUse = part.nObject != -1 && atoi(strValue.c_str()) != 0;
     } else {
-        const int nPart = static_cast<int>(nID - PROPERTY_PART);
+        const int nPart = int(nID - PROPERTY_PART);
         CRMObjectPart& part = object.Parts[nPart];
         object.DeleteParts(nPart);
         part.SkinName = strValue.c_str();

@@ -56,7 +56,7 @@ void CTWRealtimeMovieToolView::OnMode(UINT nID)
 {
     for (int nMode = 0; nMode < VIEW_MODES; ++nMode)
         if (MODE_COMMANDS[nMode] == nID)
-            m_Game.SetMode(m_Game.GetMode() == nMode ? MODE_CAMERA : static_cast<VIEW_MODE>(nMode));
+            m_Game.SetMode(m_Game.GetMode() == nMode ? MODE_CAMERA : VIEW_MODE(nMode));
 }
 
 void CTWRealtimeMovieToolView::OnUpdateMode(CCmdUI* pUI) { pUI->SetCheck(MODE_COMMANDS[m_Game.GetMode()] == pUI->m_nID); }

@@ -5,7 +5,7 @@
 CClassIdDlg::CClassIdDlg(int nType, CWnd* pParent) : CDialog(IDD_CLASS_NAME, pParent)
 {
     constexpr const char* prefixes[] = {"SN_", "BT_", "LB_", "LC_", "TT_", "IM_", "SD_"};
-    m_strName = nType >= 0 && nType < static_cast<int>(std::size(prefixes)) ? prefixes[nType] : "";
+    m_strName = nType >= 0 && nType < int(std::size(prefixes)) ? prefixes[nType] : "";
 }
 
 void CClassIdDlg::DoDataExchange(CDataExchange* pDX)
@@ -17,7 +17,7 @@ void CClassIdDlg::DoDataExchange(CDataExchange* pDX)
 bool CClassIdDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
-    const int nEnd = static_cast<int>(m_strName.size());
+    const int nEnd = int(m_strName.size());
     ::SetFocus(::GetDlgItem(m_hWnd, IDC_FIND));
     ::SetEditSel(::GetDlgItem(m_hWnd, IDC_FIND), nEnd, nEnd);   // the name goes on behind the letters
     return false;

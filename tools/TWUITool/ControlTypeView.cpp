@@ -132,7 +132,7 @@ void CControlTypeView::SetEditingMode(int nMode)
     const auto folder = std::find(m_Folders.begin(), m_Folders.end(), nMode);
     if (nMode == m_nMode || folder == m_Folders.end())
         return;
-    m_ToolBox.SetActiveFolder(static_cast<int>(folder - m_Folders.begin()));
+    m_ToolBox.SetActiveFolder(int(folder - m_Folders.begin()));
     OnFolderChanged(nMode);
 }
 
@@ -151,7 +151,7 @@ LRESULT CControlTypeView::OnToolboxNotify(WPARAM nCode, LPARAM nIndex)
     };
     switch (nCode) {
     case TOOLBOX_ITEM_CLICKED:
-        OnItemClicked(static_cast<int>(nIndex));
+        OnItemClicked(int(nIndex));
         return 0;
     case TOOLBOX_FOLDER_CHANGED:
         OnFolderChanged(m_Folders.at(nIndex));
@@ -159,7 +159,7 @@ LRESULT CControlTypeView::OnToolboxNotify(WPARAM nCode, LPARAM nIndex)
     case TOOLBOX_REMOVE_ITEM:
         return refuses("Are you sure you want to remove this folder shortcut?");
     case TOOLBOX_REMOVE_FOLDER:
-        return refuses("Are you sure you want to remove the specified folder?") || !RemoveFolder(static_cast<int>(nIndex));
+        return refuses("Are you sure you want to remove the specified folder?") || !RemoveFolder(int(nIndex));
     default:
         return 0;
     }
@@ -178,7 +178,7 @@ bool CControlTypeView::RemoveFolder(int nFolder)
 
 void CControlTypeView::OnItemClicked(int nItem)
 {
-    const int nData = nItem == 0 ? NO_TOOL : static_cast<int>(m_ToolBox.GetItemData(m_ToolBox.GetActiveFolder(), nItem));
+    const int nData = nItem == 0 ? NO_TOOL : int(m_ToolBox.GetItemData(m_ToolBox.GetActiveFolder(), nItem));
     if (m_nMode == EDITMODE_TOOLBOX)
         m_nTool = nData;
     else if (nItem > 0)
@@ -196,7 +196,7 @@ void CControlTypeView::OnFolderChanged(int nMode)
         pDoc->m_ModeViews[m_nMode] = pView->GetModeView();
         pView->SetModeView(pDoc->m_ModeViews[nMode]);
     }
-    m_nMode = static_cast<EditingMode>(nMode);
+    m_nMode = EditingMode(nMode);
     for (const ModePane& pane : ModePanes)
         CMainFrame::Get()->ShowPane(pane.nPane, pane.nMode == m_nMode);
     if (m_nMode == EDITMODE_TOOLBOX)

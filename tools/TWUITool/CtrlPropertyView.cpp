@@ -88,7 +88,7 @@ void CCtrlPropertyView::AddPropertyItem(const PropertyRow& row, CXTPPropertyGrid
     } else if (row.nKind == PROPERTY_BUTTON) {
         pItem->SetFlags(ITEM_HAS_BROWSE_BUTTON);
     }
-    pItem->SetID(static_cast<UINT>(row.nID));
+    pItem->SetID(UINT(row.nID));
     pCategory->AddChildItem(pItem);
 }
 
@@ -119,7 +119,7 @@ LRESULT CCtrlPropertyView::OnGridNotify(WPARAM nCode, LPARAM lItem)
     if (!pSource || (nCode != GRID_VALUE_CHANGED && nCode != GRID_BUTTON))
         return 0;
     const auto* pItem = reinterpret_cast<const CXTPPropertyGridItem*>(lItem);
-    const int nID = static_cast<int>(pItem->GetID());
+    const int nID = int(pItem->GetID());
     if (nCode == GRID_BUTTON) {
         if (!pItem->IsReadOnly())
             pSource->OnButton(nID);

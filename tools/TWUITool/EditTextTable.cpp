@@ -39,7 +39,7 @@ bool CheckTextID(CWnd* pParent, int nID, int nSourceID)
 
 void CEditTextTable::OnOK()
 {
-    const int nID = static_cast<int>(std::min(strtol(GetDlgItemText(IDC_EDIT_ID).c_str(), nullptr, 10), MAX_TEXT_ID + 1L));
+    const int nID = int(std::min(strtol(GetDlgItemText(IDC_EDIT_ID).c_str(), nullptr, 10), MAX_TEXT_ID + 1L));
     if (!CheckTextID(this, nID, m_nSourceID)) {
         GetDlgItem(IDC_EDIT_ID)->SetFocus();
         return;

@@ -64,18 +64,18 @@ void CFontAttrListView::ShowCurrent()
 
 LRESULT CFontAttrListView::OnSelectAttr(WPARAM nAction, LPARAM nAttr)
 {
-    const HTREEITEM hItem = nAttr == NO_ATTR ? nullptr : FindItem(static_cast<int>(nAttr));
+    const HTREEITEM hItem = nAttr == NO_ATTR ? nullptr : FindItem(int(nAttr));
     if (nAction == 0)
         m_Tree.SelectItemSilent(hItem);
     else if (hItem)
-        m_Tree.SetItemText(hItem, g_UiFontAttr.GetAttrName(static_cast<int>(nAttr)));
+        m_Tree.SetItemText(hItem, g_UiFontAttr.GetAttrName(int(nAttr)));
     return 0;
 }
 
 void CFontAttrListView::OnSelChanged(NMHDR*, LRESULT*)
 {
     const HTREEITEM hItem = m_Tree.GetSelectedItem();
-    const int nAttr = hItem ? static_cast<int>(m_Tree.GetItemData(hItem)) : NO_ATTR;
+    const int nAttr = hItem ? int(m_Tree.GetItemData(hItem)) : NO_ATTR;
     if (g_UiFontAttr.HasID(nAttr))
         SetCurrent(nAttr);
 }
@@ -119,6 +119,6 @@ bool CFontAttrListView::PreTranslateMessage(MSG* pMsg)
     if (pMsg->message != WM_KEYDOWN || pMsg->wParam != VK_DELETE || !hItem)
         return CPaneForm::PreTranslateMessage(pMsg);
     if (g_Language.GetIndex() == TwLANGUAGE_ENG)   // as in the toolbox
-        RemoveAttribute(static_cast<int>(m_Tree.GetItemData(hItem)));
+        RemoveAttribute(int(m_Tree.GetItemData(hItem)));
     return true;
 }

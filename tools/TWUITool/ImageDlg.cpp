@@ -60,7 +60,7 @@ void CImageDlg::OnClickRow(NMHDR* pHeader, LRESULT*)
     const int nRow = reinterpret_cast<const NMITEMACTIVATE*>(pHeader)->iItem;
     if (nRow < 0)
         return;
-    m_nUV = static_cast<int>(m_List.GetItemData(nRow));
+    m_nUV = int(m_List.GetItemData(nRow));
     SetDlgItemText(IDC_IMAGE_INDEX, m_List.GetItemText(nRow, 1).c_str());
 }
 

@@ -74,7 +74,7 @@ void CImageUVProperty::OnItemChanged(NMHDR* pHeader, LRESULT*)
     if (m_bFilling || pChange->uNewState == pChange->uOldState)
         return;
     if (pChange->uNewState & LVIS_SELECTED)
-        g_UiUV.SelectUV(static_cast<int>(m_List.GetItemData(pChange->iItem)));
+        g_UiUV.SelectUV(int(m_List.GetItemData(pChange->iItem)));
     else if (pChange->uNewState == 0)
         g_UiUV.SelectUV(-1);
     else

@@ -73,7 +73,7 @@ void CMainFrame::MoveFocus(int nStep)
         if (!m_PaneHost.GetManager().IsPaneClosed(row.nID))
             views.push_back(GetPaneView(row.nID));
     }
-    const int nCount = static_cast<int>(views.size());
+    const int nCount = int(views.size());
     int nAt = 0;
     while (nAt < nCount && ::GetFocus() != views[nAt]->m_hWnd && !::IsChild(views[nAt]->m_hWnd, ::GetFocus()))
         ++nAt;

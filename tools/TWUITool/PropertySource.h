@@ -60,6 +60,6 @@ std::unique_ptr<CPropertySource> MakeTextureProperties();
 
 // For the sources
 void ShowWarning(const CString& strText);
-inline int ToNumber(const CString& strValue) { return static_cast<int>(strtol(strValue.c_str(), nullptr, 10)); }
+inline int ToNumber(const CString& strValue) { return int(strtol(strValue.c_str(), nullptr, 10)); }
 inline bool ToBool(const CString& strValue) { return strValue == "True"; }
 inline CString BoolText(bool b) { return b ? "True" : "False"; }

@@ -181,7 +181,7 @@ void CSceneListView::OnSelChanged(NMHDR*, LRESULT*)
         pSystem->m_selection.clear();   // commands go to what was picked here
     pSystem->SetFocusWindow(pWindow);
     CTwUiToolView::Redraw();
-    CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, static_cast<WPARAM>(pWindow ? pWindow->GetHWnd() : 0));
+    CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(pWindow ? pWindow->GetHWnd() : 0));
 }
 
 void CSceneListView::OnChangeZOrder(UINT nID)

@@ -61,7 +61,7 @@ template <auto M>
 FontValue Value(int nID, std::vector<CString> choices = {})
 {
     return {nID,
-            [](const TwUiFontAttr& attr) { return static_cast<int>(attr.*M); },
+            [](const TwUiFontAttr& attr) { return int(attr.*M); },
             [](TwUiFontAttr& attr, int nValue) { attr.*M = static_cast<std::remove_reference_t<decltype(attr.*M)>>(nValue); },
             -1,
             -1,
@@ -74,8 +74,8 @@ constexpr float FULL = 255, PERCENT = 100;
 template <auto M>
 FontValue Scale(int nID)
 {
-    return {nID, [](const TwUiFontAttr& attr) { return static_cast<int>(std::lround(attr.*M * PERCENT)); },
-            [](TwUiFontAttr& attr, int nValue) { attr.*M = static_cast<float>(nValue) / PERCENT; }, 1};
+    return {nID, [](const TwUiFontAttr& attr) { return int(std::lround(attr.*M * PERCENT)); },
+            [](TwUiFontAttr& attr, int nValue) { attr.*M = float(nValue) / PERCENT; }, 1};
 }
 
 const std::vector<FontValue>& GetFontValues()
@@ -84,8 +84,8 @@ const std::vector<FontValue>& GetFontValues()
     static const std::vector<FontValue> values = {
         Value<&TwUiFontAttr::bReset>(FONT_RESET, offOn),
         Value<&TwUiFontAttr::nType>(FONT_TYPE, {"Default", "Addition"}),
-        {FONT_ALPHA, [](const TwUiFontAttr& attr) { return static_cast<int>(std::lround(attr.fColor[3] * FULL)); },
-         [](TwUiFontAttr& attr, int nValue) { attr.fColor[3] = static_cast<float>(nValue) / FULL; }, 0, 255},
+        {FONT_ALPHA, [](const TwUiFontAttr& attr) { return int(std::lround(attr.fColor[3] * FULL)); },
+         [](TwUiFontAttr& attr, int nValue) { attr.fColor[3] = float(nValue) / FULL; }, 0, 255},
         Scale<&TwUiFontAttr::fScaleX>(FONT_SCALE_X),
         Scale<&TwUiFontAttr::fScaleY>(FONT_SCALE_Y),
         Value<&TwUiFontAttr::nStyle>(FONT_STYLE, {"Regular", "Italic"}),
@@ -172,11 +172,11 @@ public:
             int parts[3] = {0, 0, 0};
             sscanf(strValue.c_str(), "%d ; %d ; %d", &parts[0], &parts[1], &parts[2]);
             for (int i = 0; i < 3; ++i)
-                attr.fColor[i] = static_cast<float>(parts[i]) / FULL;
+                attr.fColor[i] = float(parts[i]) / FULL;
         } else {
             const FontValue& value = *FindFontValue(nID);
             const auto choice = std::find(value.choices.begin(), value.choices.end(), strValue);
-            value.pfnSet(attr, value.choices.empty() ? ToNumber(strValue) : static_cast<int>(choice - value.choices.begin()));
+            value.pfnSet(attr, value.choices.empty() ? ToNumber(strValue) : int(choice - value.choices.begin()));
         }
         if (nID > FONT_EDIT)
             g_UiFontAttr.SetAttr(m_nAttr, attr);

@@ -85,7 +85,7 @@ void CTextTableDlg::OnSelectRow(NMHDR* pHeader, LRESULT*)
     if (m_bFilling || !(pChange->uNewState & ~pChange->uOldState & LVIS_SELECTED))
         return;
     HideCellEdit();
-    m_nID = static_cast<int>(m_List.GetItemData(pChange->iItem));
+    m_nID = int(m_List.GetItemData(pChange->iItem));
 }
 
 void CTextTableDlg::OnOK()
@@ -212,17 +212,16 @@ bool CTextTableDlg::ApplyCell(int nID, int nColumn, const CString& strText)
     const long nNew = strtol(strText.c_str(), &pEnd, 10);
     if (strText.empty() || *pEnd || nNew < 0)
         return false;
-    if (!CheckTextID(this, static_cast<int>(std::min(nNew, MAX_TEXT_ID + 1L)), nID) ||
-        !g_TextTableSet.ChangeID(nID, static_cast<int>(nNew)))
+    if (!CheckTextID(this, int(std::min(nNew, MAX_TEXT_ID + 1L)), nID) || !g_TextTableSet.ChangeID(nID, int(nNew)))
         return false;
-    m_nID = static_cast<int>(nNew);
+    m_nID = int(nNew);
     return true;
 }
 
 void CTextTableDlg::CommitCellEdit()
 {
     const CString strText = m_CellEdit.GetWindowText();
-    const int nID = static_cast<int>(m_List.GetItemData(m_nEditRow));
+    const int nID = int(m_List.GetItemData(m_nEditRow));
     if (nID == NEW_ROW) {
         const int nNew = g_TextTableSet.FindFreeID();
         if (strText.empty() || !AddText(nNew, strText, ""))

@@ -41,7 +41,7 @@ LRESULT CTextureListView::OnRefresh(WPARAM, LPARAM)
     }
     m_Tree.Expand(hRoot, TVE_EXPAND);
     m_Tree.SelectItemSilent(hSelected);
-    g_UiUV.SelectTexture(static_cast<int>(m_Tree.GetItemData(hSelected)));
+    g_UiUV.SelectTexture(int(m_Tree.GetItemData(hSelected)));
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);
     return 0;
 }
@@ -49,7 +49,7 @@ LRESULT CTextureListView::OnRefresh(WPARAM, LPARAM)
 void CTextureListView::OnSelChanged(NMHDR*, LRESULT*)
 {
     const HTREEITEM hItem = m_Tree.GetSelectedItem();
-    if (!hItem || !g_UiUV.SelectTexture(static_cast<int>(m_Tree.GetItemData(hItem))))
+    if (!hItem || !g_UiUV.SelectTexture(int(m_Tree.GetItemData(hItem))))
         return;
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);
     CTwUiToolView::Redraw();

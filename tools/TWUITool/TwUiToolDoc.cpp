@@ -169,7 +169,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
         if (pItem->nType != TwUiTYPE_LAYER)
             continue;
         const TwUiHandle hLayer = pSystem->CreateWindowFromClass(hClass, -1, -1);
-        CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_LAYER, static_cast<WPARAM>(hLayer));
+        CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_LAYER, WPARAM(hLayer));
     }
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
     ClearHistory();
@@ -314,7 +314,7 @@ void CTwUiToolDoc::OnAlign(UINT nID)
 static int GetModeOfCommand(UINT nID)
 {
     constexpr UINT commands[] = {ID_MODE_TOOLBOX, ID_MODE_FONT, ID_MODE_TEXTURE, ID_MODE_IMAGE};
-    return static_cast<int>(std::find(std::begin(commands), std::end(commands), nID) - commands);
+    return int(std::find(std::begin(commands), std::end(commands), nID) - commands);
 }
 
 void CTwUiToolDoc::OnEditingMode(UINT nID) { CControlTypeView::Get()->SetEditingMode(GetModeOfCommand(nID)); }

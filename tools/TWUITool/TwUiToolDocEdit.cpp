@@ -57,7 +57,7 @@ TwUiWindow* CTwUiToolDoc::CreateWindowOfType(int nType, const char* szName, int 
     g_UiClassID.MakeUniqueName(szFree);
     const int hClass = g_UiClassID.NewClassID(nType, szFree, pLayer ? pLayer->m_hClass : 0);
     const TwUiHandle hWnd = GetSystem().CreateWindowByType(nType, hClass, x, y, pLayer);
-    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, static_cast<WPARAM>(hWnd));
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, WPARAM(hWnd));
     return TwUiGetWindow(hWnd);
 }
 
@@ -215,7 +215,7 @@ void CTwUiToolDoc::PasteClipboard()
 void CTwUiToolDoc::CloseWindowItem(TwUiWindow* pWindow)
 {
     const TwUiHandle hWnd = pWindow->GetHWnd();
-    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_REMOVE, static_cast<WPARAM>(hWnd));
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_REMOVE, WPARAM(hWnd));
     GetSystem().CloseWindow(hWnd);
 }
 
@@ -312,7 +312,7 @@ void CTwUiToolDoc::TakeSnapshot()
     m_UndoStack.push_back(CaptureSnapshot());
     m_RedoStack.clear();
     // What was saved and then undone is gone now: no undo leads back to it.
-    m_nChanges = m_nChanges < 0 ? static_cast<int>(m_UndoStack.size()) : m_nChanges + 1;
+    m_nChanges = m_nChanges < 0 ? int(m_UndoStack.size()) : m_nChanges + 1;
 }
 
 void CTwUiToolDoc::Undo()
@@ -342,7 +342,7 @@ TwUiWindow* CTwUiToolDoc::RecreateWindow(const TwUiWindow& copy, TwUiWindow* pPa
     CopyWindowValues(*pWindow, copy);
     pWindow->m_nX = copy.m_nX;   // also where it stands outside its layer
     pWindow->m_nY = copy.m_nY;
-    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, static_cast<WPARAM>(hWnd));
+    CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, WPARAM(hWnd));
     return pWindow;
 }
 

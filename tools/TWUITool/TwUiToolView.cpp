@@ -55,7 +55,7 @@ void CTwUiToolView::OnInitialUpdate()
     pDoc->ChooseLanguage();
     auto* pSystem = new TwUiSystem;
     auto* pDrawer = new TwUiGDIView;
-    const auto getTime = [] { return static_cast<int>(CTwKernel::GetInstance()->GetBufferTick()); };
+    const auto getTime = [] { return int(CTwKernel::GetInstance()->GetBufferTick()); };
     pSystem->InitializeWithStore(new TwUiGDISkin(getTime), pDrawer, new TwUiLoader, new TwUiStore, 0, 0);
     RECT client;
     GetClientRect(&client);
@@ -124,7 +124,7 @@ void CTwUiToolView::NotifySelection()
     GetSystem().Update();   // it gives the focus to a layer when nothing has it
     const TwUiHandle hFocus = TwUiSystem::s_pFocusWnd ? TwUiSystem::s_pFocusWnd->GetHWnd() : 0;
     if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
-        CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, static_cast<WPARAM>(hFocus));
+        CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(hFocus));
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 0, hFocus);
 }
 

@@ -295,7 +295,7 @@ using ClassOfMember = typename Member<decltype(M)>::Class;
 template <auto M>
 constexpr WindowValue Value(int nID, int nMin = -1, int nMax = -1)
 {
-    return {nID, [](const TwUiWindow& window) { return static_cast<int>(static_cast<const ClassOfMember<M>&>(window).*M); },
+    return {nID, [](const TwUiWindow& window) { return int(static_cast<const ClassOfMember<M>&>(window).*M); },
             [](TwUiWindow& window, int nValue) {
                 auto& value = static_cast<ClassOfMember<M>&>(window).*M;
                 value = static_cast<std::remove_reference_t<decltype(value)>>(nValue);
@@ -314,14 +314,14 @@ constexpr WindowValue State(int nID)
 template <DWORD STYLE, bool ON>
 constexpr WindowValue Style(int nID)
 {
-    return {nID, [](const TwUiWindow& window) { return static_cast<int>(((window.m_dwStyle & STYLE) != 0) == ON); },
+    return {nID, [](const TwUiWindow& window) { return int(((window.m_dwStyle & STYLE) != 0) == ON); },
             [](TwUiWindow& window, int nValue) { window.SetStyle(STYLE, (nValue != 0) == ON); }};
 }
 
 template <auto EDGE>
 constexpr WindowValue FileEdge(int nID)
 {
-    return {nID, [](const TwUiWindow& window) { return static_cast<int>(static_cast<const TwUiImageCtrl&>(window).m_rcUV.*EDGE); },
+    return {nID, [](const TwUiWindow& window) { return int(static_cast<const TwUiImageCtrl&>(window).m_rcUV.*EDGE); },
             [](TwUiWindow& window, int nValue) { static_cast<TwUiImageCtrl&>(window).m_rcUV.*EDGE = nValue; }};
 }
 
@@ -331,15 +331,15 @@ int ParentY(const TwUiWindow& window) { return window.m_pParent ? window.m_pPare
 template <auto OF_BOX, auto OF_LIST>
 int GetListValue(const TwUiWindow& window)
 {
-    return static_cast<int>(window.m_nType == TwUiTYPE_LISTBOX ? static_cast<const TwUiListBox&>(window).*OF_BOX
-                                                               : static_cast<const TwUiListCtrl&>(window).*OF_LIST);
+    return int(window.m_nType == TwUiTYPE_LISTBOX ? static_cast<const TwUiListBox&>(window).*OF_BOX
+                                                  : static_cast<const TwUiListCtrl&>(window).*OF_LIST);
 }
 
 const WindowValue WindowValues[] = {
     Style<TwUiSTYLE_DISABLED, false>(ENABLE_FOCUS),
     Style<TwUiSTYLE_MOVABLE, true>(ENABLE_MOVE),
     Style<TwUiSTYLE_VISIBLE, true>(SHOW),
-    {DRAG_AND_DROP, [](const TwUiWindow& w) { return static_cast<int>((w.m_dwStyle & TwUiSTYLE_NOCLAMP) != 0); }, [](TwUiWindow&, int) {}},
+    {DRAG_AND_DROP, [](const TwUiWindow& w) { return int((w.m_dwStyle & TwUiSTYLE_NOCLAMP) != 0); }, [](TwUiWindow&, int) {}},
     {ABSOLUTE_X, [](const TwUiWindow& w) { return w.m_nX; }, [](TwUiWindow& w, int n) { w.SetPos(n, w.m_nY); }},
     {ABSOLUTE_Y, [](const TwUiWindow& w) { return w.m_nY; }, [](TwUiWindow& w, int n) { w.SetPos(w.m_nX, n); }},
     {RELATIVE_X, [](const TwUiWindow& w) { return w.m_nX - ParentX(w); }, [](TwUiWindow& w, int n) { w.SetPos(ParentX(w) + n, w.m_nY); }},
@@ -507,7 +507,7 @@ public:
         case NAME:
             return GetClassName(window);
         case CLASS_ID:
-            snprintf(szID, sizeof(szID), "0x%X", static_cast<unsigned>(window.m_hClass));
+            snprintf(szID, sizeof(szID), "0x%X", unsigned(window.m_hClass));
             return szID;
         case TYPE:
             return TypeNames[window.m_nType];
@@ -738,7 +738,7 @@ private:
 
 std::unique_ptr<CPropertySource> MakeWindowProperties(TwUiWindow& window)
 {
-    if (window.m_nType >= static_cast<int>(GetTables().size()))
+    if (window.m_nType >= int(GetTables().size()))
         return nullptr;
     return std::make_unique<WindowProperties>(window);
 }

@@ -17,7 +17,7 @@ const char* GetClassName(const TwUiWindow& window)
 int GetTypeIcon(int nType)
 {
     constexpr int icons[] = {ICON_LAYER, ICON_BUTTON, ICON_LIST_BOX, ICON_LIST_CONTROL, ICON_TEXT, ICON_IMAGE, ICON_SLIDER};
-    return nType >= 0 && nType < static_cast<int>(std::size(icons)) ? icons[nType] : 0;
+    return nType >= 0 && nType < int(std::size(icons)) ? icons[nType] : 0;
 }
 
 bool CheckWindowName(const std::string& strName)

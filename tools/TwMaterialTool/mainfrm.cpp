@@ -153,7 +153,7 @@ bool CMainFrame::CreatePanes()
         return false;
     m_PaneHost.SetPaneWindow(ID_PANE_PROPERTY, &m_PropertyPane.GetGrid());
     constexpr UINT icons[] = {ID_PANE_SUBMESH, 0, 0, 0, ID_PANE_PROPERTY, ID_PANE_LIGHT, 0, ID_PANE_FX_LIST};
-    m_PaneHost.GetManager().SetIcons(IDB_TREE, icons, static_cast<int>(std::size(icons)));
+    m_PaneHost.GetManager().SetIcons(IDB_TREE, icons, int(std::size(icons)));
 
     constexpr DWORD nTreeStyle = TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS;
     if (!m_wndLightTree.Create(WS_CHILD | WS_VISIBLE | nTreeStyle, {0, 0, 0, 0}, this, ID_PANE_LIGHT))
@@ -585,7 +585,7 @@ void CMainFrame::OnUnit(UINT nID)
     Bridge().UpdateBounds();
     if (!Bridge().IsCameraLocked())
         Bridge().ResetCamera();
-    RegWriteDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_UNIT_SCALE, static_cast<DWORD>(std::lround(fScale * 100)));
+    RegWriteDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_UNIT_SCALE, DWORD(std::lround(fScale * 100)));
 }
 
 void CMainFrame::OnUpdateUnit(CCmdUI* pUI) { pUI->SetCheck(Bridge().GetUnitScale() == GetScaleOf(pUI->m_nID)); }

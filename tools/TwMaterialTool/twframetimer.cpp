@@ -11,7 +11,7 @@ bool CTwFrameTimer::IsFrameLate()
 {
     if (!m_bRunning)
         return false;
-    const int nBehind = static_cast<int>(timeGetTime() - m_nNextFrame);   // negative after a change of the rate
+    const int nBehind = int(timeGetTime() - m_nNextFrame);   // negative after a change of the rate
     m_nFrameStart = m_nNextFrame;
     m_nNextFrame += m_nPeriod;
     return nBehind >= m_nPeriod;
@@ -21,7 +21,7 @@ void CTwFrameTimer::WaitForNextFrame() const
 {
     if (!m_bRunning)
         return;
-    const int nLeft = static_cast<int>(m_nFrameStart + m_nPeriod - timeGetTime());
+    const int nLeft = int(m_nFrameStart + m_nPeriod - timeGetTime());
     if (nLeft > 0)
         Sleep(nLeft);
 }

@@ -86,13 +86,13 @@ void CTwMaterialToolView::ReadSettings()
 
     DWORD nScale = 1;
     RegReadDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_UNIT_SCALE, &nScale);
-    Bridge().SetUnitScale(static_cast<float>(std::clamp<DWORD>(nScale, 1, 100)) / 100);
+    Bridge().SetUnitScale(float(std::clamp<DWORD>(nScale, 1, 100)) / 100);
 
     DWORD nFPS = 0;
     if (RegReadDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_FPS, &nFPS) != 0) {
         SetFrameRate(m_nFPS);
     } else {
-        m_nFPS = static_cast<int>(std::clamp<DWORD>(nFPS, 1, HIGHEST_FPS));
+        m_nFPS = int(std::clamp<DWORD>(nFPS, 1, HIGHEST_FPS));
         m_Timer.SetFPS(m_nFPS);
     }
 }
@@ -101,7 +101,7 @@ void CTwMaterialToolView::SetFrameRate(int nFPS)
 {
     m_nFPS = std::clamp(nFPS, LOWEST_FPS, HIGHEST_FPS);
     m_Timer.SetFPS(m_nFPS);
-    RegWriteDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_FPS, static_cast<DWORD>(m_nFPS));
+    RegWriteDWORD(HKEY_LOCAL_MACHINE, SETTINGS_KEY, VALUE_FPS, DWORD(m_nFPS));
 }
 
 void CTwMaterialToolView::SetActive(bool bActive)
@@ -179,15 +179,15 @@ void CTwMaterialToolView::OnMouseMove(UINT nFlags, POINT point)
     if (nFlags & MK_LBUTTON && isDrag(m_ptLastLeft)) {
         const int dx = point.x - m_ptLastLeft.x, dy = point.y - m_ptLastLeft.y;
         m_ptLastLeft = point;
-        const auto fWidth = static_cast<float>(std::abs(dx)), fHeight = static_cast<float>(std::abs(dy));
+        const auto fWidth = float(std::abs(dx)), fHeight = float(std::abs(dy));
         if (nFlags & MK_CONTROL)
             Bridge().RotateLight(dx, dy);
         else if (fHeight < STRAIGHT * fWidth)
-            Bridge().RotateModel(static_cast<float>(dx), 0);
+            Bridge().RotateModel(float(dx), 0);
         else if (fWidth < STRAIGHT * fHeight)
-            Bridge().RotateModel(0, static_cast<float>(dy));
+            Bridge().RotateModel(0, float(dy));
         else
-            Bridge().RotateModel(static_cast<float>(dx), static_cast<float>(dy));
+            Bridge().RotateModel(float(dx), float(dy));
     } else if (nFlags & MK_RBUTTON && isDrag(m_ptLastRight)) {
         Bridge().PanCamera(point.x - m_ptLastRight.x, point.y - m_ptLastRight.y);
         m_ptLastRight = point;
@@ -197,7 +197,7 @@ void CTwMaterialToolView::OnMouseMove(UINT nFlags, POINT point)
 
 bool CTwMaterialToolView::OnMouseWheel(UINT nFlags, int nDelta, POINT)
 {
-    Bridge().DollyCamera(static_cast<float>(nFlags & MK_CONTROL ? nDelta / FINE_WHEEL : nDelta) * WHEEL_STEP);
+    Bridge().DollyCamera(float(nFlags & MK_CONTROL ? nDelta / FINE_WHEEL : nDelta) * WHEEL_STEP);
     return true;
 }
 
@@ -232,7 +232,7 @@ void CTwMaterialToolView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 
 void CTwMaterialToolView::OnDropFiles(HDROP hDrop)
 {
-    const bool bOne = DragQueryFileA(hDrop, static_cast<UINT>(-1), nullptr, 0) == 1;
+    const bool bOne = DragQueryFileA(hDrop, UINT(-1), nullptr, 0) == 1;
     const std::string path = GetDroppedFile(hDrop, 0);
     DragFinish(hDrop);
     if (bOne)

@@ -238,7 +238,7 @@ bool CTwMeshInfoMgr::TakeMaterial(int nSubMesh, int nMaterial)
     subMesh.Samplers.resize(Send(OBJMSG_GET_SAMPLER_COUNT, nSubMesh));
     for (size_t j = 0; j < subMesh.Samplers.size(); ++j) {
         subMesh.Samplers[j].strName = GetText(Send(OBJMSG_GET_SAMPLER_NAME, nSubMesh, static_cast<intptr_t>(j)));
-        subMesh.Samplers[j].nKind = static_cast<int>(Send(OBJMSG_GET_SAMPLER_KIND, nSubMesh, static_cast<intptr_t>(j)));
+        subMesh.Samplers[j].nKind = int(Send(OBJMSG_GET_SAMPLER_KIND, nSubMesh, static_cast<intptr_t>(j)));
         Send(OBJMSG_SET_SAMPLER_TEXTURE, nSubMesh, static_cast<intptr_t>(j), -1);
     }
     return true;
@@ -285,7 +285,7 @@ int CTwMeshInfoMgr::FindParameter(int nSubMesh, const char* szName) const
     const auto& parameters = m_SubMeshes[nSubMesh].Parameters;
     const auto found =
         std::find_if(parameters.begin(), parameters.end(), [=](const auto& parameter) { return _stricmp(parameter.szName, szName) == 0; });
-    return found == parameters.end() ? -1 : static_cast<int>(found - parameters.begin());
+    return found == parameters.end() ? -1 : int(found - parameters.begin());
 }
 
 int CTwMeshInfoMgr::SetParameter(int nSubMesh, const char* szName, int nCode, const float* pValue)
@@ -318,7 +318,7 @@ std::set<std::string> CTwMeshInfoMgr::ReloadTextures()
     std::set<std::string> failed;
     for (int i = 0; i < GetSubMeshCount(); ++i)
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
-            if (const std::string strFile = m_SubMeshes[i].Samplers[j].strFile; SetTexture(i, static_cast<int>(j), strFile.c_str()) != 0)
+            if (const std::string strFile = m_SubMeshes[i].Samplers[j].strFile; SetTexture(i, int(j), strFile.c_str()) != 0)
                 failed.insert(strFile);
     return failed;
 }
@@ -339,7 +339,7 @@ void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
             for (const CTwSamplerInfo& sampler : before.Samplers)
                 if (sampler.strName == m_SubMeshes[i].Samplers[j].strName && !sampler.strFile.empty())
-                    SetTexture(i, static_cast<int>(j), sampler.strFile.c_str());
+                    SetTexture(i, int(j), sampler.strFile.c_str());
         for (size_t k = 0; k < before.Parameters.size(); ++k)
             if (before.Edited[k])
                 SetParameter(i, before.Parameters[k].szName, before.Parameters[k].nCode, before.Parameters[k].fValue);
@@ -361,7 +361,7 @@ void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
             const bool bSpecular = strName.find("specular") != std::string::npos;
             const std::string strFile = bDiffuse ? maps.strDiffuse : bSpecular ? maps.strSpecular : "";
             if (!strFile.empty())
-                TakeTexture(i, static_cast<int>(j), strFile);
+                TakeTexture(i, int(j), strFile);
         }
     }
 }
@@ -392,7 +392,7 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
         return Fail(nError, strMesh + '\n' + CTwMTBridge::GetInstance()->GetErrorReason());
     std::string strMissing;
     for (size_t i = 0; i < skin.SubMeshes.size(); ++i)
-        if (static_cast<int>(i) >= GetSubMeshCount() || !ApplySkin(static_cast<int>(i), skin.SubMeshes[i]))
+        if (int(i) >= GetSubMeshCount() || !ApplySkin(int(i), skin.SubMeshes[i]))
             strMissing += "\n" + std::to_string(i) + ": " + skin.SubMeshes[i].EffectFile;
     return strMissing.empty() ? 0 : Fail(MT_ERROR_SKIN_PARTS, strMissing.substr(1));
 }
@@ -406,7 +406,7 @@ bool CTwMeshInfoMgr::ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin)
         if (j >= samplers.size())
             bWhole &= skin.Textures[j].empty();
         else
-            TakeTexture(nSubMesh, static_cast<int>(j), skin.Textures[j]);
+            TakeTexture(nSubMesh, int(j), skin.Textures[j]);
     }
     for (const TwSkinFileParam& parameter : skin.Params)
         SetParameter(nSubMesh, parameter.Name.c_str(), parameter.nCode, parameter.fValue);
@@ -457,21 +457,21 @@ static const char* FindPrimitiveName(intptr_t nType)
     return nType >= 1 && nType <= static_cast<intptr_t>(std::size(names)) ? names[nType - 1] : "Unknown";
 }
 
-int CTwMeshInfoMgr::GetPrimitiveCount(int nSubMesh) const { return static_cast<int>(Send(OBJMSG_GET_SUBMESH_PRIMITIVE_COUNT, nSubMesh)); }
+int CTwMeshInfoMgr::GetPrimitiveCount(int nSubMesh) const { return int(Send(OBJMSG_GET_SUBMESH_PRIMITIVE_COUNT, nSubMesh)); }
 
 const char* CTwMeshInfoMgr::GetPrimitiveTypeName(int nSubMesh) const
 {
     return FindPrimitiveName(Send(OBJMSG_GET_SUBMESH_PRIMITIVE_TYPE, nSubMesh));
 }
 
-int CTwMeshInfoMgr::GetBoneCount(int nSubMesh) const { return static_cast<int>(Send(OBJMSG_GET_SUBMESH_BONE_COUNT, nSubMesh)); }
+int CTwMeshInfoMgr::GetBoneCount(int nSubMesh) const { return int(Send(OBJMSG_GET_SUBMESH_BONE_COUNT, nSubMesh)); }
 
 std::string CTwMeshInfoMgr::GetBoneName(int nSubMesh, int nBone) const
 {
     return GetText(Send(OBJMSG_GET_SUBMESH_BONE_NAME, nSubMesh, nBone));
 }
 
-int CTwMeshInfoMgr::GetLODCount() const { return static_cast<int>(Send(OBJMSG_GET_LOD_COUNT)); }
+int CTwMeshInfoMgr::GetLODCount() const { return int(Send(OBJMSG_GET_LOD_COUNT)); }
 
 void CTwMeshInfoMgr::SetAlphaEnable(int nSubMesh, bool bEnable)
 {

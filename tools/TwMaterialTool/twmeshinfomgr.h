@@ -58,7 +58,7 @@ public:
     bool IsModified() const { return m_bModified; }
     void SetModified(bool bModified = true) { m_bModified = bModified; }
 
-    int GetSubMeshCount() const { return m_nObject == -1 || m_bForeign ? 0 : static_cast<int>(m_SubMeshes.size()); }
+    int GetSubMeshCount() const { return m_nObject == -1 || m_bForeign ? 0 : int(m_SubMeshes.size()); }
     const CTwSubMeshInfo& GetSubMesh(int nSubMesh) const { return m_SubMeshes[nSubMesh]; }
     int GetPrimitiveCount(int nSubMesh) const;
     const char* GetPrimitiveTypeName(int nSubMesh) const;

@@ -52,7 +52,7 @@ std::unique_ptr<CTwPhysicsActorBase> CreateGroundPlane(float a, float b, float c
 
 D3DXVECTOR3 GetRandomDirection()
 {
-    const auto part = [] { return static_cast<float>(Rand() % 100 - 50); };
+    const auto part = [] { return float(Rand() % 100 - 50); };
     D3DXVECTOR3 direction;
     direction.x = part();
     direction.y = part();
@@ -366,12 +366,12 @@ void CTwMTBridge::StepFrame(int nStep)
 {
     const int nLength = GetAnimationLength();
     if (nLength > 0)
-        m_fFrame = static_cast<float>((GetCurrentFrame() + nStep + nLength) % nLength);
+        m_fFrame = float((GetCurrentFrame() + nStep + nLength) % nLength);
 }
 
 void CTwMTBridge::SetFrame(int nFrame)
 {
-    m_fFrame = static_cast<float>(std::clamp(nFrame, 0, std::max(GetAnimationLength() - 1, 0)));
+    m_fFrame = float(std::clamp(nFrame, 0, std::max(GetAnimationLength() - 1, 0)));
     ShowFrame();
 }
 
@@ -428,8 +428,8 @@ void CTwMTBridge::PanCamera(int dx, int dy)
     D3DXVECTOR3 position = m_CameraFrame.GetPosition();
     const float fStep = D3DXVec3Length(&position) * PAN_FACTOR;
     const D3DXVECTOR4 &right = m_CameraFrame.m_XVector, &up = m_CameraFrame.m_YVector;
-    position += D3DXVECTOR3(right.x, right.y, right.z) * (static_cast<float>(-dx) * fStep);
-    position += D3DXVECTOR3(up.x, up.y, up.z) * (static_cast<float>(dy) * fStep);
+    position += D3DXVECTOR3(right.x, right.y, right.z) * (float(-dx) * fStep);
+    position += D3DXVECTOR3(up.x, up.y, up.z) * (float(dy) * fStep);
     m_CameraFrame.SetPosition(position.x, position.y, position.z);
 }
 
@@ -509,8 +509,7 @@ void CTwMTBridge::Render()
     DrawStatus();
     UpdateModelTransform();
     PlaceLights();
-    const DWORD nBackground =
-        0xFF000000 | static_cast<DWORD>(GetRValue(m_nBackground) << 16 | GetGValue(m_nBackground) << 8 | GetBValue(m_nBackground));
+    const DWORD nBackground = 0xFF000000 | DWORD(GetRValue(m_nBackground) << 16 | GetGValue(m_nBackground) << 8 | GetBValue(m_nBackground));
     m_pKernel->GetDevice()->Clear(nBackground, 1, 0);
     m_pKernel->ProcessObjects();
     m_pKernel->SimulatePhysics(1 / 60.0f);

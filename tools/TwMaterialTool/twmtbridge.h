@@ -43,7 +43,7 @@ public:
     /// One place up (up to 0) or down; gives the new place, which is the old one at the ends.
     int Move(int nIndex, int nDirection);
     void Clear() { m_Paths.clear(); }
-    int GetCount() const { return static_cast<int>(m_Paths.size()); }
+    int GetCount() const { return int(m_Paths.size()); }
     const std::string& GetItem(int nIndex) const { return m_Paths[nIndex]; }
 
     std::string m_strLastName;
@@ -99,7 +99,7 @@ public:
     void SetFrame(int nFrame);
     void NextAnimation() { StepAnimation(1); }
     void PrevAnimation() { StepAnimation(-1); }
-    int GetCurrentFrame() const { return static_cast<int>(m_fFrame); }
+    int GetCurrentFrame() const { return int(m_fFrame); }
     int GetCurrentAnimation() const { return m_nCurrentAni; }
     int GetAnimationCount() const;
     int GetAnimationLength() const;   // frames
@@ -141,7 +141,7 @@ public:
     const std::vector<int>& GetPointLights() const { return m_PointLights; }
 
     // Effect files
-    int GetFxCount() const { return static_cast<int>(m_FxFiles.size()); }
+    int GetFxCount() const { return int(m_FxFiles.size()); }
     const FxFileEntry* GetFxEntry(int nIndex) const;   // null: no such entry
     const FxFileEntry* FindFx(const char* szFileName) const;
     int AddFx(const char* szFileName);   // gives its place

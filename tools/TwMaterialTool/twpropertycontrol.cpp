@@ -44,7 +44,7 @@ void Add(CXTPPropertyGridItem* pCategory, CXTPPropertyGridItem* pItem, UINT nID)
 D3DXVECTOR4 ToFloats(const char* szColor)
 {
     const auto [nRed, nGreen, nBlue] = CTwColorItem::SplitColor(szColor);
-    return {static_cast<float>(nRed) / 255, static_cast<float>(nGreen) / 255, static_cast<float>(nBlue) / 255, 1};
+    return {float(nRed) / 255, float(nGreen) / 255, float(nBlue) / 255, 1};
 }
 
 const float* GetLightValues(int nLight, int nMessage)
@@ -154,7 +154,7 @@ void CTwPropertyControl::AddParameters(int nSubMesh)
 {
     CXTPPropertyGridItem* pCategory = m_wndPropertyGrid.AddCategory("Fx Settrings");
     pCategory->SetID(CATEGORY_SUBMESH);
-    UINT nID = ITEM_PARAMETER + static_cast<UINT>(nSubMesh) * PARAMETERS_A_SUBMESH;
+    UINT nID = ITEM_PARAMETER + UINT(nSubMesh) * PARAMETERS_A_SUBMESH;
     for (const CUSTOM_PARAMETER_INFO& parameter : MeshInfo().GetSubMesh(nSubMesh).Parameters) {
         const float* f = parameter.fValue;
         const VALUE_FORM nForm = GetForm(parameter.nCode);
@@ -187,16 +187,16 @@ void CTwPropertyControl::OnGridNotify(WPARAM nCode, CXTPPropertyGridItem* pItem)
     case ITEM_ALPHA_ENABLE:
         return MeshInfo().SetAlphaEnable(m_nSubMesh, bOn);
     case ITEM_ALPHA:
-        return MeshInfo().SetAlpha(m_nSubMesh, static_cast<float>(atof(szValue)));
+        return MeshInfo().SetAlpha(m_nSubMesh, float(atof(szValue)));
     case ITEM_TWO_SIDE:
         return MeshInfo().SetTwoSide(m_nSubMesh, bOn);
     case ITEM_ALPHA_ALIGN:
         return MeshInfo().SetAlphaAlign(m_nSubMesh, bOn);
     case ITEM_POWER:
-        m_fPower = static_cast<float>(atof(szValue));
+        m_fPower = float(atof(szValue));
         return;
     case ITEM_HEIGHT:
-        return SetHeight(static_cast<float>(atof(szValue)));
+        return SetHeight(float(atof(szValue)));
     }
     if (nID >= ITEM_POINT_LIGHT && nID < CATEGORY_PHYSICS)
         ChangePointLight(nID, pItem);
@@ -249,9 +249,9 @@ void CTwPropertyControl::ChangePointLight(UINT nID, CXTPPropertyGridItem* pItem)
 
 void CTwPropertyControl::ChangeParameter(UINT nID, CXTPPropertyGridItem* pItem)
 {
-    const int nSubMesh = static_cast<int>((nID - ITEM_PARAMETER) / PARAMETERS_A_SUBMESH);
+    const int nSubMesh = int((nID - ITEM_PARAMETER) / PARAMETERS_A_SUBMESH);
     const CUSTOM_PARAMETER_INFO parameter = MeshInfo().GetSubMesh(nSubMesh).Parameters[(nID - ITEM_PARAMETER) % PARAMETERS_A_SUBMESH];
-    float values[4] = {static_cast<float>(atof(pItem->GetValue().c_str()))};
+    float values[4] = {float(atof(pItem->GetValue().c_str()))};
     if (GetForm(parameter.nCode) == FORM_COLOR) {
         const D3DXVECTOR4 color = ToFloats(pItem->GetValue().c_str());
         std::copy_n(static_cast<const float*>(color), 4, values);

@@ -6,7 +6,7 @@
 CTwColorItem::CTwColorItem(const char* szCaption, const float* pColor) : CXTPPropertyGridItemColor(szCaption)
 {
     SetFlags(ITEM_HAS_EDIT | ITEM_HAS_COMBO_BUTTON);
-    const auto part = [](float f) { return static_cast<int>(f * 255); };
+    const auto part = [](float f) { return int(f * 255); };
     char szText[48];
     snprintf(szText, sizeof(szText), "%d,%d,%d", part(pColor[0]), part(pColor[1]), part(pColor[2]));
     CTwColorItem::SetValue(szText);

@@ -20,7 +20,7 @@ class CTwFloatItem : public CCustomItemFloat
 {
 public:
     using CCustomItemFloat::CCustomItemFloat;
-    float GetFloat() const { return static_cast<float>(GetDouble()); }
+    float GetFloat() const { return float(GetDouble()); }
 };
 
 class CTwVector3Item : public CXTPPropertyGridItemVector

@@ -22,5 +22,5 @@ LONG RegReadString(HKEY hRoot, const char* szKey, const char* szName, char* szTe
 
 LONG RegWriteString(HKEY hRoot, const char* szKey, const char* szName, const char* szText)
 {
-    return RegWrite(hRoot, szKey, szName, REG_SZ, szText, static_cast<DWORD>(strlen(szText) + 1));
+    return RegWrite(hRoot, szKey, szName, REG_SZ, szText, DWORD(strlen(szText) + 1));
 }

@@ -77,7 +77,7 @@ void CTwSubMeshView::AddSubMesh(int nSubMesh)
     const HTREEITEM hFx = InsertNode("Fx", IMAGE_FX_FOLDER, hSubMesh, nData, true);
     const HTREEITEM hSamplers = InsertNode("Sampler", IMAGE_SAMPLER_FOLDER, hSubMesh, nData, true);
     InsertNode(subMesh.strFx.c_str(), IMAGE_FX, hFx, nData, false);
-    for (int j = 0; j < static_cast<int>(subMesh.Samplers.size()); ++j)
+    for (int j = 0; j < int(subMesh.Samplers.size()); ++j)
         InsertNode(GetSamplerText(nSubMesh, j).c_str(), samplerImages[subMesh.Samplers[j].nKind], hSamplers, DATA_SAMPLER + j, false);
     for (const HTREEITEM hItem : {hSubMesh, hFx, hSamplers})
         GetTreeCtrl().Expand(hItem, TVE_EXPAND);
@@ -92,7 +92,7 @@ int CTwSubMeshView::GetImage(HTREEITEM hItem)
 
 int CTwSubMeshView::GetSampler(HTREEITEM hItem)
 {
-    const auto nData = static_cast<int>(hItem ? GetTreeCtrl().GetItemData(hItem) : 0);
+    const auto nData = int(hItem ? GetTreeCtrl().GetItemData(hItem) : 0);
     return nData >= DATA_SAMPLER ? nData - DATA_SAMPLER : -1;
 }
 
@@ -100,7 +100,7 @@ int CTwSubMeshView::GetSubMesh(HTREEITEM hItem)
 {
     if (GetSampler(hItem) != -1)
         hItem = GetTreeCtrl().GetParentItem(hItem);
-    return static_cast<int>(GetTreeCtrl().GetItemData(hItem)) - DATA_SUBMESH;
+    return int(GetTreeCtrl().GetItemData(hItem)) - DATA_SUBMESH;
 }
 
 void CTwSubMeshView::OnSelChanged(NMHDR*, LRESULT*)
@@ -173,7 +173,7 @@ void CTwSubMeshView::AddFxFiles(CMenu& menu)
         const UINT nBreak = i > 0 && i % ROWS_A_COLUMN == 0 ? MF_MENUBARBREAK : 0;
         const UINT nCheck = _stricmp(strName.c_str(), strNow.c_str()) == 0 ? MF_CHECKED : 0;
         const char* szMark = entry.bCompileFailed ? " X" : entry.bModified ? " *" : "";
-        menu.AppendMenu(nBreak | nCheck, ID_FX_FIRST + static_cast<UINT>(i), (strName + szMark).c_str());
+        menu.AppendMenu(nBreak | nCheck, ID_FX_FIRST + UINT(i), (strName + szMark).c_str());
     }
 }
 
@@ -220,7 +220,7 @@ void CTwSubMeshView::OnDeleteTexture()
 
 void CTwSubMeshView::OnPickFx(UINT nID)
 {
-    const FxFileEntry* pEntry = Bridge().GetFxEntry(static_cast<int>(nID - ID_FX_FIRST));
+    const FxFileEntry* pEntry = Bridge().GetFxEntry(int(nID - ID_FX_FIRST));
     if (!m_hClickedItem || !pEntry)
         return;
     if (pEntry->bCompileFailed)

@@ -23,12 +23,12 @@ static std::string MakeRecord()
     constexpr const char* types = "iffffiiffiffiiff";
     std::string bytes;
     for (int i = 0; i < 16; ++i) {
-        const float fValue = static_cast<float>(10 * i);
+        const float fValue = float(10 * i);
         DWORD nBits = 10 * i;
         if (types[i] == 'f')
             memcpy(&nBits, &fValue, 4);
         for (int nShift = 24; nShift >= 0; nShift -= 8)
-            bytes += static_cast<char>(nBits >> nShift);
+            bytes += char(nBits >> nShift);
     }
     return bytes;
 }

@@ -113,14 +113,14 @@ protected:
 
     static int LoadFromText(CTwRealMovie& movie, std::string text)
     {
-        CTwMemoryStream stream(text.data(), static_cast<DWORD>(text.size()));
+        CTwMemoryStream stream(text.data(), DWORD(text.size()));
         return movie.Load(&stream);
     }
 
     /// One frame of the movie, as programs play it.
     void Play(int frame)
     {
-        Movie().UpdateObjects(static_cast<float>(frame), frame);
+        Movie().UpdateObjects(float(frame), frame);
         Movie().SeekToTime(frame / 40.0f);
         if (const CRMCamera* camera = Movie().GetCurrentCamera())
             scene.Kernel().GetObject(scene.Camera())->SetObjectMatrix(&camera->Frame.GetMatrix());
@@ -190,7 +190,7 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     for (int y = 0; y < scene.Height(); y++)
         smoke += pictures[59][y * scene.Width() + scene.Width() / 2] != background;
     EXPECT_GT(smoke, 20);
-    const auto blue = [&](int frame) { return static_cast<int>(pictures[frame][0] & 0xFF); };
+    const auto blue = [&](int frame) { return int(pictures[frame][0] & 0xFF); };
     EXPECT_EQ(blue(59), 255);
     EXPECT_NEAR(blue(80), 128, 2);
     EXPECT_LE(blue(100), 2);
@@ -219,7 +219,7 @@ TEST_F(RealMovie, FilesKeepEverything)
         copy.SaveOld(pStream);
         return true;
     });
-    CTwMemoryStream stream(old.data(), static_cast<DWORD>(old.size()));
+    CTwMemoryStream stream(old.data(), DWORD(old.size()));
     CTwRealMovie oldCopy;
     ASSERT_TRUE(oldCopy.LoadOld(&stream));
     EXPECT_EQ(oldCopy.FindLip("Line::Warden")->nStartFrame, 20);
@@ -227,7 +227,7 @@ TEST_F(RealMovie, FilesKeepEverything)
     EXPECT_EQ(oldCopy.GetPackages().size(), 0u);
 
     EXPECT_FALSE(LoadFromText(copy, "RIFF" + file.substr(4)));
-    EXPECT_EQ(copy.GetObjects().GetCount() + copy.GetEffects().GetCount() + static_cast<int>(copy.GetLights().size()), 0);
+    EXPECT_EQ(copy.GetObjects().GetCount() + copy.GetEffects().GetCount() + int(copy.GetLights().size()), 0);
 }
 
 TEST_F(RealMovie, OldFilesCountSixtyFramesAndLackTheirFolder)
@@ -244,7 +244,7 @@ TEST_F(RealMovie, OldFilesCountSixtyFramesAndLackTheirFolder)
         const char* folder;
     } cases[] = {{100, 2, 90, "RealMovie\\char\\Warden\\"}, {101, 3, 60, "RealMovie\\char\\Warden\\"}, {102, 3, -1, "char\\Warden\\"}};
     for (const auto& c : cases) {
-        file[7] = static_cast<char>(c.version);
+        file[7] = char(c.version);
         CTwRealMovie movie;
         ASSERT_TRUE(LoadFromText(movie, file)) << c.version;
         EXPECT_FLOAT_EQ(movie.FindEffect("Late")->fStartTime, c.time) << c.version;
@@ -276,7 +276,7 @@ TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
         std::vector<RM_SIGNAL> signals;
         for (const int frame : {0, 20, 40, 60}) {
             Movie().GetFrameSignals(frame, signals);
-            Movie().UpdateObjects(static_cast<float>(frame), frame);
+            Movie().UpdateObjects(float(frame), frame);
             Movie().SeekToTime(frame / 40.0f);
         }
         Movie().ConvertTo40Fps();
@@ -310,8 +310,8 @@ TEST(RealMovieText, NumbersAreFoundBetweenComments)
     } cases[] = {{"12 //99\n0.5\n", 12, 0.5f}, {"-3 .5 ", 3, 5}, {"3.75a 2 ", 3, 75}, {"7", 0, 0}, {"99999999999 1e9 ", INT32_MAX, 1}};
     for (const auto& c : cases) {
         int position = 0;
-        EXPECT_EQ(RMReadInt(c.text, position, static_cast<int>(strlen(c.text))), c.whole) << c.text;
-        EXPECT_EQ(RMReadReal(c.text, position, static_cast<int>(strlen(c.text))), c.real) << c.text;
+        EXPECT_EQ(RMReadInt(c.text, position, int(strlen(c.text))), c.whole) << c.text;
+        EXPECT_EQ(RMReadReal(c.text, position, int(strlen(c.text))), c.real) << c.text;
     }
 }
 
@@ -380,7 +380,7 @@ TEST_F(RealMovie, BoneEventsEaseInAndOut)
     event.nStartFrame = 100;
     const float offsets[][2] = {{100, 0}, {105, 20}, {110, 40}, {130, 40}, {135, 20}, {140, 0}};
     for (const auto& [frame, offset] : offsets)
-        EXPECT_FLOAT_EQ(event.GetBoneOffset(static_cast<int>(frame)).y, offset) << frame;
+        EXPECT_FLOAT_EQ(event.GetBoneOffset(int(frame)).y, offset) << frame;
 }
 
 TEST_F(RealMovie, BoneEventsOfOneActorActTogether)

@@ -27,7 +27,7 @@ LRESULT CGridPage::OnNotice(WPARAM nCode, LPARAM lItem)
     if (nCode == GRID_VALUE_CHANGED)
         g_Log.push_back(pItem->GetCaption() + "=" + pItem->GetValue());
     if (m_OnNotice)
-        m_OnNotice(static_cast<int>(nCode), pItem);
+        m_OnNotice(int(nCode), pItem);
     return 0;
 }
 

@@ -16,7 +16,7 @@ void CTwBlendMap::Create(int nWidth, int nHeight)
 {
     m_nWidth = nWidth;
     m_nHeight = nHeight;
-    m_Texels.assign(static_cast<size_t>(nWidth) * nHeight, 0);
+    m_Texels.assign(size_t(nWidth) * nHeight, 0);
 }
 
 void CTwBlendMap::Change(int nChannel, int x, int y, int nAmount)
@@ -25,8 +25,8 @@ void CTwBlendMap::Change(int nChannel, int x, int y, int nAmount)
         return;
     DWORD& nTexel = m_Texels[GetIndex(x, y)];
     const int nShift = CHANNEL_SHIFT[nChannel];
-    const int nWeight = std::clamp(static_cast<int>(nTexel >> nShift & 0xFF) + nAmount, 0, 255);
-    nTexel = (nTexel & ~(0xFFu << nShift)) | static_cast<DWORD>(nWeight) << nShift;
+    const int nWeight = std::clamp(int(nTexel >> nShift & 0xFF) + nAmount, 0, 255);
+    nTexel = (nTexel & ~(0xFFu << nShift)) | DWORD(nWeight) << nShift;
 }
 
 void CTwBlendMap::AddWeight(int nChannel, int x, int y, int nAmount) { Change(nChannel, x, y, nAmount); }
@@ -54,7 +54,7 @@ bool CTwBlendTexture::Load(const char* szPath)
     const CTwFileData file(szPath);
     if (!file || FAILED(D3DXReadImage(file.GetData(), file.GetSize(), image)) || FAILED(D3DXConvertImage(image, D3DFMT_A8R8G8B8, 1, 0)))
         return false;
-    m_Map.Create(static_cast<int>(image.width), static_cast<int>(image.height));
+    m_Map.Create(int(image.width), int(image.height));
     memcpy(m_Map.m_Texels.data(), image.data.data(), m_Map.m_Texels.size() * sizeof(DWORD));
     return true;
 }
@@ -63,8 +63,8 @@ bool CTwBlendTexture::SaveToFile(const char* szPath) const
 {
     D3DXImage image;
     image.format = D3DFMT_A8R8G8B8;
-    image.width = static_cast<UINT>(m_Map.GetWidth());
-    image.height = static_cast<UINT>(m_Map.GetHeight());
+    image.width = UINT(m_Map.GetWidth());
+    image.height = UINT(m_Map.GetHeight());
     image.levels = 1;
     image.Allocate();
     memcpy(image.data.data(), m_Map.m_Texels.data(), m_Map.m_Texels.size() * sizeof(DWORD));
@@ -75,7 +75,7 @@ bool CTwBlendTexture::SaveToFile(const char* szPath) const
     if (SUCCEEDED(nResult))
         return SaveBinaryFile(szPath, bytes.data(), bytes.size());
     char szText[MAX_PATH + 100];
-    snprintf(szText, sizeof szText, "'%s' 파일을 저장할 수 없습니다. Error [%x]", szPath, static_cast<UINT>(nResult));
+    snprintf(szText, sizeof szText, "'%s' 파일을 저장할 수 없습니다. Error [%x]", szPath, UINT(nResult));
     throw std::runtime_error(szText);
 }
 
@@ -104,8 +104,8 @@ void CTwBlendTexture::UploadRect(int x0, int y0, int x1, int y1) const
     if (!pTexture || FAILED(pTexture->LockRect(0, &locked, &rect, 0)))
         return;
     for (int y = rect.top; y < rect.bottom; ++y)
-        memcpy(static_cast<BYTE*>(locked.pBits) + static_cast<ptrdiff_t>(y - rect.top) * locked.Pitch,
-               &m_Map.m_Texels[static_cast<size_t>(y) * nWidth + rect.left], static_cast<size_t>(rect.right - rect.left) * sizeof(DWORD));
+        memcpy(static_cast<BYTE*>(locked.pBits) + ptrdiff_t(y - rect.top) * locked.Pitch, &m_Map.m_Texels[size_t(y) * nWidth + rect.left],
+               size_t(rect.right - rect.left) * sizeof(DWORD));
     pTexture->UnlockRect(0);
 }
 

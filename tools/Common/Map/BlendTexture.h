@@ -26,7 +26,7 @@ public:
     void EraseAll(int x, int y, int nAmount);
 
     DWORD GetTexel(int x, int y) const { return m_Texels[GetIndex(x, y)]; }
-    size_t GetIndex(int x, int y) const { return static_cast<size_t>(x) + static_cast<size_t>(m_nHeight - 1 - y) * m_nWidth; }
+    size_t GetIndex(int x, int y) const { return size_t(x) + size_t(m_nHeight - 1 - y) * m_nWidth; }
     std::vector<DWORD> m_Texels;   // as in the texture, from the top
 
 private:

@@ -55,11 +55,11 @@ static size_t CountPrimitives(D3DPRIMITIVETYPE type, size_t nVertices)
 void CTwOverlayPass::Draw(D3DPRIMITIVETYPE type, const TwOverlayVertex* pVertices, size_t nVertices) const
 {
     if (const size_t nPrimitives = CountPrimitives(type, nVertices))
-        m_pDevice->DrawPrimitiveUP(type, static_cast<UINT>(nPrimitives), pVertices, sizeof *pVertices);
+        m_pDevice->DrawPrimitiveUP(type, UINT(nPrimitives), pVertices, sizeof *pVertices);
 }
 
 void CTwOverlayPass::DrawTriangles(const std::vector<TwOverlayVertex>& vertices, const std::vector<DWORD>& indices) const
 {
-    m_pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, static_cast<UINT>(vertices.size()), static_cast<UINT>(indices.size() / 3),
-                                      indices.data(), D3DFMT_INDEX32, vertices.data(), sizeof(TwOverlayVertex));
+    m_pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, UINT(vertices.size()), UINT(indices.size() / 3), indices.data(),
+                                      D3DFMT_INDEX32, vertices.data(), sizeof(TwOverlayVertex));
 }

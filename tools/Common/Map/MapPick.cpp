@@ -7,8 +7,8 @@ TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view)
     const D3DXMATRIX& projection = *camera.GetProjectionMatrix();
     D3DXMATRIX world;
     D3DXMatrixInverse(&world, nullptr, camera.GetViewMatrix());
-    const D3DXVECTOR3 vDirection((2.0f * static_cast<float>(point.x) / static_cast<float>(view.cx) - 1) / projection._11,
-                                 (1 - 2.0f * static_cast<float>(point.y) / static_cast<float>(view.cy)) / projection._22, 1);
+    const D3DXVECTOR3 vDirection((2.0f * float(point.x) / float(view.cx) - 1) / projection._11,
+                                 (1 - 2.0f * float(point.y) / float(view.cy)) / projection._22, 1);
     TwPickRay ray;
     ray.vOrigin = {world._41, world._42, world._43};
     D3DXVec3TransformNormal(&ray.vDirection, &vDirection, &world);
@@ -21,8 +21,7 @@ bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& vPlace, SIZE view
     D3DXVec4Transform(&v, &v, camera.GetViewProjectionMatrix());
     if (v.w <= 0)
         return false;
-    point = {static_cast<LONG>((v.x / v.w + 1) * static_cast<float>(view.cx) / 2),
-             static_cast<LONG>((1 - v.y / v.w) * static_cast<float>(view.cy) / 2)};
+    point = {LONG((v.x / v.w + 1) * float(view.cx) / 2), LONG((1 - v.y / v.w) * float(view.cy) / 2)};
     return true;
 }
 

@@ -6,11 +6,11 @@
 static std::vector<float> GetLines(float f0, float f1, int nCells)
 {
     constexpr int nMost = 400;
-    const auto cell = [=](float f) { return static_cast<int>(std::clamp(f / mapCellSize, 0.0f, static_cast<float>(nCells))); };
+    const auto cell = [=](float f) { return int(std::clamp(f / mapCellSize, 0.0f, float(nCells))); };
     const int nStep = (cell(f1) - cell(f0)) / nMost + 1;
     std::vector<float> lines = {f0};
     for (int n = cell(f0) + 1; n <= cell(f1); n += nStep)
-        lines.push_back(static_cast<float>(n) * mapCellSize);
+        lines.push_back(float(n) * mapCellSize);
     lines.push_back(f1);
     return lines;
 }
@@ -26,7 +26,7 @@ bool CTwGroundGrid::Build(float x0, float z0, float x1, float z1, const TWHeight
     for (const float z : rows)
         for (const float x : columns)
             m_Vertices.push_back({x, TerrainHeightAt(x, z, map) + fAbove, z, nColor});
-    const DWORD nRow = static_cast<DWORD>(columns.size());
+    const DWORD nRow = DWORD(columns.size());
     for (DWORD z = 0; z + 1 < rows.size(); ++z)
         for (DWORD x = 0; x + 1 < nRow; ++x) {
             const DWORD n = z * nRow + x;
@@ -75,5 +75,5 @@ void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE nHandle, float dx, float dz)
 UINT GetHandleCursor(RECT_HANDLE nHandle)
 {
     constexpr UINT corners[] = {IDC_ARROW, IDC_SIZENWSE, IDC_SIZENESW, IDC_SIZENESW, IDC_SIZENWSE};
-    return nHandle == HANDLE_INSIDE ? static_cast<UINT>(IDC_SIZEALL) : corners[nHandle];
+    return nHandle == HANDLE_INSIDE ? UINT(IDC_SIZEALL) : corners[nHandle];
 }

@@ -13,8 +13,8 @@ constexpr size_t LINE_VERTICES = CELLS * CELLS * 4;
 
 static D3DXVECTOR3 GetVertex(const TWHeightMap& map, int x, int z)
 {
-    const short nHeight = map.vecHeight[static_cast<size_t>(z) * (map.nCellsX + 1) + x];
-    return {static_cast<float>(x) * mapCellSize, static_cast<float>(nHeight), static_cast<float>(z) * mapCellSize};
+    const short nHeight = map.vecHeight[size_t(z) * (map.nCellsX + 1) + x];
+    return {float(x) * mapCellSize, float(nHeight), float(z) * mapCellSize};
 }
 
 // Patch
@@ -35,8 +35,7 @@ TwOBB CTwTerrainPatch::GetBox() const
 {
     constexpr float fHalf = cells * mapCellSize / 2;
     TwOBB box;
-    box.vCenter = {static_cast<float>(m_nCellX) * mapCellSize + fHalf, (m_fLowest + m_fHighest) / 2,
-                   static_cast<float>(m_nCellZ) * mapCellSize + fHalf};
+    box.vCenter = {float(m_nCellX) * mapCellSize + fHalf, (m_fLowest + m_fHighest) / 2, float(m_nCellZ) * mapCellSize + fHalf};
     box.fExtent[0] = box.fExtent[2] = fHalf;
     box.fExtent[1] = (m_fHighest - m_fLowest) / 2;
     box.ComputeCorners();
@@ -124,7 +123,7 @@ void CTwTerrainPatchGrid::ForPatches(int x0, int z0, int x1, int z1, Function fu
 void CTwTerrainPatchGrid::RefreshHeights(int x0, int z0, int x1, int z1)
 {
     RefreshWorldPatches(x0, z0, x1, z1);
-    ForPatches(x0, z0, x1, z1, [this](int nPatch) { m_Patches[static_cast<size_t>(nPatch)].Refresh(*m_pMap); });
+    ForPatches(x0, z0, x1, z1, [this](int nPatch) { m_Patches[size_t(nPatch)].Refresh(*m_pMap); });
 }
 
 void CTwTerrainPatchGrid::RefreshWorldPatches(int x0, int z0, int x1, int z1)
@@ -177,8 +176,8 @@ TwTerrainHit CTwTerrainPatchGrid::PickCell(const TwPickRay& ray) const
 {
     TwTerrainHit hit;
     if (Pick(ray, hit.vPoint)) {
-        hit.x = std::clamp(static_cast<int>(hit.vPoint.x / mapCellSize), 0, m_pMap->nCellsX - 1);
-        hit.z = std::clamp(static_cast<int>(hit.vPoint.z / mapCellSize), 0, m_pMap->nCellsZ - 1);
+        hit.x = std::clamp(int(hit.vPoint.x / mapCellSize), 0, m_pMap->nCellsX - 1);
+        hit.z = std::clamp(int(hit.vPoint.z / mapCellSize), 0, m_pMap->nCellsZ - 1);
     }
     return hit;
 }
@@ -187,8 +186,8 @@ TwTerrainHit CTwTerrainPatchGrid::PickVertex(const TwPickRay& ray) const
 {
     TwTerrainHit hit;
     if (Pick(ray, hit.vPoint)) {
-        hit.x = std::clamp(static_cast<int>(std::lround(hit.vPoint.x / mapCellSize)), 0, m_pMap->nCellsX);
-        hit.z = std::clamp(static_cast<int>(std::lround(hit.vPoint.z / mapCellSize)), 0, m_pMap->nCellsZ);
+        hit.x = std::clamp(int(std::lround(hit.vPoint.x / mapCellSize)), 0, m_pMap->nCellsX);
+        hit.z = std::clamp(int(std::lround(hit.vPoint.z / mapCellSize)), 0, m_pMap->nCellsZ);
     }
     return hit;
 }
@@ -198,11 +197,11 @@ TwTerrainHit CTwTerrainPatchGrid::PickHalfCell(const TwPickRay& ray, bool bSnap)
     TwTerrainHit hit;
     if (!Pick(ray, hit.vPoint))
         return hit;
-    hit.x = std::clamp(static_cast<int>(hit.vPoint.x / attributeCellSize), 0, m_pMap->nCellsX * 2 - 1);
-    hit.z = std::clamp(static_cast<int>(hit.vPoint.z / attributeCellSize), 0, m_pMap->nCellsZ * 2 - 1);
+    hit.x = std::clamp(int(hit.vPoint.x / attributeCellSize), 0, m_pMap->nCellsX * 2 - 1);
+    hit.z = std::clamp(int(hit.vPoint.z / attributeCellSize), 0, m_pMap->nCellsZ * 2 - 1);
     if (bSnap) {
-        hit.vPoint.x = (static_cast<float>(hit.x) + 0.5f) * attributeCellSize;
-        hit.vPoint.z = (static_cast<float>(hit.z) + 0.5f) * attributeCellSize;
+        hit.vPoint.x = (float(hit.x) + 0.5f) * attributeCellSize;
+        hit.vPoint.z = (float(hit.z) + 0.5f) * attributeCellSize;
         hit.vPoint.y = TerrainHeightAt(hit.vPoint.x, hit.vPoint.z, *m_pMap);
     }
     return hit;

@@ -64,7 +64,7 @@ public:
 
     int GetColumns() const { return m_nColumns; }
     int GetRows() const { return m_nRows; }
-    const CTwTerrainPatch& GetPatch(int nColumn, int nRow) const { return m_Patches[static_cast<size_t>(nRow * m_nColumns + nColumn)]; }
+    const CTwTerrainPatch& GetPatch(int nColumn, int nRow) const { return m_Patches[size_t(nRow * m_nColumns + nColumn)]; }
     void DrawGrid(C3DDevice* pDevice, int nCamera);   // of the patches in the camera's view
 
 private:

@@ -18,31 +18,30 @@ DWORD ToPixel(COLORREF nColor) { return 0xFF000000 | GetRValue(nColor) << 16 | G
 
 COLORREF HsvToRgb(const HSV_COLOR& color)
 {
-    const float fSaturation = static_cast<float>(color.nSaturation) * 0.01f, v = static_cast<float>(color.nBrightness) * 0.01f;
-    const float fSector = static_cast<float>(color.nHue) * (1 / 360.0f) * 6;
-    const int nSector = static_cast<int>(fSector);
-    const float f = fSector - static_cast<float>(nSector);
+    const float fSaturation = float(color.nSaturation) * 0.01f, v = float(color.nBrightness) * 0.01f;
+    const float fSector = float(color.nHue) * (1 / 360.0f) * 6;
+    const int nSector = int(fSector);
+    const float f = fSector - float(nSector);
     const float p = v * (1 - fSaturation), q = v * (1 - fSaturation * f), t = v * (1 - fSaturation * (1 - f));
     const float sectors[6][3] = {{v, t, p}, {q, v, p}, {p, v, t}, {p, q, v}, {t, p, v}, {v, p, q}};
     const float* rgb = sectors[std::clamp(nSector, 0, 5)];
-    const auto toByte = [](float part) { return static_cast<int>(part * 255); };
+    const auto toByte = [](float part) { return int(part * 255); };
     return color.nSaturation == 0 ? RGB(toByte(v), toByte(v), toByte(v)) : RGB(toByte(rgb[0]), toByte(rgb[1]), toByte(rgb[2]));
 }
 
 HSV_COLOR RgbToHsv(COLORREF nColor)
 {
-    const float r = static_cast<float>(GetRValue(nColor)) / 255, g = static_cast<float>(GetGValue(nColor)) / 255,
-                b = static_cast<float>(GetBValue(nColor)) / 255;
+    const float r = float(GetRValue(nColor)) / 255, g = float(GetGValue(nColor)) / 255, b = float(GetBValue(nColor)) / 255;
     const float most = std::max({r, g, b}), least = std::min({r, g, b}), span = most - least;
     HSV_COLOR color;
-    color.nBrightness = static_cast<int>(most * 100);
+    color.nBrightness = int(most * 100);
     if (span == 0)
         return color;
     const auto delta = [=](float part) { return ((most - part) / 6 + span / 2) / span; };
     float fHue = r == most ? delta(b) - delta(g) : g == most ? 1 / 3.0f + delta(r) - delta(b) : 2 / 3.0f + delta(g) - delta(r);
     fHue += fHue < 0 ? 1.0f : fHue >= 1 ? -1.0f : 0.0f;
-    color.nHue = static_cast<int>(fHue * 360);
-    color.nSaturation = static_cast<int>(span / most * 100);
+    color.nHue = int(fHue * 360);
+    color.nSaturation = int(span / most * 100);
     return color;
 }
 
@@ -134,7 +133,7 @@ void CColorPickerView::OnTyped(UINT nID)
     constexpr int most[FIELD_COUNT] = {359, 100, 100, 255, 255, 255};
     if (m_bWriting)
         return;
-    const int nField = static_cast<int>(nID - IDC_FIRST_FIELD);
+    const int nField = int(nID - IDC_FIRST_FIELD);
     const int nTyped = atoi(m_Fields[nField].GetWindowText().c_str()), nValue = std::clamp(nTyped, 0, most[nField]);
     int values[FIELD_COUNT];
     for (int i = 0; i < FIELD_COUNT; ++i)

@@ -134,7 +134,7 @@ bool CGridScrollView::SetRowCount(int nRows)
 
 CSliderCtrlEx* CGridScrollView::GetTrackSlider(int nTrack) const
 {
-    return nTrack >= 0 && nTrack < static_cast<int>(m_Rulers.size()) ? m_Rulers[nTrack].get() : nullptr;
+    return nTrack >= 0 && nTrack < int(m_Rulers.size()) ? m_Rulers[nTrack].get() : nullptr;
 }
 
 void CGridScrollView::CreateTrackSliders()
@@ -171,7 +171,7 @@ RECT CGridScrollView::GetRulerRect(int nTrack) const
 
 void CGridScrollView::LayoutSliders()
 {
-    for (int i = 0; i < static_cast<int>(m_Rulers.size()); ++i) {
+    for (int i = 0; i < int(m_Rulers.size()); ++i) {
         m_Rulers[i]->MoveWindow(GetRulerRect(i));
         m_Rulers[i]->Invalidate();   // it writes only the numbers that are seen
     }
@@ -238,7 +238,7 @@ bool CGridScrollView::HitCell(POINT point, int& nTrack, int& nFrame, int& nRow) 
     if (point.y < BAND_TOP || y < 0 || y >= m_nRowCount * m_nRowHeight)
         return false;
     nRow = y / m_nRowHeight;
-    for (nTrack = 0; nTrack < static_cast<int>(m_Rulers.size()); ++nTrack) {
+    for (nTrack = 0; nTrack < int(m_Rulers.size()); ++nTrack) {
         const int nFrames = m_Rulers[nTrack]->GetRangeMax();
         if (point.x < GetFrameX(nTrack, 0) || point.x > GetFrameX(nTrack, nFrames))
             continue;
@@ -384,7 +384,7 @@ void CGridScrollView::OnPaint()
     dc.FillSolidRect(client, m_nBackColor);
     dc.FillSolidRect({0, 0, client.right, BAND_TOP}, ::GetSysColor(COLOR_BTNFACE));
     dc.IntersectClipRect({0, BAND_TOP - 1, client.right, client.bottom});
-    for (int i = 0; i < static_cast<int>(m_Rulers.size()); ++i)
+    for (int i = 0; i < int(m_Rulers.size()); ++i)
         DrawTrack(dc, i);
     for (int i = 0; i < GetItemCount(); ++i)
         if (i != m_nSelected)

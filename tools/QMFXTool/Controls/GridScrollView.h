@@ -33,7 +33,7 @@ public:
     CGridItem* AddItem(int nTrack, int nStart, int nEnd, int nRow, COLORREF nTextColor, COLORREF nFillColor, const char* szLabel);
     void RemoveItem(int nItem);
     void RemoveAllItems();   // tells no hook
-    int GetItemCount() const { return static_cast<int>(m_Items.size()); }
+    int GetItemCount() const { return int(m_Items.size()); }
     CGridItem* GetItem(int n) const { return n >= 0 && n < GetItemCount() ? m_Items[n].get() : nullptr; }
     CGridItem* GetSelectedItem() const { return GetItem(m_nSelected); }
     int GetSelectedIndex() const { return m_nSelected; }

@@ -36,7 +36,7 @@ void CSliderCtrlEx::OnCustomDraw(NMHDR* pHeader, LRESULT*)
         if (x < start.x - LEAST_WIDTH || x > start.x + seen.right + LEAST_WIDTH)
             continue;
         const CString strNumber = std::to_string(i);
-        dc.TextOut(x - 3 * static_cast<int>(strNumber.size()), pDraw->rc.bottom - 15, strNumber.c_str());
+        dc.TextOut(x - 3 * int(strNumber.size()), pDraw->rc.bottom - 15, strNumber.c_str());
     }
 }
 
@@ -136,7 +136,7 @@ void CNumberSlider::PlaceLabels(int nLeft, int nRight, int nBottom)
 {
     constexpr int WIDTH = 40;
     const auto place = [=](CStatic& label, int x) {
-        const int nLength = static_cast<int>(label.GetWindowText().size());
+        const int nLength = int(label.GetWindowText().size());
         label.MoveWindow(std::max(0, x - 3 * nLength), FIELD_HEIGHT, WIDTH, std::max(0, nBottom - FIELD_HEIGHT));
     };
     place(m_MinLabel, nLeft + 13);

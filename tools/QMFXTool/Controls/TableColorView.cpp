@@ -83,7 +83,7 @@ bool CTableColorView::CanMoveKey(float fPosition) const
     if (m_nSelected == -1 || m_Keys[m_nSelected]->m_fPosition >= 1 || fPosition < 0 || fPosition >= 1)
         return false;
     for (int i = 0; i < GetKeyCount(); ++i)
-        if (i != m_nSelected && std::fabs(m_Keys[i]->m_fPosition - fPosition) < NEAREST_KEYS / static_cast<float>(m_nBarWidth))
+        if (i != m_nSelected && std::fabs(m_Keys[i]->m_fPosition - fPosition) < NEAREST_KEYS / float(m_nBarWidth))
             return false;
     return true;
 }
@@ -100,7 +100,7 @@ RECT CTableColorView::GetBarRect() const
 RECT CTableColorView::GetKeyRect(int n) const
 {
     const RECT bar = GetBarRect();
-    const int nPlace = std::clamp(static_cast<int>(static_cast<float>(m_nBarWidth) * m_Keys[n]->m_fPosition), 2, m_nBarWidth - 3);
+    const int nPlace = std::clamp(int(float(m_nBarWidth) * m_Keys[n]->m_fPosition), 2, m_nBarWidth - 3);
     return {bar.left + nPlace - MARKER, bar.top, bar.left + nPlace + MARKER, bar.bottom};
 }
 
@@ -135,7 +135,7 @@ void CTableColorView::OnMouseMove(UINT nFlags, POINT point)
         m_nCursor = nKey != -1 && !m_Keys[nKey]->m_bLocked ? IDC_SIZEWE : IDC_ARROW;
     } else if (m_nSelected != -1 && point.x != m_nDragX && !m_Keys[m_nSelected]->m_bLocked) {
         CColorKey* pKey = m_Keys[m_nSelected].get();
-        const float fPosition = pKey->m_fPosition - static_cast<float>(m_nDragX - point.x) / static_cast<float>(m_nBarWidth);
+        const float fPosition = pKey->m_fPosition - float(m_nDragX - point.x) / float(m_nBarWidth);
         if (CanMoveKey(fPosition))
             pKey->m_fPosition = fPosition;
         m_nDragX = point.x;
@@ -160,7 +160,7 @@ void CTableColorView::OnLButtonDblClk(UINT nFlags, POINT point)
     if (!m_bEditable || !Contains(bar, point))
         return;
     m_nSelected = -1;
-    const CColorKey* pAdded = AddKey(static_cast<float>(point.x - bar.left) / static_cast<float>(m_nBarWidth), m_nCurrentColor);
+    const CColorKey* pAdded = AddKey(float(point.x - bar.left) / float(m_nBarWidth), m_nCurrentColor);
     for (int i = 0; i < GetKeyCount(); ++i)
         if (m_Keys[i].get() == pAdded)
             m_nSelected = i;
@@ -228,8 +228,8 @@ void CTableColorView::DrawGradient(CDC& dc) const
         return dc.FillSolidRect(bar, m_bEditable ? WHITE : DARK_GREY);
     for (int i = 0; i + 1 < GetKeyCount(); ++i) {
         const CColorKey &from = *m_Keys[i], &to = *m_Keys[i + 1];
-        const int x0 = static_cast<int>(static_cast<float>(m_nBarWidth) * from.m_fPosition);
-        const int nCount = static_cast<int>(static_cast<float>(m_nBarWidth) * to.m_fPosition) - x0;
+        const int x0 = int(float(m_nBarWidth) * from.m_fPosition);
+        const int nCount = int(float(m_nBarWidth) * to.m_fPosition) - x0;
         for (int n = 0; n < nCount; ++n) {
             const auto mix = [=](int a, int b) { return a + (b - a) * n / nCount; };
             const COLORREF nColor =

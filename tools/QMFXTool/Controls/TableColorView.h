@@ -28,7 +28,7 @@ public:
     void SetMargins(int nLeft, int nTop);
     void SetEditable(bool bEditable) { m_bEditable = bEditable; }
     void SetCurrentColor(COLORREF nColor);   // of new keys, and of the selected one
-    int GetKeyCount() const { return static_cast<int>(m_Keys.size()); }
+    int GetKeyCount() const { return int(m_Keys.size()); }
     CColorKey* GetKey(int n) const { return m_Keys[n].get(); }
     bool CanMoveKey(float fPosition) const;   // the selected one
     RECT GetKeyRect(int n) const;             // edges belong to it

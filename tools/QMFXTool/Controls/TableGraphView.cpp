@@ -77,7 +77,7 @@ void CTableGraphView::ShowFirstKey()
     if (m_Keys.empty())
         return;
     const int nTop = GetHeight() + MARGIN_Y - GetShownY(*m_Keys[0]) * m_nPixelsPerY;
-    ScrollToPosition({0, nTop - static_cast<int>(GetVisibleSize().cy) / 2});
+    ScrollToPosition({0, nTop - int(GetVisibleSize().cy) / 2});
 }
 
 POINT CTableGraphView::GetOrigin() const
@@ -266,7 +266,7 @@ void CTableGraphView::DrawGrid(CDC& dc) const
     dc.SetTextColor(m_bEditable ? RGB(0, 0, 0) : MAJOR_COLOR);
     const auto drawNumber = [&dc](int nNumber, int x, int y) {
         const CString strNumber = std::to_string(nNumber);
-        dc.TextOut(x - 3 * static_cast<int>(strNumber.size()), y, strNumber.c_str());
+        dc.TextOut(x - 3 * int(strNumber.size()), y, strNumber.c_str());
     };
     for (int x = 0; x <= m_nMaxX - m_nMinX; x += m_nGridStepX)
         drawNumber(x, origin.x + x * m_nPixelsPerX, origin.y + 2);

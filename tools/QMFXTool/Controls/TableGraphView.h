@@ -28,7 +28,7 @@ public:
     void SetMaxKeyCount(int nCount) { m_nMaxKeys = nCount; }
     void SetCaption(const char* szCaption) { m_strCaption = szCaption; }
     void SetEditable(bool bEditable) { m_bEditable = bEditable; }
-    int GetKeyCount() const { return static_cast<int>(m_Keys.size()); }
+    int GetKeyCount() const { return int(m_Keys.size()); }
     CGraphKey* GetKey(int n) const { return m_Keys[n].get(); }
     void UpdateScrollSizes();
     void ShowFirstKey();   // scrolls to it

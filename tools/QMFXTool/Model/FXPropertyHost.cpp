@@ -25,14 +25,13 @@ CString CFXPropertyItem::GetText() const
         snprintf(szText, sizeof(szText), "%d", m_nValue);
         break;
     case FXITEM_FLOAT:
-        snprintf(szText, sizeof(szText), "%f", static_cast<double>(m_fValue));
+        snprintf(szText, sizeof(szText), "%f", double(m_fValue));
         break;
     case FXITEM_CHAR:
         snprintf(szText, sizeof(szText), "%c", m_nValue);
         break;
     case FXITEM_VECTOR:
-        snprintf(szText, sizeof(szText), "%f; %f; %f", static_cast<double>(m_Vector[0]), static_cast<double>(m_Vector[1]),
-                 static_cast<double>(m_Vector[2]));
+        snprintf(szText, sizeof(szText), "%f; %f; %f", double(m_Vector[0]), double(m_Vector[1]), double(m_Vector[2]));
         break;
     case FXITEM_CHOICE:
         if (const char* szChoice = GetChoiceText(m_nValue, m_strDescription.c_str()))

@@ -69,7 +69,7 @@ class CFXPropertyPage
 public:
     CFXPropertyPage(const FXPageRow& row, int nIndex, CFXPropertyHost* pHost);
     CFXPropertyItem* GetItem(int nItem) const { return nItem >= 0 && nItem < GetItemCount() ? m_Items[nItem].get() : nullptr; }
-    int GetItemCount() const { return static_cast<int>(m_Items.size()); }
+    int GetItemCount() const { return int(m_Items.size()); }
     int FindItem(const char* szName) const;   // -1: none
 
     CString m_strName;
@@ -115,7 +115,7 @@ public:
 
     void CreatePages();   // from the rows, anew
     CFXPropertyPage* GetPage(int nPage) const { return nPage >= 0 && nPage < GetPageCount() ? m_Pages[nPage].get() : nullptr; }
-    int GetPageCount() const { return static_cast<int>(m_Pages.size()); }
+    int GetPageCount() const { return int(m_Pages.size()); }
     CFXPropertyItem* GetItem(int nPage, int nItem) const { return GetPage(nPage) ? GetPage(nPage)->GetItem(nItem) : nullptr; }
     int GetMode() const { return m_nMode; }
 

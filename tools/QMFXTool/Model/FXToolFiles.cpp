@@ -119,7 +119,7 @@ bool CFXToolManager::SaveProject(const CString& strPath)
 {
     const auto write = [this](CTwDataStream& stream) {
         WriteHeader(stream, PROJECT_MARK);
-        WriteRaw(stream, static_cast<int>(m_bShowGrid));
+        WriteRaw(stream, int(m_bShowGrid));
         (m_pScene ? m_pScene->GetSettings() : FXSceneSettings()).Write(stream);
         WriteWork(stream);
     };
@@ -213,7 +213,7 @@ static bool IsPackaged(const std::unique_ptr<CToolFXElement>& pEntry) { return p
 bool CFXToolManager::SavePackage(const CString& strPath)
 {
     return Save(strPath, [this](CTwDataStream& stream) {
-        WriteRaw(stream, static_cast<int>(std::count_if(m_ListEntries.begin(), m_ListEntries.end(), IsPackaged)));
+        WriteRaw(stream, int(std::count_if(m_ListEntries.begin(), m_ListEntries.end(), IsPackaged)));
         for (const auto& pEntry : m_ListEntries)
             if (IsPackaged(pEntry))
                 pEntry->SaveProject(stream);

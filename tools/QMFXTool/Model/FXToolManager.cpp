@@ -252,7 +252,7 @@ bool CFXToolManager::CanSetTotalFrames(int nFrames, CString& strElement) const
 {
     strElement.clear();
     ForEachElement([&](const CToolFXElement& element) {
-        if (strElement.empty() && static_cast<int>(element.GetEndFrame()) > nFrames)
+        if (strElement.empty() && int(element.GetEndFrame()) > nFrames)
             strElement = element.m_strName;
     });
     return strElement.empty() && nFrames >= 1 && nFrames <= MOST_FRAMES;
@@ -324,7 +324,7 @@ void CFXToolManager::TogglePlay()
 void CFXToolManager::GoToFrame(int nFrame)
 {
     for (const auto& pObject : m_Objects) {
-        pObject->SetFrame(static_cast<DWORD>(std::max(0, nFrame)));
+        pObject->SetFrame(DWORD(std::max(0, nFrame)));
         pObject->SetPlayState(FX_PAUSE, 0);
     }
 }

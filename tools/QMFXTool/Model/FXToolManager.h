@@ -68,7 +68,7 @@ public:
     LRESULT SendToGenerator(UINT nMessage, WPARAM wParam = 0, LPARAM lParam = 0) const;
 
     // Particle list
-    int GetListCount() const { return static_cast<int>(m_ListEntries.size()); }
+    int GetListCount() const { return int(m_ListEntries.size()); }
     CToolFXElement* GetListEntry(int n) const { return n >= 0 && n < GetListCount() ? m_ListEntries[n].get() : nullptr; }
     CToolFXElement* FindListEntry(const CString& strName) const;
     /// The name is new, and so is the file's without its folder: by that the engine knows it.
@@ -78,7 +78,7 @@ public:
     bool IsListEntry(const CToolFXElement* pEntry) const;
 
     // Effect objects and their elements
-    int GetObjectCount() const { return static_cast<int>(m_Objects.size()); }
+    int GetObjectCount() const { return int(m_Objects.size()); }
     CToolFXObject* GetEffectObject(int n) const { return n >= 0 && n < GetObjectCount() ? m_Objects[n].get() : nullptr; }
     CToolFXObject* GetFirstEffectObject() const { return GetEffectObject(0); }
     CToolFXObject* AddEffectObject(std::unique_ptr<CToolFXObject> pObject);

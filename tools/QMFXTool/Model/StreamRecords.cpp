@@ -2,19 +2,19 @@
 
 void WriteString(CTwDataStream& stream, const std::string& strText)
 {
-    WriteRaw(stream, static_cast<int>(strText.size()));
+    WriteRaw(stream, int(strText.size()));
     if (!strText.empty())
-        stream.Write(strText.data(), static_cast<DWORD>(strText.size()), 0);
+        stream.Write(strText.data(), DWORD(strText.size()), 0);
 }
 
 bool ReadString(CTwDataStream& stream, std::string& strText)
 {
     constexpr int LONGEST = 511;
     int nLength;
-    if (!ReadRaw(stream, nLength) || nLength < 0 || nLength > LONGEST || stream.GetLeft() < static_cast<DWORD>(nLength))
+    if (!ReadRaw(stream, nLength) || nLength < 0 || nLength > LONGEST || stream.GetLeft() < DWORD(nLength))
         return false;
     strText.resize(nLength);
-    return nLength == 0 || stream.Read(strText.data(), nLength, 0) == static_cast<DWORD>(nLength);
+    return nLength == 0 || stream.Read(strText.data(), nLength, 0) == DWORD(nLength);
 }
 
 void WriteKeyTable(CTwDataStream& stream, const CTwFXTable& table)
@@ -39,7 +39,7 @@ bool ReadKeyTable(CTwDataStream& stream, CTwFXTable& table)
         std::unique_ptr<CTwFXTableValue> pKey;
         if (ReadRaw(stream, nType))
             pKey = CreateTableValue(nType);
-        if (!pKey || !ReadRaw(stream, pKey->m_fTime) || stream.GetLeft() < static_cast<DWORD>(pKey->GetSize()))
+        if (!pKey || !ReadRaw(stream, pKey->m_fTime) || stream.GetLeft() < DWORD(pKey->GetSize()))
             return false;
         stream.Read(pKey->GetData(), pKey->GetSize(), 0);
         table.AddKey(std::move(pKey));

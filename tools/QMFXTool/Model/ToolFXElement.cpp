@@ -105,23 +105,23 @@ void CToolFXElement::OnKeysChanged()
 
 int CToolFXElement::GetLastKeyFrame() const
 {
-    return static_cast<int>(std::max(GetTable(FX_TABLE_POSITION)->GetMaxTime(), GetTable(FX_TABLE_ROTATION)->GetMaxTime()));
+    return int(std::max(GetTable(FX_TABLE_POSITION)->GetMaxTime(), GetTable(FX_TABLE_ROTATION)->GetMaxTime()));
 }
 
 // Frames
 
 void CToolFXElement::SetFrames(int nStart, int nEnd)
 {
-    m_nStartFrame = static_cast<DWORD>(nStart);
-    m_nEndFrame = static_cast<DWORD>(nEnd);
+    m_nStartFrame = DWORD(nStart);
+    m_nEndFrame = DWORD(nEnd);
 }
 
 void CToolFXElement::ChangeStartFrame(int nFrame)
 {
-    const int nEnd = static_cast<int>(m_nEndFrame);
+    const int nEnd = int(m_nEndFrame);
     const int nLast = std::max(0, nEnd - GetLastKeyFrame() - 1);
     const int nStart = std::clamp(nFrame, 0, std::max(0, std::min(nEnd - 1, nLast)));
-    m_nStartFrame = static_cast<DWORD>(nStart);
+    m_nStartFrame = DWORD(nStart);
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_START_FRAME, reinterpret_cast<WPARAM>(this), nStart);
     if (nStart != nFrame)
         SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
@@ -129,12 +129,12 @@ void CToolFXElement::ChangeStartFrame(int nFrame)
 
 void CToolFXElement::ChangeEndFrame(int nFrame)
 {
-    const int nStart = static_cast<int>(m_nStartFrame);
+    const int nStart = int(m_nStartFrame);
     int nEnd = std::max(nFrame, nStart + 1);
     if (const CToolFXObject* pObject = CFXToolManager::GetInstance()->GetFirstEffectObject())
-        nEnd = std::min(nEnd, static_cast<int>(pObject->GetTotalFrames()));
+        nEnd = std::min(nEnd, int(pObject->GetTotalFrames()));
     nEnd = std::max(nEnd, nStart + GetLastKeyFrame() + 1);
-    m_nEndFrame = static_cast<DWORD>(nEnd);
+    m_nEndFrame = DWORD(nEnd);
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_END_FRAME, reinterpret_cast<WPARAM>(this), nEnd);
     if (nEnd != nFrame)
         SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
@@ -233,9 +233,9 @@ void CToolFXElement::UpdateProperty(int nPage, int nItem)
     if (pItem->m_nKind == FXITEM_LINK)
         BindTable(GetTableLink(GetPage(nPage)->m_strName));
     else if (pItem->m_strName == "Start Frame")
-        pItem->m_nValue = static_cast<int>(m_nStartFrame);
+        pItem->m_nValue = int(m_nStartFrame);
     else if (pItem->m_strName == "End Frame")
-        pItem->m_nValue = static_cast<int>(m_nEndFrame);
+        pItem->m_nValue = int(m_nEndFrame);
     else if (pItem->m_strName == "Interpolation Type")
         pItem->m_nValue = m_nPositionMode;
 }
@@ -243,7 +243,7 @@ void CToolFXElement::UpdateProperty(int nPage, int nItem)
 void CToolFXElement::ItemSelected(const char* szName)
 {
     const CString strName = szName;
-    const UINT nPane = strName == "Life" ? static_cast<UINT>(ID_PANE_FRAME_CONTROL) : GetTableLink(strName).nPane;
+    const UINT nPane = strName == "Life" ? UINT(ID_PANE_FRAME_CONTROL) : GetTableLink(strName).nPane;
     if (nPane)
         ShowPane(nPane);
     const bool bArm = strName == "Position";
@@ -322,7 +322,7 @@ void CToolFXElement::ResolveSource(const CToolFXElementList& entries)
 void CToolFXElement::Export(CTwDataStream& stream) const
 {
     const char* szFile = m_pSource ? TwGetFileName(m_pSource->m_strFilePath.c_str()) : "";
-    const int nLength = static_cast<int>(strlen(szFile));
+    const int nLength = int(strlen(szFile));
     stream.WriteValue(GetType());
     stream.WriteValue(nLength);
     if (nLength)

@@ -45,7 +45,7 @@ public:
     bool IsActive() const { return m_bActive; }
 
     bool IsElement() const { return GetMode() == FXHOST_ELEMENT; }
-    int GetLength() const { return static_cast<int>(m_nEndFrame - m_nStartFrame); }
+    int GetLength() const { return int(m_nEndFrame - m_nStartFrame); }
     void SetFrames(int nStart, int nEnd);
     // Both keep room for the keys of position and rotation, and tell the Properties when they had to differ from what was asked.
     void ChangeStartFrame(int nFrame);

@@ -102,7 +102,7 @@ void CToolFXMeshElement::Process(DWORD nFrame, float)
     m_World = m_Instance.Update(m_Data, {GetNormalizedTime(nFrame), fFrame, EvaluatePosition(nFrame), EvaluateRotation(nFrame),
                                          EvaluateScale(nFrame), m_Color, m_pParent});
     float fWhole;
-    const float fPhase = std::modf(fFrame * m_fLoopRatio / static_cast<float>(GetLength()), &fWhole);
+    const float fPhase = std::modf(fFrame * m_fLoopRatio / float(GetLength()), &fWhole);
     for (int i = 0; i < m_Instance.GetSubMeshCount(); ++i)
         Kernel().SendObjectMessage(m_nObject, OBJMSG_SET_UV_ANIMATION_TIME, i, reinterpret_cast<intptr_t>(&fPhase));
 }
@@ -118,7 +118,7 @@ int CToolFXMeshElement::GetCustomPage(int nPage) const
 
 static std::vector<std::vector<CUSTOM_PARAMETER_INFO>> ReadParameters(int nObject)
 {
-    const int nSubMeshes = static_cast<int>(Kernel().SendObjectMessage(nObject, OBJMSG_GET_SUBMESH_COUNT));
+    const int nSubMeshes = int(Kernel().SendObjectMessage(nObject, OBJMSG_GET_SUBMESH_COUNT));
     std::vector<std::vector<CUSTOM_PARAMETER_INFO>> parameters(nSubMeshes);
     for (int i = 0; i < nSubMeshes; ++i)
         Kernel().SendObjectMessage(nObject, OBJMSG_GET_CUSTOM_PARAMETERS, i, reinterpret_cast<intptr_t>(&parameters[i]));
@@ -129,14 +129,14 @@ void CToolFXMeshElement::ReadParameterCounts()
 {
     m_ParameterCounts.clear();
     for (const auto& subMesh : ReadParameters(m_nObject))
-        m_ParameterCounts.push_back(static_cast<int>(subMesh.size()));
+        m_ParameterCounts.push_back(int(subMesh.size()));
 }
 
 int CToolFXMeshElement::PackID(int nID) const
 {
     for (size_t i = 0; nID >= 0 && i < m_ParameterCounts.size(); ++i) {
         if (nID < m_ParameterCounts[i])
-            return static_cast<int>(i) << 16 | nID;
+            return int(i) << 16 | nID;
         nID -= m_ParameterCounts[i];
     }
     return -1;
@@ -176,11 +176,11 @@ void CToolFXMeshElement::SetupCustomParameter(int nPage)
         int nTotal = 0;
         for (const auto& subMesh : ReadParameters(nObject)) {
             char szSubMesh[16];
-            snprintf(szSubMesh, sizeof(szSubMesh), "|Sub%02d ", static_cast<int>(m_ParameterCounts.size()));
+            snprintf(szSubMesh, sizeof(szSubMesh), "|Sub%02d ", int(m_ParameterCounts.size()));
             for (const CUSTOM_PARAMETER_INFO& parameter : subMesh)
                 custom.strChoices += CString(szSubMesh) + parameter.szName;
-            m_ParameterCounts.push_back(static_cast<int>(subMesh.size()));
-            nTotal += static_cast<int>(subMesh.size());
+            m_ParameterCounts.push_back(int(subMesh.size()));
+            nTotal += int(subMesh.size());
         }
         if (custom.nID >= nTotal) {
             ResetCustom(nCustom);

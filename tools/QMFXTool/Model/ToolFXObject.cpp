@@ -55,7 +55,7 @@ void CToolFXObject::DeleteSelectedKeys()
         if (!pPath || !pPath->IsArmed())
             continue;
         pPath->DeleteSelected();
-        SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_TABLE, static_cast<WPARAM>(-1), 0);
+        SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_TABLE, WPARAM(-1), 0);
     }
 }
 
@@ -100,7 +100,7 @@ void CToolFXObject::PropertyChanged(int nPage, int nItem)
             SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
             return;
         }
-        SetTotalFrames(static_cast<DWORD>(nFrames));
+        SetTotalFrames(DWORD(nFrames));
         SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_TOTAL_FRAMES, nFrames);
     } else if (nItem == SHOW_GRID) {
         manager.SetShowGrid(pItem->m_bValue);
@@ -118,7 +118,7 @@ void CToolFXObject::UpdateProperty(int nPage, int nItem)
     if (!pItem)
         return;
     const CFXToolManager& manager = *CFXToolManager::GetInstance();
-    pItem->m_nValue = static_cast<int>(m_nTotalFrames);
+    pItem->m_nValue = int(m_nTotalFrames);
     pItem->m_bValue = manager.GetShowGrid();
     pItem->m_nColor = manager.GetBackgroundColour();
     pItem->m_strValue = manager.GetBackgroundMesh();

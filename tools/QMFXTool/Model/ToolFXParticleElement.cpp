@@ -145,10 +145,10 @@ void CToolFXParticleElement::Process(DWORD nFrame, float fDistance)
 
     // Particles that stay where they were born need the whole way up to this frame; the others follow from the frame alone.
     CTwParticleObject& particles = *Kernel().GetParticleObject(m_nParticleIndex);
-    const int nLast = static_cast<int>(nFrame - m_nStartFrame);
+    const int nLast = int(nFrame - m_nStartFrame);
     particles.m_nStopFrame = !m_nStop && nLast >= GetLength() ? GetLength() : -1;
     for (int i = m_nIterate ? 0 : nLast; i <= nLast; ++i) {
-        CTwFXElement::Process(m_nStartFrame + static_cast<DWORD>(i), fDistance);
+        CTwFXElement::Process(m_nStartFrame + DWORD(i), fDistance);
         Kernel().SetParticleFrame(m_nParticleIndex, i);
         Kernel().UpdateParticle(m_nParticleIndex, &m_World, true, m_Color);
         if (m_nIterate)

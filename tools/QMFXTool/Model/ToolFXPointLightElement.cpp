@@ -44,7 +44,7 @@ void CToolFXPointLightElement::Process(DWORD nFrame, float)
     m_Color[3] = 1;
     CTwKernel& kernel = *CTwKernel::GetInstance();
     kernel.SendObjectMessage(m_nObject, LIGHTMSG_SET_PARAMETERS, reinterpret_cast<intptr_t>(m_Color));
-    SetLightRange(static_cast<float>(m_nRange) * EvaluateScale(nFrame));
+    SetLightRange(float(m_nRange) * EvaluateScale(nFrame));
     kernel.UpdateObject(m_nObject, &m_World);
 }
 

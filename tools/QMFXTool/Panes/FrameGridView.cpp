@@ -81,8 +81,8 @@ void CFrameGridView::OnItemChanged(CGridItem* pItem)
         return;
     pElement->m_nRow = pItem->m_nRow;
     if (pElement->GetLastKeyFrame() >= pItem->m_nEnd - pItem->m_nStart) {
-        pItem->m_nStart = static_cast<int>(pElement->GetStartFrame());
-        pItem->m_nEnd = static_cast<int>(pElement->GetEndFrame());
+        pItem->m_nStart = int(pElement->GetStartFrame());
+        pItem->m_nEnd = int(pElement->GetEndFrame());
         return;
     }
     pElement->SetFrames(pItem->m_nStart, pItem->m_nEnd);
@@ -105,7 +105,7 @@ LRESULT CFrameGridView::OnRebuild(WPARAM bNew, LPARAM)
     m_bFilling = true;
     int nRows = USUAL_ROWS;
     if (const CToolFXObject* pObject = Manager().GetFirstEffectObject())
-        SetFrameRange(static_cast<int>(pObject->GetTotalFrames()));
+        SetFrameRange(int(pObject->GetTotalFrames()));
     const auto isTaken = [this](const CToolFXElement& element) {
         for (int i = 0; i < GetItemCount(); ++i) {
             const CToolFXElement& other = *GetFrameItem(i)->m_pElement;
@@ -119,10 +119,9 @@ LRESULT CFrameGridView::OnRebuild(WPARAM bNew, LPARAM)
         while (isTaken(element))   // by another effect's
             ++element.m_nRow;
         const CToolFXElement* pSource = element.m_pSource;
-        auto* pItem =
-            static_cast<CFrameItem*>(AddItem(0, static_cast<int>(element.GetStartFrame()), static_cast<int>(element.GetEndFrame()),
-                                             element.m_nRow, pSource ? pSource->m_nTextColor : RGB(0, 0, 0),
-                                             pSource ? pSource->m_nBackColor : RGB(255, 255, 255), element.m_strName.c_str()));
+        auto* pItem = static_cast<CFrameItem*>(AddItem(0, int(element.GetStartFrame()), int(element.GetEndFrame()), element.m_nRow,
+                                                       pSource ? pSource->m_nTextColor : RGB(0, 0, 0),
+                                                       pSource ? pSource->m_nBackColor : RGB(255, 255, 255), element.m_strName.c_str()));
         pItem->m_pSource = element.m_pSource;
         pItem->m_pElement = &element;
         nRows = std::max(nRows, element.m_nRow + 1);
@@ -170,14 +169,14 @@ LRESULT CFrameGridView::OnElementSelected(WPARAM pElement, LPARAM)
 
 LRESULT CFrameGridView::OnSetTotalFrames(WPARAM nFrames, LPARAM)
 {
-    SetFrameRange(static_cast<int>(nFrames));
+    SetFrameRange(int(nFrames));
     return 0;
 }
 
 LRESULT CFrameGridView::OnSetStartFrame(WPARAM pElement, LPARAM nFrame)
 {
     if (CFrameItem* pItem = GetFrameItem(FindItem(pElement)))
-        pItem->m_nStart = static_cast<int>(nFrame);
+        pItem->m_nStart = int(nFrame);
     Invalidate();
     return 0;
 }
@@ -185,7 +184,7 @@ LRESULT CFrameGridView::OnSetStartFrame(WPARAM pElement, LPARAM nFrame)
 LRESULT CFrameGridView::OnSetEndFrame(WPARAM pElement, LPARAM nFrame)
 {
     if (CFrameItem* pItem = GetFrameItem(FindItem(pElement)))
-        pItem->m_nEnd = static_cast<int>(nFrame);
+        pItem->m_nEnd = int(nFrame);
     Invalidate();
     return 0;
 }
@@ -193,9 +192,9 @@ LRESULT CFrameGridView::OnSetEndFrame(WPARAM pElement, LPARAM nFrame)
 LRESULT CFrameGridView::OnSetCurrentFrame(WPARAM nFrame, LPARAM)
 {
     CSliderCtrlEx* pRuler = GetTrackSlider(0);
-    if (!pRuler || pRuler->GetPos() == static_cast<int>(nFrame))
+    if (!pRuler || pRuler->GetPos() == int(nFrame))
         return 0;
-    pRuler->SetPos(static_cast<int>(nFrame));
+    pRuler->SetPos(int(nFrame));
     Invalidate();
     return 0;
 }
@@ -251,8 +250,8 @@ void CFrameGridView::OnPasteElement()
         SetRowCount(nRow + 1);
     m_bFilling = true;
     const CToolFXElement* pCopied = m_pCopied;
-    auto* pItem = static_cast<CFrameItem*>(AddItem(0, static_cast<int>(pCopied->GetStartFrame()), static_cast<int>(pCopied->GetEndFrame()),
-                                                   nRow, 0, 0, pCopied->m_pSource->m_strName.c_str()));
+    auto* pItem = static_cast<CFrameItem*>(
+        AddItem(0, int(pCopied->GetStartFrame()), int(pCopied->GetEndFrame()), nRow, 0, 0, pCopied->m_pSource->m_strName.c_str()));
     m_bFilling = false;
     pItem->m_pSource = pCopied->m_pSource;
     CreateElement(*pItem, pCopied);

@@ -45,7 +45,7 @@ public:
 private:
     void OnAnimation();
     void OnBone();
-    void OnFit(UINT nID) { m_nFit = static_cast<int>(nID) - IDC_FIT_SCALE; }
+    void OnFit(UINT nID) { m_nFit = int(nID) - IDC_FIT_SCALE; }
     void ShowNumber(int nID, int nNumber) { SetDlgItemText(nID, std::to_string(nNumber).c_str()); }
     void ShowInfo();
 
@@ -135,8 +135,8 @@ bool Convert(CTwFXTable& table, int nType, const TwKeyList<Key>& keys, int nFit,
         const Key& key = keys[i];
         if (nFit == FIT_CUT && key.nFrame >= nElementLength)
             continue;
-        const float fFrames = static_cast<float>(nElementLength - 1) / static_cast<float>(std::max(1, nAnimationLength));
-        const float fTime = nFit == FIT_CUT ? static_cast<float>(key.nFrame) : std::trunc(fFrames * static_cast<float>(key.nFrame));
+        const float fFrames = float(nElementLength - 1) / float(std::max(1, nAnimationLength));
+        const float fTime = nFit == FIT_CUT ? float(key.nFrame) : std::trunc(fFrames * float(key.nFrame));
         const D3DXVECTOR3 value = GetValue(key);
         table.AddKey(std::make_unique<CTwFXTableValue>(nType, fTime, value.x, value.y, value.z));
     }

@@ -44,9 +44,9 @@ const MsgMap& CKeyControlView::Map()
 
 LRESULT CKeyControlView::OnSetTable(WPARAM pTable, LPARAM nKind)
 {
-    if (pTable != static_cast<WPARAM>(-1)) {
+    if (pTable != WPARAM(-1)) {
         m_pTable = reinterpret_cast<CTwFXTable*>(pTable);
-        m_nKind = m_pTable ? static_cast<int>(nKind) : KIND_NONE;
+        m_nKind = m_pTable ? int(nKind) : KIND_NONE;
     }
     ShowTable();
     return m_pTable == nullptr;
@@ -61,7 +61,7 @@ void CKeyControlView::ShowTable()
     const auto& look = KINDS[m_nKind];
     for (int i = 0; i < m_pTable->GetKeyCount(); ++i) {
         CTwFXTableValue* pKey = m_pTable->GetKey(i);
-        const int nFrame = static_cast<int>(pKey->m_fTime);
+        const int nFrame = int(pKey->m_fTime);
         auto* pItem = static_cast<CKeyItem*>(AddItem(0, nFrame, nFrame + 1, 0, look.nText, look.nFill, look.szLetter));
         pItem->m_pKey = pKey;
         pItem->m_bLocked = nFrame == 0;   // the first key is always there
@@ -93,7 +93,7 @@ LRESULT CKeyControlView::OnSetElement(WPARAM pElement, LPARAM)
 
 LRESULT CKeyControlView::OnSetFrames(WPARAM nFrames, LPARAM)
 {
-    SetFrameRange(static_cast<int>(nFrames));
+    SetFrameRange(int(nFrames));
     return 0;
 }
 
@@ -103,7 +103,7 @@ LRESULT CKeyControlView::OnFrameMarker(WPARAM nFrame, LPARAM)
     if (!pRuler || !m_pTable || !m_pElement)
         return 0;
     const int nBefore = pRuler->GetPos();
-    pRuler->SetPos(static_cast<int>(nFrame) - static_cast<int>(m_pElement->GetStartFrame()));
+    pRuler->SetPos(int(nFrame) - int(m_pElement->GetStartFrame()));
     if (pRuler->GetPos() != nBefore)
         Invalidate();
     return 0;
@@ -113,7 +113,7 @@ void CKeyControlView::OnRulerMoved(int nFrame)
 {
     if (!m_pElement)
         return;
-    Manager().GoToFrame(nFrame + static_cast<int>(m_pElement->GetStartFrame()));
+    Manager().GoToFrame(nFrame + int(m_pElement->GetStartFrame()));
     Manager().RedrawScene();
 }
 
@@ -128,7 +128,7 @@ bool CKeyControlView::OnItemAdding(CGridItem* pItem)
     if (!AskKeyValue(m_nKind, this, value, bTyped))
         return false;
     const auto& look = KINDS[m_nKind];
-    auto pKey = std::make_unique<CTwFXTableValue>(look.nValueType, static_cast<float>(pItem->m_nStart), value[0], value[1], value[2]);
+    auto pKey = std::make_unique<CTwFXTableValue>(look.nValueType, float(pItem->m_nStart), value[0], value[1], value[2]);
     if (const CTwFXTableValue* pLast = m_pTable->GetKey(m_pTable->GetKeyCount() - 1); pLast && !bTyped)
         pKey->Set(pLast->GetData());
     pItem->m_strLabel = look.szLetter;
@@ -143,7 +143,7 @@ bool CKeyControlView::OnItemAdding(CGridItem* pItem)
 void CKeyControlView::OnItemChanged(CGridItem* pItem)
 {
     const CTwFXTableValue* pKey = static_cast<CKeyItem*>(pItem)->m_pKey;
-    static_cast<CKeyItem*>(pItem)->m_pKey->m_fTime = static_cast<float>(pItem->m_nStart);
+    static_cast<CKeyItem*>(pItem)->m_pKey->m_fTime = float(pItem->m_nStart);
     KeysChanged();
     if (m_pElement && m_nKind == KIND_POSITION && m_pElement->GetKeyPath())
         m_pElement->GetKeyPath()->SelectOnly(FindKey(pKey));   // its place in the table may be another

@@ -33,7 +33,7 @@ public:
     {
         m_bTyped = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_TYPED_VALUE)) == BST_CHECKED;
         for (int i = 0; i < 3; ++i)
-            m_Value[i] = static_cast<float>(atof(GetDlgItemText(IDC_FIRST_VALUE + i).c_str()));
+            m_Value[i] = float(atof(GetDlgItemText(IDC_FIRST_VALUE + i).c_str()));
         CDialog::OnOK();
     }
 

@@ -86,10 +86,10 @@ LRESULT CPropertiesPaneView::OnShowPage(WPARAM pPage, LPARAM lKeep)
 
 LRESULT CPropertiesPaneView::OnSetValue(WPARAM nItem, LPARAM lValue)
 {
-    CFXPropertyItem* pItem = m_pPage ? m_pPage->GetItem(static_cast<int>(nItem)) : nullptr;
+    CFXPropertyItem* pItem = m_pPage ? m_pPage->GetItem(int(nItem)) : nullptr;
     if (!pItem)
         return 1;
-    CXTPPropertyGridItem* pGridItem = FindGridItem(static_cast<int>(nItem));
+    CXTPPropertyGridItem* pGridItem = FindGridItem(int(nItem));
     if (pItem->m_nKind == FXITEM_VECTOR) {
         const auto* pVector = reinterpret_cast<const float*>(lValue);
         static_cast<CXTPPropertyGridItemVector*>(pGridItem)->SetVector(pVector[0], pVector[1], pVector[2]);   // and the item's own
@@ -100,7 +100,7 @@ LRESULT CPropertiesPaneView::OnSetValue(WPARAM nItem, LPARAM lValue)
         pItem->m_strValue = reinterpret_cast<const char*>(lValue);
         pGridItem->SetValue(pItem->m_strValue.c_str());
     } else {
-        pItem->m_nValue = static_cast<int>(lValue);
+        pItem->m_nValue = int(lValue);
         pGridItem->SetValue(pItem->GetText().c_str());
     }
     pGridItem->Invalidate();
@@ -109,9 +109,9 @@ LRESULT CPropertiesPaneView::OnSetValue(WPARAM nItem, LPARAM lValue)
 
 LRESULT CPropertiesPaneView::OnEnableItem(WPARAM nItem, LPARAM bEnable)
 {
-    if (!m_pPage || !m_pPage->GetItem(static_cast<int>(nItem)))
+    if (!m_pPage || !m_pPage->GetItem(int(nItem)))
         return 1;
-    FindGridItem(static_cast<int>(nItem))->SetReadOnly(!bEnable);
+    FindGridItem(int(nItem))->SetReadOnly(!bEnable);
     return 0;
 }
 
@@ -120,9 +120,9 @@ void CPropertiesPaneView::ReadItem(CFXPropertyItem& item, const CXTPPropertyGrid
 {
     const CString& strText = gridItem.GetValue();
     if (item.m_nKind == FXITEM_FLOAT)
-        item.m_fValue = static_cast<float>(atof(strText.c_str()));
+        item.m_fValue = float(atof(strText.c_str()));
     else if (item.m_nKind == FXITEM_CHAR)
-        item.m_nValue = static_cast<BYTE>(strText[0]);
+        item.m_nValue = BYTE(strText[0]);
     else if (item.m_nKind == FXITEM_TEXT || item.m_nKind == FXITEM_FILE)
         item.m_strValue = strText;
     if (item.m_nKind != FXITEM_CHOICE)
@@ -140,7 +140,7 @@ LRESULT CPropertiesPaneView::OnGridNotify(WPARAM nCode, LPARAM lItem)
         return 0;
     if (pGridItem->GetParentItem() && !pGridItem->GetParentItem()->IsCategory())
         pGridItem = pGridItem->GetParentItem();   // one number of a vector
-    const int nItem = static_cast<int>(pGridItem->GetID() - FIRST_ITEM);
+    const int nItem = int(pGridItem->GetID() - FIRST_ITEM);
     CFXPropertyPage& page = *m_pPage;
     if (nCode == GRID_SELECTION_CHANGED) {
         page.m_pHost->PageSelected(page.m_nIndex, nItem);

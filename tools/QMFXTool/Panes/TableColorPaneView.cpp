@@ -7,9 +7,8 @@
 
 static void SetValue(CTwFXTableValue& value, const CColorKey& key)
 {
-    const float color[3] = {static_cast<float>(GetRValue(key.m_nColor)) * (1 / 255.0f),
-                            static_cast<float>(GetGValue(key.m_nColor)) * (1 / 255.0f),
-                            static_cast<float>(GetBValue(key.m_nColor)) * (1 / 255.0f)};
+    const float color[3] = {float(GetRValue(key.m_nColor)) * (1 / 255.0f), float(GetGValue(key.m_nColor)) * (1 / 255.0f),
+                            float(GetBValue(key.m_nColor)) * (1 / 255.0f)};
     value.Set(color);
     value.m_fTime = key.m_fPosition;
 }
@@ -22,7 +21,7 @@ void CTableColorCtrl::Bind(CTwFXTable* pTable)
     Invalidate();
     for (int i = 0; pTable && i < pTable->GetKeyCount(); ++i) {
         CTwFXTableValue& value = *pTable->GetKey(i);
-        const auto toByte = [&](int n) { return static_cast<int>(std::clamp(value.GetData()[n], 0.0f, 1.0f) * 255); };
+        const auto toByte = [&](int n) { return int(std::clamp(value.GetData()[n], 0.0f, 1.0f) * 255); };
         auto* pKey = static_cast<CBoundColorKey*>(AddKey(value.m_fTime, RGB(toByte(0), toByte(1), toByte(2))));
         pKey->m_pValue = &value;
         pKey->m_bLocked = value.m_fTime == 0 || value.m_fTime == 1;
@@ -97,7 +96,7 @@ LRESULT CTableColorPaneView::OnSetTable(WPARAM pTable, LPARAM)
 LRESULT CTableColorPaneView::OnPickerColor(WPARAM nColor, LPARAM)
 {
     if (m_pTable)
-        m_pTable->SetCurrentColor(static_cast<COLORREF>(nColor));
+        m_pTable->SetCurrentColor(COLORREF(nColor));
     return 0;
 }
 

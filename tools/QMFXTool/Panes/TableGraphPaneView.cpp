@@ -7,13 +7,13 @@
 
 constexpr float TIME_SCALE = 100;   // units of the axis for a whole life
 
-static int ToUnits(float fValue, float fScale) { return static_cast<int>(std::lround(fValue * fScale)); }
+static int ToUnits(float fValue, float fScale) { return int(std::lround(fValue * fScale)); }
 
 /// What the graph shows as it was keeps the digits that it cannot show.
 static void TakeUnits(float& fValue, int nUnits, float fScale)
 {
     if (ToUnits(fValue, fScale) != nUnits)
-        fValue = static_cast<float>(nUnits) / fScale;
+        fValue = float(nUnits) / fScale;
 }
 
 void CTableGraphCtrl::Bind(CTwFXTable* pTable, int nKind)
@@ -48,8 +48,7 @@ void CTableGraphCtrl::OnKeyAdded(CGraphKey* pKey)
     if (!m_pTable)
         return;
     const int nType = m_nKind == KIND_ALPHA ? FX_VALUE_ALPHA : FX_VALUE_SCALE;
-    auto pValue =
-        std::make_unique<CTwFXTableValue>(nType, static_cast<float>(pKey->x) / TIME_SCALE, static_cast<float>(pKey->y) / GetValueScale());
+    auto pValue = std::make_unique<CTwFXTableValue>(nType, float(pKey->x) / TIME_SCALE, float(pKey->y) / GetValueScale());
     static_cast<CBoundGraphKey*>(pKey)->m_pValue = pValue.get();
     m_pTable->AddKey(std::move(pValue));
     m_pTable->Sort();
@@ -92,6 +91,6 @@ void CTableGraphPaneView::SetUp()
 
 LRESULT CTableGraphPaneView::OnSetTable(WPARAM pTable, LPARAM nKind)
 {
-    m_pGraph->Bind(reinterpret_cast<CTwFXTable*>(pTable), static_cast<int>(nKind));
+    m_pGraph->Bind(reinterpret_cast<CTwFXTable*>(pTable), int(nKind));
     return pTable == 0;
 }

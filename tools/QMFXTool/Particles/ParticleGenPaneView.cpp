@@ -154,9 +154,7 @@ void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
     const POINT scroll = GetScrollPosition();
     const int nWidth = std::max(cx, LEAST_WIDTH), nHeight = std::max(cy, LEAST_HEIGHT);
     const bool bBeside = nHeight < LOW;
-    const auto place = [&](UINT nID, int x, int y, int w, int h) {
-        GetDlgItem(static_cast<int>(nID))->MoveWindow(x - scroll.x, y - scroll.y, w, h);
-    };
+    const auto place = [&](UINT nID, int x, int y, int w, int h) { GetDlgItem(int(nID))->MoveWindow(x - scroll.x, y - scroll.y, w, h); };
 
     constexpr int BOX_HEIGHT = BOX_TOP + PICTURE + INFO_HEIGHT + BUTTON + 2 * GAP;
     const int nBox = bBeside ? GAP : nHeight - BOX_HEIGHT - GAP, nBoxLeft = bBeside ? TREE_WIDTH + 2 * GAP : GAP;
@@ -330,7 +328,7 @@ void CParticleGenPaneView::BuildTree()
     const CTwParticleGroup* pGroup = GetGroup();
     m_Tree.InsertItem(pGroup ? m_pEntry->m_strName.c_str() : "Particle Group", IMAGE_ROOT, IMAGE_ROOT + 1);
     m_Shown.assign(pGroup ? pGroup->GetEmitterCount() : 0, true);
-    for (int i = 0; i < static_cast<int>(m_Shown.size()); ++i)
+    for (int i = 0; i < int(m_Shown.size()); ++i)
         InsertEmitter(i);
     m_Tree.Expand(m_Tree.GetRootItem(), TVE_EXPAND);
     m_bFilling = false;
@@ -350,7 +348,7 @@ HTREEITEM CParticleGenPaneView::InsertEmitter(int nEmitter)
 
 CParticleGenPaneView::Selection CParticleGenPaneView::GetSelection(HTREEITEM hItem) const
 {
-    const int nData = hItem ? static_cast<int>(m_Tree.GetItemData(hItem)) : 0;
+    const int nData = hItem ? int(m_Tree.GetItemData(hItem)) : 0;
     return {(nData >> 8) - 1, (nData & 0xFF) - 1};
 }
 
@@ -391,7 +389,7 @@ void CParticleGenPaneView::ShowVector()
 LRESULT CParticleGenPaneView::OnTreeCheck(WPARAM hItem, LPARAM bOn)
 {
     const Selection item = GetSelection(reinterpret_cast<HTREEITEM>(hItem));
-    if (item.nEmitter >= 0 && item.nEmitter < static_cast<int>(m_Shown.size()) && item.nGroup == -1)
+    if (item.nEmitter >= 0 && item.nEmitter < int(m_Shown.size()) && item.nGroup == -1)
         m_Shown[item.nEmitter] = bOn != 0;
     return 0;
 }
@@ -416,7 +414,7 @@ void CParticleGenPaneView::ShowRows()
         pEmitter->GetParam(&data);
         for (const FXItemRow& row : GetParticleParameters()[m_Selected.nGroup].items) {
             m_Items.push_back(std::make_unique<CFXPropertyItem>(row));
-            const int nRow = static_cast<int>(m_Items.size()) - 1;
+            const int nRow = int(m_Items.size()) - 1;
             ReadParticleParameter(data, m_Selected.nGroup, nRow, *m_Items.back());
             m_pParameters->AddRow(*m_Items.back());
             m_pParameters->ShowItem(nRow, *m_Items.back());
@@ -433,8 +431,8 @@ void CParticleGenPaneView::ShowRows()
 
 LRESULT CParticleGenPaneView::OnRowChanged(WPARAM nChanged, LPARAM)
 {
-    const int nRow = static_cast<int>(nChanged);
-    if (m_bFilling || !GetEmitter() || nRow >= static_cast<int>(m_Items.size()))
+    const int nRow = int(nChanged);
+    if (m_bFilling || !GetEmitter() || nRow >= int(m_Items.size()))
         return 0;
     m_pParameters->ReadItem(nRow, *m_Items[nRow]);
     TakeRow(nRow);

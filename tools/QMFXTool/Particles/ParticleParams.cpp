@@ -96,13 +96,13 @@ void ReadParticleParameter(const PARTICLE_EMITTER_DATA& data, int nGroup, int nI
     } else if (const Field* pField = FindField(nGroup, nItem)) {
         item.m_nMin = pField->nMin;
         item.m_nMax = pField->nMax;
-        item.m_nValue = pField->pInt ? data.*pField->pInt : static_cast<int>(data.*pField->pFloat * pField->fScale + ROUNDING);
+        item.m_nValue = pField->pInt ? data.*pField->pInt : int(data.*pField->pFloat * pField->fScale + ROUNDING);
         item.m_bValue = item.m_nValue != 0;
     } else if (nGroup == PARTICLE_SPEED && nItem == SPEED_ITEM) {
         item.m_nMin = -2500;
         item.m_nMax = 2500;
-        item.m_nValue = static_cast<int>(data.fSpeedMin);
-        item.m_nSecond = static_cast<int>(data.fSpeedMax);
+        item.m_nValue = int(data.fSpeedMin);
+        item.m_nSecond = int(data.fSpeedMax);
     } else if (nGroup == PARTICLE_LIFE && nItem == ITERATOR_ITEM) {
         item.m_bValue = data.bAttached == 0;
     }
@@ -117,10 +117,10 @@ void WriteParticleParameter(PARTICLE_EMITTER_DATA& data, int nGroup, int nItem, 
         if (pField->pInt)
             data.*pField->pInt = nValue;
         else
-            data.*pField->pFloat = static_cast<float>(nValue) / pField->fScale;
+            data.*pField->pFloat = float(nValue) / pField->fScale;
     } else if (nGroup == PARTICLE_SPEED && nItem == SPEED_ITEM) {
-        data.fSpeedMin = static_cast<float>(item.m_nValue);
-        data.fSpeedMax = static_cast<float>(item.m_nSecond);
+        data.fSpeedMin = float(item.m_nValue);
+        data.fSpeedMax = float(item.m_nSecond);
     } else if (nGroup == PARTICLE_LIFE && nItem == ITERATOR_ITEM) {
         data.bAttached = !item.m_bValue;
     }

@@ -228,7 +228,7 @@ void CParticlePrevPaneView::Render()
         m_pArrow = std::make_unique<CDirectionArrow>();
 
     m_Surface.Begin();
-    camera.SetViewport({0, 0, static_cast<DWORD>(picture.cx), static_cast<DWORD>(picture.cy), 0, 1});
+    camera.SetViewport({0, 0, DWORD(picture.cx), DWORD(picture.cy), 0, 1});
     camera.SetPerspective(NEAREST, FARTHEST, FIELD_OF_VIEW);
     camera.SetObjectMatrix(&m_Camera.GetMatrix());
     Manager().SendToGenerator(WM_FX_SHOW_ALL_EMITTERS, 0);
@@ -294,13 +294,13 @@ void CParticlePrevPaneView::OnMouseMove(UINT nFlags, POINT point)
     CFormView::OnMouseMove(nFlags, point);
     if (!m_bDragging)
         return;
-    const float fYaw = TURN * static_cast<float>(point.x - m_Last.x), fPitch = TURN * static_cast<float>(point.y - m_Last.y);
+    const float fYaw = TURN * float(point.x - m_Last.x), fPitch = TURN * float(point.y - m_Last.y);
     m_Last = point;
     if (!(nFlags & MK_CONTROL)) {
         m_Camera = TurnAbout(m_Camera, {0, 0, 0}, fYaw, fPitch);
     } else if (m_pVector && m_pEntry) {
-        m_Vector.RotateYawMatrix(static_cast<int>(fYaw));
-        m_Vector.RotatePitchMatrix(static_cast<int>(-fPitch));
+        m_Vector.RotateYawMatrix(int(fYaw));
+        m_Vector.RotatePitchMatrix(int(-fPitch));
         const float front[] = {m_Vector.m_ZVector.x, m_Vector.m_ZVector.y, m_Vector.m_ZVector.z};
         std::copy_n(front, 3, m_pVector);
         Manager().SendToGenerator(WM_FX_VECTOR_EDITED);

@@ -261,7 +261,7 @@ LRESULT CParticlePropertyCtrl::OnGridNotify(WPARAM nCode, LPARAM pItem)
 LRESULT CParticlePropertyCtrl::OnPickerColor(WPARAM nColor, LPARAM)
 {
     if (m_pColorTable)
-        m_pColorTable->SetCurrentColor(static_cast<COLORREF>(nColor));
+        m_pColorTable->SetCurrentColor(COLORREF(nColor));
     return 0;
 }
 

@@ -19,7 +19,7 @@ public:
 
     void AddRow(const CFXPropertyItem& item);
     void RemoveAllRows();
-    int GetRowCount() const { return static_cast<int>(m_Rows.size()); }
+    int GetRowCount() const { return int(m_Rows.size()); }
     RECT GetRowRect(int nRow) const;   // in the whole column
     /// Puts the item's value and bounds into the row's control, or takes the value from it.
     void ShowItem(int nRow, const CFXPropertyItem& item);

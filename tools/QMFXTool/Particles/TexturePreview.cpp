@@ -97,10 +97,9 @@ bool CTexturePreview::Load(const char* szPath)
 
 int CTexturePreview::GetCount(Part nPart) const
 {
-    const int counts[PART_COUNT] = {
-        static_cast<int>(m_Image.levels),
-        m_Image.kind == D3DRTYPE_VOLUMETEXTURE ? std::max(1, static_cast<int>(m_Image.depth) >> m_Shown[MIP_LEVEL]) : 1,
-        static_cast<int>(m_Image.Faces())};
+    const int counts[PART_COUNT] = {int(m_Image.levels),
+                                    m_Image.kind == D3DRTYPE_VOLUMETEXTURE ? std::max(1, int(m_Image.depth) >> m_Shown[MIP_LEVEL]) : 1,
+                                    int(m_Image.Faces())};
     return m_Image.levels == 0 ? 0 : counts[nPart];
 }
 

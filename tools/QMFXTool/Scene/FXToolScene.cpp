@@ -98,7 +98,7 @@ FXSceneSettings::FXSceneSettings()
 void FXSceneSettings::Write(CTwDataStream& stream) const
 {
     WriteRaw(stream, nActive);
-    WriteRaw(stream, static_cast<int>(bMaximised));
+    WriteRaw(stream, int(bMaximised));
     for (const View& view : Views) {
         WriteRaw(stream, view.nKind);
         for (const D3DXVECTOR4* pRow : {&view.Camera.m_XVector, &view.Camera.m_YVector, &view.Camera.m_ZVector, &view.Camera.m_Position})
@@ -250,8 +250,8 @@ void CFXToolScene::GetPickRay(POINT point, D3DXVECTOR3& vOrigin, D3DXVECTOR3& vD
 {
     const RECT rect = GetViewportRect(m_Settings.nActive);
     const D3DXMATRIX& projection = *Kernel().GetCamera(m_nCamera)->GetProjectionMatrix();
-    const float x = (2 * static_cast<float>(point.x - rect.left) / static_cast<float>(rect.right - rect.left) - 1) / projection._11;
-    const float y = -(2 * static_cast<float>(point.y - rect.top) / static_cast<float>(rect.bottom - rect.top) - 1) / projection._22;
+    const float x = (2 * float(point.x - rect.left) / float(rect.right - rect.left) - 1) / projection._11;
+    const float y = -(2 * float(point.y - rect.top) / float(rect.bottom - rect.top) - 1) / projection._22;
     CTwCross camera = m_Settings.Views[m_Settings.nActive].Camera;
     camera.Orthonormalize();
     vDirection = Row(camera.m_XVector) * x + Row(camera.m_YVector) * y + Row(camera.m_ZVector);

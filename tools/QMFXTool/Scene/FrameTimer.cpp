@@ -13,7 +13,7 @@ void CFrameTimer::Measure(DWORD nElapsed)
     const DWORD nInterval = nElapsed - m_nMeasureTime;
     if (nInterval < SECOND)
         return;
-    m_fMeasuredRate = static_cast<float>(m_nMeasuredFrames) * SECOND / static_cast<float>(nInterval);
+    m_fMeasuredRate = float(m_nMeasuredFrames) * SECOND / float(nInterval);
     m_nMeasuredFrames = 0;
     m_nMeasureTime = nElapsed;
 }

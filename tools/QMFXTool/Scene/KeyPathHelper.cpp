@@ -27,7 +27,7 @@ void CKeyPathHelper::Rebuild() { m_Selected.assign(GetTable().GetKeyCount(), fal
 void CKeyPathHelper::SelectOnly(int nKey)
 {
     Rebuild();
-    if (nKey < 0 || nKey >= static_cast<int>(m_Selected.size()))
+    if (nKey < 0 || nKey >= int(m_Selected.size()))
         return;
     m_Selected[nKey] = true;
     m_vPosition = GetKeyPosition(nKey);
@@ -38,7 +38,7 @@ bool CKeyPathHelper::GetFirstSelected()
     const auto found = std::find(m_Selected.begin(), m_Selected.end(), true);
     if (found == m_Selected.end())
         return false;
-    m_vPosition = GetKeyPosition(static_cast<int>(found - m_Selected.begin()));
+    m_vPosition = GetKeyPosition(int(found - m_Selected.begin()));
     return true;
 }
 
@@ -48,7 +48,7 @@ bool CKeyPathHelper::SelectInRect(float x0, float y0, float x1, float y1, int nM
     bool bChanged = false;
     for (size_t i = 0; pScene && i < m_Selected.size(); ++i) {
         float x, y;
-        const bool bInside = pScene->ProjectToView(GetKeyPosition(static_cast<int>(i)), x, y) && x >= x0 && x <= x1 && y >= y0 && y <= y1;
+        const bool bInside = pScene->ProjectToView(GetKeyPosition(int(i)), x, y) && x >= x0 && x <= x1 && y >= y0 && y <= y1;
         const bool bSelect = nMode == 0 ? bInside : nMode == 1 ? m_Selected[i] || bInside : m_Selected[i] && !bInside;
         bChanged |= bSelect != m_Selected[i];
         m_Selected[i] = bSelect;
@@ -62,7 +62,7 @@ void CKeyPathHelper::MoveSelected(const D3DXVECTOR3& vMove)
     for (size_t i = 0; i < m_Selected.size(); ++i) {
         if (!m_Selected[i])
             continue;
-        const D3DXVECTOR3 moved = GetKeyPosition(static_cast<int>(i)) + vMove;
+        const D3DXVECTOR3 moved = GetKeyPosition(int(i)) + vMove;
         GetTable().GetKey(i)->Set(&moved);
     }
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_MOVED);
@@ -75,7 +75,7 @@ void CKeyPathHelper::RotateSelected(const D3DXVECTOR3& vAxis, float fAngle)
     for (size_t i = 0; i < m_Selected.size(); ++i) {
         if (!m_Selected[i])
             continue;
-        D3DXVECTOR3 position = GetKeyPosition(static_cast<int>(i));
+        D3DXVECTOR3 position = GetKeyPosition(int(i));
         D3DXVec3TransformCoord(&position, &position, &rotation);
         GetTable().GetKey(i)->Set(&position);
     }
@@ -94,7 +94,7 @@ void CKeyPathHelper::DeleteSelected()
 void CKeyPathHelper::Draw(C3DDevice& device)
 {
     constexpr D3DCOLOR SELECTED = 0xFFFF2020, PLAIN = 0xFF8C8CFF, WAY = 0xFFFFFFFF;
-    const int nKeys = static_cast<int>(m_Selected.size());
+    const int nKeys = int(m_Selected.size());
     if (!m_bArmed || nKeys == 0 || nKeys != GetTable().GetKeyCount())
         return;
     std::vector<Vertex> way;

@@ -16,7 +16,7 @@ public:
     /// After keys were added or removed: none is selected.
     void Rebuild();
     void SelectOnly(int nKey);   // -1: none
-    bool IsSelected(int nKey) const { return nKey >= 0 && nKey < static_cast<int>(m_Selected.size()) && m_Selected[nKey]; }
+    bool IsSelected(int nKey) const { return nKey >= 0 && nKey < int(m_Selected.size()) && m_Selected[nKey]; }
     /// Brings the gizmo's position to the first selected key; false: there is none.
     bool GetFirstSelected();
     /// In -1 to 1 of the active viewport. Mode 0 selects the keys inside, 1 adds them, 2 takes them away. true: a key changed.

@@ -12,8 +12,8 @@ bool CPreviewSurface::Create(HWND hWnd, int nWidth, int nHeight)
     D3DDISPLAYMODE mode;
     Device().GetDisplayMode(0, &mode);
     D3DPRESENT_PARAMETERS parameters{};
-    parameters.BackBufferWidth = static_cast<UINT>(nWidth);
-    parameters.BackBufferHeight = static_cast<UINT>(nHeight);
+    parameters.BackBufferWidth = UINT(nWidth);
+    parameters.BackBufferHeight = UINT(nHeight);
     parameters.BackBufferFormat = mode.Format;
     parameters.Windowed = TRUE;
     parameters.SwapEffect = D3DSWAPEFFECT_COPY;

@@ -50,11 +50,11 @@ void CSceneHelper::OnRender(void* pHelper, C3DDevice* pDevice, const D3DXMATRIX*
 void CSceneHelper::DrawLines(C3DDevice& device, const std::vector<Vertex>& ends)
 {
     if (!ends.empty())
-        device.DrawPrimitiveUP(D3DPT_LINELIST, static_cast<UINT>(ends.size() / 2), ends.data(), sizeof(Vertex));
+        device.DrawPrimitiveUP(D3DPT_LINELIST, UINT(ends.size() / 2), ends.data(), sizeof(Vertex));
 }
 
 void CSceneHelper::DrawTriangles(C3DDevice& device, const std::vector<Vertex>& corners)
 {
     if (!corners.empty())
-        device.DrawPrimitiveUP(D3DPT_TRIANGLELIST, static_cast<UINT>(corners.size() / 3), corners.data(), sizeof(Vertex));
+        device.DrawPrimitiveUP(D3DPT_TRIANGLELIST, UINT(corners.size() / 3), corners.data(), sizeof(Vertex));
 }

@@ -30,7 +30,7 @@ void AddRing(Vertices& lines, const D3DXVECTOR3& centre, const D3DXVECTOR3& a, c
 {
     constexpr int SEGMENTS = 30;
     const auto pointAt = [&](int i) {
-        const float fAngle = TURN * static_cast<float>(i) / SEGMENTS;
+        const float fAngle = TURN * float(i) / SEGMENTS;
         return centre + a * (fRadius * std::cos(fAngle)) + b * (fRadius * std::sin(fAngle));
     };
     for (int i = 0; i < SEGMENTS; ++i)
@@ -43,7 +43,7 @@ void AddCone(Vertices& triangles, const D3DXVECTOR3& base, int nAxis, float fRad
     const D3DXVECTOR3 &a = AXES[(nAxis + 1) % 3], &b = AXES[(nAxis + 2) % 3];
     const D3DXVECTOR3 tip = base + AXES[nAxis] * fLength;
     const auto pointAt = [&](int i) {
-        const float fAngle = TURN * static_cast<float>(i) / SIDES;
+        const float fAngle = TURN * float(i) / SIDES;
         return base + a * (fRadius * std::cos(fAngle)) + b * (fRadius * std::sin(fAngle));
     };
     for (int i = 0; i < SIDES; ++i) {
@@ -74,7 +74,7 @@ void CGridHelper::Draw(C3DDevice& device)
             if ((i == 0 ? 2 : i % MAJOR == 0 ? 1 : 0) != nPass)
                 continue;
             const D3DCOLOR nColor = nPass == 2 ? CENTRE : nPass == 1 ? FIFTH : PLAIN;
-            const float fAt = static_cast<float>(i) * SPACING, fEnd = HALF * SPACING;
+            const float fAt = float(i) * SPACING, fEnd = HALF * SPACING;
             AddLine(lines, across * fAt - along * fEnd, across * fAt + along * fEnd, nColor);
             AddLine(lines, along * fAt - across * fEnd, along * fAt + across * fEnd, nColor);
         }
@@ -108,8 +108,8 @@ void CTripodHelper::Draw(C3DDevice& device)
 
 void CSelectionRect::GetRectInViewport(SIZE viewport, float& x0, float& y0, float& x1, float& y1) const
 {
-    const auto toX = [&](LONG x) { return 2 * static_cast<float>(x) / static_cast<float>(viewport.cx) - 1; };
-    const auto toY = [&](LONG y) { return 1 - 2 * static_cast<float>(y) / static_cast<float>(viewport.cy); };
+    const auto toX = [&](LONG x) { return 2 * float(x) / float(viewport.cx) - 1; };
+    const auto toY = [&](LONG y) { return 1 - 2 * float(y) / float(viewport.cy); };
     x0 = toX(std::min(m_Start.x, m_End.x));
     x1 = toX(std::max(m_Start.x, m_End.x));
     y0 = toY(std::max(m_Start.y, m_End.y));
@@ -126,7 +126,7 @@ void CSelectionRect::Draw(C3DDevice& device)
     };
     if (!m_bShow || !m_View.bActive)
         return;
-    const auto cornerAt = [](LONG x, LONG y) { return ScreenVertex{static_cast<float>(x), static_cast<float>(y), 0, 1, COLOR}; };
+    const auto cornerAt = [](LONG x, LONG y) { return ScreenVertex{float(x), float(y), 0, 1, COLOR}; };
     const ScreenVertex corners[] = {cornerAt(m_Start.x, m_Start.y), cornerAt(m_End.x, m_Start.y), cornerAt(m_Start.x, m_End.y),
                                     cornerAt(m_End.x, m_End.y)};
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);
@@ -167,11 +167,11 @@ void CMoveGizmo::Drag(const CTwCross& camera, int dx, int dy, bool bRotate)
         return;
     const D3DXVECTOR3& axis = AXES[m_nAxis];
     if (bRotate)
-        return m_pTarget->RotateSelected(axis, static_cast<float>(-dy) * 0.02f);
+        return m_pTarget->RotateSelected(axis, float(-dy) * 0.02f);
     const D3DXVECTOR3 right = Row(camera.m_XVector), up = Row(camera.m_YVector);
     constexpr float SEEN = 0.05f;   // an axis that runs along the pointer's way
     const auto sign = [](float f) { return f > SEEN ? 1.0f : f < -SEEN ? -1.0f : 0.0f; };
-    const float fMove = sign(D3DXVec3Dot(&axis, &right)) * static_cast<float>(dx) - sign(D3DXVec3Dot(&axis, &up)) * static_cast<float>(dy);
+    const float fMove = sign(D3DXVec3Dot(&axis, &right)) * float(dx) - sign(D3DXVec3Dot(&axis, &up)) * float(dy);
     m_pTarget->MoveSelected(axis * fMove);
 }
 
@@ -219,7 +219,7 @@ void CRotateGizmo::Drag(int dx, int dy)
     if (!pKey)
         return;
     constexpr int ANGLES[] = {1, 0, 2};   // of a key: about the y, x and z axis
-    pKey->GetData()[ANGLES[m_nAxis]] += static_cast<float>(dx - dy);
+    pKey->GetData()[ANGLES[m_nAxis]] += float(dx - dy);
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_MOVED);
 }
 

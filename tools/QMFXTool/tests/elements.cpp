@@ -13,7 +13,7 @@ TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
          {D3DXVECTOR3(30, 40, 50), D3DXVECTOR3(-170, -80, 100), D3DXVECTOR3(25, 90, 0), D3DXVECTOR3(10, -90, 65)}) {
         D3DXQUATERNION rotation;
         D3DXQuaternionRotationYawPitchRoll(&rotation, angles.x * RADIANS, angles.y * RADIANS, angles.z * RADIANS);
-        keys.push_back({10 * static_cast<int>(rotations.size()), rotation});
+        keys.push_back({10 * int(rotations.size()), rotation});
         rotations.push_back(rotation);
     }
     CTwFXTable table;
@@ -45,7 +45,7 @@ TEST_F(EffectTool, ElementsAreMadeFromTheListAndKeepRoomForTheirKeys)
     ASSERT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 3);
     const auto getFrames = [] {
         const CToolFXElement& element = *Manager().GetFirstEffectObject()->GetToolElement(2);
-        return std::pair(static_cast<int>(element.GetStartFrame()), static_cast<int>(element.GetEndFrame()));
+        return std::pair(int(element.GetStartFrame()), int(element.GetEndFrame()));
     };
     const auto [nStart, nEnd] = program.Run(getFrames);
     EXPECT_EQ(nEnd, nStart + 1);

@@ -25,7 +25,7 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     const auto getTimes = [] {
         std::vector<int> times;
         for (int i = 0; i < Table(0, FX_TABLE_POSITION).GetKeyCount(); ++i)
-            times.push_back(static_cast<int>(Table(0, FX_TABLE_POSITION).GetKey(i)->m_fTime));
+            times.push_back(int(Table(0, FX_TABLE_POSITION).GetKey(i)->m_fTime));
         return times;
     };
     EXPECT_EQ(program.Run(getTimes), (std::vector{0, 20}));
@@ -76,7 +76,7 @@ TEST_F(EffectTool, GraphsShowKeysAsTheyWereSet)
     CTwFXTable table;
     program.Run([&] {
         for (int i = 1; i < 100; ++i) {
-            const float fPlace = static_cast<float>(i) * 0.01f;
+            const float fPlace = float(i) * 0.01f;
             table.Clear();
             table.AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_ALPHA, fPlace, fPlace));
             pGraph->Bind(&table, CTableGraphCtrl::KIND_ALPHA);

@@ -156,7 +156,7 @@ TEST_F(EffectTool, ProjectAndParticlesAreSavedAsOne)
             auto* pGroup = static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf"))->GetGroup();
             PARTICLE_EMITTER_DATA data;
             pGroup->GetEmitter(0)->GetParam(&data);
-            data.fGravity = static_cast<float>(nChange);
+            data.fGravity = float(nChange);
             pGroup->GetEmitter(0)->SetParam(&data);
             Manager().SendToGenerator(WM_FX_MARK_MODIFIED);
         });

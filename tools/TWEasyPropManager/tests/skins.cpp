@@ -17,7 +17,7 @@ static std::string Rows(const PropAttrGrid& grid)
     std::string text;
     for (int nRow = 0; nRow < grid.nHeight; ++nRow) {
         for (int nColumn = 0; nColumn < grid.nWidth; ++nColumn)
-            text += static_cast<char>('0' + grid.At(nColumn, nRow));
+            text += char('0' + grid.At(nColumn, nRow));
         text += nRow + 1 < grid.nHeight ? "/" : "";
     }
     return text;

@@ -77,7 +77,7 @@ protected:
         const PropAttrGrid& grid = CTWEasyPropManagerDoc::Get()->FindSkin(szSkin)->grid;
         CString strCells;
         for (const BYTE nCell : grid.cells)
-            strCells += static_cast<char>('0' + nCell);
+            strCells += char('0' + nCell);
         return strCells;
     }
 

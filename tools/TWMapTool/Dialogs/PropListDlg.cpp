@@ -78,7 +78,7 @@ void CPropListDlg::OnItemChanged(NMHDR* pHeader, LRESULT*)
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
     const auto& props = doc.m_Props.GetProps();
     doc.m_Props.ClearSelection();
-    if (const auto nRow = static_cast<size_t>(pNotice->iItem); bSelected && nRow < props.size()) {
+    if (const auto nRow = size_t(pNotice->iItem); bSelected && nRow < props.size()) {
         doc.m_Props.Select(props[nRow].get());
         doc.m_Scene.FocusCamera(props[nRow]->x, props[nRow]->y, props[nRow]->z);
     }

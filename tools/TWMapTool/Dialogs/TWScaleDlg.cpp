@@ -26,7 +26,7 @@ CTWScaleDlg::CTWScaleDlg(CWnd* pParent) : CDialog(IDD_SCALE, pParent) {}
 bool CTWScaleDlg::OnInitDialog()
 {
     for (int i = 0; i < valueCount; ++i) {
-        m_Sliders[i].SubclassDlgItem(static_cast<UINT>(FIELDS[i].nSlider), this);
+        m_Sliders[i].SubclassDlgItem(UINT(FIELDS[i].nSlider), this);
         m_Sliders[i].SetRange(0, FIELDS[i].nMost);
         m_Sliders[i].SetPageSize(FIELDS[i].nStep);
         m_Sliders[i].SetTicFreq(FIELDS[i].nStep);

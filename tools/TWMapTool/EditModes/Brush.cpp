@@ -5,15 +5,13 @@
 int CTwBrush::GetWeight(int dx, int dz) const
 {
     const int x = dx + GetHalf(), z = dz + GetHalf();
-    return x < 0 || z < 0 || x >= m_nSize || z >= m_nSize ? 0 : m_Mask[static_cast<size_t>(z * m_nSize + x)] * GetStrength();
+    return x < 0 || z < 0 || x >= m_nSize || z >= m_nSize ? 0 : m_Mask[size_t(z * m_nSize + x)] * GetStrength();
 }
 
 BrushWay MakeBrushWay(POINT from, POINT to)
 {
     const int dx = to.x - from.x, dz = to.y - from.y, nSteps = std::max(std::abs(dx), std::abs(dz));
-    const auto along = [=](int nStart, int nLength, int i) {
-        return nStart + static_cast<int>(std::lround(static_cast<double>(nLength) * i / nSteps));
-    };
+    const auto along = [=](int nStart, int nLength, int i) { return nStart + int(std::lround(double(nLength) * i / nSteps)); };
     BrushWay way;
     for (int i = 1; i <= nSteps; ++i)
         way.push_back({along(from.x, dx, i), along(from.y, dz, i)});
@@ -68,12 +66,12 @@ static void ForCircle(int nRadius, Function function)
 
 std::vector<short> MakeRoundBrush(int nSize)
 {
-    std::vector<short> mask(static_cast<size_t>(nSize) * nSize);
+    std::vector<short> mask(size_t(nSize) * nSize);
     const int nMiddle = nSize / 2;
     const auto set = [&](int dx, int dz, int nValue) {
         const int x = nMiddle + dx, z = nMiddle + dz;
         if (x >= 0 && z >= 0 && x < nSize && z < nSize)
-            mask[static_cast<size_t>(z * nSize + x)] = static_cast<short>(nValue);
+            mask[size_t(z * nSize + x)] = short(nValue);
     };
     int nValue = nSize / 4 + 1;
     for (int nRadius = 0; nRadius <= nMiddle - 1; nRadius += 2, --nValue)

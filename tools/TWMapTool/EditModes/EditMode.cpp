@@ -50,14 +50,14 @@ bool CTwEditMode::MoveBrushCursor(const TwTerrainHit& hit)
     constexpr float fAbove = 20;
     if (hit)
         m_Doc.m_Scene.SetCursor(hit.vPoint + D3DXVECTOR3(0, fAbove, 0));
-    return static_cast<bool>(hit);
+    return bool(hit);
 }
 
 bool CTwEditMode::SelectBrushByKey(UINT nKey)
 {
     if (nKey < '1' || nKey > '6')
         return false;
-    CMainFrame::Get()->SelectBrush(static_cast<int>(nKey - '1'));
+    CMainFrame::Get()->SelectBrush(int(nKey - '1'));
     m_View.SetFocus();
     return true;
 }
@@ -68,7 +68,7 @@ bool CTwEditMode::Drag(const std::function<void(UINT nFlags, POINT point)>& onMo
     RunDragLoop(&m_View, [&](const MSG& msg) {
         if (msg.wParam & MK_RBUTTON)
             return false;
-        onMove(static_cast<UINT>(msg.wParam), msgmap::PointOf(msg.lParam));
+        onMove(UINT(msg.wParam), msgmap::PointOf(msg.lParam));
         m_View.Invalidate(false);
         bReleased = msg.message == WM_LBUTTONUP;
         return true;
@@ -98,7 +98,7 @@ public:
         if (hit)
             m_Doc.m_Scene.SetUnitMarkerPosition(hit.vPoint);
         m_View.Invalidate(false);
-        return static_cast<bool>(hit);
+        return bool(hit);
     }
 };
 
@@ -218,7 +218,7 @@ public:
         CTwTerrainPainter& painter = m_Doc.m_Painter;
         const TwTerrainHit hit = m_Doc.m_Grid.PickVertex(GetRay(mouse));
         const TWHeightMap& map = m_Doc.m_Map.m_Height;
-        const int nHere = hit ? map.vecHeight[static_cast<size_t>(hit.z) * (map.nCellsX + 1) + hit.x] : 0;
+        const int nHere = hit ? map.vecHeight[size_t(hit.z) * (map.nCellsX + 1) + hit.x] : 0;
         if (nKey == 'B') {
             painter.m_nHighest = nMountains;
             painter.m_nLowest = 0;

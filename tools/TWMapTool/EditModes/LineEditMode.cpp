@@ -82,7 +82,7 @@ private:
             return;
         CTwLineList& paths = m_Doc.m_Paths;
         paths.BeginLine(first.vPoint);
-        const int nLine = static_cast<int>(paths.GetLines().size()) - 1;
+        const int nLine = int(paths.GetLines().size()) - 1;
         MoveLastPoint(nLine);
         if (paths.FinishLine()) {
             paths.SelectLine(nLine);
@@ -98,7 +98,7 @@ private:
         const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(start));
         if (!hit)
             return;
-        const int nLine = paths.GetSelected() ? paths.GetSelected().nLine : static_cast<int>(paths.GetLines().size()) - 1;
+        const int nLine = paths.GetSelected() ? paths.GetSelected().nLine : int(paths.GetLines().size()) - 1;
         paths.AddPoint(nLine, hit.vPoint);
         paths.SelectLine(nLine);
         MoveLastPoint(nLine);

@@ -180,7 +180,7 @@ public:
         if (!HasSelection())
             return;
         std::vector<BYTE> payload;
-        PutValue(payload, static_cast<DWORD>(selection.size()));
+        PutValue(payload, DWORD(selection.size()));
         for (const CTwMapProp* pProp : selection)
             PutProp(payload, *pProp);
         SetClipboardBlock(m_nFormat, payload);
@@ -256,7 +256,7 @@ private:
         const auto kept = Keep(m_Doc.m_Props.GetSelection());
         const bool bReleased = Drag([&](UINT nFlags, POINT mouse) {
             if (nFlags & MK_CONTROL)
-                m_Doc.m_Props.RaiseSelection(static_cast<float>(last.y - mouse.y));
+                m_Doc.m_Props.RaiseSelection(float(last.y - mouse.y));
             last = mouse;
         });
         Finish(bReleased, kept);

@@ -21,7 +21,7 @@ void CTwAttributeGrid::Create(int nMapCellsX, int nMapCellsZ)
 {
     m_nWidth = nMapCellsX * 2;
     m_nHeight = nMapCellsZ * 2;
-    m_Cells.assign(static_cast<size_t>(m_nWidth) * m_nHeight, CELL_UNPAINTED);
+    m_Cells.assign(size_t(m_nWidth) * m_nHeight, CELL_UNPAINTED);
 }
 
 void CTwAttributeGrid::StampMask(int x, int z, const CTwBrush& brush, BYTE nValue, Step& step)
@@ -62,16 +62,16 @@ void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWM
     const CTwCross frame = GetPropFrame(turned);
     const int nLeft = prop.nHalfX - footprint.nLeft, nTop = prop.nHalfZ + footprint.nTop;
     for (size_t i = 0; i < footprint.vecCell.size(); ++i) {
-        const int nColumn = static_cast<int>(i) % footprint.nWidth, nRow = static_cast<int>(i) / footprint.nWidth;
-        const float dx = (static_cast<float>(nLeft + nColumn) + 0.5f) * attributeCellSize - prop.x;
-        const float dz = (static_cast<float>(nTop - nRow) + 0.5f) * attributeCellSize - prop.z;
+        const int nColumn = int(i) % footprint.nWidth, nRow = int(i) / footprint.nWidth;
+        const float dx = (float(nLeft + nColumn) + 0.5f) * attributeCellSize - prop.x;
+        const float dz = (float(nTop - nRow) + 0.5f) * attributeCellSize - prop.z;
         const float x = prop.x + dx * frame.m_XVector.x + dz * frame.m_ZVector.x;
         const float z = prop.z + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
         for (const auto& sample : samples) {
             const float fColumn = (x + sample[0]) / attributeCellSize, fRow = (z + sample[1]) / attributeCellSize;
-            if (fColumn < 0 || fRow < 0 || !IsInside(static_cast<int>(fColumn), static_cast<int>(fRow)))
+            if (fColumn < 0 || fRow < 0 || !IsInside(int(fColumn), int(fRow)))
                 continue;
-            const size_t n = GetIndex(static_cast<int>(fColumn), static_cast<int>(fRow));
+            const size_t n = GetIndex(int(fColumn), int(fRow));
             step.Keep(m_Cells, n, n);
             function(footprint.vecCell[i], m_Cells[n]);
         }
@@ -139,7 +139,7 @@ void CTwAttributeGrid::UploadRect(int x0, int z0, int x1, int z1) const
     if (!pTexture || rect.left >= rect.right || rect.top >= rect.bottom || FAILED(pTexture->LockRect(0, &locked, &rect, 0)))
         return;
     for (int y = rect.top; y < rect.bottom; ++y)
-        memcpy(static_cast<BYTE*>(locked.pBits) + static_cast<ptrdiff_t>(y - rect.top) * locked.Pitch,
-               &m_Cells[GetIndex(rect.left, m_nHeight - 1 - y)], static_cast<size_t>(rect.right - rect.left));
+        memcpy(static_cast<BYTE*>(locked.pBits) + ptrdiff_t(y - rect.top) * locked.Pitch, &m_Cells[GetIndex(rect.left, m_nHeight - 1 - y)],
+               size_t(rect.right - rect.left));
     pTexture->UnlockRect(0);
 }

@@ -50,7 +50,7 @@ public:
     std::vector<BYTE> m_Cells;   // CELL_VALUE, row by row
 
 private:
-    size_t GetIndex(int x, int z) const { return static_cast<size_t>(z) * m_nWidth + x; }
+    size_t GetIndex(int x, int z) const { return size_t(z) * m_nWidth + x; }
     bool IsInside(int x, int z) const { return x >= 0 && z >= 0 && x < m_nWidth && z < m_nHeight; }
     template <class Function>
     void ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step, Function function);

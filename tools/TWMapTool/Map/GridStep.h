@@ -39,9 +39,9 @@ public:
     void Exchange(std::vector<T>& values)
     {
         for (auto& [nBlock, block] : m_Blocks) {
-            const auto value = values.begin() + static_cast<ptrdiff_t>(nBlock * SIZE);
+            const auto value = values.begin() + ptrdiff_t(nBlock * SIZE);
             for (ptrdiff_t i = 0; i < std::ssize(block.Other); ++i) {
-                const auto n = static_cast<size_t>(i);
+                const auto n = size_t(i);
                 if (!block.Now.empty() && block.Now[n] != value[i])
                     continue;   // changed by another edit since
                 std::swap(value[i], block.Other[n]);
@@ -60,11 +60,11 @@ private:
         std::vector<T> Now;     // of shared values: what this edit left
     };
 
-    static auto Begin(const std::vector<T>& values, size_t nBlock) { return values.begin() + static_cast<ptrdiff_t>(nBlock * SIZE); }
+    static auto Begin(const std::vector<T>& values, size_t nBlock) { return values.begin() + ptrdiff_t(nBlock * SIZE); }
     static std::vector<T> CopyBlock(const std::vector<T>& values, size_t nBlock)
     {
         const size_t nCount = std::min(SIZE, values.size() - nBlock * SIZE);
-        return {Begin(values, nBlock), Begin(values, nBlock) + static_cast<ptrdiff_t>(nCount)};
+        return {Begin(values, nBlock), Begin(values, nBlock) + ptrdiff_t(nCount)};
     }
 
     std::map<size_t, Block> m_Blocks;

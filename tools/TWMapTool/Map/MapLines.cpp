@@ -12,7 +12,7 @@ constexpr float HALF_MARKER = 50;
 void AddMarker(std::vector<TwOverlayVertex>& vertices, const TWMapPoint& point, DWORD nColor)
 {
     for (const auto& [x, z] : {std::pair{-1, -1}, {-1, 1}, {1, -1}, {1, -1}, {-1, 1}, {1, 1}})
-        vertices.push_back({point.x + static_cast<float>(x) * HALF_MARKER, point.y, point.z + static_cast<float>(z) * HALF_MARKER, nColor});
+        vertices.push_back({point.x + float(x) * HALF_MARKER, point.y, point.z + float(z) * HALF_MARKER, nColor});
 }
 
 int PickMarker(const std::vector<TWMapPoint>& points, const CTwCamera& camera, POINT mouse, SIZE view)
@@ -22,7 +22,7 @@ int PickMarker(const std::vector<TWMapPoint>& points, const CTwCamera& camera, P
         POINT at;
         if (ProjectToView(camera, {points[i].x + HALF_MARKER, points[i].y, points[i].z + HALF_MARKER}, view, at) &&
             std::hypot(at.x - mouse.x, at.y - mouse.y) < fReach)
-            return static_cast<int>(i);
+            return int(i);
     }
     return -1;
 }
@@ -45,19 +45,13 @@ void CTwLineList::BeginLine(const D3DXVECTOR3& vPoint)
     line.vecPoint.assign(2, MakePathPoint(vPoint));
 }
 
-void CTwLineList::AddPoint(int nLine, const D3DXVECTOR3& vPoint)
-{
-    m_Lines[static_cast<size_t>(nLine)].vecPoint.push_back(MakePathPoint(vPoint));
-}
+void CTwLineList::AddPoint(int nLine, const D3DXVECTOR3& vPoint) { m_Lines[size_t(nLine)].vecPoint.push_back(MakePathPoint(vPoint)); }
 
-void CTwLineList::SetLastPoint(int nLine, const D3DXVECTOR3& vPoint)
-{
-    m_Lines[static_cast<size_t>(nLine)].vecPoint.back() = MakePathPoint(vPoint);
-}
+void CTwLineList::SetLastPoint(int nLine, const D3DXVECTOR3& vPoint) { m_Lines[size_t(nLine)].vecPoint.back() = MakePathPoint(vPoint); }
 
 void CTwLineList::MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint)
 {
-    m_Lines[static_cast<size_t>(point.nLine)].vecPoint[static_cast<size_t>(point.nPoint)] = MakePathPoint(vPoint);
+    m_Lines[size_t(point.nLine)].vecPoint[size_t(point.nPoint)] = MakePathPoint(vPoint);
 }
 
 bool CTwLineList::FinishLine()
@@ -84,7 +78,7 @@ bool CTwLineList::FinishLine()
 
 bool CTwLineList::RemovePoint(TwLinePoint point)
 {
-    std::vector<TWMapPoint>& points = m_Lines[static_cast<size_t>(point.nLine)].vecPoint;
+    std::vector<TWMapPoint>& points = m_Lines[size_t(point.nLine)].vecPoint;
     points.erase(points.begin() + point.nPoint);
     if (points.size() > 1) {
         m_Selected = {};
@@ -104,7 +98,7 @@ TwLinePoint CTwLineList::PickPoint(const CTwCamera& camera, POINT mouse, SIZE vi
 {
     for (size_t i = 0; i < m_Lines.size(); ++i)
         if (const int nPoint = PickMarker(m_Lines[i].vecPoint, camera, mouse, view); nPoint != -1)
-            return {static_cast<int>(i), nPoint};
+            return {int(i), nPoint};
     return {};
 }
 
@@ -112,14 +106,14 @@ void CTwLineList::SelectLine(int nLine)
 {
     m_Selected = {};
     if (nLine != -1)
-        m_Selected = {nLine, static_cast<int>(m_Lines[static_cast<size_t>(nLine)].vecPoint.size()) - 1};
+        m_Selected = {nLine, int(m_Lines[size_t(nLine)].vecPoint.size()) - 1};
 }
 
 int CTwLineList::FindByID(int nID) const
 {
     for (size_t i = 0; i < m_Lines.size(); ++i)
         if (m_Lines[i].nID == nID)
-            return static_cast<int>(i);
+            return int(i);
     return -1;
 }
 
@@ -162,10 +156,10 @@ void CTwLineList::Draw(C3DDevice* pDevice, const CTwCamera& camera, SIZE view, b
         const std::vector<TWMapPoint>& points = m_Lines[i].vecPoint;
         AddLine(lines, points, POINT_COLOR);
         for (size_t n = 0; n < points.size(); ++n) {
-            const bool bSelected = m_Selected == TwLinePoint{static_cast<int>(i), static_cast<int>(n)};
+            const bool bSelected = m_Selected == TwLinePoint{int(i), int(n)};
             AddMarker(markers, points[n], bSelected ? nSelectedMarker : nMarker);
             POINT at;
-            if (bFull && m_Selected.nLine == static_cast<int>(i) &&
+            if (bFull && m_Selected.nLine == int(i) &&
                 ProjectToView(camera, {points[n].x - HALF_MARKER, points[n].y, points[n].z - HALF_MARKER}, view, at))
                 CTwKernel::GetInstance()->AddDebugText(at.x, at.y, std::to_string(n).c_str(), 0xFFFFFFFF);
         }
@@ -179,9 +173,9 @@ void CTwLineList::Draw(C3DDevice* pDevice, const CTwCamera& camera, SIZE view, b
 
 void CTwWaterList::AddPoint(const D3DXVECTOR3& vPoint)
 {
-    while (static_cast<size_t>(m_nCurrent) >= m_Strips.size())
+    while (size_t(m_nCurrent) >= m_Strips.size())
         m_Strips.emplace_back();
-    std::vector<TWMapPoint>& strip = m_Strips[static_cast<size_t>(m_nCurrent)];
+    std::vector<TWMapPoint>& strip = m_Strips[size_t(m_nCurrent)];
     const TWMapPoint point = {vPoint.x, m_fHeight, vPoint.z, POINT_COLOR};
     if (strip.empty())
         strip.push_back(point);
@@ -190,19 +184,19 @@ void CTwWaterList::AddPoint(const D3DXVECTOR3& vPoint)
 
 void CTwWaterList::UpdateLastPoint(const D3DXVECTOR3& vPoint)
 {
-    m_Strips[static_cast<size_t>(m_nCurrent)].back() = {vPoint.x, m_fHeight, vPoint.z, POINT_COLOR};
+    m_Strips[size_t(m_nCurrent)].back() = {vPoint.x, m_fHeight, vPoint.z, POINT_COLOR};
 }
 
 void CTwWaterList::MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint)
 {
-    m_Strips[static_cast<size_t>(point.nLine)][static_cast<size_t>(point.nPoint)] = {vPoint.x, m_fHeight, vPoint.z, POINT_COLOR};
+    m_Strips[size_t(point.nLine)][size_t(point.nPoint)] = {vPoint.x, m_fHeight, vPoint.z, POINT_COLOR};
 }
 
 bool CTwWaterList::RemovePoint(TwLinePoint point)
 {
     if (!point)
         return false;
-    std::vector<TWMapPoint>& strip = m_Strips[static_cast<size_t>(point.nLine)];
+    std::vector<TWMapPoint>& strip = m_Strips[size_t(point.nLine)];
     strip.erase(strip.begin() + point.nPoint);
     if (strip.size() < 2)
         m_Strips.erase(m_Strips.begin() + point.nLine);
@@ -221,7 +215,7 @@ TwLinePoint CTwWaterList::PickPoint(const CTwCamera& camera, POINT mouse, SIZE v
 {
     for (size_t i = 0; i < m_Strips.size(); ++i)
         if (const int nPoint = PickMarker(m_Strips[i], camera, mouse, view); nPoint != -1)
-            return {static_cast<int>(i), nPoint};
+            return {int(i), nPoint};
     return {};
 }
 
@@ -247,7 +241,7 @@ void CTwWaterList::Assign(std::vector<std::vector<TWMapPoint>> strips)
 std::vector<TwOverlayVertex> CTwWaterList::GetRibbon(int nStrip) const
 {
     constexpr DWORD nLeft = 0xFFFFFFFF, nRight = 0x804169E1;
-    const std::vector<TWMapPoint>& points = m_Strips[static_cast<size_t>(nStrip)];
+    const std::vector<TWMapPoint>& points = m_Strips[size_t(nStrip)];
     const auto direction = [&](size_t i) {   // from the point behind to this one
         D3DXVECTOR3 v(points[i].x - points[i + 1].x, 0, points[i].z - points[i + 1].z);
         return *D3DXVec3Normalize(&v, &v);
@@ -271,7 +265,7 @@ void CTwWaterList::Draw(C3DDevice* pDevice) const
 {
     const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND);
     for (size_t i = 0; i < m_Strips.size(); ++i)
-        pass.Draw(D3DPT_TRIANGLESTRIP, GetRibbon(static_cast<int>(i)));
+        pass.Draw(D3DPT_TRIANGLESTRIP, GetRibbon(int(i)));
 }
 
 void CTwWaterList::DrawMarkers(C3DDevice* pDevice) const
@@ -281,10 +275,10 @@ void CTwWaterList::DrawMarkers(C3DDevice* pDevice) const
     {
         const CTwOverlayPass wires(pDevice, OVERLAY_BLEND | OVERLAY_WIREFRAME);
         for (size_t i = 0; i < m_Strips.size(); ++i) {
-            wires.Draw(D3DPT_TRIANGLESTRIP, GetRibbon(static_cast<int>(i)));
+            wires.Draw(D3DPT_TRIANGLESTRIP, GetRibbon(int(i)));
             AddLine(lines, m_Strips[i], POINT_COLOR);
             for (size_t n = 0; n < m_Strips[i].size(); ++n) {
-                const bool bSelected = m_Selected == TwLinePoint{static_cast<int>(i), static_cast<int>(n)};
+                const bool bSelected = m_Selected == TwLinePoint{int(i), int(n)};
                 AddMarker(markers, m_Strips[i][n], bSelected ? nSelectedMarker : nMarker);
             }
         }
@@ -308,8 +302,8 @@ static std::string WriteVrmlPiece(const TwOverlayVertex* pCorners, int nPiece)
     snprintf(szMove, sizeof szMove, "%f %f %f", x, z, y);
     int nLength = 0;
     for (const int i : {0, 2, 3, 1})   // around the piece
-        nLength += snprintf(szPoints + nLength, sizeof szPoints - static_cast<size_t>(nLength), "%s%f %f %f", nLength ? ", " : "",
-                            pCorners[i].x - x, pCorners[i].z - z, pCorners[i].y - y);
+        nLength += snprintf(szPoints + nLength, sizeof szPoints - size_t(nLength), "%s%f %f %f", nLength ? ", " : "", pCorners[i].x - x,
+                            pCorners[i].z - z, pCorners[i].y - y);
     const std::string strName = szName;
     return "DEF " + strName + " Transform {\n\ttranslation " + szMove + "\n\t\tchildren [\n\t\t\tShape {\n\t\t\t\tgeometry DEF " + strName +
            "-FACES IndexedFaceSet {\n\t\t\t\t\tccw TRUE\n\t\t\t\t\tsolid TRUE\n\t\t\t\t\tcoord DEF " + strName +
@@ -320,12 +314,12 @@ static std::string WriteVrmlPiece(const TwOverlayVertex* pCorners, int nPiece)
 bool CTwWaterList::ExportVrml(const CString& strFolder) const
 {
     for (size_t i = 0; i < m_Strips.size(); ++i) {
-        const std::vector<TwOverlayVertex> ribbon = GetRibbon(static_cast<int>(i));
+        const std::vector<TwOverlayVertex> ribbon = GetRibbon(int(i));
         std::string strText = "#VRML V2.0 utf8 \n\n# Water 용 메쉬 데이터 입니다. \n";
         for (size_t n = 0; n + 3 < ribbon.size(); n += 2)
-            strText += WriteVrmlPiece(&ribbon[n], static_cast<int>(n / 2));
+            strText += WriteVrmlPiece(&ribbon[n], int(n / 2));
         char szName[32];
-        snprintf(szName, sizeof szName, "Water_%02d.wrl", static_cast<int>(i));
+        snprintf(szName, sizeof szName, "Water_%02d.wrl", int(i));
         if (!SaveTextFile((strFolder + szName).c_str(), strText))
             return false;
     }

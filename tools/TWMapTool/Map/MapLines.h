@@ -41,7 +41,7 @@ public:
     void Select(TwLinePoint point) { m_Selected = point; }
     void SelectLine(int nLine);   // its last point; -1: none
     TwLinePoint GetSelected() const { return m_Selected; }
-    TWMapPath* GetSelectedLine() { return m_Selected ? &m_Lines[static_cast<size_t>(m_Selected.nLine)] : nullptr; }
+    TWMapPath* GetSelectedLine() { return m_Selected ? &m_Lines[size_t(m_Selected.nLine)] : nullptr; }
 
     int FindByID(int nID) const;   // -1: none
     TWMapPath* FindByName(const char* szName);

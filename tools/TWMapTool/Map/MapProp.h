@@ -11,14 +11,14 @@ struct CTwMapProp : TWMapProp
     void SetPosition(float fX, float fGround, float fZ)
     {
         x = fX, y = fGround + fHeightOffset, z = fZ;
-        nHalfX = static_cast<short>(x / attributeCellSize);
-        nHalfZ = static_cast<short>(z / attributeCellSize);
+        nHalfX = short(x / attributeCellSize);
+        nHalfZ = short(z / attributeCellSize);
     }
 
-    int GetYaw() const { return static_cast<int>(dwTransform >> 24); }   // 256 steps a turn
-    void SetYaw(int nYaw) { dwTransform = (dwTransform & 0xFFFFFF) | static_cast<DWORD>(nYaw & 0xFF) << 24; }
-    int GetScale() const { return static_cast<int>(dwTransform & 0xFFFFFF); }   // x, y, z as bytes, 50 = full size
-    void SetScale(int nPacked) { dwTransform = (dwTransform & 0xFF000000) | static_cast<DWORD>(nPacked & 0xFFFFFF); }
+    int GetYaw() const { return int(dwTransform >> 24); }   // 256 steps a turn
+    void SetYaw(int nYaw) { dwTransform = (dwTransform & 0xFFFFFF) | DWORD(nYaw & 0xFF) << 24; }
+    int GetScale() const { return int(dwTransform & 0xFFFFFF); }   // x, y, z as bytes, 50 = full size
+    void SetScale(int nPacked) { dwTransform = (dwTransform & 0xFF000000) | DWORD(nPacked & 0xFFFFFF); }
 
     float fHeightOffset = 0;    // above the terrain
     bool bKeepHeight = false;   // stays where it is when the terrain changes

@@ -4,11 +4,11 @@
 void CTwMapTroop::ResizeFormation(int nColumns, int nRows, const TWHeightMap& map)
 {
     constexpr int nUsualSpacing = 5, nFewest = 2;   // spacing in hundreds of units
-    const float fSpacing = static_cast<float>(nSpacing == -1 ? nUsualSpacing : nSpacing) * 100;
+    const float fSpacing = float(nSpacing == -1 ? nUsualSpacing : nSpacing) * 100;
     const auto resize = [=](float& f0, float& f1, int nCount) {
         if (nCount == -1)
             return;
-        const float fMiddle = (f0 + f1) / 2, fHalf = fSpacing * static_cast<float>(std::max(nCount, nFewest)) / 2;
+        const float fMiddle = (f0 + f1) / 2, fHalf = fSpacing * float(std::max(nCount, nFewest)) / 2;
         f0 = fMiddle - fHalf;
         f1 = fMiddle + fHalf;
     };

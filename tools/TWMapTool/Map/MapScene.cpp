@@ -227,7 +227,7 @@ void CTwMapScene::ResetCamera()
     constexpr float fHighest = 25000;
     constexpr int nDown = 96;
     const TWHeightMap& map = m_Content.m_Map.m_Height;
-    const float x = static_cast<float>(map.nCellsX) * mapCellSize / 2, fDepth = static_cast<float>(map.nCellsZ) * mapCellSize;
+    const float x = float(map.nCellsX) * mapCellSize / 2, fDepth = float(map.nCellsZ) * mapCellSize;
     const D3DXVECTOR3 vUp(0, 1, 0);
     m_Camera.Reset();
     m_Camera.SetPosition(x, std::min(fHighest, fDepth / 2), 0);
@@ -247,7 +247,7 @@ void CTwMapScene::FocusCamera(float x, float y, float z)
 void CTwMapScene::TopDownCamera()
 {
     const TWHeightMap& map = m_Content.m_Map.m_Height;
-    const float fWidth = static_cast<float>(map.nCellsX) * mapCellSize, fDepth = static_cast<float>(map.nCellsZ) * mapCellSize;
+    const float fWidth = float(map.nCellsX) * mapCellSize, fDepth = float(map.nCellsZ) * mapCellSize;
     const CTwCamera* pCamera = GetCamera();
     const float fHeight = pCamera ? std::max(fWidth, fDepth) / 2 / std::tan(pCamera->GetFOVLogic() / 2) : fWidth / 2;
     m_Camera.Reset();
@@ -338,7 +338,7 @@ void CTwMapScene::DrawCursors() const
             std::vector<TwOverlayVertex> corners;
             for (const auto& [x, z] : {std::pair{-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {-1, -1}})
                 corners.push_back(
-                    {m_vCursor.x + static_cast<float>(x) * fHalf, m_vCursor.y, m_vCursor.z + static_cast<float>(z) * fHalf, nColor});
+                    {m_vCursor.x + float(x) * fHalf, m_vCursor.y, m_vCursor.z + float(z) * fHalf, nColor});
             return corners;
         };
         const CTwOverlayPass pass(pDevice, OVERLAY_BLEND);
@@ -373,7 +373,7 @@ void CTwMapScene::DrawNormals() const
     std::vector<TwOverlayVertex> lines;
     for (int nRow = std::max(middle.z - nAround, 0); middle && nRow <= std::min(middle.z + nAround, map.nCellsZ); ++nRow)
         for (int nColumn = std::max(middle.x - nAround, 0); nColumn <= std::min(middle.x + nAround, map.nCellsX); ++nColumn) {
-            const float x = static_cast<float>(nColumn) * mapCellSize, z = static_cast<float>(nRow) * mapCellSize;
+            const float x = float(nColumn) * mapCellSize, z = float(nRow) * mapCellSize;
             D3DXVECTOR3 vNormal(0, 1, 0);
             const float y = Kernel().GetWorldHeight(x, z, &vNormal);
             lines.push_back({x, y, z, 0xFFFFFF00});
@@ -400,7 +400,7 @@ void CTwMapScene::DrawLightCone() const
     std::vector<TwOverlayVertex> cone;   // wide where the light comes from
     for (int i = 0; i < nSlices; ++i) {
         const auto edge = [&](int n) {
-            const float fAngle = D3DX_PI * 2 * static_cast<float>(n) / nSlices;
+            const float fAngle = D3DX_PI * 2 * float(n) / nSlices;
             return place(std::cos(fAngle) * fRadius, std::sin(fAngle) * fRadius, -fLength / 2);
         };
         cone.insert(cone.end(), {edge(i), edge(i + 1), place(0, 0, fLength / 2)});
@@ -425,7 +425,7 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     // Above every mountain, yet no higher than needed: distant ground is drawn coarsely.
     for (const short nHeight : map.vecHeight)
         m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, nHeight + fTallestProp + fNear);
-    pCamera->SetOrtho(static_cast<float>(map.nCellsX) * mapCellSize, static_cast<float>(map.nCellsZ) * mapCellSize, fNear, farthestPlane);
+    pCamera->SetOrtho(float(map.nCellsX) * mapCellSize, float(map.nCellsZ) * mapCellSize, fNear, farthestPlane);
     pCamera->SetViewRange(noFog, noFog);
     const std::vector<CTwMapProp*> selection = m_Content.m_Props.GetSelection();
     m_Content.m_Props.ClearSelection();   // without its boxes

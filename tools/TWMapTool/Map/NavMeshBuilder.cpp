@@ -25,7 +25,7 @@ class SquareGrid
 public:
     SquareGrid(int nWidth, int nHeight) : m_nWidth(nWidth / SQUARE), m_nHeight(nHeight / SQUARE)
     {
-        m_Values.assign(static_cast<size_t>(m_nWidth) * m_nHeight, OPEN);
+        m_Values.assign(size_t(m_nWidth) * m_nHeight, OPEN);
     }
 
     int GetWidth() const { return m_nWidth; }
@@ -43,7 +43,7 @@ public:
     }
 
 private:
-    size_t Index(int x, int z) const { return static_cast<size_t>(z) * m_nWidth + x; }
+    size_t Index(int x, int z) const { return size_t(z) * m_nWidth + x; }
 
     int m_nWidth, m_nHeight;
     std::vector<int> m_Values;
@@ -95,7 +95,7 @@ void MarkSquares(SquareGrid& grid, int nWidth, const std::vector<BYTE>& cells, i
 {
     grid.ForEach([&](int x, int z) {
         for (int nRow = z * SQUARE; nRow < (z + 1) * SQUARE; ++nRow) {
-            const auto first = cells.begin() + static_cast<ptrdiff_t>(nRow) * nWidth + x * SQUARE;
+            const auto first = cells.begin() + ptrdiff_t(nRow) * nWidth + x * SQUARE;
             if (std::any_of(first, first + SQUARE, test))
                 grid.Set(x, z, nValue);
         }
@@ -158,18 +158,17 @@ public:
     {
         m_Mesh.Simplify(nLongestEdge);
         TwNavMesh mesh;
-        mesh.Parts.resize(static_cast<size_t>(nParts));
+        mesh.Parts.resize(size_t(nParts));
         std::vector<int> numbers(m_Mesh.GetVertices().size(), -1);
         for (const TriangleMesh::Triangle& triangle : m_Mesh.GetTriangles()) {
-            std::vector<int>& faces =
-                triangle.nPart < FIRST_PART ? mesh.Faces : mesh.Parts[static_cast<size_t>(triangle.nPart - FIRST_PART)];
+            std::vector<int>& faces = triangle.nPart < FIRST_PART ? mesh.Faces : mesh.Parts[size_t(triangle.nPart - FIRST_PART)];
             for (const int n : triangle.nVertex) {
-                int& nNumber = numbers[static_cast<size_t>(n)];
+                int& nNumber = numbers[size_t(n)];
                 if (nNumber == -1) {
-                    nNumber = static_cast<int>(mesh.Vertices.size() / 3);
-                    const POINT point = m_Mesh.GetVertices()[static_cast<size_t>(n)];
-                    mesh.Vertices.insert(mesh.Vertices.end(), {static_cast<float>(point.x) * attributeCellSize, 0.0f,
-                                                               static_cast<float>(point.y) * attributeCellSize});
+                    nNumber = int(mesh.Vertices.size() / 3);
+                    const POINT point = m_Mesh.GetVertices()[size_t(n)];
+                    mesh.Vertices.insert(mesh.Vertices.end(),
+                                         {float(point.x) * attributeCellSize, 0.0f, float(point.y) * attributeCellSize});
                 }
                 faces.push_back(nNumber);
             }

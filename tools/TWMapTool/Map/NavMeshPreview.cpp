@@ -5,7 +5,7 @@ static void AddTriangles(std::vector<TwOverlayVertex>& out, const std::vector<fl
                          DWORD nColor)
 {
     for (const int n : indices) {
-        const size_t i = static_cast<size_t>(n) * 3;
+        const size_t i = size_t(n) * 3;
         if (n >= 0 && i + 2 < vertices.size())
             out.push_back({vertices[i], vertices[i + 1], vertices[i + 2], nColor});
     }
@@ -17,8 +17,8 @@ void CTwNavMeshPreview::SetMesh(const std::vector<float>& vertices, const std::v
     Clear();
     AddTriangles(m_Mesh, vertices, indices, 0xFFFFFFFF);
     for (const std::vector<int>& part : parts) {
-        const DWORD nRed = static_cast<DWORD>(rand() % 255), nGreen = static_cast<DWORD>(rand() % 255);
-        AddTriangles(m_Parts, vertices, part, 0xFF000000 | nRed << 16 | nGreen << 8 | static_cast<DWORD>(rand() % 255));
+        const DWORD nRed = DWORD(rand() % 255), nGreen = DWORD(rand() % 255);
+        AddTriangles(m_Parts, vertices, part, 0xFF000000 | nRed << 16 | nGreen << 8 | DWORD(rand() % 255));
     }
 }
 

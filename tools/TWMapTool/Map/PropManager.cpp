@@ -25,7 +25,7 @@ constexpr int RANDOM_END = 32768;   // beyond Rand's numbers
 /// Whether both lie in the same or in neighbouring zones.
 bool IsNearZone(const TWMapProp& prop, const D3DXVECTOR3& vPoint)
 {
-    const auto zone = [](float f) { return static_cast<int>(f / ZONE_SIZE); };
+    const auto zone = [](float f) { return int(f / ZONE_SIZE); };
     return std::abs(zone(prop.x) - zone(vPoint.x)) <= 1 && std::abs(zone(prop.z) - zone(vPoint.z)) <= 1;
 }
 
@@ -179,7 +179,7 @@ void TWPropManager::ApplyPreviewSettings()
 
 bool TWPropManager::IsInside(float x, float z) const
 {
-    return x >= 0 && z >= 0 && x < static_cast<float>(m_Map.nCellsX) * mapCellSize && z < static_cast<float>(m_Map.nCellsZ) * mapCellSize;
+    return x >= 0 && z >= 0 && x < float(m_Map.nCellsX) * mapCellSize && z < float(m_Map.nCellsZ) * mapCellSize;
 }
 
 bool TWPropManager::IsNear(const D3DXVECTOR3& vPoint, bool bBillboard) const
@@ -215,7 +215,7 @@ CTwMapProp TWPropManager::MakeProp(float x, float z, bool bRandom) const
 /// As many places around the point as m_Placement asks for.
 std::vector<D3DXVECTOR3> TWPropManager::Scatter(const D3DXVECTOR3& vPoint) const
 {
-    const auto offset = [] { return static_cast<float>(Rand() * 10000 / RANDOM_END - 5000) * 0.1f; };
+    const auto offset = [] { return float(Rand() * 10000 / RANDOM_END - 5000) * 0.1f; };
     std::vector<D3DXVECTOR3> places;
     for (int i = m_Placement.nCount; i < 0; ++i) {
         const float x = vPoint.x + offset();
@@ -365,7 +365,7 @@ CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SI
         if (!IsNearZone(*pProp, vPoint) || !ProjectToView(camera, pProp->GetPosition(), view, base) ||
             !ProjectToView(camera, vTop, view, top) || mouse.y > base.y || mouse.y < top.y)
             continue;
-        const int nDistance = std::abs(static_cast<int>(mouse.x - base.x));
+        const int nDistance = std::abs(int(mouse.x - base.x));
         if (nDistance < nNearest) {
             nNearest = nDistance;
             pPicked = pProp.get();
@@ -450,7 +450,7 @@ int TWPropManager::DeleteSelection()
         RebuildBillboards();
     }
     m_Selection.clear();
-    return static_cast<int>(nDeleted);
+    return int(nDeleted);
 }
 
 void TWPropManager::ReplacePair(int nTypeID)
@@ -472,7 +472,7 @@ void TWPropManager::ReplacePair(int nTypeID)
 void TWPropManager::Reseat(int x0, int z0, int x1, int z1)
 {
     const auto isChanged = [&](const CTwMapProp& prop) {
-        const int x = static_cast<int>(prop.x / mapCellSize), z = static_cast<int>(prop.z / mapCellSize);
+        const int x = int(prop.x / mapCellSize), z = int(prop.z / mapCellSize);
         return x >= x0 - 1 && x <= x1 && z >= z0 - 1 && z <= z1;
     };
     for (const auto& pProp : m_Props)
@@ -630,10 +630,10 @@ bool TWPropManager::WriteModelList(const char* szPath) const
             if (kind.Line.nBufferIndex != pProp->nTypeID || !kind.Line.nExport)
                 continue;
             const std::string strName = kind.Line.szName;
-            const auto scale = [&](int nShift) { return static_cast<BYTE>(pProp->dwTransform >> nShift) * 0.01f + 0.5f; };
+            const auto scale = [&](int nShift) { return BYTE(pProp->dwTransform >> nShift) * 0.01f + 0.5f; };
             char szLine[256];
             snprintf(szLine, sizeof szLine, "%s.MAX %f %f %f %f %f %f %f\n", strName.substr(0, strName.size() - nExtension).c_str(),
-                     pProp->x, pProp->y, pProp->z, static_cast<float>(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
+                     pProp->x, pProp->y, pProp->z, float(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
             strLines += szLine;
             ++nLines;
         }
@@ -716,7 +716,7 @@ void TWPropManager::LoadBillboards(const char* szTexture)
     const BillboardPage* pPage = szTexture ? FindPage(szTexture) : nullptr;
     TwAssert(!szTexture || pPage, "등록되지 않은 Billboard Texture입니다.");
     const CTwFolder folder("data");
-    pManager->Initialize(static_cast<float>(m_Map.nCellsX) * mapCellSize, static_cast<float>(m_Map.nCellsZ) * mapCellSize, szTexture,
-                         pPage ? static_cast<int>(pPage->Items.size()) : 0, pPage ? pPage->Items.data() : nullptr);
+    pManager->Initialize(float(m_Map.nCellsX) * mapCellSize, float(m_Map.nCellsZ) * mapCellSize, szTexture,
+                         pPage ? int(pPage->Items.size()) : 0, pPage ? pPage->Items.data() : nullptr);
     RebuildBillboards();
 }

@@ -11,7 +11,7 @@
 
 constexpr int LOWEST_HEIGHT = -32768, HIGHEST_HEIGHT = 32767;
 
-static short ToHeight(int n) { return static_cast<short>(std::clamp(n, LOWEST_HEIGHT, HIGHEST_HEIGHT)); }
+static short ToHeight(int n) { return short(std::clamp(n, LOWEST_HEIGHT, HIGHEST_HEIGHT)); }
 
 RECT CTwTerrainPainter::GetReach(const BrushWay& way)
 {
@@ -36,7 +36,7 @@ void CTwTerrainPainter::ForCorners(std::vector<T>& values, CTwGridStep<T>& step,
     for (const POINT place : way)
         for (int z = std::max<int>(place.y - nHalf, 0); z <= std::min<int>(place.y + nHalf, land.nCellsZ); ++z) {
             const int x0 = std::max<int>(place.x - nHalf, 0), x1 = std::min<int>(place.x + nHalf, land.nCellsX);
-            const size_t nRow = static_cast<size_t>(z) * (land.nCellsX + 1);
+            const size_t nRow = size_t(z) * (land.nCellsX + 1);
             step.Keep(values, nRow + x0, nRow + x1);
             for (int x = x0; x <= x1; ++x)
                 if (const int nWeight = brush.GetWeight(x - place.x, z - place.y))
@@ -73,7 +73,7 @@ static int GetMean(const TWHeightMap& map, int x, int z)
     int nSum = 0, nCount = 0;
     for (int nRow = std::max(z - 1, 0); nRow <= std::min(z + 1, map.nCellsZ); ++nRow)
         for (int nColumn = std::max(x - 1, 0); nColumn <= std::min(x + 1, map.nCellsX); ++nColumn, ++nCount)
-            nSum += map.vecHeight[static_cast<size_t>(nRow) * (map.nCellsX + 1) + nColumn];
+            nSum += map.vecHeight[size_t(nRow) * (map.nCellsX + 1) + nColumn];
     return nSum / nCount;
 }
 
@@ -119,9 +119,7 @@ void CTwTerrainPainter::FillCells(POINT place, BYTE nValue)
 POINT CTwTerrainPainter::GetTexel(const D3DXVECTOR3& vPoint) const
 {
     const CTwBlendMap& map = m_Blend.GetMap();
-    const auto texel = [](float f, int nCells, int nTexels) {
-        return static_cast<LONG>(f / (static_cast<float>(nCells) * mapCellSize) * static_cast<float>(nTexels));
-    };
+    const auto texel = [](float f, int nCells, int nTexels) { return LONG(f / (float(nCells) * mapCellSize) * float(nTexels)); };
     return {texel(vPoint.x, m_Map.m_Height.nCellsX, map.GetWidth()), texel(vPoint.z, m_Map.m_Height.nCellsZ, map.GetHeight())};
 }
 
@@ -159,7 +157,7 @@ void CTwTerrainPainter::SmoothAll()
     KeepHeights();
     TWHeightMap& map = m_Map.m_Height;
     const auto height = [&](int x, int z) {
-        return map.vecHeight[static_cast<size_t>(std::clamp(z, 0, map.nCellsZ)) * (map.nCellsX + 1) + std::clamp(x, 0, map.nCellsX)];
+        return map.vecHeight[size_t(std::clamp(z, 0, map.nCellsZ)) * (map.nCellsX + 1) + std::clamp(x, 0, map.nCellsX)];
     };
     size_t i = 0;
     for (int z = 0; z <= map.nCellsZ; ++z)
@@ -168,7 +166,7 @@ void CTwTerrainPainter::SmoothAll()
             for (int dz = -1; dz <= 1; ++dz)
                 for (int dx = -1; dx <= 1; ++dx)
                     nSum += height(x + dx, z + dz);
-            map.vecHeight[i++] = static_cast<short>(nSum >> 3);   // eight neighbours
+            map.vecHeight[i++] = short(nSum >> 3);   // eight neighbours
         }
     FinishHeights();
 }
@@ -177,7 +175,7 @@ void CTwTerrainPainter::ScaleHeights(float fRate)
 {
     KeepHeights();
     for (short& nHeight : m_Map.m_Height.vecHeight)
-        nHeight = static_cast<short>(std::clamp(fRate * nHeight, static_cast<float>(LOWEST_HEIGHT), static_cast<float>(HIGHEST_HEIGHT)));
+        nHeight = short(std::clamp(fRate * nHeight, float(LOWEST_HEIGHT), float(HIGHEST_HEIGHT)));
     FinishHeights();
 }
 
@@ -203,12 +201,12 @@ bool CTwTerrainPainter::LoadHeightFromTga(const char* szPath, int nMultiplier)
     UINT nPitch = 0, nSlice = 0;
     const BYTE* pBits = image.Bits(0, 0, nPitch, nSlice);
     TWHeightMap& map = m_Map.m_Height;
-    const UINT nColumns = static_cast<UINT>(map.nCellsX) + 1, nRows = static_cast<UINT>(map.nCellsZ) + 1;
+    const UINT nColumns = UINT(map.nCellsX) + 1, nRows = UINT(map.nCellsZ) + 1;
     size_t i = 0;
     for (UINT nRow = 0; nRow < nRows; ++nRow)
         for (UINT nColumn = 0; nColumn < nColumns; ++nColumn) {
             const UINT x = image.width * nColumn / nColumns, y = image.height - 1 - image.height * nRow / nRows;   // z runs upwards
-            const BYTE* pTexel = pBits + static_cast<size_t>(y) * nPitch + static_cast<size_t>(x) * sizeof(DWORD);
+            const BYTE* pTexel = pBits + size_t(y) * nPitch + size_t(x) * sizeof(DWORD);
             map.vecHeight[i++] = ToHeight(nMultiplier * ((pTexel[0] + pTexel[1] + pTexel[2]) / 3));
         }
     FinishHeights();

@@ -37,9 +37,9 @@ public:
     void AddHeight(int nHeight);                                   // as far as heights go
     bool LoadHeightFromTga(const char* szPath, int nMultiplier);   // brightness times that; false: the user was told why
 
-    CTwBrush& GetBrush() { return m_Brushes[static_cast<size_t>(m_nBrush)]; }
+    CTwBrush& GetBrush() { return m_Brushes[size_t(m_nBrush)]; }
     int GetBrushIndex() const { return m_nBrush; }
-    int GetBrushCount() const { return static_cast<int>(m_Brushes.size()); }
+    int GetBrushCount() const { return int(m_Brushes.size()); }
     void SelectBrush(int nBrush);   // 0 for one that there is not
     void SetBrushStrength(int nStrength, bool bAll);
     void SetBrushUse(CTwBrush::Use nUse);

@@ -4,10 +4,7 @@
 #include <limits>
 
 /// Twice the area of a triangle; positive when it turns like the polygon that it is cut from.
-static LONGLONG Cross(POINT a, POINT b, POINT c)
-{
-    return static_cast<LONGLONG>(b.x - a.x) * (c.y - a.y) - static_cast<LONGLONG>(b.y - a.y) * (c.x - a.x);
-}
+static LONGLONG Cross(POINT a, POINT b, POINT c) { return LONGLONG(b.x - a.x) * (c.y - a.y) - LONGLONG(b.y - a.y) * (c.x - a.x); }
 
 static LONGLONG LengthSquared(POINT a, POINT b)
 {
@@ -30,12 +27,12 @@ static bool Meets(POINT a, POINT b, POINT c, POINT d)
 std::vector<int> TriangulatePolygon(const std::vector<POINT>& points, int nLongestEdge)
 {
     constexpr double fNone = std::numeric_limits<double>::infinity();
-    const int n = static_cast<int>(points.size());
+    const int n = int(points.size());
     if (n < 3)
         return {};
-    const auto at = [=](int i, int j) { return static_cast<size_t>(i * n + j); };
+    const auto at = [=](int i, int j) { return size_t(i * n + j); };
     const auto isEdge = [&](int i, int j) {   // may be an edge of a triangle
-        if (LengthSquared(points[i], points[j]) > static_cast<LONGLONG>(nLongestEdge) * nLongestEdge)
+        if (LengthSquared(points[i], points[j]) > LONGLONG(nLongestEdge) * nLongestEdge)
             return false;
         if (j - i == 1 || j - i == n - 1)
             return true;
@@ -52,8 +49,8 @@ std::vector<int> TriangulatePolygon(const std::vector<POINT>& points, int nLonge
     };
 
     // Best cut of the points from i to j, whose last edge joins both: the least sum of inner edges, and the third corner there
-    std::vector<double> cost(static_cast<size_t>(n * n), fNone);
-    std::vector<int> corner(static_cast<size_t>(n * n), -1);
+    std::vector<double> cost(size_t(n * n), fNone);
+    std::vector<int> corner(size_t(n * n), -1);
     for (int nSpan = 1; nSpan < n; ++nSpan)
         for (int i = 0; i + nSpan < n; ++i) {
             const int j = i + nSpan;
@@ -63,7 +60,7 @@ std::vector<int> TriangulatePolygon(const std::vector<POINT>& points, int nLonge
                 cost[at(i, j)] = 0;
                 continue;
             }
-            const double fOwn = std::sqrt(static_cast<double>(LengthSquared(points[i], points[j])));
+            const double fOwn = std::sqrt(double(LengthSquared(points[i], points[j])));
             for (int k = i + 1; k < j; ++k) {
                 const double fCost = cost[at(i, k)] + cost[at(k, j)] + fOwn;
                 if (fCost < cost[at(i, j)] && Cross(points[i], points[k], points[j]) > 0) {
@@ -83,7 +80,7 @@ std::vector<int> TriangulatePolygon(const std::vector<POINT>& points, int nLonge
         if (j - i < 2)
             continue;
         const int k = corner[at(i, j)];
-        triangles.insert(triangles.end(), {static_cast<int>(i), k, static_cast<int>(j)});
+        triangles.insert(triangles.end(), {int(i), k, int(j)});
         waiting.push_back({i, k});
         waiting.push_back({k, j});
     }
@@ -96,32 +93,32 @@ int TriangleMesh::AddVertex(POINT point)
 {
     m_Vertices.push_back(point);
     m_Users.emplace_back();
-    return static_cast<int>(m_Vertices.size()) - 1;
+    return int(m_Vertices.size()) - 1;
 }
 
 void TriangleMesh::AddTriangle(int a, int b, int c, int nPart)
 {
     for (const int n : {a, b, c})
-        m_Users[static_cast<size_t>(n)].push_back(static_cast<int>(m_Triangles.size()));
+        m_Users[size_t(n)].push_back(int(m_Triangles.size()));
     m_Triangles.push_back({{a, b, c}, nPart});
 }
 
 void TriangleMesh::Unlink(int nTriangle)
 {
-    Triangle& triangle = m_Triangles[static_cast<size_t>(nTriangle)];
+    Triangle& triangle = m_Triangles[size_t(nTriangle)];
     for (const int n : triangle.nVertex)
-        std::erase(m_Users[static_cast<size_t>(n)], nTriangle);
+        std::erase(m_Users[size_t(n)], nTriangle);
     triangle.nPart = DEAD;
 }
 
 /// The neighbours of a vertex in their order around it; a border vertex has a first and a last one. Empty: they form no single ring.
 std::vector<int> TriangleMesh::FindRing(int nVertex, bool& bClosed) const
 {
-    const std::vector<int>& users = m_Users[static_cast<size_t>(nVertex)];
+    const std::vector<int>& users = m_Users[size_t(nVertex)];
     std::vector<std::pair<int, int>> edges;   // opposite to the vertex
     for (const int nTriangle : users) {
-        const int* p = m_Triangles[static_cast<size_t>(nTriangle)].nVertex;
-        const int n = static_cast<int>(std::find(p, p + 3, nVertex) - p);
+        const int* p = m_Triangles[size_t(nTriangle)].nVertex;
+        const int n = int(std::find(p, p + 3, nVertex) - p);
         edges.emplace_back(p[(n + 1) % 3], p[(n + 2) % 3]);
     }
     const auto endsAt = [&](int n) { return std::any_of(edges.begin(), edges.end(), [=](const auto& edge) { return edge.second == n; }); };
@@ -144,11 +141,11 @@ std::vector<int> TriangleMesh::FindRing(int nVertex, bool& bClosed) const
 bool TriangleMesh::RemoveVertex(int nVertex, int nLongestEdge)
 {
     constexpr size_t nMostUsers = 32;
-    const std::vector<int> users = m_Users[static_cast<size_t>(nVertex)];
+    const std::vector<int> users = m_Users[size_t(nVertex)];
     if (users.size() < 2 || users.size() > nMostUsers)
         return false;
-    const int nPart = m_Triangles[static_cast<size_t>(users[0])].nPart;
-    if (std::any_of(users.begin(), users.end(), [&](int n) { return m_Triangles[static_cast<size_t>(n)].nPart != nPart; }))
+    const int nPart = m_Triangles[size_t(users[0])].nPart;
+    if (std::any_of(users.begin(), users.end(), [&](int n) { return m_Triangles[size_t(n)].nPart != nPart; }))
         return false;
     bool bClosed;
     const std::vector<int> ring = FindRing(nVertex, bClosed);
@@ -156,8 +153,8 @@ bool TriangleMesh::RemoveVertex(int nVertex, int nLongestEdge)
         return false;
     std::vector<POINT> points;
     for (const int n : ring)
-        points.push_back(m_Vertices[static_cast<size_t>(n)]);
-    if (!bClosed && Cross(points.front(), m_Vertices[static_cast<size_t>(nVertex)], points.back()) != 0)
+        points.push_back(m_Vertices[size_t(n)]);
+    if (!bClosed && Cross(points.front(), m_Vertices[size_t(nVertex)], points.back()) != 0)
         return false;   // the border has a corner here
     const std::vector<int> triangles = TriangulatePolygon(points, nLongestEdge);
     if (triangles.empty())
@@ -165,8 +162,7 @@ bool TriangleMesh::RemoveVertex(int nVertex, int nLongestEdge)
     for (const int n : users)
         Unlink(n);
     for (size_t i = 0; i < triangles.size(); i += 3)
-        AddTriangle(ring[static_cast<size_t>(triangles[i])], ring[static_cast<size_t>(triangles[i + 1])],
-                    ring[static_cast<size_t>(triangles[i + 2])], nPart);
+        AddTriangle(ring[size_t(triangles[i])], ring[size_t(triangles[i + 1])], ring[size_t(triangles[i + 2])], nPart);
     return true;
 }
 
@@ -175,12 +171,12 @@ void TriangleMesh::Simplify(int nLongestEdge)
     for (bool bChanged = true; bChanged;) {
         bChanged = false;
         for (size_t i = 0; i < m_Vertices.size(); ++i)
-            bChanged |= RemoveVertex(static_cast<int>(i), nLongestEdge);
+            bChanged |= RemoveVertex(int(i), nLongestEdge);
     }
     std::erase_if(m_Triangles, [](const Triangle& triangle) { return triangle.nPart == DEAD; });
     for (std::vector<int>& users : m_Users)
         users.clear();
     for (size_t i = 0; i < m_Triangles.size(); ++i)
         for (const int n : m_Triangles[i].nVertex)
-            m_Users[static_cast<size_t>(n)].push_back(static_cast<int>(i));
+            m_Users[size_t(n)].push_back(int(i));
 }

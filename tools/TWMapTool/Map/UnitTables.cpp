@@ -21,7 +21,7 @@ void CTwUnitTables::Load(const std::string& strStartFolder)
     constexpr int nHorse = 2;   // unit type
     const CQmSOXFile table((strStartFolder + "\\Data\\Sox\\chardata.sox").c_str());
     m_Units = m_Horses = {{-1, "-1"}};
-    m_AIFiles.assign(static_cast<size_t>(table.GetRowCount()), {});
+    m_AIFiles.assign(size_t(table.GetRowCount()), {});
     for (int nRow = 0; nRow < table.GetRowCount(); ++nRow) {
         const SOX_CELL *pName = table.FindCell(nRow + 1, "name"), *pType = table.FindCell(nRow + 1, "unit type");
         if (!pName || !pType)
@@ -29,7 +29,7 @@ void CTwUnitTables::Load(const std::string& strStartFolder)
         const std::string strName = pName->GetText();
         if (strName != "noname")
             (pType->GetInt() == nHorse ? m_Horses : m_Units).emplace(nRow, strName);
-        m_AIFiles[static_cast<size_t>(nRow)] = FindFiles(strStartFolder + "\\Data\\AI\\Unit\\" + strName + "_*.ai");
+        m_AIFiles[size_t(nRow)] = FindFiles(strStartFolder + "\\Data\\AI\\Unit\\" + strName + "_*.ai");
     }
 }
 
@@ -44,5 +44,5 @@ int CTwUnitTables::FindRow(const std::map<int, std::string>& table, const std::s
 const std::vector<std::string>& CTwUnitTables::GetAIFiles(int nRow) const
 {
     static const std::vector<std::string> none;
-    return nRow >= 0 && static_cast<size_t>(nRow) < m_AIFiles.size() ? m_AIFiles[static_cast<size_t>(nRow)] : none;
+    return nRow >= 0 && size_t(nRow) < m_AIFiles.size() ? m_AIFiles[size_t(nRow)] : none;
 }

@@ -36,10 +36,10 @@ void CTWRecordListCtrl::Show(const std::vector<Row>& rows, int nSelectedID)
 {
     constexpr UINT nState = LVIS_SELECTED | LVIS_FOCUSED;
     m_bFilling = true;
-    while (GetItemCount() > static_cast<int>(rows.size()))
+    while (GetItemCount() > int(rows.size()))
         DeleteItem(GetItemCount() - 1);
-    for (int i = 0; i < static_cast<int>(rows.size()); ++i) {
-        const Row& row = rows[static_cast<size_t>(i)];
+    for (int i = 0; i < int(rows.size()); ++i) {
+        const Row& row = rows[size_t(i)];
         if (i == GetItemCount())
             InsertItem(i, "");
         if (GetItemText(i) != row.strText)
@@ -58,7 +58,7 @@ void CTWRecordListCtrl::OnItemChanged(NMHDR* pHeader, LRESULT*)
 {
     const auto* pNotice = reinterpret_cast<const NMLISTVIEW*>(pHeader);
     if (!m_bFilling && pNotice->uNewState == (LVIS_SELECTED | LVIS_FOCUSED))
-        SelectRecord(static_cast<int>(GetItemData(pNotice->iItem)));
+        SelectRecord(int(GetItemData(pNotice->iItem)));
 }
 
 void CTWRecordListCtrl::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
@@ -132,7 +132,7 @@ void CTWPropManTreeCtrl::Fill()
     constexpr int nGroupImage = 0, nFirstImage = 3, nLastType = 5;
     std::vector<HTREEITEM> parents;   // the last item of each depth
     for (const TWSkinListLine& line : Doc().m_Props.GetSkinList().m_vecLine) {
-        const auto nDepth = std::min(static_cast<size_t>(std::max(line.nDepth, 0)), parents.size());
+        const auto nDepth = std::min(size_t(std::max(line.nDepth, 0)), parents.size());
         const int nType = line.nPropType >= -1 && line.nPropType <= nLastType ? line.nPropType : nLastType;
         const int nImage = line.bGroup ? nGroupImage : nFirstImage + nType;
         parents.resize(nDepth);
@@ -146,6 +146,6 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR* pHeader, LRESULT*)
     const auto* pNotice = reinterpret_cast<const NMTREEVIEW*>(pHeader);
     if (!pNotice->itemNew.hItem || pNotice->itemNew.lParam < 0)
         return;
-    Doc().FindView<CTWMapEditView>()->PlaceProps(static_cast<int>(pNotice->itemNew.lParam));
+    Doc().FindView<CTWMapEditView>()->PlaceProps(int(pNotice->itemNew.lParam));
     CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_KIND);
 }

@@ -23,7 +23,7 @@ void CPanelXmlReader::OnAttribute(const char* szElement, const char* szName, con
 void CPanelXmlReader::OnItem(const CString& strName, const char* szValue)
 {
     if (IsName(strName, "Id"))
-        m_nID = static_cast<UINT>(atoi(szValue));
+        m_nID = UINT(atoi(szValue));
     else if (IsName(strName, "Caption"))
         m_strCaption = szValue;
     else if (IsName(strName, "Value"))
@@ -42,7 +42,7 @@ void CPanelXmlReader::OnChoiceList(const CString& strName, const char* szValue)
     };
     const CTwUnitTables& units = CTWMapToolDoc::Get()->m_Units;
     if (IsName(strName, "UseID")) {
-        m_pChoiceItem = m_Pane.FindItem(static_cast<UINT>(atoi(szValue)));
+        m_pChoiceItem = m_Pane.FindItem(UINT(atoi(szValue)));
         if (!m_pChoiceItem)
             AfxMessageBox("Cannot create list item.");
     } else if (IsName(strName, "Caption")) {
@@ -88,7 +88,7 @@ void CTaskXmlReader::OnGroup(const CString& strName, const char* szValue)
     else if (IsName(strName, "Type") && IsName(szValue, "Special"))
         m_pGroup->SetSpecial();
     else if (IsName(strName, "Id"))
-        m_pGroup->SetID(static_cast<UINT>(atoi(szValue)));
+        m_pGroup->SetID(UINT(atoi(szValue)));
     else if (IsName(strName, "Icon"))
         m_pGroup->SetIcon(atoi(szValue));
 }
@@ -97,7 +97,7 @@ void CTaskXmlReader::OnLink(const CString& strName, const char* szValue)
 {
     constexpr int nIcon = 6;
     if (IsName(strName, "Id") && m_pGroup)
-        m_pLink = m_pGroup->AddLink(static_cast<UINT>(atoi(szValue)), "", nIcon);
+        m_pLink = m_pGroup->AddLink(UINT(atoi(szValue)), "", nIcon);
     if (!m_pLink)
         return;
     if (IsName(strName, "Caption"))

@@ -77,9 +77,7 @@ CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const cha
         {"string", [](const char* szName, const char* sz) -> Item* { return new Item(szName, sz); }},
         {"file", [](const char* szName, const char* sz) -> Item* { return new CCustomItemFile(szName, sz); }},
         {"color",
-         [](const char* szName, const char* sz) -> Item* {
-             return new CCustomItemColor(szName, static_cast<COLORREF>(strtoul(sz, nullptr, 16)));
-         }},
+         [](const char* szName, const char* sz) -> Item* { return new CCustomItemColor(szName, COLORREF(strtoul(sz, nullptr, 16))); }},
         {"sliderint", [](const char* szName, const char*) -> Item* { return new CCustomItemSlider(szName); }},
         {"scale", [](const char* szName, const char* sz) -> Item* { return new CMapScaleItem(szName, sz); }},
     };

@@ -49,7 +49,7 @@ Binding Float(UINT nID, Field field, Change changed = Nothing)
 {
     return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemFloat(grid, nID, field(doc)); },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                field(doc) = static_cast<float>(value.fValue);
+                field(doc) = float(value.fValue);
                 changed(doc);
             }};
 }
@@ -81,7 +81,7 @@ Binding MapFile(UINT nID, const char* (TWFileManager::*get)() const, void (TWFil
 
 Binding Layer(int nLayer)   // 5: the blend texture
 {
-    const UINT nID = ITEM_LAYER + static_cast<UINT>(nLayer);
+    const UINT nID = ITEM_LAYER + UINT(nLayer);
     return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemText(grid, nID, doc.m_Map.m_szLayer[nLayer]); },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
                 const CString strName = value.strText.empty() && nLayer < 5 ? Doc::GetUsualLayer(nLayer) : value.strText;
@@ -113,7 +113,7 @@ Binding BrushStrength(UINT nID)
 /// The colour in the light's own brightness, which is a whole number of steps.
 COLORREF GetPureColor(const float* pColor)
 {
-    const auto fSteps = static_cast<float>(IntensitySteps(D3DXVECTOR4(pColor)));
+    const auto fSteps = float(IntensitySteps(D3DXVECTOR4(pColor)));
     return Float4ToColor(pColor[0] / fSteps, pColor[1] / fSteps, pColor[2] / fSteps);
 }
 
@@ -121,7 +121,7 @@ float* GetLight(Doc& doc, UINT n) { return n == 0 ? doc.m_Map.m_Env.Diffuse : n 
 
 void SetLight(Doc& doc, UINT n, COLORREF nColor, int nSteps)
 {
-    const D3DXVECTOR4 color = ColorToFloat4(nColor, static_cast<float>(std::max(nSteps, 0)));
+    const D3DXVECTOR4 color = ColorToFloat4(nColor, float(std::max(nSteps, 0)));
     float* pLight = GetLight(doc, n);
     pLight[0] = color.x, pLight[1] = color.y, pLight[2] = color.z, pLight[3] = 1;
     doc.m_Scene.ApplyLightColors();
@@ -196,7 +196,7 @@ void GiveName(Doc& doc, CTwMapProp& prop)
 
 Binding PropParam(int n)
 {
-    const UINT nID = ITEM_PROP_SETTING + static_cast<UINT>(n);
+    const UINT nID = ITEM_PROP_SETTING + UINT(n);
     return OfSelection({nID,
                         [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, Single(doc) ? Single(doc)->nParam[n] : 0); },
                         [=](Doc& doc, const GRID_ITEM_VALUE& value) {
@@ -308,7 +308,7 @@ std::vector<Binding> MakeBindings()
         PropKind(ITEM_KIND_SINGLE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemBool(grid, ITEM_KIND_SINGLE, !kind.Line.bAroundStamp); },
                         [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.bAroundStamp = !value.bValue; }),
         PropKind(ITEM_KIND_DISTANCE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemFloat(grid, ITEM_KIND_DISTANCE, kind.Line.fSearchDistance); },
-                        [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.fSearchDistance = static_cast<float>(value.fValue); }),
+                        [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.fSearchDistance = float(value.fValue); }),
         Number(ITEM_PROP_COUNT, [](Doc& doc) -> int& { return doc.m_Props.m_Placement.nCount; }),
 
         Float(ITEM_FOG_START, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogStart; }, applyFog),

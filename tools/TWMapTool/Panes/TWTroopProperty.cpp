@@ -143,9 +143,7 @@ void CTWTroopProperty::UpdateTroopItems(TWMapTroop& troop)
         else if (field.nKind == SWITCH)
             SetGridItemBool(m_Grid, field.nID, nValue != 0);
         else if (field.nKind == CHOICE)
-            pItem->SetValue(nValue >= 0 && nValue < static_cast<int>(pItem->Constraints().size())
-                                ? pItem->Constraints()[static_cast<size_t>(nValue)].c_str()
-                                : "");
+            pItem->SetValue(nValue >= 0 && nValue < int(pItem->Constraints().size()) ? pItem->Constraints()[size_t(nValue)].c_str() : "");
         else
             pItem->SetValue(FindName(field.nKind == UNIT ? units.GetUnits() : units.GetHorses(), nValue).c_str());
     }
@@ -181,7 +179,7 @@ void CTWTroopProperty::StoreTroopItem(TWMapTroop& troop, UINT nID, const GRID_IT
     } else if (pField->nKind == CHOICE) {
         const std::vector<CString>& choices = FindItem(nID)->Constraints();
         const auto found = std::find(choices.begin(), choices.end(), value.strText);
-        nValue = found == choices.end() ? -1 : static_cast<int>(found - choices.begin());
+        nValue = found == choices.end() ? -1 : int(found - choices.begin());
     } else {
         nValue = CTwUnitTables::FindRow(pField->nKind == UNIT ? units.GetUnits() : units.GetHorses(), value.strText);
     }

@@ -14,12 +14,12 @@ bool CTWXmlReader::Load(const char* szPath)
     const pugi::xml_parse_result result = m_Document.load_buffer(file.GetData(), file.GetSize());
     if (result)
         return true;
-    const std::string strBefore(reinterpret_cast<const char*>(file.GetData()), static_cast<size_t>(result.offset));
+    const std::string strBefore(reinterpret_cast<const char*>(file.GetData()), size_t(result.offset));
     const size_t nLineStart = strBefore.rfind('\n') + 1;   // 0 in the first line
     const auto nLine = std::count(strBefore.begin(), strBefore.end(), '\n') + 1;
     char szText[512];
-    snprintf(szText, sizeof szText, "Error %X - 라인 : %d , 위치 : %d , 원인 : %s", static_cast<unsigned>(result.status),
-             static_cast<int>(nLine), static_cast<int>(strBefore.size() - nLineStart) + 1, result.description());
+    snprintf(szText, sizeof szText, "Error %X - 라인 : %d , 위치 : %d , 원인 : %s", unsigned(result.status), int(nLine),
+             int(strBefore.size() - nLineStart) + 1, result.description());
     m_strError = szText;
     m_Document.reset();
     return false;

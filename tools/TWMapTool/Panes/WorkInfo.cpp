@@ -46,7 +46,7 @@ void CTWInfoWnd::OnLButtonDown(UINT nFlags, POINT point)
     for (int i = 0; i < m_Images.GetImageCount(); ++i) {
         const POINT place = GetPlace(i);
         if (point.x >= place.x && point.y >= place.y && point.x < place.x + SIZE_OF_PICTURE && point.y < place.y + SIZE_OF_PICTURE)
-            AfxGetMainWnd()->SendMessage(m_nMessage, static_cast<WPARAM>(i));
+            AfxGetMainWnd()->SendMessage(m_nMessage, WPARAM(i));
     }
     CWnd::OnLButtonDown(nFlags, point);
 }

@@ -67,7 +67,7 @@ void CDlgChangeTrg::OnToggle()
 {
     const std::vector<int> rows = m_List.GetSelItems();
     for (const int nRow : rows) {
-        CTwTrigger& trigger = *m_Manager.m_Triggers[static_cast<size_t>(nRow)];
+        CTwTrigger& trigger = *m_Manager.m_Triggers[size_t(nRow)];
         trigger.SetAllDisabled(trigger.IsActive());
     }
     if (!rows.empty())
@@ -77,7 +77,7 @@ void CDlgChangeTrg::OnToggle()
 void CDlgChangeTrg::DeleteSelected()
 {
     const std::vector<int> rows = m_List.GetSelItems();
-    if (rows.empty() || !ConfirmDeletion(rows.size() == 1 ? "trigger " + CString(m_Manager.m_Triggers[static_cast<size_t>(rows[0])]->m_szName)
+    if (rows.empty() || !ConfirmDeletion(rows.size() == 1 ? "trigger " + CString(m_Manager.m_Triggers[size_t(rows[0])]->m_szName)
                                                           : std::to_string(rows.size()) + " triggers"))
         return;
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
@@ -88,7 +88,7 @@ void CDlgChangeTrg::DeleteSelected()
 void CDlgChangeTrg::Paste()
 {
     const int nCaret = std::max(m_List.GetCaretIndex(), 0);
-    std::vector<int> inserted(static_cast<size_t>(m_Manager.PasteTriggers(nCaret)));
+    std::vector<int> inserted(size_t(m_Manager.PasteTriggers(nCaret)));
     std::iota(inserted.begin(), inserted.end(), nCaret);
     if (!inserted.empty())
         Fill(inserted);

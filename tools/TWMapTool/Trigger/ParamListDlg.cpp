@@ -26,8 +26,8 @@ ParamListDlg::ParamListDlg(const CString& strKey, CWnd* pParent)
 void ParamListDlg::CollectPlaces()
 {
     const CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
-    const float fWidth = static_cast<float>(std::max(doc.m_Map.m_Height.nCellsX, 1)) * mapCellSize;
-    const float fDepth = static_cast<float>(std::max(doc.m_Map.m_Height.nCellsZ, 1)) * mapCellSize;
+    const float fWidth = float(std::max(doc.m_Map.m_Height.nCellsX, 1)) * mapCellSize;
+    const float fDepth = float(std::max(doc.m_Map.m_Height.nCellsZ, 1)) * mapCellSize;
     const auto addRect = [&](const auto& record) {
         m_Places.push_back({record.szName, {{record.x0 / fWidth, record.z0 / fDepth}, {record.x1 / fWidth, record.z1 / fDepth}}});
     };
@@ -69,7 +69,7 @@ bool ParamListDlg::OnInitDialog()
 void ParamListDlg::OnOK()
 {
     if (const int nRow = m_List.GetCurSel(); nRow >= 0)
-        m_strName = m_Places[static_cast<size_t>(nRow)].strName;
+        m_strName = m_Places[size_t(nRow)].strName;
     CDialog::OnOK();
 }
 
@@ -98,8 +98,8 @@ RECT ParamListDlg::GetRect(const Place& place, SIZE plan) const
 {
     const auto [x0, z0] = place.Points[0];
     const auto [x1, z1] = place.Points[1];
-    const float fWidth = static_cast<float>(plan.cx) * m_fZoom, fHeight = static_cast<float>(plan.cy) * m_fZoom;
-    const auto pixel = [](float f) { return static_cast<int>(std::lround(f)); };
+    const float fWidth = float(plan.cx) * m_fZoom, fHeight = float(plan.cy) * m_fZoom;
+    const auto pixel = [](float f) { return int(std::lround(f)); };
     return {pixel(fWidth * x0), pixel(fHeight * (1 - z1)), pixel(fWidth * x1), pixel(fHeight * (1 - z0))};
 }
 
@@ -109,7 +109,7 @@ void ParamListDlg::DrawPlan(CDC& dc) const
     const SIZE plan = GetPlanSize();
     dc.FillSolidRect({0, 0, plan.cx, plan.cy}, RGB(224, 224, 224));
     dc.SetBkMode(TRANSPARENT);
-    const auto nSelected = static_cast<size_t>(m_List.GetCurSel());
+    const auto nSelected = size_t(m_List.GetCurSel());
     const auto draw = [&](size_t i) {
         if (m_Places[i].Points.empty())
             return;
@@ -141,9 +141,9 @@ void ParamListDlg::DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelect
     constexpr int nHalf = 3;
     std::vector<POINT> points;
     for (const auto& [x, z] : place.Points)
-        points.push_back({static_cast<LONG>(static_cast<float>(plan.cx) * x), static_cast<LONG>(static_cast<float>(plan.cy) * (1 - z))});
+        points.push_back({LONG(float(plan.cx) * x), LONG(float(plan.cy) * (1 - z))});
     dc.SetPen(CPen(PS_SOLID, 1, bSelected ? RGB(200, 90, 90) : RGB(50, 50, 50)));
-    dc.Polyline(points.data(), static_cast<int>(points.size()));
+    dc.Polyline(points.data(), int(points.size()));
     for (const POINT point : points)
         dc.FillSolidRect({point.x - nHalf, point.y - nHalf, point.x + nHalf, point.y + nHalf}, RGB(132, 199, 61));
 }
@@ -155,7 +155,7 @@ void ParamListDlg::SelectAt(POINT point)
     for (size_t i = 0; i < m_Places.size(); ++i) {
         const RECT rect = GetRect(m_Places[i], GetPlanSize());
         if (point.x > rect.left && point.x < rect.right && point.y > rect.top && point.y < rect.bottom)
-            m_List.SetCurSel(static_cast<int>(i));
+            m_List.SetCurSel(int(i));
     }
     Redraw();
 }
@@ -170,7 +170,7 @@ void ParamListDlg::OnVScroll(UINT nCode, int nPosition, CWnd*)
                      : nCode == SB_PAGEDOWN                              ? nNow + 5
                                                                          : nNow;
     m_ZoomBar.SetScrollPos(std::clamp(nNew, 0, MOST_ZOOM));
-    m_fZoom = 1 + 0.1f * static_cast<float>(m_ZoomBar.GetScrollPos());
+    m_fZoom = 1 + 0.1f * float(m_ZoomBar.GetScrollPos());
     char szText[32];
     snprintf(szText, sizeof szText, "Zoom in: X %.1f", m_fZoom);
     SetDlgItemText(IDC_PLACE_ZOOM_TEXT, szText);

@@ -88,7 +88,7 @@ void CTWTriggerListCtrl::SetRows(std::vector<TWTriggerListRow> rows, int nFirst,
     for (int i = 0; i < nLines; ++i) {
         const bool bNew = i == GetRowCount();
         SetItemText(i, 0, bNew ? "new" : std::to_string(nFirst + i).c_str());
-        SetItemText(i, 1, bNew ? szNew : m_Rows[static_cast<size_t>(i)].strText.c_str());
+        SetItemText(i, 1, bNew ? szNew : m_Rows[size_t(i)].strText.c_str());
     }
     FitColumns();
     Invalidate();
@@ -151,7 +151,7 @@ void CTWTriggerListCtrl::DrawRow(CDC& dc, int nRow) const
     constexpr COLORREF nFocused = RGB(177, 186, 207), nSelected = RGB(220, 223, 235), nOr = RGB(200, 0, 120);
     static const TWTriggerListRow none;
     const bool bNew = nRow >= GetRowCount();
-    const TWTriggerListRow& row = bNew ? none : m_Rows[static_cast<size_t>(nRow)];
+    const TWTriggerListRow& row = bNew ? none : m_Rows[size_t(nRow)];
     const RECT line = GetItemRect(nRow), number = GetSubItemRect(nRow, 0);
     if (GetItemState(nRow, LVIS_SELECTED))
         dc.FillSolidRect({0, line.top, std::max<int>(line.right, 1000), line.bottom}, m_bFocus ? nFocused : nSelected);
@@ -169,7 +169,7 @@ void CTWTriggerListCtrl::DrawRow(CDC& dc, int nRow) const
     };
     if (row.bOrNext)
         drawOr(line.bottom);
-    if (nRow > 0 && m_Rows[static_cast<size_t>(nRow) - 1].bOrNext)   // this row's ground covers its lower half
+    if (nRow > 0 && m_Rows[size_t(nRow) - 1].bOrNext)   // this row's ground covers its lower half
         drawOr(line.top);
 }
 

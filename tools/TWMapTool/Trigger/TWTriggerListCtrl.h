@@ -23,7 +23,7 @@ public:
 
     /// Shows other rows, numbered from nFirst; the current row stays.
     void SetRows(std::vector<TWTriggerListRow> rows, int nFirst, const char* szNew);
-    int GetRowCount() const { return static_cast<int>(m_Rows.size()); }
+    int GetRowCount() const { return int(m_Rows.size()); }
     int GetCurrentRow() const;                          // GetRowCount() or -1: the line for a new one, or none
     std::vector<int> GetSelectedRows() const;           // ascending
     void SelectRow(int nRow) { SelectRows(nRow, 1); }   // alone

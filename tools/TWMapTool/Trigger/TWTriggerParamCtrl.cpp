@@ -66,7 +66,7 @@ void CTWTriggerComboBox::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
         CComboBox::OnKeyDown(nKey, nRepeat, nFlags);
 }
 
-void CTWTriggerComboBox::OnSelChange() { Tell(*this, WM_TRIGGER_COMBO_SELECT, static_cast<WPARAM>(GetCurSel())); }
+void CTWTriggerComboBox::OnSelChange() { Tell(*this, WM_TRIGGER_COMBO_SELECT, WPARAM(GetCurSel())); }
 
 // Kinds
 
@@ -99,7 +99,7 @@ void CTWTriggerSeachEdit::SetEntries(std::vector<CString> entries)
     m_Entries = std::move(entries);
     m_Combo.ResetContent();
     for (const int i : Filter(m_Entries, GetWindowText()))
-        m_Combo.SetItemData(m_Combo.AddString((std::to_string(i + 1) + ' ' + m_Entries[static_cast<size_t>(i)]).c_str()), i);
+        m_Combo.SetItemData(m_Combo.AddString((std::to_string(i + 1) + ' ' + m_Entries[size_t(i)]).c_str()), i);
     m_Combo.SetCurSel(0);
 }
 
@@ -113,12 +113,12 @@ void CTWTriggerSeachEdit::Select(int nEntry)
 int CTWTriggerSeachEdit::GetEntry() const
 {
     const int nRow = m_Combo.GetCurSel();
-    return nRow < 0 ? -1 : static_cast<int>(m_Combo.GetItemData(nRow));
+    return nRow < 0 ? -1 : int(m_Combo.GetItemData(nRow));
 }
 
 std::vector<int> CTWTriggerSeachEdit::Filter(const std::vector<CString>& entries, const CString& strSearch)
 {
-    const int nCount = static_cast<int>(entries.size());
+    const int nCount = int(entries.size());
     std::vector<int> found;
     if (!strSearch.empty() && strSearch[0] >= '0' && strSearch[0] <= '9') {
         for (int i = std::clamp(atoi(strSearch.c_str()) - 1, 0, std::max(nCount - 1, 0)); i < nCount; ++i)
@@ -130,7 +130,7 @@ std::vector<int> CTWTriggerSeachEdit::Filter(const std::vector<CString>& entries
         return strText;
     };
     for (int i = 0; i < nCount; ++i)
-        if (lower(entries[static_cast<size_t>(i)]).find(lower(strSearch)) != CString::npos)
+        if (lower(entries[size_t(i)]).find(lower(strSearch)) != CString::npos)
             found.push_back(i);
     return found;
 }
@@ -219,7 +219,7 @@ void CTWTriggerParamCtrl::Store(TWTriggerDefaultData& value) const
     else if (value.IsInteger())
         value.SetInt(atoi(strText.c_str()));
     else
-        value.SetFloat(static_cast<float>(atof(strText.c_str())));
+        value.SetFloat(float(atof(strText.c_str())));
 }
 
 void CTWTriggerParamCtrl::SetFocus()

@@ -69,9 +69,9 @@ bool TWTriggerTextSelDlg::OnInitDialog()
     for (const auto& [strName, strPath] : m_Tables)
         m_TableList.AddString(strName.c_str());
     // the table with the chosen text, else the map's own
-    int nTable = static_cast<int>(m_Tables.size()) - 1;
-    for (int i = 0; i < static_cast<int>(m_Tables.size()) && m_nChosen != -1; ++i)
-        if (LoadTable(m_Tables[static_cast<size_t>(i)].second) && FindChosen() != -1) {
+    int nTable = int(m_Tables.size()) - 1;
+    for (int i = 0; i < int(m_Tables.size()) && m_nChosen != -1; ++i)
+        if (LoadTable(m_Tables[size_t(i)].second) && FindChosen() != -1) {
             nTable = i;
             break;
         }
@@ -126,7 +126,7 @@ int TWTriggerTextSelDlg::FindChosen() const
 {
     for (size_t i = 0; i < m_Entries.size(); ++i)
         if (m_Entries[i].nID == m_nChosen)
-            return static_cast<int>(i);
+            return int(i);
     return -1;
 }
 
@@ -135,7 +135,7 @@ void TWTriggerTextSelDlg::OnTableChange()
     const int nTable = m_TableList.GetCurSel();
     if (nTable < 0)
         return;
-    LoadTable(m_Tables[static_cast<size_t>(nTable)].second);
+    LoadTable(m_Tables[size_t(nTable)].second);
     ShowEntries();
     SelectEntry(FindChosen());
 }
@@ -145,7 +145,7 @@ void TWTriggerTextSelDlg::SelectEntry(int nRow)
     m_EntryList.SetCurSel(nRow);
     if (nRow < 0)
         return;
-    const Entry& entry = m_Entries[static_cast<size_t>(nRow)];
+    const Entry& entry = m_Entries[size_t(nRow)];
     SetDlgItemText(IDC_TEXT_TEXT, entry.strText.c_str());
     SetDlgItemText(IDC_TEXT_ID, std::to_string(entry.nID).c_str());
 }
@@ -155,7 +155,7 @@ void TWTriggerTextSelDlg::OnEntryChange()
     const int nRow = m_EntryList.GetCurSel();
     if (nRow < 0)
         return;
-    m_nChosen = m_Entries[static_cast<size_t>(nRow)].nID;
+    m_nChosen = m_Entries[size_t(nRow)].nID;
     SelectEntry(nRow);
 }
 
@@ -165,7 +165,7 @@ void TWTriggerTextSelDlg::OnOK()
     const int nRow = m_EntryList.GetCurSel();
     if (nRow < 0)
         return;
-    Entry& entry = m_Entries[static_cast<size_t>(nRow)];
+    Entry& entry = m_Entries[size_t(nRow)];
     const int nFocus = ::GetDlgCtrlID(::GetFocus());
     if (nFocus == IDC_TEXT_TEXT)
         entry.strText = GetDlgItemText(IDC_TEXT_TEXT);

@@ -43,12 +43,9 @@ void CTWTriggerTreeView::OnUpdate(CView*, LPARAM lHint, CObject*)
         Rebuild(hSelected && lHint != HINT_MAP_GOES ? GetTreeCtrl().GetItemData(hSelected) : TRIGGER_LIST);
 }
 
-static CString GetRowText(int nTrigger)
-{
-    return std::to_string(nTrigger) + " - " + GetTriggers()[static_cast<size_t>(nTrigger)]->m_szName;
-}
+static CString GetRowText(int nTrigger) { return std::to_string(nTrigger) + " - " + GetTriggers()[size_t(nTrigger)]->m_szName; }
 
-static int GetRowImage(int nTrigger) { return GetTriggers()[static_cast<size_t>(nTrigger)]->IsActive() ? IMAGE_ACTIVE : IMAGE_DISABLED; }
+static int GetRowImage(int nTrigger) { return GetTriggers()[size_t(nTrigger)]->IsActive() ? IMAGE_ACTIVE : IMAGE_DISABLED; }
 
 void CTWTriggerTreeView::Rebuild(LPARAM nSelect)
 {
@@ -58,7 +55,7 @@ void CTWTriggerTreeView::Rebuild(LPARAM nSelect)
     m_hTriggers = tree.InsertItem("Trigger list", IMAGE_TRIGGERS, IMAGE_TRIGGERS, TVI_ROOT, TVI_LAST, TRIGGER_LIST);
     tree.InsertItem("Event list", IMAGE_EVENTS, IMAGE_EVENTS, TVI_ROOT, TVI_LAST, EVENT_LIST);
     tree.InsertItem("Variable list", IMAGE_VARIABLES, IMAGE_VARIABLES, TVI_ROOT, TVI_LAST, VARIABLE_LIST);
-    for (int i = 0; i < static_cast<int>(GetTriggers().size()); ++i)
+    for (int i = 0; i < int(GetTriggers().size()); ++i)
         tree.InsertItem(GetRowText(i).c_str(), GetRowImage(i), GetRowImage(i), m_hTriggers, TVI_LAST, i);
     tree.Expand(m_hTriggers, TVE_EXPAND);
     if (const HTREEITEM hSelect = FindRow(nSelect))
@@ -70,7 +67,7 @@ void CTWTriggerTreeView::RefreshRows()
 {
     CTreeCtrl& tree = GetTreeCtrl();
     for (HTREEITEM hItem = tree.GetChildItem(m_hTriggers); hItem; hItem = tree.GetNextSiblingItem(hItem)) {
-        const int nTrigger = static_cast<int>(tree.GetItemData(hItem));
+        const int nTrigger = int(tree.GetItemData(hItem));
         tree.SetItemText(hItem, GetRowText(nTrigger).c_str());
         tree.SetItemImage(hItem, GetRowImage(nTrigger), GetRowImage(nTrigger));
     }
@@ -95,7 +92,7 @@ int CTWTriggerTreeView::TriggerAtPoint(POINT screen)
     if (screen.x < 0 || screen.y < 0 || screen.x >= client.right || screen.y >= client.bottom)
         return -1;
     const HTREEITEM hItem = GetTreeCtrl().HitTest(screen);
-    return hItem ? std::max(static_cast<int>(GetTreeCtrl().GetItemData(hItem)), -1) : -1;
+    return hItem ? std::max(int(GetTreeCtrl().GetItemData(hItem)), -1) : -1;
 }
 
 void CTWTriggerTreeView::OnSelChanged(NMHDR* pHeader, LRESULT*)
@@ -110,7 +107,7 @@ void CTWTriggerTreeView::OnSelChanged(NMHDR* pHeader, LRESULT*)
     else if (nData == VARIABLE_LIST)
         pContent->ShowPage(TRIGGER_PAGE_VARIABLE_LIST, 0);
     else
-        pContent->ShowPage(TRIGGER_PAGE_TRIGGER, static_cast<int>(nData));
+        pContent->ShowPage(TRIGGER_PAGE_TRIGGER, int(nData));
 }
 
 void CTWTriggerTreeView::OnTreeKey(NMHDR* pHeader, LRESULT* pResult)
@@ -118,7 +115,7 @@ void CTWTriggerTreeView::OnTreeKey(NMHDR* pHeader, LRESULT* pResult)
     const HTREEITEM hSelected = GetTreeCtrl().GetSelectedItem();
     *pResult = 0;
     if (reinterpret_cast<const NMKEY*>(pHeader)->wVKey == VK_DELETE && hSelected && GetTreeCtrl().GetItemData(hSelected) >= 0) {
-        DeleteTrigger(static_cast<int>(GetTreeCtrl().GetItemData(hSelected)));
+        DeleteTrigger(int(GetTreeCtrl().GetItemData(hSelected)));
         *pResult = 1;   // its row is gone
     }
 }
@@ -137,7 +134,7 @@ void CTWTriggerTreeView::AddTrigger()
     doc.m_Triggers.AddTrigger("New Trigger");
     doc.SetModifiedFlag();
     Rebuild();
-    SelectTrigger(static_cast<int>(GetTriggers().size()) - 1);
+    SelectTrigger(int(GetTriggers().size()) - 1);
 }
 
 void CTWTriggerTreeView::DeleteTrigger(int nTrigger)
@@ -149,5 +146,5 @@ void CTWTriggerTreeView::DeleteTrigger(int nTrigger)
     doc.m_Triggers.DeleteTrigger(nTrigger);
     doc.SetModifiedFlag();
     Rebuild();
-    SelectTrigger(std::min(nTrigger, static_cast<int>(GetTriggers().size()) - 1));
+    SelectTrigger(std::min(nTrigger, int(GetTriggers().size()) - 1));
 }

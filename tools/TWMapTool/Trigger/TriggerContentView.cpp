@@ -120,7 +120,7 @@ void CTriggerContentView::PlacePage()
 CTwTrigger* CTriggerContentView::GetTrigger() const
 {
     const auto& triggers = CTWMapToolDoc::Get()->m_Triggers.m_Triggers;
-    const auto n = static_cast<size_t>(m_nTrigger);
+    const auto n = size_t(m_nTrigger);
     return n < triggers.size() ? triggers[n].get() : nullptr;
 }
 

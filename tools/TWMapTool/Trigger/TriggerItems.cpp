@@ -5,12 +5,12 @@
 
 int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM nKind)
 {
-    return static_cast<int>(nKind == ITEM_CONDITION ? owner.m_Conditions.size() : owner.m_Actions.size());
+    return int(nKind == ITEM_CONDITION ? owner.m_Conditions.size() : owner.m_Actions.size());
 }
 
 CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM nKind, int i)
 {
-    const auto n = static_cast<size_t>(i);
+    const auto n = size_t(i);
     if (nKind == ITEM_CONDITION)
         return *owner.m_Conditions[n];
     return *owner.m_Actions[n];
@@ -24,7 +24,7 @@ void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<in
             continue;
         }
         if (*row > 0)
-            owner.m_Conditions[static_cast<size_t>(*row) - 1]->m_nGroup = -1;
+            owner.m_Conditions[size_t(*row) - 1]->m_nGroup = -1;
         owner.RemoveCondition(*row);
     }
     RenumberGroups(owner);
@@ -35,7 +35,7 @@ static void MoveBefore(TWOwnedList<T>& list, const std::vector<int>& rows, int n
 {
     std::set<const T*> moved;
     for (const int nRow : rows)
-        moved.insert(list[static_cast<size_t>(nRow)].get());
+        moved.insert(list[size_t(nRow)].get());
     const auto isMoved = [&](const auto& p) { return moved.contains(p.get()); };
     const auto target = list.begin() + nTarget;
     std::stable_partition(list.begin(), target, [&](const auto& p) { return !isMoved(p); });
@@ -53,13 +53,13 @@ void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>
 
 bool IsAlternative(const CTwTriggerBase& owner, int i)
 {
-    const auto n = static_cast<size_t>(i);
+    const auto n = size_t(i);
     return n + 1 < owner.m_Conditions.size() && owner.m_Conditions[n]->m_nGroup != -1 && owner.m_Conditions[n + 1]->m_nGroup != -1;
 }
 
 void ToggleAlternative(CTwTriggerBase& owner, int i)
 {
-    const auto n = static_cast<size_t>(i);
+    const auto n = size_t(i);
     if (!IsAlternative(owner, i))
         owner.m_Conditions[n]->m_nGroup = owner.m_Conditions[n + 1]->m_nGroup = i + 1;
     else if (i == 0 || !IsAlternative(owner, i - 1))
@@ -88,7 +88,7 @@ void RenderItemSentence(const TWTriggerManager& manager, CTwTriggerItem& item)
         if (param.IsInteger())
             pChoice = TWTriggerComboData::GetInstance()->GetComboItemEx(manager.GetParamName(param.m_nDefIndex), param.GetInt(), nullptr);
         char szSentence[1024];
-        FormatTriggerSentenceParam(szSentence, item.m_szText, &param, static_cast<int>(i), pChoice ? pChoice->szText : nullptr);
+        FormatTriggerSentenceParam(szSentence, item.m_szText, &param, int(i), pChoice ? pChoice->szText : nullptr);
         item.SetText(szSentence);
     }
 }

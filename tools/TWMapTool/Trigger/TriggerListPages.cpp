@@ -211,7 +211,7 @@ void CTriggerListPage::OnToggle()
     if (nList == -1)
         return;
     for (const int nRow : m_Lists[nList].GetSelectedRows())
-        GetItem(*GetTrigger(), static_cast<TRIGGER_ITEM>(nList), nRow).ToggleEnable();
+        GetItem(*GetTrigger(), TRIGGER_ITEM(nList), nRow).ToggleEnable();
     Changed();
 }
 
@@ -239,7 +239,7 @@ void CTriggerListPage::OnCut()
     if (m_Lists[GetFocusedList()].GetSelectedRows().empty())
         return;
     OnCopy();
-    RemoveSelected(static_cast<TRIGGER_ITEM>(GetFocusedList()));
+    RemoveSelected(TRIGGER_ITEM(GetFocusedList()));
 }
 
 /// Inserts what lies in the clipboard; -1: at the end. false: nothing of that kind.
@@ -263,7 +263,7 @@ static bool Paste(TriggerClipboard& clipboard, CTwTriggerBase& owner, TRIGGER_IT
 
 void CTriggerListPage::OnPaste()
 {
-    const auto nKind = static_cast<TRIGGER_ITEM>(GetFocusedList());
+    const auto nKind = TRIGGER_ITEM(GetFocusedList());
     if (Paste(m_View.GetClipboard(), *GetTrigger(), nKind, m_Lists[nKind].GetCurrentRow()))
         Changed();
 }
@@ -271,7 +271,7 @@ void CTriggerListPage::OnPaste()
 /// Of ascending rows
 static int CountBefore(const std::vector<int>& rows, int nRow)
 {
-    return static_cast<int>(std::lower_bound(rows.begin(), rows.end(), nRow) - rows.begin());
+    return int(std::lower_bound(rows.begin(), rows.end(), nRow) - rows.begin());
 }
 
 void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
@@ -286,12 +286,12 @@ void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
     const int nTrigger = Doc().FindView<CTWTriggerTreeView>()->TriggerAtPoint(drop);
     const int nTarget = list.RowAtPoint(drop);
     if (nTrigger != -1) {
-        Paste(m_View.GetClipboard(), *Manager().m_Triggers[static_cast<size_t>(nTrigger)], nKind, -1);
+        Paste(m_View.GetClipboard(), *Manager().m_Triggers[size_t(nTrigger)], nKind, -1);
         Changed();
     } else if (nTarget != -1) {
         MoveItems(*GetTrigger(), nKind, rows, nTarget);
         Changed();
-        list.SelectRows(nTarget - CountBefore(rows, nTarget), static_cast<int>(rows.size()));
+        list.SelectRows(nTarget - CountBefore(rows, nTarget), int(rows.size()));
     }
 }
 
@@ -358,11 +358,11 @@ void CTriggerVariableListPage::OnBeginDrag(NMHDR*, LRESULT*)
     if (nTarget == -1)
         return;
     // Each move leaves the places of the rows that are still to be moved.
-    const int nBefore = CountBefore(rows, nTarget), nCount = static_cast<int>(rows.size());
+    const int nBefore = CountBefore(rows, nTarget), nCount = int(rows.size());
     for (int i = nBefore; i < nCount; ++i)
-        Manager().MoveVariable(rows[static_cast<size_t>(i)], nTarget + i - nBefore);
+        Manager().MoveVariable(rows[size_t(i)], nTarget + i - nBefore);
     for (int i = nBefore - 1; i >= 0; --i)
-        Manager().MoveVariable(rows[static_cast<size_t>(i)], nTarget - nBefore + i);
+        Manager().MoveVariable(rows[size_t(i)], nTarget - nBefore + i);
     Fill();
     m_List.SelectRows(nTarget - nBefore, nCount);
     m_View.OnTriggersEdited();

@@ -58,26 +58,26 @@ void CTriggerParamPage::CreateRows(UINT nFirstLabelID, UINT nFirstID)
         const bool bPicked = IsOneOf(strKey, {"PathID", "AreaID", "TroopID", "TargetTroopID", "GateID", "PropID", "TextID"});
         const bool bCombo = !bPicked && (param.GetCtrlType() == TWTriggerDefaultData::TW_TG_CTRL_COMBOBOX ||
                                          IsOneOf(strKey, {"PortraitID", "FXID", "AI_ID"}));
-        const auto n = static_cast<UINT>(m_Rows.size());
+        const auto n = UINT(m_Rows.size());
         m_Rows.push_back(std::make_unique<CTWTriggerParamCtrl>(Manager().GetParamCaption(param.m_nDefIndex), strKey.c_str(), bCombo, this,
                                                                nFirstLabelID + n, nFirstID + n));
         if (bPicked)
             m_Rows.back()->SetPicked();
-        LoadRow(static_cast<int>(n));
+        LoadRow(int(n));
     }
 }
 
 void CTriggerParamPage::LoadRow(int nRow)
 {
     m_bLoading = true;
-    m_Rows[static_cast<size_t>(nRow)]->Load(GetParams()[static_cast<size_t>(nRow)]);
+    m_Rows[size_t(nRow)]->Load(GetParams()[size_t(nRow)]);
     m_bLoading = false;
 }
 
 void CTriggerParamPage::Refresh()
 {
-    for (int i = 0; i < static_cast<int>(m_Rows.size()); ++i)
-        if (!m_Rows[static_cast<size_t>(i)]->HasFocus())   // its text is being typed
+    for (int i = 0; i < int(m_Rows.size()); ++i)
+        if (!m_Rows[size_t(i)]->HasFocus())   // its text is being typed
             LoadRow(i);
 }
 
@@ -93,20 +93,20 @@ int CTriggerParamPage::LayoutRows(int nTop, int nWidth)
 void CTriggerParamPage::FocusRow(int nRow)
 {
     if (!m_Rows.empty())
-        m_Rows[nRow < static_cast<int>(m_Rows.size()) ? static_cast<size_t>(nRow) : 0]->SetFocus();
+        m_Rows[nRow < int(m_Rows.size()) ? size_t(nRow) : 0]->SetFocus();
 }
 
 int CTriggerParamPage::FindRow(LPARAM nID) const
 {
-    const LPARAM nRow = nID - static_cast<LPARAM>(m_nFirstID);
-    return nRow >= 0 && nRow < static_cast<LPARAM>(m_Rows.size()) ? static_cast<int>(nRow) : -1;
+    const LPARAM nRow = nID - LPARAM(m_nFirstID);
+    return nRow >= 0 && nRow < LPARAM(m_Rows.size()) ? int(nRow) : -1;
 }
 
 void CTriggerParamPage::StoreRow(int nRow)
 {
-    if (nRow == -1 || m_bLoading || m_Rows[static_cast<size_t>(nRow)]->IsPicked())
+    if (nRow == -1 || m_bLoading || m_Rows[size_t(nRow)]->IsPicked())
         return;
-    m_Rows[static_cast<size_t>(nRow)]->Store(GetParams()[static_cast<size_t>(nRow)]);
+    m_Rows[size_t(nRow)]->Store(GetParams()[size_t(nRow)]);
     OnParamChanged(nRow);
 }
 
@@ -130,14 +130,14 @@ LRESULT CTriggerParamPage::OnKey(WPARAM nKey, LPARAM nID)
     else if (nKey == VK_ESCAPE)
         Cancel();
     else if (nKey == VK_TAB)
-        OnTab(FindRow(nID), static_cast<UINT>(nID));
+        OnTab(FindRow(nID), UINT(nID));
     return 0;
 }
 
 LRESULT CTriggerParamPage::OnPick(WPARAM, LPARAM nID)
 {
     const int nRow = FindRow(nID);
-    if (nRow != -1 && m_Rows[static_cast<size_t>(nRow)]->IsPicked())
+    if (nRow != -1 && m_Rows[size_t(nRow)]->IsPicked())
         PickParam(nRow);
     return 0;
 }
@@ -171,9 +171,9 @@ int CTriggerItemPage::OnCreate(CREATESTRUCT* pCreate)
     const bool bCondition = m_nKind == ITEM_CONDITION;
     const CTwTrigger& trigger = *m_View.GetTrigger();
     if (bCondition)   // for Escape
-        Manager().SetEditCondition(*trigger.m_Conditions[static_cast<size_t>(m_nItem)]);
+        Manager().SetEditCondition(*trigger.m_Conditions[size_t(m_nItem)]);
     else
-        Manager().SetEditAction(*trigger.m_Actions[static_cast<size_t>(m_nItem)]);
+        Manager().SetEditAction(*trigger.m_Actions[size_t(m_nItem)]);
     m_Kinds.Create(this, bCondition ? ID_CONDITION_SEARCH : ID_ACTION_SEARCH, bCondition ? ID_CONDITION_KIND : ID_ACTION_KIND);
     m_Kinds.SetEntries(bCondition ? GetCaptions(Manager().m_ConditionTemplates) : GetCaptions(Manager().m_ActionTemplates));
     m_Kinds.Select(FindKind());
@@ -259,7 +259,7 @@ void CTriggerItemPage::OnTab(int nRow, UINT nID)
 {
     if (nID == ID_CONDITION_SEARCH || nID == ID_ACTION_SEARCH)
         m_Kinds.FocusCombo();
-    else if (nRow + 1 < static_cast<int>(m_Rows.size()))
+    else if (nRow + 1 < int(m_Rows.size()))
         FocusRow(nRow + 1);
     else
         m_Kinds.SetFocus();
@@ -267,8 +267,8 @@ void CTriggerItemPage::OnTab(int nRow, UINT nID)
 
 void CTriggerItemPage::PickParam(int nRow)
 {
-    TWTriggerDefaultData& param = GetParams()[static_cast<size_t>(nRow)];
-    const CString& strKey = m_Rows[static_cast<size_t>(nRow)]->GetKey();
+    TWTriggerDefaultData& param = GetParams()[size_t(nRow)];
+    const CString& strKey = m_Rows[size_t(nRow)]->GetKey();
     if (strKey == "TextID") {
         TWTriggerTextSelDlg dialog(this);
         if (!dialog.Prepare(Doc().m_Map.GetTextTableName()))
@@ -309,10 +309,7 @@ void CTriggerItemPage::Cancel()
 
 // Variables
 
-std::vector<TWTriggerDefaultData>& CTriggerVariablePage::GetParams() const
-{
-    return Manager().m_Variables[static_cast<size_t>(m_nVariable)]->m_Values;
-}
+std::vector<TWTriggerDefaultData>& CTriggerVariablePage::GetParams() const { return Manager().m_Variables[size_t(m_nVariable)]->m_Values; }
 
 void CTriggerVariablePage::Fill()
 {

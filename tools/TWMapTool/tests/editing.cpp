@@ -45,7 +45,7 @@ TEST_F(MapTool, QuickStrokesLeaveNoGaps)
             return getValue(100) != getValue(20);
         });
     };
-    const auto height = [](int x) { return TerrainHeightAt(static_cast<float>(x) * mapCellSize, 20000, Doc().m_Map.m_Height); };
+    const auto height = [](int x) { return TerrainHeightAt(float(x) * mapCellSize, 20000, Doc().m_Map.m_Height); };
     const auto cell = [](int x) { return Doc().m_Cells.GetCell(x * 2, 200); };
     program.Command(ID_MODE_HEIGHT);
     DragOver({{10000, 20000}, {30000, 20000}});
@@ -62,7 +62,7 @@ TEST_F(MapTool, QuickStrokesLeaveNoGaps)
     program.Command(ID_MODE_PAINT_ADD);
     program.Run([] { Doc().m_Painter.m_nPaintAttribute = 0xFF0000; });
     DragOver({{10000, 20000}, {30000, 20000}});
-    EXPECT_TRUE(isEven([](int x) { return Doc().m_Map.m_vecAttr[static_cast<size_t>(100 * (Doc().m_Map.m_Height.nCellsX + 1) + x)]; }));
+    EXPECT_TRUE(isEven([](int x) { return Doc().m_Map.m_vecAttr[size_t(100 * (Doc().m_Map.m_Height.nCellsX + 1) + x)]; }));
     program.Run([] {
         Doc().m_Scene.m_bAttributeView = false;
         Doc().m_Scene.ApplyTerrainLook();
@@ -85,13 +85,13 @@ TEST_F(MapTool, PaintsLayersColoursAndCells)
     const auto corner = [&](auto values) {
         return program.Run([=] {
             const TWHeightMap& land = Doc().m_Map.m_Height;
-            return (Doc().m_Map.*values)[static_cast<size_t>(land.nCellsZ / 2 * (land.nCellsX + 1) + land.nCellsX / 2)];
+            return (Doc().m_Map.*values)[size_t(land.nCellsZ / 2 * (land.nCellsX + 1) + land.nCellsX / 2)];
         });
     };
     const auto cell = [&] {
         return program.Run([] { return Doc().m_Cells.GetCell(Doc().m_Cells.m_nWidth / 2, Doc().m_Cells.m_nHeight / 2); });
     };
-    const float fMiddle = program.Run([] { return static_cast<float>(Doc().m_Map.m_Height.nCellsX) * mapCellSize / 2; }) + 20;
+    const float fMiddle = program.Run([] { return float(Doc().m_Map.m_Height.nCellsX) * mapCellSize / 2; }) + 20;
 
     program.Command(ID_BRUSH_FIRST + 3);
     program.Command(ID_MODE_BLEND);
@@ -239,7 +239,7 @@ TEST_F(MapTool, KeepsPropsOnTheMap)
     Start();
     m_pProgram->Run([] {
         TWPropManager& props = Doc().m_Props;
-        const float fEdge = static_cast<float>(Doc().m_Map.m_Height.nCellsX) * mapCellSize;
+        const float fEdge = float(Doc().m_Map.m_Height.nCellsX) * mapCellSize;
         props.SelectKind(nRock);
         EXPECT_TRUE(props.Place({fEdge, 0, 100}).empty());
         EXPECT_TRUE(props.Place({-1, 0, 100}).empty());

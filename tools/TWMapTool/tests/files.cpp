@@ -154,7 +154,7 @@ TEST_F(MapTool, HeightsComeFromAPicture)
     program.Type("5");
     program.Key(VK_RETURN);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
-    const float fEnd = program.Run([] { return static_cast<float>(Doc().m_Map.m_Height.nCellsX) * mapCellSize; }) - 1000;
+    const float fEnd = program.Run([] { return float(Doc().m_Map.m_Height.nCellsX) * mapCellSize; }) - 1000;
     const struct
     {
         float x, z, fHeight;
@@ -249,8 +249,8 @@ TEST_F(MapTool, NoSaveLosesWork)
     const auto change = [&] {
         program.Run([&] {
             ++nChange;
-            Doc().m_Map.m_Env.fFogStart = static_cast<float>(nChange);
-            Doc().m_Blend.GetMap().m_Texels[0] = static_cast<DWORD>(nChange);
+            Doc().m_Map.m_Env.fFogStart = float(nChange);
+            Doc().m_Blend.GetMap().m_Texels[0] = DWORD(nChange);
             Doc().m_Triggers.Clear();
             Doc().m_Triggers.AddTrigger(std::to_string(nChange).c_str());
             Doc().SetModifiedFlag();

@@ -9,12 +9,12 @@
 
 static std::vector<BYTE> MakeCells(const std::vector<std::string>& squares, int& nWidth, int& nHeight)
 {
-    nWidth = static_cast<int>(squares[0].size()) * 4;
-    nHeight = static_cast<int>(squares.size()) * 4;
+    nWidth = int(squares[0].size()) * 4;
+    nHeight = int(squares.size()) * 4;
     std::vector<BYTE> cells;
     for (int z = 0; z < nHeight; ++z)
         for (int x = 0; x < nWidth; ++x) {
-            const char c = squares[static_cast<size_t>(z / 4)][static_cast<size_t>(x / 4)];
+            const char c = squares[size_t(z / 4)][size_t(x / 4)];
             cells.push_back(c == '#' ? CELL_WALL : c == 'R' ? CELL_REGION : CELL_UNPAINTED);
         }
     return cells;
@@ -29,7 +29,7 @@ static TwNavMesh BuildNavigation(const std::vector<std::string>& squares)
 
 static std::pair<float, float> GetPoint(const TwNavMesh& mesh, int n)
 {
-    return {mesh.Vertices[static_cast<size_t>(n) * 3], mesh.Vertices[static_cast<size_t>(n) * 3 + 2]};
+    return {mesh.Vertices[size_t(n) * 3], mesh.Vertices[size_t(n) * 3 + 2]};
 }
 
 /// In attribute cells.
@@ -59,7 +59,7 @@ static void ExpectWhole(const TwNavMesh& mesh)
     add(mesh.Faces);
     for (const auto& part : mesh.Parts)
         add(part);
-    const int nVertices = static_cast<int>(mesh.Vertices.size() / 3);
+    const int nVertices = int(mesh.Vertices.size() / 3);
     for (const auto& [edge, nUses] : edges) {
         const auto [ax, az] = GetPoint(mesh, edge.first);
         const auto [bx, bz] = GetPoint(mesh, edge.second);

@@ -68,7 +68,7 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     EXPECT_EQ(program.Run([] { return Doc().m_TroopDefaults.nTeam; }), 3);
 
     ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
-    const auto getTroop = [] { return static_cast<TWMapTroop>(*Doc().m_Troops.GetSelected()); };
+    const auto getTroop = [] { return TWMapTroop(*Doc().m_Troops.GetSelected()); };
     EXPECT_EQ(Shown(ID_PANE_EXTENDED, UNIT_1), "Archer");
     EXPECT_EQ(Shown(ID_PANE_EXTENDED, TEAM), "0");
     Type(ID_PANE_EXTENDED, TEAM, "1");

@@ -101,7 +101,7 @@ std::vector<CString> GetBoneNames(const CRMObject& object)
     CTwKernel& kernel = *CTwKernel::GetInstance();
     if (!object.GetAniObject())
         return names;
-    const int nCount = static_cast<int>(kernel.SendObjectMessage(object.GetHandle(), ANIMSG_GET_BONE_COUNT));
+    const int nCount = int(kernel.SendObjectMessage(object.GetHandle(), ANIMSG_GET_BONE_COUNT));
     for (int i = 0; i < nCount; ++i)
         if (const auto* szName = reinterpret_cast<const char*>(kernel.SendObjectMessage(object.GetHandle(), ANIMSG_GET_BONE_NAME, i)))
             names.push_back(szName);
@@ -235,7 +235,7 @@ void BuildCameraKey(PageBuilder& page, const CRMCameraKey& key, int nKey)
     page.Show(PROPERTY_KEY_CUMULATIVE, "Cumulative Frame", key.nCumulativeFrames);
     page.Choice(PROPERTY_KEY_SWAY, "SWay type", ToText(key.nSwayType), CountTo(4));
     page.Value(PROPERTY_KEY_ROLL_TYPE, "Roll type", key.fRollType);
-    const bool bKnown = key.nMoveType >= 0 && key.nMoveType < static_cast<int>(std::size(MOVE_TYPES));
+    const bool bKnown = key.nMoveType >= 0 && key.nMoveType < int(std::size(MOVE_TYPES));
     page.Choice(PROPERTY_KEY_MOVE, "Move type", MOVE_TYPES[bKnown ? key.nMoveType : 0], ToList(MOVE_TYPES));
     page.Category("Path Target.", nCategory);
     page.Show(PROPERTY_KEY_TARGET, "Target X", key.vTarget.x);
@@ -302,9 +302,9 @@ void BuildEffect(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CR
         effect.nType == RM_EVENT_CMD_FX || effect.nType == RM_EVENT_USE_CAMERA || effect.nType == RM_EVENT_FX;
     page.Category("Extended Parameter");
     page.Text(PROPERTY_EFFECT_STRING, "String Param", effect.SecondName.c_str());
-    for (int i = 0; i < static_cast<int>(std::size(effect.nParams)); ++i)
+    for (int i = 0; i < int(std::size(effect.nParams)); ++i)
         page.Value(PROPERTY_EFFECT_PARAMS + i, "Param" + std::to_string(i), effect.nParams[i]);
-    for (int i = 0; i < static_cast<int>(std::size(effect.fParams)); ++i)
+    for (int i = 0; i < int(std::size(effect.fParams)); ++i)
         page.Value(PROPERTY_EFFECT_FLOATS + i, Number("float ", i), effect.fParams[i]);
 }
 

@@ -155,6 +155,6 @@ int FindName(const char* const (&names)[N], const std::string& strText)
 {
     for (size_t i = 0; i < N; ++i)
         if (strText == names[i])
-            return static_cast<int>(i);
+            return int(i);
     return 0;
 }

@@ -133,7 +133,7 @@ void CTWRTMWorkTree::ShowKeys(const CString& strCamera)
     while (const HTREEITEM hKey = GetChildItem(hCamera))
         DeleteItem(hKey);
     const int nImage = GetImage(ENTITY_CAMERA_KEY);
-    const int nCount = static_cast<int>(CTWRealtimeMovieToolDoc::Get()->GetNames(ENTITY_CAMERA_KEY, strCamera).size());
+    const int nCount = int(CTWRealtimeMovieToolDoc::Get()->GetNames(ENTITY_CAMERA_KEY, strCamera).size());
     for (int i = 0; i < nCount; ++i)
         InsertItem(GetKeyCaption(i).c_str(), nImage, nImage, hCamera, TVI_LAST, ENTITY_CAMERA_KEY);
     Expand(hCamera, TVE_EXPAND);
@@ -181,7 +181,7 @@ HTREEITEM CTWRTMWorkTree::FindNode(const MovieEntity& entity) const
 
 MovieEntity CTWRTMWorkTree::GetEntity(HTREEITEM hItem) const
 {
-    const int nData = hItem ? static_cast<int>(GetItemData(hItem)) : ENTITY_SETTINGS;
+    const int nData = hItem ? int(GetItemData(hItem)) : ENTITY_SETTINGS;
     if (nData == ENTITY_SETTINGS || nData & (ROOT | FOLDER))
         return {};
     MovieEntity entity = {nData, GetItemText(hItem)};
@@ -225,7 +225,7 @@ void CTWRTMWorkTree::OnRClick(NMHDR*, LRESULT*)
     if (!m_hTarget || CTWRealtimeMovieToolDoc::Get()->IsPlaying())
         return;
     SelectItem(m_hTarget);
-    const int nData = static_cast<int>(GetItemData(m_hTarget));
+    const int nData = int(GetItemData(m_hTarget));
     CMenu menus, menu;
     if (nData & ROOT) {
         const auto* pRoot =
@@ -279,7 +279,7 @@ void CTWRTMWorkTree::OnInsert()
                   {ENTITY_LIP, "새로운 Lip을 추가하지 못했습니다."},
                   {ENTITY_FACE, "새로운 Face을 추가하지 못했습니다."},
                   {ENTITY_BONE, "새로운 Bone을 추가하지 못했습니다."}};
-    const int nData = static_cast<int>(GetItemData(m_hTarget));
+    const int nData = int(GetItemData(m_hTarget));
     const int nKind = nData & ~(ROOT | FOLDER);
     CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
     const MovieEntity created = pDoc->CreateEntity(nKind, nData & FOLDER ? GetItemText(GetParentItem(m_hTarget)) : CString());

@@ -89,7 +89,7 @@ void CGridProgressWnd::OnPaint()
     dc.FillSolidRect(client, m_nGround);
     dc.SetPen(CPen(PS_SOLID, 1, GetSysColor(COLOR_GRAYTEXT)));
     const POINT frame[] = {{0, 0}, {LEFT, 0}, {LEFT, TOP - 2}, {client.right, TOP - 2}};
-    dc.Polyline(frame, static_cast<int>(std::size(frame)));
+    dc.Polyline(frame, int(std::size(frame)));
     dc.SetBkMode(TRANSPARENT);
     dc.SetFont(ToolkitFont());
     dc.DrawText(m_szCaption, {0, 0, LEFT, TOP}, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
@@ -336,7 +336,7 @@ void CGridProgressWnd::OnInsertEvent()
             names.push_back(GetFullName(entity));
         const auto chosen = std::find(names.begin(), names.end(), Choose(this, kind.szTitle, names));
         if (chosen != names.end())
-            AddEventAtCursor(entities[static_cast<size_t>(chosen - names.begin())]);
+            AddEventAtCursor(entities[size_t(chosen - names.begin())]);
     }
 }
 

@@ -24,7 +24,7 @@ int GetLength(const CRMBone&) { return 0; }
 int GetLength(const CRMLip& lip)
 {
     const auto& keys = lip.Keys.GetKeys();
-    return keys.empty() ? 0 : static_cast<int>(keys.back().fEnd * FRAMES_A_SECOND);
+    return keys.empty() ? 0 : int(keys.back().fEnd * FRAMES_A_SECOND);
 }
 
 template <class T>
@@ -208,12 +208,12 @@ void CPanelItemWnd::OnSize(UINT nType, int cx, int cy)
 void CPanelItemWnd::UpdateBars()
 {
     const RECT content = GetContent();
-    const int nHeight = static_cast<int>(GetObjects().size()) * GetRowHeight();
+    const int nHeight = int(GetObjects().size()) * GetRowHeight();
     const auto update = [](CScrollBar& bar, int nTotal, int nPage, int& nPosition) {
         nPosition = std::clamp(nPosition, 0, std::max(nTotal - nPage, 0));
         SCROLLINFO info{};
         info.nMax = std::max(nTotal - 1, 0);
-        info.nPage = static_cast<UINT>(std::max(nPage, 1));
+        info.nPage = UINT(std::max(nPage, 1));
         info.nPos = nPosition;
         bar.SetScrollInfo(info);
     };
@@ -282,9 +282,9 @@ CRMTrack* CPanelItemWnd::Press(POINT point)
     Invalidate(false);
     const std::vector<CRMObject*> objects = GetObjects();
     const int nRow = (point.y + m_nScrollY) / GetRowHeight();
-    if (nRow < 0 || nRow >= static_cast<int>(objects.size()))
+    if (nRow < 0 || nRow >= int(objects.size()))
         return nullptr;
-    const CRMObject& object = *objects[static_cast<size_t>(nRow)];
+    const CRMObject& object = *objects[size_t(nRow)];
     m_strObject = object.Name;
     for (int nTrack = 0; nTrack < TRACKS && point.x >= LABEL_WIDTH; ++nTrack) {
         if (!ShowsAll() && nTrack != m_nTracks)

@@ -81,17 +81,16 @@ static bool ReadInt(CTwDataStream& stream, int& nValue)
 
 void CTimelinePageData::Save(CTwDataStream& stream, const GetName& getName) const
 {
-    WriteInt(stream, static_cast<int>(m_Pages.size()));
+    WriteInt(stream, int(m_Pages.size()));
     for (const auto& [nPage, page] : m_Pages) {
-        for (const int nValue : {nPage, static_cast<int>(page.m_Signals.size()), RECORD_SIZE})
+        for (const int nValue : {nPage, int(page.m_Signals.size()), RECORD_SIZE})
             WriteInt(stream, nValue);
         for (const auto& [nKey, signal] : page.m_Signals) {
             const std::string strName = getName(signal).substr(0, LONGEST_NAME);
-            for (const int nValue :
-                 {nKey, nKey / CTimelinePage::rows, nKey % CTimelinePage::rows, signal.nKind, static_cast<int>(strName.size())})
+            for (const int nValue : {nKey, nKey / CTimelinePage::rows, nKey % CTimelinePage::rows, signal.nKind, int(strName.size())})
                 WriteInt(stream, nValue);
             if (!strName.empty())
-                stream.Write(strName.data(), static_cast<DWORD>(strName.size()), RAW);
+                stream.Write(strName.data(), DWORD(strName.size()), RAW);
         }
     }
 }
@@ -112,11 +111,11 @@ bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget
                 if (!ReadInt(stream, *pValue))
                     return false;
             if (nColumn < 0 || nRow < 0 || nRow >= CTimelinePage::rows || nKind < RM_KIND_ACT || nKind > RM_KIND_PACKAGE || nLength < 0 ||
-                nLength > LONGEST_NAME || stream.GetLeft() < static_cast<DWORD>(nLength))
+                nLength > LONGEST_NAME || stream.GetLeft() < DWORD(nLength))
                 return false;
-            std::string strName(static_cast<size_t>(nLength), '\0');
+            std::string strName(size_t(nLength), '\0');
             if (nLength > 0)
-                stream.Read(strName.data(), static_cast<DWORD>(nLength), RAW);
+                stream.Read(strName.data(), DWORD(nLength), RAW);
             page.Insert(std::min(nColumn, CTimelinePage::columns - 1), nRow,
                         {nKind, strName.empty() ? nullptr : findTarget(nKind, strName)});
         }

@@ -34,7 +34,7 @@ void CWorkDummyView::OnSize(UINT nType, int cx, int cy)
 
 void CWorkDummyView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
-    m_Frames.SendMessage(WM_KEYDOWN, nKey, static_cast<LPARAM>(nRepeat | nFlags << 16));
+    m_Frames.SendMessage(WM_KEYDOWN, nKey, LPARAM(nRepeat | nFlags << 16));
     CScrollView::OnKeyDown(nKey, nRepeat, nFlags);
 }
 

@@ -19,7 +19,7 @@ const MsgMap& CGameViewWnd::Map()
 CGameViewWnd::CGameViewWnd()
 {
     for (int nMode = 0; nMode < VIEW_MODES; ++nMode)
-        m_Controllers[nMode] = MakeController(static_cast<VIEW_MODE>(nMode), *this);
+        m_Controllers[nMode] = MakeController(VIEW_MODE(nMode), *this);
 }
 
 bool CGameViewWnd::Create(CWnd* pParent, UINT nID)

@@ -151,8 +151,8 @@ void CMoviePlayer::ProcessFiredEvents()
             break;
         case RM_SIGNAL_DOF:
             Kernel().SetProcessParamInt(pEffect->nParams[0]);
-            Kernel().SetProcessParam0(static_cast<float>(pEffect->nParams[1]));
-            Kernel().SetProcessParam1(static_cast<float>(pEffect->nParams[2]));
+            Kernel().SetProcessParam0(float(pEffect->nParams[1]));
+            Kernel().SetProcessParam1(float(pEffect->nParams[2]));
             break;
         case RM_SIGNAL_SOUND:
             m_Doc.m_EffectSounds.Play(pEffect->Target.c_str());
@@ -266,7 +266,7 @@ void CMoviePlayer::PlaceCamera()
         status.vEye = key.Frame.GetPosition();
         status.vView = {key.Frame.m_ZVector.x, key.Frame.m_ZVector.y, key.Frame.m_ZVector.z};
         status.nDuration = std::max(key.nDurationFrames, 0);
-        status.fSway = static_cast<float>(key.nSwayType);
+        status.fSway = float(key.nSwayType);
         status.fRoll = key.fRollType;
         status.nEasing = key.nMoveType;
         if (i == 0 || nLength <= nFrame)

@@ -78,7 +78,7 @@ void WorkView::UpdateAngles()
         return;
     const D3DXVECTOR4 &front = Frame.m_ZVector, &right = Frame.m_XVector, &up = Frame.m_YVector;
     const float fLevel = std::hypot(front.x, front.z);
-    const auto steps = [=](float y, float x) { return static_cast<int>(std::lround(std::atan2(y, x) * fTurn)); };
+    const auto steps = [=](float y, float x) { return int(std::lround(std::atan2(y, x) * fTurn)); };
     nPitch = steps(-front.y, fLevel);
     nYaw = fLevel > fNear ? steps(-front.x, front.z) : steps(right.z, right.x);   // straight up or down it has no direction
     WorkView level;
@@ -93,7 +93,7 @@ void CMovieScene::ResetCamera()
     constexpr int nDown = 192;
     m_View = {};
     m_View.Turn(0, nDown, 0);
-    m_View.Frame.SetPosition(static_cast<float>(m_Doc.m_Map.m_File.m_Height.nCellsX) * mapCellSize / 2, fHeight, 0);
+    m_View.Frame.SetPosition(float(m_Doc.m_Map.m_File.m_Height.nCellsX) * mapCellSize / 2, fHeight, 0);
 }
 
 void CMovieScene::ShowStatus()
@@ -131,7 +131,7 @@ bool CMovieScene::PickTerrain(POINT point, D3DXVECTOR3& vPoint) const
     const TwTerrainHit hit = GetCamera() ? m_Doc.m_Grid.PickCell(GetRay(point)) : TwTerrainHit();
     if (hit)
         vPoint = hit.vPoint;
-    return static_cast<bool>(hit);
+    return bool(hit);
 }
 
 // Building
@@ -233,7 +233,7 @@ void CMovieScene::PlaceObjects(int nFrame)
             for (int nColumn = 0; nColumn < m_Doc.m_Grid.GetColumns(); ++nColumn)
                 m_Doc.m_Map.SubmitBlockProps(nColumn, nRow);
     m_Doc.m_Player.PlaceEffects();
-    Kernel().UpdateMovie(static_cast<float>(nFrame), nFrame);
+    Kernel().UpdateMovie(float(nFrame), nFrame);
     CTWRTMEngineBridge::GetMovie()->SeekToTime(GetSeconds(nFrame));
     HideNearCameras();
 }

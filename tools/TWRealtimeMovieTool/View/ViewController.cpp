@@ -182,9 +182,7 @@ public:
             return false;
         if (const CRMObject* pObject = nFlags & MK_CONTROL ? Doc().GetSelectedObject() : nullptr) {
             const D3DXVECTOR3 vStart = pObject->Frame.GetPosition();
-            Drag(point, THRESHOLD, [&](POINT mouse) {
-                Doc().MoveSelected({vStart.x, vStart.y + static_cast<float>(point.y - mouse.y), vStart.z});
-            });
+            Drag(point, THRESHOLD, [&](POINT mouse) { Doc().MoveSelected({vStart.x, vStart.y + float(point.y - mouse.y), vStart.z}); });
         } else {
             DragOnGround(point, THRESHOLD, [](const D3DXVECTOR3& v) { Doc().MoveSelected(v); });
         }

@@ -79,7 +79,7 @@ void AddShot(const char* szName, std::initializer_list<Station> stations)
     for (const Station& station : stations) {
         const D3DXVECTOR3 vEye(station.x, GetGround(station.x, station.z) + station.fAbove, station.z);
         const D3DXVECTOR3 vWay = D3DXVECTOR3(station.fToX, GetGround(station.fToX, station.fToZ) + station.fToAbove, station.fToZ) - vEye;
-        const auto steps = [](float fRadians) { return static_cast<int>(std::lround(fRadians * 512 / D3DX_PI)); };
+        const auto steps = [](float fRadians) { return int(std::lround(fRadians * 512 / D3DX_PI)); };
         WorkView& view = Doc().m_Scene.m_View;
         view.SetAngles(steps(-std::atan2(vWay.x, vWay.z)), steps(std::atan2(-vWay.y, std::hypot(vWay.x, vWay.z))), 0);
         view.Frame.SetPosition(vEye.x, vEye.y, vEye.z);

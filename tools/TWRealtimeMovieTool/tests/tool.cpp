@@ -61,7 +61,7 @@ TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
     program.Click(hFrames, cell(4, 2).x, cell(4, 2).y);
     program.Key('S');
     EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), 4);
-    EXPECT_EQ(program.Run([] { return Doc().GetEventType("NewEffect000"); }), static_cast<int>(RM_EVENT_USE_SOUND));
+    EXPECT_EQ(program.Run([] { return Doc().GetEventType("NewEffect000"); }), int(RM_EVENT_USE_SOUND));
     program.Drag(hFrames, {cell(4, 2), cell(9, 3), cell(20, 1)});
     EXPECT_EQ(program.Run([&] { return getFrame("NewEffect000"); }), 20);
     program.Key(VK_DELETE);

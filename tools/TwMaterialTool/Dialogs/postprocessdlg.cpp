@@ -23,7 +23,7 @@ constexpr Level levels[] = {
 CString FormatLevel(float fLevel)
 {
     char szText[64];
-    snprintf(szText, sizeof(szText), "%f", static_cast<double>(fLevel));
+    snprintf(szText, sizeof(szText), "%f", double(fLevel));
     return szText;
 }
 
@@ -63,21 +63,21 @@ bool CPostProcessDlg::OnInitDialog()
 void CPostProcessDlg::ShowLevel(int n)
 {
     const double fLevel = std::clamp(atof(m_strLevels[n].c_str()), 0.0, 1.0);
-    SetSliderPos(GetDlgItem(IDC_LEVEL_SLIDER + n)->m_hWnd, static_cast<int>(fLevel * STEPS));
+    SetSliderPos(GetDlgItem(IDC_LEVEL_SLIDER + n)->m_hWnd, int(fLevel * STEPS));
 }
 
 void CPostProcessDlg::Apply()
 {
     CTwMTBridge::GetInstance()->SetImageProcess(m_bBloom);
     for (int n = 0; n < LEVELS; ++n)
-        (CTwKernel::GetInstance()->*levels[n].pfnSet)(static_cast<float>(atof(m_strLevels[n].c_str())));
+        (CTwKernel::GetInstance()->*levels[n].pfnSet)(float(atof(m_strLevels[n].c_str())));
     CMainFrame::Get()->RenderOnce();
 }
 
 void CPostProcessDlg::OnHScroll(UINT, int, CWnd* pBar)
 {
-    const int n = pBar->GetDlgCtrlID() - static_cast<int>(IDC_LEVEL_SLIDER);
-    m_strLevels[n] = FormatLevel(static_cast<float>(GetSliderPos(pBar->m_hWnd)) / STEPS);
+    const int n = pBar->GetDlgCtrlID() - int(IDC_LEVEL_SLIDER);
+    m_strLevels[n] = FormatLevel(float(GetSliderPos(pBar->m_hWnd)) / STEPS);
     UpdateData(false);
     Apply();
 }

@@ -38,14 +38,14 @@ int CTWColorDlg::GetChannel(int n) const
 {
     const char* szText = m_strChannels[n].c_str();
     constexpr double ROUNDED = 0.001;   // what six decimals lose
-    return m_bFloat ? static_cast<int>(std::clamp(atof(szText), -1e6, 1e6) * MOST + ROUNDED) : atoi(szText);
+    return m_bFloat ? int(std::clamp(atof(szText), -1e6, 1e6) * MOST + ROUNDED) : atoi(szText);
 }
 
 void CTWColorDlg::SetChannel(int n, int nValue)
 {
     char szText[32];
     if (m_bFloat)
-        snprintf(szText, sizeof(szText), "%f", static_cast<double>(nValue) / MOST);
+        snprintf(szText, sizeof(szText), "%f", double(nValue) / MOST);
     else
         snprintf(szText, sizeof(szText), "%d", nValue);
     m_strChannels[n] = szText;
@@ -97,7 +97,7 @@ void CTWColorDlg::UpdateColor()
 
 void CTWColorDlg::OnHScroll(UINT, int, CWnd* pBar)
 {
-    SetChannel(pBar->GetDlgCtrlID() - static_cast<int>(IDC_COLOR_SLIDER), GetSliderPos(pBar->m_hWnd));
+    SetChannel(pBar->GetDlgCtrlID() - int(IDC_COLOR_SLIDER), GetSliderPos(pBar->m_hWnd));
     UpdateData(false);
     UpdateColor();
 }
@@ -121,12 +121,12 @@ void CTWColorDlg::OnFloat()
 
 CBrush* CTWColorDlg::OnCtlColor(CDC* pDC, CWnd* pControl, UINT nKind)
 {
-    return pControl->GetDlgCtrlID() == static_cast<int>(IDC_SWATCH) ? &m_Swatch : CDialog::OnCtlColor(pDC, pControl, nKind);
+    return pControl->GetDlgCtrlID() == int(IDC_SWATCH) ? &m_Swatch : CDialog::OnCtlColor(pDC, pControl, nKind);
 }
 
 bool CTWColorDlg::PreTranslateMessage(MSG* pMsg)
 {
-    const int nID = ::GetDlgCtrlID(pMsg->hwnd) - static_cast<int>(IDC_COLOR_TEXT);
+    const int nID = ::GetDlgCtrlID(pMsg->hwnd) - int(IDC_COLOR_TEXT);
     if (pMsg->message == WM_KEYDOWN && pMsg->wParam == VK_RETURN && nID >= 0 && nID < CHANNELS)
         return true;   // must not close the dialog
     return CDialog::PreTranslateMessage(pMsg);

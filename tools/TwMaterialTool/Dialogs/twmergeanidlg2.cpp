@@ -51,7 +51,7 @@ void CTwMergeAniDlg2::OnApplyFields()
     if (!pBox)
         return;
     for (int i = 0; i < 6; ++i)
-        *GetValue(*pBox, i) = static_cast<float>(atof(GetDlgItemText(IDC_BOX_FIRST + i).c_str()));
+        *GetValue(*pBox, i) = float(atof(GetDlgItemText(IDC_BOX_FIRST + i).c_str()));
     CTwMTBridge::GetInstance()->Render();
 }
 

@@ -61,8 +61,8 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
             Report("FX 파일을 읽는데 실패했습니다.", strPath);
             return false;
         }
-        strText.resize(static_cast<size_t>(file.GetLength()));
-        strText.resize(file.Read(strText.data(), static_cast<UINT>(strText.size())));
+        strText.resize(size_t(file.GetLength()));
+        strText.resize(file.Read(strText.data(), UINT(strText.size())));
         NoteFile(strPath.c_str());
     }
     m_bLoading = true;
@@ -83,7 +83,7 @@ bool CTwFxRichEditView::SaveFx()
     if (!pEntry || !pEntry->bModified)
         return true;
     const CString strText = GetWindowText();
-    const auto write = [&](CTwDataStream& stream) { stream.Write(strText.data(), static_cast<DWORD>(strText.size()), 0); };
+    const auto write = [&](CTwDataStream& stream) { stream.Write(strText.data(), DWORD(strText.size()), 0); };
     if (!SaveFiles(pEntry->strPath, [&] { return TwSaveStream(pEntry->strPath.c_str(), write); }))
         return false;
     Bridge().MarkFxSaved(nIndex);

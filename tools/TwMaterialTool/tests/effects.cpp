@@ -25,7 +25,7 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
     const auto getStatus = [=] { return GetListItemText(hList, nRow, 1); };
     const auto getOutput = [] { return CTwFxEditView::GetInstance()->GetWindowText(); };
     constexpr const char* szLine = "texture secondTexture; float NoisePower : NoisePower = 3";   // lacks its end
-    const int nLength = static_cast<int>(strlen(szLine));
+    const int nLength = int(strlen(szLine));
     program.Type((szLine + CString("\n")).c_str());
     EXPECT_EQ(program.Run(getStatus), "*");
     program.Key(VK_F7);

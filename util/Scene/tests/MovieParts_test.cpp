@@ -30,7 +30,7 @@ TEST(MovieParts, AnActorWearsItsCape)
     for (std::vector<DWORD>& picture : pictures) {
         movie.AllocateData();
         for (int frame = 0; frame < 60; frame++) {
-            movie.UpdateObjects(static_cast<float>(frame), frame);
+            movie.UpdateObjects(float(frame), frame);
             movie.SeekToTime(frame / 40.0f);
             scene.Frame({});
         }
@@ -39,7 +39,7 @@ TEST(MovieParts, AnActorWearsItsCape)
     }
     const auto blueness = [&](int picture) {   // of his back
         const DWORD pixel = pictures[picture][80 * scene.Width() + 100];
-        return static_cast<int>(pixel & 0xFF) - static_cast<int>(pixel >> 16 & 0xFF);
+        return int(pixel & 0xFF) - int(pixel >> 16 & 0xFF);
     };
     EXPECT_GT(blueness(1), blueness(0) + 15);
 }
