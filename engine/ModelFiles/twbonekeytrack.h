@@ -83,7 +83,6 @@ public:
 
     void AddPositionKey(const TwPositionKey& key) { m_Positions.push_back(key); }
     void AddRotationKey(const TwRotationKey& key) { m_Rotations.push_back(key); }
-    void AddScaleKey(const TwScaleKey& key) { m_Scales.push_back(key); }
 
     // Outside the keys the first or last one holds. False, with the result unchanged, when there are none.
     bool SamplePosition(float fFrame, D3DXVECTOR3& out) const;

@@ -109,15 +109,6 @@ HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* device, cons
                                                   UINT depth, UINT levels, DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD filter,
                                                   DWORD mipFilter, D3DCOLOR colourKey, D3DXIMAGE_INFO* info, void* palette,
                                                   IDirect3DVolumeTexture9** texture);
-HRESULT D3DXCreateTextureFromFileExA(IDirect3DDevice9* device, const char* name, UINT width, UINT height, UINT levels, DWORD usage,
-                                     D3DFORMAT format, D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey,
-                                     D3DXIMAGE_INFO* info, void* palette, IDirect3DTexture9** texture);
-HRESULT D3DXCreateCubeTextureFromFileExA(IDirect3DDevice9* device, const char* name, UINT edge, UINT levels, DWORD usage, D3DFORMAT format,
-                                         D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey, D3DXIMAGE_INFO* info,
-                                         void* palette, IDirect3DCubeTexture9** texture);
-HRESULT D3DXCreateVolumeTextureFromFileExA(IDirect3DDevice9* device, const char* name, UINT width, UINT height, UINT depth, UINT levels,
-                                           DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey,
-                                           D3DXIMAGE_INFO* info, void* palette, IDirect3DVolumeTexture9** texture);
 
 HRESULT D3DXGetImageInfoFromFileA(const char* name, D3DXIMAGE_INFO* info);
 

@@ -250,39 +250,6 @@ HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* device, cons
                          texture);
 }
 
-HRESULT D3DXCreateTextureFromFileExA(IDirect3DDevice9* device, const char* name, UINT width, UINT height, UINT levels, DWORD usage,
-                                     D3DFORMAT format, D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey,
-                                     D3DXIMAGE_INFO* info, void* palette, IDirect3DTexture9** texture)
-{
-    std::string bytes;
-    if (!ReadPicture(name, bytes))
-        return D3DERR_NOTFOUND;
-    return D3DXCreateTextureFromFileInMemoryEx(device, bytes.data(), UINT(bytes.size()), width, height, levels, usage, format, pool, filter,
-                                               mipFilter, colourKey, info, palette, texture);
-}
-
-HRESULT D3DXCreateCubeTextureFromFileExA(IDirect3DDevice9* device, const char* name, UINT edge, UINT levels, DWORD usage, D3DFORMAT format,
-                                         D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey, D3DXIMAGE_INFO* info,
-                                         void* palette, IDirect3DCubeTexture9** texture)
-{
-    std::string bytes;
-    if (!ReadPicture(name, bytes))
-        return D3DERR_NOTFOUND;
-    return D3DXCreateCubeTextureFromFileInMemoryEx(device, bytes.data(), UINT(bytes.size()), edge, levels, usage, format, pool, filter,
-                                                   mipFilter, colourKey, info, palette, texture);
-}
-
-HRESULT D3DXCreateVolumeTextureFromFileExA(IDirect3DDevice9* device, const char* name, UINT width, UINT height, UINT depth, UINT levels,
-                                           DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey,
-                                           D3DXIMAGE_INFO* info, void* palette, IDirect3DVolumeTexture9** texture)
-{
-    std::string bytes;
-    if (!ReadPicture(name, bytes))
-        return D3DERR_NOTFOUND;
-    return D3DXCreateVolumeTextureFromFileInMemoryEx(device, bytes.data(), UINT(bytes.size()), width, height, depth, levels, usage, format,
-                                                     pool, filter, mipFilter, colourKey, info, palette, texture);
-}
-
 HRESULT D3DXGetImageInfoFromFileA(const char* name, D3DXIMAGE_INFO* info)
 {
     std::string bytes;

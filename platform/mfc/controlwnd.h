@@ -95,15 +95,12 @@ public:
     CComboBox() : CControl(CLASS_COMBOBOX) {}
 
     int AddString(const char* szText) { return AddComboText(m_hWnd, szText); }
-    int InsertString(int i, const char* szText) { return InsertComboText(m_hWnd, i, szText); }
-    void DeleteString(int i) { DeleteComboText(m_hWnd, i); }
     void ResetContent() { ResetCombo(m_hWnd); }
     int GetCount() const { return GetComboCount(m_hWnd); }
     int GetCurSel() const { return GetComboSel(m_hWnd); }
     int SetCurSel(int i) { return SetComboSel(m_hWnd, i); }
     intptr_t GetItemData(int i) const { return GetComboData(m_hWnd, i); }
     void SetItemData(int i, intptr_t nData) { SetComboData(m_hWnd, i, nData); }
-    int FindString(int nAfter, const char* szText) const { return FindComboText(m_hWnd, nAfter, szText, false); }
     int FindStringExact(int nAfter, const char* szText) const { return FindComboText(m_hWnd, nAfter, szText, true); }
     void LimitText(int nBytes) { LimitComboText(m_hWnd, nBytes); }
     void SetEditSel(int nStart, int nEnd) { SetComboEditSel(m_hWnd, nStart, nEnd); }
@@ -115,8 +112,6 @@ public:
     CListBox() : CControl(CLASS_LISTBOX) {}
 
     int AddString(const char* szText) { return AddListBoxText(m_hWnd, szText); }
-    int InsertString(int i, const char* szText) { return InsertListBoxText(m_hWnd, i, szText); }
-    void DeleteString(int i) { DeleteListBoxText(m_hWnd, i); }
     void ResetContent() { ResetListBox(m_hWnd); }
     int GetCount() const { return GetListBoxCount(m_hWnd); }
     int GetCurSel() const { return GetListBoxSel(m_hWnd); }
@@ -129,7 +124,6 @@ public:
     CString GetText(int i) const { return GetListBoxText(m_hWnd, i); }
     intptr_t GetItemData(int i) const { return GetListBoxData(m_hWnd, i); }
     void SetItemData(int i, intptr_t nData) { SetListBoxData(m_hWnd, i, nData); }
-    int FindString(int nAfter, const char* szText) const { return FindListBoxText(m_hWnd, nAfter, szText, false); }
     int FindStringExact(int nAfter, const char* szText) const { return FindListBoxText(m_hWnd, nAfter, szText, true); }
     int GetTopIndex() const { return GetListBoxTop(m_hWnd); }
     void SetTopIndex(int i) { SetListBoxTop(m_hWnd, i); }
@@ -238,7 +232,6 @@ public:
         SortTreeChildren(m_hWnd, hParent, compare);
     }
     void SetImageList(const CImageList& images, bool bState = false) { SetTreeImages(m_hWnd, images, bState); }
-    const CImageList& GetImageList() const { return GetTreeImages(m_hWnd); }
     CWnd* EditLabel(HTREEITEM hItem) { return FromHandle(EditTreeLabel(m_hWnd, hItem)); }
 };
 
@@ -285,9 +278,7 @@ public:
     int HitTest(POINT point, UINT* pFlags = nullptr, int* pColumn = nullptr) const { return HitTestList(m_hWnd, point, pFlags, pColumn); }
     void SortItems(const std::function<int(LPARAM, LPARAM)>& compare) { SortListItems(m_hWnd, compare); }
     void SetImageList(const CImageList& images) { SetListImages(m_hWnd, images); }
-    const CImageList& GetImageList() const { return GetListImages(m_hWnd); }
     void SetExtendedStyle(DWORD nStyle) { SetListExtendedStyle(m_hWnd, nStyle); }
-    DWORD GetExtendedStyle() const { return GetListExtendedStyle(m_hWnd); }
     CWnd* EditLabel(int i) { return FromHandle(EditListLabel(m_hWnd, i)); }
     CBitmap CreateDragImage(int i, POINT* pHot) const { return CreateListDragImage(m_hWnd, i, pHot); }
 

@@ -129,8 +129,6 @@ void CFrameWnd::SetActiveView(CView* pView, bool bNotify)
         pView->OnActivateView(true, pView, pOld);
 }
 
-CDocument* CFrameWnd::GetActiveDocument() const { return m_pActiveView ? m_pActiveView->GetDocument() : nullptr; }
-
 bool CFrameWnd::OnCmdMsg(UINT nID, int nCode, void* pExtra)
 {
     return (m_pActiveView && m_pActiveView->OnCmdMsg(nID, nCode, pExtra)) || CWnd::OnCmdMsg(nID, nCode, pExtra) ||

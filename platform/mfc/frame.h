@@ -23,7 +23,6 @@ public:
 
     CView* GetActiveView() const { return m_pActiveView; }
     void SetActiveView(CView* pView, bool bNotify = true);
-    CDocument* GetActiveDocument() const;
     /// Gives client view, bars and panes their places now.
     virtual void RecalcLayout();
     /// Tells every view below the frame that its document is there.

@@ -129,7 +129,6 @@ public:
     void OnPaint() { Default(); }
     void OnSize(UINT, int, int) { Default(); }
     void OnMove(int, int) { Default(); }
-    void OnShowWindow(bool) { Default(); }
     void OnTimer(intptr_t, int) { Default(); }
     void OnActivate(UINT, CWnd*, bool) { Default(); }
     void OnSetFocus(CWnd*) { Default(); }
@@ -151,8 +150,6 @@ public:
     void OnKeyDown(UINT, UINT, UINT) { Default(); }
     void OnKeyUp(UINT, UINT, UINT) { Default(); }
     void OnChar(UINT, UINT, UINT) { Default(); }
-    void OnSysKeyDown(UINT, UINT, UINT) { Default(); }
-    void OnSysKeyUp(UINT, UINT, UINT) { Default(); }
     void OnHScroll(UINT, int, CWnd*) { Default(); }
     void OnVScroll(UINT, int, CWnd*) { Default(); }
     void OnDropFiles(HDROP) { Default(); }

@@ -23,7 +23,6 @@ public:
     void SetTooltip(const char* szTooltip) { m_strTooltip = szTooltip; }
     UINT GetID() const { return m_nID; }
     void SetID(UINT nID) { m_nID = nID; }
-    int GetIcon() const { return m_nIcon; }
     void SetIcon(int nIcon);
     Kind GetKind() const { return m_nKind; }
     CWnd* GetControl() const { return m_pControl; }
@@ -61,7 +60,6 @@ public:
     void SetTooltip(const char* szTooltip) { m_strTooltip = szTooltip; }
     UINT GetID() const { return m_nID; }
     void SetID(UINT nID) { m_nID = nID; }
-    int GetIcon() const { return m_nIcon; }
     void SetIcon(int nIcon);
     void SetSpecial(bool bSpecial = true);   // a stronger title
     void SetExpanded(bool bExpanded);

@@ -8,7 +8,6 @@
 
 namespace {
 DialogAnswers g_Answers = {};
-CString g_strProgramName;
 
 constexpr UINT BUTTON_MASK = 0xF;
 constexpr UINT ICON_MASK = 0xF0;
@@ -113,9 +112,7 @@ size_t FindNameStart(const CString& strPath)
 void SetDialogAnswers(const DialogAnswers& answers) { g_Answers = answers; }
 void HookMessageBox() { g_pfnMessageBox = ShowMessageBox; }
 
-void SetProgramName(const char* szName) { g_strProgramName = szName; }
-
-CString GetProgramName() { return g_strProgramName.empty() ? FromQt(QCoreApplication::applicationName()) : g_strProgramName; }
+CString GetProgramName() { return FromQt(QCoreApplication::applicationName()); }
 
 void MessageBeep(UINT) { QApplication::beep(); }
 

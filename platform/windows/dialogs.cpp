@@ -471,5 +471,3 @@ bool SetDlgItemTextA(HWND hDialog, int nID, const char* szText)
     SetWindowTextA(GetDlgItem(hDialog, nID), szText);
     return GetDlgItem(hDialog, nID);
 }
-
-int GetDlgItemTextA(HWND hDialog, int nID, char* szText, int nSize) { return GetWindowTextA(GetDlgItem(hDialog, nID), szText, nSize); }

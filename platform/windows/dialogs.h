@@ -28,13 +28,11 @@ HWND GetNextDlgTabItem(HWND hDialog, HWND hControl, bool bPrevious);
 int GetDefaultButton(HWND hDialog);   // 0: none
 bool CheckDlgButton(HWND hDialog, int nID, int nCheck);
 bool SetDlgItemTextA(HWND hDialog, int nID, const char* szText);
-int GetDlgItemTextA(HWND hDialog, int nID, char* szText, int nSize);
 
 /// Message box with the program's name as its caption.
 int AfxMessageBox(const char* szText, UINT nType = MB_OK);
 /// The system's warning sound; its kinds all sound alike.
 void MessageBeep(UINT nType);
-void SetProgramName(const char* szName);
 CString GetProgramName();   // of the file, until it is set
 
 constexpr DWORD OFN_OVERWRITEPROMPT = 2;

@@ -280,7 +280,6 @@ const CFont& CDC::GetFont() const { return m_pState->now.font; }
 COLORREF CDC::SetTextColor(COLORREF nColor) { return std::exchange(m_pState->now.nText, nColor); }
 COLORREF CDC::GetTextColor() const { return m_pState->now.nText; }
 COLORREF CDC::SetBkColor(COLORREF nColor) { return std::exchange(m_pState->now.nBack, nColor); }
-COLORREF CDC::GetBkColor() const { return m_pState->now.nBack; }
 int CDC::SetBkMode(int nMode) { return std::exchange(m_pState->now.nBackMode, nMode); }
 
 int CDC::SetROP2(int nMode)

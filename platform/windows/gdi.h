@@ -101,7 +101,6 @@ public:
     COLORREF SetTextColor(COLORREF nColor);   // the colour before
     COLORREF GetTextColor() const;
     COLORREF SetBkColor(COLORREF nColor);
-    COLORREF GetBkColor() const;
     int SetBkMode(int nMode);
     int SetROP2(int nMode);
 

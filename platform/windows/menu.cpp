@@ -226,8 +226,6 @@ bool CMenu::CreatePopupMenu()
     return true;
 }
 
-bool CMenu::DestroyMenu() { return CreatePopupMenu(); }
-
 CMenu* CMenu::GetSubMenu(int nPos) const
 {
     return nPos >= 0 && size_t(nPos) < m_Items.size() ? m_Items[size_t(nPos)].pPopup.get() : nullptr;

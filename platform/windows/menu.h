@@ -39,7 +39,6 @@ public:
 
     bool LoadMenu(UINT nID);
     bool CreatePopupMenu();
-    bool DestroyMenu();
 
     CMenu* GetSubMenu(int nPos) const;               // null: no popup there
     CMenu* FindPopup(const char* szCaption) const;   // at any depth, without regard to & and key texts

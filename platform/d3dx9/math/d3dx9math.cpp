@@ -300,13 +300,6 @@ D3DXVECTOR3* D3DXVec3CatmullRom(D3DXVECTOR3* out, const D3DXVECTOR3* v0, const D
     return out;
 }
 
-D3DXVECTOR4* D3DXVec4Normalize(D3DXVECTOR4* out, const D3DXVECTOR4* v)
-{
-    const float length = D3DXVec4Length(v);
-    *out = length == 0 ? D3DXVECTOR4(0, 0, 0, 0) : *v / length;
-    return out;
-}
-
 D3DXVECTOR4* D3DXVec4Transform(D3DXVECTOR4* out, const D3DXVECTOR4* v, const D3DXMATRIX* matrix)
 {
     const __m128 xy =

@@ -143,19 +143,6 @@ int AddComboText(HWND hCombo, const char* szText)
     return pCombo->Insert(i, szText);
 }
 
-int InsertComboText(HWND hCombo, int i, const char* szText)
-{
-    ComboControl* pCombo = FindCombo(hCombo);
-    const int nCount = GetComboCount(hCombo);
-    return pCombo ? pCombo->Insert(i < 0 || i > nCount ? nCount : i, szText) : -1;
-}
-
-void DeleteComboText(HWND hCombo, int i)
-{
-    if (ComboControl* pCombo = FindCombo(hCombo); pCombo && i >= 0 && i < GetComboCount(hCombo))
-        pCombo->Remove(i);
-}
-
 void ResetCombo(HWND hCombo)
 {
     if (ComboControl* pCombo = FindCombo(hCombo)) {

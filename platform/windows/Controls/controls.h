@@ -246,8 +246,6 @@ enum
     CBN_CLOSEUP = 8,
 };
 int AddComboText(HWND hCombo, const char* szText);   // the position it has got
-int InsertComboText(HWND hCombo, int i, const char* szText);
-void DeleteComboText(HWND hCombo, int i);
 void ResetCombo(HWND hCombo);
 int GetComboCount(HWND hCombo);
 int GetComboSel(HWND hCombo);   // -1: none
@@ -275,7 +273,6 @@ enum
     LBN_KILLFOCUS = 5,
 };
 int AddListBoxText(HWND hList, const char* szText);
-int InsertListBoxText(HWND hList, int i, const char* szText);
 void DeleteListBoxText(HWND hList, int i);
 void ResetListBox(HWND hList);
 int GetListBoxCount(HWND hList);
@@ -459,7 +456,6 @@ HTREEITEM InsertTreeItem(HWND hTree, const char* szText, int nImage, int nSelect
 bool DeleteTreeItem(HWND hTree, HTREEITEM hItem);   // TVI_ROOT: all
 HTREEITEM GetTreeNextItem(HWND hTree, HTREEITEM hItem, UINT nRelation);
 int GetTreeCount(HWND hTree);
-bool IsTreeItem(HWND hTree, HTREEITEM hItem);
 CString GetTreeItemText(HWND hTree, HTREEITEM hItem);
 void SetTreeItemText(HWND hTree, HTREEITEM hItem, const char* szText);
 void GetTreeItemImage(HWND hTree, HTREEITEM hItem, int* pImage, int* pSelectedImage);
@@ -480,7 +476,6 @@ RECT GetTreeItemRect(HWND hTree, HTREEITEM hItem, bool bLabel);   // empty when 
 HTREEITEM HitTestTree(HWND hTree, POINT point, UINT* pFlags = nullptr);
 void SortTreeChildren(HWND hTree, HTREEITEM hParent, const std::function<int(LPARAM, LPARAM)>& compare = nullptr);   // by text without it
 void SetTreeImages(HWND hTree, const CImageList& images, bool bState = false);
-const CImageList& GetTreeImages(HWND hTree);
 HWND EditTreeLabel(HWND hTree, HTREEITEM hItem);
 
 // Report lists
@@ -567,9 +562,7 @@ RECT GetListHeaderRect(HWND hList, int nColumn = -1);   // -1: the whole header
 int HitTestList(HWND hList, POINT point, UINT* pFlags = nullptr, int* pColumn = nullptr);
 void SortListItems(HWND hList, const std::function<int(LPARAM, LPARAM)>& compare);   // of item data
 void SetListImages(HWND hList, const CImageList& images);
-const CImageList& GetListImages(HWND hList);
 void SetListExtendedStyle(HWND hList, DWORD nStyle);
-DWORD GetListExtendedStyle(HWND hList);
 HWND EditListLabel(HWND hList, int i);
 CBitmap CreateListDragImage(HWND hList, int i, POINT* pHot);   // the row as it looks; the hot spot is its corner
 

@@ -153,13 +153,6 @@ int AddListBoxText(HWND hList, const char* szText)
     return pList->Insert(int(i), szText);
 }
 
-int InsertListBoxText(HWND hList, int i, const char* szText)
-{
-    ListBoxControl* pList = FindListBox(hList);
-    const int nCount = GetListBoxCount(hList);
-    return pList ? pList->Insert(i < 0 || i > nCount ? nCount : i, szText) : -1;
-}
-
 void DeleteListBoxText(HWND hList, int i)
 {
     if (FindRow(hList, i))

@@ -798,25 +798,12 @@ void SetListImages(HWND hList, const CImageList& images)
     }
 }
 
-const CImageList& GetListImages(HWND hList)
-{
-    static const CImageList none;
-    const ListControl* pList = FindList(hList);
-    return pList ? pList->m_Images : none;
-}
-
 void SetListExtendedStyle(HWND hList, DWORD nStyle)
 {
     if (ListControl* pList = FindList(hList)) {
         pList->m_nExtended = nStyle;
         pList->Changed();
     }
-}
-
-DWORD GetListExtendedStyle(HWND hList)
-{
-    const ListControl* pList = FindList(hList);
-    return pList ? pList->m_nExtended : 0;
 }
 
 HWND EditListLabel(HWND hList, int i) { return FindRow(hList, i) ? FindList(hList)->EditLabel(i) : nullptr; }

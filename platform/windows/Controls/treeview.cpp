@@ -678,8 +678,6 @@ int GetTreeCount(HWND hTree)
     return pTree ? pTree->GetCount() : 0;
 }
 
-bool IsTreeItem(HWND hTree, HTREEITEM hItem) { return FindItem(hTree, hItem); }
-
 CString GetTreeItemText(HWND hTree, HTREEITEM hItem)
 {
     const TreeItem* pItem = FindItem(hTree, hItem);
@@ -837,13 +835,6 @@ void SetTreeImages(HWND hTree, const CImageList& images, bool bState)
         (bState ? pTree->m_StateImages : pTree->m_Images) = images;
         pTree->Changed();
     }
-}
-
-const CImageList& GetTreeImages(HWND hTree)
-{
-    static const CImageList none;
-    const TreeControl* pTree = FindTree(hTree);
-    return pTree ? pTree->m_Images : none;
 }
 
 HWND EditTreeLabel(HWND hTree, HTREEITEM hItem)
