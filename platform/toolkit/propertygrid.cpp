@@ -426,34 +426,6 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     }
 }
 
-/// One number or several, with one of those signs after each but the last.
-static bool IsNumbers(const char* szText, const char* szBetween = "")
-{
-    for (;;) {
-        char* pEnd = nullptr;
-        const char* pFirst = szText + strspn(szText, " +-");
-        strtod(szText, &pEnd);
-        if (pEnd == szText || !strchr(".0123456789", *pFirst))   // nor "nan"
-            return false;
-        szText = pEnd + strspn(pEnd, " ");
-        if (!*szText)
-            return true;
-        if (!strchr(szBetween, *szText++))
-            return false;
-    }
-}
-
-/// Letters are no value of numbers and colours, which would become 0 and black.
-static bool IsValueOf(const CXTPPropertyGridItem& item, const CString& strText)
-{
-    if (dynamic_cast<const CXTPPropertyGridItemNumber*>(&item) || dynamic_cast<const CXTPPropertyGridItemDouble*>(&item))
-        return IsNumbers(strText.c_str());
-    if (dynamic_cast<const CXTPPropertyGridItemSize*>(&item))
-        return IsNumbers(strText.c_str(), ";");
-    const bool bHexadecimal = strText.size() == 6 && strText.find_first_not_of("0123456789ABCDEFabcdef") == CString::npos;
-    return !dynamic_cast<const CXTPPropertyGridItemColor*>(&item) || bHexadecimal || IsNumbers(strText.c_str(), ";,");
-}
-
 static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CString& strText)
 {
     constexpr int SHOW_TIME = 4000;
@@ -478,7 +450,7 @@ void CXTPPropertyGrid::EndEdit(bool bCommit)
         SetFocus();
     m_Edit.ShowWindow(SW_HIDE);
     if (bCommit && strText != m_strEditStart) {
-        if (IsValueOf(*pItem, strText))
+        if (pItem->IsValue(strText.c_str()))
             pItem->OnValueChanged(strText.c_str());
         else
             ShowRefusal(this, pItem->GetValueRect(), strText);

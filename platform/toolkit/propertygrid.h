@@ -61,6 +61,8 @@ public:
 
     /// Stores the text and what is bound to it; tells nobody.
     virtual void SetValue(const char* szValue);
+    /// May a user type this? What is refused leaves the old value, and the grid says so.
+    virtual bool IsValue(const char*) const { return true; }
     /// The user's change: stores it and tells the grid's owner.
     virtual void OnValueChanged(const char* szValue);
     /// The item has joined the grid: the place to add its children.
@@ -100,11 +102,15 @@ private:
     bool m_bCategory = false;
 };
 
+/// One number or several, with one of those signs after each but the last.
+bool IsNumbers(const char* szText, const char* szBetween = "");
+
 class CXTPPropertyGridItemNumber : public CXTPPropertyGridItem
 {
 public:
     explicit CXTPPropertyGridItemNumber(const char* szCaption, int nValue = 0, int* pBound = nullptr);
     void SetValue(const char* szValue) override;
+    bool IsValue(const char* szText) const override;
     void SetNumber(int nValue);
     int GetNumber() const { return m_nValue; }
 
@@ -118,6 +124,7 @@ class CXTPPropertyGridItemDouble : public CXTPPropertyGridItem
 public:
     explicit CXTPPropertyGridItemDouble(const char* szCaption, double fValue = 0, const char* szFormat = "%0.6f", double* pBound = nullptr);
     void SetValue(const char* szValue) override;
+    bool IsValue(const char* szText) const override;
     virtual void SetDouble(double fValue);
     double GetDouble() const { return m_fValue; }
 
@@ -133,6 +140,7 @@ class CXTPPropertyGridItemBool : public CXTPPropertyGridItem
 public:
     explicit CXTPPropertyGridItemBool(const char* szCaption, bool bValue = false, bool* pBound = nullptr);
     void SetValue(const char* szValue) override;
+    bool IsValue(const char* szText) const override;
     void OnDoubleClick() override;
     void SetBool(bool bValue);
     bool GetBool() const { return m_bValue; }
@@ -147,6 +155,7 @@ class CXTPPropertyGridItemColor : public CXTPPropertyGridItem
 public:
     explicit CXTPPropertyGridItemColor(const char* szCaption, COLORREF nColor = 0, COLORREF* pBound = nullptr);
     void SetValue(const char* szValue) override;
+    bool IsValue(const char* szText) const override;
     void OnInplaceButtonDown() override;
     RECT DrawValue(CDC& dc, RECT rect) override;
     virtual void SetColor(COLORREF nColor);
@@ -164,6 +173,7 @@ class CXTPPropertyGridItemSize : public CXTPPropertyGridItem
 public:
     explicit CXTPPropertyGridItemSize(const char* szCaption, SIZE size = {0, 0}, SIZE* pBound = nullptr);
     void SetValue(const char* szValue) override;
+    bool IsValue(const char* szText) const override;
     void SetSize(SIZE size);
     SIZE GetSize() const { return m_Size; }
 

@@ -139,6 +139,22 @@ RECT CXTPPropertyGridItem::GetValueRect() const
     return rect;
 }
 
+bool IsNumbers(const char* szText, const char* szBetween)
+{
+    for (;;) {
+        char* pEnd = nullptr;
+        const char* pFirst = szText + strspn(szText, " +-");
+        strtod(szText, &pEnd);
+        if (pEnd == szText || !strchr(".0123456789", *pFirst))   // nor "nan"
+            return false;
+        szText = pEnd + strspn(pEnd, " ");
+        if (!*szText)
+            return true;
+        if (!strchr(szBetween, *szText++))
+            return false;
+    }
+}
+
 CXTPPropertyGridItemNumber::CXTPPropertyGridItemNumber(const char* szCaption, int nValue, int* pBound)
     : CXTPPropertyGridItem(szCaption), m_pNumber(pBound)
 {
@@ -159,6 +175,8 @@ void CXTPPropertyGridItemNumber::SetValue(const char* szValue)
     SetNumber(int(std::clamp<long long>(nValue, INT32_MIN, INT32_MAX)));
 }
 
+bool CXTPPropertyGridItemNumber::IsValue(const char* szText) const { return IsNumbers(szText); }
+
 CXTPPropertyGridItemDouble::CXTPPropertyGridItemDouble(const char* szCaption, double fValue, const char* szFormat, double* pBound)
     : CXTPPropertyGridItem(szCaption), m_strFormat(szFormat ? szFormat : "%0.6f"), m_pDouble(pBound)
 {
@@ -177,6 +195,8 @@ void CXTPPropertyGridItemDouble::SetDouble(double fValue)
 
 void CXTPPropertyGridItemDouble::SetValue(const char* szValue) { SetDouble(atof(szValue)); }
 
+bool CXTPPropertyGridItemDouble::IsValue(const char* szText) const { return IsNumbers(szText); }
+
 CXTPPropertyGridItemBool::CXTPPropertyGridItemBool(const char* szCaption, bool bValue, bool* pBound)
     : CXTPPropertyGridItem(szCaption), m_pBool(pBound)
 {
@@ -194,6 +214,8 @@ void CXTPPropertyGridItemBool::SetBool(bool bValue)
 }
 
 void CXTPPropertyGridItemBool::SetValue(const char* szValue) { SetBool(_stricmp(szValue, "True") == 0); }
+
+bool CXTPPropertyGridItemBool::IsValue(const char* szText) const { return _stricmp(szText, "True") == 0 || _stricmp(szText, "False") == 0; }
 
 void CXTPPropertyGridItemBool::OnDoubleClick() { OnValueChanged(m_bValue ? "False" : "True"); }
 
@@ -222,6 +244,12 @@ void CXTPPropertyGridItemColor::SetValue(const char* szValue)
     int nRed = 0, nGreen = 0, nBlue = 0;
     sscanf(szValue, "%d ; %d ; %d", &nRed, &nGreen, &nBlue);
     SetColor(RGB(std::clamp(nRed, 0, 255), std::clamp(nGreen, 0, 255), std::clamp(nBlue, 0, 255)));
+}
+
+bool CXTPPropertyGridItemColor::IsValue(const char* szText) const
+{
+    const bool bHexadecimal = strlen(szText) == 6 && strspn(szText, "0123456789ABCDEFabcdef") == 6;
+    return bHexadecimal || IsNumbers(szText, ";,");
 }
 
 void CXTPPropertyGridItemColor::OnInplaceButtonDown()
@@ -261,3 +289,5 @@ void CXTPPropertyGridItemSize::SetValue(const char* szValue)
     sscanf(szValue, "%d ; %d", &size.cx, &size.cy);
     SetSize(size);
 }
+
+bool CXTPPropertyGridItemSize::IsValue(const char* szText) const { return IsNumbers(szText, ";"); }

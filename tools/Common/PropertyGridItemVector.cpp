@@ -1,6 +1,5 @@
 #include "PropertyGridItemVector.h"
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdlib>
 
@@ -15,21 +14,17 @@ static CString FormatNumber(const char* szFormat, float fValue)
     return szText;
 }
 
-/// No number then: the old value stays.
-static bool HasLetters(const CString& strText)
-{
-    return std::any_of(strText.begin(), strText.end(), [](char c) { return BYTE(c) > 127 || (isalpha(c) && c != 'e' && c != 'E'); });
-}
-
 /// One number of a vector. An edit changes the whole vector, so the owner is told of that item.
 class CXTPPropertyGridItemVectorAxis : public CXTPPropertyGridItem
 {
 public:
     CXTPPropertyGridItemVectorAxis(const char* szCaption, size_t nAxis) : CXTPPropertyGridItem(szCaption), m_nAxis(nAxis) {}
 
+    bool IsValue(const char* szText) const override { return IsNumbers(szText); }
+
     void OnValueChanged(const char* szValue) override
     {
-        if (HasLetters(szValue))
+        if (!IsValue(szValue))
             return;
         auto* pVector = static_cast<CXTPPropertyGridItemVector*>(GetParentItem());
         std::vector<float> parts = pVector->GetParts();
@@ -95,9 +90,11 @@ void CXTPPropertyGridItemVector::UpdateChilds()
 
 void CXTPPropertyGridItemVector::SetValue(const char* szValue)
 {
-    if (!HasLetters(szValue))
+    if (IsValue(szValue))
         SetParts(StringToParts(szValue));
 }
+
+bool CXTPPropertyGridItemVector::IsValue(const char* szText) const { return IsNumbers(szText, ";"); }
 
 void CXTPPropertyGridItemVector::OnAddChildItem()
 {

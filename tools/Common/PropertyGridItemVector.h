@@ -12,6 +12,7 @@ public:
     const std::vector<float>& GetParts() const { return m_Parts; }
 
     void SetValue(const char* szValue) override;
+    bool IsValue(const char* szText) const override;
     void OnAddChildItem() override;
 
     bool m_bNormalize = false;   // keeps a typed vector at length 1

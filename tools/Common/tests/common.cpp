@@ -118,6 +118,10 @@ TEST_F(ItemTest, VectorAndItsPartsFollowEachOther)
         pItem->OnValueChanged("here; 2; 3");
     });
     EXPECT_EQ(pItem->GetValue(), "0.0004; 2.13; -4.00") << "letters are no number";
+    for (const char* szNone : {"here; 2; 3", "1; 2; 3m", "1, 2, 3", "nan; 0; 0", ""})
+        EXPECT_FALSE(pItem->IsValue(szNone)) << szNone;   // the grid says so to whoever types it
+    EXPECT_FALSE(pItem->GetChildren()[0]->IsValue("far"));
+    EXPECT_TRUE(pItem->IsValue("1e-3; -2;3"));
     m_Program.Run([=] {
         pItem->m_bNormalize = true;
         pItem->SetValue("3; 0; 4");
