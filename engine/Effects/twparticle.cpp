@@ -623,11 +623,19 @@ void CTwParticleObject::UpdateIterate()
     }
     if (m_nIterateBase == -1 || m_nFrame < 0)
         return;
-    // Particles are also born in frames that nobody drew. The very first place may not have been known in frame 0.
+    // Particles are also born in frames that nobody drew, on the way from where the object was drawn last. The very first place may
+    // not have been known in frame 0.
     const int nMissed = std::max(m_nIteratedFrame + 1, m_nFrame - m_pGroup->GetLongestLife());
-    for (int nFrame = m_nFrame == 1 ? 0 : std::min(nMissed, m_nFrame); nFrame <= m_nFrame; nFrame++)
-        m_pGroup->UpdateIterate(m_nIterateBase, nFrame, m_World);
+    const D3DXVECTOR3 vPlace(m_World.m[3]), vWay = m_nIteratedFrame > 0 ? vPlace - m_vIteratedPlace : D3DXVECTOR3(0, 0, 0);
+    for (int nFrame = m_nFrame == 1 ? 0 : std::min(nMissed, m_nFrame); nFrame <= m_nFrame; nFrame++) {
+        const float fLeft = nFrame < m_nFrame ? float(m_nFrame - nFrame) / float(m_nFrame - m_nIteratedFrame) : 0;
+        D3DXMATRIX world = m_World;
+        for (int axis = 0; axis < 3; axis++)
+            world.m[3][axis] -= vWay[axis] * fLeft;
+        m_pGroup->UpdateIterate(m_nIterateBase, nFrame, world);
+    }
     m_nIteratedFrame = m_nFrame;
+    m_vIteratedPlace = vPlace;
 }
 
 void CTwParticleObject::Render(C3DDevice* pDevice)

@@ -165,8 +165,9 @@ public:
 
 private:
     CTwParticleGroup* m_pGroup = nullptr;
-    int m_nIterateCount = 0;     // its records
-    int m_nIteratedFrame = -1;   // the last one whose births they hold
+    int m_nIterateCount = 0;                 // its records
+    int m_nIteratedFrame = -1;               // the last one whose births they hold
+    D3DXVECTOR3 m_vIteratedPlace{0, 0, 0};   // of the object in that frame
 };
 
 // The effect that draws all particles.

@@ -342,6 +342,23 @@ TEST(Particles, AreAlsoBornInFramesThatNobodyDraws)
     play();
 }
 
+TEST(Particles, LeaveATrailWhereTheirObjectFliesFarBetweenTwoPictures)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int group = LoadCloud(kernel, true);
+    const D3DXMATRIX start = At(-200, 0, 0), end = At(200, 0, 0);
+    const int cloud = kernel.CreateParticleObject(group, true, true, &start, 1, nullptr, false);
+    for (int i = 0; i < 30; ++i)
+        scene.Frame({});
+    for (int i = 0; i < 3; ++i)
+        kernel.AdvanceFXFrame();
+    kernel.UpdateParticle(cloud, &end, false, nullptr);
+    scene.Frame({});
+    for (const int x : {68, 84, 100, 116})
+        EXPECT_EQ(scene.Pixel(x, 75), 0xFF0000u) << x;
+}
+
 TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
 {
     EngineScene scene;
