@@ -18,7 +18,9 @@ MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 u
 {
     float3 place = mul(float4(position, 1), World).xyz;
     position.xz += sin(Time * 2 + place.xz * 0.01) * (NoisePower * (1 - uv.y));
-    return RigidVertex(position, normal, uv);
+    MODEL o = RigidVertex(position, normal, uv);
+    o.normal.x = saturate((length(o.view) - 200) / 350);   // how many blades are left before the lens
+    return o;
 }
 
 float4 FoliagePixel(MODEL i) : COLOR
@@ -26,7 +28,8 @@ float4 FoliagePixel(MODEL i) : COLOR
     float4 surface = tex2D(DiffuseSampler, i.uv);
     float sun = 0.35 + 0.65 * ReadShadow(ShadowSampler, i.light);   // leaves let some of it through
     float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * sun;
-    return float4(AddFog(surface.rgb * light, i.view), surface.a * MaterialAmbient.w);
+    float blade = step(frac(i.uv.x * 23), i.normal.x);
+    return float4(AddFog(surface.rgb * light, i.view), surface.a * MaterialAmbient.w * blade);
 }
 
 technique Rigid { pass P0 { VertexShader = compile vs_3_0 FoliageVertex(); PixelShader = compile ps_3_0 FoliagePixel(); } }

@@ -50,6 +50,7 @@ struct CARD
 CARD PlaceCard(float3 base, float2 corner, float2 uv, float3 colour)
 {
     CARD o;
+    corner *= saturate((distance(base, matInvV[3].xyz) - 200) / 350);   // none grows before the lens
     o.position = mul(float4(base + matInvV[0].xyz * corner.x + float3(0, corner.y, 0), 1), matVP);
     o.uv = uv;
     o.ground = float2(base.x * fRcpWorldXSize, 1 - base.z * fRcpWorldZSize);
