@@ -82,12 +82,10 @@ bool CAIElementData::Load(const char* szFileName)
     for (auto token = tokens.begin(); token != end;) {
         if (token->IsKeyword("AI_DESCRIPTION")) {
             int nLine = token->GetLine() + 1;
-            for (++token; token != end; ++token) {
+            for (++token; token != end && token->GetType() != CToken::KEYWORD; ++token) {
                 if (token->GetLine() != nLine)
                     m_strDescription += "\r\n";
                 nLine = token->GetLine();
-                if (token->GetType() == CToken::KEYWORD)
-                    break;
                 if (token->IsString() || token->IsVariable() || token->IsOperator())
                     m_strDescription += token->GetText();
             }

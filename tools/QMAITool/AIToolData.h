@@ -30,7 +30,7 @@ public:
 
     CAIUnitData* m_pOwner;
     std::string m_strName;
-    std::string m_strDescription;   // lines end in CR LF
+    std::string m_strDescription;   // CR LF between its lines
     std::string m_strPath;
     std::vector<std::unique_ptr<CAIFunctionData>> m_Functions;   // in the order of their calls
 

@@ -55,7 +55,7 @@ what follows is the author's
 )");
     ASSERT_TRUE(m_Element.Load("Spearman_Test.ai")) << m_Element.GetError();
     EXPECT_EQ(m_Element.m_strName, "Test");
-    EXPECT_EQ(m_Element.m_strDescription, "old\r\n");
+    EXPECT_EQ(m_Element.m_strDescription, "old");
     ASSERT_EQ(m_Element.m_Functions.size(), 2u);
     const CAIFunctionData& all = *m_Element.m_Functions[0];
     EXPECT_EQ(all.m_strDescription, "Two lines,bare\r\nthe second\r\n");
@@ -99,6 +99,20 @@ what follows is the author's
     ASSERT_TRUE(again.Load("Spearman_Test.ai"));
     for (size_t i = 0; i < 8; ++i)
         EXPECT_EQ(again.m_Functions[1]->m_Parameters[i].pValue->GetScriptText(), all.m_Parameters[i].pValue->GetScriptText()) << i;
+}
+
+TEST_F(Script, SavingKeepsTheLinesOfADescription)
+{
+    for (const char* szLines : {"\t\"one\"\n", "\t\"one\"\n\t\"\"\n\t\"three\"\n\t\"\"\n", "\t\"\"\n"}) {
+        const std::string strScript = std::string("AI_DESCRIPTION\n") + szLines + "AI_DESCRIPTION_END\nAI_FUNC\nAI_FUNC_END\nAI_END\n";
+        Write(strScript.c_str());
+        for (int i = 0; i < 2; ++i) {
+            CAIElementData element(&m_Unit);
+            ASSERT_TRUE(element.Load("Spearman_Test.ai"));
+            ASSERT_TRUE(element.Save());
+        }
+        EXPECT_EQ(Read(), strScript);
+    }
 }
 
 TEST_F(Script, CutCallsAndMissingPlacesDoNoHarm)
