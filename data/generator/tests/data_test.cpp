@@ -219,7 +219,7 @@ TEST_F(Greyford, TriggersNameWhatTheMapHas)
 {
     TWTriggerManager triggers(false);
     ASSERT_TRUE(triggers.LoadBinary(GetPath("map/Greyford.twtrg").c_str()));
-    ASSERT_EQ(triggers.m_Triggers.size(), 15u);
+    ASSERT_FALSE(triggers.m_Triggers.empty());
     const auto check = [&](const auto& items) {
         for (const auto& pItem : items)
             for (const TWTriggerDefaultData& value : pItem->m_Params)

@@ -1,17 +1,73 @@
 #include "TWTriggerTreeView.h"
+#include "TWTriggerTypes.h"
 #include "TriggerContentView.h"
 #include "fixture.h"
 #include "triggerids.h"
+#include <cstring>
+#include <variant>
 
-/// The trigger page on the stage that comes with the system.
+/// The trigger page on a map with an area, three troops, a variable and four triggers.
 class TriggerEditor : public MapTool
 {
 protected:
     TriggerEditor()
     {
-        Start("data\\map\\Greyford.twmap");
-        m_pProgram->Run([] { CMainFrame::Get()->ActivatePage(1); });
+        Start();
+        m_pProgram->Run([] {
+            Doc().CreateArea(1000, 1000, 3000, 4000);
+            strcpy(Doc().m_Areas.GetItems()[0]->szName, "Ford");
+            for (const char* szName : {"Vanguard", "Riders", "Hillmen"}) {
+                Doc().CreateTroop(5000, 5000, 7000, 8000);
+                strcpy(Doc().m_Troops.GetItems().back()->szName, szName);
+            }
+            Doc().m_Map.SetTextTableName("UserTextTable0000_KOR.txt");
+
+            Manager().AddVariableDefault();
+            Manager().m_Variables[0]->m_Values[CTwTriggerVariable::NAME].SetString("stage");
+
+            Manager().AddTrigger("Opening");
+            AddAction(ACT_TIME_MARK, {0});
+            Manager().AddTrigger("Contact");
+            AddCondition(CON_TROOP_ATTACKED, {"Vanguard"});
+            AddAction(ACT_MESSAGE_SAY, {6, 2002});
+            Manager().AddTrigger("Flank");
+            AddCondition(CON_VAR, {0, 1, 0});
+            AddCondition(CON_TIME_ELAPSED_FROM_MARK, {0, 60, 4});
+            AddAction(ACT_AISET, {"Hillmen", 14});
+            AddAction(ACT_POINT_TROOP_ON, {"Hillmen", 40});
+            Manager().AddTrigger("Victory");
+            AddCondition(CON_COMPARE_TROOP_HP, {"Hillmen", 0, 4});
+            AddAction(ACT_MISSION_COMPLETED, {});
+            Doc().UpdateAllViews(nullptr, HINT_TRIGGERS);
+            CMainFrame::Get()->ActivatePage(1);
+        });
         m_hTree = m_pProgram->Run([] { return Doc().FindView<CTWTriggerTreeView>()->m_hWnd; });
+    }
+
+    using Values = std::vector<std::variant<int, const char*>>;
+    static void AddCondition(int nType, const Values& values)   // to the last trigger
+    {
+        CTwTrigger& trigger = *Manager().m_Triggers.back();
+        Manager().AddConditionFromTemplate(&trigger, FindTemplate(Manager().m_ConditionTemplates, nType));
+        SetValues(*trigger.m_Conditions.back(), values);
+    }
+    static void AddAction(int nType, const Values& values)
+    {
+        CTwTrigger& trigger = *Manager().m_Triggers.back();
+        Manager().AddActionFromTemplate(&trigger, FindTemplate(Manager().m_ActionTemplates, nType));
+        SetValues(*trigger.m_Actions.back(), values);
+    }
+    static void SetValues(CTwTriggerItem& item, const Values& values)
+    {
+        ASSERT_EQ(item.m_Params.size(), values.size());
+        for (size_t i = 0; i < values.size(); ++i) {
+            if (item.m_Params[i].IsString())
+                item.m_Params[i].SetString(std::get<const char*>(values[i]));
+            else if (item.m_Params[i].IsInteger())
+                item.m_Params[i].SetInt(std::get<int>(values[i]));
+            else
+                item.m_Params[i].SetFloat(float(std::get<int>(values[i])));
+        }
     }
 
     static TWTriggerManager& Manager() { return Doc().m_Triggers; }
@@ -173,25 +229,25 @@ TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
     const std::vector<CString> actions = Rows(ID_ACTIONS);
     ClickRow(hActions, 0);
     ClickRow(hActions, 1, MK_LBUTTON | MK_CONTROL);
-    const POINT target = program.Run([this, point = TreeRow("6 - Bridge"), hActions]() mutable {
+    const POINT target = program.Run([this, point = TreeRow("3 - Victory"), hActions]() mutable {
         ClientToScreen(m_hTree, &point);
         ScreenToClient(hActions, &point);
         return point;
     });
     program.Drag(hActions, {RowPoint(hActions, 0), RowPoint(hActions, 1), target});
     EXPECT_EQ(Rows(ID_ACTIONS), actions);
-    ClickTree("6 - Bridge");
-    const std::vector<CString> bridge = Rows(ID_ACTIONS);
-    ASSERT_EQ(bridge.size(), 4u);
-    EXPECT_EQ(bridge[1], actions[0]);
-    EXPECT_EQ(bridge[2], actions[1]);
+    ClickTree("3 - Victory");
+    const std::vector<CString> victory = Rows(ID_ACTIONS);
+    ASSERT_EQ(victory.size(), 4u);
+    EXPECT_EQ(victory[1], actions[0]);
+    EXPECT_EQ(victory[2], actions[1]);
 
     // switched off, and on again
     program.Click(Control(ID_TOGGLE_ALL_ITEMS), 5, 5);
-    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[6]->IsActive(); }));
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[3]->IsActive(); }));
     ClickRow(Control(ID_ACTIONS), 0);
     program.Click(Control(ID_TOGGLE_ITEMS), 5, 5);
-    EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[6]->m_Actions[0]->IsEnabled(); }));
+    EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[3]->m_Actions[0]->IsEnabled(); }));
 }
 
 TEST_F(TriggerEditor, VariablesKeepTheirReferences)
@@ -224,7 +280,7 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     program.Key('A', MK_CONTROL);
     program.Type("Last");
     program.Key(VK_RETURN);
-    EXPECT_EQ(program.Run(names), "Opening Contact Flank Wavers Gate Warlord Bridge Crate Smoke Victory Defeat Ford lost Guardians Horses Orbs Last ");
+    EXPECT_EQ(program.Run(names), "Opening Contact Flank Victory Last ");
 
     program.Run([] { Manager().m_Triggers[1]->m_Actions[0]->m_nDisabled = 1; });
     program.Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TRIGGER_SORT); });
@@ -232,7 +288,7 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     ClickText(hList, "Contact - TRUE");
     program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);
     program.Click(program.Child(hDialog, IDC_TRIGGER_UP), 5, 5);   // stays at the top
-    EXPECT_EQ(program.Run(names), "Contact Opening Flank Wavers Gate Warlord Bridge Crate Smoke Victory Defeat Ford lost Guardians Horses Orbs Last ");
+    EXPECT_EQ(program.Run(names), "Contact Opening Flank Victory Last ");
     EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[0]->m_Actions[0]->IsEnabled(); }));
     program.Key('C', MK_CONTROL);
     program.Click(program.Child(hDialog, IDC_TRIGGER_DOWN), 5, 5);   // another stands in its place
@@ -242,10 +298,10 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     program.Key('V', MK_CONTROL);
     ClickText(hList, "Victory - TRUE");
     program.Key(VK_DELETE);
-    EXPECT_EQ(program.Run(names), "Opening Contact Flank Wavers Gate Warlord Bridge Crate Smoke Defeat Ford lost Guardians Horses Orbs Contact Last ");
-    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[14]->m_Actions[0]->IsEnabled(); }));
+    EXPECT_EQ(program.Run(names), "Opening Contact Flank Contact Last ");
+    EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[3]->m_Actions[0]->IsEnabled(); }));
     program.Click(program.Child(hDialog, IDC_TRIGGER_CLOSE), 5, 5);
-    TreeRow("14 - Contact");
+    TreeRow("3 - Contact");
 }
 
 TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
@@ -259,6 +315,9 @@ TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
         EXPECT_TRUE(program.Run([] { return Manager().m_Triggers.empty(); }));
         EXPECT_EQ(Rows(ID_CONDITIONS), std::vector<CString>());
     };
+    const CString strMap = program.GetFolder() + "\\maps\\Stage.twmap";
+    program.ChooseFile(strMap.c_str());
+    program.Command(ID_FILE_SAVE_AS);
     ClickTree("1 - Contact");
     OpenRow(Control(ID_ACTIONS), 0);
     newMap();
@@ -266,7 +325,7 @@ TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
     OpenRow(Control(ID_VARIABLES), 0);
     program.Type("kills");
     newMap();
-    program.ChooseFile("data\\map\\Greyford.twmap");
+    program.ChooseFile(strMap.c_str());
     program.Command(ID_FILE_OPEN);
     program.Run([] { CMainFrame::Get()->ActivatePage(1); });
     ClickTree("1 - Contact");
