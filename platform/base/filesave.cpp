@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
+#include <fstream>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -249,10 +250,18 @@ bool SaveBinaryFile(const char* path, const void* data, size_t bytes)
     return save.Commit();
 }
 
+/// Whether the first line ends without CR.
+static bool HasBareLineFeeds(const char* path)
+{
+    std::ifstream file(ToLinuxPath(path));
+    std::string line;
+    return std::getline(file, line) && !file.eof() && !line.ends_with('\r');
+}
+
 bool SaveTextFile(const char* path, const std::string& text)
 {
     FileSave save(path);
-    FILE* file = OpenTextFile(save.GetPath(), "w");
+    FILE* file = (HasBareLineFeeds(path) ? OpenBinaryFile : OpenTextFile)(save.GetPath(), "w");
     if (!file)
         return false;
     fwrite(text.data(), 1, text.size(), file);

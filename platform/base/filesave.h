@@ -41,7 +41,7 @@ private:
 };
 
 bool SaveBinaryFile(const char* path, const void* data, size_t bytes);
-/// Line ends, LF in the text, become CR LF.
+/// Line ends, LF in the text, become CR LF, but a file that had bare LFs keeps them.
 bool SaveTextFile(const char* path, const std::string& text);
 
 /// A file gets another's name or, without one, is removed. Linux paths.

@@ -61,6 +61,15 @@ TEST_F(Saving, WhatLacksBytesIsRefused)
     EXPECT_EQ(Read("a.txt"), "new");
 }
 
+TEST_F(Saving, TextsKeepTheirKindOfLineEnds)
+{
+    for (const auto& [old, saved] : {std::pair{"", "1\r\n2\r\n"}, {"a\r\nb\r\n", "1\r\n2\r\n"}, {"a\nb\n", "1\n2\n"}}) {
+        Write("a.txt", old);
+        EXPECT_TRUE(SaveTextFile(Drive("a.txt").c_str(), "1\n2\n"));
+        EXPECT_EQ(Read("a.txt"), saved);
+    }
+}
+
 TEST_F(Saving, NeighboursStay)
 {
     for (const char* name : {"a.txt", "a.txt~"})
@@ -100,7 +109,7 @@ TEST_F(Saving, ASetIsSavedWholeOrNotAtAll)
         SaveSet files(Drive("map.txt").c_str());
         for (const char* name : {"map.txt", "side.txt", "other/far.txt"})
             SaveTextFile(Drive(name).c_str(), std::to_string(nContent) + name);   // a failure shows at the end
-        if (nContent % 2) {   // comes and goes
+        if (nContent % 2) {                                                       // comes and goes
             remove(Linux("new.txt"));
             SaveTextFile(Drive("new.txt").c_str(), std::to_string(nContent));
         }
@@ -108,7 +117,8 @@ TEST_F(Saving, ASetIsSavedWholeOrNotAtAll)
         bTold |= !bSaved && !files.GetFailedPath().empty() && files.GetError();
         return bSaved;
     };
-    ExpectWholeSaves({m_Folder, {"map.txt", "side.txt", "other/far.txt"}, [&] { ++nContent; }, save, [&] { return std::exchange(bTold, false); }});
+    ExpectWholeSaves(
+        {m_Folder, {"map.txt", "side.txt", "other/far.txt"}, [&] { ++nContent; }, save, [&] { return std::exchange(bTold, false); }});
 }
 
 TEST_F(Saving, ASetWithOneBadFileLeavesNothingBehind)

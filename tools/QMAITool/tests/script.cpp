@@ -111,7 +111,7 @@ TEST_F(Script, SavingKeepsTheLinesOfADescription)
             ASSERT_TRUE(element.Load("Spearman_Test.ai"));
             ASSERT_TRUE(element.Save());
         }
-        EXPECT_EQ(Read(), strScript);
+        EXPECT_EQ(ReadBytes(Drive("Data/AI/Unit/Spearman_Test.ai")), strScript);   // line ends, too
     }
 }
 
