@@ -35,8 +35,12 @@ configure()     # folder, further settings
 
 build()     # folder, targets; none: everything
 {
-    local folder=$1 jobs memory
+    local folder=$1 jobs memory name
     shift
+    # What was deleted from the start folder is made anew.
+    while read -r _ name; do
+        [ -e "$folder/run/$name" ] || rm -f "$folder/data/made"
+    done < <(cat "$folder/run/.made" 2>/dev/null)
     # A compiler takes up to 400 MB.
     jobs=$(nproc)
     memory=$(awk '/^MemAvailable:/ { print int($2 / 400000) }' /proc/meminfo)
