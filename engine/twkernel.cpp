@@ -203,6 +203,25 @@ void CTwKernel::RestoreDeviceObjects()
         m_pUiClick->Reset();
 }
 
+void CTwKernel::RenderFrame(float fPhysicsSeconds)
+{
+    ProcessObjects();
+    if (fPhysicsSeconds > 0 && m_pPhysicsMgr) {
+        m_pPhysicsMgr->Simulate(fPhysicsSeconds);
+        m_pPhysicsMgr->FetchResults();
+    }
+    UpdateFrame();
+    PhysicsStep();
+    Render();
+}
+
+void CTwKernel::ShowFrame(float fPhysicsSeconds)
+{
+    RenderFrame(fPhysicsSeconds);
+    Present();
+    ResetDeviceStates();
+}
+
 void CTwKernel::UpdateObject(int nObject, const D3DXMATRIX* pMatrix)
 {
     if (!TwAssert(nObject >= 0 && nObject < GetPoolSize(), "nObjectIndex >= 0 && nObjectIndex < m_nPoolSize"))

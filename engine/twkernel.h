@@ -119,7 +119,13 @@ public:
     C3DDevice* GetDevice() const { return m_pDevice.get(); }
     CTwFilePath* GetFilePath() const { return m_pFilePath.get(); }
 
-    // Frame, in this order
+    // Frame
+    /// Draws all that UpdateObject named: the steps below from ProcessObjects to Render. Physics go on by that time; 0: they rest.
+    void RenderFrame(float fPhysicsSeconds = 0);
+    /// RenderFrame, shows the picture and ends the frame; for programs that draw nothing of their own over it.
+    void ShowFrame(float fPhysicsSeconds = 0);
+
+    // Its steps, in this order
     /// Has the object drawn in this frame; a null matrix leaves it where it is.
     void UpdateObject(int nObject, const D3DXMATRIX* pMatrix);
     void ShowObject(int nObject, bool bShow);

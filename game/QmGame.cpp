@@ -229,7 +229,7 @@ static void DrawFrame()
     CTwDebugConsole::GetInstance()->Render();
     CQmWorld::GetInstance()->PreRender();
     CQmBaseObject::RenderAll();
-    Kernel().CountFrame();
+    Kernel().CountFrame();   // not RenderFrame: links and physics go on in the updates
     Kernel().UpdateFrame();
     Kernel().PhysicsStep();
     Kernel().Render();

@@ -10,7 +10,6 @@
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twmeshfile.h"
-#include "twphysicsmgr.h"
 #include "twskinfile.h"
 #include "winfile.h"
 #include "winpath.h"
@@ -210,14 +209,7 @@ void EngineScene::Frame(const std::vector<Placed>& objects)
         m_pKernel->UpdateObject(placed.object, &matrix);
     }
     m_pKernel->GetDevice()->Clear(0xFF0000FF, 1, 0);
-    m_pKernel->ProcessObjects();
-    m_pKernel->SimulatePhysics(1 / 60.0f);
-    m_pKernel->GetPhysicsMgr()->FetchResults();
-    m_pKernel->UpdateFrame();
-    m_pKernel->PhysicsStep();
-    m_pKernel->Render();
-    m_pKernel->Present();
-    m_pKernel->ResetDeviceStates();
+    m_pKernel->ShowFrame(1 / 60.0f);
 }
 
 int EngineScene::Width() const { return m_pKernel->GetDevice()->GetBackBufferWidth(); }

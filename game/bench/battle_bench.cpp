@@ -99,13 +99,8 @@ void Draw(const Moment& moment)
     CQmWorld::GetInstance()->PreRender();
     CQmBaseObject::RenderAll();
     PlaceCamera(moment);
-    Kernel().ProcessObjects();
-    Kernel().UpdateFrame();
-    Kernel().PhysicsStep();
-    Kernel().Render();
-    Kernel().Present();
+    Kernel().ShowFrame();
     Kernel().ClearUI();
-    Kernel().ResetDeviceStates();
 }
 
 /// Milliseconds of processor time: of this thread, or of all.

@@ -47,12 +47,7 @@ protected:
         Kernel().SetImageProcessEnable(0);
         Kernel().GetObject(CQmWorld::GetInstance()->GetPlayerCamera(0))->SetObjectMatrix(&eye.GetMatrix());
         Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
-        Kernel().ProcessObjects();
-        Kernel().UpdateFrame();
-        Kernel().PhysicsStep();
-        Kernel().Render();
-        Kernel().Present();
-        Kernel().ResetDeviceStates();
+        Kernel().ShowFrame();
         const int columns = Kernel().GetDevice()->GetBackBufferWidth(), rows = Kernel().GetDevice()->GetBackBufferHeight();
         std::vector<DWORD> picture(size_t(columns) * rows);
         D3DLOCKED_RECT locked;

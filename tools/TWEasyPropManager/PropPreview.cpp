@@ -173,12 +173,7 @@ void CPropPreview::RenderScene()
     device.BeginScene();
     DrawGround(device);
     device.EndScene();
-    m_pKernel->ProcessObjects();
-    m_pKernel->UpdateFrame();
-    m_pKernel->PhysicsStep();
-    m_pKernel->Render();
-    m_pKernel->Present();
-    m_pKernel->ResetDeviceStates();
+    m_pKernel->ShowFrame();
 }
 
 D3DXVECTOR2 CPropPreview::GetCorner() const { return {-(float(m_pProp->nLeft) * CELL + CELL / 2), float(m_pProp->nTop) * CELL + CELL / 2}; }

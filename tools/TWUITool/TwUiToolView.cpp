@@ -108,13 +108,8 @@ void CTwUiToolView::OnDraw(CDC*)
         m_Timer.Start();   // pictures are drawn when something changes, so a pause makes none late
     DrawMode();
     pKernel->GetDevice()->Clear(0xFF202020, 1, 0);
-    pKernel->ProcessObjects();
-    pKernel->UpdateFrame();
-    pKernel->PhysicsStep();
-    pKernel->Render();
-    pKernel->Present();
+    pKernel->ShowFrame();
     pKernel->ClearUI();
-    pKernel->ResetDeviceStates();
     m_Timer.WaitForNextFrame();
     CTwUiToolDoc::Get()->UpdateTitle();
 }

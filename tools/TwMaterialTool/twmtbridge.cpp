@@ -511,14 +511,7 @@ void CTwMTBridge::Render()
     PlaceLights();
     const DWORD nBackground = 0xFF000000 | DWORD(GetRValue(m_nBackground) << 16 | GetGValue(m_nBackground) << 8 | GetBValue(m_nBackground));
     m_pKernel->GetDevice()->Clear(nBackground, 1, 0);
-    m_pKernel->ProcessObjects();
-    m_pKernel->SimulatePhysics(1 / 60.0f);
-    m_pKernel->GetPhysicsMgr()->FetchResults();
-    m_pKernel->UpdateFrame();
-    m_pKernel->PhysicsStep();
-    m_pKernel->Render();
-    m_pKernel->Present();
-    m_pKernel->ResetDeviceStates();
+    m_pKernel->ShowFrame(1 / 60.0f);
 }
 
 void CTwMTBridge::ToggleWireframe()

@@ -243,12 +243,9 @@ void CParticlePrevPaneView::Render()
     CTwObject* pBackground = Manager().GetBackgroundObject() == -1 ? nullptr : Kernel().GetObject(Manager().GetBackgroundObject());
     if (pBackground)
         pBackground->SetEnable(false);
-    Kernel().ProcessObjects();
     const int nGrey = Manager().GetPreviewOption();
     Kernel().GetDevice()->Clear(0xFF000000 | nGrey << 16 | nGrey << 8 | nGrey, 1, 0);
-    Kernel().UpdateFrame();
-    Kernel().PhysicsStep();
-    Kernel().Render();
+    Kernel().RenderFrame();
     m_Surface.End();
     if (m_pEntry)
         m_pEntry->Hide();

@@ -305,7 +305,7 @@ void CFXToolScene::ReleaseGizmos()
 void CFXToolScene::Paint()
 {
     m_pGrid->Place();
-    Kernel().ProcessObjects();
+    Kernel().ProcessObjects();   // once for all viewports
     // While an effect plays, the other viewports follow in turn.
     m_nNextView = CFXToolManager::GetInstance()->AnyPlaying() ? (m_nNextView + 1) % VIEWPORT_COUNT : m_Settings.nActive;
     for (int i = 0; i < VIEWPORT_COUNT; ++i)

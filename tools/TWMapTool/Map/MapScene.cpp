@@ -259,15 +259,6 @@ void CTwMapScene::SetUnitMarkerPosition(const D3DXVECTOR3& vPoint) { m_UnitMarke
 
 // Drawing
 
-/// The engine's own steps between clearing and presenting.
-static void DrawEngineScene()
-{
-    Kernel().ProcessObjects();
-    Kernel().UpdateFrame();
-    Kernel().PhysicsStep();
-    Kernel().Render();
-}
-
 void CTwMapScene::PlaceObjects() const
 {
     Kernel().GetObject(m_nCamera)->SetObjectMatrix(&m_Camera.GetMatrix());
@@ -285,7 +276,7 @@ void CTwMapScene::Render()
     if (m_nUnitMarker != -1)
         Kernel().UpdateObject(m_nUnitMarker, &m_UnitMarker.GetMatrix());
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
-    DrawEngineScene();
+    Kernel().RenderFrame();
     FinishPicture(m_nCamera, [this] { DrawOverlays(); });
 }
 
@@ -431,7 +422,7 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     m_Content.m_Props.ClearSelection();   // without its boxes
     PlaceObjects();
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
-    DrawEngineScene();
+    Kernel().RenderFrame();
 
     const char* szPoint = strrchr(szPath, '.');
     const auto is = [=](const char* szExtension) { return szPoint && _stricmp(szPoint + 1, szExtension) == 0; };

@@ -258,13 +258,7 @@ void CMovieScene::Draw(int nFrame)
     PlaceObjects(nFrame);
     if (!m_Doc.IsPlaying() && !m_Doc.m_Bridge.m_bCameraView)
         Kernel().ClearUI();   // the movie's fades would hide what is edited
-    Kernel().ProcessObjects();
-    Kernel().SimulatePhysics(GetSeconds(1));
-    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
-        pPhysics->FetchResults();
-    Kernel().UpdateFrame();
-    Kernel().PhysicsStep();
-    Kernel().Render();
+    Kernel().RenderFrame(GetSeconds(1));
     FinishPicture(m_nCamera, [this] { DrawOverlays(); });
 }
 

@@ -37,12 +37,7 @@ protected:
     {
         CTwKernel& kernel = *CTwKernel::GetInstance();
         kernel.GetDevice()->Clear(0xFF000000, 1, 0);
-        kernel.ProcessObjects();
-        kernel.UpdateFrame();
-        kernel.PhysicsStep();
-        kernel.Render();
-        kernel.Present();
-        kernel.ResetDeviceStates();
+        kernel.ShowFrame();
     }
     /// 0xRRGGBB
     static DWORD Pixel(int x, int y)

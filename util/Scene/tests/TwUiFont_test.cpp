@@ -51,11 +51,7 @@ protected:
     {
         pFont->DrawText(x, 50, nRight, 0, ("@(reset)" + text).c_str(), 1);
         kernel.GetDevice()->Clear(0xFF000000, 1, 0);
-        kernel.ProcessObjects();
-        kernel.UpdateFrame();
-        kernel.Render();
-        kernel.Present();
-        kernel.ResetDeviceStates();
+        kernel.ShowFrame();
         std::vector<DWORD> pixels(400 * 200);
         D3DReadWindow(Window(), {0, 0, 400, 200}, pixels.data(), 400 * 4);
         std::pair<int, int> columns = {400, -1};
