@@ -20,7 +20,7 @@
 #include "twlightobject.h"
 #include "twlodworld.h"
 #include "twmaterial.h"
-#include "twparticle.h"
+#include "twparticlepool.h"
 #include "twphysicsactor.h"
 #include "twphysicsmgr.h"
 #include "twrealmovie.h"
@@ -63,16 +63,13 @@ int GetRenderBufferIndex() { return 0; }
 
 CTwKernel::CTwKernel()
     : m_pFpsCounter(std::make_unique<CTwFpsCounter>()), m_pFilePath(std::make_unique<CTwFilePath>()),
-      m_pDebugConsole(std::make_unique<CTwDebugConsole>()), m_ObjectPool(DEFAULT_TW_OBJECT_COUNT), m_ParticlePool(MAX_PARTICLE_OBJECTS),
-      m_pUserPhysicsMgr(std::make_unique<CTwUserPhysicsMgr>()), m_pWater(std::make_unique<CTwWater>())
+      m_pDebugConsole(std::make_unique<CTwDebugConsole>()), m_ObjectPool(DEFAULT_TW_OBJECT_COUNT),
+      m_pParticles(std::make_unique<CTwParticlePool>()), m_pUserPhysicsMgr(std::make_unique<CTwUserPhysicsMgr>()),
+      m_pWater(std::make_unique<CTwWater>())
 {
-    m_nPointLights.fill(-1);
-    m_nSelectedLights.fill(-1);
     m_UpdateList.reserve(1000);
     m_PreCommands.reserve(5000);
     m_PostCommands.reserve(5000);
-    m_ParticleIterates.reserve(MAX_PARTICLE_ITERATES);
-    m_ParticleDraws.reserve(MAX_PARTICLE_OBJECTS);
 }
 
 CTwKernel::~CTwKernel()
@@ -85,8 +82,7 @@ CTwKernel::~CTwKernel()
 
     // Objects and particles first: they hold resources, and bodies that the physics manager must release.
     DeleteAllObjects();
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++)
-        m_ParticlePool.GetObject(i)->Reset();
+    m_pParticles->Clear();
     m_pWorld.reset();
     m_pTerrainActor.reset();
     ReleaseFont();
@@ -592,11 +588,7 @@ CTwObject* CTwKernel::GetObject(int nObject) const
 
 int CTwKernel::GetCameraIndex(int n) const { return n >= 0 && n < int(m_CameraList.size()) ? m_CameraList[n] : -1; }
 
-CTwCamera* CTwKernel::GetCamera(int nObject) const
-{
-    CTwObject* pObject = GetObject(nObject);
-    return pObject && pObject->GetObjectType() == CTwObject::TW_CAMERA_OBJECT ? static_cast<CTwCamera*>(pObject) : nullptr;
-}
+CTwCamera* CTwKernel::GetCamera(int nObject) const { return ToKind<CTwCamera>(GetObject(nObject)); }
 
 void CTwKernel::SetActiveCamera(int nObject)
 {
@@ -716,63 +708,10 @@ const float* CTwKernel::GetLightAmbient()
     return pLight ? &pLight->GetAmbient()->x : nullptr;
 }
 
-void CTwKernel::BuildPointLightLists()
-{
-    m_PointLightPositions.clear();
-    m_PointLightColors.clear();
-    for (int i = 0; i < m_nPointLightCount; i++) {
-        auto* pLight = static_cast<CTwLightObject*>(GetObject(m_nPointLights[i]));
-        if (!pLight)
-            continue;
-        m_PointLightPositions.push_back(*pLight->GetPosition());
-        m_PointLightColors.push_back(*pLight->GetParameters());
-    }
-}
-
-int CTwKernel::SelectPointLights(float x, float y, float z, float fRadius)
-{
-    int nCount = 0;
-    for (size_t i = 0; i < m_PointLightPositions.size() && nCount < MAX_SELECTED_LIGHTS; i++) {
-        const D3DXVECTOR4& light = m_PointLightPositions[i];
-        if (light.w == 0 || fRadius == 0)
-            continue;
-        const D3DXVECTOR3 toLight(light.x - x, light.y - y, light.z - z);
-        const float reach = light.w + fRadius;
-        if (reach * reach - D3DXVec3LengthSq(&toLight) > 0)
-            m_nSelectedLights[nCount++] = int(i);
-    }
-    m_nSelectedLights[nCount] = -1;
-    return nCount;
-}
-
-int CTwKernel::GetSelectedPointLightCount()
-{
-    const auto end = std::find(m_nSelectedLights.begin(), m_nSelectedLights.end(), -1);
-    return end == m_nSelectedLights.end() ? 0 : int(end - m_nSelectedLights.begin());
-}
-
-const D3DXVECTOR4* CTwKernel::GetPointLightPosition(int n) { return &m_PointLightPositions[n]; }
-const D3DXVECTOR4* CTwKernel::GetPointLightColor(int n) { return &m_PointLightColors[n]; }
-
 void CTwKernel::DrawPointLightSpots()
 {
-    if (!m_pWorld)
-        return;
-    for (int i = 0; i < m_nPointLightCount; i++) {
-        auto* pLight = static_cast<CTwLightObject*>(GetObject(m_nPointLights[i]));
-        if (!pLight)
-            continue;
-        const D3DXVECTOR4& light = *pLight->GetPosition();
-        const float height = light.y - GetWorldHeight(light.x, light.z);
-        const float radiusSquared = light.w * light.w - height * height;
-        if (height <= 0 || radiusSquared <= 0)
-            continue;
-        const D3DXVECTOR4& color = *pLight->GetParameters();
-        const float fade = 1 - height / light.w;
-        const auto channel = [fade](float value) { return DWORD(int(value * fade * 255)) & 0xFF; };
-        AddDecal(light.x, light.z, -1, std::sqrt(radiusSquared), 0, 0,
-                 0xFF000000 | channel(color.x) << 16 | channel(color.y) << 8 | channel(color.z), 1);
-    }
+    if (m_pWorld)
+        m_PointLights.DrawSpots();
 }
 
 void CTwKernel::SetImageProcessEnable(int nValue)

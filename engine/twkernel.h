@@ -7,9 +7,9 @@
 #include "wintypes.h"
 #include "d3d9types.h"
 #include "d3dx9math.h"
-#include "objectpoolmng.h"
 #include "singleton.h"
 #include "twbox.h"
+#include "twpointlights.h"
 
 class C3DDevice;
 class CTwAni;
@@ -30,6 +30,7 @@ class CTwMesh;
 class CTwObject;
 class CTwParticleGroup;
 class CTwParticleObject;
+class CTwParticlePool;
 class CTwPhysicsActorBase;
 class CTwPhysicsMgrBase;
 class CTwRealMovie;
@@ -180,14 +181,14 @@ public:
     const float* GetLightDiffuse();
     const float* GetLightSpecular();
     const float* GetLightAmbient();
-    void BuildPointLightLists();
+    void BuildPointLightLists() { m_PointLights.Update(); }
     /// Chooses up to five point lights that reach the sphere, and gives their number.
-    int SelectPointLights(float x, float y, float z, float fRadius);
-    int GetSelectedPointLightCount();
+    int SelectPointLights(float x, float y, float z, float fRadius) { return m_PointLights.Select({x, y, z}, fRadius); }
+    int GetSelectedPointLightCount() { return m_PointLights.GetSelectedCount(); }
     /// The n-th chosen light's index for GetPointLightPosition and GetPointLightColor; -1 after the last.
-    int GetSelectedPointLight(int n) const { return m_nSelectedLights[n]; }
-    const D3DXVECTOR4* GetPointLightPosition(int n);
-    const D3DXVECTOR4* GetPointLightColor(int n);
+    int GetSelectedPointLight(int n) const { return m_PointLights.GetSelected(n); }
+    const D3DXVECTOR4* GetPointLightPosition(int n) { return &m_PointLights.GetPosition(n); }
+    const D3DXVECTOR4* GetPointLightColor(int n) { return &m_PointLights.GetColor(n); }
     void DrawPointLightSpots();
 
     // Passes of Render
@@ -235,7 +236,7 @@ public:
     int CreateClothObjectFromSkin(int nSkin, PHYSICS_DATA_CONTAINER* pPhysics, const D3DXMATRIX* pMatrix);
     void DeleteObject(int nObject);
     void DeleteAllObjects();
-    void RemovePointLight(int nObject);
+    void RemovePointLight(int nObject) { m_PointLights.Remove(nObject); }
     void RemoveCamera(int nObject);
     int FindEmptyObjectSlot(bool bFromZero);
     int GetPoolSize() const { return int(m_ObjectPool.size()); }
@@ -511,10 +512,6 @@ public:
 
 private:
     static constexpr int FIXED_OBJECT_COUNT = 10;   // drawn before all others, in every frame
-    static constexpr int MAX_POINT_LIGHTS = 200;
-    static constexpr int MAX_SELECTED_LIGHTS = 5;
-    static constexpr int MAX_PARTICLE_OBJECTS = 600;
-    static constexpr int MAX_PARTICLE_ITERATES = 50000;
     static constexpr int MAX_DEBUG_TEXTS = 300;
 
     struct DebugText
@@ -522,15 +519,6 @@ private:
         int x, y;
         DWORD nColor;
         std::string Text;
-    };
-    struct ParticleIterate
-    {
-        DWORD nValues[6];
-    };
-    struct ParticleDraw
-    {
-        int nIndex;
-        float fDistance;
     };
 
     void CreateShadowManagers();
@@ -549,10 +537,6 @@ private:
     void DressObject(int nObject, int nSkin);
     void ProcessUnlink(const KERNEL_COMMAND& command);
     void ClearUpdateList();
-    CTwParticleObject* FindUsedParticle(int nHandle) const;
-    bool IsCurrentParticle(int nHandle) const;
-    CTwParticleObject* CheckParticle(int nHandle) const;
-    void FreeParticle(int nIndex);
     void SetProcessParam(int nParam, float f);
     float GetProcessParam(int nParam);
     int LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
@@ -580,11 +564,7 @@ private:
     DWORD m_nTick = 0;
 
     int m_nDirectionalLight = -1;
-    int m_nPointLightCount = 0;
-    std::array<int, MAX_POINT_LIGHTS> m_nPointLights;
-    std::array<int, MAX_SELECTED_LIGHTS + 1> m_nSelectedLights;
-    std::vector<D3DXVECTOR4> m_PointLightPositions;   // x, y, z, range
-    std::vector<D3DXVECTOR4> m_PointLightColors;
+    CTwPointLights m_PointLights;
 
     std::array<CTwMesh*, 1000> m_pMeshList{};
     std::array<CTwAni*, 1000> m_pAniList{};
@@ -595,9 +575,7 @@ private:
     std::array<CTwFXTemplate*, 600> m_pFXTemplateList{};
     std::array<CTwParticleGroup*, 600> m_ParticleGroupList{};
 
-    CObjectPoolMng<CTwParticleObject> m_ParticlePool;
-    std::vector<ParticleIterate> m_ParticleIterates;
-    std::vector<ParticleDraw> m_ParticleDraws;
+    std::unique_ptr<CTwParticlePool> m_pParticles;
 
     std::unique_ptr<CTwLODWorld> m_pWorld;
     std::unique_ptr<CTwPhysicsActorBase> m_pTerrainActor;

@@ -9,7 +9,7 @@
 #include "twfxobject.h"
 #include "twkernel.h"
 #include "twmesh.h"
-#include "twparticle.h"
+#include "twparticlepool.h"
 #include "twphysicsmgr.h"
 #include "twskin.h"
 #include "winfile.h"
@@ -24,15 +24,10 @@ CTwAniObject* GetAniObject(CTwKernel& kernel, int nObject)
     if (!TwAssert(nObject >= 0, "nObjectIndex >= 0"))
         return nullptr;
     CTwObject* pObject = kernel.GetObject(nObject);
-    if (!pObject ||
-        !TwAssert(dynamic_cast<CTwAniObject*>(pObject), "m_ppObjectPool[nObjectIndex]->GetObjectType()==CTwObject::TW_ANIMATION_OBJECT"))
-        return nullptr;
-    return static_cast<CTwAniObject*>(pObject);
-}
-
-CTwFXObject* GetFXObject(CTwObject* pObject)
-{
-    return pObject && pObject->GetObjectType() == CTwObject::TW_FX_OBJECT ? static_cast<CTwFXObject*>(pObject) : nullptr;
+    auto* pAniObject = ToKind<CTwAniObject>(pObject);
+    if (pObject)
+        TwAssert(pAniObject, "m_ppObjectPool[nObjectIndex]->GetObjectType()==CTwObject::TW_ANIMATION_OBJECT");
+    return pAniObject;
 }
 
 }
@@ -46,7 +41,7 @@ void CTwKernel::ProcessUnlink(const KERNEL_COMMAND& command)
         return;
     if (command.nCommand == KERNEL_CMD_UNLINK_OBJECT)
         pObject->ProcessUnlinkCommand(&command);
-    else if (auto* pAniObject = dynamic_cast<CTwAniObject*>(pObject))
+    else if (auto* pAniObject = ToKind<CTwAniObject>(pObject))
         pAniObject->UnlinkBoneObjects(command.nBuffer[1]);
 }
 
@@ -62,7 +57,7 @@ void CTwKernel::ProcessPreCommands()
             if (!TwAssert(pObject && pChild, "pObject && \"Invalid Object!!\""))
                 break;
             pObject->ProcessLinkCommand(&command);
-            if (CTwFXObject* pEffect = GetFXObject(pChild)) {
+            if (CTwFXObject* pEffect = ToKind<CTwFXObject>(pChild)) {
                 pEffect->SetPlayState(FX_RESUME, 0);
                 pEffect->SetShow(true);
             }
@@ -114,11 +109,7 @@ void CTwKernel::ProcessPostCommands()
         }
     }
     m_PostCommands.clear();
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        const CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (pParticle->m_bInUse && pParticle->m_bReleased)
-            FreeParticle(i);
-    }
+    m_pParticles->FreeIf([](const CTwParticleObject& particle) { return particle.m_bReleased; });
 }
 
 void CTwKernel::ProcessCommands()
@@ -205,13 +196,13 @@ bool CTwKernel::IsObjectShow(int nObject)
 
 void CTwKernel::SetFXObjectState(int nObject, int nState, int nLoops)
 {
-    if (CTwFXObject* pEffect = GetFXObject(GetObject(nObject)))
+    if (CTwFXObject* pEffect = ToKind<CTwFXObject>(GetObject(nObject)))
         pEffect->SetPlayState(nState, nLoops);
 }
 
 int CTwKernel::GetFXObjectState(int nObject)
 {
-    CTwFXObject* pEffect = GetFXObject(GetObject(nObject));
+    CTwFXObject* pEffect = ToKind<CTwFXObject>(GetObject(nObject));
     return pEffect ? pEffect->GetPlayState() : FX_STOP;
 }
 

@@ -13,7 +13,7 @@
 #include "twlightobject.h"
 #include "twlodworld.h"
 #include "twmesh.h"
-#include "twparticle.h"
+#include "twparticlepool.h"
 #include "twphysicsactor.h"
 #include "twskin.h"
 #include "twskyboxobject.h"
@@ -179,8 +179,8 @@ int CTwKernel::CreateLightObject(int nType)
         return -1;
     if (nType == 0)
         SetDirectionalLight(nObject);
-    else if (nType == 1 && TwAssert(m_nPointLightCount < MAX_POINT_LIGHTS, "m_nPointLightCount < 200"))
-        m_nPointLights[m_nPointLightCount++] = nObject;
+    else if (nType == 1)
+        m_PointLights.Add(nObject);
     return nObject;
 }
 
@@ -247,18 +247,7 @@ void CTwKernel::DeleteAllObjects()
             DeleteObject(i);
     m_CameraList.clear();
     m_nCameraCount = 0;
-    m_nPointLights.fill(-1);
-    m_nPointLightCount = 0;
-}
-
-void CTwKernel::RemovePointLight(int nObject)
-{
-    const auto end = m_nPointLights.begin() + m_nPointLightCount;
-    const auto found = std::find(m_nPointLights.begin(), end, nObject);
-    if (found == end)
-        return;
-    std::copy(found + 1, end, found);
-    m_nPointLights[--m_nPointLightCount] = -1;
+    m_PointLights.Clear();
 }
 
 void CTwKernel::RemoveCamera(int nObject)
@@ -365,25 +354,16 @@ void CTwKernel::DestroyAllFXTemplates() { DestroyEntries(m_pFXTemplateList); }
 bool CTwKernel::IsFXTemplateInUse(const CTwFXTemplate* pTemplate)
 {
     return std::any_of(m_ObjectPool.begin(), m_ObjectPool.end(), [pTemplate](const auto& pObject) {
-        return pObject && pObject->GetObjectType() == CTwObject::TW_FX_OBJECT &&
-               static_cast<CTwFXObject*>(pObject.get())->GetTemplate() == pTemplate;
+        const auto* pEffect = ToKind<CTwFXObject>(pObject.get());
+        return pEffect && pEffect->GetTemplate() == pTemplate;
     });
 }
 
 void CTwKernel::FlushFXTemplates()
 {
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    int nActiveParticleCount = 0;
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        const CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (!pParticle->m_bInUse)
-            continue;
-        if (pParticle->m_bReleased || pParticle->m_bEndWithEmitters)
-            FreeParticle(i);
-        else
-            nActiveParticleCount++;
-    }
-    TwAssert(nActiveParticleCount == 0, "nActiveParticleCount == 0");
+    m_pParticles->FreeIf([](const CTwParticleObject& particle) { return particle.m_bReleased || particle.m_bEndWithEmitters; });
+    TwAssert(m_pParticles->GetUsedCount() == 0, "nActiveParticleCount == 0");
 
     ForEachUnused(m_pFXTemplateList, [this](int nSlot, const CTwFXTemplate& fx) {
         // An effect that still plays keeps its definition until it ends.

@@ -1,55 +1,12 @@
 // Particle objects, and the values that the kernel passes on to its managers.
-#include <algorithm>
-#include <cstring>
-#include "3ddevice.h"
 #include "twbillboardmgr.h"
 #include "twimageprocess.h"
 #include "twinstancingmgr.h"
 #include "twkernel.h"
 #include "twlodworld.h"
-#include "twparticle.h"
+#include "twparticlepool.h"
 #include "twshadowmgr.h"
 #include "twwater.h"
-
-namespace {
-
-constexpr float VIEW_CONE = 0.7071f;   // cosine of 45 degrees
-constexpr DWORD PARTICLE_ALPHA_REF = 1;
-
-}
-
-bool IsParticleGroupInUse(const CTwParticleGroup* pGroup) { return CTwKernel::GetInstance()->IsGroupPlayed(pGroup); }
-
-bool CTwKernel::IsGroupPlayed(const CTwParticleGroup* pGroup) const
-{
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        const CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (pParticle->m_bInUse && pParticle->GetGroup() == pGroup)
-            return true;
-    }
-    return false;
-}
-
-CTwParticleObject* CTwKernel::FindUsedParticle(int nHandle) const
-{
-    const int nIndex = nHandle & 0xFFFF;
-    if (nIndex >= m_ParticlePool.GetSize())
-        return nullptr;
-    CTwParticleObject* pParticle = m_ParticlePool.GetObject(nIndex);
-    return pParticle->m_bInUse ? pParticle : nullptr;
-}
-
-bool CTwKernel::IsCurrentParticle(int nHandle) const
-{
-    const int nIndex = nHandle & 0xFFFF;
-    return nIndex < m_ParticlePool.GetSize() && m_ParticlePool.GetHandle(nIndex) == nHandle;
-}
-
-CTwParticleObject* CTwKernel::CheckParticle(int nHandle) const
-{
-    CTwParticleObject* pParticle = FindUsedParticle(nHandle);
-    return pParticle && TwAssert(IsCurrentParticle(nHandle), "m_ParticlePool.GetHandle(nIndex) == nHandle") ? pParticle : nullptr;
-}
 
 int CTwKernel::CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const D3DXMATRIX* pMatrix, float fScale, const float* pColor,
                                     bool bEndWithEmitters)
@@ -58,54 +15,51 @@ int CTwKernel::CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const
         TwDebugPrint("Particle Group Index Out of Range!!!\n");
         return -1;
     }
-    if (!m_ParticleGroupList[nGroup] || m_ParticlePool.GetUsedCount() >= MAX_PARTICLE_OBJECTS)
+    const int nHandle = m_ParticleGroupList[nGroup] ? m_pParticles->Create() : -1;
+    if (nHandle == -1)
         return -1;
-    const int nHandle = m_ParticlePool.Alloc();
-    CTwParticleObject* pParticle = m_ParticlePool.GetObject(nHandle & 0xFFFF);
+    CTwParticleObject* pParticle = m_pParticles->Get(nHandle);
     pParticle->m_bLoop = bLoop;
     pParticle->SetGroup(m_ParticleGroupList[nGroup]);
     pParticle->m_bIterate = bIterate;
     pParticle->SetMatrix(pMatrix);
-    if (pColor)
-        std::copy_n(pColor, 4, pParticle->m_Color);
+    pParticle->SetColor(pColor);
     pParticle->m_fScale = fScale;
     pParticle->m_bEndWithEmitters = bEndWithEmitters;
-    pParticle->m_bInUse = true;
     return nHandle;
 }
 
-void CTwKernel::FreeParticle(int nIndex)
+bool IsParticleGroupInUse(const CTwParticleGroup* pGroup) { return CTwKernel::GetInstance()->IsGroupPlayed(pGroup); }
+
+bool CTwKernel::IsGroupPlayed(const CTwParticleGroup* pGroup) const
 {
-    m_ParticlePool.Free(m_ParticlePool.GetHandle(nIndex));
-    m_ParticlePool.GetObject(nIndex)->Reset();
+    bool bPlayed = false;
+    m_pParticles->ForEachUsed([&](const CTwParticleObject& particle) { bPlayed |= particle.GetGroup() == pGroup; });
+    return bPlayed;
 }
 
-bool CTwKernel::IsParticleObjectAlive(int nHandle) { return IsCurrentParticle(nHandle) && FindUsedParticle(nHandle); }
-
-CTwParticleObject* CTwKernel::GetParticleObject(int nHandle)
-{
-    return IsCurrentParticle(nHandle) ? m_ParticlePool.GetObject(nHandle & 0xFFFF) : nullptr;
-}
+bool CTwKernel::IsParticleObjectAlive(int nHandle) { return m_pParticles->IsCurrent(nHandle) && m_pParticles->FindUsed(nHandle); }
+CTwParticleObject* CTwKernel::GetParticleObject(int nHandle) { return m_pParticles->Get(nHandle); }
 
 int CTwKernel::GetParticleObjectCount(int* pUsed, int* pCapacity)
 {
-    *pUsed = m_ParticlePool.GetUsedCount();
-    *pCapacity = m_ParticlePool.GetSize();
+    *pUsed = m_pParticles->GetUsedCount();
+    *pCapacity = m_pParticles->GetSize();
     return *pCapacity;
 }
 
 void CTwKernel::SetParticleStopFrame(int nHandle, int nFrame)
 {
-    if (CTwParticleObject* pParticle = CheckParticle(nHandle))
+    if (CTwParticleObject* pParticle = m_pParticles->Check(nHandle))
         pParticle->SetStopFrame(nFrame);
 }
 
 void CTwKernel::ShowParticle(int nHandle, bool bShow)
 {
-    CTwParticleObject* pParticle = FindUsedParticle(nHandle);
+    CTwParticleObject* pParticle = m_pParticles->FindUsed(nHandle);
     if (!pParticle)
         return;
-    if (IsCurrentParticle(nHandle))
+    if (m_pParticles->IsCurrent(nHandle))
         pParticle->m_bShow = bShow;
     else
         TwDebugPrint("!!! ShowParticle Index Not Valid : %d(%d) \n", nHandle & 0xFFFF, nHandle);
@@ -113,178 +67,92 @@ void CTwKernel::ShowParticle(int nHandle, bool bShow)
 
 bool CTwKernel::IsParticleShow(int nHandle)
 {
-    const CTwParticleObject* pParticle = CheckParticle(nHandle);
+    const CTwParticleObject* pParticle = m_pParticles->Check(nHandle);
     return pParticle && pParticle->m_bShow;
 }
 
 void CTwKernel::SetParticleKeepAlive(int nHandle, bool bKeep)
 {
-    if (CTwParticleObject* pParticle = CheckParticle(nHandle))
+    if (CTwParticleObject* pParticle = m_pParticles->Check(nHandle))
         pParticle->m_bKeepAlive = bKeep;
 }
 
 bool CTwKernel::GetParticleKeepAlive(int nHandle)
 {
-    const CTwParticleObject* pParticle = CheckParticle(nHandle);
+    const CTwParticleObject* pParticle = m_pParticles->Check(nHandle);
     return pParticle && pParticle->m_bKeepAlive;
 }
 
 void CTwKernel::DeleteParticleObject(int nHandle)
 {
-    CTwParticleObject* pParticle = nHandle < 0 ? nullptr : FindUsedParticle(nHandle);
-    if (!pParticle)
+    if (nHandle < 0 || !m_pParticles->FindUsed(nHandle))
         return;
-    if (!IsCurrentParticle(nHandle))
+    if (!m_pParticles->IsCurrent(nHandle))
         TwDebugPrint("Invalid Particle Object Handle : %d(%d)\n", nHandle, nHandle & 0xFFFF);
-    if (TwAssert(IsCurrentParticle(nHandle), "m_ParticlePool.GetHandle(nIndex) == nHandle"))
+    if (CTwParticleObject* pParticle = m_pParticles->Check(nHandle))
         pParticle->m_bReleased = true;
 }
 
 void CTwKernel::DeleteAllParticleObjects()
 {
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        pParticle->m_bReleased |= pParticle->m_bInUse;
-    }
+    m_pParticles->ForEachUsed([](CTwParticleObject& particle) { particle.m_bReleased = true; });
 }
 
 void CTwKernel::DeleteFinishedParticleObjects()
 {
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (pParticle->m_bInUse && pParticle->IsFinished())
-            pParticle->m_bReleased = true;
-    }
+    m_pParticles->ForEachUsed([](CTwParticleObject& particle) { particle.m_bReleased |= particle.IsFinished(); });
 }
 
 void CTwKernel::UpdateParticle(int nHandle, const D3DXMATRIX* pMatrix, bool bScaleFromMatrix, const float* pColor)
 {
-    CTwParticleObject* pParticle = FindUsedParticle(nHandle);
+    CTwParticleObject* pParticle = m_pParticles->FindUsed(nHandle);
     if (!pParticle || !pMatrix)
         return;
-    if (!IsCurrentParticle(nHandle)) {
-        TwDebugPrint("each Differ value %d, %d\n", m_ParticlePool.GetHandle(nHandle & 0xFFFF), nHandle);
+    if (!m_pParticles->IsCurrent(nHandle)) {
+        TwDebugPrint("each Differ value %d, %d\n", m_pParticles->GetHandleAt(nHandle), nHandle);
         return;
     }
-    if (bScaleFromMatrix) {
-        const D3DXVECTOR3 up(pMatrix->_21, pMatrix->_22, pMatrix->_23);
-        pParticle->m_fScale = D3DXVec3Length(&up);
-        pParticle->m_World = *pMatrix;
-    } else {
-        const float scale = pParticle->m_fScale;
-        D3DXMATRIX scaling;
-        D3DXMatrixScaling(&scaling, scale, scale, scale);
-        pParticle->m_World = scaling * *pMatrix;
-    }
-    if (pColor)
-        std::copy_n(pColor, 4, pParticle->m_Color);
+    pParticle->Place(*pMatrix, bScaleFromMatrix);
+    pParticle->SetColor(pColor);
 }
 
 void CTwKernel::SetParticlePosition(int nHandle, const D3DXVECTOR3& vPosition)
 {
-    CTwParticleObject* pParticle = FindUsedParticle(nHandle);
+    CTwParticleObject* pParticle = m_pParticles->FindUsed(nHandle);
     if (!pParticle)
         return;
-    if (!IsCurrentParticle(nHandle)) {
+    if (m_pParticles->IsCurrent(nHandle))
+        pParticle->SetPosition(vPosition);
+    else
         TwDebugPrint("!!! UpdateParticle Index Not Valid : %d(%d) \n", nHandle & 0xFFFF, nHandle);
-        return;
-    }
-    D3DXMatrixTranslation(&pParticle->m_World, vPosition.x, vPosition.y, vPosition.z);
-    pParticle->m_World._11 = pParticle->m_World._22 = pParticle->m_World._33 = pParticle->m_fScale;
 }
 
 void CTwKernel::SetParticleFrame(int nHandle, int nFrame)
 {
-    if (CTwParticleObject* pParticle = CheckParticle(nHandle))
+    if (CTwParticleObject* pParticle = m_pParticles->Check(nHandle))
         pParticle->m_nFrame = nFrame;
 }
 
 int CTwKernel::GetParticleFrame(int nHandle)
 {
-    const CTwParticleObject* pParticle = CheckParticle(nHandle);
+    const CTwParticleObject* pParticle = m_pParticles->Check(nHandle);
     return pParticle ? pParticle->m_nFrame : -1;
 }
 
 void CTwKernel::AdvanceParticleFrames()
 {
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (pParticle->m_bInUse)
-            pParticle->m_nFrame++;
-    }
+    m_pParticles->ForEachUsed([](CTwParticleObject& particle) { ++particle.m_nFrame; });
 }
 
-int CTwKernel::AllocParticleIterate(int nCount)
-{
-    const int nIterateCount = int(m_ParticleIterates.size());
-    if (!TwAssert(nCount >= 0 && nIterateCount + nCount <= MAX_PARTICLE_ITERATES, "nIterateCount + nCount <= 50000"))
-        return -1;
-    m_ParticleIterates.resize(nIterateCount + nCount);
-    return nIterateCount;
-}
-
-void CTwKernel::FreeParticleIterate(int nStart, int nCount)
-{
-    const int nIterateCount = int(m_ParticleIterates.size());
-    if (nStart < 0 || nCount < 1 || nStart >= nIterateCount)
-        return;
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (pParticle->m_bInUse)
-            pParticle->ShiftIterateBase(nStart, nCount);
-    }
-    const auto first = m_ParticleIterates.begin() + nStart;
-    m_ParticleIterates.erase(first, first + std::min(nCount, nIterateCount - nStart));
-}
-
-void* CTwKernel::GetParticleIterate(int nIndex)
-{
-    const int nIterateCount = int(m_ParticleIterates.size());
-    return TwAssert(nIndex >= 0 && nIndex < nIterateCount, "nIndex < nIterateCount") ? &m_ParticleIterates[nIndex] : nullptr;
-}
-
-void* CTwKernel::SetParticleIterate(int nIndex, const void* p24)
-{
-    void* pRecord = GetParticleIterate(nIndex);
-    if (pRecord)
-        std::memcpy(pRecord, p24, sizeof(ParticleIterate));
-    return pRecord;
-}
+int CTwKernel::AllocParticleIterate(int nCount) { return m_pParticles->AllocIterate(nCount); }
+void CTwKernel::FreeParticleIterate(int nStart, int nCount) { m_pParticles->FreeIterate(nStart, nCount); }
+void* CTwKernel::GetParticleIterate(int nIndex) { return m_pParticles->GetIterate(nIndex); }
+void* CTwKernel::SetParticleIterate(int nIndex, const void* p24) { return m_pParticles->SetIterate(nIndex, p24); }
 
 void CTwKernel::RenderParticleObjectList()
 {
-    const D3DXMATRIX* pCamera = GetActiveCameraMatrix();
-    if (!pCamera)
-        return;
-    const D3DXVECTOR3 front(pCamera->_31, pCamera->_32, pCamera->_33);
-    m_ParticleDraws.clear();
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        const CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (!pParticle->m_bInUse)
-            continue;
-        const D3DXMATRIX& world = pParticle->m_World;
-        const D3DXVECTOR3 toParticle(world._41 - pCamera->_41, world._42 - pCamera->_42, world._43 - pCamera->_43);
-        const float distance = D3DXVec3Length(&toParticle);
-        if (D3DXVec3Dot(&toParticle, &front) >= VIEW_CONE * distance)
-            m_ParticleDraws.push_back({i, distance});
-    }
-    if (m_ParticleDraws.empty())
-        return;
-    std::sort(m_ParticleDraws.begin(), m_ParticleDraws.end(),
-              [](const ParticleDraw& a, const ParticleDraw& b) { return a.fDistance > b.fDistance; });
-
-    m_pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);
-    m_pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
-    m_pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
-    m_pDevice->SetRenderState(D3DRS_ALPHAFUNC, D3DCMP_GREATEREQUAL);
-    m_pDevice->SetRenderState(D3DRS_ALPHAREF, PARTICLE_ALPHA_REF);
-    SetParticleShaderGlobals();
-    for (const ParticleDraw& draw : m_ParticleDraws)
-        m_ParticlePool.GetObject(draw.nIndex)->Render(m_pDevice.get());
-    m_pDevice->SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);
-    m_pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);
-    m_pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
-    m_pDevice->SetRenderState(D3DRS_ALPHAREF, m_pDevice->GetAlphaRef());
+    if (const D3DXMATRIX* pCamera = GetActiveCameraMatrix())
+        m_pParticles->Render(m_pDevice.get(), *pCamera);
 }
 
 // Values of the managers

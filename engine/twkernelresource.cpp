@@ -13,7 +13,7 @@
 #include "twmesh.h"
 #include "twimplmaterial.h"
 #include "twobject.h"
-#include "twparticle.h"
+#include "twparticlepool.h"
 #include "twprofile.h"
 #include "twskin.h"
 #include "twslottable.h"
@@ -645,16 +645,13 @@ void CTwKernel::FlushParticleGroups()
 {
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
     int nParticles = 0, numParticleGroupsInUse = 0;
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++) {
-        const CTwParticleObject* pParticle = m_ParticlePool.GetObject(i);
-        if (!pParticle->m_bInUse)
-            continue;
+    m_pParticles->ForEachUsed([&](const CTwParticleObject& particle) {
         nParticles++;
-        if (!pParticle->GetGroup())
-            continue;
+        if (!particle.GetGroup())
+            return;
         numParticleGroupsInUse++;
-        TwDebugPrint("Particle in use by: %s\n", pParticle->GetGroup()->GetFileName());
-    }
+        TwDebugPrint("Particle in use by: %s\n", particle.GetGroup()->GetFileName());
+    });
     if (nParticles || numParticleGroupsInUse)
         TwDebugPrint("Num particles: %d\tNum particle groups: %d\n", nParticles, numParticleGroupsInUse);
     TwAssert(numParticleGroupsInUse == 0, "numParticleGroupsInUse == 0");
@@ -666,9 +663,7 @@ void CTwKernel::FlushParticleGroups()
         if (!bInUse)
             DestroyParticleGroup(nSlot);
     });
-    for (int i = 0; i < m_ParticlePool.GetSize(); i++)
-        m_ParticlePool.GetObject(i)->FreeIterate();
-    m_ParticleIterates.clear();
+    m_pParticles->ClearIterates();
 }
 
 void CTwKernel::DestroyParticleGroup(int nSlot) { DestroyEntry(m_ParticleGroupList, nSlot); }

@@ -21,6 +21,7 @@ enum TW_FX_STATE
 class CTwFXObject : public CTwObject
 {
 public:
+    static bool IsKind(int nType) { return nType == TW_FX_OBJECT; }
     CTwFXObject();
 
     /// Makes an instance of each element. An object outside the kernel's pool shares the template too.

@@ -583,6 +583,31 @@ void CTwParticleObject::SetMatrix(const D3DXMATRIX* pMatrix)
         m_World = *pMatrix;
 }
 
+void CTwParticleObject::SetColor(const float* pColor)
+{
+    if (pColor)
+        std::copy_n(pColor, 4, m_Color);
+}
+
+void CTwParticleObject::Place(const D3DXMATRIX& matrix, bool bScaleFromMatrix)
+{
+    if (bScaleFromMatrix) {
+        const D3DXVECTOR3 up(matrix.m[1]);
+        m_fScale = D3DXVec3Length(&up);
+        m_World = matrix;
+    } else {
+        D3DXMATRIX scaling;
+        D3DXMatrixScaling(&scaling, m_fScale, m_fScale, m_fScale);
+        m_World = scaling * matrix;
+    }
+}
+
+void CTwParticleObject::SetPosition(const D3DXVECTOR3& vPosition)
+{
+    D3DXMatrixTranslation(&m_World, vPosition.x, vPosition.y, vPosition.z);
+    m_World._11 = m_World._22 = m_World._33 = m_fScale;
+}
+
 void CTwParticleObject::SetStopFrame(int nFrame)
 {
     if (m_nStopFrame == -1)

@@ -137,7 +137,11 @@ public:
     void SetGroup(CTwParticleGroup* pGroup);
     CTwParticleGroup* GetGroup() const { return m_pGroup; }
     void SetMatrix(const D3DXMATRIX* pMatrix);   // null: unchanged
-    void SetStopFrame(int nFrame);               // once; -1: the next frame
+    void SetColor(const float* pColor);          // four values; null: unchanged
+    /// The matrix brings its own scale, or takes the object's.
+    void Place(const D3DXMATRIX& matrix, bool bScaleFromMatrix);
+    void SetPosition(const D3DXVECTOR3& vPosition);   // upright
+    void SetStopFrame(int nFrame);                    // once; -1: the next frame
     void SetShowOnce(bool bShowOnce) { m_bShowOnce = bShowOnce; }
     void ShiftIterateBase(int nFreedStart, int nFreedCount);
     /// Gives its records back; the next draw takes new ones.

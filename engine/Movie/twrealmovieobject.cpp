@@ -363,7 +363,7 @@ void CRMObject::ClearBoneOffsets()
 
 CTwAniObject* CRMObject::GetAniObject() const
 {
-    auto* const pObject = m_nObject == -1 ? nullptr : dynamic_cast<CTwAniObject*>(Kernel().GetObject(m_nObject));
+    auto* const pObject = m_nObject == -1 ? nullptr : ToKind<CTwAniObject>(Kernel().GetObject(m_nObject));
     return pObject && pObject->GetAni() ? pObject : nullptr;
 }
 

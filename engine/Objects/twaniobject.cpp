@@ -313,7 +313,7 @@ void CTwAniObject::OnRenderedLate()
 {
     std::vector<int> ended;
     ForEachLink([&](CTwObject& child, int) {
-        if (child.GetObjectType() == TW_FX_OBJECT && static_cast<CTwFXObject&>(child).GetPlayState() == FX_STOP)
+        if (const auto* pEffect = ToKind<CTwFXObject>(&child); pEffect && pEffect->GetPlayState() == FX_STOP)
             ended.push_back(child.GetKernelPoolIndex());
     });
     for (const int nObject : ended) {

@@ -31,6 +31,7 @@ struct TwBlendAni
 class CTwAniObject : public CTwObject
 {
 public:
+    static bool IsKind(int nType) { return nType == TW_ANIMATION_OBJECT || nType == TW_CLOTH_OBJECT; }
     static constexpr int MAX_CURRENT_ANI_SIZE = 5;
     static constexpr int MAX_BLEND_ANI_SIZE = 5;
     static constexpr int MAX_LINK_OBJECTS = 12;

@@ -27,7 +27,7 @@ D3DXMATRIX Inverse(const D3DXMATRIX& matrix)
 CTwCamera::CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, float fHeight)
     : m_nTargetTexture(nTargetTexture), m_fLeft(fLeft), m_fTop(fTop), m_fWidth(fWidth), m_fHeight(fHeight), m_fFov(DEFAULT_FOV)
 {
-    SetObjectType(3);
+    m_nObjectType = TW_CAMERA_OBJECT;
     m_RenderList.reserve(LIST_RESERVE);
     m_ShadowList.reserve(LIST_RESERVE);
     UpdateViewport();

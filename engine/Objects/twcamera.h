@@ -9,6 +9,7 @@
 class CTwCamera : public CTwObject
 {
 public:
+    static bool IsKind(int nType) { return nType == TW_CAMERA_OBJECT; }
     /// nTargetTexture -1 is the back buffer; the viewport is given in fractions of the target.
     CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, float fHeight);
 

@@ -264,7 +264,7 @@ void CTwClothObject::SuspendPhysics(bool bSuspend)
 void CTwClothObject::LinkToObject(int nObject)
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();
-    auto* pWearer = dynamic_cast<CTwAniObject*>(pKernel->GetObject(nObject));
+    auto* pWearer = ToKind<CTwAniObject>(pKernel->GetObject(nObject));
     if (!TwAssert(pWearer && pWearer->GetAni(), "OBJMSG_CLOTH_ATTACH"))
         return;
     m_pLinkAni = pWearer->GetAni();

@@ -14,6 +14,7 @@ struct PHYSICS_DATA_CONTAINER;
 class CTwClothObject : public CTwAniObject
 {
 public:
+    static bool IsKind(int nType) { return nType == TW_CLOTH_OBJECT; }
     static constexpr int MAX_ACTORS = 200;
 
     CTwClothObject();
@@ -82,7 +83,7 @@ private:
     bool m_bCloth = false;
     bool m_bSuspended = false;
     std::vector<std::optional<Motion>> m_Suspended;   // of each actor that was awake
-    int m_nSettleCount = 0;   // frames left in which the bodies are held at the wearer
+    int m_nSettleCount = 0;                           // frames left in which the bodies are held at the wearer
 };
 
 /// Bones of all cloth objects seen in this frame take their bodies' poses.

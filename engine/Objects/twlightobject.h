@@ -5,6 +5,7 @@
 class CTwLightObject : public CTwObject
 {
 public:
+    static bool IsKind(int nType) { return nType == TW_LIGHT_OBJECT; }
     enum
     {
         LIGHT_DIRECTIONAL,

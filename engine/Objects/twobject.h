@@ -140,6 +140,8 @@ protected:
     template <class Visit>
     void ForEachLink(Visit visit)
     {
+        if (m_Links.empty())
+            return;
         DropLostLinks();
         for (size_t i = 0; i < m_Links.size(); i++)
             if (CTwObject* pChild = GetChild(m_Links[i].nObject))
@@ -183,3 +185,10 @@ protected:
     std::vector<Link> m_Links;
     int m_nParent = -1;
 };
+
+/// The object as one of the kinds below `CTwObject`; null when it is of another, or none.
+template <class Kind>
+Kind* ToKind(CTwObject* pObject)
+{
+    return pObject && Kind::IsKind(pObject->GetObjectType()) ? static_cast<Kind*>(pObject) : nullptr;
+}

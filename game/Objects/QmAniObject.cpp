@@ -30,7 +30,7 @@ CQmAniObject::~CQmAniObject()
 const CTwAni* CQmAniObject::GetAni()
 {
     if (m_nAniObject != m_nObjectIndex) {
-        const auto* pObject = dynamic_cast<const CTwAniObject*>(Kernel().GetObject(m_nObjectIndex));
+        const auto* pObject = ToKind<CTwAniObject>(Kernel().GetObject(m_nObjectIndex));
         m_pAni = pObject ? pObject->GetAni() : nullptr;
         m_nAniObject = m_nObjectIndex;
         m_nAniLength = -1;

@@ -113,7 +113,7 @@ void CQmBreakableProp::Process()
 /// Thin boards on a heap would twitch for ever.
 void CQmBreakableProp::SettlePieces()
 {
-    auto* pPieces = dynamic_cast<CTwClothObject*>(Kernel().GetObject(m_nObjectIndex));
+    auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));
     if (!pPieces)
         return;
     for (const ActorInfo& piece : m_pPieces->Actors)
@@ -151,7 +151,7 @@ void CQmBreakableProp::Shatter()
     CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);   // units walk over the pieces
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
-    auto* pPieces = dynamic_cast<CTwClothObject*>(Kernel().GetObject(m_nObjectIndex));
+    auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));
     if (!pPieces)
         return;
     pPieces->SetUserDataAll(this);

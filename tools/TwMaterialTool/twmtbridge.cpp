@@ -241,7 +241,7 @@ bool CTwMTBridge::LoadAnimation(const char* szPath)
     if (m_MeshInfo.LoadAnimation(szPath) != 0)
         return false;
     OnModelLoaded();
-    m_pAniObject = dynamic_cast<CTwAniObject*>(m_pKernel->GetObject(GetModelObject()));
+    m_pAniObject = ToKind<CTwAniObject>(m_pKernel->GetObject(GetModelObject()));
     m_nCurrentAni = 0;
     m_fFrame = 0;
     ShowFrame();

@@ -3,6 +3,7 @@
 #include "../../../engine/Streams/tests/damagedfile.h"
 #include "../../../engine/tests/enginescene.cpp"
 #include "twphysicsactor.h"
+#include "twphysicsmgr.h"
 
 #include <gtest/gtest.h>
 
