@@ -21,15 +21,7 @@ constexpr int KEY_RECORD_VERSION = 100;
 
 // Keys
 
-void CRMCameraKey::RebuildFrame()
-{
-    const D3DXVECTOR3 position = Frame.GetPosition();
-    Frame.Reset();
-    Frame.RotateYawMatrix(nYaw);
-    Frame.RotatePitch(nPitch);
-    Frame.RotateRoll(nRoll);
-    Frame.SetPosition(position.x, position.y, position.z);
-}
+void CRMCameraKey::RebuildFrame() { RMTurnFrame(Frame, nYaw, nPitch, nRoll); }
 
 std::array<RMVertex, 6> CRMCameraKey::GetAxisLines() const
 {

@@ -247,29 +247,19 @@ void CRMEffect::RotateRoll(int nSteps)
 void CRMEffect::SetYaw(int nSteps)
 {
     nYaw = nSteps;
-    RebuildFrame();
+    RMTurnFrame(Frame, nYaw, nPitch, nRoll);
 }
 
 void CRMEffect::SetRoll(int nSteps)
 {
     nRoll = nSteps;
-    RebuildFrame();
+    RMTurnFrame(Frame, nYaw, nPitch, nRoll);
 }
 
 void CRMEffect::SetPitch(int nSteps)
 {
     nPitch = nSteps;
-    RebuildFrame();
-}
-
-void CRMEffect::RebuildFrame()
-{
-    const D3DXVECTOR3 position = Frame.GetPosition();
-    Frame.Reset();
-    Frame.RotateYawMatrix(nYaw);
-    Frame.RotatePitch(nPitch);
-    Frame.RotateRoll(nRoll);
-    Frame.SetPosition(position.x, position.y, position.z);
+    RMTurnFrame(Frame, nYaw, nPitch, nRoll);
 }
 
 std::array<RMVertex, 6> CRMEffect::GetMarker() const

@@ -166,9 +166,6 @@ struct CRMEffect : CRMRecord
     bool Load(CTwDataStream* pStream);
     void SaveData(CTwDataStream* pStream) const;
     bool LoadData(CTwDataStream* pStream);
-
-private:
-    void RebuildFrame();
 };
 
 /// Covers the whole picture with black.

@@ -1,24 +1,13 @@
 // What the author should know about a movie before a program plays it.
-#include <cstdarg>
+#include "printtotext.h"
 #include "twrealmovie.h"
 
 namespace {
 
-std::string Line(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
-std::string Line(const char* szFormat, ...)
-{
-    char szLine[512];
-    va_list arguments;
-    va_start(arguments, szFormat);
-    vsnprintf(szLine, sizeof(szLine), szFormat, arguments);
-    va_end(arguments);
-    return szLine;
-}
-
 std::string SoundLine(const CRMEffect& effect, bool bExists, const char* szEnd)
 {
-    return Line("Use Sound : WaveName [%s]\t\tFrame [%d]\tExist[ %c ]\tObName[ %s ]%s\r\n", effect.Target.c_str(), effect.nStartFrame,
-                bExists ? 'O' : 'X', effect.ObjectName.c_str(), szEnd);
+    return PrintToText("Use Sound : WaveName [%s]\t\tFrame [%d]\tExist[ %c ]\tObName[ %s ]%s\r\n", effect.Target.c_str(),
+                       effect.nStartFrame, bExists ? 'O' : 'X', effect.ObjectName.c_str(), szEnd);
 }
 
 }
@@ -26,14 +15,14 @@ std::string SoundLine(const CRMEffect& effect, bool bExists, const char* szEnd)
 void CTwRealMovie::BuildValidationReport(std::vector<std::string>& report, const std::set<std::string>* pTroops)
 {
     report.push_back("** Check Wave bank ** \r\n\r\n");
-    report.push_back(Line("WaveBank Name : [%s]\r\n", m_Info.WaveBank.c_str()));
+    report.push_back(PrintToText("WaveBank Name : [%s]\r\n", m_Info.WaveBank.c_str()));
 
     report.push_back("\r\n** Check weapon object of player ** \r\n\r\n");
     bool bWeapon = false;
     for (const auto& [name, pObject] : m_Objects)
         if (pObject->nObjectType == CRMObject::PLAYER_WEAPON) {
-            report.push_back(Line("P1 Weapon Object : [%s] SkinName : [%s] \\ [%s] \r\n", name.c_str(), pObject->SkinFolder.c_str(),
-                                  pObject->SkinName.c_str()));
+            report.push_back(PrintToText("P1 Weapon Object : [%s] SkinName : [%s] \\ [%s] \r\n", name.c_str(), pObject->SkinFolder.c_str(),
+                                         pObject->SkinName.c_str()));
             bWeapon = true;
         }
     if (!bWeapon)
@@ -42,7 +31,7 @@ void CTwRealMovie::BuildValidationReport(std::vector<std::string>& report, const
     report.push_back("\r\n** Check Sound Signal. ** \r\n\r\n");
     for (const auto& [name, pWave] : m_Waves)
         report.push_back(
-            Line("Sound Resource Name : [%s]\tDefault Linked ObjName [%s]\r\n", pWave->WaveFile.c_str(), pWave->ObjectName.c_str()));
+            PrintToText("Sound Resource Name : [%s]\tDefault Linked ObjName [%s]\r\n", pWave->WaveFile.c_str(), pWave->ObjectName.c_str()));
     report.push_back("\r\n\r\n");
 
     std::vector<std::string> fades, ends, troops, effects;
@@ -55,24 +44,24 @@ void CTwRealMovie::BuildValidationReport(std::vector<std::string>& report, const
             break;
         case RM_EVENT_FADE_IN:
         case RM_EVENT_FADE_OUT:
-            fades.push_back(Line("%s Type :\tFrame [%d] duration [%d]\r\n", pEffect->nType == RM_EVENT_FADE_IN ? "FadeIn" : "FadeOut",
-                                 nFrame, pEffect->nDurationFrames));
+            fades.push_back(PrintToText("%s Type :\tFrame [%d] duration [%d]\r\n",
+                                        pEffect->nType == RM_EVENT_FADE_IN ? "FadeIn" : "FadeOut", nFrame, pEffect->nDurationFrames));
             break;
         case RM_EVENT_SET_TROOP:
         case RM_EVENT_MOVE_TROOP: {
             const char* const szArea = pEffect->SecondName;
             const bool bTroop = pTroops && pTroops->count(szTarget);
             const char* const szPlace = !*szArea ? "Game position" : FindArea(szArea) ? szArea : "Do not exist!";
-            troops.push_back(Line(bTroop ? "Troop [%s] \tArea [%s] \tParam1 [%d]\tFrame [%d]\r\n"
-                                         : "There is no troop [%s] in the map.\tArea [%s] \tParam1 [%d]\tFrame [%d]\r\n",
-                                  szTarget, bTroop ? szPlace : szArea, pEffect->nParams[1], nFrame));
+            troops.push_back(PrintToText(bTroop ? "Troop [%s] \tArea [%s] \tParam1 [%d]\tFrame [%d]\r\n"
+                                                : "There is no troop [%s] in the map.\tArea [%s] \tParam1 [%d]\tFrame [%d]\r\n",
+                                         szTarget, bTroop ? szPlace : szArea, pEffect->nParams[1], nFrame));
             break;
         }
         case RM_EVENT_END_OF_MOVIE:
-            ends.push_back(Line("EndOfMovie Type :\tFrame [%d]\r\n", nFrame));
+            ends.push_back(PrintToText("EndOfMovie Type :\tFrame [%d]\r\n", nFrame));
             break;
         case RM_EVENT_FX:
-            effects.push_back(Line("FX Type : [%s] \tFrame [%d]\r\n", szTarget, nFrame));
+            effects.push_back(PrintToText("FX Type : [%s] \tFrame [%d]\r\n", szTarget, nFrame));
             break;
         }
     }

@@ -43,6 +43,15 @@ bool RMReadCount(CTwDataStream* pStream, int& nCount)
 
 bool RMReadCount(CTwDataStream* pStream, int& nCount, int nMost) { return RMReadCount(pStream, nCount) && nCount <= nMost; }
 
+void RMTurnFrame(CTwCross& frame, int nYaw, int nPitch, int nRoll)
+{
+    const D3DXVECTOR3 position = frame.GetPosition();
+    frame.Reset();
+    frame.RotateYawMatrix(nYaw);
+    frame.RotatePitch(nPitch);
+    frame.RotateRoll(nRoll);
+    frame.SetPosition(position.x, position.y, position.z);
+}
 
 bool RMFileExists(const std::string& name) { return TwFileExists((CTwKernel::GetInstance()->GetCurrentDirectory() + name).c_str()); }
 

@@ -151,6 +151,9 @@ bool RMReadText(CTwDataStream* pStream, CRMText<SIZE>& text)
 void RMWriteFrame(CTwDataStream* pStream, const CTwCross& frame);
 bool RMReadFrame(CTwDataStream* pStream, CTwCross& frame);
 
+/// Turns a frame anew where it stands: by yaw, then pitch, then roll, each in 1024 steps a turn.
+void RMTurnFrame(CTwCross& frame, int nYaw, int nPitch, int nRoll);
+
 /// How many records or values follow; each takes at least 4 bytes.
 bool RMReadCount(CTwDataStream* pStream, int& nCount);
 bool RMReadCount(CTwDataStream* pStream, int& nCount, int nMost);

@@ -1,9 +1,9 @@
 #include "packdriver.h"
 #include "filesave.h"
+#include "printtotext.h"
 #include "winfile.h"
 #include "wintext.h"
 
-#include <cstdarg>
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -13,16 +13,6 @@ namespace {
 
 constexpr size_t SECTOR_SIZE = 2048;
 
-std::string FormatText(const char* format, va_list arguments)
-{
-    va_list again;
-    va_copy(again, arguments);
-    std::string text(size_t(vsnprintf(nullptr, 0, format, again)), 0);
-    va_end(again);
-    vsnprintf(text.data(), text.size() + 1, format, arguments);
-    return ToUtf8(text);
-}
-
 using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
 }
@@ -31,7 +21,7 @@ void PackPrint(const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
-    fputs(FormatText(format, arguments).c_str(), stdout);
+    fputs(ToUtf8(PrintToTextV(format, arguments)).c_str(), stdout);
     va_end(arguments);
 }
 
@@ -40,7 +30,7 @@ void PackError(const char* format, ...)
     va_list arguments;
     va_start(arguments, format);
     fflush(stdout);
-    fprintf(stderr, "Data packing error : %s", FormatText(format, arguments).c_str());
+    fprintf(stderr, "Data packing error : %s", ToUtf8(PrintToTextV(format, arguments)).c_str());
     va_end(arguments);
 }
 

@@ -2,26 +2,16 @@
 #include "TWRealtimeMovieToolDoc.h"
 #include "TextReport.h"
 #include "filereport.h"
+#include "printtotext.h"
 #include "savefiles.h"
 #include "twfilestream.h"
 #include "winsystem.h"
-#include <cstdarg>
 
 namespace {
 
 constexpr int RULE_WIDTH = 80;
 const CString DOUBLE_RULE = CString(RULE_WIDTH, '=') + '\n';
 const CString RULE = CString(RULE_WIDTH, '-') + '\n';
-
-CString Format(const char* szFormat, ...)
-{
-    char szText[1024];
-    va_list arguments;
-    va_start(arguments, szFormat);
-    vsnprintf(szText, sizeof szText, szFormat, arguments);
-    va_end(arguments);
-    return szText;
-}
 
 /// Writes the report and opens it, or tells the user why it cannot be written.
 void ShowReport(const char* szFile, const CString& strText)
@@ -36,17 +26,17 @@ void ShowReport(const char* szFile, const CString& strText)
 CString DescribeObject(const CRMObject& object)
 {
     CString strText = RULE;
-    strText +=
-        Format(" Name : [%s]\nSkin name : %-32s Path : %-32s\n", object.Name.c_str(), object.SkinName.c_str(), object.SkinFolder.c_str());
-    strText += Format(" TA name  : %-32s Path : %-32s\n\n", object.AniName.c_str(), object.AniFolder.c_str());
+    strText += PrintToText(" Name : [%s]\nSkin name : %-32s Path : %-32s\n", object.Name.c_str(), object.SkinName.c_str(),
+                           object.SkinFolder.c_str());
+    strText += PrintToText(" TA name  : %-32s Path : %-32s\n\n", object.AniName.c_str(), object.AniFolder.c_str());
     for (const auto& [strName, pLip] : object.Lips) {
-        strText += Format("  Lip Name : [%s]\n", strName.c_str());
-        strText += Format("     LTP Name : %-32s Path : %-32s\n", pLip->LipFile.c_str(), pLip->Folder.c_str());
-        strText += Format("     Wav Name : %-32s Time : [%6d]\n", pLip->WaveName.c_str(), pLip->nStartFrame);
+        strText += PrintToText("  Lip Name : [%s]\n", strName.c_str());
+        strText += PrintToText("     LTP Name : %-32s Path : %-32s\n", pLip->LipFile.c_str(), pLip->Folder.c_str());
+        strText += PrintToText("     Wav Name : %-32s Time : [%6d]\n", pLip->WaveName.c_str(), pLip->nStartFrame);
     }
     strText += RULE;
     for (const auto& [strName, pFace] : object.Faces)
-        strText += Format("  Face Name : [%-32s]  Time : [%6d]\n", strName.c_str(), pFace->nStartFrame);
+        strText += PrintToText("  Face Name : [%-32s]  Time : [%6d]\n", strName.c_str(), pFace->nStartFrame);
     return strText + RULE;
 }
 
@@ -57,10 +47,11 @@ void CTWRealtimeMovieToolDoc::OnEffectReport()
     CString strText = "*\n* RealtimeMovie file report\n*\n\n+ Object List\n" + DOUBLE_RULE;
     for (const auto& [strName, pObject] : m_Bridge.GetMovie()->GetObjects())
         strText += DescribeObject(*pObject);
-    strText += "\n\n+ Effect List\n" + DOUBLE_RULE + Format("%-32s %-20s %6s  %s\n", "Name", "type", "Time", "LinkedName") + DOUBLE_RULE;
+    strText +=
+        "\n\n+ Effect List\n" + DOUBLE_RULE + PrintToText("%-32s %-20s %6s  %s\n", "Name", "type", "Time", "LinkedName") + DOUBLE_RULE;
     for (const auto& [strName, pEffect] : m_Bridge.GetMovie()->GetEffects())
-        strText += Format("%-32s %-20s %6d  \"%s\"\n", strName.c_str(), g_szRMEventNames[GetEventType(strName)], pEffect->nStartFrame,
-                          pEffect->Target.c_str());
+        strText += PrintToText("%-32s %-20s %6d  \"%s\"\n", strName.c_str(), g_szRMEventNames[GetEventType(strName)], pEffect->nStartFrame,
+                               pEffect->Target.c_str());
     ShowReport("twrtmReport.txt", strText);
 }
 
@@ -69,8 +60,8 @@ void CTWRealtimeMovieToolDoc::OnTroopReport()
     constexpr int nUsualSpacing = 5;
     CString strText = " Troop List\n" + DOUBLE_RULE;
     for (const TWMapTroop& troop : m_Map.m_File.m_vecTroop)
-        strText += Format("%-32s Row: %2d Col: %2d Density: %d\n", troop.szName, troop.nRows, troop.nColumns,
-                          troop.nSpacing == -1 ? nUsualSpacing : troop.nSpacing);
+        strText += PrintToText("%-32s Row: %2d Col: %2d Density: %d\n", troop.szName, troop.nRows, troop.nColumns,
+                               troop.nSpacing == -1 ? nUsualSpacing : troop.nSpacing);
     ShowReport("twrtmTroop.txt", strText);
 }
 

@@ -1,10 +1,10 @@
 #include "Parser.h"
+#include "printtotext.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
 
 #include <algorithm>
 #include <charconv>
-#include <cstdarg>
 #include <istream>
 #include <iterator>
 #include <memory>
@@ -93,10 +93,8 @@ void CParser::Shutdown() { *this = CParser(); }
 
 void CParser::KeepError(const char* szFormat, va_list arguments)
 {
-    char text[512];
-    vsnprintf(text, sizeof text, szFormat, arguments);
-    TwDebugPrint(text[strcspn(text, "\n")] ? "%s" : "%s\n", text);
-    m_LastError = text;
+    m_LastError = PrintToTextV(szFormat, arguments);
+    TwDebugPrint(m_LastError.find('\n') == std::string::npos ? "%s\n" : "%s", m_LastError.c_str());
 }
 
 bool CParser::SetError(const char* szFormat, ...)

@@ -1,11 +1,11 @@
 #include "TokenFile.h"
-#include "twdiagnostics.h"
 #include "filesave.h"
+#include "printtotext.h"
+#include "twdiagnostics.h"
 #include "winpath.h"
 #include "wintext.h"
 
 #include <algorithm>
-#include <cstdarg>
 #include <fstream>
 #include <iterator>
 #include <sstream>
@@ -77,13 +77,11 @@ bool ReadTable(Reader& reader, std::vector<std::string>& table)
 
 bool CTokenFile::SetError(const char* format, ...)
 {
-    char text[512];
     va_list arguments;
     va_start(arguments, format);
-    vsnprintf(text, sizeof text, format, arguments);
+    m_LastError = PrintToTextV(format, arguments);
     va_end(arguments);
-    m_LastError = text;
-    TwDebugPrint("%s", text);
+    TwDebugPrint("%s", m_LastError.c_str());
     return false;
 }
 
