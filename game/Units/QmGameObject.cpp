@@ -4,7 +4,6 @@
 #include "3ddevice.h"
 #include "QmCameraObject.h"
 #include "QmGameData.h"
-#include "QmPhysicsLoader.h"
 #include "QmSecondJob.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
@@ -44,12 +43,6 @@ CQmGameObject::~CQmGameObject()
 {
     if (CQmWorld::HasInstance())
         CQmWorld::GetInstance()->RemoveUnitFromGrid(this);
-    for (const LinkedPart& part : m_vecLinkedParts)
-        Kernel().DeleteObject(part.nObject);
-    for (const BookingPart& part : m_vecBookingParts)
-        Kernel().DeleteObject(part.nObject);
-    for (const PHYSICS_DATA_CONTAINER* pData : m_vecPhysicsData)
-        QmPhysicsLoader::ReleasePhysicsData(pData);
     Kernel().ReleaseAni(m_nAniSet);
     ReleaseData(m_pSignalData, m_pUnitInfo);
 }
@@ -137,8 +130,7 @@ void CQmGameObject::LoadParts()
         RAGDOLL
     };
     std::vector<int> groupChoice;   // one draw for all parts of a group
-    for (int i = 0; i < int(m_pUnitInfo->m_PartLists.size()); i++) {
-        const ASData::PartList& part = m_pUnitInfo->m_PartLists[i];
+    for (const ASData::PartList& part : m_pUnitInfo->m_PartLists) {
         if (part.partNames.empty() || part.nSelection < OF_GROUP || part.nSelection > OWN_2 || part.nGroup < 0)
             continue;
         int choice = -1;
@@ -153,78 +145,18 @@ void CQmGameObject::LoadParts()
             groupChoice[part.nGroup] = choice;
         choice = std::min(choice, int(part.partNames.size()) - 1);
 
-        if (part.nKind == CLOTH)
-            LoadCloth(part);
-        else if (part.nKind == COLLISION_MESH)
+        if (part.nKind == CLOTH) {
+            SetPhysicsPose(true);
+            m_Parts.AddCloth(part, m_nObjectIndex, m_Cross.GetMatrix());
+        } else if (part.nKind == COLLISION_MESH) {
             SetCollisionMesh(part.partNames[0].c_str());
-        else if (part.nKind == RAGDOLL)
+        } else if (part.nKind == RAGDOLL) {
             SetRagdollSetting(part.partNames[0].c_str());
-        else
-            LoadRigidPart(i, choice);
+        } else {
+            m_Parts.AddRigid(part, choice, m_nObjectIndex);
+        }
     }
-    for (const LinkedPart& part : m_vecLinkedParts)
-        Kernel().ShowObject(part.nObject, true);
-    for (const BookingPart& part : m_vecBookingParts)
-        Kernel().ShowObject(part.nObject, part.bShown);
-}
-
-void CQmGameObject::LoadCloth(const ASData::PartList& part)
-{
-    SetPhysicsPose(true);
-    const CQmSeenBodies seen;
-    for (const std::string& name : part.partNames) {
-        std::string description = name;
-        StripExtension(description.data());
-        PHYSICS_DATA_CONTAINER* pData = QmPhysicsLoader::GetPhysicsData((std::string(description.c_str()) + ".txt").c_str());
-        m_vecPhysicsData.push_back(pData);
-        const int skin = Kernel().ShareSkin(name.c_str());
-        const int cloth = Kernel().CreateClothObjectFromSkin(skin, pData, &m_Cross.GetMatrix());
-        Kernel().ReleaseSkin(skin);
-        if (cloth < 0)
-            continue;
-        Kernel().SendObjectMessage(cloth, OBJMSG_CLOTH_ATTACH, m_nObjectIndex);
-        m_vecLinkedParts.push_back({cloth, -1});
-    }
-}
-
-void CQmGameObject::LoadRigidPart(int nPartList, int nChoice)
-{
-    const ASData::PartList& part = m_pUnitInfo->m_PartLists[nPartList];
-    const int skin = Kernel().ShareSkin(part.partNames[nChoice].c_str());
-    const int object = Kernel().CreateStaticObjectFromSkin(skin);
-    Kernel().ReleaseSkin(skin);
-    const int bone = int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_FIND_BONE, intptr_t(part.boneName.c_str())));
-    if (object < 0 || m_nObjectIndex < 0 || bone < 0) {
-        Kernel().DeleteObject(object);
-        return;
-    }
-    Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_LINK_OBJECT, bone, object);
-    if (part.nSelection == 1)
-        m_vecLinkedParts.push_back({object, bone});
-    else
-        m_vecBookingParts.push_back({object, part.nGroup - 1, part.nGroup == 1, bone, nPartList});
-    m_nBookingIndex = 0;
-}
-
-void CQmGameObject::LinkParts(int nFromObject)
-{
-    const auto link = [&](int nObject, int nBone) {
-        Kernel().SendObjectMessage(nFromObject, OBJMSG_UNLINK_OBJECT, nObject);
-        if (nBone >= 0)
-            Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_LINK_OBJECT, nBone, nObject);
-        else
-            Kernel().SendObjectMessage(nObject, OBJMSG_CLOTH_ATTACH, m_nObjectIndex);
-    };
-    for (const LinkedPart& part : m_vecLinkedParts)
-        link(part.nObject, part.nBone);
-    for (const BookingPart& part : m_vecBookingParts)
-        link(part.nObject, part.nBone);
-}
-
-int CQmGameObject::GetWeapon() const
-{
-    const bool has = m_nBookingIndex >= 0 && m_nBookingIndex < int(m_vecBookingParts.size());
-    return has ? m_vecBookingParts[m_nBookingIndex].nObject : -1;
+    m_Parts.ShowAll();
 }
 
 // Update and frame

@@ -3,6 +3,7 @@
 #include "ASData.h"
 #include "QmAniObject.h"
 #include "QmCorrelation.h"
+#include "QmUnitParts.h"
 #include "QmUnitTable.h"
 #include "mtxlib.h"
 
@@ -11,7 +12,6 @@
 
 class CQmSecondJob;
 class CQmTroopObject;
-struct PHYSICS_DATA_CONTAINER;
 
 enum UNIT_KIND
 {
@@ -167,21 +167,6 @@ protected:
     static constexpr int defaultRootFlags = 2;
     static constexpr char saddleBone[] = "Dummy_병사";
 
-    /// A part of the unit that its animations show and hide: a weapon in the hand or on the back.
-    struct BookingPart
-    {
-        int nObject;
-        int nGroup;
-        bool bShown;
-        int nBone;
-        int nPartList;   // its record in the unit info
-    };
-    struct LinkedPart
-    {
-        int nObject;
-        int nBone;   // -1: cloth
-    };
-
     static bool TypeHasFlag(int nType, int nBit);
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
     bool IsFalling() const;   // or lies
@@ -203,7 +188,6 @@ protected:
     CTwCross GetFallenFrame() const;
     void FindNeighbours();
     void PushNeighboursBy(float fDistance);
-    int GetWeapon() const;   // the engine's object; -1: none
 
     int m_nAniType = 0;
     int m_nPushRange = 0;
@@ -215,9 +199,7 @@ protected:
     const UNIT_RECORD* m_pUnitSOX;        // never null, as are the next two
     const ASSignalData* m_pSignalData;
     const ASData* m_pUnitInfo;
-    std::vector<LinkedPart> m_vecLinkedParts;
-    std::vector<BookingPart> m_vecBookingParts;
-    int m_nBookingIndex = -1;   // the part in use as weapon
+    CQmUnitParts m_Parts;
     int m_nTrailFX = -1;
     int m_nAIValue = 0;
 
@@ -231,20 +213,16 @@ private:
         TRAIL_POINTS
     };
 
-    // Data and parts
+    // Data
     static const ASSignalData* LoadSignalData(const UNIT_RECORD& record);
     static const ASData* LoadUnitInfo(const UNIT_RECORD& record);
     static void ReleaseData(const ASSignalData* pSignals, const ASData* pInfo);
-    void LoadCloth(const ASData::PartList& part);
-    void LoadRigidPart(int nPartList, int nChoice);
-    void LinkParts(int nFromObject);
 
     // Animations and signals
     void PlayAnimation(int nAni, int nType, bool bForce);
     CTwCross GetFrameAt(const ASSignal& signal, int nFirstParam) const;
     void PlayParticle(const ASSignal& signal);
     void PlayBoneParticle(const ASSignal& signal);
-    void ShowBookingPart(int nPart, bool bShow);
     void AddTrail(const ASSignal& signal);
     void SwitchJob(bool bSecond);
 
@@ -268,10 +246,6 @@ private:
     // Movement
     void ApplyRootMotion();
     float MoveOnGround(const D3DXVECTOR3& vMove);
-    void MoveOnCells(float dx, float dz);
-    bool CanStepTo(float x, float z) const;
-    bool CanSlideTo(float x, float z) const;
-    void SlideTested(int nWall, float fDistance);
     void SitOn(const CQmGameObject& horse);
     void FollowTroop();
     static vector2 GetTroopPlace(const CQmTroopObject* pTroop);
@@ -289,9 +263,8 @@ private:
     bool m_bLootDone = false;
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos, m_vStrayPos;
-    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};     // in the last update
-    ASSignal m_HitSignal;                                    // a copy: the attacker may be gone when the hit is resolved
-    std::vector<PHYSICS_DATA_CONTAINER*> m_vecPhysicsData;   // of the cloth parts
+    D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update
+    ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
     std::unique_ptr<CQmSecondJob> m_pSecondJob;
 
     static float s_fBodyReach;   // how far from its place the body of any unit may reach

@@ -77,10 +77,7 @@ void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
     SetAnimation(nAni, blendFrames, bForce);
 }
 
-bool CQmGameObject::IsFalling() const
-{
-    return m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH;
-}
+bool CQmGameObject::IsFalling() const { return m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH; }
 
 void CQmGameObject::OnAnimationEnd()
 {
@@ -170,7 +167,7 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
         }
         break;
     case SIGNAL_BOOKING:
-        ShowBookingPart(signal.GetInt(PART_NUMBER), signal.GetInt(PART_SHOWN) != 0);
+        m_Parts.Show(signal.GetInt(PART_NUMBER), signal.GetInt(PART_SHOWN) != 0);
         break;
     case SIGNAL_SHAKE:
         if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0))
@@ -230,17 +227,6 @@ void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
     D3DXMatrixTranslation(&offset, float(signal.GetInt(BONE_PARTICLE_PLACE)), float(signal.GetInt(BONE_PARTICLE_PLACE + 1)),
                           float(signal.GetInt(BONE_PARTICLE_PLACE + 2)));
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(BONE_PARTICLE_BONE), particle, intptr_t(&offset));
-}
-
-void CQmGameObject::ShowBookingPart(int nPart, bool bShow)
-{
-    if (nPart < 0 || nPart >= int(m_vecBookingParts.size()))
-        return;
-    BookingPart& part = m_vecBookingParts[nPart];
-    part.bShown = bShow;
-    Kernel().ShowObject(part.nObject, bShow);
-    if (bShow)
-        m_nBookingIndex = nPart;
 }
 
 void CQmGameObject::SwitchJob(bool bSecond)

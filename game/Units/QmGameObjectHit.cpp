@@ -46,7 +46,7 @@ void CQmGameObject::OnHit(const HIT_RECORD& hit)
 bool CQmGameObject::GetWeaponPoints(WeaponPoints nPoints, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip)
 {
     const bool collision = nPoints == BLADE_POINTS;
-    const int weapon = GetWeapon();
+    const int weapon = m_Parts.GetWeapon();
     const int count =
         int(Kernel().SendObjectMessage(weapon, collision ? OBJMSG_GET_COLLISION_DUMMY_COUNT : OBJMSG_GET_BOOKING_DUMMY_COUNT));
     if (!TwAssert(count >= 2, collision ? "nCollisionCount>=2" : "nBookingCount >= 2") || nMatrix < 0 ||
@@ -185,12 +185,11 @@ void CQmGameObject::FireMissile(const ASSignal& signal)
         if (pUnit && pUnit->m_nHP > 0 && draw-- == 0)
             hTarget = pUnit->GetHandle();
     }
-    const int part = signal.GetInt(PART_NUMBER);
-    if (!hTarget || part < 0 || part >= int(m_vecBookingParts.size()))
+    const ASData::PartList* pMissiles = m_Parts.GetList(signal.GetInt(PART_NUMBER));
+    if (!hTarget || !pMissiles)
         return;
-    const ASData::PartList& list = m_pUnitInfo->m_PartLists[m_vecBookingParts[part].nPartList];
     const CTwCross frame = GetFrameAt(signal, MISSILE_PLACE);
-    const int skin = Kernel().ShareSkin(list.partNames[0].c_str());
+    const int skin = Kernel().ShareSkin(pMissiles->partNames[0].c_str());
     static_cast<CQmProjectile*>(ToObject(CreateGameObject<CQmProjectile>(&frame)))->Launch(skin, m_Handle, hTarget);
     Kernel().ReleaseSkin(skin);
 }

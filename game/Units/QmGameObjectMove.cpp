@@ -1,4 +1,5 @@
 // How units move over the ground and past each other.
+#include "QmCellWalk.h"
 #include "QmFootSoldier.h"
 #include "QmGame.h"
 #include "QmGameObject.h"
@@ -19,28 +20,6 @@ constexpr float grounded = 10;                    // above the ground, and speed
 constexpr int turnStep = 30;                      // 1024 a turn
 constexpr int updatesOfSearch = 60;               // between two looks for neighbours, and for the troop
 constexpr int troopShoots = 7, troopFights = 8;   // TROOP_STATE::nState
-
-// The way along the diagonal of a cut cell
-constexpr int walls = 4;
-const vector2 WallDirection[walls + 1] = {{0, 0}, {-0.7101f, 0.7101f}, {0.7101f, 0.7101f}, {0.7101f, -0.7101f}, {-0.7101f, -0.7101f}};
-
-/// Whether the place lies on the open side of its cell's diagonal.
-bool IsOnFreeSide(BYTE nCell, float x, float z)
-{
-    const float inX = x - 100 * std::trunc(x / 100), inZ = z - 100 * std::trunc(z / 100);
-    switch (GetGroundCorner(nCell)) {
-    case 1:
-        return inX + inZ <= 100;
-    case 2:
-        return inX <= inZ;
-    case 3:
-        return inX + inZ >= 100;
-    case 4:
-        return inX >= inZ;
-    default:
-        return true;
-    }
-}
 
 float FadeToZero(float f) { return f > 0 ? std::max(f - 1, 0.0f) : std::min(f + 1, 0.0f); }
 
@@ -171,68 +150,6 @@ void CQmGameObject::SitOn(const CQmGameObject& horse)
     m_vAnchorPos = GetPosition();
 }
 
-bool CQmGameObject::CanStepTo(float x, float z) const
-{
-    const BYTE cell = World().GetAttribute(x, z);
-    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell < GROUND_MARKED);
-}
-
-bool CQmGameObject::CanSlideTo(float x, float z) const
-{
-    const BYTE cell = World().GetAttribute(x, z);
-    return IsWalkable(cell) && (m_nUnitKind != UNIT_HERO || cell / GROUND_MARKED != 1);
-}
-
-void CQmGameObject::SlideTested(int nWall, float fDistance)
-{
-    D3DXVECTOR4& position = m_Cross.m_Position;
-    const vector2 way = WallDirection[nWall] * fDistance;
-    if (CanSlideTo(position.x + way.x, position.z))
-        position.x += way.x;
-    if (CanSlideTo(position.x, position.z + way.y))
-        position.z += way.y;
-}
-
-/// Moves over the ground's cells, along walls where it must.
-void CQmGameObject::MoveOnCells(float dx, float dz)
-{
-    D3DXVECTOR4& position = m_Cross.m_Position;
-    const float x = position.x, z = position.z;
-    const BYTE target = World().GetAttribute(x + dx, z + dz), here = World().GetAttribute(x, z);
-    vector2 direction(dx, dz);
-    direction.normalize();
-    const float distance = std::sqrt(dx * dx + dz * dz);
-
-    if (IsGroundCorner(target)) {
-        vector2 way(dx, dz);
-        if (!IsOnFreeSide(target, x + dx, z + dz)) {
-            const vector2& wall = WallDirection[GetGroundCorner(target)];
-            way = wall * (distance * DotProduct(direction, wall));
-        }
-        position.x += way.x;
-        position.z += way.y;
-        return;
-    }
-    if (IsGroundCorner(here)) {
-        SlideTested(GetGroundCorner(here), distance * DotProduct(direction, WallDirection[GetGroundCorner(here)]));
-        return;
-    }
-    if (here == GROUND_OPEN && !IsWalkable(target)) {
-        constexpr float probe = 100;
-        const float aheadX = x + dx, aheadZ = z + dz;
-        const BYTE left = World().GetAttribute(aheadX - direction.y * probe, aheadZ + direction.x * probe);
-        const BYTE right = World().GetAttribute(aheadX + direction.y * probe, aheadZ - direction.x * probe);
-        if (left > GROUND_KIND && right > GROUND_KIND && GetGroundCorner(left) == GetGroundCorner(right) && GetGroundCorner(left) <= walls) {
-            SlideTested(GetGroundCorner(left), distance * DotProduct(direction, WallDirection[GetGroundCorner(left)]));
-            return;
-        }
-    }
-    if (CanStepTo(x + dx, z))
-        position.x += dx;
-    if (CanStepTo(position.x, z + dz))
-        position.z += dz;
-}
-
 /// Gives the height of the ground where the unit is then.
 float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
 {
@@ -245,7 +162,10 @@ float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
                 position.z += dz;
             }
         } else {
-            MoveOnCells(dx, dz);
+            const auto getCell = [](float x, float z) { return World().GetAttribute(x, z); };
+            const vector2 place = WalkOverCells(getCell, m_nUnitKind == UNIT_HERO, {position.x, position.z}, {dx, dz});
+            position.x = place.x;
+            position.z = place.y;
         }
     }
     position.y += vMove.y;

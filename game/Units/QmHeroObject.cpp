@@ -340,7 +340,7 @@ void CQmGrabHeroObject::HandleSignal(const ASSignal& signal)
 void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
 {
     constexpr char heldBone[] = "Bip01 Spine1";
-    const int weapon = GetWeapon();
+    const int weapon = m_Parts.GetWeapon();
     CQmGameObject* pTarget = ToUnit(hTarget);
     if (ToUnit(m_hHeld) || !pTarget || weapon == -1 || Kernel().SendObjectMessage(weapon, OBJMSG_GET_LINK_DUMMY_COUNT) == 0)
         return;

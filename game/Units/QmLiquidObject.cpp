@@ -49,10 +49,7 @@ void CQmLiquidObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CS
         Kernel().SendObjectMessage(nObject, OBJMSG_SET_SHADOW_TYPE, 0);
     };
     hide(m_nObjectIndex);
-    for (const LinkedPart& part : m_vecLinkedParts)
-        hide(part.nObject);
-    for (const BookingPart& part : m_vecBookingParts)
-        hide(part.nObject);
+    m_Parts.ForEachObject(hide);
     LoadShape();
     SetFormed(true);
 }

@@ -35,5 +35,5 @@ void CQmSecondJob::Switch(bool bSecond)
     std::swap(m_nAniSet, m_pOwner->m_nAniSet);
     std::swap(m_pSignalData, m_pOwner->m_pSignalData);
     std::swap(m_pUnitInfo, m_pOwner->m_pUnitInfo);
-    m_pOwner->LinkParts(m_nObjectIndex);
+    m_pOwner->m_Parts.Rehang(m_nObjectIndex, m_pOwner->m_nObjectIndex);
 }
