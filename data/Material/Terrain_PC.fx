@@ -83,14 +83,18 @@ GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 c
     return o;
 }
 
-float3 Ground(GROUND i)
+float3 Ground(GROUND i, bool layer1, bool layer2, bool layer3)
 {
     float4 blend = tex2D(BlendSampler, i.map);
     float3 colour = tex2D(Layer0, i.layer.xz).rgb;
-    colour = lerp(colour, tex2D(Layer1, i.layer.xz).rgb, blend.r);
-    float3 rock = lerp(tex2D(Layer2, i.layer.xy).rgb, tex2D(Layer2, i.layer.zy).rgb, i.layer.w);   // it stands upright
-    colour = lerp(colour, rock, blend.g);
-    colour = lerp(colour, tex2D(Layer3, i.layer.xz).rgb, blend.b);
+    if (layer1)
+        colour = lerp(colour, tex2D(Layer1, i.layer.xz).rgb, blend.r);
+    if (layer2) {   // rock, which stands upright
+        float3 rock = lerp(tex2D(Layer2, i.layer.xy).rgb, tex2D(Layer2, i.layer.zy).rgb, i.layer.w);
+        colour = lerp(colour, rock, blend.g);
+    }
+    if (layer3)
+        colour = lerp(colour, tex2D(Layer3, i.layer.xz).rgb, blend.b);
     colour = lerp(colour, tex2D(Layer4, i.layer.xz).rgb, blend.a);
     colour *= 0.7 + 0.68 * tex2D(Layer0, i.layer.zx * 5.3).g;   // small blades and grains, so that the ground is sharp underfoot
 
@@ -102,7 +106,10 @@ float3 Ground(GROUND i)
     return (colour * i.colour.rgb + i.added) * baked * light;
 }
 
-float4 GroundPixel(GROUND i) : COLOR { return float4(lerp(Ground(i), fogColor.rgb, i.colour.w), 1); }
+float4 GroundPixel(GROUND i, uniform bool layer1, uniform bool layer2, uniform bool layer3) : COLOR
+{
+    return float4(lerp(Ground(i, layer1, layer2, layer3), fogColor.rgb, i.colour.w), 1);
+}
 
 float4 AttributePixel(GROUND i) : COLOR
 {
@@ -112,12 +119,19 @@ float4 AttributePixel(GROUND i) : COLOR
                   : attribute > 62  ? float3(1, 0, 0)
                   : attribute > 30  ? float3(0, 1, 0)
                                     : float3(0.4, 0, 0);
-    float3 colour = Ground(i) * 0.5;
+    float3 colour = Ground(i, true, true, true) * 0.5;
     return float4(any(tint) ? lerp(colour, tint, 0.5) : colour, 1);
 }
 
-technique Ground0 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
-technique Ground1 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
-technique Ground2 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
-technique Ground3 { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 GroundPixel(); } }
-technique Attributes { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 AttributePixel(); } }
+#define GROUND_TECHNIQUE(Name, Pixel) \
+    technique Name { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 Pixel; } }
+
+GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true))
+GROUND_TECHNIQUE(Ground1, GroundPixel(true, true, true))
+GROUND_TECHNIQUE(Ground2, GroundPixel(true, true, true))
+GROUND_TECHNIQUE(Ground3, GroundPixel(true, true, true))
+GROUND_TECHNIQUE(Attributes, AttributePixel())
+// For where some layers do not show: the same picture for less work.
+GROUND_TECHNIQUE(Meadow, GroundPixel(false, false, false))
+GROUND_TECHNIQUE(Shore, GroundPixel(false, false, true))
+GROUND_TECHNIQUE(Bank, GroundPixel(true, false, true))

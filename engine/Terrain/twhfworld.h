@@ -54,7 +54,8 @@ public:
 protected:
     enum
     {
-        textureCount = 6,   // five layers and the blend texture
+        BLEND_TEXTURE = 5,   // behind the layers
+        textureCount = 6,
         zoneBufferCount = 200,
     };
     struct Bounds

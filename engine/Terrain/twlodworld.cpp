@@ -6,6 +6,34 @@
 
 #include <algorithm>
 
+namespace {
+
+enum Technique   // of the terrain's effect
+{
+    WHOLE_GROUND = 2,
+    MEADOW = 5,
+    SHORE = 6,
+    BANK = 7
+};
+
+/// Most cells show few of the layers. Each is drawn in the first look that has all of its own, which gives the same picture as
+/// the last one and costs less.
+constexpr struct
+{
+    TW_GROUND_LAYERS nLayers;
+    Technique nTechnique;
+} looks[] = {{8, MEADOW}, {4 | 8, SHORE}, {1 | 4 | 8, BANK}, {ALL_GROUND_LAYERS, WHOLE_GROUND}};
+
+int FindLook(TW_GROUND_LAYERS nLayers)
+{
+    int nLook = 0;
+    while (nLayers & ~looks[nLook].nLayers)
+        ++nLook;
+    return nLook;
+}
+
+}
+
 CTwLODWorld::CTwLODWorld(int nPatchCellsX, int nPatchCellsZ) : CTwHFWorld(nPatchCellsX, nPatchCellsZ) {}
 CTwLODWorld::~CTwLODWorld() { CTwLODWorld::ReleaseResources(); }
 
@@ -31,6 +59,7 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
         m_hAttribute[1] = pMaterial->GetParameterByName("Attribute2Texture");
     }
     LoadTextures(szTextures);
+    SortByLooks();
     if (szLightMap && *szLightMap)
         SetLightmap(szLightMap);
 }
@@ -50,8 +79,7 @@ void CTwLODWorld::RefreshPatch(int nPatch)
 void CTwLODWorld::BuildIndexBuffers()
 {
     const auto build = [](TW_LOD_INDEX_BUFFER& buffer, const std::vector<WORD>& indices) {
-        buffer.pBuffer = CreateIndices(indices);
-        buffer.nTriangles = int(indices.size() / 3);
+        buffer = {CreateIndices(indices), int(indices.size() / 3)};
     };
     for (int nLevel = 0; nLevel < PATCH_LEVELS; ++nLevel) {
         const int nMasks = nLevel == 0 ? 1 : 1 << PATCH_SIDES;
@@ -61,6 +89,36 @@ void CTwLODWorld::BuildIndexBuffers()
             for (int nCoarser = 0; nCoarser < nLevel; ++nCoarser)
                 build(m_Strips[nLevel][nSide][nCoarser], BuildStitchIndices(nLevel, nSide, nCoarser));
     }
+}
+
+void CTwLODWorld::SortByLooks()
+{
+    const std::vector<TW_GROUND_LAYERS> cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]), m_nWidth, m_nHeight);
+    for (TW_LOD_PATCH& patch : m_Patches) {
+        patch.Sorted = {};
+        if (!cells.empty())
+            SortByLooks(patch, cells);
+    }
+}
+
+void CTwLODWorld::SortByLooks(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const
+{
+    static_assert(std::size(looks) == GROUND_LOOKS);
+    const int nFirstX = patch.nIndex % m_nZonesX * PATCH_CELLS, nFirstZ = patch.nIndex / m_nZonesX * PATCH_CELLS;
+    const std::vector<WORD> indices = BuildPatchIndices(PATCH_LEVELS - 1, 0);
+    std::array<std::vector<WORD>, GROUND_LOOKS> triangles;
+    for (auto triangle = indices.begin(); triangle != indices.end(); triangle += 3) {
+        const int nCorner = *std::min_element(triangle, triangle + 3);   // where its cell begins
+        const int x = nFirstX + nCorner % PATCH_SIDE_VERTICES, z = nFirstZ + nCorner / PATCH_SIDE_VERTICES;
+        std::vector<WORD>& look = triangles[FindLook(cells[x + size_t(z) * m_nWidth])];
+        look.insert(look.end(), triangle, triangle + 3);
+    }
+    std::vector<WORD> sorted;
+    for (int nLook = 0; nLook < GROUND_LOOKS; ++nLook) {
+        sorted.insert(sorted.end(), triangles[nLook].begin(), triangles[nLook].end());
+        patch.LookStarts[nLook + 1] = int(sorted.size() / 3);
+    }
+    patch.Sorted = {CreateIndices(sorted), int(sorted.size() / 3)};
 }
 
 static int SelectPatchLevel(float fDistance) { return fDistance < 30000 ? 3 : fDistance < 50000 ? 2 : fDistance < 80000 ? 1 : 0; }
@@ -83,12 +141,50 @@ void CTwLODWorld::UpdateVisiblePatches()
     std::sort(m_Visible.begin(), m_Visible.end(), [](const auto* a, const auto* b) { return a->fDistance < b->fDistance; });
 }
 
-const CTwLODWorld::TW_LOD_PATCH* CTwLODWorld::GetNeighbour(const TW_LOD_PATCH& patch, int nSide) const
+const CTwLODWorld::TW_LOD_PATCH* CTwLODWorld::FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const
 {
     constexpr int steps[PATCH_SIDES][2] = {{0, -1}, {-1, 0}, {1, 0}, {0, 1}};
     const int nColumn = patch.nIndex % m_nZonesX + steps[nSide][0], nRow = patch.nIndex / m_nZonesX + steps[nSide][1];
     const bool bInside = nColumn >= 0 && nColumn < m_nZonesX && nRow >= 0 && nRow < m_nZonesZ;
-    return bInside ? &m_Patches[nColumn + nRow * m_nZonesX] : nullptr;
+    const TW_LOD_PATCH* pNeighbour = bInside ? &m_Patches[nColumn + nRow * m_nZonesX] : nullptr;
+    return pNeighbour && pNeighbour->bVisible && pNeighbour->nLevel < patch.nLevel ? pNeighbour : nullptr;
+}
+
+/// Others are coarser, or meet a coarser one; they are drawn whole, in the last look.
+bool CTwLODWorld::IsDrawnByLooks(const TW_LOD_PATCH& patch) const
+{
+    if (!patch.Sorted.pBuffer || m_nTechnique != WHOLE_GROUND || patch.nLevel != PATCH_LEVELS - 1)
+        return false;
+    for (int nSide = 0; nSide < PATCH_SIDES; ++nSide)
+        if (FindCoarserNeighbour(patch, nSide))
+            return false;
+    return true;
+}
+
+void CTwLODWorld::DrawLook(C3DDevice* pDevice, CTwMaterial& material, int nLook) const
+{
+    const bool bLast = nLook == GROUND_LOOKS - 1;
+    material.BeginMaterial(bLast ? m_nTechnique : looks[nLook].nTechnique, 0);
+    material.BeginPass(0);
+    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
+    pDevice->SetRenderState(D3DRS_FILLMODE, m_nFillMode);
+    for (const TW_LOD_PATCH* pPatch : m_Visible) {
+        const bool bByLooks = IsDrawnByLooks(*pPatch);
+        const int nStart = pPatch->LookStarts[nLook], nTriangles = pPatch->LookStarts[nLook + 1] - nStart;
+        if (bByLooks ? nTriangles == 0 : !bLast)
+            continue;
+        SetZoneParameters(material, pPatch->nIndex);
+        material.CommitChanges();
+        pDevice->SetStreamSourceStride(0, pPatch->pVertices.get(), sizeof(TW_TERRAIN_VERTEX));
+        if (bByLooks) {
+            pDevice->SetIndices(pPatch->Sorted.pBuffer.get());
+            pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(), nTriangles, 3 * nStart, 0);
+        } else {
+            DrawPatch(pDevice, *pPatch);
+        }
+    }
+    material.EndPass();
+    material.EndMaterial();
 }
 
 void CTwLODWorld::DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch) const
@@ -97,11 +193,10 @@ void CTwLODWorld::DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch) const
         pDevice->SetIndices(buffer.pBuffer.get());
         pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(), buffer.nTriangles, 0, 0);
     };
-    pDevice->SetStreamSourceStride(0, patch.pVertices.get(), sizeof(TW_TERRAIN_VERTEX));
     int nReplaced = 0;
     for (int nSide = 0; nSide < PATCH_SIDES; ++nSide) {
-        const TW_LOD_PATCH* pNeighbour = GetNeighbour(patch, nSide);
-        if (!pNeighbour || !pNeighbour->bVisible || pNeighbour->nLevel >= patch.nLevel)
+        const TW_LOD_PATCH* pNeighbour = FindCoarserNeighbour(patch, nSide);
+        if (!pNeighbour)
             continue;
         nReplaced |= 1 << nSide;
         draw(m_Strips[patch.nLevel][nSide][pNeighbour->nLevel]);
@@ -115,24 +210,15 @@ void CTwLODWorld::Render(C3DDevice* pDevice)
     if (!pMaterial || m_Patches.empty())
         return;
     UpdateVisiblePatches();
-    pMaterial->BeginMaterial(m_nTechnique, 0);
-    pMaterial->BeginPass(0);
-    pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
-    pDevice->SetRenderState(D3DRS_FILLMODE, m_nFillMode);
     SetSceneParameters(*pMaterial);
     pMaterial->SetTexture(m_hLightmap, Kernel().GetTexture(m_nLightmap != -1 ? m_nLightmap : Kernel().GetBlankTexture()));
     for (D3DXHANDLE hAttribute : m_hAttribute)
         pMaterial->SetTexture(hAttribute, Kernel().GetTexture(m_nAttributeTexture));
     Kernel().SetVertexDeclaration(m_nVertexDecl);
-    for (const TW_LOD_PATCH* pPatch : m_Visible) {
-        SetZoneParameters(*pMaterial, pPatch->nIndex);
-        pMaterial->CommitChanges();
-        DrawPatch(pDevice, *pPatch);
-    }
+    for (int nLook = 0; nLook < GROUND_LOOKS; ++nLook)
+        DrawLook(pDevice, *pMaterial, nLook);
     pDevice->SetRenderState(D3DRS_FILLMODE, D3DFILL_SOLID);
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
-    pMaterial->EndPass();
-    pMaterial->EndMaterial();
 }
 
 int CTwLODWorld::SetLightmap(const char* szFile)
@@ -152,7 +238,12 @@ static void Exchange(int& nSlot, int nNew)
     nSlot = nNew;
 }
 
-void CTwLODWorld::SetTextureSlot(int nLayer, int nSlot) { Exchange(m_nTextures.at(nLayer), nSlot); }
+void CTwLODWorld::SetTextureSlot(int nLayer, int nSlot)
+{
+    Exchange(m_nTextures.at(nLayer), nSlot);
+    if (nLayer == BLEND_TEXTURE)
+        SortByLooks();
+}
 void CTwLODWorld::SetAttributeTexture(int nSlot) { Exchange(m_nAttributeTexture, nSlot); }
 
 void CTwLODWorld::ReleaseResources()

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "twgroundlayers.h"
 #include "twhfworld.h"
 #include "twpatchindices.h"
 
+#include <array>
 #include <vector>
 
 /// The terrain that programs draw: patches of 40 x 40 cells, coarser with distance, joined without cracks.
@@ -32,6 +34,8 @@ public:
     void SetFillMode(DWORD nFillMode) { m_nFillMode = nFillMode; }   // of the terrain alone
 
 private:
+    static constexpr int GROUND_LOOKS = 4;   // sets of layers, each with a technique of its own
+
     struct TW_LOD_INDEX_BUFFER
     {
         TwComPtr<IDirect3DIndexBuffer9> pBuffer;
@@ -45,11 +49,17 @@ private:
         bool bVisible = false;
         int nLevel = 0;   // 3 the finest
         float fDistance = 0;
+        TW_LOD_INDEX_BUFFER Sorted;                       // the finest level by looks; none: the cells' layers are not known
+        std::array<int, GROUND_LOOKS + 1> LookStarts{};   // its first triangle of each look, and its end
     };
 
     void BuildIndexBuffers();
+    void SortByLooks();
+    void SortByLooks(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const;
     void UpdateVisiblePatches();
-    const TW_LOD_PATCH* GetNeighbour(const TW_LOD_PATCH& patch, int nSide) const;   // null at the edge
+    const TW_LOD_PATCH* FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const;   // in view; null: none
+    bool IsDrawnByLooks(const TW_LOD_PATCH& patch) const;
+    void DrawLook(C3DDevice* pDevice, CTwMaterial& material, int nLook) const;
     void DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch) const;
 
     std::vector<TW_LOD_PATCH> m_Patches;

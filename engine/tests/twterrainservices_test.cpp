@@ -1,6 +1,7 @@
 // What lies on the terrain or needs it: decals, billboards, water, the shadow map.
 #include <gtest/gtest.h>
 #include <algorithm>
+#include <set>
 #include "3ddevice.h"
 #include "enginescene.h"
 #include "twbillboardmgr.h"
@@ -63,6 +64,50 @@ protected:
     int white;
 };
 
+}
+
+TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
+{
+    const auto createTexture = [&](const char* szName, int size, DWORD nUsage, auto getTexel) {
+        const int slot = kernel.CreateTexture(size, size, 1, nUsage, D3DFMT_A8R8G8B8);
+        kernel.SetTextureName(slot, szName);
+        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(slot));
+        D3DLOCKED_RECT locked;
+        pTexture->LockRect(0, &locked, nullptr, 0);
+        for (int i = 0; i < size * size; i++)
+            static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % size, i / size);
+        pTexture->UnlockRect(0);
+    };
+    const char* const layers[] = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
+    const D3DCOLOR layerColors[] = {0xFF808080, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFF00};
+    for (int i = 0; i < 5; i++)
+        createTexture(layers[i], 4, 0, [&](int, int) { return layerColors[i]; });
+    // Stripes of every mixture, each with bare ground beside it. One of the textures may change, so all cells count as mixed.
+    const auto getMixture = [](int x, int y) -> D3DCOLOR {
+        const int mixture = x / 4 + y / 16 * 8;
+        return x % 4 ? 0 : (mixture & 1) * 0x900000 | (mixture & 2) * 0x4800 | (mixture & 4) * 0x24 | (mixture & 8) * 0x12000000u;
+    };
+    createTexture("known.dds", 32, 0, getMixture);
+    createTexture("painted.dds", 32, D3DUSAGE_DYNAMIC, getMixture);
+
+    D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
+    eye._42 = 9000;   // over the whole map
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    kernel.GetCamera(scene.Camera())->SetPerspective(100, 20000, 0.8f);
+    std::vector<DWORD> pictures[2];
+    int draws[2];
+    for (const bool painted : {false, true}) {
+        const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], painted ? "painted.dds" : "known.dds"};
+        kernel.CreateWorld(cells, cells, heights.data(), textures, "", colors.data(), attributes.data());
+        kernel.GetDevice()->ClearCounters();
+        scene.Frame({});
+        draws[painted] = kernel.GetDevice()->GetDrawCallCount();
+        pictures[painted] = scene.Picture();
+    }
+    EXPECT_EQ(draws[false], draws[true] + 3);
+    EXPECT_EQ(pictures[false], pictures[true]);
+    const std::set<DWORD> seen(pictures[false].begin(), pictures[false].end());
+    EXPECT_GT(seen.size(), 100u);   // mixtures and the ways between them
 }
 
 TEST_F(TerrainTest, DecalsCoverTheirSquareForTheirTime)
