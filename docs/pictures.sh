@@ -246,15 +246,20 @@ interface-tool()
 prop-manager()
 {
     start TWEasyPropManager
+    cp "$scratch"/run/data/prop/{Tent,BigTent}.skin
     key Return; pause 2                             # the folder of the models
     whole
     click 12 8; click 35 123; pause 1               # File > "Open Skinlist.txt"
     write SkinList.txt
     key Return; pause 1
     key Return
-    click 90 264                                    # "Tent.skin"
-    click 448 680                                   # page "Attribute"
-    drag 500 540 760 540
+    click 60 231 3; click 100 312; pause 1          # "Camp" > register skins
+    click 375 187; click 639 188; click 834 551     # "BigTent.skin", add, "OK"
+    click 90 317
+    click 724 121; click 739 552                    # a free number, apply
+    click 448 685                                   # page "Attribute"
+    key F9 F5 space
+    for y in 210 290 360 430 510; do drag 720 $y 870 $y; done
     shot prop-cells
 }
 

@@ -126,6 +126,7 @@ void CDocument::OnFileSaveAs() { DoSave(nullptr); }
 void CDocument::SetPathName(const char* szPath, bool bAddToRecent)
 {
     m_strPath = szPath;
+    CFileDialog::SetLastFile(m_strPath);
     const size_t nCut = m_strPath.find_last_of("\\/");
     SetTitle(nCut == CString::npos ? szPath : szPath + nCut + 1);
     if (nCut != CString::npos)

@@ -52,8 +52,10 @@ bool CFrameWnd::LoadFrame(UINT nID, DWORD nStyle, CWnd* pParent, CCreateContext*
         m_Menu.LoadMenu(nID);
     const CString strText = HasText(nID) ? LoadText(nID) : GetProgramName();
     const CString strTitle = strText.substr(0, strText.find('\n'));
-    const int nWidth = std::min(1280, ::GetSystemMetrics(SM_CXFULLSCREEN) * 9 / 10);
-    const int nHeight = std::min(960, ::GetSystemMetrics(SM_CYFULLSCREEN) * 9 / 10);
+    constexpr int lowScreen = 800;   // is used whole
+    const int nScreenHeight = ::GetSystemMetrics(SM_CYFULLSCREEN);
+    const int nWidth = std::min(1280, ::GetSystemMetrics(SM_CXFULLSCREEN));
+    const int nHeight = nScreenHeight < lowScreen ? nScreenHeight : std::min(960, nScreenHeight * 9 / 10);
     return Create(nullptr, strTitle.c_str(), nStyle, {0, 0, nWidth, nHeight}, pParent, 0, pContext);
 }
 

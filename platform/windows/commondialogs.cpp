@@ -2,12 +2,15 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QTreeView>
 
 namespace {
 DialogAnswers g_Answers = {};
+CString g_strLastFolder = ".";   // of the file dialog
 
 constexpr UINT BUTTON_MASK = 0xF;
 constexpr UINT ICON_MASK = 0xF0;
@@ -102,6 +105,18 @@ QStringList ToNameFilters(const CString& strFilter)
     return filters;
 }
 
+/// Sizes and dates can be read whole; the kind, which the name's ending tells, gives way.
+void FitColumns(QFileDialog& dialog)
+{
+    constexpr int nameColumn = 0, kindColumn = 2;
+    auto* pList = dialog.findChild<QTreeView*>("treeView");
+    if (!pList)
+        return;
+    pList->hideColumn(kindColumn);
+    pList->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    pList->header()->setSectionResizeMode(nameColumn, QHeaderView::Stretch);
+}
+
 size_t FindNameStart(const CString& strPath)
 {
     const char* pLast = FindLastChar(strPath.c_str(), '\\');
@@ -150,20 +165,26 @@ int CFileDialog::DoModal()
         dialog.setNameFilters(filters);
     dialog.setDefaultSuffix(ToQt(m_strExtension));
     const size_t nName = FindNameStart(m_strFileName);
-    static CString strLastFolder = ".";
     const CString strFolder = nName ? m_strFileName.substr(0, nName) : m_strInitialDir;
-    dialog.setDirectory(QString::fromStdString(ToLinuxPath((strFolder.empty() ? strLastFolder : strFolder).c_str())));
+    dialog.setDirectory(QString::fromStdString(ToLinuxPath((strFolder.empty() ? g_strLastFolder : strFolder).c_str())));
     if (nName < m_strFileName.size())
         dialog.selectFile(ToQt(m_strFileName.substr(nName)));
+    FitColumns(dialog);
 
     if (ServeDialog(dialog) != QDialog::Accepted)
         return IDCANCEL;
     for (const QString& file : dialog.selectedFiles())
         m_Paths.push_back(ToDrivePath(file.toStdString()));
     if (!m_Paths.empty())
-        strLastFolder = m_Paths[0].substr(0, FindNameStart(m_Paths[0]));
+        SetLastFile(m_Paths[0]);
     m_nFilter = int(filters.indexOf(dialog.selectedNameFilter())) + 1;
     return m_Paths.empty() ? IDCANCEL : IDOK;
+}
+
+void CFileDialog::SetLastFile(const CString& strPath)
+{
+    if (const size_t nName = FindNameStart(strPath))
+        g_strLastFolder = strPath.substr(0, nName);
 }
 
 CString CFileDialog::GetPathName() const { return m_Paths.empty() ? m_strFileName : m_Paths[0]; }

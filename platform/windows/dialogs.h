@@ -50,6 +50,9 @@ public:
                          DWORD nFlags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, const char* szFilter = nullptr, WindowArg parent = nullptr);
 
     int DoModal();   // IDOK, IDCANCEL
+    /// A dialog that names no folder begins where the last file was chosen; this one counts as chosen, too.
+    static void SetLastFile(const CString& strPath);
+
     CString GetPathName() const;
     CString GetFileName() const;                                           // name with extension
     CString GetFileTitle() const;                                          // without

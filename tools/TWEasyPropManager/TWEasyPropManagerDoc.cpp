@@ -257,6 +257,7 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
         return;
     }
     NoteFile(strPath.c_str());
+    m_strSkinList = strPath;
     CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
     SetModifiedFlag(false);   // the user was asked already
@@ -280,7 +281,7 @@ void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strTe
 bool CTWEasyPropManagerDoc::SaveSkinList()
 {
     FinishForm(*this);
-    CFileDialog dialog(false, "*.txt", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
+    CFileDialog dialog(false, "*.txt", m_strSkinList.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
     dialog.m_strInitialDir = m_strWorkPath;
     if (dialog.DoModal() != IDOK)
@@ -289,6 +290,7 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
     const CString strPath = dialog.GetPathName();
     if (!SaveFiles(strPath, [&] { return list.WriteText(strPath.c_str()); }))
         return false;
+    m_strSkinList = strPath;
     m_bListModified = false;
     if (AfxMessageBox("Skinlist file을 저장하였습니다.\r\nlist를 Binary파일로 저장하시겠습니까?", MB_YESNO | MB_ICONQUESTION) == IDYES)
         SaveSkinListBinary();
@@ -303,7 +305,8 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
 
 void CTWEasyPropManagerDoc::SaveSkinListBinary()
 {
-    CFileDialog dialog(false, "*.dat", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
+    const CString strName = m_strSkinList.substr(0, m_strSkinList.rfind('.')) + ".dat";
+    CFileDialog dialog(false, "*.dat", strName.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
                        "skinlist data files (*.dat)|*.dat|All Files (*.*)|*.*||", AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
     dialog.m_strInitialDir = m_strWorkPath;

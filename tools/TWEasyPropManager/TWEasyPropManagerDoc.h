@@ -63,6 +63,7 @@ private:
 
     CString m_strStartFolder;   // current when the program started
     CString m_strWorkPath;      // holds the skins
+    CString m_strSkinList;      // opened or saved last
     std::vector<std::unique_ptr<PropSkinInfo>> m_Skins;
     std::map<int, CString> m_BufferMap;   // names of the skins by their numbers
     bool m_bAttrFileLoaded = false;

@@ -356,6 +356,7 @@ void CMainFrame::SetTitleFromPath(const char* szPath)
     CString strTitle = szPath;
     _strupr(strTitle.data());
     SetWindowText(strTitle);
+    CFileDialog::SetLastFile(szPath);
 }
 
 void CMainFrame::OnNewSkin()

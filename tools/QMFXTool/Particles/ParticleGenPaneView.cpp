@@ -569,6 +569,7 @@ void CParticleGenPaneView::ShowTexture()
     else
         m_Texture.Load(strPath.c_str());
     SetDlgItemText(IDC_TEXTURE_PATH, strPath.c_str());
+    SetEditSel(::GetDlgItem(m_hWnd, IDC_TEXTURE_PATH), int(strPath.size()), int(strPath.size()));   // the file's name, at the end, shows
     SetDlgItemText(IDC_TEXTURE_INFO, m_Texture.GetInfo().c_str());
     EnableControls();
     DrawTexture();

@@ -2,6 +2,7 @@
 #include "fixture.h"
 #include "twfxtable.h"
 #include "twkernel.h"
+#include "twobjectmessages.h"
 #include "twparticle.h"
 
 TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
@@ -90,5 +91,35 @@ TEST_F(EffectTool, PastedElementsPlayAsTheirBoxesSay)
         const int nParticle = Manager().GetFirstEffectObject()->GetToolElement(2)->GetParticleIndex();
         ASSERT_NE(nParticle, -1);
         EXPECT_FALSE(CTwKernel::GetInstance()->GetParticleObject(nParticle)->m_bLoop);
+    });
+}
+
+TEST_F(EffectTool, AParameterThatIsGivenUpReturnsToTheSkinsOwnValue)
+{
+    Start("data\\FX\\flag.fxw");
+    m_pProgram->Run([] {
+        CToolFXElement& flag = *Manager().GetFirstEffectObject()->GetToolElement(0);
+        const auto choose = [&](int nParameter) {
+            for (int i = 0; i < flag.GetPageCount(); ++i)
+                if (flag.GetPage(i)->m_strName == "Custom Parameter1") {
+                    const int nSemantic = flag.GetPage(i)->FindItem("Semantic");
+                    flag.GetItem(i, nSemantic)->m_nValue = nParameter;
+                    flag.PropertyChanged(i, nSemantic);
+                }
+        };
+        const auto getGreen = [&] {
+            float color[4] = {};
+            CTwKernel::GetInstance()->SendObjectMessage(flag.GetObjectIndex(), OBJMSG_GET_EDITABLE_PARAMETER, 0, 0,
+                                                        reinterpret_cast<intptr_t>(color));
+            return color[1];
+        };
+        const float fOwn = getGreen();
+        EXPECT_GT(fOwn, 0);
+        choose(1);   // MaterialAmbient
+        flag.Show();
+        flag.Process(0, 0);
+        EXPECT_EQ(getGreen(), 0);   // a graph drives the first number only
+        choose(0);
+        EXPECT_EQ(getGreen(), fOwn);
     });
 }

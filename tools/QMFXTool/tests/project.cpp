@@ -89,6 +89,16 @@ TEST_F(EffectTool, FilesThatFailAreNamedAndCostNothing)
     }
 }
 
+TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
+{
+    Start();
+    std::filesystem::remove(ToLinuxPath(GetPath("blazeFlame.dds").c_str()));
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("blazeFlame.dds"), CString::npos) << ToUtf8(boxes[0]);
+}
+
 /// Older files lack what later versions added; read and saved again, they have it.
 TEST_F(EffectTool, ReadsOlderProjects)
 {

@@ -201,6 +201,22 @@ TEST_F(Models, TellWhatIsMissing)
     EXPECT_EQ(openSimul("Notes.txt"), 1u);
 }
 
+TEST_F(Models, TellWhichFilesTheirSkinWillNotFind)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const auto saveAs = [&](const char* szFile) {
+        m_pProgram->ChooseFile(GetPath(szFile).c_str());
+        m_pProgram->Command(ID_FILE_SAVE_AS);
+        return m_pProgram->Boxes();
+    };
+    EXPECT_EQ(saveAs("char\\Soldier\\Beside.skin"), std::vector<CString>());
+    const std::vector<CString> boxes = saveAs("Elsewhere.skin");
+    ASSERT_EQ(boxes.size(), 1u);
+    for (const char* szFile : {"Spearman.tm", "Spearman.dds"})
+        EXPECT_NE(boxes[0].find(szFile), CString::npos) << ToUtf8(boxes[0]);
+}
+
 TEST_F(Models, KeepTheirColorWhenItsDialogIsClosed)
 {
     Start();
