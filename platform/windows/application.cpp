@@ -356,7 +356,7 @@ static bool ChooseDisplay()
     const QByteArray wanted = qgetenv("QT_QPA_PLATFORM");
     if (!wanted.isEmpty() && !wanted.startsWith("xcb") && !wanted.startsWith("wayland"))
         return true;
-    const bool bX = !qEnvironmentVariableIsEmpty("DISPLAY");
+    const bool bX = HasXDisplay();
     qputenv("QT_QPA_PLATFORM", bX ? "xcb" : "wayland");
     return bX || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
 }
@@ -364,7 +364,7 @@ static bool ChooseDisplay()
 int RunProgramWindows(int argc, char** argv)
 {
     if (!ChooseDisplay()) {
-        fputs("This program needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.\n", stderr);
+        fputs("This program needs a display, and neither DISPLAY nor WAYLAND_DISPLAY names one.\n", stderr);
         return 1;
     }
     QCoreApplication::setAttribute(Qt::AA_DontCreateNativeWidgetSiblings);

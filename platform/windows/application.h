@@ -13,3 +13,6 @@ public:
 private:
     bool Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent);
 };
+
+/// Does DISPLAY name one that answers? Some desktops set it without XWayland.
+bool HasXDisplay();

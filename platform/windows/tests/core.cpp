@@ -215,3 +215,13 @@ TEST(Keys, NumberRowGoesByPlaceAndLettersBySign)
         EXPECT_EQ(keys, std::vector<int>{c.nKey}) << "place " << c.nPlace;
     }
 }
+
+TEST(Display, ADeadOneEndsTheProgramWithAWord)
+{
+    setenv("DISPLAY", ":9999", 1);
+    unsetenv("WAYLAND_DISPLAY");
+    unsetenv("QT_QPA_PLATFORM");
+    char szProgram[] = "program";
+    char* arguments[] = {szProgram, nullptr};
+    EXPECT_EQ(RunProgramWindows(1, arguments), 1);
+}

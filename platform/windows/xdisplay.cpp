@@ -1,6 +1,6 @@
+// What Qt does not tell of the X display.
+#include "application.h"
 #include "winkeys.h"
-
-#include <QGuiApplication>
 
 // Xlib has a type of the same name as the layer's record of a window
 #define Window XWindow
@@ -13,4 +13,12 @@ bool IsLockOn(int nVirtualKey)
     const auto* pX11 = nMask && qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
     unsigned nLights = 0;
     return pX11 && XkbGetIndicatorState(pX11->display(), XkbUseCoreKbd, &nLights) == 0 && nLights & nMask;
+}
+
+bool HasXDisplay()
+{
+    Display* pDisplay = XOpenDisplay(nullptr);
+    if (pDisplay)
+        XCloseDisplay(pDisplay);
+    return pDisplay;
 }
