@@ -170,13 +170,13 @@ TEST(KernelDevice, SurvivesTenSizesInARow)
     ASSERT_EQ(scene.Pixel(100, 75), RED);
 
     long memory = 0;
-    for (int round = 0; round < 3; round++) {
+    for (int round = 0; round < 4; round++) {
         for (int i = 1; i <= 10; i++) {
             draw(200 + 40 * i, 150 + 30 * i);
             EXPECT_EQ(scene.Pixel(scene.Width() / 2, scene.Height() / 2), RED);
             EXPECT_EQ(scene.Pixel(5, 5), BACKGROUND);
         }
-        if (round == 0)
+        if (round == 1)   // a driver has filled its caches
             memory = MemoryInUse();
     }
 #ifndef __SANITIZE_ADDRESS__   // which keeps what is released

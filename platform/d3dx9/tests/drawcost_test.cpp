@@ -35,6 +35,7 @@ void* operator new(size_t size)
     g_nAllocations++;
     return malloc(size ? size : 1);
 }
+void* operator new(size_t size, const std::nothrow_t&) noexcept { return operator new(size); }   // a sanitizer's own would not match
 void operator delete(void* memory) noexcept { free(memory); }
 void operator delete(void* memory, size_t) noexcept { free(memory); }
 

@@ -48,9 +48,10 @@ static const CFont& TitleFont()
 
 SIZE CToolTip::Measure(CDC& dc) const
 {
-    RECT text = {0, 0, m_nMaxWidth, 0}, title = {0, 0, m_nMaxWidth, 0};
+    RECT text = {0, 0, m_nMaxWidth, 0}, title = {0, 0, 0, 0};
     dc.DrawText(m_strText.c_str(), &text, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
     if (!m_strTitle.empty()) {
+        title.right = m_nMaxWidth;
         dc.SetFont(TitleFont());
         dc.DrawText(m_strTitle.c_str(), &title, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
         dc.SetFont(DefaultGuiFont());
