@@ -50,7 +50,7 @@ private:
 }
 
 CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
-    : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye)
+    : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye), m_vSteadyPlace(m_vEye)
 {}
 
 CQmCameraObject::~CQmCameraObject()
@@ -97,6 +97,7 @@ void CQmCameraObject::Process()
         Edit();
     m_pEventCamera->Process();
     m_Cross = m_pEventCamera->GetOutput();
+    m_vSteadyPlace = m_pEventCamera->GetWorkFrame().GetPosition();
 }
 
 void CQmCameraObject::Render()

@@ -25,6 +25,9 @@ public:
     void SetTarget(const CSmartPtr& hTarget);
     CSmartPtr GetTarget() const { return m_hTarget; }
 
+    /// Where it would be if nothing shook it. It is shaken by the clock, which must not change a battle.
+    const D3DXVECTOR3& GetSteadyPlace() const { return m_vSteadyPlace; }
+
     /// An event camera is played or edited: heroes take no input.
     bool IsEventControlled() const;
     bool GetEditMode() const;
@@ -57,6 +60,7 @@ private:
     float m_fDistance = 1000;   // from the target
     int m_nPitch = 50;          // 1024 a turn
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
+    D3DXVECTOR3 m_vSteadyPlace;
     bool m_bGlides = false;   // to where the target's moves call it
     CSmartPtr m_hTarget;
     int m_nPad = 0;

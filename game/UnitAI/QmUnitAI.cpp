@@ -345,7 +345,7 @@ void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
         int nInterval;
     } Intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, shortest}};
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    const float distance = pCamera ? GetGroundDistance(pCamera->m_Cross.GetPosition(), unit.m_Cross.GetPosition()) : 0;
+    const float distance = pCamera ? GetGroundDistance(pCamera->GetSteadyPlace(), unit.m_Cross.GetPosition()) : 0;
     m_nInterval =
         std::find_if(std::begin(Intervals), std::end(Intervals), [=](const auto& row) { return distance > row.fDistance; })->nInterval;
     unit.m_nAIStep = m_nInterval / shortest;

@@ -1,3 +1,4 @@
+#include "QmCameraObject.h"
 #include "QmGameObject.h"
 #include "QmTroopAIScript.h"
 #include "QmUnitAI.h"
@@ -209,4 +210,18 @@ TEST_F(Scripts, SurviveDamage)
     }
     testing::internal::GetCapturedStderr();
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
+TEST_F(Scripts, RunAsOftenWhenTheCameraShakes)   // it does so by the clock
+{
+    StartWithSpearman();
+    Run(60);
+    const CQmGameObject& spearman = *ToUnit(Troop("Company").GetUnit(0));
+    const int step = spearman.m_nAIStep;
+    constexpr float farAway = 30000;
+    CQmCameraObject::GetCamera(0)->Shake(100000, farAway, 1);
+    for (int i = 0; i < 60; i++) {
+        Run(1);
+        ASSERT_EQ(spearman.m_nAIStep, step) << i;
+    }
 }
