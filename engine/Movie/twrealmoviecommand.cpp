@@ -3,6 +3,7 @@
 #include "twfolder.h"
 #include "twmessagetable.h"
 #include "twrealmovie.h"
+#include "twrealmoviecommands.h"
 
 namespace {
 
@@ -123,38 +124,38 @@ template <class T>
 using Reader = TwMessageTable<const T&, const RM_COMMAND_PARAM&, const Argument&>;
 
 const Reader<CRMObject> g_ReadObject = {
-    {1, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.SkinName.c_str()); }},
-    {2, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.AniName.c_str()); }},
-    {3, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.GetAniCount()); }},
+    {RMT_SKIN, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.SkinName.c_str()); }},
+    {RMT_ANI_FILE, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.AniName.c_str()); }},
+    {RMT_ANI_COUNT, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.GetAniCount()); }},
 };
-const Reader<CRMAct> g_ReadAct = {{15, [](const CRMAct& act, auto&, const Argument& out) { out.Put(act.nAnimation); }}};
+const Reader<CRMAct> g_ReadAct = {{RMT_ANIMATION, [](const CRMAct& act, auto&, const Argument& out) { out.Put(act.nAnimation); }}};
 const Reader<CRMLip> g_ReadLip = {
-    {27, [](const CRMLip& lip, auto&, const Argument& out) { out.Put(lip.LipFile.c_str()); }},
-    {28, [](const CRMLip& lip, auto&, const Argument& out) { out.Put(lip.WaveName.c_str()); }},
+    {RMT_LIP_FILE, [](const CRMLip& lip, auto&, const Argument& out) { out.Put(lip.LipFile.c_str()); }},
+    {RMT_WAVNAME, [](const CRMLip& lip, auto&, const Argument& out) { out.Put(lip.WaveName.c_str()); }},
 };
 const Reader<CRMFace> g_ReadFace = {
-    {15, [](const CRMFace& face, auto&, const Argument& out) { out.Put(face.nAnimation); }},
-    {29, [](const CRMFace& face, auto&, const Argument& out) { out.Put(&face); }},
+    {RMT_ANIMATION, [](const CRMFace& face, auto&, const Argument& out) { out.Put(face.nAnimation); }},
+    {RMT_FACE_NAME, [](const CRMFace& face, auto&, const Argument& out) { out.Put(&face); }},
 };
 const Reader<CRMBone> g_ReadBone = {
-    {32, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.Name.c_str()); }},
-    {33, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.nValue); }},
-    {42, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[0]); }},
-    {43, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[1]); }},
-    {44, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[2]); }},
-    {45, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValue); }},
+    {RMT_BONE_NAME, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.Name.c_str()); }},
+    {RMT_BONE_VALUE, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.nValue); }},
+    {RMT_BONE_FLOATS, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[0]); }},
+    {RMT_BONE_FLOATS + 1, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[1]); }},
+    {RMT_BONE_FLOATS + 2, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[2]); }},
+    {RMT_BONE_FLOAT, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValue); }},
 };
 const Reader<CRMWave> g_ReadWave = {};
 const Reader<CRMCamera> g_ReadCamera = {
-    {23, [](const CRMCamera& camera, auto&, const Argument& out) { out.Put(&camera.Frame); }},
-    {24, [](const CRMCamera& camera, auto& param, const Argument& out) { out.Put(camera.GetKey(param.nValue)); }},
-    {25, [](const CRMCamera& camera, auto&, const Argument& out) { out.Put(camera.GetKeyCount()); }},
+    {RMT_CAMERA_FRAME, [](const CRMCamera& camera, auto&, const Argument& out) { out.Put(&camera.Frame); }},
+    {RMT_CAMERA_KEY, [](const CRMCamera& camera, auto& param, const Argument& out) { out.Put(camera.GetKey(param.nValue)); }},
+    {RMT_CAMERA_KEY_COUNT, [](const CRMCamera& camera, auto&, const Argument& out) { out.Put(camera.GetKeyCount()); }},
 };
 const Reader<CRMEffect> g_ReadEffect = {
-    {67, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nValue); }},
-    {69, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[0]); }},
-    {70, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[1]); }},
-    {71, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[2]); }},
+    {RMT_EFFECT_VALUE, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nValue); }},
+    {RMT_EFFECT_PARAMS, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[0]); }},
+    {RMT_EFFECT_PARAMS + 1, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[1]); }},
+    {RMT_EFFECT_PARAMS + 2, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[2]); }},
 };
 
 template <class T>
@@ -166,13 +167,13 @@ intptr_t Read(const CTwRealMovie& movie, RM_COMMAND_PARAM& param, Argument out, 
     if constexpr (std::is_base_of_v<CRMRecord, T>) {
         param.nResult = reinterpret_cast<intptr_t>(pRecord);
         switch (param.nProperty) {
-        case 0:
+        case RMT_RECORD:
             out.Put(pRecord);
             return 1;
-        case 16:
+        case RMT_STARTTIME:
             out.Put(pRecord->fStartTime);
             return 1;
-        case 17:
+        case RMT_STARTFRAME:
             out.Put(pRecord->nStartFrame);
             return 1;
         }
@@ -274,95 +275,96 @@ using Param = RM_COMMAND_PARAM;
 using Value = const Argument;
 
 const Movie::Commands::Writer<CRMObject> Movie::Commands::WriteObject = {
-    {0, [](Movie& movie, CRMObject& object, Param&, Value& v) { return movie.RenameObject(CRMName(object.Name), v.Text()); }},
-    {1, [](Movie&, CRMObject& object, Param&, Value& v) { object.SkinName = v.Text(); }},
-    {2, [](Movie&, CRMObject& object, Param&, Value& v) { object.AniName = v.Text(); }},
-    {4, [](Movie&, CRMObject& object, Param&, Value& v) { object.Frame.m_Position.x = v.Float(); }},
-    {5, [](Movie&, CRMObject& object, Param&, Value& v) { object.Frame.m_Position.y = v.Float(); }},
-    {6, [](Movie&, CRMObject& object, Param&, Value& v) { object.Frame.m_Position.z = v.Float(); }},
-    {7, [](Movie&, CRMObject& object, Param&, Value& v) { object.SetYaw(v.Int()); }},
-    {8,
+    {RMT_OBJECT_NAME, [](Movie& movie, CRMObject& object, Param&, Value& v) { return movie.RenameObject(CRMName(object.Name), v.Text()); }},
+    {RMT_SKIN, [](Movie&, CRMObject& object, Param&, Value& v) { object.SkinName = v.Text(); }},
+    {RMT_ANI_FILE, [](Movie&, CRMObject& object, Param&, Value& v) { object.AniName = v.Text(); }},
+    {RMT_X, [](Movie&, CRMObject& object, Param&, Value& v) { object.Frame.m_Position.x = v.Float(); }},
+    {RMT_Y, [](Movie&, CRMObject& object, Param&, Value& v) { object.Frame.m_Position.y = v.Float(); }},
+    {RMT_Z, [](Movie&, CRMObject& object, Param&, Value& v) { object.Frame.m_Position.z = v.Float(); }},
+    {RMT_YAW, [](Movie&, CRMObject& object, Param&, Value& v) { object.SetYaw(v.Int()); }},
+    {RMT_RELOAD,
      [](Movie&, CRMObject& object, Param&, Value&) {
          const CTwFolder folder("Data");
          object.Recreate();
      }},
-    {9, [](Movie&, CRMObject& object, Param& param, Value& v) { return SetLinked(object.LinkedObjects, param.nResult, v.Text()); }},
-    {10, [](Movie& movie, CRMObject& object, Param& param, Value&) { return Link(movie, object, param.nResult); }},
-    {11, [](Movie& movie, CRMObject& object, Param& param, Value&) { return Link(movie, object, param.nResult); }},
-    {12, [](Movie&, CRMObject& object, Param& param, Value& v) { return SetLinked(object.LinkBones, param.nResult, v.Text()); }},
-    {13, [](Movie& movie, CRMObject& object, Param& param, Value& v) { return Unlink(movie, object, param.nResult, v.Int()); }},
+    {RMT_LINKED_OBJECT,
+     [](Movie&, CRMObject& object, Param& param, Value& v) { return SetLinked(object.LinkedObjects, param.nResult, v.Text()); }},
+    {RMT_LINK, [](Movie& movie, CRMObject& object, Param& param, Value&) { return Link(movie, object, param.nResult); }},
+    {RMT_LINK_AGAIN, [](Movie& movie, CRMObject& object, Param& param, Value&) { return Link(movie, object, param.nResult); }},
+    {RMT_LINK_BONE, [](Movie&, CRMObject& object, Param& param, Value& v) { return SetLinked(object.LinkBones, param.nResult, v.Text()); }},
+    {RMT_UNLINK, [](Movie& movie, CRMObject& object, Param& param, Value& v) { return Unlink(movie, object, param.nResult, v.Int()); }},
 };
 
 const Movie::Commands::Writer<CRMAct> Movie::Commands::WriteAct = {
-    {14, [](Movie&, CRMAct& act, Param&, Value& v) { return act.pObject->RenameAct(CRMName(act.Name), v.Text()); }},
-    {15,
+    {RMT_ACT_NAME, [](Movie&, CRMAct& act, Param&, Value& v) { return act.pObject->RenameAct(CRMName(act.Name), v.Text()); }},
+    {RMT_ANIMATION,
      [](Movie&, CRMAct& act, Param& param, Value& v) {
          act.nAnimation = v.Int();
          param.nValue = act.pObject->GetAniFrameCount(act.nAnimation);
      }},
-    {16, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStart(v.Float(), -1); }},
-    {17, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStartFrame(v.Int()); }},
-    {20, [](Movie&, CRMAct& act, Param&, Value& v) { act.nLoopCount = v.Int(); }},
-    {21, [](Movie&, CRMAct& act, Param&, Value& v) { act.nBeginFrame = v.Int(); }},
-    {22, [](Movie&, CRMAct& act, Param&, Value& v) { act.nEndFrame = v.Int(); }},
+    {RMT_STARTTIME, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStart(v.Float(), -1); }},
+    {RMT_STARTFRAME, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStartFrame(v.Int()); }},
+    {RMT_ACT_LOOPS, [](Movie&, CRMAct& act, Param&, Value& v) { act.nLoopCount = v.Int(); }},
+    {RMT_ACT_BEGIN, [](Movie&, CRMAct& act, Param&, Value& v) { act.nBeginFrame = v.Int(); }},
+    {RMT_ACT_END, [](Movie&, CRMAct& act, Param&, Value& v) { act.nEndFrame = v.Int(); }},
 };
 
 const Movie::Commands::Writer<CRMLip> Movie::Commands::WriteLip = {
-    {16, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.SetStartFrame(v.Int()); }},
-    {18, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.nTextId = v.Int(); }},
-    {26, [](Movie&, CRMLip& lip, Param&, Value& v) { return lip.pObject->RenameLip(CRMName(lip.Name), v.Text()); }},
-    {27,
+    {RMT_STARTTIME, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.SetStartFrame(v.Int()); }},
+    {RMT_TEXT_ID, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.nTextId = v.Int(); }},
+    {RMT_LIP_NAME, [](Movie&, CRMLip& lip, Param&, Value& v) { return lip.pObject->RenameLip(CRMName(lip.Name), v.Text()); }},
+    {RMT_LIP_FILE,
      [](Movie&, CRMLip& lip, Param&, Value& v) {
          const CTwFolder folder("Data");
          lip.LipFile = v.Text();
          lip.LoadKeys();
      }},
-    {28, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.WaveName = v.Text(); }},
+    {RMT_WAVNAME, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.WaveName = v.Text(); }},
 };
 
 const Movie::Commands::Writer<CRMFace> Movie::Commands::WriteFace = {
-    {15,
+    {RMT_ANIMATION,
      [](Movie&, CRMFace& face, Param&, Value& v) {
          face.nAnimation = v.Int();
          face.UpdateBlendStep();
      }},
-    {16, [](Movie&, CRMFace& face, Param&, Value& v) { face.SetStart(v.Float(), -1); }},
-    {29, [](Movie&, CRMFace& face, Param&, Value& v) { return face.pObject->RenameFace(CRMName(face.Name), v.Text()); }},
-    {30,
+    {RMT_STARTTIME, [](Movie&, CRMFace& face, Param&, Value& v) { face.SetStart(v.Float(), -1); }},
+    {RMT_FACE_NAME, [](Movie&, CRMFace& face, Param&, Value& v) { return face.pObject->RenameFace(CRMName(face.Name), v.Text()); }},
+    {RMT_FACE_DURATION,
      [](Movie&, CRMFace& face, Param&, Value& v) {
          face.fDuration = v.Float();
          face.nDurationFrames = RMTimeToFrame(face.fDuration);
      }},
-    {31, [](Movie&, CRMFace& face, Param&, Value& v) { face.SetBlendFrames(v.Float()); }},
+    {RMT_FACE_BLEND, [](Movie&, CRMFace& face, Param&, Value& v) { face.SetBlendFrames(v.Float()); }},
 };
 
 const Movie::Commands::Writer<CRMBone> Movie::Commands::WriteBone = {
-    {16, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.SetStart(v.Float(), -1); }},
-    {32, [](Movie&, CRMBone& bone, Param&, Value& v) { return bone.pObject->RenameBone(CRMName(bone.Name), v.Text()); }},
-    {33, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nValue = v.Int(); }},
-    {34, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[0] = v.Text(); }},
-    {35, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[1] = v.Text(); }},
-    {36, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[2] = v.Text(); }},
-    {37, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[3] = v.Text(); }},
-    {38, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[0] = v.Int(); }},
-    {39, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[1] = v.Int(); }},
-    {40, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[2] = v.Int(); }},
-    {41, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[3] = v.Int(); }},
-    {42, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValues[0] = v.Float(); }},
-    {43, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValues[1] = v.Float(); }},
-    {44, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValues[2] = v.Float(); }},
-    {45, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValue = v.Float(); }},
+    {RMT_STARTTIME, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.SetStart(v.Float(), -1); }},
+    {RMT_BONE_NAME, [](Movie&, CRMBone& bone, Param&, Value& v) { return bone.pObject->RenameBone(CRMName(bone.Name), v.Text()); }},
+    {RMT_BONE_VALUE, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nValue = v.Int(); }},
+    {RMT_BONES, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[0] = v.Text(); }},
+    {RMT_BONES + 1, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[1] = v.Text(); }},
+    {RMT_BONES + 2, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[2] = v.Text(); }},
+    {RMT_BONES + 3, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.BoneNames[3] = v.Text(); }},
+    {RMT_BONES_USED, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[0] = v.Int(); }},
+    {RMT_BONES_USED + 1, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[1] = v.Int(); }},
+    {RMT_BONES_USED + 2, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[2] = v.Int(); }},
+    {RMT_BONES_USED + 3, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nUsed[3] = v.Int(); }},
+    {RMT_BONE_FLOATS, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValues[0] = v.Float(); }},
+    {RMT_BONE_FLOATS + 1, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValues[1] = v.Float(); }},
+    {RMT_BONE_FLOATS + 2, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValues[2] = v.Float(); }},
+    {RMT_BONE_FLOAT, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValue = v.Float(); }},
 };
 
 const Movie::Commands::Writer<CRMWave> Movie::Commands::WriteWave = {
-    {16, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.SetStart(v.Float(), -1); }},
-    {18, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nTextId = v.Int(); }},
-    {19, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nVoice = v.Int(); }},
-    {28, [](Movie& movie, CRMWave& wave, Param&, Value& v) { return movie.RenameWave(CRMName(wave.Name), v.Text()); }},
-    {48, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.WaveFile = v.Text(); }},
-    {49, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.fVolume = v.Float(); }},
-    {50, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nLoop = v.Int(); }},
-    {51,
+    {RMT_STARTTIME, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.SetStart(v.Float(), -1); }},
+    {RMT_TEXT_ID, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nTextId = v.Int(); }},
+    {RMT_VOICE, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nVoice = v.Int(); }},
+    {RMT_WAVNAME, [](Movie& movie, CRMWave& wave, Param&, Value& v) { return movie.RenameWave(CRMName(wave.Name), v.Text()); }},
+    {RMT_WAVE_FILE, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.WaveFile = v.Text(); }},
+    {RMT_WAVE_VOLUME, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.fVolume = v.Float(); }},
+    {RMT_WAVE_LOOP, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nLoop = v.Int(); }},
+    {RMT_WAVE_OBJECT,
      [](Movie& movie, CRMWave& wave, Param&, Value& v) {
          wave.ObjectName = v.Text();
          wave.pObject = movie.FindObject(wave.ObjectName);
@@ -370,79 +372,79 @@ const Movie::Commands::Writer<CRMWave> Movie::Commands::WriteWave = {
 };
 
 const Movie::Commands::Writer<CRMCamera> Movie::Commands::WriteCamera = {
-    {4, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetX(v.Float()); }},
-    {5, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetY(v.Float()); }},
-    {6, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetZ(v.Float()); }},
-    {8, [](Movie& movie, CRMCamera& camera, Param&, Value&) { return LoadCamera(movie, camera); }},
-    {16,
+    {RMT_X, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetX(v.Float()); }},
+    {RMT_Y, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetY(v.Float()); }},
+    {RMT_Z, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetZ(v.Float()); }},
+    {RMT_RELOAD, [](Movie& movie, CRMCamera& camera, Param&, Value&) { return LoadCamera(movie, camera); }},
+    {RMT_STARTTIME,
      [](Movie& movie, CRMCamera& camera, Param&, Value& v) {
          camera.fStartTime = v.Float();
          movie.SortCameras();
      }},
-    {47, [](Movie& movie, CRMCamera& camera, Param&, Value& v) { return movie.RenameCamera(CRMName(camera.Name), v.Text()); }},
-    {52, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.BoneFile = v.Text(); }},
-    {53, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.nRelative = v.Int(); }},
-    {54, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.fFieldOfView = v.Float(); }},
-    {55, [](Movie&, CRMCamera& camera, Param& param, Value& v) { camera.SetKeyX(param.nValue, v.Float()); }},
-    {56, [](Movie&, CRMCamera& camera, Param& param, Value& v) { camera.SetKeyY(param.nValue, v.Float()); }},
-    {57, [](Movie&, CRMCamera& camera, Param& param, Value& v) { camera.SetKeyZ(param.nValue, v.Float()); }},
-    {58,
+    {RMT_CAMERA_NAME, [](Movie& movie, CRMCamera& camera, Param&, Value& v) { return movie.RenameCamera(CRMName(camera.Name), v.Text()); }},
+    {RMT_CAMERA_FILE, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.BoneFile = v.Text(); }},
+    {RMT_CAMERA_RELATIVE, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.nRelative = v.Int(); }},
+    {RMT_CAMERA_FOV, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.fFieldOfView = v.Float(); }},
+    {RMT_KEY_X, [](Movie&, CRMCamera& camera, Param& param, Value& v) { camera.SetKeyX(param.nValue, v.Float()); }},
+    {RMT_KEY_Y, [](Movie&, CRMCamera& camera, Param& param, Value& v) { camera.SetKeyY(param.nValue, v.Float()); }},
+    {RMT_KEY_Z, [](Movie&, CRMCamera& camera, Param& param, Value& v) { camera.SetKeyZ(param.nValue, v.Float()); }},
+    {RMT_KEY_FOV,
      [](Movie&, CRMCamera& camera, Param& param, Value& v) {
          return ChangeKey(camera, param, [&](CRMCameraKey& key) { key.fFieldOfView = v.Float(); });
      }},
-    {59,
+    {RMT_KEY_DURATION,
      [](Movie& movie, CRMCamera& camera, Param& param, Value& v) {
          const int nDone = ChangeKey(camera, param, [&](CRMCameraKey& key) { key.nDurationFrames = v.Int(); });
          camera.UpdateCumulativeFrames();
          movie.SetCameraDuration(camera);
          return nDone;
      }},
-    {60,
+    {RMT_KEY_SWAY,
      [](Movie&, CRMCamera& camera, Param& param, Value& v) {
          return ChangeKey(camera, param, [&](CRMCameraKey& key) { key.nSwayType = v.Int(); });
      }},
-    {61,
+    {RMT_KEY_ROLL,
      [](Movie&, CRMCamera& camera, Param& param, Value& v) {
          return ChangeKey(camera, param, [&](CRMCameraKey& key) { key.fRollType = v.Float(); });
      }},
-    {62,
+    {RMT_KEY_MOVE,
      [](Movie&, CRMCamera& camera, Param& param, Value& v) {
          return ChangeKey(camera, param, [&](CRMCameraKey& key) { key.nMoveType = v.Int(); });
      }},
 };
 
 const Movie::Commands::Writer<CRMEffect> Movie::Commands::WriteEffect = {
-    {4, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetX(v.Float()); }},
-    {5, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetY(v.Float()); }},
-    {6, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetZ(v.Float()); }},
-    {46, [](Movie& movie, CRMEffect& effect, Param&, Value& v) { return movie.RenameEffect(CRMName(effect.Name), v.Text()); }},
-    {63,
+    {RMT_X, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetX(v.Float()); }},
+    {RMT_Y, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetY(v.Float()); }},
+    {RMT_Z, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetZ(v.Float()); }},
+    {RMT_EFFECT_NAME, [](Movie& movie, CRMEffect& effect, Param&, Value& v) { return movie.RenameEffect(CRMName(effect.Name), v.Text()); }},
+    {RMT_EFFECT_TYPE,
      [](Movie&, CRMEffect& effect, Param& param, Value& v) {
          param.nValue = effect.nType;
          effect.nType = v.Int();
      }},
-    {64, [](Movie& movie, CRMEffect& effect, Param&, Value& v) { SetTarget(movie, effect, v.Text()); }},
-    {65, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.ObjectName = v.Text(); }},
-    {66,
+    {RMT_EFFECT_TARGET, [](Movie& movie, CRMEffect& effect, Param&, Value& v) { SetTarget(movie, effect, v.Text()); }},
+    {RMT_EFFECT_OBJECT, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.ObjectName = v.Text(); }},
+    {RMT_EFFECT_DURATION,
      [](Movie&, CRMEffect& effect, Param& param, Value& v) {
          effect.nDurationFrames = v.Int();
          effect.fDuration = float(effect.nDurationFrames) / RM_FRAME_RATE;
          if (effect.nType == RM_EVENT_USE_CAMERA)
              param.nValue = RM_EVENT_USE_CAMERA;
      }},
-    {67, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nValue = v.Int(); }},
-    {68, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SecondName = v.Text(); }},
-    {69, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nParams[0] = v.Int(); }},
-    {70, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nParams[1] = v.Int(); }},
-    {71, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nParams[2] = v.Int(); }},
-    {72, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetYaw(v.Int()); }},
-    {73, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetRoll(v.Int()); }},
-    {74, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetPitch(v.Int()); }},
-    {75, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[0] = v.Float(); }},
-    {76, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[1] = v.Float(); }},
-    {77, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[2] = v.Float(); }},
-    {78, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[3] = v.Float(); }},
-    {79,
+    {RMT_EFFECT_VALUE, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nValue = v.Int(); }},
+    {RMT_EFFECT_SECOND_NAME, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SecondName = v.Text(); }},
+    {RMT_EFFECT_PARAMS, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nParams[0] = v.Int(); }},
+    {RMT_EFFECT_PARAMS + 1, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nParams[1] = v.Int(); }},
+    {RMT_EFFECT_PARAMS + 2, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.nParams[2] = v.Int(); }},
+    {RMT_EFFECT_YAW, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetYaw(v.Int()); }},
+    {RMT_EFFECT_ROLL, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetRoll(v.Int()); }},
+    {RMT_EFFECT_PITCH, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetPitch(v.Int()); }},
+    {RMT_EFFECT_FLOATS, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[0] = v.Float(); }},
+    {RMT_EFFECT_FLOATS + 1, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[1] = v.Float(); }},
+    {RMT_EFFECT_FLOATS + 2, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[2] = v.Float(); }},
+    {RMT_EFFECT_FLOATS + 3, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.fParams[3] = v.Float(); }},
+    {RMT_EFFECT_FIND_OBJECT,
      [](Movie& movie, CRMEffect& effect, Param&, Value& v) {
          const CRMObject* pObject = v.Int() == 1 ? movie.FindObject(effect.ObjectName) : nullptr;
          effect.nObjectHandle = pObject ? pObject->GetHandle() : -1;
@@ -450,94 +452,94 @@ const Movie::Commands::Writer<CRMEffect> Movie::Commands::WriteEffect = {
 };
 
 const TwMessageTable<Movie&, Param&, Value&> Movie::Commands::All = {
-    {1,
+    {RM_CMD_NEW_OBJECT,
      [](Movie& movie, Param& param, Value& v) {
          const CRMObject* pObject = movie.InsertObject(param.szName);
          param.nResult = reinterpret_cast<intptr_t>(pObject);
          v.PutName(pObject->Name);
      }},
-    {2,
+    {RM_CMD_NEW_ACT,
      [](Movie& movie, Param& param, Value& v) {
          return NewTrack<CRMAct>(movie, param, v, "NewAct%03d", [](CRMObject& object, auto name) { return object.InsertAct(name); });
      }},
-    {3,
+    {RM_CMD_NEW_LIP,
      [](Movie& movie, Param& param, Value& v) {
          return NewTrack<CRMLip>(movie, param, v, "NewLip%03d", [](CRMObject& object, auto name) { return object.InsertLip(name); });
      }},
-    {4,
+    {RM_CMD_NEW_FACE,
      [](Movie& movie, Param& param, Value& v) {
          return NewTrack<CRMFace>(movie, param, v, "NewFace%03d", [](CRMObject& object, auto name) { return object.InsertFace(name); });
      }},
-    {5,
+    {RM_CMD_NEW_BONE,
      [](Movie& movie, Param& param, Value& v) {
          return NewTrack<CRMBone>(movie, param, v, "NewBone%03d", [](CRMObject& object, auto name) { return object.InsertBone(name); });
      }},
-    {6, [](Movie& movie, Param& param, Value& v) { return PutNewName(movie.InsertWave(param.szName), v); }},
-    {7, [](Movie& movie, Param& param, Value& v) { return PutNewName(movie.InsertCamera(param.szName), v); }},
-    {8, [](Movie& movie, Param& param, Value& v) { return PutNewName(movie.InsertEffect(param.szName), v); }},
-    {9, [](Movie&, Param&, Value&) {}},
+    {RM_CMD_NEW_WAVE, [](Movie& movie, Param& param, Value& v) { return PutNewName(movie.InsertWave(param.szName), v); }},
+    {RM_CMD_NEW_CAMERA, [](Movie& movie, Param& param, Value& v) { return PutNewName(movie.InsertCamera(param.szName), v); }},
+    {RM_CMD_NEW_EFFECT, [](Movie& movie, Param& param, Value& v) { return PutNewName(movie.InsertEffect(param.szName), v); }},
+    {RM_CMD_NOTHING, [](Movie&, Param&, Value&) {}},
 
-    {10, [](Movie& movie, Param& param, Value&) { movie.DeleteObject(param.szName); }},
-    {11,
+    {RM_CMD_DELETE_OBJECT, [](Movie& movie, Param& param, Value&) { movie.DeleteObject(param.szName); }},
+    {RM_CMD_DELETE_ACT,
      [](Movie& movie, Param& param, Value&) {
          CRMObject* const pObject = movie.FindObject(param.szName);
          return pObject && pObject->DeleteAct(param.szName2);
      }},
-    {12,
+    {RM_CMD_DELETE_LIP,
      [](Movie& movie, Param& param, Value&) {
          CRMObject* const pObject = movie.FindObject(param.szName);
          return pObject && pObject->DeleteLip(param.szName2);
      }},
-    {13,
+    {RM_CMD_DELETE_FACE,
      [](Movie& movie, Param& param, Value&) {
          CRMObject* const pObject = movie.FindObject(param.szName);
          return pObject && pObject->DeleteFace(param.szName2);
      }},
-    {14,
+    {RM_CMD_DELETE_BONE,
      [](Movie& movie, Param& param, Value&) {
          CRMObject* const pObject = movie.FindObject(param.szName);
          return pObject && pObject->DeleteBone(param.szName2);
      }},
-    {15, [](Movie& movie, Param& param, Value&) { return movie.DeleteWave(param.szName); }},
-    {16, [](Movie& movie, Param& param, Value&) { return movie.DeleteCamera(param.szName); }},
-    {17,
+    {RM_CMD_DELETE_WAVE, [](Movie& movie, Param& param, Value&) { return movie.DeleteWave(param.szName); }},
+    {RM_CMD_DELETE_CAMERA, [](Movie& movie, Param& param, Value&) { return movie.DeleteCamera(param.szName); }},
+    {RM_CMD_DELETE_CAMERA_KEY,
      [](Movie& movie, Param& param, Value& v) {
          CRMCamera* const pCamera = movie.FindCamera(param.szName);
          return pCamera ? pCamera->DeleteKey(v.Int()) : -1;
      }},
-    {18, [](Movie& movie, Param& param, Value&) { return movie.DeleteEffect(param.szName); }},
+    {RM_CMD_DELETE_EFFECT, [](Movie& movie, Param& param, Value&) { return movie.DeleteEffect(param.szName); }},
 
-    {19, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadObject); }},
-    {20, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadAct); }},
-    {21, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadLip); }},
-    {22, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadFace); }},
-    {23, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadBone); }},
-    {24, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadWave); }},
-    {25, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadCamera); }},
-    {26, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadEffect); }},
+    {RM_CMD_GET_OBJECT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadObject); }},
+    {RM_CMD_GET_ACT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadAct); }},
+    {RM_CMD_GET_LIP, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadLip); }},
+    {RM_CMD_GET_FACE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadFace); }},
+    {RM_CMD_GET_BONE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadBone); }},
+    {RM_CMD_GET_WAVE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadWave); }},
+    {RM_CMD_GET_CAMERA, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadCamera); }},
+    {RM_CMD_GET_EFFECT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadEffect); }},
 
-    {27, [](Movie& movie, Param& param, Value&) { return Find<CRMObject>(movie, param); }},
-    {28, [](Movie& movie, Param& param, Value&) { return Find<CRMAct>(movie, param); }},
-    {29, [](Movie& movie, Param& param, Value&) { return Find<CRMLip>(movie, param); }},
-    {30, [](Movie& movie, Param& param, Value&) { return Find<CRMFace>(movie, param); }},
-    {31, [](Movie& movie, Param& param, Value&) { return Find<CRMBone>(movie, param); }},
-    {32, [](Movie& movie, Param& param, Value&) { return Find<CRMWave>(movie, param); }},
-    {33, [](Movie& movie, Param& param, Value&) { return Find<CRMCamera>(movie, param); }},
-    {34, [](Movie& movie, Param& param, Value&) { return Find<CRMEffect>(movie, param); }},
+    {RM_CMD_FIND_OBJECT, [](Movie& movie, Param& param, Value&) { return Find<CRMObject>(movie, param); }},
+    {RM_CMD_FIND_ACT, [](Movie& movie, Param& param, Value&) { return Find<CRMAct>(movie, param); }},
+    {RM_CMD_FIND_LIP, [](Movie& movie, Param& param, Value&) { return Find<CRMLip>(movie, param); }},
+    {RM_CMD_FIND_FACE, [](Movie& movie, Param& param, Value&) { return Find<CRMFace>(movie, param); }},
+    {RM_CMD_FIND_BONE, [](Movie& movie, Param& param, Value&) { return Find<CRMBone>(movie, param); }},
+    {RM_CMD_FIND_WAVE, [](Movie& movie, Param& param, Value&) { return Find<CRMWave>(movie, param); }},
+    {RM_CMD_FIND_CAMERA, [](Movie& movie, Param& param, Value&) { return Find<CRMCamera>(movie, param); }},
+    {RM_CMD_FIND_EFFECT, [](Movie& movie, Param& param, Value&) { return Find<CRMEffect>(movie, param); }},
 
-    {35, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteObject); }},
-    {36, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteAct); }},
-    {37, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteLip); }},
-    {38, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteFace); }},
-    {39, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteBone); }},
-    {40, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteWave); }},
-    {41, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteCamera); }},
-    {42, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteEffect); }},
+    {RM_CMD_SET_OBJECT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteObject); }},
+    {RM_CMD_SET_ACT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteAct); }},
+    {RM_CMD_SET_LIP, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteLip); }},
+    {RM_CMD_SET_FACE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteFace); }},
+    {RM_CMD_SET_BONE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteBone); }},
+    {RM_CMD_SET_WAVE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteWave); }},
+    {RM_CMD_SET_CAMERA, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteCamera); }},
+    {RM_CMD_SET_EFFECT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteEffect); }},
 
-    {54, [](Movie& movie, Param& param, Value&) { return SetStart(movie, param); }},
-    {55, [](Movie&, Param& param, Value& v) { return PutName(param, v); }},
-    {57, [](Movie& movie, Param& param, Value& v) { return ListRecords(movie, param, v); }},
-    {58,
+    {RM_CMD_SET_START, [](Movie& movie, Param& param, Value&) { return SetStart(movie, param); }},
+    {RM_CMD_GET_NAME, [](Movie&, Param& param, Value& v) { return PutName(param, v); }},
+    {RM_CMD_LIST, [](Movie& movie, Param& param, Value& v) { return ListRecords(movie, param, v); }},
+    {RM_CMD_KEEP_CAMERAS,
      [](Movie& movie, Param& param, Value&) {
          if (param.nProperty != 1)
              return 0;
@@ -572,50 +574,38 @@ int CTwRealMovie::Commands::PutName(const RM_COMMAND_PARAM& param, const Argumen
 
 int CTwRealMovie::Commands::ListRecords(CTwRealMovie& movie, const RM_COMMAND_PARAM& param, const Argument& list)
 {
-    enum
-    {
-        OBJECTS = 107,
-        ACTS,
-        LIPS,
-        FACES,
-        BONES,
-        WAVES,
-        CAMERAS,
-        EFFECTS,
-        SET_MAP,
-        NOTHING
-    };
     switch (param.nProperty) {
-    case SET_MAP:
+    case RM_LIST_SET_MAP:
         if (param.szName)
             movie.m_Info.MapFile = param.szName;
         if (param.szName2)
             movie.m_Info.MapPath = param.szName2;
         return 1;
-    case NOTHING:
+    case RM_LIST_NOTHING:
         return 1;
     }
     if (!list.nValue)
         return 0;
     switch (param.nProperty) {
-    case OBJECTS:
+    case RM_LIST_OBJECTS:
         return List(movie.m_Objects, list);
-    case WAVES:
+    case RM_LIST_WAVES:
         return List(movie.m_Waves, list);
-    case CAMERAS:
+    case RM_LIST_CAMERAS:
         return List(movie.m_Cameras, list);
-    case EFFECTS:
+    case RM_LIST_EFFECTS:
         return List(movie.m_Effects, list);
     }
-    const CRMObject* pObject = param.nProperty >= ACTS && param.nProperty <= BONES ? movie.FindObject(param.szName) : nullptr;
+    const CRMObject* pObject =
+        param.nProperty >= RM_LIST_ACTS && param.nProperty <= RM_LIST_BONES ? movie.FindObject(param.szName) : nullptr;
     if (!pObject)
         return 0;
     switch (param.nProperty) {
-    case ACTS:
+    case RM_LIST_ACTS:
         return List(pObject->Acts, list);
-    case LIPS:
+    case RM_LIST_LIPS:
         return List(pObject->Lips, list);
-    case FACES:
+    case RM_LIST_FACES:
         return List(pObject->Faces, list);
     }
     return List(pObject->Bones, list);
@@ -623,11 +613,10 @@ int CTwRealMovie::Commands::ListRecords(CTwRealMovie& movie, const RM_COMMAND_PA
 
 intptr_t CTwRealMovie::ExecuteCommand(int nCommand, intptr_t p1, intptr_t p2)
 {
-    constexpr int FIND_BY_KIND = 53, BUILD_EVENTS = 56;
     const Argument value{p2};
-    if (nCommand == FIND_BY_KIND)
+    if (nCommand == RM_CMD_FIND_BY_KIND)
         return reinterpret_cast<intptr_t>(FindByKind(*this, int(p1), value.Text()));
-    if (nCommand == BUILD_EVENTS) {
+    if (nCommand == RM_CMD_BUILD_EVENTS) {
         ClearFrameEvents();
         BuildFrameEvents(reinterpret_cast<std::vector<RM_SOUND_EVENT>*>(p1));
         SyncData();

@@ -1,5 +1,6 @@
 #pragma once
 #include "TimelinePageData.h"
+#include "twrealmoviecommands.h"
 #include <string>
 
 /// What the user can select. Tracks are those of an object, keys those of a camera.
@@ -47,15 +48,15 @@ struct EntityCommands
     int nRename;   // property of nSet
 };
 constexpr EntityCommands ENTITY_COMMANDS[] = {
-    {ENTITY_OBJECT, 0, 1, 10, 35, 0},
-    {ENTITY_ACT, RM_KIND_ACT, 2, 11, 36, 14},
-    {ENTITY_LIP, RM_KIND_LIP, 3, 12, 37, 26},
-    {ENTITY_FACE, RM_KIND_FACE, 4, 13, 38, 29},
-    {ENTITY_BONE, RM_KIND_BONE, 5, 14, 39, 32},
-    {ENTITY_WAVE, RM_KIND_WAVE, 6, 15, 40, 28},
-    {ENTITY_CAMERA, RM_KIND_CAMERA, 7, 16, 41, 47},
-    {ENTITY_CAMERA_KEY, 0, 0, 0, 41, 0},
-    {ENTITY_EFFECT, RM_KIND_EFFECT, 8, 18, 42, 46},
+    {ENTITY_OBJECT, 0, RM_CMD_NEW_OBJECT, RM_CMD_DELETE_OBJECT, RM_CMD_SET_OBJECT, RMT_OBJECT_NAME},
+    {ENTITY_ACT, RM_KIND_ACT, RM_CMD_NEW_ACT, RM_CMD_DELETE_ACT, RM_CMD_SET_ACT, RMT_ACT_NAME},
+    {ENTITY_LIP, RM_KIND_LIP, RM_CMD_NEW_LIP, RM_CMD_DELETE_LIP, RM_CMD_SET_LIP, RMT_LIP_NAME},
+    {ENTITY_FACE, RM_KIND_FACE, RM_CMD_NEW_FACE, RM_CMD_DELETE_FACE, RM_CMD_SET_FACE, RMT_FACE_NAME},
+    {ENTITY_BONE, RM_KIND_BONE, RM_CMD_NEW_BONE, RM_CMD_DELETE_BONE, RM_CMD_SET_BONE, RMT_BONE_NAME},
+    {ENTITY_WAVE, RM_KIND_WAVE, RM_CMD_NEW_WAVE, RM_CMD_DELETE_WAVE, RM_CMD_SET_WAVE, RMT_WAVNAME},
+    {ENTITY_CAMERA, RM_KIND_CAMERA, RM_CMD_NEW_CAMERA, RM_CMD_DELETE_CAMERA, RM_CMD_SET_CAMERA, RMT_CAMERA_NAME},
+    {ENTITY_CAMERA_KEY, 0, 0, 0, RM_CMD_SET_CAMERA, 0},
+    {ENTITY_EFFECT, RM_KIND_EFFECT, RM_CMD_NEW_EFFECT, RM_CMD_DELETE_EFFECT, RM_CMD_SET_EFFECT, RMT_EFFECT_NAME},
     {ENTITY_PACKAGE, RM_KIND_PACKAGE, 0, 0, 0, 0},
 };
 constexpr const EntityCommands* FindCommands(int nKind)   // null: the movie has no such records
@@ -71,6 +72,17 @@ constexpr int GetSignalEntity(int nSignal)
         if (row.nSignal == nSignal)
             return row.nKind;
     return ENTITY_SETTINGS;
+}
+
+/// For the movie's commands about the entity, which must outlive it.
+inline RM_COMMAND_PARAM MakeParam(const MovieEntity& entity, int nProperty)
+{
+    RM_COMMAND_PARAM param{};
+    param.nProperty = nProperty;
+    param.szName = entity.IsTrack() ? entity.strOwner.c_str() : entity.strName.c_str();
+    param.szName2 = entity.IsTrack() ? entity.strName.c_str() : nullptr;
+    param.nValue = entity.nKey;
+    return param;
 }
 
 /// Movie time: 40 frames a second.

@@ -16,9 +16,9 @@ intptr_t CTWRTMEngineBridge::SendMovieCommand(int nCommand, RM_COMMAND_PARAM& pa
 
 CRMRecord* CTWRTMEngineBridge::FindRecord(int nKind, const std::string& strFullName)
 {
-    constexpr int nFind = 53;
     CTwRealMovie* pMovie = GetMovie();
-    return pMovie ? reinterpret_cast<CRMRecord*>(pMovie->ExecuteCommand(nFind, nKind, reinterpret_cast<intptr_t>(strFullName.c_str())))
+    return pMovie ? reinterpret_cast<CRMRecord*>(
+                        pMovie->ExecuteCommand(RM_CMD_FIND_BY_KIND, nKind, reinterpret_cast<intptr_t>(strFullName.c_str())))
                   : nullptr;
 }
 

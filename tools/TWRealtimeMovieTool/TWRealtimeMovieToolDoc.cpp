@@ -414,7 +414,6 @@ bool* CTWRealtimeMovieToolDoc::GetToggle(UINT nID)
 
 void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
 {
-    constexpr int nKeepCameras = 58;
     bool& bOn = *GetToggle(nID);
     bOn = !bOn;
     if (&bOn == &m_Bridge.m_bCameraView && !bOn)
@@ -423,7 +422,7 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
     RM_COMMAND_PARAM param{};
     param.nProperty = 1;
     param.pRecord = m_Bridge.m_bCameraView ? this : nullptr;
-    m_Bridge.SendMovieCommand(nKeepCameras, param);
+    m_Bridge.SendMovieCommand(RM_CMD_KEEP_CAMERAS, param);
     m_Scene.ApplyView();
     if (IsPlaying())
         return;

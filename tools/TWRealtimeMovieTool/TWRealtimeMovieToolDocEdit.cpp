@@ -6,19 +6,7 @@
 
 namespace {
 
-constexpr int SET_START = 54;
-constexpr int DELETE_KEY = 17;
 constexpr int NAME_SIZE = 64;
-
-RM_COMMAND_PARAM MakeParam(const MovieEntity& entity, int nProperty)
-{
-    RM_COMMAND_PARAM param{};
-    param.nProperty = nProperty;
-    param.szName = entity.IsTrack() ? entity.strOwner.c_str() : entity.strName.c_str();
-    param.szName2 = entity.IsTrack() ? entity.strName.c_str() : nullptr;
-    param.nValue = entity.nKey;
-    return param;
-}
 
 /// "Light00" and so on, the first that is free.
 CString MakeLightName(CTwRealMovie& movie)
@@ -176,7 +164,7 @@ bool CTWRealtimeMovieToolDoc::RemoveEntity(const MovieEntity& entity)
         bRemoved = movie.DeletePackage(entity.strName.c_str());
     } else if (entity.nKind == ENTITY_CAMERA_KEY) {
         RM_COMMAND_PARAM param = MakeParam(entity, -1);
-        bRemoved = m_Bridge.SendMovieCommand(DELETE_KEY, param, entity.nKey) != -1;
+        bRemoved = m_Bridge.SendMovieCommand(RM_CMD_DELETE_CAMERA_KEY, param, entity.nKey) != -1;
     } else if (const EntityCommands* pCommands = FindCommands(entity.nKind)) {
         RM_COMMAND_PARAM param = MakeParam(entity, -1);
         bRemoved = m_Bridge.SendMovieCommand(pCommands->nRemove, param) != 0;
@@ -383,7 +371,7 @@ void CTWRealtimeMovieToolDoc::SetStart(const TIMELINE_SIGNAL& signal, int nFrame
     if (signal.nKind == RM_KIND_BONE && signal.pTarget)   // the movie's command leaves them out
         signal.pTarget->SetStart(param.fTime, nFrame);
     else if (signal.pTarget)
-        m_Bridge.SendMovieCommand(SET_START, param);
+        m_Bridge.SendMovieCommand(RM_CMD_SET_START, param);
     const auto* pPackage = signal.nKind == RM_KIND_PACKAGE ? static_cast<const CRMPackage*>(signal.pTarget) : nullptr;
     for (int i = 0; pPackage && i < CRMPackage::ITEM_COUNT; ++i)
         PlaceItem(*pPackage, i);
@@ -588,7 +576,6 @@ void CTWRealtimeMovieToolDoc::InsertCameraKey(const MovieEntity& key)
 /// The way to a key lasts as long as the key before says.
 void CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
 {
-    constexpr int nSetDuration = 59;
     CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(key.strName.c_str());
     if (!pCamera || !pCamera->GetKey(key.nKey))
         return;
@@ -598,7 +585,7 @@ void CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
         int nBefore = RMTimeToFrame(std::max(pCamera->fStartTime, 0.0f));
         for (int i = 0; i + 1 < key.nKey; ++i)
             nBefore += std::max(pCamera->GetKey(i)->nDurationFrames, 0);
-        RM_COMMAND_PARAM param = MakeParam(key, nSetDuration);
+        RM_COMMAND_PARAM param = MakeParam(key, RMT_KEY_DURATION);
         param.nValue = key.nKey - 1;
         m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, std::max(GetCursorFrame() - nBefore, 0));
     }

@@ -26,31 +26,56 @@ struct CTWRealtimeMovieToolDoc::FieldRow
 const CTWRealtimeMovieToolDoc::FieldRow* CTWRealtimeMovieToolDoc::FindField(UINT nID)
 {
     static constexpr FieldRow fields[] = {
-        {PROPERTY_OBJECT_NAME, 1, 0, FIELD_RENAME},     {PROPERTY_SKIN, 1, 1, FIELD_TEXT},
-        {PROPERTY_ANIMATION, 1, 2, FIELD_TEXT},         {PROPERTY_OBJECT_PLACE, 3, 4, FIELD_REAL},
-        {PROPERTY_OBJECT_YAW, 1, 7, FIELD_WHOLE},       {PROPERTY_LINKED_OBJECT, 10, 9, FIELD_SLOT},
-        {PROPERTY_LINK_BONE, 10, 12, FIELD_SLOT},       {PROPERTY_ACT_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_ACT_ANIMATION, 1, 15, FIELD_WHOLE},   {PROPERTY_ACT_REPEAT, 1, 20, FIELD_WHOLE},
-        {PROPERTY_ACT_BEGIN, 2, 21, FIELD_WHOLE},       {PROPERTY_LIP_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_LIP_FILE, 1, 27, FIELD_TEXT},         {PROPERTY_LIP_WAVE, 1, 28, FIELD_TEXT},
-        {PROPERTY_LIP_TEXT, 1, 18, FIELD_WHOLE},        {PROPERTY_FACE_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_FACE_ANIMATION, 1, 15, FIELD_WHOLE},  {PROPERTY_FACE_USE_TIME, 2, 30, FIELD_REAL},
-        {PROPERTY_BONE_NAME, 1, 0, FIELD_RENAME},       {PROPERTY_BONE, 4, 34, FIELD_TEXT},
-        {PROPERTY_BONE_USE, 4, 38, FIELD_WHOLE},        {PROPERTY_WAVE_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_WAVE_FILE, 1, 48, FIELD_TEXT},        {PROPERTY_WAVE_VOLUME, 1, 49, FIELD_REAL},
-        {PROPERTY_WAVE_LOOP, 1, 50, FIELD_WHOLE},       {PROPERTY_WAVE_OBJECT, 1, 51, FIELD_TEXT},
-        {PROPERTY_WAVE_TEXT, 2, 18, FIELD_WHOLE},       {PROPERTY_CAMERA_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_CAMERA_FILE, 1, 52, FIELD_TEXT},      {PROPERTY_CAMERA_PLACE, 3, 4, FIELD_REAL},
-        {PROPERTY_CAMERA_FOV, 1, 54, FIELD_REAL},       {PROPERTY_KEY_PLACE, 3, 55, FIELD_REAL},
-        {PROPERTY_KEY_FOV, 1, 58, FIELD_REAL},          {PROPERTY_KEY_DURATION, 1, 59, FIELD_WHOLE},
-        {PROPERTY_KEY_SWAY, 1, 60, FIELD_WHOLE},        {PROPERTY_KEY_ROLL_TYPE, 1, 61, FIELD_REAL},
-        {PROPERTY_KEY_MOVE, 1, 62, FIELD_WHOLE},        {PROPERTY_EFFECT_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_EFFECT_TYPE, 1, 63, FIELD_WHOLE},     {PROPERTY_EFFECT_TARGET, 1, 64, FIELD_TEXT},
-        {PROPERTY_EFFECT_USE_TIME, 1, 66, FIELD_WHOLE}, {PROPERTY_EFFECT_PARAMS, 3, 69, FIELD_WHOLE},
-        {PROPERTY_EFFECT_OBJECT, 1, 65, FIELD_TEXT},    {PROPERTY_EFFECT_STRING, 1, 68, FIELD_TEXT},
-        {PROPERTY_EFFECT_PLACE, 3, 4, FIELD_REAL},      {PROPERTY_EFFECT_ANGLES, 3, 72, FIELD_WHOLE},
-        {PROPERTY_EFFECT_FLOATS, 4, 75, FIELD_REAL},    {PROPERTY_AREA_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},      {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_OBJECT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_SKIN, 1, RMT_SKIN, FIELD_TEXT},
+        {PROPERTY_ANIMATION, 1, RMT_ANI_FILE, FIELD_TEXT},
+        {PROPERTY_OBJECT_PLACE, 3, RMT_X, FIELD_REAL},
+        {PROPERTY_OBJECT_YAW, 1, RMT_YAW, FIELD_WHOLE},
+        {PROPERTY_LINKED_OBJECT, 10, RMT_LINKED_OBJECT, FIELD_SLOT},
+        {PROPERTY_LINK_BONE, 10, RMT_LINK_BONE, FIELD_SLOT},
+        {PROPERTY_ACT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_ACT_ANIMATION, 1, RMT_ANIMATION, FIELD_WHOLE},
+        {PROPERTY_ACT_REPEAT, 1, RMT_ACT_LOOPS, FIELD_WHOLE},
+        {PROPERTY_ACT_BEGIN, 2, RMT_ACT_BEGIN, FIELD_WHOLE},
+        {PROPERTY_LIP_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_LIP_FILE, 1, RMT_LIP_FILE, FIELD_TEXT},
+        {PROPERTY_LIP_WAVE, 1, RMT_WAVNAME, FIELD_TEXT},
+        {PROPERTY_LIP_TEXT, 1, RMT_TEXT_ID, FIELD_WHOLE},
+        {PROPERTY_FACE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_FACE_ANIMATION, 1, RMT_ANIMATION, FIELD_WHOLE},
+        {PROPERTY_FACE_USE_TIME, 2, RMT_FACE_DURATION, FIELD_REAL},
+        {PROPERTY_BONE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_BONE, 4, RMT_BONES, FIELD_TEXT},
+        {PROPERTY_BONE_USE, 4, RMT_BONES_USED, FIELD_WHOLE},
+        {PROPERTY_WAVE_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_WAVE_FILE, 1, RMT_WAVE_FILE, FIELD_TEXT},
+        {PROPERTY_WAVE_VOLUME, 1, RMT_WAVE_VOLUME, FIELD_REAL},
+        {PROPERTY_WAVE_LOOP, 1, RMT_WAVE_LOOP, FIELD_WHOLE},
+        {PROPERTY_WAVE_OBJECT, 1, RMT_WAVE_OBJECT, FIELD_TEXT},
+        {PROPERTY_WAVE_TEXT, 2, RMT_TEXT_ID, FIELD_WHOLE},
+        {PROPERTY_CAMERA_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_CAMERA_FILE, 1, RMT_CAMERA_FILE, FIELD_TEXT},
+        {PROPERTY_CAMERA_PLACE, 3, RMT_X, FIELD_REAL},
+        {PROPERTY_CAMERA_FOV, 1, RMT_CAMERA_FOV, FIELD_REAL},
+        {PROPERTY_KEY_PLACE, 3, RMT_KEY_X, FIELD_REAL},
+        {PROPERTY_KEY_FOV, 1, RMT_KEY_FOV, FIELD_REAL},
+        {PROPERTY_KEY_DURATION, 1, RMT_KEY_DURATION, FIELD_WHOLE},
+        {PROPERTY_KEY_SWAY, 1, RMT_KEY_SWAY, FIELD_WHOLE},
+        {PROPERTY_KEY_ROLL_TYPE, 1, RMT_KEY_ROLL, FIELD_REAL},
+        {PROPERTY_KEY_MOVE, 1, RMT_KEY_MOVE, FIELD_WHOLE},
+        {PROPERTY_EFFECT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_EFFECT_TYPE, 1, RMT_EFFECT_TYPE, FIELD_WHOLE},
+        {PROPERTY_EFFECT_TARGET, 1, RMT_EFFECT_TARGET, FIELD_TEXT},
+        {PROPERTY_EFFECT_USE_TIME, 1, RMT_EFFECT_DURATION, FIELD_WHOLE},
+        {PROPERTY_EFFECT_PARAMS, 3, RMT_EFFECT_PARAMS, FIELD_WHOLE},
+        {PROPERTY_EFFECT_OBJECT, 1, RMT_EFFECT_OBJECT, FIELD_TEXT},
+        {PROPERTY_EFFECT_STRING, 1, RMT_EFFECT_SECOND_NAME, FIELD_TEXT},
+        {PROPERTY_EFFECT_PLACE, 3, RMT_X, FIELD_REAL},
+        {PROPERTY_EFFECT_ANGLES, 3, RMT_EFFECT_YAW, FIELD_WHOLE},
+        {PROPERTY_EFFECT_FLOATS, 4, RMT_EFFECT_FLOATS, FIELD_REAL},
+        {PROPERTY_AREA_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},
+        {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
     };
     const auto found = std::find_if(std::begin(fields), std::end(fields),
                                     [=](const FieldRow& row) { return nID >= row.nFirst && nID < row.nFirst + UINT(row.nCount); });
@@ -114,11 +139,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
     if (!pCommands)
         return false;
     const int nIndex = int(nID - pField->nFirst);
-    RM_COMMAND_PARAM param{};
-    param.nProperty = pField->nType == FIELD_SLOT ? pField->nProperty : pField->nProperty + nIndex;
-    param.szName = entity.IsTrack() ? entity.strOwner.c_str() : entity.strName.c_str();
-    param.szName2 = entity.IsTrack() ? entity.strName.c_str() : nullptr;
-    param.nValue = entity.nKey;
+    RM_COMMAND_PARAM param = MakeParam(entity, pField->nType == FIELD_SLOT ? pField->nProperty : pField->nProperty + nIndex);
     param.nResult = nIndex;
     SetFolder(entity, nID, strPath);
     const float fValue = strtof(strValue.c_str(), nullptr);
@@ -126,8 +147,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
                             : pField->nType == FIELD_REAL ? reinterpret_cast<intptr_t>(&fValue)
                                                           : reinterpret_cast<intptr_t>(strValue.c_str());
     if (pField->nType == FIELD_SLOT && strValue.empty()) {   // while the movie still knows what hangs there
-        constexpr int nUnlink = 13;
-        param.nProperty = nUnlink;
+        param.nProperty = RMT_UNLINK;
         m_Bridge.SendMovieCommand(pCommands->nSet, param, nID < PROPERTY_LINK_BONE ? 1 : 2);
     } else if (!m_Bridge.SendMovieCommand(pCommands->nSet, param, nValue)) {
         if (nID == PROPERTY_EFFECT_TARGET)
@@ -163,7 +183,6 @@ void CTWRealtimeMovieToolDoc::SetFolder(const MovieEntity& entity, UINT nID, con
 /// What has to follow the movie's new value.
 void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID, const CString& strValue, RM_COMMAND_PARAM& param)
 {
-    constexpr int nReload = 8, nLinkObject = 10, nSetLinkKind = 67;
     CTwRealMovie& movie = *m_Bridge.GetMovie();
     const int nSet = FindCommands(entity.nKind)->nSet;
     const auto repeat = [&](int nProperty, intptr_t nValue = 0) {
@@ -171,11 +190,11 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
         m_Bridge.SendMovieCommand(nSet, param, nValue);
     };
     if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION || nID == PROPERTY_CAMERA_FILE) {
-        repeat(nReload);
+        repeat(RMT_RELOAD);
         movie.SyncData();
         ApplyObjectView();
     } else if (nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_PART && !strValue.empty() && entity.nKind == ENTITY_OBJECT) {
-        repeat(nLinkObject);
+        repeat(RMT_LINK);
     } else if (nID == PROPERTY_WAVE_FILE || nID == PROPERTY_LIP_WAVE || nID == PROPERTY_LIP_FILE) {
         const CRMWave* pWave = movie.FindWave(entity.strName.c_str());
         const CRMLip* pLip = movie.FindLip(GetFullName(entity).c_str());
@@ -185,11 +204,11 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
         else
             LoadSound(GetFullName(entity), GetStartFolder() + "\\Data\\" + folder.c_str() + file.c_str());
     } else if (nID == PROPERTY_EFFECT_TYPE) {
-        constexpr int nCameraLink = 4, nCameraFrames = 4, nSetFrames = 66;
+        constexpr int nCameraLink = 4, nCameraFrames = 4;
         const int nType = ToWhole(nID, strValue);
-        repeat(nSetLinkKind, nType == RM_EVENT_USE_CAMERA ? nCameraLink : 0);
+        repeat(RMT_EFFECT_VALUE, nType == RM_EVENT_USE_CAMERA ? nCameraLink : 0);
         if (nType == RM_EVENT_USE_CAMERA)
-            repeat(nSetFrames, nCameraFrames);
+            repeat(RMT_EFFECT_DURATION, nCameraFrames);
         CMainFrame::Get()->m_Effects.SetEffectImage(entity.strName, nType);
     }
     if (const CRMWave* pWave = entity.nKind == ENTITY_WAVE ? movie.FindWave(entity.strName.c_str()) : nullptr)

@@ -12,6 +12,7 @@
 #include "twfolder.h"
 #include "twmemorystream.h"
 #include "twrealmovie.h"
+#include "twrealmoviecommands.h"
 
 namespace {
 
@@ -159,9 +160,9 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     FillMovie();
     Movie().AllocateData();
     std::vector<RM_SOUND_EVENT> sounds;
-    Movie().ExecuteCommand(56, reinterpret_cast<intptr_t>(&sounds), 0);
+    Movie().ExecuteCommand(RM_CMD_BUILD_EVENTS, reinterpret_cast<intptr_t>(&sounds), 0);
     Param keepCameras(1, "on");   // the picture is taken where the camera's model stands
-    Movie().ExecuteCommand(58, keepCameras, 0);
+    Movie().ExecuteCommand(RM_CMD_KEEP_CAMERAS, keepCameras, 0);
 
     CTwKernel& kernel = scene.Kernel();
     int effect = -1;
@@ -272,7 +273,7 @@ TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
         if (loaded++ % 20 == 0)
             Movie().AllocateData();
         std::vector<RM_SOUND_EVENT> sounds;
-        Movie().ExecuteCommand(56, reinterpret_cast<intptr_t>(&sounds), 0);
+        Movie().ExecuteCommand(RM_CMD_BUILD_EVENTS, reinterpret_cast<intptr_t>(&sounds), 0);
         std::vector<RM_SIGNAL> signals;
         for (const int frame : {0, 20, 40, 60}) {
             Movie().GetFrameSignals(frame, signals);
@@ -434,8 +435,8 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
     EXPECT_EQ(camera.DeleteKey(9), -1);
 
     CRMEffect& cut = AddEvent("Cut", RM_EVENT_USE_CAMERA, 0, 5);
-    Movie().ExecuteCommand(42, Param(64, "Cut"), ToValue("Way"));
-    EXPECT_EQ(Movie().ExecuteCommand(41, Param(59, "Way", nullptr, 0), 20), 1);
+    Movie().ExecuteCommand(RM_CMD_SET_EFFECT, Param(RMT_EFFECT_TARGET, "Cut"), ToValue("Way"));
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_CAMERA, Param(RMT_KEY_DURATION, "Way", nullptr, 0), 20), 1);
     EXPECT_EQ(cut.nDurationFrames, 140) << "the event lasts as long as the way";
 }
 
@@ -443,29 +444,30 @@ TEST_F(RealMovie, CommandsNameAndChangeRecords)
 {
     char name[64];
     for (const char* expected : {"Soldier", "Soldier001", "Soldier002"}) {
-        EXPECT_EQ(Movie().ExecuteCommand(1, Param(0, "Soldier"), ToValue(name)), 1);
+        EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_NEW_OBJECT, Param(0, "Soldier"), ToValue(name)), 1);
         EXPECT_STREQ(name, expected);
     }
     for (const char* expected : {"NewAct000", "NewAct001"}) {
-        EXPECT_EQ(Movie().ExecuteCommand(2, Param(0, "Soldier"), ToValue(name)), 1);
+        EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_NEW_ACT, Param(0, "Soldier"), ToValue(name)), 1);
         EXPECT_STREQ(name, expected);
     }
-    EXPECT_EQ(Movie().ExecuteCommand(36, Param(14, "Soldier", "NewAct001"), ToValue("NewAct002")), 1);
-    Movie().ExecuteCommand(2, Param(0, "Soldier"), ToValue(name));
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_ACT, Param(RMT_ACT_NAME, "Soldier", "NewAct001"), ToValue("NewAct002")), 1);
+    Movie().ExecuteCommand(RM_CMD_NEW_ACT, Param(0, "Soldier"), ToValue(name));
     EXPECT_STREQ(name, "NewAct003") << "the next free number";
 
-    Param place(17, "Soldier", "NewAct000");
-    EXPECT_EQ(Movie().ExecuteCommand(36, place, 80), 1);
+    Param place(RMT_STARTFRAME, "Soldier", "NewAct000");
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_ACT, place, 80), 1);
     float time = 0;
-    EXPECT_EQ(Movie().ExecuteCommand(20, Param(16, "Soldier", "NewAct000"), reinterpret_cast<intptr_t>(&time)), 1);
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_GET_ACT, Param(RMT_STARTTIME, "Soldier", "NewAct000"), reinterpret_cast<intptr_t>(&time)), 1);
     EXPECT_FLOAT_EQ(time, 2);
-    EXPECT_EQ(place.nResult, Movie().ExecuteCommand(53, RM_KIND_ACT, ToValue("NewAct000::Soldier")));
+    EXPECT_EQ(place.nResult, Movie().ExecuteCommand(RM_CMD_FIND_BY_KIND, RM_KIND_ACT, ToValue("NewAct000::Soldier")));
     std::vector<void*> acts;
-    EXPECT_EQ(Movie().ExecuteCommand(57, Param(108, "Soldier"), reinterpret_cast<intptr_t>(&acts)), 3);
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_LIST, Param(RM_LIST_ACTS, "Soldier"), reinterpret_cast<intptr_t>(&acts)), 3);
 
-    EXPECT_EQ(Movie().ExecuteCommand(35, Param(0, "Soldier"), ToValue("Soldier001")), 0) << "taken";
-    EXPECT_EQ(Movie().ExecuteCommand(35, Param(9, "Soldier", nullptr, 0, 10), ToValue("x")), 0) << "no such slot";
-    EXPECT_EQ(Movie().ExecuteCommand(36, Param(17, "Nobody", "x"), 1), 0);
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_OBJECT, Param(RMT_OBJECT_NAME, "Soldier"), ToValue("Soldier001")), 0) << "taken";
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_OBJECT, Param(RMT_LINKED_OBJECT, "Soldier", nullptr, 0, 10), ToValue("x")), 0)
+        << "no such slot";
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_ACT, Param(RMT_STARTFRAME, "Nobody", "x"), 1), 0);
     EXPECT_EQ(Movie().ExecuteCommand(999, place, 1), 0);
 }
 
