@@ -5,11 +5,11 @@
 #include "twfilepath.h"
 #include "twkernel.h"
 
-/// The kernel looks names up in another folder for as long as the object lives; then in the one before again.
+/// Has the kernel look names up in another folder for as long as the object lives.
 class CTwFolder
 {
 public:
-    /// Below the present one; further names lie in each other.
+    /// Below the current one; further names are nested.
     template <class... Names>
     explicit CTwFolder(const char* szName, Names... names)
     {
@@ -21,7 +21,7 @@ public:
     CTwFolder& operator=(const CTwFolder&) = delete;
 
     static CTwFolder At(const std::string& strFullPath) { return CTwFolder(strFullPath, 0); }
-    /// Where a file lies, given with its full name.
+    /// The folder of a file given by its full name.
     static CTwFolder OfFile(const std::string& strFullName) { return At(strFullName.substr(0, strFullName.rfind('\\'))); }
 
 private:

@@ -184,7 +184,7 @@ void CTwKernel::CreateFont()
     D3DXCreateFont(m_pDevice->GetD3DDevice(), height, 0, bold, levels, FALSE, anyCharset, 0, 0, 0, "Arial", &m_pFont);
 }
 
-// Textures, buffers, effects and declarations outlive their device; only what depends on its size is made anew.
+// Textures, buffers, effects and declarations outlive their device; only what depends on its size is recreated.
 void CTwKernel::RestoreDeviceObjects()
 {
     for (const auto& pObject : m_ObjectPool)
@@ -382,7 +382,7 @@ void CTwKernel::Render()
     ForEachCamera([this] {
         if (m_pImageProcess)
             m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
-        if (m_nCameraCount > 1)   // they are the last one's by now
+        if (m_nCameraCount > 1)   // by now they hold the last camera's
             RenderCameraTextures();
         RenderAlphaScene(true);
     });

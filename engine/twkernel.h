@@ -97,7 +97,7 @@ struct TwUiCorner
     float r, g, b, a;
 };
 
-/// Drawing of the program's own inside the scene, once a camera.
+/// The program's own drawing inside the scene, once per camera.
 class CTwRenderCallback
 {
 public:
@@ -114,19 +114,19 @@ public:
     CTwKernel();
     virtual ~CTwKernel();
     HRESULT Initialize(HWND hWnd, int nWidth, int nHeight, bool bWindowed, bool bMultithreaded);
-    /// Makes the device anew, for example for another window size; objects and slots stay.
+    /// Recreates the device, for example for another window size; objects and slots stay.
     HRESULT ResetDevice(HWND hWnd, int nWidth, int nHeight, bool bWindowed, bool bMultithreaded);
     bool IsInitialized() const { return m_bInitialized; }
     C3DDevice* GetDevice() const { return m_pDevice.get(); }
     CTwFilePath* GetFilePath() const { return m_pFilePath.get(); }
 
     // Frame
-    /// Draws all that UpdateObject named: the steps below from ProcessObjects to Render. Physics go on by that time; 0: they rest.
+    /// Draws all that UpdateObject named: ProcessObjects, physics for that time (0: none), UpdateFrame, PhysicsStep and Render.
     void RenderFrame(float fPhysicsSeconds = 0);
-    /// RenderFrame, shows the picture and ends the frame; for programs that draw nothing of their own over it.
+    /// The whole frame, for programs that draw nothing over the picture: RenderFrame, Present and ResetDeviceStates.
     void ShowFrame(float fPhysicsSeconds = 0);
 
-    // Its steps, in this order
+    // Its steps, in order
     /// Has the object drawn in this frame; a null matrix leaves it where it is.
     void UpdateObject(int nObject, const D3DXMATRIX* pMatrix);
     void ShowObject(int nObject, bool bShow);
@@ -146,7 +146,7 @@ public:
     void DrawDebugTexts();
     DWORD GetBufferTick() const { return m_nTick; }
     float GetTime() const { return m_nTick / 40.0f; }
-    /// Places what an object carries for this frame; false: it is not to be drawn. The reflection does it for what only it shows.
+    /// Poses the object and what it carries for this frame; false: it is not to be drawn. Reflections call it for what no camera sees.
     bool PlaceObject(CTwObject& object, float fDistance);
     bool IsObjectPlaced(const CTwObject& object) const;
     /// The animated objects report each pose they compute, for the statistics.
@@ -174,7 +174,7 @@ public:
     bool IsBoxInActiveCameraFar(const TwOBB& box);
     bool IsBoxInActiveCameraFarUpdate(const TwOBB& box);
 
-    // Lights; the getters give null without a directional light
+    // Lights; the getters return null without a directional light
     void SetDirectionalLight(int nObject) { m_nDirectionalLight = nObject; }
     const float* GetLightDirection();
     const float* GetLightPosition();
@@ -182,10 +182,10 @@ public:
     const float* GetLightSpecular();
     const float* GetLightAmbient();
     void BuildPointLightLists() { m_PointLights.Update(); }
-    /// Chooses up to five point lights that reach the sphere, and gives their number.
+    /// Selects up to five point lights that reach the sphere, and returns their number.
     int SelectPointLights(float x, float y, float z, float fRadius) { return m_PointLights.Select({x, y, z}, fRadius); }
     int GetSelectedPointLightCount() { return m_PointLights.GetSelectedCount(); }
-    /// The n-th chosen light's index for GetPointLightPosition and GetPointLightColor; -1 after the last.
+    /// The n-th selected light's index for GetPointLightPosition and GetPointLightColor; -1 after the last.
     int GetSelectedPointLight(int n) const { return m_PointLights.GetSelected(n); }
     const D3DXVECTOR4* GetPointLightPosition(int n) { return &m_PointLights.GetPosition(n); }
     const D3DXVECTOR4* GetPointLightColor(int n) { return &m_PointLights.GetColor(n); }
@@ -341,7 +341,7 @@ public:
     // Skins
     /// Always loads into a slot of its own; see ShareSkin.
     int LoadSkin(int nSlot, const char* szFile);
-    /// One more reference on the slot that holds the file, or the file loaded.
+    /// Adds a reference to the slot that holds the file, or loads it.
     int ShareSkin(const char* szFile);
     int FindSkin(const char* szFile);
     int FindEmptySkinSlot();

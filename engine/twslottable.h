@@ -67,7 +67,7 @@ void ForEachUnused(const List& list, Visit visit)
 }
 
 /// Where a file goes that may be loaded already: into the slot that the caller names, the one that holds the file, or a free one.
-/// bShared: it is there, and has one reference more. nSlot -1: there is no place, or another file has it.
+/// bShared: it was loaded, and has one more reference. nSlot -1: there is no free slot, or another file has it.
 struct FilePlace
 {
     int nSlot;

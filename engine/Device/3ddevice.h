@@ -40,7 +40,7 @@ public:
     int GetPrimitiveCount() const { return m_nPrimitives; }
     void ClearCounters() { m_nDrawCalls = m_nPrimitives = 0; }
 
-    /// Includes are read from the kernel's data folder. A null pool gives the effect parameters of its own.
+    /// Includes are read from the kernel's data folder. With a null pool the effect has parameters of its own.
     HRESULT CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffect, ID3DXEffectPool* pPool);
     /// By extension: .dds, .tga or .bmp (magenta is transparent); null when it cannot be loaded.
     IDirect3DTexture9* LoadTexture(const char* szFile, DWORD nUsage, int* pFlag = nullptr);

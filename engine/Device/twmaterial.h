@@ -93,10 +93,10 @@ public:
     /// Replaces the fourth value of MaterialAmbient unless it is 1.
     static void SetMaterialAlpha(float fAlpha) { s_fAlpha = fAlpha; }
 
-    /// Gives the effect all that the engine knows; returns the count of such parameters.
+    /// Sets all parameters that the engine knows, and returns how many there are.
     int ApplySharedParameters();
     bool SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount);
-    /// nIndex is a place in the custom list; the value is that of a CTwMaterialParam.
+    /// nIndex is an index into the custom list; the value is that of a CTwMaterialParam.
     void ApplyEditableParameter(int nIndex, const void* pValue);
 
     D3DXHANDLE GetParameterByName(const char* szName) const;   // 0 when absent
@@ -190,7 +190,7 @@ public:
     CTwVertexDeclaration& operator=(const CTwVertexDeclaration&) = delete;
 
     HRESULT Create(const D3DVERTEXELEMENT9* pElements);
-    /// From the elements kept, after the device was made anew.
+    /// From the elements kept, after the device was recreated.
     void Recreate();
     HRESULT CreateDeclaration(const D3DVERTEXELEMENT9* pElements);
     void ReleaseDeclaration() { m_pDeclaration.reset(); }

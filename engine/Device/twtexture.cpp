@@ -78,7 +78,7 @@ HRESULT CTwTexture::Reload(C3DDevice* pDevice)
         return S_OK;
     ReleaseTexture();
     m_nUsage = 0;
-    m_pTexture.reset(LoadFile(pDevice, m_Name.c_str(), 0));   // the name stays, for the next try
+    m_pTexture.reset(LoadFile(pDevice, m_Name.c_str(), 0));   // keeps its name, so that it can be tried again
     return m_pTexture ? S_OK : E_FAIL;
 }
 

@@ -39,7 +39,7 @@ float* TwFXCatmullRom(float u, const TwFXKeys& keys, size_t i)
 int CTwFXTable::AddKey(std::unique_ptr<CTwFXTableValue> pKey)
 {
     m_Keys.push_back(std::move(pKey));
-    UpdateRange();
+    UpdateMaxTime();
     return GetKeyCount();
 }
 
@@ -48,19 +48,19 @@ void CTwFXTable::RemoveKey(size_t nIndex)
     if (nIndex >= m_Keys.size())
         return;
     m_Keys.erase(m_Keys.begin() + nIndex);
-    UpdateRange();
+    UpdateMaxTime();
 }
 
 void CTwFXTable::RemoveKey(const CTwFXTableValue* pKey)
 {
     std::erase_if(m_Keys, [=](const auto& p) { return p.get() == pKey; });
-    UpdateRange();
+    UpdateMaxTime();
 }
 
 void CTwFXTable::Clear()
 {
     m_Keys.clear();
-    UpdateRange();
+    UpdateMaxTime();
 }
 
 CTwFXTableValue* CTwFXTable::GetKey(size_t nIndex) const { return nIndex < m_Keys.size() ? m_Keys[nIndex].get() : nullptr; }
@@ -68,23 +68,21 @@ CTwFXTableValue* CTwFXTable::GetKey(size_t nIndex) const { return nIndex < m_Key
 void CTwFXTable::Sort()
 {
     std::stable_sort(m_Keys.begin(), m_Keys.end(), [](const auto& a, const auto& b) { return a->m_fTime < b->m_fTime; });
-    UpdateRange();
+    UpdateMaxTime();
 }
 
 void CTwFXTable::CopyFrom(const CTwFXTable& other)
 {
     for (size_t i = 0, count = other.m_Keys.size(); i < count; ++i)
         m_Keys.push_back(std::make_unique<CTwFXTableValue>(*other.m_Keys[i]));
-    UpdateRange();
+    UpdateMaxTime();
 }
 
-void CTwFXTable::UpdateRange()
+void CTwFXTable::UpdateMaxTime()
 {
-    m_fMinTime = m_fMaxTime = 0;
-    for (const auto& pKey : m_Keys) {
-        m_fMinTime = std::min(m_fMinTime, pKey->m_fTime);
+    m_fMaxTime = 0;
+    for (const auto& pKey : m_Keys)
         m_fMaxTime = std::max(m_fMaxTime, pKey->m_fTime);
-    }
 }
 
 bool CTwFXTable::Load(CTwDataStream* pStream)
@@ -105,7 +103,7 @@ bool CTwFXTable::Load(CTwDataStream* pStream)
         pKey->Set(fValue);
         m_Keys.push_back(std::make_unique<CTwFXTableValue>(*pKey));
     }
-    UpdateRange();
+    UpdateMaxTime();
     return true;
 }
 

@@ -9,7 +9,7 @@ class CTwDataStream;
 
 using TwFXKeys = std::vector<std::unique_ptr<CTwFXTableValue>>;
 
-/// Gives the value at the share u of the way from key i to the next. The result holds until the next call of the same kind.
+/// Returns the value at the fraction u of the way from key i to the next. The result holds until the next call of the same kind.
 using TwFXInterpolation = float* (*)(float u, const TwFXKeys& keys, size_t i);
 float* TwFXLinearFloat(float u, const TwFXKeys& keys, size_t i);
 float* TwFXLinearVector(float u, const TwFXKeys& keys, size_t i);
@@ -19,17 +19,16 @@ float* TwFXCatmullRom(float u, const TwFXKeys& keys, size_t i);
 class CTwFXTable
 {
 public:
-    int AddKey(std::unique_ptr<CTwFXTableValue> pKey);   // gives the new count; call Sort after a key out of order
+    int AddKey(std::unique_ptr<CTwFXTableValue> pKey);   // returns the new count; call Sort after adding out of order
     void RemoveKey(size_t nIndex);
     void RemoveKey(const CTwFXTableValue* pKey);
     void Clear();
     int GetKeyCount() const { return int(m_Keys.size()); }
-    CTwFXTableValue* GetKey(size_t nIndex) const;   // null behind the last
-    void Sort();                                    // by time; renews the range, also after times were changed
+    CTwFXTableValue* GetKey(size_t nIndex) const;   // null past the last
+    void Sort();                                    // by time; call it after times were changed, too
     void CopyFrom(const CTwFXTable& other);         // adds copies of the other's keys
 
-    // The range of the key times and 0.
-    float GetMinTime() const { return m_fMinTime; }
+    /// 0 without keys, or when all lie before it.
     float GetMaxTime() const { return m_fMaxTime; }
 
     bool Load(CTwDataStream* pStream);   // false: damaged, and the table is empty
@@ -39,9 +38,8 @@ public:
     float* Evaluate(float fTime, TwFXInterpolation pInterpolation = nullptr) const;
 
 private:
-    void UpdateRange();
+    void UpdateMaxTime();
 
     TwFXKeys m_Keys;
-    float m_fMinTime = 0;
     float m_fMaxTime = 0;
 };

@@ -8,7 +8,7 @@
 
 class CTwDataStream;
 
-/// How an emitter's particles are born, move and look. Times are frames, 30 a second.
+/// How an emitter's particles are born, move and look. Times are frames, 30 per second.
 struct PARTICLE_EMITTER_DATA
 {
     int nParticleCount;
@@ -20,8 +20,8 @@ struct PARTICLE_EMITTER_DATA
     float fGravity;
     D3DXVECTOR3 vGravity;
     float fSpinStart, fSpinEnd;   // 64ths of a turn
-    float fResistTime;            // share of the life after which particles slow down
-    float fResistLength;          // by this share
+    float fResistTime;            // fraction of the life after which particles slow down
+    float fResistLength;          // by this fraction
     int nTextureRepeat;
     int nReserved;
     int bRandomSpin;

@@ -17,7 +17,7 @@ public:
     int Load(const char* szFile);                 // 0: failed
     int LoadFromStream(CTwDataStream* pStream);   // 0: failed
     void AddRef();
-    int Release();   // gives the references left; the kernel deletes
+    int Release();   // returns the references left; the kernel deletes
     int GetRefCount() const { return m_nRefCount; }
     const char* GetFileName() const { return m_FileName.c_str(); }
     DWORD GetTotalFrames() const { return m_nTotalFrames; }

@@ -23,7 +23,7 @@ public:
     int GetObject() const { return m_nObject; }   // -1: none
     int GetSubMeshCount() const { return m_nSubMeshCount; }
 
-    /// Gives the matrix that the object got.
+    /// Returns the object's new matrix.
     D3DXMATRIX Update(const TwFXMeshData& data, const Moment& moment);
 
 private:

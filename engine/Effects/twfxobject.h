@@ -14,7 +14,7 @@ enum TW_FX_STATE
     FX_STOP,   // also: ended
     FX_PAUSE,
     FX_RESUME,
-    FX_END_LOOPING   // the present pass is the last
+    FX_END_LOOPING   // the current pass is the last
 };
 
 /// An effect that plays: turns the effects' clock into its frame and places its elements.
@@ -34,7 +34,7 @@ public:
     DWORD GetTotalFrames() const { return m_nTotalFrames; }
     void SetTotalFrames(DWORD nFrames) { m_nTotalFrames = nFrames; }
     int GetElementCount() const { return int(m_pVecElement.size()); }
-    CTwFXElement* GetElement(int n) const;   // null behind the last
+    CTwFXElement* GetElement(int n) const;   // null past the last
     CTwFXTemplate* GetTemplate() const { return m_pTemplate; }
 
     void SetShow(bool bShow) override;

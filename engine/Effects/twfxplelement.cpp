@@ -31,7 +31,7 @@ void CTwFXPointLightElement::Process(DWORD nFrame, float)
     if (m_nObject == -1)
         return;
     const bool bLit = m_bVisible && IsActiveAt(nFrame);
-    const float range = bLit ? m_nRange * EvaluateScale(nFrame) : 0;   // out of its time it reaches nothing
+    const float range = bLit ? m_nRange * EvaluateScale(nFrame) : 0;   // outside its time it lights nothing
     Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&range));
     if (!bLit)
         return;

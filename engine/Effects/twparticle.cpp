@@ -265,7 +265,7 @@ void CTwParticleEmitter::CreateBuffers()
     }
 }
 
-/// Notes where and how fast the particles born in this frame start in the world.
+/// Records where and how fast the particles born in this frame start in the world.
 void CTwParticleEmitter::Iterate(int nBase, int nFrame, const D3DXMATRIX& world) const
 {
     const int nLife = GetLife(), nLocal = nFrame % nLife;
@@ -344,7 +344,7 @@ void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bo
     const int nParticleCount = param.nParticleCount;
     if (!m_pVertexBuffer || !m_bEnabled)
         return;
-    // The living are a range of the ring of particles, from the oldest to the one born last.
+    // The living particles are a range of the ring, from the oldest to the newest.
     const float perFrame = float(nParticleCount) / param.nEmissionFrames;
     int nFirst = std::max(0, int(std::ceil((nFrame - param.nLife + 1) * perFrame)));
     if (nFirst >= nParticleCount) {

@@ -25,7 +25,7 @@ public:
     void Save(CTwDataStream* pStream) const;
     void LoadTexture(const char* szFile);
 
-    /// Makes the particles and buffers anew; call it after every change.
+    /// Rebuilds the particles and buffers; call it after every change.
     void Prepare();
 
     void GetParam(PARTICLE_EMITTER_DATA* pOut) const { *pOut = m_Record.Param; }
@@ -43,7 +43,7 @@ private:
     struct Vertex
     {
         D3DXVECTOR3 vVelocity;
-        float fStart;   // share of the life that passes before the birth
+        float fStart;   // fraction of the life that passes before the birth
         short nCorner, nSpin;
     };
     struct WorldVertex
@@ -83,7 +83,7 @@ public:
     ~CTwParticleGroup();
 
     void AddRef();
-    int Release();   // gives the references left; the kernel deletes
+    int Release();   // returns the references left; the kernel deletes
     int GetRefCount() const { return m_nRefCount; }
     void SetFileName(const char* szPath);
     const char* GetFileName() const;   // without folders
@@ -99,7 +99,7 @@ public:
     int GetEmitterCount() const { return int(m_Emitters.size()); }
     CTwParticleEmitter* GetEmitter(int n) const;   // null: no such emitter
 
-    int AddEmitter(const PARTICLE_EMITTER_DATA* pParam);   // null: all zero; gives its index
+    int AddEmitter(const PARTICLE_EMITTER_DATA* pParam);   // null: all zero; returns its index
     int CloneEmitter(int n);
     void RemoveEmitter(int n);
     void SwapEmitterParams(int a, int b);   // and their textures
@@ -144,10 +144,10 @@ public:
     void SetStopFrame(int nFrame);                    // once; -1: the next frame
     void SetShowOnce(bool bShowOnce) { m_bShowOnce = bShowOnce; }
     void ShiftIterateBase(int nFreedStart, int nFreedCount);
-    /// Gives its records back; the next draw takes new ones.
+    /// Returns its records to the pool; the next draw takes new ones.
     void FreeIterate();
     bool IsFinished() const;
-    /// Notes where the particles of the present frame are born; drawing does so too.
+    /// Records where the particles of the current frame are born; drawing does so, too.
     void UpdateIterate();
     void Render(C3DDevice* pDevice);
 

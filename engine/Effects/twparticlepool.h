@@ -12,13 +12,13 @@ public:
 
     CTwParticlePool();
 
-    /// Gives the handle of a new object in use; -1: there is none left.
+    /// Returns the handle of a new object; -1: all are in use.
     int Create();
-    /// Null for a stale handle; an object that was freed since lasts until its place is taken again.
+    /// Null for a stale handle.
     CTwParticleObject* Get(int nHandle) const { return IsCurrent(nHandle) ? m_Pool.GetObject(nHandle & 0xFFFF) : nullptr; }
-    /// The one in use at the handle's place, also for a stale handle.
+    /// The object in use at the handle's index, even if the handle is stale.
     CTwParticleObject* FindUsed(int nHandle) const;
-    /// The one in use, or null; reports a stale handle.
+    /// The handle's object, or null; a stale handle is reported.
     CTwParticleObject* Check(int nHandle) const;
     bool IsCurrent(int nHandle) const;
     int GetHandleAt(int nHandle) const { return m_Pool.GetHandle(nHandle & 0xFFFF); }
@@ -32,7 +32,7 @@ public:
             if (CTwParticleObject* pParticle = m_Pool.GetObject(i); pParticle->m_bInUse)
                 visit(*pParticle);
     }
-    /// Gives back all for which the condition holds.
+    /// Frees all objects that meet the condition.
     template <class Condition>
     void FreeIf(Condition condition)
     {
@@ -44,12 +44,12 @@ public:
             pParticle->Reset();
         }
     }
-    void Clear();   // drops the groups of all
+    void Clear();   // releases every group
 
-    /// From the farthest to the nearest, those before the camera.
+    /// Draws what is in front of the camera, from the farthest to the nearest.
     void Render(C3DDevice* pDevice, const D3DXMATRIX& camera);
 
-    /// Gives the first of so many records in a row; -1: no room.
+    /// Reserves consecutive records and returns the index of the first; -1: no room.
     int AllocIterate(int nCount);
     void FreeIterate(int nStart, int nCount);
     void ClearIterates();

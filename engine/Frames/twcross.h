@@ -51,5 +51,5 @@ public:
 /// out = a x b; out may be a or b.
 void Vec3Cross(D3DXVECTOR3& out, const D3DXVECTOR3& a, const D3DXVECTOR3& b);
 
-/// Makes the matrix's three axes unit vectors and gives the lengths that they had. An axis without length stays.
+/// Normalises the matrix's three axes and returns their former lengths. An axis without length stays.
 D3DXVECTOR3 RemoveScale(D3DXMATRIX& matrix);

@@ -56,7 +56,7 @@ public:
     CTwBone* GetBoneByName(const char* szName) const;
     int FindBone(const char* szName) const;   // -1 when absent
     int GetBoneIndex(const char* szName) const { return FindBone(szName); }
-    /// Writes all names, 256 bytes each, and gives their count.
+    /// Writes all names, 256 bytes each, and returns their count.
     int GetBoneNames(char (*pNames)[256]) const;
     void GetRootDefaultPosition(D3DXVECTOR3* pOut) const;
 
@@ -77,7 +77,7 @@ public:
     void BlendBoneMatrices(TwAniBlendInfo* pInfo) const;
     void GetRootRotationMatrix(int nAni, float fFrame, D3DXMATRIX* pOut) const;
     void GetRootMatrix(int nAni, float fFrame, D3DXMATRIX* pOut, int nAxes) const;
-    /// How far the root bone gets from the model's origin, and from the upright axis there, in any animation.
+    /// The farthest that any animation takes the root bone from the model's origin, and from the upright axis there.
     float GetRootReach() const { return m_fRootReach; }
     float GetRootReachAside() const { return m_fRootReachAside; }
 

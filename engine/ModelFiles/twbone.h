@@ -48,7 +48,7 @@ public:
     bool IsRootMotion() const { return m_bRootMotion; }
 
     // The tree. A name is compared with its letter case.
-    /// Reads a bone, puts it in its place and gives the root; null for a cut or damaged record.
+    /// Reads a bone, puts it in its place and returns the root; null for a truncated or damaged record.
     static std::unique_ptr<CTwBone> ReadBone(CTwDataStream* pStream, std::unique_ptr<CTwBone> pRoot, int nAniCount);
     bool Read(CTwDataStream* pStream, int nAniCount);
     bool WriteHead(CTwDataStream* pStream) const;
@@ -64,7 +64,7 @@ public:
     // Tracks
     CTwBoneKeyTrack* AddTrack();
     void ClearKeys();
-    /// Whether every bone of this tree has one of the same name in the other; tells the user which has not.
+    /// Whether every bone of this tree has one of the same name in the other; tells the user which one is missing.
     bool CheckBones(CTwBone* pOtherRoot);
     void InsertTracks(CTwBone* pOtherRoot, int nPosition);
     void RemoveTrack(int nAni);

@@ -49,7 +49,7 @@ public:
         pFrom = pTo = fFrame >= last->nFrame ? last : first;
         if (!(fFrame > first->nFrame && fFrame < last->nFrame))
             return;
-        // Keys mostly have even distances, so that the first guess is right.
+        // Keys are mostly evenly spaced, so that the first guess is right.
         const Key* from = first + int((fFrame - first->nFrame) * m_fKeysPerFrame);
         if (!(from < last && from->nFrame <= fFrame && fFrame < from[1].nFrame))
             from = std::upper_bound(first, last, fFrame, [](float frame, const Key& key) { return frame < key.nFrame; }) - 1;
@@ -67,7 +67,7 @@ private:
 class CTwBoneKeyTrack
 {
 public:
-    /// False when the track is cut or damaged.
+    /// False when the track is truncated or damaged.
     bool Read(CTwDataStream* pStream);
     bool Write(CTwDataStream* pStream) const;
     void Clear();

@@ -195,7 +195,7 @@ bool WriteStream(CTwDataStream& stream, const TwStreamData& data)
     bool ok = true;
     for (const TwVertexElement& element : data.Elements) {
         if (GetFileStride(element.nUsage, element.nType) == 0)
-            continue;   // tangents are made anew by the reader
+            continue;   // the reader computes tangents again
         const int links = element.nUsage == D3DDECLUSAGE_BLENDINDICES ? data.nLinkCount : 0;
         ok = ok && WriteInts(stream, {element.nType, element.nUsage, element.nUsageIndex + LINK_COUNT_FACTOR * links}) &&
              WriteAll(stream, element.Data, GetElementSize(element.nUsage));
@@ -232,7 +232,7 @@ bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
     return ok;
 }
 
-/// The triangles of a strip as the tools have always listed them: degenerate ones dropped, the last corner first or in between.
+/// The triangles of a strip without degenerate ones, with their corners in the order that files of this format have.
 std::vector<WORD> ConvertStrip(const std::vector<WORD>& strip, int primitives)
 {
     std::vector<WORD> triangles;

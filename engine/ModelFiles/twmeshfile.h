@@ -17,12 +17,12 @@ struct TwUVKey
 /// The material of the modelling scene that a sub-mesh came with.
 struct TwNodeMaterial
 {
-    char Raw[256];    // the last byte tells whether texture coordinates are animated
+    char Raw[256];    // the last byte says whether texture coordinates are animated
     int nWords[20];   // 13 to 19: kind of each map, 0 none, 1 diffuse, 3 specular
     char szMaps[7][256];
 };
 
-/// One value a vertex: positions, normals, texture coordinates, weights or bones.
+/// One value per vertex: positions, normals, texture coordinates, weights or bones.
 struct TwVertexElement
 {
     int nType = 0;    // D3DDECLTYPE
@@ -38,7 +38,7 @@ struct TwStreamData
     int nPrimitiveType = D3DPT_TRIANGLELIST;   // or D3DPT_TRIANGLESTRIP
     int nVertexCount = 0;
     int nPrimitiveCount = 0;   // triangles
-    int nLinkCount = 0;        // bones a vertex; 0: rigid
+    int nLinkCount = 0;        // bones per vertex; 0: rigid
     std::vector<TwVertexElement> Elements;
     std::vector<WORD> Indices;
     std::vector<std::string> BoneNames;
@@ -46,9 +46,9 @@ struct TwStreamData
     const TwVertexElement* Find(int nUsage, int nUsageIndex = 0) const;
     TwVertexElement& Add(int nType, int nUsage, int nUsageIndex, int nStride);
 
-    /// Adds tangents and binormals made of positions and texture coordinates; false without these.
+    /// Adds tangents and binormals computed from positions and texture coordinates; false without these.
     bool GenerateTangents();
-    /// Three indices a triangle, also for a strip.
+    /// Three indices per triangle, also for a strip.
     std::vector<WORD> GetTriangles() const;
 };
 
@@ -62,7 +62,7 @@ struct TwPaletteData
 /// Empty when a single triangle needs more bones than nMaxBones or a bone number lies outside the bone list.
 std::vector<TwPaletteData> TwSplitBonePalettes(const TwStreamData& stream, int nMaxBones);
 
-/// Nodes that only mark a place, which their names tell.
+/// Nodes that only mark a place; their names say which.
 enum class TwDummyKind
 {
     NONE,
@@ -108,7 +108,7 @@ struct TwMeshFile
 
     std::vector<TwMeshLevel> Levels;
 
-    /// False, with the old contents kept, when the file is cut or damaged.
+    /// False, with the old contents kept, when the file is truncated or damaged.
     bool Read(CTwDataStream* pStream);
     bool Write(CTwDataStream* pStream) const;
 };

@@ -91,7 +91,7 @@ std::vector<Run> CutStrip(const std::vector<WORD>& strip, const VertexBones& ver
     return runs;
 }
 
-/// Fills one palette after the other; a full one still takes the later runs that need no bone more (a list) or that fit (a strip).
+/// Fills one palette after the other; a full one still takes later runs that need no further bone (a list) or that fit (a strip).
 std::vector<Palette> Group(std::vector<Run>& runs, size_t maxBones, bool strip)
 {
     std::vector<Palette> palettes(1);

@@ -26,5 +26,5 @@ private:
     std::vector<std::unique_ptr<D3DXMATRIX[]>> m_ExtraBlocks;
 };
 
-/// The bone matrices of the present frame.
+/// The bone matrices of the current frame.
 extern CTwSaveMatrix g_SaveMatrix;

@@ -17,7 +17,7 @@ struct TwSkinFileParam
 struct TwSkinFileSubMesh
 {
     std::string EffectFile;
-    std::vector<std::string> Textures;   // one a sampler, empty: none
+    std::vector<std::string> Textures;   // one per sampler, empty: none
     std::vector<TwSkinFileParam> Params;
     bool bAlphaBlend = false;
     float fAlpha = 1;
@@ -33,12 +33,12 @@ struct TwSkinFile
     std::string MeshFile;
     std::vector<TwSkinFileSubMesh> SubMeshes;
 
-    /// False, with the old contents kept, when the file is cut or damaged.
+    /// False, with the old contents kept, when the file is truncated or damaged.
     bool Read(CTwDataStream* pStream);
     bool Write(CTwDataStream* pStream) const;
 
-    /// Numbers that the value of a parameter has: 4, 1 or 0; -1 for a code that no parameter has.
+    /// How many numbers the parameter's value has: 4, 1 or 0; -1 for an unknown code.
     static int GetValueCount(int nCode);
-    /// 33 to 48, or 32 for a name that no parameter has; any letter case.
+    /// 33 to 48, or 32 for an unknown name; any letter case.
     static int FindCode(const char* szName);
 };

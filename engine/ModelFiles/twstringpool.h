@@ -4,7 +4,7 @@
 
 class CTwDataStream;
 
-/// Copies of names on the heap. Who asked for one gives it back with FreeString.
+/// Copies of names on the heap. The caller frees them with FreeString.
 class CTwStringPool
 {
 public:

@@ -38,7 +38,7 @@ void CTwAniCache::Add(int nAniFileIndex, int nAniIndex, float fFrame, const D3DX
     if (!m_Map.emplace(MakeKey(nAniFileIndex, nAniIndex, fFrame), entry).second)
         return;
     m_FreeList.pop_back();
-    m_Matrices.resize(size_t(m_nCount) * m_nBoneCount);   // taken with the first pose, so that programs without any save it
+    m_Matrices.resize(size_t(m_nCount) * m_nBoneCount);   // allocated with the first pose: programs without any save the memory
     std::copy_n(pMatrices, nCount, GetPalette(entry.nPalette));
 }
 

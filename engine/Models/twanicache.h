@@ -4,7 +4,7 @@
 #include <vector>
 #include "d3dx9math.h"
 
-/// Ready bone matrices, so that objects which show the same frame of the same animation work it out once.
+/// Ready bone matrices, so that objects which show the same frame of the same animation compute it once.
 class CTwAniCache
 {
 public:
@@ -17,9 +17,9 @@ public:
     D3DXMATRIX* Find(int nAniFileIndex, int nAniIndex, float fFrame, int* pCount);
     void Add(int nAniFileIndex, int nAniIndex, float fFrame, const D3DXMATRIX* pMatrices, int nCount);
     void Clear();
-    /// Gives back what no object used in this frame, once 50 or fewer places are free.
+    /// Frees what no object used in this frame, once 50 or fewer places are free.
     void FreeUnused();
-    /// Forgets all frames of an animation set, whose slot is about to be emptied or filled anew.
+    /// Forgets all frames of an animation set, whose slot is about to be emptied or reused.
     void RemoveSlot(int nAniFileIndex);
 
 private:

@@ -50,7 +50,7 @@ public:
     CTwImplMaterial() = default;
     virtual ~CTwImplMaterial() = default;
 
-    /// Takes over the effect's defaults; gives the count of samplers, -1 when the slot holds no material.
+    /// Takes over the effect's defaults; returns the number of samplers, -1 when the slot holds no material.
     int SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh);
     void Clear();
     void SetLODCount(int nCount);

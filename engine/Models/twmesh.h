@@ -17,18 +17,18 @@ public:
     CTwMesh& operator=(const CTwMesh&) = delete;
 
     void AddRef() { m_nRefCount++; }
-    /// Deletes the mesh with its last reference; gives the references left.
+    /// Deletes the mesh with its last reference; returns the references left.
     int Release();
     void Clear();
     void SetName(const char* szPath) { m_Name = szPath; }
     const char* GetName() const { return m_Name.c_str(); }
     const char* GetFileName() const;
 
-    /// 1, or 0 for a cut or damaged file; then the mesh stays as it was.
+    /// 1, or 0 for a truncated or damaged file, which leaves the mesh as it was.
     int Load(CTwDataStream* pStream);
-    /// Loads the file of its name anew. -1: not found.
+    /// Reloads its file. -1: not found.
     int LoadFile();
-    /// Writes the present box into the mesh's file; false: the file stays as it was.
+    /// Writes the current box into the mesh's file; false: the file stays as it was.
     bool Save(const char* szFile);
     void ComputeBoundingBox();
 
@@ -37,9 +37,9 @@ public:
     int GetLODCount() const { return m_nLODCount; }
     AABB* GetBox() { return &m_Box; }
     float GetRadius() const { return m_fRadius; }
-    int GetPrimitiveCount() const;   // of the present level
+    int GetPrimitiveCount() const;   // of the current level
 
-    // Dummy nodes in the order of the file; null for an index that there is not.
+    // Dummy nodes in the order of the file; null for an index out of range.
     int GetBookingCount() const { return int(m_BookingList.size()); }
     D3DXVECTOR3* GetBookingPosition(int nIndex);
     int GetCollisionCount() const { return int(m_CollisionList.size()); }
@@ -47,7 +47,7 @@ public:
     int GetLinkDummyCount() const { return int(m_LinkList.size()); }
     D3DXMATRIX* GetLinkDummyMatrix(int nIndex);
 
-    // Each gives the level that the next draws use.
+    // Each returns the level that the next draws use.
     int SelectLOD(float fDistance);
     int SetLOD(int nLOD);
     void DecreaseLOD();

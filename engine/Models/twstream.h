@@ -46,7 +46,7 @@ public:
     int GetVertexCount() const { return m_nVertexCount; }
     int GetPrimitiveCount() const { return m_nPrimitiveCount; }
     int GetPrimitiveType() const { return m_nPrimitiveType; }
-    int GetTechnique() const { return m_nLinkCount; }   // bones a vertex
+    int GetTechnique() const { return m_nLinkCount; }   // bones per vertex
 
     // Copies in new arrays, which the caller frees with delete[].
     void GetPositions(D3DXVECTOR3** ppPositions, int* pCount) const;
@@ -62,7 +62,7 @@ public:
     void SetStreams(C3DDevice* pDevice, int nCount, const int* pStreamMap) const;
     void Draw(C3DDevice* pDevice) const;
     void DrawPoints(C3DDevice* pDevice) const;
-    /// One copy for each matrix in the buffer from nFirst on; they come in behind the map's streams. Null map: positions only.
+    /// One copy for each matrix in the buffer from nFirst on; they follow the map's streams. Null map: positions only.
     void DrawInstanced(C3DDevice* pDevice, int nCount, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances, int nFirst,
                        int nInstanceCount) const;
     void SetShadowStreams(C3DDevice* pDevice) const;

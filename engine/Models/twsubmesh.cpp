@@ -117,7 +117,7 @@ void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
 
         if (nTechnique != 0 || m_nInstancingDeclaration != -1)
             continue;
-        // A matrix for each copy comes in behind the vertex data.
+        // A matrix for each copy follows the vertex data.
         elements.pop_back();
         for (BYTE row = 0; row < 4; row++)
             elements.push_back(

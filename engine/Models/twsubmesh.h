@@ -42,7 +42,7 @@ public:
 
     const char* GetNodeName() const { return m_NodeName.c_str(); }
     int GetStreamCount() const { return int(m_Streams.size()); }
-    /// Null for a level that it has not.
+    /// Null for a level that it does not have.
     CTwStream* GetStream(int nLOD) const;
     int GetStreamTechnique(int nLOD) const;
     int GetPrimitiveCount(int nLOD) const;
@@ -67,7 +67,7 @@ protected:
     std::string m_BoneName;
     std::string m_NodeName;
     int m_nBoneIndex = -1;
-    std::vector<std::unique_ptr<CTwStream>> m_Streams;   // one a level
+    std::vector<std::unique_ptr<CTwStream>> m_Streams;   // one per level
     bool m_bUVAnimated = false;
     std::vector<TwUVKey> m_UVKeys;
     int m_nInstancingDeclaration = -1;

@@ -84,7 +84,7 @@ void CTwRealMovie::SyncData()
             if (pLinked && !pObject->LinkBones[i].IsEmpty())
                 pObject->LinkObject(*pLinked, pObject->LinkBones[i]);
         }
-    // Events that follow an object know its engine object, which is a new one.
+    // Events that follow an object hold its handle, which has changed.
     for (const auto& [name, pEffect] : m_Effects)
         if (pEffect->nObjectHandle > 0) {
             const CRMObject* pObject = FindObject(pEffect->ObjectName);

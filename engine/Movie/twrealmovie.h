@@ -121,16 +121,16 @@ public:
 
     /// Removes all records and the map's names.
     void Clear();
-    /// As new.
+    /// Back to the state after construction.
     void Reset();
     void AllocateData();
-    /// Hangs the objects that are linked on their bones.
+    /// Attaches linked objects to their bones.
     void SyncData();
 
-    // File. What a program adds behind a saved movie needs a Seek to the end first.
+    // File. To append data of its own to a saved movie, a program must first Seek to the end.
     void Save(CTwDataStream* pStream) override;
     int Load(CTwDataStream* pStream) override;   // a damaged file leaves an empty movie
-    // The form before there were sections: actors, sounds, cameras and events alone.
+    // The old format without sections: only actors, sounds, cameras and events.
     void SaveOld(CTwDataStream* pStream);
     int LoadOld(CTwDataStream* pStream);
     void SaveAreas(CTwDataStream* pStream);
@@ -138,10 +138,10 @@ public:
     void SaveLights(CTwDataStream* pStream);
     bool LoadLights(CTwDataStream* pStream, int nFileVersion = 0);
 
-    /// Everything that the movie's author changes goes through here; an unknown command gives 0.
+    /// Everything that the movie's author changes goes through here; an unknown command returns 0.
     intptr_t ExecuteCommand(int nCommand, intptr_t p1, intptr_t p2);
 
-    // Records. Without a name, or an object's that is taken, a free one is made; else a taken name gives null.
+    // Records. Without a name, or for an object whose name is taken, a free one is made; for others a taken name returns null.
     CRMObject* InsertObject(const char* szName);
     CRMObject* InsertObjectNamed(const char* szName);   // without engine object
     CRMWave* InsertWave(const char* szName);
@@ -191,7 +191,7 @@ public:
     void LinkPackages();
     void ClearPackageLinks();
 
-    // Names of what has no place on the time line yet: "track::object", or an event's. They are added to the list and counted.
+    // Names of what is not on the time line yet: "track::object", or an event's. They are added to the list and counted.
     int CollectUntimedActs(std::vector<std::string>& names) const;
     int CollectUntimedLips(std::vector<std::string>& names) const;   // with both files
     int CollectUntimedFaces(std::vector<std::string>& names) const;
@@ -236,7 +236,7 @@ public:
     /// A key near the point, which moves to it.
     CRMCamera* PickCameraKey(D3DXVECTOR3& vPoint, int& nKey);
 
-    // Groups on the ground; each gives the number of records that it handled.
+    // Groups on the ground; each returns the number of records that it handled.
     int SelectInRect(float fMinX, float fMaxX, float fMinZ, float fMaxZ, std::vector<RM_SELECTION>& selection,
                      const RMGroundHeight& ground);
     int MoveSelection(std::vector<RM_SELECTION>& selection, float dx, float dz, const RMGroundHeight& ground);
@@ -251,7 +251,7 @@ public:
     void DrawCameraPaths(C3DDevice* pDevice) const;
     void DrawCameraKeyAxes(C3DDevice* pDevice) const;
 
-    // Reports of lines for the movie's author. Without troops their orders are not looked at.
+    // Reports of lines for the movie's author. Without the set of troops their orders are not checked.
     void BuildValidationReport(std::vector<std::string>& report, const std::set<std::string>* pTroops);
     void CheckSoundEffects(std::vector<std::string>& report) const;
 

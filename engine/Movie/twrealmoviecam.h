@@ -25,7 +25,7 @@ struct CRMCameraKey
     D3DXVECTOR3 vTarget{0, 0, 0};
     int nSwayType = 0;
     float fRollType = 0;
-    int nMoveType = 0;   // 0 steady, 1 faster and faster, 2 slower and slower
+    int nMoveType = 0;   // 0 steady, 1 accelerating, 2 slowing down
 
     /// Turns the frame to the three angles.
     void RebuildFrame();
@@ -59,20 +59,20 @@ public:
     void SubmitFrame();
 
     void LoadBoneCamera();
-    /// Behind its end the movement stands still. Gives its last frame there, else 0.
+    /// The movement stops at its end. Returns its last frame from there on, else 0.
     int GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame);
 
     // Keys stay where they are in memory. Null or false for an unknown index.
     CRMCameraKey* AddKey(const D3DXMATRIX& frame);
     CRMCameraKey* GetKey(int nIndex) const;
     int GetKeyCount() const { return int(m_Keys.size()); }
-    /// The number that is left; -1 for an unknown index.
+    /// Returns how many are left; -1 for an unknown index.
     int DeleteKey(int nIndex);
     /// Halfway between the keys before and at the index.
     bool InsertKey(int nIndex);
     void ClearKeys() { m_Keys.clear(); }
 
-    /// Gives the first key, if the camera had none.
+    /// Returns the first key, if the camera had none.
     CRMCameraKey* SetFrame(const D3DXMATRIX& frame);
     void SetPosition(float x, float y, float z);
     void SetX(float x) { SetPosition(x, Frame.m_Position.y, Frame.m_Position.z); }
@@ -87,7 +87,7 @@ public:
     void RefreshKey(int nIndex);
 
     float GetTotalDuration() const;
-    /// Stretches the last stretch but one so that the way ends then; needs three keys.
+    /// Lengthens the last but one section so that the path ends then; needs three keys.
     void SetEndTime(float fTime);
     void UpdateCumulativeFrames();
     void ConvertTo40Fps();

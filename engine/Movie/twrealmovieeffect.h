@@ -44,14 +44,14 @@ enum RM_ITEM_TYPE
 extern const char* const g_szRMEventNames[RM_EVENT_TYPE_COUNT];
 extern const char* const g_szRMItemNames[RM_ITEM_TYPE_COUNT];
 
-// Waves and events are read from behind their names on.
+// Load of waves and events starts after the name.
 
 /// A sound on the time line.
 struct CRMWave : CRMRecord
 {
     CRMName WaveFile;
     CRMName Folder;
-    CRMName ObjectName;   // whom the sound belongs to
+    CRMName ObjectName;   // who makes the sound
     D3DXVECTOR3 vPosition{0, 0, 0};
     int nLoop = 0;
     float fVolume = 1;
@@ -141,10 +141,10 @@ struct CRMEffect : CRMRecord
     CRMPackage* pPackage = nullptr;
 
     bool IsActive(int nFrame) const;
-    /// Fades and dropped weapons. false: another kind of event, still to be done.
+    /// Fades and dropped weapons. false: another kind of event, which the caller has to play.
     bool PlayScreenEvent(CTwRealMovie& movie, int nFrame) const;
     void DropWeapon(CTwRealMovie& movie) const;
-    /// Turns the bones that the event names, beside what other events turn.
+    /// Turns the bones that the event names, in addition to what other events turn.
     void ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const;
     D3DXVECTOR3 GetBoneOffset(int nFrame) const;
 

@@ -44,15 +44,7 @@ constexpr int SECTION_MASK = 0x7FFF;
 constexpr int INFO_VERSION = 7;
 constexpr int FRAME_SIZE = 48;
 
-template <class T>
-void SaveAll(CTwDataStream* pStream, const CRMRecords<T>& records, void (T::*pfnSave)(CTwDataStream*) const)
-{
-    pStream->WriteValue(records.GetCount());
-    for (const auto& [name, pRecord] : records)
-        (pRecord.get()->*pfnSave)(pStream);
-}
-
-/// insert makes the record of a name; load reads what follows the name, for a name that is taken into nothing.
+/// insert makes the record of a name; load reads what follows the name; for a taken name it gets null and discards it.
 template <class Insert, class Load>
 bool LoadNamed(CTwDataStream* pStream, Insert insert, Load load)
 {
@@ -69,7 +61,7 @@ bool LoadNamed(CTwDataStream* pStream, Insert insert, Load load)
     return true;
 }
 
-/// Records of another number belong to something else and are left out.
+/// What the section adds to records that were loaded before. If their number differs, it is skipped.
 template <class T>
 bool LoadMore(CTwDataStream* pStream, const CRMRecords<T>& records, bool (T::*pfnLoad)(CTwDataStream*), const char* szFailure = nullptr)
 {
@@ -97,6 +89,21 @@ bool LoadList(CTwDataStream* pStream, List& list, Load load)
         if (!load(list.emplace_back()))
             return false;
     return true;
+}
+
+/// A section of records that have nothing else in common.
+template <class List>
+void SaveRecords(CTwDataStream* pStream, const List& list)
+{
+    RMWriteValues(pStream, SECTION_VERSION, int(list.size()));
+    for (const auto& record : list)
+        record.Save(pStream);
+}
+template <class List>
+bool LoadRecords(CTwDataStream* pStream, List& list)
+{
+    int nVersion;
+    return pStream->ReadValue(nVersion) && (nVersion < 1 || LoadList(pStream, list, [&](auto& record) { return record.Load(pStream); }));
 }
 
 const char* const g_szWrongCount = "CTwRealMovie::LoadObjectsEx 오브젝트 수가 동일하지 않습니다.";
@@ -266,16 +273,16 @@ bool CTwRealMovie::LoadInfo(CTwDataStream* pStream, int)
         if (!bDone)
             return false;
     }
-    pStream->Seek(nEnd, 0);   // over what later versions add
+    pStream->Seek(nEnd, 0);   // skips what later versions add
     return true;
 }
 
 // Objects
 
-void CTwRealMovie::SaveObjects(CTwDataStream* pStream) { SaveAll(pStream, m_Objects, &CRMObject::Save); }
-void CTwRealMovie::SaveObjectsEx(CTwDataStream* pStream) { SaveAll(pStream, m_Objects, &CRMObject::SaveLinks); }
-void CTwRealMovie::SaveObjectsEx2(CTwDataStream* pStream) { SaveAll(pStream, m_Objects, &CRMObject::SaveEx); }
-void CTwRealMovie::SaveObjectsEx3(CTwDataStream* pStream) { SaveAll(pStream, m_Objects, &CRMObject::SaveBones); }
+void CTwRealMovie::SaveObjects(CTwDataStream* pStream) { RMSaveAll(pStream, m_Objects, &CRMObject::Save); }
+void CTwRealMovie::SaveObjectsEx(CTwDataStream* pStream) { RMSaveAll(pStream, m_Objects, &CRMObject::SaveLinks); }
+void CTwRealMovie::SaveObjectsEx2(CTwDataStream* pStream) { RMSaveAll(pStream, m_Objects, &CRMObject::SaveEx); }
+void CTwRealMovie::SaveObjectsEx3(CTwDataStream* pStream) { RMSaveAll(pStream, m_Objects, &CRMObject::SaveBones); }
 
 bool CTwRealMovie::LoadObjects(CTwDataStream* pStream, int)
 {
@@ -292,8 +299,8 @@ bool CTwRealMovie::LoadObjectsEx3(CTwDataStream* pStream, int) { return LoadMore
 
 // Waves
 
-void CTwRealMovie::SaveWaves(CTwDataStream* pStream) { SaveAll(pStream, m_Waves, &CRMWave::Save); }
-void CTwRealMovie::SaveWavesEx(CTwDataStream* pStream) { SaveAll(pStream, m_Waves, &CRMWave::SaveData); }
+void CTwRealMovie::SaveWaves(CTwDataStream* pStream) { RMSaveAll(pStream, m_Waves, &CRMWave::Save); }
+void CTwRealMovie::SaveWavesEx(CTwDataStream* pStream) { RMSaveAll(pStream, m_Waves, &CRMWave::SaveData); }
 
 bool CTwRealMovie::LoadWaves(CTwDataStream* pStream, int)
 {
@@ -305,11 +312,11 @@ bool CTwRealMovie::LoadWavesEx(CTwDataStream* pStream, int) { return LoadMore(pS
 
 // Cameras
 
-void CTwRealMovie::SaveCameras(CTwDataStream* pStream) { SaveAll(pStream, m_Cameras, &CRMCamera::Save); }
+void CTwRealMovie::SaveCameras(CTwDataStream* pStream) { RMSaveAll(pStream, m_Cameras, &CRMCamera::Save); }
 void CTwRealMovie::SaveCamerasEx(CTwDataStream* pStream)
 {
     pStream->WriteValue(SECTION_VERSION);
-    SaveAll(pStream, m_Cameras, &CRMCamera::SaveData);
+    RMSaveAll(pStream, m_Cameras, &CRMCamera::SaveData);
 }
 
 bool CTwRealMovie::LoadCameras(CTwDataStream* pStream, int nFileVersion)
@@ -326,8 +333,8 @@ bool CTwRealMovie::LoadCamerasEx(CTwDataStream* pStream, int)
 
 // Events
 
-void CTwRealMovie::SaveEffects(CTwDataStream* pStream) { SaveAll(pStream, m_Effects, &CRMEffect::Save); }
-void CTwRealMovie::SaveEffectsEx(CTwDataStream* pStream) { SaveAll(pStream, m_Effects, &CRMEffect::SaveData); }
+void CTwRealMovie::SaveEffects(CTwDataStream* pStream) { RMSaveAll(pStream, m_Effects, &CRMEffect::Save); }
+void CTwRealMovie::SaveEffectsEx(CTwDataStream* pStream) { RMSaveAll(pStream, m_Effects, &CRMEffect::SaveData); }
 
 bool CTwRealMovie::LoadEffects(CTwDataStream* pStream, int)
 {
@@ -385,30 +392,7 @@ bool CTwRealMovie::LoadLights(CTwDataStream* pStream, int)
            LoadList(pStream, m_Lights, [&](CRMLight& light) { return light.Load(pStream, nNameSize); });
 }
 
-void CTwRealMovie::SavePointLights(CTwDataStream* pStream)
-{
-    RMWriteValues(pStream, SECTION_VERSION, int(m_PointLights.size()));
-    for (const CRMPointLight& light : m_PointLights)
-        light.Save(pStream);
-}
-
-bool CTwRealMovie::LoadPointLights(CTwDataStream* pStream, int)
-{
-    int nVersion;
-    return pStream->ReadValue(nVersion) &&
-           (nVersion < 1 || LoadList(pStream, m_PointLights, [&](CRMPointLight& light) { return light.Load(pStream); }));
-}
-
-void CTwRealMovie::SavePackages(CTwDataStream* pStream)
-{
-    RMWriteValues(pStream, SECTION_VERSION, int(m_Packages.size()));
-    for (const CRMPackage& package : m_Packages)
-        package.Save(pStream);
-}
-
-bool CTwRealMovie::LoadPackages(CTwDataStream* pStream, int)
-{
-    int nVersion;
-    return pStream->ReadValue(nVersion) &&
-           (nVersion < 1 || LoadList(pStream, m_Packages, [&](CRMPackage& package) { return package.Load(pStream); }));
-}
+void CTwRealMovie::SavePointLights(CTwDataStream* pStream) { SaveRecords(pStream, m_PointLights); }
+bool CTwRealMovie::LoadPointLights(CTwDataStream* pStream, int) { return LoadRecords(pStream, m_PointLights); }
+void CTwRealMovie::SavePackages(CTwDataStream* pStream) { SaveRecords(pStream, m_Packages); }
+bool CTwRealMovie::LoadPackages(CTwDataStream* pStream, int) { return LoadRecords(pStream, m_Packages); }

@@ -46,7 +46,7 @@ public:
     CRMRecords<CRMFace> Faces;
     CRMRecords<CRMBone> Bones;
 
-    // Tracks. Inserting gives null, renaming and deleting false, when the name is taken or unknown.
+    // Tracks. Inserting returns null, renaming and deleting false, when the name is taken or unknown.
     CRMAct* InsertAct(const char* szName) { return Insert(Acts, szName, "Act"); }
     CRMLip* InsertLip(const char* szName) { return Insert(Lips, szName, "Lip"); }
     CRMFace* InsertFace(const char* szName) { return Insert(Faces, szName, "Face"); }
@@ -65,7 +65,7 @@ public:
     bool DeleteBone(const char* szName) { return Delete(Bones, szName); }
 
     // What the actor looks like. File names are relative to the kernel's current directory, which must be "Data".
-    /// Makes the engine object anew. 0, -1 without skin, -2 when the animation cannot be loaded.
+    /// Recreates the engine object. 0, -1 without skin, -2 when the animation cannot be loaded.
     int CreateNewObject();
     /// 0: the part has no skin, or cannot be attached, which the user is told.
     int LoadPart(int nPart);
@@ -73,13 +73,13 @@ public:
     int Recreate();
     int DeleteParts(int nPart);
     void RemoveEngineObject();
-    /// Also gives the skins back.
+    /// Also releases the skins.
     void RemoveSkinNObj();
     void ClearSkinName();
     void SetSkinIndex(int nSkin);
     int GetSkinIndex() const { return m_nSkin; }
     int GetHandle() const { return m_nObject; }   // -1: none
-    int LoadLipData();                            // the count of lips that have keys now
+    int LoadLipData();                            // returns how many lips have keys now
 
     // Where it stands
     /// Has the engine object drawn in this frame, unless it is hidden for it.
@@ -99,7 +99,7 @@ public:
     void ResetAlphaBlend();
     void ClearBoneOffsets();   // those of "Use Bone" events
 
-    // What it does at a frame of the movie. The updates give the number of records that apply.
+    // What it does at a frame of the movie. The updates return the number of records that apply.
     CTwAniObject* GetAniObject() const;   // null: it does not move
     int GetAniCount() const;
     int GetAniFrameCount(int nAnimation) const;   // -1 for an unknown animation
@@ -114,7 +114,7 @@ public:
     void ConvertTo40Fps();
     void AddDataFolderPrefix();
 
-    // The movie file's records; Load starts behind the name.
+    // The movie file's records; Load starts after the name.
     void Save(CTwDataStream* pStream) const;
     bool Load(CTwDataStream* pStream);
     void SaveLinks(CTwDataStream* pStream) const;
@@ -146,7 +146,7 @@ private:
     int m_nSkin = -1;
     int m_nAni = -1;
     int m_nObject = -1;
-    std::vector<PHYSICS_DATA_CONTAINER*> m_PhysicsData;   // the host's, given back to it
+    std::vector<PHYSICS_DATA_CONTAINER*> m_PhysicsData;   // the program's, returned to it
     ActState m_CurrentAct;
     bool m_bTranslucent = false;
     bool m_bAlphaBlendSet = false;

@@ -11,14 +11,6 @@ auto Values(auto& object, auto& bFoldersPrefixed)
     return std::tie(object.nYaw, object.nReserved[0], object.nReserved[1], object.nReserved[2], object.nObjectType, bFoldersPrefixed);
 }
 
-template <class T>
-void SaveTracks(CTwDataStream* pStream, const CRMRecords<T>& tracks)
-{
-    pStream->WriteValue(tracks.GetCount());
-    for (const auto& [name, pTrack] : tracks)
-        pTrack->Save(pStream);
-}
-
 template <class T, class Insert>
 bool LoadTracks(CTwDataStream* pStream, CRMObject* pObject, const char* szFailure, Insert insert)
 {
@@ -29,7 +21,7 @@ bool LoadTracks(CTwDataStream* pStream, CRMObject* pObject, const char* szFailur
         CRMName name;
         if (!RMReadText(pStream, name))
             return false;
-        T unnamed;   // takes what stands under a name that is taken
+        T unnamed;   // reads the data of a track whose name is taken
         unnamed.pObject = pObject;
         T* const pTrack = insert(name);
         TwAssert(pTrack != nullptr, szFailure);
@@ -47,9 +39,9 @@ void CRMObject::Save(CTwDataStream* pStream) const
         RMWriteText(pStream, *pText);
     RMWriteFrame(pStream, Frame);
     RMWriteBlock(pStream, Values(*this, m_bFoldersPrefixed));
-    SaveTracks(pStream, Acts);
-    SaveTracks(pStream, Lips);
-    SaveTracks(pStream, Faces);
+    RMSaveAll(pStream, Acts, &CRMAct::Save);
+    RMSaveAll(pStream, Lips, &CRMLip::Save);
+    RMSaveAll(pStream, Faces, &CRMFace::Save);
 }
 
 bool CRMObject::Load(CTwDataStream* pStream)
@@ -142,7 +134,7 @@ bool CRMObject::LoadLipFolders(CTwDataStream* pStream)
     return true;
 }
 
-void CRMObject::SaveBones(CTwDataStream* pStream) const { SaveTracks(pStream, Bones); }
+void CRMObject::SaveBones(CTwDataStream* pStream) const { RMSaveAll(pStream, Bones, &CRMBone::Save); }
 
 bool CRMObject::LoadBones(CTwDataStream* pStream)
 {

@@ -32,7 +32,7 @@ void CTwRealMovie::SeekToTime(float fSeconds)
 void CTwRealMovie::EvaluateEffects(int nFrame)
 {
     for (const auto& [name, pObject] : m_Objects)
-        pObject->ClearBoneOffsets();   // the events that run set theirs again
+        pObject->ClearBoneOffsets();   // running events set theirs again
     for (const auto& [name, pEffect] : m_Effects)
         if (pEffect->IsActive(nFrame))
             EvaluateEffect(*pEffect, nFrame);

@@ -23,7 +23,7 @@ auto Values(auto& bone, const CRMBone&)
     return std::tie(bone.nValue, bone.fValues[0], bone.fValues[1], bone.fValues[2], bone.fStartTime, bone.fValue, bone.nStartFrame);
 }
 
-/// Files of old tools hold some folders with each four bytes turned round.
+/// Old tools stored some folders with the bytes of each group of four reversed.
 std::string TurnGroups(std::string text)
 {
     for (size_t i = 0; i + 4 <= text.size(); i += 4)

@@ -13,7 +13,7 @@ struct CRMTrack : CRMRecord
     std::string GetDisplayName() const;
 };
 
-// Every Load starts behind the name.
+// Every Load starts after the name.
 
 /// Plays a part of one of the object's animations.
 struct CRMAct : CRMTrack
@@ -25,7 +25,7 @@ struct CRMAct : CRMTrack
     int nEndFrame = 0;   // 0: the whole animation
 
     int GetPlayFrames() const;
-    /// 1 when it was behind the animation's end.
+    /// Returns 1 when it was past the animation's end.
     int ClampEndFrame();
 
     void Save(CTwDataStream* pStream) const;

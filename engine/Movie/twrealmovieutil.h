@@ -25,7 +25,7 @@ public:
     virtual int LoadText(CTwDataStream* /*pStream*/) { return 0; }
 };
 
-/// A text of a record, cut to what its place in the file holds.
+/// A text of a record, cut to the size of its field in the file.
 template <int SIZE>
 class CRMText
 {
@@ -80,7 +80,7 @@ public:
         return found == m_Records.end() ? nullptr : found->second.get();
     }
 
-    /// Under the record's own name; null, and the record is gone, when that is empty or taken.
+    /// Under the record's own name. When that is empty or taken, the record is deleted and null returned.
     T* Insert(std::unique_ptr<T> pRecord)
     {
         if (pRecord->Name.IsEmpty() || Find(pRecord->Name))
@@ -114,7 +114,7 @@ public:
     void Clear() { m_Records.clear(); }
     int GetCount() const { return int(m_Records.size()); }
 
-    /// The first free name of the pattern, which takes a number, from that number on.
+    /// The first free name that the pattern makes of this number or a higher one.
     CRMName MakeName(const char* szPattern, int nNumber) const
     {
         CRMName name;
@@ -134,7 +134,7 @@ private:
     std::map<std::string, std::unique_ptr<T>, std::less<>> m_Records;
 };
 
-// Values in files take 4 bytes each. The readers give false for what is cut off or does not fit.
+// Values in files take 4 bytes each. The readers return false for what is truncated or does not fit.
 
 void RMWriteText(CTwDataStream* pStream, const char* szText);
 bool RMReadText(CTwDataStream* pStream, char* szText, int nSize);
@@ -151,7 +151,7 @@ bool RMReadText(CTwDataStream* pStream, CRMText<SIZE>& text)
 void RMWriteFrame(CTwDataStream* pStream, const CTwCross& frame);
 bool RMReadFrame(CTwDataStream* pStream, CTwCross& frame);
 
-/// Turns a frame anew where it stands: by yaw, then pitch, then roll, each in 1024 steps a turn.
+/// Sets the frame's rotation to yaw, then pitch, then roll, each in 1024 steps per turn. Its position stays.
 void RMTurnFrame(CTwCross& frame, int nYaw, int nPitch, int nRoll);
 
 /// How many records or values follow; each takes at least 4 bytes.
@@ -179,7 +179,7 @@ bool RMReadValues(CTwDataStream* pStream, T&... values)
     return (RMReadValue(pStream, values) && ...);
 }
 
-/// The bytes that the values take, and the values.
+/// The size of the values in bytes, then the values.
 template <class... T>
 void RMWriteBlock(CTwDataStream* pStream, const std::tuple<T&...>& values)
 {
@@ -197,10 +197,19 @@ bool RMReadBlock(CTwDataStream* pStream, std::tuple<T&...> values)
     return std::apply([&](auto&... value) { return (read(value) && ...); }, values);
 }
 
+/// The number of records, then what the function writes of each.
+template <class T>
+void RMSaveAll(CTwDataStream* pStream, const CRMRecords<T>& records, void (T::*pfnSave)(CTwDataStream*) const)
+{
+    pStream->WriteValue(records.GetCount());
+    for (const auto& [name, pRecord] : records)
+        (pRecord.get()->*pfnSave)(pStream);
+}
+
 /// In the kernel's current directory.
 bool RMFileExists(const std::string& name);
 
-/// Puts the movies' folder in front, where files before version 102 left it out.
+/// Prefixes the movies' folder, which files before version 102 left out.
 void RMAddDataFolder(CRMName& folder);
 
 /// "dir\file" becomes "dir\folder\file\".

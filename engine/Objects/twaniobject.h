@@ -113,7 +113,7 @@ protected:
         int nBone;
     };
 
-    /// Room for this frame's bone matrices.
+    /// Storage for this frame's bone matrices.
     void AllocBoneMatrices();
     void ApplyAnimation();
 
@@ -132,7 +132,7 @@ protected:
     bool m_bRagdollEnable = false;
     bool m_bSimulationMode = false;
     int m_nRagdollWarmUp = 0;
-    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_BoneActors;   // one a bone
+    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_BoneActors;   // one per bone
     std::vector<std::unique_ptr<CTwPhysicsJointBase>> m_Joints;
     std::vector<CollisionObject> m_CollisionObjects;
     int m_nRagdollLinkActor = -1;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int WARM_UP_UPDATES = 4;
 
-/// A matrix taken apart: the lengths of its axes, and what is left.
+/// A matrix split into the lengths of its axes and the rest.
 struct Placement
 {
     explicit Placement(const D3DXMATRIX& matrix) : Unscaled(matrix), vScale(RemoveScale(Unscaled)) {}

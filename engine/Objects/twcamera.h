@@ -18,12 +18,12 @@ public:
     void Render(C3DDevice* pDevice) override;
     intptr_t ProcessMessage(int nMessage, intptr_t p1, intptr_t p2, intptr_t p3) override;
 
-    /// Perspective with the present field of view.
+    /// Perspective with the current field of view.
     void SetNearFar(float fNear, float fFar);
     void SetPerspective(float fNear, float fFar, float fFov);
     void SetOrtho(float fWidth, float fHeight, float fNear, float fFar);
     bool IsOrtho() const { return m_bOrtho; }
-    // The same, and at once on the device.
+    // The same, and sets it on the device at once.
     void SetProjection(float fNear, float fFar);
     void SetPerspectiveRender(float fNear, float fFar, float fFov);
 

@@ -18,8 +18,8 @@ namespace {
 
 constexpr size_t maxLinks = 50;
 constexpr int settleFrames = 4;
-constexpr float farthestDrift = 300;   // of a linked body from its bone; farther, and everything is placed anew
-constexpr float longestPull = 16;      // of the bodies by a linked one in a frame; farther, and they are carried along
+constexpr float farthestDrift = 300;   // of a linked body from its bone; beyond it everything is placed again
+constexpr float longestPull = 16;      // of the bodies by a linked one in a frame; beyond it they are carried along
 constexpr size_t humanActors = 25;
 enum JOINT_KIND
 {
@@ -128,7 +128,7 @@ void CTwClothObject::CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DX
     }
 }
 
-/// Numbers the joints from the root down, and makes bodies lighter and looser toward the ends. Gives the level that no joint
+/// Numbers the joints from the root down, and makes bodies lighter and looser toward the ends. Returns the level that no joint
 /// has reached.
 int CTwClothObject::SetChainLevels(PHYSICS_DATA_CONTAINER& data)
 {
@@ -306,7 +306,7 @@ void CTwClothObject::FollowWearer()
         m_LinkPose = GetLinkPose(m_Links[0]);
 }
 
-/// Puts the body there at once, also a held one, whose way there would whip those that hang on it.
+/// Moves the body there at once, even a held one: moving it gradually would whip the bodies that hang on it.
 static void PlaceActor(CTwPhysicsActorBase& actor, const D3DXMATRIX& pose)
 {
     NxMat34 place;
@@ -315,7 +315,7 @@ static void PlaceActor(CTwPhysicsActorBase& actor, const D3DXMATRIX& pose)
         pBody->SetPose(place);
 }
 
-/// Moves all bodies with the wearer. A frame that took long would tear the free ones after him in one pull.
+/// Moves all bodies with the wearer. Otherwise a long frame would tear the free ones after him in one pull.
 void CTwClothObject::CarryActors(const D3DXMATRIX& movement)
 {
     for (const auto& pActor : m_ActorList) {

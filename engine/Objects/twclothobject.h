@@ -60,7 +60,7 @@ private:
     void FollowWearer();
     D3DXMATRIX GetLinkPose(const Link& link) const;
     bool IsLinked(int nActor) const;
-    bool IsLoose() const { return !m_bCloth && !m_bRagdoll; }   // pieces that nobody wears
+    bool IsLoose() const { return !m_bCloth && !m_bRagdoll; }   // not worn by an animated object
     void CarryActors(const D3DXMATRIX& movement);
     void ScatterActors(const D3DXVECTOR3& vVelocity);
     void FreezePose();

@@ -17,7 +17,7 @@ struct TwMessageParams
     }
 };
 
-/// What answers each message number: rows of a number and a function without captures. One that gives nothing answers 1.
+/// Handlers by message number: rows of a number and a function without captures. A function without a result answers 1.
 template <class... Args>
 class TwMessageTable
 {

@@ -14,7 +14,7 @@ struct KERNEL_COMMAND;
 /// Called after an object's opaque parts.
 using TwObjectRenderCallback = void (*)(void* pData, C3DDevice* pDevice, const D3DXMATRIX* pMatrix);
 
-/// Anything in the scene: placed by a matrix, drawn from a mesh with one material record a sub-mesh, and able to carry other
+/// Anything in the scene: placed by a matrix, drawn from a mesh with one material record per sub-mesh, and able to carry other
 /// objects. Plain objects show static models.
 class CTwObject
 {
@@ -64,7 +64,7 @@ public:
     virtual void ClearLogicBoneMatrices() {}
     virtual bool HasBoneMatrices() { return true; }
 
-    /// Takes the mesh, which stays its owner's, and gives its sub-mesh count.
+    /// Takes the mesh, which stays its owner's, and returns its sub-mesh count.
     virtual int InitMaterials(CTwMesh* pMesh);
     virtual bool GetBox(TwOBB* pBox);
     virtual bool GetFootprintBox(TwOBB* pBox);
@@ -114,13 +114,13 @@ public:
     int GetSkinIndex() const { return m_nSkinIndex; }
     /// Holds a reference on the slot.
     void SetSkinIndex(int nSkin);
-    /// Gives the sampler count; -1: no such material.
+    /// Returns the sampler count; -1: no such material.
     int SetSubMeshMaterial(int nSubMesh, int nMaterial);
     CTwImplMaterial* GetSubMeshMaterial(int nSubMesh) const;
     void SetBothMatrices(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
     void UpdateDistanceFade();
 
-    // The kernel's: the last frames in which the object was given to be drawn and in which something saw it.
+    // The kernel's: the last frames in which the object was submitted and in which a camera or reflection saw it.
     DWORD m_nListedFrame = 0;
     DWORD m_nPlacedFrame = 0;
 
@@ -132,7 +132,7 @@ protected:
         int nObject;
     };
 
-    /// Null when the object is gone or hangs on another parent by now.
+    /// Null when the object is gone or has another parent by now.
     CTwObject* GetChild(int nObject) const;
     CTwObject* GetLinkedObject(int nObject) const;   // also one whose link waits for the next frame
     void DropLostLinks();                            // those without a child
@@ -162,7 +162,7 @@ protected:
     int m_nObjectType = TW_STATIC_OBJECT;
     D3DXMATRIX m_Matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     CTwMesh* m_pMesh = nullptr;
-    std::unique_ptr<CTwImplMaterial[]> m_pMaterials;   // one a sub-mesh
+    std::unique_ptr<CTwImplMaterial[]> m_pMaterials;   // one per sub-mesh
     int m_nMaterialCount = 0;
     bool m_bShow = false;
     bool m_bShowBox = false;

@@ -1,7 +1,7 @@
 #pragma once
 
 // Messages to scene objects, through CTwKernel::SendObjectMessage. s = sub-mesh. The result is 1 unless one is given; an
-// unknown number gives 0. Numbers with a fraction travel as float*.
+// unknown number returns 0. Numbers with a fraction travel as float*.
 
 enum OBJMSG_ID
 {

@@ -5,7 +5,7 @@
 
 #include "d3dx9math.h"
 
-/// The point lights of the scene, and those among them that reach what is drawn now.
+/// The point lights of the scene, and those that reach the object being drawn.
 class CTwPointLights
 {
 public:
@@ -16,9 +16,9 @@ public:
     void Remove(int nObject);
     void Clear() { m_Objects.clear(); }
 
-    /// Takes over where the lights are in this frame; the functions below speak of that.
+    /// Records where the lights are in this frame, for the functions below.
     void Update();
-    /// Chooses those that reach the sphere, up to MAX_SELECTED, and gives their number.
+    /// Selects up to MAX_SELECTED lights that reach the sphere, and returns their number.
     int Select(const D3DXVECTOR3& vCenter, float fRadius);
     int GetSelectedCount() const;
     /// -1 after the last.

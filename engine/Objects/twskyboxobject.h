@@ -11,7 +11,7 @@ public:
     void PreRender(C3DDevice* pDevice) override;
     void PostRender(C3DDevice* pDevice) override;
 
-    /// The present sky box; -1: none.
+    /// The current sky box; -1: none.
     static int GetCurrentIndex() { return ms_nCurrentIndex; }
     static void SetCurrentIndex(int nObject) { ms_nCurrentIndex = nObject; }
 

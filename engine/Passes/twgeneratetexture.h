@@ -5,7 +5,7 @@
 
 class C3DDevice;
 
-/// A texture that is drawn anew each frame by a camera of its own. Classes built on it say what is drawn.
+/// A texture that a camera of its own draws each frame. Derived classes say what is drawn.
 class CTwGenerateTexture
 {
 public:
@@ -14,13 +14,13 @@ public:
     CTwGenerateTexture(const CTwGenerateTexture&) = delete;
     CTwGenerateTexture& operator=(const CTwGenerateTexture&) = delete;
 
-    /// The camera covers the given fractions of the new texture; gives its object handle.
+    /// The camera covers the given fractions of the new texture; returns its object handle.
     virtual intptr_t Create(int nWidth, int nHeight, float fLeft, float fTop, float fWidth, float fHeight, bool bAlpha);
     virtual void Update() {}
     virtual void Render(C3DDevice*) {}
     virtual void OnUnregister() {}
 
-    /// Deletes the camera and with it the texture; the manager calls it when the device is made anew.
+    /// Deletes the camera and with it the texture; the manager calls it when the device is recreated.
     virtual void Release();
     int GetTextureIndex() const;   // -1 none
     int GetCamera() const { return m_nCamera; }
@@ -41,7 +41,7 @@ public:
     explicit CTwGenerateSceneTexture(int nValue) : m_nValue(nValue) {}
     ~CTwGenerateSceneTexture() override;
 
-    /// Gives the handle of the effect's "SceneMap".
+    /// Returns the handle of the effect's "SceneMap".
     intptr_t Create(int nWidth, int nHeight, float fLeft, float fTop, float fWidth, float fHeight, bool bAlpha) override;
     void Release() override;
 

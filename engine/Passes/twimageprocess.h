@@ -62,7 +62,7 @@ public:
     void Create(int nWidth, int nHeight, int nKind);
     void Release();
     CTwMaterial* GetMaterial() const;   // null without the effect
-    /// In the order in which the effect's parameters belong to the kind.
+    /// In the order that the kind lists the effect's parameters.
     D3DXHANDLE GetParameter(int n) const { return m_hParameters[n]; }
     /// Draws the screen quad with what was set before.
     void Draw(C3DDevice* pDevice);
@@ -86,7 +86,7 @@ public:
     void Release();
     void Reset();
     void CopyBackBuffer(C3DDevice* pDevice);   // into the screen texture
-    /// Into the capture texture; while a camera draws, its view alone fills it.
+    /// Into the capture texture; while a camera draws, only its view is copied.
     void CaptureBackBuffer(C3DDevice* pDevice);
     void Render(C3DDevice* pDevice);
 

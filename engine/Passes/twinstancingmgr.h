@@ -6,7 +6,7 @@ class C3DDevice;
 class CTwImplMaterial;
 class CTwSubMesh;
 
-/// Takes the offers of objects that could be drawn many at a time. It refuses all of them, so every object draws itself.
+/// Objects that could be drawn as instances offer themselves here. All offers are refused, so every object draws itself.
 class CTwInstancingMgr
 {
 public:

@@ -178,7 +178,7 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
     pDevice->SetRenderTarget(0, m_pMapSurface.get());
     pDevice->SetDepthStencilSurface(m_pDepthSurface.get());
     pDevice->SetViewport(m_Viewport);
-    pDevice->Clear(0xFFFF0000, 1, 0);   // red 1: as far as can be
+    pDevice->Clear(0xFFFF0000, 1, 0);   // red 1: the greatest depth
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
     pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);

@@ -10,11 +10,11 @@ class C3DDevice;
 class CTwMaterial;
 class CTwObject;
 
-/// The shadow map of the directional light, drawn once a camera over the ground that the camera sees.
+/// The shadow map of the directional light, drawn once per camera over the ground that it sees.
 class CTwShadowMgr
 {
 public:
-    static const int TECHNIQUES = 5;   // rigid, then one to four bones a vertex
+    static const int TECHNIQUES = 5;   // rigid, then one to four bones per vertex
 
     CTwShadowMgr() = default;
     virtual ~CTwShadowMgr();
@@ -24,7 +24,7 @@ public:
     int Create();
     int Render(C3DDevice* pDevice);
     void UpdateMatrices();
-    /// Takes the direction of the kernel's light, bent to fall steeply.
+    /// Takes the direction of the kernel's light, made steeper where needed.
     void UpdateLight();
     bool IsCaster(CTwObject* pObject) const;
     void OnResetDevice() {}

@@ -318,7 +318,7 @@ void CTwShadowVolumeMgr::Render(C3DDevice* pDevice)
     if (!pMaterial)
         return;
     if (pKernel->GetShadowMgr())
-        pKernel->GetShadowMgr()->UpdateLight();   // without a terrain there is no shadow map, which does it
+        pKernel->GetShadowMgr()->UpdateLight();   // the shadow map does it, too, but only on a terrain
     int nDrawn = 0;
     for (const int nObject : pKernel->GetActiveCamera()->GetShadowList()) {
         CTwObject* pObject = pKernel->GetObject(nObject);

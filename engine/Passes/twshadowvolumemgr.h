@@ -31,7 +31,7 @@ public:
     void EndStencil(C3DDevice* pDevice);
     void Render(C3DDevice* pDevice);
 
-    /// Volume vertices are a position and a normal, with a bone number behind them when skinned. The buffers become the
+    /// Volume vertices are a position and a normal, followed by a bone number when skinned. The buffers become the
     /// caller's. False: the mesh has no volume.
     static bool BuildShadowVolume(const D3DXVECTOR3* pPositions, const WORD* pFaces, int nVertices, int nFaces,
                                   IDirect3DVertexBuffer9** ppVertices, IDirect3DIndexBuffer9** ppIndices, int* pTriangles);

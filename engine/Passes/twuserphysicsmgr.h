@@ -15,7 +15,7 @@ class CTwUserPhysicsMgr : public CSingleton<CTwUserPhysicsMgr>
 public:
     ~CTwUserPhysicsMgr() override;
 
-    /// Takes the object over, creates it with these values and gives its identifier, which is its address.
+    /// Takes ownership, creates the texture with these values and returns its identifier, which is its address.
     intptr_t Register(CTwGenerateTexture* pObject, int nWidth, int nHeight, float fValue0, float fValue1, float fValue2, float fValue3,
                       bool bAlpha);
     bool Unregister(CTwGenerateTexture* pObject);   // false: not registered

@@ -75,7 +75,7 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     CTwCamera* pCamera = pKernel->GetActiveCamera();
     CTwCamera mirrored(-1, 0, 0, 1, 1);
     mirrored.SetObjectMatrix(pCamera->GetObjectMatrix());
-    mirrored.SetViewport(pCamera->GetViewport());   // for the same aspect
+    mirrored.SetViewport(pCamera->GetViewport());   // for the same aspect ratio
     mirrored.SetPerspectiveRender(pCamera->GetNearZ(), pCamera->GetFarZ(), pCamera->GetFOVRender());
     mirrored.SetViewRange(pCamera->GetViewRangeStart(), pCamera->GetViewRangeEnd());
     mirrored.SetFogColor(*pCamera->GetFogColor());
@@ -120,7 +120,7 @@ void CTwWater::CollectMirrored(const std::vector<int>& objects)
     pKernel->PhysicsStep();   // for the cloth on what has been placed now
 }
 
-/// Sky, terrain and the large static objects, with their faces turned round by the mirror.
+/// Sky, terrain and the large static objects, with reversed faces, as a mirror image has them.
 void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();

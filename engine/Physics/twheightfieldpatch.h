@@ -5,7 +5,7 @@
 
 #include <vector>
 
-/// A piece of the terrain's collision. Its mesh exists only after something came near, and goes when nothing has for long.
+/// A piece of the terrain's collision. Its mesh is built when something comes near, and dropped when nothing has for a while.
 class CTwHeightFieldPatch : public CTwPhysicsTrigger
 {
 public:

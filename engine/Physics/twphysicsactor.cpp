@@ -187,7 +187,7 @@ NxShapeDesc Capsule(float fRadius, float fHeight, int nMaterial)
     return shape;
 }
 
-/// Between the caps, of a capsule with this length in all.
+/// The length between the caps of a capsule that is so long in all.
 float InnerLength(float fRadius, float fLength) { return std::max(fLength - 2 * fRadius, 0.0f); }
 
 NxBodyDesc RagdollBody(int nSolverIterations)

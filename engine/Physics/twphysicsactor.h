@@ -139,7 +139,7 @@ public:
 class CTwBoxActor : public CTwPhysicsActor
 {
 public:
-    CTwBoxActor(float x, float y, float z, const D3DXMATRIX& pose, int nMode);   // 1: without gravity
+    CTwBoxActor(float x, float y, float z, const D3DXMATRIX& pose, int nMode);   // 1: no gravity
 };
 
 class CTwBoxTriggerActor : public CTwPhysicsActor
@@ -206,7 +206,7 @@ public:
     CTwMeshActor(int nWidth, int nHeight, const short* pHeights);   // cells; heights read once
 };
 
-// Each gives a null actor when physics is switched off.
+// Each returns a null actor when physics is switched off.
 CTwPhysicsActorBase* CreateCapsuleBoneActor(float fRadius, float fHeight, const D3DXMATRIX& shape, const D3DXMATRIX& pose,
                                             const char* szName);
 CTwPhysicsActorBase* CreateBoxActor(float x, float y, float z, const D3DXMATRIX& pose, int nMode);

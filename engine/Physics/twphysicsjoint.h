@@ -66,7 +66,7 @@ public:
     void ApplyLimits() override;
 };
 
-// Each gives a null joint when physics is switched off.
+// Each returns a null joint when physics is switched off.
 CTwPhysicsJointBase* CreateSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, int nKind,
                                           int nLevel);
 CTwPhysicsJointBase* CreateRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor,

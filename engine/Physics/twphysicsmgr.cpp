@@ -21,7 +21,7 @@ int s_nMaterialFrictionless = 2;
 namespace {
 
 constexpr int defaultGroup = 0;
-constexpr int untouchedFrames = 1000;   // after which a terrain patch loses its collision
+constexpr int untouchedFrames = 1000;   // after which an unused terrain patch drops its collision
 
 }
 

@@ -15,7 +15,7 @@ struct JointInfo;
 float GetPhysicsScale();      // engine units to physics units
 float GetPhysicsInvScale();   // and back
 
-/// Gives the physics pose of an engine matrix whose translation is multiplied by fScale.
+/// Returns the physics pose of an engine matrix whose translation is multiplied by fScale.
 NxMat34& TwMatrixToNxMat34(NxMat34& out, const D3DXMATRIX& m, float fScale);
 D3DXMATRIX& TwNxMat34ToMatrix(D3DXMATRIX& out, const NxMat34& pose, float fScale);
 
@@ -37,7 +37,7 @@ public:
     virtual void ReleaseJoint(NxJoint* pJoint) = 0;
     virtual void RenderDebug() = 0;
     virtual void SetDebugRender(bool bOn) = 0;
-    virtual int GetGroupID(const char* szName) = 0;   // adds a new name; -1: all 32 groups are taken
+    virtual int GetGroupID(const char* szName) = 0;   // adds a new name; -1: all 32 groups are in use
     virtual int AddGroup(const char* szName) = 0;
     virtual void SetGroupCollision(const char* szName1, const char* szName2, bool bEnable) = 0;
     virtual void SetSimulateScene0(bool bOn) = 0;

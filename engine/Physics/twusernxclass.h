@@ -83,7 +83,7 @@ private:
     std::vector<BYTE> m_Data;
 };
 
-/// Reads what a write buffer holds, which must live on.
+/// Reads what a write buffer holds, which must outlive it.
 class CTwMemoryReadBuffer : public CTwNxStream
 {
 public:

@@ -19,7 +19,7 @@ public:
     void AddLine(const char* szText);
     void SetLastLine(const char* szText);
     void RemoveLastLine();
-    /// Positive is back in time.
+    /// Positive scrolls back in time.
     void Scroll(int nLines);
     void Render();
     bool IsVisible() const { return m_bVisible; }

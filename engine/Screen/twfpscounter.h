@@ -1,14 +1,14 @@
 #pragma once
 #include "wintypes.h"
 
-/// Frames a second, averaged over windows of one second.
+/// Frames per second, averaged over windows of one second.
 class CTwFpsCounter
 {
 public:
     void Start();
     void Update(int nFrames);
     float GetFPS() const { return m_fFps; }
-    /// Good until the next call.
+    /// Valid until the next call.
     const char* GetText() const;
 
 private:

@@ -33,6 +33,18 @@ D3DCOLOR PackColor(const D3DXVECTOR4& color)
     return channel(color.w) << 24 | channel(color.x) << 16 | channel(color.y) << 8 | channel(color.z);
 }
 
+TW_UI_ELEMENT MakeElement(int nMode, float z, int nTexture, const RECT& texels, int nTexture2, bool bNoRef)
+{
+    TW_UI_ELEMENT element;
+    element.m_nMode = nMode;
+    element.m_fZ = z;
+    element.m_nTexId = nTexture;
+    element.m_Texels = texels;
+    element.m_nTexId2 = nTexture2;
+    element.m_bNoReference = bNoRef;
+    return element;
+}
+
 struct SavedStates
 {
     static constexpr D3DRENDERSTATETYPE states[] = {D3DRS_ALPHABLENDENABLE, D3DRS_ALPHATESTENABLE, D3DRS_SRCBLEND,
@@ -182,17 +194,11 @@ bool CTwUiBase::AddElementDefaultColors(int nMode, int nLeft, int nTop, int nRig
                                         float a, float fRotation, int nTexture, int nTexLeft, int nTexTop, int nTexRight, int nTexBottom,
                                         int nTexture2, bool bNoRef)
 {
-    TW_UI_ELEMENT element;
-    element.m_nMode = nMode;
+    TW_UI_ELEMENT element = MakeElement(nMode, z, nTexture, {nTexLeft, nTexTop, nTexRight, nTexBottom}, nTexture2, bNoRef);
     element.m_Corners[0] = {nLeft, nTop};
     element.m_Corners[1] = {nRight, nBottom};
     element.m_Colors[0] = {r, g, b, a};
-    element.m_fZ = z;
     element.m_fRotation = fRotation;
-    element.m_nTexId = nTexture;
-    element.m_nTexId2 = nTexture2;
-    element.m_Texels = {nTexLeft, nTexTop, nTexRight, nTexBottom};
-    element.m_bNoReference = bNoRef;
     return AddElement(std::move(element));
 }
 
@@ -207,18 +213,12 @@ bool CTwUiBase::AddElementWithColors(int nMode, int x0, int y0, int x1, int y1, 
 bool CTwUiBase::AddElementFull(int nMode, const TwUiCorner pCorners[4], float z, int nTexture, int nTexLeft, int nTexTop, int nTexRight,
                                int nTexBottom, int nTexture2, bool bNoRef)
 {
-    TW_UI_ELEMENT element;
-    element.m_nMode = nMode;
+    TW_UI_ELEMENT element = MakeElement(nMode, z, nTexture, {nTexLeft, nTexTop, nTexRight, nTexBottom}, nTexture2, bNoRef);
     element.m_bFreeCorners = true;
     for (int i = 0; i < 4; i++) {
         element.m_Corners[i] = {pCorners[i].x, pCorners[i].y};
         element.m_Colors[i] = {pCorners[i].r, pCorners[i].g, pCorners[i].b, pCorners[i].a};
     }
-    element.m_fZ = z;
-    element.m_nTexId = nTexture;
-    element.m_nTexId2 = nTexture2;
-    element.m_Texels = {nTexLeft, nTexTop, nTexRight, nTexBottom};
-    element.m_bNoReference = bNoRef;
     return AddElement(std::move(element));
 }
 
@@ -275,7 +275,7 @@ void CTwUiBase::SetStates(C3DDevice* pDevice)
     pDevice->SetRenderState(D3DRS_ZENABLE, D3DZB_FALSE);
 }
 
-/// Adds a quad to the batch, which is drawn first when the quad does not fit to it.
+/// Adds a quad to the batch, which is drawn first when the quad does not match it.
 void CTwUiBase::AddToBatch(C3DDevice* pDevice, const TW_UI_ELEMENT& element)
 {
     if (!m_Batch.empty()) {

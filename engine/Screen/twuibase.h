@@ -44,7 +44,7 @@ struct TW_UI_ELEMENT
     int m_nGroup = -1;
 };
 
-/// The 2D layer: keeps the elements that were added during the frame and draws runs of like ones together.
+/// The 2D layer: keeps the elements that were added during the frame and draws runs of similar ones together.
 class CTwUiBase : public CSingleton<CTwUiBase>
 {
 public:
@@ -53,7 +53,7 @@ public:
     CTwUiBase();
     ~CTwUiBase() override;
 
-    // Each add gives true. Elements are drawn in the order of adding.
+    // Each returns true. Elements are drawn in the order in which they were added.
     bool AddElement(TW_UI_ELEMENT element);
     bool AddElementType0(int x, int y, float r, float g, float b, float a, const char* szText);
     /// A mesh: mode 9, 10 or 11.
@@ -67,7 +67,7 @@ public:
     bool AddElementFull(int nMode, const TwUiCorner pCorners[4], float z, int nTexture, int nTexLeft, int nTexTop, int nTexRight,
                         int nTexBottom, int nTexture2, bool bNoRef);
 
-    /// Where elements go that are added from now on: -1 whole screen, 0 left half, 1 right half.
+    /// Where elements added from now on go: -1 whole screen, 0 left half, 1 right half.
     void SetLayer(int nLayer) { m_nLayer = nLayer; }
     void SetGroup(int nGroup) { m_nGroup = nGroup; }
     /// As fractions of the screen.
@@ -80,7 +80,7 @@ public:
     void ClearElements();
     void ClearOverlayElements();
     void ClearExceptionElements();
-    /// After the device was made anew.
+    /// After the device was recreated.
     void Reset();
 
 private:

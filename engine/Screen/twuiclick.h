@@ -17,14 +17,14 @@ public:
     CTwUiClick(const CTwUiClick&) = delete;
     CTwUiClick& operator=(const CTwUiClick&) = delete;
 
-    /// Pixels; nStep is what the wave's frame grows by. The oldest of five goes for a sixth.
+    /// In pixels; the wave advances by nStep frames at a time. There are five at most: a new one replaces the oldest.
     void AddWave(int x, int y, int nRadius, int nStep);
     void Render(C3DDevice* pDevice);
     int GetWaveCount() const { return int(m_Waves.size()); }
     static int GetMaxWaveFrame() { return 58; }
     int GetLastWaveFrame() const { return m_Waves.empty() ? 0 : m_Waves.back().nFrame; }
     void Release();
-    /// After the device was made anew: takes its size and the new copy of the screen.
+    /// After the device was recreated: takes its size and the new copy of the screen.
     void Reset();
 
 private:

@@ -20,7 +20,7 @@ public:
     CSingleton(const CSingleton&) = delete;
     CSingleton& operator=(const CSingleton&) = delete;
 
-    /// Calling it without an instance is an error of the caller; it gives null.
+    /// Calling it without an instance is the caller's error; it returns null.
     static T* GetInstance()
     {
         TwAssert(ms_obj, "ms_obj");

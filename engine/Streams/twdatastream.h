@@ -14,16 +14,16 @@ class CTwDataStream
 public:
     virtual ~CTwDataStream() = default;
 
-    /// Gives the new position. nOrigin: 0 from the start, 1 from here, 2 from the end.
+    /// Returns the new position. nOrigin: 0 from the start, 1 from here, 2 from the end.
     virtual DWORD Seek(int nOffset, int nOrigin) = 0;
 
-    /// Gives the bytes delivered. Fewer than asked for are an error and give 0, unless bAllowPartial.
+    /// Returns the bytes read. Fewer than asked for are an error and return 0, unless bAllowPartial.
     virtual DWORD Read(void* pData, DWORD nBytes, int nElementSize, bool bAllowPartial = false) = 0;
 
     /// 0: failed. pData stays as it is.
     virtual DWORD Write(const void* pData, DWORD nBytes, int nElementSize) = 0;
 
-    /// Moves bytes from the source's position to this one's and gives their count.
+    /// Moves bytes from the source's position to this one's and returns their count.
     virtual DWORD CopyFrom(CTwDataStream* pSource, DWORD nBytes);
 
     virtual bool IsEOF() = 0;
@@ -31,7 +31,7 @@ public:
     virtual DWORD GetSize() = 0;
     virtual bool IsValid() = 0;
 
-    /// Bytes behind the position. Check counts and lengths from a file against it.
+    /// Bytes left after the position. Check counts and lengths from a file against it.
     DWORD GetLeft() { return Tell() < GetSize() ? GetSize() - Tell() : 0; }
 
     // One number, with its own size as element size. false: the stream ended, or the write failed.

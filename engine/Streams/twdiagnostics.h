@@ -7,7 +7,7 @@
 
 void TwReportAssert(const char* text, std::source_location where);
 
-/// Gives ok. When it is false, text, line and file are traced and kept for the screen that shows them, once for each place
+/// Returns ok. When it is false, text, line and file are traced and kept for the screen that shows them, once for each place
 /// in the code; the program goes on.
 inline bool TwAssert(bool ok, const char* text, std::source_location where = std::source_location::current())
 {
@@ -28,21 +28,21 @@ void TwDebugPrint(const char* format, ...) __attribute__((format(printf, 1, 2)))
 void TwDebugPrintV(const char* format, va_list arguments);
 void TwDebugOutput(const char* text);
 
-/// Traces a message and shows it on the program's console, if it has one, which sets the function behind it.
+/// Traces a message and shows it on the program's console, which sets the function below if there is one.
 void TwConsolePrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
 extern void (*g_pfnConsoleLine)(const char* text);
 
 /// Appends a line with the time in milliseconds to a text file. 0: the file cannot be opened.
 int TwLogToFile(const char* path, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-/// Copies one line out of text and gives the characters consumed, its end included. line holds maxChars + 1 characters.
+/// Copies one line of the text and returns the characters consumed, its end included. line holds maxChars + 1 characters.
 int TwReadLine(const char* text, char* line, int maxChars);
 int TwReadField(const char* text, char* field, int maxChars);   // a tab ends it too
 
-/// What stands behind the last backslash; the whole name when there is none.
+/// What follows the last backslash; the whole name when there is none.
 const char* TwGetFileName(const char* path);
 
-/// Cuts behind the last backslash; both parts are empty when there is none.
+/// Cuts after the last backslash; both parts are empty when there is none.
 void TwSplitPath(const char* path, char* folder, int folderSize, char* fileName, int fileNameSize);
 
 double TwGetTime();   // milliseconds

@@ -12,7 +12,7 @@ class CTwFileIO
 public:
     static CTwFileIO* GetInstance();
 
-    /// Takes over an image allocated with malloc and gives it back as the packed file's handle. Null: all slots are taken, or
+    /// Takes over an image allocated with malloc and returns it as the packed file's handle. Null: all slots are taken, or
     /// the image is damaged; then it stays the caller's.
     void* MountPackedFile(void* pImage, DWORD nSize, bool bDirectAccess);
 

@@ -18,7 +18,7 @@ public:
 
     void Close();
 
-    /// Bytes were lost in writing. What was written last may still wait: Seek sends it.
+    /// Bytes were lost in writing. The last bytes written may still be buffered: Seek flushes them.
     bool HasFailed() const { return m_bFailed; }
 
     DWORD Seek(int nOffset, int nOrigin) override;
@@ -34,7 +34,7 @@ private:
     DWORD ReadBytes(BYTE* pData, DWORD nBytes);
     bool WriteBytes(const void* pData, DWORD nBytes);
 
-    /// Writes what waits, forgets what was read ahead and brings the file to this stream's position.
+    /// Writes what is buffered, drops what was read ahead and moves the file to this stream's position.
     bool Synchronize();
 
     static constexpr DWORD blockSize = 65536;
@@ -54,7 +54,7 @@ private:
 bool TwSaveStream(const char* szPath, const std::function<bool(CTwDataStream& stream)>& write);
 
 template <class Write>
-    requires std::is_void_v<std::invoke_result_t<Write, CTwDataStream&>>
+requires std::is_void_v<std::invoke_result_t<Write, CTwDataStream&>>
 bool TwSaveStream(const char* szPath, Write write)
 {
     return TwSaveStream(szPath, [&](CTwDataStream& stream) {

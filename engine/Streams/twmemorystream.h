@@ -15,7 +15,7 @@ public:
     DWORD Seek(int nOffset, int nOrigin) override;
     DWORD Read(void* pData, DWORD nBytes, int nElementSize, bool bAllowPartial = false) override;
 
-    /// Writes what fits and gives its size.
+    /// Writes what fits and returns its size.
     DWORD Write(const void* pData, DWORD nBytes, int nElementSize) override;
     DWORD CopyFrom(CTwDataStream* pSource, DWORD nBytes) override;
     bool IsEOF() override;

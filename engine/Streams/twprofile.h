@@ -11,7 +11,7 @@ public:
     CTwScopeProfile(int nIndex, const char* szName);
     ~CTwScopeProfile();
 
-    /// Traces and gives the bytes taken since the start.
+    /// Traces and returns the bytes taken since the start.
     int ReportMemory() const;
 
 private:
@@ -23,7 +23,7 @@ private:
     double m_fStart;
 };
 
-/// Traces and gives the free physical memory in bytes.
+/// Traces and returns the free physical memory in bytes.
 DWORD TwReportAvailableMemory();
 
 /// Writes what each loading step takes of the memory into d:\Mem.txt, steps within a step further to the right.

@@ -19,7 +19,7 @@ BYTE* m_pReadbuffer = nullptr;
 
 using Output = std::unique_ptr<BYTE, void (*)(void*)>;
 
-/// Null when there is no memory, or when so few packed bytes cannot give that many.
+/// Null when there is no memory, or when so few packed bytes cannot expand to that many.
 Output AllocOutput(DWORD nSize, DWORD nPacked)
 {
     const bool bPossible = nSize / largestRatio <= nPacked;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float DRAW_DISTANCE = 5000;
 constexpr float ZONES_PER_UNIT = 0.0005f;
-constexpr int VERTICES = 6;   // a billboard
+constexpr int VERTICES = 6;   // per billboard
 
 int CountZones(float fSize) { return std::max(int(std::ceil(fSize / CTwBillboardGrid::ZONE_SIZE)), 1); }
 
@@ -144,7 +144,7 @@ void CTwBillboardGrid::ClearZone(int nColumn, int nRow)
     }
 }
 
-/// Gives the count of billboards near and in view.
+/// Returns how many billboards are near and in view.
 int CTwBillboardGrid::FillVertexBuffer()
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();

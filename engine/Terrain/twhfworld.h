@@ -37,7 +37,7 @@ public:
 
     void Render(C3DDevice* pDevice) override;
     virtual void ReleaseResources();
-    /// Width and height count cells; heights, colours and attributes one value a grid corner, row by row.
+    /// Width and height count cells; heights, colours and attributes have one value per grid corner, row by row.
     virtual void Create(int nWidth, int nHeight, const short* pHeights, const char* const szTextures[6], const char* szLightMap,
                         const DWORD* pColors, const DWORD* pAttributes);
     virtual void RestoreDeviceObjects();
@@ -88,7 +88,7 @@ protected:
     const DWORD* m_pAttributes = nullptr;
     int m_nZoneCellsX, m_nZoneCellsZ;
     int m_nZonesX = 0, m_nZonesZ = 0;
-    std::vector<Bounds> m_Bounds;       // one a zone
+    std::vector<Bounds> m_Bounds;       // one per zone
     CTwMaterial* GetMaterial() const;   // null: the effect is missing
     int m_nMaterial = -1;
     int m_nVertexDecl = -1;

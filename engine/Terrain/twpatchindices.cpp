@@ -72,7 +72,7 @@ std::vector<WORD> BuildStitchIndices(int nLevel, int nSide, int nNeighbourLevel)
     const auto inner = [=](int i) { return IndexWriter::Point(i * nFineStep, nFineStep); };
     const auto edge = [=](int j) { return IndexWriter::Point(j * nCoarseStep, 0); };
 
-    // The inner vertices are dealt out to the few on the edge as evenly as they go.
+    // The inner vertices are shared out as evenly as possible among the few on the edge.
     const int nInner = nFine - 2, nRest = nInner % (nCoarse + 1) ? 1 : 0;
     const int nFan = nInner / (nCoarse + 1) + nRest;
     IndexWriter writer;

@@ -7,7 +7,7 @@
 
 constexpr int PATCH_CELLS = 40;
 constexpr int PATCH_SIDE_VERTICES = PATCH_CELLS + 1;
-constexpr int PATCH_LEVELS = 4;   // 3 draws every cell, each level below half as many quads a side, level 0 five
+constexpr int PATCH_LEVELS = 4;   // 3 draws every cell, each level below half as many quads per side, level 0 five
 
 enum PATCH_SIDE
 {

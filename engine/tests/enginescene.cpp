@@ -46,7 +46,7 @@ technique T0 { pass P0 { VertexShader = compile vs_3_0 Rigid(); PixelShader = co
 technique T1 { pass P0 { VertexShader = compile vs_3_0 OneBone(); PixelShader = compile ps_3_0 Color(); } }
 )";
 
-/// Adds one value a vertex.
+/// Adds one value per vertex.
 template <class T>
 void AddElement(TwStreamData& stream, int type, int usage, const std::vector<T>& values)
 {

@@ -48,7 +48,7 @@ void Step(EngineScene& scene, const std::vector<EngineScene::Placed>& objects = 
 }
 
 constexpr int slopeCells = 30;
-constexpr short slopeDrop = 50;   // a cell
+constexpr short slopeDrop = 50;   // per cell
 
 /// Falls along x, a quarter as steep as it is wide, and is flat from the middle on.
 std::vector<short> MakeSlope()
@@ -310,7 +310,7 @@ TEST(Physics, CapeFollowsItsWearer)
 
     for (const bool seen : {true, false}) {
         for (int i = 0; i < 2 && !seen; ++i)
-            kernel.ProcessObjects();     // out of view for two frames, then it is hung on him anew
+            kernel.ProcessObjects();     // out of view for two frames, then it is attached to him again
         for (int i = 0; i < 10; ++i) {   // frames that take long: he is far away in the next one
             Step(scene, {{wearer, {0, 0, z += 80}}});
             for (int n = 0; n < 7; ++n) {

@@ -34,7 +34,7 @@ TEST(ImageProcess, TargetsFollowTheWindow)
 
 namespace {
 
-/// Reads the middle of the captured scene, once a camera.
+/// Reads the middle of the captured scene, once per camera.
 struct CaptureReader : CTwRenderCallback
 {
     void Draw(C3DDevice*) override

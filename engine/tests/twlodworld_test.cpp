@@ -27,7 +27,7 @@ float Area(const std::vector<WORD>& indices)
 
 constexpr int side = 80;   // cells, four patches
 
-/// Slopes up along x by 10 a cell, with one higher corner at (2, 1).
+/// Slopes up along x by 10 per cell, with one higher corner at (2, 1).
 std::vector<short> MakeHeights()
 {
     std::vector<short> heights;

@@ -27,7 +27,7 @@ std::unique_ptr<CTwAni> Reload(const CTwAni& ani, bool root = false)
 
 TEST(Animation, PosesFollowTheKeys)
 {
-    const auto ani = MakeChain(3, {40, 40}, 0.02f);   // each bone turns 0.02, then 0.04 a frame
+    const auto ani = MakeChain(3, {40, 40}, 0.02f);   // each bone turns 0.02, then 0.04 per frame
     const struct
     {
         int nAni;
@@ -49,7 +49,7 @@ TEST(Animation, BlendsWholeAndPart)
         return std::atan2(ani->GetBone(bone)->GetWorldMatrix()->m[0][1], ani->GetBone(bone)->GetWorldMatrix()->m[0][0]);
     };
 
-    ani->SetCurrentAni(0, 20);           // 0.4 a bone
+    ani->SetCurrentAni(0, 20);           // 0.4 per bone
     ani->AddBlendAni(1, 10, 0.25f, 0);   // also 0.4
     ani->AddBlendAni(1, 0, 0.5f, 3);     // halves bones 3 to 5
     std::vector<D3DXMATRIX> palette(6);

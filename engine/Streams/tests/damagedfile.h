@@ -7,7 +7,7 @@
 #include <vector>
 #include "twmemorystream.h"
 
-/// The bytes that a writer gives.
+/// The bytes that a writer produces.
 inline std::vector<BYTE> Written(const std::function<bool(CTwDataStream*)>& write)
 {
     std::vector<BYTE> bytes(1 << 20);

@@ -18,7 +18,7 @@ protected:
     }
     ~CompressedFiles() override { FreeReadBuffer(); }
 
-    /// A compressed file, padded to whole sectors. Large ones have the stream behind a header sector.
+    /// A compressed file, padded to whole sectors. In large ones the stream follows a header sector.
     void WriteCompressed(const std::string& content, DWORD nStated, bool bLarge) const
     {
         std::string stream(compressBound(content.size()), '\0');
