@@ -22,7 +22,13 @@ bool CQmFrameTimer::IsLate()
     QueryPerformanceCounter(&nNow);
     m_nNextTime += m_nTicksPerFrame;
     m_bLate = nNow > m_nNextTime;
-    return m_bLate;
+    m_nLateFrames = m_bLate ? m_nLateFrames + 1 : 0;
+    if (m_nLateFrames <= m_nFPS / 2)
+        return m_bLate;
+    m_nNextTime = nNow;   // what cannot catch up goes on more slowly, but is seen
+    m_nLateFrames = 0;
+    m_bLate = false;
+    return false;
 }
 
 void CQmFrameTimer::WaitForNextFrame() const

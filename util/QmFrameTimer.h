@@ -14,7 +14,7 @@ public:
     void Stop() { m_bEnable = false; }
     bool IsRunning() const { return m_bEnable; }
 
-    /// Call it once a frame; false while stopped.
+    /// Call it once a frame; false while stopped. Never true for longer than half a second of frames.
     bool IsLate();
 
     /// Returns at once when the frame is late or the timer is stopped.
@@ -23,6 +23,7 @@ public:
 private:
     bool m_bLate = false;
     int m_nFPS;
+    int m_nLateFrames = 0;   // in a row
     bool m_bEnable = false;
     LONGLONG m_nNextTime = 0;
     LONGLONG m_nTicksPerFrame = 0;

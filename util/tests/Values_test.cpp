@@ -167,3 +167,14 @@ TEST(FrameTimer, PacesAndDropsFrames)
     EXPECT_LT(drawn, 12);
     EXPECT_GE(GetTickCount() - start, 199u);
 }
+
+TEST(FrameTimer, GivesUpCatchingUpAfterHalfASecond)
+{
+    CQmFrameTimer timer(60);
+    timer.Start();
+    Sleep(1000);
+    int late = 0;
+    while (timer.IsLate())
+        ++late;
+    EXPECT_EQ(late, 30);
+}
