@@ -75,16 +75,16 @@ void CQmInput::Poll()
     if (!m_Pad[0].pDevice)
         return;
     m_Pad[1].pDevice = OpenGamePad(1);   // it may have come or gone
-    const bool keysAreSecond = !m_Pad[1].pDevice && ToObject(m_Pad[1].hOwner) && !IsPaused();
+    m_bKeysAreSecond = ToObject(m_Pad[1].hOwner) && (m_bKeysAreSecond || HasController(0));
     CountStageUpdate();
     const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters, but for the one that ends it
     for (int pad = 0; pad < pads; pad++) {
         DIJOYSTATE2 state{};
         if (IDirectInputDevice8* pDevice = m_Pad[pad].pDevice) {
             pDevice->Poll();
-            if (pad != 0 || !keysAreSecond || HasController(0))   // a player whose controller went waits for it
+            if (HasController(pad) || MayUseKeys(pad))
                 pDevice->GetDeviceState(sizeof state, &state);
-        } else {
+        } else if (MayUseKeys(pad)) {
             state = ReadKeyboard();
         }
         const bool console = state.rgbButtons[DeviceButton[BUTTON_CONSOLE]] != 0;
@@ -96,6 +96,9 @@ void CQmInput::Poll()
         SetStick(pad, 1, {state.lZ, -state.lRz});
     }
 }
+
+/// Of two players only one has the keys; menus take them from both.
+bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(m_Pad[1].hOwner) || IsPaused() || (nPad == 1) == m_bKeysAreSecond; }
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)
 {

@@ -101,6 +101,7 @@ private:
 
     const State& GetState(int nPad) const;
     void Poll();
+    bool MayUseKeys(int nPad) const;
     void SetButton(int nPad, int nButton, bool bDown);
     void SetStick(int nPad, int nStick, POINT position);
     void PutAtRest();
@@ -112,6 +113,7 @@ private:
     void Replay();
 
     Pad m_Pad[pads];
+    bool m_bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it
     bool m_bGameInput = true;
     bool m_bLock[2] = {};
     int m_nStageUpdate = -1;   // the last one that was counted

@@ -6,6 +6,7 @@
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "testing/diskfaults.h"
+#include "testing/testcontroller.h"
 #include "twdebugconsole.h"
 #include "winkeys.h"
 
@@ -82,6 +83,28 @@ TEST_F(Pads, SendTheirOwnerWhatChanges)
     EXPECT_EQ(Input().GetStick(0, 0).y, 32767);   // who asks still learns it
     EXPECT_EQ(owner.TakeEvents(), "");
     Input().SetLock(INPUT_LOCK_LETTER_BOX, false);
+}
+
+TEST_F(Pads, KeysArePlayerOnesUntilHeHasAController)
+{
+    const CSmartPtr owners[] = {CreateGameObject<Recorder>(nullptr), CreateGameObject<Recorder>(nullptr)};
+    const auto whoMoves = [&] {
+        Run(1);
+        Press({'D'}, 1);
+        Run(1);
+        std::string players;
+        for (int i = 0; i < 2; i++)
+            if (!static_cast<Recorder&>(*ToObject(owners[i])).TakeEvents().empty())
+                players += std::to_string(i + 1);
+        return players;
+    };
+    for (int i = 0; i < 2; i++)
+        Input().SetPadOwner(i, owners[i]);
+    EXPECT_EQ(whoMoves(), "1");
+    TestController controller;
+    EXPECT_EQ(whoMoves(), "2");
+    controller.Unplug();
+    EXPECT_EQ(whoMoves(), "2");   // the first player waits for his controller
 }
 
 TEST_F(Pads, AnswerNothingForWhatTheyDontHave)

@@ -1,7 +1,7 @@
 #include "dinput.h"
+#include "testing/testcontroller.h"
 #include "winkeys.h"
 
-#include <SDL.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -13,33 +13,6 @@ DIJOYSTATE2 Read(IDirectInputDevice8* pad)
     EXPECT_EQ(pad->GetDeviceState(sizeof state, &state), S_OK);
     return state;
 }
-
-/// A controller that the test plugs in and moves.
-class Controller
-{
-public:
-    Controller()
-        : m_nDevice(SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0)),
-          m_pJoystick(SDL_JoystickOpen(m_nDevice)), m_nInstance(SDL_JoystickInstanceID(m_pJoystick))
-    {}
-
-    void Unplug()
-    {
-        for (int i = 0; i < SDL_NumJoysticks(); ++i) {
-            if (SDL_JoystickGetDeviceInstanceID(i) == m_nInstance)
-                SDL_JoystickDetachVirtual(i);
-        }
-        SDL_JoystickClose(m_pJoystick);
-    }
-
-    void Move(int axis, int value) { SDL_JoystickSetVirtualAxis(m_pJoystick, axis, Sint16(value)); }
-    void Press(int button, bool down) { SDL_JoystickSetVirtualButton(m_pJoystick, button, down); }
-
-private:
-    int m_nDevice;
-    SDL_Joystick* m_pJoystick;
-    SDL_JoystickID m_nInstance;
-};
 
 }
 
@@ -79,7 +52,7 @@ TEST(GamePad, IsTheKeyboardWithoutAController)
 TEST(GamePad, FollowsControllersAsTheyComeAndGo)
 {
     IDirectInputDevice8* pad = OpenGamePad(0);
-    Controller first;
+    TestController first;
     Read(pad);
     first.Move(SDL_CONTROLLER_AXIS_LEFTX, -32768);
     first.Move(SDL_CONTROLLER_AXIS_RIGHTY, 1000);
@@ -96,7 +69,7 @@ TEST(GamePad, FollowsControllersAsTheyComeAndGo)
     EXPECT_EQ(state.rgbButtons[0], 0);   // the keyboard is no pad now
     EXPECT_EQ(OpenGamePad(1), nullptr);
 
-    Controller second;
+    TestController second;
     IDirectInputDevice8* other = OpenGamePad(1);
     ASSERT_TRUE(other);
     second.Press(SDL_CONTROLLER_BUTTON_A, true);
