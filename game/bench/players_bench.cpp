@@ -16,8 +16,8 @@ constexpr int updatesASecond = 60;
 
 static void PrintTroops()
 {
-    std::printf("%d s, hero %d HP, %d kills\n", GetFrameCount() / updatesASecond, KeyPlayer::GetHero()->m_nHP,
-                KeyPlayer::GetHero()->m_nKillCount);
+    std::printf("%d s, hero %d HP, %d kills, %s\n", GetFrameCount() / updatesASecond, KeyPlayer::GetHero()->m_nHP,
+                KeyPlayer::GetHero()->m_nKillCount, KeyPlayer::GetHero()->IsMounted() ? "rides" : "on foot");
     for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); i++) {
         const CQmTroopObject& troop = *ToTroop(CQmWorld::GetInstance()->GetTroop(i));
         if (!troop.IsCrew())

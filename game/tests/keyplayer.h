@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <random>
 #include <vector>
 
@@ -108,6 +109,8 @@ private:
         const int near = CountEnemies(here, 300), crowd = CountEnemies(here, 900), health = hero.m_nHP * 100 / hero.m_nMaxHP;
         const bool hurt = health < m_nHealth;
         m_nHealth = health;
+        if (Ride(hero, here, there, fDistance))
+            return;
         if (crowd >= 3)
             SendGuardians();
         if (hero.m_nOrbLevel >= abilityLevels ? crowd >= 8 : hero.m_nOrbLevel > 0 && health < 40 && near >= 2) {
@@ -132,6 +135,80 @@ private:
         Steer(here, fDistance > blade * 0.6f ? FindWay(here, there) : here);
         if (fDistance < blade)
             Press(near <= 1 ? 'I' : 'J');
+    }
+
+    /// Over the bridge and through the slingers at their backs; later wherever the way is long. In a throng he fights on foot.
+    /// false: he has nothing to do with horses now.
+    bool Ride(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
+    {
+        constexpr float longWay = 2500, reach = 140;
+        const D3DXVECTOR3 bridge[] = {{6500, 0, 9800}, {6500, 0, 13200}};
+        const CQmGameObject* pSlinger = m_bFlank ? FindEnemy(here, "Slingers") : nullptr;
+        m_bFlank = pSlinger != nullptr;
+        D3DXVECTOR3 horse;
+        if (!hero.IsMounted()) {
+            if ((!m_bFlank && fDistance < longWay) || !FindHorse(here, &horse))
+                return false;
+            const float way = std::hypot(horse.x - here.x, horse.z - here.z);
+            Steer(here, way > reach * 0.7f ? horse : here);
+            if (way < reach)
+                Press('K');
+            return true;
+        }
+        if (m_bFlank && m_nLeg < int(std::size(bridge))) {
+            const D3DXVECTOR3& goal = bridge[m_nLeg];
+            Steer(here, FindWay(here, goal));
+            m_nLeg += std::hypot(goal.x - here.x, goal.z - here.z) < 500;
+        } else if (m_bFlank) {
+            Charge(here, pSlinger->m_Cross.GetPosition());
+        } else {
+            const CQmGameObject* pVanguard = FindEnemy(here, "Vanguard");   // where his men are, too
+            const D3DXVECTOR3 goal = pVanguard ? pVanguard->m_Cross.GetPosition() : there;
+            const bool arrived = std::hypot(goal.x - here.x, goal.z - here.z) < 1300;
+            Steer(here, arrived ? here : FindWay(here, goal));
+            if (arrived)
+                Press('K');   // gets off as soon as the horse stands
+        }
+        return true;
+    }
+
+    /// Gallops past the enemy with cuts to both sides, and turns beyond him.
+    void Charge(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
+    {
+        constexpr float beyond = 600, turn = 200, close = 2000;
+        constexpr int longest = 40;
+        if (std::hypot(m_vCharge.x - here.x, m_vCharge.z - here.z) < turn || --m_nCharge < 0) {
+            const float distance = std::max(std::hypot(there.x - here.x, there.z - here.z), 1.0f);
+            const float past = distance < close ? beyond / distance : 0;
+            m_vCharge = {there.x + (there.x - here.x) * past, 0, there.z + (there.z - here.z) * past};
+            m_nCharge = distance < close ? longest : 5;
+        }
+        Steer(here, FindWay(here, m_vCharge));
+        if (CountEnemies(here, 300) > 0)
+            Press('J');
+    }
+
+    /// A horse without a rider, not far away.
+    static bool FindHorse(const D3DXVECTOR3& here, D3DXVECTOR3* pPlace)
+    {
+        float nearest = 3000;
+        bool found = false;
+        for (int i = 0; i < World().GetTroopCount(); i++) {
+            const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
+            for (int n = 0; n < troop.GetUnitCount(); n++) {
+                CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));
+                if (!pUnit || pUnit->IsDead() || pUnit->GetUnitType() != UNIT_TYPE_HORSE || ToUnit(pUnit->m_Rider))
+                    continue;
+                const D3DXVECTOR3 place = pUnit->m_Cross.GetPosition();
+                const float distance = std::hypot(place.x - here.x, place.z - here.z);
+                if (distance >= nearest)
+                    continue;
+                nearest = distance;
+                *pPlace = place;
+                found = true;
+            }
+        }
+        return found;
     }
 
     static bool FindItem(const D3DXVECTOR3& here, D3DXVECTOR3* pItem)
@@ -184,13 +261,15 @@ private:
         m_nOrder++;
     }
 
-    static const CQmGameObject* FindEnemy(const D3DXVECTOR3& here)
+    /// The nearest one on the ground; of that troop if it is named.
+    static const CQmGameObject* FindEnemy(const D3DXVECTOR3& here, const char* szTroop = nullptr)
     {
         const CQmGameObject* pNearest = nullptr;
         float nearest = 0;
         for (int i = 0; i < World().GetTroopCount(); i++) {
             const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
-            if (troop.m_nSide == 0 || !troop.m_bEnable || troop.IsCrew() || troop.m_nType == TROOPTYPE_FLYING)
+            if (troop.m_nSide == 0 || !troop.m_bEnable || troop.IsCrew() || troop.m_nType == TROOPTYPE_FLYING ||
+                (szTroop && std::strcmp(troop.m_szName, szTroop) != 0))
                 continue;
             for (int n = 0; n < troop.GetUnitCount(); n++) {
                 CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));
@@ -246,6 +325,9 @@ private:
     std::mt19937 m_Random;
     std::vector<Tap> m_Taps;
     D3DXVECTOR3 m_vLast{0, 0, 0};
+    D3DXVECTOR3 m_vCharge{0, 0, 0};
+    int m_nCharge = 0, m_nLeg = 0;
+    bool m_bFlank = true;
     bool m_bWalks = false;
     int m_nThoughts = 0, m_nAside = 0, m_nDodge = 0, m_nHealth = 100;
     int m_nTick = 0, m_nOrder = 0, m_nOrbLevel = 0;

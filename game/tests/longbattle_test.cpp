@@ -78,21 +78,27 @@ protected:
     }
     ~Players() override { SetInputActive(false); }
 
-    static Result Play(KeyPlayer& player, unsigned nSeed)
+    Result Play(KeyPlayer& player, unsigned nSeed)
     {
         constexpr int longest = 20 * 60 * 60;
         SetRandomSeed(nSeed);
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
         const int& result = CQmWorld::GetInstance()->m_nMissionResult;
-        for (Run(1); result == -1 && GetFrameCount() < longest; Run(1))
+        for (Run(1); result == -1 && GetFrameCount() < longest; Run(1)) {
             player.Update();
+            const int stage = CQmWorld::GetInstance()->GetVariable(0);
+            if (stage < decided)
+                m_nStage = stage;
+        }
         EXPECT_NE(result, -1) << "nobody wins";
         return Result(result);
     }
 
     static float GetMinutes() { return float(GetFrameCount()) / 3600; }
-    static int GetStage() { return CQmWorld::GetInstance()->GetVariable(0); }   // 1 the ford, 2 the gate, 3 the Warlord
     static int GetKills() { return KeyPlayer::GetHero()->m_nKillCount; }
+
+    static constexpr int decided = 4;
+    int m_nStage = 0;   // in which it was decided: 1 the ford, 2 the gate, 3 the Warlord
 };
 
 TEST_F(Players, WhoStandsIdleLosesTheFord)
@@ -101,14 +107,14 @@ TEST_F(Players, WhoStandsIdleLosesTheFord)
     EXPECT_EQ(Play(player, 1), LOST);
     EXPECT_GT(GetMinutes(), 3);
     EXPECT_LT(GetMinutes(), 8);
-    EXPECT_EQ(GetStage(), 1);
+    EXPECT_EQ(m_nStage, 1);
 }
 
 TEST_F(Players, WhoOnlyCutsHasAHardTime)
 {
     KeyPlayer player(KeyPlayer::BEGINNER, 2);
     const Result result = Play(player, 2);
-    EXPECT_GE(GetStage(), 2);
+    EXPECT_GE(m_nStage, 2);
     EXPECT_GT(GetKills(), 25);
     EXPECT_TRUE(result == LOST || player.GetLeastHealth() < 75) << player.GetLeastHealth() << " %";
 }

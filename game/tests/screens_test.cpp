@@ -96,6 +96,22 @@ TEST_F(Screens, TextsFitTheirPlacesInAllLanguages)
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
+TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
+{
+    constexpr int firstID = 2000, portraitWidth = 128, longest = 256;
+    for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN}) {
+        Speak(nLanguage);
+        char szText[longest];
+        int nID = firstID;
+        for (; g_TextTable->GetText(nID, sizeof szText, szText); nID++) {
+            int nWidth, nHeight, nLines;
+            g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, (std::string("@(reset) ") + szText).c_str());
+            EXPECT_LT(nWidth, 1280 - portraitWidth) << szText;
+        }
+        EXPECT_GT(nID, firstID + 10);
+    }
+}
+
 TEST_F(Screens, TheFocusedButtonStandsOut)
 {
     Open("UiTitle.uit");
