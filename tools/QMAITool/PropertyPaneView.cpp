@@ -42,7 +42,7 @@ static CXTPPropertyGridItem* MakeItem(const char* szCaption, CAIParamData& value
 
 LRESULT CPropertyPaneView::OnShowParameters(WPARAM pFunction, LPARAM)
 {
-    m_Grid.EndEdit(true);   // still for the call that was shown
+    m_Grid.EndEdit(true);   // while the call that is shown is still known
     m_Grid.ResetContent();
     m_pFunction = reinterpret_cast<CAIFunctionData*>(pFunction);
     if (!m_pFunction)

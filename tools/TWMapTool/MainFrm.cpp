@@ -180,7 +180,7 @@ void CMainFrame::ChangeBrushStrength(int nSteps)
 
 LRESULT CMainFrame::OnBrushStrength(WPARAM wParam, LPARAM nStrength)
 {
-    if (wParam)   // on its way
+    if (wParam)   // while it is dragged
         ShowBrushStrength(int(nStrength), false);
     else
         SetBrushStrength(int(nStrength));

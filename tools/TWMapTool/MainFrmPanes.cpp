@@ -190,6 +190,6 @@ void CMainFrame::OnMapReplaced()
 {
     RefreshAllPropertyItems();
     RefreshPropList();
-    if (m_pPanes->Commands.m_hWnd)   // its answers are those of the old map
+    if (m_pPanes->Commands.m_hWnd)   // it shows results for the old map
         m_pPanes->Commands.DestroyWindow();
 }

@@ -246,7 +246,7 @@ void CTWMapEditView::OnMouseMove(UINT nFlags, POINT point)
     if (!(nFlags & MK_LBUTTON))
         EndStroke();
     if (!m_bStroke)
-        nFlags &= ~UINT(MK_LBUTTON);   // a drag that was ended paints no more
+        nFlags &= ~UINT(MK_LBUTTON);   // the stroke has ended, though the button is still down
     if (Handler().OnMouseMove(nFlags, point, delta))
         Invalidate(false);
 }
@@ -480,7 +480,7 @@ void CTWMapEditView::OnMakeWaterMesh()
         AfxMessageBox(szCreated, MB_ICONINFORMATION);
         return;
     }
-    const CString strFolder = CTWMapToolApp::Get().m_strStartFolder + '\\';   // not everybody may write to the drive's top
+    const CString strFolder = CTWMapToolApp::Get().m_strStartFolder + '\\';   // the drive's root may not be writable
     if (GetDocument()->m_Water.ExportVrml(strFolder))
         AfxMessageBox((CString(szCreated) + '\n' + strFolder).c_str(), MB_ICONINFORMATION);
     else

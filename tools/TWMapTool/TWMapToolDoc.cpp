@@ -301,7 +301,7 @@ void CTWMapToolDoc::Exchange(MAP_PART nPart, MapStep& step)
     }
 }
 
-/// Where the step was another name for a prop, the triggers that name it go along.
+/// When the step renamed a prop, the triggers follow.
 void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props)
 {
     const auto& now = m_Props.GetProps();

@@ -252,7 +252,7 @@ void CTWMapToolDoc::MakeNavigationMesh()
     }
     const int nVertices = int(mesh.Vertices.size() / 3), nIndices = int(mesh.Faces.size());
     if (!m_Map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data())) {
-        m_Map.m_vecNavVertex.clear();   // the old one leads through what is blocked now
+        m_Map.m_vecNavVertex.clear();   // the old one still leads through ground that is blocked now
         m_Map.m_vecNavIndex.clear();
         m_Map.m_vecAreaList.clear();
         ShowMeshes();

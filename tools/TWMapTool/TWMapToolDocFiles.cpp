@@ -30,10 +30,13 @@ void CTWMapToolDoc::OnSaveTerrain()
     if (!SetBlendName(strPath.c_str()))
         return;
     CollectRecords();
-    SaveFiles(strPath, [&] {
-        return TwSaveStream(strPath.c_str(), [&](CTwDataStream& stream) { return m_Map.WriteTerrain(stream); }) &&
-               m_Blend.SaveToFile((CString(strPath.c_str(), TwGetFileName(strPath.c_str())) + m_Map.m_szLayer[5]).c_str());
-    }, "Error : Terrain file does not create.");
+    SaveFiles(
+        strPath,
+        [&] {
+            return TwSaveStream(strPath.c_str(), [&](CTwDataStream& stream) { return m_Map.WriteTerrain(stream); }) &&
+                   m_Blend.SaveToFile((CString(strPath.c_str(), TwGetFileName(strPath.c_str())) + m_Map.m_szLayer[5]).c_str());
+        },
+        "Error : Terrain file does not create.");
     SetBlendName(strMapBlend.c_str());   // the map's own texture stays beside the map
 }
 

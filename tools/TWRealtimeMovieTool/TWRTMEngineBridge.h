@@ -15,7 +15,7 @@ public:
     static std::string GetRecordName(const TIMELINE_SIGNAL& signal);
     static MovieEntity GetEntity(const TIMELINE_SIGNAL& signal);
 
-    // Either makes another movie: pointers into the old one are dead.
+    // Both replace the movie: pointers into the old one become invalid.
     void ResetMovie();
     void LoadMovie(CTwDataStream& stream);
     void Release();   // empties it

@@ -251,7 +251,7 @@ bool CTWRealtimeMovieToolDoc::LoadMap(const CString& strPath)
     TWFileManager file;
     if (!file.LoadMap(strPath.c_str()))
         return false;
-    m_Scene.Release();   // it draws from the old one
+    m_Scene.Release();   // it still draws the old map
     m_Map.Assign(std::move(file));
     m_strMapPath = strPath;
     return true;
@@ -272,7 +272,7 @@ void CTWRealtimeMovieToolDoc::LoadEffects()
                   }},
                  {"FX", "*.tfx", "FX를 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_FXNames, [](const char* szFile) {
                       CTwKernel& kernel = *CTwKernel::GetInstance();
-                      const CString strPath = CString(kernel.GetCurrentDirectory()) + szFile;   // so it is found again
+                      const CString strPath = CString(kernel.GetCurrentDirectory()) + szFile;   // the path under which it is looked up
                       return kernel.FindFXTemplate(strPath.c_str()) != -1 || kernel.LoadFXTemplate(-1, strPath.c_str()) != -1;
                   }}};
     for (const auto& kind : kinds) {
@@ -381,8 +381,8 @@ void CTWRealtimeMovieToolDoc::OnPlayEnded()
 {
     SelectEntity(MovieEntity(m_Selection));   // troop events have marked areas
     m_Scene.ShowStatus();
-    Redraw();                                // with all that the author sees
-    AfxGetMainWnd()->PostMessage(WM_NULL);   // so the bars show that he can play again
+    Redraw();                                // with axes, boxes and marks again
+    AfxGetMainWnd()->PostMessage(WM_NULL);   // updates the toolbar, where Play is enabled again
 }
 
 void CTWRealtimeMovieToolDoc::OnRewind()

@@ -42,7 +42,7 @@ public:
     const MovieEntity& GetSelection() const { return m_Selection; }
     CRMObject* GetSelectedObject() const;   // null: none is selected
     CRMEffect* GetSelectedEffect() const;
-    /// What the user has entered for a property (PropertyPage.h); for a file that was picked, with its full path.
+    /// Takes over what the user entered for a property (PropertyPage.h). A file that was picked comes with its full path.
     bool ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath = {});
     int GetEventType(const CString& strEffect) const;
     void SetEventType(const CString& strEffect, int nType);
@@ -61,23 +61,23 @@ public:
     int GetCursorFrame() const;
 
     // 3D view
-    void Redraw();        // nothing while the movie plays: it does so itself
-    void OnPlayEnded();   // the picture is the author's again
+    void Redraw();        // does nothing while the movie plays, which draws each frame
+    void OnPlayEnded();   // shows the scene as it is edited again
     bool IsPlaying() const { return m_Player.IsPlaying(); }
     bool MoveSelected(const D3DXVECTOR3& vPoint);   // the object or effect; false: neither is selected
-    void MoveSelectedToView();                  // to the ground in the middle of the picture, if there is any
+    void MoveSelectedToView();                      // to the ground in the middle of the picture, if there is any
     bool TurnSelected(int nSteps);
     MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
     bool AddCameraKey(const MovieEntity& camera);   // the same behind the last
     bool UpdateCameraKey(const MovieEntity& key);   // moves it there
     void InsertCameraKey(const MovieEntity& key);   // halfway from the key before
-    void SetKeyTime(const MovieEntity& key);        // the camera's way reaches it at the cursor
+    void SetKeyTime(const MovieEntity& key);        // the camera reaches it at the cursor's time
     void ShowCamera(const MovieEntity& camera);     // or key: the work camera goes there
     MovieEntity CreateLightHere();                  // as the light shines now
     bool CreateArea(float x0, float z0, float x1, float z1);
     void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
     void SelectArea(const CTroopArea* pArea);   // null: none
-    void ReleaseGroup();                        // its records may go, or another group comes
+    void ReleaseGroup();                        // before its records are deleted or another group is selected
 
     // Sounds
     void LoadEffectSounds(const std::vector<RM_SOUND_EVENT>& sounds);

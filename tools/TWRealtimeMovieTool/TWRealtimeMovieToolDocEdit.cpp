@@ -417,7 +417,7 @@ void CTWRealtimeMovieToolDoc::LinkBoneSignals()
             }
 }
 
-/// What the package started starts no more.
+/// The package no longer starts the item.
 void CTWRealtimeMovieToolDoc::ClearItemTime(const CRMPackage& package, int nItem)
 {
     if (const CRMRecord* pRecord = m_Bridge.GetMovie()->ResetPackageSlot(package, nItem))
@@ -573,7 +573,7 @@ void CTWRealtimeMovieToolDoc::InsertCameraKey(const MovieEntity& key)
     OnMovieChanged();
 }
 
-/// The way to a key lasts as long as the key before says.
+/// Each key holds the time that the camera takes to the next one.
 void CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
 {
     CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(key.strName.c_str());

@@ -146,7 +146,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
     const intptr_t nValue = pField->nType == FIELD_WHOLE  ? ToWhole(nID, strValue)
                             : pField->nType == FIELD_REAL ? reinterpret_cast<intptr_t>(&fValue)
                                                           : reinterpret_cast<intptr_t>(strValue.c_str());
-    if (pField->nType == FIELD_SLOT && strValue.empty()) {   // while the movie still knows what hangs there
+    if (pField->nType == FIELD_SLOT && strValue.empty()) {   // before the movie forgets which object is linked
         param.nProperty = RMT_UNLINK;
         m_Bridge.SendMovieCommand(pCommands->nSet, param, nID < PROPERTY_LINK_BONE ? 1 : 2);
     } else if (!m_Bridge.SendMovieCommand(pCommands->nSet, param, nValue)) {

@@ -5,7 +5,7 @@
 class CClassIdDlg : public CDialog
 {
 public:
-    static constexpr int MAX_NAME = 190;   // with a number behind it, it still fits the header's lines
+    static constexpr int MAX_NAME = 190;   // leaves room for a number in the header's lines
     CClassIdDlg(int nType, CWnd* pParent);
 
     CString m_strName;

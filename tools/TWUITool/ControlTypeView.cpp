@@ -165,7 +165,7 @@ LRESULT CControlTypeView::OnToolboxNotify(WPARAM nCode, LPARAM nIndex)
     }
 }
 
-/// The last one stays; another one opens in the place of the open one.
+/// Keeps the last folder. When the open one goes, another one opens.
 bool CControlTypeView::RemoveFolder(int nFolder)
 {
     if (m_Folders.size() == 1)
@@ -191,7 +191,7 @@ void CControlTypeView::OnFolderChanged(int nMode)
 {
     if (nMode == m_nMode)
         return;
-    if (CTwUiToolView* pView = CTwUiToolView::Get()) {   // each mode has its own part of the surface
+    if (CTwUiToolView* pView = CTwUiToolView::Get()) {   // each mode remembers its scroll position and zoom
         CTwUiToolDoc* pDoc = CTwUiToolDoc::Get();
         pDoc->m_ModeViews[m_nMode] = pView->GetModeView();
         pView->SetModeView(pDoc->m_ModeViews[nMode]);

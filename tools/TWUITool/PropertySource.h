@@ -38,7 +38,7 @@ public:
 
     virtual const PropertyTable& GetTable() const = 0;
     virtual CString GetValue(int nID) const = 0;
-    /// The user's change. Refusals are told; the grid then shows the old value again.
+    /// Applies the user's change. When it is refused, the user is told why, and the grid shows the old value again.
     virtual void SetValue(int nID, const CString& strValue) = 0;
     virtual void OnButton(int) {}
     virtual bool IsReadOnly(int) const { return false; }

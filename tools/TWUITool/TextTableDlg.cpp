@@ -236,7 +236,7 @@ void CTextTableDlg::CommitCellEdit()
     const int nCondition = ::GetComboSel(::GetDlgItem(m_hWnd, IDC_CONDITION));
     const int nChosen = m_nID;
     if (!GetDlgItemText(IDC_FIND).empty() && nCondition == m_nEditColumn)
-        SetDlgItemText(IDC_FIND, strText.c_str());   // the row stays among those that are found
+        SetDlgItemText(IDC_FIND, strText.c_str());   // so that the row is still found
     m_nID = nChosen;
     FillList();
 }

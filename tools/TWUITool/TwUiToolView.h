@@ -17,7 +17,7 @@ public:
     void OnDraw(CDC* pDC) override;
     bool PreTranslateMessage(MSG* pMsg) override;
 
-    /// Shows the panes what has the focus.
+    /// Makes the panes show what has the focus.
     static void NotifySelection();
     /// Enlarges to that zoom; what lies under the client point stays there.
     void ZoomAt(POINT client, int nZoom);

@@ -43,7 +43,7 @@ void FitRows(TwUiWindow& window)
 void UpdateTexts()
 {
     const auto update = [](TwUiWindow* pWindow) {
-        pWindow->SetText(nullptr);   // it may be gone
+        pWindow->SetText(nullptr);   // stays empty when the table no longer has the text
         pWindow->SetTextID(pWindow->m_nTextID);
     };
     for (TwUiWindow* pLayer : TwUiSystem::GetInstance()->m_windows) {

@@ -78,7 +78,7 @@ std::vector<short> MakeRoundBrush(int nSize)
         ForCircle(nRadius, [&](int x, int y) {
             for (const int sx : {-x, x})
                 for (const int sy : {-y, y})
-                    for (int nThick = -1; nThick <= 1; ++nThick) {   // so that no gap stays between the rings
+                    for (int nThick = -1; nThick <= 1; ++nThick) {   // so that there are no gaps between the rings
                         set(sx, sy + nThick, nValue);
                         set(sy + nThick, sx, nValue);
                     }

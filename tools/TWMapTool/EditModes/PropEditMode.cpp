@@ -78,7 +78,7 @@ protected:
     }
     TwTerrainHit Pick(POINT point) const { return m_Doc.m_Grid.PickHalfCell(GetRay(point), m_Doc.m_Props.m_Placement.bSnap); }
 
-    /// All the way of the mouse, as near to each other as the kind allows.
+    /// Along the whole way of the mouse, as close together as the kind allows.
     void PlaceAlong(POINT start, POINT delta)
     {
         constexpr LONG nStep = 4;   // pixels
@@ -199,7 +199,7 @@ public:
                 break;
             if (n == 0)
                 vFirst = prop.GetPosition();
-            // As they stood to each other, on slopes too
+            // Arranged as they were, in height too
             const D3DXVECTOR3 vPlace = hit.vPoint + prop.GetPosition() - vFirst;
             const float fGround = TerrainHeightAt(vPlace.x, vPlace.z, m_Doc.m_Map.m_Height);
             prop.fHeightOffset = vPlace.y - fGround;
@@ -262,7 +262,7 @@ private:
         Finish(bReleased, kept);
     }
 
-    /// The whole selection by the way of the mouse, or one prop of it to the mouse.
+    /// Moves the whole selection as far as the mouse, or one of its props to the mouse.
     void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
     {
         const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();

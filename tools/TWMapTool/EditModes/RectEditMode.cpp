@@ -16,7 +16,7 @@ void Terminate(char (&szText)[N])
     szText[N - 1] = 0;
 }
 
-/// What areas and troops have in common but for its name.
+/// What the mode needs to know of areas; TroopKind says the same of troops.
 struct AreaKind
 {
     using Record = TWMapArea;

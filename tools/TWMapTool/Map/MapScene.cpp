@@ -91,8 +91,7 @@ bool CTwMapScene::LoadBlendTexture(const char* szFolder)
     if (!bFromFile)
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
     else if (!bRead && !blend.Load((GetLayerFolder() + FIRST_BLEND).c_str()))
-        AfxMessageBox((strPath + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(),
-                      MB_ICONWARNING);
+        AfxMessageBox((strPath + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(), MB_ICONWARNING);
     if (blend.GetMap().m_Texels.empty())
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
     blend.CreateTexture(szName);
@@ -328,8 +327,7 @@ void CTwMapScene::DrawCursors() const
         const auto square = [this](float fHalf, DWORD nColor) {
             std::vector<TwOverlayVertex> corners;
             for (const auto& [x, z] : {std::pair{-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {-1, -1}})
-                corners.push_back(
-                    {m_vCursor.x + float(x) * fHalf, m_vCursor.y, m_vCursor.z + float(z) * fHalf, nColor});
+                corners.push_back({m_vCursor.x + float(x) * fHalf, m_vCursor.y, m_vCursor.z + float(z) * fHalf, nColor});
             return corners;
         };
         const CTwOverlayPass pass(pDevice, OVERLAY_BLEND);

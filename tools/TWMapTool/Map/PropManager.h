@@ -48,7 +48,6 @@ public:
 
     // Kinds
     void ReadKinds(const std::string& strFolder);   // of props and billboards, from the folder "Data"
-    const std::vector<CTwPropSkinEntry>& GetKinds() const { return m_Kinds; }
     const TWSkinList& GetSkinList() const { return m_SkinList; }
     /// Null: no such kind, or its skin cannot be loaded.
     CTwPropSkinEntry* FindKind(int nTypeID);
@@ -117,8 +116,8 @@ public:
     /// Gives the engine all billboards. Without a texture, or with one that is not known, none are drawn.
     void LoadBillboards(const char* szTexture);
     bool HasBillboardPage(const char* szTexture) const { return FindPage(szTexture) != nullptr; }
-    void UpdateObjects() const;   // has the engine draw props and preview in this frame
-    void DrawMarkers(C3DDevice* pDevice) const;   // of billboards and of props without a skin
+    void UpdateObjects() const;                      // has the engine draw props and preview in this frame
+    void DrawMarkers(C3DDevice* pDevice) const;      // of billboards and of props without a skin
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
     /// World box of a prop, for the map's coarse prop grid.
     void GetPropBox(const TWMapProp& record, float* pMin, float* pMax) const;

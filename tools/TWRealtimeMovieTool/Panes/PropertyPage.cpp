@@ -315,7 +315,7 @@ void BuildPackage(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const C
     page.Show(PROPERTY_PACKAGE_TIME, "Time", package.fStartTime);
     page.Category("Items", 20003);
     const CTwRealMovie& movie = *doc.m_Bridge.GetMovie();
-    std::vector<CString> effects, lips;   // that nothing else starts
+    std::vector<CString> effects, lips;   // those that no other record starts
     movie.CollectUntimedEffects(effects);
     movie.CollectUntimedLips(lips);
     const std::vector<CString> choices[] = {{}, effects, doc.GetNames(ENTITY_WAVE), lips};

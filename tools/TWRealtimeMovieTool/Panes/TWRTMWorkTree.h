@@ -2,7 +2,7 @@
 #include "MovieEntity.h"
 #include "toolkit.h"
 
-/// Lists what the movie and its map hold, and is where most of it is made and removed.
+/// Lists what the movie and its map hold. Most of it is made and removed here.
 class CTWRTMWorkTree : public CXTTreeCtrl
 {
 public:

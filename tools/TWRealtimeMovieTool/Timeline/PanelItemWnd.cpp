@@ -342,7 +342,7 @@ void CPanelItemWnd::OnRButtonDown(UINT, POINT point)
         menu.AppendMenu(MF_STRING, ID_PANEL_TO_CURSOR, "Adjust to cursor");
     else
         menu.AppendMenu(MF_STRING, ID_PANEL_ADD, "Add New Event");
-    const int nKind = TRACK_ENTITIES[m_nTracks % TRACKS];   // all: new ones are acts
+    const int nKind = TRACK_ENTITIES[m_nTracks % TRACKS];   // while all are shown, new ones are acts
     if (!bBar && nKind != ENTITY_ACT && nKind != ENTITY_FACE)
         menu.EnableMenuItem(ID_PANEL_ADD, MF_GRAYED);
     ClientToScreen(&point);

@@ -70,7 +70,7 @@ void CPanelWnd::OnPaint()
     dc.SetBkMode(TRANSPARENT);
     dc.SetFont(DefaultGuiFont());
     const int nZoom = m_Items.GetZoom(), nFirst = m_Items.GetScroll() / nZoom, nRest = m_Items.GetScroll() % nZoom;
-    const int nLabelEvery = nZoom < 40 ? 2 : 1;   // so that they stay apart
+    const int nLabelEvery = nZoom < 40 ? 2 : 1;   // else the labels would overlap
     for (int i = 0; i <= (client.right - LABEL_WIDTH + nRest) / nZoom; ++i) {
         const int x = LABEL_WIDTH - nRest + i * nZoom, nSecond = nFirst + i;
         const bool bLabel = nSecond % nLabelEvery == 0;
@@ -89,7 +89,7 @@ void CPanelWnd::SetMarker(int nFrame)
 {
     m_Items.SetMarker(nFrame);
     Invalidate(false);
-    UpdateWindow();   // a playing movie leaves no time for it
+    UpdateWindow();   // at once: a playing movie leaves no idle time
 }
 
 void CPanelWnd::OnLButtonDown(UINT, POINT point)

@@ -43,7 +43,7 @@ void CWorkDummyView::SetFrame(int nFrame)
     m_nFrame = (nFrame % LENGTH + LENGTH) % LENGTH;
     for (CGridProgressWnd* pStrip : {&m_Minutes, &m_Seconds, &m_Frames}) {
         pStrip->Invalidate(false);
-        pStrip->UpdateWindow();   // a playing movie leaves no time for it
+        pStrip->UpdateWindow();   // at once: a playing movie leaves no idle time
     }
 }
 

@@ -235,7 +235,7 @@ static const CRMEffect* FindCameraEvent(int nFrame)
     return pLast;
 }
 
-/// How far into its way the event's camera is. An event with the first parameter 1 goes on where the one before stopped.
+/// How far along its path the event's camera is. With 1 as first parameter an event goes on where the one before stopped.
 static int GetCameraFrame(const CRMEffect& event, int nFrame)
 {
     const int nOwn = nFrame - event.nStartFrame;
@@ -243,7 +243,7 @@ static int GetCameraFrame(const CRMEffect& event, int nFrame)
     return pBefore ? nOwn + GetCameraFrame(*pBefore, event.nStartFrame) : nOwn;
 }
 
-/// The work camera goes the way of the movie's, while the user looks through them.
+/// While the user looks through the movie's cameras, the work camera follows them.
 void CMoviePlayer::PlaceCamera()
 {
     constexpr float fUsualView = 0.8f;

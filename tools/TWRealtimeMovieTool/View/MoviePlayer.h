@@ -27,7 +27,7 @@ public:
     void Draw();             // the present frame once more
     int GetFrame() const { return m_nFrame; }
 
-    /// Has what particles and effects are under way drawn in this frame.
+    /// Adds the particles and effects that are playing to this frame.
     void PlaceEffects();
     void StopEffects();   // before events are deleted
 
@@ -53,8 +53,8 @@ private:
     bool m_bInFrame = false;
     int m_nFrame = 0;
     CTwCross m_LightBefore;      // events have changed it while the movie played
-    CQmEventCamera m_Follower;   // goes the ways of the movie's cameras
+    CQmEventCamera m_Follower;   // follows the paths of the movie's cameras
     CQmFrameTimer m_Timer{FRAMES_A_SECOND};
-    HANDLE m_hEnded;   // the thread makes no more frames
+    HANDLE m_hEnded;   // set when the thread has made its last frame
     std::thread m_Thread;
 };

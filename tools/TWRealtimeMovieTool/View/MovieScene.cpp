@@ -238,7 +238,7 @@ void CMovieScene::PlaceObjects(int nFrame)
     HideNearCameras();
 }
 
-/// The model of a camera that the user looks through would stand before his eyes.
+/// The model of a camera that the user looks through would hide the scene.
 void CMovieScene::HideNearCameras() const
 {
     constexpr float fNear = 150;

@@ -13,9 +13,9 @@ struct WorkView
     int nYaw = 0, nPitch = 0, nRoll = 0;
 
     void Turn(int nYawSteps, int nPitchSteps, int nRollSteps);
-    void CountTurn(int nYawSteps, int nPitchSteps, int nRollSteps);   // of the frame, that was made already
+    void CountTurn(int nYawSteps, int nPitchSteps, int nRollSteps);   // only counts: the frame has turned already
     void SetAngles(int nNewYaw, int nNewPitch, int nNewRoll);
-    void UpdateAngles();   // after another has set the frame
+    void UpdateAngles();   // from the frame, after it was set directly
 };
 
 /// The picture of movie and map in the 3D view, and what the tool draws over it.

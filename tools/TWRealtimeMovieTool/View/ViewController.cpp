@@ -294,7 +294,7 @@ private:
     }
 };
 
-/// Selects several objects and camera ways, and moves them together.
+/// Selects several objects and camera paths, and moves them together.
 class CSelectController : public CViewController
 {
 public:
