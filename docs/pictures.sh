@@ -28,9 +28,15 @@ stop()
 start()         # program and its arguments
 {
     stop
-    echo "$1"
     rm -rf "$scratch/run" "$scratch/home"
     cp -r build/run "$scratch/run"
+    next "$@"
+}
+
+next()          # the same, with the files that the program before has saved
+{
+    stop
+    echo "$1"
     cd "$scratch/run"
     TARNWELL_HOME=$scratch/home LIBGL_ALWAYS_SOFTWARE=1 "$root/build/bin/$1" "${@:2}" >"$scratch/log" 2>&1 &
     program=$!
@@ -45,8 +51,11 @@ windows() { xdotool search --maxdepth 1 --onlyvisible --name . 2>/dev/null || tr
 
 whole()         # a main window gets the whole screen; there is no window manager that would do it
 {
-    local id
-    id=$(windows | head -1)
+    local id=
+    until [ -n "$id" ]; do
+        sleep 0.5
+        id=$(windows | head -1)
+    done
     eval "$(xdotool getwindowgeometry --shell "$id")"
     [ "$HEIGHT" -lt 600 ] || xdotool windowsize "$id" 1280 720
     pause 1
@@ -99,10 +108,13 @@ write()         # text
 
 shot()          # name of the picture [, window]
 {
-    import -window "${2:-root}" +dither -colors 256 "PNG8:docs/images/$1.png"
-    # Grass packs badly.
-    [ "$(stat -c %s "docs/images/$1.png")" -lt 150000 ] ||
-        import -window "${2:-root}" -resize 62.5% +dither -colors 40 "PNG8:docs/images/$1.png"
+    local form
+    import -window "${2:-root}" "$scratch/shot.png"
+    # Grass packs badly: it gets fewer colours, then fewer pixels.
+    for form in "100% 256" "100% 64" "62.5% 256" "62.5% 40"; do
+        convert "$scratch/shot.png" -resize "${form% *}" +dither -colors "${form#* }" "PNG8:docs/images/$1.png"
+        [ "$(stat -c %s "docs/images/$1.png")" -ge 150000 ] || break
+    done
     echo "  docs/images/$1.png"
 }
 
@@ -222,6 +234,19 @@ ai-tool()
     click 70 112                                    # "Spearman"
     click 285 96; click 360 130                     # "Default" > "BattleMelee_Type1.ai_func"
     shot ai-script
+
+    for y in 130 113 113 113 113; do
+        click 390 $y 3; click 440 $((y + 32))       # "Remove"
+    done
+    key ctrl+s
+    next Quillmarrow
+    key Return; pause 1; key Return                 # "Load Map", "Greyford.twmap"
+    pause 25                                        # until the hero can move
+    xdotool keydown w
+    sleep 2.5
+    xdotool keyup w
+    pause 1
+    shot ai-battle
 }
 
 interface-tool()
@@ -231,7 +256,7 @@ interface-tool()
     write Menu/UiTitle.uit
     key Return; pause 2
     click 65 462                                    # "Title"
-    click 60 181; click 350 500                     # "Static Text"
+    click 60 181; click 300 280                     # "Static Text"
     write Hello
     key Return
     click 1215 400; click 1272 400; pause 1         # "Text Id"
@@ -241,6 +266,12 @@ interface-tool()
     click 890 588                                   # "OK"
     value 304 500
     shot interface-text
+
+    key ctrl+s
+    next Quillmarrow
+    key s s s s s s Return; pause 7                 # "Title"
+    key Return; pause 2; key Return; pause 4        # "New Game", "Yes"
+    shot interface-game
 }
 
 prop-manager()
@@ -276,11 +307,30 @@ movie-tool()
     click 1190 160; click 1250 160; pause 1         # "TA name"
     write Soldier.ta
     key Return; pause 1
+    value 274 512                                   # "Rot"
     click 100 129 3; click 170 139                  # "Act" > "Add new act"
-    choose 166 1                                    # "Ani Index"
-    click 113 518; click 113 518 3; click 200 530   # "Insert existing event"
+    click 1200 160; click 1270 160; click 1180 247  # "Ani Index": 4
+    click 108 518; click 108 518 3; click 200 530   # "Insert existing event"
     double 533 284; double 533 284
     shot movie-timeline
+
+    xdotool mousemove 635 225 click --repeat 8 --delay 150 4
+    xdotool keydown shift click --repeat 22 --delay 80 4 keyup shift
+    click 500 330
+    key n; pause 0.5; key Return                    # a camera
+    click 50 477
+    key Right Right Right
+    xdotool mousemove 635 225 keydown shift click --repeat 18 --delay 80 4 keyup shift
+    click 500 330
+    key m; pause 0.5; key Return                    # its second point
+    click 600 34; click 108 518
+    key e                                           # rewind, a new event
+    choose 141 7                                    # "Type": "Use Camera"
+    xdotool mousemove 1180 300 click --repeat 5 --delay 150 5
+    pause 0.5
+    click 1200 218; click 1253 218; click 1200 238  # "Camera Name"
+    click 353 34                                    # "Cam On/Off"
+    shot movie-camera
 }
 
 effect-panels()
