@@ -137,7 +137,7 @@ void CAIPaneView::OnRemove()
     if (!place.pElement)
         return;
     if (!place.pFunction) {
-        const CString strText = place.pElement->m_strPath + "\nThe file is deleted. Remove \"" + place.pElement->m_strName + "\"?";
+        const CString strText = place.pElement->m_strPath + "\nIts file will be deleted. Remove \"" + place.pElement->m_strName + "\"?";
         if (MessageBox(strText.c_str(), "Remove", MB_YESNO | MB_ICONWARNING) != IDYES)
             return;
     }

@@ -113,7 +113,7 @@ static bool CheckCharacters(CWnd* pParent, const CString& strText)
 {
     if (FromLanguageText(ToLanguageText(strText).c_str()) == strText)
         return true;
-    pParent->MessageBox("The text has characters that this language does not know.", "Warning!!", MB_OK | MB_ICONWARNING);
+    pParent->MessageBox("The text has characters that this language cannot write.", "Warning!!", MB_OK | MB_ICONWARNING);
     return false;
 }
 

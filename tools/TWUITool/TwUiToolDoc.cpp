@@ -147,7 +147,7 @@ static bool CheckLayoutFile(const char* szPath)
         return true;
     const CString strWhere = CString(szPath) + "\nLine " + std::to_string(loader.GetErrorLine()) + " cannot be read.";
     const bool bUsable = !loader.GetClasses().empty();
-    AfxMessageBox((strWhere + (bUsable ? "\nWhat is shown lacks it." : "\nIt is no layout.")).c_str(), MB_OK | MB_ICONWARNING);
+    AfxMessageBox((strWhere + (bUsable ? "\nThe layout is shown without it." : "\nThe file is not a layout.")).c_str(), MB_OK | MB_ICONWARNING);
     return bUsable;
 }
 
@@ -232,7 +232,7 @@ bool CTwUiToolDoc::SaveModified()
             return false;
     }
     return !m_bLanguageChosen || SaveTables() ||
-           AfxMessageBox("Texts, fonts or texture pieces are not saved. Go on without them?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) ==
+           AfxMessageBox("Texts, fonts or texture pieces could not be saved. Go on without saving them?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) ==
                IDYES;
 }
 

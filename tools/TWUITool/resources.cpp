@@ -106,7 +106,7 @@ const ProgramResources g_Resources = {
             {DLG_DEFPUSH, IDOK, "OK"}, {DLG_PUSH, IDCANCEL, "Cancel"}}},
         {IDD_TEXTURE_LIST, "", {{DLG_TREE, IDC_TREE, "", TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS}}},
         {IDD_UV_LIST, "", {{DLG_LIST, IDC_LIST, "", LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS}}},
-        {IDD_LANGUAGE, "Dialog", {
+        {IDD_LANGUAGE, "TwUiTool", {
             {DLG_LABEL, -1, "Select Localized Language"}, {DLG_COMBO, IDC_LANGUAGE, "", CBS_DROPDOWNLIST, 160}, {DLG_ROW}, {DLG_DEFPUSH, IDOK, "OK"}}},
         {IDD_IMAGE, "Dialog", {
             {DLG_GROUP, -1, "Before image Source"},

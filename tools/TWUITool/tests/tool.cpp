@@ -20,7 +20,7 @@ protected:
     void Start(int nLanguage = 0, size_t nBoxes = 0)
     {
         Launch();
-        const HWND hDialog = m_pProgram->Top("Dialog");
+        const HWND hDialog = m_pProgram->Top("TwUiTool");
         const HWND hList = m_pProgram->Child(hDialog, IDC_LANGUAGE);
         m_pProgram->Run([=] { SetComboSel(hList, nLanguage); });
         Press(hDialog, IDOK);
