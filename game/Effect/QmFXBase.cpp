@@ -15,3 +15,17 @@ intptr_t CQmFXBase::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
         return 0;
     }
 }
+
+intptr_t CQmFXSwitchable::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
+{
+    switch (nMsg) {
+    case FXMSG_PLAY:
+        m_nState = FX_STATE_RUNNING;
+        return 1;
+    case FXMSG_STOP:
+        m_nState = FX_STATE_IDLE;
+        return 1;
+    default:
+        return CQmFXBase::ProcessMessage(nMsg, p1, p2, p3);
+    }
+}

@@ -26,3 +26,11 @@ public:
 
     int m_nState = FX_STATE_IDLE;
 };
+
+/// An effect that FXMSG_PLAY starts and FXMSG_STOP stops. The kinds that need more than that, or know only one of the two messages,
+/// answer them on their own.
+class CQmFXSwitchable : public CQmFXBase
+{
+public:
+    intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
+};

@@ -80,14 +80,8 @@ intptr_t CQmFXEarthExplode::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, i
     case FXMSG_INIT:
         Initialize();
         return 1;
-    case FXMSG_PLAY:
-        m_nState = FX_STATE_RUNNING;
-        return 1;
-    case FXMSG_STOP:
-        m_nState = FX_STATE_IDLE;
-        return 1;
     default:
-        return CQmFXBase::ProcessMessage(nMsg, p1, p2, p3);
+        return CQmFXSwitchable::ProcessMessage(nMsg, p1, p2, p3);
     }
 }
 

@@ -6,7 +6,7 @@
 class CTwMesh;
 
 /// Earth that bursts again and again where the first player's hero stands: its shape passes through that of 40 meshes.
-class CQmFXEarthExplode : public CQmFXBase
+class CQmFXEarthExplode : public CQmFXSwitchable
 {
 public:
     CQmFXEarthExplode();

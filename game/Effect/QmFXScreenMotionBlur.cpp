@@ -25,17 +25,11 @@ intptr_t CQmFXScreenMotionBlur::ProcessMessage(int nMsg, intptr_t p1, intptr_t p
     case FXMSG_INIT:
         Initialize();
         return 1;
-    case FXMSG_PLAY:
-        m_nState = FX_STATE_RUNNING;
-        return 1;
-    case FXMSG_STOP:
-        m_nState = FX_STATE_IDLE;
-        return 1;
     case FXMSG_SET_STRENGTH:
         m_fStrength = *reinterpret_cast<const float*>(p1);
         return 1;
     default:
-        return CQmFXBase::ProcessMessage(nMsg, p1, p2, p3);
+        return CQmFXSwitchable::ProcessMessage(nMsg, p1, p2, p3);
     }
 }
 

@@ -4,7 +4,7 @@
 #include "QmFXResources.h"
 
 /// Lays a trembling copy of the picture over the whole screen.
-class CQmFXScreenMotionBlur : public CQmFXBase
+class CQmFXScreenMotionBlur : public CQmFXSwitchable
 {
 public:
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
