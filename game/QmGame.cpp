@@ -44,7 +44,7 @@ int g_nFrameCount = 0;
 bool g_bObjectsRan = false;   // in the last update
 CSmartPtr g_DebugLiquid;
 
-/// Numbered particle groups, which animations and effects name by their number.
+/// Particle groups by the numbers that animations and effects use.
 bool ReadParticleList()
 {
     CParser parser;
@@ -78,7 +78,7 @@ void CreateUISystem(TwUiSystem& ui)
 
 }
 
-/// In the order in which they are made; they go in reverse.
+/// In the order in which they are made; they are deleted in reverse.
 struct CQmGame::Services
 {
     CTwKernel Kernel;
@@ -162,14 +162,14 @@ static void ProcessDebugInput()
     input.Update();
 }
 
-/// In every update, drawn or not: what moves others decides the battle too.
+/// Runs in every update, whether or not a frame is drawn, because bodies that push others change the battle.
 static void StepPhysics()
 {
     Kernel().MoveLinkedObjects();
     Kernel().SimulatePhysics(1.0f / updatesPerSecond);
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
         pPhysics->FetchResults();
-    Kernel().ProcessPreCommands();   // who got off a horse is by himself from now on
+    Kernel().ProcessPreCommands();   // a rider who has dismounted no longer moves with his horse
 }
 
 static void UpdateStage()
@@ -225,7 +225,7 @@ static void DrawFrame()
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     CQmInterfaceManager::GetInstance()->PreRender();
     if (inStage && !CQmWorld::GetInstance()->m_bLoaded)
-        return;   // a menu ended the stage: its last picture stays until the next one, or its gauges would show on black
+        return;   // a menu ended the stage: its last picture stays, or the gauges would stand on black
     CTwDebugConsole::GetInstance()->Render();
     CQmWorld::GetInstance()->PreRender();
     CQmBaseObject::RenderAll();

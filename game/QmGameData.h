@@ -31,7 +31,7 @@ struct CQmGameData
     char szMapName[64] = {};   // of the stage to start
     int nReplaySeed = 0;       // of a recording that is played; 0: none
 
-    /// The blow of traps and missiles, as if a weapon's signal had struck. The next call overwrites it.
+    /// The blow that traps and missiles deal, in the form of a weapon's signal. The next call overwrites it.
     static const ASSignal* GetParamList(int nValue);
 };
 

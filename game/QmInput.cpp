@@ -77,7 +77,7 @@ void CQmInput::Poll()
     m_Pad[1].pDevice = OpenGamePad(1);   // it may have come or gone
     m_bKeysAreSecond = ToObject(m_Pad[1].hOwner) && (m_bKeysAreSecond || HasController(0));
     CountStageUpdate();
-    const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then the keys are letters, but for the one that ends it
+    const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then keys are text, except the one that closes the console
     for (int pad = 0; pad < pads; pad++) {
         DIJOYSTATE2 state{};
         if (IDirectInputDevice8* pDevice = m_Pad[pad].pDevice) {
@@ -214,7 +214,7 @@ void CQmInput::StartRecording()
     PutAtRest();
 }
 
-/// The event first: then the count is true at any time, whatever ends the program.
+/// Writes the event before the count, so that the file is whole however the program ends.
 void CQmInput::Record(const INPUT_EVENT& event)
 {
     m_pRecording->Seek(0, 2);
@@ -272,5 +272,5 @@ void CQmInput::Replay()
             Deliver(m_Events[m_nCursor]);
     m_bReplay = m_nCursor < m_Events.size();
     for (Pad& pad : m_Pad)
-        pad.Now = pad.Stage;   // when the pads take over, they let go of what the recording held
+        pad.Now = pad.Stage;   // buttons that the recording held are released when the pads take over
 }

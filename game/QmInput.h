@@ -10,7 +10,7 @@
 class CTwFileStream;
 struct IDirectInputDevice8;
 
-/// An input event has the number of its button, or one of these; released or back at rest: the top bit too.
+/// An input event has the number of its button, or one of these. The top bit is set when it is released or back at rest.
 enum INPUT_EVENT_ID
 {
     INPUT_STICK_LEFT = 16,
@@ -74,7 +74,7 @@ public:
     bool IsReplaying() const { return m_bReplay; }
     void Release();   // ends a recording
 
-    /// Off while the free camera is on: then nothing of the stage moves.
+    /// Off while the free camera is on; the stage stands still then.
     void SetGameInput(bool bOn) { m_bGameInput = bOn; }
     bool IsGameInput() const { return m_bGameInput; }
 

@@ -24,7 +24,7 @@
 
 namespace {
 
-/// Cells of 100 units, counted with the factor's own rounding: 300 still lies in cell 2.
+/// A length in cells of 100 units. 0.01f is a little less than a hundredth, so 300 still lies in cell 2.
 int CellsOf(float f) { return int(double(f) * double(0.01f)); }
 
 }
@@ -165,7 +165,10 @@ void CQmWorld::ShineLight()
 
 // Ground cells
 
-BYTE CQmWorld::GetAttribute(float x, float z) const { return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : BYTE(GROUND_ROUGH); }
+BYTE CQmWorld::GetAttribute(float x, float z) const
+{
+    return x >= 0 && z >= 0 ? GetAttributeAt(CellsOf(x), CellsOf(z)) : BYTE(GROUND_ROUGH);
+}
 
 BYTE CQmWorld::GetAttributeAt(int nColumn, int nRow) const
 {

@@ -18,14 +18,14 @@ class CQmTroopManager;
 class CTwPhysicsActorBase;
 struct FX_ATTACH_INFO;
 
-/// The stage that is played: loads it, owns what it is made of, and answers the questions of all that lives in it.
+/// The stage being played: loads it, owns everything in it, and tells the objects of the game what is around them.
 class CQmWorld : public CSingleton<CQmWorld>
 {
 public:
     CQmWorld();
     ~CQmWorld() override;
 
-    /// 1; 0: the stage cannot be played, and nothing of it is left. szMap is a file name in the map folder.
+    /// Returns 1, or 0 when the stage cannot be played; then nothing of it stays loaded. szMap is a file name in the map folder.
     int LoadStage(const char* szMap, int nPlayers);
     void Release();
 
@@ -48,20 +48,19 @@ public:
     void SetVariable(int n, int nValue);
     void EnableTrigger(int n, bool bEnable);
     void SetTimeMark(int nID);        // 0 to 14
-    int GetTimeMark(int nID) const;   // seconds of the stage; invalidTimeMark, and reported: not set
+    int GetTimeMark(int nID) const;   // stage time in seconds; invalidTimeMark when it was never set, which is reported
     /// Fades the fog, and with it the light and the sky, to the colours of a light set.
     bool SetFog(int nLightSet, int nUpdates);
 
-    // Ground cells of 100 units; outside the map everything is blocked.
-    // Ground cells (GROUND_CELL); outside the map GROUND_ROUGH
+    // Ground cells (GROUND_CELL) of 100 units; outside the map GROUND_ROUGH
     BYTE GetAttribute(float x, float z) const;
     BYTE GetAttributeAt(int nColumn, int nRow) const;
-    /// The bits that any cell of a square has: nCells on each side of its middle.
+    /// All bits that are set in a square of cells, which reaches nCells to each side of its middle.
     BYTE GetAttributesAround(int nColumn, int nRow, int nCells) const;
     bool SetAreaAttribute(const TWMapArea* pArea, bool bMark);
     void StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet);
 
-    // Places of the map; null: none of that name
+    // Places on the map; null: there is none of that name
     const TWMapArea* FindArea(const char* szName) const;
     int GetPathCount() const;
     const TWMapPath* GetPath(int n) const;
@@ -153,7 +152,7 @@ private:
     int m_nFxSimplePlay = -1;
     int m_TimeMark[timeMarks];
     std::vector<LightSet> m_vecLightSet;
-    D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; the second an update, as the next
+    D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; deltas are per update
     D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};
     int m_nFogFadeCount = 0;
 };

@@ -35,7 +35,7 @@ void OnKeyDown(int nKey)
         CTwDebugConsole::GetInstance()->Scroll(nKey == VK_UP ? 1 : -1);
 }
 
-/// None lies over a battle.
+/// The mouse pointer is hidden during a battle.
 UINT GetPointer() { return g_QMGameData.nGameState == GAME_STATE_PLAY ? 0 : IDC_ARROW; }
 
 LRESULT WndProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)

@@ -46,7 +46,7 @@ public:
     /// Weights of the layers 1 to 4 in red, green, blue and alpha, row by row as in the texture.
     void SetBlendMap(int nWidth, int nHeight, const DWORD* pTexels);
 
-    // Meshes are three floats a vertex; their heights are taken from the terrain. false: nothing to keep.
+    // Meshes are three floats per vertex; their heights are taken from the terrain. false: nothing to keep.
     bool SetPathFindData(int nVertices, int nIndices, const float* pVertices, const int* pIndices);
     bool SetCollisionData(int nVertices, const float* pVertices);
     bool AllocAreaLists(int n);   // navigation triangles of the marked regions: gates, bridges
@@ -81,7 +81,7 @@ public:
     bool ImportNavigation(const char* szMapPath, NavigationMesh& mesh, std::vector<NAV_EVENT_INFO>& regions);
 
     TWHeightMap m_Height;
-    std::vector<DWORD> m_vecColor, m_vecAttr;   // one a corner; the engine's terrain draws from them
+    std::vector<DWORD> m_vecColor, m_vecAttr;   // one per corner; the engine's terrain draws from them
     char m_szLayer[6][64] = {};                 // textures of layers 0 to 4, then the blend texture
     int m_nLayerTail[3] = {};
     int m_nLayerID[5] = {0, 1, 2, 3, 4};

@@ -72,7 +72,7 @@ private:
     /// For NavigationCell::m_nArrival: less than what earlier searches left, and the cheaper the less. Cost 0: the cell is closed.
     uint64_t MakeArrival(float fCost) const { return uint64_t(~m_nSearch) << 32 | std::bit_cast<uint32_t>(fCost); }
 
-    /// Cells that follow each other and so mostly lie together, by the ground that they cover: a look-up passes over most of them.
+    /// Consecutive cells, which mostly lie close together, with the ground that they cover. A look-up skips most of these blocks.
     struct Block
     {
         float GetDistance(const vector2& point) const;   // or less; negative inside
@@ -85,7 +85,7 @@ private:
     NavigationCell* FindNearestCell(const vector2& point) const;
 
     std::vector<Block> m_Blocks;
-    std::vector<NavigationCell> m_Cells;   // side by side, which searches feel
+    std::vector<NavigationCell> m_Cells;   // side by side, which makes searches faster
     NavigationHeap m_OpenList;
     uint32_t m_nSearch = 0;   // number of the last path search
 };

@@ -28,14 +28,14 @@ enum SIGNAL_TYPE
     SIGNAL_THROW = 21
 };
 
-/// Of all that last: weapon hits, trails, frame jumps, links.
+/// Of all signals that last: weapon hits, trails, frame jumps, links.
 constexpr int SIGNAL_FRAMES = 0;
 
 /// Hits of weapons and of areas
 enum HIT_PARAM
 {
     HIT_DAMAGE = 1,
-    HIT_REACTION = 2,   // animation type and index of who is struck
+    HIT_REACTION = 2,   // animation type and index of the struck unit
     HIT_REACTION_INDEX = 3,
     HIT_LIFT = 4,
     HIT_PUSH = 5,
@@ -63,7 +63,7 @@ enum PARTICLE_PARAM
     PARTICLE_PLACE = 1,
     PARTICLE_ITERATES = 4,
     PARTICLE_SCALE = 5,   // percent, as all scales
-    PARTICLE_KINDS = 6,   // so many groups, of which one is drawn
+    PARTICLE_KINDS = 6,   // as many groups, one of which is picked at random
     PARTICLE_LOOPS = 7
 };
 

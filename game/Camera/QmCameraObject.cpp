@@ -77,7 +77,7 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
 
 CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(m_nObjectIndex); }
 
-/// It goes behind the new target: at once when it followed nothing, else gliding.
+/// It goes behind the new target: at once when it has followed nothing so far, else it glides there.
 void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
 {
     constexpr float behind = 100;

@@ -16,7 +16,7 @@ public:
     static CQmCameraObject* GetCamera(int n);
     static void SetCameraHandle(int n, const CSmartPtr& hCamera);
 
-    /// Gives the engine's camera object.
+    /// Returns the engine's camera object.
     int Create(int nCamera, bool bSplit, int nPad);
 
     void Process() override;
@@ -58,7 +58,7 @@ private:
     void DrawEditor();
 
     float m_fDistance = 1000;   // from the target
-    int m_nPitch = 50;          // 1024 a turn
+    int m_nPitch = 50;          // 1024 make a full turn
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
     D3DXVECTOR3 m_vSteadyPlace;
     bool m_bGlides = false;   // to where the target's moves call it

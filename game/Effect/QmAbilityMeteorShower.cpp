@@ -15,7 +15,7 @@ constexpr size_t meteorCount = 20;
 constexpr int spawnInterval = 180, longestFall = 1200, afterExplosion = 800;   // updates
 constexpr float spawnHeight = 10000, innerDistance = 6000, outerDistance = 10000;
 constexpr float targetSpread = 1000, targetDistance = 5000;
-constexpr float fallSpeed = 85;   // an update
+constexpr float fallSpeed = 85;   // per update
 constexpr float meteorSize = 50;
 
 float GroundAt(float x, float z) { return CTwKernel::GetInstance()->GetWorldHeight(x, z); }

@@ -13,7 +13,7 @@ void CQmAbilityTidalWave::Start()
     g_pFXManager->SendFXMessage(m_nFX, FXMSG_INIT);
 }
 
-/// A point that moves fast is strong.
+/// The faster a point moves, the harder it strikes.
 void CQmAbilityTidalWave::Process()
 {
     constexpr int interval = 10, pointStep = 100;

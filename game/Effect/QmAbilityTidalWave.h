@@ -3,7 +3,7 @@
 #include "QmAbilityManager.h"
 #include "QmCatchList.h"
 
-/// A wave that rolls over the field and carries away whom it reaches.
+/// A wave that rolls over the field and sweeps away everyone it reaches.
 class CQmAbilityTidalWave : public CQmAbility
 {
 public:

@@ -8,7 +8,7 @@
 
 class CQmProp;
 
-/// Those whom a tidal wave reaches: each is caught once, units killed and thrown away, props pushed.
+/// What a tidal wave has reached. Each unit is killed and thrown back, each prop pushed, and only once.
 class CQmCatchList
 {
 public:

@@ -18,7 +18,7 @@ class CQmFXBase
 public:
     virtual ~CQmFXBase() = default;
     virtual void Process() {}          // once a frame, unless the game pauses
-    virtual void Draw(C3DDevice*) {}   // over the scene, once a camera
+    virtual void Draw(C3DDevice*) {}   // over the scene, once per camera
     virtual intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3);
     virtual void Render() {}   // once a frame: places what the engine draws
 

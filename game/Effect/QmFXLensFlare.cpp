@@ -43,7 +43,7 @@ int SnapToPixel(float f)
 /// The pixels of the sun's sprite.
 RECT GetSunRect(const D3DVIEWPORT9& viewport, const D3DXVECTOR2& vPlace)
 {
-    const float half = viewport.Width / 2.0f;   // a unit, across and up
+    const float half = viewport.Width / 2.0f;   // pixels per unit, in both directions
     const float x = viewport.X + half * (1 + vPlace.x), y = viewport.Y + viewport.Height / 2.0f - half * vPlace.y;
     const float reach = half * sunSize / 2;
     return {SnapToPixel(x - reach), SnapToPixel(y - reach), SnapToPixel(x + reach), SnapToPixel(y + reach)};

@@ -64,9 +64,9 @@ public:
     intptr_t SendFXMessage(int nIndex, int nMsg, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0);
     /// Delivered in the next Update; what the values point to must live until then.
     int PostFXMessage(int nIndex, int nMsg, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0);
-    void Update();   // once a frame, drawn or not, as is the next
+    void Update();   // once a frame, drawn or not, like Render
     void Render();
-    void Draw(C3DDevice* pDevice) override;   // once a camera
+    void Draw(C3DDevice* pDevice) override;   // once per camera
 
     int GetWaveDrops();   // the drops on the lens that all tidal waves share
 

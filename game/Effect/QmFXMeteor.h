@@ -11,7 +11,7 @@ struct CQmFXObjectRelease
 {
     void operator()(CTwFXObject* pObject) const;
 };
-/// An effect of the engine's outside its pool.
+/// An effect of the engine that doesn't stand in the engine's pool.
 using CQmFXObjectPtr = std::unique_ptr<CTwFXObject, CQmFXObjectRelease>;
 
 /// A burning rock that somebody else flies. It throws off fragments on its way and bursts when told.
@@ -57,5 +57,5 @@ public:
     void Init(float fSize) override;
 
 private:
-    float m_fDamping = 1;   // of its way across, a frame
+    float m_fDamping = 1;   // of its horizontal motion, per frame
 };

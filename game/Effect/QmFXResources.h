@@ -7,7 +7,7 @@
 
 #include <vector>
 
-/// Holds a reference on a texture of the kernel.
+/// Holds a reference to one of the kernel's textures.
 class CQmFXTexture
 {
 public:

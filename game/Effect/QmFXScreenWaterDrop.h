@@ -16,7 +16,7 @@ private:
 
     struct Drop
     {
-        int nSidewaysIndex, nDownwardsIndex;   // places in the curves of its way
+        int nSidewaysIndex, nDownwardsIndex;   // positions on the curves that it follows
         bool bAlive;
         float fSideways, fDownwards;   // factors of the curves
         int nDelay;                    // frames until it slides

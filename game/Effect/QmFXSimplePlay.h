@@ -23,7 +23,7 @@ private:
     {
         CTwCross frame;
         int nObject;
-        DWORD nStart, nFrames;   // of the effects' clock: the engine only steps what is in view
+        DWORD nStart, nFrames;   // on the effects' clock, since the engine only steps what is in view
     };
     struct Attached
     {

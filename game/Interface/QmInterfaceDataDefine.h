@@ -16,7 +16,7 @@ struct CQmUVItem
 struct CQmInterfaceSprite
 {
     void Draw() const { DrawPart(0); }
-    /// Without a border of texels, where pictures that lie side by side would shine in.
+    /// Without the outermost texels, into which neighbouring pictures would bleed.
     void DrawPart(int nBorder) const;
 
     int ID = 0;
@@ -40,7 +40,7 @@ public:
     CQmUVTable(const CQmUVTable&) = delete;
     CQmUVTable& operator=(const CQmUVTable&) = delete;
 
-    /// Reads NAME.dds and NAMEUV.txt of the kernel's current folder. After an error goes on with what it has.
+    /// Reads NAME.dds and NAMEUV.txt of the kernel's current folder. After an error it uses what it could read.
     bool Load(const char* szName);
 
     const CQmUVItem& GetItem(int iIndex) const;   // an empty one for a number that does not exist

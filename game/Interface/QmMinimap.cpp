@@ -56,7 +56,7 @@ struct Side
     int nStart, nSize;        // pixels
     int nTexStart, nTexEnd;   // texels
 
-    /// fExtent: texels a pixel.
+    /// fExtent: texels per pixel.
     void Cut(int nFrameStart, int nFrameSize, float fExtent)
     {
         const int nBefore = std::max(nFrameStart - nStart, 0);
@@ -163,7 +163,7 @@ void CQmMinimapUnitLayer::RenderTroops() const
     }
 }
 
-/// The hero blinks, and whoever belongs to his troop: so the player finds himself.
+/// The hero and his troop blink, so that the player finds himself.
 void CQmMinimapUnitLayer::RenderOwnTroop()
 {
     constexpr int blinkUpdates = 30;

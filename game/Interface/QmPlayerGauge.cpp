@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr float orbShare = 0.002f;   // of a level, a point
+constexpr float orbShare = 0.002f;   // of a level, per point
 constexpr int pips = 5, pipDistance = 25;
 constexpr int pulseFrames = 4;
 

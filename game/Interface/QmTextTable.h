@@ -9,7 +9,7 @@ public:
     bool LoadDefault(int nNumber);
     /// A table's file name in any language, as a map gives it: "UserTextTable0000_KOR.txt".
     bool LoadStage(const char* szName);
-    /// Reads both tables in the language chosen since. false: a file is missing, and nothing was read, or one is damaged.
+    /// Reads both tables again, in the language that has been chosen. false: a file is missing, and nothing was read, or one is damaged.
     bool UpdateLanguage();
 
     bool GetText(int nID, int nMax, char* szOut);

@@ -205,7 +205,8 @@ CQmMenuManager::~CQmMenuManager() { DestroyAllScreens(); }
 
 void CQmMenuManager::Update() { PollInput(); }
 
-/// A direction held down repeats its key; either stick gives directions. Who has no pad of his own may use all keys in his turn.
+/// A direction held down repeats its key; either stick gives directions. A player without a pad of his own may use all keys when it is his
+/// turn.
 void CQmMenuManager::PollInput()
 {
     constexpr int delay = 20, interval = 5, bothPads = -1;
@@ -249,8 +250,8 @@ void CQmMenuManager::Render()
     UI().RenderAll();
 }
 
-/// Between stages some screen is always open: the first menu stays as it was when one leaves it. The top one has the focus when nothing
-/// else has it, and a question at any time.
+/// Between stages a screen is always open; the first menu keeps its state when the player leaves it. The top screen takes the focus when
+/// nothing else has it, a question takes it always.
 void CQmMenuManager::KeepWayOn()
 {
     if (m_ScreenList.empty() && g_QMGameData.nGameState == GAME_STATE_MENU)
@@ -262,7 +263,7 @@ void CQmMenuManager::KeepWayOn()
         top.TakeFocus();
 }
 
-/// The frame before a stage loads stays on the screen until it has: it shows the page of the game's opening.
+/// The last frame before a stage loads stays on the screen while it does, so it shows the game's opening page.
 void CQmMenuManager::ShowLoadingPage()
 {
     constexpr int openingPage = 0xF00000;
@@ -341,7 +342,7 @@ void CQmMenuManager::ProcessCommand(const MENU_COMMAND& command)
         OpenScreen(route->nOpen, nFrom);
 }
 
-/// A box that was answered twice before it could close is gone at the second answer.
+/// When a box is answered twice before it can close, it is already gone at the second answer.
 void CQmMenuManager::Answer(const MENU_COMMAND& command)
 {
     const auto* pBox = reinterpret_cast<const CQmMenuScreen*>(command.dwParam1);
@@ -366,7 +367,7 @@ void CQmMenuManager::ReturnToPreparation(int nFrom)
     OpenScreen(SCREEN_PREPARATION, nPage);
 }
 
-/// The first map there is; the chosen stage is not looked at.
+/// Starts the first map in the folder, whichever stage was chosen.
 void CQmMenuManager::StartStage()
 {
     const std::vector<std::string> maps = FindDataFiles("map", "*.twmap");

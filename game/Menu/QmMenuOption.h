@@ -2,7 +2,7 @@
 
 #include "QmMenuScreen.h"
 
-/// Seven rows of a caption, which takes the focus, and its value. Nothing is kept.
+/// Seven rows, each with a caption, which takes the focus, and a value. The values are not saved.
 class CQmMenuOption : public CQmMenuScreen
 {
 public:

@@ -28,7 +28,7 @@ public:
     virtual void Update() {}   // once a frame
     /// A question of this screen was answered. What had the focus gets it back, unless the answer is yes.
     virtual void OnMessageBox(int nType, TwUiHandle hFocusWindow, int nAnswer);
-    virtual void SetParam(int /* n */) {}   // where the player came from: gives the focus to what leads back there
+    virtual void SetParam(int /* n */) {}   // where the player came from: the control that leads there gets the focus
 
     // From a control of the screen; keys also from its layer.
     virtual void OnClick(TwUiWindow& /* button */) {}
@@ -47,7 +47,7 @@ protected:
     static void Push(int nCommand, intptr_t dwParam1 = 0);
     void Ask(int nType, const TwUiWindow& from);
 
-    // Controls by their class. What the layout lacks is passed over.
+    // Controls by their class; those that the layout lacks are ignored.
     TwUiWindow* FindControl(int hClass) const;
     void FocusControl(int hClass) const;
     void SetControlText(int hClass, const char* szText) const;

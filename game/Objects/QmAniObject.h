@@ -8,8 +8,8 @@ class CTwAni;
 struct CollisionMeshInfo;
 struct SimulInfo;
 
-/// While it exists, bodies are made that are only seen. They never meet those that can change a battle: how they move depends on
-/// the frames that are drawn.
+/// While it exists, new physics bodies are for show only. They never collide with those that can change a battle, because how they
+/// move depends on which frames are drawn.
 class CQmSeenBodies
 {
 public:
@@ -31,9 +31,9 @@ public:
     void UpdateMatrix() override;
     void Render() override;
     virtual void OnAnimationEnd();
-    virtual float GetSpeed() { return m_fSpeed; }   // frames an update
+    virtual float GetSpeed() { return m_fSpeed; }   // frames per update
 
-    /// Starts an animation, fading from the present one. The present one itself is only started anew when forced, unfaded.
+    /// Fades over to an animation. The one that is playing restarts only when forced, and then without a fade.
     void SetAnimation(int nAni, int nBlendFrames, bool bForce);
 
     // Descriptions by file name; each is set once.
@@ -41,7 +41,7 @@ public:
     void SetRagdollSetting(const char* szFile);
     void StartRagdoll();
 
-    // From here to the poses, what each update needs.
+    // What every update needs, up to the poses.
     alignas(cacheLine) int m_nRagdollState = 0;   // 0 animated, 1 ragdoll, 2 let go after being held
 
 protected:

@@ -24,7 +24,7 @@ public:
     virtual void UpdateMatrix();
     virtual void Render();
     virtual intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3);
-    /// Faces where the stick points, seen by the camera of that player. pStick: x, y.
+    /// Turns to where the stick points as that player's camera sees it. pStick: x, y.
     virtual void MoveByDirection(const int* pStick, int nCamera);
     virtual void DebugRender() {}
 
@@ -58,7 +58,7 @@ protected:
 /// Null for an empty pair and for a deleted object.
 inline CQmBaseObject* ToObject(const CSmartPtr& ptr) { return static_cast<CQmBaseObject*>(CQmBaseObject::s_ObjectMng.Find(ptr)); }
 
-/// Makes an object of the game and gives its pair. The object deletes itself when it is marked, and at the stage's end.
+/// Creates an object of the game and returns its pair. It is deleted once m_bDelete is set, or at the end of the stage.
 template <class T>
 CSmartPtr CreateGameObject(const CTwCross* pFrame)
 {

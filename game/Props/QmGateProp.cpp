@@ -62,7 +62,7 @@ void CQmGateProp::SetPassage(CQmPassage* pPassage)
     m_pPassage->CloseGate();
 }
 
-/// The ground cells stay open when the gate is closed again; troops find no way then all the same.
+/// The ground cells stay open when the gate closes again; troops find no way through all the same.
 void CQmGateProp::OnArrival()
 {
     if (IsOpen())

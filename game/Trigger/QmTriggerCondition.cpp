@@ -106,7 +106,7 @@ bool CompareLeaderHP(Item item)
     });
 }
 
-/// The border lies outside.
+/// The border itself counts as outside.
 bool IsInArea(Item item, bool bWanted)
 {
     const TWMapArea* pArea = World().FindArea(item.GetParamString(1));

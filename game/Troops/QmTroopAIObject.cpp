@@ -18,7 +18,7 @@ namespace {
 
 constexpr int updatesOfPass = 60;
 constexpr int aiPaths = 128;
-constexpr float pathEnd = 200;   // who is nearer has walked the path
+constexpr float pathEnd = 200;   // a troop nearer than this has walked the path
 
 int g_AIPathID[aiPaths];   // -1: none
 TROOP_AI_DEFINITIONS g_Definitions;
@@ -78,7 +78,7 @@ int NearestPoint(const TWMapPath& path, const D3DXVECTOR3& v)
 
 }
 
-/// Gives a command's parameters one after the other; behind the last one there are zeros and empty texts.
+/// Hands out a command's parameters one after the other; after the last one come zeros and empty texts.
 class CQmTroopAIObject::Arguments
 {
 public:
@@ -321,7 +321,7 @@ bool CQmTroopAIObject::Attack(Arguments& arguments)
     return bool(hTroop);
 }
 
-/// To a troop that few others fight, past its friends.
+/// Goes for a troop that few others fight, past its friends.
 bool CQmTroopAIObject::CloseIn(Arguments& arguments)
 {
     constexpr float atTarget = 1000;

@@ -35,7 +35,7 @@ public:
 private:
     class Arguments;
 
-    /// A condition that holds gives the label to go on from, the others null.
+    /// Returns the label to go on from when the condition holds, else null.
     const char* CheckCondition(const TROOP_AI_COMMAND& command);
     bool RunAction(const TROOP_AI_COMMAND& command);   // true: the troop has its orders
 

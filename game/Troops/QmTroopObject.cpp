@@ -215,7 +215,7 @@ int CQmTroopObject::RegisterFollower(int nTroopId)
         slot = int(m_Followers.size());
         m_Followers.push_back({nTroopId, 0});
     }
-    // Who has not asked for a whole round follows no more.
+    // A troop that has not asked for a whole round no longer follows.
     std::erase_if(m_Followers, [count = int(m_Followers.size())](const Follower& follower) { return follower.nAge > count; });
     return slot;
 }

@@ -69,7 +69,7 @@ public:
     void SetEnable(bool bEnable);   // with its followers
     void SetLeader(const CSmartPtr& hUnit) { m_hLeader = hUnit; }
     void AddUnit(const CSmartPtr& hUnit) { m_UnitList.push_back(hUnit); }
-    // Of followers and leader, each once
+    // Over followers and leader, each counted once
     bool HasLiveUnits() const;
     int GetLiveUnitCount() const;
     int GetTotalHP() const;
@@ -129,7 +129,7 @@ public:
     int m_nType = -1;   // TROOPTYPE
     float m_fRadius = 0;
     D3DXVECTOR3 m_Pos{0, 0, 0};
-    float m_fSpeed = 10;   // distance an update
+    float m_fSpeed = 10;   // distance per update
     float m_fSpeedScale = 1;
     int m_nTeam = -1;
     int m_nSide = -1;   // 0 friendly
@@ -188,7 +188,7 @@ private:
     bool m_bNearProp = false;           // its units keep off the cells that a passage blocks
 
     int m_nMarkerSkin[2] = {-1, -1};
-    std::vector<int> m_MarkerObj;   // eight on the circle, then one a unit; made when they are first shown
+    std::vector<int> m_MarkerObj;   // eight on the circle, then one per unit; made when they are first shown
     int m_nUnitMarkers = 0;
 
     // The way over the navigation mesh

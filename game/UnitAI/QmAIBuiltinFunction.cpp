@@ -189,7 +189,7 @@ class BattleIdle : public CQmAIBuiltinFunction
     }
 };
 
-/// Turns against who hit the unit last.
+/// Turns on whoever hit the unit last.
 class CorrelationLastHit : public CQmAIBuiltinFunction
 {
     enum Arguments

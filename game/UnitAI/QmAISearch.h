@@ -7,7 +7,7 @@
 
 class CQmAIRunner;
 
-/// Comes due every so many updates, at another update for each timer. One that is late catches up, turn by turn.
+/// Comes due once in so many updates; which of them differs from timer to timer. A late one catches up, one turn at a time.
 class CQmAITimer
 {
 public:
@@ -27,7 +27,7 @@ public:
     CQmAISearch(CQmAIRunner& owner, const AI_SEARCH& search);
 
     bool Tick(int nTick);   // true: it has searched anew
-    /// What the last search found; the elements of another search's list stay that one's.
+    /// What the last search found. The source may be another search, whose list this then is.
     const std::vector<CSmartPtr>& GetFound() const;
 
 private:

@@ -89,7 +89,7 @@ public:
     virtual CQmUnitAIMemory& GetMemory() = 0;
     virtual int GetInterval() const = 0;   // updates between two runs
 
-    /// For whom the present element acts. It exists as long as an element runs.
+    /// The unit for which the present element acts. It exists while an element runs.
     CQmGameObject& GetSubject() const { return *m_pSubject; }
 
     // Values of parameters, at this moment

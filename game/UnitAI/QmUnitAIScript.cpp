@@ -74,7 +74,7 @@ private:
 
     bool AtEnd() const { return m_Token == m_Tokens.end(); }
 
-    /// The token in turn; it must be there.
+    /// The current token; there must be one.
     const CToken& Current() const { return AtEnd() ? throw SyntaxError() : *m_Token; }
 
     const CToken& Next() { return *Check(Current(), true); }

@@ -29,7 +29,7 @@ private:
     void ApplyRoll(int nRoll);
 
     float m_fCruiseHeight = 3000, m_fLowHeight = 800;
-    int m_nYawStep = 3, m_nRollStep = 2, m_nMaxRoll = 100;   // 1024 a turn
+    int m_nYawStep = 3, m_nRollStep = 2, m_nMaxRoll = 100;   // 1024 make a full turn
     bool m_bBanking = false;
     bool m_bDiving = false;
     int m_nRoll = 0, m_nAppliedRoll = 0;

@@ -22,7 +22,7 @@ protected:
 
 private:
     CQmDirectionProbe m_DirectionProbe;
-    float m_fMoveSpeed = 5;   // distance an update
+    float m_fMoveSpeed = 5;   // distance per update
 };
 
 /// A second kind of foot soldier, which behaves the same.

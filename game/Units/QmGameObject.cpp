@@ -24,7 +24,7 @@ const UNIT_RECORD NoRecord{};
 const ASData NoInfo;
 const ASSignalData NoSignals;
 
-constexpr int updatesOfSearch = 60;   // a unit looks for neighbours once in as many updates
+constexpr int updatesOfSearch = 60;   // a unit looks for neighbours once in so many updates
 
 int g_nNextSearch = 0;   // spreads the units' searches over the updates
 

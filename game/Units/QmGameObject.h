@@ -58,7 +58,7 @@ class CQmGameObject : public CQmAniObject
 public:
     explicit CQmGameObject(const CTwCross* pFrame = nullptr);
 
-    /// A stage begins: its units look around in the same updates each time it is played.
+    /// To be called when a stage begins, so that its units look around in the same updates each time it is played.
     static void ResetSearches();
 
     ~CQmGameObject() override;
@@ -80,13 +80,13 @@ public:
     virtual bool IsAniTypeFlag22() { return HasAniFlag(22); }
     virtual bool IsDead() { return m_nHP < 1 || m_nDeathCount != 0; }
     virtual bool IsStandingType() { return HasAniFlag(16); }
-    /// Makes the unit of a row of the unit table. Its size is drawn between the scales.
+    /// Sets the unit up from its row of the unit table, at a random size between the two scales.
     virtual void Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale);
     virtual bool CanBeHitBy(const CSmartPtr& hAttacker);
     virtual void HandleSignal(const ASSignal& signal);
     virtual void OnHitTarget(const CSmartPtr&) {}
     virtual void LoadParts();
-    /// fSpeed is the distance an update, -1 that of the animation; a place nearer than that is not walked to.
+    /// fSpeed is the distance per update, -1: that of the animation. A place nearer than that is already reached.
     /// nTypeAttr is an animation type plus attribute.
     virtual void MoveTo(float, float, float /*fSpeed*/, int /*nTypeAttr*/, int /*nIndex*/) {}
     virtual void OnHit(const HIT_RECORD& hit);
@@ -96,7 +96,7 @@ public:
     virtual void FaceUnit(const CSmartPtr&) {}
     virtual void TurnTo(float, float) {}
     virtual void PlaceOnWorld(float x, float z);
-    // Movement to be made at the end of the update.
+    // Movement that is carried out at the end of the update.
     virtual void MoveRight(float fSpeed);
     virtual void MoveUp(float fSpeed);
     virtual void MoveForward(float fSpeed);
@@ -107,7 +107,7 @@ public:
     CSmartPtr GetTroopHandle() const { return m_Troop; }
     int GetUnitType() const { return m_pUnitSOX->nUnitType; }
 
-    // Animations. A mounted unit gets its riding ones.
+    // Animations; a mounted unit plays its riding ones.
     bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none
     void SetAnimationIndex(int nAni, bool bForce);                         // by number
     int GetCurAniAttr() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniAttr(m_nAniIndex); }
@@ -120,7 +120,7 @@ public:
     void SetAIObject(const CSmartPtr& hAI) { m_AIObject = hAI; }
     void SetAIValue(int nValue) { m_nAIValue = nValue; }
 
-    bool ApplyDamage(int nAttack);   // -1 kills; gives whether there was an attack
+    bool ApplyDamage(int nAttack);   // -1 kills; false: it was no attack
     void AddHP(int n);
     void AddOrb(int n);
 
@@ -144,7 +144,7 @@ public:
     int m_nAIStep = 1;
     D3DXVECTOR3 m_vBoxSize{0, 0, 0};
 
-    // From here on, what most updates need. They run through thousands of units, so it lies side by side.
+    // What most updates need lies side by side, since they run through thousands of units.
     alignas(cacheLine) HIT_RECORD m_Hit;
     CSmartPtr m_Troop;
     int m_nHP = 0;
@@ -156,7 +156,7 @@ public:
     D3DXVECTOR3 m_vMoveTarget{0, 0, 0};
     D3DXVECTOR3 m_vDesiredDir{0, 0, 0};           // to turn to; zero: none
     vector2 m_vTroopOffset, m_vTroopOffsetBase;   // place within the troop, and the one it was made at
-    // The neighbours' updates need the next ones, too.
+    // Updates of the neighbours read these too.
     alignas(cacheLine) CSmartPtr m_Horse;
     int m_nUnitKind = -1;                // UNIT_KIND
     D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
@@ -171,7 +171,7 @@ protected:
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
     bool IsFalling() const;   // or lies
     bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
-    float GetMoveSpeed(int nAni) const;   // distance an update
+    float GetMoveSpeed(int nAni) const;   // distance per update
     void SetRootFlags(int nFlags);        // axes on which the animation doesn't move the unit: 1 x, 2 y, 4 z
     void ProcessSignals();
     bool IsSignalFrame(const ASSignal& signal);   // it fires in this update
@@ -193,7 +193,7 @@ protected:
     int m_nPushRange = 0;
     bool m_bPushed = false;
     int m_nRootFlags = defaultRootFlags;
-    const int m_nSearchOffset;   // the update of 60 in which it looks around
+    const int m_nSearchOffset;   // in which of 60 updates it looks around
     D3DXVECTOR3 m_vPrevPos{0, 0, 0};
     D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
     const UNIT_RECORD* m_pUnitSOX;        // never null, as are the next two

@@ -91,7 +91,7 @@ int CQmGameObject::GetAttack() const
     return m_pUnitSOX->nAttack;
 }
 
-/// Enemies whom a blade may meet on its way. blades: where it begins and ends at first, and then.
+/// Enemies that a blade may meet on its way. blades: its base and tip at the start, and at the end of the way.
 void CQmGameObject::FindTouchable(const D3DXVECTOR3 (&blades)[4], float fExtension, std::vector<CSmartPtr>& found) const
 {
     constexpr float reach = 1000;

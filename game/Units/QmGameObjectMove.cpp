@@ -15,9 +15,9 @@
 namespace {
 
 constexpr float stepHeight = 80;                  // of a prop that a unit steps onto
-constexpr float stepDown = 20;                    // in an update, and a unit still has the ground under its feet
-constexpr float grounded = 10;                    // above the ground, and speeds still fade
-constexpr int turnStep = 30;                      // 1024 a turn
+constexpr float stepDown = 20;                    // within an update; a unit that steps no lower keeps its feet on the ground
+constexpr float grounded = 10;                    // above the ground; no higher than that, speeds fade
+constexpr int turnStep = 30;                      // 1024 make a full turn
 constexpr int updatesOfSearch = 60;               // between two looks for neighbours, and for the troop
 constexpr int troopShoots = 7, troopFights = 8;   // TROOP_STATE::nState
 
@@ -50,7 +50,7 @@ void CQmGameObject::TurnToDirection()
 {
     if (IsZero(m_vDesiredDir))
         return;
-    constexpr float facing = 0.9f;   // cosine from which on it faces there at once
+    constexpr float facing = 0.9f;   // cosine; from there on it snaps to the direction
     const D3DXVECTOR3 front = GetFront();
     if (D3DXVec3Dot(&m_vDesiredDir, &front) >= facing) {
         SetFront(m_vDesiredDir);
@@ -150,7 +150,7 @@ void CQmGameObject::SitOn(const CQmGameObject& horse)
     m_vAnchorPos = GetPosition();
 }
 
-/// Gives the height of the ground where the unit is then.
+/// Returns the height of the ground where the unit ends up.
 float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
 {
     D3DXVECTOR4& position = m_Cross.m_Position;
@@ -206,7 +206,7 @@ float CQmGameObject::GroundHeightAt(float x, float z)
 CTwCross CQmGameObject::GetFallenFrame() const
 {
     constexpr float halfBody = 80;
-    constexpr float updatesOfFall = 30, lifted = 60;   // so far above the ground, the slope does not turn it yet
+    constexpr float updatesOfFall = 30, lifted = 60;   // this far above the ground, the slope doesn't tilt it yet
     const D3DXVECTOR3 place = GetPosition(), front = GetFront();
     const auto height = [&](float dx, float dz) { return Kernel().GetWorldHeightAt(place.x + dx, place.z + dz); };
     const float share = std::min(m_fFrame / updatesOfFall, 1.0f) * std::max(1 - std::abs(place.y - height(0, 0)) / lifted, 0.0f);

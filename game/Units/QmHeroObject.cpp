@@ -311,7 +311,7 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
             continue;
         float top;
         if (signal.GetInt(PUSH_SPEED) < heavyBlow && pProp->GetHeightAt(GetPosition().x, GetPosition().z, &top))
-            continue;   // the bridge that he fights on bears his lighter ones
+            continue;   // lighter blows don't break the bridge that he stands on
         const D3DXVECTOR3 way = pProp->m_vPos - GetPosition();
         D3DXVECTOR3 direction;
         D3DXVec3Normalize(&direction, &way);

@@ -33,7 +33,6 @@ private:
     void LoopCombo(const ASSignal& signal);
     void HoldLoop(const ASSignal& signal);
     void PushProps(const ASSignal& signal);
-    void StartAbility();
     void Aim();
 
     int m_nLoopCount = 0;

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int longRun = 60;    // updates; then it needs a while to halt
-constexpr int turnStep = 15;   // 1024 a turn
+constexpr int turnStep = 15;   // 1024 make a full turn
 
 void FollowWithCamera(int nPlayer, const CSmartPtr& hUnit)
 {

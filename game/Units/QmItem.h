@@ -35,7 +35,7 @@ private:
     void Fly();
     void HitTarget();
 
-    D3DXVECTOR3 m_vVelocity{0, 0, 0};   // an update
+    D3DXVECTOR3 m_vVelocity{0, 0, 0};   // per update
     CSmartPtr m_hShooter, m_hTarget;
     bool m_bFlying = true;
     int m_nRestCount = 0;
@@ -67,6 +67,6 @@ private:
     State m_nState = RISING;
     D3DXVECTOR3 m_vDir{0, 1, 0}, m_vPos{0, 0, 0};
     CSmartPtr m_hTarget;
-    float m_fSpeed = 0;   // an update; counts the updates while it hovers
-    float m_fTurn = 0;    // radians an update
+    float m_fSpeed = 0;   // distance per update; while it hovers, the updates so far
+    float m_fTurn = 0;    // radians per update
 };

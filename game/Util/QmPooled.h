@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
-/// Base of what a battle has by the thousand. Objects of one size lie side by side in memory, whatever else is made between
-/// them: each update runs through all of them.
+/// Base of objects that a battle has by the thousand. Those of one size lie side by side in memory, whatever else is allocated in
+/// between, because each update runs through all of them.
 class CQmPooled
 {
 public:

@@ -55,7 +55,7 @@ public:
         return cell && cell->Remove(entry, fOldX, fOldZ);
     }
 
-    /// Appends the entries in the square around (x, z), its high edges excluded, and gives their number.
+    /// Appends the entries in the square around (x, z), its high edges excluded, and returns their number.
     int Query(float x, float z, float fHalfSize, std::vector<T>& found) const
     {
         const size_t before = found.size();

@@ -31,7 +31,7 @@ public:
         return slot < m_SmartPtrList.size() && m_SmartPtrList[slot] == ptr ? ptr.pObject : nullptr;
     }
 
-    /// The same for who exists in the pool himself, so that handles alone are unique. They take a quarter of the room.
+    /// By the handle alone, which takes a quarter of a pair's room.
     void* Find(int nHandle) const
     {
         const unsigned slot = nHandle & 0xffff;

@@ -6,17 +6,13 @@
 #include "QmGameState.h"
 #include "QmUtility.h"
 #include "d3d9window.h"
-#include "twkernel.h"
-#include "twphysicsmgr.h"
 
 #include <cstdio>
 #include <cstdlib>
 
-constexpr int updatesASecond = 60;
-
 static void PrintTroops()
 {
-    std::printf("%d s, hero %d HP, %d kills, %s\n", GetFrameCount() / updatesASecond, KeyPlayer::GetHero()->m_nHP,
+    std::printf("%d s, hero %d HP, %d kills, %s\n", GetFrameCount() / updatesPerSecond, KeyPlayer::GetHero()->m_nHP,
                 KeyPlayer::GetHero()->m_nKillCount, KeyPlayer::GetHero()->IsMounted() ? "rides" : "on foot");
     for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); i++) {
         const CQmTroopObject& troop = *ToTroop(CQmWorld::GetInstance()->GetTroop(i));
@@ -29,10 +25,10 @@ static void PrintTroops()
 
 int main(int argc, char** argv)
 {
-    constexpr int longest = 20 * 60 * updatesASecond;
+    constexpr int longest = 20 * 60 * updatesPerSecond;
     if (argc < 3)
         return 1;
-    const int skill = std::atoi(argv[1]), seed = std::atoi(argv[2]), log = argc > 3 ? std::atoi(argv[3]) * updatesASecond : 0;
+    const int skill = std::atoi(argv[1]), seed = std::atoi(argv[2]), log = argc > 3 ? std::atoi(argv[3]) * updatesPerSecond : 0;
     D3DSetWindowHost(nullptr);
     const CQmGame game(reinterpret_cast<HWND>(1), false);
     g_QMGameData.nGameState = GAME_STATE_MENU;
@@ -45,14 +41,12 @@ int main(int argc, char** argv)
     while (result == -1 && GetFrameCount() < longest) {
         player.Update();
         UpdateGame();
-        CTwKernel::GetInstance()->SimulatePhysics(1.0f / updatesASecond);
-        CTwKernel::GetInstance()->GetPhysicsMgr()->FetchResults();
         if (log && GetFrameCount() % log == 0)
             PrintTroops();
     }
     const CQmGameObject& hero = *KeyPlayer::GetHero();
+    const char* const szResult = result == 0 ? "won" : result == 1 ? "lost" : "undecided";
     std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, health %d %%, at worst %d %%\n",
-                skill, seed, result == 0 ? "won" : result == 1 ? "lost" : "undecided", GetFrameCount() / 3600.0, hero.m_nKillCount,
-                player.m_nBursts, player.m_nAbilities, player.m_nFirstOrbs / updatesASecond, hero.m_nHP * 100 / hero.m_nMaxHP,
-                player.GetLeastHealth());
+                skill, seed, szResult, GetFrameCount() / 3600.0, hero.m_nKillCount, player.m_nBursts, player.m_nAbilities,
+                player.m_nFirstOrbs / updatesPerSecond, hero.m_nHP * 100 / hero.m_nMaxHP, player.GetLeastHealth());
 }

@@ -35,7 +35,7 @@ protected:
         prop.nTypeID = nType;
         prop.x = x;
         prop.z = z;
-        prop.dwTransform |= DWORD(nTurn) << 24;   // 256 a turn
+        prop.dwTransform |= DWORD(nTurn) << 24;   // 256 make a full turn
         snprintf(prop.szName, sizeof prop.szName, "%s", szName);
         return m_Map.m_vecProp.emplace_back(prop);
     }

@@ -2,7 +2,7 @@
 
 #include <string>
 
-/// A picture's name as files keep it: what stands behind "Data\", and for a language-specific one the current language's.
+/// A picture's name as files keep it: what follows "Data\", and for a language-specific picture the current language's name.
 std::string MakeDataPath(const char* szPath, bool bLocal);
 
 /// Puts the current language in place of another: "Interface\KOR\Title_KOR.dds" -> "Interface\ENG\Title_ENG.dds".

@@ -20,7 +20,7 @@ struct TwUiSpecialGlyph
 {
     std::string Name;
     int nFirstFrame = 0;
-    int nSpeed = 0;   // ticks a frame
+    int nSpeed = 0;   // ticks per frame
     int nFrameCount = -1;
     int nCurFrame = 0;
 };
