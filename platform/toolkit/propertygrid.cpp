@@ -1,7 +1,9 @@
 #include "propertygrid.h"
 #include "toolkit.h"
+#include "qttext.h"
 #include "qtwindow.h"
 #include <QTimer>
+#include <QToolTip>
 #include <algorithm>
 
 constexpr int ROW_HEIGHT = 19;
@@ -617,10 +619,31 @@ void CXTPPropertyGrid::OnLButtonDblClk(UINT, POINT point)
         pItem->OnDoubleClick();
 }
 
+/// While the mouse rests on a text that its column cuts, a tip shows it whole.
+static void ShowWhole(const CXTPPropertyGrid& grid, const CString& strText, const RECT& column)
+{
+    CDC dc(grid.m_hWnd);
+    dc.SetFont(ToolkitFont());
+    QWidget* pWidget = ::GetWidget(grid.m_hWnd);
+    const QRect place(column.left, column.top, column.right - column.left, column.bottom - column.top);
+    if (dc.GetTextExtent(strText.c_str()).cx > place.width())
+        QToolTip::showText(pWidget->mapToGlobal(place.bottomLeft()), ToQt(strText), pWidget, place);
+    else
+        QToolTip::hideText();
+}
+
 void CXTPPropertyGrid::OnMouseMove(UINT, POINT point)
 {
-    if (!m_bDividing)
+    if (!m_bDividing) {
+        const CXTPPropertyGridItem* pItem = HitTest(point);
+        if (!pItem || pItem->IsCategory())
+            QToolTip::hideText();
+        else if (point.x > GetDividerPos())
+            ShowWhole(*this, pItem->GetValue(), pItem->GetValueRect());
+        else
+            ShowWhole(*this, pItem->GetCaption(), {2 * INDENT, GetItemRect(pItem).top, GetDividerPos(), GetItemRect(pItem).bottom});
         return;
+    }
     m_fDivider = std::clamp(double(point.x) / std::max<int>(1, GetListRect().right), 0.0, 1.0);
     PlaceWindows();
     Invalidate();

@@ -241,6 +241,15 @@ void ProcessQt(bool bWait)
     g_pReplayed = pBefore;
 }
 
+/// Escape closes a menu, but leaves the focus to the menu bar, where no key reaches the program.
+static void LeaveMenuBar()
+{
+    auto* pBar = qobject_cast<QMenuBar*>(QApplication::focusWidget());
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    if (pBar && !QApplication::activePopupWidget())
+        Replay(pBar, &escape);
+}
+
 /// Every colour, so that none comes from the desktop's theme.
 static QPalette MakePalette()
 {
@@ -276,7 +285,14 @@ bool WinApplication::notify(QObject* pReceiver, QEvent* pEvent)
         return QApplication::notify(pReceiver, pEvent);
     QWidget* pWidget = static_cast<QWidget*>(pReceiver);
     const HWND hWnd = IsKeyOfFrame(*pWidget, *pEvent) ? FindWindowOf(pWidget->window()) : FindWindowOf(pWidget);
-    return (hWnd && Record(pWidget, hWnd, pEvent)) || QApplication::notify(pReceiver, pEvent);
+    if (hWnd && Record(pWidget, hWnd, pEvent))
+        return true;
+    const bool bEscape = pEvent->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(pEvent)->key() == Qt::Key_Escape;
+    const bool bLeave = bEscape && qobject_cast<QMenu*>(pWidget);
+    const bool bTaken = QApplication::notify(pReceiver, pEvent);
+    if (bLeave)
+        LeaveMenuBar();
+    return bTaken;
 }
 
 bool WinApplication::Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent)

@@ -1,6 +1,7 @@
 #include "program.h"
 #include "qtwindow.h"
 #include <QApplication>
+#include <QToolTip>
 #include <algorithm>
 
 using Strings = std::vector<std::string>;
@@ -40,6 +41,21 @@ protected:
     int m_nCount = 0;
     bool m_bVisible = false;
 };
+
+TEST_F(GridTest, ShowsWholeWhatAColumnCuts)
+{
+    constexpr const char* LONG =
+        "A caption that is longer than any column of a property grid will ever have room for, even on a wide screen";
+    m_Program.Run([this] {
+        Grid().FindItem("Name")->AddChildItem(new CXTPPropertyGridItem(LONG, ""));
+        Grid().FindItem("Name")->Expand();
+        for (const char* szCaption : {"Count", LONG}) {
+            const RECT row = Grid().GetItemRect(Grid().FindItem(szCaption));
+            Grid().SendMessage(WM_MOUSEMOVE, 0, MAKELONG(40, row.top + 5));
+            EXPECT_EQ(QToolTip::text(), strcmp(szCaption, LONG) ? "" : LONG);
+        }
+    });
+}
 
 TEST_F(GridTest, TellsEachEditOnce)
 {

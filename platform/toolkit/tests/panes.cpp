@@ -1,6 +1,7 @@
 #include "program.h"
 #include <QApplication>
-#include <QMenu>
+#include <QKeyEvent>
+#include <QMenuBar>
 
 using Strings = std::vector<std::string>;
 
@@ -121,6 +122,22 @@ TEST(Panes, AreThereEvenWhenAllWereClosed)
         EXPECT_FALSE(panes.IsPaneClosed(201));
         EXPECT_FALSE(panes.IsPaneClosed(203));
     });
+}
+
+TEST(Bars, EscapeLeavesTheMenuBarToo)
+{
+    GuiProgram program;
+    program.Main();
+    const HWND hZoom = program.Run([] { return GetFrame().m_pZoom->m_hWnd; });
+    program.Run([=] { SetFocus(hZoom); });
+    program.Run([] { GetFrame().GetCommandBars().OpenMenu('V'); });
+    program.Run([] {
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        QApplication::sendEvent(QApplication::activePopupWidget(), &escape);
+        EXPECT_FALSE(qobject_cast<QMenuBar*>(QApplication::focusWidget()));
+    });
+    EXPECT_EQ(program.Run([] { return GetFocus(); }), hZoom);
 }
 
 TEST(Bars, HostControlsThatReportToTheFrame)
