@@ -6,7 +6,7 @@
 
 namespace {
 
-size_t g_nAllocations = 0;
+thread_local size_t g_nAllocations = 0;   // a driver may compile shaders in threads of its own
 int g_nStateCalls = 0;
 
 /// Counts the calls of an OpenGL function that sets a state.
