@@ -141,8 +141,14 @@ map-tool()
     key Tab
     write 300
     key Return
-    click 630 400 4; click 630 400 4; click 630 400 4; click 630 400 4; click 630 400 4
-    key r 4
+    xdotool mousemove 1180 400 click --repeat 30 --delay 50 5
+    pause 0.5
+    value 371 808080                                # "Ambient"
+    xdotool keydown ctrl keydown shift
+    drag 640 280 640 380 3
+    xdotool keyup ctrl keyup shift mousemove 630 400 click --repeat 5 --delay 200 4
+    pause 0.5
+    key r 4 x x x
     drag 320 90 950 90                              # a ridge behind the camp
     key q 4 x x x
     drag 640 640 640 250                            # a path up to it
