@@ -215,8 +215,8 @@ effect-tool()
     double 958 296; write 40; key Tab
     click 360 166                                   # "Speed"
     double 958 286; write 25; key Tab
-    drag 824 362 850 362
-    click 1060 260                                  # the preview repeats
+    drag 824 362 838 362
+    click 1060 260; pause 1                         # the preview repeats
     shot effect-particles
 
     click 907 425                                   # "Save"

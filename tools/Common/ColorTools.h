@@ -18,11 +18,11 @@ inline COLORREF Vec3ToColor(const D3DXVECTOR3& v, float fScale) { return Float4T
 
 inline DWORD Float4ToArgb(float r, float g, float b, float a)
 {
-    const COLORREF nColor = Float4ToColor(b, g, r);   // blue lies lowest
+    const COLORREF nColor = Float4ToColor(b, g, r);   // blue in the lowest byte
     return DWORD(BYTE(int(a * 255))) << 24 | nColor;
 }
 
-/// Can a text of that colour be read on that ground?
+/// Whether text of that colour can be read on that background.
 inline bool IsReadable(COLORREF nText, COLORREF nGround)
 {
     constexpr int LEAST_CONTRAST = 1100;

@@ -1,6 +1,6 @@
 #include "DragLoop.h"
 
-/// What would change things under the drag's hand.
+/// Messages that could change what is being dragged.
 static bool IsCommand(const MSG& msg)
 {
     return (msg.message >= WM_KEYFIRST && msg.message <= WM_KEYLAST) || msg.message == WM_COMMAND || msg.message == WM_CLOSE;

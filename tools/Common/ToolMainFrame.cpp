@@ -1,6 +1,6 @@
 #include "ToolMainFrame.h"
 
-constexpr UINT MAIN_MENU = 128;   // of every tool
+constexpr UINT MAIN_MENU = 128;   // the same number in every tool
 constexpr const char* WINDOW_SECTION = "WindowPos";
 
 const MsgMap& CToolMainFrame::Map()

@@ -19,13 +19,13 @@ public:
         LIGHT
     };
 
-    /// What a move by that many pixels changed; nFlags are MK_ flags.
+    /// Moves by the given pixels; nFlags are MK_ flags. Tells what has changed.
     Changed OnMouseMove(CTwCross& camera, CTwCross& light, UINT nFlags, POINT delta) const;
     void OnMouseWheel(CTwCross& camera, UINT nFlags, int nDelta) const;
 
     float m_fSpeed = 1;        // world units for a tenth of a pixel or wheel step
-    float m_fShiftPan = 2;     // in place of 10
-    float m_fShiftWheel = 2;   // in place of 10
+    float m_fShiftPan = 2;     // speed with Shift held; 10 without
+    float m_fShiftWheel = 2;   // the same for the wheel
     bool m_bSlides = true;     // the middle button moves over the ground
     BothButtons m_nBothButtons = BOTH_NOTHING;
 };

@@ -26,7 +26,7 @@ bool CQMFXToolApp::InitInstance()
     if (!ShowMainWindow<CQMFXToolDoc, CMainFrame, CQMFXToolView>())
         return false;
     m_pMainWnd->DragAcceptFiles();
-    CFXToolManager::GetInstance()->DeviceReset();   // the panes are older than the device
+    CFXToolManager::GetInstance()->DeviceReset();   // the panes were made before the device
     CFXToolManager::GetInstance()->Reset(true);
     OpenStartFile();
     return true;

@@ -212,7 +212,7 @@ void CQMFXToolDoc::OnMaximize()
 void CQMFXToolDoc::OnShowGrid()
 {
     Manager().SetShowGrid(!Manager().GetShowGrid());
-    SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);   // which may tell of it
+    SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);   // the page may show this setting
     Manager().RedrawScene();
 }
 

@@ -23,7 +23,7 @@ enum : unsigned
     IDB_PANES = 134,
     IDB_WORKSPACE = 135,
     IDR_VIEW_CONTROL = 137,
-    IDC_CURSOR_ADD = 104,   // cursors have numbers of their own
+    IDC_CURSOR_ADD = 104,   // cursors are numbered apart from controls
     IDC_CURSOR_REMOVE = 105,
     IDC_CURSOR_ARC_ROTATE = 161,
     IDC_CURSOR_PAN = 162,

@@ -13,7 +13,7 @@ public:
 
     virtual bool OnLButtonDown(UINT, POINT) { return false; }
     virtual void PaintStroke(CWnd*, POINT, UINT) {}   // runs until the button comes up
-    virtual bool OnKeyDown(UINT) { return false; }    // true: the key has acted
+    virtual bool OnKeyDown(UINT) { return false; }    // true: the key was used
     bool OnMouseMove(UINT nFlags, POINT delta);
     bool OnMouseWheel(UINT nFlags, int nDelta);
 

@@ -81,7 +81,7 @@ bool CListCtrlEx::CellEdit::PreTranslateMessage(MSG* pMsg)
     default:
         return CEdit::PreTranslateMessage(pMsg);
     }
-    CListCtrlEx& list = m_List;   // this field ends with its row
+    CListCtrlEx& list = m_List;   // this field is destroyed when its row is left
     const int nColumn = m_nColumn;
     list.SetFocus();
     list.EditCell(std::clamp(nTo, 0, nLast), nColumn);
@@ -152,7 +152,7 @@ void CListCtrlEx::EndEdit(bool bCommit)
         return;
     const CString strText = m_pEdit->GetWindowText();
     const int nRow = m_pEdit->m_nRow, nColumn = m_pEdit->m_nColumn;
-    const HWND hEdit = std::exchange(m_pEdit->m_hWnd, nullptr);   // its end loses the focus once more
+    const HWND hEdit = std::exchange(m_pEdit->m_hWnd, nullptr);   // destroying it takes its focus, which would end the edit again
     ::DestroyWindow(hEdit);
     if (!bCommit || strText == GetItemText(nRow, nColumn))
         return;
@@ -169,7 +169,7 @@ void CListCtrlEx::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
         DeleteItem(nRow);
 }
 
-// A field does not move with its row
+// Scrolling ends the edit, since the field does not move with its row
 
 void CListCtrlEx::OnHScroll(UINT nCode, int nPosition, CWnd* pBar)
 {

@@ -220,7 +220,7 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
     return true;
 }
 
-/// Values that stand in the form alone are none of the list.
+/// Values that were typed into the form but not applied are not in the list yet.
 static void FinishForm(const CTWEasyPropManagerDoc& doc)
 {
     if (auto* pForm = doc.FindView<CTWPropInfoFormView>())

@@ -29,7 +29,7 @@ public:
     static constexpr int BUFFER_COUNT = 3000;
     /// false: another skin has it already.
     bool RegisterBufferIndex(int nBufferIndex, const CString& strSkin);
-    /// Another skin of the tree that has it too keeps it.
+    /// If another skin of the tree has the same number, it keeps it.
     void ReleaseBufferIndex(int nBufferIndex);
     void ReleaseAllBufferIndices() { m_BufferMap.clear(); }
     /// In [from, to), or of all when both are 0; -1: none is free.
@@ -37,7 +37,7 @@ public:
 
     /// Shows a skin of the tree in the preview; -1: none.
     void SelectSkin(int nIndex);
-    void SetListModified() { m_bListModified = true; }   // the tree or a value
+    void SetListModified() { m_bListModified = true; }   // the tree or a value has changed
     bool IsAttrFileLoaded() const { return m_bAttrFileLoaded; }
     const CString& GetStartFolder() const { return m_strStartFolder; }
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "toolkit.h"
 
-/// Holds nothing itself: the main frame carries out its commands on the model.
+/// Holds no data: the main frame carries out its commands on the model.
 class CTwMaterialToolDoc : public CDocument
 {
 public:

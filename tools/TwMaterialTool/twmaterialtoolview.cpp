@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float STRAIGHT = 0.3f;   // a drag that much flatter than steep stays on one axis
+constexpr float STRAIGHT = 0.3f;   // a drag with less slope than this turns about one axis only
 constexpr float WHEEL_STEP = 1 / 3.0f;
 constexpr int FINE_WHEEL = 20;
 

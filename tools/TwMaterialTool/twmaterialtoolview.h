@@ -9,7 +9,7 @@ class CTwMaterialToolView : public CView
 public:
     MESSAGE_MAP;
 
-    // Frames a second. One that is left out must cost less than its time.
+    // Frames a second.
     static constexpr int LOWEST_FPS = 10, HIGHEST_FPS = 100;
 
     void OnInitialUpdate() override;

@@ -39,7 +39,7 @@ class CTwMeshInfoMgr : public CSingleton<CTwMeshInfoMgr>
 {
 public:
     int LoadMesh(const char* szPath);
-    /// Onto the mesh that is there, else onto the one of the same name.
+    /// Applies to the loaded mesh; without one, the mesh file of the same name is loaded first.
     int LoadAnimation(const char* szPath);
     int LoadSkin(const char* szPath);
     int SaveSkin(const char* szPath);

@@ -144,7 +144,7 @@ public:
     int GetFxCount() const { return int(m_FxFiles.size()); }
     const FxFileEntry* GetFxEntry(int nIndex) const;   // null: no such entry
     const FxFileEntry* FindFx(const char* szFileName) const;
-    int AddFx(const char* szFileName);   // gives its place
+    int AddFx(const char* szFileName);   // its place in the list
     void SelectFx(int nIndex);
     void MarkFxSaved(int nIndex);
     void MarkCurrentFxModified();

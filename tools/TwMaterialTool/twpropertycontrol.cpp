@@ -24,7 +24,7 @@ enum : UINT
     ITEM_ALPHA = 20103,
     ITEM_TWO_SIDE = 20104,
     ITEM_ALPHA_ALIGN = 20105,
-    ITEM_POINT_LIGHT = 20300,   // these four: + light
+    ITEM_POINT_LIGHT = 20300,   // these four: plus the number of the light
     ITEM_POINT_COLOR = 20310,
     ITEM_POINT_POSITION = 20320,
     ITEM_POINT_RANGE = 20330,

@@ -19,7 +19,7 @@ private:
     HTREEITEM FindItemAtCursor();
     int GetImage(HTREEITEM hItem);
     int GetSubMesh(HTREEITEM hItem);
-    int GetSampler(HTREEITEM hItem);   // -1: the item is none
+    int GetSampler(HTREEITEM hItem);   // -1: the item is no sampler
     void AddFxFiles(CMenu& menu);
 
     void OnSelChanged(NMHDR* pHeader, LRESULT* pResult);

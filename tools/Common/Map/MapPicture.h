@@ -15,5 +15,5 @@ int CreateSky(const char* szSkin);
 
 void SetIntensities(const TWEnvironment& environment);
 
-/// Draws over the engine's picture, as the camera sees it, and shows the whole.
+/// Draws the overlays over the engine's picture, as the camera sees it, and shows the result.
 void FinishPicture(int nCamera, const std::function<void()>& drawOverlays);

@@ -15,5 +15,5 @@ public:
     float m_fX0 = 0, m_fZ0 = 0, m_fX1 = 0, m_fZ1 = 0;
 
 private:
-    std::vector<TwOverlayVertex> m_Lines;   // once around
+    std::vector<TwOverlayVertex> m_Lines;   // around the rectangle
 };

@@ -173,7 +173,7 @@ void CGridScrollView::LayoutSliders()
 {
     for (int i = 0; i < int(m_Rulers.size()); ++i) {
         m_Rulers[i]->MoveWindow(GetRulerRect(i));
-        m_Rulers[i]->Invalidate();   // it writes only the numbers that are seen
+        m_Rulers[i]->Invalidate();   // it draws only the numbers in view
     }
 }
 
@@ -389,7 +389,7 @@ void CGridScrollView::OnPaint()
     for (int i = 0; i < GetItemCount(); ++i)
         if (i != m_nSelected)
             DrawItem(dc, i);
-    if (GetSelectedItem())   // its frame lies over the others
+    if (GetSelectedItem())   // last, so that its outline is not covered
         DrawItem(dc, m_nSelected);
 }
 
@@ -426,7 +426,7 @@ void CGridScrollView::DrawItem(CDC& dc, int nItem) const
     const CGridItem& item = *m_Items[nItem];
     const auto grown = [&](int n) { return RECT{rect.left - n, rect.top - n, rect.right + n, rect.bottom + n}; };
     const RECT body = grown(-1);
-    if (nItem == m_nSelected) {   // two frames, of which one stands out from any colour
+    if (nItem == m_nSelected) {   // two outlines, so that one stands out from any colour
         dc.FillSolidRect(grown(2), ::GetSysColor(COLOR_HIGHLIGHT));
         dc.FillSolidRect(grown(0), GetContrast(item.m_nFillColor));
         dc.FillSolidRect(grown(-2), item.m_nFillColor);

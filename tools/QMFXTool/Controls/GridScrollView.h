@@ -32,12 +32,12 @@ public:
 
     CGridItem* AddItem(int nTrack, int nStart, int nEnd, int nRow, COLORREF nTextColor, COLORREF nFillColor, const char* szLabel);
     void RemoveItem(int nItem);
-    void RemoveAllItems();   // tells no hook
+    void RemoveAllItems();   // without OnItemRemoved
     int GetItemCount() const { return int(m_Items.size()); }
     CGridItem* GetItem(int n) const { return n >= 0 && n < GetItemCount() ? m_Items[n].get() : nullptr; }
     CGridItem* GetSelectedItem() const { return GetItem(m_nSelected); }
     int GetSelectedIndex() const { return m_nSelected; }
-    void SelectItem(int n);   // tells no hook
+    void SelectItem(int n);   // without OnItemSelected
 
     void SetTrackCount(int nCount) { m_nTrackCount = nCount; }
     void SetCellSize(int nPixelsPerFrame, int nRowHeight);

@@ -131,7 +131,7 @@ void CNumberSlider::SetLabels(int nMin, int nMax)
     Layout(client.right, client.bottom);
 }
 
-/// Below the ends of the slider's way.
+/// Puts the least and greatest value below the ends of the slider.
 void CNumberSlider::PlaceLabels(int nLeft, int nRight, int nBottom)
 {
     constexpr int WIDTH = 40;

@@ -206,7 +206,7 @@ void CTableColorView::OnPaint()
         dc.Draw3dRect(Grown(bar, n), m_bEditable ? BLACK : DARK_GREY, m_bEditable ? WHITE : GREY);
     dc.SetFont(DefaultGuiFont());
     dc.SetBkMode(TRANSPARENT);
-    for (const int i : {0, 1}) {   // with an edge of light
+    for (const int i : {0, 1}) {   // twice, a pixel apart: an engraved look
         dc.SetTextColor((i == 0) == m_bEditable ? WHITE : BLACK);
         dc.TextOut(bar.left - 3 + i, bar.bottom + 2 + i, "0");
         dc.TextOut(bar.right - 3 + i, bar.bottom + 2 + i, "1");

@@ -22,7 +22,7 @@ public:
     CTableGraphView() { ResetKeys(true); }
     bool Create(const RECT& rect, CWnd* pParent, UINT nID);   // as a child window
 
-    CGraphKey* AddKey(int x, int y);   // null: there are as many as may be
+    CGraphKey* AddKey(int x, int y);   // null: there is no room for more
     void ResetKeys(bool bAddDefaults);
     void SetRangeY(int nMin, int nMax);
     void SetMaxKeyCount(int nCount) { m_nMaxKeys = nCount; }

@@ -186,7 +186,7 @@ bool CFXToolManager::LoadProject(const CString& strPath)
     return true;
 }
 
-/// Other than one effect object makes no effect: the file then holds the header alone.
+/// An effect has exactly one effect object; with none or several, the file holds only the header.
 bool CFXToolManager::Export(const CString& strPath)
 {
     const CToolFXObject* pObject = GetObjectCount() == 1 ? GetFirstEffectObject() : nullptr;

@@ -120,7 +120,7 @@ public:
     std::set<CString> GetMissingTextures() const;
     /// Since the project was made, opened or saved.
     bool IsModified() const { return GetWork() != m_SavedWork; }
-    /// As after New.
+    /// Nothing was added since New.
     bool IsEmpty() const { return GetObjectCount() == 1 && GetFirstEffectObject()->GetElementCount() == 0 && GetListCount() <= 1; }
 
 private:

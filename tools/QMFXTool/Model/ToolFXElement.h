@@ -37,7 +37,7 @@ public:
     virtual void CopyFrom(const CToolFXElement& other);
     /// Fills the choices of a custom parameter's page.
     virtual void SetupCustomParameter(int) {}
-    /// Has the instance something to show still? Only particles come to an end.
+    /// Whether the instance still has something to show. Only particles come to an end.
     virtual bool IsInstanceAlive() { return false; }
     virtual void RecreateInstance() {}
     /// What is not active is not played.

@@ -10,11 +10,11 @@ public:
 
     bool UpdateLinks(float fCameraDistance) override;
     void SetLoop(bool bLoop) { m_nLoops = bLoop ? -1 : 0; }
-    /// While it is off the effect is not drawn.
+    /// An inactive effect is not drawn.
     void SetActive(bool bActive);
 
     CToolFXElement* GetToolElement(int n) const { return static_cast<CToolFXElement*>(GetElement(n)); }   // null behind the last
-    int FindElementIndex(const CToolFXElement* pElement) const;                                           // -1: another's
+    int FindElementIndex(const CToolFXElement* pElement) const;   // -1: the element belongs to another effect
     CToolFXElement* AddElement(std::unique_ptr<CToolFXElement> pElement);
     void RemoveElement(int nIndex);
     void MoveElement(int nFrom, int nTo);

@@ -165,7 +165,7 @@ void CToolFXParticleElement::CopyFrom(const CToolFXElement& other)
     m_nIterate = pParticle->m_nIterate;
     m_nLoop = pParticle->m_nLoop;
     m_nStop = pParticle->m_nStop;
-    RecreateInstance();   // which is made with the first two
+    RecreateInstance();   // the first two settings take effect when it is made
 }
 
 // Properties

@@ -39,5 +39,5 @@ private:
 
     int m_nIterate = 0;   // particles stay where they were born
     int m_nLoop = 1;
-    int m_nStop = 1;   // they vanish at the end frame; 0: those that live go on
+    int m_nStop = 1;   // 1: particles vanish at the end frame; 0: they live to their own end
 };

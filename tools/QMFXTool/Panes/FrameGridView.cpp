@@ -116,7 +116,7 @@ LRESULT CFrameGridView::OnRebuild(WPARAM bNew, LPARAM)
         return false;
     };
     Manager().ForEachElement([&](CToolFXElement& element) {
-        while (isTaken(element))   // by another effect's
+        while (isTaken(element))   // by an element of another effect
             ++element.m_nRow;
         const CToolFXElement* pSource = element.m_pSource;
         auto* pItem = static_cast<CFrameItem*>(AddItem(0, int(element.GetStartFrame()), int(element.GetEndFrame()), element.m_nRow,

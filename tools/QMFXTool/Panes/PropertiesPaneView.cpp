@@ -115,7 +115,7 @@ LRESULT CPropertiesPaneView::OnEnableItem(WPARAM nItem, LPARAM bEnable)
     return 0;
 }
 
-/// What is not bound to its grid item.
+/// Takes the values that the grid item does not write by itself.
 void CPropertiesPaneView::ReadItem(CFXPropertyItem& item, const CXTPPropertyGridItem& gridItem) const
 {
     const CString& strText = gridItem.GetValue();

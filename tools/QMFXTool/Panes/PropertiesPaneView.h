@@ -22,5 +22,5 @@ private:
     void ReadItem(CFXPropertyItem& item, const CXTPPropertyGridItem& gridItem) const;
 
     CXTPPropertyGrid m_Grid;
-    CFXPropertyPage* m_pPage = nullptr;   // its host's
+    CFXPropertyPage* m_pPage = nullptr;   // owned by its host
 };

@@ -31,7 +31,7 @@ protected:
     void OnKeyRemoved(CGraphKey* pKey) override;
     void OnKeyChanged(CGraphKey* pKey) override;
 
-    /// How many units of the axis 1 is.
+    /// Units of the axis for a value of 1.
     virtual float GetValueScale() const { return 100; }
     virtual int GetRangeOfKind(int nKind) const { return nKind == KIND_SCALE ? 1000 : 100; }
     virtual void OnTableChanged();

@@ -30,7 +30,7 @@ COLORREF GetRandomColor()
     return nColor;
 }
 
-/// One that can be read on the ground.
+/// A colour that can be read on that background.
 COLORREF GetRandomTextColor(COLORREF nGround)
 {
     COLORREF nColor;
@@ -166,7 +166,7 @@ void CPtcAndMeshAddDlg::Browse()
         BrowseFile(true, "Open Particle File", PARTICLE_FILTER, "tpf");
 }
 
-/// The list's categories have theirs.
+/// The names of the list's categories are taken.
 bool CPtcAndMeshAddDlg::IsNameAllowed(const CString& strName) const
 {
     return strName != "Mesh" && strName != "Particle" && strName != "Point Light";

@@ -379,7 +379,7 @@ void CParticleGenPaneView::OnSelChanged(NMHDR*, LRESULT*)
     ShowVector();
 }
 
-/// As the arrow of the preview.
+/// The preview shows the selected direction as an arrow.
 void CParticleGenPaneView::ShowVector()
 {
     const bool bVector = GetEmitter() && (m_Selected.nGroup == PARTICLE_SPEED || m_Selected.nGroup == PARTICLE_GRAVITY);

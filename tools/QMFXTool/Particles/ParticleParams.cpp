@@ -33,8 +33,8 @@ const Field FIELDS[] = {
     {PARTICLE_TEXTURE_ANIMATION, 0, &Data::nTextureRepeat, nullptr, 1, 1, 20},
 };
 
-constexpr int SPEED_ITEM = 2;      // of its group: a range
-constexpr int ITERATOR_ITEM = 3;   // of the life: kept the other way round
+constexpr int SPEED_ITEM = 2;      // in the speed group; a range
+constexpr int ITERATOR_ITEM = 3;   // in the life group; stored inverted
 
 D3DXVECTOR3 Data::*GetVector(int nGroup, int nItem)
 {

@@ -148,7 +148,7 @@ void CParticlePrevPaneView::ShowPlaying(bool bPlaying)
         pButton->EnableWindow(m_pEntry != nullptr);
 }
 
-/// A group is over when its longest emitter has lived twice.
+/// The last particle is born after one life of the longest emitter, and lives for another.
 LRESULT CParticlePrevPaneView::OnParticleChanged(WPARAM, LPARAM)
 {
     const auto* pParticle = dynamic_cast<const CToolFXParticleElement*>(m_pEntry);

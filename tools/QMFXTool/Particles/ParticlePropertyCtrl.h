@@ -24,7 +24,7 @@ public:
     /// Puts the item's value and bounds into the row's control, or takes the value from it.
     void ShowItem(int nRow, const CFXPropertyItem& item);
     void ReadItem(int nRow, CFXPropertyItem& item) const;
-    // Of the row that has one; null: there is none
+    // Of the row that has one; null: no row does
     CPtcCtrlTableGraph* GetGraph() const { return m_pGraph; }
     CPtcCtrlTableColor* GetColorTable() const { return m_pColorTable; }
     CWnd* GetControl(int nRow) const;

@@ -108,7 +108,7 @@ void CTexturePreview::Step(Part nPart, int nBy)
     if (m_Image.levels == 0)
         return;
     m_Shown[nPart] = std::clamp(m_Shown[nPart] + nBy, 0, GetCount(nPart) - 1);
-    m_Shown[SLICE] = std::min(m_Shown[SLICE], GetCount(SLICE) - 1);   // smaller levels have fewer
+    m_Shown[SLICE] = std::min(m_Shown[SLICE], GetCount(SLICE) - 1);   // smaller mip levels have fewer slices
     BuildTexture();
 }
 

@@ -25,7 +25,7 @@ public:
     int GetCount(Part nPart) const;   // of images to choose from
     void Step(Part nPart, int nBy);
     std::string GetInfo() const;
-    /// With the ground, transparent parts show a pattern.
+    /// bAlphaGround: transparent parts show a chequered background.
     void Draw(bool bAlphaGround);
 
 private:

@@ -17,7 +17,7 @@ public:
     static bool IsBoxBone(const char* szName);
 
 private:
-    int AddBone(const CTwBone& bone, HTREEITEM hParent);   // gives the bones added
+    int AddBone(const CTwBone& bone, HTREEITEM hParent);   // how many bones were added
     int AddMeshBones();
 
     bool m_bAni;

@@ -37,7 +37,7 @@ void CTWColorDlg::ShowModeless(const char* szCaption)
 int CTWColorDlg::GetChannel(int n) const
 {
     const char* szText = m_strChannels[n].c_str();
-    constexpr double ROUNDED = 0.001;   // what six decimals lose
+    constexpr double ROUNDED = 0.001;   // makes up for what six decimals cut off
     return m_bFloat ? int(std::clamp(atof(szText), -1e6, 1e6) * MOST + ROUNDED) : atoi(szText);
 }
 
@@ -74,7 +74,7 @@ bool CTWColorDlg::OnInitDialog()
     return true;
 }
 
-/// An item that has this text already is not told: it may be more exact than whole numbers.
+/// Leaves an item that already shows this text alone: its value may be more exact.
 void CTWColorDlg::SetItemText(const CString& strText)
 {
     if (m_pItem->GetValue() != strText)
@@ -128,7 +128,7 @@ bool CTWColorDlg::PreTranslateMessage(MSG* pMsg)
 {
     const int nID = ::GetDlgCtrlID(pMsg->hwnd) - int(IDC_COLOR_TEXT);
     if (pMsg->message == WM_KEYDOWN && pMsg->wParam == VK_RETURN && nID >= 0 && nID < CHANNELS)
-        return true;   // must not close the dialog
+        return true;   // Return in a field must not close the dialog
     return CDialog::PreTranslateMessage(pMsg);
 }
 

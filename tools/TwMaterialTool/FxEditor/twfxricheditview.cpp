@@ -21,7 +21,7 @@ void Report(const char* szText, const CString& strPath)
     AfxMessageBox((szText + CString("\n(") + strPath + ") " + GetErrorText(GetLastError())).c_str(), MB_ICONERROR);
 }
 
-/// A text file with the line ends of an edit.
+/// Reads a text file and gives it the line ends that an edit control needs.
 CString ReadOutput(const char* szPath)
 {
     CString strText, strOut;
