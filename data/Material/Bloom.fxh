@@ -1,11 +1,10 @@
 // Blurs all four channels along one direction.
 #include "Bright.fxh"
 
+float4 ReadBeside(float2 uv, float2 offset) { return tex2D(SceneSampler, uv + offset) + tex2D(SceneSampler, uv - offset); }
+
+// Nine texels; a place between two reads both.
 float4 Blur(float2 uv, float2 step)
 {
-    const float weights[5] = { 0.227, 0.195, 0.122, 0.054, 0.016 };
-    float4 sum = tex2D(SceneSampler, uv) * weights[0];
-    for (int i = 1; i < 5; i++)
-        sum += (tex2D(SceneSampler, uv + step * i) + tex2D(SceneSampler, uv - step * i)) * weights[i];
-    return sum;
+    return tex2D(SceneSampler, uv) * 0.227 + ReadBeside(uv, step * 1.385) * 0.317 + ReadBeside(uv, step * 3.229) * 0.07;
 }

@@ -15,16 +15,18 @@ SCREEN ScreenVertex(float3 position : POSITION, float2 uv : TEXCOORD0)
     return o;
 }
 
-#define SCREEN_SAMPLER(Name, Map) \
+#define FILTER_SAMPLER(Name, Map, Filter) \
     sampler2D Name = sampler_state \
     { \
         Texture = <Map>; \
-        MinFilter = Linear; \
-        MagFilter = Linear; \
+        MinFilter = Filter; \
+        MagFilter = Filter; \
         MipFilter = None; \
         AddressU = Clamp; \
         AddressV = Clamp; \
     };
+#define SCREEN_SAMPLER(Name, Map) FILTER_SAMPLER(Name, Map, Linear)
+#define POINT_SAMPLER(Name, Map) FILTER_SAMPLER(Name, Map, Point)
 
 #define SCREEN_TECHNIQUE(Pixel) \
     technique Filter { pass P0 { VertexShader = compile vs_3_0 ScreenVertex(); PixelShader = compile ps_3_0 Pixel(); } }

@@ -7,7 +7,7 @@ sampler2D DiffuseSampler = sampler_state
     Texture = <diffuseTexture>;
     MinFilter = Linear;
     MagFilter = Linear;
-    MipFilter = Linear;
+    MipFilter = None;   // a texel covers several pixels
     AddressU = Wrap;
     AddressV = Clamp;
 };

@@ -9,7 +9,7 @@ float HighlightIntensity = 0.15;
 texture FinalTexture;
 texture BackBufferTexture;
 SCREEN_SAMPLER(FinalSampler, FinalTexture)
-SCREEN_SAMPLER(BackBufferSampler, BackBufferTexture)
+POINT_SAMPLER(BackBufferSampler, BackBufferTexture)   // a texel for each pixel
 
 float4 CombinePixel(float2 uv : TEXCOORD0) : COLOR
 {

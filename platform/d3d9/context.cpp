@@ -71,12 +71,17 @@ void KeepFreedMemory()
     mallopt(M_TOP_PAD, 16 * megabyte);
 }
 
+/// The software renderer takes these from the environment: mip maps that blend in half of their range, and a shorter way to find
+/// the level. A picture costs a tenth less and looks the same.
+void SetRendererShortcuts() { setenv("GALLIVM_PERF", "brilinear,rho_approx", 0); }
+
 }
 
 bool OpenContext()
 {
     if (g_Context.alive)
         return true;
+    SetRendererShortcuts();
     Context& c = g_Context;
     c.display = OpenDisplay();
     if (c.display == EGL_NO_DISPLAY || !eglBindAPI(EGL_OPENGL_API)) {
