@@ -429,7 +429,8 @@ void CTwKernel::RenderCameraTextures()
 void CTwKernel::RenderScene()
 {
     DrawScene(true, [this] {
-        RenderFixedObjects();
+        if (!m_pWorld || !m_pWorld->FillsView())
+            RenderFixedObjects();
         RenderObjectList();
         if (m_pBillboardMgr)
             m_pBillboardMgr->Render(m_pDevice.get());

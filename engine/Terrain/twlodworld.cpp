@@ -1,10 +1,12 @@
 #include "twlodworld.h"
 
 #include "3ddevice.h"
+#include "twcamera.h"
 #include "twkernel.h"
 #include "twmaterial.h"
 
 #include <algorithm>
+#include <cfloat>
 
 namespace {
 
@@ -62,6 +64,30 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
     SortByLooks();
     if (szLightMap && *szLightMap)
         SetLightmap(szLightMap);
+}
+
+bool CTwLODWorld::FillsView() const
+{
+    const CTwCamera& camera = *Kernel().GetActiveCamera();
+    if (camera.IsOrtho() || !GetMaterial() || m_nFillMode != D3DFILL_SOLID)
+        return false;
+    constexpr float patchSize = PATCH_CELLS * TW_CELL_SIZE;
+    const auto isInside = [&](const D3DXVECTOR3& v) {
+        return v.x > 0 && v.x < patchSize * m_nZonesX && v.z > 0 && v.z < patchSize * m_nZonesZ;
+    };
+    const TwFrustum& view = camera.GetFrustumFarRender();
+    const D3DXVECTOR3& eye = view.vPosition;
+    if (!isInside(eye) || eye.y <= GetHeight(eye.x, eye.z))
+        return false;
+    // Whoever gets from above the ground to its lowest level has met it on the way.
+    float fLowest = FLT_MAX;
+    for (const Bounds& bounds : m_Bounds)
+        fLowest = std::min(fLowest, bounds.fLowest);
+    const float fReach = std::min(1.0f, camera.GetFarZ() / view.fFar);
+    return std::all_of(view.vCorner + 4, view.vCorner + 8, [&](const D3DXVECTOR3& corner) {
+        const float fFall = eye.y - corner.y, fWay = (eye.y - fLowest) / fFall;
+        return fFall > 0 && fWay < fReach && isInside(eye + (corner - eye) * fWay);
+    });
 }
 
 void CTwLODWorld::RefreshPatch(int nPatch)

@@ -20,6 +20,8 @@ public:
                 const DWORD* pColors, const DWORD* pAttributes) override;
     void RestoreDeviceObjects() override {}
 
+    /// Whether the active camera sees the ground wherever it looks, so that nothing behind it shows.
+    bool FillsView() const;
     void RefreshPatch(int nPatch);   // after a change of the heights, colours or attributes
     int SetLightmap(const char* szFile);
     int GetLightmap() const { return m_nLightmap; }

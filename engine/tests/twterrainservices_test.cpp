@@ -8,6 +8,7 @@
 #include "twcamera.h"
 #include "twdecal.h"
 #include "twfilestream.h"
+#include "twlodworld.h"
 #include "twmeshfile.h"
 #include "twobject.h"
 #include "twshadowmgr.h"
@@ -108,6 +109,39 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     EXPECT_EQ(pictures[false], pictures[true]);
     const std::set<DWORD> seen(pictures[false].begin(), pictures[false].end());
     EXPECT_GT(seen.size(), 100u);   // mixtures and the ways between them
+}
+
+TEST_F(TerrainTest, TheSkyIsDrawnWhereItCanBeSeen)
+{
+    const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, {1, 0, 0, 1}));
+    kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    kernel.GetCamera(scene.Camera())->SetPerspective(10, 20000, 0.8f);
+    const struct
+    {
+        float height, z, pitch;
+        bool drawn;
+    } cases[] = {
+        {500, middle, 1.5f, false},      // straight down
+        {500, middle, 0.6f, false},      // the upper edge still meets the map
+        {500, middle, 0.5f, true},       // it leaves it
+        {500, middle, 0, true},          // the horizon
+        {500, middle * 2, 1.5f, true},   // the map's end
+        {-50, middle, 1.5f, true},       // under the ground, which has no lower side
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.height << ", " << c.z << ", " << c.pitch);
+        D3DXMATRIX eye;
+        D3DXMatrixRotationX(&eye, c.pitch);
+        eye._41 = middle, eye._42 = c.height, eye._43 = c.z;
+        kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+        scene.Frame({});
+        const std::vector<DWORD> picture = scene.Picture();
+        const auto isSky = [](DWORD pixel) { return (pixel & 0xFFFF) == 0; };
+        EXPECT_EQ(std::any_of(picture.begin(), picture.end(), isSky), c.drawn);
+        kernel.SetActiveCamera(scene.Camera());
+        EXPECT_EQ(kernel.GetWorld()->FillsView(), !c.drawn);
+        kernel.EndActiveCamera();
+    }
 }
 
 TEST_F(TerrainTest, DecalsCoverTheirSquareForTheirTime)
