@@ -48,7 +48,7 @@ void CTwKernel::ProcessUnlink(const KERNEL_COMMAND& command)
 void CTwKernel::ProcessPreCommands()
 {
     // A handler may add commands; they run in the same pass.
-    for (size_t i = 0; i < m_PreCommands.size(); i++) {
+    for (size_t i = 0; i < m_PreCommands.size(); ++i) {
         const KERNEL_COMMAND command = m_PreCommands[i];
         CTwObject* pObject = GetObject(command.nBuffer[0]);
         switch (command.nCommand) {
@@ -91,7 +91,7 @@ void CTwKernel::ProcessPreCommands()
 
 void CTwKernel::ProcessPostCommands()
 {
-    for (size_t i = 0; i < m_PostCommands.size(); i++) {
+    for (size_t i = 0; i < m_PostCommands.size(); ++i) {
         const KERNEL_COMMAND command = m_PostCommands[i];
         switch (command.nCommand) {
         case KERNEL_CMD_DELETE_OBJECT:
@@ -154,7 +154,7 @@ int ListFiles(const char* szPattern, char (*pNames)[256])
         do {
             if (pNames)
                 CopyText(pNames[nCount], sizeof(pNames[nCount]), found.cFileName);
-            nCount++;
+            ++nCount;
         } while (FindNextFileA(hSearch, &found));
         FindClose(hSearch);
     }

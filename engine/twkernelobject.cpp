@@ -43,7 +43,7 @@ int CTwKernel::AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const ch
     if (nSlot == -1)
         return -1;
     if (nSlot == m_nFirstFreeObject)
-        m_nFirstFreeObject++;
+        ++m_nFirstFreeObject;
     pObject->SetKernelPoolIndex(nSlot);
     m_ObjectPool[nSlot] = std::move(pObject);
     if (szTrace)
@@ -242,7 +242,7 @@ void CTwKernel::DeleteAllObjects()
     ClearUpdateList();
     m_PreCommands.clear();
     // Effects hold objects of their own, so an object may go while another one is deleted.
-    for (int i = 0; i < GetPoolSize(); i++)
+    for (int i = 0; i < GetPoolSize(); ++i)
         if (m_ObjectPool[i])
             DeleteObject(i);
     m_CameraList.clear();
@@ -276,7 +276,7 @@ intptr_t CTwKernel::SendObjectMessage(int nHandle, int nMessage, intptr_t p1, in
 
 int CTwKernel::FindFXTemplate(const char* szFile)
 {
-    for (size_t i = 0; i < m_pFXTemplateList.size(); i++)
+    for (size_t i = 0; i < m_pFXTemplateList.size(); ++i)
         if (m_pFXTemplateList[i] && _stricmp(m_pFXTemplateList[i]->GetFileName(), szFile) == 0)
             return int(i);
     return -1;

@@ -123,7 +123,7 @@ void CTwKernel::DestroyMesh(int nSlot)
 
 void CTwKernel::DestroyAllMeshes()
 {
-    for (size_t i = 0; i < m_pMeshList.size(); i++)
+    for (size_t i = 0; i < m_pMeshList.size(); ++i)
         DestroyMesh(int(i));
 }
 
@@ -192,7 +192,7 @@ void CTwKernel::DestroyAni(int nSlot)
 
 void CTwKernel::DestroyAllAnis()
 {
-    for (size_t i = 0; i < m_pAniList.size(); i++)
+    for (size_t i = 0; i < m_pAniList.size(); ++i)
         if (m_pAniList[i])
             DestroyAni(int(i));
 }
@@ -264,7 +264,7 @@ void CTwKernel::OnLostMaterials()
 
 int CTwKernel::FindVertexDeclaration(const D3DVERTEXELEMENT9* pElements)
 {
-    for (size_t i = 0; i < m_pVertexDeclList.size(); i++)
+    for (size_t i = 0; i < m_pVertexDeclList.size(); ++i)
         if (m_pVertexDeclList[i] && m_pVertexDeclList[i]->IsSame(pElements))
             return int(i);
     return -1;
@@ -540,10 +540,10 @@ void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
         return;
     if (pMesh->GetSubMeshCount() != skin.GetSubMeshCount())
         TwDebugPrint("Invalid Skin Data : %s\n", pMesh->GetFileName());
-    for (int i = 0; i < std::min(skin.GetSubMeshCount(), pMesh->GetSubMeshCount()); i++) {
+    for (int i = 0; i < std::min(skin.GetSubMeshCount(), pMesh->GetSubMeshCount()); ++i) {
         const TwSkinSubMeshInfo& info = skin.GetSubMesh(i);
         pObject->SetSubMeshMaterial(i, info.nMaterial);
-        for (size_t sampler = 0; sampler < info.Samplers.size(); sampler++) {
+        for (size_t sampler = 0; sampler < info.Samplers.size(); ++sampler) {
             const int nTexture = info.Samplers[sampler].nTexture;
             pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(sampler),
                                     nTexture == -1 ? m_nBlankTexture : nTexture);
@@ -646,10 +646,10 @@ void CTwKernel::FlushParticleGroups()
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
     int nParticles = 0, numParticleGroupsInUse = 0;
     m_pParticles->ForEachUsed([&](const CTwParticleObject& particle) {
-        nParticles++;
+        ++nParticles;
         if (!particle.GetGroup())
             return;
-        numParticleGroupsInUse++;
+        ++numParticleGroupsInUse;
         TwDebugPrint("Particle in use by: %s\n", particle.GetGroup()->GetFileName());
     });
     if (nParticles || numParticleGroupsInUse)

@@ -21,7 +21,7 @@ int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, c
     const char* szName = szFile ? TwGetFileName(szFile) : "";
     if (!*szName)
         return -1;
-    for (size_t i = 0; i < list.size(); i++)
+    for (size_t i = 0; i < list.size(); ++i)
         if (list[i] && isSame(list[i]->GetFileName(), szName))
             return int(i);
     return -1;
@@ -52,7 +52,7 @@ void DestroyEntry(List& list, int nSlot)
 template <class List>
 void DestroyEntries(List& list)
 {
-    for (int i = 0; i < int(list.size()); i++)
+    for (int i = 0; i < int(list.size()); ++i)
         DestroyEntry(list, i);
 }
 
@@ -61,7 +61,7 @@ template <class List, class Visit>
 void ForEachUnused(const List& list, Visit visit)
 {
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    for (int i = 0; i < int(list.size()); i++)
+    for (int i = 0; i < int(list.size()); ++i)
         if (list[i] && TwAssert(list[i]->GetRefCount() >= 0, "GetRefCount() >= 0") && list[i]->GetRefCount() == 0)
             visit(i, *list[i]);
 }

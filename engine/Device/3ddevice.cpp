@@ -127,7 +127,7 @@ void C3DDevice::SetDefaultStates()
     SetRenderState(D3DRS_AMBIENT, 0xFF000000);
     SetRenderState(D3DRS_LIGHTING, TRUE);
     SetRenderState(D3DRS_FOGVERTEXMODE, D3DFOG_LINEAR);
-    for (int i = 0; i < D3D_STAGES; i++) {
+    for (int i = 0; i < D3D_STAGES; ++i) {
         for (const auto type : {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV, D3DSAMP_ADDRESSW})
             SetSamplerState(i, type, D3DTADDRESS_WRAP);
         for (const auto type : {D3DSAMP_MAGFILTER, D3DSAMP_MINFILTER, D3DSAMP_MIPFILTER})
@@ -180,7 +180,7 @@ void C3DDevice::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, UINT nVertices, int 
     if (nPrimitives < 1)
         return;
     m_pDevice->DrawIndexedPrimitive(type, nBaseVertex, 0, nVertices, nStartIndex, nPrimitives);
-    m_nDrawCalls++;
+    ++m_nDrawCalls;
     m_nPrimitives += nPrimitives;
 }
 
@@ -190,7 +190,7 @@ void C3DDevice::DrawIndexedPrimitiveUP(D3DPRIMITIVETYPE type, UINT nMinVertex, U
     if (nPrimitives == 0)
         return;
     m_pDevice->DrawIndexedPrimitiveUP(type, nMinVertex, nVertices, nPrimitives, pIndices, format, pVertices, nStride);
-    m_nDrawCalls++;
+    ++m_nDrawCalls;
     m_nPrimitives += nPrimitives;
 }
 
@@ -199,7 +199,7 @@ void C3DDevice::DrawPrimitive(D3DPRIMITIVETYPE type, UINT nStart, int nPrimitive
     if (nPrimitives < 1)
         return;
     m_pDevice->DrawPrimitive(type, nStart, nPrimitives);
-    m_nDrawCalls++;
+    ++m_nDrawCalls;
     m_nPrimitives += nPrimitives;
 }
 

@@ -122,7 +122,7 @@ void CTwMaterial::BindParameters()
     BindTechniques();
     m_hWorldMatrixArray = nullptr;
     int nTexture = 0;
-    for (UINT i = 0; i < m_EffectDesc.Parameters; i++) {
+    for (UINT i = 0; i < m_EffectDesc.Parameters; ++i) {
         const D3DXHANDLE hParameter = m_pEffect->GetParameter(nullptr, i);
         D3DXPARAMETER_DESC desc;
         m_pEffect->GetParameterDesc(hParameter, &desc);
@@ -151,12 +151,12 @@ void CTwMaterial::BindTechniques()
 {
     TwAssert(m_EffectDesc.Techniques <= TW_MAX_TECHNIQUE, "Technique 갯수 제한!!");
     m_EffectDesc.Techniques = std::min<UINT>(m_EffectDesc.Techniques, TW_MAX_TECHNIQUE);
-    for (UINT technique = 0; technique < m_EffectDesc.Techniques; technique++) {
+    for (UINT technique = 0; technique < m_EffectDesc.Techniques; ++technique) {
         const D3DXHANDLE hTechnique = m_pEffect->GetTechnique(technique);
         D3DXTECHNIQUE_DESC desc;
         m_pEffect->GetTechniqueDesc(hTechnique, &desc);
         TwAssert(desc.Passes == 1, "현재 Pass는 1개만 지원!!");
-        for (UINT pass = 0; pass < desc.Passes; pass++) {
+        for (UINT pass = 0; pass < desc.Passes; ++pass) {
             D3DXPASS_DESC passDesc;
             m_pEffect->GetPassDesc(m_pEffect->GetPass(hTechnique, pass), &passDesc);
             D3DXSEMANTIC semantics[MAXD3DDECLLENGTH + 1];
@@ -339,7 +339,7 @@ const char* CTwMaterial::GetSamplerName(int nTexture) const
 {
     if (!TwAssert(IsLoaded(), "m_pEffect"))
         return nullptr;
-    for (UINT i = 0; i < m_EffectDesc.Parameters; i++) {
+    for (UINT i = 0; i < m_EffectDesc.Parameters; ++i) {
         D3DXPARAMETER_DESC desc;
         m_pEffect->GetParameterDesc(m_pEffect->GetParameter(nullptr, i), &desc);
         if (IsTexture(desc) && nTexture-- == 0)
@@ -360,7 +360,7 @@ int CTwMaterial::GetCustomParameterCode(const char* szName)
 
 int CTwMaterial::FindCustomParameter(int nCode) const
 {
-    for (size_t i = 0; i < m_Customs.size(); i++)
+    for (size_t i = 0; i < m_Customs.size(); ++i)
         if (m_Customs[i].nCode == nCode)
             return int(i);
     TwAssert(false, "Invalid Custom Parameter Search!!");

@@ -61,7 +61,7 @@ public:
     /// Keeps the references. After a failure nothing is drawn with the material.
     int Reload();
     void Clear();
-    void AddRef() { m_nReferences++; }
+    void AddRef() { ++m_nReferences; }
     int Release();
     bool IsLoaded() const { return m_pEffect != nullptr; }
     const char* GetPath() const { return m_Path.c_str(); }
@@ -194,7 +194,7 @@ public:
     void Recreate();
     HRESULT CreateDeclaration(const D3DVERTEXELEMENT9* pElements);
     void ReleaseDeclaration() { m_pDeclaration.reset(); }
-    void AddRef() { m_nReferences++; }
+    void AddRef() { ++m_nReferences; }
     int Release();
     int GetRefCount() const { return m_nReferences; }
     bool IsSame(const D3DVERTEXELEMENT9* pElements) const;

@@ -24,7 +24,7 @@ public:
 
     HRESULT Load(C3DDevice* pDevice, const char* szName, int nType, DWORD nUsage);
     HRESULT CreateTexture(C3DDevice* pDevice, UINT nWidth, UINT nHeight, DWORD nUsage, D3DFORMAT format, D3DPOOL pool);
-    void AddRef() { m_nReferences++; }
+    void AddRef() { ++m_nReferences; }
     int Release();   // at 0 the object goes
     int GetRefCount() const { return m_nReferences; }
     void ReleaseTexture();

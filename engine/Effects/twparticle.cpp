@@ -652,10 +652,10 @@ void CTwParticleObject::UpdateIterate()
     // not have been known in frame 0.
     const int nMissed = std::max(m_nIteratedFrame + 1, m_nFrame - m_pGroup->GetLongestLife());
     const D3DXVECTOR3 vPlace(m_World.m[3]), vWay = m_nIteratedFrame > 0 ? vPlace - m_vIteratedPlace : D3DXVECTOR3(0, 0, 0);
-    for (int nFrame = m_nFrame == 1 ? 0 : std::min(nMissed, m_nFrame); nFrame <= m_nFrame; nFrame++) {
+    for (int nFrame = m_nFrame == 1 ? 0 : std::min(nMissed, m_nFrame); nFrame <= m_nFrame; ++nFrame) {
         const float fLeft = nFrame < m_nFrame ? float(m_nFrame - nFrame) / float(m_nFrame - m_nIteratedFrame) : 0;
         D3DXMATRIX world = m_World;
-        for (int axis = 0; axis < 3; axis++)
+        for (int axis = 0; axis < 3; ++axis)
             world.m[3][axis] -= vWay[axis] * fLeft;
         m_pGroup->UpdateIterate(m_nIterateBase, nFrame, world);
     }

@@ -4,7 +4,7 @@ void TwFrustum::ComputeCorners()
 {
     const D3DXVECTOR3 ahead = vFront * fNear, right = vRight * fHalfWidth, up = vUp * fHalfHeight;
     const D3DXVECTOR3 nearCorners[4] = {ahead - right - up, ahead + right - up, ahead - right + up, ahead + right + up};
-    for (int i = 0; i < 4; i++) {
+    for (int i = 0; i < 4; ++i) {
         vCorner[i] = vPosition + nearCorners[i];
         vCorner[4 + i] = vPosition + nearCorners[i] * fRatio;
     }
@@ -19,10 +19,10 @@ void TwFrustum::ComputePlanes()
     vPlaneNormal[3] = vUp * fNear - vFront * fHalfHeight;
     vPlaneNormal[4] = -vFront;
     vPlaneNormal[5] = vFront;
-    for (int side = 0; side < 4; side++)
+    for (int side = 0; side < 4; ++side)
         D3DXVec3Normalize(&vPlaneNormal[side], &vPlaneNormal[side]);
 
     static constexpr int cornerOnPlane[6] = {0, 1, 0, 2, 0, 4};
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 6; ++i)
         fPlaneDistance[i] = -D3DXVec3Dot(&vPlaneNormal[i], &vCorner[cornerOnPlane[i]]);
 }

@@ -9,7 +9,7 @@ constexpr int STEPS = 1024;
 constexpr std::array<float, STEPS + STEPS / 4> MakeTable()
 {
     std::array<float, STEPS + STEPS / 4> table{};
-    for (int i = 0; i < int(table.size()); i++)
+    for (int i = 0; i < int(table.size()); ++i)
         table[i] = float(__builtin_sin(float(i * 3.1415927f * 2 / STEPS)));
     table[STEPS / 2] = 0;
     return table;

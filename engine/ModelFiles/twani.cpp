@@ -59,7 +59,7 @@ int CTwAni::Load(CTwDataStream* pStream, bool bRoot)
         if (frames < 0 || frames > MAX_FRAMES)
             return 0;
     std::unique_ptr<CTwBone> root;
-    for (int i = 0; i < bones; i++) {
+    for (int i = 0; i < bones; ++i) {
         root = CTwBone::ReadBone(pStream, std::move(root), animations);
         if (!root)
             return 0;
@@ -93,10 +93,10 @@ bool CTwAni::WriteHeader(CTwDataStream* pStream, const std::vector<int>& totalFr
 bool CTwAni::WriteBones(CTwDataStream* pStream, const std::vector<const CTwAni*>& sets)
 {
     bool ok = true;
-    for (int bone = 0; bone < sets[0]->GetBoneCount(); bone++) {
+    for (int bone = 0; bone < sets[0]->GetBoneCount(); ++bone) {
         ok = ok && sets[0]->m_BoneList[bone]->WriteHead(pStream);
         for (const CTwAni* set : sets)
-            for (int ani = 0; ani < set->GetAniCount(); ani++)
+            for (int ani = 0; ani < set->GetAniCount(); ++ani)
                 ok = ok && set->m_BoneList[bone]->WriteTrack(pStream, ani);
     }
     return ok;
@@ -120,7 +120,7 @@ void CTwAni::PrepareBones()
         m_InitMatrices[index] = *bone->GetInitMatrix();
         m_WorldMatrices[index] = *bone->GetInverseInitMatrix();
         bone->SetWorldMatrix(&m_WorldMatrices[index]);
-        for (int i = 0; i < bone->GetChildCount(); i++)
+        for (int i = 0; i < bone->GetChildCount(); ++i)
             open.push_back(bone->GetChild(i));
     }
     ForgetPoses();
@@ -136,7 +136,7 @@ void CTwAni::ForgetPoses()
     m_nBlendCount = 0;
     m_ExtraRotations.clear();
     m_bScaled = std::any_of(m_BoneList.begin(), m_BoneList.end(), [](const CTwBone* bone) { return bone->HasScale(); });
-    for (size_t i = 0; i < m_BoneList.size(); i++) {
+    for (size_t i = 0; i < m_BoneList.size(); ++i) {
         const TwBonePose& pose = m_BoneList[i]->GetDefaultPose();
         m_Pose[i / TwPoseGroup::SIZE].Set(int(i % TwPoseGroup::SIZE), pose.vPosition, pose.qRotation);
         m_Moments[i] = {};
@@ -156,7 +156,7 @@ int CTwAni::GetBranchEnd(int nBone) const
 {
     int end = nBone + 1;
     while (end < GetBoneCount() && m_Parents[end] >= nBone)
-        end++;
+        ++end;
     return end;
 }
 
@@ -168,13 +168,13 @@ void CTwAni::BuildRootPositions()
     else
         bone = m_pRootBone.get();
     m_RootMotionBones.clear();
-    for (int i = 0; i < GetBoneCount(); i++)
+    for (int i = 0; i < GetBoneCount(); ++i)
         if (m_BoneList[i]->IsRootMotion())
             m_RootMotionBones.push_back(i);
     m_RootPositions.assign(m_TotalFrames.size(), {});
     m_fRootReach = m_fRootReachAside = 0;
-    for (int ani = 0; ani < GetAniCount(); ani++)
-        for (int frame = 0; frame < m_TotalFrames[ani]; frame++) {
+    for (int ani = 0; ani < GetAniCount(); ++ani)
+        for (int frame = 0; frame < m_TotalFrames[ani]; ++frame) {
             m_RootPositions[ani].push_back(bone->SamplePosition(ani, float(frame)));
             const D3DXVECTOR3 root = m_pRootBone->SamplePosition(ani, float(frame));
             m_fRootReach = std::max(m_fRootReach, D3DXVec3Length(&root));
@@ -194,7 +194,7 @@ int CTwAni::FindBone(const char* szName) const
 
 int CTwAni::GetBoneNames(char (*pNames)[256]) const
 {
-    for (int i = 0; i < GetBoneCount(); i++)
+    for (int i = 0; i < GetBoneCount(); ++i)
         snprintf(pNames[i], sizeof pNames[i], "%s", m_BoneList[i]->GetName());
     return GetBoneCount();
 }
@@ -239,7 +239,7 @@ void CTwAni::AddBlendAni(int nAni, float fFrame, float fWeight, int nBone)
     }
     if (!GetBoneName(nBone))
         return;
-    m_nBlendCount++;
+    ++m_nBlendCount;
     GetPoses(nAni).Sample(fFrame, m_OtherPose.data());
     TwBlendPoses(m_Pose.data(), m_OtherPose.data(), fWeight, nBone, GetBranchEnd(nBone));
 }
@@ -260,7 +260,7 @@ void CTwAni::PlaceRootMotion()
             continue;
         D3DXVECTOR3 position = m_BoneList[index]->SamplePosition(ani, 0);
         const D3DXVECTOR3 moved = m_BoneList[index]->SamplePosition(ani, frame);
-        for (int axis = 0; axis < 3; axis++)
+        for (int axis = 0; axis < 3; ++axis)
             if (m_nRootAxisFlags & 1 << axis)
                 position[axis] = moved[axis];
         m_Pose[index / TwPoseGroup::SIZE].SetPosition(index % TwPoseGroup::SIZE, position);
@@ -308,7 +308,7 @@ TW_WIDE_VECTORS void CTwAni::UpdateBones(D3DXMATRIX* pPalette)
     for (int first = 0; first < count; first += TwPoseGroup::SIZE) {
         D3DXMATRIX locals[TwPoseGroup::SIZE];
         TwBuildPoseMatrices(m_Pose[first / TwPoseGroup::SIZE], locals);
-        for (int i = first; i < std::min(first + TwPoseGroup::SIZE, count); i++) {
+        for (int i = first; i < std::min(first + TwPoseGroup::SIZE, count); ++i) {
             if (m_bScaled)
                 ScaleLocal(i, locals[i - first]);
             if (pParents[i] != i - 1)
@@ -361,7 +361,7 @@ void CTwAni::GetRootMatrix(int nAni, float fFrame, D3DXMATRIX* pOut, int nAxes) 
 {
     GetRootRotationMatrix(nAni, fFrame, pOut);
     const D3DXVECTOR3 position = m_pRootBone->SamplePosition(nAni, fFrame);
-    for (int axis = 0; axis < 3; axis++)
+    for (int axis = 0; axis < 3; ++axis)
         if (nAxes & 1 << axis)
             pOut->m[3][axis] = position[axis];
     *pOut = Facing * *pOut;

@@ -72,7 +72,7 @@ std::unique_ptr<CTwBone> CTwBone::ReadBone(CTwDataStream* pStream, std::unique_p
         if (waiting->m_ParentName == name && !IsAncestor(waiting, bone))
             bone->AddChild(pRoot->RemoveChild(waiting));
         else
-            i++;
+            ++i;
     }
     return pRoot;
 }
@@ -87,7 +87,7 @@ bool CTwBone::Read(CTwDataStream* pStream, int nAniCount)
         return false;
     SetRest(init, pose);
     m_Tracks.clear();
-    for (int ani = 0; ani < nAniCount; ani++) {
+    for (int ani = 0; ani < nAniCount; ++ani) {
         int type;
         if (!pStream->Read(&type, 4, 4) || !AddTrack()->Read(pStream))
             return false;
@@ -195,7 +195,7 @@ bool CTwBone::CheckBones(CTwBone* pOtherRoot)
 void CTwBone::InsertTracks(CTwBone* pOtherRoot, int nPosition)
 {
     if (const CTwBone* other = pOtherRoot->FindByName(m_Name.c_str()))
-        for (int i = 0; i < other->GetTrackCount(); i++)
+        for (int i = 0; i < other->GetTrackCount(); ++i)
             m_Tracks.insert(m_Tracks.begin() + nPosition + i, std::make_unique<CTwBoneKeyTrack>(*other->m_Tracks[i]));
     for (const auto& child : m_Children)
         child->InsertTracks(pOtherRoot, nPosition);

@@ -13,7 +13,7 @@ bool ReadKeys(CTwDataStream& stream, TwKeyList<Key>& keys)
         return false;
     constexpr int farthestFrame = 1 << 24;   // floats count whole frames up to there
     int lastFrame = -farthestFrame;
-    for (int i = 0; i < count; i++) {
+    for (int i = 0; i < count; ++i) {
         Key key;
         if (stream.Read(&key, sizeof key, 4) != sizeof key || key.nFrame < lastFrame || key.nFrame > farthestFrame)
             return false;

@@ -95,7 +95,7 @@ bool ReadIndices(CTwDataStream& stream, TwStreamData& data)
 bool ReadUVKeys(CTwDataStream& stream, TwSubMeshData& subMesh)
 {
     static_assert(sizeof(TwUVKey) == 44);
-    for (int map = 0; map < UV_MAP_COUNT && subMesh.Material.nWords[13 + map]; map++) {
+    for (int map = 0; map < UV_MAP_COUNT && subMesh.Material.nWords[13 + map]; ++map) {
         int count;
         if (!ReadInts(stream, &count, 1) || !TwHasRecords(stream, count, sizeof(TwUVKey)))
             return false;
@@ -218,7 +218,7 @@ bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
         ok = ok && stream.Write(material.Raw, sizeof material.Raw, 0) && stream.Write(material.nWords, sizeof material.nWords, 4) &&
              stream.Write(material.szMaps, sizeof material.szMaps, 0);
         const bool animated = material.Raw[sizeof material.Raw - 1];
-        for (int map = 0; animated && map < UV_MAP_COUNT && material.nWords[13 + map]; map++) {
+        for (int map = 0; animated && map < UV_MAP_COUNT && material.nWords[13 + map]; ++map) {
             const int count = map == 0 ? int(subMesh.UVKeys.size()) : 0;
             ok = ok && WriteInts(stream, {count}) && (count == 0 || WriteAll(stream, subMesh.UVKeys, 4));
         }
@@ -239,7 +239,7 @@ std::vector<WORD> ConvertStrip(const std::vector<WORD>& strip, int primitives)
     const int count = int(strip.size());
     WORD a = strip[0], b = strip[1];
     bool odd = false;
-    for (int step = 0, next = 2; step < primitives && next < count; step++, next++) {
+    for (int step = 0, next = 2; step < primitives && next < count; ++step, ++next) {
         const WORD c = strip[next];
         if (c == STRIP_RESTART) {
             next += 2;
@@ -250,8 +250,8 @@ std::vector<WORD> ConvertStrip(const std::vector<WORD>& strip, int primitives)
             b = strip[next];
             odd = a == b;
             if (odd && next + 1 < count) {
-                next++;
-                step++;
+                ++next;
+                ++step;
                 a = strip[next - 1];
                 b = strip[next];
             }
@@ -321,13 +321,13 @@ bool TwStreamData::GenerateTangents()
         const WORD* corner = &triangles[i];
         const D3DXVECTOR2 uv1 = uv[corner[1]] - uv[corner[0]], uv2 = uv[corner[2]] - uv[corner[0]];
         const D3DXVECTOR3 side1 = position[corner[1]] - position[corner[0]], side2 = position[corner[2]] - position[corner[0]];
-        for (int axis = 0; axis < 3; axis++) {
+        for (int axis = 0; axis < 3; ++axis) {
             const D3DXVECTOR3 e1(side1[axis], uv1.x, uv1.y), e2(side2[axis], uv2.x, uv2.y);
             D3DXVECTOR3 plane;
             D3DXVec3Cross(&plane, &e1, &e2);
             if (std::fabs(plane.x) <= 1e-12f)
                 continue;
-            for (int k = 0; k < 3; k++) {
+            for (int k = 0; k < 3; ++k) {
                 tangents[corner[k]][axis] -= plane.y / plane.x;
                 binormals[corner[k]][axis] -= plane.z / plane.x;
             }

@@ -49,7 +49,7 @@ public:
     {
         const WORD* words = m_pWords + size_t(vertex) * m_nPerVertex;
         AddBone(bones, words[1]);
-        for (int i = 0; i < m_nPerVertex; i++)
+        for (int i = 0; i < m_nPerVertex; ++i)
             if (i != 1 && words[i])
                 AddBone(bones, words[i]);
     }
@@ -64,7 +64,7 @@ std::vector<Run> CutList(const std::vector<WORD>& indices, const VertexBones& ve
     std::vector<Run> runs;
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
         Run& run = runs.emplace_back(Run{i, 3, {}});
-        for (int corner = 0; corner < 3; corner++)
+        for (int corner = 0; corner < 3; ++corner)
             vertexBones.AddTo(run.Bones, indices[i + corner]);
     }
     return runs;
@@ -76,10 +76,10 @@ std::vector<Run> CutStrip(const std::vector<WORD>& strip, const VertexBones& ver
     Run run{0, 0, {}};
     for (size_t i = 0; i < strip.size();) {
         vertexBones.AddTo(run.Bones, strip[i]);
-        run.nLength++;
+        ++run.nLength;
         const bool stitch = i + 3 < strip.size() && strip[i] == strip[i + 1] && strip[i + 2] == strip[i + 3];
         if (!stitch) {
-            i++;
+            ++i;
             continue;
         }
         runs.push_back(std::move(run));
@@ -97,7 +97,7 @@ std::vector<Palette> Group(std::vector<Run>& runs, size_t maxBones, bool strip)
     std::vector<Palette> palettes(1);
     for (size_t i = 0; i < runs.size();) {
         if (runs[i].bPlaced) {
-            i++;
+            ++i;
             continue;
         }
         Palette& palette = palettes.back();
@@ -113,7 +113,7 @@ std::vector<Palette> Group(std::vector<Run>& runs, size_t maxBones, bool strip)
         }
         if (palette.Runs.empty())
             return {};
-        for (size_t later = i + 1; later < runs.size(); later++) {
+        for (size_t later = i + 1; later < runs.size(); ++later) {
             if (runs[later].bPlaced)
                 continue;
             both = Unite(palette.Bones, runs[later].Bones);
@@ -154,7 +154,7 @@ void RenumberBones(TwVertexElement& element, const BoneSet& bones)
 {
     WORD* words = reinterpret_cast<WORD*>(element.Data.data());
     const int perVertex = element.nStride / 2;
-    for (size_t i = 0; i < element.Data.size() / 2; i++)
+    for (size_t i = 0; i < element.Data.size() / 2; ++i)
         if (words[i] || i % perVertex == 1)
             words[i] = WORD(std::lower_bound(bones.begin(), bones.end(), words[i]) - bones.begin());
 }
@@ -180,7 +180,7 @@ TwPaletteData BuildPalette(const TwStreamData& source, std::vector<WORD> indices
     stream.Indices = std::move(indices);
     for (const TwVertexElement& element : source.Elements) {
         TwVertexElement& copy = stream.Add(element.nType, element.nUsage, element.nUsageIndex, element.nStride);
-        for (int vertex = 0; vertex < source.nVertexCount; vertex++)
+        for (int vertex = 0; vertex < source.nVertexCount; ++vertex)
             if (newNumber[vertex] >= 0)
                 memcpy(&copy.Data[size_t(newNumber[vertex]) * copy.nStride], &element.Data[size_t(vertex) * copy.nStride], copy.nStride);
         if (element.nUsage == D3DDECLUSAGE_BLENDINDICES)

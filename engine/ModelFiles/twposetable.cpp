@@ -26,45 +26,45 @@ inline float InverseRoot(float x)
     const float dot = a.q[0][bone] * b.q[0][bone] + a.q[1][bone] * b.q[1][bone] + a.q[2][bone] * b.q[2][bone] + a.q[3][bone] * b.q[3][bone];
     const float d = std::fabs(dot), centred = t - 0.5f;
     // Bends t so that the straight line between a and b is walked at the speed of the arc.
-    const float bend = (1.0904f + d * (-3.2452f + d * (3.55645f - d * 1.43519f))) * centred * centred +
-                       (0.848013f + d * (-1.06021f + d * 0.215638f));
+    const float bend =
+        (1.0904f + d * (-3.2452f + d * (3.55645f - d * 1.43519f))) * centred * centred + (0.848013f + d * (-1.06021f + d * 0.215638f));
     const float s = t + t * centred * (t - 1) * bend, rest = 1 - s;
     const float scale = InverseRoot(1 - 2 * s * rest * (1 - d));
     const float ofA = rest * scale, ofB = std::copysign(s * scale, dot);
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         out.q[i][bone] = a.q[i][bone] * ofA + b.q[i][bone] * ofB;
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         out.p[i][bone] = a.p[i][bone] + (b.p[i][bone] - a.p[i][bone]) * t;
 }
 
 TW_WIDE_VECTORS void Interpolate(const TwPoseGroup* a, const TwPoseGroup* b, float t, int groups, TwPoseGroup* out)
 {
-    for (int group = 0; group < groups; group++)
+    for (int group = 0; group < groups; ++group)
 #pragma GCC ivdep   // out may be a
-        for (int bone = 0; bone < GROUP_SIZE; bone++)
+        for (int bone = 0; bone < GROUP_SIZE; ++bone)
             InterpolateBone(a[group], b[group], t, out[group], bone);
 }
 
 void CopyBone(const TwPoseGroup& from, TwPoseGroup& to, int bone)
 {
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         to.q[i][bone] = from.q[i][bone];
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         to.p[i][bone] = from.p[i][bone];
 }
 
 void SampleTracks(const std::vector<CTwBone*>& bones, int ani, float frame, TwPoseGroup* out)
 {
-    for (size_t i = 0; i < bones.size(); i++)
+    for (size_t i = 0; i < bones.size(); ++i)
         out[i / GROUP_SIZE].Set(int(i % GROUP_SIZE), bones[i]->SamplePosition(ani, frame), bones[i]->SampleRotation(ani, frame));
-    for (size_t i = bones.size(); i % GROUP_SIZE; i++)
+    for (size_t i = bones.size(); i % GROUP_SIZE; ++i)
         out[i / GROUP_SIZE].Set(int(i % GROUP_SIZE), {0, 0, 0}, {0, 0, 0, 1});
 }
 
 template <class Keys>
 void Collect(const Keys& keys, int& step, int& last)
 {
-    for (int i = 0; i < keys.size(); i++) {
+    for (int i = 0; i < keys.size(); ++i) {
         step = std::gcd(step, keys[i].nFrame);
         last = std::max(last, keys[i].nFrame);
     }
@@ -74,14 +74,14 @@ void Collect(const Keys& keys, int& step, int& last)
 
 void TwPoseGroup::Set(int nBone, const D3DXVECTOR3& position, const D3DXQUATERNION& rotation)
 {
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         q[i][nBone] = rotation[i];
     SetPosition(nBone, position);
 }
 
 void TwPoseGroup::SetPosition(int nBone, const D3DXVECTOR3& position)
 {
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         p[i][nBone] = position[i];
 }
 
@@ -102,7 +102,7 @@ CTwPoseTable::CTwPoseTable(const std::vector<CTwBone*>& bones, int nAni)
     m_nPoses = int(poses);
     m_fPosesPerFrame = 1.0f / float(step);
     m_Poses.resize(poses * m_nGroups);
-    for (size_t pose = 0; pose < poses; pose++)
+    for (size_t pose = 0; pose < poses; ++pose)
         SampleTracks(bones, nAni, float(pose) * float(step), &m_Poses[pose * m_nGroups]);
 }
 
@@ -128,9 +128,9 @@ void TwBlendPoses(TwPoseGroup* pPose, const TwPoseGroup* pTarget, float fWeight,
     const int first = nFirst / GROUP_SIZE, end = TwPoseGroup::GetCount(nEnd);
     const TwPoseGroup oldFirst = pPose[first], oldLast = pPose[end - 1];
     Interpolate(pPose + first, pTarget + first, fWeight, end - first, pPose + first);
-    for (int bone = 0; bone < nFirst % GROUP_SIZE; bone++)
+    for (int bone = 0; bone < nFirst % GROUP_SIZE; ++bone)
         CopyBone(oldFirst, pPose[first], bone);
-    for (int bone = nEnd; bone % GROUP_SIZE; bone++)
+    for (int bone = nEnd; bone % GROUP_SIZE; ++bone)
         CopyBone(oldLast, pPose[end - 1], bone % GROUP_SIZE);
 }
 

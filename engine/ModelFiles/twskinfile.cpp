@@ -105,7 +105,7 @@ int TwSkinFile::GetValueCount(int nCode)
 
 int TwSkinFile::FindCode(const char* szName)
 {
-    for (size_t row = 0; row < std::size(Parameters); row++)
+    for (size_t row = 0; row < std::size(Parameters); ++row)
         if (strcasecmp(Parameters[row].szName, szName) == 0)
             return FIRST_CODE + int(row);
     return UNKNOWN_CODE;

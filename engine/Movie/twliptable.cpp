@@ -79,7 +79,7 @@ int CTwLipTable::LoadText(CTwDataStream* pStream)
 {
     const std::string text = ReadAll(pStream);
     int nPosition = 0;
-    for (int i = 0; i < PHONEME_COUNT; i++) {
+    for (int i = 0; i < PHONEME_COUNT; ++i) {
         m_nShapes[i] = RMReadInt(text.c_str(), nPosition, int(text.size()));
         m_fValues[i] = RMReadReal(text.c_str(), nPosition, int(text.size()));
     }

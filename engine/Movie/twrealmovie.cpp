@@ -79,7 +79,7 @@ void CTwRealMovie::SyncData()
 {
     TwDebugPrint("-- Realtime Move Data Sync \n");
     for (const auto& [name, pObject] : m_Objects)
-        for (int i = 0; i < CRMObject::LINK_COUNT; i++) {
+        for (int i = 0; i < CRMObject::LINK_COUNT; ++i) {
             const CRMObject* pLinked = FindObject(pObject->LinkedObjects[i]);
             if (pLinked && !pObject->LinkBones[i].IsEmpty())
                 pObject->LinkObject(*pLinked, pObject->LinkBones[i]);
@@ -116,7 +116,7 @@ CRMObject* CTwRealMovie::InsertObject(const char* szName)
     CRMName name(szName);
     if (name.IsEmpty())
         name = m_Objects.MakeName("NewObject%03d", m_Objects.GetCount());
-    for (int i = 1; FindObject(name); i++) {
+    for (int i = 1; FindObject(name); ++i) {
         char szNumber[16];
         snprintf(szNumber, sizeof(szNumber), "%03d", i);
         CRMText<50> base(szName);   // leaves room for the number
@@ -263,7 +263,7 @@ void CTwRealMovie::LinkSounds()
 void CTwRealMovie::RefreshCameraKeys()
 {
     for (const auto& [name, pCamera] : m_Cameras)
-        for (int i = 0; i < pCamera->GetKeyCount(); i++)
+        for (int i = 0; i < pCamera->GetKeyCount(); ++i)
             pCamera->RefreshKey(i);
 }
 

@@ -33,7 +33,7 @@ std::array<RMVertex, 6> CRMCameraKey::GetAxisLines() const
     } lines[] = {
         {Axis(Frame.m_XVector), 100, 0xFFFF00FF}, {Axis(Frame.m_ZVector), 400, 0xFF0000FF}, {Axis(Frame.m_YVector), 100, 0xFF00FF00}};
     std::array<RMVertex, 6> vertices;
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 3; ++i) {
         vertices[i * 2] = MakeVertex(Frame.GetPosition() + lines[i].vAxis, lines[i].nColor);
         vertices[i * 2 + 1] = MakeVertex(Frame.GetPosition() + lines[i].vAxis * lines[i].fLength, lines[i].nColor);
     }
@@ -223,7 +223,7 @@ void CRMCamera::SetEndTime(float fTime)
     if (GetKeyCount() < 3)
         return;
     float fBefore = fStartTime;
-    for (int i = 0; i < GetKeyCount() - 2; i++)
+    for (int i = 0; i < GetKeyCount() - 2; ++i)
         fBefore += std::max(m_Keys[i]->fDuration, 0.0f);
     CRMCameraKey& key = *m_Keys[GetKeyCount() - 2];
     key.fDuration = fTime - fBefore;
@@ -243,7 +243,7 @@ void CRMCamera::ConvertTo40Fps()
 {
     int nFrame = RMTimeToFrame(fStartTime, 60);
     RMConvertFrame60To40(nFrame, fStartTime);
-    for (int i = 0; i + 1 < GetKeyCount(); i++)
+    for (int i = 0; i + 1 < GetKeyCount(); ++i)
         m_Keys[i]->nDurationFrames = RMConvertFrame60To40(m_Keys[i]->nDurationFrames);
     UpdateCumulativeFrames();
 }
@@ -288,7 +288,7 @@ bool CRMCamera::Load(CTwDataStream* pStream, int nFileVersion)
     if (!RMReadText(pStream, BoneFile) || !RMReadValues(pStream, nValues[0], nValues[1], nValues[2], fStartTime, fFieldOfView) ||
         !RMReadFrame(pStream, Frame) || !pStream->ReadValue(nKeyVersion) || !RMReadCount(pStream, nCount))
         return false;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         m_Keys.push_back(std::make_unique<CRMCameraKey>());
         if (!m_Keys.back()->Load(pStream, nFileVersion))
             return false;
@@ -312,7 +312,7 @@ bool CRMCamera::LoadData(CTwDataStream* pStream)
         return true;
     if (!RMReadCount(pStream, nCount))
         return false;
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         if (!pStream->ReadValue(nRelative))
             return false;
     return true;

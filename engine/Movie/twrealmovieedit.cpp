@@ -22,7 +22,7 @@ template <class List>
 int CreateNamed(List& list, int& nCounter, const char* szPattern, char* szOut, int nSize)
 {
     char szName[32];
-    for (int nTaken = 0;; nTaken++) {
+    for (int nTaken = 0;; ++nTaken) {
         snprintf(szName, sizeof(szName), szPattern, nCounter++);
         if (nTaken == 5)
             return 0;
@@ -165,7 +165,7 @@ CRMRecord* CTwRealMovie::ResetPackageSlot(const CRMPackage& package, int nItem)
 
 void CTwRealMovie::ApplyPackage(const CRMPackage& package)
 {
-    for (int i = 0; i < CRMPackage::ITEM_COUNT; i++)
+    for (int i = 0; i < CRMPackage::ITEM_COUNT; ++i)
         ApplyPackageSlot(package, i);
 }
 
@@ -246,7 +246,7 @@ CRMCamera* CTwRealMovie::PickCameraKey(D3DXVECTOR3& vPoint, int& nKey)
     constexpr float fReach = 50;
     HideBox(m_pPickedCamera);
     for (const auto& [name, pCamera] : m_Cameras)
-        for (int i = 0; i < pCamera->GetKeyCount(); i++) {
+        for (int i = 0; i < pCamera->GetKeyCount(); ++i) {
             const D3DXVECTOR3 position = pCamera->GetKey(i)->Frame.GetPosition();
             if (std::hypot(position.x - vPoint.x, position.z - vPoint.z) >= fReach)
                 continue;
@@ -272,9 +272,9 @@ int CTwRealMovie::SelectInRect(float fMinX, float fMaxX, float fMinZ, float fMax
         }
     for (const auto& [name, pCamera] : m_Cameras) {
         bool bInside = false;
-        for (int i = 0; i < pCamera->GetKeyCount(); i++)
+        for (int i = 0; i < pCamera->GetKeyCount(); ++i)
             bInside = bInside || isInside(pCamera->GetKey(i)->Frame.m_Position);
-        for (int i = 0; bInside && i < pCamera->GetKeyCount(); i++)
+        for (int i = 0; bInside && i < pCamera->GetKeyCount(); ++i)
             selection.push_back({nullptr, pCamera->GetKey(i), heightOf(pCamera->GetKey(i)->Frame.m_Position)});
     }
     return int(selection.size() - nBefore);
@@ -301,7 +301,7 @@ int CTwRealMovie::DropObjectsOnTerrain(std::vector<RM_SELECTION>& selection, con
         if (entry.pObject) {
             const D3DXVECTOR3 position = entry.pObject->Frame.GetPosition();
             PutOnGround(entry.pObject->Frame, position.x, position.z, 0, ground);
-            nObjects++;
+            ++nObjects;
         }
     return nObjects;
 }
@@ -312,7 +312,7 @@ int CTwRealMovie::ClearSelectionMarks(std::vector<RM_SELECTION>& selection)
     for (const RM_SELECTION& entry : selection)
         if (entry.pObject) {
             ShowBox(entry.pObject->GetHandle(), false);
-            nObjects++;
+            ++nObjects;
         }
     return nObjects;
 }

@@ -99,7 +99,7 @@ bool CRMPointLight::Load(CTwDataStream* pStream)
     if (!pStream->ReadValue(nSize) || !ReadRawName(pStream, Name, nSize) || !pStream->ReadValue(nSize) || nSize < 0 ||
         nSize > int(sizeof(nValues)) || nSize % 4 != 0)
         return false;
-    for (int i = 0; i < nSize / 4; i++)
+    for (int i = 0; i < nSize / 4; ++i)
         if (!pStream->ReadValue(nValues[i]))
             return false;
     return true;
@@ -148,7 +148,7 @@ bool CRMPackage::Load(CTwDataStream* pStream)
     int nCount;
     if (!RMReadText(pStream, Name) || !RMReadBlock(pStream, std::tie(fStartTime, nStartFrame)) || !RMReadCount(pStream, nCount, ITEM_COUNT))
         return false;
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         if (!Items[i].Load(pStream))
             return false;
     return true;
@@ -213,7 +213,7 @@ void CRMEffect::ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const
     if (!pBone)
         return;
     D3DXVECTOR3 offset = GetBoneOffset(nFrame);
-    for (int i = 0; i < CRMBone::BONE_COUNT; i++)
+    for (int i = 0; i < CRMBone::BONE_COUNT; ++i)
         if (pBone->nUsed[i] && !pBone->BoneNames[i].IsEmpty())
             CTwKernel::GetInstance()->SendObjectMessage(pObject->GetHandle(), ANIMSG_ADD_BONE_OVERRIDE,
                                                         reinterpret_cast<intptr_t>(pBone->BoneNames[i].c_str()),
@@ -267,7 +267,7 @@ std::array<RMVertex, 6> CRMEffect::GetMarker() const
     constexpr float fHalf = 50, fHeight = 5;
     static constexpr signed char corners[6][2] = {{-1, -1}, {-1, 1}, {1, 1}, {-1, -1}, {1, 1}, {1, -1}};
     std::array<RMVertex, 6> vertices;
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 6; ++i)
         vertices[i] = {Frame.m_Position.x + corners[i][0] * fHalf, Frame.m_Position.y + fHeight, Frame.m_Position.z + corners[i][1] * fHalf,
                        nType == RM_EVENT_CMD_FX ? 0x80FF9999 : 0x808080FF};
     return vertices;
@@ -289,7 +289,7 @@ bool CRMEffect::Load(CTwDataStream* pStream)
     if (!RMReadText(pStream, Target) || !RMReadValues(pStream, nType, fStartTime, fDuration, nObjectHandle, nValue) ||
         !RMReadCount(pStream, nCount, 3))
         return false;
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         if (!pStream->ReadValue(nParams[i]))
             return false;
     if (!pStream->ReadValue(nSize))

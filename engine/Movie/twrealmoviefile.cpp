@@ -51,7 +51,7 @@ bool LoadNamed(CTwDataStream* pStream, Insert insert, Load load)
     int nCount;
     if (!RMReadCount(pStream, nCount))
         return false;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         CRMName name;
         if (!RMReadText(pStream, name))
             return false;
@@ -85,7 +85,7 @@ bool LoadList(CTwDataStream* pStream, List& list, Load load)
     list.clear();
     if (!RMReadCount(pStream, nCount))
         return false;
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         if (!load(list.emplace_back()))
             return false;
     return true;
@@ -132,7 +132,7 @@ bool ReadLongText(CTwDataStream* pStream, std::string& text)
 template <size_t SIZE>
 bool ReadWords(CTwDataStream* pStream, DWORD (&nWords)[SIZE], int nBytes)
 {
-    for (int i = 0; i < nBytes / 4; i++)
+    for (int i = 0; i < nBytes / 4; ++i)
         if (!pStream->ReadValue(nWords[i]))
             return false;
     return true;
@@ -145,7 +145,7 @@ void CTwRealMovie::Save(CTwDataStream* pStream)
     pStream->Write(FILE_MARK, sizeof(FILE_MARK), 0);
     RMWriteValues(pStream, FILE_VERSION, SECTION_MASK, std::popcount(DWORD(SECTION_MASK)));
     const DWORD nTable = pStream->Tell();
-    for (size_t i = 0; i < std::size(Section::All); i++)
+    for (size_t i = 0; i < std::size(Section::All); ++i)
         pStream->WriteValue(0);
     std::vector<int> offsets;
     for (const Section& section : Section::All) {
@@ -213,7 +213,7 @@ bool CTwRealMovie::LoadSections(CTwDataStream* pStream)
         return false;
     g_fRMFrameRate = nVersion == 101 || nVersion == 102 ? RM_FRAME_RATE : 60;
     int nOffsets[32];
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         if (!pStream->ReadValue(nOffsets[i]))
             return false;
 

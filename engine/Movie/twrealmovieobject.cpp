@@ -150,7 +150,7 @@ int CRMObject::LoadPart(int nPart)
 int CRMObject::LoadParts()
 {
     const double fStart = TwGetTime();
-    for (int i = 0; i < PART_COUNT; i++)
+    for (int i = 0; i < PART_COUNT; ++i)
         LoadPart(i);
     TwDebugPrint("-- Realtime Move [%s] Object LoadParts time (%f ms)\n", Name.c_str(), TwGetTime() - fStart);
     return 0;
@@ -163,7 +163,7 @@ int CRMObject::Recreate()
     RemoveEngineObject();
     const int nResult = CreateNewObject();
     LoadParts();
-    for (int i = 0; i < PART_COUNT; i++)
+    for (int i = 0; i < PART_COUNT; ++i)
         Parts[i].nInUse = Parts[i].nObject != -1 ? used[i] : 0;
     return nResult;
 }
@@ -185,7 +185,7 @@ int CRMObject::DeleteParts(int nPart)
 
 void CRMObject::RemoveEngineObject()
 {
-    for (int i = 0; i < PART_COUNT; i++)
+    for (int i = 0; i < PART_COUNT; ++i)
         if (Parts[i].nObject != -1)
             DeleteParts(i);
     for (PHYSICS_DATA_CONTAINER* pData : m_PhysicsData) {
@@ -319,7 +319,7 @@ void CRMObject::ForEachSubMesh(Function function)
     if (m_nObject == -1)
         return;
     const int nCount = int(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT));
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         function([&](int nMessage, intptr_t nValue) { Kernel().SendObjectMessage(m_nObject, nMessage, i, nValue); });
 }
 
@@ -396,7 +396,7 @@ int CRMObject::UpdateActs(int nFrame)
         const ActState state = {pAct->nAnimation, float(nShown) + float(pAct->nBeginFrame)};
         if (nOffset < nLength) {
             m_CurrentAct = state;
-            nApplied++;
+            ++nApplied;
         } else if (nEnd >= nLastEnd) {
             nLastEnd = nEnd;
             ended = state;
@@ -432,7 +432,7 @@ int CRMObject::UpdateFaces(int nFrame)
         pObject->PushBlendAni(pOver->nAnimation, fPose, pOver->fWeight, nBone);
         pFace->Advance();
         pLast = pFace.get();
-        nApplied++;
+        ++nApplied;
     }
     return nApplied;
 }
@@ -472,7 +472,7 @@ int CRMObject::UpdateLips(int nFrame)
             pObject->PushBlendAni(0, float(nPreviousShape), 1, nBone);
             pObject->PushBlendAni(0, float(nShape), fWeight, nBone);
         }
-        nApplied++;
+        ++nApplied;
     }
     return nApplied;
 }

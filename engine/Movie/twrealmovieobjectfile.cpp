@@ -17,7 +17,7 @@ bool LoadTracks(CTwDataStream* pStream, CRMObject* pObject, const char* szFailur
     int nCount;
     if (!RMReadCount(pStream, nCount))
         return false;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         CRMName name;
         if (!RMReadText(pStream, name))
             return false;
@@ -91,7 +91,7 @@ bool CRMObject::LoadEx(CTwDataStream* pStream)
     int nBlocks;
     if (!pStream->ReadValue(nBlocks))
         return false;
-    for (int i = 0; i < std::min(nBlocks, 3); i++)
+    for (int i = 0; i < std::min(nBlocks, 3); ++i)
         if (!LoadExBlock(pStream, i))
             return false;
     return true;
@@ -123,7 +123,7 @@ bool CRMObject::LoadLipFolders(CTwDataStream* pStream)
     if (nCount != Lips.GetCount()) {
         MessageBoxA(nullptr, "Lip 데이터 개수가 맞지 않습니다.", "Load Error", MB_OK);
         CRMLip skipped;
-        for (int i = 0; i < nCount; i++)
+        for (int i = 0; i < nCount; ++i)
             if (!skipped.LoadEx(pStream))
                 return false;
         return true;

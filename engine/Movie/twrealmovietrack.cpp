@@ -182,14 +182,14 @@ bool CRMBone::Load(CTwDataStream* pStream)
     if (nBlocks > 0) {
         if (!RMReadCount(pStream, nCount, BONE_COUNT))
             return false;
-        for (int i = 0; i < nCount; i++)
+        for (int i = 0; i < nCount; ++i)
             if (!RMReadText(pStream, BoneNames[i]))
                 return false;
     }
     if (nBlocks > 1) {
         if (!RMReadCount(pStream, nCount, BONE_COUNT))
             return false;
-        for (int i = 0; i < nCount; i++)
+        for (int i = 0; i < nCount; ++i)
             if (!pStream->ReadValue(nUsed[i]))
                 return false;
     }

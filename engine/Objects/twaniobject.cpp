@@ -6,6 +6,7 @@
 #include "3ddevice.h"
 #include "twani.h"
 #include "twanicache.h"
+#include "twclothobject.h"
 #include "twdiagnostics.h"
 #include "twfxobject.h"
 #include "twkernel.h"
@@ -73,13 +74,13 @@ void CTwAniObject::InsertBlendAni(int nAni, float fFrame, float fWeight, int nSt
         return;
     std::copy_backward(m_BlendAni, m_BlendAni + m_nBlendAniSize, m_BlendAni + m_nBlendAniSize + 1);
     m_BlendAni[0] = {nAni, fFrame, fWeight, nStartBone};
-    m_nBlendAniSize++;
+    ++m_nBlendAniSize;
 }
 
 void CTwAniObject::PopBlendAni()
 {
     if (m_nBlendAniSize > 0)
-        m_nBlendAniSize--;
+        --m_nBlendAniSize;
 }
 
 void CTwAniObject::RemoveFirstCurrentAni()
@@ -105,14 +106,14 @@ void CTwAniObject::ApplyAnimation()
     // Other objects use the same bones, so something must be set.
     if (m_nCurrentAniSize == 0 && m_pAni->GetAniCount() > 0)
         m_pAni->SetCurrentAni(0, 0);
-    for (int i = 0; i < m_nCurrentAniSize; i++) {
+    for (int i = 0; i < m_nCurrentAniSize; ++i) {
         const TwCurrentAni& ani = m_CurrentAni[i];
         if (ani.nStartBone == 0)
             m_pAni->SetCurrentAni(ani.nAni, ani.fFrame);
         else
             m_pAni->SetBoneAni(ani.nAni, ani.fFrame, ani.nStartBone);
     }
-    for (int i = 0; i < m_nBlendAniSize; i++)
+    for (int i = 0; i < m_nBlendAniSize; ++i)
         m_pAni->AddBlendAni(m_BlendAni[i].nAni, m_BlendAni[i].fFrame, m_BlendAni[i].fWeight, m_BlendAni[i].nStartBone);
     for (const BoneOverride& bone : m_BoneOverrides)
         m_pAni->SetBoneRotation(bone.BoneName.c_str(), bone.fAngles);
@@ -139,7 +140,7 @@ void CTwAniObject::UpdateBoneMatrices()
         AllocBoneMatrices();
         D3DXMATRIX toObject, actor;
         D3DXMatrixInverse(&toObject, nullptr, &m_Matrix);
-        for (size_t i = 0; i < m_BoneActors.size(); i++) {
+        for (size_t i = 0; i < m_BoneActors.size(); ++i) {
             m_BoneActors[i]->GetWorldMatrix(actor);
             m_pBoneMatrices[i] = actor * toObject;
         }
@@ -174,7 +175,7 @@ bool CTwAniObject::UpdateLinks(float fDistance)
     ForEachLink([&](CTwObject& child, int nBone) {
         if (!child.IsShow())
             return;
-        if (child.GetObjectType() != TW_CLOTH_OBJECT) {
+        if (!ToKind<CTwClothObject>(&child)) {
             const D3DXMATRIX matrix = GetBonePose(nBone) * m_Matrix;
             child.SetObjectMatrix(&matrix);
         }
@@ -203,7 +204,7 @@ void CTwAniObject::ApplyLinkMatrices()
         const D3DXMATRIX matrix = *m_pAni->GetBone(nBone)->GetWorldMatrix() * m_Matrix;
         if (child.IsRagdollLinked())
             child.SetRagdollLinkMatrix(true, &matrix);
-        else if (child.GetObjectType() != TW_CLOTH_OBJECT)
+        else if (!ToKind<CTwClothObject>(&child))
             child.SetObjectMatrix(&matrix);
     };
     std::vector<CTwObject*> followers;   // they come last: they may have the same bones
@@ -218,7 +219,7 @@ void CTwAniObject::ApplyLinkMatrices()
         CTwObject* pChild = Kernel().GetObject(command.nBuffer[2]);
         if (pChild && pChild->IsRagdollLinked())
             place(*pChild, command.nBuffer[1]);
-        else if (pChild && pChild->GetObjectType() == TW_CLOTH_OBJECT)
+        else if (ToKind<CTwClothObject>(pChild))
             followers.push_back(pChild);
     }
     for (CollisionObject& object : m_CollisionObjects)
@@ -255,7 +256,7 @@ bool CTwAniObject::GetBox(TwOBB* pBox)
     std::copy_n(&extent.x, 3, pBox->fExtent);
     if (!ragdoll) {
         D3DXVec3TransformCoord(&pBox->vCenter, &center, &m_Matrix);
-        for (int axis = 0; axis < 3; axis++)
+        for (int axis = 0; axis < 3; ++axis)
             pBox->vAxis[axis] = D3DXVECTOR3(m_Matrix.m[axis]);
     }
     m_vBoxCenter = pBox->vCenter;

@@ -23,7 +23,7 @@ struct Placement
     D3DXMATRIX PlaceBone(const CTwBone& bone) const
     {
         D3DXMATRIX rest = *bone.GetInverseInitMatrix();
-        for (int axis = 0; axis < 3; axis++)
+        for (int axis = 0; axis < 3; ++axis)
             rest.m[3][axis] *= vScale[axis];
         return rest * Unscaled;
     }
@@ -47,11 +47,11 @@ void CTwAniObject::EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLo
     if (m_bRagdollEnable)
         return;
     const Placement place(m_Matrix);
-    for (int i = 0; i < GetBoneCount(); i++) {
+    for (int i = 0; i < GetBoneCount(); ++i) {
         const CTwBone& bone = *m_pAni->GetBone(i);
         SimulInfo shape{bone.GetName(), 20, 10, {}};
         D3DXMatrixIdentity(&shape.mLocal);
-        for (size_t n = 0; pShapes && n < pShapes->size(); n++)
+        for (size_t n = 0; pShapes && n < pShapes->size(); ++n)
             if ((*pShapes)[n].sBoneName == bone.GetName())
                 shape = (*pShapes)[n];
         CTwPhysicsActorBase* pActor = CreateCapsuleBoneActor(shape.fRadius * place.vScale.x, shape.fHeight * place.vScale.y, shape.mLocal,
@@ -64,7 +64,7 @@ void CTwAniObject::EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLo
         pActor->SetGroup("Ragdoll");
         m_BoneActors.emplace_back(pActor);
     }
-    for (int i = 1; i < GetBoneCount(); i++) {
+    for (int i = 1; i < GetBoneCount(); ++i) {
         const CTwBone& bone = *m_pAni->GetBone(i);
         const D3DXVECTOR3 anchor(place.PlaceBone(bone).m[3]);
         m_Joints.emplace_back(CreateRagdollJoint(m_BoneActors[bone.GetParent()->GetIndex()].get(), m_BoneActors[i].get(), anchor, bLocked));
@@ -86,7 +86,7 @@ void CTwAniObject::FollowBones()
 {
     if (!m_bRagdollEnable || m_bSimulationMode)
         return;
-    for (size_t i = 0; i < m_BoneActors.size(); i++)
+    for (size_t i = 0; i < m_BoneActors.size(); ++i)
         m_BoneActors[i]->SetGlobalPose(*m_pAni->GetBone(int(i))->GetWorldMatrix() * m_Matrix);
     if (++m_nRagdollWarmUp < WARM_UP_UPDATES)
         return;
@@ -105,7 +105,7 @@ void CTwAniObject::SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix)
     if (!bFollow) {
         D3DXMATRIX turnBack;
         D3DXMatrixTranspose(&turnBack, &rest);
-        for (int i = 0; i < 3; i++)
+        for (int i = 0; i < 3; ++i)
             turnBack.m[i][3] = turnBack.m[3][i] = 0;
         parent *= turnBack;
     }

@@ -139,7 +139,7 @@ void CTwCamera::UpdateFrustum()
 {
     const D3DXMATRIX& m = *GetObjectMatrix();
     const float halfHeight = std::tan(m_fFov / 2) * m_fNear;
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 3; ++i) {
         TwFrustum& frustum = m_Frustum[i];
         frustum.vRight = D3DXVECTOR3(m._11, m._12, m._13);
         frustum.vUp = D3DXVECTOR3(m._21, m._22, m._23);

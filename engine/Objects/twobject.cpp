@@ -47,7 +47,7 @@ CTwObject::CTwObject() = default;
 
 CTwObject::~CTwObject()
 {
-    for (int i = 0; i < m_nMaterialCount; i++)
+    for (int i = 0; i < m_nMaterialCount; ++i)
         ReleaseVertexDeclarations(m_pMaterials[i]);
     SetSkinIndex(-1);
     ForEachLink([](CTwObject& child, int) {
@@ -71,12 +71,12 @@ void CTwObject::SetSkinIndex(int nSkin)
 
 int CTwObject::InitMaterials(CTwMesh* pMesh)
 {
-    for (int i = 0; i < m_nMaterialCount; i++)
+    for (int i = 0; i < m_nMaterialCount; ++i)
         ReleaseVertexDeclarations(m_pMaterials[i]);
     m_pMesh = pMesh;
     m_nMaterialCount = pMesh->GetSubMeshCount();
     m_pMaterials = std::make_unique<CTwImplMaterial[]>(m_nMaterialCount);
-    for (int i = 0; i < m_nMaterialCount; i++) {
+    for (int i = 0; i < m_nMaterialCount; ++i) {
         m_pMaterials[i].SetLODCount(pMesh->GetLODCount());
         m_pMaterials[i].EnableUVAnimation(pMesh->GetSubMesh(i)->IsUVAnimated());
     }
@@ -104,7 +104,7 @@ int CTwObject::SetSubMeshMaterial(int nSubMesh, int nMaterial)
 
 void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
 {
-    for (int i = 0; i < material.GetLODCount(); i++) {
+    for (int i = 0; i < material.GetLODCount(); ++i) {
         int& nDeclaration = material.GetLOD(i).nVertexDeclaration;
         if (nDeclaration != -1)
             Kernel().ReleaseVertexDeclaration(nDeclaration);
@@ -114,7 +114,7 @@ void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
 
 void CTwObject::RebuildVertexDeclarations()
 {
-    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); i++) {
+    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); ++i) {
         ReleaseVertexDeclarations(m_pMaterials[i]);
         if (m_pMaterials[i].GetMaterial())
             m_pMesh->GetSubMesh(i)->BuildVertexDeclarations(&m_pMaterials[i]);
@@ -129,7 +129,7 @@ void PlaceBox(TwOBB& box, const AABB& local, const D3DXMATRIX& matrix)
 {
     const D3DXVECTOR3 center = local.GetCenter(), extent = local.GetExtent();
     box.vCenter = D3DXVECTOR3(matrix.m[3]);
-    for (int axis = 0; axis < 3; axis++) {
+    for (int axis = 0; axis < 3; ++axis) {
         box.vAxis[axis] = D3DXVECTOR3(matrix.m[axis]);
         box.vCenter += box.vAxis[axis] * center[axis];
         box.fExtent[axis] = extent[axis];
@@ -235,7 +235,7 @@ void CTwObject::Render(C3DDevice* pDevice)
     if (HasModel() && !m_bAlphaBlend) {
         const int nLOD = SelectLOD();
         const int nLights = Kernel().SelectPointLights(m_vBoxCenter.x, m_vBoxCenter.y, m_vBoxCenter.z, m_pMesh->GetRadius());
-        for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
+        for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
             CTwImplMaterial& material = m_pMaterials[i];
             if (!material.m_bVisible || material.m_bAlphaBlend)
@@ -277,7 +277,7 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
         m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
     if (HasModel()) {
         const int nLOD = SelectLOD();
-        for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
+        for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
             CTwImplMaterial& material = m_pMaterials[i];
             if (!material.m_bVisible || !(material.m_bAlphaBlend || m_bAlphaBlend))
@@ -337,7 +337,7 @@ void CTwObject::RenderGrid(C3DDevice* pDevice)
         return;
     const D3DXVECTOR3 x = box.vAxis[0] * box.fExtent[0], z = box.vAxis[2] * box.fExtent[2];
     std::vector<D3DXVECTOR3> points;
-    for (int i = 0; i <= steps; i++) {
+    for (int i = 0; i <= steps; ++i) {
         const float place = 2.0f * i / steps - 1;
         points.insert(points.end(), {box.vCenter + x * place - z, box.vCenter + x * place + z});
         points.insert(points.end(), {box.vCenter + z * place - x, box.vCenter + z * place + x});

@@ -21,7 +21,7 @@ void PostCommand(const CTwObject& object, int nCommand, int n1 = 0, float f3 = 0
 void BuildShadowVolumes(CTwMesh& mesh)
 {
     const int nLOD = std::min(mesh.GetLODCount() - 1, 4);
-    for (int i = 0; i < mesh.GetSubMeshCount(); i++)
+    for (int i = 0; i < mesh.GetSubMeshCount(); ++i)
         if (CTwStream* pStream = mesh.GetSubMesh(i)->GetStream(nLOD))
             pStream->BuildShadowVolume();
 }

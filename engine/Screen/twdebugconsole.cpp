@@ -46,7 +46,7 @@ void CTwDebugConsole::AddLine(const char* szText)
 {
     m_nNewest = (m_nNewest + 1) % MAX_LINES;
     if (m_nCount < MAX_LINES)
-        m_nCount++;
+        ++m_nCount;
     m_Lines[m_nNewest] = szText;
     if (m_bVisible)
         m_nScroll = 0;
@@ -66,7 +66,7 @@ void CTwDebugConsole::RemoveLastLine()
         return;
     m_Lines[m_nNewest].clear();
     m_nNewest = (m_nNewest + MAX_LINES - 1) % MAX_LINES;
-    m_nCount--;
+    --m_nCount;
 }
 
 void CTwDebugConsole::Scroll(int nLines)
@@ -83,7 +83,7 @@ void CTwDebugConsole::Render()
     CTwKernel* pKernel = CTwKernel::GetInstance();
     pKernel->SetUILayer(-1);
     pKernel->DrawUIRect(FLAT_COLOR, 0, 0, m_nPanelWidth, m_nPanelHeight, 0, 0.5f, 0.5f, 0.5f, 0.7f);
-    for (int i = 0; i < m_nVisibleLines && i + m_nScroll < m_nCount; i++) {
+    for (int i = 0; i < m_nVisibleLines && i + m_nScroll < m_nCount; ++i) {
         const std::string& line = m_Lines[(m_nNewest - i - m_nScroll + MAX_LINES) % MAX_LINES];
         pKernel->DrawUIString(TEXT_LEFT, m_nPanelHeight - LINE_HEIGHT * (i + 1), line.c_str(), 1, 1, 1, 1);
     }

@@ -54,12 +54,12 @@ struct SavedStates
 
     explicit SavedStates(C3DDevice* p) : pDevice(p)
     {
-        for (size_t i = 0; i < std::size(states); i++)
+        for (size_t i = 0; i < std::size(states); ++i)
             pDevice->GetRenderState(states[i], &nValues[i]);
     }
     ~SavedStates()
     {
-        for (size_t i = 0; i < std::size(states); i++)
+        for (size_t i = 0; i < std::size(states); ++i)
             pDevice->SetRenderState(states[i], nValues[i]);
     }
 };
@@ -88,7 +88,7 @@ void CTwUiBase::CreateResources()
     CTwKernel* pKernel = CTwKernel::GetInstance();
     const auto lookUp = [&](int nMaterial, const char* const* names, D3DXHANDLE* handles, int nCount) {
         const CTwMaterial* pMaterial = nMaterial == -1 ? nullptr : pKernel->GetMaterial(nMaterial);
-        for (int i = 0; i < nCount; i++)
+        for (int i = 0; i < nCount; ++i)
             handles[i] = pMaterial ? pMaterial->GetParameterByName(names[i]) : nullptr;
     };
     lookUp(m_nMaterial, quadNames, m_hQuad, QUAD_PARAMETERS);
@@ -215,7 +215,7 @@ bool CTwUiBase::AddElementFull(int nMode, const TwUiCorner pCorners[4], float z,
 {
     TW_UI_ELEMENT element = MakeElement(nMode, z, nTexture, {nTexLeft, nTexTop, nTexRight, nTexBottom}, nTexture2, bNoRef);
     element.m_bFreeCorners = true;
-    for (int i = 0; i < 4; i++) {
+    for (int i = 0; i < 4; ++i) {
         element.m_Corners[i] = {pCorners[i].x, pCorners[i].y};
         element.m_Colors[i] = {pCorners[i].r, pCorners[i].g, pCorners[i].b, pCorners[i].a};
     }
@@ -422,12 +422,12 @@ void CTwUiBase::RenderMeshElement(C3DDevice* pDevice, const TW_UI_ELEMENT& eleme
         return;
     const SIZE size = GetReferenceSize(pDevice);
     pMaterial->SetTextureByIndex(m_hMesh[element.m_nMode == _Ui_Mode_MeshVolume ? MESH_VOLUME : MESH_LAYER], element.m_nTexId);
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         pMaterial->SetFloat(m_hMesh[MESH_OFFSET0 + i], (&element.m_Colors[1].x)[i]);
     pMaterial->SetVector(m_hMesh[MESH_COLOR], &element.m_Colors[0]);
     pMaterial->SetFloat(m_hMesh[MESH_X], (float(element.m_Corners[0].x) / size.cx - 0.5f) * 2);
     pMaterial->SetFloat(m_hMesh[MESH_Y], -(float(element.m_Corners[0].y) / size.cy - 0.5f) * 2);
-    for (int i = 0; i < pMesh->GetSubMeshCount(); i++) {
+    for (int i = 0; i < pMesh->GetSubMeshCount(); ++i) {
         const CTwStream* pStream = pMesh->GetSubMesh(i)->GetStream(0);
         IDirect3DVertexBuffer9 *pPositions = nullptr, *pTexCoords = nullptr;
         IDirect3DIndexBuffer9* pIndices = nullptr;

@@ -73,7 +73,7 @@ void CTwUiClick::Render(C3DDevice* pDevice)
     } states[] = {{D3DRS_ALPHABLENDENABLE, TRUE},          {D3DRS_ALPHATESTENABLE, FALSE},  {D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
                   {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA}, {D3DRS_FILLMODE, D3DFILL_SOLID}, {D3DRS_ZENABLE, D3DZB_TRUE}};
     DWORD saved[std::size(states)];
-    for (size_t i = 0; i < std::size(states); i++) {
+    for (size_t i = 0; i < std::size(states); ++i) {
         pDevice->GetRenderState(states[i].state, &saved[i]);
         pDevice->SetRenderState(states[i].state, states[i].nValue);
     }
@@ -82,9 +82,9 @@ void CTwUiClick::Render(C3DDevice* pDevice)
         pProcess->CopyBackBuffer(pDevice);
         DrawWave(pDevice, wave);
     }
-    for (size_t i = 0; i < std::size(states); i++)
+    for (size_t i = 0; i < std::size(states); ++i)
         pDevice->SetRenderState(states[i].state, saved[i]);
-    m_nWaveCounter++;
+    ++m_nWaveCounter;
 }
 
 void CTwUiClick::DrawWave(C3DDevice* pDevice, const TW_UI_WAVE& wave)

@@ -35,7 +35,7 @@ int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTex
         return E_FAIL;
     static const char* const names[PARAMETERS] = {"Tex0",     "matInvV",      "matVP",          "vCommon",        "fogFactor",
                                                   "fogColor", "lightAmbient", "fRcpWorldXSize", "fRcpWorldZSize", "lightmapTexture"};
-    for (int i = 0; i < PARAMETERS; i++)
+    for (int i = 0; i < PARAMETERS; ++i)
         m_hParameters[i] = pMaterial->GetParameterByName(names[i]);
     if (FAILED(pKernel->CreateVertexBuffer(MAX_BILLBOARDS * VERTICES * sizeof(Vertex), D3DUSAGE_DYNAMIC, 0, D3DPOOL_MANAGED,
                                            TwReceive(m_pVertexBuffer))))
@@ -44,7 +44,7 @@ int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTex
     m_nZonesX = CountZones(fWorldX);
     m_nZonesZ = CountZones(fWorldZ);
     m_Zones.assign(size_t(m_nZonesX) * m_nZonesZ, {});
-    for (size_t i = 0; i < m_Zones.size(); i++) {
+    for (size_t i = 0; i < m_Zones.size(); ++i) {
         TwOBB& box = m_Zones[i].Box;
         const float fHalf = ZONE_SIZE / 2;
         box.vCenter = D3DXVECTOR3(float(i % m_nZonesX) * ZONE_SIZE + fHalf, 0, float(i / m_nZonesX) * ZONE_SIZE + fHalf);
@@ -129,7 +129,7 @@ void CTwBillboardGrid::BuildZoneAt(float x, float, float z)
 
 void CTwBillboardGrid::BuildAllZones()
 {
-    for (int i = 0; i < int(m_Zones.size()); i++)
+    for (int i = 0; i < int(m_Zones.size()); ++i)
         if (!m_Zones[i].Billboards.empty())
             BuildZone(i % m_nZonesX, i / m_nZonesX);
     m_bBuilt = true;

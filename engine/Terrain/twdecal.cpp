@@ -79,15 +79,15 @@ std::shared_ptr<const CTwDecalMgr::TW_DECAL_PATCH> CTwDecalMgr::GetPatch(int nLe
     const auto pPatch = std::make_shared<TW_DECAL_PATCH>();
     AABB bounds;
     bounds.Reset();
-    for (int i = 0; i <= nRows; i++)
-        for (int j = 0; j <= nColumns; j++) {
+    for (int i = 0; i <= nRows; ++i)
+        for (int j = 0; j <= nColumns; ++j) {
             const int nSample = nLeft + j + (nTop + i) * (pWorld->GetCellsPerRow() + 1);
             const D3DXVECTOR3 vPoint((nLeft + j) * TW_CELL_SIZE, pWorld->GetHeights()[nSample] + ABOVE_GROUND, (nTop + i) * TW_CELL_SIZE);
             bounds.AddPoint(vPoint.x, vPoint.y, vPoint.z);
             pPatch->Positions.push_back(vPoint);
         }
-    for (int i = 0; i < nRows; i++)
-        for (int j = 0; j < nColumns; j++) {
+    for (int i = 0; i < nRows; ++i)
+        for (int j = 0; j < nColumns; ++j) {
             const int a = i * (nColumns + 1) + j, below = a + nColumns + 1;
             for (const int nVertex : {a, below, below + 1, a, below + 1, a + 1})
                 pPatch->Indices.push_back(WORD(nVertex));
@@ -129,7 +129,7 @@ void CTwDecalMgr::AddToBatch(const TW_DECAL& decal, float fAge)
 
 void CTwDecalMgr::Update()
 {
-    m_nUpdates++;
+    ++m_nUpdates;
     const CTwKernel* pKernel = CTwKernel::GetInstance();
     const CTwCamera* pCamera = pKernel->GetCamera(pKernel->GetCameraIndex(0));
     if (!pCamera)

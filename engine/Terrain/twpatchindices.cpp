@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int quadsASide[PATCH_LEVELS] = {5, 10, 20, 40};
+constexpr int quadsPerSide[PATCH_LEVELS] = {5, 10, 20, 40};
 
 class IndexWriter
 {
@@ -53,7 +53,7 @@ void AddBorder(IndexWriter& writer, int nSide, int nQuads, int nStep)
 
 std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout)
 {
-    const int nQuads = quadsASide[nLevel], nStep = PATCH_CELLS / nQuads;
+    const int nQuads = quadsPerSide[nLevel], nStep = PATCH_CELLS / nQuads;
     const int nBorder = nLevel == 0 ? 0 : 1;   // the coarsest level never adapts
     IndexWriter writer;
     for (int row = nBorder; row < nQuads - nBorder; ++row)
@@ -67,7 +67,7 @@ std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout)
 
 std::vector<WORD> BuildStitchIndices(int nLevel, int nSide, int nNeighbourLevel)
 {
-    const int nFine = quadsASide[nLevel], nCoarse = quadsASide[nNeighbourLevel];
+    const int nFine = quadsPerSide[nLevel], nCoarse = quadsPerSide[nNeighbourLevel];
     const int nFineStep = PATCH_CELLS / nFine, nCoarseStep = PATCH_CELLS / nCoarse;
     const auto inner = [=](int i) { return IndexWriter::Point(i * nFineStep, nFineStep); };
     const auto edge = [=](int j) { return IndexWriter::Point(j * nCoarseStep, 0); };

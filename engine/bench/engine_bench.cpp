@@ -19,7 +19,7 @@ static int g_Draws = 0;
 
 void* operator new(std::size_t size)
 {
-    g_Allocations++;
+    ++g_Allocations;
     if (void* p = std::malloc(size))
         return p;
     throw std::bad_alloc();
@@ -33,7 +33,7 @@ static std::vector<EngineScene::Placed> PlaceField(EngineScene& scene, int count
     const int skin = scene.BoxSkin(10, {1, 0, 0, 1});
     const int side = int(std::ceil(std::sqrt(count)));
     std::vector<EngineScene::Placed> objects;
-    for (int i = 0; i < count; i++)
+    for (int i = 0; i < count; ++i)
         objects.push_back(
             {scene.Kernel().CreateStaticObjectFromSkin(skin), {(i % side - side / 2) * 100.0f, 0, (i / side - side / 2) * 100.0f}});
     return objects;
@@ -46,7 +46,7 @@ static void MeasureCulling()
     const auto objects = PlaceField(scene, 29900);
     double best = 1e9;
     size_t visible = 0;
-    for (int round = 0; round < 200; round++) {
+    for (int round = 0; round < 200; ++round) {
         for (const EngineScene::Placed& placed : objects) {
             D3DXMATRIX matrix;
             D3DXMatrixTranslation(&matrix, placed.position.x, placed.position.y, placed.position.z);
@@ -72,18 +72,18 @@ static void MeasureSubmission()
     auto objects = PlaceField(scene, 2000);
     for (EngineScene::Placed& placed : objects)
         placed.position = {placed.position.x / 2, placed.position.z / 2, 0};
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         scene.Frame(objects);
     constexpr int frames = 10;
     const long before = g_Allocations;
     const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < frames; i++)
+    for (int i = 0; i < frames; ++i)
         scene.Frame(objects);
     const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / frames;
     std::printf("submit_allocations %ld a frame\nframe_2000 %.2f ms\n", (g_Allocations - before) / frames, ms);
 }
 
-/// A bone of 1000 models of 30 bones that each blend two animations: sampling, blending and palettes.
+/// What each bone of 1000 models costs: sampling, blending of two animations, and palettes.
 static void MeasureAnimation()
 {
     constexpr int models = 1000, bones = 30, rounds = 200;
@@ -102,9 +102,9 @@ static void MeasureAnimation()
     }
     std::vector<D3DXMATRIX> palettes(models * bones);
     double best = 1e9;
-    for (int round = 0; round < rounds; round++) {
+    for (int round = 0; round < rounds; ++round) {
         const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < models; i++) {
+        for (int i = 0; i < models; ++i) {
             pAni->SetCurrentAni(moments[i * 2].nAni, moments[i * 2].fFrame);
             pAni->AddBlendAni(moments[i * 2 + 1].nAni, moments[i * 2 + 1].fFrame, 0.3f, 0);
             pAni->UpdateBones(&palettes[i * bones]);
@@ -120,14 +120,14 @@ static void MeasureCrowd()
     EngineScene scene;
     const std::unique_ptr<CTwAni> pAni = MakeChain(30, {40});
     std::vector<std::unique_ptr<CTwAniObject>> crowd;
-    for (int i = 0; i < 1000; i++) {
+    for (int i = 0; i < 1000; ++i) {
         CTwAniObject& object = *crowd.emplace_back(std::make_unique<CTwAniObject>());
         object.SetAnimationSet(pAni.get(), 200);
         object.PushCurrentAni(0, i % 8 * 4.5f);
     }
     for (const bool cached : {false, true}) {
         double best = 1e9;
-        for (int round = 0; round < 50; round++) {
+        for (int round = 0; round < 50; ++round) {
             for (const auto& pObject : crowd)
                 pObject->ProcessMessage(ANIMSG_SET_ANI_CACHE, cached, 0, 0);
             const auto start = std::chrono::steady_clock::now();
@@ -145,7 +145,7 @@ template <class Work>
 static double Best(int rounds, Work work)
 {
     double best = 1e9;
-    for (int i = 0; i < rounds; i++) {
+    for (int i = 0; i < rounds; ++i) {
         const auto start = std::chrono::steady_clock::now();
         work();
         best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
@@ -162,7 +162,7 @@ static double MeasurePass(EngineScene& scene, Pass pass)
     scene.Kernel().GetDevice()->BeginScene();
     pass();   // what is made on first use
     const auto draw = epoxy_glDrawElementsBaseVertex;
-    epoxy_glDrawElementsBaseVertex = [](GLenum, GLsizei, GLenum, const void*, GLint) { g_Draws++; };
+    epoxy_glDrawElementsBaseVertex = [](GLenum, GLsizei, GLenum, const void*, GLint) { ++g_Draws; };
     g_Draws = 0;
     const double ms = Best(100, pass);
     epoxy_glDrawElementsBaseVertex = draw;
@@ -178,7 +178,7 @@ static void MeasureTerrain()
     CTwKernel& kernel = scene.Kernel();
     constexpr int side = 400;
     std::vector<short> heights;
-    for (int i = 0; i < (side + 1) * (side + 1); i++)
+    for (int i = 0; i < (side + 1) * (side + 1); ++i)
         heights.push_back(short(i * 7919 % 500));
     const char* const noTextures[6] = {};
     kernel.CreateWorld(side, side, heights.data(), noTextures, nullptr, nullptr, nullptr);
@@ -186,7 +186,7 @@ static void MeasureTerrain()
     constexpr int queries = 1000000;
     float sum = 0;
     const double ms = Best(5, [&] {
-        for (int i = 0; i < queries; i++)
+        for (int i = 0; i < queries; ++i)
             sum += kernel.GetWorldHeightAt(i % 79999 + 0.3f, i * 13 % 79999 + 0.6f);
     });
     std::printf("height_query %.1f ns%s\n", ms * 1e6 / queries, sum == 0 ? " of nothing" : "");
@@ -213,7 +213,7 @@ static void MeasureSoldiers()
     body.NodeName = "Body";
     body.Stream = BoxStream(low, high);
     body.Stream.nLinkCount = 1;
-    for (int i = 0; i < bones; i++)
+    for (int i = 0; i < bones; ++i)
         body.Stream.BoneNames.push_back(i ? "Bone" + std::to_string(i) : "Root");
     AddElement(body.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, std::vector<std::array<short, 2>>(body.Stream.nVertexCount));
     WriteMesh("soldier.tm", body, low, high);
@@ -225,7 +225,7 @@ static void MeasureSoldiers()
     file.Close();
 
     const int slot = kernel.LoadSkin(-1, "soldier.skin"), ani = kernel.LoadAni(-1, "soldier.ta", false);
-    for (int i = 0; i < soldiers; i++) {
+    for (int i = 0; i < soldiers; ++i) {
         const int object = kernel.CreateAniObjectFromSkin(slot, ani);
         kernel.SetCurrentAni(object, 0, i * 0.09f);
         D3DXMATRIX place;
@@ -257,12 +257,12 @@ static void MeasureParticles()
     sparks.Save(&file);
     file.Close();
     const int group = kernel.LoadParticleGroup(-1, "sparks.tpf");
-    for (int i = 0; i < 300; i++) {
+    for (int i = 0; i < 300; ++i) {
         D3DXMATRIX place;
         D3DXMatrixTranslation(&place, i % 20 * 20.0f - 200, i / 20 * 20.0f - 150, 0);
         kernel.CreateParticleObject(group, true, false, &place, 1, nullptr, false);
     }
-    for (int i = 0; i < 20; i++)
+    for (int i = 0; i < 20; ++i)
         scene.Frame({});
     const double submit = MeasurePass(scene, [&] { kernel.RenderParticleObjectList(); });
     std::printf("particles_300 %.2f ms (%d draws)\n", submit, g_Draws);

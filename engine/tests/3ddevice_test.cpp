@@ -82,11 +82,11 @@ TEST(Device, KeepsTenStates)
     EngineScene scene;
     C3DDevice& device = *scene.Kernel().GetDevice();
     DWORD value = 0;
-    for (DWORD i = 0; i < 12; i++) {
+    for (DWORD i = 0; i < 12; ++i) {
         device.SetRenderState(D3DRS_ALPHAREF, i);
         device.PushState();
     }
-    for (int i = 0; i < 10; i++)
+    for (int i = 0; i < 10; ++i)
         device.PopState();
     device.GetRenderState(D3DRS_ALPHAREF, &value);
     EXPECT_EQ(value, 0u);

@@ -139,7 +139,7 @@ TEST(Effect, IsAsTranslucentInEachCamera)
     WriteBoxEffect("glass.tfx", "glass.skin", 0.5f);
     const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "glass.tfx"));
     kernel.SetFXObjectState(effect, FX_PLAY, 1);
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         scene.Frame({{effect, {0, 0, 0}}});
     EXPECT_NE(scene.Pixel(50, 75), background);
     EXPECT_EQ(scene.Pixel(150, 75), scene.Pixel(50, 75));

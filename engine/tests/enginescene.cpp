@@ -53,18 +53,18 @@ void AddElement(TwStreamData& stream, int type, int usage, const std::vector<T>&
     std::memcpy(stream.Add(type, usage, 0, sizeof(T)).Data.data(), values.data(), values.size() * sizeof(T));
 }
 
-/// Four corners a side, seen from outside in clockwise order.
+/// Four corners per side, seen from outside in clockwise order.
 TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
 {
     std::vector<D3DXVECTOR3> positions, normals;
     std::vector<WORD> indices;
-    for (int axis = 0; axis < 3; axis++) {
+    for (int axis = 0; axis < 3; ++axis) {
         for (const float side : {-1.0f, 1.0f}) {
             const WORD first = WORD(positions.size());
             const int u = (axis + 1) % 3, v = (axis + 2) % 3;
             float normal[3] = {0, 0, 0};
             normal[axis] = side;
-            for (int corner = 0; corner < 4; corner++) {
+            for (int corner = 0; corner < 4; ++corner) {
                 float p[3];
                 p[axis] = side < 0 ? (&low.x)[axis] : (&high.x)[axis];
                 p[u] = corner & 1 ? (&high.x)[u] : (&low.x)[u];
@@ -169,7 +169,7 @@ int EngineScene::ColumnSkin(float halfSize, const D3DXVECTOR4& color)
     subMesh.Stream.BoneNames = {"Root", "Top"};
     const auto* positions = reinterpret_cast<const D3DXVECTOR3*>(subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
     std::vector<std::array<short, 2>> bones;
-    for (int i = 0; i < subMesh.Stream.nVertexCount; i++)
+    for (int i = 0; i < subMesh.Stream.nVertexCount; ++i)
         bones.push_back({0, short(positions[i].y > halfSize ? 1 : 0)});
     AddElement(subMesh.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, bones);
     WriteMesh((name + ".tm").c_str(), subMesh, low, high);

@@ -107,7 +107,7 @@ TEST(AniObject, CarriesObjectsOnBones)
     CTwKernel& kernel = scene.Kernel();
     const Column column(scene);
     std::vector<int> children;
-    for (int i = 0; i <= CTwAniObject::MAX_LINK_OBJECTS; i++) {
+    for (int i = 0; i <= CTwAniObject::MAX_LINK_OBJECTS; ++i) {
         children.push_back(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(10, Green)));
         kernel.SetObjectShow(children[i], true);
         kernel.SendObjectMessage(column.nObject, ANIMSG_LINK_OBJECT_TO_BONE_NAME, reinterpret_cast<intptr_t>("Top"), children[i]);
@@ -147,12 +147,12 @@ TEST(AniObject, DrawsSkinsOfManyBonesInParts)
     auto* position = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
     auto* normal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
     auto* bones = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
-    for (int i = 0; i < stream.nVertexCount; i++) {
+    for (int i = 0; i < stream.nVertexCount; ++i) {
         position[i] = {10.0f * float(i / 4 + i % 2) - 300, 100.0f * float(i % 4 / 2), 0};
         normal[i] = {0, 0, -1};
         bones[i] = DWORD(i / 4) << 16;
     }
-    for (int i = 0; i < squares; i++) {
+    for (int i = 0; i < squares; ++i) {
         stream.BoneNames.push_back("Bone" + std::to_string(i));
         for (const int corner : {0, 2, 1, 1, 2, 3})
             stream.Indices.push_back(WORD(4 * i + corner));
@@ -171,7 +171,7 @@ TEST(AniObject, DrawsSkinsOfManyBonesInParts)
     // About 600 x 100 units at 0.18 pixels each, without gaps.
     EXPECT_NEAR(CountPixels(scene, 0xFFFFFF), 600 * 100 * 0.18 * 0.18, 150);
     int gaps = 0;
-    for (int x = 50; x < 150; x++)
+    for (int x = 50; x < 150; ++x)
         gaps += scene.Pixel(x, 68) == BACKGROUND;
     EXPECT_EQ(gaps, 0);
 }
@@ -186,7 +186,7 @@ TEST(AniObject, RagdollFallsAndGivesTheBonesBack)
     kernel.SetObjectProcess(column.nObject, true);
     kernel.SendObjectMessage(column.nObject, ANIMSG_ENABLE_RAGDOLL, 0, 0);
     const auto frames = [&](int count) {
-        for (int i = 0; i < count; i++)
+        for (int i = 0; i < count; ++i)
             scene.Frame({{column.nObject, {0, 0, 0}}});
     };
     frames(3);

@@ -84,7 +84,7 @@ TEST(Frustum, CornersAndPlanes)
     EXPECT_EQ(frustum.vCorner[4], D3DXVECTOR3(1 - 2500, 2 - 2000, 5003));
 
     const auto isInside = [&](const D3DXVECTOR3& point) {
-        for (int i = 0; i < 6; i++)
+        for (int i = 0; i < 6; ++i)
             if (D3DXVec3Dot(&frustum.vPlaneNormal[i], &point) + frustum.fPlaneDistance[i] > 0)
                 return false;
         return true;

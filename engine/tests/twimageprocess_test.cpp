@@ -11,7 +11,7 @@ TEST(ImageProcess, BrightThingsGlow)
     scene.Frame({{box, {0, 0, 0}}});
     int x = scene.Width() / 2;
     while (scene.Pixel(x, 75) != 0x0000FF)
-        x++;
+        ++x;
     kernel.SetImageProcessEnable(1);
     scene.Frame({{box, {0, 0, 0}}});
     EXPECT_GT(scene.Pixel(x + 2, 75) >> 16, scene.Pixel(5, 5) >> 16);   // red spills from the white box onto the blue

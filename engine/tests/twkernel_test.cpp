@@ -170,8 +170,8 @@ TEST(KernelDevice, SurvivesTenSizesInARow)
     ASSERT_EQ(scene.Pixel(100, 75), RED);
 
     long memory = 0;
-    for (int round = 0; round < 4; round++) {
-        for (int i = 1; i <= 10; i++) {
+    for (int round = 0; round < 4; ++round) {
+        for (int i = 1; i <= 10; ++i) {
             draw(200 + 40 * i, 150 + 30 * i);
             EXPECT_EQ(scene.Pixel(scene.Width() / 2, scene.Height() / 2), RED);
             EXPECT_EQ(scene.Pixel(5, 5), BACKGROUND);
@@ -239,7 +239,7 @@ TEST(KernelPool, DeletedObjectsAreForgotten)
 
     const int lights[] = {kernel.CreateLightObject(1), kernel.CreateLightObject(1), kernel.CreateLightObject(1)};
     const float colors[3][4] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {0, 0, 1, 1}};
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         kernel.SendObjectMessage(lights[i], LIGHTMSG_SET_PARAMETERS, reinterpret_cast<intptr_t>(colors[i]));
     kernel.DeleteObject(lights[1]);
     kernel.BuildPointLightLists();
@@ -268,7 +268,7 @@ TEST(KernelLights, ChoosesTheFirstFiveInReach)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    for (int i = 0; i < 7; i++) {
+    for (int i = 0; i < 7; ++i) {
         const int light = kernel.CreateLightObject(1);
         D3DXMATRIX matrix;
         D3DXMatrixTranslation(&matrix, i * 10.0f, 0, 0);
@@ -386,7 +386,7 @@ TEST(DebugConsole, KeepsTheLastLines)
     EXPECT_NE(scene.Pixel(700, 100), BACKGROUND);
     EXPECT_EQ(scene.Pixel(700, 270), BACKGROUND);
     scene.Kernel().ClearUI();
-    for (int i = 0; i < 600; i++)
+    for (int i = 0; i < 600; ++i)
         console.Print("line %d", i);
     console.Render();
     scene.Frame({});

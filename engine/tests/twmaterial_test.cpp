@@ -85,7 +85,7 @@ TEST(Material, IsBoundOnceAUserNeedsIt)
     ASSERT_GE(slot, 0);
     const CTwMaterial& material = *kernel.GetMaterial(slot);
     EXPECT_EQ(material.GetSamplerCount(), 0);
-    for (int i = 0; i < 2; i++) {
+    for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(kernel.LoadMaterial("bound.fx", true), slot);
         EXPECT_EQ(material.GetSamplerCount(), 3);
     }

@@ -46,7 +46,7 @@ TEST(ShadowVolume, ClosedMeshesNeedNoPatches)
     EngineScene scene;
     const Volume volume = Build(g_Tetrahedron, g_Faces);
     EXPECT_EQ(volume.vertices, 12);
-    EXPECT_EQ(volume.triangles, 4 + 6 * 2);   // the faces, and a quad an edge
+    EXPECT_EQ(volume.triangles, 4 + 6 * 2);   // the faces, and a quad per edge
 
     // Corners of their own at the same places are joined.
     std::vector<D3DXVECTOR3> apart;

@@ -75,7 +75,7 @@ TEST_F(UiTest, LiesOverObjectsThatBlendInTheirOwnWay)
 TEST_F(UiTest, DrawsRunsOfLikeElementsTogether)
 {
     const int a = MakeTexture(1, 1, {~0u}), b = MakeTexture(1, 1, {~0u});
-    for (int i = 0; i < 4500; i++)
+    for (int i = 0; i < 4500; ++i)
         kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, a, 0, 0, 1, 1);
     EXPECT_EQ(CountDraws(), 3);
     for (const int texture : {a, b, a, b})
@@ -132,13 +132,13 @@ TEST_F(UiTest, WavesRunOutOrMakeRoom)
     waves.AddWave(100, 75, 20, 2);
     int renders = 0;
     while (waves.Render(device), waves.GetWaveCount() == 1 && renders < 100)
-        renders++;
+        ++renders;
     EXPECT_EQ(renders, 56);
     device->Present();
     EXPECT_NE(scene.Pixel(98, 75), 0x0000FFu);   // some red has come over the border
     EXPECT_EQ(scene.Pixel(98, 40), 0x0000FFu);
 
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 6; ++i)
         waves.AddWave(i, 0, 10, 0);
     EXPECT_EQ(waves.GetWaveCount(), 5);
 }

@@ -14,7 +14,7 @@
 #include <cstring>
 
 constexpr int PATCH_CELLS = CTwTerrainPatch::cells;
-constexpr int METRES_A_CELL = 2;
+constexpr int METRES_PER_CELL = 2;
 
 const MsgMap& CTWMapToolDoc::Map()
 {
@@ -69,7 +69,7 @@ void CTWMapToolDoc::DeleteContents()
 static int GetCells(int nMetres)
 {
     constexpr int nMost = 16000;   // its attribute grid just fits into a texture
-    return std::max((std::clamp(nMetres, 0, nMost) / METRES_A_CELL + PATCH_CELLS - 1) / PATCH_CELLS, 1) * PATCH_CELLS;
+    return std::max((std::clamp(nMetres, 0, nMost) / METRES_PER_CELL + PATCH_CELLS - 1) / PATCH_CELLS, 1) * PATCH_CELLS;
 }
 
 bool CTWMapToolDoc::OnNewDocument()

@@ -85,6 +85,5 @@ inline RM_COMMAND_PARAM MakeParam(const MovieEntity& entity, int nProperty)
     return param;
 }
 
-/// Movie time: 40 frames a second.
-constexpr int FRAMES_A_SECOND = 40;
-constexpr float GetSeconds(int nFrame) { return float(nFrame) / FRAMES_A_SECOND; }
+constexpr int FRAMES_PER_SECOND = int(RM_FRAME_RATE);
+constexpr float GetSeconds(int nFrame) { return float(nFrame) / FRAMES_PER_SECOND; }

@@ -389,8 +389,8 @@ bool CTWRealtimeMovieToolDoc::PlaceSignal(const TIMELINE_SIGNAL& signal, CTimeli
 {
     if (signal.pTarget)
         pages.RemoveTarget(signal.pTarget);
-    if (!pages.AddSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow, signal)) {
-        const bool bBeyond = nFrame < 0 || nFrame >= CTimelinePageData::pages * FRAMES_A_SECOND;
+    if (!pages.AddSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow, signal)) {
+        const bool bBeyond = nFrame < 0 || nFrame >= CTimelinePageData::pages * FRAMES_PER_SECOND;
         AfxMessageBox(bBeyond ? "The timeline ends after one hour." : "There is no free row at this frame.", MB_ICONWARNING);
         OnMovieChanged();   // what was typed or dragged returns
         return false;
@@ -407,7 +407,7 @@ void CTWRealtimeMovieToolDoc::LinkBoneSignals()
     for (const auto& [strObject, pObject] : m_Bridge.GetMovie()->GetObjects())
         for (const auto& [strBone, pBone] : pObject->Bones)
             for (int nRow = 0; pBone->nStartFrame >= 0 && nRow < CTimelinePage::rows; ++nRow) {
-                const int nPage = pBone->nStartFrame / FRAMES_A_SECOND, nColumn = pBone->nStartFrame % FRAMES_A_SECOND;
+                const int nPage = pBone->nStartFrame / FRAMES_PER_SECOND, nColumn = pBone->nStartFrame % FRAMES_PER_SECOND;
                 const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nPage, nColumn, nRow);
                 if (!pSignal || pSignal->nKind != RM_KIND_BONE || pSignal->pTarget)
                     continue;
@@ -433,22 +433,22 @@ bool CTWRealtimeMovieToolDoc::PlaceEntity(const MovieEntity& entity, int nFrame,
 
 bool CTWRealtimeMovieToolDoc::MoveSignal(int nFrame, int nRow, int nNewFrame, int nNewRow)
 {
-    const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
     if (!pSignal)
         return false;
     const TIMELINE_SIGNAL signal = *pSignal;
     CTimelinePageData pages = m_Pages;
-    pages.RemoveSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    pages.RemoveSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
     return PlaceSignal(signal, std::move(pages), nNewFrame, nNewRow);
 }
 
 bool CTWRealtimeMovieToolDoc::RemoveSignal(int nFrame, int nRow)
 {
-    const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
     if (!pSignal)
         return false;
     SetStart(*pSignal, -1);
-    m_Pages.RemoveSignal(nFrame / FRAMES_A_SECOND, nFrame % FRAMES_A_SECOND, nRow);
+    m_Pages.RemoveSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
     OnMovieChanged();
     return true;
 }

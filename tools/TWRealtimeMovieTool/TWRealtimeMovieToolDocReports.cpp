@@ -131,7 +131,7 @@ void CTWRealtimeMovieToolDoc::OnRemakeSignals()
     movie.LinkPackages();
     const auto add = [this](int nKind, CRMRecord& record) {
         if (record.nStartFrame >= 0)
-            m_Pages.AddSignal(record.nStartFrame / FRAMES_A_SECOND, record.nStartFrame % FRAMES_A_SECOND, 0, {nKind, &record});
+            m_Pages.AddSignal(record.nStartFrame / FRAMES_PER_SECOND, record.nStartFrame % FRAMES_PER_SECOND, 0, {nKind, &record});
     };
     for (CRMPackage& package : movie.GetPackages())
         add(RM_KIND_PACKAGE, package);

@@ -67,7 +67,7 @@ TEST(Animation, BlendsWholeAndPart)
     EXPECT_NEAR(angleOf(3), 0, 1e-4f);
     EXPECT_NEAR(angleOf(5), 0.8f, 1e-3f);
 
-    for (int i = 0; i < CTwAni::MAX_BLEND_COUNT + 1; i++)   // the last one is refused
+    for (int i = 0; i < CTwAni::MAX_BLEND_COUNT + 1; ++i)   // the last one is refused
         ani->AddBlendAni(1, i < CTwAni::MAX_BLEND_COUNT ? 0 : 20, 1, 0);
     ani->UpdateBones(nullptr);
     EXPECT_NEAR(angleOf(5), 0, 1e-3f);

@@ -24,21 +24,21 @@ TwSubMeshData MakeSquares(const char* name, int squares, int bones = 0)
     auto* position = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
     auto* normal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
     auto* uv = reinterpret_cast<D3DXVECTOR2*>(stream.Add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD, 0, 8).Data.data());
-    for (int i = 0; i < stream.nVertexCount; i++) {
+    for (int i = 0; i < stream.nVertexCount; ++i) {
         position[i] = {float(i / 4 + i % 2), float(i % 4 / 2), 0};
         normal[i] = {0, 0, -1};
         uv[i] = {position[i].x, position[i].y};
     }
-    for (int i = 0; i < squares; i++)
+    for (int i = 0; i < squares; ++i)
         for (int corner : {0, 2, 1, 1, 2, 3})
             stream.Indices.push_back(WORD(4 * i + corner));
     if (bones) {
         subMesh.nFlags = TwSubMeshData::SKINNED;
         stream.nLinkCount = 2;
         auto* words = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
-        for (int i = 0; i < stream.nVertexCount; i++)
+        for (int i = 0; i < stream.nVertexCount; ++i)
             words[i] = DWORD(i / 4 % bones) << 16 | DWORD((i / 4 + 1) % bones);
-        for (int i = 0; i < bones; i++)
+        for (int i = 0; i < bones; ++i)
             stream.BoneNames.push_back("Bone" + std::to_string(i));
     }
     return subMesh;
@@ -77,7 +77,7 @@ void MakeStrip(TwStreamData& stream)
     const int squares = stream.nVertexCount / 4;
     stream.nPrimitiveType = D3DPT_TRIANGLESTRIP;
     stream.Indices.clear();
-    for (int i = 0; i < squares; i++) {
+    for (int i = 0; i < squares; ++i) {
         const WORD first = WORD(4 * i);
         if (i) {
             stream.Indices.push_back(stream.Indices.back());

@@ -11,14 +11,14 @@ inline std::unique_ptr<CTwAni> MakeChain(int bones, const std::vector<int>& fram
 {
     std::unique_ptr<CTwBone> root;
     CTwBone* last = nullptr;
-    for (int i = 0; i < bones; i++) {
+    for (int i = 0; i < bones; ++i) {
         const std::string name = i ? "Bone" + std::to_string(i) : "Root";
         auto bone = std::make_unique<CTwBone>(name.c_str(), last ? last->GetName() : "Scene");
         D3DXMATRIX init;
         D3DXMatrixTranslation(&init, float(-i), 0, 0);
         const D3DXVECTOR3 place(i ? 1.0f : 0.0f, 0, 0);
         bone->SetRest(init, {place, {0, 0, 0, 1}, {0, 0, 0, 1}, {1, 1, 1}});
-        for (size_t ani = 0; ani < frames.size(); ani++) {
+        for (size_t ani = 0; ani < frames.size(); ++ani) {
             CTwBoneKeyTrack* track = bone->AddTrack();
             for (int frame = 0; frame <= frames[ani]; frame += 2) {
                 const float half = turnPerFrame * float(ani + 1) * frame / 2;

@@ -148,7 +148,7 @@ struct Param : RM_COMMAND_PARAM
 int CountChanged(const std::vector<DWORD>& a, const std::vector<DWORD>& b)
 {
     int count = 0;
-    for (size_t i = 0; i < a.size(); i++)
+    for (size_t i = 0; i < a.size(); ++i)
         count += a[i] != b[i];
     return count;
 }
@@ -167,7 +167,7 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     CTwKernel& kernel = scene.Kernel();
     int effect = -1;
     std::vector<std::vector<DWORD>> pictures;
-    for (int frame = 0; frame <= 100; frame++) {
+    for (int frame = 0; frame <= 100; ++frame) {
         std::vector<RM_SIGNAL> signals;
         Movie().GetFrameSignals(frame, signals);
         for (const RM_SIGNAL& signal : signals)
@@ -188,7 +188,7 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     EXPECT_GT(actors, 3000);
     EXPECT_GT(CountChanged(pictures[5], pictures[35]), 50) << "an actor speaks and breathes";
     int smoke = 0;   // between the actors
-    for (int y = 0; y < scene.Height(); y++)
+    for (int y = 0; y < scene.Height(); ++y)
         smoke += pictures[59][y * scene.Width() + scene.Width() / 2] != background;
     EXPECT_GT(smoke, 20);
     const auto blue = [&](int frame) { return int(pictures[frame][0] & 0xFF); };
@@ -361,7 +361,7 @@ TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
     drop.ObjectName = "Warden";
     drop.Target = "Sword";
     Movie().AllocateData();
-    for (int frame = 0; frame < 8; frame++) {
+    for (int frame = 0; frame < 8; ++frame) {
         if (frame == 5)
             warden.Frame.SetPosition(0, 0, 0);
         Play(frame);
@@ -416,7 +416,7 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
 {
     CRMCamera& camera = *Movie().InsertCamera("Way");
     D3DXMATRIX place;
-    for (int i = 0; i < 4; i++) {
+    for (int i = 0; i < 4; ++i) {
         D3DXMatrixTranslation(&place, i * 100.0f, 0, 0);
         camera.AddKey(place);
     }
@@ -477,7 +477,7 @@ TEST_F(RealMovie, EventsOfAFrameAndWhatIsDeleted)
     AddEvent("End", RM_EVENT_END_OF_MOVIE, 100, 0);
     AddEvent("Troop", RM_EVENT_SET_TROOP, 99, 0).Target = "Archers";
     AddEvent("Horn", RM_EVENT_USE_SOUND, 99, 0).Target = "Horn";
-    for (int i = 0; i < 150; i++)
+    for (int i = 0; i < 150; ++i)
         AddEvent("", RM_EVENT_FADE_IN, 50, 60);
     std::vector<RM_SOUND_EVENT> sounds;
     Movie().BuildFrameEvents(&sounds);

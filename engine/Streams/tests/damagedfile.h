@@ -21,11 +21,11 @@ inline std::vector<BYTE> Written(const std::function<bool(CTwDataStream*)>& writ
 inline void ReadDamaged(const std::vector<BYTE>& good, int copies, const std::function<void(CTwDataStream*)>& read)
 {
     std::mt19937 random(1);
-    for (int i = 0; i < copies; i++) {
+    for (int i = 0; i < copies; ++i) {
         std::vector<BYTE> bytes = good;
         if (random() % 4 == 0)
             bytes.resize(random() % good.size());
-        for (size_t changes = random() % 4; changes > 0 && !bytes.empty(); changes--) {
+        for (size_t changes = random() % 4; changes > 0 && !bytes.empty(); --changes) {
             const size_t place = random() % bytes.size();
             const BYTE values[] = {0, 1, 0x7F, 0x80, 0xFF, BYTE(random())};
             bytes[place] = values[random() % 6];

@@ -336,7 +336,8 @@ TEST_F(Diagnostics, LogsGoToTheirFiles)
     EXPECT_TRUE(steps.starts_with("skin CurMem: "));
     EXPECT_NE(steps.find(std::string("{\r\n\0\ttexture CurMem: ", 21)), std::string::npos);
     EXPECT_NE(steps.find(std::string("\r\n\0} skin CurMem:", 17)), std::string::npos);
-    EXPECT_NEAR(atoi(&steps[steps.find("DiffMem:") + strlen("DiffMem:")]), loaded.size() / 1024, 14000);   // KB; an address sanitizer adds an eighth
+    EXPECT_NEAR(atoi(&steps[steps.find("DiffMem:") + strlen("DiffMem:")]), loaded.size() / 1024,
+                14000);   // KB; an address sanitizer adds an eighth
 }
 
 TEST_F(Diagnostics, OpenedFoldersAreListed)
@@ -395,7 +396,7 @@ TEST(ObjectPool, StaleHandlesAreIgnored)
     EXPECT_EQ(pool.GetUsedCount(), 3);
     EXPECT_EQ(pool.GetHandle(1), again);
 
-    for (int i = 0; i < 0x8000; i++) {   // the generation starts again
+    for (int i = 0; i < 0x8000; ++i) {   // the generation starts again
         pool.Free(pool.GetHandle(1));
         ASSERT_GE(pool.Alloc(), 0) << i;
     }

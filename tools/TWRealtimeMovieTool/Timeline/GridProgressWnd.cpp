@@ -76,7 +76,7 @@ int CGridProgressWnd::GetCellFrame(POINT cell) const { return m_Work.GetFrame() 
 const TIMELINE_SIGNAL* CGridProgressWnd::GetSelectedSignal() const
 {
     const int nFrame = GetCellFrame(m_Cell);
-    return m_Cell.x == -1 ? nullptr : GetDoc().m_Pages.GetSignal(nFrame / FRAMES_A_SECOND, m_Cell.x, m_Cell.y);
+    return m_Cell.x == -1 ? nullptr : GetDoc().m_Pages.GetSignal(nFrame / FRAMES_PER_SECOND, m_Cell.x, m_Cell.y);
 }
 
 // Drawing
@@ -133,7 +133,7 @@ void CGridProgressWnd::DrawCells(CDC& dc, RECT client) const
 
 void CGridProgressWnd::DrawSignals(CDC& dc) const
 {
-    const CTimelinePage* pPage = GetDoc().m_Pages.GetPage(m_Work.GetFrame() / FRAMES_A_SECOND);
+    const CTimelinePage* pPage = GetDoc().m_Pages.GetPage(m_Work.GetFrame() / FRAMES_PER_SECOND);
     if (!pPage)
         return;
     for (const auto& [nKey, signal] : pPage->m_Signals) {

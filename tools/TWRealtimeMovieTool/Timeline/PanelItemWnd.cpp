@@ -24,7 +24,7 @@ int GetLength(const CRMBone&) { return 0; }
 int GetLength(const CRMLip& lip)
 {
     const auto& keys = lip.Keys.GetKeys();
-    return keys.empty() ? 0 : int(keys.back().fEnd * FRAMES_A_SECOND);
+    return keys.empty() ? 0 : int(keys.back().fEnd * FRAMES_PER_SECOND);
 }
 
 template <class T>

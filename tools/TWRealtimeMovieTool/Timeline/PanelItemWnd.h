@@ -24,8 +24,8 @@ public:
     int GetMarker() const { return m_nMarker; }   // frame
     int GetZoom() const { return m_nZoom; }       // pixels a second
     int GetScroll() const { return m_nScrollX; }
-    int ToPixels(int nFrames) const { return nFrames * m_nZoom / FRAMES_A_SECOND; }
-    int ToFrames(int nPixels) const { return nPixels * FRAMES_A_SECOND / m_nZoom; }
+    int ToPixels(int nFrames) const { return nFrames * m_nZoom / FRAMES_PER_SECOND; }
+    int ToFrames(int nPixels) const { return nPixels * FRAMES_PER_SECOND / m_nZoom; }
     int GetFrameAt(int x) const { return ToFrames(m_nScrollX + x - LABEL_WIDTH); }
     void ScrollTo(int nX, int nY);
 

@@ -6,7 +6,7 @@ class CWorkDummyView : public CScrollView
 {
 public:
     MESSAGE_MAP;
-    static constexpr int LENGTH = CTimelinePageData::pages * FRAMES_A_SECOND;   // frames
+    static constexpr int LENGTH = CTimelinePageData::pages * FRAMES_PER_SECOND;   // frames
 
     int GetFrame() const { return m_nFrame; }
     void SetFrame(int nFrame);       // wraps around at both ends
@@ -22,7 +22,7 @@ private:
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
 
     int m_nFrame = 0;
-    CGridProgressWnd m_Minutes{*this, "60 Minutes", 60 * FRAMES_A_SECOND, 60, RGB(216, 231, 252)};
-    CGridProgressWnd m_Seconds{*this, "1 Minute", FRAMES_A_SECOND, 60, RGB(226, 231, 191)};
-    CGridProgressWnd m_Frames{*this, "1 Second", 1, FRAMES_A_SECOND, RGB(223, 223, 234)};
+    CGridProgressWnd m_Minutes{*this, "60 Minutes", 60 * FRAMES_PER_SECOND, 60, RGB(216, 231, 252)};
+    CGridProgressWnd m_Seconds{*this, "1 Minute", FRAMES_PER_SECOND, 60, RGB(226, 231, 191)};
+    CGridProgressWnd m_Frames{*this, "1 Second", 1, FRAMES_PER_SECOND, RGB(223, 223, 234)};
 };

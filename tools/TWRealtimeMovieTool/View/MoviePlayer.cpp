@@ -167,7 +167,7 @@ void CMoviePlayer::ProcessFiredEvents()
 void CMoviePlayer::ShowFiredNames()
 {
     constexpr int nLeft = 10, nTop = 10, nLine = 14;
-    std::erase_if(m_Fired, [this](const auto& fired) { return m_nFrame - fired.first > FRAMES_A_SECOND; });
+    std::erase_if(m_Fired, [this](const auto& fired) { return m_nFrame - fired.first > FRAMES_PER_SECOND; });
     int y = nTop;
     for (const auto& [nFrame, strName] : m_Fired)
         if (m_Doc.m_Bridge.m_bPlayedEvent)

@@ -54,7 +54,7 @@ private:
     int m_nFrame = 0;
     CTwCross m_LightBefore;      // events have changed it while the movie played
     CQmEventCamera m_Follower;   // follows the paths of the movie's cameras
-    CQmFrameTimer m_Timer{FRAMES_A_SECOND};
+    CQmFrameTimer m_Timer{FRAMES_PER_SECOND};
     HANDLE m_hEnded;   // set when the thread has made its last frame
     std::thread m_Thread;
 };

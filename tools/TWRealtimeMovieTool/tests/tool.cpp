@@ -344,7 +344,7 @@ TEST_F(MovieTool, WhatFindsNoPlaceStaysWhereItWas)
         for (int i = 0; i < CTimelinePage::rows; ++i)
             EXPECT_TRUE(Doc().PlaceEntity(Doc().CreateEntity(ENTITY_EFFECT), 90, i));
         EXPECT_FALSE(Doc().SetTrackStart(act, 90));
-        EXPECT_FALSE(Doc().MoveSignal(80, 0, CTimelinePageData::pages * FRAMES_A_SECOND, 0));
+        EXPECT_FALSE(Doc().MoveSignal(80, 0, CTimelinePageData::pages * FRAMES_PER_SECOND, 0));
         EXPECT_TRUE(Doc().m_Pages.GetSignal(2, 0, 0));
         EXPECT_EQ(Movie().FindObject(strObject.c_str())->FindAct("NewAct000")->nStartFrame, 80);
 
