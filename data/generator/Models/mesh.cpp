@@ -41,8 +41,11 @@ Binding GetBones(const Ring& ring, const D3DXVECTOR3& place)
 {
     if (ring.fSkirt == 0)
         return ring.Bones;
-    const float out = (place.x - ring.vCentre.x) / ring.fWidth;
-    return {out > 0 ? "Bip01 R Thigh" : "Bip01 L Thigh", "Bip01 Pelvis", ring.fSkirt * std::min(std::fabs(out) * 2.5f, 1.0f)};
+    // By the place alone, or one layer would show through the other. Behind, cloth hangs more than it lies on the thigh.
+    constexpr float thigh = 7, back = 12, hanging = 0.65f;
+    const float out = place.x - ring.vCentre.x, behind = std::clamp(-place.z / back, 0.0f, 1.0f);
+    return {out > 0 ? "Bip01 R Thigh" : "Bip01 L Thigh", "Bip01 Pelvis",
+            ring.fSkirt * std::min(std::fabs(out) / thigh, 1.0f) * (1 - hanging * behind)};
 }
 
 std::string SwapSides(std::string name)
