@@ -7,6 +7,7 @@
 #include "twkernel.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -146,6 +147,18 @@ void CQmCameraObject::Zoom()
     m_fDistance = std::clamp(m_fDistance, nearest, farthest);
 }
 
+/// Where to glide next on the way from one place beside the aim to another: round it, an eighth of a turn at most, since the
+/// shortest way to the opposite side leads over its head.
+static D3DXVECTOR3 GetNextPlace(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo, const D3DXVECTOR3& vAim)
+{
+    const float eighth = std::sqrt(0.5f);   // its sine and cosine
+    const D3DXVECTOR3 from = vFrom - vAim, to = vTo - vAim;
+    if (from.x * to.x + from.z * to.z >= eighth * std::hypot(from.x, from.z) * std::hypot(to.x, to.z))
+        return vTo;
+    const float side = from.z * to.x < from.x * to.z ? -1.0f : 1.0f;
+    return vAim + D3DXVECTOR3((from.x + from.z * side) * eighth, to.y, (from.z - from.x * side) * eighth);
+}
+
 /// Stays behind the target, on the side from which it saw it last, and above the ground.
 void CQmCameraObject::Follow()
 {
@@ -167,7 +180,7 @@ void CQmCameraObject::Follow()
     view.RotatePitch(m_nPitch);
     m_vEye = aim - Row(view.m_ZVector) * m_fDistance;
 
-    const D3DXVECTOR3 lag = m_vEye - m_vSmoothEye;
+    const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, m_vEye, aim) - m_vSmoothEye;
     const float distance = D3DXVec3Length(&lag);
     if (moved || !m_bGlides || distance <= smoothStep) {
         m_vSmoothEye = m_vEye;

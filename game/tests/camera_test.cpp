@@ -75,6 +75,7 @@ TEST_F(Camera, GlidesBehindANewTarget)
         Run(1);
         EXPECT_NEAR(Length(GetWay()), 1000, 1);
         EXPECT_LT(Length(GetEye() - eye), 21);
+        EXPECT_LT(GetWay().y, 500) << "round him, not over his head";
     }
     EXPECT_NEAR(GetWay().z, -before.z, 1);
 }
