@@ -163,6 +163,12 @@ void CQmWorld::ShineLight()
         Kernel().SendObjectMessage(m_nLight, messages[i], intptr_t(&m_vLight[i]));
 }
 
+bool CQmWorld::IsUnderWater(const D3DXVECTOR3& vPlace) const
+{
+    const auto& water = m_pMap->m_vecWater;
+    return !water.empty() && !water[0].empty() && vPlace.y < water[0][0].y;
+}
+
 // Ground cells
 
 BYTE CQmWorld::GetAttribute(float x, float z) const

@@ -34,6 +34,8 @@ public:
     void DebugRender();   // over the drawn scene
 
     void GetMapSize(float* pWidth, float* pDepth) const;
+    /// Below the water of the map, which has one level.
+    bool IsUnderWater(const D3DXVECTOR3& vPlace) const;
     bool IsOnMap(float x, float z) const { return x >= 0 && z >= 0 && x < m_fWidth && z < m_fDepth; }
 
     // Players, 0 and 1

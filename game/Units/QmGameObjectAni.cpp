@@ -211,6 +211,8 @@ CTwCross CQmGameObject::GetFrameAt(const ASSignal& signal, int nFirstParam) cons
 void CQmGameObject::PlayParticle(const ASSignal& signal)
 {
     const CTwCross frame = GetFrameAt(signal, PARTICLE_PLACE);
+    if (World().IsUnderWater(frame.GetPosition()))
+        return;   // steps throw no dust there
     const int group = signal.GetInt(PARTICLE_GROUP) + int(SeenRandomInt(std::max(signal.GetInt(PARTICLE_KINDS), 1)));
     Kernel().CreateParticleObject(group, signal.GetInt(PARTICLE_LOOPS) != 0, signal.GetInt(PARTICLE_ITERATES) != 0, &frame.GetMatrix(),
                                   signal.GetInt(PARTICLE_SCALE) * 0.01f, nullptr, true);
