@@ -189,7 +189,9 @@ void CQmGameObject::PostProcess()
 
 void CQmGameObject::UpdateMatrix()
 {
-    if (m_nHP > 0 || !IsFalling() || IsMounted()) {
+    constexpr float updatesOfFall = 30;
+    m_fLying = std::clamp(m_fLying + (IsFalling() && !IsMounted() ? 1 : -1) / updatesOfFall, 0.0f, 1.0f);
+    if (m_fLying == 0) {
         CQmAniObject::UpdateMatrix();
         return;
     }

@@ -186,8 +186,8 @@ protected:
     float GroundHeightAt(float x, float z);   // puts the unit there too
     /// Where it lies, or will lie once it has fallen: along the slope.
     CTwCross GetFallenFrame() const;
-    void FindNeighbours();
-    void PushNeighboursBy(float fDistance);
+    void FindNeighbours(int nRange);
+    void PushNeighboursBy(float fDistance, int nFromHorses);   // horses keep as far off as they are told
 
     int m_nAniType = 0;
     int m_nPushRange = 0;
@@ -261,6 +261,7 @@ private:
     bool m_bInGrid = false;
     bool m_bTrail = false;
     bool m_bLootDone = false;
+    float m_fLying = 0;   // 0 upright, 1 along the ground; only seen
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos, m_vStrayPos;
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update

@@ -206,10 +206,10 @@ float CQmGameObject::GroundHeightAt(float x, float z)
 CTwCross CQmGameObject::GetFallenFrame() const
 {
     constexpr float halfBody = 80;
-    constexpr float updatesOfFall = 30, lifted = 60;   // this far above the ground, the slope doesn't tilt it yet
+    constexpr float lifted = 60;   // this far above the ground, the slope doesn't tilt it yet
     const D3DXVECTOR3 place = GetPosition(), front = GetFront();
     const auto height = [&](float dx, float dz) { return Kernel().GetWorldHeightAt(place.x + dx, place.z + dz); };
-    const float share = std::min(m_fFrame / updatesOfFall, 1.0f) * std::max(1 - std::abs(place.y - height(0, 0)) / lifted, 0.0f);
+    const float share = m_fLying * std::max(1 - std::abs(place.y - height(0, 0)) / lifted, 0.0f);
     const float riseX = (height(halfBody, 0) - height(-halfBody, 0)) / (2 * halfBody) * share;
     const float riseZ = (height(0, halfBody) - height(0, -halfBody)) / (2 * halfBody) * share;
 
@@ -244,11 +244,11 @@ void CQmGameObject::SetPushed(bool bPushed, int nRange)
     m_nPushRange = bPushed ? nRange : 0;
 }
 
-void CQmGameObject::FindNeighbours()
+void CQmGameObject::FindNeighbours(int nRange)
 {
     static std::vector<CSmartPtr> found;
     found.clear();
-    World().GetUnitsInRange(m_vAnchorPos, float(m_pUnitSOX->nUnitSize), found);
+    World().GetUnitsInRange(m_vAnchorPos, float(nRange), found);
     m_vecNeighbours.clear();
     for (const CSmartPtr& hUnit : found)
         if (hUnit != m_Handle && hUnit != m_Horse)
@@ -260,17 +260,17 @@ void CQmGameObject::PushNeighbours()
     if (IsDead())
         return;
     if (++m_nPushCounter % updatesOfSearch == 0)
-        FindNeighbours();
-    PushNeighboursBy(1);
+        FindNeighbours(m_pUnitSOX->nUnitSize);
+    PushNeighboursBy(1, m_pUnitSOX->nUnitSize);
 }
 
-void CQmGameObject::PushNeighboursBy(float fDistance)
+void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
 {
-    const int range = m_pUnitSOX->nUnitSize;
     for (const int nUnit : m_vecNeighbours) {
         auto* pUnit = static_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(s_ObjectMng.Find(nUnit)));
         if (!pUnit || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
             continue;
+        const int range = pUnit->m_nUnitKind == UNIT_HORSE ? nFromHorses : m_pUnitSOX->nUnitSize;
         D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos;
         way.y = 0;
         if (range * range < int(D3DXVec3LengthSq(&way)))

@@ -66,8 +66,9 @@ float CQmHeroObject::GetSpeed() { return m_nOrbBurst > 0 && m_nAniType == ANI_RU
 void CQmHeroObject::PushNeighbours()
 {
     constexpr float strength = 5;
-    FindNeighbours();
-    PushNeighboursBy(strength);
+    constexpr int horse = 130;   // from its middle to its head
+    FindNeighbours(horse);
+    PushNeighboursBy(strength, horse);
 }
 
 bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)

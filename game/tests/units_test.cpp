@@ -7,6 +7,7 @@
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twkernel.h"
+#include "twobject.h"
 #include "winkeys.h"
 
 /// Units under orders of the test. The hero stands at (5000, 5000) and looks along +z.
@@ -143,6 +144,31 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
     const float z = Hero().m_Cross.m_Position.z;
     Press('W', 30);
     EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);   // he has his pad back
+}
+
+TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
+{
+    Start();
+    const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, friends, 5010, 5000);
+    Run(60);
+    const D3DXVECTOR3 way = horse.m_Cross.GetPosition() - Hero().m_Cross.GetPosition();
+    EXPECT_GT(D3DXVec3Length(&way), 120);
+}
+
+TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
+{
+    TWHeightMap& map = m_Map.m_Height;
+    for (size_t i = 0; i < map.vecHeight.size(); i++)
+        map.vecHeight[i] = short(100 * (i / (map.nCellsX + 1)));   // rises by half of the way
+    Start();
+    CQmFootSoldier& soldier = Make(SPEARMAN, friends, 9050, 9050);
+    const auto getUp = [&] { return Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix()->_22; };
+    soldier.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, true);
+    Run(40);
+    EXPECT_NEAR(getUp(), std::cos(std::atan(0.5f)), 0.02f);
+    EXPECT_EQ(soldier.m_Cross.m_YVector.y, 1) << "only seen";
+    Run(120);
+    EXPECT_EQ(getUp(), 1);
 }
 
 TEST_F(Units, SoldiersWalkAroundWhatBlocksThem)

@@ -38,6 +38,7 @@ private:
     const PropKind& GetKind(Script& script) const;
 
     void Place(const PropKind& kind, TWMapProp prop, float up);
+    void BlockUnder(float x, float z, float cosine, float sine);
     void Stamp(const PropKind& kind, const TWMapProp& prop);
     void PaintGround(Output& output);
     void PaintMinimap(Output& output) const;
@@ -64,8 +65,9 @@ Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& sou
     m_Map.m_nAttrWidth = m_Map.m_nAttrHeight = 2 * cells;
     for (int z = 0; z < 2 * cells; z++)
         for (int x = 0; x < 2 * cells; x++)
-            m_Map.m_vecAttrCell.push_back(
-                m_Land.IsBlocked((float(x) + 0.5f) * attributeCellSize, (float(z) + 0.5f) * attributeCellSize) ? GROUND_BLOCKED : GROUND_OPEN);
+            m_Map.m_vecAttrCell.push_back(m_Land.IsBlocked((float(x) + 0.5f) * attributeCellSize, (float(z) + 0.5f) * attributeCellSize)
+                                              ? GROUND_BLOCKED
+                                              : GROUND_OPEN);
     while (!script.IsEnd())
         ReadStage(script);
 }
@@ -201,6 +203,19 @@ void Stage::Place(const PropKind& kind, TWMapProp prop, float up)
     m_Map.m_vecProp.push_back(prop);
 }
 
+/// Blocks the cells whose middles lie under a turned square, or so close to it that a man there would stand in it.
+void Stage::BlockUnder(float x, float z, float cosine, float sine)
+{
+    constexpr float reach = attributeCellSize / 2 + 20;
+    const int cellX = int(x / attributeCellSize), cellZ = int(z / attributeCellSize);
+    for (int row = std::max(cellZ - 1, 0); row <= std::min(cellZ + 1, m_Map.m_nAttrHeight - 1); row++)
+        for (int column = std::max(cellX - 1, 0); column <= std::min(cellX + 1, m_Map.m_nAttrWidth - 1); column++) {
+            const float dx = (float(column) + 0.5f) * attributeCellSize - x, dz = (float(row) + 0.5f) * attributeCellSize - z;
+            if (std::fabs(dx * cosine + dz * sine) < reach && std::fabs(dz * cosine - dx * sine) < reach)
+                GetCell(column, row) = std::max(GetCell(column, row), BYTE(GROUND_BLOCKED));
+        }
+}
+
 /// Marks the cells that the prop stands on.
 void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
 {
@@ -219,8 +234,10 @@ void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
                 continue;
             if (passage)
                 GetCell(cellX, cellZ) = value == 1 ? GROUND_BLOCKED : GROUND_PASSAGE;   // whatever lies below
+            else if (value == 1)
+                GetCell(cellX, cellZ) = std::max(GetCell(cellX, cellZ), BYTE(GROUND_ROUGH));
             else
-                GetCell(cellX, cellZ) = std::max(GetCell(cellX, cellZ), BYTE(value == 1 ? GROUND_ROUGH : GROUND_BLOCKED));
+                BlockUnder(x, z, cosine, sine);
             const D3DXVECTOR2 square(std::floor(x / NAV_SQUARE), std::floor(z / NAV_SQUARE));
             if (std::find(squares.begin(), squares.end(), square) == squares.end())
                 squares.push_back(square);
@@ -253,8 +270,8 @@ void Stage::ReadScatter(Script& script)
             constexpr float room = 200;
             return x > troop.x0 - room && x < troop.x1 + room && z > troop.z0 - room && z < troop.z1 + room;
         };
-        if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != GROUND_OPEN || way > 0.05f ||
-            m_Land.GetWayDistance(x, z) < away * Random(attempt, 2, seed) ||
+        if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != GROUND_OPEN ||
+            way > 0.05f || m_Land.GetWayDistance(x, z) < away * Random(attempt, 2, seed) ||
             std::any_of(m_Map.m_vecTroop.begin(), m_Map.m_vecTroop.end(), stands) ||
             std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, apart); }) ||
             std::any_of(m_Map.m_vecProp.begin(), m_Map.m_vecProp.end(), [&](const TWMapProp& p) { return isNear(p.x, p.z, 150); }))
