@@ -97,7 +97,7 @@ public:
     void AddUnitToGrid(const CSmartPtr& hUnit);
     void MoveUnitInGrid(CQmGameObject* pUnit);
     void RemoveUnitFromGrid(CQmGameObject* pUnit);
-    /// Appends the units in the square around the point and gives their number.
+    /// Appends the units in the square around the point and returns their number.
     int GetUnitsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const;
     void GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const;
 

@@ -12,18 +12,27 @@ namespace {
 constexpr int reservedWords = 124;   // the first two hold sway and easing
 constexpr DWORD statusSize = 44 + reservedWords * 4;
 
+/// Calls the function with each value of a status, in the order of the file.
+template <class Status, class Function>
+void ForEachValue(Status& status, Function function)
+{
+    for (auto* pVector : {&status.vEye, &status.vView}) {
+        function(pVector->x);
+        function(pVector->y);
+        function(pVector->z);
+    }
+    function(status.nDuration);
+    function(status.fFOV);
+    function(status.nAttach);
+    function(status.nDOF);
+    function(status.fRoll);
+    function(status.fSway);
+    function(status.nEasing);
+}
+
 void WriteStatus(CTwDataStream& stream, const EventCamStatus& status)
 {
-    for (const D3DXVECTOR3* pVector : {&status.vEye, &status.vView})
-        for (const float fValue : {pVector->x, pVector->y, pVector->z})
-            stream.WriteValue(fValue);
-    stream.WriteValue(status.nDuration);
-    stream.WriteValue(status.fFOV);
-    stream.WriteValue(status.nAttach);
-    stream.WriteValue(status.nDOF);
-    stream.WriteValue(status.fRoll);
-    stream.WriteValue(status.fSway);
-    stream.WriteValue(status.nEasing);
+    ForEachValue(status, [&](const auto& value) { stream.WriteValue(value); });
     const DWORD zeros[reservedWords - 2] = {};
     stream.Write(zeros, sizeof zeros, sizeof(DWORD));
 }
@@ -32,16 +41,7 @@ bool ReadStatus(CTwDataStream& stream, EventCamStatus& status)
 {
     if (stream.GetLeft() < statusSize)
         return false;
-    for (D3DXVECTOR3* pVector : {&status.vEye, &status.vView})
-        for (float* pValue : {&pVector->x, &pVector->y, &pVector->z})
-            stream.ReadValue(*pValue);
-    stream.ReadValue(status.nDuration);
-    stream.ReadValue(status.fFOV);
-    stream.ReadValue(status.nAttach);
-    stream.ReadValue(status.nDOF);
-    stream.ReadValue(status.fRoll);
-    stream.ReadValue(status.fSway);
-    stream.ReadValue(status.nEasing);
+    ForEachValue(status, [&](auto& value) { stream.ReadValue(value); });
     stream.Seek((reservedWords - 2) * 4, 1);
     return true;
 }

@@ -50,7 +50,7 @@ public:
     /// The nearest point on the mesh and its cell.
     vector3 SnapToMesh(const vector3& vPoint, NavigationCell** ppCell) const;
 
-    /// Moves towards *pEnd, sliding along walls, and gives the point and cell reached. true: met a wall.
+    /// Moves towards *pEnd, sliding along walls, and sets the point and cell that it reaches. true: met a wall.
     bool ResolveMotion(const vector3& vStart, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const;
 
     bool LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd) const;

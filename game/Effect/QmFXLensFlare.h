@@ -22,7 +22,7 @@ private:
     void DrawSprite(C3DDevice& device, float fSize, const D3DXVECTOR2& vPlace, const D3DXCOLOR& color) const;
     DWORD CountSunPixels(C3DDevice& device, const D3DXVECTOR2& vPlace) const;
     void PrepareFor(C3DDevice& device, const D3DVIEWPORT9& viewport);
-    float DrawSun(C3DDevice& device, const D3DXVECTOR2& vPlace) const;   // gives the share that is seen
+    float DrawSun(C3DDevice& device, const D3DXVECTOR2& vPlace) const;   // returns the share that is seen
     void Capture(C3DDevice& device, const RECT& sun, const RECT& screen) const;
     void DrawHalo(C3DDevice& device, const D3DXVECTOR2& vPlace, float fFacing) const;
     void DrawFlares(C3DDevice& device, const D3DXVECTOR2& vPlace, float fCloseness, float fStrength) const;

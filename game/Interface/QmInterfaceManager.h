@@ -54,7 +54,7 @@ private:
     static constexpr int players = 2;
 
     int FindFreeSlot() const;                                          // -1: none
-    int Add(std::unique_ptr<CQmInterfaceObject> pObject, int nSlot);   // sets it up; gives the slot
+    int Add(std::unique_ptr<CQmInterfaceObject> pObject, int nSlot);   // sets it up; returns the slot
     template <class T>
     int AddForPlayer(int nPlayer);
     void Remove(int& nHandle);

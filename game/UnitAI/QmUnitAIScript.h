@@ -18,7 +18,7 @@ struct AI_PARAM
     {
         CONSTANT,
         GLOBAL,      // the value that the variable has at the time
-        PARAMETER,   // of the function whose script this is: what the call gives
+        PARAMETER,   // of the function whose script this is: what the call passes
         EXPRESSION
     };
 

@@ -219,7 +219,7 @@ void CQmGameObject::ResolveHit()
     m_Hit.pSignal = nullptr;
 }
 
-/// Turns towards the attacker, or away from one who stands behind, and gives the attribute of the reaction.
+/// Turns towards the attacker, or away from one who stands behind, and returns the attribute of the reaction.
 int CQmGameObject::FaceAttacker(const CQmGameObject& attacker)
 {
     constexpr float behind = 0.707106f, farAhead = 10000;

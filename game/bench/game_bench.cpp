@@ -90,7 +90,7 @@ void AddMelee(const vector2& vPlace)
     }
 }
 
-/// Gives the milliseconds that it took.
+/// Returns the milliseconds that it took.
 double StartStage()
 {
     SetRandomSeed(1);

@@ -35,7 +35,7 @@ protected:
     /// Two columns and rows, of that unit.
     TWMapTroop& AddTroop(const char* szName, int nUnit, int nSide, float x, float z);
 
-    // For triggers; both give the number in their list. Texts and whole numbers are parameters.
+    // For triggers; both return the number in their list. Texts and whole numbers are parameters.
     template <class... Params>
     static void AddCondition(CTwTrigger& trigger, int nType, Params... params)
     {

@@ -34,7 +34,7 @@ protected:
         Write("data/" + file, "#%&(" + content.substr(4, content.size() / 2));
     }
 
-    /// Starts the game and Greyford, and draws its first moments. Gives what was told on the terminal.
+    /// Starts the game and Greyford, and draws its first moments. Returns what was printed on the terminal.
     std::string Play()
     {
         const HWND window = reinterpret_cast<HWND>(1);

@@ -87,15 +87,7 @@ RECT TwUiListBox::GetItemRect(int i) const
     return {m_nX, nTop, m_nX + m_nItemWidth, nTop + m_nItemHeight};
 }
 
-int TwUiListBox::HitTest(POINT point) const
-{
-    for (int i = 0; i < GetItemCount(); i++) {
-        const RECT rect = GetItemRect(i);
-        if (point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom)
-            return i;
-    }
-    return -1;
-}
+int TwUiListBox::HitTest(POINT point) const { return FindItemAt(*this, point); }
 
 int TwUiListBox::GetItemFontAttr(int i) const
 {

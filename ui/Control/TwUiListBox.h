@@ -24,7 +24,7 @@ public:
     int GetItemCount() const { return int(m_vecItem.size()); }
     void Clear();
 
-    int SetLine(int n);   // visible rows; gives their height
+    int SetLine(int n);   // visible rows; returns their height
     int SetCurSel(int n);
 
     RECT GetItemRect(int i) const;

@@ -90,15 +90,7 @@ RECT TwUiListCtrl::GetItemRect(int i) const
     return {nLeft, nTop, nLeft + m_nCellWidth, nTop + m_nCellHeight};
 }
 
-int TwUiListCtrl::HitTest(POINT point) const
-{
-    for (int i = 0; i < GetItemCount(); i++) {
-        const RECT rect = GetItemRect(i);
-        if (point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom)
-            return i;
-    }
-    return -1;
-}
+int TwUiListCtrl::HitTest(POINT point) const { return FindItemAt(*this, point); }
 
 int TwUiListCtrl::GetItemFontAttr(int i) const
 {

@@ -24,8 +24,8 @@ public:
 
     int AddItem(const char* szText);   // its index
     int GetItemCount() const { return int(m_vecItem.size()); }
-    int SetColumn(int n);   // gives the cell width
-    int SetLine(int n);     // gives the cell height
+    int SetColumn(int n);   // returns the cell width
+    int SetLine(int n);     // returns the cell height
     int SetCurSel(int n);
 
     RECT GetItemRect(int i) const;

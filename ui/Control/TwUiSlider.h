@@ -30,7 +30,7 @@ public:
     using TwUiWindow::SetPos;
     int SetPos(int n);   // a value of the range
     int SetRange(int nMin, int nMax);
-    int Step(bool bUp);   // gives the new value
+    int Step(bool bUp);   // returns the new value
     int GetValue() const { return m_nMinRange + m_nPos; }
     /// An entry of the text kind. From the second one on the range is that of the items.
     void AddItem(const char* szText, int nData);

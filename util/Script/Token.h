@@ -35,7 +35,7 @@ public:
     void SetLine(int line) { m_Line = line; }
     void SetFile(int file) { m_File = file; }
 
-    // Asked of a token of another type, a getter reports it and gives an empty text, 0 or false.
+    // Asked of a token of another type, a getter reports it and returns an empty text, 0 or false.
     const char* GetKeyword() const { return GetTextOf(KEYWORD, "m_Type == KEYWORD"); }
     const char* GetOperator() const { return GetTextOf(OPERATOR, "m_Type == OPERATOR"); }
     const char* GetVariable() const { return GetTextOf(VARIABLE, "m_Type == VARIABLE"); }

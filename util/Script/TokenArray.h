@@ -17,7 +17,7 @@ public:
     bool LoadBinary(const char* path, int expectedStamp);
 
     bool IsEnd() const { return m_nCurIndex == GetCount(); }
-    const CToken& Next();   // moves on and gives the token there, an empty one at the end
+    const CToken& Next();   // moves on and returns the token there, an empty one at the end
     const CToken& Prev();
     const CToken& GetToken() const;   // under the cursor
 
