@@ -245,9 +245,9 @@ ai-tool()
         click 390 $y 3; click 440 $((y + 32))       # "Remove"
     done
     key ctrl+s
-    next Quillmarrow
+    next Quillmarrow; pause 5
     key Return; pause 1; key Return                 # "Load Map", "Greyford.twmap"
-    pause 25                                        # until the hero can move
+    pause 45                                        # until others would have crossed the ford
     xdotool keydown w
     sleep 2.5
     xdotool keyup w
@@ -274,7 +274,7 @@ interface-tool()
     shot interface-text
 
     key ctrl+s
-    next Quillmarrow
+    next Quillmarrow; pause 5
     key s s s s s s Return; pause 7                 # "Title"
     key Return; pause 2; key Return; pause 4        # "New Game", "Yes"
     shot interface-game
