@@ -82,7 +82,7 @@ const MsgMap& CQMFXToolDoc::Map()
 
 void CQMFXToolDoc::SetProject(const char* szPath)
 {
-    m_strProject = szPath;
+    m_strProject = m_strProposed = szPath;
     AfxGetMainWnd()->SetWindowText(m_strProject + " - QMFXTool");
     AfxGetApp()->AddToRecentFileList(szPath);
 }
@@ -90,6 +90,7 @@ void CQMFXToolDoc::SetProject(const char* szPath)
 void CQMFXToolDoc::ForgetProject()
 {
     m_strProject.clear();
+    m_strProposed.clear();
     AfxGetMainWnd()->SetWindowText("QMFXTool");
 }
 
@@ -118,6 +119,7 @@ bool CQMFXToolDoc::OnOpenDocument(const char* szPath)
     if (!Open(szPath))
         return false;
     m_strProject.clear();
+    m_strProposed = szPath;
     return true;
 }
 
@@ -165,7 +167,7 @@ void CQMFXToolDoc::OnFileSave()
 
 void CQMFXToolDoc::OnFileSaveAs()
 {
-    CFileDialog dialog(false, "fxw", m_strProject.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, FXW_FILTER, AfxGetMainWnd());
+    CFileDialog dialog(false, "fxw", m_strProposed.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, FXW_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Save Tarnwell Studios FX Tool File";
     if (dialog.DoModal() == IDOK)
         Save(dialog.GetPathName().c_str());
@@ -173,7 +175,8 @@ void CQMFXToolDoc::OnFileSaveAs()
 
 void CQMFXToolDoc::OnExport()
 {
-    CFileDialog dialog(false, "tfx", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, TFX_FILTER, AfxGetMainWnd());
+    const CString strName = m_strProposed.empty() ? "" : m_strProposed.substr(0, m_strProposed.rfind('.')) + ".tfx";
+    CFileDialog dialog(false, "tfx", strName.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, TFX_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Export Tarnwell Studios FX File";
     if (dialog.DoModal() == IDOK && !Manager().Export(dialog.GetPathName()) && !Manager().GetError().empty())
         ShowFileError("파일 쓰기 실패!!", dialog.GetPathName().c_str());

@@ -36,5 +36,6 @@ private:
     void SetProject(const char* szPath);
     void ForgetProject();
 
-    CString m_strProject;   // empty: saving asks for a name
+    CString m_strProject;    // empty: saving asks for a name
+    CString m_strProposed;   // the name that it begins with
 };
