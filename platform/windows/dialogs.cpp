@@ -69,7 +69,7 @@ SIZE GetDefaultSize(const DialogItem& item)
     }
 }
 
-SIZE Arrange(std::vector<Row>& rows, bool bButtonsRight);
+SIZE Arrange(std::vector<Row>& rows, bool bButtonsRight, LONG nLeastWidth = 0);
 
 /// Reads rows up to the end of the group, or of the table.
 std::vector<Row> ReadRows(const std::vector<DialogItem>& items, size_t& i)
@@ -105,14 +105,14 @@ std::vector<Row> ReadRows(const std::vector<DialogItem>& items, size_t& i)
 
 bool HasLeadingLabel(const Row& row) { return row.cells.size() > 1 && row.cells[0].pItem->nKind == DLG_LABEL; }
 
-SIZE Arrange(std::vector<Row>& rows, bool bButtonsRight)
+SIZE Arrange(std::vector<Row>& rows, bool bButtonsRight, LONG nLeastWidth)
 {
     LONG nLabel = 0;
     for (const Row& row : rows) {
         if (HasLeadingLabel(row))
             nLabel = std::max(nLabel, row.cells[0].size.cx);
     }
-    SIZE total = {0, 0};
+    SIZE total = {nLeastWidth, 0};
     for (Row& row : rows) {
         if (HasLeadingLabel(row))
             row.cells[0].size.cx = nLabel;
@@ -346,7 +346,9 @@ SIZE CreateDialogControls(HWND hWnd, const DialogRes& dialog)
 {
     size_t i = 0;
     std::vector<Row> rows = ReadRows(dialog.items, i);
-    const SIZE size = Arrange(rows, true);
+    // A title is bold on most desktops and shares its bar with an icon and buttons.
+    const LONG nTitle = *dialog.szCaption ? MeasureText(dialog.szCaption).cx * 5 / 4 + 80 : 0;
+    const SIZE size = Arrange(rows, true, nTitle);
     bool bAfterRadio = false;
     MakeControls(hWnd, rows, {BORDER, BORDER}, bAfterRadio);
     return {size.cx + 2 * BORDER, size.cy + 2 * BORDER};
