@@ -492,6 +492,7 @@ void CTwKernel::RenderFixedObjects()
 
 void CTwKernel::RenderObjectList()
 {
+    const CTwMaterial::Scene scene;
     for (const int nObject : m_pActiveCamera->GetRenderList()) {
         CTwObject* pObject = m_ObjectPool[nObject].get();
         if (!pObject)

@@ -130,18 +130,23 @@ void SetScreenBuffer(ID3DXEffect& effect, D3DXHANDLE h)
 
 void SetReflection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetTexture(h, Kernel().GetWaterReflectionTexture()); }
 
+constexpr TwShaderParameter OfObject(const char* szSemantic, TwShaderParameter::SetValue* pfnSet)
+{
+    return {szSemantic, MATRIX, pfnSet, TW_PARAM_UNKNOWN, nullptr, true};
+}
+
 const TwShaderParameter Parameters[] = {
-    {"world", MATRIX, SetWorld},
+    OfObject("world", SetWorld),
     {"view", MATRIX, SetView},
     {"viewinverse", MATRIX, SetViewInverse},
     {"ViewInverseTranspose", MATRIX, SetView},
     {"projection", MATRIX, SetProjection},
-    {"worldview", MATRIX, SetWorldView},
-    {"worldviewinverseTranspose", MATRIX, SetWorldViewInverseTranspose},
+    OfObject("worldview", SetWorldView),
+    OfObject("worldviewinverseTranspose", SetWorldViewInverseTranspose),
     {"viewprojection", MATRIX, SetViewProjection},
-    {"worldviewprojection", MATRIX, SetWorldViewProjection},
-    {"worldinversetranspose", MATRIX, SetWorld},
-    {"SHADOW_ALL", MATRIX, SetWorldToLight},
+    OfObject("worldviewprojection", SetWorldViewProjection),
+    OfObject("worldinversetranspose", SetWorld),
+    OfObject("SHADOW_ALL", SetWorldToLight),
     {"SHADOW_NOWORLD_ALL", MATRIX, SetLight},
     {"SHADOW_NOVIEW_ALL", MATRIX, SetViewToLight},
 

@@ -21,6 +21,7 @@ struct TwShaderParameter
     SetValue* pfnSet;                    // null: artists edit it
     int nCode = TW_PARAM_UNKNOWN;        // TwParameterCode, when they do
     const char* szParameter = nullptr;   // when given, only the parameter of that name is bound
+    bool bOfObject = false;              // depends on where the object stands
 
     bool IsEditable() const { return !pfnSet; }
 };

@@ -13,6 +13,8 @@ D3DXMATRIX CTwMaterial::s_World(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1);
 int CTwMaterial::s_nTechnique = 0;
 CTwObject* CTwMaterial::s_pObject = nullptr;
 float CTwMaterial::s_fAlpha = 1;
+DWORD CTwMaterial::s_nScene = 0;
+DWORD CTwMaterial::s_nLastScene = 0;
 
 namespace {
 
@@ -83,6 +85,7 @@ void CTwMaterial::Clear()
     for (auto& semantics : m_Semantics)
         semantics.clear();
     m_Shared.clear();
+    m_nScene = 0;
     m_Customs.clear();
     m_Samplers.clear();
     m_pEffect.reset();
@@ -230,8 +233,11 @@ int CTwMaterial::ApplySharedParameters()
 {
     if (!m_pEffect || !CTwKernel::GetInstance()->GetActiveCamera())
         return 0;
+    const bool bHasScene = s_nScene != 0 && s_nScene == m_nScene;
+    m_nScene = s_nScene;
     for (const SharedParameter& parameter : m_Shared)
-        parameter.pParameter->pfnSet(*m_pEffect, parameter.hParameter);
+        if (parameter.pParameter->bOfObject || !bHasScene)
+            parameter.pParameter->pfnSet(*m_pEffect, parameter.hParameter);
     return int(m_Shared.size());
 }
 

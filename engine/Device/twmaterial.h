@@ -124,6 +124,16 @@ public:
     void GetCustomParameterDefault(int nCode, void* pOut) const;
     int GetCustomParameterList(std::vector<CUSTOM_PARAMETER_INFO>& list) const;
 
+    /// While it lives, camera, light and time stay as they are, so that each effect takes them but once.
+    class Scene
+    {
+    public:
+        Scene() { s_nScene = ++s_nLastScene; }
+        ~Scene() { s_nScene = 0; }
+        Scene(const Scene&) = delete;
+        Scene& operator=(const Scene&) = delete;
+    };
+
 private:
     struct SharedParameter
     {
@@ -146,6 +156,8 @@ private:
     static int s_nTechnique;
     static CTwObject* s_pObject;
     static float s_fAlpha;
+    static DWORD s_nScene;   // 0: none
+    static DWORD s_nLastScene;
 
     std::string m_Path;
     TwComPtr<ID3DXEffect> m_pEffect;
@@ -154,6 +166,7 @@ private:
     std::vector<D3DXSEMANTIC> m_Semantics[TW_MAX_TECHNIQUE];
     D3DXHANDLE m_hWorldMatrixArray = nullptr;
     std::vector<SharedParameter> m_Shared;
+    DWORD m_nScene = 0;   // whose camera, light and time the effect has
     std::vector<CustomParameter> m_Customs;
     std::vector<Sampler> m_Samplers;
     int m_nReferences = 0;
