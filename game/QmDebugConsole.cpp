@@ -106,8 +106,8 @@ const Command Commands[] = {
              pHero->AddOrb(atoi(s));
      }},
     {"showshadow", [](const char* s) { Kernel().SetShadowEnable(atoi(s) != 0); }},
-    {"missionsucces", [](const char*) { World().m_nMissionResult = 0; }},
-    {"missionfail", [](const char*) { World().m_nMissionResult = 1; }},
+    {"missionsucces", [](const char*) { World().m_nMissionResult = MISSION_WON; }},
+    {"missionfail", [](const char*) { World().m_nMissionResult = MISSION_LOST; }},
     {"god", SetFlag<&CQmGameData::bGod>, false},
     {"menushow", SetFlag<&CQmGameData::bMenuShow>},
     {"dofenable", [](const char* s) { Kernel().SetProcessParamInt(atoi(s)); }},

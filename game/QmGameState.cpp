@@ -104,7 +104,7 @@ void StepGameState()
         }
         break;
     case GAME_STATE_PLAY:
-        if (result != -1)
+        if (result != MISSION_RUNS)
             state = GAME_STATE_RESULT;
         else if (g_bPause || IsFreeCamera())
             state = GAME_STATE_PAUSE_REQUESTED;
@@ -124,9 +124,9 @@ void StepGameState()
         }
         break;
     case GAME_STATE_RESULT:
-        if (result == 0 || result == 1)
-            Command(result == 0 ? MENU_CMD_STAGE_WON : MENU_CMD_STAGE_LOST);
-        if (result != -1)
+        if (result == MISSION_WON || result == MISSION_LOST)
+            Command(result == MISSION_WON ? MENU_CMD_STAGE_WON : MENU_CMD_STAGE_LOST);
+        if (result != MISSION_RUNS)
             state = GAME_STATE_END;
         break;
     case GAME_STATE_MENU:

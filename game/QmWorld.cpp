@@ -117,7 +117,7 @@ void CQmWorld::SetTimeMark(int nID)
         return;
     TwAssert(m_TimeMark[nID] == invalidTimeMark, "m_TimeMark[nID] == INVALID_TIME_MARK");
     TwDebugPrint("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
-    m_TimeMark[nID] = GetFrameCount() / 60;
+    m_TimeMark[nID] = GetFrameCount() / updatesPerSecond;
 }
 
 int CQmWorld::GetTimeMark(int nID) const

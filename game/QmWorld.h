@@ -18,6 +18,13 @@ class CQmTroopManager;
 class CTwPhysicsActorBase;
 struct FX_ATTACH_INFO;
 
+enum MISSION_RESULT
+{
+    MISSION_RUNS = -1,
+    MISSION_WON = 0,
+    MISSION_LOST = 1
+};
+
 /// The stage being played: loads it, owns everything in it, and tells the objects of the game what is around them.
 class CQmWorld : public CSingleton<CQmWorld>
 {
@@ -111,7 +118,7 @@ public:
     std::unique_ptr<CQmPropManager> m_pPropManager;
     std::unique_ptr<CQmTriggerCommander> m_pTriggerCommander;
     std::unique_ptr<NavigationMesh> m_pNavigationMesh;
-    int m_nMissionResult = -1;   // 0 won, 1 lost
+    int m_nMissionResult = MISSION_RUNS;
     bool m_bLoaded = false;
 
     static constexpr int invalidTimeMark = -1;

@@ -305,7 +305,7 @@ void CQmWorld::Release()
     m_hPlayer[0] = m_hPlayer[1] = {};
     m_nCamera[0] = m_nCamera[1] = -1;
     m_nFxSimplePlay = -1;
-    m_nMissionResult = -1;
+    m_nMissionResult = MISSION_RUNS;
     m_nFogFadeCount = 0;
     m_vecLightSet.clear();
     std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), invalidTimeMark);

@@ -53,7 +53,7 @@ bool CQmCatchList::CatchUnit(const Unit& caught)
 
     const float up = float(RandomInt(10)) + caught.fStrength * 30;
     const float back = float(RandomInt(10)) + caught.fStrength * 20;
-    pUnit->ApplyDamage(-1);
+    pUnit->ApplyDamage(CQmGameObject::deadlyAttack);
     pUnit->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
     const int turn = int(RandomInt(100));
     frame.RotateYaw(turn <= 50 ? turn : turn - 100);

@@ -98,7 +98,7 @@ void CQmAniObject::UpdateMatrix()
 void CQmAniObject::TakePose(const Pose& pose, const D3DXMATRIX& matrix)
 {
     CTwObject* pObject = Kernel().GetObject(m_nObjectIndex);
-    if (!pObject || m_nRagdollState == 1)
+    if (!pObject || m_nRagdollState == RAGDOLL_ON)
         return;
     PlayPose(pose);
     pObject->SetObjectMatrix(&matrix);
@@ -116,7 +116,7 @@ void CQmAniObject::Render()
 {
     if (m_nObjectIndex == -1)
         return;
-    if (m_nRagdollState == 1) {
+    if (m_nRagdollState == RAGDOLL_ON) {
         Kernel().UpdateObject(m_nObjectIndex, nullptr);
         return;
     }
@@ -151,5 +151,5 @@ void CQmAniObject::StartRagdoll()
     TakePose({m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight}, m_matBase * m_Cross.GetMatrix());
     SetPhysicsPose(true);
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_ENABLE_RAGDOLL, intptr_t(m_pRagdollSetting), 0);
-    m_nRagdollState = 1;
+    m_nRagdollState = RAGDOLL_ON;
 }

@@ -19,6 +19,13 @@ public:
     CQmSeenBodies& operator=(const CQmSeenBodies&) = delete;
 };
 
+enum RAGDOLL_STATE
+{
+    RAGDOLL_OFF,     // it plays animations
+    RAGDOLL_ON,      // physics moves it
+    RAGDOLL_LET_GO   // after a hero held it
+};
+
 /// An object that plays animations, fades from one to the next and can fall as a ragdoll.
 class CQmAniObject : public CQmBaseObject
 {
@@ -42,7 +49,7 @@ public:
     void StartRagdoll();
 
     // What every update needs, up to the poses.
-    alignas(cacheLine) int m_nRagdollState = 0;   // 0 animated, 1 ragdoll, 2 let go after being held
+    alignas(cacheLine) int m_nRagdollState = RAGDOLL_OFF;
 
 protected:
     const CTwAni* GetAni();             // null: the engine's object has no animations

@@ -408,8 +408,8 @@ const struct
     {ACT_SET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(Area(item, 0), true); }},
     {ACT_RESET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(Area(item, 0), false); }},
     // The mission
-    {ACT_MISSION_COMPLETED, [](Item) { World().m_nMissionResult = 0; }},
-    {ACT_MISSION_FAILED, [](Item) { World().m_nMissionResult = 1; }},
+    {ACT_MISSION_COMPLETED, [](Item) { World().m_nMissionResult = MISSION_WON; }},
+    {ACT_MISSION_FAILED, [](Item) { World().m_nMissionResult = MISSION_LOST; }},
     {ACT_TIME_MARK, [](Item item) { World().SetTimeMark(item.GetParamInt(0)); }},
     {ACT_TRIGGER_ACTIVATE, [](Item item) { World().EnableTrigger(item.GetParamInt(0), true); }},
     {ACT_TRIGGER_DEACTIVATE, [](Item item) { World().EnableTrigger(item.GetParamInt(0), false); }},

@@ -138,10 +138,9 @@ int CQmTroopObject::GetHPPercent() const
 
 void CQmTroopObject::KillAllUnits()
 {
-    constexpr int thrownDown = 10;
     ForEachUnit([](CQmGameObject& unit) {
-        unit.ApplyDamage(-1);
-        unit.ChangeAnimation(thrownDown, 0, 0, false);
+        unit.ApplyDamage(CQmGameObject::deadlyAttack);
+        unit.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
     });
 }
 

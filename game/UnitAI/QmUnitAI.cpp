@@ -327,7 +327,7 @@ void CQmUnitAI::Process(int nTick)
         delete this;
         return;
     }
-    if (!pUnit->m_bEnable || pUnit->m_nRagdollState != 0)
+    if (!pUnit->m_bEnable || pUnit->m_nRagdollState != RAGDOLL_OFF)
         return;
     m_Memory.FaceWatched(*pUnit);
     if (!due)

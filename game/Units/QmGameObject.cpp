@@ -24,14 +24,12 @@ const UNIT_RECORD NoRecord{};
 const ASData NoInfo;
 const ASSignalData NoSignals;
 
-constexpr int updatesOfSearch = 60;   // a unit looks for neighbours once in so many updates
-
 int g_nNextSearch = 0;   // spreads the units' searches over the updates
 
 }
 
 CQmGameObject::CQmGameObject(const CTwCross* pFrame)
-    : CQmAniObject(pFrame), m_nSearchOffset(g_nNextSearch++ % updatesOfSearch), m_pUnitSOX(&NoRecord), m_pSignalData(&NoSignals),
+    : CQmAniObject(pFrame), m_nSearchOffset(g_nNextSearch++ % searchPeriod), m_pUnitSOX(&NoRecord), m_pSignalData(&NoSignals),
       m_pUnitInfo(&NoInfo), m_nPushCounter(m_nSearchOffset)
 {
     m_vAnchorPos = m_vPrevPos = m_vMoveTarget = GetPosition();

@@ -120,7 +120,8 @@ public:
     void SetAIObject(const CSmartPtr& hAI) { m_AIObject = hAI; }
     void SetAIValue(int nValue) { m_nAIValue = nValue; }
 
-    bool ApplyDamage(int nAttack);   // -1 kills; false: it was no attack
+    static constexpr int deadlyAttack = -1;
+    bool ApplyDamage(int nAttack);   // returns whether it was one: above 0
     void AddHP(int n);
     void AddOrb(int n);
 
@@ -165,6 +166,7 @@ public:
 protected:
     static constexpr float defaultGravity = -1.6f;
     static constexpr int defaultRootFlags = 2;
+    static constexpr int searchPeriod = 60;   // updates between two looks for neighbours, and for the troop
     static constexpr char saddleBone[] = "Dummy_병사";
 
     static bool TypeHasFlag(int nType, int nBit);
@@ -193,7 +195,7 @@ protected:
     int m_nPushRange = 0;
     bool m_bPushed = false;
     int m_nRootFlags = defaultRootFlags;
-    const int m_nSearchOffset;   // in which of 60 updates it looks around
+    const int m_nSearchOffset;   // in which update of a search period it looks around
     D3DXVECTOR3 m_vPrevPos{0, 0, 0};
     D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
     const UNIT_RECORD* m_pUnitSOX;        // never null, as are the next two

@@ -289,8 +289,8 @@ void CQmGameObject::PlaySpark(const ASSignal& signal, const CQmGameObject* pAtta
 
 bool CQmGameObject::ApplyDamage(int nAttack)
 {
-    constexpr int kill = -1, leastDamage = 5;
-    if (nAttack == kill) {
+    constexpr int leastDamage = 5;
+    if (nAttack == deadlyAttack) {
         m_nHP = std::min(0, m_nMaxHP);
     } else {
         const int damage = nAttack - m_pUnitSOX->nDefense;

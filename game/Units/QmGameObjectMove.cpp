@@ -14,12 +14,10 @@
 
 namespace {
 
-constexpr float stepHeight = 80;                  // of a prop that a unit steps onto
-constexpr float stepDown = 20;                    // within an update; a unit that steps no lower keeps its feet on the ground
-constexpr float grounded = 10;                    // above the ground; no higher than that, speeds fade
-constexpr int turnStep = 30;                      // 1024 make a full turn
-constexpr int updatesOfSearch = 60;               // between two looks for neighbours, and for the troop
-constexpr int troopShoots = 7, troopFights = 8;   // TROOP_STATE::nState
+constexpr float stepHeight = 80;   // of a prop that a unit steps onto
+constexpr float stepDown = 20;     // within an update; a unit that steps no lower keeps its feet on the ground
+constexpr float grounded = 10;     // above the ground; no higher than that, speeds fade
+constexpr int turnStep = 30;       // 1024 make a full turn
 
 float FadeToZero(float f) { return f > 0 ? std::max(f - 1, 0.0f) : std::min(f + 1, 0.0f); }
 
@@ -259,7 +257,7 @@ void CQmGameObject::PushNeighbours()
 {
     if (IsDead())
         return;
-    if (++m_nPushCounter % updatesOfSearch == 0)
+    if (++m_nPushCounter % searchPeriod == 0)
         FindNeighbours(m_pUnitSOX->nUnitSize);
     PushNeighboursBy(1, m_pUnitSOX->nUnitSize);
 }
@@ -290,7 +288,7 @@ void CQmGameObject::FollowTroop()
 {
     constexpr int failingChecks = 5;   // before the one that moves it
     constexpr float stuckDistance = 500, lostDistance = 3000, stalled = 10, toAndFro = 300;
-    if (GetFrameCount() % updatesOfSearch != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
+    if (GetFrameCount() % searchPeriod != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
         return;
     const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
     const CQmTroopObject* pTroop = pRider ? ToTroop(pRider->m_Troop) : nullptr;
@@ -300,7 +298,7 @@ void CQmGameObject::FollowTroop()
     const vector2 place = GetTroopPlace(pTroop) + m_vTroopOffset, here(m_Cross.m_Position.x, m_Cross.m_Position.z);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float distance = std::sqrt(DotProduct(away, away));
-    const bool fighting = pTroop->m_State.nState == troopShoots || pTroop->m_State.nState == troopFights;
+    const bool fighting = pTroop->m_State.nState == TROOP_RANGE_ATTACK || pTroop->m_State.nState == TROOP_MELEE_ATTACK;
     const vector2 strayed = here - m_vStrayPos;
     const bool runsInVain = DotProduct(strayed, strayed) < toAndFro * toAndFro;   // along an obstacle and back
     if (!runsInVain)

@@ -356,8 +356,7 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
     Kernel().SendObjectMessage(object, ANIMSG_SET_RAGDOLL_LINK_ACTOR, bone);
     Kernel().SendObjectMessage(weapon, OBJMSG_LINK_OBJECT, 0, object);
     ChangeAnimation(ANI_HOLD, 19, 0, false);
-    constexpr int kill = -1;   // else its troop would wait for it for ever
-    pTarget->ApplyDamage(kill);
+    pTarget->ApplyDamage(deadlyAttack);   // else its troop would wait for it for ever
     pTarget->m_nDeathCount = 1;
     m_nKillCount++;
 }
@@ -374,6 +373,6 @@ void CQmGrabHeroObject::Release()
     m_hHeld = {};
     if (!pHeld)
         return;
-    pHeld->m_nRagdollState = 2;
+    pHeld->m_nRagdollState = RAGDOLL_LET_GO;
     Kernel().SendObjectMessage(m_nHeldBy, OBJMSG_UNLINK_OBJECT, pHeld->m_nObjectIndex, 0);
 }

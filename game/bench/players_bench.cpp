@@ -38,14 +38,14 @@ int main(int argc, char** argv)
     UpdateGame();
     KeyPlayer player(KeyPlayer::Skill(skill), seed);
     const int& result = CQmWorld::GetInstance()->m_nMissionResult;
-    while (result == -1 && GetFrameCount() < longest) {
+    while (result == MISSION_RUNS && GetFrameCount() < longest) {
         player.Update();
         UpdateGame();
         if (log && GetFrameCount() % log == 0)
             PrintTroops();
     }
     const CQmGameObject& hero = *KeyPlayer::GetHero();
-    const char* const szResult = result == 0 ? "won" : result == 1 ? "lost" : "undecided";
+    const char* const szResult = result == MISSION_WON ? "won" : result == MISSION_LOST ? "lost" : "undecided";
     std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, health %d %%, at worst %d %%\n",
                 skill, seed, szResult, GetFrameCount() / 3600.0, hero.m_nKillCount, player.m_nBursts, player.m_nAbilities,
                 player.m_nFirstOrbs / updatesPerSecond, hero.m_nHP * 100 / hero.m_nMaxHP, player.GetLeastHealth());
