@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "printtotext.h"
 #include "twdatastream.h"
 #include "twdiagnostics.h"
 #include "twstringpool.h"
@@ -181,9 +182,7 @@ void CTwBone::ClearKeys()
 bool CTwBone::CheckBones(CTwBone* pOtherRoot)
 {
     if (!pOtherRoot->FindByName(m_Name.c_str())) {
-        char text[400];
-        snprintf(text, sizeof text, "Can't find bone %s in anim %d", m_Name.c_str(), GetTrackCount());
-        MessageBoxA(nullptr, text, "Error", MB_OK);
+        MessageBoxA(nullptr, PrintToText("Can't find bone %s in anim %d", m_Name.c_str(), GetTrackCount()).c_str(), "Error", MB_OK);
         return false;
     }
     for (const auto& child : m_Children)

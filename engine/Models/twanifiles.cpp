@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "printtotext.h"
 #include "twani.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
@@ -53,9 +54,7 @@ int CTwAni::MergeFiles(const char* const* szFiles, int nCount, const char* szOut
         if (!pSet->LoadFile(szFiles[i], true))
             return 0;
         if (pSet->GetBoneCount() != sets[0]->GetBoneCount()) {
-            char text[MAX_PATH + 100];
-            snprintf(text, sizeof text, "본 갯수 오류 입니다 %s", szFiles[i]);
-            MessageBoxA(nullptr, text, "엔진 메세지 박스", MB_OK);
+            MessageBoxA(nullptr, PrintToText("본 갯수 오류 입니다 %s", szFiles[i]).c_str(), "엔진 메세지 박스", MB_OK);
             return 0;
         }
         list.push_back(pSet);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "3ddevice.h"
+#include "printtotext.h"
 #include "twani.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
@@ -253,9 +254,7 @@ constexpr int LARGEST_FILE = 16 << 20;
 
 void TellUser(const char* szFormat, const char* szFile, int nSize = 0)
 {
-    char text[MAX_PATH + 100];
-    snprintf(text, sizeof text, szFormat, szFile, nSize);
-    MessageBoxA(nullptr, text, "엔진 메세지 박스", MB_OK);
+    MessageBoxA(nullptr, PrintToText(szFormat, szFile, nSize).c_str(), "엔진 메세지 박스", MB_OK);
 }
 
 /// Whether the file has one level with that many parts; -1 takes any number and sets it.

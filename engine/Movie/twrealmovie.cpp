@@ -1,6 +1,7 @@
 #include "twrealmovie.h"
 #include <algorithm>
 #include "3ddevice.h"
+#include "printtotext.h"
 #include "twboneanimation.h"
 #include "twdiagnostics.h"
 #include "twfolder.h"
@@ -117,10 +118,8 @@ CRMObject* CTwRealMovie::InsertObject(const char* szName)
     if (name.IsEmpty())
         name = m_Objects.MakeName("NewObject%03d", m_Objects.GetCount());
     for (int i = 1; FindObject(name); ++i) {
-        char szNumber[16];
-        snprintf(szNumber, sizeof(szNumber), "%03d", i);
-        CRMText<50> base(szName);   // leaves room for the number
-        name = (std::string(base.c_str()) + szNumber).c_str();
+        const CRMText<50> base(szName);   // leaves room for the number
+        name = PrintToText("%s%03d", base.c_str(), i).c_str();
     }
     CRMObject* const pObject = InsertObjectNamed(name);
     pObject->SkinName = "empty.skin";

@@ -1,5 +1,6 @@
 #include "twrealmovieobject.h"
 #include <algorithm>
+#include "printtotext.h"
 #include "twani.h"
 #include "twaniobject.h"
 #include "twdiagnostics.h"
@@ -14,12 +15,7 @@ namespace {
 constexpr float PART_START_HEIGHT = 50000;
 constexpr int ALL_ROOT_AXES = 7;
 
-void ShowError(const char* szFormat, const char* szName)
-{
-    char szText[256];
-    snprintf(szText, sizeof(szText), szFormat, szName);
-    MessageBoxA(nullptr, szText, "Error", MB_OK);
-}
+void ShowError(const char* szFormat, const char* szName) { MessageBoxA(nullptr, PrintToText(szFormat, szName).c_str(), "Error", MB_OK); }
 
 }
 

@@ -1,6 +1,6 @@
 #include "twdebugconsole.h"
-#include <cstdio>
 #include "3ddevice.h"
+#include "printtotext.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
@@ -35,12 +35,7 @@ void CTwDebugConsole::Print(const char* szFormat, ...)
     va_end(args);
 }
 
-void CTwDebugConsole::PrintV(const char* szFormat, va_list args)
-{
-    char szText[1024];
-    std::vsnprintf(szText, sizeof(szText), szFormat, args);
-    AddLine(szText);
-}
+void CTwDebugConsole::PrintV(const char* szFormat, va_list args) { AddLine(PrintToTextV(szFormat, args).c_str()); }
 
 void CTwDebugConsole::AddLine(const char* szText)
 {
