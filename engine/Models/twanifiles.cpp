@@ -49,7 +49,7 @@ int CTwAni::MergeFiles(const char* const* szFiles, int nCount, const char* szOut
     std::vector<std::unique_ptr<CTwAni>> sets;
     std::vector<const CTwAni*> list;
     std::vector<int> totalFrames;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         CTwAni* pSet = sets.emplace_back(std::make_unique<CTwAni>()).get();
         if (!pSet->LoadFile(szFiles[i], true))
             return 0;

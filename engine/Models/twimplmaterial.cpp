@@ -52,7 +52,7 @@ int CTwImplMaterial::SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh)
         pMaterial->GetCustomParameterDefault(custom.nCode, parameter.m_fValue);
     }
     SetLODCount(pSubMesh->GetStreamCount());
-    for (int nLOD = 0; nLOD < GetLODCount(); nLOD++)
+    for (int nLOD = 0; nLOD < GetLODCount(); ++nLOD)
         m_LODs[nLOD].StreamMap.assign(pMaterial->GetTechniqueSemantics(pSubMesh->GetStreamTechnique(nLOD)).size(), -1);
     return GetSamplerCount();
 }

@@ -86,9 +86,9 @@ int CTwMesh::Load(CTwDataStream* pStream)
         AddDummy(subMesh);
     for (const TwSubMeshData* pPart : finest.GetParts())
         AddSubMesh(*pPart);
-    for (int level = 1; level < m_nLODCount; level++) {
+    for (int level = 1; level < m_nLODCount; ++level) {
         const std::vector<const TwSubMeshData*> parts = file.Levels[level].GetParts();
-        for (size_t i = 0; i < m_SubMeshes.size(); i++)
+        for (size_t i = 0; i < m_SubMeshes.size(); ++i)
             m_SubMeshes[i]->AddLOD(*parts[i]);
     }
     m_nBoxOffset = finest.nBoxOffset;
@@ -211,7 +211,7 @@ void CTwMesh::CollectBoneNames()
 {
     if (m_BoneNameList.empty())
         for (const auto& pSubMesh : m_SubMeshes)
-            for (int i = 0; i < pSubMesh->GetBoneCount(0); i++)
+            for (int i = 0; i < pSubMesh->GetBoneCount(0); ++i)
                 if (FindBoneName(pSubMesh->GetBoneName(i, 0)) == -1)
                     m_BoneNameList.push_back(pSubMesh->GetBoneName(i, 0));
     for (const auto& pSubMesh : m_SubMeshes)
@@ -264,7 +264,7 @@ bool CTwMesh::MergeGeometry(std::vector<D3DXVECTOR3>& vertices, std::vector<WORD
         pSubMesh->GetStream(0)->GetStreamBuffer(&pPositions, &pFaces, &nVertices, &nFaces);
         const size_t first = vertices.size();
         vertices.insert(vertices.end(), pPositions, pPositions + nVertices);
-        for (int i = 0; i < 3 * nFaces; i++)
+        for (int i = 0; i < 3 * nFaces; ++i)
             faces.push_back(WORD(first + pFaces[i]));
         delete[] pPositions;
         delete[] pFaces;

@@ -16,7 +16,7 @@ public:
     CTwMesh(const CTwMesh&) = delete;
     CTwMesh& operator=(const CTwMesh&) = delete;
 
-    void AddRef() { m_nRefCount++; }
+    void AddRef() { ++m_nRefCount; }
     /// Deletes the mesh with its last reference; returns the references left.
     int Release();
     void Clear();

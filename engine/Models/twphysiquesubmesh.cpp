@@ -72,7 +72,7 @@ void CTwPhysiqueSubMesh::DrawPalettes(CTwMaterial* pMaterial, Draw draw) const
     D3DXMATRIX bones[MAX_PALETTE_BONES];
     pMaterial->BeginPass(0);
     for (const CTwStream* pPalette : m_Palettes) {
-        for (int i = 0; i < pPalette->GetBoneCount(); i++)
+        for (int i = 0; i < pPalette->GetBoneCount(); ++i)
             bones[i] = pAll[pPalette->GetBoneIndex(i)];
         pMaterial->SetWorldMatrixArray(bones, pPalette->GetBoneCount());
         pMaterial->CommitChanges();

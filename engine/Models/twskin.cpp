@@ -60,7 +60,7 @@ bool CTwSkin::AddSubMesh(const TwSkinFileSubMesh& file)
             sampler.nTexture =
                 LoadTextureOfKind(texture.c_str(), nSampler < pMaterial->GetSamplerCount() ? pMaterial->GetSamplerType(nSampler) : 0);
     }
-    for (size_t i = 0; i < file.Params.size(); i++) {
+    for (size_t i = 0; i < file.Params.size(); ++i) {
         const TwSkinFileParam& param = file.Params[i];
         if (TwSkinFile::GetValueCount(param.nCode) <= 0)
             continue;

@@ -43,7 +43,7 @@ public:
     int Load(CTwDataStream* pStream);
     void Clear();
 
-    void AddRef() { m_nRefCount++; }
+    void AddRef() { ++m_nRefCount; }
     int Release();   // the new count; the kernel deletes
     int GetRefCount() const { return m_nRefCount; }
     void SetName(const char* szPath) { m_Name = szPath; }

@@ -128,7 +128,7 @@ bool CTwStream::GenerateTangents(int nUsage)
     TwStreamData data = GetData();
     if (!data.GenerateTangents())
         return false;
-    for (size_t i = m_Elements.size(); i < data.Elements.size(); i++) {
+    for (size_t i = m_Elements.size(); i < data.Elements.size(); ++i) {
         const TwVertexElement& element = data.Elements[i];
         AddStream(element.nType, element.nUsage, element.nUsageIndex, element.nStride);
         Fill(m_Elements.back().pBuffer, element.Data.data(), element.Data.size());
@@ -152,7 +152,7 @@ void CTwStream::SplitBonePalettes(std::vector<CTwStream*>& list, int nMaxBones) 
 
 int CTwStream::FindStream(int nUsage, int nUsageIndex) const
 {
-    for (size_t i = 0; i < m_Elements.size(); i++)
+    for (size_t i = 0; i < m_Elements.size(); ++i)
         if (m_Elements[i].nUsage == nUsage && m_Elements[i].nUsageIndex == nUsageIndex)
             return int(i);
     return -1;
@@ -232,7 +232,7 @@ void CTwStream::ExtendBox(D3DXVECTOR3* pMin, D3DXVECTOR3* pMax) const
 {
     const std::vector<BYTE> bytes = CopyElement(D3DDECLUSAGE_POSITION);
     const auto* pPosition = reinterpret_cast<const float*>(bytes.data());
-    for (size_t i = 0; i < bytes.size() / sizeof(float); i++) {
+    for (size_t i = 0; i < bytes.size() / sizeof(float); ++i) {
         float &low = (*pMin)[i % 3], &high = (*pMax)[i % 3];
         low = std::min(low, pPosition[i]);
         high = std::max(high, pPosition[i]);
@@ -253,7 +253,7 @@ void CTwStream::ReplaceBoneIndex(int nOld, int nNew)
 
 void CTwStream::SetStreams(C3DDevice* pDevice, int nCount, const int* pStreamMap) const
 {
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         if (pStreamMap[i] == -1)
             pDevice->SetStreamSourceStride(i, nullptr, 0);
         else
@@ -279,12 +279,12 @@ void CTwStream::DrawInstanced(C3DDevice* pDevice, int nCount, const int* pStream
     }
     IDirect3DDevice9* pD3D = pDevice->GetD3DDevice();
     SetStreams(pDevice, nCount, pStreamMap);
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         pD3D->SetStreamSourceFreq(i, D3DSTREAMSOURCE_INDEXEDDATA | nInstanceCount);
     pDevice->SetStreamSource(nCount, pInstances, nFirst * sizeof(D3DXMATRIX), sizeof(D3DXMATRIX));
     pD3D->SetStreamSourceFreq(nCount, D3DSTREAMSOURCE_INSTANCEDATA | 1);
     Draw(pDevice);
-    for (int i = 0; i <= nCount; i++)
+    for (int i = 0; i <= nCount; ++i)
         pD3D->SetStreamSourceFreq(i, 1);
 }
 
@@ -319,7 +319,7 @@ bool CTwStream::BuildShadowVolume()
     } else if (pPosition && pBones) {
         std::vector<CTwShadowVolumeMgr::SkinnedVertex> vertices(m_nVertexCount);
         const auto* pWords = reinterpret_cast<const WORD*>(pBones->Data.data());
-        for (int i = 0; i < m_nVertexCount; i++)
+        for (int i = 0; i < m_nVertexCount; ++i)
             vertices[i] = {pPosition[i], {0, 0, 0}, pWords[i * pBones->nStride / 2 + 1]};
         built =
             CTwShadowVolumeMgr::BuildSkinnedShadowVolume(vertices.data(), triangles.data(), m_nVertexCount, nFaces,
@@ -336,13 +336,13 @@ const char* CTwStream::GetBoneName(int i) const { return i >= 0 && i < int(m_Bon
 
 void CTwStream::BindAni(const CTwAni* pAni)
 {
-    for (size_t i = 0; i < m_BoneNames.size(); i++)
+    for (size_t i = 0; i < m_BoneNames.size(); ++i)
         m_BoneIndices[i] = pAni->FindBone(m_BoneNames[i].c_str());
 }
 
 void CTwStream::BindBoneNames(const std::vector<std::string>& names)
 {
-    for (size_t i = 0; i < m_BoneNames.size(); i++) {
+    for (size_t i = 0; i < m_BoneNames.size(); ++i) {
         const auto isSame = [&](const std::string& name) { return _stricmp(name.c_str(), m_BoneNames[i].c_str()) == 0; };
         const auto found = std::find_if(names.begin(), names.end(), isSame);
         if (found != names.end())

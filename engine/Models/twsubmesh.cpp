@@ -97,14 +97,14 @@ void CTwSubMesh::BindAni(const CTwAni* pAni)
 void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
 {
     CTwMaterial* pEffect = pMaterial->GetMaterial();
-    for (int nLOD = 0; pEffect && nLOD < std::min(GetStreamCount(), pMaterial->GetLODCount()); nLOD++) {
+    for (int nLOD = 0; pEffect && nLOD < std::min(GetStreamCount(), pMaterial->GetLODCount()); ++nLOD) {
         CTwStream& stream = *m_Streams[nLOD];
         const int nTechnique = pEffect->GetTechniqueIndex(stream.GetTechnique());
         const std::vector<D3DXSEMANTIC>& inputs = pEffect->GetTechniqueSemantics(nTechnique);
         CTwImplMaterial::LOD& lod = pMaterial->GetLOD(nLOD);
         lod.StreamMap.assign(inputs.size(), -1);
         std::vector<D3DVERTEXELEMENT9> elements;
-        for (size_t i = 0; i < inputs.size(); i++) {
+        for (size_t i = 0; i < inputs.size(); ++i) {
             const int nUsage = int(inputs[i].Usage), nUsageIndex = int(inputs[i].UsageIndex);
             stream.GenerateTangents(nUsage);
             lod.StreamMap[i] = stream.FindStream(nUsage, nUsageIndex);
@@ -120,7 +120,7 @@ void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
             continue;
         // A matrix for each copy follows the vertex data.
         elements.pop_back();
-        for (BYTE row = 0; row < 4; row++)
+        for (BYTE row = 0; row < 4; ++row)
             elements.push_back(
                 {WORD(inputs.size()), WORD(16 * row), D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, BYTE(row + 1)});
         elements.push_back(D3DDECL_END());
@@ -288,7 +288,7 @@ bool CopyHeader(CTwDataStream& in, CTwDataStream& out, int nLevels)
 
 bool AppendFiles(const char** szFiles, int nCount, CTwDataStream& out)
 {
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         CTwFileStream in(szFiles[i], 1);
         if (!in.IsValid() || (i == 0 && !CopyHeader(in, out, nCount)))
             return false;
@@ -306,7 +306,7 @@ int CTwSubMesh::MergeLODFiles(const char** szFiles, int nCount, const char* szOu
     if (nCount < 1 || nCount > MAX_LOD_COUNT)
         return 0;
     int nParts = -1;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         if (!CanMerge(szFiles[i], nParts)) {
             TellUser("TM 이 LOD 1개 짜리가 아니거나, 서브메쉬 갯수가 다릅니다 %s", szFiles[i]);
             return 0;

@@ -72,7 +72,7 @@ void CTwRenderTargetPair::Create(int nWidth, int nHeight, D3DFORMAT format)
     m_nWidth = nWidth;
     m_nHeight = nHeight;
     m_Format = format;
-    for (int i = 0; i < 2; i++) {
+    for (int i = 0; i < 2; ++i) {
         m_nTextures[i] = CTwKernel::GetInstance()->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, format);
         m_pSurfaces[i] = GetSlotSurface(m_nTextures[i]);
     }
@@ -80,7 +80,7 @@ void CTwRenderTargetPair::Create(int nWidth, int nHeight, D3DFORMAT format)
 
 void CTwRenderTargetPair::Release()
 {
-    for (int i = 0; i < 2; i++) {
+    for (int i = 0; i < 2; ++i) {
         m_pSurfaces[i].reset();
         ReleaseSlot(m_nTextures[i]);
     }
@@ -96,7 +96,7 @@ void CTwImageFilter::Create(int, int, int nKind)
     const FilterInfo& info = g_Filters[nKind - 1];
     m_nMaterial = CTwMaterial::LoadFromDataFolder(info.szFile, false);
     if (const CTwMaterial* pMaterial = GetMaterial())
-        for (int i = 0; i < MAX_PARAMETERS && info.szParameters[i]; i++)
+        for (int i = 0; i < MAX_PARAMETERS && info.szParameters[i]; ++i)
             m_hParameters[i] = pMaterial->GetParameterByName(info.szParameters[i]);
     static const D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                                  {0, 12, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},

@@ -25,7 +25,7 @@ void CTwObject::RenderShadowMap(C3DDevice* pDevice)
     if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial"))
         return;
     const int nLOD = HasModel() ? m_pMesh->SetLOD(SHADOW_LOD) : 0;
-    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); i++) {
+    for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); ++i) {
         CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
         if (!m_pMaterials[i].m_bVisible)
             continue;
@@ -57,7 +57,7 @@ void CTwObject::RenderShadowVolume(C3DDevice* pDevice)
     if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial") || !HasModel())
         return;
     const int nLOD = m_pMesh->SetLOD(SHADOW_LOD);
-    for (int i = 0; i < m_pMesh->GetSubMeshCount(); i++) {
+    for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
         CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
         if (!m_pMaterials[i].m_bVisible)
             continue;

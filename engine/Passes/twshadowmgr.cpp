@@ -75,7 +75,7 @@ D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 vFrom, const D3DXVECTOR3& vStep
     CTwLODWorld* pWorld = CTwKernel::GetInstance()->GetWorld();
     const float fSizeX = pWorld ? pWorld->GetCellsPerRow() * CELL_SIZE : 0;
     const float fSizeZ = pWorld ? pWorld->GetCellsPerColumn() * CELL_SIZE : 0;
-    for (int i = 0; i < nSteps; i++) {
+    for (int i = 0; i < nSteps; ++i) {
         const bool bInside = vFrom.x > 0 && vFrom.x < fSizeX && vFrom.z > 0 && vFrom.z < fSizeZ;
         const float fHeight = bInside ? pWorld->GetHeight(vFrom.x, vFrom.z) : 0;
         if (vFrom.y < fHeight) {
@@ -134,7 +134,7 @@ void CTwShadowMgr::UpdateMatrices()
     D3DXMatrixLookAtLH(&view, &vLightEye, &vTarget, &vFront);
     D3DXMatrixOrthoLH(&projection, fSize, fSize, fNear, fFar);
     D3DXMatrixInverse(&axes, nullptr, &view);
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 3; ++i) {
         m_LightVolume.vAxis[i] = D3DXVECTOR3(axes.m[i][0], axes.m[i][1], axes.m[i][2]);
         m_LightVolume.fExtent[i] = i < 2 ? fSize / 2 : (fFar - fNear) / 2;
     }

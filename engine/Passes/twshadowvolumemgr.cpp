@@ -99,7 +99,7 @@ void VolumeBuilder::Weld(int nVertices)
         int nVertex;
     };
     std::vector<Record> records(nVertices, {{0, 0, 0}, 0, 0});
-    for (int i = 0; i < nVertices; i++)
+    for (int i = 0; i < nVertices; ++i)
         records[i] = {GetPosition(i), GetBone(i), i};
     const size_t keyBytes = offsetof(Record, nVertex);
     std::sort(records.begin(), records.end(), [&](const Record& a, const Record& b) {
@@ -107,7 +107,7 @@ void VolumeBuilder::Weld(int nVertices)
         return order ? order < 0 : a.nVertex < b.nVertex;
     });
     m_Representatives.resize(nVertices);
-    for (int i = 0; i < nVertices; i++) {
+    for (int i = 0; i < nVertices; ++i) {
         const Record& record = records[i];
         int nRepresentative = record.nVertex;
         if (i > 0) {
@@ -144,10 +144,10 @@ void VolumeBuilder::AddFace(const WORD* pFace)
     const D3DXVECTOR3 along0 = GetPosition(pFace[1]) - GetPosition(pFace[0]), along1 = GetPosition(pFace[2]) - GetPosition(pFace[1]);
     D3DXVECTOR3 vNormal;
     D3DXVec3Normalize(&vNormal, D3DXVec3Cross(&vNormal, &along0, &along1));
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         m_Vertices.push_back({GetPosition(pFace[i]), vNormal, GetBone(pFace[i])});
     AddTriangle(nFirst, nFirst + 1, nFirst + 2);
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 3; ++i) {
         const int nNext = (i + 1) % 3;
         AddEdge(m_Representatives[pFace[i]], m_Representatives[pFace[nNext]], {nFirst + i, nFirst + nNext});
     }
@@ -180,13 +180,13 @@ void VolumeBuilder::JoinNeighbours(OpenEdge& edge, OpenEdge& other)
 
 void VolumeBuilder::CloseOpenEdges()
 {
-    for (size_t i = 0; i < m_OpenEdges.size(); i++) {
+    for (size_t i = 0; i < m_OpenEdges.size(); ++i) {
         OpenEdge& edge = m_OpenEdges[i];
         if (edge.second.IsSet()) {
             AddQuad(edge.first, edge.second);
             continue;
         }
-        for (size_t j = i + 1; j < m_OpenEdges.size(); j++) {
+        for (size_t j = i + 1; j < m_OpenEdges.size(); ++j) {
             OpenEdge& other = m_OpenEdges[j];
             if (other.second.IsSet())
                 continue;
@@ -204,10 +204,10 @@ void VolumeBuilder::CloseOpenEdges()
 
 bool VolumeBuilder::Build(const WORD* pFaces, int nFaces)
 {
-    for (int i = 0; i < nFaces * 3; i++)
+    for (int i = 0; i < nFaces * 3; ++i)
         if (pFaces[i] >= m_Representatives.size())
             return false;
-    for (int i = 0; i < nFaces; i++)
+    for (int i = 0; i < nFaces; ++i)
         AddFace(pFaces + i * 3);
     CloseOpenEdges();
     const size_t nMost = 65535;
@@ -227,7 +227,7 @@ bool VolumeBuilder::CreateBuffers(IDirect3DVertexBuffer9** ppVertices, IDirect3D
         return false;
     }
     (*ppVertices)->Lock(0, 0, &pMemory, 0);
-    for (size_t i = 0; i < m_Vertices.size(); i++)
+    for (size_t i = 0; i < m_Vertices.size(); ++i)
         memcpy(static_cast<BYTE*>(pMemory) + i * nVertexBytes, &m_Vertices[i], nVertexBytes);
     (*ppVertices)->Unlock();
     (*ppIndices)->Lock(0, 0, &pMemory, 0);
@@ -327,7 +327,7 @@ void CTwShadowVolumeMgr::Render(C3DDevice* pDevice)
         pObject->PreRenderShadowVolume(pDevice);
         pObject->RenderShadowVolume(pDevice);
         pObject->PostRender(pDevice);
-        nDrawn++;
+        ++nDrawn;
     }
     if (nDrawn == 0)
         return;

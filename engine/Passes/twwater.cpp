@@ -104,7 +104,7 @@ void CTwWater::CollectMirrored(const std::vector<int>& objects)
     CTwKernel* pKernel = CTwKernel::GetInstance();
     const TwFrustum& frustum = pKernel->GetActiveCamera()->GetFrustumNear();
     m_Mirrored.clear();
-    for (size_t i = 0; i < objects.size(); i++) {   // the list grows when an effect is placed
+    for (size_t i = 0; i < objects.size(); ++i) {   // the list grows when an effect is placed
         CTwObject* pObject = pKernel->GetObject(objects[i]);
         TwOBB box;
         if (!pObject || !pObject->IsEnable() || !pObject->IsBoundingBoxValid() || pObject->GetObjectType() != CTwObject::TW_STATIC_OBJECT ||

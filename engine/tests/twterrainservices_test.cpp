@@ -75,13 +75,13 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
         auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(slot));
         D3DLOCKED_RECT locked;
         pTexture->LockRect(0, &locked, nullptr, 0);
-        for (int i = 0; i < size * size; i++)
+        for (int i = 0; i < size * size; ++i)
             static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % size, i / size);
         pTexture->UnlockRect(0);
     };
     const char* const layers[] = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
     const D3DCOLOR layerColors[] = {0xFF808080, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFF00};
-    for (int i = 0; i < 5; i++)
+    for (int i = 0; i < 5; ++i)
         createTexture(layers[i], 4, 0, [&](int, int) { return layerColors[i]; });
     // Stripes of every mixture, each with bare ground beside it. One of the textures may change, so all cells count as mixed.
     const auto getMixture = [](int x, int y) -> D3DCOLOR {
@@ -157,12 +157,12 @@ TEST_F(TerrainTest, DecalsCoverTheirSquareForTheirTime)
     EXPECT_EQ(ColorAt(middle, middle), ground);   // a life of 0 is one frame
 
     kernel.AddDecal(middle, middle, white, 150, 20, 45, 0xFF00FF00, 0);
-    for (int frame = 0; frame < 10; frame++)
+    for (int frame = 0; frame < 10; ++frame)
         scene.Frame({});
     EXPECT_EQ(ColorAt(middle, middle), 0x00FF00u);
     EXPECT_EQ(ColorAt(middle + 140, middle - 140), ground);   // stands on its corner
     EXPECT_EQ(ColorAt(middle + 190, middle), 0x00FF00u);
-    for (int frame = 0; frame < 12; frame++)
+    for (int frame = 0; frame < 12; ++frame)
         scene.Frame({});
     EXPECT_EQ(ColorAt(middle, middle), ground);
 }
