@@ -147,7 +147,8 @@ static bool CheckLayoutFile(const char* szPath)
         return true;
     const CString strWhere = CString(szPath) + "\nLine " + std::to_string(loader.GetErrorLine()) + " cannot be read.";
     const bool bUsable = !loader.GetClasses().empty();
-    AfxMessageBox((strWhere + (bUsable ? "\nThe layout is shown without it." : "\nThe file is not a layout.")).c_str(), MB_OK | MB_ICONWARNING);
+    AfxMessageBox((strWhere + (bUsable ? "\nThe layout is shown without it." : "\nThe file is not a layout.")).c_str(),
+                  MB_OK | MB_ICONWARNING);
     return bUsable;
 }
 
@@ -232,8 +233,8 @@ bool CTwUiToolDoc::SaveModified()
             return false;
     }
     return !m_bLanguageChosen || SaveTables() ||
-           AfxMessageBox("Texts, fonts or texture pieces could not be saved. Go on without saving them?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) ==
-               IDYES;
+           AfxMessageBox("Texts, fonts or texture pieces could not be saved. Go on without saving them?",
+                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
 }
 
 void CTwUiToolDoc::UpdateTitle()
@@ -249,8 +250,15 @@ CString CTwUiToolDoc::ShowFileDialog(bool bOpen, const char* szTitle, const char
     const DWORD nFlags = OFN_HIDEREADONLY | (bOpen ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT);
     CFileDialog dialog(bOpen, szExtension, szFileName, nFlags, szFilter, AfxGetMainWnd());
     dialog.m_strTitle = szTitle;
-    dialog.m_strInitialDir = ".\\data";
-    return dialog.DoModal() == IDOK ? dialog.GetPathName() : CString();
+    static CString strLayouts = ".\\data";   // where the last layout was chosen
+    const bool bLayout = strcmp(szFileName, NO_FILE) == 0;
+    dialog.m_strInitialDir = bLayout ? strLayouts : ".\\data";
+    if (dialog.DoModal() != IDOK)
+        return {};
+    const CString strPath = dialog.GetPathName();
+    if (bLayout)
+        strLayouts = strPath.substr(0, strPath.size() - dialog.GetFileName().size());
+    return strPath;
 }
 
 CString CTwUiToolDoc::ChooseImageFile()
