@@ -6,10 +6,10 @@ static bool MayReplace(const std::vector<std::string>& paths)
 {
     if (paths.empty())
         return true;
-    CString strText = "What these files hold now is not known here and would be lost:\n\n";
+    CString strText = "These files have contents that this program has not read:\n\n";
     for (const std::string& strPath : paths)
         strText += strPath + '\n';
-    strText += "\nAnother program has changed them, or they could not be read. Replace them?";
+    strText += "\nThey may come from another program. Replace them?";
     return AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
 }
 
@@ -43,5 +43,5 @@ void FinishSavesFor(const CString& strPath)
 {
     std::string strFailed = strPath;
     if (!FinishSaves(&strFailed))
-        ReportFile(strFailed, "An earlier save could not be completed. Files that belong together may not fit.");
+        ReportFile(strFailed, "An earlier save could not be completed. Files that belong together may not match.");
 }

@@ -434,7 +434,7 @@ static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CStrin
     static std::unique_ptr<CToolTip> pTip;
     pTip = std::make_unique<CToolTip>();
     pTip->Create(pGrid);
-    pTip->SetText(("\"" + strText + "\" does not fit here. The old value stays.").c_str());
+    pTip->SetText(("\"" + strText + "\" is not a valid value here. The old one is kept.").c_str());
     POINT place = {value.left, value.bottom};
     pGrid->ClientToScreen(&place);
     pTip->Show(place.x, place.y);

@@ -5,7 +5,7 @@
 void ShowTextReport(const char* szPath)
 {
     if (!OpenTextEditor(szPath))
-        ReportFile(szPath, "The text editor does not start.");
+        ReportFile(szPath, "No text editor could be started.");
 }
 
 void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)

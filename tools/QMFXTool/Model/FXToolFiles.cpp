@@ -160,7 +160,7 @@ bool CFXToolManager::LoadProject(const CString& strPath)
     float fVersion;
     if (!ReadRaw(stream, mark) || memcmp(mark, PROJECT_MARK, MARK_SIZE) != 0 || !ReadRaw(stream, fVersion)) {
         Reset(true);
-        return Fail("It is no project of this tool.");
+        return Fail("This is not a project of the effect tool.");
     }
     FXProject project;
     if (!ReadProject(stream, fVersion, project))

@@ -182,5 +182,5 @@ void CPtcCreateDlg::Browse() { BrowseFile(false, "Open Particle File", PARTICLE_
 bool CPtcCreateDlg::ConfirmFile(const CString& strPath)
 {
     return !TwFileExists(strPath.c_str()) ||
-           MessageBox((strPath + "\nThe file exists already. Do you want to replace it?").c_str(), "Create Particle", MB_YESNO) == IDYES;
+           MessageBox((strPath + "\nThe file already exists. Do you want to replace it?").c_str(), "Create Particle", MB_YESNO) == IDYES;
 }
