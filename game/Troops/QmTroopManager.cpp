@@ -135,6 +135,70 @@ private:
     int m_nSpacing;
 };
 
+/// The troops that others may meet, each a circle on the ground.
+class TroopCircles
+{
+public:
+    struct Circle
+    {
+        explicit Circle(CQmTroopObject& troop)
+            : x(troop.m_Pos.x), z(troop.m_Pos.z), fRadius(troop.m_fRadius), nSide(troop.m_nSide), pTroop(&troop)
+        {}
+        bool Overlaps(const Circle& other) const
+        {
+            const float dx = x - other.x, dz = z - other.z, reach = fRadius + other.fRadius;
+            return dx * dx + dz * dz < reach * reach;
+        }
+
+        float x, z, fRadius;
+        int nSide;
+        CQmTroopObject* pTroop;
+    };
+
+    void Collect(const std::vector<CSmartPtr>& troops)
+    {
+        m_Circles.clear();
+        m_Order.clear();
+        m_fWidest = 0;
+        for (const CSmartPtr& hTroop : troops) {
+            CQmTroopObject& troop = *ToTroop(hTroop);
+            if (troop.IsEliminated() || !troop.m_bEnable || troop.IsCrew())
+                continue;
+            m_Order.push_back(int(m_Circles.size()));
+            m_Circles.emplace_back(troop);
+            m_fWidest = std::max(m_fWidest, troop.m_fRadius);
+        }
+        std::sort(m_Order.begin(), m_Order.end(), [this](int a, int b) { return m_Circles[a].x < m_Circles[b].x; });
+    }
+
+    const std::vector<Circle>& GetAll() const { return m_Circles; }
+
+    /// Enemies on the ground whose circles overlap this one, in the order in which they were collected. Valid until the next call.
+    const std::vector<CQmTroopObject*>& FindEnemies(const Circle& circle)
+    {
+        const float reach = circle.fRadius + m_fWidest;
+        m_Met.clear();
+        auto next =
+            std::lower_bound(m_Order.begin(), m_Order.end(), circle.x - reach, [this](int i, float x) { return m_Circles[i].x < x; });
+        for (; next != m_Order.end() && m_Circles[*next].x <= circle.x + reach; ++next) {
+            const Circle& other = m_Circles[*next];
+            if (circle.nSide != other.nSide && other.pTroop->m_nType != TROOPTYPE_FLYING && circle.Overlaps(other))
+                m_Met.push_back(*next);
+        }
+        std::sort(m_Met.begin(), m_Met.end());
+        m_Enemies.clear();
+        for (const int i : m_Met)
+            m_Enemies.push_back(m_Circles[i].pTroop);
+        return m_Enemies;
+    }
+
+private:
+    std::vector<Circle> m_Circles;
+    std::vector<int> m_Order, m_Met;   // indices of circles: from left to right, and those that one meets
+    std::vector<CQmTroopObject*> m_Enemies;
+    float m_fWidest = 0;
+};
+
 }
 
 CQmTroopManager::~CQmTroopManager()
@@ -388,62 +452,29 @@ void CQmTroopManager::MarkAnnihilatedTroops()
     }
 }
 
+/// Drops the opponents that have moved away, and takes on those that the troop has met.
+static void UpdateOpponents(const TroopCircles::Circle& circle, TroopCircles& circles)
+{
+    CQmTroopObject& troop = *circle.pTroop;
+    for (int i = troop.GetMeleeCount() - 1; i >= 0; i--) {
+        CQmTroopObject& enemy = *ToTroop(troop.GetMeleeOpponent(i));
+        if (!circle.Overlaps(TroopCircles::Circle(enemy)))
+            troop.RemoveMeleeTarget(enemy.m_hSelf);
+    }
+    if (troop.m_nType == TROOPTYPE_FLYING)
+        return;
+    for (const CQmTroopObject* pEnemy : circles.FindEnemies(circle))
+        if (!troop.IsMeleeTarget(pEnemy->m_hSelf) && troop.CanWalkStraightTo(*pEnemy))
+            troop.AddMeleeTarget(pEnemy->m_hSelf);
+}
+
 void CQmTroopManager::UpdateEngagements()
 {
-    struct Circle
-    {
-        float x, z, fRadius;
-        int nSide;
-        CQmTroopObject* pTroop;
-    };
-    static std::vector<Circle> circles;
-    static std::vector<int> order, met;   // indices of circles: from left to right, and those that one meets
-    circles.clear();
-    order.clear();
-    float widest = 0;
-    for (const CSmartPtr& hTroop : m_TroopList) {
-        CQmTroopObject& troop = *ToTroop(hTroop);
-        if (troop.IsEliminated() || !troop.m_bEnable || troop.IsCrew())
-            continue;
-        order.push_back(int(circles.size()));
-        circles.push_back({troop.m_Pos.x, troop.m_Pos.z, troop.m_fRadius, troop.m_nSide, &troop});
-        widest = std::max(widest, troop.m_fRadius);
-    }
-    std::sort(order.begin(), order.end(), [](int a, int b) { return circles[a].x < circles[b].x; });
-    const auto overlap = [](const Circle& a, const Circle& b) {
-        const float dx = a.x - b.x, dz = a.z - b.z, reach = a.fRadius + b.fRadius;
-        return dx * dx + dz * dz < reach * reach;
-    };
-    const auto findMet = [&](const Circle& a) {
-        const float reach = a.fRadius + widest;
-        met.clear();
-        auto next = std::lower_bound(order.begin(), order.end(), a.x - reach, [](int i, float x) { return circles[i].x < x; });
-        for (; next != order.end() && circles[*next].x <= a.x + reach; ++next) {
-            const Circle& b = circles[*next];
-            if (a.nSide != b.nSide && b.pTroop->m_nType != TROOPTYPE_FLYING && overlap(a, b))
-                met.push_back(*next);
-        }
-        std::sort(met.begin(), met.end());
-    };
-
-    for (const Circle& a : circles) {
-        CQmTroopObject& troop = *a.pTroop;
-        if (troop.AcceptsMelee()) {
-            for (int i = troop.GetMeleeCount() - 1; i >= 0; i--) {
-                const CQmTroopObject& enemy = *ToTroop(troop.GetMeleeOpponent(i));
-                if (!overlap(a, {enemy.m_Pos.x, enemy.m_Pos.z, enemy.m_fRadius, enemy.m_nSide, nullptr}))
-                    troop.RemoveMeleeTarget(enemy.m_hSelf);
-            }
-            if (troop.m_nType != TROOPTYPE_FLYING) {
-                findMet(a);
-                for (const int i : met) {
-                    const CQmTroopObject& enemy = *circles[i].pTroop;
-                    if (!troop.IsMeleeTarget(enemy.m_hSelf) && troop.CanWalkStraightTo(enemy))
-                        troop.AddMeleeTarget(enemy.m_hSelf);
-                }
-            }
-        }
-    }
+    static TroopCircles circles;   // keeps its memory
+    circles.Collect(m_TroopList);
+    for (const TroopCircles::Circle& circle : circles.GetAll())
+        if (circle.pTroop->AcceptsMelee())
+            UpdateOpponents(circle, circles);
     for (const CSmartPtr& hTroop : m_TroopList)
         if (CQmTroopObject& troop = *ToTroop(hTroop); !troop.IsEliminated())
             troop.PurgeMeleeList();   // also of one that is switched off

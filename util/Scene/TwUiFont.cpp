@@ -288,7 +288,113 @@ int CTwUiFont::MeasureWord(const char* szText) const
     return nWidth;
 }
 
-/// Fills the draw lists and the ends of the lines. Glyphs are centred on their line's y.
+/// Writes one text into the draw lists of its font, glyph by glyph.
+class CTwUiFont::Pen
+{
+public:
+    Pen(CTwUiFont& font, int nLeft, int nTop, int nRight)
+        : m_Font(font), m_Attr(font.m_Attr), m_nLeft(nLeft), m_nRight(nRight), m_x(nLeft), m_y(nTop)
+    {}
+
+    /// Applies a tag, or draws the special glyph that it names.
+    bool ReadTag(const char** ppText)
+    {
+        const char* const pStart = *ppText;
+        if (*pStart != '@')
+            return false;
+        m_Attr.ParseTag(ppText);
+        if (*ppText != pStart)
+            return true;
+        const int nFrame = m_Font.FindSpecialGlyph(ppText);
+        if (nFrame != -1)
+            AddSpecial(nFrame);
+        return nFrame != -1;
+    }
+
+    /// A tabulator or line end, also written as \t and \n in the text.
+    bool ReadBreak(const char** ppText)
+    {
+        const char* const p = *ppText;
+        const char cEscaped = *p == '\\' ? p[1] : 0;
+        const bool bTab = *p == '\t' || cEscaped == 't';
+        if (!bTab && *p != '\n' && cEscaped != 'n')
+            return false;
+        if (bTab)
+            Tabulate();
+        else
+            EndLine(m_nLeft);
+        *ppText += cEscaped ? 2 : 1;
+        return true;
+    }
+
+    void ReadCharacter(const char** ppText)
+    {
+        const char* const p = *ppText;
+        const bool bEnglish = BYTE(*p) < 128;
+        int nBytes;
+        const int nCode = m_Font.GetCharCode(p, &nBytes);
+        *ppText += nBytes;
+        RECT texel;
+        if (bEnglish && nCode == CODE_SPACE)
+            m_x += Truncate(m_Font.m_Faces[ENGLISH].nSpaceWidth * m_Attr.fScaleX) + Truncate(m_Attr.nSpace * m_Attr.fScaleX);
+        else if (bEnglish && nCode < 0)
+            return;   // a control character
+        else if (nCode != CODE_INVALID && m_Font.GetGlyph(nCode, bEnglish, p, &texel))
+            AddGlyph(bEnglish ? ENGLISH : LOCAL, texel);
+        else
+            AddSpecial(0);
+    }
+
+    bool HasRoomFor(const char* szWord) const { return m_x + m_Font.MeasureWord(szWord) <= m_nRight; }
+
+    /// Goes on in the next line at x = nNext.
+    void EndLine(int nNext)
+    {
+        m_Font.m_LineEnds.push_back(m_x);
+        m_x = nNext;
+        m_y += Truncate((m_Attr.nLineSpace + LINE_HEIGHT) * m_Attr.fScaleY);
+    }
+
+    int GetX() const { return m_x; }
+    int GetY() const { return m_y; }
+
+private:
+    void Tabulate()
+    {
+        const int nTab = Truncate((m_Attr.nSpace + TAB_WIDTH) * m_Attr.fScaleX);
+        if (m_nRight == -1 || m_x + nTab < m_nRight)
+            m_x += nTab;
+        else
+            EndLine(m_nLeft + m_x + nTab - m_nRight);
+    }
+
+    /// Centred on the line's y.
+    void AddGlyph(int nFace, const RECT& texel)
+    {
+        const LONG nWidth = texel.right - texel.left, nHalf = Truncate((texel.bottom - texel.top) * m_Attr.fScaleY / 2);
+        const float* c = m_Attr.fColor;
+        m_Font.m_DrawLists[nFace].push_back({int(m_Font.m_LineEnds.size()),
+                                             {c[0], c[1], c[2], c[3] * m_Font.m_fAlpha},
+                                             {m_x, m_y - nHalf, m_x + Truncate(nWidth * m_Attr.fScaleX), m_y + nHalf},
+                                             texel,
+                                             nFace != SPECIAL && m_Attr.nStyle == 1});
+        m_x += Truncate((nWidth + m_Attr.nSpace) * m_Attr.fScaleX);
+    }
+
+    void AddSpecial(int nFrame)
+    {
+        const std::vector<RECT>& glyphs = m_Font.m_Faces[SPECIAL].Glyphs;
+        if (nFrame < int(glyphs.size()))
+            AddGlyph(SPECIAL, glyphs[nFrame]);
+    }
+
+    CTwUiFont& m_Font;
+    TwUiFontAttr& m_Attr;   // the font's
+    const int m_nLeft, m_nRight;
+    int m_x, m_y;
+};
+
+/// Fills the draw lists and the ends of the lines.
 void CTwUiFont::LayoutText(int nLeft, int nTop, int nRight, const char* szText, int* pWidth, int* pHeight)
 {
     for (auto& list : m_DrawLists)
@@ -299,77 +405,20 @@ void CTwUiFont::LayoutText(int nLeft, int nTop, int nRight, const char* szText, 
         return;
     m_Attr.bIgnore = false;
     const bool bCanWrap = nRight != -1 && nLeft < nRight && g_Language.GetIndex() != TwLANGUAGE_JPN;
-    int x = nLeft, y = nTop;
-    const auto endLine = [&](int nNext) {
-        m_LineEnds.push_back(x);
-        x = nNext;
-        y += Truncate((m_Attr.nLineSpace + LINE_HEIGHT) * m_Attr.fScaleY);
-    };
-    const auto addGlyph = [&](int nFace, const RECT& texel) {
-        const LONG nWidth = texel.right - texel.left, nHalf = Truncate((texel.bottom - texel.top) * m_Attr.fScaleY / 2);
-        const float* c = m_Attr.fColor;
-        m_DrawLists[nFace].push_back({int(m_LineEnds.size()),
-                                      {c[0], c[1], c[2], c[3] * m_fAlpha},
-                                      {x, y - nHalf, x + Truncate(nWidth * m_Attr.fScaleX), y + nHalf},
-                                      texel,
-                                      nFace != SPECIAL && m_Attr.nStyle == 1});
-        x += Truncate((nWidth + m_Attr.nSpace) * m_Attr.fScaleX);
-    };
-    const auto addSpecial = [&](int nFrame) {
-        if (nFrame < int(m_Faces[SPECIAL].Glyphs.size()))
-            addGlyph(SPECIAL, m_Faces[SPECIAL].Glyphs[nFrame]);
-    };
-
+    Pen pen(*this, nLeft, nTop, nRight);
     BYTE cPrevious = 0;
-    const char* p = szText;
-    while (*p) {
-        const char* const pStart = p;
-        if (*p == '@') {
-            m_Attr.ParseTag(&p);
-            if (p != pStart)
-                continue;
-            const int nFrame = FindSpecialGlyph(&p);
-            if (nFrame != -1) {
-                addSpecial(nFrame);
-                continue;
-            }
-        }
-        const char cEscaped = *p == '\\' ? p[1] : 0;
-        if (*p == '\t' || cEscaped == 't') {
-            const int nTab = Truncate((m_Attr.nSpace + TAB_WIDTH) * m_Attr.fScaleX);
-            if (nRight == -1 || x + nTab < nRight)
-                x += nTab;
-            else
-                endLine(nLeft + x + nTab - nRight);
-            p += cEscaped ? 2 : 1;
+    for (const char* p = szText; *p;) {
+        if (pen.ReadTag(&p) || pen.ReadBreak(&p))
             continue;
-        }
-        if (*p == '\n' || cEscaped == 'n') {
-            endLine(nLeft);
-            p += cEscaped ? 2 : 1;
-            continue;
-        }
-        if (cPrevious && bCanWrap && m_Attr.bWrap && !IsWordChar(cPrevious) && IsWordChar(BYTE(*p)) && nRight < x + MeasureWord(p))
-            endLine(nLeft);
-
-        int nBytes;
-        const int nCode = GetCharCode(p, &nBytes);
-        const bool bEnglish = BYTE(*p) < 128;
+        const bool bNewWord = cPrevious && !IsWordChar(cPrevious) && IsWordChar(BYTE(*p));
+        if (bNewWord && bCanWrap && m_Attr.bWrap && !pen.HasRoomFor(p))
+            pen.EndLine(nLeft);
         cPrevious = BYTE(*p);
-        p += nBytes;
-        RECT texel;
-        if (bEnglish && nCode == CODE_SPACE)
-            x += Truncate(m_Faces[ENGLISH].nSpaceWidth * m_Attr.fScaleX) + Truncate(m_Attr.nSpace * m_Attr.fScaleX);
-        else if (bEnglish && nCode < 0)
-            continue;   // a control character
-        else if (nCode != CODE_INVALID && GetGlyph(nCode, bEnglish, pStart, &texel))
-            addGlyph(bEnglish ? ENGLISH : LOCAL, texel);
-        else
-            addSpecial(0);
+        pen.ReadCharacter(&p);
     }
-    m_LineEnds.push_back(x);
+    m_LineEnds.push_back(pen.GetX());
     *pWidth = *std::max_element(m_LineEnds.begin(), m_LineEnds.end()) - nLeft;
-    *pHeight = y - nTop;
+    *pHeight = pen.GetY() - nTop;
 }
 
 void CTwUiFont::DrawText(int x, int y, int nRight, int, const char* szText, float fAlpha)

@@ -70,6 +70,8 @@ private:
         FACE_COUNT
     };
 
+    class Pen;
+
     void LoadFont(int nLanguage, int nSpaceWidth);
     bool LoadUVList(const std::string& path, TwUiFontFace& face);
     bool LoadSpecialFont(const std::string& path);
