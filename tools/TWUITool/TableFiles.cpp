@@ -61,10 +61,17 @@ void CTableFiles::TakeOverClasses()
         NoteFile(strPath.c_str());
 }
 
+void CTableFiles::OnSaved()
+{
+    m_Saved = m_Written;
+    m_ClassesRead = m_ClassesWritten;
+}
+
 bool CTableFiles::Write(bool bWithClasses)
 {
     if (bWithClasses)
         TakeOverClasses();
+    m_ClassesWritten = bWithClasses ? g_UiClassID : m_ClassesRead;
     m_Written = m_Saved;
     for (const auto& [strPath, strText] : Collect(bWithClasses, true)) {
         std::string& strSaved = m_Written[strPath];

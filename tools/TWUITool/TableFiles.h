@@ -15,7 +15,7 @@ public:
     std::string GetFirstChanged() const;   // of those that need no layout; empty: none
     /// For SaveFiles. Class names go to the disk with the layout that has their windows.
     bool Write(bool bWithClasses);
-    void OnSaved() { m_Saved = m_Written; }
+    void OnSaved();
 
 private:
     using Texts = std::map<std::string, std::string>;   // by path
@@ -25,5 +25,5 @@ private:
     void TakeOverClasses();
 
     Texts m_Saved, m_Written;
-    TwUiClassIDManager m_ClassesRead;
+    TwUiClassIDManager m_ClassesRead, m_ClassesWritten;   // as they stand on the disk, and after this save
 };

@@ -156,6 +156,21 @@ TEST_F(UiTool, BuildsAScreenThatIsTheSameWhenOpenedAgain)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, NamesOfDeletedWindowsLeaveTheTables)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    MakeWindow(1, "Camp", {50, 40});
+    MakeWindow(2, "Go", {60, 60});
+    program.ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_NE(Read("Menu\\TwUiControlID.h").find("#define BT_Go "), CString::npos);
+    program.Key(VK_DELETE);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(Read("Menu\\TwUiControlID.h").find("#define BT_Go "), CString::npos);
+    EXPECT_EQ(Read("Menu\\TwUiClassID.txt").find("BT_Go"), CString::npos);
+}
+
 TEST_F(UiTool, StarterScreensComeBackFromEveryEdit)
 {
     Start();
