@@ -133,6 +133,7 @@ std::vector<std::string> SplitArguments(const std::string& text)
 /// The main thread: runs each program that a test starts.
 void RunPrograms(char* szProgram)
 {
+    static char* toolkitArguments[] = {szProgram, nullptr};   // Qt reads them as long as the process lives
     std::unique_lock lock(g_Stage.mutex);
     for (;;) {
         g_Stage.changed.wait(lock, [] { return g_Stage.commandLine || g_Stage.bTestsDone; });
@@ -145,7 +146,7 @@ void RunPrograms(char* szProgram)
             arguments.push_back(word.data());
         arguments.push_back(nullptr);
         InitProgram(int(arguments.size()) - 1, arguments.data());
-        const int nExitCode = RunProgramWindows(1, arguments.data());
+        const int nExitCode = RunProgramWindows(1, toolkitArguments);
         lock.lock();
         g_Stage.nExitCode = nExitCode;
         g_Stage.bRunning = false;
