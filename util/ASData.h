@@ -7,6 +7,22 @@
 
 class CTwDataStream;
 
+// ASData::PartList
+enum PART_SELECTION
+{
+    PART_WORN = 1,        // always there; the lists of a group share one random choice
+    PART_BY_SIGNAL = 2,   // shown and hidden by signals of animations; with a choice of its own
+    PART_BY_SIGNAL_2 = 3
+};
+enum PART_KIND
+{
+    PART_RIGID,
+    PART_CLOTH,
+    PART_COLLISION_MESH,
+    PART_RAGDOLL
+};
+constexpr int PARTS_SHOWN = 1;   // the group of those by signal that are shown from the start
+
 /// The animations and exchangeable parts of a unit type.
 class ASData
 {
@@ -25,9 +41,9 @@ public:
     {
         std::string boneName;
         std::vector<std::string> partNames;
-        int nSelection;   // 1: one random choice shared by the group, 2 and 3: one of its own, else none
+        int nSelection;   // PART_SELECTION; any other: not used
         int nGroup;       // 0 to 20
-        int nKind;
+        int nKind;        // PART_KIND
     };
 
     bool Load(const char* szPath);   // false: missing or damaged; the data stays as it was

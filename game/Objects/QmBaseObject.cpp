@@ -1,5 +1,6 @@
 #include "QmBaseObject.h"
 
+#include "QmInput.h"
 #include "QmWorld.h"
 #include "twkernel.h"
 
@@ -44,9 +45,8 @@ void CQmBaseObject::Render()
 
 intptr_t CQmBaseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
 {
-    constexpr int moveByStick = 16;
     constexpr float step = 10;
-    if (nMsg != moveByStick)
+    if (nMsg != INPUT_STICK_LEFT)
         return 0;
     MoveByDirection(reinterpret_cast<const int*>(p1), 0);
     m_Cross.m_Position += m_Cross.m_ZVector * step;

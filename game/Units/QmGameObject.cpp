@@ -115,40 +115,28 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
 
 void CQmGameObject::LoadParts()
 {
-    enum Selection
-    {
-        OF_GROUP = 1,
-        OWN,
-        OWN_2
-    };
-    enum Kind
-    {
-        CLOTH = 1,
-        COLLISION_MESH,
-        RAGDOLL
-    };
     std::vector<int> groupChoice;   // one draw for all parts of a group
     for (const ASData::PartList& part : m_pUnitInfo->m_PartLists) {
-        if (part.partNames.empty() || part.nSelection < OF_GROUP || part.nSelection > OWN_2 || part.nGroup < 0)
+        if (part.partNames.empty() || part.nSelection < PART_WORN || part.nSelection > PART_BY_SIGNAL_2 || part.nGroup < 0)
             continue;
         int choice = -1;
-        if (part.nSelection == OF_GROUP) {
+        if (part.nSelection == PART_WORN) {
             if (part.nGroup >= int(groupChoice.size()))
                 groupChoice.resize(part.nGroup + 1, -1);
             choice = groupChoice[part.nGroup];
         }
         if (choice < 0)
             choice = int(RandomInt(DWORD(part.partNames.size())));
-        if (part.nSelection == OF_GROUP)
+        if (part.nSelection == PART_WORN)
             groupChoice[part.nGroup] = choice;
         choice = std::min(choice, int(part.partNames.size()) - 1);
 
-        if (part.nKind == CLOTH) {
+        if (part.nKind == PART_CLOTH) {
             SetPhysicsPose(true);
             m_Parts.AddCloth(part, m_nObjectIndex, m_Cross.GetMatrix());
-        } else if (part.nKind == COLLISION_MESH) {
+        } else if (part.nKind == PART_COLLISION_MESH) {
             SetCollisionMesh(part.partNames[0].c_str());
-        } else if (part.nKind == RAGDOLL) {
+        } else if (part.nKind == PART_RAGDOLL) {
             SetRagdollSetting(part.partNames[0].c_str());
         } else {
             m_Parts.AddRigid(part, choice, m_nObjectIndex);

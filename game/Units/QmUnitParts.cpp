@@ -44,10 +44,10 @@ void CQmUnitParts::AddRigid(const ASData::PartList& list, int nChoice, int nWear
         return;
     }
     Kernel().SendObjectMessage(nWearer, OBJMSG_LINK_OBJECT, bone, object);
-    if (list.nSelection == 1)
+    if (list.nSelection == PART_WORN)
         m_vecLinkedParts.push_back({object, bone});
     else
-        m_vecBookingParts.push_back({object, bone, list.nGroup == 1, &list});
+        m_vecBookingParts.push_back({object, bone, list.nGroup == PARTS_SHOWN, &list});
     m_nBookingIndex = 0;
 }
 

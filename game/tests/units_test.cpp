@@ -283,3 +283,39 @@ TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
     Run(2);
     EXPECT_TRUE(World().m_bLoaded);
 }
+
+TEST_F(Units, ShowThePartsForWhichTheirAnimationsAsk)
+{
+    Start();
+    CTwKernel& kernel = *CTwKernel::GetInstance();
+    const int wearer = Make(SPEARMAN, friends, 9000, 9000).m_nObjectIndex;
+    const ASData::PartList helmet{"Bip01 Head", {"char\\Soldier\\HelmetA.skin"}, PART_WORN, 1, PART_RIGID};
+    const ASData::PartList axe{"Bip01 R Hand", {"char\\Soldier\\Axe.skin"}, PART_BY_SIGNAL, PARTS_SHOWN, PART_RIGID};
+    const ASData::PartList bow{"Bip01 L Hand", {"char\\Soldier\\Bow.skin"}, PART_BY_SIGNAL, PARTS_SHOWN + 1, PART_RIGID};
+    std::vector<int> objects;
+    {
+        CQmUnitParts parts;
+        for (const ASData::PartList* pList : {&helmet, &axe, &bow})
+            parts.AddRigid(*pList, 0, wearer);
+        parts.ShowAll();
+        parts.ForEachObject([&](int nObject) { objects.push_back(nObject); });
+        ASSERT_EQ(objects.size(), 3u);
+        const auto getShown = [&] {
+            std::string shown;
+            for (const int object : objects)
+                shown += kernel.GetObject(object)->IsShow() ? '1' : '0';
+            return shown;
+        };
+        EXPECT_EQ(getShown(), "110");   // the bow waits
+        EXPECT_EQ(parts.GetWeapon(), objects[1]);
+        parts.Show(1, true);
+        parts.Show(0, false);
+        parts.Show(2, true);   // there is no such part
+        EXPECT_EQ(getShown(), "101");
+        EXPECT_EQ(parts.GetWeapon(), objects[2]);
+        EXPECT_EQ(parts.GetList(1), &bow);
+        EXPECT_EQ(parts.GetList(2), nullptr);
+    }
+    for (const int object : objects)
+        EXPECT_EQ(kernel.GetObject(object), nullptr);
+}

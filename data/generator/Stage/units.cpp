@@ -11,23 +11,7 @@
 
 namespace {
 
-enum PartKind
-{
-    HANGING,
-    CLOTH,
-    HIT_BODY,
-    RAGDOLL
-};
-enum PartChoice
-{
-    SAME_IN_GROUP = 1,
-    WEAPON
-};
-enum WeaponGroup
-{
-    SHOWN = 1,
-    HIDDEN
-};
+constexpr int hiddenParts = PARTS_SHOWN + 1;
 
 /// As programs write paths.
 std::string GetPath(std::string name, const char* extension)
@@ -73,11 +57,10 @@ const MotionSet& GetMotionSet(const std::filesystem::path& source, const std::st
 Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.GetText())
 {
     const std::pair<const char*, int*> numbers[] = {
-        {"skins", &m_nSkins},     {"health", &m_nHealth}, {"attack", &m_nAttack},
-        {"defense", &m_nDefense}, {"type", &m_nType},     {"size", &m_nSize},
-        {"orbs", &m_nOrbs},
+        {"skins", &m_nSkins}, {"health", &m_nHealth}, {"attack", &m_nAttack}, {"defense", &m_nDefense},
+        {"type", &m_nType},   {"size", &m_nSize},     {"orbs", &m_nOrbs},
     };
-    int group = HIDDEN;
+    int group = hiddenParts;
     for (;;) {
         const auto number =
             std::find_if(std::begin(numbers), std::end(numbers), [&](const auto& entry) { return script.Accept(entry.first); });
@@ -88,21 +71,21 @@ Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.
         else if (script.Accept("motions"))
             m_pMotions = &GetMotionSet(source, script.GetText());
         else if (script.Accept("weapon"))
-            ReadPart(script, WEAPON, SHOWN, HANGING);
+            ReadPart(script, PART_BY_SIGNAL, PARTS_SHOWN, PART_RIGID);
         else if (script.Accept("missile"))
-            ReadPart(script, WEAPON, HIDDEN, HANGING);
+            ReadPart(script, PART_BY_SIGNAL, hiddenParts, PART_RIGID);
         else if (script.Accept("wears"))
-            ReadPart(script, SAME_IN_GROUP, ++group, HANGING);
+            ReadPart(script, PART_WORN, ++group, PART_RIGID);
         else if (script.Accept("cape"))
-            m_Parts.push_back({"", {GetPath(script.GetText(), ".skin")}, SAME_IN_GROUP, ++group, CLOTH});
+            m_Parts.push_back({"", {GetPath(script.GetText(), ".skin")}, PART_WORN, ++group, PART_CLOTH});
         else
             break;
     }
     if (!m_pMotions)
         script.Fail(m_Name + " has no motions");
     if (m_nType == 0) {
-        m_Parts.push_back({"", {GetPath(GetFile("_Body"), ".txt")}, SAME_IN_GROUP, ++group, HIT_BODY});
-        m_Parts.push_back({"", {GetPath(GetFile("_Ragdoll"), ".txt")}, SAME_IN_GROUP, ++group, RAGDOLL});
+        m_Parts.push_back({"", {GetPath(GetFile("_Body"), ".txt")}, PART_WORN, ++group, PART_COLLISION_MESH});
+        m_Parts.push_back({"", {GetPath(GetFile("_Ragdoll"), ".txt")}, PART_WORN, ++group, PART_RAGDOLL});
     }
 }
 
