@@ -159,10 +159,31 @@ static D3DXVECTOR3 GetNextPlace(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo
     return vAim + D3DXVECTOR3((from.x + from.z * side) * eighth, to.y, (from.z - from.x * side) * eighth);
 }
 
+/// Lifts a place beside the aim above the ground without coming nearer: straight up, a slope would make it look down on his head.
+static D3DXVECTOR3 RiseAboveGround(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim)
+{
+    constexpr float aboveGround = 50, steepest = 1.4f;   // radians
+    constexpr int halvings = 16;
+    const auto getLowest = [](const D3DXVECTOR3& v) { return Kernel().GetWorldHeight(v.x, v.z) + aboveGround; };
+    if (vPlace.y >= getLowest(vPlace))
+        return vPlace;
+    const D3DXVECTOR3 way = vPlace - vAim;
+    const float distance = D3DXVec3Length(&way), aside = std::hypot(way.x, way.z);
+    float low = std::atan2(way.y, aside), high = steepest;
+    D3DXVECTOR3 place = vPlace;
+    for (int i = 0; i < halvings && aside > 0; i++) {
+        const float angle = (low + high) / 2, out = std::cos(angle) * distance / aside;
+        place = vAim + D3DXVECTOR3(way.x * out, std::sin(angle) * distance, way.z * out);
+        (place.y < getLowest(place) ? low : high) = angle;
+    }
+    place.y = std::max(place.y, getLowest(place));
+    return place;
+}
+
 /// Stays behind the target, on the side from which it saw it last, and above the ground.
 void CQmCameraObject::Follow()
 {
-    constexpr float shoulders = 140, smoothStep = 20, aboveGround = 50, fieldOfView = 0.4f;
+    constexpr float shoulders = 140, smoothStep = 20, fieldOfView = 0.4f;
     int yaw = 0;
     bool moved = false;
     Turn(&yaw, &moved);
@@ -190,9 +211,8 @@ void CQmCameraObject::Follow()
         m_vSmoothEye = aim + side * m_fDistance;
     }
     m_bGlides = true;
-    const float lowest = Kernel().GetWorldHeight(m_vSmoothEye.x, m_vSmoothEye.z) + aboveGround;
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
-    frame.SetPosition(m_vSmoothEye.x, std::max(m_vSmoothEye.y, lowest), m_vSmoothEye.z);
+    Place(frame, RiseAboveGround(m_vSmoothEye, aim));
     frame.LookAt(aim, &upwards);
 }
 

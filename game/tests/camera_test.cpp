@@ -93,6 +93,16 @@ TEST_F(Camera, TurnsAndZoomsWithinItsLimits)
     EXPECT_NEAR(Length(GetWay()), 300, 1);
 }
 
+TEST_F(Camera, KeepsItsDistanceWhenItLiesOnTheGround)
+{
+    MakeHills();
+    Start();
+    Run(2);
+    Hold({VK_DOWN}, 200);
+    EXPECT_NEAR(Length(GetWay()), 1000, 1);
+    EXPECT_NEAR(GetEye().y, CTwKernel::GetInstance()->GetWorldHeight(GetEye().x, GetEye().z) + 50, 1);
+}
+
 TEST_F(Camera, ComesBackFromAnEventShot)
 {
     Start();
