@@ -65,6 +65,18 @@ D3DXVECTOR3 GetSide(const D3DXVECTOR3& way)
     return Normalize(Cross(way, front));
 }
 
+float GetAngle(int corner, int sides) { return 2 * PI * float(corner) / float(sides); }
+
+/// A point of a ring that lies across the way up; angle 0 is its front. Bumps move the point in or out.
+D3DXVECTOR3 GetRingPoint(const Ring& ring, const D3DXVECTOR3& up, float angle, float rough)
+{
+    const D3DXVECTOR3 side = GetSide(up), depth = Cross(side, up);
+    D3DXVECTOR3 place = ring.vCentre + side * (ring.fWidth * std::sin(angle)) - depth * (ring.fDepth * std::cos(angle));
+    if (rough > 0)
+        place += Normalize(place - ring.vCentre) * (2 * rough * GetBump(place));
+    return place;
+}
+
 }
 
 void Mesh::AddFace(int a, int b, int c) { Triangles.insert(Triangles.end(), {a, b, c}); }
@@ -104,6 +116,18 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
 {
     if (rings.back().vCentre.y < rings.front().vCentre.y)
         std::reverse(rings.begin(), rings.end());
+    AddTube(rings, look);
+    if (look.bOpen)
+        return;
+    const D3DXVECTOR3 up = Normalize(rings.back().vCentre - rings.front().vCentre);
+    if (rings.front().fWidth > 0)
+        AddCap(rings.front(), up, true, look);
+    if (rings.back().fWidth > 0)
+        AddCap(rings.back(), up, false, look);
+}
+
+void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
+{
     const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
     const int sides = look.nSides, count = int(rings.size());
     float length = 0;
@@ -117,13 +141,9 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
     for (int i = 0; i < count; i++) {
         const D3DXVECTOR3 way = rings[std::min(i + 1, count - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
         const D3DXVECTOR3 up = D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
-        const D3DXVECTOR3 side = GetSide(up), depth = Cross(side, up);
-        for (int k = 0; k <= sides; k++) {
-            const float u = float(k) / float(sides), angle = 2 * PI * float(k % sides) / float(sides);
-            D3DXVECTOR3 place = rings[i].vCentre + side * (rings[i].fWidth * std::sin(angle)) - depth * (rings[i].fDepth * std::cos(angle));
-            if (look.fRough > 0)
-                place += Normalize(place - rings[i].vCentre) * (2 * look.fRough * GetBump(place));
-            const float v = length > 0 ? 1 - along[i] / length : 0;
+        for (int k = 0; k <= sides; k++) {   // the last lies on the first, with the texture's other edge
+            const D3DXVECTOR3 place = GetRingPoint(rings[i], up, GetAngle(k % sides, sides), look.fRough);
+            const float u = float(k) / float(sides), v = length > 0 ? 1 - along[i] / length : 0;
             Vertices.push_back({place,
                                 {0, 0, 0},
                                 {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v},
@@ -140,37 +160,32 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
                 AddFace(a + 1, b, b + 1);
         }
     SmoothNormals(firstVertex, firstTriangle, look.bFlat);
-    if (look.bOpen)
-        return;
+}
 
-    for (const int end : {0, count - 1}) {
-        if (rings[end].fWidth <= 0)
-            continue;
-        const size_t capVertex = Vertices.size(), capTriangle = Triangles.size();
-        const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
-        Vertices.push_back({rings[end].vCentre, {0, 0, 0}, middle, GetBones(rings[end], rings[end].vCentre)});
-        const D3DXVECTOR3 way = rings[count - 1].vCentre - rings[0].vCentre;
-        const D3DXVECTOR3 up = Normalize(way), side = GetSide(up), depth = Cross(side, up);
-        for (int k = 0; k < sides; k++) {
-            const float angle = 2 * PI * float(k) / float(sides), x = std::sin(angle), z = -std::cos(angle);
-            D3DXVECTOR3 place = rings[end].vCentre + side * (rings[end].fWidth * x) + depth * (rings[end].fDepth * z);
-            if (look.fRough > 0)
-                place += Normalize(place - rings[end].vCentre) * (2 * look.fRough * GetBump(place));
-            Vertices.push_back({place,
-                                {0, 0, 0},
-                                {middle.x + x * 0.4f * (look.UV[2] - look.UV[0]), middle.y - z * 0.4f * (look.UV[3] - look.UV[1])},
-                                GetBones(rings[end], place)});
-        }
-        const int centre = int(capVertex);
-        for (int k = 0; k < sides; k++) {
-            const int a = centre + 1 + k, b = centre + 1 + (k + 1) % sides;
-            if (end == 0)
-                AddFace(centre, a, b);
-            else
-                AddFace(centre, b, a);
-        }
-        SmoothNormals(capVertex, capTriangle, false);
+void Mesh::AddCap(const Ring& ring, const D3DXVECTOR3& up, bool lower, const Look& look)
+{
+    constexpr float textureShare = 0.4f;   // of the shape's piece of the texture, from its middle outwards
+    const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
+    const int sides = look.nSides, centre = int(firstVertex);
+    const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
+    Vertices.push_back({ring.vCentre, {0, 0, 0}, middle, GetBones(ring, ring.vCentre)});
+    for (int k = 0; k < sides; k++) {
+        const float angle = GetAngle(k, sides);
+        const D3DXVECTOR3 place = GetRingPoint(ring, up, angle, look.fRough);
+        Vertices.push_back({place,
+                            {0, 0, 0},
+                            {middle.x + std::sin(angle) * textureShare * (look.UV[2] - look.UV[0]),
+                             middle.y + std::cos(angle) * textureShare * (look.UV[3] - look.UV[1])},
+                            GetBones(ring, place)});
     }
+    for (int k = 0; k < sides; k++) {
+        const int a = centre + 1 + k, b = centre + 1 + (k + 1) % sides;
+        if (lower)
+            AddFace(centre, a, b);
+        else
+            AddFace(centre, b, a);
+    }
+    SmoothNormals(firstVertex, firstTriangle, false);
 }
 
 void Mesh::AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look)

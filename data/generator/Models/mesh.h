@@ -66,6 +66,8 @@ public:
     TwStreamData GetStream() const;
 
 private:
+    void AddTube(const std::vector<Ring>& rings, const Look& look);   // from the lowest up
+    void AddCap(const Ring& ring, const D3DXVECTOR3& up, bool lower, const Look& look);
     void AddFace(int a, int b, int c);
     void SmoothNormals(size_t firstVertex, size_t firstTriangle, bool flat);
 };

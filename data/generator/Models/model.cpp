@@ -28,6 +28,16 @@ std::map<std::string, ModelBox>& GetBoxes()
 
 float GetLongest(const D3DXVECTOR3& v) { return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}); }
 
+/// A ball in place of a tree's leaves: it casts their shadow.
+void AddCrown(Mesh& mesh, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, Look look)
+{
+    look.nSides = 7;
+    std::vector<Ring> rings;
+    for (const auto& [height, width] : {std::pair(-1.0f, 0.0f), {-0.6f, 0.8f}, {0.0f, 1.0f}, {0.6f, 0.8f}, {1.0f, 0.0f}})
+        rings.push_back({centre + D3DXVECTOR3(0, radii.y * height, 0), radii.x * width, radii.z * width, {}, 0});
+    mesh.AddRings(rings, look);
+}
+
 /// What each effect is dressed with beside the first texture, and the values that it lets be edited.
 struct EffectRow
 {
@@ -250,112 +260,142 @@ void Model::SetDepths(Script& script, const std::filesystem::path& source)
         }
 }
 
+void Model::ReadBox(Script& script, Shape shape)
+{
+    const D3DXVECTOR3 centre = script.GetVector(), size = script.GetVector();
+    shape.vMiddle = centre;
+    shape.fSize = GetLongest(size);
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddBox(centre, size, s.Bones, s.Surface); });
+}
+
+void Model::ReadTube(Script& script, Shape shape)
+{
+    const D3DXVECTOR3 from = script.GetVector(), to = script.GetVector();
+    const float first = script.GetNumber(), last = script.GetNumber();
+    shape.vMiddle = (from + to) * 0.5f;
+    shape.fSize = std::max(GetLongest(to - from), first);
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
+        Binding end = s.Bones;
+        if (!end.Second.empty())
+            end = {s.Bones.Second, "", 1};
+        mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}, 0}, {to, last, last, end, 0}}, s.Surface);
+    });
+}
+
+/// A body turned on a lathe: radius and height of each ring.
+void Model::ReadLathe(Script& script, Shape shape)
+{
+    const D3DXVECTOR3 place = script.GetVector();
+    std::vector<std::pair<float, float>> profile;   // radius, height
+    while (script.IsNumber()) {
+        const float radius = script.GetNumber();
+        profile.emplace_back(radius, script.GetNumber());
+        shape.fSize = std::max({shape.fSize, 2 * radius, std::fabs(profile.back().second - profile.front().second)});
+    }
+    shape.vMiddle = place + D3DXVECTOR3(0, (profile.front().second + profile.back().second) / 2, 0);
+    const float width = script.Accept("stretch") ? script.GetNumber() : 1, depth = width != 1 || script.IsNumber() ? script.GetNumber() : 1;
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
+        std::vector<Ring> rings;
+        for (const auto& [radius, height] : profile)
+            rings.push_back({place + D3DXVECTOR3(0, height, 0), radius * width, radius * depth, s.Bones, 0});
+        mesh.AddRings(rings, s.Surface);
+    });
+}
+
+void Model::ReadLimb(Script& script, Shape shape)
+{
+    std::vector<Ring> rings;
+    while (script.Accept("ring")) {
+        const D3DXVECTOR3 centre = script.GetVector();
+        const float width = script.GetNumber();
+        Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}, 0});
+        if (script.Accept("skirt"))
+            ring.fSkirt = script.GetNumber();
+        ring.Bones = script.Accept("bone") ? ReadBones(script) : rings.size() > 1 ? rings[rings.size() - 2].Bones : m_Bones;
+        shape.vMiddle += centre;
+        shape.fSize = std::max(GetLongest(centre - rings[0].vCentre), shape.fSize);
+    }
+    if (rings.size() < 2)
+        script.Fail("a limb needs two rings");
+    shape.vMiddle /= float(rings.size());
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddRings(rings, s.Surface); });
+}
+
+void Model::ReadSheet(Script& script, Shape shape)
+{
+    const int columns = script.GetInt(), rows = script.GetInt();
+    std::vector<D3DXVECTOR3> corners;
+    for (int i = 0; i < 4; i++)
+        corners.push_back(script.GetVector());
+    shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
+    shape.fSize = GetLongest(corners[0] - corners[3]);
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
+}
+
+/// Leaves or blades as cards.
+void Model::ReadCards(Script& script, Shape shape, bool grass)
+{
+    const int count = script.GetInt();
+    const D3DXVECTOR3 centre = script.GetVector(), radii = script.GetVector();
+    const float size = script.GetNumber();
+    shape.vMiddle = centre;
+    shape.fSize = GetLongest(radii);
+    AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
+        if (s.nDetail != COARSE)
+            mesh.AddCards(count, centre, radii, size, grass, s.Surface);
+        else if (grass)   // as good as no shadow
+            mesh.AddCards(1, centre, {0, 0, 0}, 1, grass, s.Surface);
+        else
+            AddCrown(mesh, centre, radii, s.Surface);
+    });
+}
+
+void Model::ReadCopy(Script& script, Shape shape, const std::map<std::string, Model>& earlier)
+{
+    const std::string name = script.GetText();
+    const auto other = earlier.find(name);
+    if (other == earlier.end())
+        script.Fail("no model " + name + " before this one");
+    const D3DXVECTOR3 place = script.GetVector();
+    const float size = script.Accept("size") ? script.GetNumber() : 1;
+    const bool plain = script.Accept("plain");
+    shape.vMiddle = place;
+    shape.fSize = 100;
+    AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
+        D3DXMATRIX matrix, move;
+        D3DXMatrixScaling(&matrix, size, size, size);
+        D3DXMatrixTranslation(&move, place.x, place.y, place.z);
+        for (const Part& part : other->second.m_Parts)
+            mesh.Add(part.Details[plain ? std::max(s.nDetail, PLAIN) : s.nDetail]);
+        mesh.Move(matrix * move);
+        for (Vertex& vertex : mesh.Vertices)
+            if (!s.Bones.First.empty())
+                vertex.Bones = s.Bones;
+    });
+}
+
 bool Model::ReadShape(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier)
 {
     Shape shape;
     shape.Bones = m_Bones;
     if (script.Accept("box")) {
-        const D3DXVECTOR3 centre = script.GetVector(), size = script.GetVector();
-        shape.vMiddle = centre;
-        shape.fSize = GetLongest(size);
-        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddBox(centre, size, s.Bones, s.Surface); });
+        ReadBox(script, shape);
     } else if (script.Accept("tube")) {
-        const D3DXVECTOR3 from = script.GetVector(), to = script.GetVector();
-        const float first = script.GetNumber(), last = script.GetNumber();
-        shape.vMiddle = (from + to) * 0.5f;
-        shape.fSize = std::max(GetLongest(to - from), first);
-        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
-            Binding end = s.Bones;
-            if (!end.Second.empty())
-                end = {s.Bones.Second, "", 1};
-            mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}, 0}, {to, last, last, end, 0}}, s.Surface);
-        });
+        ReadTube(script, shape);
     } else if (script.Accept("lathe")) {
-        const D3DXVECTOR3 place = script.GetVector();
-        std::vector<std::pair<float, float>> profile;   // radius, height
-        while (script.IsNumber()) {
-            const float radius = script.GetNumber();
-            profile.emplace_back(radius, script.GetNumber());
-            shape.fSize = std::max({shape.fSize, 2 * radius, std::fabs(profile.back().second - profile.front().second)});
-        }
-        shape.vMiddle = place + D3DXVECTOR3(0, (profile.front().second + profile.back().second) / 2, 0);
-        const float width = script.Accept("stretch") ? script.GetNumber() : 1,
-                    depth = width != 1 || script.IsNumber() ? script.GetNumber() : 1;
-        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
-            std::vector<Ring> rings;
-            for (const auto& [radius, height] : profile)
-                rings.push_back({place + D3DXVECTOR3(0, height, 0), radius * width, radius * depth, s.Bones, 0});
-            mesh.AddRings(rings, s.Surface);
-        });
+        ReadLathe(script, shape);
     } else if (script.Accept("limb")) {
-        std::vector<Ring> rings;
-        while (script.Accept("ring")) {
-            const D3DXVECTOR3 centre = script.GetVector();
-            const float width = script.GetNumber();
-            Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}, 0});
-            if (script.Accept("skirt"))
-                ring.fSkirt = script.GetNumber();
-            ring.Bones = script.Accept("bone") ? ReadBones(script) : rings.size() > 1 ? rings[rings.size() - 2].Bones : m_Bones;
-            shape.vMiddle += centre;
-            shape.fSize = std::max(GetLongest(centre - rings[0].vCentre), shape.fSize);
-        }
-        if (rings.size() < 2)
-            script.Fail("a limb needs two rings");
-        shape.vMiddle /= float(rings.size());
-        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddRings(rings, s.Surface); });
+        ReadLimb(script, shape);
     } else if (script.Accept("sheet")) {
-        const int columns = script.GetInt(), rows = script.GetInt();
-        std::vector<D3DXVECTOR3> corners;
-        for (int i = 0; i < 4; i++)
-            corners.push_back(script.GetVector());
-        shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
-        shape.fSize = GetLongest(corners[0] - corners[3]);
-        AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
+        ReadSheet(script, shape);
         if (script.Accept("over"))
             SetDepths(script, source);
-    } else if (const bool grass = script.Accept("grass"); grass || script.Accept("leaves")) {
-        const int count = script.GetInt();
-        const D3DXVECTOR3 centre = script.GetVector(), radii = script.GetVector();
-        const float size = script.GetNumber();
-        shape.vMiddle = centre;
-        shape.fSize = GetLongest(radii);
-        AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
-            // The shadow of a crown is that of a ball, and grass has none.
-            Look round = s.Surface;
-            round.nSides = 7;
-            if (s.nDetail != COARSE)
-                mesh.AddCards(count, centre, radii, size, grass, s.Surface);
-            else if (grass)
-                mesh.AddCards(1, centre, {0, 0, 0}, 1, grass, s.Surface);
-            else
-                mesh.AddRings({{centre - D3DXVECTOR3(0, radii.y, 0), 0, 0, {}, 0},
-                               {centre - D3DXVECTOR3(0, radii.y * 0.6f, 0), radii.x * 0.8f, radii.z * 0.8f, {}, 0},
-                               {centre, radii.x, radii.z, {}, 0},
-                               {centre + D3DXVECTOR3(0, radii.y * 0.6f, 0), radii.x * 0.8f, radii.z * 0.8f, {}, 0},
-                               {centre + D3DXVECTOR3(0, radii.y, 0), 0, 0, {}, 0}},
-                              round);
-        });
+    } else if (script.Accept("grass")) {
+        ReadCards(script, shape, true);
+    } else if (script.Accept("leaves")) {
+        ReadCards(script, shape, false);
     } else if (script.Accept("copy")) {
-        const std::string name = script.GetText();
-        const auto other = earlier.find(name);
-        if (other == earlier.end())
-            script.Fail("no model " + name + " before this one");
-        const D3DXVECTOR3 place = script.GetVector();
-        const float size = script.Accept("size") ? script.GetNumber() : 1;
-        const bool plain = script.Accept("plain");
-        shape.vMiddle = place;
-        shape.fSize = 100;
-        AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
-            D3DXMATRIX matrix, move;
-            D3DXMatrixScaling(&matrix, size, size, size);
-            D3DXMatrixTranslation(&move, place.x, place.y, place.z);
-            for (const Part& part : other->second.m_Parts)
-                mesh.Add(part.Details[plain ? std::max(s.nDetail, PLAIN) : s.nDetail]);
-            mesh.Move(matrix * move);
-            for (Vertex& vertex : mesh.Vertices)
-                if (!s.Bones.First.empty())
-                    vertex.Bones = s.Bones;
-        });
+        ReadCopy(script, shape, earlier);
     } else {
         return false;
     }

@@ -63,6 +63,13 @@ private:
 
     void ReadMaterial(Script& script);
     bool ReadShape(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier);
+    void ReadBox(Script& script, Shape shape);
+    void ReadTube(Script& script, Shape shape);
+    void ReadLathe(Script& script, Shape shape);
+    void ReadLimb(Script& script, Shape shape);
+    void ReadSheet(Script& script, Shape shape);
+    void ReadCards(Script& script, Shape shape, bool grass);
+    void ReadCopy(Script& script, Shape shape, const std::map<std::string, Model>& earlier);
     void SetDepths(Script& script, const std::filesystem::path& source);
     Binding ReadBones(Script& script) const;
     void ReadLook(Script& script, Shape& shape) const;
