@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int MAX_TAG = 29;   // characters behind the "@"
+constexpr size_t MAX_TAG = 29;   // characters behind the "@"
 
 enum Field
 {
@@ -26,16 +26,45 @@ enum Field
     FIELD_COUNT
 };
 
+using Attr = TwUiFontAttr;
+
+/// In the order of the fields.
 constexpr struct
 {
     const char* szName;
     int nArguments;
     bool bDecimals;
+    void (*pfnApply)(Attr& attr, const double* pValues);
 } Tags[FIELD_COUNT] = {
-    {"(type=", 1, false},     {"(color=", 4, true},   {"(scale=", 2, true},      {"(style=", 1, false},
-    {"(align=", 1, false},    {"(space=", 1, false},  {"(linespace=", 1, false}, {"(wrap=", 1, false},
-    {"(truncate=", 1, false}, {"(ignore)", 0, false}, {"(reset)", 0, false},
+    {"(type=", 1, false, [](Attr& attr, const double* p) { attr.nType = int(*p) != 0; }},
+    {"(color=", 4, true,
+     [](Attr& attr, const double* p) { std::transform(p, p + 4, attr.fColor, [](double part) { return float(part / 255); }); }},
+    {"(scale=", 2, true, [](Attr& attr, const double* p) { attr.fScaleX = float(p[0]), attr.fScaleY = float(p[1]); }},
+    {"(style=", 1, false, [](Attr& attr, const double* p) { attr.nStyle = int(*p) != 0; }},
+    {"(align=", 1, false, [](Attr& attr, const double* p) { attr.nAlign = int(*p); }},
+    {"(space=", 1, false, [](Attr& attr, const double* p) { attr.nSpace = int(*p); }},
+    {"(linespace=", 1, false, [](Attr& attr, const double* p) { attr.nLineSpace = int(*p); }},
+    {"(wrap=", 1, false, [](Attr& attr, const double* p) { attr.bWrap = int(*p) != 0; }},
+    {"(truncate=", 1, false, [](Attr& attr, const double* p) { attr.bTruncate = int(*p) != 0; }},
+    {"(ignore)", 0, false, [](Attr& attr, const double*) { attr.bIgnore = true; }},
+    {"(reset)", 0, false,
+     [](Attr& attr, const double*) {
+         attr = Attr();
+         attr.bReset = true;
+     }},
 };
+
+/// From the opening to the closing bracket, in lower case; "" for what is too long to be a tag or has no end.
+std::string ReadTag(const char* szText)
+{
+    std::string tag;
+    for (; *szText && tag.size() < MAX_TAG; szText++) {
+        tag += *szText >= 'A' && *szText <= 'Z' ? char(*szText + 'a' - 'A') : *szText;
+        if (*szText == ')')
+            return tag;
+    }
+    return "";
+}
 
 /// Reads as many numbers as expected, up to the closing bracket.
 bool ParseArguments(const char* szText, int nCount, bool bDecimals, double* pValues)
@@ -79,67 +108,16 @@ std::string TwFormatTrimmedFloat(float fValue)
 
 bool TwUiFontAttr::ParseTag(const char** ppText)
 {
-    char tag[MAX_TAG + 1] = "";
-    int nLength = 0;
-    for (const char* p = *ppText + 1; *p && nLength < MAX_TAG; p++) {
-        tag[nLength++] = *p >= 'A' && *p <= 'Z' ? char(*p + 'a' - 'A') : *p;
-        if (*p == ')')
-            break;
-    }
-    if (nLength == 0 || tag[nLength - 1] != ')')
+    const std::string tag = ReadTag(*ppText + 1);
+    const auto* pKnown = std::find_if(std::begin(Tags), std::end(Tags), [&](const auto& known) { return tag.starts_with(known.szName); });
+    if (pKnown == std::end(Tags))
         return false;
-    int nField = 0;
-    while (nField < FIELD_COUNT && std::strncmp(tag, Tags[nField].szName, std::strlen(Tags[nField].szName)) != 0)
-        nField++;
-    if (nField == FIELD_COUNT)
-        return false;
-    *ppText += 1 + nLength;
-    if (bIgnore)
-        return false;
-
+    *ppText += 1 + tag.size();
     double values[4] = {};
-    const auto& known = Tags[nField];
-    if (known.nArguments && !ParseArguments(tag + std::strlen(known.szName), known.nArguments, known.bDecimals, values))
+    if (bIgnore ||
+        (pKnown->nArguments && !ParseArguments(&tag[std::strlen(pKnown->szName)], pKnown->nArguments, pKnown->bDecimals, values)))
         return false;
-    const int nValue = int(values[0]);
-    switch (nField) {
-    case TYPE:
-        nType = nValue != 0;
-        break;
-    case COLOR:
-        for (int i = 0; i < 4; i++)
-            fColor[i] = float(values[i] / 255);
-        break;
-    case SCALE:
-        fScaleX = float(values[0]);
-        fScaleY = float(values[1]);
-        break;
-    case STYLE:
-        nStyle = nValue != 0;
-        break;
-    case ALIGN:
-        nAlign = nValue;
-        break;
-    case SPACE:
-        nSpace = nValue;
-        break;
-    case LINESPACE:
-        nLineSpace = nValue;
-        break;
-    case WRAP:
-        bWrap = nValue != 0;
-        break;
-    case TRUNCATE:
-        bTruncate = nValue != 0;
-        break;
-    case IGNORE_TAGS:
-        bIgnore = true;
-        break;
-    case RESET:
-        *this = TwUiFontAttr();
-        bReset = true;
-        break;
-    }
+    pKnown->pfnApply(*this, values);
     return true;
 }
 

@@ -61,6 +61,15 @@ public:
 
     std::string_view GetText() { return GetBytes(Get(2)); }
 
+    template <class T>
+    T GetValue()
+    {
+        T value = {};
+        const std::string_view bytes = GetBytes(sizeof value);
+        memcpy(&value, bytes.data(), bytes.size());
+        return value;
+    }
+
 private:
     std::string_view m_Rest;
     bool m_bGood = true;
@@ -70,6 +79,31 @@ bool ReadTable(Reader& reader, std::vector<std::string>& table)
 {
     for (unsigned count = reader.Get(2); count > 0 && reader.IsGood(); --count)
         table.emplace_back(reader.GetText());
+    return reader.IsGood();
+}
+
+/// What stands behind a token's type. pTable: the texts of that type; null: it has none. false: damaged.
+bool ReadValue(Reader& reader, int type, const std::vector<std::string>* pTable, CToken& token)
+{
+    if (pTable) {
+        const unsigned index = reader.Get(GetIndexBytes(*pTable));
+        if (!reader.IsGood() || index >= pTable->size())
+            return false;
+        const std::string& text = (*pTable)[index];
+        type == CToken::KEYWORD ? token.SetKeyword(text) : type == CToken::OPERATOR ? token.SetOperator(text) : token.SetVariable(text);
+    } else if (type == CToken::STRING) {
+        token.SetString(reader.GetText());
+    } else if (type == CToken::INTEGER) {
+        token.SetInteger(int(reader.Get(4)));
+    } else if (type == CToken::REAL) {
+        token.SetReal(reader.GetValue<float>());
+    } else if (type == CToken::BOOLEAN) {
+        token.SetBoolean(reader.Get(1) != 0);
+    } else if (type == CToken::T_GUID) {
+        token.SetGuid(reader.GetValue<GUID>());
+    } else {
+        return false;
+    }
     return reader.IsGood();
 }
 
@@ -110,6 +144,31 @@ bool CTokenFile::Save(const char* path, const CTokenList& list)
     return SaveBinaryFile(path, bytes.data(), bytes.size()) || SetError("ERROR: file %s can't be opened for writing.\n", path);
 }
 
+/// The type, then the value, for which a text of the tables has its index. false: too long.
+bool CTokenFile::PutToken(std::string& out, const CToken& token)
+{
+    const auto putBytes = [&](const auto& value) { out.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    const int type = token.GetType();
+    out += char(type);
+    if (const Table* table = GetTable(type)) {
+        Put(out, unsigned(FindText(*table, token.GetText())), GetIndexBytes(*table));
+    } else if (type == CToken::STRING) {
+        const std::string text = token.GetString();
+        if (text.size() > largestCount)
+            return false;
+        PutText(out, text);
+    } else if (type == CToken::INTEGER) {
+        Put(out, unsigned(token.GetInteger()), 4);
+    } else if (type == CToken::REAL) {
+        putBytes(token.GetReal());
+    } else if (type == CToken::BOOLEAN) {
+        out += char(token.GetBoolean());
+    } else if (type == CToken::T_GUID) {
+        putBytes(token.GetGuid());
+    }
+    return true;
+}
+
 bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool caseSensitive)
 {
     Clear();
@@ -132,28 +191,9 @@ bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool caseSe
         for (const std::string& text : table)
             PutText(out, text);
     }
-    for (const CToken& token : list) {
-        const int type = token.GetType();
-        out += char(type);
-        if (const Table* table = GetTable(type)) {
-            Put(out, unsigned(FindText(*table, token.GetText())), GetIndexBytes(*table));
-        } else if (type == CToken::STRING) {
-            const std::string text = token.GetString();
-            if (text.size() > largestCount)
-                return SetError("The script is too large for a pre-compiled file.\n");
-            PutText(out, text);
-        } else if (type == CToken::INTEGER) {
-            Put(out, unsigned(token.GetInteger()), 4);
-        } else if (type == CToken::REAL) {
-            const float value = token.GetReal();
-            out.append(reinterpret_cast<const char*>(&value), sizeof value);
-        } else if (type == CToken::BOOLEAN) {
-            out += char(token.GetBoolean());
-        } else if (type == CToken::T_GUID) {
-            const GUID value = token.GetGuid();
-            out.append(reinterpret_cast<const char*>(&value), sizeof value);
-        }
-    }
+    for (const CToken& token : list)
+        if (!PutToken(out, token))
+            return SetError("The script is too large for a pre-compiled file.\n");
     stream.write(out.data(), std::streamsize(out.size()));
     stream.flush();
     return bool(stream);
@@ -192,34 +232,9 @@ bool CTokenFile::Read(std::istream& stream, CTokenList& list)
     if (!ReadTable(reader, m_vecKeyword) || !ReadTable(reader, m_vecOperator) || !ReadTable(reader, m_vecVariable))
         return fail();
     while (!reader.IsEnd()) {
-        CToken token;
         const int type = int(reader.Get(1));
-        if (const Table* table = GetTable(type)) {
-            const unsigned index = reader.Get(GetIndexBytes(*table));
-            if (!reader.IsGood() || index >= table->size())
-                return fail();
-            const std::string& text = (*table)[index];
-            type == CToken::KEYWORD ? token.SetKeyword(text) : type == CToken::OPERATOR ? token.SetOperator(text) : token.SetVariable(text);
-        } else if (type == CToken::STRING) {
-            token.SetString(reader.GetText());
-        } else if (type == CToken::INTEGER) {
-            token.SetInteger(int(reader.Get(4)));
-        } else if (type == CToken::REAL) {
-            const unsigned bits = reader.Get(4);
-            float value;
-            memcpy(&value, &bits, sizeof value);
-            token.SetReal(value);
-        } else if (type == CToken::BOOLEAN) {
-            token.SetBoolean(reader.Get(1) != 0);
-        } else if (type == CToken::T_GUID) {
-            const std::string_view value = reader.GetBytes(sizeof(GUID));
-            GUID guid = {};
-            memcpy(&guid, value.data(), value.size());
-            token.SetGuid(guid);
-        } else {
-            return fail();
-        }
-        if (!reader.IsGood())
+        CToken token;
+        if (!ReadValue(reader, type, GetTable(type), token))
             return fail();
         list.Append(std::move(token));
     }

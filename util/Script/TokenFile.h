@@ -23,6 +23,7 @@ private:
 
     bool SetError(const char* format, ...) __attribute__((format(printf, 2, 3)));
     Table* GetTable(int tokenType);
+    bool PutToken(std::string& out, const CToken& token);
     int FindText(const Table& table, const std::string& text) const;   // -1: absent
 
     bool m_bCaseSensitive = false;
