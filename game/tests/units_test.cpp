@@ -155,6 +155,21 @@ TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
     EXPECT_GT(D3DXVec3Length(&way), 120);
 }
 
+TEST_F(Units, StepsThrowDustOnDryGroundOnly)
+{
+    Start();
+    const auto countParticlesOfARun = [] {
+        Press('W', 40);
+        int used = 0, capacity = 0;
+        Kernel().GetParticleObjectCount(&used, &capacity);
+        return used;
+    };
+    World().m_pMap->m_vecWater = {{{0, 10, 0}, {24000, 10, 24000}}};
+    EXPECT_EQ(countParticlesOfARun(), 0);
+    World().m_pMap->m_vecWater.clear();
+    EXPECT_GT(countParticlesOfARun(), 0);
+}
+
 TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
 {
     TWHeightMap& map = m_Map.m_Height;
