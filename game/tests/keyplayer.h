@@ -109,17 +109,17 @@ private:
         const int near = CountEnemies(here, 300), crowd = CountEnemies(here, 900), health = hero.m_nHP * 100 / hero.m_nMaxHP;
         const bool hurt = health < m_nHealth;
         m_nHealth = health;
+        D3DXVECTOR3 item;
+        if (health < 80 && near == 0 && !hero.IsMounted() && FindItem(here, &item)) {
+            Steer(here, FindWay(here, item));
+            return;
+        }
         if (Ride(hero, here, there, fDistance))
             return;
         if (crowd >= 3)
             SendGuardians();
         if (hero.m_nOrbLevel >= abilityLevels ? crowd >= 8 : hero.m_nOrbLevel > 0 && health < 40 && near >= 2) {
             Press('L');
-            return;
-        }
-        D3DXVECTOR3 item;
-        if (health < 80 && near == 0 && FindItem(here, &item)) {
-            Steer(here, FindWay(here, item));
             return;
         }
         if (hurt && near >= 3 && m_nDodge == 0) {   // out of the throng, and back
