@@ -260,10 +260,11 @@ bool NavigationMesh::ResolveMotion(const vector3& vStart, NavigationCell* pStart
     return bWall;
 }
 
-bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd) const
+bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd,
+                                 bool bThroughPassages) const
 {
     NavigationCell* pCell = pStartCell;
-    for (int nStep = 0; pCell && nStep < mostSteps; ++nStep) {
+    for (int nStep = 0; pCell && (bThroughPassages || !pCell->m_bArea) && nStep < mostSteps; ++nStep) {
         NavigationCell* pNext = nullptr;
         int nEdge;
         vector2 crossing;
@@ -289,11 +290,13 @@ vector3 NavigationMesh::GetNextPoint(const vector3& vFrom, const vector3& vTo)
     NavigationCell *pStart, *pGoal;
     const vector3 start = SnapToMesh(vFrom, &pStart), goal = SnapToMesh(vTo, &pGoal);
     NavigationPath path;
-    if (!pStart || LineOfSight(pStart, start, pGoal, goal) || !FindPath(&path, pStart, start, pGoal, goal))
+    if (!pStart || LineOfSight(pStart, start, pGoal, goal, false) || !FindPath(&path, pStart, start, pGoal, goal))
         return vTo;
     const auto& points = path.m_WaypointList;
+    constexpr float reached = 100;
     size_t next = std::min<size_t>(1, points.size() - 1);
-    while (next + 1 < points.size() && LineOfSight(pStart, start, points[next + 1].pCell, points[next + 1].vPoint))
+    while (next + 1 < points.size() && ((points[next].vPoint - start).length() < reached ||
+                                        LineOfSight(pStart, start, points[next + 1].pCell, points[next + 1].vPoint, false)))
         next++;
     return points[next].vPoint;
 }

@@ -53,14 +53,15 @@ public:
     /// Moves towards *pEnd, sliding along walls, and sets the point and cell that it reaches. true: met a wall.
     bool ResolveMotion(const vector3& vStart, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const;
 
-    bool LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd) const;
+    bool LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd,
+                     bool bThroughPassages = true) const;
 
     /// false: no way, and the path is empty.
     bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
                   const vector3& vGoal);
 
     /// How far one can walk straight ahead on the way from one place to another; the other place when nothing lies between, or no
-    /// way leads there.
+    /// way leads there. Bridges and gates are crossed along their middle, since railings and posts stand beside it.
     vector3 GetNextPoint(const vector3& vFrom, const vector3& vTo);
     bool CanWalkStraight(const vector3& vFrom, const vector3& vTo) const;
 

@@ -142,14 +142,15 @@ private:
     bool Ride(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
     {
         constexpr float longWay = 2500, reach = 140;
-        const D3DXVECTOR3 bridge[] = {{6500, 0, 9800}, {6500, 0, 13200}};
+        const D3DXVECTOR3 bridge[] = {{6750, 0, 9800}, {6750, 0, 13400}};
         const CQmGameObject* pSlinger = m_bFlank ? FindEnemy(here, "Slingers") : nullptr;
         m_bFlank = pSlinger != nullptr;
-        D3DXVECTOR3 horse;
         if (!hero.IsMounted()) {
-            if ((!m_bFlank && fDistance < longWay) || !FindHorse(here, &horse))
-                return false;
+            const CQmGameObject* pHorse = m_bFlank || fDistance > longWay ? FindHorse(here) : nullptr;
+            const D3DXVECTOR3 horse = pHorse ? pHorse->m_Cross.GetPosition() : D3DXVECTOR3();
             const float way = std::hypot(horse.x - here.x, horse.z - here.z);
+            if (!pHorse || way > longWay)
+                return false;
             Steer(here, way > reach * 0.7f ? horse : here);
             if (way < reach)
                 Press('K');
@@ -162,9 +163,10 @@ private:
         } else if (m_bFlank) {
             Charge(here, pSlinger->m_Cross.GetPosition());
         } else {
-            const CQmGameObject* pVanguard = FindEnemy(here, "Vanguard");   // where his men are, too
-            const D3DXVECTOR3 goal = pVanguard ? pVanguard->m_Cross.GetPosition() : there;
-            const bool arrived = std::hypot(goal.x - here.x, goal.z - here.z) < 1300;
+            const CQmGameObject* pMan = FindMan(here);   // he fights where his men do
+            const CQmGameObject* pEnemy = pMan ? FindEnemy(pMan->m_Cross.GetPosition()) : nullptr;
+            const D3DXVECTOR3 goal = pEnemy ? pEnemy->m_Cross.GetPosition() : there;
+            const bool arrived = std::hypot(goal.x - here.x, goal.z - here.z) < 900;
             Steer(here, arrived ? here : FindWay(here, goal));
             if (arrived)
                 Press('K');   // gets off as soon as the horse stands
@@ -186,29 +188,6 @@ private:
         Steer(here, FindWay(here, m_vCharge));
         if (CountEnemies(here, 300) > 0)
             Press('J');
-    }
-
-    /// A horse without a rider, not far away.
-    static bool FindHorse(const D3DXVECTOR3& here, D3DXVECTOR3* pPlace)
-    {
-        float nearest = 3000;
-        bool found = false;
-        for (int i = 0; i < World().GetTroopCount(); i++) {
-            const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
-            for (int n = 0; n < troop.GetUnitCount(); n++) {
-                CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));
-                if (!pUnit || pUnit->IsDead() || pUnit->GetUnitType() != UNIT_TYPE_HORSE || ToUnit(pUnit->m_Rider))
-                    continue;
-                const D3DXVECTOR3 place = pUnit->m_Cross.GetPosition();
-                const float distance = std::hypot(place.x - here.x, place.z - here.z);
-                if (distance >= nearest)
-                    continue;
-                nearest = distance;
-                *pPlace = place;
-                found = true;
-            }
-        }
-        return found;
     }
 
     static bool FindItem(const D3DXVECTOR3& here, D3DXVECTOR3* pItem)
@@ -262,14 +241,32 @@ private:
     }
 
     /// The nearest one on the ground; of that troop if it is named.
-    static const CQmGameObject* FindEnemy(const D3DXVECTOR3& here, const char* szTroop = nullptr)
+    static CQmGameObject* FindEnemy(const D3DXVECTOR3& here, const char* szTroop = nullptr)
     {
-        const CQmGameObject* pNearest = nullptr;
+        return FindUnit(here, [=](const CQmTroopObject& troop) {
+            return troop.m_nSide != 0 && troop.m_nType != TROOPTYPE_FLYING && (!szTroop || std::strcmp(troop.m_szName, szTroop) == 0);
+        });
+    }
+
+    /// The nearest man of the Company.
+    static CQmGameObject* FindMan(const D3DXVECTOR3& here)
+    {
+        return FindUnit(here, [](const CQmTroopObject& troop) { return std::strcmp(troop.m_szName, "Company") == 0; });
+    }
+
+    static CQmGameObject* FindHorse(const D3DXVECTOR3& here)
+    {
+        return FindUnit(here, [](const CQmTroopObject& troop) { return std::strcmp(troop.m_szName, "Horses") == 0; });
+    }
+
+    template <class Wanted>
+    static CQmGameObject* FindUnit(const D3DXVECTOR3& here, Wanted isWanted)
+    {
+        CQmGameObject* pNearest = nullptr;
         float nearest = 0;
         for (int i = 0; i < World().GetTroopCount(); i++) {
             const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
-            if (troop.m_nSide == 0 || !troop.m_bEnable || troop.IsCrew() || troop.m_nType == TROOPTYPE_FLYING ||
-                (szTroop && std::strcmp(troop.m_szName, szTroop) != 0))
+            if (!troop.m_bEnable || troop.IsCrew() || !isWanted(troop))
                 continue;
             for (int n = 0; n < troop.GetUnitCount(); n++) {
                 CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));

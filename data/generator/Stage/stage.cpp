@@ -239,7 +239,8 @@ void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
             else
                 BlockUnder(x, z, cosine, sine);
             const D3DXVECTOR2 square(std::floor(x / NAV_SQUARE), std::floor(z / NAV_SQUARE));
-            if (std::find(squares.begin(), squares.end(), square) == squares.end())
+            const bool counts = !passage || value != 1;   // no way leads over a bridge's railing
+            if (counts && std::find(squares.begin(), squares.end(), square) == squares.end())
                 squares.push_back(square);
         }
     if (passage)
