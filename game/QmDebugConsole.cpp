@@ -120,7 +120,7 @@ const Command Commands[] = {
     {"OrbsparkFire",
      [](const char*) {
          if (Hero())
-             World().StartAbility(1, World().GetPlayerHandle(0));
+             World().StartAbility(ABILITY_METEOR_SHOWER, World().GetPlayerHandle(0));
      }},
 };
 constexpr int commands = int(std::size(Commands));

@@ -6,6 +6,14 @@
 
 class CTwDataStream;
 
+enum UNIT_TYPE
+{
+    UNIT_TYPE_FOOT_SOLDIER,
+    UNIT_TYPE_FLYING,
+    UNIT_TYPE_HORSE,
+    UNIT_TYPE_FOOT_SOLDIER_4
+};
+
 /// What all units of a type have in common.
 struct UNIT_RECORD
 {

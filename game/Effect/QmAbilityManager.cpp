@@ -7,10 +7,10 @@
 void CQmAbilityManager::StartAbility(int nKind, const CSmartPtr& hCaster)
 {
     switch (nKind) {
-    case 0:
+    case ABILITY_TIDAL_WAVE:
         m_Abilities.push_back(std::make_unique<CQmAbilityTidalWave>(hCaster));
         break;
-    case 1:
+    case ABILITY_METEOR_SHOWER:
         m_Abilities.push_back(std::make_unique<CQmAbilityMeteorShower>());
         break;
     default:

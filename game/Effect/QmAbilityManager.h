@@ -5,6 +5,12 @@
 #include <memory>
 #include <vector>
 
+enum ABILITY_KIND
+{
+    ABILITY_TIDAL_WAVE,
+    ABILITY_METEOR_SHOWER
+};
+
 /// A special attack that goes on for a while after a hero has started it.
 class CQmAbility
 {

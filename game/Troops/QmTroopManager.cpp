@@ -26,17 +26,17 @@ namespace {
 constexpr float attackRange = 6000;   // of troops that shoot or fly
 constexpr float smallestUnit = 0.9f, largestUnit = 1.1f;
 
-/// nUnitType: the column "unit type" of the unit table. An empty pair: no such type.
+/// An empty pair: there is no such UNIT_TYPE.
 CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
 {
     switch (nUnitType) {
-    case 0:
+    case UNIT_TYPE_FOOT_SOLDIER:
         return CreateGameObject<CQmFootSoldier>(&frame);
-    case 1:
+    case UNIT_TYPE_FLYING:
         return CreateGameObject<CQmFlyingObject>(&frame);
-    case 2:
+    case UNIT_TYPE_HORSE:
         return CreateGameObject<CQmHorseObject>(&frame);
-    case 3:
+    case UNIT_TYPE_FOOT_SOLDIER_4:
         return CreateGameObject<CQmFootSoldier4>(&frame);
     }
     return {};

@@ -41,8 +41,6 @@ enum ANI_ATTR
     ANI_ATTR_RIDING = 1024
 };
 
-constexpr int UNIT_TYPE_HORSE = 2;   // UNIT_RECORD::nUnitType
-
 /// A blow that a unit received. A trap has no attacker.
 struct HIT_RECORD
 {

@@ -1,6 +1,7 @@
 #include "QmHeroObject.h"
 
 #include "ASSignals.h"
+#include "QmAbilityManager.h"
 #include "QmCameraObject.h"
 #include "QmFXManager.h"
 #include "QmGame.h"
@@ -40,7 +41,10 @@ void SendEffect(int nEffect, int nMsg)
 
 int CQmHeroObject::s_nOrbBursts = 0;
 
-CQmHeroObject::CQmHeroObject(const CTwCross* pFrame) : CQmGameObject(pFrame) { m_nUnitKind = UNIT_HERO; }
+CQmHeroObject::CQmHeroObject(const CTwCross* pFrame) : CQmGameObject(pFrame), m_nAbilityKind(ABILITY_METEOR_SHOWER)
+{
+    m_nUnitKind = UNIT_HERO;
+}
 
 CQmHeroObject::~CQmHeroObject()
 {

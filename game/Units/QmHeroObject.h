@@ -18,8 +18,8 @@ public:
     bool CanBeHitBy(const CSmartPtr& hAttacker) override;
     void HandleSignal(const ASSignal& signal) override;
 
-    int m_nPlayer = 0;        // the pad too
-    int m_nAbilityKind = 1;   // what three orb levels buy
+    int m_nPlayer = 0;    // the pad too
+    int m_nAbilityKind;   // ABILITY_KIND: what three orb levels buy
 
 private:
     static constexpr int inputs = 18;
