@@ -236,7 +236,7 @@ void CTwKernel::UpdateObject(int nObject, const D3DXMATRIX* pMatrix)
 void CTwKernel::ClearUpdateList()
 {
     m_UpdateList.clear();
-    m_nUpdateFrame++;
+    ++m_nUpdateFrame;
 }
 
 bool CTwKernel::PlaceObject(CTwObject& object, float fDistance)
@@ -268,7 +268,7 @@ void CTwKernel::SetObjectProcess(int nObject, bool bOn)
 
 void CTwKernel::AdvanceFXFrame()
 {
-    ms_nFXFrame++;
+    ++ms_nFXFrame;
     AdvanceParticleFrames();
 }
 
@@ -280,7 +280,7 @@ void CTwKernel::ProcessObjects()
 
 void CTwKernel::MoveLinkedObjects()
 {
-    for (size_t i = 0; i < m_ProcessList.size(); i++)
+    for (size_t i = 0; i < m_ProcessList.size(); ++i)
         if (CTwObject* pObject = GetObject(m_ProcessList[i]))
             pObject->ApplyLinkMatrices();
 }
@@ -300,7 +300,7 @@ void CTwKernel::UpdateFrame()
     ms_nVisibleCount = 0;
     ms_nAnimatedCount = 0;
     m_nCameraCount = m_CameraList.size();
-    for (size_t i = 0; i < m_nCameraCount; i++) {
+    for (size_t i = 0; i < m_nCameraCount; ++i) {
         CTwCamera* pCamera = GetCamera(m_CameraList[i]);
         if (!TwAssert(pCamera, "Invalid Camera!!"))
             continue;
@@ -308,7 +308,7 @@ void CTwKernel::UpdateFrame()
         BuildPointLightLists();
         static std::vector<std::pair<float, int>> visible;   // with their distance; kept, so that frames allocate nothing
         visible.clear();
-        for (size_t n = 0; n < m_UpdateList.size(); n++) {
+        for (size_t n = 0; n < m_UpdateList.size(); ++n) {
             const int nObject = m_UpdateList[n];
             PrefetchObject(n + 6);
             CTwObject* pObject = m_ObjectPool[nObject].get();
@@ -319,7 +319,7 @@ void CTwKernel::UpdateFrame()
                 pObject->OnCulled();
                 continue;
             }
-            ms_nVisibleCount++;
+            ++ms_nVisibleCount;
             if (PlaceObject(*pObject, distance)) {
                 visible.emplace_back(distance, nObject);
                 pCamera->AddShadowObject(nObject);
@@ -341,7 +341,7 @@ void CTwKernel::PhysicsStep() { FlushPendingPhysicsObjects(); }
 template <class Pass>
 void CTwKernel::ForEachCamera(Pass pass)
 {
-    for (size_t i = 0; i < m_nCameraCount && i < m_CameraList.size(); i++) {
+    for (size_t i = 0; i < m_nCameraCount && i < m_CameraList.size(); ++i) {
         SetActiveCamera(m_CameraList[i]);
         if (m_pActiveCamera)
             pass();
@@ -479,7 +479,7 @@ void CTwKernel::RenderUI()
 
 void CTwKernel::RenderFixedObjects()
 {
-    for (int i = 0; i < FIXED_OBJECT_COUNT; i++) {
+    for (int i = 0; i < FIXED_OBJECT_COUNT; ++i) {
         CTwObject* pObject = m_ObjectPool[i].get();
         if (!pObject || !pObject->IsEnable())
             continue;
@@ -526,7 +526,7 @@ void CTwKernel::DrawDebugTexts()
     if (m_nDebugTextCount == 0)
         return;
     m_pDevice->BeginScene();
-    for (int i = 0; i < m_nDebugTextCount; i++) {
+    for (int i = 0; i < m_nDebugTextCount; ++i) {
         const DebugText& text = m_DebugTexts[i];
         DrawUIText(text.x, text.y, text.Text.c_str(), 0xFFFFFFFF);
     }
@@ -562,9 +562,9 @@ void CTwKernel::ResetDeviceStates()
     D3DCAPS9 caps;
     IDirect3DDevice9* pD3D = m_pDevice->GetD3DDevice();
     pD3D->GetDeviceCaps(&caps);
-    for (DWORD stage = 0; stage < caps.MaxSimultaneousTextures; stage++)
+    for (DWORD stage = 0; stage < caps.MaxSimultaneousTextures; ++stage)
         m_pDevice->SetTexture(stage, nullptr);
-    for (DWORD stream = 0; stream < caps.MaxStreams; stream++)
+    for (DWORD stream = 0; stream < caps.MaxStreams; ++stream)
         m_pDevice->SetStreamSource(stream, nullptr, 0, 0);
     m_pDevice->SetIndices(nullptr);
     m_pDevice->SetVertexShader(nullptr);
