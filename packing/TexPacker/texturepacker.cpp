@@ -107,22 +107,15 @@ HRESULT TexturePacker::PackBillboards(const std::string& source, const std::stri
     return S_OK;
 }
 
-HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std::string& destination)
+/// Each picture into the slice that its name tells.
+HRESULT TexturePacker::LoadSlices(const std::string& folder, const std::vector<PackEntry>& entries, std::vector<D3DXImage>& slices,
+                                  std::vector<std::string>& loaded)
 {
-    std::vector<PackEntry> entries;
-    if (const HRESULT result = ListPackFolder(source, entries))
-        return result;
-    if (source != destination)
-        if (const HRESULT result = CreatePackFolder(destination))
-            return result;
-
-    D3DXImage slices[MAX_SLICES];
-    std::vector<std::string> loaded;
     for (const PackEntry& entry : entries) {
         const int number = entry.isFolder ? -1 : GetSliceNumber(entry.name);
-        if (number < 0 || number >= MAX_SLICES)
+        if (number < 0 || number >= int(slices.size()))
             continue;
-        const std::string path = source + "\\" + entry.name;
+        const std::string path = folder + "\\" + entry.name;
         PackPrint("Processing billboard slice %s : ", path.c_str());
         std::vector<BYTE> bytes;
         if (const HRESULT result = ReadSource(path, bytes))
@@ -134,6 +127,22 @@ HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std:
         }
         loaded.push_back(path);
     }
+    return S_OK;
+}
+
+HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std::string& destination)
+{
+    std::vector<PackEntry> entries;
+    if (const HRESULT result = ListPackFolder(source, entries))
+        return result;
+    if (source != destination)
+        if (const HRESULT result = CreatePackFolder(destination))
+            return result;
+
+    std::vector<D3DXImage> slices(MAX_SLICES);
+    std::vector<std::string> loaded;
+    if (const HRESULT result = LoadSlices(source, entries, slices, loaded))
+        return result;
     if (loaded.empty())
         return S_OK;
     const int count = int(loaded.size());

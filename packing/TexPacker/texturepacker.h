@@ -20,6 +20,8 @@ private:
 
     HRESULT PackBillboards(const std::string& source, const std::string& destination);
     HRESULT PackBillboardFolder(const std::string& source, const std::string& destination);
+    HRESULT LoadSlices(const std::string& folder, const std::vector<PackEntry>& entries, std::vector<D3DXImage>& slices,
+                       std::vector<std::string>& loaded);
     HRESULT PackTextures(const std::string& source, const std::string& destination);
     HRESULT PackTexture(const std::string& path, const std::string& target);
     HRESULT PackDds(const std::string& path, const std::string& target);

@@ -168,6 +168,7 @@ struct NxScene::Data
     bool pairsChanged = false;
 
     std::unique_ptr<NxShapeData> MakeShape(const NxShapeDesc& desc, NxActor& actor);
+    float AddShapes(NxActor& actor, const std::vector<NxShapeDesc>& shapes);
     void Remove(NxJoint& joint);
     void EnterActors();
     void WakeNeighbours(NxActor& actor);

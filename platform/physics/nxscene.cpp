@@ -147,6 +147,52 @@ std::unique_ptr<NxShapeData> NxScene::Data::MakeShape(const NxShapeDesc& desc, N
     return shape;
 }
 
+/// Several shapes become one whose origin is their common centre. Returns their volume.
+float NxScene::Data::AddShapes(NxActor& actor, const std::vector<NxShapeDesc>& shapes)
+{
+    NxActor::Data& data = *actor.m;
+    float volume = 0;
+    btVector3 center(0, 0, 0);
+    for (const NxShapeDesc& shape : shapes) {
+        data.shapeData.push_back(MakeShape(shape, actor));
+        data.shapes.push_back(data.shapeData.back().get());
+        volume += Volume(shape);
+        center += ToBullet(shape.localPose.t) * Volume(shape);
+    }
+    data.trigger = data.shapeData[0]->triggerFlags != 0;
+    data.bodyInActor = data.shapeData[0]->inBody;
+    if (shapes.size() > 1) {
+        data.bodyInActor = btTransform(btMatrix3x3::getIdentity(), volume > 0 ? center / volume : center);
+        data.compound = std::make_unique<btCompoundShape>();
+    }
+    for (auto& shape : data.shapeData) {
+        shape->inBody = data.bodyInActor.inverse() * shape->inBody;
+        if (data.compound)
+            data.compound->addChildShape(shape->inBody, shape->form);
+    }
+    return volume;
+}
+
+static void AddBody(NxActor& actor, const NxMat34& pose, float mass, const NxMaterialDesc& material)
+{
+    NxActor::Data& data = *actor.m;
+    btCollisionShape* form = data.compound ? data.compound.get() : data.shapeData[0]->form;
+    data.mass = mass;
+    data.inertia.setZero();
+    if (data.dynamic)
+        form->calculateLocalInertia(mass, data.inertia);
+    btRigidBody::btRigidBodyConstructionInfo info(mass, nullptr, form, data.inertia);
+    info.m_startWorldTransform = ToBullet(pose) * data.bodyInActor;
+    info.m_friction = material.dynamicFriction;
+    info.m_restitution = material.restitution;
+    data.body = std::make_unique<btRigidBody>(info);
+    data.body->setUserPointer(&actor);
+    if (data.trigger)
+        data.body->setCollisionFlags(data.body->getCollisionFlags() | btCollisionObject::CF_NO_CONTACT_RESPONSE);
+    if (data.bodyFlags)
+        data.body->setFlags(data.body->getFlags() | BT_DISABLE_WORLD_GRAVITY);
+}
+
 NxActor* NxScene::CreateActor(const NxActorDesc& desc)
 {
     const bool knownMaterials = std::all_of(desc.shapes.begin(), desc.shapes.end(),
@@ -167,44 +213,9 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
     data.bodyFlags = bodyDesc.flags & NX_BF_DISABLE_GRAVITY;
     data.solverIterations = bodyDesc.solverIterations;
 
-    float volume = 0;
-    btVector3 center(0, 0, 0);
-    for (const NxShapeDesc& shape : desc.shapes) {
-        data.shapeData.push_back(m->MakeShape(shape, *actor));
-        data.shapes.push_back(data.shapeData.back().get());
-        volume += Volume(shape);
-        center += ToBullet(shape.localPose.t) * Volume(shape);
-    }
-    data.trigger = data.shapeData[0]->triggerFlags != 0;
-
-    btCollisionShape* form = data.shapeData[0]->form;
-    data.bodyInActor = data.shapeData[0]->inBody;
-    if (data.shapes.size() > 1) {
-        data.bodyInActor = btTransform(btMatrix3x3::getIdentity(), volume > 0 ? center / volume : center);
-        data.compound = std::make_unique<btCompoundShape>();
-        form = data.compound.get();
-    }
-    for (auto& shape : data.shapeData) {
-        shape->inBody = data.bodyInActor.inverse() * shape->inBody;
-        if (data.compound)
-            data.compound->addChildShape(shape->inBody, shape->form);
-    }
-
-    data.mass = data.dynamic ? desc.density * volume : 0;
-    data.inertia.setZero();
-    if (data.dynamic)
-        form->calculateLocalInertia(data.mass, data.inertia);
-    btRigidBody::btRigidBodyConstructionInfo info(data.mass, nullptr, form, data.inertia);
+    const float volume = m->AddShapes(*actor, desc.shapes);
     const NxMaterialDesc& material = m->materials[desc.shapes[0].material];
-    info.m_startWorldTransform = ToBullet(desc.pose) * data.bodyInActor;
-    info.m_friction = material.dynamicFriction;
-    info.m_restitution = material.restitution;
-    data.body = std::make_unique<btRigidBody>(info);
-    data.body->setUserPointer(actor);
-    if (data.trigger)
-        data.body->setCollisionFlags(data.body->getCollisionFlags() | btCollisionObject::CF_NO_CONTACT_RESPONSE);
-    if (data.bodyFlags)
-        data.body->setFlags(data.body->getFlags() | BT_DISABLE_WORLD_GRAVITY);
+    AddBody(*actor, desc.pose, data.dynamic ? desc.density * volume : 0, material);
     actor->SetLinearDamping(bodyDesc.linearDamping);
     actor->SetAngularDamping(bodyDesc.angularDamping);
     actor->SetSleepVelocities(bodyDesc.sleepLinear, bodyDesc.sleepAngular);

@@ -100,27 +100,25 @@ QWidget* MakeCommandsPage(CCommandBars& bars, const CMenu& menu)
 
     QObject::connect(pCategories, &QListWidget::currentRowChanged, showCommands);
     QObject::connect(pBars, &QComboBox::currentIndexChanged, showButtons);
-    QObject::connect(pAdd, &QPushButton::clicked, [=, &all] {
+    const auto changeBar = [=, &all](auto change) {
+        CToolBar& bar = *all[pBars->currentIndex()];
+        std::vector<UINT> commands = bar.GetCommands();
+        change(commands);
+        bar.SetCommands(commands);
+        showButtons(pBars->currentIndex());
+    };
+    QObject::connect(pAdd, &QPushButton::clicked, [=] {
         const QListWidgetItem* pItem = pCommands->currentItem();
         if (!pItem || pBars->currentIndex() < 0)
             return;
-        CToolBar& bar = *all[pBars->currentIndex()];
-        std::vector<UINT> commands = bar.GetCommands();
-        const UINT nID = pItem->data(Qt::UserRole).toUInt();
-        if (std::find(commands.begin(), commands.end(), nID) == commands.end())
-            commands.push_back(nID);
-        bar.SetCommands(commands);
-        showButtons(pBars->currentIndex());
+        changeBar([nID = pItem->data(Qt::UserRole).toUInt()](std::vector<UINT>& commands) {
+            if (std::find(commands.begin(), commands.end(), nID) == commands.end())
+                commands.push_back(nID);
+        });
     });
-    QObject::connect(pRemove, &QPushButton::clicked, [=, &all] {
-        const int nRow = pButtons->currentRow();
-        if (nRow < 0)
-            return;
-        CToolBar& bar = *all[pBars->currentIndex()];
-        std::vector<UINT> commands = bar.GetCommands();
-        commands.erase(commands.begin() + nRow);
-        bar.SetCommands(commands);
-        showButtons(pBars->currentIndex());
+    QObject::connect(pRemove, &QPushButton::clicked, [=] {
+        if (const int nRow = pButtons->currentRow(); nRow >= 0)
+            changeBar([nRow](std::vector<UINT>& commands) { commands.erase(commands.begin() + nRow); });
     });
     pCategories->setCurrentRow(0);
     showButtons(pBars->currentIndex());
