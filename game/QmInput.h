@@ -56,7 +56,7 @@ public:
     ~CQmInput() override;
 
     void Init(HWND hWnd);
-    void Update();   // once an update
+    void Update();   // once per update
 
     // Pad -1: both. The stage is not told what is pressed while it pauses; menus are.
     int GetButton(int nPad, int nButton);   // updates it has been held; 0: up

@@ -36,7 +36,7 @@ public:
     int LoadStage(const char* szMap, int nPlayers);
     void Release();
 
-    void Process();       // once an update
+    void Process();       // once per update
     void PreRender();     // once a frame, before it is drawn
     void DebugRender();   // over the drawn scene
 

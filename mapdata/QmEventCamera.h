@@ -41,7 +41,7 @@ public:
     int Replay() { return Play(m_nCurSeq); }
     bool IsPlaying() const { return m_bPlaying; }
     void Stop() { m_bPlaying = false; }
-    void Process();   // once an update
+    void Process();   // once per update
 
     /// The view without shaking; whoever steers the camera while nothing plays changes it.
     CTwCross& GetWorkFrame() { return m_Frame; }

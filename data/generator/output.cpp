@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr const char* LIST_NAME = ".made";   // a hash and a name a line
+constexpr const char* LIST_NAME = ".made";   // a hash and a name per line
 
 std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
 {

@@ -12,7 +12,7 @@ public:
     explicit Script(const std::filesystem::path& path);
 
     bool IsEnd() const { return m_Place == m_List.end(); }
-    /// Goes on when the next word is this one.
+    /// Takes the next word if it is this one.
     bool Accept(const char* word);
     bool IsNumber() const;
     bool IsText() const;

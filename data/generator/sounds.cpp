@@ -15,7 +15,7 @@ using Wave = std::vector<float>;
 
 Wave MakeWave(float seconds) { return Wave(size_t(seconds * RATE)); }
 
-/// A tone from a second on, with harmonics of falling strength; it swells for a while and fades.
+/// A tone that begins at that second, with harmonics of falling strength; it swells for a while and fades.
 void AddTone(Wave& wave, float start, float length, float pitch, float strength, float swell, int harmonics, float bend = 0)
 {
     const size_t first = size_t(start * RATE), count = std::min(size_t(length * RATE), wave.size() - first);

@@ -29,7 +29,7 @@ class CQmAbilityManager
 {
 public:
     void StartAbility(int nKind, const CSmartPtr& hCaster);
-    void ProcessAbilities();   // once an update
+    void ProcessAbilities();   // once per update
 
 private:
     std::vector<std::unique_ptr<CQmAbility>> m_Abilities;

@@ -60,7 +60,7 @@ class CQmInterfaceObject
 public:
     virtual ~CQmInterfaceObject() = default;
 
-    virtual void Update() {}                                                          // once an update, also in a pause
+    virtual void Update() {}                                                          // once per update, also in a pause
     virtual void Render() {}                                                          // once a frame
     virtual void OnInput(int /* nPlayer */, int /* nButton */, int /* nValue */) {}   // before Update, for each player and button
     virtual void Setup() {}

@@ -25,7 +25,7 @@ public:
     void Initialize();                       // once, at the game's start
     void SetupStage(int nPad0, int nPad1);   // -1: no second player
     void Release();                          // the stage's objects
-    void Update();                           // once an update
+    void Update();                           // once per update
     void PreRender();                        // once a frame
     void GetText(const char* szStageTable);
     void ToggleMinimap();

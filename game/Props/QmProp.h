@@ -39,7 +39,7 @@ public:
     CQmProp(const CQmProp&) = delete;
     CQmProp& operator=(const CQmProp&) = delete;
 
-    virtual void Process() {}   // once an update, unless it is plain scenery
+    virtual void Process() {}   // once per update, unless it is plain scenery
     virtual void Render();
     virtual void AddForce(const D3DXVECTOR3&) {}   // a speed, in physics units
     virtual bool IsBroken() { return false; }

@@ -28,7 +28,7 @@ public:
     /// Gives each gate the region of the navigation mesh that it closes.
     void BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events);
 
-    void Update();          // once an update
+    void Update();          // once per update
     void UpdateCameras();   // once a frame
     void DebugRenderCollisionMeshes();
 

@@ -37,7 +37,7 @@ public:
     CQmTriggerCommander& operator=(const CQmTriggerCommander&) = delete;
 
     void Load(const char* szPath);   // an unreadable file gives no triggers
-    void Process();                  // once an update
+    void Process();                  // once per update
 
     // For actions. The running trigger is the one whose action asks.
     void ResetTrigger(int iTriggerIndex);

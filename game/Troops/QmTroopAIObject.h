@@ -23,7 +23,7 @@ public:
     virtual void Process();
 
     static bool LoadScript(const char* szFile);   // from AI\Troop; added to those loaded before
-    static void ProcessAll();                     // once an update
+    static void ProcessAll();                     // once per update
     static void ReleaseAll();                     // the scripts too
     static void SwitchDefinition(const CSmartPtr& hTroop, int nAIID);
     static void EnableAI(const CSmartPtr& hTroop, bool bEnable);

@@ -21,7 +21,7 @@ public:
     CQmTroopManager(const CQmTroopManager&) = delete;
     CQmTroopManager& operator=(const CQmTroopManager&) = delete;
 
-    virtual void Process();   // once an update
+    virtual void Process();   // once per update
 
     bool LoadResources();
     void DrawTroopRoutes();

@@ -48,7 +48,7 @@ public:
     /// pMarkerSkins: those of the circle and of the units' places.
     virtual bool Init(float x, float z, float fRadius, int nTeam, int nSide, int nId, const char* szName, int nType, int nUnits,
                       const int* pMarkerSkins);
-    virtual void Process();   // once an update
+    virtual void Process();   // once per update
     virtual void DebugRenderPath() const;
     virtual bool AttackTroop(const CSmartPtr& hTroop);
     virtual bool IsPropInRange(CQmProp* pProp) const;

@@ -151,7 +151,7 @@ public:
     ~CQmUnitAI() override;
 
     static void Initialize();   // once, at the game's start
-    static void ProcessAll();   // once an update
+    static void ProcessAll();   // once per update
     static void ResetAll();     // loads every script anew
     static void ReleaseAll(bool bAll);
 

@@ -10,7 +10,7 @@ class CQmDirectionProbe
 public:
     explicit CQmDirectionProbe(CQmFootSoldier* pOwner) : m_pOwner(pOwner) {}
 
-    void Steer();   // once an update
+    void Steer();   // once per update
 
 private:
     bool Probe(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vDirection);   // true: blocked, and there is a detour

@@ -9,7 +9,7 @@ namespace {
 
 constexpr LONG axisEnd = 32767;
 
-/// What presses a button: on a controller a button, or a trigger past half its way; on the keyboard either of two keys.
+/// What presses a button: on a controller a button, or a trigger pulled more than halfway; on the keyboard either of two keys.
 struct ButtonSource
 {
     SDL_GameControllerButton button;

@@ -16,7 +16,7 @@ NxGround::NxGround(const std::vector<float>& vertices, const std::vector<UINT>& 
         highX = std::max(highX, vertices[i]);
         highZ = std::max(highZ, vertices[i + 2]);
     }
-    m_nSide = std::clamp(int(std::sqrt(triangles.size() / 6.0)), 1, 256);   // two triangles a square
+    m_nSide = std::clamp(int(std::sqrt(triangles.size() / 6.0)), 1, 256);   // two triangles per square
     m_fSquareSize = std::max({highX - m_fLowX, highZ - m_fLowZ, FLT_MIN}) / m_nSide;
     m_squares.resize(size_t(m_nSide) * m_nSide);
 

@@ -350,8 +350,8 @@ private:
 struct NxTriangleMeshDesc
 {
     UINT vertexCount = 0, triangleCount = 0;
-    const float* vertices = nullptr;   // 3 a vertex
-    const UINT* triangles = nullptr;   // 3 a triangle
+    const float* vertices = nullptr;   // 3 per vertex
+    const UINT* triangles = nullptr;   // 3 per triangle
     float verticalExtent = 0;          // not 0: solid below its surface
 };
 

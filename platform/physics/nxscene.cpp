@@ -461,7 +461,7 @@ void NxScene::Data::SettleActors(float seconds)
         if (!data.IsMovable() || data.joinedGroup || data.sleepLinear == 0 || data.sleepAngular == 0 || !body.isActive())
             continue;
         const btTransform& pose = body.getWorldTransform();
-        const btVector3 fall = body.getGravity() * seconds;   // in one step without a hold
+        const btVector3 fall = body.getGravity() * seconds;   // free fall during one step
         if (body.getLinearVelocity().dot(fall) > fall.length2() / 2 ||
             pose.getOrigin().distance2(data.restPose.getOrigin()) > restDistance * restDistance ||
             pose.getRotation().angleShortestPath(data.restPose.getRotation()) > restTurn) {

@@ -145,7 +145,7 @@ void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
     PostRecord({MakeRecord(hTarget, nMessage, nFlags, MAKELONG(client.x, client.y), at), event.modifiers()});
 }
 
-/// Whole lines of the wheel's way, three a notch: touchpads send less at a time.
+/// Whole lines that the wheel has turned, three per notch: touchpads send less at a time.
 int TakeWheelLines(HWND hTarget, int nDelta)
 {
     constexpr int LINE = 40;

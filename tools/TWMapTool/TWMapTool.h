@@ -16,7 +16,7 @@ public:
 
     CString m_strStartFolder;                    // without a backslash at its end
     std::map<CString, int> m_SkinReplacements;   // kinds that may replace others, by caption
-    std::vector<CString> m_Errors;               // one a line, since the last report
+    std::vector<CString> m_Errors;               // one per line, since the last report
     SIZE m_ViewSize = {0, 0};                    // of the map view when it was last closed
 
 private:

@@ -9,7 +9,7 @@
 
 class Script;
 
-/// A mesh, particles or a light from a frame to another.
+/// A mesh, particles or a light, shown from one frame to another.
 struct Element
 {
     int nType = 0, nStart = 0, nEnd = 0, nRange = 500;

@@ -36,7 +36,7 @@ void SaveText(CTwDataStream* stream, const std::string& text)
     stream->Write(text.data(), DWORD(text.size()), 0);
 }
 
-/// Behind the word "particles": emitters with their texture and what is not as usual.
+/// Behind the word "particles": emitters with their texture and what differs from the defaults.
 void MakeParticles(Script& script, Output& output)
 {
     const std::string name = script.GetText();

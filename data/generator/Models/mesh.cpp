@@ -58,7 +58,7 @@ std::string SwapSides(std::string name)
     return name;
 }
 
-/// To the right of a way, however steep it is.
+/// The direction to the right of another, however steep that one is.
 D3DXVECTOR3 GetSide(const D3DXVECTOR3& way)
 {
     const D3DXVECTOR3 front = way.z > 0.8f ? D3DXVECTOR3(0, -1, 0) : way.z < -0.8f ? D3DXVECTOR3(0, 1, 0) : D3DXVECTOR3(0, 0, 1);
@@ -67,7 +67,7 @@ D3DXVECTOR3 GetSide(const D3DXVECTOR3& way)
 
 float GetAngle(int corner, int sides) { return 2 * PI * float(corner) / float(sides); }
 
-/// A point of a ring that lies across the way up; angle 0 is its front. Bumps move the point in or out.
+/// A point of a ring that lies across the direction up; angle 0 is its front. Bumps move the point in or out.
 D3DXVECTOR3 GetRingPoint(const Ring& ring, const D3DXVECTOR3& up, float angle, float rough)
 {
     const D3DXVECTOR3 side = GetSide(up), depth = Cross(side, up);
@@ -190,7 +190,7 @@ void Mesh::AddCap(const Ring& ring, const D3DXVECTOR3& up, bool lower, const Loo
 
 void Mesh::AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look)
 {
-    // The normal, and the ways to the right and up as seen from outside.
+    // The normal, and the directions to the right and up as seen from outside.
     static const D3DXVECTOR3 faces[6][3] = {
         {{0, 0, -1}, {1, 0, 0}, {0, 1, 0}},  {{0, 0, 1}, {-1, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
         {{-1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}},  {{0, -1, 0}, {1, 0, 0}, {0, 0, -1}},

@@ -38,7 +38,7 @@ void AddCrown(Mesh& mesh, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, L
     mesh.AddRings(rings, look);
 }
 
-/// What each effect is dressed with beside the first texture, and the values that it lets be edited.
+/// What each effect needs besides the first texture, and the values that it lets be edited.
 struct EffectRow
 {
     const char* szFile;
@@ -246,7 +246,7 @@ void Model::AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const
     }
 }
 
-/// A water's u is its depth in metres, above the ground of a map on which it has that place.
+/// The u coordinate of water is its depth in metres, measured where the water lies on that map.
 void Model::SetDepths(Script& script, const std::filesystem::path& source)
 {
     Script map(source / script.GetText());

@@ -15,7 +15,7 @@ class Skeleton;
 class Model
 {
 public:
-    /// Reads on behind the word "model".
+    /// Reads what follows the word "model".
     Model(Script& script, const std::filesystem::path& source, const std::map<std::string, Model>& earlier);
 
     const std::string& GetName() const { return m_Name; }
@@ -57,7 +57,7 @@ private:
         float fVary = 0;              // how much they differ in size
         D3DXVECTOR3 vTurn{0, 0, 0};   // degrees about the shape's own middle
         D3DXVECTOR3 vMiddle{0, 0, 0};
-        float fSize = 0;   // the largest measure
+        float fSize = 0;   // its largest extent
         Detail nDetail = FINE;
     };
 

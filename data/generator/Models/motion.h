@@ -14,7 +14,7 @@ class Script;
 class Motion
 {
 public:
-    /// Reads on behind the word "motion".
+    /// Reads what follows the word "motion".
     Motion(Script& script, const Skeleton& skeleton, const std::map<std::string, PoseValues>& poses);
 
     Pose GetPose(float frame) const;
@@ -22,7 +22,7 @@ public:
     int nType, nIndex, nAttribute;
     int nFrames = 1;
     int nNext[3] = {-1, 0, 0};       // type, index and attribute of what follows, of a loop itself; -1: nothing
-    int nStep = 0;                   // forward, a frame
+    int nStep = 0;                   // forward, per frame
     std::vector<ASSignal> Signals;   // of those that strike, the matrix is still missing
 
 private:

@@ -20,7 +20,7 @@ public:
 
     explicit Skeleton(const std::filesystem::path& path);
 
-    /// The skeleton of a name, read once. source is the folder data/ of the repository.
+    /// The skeleton with that name, read once. source is the folder data/ of the repository.
     static const Skeleton& Get(const std::filesystem::path& source, const std::string& name);
 
     const std::vector<Bone>& GetBones() const { return m_Bones; }

@@ -7,7 +7,7 @@ namespace {
 
 using Point = Drawing::Point;
 
-/// Of a point from the line between two others; at receives the place along it, from 0 to 1.
+/// Distance of a point from the line between two others; at receives the place along it, from 0 to 1.
 float DistanceToLine(Point p, Point from, Point to, float* at = nullptr)
 {
     const float dx = to.x - from.x, dy = to.y - from.y, length = std::max(dx * dx + dy * dy, 0.001f);

@@ -16,7 +16,7 @@ float GetCloud(float u, float v)
     return 0.72f * TilingClouds(u + bend, v, 24, 11) + 0.2f * TilingClouds(u, v + bend, 128, 12) + 0.08f * TilingClouds(u, v, 512, 13);
 }
 
-/// Seen along that way: clouds lie in a level layer, so they crowd towards the horizon, where haze hides them.
+/// Seen in that direction: clouds lie in a level layer, so they crowd towards the horizon, where haze hides them.
 Color GetSky(float x, float y, float z)
 {
     if (y <= 0)
@@ -24,7 +24,7 @@ Color GetSky(float x, float y, float z)
     const Color blue = Mix(FromHex(0xA3C0D4), FromHex(0x3A6CA6), std::min(y * 1.4f, 1.0f));
     const float far = 3 / (y + 0.14f), u = (x * far + 64) / 32, v = (z * far + 64) / 32;
     const float cloud = GetCloud(u, v), cover = std::clamp((cloud - 0.5f) * 7, 0.0f, 1.0f);
-    // The sun stands at the left behind who looks over the river: that side of a bank is bright.
+    // The sun stands to the left, behind whoever looks over the river: that side of a bank is bright.
     const float lit = std::clamp(0.62f + 9 * (cloud - GetCloud(u - 0.0035f, v - 0.004f)) - 1.3f * std::max(cloud - 0.6f, 0.0f), 0.0f, 1.0f);
     const Color sky = Mix(blue, Mix(FromHex(0xA4AFBB), FromHex(0xFFFBF2), lit), cover * 0.95f);
     return Mix(Haze, sky, std::min(y * 4.5f, 1.0f));
@@ -59,7 +59,7 @@ const TextureTable Textures(Table);
 
 void MakeMirror(const std::filesystem::path&, Output& output)
 {
-    // For each face the ways of its middle, right and down.
+    // For each face the directions of its middle, its right and its lower edge.
     static const float ways[6][9] = {{1, 0, 0, 0, 0, -1, 0, -1, 0}, {-1, 0, 0, 0, 0, 1, 0, -1, 0}, {0, 1, 0, 1, 0, 0, 0, 0, 1},
                                      {0, -1, 0, 1, 0, 0, 0, 0, -1}, {0, 0, 1, 1, 0, 0, 0, -1, 0},  {0, 0, -1, -1, 0, 0, 0, -1, 0}};
     std::vector<Paint> faces;

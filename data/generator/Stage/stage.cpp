@@ -164,7 +164,7 @@ DWORD GetTransform(float degrees, float size)
     return turn << 24 | scale << 16 | scale << 8 | scale;
 }
 
-/// Name, place, and what is not as usual: turn, size, height, name, settings.
+/// Name, place, and what differs from the defaults: turn, size, height, name, settings.
 void Stage::ReadProp(Script& script)
 {
     const PropKind& kind = GetKind(script);

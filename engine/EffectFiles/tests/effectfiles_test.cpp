@@ -186,5 +186,5 @@ TEST(ParticleFile, CutsTextureNamesBetweenCharacters)
         return true;
     });
     ASSERT_EQ(bytes.size(), 260u);
-    EXPECT_EQ(std::strlen(reinterpret_cast<const char*>(bytes.data())), 258u);   // two a character, and the end
+    EXPECT_EQ(std::strlen(reinterpret_cast<const char*>(bytes.data())), 258u);   // two per character, and the end
 }

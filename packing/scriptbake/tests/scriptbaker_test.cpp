@@ -58,7 +58,7 @@ TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
     EXPECT_TRUE(Exists("data/Shield.bin")) << "the last line needs no line break";
     EXPECT_FALSE(Exists("data/Bad.bin"));
     EXPECT_FALSE(Exists("data/Menu/Title.uitb")) << "not chosen";
-    if (getuid() != 0) {   // who may write everything has no read-only files
+    if (getuid() != 0) {   // root can write read-only files, too
         EXPECT_EQ(Read("data/Kept.bin"), "old");
     }
 }

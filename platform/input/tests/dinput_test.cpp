@@ -57,7 +57,7 @@ TEST(GamePad, FollowsControllersAsTheyComeAndGo)
     first.Move(SDL_CONTROLLER_AXIS_LEFTX, -32768);
     first.Move(SDL_CONTROLLER_AXIS_RIGHTY, 1000);
     first.Move(SDL_CONTROLLER_AXIS_TRIGGERLEFT, 20000);
-    first.Move(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, -10000);   // short of half its way, which starts at the lower end
+    first.Move(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, -10000);   // less than halfway; the axis starts at its lower end
     first.Press(SDL_CONTROLLER_BUTTON_DPAD_LEFT, true);
     SetKeyDown('K', true);
     DIJOYSTATE2 state = Read(pad);

@@ -493,7 +493,7 @@ TEST(NxJoint, CapeTrailsBehindItsWearerAndHangsAgain)
     Cape cape(world);
     float widest = 0;
     for (int i = 0; i < 150; ++i) {
-        const float z = std::min(i, 90) * 0.1f;   // 6 a second, then standing
+        const float z = std::min(i, 90) * 0.1f;   // 6 per second, then at rest
         for (int column = 0; column < 4; ++column)
             cape.boxes[column][0]->MovePose(At({column * 0.15f, 1.6f, z}));
         world.Run(1 / 60.0f);

@@ -15,7 +15,7 @@ struct CTwMapProp : TWMapProp
         nHalfZ = short(z / attributeCellSize);
     }
 
-    int GetYaw() const { return int(dwTransform >> 24); }   // 256 steps a turn
+    int GetYaw() const { return int(dwTransform >> 24); }   // 256 steps per turn
     void SetYaw(int nYaw) { dwTransform = (dwTransform & 0xFFFFFF) | DWORD(nYaw & 0xFF) << 24; }
     int GetScale() const { return int(dwTransform & 0xFFFFFF); }   // x, y, z as bytes, 50 = full size
     void SetScale(int nPacked) { dwTransform = (dwTransform & 0xFF000000) | DWORD(nPacked & 0xFFFFFF); }

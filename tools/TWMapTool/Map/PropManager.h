@@ -28,7 +28,7 @@ struct BillboardPage
 /// How new props are placed.
 struct PropPlacement
 {
-    int nYaw = 0;            // 256 steps a turn
+    int nYaw = 0;            // 256 steps per turn
     int nScale = 0x323232;   // x, y, z as bytes, 50 = full size
     int nLeastScale = 0, nMostScale = 100;
     bool bSnap = true;   // to the middle of half-cells

@@ -22,7 +22,7 @@ public:
     void SetMarker(int nFrame);
 
     int GetMarker() const { return m_nMarker; }   // frame
-    int GetZoom() const { return m_nZoom; }       // pixels a second
+    int GetZoom() const { return m_nZoom; }       // pixels per second
     int GetScroll() const { return m_nScrollX; }
     int ToPixels(int nFrames) const { return nFrames * m_nZoom / FRAMES_PER_SECOND; }
     int ToFrames(int nPixels) const { return nPixels * FRAMES_PER_SECOND / m_nZoom; }

@@ -6,7 +6,7 @@
 class CTWRealtimeMovieToolDoc;
 class CTwCamera;
 
-/// Where the work camera stands. The angles are the author's own count, in 1024 steps a turn, while they fit the frame.
+/// Where the work camera stands. The angles are the author's own count, in 1024 steps per turn, while they fit the frame.
 struct WorkView
 {
     CTwCross Frame;
