@@ -198,6 +198,22 @@ TEST_F(Yard, NextPointLeadsRoundTheWallStepByStep)
     EXPECT_GE(nSteps, 2);
 }
 
+TEST_F(Yard, PassagesAreCrossedAlongTheirMiddle)
+{
+    const vector3 goal(590, 0, 90);
+    vector3 here(10, 0, 90);   // along the edge
+    NavigationCell* pPassage = CellAt(350, 50);
+    pPassage->m_bArea = true;
+    bool middle = false;
+    for (int i = 0; i < 10 && !(here == goal); i++) {
+        here = m_Mesh.GetNextPoint(here, goal);
+        for (const vector3& vMiddle : pPassage->m_EdgeMid)
+            middle |= here == vMiddle;
+    }
+    EXPECT_TRUE(here == goal);
+    EXPECT_TRUE(middle);
+}
+
 class NavigationFile : public TestFolder
 {
 protected:
