@@ -1,6 +1,7 @@
 #include "twlodworld.h"
 
 #include "3ddevice.h"
+#include "intbox3frustum.h"
 #include "twcamera.h"
 #include "twkernel.h"
 #include "twmaterial.h"
@@ -66,28 +67,49 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
         SetLightmap(szLightMap);
 }
 
+/// Whether the view holds a place above the ground between two corners of the world's edge.
+bool CTwLODWorld::IsEdgeOpen(const TwFrustum& view, int nFirstX, int nFirstZ, int nLastX, int nLastZ) const
+{
+    constexpr float sky = 1e5f;
+    float fLowest = sky;
+    for (int z = nFirstZ; z <= nLastZ; ++z)
+        for (int x = nFirstX; x <= nLastX; ++x)
+            fLowest = std::min(fLowest, float(m_pHeights[x + size_t(z) * (m_nWidth + 1)]));
+    TwOBB wall;
+    wall.vCenter = D3DXVECTOR3((nFirstX + nLastX) * TW_CELL_SIZE / 2, (fLowest + sky) / 2, (nFirstZ + nLastZ) * TW_CELL_SIZE / 2);
+    wall.fExtent[0] = (nLastX - nFirstX) * TW_CELL_SIZE / 2;
+    wall.fExtent[1] = (sky - fLowest) / 2;
+    wall.fExtent[2] = (nLastZ - nFirstZ) * TW_CELL_SIZE / 2;
+    return IntersectBoxFrustum(wall, view, FLT_MAX);
+}
+
 bool CTwLODWorld::FillsView() const
 {
     const CTwCamera& camera = *Kernel().GetActiveCamera();
     if (camera.IsOrtho() || !GetMaterial() || m_nFillMode != D3DFILL_SOLID)
         return false;
-    constexpr float patchSize = PATCH_CELLS * TW_CELL_SIZE;
-    const auto isInside = [&](const D3DXVECTOR3& v) {
-        return v.x > 0 && v.x < patchSize * m_nZonesX && v.z > 0 && v.z < patchSize * m_nZonesZ;
-    };
+    const int nWidth = PATCH_CELLS * m_nZonesX, nDepth = PATCH_CELLS * m_nZonesZ;
     const TwFrustum& view = camera.GetFrustumFarRender();
     const D3DXVECTOR3& eye = view.vPosition;
-    if (!isInside(eye) || eye.y <= GetHeight(eye.x, eye.z))
+    const bool bInside = eye.x > 0 && eye.x < nWidth * TW_CELL_SIZE && eye.z > 0 && eye.z < nDepth * TW_CELL_SIZE;
+    if (!bInside || eye.y <= GetHeight(eye.x, eye.z))
         return false;
-    // Whoever gets from above the ground to its lowest level has met it on the way.
+
+    // From above the ground one sees past it only over the world's edge, or where it lies too far away to be drawn.
     float fLowest = FLT_MAX;
     for (const Bounds& bounds : m_Bounds)
         fLowest = std::min(fLowest, bounds.fLowest);
     const float fReach = std::min(1.0f, camera.GetFarZ() / view.fFar);
-    return std::all_of(view.vCorner + 4, view.vCorner + 8, [&](const D3DXVECTOR3& corner) {
-        const float fFall = eye.y - corner.y, fWay = (eye.y - fLowest) / fFall;
-        return fFall > 0 && fWay < fReach && isInside(eye + (corner - eye) * fWay);
-    });
+    for (const D3DXVECTOR3* pCorner = view.vCorner + 4; pCorner != view.vCorner + 8; ++pCorner)
+        if (eye.y + (pCorner->y - eye.y) * fReach > fLowest)
+            return false;
+    for (int x = 0; x < nWidth; x += PATCH_CELLS)
+        if (IsEdgeOpen(view, x, 0, x + PATCH_CELLS, 0) || IsEdgeOpen(view, x, nDepth, x + PATCH_CELLS, nDepth))
+            return false;
+    for (int z = 0; z < nDepth; z += PATCH_CELLS)
+        if (IsEdgeOpen(view, 0, z, 0, z + PATCH_CELLS) || IsEdgeOpen(view, nWidth, z, nWidth, z + PATCH_CELLS))
+            return false;
+    return true;
 }
 
 void CTwLODWorld::RefreshPatch(int nPatch)

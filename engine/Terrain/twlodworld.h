@@ -7,6 +7,8 @@
 #include <array>
 #include <vector>
 
+struct TwFrustum;
+
 /// The terrain that programs draw: patches of 40 x 40 cells, coarser with distance, joined without cracks.
 class CTwLODWorld : public CTwHFWorld
 {
@@ -55,6 +57,7 @@ private:
         std::array<int, GROUND_LOOKS + 1> LookStarts{};   // its first triangle of each look, and its end
     };
 
+    bool IsEdgeOpen(const TwFrustum& view, int nFirstX, int nFirstZ, int nLastX, int nLastZ) const;
     void BuildIndexBuffers();
     void SortByLooks();
     void SortByLooks(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const;

@@ -116,22 +116,25 @@ TEST_F(TerrainTest, TheSkyIsDrawnWhereItCanBeSeen)
     const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, {1, 0, 0, 1}));
     kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
     kernel.GetCamera(scene.Camera())->SetPerspective(10, 20000, 0.8f);
+    std::fill(heights.end() - (cells + 1), heights.end(), short(1000));   // hills at the far edge
+    kernel.GetWorld()->RefreshPatch(0);
     const struct
     {
-        float height, z, pitch;
+        float height, z, pitch, turn;
         bool drawn;
     } cases[] = {
-        {500, middle, 1.5f, false},      // straight down
-        {500, middle, 0.6f, false},      // the upper edge still meets the map
-        {500, middle, 0.5f, true},       // it leaves it
-        {500, middle, 0, true},          // the horizon
-        {500, middle * 2, 1.5f, true},   // the map's end
-        {-50, middle, 1.5f, true},       // under the ground, which has no lower side
+        {500, middle, 1.5f, 0, false},             // straight down
+        {500, middle, 0.6f, D3DX_PI / 2, false},   // the upper edge still meets the map
+        {500, middle, 0.5f, D3DX_PI / 2, true},    // it leaves it
+        {500, middle, 0.5f, 0, false},             // towards the hills
+        {500, middle, 0, 0, true},                 // above them
+        {500, middle * 2 - 100, 1.5f, 0, true},    // the map's end
+        {-50, middle, 1.5f, 0, true},              // under the ground, which has no lower side
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(testing::Message() << c.height << ", " << c.z << ", " << c.pitch);
-        D3DXMATRIX eye;
-        D3DXMatrixRotationX(&eye, c.pitch);
+        SCOPED_TRACE(testing::Message() << c.height << ", " << c.z << ", " << c.pitch << ", " << c.turn);
+        D3DXMATRIX eye, turn;
+        eye = *D3DXMatrixRotationX(&eye, c.pitch) * *D3DXMatrixRotationY(&turn, c.turn);
         eye._41 = middle, eye._42 = c.height, eye._43 = c.z;
         kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
         scene.Frame({});
