@@ -176,35 +176,35 @@ size_t CParser::MatchOperator(std::string_view text) const
     return length;
 }
 
+/// Bytes of the character at the position.
+size_t CParser::GetCharBytes(std::string_view line, size_t position) const
+{
+    const bool pair = BYTE(line[position]) >= 0x80 && position + 1 < line.size() && CharBytes(&line[position], m_nCodePage) == 2;
+    return pair ? 2 : 1;
+}
+
+/// Place of the quote that ends the string whose text starts at the position; npos: the line ends before it.
+size_t CParser::FindStringEnd(std::string_view line, size_t position) const
+{
+    for (bool afterBackslash = false; position < line.size(); position += GetCharBytes(line, position)) {
+        if (line[position] == '"' && !afterBackslash)
+            return position;
+        afterBackslash = line[position] == '\\';
+    }
+    return std::string_view::npos;
+}
+
 void CParser::TokenizeLine(std::string_view line)
 {
-    size_t start = 0;   // of the current word or string
+    size_t start = 0;   // of the current word
     size_t position = 0;
     const auto endWord = [&] {
         if (start < position)
             AddWord(line.substr(start, position - start));
     };
-    const auto isPair = [&] {
-        const bool high = BYTE(line[position]) >= 0x80;
-        return high && position + 1 < line.size() && CharBytes(&line[position], m_nCodePage) == 2;
-    };
 
-    bool inString = false;
-    bool afterBackslash = false;
     while (position < line.size()) {
         const char c = line[position];
-        if (inString) {
-            if (c == '"' && !afterBackslash) {
-                CToken token;
-                token.SetString(line.substr(start + 1, position - start - 1));
-                AddToken(std::move(token));
-                inString = false;
-                start = position + 1;
-            }
-            afterBackslash = c == '\\';
-            position += isPair() ? 2 : 1;
-            continue;
-        }
         if (c == ' ' || c == '\t') {
             endWord();
             start = ++position;
@@ -212,15 +212,19 @@ void CParser::TokenizeLine(std::string_view line)
         }
         if (c == '"' && !m_bInComment) {
             endWord();
-            inString = true;
-            afterBackslash = false;
-            start = position++;
+            const size_t end = FindStringEnd(line, position + 1);
+            if (end == std::string_view::npos)
+                return;
+            CToken token;
+            token.SetString(line.substr(position + 1, end - position - 1));
+            AddToken(std::move(token));
+            start = position = end + 1;
             continue;
         }
         const size_t length = m_Operators[BYTE(c)].empty() ? 0 : MatchOperator(line.substr(position));
         const bool beforeDigit = position + 1 < line.size() && IsDigit(line[position + 1]);
         if (length == 0 || (length == 1 && (c == '.' || c == '-') && beforeDigit)) {
-            position += isPair() ? 2 : 1;
+            position += GetCharBytes(line, position);
             continue;
         }
         const std::string_view match = line.substr(position, length);
@@ -237,8 +241,7 @@ void CParser::TokenizeLine(std::string_view line)
             m_bInComment = false;
         start = position += length;
     }
-    if (!inString)
-        endWord();
+    endWord();
 }
 
 void CParser::AddWord(std::string_view word)

@@ -64,6 +64,8 @@ private:
     void ParseText(std::string_view text, CTokenList& list);
     void TokenizeLine(std::string_view line);
     size_t MatchOperator(std::string_view text) const;
+    size_t GetCharBytes(std::string_view line, size_t position) const;
+    size_t FindStringEnd(std::string_view line, size_t position) const;
     void AddWord(std::string_view word);
     void AddOperatorToken(std::string_view text);
     void AddToken(CToken&& token);
