@@ -33,7 +33,7 @@ public:
 
     CQmMenuManager* GetMenuManager();
     CQmUVTable* GetPortraitTable() { return m_pPortrait.get(); }
-    CQmUVTable* GetInterfaceTable() { return &m_InterfaceTable; }
+    CQmUVTable* GetInterfaceTable() { return &m_InterfaceTable; }   // of TestInterfaceUV.txt
 
     // For missions
     void Fade(bool bIn, int nSeconds, const float* pRGB);   // in: covers the screen; null: black

@@ -138,7 +138,6 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
 
 bool CTwUiFont::LoadSpecialFont(const std::string& path)
 {
-    TwUiFontFace& face = m_Faces[SPECIAL];
     const size_t nFile = path.rfind('\\') + 1;
     CParser parser;
     parser.Initialize(true);
@@ -149,8 +148,17 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
     if (!TwAssert(parser.ParseFile(path.substr(0, nFile).c_str(), path.substr(nFile).c_str(), list) && parser.ProcessMacros(list),
                   "0 : Unable to read UV List File"))
         return false;
-    face.nTexID = CTwKernel::GetInstance()->LoadTexture("Interface\\Font\\Font_Special.dds", 0);
+    m_Faces[SPECIAL].nTexID = CTwKernel::GetInstance()->LoadTexture("Interface\\Font\\Font_Special.dds", 0);
+    if (!ReadSpecialGlyphs(list))
+        TwDebugPrint("%s is damaged\n", path.c_str());
+    return true;
+}
 
+/// A plain glyph is a name and its edges; an animated one begins with a keyword, as do its values and each of its frames.
+/// false: something was no part of a glyph, or missing.
+bool CTwUiFont::ReadSpecialGlyphs(const CTokenList& list)
+{
+    TwUiFontFace& face = m_Faces[SPECIAL];
     auto itr = list.begin();
     bool bDamaged = false;
     const auto nextInteger = [&] {
@@ -190,13 +198,11 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
         else if (keyword == "SET_ANI_FRAME_COUNT" && !m_SpecialGlyphs.empty())
             m_SpecialGlyphs.back().nFrameCount = nextInteger();
     }
-    if (bDamaged)
-        TwDebugPrint("%s is damaged\n", path.c_str());
     // Animations that say they have more frames than were given.
     for (TwUiSpecialGlyph& glyph : m_SpecialGlyphs)
         glyph.nFrameCount = std::min(glyph.nFrameCount, int(face.Glyphs.size()) - glyph.nFirstFrame);
     face.nGlyphCount = int(face.Glyphs.size());
-    return true;
+    return !bDamaged;
 }
 
 void CTwUiFont::AdvanceSpecialFrames(int nTick)

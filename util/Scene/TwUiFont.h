@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+class CTokenList;
+
 /// One font texture with its glyphs; Korean and Japanese glyphs stand in a fixed grid and need no table.
 struct TwUiFontFace
 {
@@ -75,6 +77,7 @@ private:
     void LoadFont(int nLanguage, int nSpaceWidth);
     bool LoadUVList(const std::string& path, TwUiFontFace& face);
     bool LoadSpecialFont(const std::string& path);
+    bool ReadSpecialGlyphs(const CTokenList& list);
     void ReleaseFace(TwUiFontFace& face);
 
     void LayoutText(int nLeft, int nTop, int nRight, const char* szText, int* pWidth, int* pHeight);
