@@ -1,6 +1,7 @@
 #include "QmCameraObject.h"
 
 #include "QmInput.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
@@ -19,8 +20,6 @@ const D3DXVECTOR3 upwards(0, 1, 0);
 CSmartPtr g_Cameras[2];
 
 CQmInput& Input() { return *CQmInput::GetInstance(); }
-
-D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z); }
 
 void Place(CTwCross& frame, const D3DXVECTOR3& vPosition) { frame.SetPosition(vPosition.x, vPosition.y, vPosition.z); }
 
@@ -85,7 +84,7 @@ void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
     m_bGlides = ToObject(m_hTarget) != nullptr;
     m_hTarget = hTarget;
     if (const CQmBaseObject* pTarget = ToObject(hTarget))
-        m_vEye = pTarget->m_Cross.GetPosition() - Row(pTarget->m_Cross.m_ZVector) * behind;
+        m_vEye = pTarget->m_Cross.GetPosition() - Axis(pTarget->m_Cross.m_ZVector) * behind;
 }
 
 void CQmCameraObject::Process()
@@ -114,12 +113,12 @@ void CQmCameraObject::Fly()
     constexpr float ahead = 0.0015f, aside = 0.0005f, turn = 0.0001f, climb = 10;
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
     const POINT left = Input().GetStick(m_nPad, 0), right = Input().GetStick(m_nPad, 1);
-    D3DXVECTOR3 position = frame.GetPosition() + Row(frame.m_ZVector) * (left.y * ahead) + Row(frame.m_XVector) * (left.x * aside);
+    D3DXVECTOR3 position = frame.GetPosition() + Axis(frame.m_ZVector) * (left.y * ahead) + Axis(frame.m_XVector) * (left.x * aside);
     frame.RotateYaw(int(right.x * -turn));
     frame.RotatePitch(int(right.y * turn));
     if (!GetEditMode())
         position +=
-            Row(frame.m_YVector) * (climb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
+            Axis(frame.m_YVector) * (climb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
     Place(frame, position);
     frame.m_YVector = {0, 1, 0, 0};
     frame.Orthonormalize();
@@ -199,7 +198,7 @@ void CQmCameraObject::Follow()
     view.LookAt(aim, &upwards);
     view.RotateYawMatrix(yaw);
     view.RotatePitch(m_nPitch);
-    m_vEye = aim - Row(view.m_ZVector) * m_fDistance;
+    m_vEye = aim - Axis(view.m_ZVector) * m_fDistance;
 
     const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, m_vEye, aim) - m_vSmoothEye;
     const float distance = D3DXVec3Length(&lag);

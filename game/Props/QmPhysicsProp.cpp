@@ -2,6 +2,7 @@
 
 #include "QmPhysicsLoader.h"
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twclothobject.h"
 #include "twdiagnostics.h"
@@ -17,13 +18,6 @@
 namespace {
 
 constexpr int looseUpdates = 420;   // pieces have come down and slid to their places
-
-D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
-{
-    D3DXVECTOR3 unit;
-    D3DXVec3Normalize(&unit, &v);
-    return unit;
-}
 
 }
 

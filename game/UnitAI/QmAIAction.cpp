@@ -15,7 +15,7 @@ using Element = CQmUnitAIElement;
 constexpr int standing = 1;
 
 /// Parameters: attribute, type.
-int AnimationOf(Arguments a) { return (a.Int(0) & 0xff00) | (a.Int(1) & 0xff); }
+int AnimationOf(Arguments a) { return (a.Int(0) & ANI_ATTR_BITS) | (a.Int(1) & ANI_TYPE_BITS); }
 
 D3DXVECTOR3 Flat(const D3DXVECTOR3& v) { return {v.x, 0, v.z}; }
 

@@ -28,9 +28,9 @@ enum Animation
     BATTLE = 256
 };
 
-int CurrentType(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & 0xff; }
+int CurrentType(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & ANI_TYPE_BITS; }
 
-int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & 0xff00; }
+int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & ANI_ATTR_BITS; }
 
 bool CanWalkStraight(const CQmGameObject& from, const CQmGameObject& to)
 {

@@ -12,7 +12,6 @@ namespace {
 using Arguments = const CQmAIArguments&;
 
 constexpr int anyValue = -1;
-constexpr int typeBits = 0xff, attributeBits = 0xff00;
 
 int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
 {
@@ -57,7 +56,7 @@ bool IsAnimation(Arguments a)
         RUN_ATTACK = 14,
         GESTURE = 19
     };
-    const int type = a.Subject().GetCurAniAttrType() & typeBits, wanted = a.Int(0), next = a.Int(1);
+    const int type = a.Subject().GetCurAniAttrType() & ANI_TYPE_BITS, wanted = a.Int(0), next = a.Int(1);
     if (wanted != anyValue && wanted != type)
         return false;
     if (next == STAND || next == ATTACK || next == GESTURE)
@@ -69,8 +68,8 @@ bool IsAnimation(Arguments a)
 bool CompareAnimation(const CQmGameObject& unit, Arguments a)
 {
     const int current = unit.GetCurAniAttrType(), attribute = a.Int(0), type = a.Int(1), comparison = a.Int(3);
-    return (attribute == anyValue || CompareAI(current & attributeBits, comparison, attribute)) &&
-           (type == anyValue || CompareAI(current & typeBits, comparison, type));
+    return (attribute == anyValue || CompareAI(current & ANI_ATTR_BITS, comparison, attribute)) &&
+           (type == anyValue || CompareAI(current & ANI_TYPE_BITS, comparison, type));
 }
 
 int GetTroopState(const CQmGameObject& unit)

@@ -2,6 +2,7 @@
 
 #include "QmFootSoldier.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 
 #include <algorithm>
@@ -31,13 +32,6 @@ bool IsWalkable(const D3DXVECTOR3& v)
     return IsWalkable(v, &kind);
 }
 
-D3DXVECTOR3 OnGround(D3DXVECTOR3 v)
-{
-    v.y = 0;
-    D3DXVec3Normalize(&v, &v);
-    return v;
-}
-
 }
 
 void CQmDirectionProbe::Steer()
@@ -46,14 +40,14 @@ void CQmDirectionProbe::Steer()
         m_nTurn = NONE;
         return;
     }
-    const D3DXVECTOR3 direction = OnGround(m_pOwner->m_vMoveTarget - m_pOwner->m_vAnchorPos);
+    const D3DXVECTOR3 direction = GroundDirection(m_pOwner->m_vMoveTarget - m_pOwner->m_vAnchorPos);
     if (direction.x == 0 && direction.z == 0)
         return;
     constexpr float straight = 0.9999f;   // cosine
     const D3DXVECTOR3 front(m_pOwner->m_Cross.m_ZVector);
     D3DXVECTOR3& desired = m_pOwner->m_vDesiredDir;
     if (Probe(m_pOwner->m_vAnchorPos, direction))
-        desired = OnGround(m_vDetour - m_pOwner->m_vAnchorPos);
+        desired = GroundDirection(m_vDetour - m_pOwner->m_vAnchorPos);
     else if (desired.x != 0 || desired.z != 0 || D3DXVec3Dot(&front, &direction) < straight)
         desired = direction;   // also when a detour has led aside
 }

@@ -1,6 +1,7 @@
 #include "QmFlyingObject.h"
 
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
@@ -19,13 +20,6 @@ enum
 
 float WorldHeight(const D3DXVECTOR3& v) { return CTwKernel::GetInstance()->GetWorldHeightAt(v.x, v.z); }
 
-D3DXVECTOR3 OnGround(D3DXVECTOR3 v)
-{
-    v.y = 0;
-    D3DXVec3Normalize(&v, &v);
-    return v;
-}
-
 }
 
 CQmFlyingObject::CQmFlyingObject(const CTwCross* pFrame) : CQmGameObject(pFrame) { m_nUnitKind = UNIT_FLYING; }
@@ -37,8 +31,8 @@ void CQmFlyingObject::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int 
     m_vMoveTarget = {x, 0, z};
     if (IsAniTypeFlag18() || IsAniTypeFlag19() || IsAniTypeFlag20() || IsAniTypeFlag22())
         return;
-    m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
-    const int type = nTypeAttr & 0xff, attr = nTypeAttr & 0xff00;
+    m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
+    const int type = nTypeAttr & ANI_TYPE_BITS, attr = nTypeAttr & ANI_ATTR_BITS;
     m_SpeedRamp.SetMax(fSpeed == -1 ? GetMoveSpeed(m_pUnitInfo->FindAni(type, nIndex, attr)) : fSpeed);
     ChangeAnimation(type, nIndex, attr, false);
 }
@@ -48,7 +42,7 @@ void CQmFlyingObject::PlayIdleAnimation(int nTypeAttr, int nIndex)
     if (!IsMovingType())
         return;
     m_vMoveTarget = GetPosition();
-    ChangeAnimation(nTypeAttr & 0xff, nIndex, nTypeAttr & 0xff00, false);
+    ChangeAnimation(nTypeAttr & ANI_TYPE_BITS, nIndex, nTypeAttr & ANI_ATTR_BITS, false);
 }
 
 void CQmFlyingObject::TurnTo(float x, float z) { TurnAtOnce(x, z); }
@@ -72,12 +66,12 @@ void CQmFlyingObject::TurnToDirection()
 {
     constexpr int levelling = 3;
     const auto level = [&] { return m_nRoll > 0 ? std::max(m_nRoll - levelling, 0) : std::min(m_nRoll + levelling, 0); };
-    if (m_vDesiredDir.x == 0 && m_vDesiredDir.y == 0 && m_vDesiredDir.z == 0) {
+    if (IsZero(m_vDesiredDir)) {
         ApplyRoll(level());
         m_bBanking = m_nRoll != 0;
         return;
     }
-    m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
+    m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
     const D3DXVECTOR3 front = GetFront();
     if (std::acos(std::clamp(D3DXVec3Dot(&m_vDesiredDir, &front), -1.0f, 1.0f)) > 5 * D3DX_PI / 180) {
         const int side = GetTurnSide(m_vDesiredDir, front);

@@ -5,14 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-// An animation is ordered as its type, below this, plus its attribute.
-int TypeOf(int nTypeAttr) { return nTypeAttr & 0xff; }
-int AttrOf(int nTypeAttr) { return nTypeAttr & 0xff00; }
-
-}
-
 CQmFootSoldier::CQmFootSoldier(const CTwCross* pFrame) : CQmGameObject(pFrame), m_DirectionProbe(this) { m_nUnitKind = UNIT_FOOT_SOLDIER; }
 
 void CQmFootSoldier::Process()
@@ -39,7 +31,7 @@ void CQmFootSoldier::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int n
 {
     if (IsDead() || !HasAniFlag(0))
         return;
-    const int type = TypeOf(nTypeAttr), attr = AttrOf(nTypeAttr);
+    const int type = nTypeAttr & ANI_TYPE_BITS, attr = nTypeAttr & ANI_ATTR_BITS;
     if (fSpeed == -1)
         fSpeed = GetMoveSpeed(m_pUnitInfo->FindAni(type, nIndex, attr));
     D3DXVECTOR3 way(x - m_Cross.m_Position.x, 0, z - m_Cross.m_Position.z);
@@ -59,7 +51,7 @@ void CQmFootSoldier::PlayIdleAnimation(int nTypeAttr, int nIndex)
     if (IsDead() || !IsMovingType())
         return;
     m_vMoveTarget = GetPosition();
-    ChangeAnimation(TypeOf(nTypeAttr), nIndex, AttrOf(nTypeAttr), false);
+    ChangeAnimation(nTypeAttr & ANI_TYPE_BITS, nIndex, nTypeAttr & ANI_ATTR_BITS, false);
 }
 
 void CQmFootSoldier::FaceUnit(const CSmartPtr& hUnit)

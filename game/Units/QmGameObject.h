@@ -40,6 +40,7 @@ enum ANI_ATTR
     ANI_ATTR_BEHIND = 512,   // reactions to a blow from behind
     ANI_ATTR_RIDING = 1024
 };
+constexpr int ANI_TYPE_BITS = 0xff, ANI_ATTR_BITS = 0xff00;   // where both stand in one number
 
 /// A blow that a unit received. A trap has no attacker.
 struct HIT_RECORD

@@ -4,6 +4,7 @@
 #include "QmGame.h"
 #include "QmGameObject.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twani.h"
 #include "twkernel.h"
@@ -21,14 +22,10 @@ constexpr int turnStep = 30;       // 1024 make a full turn
 
 float FadeToZero(float f) { return f > 0 ? std::max(f - 1, 0.0f) : std::min(f + 1, 0.0f); }
 
-D3DXVECTOR3 Row(const D3DXVECTOR4& row) { return D3DXVECTOR3(row.x, row.y, row.z); }
-
-bool IsZero(const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z == 0; }
-
 }
 
-void CQmGameObject::MoveRight(float fSpeed) { m_vMove += Row(m_Cross.m_XVector) * fSpeed; }
-void CQmGameObject::MoveUp(float fSpeed) { m_vMove += Row(m_Cross.m_YVector) * fSpeed; }
+void CQmGameObject::MoveRight(float fSpeed) { m_vMove += Axis(m_Cross.m_XVector) * fSpeed; }
+void CQmGameObject::MoveUp(float fSpeed) { m_vMove += Axis(m_Cross.m_YVector) * fSpeed; }
 void CQmGameObject::MoveForward(float fSpeed) { m_vMove += (IsZero(m_vDesiredDir) ? GetFront() : m_vDesiredDir) * fSpeed; }
 
 void CQmGameObject::MoveByDirection(const int* pStick, int nCamera) { GetStickDirection(pStick, nCamera, &m_vDesiredDir); }
@@ -92,9 +89,9 @@ void CQmGameObject::ApplyRootMotion()
         return;
     D3DXVECTOR3 way(0, 0, 0);
     if (!(m_nRootFlags & 1))
-        way += Row(m_Cross.m_XVector) * delta.x;
+        way += Axis(m_Cross.m_XVector) * delta.x;
     if (!(m_nRootFlags & 2))
-        way += Row(m_Cross.m_YVector) * delta.y;
+        way += Axis(m_Cross.m_YVector) * delta.y;
     if (!(m_nRootFlags & 4))
         way += (IsZero(m_vDesiredDir) ? GetFront() : m_vDesiredDir) * delta.z;
     m_vRootMotion += way;

@@ -4,6 +4,7 @@
 #include "QmInput.h"
 #include "QmProp.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -22,13 +23,6 @@ void FollowWithCamera(int nPlayer, const CSmartPtr& hUnit)
     CQmInput::GetInstance()->SetPadOwner(nPlayer, hUnit);
     if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer))
         pCamera->SetTarget(hUnit);
-}
-
-D3DXVECTOR3 OnGround(D3DXVECTOR3 v)
-{
-    v.y = 0;
-    D3DXVec3Normalize(&v, &v);
-    return v;
 }
 
 }
@@ -117,16 +111,15 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
 
 void CQmHorseObject::TurnToDirection()
 {
-    const auto none = [](const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z == 0; };
-    if (none(m_vDesiredDir))
+    if (IsZero(m_vDesiredDir))
         return;
     if (m_nRidingPlayer != -1 && m_Rider) {
-        if (none(m_vMove)) {
+        if (IsZero(m_vMove)) {
             m_vDesiredDir = {0, 0, 0};
             return;
         }
     } else {
-        m_vDesiredDir = OnGround(m_vMoveTarget - m_vAnchorPos);
+        m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
     }
     const D3DXVECTOR3 front = GetFront();
     if (std::acos(std::min(D3DXVec3Dot(&m_vDesiredDir, &front), 1.0f)) > 15 * D3DX_PI / 180) {
@@ -163,8 +156,8 @@ void CQmHorseObject::RidePast(const CSmartPtr& hUnit)
     if (!m_Rider || !pUnit)
         return;
     constexpr float beside = 80, beyond = 200;
-    const D3DXVECTOR3 way = m_vAnchorPos - pUnit->m_vAnchorPos, away = OnGround(way);
+    const D3DXVECTOR3 way = m_vAnchorPos - pUnit->m_vAnchorPos, away = GroundDirection(way);
     const D3DXVECTOR3 pass = pUnit->m_vAnchorPos + D3DXVECTOR3(away.z, 0, -away.x) * beside;
-    const D3DXVECTOR3 target = pass + OnGround(pass - m_vAnchorPos) * (std::sqrt(way.x * way.x + way.z * way.z) + beyond);
+    const D3DXVECTOR3 target = pass + GroundDirection(pass - m_vAnchorPos) * (std::sqrt(way.x * way.x + way.z * way.z) + beyond);
     MoveTo(target.x, target.z, -1, ANI_RUN, 0);
 }

@@ -4,6 +4,7 @@
 #include "QmGameObject.h"
 #include "QmInterfaceManager.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twdiagnostics.h"
 #include "twfolder.h"
@@ -25,13 +26,6 @@ float GetDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
 {
     const D3DXVECTOR3 way = b - a;
     return D3DXVec3Length(&way);
-}
-
-D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
-{
-    D3DXVECTOR3 unit;
-    D3DXVec3Normalize(&unit, &v);
-    return unit;
 }
 
 /// The speed with which something must be thrown to come down on its target.

@@ -2,6 +2,7 @@
 
 #include "3ddevice.h"
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "twfolder.h"
 #include "twkernel.h"
 #include "twmesh.h"
@@ -14,13 +15,6 @@ namespace {
 
 constexpr int corners = 4;
 constexpr float drag = 0.98f, pull = 0.002f, fullAlpha = 0.9f;
-
-D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
-{
-    D3DXVECTOR3 unit;
-    D3DXVec3Normalize(&unit, &v);
-    return unit;
-}
 
 }
 

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "d3dx9math.h"
+
+inline bool IsZero(const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z == 0; }
+
+/// An axis of a frame.
+inline D3DXVECTOR3 Axis(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
+
+/// A zero vector stays zero.
+inline D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
+{
+    D3DXVECTOR3 unit;
+    D3DXVec3Normalize(&unit, &v);
+    return unit;
+}
+
+/// The level direction in which the vector leads.
+inline D3DXVECTOR3 GroundDirection(const D3DXVECTOR3& v) { return UnitVector({v.x, 0, v.z}); }
