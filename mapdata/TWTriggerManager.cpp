@@ -170,7 +170,7 @@ static void Move(TWOwnedList<T>& list, int nFrom, int nTo)
 
 void TWTriggerManager::AddTrigger(const char* szName) { m_Triggers.emplace_back(new CTwTrigger)->SetName(szName); }
 
-// New numbers of what stood in a list before one was inserted, deleted or moved
+// From the old position in a list to the new one, after an entry was inserted, deleted or moved
 
 static auto AfterInsertion(int i)
 {

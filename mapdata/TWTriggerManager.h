@@ -27,7 +27,7 @@ public:
     void DeleteTrigger(int i);
     void MoveTrigger(int nFrom, int nTo);   // nTo: its place afterwards
     void CopyTriggers(const std::vector<int>& rows);
-    int PasteTriggers(int i);   // those copied last, as they were then; how many
+    int PasteTriggers(int i);   // pastes those copied last, as they were then; returns how many
 
     void AddVariableDefault();
     void InsertVariable(int i, const CTwTriggerVariable& variable);

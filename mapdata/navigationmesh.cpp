@@ -35,7 +35,7 @@ struct CellEdge
 
     CellEdge(const vector3& a, const vector3& b, int nCell, int nEdge) : nCell(nCell), nEdge(nEdge)
     {
-        // Adding 0 makes one zero of both.
+        // Adding 0 turns -0 into 0.
         std::array<float, 3> from = {a.x + 0, a.y + 0, a.z + 0}, to = {b.x + 0, b.y + 0, b.z + 0};
         if (to < from)
             std::swap(from, to);

@@ -70,7 +70,7 @@ public:
 private:
     void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim);
 
-    /// For NavigationCell::m_nArrival: less than what earlier searches left, and the cheaper the less. Cost 0: the cell is closed.
+    /// A value for NavigationCell::m_nArrival: below all that earlier searches left, and lower for lower costs. Cost 0: the cell is closed.
     uint64_t MakeArrival(float fCost) const { return uint64_t(~m_nSearch) << 32 | std::bit_cast<uint32_t>(fCost); }
 
     /// Consecutive cells, which mostly lie close together, with the ground that they cover. A look-up skips most of these blocks.

@@ -95,6 +95,5 @@ private:
     std::string m_Text;   // behind m_pszText
 };
 
-/// Puts a window where a list of windows that is pinned at both ends has its front: before the first one that is not pinned to
-/// the front, or to the very front when it is pinned there itself.
+/// Puts a window at the front of a list: behind those that are pinned to the front, unless it is pinned there itself.
 void TwUiInsertAtFront(std::vector<TwUiWindow*>& list, TwUiWindow* pWindow);

@@ -10,8 +10,8 @@ public:
     bool Load();
     bool Save();   // with the header TwUiControlID.h
     void Clear() { m_pClassInfo.clear(); }
-    /// Takes over what another program has added or renamed in the file since it was read here as base. false: both have given
-    /// the same id away.
+    /// Takes over what another program has added or renamed in the file since it was read here as base. false: both have made
+    /// the same id.
     bool Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now);
 
     /// Makes an id; the name must be free. A control's id holds its layer's.
