@@ -1,7 +1,8 @@
 // How units strike, are struck and die.
 #include "QmGameObject.h"
 #include "ASSignals.h"
-#include "QmItem.h"
+#include "QmOrb.h"
+#include "QmProjectile.h"
 #include "QmTroopObject.h"
 #include "QmUnitAI.h"
 #include "QmUtility.h"

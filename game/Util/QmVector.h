@@ -7,6 +7,12 @@ inline bool IsZero(const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z ==
 /// An axis of a frame.
 inline D3DXVECTOR3 Axis(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
 
+inline float GetDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
+{
+    const D3DXVECTOR3 way = b - a;
+    return D3DXVec3Length(&way);
+}
+
 /// A zero vector stays zero.
 inline D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)
 {

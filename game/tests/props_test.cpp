@@ -1,6 +1,8 @@
 #include "QmGateProp.h"
 #include "QmHeroObject.h"
 #include "QmItem.h"
+#include "QmOrb.h"
+#include "QmProjectile.h"
 #include "QmTroopAIObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
