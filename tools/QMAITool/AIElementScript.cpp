@@ -56,6 +56,23 @@ bool CAIElementData::WriteNew() const
     return SaveTextFile(m_strPath.c_str(), strScript);
 }
 
+/// The texts between AI_DESCRIPTION and its end, with the line breaks that they have in the script. Moves behind them.
+static std::string ReadDescription(CTokenList::const_iterator& token, CTokenList::const_iterator end)
+{
+    std::string strText;
+    int nLine = token->GetLine() + 1;
+    for (++token; token != end && token->GetType() != CToken::KEYWORD; ++token) {
+        if (token->GetLine() != nLine)
+            strText += "\r\n";
+        nLine = token->GetLine();
+        if (token->IsString() || token->IsVariable() || token->IsOperator())
+            strText += token->GetText();
+    }
+    if (token != end)
+        ++token;
+    return strText;
+}
+
 bool CAIElementData::Load(const char* szFileName)
 {
     CParser parser;
@@ -81,16 +98,7 @@ bool CAIElementData::Load(const char* szFileName)
     const auto end = tokens.end();
     for (auto token = tokens.begin(); token != end;) {
         if (token->IsKeyword("AI_DESCRIPTION")) {
-            int nLine = token->GetLine() + 1;
-            for (++token; token != end && token->GetType() != CToken::KEYWORD; ++token) {
-                if (token->GetLine() != nLine)
-                    m_strDescription += "\r\n";
-                nLine = token->GetLine();
-                if (token->IsString() || token->IsVariable() || token->IsOperator())
-                    m_strDescription += token->GetText();
-            }
-            if (token != end)
-                ++token;
+            m_strDescription += ReadDescription(token, end);
         } else if (token->IsKeyword("include_ai")) {
             if (++token != end)
                 includes.push_back((token++)->GetText());
@@ -129,9 +137,43 @@ static std::vector<std::string> SplitLines(const std::string& strText)
     return lines;
 }
 
+static bool Has(const std::string& strLine, const std::string& strWord) { return strLine.find(strWord) != std::string::npos; }
+
+/// The lines of a script without description, calls, and the includes of the functions named.
+static std::vector<std::string> GetForeignLines(const std::string& strScript, const std::vector<std::string>& functions)
+{
+    std::vector<std::string> lines;
+    bool bDescription = false, bCalls = false, bCallsSeen = false, bEnd = false;
+    for (const std::string& strLine : SplitLines(strScript)) {
+        if (Has(strLine, "AI_DESCRIPTION_END"))
+            bDescription = false;
+        else if (bDescription)
+            continue;
+        else if (Has(strLine, "AI_DESCRIPTION"))
+            bDescription = true;
+
+        const bool bInclude = !bEnd && Has(strLine, "#include_ai");
+        const bool bOwnInclude = std::any_of(functions.begin(), functions.end(), [&](const auto& str) { return Has(strLine, str); });
+        if (bInclude && (bCalls || bOwnInclude))
+            continue;
+        if (!bInclude && Has(strLine, "AI_FUNC_END")) {
+            bCalls = false;
+            bCallsSeen = true;
+        } else if (!bInclude && !bCallsSeen && Has(strLine, "AI_FUNC")) {
+            bCalls = true;
+        } else if (!bInclude && bCalls) {
+            continue;
+        }
+        bEnd |= Has(strLine, "AI_END");
+        lines.push_back(strLine);
+    }
+    return lines;
+}
+
+/// The old script with this element's description, calls and includes in the place of those that stood there; "" when one of them
+/// has no place.
 std::string CAIElementData::RewriteScript(const std::string& strOld) const
 {
-    const auto has = [](const std::string& strLine, const std::string& strWord) { return strLine.find(strWord) != std::string::npos; };
     std::string strIncludes, strCalls;
     std::vector<std::string> included;
     for (const auto& pFunction : m_Functions) {
@@ -143,46 +185,20 @@ std::string CAIElementData::RewriteScript(const std::string& strOld) const
         strCalls += '\n';
     }
 
-    // What the element knows better goes: description, calls, and the includes of its functions.
-    std::vector<std::string> lines;
-    bool bDescription = false, bCalls = false, bCallsSeen = false, bEnd = false;
-    for (const std::string& strLine : SplitLines(strOld)) {
-        if (has(strLine, "AI_DESCRIPTION_END"))
-            bDescription = false;
-        else if (bDescription)
-            continue;
-        else if (has(strLine, "AI_DESCRIPTION"))
-            bDescription = true;
-
-        const bool bInclude = !bEnd && has(strLine, "#include_ai");
-        const bool bOwnInclude = std::any_of(included.begin(), included.end(), [&](const auto& str) { return has(strLine, str); });
-        if (bInclude && (bCalls || bOwnInclude))
-            continue;
-        if (!bInclude && has(strLine, "AI_FUNC_END")) {
-            bCalls = false;
-            bCallsSeen = true;
-        } else if (!bInclude && !bCallsSeen && has(strLine, "AI_FUNC")) {
-            bCalls = true;
-        } else if (!bInclude && bCalls) {
-            continue;
-        }
-        bEnd |= has(strLine, "AI_END");
-        lines.push_back(strLine);
-    }
-
     // Each part is written once, at its first place.
+    const std::vector<std::string> lines = GetForeignLines(strOld, included);
     std::string strNew;
     bool bIncludesDone = false, bCallsDone = false, bDescriptionDone = false;
     for (size_t i = 0; i < lines.size(); ++i) {
-        if (!bIncludesDone && (i == 2 || has(lines[i], "//IncludeFunction"))) {
+        if (!bIncludesDone && (i == 2 || Has(lines[i], "//IncludeFunction"))) {
             strNew += lines[i] + strIncludes;
             bIncludesDone = true;
             continue;
         }
-        if (!bCallsDone && has(lines[i], "AI_FUNC_END")) {
+        if (!bCallsDone && Has(lines[i], "AI_FUNC_END")) {
             strNew += strCalls;
             bCallsDone = true;
-        } else if (!bDescriptionDone && has(lines[i], "AI_DESCRIPTION_END")) {
+        } else if (!bDescriptionDone && Has(lines[i], "AI_DESCRIPTION_END")) {
             strNew += GetDescriptionLines(m_strDescription);
             bDescriptionDone = true;
         }

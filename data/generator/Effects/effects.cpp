@@ -36,7 +36,57 @@ void SaveText(CTwDataStream* stream, const std::string& text)
     stream->Write(text.data(), DWORD(text.size()), 0);
 }
 
-/// Behind the word "particles": emitters with their texture and what differs from the defaults.
+/// What differs from the defaults.
+void ReadEmitter(Script& script, TwParticleEmitterRecord& record)
+{
+    PARTICLE_EMITTER_DATA& data = record.Param;
+    data.vDirection = {0, 1, 0};
+    data.vGravity = {0, -1, 0};
+    data.fResistTime = 1;
+    data.nTextureRepeat = 1;
+    data.nBlendOp = BLEND_ADD;
+    data.nSrcBlend = FACTOR_ALPHA;
+    data.nDestBlend = FACTOR_REST;
+    for (;;) {
+        if (script.Accept("count")) {
+            data.nParticleCount = script.GetInt();
+        } else if (script.Accept("life")) {
+            data.nLife = script.GetInt();
+            data.nEmissionFrames = data.nLife;
+        } else if (script.Accept("during")) {
+            data.nEmissionFrames = script.GetInt();
+        } else if (script.Accept("speed")) {
+            data.fSpeedMin = script.GetNumber();
+            data.fSpeedMax = script.GetNumber();
+        } else if (script.Accept("way")) {
+            data.vDirection = script.GetVector();
+        } else if (script.Accept("spread")) {
+            data.fSpread = script.GetNumber();
+        } else if (script.Accept("gravity")) {
+            data.fGravity = script.GetNumber();
+        } else if (script.Accept("resist")) {
+            data.fResistTime = script.GetNumber();
+            data.fResistLength = script.GetNumber();
+        } else if (script.Accept("spin")) {
+            data.fSpinStart = script.GetNumber();
+            data.fSpinEnd = script.GetNumber();
+            data.bRandomSpin = 1;
+        } else if (script.Accept("glowing")) {
+            data.nDestBlend = FACTOR_ONE;
+        } else if (script.Accept("color")) {
+            ReadTable(script, FX_VALUE_COLOR, record.Color);
+        } else if (script.Accept("alpha")) {
+            ReadTable(script, FX_VALUE_ALPHA, record.Alpha);
+        } else if (script.Accept("size")) {
+            ReadTable(script, FX_VALUE_SCALE, record.Scale);
+        } else {
+            break;
+        }
+    }
+    AddWhite(record.Color);
+}
+
+/// Behind the word "particles": emitters, each with its texture.
 void MakeParticles(Script& script, Output& output)
 {
     const std::string name = script.GetText();
@@ -44,52 +94,7 @@ void MakeParticles(Script& script, Output& output)
     std::vector<std::unique_ptr<TwParticleEmitterRecord>> emitters;
     while (script.Accept("emitter")) {
         textures.push_back(script.GetText());
-        TwParticleEmitterRecord& record = *emitters.emplace_back(std::make_unique<TwParticleEmitterRecord>());
-        PARTICLE_EMITTER_DATA& data = record.Param;
-        data.vDirection = {0, 1, 0};
-        data.vGravity = {0, -1, 0};
-        data.fResistTime = 1;
-        data.nTextureRepeat = 1;
-        data.nBlendOp = BLEND_ADD;
-        data.nSrcBlend = FACTOR_ALPHA;
-        data.nDestBlend = FACTOR_REST;
-        for (;;) {
-            if (script.Accept("count")) {
-                data.nParticleCount = script.GetInt();
-            } else if (script.Accept("life")) {
-                data.nLife = script.GetInt();
-                data.nEmissionFrames = data.nLife;
-            } else if (script.Accept("during")) {
-                data.nEmissionFrames = script.GetInt();
-            } else if (script.Accept("speed")) {
-                data.fSpeedMin = script.GetNumber();
-                data.fSpeedMax = script.GetNumber();
-            } else if (script.Accept("way")) {
-                data.vDirection = script.GetVector();
-            } else if (script.Accept("spread")) {
-                data.fSpread = script.GetNumber();
-            } else if (script.Accept("gravity")) {
-                data.fGravity = script.GetNumber();
-            } else if (script.Accept("resist")) {
-                data.fResistTime = script.GetNumber();
-                data.fResistLength = script.GetNumber();
-            } else if (script.Accept("spin")) {
-                data.fSpinStart = script.GetNumber();
-                data.fSpinEnd = script.GetNumber();
-                data.bRandomSpin = 1;
-            } else if (script.Accept("glowing")) {
-                data.nDestBlend = FACTOR_ONE;
-            } else if (script.Accept("color")) {
-                ReadTable(script, FX_VALUE_COLOR, record.Color);
-            } else if (script.Accept("alpha")) {
-                ReadTable(script, FX_VALUE_ALPHA, record.Alpha);
-            } else if (script.Accept("size")) {
-                ReadTable(script, FX_VALUE_SCALE, record.Scale);
-            } else {
-                break;
-            }
-        }
-        AddWhite(record.Color);
+        ReadEmitter(script, *emitters.emplace_back(std::make_unique<TwParticleEmitterRecord>()));
     }
     output.Put("data/" + name + ".tpf", [&](CTwDataStream* stream) {
         TwParticleFile::SaveHeader(stream, int(emitters.size()));
