@@ -77,6 +77,68 @@ D3DXVECTOR3 GetRingPoint(const Ring& ring, const D3DXVECTOR3& up, float angle, f
     return place;
 }
 
+/// A vertex as files hold it, rounded so that equal ones are found.
+struct PackedVertex
+{
+    D3DXVECTOR3 vPlace, vNormal;
+    D3DXVECTOR2 vUV;
+    WORD nSecond, nFirst;   // bones
+    float fWeights[2];
+};
+
+struct Packed
+{
+    std::vector<PackedVertex> Records;
+    std::vector<int> Places;   // of each vertex among the records
+    std::vector<std::string> Bones;
+    int nLinks = 0;   // bones that a vertex follows, at most
+};
+
+Packed Pack(const std::vector<Vertex>& vertices)
+{
+    Packed packed;
+    // Bone 0 can never be a second one: there it means none. So no vertex names it.
+    std::vector<std::string>& bones = packed.Bones;
+    bones.resize(1);
+    const auto getBone = [&](const std::string& name) {
+        const size_t place = std::find(bones.begin() + 1, bones.end(), name) - bones.begin();
+        if (place == bones.size())
+            bones.push_back(name);
+        return WORD(place);
+    };
+    std::map<std::string, int> numbers;
+    for (const Vertex& vertex : vertices) {
+        PackedVertex record{};
+        record.vPlace = Round(vertex.vPlace, 128);
+        record.vNormal = Round(vertex.vNormal, 32768);
+        record.vUV = {Round(vertex.vUV.x, 4096), Round(vertex.vUV.y, 4096)};
+        record.fWeights[0] = 1;
+        if (!vertex.Bones.First.empty()) {
+            packed.nLinks = std::max(packed.nLinks, 1);
+            record.nFirst = getBone(vertex.Bones.First);
+            if (!vertex.Bones.Second.empty() && vertex.Bones.fFirst < 1) {
+                packed.nLinks = 2;
+                record.nSecond = getBone(vertex.Bones.Second);
+                record.fWeights[0] = Round(vertex.Bones.fFirst, 64);
+                record.fWeights[1] = 1 - record.fWeights[0];
+            }
+        }
+        const std::string bytes(reinterpret_cast<const char*>(&record), sizeof record);
+        const auto [place, isNew] = numbers.emplace(bytes, int(packed.Records.size()));
+        if (isNew)
+            packed.Records.push_back(record);
+        packed.Places.push_back(place->second);
+    }
+    if (packed.nLinks == 2) {
+        bones[0] = bones[1];
+    } else if (packed.nLinks == 1) {
+        bones.erase(bones.begin());
+        for (PackedVertex& record : packed.Records)
+            record.nFirst--;
+    }
+    return packed;
+}
+
 }
 
 void Mesh::AddFace(int a, int b, int c) { Triangles.insert(Triangles.end(), {a, b, c}); }
@@ -294,59 +356,11 @@ Mesh Mesh::GetMirrored() const
 
 TwStreamData Mesh::GetStream() const
 {
-    // Bone 0 can never be a second one: there it means none. So no vertex names it.
-    std::vector<std::string> bones(1);
-    const auto getBone = [&](const std::string& name) {
-        const size_t place = std::find(bones.begin() + 1, bones.end(), name) - bones.begin();
-        if (place == bones.size())
-            bones.push_back(name);
-        return WORD(place);
-    };
-    struct Record
-    {
-        D3DXVECTOR3 vPlace, vNormal;
-        D3DXVECTOR2 vUV;
-        WORD nSecond, nFirst;
-        float fWeights[2];
-    };
-    bool skinned = false, blended = false;
-    std::vector<Record> records;
-    std::map<std::string, int> numbers;
-    std::vector<int> merged;
-    for (const Vertex& vertex : Vertices) {
-        Record record{};
-        record.vPlace = Round(vertex.vPlace, 128);
-        record.vNormal = Round(vertex.vNormal, 32768);
-        record.vUV = {Round(vertex.vUV.x, 4096), Round(vertex.vUV.y, 4096)};
-        record.fWeights[0] = 1;
-        if (!vertex.Bones.First.empty()) {
-            skinned = true;
-            record.nFirst = getBone(vertex.Bones.First);
-            if (!vertex.Bones.Second.empty() && vertex.Bones.fFirst < 1) {
-                blended = true;
-                record.nSecond = getBone(vertex.Bones.Second);
-                record.fWeights[0] = Round(vertex.Bones.fFirst, 64);
-                record.fWeights[1] = 1 - record.fWeights[0];
-            }
-        }
-        const auto [place, isNew] =
-            numbers.emplace(std::string(reinterpret_cast<const char*>(&record), sizeof record), int(records.size()));
-        if (isNew)
-            records.push_back(record);
-        merged.push_back(place->second);
-    }
-
-    if (blended) {
-        bones[0] = bones[1];
-    } else if (skinned) {
-        bones.erase(bones.begin());
-        for (Record& record : records)
-            record.nFirst--;
-    }
-
+    const Packed packed = Pack(Vertices);
+    const std::vector<PackedVertex>& records = packed.Records;
     TwStreamData stream;
     stream.nVertexCount = int(records.size());
-    stream.nLinkCount = blended ? 2 : skinned ? 1 : 0;
+    stream.nLinkCount = packed.nLinks;
     const auto add = [&](int type, int usage, int stride, auto get) {
         std::vector<BYTE>& bytes = stream.Add(type, usage, 0, stride).Data;
         for (size_t i = 0; i < records.size(); i++) {
@@ -354,17 +368,18 @@ TwStreamData Mesh::GetStream() const
             memcpy(&bytes[i * stride], &value, stride);
         }
     };
+    using Record = PackedVertex;
     add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 12, [](const Record& r) { return r.vPlace; });
     add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 12, [](const Record& r) { return r.vNormal; });
     add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD, 8, [](const Record& r) { return r.vUV; });
-    if (blended)
+    if (packed.nLinks == 2)
         add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_BLENDWEIGHT, 8, [](const Record& r) { return D3DXVECTOR2(r.fWeights[0], r.fWeights[1]); });
-    if (skinned) {
+    if (packed.nLinks > 0) {
         add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 4, [](const Record& r) { return DWORD(r.nFirst) << 16 | r.nSecond; });
-        stream.BoneNames = bones;
+        stream.BoneNames = packed.Bones;
     }
     for (size_t i = 0; i < Triangles.size(); i += 3) {
-        const int a = merged[Triangles[i]], b = merged[Triangles[i + 1]], c = merged[Triangles[i + 2]];
+        const int a = packed.Places[Triangles[i]], b = packed.Places[Triangles[i + 1]], c = packed.Places[Triangles[i + 2]];
         if (a != b && b != c && c != a)
             for (const int index : {a, b, c})
                 stream.Indices.push_back(WORD(index));
