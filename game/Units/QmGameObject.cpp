@@ -79,7 +79,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     Kernel().ReleaseSkin(skin);   // the object holds it from now on
     if (CTwObject* pObject = Kernel().GetObject(m_nObjectIndex))
         pObject->SetObjectMatrix(&m_Cross.GetMatrix());   // physics slows down when many bodies start at one place
-    SetRootFlags(defaultRootFlags);
+    SetRootFlags(ROOT_Y);
 
     m_pSignalData = LoadSignalData(*pRecord);
     m_pUnitInfo = LoadUnitInfo(*pRecord);

@@ -163,8 +163,16 @@ public:
     D3DXVECTOR3 m_vMove{0, 0, 0};        // gathered in this update
 
 protected:
+    /// Axes on which the animation doesn't move the unit.
+    enum RootFlags
+    {
+        ROOT_X = 1,
+        ROOT_Y = 2,
+        ROOT_Z = 4,
+        ROOT_STAYS = ROOT_X | ROOT_Y | ROOT_Z
+    };
+
     static constexpr float defaultGravity = -1.6f;
-    static constexpr int defaultRootFlags = 2;
     static constexpr int searchPeriod = 60;   // updates between two looks for neighbours, and for the troop
     static constexpr char saddleBone[] = "Dummy_병사";
 
@@ -173,7 +181,7 @@ protected:
     bool IsFalling() const;   // or lies
     bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
     float GetMoveSpeed(int nAni) const;   // distance per update
-    void SetRootFlags(int nFlags);        // axes on which the animation doesn't move the unit: 1 x, 2 y, 4 z
+    void SetRootFlags(int nFlags);
     void ProcessSignals();
     bool IsSignalFrame(const ASSignal& signal);   // it fires in this update
     bool IsSignalHeld(const ASSignal& signal, int nFrames) const;
@@ -193,7 +201,7 @@ protected:
     int m_nAniType = 0;
     int m_nPushRange = 0;
     bool m_bPushed = false;
-    int m_nRootFlags = defaultRootFlags;
+    int m_nRootFlags = ROOT_Y;   // the ground decides the height
     const int m_nSearchOffset;   // in which update of a search period it looks around
     D3DXVECTOR3 m_vPrevPos{0, 0, 0};
     D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation

@@ -96,7 +96,7 @@ void CQmGameObject::OnAnimationEnd()
     m_Hit = {};
     m_fGravity = defaultGravity;
     if (!IsMounted())
-        SetRootFlags(defaultRootFlags);
+        SetRootFlags(ROOT_Y);
 }
 
 // Signals
@@ -163,7 +163,7 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
             SetRootFlags(0);
             m_fGravity = 0;
         } else {
-            SetRootFlags(m_nRootFlags | 2);
+            SetRootFlags(m_nRootFlags | ROOT_Y);
         }
         break;
     case SIGNAL_BOOKING:

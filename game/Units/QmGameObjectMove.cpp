@@ -71,16 +71,12 @@ void CQmGameObject::TurnAtOnce(float x, float z)
         ChangeAnimation(ANI_TURN, 0, 0, false);
 }
 
-void CQmGameObject::SetCarried(bool bCarried)
-{
-    constexpr int noRootMotion = 7;
-    SetRootFlags(bCarried ? noRootMotion : defaultRootFlags);
-}
+void CQmGameObject::SetCarried(bool bCarried) { SetRootFlags(bCarried ? ROOT_STAYS : ROOT_Y); }
 
 void CQmGameObject::ApplyRootMotion()
 {
     const CTwAni* pAni = GetAni();
-    if (m_nRootFlags == 7 || m_fFrame == m_fPrevFrame || !pAni)
+    if (m_nRootFlags == ROOT_STAYS || m_fFrame == m_fPrevFrame || !pAni)
         return;
     D3DXVECTOR3 delta(0, 0, 0);
     TwAniBlendInfo info{m_nAniIndex, m_nAniIndex, m_fFrame, m_fPrevFrame, &delta};
@@ -88,11 +84,11 @@ void CQmGameObject::ApplyRootMotion()
     if (IsZero(delta))
         return;
     D3DXVECTOR3 way(0, 0, 0);
-    if (!(m_nRootFlags & 1))
+    if (!(m_nRootFlags & ROOT_X))
         way += Axis(m_Cross.m_XVector) * delta.x;
-    if (!(m_nRootFlags & 2))
+    if (!(m_nRootFlags & ROOT_Y))
         way += Axis(m_Cross.m_YVector) * delta.y;
-    if (!(m_nRootFlags & 4))
+    if (!(m_nRootFlags & ROOT_Z))
         way += (IsZero(m_vDesiredDir) ? GetFront() : m_vDesiredDir) * delta.z;
     m_vRootMotion += way;
     m_vMove += way;
