@@ -178,14 +178,18 @@ void RegisterArray::Set(GLuint nProgram, const T* pValues)
     constexpr size_t vectorBytes = 4 * sizeof(T);
     const BYTE* wanted = reinterpret_cast<const BYTE*>(pValues);
     BYTE* sent = reinterpret_cast<BYTE*>(m_Sent.data());
-    const auto differs = [&](UINT i) { return memcmp(wanted + i * vectorBytes, sent + i * vectorBytes, vectorBytes) != 0; };
+    const auto same = [&](UINT i, UINT count) {
+        return memcmp(wanted + i * vectorBytes, sent + i * vectorBytes, count * vectorBytes) == 0;
+    };
     UINT first = 0, end = m_nCount;
-    while (first < end && !differs(first))
-        first++;
+    for (const UINT block : {64, 8, 1}) {
+        while (end - first >= block && same(first, block))
+            first += block;
+        while (end - first >= block && same(end - block, block))
+            end -= block;
+    }
     if (first == end)
         return;
-    while (!differs(end - 1))
-        end--;
     memcpy(sent + first * vectorBytes, wanted + first * vectorBytes, (end - first) * vectorBytes);
     end = std::min(end, m_nInProgram);
     if (first >= end)
