@@ -97,9 +97,9 @@ void TwUiSystem::MoveSelection(int dx, int dy)
 
 void TwUiSystem::ResizeSelection(int nEdge, int dx, int dy)
 {
-    if (nEdge == -1)
+    if (nEdge == TwUiEDGE_NONE)
         return;
-    const bool bLeft = nEdge == 0 || nEdge == 4 || nEdge == 5, bTop = nEdge == 2 || nEdge == 4 || nEdge == 6;
+    const bool bLeft = TwUiIsLeftEdge(nEdge), bTop = TwUiIsTopEdge(nEdge);
     for (TwUiWindow* p : m_selection)
         if (p != s_pPressedWnd)
             p->ResizeEdge(nEdge, bLeft ? p->m_nX - dx : p->m_nX + p->m_nWidth + dx, bTop ? p->m_nY - dy : p->m_nY + p->m_nHeight + dy);

@@ -29,7 +29,7 @@ public:
     virtual bool UpdateDrag(TwUiWindow* pWindow, const TwUiMessage* pMessage);
     virtual void Drop(TwUiWindow* pWindow, const TwUiMessage* pMessage);   // null: outside every window
     virtual bool CanMove(TwUiWindow* pWindow, int x, int y);
-    virtual int HitEdge(TwUiWindow* pWindow, int x, int y);   // as in TwUiWindow::ResizeEdge; -1: none
+    virtual int HitEdge(TwUiWindow* pWindow, int x, int y);   // a TwUiEdge
     virtual int GetTime();                                    // stamps messages
 
     TwUiDragInfo m_Drag;

@@ -15,6 +15,13 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+/// Buttons of the pointer; the last two come from programs only.
+bool IsPress(int nMsg) { return nMsg == TwUiMSG_LBUTTONDOWN || nMsg == TwUiMSG_FOCUSREQUEST || nMsg == 1002 || nMsg == 1005; }
+
+}
+
 TwUiSystem::~TwUiSystem()
 {
     DestroyAllWindows();
@@ -86,7 +93,7 @@ intptr_t TwUiSystem::DispatchMessage(TwUiMessage* pMessage)
             pSkin->Drop(nullptr, pMessage);
         }
         pSkin->m_Drag = TwUiDragInfo();
-    } else if (pMessage->nMsg == 1000 || pMessage->nMsg == 1002 || pMessage->nMsg == 1003 || pMessage->nMsg == 1005) {
+    } else if (IsPress(pMessage->nMsg)) {
         ClearFocus();
     }
     return 0;

@@ -47,6 +47,22 @@ enum TwUiState
     TwUiSTATE_COUNT
 };
 
+/// What the pointer drags to resize a window.
+enum TwUiEdge
+{
+    TwUiEDGE_NONE = -1,
+    TwUiEDGE_LEFT,
+    TwUiEDGE_RIGHT,
+    TwUiEDGE_TOP,
+    TwUiEDGE_BOTTOM,
+    TwUiEDGE_TOPLEFT,
+    TwUiEDGE_BOTTOMLEFT,
+    TwUiEDGE_TOPRIGHT,
+    TwUiEDGE_BOTTOMRIGHT
+};
+inline bool TwUiIsLeftEdge(int nEdge) { return nEdge == TwUiEDGE_LEFT || nEdge == TwUiEDGE_TOPLEFT || nEdge == TwUiEDGE_BOTTOMLEFT; }
+inline bool TwUiIsTopEdge(int nEdge) { return nEdge == TwUiEDGE_TOP || nEdge == TwUiEDGE_TOPLEFT || nEdge == TwUiEDGE_TOPRIGHT; }
+
 enum TwUiMessageID
 {
     TwUiMSG_REGISTERED = 100,   // the window is part of the system now

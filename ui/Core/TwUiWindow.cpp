@@ -72,7 +72,7 @@ bool TwUiWindow::Create(int nType, int hClass, int x, int y, int nWidth, int nHe
     if (pParent)
         pParent->AddChild(this);
     m_bMoving = false;
-    m_nResizeEdge = -1;
+    m_nResizeEdge = TwUiEDGE_NONE;
 
     TwUiLoader* pLoader = TwUiSystem::HasInstance() ? GetSystem()->pLoader : nullptr;
     const TwUiClassItem* pClass = pLoader ? pLoader->GetClass(hClass) : nullptr;
@@ -143,25 +143,24 @@ void TwUiWindow::SetRect(int x, int y, int nWidth, int nHeight)
 
 void TwUiWindow::ResizeEdge(int nEdge, int x, int y)
 {
-    constexpr int corners[4][2] = {{0, 2}, {0, 3}, {1, 2}, {1, 3}};
-    if (nEdge >= 4 && nEdge <= 7) {
-        for (const int nPart : corners[nEdge - 4])
-            ResizeEdge(nPart, x, y);
+    if (nEdge >= TwUiEDGE_TOPLEFT && nEdge <= TwUiEDGE_BOTTOMRIGHT) {
+        ResizeEdge(TwUiIsLeftEdge(nEdge) ? TwUiEDGE_LEFT : TwUiEDGE_RIGHT, x, y);
+        ResizeEdge(TwUiIsTopEdge(nEdge) ? TwUiEDGE_TOP : TwUiEDGE_BOTTOM, x, y);
         return;
     }
     const TwUiWindow* p = m_pParent;
     const int nRight = p ? p->m_nX + p->m_nWidth : 0, nBottom = p ? p->m_nY + p->m_nHeight : 0;
     switch (nEdge) {
-    case 0:
+    case TwUiEDGE_LEFT:
         DragLowEdge(m_nX, m_nWidth, x, p ? &p->m_nX : nullptr);
         break;
-    case 1:
+    case TwUiEDGE_RIGHT:
         DragHighEdge(m_nX, m_nWidth, x, p ? &nRight : nullptr);
         break;
-    case 2:
+    case TwUiEDGE_TOP:
         DragLowEdge(m_nY, m_nHeight, y, p ? &p->m_nY : nullptr);
         break;
-    case 3:
+    case TwUiEDGE_BOTTOM:
         DragHighEdge(m_nY, m_nHeight, y, p ? &nBottom : nullptr);
         break;
     }
@@ -380,26 +379,25 @@ void TwUiWindow::OnPress(const TwUiMessage& message)
     }
     const int nEdge = pSkin->HitEdge(this, message.nX, message.nY);
     m_nResizeEdge = nEdge;
-    if (nEdge == -1) {
+    if (nEdge == TwUiEDGE_NONE) {
         m_bMoving = (m_dwStyle & TwUiSTYLE_MOVABLE) && pSkin->CanMove(this, message.nX, message.nY);
         if (!m_bMoving)
             return;
         m_nDragX = message.nX - m_nX;
         m_nDragY = message.nY - m_nY;
-    } else if (nEdge >= 0 && nEdge <= 7) {
-        const bool bLeft = nEdge == 0 || nEdge == 4 || nEdge == 5, bTop = nEdge == 2 || nEdge == 4 || nEdge == 6;
-        m_nDragX = message.nX - m_nX - (bLeft ? 0 : m_nWidth);
-        m_nDragY = message.nY - m_nY - (bTop ? 0 : m_nHeight);
+    } else {
+        m_nDragX = message.nX - m_nX - (TwUiIsLeftEdge(nEdge) ? 0 : m_nWidth);
+        m_nDragY = message.nY - m_nY - (TwUiIsTopEdge(nEdge) ? 0 : m_nHeight);
     }
     TwUiSystem::s_pPressedWnd = this;
 }
 
 void TwUiWindow::OnRelease(const TwUiMessage& message)
 {
-    if (m_nResizeEdge != -1 || m_bMoving) {
+    if (m_nResizeEdge != TwUiEDGE_NONE || m_bMoving) {
         if (TwUiSystem::s_pPressedWnd == this)
             TwUiSystem::s_pPressedWnd = nullptr;
-        m_nResizeEdge = -1;
+        m_nResizeEdge = TwUiEDGE_NONE;
         m_bMoving = false;
         return;
     }
@@ -419,7 +417,7 @@ void TwUiWindow::OnRelease(const TwUiMessage& message)
 void TwUiWindow::OnPointerMove(const TwUiMessage& message)
 {
     TwUiSkin* pSkin = GetSystem()->pSkin;
-    if (m_nResizeEdge != -1)
+    if (m_nResizeEdge != TwUiEDGE_NONE)
         ResizeEdge(m_nResizeEdge, message.nX - m_nDragX, message.nY - m_nDragY);
     else if (m_bMoving)
         SetPos(message.nX - m_nDragX, message.nY - m_nDragY);

@@ -18,7 +18,7 @@ public:
     virtual intptr_t ProcessMessage(const TwUiMessage* pMessage);
     virtual void Update();
     virtual void Render();
-    /// Drags an edge to the point: 0 left, 1 right, 2 top, 3 bottom, 4 to 7 the corners left top, left bottom, right top, right bottom.
+    /// Drags a TwUiEdge to the point.
     virtual void ResizeEdge(int nEdge, int x, int y);
     virtual int GetStateFontAttr();
 
@@ -73,7 +73,7 @@ public:
     DWORD m_dwStyle = 0;
     bool m_bMoving = false;
     int m_nDragX = 0, m_nDragY = 0;   // pointer offset while moving or resizing
-    int m_nResizeEdge = -1;
+    int m_nResizeEdge = TwUiEDGE_NONE;
     int m_nTextID = -1;
     char* m_pszText = nullptr;   // set through SetText
     int m_nFontAttr[TwUiSTATE_COUNT] = {-1, -1, -1};

@@ -27,14 +27,15 @@ int TwUiGDISkin::HitEdge(TwUiWindow* pWindow, int x, int y)
     {
         int nEdge, nLeft, nTop, nRight, nBottom;
     } boxes[] = {
-        {0, l, cy - HALF, l + GRIP, cy + HALF}, {1, r - GRIP, cy - HALF, r, cy + HALF}, {2, cx - HALF, t, cx + HALF, t + GRIP},
-        {3, cx - HALF, b - GRIP, cx + HALF, b}, {5, l, b - GRIP, l + GRIP, b},          {6, r - GRIP, t, r, t + GRIP},
-        {7, r - GRIP, b - GRIP, r, b},
+        {TwUiEDGE_LEFT, l, cy - HALF, l + GRIP, cy + HALF}, {TwUiEDGE_RIGHT, r - GRIP, cy - HALF, r, cy + HALF},
+        {TwUiEDGE_TOP, cx - HALF, t, cx + HALF, t + GRIP},  {TwUiEDGE_BOTTOM, cx - HALF, b - GRIP, cx + HALF, b},
+        {TwUiEDGE_BOTTOMLEFT, l, b - GRIP, l + GRIP, b},    {TwUiEDGE_TOPRIGHT, r - GRIP, t, r, t + GRIP},
+        {TwUiEDGE_BOTTOMRIGHT, r - GRIP, b - GRIP, r, b},
     };
     for (const auto& box : boxes)
         if (IsBetween(x, box.nLeft, box.nRight) && IsBetween(y, box.nTop, box.nBottom))
             return box.nEdge;
-    return -1;
+    return TwUiEDGE_NONE;
 }
 
 void TwUiGDISkin::TrackSelectRect(bool bBegin, POINT point)
