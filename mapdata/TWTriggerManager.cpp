@@ -2,6 +2,7 @@
 #include "Parser.h"
 #include "TWMapReport.h"
 #include "TWTriggerTypes.h"
+#include "TwLanguage.h"
 #include "filesave.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
@@ -483,17 +484,24 @@ static bool AddTemplate(TWOwnedList<T>& templates, std::span<const char* const> 
     return name != names.end();
 }
 
-void TWTriggerManager::LoadCaptionFile()
+int GetTriggerLanguage()
 {
+    constexpr int japaneseEras = 3, koreanEras = 5;
     char szCalendar[8] = "";
     GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_IOPTIONALCALENDAR, szCalendar, sizeof szCalendar);
-    const int nCalendar = atoi(szCalendar);   // 3: Japanese eras, 5: Korean ones
-    if (nCalendar != 3 && nCalendar != 5) {
+    const int nCalendar = atoi(szCalendar);
+    return nCalendar == japaneseEras ? TwLANGUAGE_JPN : nCalendar == koreanEras ? TwLANGUAGE_KOR : -1;
+}
+
+void TWTriggerManager::LoadCaptionFile()
+{
+    const int nLanguage = GetTriggerLanguage();
+    if (nLanguage == -1) {
         g_pfnMapReport("Programe cannot support language current OS.");
         return;
     }
     CTokenList list;
-    if (!ParseDefinitionFile(nCalendar == 5 ? "TWConditionActionList_KOR.txt" : "TWConditionActionList_JPN.txt", list))
+    if (!ParseDefinitionFile(nLanguage == TwLANGUAGE_KOR ? "TWConditionActionList_KOR.txt" : "TWConditionActionList_JPN.txt", list))
         return;
 
     enum

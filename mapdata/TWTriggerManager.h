@@ -103,6 +103,9 @@ int FindTemplate(const TWOwnedList<T>& templates, int nType)
     return found == templates.end() ? -1 : int(found - templates.begin());
 }
 
+/// The language of the user's texts on triggers, TwLANGUAGE_KOR or TwLANGUAGE_JPN; -1: there are none for him.
+int GetTriggerLanguage();
+
 /// The sentence with slot k, counted by its opening brackets, holding the text; other slots and all brackets stay. szOut holds
 /// 1024 characters. A null text leaves the slot empty.
 void FillSentenceSlot(char* szOut, const char* szSentence, int k, const char* szText);

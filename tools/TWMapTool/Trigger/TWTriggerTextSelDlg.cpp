@@ -1,9 +1,10 @@
 #include "TWTriggerTextSelDlg.h"
 #include "Parser.h"
 #include "TWMapTool.h"
+#include "TWTriggerManager.h"
+#include "TwLanguage.h"
 #include "resource.h"
 #include "winfile.h"
-#include "winsystem.h"
 #include "wintext.h"
 #include <algorithm>
 
@@ -33,13 +34,13 @@ static CString GetTableName(const char* szMapTable, const CString& strLanguage)
 
 bool TWTriggerTextSelDlg::Prepare(const char* szMapTable)
 {
-    char szCalendar[8] = "";
-    GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_IOPTIONALCALENDAR, szCalendar, sizeof szCalendar);
-    const int nCalendar = atoi(szCalendar);
-    if (nCalendar != 5 && nCalendar != 3)
+    int nLanguage = GetTriggerLanguage();
+    if (nLanguage == -1) {
         AfxMessageBox("It can't support this language");
-    const CString strLanguage = nCalendar == 3 ? "JPN" : "KOR";
-    m_nCodePage = nCalendar == 3 ? CP_JAPANESE : CP_KOREAN;
+        nLanguage = TwLANGUAGE_KOR;
+    }
+    const CString strLanguage = CTwLanguage::GetCode(nLanguage);
+    m_nCodePage = CTwLanguage::GetCodePage(nLanguage);
 
     const CString strFolder = CTWMapToolApp::Get().m_strStartFolder + "\\Data\\Text\\" + strLanguage + '\\';
     WIN32_FIND_DATAA found;
