@@ -141,7 +141,11 @@ void CTwLODWorld::BuildIndexBuffers()
 
 void CTwLODWorld::SortByLooks()
 {
-    const std::vector<TW_GROUND_LAYERS> cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]), m_nWidth, m_nHeight);
+    const CTwMaterial* pMaterial = GetMaterial();
+    const bool bHasLooks = pMaterial && pMaterial->GetTechniqueIndex(BANK) == BANK;   // other effects may know the whole ground only
+    std::vector<TW_GROUND_LAYERS> cells;
+    if (bHasLooks)
+        cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]), m_nWidth, m_nHeight);
     for (TW_LOD_PATCH& patch : m_Patches) {
         patch.Sorted = {};
         if (!cells.empty())

@@ -4,6 +4,7 @@
 #include <set>
 #include "3ddevice.h"
 #include "enginescene.h"
+#include "filesave.h"
 #include "twbillboardmgr.h"
 #include "twcamera.h"
 #include "twdecal.h"
@@ -13,6 +14,7 @@
 #include "twobject.h"
 #include "twshadowmgr.h"
 #include "twwater.h"
+#include "winfile.h"
 
 namespace {
 
@@ -109,6 +111,18 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     EXPECT_EQ(pictures[false], pictures[true]);
     const std::set<DWORD> seen(pictures[false].begin(), pictures[false].end());
     EXPECT_GT(seen.size(), 100u);   // mixtures and the ways between them
+
+    // An effect without the techniques for few layers, whose first one shows something else.
+    std::string effect;
+    ASSERT_TRUE(ReadTextFile("data\\Material\\Terrain_PC.fx", effect));
+    effect.resize(effect.rfind("GROUND_TECHNIQUE(Meadow"));
+    const std::string first = "GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true))";
+    effect.replace(effect.find(first), first.size(), "GROUND_TECHNIQUE(Ground0, AttributePixel())");
+    ASSERT_TRUE(SaveTextFile("data\\Material\\Terrain_PC.fx", effect));
+    const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], "known.dds"};
+    kernel.CreateWorld(cells, cells, heights.data(), textures, "", colors.data(), attributes.data());
+    scene.Frame({});
+    EXPECT_EQ(scene.Picture(), pictures[true]);
 }
 
 TEST_F(TerrainTest, TheSkyIsDrawnWhereItCanBeSeen)
