@@ -117,10 +117,10 @@ function(tw_precompile TARGET HEADERS)
     endif()
 endfunction()
 
-# tw_library(NAME [DIR sub-folder] [PARTS folders in it ...] [LINKS ...] [PCH headers ...] [OBJECT] [GUI] [GL])
-# OBJECT keeps every source in the program, also one that is only reached by its static objects.
-function(tw_library NAME)
-    cmake_parse_arguments(A "OBJECT;GUI;GL" "DIR" "LINKS;PCH;PARTS" ${ARGN})
+# What tw_library and tw_program begin with: reads their arguments into A_..., and finds the sources and their folders. Without
+# OpenGL it ends them when they need it.
+macro(tw_arguments OPTIONS)
+    cmake_parse_arguments(A "${OPTIONS}" "DIR" "LINKS;PCH;PARTS" ${ARGN})
     if(NOT A_DIR)
         set(A_DIR .)
     endif()
@@ -128,6 +128,12 @@ function(tw_library NAME)
         return()
     endif()
     tw_collect(sources folders ${A_DIR} ${A_PARTS})
+endmacro()
+
+# tw_library(NAME [DIR sub-folder] [PARTS folders in it ...] [LINKS ...] [PCH headers ...] [OBJECT] [GUI] [GL])
+# OBJECT keeps every source in the program, also one that is only reached by its static objects.
+function(tw_library NAME)
+    tw_arguments("OBJECT;GUI;GL" ${ARGN})
     if(NOT sources)
         add_library(${NAME} INTERFACE)
         target_include_directories(${NAME} INTERFACE ${folders})
@@ -151,14 +157,7 @@ endfunction()
 # NAME_objects, so that the tests link the program's own code; main.cpp, where there is one, belongs to the program alone. Its
 # pictures, in res/, are reached as bin/res/NAME.
 function(tw_program NAME)
-    cmake_parse_arguments(A "GUI;GL" "DIR" "LINKS;PCH;PARTS" ${ARGN})
-    if(NOT A_DIR)
-        set(A_DIR .)
-    endif()
-    if(A_GL AND TW_WITHOUT_GL)
-        return()
-    endif()
-    tw_collect(sources folders ${A_DIR} ${A_PARTS})
+    tw_arguments("GUI;GL" ${ARGN})
     set(main ${sources})
     list(FILTER main INCLUDE REGEX "/main\\.cpp$")
     list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
