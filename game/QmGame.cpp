@@ -150,14 +150,14 @@ static void ProcessDebugInput()
 {
     constexpr int bothPads = -1, liquidButton = 4;
     CQmInput& input = *CQmInput::GetInstance();
-    if (input.GetButton(bothPads, BUTTON_CONSOLE) == 1)
+    if (input.GetMenuButton(bothPads, BUTTON_CONSOLE) == 1)
         ConsoleChar(backquote);
-    if (input.GetButton(0, BUTTON_DEBUG_MENU) == 1)
+    if (input.GetMenuButton(0, BUTTON_DEBUG_MENU) == 1 && !input.IsReplaying())
         CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_DEBUG_MENU);
-    if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetButton(bothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
+    if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetMenuButton(bothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
         SetPause(true);
     CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetButton(bothPads, liquidButton) == 1)
+    if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetMenuButton(bothPads, liquidButton) == 1)
         ToggleDebugLiquid();
     input.Update();
 }

@@ -4,6 +4,8 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
 #include "QmUtility.h"
 #include "dinput.h"
 #include "twdebugconsole.h"
@@ -127,18 +129,34 @@ void CQmInput::PutAtRest()
         pad.Now = pad.Stage = {};
 }
 
-const CQmInput::State& CQmInput::GetState(int nPad) const { return IsPaused() ? m_Pad[nPad].Now : m_Pad[nPad].Stage; }
+bool CQmInput::IsStageStill() const { return IsPaused() || !m_bGameInput; }
 
-int CQmInput::GetButton(int nPad, int nButton)
+bool CQmInput::IsForMenus() const
+{
+    return IsStageStill() || CQmInterfaceManager::GetInstance()->GetMenuManager()->HasScreen(SCREEN_DEBUG);
+}
+
+int CQmInput::GetHeld(State Pad::*pState, int nPad, int nButton) const
 {
     if (nButton < 0 || nButton >= buttons + sticks || nPad >= pads)
         return 0;
-    return nPad >= 0 ? GetState(nPad).nHeld[nButton] : std::max(GetState(0).nHeld[nButton], GetState(1).nHeld[nButton]);
+    const auto held = [=, this](int n) { return (m_Pad[n].*pState).nHeld[nButton]; };
+    return nPad >= 0 ? held(nPad) : std::max(held(0), held(1));
 }
 
-bool CQmInput::IsButtonDown(int nPad, int nButton) { return GetButton(nPad, nButton) > 0; }
+int CQmInput::GetButton(int nPad, int nButton) const { return GetHeld(IsStageStill() ? &Pad::Now : &Pad::Stage, nPad, nButton); }
 
-POINT CQmInput::GetStick(int nPad, int nStick) { return GetState(std::clamp(nPad, 0, pads - 1)).Stick[nStick]; }
+bool CQmInput::IsButtonDown(int nPad, int nButton) const { return GetButton(nPad, nButton) > 0; }
+
+POINT CQmInput::GetStick(int nPad, int nStick) const
+{
+    const Pad& pad = m_Pad[std::clamp(nPad, 0, pads - 1)];
+    return (IsStageStill() ? pad.Now : pad.Stage).Stick[nStick];
+}
+
+int CQmInput::GetMenuButton(int nPad, int nButton) const { return GetHeld(&Pad::Now, nPad, nButton); }
+
+POINT CQmInput::GetMenuStick(int nPad, int nStick) const { return m_Pad[std::clamp(nPad, 0, pads - 1)].Now.Stick[nStick]; }
 
 void CQmInput::SetPadOwner(int nPad, const CSmartPtr& hObject)
 {
@@ -163,11 +181,12 @@ void CQmInput::CountStageUpdate()
             held += held != 0;
 }
 
-/// What is pressed in a pause is meant for the menu, and so is its release; a recording holds neither, nor does its replay pause.
+/// What is pressed for a menu or the free camera is not meant for the stage, and neither is its release: a recording holds neither,
+/// nor does its replay open menus.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
     const bool released = (nID & INPUT_RELEASED) != 0, told = m_Pad[nPad].Stage.nHeld[nID & ~INPUT_RELEASED] != 0;
-    if (released ? !told : IsPaused())
+    if (released ? !told : IsForMenus())
         return;
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
     if (m_pRecording)

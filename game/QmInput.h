@@ -58,10 +58,12 @@ public:
     void Init(HWND hWnd);
     void Update();   // once per update
 
-    // Pad -1: both. The stage is not told what is pressed while it pauses; menus are.
-    int GetButton(int nPad, int nButton);   // updates it has been held; 0: up
-    bool IsButtonDown(int nPad, int nButton);
-    POINT GetStick(int nPad, int nStick);   // -32767 to 32767, y up
+    // Pad -1: both. The stage is not told what is pressed while it stands still or the first menu lies over it; menus are.
+    int GetButton(int nPad, int nButton) const;   // updates it has been held; 0: up
+    bool IsButtonDown(int nPad, int nButton) const;
+    POINT GetStick(int nPad, int nStick) const;   // -32767 to 32767, y up
+    int GetMenuButton(int nPad, int nButton) const;
+    POINT GetMenuStick(int nPad, int nStick) const;
     bool HasPad(int nPad) const { return m_Pad[nPad].pDevice != nullptr; }
 
     void SetPadOwner(int nPad, const CSmartPtr& hObject);
@@ -99,7 +101,9 @@ private:
         CSmartPtr hOwner;
     };
 
-    const State& GetState(int nPad) const;
+    bool IsStageStill() const;
+    bool IsForMenus() const;
+    int GetHeld(State Pad::*pState, int nPad, int nButton) const;
     void Poll();
     bool MayUseKeys(int nPad) const;
     void SetButton(int nPad, int nButton, bool bDown);

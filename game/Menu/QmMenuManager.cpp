@@ -213,7 +213,7 @@ void CQmMenuManager::PollInput()
     CQmInput& input = *CQmInput::GetInstance();
     const int nPad = m_nInputPad == 1 && !input.HasPad(1) ? bothPads : m_nInputPad;
     for (int nButton = 0; nButton <= INPUT_STICK_RIGHT; nButton++) {
-        const int nHeld = input.GetButton(nPad, nButton);
+        const int nHeld = input.GetMenuButton(nPad, nButton);
         const bool bStick = nButton >= INPUT_STICK_LEFT, bDirection = nButton >= BUTTON_UP && nButton <= BUTTON_RIGHT;
         if (nHeld != 1 && !((bStick || bDirection) && nHeld > delay && nHeld % interval == 1))
             continue;
@@ -221,9 +221,9 @@ void CQmMenuManager::PollInput()
             SendButtonKey(nButton);
         } else {
             const int nStick = nButton - INPUT_STICK_LEFT;
-            POINT stick = input.GetStick(nPad, nStick);
+            POINT stick = input.GetMenuStick(nPad, nStick);
             if (nPad == bothPads && stick.x == 0 && stick.y == 0)
-                stick = input.GetStick(1, nStick);
+                stick = input.GetMenuStick(1, nStick);
             if (stick.y != 0)
                 SendButtonKey(stick.y > 0 ? BUTTON_UP : BUTTON_DOWN);
             else if (stick.x != 0)

@@ -3,6 +3,8 @@
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "testing/diskfaults.h"
@@ -48,6 +50,16 @@ protected:
         for (const int key : keys)
             SetKeyDown(key, false);
     }
+
+    static CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
+    static bool IsFirstListOpen() { return Interface().GetMenuManager()->HasScreen(SCREEN_DEBUG); }
+
+    static void PressF1()
+    {
+        Press({VK_F1}, 1);
+        Run(1);
+        Interface().PreRender();   // screens open and close in frames
+    }
 };
 
 TEST_F(Pads, OpenAndCloseTheConsoleButDoNotPlayMeanwhile)
@@ -62,6 +74,26 @@ TEST_F(Pads, OpenAndCloseTheConsoleButDoNotPlayMeanwhile)
     Press({VK_F2}, 2);
     Run(2);
     EXPECT_FALSE(console.IsVisible());
+}
+
+TEST_F(Pads, ChooseInTheFirstListButDoNotPlayMeanwhile)
+{
+    Start();
+    const CSmartPtr hOwner = CreateGameObject<Recorder>(nullptr);
+    auto& owner = static_cast<Recorder&>(*ToObject(hOwner));
+    Input().SetPadOwner(0, hOwner);
+    PressF1();
+    ASSERT_TRUE(IsFirstListOpen());
+    owner.TakeEvents();
+    Press({'S', VK_RIGHT}, 2);
+    EXPECT_EQ(Input().GetMenuStick(0, 0).y, -32767);
+    EXPECT_EQ(Input().GetStick(0, 1).x, 0);   // nor does the camera turn
+    Run(1);
+    EXPECT_EQ(owner.TakeEvents(), "");
+    PressF1();
+    EXPECT_FALSE(IsFirstListOpen());
+    Press({'J'}, 1);
+    EXPECT_EQ(owner.TakeEvents(), "2+ ");
 }
 
 TEST_F(Pads, SendTheirOwnerWhatChanges)
@@ -148,6 +180,10 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     SetKeyDown('J', false);
     SetKeyDown('O', false);
     Press({'W', 'D'}, 60);
+    PressF1();
+    ASSERT_TRUE(IsFirstListOpen());
+    Press({'W'}, 30);
+    PressF1();
     const int updates = GetFrameCount();
     const std::string outcome = GetBattle();
     ASSERT_NE(outcome, atStart);
@@ -160,6 +196,8 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_EQ(GetBattle(), atStart);
     Run(updates - 1);
     EXPECT_EQ(GetBattle(), outcome);
+    Interface().PreRender();
+    EXPECT_FALSE(IsFirstListOpen());
 }
 
 TEST_F(Pads, DamagedRecordingStartsNothing)
