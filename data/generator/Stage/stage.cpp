@@ -9,13 +9,12 @@
 #include "land.h"
 #include "maker.h"
 #include "model.h"
+#include "navsquares.h"
 #include "proptable.h"
 #include "script.h"
 #include "wintext.h"
 
 namespace {
-
-constexpr float NAV_SQUARE = 500;
 
 template <size_t SIZE>
 void Copy(char (&field)[SIZE], const std::string& text)
@@ -353,82 +352,37 @@ bool Stage::IsSquareOpen(int x, int z) const
     return blocked < cells * cells / 5;
 }
 
-/// Calls enter with the square and then with the neighbours of every square that it has answered with true.
-template <class Enter>
-void Spread(int first, int squares, Enter enter)
-{
-    std::vector<int> waiting;
-    if (enter(first))
-        waiting.push_back(first);
-    while (!waiting.empty()) {
-        const int square = waiting.back(), x = square % squares;
-        waiting.pop_back();
-        for (const int next : {x > 0 ? square - 1 : -1, x + 1 < squares ? square + 1 : -1, square - squares, square + squares})
-            if (next >= 0 && next < squares * squares && enter(next))
-                waiting.push_back(next);
-    }
-}
-
-/// Squares of two triangles each, as far as the first troop can go. Those that nobody crosses are joined to groups.
+/// Troops walk as far as the first of them can go.
 void Stage::MakeNavigation()
 {
-    const int squares = int(m_Land.GetSize() / NAV_SQUARE), corners = squares + 1;
-    std::vector<float> vertices;
-    for (int z = 0; z < corners; z++)
-        for (int x = 0; x < corners; x++)
-            vertices.insert(vertices.end(), {float(x) * NAV_SQUARE, 0, float(z) * NAV_SQUARE});
-    const auto add = [=](std::vector<int>& indices, int square) {
-        const int near = square / squares * corners + square % squares, far = near + corners;
-        indices.insert(indices.end(), {near, far, far + 1, near, far + 1, near + 1});
-    };
-    const auto getSquare = [=](float x, float z) { return int(z) * squares + int(x); };
+    const int side = int(m_Land.GetSize() / NAV_SQUARE);
+    NavSquares squares(side);
+    for (int z = 0; z < side; z++)
+        for (int x = 0; x < side; x++)
+            squares.Set(x, z, IsSquareOpen(x, z) ? NavSquares::OPEN_GROUND : NavSquares::CLOSED);
 
-    enum State
-    {
-        CLOSED,
-        OPEN_GROUND,
-        PASSAGE,
-        DONE
-    };
-    std::vector<State> states;
-    for (int square = 0; square < squares * squares; square++)
-        states.push_back(IsSquareOpen(square % squares, square / squares) ? OPEN_GROUND : CLOSED);
-    std::vector<std::vector<int>> regions;
-    for (const std::vector<D3DXVECTOR2>& region : m_Regions)
-        for (auto& indices = regions.emplace_back(); const D3DXVECTOR2& square : region) {
-            states[getSquare(square.x, square.y)] = PASSAGE;
-            add(indices, getSquare(square.x, square.y));
+    m_Map.AllocAreaLists(int(m_Regions.size()));
+    for (size_t i = 0; i < m_Regions.size(); i++) {
+        std::vector<int> passage;
+        for (const D3DXVECTOR2& square : m_Regions[i]) {
+            squares.Set(int(square.x), int(square.y), NavSquares::PASSAGE);
+            squares.AddTriangles(passage, squares.Find(square.x, square.y));
         }
-
-    std::vector<int> indices;
-    const TWMapTroop& troop = m_Map.m_vecTroop.at(0);
-    Spread(getSquare((troop.x0 + troop.x1) / 2 / NAV_SQUARE, (troop.z0 + troop.z1) / 2 / NAV_SQUARE), squares, [&](int square) {
-        const State state = std::exchange(states[square], states[square] == CLOSED ? CLOSED : DONE);
-        if (state == OPEN_GROUND)
-            add(indices, square);
-        return state == OPEN_GROUND || state == PASSAGE;
-    });
-    m_Map.SetPathFindData(int(vertices.size() / 3), int(indices.size()), vertices.data(), indices.data());
-    m_Map.AllocAreaLists(int(regions.size()));
-    for (size_t i = 0; i < regions.size(); i++)
-        m_Map.SetAreaList(int(i), regions[i].data(), int(regions[i].size()));
-
-    std::vector<std::vector<int>> groups;
-    for (int first = 0; first < squares * squares; first++) {
-        std::vector<int> group;
-        Spread(first, squares, [&](int square) {
-            const bool blocked = std::exchange(states[square], DONE) != DONE;
-            if (blocked)
-                add(group, square);
-            return blocked;
-        });
-        if (!group.empty())
-            groups.push_back(group);
+        m_Map.SetAreaList(int(i), passage.data(), int(passage.size()));
     }
-    m_Map.SetCollisionData(int(vertices.size() / 3), vertices.data());
-    m_Map.AllocCollisionLists(int(groups.size()));
-    for (size_t i = 0; i < groups.size(); i++)
-        m_Map.SetCollisionList(int(i), groups[i].data(), int(groups[i].size()));
+
+    const std::vector<float> corners = squares.GetCorners();
+    const int cornerCount = int(corners.size() / 3);
+    const TWMapTroop& troop = m_Map.m_vecTroop.at(0);
+    const std::vector<int> ground =
+        squares.TakeGround(squares.Find((troop.x0 + troop.x1) / 2 / NAV_SQUARE, (troop.z0 + troop.z1) / 2 / NAV_SQUARE));
+    m_Map.SetPathFindData(cornerCount, int(ground.size()), corners.data(), ground.data());
+
+    const std::vector<std::vector<int>> obstacles = squares.TakeObstacles();
+    m_Map.SetCollisionData(cornerCount, corners.data());
+    m_Map.AllocCollisionLists(int(obstacles.size()));
+    for (size_t i = 0; i < obstacles.size(); i++)
+        m_Map.SetCollisionList(int(i), obstacles[i].data(), int(obstacles[i].size()));
 }
 
 /// The texture that mixes the layers, and the shade of hollows at the corners.
