@@ -54,84 +54,119 @@ void CollectCommands(const CMenu& menu, std::vector<UINT>& commands)
 }
 
 /// Commands by popup of the menu, to be added to a bar or removed from it.
-QWidget* MakeCommandsPage(CCommandBars& bars, const CMenu& menu)
+class CommandsPage : public QWidget
 {
-    auto* pPage = new QWidget;
-    auto* pLayout = new QGridLayout(pPage);
-    auto* pCategories = new QListWidget;
-    auto* pCommands = new QListWidget;
-    auto* pBars = new QComboBox;
-    auto* pButtons = new QListWidget;
-    auto* pAdd = new QPushButton("Add >>");
-    auto* pRemove = new QPushButton("Remove");
-    const auto& all = bars.GetToolBars();
+public:
+    CommandsPage(CCommandBars& bars, const CMenu& menu);
 
-    const auto addRow = [&menu](QListWidget* pList, UINT nID) {
-        const QString text = nID ? ToQt(GetCommandCaption(menu, nID)) : "----------";
-        (new QListWidgetItem(GetCommandIcon(nID), text, pList))->setData(Qt::UserRole, nID);
-    };
-    const auto showCommands = [=, &menu](int nCategory) {
-        std::vector<UINT> commands;
-        if (nCategory >= 0 && nCategory + 1 < pCategories->count())
-            CollectCommands(*menu.m_Items[pCategories->item(nCategory)->data(Qt::UserRole).toInt()].pPopup, commands);
-        else
-            CollectCommands(menu, commands);
-        pCommands->clear();
-        for (const UINT nID : commands)
-            addRow(pCommands, nID);
-    };
-    const auto showButtons = [=, &all](int nBar) {
-        pButtons->clear();
-        if (nBar < 0)
-            return;
-        for (const UINT nID : all[nBar]->GetCommands())
-            addRow(pButtons, nID);
-    };
+private:
+    void PlaceWidgets();
+    void AddRow(QListWidget* pList, UINT nID) const;
+    void ShowCommands(int nCategory);
+    void ShowButtons(int nBar);
+    void AddButton();
+    void RemoveButton();
+    void SetCommands(const std::vector<UINT>& commands);
+    CToolBar& GetBar() const { return *m_Bars.GetToolBars()[m_pBars->currentIndex()]; }
+
+    CCommandBars& m_Bars;
+    const CMenu& m_Menu;
+    QListWidget* m_pCategories = new QListWidget;   // the last one holds all commands
+    QListWidget* m_pCommands = new QListWidget;
+    QComboBox* m_pBars = new QComboBox;
+    QListWidget* m_pButtons = new QListWidget;
+    QPushButton* m_pAdd = new QPushButton("Add >>");
+    QPushButton* m_pRemove = new QPushButton("Remove");
+};
+
+CommandsPage::CommandsPage(CCommandBars& bars, const CMenu& menu) : m_Bars(bars), m_Menu(menu)
+{
+    PlaceWidgets();
     for (int i = 0; i < menu.GetMenuItemCount(); ++i) {
         if (!menu.m_Items[i].pPopup)
             continue;
         CString strCaption = menu.m_Items[i].strText;
         std::erase(strCaption, '&');
-        (new QListWidgetItem(ToQt(strCaption), pCategories))->setData(Qt::UserRole, i);
+        (new QListWidgetItem(ToQt(strCaption), m_pCategories))->setData(Qt::UserRole, i);
     }
-    pCategories->addItem("All Commands");
-    for (const auto& pBar : all)
-        pBars->addItem(ToQt(pBar->GetTitle()));
+    m_pCategories->addItem("All Commands");
+    for (const auto& pBar : bars.GetToolBars())
+        m_pBars->addItem(ToQt(pBar->GetTitle()));
 
-    QObject::connect(pCategories, &QListWidget::currentRowChanged, showCommands);
-    QObject::connect(pBars, &QComboBox::currentIndexChanged, showButtons);
-    const auto changeBar = [=, &all](auto change) {
-        CToolBar& bar = *all[pBars->currentIndex()];
-        std::vector<UINT> commands = bar.GetCommands();
-        change(commands);
-        bar.SetCommands(commands);
-        showButtons(pBars->currentIndex());
-    };
-    QObject::connect(pAdd, &QPushButton::clicked, [=] {
-        const QListWidgetItem* pItem = pCommands->currentItem();
-        if (!pItem || pBars->currentIndex() < 0)
-            return;
-        changeBar([nID = pItem->data(Qt::UserRole).toUInt()](std::vector<UINT>& commands) {
-            if (std::find(commands.begin(), commands.end(), nID) == commands.end())
-                commands.push_back(nID);
-        });
-    });
-    QObject::connect(pRemove, &QPushButton::clicked, [=] {
-        if (const int nRow = pButtons->currentRow(); nRow >= 0)
-            changeBar([nRow](std::vector<UINT>& commands) { commands.erase(commands.begin() + nRow); });
-    });
-    pCategories->setCurrentRow(0);
-    showButtons(pBars->currentIndex());
+    connect(m_pCategories, &QListWidget::currentRowChanged, this, &CommandsPage::ShowCommands);
+    connect(m_pBars, &QComboBox::currentIndexChanged, this, &CommandsPage::ShowButtons);
+    connect(m_pAdd, &QPushButton::clicked, this, &CommandsPage::AddButton);
+    connect(m_pRemove, &QPushButton::clicked, this, &CommandsPage::RemoveButton);
+    m_pCategories->setCurrentRow(0);
+    ShowButtons(m_pBars->currentIndex());
+}
 
+void CommandsPage::PlaceWidgets()
+{
+    auto* pLayout = new QGridLayout(this);
     pLayout->addWidget(new QLabel("Categories"), 0, 0);
     pLayout->addWidget(new QLabel("Commands"), 0, 1);
-    pLayout->addWidget(pBars, 0, 3);
-    pLayout->addWidget(pCategories, 1, 0, 3, 1);
-    pLayout->addWidget(pCommands, 1, 1, 3, 1);
-    pLayout->addWidget(pAdd, 1, 2);
-    pLayout->addWidget(pRemove, 2, 2);
-    pLayout->addWidget(pButtons, 1, 3, 3, 1);
-    return pPage;
+    pLayout->addWidget(m_pBars, 0, 3);
+    pLayout->addWidget(m_pCategories, 1, 0, 3, 1);
+    pLayout->addWidget(m_pCommands, 1, 1, 3, 1);
+    pLayout->addWidget(m_pAdd, 1, 2);
+    pLayout->addWidget(m_pRemove, 2, 2);
+    pLayout->addWidget(m_pButtons, 1, 3, 3, 1);
+}
+
+void CommandsPage::AddRow(QListWidget* pList, UINT nID) const
+{
+    const QString text = nID ? ToQt(GetCommandCaption(m_Menu, nID)) : "----------";
+    (new QListWidgetItem(GetCommandIcon(nID), text, pList))->setData(Qt::UserRole, nID);
+}
+
+void CommandsPage::ShowCommands(int nCategory)
+{
+    std::vector<UINT> commands;
+    if (nCategory >= 0 && nCategory + 1 < m_pCategories->count())
+        CollectCommands(*m_Menu.m_Items[m_pCategories->item(nCategory)->data(Qt::UserRole).toInt()].pPopup, commands);
+    else
+        CollectCommands(m_Menu, commands);
+    m_pCommands->clear();
+    for (const UINT nID : commands)
+        AddRow(m_pCommands, nID);
+}
+
+void CommandsPage::ShowButtons(int nBar)
+{
+    m_pButtons->clear();
+    if (nBar < 0)
+        return;
+    for (const UINT nID : GetBar().GetCommands())
+        AddRow(m_pButtons, nID);
+}
+
+void CommandsPage::AddButton()
+{
+    const QListWidgetItem* pItem = m_pCommands->currentItem();
+    if (!pItem || m_pBars->currentIndex() < 0)
+        return;
+    const UINT nID = pItem->data(Qt::UserRole).toUInt();
+    std::vector<UINT> commands = GetBar().GetCommands();
+    if (std::find(commands.begin(), commands.end(), nID) == commands.end())
+        commands.push_back(nID);
+    SetCommands(commands);
+}
+
+void CommandsPage::RemoveButton()
+{
+    const int nRow = m_pButtons->currentRow();
+    if (nRow < 0)
+        return;
+    std::vector<UINT> commands = GetBar().GetCommands();
+    commands.erase(commands.begin() + nRow);
+    SetCommands(commands);
+}
+
+void CommandsPage::SetCommands(const std::vector<UINT>& commands)
+{
+    GetBar().SetCommands(commands);
+    ShowButtons(m_pBars->currentIndex());
 }
 
 }
@@ -147,7 +182,7 @@ void CCommandBars::Customize()
     auto* pLayout = new QVBoxLayout(&dialog);
     auto* pPages = new QTabWidget;
     pPages->addTab(MakeBarsPage(*this), "Toolbars");
-    pPages->addTab(MakeCommandsPage(*this, *pMenu), "Commands");
+    pPages->addTab(new CommandsPage(*this, *pMenu), "Commands");
     auto* pClose = new QDialogButtonBox(QDialogButtonBox::Close);
     QObject::connect(pClose, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     pLayout->addWidget(pPages);

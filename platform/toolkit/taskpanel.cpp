@@ -182,6 +182,53 @@ COLORREF CTaskPanel::GetTextBackColor() const { return GROUP_GROUND; }
 
 RECT CTaskPanel::GetItemRect(const CTaskItem* pItem) const { return pItem->m_Rect; }
 
+int CTaskPanel::GetItemHeight(const CTaskItem& item, CDC& dc, int nRight)
+{
+    if (item.m_nKind == CTaskItem::LINK)
+        return LINK_HEIGHT;
+    if (item.m_nKind != CTaskItem::TEXT)
+        return item.m_nHeight;
+    RECT text = {2 * MARGIN, 0, nRight - MARGIN, 0};
+    dc.DrawText(item.m_strCaption.c_str(), &text, DT_WORDBREAK | DT_CALCRECT);
+    return text.bottom - text.top + 2;
+}
+
+/// Returns where the next item begins.
+int CTaskPanel::PlaceItem(CTaskItem& item, CDC& dc, int y, int nRight)
+{
+    const RECT& margins = item.m_Margins;
+    const int nInset = item.m_nKind == CTaskItem::CONTROL ? 1 : MARGIN;   // a control fills the group
+    const int nTop = y + margins.top, nBottom = nTop + GetItemHeight(item, dc, nRight);
+    item.m_Rect = {MARGIN + nInset + margins.left, nTop, nRight - nInset - margins.right, nBottom};
+    if (item.m_pControl) {
+        item.m_pControl->MoveWindow(item.m_Rect);
+        item.m_pControl->ShowWindow(SW_SHOWNA);
+    }
+    return nBottom + margins.bottom;
+}
+
+/// Returns where the group ends.
+int CTaskPanel::PlaceGroup(CTaskGroup& group, CDC& dc, int y, int nRight)
+{
+    const int nTop = y + TITLE_HEIGHT;
+    group.m_Title = {MARGIN, y, nRight, nTop};
+    y = nTop;
+    if (group.m_bExpanded && !group.m_Items.empty()) {
+        y += MARGIN / 2;
+        for (const auto& pItem : group.m_Items)
+            y = PlaceItem(*pItem, dc, y, nRight);
+        y += MARGIN / 2;
+    } else {
+        for (const auto& pItem : group.m_Items) {
+            pItem->m_Rect = {0, 0, 0, 0};
+            if (pItem->m_pControl)
+                pItem->m_pControl->ShowWindow(SW_HIDE);
+        }
+    }
+    group.m_Rect = {MARGIN, nTop, nRight, y};
+    return y;
+}
+
 void CTaskPanel::Relayout()
 {
     if (!m_hWnd || m_bLayout)
@@ -194,49 +241,23 @@ void CTaskPanel::Relayout()
     CDC dc(this);
     dc.SetFont(ToolkitFont());
     int y = MARGIN - m_nTop;
-    for (const auto& pGroup : m_Groups) {
-        pGroup->m_Title = {MARGIN, y, nRight, y + TITLE_HEIGHT};
-        y += TITLE_HEIGHT;
-        const int nTop = y;
-        if (pGroup->m_bExpanded && !pGroup->m_Items.empty())
-            y += MARGIN / 2;
-        for (const auto& pItem : pGroup->m_Items) {
-            const RECT& margins = pItem->m_Margins;
-            int nHeight = pItem->m_nHeight;
-            if (pItem->m_nKind == CTaskItem::LINK)
-                nHeight = LINK_HEIGHT;
-            if (pItem->m_nKind == CTaskItem::TEXT) {
-                RECT text = {2 * MARGIN, 0, nRight - MARGIN, 0};
-                dc.DrawText(pItem->m_strCaption.c_str(), &text, DT_WORDBREAK | DT_CALCRECT);
-                nHeight = text.bottom - text.top + 2;
-            }
-            pItem->m_Rect = {0, 0, 0, 0};
-            if (pGroup->m_bExpanded) {
-                y += margins.top;
-                const bool bControl = pItem->m_nKind == CTaskItem::CONTROL;   // fills the group
-                pItem->m_Rect = {(bControl ? MARGIN + 1 : 2 * MARGIN) + margins.left, y, nRight - (bControl ? 1 : MARGIN) - margins.right,
-                                 y + nHeight};
-                y += nHeight + margins.bottom;
-            }
-            if (CWnd* pControl = pItem->m_pControl) {
-                if (pGroup->m_bExpanded)
-                    pControl->MoveWindow(pItem->m_Rect);
-                pControl->ShowWindow(pGroup->m_bExpanded ? SW_SHOWNA : SW_HIDE);
-            }
-        }
-        if (pGroup->m_bExpanded && !pGroup->m_Items.empty())
-            y += MARGIN / 2;
-        pGroup->m_Rect = {MARGIN, nTop, nRight, y};
-        y += MARGIN;
-    }
+    for (const auto& pGroup : m_Groups)
+        y = PlaceGroup(*pGroup, dc, y, nRight) + MARGIN;
     m_bLayout = false;
 
     const int nOldTotal = std::exchange(m_nTotal, y + m_nTop);
-    const bool bNeeded = m_nTotal > client.bottom;
-    if (bNeeded != (nOldTotal > client.bottom))
+    if ((m_nTotal > client.bottom) != (nOldTotal > client.bottom))
         return Relayout();   // the bar takes or leaves room
+    UpdateBar(client, nRight + MARGIN);
+    ScrollTo(m_nTop);
+    Invalidate();
+}
+
+void CTaskPanel::UpdateBar(const RECT& client, int nLeft)
+{
+    const bool bNeeded = m_nTotal > client.bottom;
     if (bNeeded) {
-        m_Bar.SetWindowPos(nullptr, nRight + MARGIN, 0, client.right - nRight - MARGIN, client.bottom, SWP_NOACTIVATE);
+        m_Bar.SetWindowPos(nullptr, nLeft, 0, client.right - nLeft, client.bottom, SWP_NOACTIVATE);
         SCROLLINFO info;
         info.nMax = m_nTotal - 1;
         info.nPage = client.bottom;
@@ -244,8 +265,6 @@ void CTaskPanel::Relayout()
         m_Bar.SetScrollInfo(info);
     }
     m_Bar.ShowWindow(bNeeded ? SW_SHOWNA : SW_HIDE);
-    ScrollTo(m_nTop);
-    Invalidate();
 }
 
 void CTaskPanel::ScrollTo(int nTop)

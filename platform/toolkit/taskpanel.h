@@ -109,6 +109,10 @@ private:
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
     LRESULT OnMouseLeave(WPARAM, LPARAM);
     CTaskItem* HitTest(POINT point) const;
+    static int GetItemHeight(const CTaskItem& item, CDC& dc, int nRight);
+    static int PlaceItem(CTaskItem& item, CDC& dc, int y, int nRight);
+    static int PlaceGroup(CTaskGroup& group, CDC& dc, int y, int nRight);
+    void UpdateBar(const RECT& client, int nLeft);
     void ScrollTo(int nTop);
 
     std::vector<std::unique_ptr<CTaskGroup>> m_Groups;
