@@ -1,5 +1,7 @@
 #include "ParticleParams.h"
 #include <algorithm>
+#include <climits>
+#include <cmath>
 
 namespace {
 
@@ -48,6 +50,16 @@ const Field* FindField(int nGroup, int nItem)
     return found == std::end(FIELDS) ? nullptr : found;
 }
 
+/// A file may go beyond the usual limits. Then the slider reaches on, tenfold, so that such a value can be changed a little.
+void SetRange(CFXPropertyItem& item, int nMin, int nMax, int nLowest, int nHighest)
+{
+    constexpr int STEP = 10;
+    item.m_nMin = std::min(nMin, nLowest);
+    item.m_nMax = nMax;
+    while (item.m_nMax < nHighest)
+        item.m_nMax = item.m_nMax > INT_MAX / STEP ? INT_MAX : item.m_nMax * STEP;
+}
+
 }
 
 const std::vector<FXPageRow>& GetParticleParameters()
@@ -94,15 +106,14 @@ void ReadParticleParameter(const PARTICLE_EMITTER_DATA& data, int nGroup, int nI
         for (int i = 0; i < 3; ++i)
             item.m_Vector[i] = (data.*pVector)[i];
     } else if (const Field* pField = FindField(nGroup, nItem)) {
-        item.m_nMin = pField->nMin;
-        item.m_nMax = pField->nMax;
-        item.m_nValue = pField->pInt ? data.*pField->pInt : int(data.*pField->pFloat * pField->fScale + ROUNDING);
+        const float fValue = pField->pInt ? 0 : data.*pField->pFloat * pField->fScale;
+        item.m_nValue = pField->pInt ? data.*pField->pInt : int(fValue + std::copysign(ROUNDING, fValue));
         item.m_bValue = item.m_nValue != 0;
+        SetRange(item, pField->nMin, pField->nMax, item.m_nValue, item.m_nValue);
     } else if (nGroup == PARTICLE_SPEED && nItem == SPEED_ITEM) {
-        item.m_nMin = -2500;
-        item.m_nMax = 2500;
         item.m_nValue = int(data.fSpeedMin);
         item.m_nSecond = int(data.fSpeedMax);
+        SetRange(item, -2500, 2500, std::min(item.m_nValue, item.m_nSecond), std::max(item.m_nValue, item.m_nSecond));
     } else if (nGroup == PARTICLE_LIFE && nItem == ITERATOR_ITEM) {
         item.m_bValue = data.bAttached == 0;
     }

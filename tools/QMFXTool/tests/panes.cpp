@@ -1,3 +1,4 @@
+#include "ParticleParams.h"
 #include "ParticlePropertyCtrl.h"
 #include "TableColorView.h"
 #include "TableGraphPaneView.h"
@@ -147,6 +148,25 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
     EXPECT_EQ(program.Run(getCount), nAfter);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST(ParticleSlider, ReachesWhatTheFileHas)
+{
+    constexpr int POWER = 1;
+    const FXItemRow& row = GetParticleParameters()[PARTICLE_GRAVITY].items[POWER];
+    const struct
+    {
+        float fGravity;
+        int nMin, nMax;
+    } cases[] = {{30, 0, 100}, {100, 0, 100}, {900, 0, 1000}, {-20, -20, 100}, {2e9f, 0, INT_MAX}};
+    for (const auto& c : cases) {
+        PARTICLE_EMITTER_DATA data = GetNewEmitterData();
+        data.fGravity = c.fGravity;
+        CFXPropertyItem item(row);
+        ReadParticleParameter(data, PARTICLE_GRAVITY, POWER, item);
+        EXPECT_EQ(item.m_nMin, c.nMin) << c.fGravity;
+        EXPECT_EQ(item.m_nMax, c.nMax) << c.fGravity;
+    }
 }
 
 TEST_F(EffectTool, MakesAParticleGroupFromNothing)
