@@ -1,9 +1,12 @@
 #pragma once
 #include "MainFrm.h"
 #include "TWMapEditView.h"
+#include "TWTriggerTypes.h"
 #include "resource.h"
 #include "testing/toolfixture.h"
 #include <cmath>
+#include <cstring>
+#include <variant>
 
 /// The tool on a small map of its own, seen from above. Tests point at places of the map.
 class MapTool : public ToolFixture
@@ -40,6 +43,40 @@ protected:
     }
 
     static CTWMapToolDoc& Doc() { return *CTWMapToolDoc::Get(); }
+    static TWTriggerManager& Manager() { return Doc().m_Triggers; }
+
+    static void AddTroop(const char* szName)
+    {
+        Doc().CreateTroop(5000, 5000, 7000, 8000);
+        strcpy(Doc().m_Troops.GetItems().back()->szName, szName);
+    }
+
+    using Values = std::vector<std::variant<int, const char*>>;
+    static void AddCondition(int nType, const Values& values)   // to the last trigger
+    {
+        CTwTrigger& trigger = *Manager().m_Triggers.back();
+        Manager().AddConditionFromTemplate(&trigger, FindTemplate(Manager().m_ConditionTemplates, nType));
+        SetValues(*trigger.m_Conditions.back(), values);
+    }
+    static void AddAction(int nType, const Values& values)
+    {
+        CTwTrigger& trigger = *Manager().m_Triggers.back();
+        Manager().AddActionFromTemplate(&trigger, FindTemplate(Manager().m_ActionTemplates, nType));
+        SetValues(*trigger.m_Actions.back(), values);
+    }
+    static void SetValues(CTwTriggerItem& item, const Values& values)
+    {
+        ASSERT_EQ(item.m_Params.size(), values.size());
+        for (size_t i = 0; i < values.size(); ++i) {
+            if (item.m_Params[i].IsString())
+                item.m_Params[i].SetString(std::get<const char*>(values[i]));
+            else if (item.m_Params[i].IsInteger())
+                item.m_Params[i].SetInt(std::get<int>(values[i]));
+            else
+                item.m_Params[i].SetFloat(float(std::get<int>(values[i])));
+        }
+    }
+
     HWND View()
     {
         return m_pProgram->Run([] { return Doc().GetEditWindow(); });

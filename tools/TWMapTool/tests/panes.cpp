@@ -1,11 +1,31 @@
 #include "PropertyPane.h"
 #include "fixture.h"
 
-/// The panes beside the map of the stage that comes with the system.
+/// The panes beside a map with two troops and some props, one of each named in a trigger.
 class MapToolPanes : public MapTool
 {
 protected:
-    MapToolPanes() { Start("data\\map\\Greyford.twmap"); }
+    MapToolPanes()
+    {
+        Start();
+        m_pProgram->Run([] {
+            for (const char* szName : {"Bowmen", "Riders"})
+                AddTroop(szName);
+            Doc().SelectTroop(-1);
+            Doc().m_Props.SelectKind(1);
+            int nID = 0;
+            for (const char* szName : {"Hut", "Bridge", "Gate", "Well"}) {
+                CTwMapProp& prop = *Doc().m_Props.Place({5000.0f * float(nID + 1), 0, 20000}).at(0);
+                strcpy(prop.szName, szName);
+                prop.nID = nID++;
+            }
+            Doc().m_Props.SelectKind(-1);
+            Manager().AddTrigger("Opening");
+            AddAction(ACT_AISET, {"Bowmen", 14});
+            AddAction(ACT_GATE_OPEN, {"Gate"});
+            Doc().UpdateAllViews(nullptr);
+        });
+    }
 
     CXTPPropertyGrid* Grid(UINT nPane)
     {
@@ -69,7 +89,7 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
 
     ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
     const auto getTroop = [] { return TWMapTroop(*Doc().m_Troops.GetSelected()); };
-    EXPECT_EQ(Shown(ID_PANE_EXTENDED, UNIT_1), "Archer");
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, UNIT_1), "Spearman");
     EXPECT_EQ(Shown(ID_PANE_EXTENDED, TEAM), "0");
     Type(ID_PANE_EXTENDED, TEAM, "1");
     const float fMiddle = (program.Run(getTroop).x0 + program.Run(getTroop).x1) / 2;
@@ -84,10 +104,10 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
 
     // another unit has other scripts
     program.Run([this, pGrid = Grid(ID_PANE_EXTENDED)] {
-        pGrid->FindItem(UNIT_1)->OnValueChanged("Spearman");
+        pGrid->FindItem(UNIT_1)->OnValueChanged("Archer");
         const std::vector<CString>& scripts = pGrid->FindItem(AI_1)->Constraints();
         ASSERT_FALSE(scripts.empty());
-        EXPECT_EQ(scripts[0].find("Spearman_"), 0u) << scripts[0];
+        EXPECT_EQ(scripts[0].find("Archer_"), 0u) << scripts[0];
     });
 
     // triggers follow a new name; one that is taken is refused
@@ -183,7 +203,7 @@ TEST_F(MapToolPanes, BrushesAndCommandsAreAtHand)
     const HWND hDialog = program.Top("Command");
     program.Type("AreaCnt");
     program.Key(VK_RETURN);
-    EXPECT_EQ(program.Text(program.Child(hDialog, IDC_OUTPUT)), "CMD> AreaCnt\r\nArea Count : 4\r\n");
+    EXPECT_EQ(program.Text(program.Child(hDialog, IDC_OUTPUT)), "CMD> AreaCnt\r\nArea Count : 0\r\n");
     program.Type("none");
     program.Key(VK_RETURN);
     EXPECT_EQ(program.Text(program.Child(hDialog, IDC_OUTPUT)), "CMD> none\r\nInvalid command\r\n");

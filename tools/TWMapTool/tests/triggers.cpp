@@ -1,10 +1,8 @@
 #include "TWTriggerTreeView.h"
-#include "TWTriggerTypes.h"
 #include "TriggerContentView.h"
 #include "fixture.h"
 #include "triggerids.h"
 #include <cstring>
-#include <variant>
 
 /// The trigger page on a map with an area, three troops, a variable and four triggers.
 class TriggerEditor : public MapTool
@@ -16,10 +14,8 @@ protected:
         m_pProgram->Run([] {
             Doc().CreateArea(1000, 1000, 3000, 4000);
             strcpy(Doc().m_Areas.GetItems()[0]->szName, "Ford");
-            for (const char* szName : {"Vanguard", "Riders", "Hillmen"}) {
-                Doc().CreateTroop(5000, 5000, 7000, 8000);
-                strcpy(Doc().m_Troops.GetItems().back()->szName, szName);
-            }
+            for (const char* szName : {"Vanguard", "Riders", "Hillmen"})
+                AddTroop(szName);
             Doc().m_Map.SetTextTableName("UserTextTable0000_KOR.txt");
 
             Manager().AddVariableDefault();
@@ -44,33 +40,6 @@ protected:
         m_hTree = m_pProgram->Run([] { return Doc().FindView<CTWTriggerTreeView>()->m_hWnd; });
     }
 
-    using Values = std::vector<std::variant<int, const char*>>;
-    static void AddCondition(int nType, const Values& values)   // to the last trigger
-    {
-        CTwTrigger& trigger = *Manager().m_Triggers.back();
-        Manager().AddConditionFromTemplate(&trigger, FindTemplate(Manager().m_ConditionTemplates, nType));
-        SetValues(*trigger.m_Conditions.back(), values);
-    }
-    static void AddAction(int nType, const Values& values)
-    {
-        CTwTrigger& trigger = *Manager().m_Triggers.back();
-        Manager().AddActionFromTemplate(&trigger, FindTemplate(Manager().m_ActionTemplates, nType));
-        SetValues(*trigger.m_Actions.back(), values);
-    }
-    static void SetValues(CTwTriggerItem& item, const Values& values)
-    {
-        ASSERT_EQ(item.m_Params.size(), values.size());
-        for (size_t i = 0; i < values.size(); ++i) {
-            if (item.m_Params[i].IsString())
-                item.m_Params[i].SetString(std::get<const char*>(values[i]));
-            else if (item.m_Params[i].IsInteger())
-                item.m_Params[i].SetInt(std::get<int>(values[i]));
-            else
-                item.m_Params[i].SetFloat(float(std::get<int>(values[i])));
-        }
-    }
-
-    static TWTriggerManager& Manager() { return Doc().m_Triggers; }
     HWND Control(UINT nID)
     {
         const HWND hPage = m_pProgram->Run([] { return ::GetWindow(Doc().FindView<CTriggerContentView>()->m_hWnd, GW_CHILD); });
