@@ -1,6 +1,8 @@
 #include "app.h"
 #include "frame.h"
+#include "winpath.h"
 #include <algorithm>
+#include <filesystem>
 
 static CWinApp* s_pApp = nullptr;
 
@@ -194,11 +196,18 @@ void CWinApp::LoadStdProfileSettings(UINT nRecentFiles)
     }
 }
 
+/// Under another name too: one that leads through a link, for example.
+static bool IsSameFile(const char* szPath1, const char* szPath2)
+{
+    std::error_code missing;
+    return _stricmp(szPath1, szPath2) == 0 || std::filesystem::equivalent(ToLinuxPath(szPath1), ToLinuxPath(szPath2), missing);
+}
+
 void CWinApp::AddToRecentFileList(const char* szPath)
 {
     if (!m_nRecentLimit)
         return;
-    std::erase_if(m_RecentFiles, [&](const CString& str) { return _stricmp(str.c_str(), szPath) == 0; });
+    std::erase_if(m_RecentFiles, [&](const CString& str) { return IsSameFile(str.c_str(), szPath); });
     m_RecentFiles.insert(m_RecentFiles.begin(), szPath);
     if (m_RecentFiles.size() > m_nRecentLimit)
         m_RecentFiles.resize(m_nRecentLimit);
@@ -221,7 +230,9 @@ void CWinApp::ParseCommandLine(CCommandLineInfo& info)
 {
     for (const CString& strArgument : GetArguments()) {
         if (strArgument[0] != '/' && strArgument[0] != '-') {
-            info.m_strFileName = strArgument;
+            // Kept as the document's name, it must hold in any current folder.
+            const bool bFull = strArgument.size() > 1 && strArgument[1] == ':';
+            info.m_strFileName = bFull ? strArgument : ToDrivePath(ToLinuxPath(strArgument.c_str()));
             return;
         }
     }

@@ -1,5 +1,6 @@
 #include "program.h"
 #include "wholesaves.h"
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -103,6 +104,24 @@ TEST(Document, KeepsTheOldFileWhenASaveFails)
     program.Answer(IDNO);
     program.Command(ID_FILE_MRU_FIRST);
     EXPECT_EQ(program.Run([] { return GetDoc().m_strText; }), "first");
+}
+
+TEST(RecentFiles, NameAFileOnceHoweverItIsReached)
+{
+    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "ledgers";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "page.led") << "text\n";
+    GuiProgram program("page.led", folder.c_str());
+    program.Main();
+    std::filesystem::create_directory_symlink(".", ToLinuxPath((program.GetFolder() + "\\link").c_str()));
+    const auto getRecent = [] { return AfxGetApp()->GetRecentFiles(); };
+    EXPECT_EQ(program.Run(getRecent), Strings{program.GetFolder() + "\\page.led"});
+    for (const char* szName : {"\\PAGE.led", "\\link\\page.led", "\\.\\page.led"}) {
+        program.ChooseFile((program.GetFolder() + szName).c_str());
+        program.Command(ID_FILE_OPEN);
+        EXPECT_EQ(program.Run(getRecent).size(), 1u) << szName;
+    }
+    std::filesystem::remove_all(folder);
 }
 
 TEST(Document, NoSaveLosesWork)
