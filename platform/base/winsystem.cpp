@@ -58,8 +58,18 @@ pid_t StartProgram(const std::string& program, const std::vector<std::string>& a
     else if (errFile)
         posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, errPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0666);
 
+    // Programs with windows ignore this signal; others may need it.
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGPIPE);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
+    posix_spawnattr_setsigdefault(&attributes, &signals);
+
     pid_t pid = 0;
-    const int error = posix_spawnp(&pid, program.c_str(), &actions, nullptr, argv.data(), environ);
+    const int error = posix_spawnp(&pid, program.c_str(), &actions, &attributes, argv.data(), environ);
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     return error ? Fail<pid_t>(error, 0) : pid;
 }
@@ -150,13 +160,19 @@ void OutputDebugStringA(const char* text)
     [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, utf8.data(), utf8.size());
 }
 
-void DebugBreak()
+bool IsDebuggerPresent()
 {
     std::ifstream status("/proc/self/status");
-    for (std::string line; std::getline(status, line);) {
-        if (line.starts_with("TracerPid:") && atoi(line.c_str() + 10) != 0)
-            raise(SIGTRAP);
-    }
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with("TracerPid:"))
+            return atoi(line.c_str() + 10) != 0;
+    return false;
+}
+
+void DebugBreak()
+{
+    if (IsDebuggerPresent())
+        raise(SIGTRAP);
 }
 
 int Rand()

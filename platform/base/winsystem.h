@@ -53,7 +53,8 @@ int AnswerMessageBox(const char* text, const char* caption, UINT type);
 /// Nobody can answer: a test run, or no display.
 bool IsUnattended();
 
-void OutputDebugStringA(const char* text);
+void OutputDebugStringA(const char* text);   // to standard error
+bool IsDebuggerPresent();
 void DebugBreak();   // stops only under a debugger
 
 // Registry: settings by key and name, kept in registry.txt of the user's folder

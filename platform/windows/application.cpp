@@ -11,6 +11,7 @@
 #include <QUrl>
 #include <QWindow>
 #include <clocale>
+#include <csignal>
 #include <map>
 
 namespace {
@@ -379,6 +380,7 @@ static bool ChooseDisplay()
 
 int RunProgramWindows(int argc, char** argv)
 {
+    signal(SIGPIPE, SIG_IGN);   // unsaved work outlives the terminal, or the pager, that shows the program's messages
     if (!ChooseDisplay()) {
         fputs("This program needs a display, and neither DISPLAY nor WAYLAND_DISPLAY names one.\n", stderr);
         return 1;

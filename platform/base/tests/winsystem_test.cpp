@@ -1,7 +1,9 @@
 #include "testing/testfolder.h"
 
 #include <algorithm>
+#include <csignal>
 #include <random>
+#include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <thread>
 
@@ -118,6 +120,10 @@ TEST_F(Programs, ReceiveArgumentsUnchanged)
     ASSERT_TRUE(RunProgram("c:\\bin\\SH", {"-c", "echo out; echo err >&2; exit 3"}, Drive("o").c_str(), Drive("e").c_str(), &exitCode));
     EXPECT_EQ(exitCode, 3);
     EXPECT_EQ(Read("o") + Read("e"), "out\nerr\n");
+    const auto oldHandler = signal(SIGPIPE, SIG_IGN);   // as in programs with windows
+    ASSERT_TRUE(RunProgram("sh", {"-c", "kill -PIPE $$"}, nullptr, nullptr, &exitCode));
+    signal(SIGPIPE, oldHandler);
+    EXPECT_EQ(exitCode, 128 + SIGPIPE);
     EXPECT_FALSE(RunProgram("c:\\no\\program", {}, nullptr, nullptr, &exitCode));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }
@@ -150,6 +156,19 @@ TEST(Random, StaysInItsRange)
     SeedRand(1);
     EXPECT_EQ(Rand(), first);
     std::thread([first] { EXPECT_EQ(Rand(), first); }).join();
+}
+
+TEST(Debugger, IsNoticed)
+{
+    EXPECT_FALSE(IsDebuggerPresent());
+    const pid_t child = fork();
+    if (child == 0) {
+        ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
+        _exit(IsDebuggerPresent());
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(WEXITSTATUS(status), 1);
 }
 
 TEST(MessageBox, AnswersWithTheDefaultButton)

@@ -4,6 +4,7 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <thread>
+#include <unistd.h>
 
 TEST(Window, TellsItsLifeInOrder)
 {
@@ -20,6 +21,22 @@ TEST(Window, TellsItsLifeInOrder)
     program.Run([=] { DestroyWindow(hOuter); });
     EXPECT_EQ(program.Run(TakeLog), (std::vector<std::string>{"outer destroy", "inner destroy", "inner ncdestroy", "outer ncdestroy"}));
     EXPECT_FALSE(program.Run([=] { return IsWindow(hOuter); }));
+}
+
+TEST(Window, OutlivesWhoReadsTheMessagesOfItsProgram)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    close(ends[0]);
+    const int nOld = dup(STDERR_FILENO);
+    dup2(ends[1], STDERR_FILENO);
+    OutputDebugStringA("Nobody hears this.\n");
+    dup2(nOld, STDERR_FILENO);
+    close(nOld);
+    close(ends[1]);
+    EXPECT_TRUE(IsWindow(hMain));
 }
 
 TEST(Window, DragLoopGetsMovesOutsideAndEndsWithTheButton)
