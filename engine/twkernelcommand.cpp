@@ -123,7 +123,7 @@ void CTwKernel::ProcessDelete(const KERNEL_COMMAND* pCommand)
     const int nObject = pCommand->nBuffer[0];
     if (!GetObject(nObject))
         return;
-    TwDebugPrint("call : Delete(%d) true in ProcessDelete()\n", nObject);
+    TwTrace("call : Delete(%d) true in ProcessDelete()\n", nObject);
     DeleteObject(nObject);
 }
 

@@ -47,7 +47,7 @@ int CTwKernel::AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const ch
     pObject->SetKernelPoolIndex(nSlot);
     m_ObjectPool[nSlot] = std::move(pObject);
     if (szTrace)
-        TwDebugPrint("%s : %d\n", szTrace, nSlot);
+        TwTrace("%s : %d\n", szTrace, nSlot);
     return nSlot;
 }
 
@@ -195,7 +195,7 @@ int CTwKernel::CreateFXObject(int nTemplate)
         return -1;
     const int nObject = AddObject(std::make_unique<CTwFXObject>(), FindEmptyObjectSlot(false), nullptr);
     if (nObject != -1) {
-        TwDebugPrint("CreateFXObject & nFXTemplateIndex: %d , %d \n", nObject, nTemplate);
+        TwTrace("CreateFXObject & nFXTemplateIndex: %d , %d \n", nObject, nTemplate);
         static_cast<CTwFXObject*>(m_ObjectPool[nObject].get())->CreateElements(m_pFXTemplateList[nTemplate]);
     }
     return nObject;
@@ -370,7 +370,7 @@ void CTwKernel::FlushFXTemplates()
         if (!TwAssert(!IsFXTemplateInUse(&fx), "!IsFXTemplateInUse(m_pFXTemplateList[nTemplateIndex])"))
             return;
         const char* szName = fx.GetFileName();
-        TwDebugPrint("FlushFXTemplates: deleting FX template : %s (%d)\n", szName ? szName : "<unknown>", nSlot);
+        TwTrace("FlushFXTemplates: deleting FX template : %s (%d)\n", szName ? szName : "<unknown>", nSlot);
         DestroyFXTemplate(nSlot);
     });
 }

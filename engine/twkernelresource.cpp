@@ -104,11 +104,11 @@ void CTwKernel::DeleteMesh(int nSlot)
     CTwMesh* pMesh = GetMesh(nSlot);
     if (!pMesh)
         return;
-    TwDebugPrint("DeleteMesh : [%s]\n", pMesh->GetFileName());
+    TwTrace("DeleteMesh : [%s]\n", pMesh->GetFileName());
     const int nReferences = pMesh->Release();
     if (nReferences < 1)
         m_pMeshList[nSlot] = nullptr;
-    TwDebugPrint("Reference Count : %d\n", nReferences);
+    TwTrace("Reference Count : %d\n", nReferences);
 }
 
 void CTwKernel::DestroyMesh(int nSlot)
@@ -179,7 +179,7 @@ void CTwKernel::ReleaseAni(int nSlot)
 void CTwKernel::FlushAnis()
 {
     ForEachUnused(m_pAniList, [this](int nSlot, const CTwAni& ani) {
-        TwDebugPrint("FlushAnis: deleting ani : %s (%d)\n", ani.GetFileName(), nSlot);
+        TwTrace("FlushAnis: deleting ani : %s (%d)\n", ani.GetFileName(), nSlot);
         DestroyAni(nSlot);
     });
 }
@@ -305,7 +305,7 @@ void CTwKernel::ReleaseVertexDeclaration(int nSlot)
 void CTwKernel::FlushVertexDeclarations()
 {
     ForEachUnused(m_pVertexDeclList, [this](int nSlot, const CTwVertexDeclaration&) {
-        TwDebugPrint("FlushVertexDeclarations: deleting VertexDeclaraion(%d)\n", nSlot);
+        TwTrace("FlushVertexDeclarations: deleting VertexDeclaraion(%d)\n", nSlot);
         DestroyEntry(m_pVertexDeclList, nSlot);
     });
 }
@@ -519,7 +519,7 @@ void CTwKernel::ReleaseSkin(int nSlot)
 void CTwKernel::FlushSkins()
 {
     ForEachUnused(m_pSkinList, [this](int nSlot, const CTwSkin& skin) {
-        TwDebugPrint("FlushSkins: deleting skin : %s (%d)\n", skin.GetFileName(), nSlot);
+        TwTrace("FlushSkins: deleting skin : %s (%d)\n", skin.GetFileName(), nSlot);
         DestroySkin(nSlot);
     });
 }
@@ -658,8 +658,8 @@ void CTwKernel::FlushParticleGroups()
 
     ForEachUnused(m_ParticleGroupList, [this](int nSlot, const CTwParticleGroup& group) {
         const bool bInUse = IsParticleGroupInUse(&group);
-        TwDebugPrint("FlushParticleGroups: deleting particle group : %s (%d)%s\n", group.GetFileName(), nSlot,
-                     bInUse ? " [WARNING: GROUP STILL IN USE]" : "");
+        TwTrace("FlushParticleGroups: deleting particle group : %s (%d)%s\n", group.GetFileName(), nSlot,
+                bInUse ? " [WARNING: GROUP STILL IN USE]" : "");
         if (!bInUse)
             DestroyParticleGroup(nSlot);
     });

@@ -61,7 +61,7 @@ void CQmInput::Init(HWND)
     for (int pad = 0; pad < pads; pad++)
         m_Pad[pad].pDevice = OpenGamePad(pad);
     if (!m_Pad[1].pDevice)
-        TwDebugPrint("Joystick not found.\n");
+        TwTrace("Joystick not found.\n");
 }
 
 void CQmInput::Update()

@@ -116,7 +116,7 @@ void CQmWorld::SetTimeMark(int nID)
     if (!TwAssert(nID >= 0 && nID < timeMarks, "nID >=0 && nID < 15"))
         return;
     TwAssert(m_TimeMark[nID] == invalidTimeMark, "m_TimeMark[nID] == INVALID_TIME_MARK");
-    TwDebugPrint("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
+    TwTrace("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
     m_TimeMark[nID] = GetFrameCount() / updatesPerSecond;
 }
 

@@ -50,6 +50,8 @@ void StripExtension(char* szText)
 
 CQmProfiler::~CQmProfiler()
 {
+    if (m_Entries.empty())
+        return;
     std::sort(m_Entries.begin(), m_Entries.end(), [](const auto& a, const auto& b) { return a.fLongest > b.fLongest; });
     LONGLONG nFrequency;
     QueryPerformanceFrequency(&nFrequency);

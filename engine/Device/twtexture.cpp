@@ -61,7 +61,7 @@ int CTwTexture::Release()
     TwAssert(nNewRefCount >= 0, "nNewRefCount >= 0");
     if (nNewRefCount > 0)
         return nNewRefCount;
-    TwDebugPrint("Delete Texture : %s\n", GetFileName());
+    TwTrace("Delete Texture : %s\n", GetFileName());
     delete this;
     return 0;
 }

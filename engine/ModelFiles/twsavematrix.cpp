@@ -28,7 +28,7 @@ void CTwSaveMatrix::Reset()
         m_nCapacity += m_nOverflow;
         m_ExtraBlocks.clear();
         m_nOverflow = 0;
-        TwDebugPrint("Render Index(%d), size = %d : Save Matrix Buffer Reallocation!\n", 0, m_nCapacity);
+        TwTrace("Render Index(%d), size = %d : Save Matrix Buffer Reallocation!\n", 0, m_nCapacity);
     }
     m_nUsed = 0;
 }

@@ -73,12 +73,12 @@ void CTwRealMovie::AllocateData()
             pCamera->LoadBoneCamera();
     }
     SyncData();
-    TwDebugPrint("-- Realtime Move Data Allocation time (%f ms)\n", TwGetTime() - fStart);
+    TwTrace("-- Realtime Move Data Allocation time (%f ms)\n", TwGetTime() - fStart);
 }
 
 void CTwRealMovie::SyncData()
 {
-    TwDebugPrint("-- Realtime Move Data Sync \n");
+    TwTrace("-- Realtime Move Data Sync \n");
     for (const auto& [name, pObject] : m_Objects)
         for (int i = 0; i < CRMObject::LINK_COUNT; ++i) {
             const CRMObject* pLinked = FindObject(pObject->LinkedObjects[i]);

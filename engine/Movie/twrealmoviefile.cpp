@@ -176,7 +176,7 @@ int CTwRealMovie::Load(CTwDataStream* pStream)
         TwDebugPrint("The movie file is damaged\n");
         ClearAll();
     }
-    TwDebugPrint("-- Realmovie Load time (%f ms)\n", TwGetTime() - fStart);
+    TwTrace("-- Realmovie Load time (%f ms)\n", TwGetTime() - fStart);
     return bDone;
 }
 

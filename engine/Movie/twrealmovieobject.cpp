@@ -62,7 +62,7 @@ template bool CRMObject::Delete(CRMRecords<CRMBone>&, const char*);
 
 int CRMObject::CreateNewObject()
 {
-    TwDebugPrint("-- Realtime CreateNewObject : [%s] [%s]\n", SkinName.c_str(), AniName.c_str());
+    TwTrace("-- Realtime CreateNewObject : [%s] [%s]\n", SkinName.c_str(), AniName.c_str());
     const std::string skinPath = std::string(SkinFolder.c_str()) + SkinName.c_str();
     const int nSkin = SkinName.IsEmpty() ? -1 : Kernel().ShareSkin(skinPath.c_str());
     if (nSkin < 0)
@@ -106,7 +106,7 @@ int CRMObject::LoadPart(int nPart)
     }
     const std::string skinName = part.SkinName.c_str(), folder = part.Folder.c_str();
     const std::string description = skinName.substr(0, skinName.rfind('.')) + ".txt";
-    TwDebugPrint("-- Realtime Movie Parts[%d] : Skin[%s] Path[%s]\n", nPart, skinName.c_str(), folder.c_str());
+    TwTrace("-- Realtime Movie Parts[%d] : Skin[%s] Path[%s]\n", nPart, skinName.c_str(), folder.c_str());
     if (!RMFileExists(folder + description)) {
         ShowError("%s 파일을 찾을 수 가 없습니다.", description.c_str());
         return 0;
@@ -148,7 +148,7 @@ int CRMObject::LoadParts()
     const double fStart = TwGetTime();
     for (int i = 0; i < PART_COUNT; ++i)
         LoadPart(i);
-    TwDebugPrint("-- Realtime Move [%s] Object LoadParts time (%f ms)\n", Name.c_str(), TwGetTime() - fStart);
+    TwTrace("-- Realtime Move [%s] Object LoadParts time (%f ms)\n", Name.c_str(), TwGetTime() - fStart);
     return 0;
 }
 
@@ -168,7 +168,7 @@ int CRMObject::DeleteParts(int nPart)
 {
     CRMObjectPart& part = Parts[nPart];
     if (part.nObject != -1) {
-        TwDebugPrint("-- before Delete Parts ObjName:[%s] PartsName:[%s]\r\n", Name.c_str(), part.SkinName.c_str());
+        TwTrace("-- before Delete Parts ObjName:[%s] PartsName:[%s]\r\n", Name.c_str(), part.SkinName.c_str());
         Kernel().SendObjectMessage(m_nObject, OBJMSG_UNLINK_OBJECT, part.nObject);
         Kernel().SendObjectMessage(part.nObject, OBJMSG_CLOTH_RELEASE);
         Kernel().ProcessPostCommands();
@@ -201,7 +201,7 @@ void CRMObject::RemoveEngineObject()
 void CRMObject::RemoveSkinNObj()
 {
     RemoveEngineObject();
-    TwDebugPrint("-- Realmovie RemoveSkinNObj [%s]\n", Name.c_str());
+    TwTrace("-- Realmovie RemoveSkinNObj [%s]\n", Name.c_str());
     const auto release = [](int& nSkin) {
         if (nSkin != -1)
             Kernel().ReleaseSkin(nSkin);

@@ -273,12 +273,12 @@ void CTwAniObject::LinkObject(int nBoneIndex, int nObjectID)
         !TwAssert(0 <= nBoneIndex && nBoneIndex < GetBoneCount(), "0 <= nBoneIndex && nBoneIndex < m_pAni->GetBoneCount()"))
         return;
     PostLink(*pChild, nBoneIndex);
-    TwDebugPrint("CTwAniObject(%d, %d) : LinkObject(%d, %d)\n", GetProcessBufferIndex(), m_nKernelPoolIndex, nBoneIndex, nObjectID);
+    TwTrace("CTwAniObject(%d, %d) : LinkObject(%d, %d)\n", GetProcessBufferIndex(), m_nKernelPoolIndex, nBoneIndex, nObjectID);
 }
 
 const D3DXMATRIX* CTwAniObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
 {
-    TwDebugPrint("CTwAniObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
+    TwTrace("CTwAniObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
     return PostUnlink(nObjectID, pVelocity);
 }
 
@@ -292,7 +292,7 @@ void CTwAniObject::ProcessLinkCommand(const KERNEL_COMMAND* pCmd)
 
 void CTwAniObject::UnlinkBone(int nBone)
 {
-    TwDebugPrint("UnlinkBone(%d)\n", nBone);
+    TwTrace("UnlinkBone(%d)\n", nBone);
     Kernel().GetPreCommandList().push_back({KERNEL_CMD_UNLINK_BONE, {m_nKernelPoolIndex, nBone, 0, 0}});
 }
 

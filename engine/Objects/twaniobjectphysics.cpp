@@ -116,7 +116,7 @@ void CTwAniObject::SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix)
 void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
 {
     constexpr float unitsPerMetre = 100, slowestKick = 2600, fastestKick = 2800, kickForce = 3000, fastest = 30;
-    TwDebugPrint("Unlink Ragdoll %p\n", static_cast<void*>(this));
+    TwTrace("Unlink Ragdoll %p\n", static_cast<void*>(this));
     if (!TwAssert(m_nRagdollLinkActor != -1, "0 && \"Duplicate Unlink Ragdoll\"") || m_nRagdollLinkActor >= int(m_BoneActors.size()))
         return;
     CTwPhysicsActorBase& linkActor = *m_BoneActors[m_nRagdollLinkActor];

@@ -50,12 +50,12 @@ void CTwObject::LinkObject(int nLinkIndex, int nObjectID)
     if (!pChild || (GetChild(nObjectID) && std::any_of(m_Links.begin(), m_Links.end(), isSame)))
         return;
     PostLink(*pChild, nLinkIndex);
-    TwDebugPrint("CTwObject(%d) : LinkObject(%d, %d)\n", m_nKernelPoolIndex, nLinkIndex, nObjectID);
+    TwTrace("CTwObject(%d) : LinkObject(%d, %d)\n", m_nKernelPoolIndex, nLinkIndex, nObjectID);
 }
 
 const D3DXMATRIX* CTwObject::UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity)
 {
-    TwDebugPrint("CTwObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
+    TwTrace("CTwObject(%d) : UnlinkObject(%d)\n", m_nKernelPoolIndex, nObjectID);
     return PostUnlink(nObjectID, pVelocity);
 }
 

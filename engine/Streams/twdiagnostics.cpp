@@ -83,6 +83,17 @@ void TwDebugPrintV(const char* format, va_list arguments)
 
 void TwDebugOutput(const char* text) { OutputDebugStringA(text); }
 
+void TwTrace(const char* format, ...)
+{
+    static const bool watched = IsDebuggerPresent();
+    if (!watched)
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    TwDebugPrintV(format, arguments);
+    va_end(arguments);
+}
+
 void TwConsolePrint(const char* format, ...)
 {
     char text[1024];

@@ -23,12 +23,15 @@ void TwClearAssertText();
 /// Empties the text and lets every place report again.
 void TwResetAsserts();
 
-// Traces go to the debug output, cut to 1023 characters when formatted.
+// What went wrong goes to the debug output, cut to 1023 characters when formatted.
 void TwDebugPrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
 void TwDebugPrintV(const char* format, va_list arguments);
 void TwDebugOutput(const char* text);
 
-/// Traces a message and shows it on the program's console, which sets the function below if there is one.
+/// What the program does, step by step: thousands of lines a stage, which only a debugger gets to see.
+void TwTrace(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+/// Sends a message to the debug output and shows it on the program's console, which sets the function below if there is one.
 void TwConsolePrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
 extern void (*g_pfnConsoleLine)(const char* text);
 

@@ -48,7 +48,7 @@ MemoryLog& GetLog()
 CTwScopeProfile::CTwScopeProfile(int nIndex, const char* szName)
     : m_nIndex(nIndex), m_Name(szName ? szName : ""), m_nFreeAtStart(GetMemory().dwAvailPhys), m_fStart(TwGetTime())
 {
-    TwDebugPrint("-%s-Scope Start\n", m_Name.c_str());
+    TwTrace("-%s-Scope Start\n", m_Name.c_str());
 }
 
 int CTwScopeProfile::GetUsedMemory() const { return int(m_nFreeAtStart - GetMemory().dwAvailPhys); }
@@ -56,22 +56,22 @@ int CTwScopeProfile::GetUsedMemory() const { return int(m_nFreeAtStart - GetMemo
 int CTwScopeProfile::ReportMemory() const
 {
     const int nUsed = GetUsedMemory();
-    TwDebugPrint("-%s-Scope Current Using : Memory Difference of Index %d : %d byte\n", m_Name.c_str(), m_nIndex, nUsed);
+    TwTrace("-%s-Scope Current Using : Memory Difference of Index %d : %d byte\n", m_Name.c_str(), m_nIndex, nUsed);
     return nUsed;
 }
 
 CTwScopeProfile::~CTwScopeProfile()
 {
     const MEMORYSTATUS memory = GetMemory();
-    TwDebugPrint("-%s-Scope Elapsed Time : %5.5f second\n", m_Name.c_str(), (TwGetTime() - m_fStart) / 1000);
-    TwDebugPrint("-%s-Scope finished : Difference of Index %d : %d byte\n\t\t\t\t\t\t\t\t\t\t\tTotal Memory In use : %dK\n", m_Name.c_str(),
-                 m_nIndex, GetUsedMemory(), int((memory.dwTotalPhys - memory.dwAvailPhys) / 1024));
+    TwTrace("-%s-Scope Elapsed Time : %5.5f second\n", m_Name.c_str(), (TwGetTime() - m_fStart) / 1000);
+    TwTrace("-%s-Scope finished : Difference of Index %d : %d byte\n\t\t\t\t\t\t\t\t\t\t\tTotal Memory In use : %dK\n", m_Name.c_str(),
+            m_nIndex, GetUsedMemory(), int((memory.dwTotalPhys - memory.dwAvailPhys) / 1024));
 }
 
 DWORD TwReportAvailableMemory()
 {
     const DWORD nFree = GetMemory().dwAvailPhys;
-    TwDebugPrint("Now Total Available Physics Memory : %d byte\n", int(nFree));
+    TwTrace("Now Total Available Physics Memory : %d byte\n", int(nFree));
     return nFree;
 }
 

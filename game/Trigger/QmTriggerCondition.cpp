@@ -70,7 +70,7 @@ bool IsAttacked(Item item)
 {
     return TestTroop(item, [](const CQmTroopObject& troop) {
         if (troop.IsEngaged())
-            DebugPrint("%s Attacked TRUE\n", troop.m_szName);
+            TwTrace("%s Attacked TRUE\n", troop.m_szName);
         return troop.IsEngaged();
     });
 }

@@ -7,8 +7,6 @@
 #include "testing/testfolder.h"
 #include "twdiagnostics.h"
 
-#include <sstream>
-
 /// The starter data in a folder of the test's own, where files are missing or damaged before the game starts.
 class DataFiles : public TestFolder
 {
@@ -51,15 +49,9 @@ protected:
         return testing::internal::GetCapturedStderr();
     }
 
-    /// Whether a line tells of the file, apart from those that trace what is loaded and released.
     static bool IsNamed(const std::string& told, const std::string& file)
     {
-        std::istringstream lines(told);
-        for (std::string line; std::getline(lines, line);)
-            if (line.find(file.substr(file.rfind('/') + 1)) != std::string::npos && line.find("Scope") == std::string::npos &&
-                !line.starts_with("Delete"))
-                return true;
-        return false;
+        return told.find(file.substr(file.rfind('/') + 1)) != std::string::npos;
     }
 
     static constexpr const char* someFiles[] = {"AI/Troop/Greyford.vxs",
@@ -82,6 +74,12 @@ protected:
 private:
     std::string m_OldDirectory;
 };
+
+TEST_F(DataFiles, ThatAreWholeNeedNoWords)
+{
+    EXPECT_EQ(Play(), "");
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+}
 
 TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
 {

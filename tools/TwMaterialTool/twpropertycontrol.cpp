@@ -175,7 +175,7 @@ void CTwPropertyControl::OnGridNotify(WPARAM nCode, CXTPPropertyGridItem* pItem)
         return;
     const UINT nID = pItem->GetID();
     const char* szValue = pItem->GetValue().c_str();
-    TwDebugPrint("Value Changed. Caption = %s, ID = %u, Value = %s\n", pItem->GetCaption().c_str(), nID, szValue);
+    TwTrace("Value Changed. Caption = %s, ID = %u, Value = %s\n", pItem->GetCaption().c_str(), nID, szValue);
     const bool bOn = _stricmp(szValue, "True") == 0;
     if (nID < ITEM_AMBIENT || (nID > ITEM_NAME && nID <= ITEM_ALPHA_ALIGN))
         MeshInfo().SetModified();

@@ -73,7 +73,7 @@ bool CTokenArray::SaveBinary(const char* path, int stamp) const
     stream.Close();
     if (!save.CommitCache())
         return false;
-    TwDebugPrint("%s Binary Parser File Save...\n", path);
+    TwTrace("%s Binary Parser File Save...\n", path);
     return true;
 }
 
