@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <new>
 #include <random>
+#include <type_traits>
 #include "twaniobject.h"
 #include "3ddevice.h"
 #include "twcamera.h"
@@ -15,7 +16,6 @@
 #include "twparticle.h"
 
 static long g_Allocations = 0;
-static int g_Draws = 0;
 
 void* operator new(std::size_t size)
 {
@@ -153,23 +153,50 @@ static double Best(int rounds, Work work)
     return best;
 }
 
-/// The time that a pass takes to put its draws together. The draws themselves are left out: a software renderer would work on
-/// their vertices meanwhile.
+/// While it lives, a function of the driver does nothing.
+template <auto& Function>
+class Without
+{
+public:
+    Without() { Replace(Function); }
+    ~Without() { Function = m_Real; }
+    Without(const Without&) = delete;
+    Without& operator=(const Without&) = delete;
+
+private:
+    template <class... Arguments>
+    static void Replace(void (*&function)(Arguments...))
+    {
+        function = [](Arguments...) {};
+    }
+
+    const std::remove_reference_t<decltype(Function)> m_Real = Function;
+};
+
+struct PassCost
+{
+    double ms;
+    UINT draws;
+};
+
+/// What a pass takes to put its draws together, without the driver's share.
 template <class Pass>
-static double MeasurePass(EngineScene& scene, Pass pass)
+static PassCost MeasurePass(EngineScene& scene, Pass pass)
 {
     scene.Kernel().SetActiveCamera(scene.Camera());
     scene.Kernel().GetDevice()->BeginScene();
     pass();   // what is made on first use
-    const auto draw = epoxy_glDrawElementsBaseVertex;
-    epoxy_glDrawElementsBaseVertex = [](GLenum, GLsizei, GLenum, const void*, GLint) { ++g_Draws; };
-    g_Draws = 0;
-    const double ms = Best(100, pass);
-    epoxy_glDrawElementsBaseVertex = draw;
+    const Without<epoxy_glProgramUniform4fv> noRegisters;
+    const Without<epoxy_glBindVertexBuffers> noVertices;
+    const Without<epoxy_glVertexArrayElementBuffer> noIndices;
+    const Without<epoxy_glDrawElementsBaseVertex> noDraws;
+    constexpr int rounds = 100;
+    const UINT before = D3DGetCounters().draws;
+    const double ms = Best(rounds, pass);
+    const UINT draws = (D3DGetCounters().draws - before) / rounds;
     scene.Kernel().GetDevice()->EndScene();
     scene.Kernel().EndActiveCamera();
-    g_Draws /= 100;
-    return ms;
+    return {ms, draws};
 }
 
 static void MeasureTerrain()
@@ -196,8 +223,8 @@ static void MeasureTerrain()
     kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
     kernel.GetCamera(scene.Camera())->SetPerspective(10, 100000, 1);
     scene.Frame({});
-    const double submit = MeasurePass(scene, [&] { kernel.GetWorld()->Render(kernel.GetDevice()); });
-    std::printf("terrain_submit %.2f ms (%d draws)\n", submit, g_Draws);
+    const PassCost submit = MeasurePass(scene, [&] { kernel.GetWorld()->Render(kernel.GetDevice()); });
+    std::printf("terrain_submit %.2f ms (%u draws)\n", submit.ms, submit.draws);
 }
 
 /// Soldiers of 24 bones in view, all in poses of their own.
@@ -233,8 +260,8 @@ static void MeasureSoldiers()
     }
     kernel.UpdateFrame();
     const size_t visible = kernel.GetCamera(scene.Camera())->GetRenderList().size();
-    const double submit = MeasurePass(scene, [&] { kernel.RenderObjectList(); });
-    std::printf("soldier_submit %.2f microseconds (%zu soldiers, %d draws)\n", 1000 * submit / visible, visible, g_Draws);
+    const PassCost submit = MeasurePass(scene, [&] { kernel.RenderObjectList(); });
+    std::printf("soldier_submit %.3f microseconds (%zu soldiers, %u draws)\n", 1000 * submit.ms / visible, visible, submit.draws);
     kernel.ResetDeviceStates();
 }
 
@@ -264,8 +291,8 @@ static void MeasureParticles()
     }
     for (int i = 0; i < 20; ++i)
         scene.Frame({});
-    const double submit = MeasurePass(scene, [&] { kernel.RenderParticleObjectList(); });
-    std::printf("particles_300 %.2f ms (%d draws)\n", submit, g_Draws);
+    const PassCost submit = MeasurePass(scene, [&] { kernel.RenderParticleObjectList(); });
+    std::printf("particles_300 %.2f ms (%u draws)\n", submit.ms, submit.draws);
 }
 
 int main()
