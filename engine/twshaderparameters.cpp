@@ -21,11 +21,7 @@ void SetViewInverse(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Ker
 void SetProjection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetProjectionMatrix()); }
 void SetViewProjection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetViewProjectionMatrix()); }
 
-void SetWorldView(ID3DXEffect& effect, D3DXHANDLE h)
-{
-    const D3DXMATRIX matrix = GetWorld() * *Kernel().GetViewMatrix();
-    effect.SetMatrix(h, &matrix);
-}
+void SetWorldView(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, &CTwMaterial::GetWorldViewMatrix()); }
 
 void SetWorldViewProjection(ID3DXEffect& effect, D3DXHANDLE h)
 {
@@ -35,8 +31,8 @@ void SetWorldViewProjection(ID3DXEffect& effect, D3DXHANDLE h)
 
 void SetWorldViewInverseTranspose(ID3DXEffect& effect, D3DXHANDLE h)
 {
-    D3DXMATRIX matrix = GetWorld() * *Kernel().GetViewMatrix();
-    D3DXMatrixInverse(&matrix, nullptr, &matrix);
+    D3DXMATRIX matrix;
+    D3DXMatrixInverse(&matrix, nullptr, &CTwMaterial::GetWorldViewMatrix());
     effect.SetMatrix(h, D3DXMatrixTranspose(&matrix, &matrix));
 }
 

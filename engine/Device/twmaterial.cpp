@@ -10,6 +10,7 @@
 
 TwComPtr<ID3DXEffectPool> CTwMaterial::s_pEffectPool;
 D3DXMATRIX CTwMaterial::s_World(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1);
+D3DXMATRIX CTwMaterial::s_WorldView = s_World;
 int CTwMaterial::s_nTechnique = 0;
 CTwObject* CTwMaterial::s_pObject = nullptr;
 float CTwMaterial::s_fAlpha = 1;
@@ -84,7 +85,8 @@ void CTwMaterial::Clear()
 {
     for (auto& semantics : m_Semantics)
         semantics.clear();
-    m_Shared.clear();
+    m_OfObject.clear();
+    m_OfScene.clear();
     m_nScene = 0;
     m_Customs.clear();
     m_Samplers.clear();
@@ -146,7 +148,7 @@ void CTwMaterial::BindParameters()
         if (pRow->IsEditable())
             m_Customs.push_back({hParameter, pRow->nCode});
         else
-            m_Shared.push_back({hParameter, pRow});
+            (pRow->bOfObject ? m_OfObject : m_OfScene).push_back({hParameter, pRow->pfnSet});
     }
 }
 
@@ -174,7 +176,7 @@ void CTwMaterial::BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int
 {
     const TwShaderParameter* pRow = szSemantic ? FindSemantic(szSemantic, TwShaderParameter::TEXTURE) : nullptr;
     if (pRow) {
-        m_Shared.push_back({hParameter, pRow});
+        m_OfScene.push_back({hParameter, pRow->pfnSet});
         return;
     }
     const auto is = [&](const char* szText) { return szSemantic && _stricmp(szSemantic, szText) == 0; };
@@ -229,16 +231,24 @@ void CTwMaterial::SetCurrentObject(CTwObject* pObject, int nTechnique)
     s_nTechnique = nTechnique;
 }
 
+void CTwMaterial::SetWorldMatrix(const D3DXMATRIX& matrix)
+{
+    s_World = matrix;
+    if (const D3DXMATRIX* pView = Kernel().GetViewMatrix())
+        s_WorldView = matrix * *pView;
+}
+
 int CTwMaterial::ApplySharedParameters()
 {
     if (!m_pEffect || !CTwKernel::GetInstance()->GetActiveCamera())
         return 0;
-    const bool bHasScene = s_nScene != 0 && s_nScene == m_nScene;
+    for (const SharedParameter& parameter : m_OfObject)
+        parameter.pfnSet(*m_pEffect, parameter.hParameter);
+    if (s_nScene == 0 || s_nScene != m_nScene)
+        for (const SharedParameter& parameter : m_OfScene)
+            parameter.pfnSet(*m_pEffect, parameter.hParameter);
     m_nScene = s_nScene;
-    for (const SharedParameter& parameter : m_Shared)
-        if (parameter.pParameter->bOfObject || !bHasScene)
-            parameter.pParameter->pfnSet(*m_pEffect, parameter.hParameter);
-    return int(m_Shared.size());
+    return int(m_OfObject.size() + m_OfScene.size());
 }
 
 bool CTwMaterial::SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount)

@@ -88,8 +88,9 @@ public:
     static void ClearCurrentObject() { s_pObject = nullptr; }
     static int GetCurrentTechnique() { return s_nTechnique; }
     /// The world transform of the draw in progress.
-    static void SetWorldMatrix(const D3DXMATRIX& matrix) { s_World = matrix; }
+    static void SetWorldMatrix(const D3DXMATRIX& matrix);
     static const D3DXMATRIX& GetWorldMatrix() { return s_World; }
+    static const D3DXMATRIX& GetWorldViewMatrix() { return s_WorldView; }
     /// Replaces the fourth value of MaterialAmbient unless it is 1.
     static void SetMaterialAlpha(float fAlpha) { s_fAlpha = fAlpha; }
 
@@ -138,7 +139,7 @@ private:
     struct SharedParameter
     {
         D3DXHANDLE hParameter;
-        const TwShaderParameter* pParameter;
+        void (*pfnSet)(ID3DXEffect& effect, D3DXHANDLE hParameter);
     };
     struct Sampler
     {
@@ -153,6 +154,7 @@ private:
 
     static TwComPtr<ID3DXEffectPool> s_pEffectPool;
     static D3DXMATRIX s_World;
+    static D3DXMATRIX s_WorldView;
     static int s_nTechnique;
     static CTwObject* s_pObject;
     static float s_fAlpha;
@@ -165,7 +167,8 @@ private:
     bool m_bBind = false;
     std::vector<D3DXSEMANTIC> m_Semantics[TW_MAX_TECHNIQUE];
     D3DXHANDLE m_hWorldMatrixArray = nullptr;
-    std::vector<SharedParameter> m_Shared;
+    std::vector<SharedParameter> m_OfObject;
+    std::vector<SharedParameter> m_OfScene;
     DWORD m_nScene = 0;   // whose camera, light and time the effect has
     std::vector<CustomParameter> m_Customs;
     std::vector<Sampler> m_Samplers;

@@ -157,3 +157,33 @@ TW_WIDE_VECTORS void TwBuildPoseMatrices(const TwPoseGroup& group, D3DXMATRIX* p
         store(3, _mm_load_ps(group.p[0] + first), _mm_load_ps(group.p[1] + first), _mm_load_ps(group.p[2] + first), one);
     }
 }
+
+/// Two rows of a matrix, which the processor works on side by side.
+typedef float RowPair __attribute__((vector_size(32), aligned(4)));
+typedef int Places __attribute__((vector_size(32)));
+
+TW_WIDE_VECTORS void TwMultiplyBones(D3DXMATRIX* pOut, const D3DXMATRIX* pBones, const std::vector<int>& indices, const D3DXMATRIX& last)
+{
+    RowPair x, y, z, move;   // of the last matrix, for both rows
+    for (int i = 0; i < 8; ++i) {
+        x[i] = last.m[0][i % 4];
+        y[i] = last.m[1][i % 4];
+        z[i] = last.m[2][i % 4];
+        move[i] = i < 4 ? 0 : last.m[3][i % 4];
+    }
+    for (const int index : indices) {
+        if (index == -1) {
+            *pOut++ = last;
+            continue;
+        }
+        const RowPair* pRows = reinterpret_cast<const RowPair*>(&pBones[index]);
+        RowPair* pProduct = reinterpret_cast<RowPair*>(pOut++);
+        for (int pair = 0; pair < 2; ++pair) {
+            const RowPair rows = pRows[pair];
+            const RowPair turned =
+                __builtin_shuffle(rows, Places{0, 0, 0, 0, 4, 4, 4, 4}) * x +
+                (__builtin_shuffle(rows, Places{1, 1, 1, 1, 5, 5, 5, 5}) * y + __builtin_shuffle(rows, Places{2, 2, 2, 2, 6, 6, 6, 6}) * z);
+            pProduct[pair] = pair == 0 ? turned : turned + move;
+        }
+    }
+}

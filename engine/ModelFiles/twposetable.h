@@ -52,6 +52,9 @@ void TwBlendPoses(TwPoseGroup* pPose, const TwPoseGroup* pTarget, float fWeight,
 /// The matrices of the bones of a group: turn, then move.
 void TwBuildPoseMatrices(const TwPoseGroup& group, D3DXMATRIX* pOut);
 
+/// pOut = pBones[index] x last for each index, or last where the index is -1. The fourth column of all is 0, 0, 0, 1.
+void TwMultiplyBones(D3DXMATRIX* pOut, const D3DXMATRIX* pBones, const std::vector<int>& indices, const D3DXMATRIX& last);
+
 /// A matrix whose fourth column is 0, 0, 0, 1, in the processor's registers.
 struct TwAffineRows
 {

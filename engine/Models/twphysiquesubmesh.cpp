@@ -55,8 +55,8 @@ void CTwPhysiqueSubMesh::SetWorldMatrix(C3DDevice*, CTwMaterial* pMaterial, cons
 {
     // Bones go to view space, where the effects light skinned models. A palette's bones are named by the finest level's list.
     const CTwStream* pStream = m_Palettes.empty() ? GetCurrentStream() : m_Streams[0].get();
-    pStream->ComputeBoneMatrices(*pObject * *CTwKernel::GetInstance()->GetViewMatrix(), pBones);
     CTwMaterial::SetWorldMatrix(*pObject);
+    pStream->ComputeBoneMatrices(CTwMaterial::GetWorldViewMatrix(), pBones);
     pMaterial->ApplySharedParameters();
 }
 

@@ -353,9 +353,10 @@ void CTwStream::BindBoneNames(const std::vector<std::string>& names)
 void CTwStream::ComputeBoneMatrices(const D3DXMATRIX& M, const D3DXMATRIX* pBones) const
 {
     D3DXMATRIX* pOut = GetBoneMatrixBuffer();
-    const TwAffineRows last(M);
-    for (const int nIndex : m_BoneIndices)
-        (pBones && nIndex != -1 ? TwAffineRows(pBones[nIndex], last) : last).Store(*pOut++);
+    if (pBones)
+        TwMultiplyBones(pOut, pBones, m_BoneIndices, M);
+    else
+        std::fill_n(pOut, m_BoneIndices.size(), M);
 }
 
 D3DXMATRIX* CTwStream::GetBoneMatrixBuffer()

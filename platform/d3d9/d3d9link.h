@@ -106,9 +106,21 @@ inline bool D3DUnpackShader(const DWORD* words, D3DShaderCode& code)
     return whole && at == count;
 }
 
+/// What was written to an array of float registers since they were set last. Each state of each array has a number of its own,
+/// so that a program which has the state before takes only the change.
+struct D3DRegisterChange
+{
+    uint64_t nBefore = 0, nNow = 0;   // 0: none
+    UINT nFirst = 0, nEnd = 0;        // vectors
+};
+
 /// Registers for the program of the two shaders set now. Each array holds as many vectors of four as the shaders
-/// declare; null where they declare none.
-void D3DSetShaderRegisters(IDirect3DDevice9* pDevice, const float* pFloats, const int* pInts, const UINT* pBools);
+/// declare; null where they declare none. Without a change all floats are compared.
+void D3DSetShaderRegisters(IDirect3DDevice9* pDevice, const float* pFloats, const int* pInts, const UINT* pBools,
+                           const D3DRegisterChange& change = {});
+
+/// Grows whenever a shader, a render state or a sampler state changes.
+uint64_t D3DStateChanges();
 
 /// The device that exists now, or null.
 IDirect3DDevice9* D3DCurrentDevice();

@@ -8,6 +8,7 @@
 namespace d3d9 {
 
 Device* Device::s_pCurrent = nullptr;
+uint64_t Device::s_nStateChanges = 0;
 
 namespace {
 
@@ -183,6 +184,7 @@ Device::Device(HWND hWindow, const D3DPRESENT_PARAMETERS& parameters, SIZE size,
     : m_pSwapChain(Ref<SwapChain>::Own(new SwapChain(hWindow, size.cx, size.cy, format)))
 {
     s_pCurrent = this;
+    ++s_nStateChanges;
     IDirect3DSurface9* surface = nullptr;
     m_pSwapChain->GetBackBuffer(0, D3DBACKBUFFER_TYPE_MONO, &surface);
     SetRenderTarget(0, surface);
@@ -209,6 +211,7 @@ float Device::GetTargetScale(UINT nWidth, UINT nHeight) const
 void Device::ApplyState(const DeviceState& state)
 {
     m_State = state;
+    ++s_nStateChanges;
     m_nDirty = GROUP_ALL;
     m_nDirtySamplers = ~0u;
     m_bShadersChanged = true;
@@ -398,6 +401,7 @@ HRESULT Device::SetRenderState(D3DRENDERSTATETYPE state, DWORD nValue)
     if (m_State.render[state] == nValue)
         return D3D_OK;
     m_State.render[state] = nValue;
+    ++s_nStateChanges;
     m_nDirty |= GetStateGroups(state);
     return D3D_OK;
 }
@@ -418,6 +422,7 @@ HRESULT Device::SetSamplerState(DWORD nStage, D3DSAMPLERSTATETYPE type, DWORD nV
     if (value == nValue)
         return D3D_OK;
     value = nValue;
+    ++s_nStateChanges;
     m_nDirtySamplers |= 1u << nStage;
     return D3D_OK;
 }
@@ -483,6 +488,7 @@ HRESULT Device::SetClipPlane(DWORD nIndex, const float* pPlane)
     if (nIndex != 0 || !pPlane)
         return D3DERR_INVALIDCALL;
     std::copy_n(pPlane, 4, m_State.clipPlane);
+    m_nDirty |= GROUP_PROGRAM;
     return D3D_OK;
 }
 
@@ -516,7 +522,9 @@ HRESULT Device::CreateVertexDeclaration(const D3DVERTEXELEMENT9* pElements, IDir
 
 HRESULT Device::SetVertexDeclaration(IDirect3DVertexDeclaration9* pDeclaration)
 {
-    m_State.declaration = static_cast<VertexDeclaration*>(pDeclaration);
+    VertexDeclaration* declaration = static_cast<VertexDeclaration*>(pDeclaration);
+    if (!(m_State.declaration == declaration))
+        m_State.declaration = declaration;
     return D3D_OK;
 }
 
@@ -601,6 +609,7 @@ HRESULT Device::SetVertexShader(IDirect3DVertexShader9* pShader)
     if (m_State.vertexShader == shader)
         return D3D_OK;
     m_State.vertexShader = shader;
+    ++s_nStateChanges;
     m_bShadersChanged = true;
     return D3D_OK;
 }
@@ -611,6 +620,7 @@ HRESULT Device::SetPixelShader(IDirect3DPixelShader9* pShader)
     if (m_State.pixelShader == shader)
         return D3D_OK;
     m_State.pixelShader = shader;
+    ++s_nStateChanges;
     m_bShadersChanged = true;
     return D3D_OK;
 }
@@ -683,12 +693,15 @@ HRESULT Device::CreateQuery(D3DQUERYTYPE type, IDirect3DQuery9** ppQuery)
 
 IDirect3D9* Direct3DCreate9(UINT nVersion) { return (nVersion & 0x7FFFFFFF) == D3D_SDK_VERSION ? new d3d9::Direct3D : nullptr; }
 
+uint64_t D3DStateChanges() { return d3d9::Device::GetStateChanges(); }
+
 IDirect3DDevice9* D3DCurrentDevice() { return d3d9::Device::GetCurrent(); }
 
 float D3DTargetScale() { return d3d9::Device::GetCurrent() ? d3d9::Device::GetCurrent()->GetScale() : 1; }
 
-void D3DSetShaderRegisters(IDirect3DDevice9* pDevice, const float* pFloats, const int* pInts, const UINT* pBools)
+void D3DSetShaderRegisters(IDirect3DDevice9* pDevice, const float* pFloats, const int* pInts, const UINT* pBools,
+                           const D3DRegisterChange& change)
 {
     if (pDevice)
-        static_cast<d3d9::Device*>(pDevice)->SetRegisters(pFloats, pInts, pBools);
+        static_cast<d3d9::Device*>(pDevice)->SetRegisters(pFloats, pInts, pBools, change);
 }

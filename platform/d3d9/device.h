@@ -48,7 +48,8 @@ public:
     float GetScale() const { return m_pTarget->GetData().GetScale(); }
     DeviceState& GetState() { return m_State; }
     void ApplyState(const DeviceState& state);
-    void SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools);
+    static uint64_t GetStateChanges() { return s_nStateChanges; }
+    void SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools, const D3DRegisterChange& change);
 
     HRESULT BeginScene() override { return D3D_OK; }
     HRESULT EndScene() override { return D3D_OK; }
@@ -130,7 +131,7 @@ private:
     /// The depth surface grows to the target when both are used.
     void UpdateTargets(bool bWithDepth);
     void BindTextures(const Program& program);
-    void SendCommonRegisters(Program& program);
+    void UpdateCommonRegisters();
     void BindStreams(VertexArray& array, const DrawCall& call);
     /// Tells OpenGL all that a draw needs; null when there is nothing to draw with.
     VertexArray* Prepare(const DrawCall& call);
@@ -139,6 +140,7 @@ private:
     HRESULT SetConstants(float* pConstants, UINT nRegister, const float* pData, UINT nVectors);
 
     static Device* s_pCurrent;
+    static uint64_t s_nStateChanges;   // of shaders, render and sampler states
 
     DeviceState m_State;
     UINT m_nDirty = GROUP_ALL;
@@ -155,6 +157,7 @@ private:
     uint32_t m_nFramebufferGeneration = 0;
     float m_VertexConstants[constantVectors * 4]{};
     float m_PixelConstants[constantVectors * 4]{};
+    float m_CommonRegisters[12]{};   // what the states mean to every program
 };
 
 }

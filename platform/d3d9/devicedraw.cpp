@@ -133,11 +133,11 @@ Program* Device::UpdateProgram(UINT nExtras)
     return m_pProgram;
 }
 
-void Device::SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools)
+void Device::SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools, const D3DRegisterChange& change)
 {
     Program* program = UpdateProgram(m_bShadersChanged ? GetExtras(m_State.render, false) : m_nExtras);
     if (program && !m_bFixedFunction)
-        program->SetRegisters(pFloats, pInts, pBools);
+        program->SetRegisters(pFloats, pInts, pBools, change);
 }
 
 void Device::UpdateTargets(bool bWithDepth)
@@ -179,10 +179,11 @@ void Device::BindTextures(const Program& program)
     }
 }
 
-void Device::SendCommonRegisters(Program& program)
+void Device::UpdateCommonRegisters()
 {
-    float values[12]{};
     const DWORD* render = m_State.render;
+    float* values = m_CommonRegisters;
+    std::fill_n(values, 4, 0.0f);
     if (render[D3DRS_CLIPPLANEENABLE] & 1)
         std::copy_n(m_State.clipPlane, 4, values);
     GetAlphaRange(render, values + 4);
@@ -190,26 +191,24 @@ void Device::SendCommonRegisters(Program& program)
     const float depths = m_State.viewport.MaxZ - m_State.viewport.MinZ;
     values[8] = depths > 0 ? FloatBits(render[D3DRS_DEPTHBIAS]) / depths : 0;
     values[9] = m_pTarget->GetData().GetScale();
-    program.SetCommon(values);
 }
 
 void Device::BindStreams(VertexArray& array, const DrawCall& call)
 {
-    StreamBinding bindings[STREAMS];
     for (UINT left = array.GetStreams(); left; left &= left - 1) {
         const int i = __builtin_ctz(left);
         const StreamSource& source = m_State.stream[i];
         if (i == 0 && call.userVertices)
-            bindings[i] = {call.userVertices->serial, call.userVertices->name, 0, GLsizei(call.userStride), 0};
+            array.SetStream(i, {call.userVertices->serial, call.userVertices->name, 0, GLsizei(call.userStride), 0});
         else if (source.buffer) {
             BufferData& data = source.buffer->GetData();
             data.Update();
             const GLuint divisor = source.frequency & D3DSTREAMSOURCE_INSTANCEDATA ? source.frequency & 0x3FFFFFFF : 0;
-            bindings[i] = {data.GetSerial(), data.GetName(), source.offset, GLsizei(source.stride), divisor};
+            array.SetStream(i, {data.GetSerial(), data.GetName(), source.offset, GLsizei(source.stride), divisor});
         } else
-            bindings[i] = GetZeroStream();
+            array.SetStream(i, GetZeroStream());
     }
-    array.SetStreams(bindings);
+    array.SendStreams();
 }
 
 VertexArray* Device::Prepare(const DrawCall& call)
@@ -220,10 +219,14 @@ VertexArray* Device::Prepare(const DrawCall& call)
         return nullptr;
     KnownStates& known = GetKnownStates();
     UpdateTargets(true);
-    known.Apply(m_State, m_nDirty, m_pTarget->GetData().GetScale());
-    m_nDirty = 0;
-    known.UseProgram(*program);
-    SendCommonRegisters(*program);
+    const bool bStatesChanged = m_nDirty != 0;
+    if (bStatesChanged) {
+        known.Apply(m_State, m_nDirty, m_pTarget->GetData().GetScale());
+        UpdateCommonRegisters();
+        m_nDirty = 0;
+    }
+    if (known.UseProgram(*program) || bStatesChanged)
+        program->SetCommon(m_CommonRegisters);
     if (m_bFixedFunction)
         FixedFunction::SetRegisters(*program, m_State);
     else

@@ -138,7 +138,7 @@ void FixedFunction::SetRegisters(Program& program, const DeviceState& state)
     const DWORD factor = state.render[D3DRS_TEXTUREFACTOR];
     for (int i = 0; i < 4; i++)
         registers[FACTOR][i] = (factor >> (i == 3 ? 24 : 16 - 8 * i) & 255) / 255.0f;
-    program.SetRegisters(registers[0], nullptr, nullptr);
+    program.SetRegisters(registers[0], nullptr, nullptr, {});
 }
 
 }

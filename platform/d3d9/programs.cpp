@@ -172,30 +172,32 @@ void RegisterArray::Find(GLuint nProgram, const char* szName, UINT nUsed)
 }
 
 template <class T>
-void RegisterArray::Set(GLuint nProgram, const T* pValues)
+void RegisterArray::Set(GLuint nProgram, const T* pValues, UINT nFirst, UINT nEnd)
 {
     static_assert(sizeof(T) == sizeof(DWORD));
-    constexpr size_t vectorBytes = 4 * sizeof(T);
-    const BYTE* wanted = reinterpret_cast<const BYTE*>(pValues);
-    BYTE* sent = reinterpret_cast<BYTE*>(m_Sent.data());
-    const auto same = [&](UINT i, UINT count) {
-        return memcmp(wanted + i * vectorBytes, sent + i * vectorBytes, count * vectorBytes) == 0;
+    struct Vector
+    {
+        T parts[4];
     };
-    UINT first = 0, end = m_nCount;
-    for (const UINT block : {64, 8, 1}) {
-        while (end - first >= block && same(first, block))
+    const Vector* wanted = reinterpret_cast<const Vector*>(pValues);
+    Vector* sent = reinterpret_cast<Vector*>(m_Sent.data());
+    const auto same = [=](UINT i) { return memcmp(&wanted[i], &sent[i], sizeof(Vector)) == 0; };
+    const auto sameBlock = [=](UINT i, UINT count) { return memcmp(&wanted[i], &sent[i], count * sizeof(Vector)) == 0; };
+    UINT first = nFirst, end = std::min(nEnd, m_nCount);
+    for (const UINT block : {64, 8, 1}) {   // the outer vector tells in most cases
+        while (first + block <= end && same(first) && sameBlock(first, block))
             first += block;
-        while (end - first >= block && same(end - block, block))
+        while (first + block <= end && same(end - 1) && sameBlock(end - block, block))
             end -= block;
     }
-    if (first == end)
+    if (first >= end)
         return;
-    memcpy(sent + first * vectorBytes, wanted + first * vectorBytes, (end - first) * vectorBytes);
+    std::copy(wanted + first, wanted + end, sent + first);
     end = std::min(end, m_nInProgram);
     if (first >= end)
         return;
-    SendUniform(nProgram, m_nLocation + first, end - first, pValues + first * 4);
-    g_Counters.registerBytes += (end - first) * vectorBytes;
+    SendUniform(nProgram, m_nLocation + first, end - first, wanted[first].parts);
+    g_Counters.registerBytes += (end - first) * sizeof(Vector);
 }
 
 template <class T>
@@ -250,9 +252,13 @@ void Program::FindSamplers()
     }
 }
 
-void Program::SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools)
+void Program::SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools, const D3DRegisterChange& change)
 {
-    if (pFloats)
+    const bool bKnown = change.nBefore != 0 && change.nBefore == m_nFloatState;
+    m_nFloatState = change.nNow;
+    if (pFloats && bKnown)
+        m_Floats.Set(m_nName, pFloats, change.nFirst, change.nEnd);
+    else if (pFloats)
         m_Floats.Set(m_nName, pFloats);
     if (pInts)
         m_Ints.Set(m_nName, pInts);
@@ -263,14 +269,17 @@ void Program::SetRegisters(const float* pFloats, const int* pInts, const UINT* p
 void Program::TakeRegisters(const Program& other)
 {
     m_Floats.Take<float>(m_nName, other.m_Floats);
+    m_nFloatState = other.m_nFloatState;
     m_Ints.Take<int>(m_nName, other.m_Ints);
     m_Bools.Take<UINT>(m_nName, other.m_Bools);
 }
 
 void Program::SetConstants(const float* pVertex, const float* pPixel)
 {
-    m_VertexConstants.Set(m_nName, pVertex);
-    m_PixelConstants.Set(m_nName, pPixel);
+    if (m_VertexConstants.IsUsed())
+        m_VertexConstants.Set(m_nName, pVertex);
+    if (m_PixelConstants.IsUsed())
+        m_PixelConstants.Set(m_nName, pPixel);
 }
 
 uint32_t PixelShader::NewSerial() { return NextSerial(); }

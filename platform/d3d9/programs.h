@@ -30,9 +30,10 @@ class RegisterArray
 public:
     /// nUsed limits what is sent.
     void Find(GLuint nProgram, const char* szName, UINT nUsed);
-    /// pValues holds four values a vector, of the array's type.
+    bool IsUsed() const { return m_nCount > 0; }
+    /// pValues holds four values a vector, of the array's type. Only vectors nFirst to nEnd - 1 may differ.
     template <class T>
-    void Set(GLuint nProgram, const T* pValues);
+    void Set(GLuint nProgram, const T* pValues, UINT nFirst = 0, UINT nEnd = ~0u);
     /// The same values as in another program that was made of the same shaders.
     template <class T>
     void Take(GLuint nProgram, const RegisterArray& other);
@@ -56,7 +57,7 @@ public:
     bool IsLinked() const { return m_nName != 0; }
     GLuint GetName() const { return m_nName; }
     const std::vector<ProgramSampler>& GetSamplers() const { return m_Samplers; }
-    void SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools);
+    void SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools, const D3DRegisterChange& change);
     void TakeRegisters(const Program& other);
     /// Vectors set by SetVertexShaderConstantF and SetPixelShaderConstantF.
     void SetConstants(const float* pVertex, const float* pPixel);
@@ -67,6 +68,7 @@ private:
     void FindSamplers();
 
     GLuint m_nName = 0;
+    uint64_t m_nFloatState = 0;   // as in D3DRegisterChange
     RegisterArray m_Floats, m_Ints, m_Bools, m_VertexConstants, m_PixelConstants, m_Common;
     std::vector<ProgramSampler> m_Samplers;
 };

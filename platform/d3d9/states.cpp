@@ -102,6 +102,11 @@ UINT GetStateGroups(D3DRENDERSTATETYPE state)
     case D3DRS_CCW_STENCILZFAIL:
     case D3DRS_CCW_STENCILPASS:
         return GROUP_STENCIL;
+    case D3DRS_ALPHATESTENABLE:
+    case D3DRS_ALPHAFUNC:
+    case D3DRS_ALPHAREF:
+    case D3DRS_POINTSIZE:
+        return GROUP_PROGRAM;
     default:
         return 0;
     }
@@ -306,12 +311,13 @@ void KnownStates::BindSampler(UINT nStage, GLuint nSampler)
         glBindSampler(nStage, nSampler);
 }
 
-void KnownStates::UseProgram(const Program& program)
+bool KnownStates::UseProgram(const Program& program)
 {
     if (!Differs(m_nProgram, program.GetName()))
-        return;
+        return false;
     glUseProgram(m_nProgram);
     g_Counters.programChanges++;
+    return true;
 }
 
 void KnownStates::BindVertexArray(const VertexArray& array)

@@ -45,7 +45,8 @@ enum StateGroup : UINT
     GROUP_MASK = 8,
     GROUP_STENCIL = 16,
     GROUP_VIEWPORT = 32,
-    GROUP_ALL = 63
+    GROUP_PROGRAM = 64,   // only the registers of programs have them
+    GROUP_ALL = 127
 };
 
 /// The groups that a render state belongs to.
@@ -61,7 +62,8 @@ public:
     void OpenMasks();
     void BindTexture(UINT nStage, GLuint nName, uint32_t nSerial);
     void BindSampler(UINT nStage, GLuint nSampler);
-    void UseProgram(const Program& program);
+    /// False when it is in use already.
+    bool UseProgram(const Program& program);
     void BindVertexArray(const VertexArray& array);
     void BindFramebuffer(const Framebuffer& framebuffer);
 

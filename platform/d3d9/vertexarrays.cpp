@@ -1,5 +1,6 @@
 #include "vertexarrays.h"
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 namespace d3d9 {
@@ -91,25 +92,20 @@ VertexArray::VertexArray(const std::vector<D3DVERTEXELEMENT9>& elements, const s
         }
 }
 
-void VertexArray::SetStreams(const StreamBinding* pStreams)
+void VertexArray::ChangeStream(int nStream, const StreamBinding& binding)
 {
-    int first = STREAMS, last = -1;
-    for (UINT left = m_nStreams; left; left &= left - 1) {
-        const int stream = __builtin_ctz(left);
-        StreamBinding& bound = m_Bound[stream];
-        const StreamBinding& wanted = pStreams[stream];
-        if (bound.divisor != wanted.divisor) {
-            glVertexArrayBindingDivisor(m_nName, stream, wanted.divisor);
-            bound.divisor = wanted.divisor;
-        }
-        if (bound.serial == wanted.serial && bound.offset == wanted.offset && bound.stride == wanted.stride)
-            continue;
-        bound = wanted;
-        first = std::min(first, stream);
-        last = stream;
-    }
-    if (last < 0)
+    if (m_Bound[nStream].divisor != binding.divisor)
+        glVertexArrayBindingDivisor(m_nName, nStream, binding.divisor);
+    m_Bound[nStream] = binding;
+    m_nChanged |= 1u << nStream;
+}
+
+void VertexArray::SendStreams()
+{
+    if (!m_nChanged)
         return;
+    const int first = std::countr_zero(m_nChanged), last = std::bit_width(m_nChanged) - 1;
+    m_nChanged = 0;
     GLuint names[STREAMS];
     GLintptr offsets[STREAMS];
     GLsizei strides[STREAMS];

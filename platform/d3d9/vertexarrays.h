@@ -24,6 +24,7 @@ struct StreamBinding
     GLintptr offset = 0;
     GLsizei stride = 0;
     GLuint divisor = 0;
+    bool operator==(const StreamBinding&) const = default;
 };
 
 /// One declaration as one shader input list reads it. It remembers what is bound, so that a draw sends only what differs.
@@ -35,14 +36,22 @@ public:
     GLuint GetName() const { return m_nName; }
     /// Bit n: stream n is read.
     UINT GetStreams() const { return m_nStreams; }
-    /// The array must be bound.
-    void SetStreams(const StreamBinding* pStreams);
+    /// The array must be bound; what SetStream changed takes effect with SendStreams.
+    void SetStream(int nStream, const StreamBinding& binding)
+    {
+        if (m_Bound[nStream] != binding)
+            ChangeStream(nStream, binding);
+    }
+    void SendStreams();
     void SetIndices(GLuint nName, uint32_t nSerial);
 
 private:
+    void ChangeStream(int nStream, const StreamBinding& binding);
+
     GLuint m_nName = 0;
     UINT m_nStreams = 0;
     StreamBinding m_Bound[STREAMS];
+    UINT m_nChanged = 0;   // streams that OpenGL does not know yet, a bit each
     uint32_t m_nIndices = 0;
 };
 

@@ -67,7 +67,8 @@ struct PassShaders
 struct EffectClass
 {
     std::shared_ptr<const EffectProgram> program;
-    std::vector<D3DXHANDLE> names;                   // of the parameters
+    std::vector<D3DXHANDLE> names;   // of the parameters
+    std::vector<D3DXHANDLE> techniques;
     std::vector<int> parameters;                     // by number of the name; -1: not here
     std::vector<UINT> sharedParameters;              // the declaration asks for the pool's value
     std::vector<std::vector<PassShaders>> shaders;   // by technique and pass
@@ -84,6 +85,7 @@ struct EffectClass
             names.push_back(name);
         }
         for (const EffectTechnique& technique : program->techniques) {
+            techniques.push_back(InternIndex(D3DXName::Technique, UINT(techniques.size())));
             std::vector<PassShaders>& passes = shaders.emplace_back();
             for (const EffectPass& pass : technique.passes)
                 passes.push_back({FindShader(device, pass.vertexShader, &IDirect3DDevice9::CreateVertexShader),
@@ -244,16 +246,13 @@ public:
         return D3D_OK;
     }
 
-    D3DXHANDLE GetTechnique(UINT index) override
-    {
-        return index < m_Program.techniques.size() ? InternIndex(D3DXName::Technique, index) : nullptr;
-    }
+    D3DXHANDLE GetTechnique(UINT index) override { return index < m_Class.techniques.size() ? m_Class.techniques[index] : nullptr; }
 
     D3DXHANDLE GetTechniqueByName(const char* name) override
     {
         for (UINT i = 0; name && i < m_Program.techniques.size(); i++)
             if (m_Program.techniques[i].name == name)
-                return InternIndex(D3DXName::Technique, i);
+                return m_Class.techniques[i];
         return nullptr;
     }
 
@@ -322,14 +321,8 @@ public:
         if (!m_pDevice || index >= m_Program.techniques[m_nTechnique].passes.size())
             return D3DERR_INVALIDCALL;
         m_pPass = &m_Program.techniques[m_nTechnique].passes[index];
-        const PassShaders& shaders = m_Class.shaders[m_nTechnique][index];
-        m_pDevice->SetVertexShader(shaders.vertex);
-        m_pDevice->SetPixelShader(shaders.pixel);
-        for (const EffectRenderState& state : m_pPass->states)
-            m_pDevice->SetRenderState(state.type, state.value);
-        for (const UINT sampler : m_pPass->samplers)
-            for (const EffectSamplerState& state : m_Program.samplers[sampler].states)
-                m_pDevice->SetSamplerState(m_Program.samplers[sampler].stage, state.type, state.value);
+        if (m_pPassOfStates != m_pPass || m_nStateChanges != D3DStateChanges())
+            SetStates(m_Class.shaders[m_nTechnique][index]);
         m_bChanged = true;   // others have drawn since
         return CommitChanges();
     }
@@ -347,7 +340,7 @@ public:
                 m_pDevice->SetTexture(sampler.stage, m_Values.GetTexture(size_t(sampler.texture)));
         }
         if (!m_pPass->vertexShader.empty())
-            D3DSetShaderRegisters(m_pDevice, m_Values.GetFloats(), m_Values.GetInts(), m_Values.GetBools());
+            D3DSetShaderRegisters(m_pDevice, m_Values.GetFloats(), m_Values.GetInts(), m_Values.GetBools(), m_Values.TakeChange());
         return D3D_OK;
     }
 
@@ -450,6 +443,20 @@ private:
         return D3D_OK;
     }
 
+    /// All that the pass sets apart from its values. The device keeps it until someone changes a state.
+    void SetStates(const PassShaders& shaders)
+    {
+        m_pDevice->SetVertexShader(shaders.vertex);
+        m_pDevice->SetPixelShader(shaders.pixel);
+        for (const EffectRenderState& state : m_pPass->states)
+            m_pDevice->SetRenderState(state.type, state.value);
+        for (const UINT sampler : m_pPass->samplers)
+            for (const EffectSamplerState& state : m_Program.samplers[sampler].states)
+                m_pDevice->SetSamplerState(m_Program.samplers[sampler].stage, state.type, state.value);
+        m_pPassOfStates = m_pPass;
+        m_nStateChanges = D3DStateChanges();
+    }
+
     /// Gives the pool this effect's value.
     void Publish(UINT index)
     {
@@ -497,8 +504,10 @@ private:
     std::vector<UINT> m_SeenVersions;   // of the shared parameters
 
     UINT m_nTechnique = 0;
-    IDirect3DDevice9* m_pDevice = nullptr;   // between Begin and End
-    const EffectPass* m_pPass = nullptr;     // between BeginPass and EndPass
+    IDirect3DDevice9* m_pDevice = nullptr;         // between Begin and End
+    const EffectPass* m_pPass = nullptr;           // between BeginPass and EndPass
+    const EffectPass* m_pPassOfStates = nullptr;   // whose states the device had when it counted m_nStateChanges
+    uint64_t m_nStateChanges = 0;
     SavedState m_Saved;
     bool m_bRestores = false;
 };

@@ -1,5 +1,6 @@
 #pragma once
 // The values of an effect's parameters, laid out as the registers of its shaders.
+#include "d3d9link.h"
 #include "d3dx9.h"
 #include "effectprogram.h"
 
@@ -27,12 +28,16 @@ public:
     const float* GetFloats() const { return m_Floats.empty() ? nullptr : m_Floats.data(); }
     const int* GetInts() const { return m_Ints.empty() ? nullptr : m_Ints.data(); }
     const UINT* GetBools() const { return m_Bools.empty() ? nullptr : m_Bools.data(); }
+    /// The floats written since the last call.
+    D3DRegisterChange TakeChange();
 
 private:
+    void MarkWritten(const EffectParameter& parameter, UINT rows);
     void Store(D3DXPARAMETER_TYPE type, size_t place, float number);
     DWORD* Register(D3DXPARAMETER_TYPE type, size_t place);
 
     std::vector<float> m_Floats;
+    D3DRegisterChange m_Change;
     std::vector<int> m_Ints;
     std::vector<UINT> m_Bools;
     std::vector<IDirect3DBaseTexture9*> m_Textures;   // by parameter; null for numbers

@@ -142,6 +142,35 @@ TEST_F(EffectTest, ValuesStayWhenTheAlphaTestChanges)
     effect->Release();
 }
 
+TEST_F(EffectTest, EffectsOfEqualShadersKeepTheirValues)
+{
+    const std::string text =
+        "float4x4 World; float Green; float Blue; float Red; float4 PS() : COLOR { return float4(Red, Green, Blue, 1); }\n" + SHADERS;
+    ID3DXEffect *first = Make(text), *second = Make(text);
+    const auto draw = [&](ID3DXEffect* effect, const char* technique) {
+        Draw(effect, technique);
+        return Pixel(3, 3) & 0xFFFFFF;
+    };
+    D3DXMATRIX identity;
+    const auto set = [&](ID3DXEffect* effect, const char* name, float value) {
+        effect->SetMatrix(effect->GetParameterByName(0, "World"), D3DXMatrixIdentity(&identity));
+        effect->SetFloat(effect->GetParameterByName(0, name), value);
+    };
+    set(first, "Red", 1);
+    set(second, "Green", 1);
+    EXPECT_EQ(draw(first, "Still"), 0xFF0000u);
+    EXPECT_EQ(draw(second, "Still"), 0x00FF00u);
+    EXPECT_EQ(draw(first, "Still"), 0xFF0000u);
+    set(first, "Blue", 1);
+    EXPECT_EQ(draw(first, "Moved"), 0xFF00FFu);
+    set(second, "Blue", 1);
+    EXPECT_EQ(draw(second, "Moved"), 0x00FFFFu);
+    EXPECT_EQ(draw(first, "Still"), 0xFF00FFu);
+    EXPECT_EQ(draw(second, "Still"), 0x00FFFFu);
+    first->Release();
+    second->Release();
+}
+
 TEST_F(EffectTest, StatesFollowTheirOrder)
 {
     ID3DXEffect* effect =
