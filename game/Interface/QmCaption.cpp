@@ -46,7 +46,7 @@ void CQmCaption::Render()
     if (m_fBar > 0)
         for (const int y : {0, nBottom})
             kernel.DrawUIRect(1, 0, y, m_nWidth, barHeight, 0, 0, 0, 0, m_fBar);
-    if (m_fTime > 0)
+    if (m_fTime > 0 && !IsPaused())   // menus have a line of their own there
         g_pUiFont->DrawText(0, nBottom + barHeight / 2, m_nWidth, -1,
                             (std::string("@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)") + m_szText).c_str(), 1);
 }
