@@ -26,7 +26,7 @@ MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 u
 float4 FoliagePixel(MODEL i) : COLOR
 {
     float4 surface = tex2D(DiffuseSampler, i.uv);
-    float sun = 0.35 + 0.65 * ReadShadow(ShadowSampler, i.light);   // leaves let some of it through
+    float sun = 0.35 + 0.65 * ReadHardShadow(ShadowSampler, i.light);   // leaves let some of it through
     float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * sun;
     float blade = step(frac(i.uv.x * 23), i.normal.x * saturate(MaterialAmbient.w * 3));   // faded leaves would still add up
     return float4(AddFog(surface.rgb * light, i.view), surface.a * MaterialAmbient.w * blade);

@@ -13,3 +13,12 @@ float ReadShadow(sampler2D map, float3 place)
     float4 lit = place.z <= nearest + 0.001 || nearest == 0 ? 1 : 0;
     return dot(lit, 0.25);
 }
+
+// The same from one texel, with harder edges: enough among leaves and grass.
+float ReadHardShadow(sampler2D map, float3 place)
+{
+    if (any(place.xy < 0) || any(place > 1))
+        return 1;
+    float nearest = tex2Dlod(map, float4(place.xy, 0, 0)).r;
+    return place.z <= nearest + 0.001 || nearest == 0 ? 1 : 0;
+}

@@ -24,13 +24,13 @@ texture LightmapTexture;
 texture AttributeTexture;
 texture Attribute2Texture;
 
-#define LAYER_SAMPLER(Name, Map) \
+#define LAYER_SAMPLER(Name, Map, Mips) \
     sampler2D Name = sampler_state \
     { \
         Texture = <Map>; \
         MinFilter = Linear; \
         MagFilter = Linear; \
-        MipFilter = Linear; \
+        MipFilter = Mips; \
         MipMapLodBias = -0.6; \
         AddressU = Wrap; \
         AddressV = Wrap; \
@@ -46,11 +46,12 @@ texture Attribute2Texture;
         AddressV = Clamp; \
     };
 
-LAYER_SAMPLER(Layer0, Layer0texture)
-LAYER_SAMPLER(Layer1, Layer1texture)
-LAYER_SAMPLER(Layer2, Layer2texture)
-LAYER_SAMPLER(Layer3, Layer3texture)
-LAYER_SAMPLER(Layer4, Layer4texture)
+LAYER_SAMPLER(Layer0, Layer0texture, Linear)
+LAYER_SAMPLER(Layer1, Layer1texture, Linear)
+LAYER_SAMPLER(Layer2, Layer2texture, Linear)
+LAYER_SAMPLER(Layer3, Layer3texture, Linear)
+LAYER_SAMPLER(Layer4, Layer4texture, Linear)
+LAYER_SAMPLER(Grain, Layer0texture, Point)
 MAP_SAMPLER(BlendSampler, BlendTexture, Linear)
 MAP_SAMPLER(LightmapSampler, LightmapTexture, Linear)
 MAP_SAMPLER(ShadowSampler, ShadowMap, Point)
@@ -61,10 +62,9 @@ struct GROUND
     float4 position : POSITION;
     float2 map : TEXCOORD0;     // over the whole map
     float4 layer : TEXCOORD1;   // x, y, z in repeats of the layers; w = 1 on slopes along x, 0 on those along z
-    float3 normal : TEXCOORD2;
-    float3 shadow : TEXCOORD3;
-    float4 colour : TEXCOORD4;   // times the layers; w = share of the fog's colour
-    float3 added : TEXCOORD5;    // to them
+    float4 sun : TEXCOORD2;      // place in the shadow map; w = how far the ground faces the light
+    float4 colour : TEXCOORD3;   // times the layers; w = share of the fog's colour
+    float3 added : TEXCOORD4;    // to them
 };
 
 GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 colour : COLOR0, float4 added : COLOR1,
@@ -76,14 +76,14 @@ GROUND GroundVertex(float3 position : POSITION, float3 normal : NORMAL, float4 c
     o.map = map;
     float2 steep = normal.xz * normal.xz + 0.0001;
     o.layer = float4(position / layerSize, saturate(3 * steep.x / (steep.x + steep.y) - 1));
-    o.normal = mul(normal, (float3x3)WorldView);
-    o.shadow = mul(float4(position, 1), shadowAll).xyz;
+    float facing = dot(normalize(mul(normal, (float3x3)WorldView)), -normalize(lightDir.xyz));
+    o.sun = float4(mul(float4(position, 1), shadowAll).xyz, max(0, facing));
     o.colour = float4(colour.rgb, 1 - saturate((fogFactor.x - o.position.w) * fogFactor.y));
     o.added = added.rgb;
     return o;
 }
 
-float3 Ground(GROUND i, bool layer1, bool layer2, bool layer3)
+float3 Ground(GROUND i, bool layer1, bool layer2, bool layer3, bool layer4)
 {
     float4 blend = tex2D(BlendSampler, i.map);
     float3 colour = tex2D(Layer0, i.layer.xz).rgb;
@@ -95,20 +95,20 @@ float3 Ground(GROUND i, bool layer1, bool layer2, bool layer3)
     }
     if (layer3)
         colour = lerp(colour, tex2D(Layer3, i.layer.xz).rgb, blend.b);
-    colour = lerp(colour, tex2D(Layer4, i.layer.xz).rgb, blend.a);
-    colour *= 0.7 + 0.68 * tex2D(Layer0, i.layer.zx * 5.3).g;   // small blades and grains, so that the ground is sharp underfoot
+    if (layer4)
+        colour = lerp(colour, tex2D(Layer4, i.layer.xz).rgb, blend.a);
+    colour *= 0.7 + 0.68 * tex2D(Grain, i.layer.zx * 5.3).g;   // small blades and grains, so that the ground is sharp underfoot
 
     float3 baked = tex2D(LightmapSampler, i.map).rgb;
     if (!any(baked))
         baked = 1;   // no light map is bound
-    float facing = max(0, dot(normalize(i.normal), -normalize(lightDir.xyz)));
-    float3 light = lightAmbient.rgb + lightDiffuse.rgb * (facing * ReadShadow(ShadowSampler, i.shadow));
+    float3 light = lightAmbient.rgb + lightDiffuse.rgb * (i.sun.w * ReadShadow(ShadowSampler, i.sun.xyz));
     return (colour * i.colour.rgb + i.added) * baked * light;
 }
 
-float4 GroundPixel(GROUND i, uniform bool layer1, uniform bool layer2, uniform bool layer3) : COLOR
+float4 GroundPixel(GROUND i, uniform bool layer1, uniform bool layer2, uniform bool layer3, uniform bool layer4) : COLOR
 {
-    return float4(lerp(Ground(i, layer1, layer2, layer3), fogColor.rgb, i.colour.w), 1);
+    return float4(lerp(Ground(i, layer1, layer2, layer3, layer4), fogColor.rgb, i.colour.w), 1);
 }
 
 float4 AttributePixel(GROUND i) : COLOR
@@ -119,19 +119,31 @@ float4 AttributePixel(GROUND i) : COLOR
                   : attribute > 62  ? float3(1, 0, 0)
                   : attribute > 30  ? float3(0, 1, 0)
                                     : float3(0.4, 0, 0);
-    float3 colour = Ground(i, true, true, true) * 0.5;
+    float3 colour = Ground(i, true, true, true, true) * 0.5;
     return float4(any(tint) ? lerp(colour, tint, 0.5) : colour, 1);
 }
 
 #define GROUND_TECHNIQUE(Name, Pixel) \
     technique Name { pass P0 { VertexShader = compile vs_3_0 GroundVertex(); PixelShader = compile ps_3_0 Pixel; } }
 
-GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true))
-GROUND_TECHNIQUE(Ground1, GroundPixel(true, true, true))
-GROUND_TECHNIQUE(Ground2, GroundPixel(true, true, true))
-GROUND_TECHNIQUE(Ground3, GroundPixel(true, true, true))
+GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true, true))
+GROUND_TECHNIQUE(Ground1, GroundPixel(true, true, true, true))
+GROUND_TECHNIQUE(Ground2, GroundPixel(true, true, true, true))
+GROUND_TECHNIQUE(Ground3, GroundPixel(true, true, true, true))
 GROUND_TECHNIQUE(Attributes, AttributePixel())
-// For where some layers do not show: the same picture for less work.
-GROUND_TECHNIQUE(Meadow, GroundPixel(false, false, false))
-GROUND_TECHNIQUE(Shore, GroundPixel(false, false, true))
-GROUND_TECHNIQUE(Bank, GroundPixel(true, false, true))
+// For where some layers do not show: the same picture for less work. The number adds up 1, 2, 4 and 8 for the layers that do.
+GROUND_TECHNIQUE(Layers0, GroundPixel(false, false, false, false))
+GROUND_TECHNIQUE(Layers1, GroundPixel(true, false, false, false))
+GROUND_TECHNIQUE(Layers2, GroundPixel(false, true, false, false))
+GROUND_TECHNIQUE(Layers3, GroundPixel(true, true, false, false))
+GROUND_TECHNIQUE(Layers4, GroundPixel(false, false, true, false))
+GROUND_TECHNIQUE(Layers5, GroundPixel(true, false, true, false))
+GROUND_TECHNIQUE(Layers6, GroundPixel(false, true, true, false))
+GROUND_TECHNIQUE(Layers7, GroundPixel(true, true, true, false))
+GROUND_TECHNIQUE(Layers8, GroundPixel(false, false, false, true))
+GROUND_TECHNIQUE(Layers9, GroundPixel(true, false, false, true))
+GROUND_TECHNIQUE(Layers10, GroundPixel(false, true, false, true))
+GROUND_TECHNIQUE(Layers11, GroundPixel(true, true, false, true))
+GROUND_TECHNIQUE(Layers12, GroundPixel(false, false, true, true))
+GROUND_TECHNIQUE(Layers13, GroundPixel(true, false, true, true))
+GROUND_TECHNIQUE(Layers14, GroundPixel(false, true, true, true))

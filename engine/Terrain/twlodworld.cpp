@@ -14,26 +14,8 @@ namespace {
 enum Technique   // of the terrain's effect
 {
     WHOLE_GROUND = 2,
-    MEADOW = 5,
-    SHORE = 6,
-    BANK = 7
+    FIRST_LAYERS = 5   // bare ground; from here on one for each set of layers but the whole
 };
-
-/// Most cells show few of the layers. Each is drawn in the first look that has all of its own, which gives the same picture as
-/// the last one and costs less.
-constexpr struct
-{
-    TW_GROUND_LAYERS nLayers;
-    Technique nTechnique;
-} looks[] = {{8, MEADOW}, {4 | 8, SHORE}, {1 | 4 | 8, BANK}, {ALL_GROUND_LAYERS, WHOLE_GROUND}};
-
-int FindLook(TW_GROUND_LAYERS nLayers)
-{
-    int nLook = 0;
-    while (nLayers & ~looks[nLook].nLayers)
-        ++nLook;
-    return nLook;
-}
 
 }
 
@@ -62,7 +44,7 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
         m_hAttribute[1] = pMaterial->GetParameterByName("Attribute2Texture");
     }
     LoadTextures(szTextures);
-    SortByLooks();
+    SortByLayers();
     if (szLightMap && *szLightMap)
         SetLightmap(szLightMap);
 }
@@ -139,36 +121,36 @@ void CTwLODWorld::BuildIndexBuffers()
     }
 }
 
-void CTwLODWorld::SortByLooks()
+void CTwLODWorld::SortByLayers()
 {
+    constexpr int last = FIRST_LAYERS + ALL_GROUND_LAYERS - 1;
     const CTwMaterial* pMaterial = GetMaterial();
-    const bool bHasLooks = pMaterial && pMaterial->GetTechniqueIndex(BANK) == BANK;   // other effects may know the whole ground only
+    const bool bHasLayers = pMaterial && pMaterial->GetTechniqueIndex(last) == last;   // other effects may know the whole ground only
     std::vector<TW_GROUND_LAYERS> cells;
-    if (bHasLooks)
+    if (bHasLayers)
         cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]), m_nWidth, m_nHeight);
     for (TW_LOD_PATCH& patch : m_Patches) {
         patch.Sorted = {};
         if (!cells.empty())
-            SortByLooks(patch, cells);
+            SortByLayers(patch, cells);
     }
 }
 
-void CTwLODWorld::SortByLooks(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const
+void CTwLODWorld::SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const
 {
-    static_assert(std::size(looks) == GROUND_LOOKS);
     const int nFirstX = patch.nIndex % m_nZonesX * PATCH_CELLS, nFirstZ = patch.nIndex / m_nZonesX * PATCH_CELLS;
     const std::vector<WORD> indices = BuildPatchIndices(PATCH_LEVELS - 1, 0);
-    std::array<std::vector<WORD>, GROUND_LOOKS> triangles;
+    std::array<std::vector<WORD>, ALL_GROUND_LAYERS + 1> triangles;
     for (auto triangle = indices.begin(); triangle != indices.end(); triangle += 3) {
         const int nCorner = *std::min_element(triangle, triangle + 3);   // where its cell begins
         const int x = nFirstX + nCorner % PATCH_SIDE_VERTICES, z = nFirstZ + nCorner / PATCH_SIDE_VERTICES;
-        std::vector<WORD>& look = triangles[FindLook(cells[x + size_t(z) * m_nWidth])];
-        look.insert(look.end(), triangle, triangle + 3);
+        std::vector<WORD>& same = triangles[cells[x + size_t(z) * m_nWidth]];
+        same.insert(same.end(), triangle, triangle + 3);
     }
     std::vector<WORD> sorted;
-    for (int nLook = 0; nLook < GROUND_LOOKS; ++nLook) {
-        sorted.insert(sorted.end(), triangles[nLook].begin(), triangles[nLook].end());
-        patch.LookStarts[nLook + 1] = int(sorted.size() / 3);
+    for (int nLayers = 0; nLayers <= ALL_GROUND_LAYERS; ++nLayers) {
+        sorted.insert(sorted.end(), triangles[nLayers].begin(), triangles[nLayers].end());
+        patch.LayerStarts[nLayers + 1] = int(sorted.size() / 3);
     }
     patch.Sorted = {CreateIndices(sorted), int(sorted.size() / 3)};
 }
@@ -202,8 +184,8 @@ const CTwLODWorld::TW_LOD_PATCH* CTwLODWorld::FindCoarserNeighbour(const TW_LOD_
     return pNeighbour && pNeighbour->bVisible && pNeighbour->nLevel < patch.nLevel ? pNeighbour : nullptr;
 }
 
-/// Others are coarser, or meet a coarser one; they are drawn whole, in the last look.
-bool CTwLODWorld::IsDrawnByLooks(const TW_LOD_PATCH& patch) const
+/// Others are coarser, or meet a coarser one.
+bool CTwLODWorld::IsDrawnByLayers(const TW_LOD_PATCH& patch) const
 {
     if (!patch.Sorted.pBuffer || m_nTechnique != WHOLE_GROUND || patch.nLevel != PATCH_LEVELS - 1)
         return false;
@@ -213,24 +195,30 @@ bool CTwLODWorld::IsDrawnByLooks(const TW_LOD_PATCH& patch) const
     return true;
 }
 
-void CTwLODWorld::DrawLook(C3DDevice* pDevice, CTwMaterial& material, int nLook) const
+/// The cells that show this set of layers. The whole ground comes last, with the patches that are not sorted.
+void CTwLODWorld::DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLayers) const
 {
-    const bool bLast = nLook == GROUND_LOOKS - 1;
-    material.BeginMaterial(bLast ? m_nTechnique : looks[nLook].nTechnique, 0);
+    const bool bWhole = nLayers == ALL_GROUND_LAYERS;
+    const auto isDrawn = [&](const TW_LOD_PATCH* pPatch) {
+        return IsDrawnByLayers(*pPatch) ? pPatch->LayerStarts[nLayers + 1] > pPatch->LayerStarts[nLayers] : bWhole;
+    };
+    if (std::none_of(m_Visible.begin(), m_Visible.end(), isDrawn))
+        return;
+    material.BeginMaterial(bWhole ? m_nTechnique : FIRST_LAYERS + nLayers, 0);
     material.BeginPass(0);
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
     pDevice->SetRenderState(D3DRS_FILLMODE, m_nFillMode);
     for (const TW_LOD_PATCH* pPatch : m_Visible) {
-        const bool bByLooks = IsDrawnByLooks(*pPatch);
-        const int nStart = pPatch->LookStarts[nLook], nTriangles = pPatch->LookStarts[nLook + 1] - nStart;
-        if (bByLooks ? nTriangles == 0 : !bLast)
+        if (!isDrawn(pPatch))
             continue;
         SetZoneParameters(material, pPatch->nIndex);
         material.CommitChanges();
         pDevice->SetStreamSourceStride(0, pPatch->pVertices.get(), sizeof(TW_TERRAIN_VERTEX));
-        if (bByLooks) {
+        if (IsDrawnByLayers(*pPatch)) {
+            const int nStart = pPatch->LayerStarts[nLayers];
             pDevice->SetIndices(pPatch->Sorted.pBuffer.get());
-            pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(), nTriangles, 3 * nStart, 0);
+            pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(), pPatch->LayerStarts[nLayers + 1] - nStart, 3 * nStart,
+                                          0);
         } else {
             DrawPatch(pDevice, *pPatch);
         }
@@ -267,8 +255,8 @@ void CTwLODWorld::Render(C3DDevice* pDevice)
     for (D3DXHANDLE hAttribute : m_hAttribute)
         pMaterial->SetTexture(hAttribute, Kernel().GetTexture(m_nAttributeTexture));
     Kernel().SetVertexDeclaration(m_nVertexDecl);
-    for (int nLook = 0; nLook < GROUND_LOOKS; ++nLook)
-        DrawLook(pDevice, *pMaterial, nLook);
+    for (int nLayers = 0; nLayers <= ALL_GROUND_LAYERS; ++nLayers)
+        DrawLayers(pDevice, *pMaterial, nLayers);
     pDevice->SetRenderState(D3DRS_FILLMODE, D3DFILL_SOLID);
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
 }
@@ -294,7 +282,7 @@ void CTwLODWorld::SetTextureSlot(int nLayer, int nSlot)
 {
     Exchange(m_nTextures.at(nLayer), nSlot);
     if (nLayer == BLEND_TEXTURE)
-        SortByLooks();
+        SortByLayers();
 }
 void CTwLODWorld::SetAttributeTexture(int nSlot) { Exchange(m_nAttributeTexture, nSlot); }
 

@@ -38,8 +38,6 @@ public:
     void SetFillMode(DWORD nFillMode) { m_nFillMode = nFillMode; }   // of the terrain alone
 
 private:
-    static constexpr int GROUND_LOOKS = 4;   // sets of layers, each with a technique of its own
-
     struct TW_LOD_INDEX_BUFFER
     {
         TwComPtr<IDirect3DIndexBuffer9> pBuffer;
@@ -53,18 +51,18 @@ private:
         bool bVisible = false;
         int nLevel = 0;   // 3 the finest
         float fDistance = 0;
-        TW_LOD_INDEX_BUFFER Sorted;                       // the finest level by looks; none: the cells' layers are not known
-        std::array<int, GROUND_LOOKS + 1> LookStarts{};   // its first triangle of each look, and its end
+        TW_LOD_INDEX_BUFFER Sorted;   // the finest level, by the layers that show; none: the cells' layers are not known
+        std::array<int, ALL_GROUND_LAYERS + 2> LayerStarts{};   // its first triangle of each set of layers, and its end
     };
 
     bool IsEdgeOpen(const TwFrustum& view, int nFirstX, int nFirstZ, int nLastX, int nLastZ) const;
     void BuildIndexBuffers();
-    void SortByLooks();
-    void SortByLooks(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const;
+    void SortByLayers();
+    void SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const;
     void UpdateVisiblePatches();
     const TW_LOD_PATCH* FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const;   // in view; null: none
-    bool IsDrawnByLooks(const TW_LOD_PATCH& patch) const;
-    void DrawLook(C3DDevice* pDevice, CTwMaterial& material, int nLook) const;
+    bool IsDrawnByLayers(const TW_LOD_PATCH& patch) const;
+    void DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLayers) const;
     void DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch) const;
 
     std::vector<TW_LOD_PATCH> m_Patches;

@@ -107,7 +107,7 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
         draws[painted] = kernel.GetDevice()->GetDrawCallCount();
         pictures[painted] = scene.Picture();
     }
-    EXPECT_EQ(draws[false], draws[true] + 3);
+    EXPECT_EQ(draws[false], draws[true] + 15);
     EXPECT_EQ(pictures[false], pictures[true]);
     const std::set<DWORD> seen(pictures[false].begin(), pictures[false].end());
     EXPECT_GT(seen.size(), 100u);   // mixtures and the ways between them
@@ -115,8 +115,8 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     // An effect without the techniques for few layers, whose first one shows something else.
     std::string effect;
     ASSERT_TRUE(ReadTextFile("data\\Material\\Terrain_PC.fx", effect));
-    effect.resize(effect.rfind("GROUND_TECHNIQUE(Meadow"));
-    const std::string first = "GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true))";
+    effect.resize(effect.rfind("GROUND_TECHNIQUE(Layers0"));
+    const std::string first = "GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true, true))";
     effect.replace(effect.find(first), first.size(), "GROUND_TECHNIQUE(Ground0, AttributePixel())");
     ASSERT_TRUE(SaveTextFile("data\\Material\\Terrain_PC.fx", effect));
     const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], "known.dds"};

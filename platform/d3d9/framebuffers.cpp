@@ -94,9 +94,10 @@ void CopySurface(const Surface& source, const RECT* pSourceRect, Surface& dest, 
     const Framebuffer from = depth ? GetFramebuffer(nullptr, &source) : GetFramebuffer(&source, nullptr);
     const Framebuffer to = depth ? GetFramebuffer(nullptr, &dest) : GetFramebuffer(&dest, nullptr);
     const RECT s = GetRect(source, pSourceRect), d = GetRect(dest, pDestRect);
+    const bool scaled = d.right - d.left != s.right - s.left || d.bottom - d.top != s.bottom - s.top;
     glBlitNamedFramebuffer(from.name, to.name, s.left, s.top, s.right, s.bottom, d.left, d.top, d.right, d.bottom,
                            depth ? GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT : GL_COLOR_BUFFER_BIT,
-                           bLinear && !depth ? GL_LINEAR : GL_NEAREST);
+                           bLinear && scaled && !depth ? GL_LINEAR : GL_NEAREST);
     dest.OnCopiedTo();
 }
 

@@ -1,6 +1,7 @@
 #include "mesh.h"
 
 #include <algorithm>
+#include <numeric>
 #include <cmath>
 #include <cstring>
 #include <map>
@@ -294,7 +295,10 @@ void Mesh::AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const B
 void Mesh::AddCards(int count, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float size, bool upright, const Look& look)
 {
     const int seed = int(centre.x * 3 + centre.y * 5 + centre.z * 7);
-    for (int i = 0; i < count; i++) {
+    std::vector<int> order(count);   // the outermost first: what they hide costs less
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return Random(a, 2, seed) > Random(b, 2, seed); });
+    for (const int i : order) {
         const float around = 2 * PI * Random(i, 0, seed), up = upright ? 0 : 2 * Random(i, 1, seed) - 1;
         // More near the surface than inside, evenly on a floor.
         const float out = std::sqrt(Random(i, 2, seed)) * std::sqrt(1 - up * up), turn = PI * Random(i, 3, seed);

@@ -318,7 +318,11 @@ void Model::ReadLimb(Script& script, Shape shape)
     if (rings.size() < 2)
         script.Fail("a limb needs two rings");
     shape.vMiddle /= float(rings.size());
-    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddRings(rings, s.Surface); });
+    std::vector<Ring> outline;   // is enough for a shadow
+    for (size_t i = 0; i < rings.size(); i++)
+        if (i % 2 == 0 || i + 1 == rings.size())
+            outline.push_back(rings[i]);
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddRings(s.nDetail == COARSE ? outline : rings, s.Surface); });
 }
 
 void Model::ReadSheet(Script& script, Shape shape)

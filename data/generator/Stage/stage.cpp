@@ -392,7 +392,9 @@ void Stage::PaintGround(Output& output)
     Paint picture(512, 512);
     picture.Each({}, [&](Color& pixel, float u, float v) {
         const float x = u * size, z = (1 - v) * size;
-        pixel = {m_Land.GetCover(1, x, z), m_Land.GetCover(2, x, z), m_Land.GetCover(3, x, z), m_Land.GetCover(4, x, z)};
+        const float nearWay =
+            std::clamp((500 - m_Land.GetWayDistance(x, z)) / 200, 0.0f, 1.0f);   // farther off, dust costs more than it shows
+        pixel = {m_Land.GetCover(1, x, z), m_Land.GetCover(2, x, z), m_Land.GetCover(3, x, z), m_Land.GetCover(Land::WAYS, x, z) * nearWay};
     });
     const std::string blend = m_Name + ".dds";
     output.Put("data/map/" + blend, MakeDds(picture, Format::Argb));

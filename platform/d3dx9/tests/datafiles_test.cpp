@@ -65,7 +65,7 @@ const EffectFileNeeds FILES[] = {
      "worldViewProj WorldView worldviewInverseTranspose worldInverseTranspose shadowAll lightDir lightDiffuse lightSpecular lightAmbient "
      "fogFactor fogColor Layer0texture Layer1texture Layer2texture Layer3texture Layer4texture BlendTexture ShadowMap LightmapTexture "
      "AttributeTexture Attribute2Texture",
-     {GROUND, GROUND, GROUND, GROUND, GROUND, GROUND, GROUND, GROUND}},
+     std::vector<const char*>(20, GROUND)},
     {"ParticleNormal.fx",
      "view WorldViewMat projection Origin ParticleColor fParticleScale fGravityAccel GravityVec fSpinStart fSpinRange fResistTime "
      "fResistLength fScaleTable ColorTable fTextureRepeat fParticleTime fLifeTime diffuseTexture BackBuffer VertexOffset UVTable SinTable",
