@@ -28,6 +28,7 @@ bool CQMFXToolApp::InitInstance()
     m_pMainWnd->DragAcceptFiles();
     CFXToolManager::GetInstance()->DeviceReset();   // the panes were made before the device
     CFXToolManager::GetInstance()->Reset(true);
+    CFileDialog::SetLastFile(GetCurrentFolder() + "\\Data\\FX\\");   // where the game looks for effects
     OpenStartFile();
     return true;
 }

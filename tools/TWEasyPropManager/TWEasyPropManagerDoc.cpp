@@ -31,6 +31,7 @@ CTWEasyPropManagerDoc::CTWEasyPropManagerDoc()
     : m_strStartFolder(GetCurrentFolder()), m_strWorkPath(AfxGetApp()->GetProfileString(PATH_SECTION, PATH_ENTRY)),
       m_Preview(m_strStartFolder)
 {
+    AfxGetApp()->m_strDocumentFolder = m_strWorkPath;
     if (!m_strWorkPath.empty())
         AddNewSkins(m_strWorkPath);
 }
@@ -125,7 +126,7 @@ void CTWEasyPropManagerDoc::RedrawPreview() const
 /// Tree and views let go of the old skins before they are deleted.
 void CTWEasyPropManagerDoc::ChangeFolder(const CString& strFolder)
 {
-    m_strWorkPath = strFolder;
+    m_strWorkPath = AfxGetApp()->m_strDocumentFolder = strFolder;
     AfxGetApp()->WriteProfileString(PATH_SECTION, PATH_ENTRY, strFolder.c_str());
     SelectSkin(-1);
     if (CTWPropManTreeCtrl* pTree = CMainFrame::GetTree())
