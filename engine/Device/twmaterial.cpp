@@ -201,30 +201,6 @@ void CTwMaterial::BeginMaterial(int nTechnique, DWORD nFlags)
     m_pEffect->Begin(nullptr, nFlags);
 }
 
-void CTwMaterial::BeginPass(int nPass)
-{
-    if (m_pEffect)
-        m_pEffect->BeginPass(nPass);
-}
-
-void CTwMaterial::CommitChanges()
-{
-    if (m_pEffect)
-        m_pEffect->CommitChanges();
-}
-
-void CTwMaterial::EndPass()
-{
-    if (m_pEffect)
-        m_pEffect->EndPass();
-}
-
-void CTwMaterial::EndMaterial()
-{
-    if (m_pEffect)
-        m_pEffect->End();
-}
-
 void CTwMaterial::SetCurrentObject(CTwObject* pObject, int nTechnique)
 {
     s_pObject = pObject;

@@ -80,10 +80,26 @@ public:
 
     // One draw: begin, pass, values, commit, draw, end pass, end.
     void BeginMaterial(int nTechnique, DWORD nFlags);
-    void BeginPass(int nPass);
-    void CommitChanges();
-    void EndPass();
-    void EndMaterial();
+    void BeginPass(int nPass)
+    {
+        if (m_pEffect)
+            m_pEffect->BeginPass(nPass);
+    }
+    void CommitChanges()
+    {
+        if (m_pEffect)
+            m_pEffect->CommitChanges();
+    }
+    void EndPass()
+    {
+        if (m_pEffect)
+            m_pEffect->EndPass();
+    }
+    void EndMaterial()
+    {
+        if (m_pEffect)
+            m_pEffect->End();
+    }
     static void SetCurrentObject(CTwObject* pObject, int nTechnique);
     static void ClearCurrentObject() { s_pObject = nullptr; }
     static int GetCurrentTechnique() { return s_nTechnique; }

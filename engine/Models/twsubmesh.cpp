@@ -60,8 +60,6 @@ void CTwSubMesh::Load(const TwSubMeshData& data)
 
 void CTwSubMesh::AddLOD(const TwSubMeshData& data) { m_Streams.emplace_back(std::make_unique<CTwStream>())->Load(data.Stream); }
 
-CTwStream* CTwSubMesh::GetStream(int nLOD) const { return nLOD >= 0 && nLOD < GetStreamCount() ? m_Streams[nLOD].get() : nullptr; }
-
 CTwStream* CTwSubMesh::GetCurrentStream() const { return GetStream(std::min(g_nCurrentLOD, GetStreamCount() - 1)); }
 
 int CTwSubMesh::GetStreamTechnique(int nLOD) const

@@ -43,7 +43,7 @@ public:
     const char* GetNodeName() const { return m_NodeName.c_str(); }
     int GetStreamCount() const { return int(m_Streams.size()); }
     /// Null for a level that it does not have.
-    CTwStream* GetStream(int nLOD) const;
+    CTwStream* GetStream(int nLOD) const { return nLOD >= 0 && nLOD < GetStreamCount() ? m_Streams[nLOD].get() : nullptr; }
     int GetStreamTechnique(int nLOD) const;
     int GetPrimitiveCount(int nLOD) const;
     void AddLOD(const TwSubMeshData& data);

@@ -194,18 +194,18 @@ void CTwObject::UpdateDistanceFade()
 
 int CTwObject::SelectLOD() const { return m_bLODFollowsMesh ? m_pMesh->SelectLOD(m_fCameraDistance) : m_pMesh->SetLOD(0); }
 
-/// Prepares everything but the draw itself; false: the sub-mesh cannot be drawn.
-bool CTwObject::BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD)
+/// Prepares everything but the draw itself, and returns the effect to draw with; null: the sub-mesh cannot be drawn.
+CTwMaterial* CTwObject::BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD)
 {
     CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(nSubMesh);
     CTwImplMaterial& material = m_pMaterials[nSubMesh];
     CTwMaterial* pEffect = material.GetMaterial();
     if (!pEffect || nLOD >= material.GetLODCount() || material.GetVertexDeclaration(nLOD) == -1)
-        return false;
+        return nullptr;
     if (material.IsUVAnimated())
         material.UpdateUVAnimation(pSubMesh);
     if (!material.Begin(pDevice, this, pEffect->GetTechniqueIndex(pSubMesh->GetStreamTechnique(nLOD)), nLOD))
-        return false;
+        return nullptr;
     material.ApplyEditableParameters();
     if (material.m_bTwoSided)
         pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
@@ -214,13 +214,13 @@ bool CTwObject::BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD)
         pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
     }
     pSubMesh->SetWorldMatrix(pDevice, pEffect, GetObjectMatrix(), GetBoneMatrix(0));
-    return true;
+    return pEffect;
 }
 
-void CTwObject::EndDraw(C3DDevice* pDevice, int nSubMesh)
+void CTwObject::EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect)
 {
     CTwImplMaterial& material = m_pMaterials[nSubMesh];
-    m_pMesh->GetSubMesh(nSubMesh)->EndRender(pDevice, material.GetMaterial());
+    m_pMesh->GetSubMesh(nSubMesh)->EndRender(pDevice, pEffect);
     if (!material.m_bDepthTest) {
         pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
         pDevice->SetRenderState(D3DRS_ZENABLE, TRUE);
@@ -243,16 +243,17 @@ void CTwObject::Render(C3DDevice* pDevice)
             const bool offer = pSubMesh->GetStreamTechnique(nLOD) == 0 && m_bInstancing && nLights == 0 && m_nShadowType != 2;
             if (offer && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), &material))
                 continue;
-            if (!BeginDraw(pDevice, i, nLOD))
+            CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD);
+            if (!pEffect)
                 continue;
             if (material.m_bAlphaReference) {
                 pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
                 pDevice->SetRenderState(D3DRS_ALPHAREF, ALL_TEXELS);
             }
-            pSubMesh->Render(pDevice, material.GetMaterial(), material.GetStreamMap(nLOD));
+            pSubMesh->Render(pDevice, pEffect, material.GetStreamMap(nLOD));
             if (material.m_bAlphaReference)
                 pDevice->SetRenderState(D3DRS_ALPHAREF, pDevice->GetAlphaRef());
-            EndDraw(pDevice, i);
+            EndDraw(pDevice, i, pEffect);
         }
     }
     if (m_pfnRenderCallback && !m_bAlphaBlend)
@@ -285,8 +286,7 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
             const float alpha = material.m_fAlpha;
             material.m_fAlpha *= m_fAlpha;
             material.ApplyRenderStates(pDevice);
-            if (BeginDraw(pDevice, i, nLOD)) {
-                CTwMaterial* pEffect = material.GetMaterial();
+            if (CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD)) {
                 const int* pStreamMap = material.GetStreamMap(nLOD);
                 if (material.m_bPointSprite) {
                     pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, TRUE);
@@ -297,7 +297,7 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
                 } else {
                     pSubMesh->RenderStream(pDevice, pEffect, pStreamMap);
                 }
-                EndDraw(pDevice, i);
+                EndDraw(pDevice, i, pEffect);
             }
             material.RestoreRenderStates(pDevice);
             material.m_fAlpha = alpha;

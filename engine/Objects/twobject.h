@@ -8,6 +8,7 @@
 
 class C3DDevice;
 class CTwImplMaterial;
+class CTwMaterial;
 class CTwMesh;
 struct KERNEL_COMMAND;
 
@@ -152,8 +153,8 @@ protected:
     bool HasModel() const { return m_pMesh && m_pMaterials; }
     int SelectLOD() const;
     void ReleaseVertexDeclarations(CTwImplMaterial& material);
-    bool BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD);
-    void EndDraw(C3DDevice* pDevice, int nSubMesh);
+    CTwMaterial* BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD);
+    void EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect);
     void RenderBox(C3DDevice* pDevice);
     void RenderGrid(C3DDevice* pDevice);
 

@@ -111,6 +111,8 @@ void EffectValues::CopyFrom(const EffectParameter& parameter, const std::vector<
 
 void EffectValues::SetTexture(size_t parameter, IDirect3DBaseTexture9* texture)
 {
+    if (m_Textures[parameter] == texture)
+        return;
     if (texture)
         texture->AddRef();
     if (m_Textures[parameter])
