@@ -1,6 +1,9 @@
 #include "AttrEditController.h"
 #include "DragLoop.h"
 #include "TWEasyPropManagerDoc.h"
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
 
 CViewController::CViewController(CTWEasyPropManagerDoc* pDoc) : m_pDoc(pDoc)
 {
@@ -45,6 +48,15 @@ bool CAttrEditController::OnLButtonDown(UINT nFlags, POINT point)
     return false;
 }
 
+/// A fast mouse skips cells, so the way between two of its places is painted, too.
+void CAttrEditController::PaintLine(POINT from, POINT to, BYTE nValue)
+{
+    constexpr int STEP = 4;   // pixels
+    const int nSteps = std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), STEP}) / STEP;
+    for (int i = 1; i <= nSteps; ++i)
+        PaintCell({from.x + (to.x - from.x) * i / nSteps, from.y + (to.y - from.y) * i / nSteps}, nValue, false);
+}
+
 void CAttrEditController::PaintStroke(CWnd* pView, POINT point, UINT nFlags)
 {
     if (!PaintCell(point, GetBrush(nFlags), false))
@@ -54,7 +66,8 @@ void CAttrEditController::PaintStroke(CWnd* pView, POINT point, UINT nFlags)
         const UINT nNow = UINT(msg.wParam);
         if (nNow & MK_RBUTTON)
             return false;
-        PaintCell({GET_X_LPARAM(msg.lParam), GET_Y_LPARAM(msg.lParam)}, GetBrush(nNow), false);
+        const POINT to = {GET_X_LPARAM(msg.lParam), GET_Y_LPARAM(msg.lParam)};
+        PaintLine(std::exchange(point, to), to, GetBrush(nNow));
         pView->Invalidate(false);
         return true;
     });

@@ -38,6 +38,7 @@ private:
     BYTE GetBrush(UINT nFlags) const { return nFlags & MK_SHIFT ? 0 : m_nBrush; }
     /// false: there is no cell.
     bool PaintCell(POINT point, BYTE nValue, bool bFill);
+    void PaintLine(POINT from, POINT to, BYTE nValue);
 
     BYTE m_nBrush = 1;   // 1 or 2
 };

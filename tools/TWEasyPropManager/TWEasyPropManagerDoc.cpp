@@ -123,7 +123,7 @@ void CTWEasyPropManagerDoc::RedrawPreview() const
         pView->Invalidate(false);
 }
 
-/// Tree and views let go of the old skins before they are deleted.
+/// Tree and views let go of the old skins before they are deleted. Their files are no longer the ones to save to.
 void CTWEasyPropManagerDoc::ChangeFolder(const CString& strFolder)
 {
     m_strWorkPath = AfxGetApp()->m_strDocumentFolder = strFolder;
@@ -135,6 +135,9 @@ void CTWEasyPropManagerDoc::ChangeFolder(const CString& strFolder)
         pForm->ShowSkin(-1, "");
     ReleaseAllBufferIndices();
     m_Skins.clear();
+    CDocument::OnNewDocument();
+    SetTitle("Untitled");
+    m_strSkinList.clear();
     m_bListModified = false;
     AddNewSkins(strFolder);
     if (auto* pList = FindView<CTWPropInfoListView>())
@@ -200,14 +203,17 @@ bool CTWEasyPropManagerDoc::OnOpenDocument(const char* szPath)
     return true;
 }
 
+/// Whether the user gives up what the file holds and the tool could not take over.
+static bool AcceptLoss(const CString& strWhat, int nLost)
+{
+    const CString strText = strWhat + ' ' + std::to_string(nLost) + "개는 저장되지 않습니다.\r\n저장하시겠습니까?";
+    return nLost == 0 || AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) == IDYES;
+}
+
 bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
 {
-    if (m_nLostGrids > 0 && _stricmp(szPath, GetPathName().c_str()) == 0) {
-        const CString strText =
-            "읽을 때 Skinlist에 등록되지 않은 Prop의 속성 " + std::to_string(m_nLostGrids) + "개는 저장되지 않습니다.\r\n저장하시겠습니까?";
-        if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) != IDYES)
-            return false;
-    }
+    if (_stricmp(szPath, GetPathName().c_str()) == 0 && !AcceptLoss("읽을 때 Skinlist에 등록되지 않은 Prop의 속성", m_nLostGrids))
+        return false;
     TWPropAttrFile file;
     for (const auto& pSkin : m_Skins) {
         if (!pSkin->grid.IsEmpty())
@@ -258,12 +264,15 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
         return;
     }
     NoteFile(strPath.c_str());
+    const CString strFolder = strPath.substr(0, strPath.rfind('\\'));
+    if (m_Skins.empty())   // no folder was chosen yet, or it is gone
+        ChangeFolder(strFolder);
     m_strSkinList = strPath;
-    CMainFrame::GetTree()->Read(list);
+    m_nLostSkins = CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
     SetModifiedFlag(false);   // the user was asked already
 
-    const CString strAttr = strPath.substr(0, strPath.size() - dialog.GetFileName().size()) + "PropAttr.twattr";
+    const CString strAttr = strFolder + "\\PropAttr.twattr";
     const bool bStandard = _stricmp(dialog.GetFileName().c_str(), "skinlist.txt") == 0;
     if (bStandard && AfxGetApp()->OpenDocumentFile(strAttr.c_str())) {
         AfxMessageBox("기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다.");
@@ -289,9 +298,12 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
         return false;
     const TWSkinList list = CMainFrame::GetTree()->MakeList();
     const CString strPath = dialog.GetPathName();
+    if (_stricmp(strPath.c_str(), m_strSkinList.c_str()) == 0 && !AcceptLoss("읽을 때 폴더에 없던 Prop", m_nLostSkins))
+        return false;
     if (!SaveFiles(strPath, [&] { return list.WriteText(strPath.c_str()); }))
         return false;
     m_strSkinList = strPath;
+    m_nLostSkins = 0;
     m_bListModified = false;
     if (AfxMessageBox("Skinlist file을 저장하였습니다.\r\nlist를 Binary파일로 저장하시겠습니까?", MB_YESNO | MB_ICONQUESTION) == IDYES)
         SaveSkinListBinary();

@@ -68,6 +68,7 @@ private:
     std::map<int, CString> m_BufferMap;   // names of the skins by their numbers
     bool m_bAttrFileLoaded = false;
     int m_nLostGrids = 0;   // of the attribute file, whose skins no list had registered
+    int m_nLostSkins = 0;   // of the skin list, which the folder lacks
     bool m_bListModified = false;
     CPropPreview m_Preview;
 };

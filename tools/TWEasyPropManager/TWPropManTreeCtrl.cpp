@@ -62,7 +62,7 @@ std::vector<int> CTWPropManTreeCtrl::GetSkins(HTREEITEM hGroup) const
 
 // Skin lists
 
-void CTWPropManTreeCtrl::Read(const TWSkinList& list)
+int CTWPropManTreeCtrl::Read(const TWSkinList& list)
 {
     CTWEasyPropManagerDoc& doc = GetDoc();
     m_bFilling = true;
@@ -71,6 +71,7 @@ void CTWPropManTreeCtrl::Read(const TWSkinList& list)
     doc.FindView<CTWPropInfoFormView>()->ShowSkin(-1, "");
     doc.ReleaseAllBufferIndices();
     CString strMissing, strTaken;
+    int nMissing = 0;
     std::vector<HTREEITEM> groups;   // the last one of each depth
     for (const TWSkinListLine& line : list.m_vecLine) {
         if (line.bGroup) {
@@ -81,6 +82,7 @@ void CTWPropManTreeCtrl::Read(const TWSkinList& list)
         int nSkin;
         PropSkinInfo* pSkin = doc.FindSkin(line.szName, &nSkin);
         if (!pSkin) {
+            ++nMissing;
             strMissing += CString(line.szName) + ' ' + std::to_string(line.nBufferIndex) + "\r\n";
             continue;
         }
@@ -98,8 +100,9 @@ void CTWPropManTreeCtrl::Read(const TWSkinList& list)
     UpdateRegistered();
     if (!strTaken.empty())
         AfxMessageBox(strTaken.c_str(), MB_OK | MB_ICONWARNING);
-    if (!strMissing.empty())
+    if (nMissing > 0)
         doc.WriteReport("EPMErrorList.txt", "** Prop 폴더에서 찾을 수 없는 skin들 **\r\n\r\n" + strMissing);
+    return nMissing;
 }
 
 void CTWPropManTreeCtrl::AddLines(HTREEITEM hItem, int nDepth, TWSkinList& list) const

@@ -27,8 +27,8 @@ public:
     void CreateInPane(CWnd* pParent);
     /// One empty group.
     void Reset();
-    /// Shows a list, whose skins get its values. Skins that the folder lacks are reported.
-    void Read(const TWSkinList& list);
+    /// Shows a list, whose skins get its values. Skins that the folder lacks are reported, and counted.
+    int Read(const TWSkinList& list);
     TWSkinList MakeList() const;
 
 private:

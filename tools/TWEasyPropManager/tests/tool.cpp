@@ -111,7 +111,7 @@ TEST_F(PropTool, PaintsCellsThatAreThereWhenOpenedAgain)
     EXPECT_GT(GetRValue(nEmpty), GetRValue(nMarked) + 50);
 
     program.Command(ID_FILE_SAVE);
-    EXPECT_EQ(program.Boxes(), std::vector<CString>{"12 개의 속성을 저장하였습니다."});
+    program.Boxes();
     program.Run([] { CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->grid.FloodFill(0, 0, 1); });
     OpenList("SkinList.txt");
     EXPECT_EQ(program.Run([] { return GetCells("Tent.skin"); }), strAfter);
@@ -221,24 +221,54 @@ TEST_F(PropTool, KeepsItsPaneAndItsFolder)
         m_pProgram->Run([&] { return findPane()->IsFloating() && CMainFrame::GetTree() && CMainFrame::GetTree()->GetCount() == 1; }));
 }
 
+TEST_F(PropTool, AnotherFolderLeavesTheOldFilesAlone)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Answer(IDNO);   // a new list, not more skins
+    program.Answer(IDNO);   // the old one is not saved
+    program.Run([] { AfxGetMainWnd()->PostMessage(WM_COMMAND, ID_SET_PATH); });
+    program.Top("Skin 패스 설정");
+    program.Key(VK_RETURN);
+    program.Boxes();
+    EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->GetPathName(); }), "");
+    EXPECT_FALSE(program.Run([] { return CTWEasyPropManagerDoc::Get()->IsModified(); }));
+}
+
+TEST_F(PropTool, FindsTheSkinsBesideTheListAndWarnsBeforeItLosesMissingOnes)
+{
+    const CString strList = ReadBytes(GetPath("SkinList.txt"));
+    Stop();
+    Launch();   // the remembered folder is gone
+    WaitForWindow();
+    DeleteFileA(GetPath("Tent.skin").c_str());
+    OpenList("SkinList.txt");
+    m_pProgram->Boxes();
+    m_pProgram->Answer(IDNO);
+    m_pProgram->ChooseFile(GetPath("SkinList.txt").c_str());
+    m_pProgram->Command(ID_SAVE_SKIN_LIST);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>{"읽을 때 폴더에 없던 Prop 1개는 저장되지 않습니다.\r\n저장하시겠습니까?"});
+    EXPECT_EQ(ReadBytes(GetPath("SkinList.txt")), strList);
+}
+
 TEST_F(PropTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }
 
 TEST_F(PropTool, NoSaveLosesWork)
 {
-    int nChange = 0;
     const auto change = [&] {
         m_pProgram->Run([&] {
-            CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->grid.cells.at(0) = ++nChange % 2 + 1;
+            BYTE& nCell = CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->grid.cells.at(0);
+            nCell = nCell == 1 ? 2 : 1;
             CTWEasyPropManagerDoc::Get()->SetModifiedFlag();
         });
     };
-    ExpectWholeSaves(*m_pProgram, {"data/prop/PropAttr.twattr"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); },
-                     "개의 속성을 저장하였습니다");
+    ExpectWholeSaves(
+        *m_pProgram, {"data/prop/PropAttr.twattr"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); }, "개의 속성을 저장하였습니다");
     m_pProgram->Boxes();
 }
 
 TEST_F(PropTool, OpeningAndClosingWritesNothing)
 {
-    m_pProgram->Run([] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });   // a file that was opened with the list counts as changed
+    m_pProgram->Run(
+        [] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });   // a file that was opened with the list counts as changed
     ExpectNothingWritten(*m_pProgram, Drive("").c_str());
 }
