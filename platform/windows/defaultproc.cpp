@@ -64,6 +64,8 @@ LRESULT DefaultProcess(Window& window, UINT nMessage, WPARAM wParam, LPARAM lPar
     case WM_SYSCHAR:
         return PassToParent(window, nMessage, wParam, lParam);
     case WM_RBUTTONUP: {
+        if (const QWidget* pModal = QApplication::activeModalWidget(); pModal && pModal != GetWidget(GetTopLevelWindow(hWnd)))
+            return 0;   // the press has opened a dialog
         POINT point = {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
         ClientToScreen(hWnd, &point);
         return SendMessage(hWnd, WM_CONTEXTMENU, WPARAM(hWnd), MAKELONG(point.x, point.y));

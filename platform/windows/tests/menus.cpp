@@ -131,6 +131,33 @@ TEST(Dialog, OpensOnceHoweverOftenOneClicksMeanwhile)
     EXPECT_EQ(nOpened, 1);
 }
 
+TEST(Dialog, OpenedByARightClickGetsNoMenuBesides)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    static int nMenus;
+    nMenus = 0;
+    g_OnMessage = [](HWND hWnd, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
+        nMenus += nMessage == WM_CONTEXTMENU;
+        if (nMessage == WM_RBUTTONDOWN)
+            DialogBox(100, hWnd, [](HWND hDialog, UINT nNumber, WPARAM nID, LPARAM) {
+                if (nNumber == WM_COMMAND && LOWORD(nID) == IDCANCEL)
+                    EndDialog(hDialog, IDCANCEL);
+                return false;
+            });
+        return nMessage == WM_CONTEXTMENU;
+    };
+    program.Run([=] {   // a quick click: its release waits when the press is served
+        PostMessage(hMain, WM_RBUTTONDOWN, MK_RBUTTON, MAKELONG(20, 20));
+        PostMessage(hMain, WM_RBUTTONUP, 0, MAKELONG(20, 20));
+    });
+    program.Top("모든 컨트롤");
+    program.Key(VK_ESCAPE);
+    EXPECT_TRUE(program.WaitFor([=] { return GetActiveWindow() == hMain; }));
+    EXPECT_EQ(nMenus, 0);
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
 TEST(Boxes, AnswerFromTheQueueElseByDefault)
 {
     GuiProgram program;

@@ -1,5 +1,6 @@
 #include "GridScrollView.h"
 #include "ColorTools.h"
+#include "DragSteps.h"
 #include "resource.h"
 #include "winsystem.h"
 #include <algorithm>
@@ -357,13 +358,15 @@ void CGridScrollView::Drag(POINT point)
         return;
     const int dx = m_Anchor.x - point.x, dy = m_Anchor.y - point.y;
     if (std::abs(dx) > m_nPixelsPerFrame) {
-        const int nFrames = dx / m_nPixelsPerFrame;
-        MoveItem(*pItem, pItem->m_nStart - (m_nDragPart == PART_RIGHT ? 0 : nFrames),
-                 pItem->m_nEnd - (m_nDragPart == PART_LEFT ? 0 : nFrames), pItem->m_nRow);
+        GetAllowedSteps(-dx / m_nPixelsPerFrame, [&](int nFrames) {
+            return MoveItem(*pItem, pItem->m_nStart + (m_nDragPart == PART_RIGHT ? 0 : nFrames),
+                            pItem->m_nEnd + (m_nDragPart == PART_LEFT ? 0 : nFrames), pItem->m_nRow);
+        });
         m_Anchor.x = point.x + dx % m_nPixelsPerFrame;
     }
     if (m_nDragPart == PART_BODY && std::abs(dy) > m_nRowHeight) {
-        MoveItem(*pItem, pItem->m_nStart, pItem->m_nEnd, pItem->m_nRow - dy / m_nRowHeight);
+        GetAllowedSteps(-dy / m_nRowHeight,
+                        [&](int nRows) { return MoveItem(*pItem, pItem->m_nStart, pItem->m_nEnd, pItem->m_nRow + nRows); });
         m_Anchor.y = point.y + dy % m_nRowHeight;
     }
 }

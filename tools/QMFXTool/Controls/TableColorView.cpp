@@ -1,4 +1,5 @@
 #include "TableColorView.h"
+#include "DragSteps.h"
 #include "RectTest.h"
 #include "messages.h"
 #include <algorithm>
@@ -135,9 +136,8 @@ void CTableColorView::OnMouseMove(UINT nFlags, POINT point)
         m_nCursor = nKey != -1 && !m_Keys[nKey]->m_bLocked ? IDC_SIZEWE : IDC_ARROW;
     } else if (m_nSelected != -1 && point.x != m_nDragX && !m_Keys[m_nSelected]->m_bLocked) {
         CColorKey* pKey = m_Keys[m_nSelected].get();
-        const float fPosition = pKey->m_fPosition - float(m_nDragX - point.x) / float(m_nBarWidth);
-        if (CanMoveKey(fPosition))
-            pKey->m_fPosition = fPosition;
+        const auto getPosition = [&, fFrom = pKey->m_fPosition](int nPixels) { return fFrom + float(nPixels) / float(m_nBarWidth); };
+        pKey->m_fPosition = getPosition(GetAllowedSteps(point.x - m_nDragX, [&](int i) { return CanMoveKey(getPosition(i)); }));
         m_nDragX = point.x;
         SortKeys();
         Invalidate();

@@ -1,4 +1,5 @@
 #include "TableGraphView.h"
+#include "DragSteps.h"
 #include "RectTest.h"
 #include <algorithm>
 #include <cstdlib>
@@ -152,10 +153,11 @@ void CTableGraphView::OnMouseMove(UINT nFlags, POINT point)
 {
     CScrollView::OnMouseMove(nFlags, point);
     const POINT scroll = GetScrollPosition();
-    if (!Contains({-scroll.x, -scroll.y, GetWidth() + 2 * MARGIN_X - scroll.x, GetHeight() + 2 * MARGIN_Y - scroll.y}, point))
-        return;
+    const RECT area = {-scroll.x, -scroll.y, GetWidth() + 2 * MARGIN_X - scroll.x, GetHeight() + 2 * MARGIN_Y - scroll.y};
     if (m_bDragging)
-        return DragKey(point);
+        return DragKey({std::clamp(point.x, area.left, area.right), std::clamp(point.y, area.top, area.bottom)});
+    if (!Contains(area, point))
+        return;
     m_nCursor = IDC_ARROW;
     if (const int nKey = HitTest(point); nKey != -1) {
         const CGraphKey& key = *m_Keys[nKey];
@@ -171,16 +173,18 @@ void CTableGraphView::DragKey(POINT point)
     CGraphKey& key = *m_Keys[m_nSelected];
     const int dy = m_Anchor.y - point.y;
     if (std::abs(dy) > m_nPixelsPerY && !key.m_bYLocked) {
-        if (const int y = GetShownY(key) + dy / m_nPixelsPerY; CanPlaceKey(GetShownX(key), y))
-            key.y = y;
+        const int y = GetShownY(key);
+        if (const int n = GetAllowedSteps(dy / m_nPixelsPerY, [&](int i) { return CanPlaceKey(GetShownX(key), y + i); }))
+            key.y = y + n;
         m_Anchor.y = point.y + dy % m_nPixelsPerY;
         Invalidate();
         OnKeyChanged(&key);
     }
     const int dx = m_Anchor.x - point.x;
     if (std::abs(dx) > m_nPixelsPerX && !key.m_bXLocked) {
-        if (const int x = GetShownX(key) - dx / m_nPixelsPerX; CanPlaceKey(x, GetShownY(key)))
-            key.x = x;
+        const int x = GetShownX(key);
+        if (const int n = GetAllowedSteps(-dx / m_nPixelsPerX, [&](int i) { return CanPlaceKey(x + i, GetShownY(key)); }))
+            key.x = x + n;
         m_Anchor.x = point.x + dx % m_nPixelsPerX;
         SortKeys();
         Invalidate();

@@ -119,6 +119,7 @@ void CListEntryDlg::OnOK()
     UpdateData(true);
     if (m_strPath.find('\\') == std::string::npos)   // typed as Linux writes it
         m_strPath = ToDrivePath(m_strPath);
+    CompletePath(m_strPath);
     const CFXToolManager& manager = *CFXToolManager::GetInstance();
     const char* szError = m_strPath.empty()           ? "파일 이름을 입력해주세요"
                           : m_strName.empty()         ? "디스크립션을 입력해주세요"
@@ -177,6 +178,14 @@ bool CPtcAndMeshAddDlg::IsNameAllowed(const CString& strName) const
 CPtcCreateDlg::CPtcCreateDlg(CToolFXElement& entry, CWnd* pParent) : CListEntryDlg(IDD_CREATE_PARTICLE, entry, pParent) {}
 
 void CPtcCreateDlg::Browse() { BrowseFile(false, "Open Particle File", PARTICLE_FILTER, "tpf"); }
+
+/// Without its ending no file dialog would list the file.
+void CPtcCreateDlg::CompletePath(CString& strPath) const
+{
+    const CString strName = TwGetFileName(strPath.c_str());
+    if (!strName.empty() && strName.find('.') == CString::npos)
+        strPath += ".tpf";
+}
 
 /// The name may also have been typed.
 bool CPtcCreateDlg::ConfirmFile(const CString& strPath)

@@ -29,6 +29,7 @@ protected:
     virtual void Browse() = 0;
     virtual bool IsNameAllowed(const CString&) const { return true; }
     virtual bool ConfirmFile(const CString&) { return true; }
+    virtual void CompletePath(CString&) const {}   // of a name that was typed
     void BrowseFile(bool bOpen, const char* szTitle, const char* szFilter, const char* szExtension);
 
     CToolFXElement& m_Entry;
@@ -67,4 +68,5 @@ public:
 private:
     void Browse() override;
     bool ConfirmFile(const CString& strPath) override;
+    void CompletePath(CString& strPath) const override;
 };

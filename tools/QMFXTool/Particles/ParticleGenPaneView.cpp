@@ -192,16 +192,22 @@ LRESULT CParticleGenPaneView::OnDeviceReset(WPARAM, LPARAM)
 CTwParticleGroup* CParticleGenPaneView::GetGroup() const { return m_pEntry ? m_pEntry->GetGroup() : nullptr; }
 CTwParticleEmitter* CParticleGenPaneView::GetEmitter() const { return GetGroup() ? GetGroup()->GetEmitter(m_Selected.nEmitter) : nullptr; }
 
-static int AskToSave(UINT nButtons) { return ShowMessage("파티클이 변경되었습니다. 저장할레요?", "어케할레", nButtons); }
+/// IDCANCEL: the changes stay, unsaved.
+int CParticleGenPaneView::SettleChanges()
+{
+    if (!GetGroup() || !m_bModified)
+        return IDYES;
+    const int nAnswer = m_bAutoSave ? IDYES : ShowMessage("파티클이 변경되었습니다. 저장할레요?", "어케할레", MB_YESNOCANCEL);
+    return nAnswer == IDYES && !SaveGroup() ? IDCANCEL : nAnswer;
+}
 
 LRESULT CParticleGenPaneView::OnEditParticle(WPARAM pEntry, LPARAM bGiveUp)
 {
-    if (GetGroup() && m_bModified && !bGiveUp) {
-        if (!m_bAutoSave && AskToSave(MB_YESNO) != IDYES)
-            ReadGroup();
-        else if (!SaveGroup())
-            return 1;
-    }
+    const int nAnswer = bGiveUp ? IDYES : SettleChanges();
+    if (nAnswer == IDCANCEL)
+        return 1;
+    if (nAnswer == IDNO)
+        ReadGroup();
     m_pEntry = dynamic_cast<CToolFXParticleElement*>(reinterpret_cast<CToolFXElement*>(pEntry));
     SetModified(false);
     m_nCopied = -1;
@@ -210,13 +216,7 @@ LRESULT CParticleGenPaneView::OnEditParticle(WPARAM pEntry, LPARAM bGiveUp)
 }
 
 /// Before all that is open goes.
-LRESULT CParticleGenPaneView::OnAskToSave(WPARAM, LPARAM)
-{
-    if (!GetGroup() || !m_bModified)
-        return 0;
-    const int nAnswer = m_bAutoSave ? IDYES : AskToSave(MB_YESNOCANCEL);
-    return nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveGroup());
-}
+LRESULT CParticleGenPaneView::OnAskToSave(WPARAM, LPARAM) { return SettleChanges() == IDCANCEL; }
 
 /// Takes the group as its file has it.
 bool CParticleGenPaneView::ReadGroup()

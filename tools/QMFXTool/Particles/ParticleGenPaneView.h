@@ -69,6 +69,7 @@ private:
     void ChangeEmitters(const std::function<void(CTwParticleGroup&)>& change);
     void SetModified(bool bModified);
     bool SaveGroup();   // false: the user was told why not
+    int SettleChanges();
     bool ReadGroup();
     void EnableControls();
 

@@ -4,6 +4,7 @@
 #include "TableGraphPaneView.h"
 #include "fixture.h"
 #include "ToolFXParticleElement.h"
+#include "twdiagnostics.h"
 #include "twfxtable.h"
 #include "twparticle.h"
 
@@ -92,6 +93,9 @@ TEST_F(EffectTool, GraphsShowKeysAsTheyWereSet)
     program.Drag(hGraph, {end, {end.x, end.y + 10}, {end.x, end.y + 20}});
     EXPECT_FLOAT_EQ(table.GetKey(0)->GetData()[0], 0.8f);
     EXPECT_FLOAT_EQ(table.GetKey(0)->m_fTime, 0.504f);   // which was not dragged
+    const POINT key = Middle(program.Run([=] { return pGraph->GetKeyRect(0); }));
+    program.Drag(hGraph, {key, {key.x, key.y + 500}});   // in one go far beyond the edge
+    EXPECT_FLOAT_EQ(table.GetKey(0)->GetData()[0], 0);
     program.Run([=] { pGraph->Bind(nullptr, 0); });
 }
 
@@ -184,8 +188,9 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     chooseInMenu(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle", 2);   // Create Particle
     program.Type("new");
     program.Key(VK_TAB);
-    program.Type("new.tpf");
+    program.Type("new");
     program.Key(VK_RETURN);
+    EXPECT_TRUE(TwFileExists("new.tpf"));
 
     program.Command(ID_WINDOW_GENERATOR);
     const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE), hTree = program.Child(hGenerator, IDC_TREE);

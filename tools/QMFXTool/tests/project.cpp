@@ -187,7 +187,10 @@ TEST_F(EffectTool, NothingIsLostByAWrongAnswer)
     EXPECT_EQ(program.Boxes().size(), 1u);
     EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
 
-    // what cannot be saved stays in the generator
+    // what was changed stays in the generator when it is neither saved nor given up, or cannot be saved
+    program.Answer(IDCANCEL);
+    ClickRow(hList, "Point Light/Point Light");
+    EXPECT_EQ(program.Boxes().size(), 1u);
     SetFileAttributesA(GetPath("blaze.tpf").c_str(), FILE_ATTRIBUTE_READONLY);
     program.Answer(IDYES);
     ClickRow(hList, "Point Light/Point Light");
