@@ -164,7 +164,7 @@ typedef int Places __attribute__((vector_size(32)));
 
 TW_WIDE_VECTORS void TwMultiplyBones(D3DXMATRIX* pOut, const D3DXMATRIX* pBones, const std::vector<int>& indices, const D3DXMATRIX& last)
 {
-    RowPair x, y, z, move;   // of the last matrix, for both rows
+    RowPair x{}, y{}, z{}, move{};   // of the last matrix, for both rows
     for (int i = 0; i < 8; ++i) {
         x[i] = last.m[0][i % 4];
         y[i] = last.m[1][i % 4];

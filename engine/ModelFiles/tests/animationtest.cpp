@@ -73,6 +73,23 @@ TEST(Animation, BlendsWholeAndPart)
     EXPECT_NEAR(angleOf(5), 0, 1e-3f);
 }
 
+TEST(Animation, BonesArePlacedInTheOrderOfTheModel)
+{
+    D3DXMATRIX bones[2], last;
+    D3DXMatrixRotationYawPitchRoll(&bones[0], 0.3f, 1, -0.7f);
+    D3DXMatrixTranslation(&bones[1], 2, -3, 5);
+    D3DXMatrixRotationYawPitchRoll(&last, -1, 0.2f, 0.4f);
+    last._41 = 100;
+    last._42 = -20;
+    last._43 = 7;
+    const D3DXMATRIX expected[] = {bones[1] * last, last, bones[0] * last};
+    D3DXMATRIX placed[3];
+    TwMultiplyBones(placed, bones, {1, -1, 0}, last);
+    for (int bone = 0; bone < 3; ++bone)
+        for (int i = 0; i < 16; ++i)
+            EXPECT_NEAR((&placed[bone]._11)[i], (&expected[bone]._11)[i], 1e-4f) << bone << ", " << i;
+}
+
 TEST(Animation, ExtraRotationTurnsABoneAboutItself)
 {
     const auto ani = MakeChain(3, {10});
