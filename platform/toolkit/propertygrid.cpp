@@ -522,6 +522,7 @@ bool CXTPPropertyGrid::PreTranslateMessage(MSG* pMsg)
     case VK_DOWN:
         EndEdit(true);
         MoveSelection(pMsg->wParam == VK_UP ? -1 : 1);
+        SetFocus();   // the owner of a changed value may have moved it
         return true;
     default:
         return false;

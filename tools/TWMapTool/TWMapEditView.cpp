@@ -270,7 +270,7 @@ void CTWMapEditView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
         return ShowModeState();
     if (nKey == VK_ESCAPE && OnEscape())
         return;
-    if (nKey == VK_END) {
+    if (nKey == VK_END && GetMode() == MODE_BLEND) {   // only where Undo brings the layers back
         GetDocument()->m_Painter.ClearLayers();
         GetDocument()->CheckPoint(PART_BLEND);
     } else if (nKey == KEY_BACKTICK) {

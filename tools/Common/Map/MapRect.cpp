@@ -46,7 +46,8 @@ RECT_HANDLE HitRectHandle(float x0, float z0, float x1, float z1, float x, float
     constexpr float fHandle = 200;
     if (x < x0 || x > x1 || z < z0 || z > z1)
         return HANDLE_NONE;
-    const bool bLeft = x <= x0 + fHandle, bRight = x >= x1 - fHandle, bNear = z <= z0 + fHandle, bFar = z >= z1 - fHandle;
+    const float fWidth = std::min(fHandle, (x1 - x0) / 3), fDepth = std::min(fHandle, (z1 - z0) / 3);   // small ones can be moved, too
+    const bool bLeft = x <= x0 + fWidth, bRight = x >= x1 - fWidth, bNear = z <= z0 + fDepth, bFar = z >= z1 - fDepth;
     return bLeft && bFar     ? HANDLE_X0_Z1
            : bRight && bFar  ? HANDLE_X1_Z1
            : bLeft && bNear  ? HANDLE_X0_Z0

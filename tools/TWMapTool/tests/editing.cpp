@@ -101,8 +101,14 @@ TEST_F(MapTool, PaintsLayersColoursAndCells)
     ClickAt(fMiddle, fMiddle);
     EXPECT_EQ(texel() >> 16 & 0xFF, 0u);   // the next layer takes its place
     EXPECT_GT(texel() >> 8 & 0xFF, 0u);
-    program.Command(ID_EDIT_UNDO);
-    program.Command(ID_EDIT_UNDO);
+    program.Command(ID_MODE_HEIGHT);
+    program.Key(VK_END);   // here Undo would not bring the layers back
+    EXPECT_NE(texel(), 0u);
+    program.Command(ID_MODE_BLEND);
+    program.Key(VK_END);
+    EXPECT_EQ(texel(), 0u);
+    for (int i = 0; i < 3; ++i)
+        program.Command(ID_EDIT_UNDO);
     EXPECT_EQ(texel(), 0u);
 
     program.Run([] { Doc().m_Painter.m_nPaintColor = 0x804020; });
@@ -342,6 +348,15 @@ TEST_F(MapTool, DrawsAreasAndTroops)
         EXPECT_EQ(troops[1]->nTeam, 7);
         EXPECT_NEAR(troops[1]->x0, 20000, 150);
         EXPECT_NEAR(troops[1]->z1 - troops[1]->z0, 2000, 150);
+    });
+
+    // The smallest, too, can be moved.
+    program.Run([] { Doc().SetSelectedTroopRect(15000, 15000, 15300, 15300); });
+    DragOver({{15150, 15150}, {16150, 15150}, {17150, 15150}});
+    program.Run([] {
+        const CTwMapTroop& troop = *Doc().m_Troops.GetItems()[0];
+        EXPECT_NEAR(troop.x0, 17000, 200);
+        EXPECT_NEAR(troop.x1 - troop.x0, 300, 1);
     });
 }
 
