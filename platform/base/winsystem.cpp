@@ -58,9 +58,10 @@ pid_t StartProgram(const std::string& program, const std::vector<std::string>& a
     else if (errFile)
         posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, errPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0666);
 
-    // Programs with windows ignore this signal; others may need it.
+    // Programs with windows ignore these signals; others may need them.
     sigset_t signals;
     sigemptyset(&signals);
+    sigaddset(&signals, SIGHUP);
     sigaddset(&signals, SIGPIPE);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);

@@ -380,7 +380,9 @@ static bool ChooseDisplay()
 
 int RunProgramWindows(int argc, char** argv)
 {
-    signal(SIGPIPE, SIG_IGN);   // unsaved work outlives the terminal, or the pager, that shows the program's messages
+    // Unsaved work outlives the terminal, or the pager, that shows the program's messages.
+    signal(SIGHUP, SIG_IGN);
+    signal(SIGPIPE, SIG_IGN);
     if (!ChooseDisplay()) {
         fputs("This program needs a display, and neither DISPLAY nor WAYLAND_DISPLAY names one.\n", stderr);
         return 1;

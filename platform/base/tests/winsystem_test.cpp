@@ -120,10 +120,12 @@ TEST_F(Programs, ReceiveArgumentsUnchanged)
     ASSERT_TRUE(RunProgram("c:\\bin\\SH", {"-c", "echo out; echo err >&2; exit 3"}, Drive("o").c_str(), Drive("e").c_str(), &exitCode));
     EXPECT_EQ(exitCode, 3);
     EXPECT_EQ(Read("o") + Read("e"), "out\nerr\n");
-    const auto oldHandler = signal(SIGPIPE, SIG_IGN);   // as in programs with windows
-    ASSERT_TRUE(RunProgram("sh", {"-c", "kill -PIPE $$"}, nullptr, nullptr, &exitCode));
-    signal(SIGPIPE, oldHandler);
-    EXPECT_EQ(exitCode, 128 + SIGPIPE);
+    for (const int ignored : {SIGHUP, SIGPIPE}) {   // as in programs with windows
+        const auto oldHandler = signal(ignored, SIG_IGN);
+        ASSERT_TRUE(RunProgram("sh", {"-c", "kill -" + std::to_string(ignored) + " $$"}, nullptr, nullptr, &exitCode));
+        signal(ignored, oldHandler);
+        EXPECT_EQ(exitCode, 128 + ignored);
+    }
     EXPECT_FALSE(RunProgram("c:\\no\\program", {}, nullptr, nullptr, &exitCode));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }

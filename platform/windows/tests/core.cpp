@@ -23,7 +23,7 @@ TEST(Window, TellsItsLifeInOrder)
     EXPECT_FALSE(program.Run([=] { return IsWindow(hOuter); }));
 }
 
-TEST(Window, OutlivesWhoReadsTheMessagesOfItsProgram)
+TEST(Window, OutlivesTheTerminalOfItsProgram)
 {
     GuiProgram program;
     const HWND hMain = program.Main();
@@ -33,6 +33,7 @@ TEST(Window, OutlivesWhoReadsTheMessagesOfItsProgram)
     const int nOld = dup(STDERR_FILENO);
     dup2(ends[1], STDERR_FILENO);
     OutputDebugStringA("Nobody hears this.\n");
+    raise(SIGHUP);
     dup2(nOld, STDERR_FILENO);
     close(nOld);
     close(ends[1]);
