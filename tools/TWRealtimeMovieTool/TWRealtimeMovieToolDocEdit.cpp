@@ -582,7 +582,7 @@ void CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
     if (key.nKey == 0) {
         pCamera->fStartTime = GetSeconds(GetCursorFrame());
     } else {
-        int nBefore = RMTimeToFrame(std::max(pCamera->fStartTime, 0.0f));
+        int nBefore = CMoviePlayer::GetShotStart(*pCamera, GetCursorFrame());
         for (int i = 0; i + 1 < key.nKey; ++i)
             nBefore += std::max(pCamera->GetKey(i)->nDurationFrames, 0);
         RM_COMMAND_PARAM param = MakeParam(key, RMT_KEY_DURATION);

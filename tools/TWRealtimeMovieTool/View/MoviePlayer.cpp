@@ -224,13 +224,13 @@ void CMoviePlayer::StopEffects()
 
 // Cameras
 
-/// The last "Use Camera" event up to the frame; null: none.
-static const CRMEffect* FindCameraEvent(int nFrame)
+/// The last "Use Camera" event up to the frame, of any camera or of that one; null: none.
+static const CRMEffect* FindCameraEvent(int nFrame, const CRMCamera* pCamera = nullptr)
 {
     const CRMEffect* pLast = nullptr;
     for (const auto& [strName, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects())
-        if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->pCamera && pEffect->HasStarted(nFrame) &&
-            (!pLast || pEffect->nStartFrame >= pLast->nStartFrame))
+        if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->pCamera && (!pCamera || pEffect->pCamera == pCamera) &&
+            pEffect->HasStarted(nFrame) && (!pLast || pEffect->nStartFrame >= pLast->nStartFrame))
             pLast = pEffect.get();
     return pLast;
 }
@@ -241,6 +241,12 @@ static int GetCameraFrame(const CRMEffect& event, int nFrame)
     const int nOwn = nFrame - event.nStartFrame;
     const CRMEffect* pBefore = event.nParams[0] == 1 ? FindCameraEvent(event.nStartFrame - 1) : nullptr;
     return pBefore ? nOwn + GetCameraFrame(*pBefore, event.nStartFrame) : nOwn;
+}
+
+int CMoviePlayer::GetShotStart(const CRMCamera& camera, int nFrame)
+{
+    const CRMEffect* pEvent = FindCameraEvent(nFrame, &camera);
+    return pEvent ? nFrame - GetCameraFrame(*pEvent, nFrame) : RMTimeToFrame(std::max(camera.fStartTime, 0.0f));
 }
 
 /// While the user looks through the movie's cameras, the work camera follows them.

@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+class CRMCamera;
 class CTWRealtimeMovieToolDoc;
 
 constexpr UINT UWM_PLAY_FRAME = 1126;   // to the game view
@@ -26,6 +27,8 @@ public:
     void Seek(int nFrame);   // shows the movie there
     void Draw();             // the present frame once more
     int GetFrame() const { return m_nFrame; }
+    /// Where the camera's way begins in the shot that it films at the frame; its own time when no event has used it yet.
+    static int GetShotStart(const CRMCamera& camera, int nFrame);
 
     /// Adds the particles and effects that are playing to this frame.
     void PlaceEffects();

@@ -85,7 +85,18 @@ TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
     program.Wheel(hGame, 300, 200, -120);
     program.Answer(IDYES);
     program.Key('M');
-    EXPECT_EQ(program.Run([] { return Movie().FindCamera("NewCamera000")->GetKey(0)->nDurationFrames; }), 80);
+    const auto getWay = [] { return Movie().FindCamera("NewCamera000")->GetKey(0)->nDurationFrames; };
+    EXPECT_EQ(program.Run(getWay), 80);
+
+    // once an event films with it, its way begins there
+    program.Run([] {
+        CRMEffect* pEvent = Movie().FindEffect(Doc().CreateEntity(ENTITY_EFFECT).strName.c_str());
+        pEvent->nType = RM_EVENT_USE_CAMERA;
+        pEvent->pCamera = Movie().FindCamera("NewCamera000");
+        pEvent->nStartFrame = 100;
+        Doc().UpdateCameraKey({ENTITY_CAMERA_KEY, "NewCamera000", "", 1});
+    });
+    EXPECT_EQ(program.Run(getWay), 22);
 
     const CString strPath = GetPath("Guard.twrtm");
     program.ChooseFile(strPath.c_str());
