@@ -4,6 +4,7 @@
 #include "NavMeshBuilder.h"
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
+#include "propertyids.h"
 
 constexpr const char* AREA_NAME = "NewArea%04d";
 constexpr const char* TROOP_NAME = "Troop%d";
@@ -184,7 +185,18 @@ bool CTWMapToolDoc::PlaceProps(const D3DXVECTOR3& vPoint)
     return !placed.empty();
 }
 
-bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& vPoint) { return m_Props.PlaceBillboards(vPoint) > 0; }
+/// A map without a page of billboards gets that of the first one, which could not be seen otherwise.
+bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& vPoint)
+{
+    if (m_Props.PlaceBillboards(vPoint) == 0)
+        return false;
+    if (!m_Map.GetBillboardTexture()) {
+        m_Map.SetBillboardTexture(m_Props.GetPageOfCurrentKind());
+        m_Scene.LoadBillboards();
+        CMainFrame::Get()->RefreshPropertyItem(ITEM_BILLBOARD_TEXTURE);
+    }
+    return true;
+}
 
 void CTWMapToolDoc::EraseFootprints()
 {

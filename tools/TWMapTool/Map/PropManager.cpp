@@ -707,6 +707,15 @@ const BillboardPage* TWPropManager::FindPage(const char* szTexture) const
     return found == m_Pages.end() ? nullptr : &*found;
 }
 
+const char* TWPropManager::GetPageOfCurrentKind() const
+{
+    for (const BillboardPage& page : m_Pages)
+        for (const TW_BILLBOARD_ITEM& item : page.Items)
+            if (item.nId == m_nCurrentKind)
+                return page.strTexture.c_str();
+    return nullptr;
+}
+
 void TWPropManager::LoadBillboards(const char* szTexture)
 {
     CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();

@@ -116,6 +116,7 @@ public:
     /// Gives the engine all billboards. Without a texture, or with one that is not known, none are drawn.
     void LoadBillboards(const char* szTexture);
     bool HasBillboardPage(const char* szTexture) const { return FindPage(szTexture) != nullptr; }
+    const char* GetPageOfCurrentKind() const;        // null: it is no billboard
     void UpdateObjects() const;                      // has the engine draw props and preview in this frame
     void DrawMarkers(C3DDevice* pDevice) const;      // of billboards and of props without a skin
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why

@@ -262,20 +262,17 @@ TEST_F(MapTool, KeepsPropsOnTheMap)
     });
 }
 
-TEST_F(MapTool, PlacesBillboardsOfThePageThatTheMapHas)
+TEST_F(MapTool, PlacesBillboardsAndGivesTheMapTheirPage)
 {
     constexpr int nFlowers = 2900;
     Start();
     GuiProgram& program = *m_pProgram;
-    program.Run([] {
-        Doc().m_Map.SetBillboardTexture("tile_bb_fm.dds");
-        Doc().m_Scene.LoadBillboards();
-    });
     const auto count = [&] { return program.Run([] { return Doc().m_Props.GetBillboards().size(); }); };
     program.Command(ID_MODE_BILLBOARD);
     program.Run([] { Doc().m_Props.SelectKind(nFlowers); });
     ClickAt(20000, 20000);
     EXPECT_EQ(count(), 1u);
+    EXPECT_STREQ(program.Run([] { return Doc().m_Map.GetBillboardTexture(); }), "tile_bb_fm.dds");   // without it none are seen
     ClickAt(20000, 20000);
     EXPECT_EQ(count(), 1u);   // too near
     program.Run([] {
