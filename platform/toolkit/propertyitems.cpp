@@ -1,6 +1,8 @@
 #include "propertygrid.h"
 #include "toolkit.h"
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 CXTPPropertyGridItem::CXTPPropertyGridItem(const char* szCaption, const char* szValue, CString* pBound)
     : m_strValue(szValue), m_strCaption(szCaption), m_pBound(pBound)
@@ -144,8 +146,10 @@ bool IsNumbers(const char* szText, const char* szBetween)
     for (;;) {
         char* pEnd = nullptr;
         const char* pFirst = szText + strspn(szText, " +-");
-        strtod(szText, &pEnd);
+        const double fValue = strtod(szText, &pEnd);
         if (pEnd == szText || !strchr(".0123456789", *pFirst))   // nor "nan"
+            return false;
+        if (std::fabs(fValue) > double(std::numeric_limits<float>::max()))   // files and shaders would take it for infinite
             return false;
         szText = pEnd + strspn(pEnd, " ");
         if (!*szText)

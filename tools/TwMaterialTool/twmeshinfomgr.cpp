@@ -182,7 +182,7 @@ int CTwMeshInfoMgr::LoadAnimation(const char* szPath)
     const bool bHasMesh = m_nMesh != -1;
     if (!bHasMesh && _access(strMesh.c_str(), 0) != 0)
         return Fail(MT_ERROR_NO_MESH, strMesh);
-    if (_access(szPath, 4) != 0)
+    if (!CTwFileStream(szPath, 1).IsValid())
         return FailToOpen();
     if (CTwAni().LoadFile(szPath, false) != 1)
         return Fail(MT_ERROR_LOAD, DAMAGED);

@@ -81,8 +81,8 @@ TEST_F(GridTest, RefusesTextsThatAreNoValues)
     const struct
     {
         const char *szItem, *szTyped;
-    } cases[] = {{"Count", "abc"},         {"Count", "12x"},  {"Count", "nan"},    {"Colour", "red"},
-                 {"Colour", "200; 60; x"}, {"Size", "large"}, {"Visible", "maybe"}};
+    } cases[] = {{"Count", "abc"},  {"Count", "12x"},         {"Count", "nan"},  {"Count", "1e99"},
+                 {"Colour", "red"}, {"Colour", "200; 60; x"}, {"Size", "large"}, {"Visible", "maybe"}};
     for (const auto& c : cases) {
         const CString strBefore = m_Program.Run([&] { return Grid().FindItem(c.szItem)->GetValue(); });
         ClickValue(c.szItem);

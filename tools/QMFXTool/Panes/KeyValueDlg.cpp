@@ -1,7 +1,6 @@
 #include "KeyValueDlg.h"
 #include "resource.h"
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
 
@@ -29,23 +28,25 @@ public:
         return true;
     }
 
-    void OnOK() override
+    void DoDataExchange(CDataExchange* pDX) override
     {
-        m_bTyped = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_TYPED_VALUE)) == BST_CHECKED;
-        for (int i = 0; i < 3; ++i)
-            m_Value[i] = float(atof(GetDlgItemText(IDC_FIRST_VALUE + i).c_str()));
-        CDialog::OnOK();
+        if (!pDX->m_bSaveAndValidate)
+            return;
+        m_bTyped = IsTyped();
+        for (int i = 0; m_bTyped && i < 3 && ::GetDlgItem(m_hWnd, IDC_FIRST_VALUE + i); ++i)
+            DDX_Text(pDX, IDC_FIRST_VALUE + i, m_Value[i]);
     }
 
     bool m_bTyped = false;
     float m_Value[3] = {0, 0, 0};
 
 private:
+    bool IsTyped() const { return ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_TYPED_VALUE)) == BST_CHECKED; }
+
     void EnableFields()
     {
-        const bool bEnable = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_TYPED_VALUE)) == BST_CHECKED;
         for (int i = 0; i < 3; ++i)
-            ::EnableWindow(::GetDlgItem(m_hWnd, IDC_FIRST_VALUE + i), bEnable);
+            ::EnableWindow(::GetDlgItem(m_hWnd, IDC_FIRST_VALUE + i), IsTyped());
     }
 };
 

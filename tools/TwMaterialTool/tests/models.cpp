@@ -154,8 +154,12 @@ TEST_F(Models, StayWhenAFileCannotBeRead)
         EXPECT_NE(boxes[0].find(c.szFile), CString::npos) << ToUtf8(boxes[0]);
         EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMeshCount(); }), 1) << c.szFile;
     }
-    Open(GetPath("char\\Soldier\\None.skin"));
-    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    for (const char* szNone : {"char\\Soldier\\None.skin", "char\\Soldier\\None.tm", "char\\Soldier\\None.ta"}) {
+        Open(GetPath(szNone));
+        const std::vector<CString> boxes = m_pProgram->Boxes();
+        ASSERT_EQ(boxes.size(), 1u) << szNone;
+        EXPECT_NE(boxes[0].find("No such file"), CString::npos) << ToUtf8(boxes[0]);
+    }
     m_pProgram->Command(ID_FILE_SAVE);   // the skin that was opened last is still the one to be saved
     EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
     EXPECT_EQ(ReadBytes(GetPath(cases[0].szFile)), cases[0].strBytes);
