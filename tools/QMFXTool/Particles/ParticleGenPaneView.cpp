@@ -203,13 +203,14 @@ int CParticleGenPaneView::SettleChanges()
 
 LRESULT CParticleGenPaneView::OnEditParticle(WPARAM pEntry, LPARAM bGiveUp)
 {
-    const int nAnswer = bGiveUp ? IDYES : SettleChanges();
+    const bool bSame = m_pEntry && pEntry == reinterpret_cast<WPARAM>(static_cast<CToolFXElement*>(m_pEntry));   // with another name
+    const int nAnswer = bGiveUp || bSame ? IDYES : SettleChanges();
     if (nAnswer == IDCANCEL)
         return 1;
     if (nAnswer == IDNO)
         ReadGroup();
     m_pEntry = dynamic_cast<CToolFXParticleElement*>(reinterpret_cast<CToolFXElement*>(pEntry));
-    SetModified(false);
+    SetModified(bSame && m_bModified);
     m_nCopied = -1;
     BuildTree();
     return 0;

@@ -219,8 +219,11 @@ void CParticlePaneView::OnRemove()
 void CParticlePaneView::OnModify()
 {
     CToolFXElement* pEntry = GetSelectedEntry();
+    const CString strFile = pEntry ? pEntry->m_strFilePath : CString();
     if (!pEntry || CPtcAndMeshAddDlg(*pEntry, true, this).DoModal() != IDOK)
         return;
+    if (pEntry->m_strFilePath != strFile && Manager().SendToGenerator(WM_FX_EDIT_PARTICLE))
+        pEntry->m_strFilePath = strFile;   // which has changes that are neither saved nor given up
     m_Tree.SetItemText(GetOnlySelected(), pEntry->m_strName.c_str());
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_LIST_ENTRY_CHANGED);
     ShowEntry(pEntry);

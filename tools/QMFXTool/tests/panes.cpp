@@ -3,6 +3,7 @@
 #include "TableColorView.h"
 #include "TableGraphPaneView.h"
 #include "fixture.h"
+#include "messages.h"
 #include "ToolFXParticleElement.h"
 #include "twdiagnostics.h"
 #include "twfxtable.h"
@@ -123,7 +124,8 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     };
     Start("data\\FX\\fire.fxw");
     GuiProgram& program = *m_pProgram;
-    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    const HWND hList = GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE);
+    ClickRow(hList, "Particle/blaze.tpf");
     program.Click(GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_LOOP_ON), 5, 5);
     const auto getEntry = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf")); };
     const HWND hPicture = GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_PICTURE);
@@ -148,10 +150,36 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     EXPECT_GT(nAfter, nBefore);
     const std::string strBefore = ReadBytes(GetPath("blaze.tpf"));
     program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
-    EXPECT_NE(ReadBytes(GetPath("blaze.tpf")), strBefore);
+    const std::string strSaved = ReadBytes(GetPath("blaze.tpf"));
+    EXPECT_NE(strSaved, strBefore);
     Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
     EXPECT_EQ(program.Run(getCount), nAfter);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    // the entry takes another file while the first one has changes
+    ClickRow(hList, "Particle/blaze.tpf");
+    const auto modifyEntry = [&](const char* szFile) {
+        program.Run([=] {
+            PARTICLE_EMITTER_DATA data;
+            CTwParticleEmitter& emitter = *getEntry()->GetGroup()->GetEmitter(0);
+            emitter.GetParam(&data);
+            data.nParticleCount = 7;
+            emitter.SetParam(&data);
+            Manager().SendToGenerator(WM_FX_MARK_MODIFIED);
+            PostMessage(GetParent(hList), WM_COMMAND, ID_MODIFY, 0);
+        });
+        program.Type(szFile);
+        program.Key(VK_RETURN);
+    };
+    program.Answer(IDCANCEL);
+    modifyEntry("data/FX/smoke.tpf");
+    EXPECT_EQ(program.Run(getCount), 7);
+    EXPECT_EQ(ReadBytes(GetPath("blaze.tpf")), strSaved);
+    program.Answer(IDYES);
+    modifyEntry("data/FX/smoke.tpf");
+    EXPECT_NE(ReadBytes(GetPath("blaze.tpf")), strSaved);
+    EXPECT_NE(program.Run(getCount), 7);
+    EXPECT_EQ(program.Boxes().size(), 2u);
 }
 
 TEST(ParticleSlider, ReachesWhatTheFileHas)
