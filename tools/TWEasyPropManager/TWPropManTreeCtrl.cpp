@@ -105,18 +105,22 @@ int CTWPropManTreeCtrl::Read(const TWSkinList& list)
     return nMissing;
 }
 
-void CTWPropManTreeCtrl::AddLines(HTREEITEM hItem, int nDepth, TWSkinList& list) const
+/// A list does not say where a group ends, so the skins of a group stand before the groups in it.
+void CTWPropManTreeCtrl::AddLines(HTREEITEM hFirst, int nDepth, TWSkinList& list) const
 {
-    for (; hItem; hItem = GetNextSiblingItem(hItem)) {
-        TWSkinListLine line;
-        if (IsGroup(hItem)) {
-            line.bGroup = true;
-            CopyText(line.szName, sizeof(line.szName), GetItemText(hItem).c_str());
-        } else {
-            line = GetDoc().GetSkin(int(GetItemData(hItem)))->MakeLine();
-        }
+    for (HTREEITEM hItem = hFirst; hItem; hItem = GetNextSiblingItem(hItem)) {
+        if (IsGroup(hItem))
+            continue;
+        list.m_vecLine.push_back(GetDoc().GetSkin(int(GetItemData(hItem)))->MakeLine());
+        list.m_vecLine.back().nDepth = nDepth;
+    }
+    for (HTREEITEM hItem = hFirst; hItem; hItem = GetNextSiblingItem(hItem)) {
+        if (!IsGroup(hItem))
+            continue;
+        TWSkinListLine& line = list.m_vecLine.emplace_back();
+        line.bGroup = true;
         line.nDepth = nDepth;
-        list.m_vecLine.push_back(line);
+        CopyText(line.szName, sizeof(line.szName), GetItemText(hItem).c_str());
         AddLines(GetChildItem(hItem), nDepth + 1, list);
     }
 }
@@ -201,7 +205,7 @@ void CTWPropManTreeCtrl::OnAddGroup()
 {
     const HTREEITEM hParent = GetSelectedItem();
     CGroupNameDlg dialog("", this);
-    if (!hParent || dialog.DoModal() != IDOK)
+    if (!hParent || dialog.DoModal() != IDOK || dialog.m_strName.empty())
         return;
     AddGroup(dialog.m_strName.c_str(), hParent);
     Expand(hParent, TVE_EXPAND);
@@ -214,7 +218,7 @@ void CTWPropManTreeCtrl::OnRenameGroup()
     if (!hItem)
         return;
     CGroupNameDlg dialog(GetItemText(hItem), this);
-    if (dialog.DoModal() != IDOK)
+    if (dialog.DoModal() != IDOK || dialog.m_strName.empty())
         return;
     SetItemText(hItem, dialog.m_strName.c_str());
     OnTreeChanged();

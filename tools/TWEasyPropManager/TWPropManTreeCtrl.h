@@ -49,7 +49,7 @@ private:
     std::vector<int> GetSkins(HTREEITEM hGroup) const;   // its own, not those of groups in it
     HTREEITEM CopyItem(HTREEITEM hItem, HTREEITEM hGroup);
     bool Holds(HTREEITEM hAncestor, HTREEITEM hItem) const;
-    void AddLines(HTREEITEM hItem, int nDepth, TWSkinList& list) const;
+    void AddLines(HTREEITEM hFirst, int nDepth, TWSkinList& list) const;
     /// Skins and their numbers count as registered while they stand in the tree.
     void UpdateRegistered();
     void OnTreeChanged();

@@ -147,6 +147,23 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
     program.Boxes();
 }
 
+TEST_F(PropTool, PropsKeepTheirGroupBesideGroupsInIt)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Camp");
+    program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_ADD_GROUP); });
+    program.Top("Group Dialog");
+    program.Type("Inner");
+    program.Key(VK_RETURN);
+    const POINT from = GetRow("RockA.skin"), to = GetRow("Camp");
+    program.Drag(m_hTree, {from, {from.x + 8, from.y + 8}, to});   // comes behind the new group
+    SaveList("Nested.txt");
+    program.Boxes();
+    OpenList("Nested.txt");
+    program.Boxes();
+    EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("RockA.skin")->strGroupName; }), "Camp");
+}
+
 TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
 {
     GuiProgram& program = *m_pProgram;
