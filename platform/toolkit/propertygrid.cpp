@@ -428,17 +428,22 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     }
 }
 
+static std::unique_ptr<CToolTip> s_pRefusal;   // until the next value is given
+
 static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CString& strText)
 {
     constexpr int SHOW_TIME = 4000;
-    static std::unique_ptr<CToolTip> pTip;
-    pTip = std::make_unique<CToolTip>();
+    s_pRefusal = std::make_unique<CToolTip>();
+    CToolTip* pTip = s_pRefusal.get();
     pTip->Create(pGrid);
     pTip->SetText(("\"" + strText + "\" is not a valid value here. The old one is kept.").c_str());
     POINT place = {value.left, value.bottom};
     pGrid->ClientToScreen(&place);
     pTip->Show(place.x, place.y);
-    QTimer::singleShot(SHOW_TIME, ::GetWidget(pGrid->m_hWnd), [] { pTip->Hide(); });
+    QTimer::singleShot(SHOW_TIME, ::GetWidget(pGrid->m_hWnd), [pTip] {
+        if (s_pRefusal.get() == pTip)
+            s_pRefusal.reset();
+    });
 }
 
 void CXTPPropertyGrid::EndEdit(bool bCommit)
@@ -447,6 +452,7 @@ void CXTPPropertyGrid::EndEdit(bool bCommit)
     if (!pItem)
         return;
     const ItemCall call(*this);
+    s_pRefusal.reset();
     const CString strText = m_Edit.GetWindowText();
     if (::GetFocus() == m_Edit.m_hWnd)
         SetFocus();

@@ -62,10 +62,16 @@ CAIElementData* CAIUnitData::FindElement(const char* szName) const
     return element == m_Elements.end() ? nullptr : element->get();
 }
 
+static bool ReportSameName()
+{
+    AfxMessageBox("같은 이름의 폴더가 존재합니다.", MB_OK | MB_ICONWARNING);
+    return false;
+}
+
 bool CAIUnitData::CreateElement(const char* szName, const char* szDescription)
 {
     if (FindElement(szName))
-        return false;
+        return ReportSameName();
     auto pElement = std::make_unique<CAIElementData>(this);
     if (!pElement->SetName(szName))
         return false;
@@ -94,9 +100,13 @@ bool CAIElementData::SetName(const char* szName)
         AfxMessageBox("A name cannot contain any of these characters: \\ / : * ? \" < > |", MB_OK | MB_ICONWARNING);
         return false;
     }
+    if (!*szName) {
+        AfxMessageBox("A folder needs a name.", MB_OK | MB_ICONWARNING);
+        return false;
+    }
     if (m_strPath.empty()) {
         if (_access(strNewPath.c_str(), 0) == 0)   // of another unit, or in other letter case
-            return false;
+            return ReportSameName();
     } else if (m_strName != szName) {
         if (!CopyFileA(m_strPath.c_str(), strNewPath.c_str(), TRUE))
             return ReportFile(strNewPath, "The file cannot be created.");

@@ -133,6 +133,7 @@ TEST_F(Script, NamesNeverCostAnotherFile)
     EXPECT_FALSE(m_Unit.CreateElement("Default", ""));
     EXPECT_FALSE(m_Unit.CreateElement("default", ""));   // the same file
     EXPECT_FALSE(m_Unit.CreateElement("..\\Archer_Default", ""));
+    EXPECT_FALSE(m_Unit.CreateElement("", ""));
     ASSERT_TRUE(m_Unit.CreateElement("Night", "one\r\ntwo"));
     EXPECT_NE(ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai").find("AI_DESCRIPTION\n\t\"one\"\n\t\"two\"\nAI_DESCRIPTION_END\n"),
               std::string::npos);
