@@ -1,4 +1,5 @@
 #include "ToolApp.h"
+#include "twdiagnostics.h"
 
 // Resources that every tool has
 constexpr UINT ABOUT_DIALOG = 100, MAIN_FRAME = 128;
@@ -29,3 +30,11 @@ void CToolApp::OpenStartFile()
 }
 
 void CToolApp::OnAppAbout() { CDialog(ABOUT_DIALOG).DoModal(); }
+
+void CToolApp::ShowAsserts()
+{
+    const CString strText = TwGetAssertText();
+    TwClearAssertText();
+    if (!strText.empty())
+        AfxMessageBox(strText.c_str(), MB_ICONWARNING);
+}

@@ -10,6 +10,7 @@
 #include "TableGraphPaneView.h"
 #include "WorkspacePaneView.h"
 #include "resource.h"
+#include "twdiagnostics.h"
 #include <algorithm>
 
 namespace {
@@ -140,5 +141,6 @@ void ShowPane(UINT nPane)
 int ShowMessage(const CString& strText, const char* szCaption, UINT nType)
 {
     const CWnd* pFrame = CMainFrame::Get();
+    TwClearAssertText();   // the engine's own report of the same
     return pFrame ? pFrame->MessageBox(strText.c_str(), szCaption, nType) : ::MessageBoxA(nullptr, strText.c_str(), szCaption, nType);
 }

@@ -53,6 +53,7 @@ int CTwMaterialToolApp::ExitInstance()
 bool CTwMaterialToolApp::OnIdle(LONG nCount)
 {
     constexpr DWORD REST_PAUSE = 10;   // milliseconds, while nothing is drawn
+    ShowAsserts();
     CTwMaterialToolView* pView = CMainFrame::GetActive3DView();
     if (!pView)
         return CWinApp::OnIdle(nCount);

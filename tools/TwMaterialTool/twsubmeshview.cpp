@@ -1,6 +1,7 @@
 #include "twsubmeshview.h"
 #include "mainfrm.h"
 #include "resource.h"
+#include "twdiagnostics.h"
 #include "twmtbridge.h"
 #include "wintext.h"
 
@@ -205,9 +206,9 @@ void CTwSubMeshView::OnReplaceTexture()
         return;
     const CString strPath = dialog.GetPathName();
     if (MeshInfo().SetTexture(GetSubMesh(m_hClickedItem), GetSampler(m_hClickedItem), strPath.c_str()) == 0)
-        RefreshSamplerNode(m_hClickedItem);
-    else
-        AfxMessageBox(("텍스쳐 파일(" + strPath + ")의 로딩에 실패했습니다.").c_str(), MB_ICONERROR);
+        return RefreshSamplerNode(m_hClickedItem);
+    TwClearAssertText();   // the engine's own report of the same
+    AfxMessageBox(("텍스쳐 파일(" + strPath + ")의 로딩에 실패했습니다.").c_str(), MB_ICONERROR);
 }
 
 void CTwSubMeshView::OnDeleteTexture()

@@ -612,4 +612,6 @@ void CParticleGenPaneView::OnChangeTexture()
         return;
     GetGroup()->SetEmitterTexture(m_Selected.nEmitter, dialog.GetPathName().c_str());
     ShowTexture();
+    if (m_Texture.GetCount(CTexturePreview::MIP_LEVEL) == 0)
+        ShowMessage("파일 읽기에 실패하였습니다.\n" + dialog.GetPathName());
 }

@@ -239,6 +239,13 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     constexpr UINT IDC_SAVE = 1027;
     program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    constexpr UINT IDC_CHANGE = 4;
+    program.ChooseFile(GetPath("smoke.tpf").c_str());
+    program.Click(program.Child(hGenerator, IDC_CHANGE), 5, 5);
+    const std::vector<CString> boxes = program.Boxes();   // not also the engine's report, which would stop the program for seconds
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("smoke.tpf"), CString::npos);
 }
 
 TEST_F(EffectTool, KeepsItsPanesWhereTheyWereLeft)
