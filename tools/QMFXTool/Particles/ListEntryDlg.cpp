@@ -190,6 +190,6 @@ void CPtcCreateDlg::CompletePath(CString& strPath) const
 /// The name may also have been typed.
 bool CPtcCreateDlg::ConfirmFile(const CString& strPath)
 {
-    return !TwFileExists(strPath.c_str()) ||
-           MessageBox((strPath + "\nThe file already exists. Do you want to replace it?").c_str(), "Create Particle", MB_YESNO) == IDYES;
+    return !TwFileExists(strPath.c_str()) || MessageBox((strPath + "\nThe file already exists. Do you want to replace it?").c_str(),
+                                                        "Create Particle", MB_YESNO | MB_DEFBUTTON2) == IDYES;
 }
