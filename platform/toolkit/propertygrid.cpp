@@ -744,11 +744,12 @@ void CXTPPropertyGrid::DrawRow(CDC& dc, int nRow)
         if (bSelected)
             dc.FillSolidRect(caption, ::GetSysColor(bFocus ? COLOR_HIGHLIGHT : COLOR_BTNSHADOW));
         dc.SetFont(ToolkitFont());
-        dc.SetTextColor(bSelected ? ::GetSysColor(COLOR_HIGHLIGHTTEXT) : m_Colors[VIEW_TEXT]);
+        const COLORREF nTextColor = pItem->IsReadOnly() ? ::GetSysColor(COLOR_GRAYTEXT) : m_Colors[VIEW_TEXT];
+        dc.SetTextColor(bSelected ? ::GetSysColor(COLOR_HIGHLIGHTTEXT) : nTextColor);
         dc.DrawText(pItem->GetCaption().c_str(), {nText, caption.top, caption.right - 2, caption.bottom}, FORMAT);
         if (pItem != m_pEditItem) {
             const RECT value = pItem->DrawValue(dc, pItem->GetValueRect());
-            dc.SetTextColor(pItem->IsReadOnly() ? ::GetSysColor(COLOR_GRAYTEXT) : m_Colors[VIEW_TEXT]);
+            dc.SetTextColor(nTextColor);
             dc.DrawText(pItem->GetValue().c_str(), {value.left + 3, value.top, value.right - 1, value.bottom}, FORMAT);
         }
         dc.FillSolidRect({nDivider, rect.top, nDivider + 1, rect.bottom}, m_Colors[LINES]);
