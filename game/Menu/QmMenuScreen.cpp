@@ -135,8 +135,14 @@ void CQmMenuScreen::FillList(int hList, const char* szName, int nCount) const
 
 void CQmMenuScreen::StepFocus(const TwUiWindow& from, int nKey, int hFirst, int nCount) const
 {
-    const int hNext = from.m_hClass + (nKey == KEY_DOWN ? 1 : nKey == KEY_UP ? -1 : 0);
-    if (from.m_hClass >= hFirst && from.m_hClass < hFirst + nCount && hNext >= hFirst && hNext < hFirst + nCount)
+    const auto isInColumn = [=](int hClass) { return hClass >= hFirst && hClass < hFirst + nCount; };
+    const int nStep = nKey == KEY_DOWN ? 1 : nKey == KEY_UP ? -1 : 0;
+    if (!nStep || !isInColumn(from.m_hClass))
+        return;
+    int hNext = from.m_hClass + nStep;
+    while (isInColumn(hNext) && !FindControl(hNext))   // left out of the layout
+        hNext += nStep;
+    if (isInColumn(hNext))
         FocusControl(hNext);
 }
 

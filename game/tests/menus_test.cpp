@@ -1,5 +1,6 @@
 #include "QmMenuManager.h"
 #include "QmWorld.h"
+#include "TwUiSystem.h"
 #include "playedgame.h"
 #include "twkernel.h"
 
@@ -64,6 +65,20 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
         {VK_RETURN, 1, SCREEN_DEBUG}});
     EXPECT_FALSE(CQmWorld::GetInstance()->m_bLoaded);
     EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
+{
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, none}, {'R', 1, SCREEN_PAUSE}});
+    const auto getFocus = [] { return TwUiSystem::GetInstance()->GetFocusWindow(); };
+    const int hFirst = getFocus()->m_hClass;
+    const TwUiWindow* pLeftOut = getFocus()->m_pParent->FindByClass(hFirst + 1);
+    ASSERT_TRUE(pLeftOut && TwUiSystem::GetInstance()->CloseWindow(pLeftOut->GetHWnd()));
+    Press('S');
+    EXPECT_EQ(getFocus()->m_hClass, hFirst + 2);
+    Press('W');
+    EXPECT_EQ(getFocus()->m_hClass, hFirst);
 }
 
 TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
