@@ -1,5 +1,4 @@
 #include "ToolApp.h"
-#include "twdiagnostics.h"
 
 // Resources that every tool has
 constexpr UINT ABOUT_DIALOG = 100, MAIN_FRAME = 128;
@@ -31,10 +30,3 @@ void CToolApp::OpenStartFile()
 
 void CToolApp::OnAppAbout() { CDialog(ABOUT_DIALOG).DoModal(); }
 
-void CToolApp::ShowAsserts()
-{
-    const CString strText = TwGetAssertText();
-    TwClearAssertText();
-    if (!strText.empty())
-        AfxMessageBox(strText.c_str(), MB_ICONWARNING);
-}

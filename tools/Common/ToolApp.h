@@ -19,8 +19,6 @@ protected:
     /// Opens the file that the command line names, if it names one.
     void OpenStartFile();
     virtual void OnAppAbout();
-    /// Tells what the engine found wrong. It would show that itself, for seconds and in place of the picture, with the next frame.
-    static void ShowAsserts();
 
 private:
     bool ShowMainWindow(const CRuntimeClass* pDocument, const CRuntimeClass* pFrame, const CRuntimeClass* pView, UINT nRecentFiles);

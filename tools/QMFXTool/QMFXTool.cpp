@@ -1,4 +1,5 @@
 #include "FXToolManager.h"
+#include "EngineReport.h"
 #include "MainFrm.h"
 #include "ParticlePrevPaneView.h"
 #include "QMFXToolDoc.h"
@@ -42,7 +43,7 @@ int CQMFXToolApp::ExitInstance()
 
 bool CQMFXToolApp::OnIdle(LONG)
 {
-    ShowAsserts();
+    CEngineReport();
     const CMainFrame* pFrame = CMainFrame::Get();
     auto* pPreview = pFrame ? dynamic_cast<CParticlePrevPaneView*>(pFrame->GetPaneView(ID_PANE_PARTICLE_PREVIEW)) : nullptr;
     auto* pForm = GetFirstDocument() ? GetFirstDocument()->FindView<CQMFXToolView>() : nullptr;

@@ -1,4 +1,5 @@
 #include "TWAttrEditView.h"
+#include "EngineReport.h"
 #include "TWEasyPropManagerDoc.h"
 
 const MsgMap& CTWAttrEditView::Map()
@@ -32,7 +33,11 @@ void CTWAttrEditView::OnSize(UINT nType, int cx, int cy)
     Invalidate(false);
 }
 
-void CTWAttrEditView::OnDraw(CDC*) { CTWEasyPropManagerDoc::Get()->GetPreview().RenderScene(); }
+void CTWAttrEditView::OnDraw(CDC*)
+{
+    const CEngineReport report;
+    CTWEasyPropManagerDoc::Get()->GetPreview().RenderScene();
+}
 
 void CTWAttrEditView::OnLButtonDown(UINT nFlags, POINT point)
 {

@@ -1,9 +1,9 @@
 #include "TWMapEditView.h"
+#include "EngineReport.h"
 #include "MainFrm.h"
 #include "MapDialogs.h"
 #include "TWMapTool.h"
 #include "resource.h"
-#include "twdiagnostics.h"
 #include <algorithm>
 
 namespace {
@@ -162,15 +162,12 @@ void CTWMapEditView::OnPaint()
 {
     ValidateRect(nullptr);
     const CTwMapScene& scene = GetDocument()->m_Scene;
-    const CString strReport = TwGetAssertText();   // the engine would show it for seconds in place of the map
-    TwClearAssertText();
+    const CEngineReport report;
     GetDocument()->m_Scene.Render();
     char szText[96];
     const D3DXVECTOR4& v = scene.m_Camera.m_Position;
     snprintf(szText, sizeof szText, "x:%f y:%f z:%f", v.x, v.y, v.z);
     CMainFrame::Get()->SetStatusText(2, szText);
-    if (!strReport.empty())
-        AfxMessageBox(strReport.c_str(), MB_ICONWARNING);
 }
 
 void CTWMapEditView::OnTimer(intptr_t nID, int nPeriods)

@@ -82,6 +82,8 @@ void CTwUiToolDoc::OnSystemReady()
     for (const auto& [strPath, nLine] : tpGrammer::s_damaged)
         ReportFile(strPath, "The file cannot be read to its end. Saving would lose the rest.",
                    "Line " + std::to_string(nLine) + " is damaged.");
+    if (!tpGrammer::s_damaged.empty())
+        TwClearAssertText();   // the engine's own report of the same
     const CString strFile = std::exchange(m_strFile, NO_FILE);
     if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
         OnNewDocument();

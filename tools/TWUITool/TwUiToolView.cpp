@@ -1,4 +1,5 @@
 #include "TwUiToolView.h"
+#include "EngineReport.h"
 #include "ControlTypeView.h"
 #include "FontAttrListView.h"
 #include "ImageUVProperty.h"
@@ -103,6 +104,7 @@ void CTwUiToolView::OnDraw(CDC*)
 {
     if (!m_bReady)
         return;
+    const CEngineReport report;
     CTwKernel* pKernel = CTwKernel::GetInstance();
     if (!m_Timer.IsRunning() || m_Timer.IsLate())
         m_Timer.Start();   // pictures are drawn when something changes, so a pause makes none late

@@ -1,3 +1,4 @@
+#include "EngineReport.h"
 #include "ToolApp.h"
 #include "mainfrm.h"
 #include "resource.h"
@@ -53,7 +54,7 @@ int CTwMaterialToolApp::ExitInstance()
 bool CTwMaterialToolApp::OnIdle(LONG nCount)
 {
     constexpr DWORD REST_PAUSE = 10;   // milliseconds, while nothing is drawn
-    ShowAsserts();
+    CEngineReport();
     CTwMaterialToolView* pView = CMainFrame::GetActive3DView();
     if (!pView)
         return CWinApp::OnIdle(nCount);

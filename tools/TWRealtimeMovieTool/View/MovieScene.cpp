@@ -1,4 +1,5 @@
 #include "MovieScene.h"
+#include "EngineReport.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
 #include "MainFrm.h"
@@ -253,6 +254,7 @@ void CMovieScene::Draw(int nFrame)
 {
     if (!IsBuilt() || !CTWRTMEngineBridge::GetMovie())
         return;
+    const CEngineReport report;
     const float* pFog = m_Doc.m_Map.m_File.m_Env.Fog;
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
     PlaceObjects(nFrame);

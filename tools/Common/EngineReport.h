@@ -1,0 +1,20 @@
+#pragma once
+#include "toolkit.h"
+#include "twdiagnostics.h"
+
+/// What the engine found wrong before a picture is drawn. It would show that itself, for seconds and in place of the picture;
+/// this tells it afterwards, in a message box.
+class CEngineReport
+{
+public:
+    CEngineReport() : m_strText(TwGetAssertText()) { TwClearAssertText(); }
+    ~CEngineReport()
+    {
+        if (!m_strText.empty())
+            AfxMessageBox(m_strText.c_str(), MB_ICONWARNING);
+    }
+    CEngineReport(const CEngineReport&) = delete;
+
+private:
+    const CString m_strText;
+};
