@@ -17,6 +17,7 @@
 #include "resource.h"
 #include "savefiles.h"
 #include "tpGrammer.h"
+#include "twdiagnostics.h"
 #include <algorithm>
 
 constexpr const char* NO_FILE = "*.uit";
