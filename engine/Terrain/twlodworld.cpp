@@ -172,6 +172,8 @@ void CTwLODWorld::UpdateVisiblePatches()
         patch.nLevel = SelectPatchLevel(patch.fDistance);
         m_Visible.push_back(&patch);
     }
+    for (TW_LOD_PATCH& patch : m_Patches)
+        patch.bByLayers = patch.bVisible && IsDrawnByLayers(patch);
     std::sort(m_Visible.begin(), m_Visible.end(), [](const auto* a, const auto* b) { return a->fDistance < b->fDistance; });
 }
 
@@ -200,7 +202,7 @@ void CTwLODWorld::DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLay
 {
     const bool bWhole = nLayers == ALL_GROUND_LAYERS;
     const auto isDrawn = [&](const TW_LOD_PATCH* pPatch) {
-        return IsDrawnByLayers(*pPatch) ? pPatch->LayerStarts[nLayers + 1] > pPatch->LayerStarts[nLayers] : bWhole;
+        return pPatch->bByLayers ? pPatch->LayerStarts[nLayers + 1] > pPatch->LayerStarts[nLayers] : bWhole;
     };
     if (std::none_of(m_Visible.begin(), m_Visible.end(), isDrawn))
         return;
@@ -214,7 +216,7 @@ void CTwLODWorld::DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLay
         SetZoneParameters(material, pPatch->nIndex);
         material.CommitChanges();
         pDevice->SetStreamSourceStride(0, pPatch->pVertices.get(), sizeof(TW_TERRAIN_VERTEX));
-        if (IsDrawnByLayers(*pPatch)) {
+        if (pPatch->bByLayers) {
             const int nStart = pPatch->LayerStarts[nLayers];
             pDevice->SetIndices(pPatch->Sorted.pBuffer.get());
             pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(), pPatch->LayerStarts[nLayers + 1] - nStart, 3 * nStart,

@@ -29,4 +29,3 @@ void CToolApp::OpenStartFile()
 }
 
 void CToolApp::OnAppAbout() { CDialog(ABOUT_DIALOG).DoModal(); }
-

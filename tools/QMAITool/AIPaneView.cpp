@@ -123,10 +123,10 @@ void CAIPaneView::OnCreateFolder()
     if (!place.pUnit || place.pElement)
         return;
     CAddFolderDlg dialog(this);
-    do   // a name that is refused can be mended
+    do {   // a name that is refused can be mended
         if (dialog.DoModal() != IDOK)
             return;
-    while (!place.pUnit->CreateElement(dialog.m_strName.c_str(), dialog.m_strDescription.c_str()));
+    } while (!place.pUnit->CreateElement(dialog.m_strName.c_str(), dialog.m_strDescription.c_str()));
     const HTREEITEM hElement = m_Tree.InsertItem(dialog.m_strName.c_str(), IMAGE_ELEMENT, IMAGE_ELEMENT + 1, hRoot);
     m_Tree.EnsureVisible(hElement);
     m_Tree.SelectOnly(hElement);

@@ -1,5 +1,5 @@
-#include "FXToolManager.h"
 #include "EngineReport.h"
+#include "FXToolManager.h"
 #include "MainFrm.h"
 #include "ParticlePrevPaneView.h"
 #include "QMFXToolDoc.h"

@@ -1,5 +1,6 @@
 #include "TwUiToolDoc.h"
 #include "ControlTypeView.h"
+#include "EngineReport.h"
 #include "LocalDlg.h"
 #include "MainFrm.h"
 #include "TextTableDlg.h"
@@ -17,7 +18,6 @@
 #include "resource.h"
 #include "savefiles.h"
 #include "tpGrammer.h"
-#include "twdiagnostics.h"
 #include <algorithm>
 
 constexpr const char* NO_FILE = "*.uit";
@@ -79,12 +79,12 @@ void CTwUiToolDoc::ChooseLanguage()
 
 void CTwUiToolDoc::OnSystemReady()
 {
+    CEngineReport();   // of the start
     m_Tables.NoteAll();
+    TwClearAssertText();   // an empty text is reported when the user saves it
     for (const auto& [strPath, nLine] : tpGrammer::s_damaged)
         ReportFile(strPath, "The file cannot be read to its end. Saving would lose the rest.",
                    "Line " + std::to_string(nLine) + " is damaged.");
-    if (!tpGrammer::s_damaged.empty())
-        TwClearAssertText();   // the engine's own report of the same
     const CString strFile = std::exchange(m_strFile, NO_FILE);
     if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
         OnNewDocument();

@@ -1,6 +1,6 @@
 #include "TwUiToolView.h"
-#include "EngineReport.h"
 #include "ControlTypeView.h"
+#include "EngineReport.h"
 #include "FontAttrListView.h"
 #include "ImageUVProperty.h"
 #include "MainFrm.h"

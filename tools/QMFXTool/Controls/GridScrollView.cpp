@@ -350,7 +350,7 @@ bool CGridScrollView::MoveItem(CGridItem& item, int nStart, int nEnd, int nRow)
     return true;
 }
 
-/// By whole frames and rows; what is left stays in the anchor.
+/// By whole frames and rows, as many as MoveItem accepts; what is left stays in the anchor.
 void CGridScrollView::Drag(POINT point)
 {
     CGridItem* pItem = GetSelectedItem();

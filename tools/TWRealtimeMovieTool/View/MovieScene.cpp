@@ -1,7 +1,7 @@
 #include "MovieScene.h"
-#include "EngineReport.h"
 #include "3ddevice.h"
 #include "ColorTools.h"
+#include "EngineReport.h"
 #include "MainFrm.h"
 #include "MapPicture.h"
 #include "TWRealtimeMovieToolDoc.h"
