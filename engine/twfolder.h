@@ -20,12 +20,12 @@ public:
     CTwFolder(const CTwFolder&) = delete;
     CTwFolder& operator=(const CTwFolder&) = delete;
 
-    static CTwFolder At(const std::string& strFullPath) { return CTwFolder(strFullPath, 0); }
+    static CTwFolder At(const std::string& fullPath) { return CTwFolder(fullPath, 0); }
     /// The folder of a file given by its full name.
-    static CTwFolder OfFile(const std::string& strFullName) { return At(strFullName.substr(0, strFullName.rfind('\\'))); }
+    static CTwFolder OfFile(const std::string& fullName) { return At(fullName.substr(0, fullName.rfind('\\'))); }
 
 private:
-    CTwFolder(const std::string& strFullPath, int) { Kernel().SetCurrentDirectory(strFullPath.c_str()); }
+    CTwFolder(const std::string& fullPath, int) { Kernel().SetCurrentDirectory(fullPath.c_str()); }
 
     const CTwFilePath m_Before = *Kernel().GetFilePath();
 };

@@ -115,10 +115,10 @@ HRESULT CTwKernel::Initialize(HWND hWnd, int nWidth, int nHeight, bool bWindowed
     if (!TwAssert(!m_pDevice, "Duplicated Device Allocation!!"))
         return E_FAIL;
     m_pDevice = std::make_unique<C3DDevice>();
-    const HRESULT result = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
-    if (FAILED(result)) {
+    const HRESULT nResult = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
+    if (FAILED(nResult)) {
         m_pDevice.reset();   // it may be tried again
-        return result;
+        return nResult;
     }
     m_bInitialized = true;
     CTwMaterial::CreateEffectPool();
@@ -152,9 +152,9 @@ HRESULT CTwKernel::ResetDevice(HWND hWnd, int nWidth, int nHeight, bool bWindowe
     m_pShadowVolumeMgr.reset();
     m_pDevice.reset();
     m_pDevice = std::make_unique<C3DDevice>();
-    const HRESULT result = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
-    if (FAILED(result))
-        return result;
+    const HRESULT nResult = m_pDevice->CreateDevice(hWnd, nWidth, nHeight, bWindowed, bMultithreaded);
+    if (FAILED(nResult))
+        return nResult;
     m_pImageProcess->Reset();
     CreateShadowManagers();
     CreateFont();
@@ -180,8 +180,8 @@ void CTwKernel::ReleaseFont()
 
 void CTwKernel::CreateFont()
 {
-    constexpr int height = 15, bold = 700, levels = 1, anyCharset = 1;
-    D3DXCreateFont(m_pDevice->GetD3DDevice(), height, 0, bold, levels, FALSE, anyCharset, 0, 0, 0, "Arial", &m_pFont);
+    constexpr int nHeight = 15, nBold = 700, nLevels = 1, nAnyCharset = 1;
+    D3DXCreateFont(m_pDevice->GetD3DDevice(), nHeight, 0, nBold, nLevels, FALSE, nAnyCharset, 0, 0, 0, "Arial", &m_pFont);
 }
 
 // Textures, buffers, effects and declarations outlive their device; only what depends on its size is recreated.
@@ -291,8 +291,8 @@ void CTwKernel::PrefetchObject(size_t nEntry) const
     if (nEntry >= m_UpdateList.size())
         return;
     const char* pObject = reinterpret_cast<const char*>(m_ObjectPool[m_UpdateList[nEntry]].get());
-    for (size_t line = 0; line < sizeof(CTwObject); line += 64)
-        __builtin_prefetch(pObject + line, 1);
+    for (size_t nLine = 0; nLine < sizeof(CTwObject); nLine += 64)
+        __builtin_prefetch(pObject + nLine, 1);
 }
 
 void CTwKernel::UpdateFrame()
@@ -314,20 +314,20 @@ void CTwKernel::UpdateFrame()
             CTwObject* pObject = m_ObjectPool[nObject].get();
             if (!pObject || !pObject->IsEnable())
                 continue;
-            float distance = 0;
-            if (!CullObject(m_CameraList[i], nObject, &distance)) {
+            float fDistance = 0;
+            if (!CullObject(m_CameraList[i], nObject, &fDistance)) {
                 pObject->OnCulled();
                 continue;
             }
             ++ms_nVisibleCount;
-            if (PlaceObject(*pObject, distance)) {
-                visible.emplace_back(distance, nObject);
+            if (PlaceObject(*pObject, fDistance)) {
+                visible.emplace_back(fDistance, nObject);
                 pCamera->AddShadowObject(nObject);
             }
         }
         // The nearest first: what they hide costs no pixels.
         std::sort(visible.begin(), visible.end());
-        for (const auto& [distance, nObject] : visible)
+        for (const auto& [fDistance, nObject] : visible)
             pCamera->AddRenderObject(nObject);
     }
     m_pUserPhysicsMgr->Update();
@@ -562,10 +562,10 @@ void CTwKernel::ResetDeviceStates()
     D3DCAPS9 caps;
     IDirect3DDevice9* pD3D = m_pDevice->GetD3DDevice();
     pD3D->GetDeviceCaps(&caps);
-    for (DWORD stage = 0; stage < caps.MaxSimultaneousTextures; ++stage)
-        m_pDevice->SetTexture(stage, nullptr);
-    for (DWORD stream = 0; stream < caps.MaxStreams; ++stream)
-        m_pDevice->SetStreamSource(stream, nullptr, 0, 0);
+    for (DWORD nStage = 0; nStage < caps.MaxSimultaneousTextures; ++nStage)
+        m_pDevice->SetTexture(nStage, nullptr);
+    for (DWORD nStream = 0; nStream < caps.MaxStreams; ++nStream)
+        m_pDevice->SetStreamSource(nStream, nullptr, 0, 0);
     m_pDevice->SetIndices(nullptr);
     m_pDevice->SetVertexShader(nullptr);
     m_pDevice->SetPixelShader(nullptr);
@@ -640,10 +640,10 @@ bool CTwKernel::CullObject(int nCamera, int nObject, float* pDistance)
     }
     if (!pObject->GetBox(&box))
         return pObject->IsAlwaysVisible();
-    const float radius = pObject->GetBoundingRadius();
-    const TwFrustum& frustum = radius < NEAR_RADIUS     ? pCamera->GetFrustumNear()
-                               : radius < MIDDLE_RADIUS ? pCamera->GetFrustumMiddle()
-                                                        : pCamera->GetFrustumFar();
+    const float fRadius = pObject->GetBoundingRadius();
+    const TwFrustum& frustum = fRadius < NEAR_RADIUS     ? pCamera->GetFrustumNear()
+                               : fRadius < MIDDLE_RADIUS ? pCamera->GetFrustumMiddle()
+                                                         : pCamera->GetFrustumFar();
     if (!TestBoxFrustum(box, frustum))
         return false;
     *pDistance = DistanceTo(box, frustum);

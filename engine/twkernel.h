@@ -320,7 +320,7 @@ public:
     int LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder = true);
     int LoadCubeTexture(const char* szFile);
     int LoadVolumeTexture(const char* szFile);
-    int CreateTexture(int nWidth, int nHeight, int nLevels, DWORD nUsage, D3DFORMAT nFormat);
+    int CreateTexture(int nWidth, int nHeight, int nLevels, DWORD nUsage, D3DFORMAT format);
     int FindTexture(const char* szFile);
     int FindEmptyTextureSlot();
     IDirect3DBaseTexture9* GetTexture(int nSlot) const;
@@ -398,7 +398,7 @@ public:
     void DeleteAllParticleObjects();
     void DeleteFinishedParticleObjects();
     void UpdateParticle(int nHandle, const D3DXMATRIX* pMatrix, bool bScaleFromMatrix, const float* pColor);
-    void SetParticlePosition(int nHandle, const D3DXVECTOR3& vPosition);
+    void SetParticlePosition(int nHandle, const D3DXVECTOR3& position);
     void SetParticleFrame(int nHandle, int nFrame);
     int GetParticleFrame(int nHandle);
     void AdvanceParticleFrames();
@@ -417,7 +417,7 @@ public:
     float GetHighlightIntensity();
     void SetHighlightThreshold(float f);
     float GetHighlightThreshold();
-    void SetAddColor(const D3DXVECTOR4& vColor);
+    void SetAddColor(const D3DXVECTOR4& color);
     D3DXVECTOR4 GetAddColor();
     // Kept for the program; the image process does not use them.
     void SetProcessParamInt(int n);
@@ -507,8 +507,8 @@ public:
     void NewMovie();
 
     // Buffers
-    HRESULT CreateVertexBuffer(UINT nBytes, DWORD nUsage, DWORD nFVF, D3DPOOL nPool, IDirect3DVertexBuffer9** ppBuffer);
-    HRESULT CreateIndexBuffer(UINT nBytes, DWORD nUsage, D3DFORMAT nFormat, D3DPOOL nPool, IDirect3DIndexBuffer9** ppBuffer);
+    HRESULT CreateVertexBuffer(UINT nBytes, DWORD nUsage, DWORD nFVF, D3DPOOL pool, IDirect3DVertexBuffer9** ppBuffer);
+    HRESULT CreateIndexBuffer(UINT nBytes, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, IDirect3DIndexBuffer9** ppBuffer);
 
 private:
     static constexpr int FIXED_OBJECT_COUNT = 10;   // drawn before all others, in every frame

@@ -226,8 +226,8 @@ void CTwKernel::DestroyObject(int nObject)
     // Whatever still names the slot would find the object that takes it next.
     std::erase(m_UpdateList, nObject);
     std::erase_if(m_PreCommands, [nObject](const KERNEL_COMMAND& command) {
-        const bool namesChild = command.nCommand == KERNEL_CMD_LINK_OBJECT && command.nBuffer[2] == nObject;
-        return (command.nCommand != KERNEL_CMD_DEVICE_STATE && command.nBuffer[0] == nObject) || namesChild;
+        const bool bNamesChild = command.nCommand == KERNEL_CMD_LINK_OBJECT && command.nBuffer[2] == nObject;
+        return (command.nCommand != KERNEL_CMD_DEVICE_STATE && command.nBuffer[0] == nObject) || bNamesChild;
     });
     if (m_nDirectionalLight == nObject)
         m_nDirectionalLight = -1;

@@ -116,13 +116,13 @@ void CTwKernel::UpdateParticle(int nHandle, const D3DXMATRIX* pMatrix, bool bSca
     pParticle->SetColor(pColor);
 }
 
-void CTwKernel::SetParticlePosition(int nHandle, const D3DXVECTOR3& vPosition)
+void CTwKernel::SetParticlePosition(int nHandle, const D3DXVECTOR3& position)
 {
     CTwParticleObject* pParticle = m_pParticles->FindUsed(nHandle);
     if (!pParticle)
         return;
     if (m_pParticles->IsCurrent(nHandle))
-        pParticle->SetPosition(vPosition);
+        pParticle->SetPosition(position);
     else
         TwDebugPrint("!!! UpdateParticle Index Not Valid : %d(%d) \n", nHandle & 0xFFFF, nHandle);
 }
@@ -181,10 +181,10 @@ void CTwKernel::SetHighlightThreshold(float f)
         m_pImageProcess->SetHighlightThreshold(f);
 }
 
-void CTwKernel::SetAddColor(const D3DXVECTOR4& vColor)
+void CTwKernel::SetAddColor(const D3DXVECTOR4& color)
 {
     if (m_pImageProcess)
-        m_pImageProcess->SetAddColor(vColor);
+        m_pImageProcess->SetAddColor(color);
 }
 
 float CTwKernel::GetSceneIntensity() { return m_pImageProcess ? m_pImageProcess->GetSceneIntensity() : 0; }

@@ -361,13 +361,13 @@ int CTwKernel::LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder)
 int CTwKernel::LoadCubeTexture(const char* szFile) { return LoadTextureOfType(szFile, CTwTexture::CUBE, 0, true); }
 int CTwKernel::LoadVolumeTexture(const char* szFile) { return LoadTextureOfType(szFile, CTwTexture::VOLUME, 0, true); }
 
-int CTwKernel::CreateTexture(int nWidth, int nHeight, int /*nLevels*/, DWORD nUsage, D3DFORMAT nFormat)
+int CTwKernel::CreateTexture(int nWidth, int nHeight, int /*nLevels*/, DWORD nUsage, D3DFORMAT format)
 {
     const int nSlot = FindEmptyTextureSlot();
     if (!TwAssert(nSlot != -1, "nIndex != -1"))
         return -1;
     auto pTexture = std::make_unique<CTwTexture>();
-    if (FAILED(pTexture->CreateTexture(m_pDevice.get(), nWidth, nHeight, nUsage, nFormat, D3DPOOL_DEFAULT)))
+    if (FAILED(pTexture->CreateTexture(m_pDevice.get(), nWidth, nHeight, nUsage, format, D3DPOOL_DEFAULT)))
         return -1;
     m_pTextureList[nSlot] = pTexture.release();
     return nSlot;
@@ -543,9 +543,9 @@ void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
     for (int i = 0; i < std::min(skin.GetSubMeshCount(), pMesh->GetSubMeshCount()); ++i) {
         const TwSkinSubMeshInfo& info = skin.GetSubMesh(i);
         pObject->SetSubMeshMaterial(i, info.nMaterial);
-        for (size_t sampler = 0; sampler < info.Samplers.size(); ++sampler) {
-            const int nTexture = info.Samplers[sampler].nTexture;
-            pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(sampler),
+        for (size_t nSampler = 0; nSampler < info.Samplers.size(); ++nSampler) {
+            const int nTexture = info.Samplers[nSampler].nTexture;
+            pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(nSampler),
                                     nTexture == -1 ? m_nBlankTexture : nTexture);
         }
         for (const auto& pParam : info.Params) {
@@ -644,17 +644,17 @@ void CTwKernel::ReloadParticleGroups()
 void CTwKernel::FlushParticleGroups()
 {
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
-    int nParticles = 0, numParticleGroupsInUse = 0;
+    int nParticles = 0, nNumParticleGroupsInUse = 0;
     m_pParticles->ForEachUsed([&](const CTwParticleObject& particle) {
         ++nParticles;
         if (!particle.GetGroup())
             return;
-        ++numParticleGroupsInUse;
+        ++nNumParticleGroupsInUse;
         TwDebugPrint("Particle in use by: %s\n", particle.GetGroup()->GetFileName());
     });
-    if (nParticles || numParticleGroupsInUse)
-        TwDebugPrint("Num particles: %d\tNum particle groups: %d\n", nParticles, numParticleGroupsInUse);
-    TwAssert(numParticleGroupsInUse == 0, "numParticleGroupsInUse == 0");
+    if (nParticles || nNumParticleGroupsInUse)
+        TwDebugPrint("Num particles: %d\tNum particle groups: %d\n", nParticles, nNumParticleGroupsInUse);
+    TwAssert(nNumParticleGroupsInUse == 0, "numParticleGroupsInUse == 0");
 
     ForEachUnused(m_ParticleGroupList, [this](int nSlot, const CTwParticleGroup& group) {
         const bool bInUse = IsParticleGroupInUse(&group);

@@ -115,12 +115,12 @@ void CTwKernel::NewMovie()
     m_pMovie->AllocateData();
 }
 
-HRESULT CTwKernel::CreateVertexBuffer(UINT nBytes, DWORD nUsage, DWORD nFVF, D3DPOOL nPool, IDirect3DVertexBuffer9** ppBuffer)
+HRESULT CTwKernel::CreateVertexBuffer(UINT nBytes, DWORD nUsage, DWORD nFVF, D3DPOOL pool, IDirect3DVertexBuffer9** ppBuffer)
 {
-    return m_pDevice->CreateVertexBuffer(nBytes, nUsage, nFVF, nPool, ppBuffer);
+    return m_pDevice->CreateVertexBuffer(nBytes, nUsage, nFVF, pool, ppBuffer);
 }
 
-HRESULT CTwKernel::CreateIndexBuffer(UINT nBytes, DWORD nUsage, D3DFORMAT nFormat, D3DPOOL nPool, IDirect3DIndexBuffer9** ppBuffer)
+HRESULT CTwKernel::CreateIndexBuffer(UINT nBytes, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, IDirect3DIndexBuffer9** ppBuffer)
 {
-    return m_pDevice->CreateIndexBuffer(nBytes, nUsage, nFormat, nPool, ppBuffer);
+    return m_pDevice->CreateIndexBuffer(nBytes, nUsage, format, pool, ppBuffer);
 }

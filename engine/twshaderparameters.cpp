@@ -36,10 +36,10 @@ void SetWorldViewInverseTranspose(ID3DXEffect& effect, D3DXHANDLE h)
     effect.SetMatrix(h, D3DXMatrixTranspose(&matrix, &matrix));
 }
 
-void SetInView(ID3DXEffect& effect, D3DXHANDLE h, const D3DXVECTOR4& vDirection)
+void SetInView(ID3DXEffect& effect, D3DXHANDLE h, const D3DXVECTOR4& direction)
 {
-    D3DXVECTOR4 vView;
-    effect.SetVector(h, D3DXVec4Transform(&vView, &vDirection, Kernel().GetViewMatrix()));
+    D3DXVECTOR4 view;
+    effect.SetVector(h, D3DXVec4Transform(&view, &direction, Kernel().GetViewMatrix()));
 }
 
 // Light, fog and time. Without a directional light the effect keeps its own values.
@@ -98,8 +98,8 @@ void SetShadowDirectionInView(ID3DXEffect& effect, D3DXHANDLE h)
 void SetShadowMap(ID3DXEffect& effect, D3DXHANDLE h)
 {
     const CTwShadowMgr* pShadow = Kernel().GetShadowMgr();
-    const bool shown = Kernel().GetWorld() && pShadow;
-    effect.SetTexture(h, shown ? pShadow->GetShadowTexture() : Kernel().GetTexture(Kernel().GetBlankTexture()));
+    const bool bShown = Kernel().GetWorld() && pShadow;
+    effect.SetTexture(h, bShown ? pShadow->GetShadowTexture() : Kernel().GetTexture(Kernel().GetBlankTexture()));
 }
 
 // The world and the picture
@@ -114,8 +114,8 @@ void SetWorldSize(ID3DXEffect& effect, D3DXHANDLE h)
 {
     if (Kernel().GetWorldLightMap() == -1)
         return;
-    const D3DXVECTOR4 vSize(Kernel().GetWorldSizeX(), Kernel().GetWorldSizeZ(), 0, 0);
-    effect.SetVector(h, &vSize);
+    const D3DXVECTOR4 size(Kernel().GetWorldSizeX(), Kernel().GetWorldSizeZ(), 0, 0);
+    effect.SetVector(h, &size);
 }
 
 void SetScreenBuffer(ID3DXEffect& effect, D3DXHANDLE h)
@@ -131,7 +131,7 @@ constexpr TwShaderParameter OfObject(const char* szSemantic, TwShaderParameter::
     return {szSemantic, MATRIX, pfnSet, TW_PARAM_UNKNOWN, nullptr, true};
 }
 
-const TwShaderParameter Parameters[] = {
+const TwShaderParameter PARAMETERS[] = {
     OfObject("world", SetWorld),
     {"view", MATRIX, SetView},
     {"viewinverse", MATRIX, SetViewInverse},
@@ -183,4 +183,4 @@ const TwShaderParameter Parameters[] = {
 
 }
 
-std::span<const TwShaderParameter> TwGetShaderParameters() { return Parameters; }
+std::span<const TwShaderParameter> TwGetShaderParameters() { return PARAMETERS; }

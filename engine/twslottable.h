@@ -16,13 +16,13 @@ inline bool TwIsSameFileAnyCase(const char* a, const char* b) { return a && b &&
 
 /// Slot of the resource whose file has this name, in whatever folder; -1: none. Created textures have no name.
 template <class List>
-int FindFile(const List& list, const char* szFile, bool (*isSame)(const char*, const char*))
+int FindFile(const List& list, const char* szFile, bool (*pfnIsSame)(const char*, const char*))
 {
     const char* szName = szFile ? TwGetFileName(szFile) : "";
     if (!*szName)
         return -1;
     for (size_t i = 0; i < list.size(); ++i)
-        if (list[i] && isSame(list[i]->GetFileName(), szName))
+        if (list[i] && pfnIsSame(list[i]->GetFileName(), szName))
             return int(i);
     return -1;
 }

@@ -22,8 +22,8 @@
 
 namespace {
 
-constexpr size_t maxLine = 1023;
-constexpr int tabulator = 9, backspace = 8, enter = 13, backquote = 96;
+constexpr size_t MAX_LINE = 1023;
+constexpr int TABULATOR = 9, BACKSPACE = 8, ENTER = 13, BACKQUOTE = 96;
 
 CTwDebugConsole& Console() { return *CTwDebugConsole::GetInstance(); }
 CQmGameObject* Hero() { return ToUnit(World().GetPlayerHandle(0)); }
@@ -36,17 +36,17 @@ void SetFlag(const char* szArgument)
 
 void ChangeHero(const char* szArgument)
 {
-    const int type = atoi(szArgument);
-    if (World().m_bLoaded && CQmUnitTable::GetInstance()->GetUnit(type))
-        World().CreatePlayer(0, type, 0, 0, 0);
+    const int nType = atoi(szArgument);
+    if (World().m_bLoaded && CQmUnitTable::GetInstance()->GetUnit(nType))
+        World().CreatePlayer(0, nType, 0, 0, 0);
 }
 
 void SetWireframe(const char* szArgument)
 {
-    const DWORD mode = atoi(szArgument) ? D3DFILL_WIREFRAME : D3DFILL_SOLID;
-    Kernel().GetDevice()->SetRenderState(D3DRS_FILLMODE, mode);
+    const DWORD nMode = atoi(szArgument) ? D3DFILL_WIREFRAME : D3DFILL_SOLID;
+    Kernel().GetDevice()->SetRenderState(D3DRS_FILLMODE, nMode);
     if (CTwLODWorld* pWorld = Kernel().GetWorld())
-        pWorld->SetFillMode(mode);
+        pWorld->SetFillMode(nMode);
 }
 
 void PushProps(const char* szArgument)
@@ -74,7 +74,7 @@ struct Command
     bool bOffered = true;   // by the tabulator
 };
 
-const Command Commands[] = {
+const Command COMMANDS[] = {
     {"changehero", ChangeHero},
     {"wireframe", SetWireframe},
     {"minimap", [](const char*) { CQmInterfaceManager::GetInstance()->ToggleMinimap(); }},
@@ -123,7 +123,7 @@ const Command Commands[] = {
              World().StartAbility(ABILITY_METEOR_SHOWER, World().GetPlayerHandle(0));
      }},
 };
-constexpr int commands = int(std::size(Commands));
+constexpr int COMMAND_COUNT = int(std::size(COMMANDS));
 
 std::string g_Line;                    // being typed
 std::optional<std::string> g_Prefix;   // that the tabulator completes; none: no completion runs
@@ -156,13 +156,13 @@ void Toggle()
 void Complete()
 {
     const std::string prefix = g_Prefix.value_or(g_Line);
-    for (int i = 1; i <= commands; i++) {
-        const int candidate = (g_nCompleted + i) % commands;
-        if (!Commands[candidate].bOffered || strncmp(Commands[candidate].szName, prefix.c_str(), prefix.size()) != 0)
+    for (int i = 1; i <= COMMAND_COUNT; i++) {
+        const int nCandidate = (g_nCompleted + i) % COMMAND_COUNT;
+        if (!COMMANDS[nCandidate].bOffered || strncmp(COMMANDS[nCandidate].szName, prefix.c_str(), prefix.size()) != 0)
             continue;
         g_Prefix = prefix;
-        g_nCompleted = candidate;
-        g_Line = Commands[candidate].szName;
+        g_nCompleted = nCandidate;
+        g_Line = COMMANDS[nCandidate].szName;
         ShowLine();
         return;
     }
@@ -181,18 +181,18 @@ void RunLine()
 
 void ConsoleChar(int nCharacter)
 {
-    if (nCharacter == backquote) {
+    if (nCharacter == BACKQUOTE) {
         Toggle();
-    } else if (nCharacter == tabulator) {
+    } else if (nCharacter == TABULATOR) {
         Complete();
     } else if (!Console().IsVisible()) {
         return;
-    } else if (nCharacter == enter) {
+    } else if (nCharacter == ENTER) {
         RunLine();
     } else {
-        if (nCharacter != backspace && g_Line.size() < maxLine)
+        if (nCharacter != BACKSPACE && g_Line.size() < MAX_LINE)
             g_Line += char(nCharacter);
-        else if (nCharacter == backspace && !g_Line.empty())
+        else if (nCharacter == BACKSPACE && !g_Line.empty())
             g_Line.pop_back();
         ShowLine();
         g_Prefix.reset();
@@ -201,7 +201,7 @@ void ConsoleChar(int nCharacter)
 
 void ExecuteConsoleCommand(const char* szLine)
 {
-    for (const Command& command : Commands)
+    for (const Command& command : COMMANDS)
         if (const char* szFound = strstr(szLine, command.szName)) {
             const char* szArgument = szFound + strlen(command.szName);
             command.pfnRun(*szArgument ? szArgument + 1 : szArgument);
@@ -215,19 +215,19 @@ void ExecuteConsoleCommand(const char* szLine)
 namespace {
 
 /// The flags as they stand in the file.
-constexpr bool CQmGameData::*SetFlags[] = {&CQmGameData::bUnitAI,
-                                           &CQmGameData::bShowCollisionMesh,
-                                           &CQmGameData::bShowNavigationMesh,
-                                           &CQmGameData::bShowArrow,
-                                           &CQmGameData::bRecordInput,
-                                           &CQmGameData::bGod,
-                                           &CQmGameData::bShowUnitState,
-                                           &CQmGameData::bShowTroopState,
-                                           &CQmGameData::bShowFriendlyGauge,
-                                           &CQmGameData::bDebugRenderTroopObject,
-                                           &CQmGameData::bDebugRenderBaseObject,
-                                           &CQmGameData::bMenuShow};
-constexpr int enemyGaugeOffset = 15, gaugeDistanceOffset = 16, setSize = 4108;
+constexpr bool CQmGameData::*SET_FLAGS[] = {&CQmGameData::bUnitAI,
+                                            &CQmGameData::bShowCollisionMesh,
+                                            &CQmGameData::bShowNavigationMesh,
+                                            &CQmGameData::bShowArrow,
+                                            &CQmGameData::bRecordInput,
+                                            &CQmGameData::bGod,
+                                            &CQmGameData::bShowUnitState,
+                                            &CQmGameData::bShowTroopState,
+                                            &CQmGameData::bShowFriendlyGauge,
+                                            &CQmGameData::bDebugRenderTroopObject,
+                                            &CQmGameData::bDebugRenderBaseObject,
+                                            &CQmGameData::bMenuShow};
+constexpr int ENEMY_GAUGE_OFFSET = 15, GAUGE_DISTANCE_OFFSET = 16, SET_SIZE = 4108;
 
 std::string GetSetName(int n)
 {
@@ -240,26 +240,26 @@ std::string GetSetName(int n)
 
 void SaveDebugSet(int n)
 {
-    BYTE image[setSize] = {};
-    for (size_t i = 0; i < std::size(SetFlags); i++)
-        image[i] = g_QMGameData.*SetFlags[i];
-    image[enemyGaugeOffset] = g_QMGameData.bShowEnemyGauge;
+    BYTE image[SET_SIZE] = {};
+    for (size_t i = 0; i < std::size(SET_FLAGS); i++)
+        image[i] = g_QMGameData.*SET_FLAGS[i];
+    image[ENEMY_GAUGE_OFFSET] = g_QMGameData.bShowEnemyGauge;
     for (int i = 0; i < 4; i++)
-        image[gaugeDistanceOffset + i] = BYTE(g_QMGameData.nGaugeDistance >> (24 - 8 * i));
+        image[GAUGE_DISTANCE_OFFSET + i] = BYTE(g_QMGameData.nGaugeDistance >> (24 - 8 * i));
     if (!SaveBinaryFile(GetSetName(n).c_str(), image, sizeof image))
         TwConsolePrint("%s cannot be written: %s\n", GetSetName(n).c_str(), GetErrorText(GetLastError()).c_str());
 }
 
 void LoadDebugSet(int n)
 {
-    BYTE image[setSize];
+    BYTE image[SET_SIZE];
     CTwFileStream stream(GetSetName(n).c_str(), 1);
     if (!stream.IsValid() || stream.GetSize() < sizeof image || !stream.Read(image, sizeof image, 0))
         return;
-    for (size_t i = 0; i < std::size(SetFlags); i++)
-        g_QMGameData.*SetFlags[i] = image[i] != 0;
-    g_QMGameData.bShowEnemyGauge = image[enemyGaugeOffset] != 0;
+    for (size_t i = 0; i < std::size(SET_FLAGS); i++)
+        g_QMGameData.*SET_FLAGS[i] = image[i] != 0;
+    g_QMGameData.bShowEnemyGauge = image[ENEMY_GAUGE_OFFSET] != 0;
     g_QMGameData.nGaugeDistance = 0;
     for (int i = 0; i < 4; i++)
-        g_QMGameData.nGaugeDistance = g_QMGameData.nGaugeDistance << 8 | image[gaugeDistanceOffset + i];
+        g_QMGameData.nGaugeDistance = g_QMGameData.nGaugeDistance << 8 | image[GAUGE_DISTANCE_OFFSET + i];
 }

@@ -32,13 +32,13 @@
 #include "twphysicsmgr.h"
 
 bool g_bFrameSkip = true;
-CQmFrameTimer g_FrameTimer(updatesPerSecond);
+CQmFrameTimer g_FrameTimer(UPDATES_PER_SECOND);
 std::unique_ptr<CQmFXManager> g_pFXManager;
 
 namespace {
 
-constexpr int width = 1280, height = 720;
-constexpr int backquote = 96;
+constexpr int WIDTH = 1280, HEIGHT = 720;
+constexpr int BACKQUOTE = 96;
 
 int g_nFrameCount = 0;
 bool g_bObjectsRan = false;   // in the last update
@@ -92,7 +92,7 @@ struct CQmGame::Services
 CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Services>())
 {
     g_bFrameSkip = bFrameSkip;
-    Kernel().Initialize(hWnd, width, height, true, false);
+    Kernel().Initialize(hWnd, WIDTH, HEIGHT, true, false);
     CTwDebugConsole::GetInstance()->Init(Kernel().GetDevice());
     Kernel().StartFPSCounter();
     Kernel().ChangeDirectory("data");   // all names are relative to it from now on
@@ -128,12 +128,12 @@ void ResetFrameCount() { g_nFrameCount = 0; }
 /// A figure of drops ahead of the hero: made first, then formed and released in turn.
 static void ToggleDebugLiquid()
 {
-    constexpr float ahead = 220;
+    constexpr float fAhead = 220;
     const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
     if (!pHero)
         return;
     CTwCross frame = pHero->m_Cross;
-    frame.m_Position += frame.m_ZVector * ahead;
+    frame.m_Position += frame.m_ZVector * fAhead;
     frame.m_Position.w = 1;
     auto* pLiquid = static_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid));
     if (!pLiquid) {
@@ -148,16 +148,16 @@ static void ToggleDebugLiquid()
 
 static void ProcessDebugInput()
 {
-    constexpr int bothPads = -1, liquidButton = 4;
+    constexpr int nBothPads = -1, nLiquidButton = 4;
     CQmInput& input = *CQmInput::GetInstance();
-    if (input.GetMenuButton(bothPads, BUTTON_CONSOLE) == 1)
-        ConsoleChar(backquote);
+    if (input.GetMenuButton(nBothPads, BUTTON_CONSOLE) == 1)
+        ConsoleChar(BACKQUOTE);
     if (input.GetMenuButton(0, BUTTON_DEBUG_MENU) == 1 && !input.IsReplaying())
         CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_DEBUG_MENU);
-    if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetMenuButton(bothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
+    if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetMenuButton(nBothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
         SetPause(true);
     CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetMenuButton(bothPads, liquidButton) == 1)
+    if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetMenuButton(nBothPads, nLiquidButton) == 1)
         ToggleDebugLiquid();
     input.Update();
 }
@@ -166,7 +166,7 @@ static void ProcessDebugInput()
 static void StepPhysics()
 {
     Kernel().MoveLinkedObjects();
-    Kernel().SimulatePhysics(1.0f / updatesPerSecond);
+    Kernel().SimulatePhysics(1.0f / UPDATES_PER_SECOND);
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
         pPhysics->FetchResults();
     Kernel().ProcessPreCommands();   // a rider who has dismounted no longer moves with his horse
@@ -208,8 +208,8 @@ void UpdateGame()
 static void DrawDebugPasses()
 {
     const CQmGameData& data = g_QMGameData;
-    const bool asked = data.bShowCollisionMesh || data.bShowNavigationMesh || data.bDebugRenderBaseObject || data.bDebugRenderTroopObject;
-    if (!asked || !CQmWorld::GetInstance()->m_bLoaded)
+    const bool bAsked = data.bShowCollisionMesh || data.bShowNavigationMesh || data.bDebugRenderBaseObject || data.bDebugRenderTroopObject;
+    if (!bAsked || !CQmWorld::GetInstance()->m_bLoaded)
         return;
     const CQmDebugDrawing drawing;
     CQmWorld::GetInstance()->DebugRender();
@@ -221,10 +221,10 @@ static void DrawDebugPasses()
 
 static void DrawFrame()
 {
-    const bool inStage = CQmWorld::GetInstance()->m_bLoaded;
+    const bool bInStage = CQmWorld::GetInstance()->m_bLoaded;
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     CQmInterfaceManager::GetInstance()->PreRender();
-    if (inStage && !CQmWorld::GetInstance()->m_bLoaded)
+    if (bInStage && !CQmWorld::GetInstance()->m_bLoaded)
         return;   // a menu ended the stage: its last picture stays, or the gauges would stand on black
     CTwDebugConsole::GetInstance()->Render();
     CQmWorld::GetInstance()->PreRender();

@@ -38,15 +38,15 @@ bool StartStage()
         SetRandomSeed(DWORD(g_QMGameData.nReplaySeed));
     g_QMGameData.nReplaySeed = 0;   // of this stage alone, or recordings of the next ones would hold a wrong seed
     ResetFrameCount();
-    const bool onePlayer = g_QMGameData.nPlayerCount == 1;
-    TwAssert(onePlayer || g_QMGameData.nPlayerCount == 2, "g_QMGameData.nPlayerCount == 2");
-    CQmInterfaceManager::GetInstance()->SetupStage(0, onePlayer ? -1 : 1);
+    const bool bOnePlayer = g_QMGameData.nPlayerCount == 1;
+    TwAssert(bOnePlayer || g_QMGameData.nPlayerCount == 2, "g_QMGameData.nPlayerCount == 2");
+    CQmInterfaceManager::GetInstance()->SetupStage(0, bOnePlayer ? -1 : 1);
     g_pFXManager = std::make_unique<CQmFXManager>();
-    const bool loaded = CQmWorld::GetInstance()->LoadStage(g_QMGameData.szMapName, g_QMGameData.nPlayerCount) != 0;
+    const bool bLoaded = CQmWorld::GetInstance()->LoadStage(g_QMGameData.szMapName, g_QMGameData.nPlayerCount) != 0;
     g_bPause = g_bPauseWanted = false;
     if (g_bFrameSkip)
         g_FrameTimer.Start();
-    return loaded;
+    return bLoaded;
 }
 
 }
@@ -86,48 +86,48 @@ void ToggleFreeCamera()
 void StepGameState()
 {
     g_bPause = g_bPauseWanted;
-    int& state = g_QMGameData.nGameState;
-    const int result = CQmWorld::GetInstance()->m_nMissionResult;
-    switch (state) {
+    int& nState = g_QMGameData.nGameState;
+    const int nResult = CQmWorld::GetInstance()->m_nMissionResult;
+    switch (nState) {
     case GAME_STATE_START:
         ResetFrameCount();
         CTwKernel::GetInstance()->SetUILayer(-1);
         Command(MENU_CMD_DEBUG_MENU);
-        state = GAME_STATE_MENU;
+        nState = GAME_STATE_MENU;
         break;
     case GAME_STATE_STAGE_START:
         if (StartStage()) {
-            state = GAME_STATE_PLAY;
+            nState = GAME_STATE_PLAY;
         } else {
             ReleaseStage();
-            state = GAME_STATE_START;
+            nState = GAME_STATE_START;
         }
         break;
     case GAME_STATE_PLAY:
-        if (result != MISSION_RUNS)
-            state = GAME_STATE_RESULT;
+        if (nResult != MISSION_RUNS)
+            nState = GAME_STATE_RESULT;
         else if (g_bPause || IsFreeCamera())
-            state = GAME_STATE_PAUSE_REQUESTED;
+            nState = GAME_STATE_PAUSE_REQUESTED;
         break;
     case GAME_STATE_PAUSE_REQUESTED:
         if (g_bPause && !IsFreeCamera()) {
             Command(MENU_CMD_PAUSE);
-            state = GAME_STATE_PAUSE;
+            nState = GAME_STATE_PAUSE;
         } else if (!g_bPause && !IsFreeCamera()) {
-            state = GAME_STATE_PLAY;
+            nState = GAME_STATE_PLAY;
         }
         break;
     case GAME_STATE_PAUSE:
         if (!g_bPause && !IsFreeCamera()) {
-            state = GAME_STATE_PLAY;
+            nState = GAME_STATE_PLAY;
             Command(MENU_CMD_CONTINUE);
         }
         break;
     case GAME_STATE_RESULT:
-        if (result == MISSION_WON || result == MISSION_LOST)
-            Command(result == MISSION_WON ? MENU_CMD_STAGE_WON : MENU_CMD_STAGE_LOST);
-        if (result != MISSION_RUNS)
-            state = GAME_STATE_END;
+        if (nResult == MISSION_WON || nResult == MISSION_LOST)
+            Command(nResult == MISSION_WON ? MENU_CMD_STAGE_WON : MENU_CMD_STAGE_LOST);
+        if (nResult != MISSION_RUNS)
+            nState = GAME_STATE_END;
         break;
     case GAME_STATE_MENU:
     case GAME_STATE_END:

@@ -22,14 +22,14 @@
 
 namespace {
 
-constexpr LONG stickEnd = 32767, deadZone = 12800;
-constexpr int DeviceButton[] = {0, 1, 2, 3, 8, 9, 12, 14, 13, 15, 6, 7, 10, 11, 4, 5};   // of each game button
+constexpr LONG STICK_END = 32767, DEAD_ZONE = 12800;
+constexpr int DEVICE_BUTTON[] = {0, 1, 2, 3, 8, 9, 12, 14, 13, 15, 6, 7, 10, 11, 4, 5};   // of each game button
 
 // A recording: a header of 32-bit numbers, whose texts are stored as numbers too, then the events.
-constexpr int recordingMark = 10, textSize = 256;
-constexpr char versionText[] = "Input Save File Version 0.1";
-constexpr int placeOfCount = 4;
-constexpr DWORD eventSize = 5 * sizeof(int);
+constexpr int RECORDING_MARK = 10, TEXT_SIZE = 256;
+constexpr char VERSION_TEXT[] = "Input Save File Version 0.1";
+constexpr int PLACE_OF_COUNT = 4;
+constexpr DWORD EVENT_SIZE = 5 * sizeof(int);
 
 std::string GetRecordingPath(const char* szFile)
 {
@@ -39,7 +39,7 @@ std::string GetRecordingPath(const char* szFile)
 /// The keys that stand in for a missing second pad.
 DIJOYSTATE2 ReadKeyboard()
 {
-    const auto axis = [](int nNegative, int nPositive) { return (WasKeyDown(nPositive) - WasKeyDown(nNegative)) * stickEnd; };
+    const auto axis = [](int nNegative, int nPositive) { return (WasKeyDown(nPositive) - WasKeyDown(nNegative)) * STICK_END; };
     DIJOYSTATE2 state{};
     state.lX = axis('A', 'D');
     state.lY = axis('W', 'S');
@@ -58,8 +58,8 @@ CQmInput::~CQmInput() = default;
 
 void CQmInput::Init(HWND)
 {
-    for (int pad = 0; pad < pads; pad++)
-        m_Pad[pad].pDevice = OpenGamePad(pad);
+    for (int nPad = 0; nPad < PADS; nPad++)
+        m_Pad[nPad].pDevice = OpenGamePad(nPad);
     if (!m_Pad[1].pDevice)
         TwTrace("Joystick not found.\n");
 }
@@ -79,23 +79,23 @@ void CQmInput::Poll()
     m_Pad[1].pDevice = OpenGamePad(1);   // it may have come or gone
     m_bKeysAreSecond = ToObject(m_Pad[1].hOwner) && (m_bKeysAreSecond || HasController(0));
     CountStageUpdate();
-    const bool typing = CTwDebugConsole::GetInstance()->IsVisible();   // then keys are text, except the one that closes the console
-    for (int pad = 0; pad < pads; pad++) {
+    const bool bTyping = CTwDebugConsole::GetInstance()->IsVisible();   // then keys are text, except the one that closes the console
+    for (int nPad = 0; nPad < PADS; nPad++) {
         DIJOYSTATE2 state{};
-        if (IDirectInputDevice8* pDevice = m_Pad[pad].pDevice) {
+        if (IDirectInputDevice8* pDevice = m_Pad[nPad].pDevice) {
             pDevice->Poll();
-            if (HasController(pad) || MayUseKeys(pad))
+            if (HasController(nPad) || MayUseKeys(nPad))
                 pDevice->GetDeviceState(sizeof state, &state);
-        } else if (MayUseKeys(pad)) {
+        } else if (MayUseKeys(nPad)) {
             state = ReadKeyboard();
         }
-        const bool console = state.rgbButtons[DeviceButton[BUTTON_CONSOLE]] != 0;
-        if (typing)
+        const bool bConsole = state.rgbButtons[DEVICE_BUTTON[BUTTON_CONSOLE]] != 0;
+        if (bTyping)
             state = {};
-        for (int button = 0; button < buttons; button++)
-            SetButton(pad, button, button == BUTTON_CONSOLE ? console : state.rgbButtons[DeviceButton[button]] != 0);
-        SetStick(pad, 0, {state.lX, -state.lY});
-        SetStick(pad, 1, {state.lZ, -state.lRz});
+        for (int nButton = 0; nButton < BUTTONS; nButton++)
+            SetButton(nPad, nButton, nButton == BUTTON_CONSOLE ? bConsole : state.rgbButtons[DEVICE_BUTTON[nButton]] != 0);
+        SetStick(nPad, 0, {state.lX, -state.lY});
+        SetStick(nPad, 1, {state.lZ, -state.lRz});
     }
 }
 
@@ -104,22 +104,22 @@ bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(m_Pad[1].hOwner) ||
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)
 {
-    int& held = m_Pad[nPad].Now.nHeld[nButton];
-    const bool wasDown = held != 0;
-    held = bDown ? held + 1 : 0;
-    if (bDown != wasDown)
+    int& nHeld = m_Pad[nPad].Now.nHeld[nButton];
+    const bool bWasDown = nHeld != 0;
+    nHeld = bDown ? nHeld + 1 : 0;
+    if (bDown != bWasDown)
         OnEvent(nPad, bDown ? nButton : nButton | INPUT_RELEASED, {});
 }
 
 void CQmInput::SetStick(int nPad, int nStick, POINT position)
 {
     State& now = m_Pad[nPad].Now;
-    int& held = now.nHeld[buttons + nStick];
-    const bool out = std::abs(position.x) > deadZone || std::abs(position.y) > deadZone, wasOut = held != 0;
-    held = out ? held + 1 : 0;
-    now.Stick[nStick] = out ? position : POINT{};
-    if (out || wasOut)
-        OnEvent(nPad, out ? INPUT_STICK_LEFT + nStick : (INPUT_STICK_LEFT + nStick) | INPUT_RELEASED, now.Stick[nStick]);
+    int& nHeld = now.nHeld[BUTTONS + nStick];
+    const bool bOut = std::abs(position.x) > DEAD_ZONE || std::abs(position.y) > DEAD_ZONE, bWasOut = nHeld != 0;
+    nHeld = bOut ? nHeld + 1 : 0;
+    now.Stick[nStick] = bOut ? position : POINT{};
+    if (bOut || bWasOut)
+        OnEvent(nPad, bOut ? INPUT_STICK_LEFT + nStick : (INPUT_STICK_LEFT + nStick) | INPUT_RELEASED, now.Stick[nStick]);
 }
 
 /// What is held now counts as pressed anew.
@@ -136,11 +136,11 @@ bool CQmInput::IsForMenus() const
     return IsStageStill() || CQmInterfaceManager::GetInstance()->GetMenuManager()->HasScreen(SCREEN_DEBUG);
 }
 
-int CQmInput::GetHeld(State Pad::*pState, int nPad, int nButton) const
+int CQmInput::GetHeld(State Pad::*pfnState, int nPad, int nButton) const
 {
-    if (nButton < 0 || nButton >= buttons + sticks || nPad >= pads)
+    if (nButton < 0 || nButton >= BUTTONS + STICKS || nPad >= PADS)
         return 0;
-    const auto held = [=, this](int n) { return (m_Pad[n].*pState).nHeld[nButton]; };
+    const auto held = [=, this](int n) { return (m_Pad[n].*pfnState).nHeld[nButton]; };
     return nPad >= 0 ? held(nPad) : std::max(held(0), held(1));
 }
 
@@ -150,17 +150,17 @@ bool CQmInput::IsButtonDown(int nPad, int nButton) const { return GetButton(nPad
 
 POINT CQmInput::GetStick(int nPad, int nStick) const
 {
-    const Pad& pad = m_Pad[std::clamp(nPad, 0, pads - 1)];
+    const Pad& pad = m_Pad[std::clamp(nPad, 0, PADS - 1)];
     return (IsStageStill() ? pad.Now : pad.Stage).Stick[nStick];
 }
 
 int CQmInput::GetMenuButton(int nPad, int nButton) const { return GetHeld(&Pad::Now, nPad, nButton); }
 
-POINT CQmInput::GetMenuStick(int nPad, int nStick) const { return m_Pad[std::clamp(nPad, 0, pads - 1)].Now.Stick[nStick]; }
+POINT CQmInput::GetMenuStick(int nPad, int nStick) const { return m_Pad[std::clamp(nPad, 0, PADS - 1)].Now.Stick[nStick]; }
 
 void CQmInput::SetPadOwner(int nPad, const CSmartPtr& hObject)
 {
-    if (nPad >= 0 && nPad < pads)
+    if (nPad >= 0 && nPad < PADS)
         m_Pad[nPad].hOwner = hObject;
 }
 
@@ -177,16 +177,16 @@ void CQmInput::CountStageUpdate()
         return;
     m_nStageUpdate = GetFrameCount();
     for (Pad& pad : m_Pad)
-        for (int& held : pad.Stage.nHeld)
-            held += held != 0;
+        for (int& nHeld : pad.Stage.nHeld)
+            nHeld += nHeld != 0;
 }
 
 /// What is pressed for a menu or the free camera is not meant for the stage, and neither is its release: a recording holds neither,
 /// nor does its replay open menus.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
-    const bool released = (nID & INPUT_RELEASED) != 0, told = m_Pad[nPad].Stage.nHeld[nID & ~INPUT_RELEASED] != 0;
-    if (released ? !told : IsForMenus())
+    const bool bReleased = (nID & INPUT_RELEASED) != 0, bTold = m_Pad[nPad].Stage.nHeld[nID & ~INPUT_RELEASED] != 0;
+    if (bReleased ? !bTold : IsForMenus())
         return;
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
     if (m_pRecording)
@@ -197,11 +197,11 @@ void CQmInput::OnEvent(int nPad, int nID, POINT data)
 void CQmInput::Deliver(const INPUT_EVENT& event)
 {
     Pad& pad = m_Pad[event.nPad];
-    const int number = event.nID & ~INPUT_RELEASED;
-    int& held = pad.Stage.nHeld[number];
-    held = event.nID & INPUT_RELEASED ? 0 : std::max(held, 1);
-    if (number >= buttons)
-        pad.Stage.Stick[number - buttons] = {event.nData[0], event.nData[1]};
+    const int nNumber = event.nID & ~INPUT_RELEASED;
+    int& nHeld = pad.Stage.nHeld[nNumber];
+    nHeld = event.nID & INPUT_RELEASED ? 0 : std::max(nHeld, 1);
+    if (nNumber >= BUTTONS)
+        pad.Stage.Stick[nNumber - BUTTONS] = {event.nData[0], event.nData[1]};
     if (!m_bGameInput || m_bLock[INPUT_LOCK_LETTER_BOX] || m_bLock[INPUT_LOCK_HOOK])
         return;
     if (CQmBaseObject* pOwner = ToObject(pad.hOwner))
@@ -221,12 +221,12 @@ void CQmInput::StartRecording()
         TwConsolePrint("The input cannot be recorded in input\\%s.", szFile);
         return;
     }
-    char texts[2][textSize] = {};
-    strcpy(texts[0], g_QMGameData.szMapName);
-    strcpy(texts[1], versionText);
-    for (const int value : {recordingMark, 0, g_QMGameData.nPlayerCount, int(GetRandomSeed())})
-        pStream->WriteValue(value);
-    pStream->Write(texts, sizeof texts, sizeof(int));
+    char szTexts[2][TEXT_SIZE] = {};
+    strcpy(szTexts[0], g_QMGameData.szMapName);
+    strcpy(szTexts[1], VERSION_TEXT);
+    for (const int nValue : {RECORDING_MARK, 0, g_QMGameData.nPlayerCount, int(GetRandomSeed())})
+        pStream->WriteValue(nValue);
+    pStream->Write(szTexts, sizeof szTexts, sizeof(int));
     m_pRecording = std::move(pStream);
     m_nRecorded = 0;
     m_Events.clear();
@@ -237,8 +237,8 @@ void CQmInput::StartRecording()
 void CQmInput::Record(const INPUT_EVENT& event)
 {
     m_pRecording->Seek(0, 2);
-    m_pRecording->Write(&event, eventSize, sizeof(int));
-    m_pRecording->Seek(placeOfCount, 0);
+    m_pRecording->Write(&event, EVENT_SIZE, sizeof(int));
+    m_pRecording->Seek(PLACE_OF_COUNT, 0);
     if (!m_pRecording->HasFailed())
         m_pRecording->WriteValue(++m_nRecorded);
     if (!m_pRecording->HasFailed())
@@ -257,20 +257,20 @@ void CQmInput::StartReplay(const char* szFile)
     CTwFileStream stream(GetRecordingPath(szFile).c_str(), 1);
     if (!stream.IsValid())
         return;
-    int mark = 0, count = 0, players = 0, seed = 0;
-    char texts[2][textSize];
-    const bool complete = stream.ReadValue(mark) && stream.ReadValue(count) && stream.ReadValue(players) && stream.ReadValue(seed) &&
-                          stream.Read(texts, sizeof texts, sizeof(int)) == sizeof texts;
-    if (!complete || players < 1 || players > pads || count < 0 || DWORD(count) > stream.GetLeft() / eventSize ||
-        strnlen(texts[0], textSize) >= sizeof g_QMGameData.szMapName) {
+    int nMark = 0, nCount = 0, nPlayers = 0, nSeed = 0;
+    char szTexts[2][TEXT_SIZE];
+    const bool bComplete = stream.ReadValue(nMark) && stream.ReadValue(nCount) && stream.ReadValue(nPlayers) && stream.ReadValue(nSeed) &&
+                           stream.Read(szTexts, sizeof szTexts, sizeof(int)) == sizeof szTexts;
+    if (!bComplete || nPlayers < 1 || nPlayers > PADS || nCount < 0 || DWORD(nCount) > stream.GetLeft() / EVENT_SIZE ||
+        strnlen(szTexts[0], TEXT_SIZE) >= sizeof g_QMGameData.szMapName) {
         TwConsolePrint("input\\%s is no recording, or a damaged one.", szFile);
         return;
     }
-    std::vector<INPUT_EVENT> events(count);
-    stream.Read(events.data(), DWORD(count) * eventSize, sizeof(int));
+    std::vector<INPUT_EVENT> events(nCount);
+    stream.Read(events.data(), DWORD(nCount) * EVENT_SIZE, sizeof(int));
     std::erase_if(events, [](const INPUT_EVENT& event) {
         const int id = event.nID & ~INPUT_RELEASED;
-        return event.nPad < 0 || event.nPad >= pads || id >= buttons + sticks;
+        return event.nPad < 0 || event.nPad >= PADS || id >= BUTTONS + STICKS;
     });
     Release();
     PutAtRest();
@@ -278,9 +278,9 @@ void CQmInput::StartReplay(const char* szFile)
     m_nCursor = 0;
     m_bReplay = true;
     g_QMGameData.bRecordInput = false;
-    g_QMGameData.nPlayerCount = players;
-    g_QMGameData.nReplaySeed = seed;
-    SetGameState(GAME_STATE_STAGE_START, intptr_t(texts[0]));
+    g_QMGameData.nPlayerCount = nPlayers;
+    g_QMGameData.nReplaySeed = nSeed;
+    SetGameState(GAME_STATE_STAGE_START, intptr_t(szTexts[0]));
 }
 
 void CQmInput::Replay()

@@ -85,12 +85,12 @@ public:
     bool IsLocked(int nLock) const { return m_bLock[nLock]; }
 
 private:
-    static constexpr int pads = 2, buttons = 16, sticks = 2;
+    static constexpr int PADS = 2, BUTTONS = 16, STICKS = 2;
 
     struct State
     {
-        int nHeld[buttons + sticks] = {};   // updates; of a stick, out of its dead zone
-        POINT Stick[sticks] = {};
+        int nHeld[BUTTONS + STICKS] = {};   // updates; of a stick, out of its dead zone
+        POINT Stick[STICKS] = {};
     };
 
     struct Pad
@@ -103,7 +103,7 @@ private:
 
     bool IsStageStill() const;
     bool IsForMenus() const;
-    int GetHeld(State Pad::*pState, int nPad, int nButton) const;
+    int GetHeld(State Pad::*pfnState, int nPad, int nButton) const;
     void Poll();
     bool MayUseKeys(int nPad) const;
     void SetButton(int nPad, int nButton, bool bDown);
@@ -116,7 +116,7 @@ private:
     void Record(const INPUT_EVENT& event);
     void Replay();
 
-    Pad m_Pad[pads];
+    Pad m_Pad[PADS];
     bool m_bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it
     bool m_bGameInput = true;
     bool m_bLock[2] = {};

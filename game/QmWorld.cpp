@@ -63,10 +63,10 @@ void CQmWorld::DebugRender()
     if (!g_QMGameData.bShowNavigationMesh)
         return;
     for (const NavigationCell* pCell : m_pNavigationMesh->m_CellArray) {
-        constexpr float height = 100;
+        constexpr float fHeight = 100;
         D3DXVECTOR3 corners[4];
         for (int i = 0; i < 4; i++)
-            corners[i] = {pCell->m_Vertex[i % 3].x, height, pCell->m_Vertex[i % 3].z};
+            corners[i] = {pCell->m_Vertex[i % 3].x, fHeight, pCell->m_Vertex[i % 3].z};
         DrawDebugStrip(corners, 4, 0xFFFFFFFF);
     }
     m_pPropManager->DebugRenderCollisionMeshes();
@@ -113,18 +113,18 @@ void CQmWorld::EnableTrigger(int n, bool bEnable)
 
 void CQmWorld::SetTimeMark(int nID)
 {
-    if (!TwAssert(nID >= 0 && nID < timeMarks, "nID >=0 && nID < 15"))
+    if (!TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15"))
         return;
-    TwAssert(m_TimeMark[nID] == invalidTimeMark, "m_TimeMark[nID] == INVALID_TIME_MARK");
+    TwAssert(m_TimeMark[nID] == INVALID_TIME_MARK, "m_TimeMark[nID] == INVALID_TIME_MARK");
     TwTrace("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
-    m_TimeMark[nID] = GetFrameCount() / updatesPerSecond;
+    m_TimeMark[nID] = GetFrameCount() / UPDATES_PER_SECOND;
 }
 
 int CQmWorld::GetTimeMark(int nID) const
 {
-    if (!TwAssert(nID >= 0 && nID < timeMarks, "nID >=0 && nID < 15"))
-        return invalidTimeMark;
-    TwAssert(m_TimeMark[nID] != invalidTimeMark, "m_TimeMark[nID] != INVALID_TIME_MARK");
+    if (!TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15"))
+        return INVALID_TIME_MARK;
+    TwAssert(m_TimeMark[nID] != INVALID_TIME_MARK, "m_TimeMark[nID] != INVALID_TIME_MARK");
     return m_TimeMark[nID];
 }
 
@@ -134,11 +134,11 @@ bool CQmWorld::SetFog(int nLightSet, int nUpdates)
     const CTwCamera* pCamera = Kernel().GetCamera(m_nCamera[0]);
     if (!TwAssert(set != m_vecLightSet.end(), "pInfo != NULL") || !pCamera)
         return true;
-    const float share = nUpdates > 0 ? 1 / float(nUpdates) : 1;
-    m_vFogDelta = (D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor()) * share;
+    const float fShare = nUpdates > 0 ? 1 / float(nUpdates) : 1;
+    m_vFogDelta = (D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor()) * fShare;
     const float* const colors[] = {set->env.Ambient, set->env.Diffuse, set->env.Specular};
     for (size_t i = 0; i < std::size(colors); i++)
-        m_vLightDelta[i] = (D3DXVECTOR4(colors[i]) - m_vLight[i]) * share;
+        m_vLightDelta[i] = (D3DXVECTOR4(colors[i]) - m_vLight[i]) * fShare;
     m_nFogFadeCount = nUpdates;
     return true;
 }
@@ -148,8 +148,8 @@ void CQmWorld::FadeFog()
     if (m_nFogFadeCount <= 0)
         return;
     m_nFogFadeCount--;
-    for (const int camera : m_nCamera)
-        if (CTwCamera* pCamera = Kernel().GetCamera(camera))
+    for (const int nCamera : m_nCamera)
+        if (CTwCamera* pCamera = Kernel().GetCamera(nCamera))
             pCamera->SetFogColor(*pCamera->GetFogColor() + m_vFogDelta);
     for (size_t i = 0; i < std::size(m_vLight); i++)
         m_vLight[i] += m_vLightDelta[i];
@@ -163,10 +163,10 @@ void CQmWorld::ShineLight()
         Kernel().SendObjectMessage(m_nLight, messages[i], intptr_t(&m_vLight[i]));
 }
 
-bool CQmWorld::IsUnderWater(const D3DXVECTOR3& vPlace) const
+bool CQmWorld::IsUnderWater(const D3DXVECTOR3& place) const
 {
     const auto& water = m_pMap->m_vecWater;
-    return !water.empty() && !water[0].empty() && vPlace.y < water[0][0].y;
+    return !water.empty() && !water[0].empty() && place.y < water[0][0].y;
 }
 
 // Ground cells
@@ -185,29 +185,29 @@ BYTE CQmWorld::GetAttributeAt(int nColumn, int nRow) const
 
 BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
 {
-    const int left = nColumn - nCells, right = nColumn + nCells, top = nRow - nCells, bottom = nRow + nCells;
-    if (left < 0 || top < 0 || right >= m_pMap->m_nAttrWidth || bottom >= m_pMap->m_nAttrHeight)
+    const int nLeft = nColumn - nCells, nRight = nColumn + nCells, nTop = nRow - nCells, nBottom = nRow + nCells;
+    if (nLeft < 0 || nTop < 0 || nRight >= m_pMap->m_nAttrWidth || nBottom >= m_pMap->m_nAttrHeight)
         return GROUND_ROUGH;
-    BYTE bits = 0;
-    for (int row = top; row <= bottom; row++) {
-        const BYTE* pRow = m_pMap->m_vecAttrCell.data() + size_t(row) * m_pMap->m_nAttrWidth;
-        for (int column = left; column <= right; column++)
-            bits |= pRow[column];
+    BYTE nBits = 0;
+    for (int nRow = nTop; nRow <= nBottom; nRow++) {
+        const BYTE* pRow = m_pMap->m_vecAttrCell.data() + size_t(nRow) * m_pMap->m_nAttrWidth;
+        for (int nColumn = nLeft; nColumn <= nRight; nColumn++)
+            nBits |= pRow[nColumn];
     }
-    return bits;
+    return nBits;
 }
 
 bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
 {
     if (!pArea)
         return true;
-    const int left = CellsOf(pArea->x0), top = CellsOf(pArea->z0);
-    const int right = std::min(left + CellsOf(pArea->x1 - pArea->x0), m_pMap->m_nAttrWidth - 1);
-    const int bottom = std::min(top + CellsOf(pArea->z1 - pArea->z0), m_pMap->m_nAttrHeight - 1);
-    for (int row = std::max(top, 0); row <= bottom; row++)
-        for (int column = std::max(left, 0); column <= right; column++) {
-            BYTE& cell = m_pMap->m_vecAttrCell[size_t(row) * m_pMap->m_nAttrWidth + column];
-            cell = BYTE(bMark ? cell | GROUND_MARKED : cell & ~GROUND_MARKED);
+    const int nLeft = CellsOf(pArea->x0), nTop = CellsOf(pArea->z0);
+    const int nRight = std::min(nLeft + CellsOf(pArea->x1 - pArea->x0), m_pMap->m_nAttrWidth - 1);
+    const int nBottom = std::min(nTop + CellsOf(pArea->z1 - pArea->z0), m_pMap->m_nAttrHeight - 1);
+    for (int nRow = std::max(nTop, 0); nRow <= nBottom; nRow++)
+        for (int nColumn = std::max(nLeft, 0); nColumn <= nRight; nColumn++) {
+            BYTE& nCell = m_pMap->m_vecAttrCell[size_t(nRow) * m_pMap->m_nAttrWidth + nColumn];
+            nCell = BYTE(bMark ? nCell | GROUND_MARKED : nCell & ~GROUND_MARKED);
         }
     return true;
 }
@@ -245,14 +245,14 @@ int CQmWorld::GetTroopCount() const { return m_pTroopManager ? m_pTroopManager->
 CSmartPtr CQmWorld::GetTroop(int n) const { return m_pTroopManager->GetTroop(n); }
 CSmartPtr CQmWorld::GetTroopByName(const char* szName) const { return m_pTroopManager->GetTroopByName(szName); }
 
-void CQmWorld::GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const
+void CQmWorld::GetTroopsInRange(const vector2& point, float fRadius, std::vector<CSmartPtr>& found) const
 {
-    m_pTroopManager->GetTroopsInRange(vPoint, fRadius, found);
+    m_pTroopManager->GetTroopsInRange(point, fRadius, found);
 }
 
-void CQmWorld::GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const
+void CQmWorld::GetOtherTeamTroopsInRange(const vector2& point, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const
 {
-    m_pTroopManager->GetOtherTeamTroopsInRange(vPoint, fRadius, nTeam, found);
+    m_pTroopManager->GetOtherTeamTroopsInRange(point, fRadius, nTeam, found);
 }
 
 void CQmWorld::EnableTroopsInArea(const TWMapArea* p)
@@ -296,10 +296,10 @@ void CQmWorld::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int
 
 void CQmWorld::SignalGuardians(int)
 {
-    constexpr int charge = 10010;   // the AI of guardians who are sent ahead
+    constexpr int nCharge = 10010;   // the AI of guardians who are sent ahead
     for (const char* szTroop : {"GuardianMelee", "GuardianRange"})
         if (const CSmartPtr hTroop = GetTroopByName(szTroop))
-            SendTroopAIMessage(hTroop, charge);
+            SendTroopAIMessage(hTroop, nCharge);
 }
 
 // Props
@@ -311,9 +311,9 @@ CQmProp* CQmWorld::FindProp(const char* szName) const
 
 const PROP_TYPE_DATA* CQmWorld::GetPropTypeData(int nType) const { return m_pPropManager->GetTypeData(nType); }
 
-void CQmWorld::GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const
+void CQmWorld::GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const
 {
-    m_pPropManager->GetPropsInRange(vPoint, fHalfSize, found);
+    m_pPropManager->GetPropsInRange(point, fHalfSize, found);
 }
 
 // Marked regions of the navigation mesh
@@ -340,16 +340,16 @@ void CQmWorld::CloseNavEvent(int nEvent)
 
 void CQmWorld::OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent)
 {
-    size_t next = 0;
+    size_t nNext = 0;
     ForEachNavCell(nEvent, [&](NavigationCell& cell) {
-        if (!TwAssert(next < cells.size(), "nNum == navCells.size()"))
+        if (!TwAssert(nNext < cells.size(), "nNum == navCells.size()"))
             return;
-        const NavigationCell& saved = cells[next++];
-        for (int edge = 0; edge < 3; edge++) {
-            NavigationCell* pNeighbour = cell.m_pLink[edge] = saved.m_pLink[edge];
-            const int back = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[edge], cell.m_Vertex[(edge + 1) % 3]) : -1;
-            if (back >= 0)
-                pNeighbour->m_pLink[back] = &cell;
+        const NavigationCell& saved = cells[nNext++];
+        for (int nEdge = 0; nEdge < 3; nEdge++) {
+            NavigationCell* pNeighbour = cell.m_pLink[nEdge] = saved.m_pLink[nEdge];
+            const int nBack = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[nEdge], cell.m_Vertex[(nEdge + 1) % 3]) : -1;
+            if (nBack >= 0)
+                pNeighbour->m_pLink[nBack] = &cell;
         }
         cell.m_bWalkable = true;
     });
@@ -381,17 +381,17 @@ void CQmWorld::RemoveUnitFromGrid(CQmGameObject* pUnit)
     pUnit->m_bInGrid = false;
 }
 
-int CQmWorld::GetUnitsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const
+int CQmWorld::GetUnitsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CSmartPtr>& found) const
 {
-    return m_UnitGrid.Query(vPoint.x, vPoint.z, fHalfSize, found);
+    return m_UnitGrid.Query(point.x, point.z, fHalfSize, found);
 }
 
-void CQmWorld::GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const
+void CQmWorld::GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& point, float fHalfSize, std::vector<CSmartPtr>& found) const
 {
-    const size_t before = found.size();
-    GetUnitsInRange(vPoint, fHalfSize, found);
+    const size_t nBefore = found.size();
+    GetUnitsInRange(point, fHalfSize, found);
     const auto isFriend = [=](const CSmartPtr& hUnit) { return ToUnit(hUnit)->m_nTeam == nTeam; };
-    found.erase(std::remove_if(found.begin() + ptrdiff_t(before), found.end(), isFriend), found.end());
+    found.erase(std::remove_if(found.begin() + ptrdiff_t(nBefore), found.end(), isFriend), found.end());
 }
 
 // Effects
@@ -410,11 +410,11 @@ void CQmWorld::PlaySimpleFXOnObject(const FX_ATTACH_INFO& info)
 
 void CQmWorld::StartAbility(int nKind, const CSmartPtr& hCaster)
 {
-    constexpr int firstSequence = 100;   // camera moves of the abilities
+    constexpr int nFirstSequence = 100;   // camera moves of the abilities
     m_pAbilityManager->StartAbility(nKind, hCaster);
-    for (int player = 0; player < 2; player++)
-        if (CQmCameraObject* pCamera = hCaster == m_hPlayer[player] ? CQmCameraObject::GetCamera(player) : nullptr) {
-            pCamera->PlayEventSequence(nKind + firstSequence);
+    for (int nPlayer = 0; nPlayer < 2; nPlayer++)
+        if (CQmCameraObject* pCamera = hCaster == m_hPlayer[nPlayer] ? CQmCameraObject::GetCamera(nPlayer) : nullptr) {
+            pCamera->PlayEventSequence(nKind + nFirstSequence);
             return;
         }
 }

@@ -42,7 +42,7 @@ public:
 
     void GetMapSize(float* pWidth, float* pDepth) const;
     /// Below the water of the map, which has one level.
-    bool IsUnderWater(const D3DXVECTOR3& vPlace) const;
+    bool IsUnderWater(const D3DXVECTOR3& place) const;
     bool IsOnMap(float x, float z) const { return x >= 0 && z >= 0 && x < m_fWidth && z < m_fDepth; }
 
     // Players, 0 and 1
@@ -57,7 +57,7 @@ public:
     void SetVariable(int n, int nValue);
     void EnableTrigger(int n, bool bEnable);
     void SetTimeMark(int nID);        // 0 to 14
-    int GetTimeMark(int nID) const;   // stage time in seconds; invalidTimeMark when it was never set, which is reported
+    int GetTimeMark(int nID) const;   // stage time in seconds; INVALID_TIME_MARK when it was never set, which is reported
     /// Fades the fog, and with it the light and the sky, to the colours of a light set.
     bool SetFog(int nLightSet, int nUpdates);
 
@@ -79,8 +79,8 @@ public:
     int GetTroopCount() const;
     CSmartPtr GetTroop(int n) const;
     CSmartPtr GetTroopByName(const char* szName) const;
-    void GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const;
-    void GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const;
+    void GetTroopsInRange(const vector2& point, float fRadius, std::vector<CSmartPtr>& found) const;
+    void GetOtherTeamTroopsInRange(const vector2& point, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const;
     void EnableTroopsInArea(const TWMapArea* pArea);
     void EnableEnemyTroopsInArea(const TWMapArea* pArea);
     void DisableEnemyTroopsInArea(const TWMapArea* pArea);
@@ -94,7 +94,7 @@ public:
     // Props
     CQmProp* FindProp(const char* szName) const;
     const PROP_TYPE_DATA* GetPropTypeData(int nType) const;
-    void GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const;
+    void GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const;
 
     // Marked regions of the navigation mesh: the passages of gates and bridges
     void OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent);
@@ -105,8 +105,8 @@ public:
     void MoveUnitInGrid(CQmGameObject* pUnit);
     void RemoveUnitFromGrid(CQmGameObject* pUnit);
     /// Appends the units in the square around the point and returns their number.
-    int GetUnitsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const;
-    void GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CSmartPtr>& found) const;
+    int GetUnitsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CSmartPtr>& found) const;
+    void GetEnemyUnitsInRange(int nTeam, const D3DXVECTOR3& point, float fHalfSize, std::vector<CSmartPtr>& found) const;
 
     // Effects
     void PlaySimpleFX(int nEntry, const CTwCross& frame);
@@ -121,10 +121,10 @@ public:
     int m_nMissionResult = MISSION_RUNS;
     bool m_bLoaded = false;
 
-    static constexpr int invalidTimeMark = -1;
+    static constexpr int INVALID_TIME_MARK = -1;
 
 private:
-    static constexpr int timeMarks = 15;
+    static constexpr int TIME_MARKS = 15;
 
     struct LightSet
     {
@@ -159,7 +159,7 @@ private:
     int m_nCamera[2] = {-1, -1};
     int m_nLight = -1;
     int m_nFxSimplePlay = -1;
-    int m_TimeMark[timeMarks];
+    int m_TimeMark[TIME_MARKS];
     std::vector<LightSet> m_vecLightSet;
     D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; deltas are per update
     D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};

@@ -29,14 +29,14 @@
 
 namespace {
 
-constexpr int triggerPeriod = 60;   // updates
-constexpr char defaultTexts[] = "UserTextTable0000_KOR.txt";
+constexpr int TRIGGER_PERIOD = 60;   // updates
+constexpr char DEFAULT_TEXTS[] = "UserTextTable0000_KOR.txt";
 
 std::string FullName(const char* szFile) { return Kernel().GetFullName(szFile); }
 
 }
 
-CQmWorld::CQmWorld() { std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), invalidTimeMark); }
+CQmWorld::CQmWorld() { std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), INVALID_TIME_MARK); }
 CQmWorld::~CQmWorld() = default;
 
 int CQmWorld::LoadStage(const char* szMap, int nPlayers)
@@ -78,7 +78,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     }
     m_pAbilityManager = std::make_unique<CQmAbilityManager>();
     const char* szTexts = m_pMap->GetTextTableName();
-    CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : defaultTexts);
+    CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : DEFAULT_TEXTS);
     Kernel().FlushSkins();   // what only the last stage used, and in the next lines too
     Kernel().FlushVertexDeclarations();
     Kernel().FlushAnis();
@@ -95,27 +95,28 @@ bool CQmWorld::LoadMap(const char* szMap)
         TwConsolePrint("The map %s cannot be loaded.", szMap);
         return false;
     }
-    m_fWidth = m_pMap->m_Height.nCellsX * mapCellSize;
-    m_fDepth = m_pMap->m_Height.nCellsZ * mapCellSize;
+    m_fWidth = m_pMap->m_Height.nCellsX * MAP_CELL_SIZE;
+    m_fDepth = m_pMap->m_Height.nCellsZ * MAP_CELL_SIZE;
     return true;
 }
 
 void CQmWorld::CreateTerrain()
 {
     const CTwFolder folder("map");
-    const int width = m_pMap->m_Height.nCellsX, depth = m_pMap->m_Height.nCellsZ;
+    const int nWidth = m_pMap->m_Height.nCellsX, nDepth = m_pMap->m_Height.nCellsZ;
     const short* pHeights = m_pMap->m_Height.vecHeight.data();
     m_pMap->CreateVertexMaps();
     const char* layers[6];
     for (int i = 0; i < 6; i++)
         layers[i] = m_pMap->m_szLayer[i];
-    Kernel().CreateWorld(width, depth, pHeights, layers, m_pMap->GetLightMapTexture(), m_pMap->m_vecColor.data(), m_pMap->m_vecAttr.data());
-    Kernel().CreateTerrainActor(width, depth, pHeights);
+    Kernel().CreateWorld(nWidth, nDepth, pHeights, layers, m_pMap->GetLightMapTexture(), m_pMap->m_vecColor.data(),
+                         m_pMap->m_vecAttr.data());
+    Kernel().CreateTerrainActor(nWidth, nDepth, pHeights);
     if (!IsPhysicsOn())
         return;
     {
         const CQmSeenBodies seen;
-        m_GroundActors.emplace_back(CreateMeshActor(width, depth, pHeights));   // for them, too
+        m_GroundActors.emplace_back(CreateMeshActor(nWidth, nDepth, pHeights));   // for them, too
     }
     const float edges[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {-1, 0, 0, -m_fWidth}, {0, 0, -1, -m_fDepth}};
     for (const auto& edge : edges)
@@ -142,10 +143,10 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
 
 void CQmWorld::CreateCameras(int nPlayers)
 {
-    for (int player = 0; player < nPlayers; player++) {
+    for (int nPlayer = 0; nPlayer < nPlayers; nPlayer++) {
         const CSmartPtr hCamera = CreateGameObject<CQmCameraObject>(nullptr);
-        CQmCameraObject::SetCameraHandle(player, hCamera);
-        m_nCamera[player] = CQmCameraObject::GetCamera(player)->Create(player, nPlayers == 2, player);
+        CQmCameraObject::SetCameraHandle(nPlayer, hCamera);
+        m_nCamera[nPlayer] = CQmCameraObject::GetCamera(nPlayer)->Create(nPlayer, nPlayers == 2, nPlayer);
     }
 }
 
@@ -153,35 +154,35 @@ void CQmWorld::CreateSkyBox()
 {
     const CTwFolder folder("sky");
     const char* szSkin = m_pMap->GetSkySkin();
-    const int skin = szSkin ? Kernel().ShareSkin(szSkin) : -1;
-    if (!TwAssert(skin >= 0, "nSkySkin >= 0 && \"Cannot load Skybox\""))
+    const int nSkin = szSkin ? Kernel().ShareSkin(szSkin) : -1;
+    if (!TwAssert(nSkin >= 0, "nSkySkin >= 0 && \"Cannot load Skybox\""))
         return;
-    ToObject(CreateGameObject<CQmBaseObject>(nullptr))->CreateEngineObject(skin, true);
-    Kernel().ReleaseSkin(skin);
+    ToObject(CreateGameObject<CQmBaseObject>(nullptr))->CreateEngineObject(nSkin, true);
+    Kernel().ReleaseSkin(nSkin);
 }
 
 void CQmWorld::CreatePlayers(int nPlayers)
 {
-    int made = 0;
+    int nMade = 0;
     for (const TWMapTroop& troop : m_pMap->m_vecTroop) {
         if (troop.nType != TROOPTYPE_PLAYER_1 && troop.nType != TROOPTYPE_PLAYER_2) {
             m_pTroopManager->CreateTroop(this, troop);
-        } else if (made < nPlayers) {
+        } else if (nMade < nPlayers) {
             const CSmartPtr hHero =
-                CreatePlayer(made, std::max(troop.nLeader, 0), (troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, made);
-            m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, made);
-            made++;
+                CreatePlayer(nMade, std::max(troop.nLeader, 0), (troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, nMade);
+            m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nMade);
+            nMade++;
         }
     }
-    constexpr float spacing = 1000;
+    constexpr float fSpacing = 1000;
     float x = 36181, z = 26826;
     if (!IsOnMap(x, z)) {
         x = m_fWidth / 2;
         z = m_fDepth / 2;
     }
-    for (; made < nPlayers; made++, x += spacing) {
-        const CSmartPtr hHero = CreatePlayer(made, 0, x, z, made);
-        m_pTroopManager->CreatePlayerTroop(-1, this, hHero, made, "Player", made);
+    for (; nMade < nPlayers; nMade++, x += fSpacing) {
+        const CSmartPtr hHero = CreatePlayer(nMade, 0, x, z, nMade);
+        m_pTroopManager->CreatePlayerTroop(-1, this, hHero, nMade, "Player", nMade);
     }
 }
 
@@ -228,10 +229,10 @@ void CQmWorld::SetupEnvironment()
     ShineLight();
     if (g_pFXManager)
         g_pFXManager->SendFXMessage(g_pFXManager->Create(FX_LENS_FLARE), FXMSG_SET_LIGHT, intptr_t(&env.Light.m_ZVector));
-    for (const int camera : m_nCamera)
-        if (CTwCamera* pCamera = Kernel().GetCamera(camera)) {
-            constexpr float nearest = 100;
-            pCamera->SetNearFar(nearest, env.fFarClip);
+    for (const int nCamera : m_nCamera)
+        if (CTwCamera* pCamera = Kernel().GetCamera(nCamera)) {
+            constexpr float fNearest = 100;
+            pCamera->SetNearFar(fNearest, env.fFarClip);
             pCamera->SetFogColor(D3DXVECTOR4(env.Fog));
             pCamera->SetViewRange(env.fFogStart, env.fFogEnd);
         }
@@ -251,9 +252,9 @@ bool CQmWorld::LoadLightSets(const char* szFile)
         stream.Read(text.data(), DWORD(text.size()), 0);
     }
     std::istringstream list(text);
-    int count = 0;
-    list >> count;
-    for (int i = 0; i < count; i++) {
+    int nCount = 0;
+    list >> nCount;
+    for (int i = 0; i < nCount; i++) {
         LightSet set;
         std::string name;
         if (!(list >> set.nID >> name))
@@ -280,7 +281,7 @@ bool CQmWorld::LoadTriggers(const char* szMap)
 {
     std::string name = szMap;
     name = name.substr(0, name.rfind('.')) + ".twtrg";
-    m_pTriggerCommander = std::make_unique<CQmTriggerCommander>(triggerPeriod);
+    m_pTriggerCommander = std::make_unique<CQmTriggerCommander>(TRIGGER_PERIOD);
     m_pTriggerCommander->Load(FullName(name.c_str()).c_str());
     return true;
 }
@@ -308,7 +309,7 @@ void CQmWorld::Release()
     m_nMissionResult = MISSION_RUNS;
     m_nFogFadeCount = 0;
     m_vecLightSet.clear();
-    std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), invalidTimeMark);
+    std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), INVALID_TIME_MARK);
 
     if (!m_pMap)
         return;

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int windowWidth = 1280, windowHeight = 720;
+constexpr int WINDOW_WIDTH = 1280, WINDOW_HEIGHT = 720;
 
 bool AboutDlgProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM)
 {
@@ -88,7 +88,7 @@ HWND CreateMainWindow(HINSTANCE hInstance, int nShow)
     windowClass.lpszClassName = className.c_str();
     RegisterClassEx(&windowClass);
     const HWND hWnd =
-        CreateWindowEx(0, className.c_str(), title.c_str(), WS_POPUP, 0, 0, windowWidth, windowHeight, nullptr, 0, hInstance, nullptr);
+        CreateWindowEx(0, className.c_str(), title.c_str(), WS_POPUP, 0, 0, WINDOW_WIDTH, WINDOW_HEIGHT, nullptr, 0, hInstance, nullptr);
     if (hWnd) {
         ShowWindow(hWnd, nShow);
         UpdateWindow(hWnd);
@@ -99,8 +99,8 @@ HWND CreateMainWindow(HINSTANCE hInstance, int nShow)
 /// false: nothing was waiting.
 bool ServeMessage(HWND hWnd, MSG* pMessage)
 {
-    const bool playing = CTwKernel::GetInstance()->IsInitialized();
-    if (playing ? !PeekMessage(pMessage, nullptr, 0, 0, PM_REMOVE) : !GetMessage(pMessage, nullptr, 0, 0))
+    const bool bPlaying = CTwKernel::GetInstance()->IsInitialized();
+    if (bPlaying ? !PeekMessage(pMessage, nullptr, 0, 0, PM_REMOVE) : !GetMessage(pMessage, nullptr, 0, 0))
         return false;
     if (!TranslateAccelerator(hWnd, IDC_QUILLMARROW, pMessage)) {
         TranslateMessage(pMessage);
@@ -127,9 +127,9 @@ int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow
     while (message.message != WM_QUIT) {
         if (ServeMessage(hWnd, &message))
             continue;
-        const UINT pointer = GetPointer();
+        const UINT nPointer = GetPointer();
         UpdateGame();
-        if (GetPointer() != pointer)
+        if (GetPointer() != nPointer)
             SetCursor(GetPointer());   // also where nobody moves the mouse
         RenderGame();
         WaitForInput(0);   // the picture reaches the screen

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int reservedWords = 124;   // the first two hold sway and easing
-constexpr DWORD statusSize = 44 + reservedWords * 4;
+constexpr int RESERVED_WORDS = 124;   // the first two hold sway and easing
+constexpr DWORD STATUS_SIZE = 44 + RESERVED_WORDS * 4;
 
 /// Calls the function with each value of a status, in the order of the file.
 template <class Status, class Function>
@@ -33,16 +33,16 @@ void ForEachValue(Status& status, Function function)
 void WriteStatus(CTwDataStream& stream, const EventCamStatus& status)
 {
     ForEachValue(status, [&](const auto& value) { stream.WriteValue(value); });
-    const DWORD zeros[reservedWords - 2] = {};
+    const DWORD zeros[RESERVED_WORDS - 2] = {};
     stream.Write(zeros, sizeof zeros, sizeof(DWORD));
 }
 
 bool ReadStatus(CTwDataStream& stream, EventCamStatus& status)
 {
-    if (stream.GetLeft() < statusSize)
+    if (stream.GetLeft() < STATUS_SIZE)
         return false;
     ForEachValue(status, [&](auto& value) { stream.ReadValue(value); });
-    stream.Seek((reservedWords - 2) * 4, 1);
+    stream.Seek((RESERVED_WORDS - 2) * 4, 1);
     return true;
 }
 
@@ -82,7 +82,7 @@ bool CQmEventCamera::Load(const char* szPath)
     bool bGood = stream.IsValid() && stream.ReadValue(nSequences) && nSequences >= 0 && nSequences <= EVENT_CAM_MAX;
     for (int i = 0; i < nSequences && bGood; ++i) {
         int nStatuses = 0;
-        bGood = stream.ReadValue(nStatuses) && nStatuses >= 0 && DWORD(nStatuses) <= stream.GetLeft() / statusSize;
+        bGood = stream.ReadValue(nStatuses) && nStatuses >= 0 && DWORD(nStatuses) <= stream.GetLeft() / STATUS_SIZE;
         loaded[i].resize(bGood ? nStatuses : 0);
         for (EventCamStatus& status : loaded[i])
             bGood = bGood && ReadStatus(stream, status);
@@ -188,20 +188,20 @@ int CQmEventCamera::GetFrame() const
     return nFrame;
 }
 
-/// An attached status looks at its hero, vView beside him.
+/// An attached status looks at its hero, view beside him.
 D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
 {
-    D3DXVECTOR3 vHero;
-    if (status.nAttach == 0 || !m_pTarget || !m_pTarget->GetPosition(status.nAttach, &vHero))
+    D3DXVECTOR3 hero;
+    if (status.nAttach == 0 || !m_pTarget || !m_pTarget->GetPosition(status.nAttach, &hero))
         return status.vView;
-    return vHero + status.vView - status.vEye;
+    return hero + status.vView - status.vEye;
 }
 
-void CQmEventCamera::Place(const D3DXVECTOR3& vEye, const D3DXVECTOR3& vView)
+void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view)
 {
-    const D3DXVECTOR3 vUp(0, 1, 0);
-    m_Frame.SetPosition(vEye.x, vEye.y, vEye.z);
-    m_Frame.LookAt(vEye + vView, &vUp);
+    const D3DXVECTOR3 up(0, 1, 0);
+    m_Frame.SetPosition(eye.x, eye.y, eye.z);
+    m_Frame.LookAt(eye + view, &up);
 }
 
 void CQmEventCamera::SetSway(float fSway)
@@ -232,14 +232,14 @@ void CQmEventCamera::Step()
     if (m_pTarget)
         m_pTarget->SetFieldOfView(status.fFOV);
     SetSway(status.fSway);
-    D3DXVECTOR3 vEye = status.vEye, vView = GetView(status);
+    D3DXVECTOR3 eye = status.vEye, view = GetView(status);
     if (m_nCurStatus < nLast) {
         const EventCamStatus& next = sequence[m_nCurStatus + 1];
         const float fShare = GetShare(status.nEasing, m_nCount, status.nDuration);
-        vEye += (next.vEye - vEye) * fShare;
-        vView += (GetView(next) - vView) * fShare;
+        eye += (next.vEye - eye) * fShare;
+        view += (GetView(next) - view) * fShare;
     }
-    Place(vEye, vView);
+    Place(eye, view);
     ++m_nCount;
 }
 
@@ -250,9 +250,9 @@ void CQmEventCamera::Process()
     ProcessQuake();
     ProcessSway();
     m_Output = m_Frame;
-    const D3DXVECTOR4 vShift = m_Frame.m_XVector * m_fOffset[0] + m_Frame.m_YVector * m_fOffset[1];
-    const D3DXVECTOR3 vPlace = m_Frame.GetPosition();
-    m_Output.SetPosition(vPlace.x + vShift.x, vPlace.y + vShift.y, vPlace.z + vShift.z);
+    const D3DXVECTOR4 shift = m_Frame.m_XVector * m_fOffset[0] + m_Frame.m_YVector * m_fOffset[1];
+    const D3DXVECTOR3 place = m_Frame.GetPosition();
+    m_Output.SetPosition(place.x + shift.x, place.y + shift.y, place.z + shift.z);
 }
 
 void CQmEventCamera::StartQuake(int nUpdates, float fAmplitude, int nAxes)
@@ -260,7 +260,7 @@ void CQmEventCamera::StartQuake(int nUpdates, float fAmplitude, int nAxes)
     LONGLONG nFrequency;
     QueryPerformanceFrequency(&nFrequency);
     QueryPerformanceCounter(&m_nQuakeStart);
-    m_nQuakeLength = LONGLONG(double(nUpdates) * double(nFrequency) / updatesPerSecond);
+    m_nQuakeLength = LONGLONG(double(nUpdates) * double(nFrequency) / UPDATES_PER_SECOND);
     for (const int nAxis : {1, 0}) {
         m_fOffset[nAxis] = m_fQuakeSpeed[nAxis] = 0;
         if (nAxes >> nAxis & 1) {

@@ -8,9 +8,9 @@
 /// A station of a camera move.
 struct EventCamStatus
 {
-    D3DXVECTOR3 vEye{0, 0, 0}, vView{0, 0, 0};   // it looks at vEye + vView
+    D3DXVECTOR3 vEye{0, 0, 0}, vView{0, 0, 0};   // it looks at eye + view
     int nDuration = 0;                           // updates until the next station
-    int nAttach = 0;                             // 0 none, 1 and 2 the players' heroes: it looks at them, vView beside
+    int nAttach = 0;                             // 0 none, 1 and 2 the players' heroes: it looks at them, view beside
     float fFOV = 0.8f, fSway = 0, fRoll = 0;
     int nDOF = 0;
     int nEasing = 0;                    // 0 even, 1 ease in, 2 ease out, 3 cut
@@ -77,7 +77,7 @@ private:
     using Sequence = std::vector<EventCamStatus>;
 
     void Step();
-    void Place(const D3DXVECTOR3& vEye, const D3DXVECTOR3& vView);
+    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view);
     D3DXVECTOR3 GetView(const EventCamStatus& status) const;
     void ProcessQuake();
     void ProcessSway();

@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr DWORD unpaddedBlockSize = 156;   // a shorter one lacks the three intensities
-constexpr DWORD lightSetSize = 144;
-constexpr DWORD skyNameSize = 260;
-constexpr DWORD plainSetSize = 140;
-constexpr DWORD fullSetSize = plainSetSize + skyNameSize + 8;
+constexpr DWORD UNPADDED_BLOCK_SIZE = 156;   // a shorter one lacks the three intensities
+constexpr DWORD LIGHT_SET_SIZE = 144;
+constexpr DWORD SKY_NAME_SIZE = 260;
+constexpr DWORD PLAIN_SET_SIZE = 140;
+constexpr DWORD FULL_SET_SIZE = PLAIN_SET_SIZE + SKY_NAME_SIZE + 8;
 
 struct LightRows
 {
@@ -74,14 +74,14 @@ bool TWEnvironment::ReadBlock(CTwDataStream& stream, DWORD nSize)
     const DWORD nEnd = stream.Tell() + nSize;
     if (nSize > stream.GetLeft())
         return false;
-    const bool bPadded = nSize == blockSize;
+    const bool bPadded = nSize == BLOCK_SIZE;
     const DWORD nLightEnd = 4 + (bPadded ? 64 : 48);
-    if (nSize >= nLightEnd && (bPadded || nSize <= unpaddedBlockSize)) {
+    if (nSize >= nLightEnd && (bPadded || nSize <= UNPADDED_BLOCK_SIZE)) {
         TWEnvironment loaded;
         stream.ReadValue(loaded.nVersion);
         ReadLight(stream, loaded.Light, bPadded);
         ReadValues(stream, ListValues(loaded), (nSize - nLightEnd) / 4);
-        if (nSize < unpaddedBlockSize) {
+        if (nSize < UNPADDED_BLOCK_SIZE) {
             loaded.fSceneIntensity = 1;
             loaded.fGlowIntensity = loaded.fHighlightIntensity = 0;
         }
@@ -104,17 +104,17 @@ bool TWEnvironment::WriteBlock(CTwDataStream& stream) const
 bool TWEnvironment::ReadSet(CTwDataStream& stream, char* szSky)
 {
     const DWORD nSize = stream.GetLeft();
-    char szName[skyNameSize] = {};
+    char szName[SKY_NAME_SIZE] = {};
     TWEnvironment loaded;
     loaded.fFarClip = loaded.fFar2 = loaded.fFar3 = 0;
-    if (nSize == lightSetSize) {
+    if (nSize == LIGHT_SET_SIZE) {
         loaded.ReadBlock(stream, nSize);
-    } else if (nSize == plainSetSize || nSize == fullSetSize) {
+    } else if (nSize == PLAIN_SET_SIZE || nSize == FULL_SET_SIZE) {
         stream.ReadValue(loaded.nVersion);
         ReadLight(stream, loaded.Light, true);
         ReadValues(stream, ListValues(loaded), 18);   // four colours and the fog's ends
-        if (nSize == fullSetSize) {
-            stream.Read(szName, skyNameSize, 0);
+        if (nSize == FULL_SET_SIZE) {
+            stream.Read(szName, SKY_NAME_SIZE, 0);
             stream.ReadValue(loaded.fGlow);
             stream.ReadValue(loaded.fHighlight);
         }
@@ -127,7 +127,7 @@ bool TWEnvironment::ReadSet(CTwDataStream& stream, char* szSky)
     keepWhenMissing(loaded.fFar3, fFar3);
     *this = loaded;
     if (szSky) {
-        szName[skyNameSize - 1] = 0;
+        szName[SKY_NAME_SIZE - 1] = 0;
         strcpy(szSky, szName);
     }
     return true;
@@ -143,16 +143,16 @@ bool TWEnvironment::WriteSet(CTwDataStream& stream, const char* szSky) const
         WriteLight(stream, Light, false);
         for (size_t i = 0; i < values.size() - 3; ++i)
             stream.WriteValue(*values[i]);
-        return stream.Tell() - nStart == lightSetSize;
+        return stream.Tell() - nStart == LIGHT_SET_SIZE;
     }
-    char szName[skyNameSize] = {};
-    strncpy(szName, szSky, skyNameSize - 1);
+    char szName[SKY_NAME_SIZE] = {};
+    strncpy(szName, szSky, SKY_NAME_SIZE - 1);
     stream.WriteValue(std::max(nVersion, 102));
     WriteLight(stream, Light, true);
     for (size_t i = 0; i < 18; ++i)
         stream.WriteValue(*values[i]);
-    stream.Write(szName, skyNameSize, 0);
+    stream.Write(szName, SKY_NAME_SIZE, 0);
     stream.WriteValue(fGlow);
     stream.WriteValue(fHighlight);
-    return stream.Tell() - nStart == fullSetSize;
+    return stream.Tell() - nStart == FULL_SET_SIZE;
 }

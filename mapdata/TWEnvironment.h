@@ -25,5 +25,5 @@ struct TWEnvironment
     // The block inside a map: 172 bytes, or in older maps up to 156 without padding. Other sizes are stepped over.
     bool ReadBlock(CTwDataStream& stream, DWORD nSize);
     bool WriteBlock(CTwDataStream& stream) const;
-    static constexpr DWORD blockSize = 172;
+    static constexpr DWORD BLOCK_SIZE = 172;
 };

@@ -20,13 +20,13 @@ static bool ReadInto(TWFileManager& map, CTwDataStream& stream, const MapFileKin
     return true;
 }
 
-bool TWFileManager::ReadMap(CTwDataStream& stream) { return ReadInto(*this, stream, mapFile); }
+bool TWFileManager::ReadMap(CTwDataStream& stream) { return ReadInto(*this, stream, MAP_FILE); }
 
-bool TWFileManager::ReadTerrain(CTwDataStream& stream) { return ReadInto(*this, stream, terrainFile); }
+bool TWFileManager::ReadTerrain(CTwDataStream& stream) { return ReadInto(*this, stream, TERRAIN_FILE); }
 
-bool TWFileManager::WriteMap(CTwDataStream& stream) { return MapWriter(*this, stream).Write(mapFile); }
+bool TWFileManager::WriteMap(CTwDataStream& stream) { return MapWriter(*this, stream).Write(MAP_FILE); }
 
-bool TWFileManager::WriteTerrain(CTwDataStream& stream) { return MapWriter(*this, stream).Write(terrainFile); }
+bool TWFileManager::WriteTerrain(CTwDataStream& stream) { return MapWriter(*this, stream).Write(TERRAIN_FILE); }
 
 bool TWFileManager::LoadMap(const char* szPath)
 {
@@ -204,12 +204,12 @@ static std::string GetNavigationPath(const char* szMapPath)
     return std::string(szMapPath, szPoint ? szPoint : szFile + strlen(szFile)) + ".nav";
 }
 
-static constexpr int stampWords = 8;
+static constexpr int STAMP_WORDS = 8;
 
-static void GetStampWords(const SYSTEMTIME& time, WORD (&words)[stampWords])
+static void GetStampWords(const SYSTEMTIME& time, WORD (&pWords)[STAMP_WORDS])
 {
     const WORD list[] = {time.wYear, time.wMonth, time.wDayOfWeek, time.wDay, time.wHour, time.wMinute, time.wSecond, time.wMilliseconds};
-    std::copy(std::begin(list), std::end(list), words);
+    std::copy(std::begin(list), std::end(list), pWords);
 }
 
 bool TWFileManager::ExportNavigation(const char* szMapPath)
@@ -218,7 +218,7 @@ bool TWFileManager::ExportNavigation(const char* szMapPath)
     std::vector<NAV_EVENT_INFO> regions;
     BuildNavigation(mesh, regions);
     GetFileWriteTime(GetNewestContent(szMapPath).c_str(), true, &m_Stamp);
-    WORD nStamp[stampWords];
+    WORD nStamp[STAMP_WORDS];
     GetStampWords(m_Stamp, nStamp);
 
     return TwSaveStream(GetNavigationPath(szMapPath).c_str(), [&](CTwDataStream& stream) {
@@ -234,7 +234,7 @@ bool TWFileManager::ExportNavigation(const char* szMapPath)
 
 bool TWFileManager::ImportNavigation(const char* szMapPath, NavigationMesh& mesh, std::vector<NAV_EVENT_INFO>& regions)
 {
-    WORD nExpected[stampWords], nStamp[stampWords];
+    WORD nExpected[STAMP_WORDS], nStamp[STAMP_WORDS];
     CTwFileStream stream(GetNavigationPath(szMapPath).c_str(), 1);
     if (!GetFileWriteTime(szMapPath, true, &m_Stamp) || !stream.IsValid() || stream.GetLeft() < sizeof nStamp)
         return false;

@@ -115,13 +115,13 @@ private:
     friend class MapReader;
     friend class MapWriter;
 
-    static constexpr int strings = 7;
+    static constexpr int STRINGS = 7;
 
     const char* GetString(int i) const { return m_String[i].empty() ? nullptr : m_String[i].c_str(); }
     void SetString(int i, const char* szName);
     void SeatOnTerrain(std::vector<float>& vertices) const;
 
-    std::string m_String[strings];
+    std::string m_String[STRINGS];
     int m_nDominantWidth = 0, m_nDominantHeight = 0;
     std::vector<BYTE> m_vecDominant;   // the strongest layer of each texel of the blend texture
 };

@@ -11,7 +11,7 @@ struct MapReader::Section
     bool (MapReader::*pfnRead)();
 };
 
-const MapReader::Section MapReader::sections[] = {
+const MapReader::Section MapReader::SECTIONS[] = {
     {0, &MapReader::ReadLayers},         {1, &MapReader::ReadHeights},         {2, &MapReader::ReadColors},
     {3, &MapReader::ReadAttributes},     {4, &MapReader::ReadLight},           {5, &MapReader::ReadProps},
     {6, &MapReader::ReadAttributeCells}, {7, &MapReader::ReadAreas},           {8, &MapReader::ReadTroops},
@@ -28,12 +28,12 @@ bool MapReader::Read(const MapFileKind& kind)
     if (!GetBytes(szMagic, sizeof szMagic) || memcmp(szMagic, kind.szMagic, sizeof szMagic) || !Get(m_nVersion, dwMask, nCount) ||
         DWORD(std::popcount(dwMask)) != nCount)
         return false;
-    if (&kind == &terrainFile)
-        m_nVersion = newestMapVersion;   // its props never had another layout
-    for (int nBit = 0; nBit < sectionBits; ++nBit)
+    if (&kind == &TERRAIN_FILE)
+        m_nVersion = NEWEST_MAP_VERSION;   // its props never had another layout
+    for (int nBit = 0; nBit < SECTION_BITS; ++nBit)
         if (dwMask >> nBit & 1 && !Get(m_nOffset[nBit]))
             return false;
-    for (const Section& section : sections) {
+    for (const Section& section : SECTIONS) {
         if (!(dwMask >> section.nBit & 1))
             continue;
         m_nBit = section.nBit;
@@ -165,12 +165,13 @@ bool MapReader::ReadProp(TWMapProp& prop, bool bWholeUnits)
 
 bool MapReader::IsInside(const TWMapProp& prop) const
 {
-    return prop.x >= 0 && prop.x <= m_Map.m_Height.nCellsX * mapCellSize && prop.z >= 0 && prop.z <= m_Map.m_Height.nCellsZ * mapCellSize;
+    return prop.x >= 0 && prop.x <= m_Map.m_Height.nCellsX * MAP_CELL_SIZE && prop.z >= 0 &&
+           prop.z <= m_Map.m_Height.nCellsZ * MAP_CELL_SIZE;
 }
 
 bool MapReader::ReadProps()
 {
-    const bool bWholeUnits = m_nVersion != newestMapVersion;
+    const bool bWholeUnits = m_nVersion != NEWEST_MAP_VERSION;
     int nProps = 0;
     if (!GetCount(nProps, 32))
         return false;
@@ -192,15 +193,15 @@ bool MapReader::ReadPropNames(std::vector<TWMapProp>& props)
 {
     int nNames = 0;
     DWORD nSize = 0;   // of a record behind the prop's index
-    if (!Get(nNames, nSize) || nNames < 0 || nSize < mapNameSize || nNames * (4 + ULONGLONG(nSize)) > m_Stream.GetLeft())
+    if (!Get(nNames, nSize) || nNames < 0 || nSize < MAP_NAME_SIZE || nNames * (4 + ULONGLONG(nSize)) > m_Stream.GetLeft())
         return false;
-    const bool bHasText = nSize == propNameRecordSize;
+    const bool bHasText = nSize == PROP_NAME_RECORD_SIZE;
     for (int i = 0; i < nNames; ++i) {
         DWORD nProp = 0;
         TWMapProp named;
         const DWORD nTextSize = bHasText ? sizeof named.szText : 0;
-        const DWORD nParamSize = nSize - mapNameSize - nTextSize;
-        if (!Get(nProp) || !GetText(named.szName, mapNameSize) || !GetText(named.szText, nTextSize) ||
+        const DWORD nParamSize = nSize - MAP_NAME_SIZE - nTextSize;
+        if (!Get(nProp) || !GetText(named.szName, MAP_NAME_SIZE) || !GetText(named.szText, nTextSize) ||
             !GetField(named.nParam, sizeof named.nParam, nParamSize, 4))
             return false;
         if (nProp >= props.size())
@@ -209,16 +210,16 @@ bool MapReader::ReadPropNames(std::vector<TWMapProp>& props)
         memcpy(props[nProp].szText, named.szText, sizeof named.szText);
         memcpy(props[nProp].nParam, named.nParam, sizeof named.nParam);
     }
-    return Skip(sizeof endMarker);
+    return Skip(sizeof END_MARKER);
 }
 
 bool MapReader::ReadAttributeCells()
 {
     if (!HasMore())
         return true;
-    constexpr DWORD smallestOldWidth = 80;
+    constexpr DWORD nSmallestOldWidth = 80;
     DWORD nWidth = 0, nHeight = 0;
-    if (!Get(nWidth) || (nWidth < smallestOldWidth && !Get(nWidth)) || !Get(nHeight) || ULONGLONG(nWidth) * nHeight > m_Stream.GetLeft())
+    if (!Get(nWidth) || (nWidth < nSmallestOldWidth && !Get(nWidth)) || !Get(nHeight) || ULONGLONG(nWidth) * nHeight > m_Stream.GetLeft())
         return false;
     m_Map.m_nAttrWidth = int(nWidth);
     m_Map.m_nAttrHeight = int(nHeight);
@@ -235,8 +236,8 @@ void MapReader::AddCornerCodes()
     const int nWidth = m_Map.m_nAttrWidth, nHeight = m_Map.m_nAttrHeight;
     std::vector<BYTE>& cells = m_Map.m_vecAttrCell;
     const auto isBlocked = [&](int x, int z) {
-        const BYTE cell = x >= 0 && x < nWidth && z >= 0 && z < nHeight ? cells[size_t(z) * nWidth + x] : BYTE(GROUND_OPEN);
-        return cell <= GROUND_KIND && !IsWalkable(cell);
+        const BYTE nCell = x >= 0 && x < nWidth && z >= 0 && z < nHeight ? cells[size_t(z) * nWidth + x] : BYTE(GROUND_OPEN);
+        return nCell <= GROUND_KIND && !IsWalkable(nCell);
     };
     enum
     {
@@ -247,21 +248,21 @@ void MapReader::AddCornerCodes()
     };
     for (int z = 0; z < nHeight; ++z)
         for (int x = 0; x < nWidth; ++x) {
-            BYTE& cell = cells[size_t(z) * nWidth + x];
-            if (cell != GROUND_OPEN)
+            BYTE& nCell = cells[size_t(z) * nWidth + x];
+            if (nCell != GROUND_OPEN)
                 continue;
             switch (isBlocked(x, z - 1) * NORTH + isBlocked(x + 1, z) * EAST + isBlocked(x, z + 1) * SOUTH + isBlocked(x - 1, z) * WEST) {
             case SOUTH + EAST:
-                cell = 1 * GROUND_CORNER;
+                nCell = 1 * GROUND_CORNER;
                 break;
             case NORTH + EAST:
-                cell = 2 * GROUND_CORNER;
+                nCell = 2 * GROUND_CORNER;
                 break;
             case NORTH + WEST:
-                cell = 3 * GROUND_CORNER;
+                nCell = 3 * GROUND_CORNER;
                 break;
             case SOUTH + WEST:
-                cell = 4 * GROUND_CORNER;
+                nCell = 4 * GROUND_CORNER;
                 break;
             }
         }
@@ -314,10 +315,10 @@ bool MapReader::ReadTroop(TWMapTroop& troop, int nLayout)
     if (!Get(nSize) || !GetMembers(GetTroopPlace(troop), nSize))
         return false;
     if (nLayout >= 2) {
-        if (!Get(nSize) || nSize < mapNameSize || !GetMembers(GetTroopMakeUp(troop), nSize - mapNameSize) ||
-            !GetText(troop.szName, mapNameSize))
+        if (!Get(nSize) || nSize < MAP_NAME_SIZE || !GetMembers(GetTroopMakeUp(troop), nSize - MAP_NAME_SIZE) ||
+            !GetText(troop.szName, MAP_NAME_SIZE))
             return false;
-        if (nSize < DWORD(troopPartSize[1])) {
+        if (nSize < DWORD(TROOP_PART_SIZE[1])) {
             troop.nSpare26 = troop.nSpare27 = 0;
             troop.bSpare28 = 1;
         }
@@ -325,20 +326,20 @@ bool MapReader::ReadTroop(TWMapTroop& troop, int nLayout)
         GetMembers(GetTroopMakeUp(troop), 0);
     }
     if (nLayout >= 3) {
-        char szFiles[6][mapNameSize] = {};
+        char szFiles[6][MAP_NAME_SIZE] = {};
         if (!Get(nSize) || !GetField(szFiles, sizeof szFiles, nSize, 0))
             return false;
         for (int i = 0; i < 6; ++i) {
-            szFiles[i][mapNameSize - 1] = 0;
+            szFiles[i][MAP_NAME_SIZE - 1] = 0;
             if (BYTE(szFiles[i][0]) != 0xFF)
-                memcpy(i < 5 ? troop.szUnitAI[i] : troop.szLeaderAI, szFiles[i], mapNameSize);
+                memcpy(i < 5 ? troop.szUnitAI[i] : troop.szLeaderAI, szFiles[i], MAP_NAME_SIZE);
         }
     }
-    constexpr float smallestSide = 100;
+    constexpr float fSmallestSide = 100;
     const auto widen = [](float& fLow, float& fHigh) {
-        if (fHigh - fLow < smallestSide) {
-            fLow -= smallestSide;
-            fHigh += smallestSide;
+        if (fHigh - fLow < fSmallestSide) {
+            fLow -= fSmallestSide;
+            fHigh += fSmallestSide;
         }
     };
     widen(troop.x0, troop.x1);
@@ -367,8 +368,8 @@ bool MapReader::ReadEnvironment()
         return false;
     if (nItems > 1 && (!Get(nSize) || nSize > m_Stream.GetLeft() || !m_Map.m_Env.ReadBlock(m_Stream, nSize)))
         return false;
-    std::string texts[TWFileManager::strings];
-    for (int i = 0; i < TWFileManager::strings && i + 2 < nItems; ++i) {
+    std::string texts[TWFileManager::STRINGS];
+    for (int i = 0; i < TWFileManager::STRINGS && i + 2 < nItems; ++i) {
         if (!Get(nSize) || (nSize > 4 && nSize - 4 > m_Stream.GetLeft()))
             return false;
         texts[i].resize(nSize > 4 ? nSize - 4 : 0);
@@ -408,7 +409,7 @@ bool MapReader::ReadWater()
         return false;
     m_Map.m_vecWater.assign(nMeshes, {});
     for (std::vector<TWMapPoint>& mesh : m_Map.m_vecWater)
-        if (!ReadPoints(mesh, 0, waterColor))
+        if (!ReadPoints(mesh, 0, WATER_COLOR))
             return false;
 
     // The map has one water level, that of the last mesh.
@@ -424,12 +425,12 @@ bool MapReader::ReadPaths()
 {
     DWORD nKind = 0, nPointOffset = 0, nSize = 0;
     int nPaths = 0;
-    if (!Get(nKind, nPointOffset, nSize) || nSize < mapNameSize || !GetCount(nPaths, nSize))
+    if (!Get(nKind, nPointOffset, nSize) || nSize < MAP_NAME_SIZE || !GetCount(nPaths, nSize))
         return false;
     std::vector<TWMapPath> paths(nPaths);
     for (TWMapPath& path : paths) {
         int nWords[6] = {};
-        if (!GetField(nWords, sizeof nWords, nSize - mapNameSize, 4) || !GetText(path.szName, mapNameSize))
+        if (!GetField(nWords, sizeof nWords, nSize - MAP_NAME_SIZE, 4) || !GetText(path.szName, MAP_NAME_SIZE))
             return false;
         path.nID = nWords[0];
         std::copy(nWords + 1, std::end(nWords), path.nValue);
@@ -438,7 +439,7 @@ bool MapReader::ReadPaths()
         return false;
     m_Stream.Seek(int(nPointOffset), 0);
     for (TWMapPath& path : paths)
-        if (!ReadPoints(path.vecPoint, 4, pathColor))
+        if (!ReadPoints(path.vecPoint, 4, PATH_COLOR))
             return false;
     m_Map.m_vecPath = std::move(paths);
     return true;

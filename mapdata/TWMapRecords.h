@@ -8,8 +8,8 @@
 
 // The plain records of which a map consists. Places are in world units, a terrain cell is 200 wide.
 
-constexpr float mapCellSize = 200;
-constexpr float attributeCellSize = 100;
+constexpr float MAP_CELL_SIZE = 200;
+constexpr float ATTRIBUTE_CELL_SIZE = 100;
 
 struct TWHeightMap
 {
@@ -62,7 +62,7 @@ struct TWMapPath
 /// A troop of units on its rectangle. -1 stands for "none" or "default" everywhere.
 struct TWMapTroop
 {
-    static constexpr int mostInLine = 100, widestSpacing = 100;   // of columns and rows
+    static constexpr int MOST_IN_LINE = 100, WIDEST_SPACING = 100;   // of columns and rows
 
     int nID = -1, nSecond = 0;
     float x0 = 0, z0 = 0, x1 = 0, z1 = 0;

@@ -12,20 +12,20 @@ struct MapFileKind
     char szMagic[4];
     DWORD dwSections;   // a bit for each section that is written
 };
-constexpr MapFileKind mapFile = {{'Q', 'M', 'M', 0}, 0x000BFFFF};
-constexpr MapFileKind terrainFile = {{'T', 'W', 'T', 0}, 0x0002027F};
+constexpr MapFileKind MAP_FILE = {{'Q', 'M', 'M', 0}, 0x000BFFFF};
+constexpr MapFileKind TERRAIN_FILE = {{'T', 'W', 'T', 0}, 0x0002027F};
 
-constexpr int newestMapVersion = 101;   // before it, props stood on whole units
-constexpr int sectionBits = 32;
-constexpr int propNameRecordSize = 128;
-constexpr int pathRecordSize = 56;
-constexpr int mapNameSize = 32;
-constexpr int troopLayout = 3;
-constexpr int troopPartSize[3] = {24, 148, 192};
-constexpr float propCellSize = 2000;
-constexpr DWORD endMarker = 0xFFFFFFFF;
-constexpr DWORD pathColor = 0x7FFF0000;
-constexpr DWORD waterColor = 0xFF0000FF;
+constexpr int NEWEST_MAP_VERSION = 101;   // before it, props stood on whole units
+constexpr int SECTION_BITS = 32;
+constexpr int PROP_NAME_RECORD_SIZE = 128;
+constexpr int PATH_RECORD_SIZE = 56;
+constexpr int MAP_NAME_SIZE = 32;
+constexpr int TROOP_LAYOUT = 3;
+constexpr int TROOP_PART_SIZE[3] = {24, 148, 192};
+constexpr float PROP_CELL_SIZE = 2000;
+constexpr DWORD END_MARKER = 0xFFFFFFFF;
+constexpr DWORD PATH_COLOR = 0x7FFF0000;
+constexpr DWORD WATER_COLOR = 0xFF0000FF;
 
 /// The words of a troop's first two parts, in the order of the file. Its name follows them.
 template <class Troop>
@@ -114,13 +114,13 @@ private:
     bool Skip(DWORD nBytes);
 
     struct Section;
-    static const Section sections[];
+    static const Section SECTIONS[];
 
     TWFileManager& m_Map;
     CTwDataStream& m_Stream;
     int m_nVersion = 0;
     int m_nBit = 0;   // of the section being read
-    DWORD m_nOffset[sectionBits + 1] = {};
+    DWORD m_nOffset[SECTION_BITS + 1] = {};
 };
 
 /// Writes a manager's records as a file.
@@ -173,7 +173,7 @@ private:
     }
 
     struct Section;
-    static const Section sections[];
+    static const Section SECTIONS[];
 
     TWFileManager& m_Map;
     CTwDataStream& m_Stream;

@@ -34,5 +34,5 @@ enum TROOPTYPE
 };
 
 // Prop types in this range are billboards.
-constexpr int firstBillboardType = 2900;
-constexpr int lastBillboardType = 2930;
+constexpr int FIRST_BILLBOARD_TYPE = 2900;
+constexpr int LAST_BILLBOARD_TYPE = 2930;

@@ -12,7 +12,7 @@ struct MapWriter::Section
     void (MapWriter::*pfnWrite)();
 };
 
-const MapWriter::Section MapWriter::sections[] = {
+const MapWriter::Section MapWriter::SECTIONS[] = {
     {0, &MapWriter::WriteLayers},         {1, &MapWriter::WriteHeights},         {2, &MapWriter::WriteColors},
     {3, &MapWriter::WriteAttributes},     {4, &MapWriter::WriteLight},           {5, &MapWriter::WriteProps},
     {6, &MapWriter::WriteAttributeCells}, {7, &MapWriter::WriteAreas},           {8, &MapWriter::WriteTroops},
@@ -26,12 +26,12 @@ bool MapWriter::Write(const MapFileKind& kind)
 {
     const DWORD nCount = DWORD(std::popcount(kind.dwSections));
     PutBytes(kind.szMagic, sizeof kind.szMagic);
-    Put(newestMapVersion, kind.dwSections, nCount);
+    Put(NEWEST_MAP_VERSION, kind.dwSections, nCount);
     const DWORD nTable = m_Stream.Tell();
     std::vector<DWORD> offsets(nCount);
     PutWords(offsets.data(), nCount);
     offsets.clear();
-    for (const Section& section : sections)
+    for (const Section& section : SECTIONS)
         if (kind.dwSections >> section.nBit & 1) {
             offsets.push_back(m_Stream.Tell());
             (this->*section.pfnWrite)();
@@ -102,7 +102,7 @@ void MapWriter::WriteProps()
     Put(int(props.size()));
     for (const TWMapProp& prop : props)
         WriteProp(prop, prop.nTypeID);
-    Put(int(std::count_if(props.begin(), props.end(), [](const TWMapProp& prop) { return prop.szName[0] != 0; })), propNameRecordSize);
+    Put(int(std::count_if(props.begin(), props.end(), [](const TWMapProp& prop) { return prop.szName[0] != 0; })), PROP_NAME_RECORD_SIZE);
     for (size_t i = 0; i < props.size(); ++i)
         if (props[i].szName[0]) {
             Put(int(i));
@@ -110,14 +110,14 @@ void MapWriter::WriteProps()
             PutBytes(props[i].szText, sizeof props[i].szText);
             PutWords(props[i].nParam, std::size(props[i].nParam));
         }
-    Put(endMarker);
+    Put(END_MARKER);
 }
 
 void MapWriter::WriteAttributeCells()
 {
     std::vector<BYTE> cells = m_Map.m_vecAttrCell;
-    for (BYTE& cell : cells)
-        cell &= 15;   // without the corner codes
+    for (BYTE& nCell : cells)
+        nCell &= 15;   // without the corner codes
     Put(1, m_Map.m_nAttrWidth, m_Map.m_nAttrHeight);
     PutBytes(cells.data(), cells.size());
 }
@@ -128,22 +128,22 @@ void MapWriter::WriteAreas()
     Put(nAreas);
     for (const TWMapArea& area : m_Map.m_vecArea)
         Put(area.nID, area.nKind, area.x0, area.z0, area.x1, area.z1, 0, 0);
-    Put(nAreas, mapNameSize, 0, mapNameSize);
+    Put(nAreas, MAP_NAME_SIZE, 0, MAP_NAME_SIZE);
     for (const TWMapArea& area : m_Map.m_vecArea)
         PutBytes(area.szName, sizeof area.szName);
 }
 
 void MapWriter::WriteTroops()
 {
-    Put(troopLayout, int(m_Map.m_vecTroop.size()));
+    Put(TROOP_LAYOUT, int(m_Map.m_vecTroop.size()));
     for (const TWMapTroop& troop : m_Map.m_vecTroop) {
         const auto putAll = [this](const auto&... member) { (PutBytes(&member, sizeof member, 4), ...); };
-        Put(troopPartSize[0]);
+        Put(TROOP_PART_SIZE[0]);
         std::apply(putAll, GetTroopPlace(troop));
-        Put(troopPartSize[1]);
+        Put(TROOP_PART_SIZE[1]);
         std::apply(putAll, GetTroopMakeUp(troop));
         PutBytes(troop.szName, sizeof troop.szName);
-        Put(troopPartSize[2]);
+        Put(TROOP_PART_SIZE[2]);
         PutBytes(troop.szUnitAI, sizeof troop.szUnitAI);
         PutBytes(troop.szLeaderAI, sizeof troop.szLeaderAI);
     }
@@ -151,7 +151,7 @@ void MapWriter::WriteTroops()
 
 void MapWriter::WriteEnvironment()
 {
-    Put(TWFileManager::strings + 2, TWEnvironment::blockSize);   // one more than the items that follow
+    Put(TWFileManager::STRINGS + 2, TWEnvironment::BLOCK_SIZE);   // one more than the items that follow
     m_bGood &= m_Map.m_Env.WriteBlock(m_Stream);
     for (const std::string& text : m_Map.m_String) {
         const DWORD nBytes = text.empty() ? 0 : DWORD(text.size()) + 1;
@@ -173,18 +173,18 @@ void MapWriter::WriteWater()
         for (const TWMapPoint& point : mesh) {
             for (const float fValue : {point.x, point.y, point.z})
                 PutBytes(&fValue, sizeof fValue);
-            putNative(waterColor);
+            putNative(WATER_COLOR);
         }
     }
-    putNative(endMarker);
+    putNative(END_MARKER);
     putNative(0);
 }
 
 void MapWriter::WritePaths()
 {
     const DWORD nPaths = DWORD(m_Map.m_vecPath.size());
-    const DWORD nPoints = m_Stream.Tell() + 4 * sizeof(DWORD) + nPaths * pathRecordSize;
-    Put(DWORD(1), nPoints, pathRecordSize, nPaths);
+    const DWORD nPoints = m_Stream.Tell() + 4 * sizeof(DWORD) + nPaths * PATH_RECORD_SIZE;
+    Put(DWORD(1), nPoints, PATH_RECORD_SIZE, nPaths);
     for (const TWMapPath& path : m_Map.m_vecPath) {
         Put(path.nID);
         PutWords(path.nValue, std::size(path.nValue));
@@ -193,7 +193,7 @@ void MapWriter::WritePaths()
     for (const TWMapPath& path : m_Map.m_vecPath) {
         Put(int(path.vecPoint.size()));
         for (const TWMapPoint& point : path.vecPoint)
-            Put(point.x, point.y, point.z, pathColor);
+            Put(point.x, point.y, point.z, PATH_COLOR);
     }
 }
 
@@ -242,8 +242,8 @@ void MapWriter::WriteBillboards()
 {
     std::vector<const TWMapProp*> inside;
     for (const TWMapProp& billboard : m_Map.m_vecBillboard)
-        if (billboard.x >= 0 && billboard.x < m_Map.m_Height.nCellsX * mapCellSize && billboard.z >= 0 &&
-            billboard.z < m_Map.m_Height.nCellsZ * mapCellSize)
+        if (billboard.x >= 0 && billboard.x < m_Map.m_Height.nCellsX * MAP_CELL_SIZE && billboard.z >= 0 &&
+            billboard.z < m_Map.m_Height.nCellsZ * MAP_CELL_SIZE)
             inside.push_back(&billboard);
     Put(int(inside.size()));
     for (const TWMapProp* pBillboard : inside)
@@ -252,7 +252,7 @@ void MapWriter::WriteBillboards()
 
 void MapWriter::BuildPropCells()
 {
-    const auto countCells = [](int nMapCells) { return int(std::ceil(nMapCells * mapCellSize / propCellSize)); };
+    const auto countCells = [](int nMapCells) { return int(std::ceil(nMapCells * MAP_CELL_SIZE / PROP_CELL_SIZE)); };
     const int nColumns = countCells(m_Map.m_Height.nCellsX), nRows = countCells(m_Map.m_Height.nCellsZ);
     if (!m_Map.m_GetPropBox && m_Map.m_nPropCellsX == nColumns && m_Map.m_nPropCellsZ == nRows)
         return;
@@ -265,8 +265,8 @@ void MapWriter::BuildPropCells()
         float fMin[3] = {prop.x, prop.y, prop.z}, fMax[3] = {prop.x, prop.y, prop.z};
         if (m_Map.m_GetPropBox)
             m_Map.m_GetPropBox(prop, fMin, fMax);
-        const int nColumn = int(std::clamp(prop.x / propCellSize, 0.0f, nColumns - 1.0f));
-        const int nRow = int(std::clamp(prop.z / propCellSize, 0.0f, nRows - 1.0f));
+        const int nColumn = int(std::clamp(prop.x / PROP_CELL_SIZE, 0.0f, nColumns - 1.0f));
+        const int nRow = int(std::clamp(prop.z / PROP_CELL_SIZE, 0.0f, nRows - 1.0f));
         TWMapPropCell& cell = m_Map.m_vecPropCell[size_t(nRow) * nColumns + nColumn];
         for (int nAxis = 0; nAxis < 3; ++nAxis) {
             cell.fMin[nAxis] = cell.bUsed ? std::min(cell.fMin[nAxis], fMin[nAxis]) : fMin[nAxis];
@@ -293,7 +293,7 @@ void MapWriter::WriteBox(const TWMapPropCell& cell)
 void MapWriter::WritePropCells()
 {
     BuildPropCells();
-    Put(DWORD(propCellSize), m_Map.m_nPropCellsX, m_Map.m_nPropCellsZ);
+    Put(DWORD(PROP_CELL_SIZE), m_Map.m_nPropCellsX, m_Map.m_nPropCellsZ);
     for (const TWMapPropCell& cell : m_Map.m_vecPropCell) {
         Put(BYTE(cell.bUsed));
         WriteBox(cell);

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-static constexpr int fileVersion = 100;
+static constexpr int FILE_VERSION = 100;
 
 static bool ReadRecord(CTwDataStream& stream, TWPropAttrRecord& record)
 {
@@ -47,10 +47,10 @@ bool TWPropAttrFile::Write(const char* szPath) const
 {
     std::vector<const TWPropAttrRecord*> marked;
     for (const TWPropAttrRecord& record : m_vecRecord)
-        if (std::any_of(record.vecCell.begin(), record.vecCell.end(), [](BYTE cell) { return cell != 0; }))
+        if (std::any_of(record.vecCell.begin(), record.vecCell.end(), [](BYTE nCell) { return nCell != 0; }))
             marked.push_back(&record);
     return TwSaveStream(szPath, [&](CTwDataStream& stream) {
-        stream.WriteValue(fileVersion);
+        stream.WriteValue(FILE_VERSION);
         stream.WriteValue(int(marked.size()));
         for (const TWPropAttrRecord* pRecord : marked) {
             const DWORD nLength = DWORD(strlen(pRecord->szName));

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr DWORD shortRecordSize = 104;   // older files: without shadow type and effect names
-constexpr DWORD recordSize = 172;
+constexpr DWORD SHORT_RECORD_SIZE = 104;   // older files: without shadow type and effect names
+constexpr DWORD RECORD_SIZE = 172;
 
 std::vector<std::string> SplitFields(const std::string& line)
 {
@@ -153,12 +153,12 @@ bool TWSkinList::ReadBinary(const char* szPath)
         return false;
     }
     const bool bCounted = stream.ReadValue(nSkins) && nSkins >= 0;
-    const DWORD nSize = nSkins > 0 ? stream.GetLeft() / DWORD(nSkins) : recordSize;
-    if (!bCounted || nSize < shortRecordSize) {
+    const DWORD nSize = nSkins > 0 ? stream.GetLeft() / DWORD(nSkins) : RECORD_SIZE;
+    if (!bCounted || nSize < SHORT_RECORD_SIZE) {
         MapReport("The skin list %s is damaged.", szPath);
         return false;
     }
-    const bool bShort = nSize < recordSize;
+    const bool bShort = nSize < RECORD_SIZE;
     std::vector<TWSkinListLine> lines(nSkins);
     for (TWSkinListLine& line : lines) {
         stream.ReadValue(line.nBufferIndex);

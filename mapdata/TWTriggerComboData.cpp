@@ -76,11 +76,11 @@ bool TWTriggerComboData::ParseListFile(const std::string& folder, const char* sz
 
 void TWTriggerComboData::LoadPortraitList()
 {
-    constexpr int tokensInRecord = 7;   // number, name and the picture's place
+    constexpr int nTokensInRecord = 7;   // number, name and the picture's place
     CTokenList list;
     ParseListFile("Interface\\Portrait\\", "PortraitUV.txt", true, list);
     const std::vector<CToken> tokens(list.begin(), list.end());
-    for (size_t i = 0; i + tokensInRecord <= tokens.size(); i += tokensInRecord)
+    for (size_t i = 0; i + nTokensInRecord <= tokens.size(); i += nTokensInRecord)
         AddItem(m_List[PORTRAIT], tokens[i + 1].GetVariable(), tokens[i].GetInteger());
 }
 
@@ -156,7 +156,7 @@ void TWTriggerComboData::LoadAIList(const char* szFile)
     }
 }
 
-static constexpr const char* variableKey = "VariableID";
+static constexpr const char* VARIABLE_KEY = "VariableID";
 
 const TWTriggerComboData::List* TWTriggerComboData::FindList(const char* szKey) const
 {
@@ -179,7 +179,7 @@ const TWTriggerComboItem* TWTriggerComboData::GetVariable(int i)
 
 int TWTriggerComboData::GetComboCount(const char* szKey) const
 {
-    if (_stricmp(szKey, variableKey) == 0)
+    if (_stricmp(szKey, VARIABLE_KEY) == 0)
         return m_pManager ? int(m_pManager->m_Variables.size()) : 0;
     const List* pList = FindList(szKey);
     return pList ? int(pList->size()) : 0;
@@ -187,7 +187,7 @@ int TWTriggerComboData::GetComboCount(const char* szKey) const
 
 const TWTriggerComboItem* TWTriggerComboData::GetComboItem(const char* szKey, int i)
 {
-    if (_stricmp(szKey, variableKey) == 0)
+    if (_stricmp(szKey, VARIABLE_KEY) == 0)
         return GetVariable(i);
     const List* pList = FindList(szKey);
     return pList && i >= 0 && i < int(pList->size()) ? &(*pList)[i] : nullptr;
@@ -197,7 +197,7 @@ const TWTriggerComboItem* TWTriggerComboData::GetComboItemEx(const char* szKey, 
 {
     const TWTriggerComboItem* pItem = nullptr;
     int nIndex = nValue;
-    if (_stricmp(szKey, variableKey) == 0) {
+    if (_stricmp(szKey, VARIABLE_KEY) == 0) {
         pItem = GetVariable(nValue);
     } else if (const List* pList = FindList(szKey); pList && nValue != -1) {
         const auto found = std::find_if(pList->begin(), pList->end(), [&](const auto& item) { return item.nValue == nValue; });

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 
-static const char* const typeNames[] = {"INT", "FLOAT", "STRING"};
+static const char* const TYPE_NAMES[] = {"INT", "FLOAT", "STRING"};
 
 void TWTriggerDefaultData::SetType(int nType)
 {
@@ -67,7 +67,7 @@ void TWTriggerDefaultData::SetFloat(float f)
 void TWTriggerDefaultData::SetString(const char* szText)
 {
     Expect(TW_TG_TYPE_STRING);
-    if (!szText || !TwAssert(strlen(szText) <= maxText, "0 && \"입력된 문자열이 너무 김\""))
+    if (!szText || !TwAssert(strlen(szText) <= MAX_TEXT, "0 && \"입력된 문자열이 너무 김\""))
         return;
     m_Text = szText;
     m_bHasText = true;
@@ -99,7 +99,7 @@ void TWTriggerDefaultData::SetDisplayText(const char* szText) { CopyText(m_szDis
 
 const char* TWTriggerDefaultData::GetTypeName() const
 {
-    return TwAssert(m_nType >= 0 && m_nType <= TW_TG_TYPE_STRING, "0 && \"Data type Not define\"") ? typeNames[m_nType] : "";
+    return TwAssert(m_nType >= 0 && m_nType <= TW_TG_TYPE_STRING, "0 && \"Data type Not define\"") ? TYPE_NAMES[m_nType] : "";
 }
 
 const char* TWTriggerDefaultData::GetCompareText() const
@@ -151,7 +151,7 @@ bool TWTriggerDefaultData::Read(CTwDataStream& stream)
     if (nType == TW_TG_TYPE_INT) {
         if (!stream.ReadValue(m_nValue))
             return false;
-        if (m_nDefIndex == textDefinition)
+        if (m_nDefIndex == TEXT_DEFINITION)
             SetType(TW_TG_TYPE_STRING);
     } else if (nType == TW_TG_TYPE_FLOAT) {
         return stream.ReadValue(m_fValue);
@@ -162,7 +162,7 @@ bool TWTriggerDefaultData::Read(CTwDataStream& stream)
         std::string text(nLength, 0);
         if (nLength > 0) {
             stream.Read(text.data(), nLength, 0);
-            char szText[maxText + 1];
+            char szText[MAX_TEXT + 1];
             CopyText(szText, sizeof szText, text.c_str());
             SetString(szText);
         }
@@ -175,7 +175,7 @@ void TWTriggerDefaultData::WriteText(std::string& text) const
     char szLine[512];
     snprintf(szLine, sizeof szLine, "%d %s %s ", m_nDefIndex, m_nCtrlType == TW_TG_CTRL_COMBOBOX ? "COMBO_BOX" : "EDIT_BOX", GetTypeName());
     text += szLine;
-    if (m_nType == TW_TG_TYPE_INT && m_nDefIndex == compareDefinition)
+    if (m_nType == TW_TG_TYPE_INT && m_nDefIndex == COMPARE_DEFINITION)
         snprintf(szLine, sizeof szLine, "%s\n", GetCompareText());
     else if (m_nType == TW_TG_TYPE_INT)
         snprintf(szLine, sizeof szLine, "%d\n", m_nValue);
@@ -187,15 +187,15 @@ void TWTriggerDefaultData::WriteText(std::string& text) const
 }
 
 // A block holds a zero, value, type, control and definition, then room for the text.
-static constexpr size_t blockTextOffset = 20;
+static constexpr size_t BLOCK_TEXT_OFFSET = 20;
 
 void TWTriggerDefaultData::ToBlock(BYTE* pBlock) const
 {
     const int words[] = {0, m_nType == TW_TG_TYPE_STRING ? 0 : m_nValue, m_nType, m_nCtrlType, m_nDefIndex};
-    memset(pBlock, 0, blockSize);
+    memset(pBlock, 0, BLOCK_SIZE);
     memcpy(pBlock, words, sizeof words);
     if (m_nType == TW_TG_TYPE_STRING)
-        memcpy(pBlock + blockTextOffset, m_Text.data(), std::min<size_t>(m_Text.size(), maxText));
+        memcpy(pBlock + BLOCK_TEXT_OFFSET, m_Text.data(), std::min<size_t>(m_Text.size(), MAX_TEXT));
 }
 
 void TWTriggerDefaultData::FromBlock(const BYTE* pBlock)
@@ -205,11 +205,11 @@ void TWTriggerDefaultData::FromBlock(const BYTE* pBlock)
     SetType(words[2]);
     m_nCtrlType = words[3];
     m_nDefIndex = words[4];
-    const char* szText = reinterpret_cast<const char*>(pBlock) + blockTextOffset;
+    const char* szText = reinterpret_cast<const char*>(pBlock) + BLOCK_TEXT_OFFSET;
     if (m_nType != TW_TG_TYPE_STRING)
         m_nValue = words[1];
     else if (*szText)
-        SetString(std::string(szText, strnlen(szText, maxText)).c_str());
+        SetString(std::string(szText, strnlen(szText, MAX_TEXT)).c_str());
 }
 
 void TWTriggerParamDef::SetName(const char* szName)

@@ -58,11 +58,11 @@ public:
     void WriteText(std::string& text) const;
 
     // In a clipboard block.
-    static constexpr int blockSize = 148;
+    static constexpr int BLOCK_SIZE = 148;
     void ToBlock(BYTE* pBlock) const;
     void FromBlock(const BYTE* pBlock);
 
-    static constexpr int maxText = 128;
+    static constexpr int MAX_TEXT = 128;
 
     int m_nDefIndex = -1;   // position of the parameter definition
 
@@ -96,6 +96,6 @@ private:
 };
 
 // Positions in the list of definitions that the programs know.
-constexpr int variableDefinition = 7;   // a trigger variable's position
-constexpr int compareDefinition = 8;
-constexpr int textDefinition = 11;   // was a number in older files
+constexpr int VARIABLE_DEFINITION = 7;   // a trigger variable's position
+constexpr int COMPARE_DEFINITION = 8;
+constexpr int TEXT_DEFINITION = 11;   // was a number in older files

@@ -16,7 +16,7 @@
 #include <set>
 #include <span>
 
-static constexpr int fileVersion = 1200;
+static constexpr int FILE_VERSION = 1200;
 
 TWTriggerManager::TWTriggerManager(bool bTemplates)
 {
@@ -38,7 +38,7 @@ void TWTriggerManager::Clear()
 void TWTriggerManager::ResetEvents()
 {
     m_Events.clear();
-    for (int nHandle = 0; nHandle < CTwTriggerEvent::eventCount; ++nHandle)
+    for (int nHandle = 0; nHandle < CTwTriggerEvent::EVENT_COUNT; ++nHandle)
         m_Events.push_back(std::make_unique<CTwTriggerEvent>(nHandle));
 }
 
@@ -124,7 +124,7 @@ void TWTriggerManager::RefreshAllTexts() const
 
 void TWTriggerManager::Write(CTwDataStream& stream)
 {
-    stream.WriteValue(fileVersion);
+    stream.WriteValue(FILE_VERSION);
     stream.WriteValue(int(m_Triggers.size()));
     for (const auto& pTrigger : m_Triggers)
         pTrigger->Write(stream);
@@ -143,7 +143,7 @@ bool TWTriggerManager::SaveBinary(const char* szPath)
 
 bool TWTriggerManager::SaveText(const char* szPath)
 {
-    std::string text = "QUILLMARROW_TRIGGER_DATA\nFILE_VERSION " + std::to_string(fileVersion) + "\n\n";
+    std::string text = "QUILLMARROW_TRIGGER_DATA\nFILE_VERSION " + std::to_string(FILE_VERSION) + "\n\n";
     text += "TRIGGER_COUNT\t" + std::to_string(m_Triggers.size()) + "\n";
     for (const auto& pTrigger : m_Triggers)
         pTrigger->WriteText(text);
@@ -223,7 +223,7 @@ void TWTriggerManager::RenumberTriggers(Renumber renumber)
 template <class Renumber>
 void TWTriggerManager::RenumberVariables(Renumber renumber)
 {
-    RenumberReferences([](const CTwTriggerItem&, const TWTriggerDefaultData& param) { return param.m_nDefIndex == variableDefinition; },
+    RenumberReferences([](const CTwTriggerItem&, const TWTriggerDefaultData& param) { return param.m_nDefIndex == VARIABLE_DEFINITION; },
                        renumber);
 }
 
@@ -427,8 +427,8 @@ static bool ParseDefinitionFile(const char* szFile, CTokenList& list)
 
 static int FindWord(std::initializer_list<const char*> words, const char* szWord)
 {
-    const auto found = std::find_if(words.begin(), words.end(), [&](const char* sz) { return strcmp(sz, szWord) == 0; });
-    return found == words.end() ? -1 : int(found - words.begin());
+    const auto ppFound = std::find_if(words.begin(), words.end(), [&](const char* sz) { return strcmp(sz, szWord) == 0; });
+    return ppFound == words.end() ? -1 : int(ppFound - words.begin());
 }
 
 void TWTriggerManager::LoadParameterFile()
@@ -464,8 +464,8 @@ void TWTriggerManager::LoadParameterFile()
 }
 
 #define TW_NAME(name) #name,
-static const char* const conditionNames[] = {TW_TRIGGER_CONDITIONS(TW_NAME)};
-static const char* const actionNames[] = {TW_TRIGGER_ACTIONS(TW_NAME)};
+static const char* const CONDITION_NAMES[] = {TW_TRIGGER_CONDITIONS(TW_NAME)};
+static const char* const ACTION_NAMES[] = {TW_TRIGGER_ACTIONS(TW_NAME)};
 #undef TW_NAME
 
 /// Adds a template of the kind that the word before its sentence names. false: unknown, then its place counts. An overlong sentence
@@ -486,11 +486,11 @@ static bool AddTemplate(TWOwnedList<T>& templates, std::span<const char* const> 
 
 int GetTriggerLanguage()
 {
-    constexpr int japaneseEras = 3, koreanEras = 5;
+    constexpr int nJapaneseEras = 3, nKoreanEras = 5;
     char szCalendar[8] = "";
     GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_IOPTIONALCALENDAR, szCalendar, sizeof szCalendar);
     const int nCalendar = atoi(szCalendar);
-    return nCalendar == japaneseEras ? TwLANGUAGE_JPN : nCalendar == koreanEras ? TwLANGUAGE_KOR : -1;
+    return nCalendar == nJapaneseEras ? TwLANGUAGE_JPN : nCalendar == nKoreanEras ? TwLANGUAGE_KOR : -1;
 }
 
 void TWTriggerManager::LoadCaptionFile()
@@ -524,9 +524,9 @@ void TWTriggerManager::LoadCaptionFile()
             else if (section == ACTIONS && !m_ActionTemplates.empty())
                 m_ActionTemplates.back()->SetCaption(szText);
         } else if (!word.empty() && section == CONDITIONS) {
-            unknown += AddTemplate(m_ConditionTemplates, conditionNames, word, szText, *this) ? "" : " " + word;
+            unknown += AddTemplate(m_ConditionTemplates, CONDITION_NAMES, word, szText, *this) ? "" : " " + word;
         } else if (!word.empty() && section == ACTIONS) {
-            unknown += AddTemplate(m_ActionTemplates, actionNames, word, szText, *this) ? "" : " " + word;
+            unknown += AddTemplate(m_ActionTemplates, ACTION_NAMES, word, szText, *this) ? "" : " " + word;
         }
         word.clear();
     }
@@ -538,12 +538,12 @@ void TWTriggerManager::LoadCaptionFile()
 
 void TWTriggerManager::GetConditionName(int nType, char* szOut)
 {
-    strcpy(szOut, nType >= 0 && nType < CONDITION_COUNT ? conditionNames[nType] : "CONDITION_NONAME");
+    strcpy(szOut, nType >= 0 && nType < CONDITION_COUNT ? CONDITION_NAMES[nType] : "CONDITION_NONAME");
 }
 
 void TWTriggerManager::GetActionName(int nType, char* szOut)
 {
-    strcpy(szOut, nType >= 0 && nType < ACTION_COUNT ? actionNames[nType] : "ACTION_NONAME");
+    strcpy(szOut, nType >= 0 && nType < ACTION_COUNT ? ACTION_NAMES[nType] : "ACTION_NONAME");
 }
 
 void FillSentenceSlot(char* szOut, const char* szSentence, int k, const char* szText)

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr int firstVersionWithDisabled = 1100;
-constexpr DWORD smallestItem = 12;    // bytes of an item in a file
-constexpr DWORD smallestValue = 12;   // and of a value
+constexpr int FIRST_VERSION_WITH_DISABLED = 1100;
+constexpr DWORD SMALLEST_ITEM = 12;    // bytes of an item in a file
+constexpr DWORD SMALLEST_VALUE = 12;   // and of a value
 
 template <size_t SIZE>
 bool SetField(char (&szField)[SIZE], const char* szText)
@@ -34,7 +34,7 @@ template <class T>
 bool ReadList(CTwDataStream& stream, int nVersion, TWOwnedList<T>& list)
 {
     int nCount = 0;
-    if (!ReadCount(stream, smallestItem, nCount))
+    if (!ReadCount(stream, SMALLEST_ITEM, nCount))
         return false;
     list.clear();
     for (int i = 0; i < nCount; ++i)
@@ -101,13 +101,13 @@ void CTwTriggerItem::CopyContent(const CTwTriggerItem& other)
 bool CTwTriggerItem::Read(CTwDataStream& stream, int nVersion)
 {
     int nParams = 0;
-    if (!stream.ReadValue(m_nType) || !ReadCount(stream, smallestValue, nParams))
+    if (!stream.ReadValue(m_nType) || !ReadCount(stream, SMALLEST_VALUE, nParams))
         return false;
     m_Params.assign(nParams, {});
     for (TWTriggerDefaultData& param : m_Params)
         if (!param.Read(stream))
             return false;
-    return stream.ReadValue(m_nTemplate) && (nVersion < firstVersionWithDisabled || stream.ReadValue(m_nDisabled));
+    return stream.ReadValue(m_nTemplate) && (nVersion < FIRST_VERSION_WITH_DISABLED || stream.ReadValue(m_nDisabled));
 }
 
 void CTwTriggerItem::Write(CTwDataStream& stream)
@@ -121,9 +121,9 @@ void CTwTriggerItem::Write(CTwDataStream& stream)
 }
 
 // A block: type, sentence, caption, count of parameters, the parameters, template.
-static constexpr int blockHeadSize = 4 + 2 * 1024 + 4;
+static constexpr int BLOCK_HEAD_SIZE = 4 + 2 * 1024 + 4;
 
-int CTwTriggerItem::GetBlockSize() const { return blockHeadSize + int(m_Params.size()) * TWTriggerDefaultData::blockSize + 4; }
+int CTwTriggerItem::GetBlockSize() const { return BLOCK_HEAD_SIZE + int(m_Params.size()) * TWTriggerDefaultData::BLOCK_SIZE + 4; }
 
 void CTwTriggerItem::ToBlock(BYTE* pBlock) const
 {
@@ -131,11 +131,11 @@ void CTwTriggerItem::ToBlock(BYTE* pBlock) const
     memcpy(pBlock, &m_nType, 4);
     memcpy(pBlock + 4, m_szText, sizeof m_szText);
     memcpy(pBlock + 4 + sizeof m_szText, m_szCaption, sizeof m_szCaption);
-    memcpy(pBlock + blockHeadSize - 4, &nParams, 4);
-    BYTE* pParam = pBlock + blockHeadSize;
+    memcpy(pBlock + BLOCK_HEAD_SIZE - 4, &nParams, 4);
+    BYTE* pParam = pBlock + BLOCK_HEAD_SIZE;
     for (const TWTriggerDefaultData& param : m_Params) {
         param.ToBlock(pParam);
-        pParam += TWTriggerDefaultData::blockSize;
+        pParam += TWTriggerDefaultData::BLOCK_SIZE;
     }
     memcpy(pParam, &m_nTemplate, 4);
 }
@@ -143,19 +143,19 @@ void CTwTriggerItem::ToBlock(BYTE* pBlock) const
 int CTwTriggerItem::FromBlock(const BYTE* pBlock, size_t nLeft)
 {
     int nParams = 0;
-    if (nLeft < blockHeadSize + 4)
+    if (nLeft < BLOCK_HEAD_SIZE + 4)
         return 0;
-    memcpy(&nParams, pBlock + blockHeadSize - 4, 4);
-    if (nParams < 0 || size_t(nParams) > (nLeft - blockHeadSize - 4) / TWTriggerDefaultData::blockSize)
+    memcpy(&nParams, pBlock + BLOCK_HEAD_SIZE - 4, 4);
+    if (nParams < 0 || size_t(nParams) > (nLeft - BLOCK_HEAD_SIZE - 4) / TWTriggerDefaultData::BLOCK_SIZE)
         return 0;
     memcpy(&m_nType, pBlock, 4);
     memcpy(m_szText, pBlock + 4, sizeof m_szText - 1);
     memcpy(m_szCaption, pBlock + 4 + sizeof m_szText, sizeof m_szCaption - 1);
     m_Params.assign(nParams, {});
-    const BYTE* pParam = pBlock + blockHeadSize;
+    const BYTE* pParam = pBlock + BLOCK_HEAD_SIZE;
     for (TWTriggerDefaultData& param : m_Params) {
         param.FromBlock(pParam);
-        pParam += TWTriggerDefaultData::blockSize;
+        pParam += TWTriggerDefaultData::BLOCK_SIZE;
     }
     memcpy(&m_nTemplate, pParam, 4);
     return GetBlockSize();
@@ -306,20 +306,20 @@ void CTwTrigger::WriteText(std::string& text) const
 
 const char* CTwTriggerEvent::GetName() const
 {
-    static const char* const names[eventCount] = {"Activated when hero dies.", "Activated when mission ends."};
-    return m_nHandle >= 0 && m_nHandle < eventCount ? names[m_nHandle] : "";
+    static const char* const names[EVENT_COUNT] = {"Activated when hero dies.", "Activated when mission ends."};
+    return m_nHandle >= 0 && m_nHandle < EVENT_COUNT ? names[m_nHandle] : "";
 }
 
 bool CTwTriggerEvent::Read(CTwDataStream& stream, int nVersion)
 {
-    constexpr DWORD oldNameSize = 508;   // older files kept the event's name behind a marker of 0
+    constexpr DWORD nOldNameSize = 508;   // older files kept the event's name behind a marker of 0
     int nMarker = 0;
     if (!stream.ReadValue(nMarker))
         return false;
     if (nMarker == 0) {
-        if (stream.GetLeft() < oldNameSize)
+        if (stream.GetLeft() < nOldNameSize)
             return false;
-        stream.Seek(oldNameSize, 1);
+        stream.Seek(nOldNameSize, 1);
     }
     return stream.ReadValue(m_nHandle) && ReadItems(stream, nVersion);
 }
@@ -355,7 +355,7 @@ const char* CTwTriggerVariable::GetName() const
 bool CTwTriggerVariable::Read(CTwDataStream& stream)
 {
     int nValues = 0;
-    if (!ReadCount(stream, smallestValue, nValues) || nValues != valueCount)
+    if (!ReadCount(stream, SMALLEST_VALUE, nValues) || nValues != valueCount)
         return false;
     m_Values.assign(nValues, {});
     for (TWTriggerDefaultData& value : m_Values)
@@ -383,14 +383,14 @@ void CTwTriggerVariable::WriteText(std::string& text) const
     text += (value.IsString() ? quote(value.GetString()) : std::string(copy.ToText() ? copy.ToText() : "")) + "\n";
 }
 
-int CTwTriggerVariable::GetBlockSize() const { return 4 + int(m_Values.size()) * TWTriggerDefaultData::blockSize; }
+int CTwTriggerVariable::GetBlockSize() const { return 4 + int(m_Values.size()) * TWTriggerDefaultData::BLOCK_SIZE; }
 
 void CTwTriggerVariable::ToBlock(BYTE* pBlock) const
 {
     const int nValues = int(m_Values.size());
     memcpy(pBlock, &nValues, 4);
     for (int i = 0; i < nValues; ++i)
-        m_Values[i].ToBlock(pBlock + 4 + i * TWTriggerDefaultData::blockSize);
+        m_Values[i].ToBlock(pBlock + 4 + i * TWTriggerDefaultData::BLOCK_SIZE);
 }
 
 int CTwTriggerVariable::FromBlock(const BYTE* pBlock, size_t nLeft)
@@ -399,10 +399,10 @@ int CTwTriggerVariable::FromBlock(const BYTE* pBlock, size_t nLeft)
     if (nLeft < 4)
         return 0;
     memcpy(&nValues, pBlock, 4);
-    if (nValues != valueCount || size_t(nValues) > (nLeft - 4) / TWTriggerDefaultData::blockSize)
+    if (nValues != valueCount || size_t(nValues) > (nLeft - 4) / TWTriggerDefaultData::BLOCK_SIZE)
         return 0;
     m_Values.assign(nValues, {});
     for (int i = 0; i < nValues; ++i)
-        m_Values[i].FromBlock(pBlock + 4 + i * TWTriggerDefaultData::blockSize);
+        m_Values[i].FromBlock(pBlock + 4 + i * TWTriggerDefaultData::BLOCK_SIZE);
     return GetBlockSize();
 }

@@ -114,7 +114,7 @@ public:
 class CTwTriggerEvent : public CTwTriggerBase
 {
 public:
-    static constexpr int eventCount = 2;
+    static constexpr int EVENT_COUNT = 2;
 
     explicit CTwTriggerEvent(int nHandle = 0) : m_nHandle(nHandle) {}
     const char* GetName() const;   // "" for an unknown handle

@@ -25,8 +25,8 @@ struct vector2
     /// A zero vector stays zero.
     void normalize()
     {
-        const float length = std::sqrt(x * x + y * y);
-        *this *= length > 0 ? 1 / length : 0;
+        const float fLength = std::sqrt(x * x + y * y);
+        *this *= fLength > 0 ? 1 / fLength : 0;
     }
 };
 
@@ -54,8 +54,8 @@ struct vector3
     /// A zero vector stays zero.
     void normalize()
     {
-        const float size = length();
-        *this *= size > 0 ? 1 / size : 0;
+        const float fSize = length();
+        *this *= fSize > 0 ? 1 / fSize : 0;
     }
 };
 

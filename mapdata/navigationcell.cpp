@@ -3,7 +3,7 @@
 #include <algorithm>
 
 // Places are up to some ten thousand units large, so this is what a float can tell apart.
-static constexpr float onLineWidth = 0.01f;
+static constexpr float ON_LINE_WIDTH = 0.01f;
 
 const vector2& NavigationLine::GetNormal() const
 {
@@ -16,10 +16,10 @@ const vector2& NavigationLine::GetNormal() const
     return m_Normal;
 }
 
-NavigationLine::Side NavigationLine::Classify(const vector2& point, float epsilon) const
+NavigationLine::Side NavigationLine::Classify(const vector2& point, float fEpsilon) const
 {
     const float fDistance = DotProduct(point - m_Start, GetNormal());
-    return fDistance > epsilon ? IN_FRONT : fDistance < -epsilon ? BEHIND : ON_LINE;
+    return fDistance > fEpsilon ? IN_FRONT : fDistance < -fEpsilon ? BEHIND : ON_LINE;
 }
 
 NavigationLine::Crossing NavigationLine::Intersect(const vector2& start, const vector2& end, vector2* pPoint) const
@@ -69,7 +69,7 @@ void NavigationCell::Init(const vector3& a, const vector3& b, const vector3& c)
 bool NavigationCell::Contains(const vector2& point) const
 {
     return std::none_of(m_Edge, m_Edge + 3,
-                        [&](const NavigationLine& edge) { return edge.Classify(point, onLineWidth) == NavigationLine::BEHIND; });
+                        [&](const NavigationLine& edge) { return edge.Classify(point, ON_LINE_WIDTH) == NavigationLine::BEHIND; });
 }
 
 NavigationCell::PathResult NavigationCell::ClassifyPath(const vector2& start, const vector2& end, NavigationCell** ppNext, int* pEdge,
@@ -84,21 +84,21 @@ NavigationCell::PathResult NavigationCell::ClassifyPath(const vector2& start, co
     for (int i = 0; i < 3; ++i) {
         const vector2& normal = m_Edge[i].GetNormal();
         const double dStart = DotProduct(start - m_Edge[i].GetStart(), normal), dEnd = DotProduct(end - m_Edge[i].GetStart(), normal);
-        if (dStart < -onLineWidth && dEnd < -onLineWidth)
+        if (dStart < -ON_LINE_WIDTH && dEnd < -ON_LINE_WIDTH)
             return NO_RELATION;
         if (dStart == dEnd)
             continue;
         const double dAt = dStart / (dStart - dEnd);
         if (dEnd > dStart) {
             dEnter = std::max(dEnter, dAt);
-        } else if (dEnd < -onLineWidth && dAt < dLeave) {
+        } else if (dEnd < -ON_LINE_WIDTH && dAt < dLeave) {
             dLeave = dAt;
             nEdge = i;
         }
     }
     dLeave = std::clamp(dLeave, 0.0, 1.0);
     const vector2 motion = end - start;
-    if (nEdge < 0 || (dEnter - dLeave) * std::sqrt(DotProduct(motion, motion)) > onLineWidth)
+    if (nEdge < 0 || (dEnter - dLeave) * std::sqrt(DotProduct(motion, motion)) > ON_LINE_WIDTH)
         return NO_RELATION;
     *ppNext = m_pLink[nEdge];
     *pEdge = nEdge;

@@ -28,7 +28,7 @@ public:
     NavigationLine(const vector2& start, const vector2& end) : m_Start(start), m_End(end) {}
 
     /// Points within epsilon count as on the line.
-    Side Classify(const vector2& point, float epsilon = 0) const;
+    Side Classify(const vector2& point, float fEpsilon = 0) const;
     Crossing Intersect(const vector2& start, const vector2& end, vector2* pPoint) const;
 
     const vector2& GetStart() const { return m_Start; }

@@ -12,7 +12,7 @@ class NavigationHeap
 public:
     void Clear()
     {
-        std::fill_n(m_Entries.begin(), m_nCount, noEntry);
+        std::fill_n(m_Entries.begin(), m_nCount, NO_ENTRY);
         m_nCount = 0;
         m_bTopTaken = false;
     }
@@ -28,7 +28,7 @@ public:
             return;
         }
         if (m_nCount * 2 + 2 >= m_Entries.size())
-            m_Entries.resize(m_nCount * 4 + 64, noEntry);
+            m_Entries.resize(m_nCount * 4 + 64, NO_ENTRY);
         size_t i = m_nCount++;
         for (size_t nParent; i > 0 && Key(nEntry) < Key(m_Entries[nParent = (i - 1) / 2]); i = nParent)
             m_Entries[i] = m_Entries[nParent];
@@ -38,13 +38,13 @@ public:
     uint32_t Pop()
     {
         if (m_bTopTaken)
-            SetTop(std::exchange(m_Entries[--m_nCount], noEntry));
+            SetTop(std::exchange(m_Entries[--m_nCount], NO_ENTRY));
         m_bTopTaken = true;
         return uint32_t(m_Entries[0]);
     }
 
 private:
-    static constexpr uint64_t noEntry = UINT64_MAX;
+    static constexpr uint64_t NO_ENTRY = UINT64_MAX;
 
     static uint32_t Key(uint64_t nEntry) { return uint32_t(nEntry >> 32); }
 
@@ -66,7 +66,7 @@ private:
         pEntries[i] = nEntry;
     }
 
-    // Key above, cell below: keys that are not negative compare like whole numbers. Behind the last entry lies noEntry, so
+    // Key above, cell below: keys that are not negative compare like whole numbers. Behind the last entry lies NO_ENTRY, so
     // that every entry has two children.
     std::vector<uint64_t> m_Entries;
     size_t m_nCount = 0;

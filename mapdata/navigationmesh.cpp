@@ -13,9 +13,9 @@ namespace {
 constexpr struct
 {
     signed char nEdge, nDistance;
-} waysOn[3][2] = {{{1, 0}, {2, 2}}, {{0, 0}, {2, 1}}, {{0, 2}, {1, 1}}};
+} WAYS_ON[3][2] = {{{1, 0}, {2, 2}}, {{0, 0}, {2, 1}}, {{0, 2}, {1, 1}}};
 
-constexpr int mostSteps = 10000;   // cells that one motion crosses; only rounding could make it go round for ever
+constexpr int MOST_STEPS = 10000;   // cells that one motion crosses; only rounding could make it go round for ever
 
 vector2 Flat(const vector3& v) { return {v.x, v.z}; }
 
@@ -54,10 +54,10 @@ float NavigationMesh::Block::GetDistance(const vector2& point) const
 
 void NavigationMesh::MeasureBlocks()
 {
-    m_Blocks.assign((m_CellArray.size() + cellsPerBlock - 1) / cellsPerBlock, {});
+    m_Blocks.assign((m_CellArray.size() + CELLS_PER_BLOCK - 1) / CELLS_PER_BLOCK, {});
     for (size_t i = 0; i < m_CellArray.size(); ++i)
         for (const vector3& vertex : m_CellArray[i]->m_Vertex) {
-            Block& block = m_Blocks[i / cellsPerBlock];
+            Block& block = m_Blocks[i / CELLS_PER_BLOCK];
             block.m_Min = {std::min(block.m_Min.x, vertex.x), std::min(block.m_Min.y, vertex.z)};
             block.m_Max = {std::max(block.m_Max.x, vertex.x), std::max(block.m_Max.y, vertex.z)};
         }
@@ -124,10 +124,10 @@ bool NavigationMesh::Write(CTwDataStream& stream) const
 
 bool NavigationMesh::Read(CTwDataStream& stream)
 {
-    constexpr DWORD cellSize = 10 * 4 + 3 * 4;
+    constexpr DWORD nCellSize = 10 * 4 + 3 * 4;
     int nCells = 0;
     if (!TwAssert(m_CellArray.empty(), "(int)m_CellArray.size() == 0") || !stream.ReadValue(nCells) || nCells < 0 ||
-        DWORD(nCells) > stream.GetLeft() / cellSize)
+        DWORD(nCells) > stream.GetLeft() / nCellSize)
         return false;
     SetCellCount(nCells);
     for (int i = 0; i < nCells; ++i) {
@@ -157,18 +157,18 @@ bool NavigationMesh::Read(CTwDataStream& stream)
 
 std::span<NavigationCell* const> NavigationMesh::GetCellsOf(const Block& block) const
 {
-    const size_t nFirst = size_t(&block - m_Blocks.data()) * cellsPerBlock;
-    return std::span(m_CellArray).subspan(nFirst, std::min(cellsPerBlock, m_CellArray.size() - nFirst));
+    const size_t nFirst = size_t(&block - m_Blocks.data()) * CELLS_PER_BLOCK;
+    return std::span(m_CellArray).subspan(nFirst, std::min(CELLS_PER_BLOCK, m_CellArray.size() - nFirst));
 }
 
 NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
 {
-    constexpr float edgeMargin = 1;   // more than what still counts as on a cell's edge
+    constexpr float fEdgeMargin = 1;   // more than what still counts as on a cell's edge
     const vector2 point = Flat(vPoint);
     NavigationCell* pBest = nullptr;
     float fBest = FLT_MAX;
     for (const Block& block : m_Blocks) {
-        if (block.GetDistance(point) > edgeMargin)
+        if (block.GetDistance(point) > fEdgeMargin)
             continue;
         for (NavigationCell* pCell : GetCellsOf(block)) {
             if (!pCell->Contains(point))
@@ -221,21 +221,21 @@ vector3 NavigationMesh::SnapToMesh(const vector3& vPoint, NavigationCell** ppCel
     return OnPlane(*ppCell, point);
 }
 
-bool NavigationMesh::ResolveMotion(const vector3& vStart, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const
+bool NavigationMesh::ResolveMotion(const vector3& start, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const
 {
-    constexpr float reached = 0.5f;
-    constexpr float slide = 0.9f;   // of the motion along a wall
-    vector2 current = Flat(vStart), end = Flat(*pEnd);
+    constexpr float fReached = 0.5f;
+    constexpr float fSlide = 0.9f;   // of the motion along a wall
+    vector2 current = Flat(start), end = Flat(*pEnd);
     NavigationCell* pCell = pStartCell;
     bool bWall = false;
-    for (int nStep = 0; Distance(current, end) > reached; ++nStep) {
+    for (int nStep = 0; Distance(current, end) > fReached; ++nStep) {
         NavigationCell* pNext = nullptr;
         int nEdge = 0;
         vector2 crossing;
         const NavigationCell::PathResult result = pCell->ClassifyPath(current, end, &pNext, &nEdge, &crossing);
         if (result == NavigationCell::ENDS_INSIDE)
             break;
-        if (nStep >= mostSteps) {
+        if (nStep >= MOST_STEPS) {
             end = current;
             break;
         }
@@ -252,7 +252,7 @@ bool NavigationMesh::ResolveMotion(const vector3& vStart, NavigationCell* pStart
         along.normalize();
         vector2 slid = current + along * DotProduct(end - current, along);
         pCell->ClampPoint(slid);
-        end = current + slide * (slid - current);
+        end = current + fSlide * (slid - current);
         bWall = true;
     }
     *pEnd = OnPlane(pCell, end);
@@ -260,17 +260,17 @@ bool NavigationMesh::ResolveMotion(const vector3& vStart, NavigationCell* pStart
     return bWall;
 }
 
-bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd,
+bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& start, NavigationCell* pEndCell, const vector3& end,
                                  bool bThroughPassages) const
 {
     NavigationCell* pCell = pStartCell;
-    for (int nStep = 0; pCell && (bThroughPassages || !pCell->m_bArea) && nStep < mostSteps; ++nStep) {
+    for (int nStep = 0; pCell && (bThroughPassages || !pCell->m_bArea) && nStep < MOST_STEPS; ++nStep) {
         NavigationCell* pNext = nullptr;
         int nEdge;
         vector2 crossing;
         if (pCell == pEndCell)
             return true;
-        const NavigationCell::PathResult result = pCell->ClassifyPath(Flat(vStart), Flat(vEnd), &pNext, &nEdge, &crossing);
+        const NavigationCell::PathResult result = pCell->ClassifyPath(Flat(start), Flat(end), &pNext, &nEdge, &crossing);
         if (result != NavigationCell::LEAVES_CELL)
             return result == NavigationCell::ENDS_INSIDE;
         pCell = pNext;
@@ -278,30 +278,30 @@ bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& vSta
     return false;
 }
 
-bool NavigationMesh::CanWalkStraight(const vector3& vFrom, const vector3& vTo) const
+bool NavigationMesh::CanWalkStraight(const vector3& from, const vector3& to) const
 {
     NavigationCell *pStart, *pEnd;
-    const vector3 start = SnapToMesh(vFrom, &pStart), end = SnapToMesh(vTo, &pEnd);
+    const vector3 start = SnapToMesh(from, &pStart), end = SnapToMesh(to, &pEnd);
     return !pStart || LineOfSight(pStart, start, pEnd, end);
 }
 
-vector3 NavigationMesh::GetNextPoint(const vector3& vFrom, const vector3& vTo)
+vector3 NavigationMesh::GetNextPoint(const vector3& from, const vector3& to)
 {
     NavigationCell *pStart, *pGoal;
-    const vector3 start = SnapToMesh(vFrom, &pStart), goal = SnapToMesh(vTo, &pGoal);
+    const vector3 start = SnapToMesh(from, &pStart), goal = SnapToMesh(to, &pGoal);
     NavigationPath path;
     if (!pStart || LineOfSight(pStart, start, pGoal, goal, false) || !FindPath(&path, pStart, start, pGoal, goal))
-        return vTo;
+        return to;
     const auto& points = path.m_WaypointList;
-    constexpr float reached = 100;
-    size_t next = std::min<size_t>(1, points.size() - 1);
-    while (next + 1 < points.size() && ((points[next].vPoint - start).length() < reached ||
-                                        LineOfSight(pStart, start, points[next + 1].pCell, points[next + 1].vPoint, false)))
-        next++;
-    return points[next].vPoint;
+    constexpr float fReached = 100;
+    size_t nNext = std::min<size_t>(1, points.size() - 1);
+    while (nNext + 1 < points.size() && ((points[nNext].vPoint - start).length() < fReached ||
+                                         LineOfSight(pStart, start, points[nNext + 1].pCell, points[nNext + 1].vPoint, false)))
+        nNext++;
+    return points[nNext].vPoint;
 }
 
-inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim)
+inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& aim)
 {
     const uint64_t nArrival = MakeArrival(fCost);
     if (nArrival >= pCell->m_nArrival)
@@ -314,16 +314,16 @@ inline void NavigationMesh::Visit(NavigationCell* pCell, const NavigationCell* p
         __builtin_prefetch(pNext);
     pCell->m_nArrival = nArrival;
     pCell->m_nArrivalEdge = static_cast<signed char>(nEdge);
-    const vector3 way = vAim - pCell->m_Center;
+    const vector3 way = aim - pCell->m_Center;
     const float fEstimate = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
     m_OpenList.Push(fCost + fEstimate, uint32_t(pCell - m_Cells.data()));
 }
 
-bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
+bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& start, NavigationCell* pGoalCell,
                               const vector3& vGoal)
 {
     pPath->m_pMesh = this;
-    pPath->m_vStart = vStart;
+    pPath->m_vStart = start;
     pPath->m_pStartCell = pStartCell;
     pPath->m_vGoal = vGoal;
     pPath->m_pGoalCell = pGoalCell;
@@ -333,23 +333,23 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
         return false;
 
     // The search runs from the goal, so that afterwards every cell knows the edge towards it.
-    const uint64_t closed = MakeArrival(0);
+    const uint64_t nClosed = MakeArrival(0);
     m_OpenList.Clear();
-    pGoalCell->m_nArrival = closed;
+    pGoalCell->m_nArrival = nClosed;
     for (int i = 0; i < 3; ++i)
         if (pGoalCell->m_pLink[i])
-            Visit(pGoalCell->m_pLink[i], pGoalCell, std::max((pGoalCell->m_EdgeMid[i] - vGoal).length(), FLT_MIN), vStart);
+            Visit(pGoalCell->m_pLink[i], pGoalCell, std::max((pGoalCell->m_EdgeMid[i] - vGoal).length(), FLT_MIN), start);
     for (NavigationCell* pCell = pGoalCell; pCell != pStartCell;) {
         if (m_OpenList.IsEmpty())
             return false;
         pCell = &m_Cells[m_OpenList.Pop()];
-        const uint64_t nArrival = std::exchange(pCell->m_nArrival, closed);
-        if (nArrival == closed)
+        const uint64_t nArrival = std::exchange(pCell->m_nArrival, nClosed);
+        if (nArrival == nClosed)
             continue;
         const float fCost = std::bit_cast<float>(uint32_t(nArrival));
-        for (const auto& [nEdge, nDistance] : waysOn[pCell->m_nArrivalEdge])
+        for (const auto& [nEdge, nDistance] : WAYS_ON[pCell->m_nArrivalEdge])
             if (pCell->m_pLink[nEdge])
-                Visit(pCell->m_pLink[nEdge], pCell, fCost + pCell->m_fMidDistance[nDistance], vStart);
+                Visit(pCell->m_pLink[nEdge], pCell, fCost + pCell->m_fMidDistance[nDistance], start);
     }
 
     // Counting the cells also fetches from memory what their points need.
@@ -360,7 +360,7 @@ bool NavigationMesh::FindPath(NavigationPath* pPath, NavigationCell* pStartCell,
         __builtin_prefetch(pCell->m_EdgeMid);
     }
     pPath->m_WaypointList.reserve(nCells + 2);
-    pPath->m_WaypointList.push_back({vStart, pStartCell});
+    pPath->m_WaypointList.push_back({start, pStartCell});
     for (NavigationCell* pCell = pStartCell; pCell && pCell != pGoalCell; pCell = pCell->m_pLink[pCell->m_nArrivalEdge]) {
         vector2 point = Flat(pCell->m_EdgeMid[pCell->m_nArrivalEdge]);
         pCell->ClampPoint(point);

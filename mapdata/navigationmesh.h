@@ -48,27 +48,26 @@ public:
     NavigationCell* FindClosestCell(const vector3& vPoint) const;
 
     /// The nearest point on the mesh and its cell.
-    vector3 SnapToMesh(const vector3& vPoint, NavigationCell** ppCell) const;
+    vector3 SnapToMesh(const vector3& point, NavigationCell** ppCell) const;
 
     /// Moves towards *pEnd, sliding along walls, and sets the point and cell that it reaches. true: met a wall.
-    bool ResolveMotion(const vector3& vStart, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const;
+    bool ResolveMotion(const vector3& start, NavigationCell* pStartCell, vector3* pEnd, NavigationCell** ppEndCell) const;
 
-    bool LineOfSight(NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pEndCell, const vector3& vEnd,
+    bool LineOfSight(NavigationCell* pStartCell, const vector3& start, NavigationCell* pEndCell, const vector3& end,
                      bool bThroughPassages = true) const;
 
     /// false: no way, and the path is empty.
-    bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& vStart, NavigationCell* pGoalCell,
-                  const vector3& vGoal);
+    bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& start, NavigationCell* pGoalCell, const vector3& goal);
 
     /// How far one can walk straight ahead on the way from one place to another; the other place when nothing lies between, or no
     /// way leads there. Bridges and gates are crossed along their middle, since railings and posts stand beside it.
-    vector3 GetNextPoint(const vector3& vFrom, const vector3& vTo);
-    bool CanWalkStraight(const vector3& vFrom, const vector3& vTo) const;
+    vector3 GetNextPoint(const vector3& from, const vector3& to);
+    bool CanWalkStraight(const vector3& from, const vector3& to) const;
 
     std::vector<NavigationCell*> m_CellArray;
 
 private:
-    void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& vAim);
+    void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& aim);
 
     /// A value for NavigationCell::m_nArrival: below all that earlier searches left, and lower for lower costs. Cost 0: the cell is closed.
     uint64_t MakeArrival(float fCost) const { return uint64_t(~m_nSearch) << 32 | std::bit_cast<uint32_t>(fCost); }
@@ -80,7 +79,7 @@ private:
 
         vector2 m_Min{FLT_MAX, FLT_MAX}, m_Max{-FLT_MAX, -FLT_MAX};
     };
-    static constexpr size_t cellsPerBlock = 16;
+    static constexpr size_t CELLS_PER_BLOCK = 16;
     void MeasureBlocks();
     std::span<NavigationCell* const> GetCellsOf(const Block& block) const;
     NavigationCell* FindNearestCell(const vector2& point) const;

@@ -32,10 +32,10 @@ bool TextTable::Load(const char* szPath)
     parser.ProcessMacros(list);
 
     auto itr = list.begin();
-    const auto next = [&](CToken::Type nType) {
+    const auto next = [&](CToken::Type type) {
         if (itr == list.end())
             return CToken();
-        if (itr->GetType() != nType) {
+        if (itr->GetType() != type) {
             TwDebugPrint("Error TextFile %s : Line : %d\n", TwGetFileName(szPath), itr->GetLine());
             tpGrammer::SetDamaged(szPath, itr->GetLine());
         }

@@ -11,14 +11,14 @@
 
 namespace {
 
-constexpr int infoVersion = 100;
-constexpr int nameSize = 64;
-constexpr int headReserve = 512;
-constexpr int animationReserve = 58;
-constexpr int partReserve = 116;
-constexpr int signalReserve = 16;
-constexpr int noSignals = 65536;
-constexpr int selectors = 8;
+constexpr int INFO_VERSION = 100;
+constexpr int NAME_SIZE = 64;
+constexpr int HEAD_RESERVE = 512;
+constexpr int ANIMATION_RESERVE = 58;
+constexpr int PART_RESERVE = 116;
+constexpr int SIGNAL_RESERVE = 16;
+constexpr int NO_SIGNALS = 65536;
+constexpr int SELECTORS = 8;
 
 /// Calls read with the file's bytes. false: the file is missing, or read failed, which names it as damaged.
 bool ReadFileWith(const char* szPath, const std::function<bool(CTwDataStream&)>& read)
@@ -56,19 +56,19 @@ void WriteReserve(CTwDataStream& stream, DWORD nBytes)
 
 bool ReadName(CTwDataStream& stream, std::string& name)
 {
-    char text[nameSize + 1] = {};
-    if (stream.GetLeft() < nameSize)
+    char szText[NAME_SIZE + 1] = {};
+    if (stream.GetLeft() < NAME_SIZE)
         return false;
-    stream.Read(text, nameSize, 0);
-    name = text;
+    stream.Read(szText, NAME_SIZE, 0);
+    name = szText;
     return true;
 }
 
 void WriteName(CTwDataStream& stream, const std::string& name)
 {
-    char text[nameSize] = {};
-    CopyText(text, sizeof text, name.c_str());
-    stream.Write(text, sizeof text, 0);
+    char szText[NAME_SIZE] = {};
+    CopyText(szText, sizeof szText, name.c_str());
+    stream.Write(szText, sizeof szText, 0);
 }
 
 /// Numbers that follow one another.
@@ -87,7 +87,7 @@ void WriteNumbers(CTwDataStream& stream, const Numbers&... numbers)
 bool ReadAnimation(CTwDataStream& stream, ASData::Animation& ani)
 {
     return ReadNumbers(stream, ani.nType, ani.nIndex, ani.nNext, ani.nBlendFrames, ani.nForwardStep, ani.nValue7, ani.nAttr) &&
-           Skip(stream, animationReserve);
+           Skip(stream, ANIMATION_RESERVE);
 }
 
 bool ReadPartList(CTwDataStream& stream, ASData::PartList& parts)
@@ -99,15 +99,15 @@ bool ReadPartList(CTwDataStream& stream, ASData::PartList& parts)
         if (!ReadName(stream, parts.partNames.emplace_back()))
             return false;
     }
-    return ReadNumbers(stream, parts.nSelection, parts.nGroup, parts.nKind) && Skip(stream, partReserve);
+    return ReadNumbers(stream, parts.nSelection, parts.nGroup, parts.nKind) && Skip(stream, PART_RESERVE);
 }
 
 /// Reads count records, as many as the bytes left can hold.
 template <class Record>
-bool ReadRecords(CTwDataStream& stream, int nCount, std::vector<Record>& records, bool (*read)(CTwDataStream&, Record&))
+bool ReadRecords(CTwDataStream& stream, int nCount, std::vector<Record>& records, bool (*pfnRead)(CTwDataStream&, Record&))
 {
     for (int i = 0; i < nCount; ++i) {
-        if (!read(stream, records.emplace_back()))
+        if (!pfnRead(stream, records.emplace_back()))
             return false;
     }
     return true;
@@ -116,11 +116,11 @@ bool ReadRecords(CTwDataStream& stream, int nCount, std::vector<Record>& records
 bool ReadSignal(CTwDataStream& stream, ASSignal& signal)
 {
     if (!ReadNumbers(stream, signal.m_nFrame, signal.m_nSelector, signal.m_NumParam) ||
-        !TwAssert(signal.m_NumParam > 0 && signal.m_NumParam <= ASSignal::maxParams,
+        !TwAssert(signal.m_NumParam > 0 && signal.m_NumParam <= ASSignal::MAX_PARAMS,
                   "m_pSignal[w].m_NumParam>0 && m_pSignal[w].m_NumParam<32"))
         return false;
     const DWORD nBytes = DWORD(signal.m_NumParam) * sizeof(DWORD);
-    return stream.GetLeft() >= nBytes && stream.Read(signal.m_Param, nBytes, sizeof(DWORD)) && Skip(stream, signalReserve);
+    return stream.GetLeft() >= nBytes && stream.Read(signal.m_Param, nBytes, sizeof(DWORD)) && Skip(stream, SIGNAL_RESERVE);
 }
 
 /// A directory of types and positions, then the signals. Those that no unit can use are left out.
@@ -129,23 +129,23 @@ bool ReadSignals(CTwDataStream& stream, ASSignalList& list)
     int nSignals = 0;
     if (!stream.ReadValue(nSignals))
         return false;
-    if (nSignals < 1 || nSignals == noSignals)
+    if (nSignals < 1 || nSignals == NO_SIGNALS)
         return true;
-    constexpr DWORD entrySize = 8;
+    constexpr DWORD nEntrySize = 8;
     const DWORD nDirectory = stream.Tell();
-    if (DWORD(nSignals) > stream.GetLeft() / entrySize)
+    if (DWORD(nSignals) > stream.GetLeft() / nEntrySize)
         return false;
-    const DWORD nBodies = nDirectory + DWORD(nSignals) * entrySize;
+    const DWORD nBodies = nDirectory + DWORD(nSignals) * nEntrySize;
     for (int i = 0; i < nSignals; ++i) {
         ASSignal signal;
         DWORD nPosition = 0;
-        stream.Seek(int(nDirectory + i * entrySize), 0);
+        stream.Seek(int(nDirectory + i * nEntrySize), 0);
         if (!ReadNumbers(stream, signal.m_nType, nPosition) || nPosition < nBodies)
             return false;
         stream.Seek(int(nPosition), 0);
         if (!ReadSignal(stream, signal))
             return false;
-        if (signal.m_nFrame >= 0 && signal.m_nSelector >= 0 && signal.m_nSelector < selectors)
+        if (signal.m_nFrame >= 0 && signal.m_nSelector >= 0 && signal.m_nSelector < SELECTORS)
             list.m_pSignal.push_back(signal);
     }
     return true;
@@ -157,12 +157,12 @@ void WriteSignals(CTwDataStream& stream, const ASSignalList& list)
     DWORD nPosition = stream.Tell() + DWORD(list.m_pSignal.size()) * 8;
     for (const ASSignal& signal : list.m_pSignal) {
         WriteNumbers(stream, signal.m_nType, nPosition);
-        nPosition += 3 * sizeof(int) + signal.m_NumParam * sizeof(DWORD) + signalReserve;
+        nPosition += 3 * sizeof(int) + signal.m_NumParam * sizeof(DWORD) + SIGNAL_RESERVE;
     }
     for (const ASSignal& signal : list.m_pSignal) {
         WriteNumbers(stream, signal.m_nFrame, signal.m_nSelector, signal.m_NumParam);
         stream.Write(signal.m_Param, signal.m_NumParam * sizeof(DWORD), sizeof(DWORD));
-        WriteReserve(stream, signalReserve);
+        WriteReserve(stream, SIGNAL_RESERVE);
     }
 }
 
@@ -213,11 +213,11 @@ bool ASData::Load(const char* szPath)
     ASData loaded;
     const bool bLoaded = ReadFileWith(szPath, [&](CTwDataStream& stream) {
         int nVersion = 0, nAnimations = 0, nPartLists = 0;
-        if (!stream.ReadValue(nVersion) || nVersion != infoVersion) {
+        if (!stream.ReadValue(nVersion) || nVersion != INFO_VERSION) {
             TwConsolePrint("Invalid Unit Info Data Version");
             return false;
         }
-        return ReadNumbers(stream, loaded.m_nInfoWord, nAnimations) && Skip(stream, headReserve) &&
+        return ReadNumbers(stream, loaded.m_nInfoWord, nAnimations) && Skip(stream, HEAD_RESERVE) &&
                ReadRecords(stream, nAnimations, loaded.m_AniList, ReadAnimation) && stream.ReadValue(nPartLists) &&
                ReadRecords(stream, nPartLists, loaded.m_PartLists, ReadPartList);
     });
@@ -230,11 +230,11 @@ bool ASData::Save(const char* szPath) const { return SaveFile(szPath, *this); }
 
 void ASData::Write(CTwDataStream& stream) const
 {
-    WriteNumbers(stream, infoVersion, m_nInfoWord, int(m_AniList.size()));
-    WriteReserve(stream, headReserve);
+    WriteNumbers(stream, INFO_VERSION, m_nInfoWord, int(m_AniList.size()));
+    WriteReserve(stream, HEAD_RESERVE);
     for (const Animation& ani : m_AniList) {
         WriteNumbers(stream, ani.nType, ani.nIndex, ani.nNext, ani.nBlendFrames, ani.nForwardStep, ani.nValue7, ani.nAttr);
-        WriteReserve(stream, animationReserve);
+        WriteReserve(stream, ANIMATION_RESERVE);
     }
     stream.WriteValue(int(m_PartLists.size()));
     for (const PartList& parts : m_PartLists) {
@@ -243,7 +243,7 @@ void ASData::Write(CTwDataStream& stream) const
         for (const std::string& name : parts.partNames)
             WriteName(stream, name);
         WriteNumbers(stream, parts.nSelection, parts.nGroup, parts.nKind);
-        WriteReserve(stream, partReserve);
+        WriteReserve(stream, PART_RESERVE);
     }
 }
 
@@ -278,9 +278,9 @@ int ASData::GetAniCount(int nAttr, int nType) const
 
 float ASSignal::GetFloat(int n) const
 {
-    float value;
-    memcpy(&value, &m_Param[n], sizeof value);
-    return value;
+    float fValue;
+    memcpy(&fValue, &m_Param[n], sizeof fValue);
+    return fValue;
 }
 
 bool ASSignalData::Load(const char* szPath)
@@ -288,7 +288,7 @@ bool ASSignalData::Load(const char* szPath)
     ASSignalData loaded;
     const bool bLoaded = ReadFileWith(szPath, [&](CTwDataStream& stream) {
         int nWord = 0, nLists = 0, nMatrices = 0;
-        if (!ReadNumbers(stream, nWord, nLists) || !Skip(stream, headReserve) ||
+        if (!ReadNumbers(stream, nWord, nLists) || !Skip(stream, HEAD_RESERVE) ||
             !ReadRecords(stream, nLists, loaded.m_SignalLists, ReadSignals) || !stream.ReadValue(nMatrices) || nMatrices < 0 ||
             DWORD(nMatrices) > stream.GetLeft() / sizeof(D3DXMATRIX))
             return false;
@@ -305,7 +305,7 @@ bool ASSignalData::Save(const char* szPath) const { return SaveFile(szPath, *thi
 void ASSignalData::Write(CTwDataStream& stream) const
 {
     WriteNumbers(stream, 0, int(m_SignalLists.size()));
-    WriteReserve(stream, headReserve);
+    WriteReserve(stream, HEAD_RESERVE);
     for (const ASSignalList& list : m_SignalLists)
         WriteSignals(stream, list);
     stream.WriteValue(int(m_Matrices.size()));

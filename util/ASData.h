@@ -73,7 +73,7 @@ private:
 /// Something that a unit does at a frame of an animation. The meaning of selector and parameters depends on the type.
 struct ASSignal
 {
-    static constexpr int maxParams = 31;
+    static constexpr int MAX_PARAMS = 31;
 
     int GetInt(int n) const { return int(m_Param[n]); }
     float GetFloat(int n) const;
@@ -82,7 +82,7 @@ struct ASSignal
     int m_nType = 0;
     int m_nSelector = 0;   // 0 to 7
     int m_NumParam = 0;
-    DWORD m_Param[maxParams] = {};   // whole or real numbers
+    DWORD m_Param[MAX_PARAMS] = {};   // whole or real numbers
 };
 
 struct ASSignalList

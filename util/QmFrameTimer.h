@@ -2,7 +2,7 @@
 
 #include "wintypes.h"
 
-constexpr int updatesPerSecond = 60;   // of the game, whatever is drawn
+constexpr int UPDATES_PER_SECOND = 60;   // of the game, whatever is drawn
 
 /// Keeps a program at its frame rate and tells when a frame is late and should not be drawn.
 class CQmFrameTimer

@@ -5,39 +5,39 @@
 
 namespace {
 
-constexpr int columnSlots = 128;   // always stored, whatever is in use
-constexpr int nameSize = 64;
-constexpr int largestText = 4095;
-constexpr int largestType = 5;
+constexpr int COLUMN_SLOTS = 128;   // always stored, whatever is in use
+constexpr int NAME_SIZE = 64;
+constexpr int LARGEST_TEXT = 4095;
+constexpr int LARGEST_TYPE = 5;
 
 }
 
-SOX_CELL::SOX_CELL(int value) : nType(NUMBER), m_nValue(value) {}
+SOX_CELL::SOX_CELL(int nValue) : nType(NUMBER), m_nValue(nValue) {}
 
-SOX_CELL::SOX_CELL(float value) : nType(NUMBER) { memcpy(&m_nValue, &value, sizeof value); }
+SOX_CELL::SOX_CELL(float fValue) : nType(NUMBER) { memcpy(&m_nValue, &fValue, sizeof fValue); }
 
-SOX_CELL::SOX_CELL(const char* text) : nType(TEXT), m_Text(text) {}
+SOX_CELL::SOX_CELL(const char* szText) : nType(TEXT), m_Text(szText) {}
 
 float SOX_CELL::GetFloat() const
 {
-    float value;
-    memcpy(&value, &m_nValue, sizeof value);
-    return value;
+    float fValue;
+    memcpy(&fValue, &m_nValue, sizeof fValue);
+    return fValue;
 }
 
 bool SOX_CELL::Read(CTwDataStream& stream)
 {
     if (nType != TEXT) {
-        const bool good = stream.ReadValue(m_nValue);
+        const bool bGood = stream.ReadValue(m_nValue);
         m_nValue = nType == EMPTY ? 0 : m_nValue;
-        return good;
+        return bGood;
     }
-    SHORT length = 0;
-    if (!stream.ReadValue(length) || !TwAssert(length >= 0 && length <= largestText, "tmpShort >= 0 && tmpShort < 4096") ||
-        DWORD(length) > stream.GetLeft())
+    SHORT nLength = 0;
+    if (!stream.ReadValue(nLength) || !TwAssert(nLength >= 0 && nLength <= LARGEST_TEXT, "tmpShort >= 0 && tmpShort < 4096") ||
+        DWORD(nLength) > stream.GetLeft())
         return false;
-    m_Text.resize(length);
-    stream.Read(m_Text.data(), length, 0);
+    m_Text.resize(nLength);
+    stream.Read(m_Text.data(), nLength, 0);
     m_Text.resize(strlen(m_Text.c_str()));
     return true;
 }
@@ -76,20 +76,20 @@ bool CQmSOXFile::Read(CTwDataStream& stream)
 {
     int nColumns = 0, nRows = 0;
     if (!stream.ReadValue(m_nTableWord) || !stream.ReadValue(nColumns) || !stream.ReadValue(nRows) || nColumns < 0 ||
-        nColumns > columnSlots || nRows < 0)
+        nColumns > COLUMN_SLOTS || nRows < 0)
         return false;
-    for (int i = 0; i < columnSlots; ++i) {
-        char name[nameSize + 1] = {};
+    for (int i = 0; i < COLUMN_SLOTS; ++i) {
+        char szName[NAME_SIZE + 1] = {};
         int nType = 0;
-        if (stream.GetLeft() < nameSize || !stream.Read(name, nameSize, 0) || !stream.ReadValue(nType))
+        if (stream.GetLeft() < NAME_SIZE || !stream.Read(szName, NAME_SIZE, 0) || !stream.ReadValue(nType))
             return false;
         if (i >= nColumns)
             continue;
-        if (!TwAssert(nType >= 0 && nType <= largestType, "0"))
+        if (!TwAssert(nType >= 0 && nType <= LARGEST_TYPE, "0"))
             return false;
-        AddColumn(name, nType);
+        AddColumn(szName, nType);
     }
-    for (int row = 0; row < nRows; ++row) {
+    for (int nRow = 0; nRow < nRows; ++nRow) {
         int nKey = 0;
         if (!stream.ReadValue(nKey))
             return false;
@@ -109,24 +109,24 @@ bool CQmSOXFile::Save(CTwDataStream& stream) const
     stream.WriteValue(m_nTableWord);
     stream.WriteValue(int(m_Columns.size()));
     stream.WriteValue(int(m_Keys.size()));
-    for (size_t i = 0; i < columnSlots; ++i) {
+    for (size_t i = 0; i < COLUMN_SLOTS; ++i) {
         const Column column = i < m_Columns.size() ? m_Columns[i] : Column{"", 0};
-        char name[nameSize] = {};
-        CopyText(name, sizeof name, column.name.c_str());
-        stream.Write(name, sizeof name, 0);
+        char szPadded[NAME_SIZE] = {};
+        CopyText(szPadded, sizeof szPadded, column.name.c_str());
+        stream.Write(szPadded, sizeof szPadded, 0);
         stream.WriteValue(column.nType);
     }
-    for (size_t row = 0; row < m_Keys.size(); ++row) {
-        stream.WriteValue(m_Keys[row]);
+    for (size_t nRow = 0; nRow < m_Keys.size(); ++nRow) {
+        stream.WriteValue(m_Keys[nRow]);
         for (size_t i = 0; i < m_Columns.size(); ++i)
-            m_Cells[row * m_Columns.size() + i].Write(stream);
+            m_Cells[nRow * m_Columns.size() + i].Write(stream);
     }
     return stream.IsValid();
 }
 
 void CQmSOXFile::AddColumn(const char* szName, int nType)
 {
-    TwAssert(m_Keys.empty() && m_Columns.size() < columnSlots, "a column after the rows, or too many");
+    TwAssert(m_Keys.empty() && m_Columns.size() < COLUMN_SLOTS, "a column after the rows, or too many");
     m_ColumnIndex[szName] = int(m_Columns.size());
     m_Columns.push_back({szName, nType});
 }

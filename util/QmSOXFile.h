@@ -17,9 +17,9 @@ struct SOX_CELL
     };   // 2 to 5 are numbers, whole or real as the column means them
 
     SOX_CELL() = default;
-    SOX_CELL(int value);
-    SOX_CELL(float value);
-    SOX_CELL(const char* text);
+    SOX_CELL(int nValue);
+    SOX_CELL(float fValue);
+    SOX_CELL(const char* szText);
 
     int GetInt() const { return m_nValue; }
     float GetFloat() const;

@@ -16,14 +16,14 @@ struct NumberField
     int UNIT_RECORD::*nValue;
 };
 
-constexpr TextField textFields[] = {
+constexpr TextField TEXT_FIELDS[] = {
     {"name", &UNIT_RECORD::szName},           {"unit folder", &UNIT_RECORD::szFolder},
     {"skin name", &UNIT_RECORD::szSkin},      {"shadow skin name", &UNIT_RECORD::szShadowSkin},
     {"ani name", &UNIT_RECORD::szAni},        {"AS file", &UNIT_RECORD::szSignalFile},
     {"Parts file", &UNIT_RECORD::szInfoFile},
 };
 
-constexpr NumberField numberFields[] = {
+constexpr NumberField NUMBER_FIELDS[] = {
     {"skin variation num", &UNIT_RECORD::nSkinVariation},
     {"mhp", &UNIT_RECORD::nMaxHP},
     {"attack point", &UNIT_RECORD::nAttack},
@@ -42,11 +42,11 @@ bool CQmUnitTable::Load(CTwDataStream& stream)
     m_Units.assign(table.GetRowCount(), UNIT_RECORD());
     for (int id = 0; id < GetCount(); ++id) {
         UNIT_RECORD& unit = m_Units[id];
-        for (const TextField& field : textFields) {
+        for (const TextField& field : TEXT_FIELDS) {
             if (const SOX_CELL* pCell = table.FindCell(id + 1, field.szColumn))
                 CopyText(unit.*field.szValue, sizeof(unit.*field.szValue), pCell->GetText());
         }
-        for (const NumberField& field : numberFields) {
+        for (const NumberField& field : NUMBER_FIELDS) {
             if (const SOX_CELL* pCell = table.FindCell(id + 1, field.szColumn))
                 unit.*field.nValue = pCell->GetInt();
         }

@@ -13,7 +13,7 @@ constexpr struct
 {
     const char* szCode;
     int nCodePage;
-} Languages[MAX_LANGAUGES] = {
+} LANGUAGES[MAX_LANGAUGES] = {
     {"ENG", CP_WESTERN}, {"KOR", CP_KOREAN},  {"JPN", CP_JAPANESE}, {"GER", CP_WESTERN},
     {"FRA", CP_WESTERN}, {"SPA", CP_WESTERN}, {"ITA", CP_WESTERN},  {"CHN", CP_KOREAN},
 };
@@ -28,16 +28,16 @@ void CTwLanguage::SetLanguage(int nIndex)
         m_nIndex = nIndex;
 }
 
-const char* CTwLanguage::GetCode(int nIndex) { return IsLanguage(nIndex) ? Languages[nIndex].szCode : ""; }
+const char* CTwLanguage::GetCode(int nIndex) { return IsLanguage(nIndex) ? LANGUAGES[nIndex].szCode : ""; }
 
-int CTwLanguage::GetCodePage(int nIndex) { return IsLanguage(nIndex) ? Languages[nIndex].nCodePage : CP_KOREAN; }
+int CTwLanguage::GetCodePage(int nIndex) { return IsLanguage(nIndex) ? LANGUAGES[nIndex].nCodePage : CP_KOREAN; }
 
 int CTwLanguage::GetFileCodePage(const char* szPath)
 {
     const std::string_view path = szPath;
     const size_t nCode = path.rfind('_');
     if (nCode != path.npos)
-        for (const auto& language : Languages)
+        for (const auto& language : LANGUAGES)
             if (path.size() == nCode + sizeof "_KOR.txt" - 1 && _strnicmp(szPath + nCode + 1, language.szCode, 3) == 0)
                 return language.nCodePage;
     return CP_KOREAN;

@@ -35,10 +35,10 @@ constexpr struct
     int nArguments;
     bool bDecimals;
     void (*pfnApply)(Attr& attr, const double* pValues);
-} Tags[FIELD_COUNT] = {
+} TAGS[FIELD_COUNT] = {
     {"(type=", 1, false, [](Attr& attr, const double* p) { attr.nType = int(*p) != 0; }},
     {"(color=", 4, true,
-     [](Attr& attr, const double* p) { std::transform(p, p + 4, attr.fColor, [](double part) { return float(part / 255); }); }},
+     [](Attr& attr, const double* p) { std::transform(p, p + 4, attr.fColor, [](double fPart) { return float(fPart / 255); }); }},
     {"(scale=", 2, true, [](Attr& attr, const double* p) { attr.fScaleX = float(p[0]), attr.fScaleY = float(p[1]); }},
     {"(style=", 1, false, [](Attr& attr, const double* p) { attr.nStyle = int(*p) != 0; }},
     {"(align=", 1, false, [](Attr& attr, const double* p) { attr.nAlign = int(*p); }},
@@ -84,8 +84,8 @@ bool ParseArguments(const char* szText, int nCount, bool bDecimals, double* pVal
             continue;
         if (nRead == nCount || (c == ',' && nRead == nCount - 1))
             return false;
-        const double value = std::min(std::atof(number.c_str()), 1e9);
-        pValues[nRead++] = bNegative ? -value : value;
+        const double fValue = std::min(std::atof(number.c_str()), 1e9);
+        pValues[nRead++] = bNegative ? -fValue : fValue;
         if (c == ')')
             return nRead == nCount;
         number.clear();
@@ -109,8 +109,8 @@ std::string TwFormatTrimmedFloat(float fValue)
 bool TwUiFontAttr::ParseTag(const char** ppText)
 {
     const std::string tag = ReadTag(*ppText + 1);
-    const auto* pKnown = std::find_if(std::begin(Tags), std::end(Tags), [&](const auto& known) { return tag.starts_with(known.szName); });
-    if (pKnown == std::end(Tags))
+    const auto* pKnown = std::find_if(std::begin(TAGS), std::end(TAGS), [&](const auto& known) { return tag.starts_with(known.szName); });
+    if (pKnown == std::end(TAGS))
         return false;
     *ppText += 1 + tag.size();
     double values[4] = {};
@@ -132,7 +132,7 @@ void TwUiFontAttr::Format(char* szOut, bool bClear) const
 {
     const TwUiFontAttr normal;
     std::string text;
-    const auto add = [&](int nField, const std::string& arguments) { text += '@' + std::string(Tags[nField].szName) + arguments; };
+    const auto add = [&](int nField, const std::string& arguments) { text += '@' + std::string(TAGS[nField].szName) + arguments; };
     const auto addNumber = [&](int nField, int nValue, int nNormal) {
         if (nValue != nNormal)
             add(nField, std::to_string(nValue) + ')');

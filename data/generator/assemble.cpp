@@ -12,14 +12,14 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Sources of the generator, which programs never see.
-const char* const GeneratorFolders[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
-const char* const GeneratorFiles[] = {"CMakeLists.txt", "units.txt", "props.txt", "cameras.txt", "Greyford.map", "Greyford.trig"};
+const char* const GENERATOR_FOLDERS[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
+const char* const GENERATOR_FILES[] = {"CMakeLists.txt", "units.txt", "props.txt", "cameras.txt", "Greyford.map", "Greyford.trig"};
 
 bool IsGeneratorSource(const fs::path& name)
 {
-    const auto is = [](const fs::path& part) { return [=](const char* text) { return part == text; }; };
-    return std::any_of(std::begin(GeneratorFolders), std::end(GeneratorFolders), is(*name.begin())) ||
-           std::any_of(std::begin(GeneratorFiles), std::end(GeneratorFiles), is(name));
+    const auto is = [](const fs::path& part) { return [=](const char* szText) { return part == szText; }; };
+    return std::any_of(std::begin(GENERATOR_FOLDERS), std::end(GENERATOR_FOLDERS), is(*name.begin())) ||
+           std::any_of(std::begin(GENERATOR_FILES), std::end(GENERATOR_FILES), is(name));
 }
 
 /// 0: the file is copied as it is, like all that the tools save in binary form.
@@ -28,8 +28,8 @@ int GetCodePage(const fs::path& name, const std::string& content)
     if (name.extension() == ".xml" || content.find('\0') != std::string::npos)
         return 0;
     const std::string text = name.generic_string();
-    const bool japanese = text.starts_with("text/JPN/") || name.stem().string().ends_with("_JPN");
-    return japanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
+    const bool bJapanese = text.starts_with("text/JPN/") || name.stem().string().ends_with("_JPN");
+    return bJapanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
 }
 
 void AssembleFiles(const fs::path& source, Output& output)
@@ -44,10 +44,10 @@ void AssembleFiles(const fs::path& source, Output& output)
             continue;
         std::ifstream file(source / name, std::ios::binary);
         std::string text(std::istreambuf_iterator<char>(file), {});
-        if (const int codePage = GetCodePage(name, text)) {
-            const std::string converted = FromUtf8(text, codePage);
-            if (ToUtf8(converted, codePage) != text)
-                throw std::runtime_error((source / name).string() + ": has characters that code page " + std::to_string(codePage) +
+        if (const int nCodePage = GetCodePage(name, text)) {
+            const std::string converted = FromUtf8(text, nCodePage);
+            if (ToUtf8(converted, nCodePage) != text)
+                throw std::runtime_error((source / name).string() + ": has characters that code page " + std::to_string(nCodePage) +
                                          " lacks");
             text = converted;
         }
@@ -55,6 +55,6 @@ void AssembleFiles(const fs::path& source, Output& output)
     }
 }
 
-const Maker Files("assemble", AssembleFiles);
+const Maker FILES("assemble", AssembleFiles);
 
 }

@@ -11,7 +11,7 @@ class Maker
 public:
     using Function = void (*)(const std::filesystem::path& source, Output& output);
 
-    Maker(const char* name, Function make);
+    Maker(const char* szName, Function pfnMake);
 
     /// Calls all makers in the order of their names. source is the folder data/ of the repository.
     static void MakeAll(const std::filesystem::path& source, Output& output);
@@ -24,4 +24,4 @@ private:
 };
 
 /// The files of a folder with that extension, sorted.
-std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const char* extension);
+std::vector<std::filesystem::path> ListSources(const std::filesystem::path& folder, const char* szExtension);

@@ -57,31 +57,31 @@ Output::Output(std::filesystem::path folder) : m_Folder(std::move(folder))
 {
     std::ifstream list(m_Folder / LIST_NAME);
     std::string name;
-    for (Hash hash; list >> hash && std::getline(list >> std::ws, name);)
-        m_Earlier[name] = hash;
+    for (Hash nHash; list >> nHash && std::getline(list >> std::ws, name);)
+        m_Earlier[name] = nHash;
 }
 
 Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
 {
-    Hash hash = 14695981039346656037u;
-    for (const BYTE byte : bytes)
-        hash = (hash ^ byte) * 1099511628211u;
-    return hash;
+    Hash nHash = 14695981039346656037u;
+    for (const BYTE nByte : bytes)
+        nHash = (nHash ^ nByte) * 1099511628211u;
+    return nHash;
 }
 
 void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
 {
     const std::filesystem::path path = m_Folder / name;
-    const Hash hash = GetHash(bytes);
+    const Hash nHash = GetHash(bytes);
     const std::lock_guard lock(m_Mutex);
-    if (!m_Made.emplace(name, hash).second)
+    if (!m_Made.emplace(name, nHash).second)
         throw std::runtime_error(name + " is made twice");
     if (const auto old = ReadBytes(path)) {
-        const Hash oldHash = GetHash(*old);
-        if (oldHash == hash)
+        const Hash nOldHash = GetHash(*old);
+        if (nOldHash == nHash)
             return;
         const auto earlier = m_Earlier.find(name);
-        if (earlier == m_Earlier.end() || earlier->second != oldHash) {
+        if (earlier == m_Earlier.end() || earlier->second != nOldHash) {
             std::printf("kept, since it was changed: %s\n", path.c_str());
             return;
         }
@@ -114,13 +114,13 @@ void Output::PutSaved(const std::string& name, const std::function<bool(const ch
 
 void Output::Finish()
 {
-    for (const auto& [name, hash] : m_Earlier) {
+    for (const auto& [name, nHash] : m_Earlier) {
         const std::filesystem::path path = m_Folder / name;
         const auto left = m_Made.count(name) ? std::nullopt : ReadBytes(path);
-        if (left && GetHash(*left) == hash)
+        if (left && GetHash(*left) == nHash)
             std::filesystem::remove(path);
     }
     std::ofstream list(m_Folder / LIST_NAME);
-    for (const auto& [name, hash] : m_Made)
-        list << hash << ' ' << name << '\n';
+    for (const auto& [name, nHash] : m_Made)
+        list << nHash << ' ' << name << '\n';
 }

@@ -21,13 +21,13 @@ Script::Script(const std::filesystem::path& path) : m_Path(path.string())
 
 void Script::Fail(const std::string& reason) const
 {
-    const int line = IsEnd() ? 0 : m_Place->GetLine();
-    throw std::runtime_error(m_Path + ":" + std::to_string(line) + ": " + reason);
+    const int nLine = IsEnd() ? 0 : m_Place->GetLine();
+    throw std::runtime_error(m_Path + ":" + std::to_string(nLine) + ": " + reason);
 }
 
-bool Script::Accept(const char* word)
+bool Script::Accept(const char* szWord)
 {
-    if (IsEnd() || m_Place->IsString() || m_Place->GetText() != std::string_view(word))
+    if (IsEnd() || m_Place->IsString() || m_Place->GetText() != std::string_view(szWord))
         return false;
     ++m_Place;
     return true;

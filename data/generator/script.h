@@ -13,7 +13,7 @@ public:
 
     bool IsEnd() const { return m_Place == m_List.end(); }
     /// Takes the next word if it is this one.
-    bool Accept(const char* word);
+    bool Accept(const char* szWord);
     bool IsNumber() const;
     bool IsText() const;
 

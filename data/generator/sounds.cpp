@@ -13,42 +13,42 @@ constexpr float TURN = 6.2831853f;
 
 using Wave = std::vector<float>;
 
-Wave MakeWave(float seconds) { return Wave(size_t(seconds * RATE)); }
+Wave MakeWave(float fSeconds) { return Wave(size_t(fSeconds * RATE)); }
 
 /// A tone that begins at that second, with harmonics of falling strength; it swells for a while and fades.
-void AddTone(Wave& wave, float start, float length, float pitch, float strength, float swell, int harmonics, float bend = 0)
+void AddTone(Wave& wave, float fStart, float fLength, float fPitch, float fStrength, float fSwell, int nHarmonics, float fBend = 0)
 {
-    const size_t first = size_t(start * RATE), count = std::min(size_t(length * RATE), wave.size() - first);
-    float turn = 0;
-    for (size_t i = 0; i < count; i++) {
-        const float t = float(i) / RATE, left = length - t;
-        turn += TURN * pitch * (1 + bend * t) / RATE;
-        float value = 0;
-        for (int n = 1; n <= harmonics; n++)
-            value += std::sin(turn * float(n)) / float(n);
-        wave[first + i] += value * strength * std::min({t / swell, left / (0.5f * length), 1.0f});
+    const size_t nFirst = size_t(fStart * RATE), nCount = std::min(size_t(fLength * RATE), wave.size() - nFirst);
+    float fTurn = 0;
+    for (size_t i = 0; i < nCount; i++) {
+        const float t = float(i) / RATE, fLeft = fLength - t;
+        fTurn += TURN * fPitch * (1 + fBend * t) / RATE;
+        float fValue = 0;
+        for (int n = 1; n <= nHarmonics; n++)
+            fValue += std::sin(fTurn * float(n)) / float(n);
+        wave[nFirst + i] += fValue * fStrength * std::min({t / fSwell, fLeft / (0.5f * fLength), 1.0f});
     }
 }
 
 /// Noise between two pitches, roughly; the function gives its strength over time.
 template <class Strength>
-void AddNoise(Wave& wave, float low, float high, int seed, Strength strength)
+void AddNoise(Wave& wave, float fLow, float fHigh, int nSeed, Strength strength)
 {
-    const float slow = std::exp(-TURN * low / RATE), fast = std::exp(-TURN * high / RATE);
-    float below = 0, within = 0;
+    const float fSlow = std::exp(-TURN * fLow / RATE), fFast = std::exp(-TURN * fHigh / RATE);
+    float fBelow = 0, fWithin = 0;
     for (size_t i = 0; i < wave.size(); i++) {
-        const float noise = 2 * Random(int(i), seed, 1) - 1;
-        within = fast * within + (1 - fast) * noise;
-        below = slow * below + (1 - slow) * within;
-        wave[i] += (within - below) * 4 * strength(float(i) / RATE);
+        const float fNoise = 2 * Random(int(i), nSeed, 1) - 1;
+        fWithin = fFast * fWithin + (1 - fFast) * fNoise;
+        fBelow = fSlow * fBelow + (1 - fSlow) * fWithin;
+        wave[i] += (fWithin - fBelow) * 4 * strength(float(i) / RATE);
     }
 }
 
 void Save(Output& output, const std::string& name, const Wave& wave)
 {
-    float loudest = 0.01f;
-    for (const float value : wave)
-        loudest = std::max(loudest, std::fabs(value));
+    float fLoudest = 0.01f;
+    for (const float fValue : wave)
+        fLoudest = std::max(fLoudest, std::fabs(fValue));
     struct
     {
         char szRiff[4] = {'R', 'I', 'F', 'F'};
@@ -63,20 +63,20 @@ void Save(Output& output, const std::string& name, const Wave& wave)
     } header;
     header.nDataSize = DWORD(wave.size() * 2);
     header.nSize = header.nDataSize + sizeof header - 8;
-    const BYTE* bytes = reinterpret_cast<const BYTE*>(&header);
-    std::vector<BYTE> file(bytes, bytes + sizeof header);
-    for (const float value : wave) {
-        const short sample = short(std::lround(value / loudest * 26000));
-        file.push_back(BYTE(sample & 0xFF));
-        file.push_back(BYTE(sample >> 8));
+    const BYTE* szBytes = reinterpret_cast<const BYTE*>(&header);
+    std::vector<BYTE> file(szBytes, szBytes + sizeof header);
+    for (const float fValue : wave) {
+        const short nSample = short(std::lround(fValue / fLoudest * 26000));
+        file.push_back(BYTE(nSample & 0xFF));
+        file.push_back(BYTE(nSample >> 8));
     }
     output.Put("data/Sound/" + name + ".wav", file);
 }
 
 void MakeSounds(const std::filesystem::path&, Output& output)
 {
-    const auto fading = [](float start, float speed, float strength = 1) {
-        return [=](float t) { return t < start ? 0 : strength * std::exp(-(t - start) * speed); };
+    const auto fading = [](float fStart, float fSpeed, float fStrength = 1) {
+        return [=](float t) { return t < fStart ? 0 : fStrength * std::exp(-(t - fStart) * fSpeed); };
     };
     Wave horn = MakeWave(2.4f);
     AddTone(horn, 0, 0.9f, 174.6f, 1, 0.08f, 9, 0.02f);
@@ -84,22 +84,22 @@ void MakeSounds(const std::filesystem::path&, Output& output)
     Save(output, "horn", horn);
 
     Wave drum = MakeWave(1.6f);
-    for (const float beat : {0.0f, 0.4f, 0.6f, 0.8f, 1.2f}) {
-        AddTone(drum, beat, 0.38f, 78, 1, 0.004f, 2, -1.2f);
-        AddNoise(drum, 100, 900, int(beat * 10), fading(beat, 34, 0.4f));
+    for (const float fBeat : {0.0f, 0.4f, 0.6f, 0.8f, 1.2f}) {
+        AddTone(drum, fBeat, 0.38f, 78, 1, 0.004f, 2, -1.2f);
+        AddNoise(drum, 100, 900, int(fBeat * 10), fading(fBeat, 34, 0.4f));
     }
     Save(output, "drum", drum);
 
     Wave clash = MakeWave(1.2f);
-    for (const float pitch : {1130.0f, 1790.0f, 2630.0f, 3710.0f, 4490.0f})
-        AddTone(clash, 0, 1.1f - pitch / 6000, pitch, 0.5f, 0.002f, 1);
+    for (const float fPitch : {1130.0f, 1790.0f, 2630.0f, 3710.0f, 4490.0f})
+        AddTone(clash, 0, 1.1f - fPitch / 6000, fPitch, 0.5f, 0.002f, 1);
     AddNoise(clash, 1500, 7000, 5, fading(0, 26, 1.4f));
     Save(output, "clash", clash);
 
     Wave arrows = MakeWave(1.5f);
     for (int i = 0; i < 9; i++) {
-        const float start = 0.09f * float(i) + 0.05f * Random(i, 1, 2);
-        AddNoise(arrows, 900, 3200, 10 + i, [=](float t) { return t < start ? 0 : 0.8f * std::exp(-std::fabs(t - start - 0.12f) * 22); });
+        const float fStart = 0.09f * float(i) + 0.05f * Random(i, 1, 2);
+        AddNoise(arrows, 900, 3200, 10 + i, [=](float t) { return t < fStart ? 0 : 0.8f * std::exp(-std::fabs(t - fStart - 0.12f) * 22); });
     }
     Save(output, "arrows", arrows);
 
@@ -107,23 +107,23 @@ void MakeSounds(const std::filesystem::path&, Output& output)
     Wave river = MakeWave(3);
     AddNoise(river, 200, 1600, 30, [](float t) { return 0.8f + 0.3f * std::sin(TURN * t / 3 * 2); });
     AddNoise(river, 900, 3500, 31, [](float t) { return 0.25f * std::pow(std::sin(TURN * t / 3 * 5), 4.0f); });
-    const size_t overlap = RATE / 2;
-    for (size_t i = 0; i < overlap; i++) {
-        const float t = float(i) / float(overlap);
-        river[i] = river[i] * std::sqrt(t) + river[river.size() - overlap + i] * std::sqrt(1 - t);
+    const size_t nOverlap = RATE / 2;
+    for (size_t i = 0; i < nOverlap; i++) {
+        const float t = float(i) / float(nOverlap);
+        river[i] = river[i] * std::sqrt(t) + river[river.size() - nOverlap + i] * std::sqrt(1 - t);
     }
-    river.resize(river.size() - overlap);
+    river.resize(river.size() - nOverlap);
     Save(output, "river", river);
 
     Wave crow = MakeWave(1.7f);
-    for (const float call : {0.0f, 0.5f, 1.0f}) {
-        AddTone(crow, call, 0.34f, 520, 0.7f, 0.03f, 14, -0.5f);
-        AddNoise(crow, 800, 2600, int(call * 4) + 40,
-                 [=](float t) { return t < call || t > call + 0.34f ? 0 : 0.7f * std::sin((t - call) / 0.34f * TURN / 2); });
+    for (const float fCall : {0.0f, 0.5f, 1.0f}) {
+        AddTone(crow, fCall, 0.34f, 520, 0.7f, 0.03f, 14, -0.5f);
+        AddNoise(crow, 800, 2600, int(fCall * 4) + 40,
+                 [=](float t) { return t < fCall || t > fCall + 0.34f ? 0 : 0.7f * std::sin((t - fCall) / 0.34f * TURN / 2); });
     }
     Save(output, "crow", crow);
 }
 
-const Maker Sounds("sounds", MakeSounds);
+const Maker SOUNDS("sounds", MakeSounds);
 
 }

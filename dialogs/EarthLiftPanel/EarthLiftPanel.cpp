@@ -1,6 +1,6 @@
 #include "EffectPanel.h"
 
-static const EffectFile s_File = {
+static const EffectFile PARAMETER_FILE = {
     "EarthCast.earth",
     ".earth",
     IDOK,
@@ -24,4 +24,4 @@ static const EffectFile s_File = {
     },
 };
 
-static CEffectPanelApp s_App(s_File);
+static CEffectPanelApp s_App(PARAMETER_FILE);

@@ -1,7 +1,7 @@
 #include "EffectPanel.h"
 
 // clang-format off
-static const EffectFile s_File = {
+static const EffectFile PARAMETER_FILE = {
     "Meteor.mete",
     ".mete",
     1014,
@@ -44,4 +44,4 @@ static const EffectFile s_File = {
 };
 // clang-format on
 
-static CEffectPanelApp s_App(s_File);
+static CEffectPanelApp s_App(PARAMETER_FILE);

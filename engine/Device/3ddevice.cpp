@@ -26,33 +26,33 @@ HRESULT OpenIncludeFile(const std::string& path, const void** ppData, UINT* pByt
     CTwFileStream stream(path.c_str(), 1);
     if (!TwAssert(stream.IsValid(), "Invalid File Open!!"))
         return E_FAIL;
-    const DWORD size = stream.GetSize();
-    void* data = malloc(size + 1);
-    if (size && stream.Read(data, size, 0) != size) {
-        free(data);
+    const DWORD nSize = stream.GetSize();
+    void* pData = malloc(nSize + 1);
+    if (nSize && stream.Read(pData, nSize, 0) != nSize) {
+        free(pData);
         return E_FAIL;
     }
-    *ppData = data;
-    *pBytes = size;
+    *ppData = pData;
+    *pBytes = nSize;
     return S_OK;
 }
 
 /// Mip levels that the header of a .dds file names; -1: no such file.
 int ReadDDSLevels(const char* szFile)
 {
-    const int levelsOffset = 28, capsOffset = 108;
-    const DWORD hasMipMaps = 0x400000;
+    const int nLevelsOffset = 28, nCapsOffset = 108;
+    const DWORD nHasMipMaps = 0x400000;
     CTwFileStream stream(szFile, 1);
     if (!stream.IsValid())
         return -1;
-    DWORD caps = 0, levels = 0;
-    stream.Seek(capsOffset, 0);
-    stream.Read(&caps, sizeof caps, 0, true);
-    if (!(caps & hasMipMaps))
+    DWORD nCaps = 0, nLevels = 0;
+    stream.Seek(nCapsOffset, 0);
+    stream.Read(&nCaps, sizeof nCaps, 0, true);
+    if (!(nCaps & nHasMipMaps))
         return 1;
-    stream.Seek(levelsOffset, 0);
-    stream.Read(&levels, sizeof levels, 0, true);
-    return int(levels & 0xFF);
+    stream.Seek(nLevelsOffset, 0);
+    stream.Read(&nLevels, sizeof nLevels, 0, true);
+    return int(nLevels & 0xFF);
 }
 
 template <class Shader>
@@ -104,9 +104,9 @@ HRESULT C3DDevice::CreateDevice(HWND hWnd, int nWidth, int nHeight, bool bWindow
     m_Parameters.AutoDepthStencilFormat = D3DFMT_D24S8;
     m_Parameters.PresentationInterval = D3DPRESENT_INTERVAL_IMMEDIATE;
 
-    const DWORD threads = bMultithreaded ? D3DCREATE_MULTITHREADED : 0;
+    const DWORD nThreads = bMultithreaded ? D3DCREATE_MULTITHREADED : 0;
     const auto create = [&](DWORD nBehaviour) {
-        return SUCCEEDED(m_pD3D->CreateDevice(D3DADAPTER_DEFAULT, D3DDEVTYPE_HAL, hWnd, nBehaviour | threads, &m_Parameters, &m_pDevice));
+        return SUCCEEDED(m_pD3D->CreateDevice(D3DADAPTER_DEFAULT, D3DDEVTYPE_HAL, hWnd, nBehaviour | nThreads, &m_Parameters, &m_pDevice));
     };
     if (!TwAssert(create(D3DCREATE_MIXED_VERTEXPROCESSING), "Failed CreateDevice()") &&
         !TwAssert(create(D3DCREATE_SOFTWARE_VERTEXPROCESSING), "Failed CreateDevice!!"))
@@ -142,13 +142,13 @@ void C3DDevice::SetDefaultStates()
     }
 }
 
-void C3DDevice::Clear(D3DCOLOR color, float z, DWORD nStencil)
+void C3DDevice::Clear(D3DCOLOR nColor, float z, DWORD nStencil)
 {
-    const HRESULT hr = m_pDevice->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL, color, z, nStencil);
+    const HRESULT hr = m_pDevice->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL, nColor, z, nStencil);
     TwAssert(SUCCEEDED(hr), "Clear Buffer Error!!");
 }
 
-void C3DDevice::ClearTarget(D3DCOLOR color) { m_pDevice->Clear(0, nullptr, D3DCLEAR_TARGET, color, 1, 0); }
+void C3DDevice::ClearTarget(D3DCOLOR nColor) { m_pDevice->Clear(0, nullptr, D3DCLEAR_TARGET, nColor, 1, 0); }
 
 void C3DDevice::ClearDepthStencil(float z, DWORD nStencil)
 {
@@ -336,21 +336,21 @@ void C3DDevice::SaveFrontBuffer(const char* szFile)
 
 void C3DDevice::CompileBuiltInShaders()
 {
-    static const char vertexSource[] = "float4x4 matWVP : register(c0);\n"
-                                       "struct VSIN { float4 Pos : POSITION; };\n"
-                                       "struct VSOUT { float4 Pos : POSITION; };\n"
-                                       "VSOUT main(VSIN In) { VSOUT Out; Out.Pos = mul(matWVP, In.Pos); return Out; }\n";
-    static const char pixelSource[] = "float4 diffColor : register(c0);\n"
-                                      "struct PSIN { float4 Pos : POSITION; };\n"
-                                      "float4 main(PSIN In) : COLOR { return diffColor; }\n";
+    static const char szVertexSource[] = "float4x4 matWVP : register(c0);\n"
+                                         "struct VSIN { float4 Pos : POSITION; };\n"
+                                         "struct VSOUT { float4 Pos : POSITION; };\n"
+                                         "VSOUT main(VSIN In) { VSOUT Out; Out.Pos = mul(matWVP, In.Pos); return Out; }\n";
+    static const char szPixelSource[] = "float4 diffColor : register(c0);\n"
+                                        "struct PSIN { float4 Pos : POSITION; };\n"
+                                        "float4 main(PSIN In) : COLOR { return diffColor; }\n";
     static const D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                                  {0, 12, D3DDECLTYPE_D3DCOLOR, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_COLOR, 0},
                                                  D3DDECL_END()};
     ReleaseObject(m_pVertexShader);
     ReleaseObject(m_pPixelShader);
     ReleaseObject(m_pDeclaration);
-    CompileShader(m_pDevice, vertexSource, "vs_2_0", &IDirect3DDevice9::CreateVertexShader, &m_pVertexShader);
-    CompileShader(m_pDevice, pixelSource, "ps_2_0", &IDirect3DDevice9::CreatePixelShader, &m_pPixelShader);
+    CompileShader(m_pDevice, szVertexSource, "vs_2_0", &IDirect3DDevice9::CreateVertexShader, &m_pVertexShader);
+    CompileShader(m_pDevice, szPixelSource, "ps_2_0", &IDirect3DDevice9::CreatePixelShader, &m_pPixelShader);
     m_pDevice->CreateVertexDeclaration(elements, &m_pDeclaration);
 }
 

@@ -17,8 +17,8 @@ public:
     HRESULT CreateDevice(HWND hWnd, int nWidth, int nHeight, bool bWindowed, bool bMultithreaded);
     void SetDefaultStates();
 
-    void Clear(D3DCOLOR color, float z, DWORD nStencil);
-    void ClearTarget(D3DCOLOR color);
+    void Clear(D3DCOLOR nColor, float z, DWORD nStencil);
+    void ClearTarget(D3DCOLOR nColor);
     void ClearDepthStencil(float z, DWORD nStencil);
     /// The whole back buffer into that part of the window; null: all of it.
     void Present(const RECT* pDest = nullptr);

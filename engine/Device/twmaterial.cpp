@@ -50,8 +50,8 @@ int CTwMaterial::Load(const char* szPath, bool bBind)
 {
     m_bBind = bBind;
     const CTwScopeProfile profile(0, szPath);
-    const int result = CTwKernel::GetInstance()->CreateEffectFromFile(szPath, s_pEffectPool.get(), TwReceive(m_pEffect));
-    if (FAILED(result)) {
+    const int nResult = CTwKernel::GetInstance()->CreateEffectFromFile(szPath, s_pEffectPool.get(), TwReceive(m_pEffect));
+    if (FAILED(nResult)) {
         m_pEffect.reset();
         TwDebugPrint("File [%s] Failed Compile Material!!\n", szPath);
     } else {
@@ -61,7 +61,7 @@ int CTwMaterial::Load(const char* szPath, bool bBind)
     SetPath(szPath);
     if (m_pEffect && bBind)
         BindParameters();
-    return result;
+    return nResult;
 }
 
 void CTwMaterial::Bind()
@@ -73,12 +73,12 @@ void CTwMaterial::Bind()
 
 int CTwMaterial::Reload()
 {
-    const int references = m_nReferences;
+    const int nReferences = m_nReferences;
     Clear();
     const std::string path = m_Path;
-    const int result = Load(path.c_str(), m_bBind);
-    m_nReferences = references;
-    return result;
+    const int nResult = Load(path.c_str(), m_bBind);
+    m_nReferences = nReferences;
+    return nResult;
 }
 
 void CTwMaterial::Clear()
@@ -95,9 +95,9 @@ void CTwMaterial::Clear()
 
 int CTwMaterial::Release()
 {
-    const int left = --m_nReferences;
-    if (left > 0)
-        return left;
+    const int nLeft = --m_nReferences;
+    if (nLeft > 0)
+        return nLeft;
     delete this;
     return 0;
 }
@@ -156,18 +156,19 @@ void CTwMaterial::BindTechniques()
 {
     TwAssert(m_EffectDesc.Techniques <= TW_MAX_TECHNIQUE, "Technique 갯수 제한!!");
     m_EffectDesc.Techniques = std::min<UINT>(m_EffectDesc.Techniques, TW_MAX_TECHNIQUE);
-    for (UINT technique = 0; technique < m_EffectDesc.Techniques; ++technique) {
-        const D3DXHANDLE hTechnique = m_pEffect->GetTechnique(technique);
+    for (UINT nTechnique = 0; nTechnique < m_EffectDesc.Techniques; ++nTechnique) {
+        const D3DXHANDLE hTechnique = m_pEffect->GetTechnique(nTechnique);
         D3DXTECHNIQUE_DESC desc;
         m_pEffect->GetTechniqueDesc(hTechnique, &desc);
         TwAssert(desc.Passes == 1, "현재 Pass는 1개만 지원!!");
-        for (UINT pass = 0; pass < desc.Passes; ++pass) {
+        for (UINT nPass = 0; nPass < desc.Passes; ++nPass) {
             D3DXPASS_DESC passDesc;
-            m_pEffect->GetPassDesc(m_pEffect->GetPass(hTechnique, pass), &passDesc);
+            m_pEffect->GetPassDesc(m_pEffect->GetPass(hTechnique, nPass), &passDesc);
             D3DXSEMANTIC semantics[MAXD3DDECLLENGTH + 1];
-            UINT count = 0;
-            if (passDesc.pVertexShaderFunction && SUCCEEDED(D3DXGetShaderInputSemantics(passDesc.pVertexShaderFunction, semantics, &count)))
-                m_Semantics[technique].insert(m_Semantics[technique].end(), semantics, semantics + count);
+            UINT nCount = 0;
+            if (passDesc.pVertexShaderFunction &&
+                SUCCEEDED(D3DXGetShaderInputSemantics(passDesc.pVertexShaderFunction, semantics, &nCount)))
+                m_Semantics[nTechnique].insert(m_Semantics[nTechnique].end(), semantics, semantics + nCount);
         }
     }
 }
@@ -243,10 +244,10 @@ void CTwMaterial::ApplyEditableParameter(int nIndex, const void* pValue)
     const float* pFloats = static_cast<const float*>(pValue);
     switch (parameter.nCode) {
     case TW_PARAM_MATERIAL_AMBIENT: {
-        D3DXVECTOR4 vAmbient(pFloats[0], pFloats[1], pFloats[2], pFloats[3]);
+        D3DXVECTOR4 ambient(pFloats[0], pFloats[1], pFloats[2], pFloats[3]);
         if (s_fAlpha != 1)
-            vAmbient.w = s_fAlpha;
-        m_pEffect->SetVector(parameter.hParameter, &vAmbient);
+            ambient.w = s_fAlpha;
+        m_pEffect->SetVector(parameter.hParameter, &ambient);
         break;
     }
     case TW_PARAM_MATERIAL_DIFFUSE:

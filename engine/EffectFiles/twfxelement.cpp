@@ -26,10 +26,10 @@ CTwFXElement::~CTwFXElement() { TwAssert(m_nLoadIndex == -1, "m_nLoadIndex == -1
 
 int CTwFXElement::Load(CTwDataStream* pStream)
 {
-    constexpr int longestName = 511;
+    constexpr int nLongestName = 511;
     int nLength;
-    char szName[longestName];
-    if (pStream->Read(&nLength, 4, 4) != 4 || nLength < 0 || nLength > longestName || pStream->Read(szName, nLength, 0) != DWORD(nLength))
+    char szName[nLongestName];
+    if (pStream->Read(&nLength, 4, 4) != 4 || nLength < 0 || nLength > nLongestName || pStream->Read(szName, nLength, 0) != DWORD(nLength))
         return 0;
     m_Name.assign(szName, nLength);
     if (pStream->Read(&m_nStartFrame, 4, 4) != 4 || pStream->Read(&m_nEndFrame, 4, 4) != 4 || pStream->Read(&m_nPositionMode, 4, 4) != 4)
@@ -56,9 +56,9 @@ D3DXVECTOR3 CTwFXElement::EvaluatePosition(DWORD nFrame) const
 D3DXQUATERNION CTwFXElement::EvaluateRotation(DWORD nFrame) const
 {
     D3DXQUATERNION rotation(0, 0, 0, 1);
-    constexpr float radians = D3DX_PI / 180;
+    constexpr float fRadians = D3DX_PI / 180;
     if (const float* pDegrees = m_pTables[FX_TABLE_ROTATION]->Evaluate(GetRelativeFrame(nFrame), TwFXLinearVector))
-        D3DXQuaternionRotationYawPitchRoll(&rotation, pDegrees[0] * radians, pDegrees[1] * radians, pDegrees[2] * radians);
+        D3DXQuaternionRotationYawPitchRoll(&rotation, pDegrees[0] * fRadians, pDegrees[1] * fRadians, pDegrees[2] * fRadians);
     return rotation;
 }
 
@@ -83,8 +83,8 @@ void CTwFXElement::Process(DWORD nFrame, float)
 {
     if (!m_bVisible || !IsActiveAt(nFrame))
         return;
-    const float scale = EvaluateScale(nFrame);
-    const D3DXVECTOR3 scaling(scale, scale, scale), position = EvaluatePosition(nFrame);
+    const float fScale = EvaluateScale(nFrame);
+    const D3DXVECTOR3 scaling(fScale, fScale, fScale), position = EvaluatePosition(nFrame);
     const D3DXQUATERNION rotation = EvaluateRotation(nFrame);
     D3DXMatrixTransformation(&m_World, nullptr, nullptr, &scaling, nullptr, &rotation, &position);
     if (m_pParent)

@@ -4,7 +4,7 @@
 
 bool TwFXMeshData::Load(CTwDataStream* pStream, float fVersion)
 {
-    const auto read = [&](int& value) { return pStream->Read(&value, 4, 4) == 4; };
+    const auto read = [&](int& nValue) { return pStream->Read(&nValue, 4, 4) == 4; };
     if (!read(nReserved))
         return false;
     if (fVersion >= 1.5f && !(read(nFacingMode) && read(nFacingAxis) && read(nBlendOp) && read(nSrcBlend) && read(nDestBlend)))

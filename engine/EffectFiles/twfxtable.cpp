@@ -73,7 +73,7 @@ void CTwFXTable::Sort()
 
 void CTwFXTable::CopyFrom(const CTwFXTable& other)
 {
-    for (size_t i = 0, count = other.m_Keys.size(); i < count; ++i)
+    for (size_t i = 0, nCount = other.m_Keys.size(); i < nCount; ++i)
         m_Keys.push_back(std::make_unique<CTwFXTableValue>(*other.m_Keys[i]));
     UpdateMaxTime();
 }
@@ -119,19 +119,19 @@ void CTwFXTable::Save(CTwDataStream* pStream) const
     }
 }
 
-float* CTwFXTable::Evaluate(float fTime, TwFXInterpolation pInterpolation) const
+float* CTwFXTable::Evaluate(float fTime, TwFXInterpolation pfnInterpolation) const
 {
     if (m_Keys.empty())
         return nullptr;
     if (m_Keys.size() == 1 || fTime < m_Keys.front()->m_fTime)
         return m_Keys.front()->GetData();
     for (size_t i = 0; i + 1 < m_Keys.size(); ++i) {
-        const float from = m_Keys[i]->m_fTime, to = m_Keys[i + 1]->m_fTime;
-        if (!(fTime >= from && fTime <= to))
+        const float fFrom = m_Keys[i]->m_fTime, to = m_Keys[i + 1]->m_fTime;
+        if (!(fTime >= fFrom && fTime <= to))
             continue;
-        if (!pInterpolation)
+        if (!pfnInterpolation)
             return m_Keys[i]->GetData();
-        return pInterpolation(to > from ? (fTime - from) / (to - from) : 0, m_Keys, i);
+        return pfnInterpolation(to > fFrom ? (fTime - fFrom) / (to - fFrom) : 0, m_Keys, i);
     }
     return m_Keys.back()->GetData();
 }

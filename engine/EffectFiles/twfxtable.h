@@ -35,7 +35,7 @@ public:
     void Save(CTwDataStream* pStream) const;
 
     /// Outside the keys the nearest one counts. Without an interpolation a key holds until the next. Null: there are no keys.
-    float* Evaluate(float fTime, TwFXInterpolation pInterpolation = nullptr) const;
+    float* Evaluate(float fTime, TwFXInterpolation pfnInterpolation = nullptr) const;
 
 private:
     void UpdateMaxTime();

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr int oldVersion = 11;
-constexpr DWORD oldParamSize = 92;   // without the attached and screen flags
-constexpr int longestName = 260, headerPadding = 120, newPadding = 252, oldPadding = 256;
+constexpr int OLD_VERSION = 11;
+constexpr DWORD OLD_PARAM_SIZE = 92;   // without the attached and screen flags
+constexpr int LONGEST_NAME = 260, HEADER_PADDING = 120, NEW_PADDING = 252, OLD_PADDING = 256;
 
 bool Skip(CTwDataStream* pStream, int nBytes)
 {
@@ -34,22 +34,22 @@ bool IsUsable(const PARTICLE_EMITTER_DATA& param)
 
 bool TwParticleEmitterRecord::Load(CTwDataStream* pStream, int nVersion)
 {
-    const bool old = nVersion <= oldVersion;
-    const DWORD nSize = old ? oldParamSize : DWORD(sizeof Param);
+    const bool bOld = nVersion <= OLD_VERSION;
+    const DWORD nSize = bOld ? OLD_PARAM_SIZE : DWORD(sizeof Param);
     Param = {};
     if (pStream->Read(&Param, nSize, 4) != nSize || !IsUsable(Param))
         return false;
     Param.nLife = std::max(Param.nLife, 1);
     Param.nEmissionFrames = std::max(Param.nEmissionFrames, 1);
-    return (old || Skip(pStream, newPadding)) && Color.Load(pStream) && Alpha.Load(pStream) && Scale.Load(pStream) &&
-           (!old || Skip(pStream, oldPadding));
+    return (bOld || Skip(pStream, NEW_PADDING)) && Color.Load(pStream) && Alpha.Load(pStream) && Scale.Load(pStream) &&
+           (!bOld || Skip(pStream, OLD_PADDING));
 }
 
 void TwParticleEmitterRecord::Save(CTwDataStream* pStream) const
 {
-    const char padding[newPadding] = {};
+    const char szPadding[NEW_PADDING] = {};
     pStream->Write(&Param, sizeof Param, 4);
-    pStream->Write(padding, newPadding, 0);
+    pStream->Write(szPadding, NEW_PADDING, 0);
     Color.Save(pStream);
     Alpha.Save(pStream);
     Scale.Save(pStream);
@@ -58,11 +58,11 @@ void TwParticleEmitterRecord::Save(CTwDataStream* pStream) const
 bool TwParticleFile::Load(CTwDataStream* pStream)
 {
     int nCount;
-    if (pStream->Read(&nVersion, 4, 4) != 4 || pStream->Read(&nCount, 4, 4) != 4 || nCount < 0 || !Skip(pStream, headerPadding))
+    if (pStream->Read(&nVersion, 4, 4) != 4 || pStream->Read(&nCount, 4, 4) != 4 || nCount < 0 || !Skip(pStream, HEADER_PADDING))
         return false;
     for (int i = 0; i < nCount; ++i) {
-        char szTexture[longestName];
-        if (pStream->Read(szTexture, longestName, 0) != longestName || !std::memchr(szTexture, 0, longestName))
+        char szTexture[LONGEST_NAME];
+        if (pStream->Read(szTexture, LONGEST_NAME, 0) != LONGEST_NAME || !std::memchr(szTexture, 0, LONGEST_NAME))
             return false;
         Emitter& emitter = Emitters.emplace_back();
         emitter.sTexture = szTexture;
@@ -75,16 +75,16 @@ bool TwParticleFile::Load(CTwDataStream* pStream)
 void TwParticleFile::SaveHeader(CTwDataStream* pStream, int nEmitterCount)
 {
     const int nCurrentVersion = 12;
-    const char padding[headerPadding] = {};
+    const char szPadding[HEADER_PADDING] = {};
     pStream->Write(&nCurrentVersion, 4, 4);
     pStream->Write(&nEmitterCount, 4, 4);
-    pStream->Write(padding, headerPadding, 0);
+    pStream->Write(szPadding, HEADER_PADDING, 0);
 }
 
-void TwParticleFile::SaveTextureName(CTwDataStream* pStream, const std::string& sPath)
+void TwParticleFile::SaveTextureName(CTwDataStream* pStream, const std::string& path)
 {
-    char szName[longestName] = {};
-    const size_t nName = sPath.rfind('\\') + 1;
-    CopyText(szName, longestName, sPath.c_str() + nName);   // whole characters
-    pStream->Write(szName, longestName, 0);
+    char szName[LONGEST_NAME] = {};
+    const size_t nName = path.rfind('\\') + 1;
+    CopyText(szName, LONGEST_NAME, path.c_str() + nName);   // whole characters
+    pStream->Write(szName, LONGEST_NAME, 0);
 }

@@ -58,5 +58,5 @@ struct TwParticleFile
 
     // A file is this header, then for each emitter its texture name and record.
     static void SaveHeader(CTwDataStream* pStream, int nEmitterCount);
-    static void SaveTextureName(CTwDataStream* pStream, const std::string& sPath);   // without folders
+    static void SaveTextureName(CTwDataStream* pStream, const std::string& path);   // without folders
 };

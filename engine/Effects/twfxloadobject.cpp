@@ -53,12 +53,12 @@ int CTwFXTemplate::LoadFromFile(const char* szFile)
 
 int CTwFXTemplate::LoadFromStream(CTwDataStream* pStream)
 {
-    constexpr int headerSize = 28, versionOffset = 24;
-    char header[headerSize];
+    constexpr int nHeaderSize = 28, nVersionOffset = 24;
+    char szHeader[nHeaderSize];
     int nElements;
-    if (pStream->Read(header, headerSize, 0) != headerSize)
+    if (pStream->Read(szHeader, nHeaderSize, 0) != nHeaderSize)
         return 0;
-    std::memcpy(&g_fFXFileVersion, header + versionOffset, sizeof g_fFXFileVersion);
+    std::memcpy(&g_fFXFileVersion, szHeader + nVersionOffset, sizeof g_fFXFileVersion);
     if (pStream->Read(&m_nTotalFrames, 4, 4) != 4 || pStream->Read(&nElements, 4, 4) != 4)
         return 0;
     for (int i = 0; i < nElements; ++i) {

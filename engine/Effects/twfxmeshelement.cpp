@@ -33,9 +33,9 @@ int CTwFXMeshElement::Load(CTwDataStream* pStream)
 
 int CTwFXMeshElement::CreateInstance()
 {
-    const bool created = m_Instance.Create(m_nLoadIndex);
+    const bool bCreated = m_Instance.Create(m_nLoadIndex);
     m_nObject = m_Instance.GetObject();
-    return created;
+    return bCreated;
 }
 
 void CTwFXMeshElement::DeleteInstance()

@@ -11,7 +11,7 @@
 namespace {
 
 /// Turns the mesh toward the first camera. False: it does not face it, or there is no camera.
-bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& moment, D3DXVECTOR3 vScale, D3DXMATRIX& out)
+bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& moment, D3DXVECTOR3 scale, D3DXMATRIX& out)
 {
     const int nMode = data.nFacingMode, nAxis = data.nFacingAxis;
     const int nCamera = nMode != 0 && nAxis != 0 ? Kernel().GetCameraIndex(0) : -1;
@@ -49,22 +49,22 @@ bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& 
     frame.m_ZVector = D3DXVECTOR4(front, 0);
     frame.SetPosition(place.x, place.y, place.z);
 
-    constexpr int quarterTurn = 256;
+    constexpr int nQuarterTurn = 256;
     switch (nMode) {
     case 1:
-        frame.RotateYaw(-quarterTurn);
+        frame.RotateYaw(-nQuarterTurn);
         break;
     case 2:
-        frame.RotateYaw(quarterTurn);
+        frame.RotateYaw(nQuarterTurn);
         break;
     case 3:
-        frame.RotatePitch(-quarterTurn);
+        frame.RotatePitch(-nQuarterTurn);
         break;
     case 4:
-        frame.RotatePitch(quarterTurn);
+        frame.RotatePitch(nQuarterTurn);
         break;
     case 6:
-        frame.RotateYaw(2 * quarterTurn);
+        frame.RotateYaw(2 * nQuarterTurn);
         break;
     default:
         break;
@@ -72,9 +72,9 @@ bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& 
 
     for (int i = 0; i < 3; ++i) {
         const D3DXVECTOR3 row(parent.m[i]);
-        vScale[i] *= D3DXVec3Length(&row);
+        scale[i] *= D3DXVec3Length(&row);
     }
-    D3DXMatrixScaling(&out, vScale.x, vScale.y, vScale.z);
+    D3DXMatrixScaling(&out, scale.x, scale.y, scale.z);
     out *= frame.GetMatrix();
     return true;
 }
@@ -106,9 +106,9 @@ void CTwFXMeshInstance::Delete()
 D3DXMATRIX CTwFXMeshInstance::Update(const TwFXMeshData& data, const Moment& moment)
 {
     D3DXVECTOR3 scaling(moment.fScale, moment.fScale, moment.fScale);
-    for (int axis = 0; axis < 3; ++axis)
-        if (const float* pFactor = data.AxisScale[axis].Evaluate(moment.fTime, TwFXLinearFloat))
-            scaling[axis] *= *pFactor;
+    for (int nAxis = 0; nAxis < 3; ++nAxis)
+        if (const float* pFactor = data.AxisScale[nAxis].Evaluate(moment.fTime, TwFXLinearFloat))
+            scaling[nAxis] *= *pFactor;
     D3DXMATRIX world;
     if (!GetFacingMatrix(data, moment, scaling, world)) {
         D3DXMatrixTransformation(&world, nullptr, nullptr, &scaling, nullptr, &moment.qRotation, &moment.vPosition);
@@ -144,7 +144,7 @@ void CTwFXMeshInstance::SetMaterials(const TwFXMeshData& data, const float* pRGB
 
 void CTwFXMeshInstance::SetCustomParameters(const TwFXMeshData& data, const Moment& moment)
 {
-    const float time = moment.fTime, frame = moment.fFrame;
+    const float fTime = moment.fTime, fFrame = moment.fFrame;
     for (const TwFXCustomParameter& custom : data.Custom) {
         const int nSubMesh = custom.nTarget >> 16, nParameter = short(custom.nTarget & 0xFFFF);
         if (custom.nTarget == -1 || nSubMesh < 0 || nSubMesh >= m_nSubMeshCount || nParameter < 0)
@@ -154,7 +154,7 @@ void CTwFXMeshInstance::SetCustomParameters(const TwFXMeshData& data, const Mome
             float fTime;
             TwFXInterpolation pInterpolation;
             int nFloats;
-        } kinds[] = {{time, TwFXLinearFloat, 1}, {time, TwFXLinearVector, 3}, {frame, nullptr, 1}, {frame, TwFXLinearFloat, 1}};
+        } kinds[] = {{fTime, TwFXLinearFloat, 1}, {fTime, TwFXLinearVector, 3}, {fFrame, nullptr, 1}, {fFrame, TwFXLinearFloat, 1}};
         float value[4] = {0, 0, 0, 1};
         if (custom.nKind >= 0 && custom.nKind < int(std::size(kinds))) {
             const auto& kind = kinds[custom.nKind];

@@ -141,12 +141,12 @@ void CTwFXObject::Release()
 
 bool CTwFXObject::GetBox(TwOBB* pBox)
 {
-    constexpr float halfSize = 1000;
+    constexpr float fHalfSize = 1000;
     *pBox = TwOBB();
     pBox->vCenter = D3DXVECTOR3(m_Matrix.m[3]);
-    for (int axis = 0; axis < 3; ++axis) {
-        pBox->vAxis[axis] = D3DXVECTOR3(m_Matrix.m[axis]);
-        pBox->fExtent[axis] = halfSize;
+    for (int nAxis = 0; nAxis < 3; ++nAxis) {
+        pBox->vAxis[nAxis] = D3DXVECTOR3(m_Matrix.m[nAxis]);
+        pBox->fExtent[nAxis] = fHalfSize;
     }
     return true;
 }

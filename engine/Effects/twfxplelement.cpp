@@ -14,8 +14,8 @@ int CTwFXPointLightElement::Load(CTwDataStream* pStream) { return CTwFXElement::
 
 int CTwFXPointLightElement::CreateInstance()
 {
-    constexpr int pointLight = 1;
-    m_nObject = Kernel().CreateLightObject(pointLight);
+    constexpr int nPointLight = 1;
+    m_nObject = Kernel().CreateLightObject(nPointLight);
     return 1;
 }
 
@@ -31,8 +31,8 @@ void CTwFXPointLightElement::Process(DWORD nFrame, float)
     if (m_nObject == -1)
         return;
     const bool bLit = m_bVisible && IsActiveAt(nFrame);
-    const float range = bLit ? m_nRange * EvaluateScale(nFrame) : 0;   // outside its time it lights nothing
-    Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&range));
+    const float fRange = bLit ? m_nRange * EvaluateScale(nFrame) : 0;   // outside its time it lights nothing
+    Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&fRange));
     if (!bLit)
         return;
     const D3DXVECTOR3 position = EvaluatePosition(nFrame);

@@ -36,12 +36,12 @@ enum TECHNIQUE
     SCREEN_ITERATED
 };
 
-constexpr int cornerCount = 4, indexCount = 6;
+constexpr int CORNER_COUNT = 4, INDEX_COUNT = 6;
 
-float Random(float from, float to)
+float Random(float fFrom, float to)
 {
-    const int number = Rand();
-    return from + number / 32767.0f * (to - from);
+    const int nNumber = Rand();
+    return fFrom + nNumber / 32767.0f * (to - fFrom);
 }
 
 /// Turns the y axis onto a direction.
@@ -126,18 +126,18 @@ void SetParticleShaderGlobals()
 {
     if (s_Shader.nMaterial == -1)
         return;
-    constexpr int sinCount = 64;
-    static const D3DXVECTOR4 offsets[cornerCount] = {{-0.5f, 0.5f, 0, 0}, {0.5f, 0.5f, 0, 0}, {-0.5f, -0.5f, 0, 0}, {0.5f, -0.5f, 0, 0}};
-    static const D3DXVECTOR4 uv[cornerCount] = {{0, 0, 0, 0}, {1, 0, 0, 0}, {0, 1, 0, 0}, {1, 1, 0, 0}};
-    D3DXVECTOR4 turns[sinCount];
-    for (int i = 0; i < sinCount; ++i) {
-        const float s = g_pSinTable[i * 1024 / sinCount], c = g_pCosTable[i * 1024 / sinCount];
+    constexpr int nSinCount = 64;
+    static const D3DXVECTOR4 offsets[CORNER_COUNT] = {{-0.5f, 0.5f, 0, 0}, {0.5f, 0.5f, 0, 0}, {-0.5f, -0.5f, 0, 0}, {0.5f, -0.5f, 0, 0}};
+    static const D3DXVECTOR4 uv[CORNER_COUNT] = {{0, 0, 0, 0}, {1, 0, 0, 0}, {0, 1, 0, 0}, {1, 1, 0, 0}};
+    D3DXVECTOR4 turns[nSinCount];
+    for (int i = 0; i < nSinCount; ++i) {
+        const float s = g_pSinTable[i * 1024 / nSinCount], c = g_pCosTable[i * 1024 / nSinCount];
         turns[i] = D3DXVECTOR4(c, -s, s, c);
     }
     CTwMaterial* pMaterial = Kernel().GetMaterial(s_Shader.nMaterial);
-    pMaterial->SetVectorArray(s_Shader.hVertexOffset, offsets, cornerCount);
-    pMaterial->SetVectorArray(s_Shader.hUVTable, uv, cornerCount);
-    pMaterial->SetVectorArray(s_Shader.hSinTable, turns, sinCount);
+    pMaterial->SetVectorArray(s_Shader.hVertexOffset, offsets, CORNER_COUNT);
+    pMaterial->SetVectorArray(s_Shader.hUVTable, uv, CORNER_COUNT);
+    pMaterial->SetVectorArray(s_Shader.hSinTable, turns, nSinCount);
 }
 
 // Emitter
@@ -196,17 +196,17 @@ void CTwParticleEmitter::Prepare()
 
 void CTwParticleEmitter::SampleTables()
 {
-    constexpr float defaultScale = 50;
-    const bool complete = m_Record.Color.GetKeyCount() && m_Record.Alpha.GetKeyCount() && m_Record.Scale.GetKeyCount();
-    for (int i = 0; i < sampleCount; ++i) {
+    constexpr float fDefaultScale = 50;
+    const bool bComplete = m_Record.Color.GetKeyCount() && m_Record.Alpha.GetKeyCount() && m_Record.Scale.GetKeyCount();
+    for (int i = 0; i < SAMPLE_COUNT; ++i) {
         std::fill_n(m_ColorSamples[i], 4, 1.0f);
-        m_ScaleSamples[i] = defaultScale;
-        if (!complete)
+        m_ScaleSamples[i] = fDefaultScale;
+        if (!bComplete)
             continue;
-        const float age = i * 0.05f;
-        std::copy_n(m_Record.Color.Evaluate(age, TwFXLinearVector), 3, m_ColorSamples[i]);
-        m_ColorSamples[i][3] = *m_Record.Alpha.Evaluate(age, TwFXLinearFloat);
-        m_ScaleSamples[i] = *m_Record.Scale.Evaluate(age, TwFXLinearFloat);
+        const float fAge = i * 0.05f;
+        std::copy_n(m_Record.Color.Evaluate(fAge, TwFXLinearVector), 3, m_ColorSamples[i]);
+        m_ColorSamples[i][3] = *m_Record.Alpha.Evaluate(fAge, TwFXLinearFloat);
+        m_ScaleSamples[i] = *m_Record.Scale.Evaluate(fAge, TwFXLinearFloat);
     }
 }
 
@@ -214,23 +214,23 @@ void CTwParticleEmitter::MakeParticles()
 {
     const PARTICLE_EMITTER_DATA& param = m_Record.Param;
     const D3DXMATRIX turn = TurnUpTo(param.vDirection);
-    const float spread = g_pSinTable[int(std::clamp(param.fSpread, 0.0f, 360.0f) * (1024 / 360.0f))];
+    const float fSpread = g_pSinTable[int(std::clamp(param.fSpread, 0.0f, 360.0f) * (1024 / 360.0f))];
     m_Vertices.clear();
     m_Indices.clear();
     for (int i = 0; i < param.nParticleCount; ++i) {
         D3DXVECTOR3 velocity;
-        velocity.x = Random(-spread, spread);
-        velocity.y = 1 - Random(-spread, spread);
-        velocity.z = Random(-spread, spread);
+        velocity.x = Random(-fSpread, fSpread);
+        velocity.y = 1 - Random(-fSpread, fSpread);
+        velocity.z = Random(-fSpread, fSpread);
         D3DXVec3TransformNormal(&velocity, &velocity, &turn);
         D3DXVec3Normalize(&velocity, &velocity);
         velocity *= Random(param.fSpeedMin, param.fSpeedMax);
-        const float start = float(i) * param.nEmissionFrames / param.nParticleCount / param.nLife;
-        const short spin = !param.bRandomSpin || Rand() % 2 == 1 ? 1 : -1;
-        for (short corner = 0; corner < cornerCount; ++corner)
-            m_Vertices.push_back({{velocity, start, corner, spin}, {0, 0, 0}, {0, 1, 0}});
-        for (int corner : {0, 1, 2, 2, 1, 3})
-            m_Indices.push_back(WORD(i * cornerCount + corner));
+        const float fStart = float(i) * param.nEmissionFrames / param.nParticleCount / param.nLife;
+        const short nSpin = !param.bRandomSpin || Rand() % 2 == 1 ? 1 : -1;
+        for (short nCorner = 0; nCorner < CORNER_COUNT; ++nCorner)
+            m_Vertices.push_back({{velocity, fStart, nCorner, nSpin}, {0, 0, 0}, {0, 1, 0}});
+        for (int nCorner : {0, 1, 2, 2, 1, 3})
+            m_Indices.push_back(WORD(i * CORNER_COUNT + nCorner));
     }
 }
 
@@ -270,7 +270,7 @@ void CTwParticleEmitter::Iterate(int nBase, int nFrame, const D3DXMATRIX& world)
 {
     const int nLife = GetLife(), nLocal = nFrame % nLife;
     for (int i = 0; i < GetParticleCount(); ++i) {
-        const Vertex& particle = m_Vertices[i * cornerCount].Base;
+        const Vertex& particle = m_Vertices[i * CORNER_COUNT].Base;
         const float fBirth = particle.fStart * nLife;
         if (fBirth < nLocal)
             continue;
@@ -288,8 +288,8 @@ void CTwParticleEmitter::CopyIterate(int nBase)
         const auto* pEntry = static_cast<const D3DXVECTOR3*>(Kernel().GetParticleIterate(nBase + i));
         if (!pEntry)
             return;
-        for (int corner = 0; corner < cornerCount; ++corner) {
-            WorldVertex& vertex = m_Vertices[i * cornerCount + corner];
+        for (int nCorner = 0; nCorner < CORNER_COUNT; ++nCorner) {
+            WorldVertex& vertex = m_Vertices[i * CORNER_COUNT + nCorner];
             vertex.vPosition = pEntry[0];
             vertex.vVelocity = pEntry[1];
         }
@@ -322,8 +322,8 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
     material.SetFloat(s_Shader.hSpinRange, param.fSpinEnd - param.fSpinStart);
     material.SetFloat(s_Shader.hResistTime, param.fResistTime);
     material.SetFloat(s_Shader.hResistLength, param.fResistLength);
-    material.SetFloatArray(s_Shader.hScaleTable, m_ScaleSamples, sampleCount);
-    material.SetVectorArray(s_Shader.hColorTable, reinterpret_cast<const D3DXVECTOR4*>(m_ColorSamples), sampleCount);
+    material.SetFloatArray(s_Shader.hScaleTable, m_ScaleSamples, SAMPLE_COUNT);
+    material.SetVectorArray(s_Shader.hColorTable, reinterpret_cast<const D3DXVECTOR4*>(m_ColorSamples), SAMPLE_COUNT);
     material.SetFloat(s_Shader.hTextureRepeat, float(param.nTextureRepeat));
     material.SetFloat(s_Shader.hTime, float(nLocal) / nLife);
     material.SetFloat(s_Shader.hLifeTime, nLife / 30.0f);
@@ -345,15 +345,15 @@ void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bo
     if (!m_pVertexBuffer || !m_bEnabled)
         return;
     // The living particles are a range of the ring, from the oldest to the newest.
-    const float perFrame = float(nParticleCount) / param.nEmissionFrames;
-    int nFirst = std::max(0, int(std::ceil((nFrame - param.nLife + 1) * perFrame)));
+    const float fPerFrame = float(nParticleCount) / param.nEmissionFrames;
+    int nFirst = std::max(0, int(std::ceil((nFrame - param.nLife + 1) * fPerFrame)));
     if (nFirst >= nParticleCount) {
         if (!bLoop)
             return;
         if (nFrame == nEmitFrame)
             nFirst = 0;
     }
-    const int nCount = std::min(int(std::ceil(nEmitFrame * perFrame)) - nFirst, nParticleCount);
+    const int nCount = std::min(int(std::ceil(nEmitFrame * fPerFrame)) - nFirst, nParticleCount);
     if (nCount <= 0)
         return;
 
@@ -376,10 +376,10 @@ void CTwParticleEmitter::DrawRange(C3DDevice* pDevice, int nFirst, int nCount, b
         return;
     const UINT nVertices = UINT(m_Vertices.size());
     if (bIterated)
-        pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, nVertices, 2 * nCount, &m_Indices[nFirst * indexCount], D3DFMT_INDEX16,
+        pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, nVertices, 2 * nCount, &m_Indices[nFirst * INDEX_COUNT], D3DFMT_INDEX16,
                                         m_Vertices.data(), sizeof(WorldVertex));
     else
-        pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, nVertices, 2 * nCount, nFirst * indexCount, 0);
+        pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, nVertices, 2 * nCount, nFirst * INDEX_COUNT, 0);
 }
 
 // Group
@@ -470,10 +470,10 @@ int CTwParticleGroup::CloneEmitter(int n)
     pSource->GetParam(&param);
     Kernel().AddTextureRef(pSource->GetTexture());
     const int nTexture = pSource->GetTexture();
-    const std::string sTexture = m_Emitters[n].sTexture;
+    const std::string texture = m_Emitters[n].sTexture;
     const int nNew = AddEmitter(&param);
     m_Emitters[nNew].pEmitter->SetTexture(nTexture);
-    m_Emitters[nNew].sTexture = sTexture;
+    m_Emitters[nNew].sTexture = texture;
     return nNew;
 }
 
@@ -529,9 +529,9 @@ void CTwParticleGroup::Render(C3DDevice* pDevice, const CTwParticleObject& objec
 
     D3DXVECTOR4 color(object.m_Color);
     CTwCamera* pCamera = Kernel().GetActiveCamera();
-    const float start = pCamera->GetViewRangeStart(), end = pCamera->GetViewRangeEnd();
-    if (object.m_bDistanceFade && start != end)
-        color.w *= (end - origin.z) / (end - start);
+    const float fStart = pCamera->GetViewRangeStart(), fEnd = pCamera->GetViewRangeEnd();
+    if (object.m_bDistanceFade && fStart != fEnd)
+        color.w *= (fEnd - origin.z) / (fEnd - fStart);
 
     CTwMaterial& material = *Kernel().GetMaterial(s_Shader.nMaterial);
     material.SetMatrix(s_Shader.hView, pView);
@@ -602,9 +602,9 @@ void CTwParticleObject::Place(const D3DXMATRIX& matrix, bool bScaleFromMatrix)
     }
 }
 
-void CTwParticleObject::SetPosition(const D3DXVECTOR3& vPosition)
+void CTwParticleObject::SetPosition(const D3DXVECTOR3& position)
 {
-    D3DXMatrixTranslation(&m_World, vPosition.x, vPosition.y, vPosition.z);
+    D3DXMatrixTranslation(&m_World, position.x, position.y, position.z);
     m_World._11 = m_World._22 = m_World._33 = m_fScale;
 }
 
@@ -651,16 +651,16 @@ void CTwParticleObject::UpdateIterate()
     // Particles are also born in frames that nobody drew, on the way from where the object was drawn last. The very first place may
     // not have been known in frame 0.
     const int nMissed = std::max(m_nIteratedFrame + 1, m_nFrame - m_pGroup->GetLongestLife());
-    const D3DXVECTOR3 vPlace(m_World.m[3]), vWay = m_nIteratedFrame > 0 ? vPlace - m_vIteratedPlace : D3DXVECTOR3(0, 0, 0);
+    const D3DXVECTOR3 place(m_World.m[3]), way = m_nIteratedFrame > 0 ? place - m_vIteratedPlace : D3DXVECTOR3(0, 0, 0);
     for (int nFrame = m_nFrame == 1 ? 0 : std::min(nMissed, m_nFrame); nFrame <= m_nFrame; ++nFrame) {
         const float fLeft = nFrame < m_nFrame ? float(m_nFrame - nFrame) / float(m_nFrame - m_nIteratedFrame) : 0;
         D3DXMATRIX world = m_World;
-        for (int axis = 0; axis < 3; ++axis)
-            world.m[3][axis] -= vWay[axis] * fLeft;
+        for (int nAxis = 0; nAxis < 3; ++nAxis)
+            world.m[3][nAxis] -= way[nAxis] * fLeft;
         m_pGroup->UpdateIterate(m_nIterateBase, nFrame, world);
     }
     m_nIteratedFrame = m_nFrame;
-    m_vIteratedPlace = vPlace;
+    m_vIteratedPlace = place;
 }
 
 void CTwParticleObject::Render(C3DDevice* pDevice)

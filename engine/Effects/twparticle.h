@@ -51,7 +51,7 @@ private:
         Vertex Base;
         D3DXVECTOR3 vPosition, vVelocity;   // at emission, in the world
     };
-    static constexpr int sampleCount = 21;
+    static constexpr int SAMPLE_COUNT = 21;
 
     void SetRecord(TwParticleEmitterRecord record, const char* szTexture);
     void SampleTables();
@@ -67,8 +67,8 @@ private:
     bool m_bEnabled = true;
     int m_nTexture = -1;
     TwParticleEmitterRecord m_Record;
-    float m_ColorSamples[sampleCount][4];
-    float m_ScaleSamples[sampleCount];
+    float m_ColorSamples[SAMPLE_COUNT][4];
+    float m_ScaleSamples[SAMPLE_COUNT];
     std::vector<WorldVertex> m_Vertices;
     std::vector<WORD> m_Indices;
     TwComPtr<IDirect3DVertexBuffer9> m_pVertexBuffer;
@@ -140,8 +140,8 @@ public:
     void SetColor(const float* pColor);          // four values; null: unchanged
     /// The matrix brings its own scale, or takes the object's.
     void Place(const D3DXMATRIX& matrix, bool bScaleFromMatrix);
-    void SetPosition(const D3DXVECTOR3& vPosition);   // upright
-    void SetStopFrame(int nFrame);                    // once; -1: the next frame
+    void SetPosition(const D3DXVECTOR3& position);   // upright
+    void SetStopFrame(int nFrame);                   // once; -1: the next frame
     void SetShowOnce(bool bShowOnce) { m_bShowOnce = bShowOnce; }
     void ShiftIterateBase(int nFreedStart, int nFreedCount);
     /// Returns its records to the pool; the next draw takes new ones.

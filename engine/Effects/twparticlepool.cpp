@@ -102,9 +102,9 @@ void CTwParticlePool::Render(C3DDevice* pDevice, const D3DXMATRIX& camera)
     m_Draws.clear();
     ForEachUsed([&](CTwParticleObject& particle) {
         const D3DXVECTOR3 toParticle = D3DXVECTOR3(particle.m_World.m[3]) - eye;
-        const float distance = D3DXVec3Length(&toParticle);
-        if (D3DXVec3Dot(&toParticle, &front) >= VIEW_CONE * distance)
-            m_Draws.push_back({&particle, distance});
+        const float fDistance = D3DXVec3Length(&toParticle);
+        if (D3DXVec3Dot(&toParticle, &front) >= VIEW_CONE * fDistance)
+            m_Draws.push_back({&particle, fDistance});
     });
     if (m_Draws.empty())
         return;

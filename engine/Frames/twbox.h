@@ -18,12 +18,12 @@ struct AABB
     void AddPoint(float x, float y, float z)
     {
         const float point[3] = {x, y, z};
-        float *low = &vMin.x, *high = &vMax.x;
-        for (int axis = 0; axis < 3; axis++) {
-            if (point[axis] < low[axis])
-                low[axis] = point[axis];
-            if (point[axis] > high[axis])
-                high[axis] = point[axis];
+        float *pLow = &vMin.x, *pHigh = &vMax.x;
+        for (int nAxis = 0; nAxis < 3; nAxis++) {
+            if (point[nAxis] < pLow[nAxis])
+                pLow[nAxis] = point[nAxis];
+            if (point[nAxis] > pHigh[nAxis])
+                pHigh[nAxis] = point[nAxis];
         }
     }
 
@@ -43,7 +43,7 @@ struct TwOBB
     void ComputeCorners()
     {
         const D3DXVECTOR3 x = vAxis[0] * fExtent[0], y = vAxis[1] * fExtent[1], z = vAxis[2] * fExtent[2];
-        for (int corner = 0; corner < 8; corner++)
-            vCorner[corner] = vCenter + (corner & 1 ? x : -x) + (corner & 2 ? y : -y) + (corner & 4 ? z : -z);
+        for (int nCorner = 0; nCorner < 8; nCorner++)
+            vCorner[nCorner] = vCenter + (nCorner & 1 ? x : -x) + (nCorner & 2 ? y : -y) + (nCorner & 4 ? z : -z);
     }
 };

@@ -148,9 +148,9 @@ void CTwCross::OrthonormalizeRight()
     CheckAxes(*this);
 }
 
-void CTwCross::LookAt(const D3DXVECTOR3& vTarget, const D3DXVECTOR3* pUp)
+void CTwCross::LookAt(const D3DXVECTOR3& target, const D3DXVECTOR3* pUp)
 {
-    const D3DXVECTOR3 direction = vTarget - GetPosition();
+    const D3DXVECTOR3 direction = target - GetPosition();
     if (D3DXVec3Length(&direction) < 0.01f)
         return;
     SetAxis(m_ZVector, Normalized(direction));
@@ -162,11 +162,11 @@ void CTwCross::LookAt(const D3DXVECTOR3& vTarget, const D3DXVECTOR3* pUp)
 D3DXVECTOR3 RemoveScale(D3DXMATRIX& matrix)
 {
     D3DXVECTOR3 scale;
-    for (int axis = 0; axis < 3; ++axis) {
-        const D3DXVECTOR3 row(matrix.m[axis]);
-        scale[axis] = D3DXVec3Length(&row);
-        for (int i = 0; i < 3 && scale[axis] > 0; ++i)
-            matrix.m[axis][i] /= scale[axis];
+    for (int nAxis = 0; nAxis < 3; ++nAxis) {
+        const D3DXVECTOR3 row(matrix.m[nAxis]);
+        scale[nAxis] = D3DXVec3Length(&row);
+        for (int i = 0; i < 3 && scale[nAxis] > 0; ++i)
+            matrix.m[nAxis][i] /= scale[nAxis];
     }
     return scale;
 }

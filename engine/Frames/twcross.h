@@ -40,7 +40,7 @@ public:
     void OrthonormalizeRight();
 
     /// Faces the target; pUp, when given, is the rough up direction. A target closer than 0.01 changes nothing.
-    void LookAt(const D3DXVECTOR3& vTarget, const D3DXVECTOR3* pUp);
+    void LookAt(const D3DXVECTOR3& target, const D3DXVECTOR3* pUp);
 
     D3DXVECTOR4 m_XVector;   // right
     D3DXVECTOR4 m_YVector;   // up

@@ -19,8 +19,8 @@ void TwFrustum::ComputePlanes()
     vPlaneNormal[3] = vUp * fNear - vFront * fHalfHeight;
     vPlaneNormal[4] = -vFront;
     vPlaneNormal[5] = vFront;
-    for (int side = 0; side < 4; ++side)
-        D3DXVec3Normalize(&vPlaneNormal[side], &vPlaneNormal[side]);
+    for (int nSide = 0; nSide < 4; ++nSide)
+        D3DXVec3Normalize(&vPlaneNormal[nSide], &vPlaneNormal[nSide]);
 
     static constexpr int cornerOnPlane[6] = {0, 1, 0, 2, 0, 4};
     for (int i = 0; i < 6; ++i)

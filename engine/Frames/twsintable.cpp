@@ -15,9 +15,9 @@ constexpr std::array<float, STEPS + STEPS / 4> MakeTable()
     return table;
 }
 
-constinit const std::array<float, STEPS + STEPS / 4> g_Table = MakeTable();
+constinit const std::array<float, STEPS + STEPS / 4> TABLE = MakeTable();
 
 }
 
-constinit const float* const g_pSinTable = g_Table.data();
-constinit const float* const g_pCosTable = g_Table.data() + STEPS / 4;
+constinit const float* const g_pSinTable = TABLE.data();
+constinit const float* const g_pCosTable = TABLE.data() + STEPS / 4;

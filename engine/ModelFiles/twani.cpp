@@ -15,15 +15,15 @@ constexpr int BONE_RECORD_BYTES = 510 + 128 + 56, TRACK_BYTES = 16;   // without
 constexpr const char* ROOT_MOTION_BONE = "Bip01";
 
 /// From the modelling program's facing to the engine's.
-const D3DXMATRIX Facing(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
+const D3DXMATRIX FACING(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
 
 }
 
 int CTwAni::Release()
 {
-    const int count = --m_nRefCount;
-    TwAssert(count >= 0, "nNewRefCount >= 0");
-    return count;
+    const int nCount = --m_nRefCount;
+    TwAssert(nCount >= 0, "nNewRefCount >= 0");
+    return nCount;
 }
 
 void CTwAni::Clear()
@@ -47,20 +47,21 @@ int CTwAni::Load(CTwDataStream* pStream, bool bRoot)
         TwDebugPrint("Invalid TA File Version!!!\n");
         return 0;
     }
-    const int animations = header[3], bones = header[4];
-    if (!TwHasRecords(*pStream, animations, 4) || !TwHasRecords(*pStream, bones, BONE_RECORD_BYTES + animations * TRACK_BYTES) || bones < 1)
+    const int nAnimations = header[3], nBones = header[4];
+    if (!TwHasRecords(*pStream, nAnimations, 4) || !TwHasRecords(*pStream, nBones, BONE_RECORD_BYTES + nAnimations * TRACK_BYTES) ||
+        nBones < 1)
         return 0;
 
-    std::vector<int> totalFrames(animations);
-    if (animations && !pStream->Read(totalFrames.data(), 4 * animations, 4))
+    std::vector<int> totalFrames(nAnimations);
+    if (nAnimations && !pStream->Read(totalFrames.data(), 4 * nAnimations, 4))
         return 0;
     // Root positions are kept for each frame, so the count must be one that the keys can fill.
-    for (int frames : totalFrames)
-        if (frames < 0 || frames > MAX_FRAMES)
+    for (int nFrames : totalFrames)
+        if (nFrames < 0 || nFrames > MAX_FRAMES)
             return 0;
     std::unique_ptr<CTwBone> root;
-    for (int i = 0; i < bones; ++i) {
-        root = CTwBone::ReadBone(pStream, std::move(root), animations);
+    for (int i = 0; i < nBones; ++i) {
+        root = CTwBone::ReadBone(pStream, std::move(root), nAnimations);
         if (!root)
             return 0;
     }
@@ -93,35 +94,35 @@ bool CTwAni::WriteHeader(CTwDataStream* pStream, const std::vector<int>& totalFr
 bool CTwAni::WriteBones(CTwDataStream* pStream, const std::vector<const CTwAni*>& sets)
 {
     bool ok = true;
-    for (int bone = 0; bone < sets[0]->GetBoneCount(); ++bone) {
-        ok = ok && sets[0]->m_BoneList[bone]->WriteHead(pStream);
-        for (const CTwAni* set : sets)
-            for (int ani = 0; ani < set->GetAniCount(); ++ani)
-                ok = ok && set->m_BoneList[bone]->WriteTrack(pStream, ani);
+    for (int nBone = 0; nBone < sets[0]->GetBoneCount(); ++nBone) {
+        ok = ok && sets[0]->m_BoneList[nBone]->WriteHead(pStream);
+        for (const CTwAni* pSet : sets)
+            for (int nAni = 0; nAni < pSet->GetAniCount(); ++nAni)
+                ok = ok && pSet->m_BoneList[nBone]->WriteTrack(pStream, nAni);
     }
     return ok;
 }
 
 void CTwAni::PrepareBones()
 {
-    const size_t count = m_pRootBone->Number(0) + 1;
-    m_BoneList.resize(count);
-    m_Parents.resize(count);
-    m_InitMatrices.resize(count);
-    m_WorldMatrices.resize(count);
-    m_Moments.assign(count, {});
+    const size_t nCount = m_pRootBone->Number(0) + 1;
+    m_BoneList.resize(nCount);
+    m_Parents.resize(nCount);
+    m_InitMatrices.resize(nCount);
+    m_WorldMatrices.resize(nCount);
+    m_Moments.assign(nCount, {});
     std::vector<CTwBone*> open{m_pRootBone.get()};
     while (!open.empty()) {
-        CTwBone* bone = open.back();
+        CTwBone* pBone = open.back();
         open.pop_back();
-        const int index = bone->GetIndex();
-        m_BoneList[index] = bone;
-        m_Parents[index] = bone->GetParent() ? bone->GetParent()->GetIndex() : -1;
-        m_InitMatrices[index] = *bone->GetInitMatrix();
-        m_WorldMatrices[index] = *bone->GetInverseInitMatrix();
-        bone->SetWorldMatrix(&m_WorldMatrices[index]);
-        for (int i = 0; i < bone->GetChildCount(); ++i)
-            open.push_back(bone->GetChild(i));
+        const int nIndex = pBone->GetIndex();
+        m_BoneList[nIndex] = pBone;
+        m_Parents[nIndex] = pBone->GetParent() ? pBone->GetParent()->GetIndex() : -1;
+        m_InitMatrices[nIndex] = *pBone->GetInitMatrix();
+        m_WorldMatrices[nIndex] = *pBone->GetInverseInitMatrix();
+        pBone->SetWorldMatrix(&m_WorldMatrices[nIndex]);
+        for (int i = 0; i < pBone->GetChildCount(); ++i)
+            open.push_back(pBone->GetChild(i));
     }
     ForgetPoses();
 }
@@ -135,7 +136,7 @@ void CTwAni::ForgetPoses()
     m_OtherPose = m_Pose;
     m_nBlendCount = 0;
     m_ExtraRotations.clear();
-    m_bScaled = std::any_of(m_BoneList.begin(), m_BoneList.end(), [](const CTwBone* bone) { return bone->HasScale(); });
+    m_bScaled = std::any_of(m_BoneList.begin(), m_BoneList.end(), [](const CTwBone* pBone) { return pBone->HasScale(); });
     for (size_t i = 0; i < m_BoneList.size(); ++i) {
         const TwBonePose& pose = m_BoneList[i]->GetDefaultPose();
         m_Pose[i / TwPoseGroup::SIZE].Set(int(i % TwPoseGroup::SIZE), pose.vPosition, pose.qRotation);
@@ -154,29 +155,29 @@ const CTwPoseTable& CTwAni::GetPoses(int nAni)
 /// Behind the last bone below this one.
 int CTwAni::GetBranchEnd(int nBone) const
 {
-    int end = nBone + 1;
-    while (end < GetBoneCount() && m_Parents[end] >= nBone)
-        ++end;
-    return end;
+    int nEnd = nBone + 1;
+    while (nEnd < GetBoneCount() && m_Parents[nEnd] >= nBone)
+        ++nEnd;
+    return nEnd;
 }
 
 void CTwAni::BuildRootPositions()
 {
-    CTwBone* bone = GetBoneByName(ROOT_MOTION_BONE);
-    if (bone)
-        bone->SetRootMotion(true);
+    CTwBone* pBone = GetBoneByName(ROOT_MOTION_BONE);
+    if (pBone)
+        pBone->SetRootMotion(true);
     else
-        bone = m_pRootBone.get();
+        pBone = m_pRootBone.get();
     m_RootMotionBones.clear();
     for (int i = 0; i < GetBoneCount(); ++i)
         if (m_BoneList[i]->IsRootMotion())
             m_RootMotionBones.push_back(i);
     m_RootPositions.assign(m_TotalFrames.size(), {});
     m_fRootReach = m_fRootReachAside = 0;
-    for (int ani = 0; ani < GetAniCount(); ++ani)
-        for (int frame = 0; frame < m_TotalFrames[ani]; ++frame) {
-            m_RootPositions[ani].push_back(bone->SamplePosition(ani, float(frame)));
-            const D3DXVECTOR3 root = m_pRootBone->SamplePosition(ani, float(frame));
+    for (int nAni = 0; nAni < GetAniCount(); ++nAni)
+        for (int nFrame = 0; nFrame < m_TotalFrames[nAni]; ++nFrame) {
+            m_RootPositions[nAni].push_back(pBone->SamplePosition(nAni, float(nFrame)));
+            const D3DXVECTOR3 root = m_pRootBone->SamplePosition(nAni, float(nFrame));
             m_fRootReach = std::max(m_fRootReach, D3DXVec3Length(&root));
             m_fRootReachAside = std::max(m_fRootReachAside, std::hypot(root.x, root.z));
         }
@@ -188,8 +189,8 @@ CTwBone* CTwAni::GetBoneByName(const char* szName) const { return m_pRootBone ? 
 
 int CTwAni::FindBone(const char* szName) const
 {
-    const CTwBone* bone = GetBoneByName(szName);
-    return bone ? bone->GetIndex() : -1;
+    const CTwBone* pBone = GetBoneByName(szName);
+    return pBone ? pBone->GetIndex() : -1;
 }
 
 int CTwAni::GetBoneNames(char (*pNames)[256]) const
@@ -222,10 +223,10 @@ void CTwAni::SetBoneAni(int nAni, float fFrame, int nBone)
         return;
     if (!GetBoneName(nBone))
         return;
-    const int end = GetBranchEnd(nBone);
+    const int nEnd = GetBranchEnd(nBone);
     GetPoses(nAni).Sample(fFrame, m_OtherPose.data());
-    TwBlendPoses(m_Pose.data(), m_OtherPose.data(), 1, nBone, end);
-    std::fill(m_Moments.begin() + nBone, m_Moments.begin() + end, Moment{nAni, fFrame});
+    TwBlendPoses(m_Pose.data(), m_OtherPose.data(), 1, nBone, nEnd);
+    std::fill(m_Moments.begin() + nBone, m_Moments.begin() + nEnd, Moment{nAni, fFrame});
 }
 
 void CTwAni::AddBlendAni(int nAni, float fFrame, float fWeight, int nBone)
@@ -246,35 +247,35 @@ void CTwAni::AddBlendAni(int nAni, float fFrame, float fWeight, int nBone)
 
 void CTwAni::SetBoneRotation(const char* szBone, const float* pAngles)
 {
-    const int bone = FindBone(szBone);
-    if (bone != -1)
-        m_ExtraRotations.push_back({bone, D3DXVECTOR3(pAngles)});
+    const int nBone = FindBone(szBone);
+    if (nBone != -1)
+        m_ExtraRotations.push_back({nBone, D3DXVECTOR3(pAngles)});
 }
 
 /// Blends leave the position of a root-motion bone alone.
 void CTwAni::PlaceRootMotion()
 {
-    for (int index : m_RootMotionBones) {
-        const auto [ani, frame] = m_Moments[index];
-        if (!IsAni(ani))
+    for (int nIndex : m_RootMotionBones) {
+        const auto [nAni, fFrame] = m_Moments[nIndex];
+        if (!IsAni(nAni))
             continue;
-        D3DXVECTOR3 position = m_BoneList[index]->SamplePosition(ani, 0);
-        const D3DXVECTOR3 moved = m_BoneList[index]->SamplePosition(ani, frame);
-        for (int axis = 0; axis < 3; ++axis)
-            if (m_nRootAxisFlags & 1 << axis)
-                position[axis] = moved[axis];
-        m_Pose[index / TwPoseGroup::SIZE].SetPosition(index % TwPoseGroup::SIZE, position);
+        D3DXVECTOR3 position = m_BoneList[nIndex]->SamplePosition(nAni, 0);
+        const D3DXVECTOR3 moved = m_BoneList[nIndex]->SamplePosition(nAni, fFrame);
+        for (int nAxis = 0; nAxis < 3; ++nAxis)
+            if (m_nRootAxisFlags & 1 << nAxis)
+                position[nAxis] = moved[nAxis];
+        m_Pose[nIndex / TwPoseGroup::SIZE].SetPosition(nIndex % TwPoseGroup::SIZE, position);
     }
 }
 
 void CTwAni::ScaleLocal(int nBone, D3DXMATRIX& local) const
 {
-    const auto [ani, frame] = m_Moments[nBone];
-    if (!IsAni(ani))
+    const auto [nAni, fFrame] = m_Moments[nBone];
+    if (!IsAni(nAni))
         return;
     D3DXVECTOR3 scale;
     D3DXQUATERNION axes;
-    m_BoneList[nBone]->SampleScale(ani, frame, scale, axes);
+    m_BoneList[nBone]->SampleScale(nAni, fFrame, scale, axes);
     D3DXMATRIX scaling;
     D3DXMatrixTransformation(&scaling, nullptr, &axes, &scale, nullptr, nullptr, nullptr);
     local = scaling * local;
@@ -282,14 +283,14 @@ void CTwAni::ScaleLocal(int nBone, D3DXMATRIX& local) const
 
 void CTwAni::TurnBone(int nBone)
 {
-    const float toRadians = D3DX_PI / 180;
+    const float fToRadians = D3DX_PI / 180;
     D3DXMATRIX& world = m_WorldMatrices[nBone];
     const D3DXVECTOR3 place(world.m[3]);
-    for (const auto& [bone, angles] : m_ExtraRotations) {
-        if (bone != nBone)
+    for (const auto& [nExtraBone, angles] : m_ExtraRotations) {
+        if (nExtraBone != nBone)
             continue;
         D3DXMATRIX turn;
-        D3DXMatrixRotationYawPitchRoll(&turn, angles.y * toRadians, angles.x * toRadians, angles.z * toRadians);
+        D3DXMatrixRotationYawPitchRoll(&turn, angles.y * fToRadians, angles.x * fToRadians, angles.z * fToRadians);
         world *= turn;
         std::copy_n(&place.x, 3, world.m[3]);
     }
@@ -298,22 +299,22 @@ void CTwAni::TurnBone(int nBone)
 TW_WIDE_VECTORS void CTwAni::UpdateBones(D3DXMATRIX* pPalette)
 {
     PlaceRootMotion();
-    const int count = GetBoneCount();
+    const int nCount = GetBoneCount();
     const int* pParents = m_Parents.data();
     const D3DXMATRIX* pInit = m_InitMatrices.data();
     D3DXMATRIX* pWorlds = m_WorldMatrices.data();
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
     TwAffineRows world(identity);   // of the bone before, which mostly is the parent
-    for (int first = 0; first < count; first += TwPoseGroup::SIZE) {
+    for (int nFirst = 0; nFirst < nCount; nFirst += TwPoseGroup::SIZE) {
         D3DXMATRIX locals[TwPoseGroup::SIZE];
-        TwBuildPoseMatrices(m_Pose[first / TwPoseGroup::SIZE], locals);
-        for (int i = first; i < std::min(first + TwPoseGroup::SIZE, count); ++i) {
+        TwBuildPoseMatrices(m_Pose[nFirst / TwPoseGroup::SIZE], locals);
+        for (int i = nFirst; i < std::min(nFirst + TwPoseGroup::SIZE, nCount); ++i) {
             if (m_bScaled)
-                ScaleLocal(i, locals[i - first]);
+                ScaleLocal(i, locals[i - nFirst]);
             if (pParents[i] != i - 1)
                 world = TwAffineRows(pWorlds[pParents[i]]);
-            world = TwAffineRows(locals[i - first], world);
+            world = TwAffineRows(locals[i - nFirst], world);
             world.Store(pWorlds[i]);
             if (!m_ExtraRotations.empty()) {
                 TurnBone(i);
@@ -336,10 +337,10 @@ void CTwAni::GetRootPosition(int nAni, float fFrame, D3DXVECTOR3* pOut) const
         }
         fFrame = 0;
     }
-    const float frames = float(std::max(m_TotalFrames[nAni], 1));
-    fFrame = std::fmod(fFrame, frames);
-    if (fFrame > frames - 1)
-        fFrame -= frames - 1;
+    const float fFrames = float(std::max(m_TotalFrames[nAni], 1));
+    fFrame = std::fmod(fFrame, fFrames);
+    if (fFrame > fFrames - 1)
+        fFrame -= fFrames - 1;
     *pOut = m_pRootBone->SamplePosition(nAni, fFrame);
 }
 
@@ -361,21 +362,21 @@ void CTwAni::GetRootMatrix(int nAni, float fFrame, D3DXMATRIX* pOut, int nAxes) 
 {
     GetRootRotationMatrix(nAni, fFrame, pOut);
     const D3DXVECTOR3 position = m_pRootBone->SamplePosition(nAni, fFrame);
-    for (int axis = 0; axis < 3; ++axis)
-        if (nAxes & 1 << axis)
-            pOut->m[3][axis] = position[axis];
-    *pOut = Facing * *pOut;
+    for (int nAxis = 0; nAxis < 3; ++nAxis)
+        if (nAxes & 1 << nAxis)
+            pOut->m[3][nAxis] = position[nAxis];
+    *pOut = FACING * *pOut;
 }
 
 void CTwAni::RemoveBone(int nBone)
 {
-    CTwBone* bone = GetBoneName(nBone) ? m_BoneList[nBone] : nullptr;
-    if (!bone || !bone->GetParent())
+    CTwBone* pBone = GetBoneName(nBone) ? m_BoneList[nBone] : nullptr;
+    if (!pBone || !pBone->GetParent())
         return;
-    CTwBone* parent = bone->GetParent();
-    while (bone->GetChildCount())
-        parent->AddChild(bone->RemoveChild(bone->GetChild(0)));
-    parent->RemoveChild(bone);
+    CTwBone* pParent = pBone->GetParent();
+    while (pBone->GetChildCount())
+        pParent->AddChild(pBone->RemoveChild(pBone->GetChild(0)));
+    pParent->RemoveChild(pBone);
     PrepareBones();
     BuildRootPositions();
 }

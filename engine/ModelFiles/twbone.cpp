@@ -15,25 +15,25 @@ constexpr int NAME_BYTES = 255, TRACK_TYPE = 2;
 /// A name field of a bone record; what follows the closing zero means nothing.
 bool ReadName(CTwDataStream& stream, std::string& name)
 {
-    char text[NAME_BYTES];
-    if (stream.Read(text, sizeof text, 0) != sizeof text)
+    char szText[NAME_BYTES];
+    if (stream.Read(szText, sizeof szText, 0) != sizeof szText)
         return false;
-    name.assign(text, strnlen(text, CTwBone::MAX_NAME));
+    name.assign(szText, strnlen(szText, CTwBone::MAX_NAME));
     return true;
 }
 
 bool WriteName(CTwDataStream& stream, const std::string& name)
 {
-    char text[NAME_BYTES]{};
-    name.copy(text, CTwBone::MAX_NAME);
-    return stream.Write(text, sizeof text, 0);
+    char szText[NAME_BYTES]{};
+    name.copy(szText, CTwBone::MAX_NAME);
+    return stream.Write(szText, sizeof szText, 0);
 }
 
-bool IsAncestor(const CTwBone* bone, const CTwBone* below)
+bool IsAncestor(const CTwBone* pBone, const CTwBone* pBelow)
 {
-    while (below && below != bone)
-        below = below->GetParent();
-    return below != nullptr;
+    while (pBelow && pBelow != pBone)
+        pBelow = pBelow->GetParent();
+    return pBelow != nullptr;
 }
 
 }
@@ -55,8 +55,8 @@ std::unique_ptr<CTwBone> CTwBone::ReadBone(CTwDataStream* pStream, std::unique_p
     std::string name, parentName;
     if (!ReadName(*pStream, name) || !ReadName(*pStream, parentName))
         return nullptr;
-    if (CTwBone* bone = pRoot ? pRoot->FindByName(name.c_str()) : nullptr)
-        return bone->Read(pStream, nAniCount) ? std::move(pRoot) : nullptr;
+    if (CTwBone* pBone = pRoot ? pRoot->FindByName(name.c_str()) : nullptr)
+        return pBone->Read(pStream, nAniCount) ? std::move(pRoot) : nullptr;
 
     auto newBone = std::make_unique<CTwBone>(name.c_str(), parentName.c_str());
     if (!newBone->Read(pStream, nAniCount))
@@ -65,13 +65,13 @@ std::unique_ptr<CTwBone> CTwBone::ReadBone(CTwDataStream* pStream, std::unique_p
         return newBone;
 
     // A bone whose parent has not been read yet waits below the root.
-    CTwBone* bone = newBone.get();
-    CTwBone* parent = pRoot->FindByName(parentName.c_str());
-    (parent ? parent : pRoot.get())->AddChild(std::move(newBone));
+    CTwBone* pBone = newBone.get();
+    CTwBone* pParent = pRoot->FindByName(parentName.c_str());
+    (pParent ? pParent : pRoot.get())->AddChild(std::move(newBone));
     for (int i = 0; i < pRoot->GetChildCount();) {
-        CTwBone* waiting = pRoot->GetChild(i);
-        if (waiting->m_ParentName == name && !IsAncestor(waiting, bone))
-            bone->AddChild(pRoot->RemoveChild(waiting));
+        CTwBone* pWaiting = pRoot->GetChild(i);
+        if (pWaiting->m_ParentName == name && !IsAncestor(pWaiting, pBone))
+            pBone->AddChild(pRoot->RemoveChild(pWaiting));
         else
             ++i;
     }
@@ -88,9 +88,9 @@ bool CTwBone::Read(CTwDataStream* pStream, int nAniCount)
         return false;
     SetRest(init, pose);
     m_Tracks.clear();
-    for (int ani = 0; ani < nAniCount; ++ani) {
-        int type;
-        if (!pStream->Read(&type, 4, 4) || !AddTrack()->Read(pStream))
+    for (int nAni = 0; nAni < nAniCount; ++nAni) {
+        int nType;
+        if (!pStream->Read(&nType, 4, 4) || !AddTrack()->Read(pStream))
             return false;
     }
     return true;
@@ -120,15 +120,15 @@ CTwBone* CTwBone::FindByName(const char* szName)
     if (m_Name == szName)
         return this;
     for (const auto& child : m_Children)
-        if (CTwBone* bone = child->FindByName(szName))
-            return bone;
+        if (CTwBone* pBone = child->FindByName(szName))
+            return pBone;
     return nullptr;
 }
 
 int CTwBone::FindIndexByName(const char* szName)
 {
-    const CTwBone* bone = FindByName(szName);
-    return bone ? bone->m_nIndex : -1;
+    const CTwBone* pBone = FindByName(szName);
+    return pBone ? pBone->m_nIndex : -1;
 }
 
 CTwBone* CTwBone::FindByIndex(int nIndex)
@@ -136,17 +136,17 @@ CTwBone* CTwBone::FindByIndex(int nIndex)
     if (m_nIndex == nIndex)
         return this;
     for (const auto& child : m_Children)
-        if (CTwBone* bone = child->FindByIndex(nIndex))
-            return bone;
+        if (CTwBone* pBone = child->FindByIndex(nIndex))
+            return pBone;
     return nullptr;
 }
 
 int CTwBone::CountBones() const
 {
-    int count = 1;
+    int nCount = 1;
     for (const auto& child : m_Children)
-        count += child->CountBones();
-    return count;
+        nCount += child->CountBones();
+    return nCount;
 }
 
 void CTwBone::AddChild(std::unique_ptr<CTwBone> pBone)
@@ -193,9 +193,9 @@ bool CTwBone::CheckBones(CTwBone* pOtherRoot)
 
 void CTwBone::InsertTracks(CTwBone* pOtherRoot, int nPosition)
 {
-    if (const CTwBone* other = pOtherRoot->FindByName(m_Name.c_str()))
-        for (int i = 0; i < other->GetTrackCount(); ++i)
-            m_Tracks.insert(m_Tracks.begin() + nPosition + i, std::make_unique<CTwBoneKeyTrack>(*other->m_Tracks[i]));
+    if (const CTwBone* pOther = pOtherRoot->FindByName(m_Name.c_str()))
+        for (int i = 0; i < pOther->GetTrackCount(); ++i)
+            m_Tracks.insert(m_Tracks.begin() + nPosition + i, std::make_unique<CTwBoneKeyTrack>(*pOther->m_Tracks[i]));
     for (const auto& child : m_Children)
         child->InsertTracks(pOtherRoot, nPosition);
 }

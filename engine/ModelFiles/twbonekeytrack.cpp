@@ -8,16 +8,16 @@ namespace {
 template <class Key>
 bool ReadKeys(CTwDataStream& stream, TwKeyList<Key>& keys)
 {
-    int count;
-    if (stream.Read(&count, 4, 4) != 4 || !TwHasRecords(stream, count, sizeof(Key)))
+    int nCount;
+    if (stream.Read(&nCount, 4, 4) != 4 || !TwHasRecords(stream, nCount, sizeof(Key)))
         return false;
-    constexpr int farthestFrame = 1 << 24;   // floats count whole frames up to there
-    int lastFrame = -farthestFrame;
-    for (int i = 0; i < count; ++i) {
+    constexpr int nFarthestFrame = 1 << 24;   // floats count whole frames up to there
+    int nLastFrame = -nFarthestFrame;
+    for (int i = 0; i < nCount; ++i) {
         Key key;
-        if (stream.Read(&key, sizeof key, 4) != sizeof key || key.nFrame < lastFrame || key.nFrame > farthestFrame)
+        if (stream.Read(&key, sizeof key, 4) != sizeof key || key.nFrame < nLastFrame || key.nFrame > nFarthestFrame)
             return false;
-        lastFrame = key.nFrame;
+        nLastFrame = key.nFrame;
         keys.push_back(key);
     }
     return true;
@@ -26,8 +26,8 @@ bool ReadKeys(CTwDataStream& stream, TwKeyList<Key>& keys)
 template <class Key>
 bool WriteKeys(CTwDataStream& stream, const TwKeyList<Key>& keys)
 {
-    const int count = keys.size();
-    return stream.Write(&count, 4, 4) && (count == 0 || stream.Write(&keys[0], DWORD(count * sizeof(Key)), 4));
+    const int nCount = keys.size();
+    return stream.Write(&nCount, 4, 4) && (nCount == 0 || stream.Write(&keys[0], DWORD(nCount * sizeof(Key)), 4));
 }
 
 }
@@ -54,10 +54,10 @@ bool CTwBoneKeyTrack::SamplePosition(float fFrame, D3DXVECTOR3& out) const
 {
     if (m_Positions.empty())
         return false;
-    const TwPositionKey *from, *to;
+    const TwPositionKey *pFrom, *to;
     float t;
-    m_Positions.Find(fFrame, from, to, t);
-    D3DXVec3Lerp(&out, &from->vPosition, &to->vPosition, t);
+    m_Positions.Find(fFrame, pFrom, to, t);
+    D3DXVec3Lerp(&out, &pFrom->vPosition, &to->vPosition, t);
     return true;
 }
 
@@ -65,10 +65,10 @@ bool CTwBoneKeyTrack::SampleRotation(float fFrame, D3DXQUATERNION& out) const
 {
     if (m_Rotations.empty())
         return false;
-    const TwRotationKey *from, *to;
+    const TwRotationKey *pFrom, *to;
     float t;
-    m_Rotations.Find(fFrame, from, to, t);
-    D3DXQuaternionSlerp(&out, &from->qRotation, &to->qRotation, t);
+    m_Rotations.Find(fFrame, pFrom, to, t);
+    D3DXQuaternionSlerp(&out, &pFrom->qRotation, &to->qRotation, t);
     return true;
 }
 
@@ -76,10 +76,10 @@ bool CTwBoneKeyTrack::SampleScale(float fFrame, D3DXVECTOR3& outScale, D3DXQUATE
 {
     if (m_Scales.empty())
         return false;
-    const TwScaleKey *from, *to;
+    const TwScaleKey *pFrom, *to;
     float t;
-    m_Scales.Find(fFrame, from, to, t);
-    D3DXVec3Lerp(&outScale, &from->vScale, &to->vScale, t);
-    D3DXQuaternionSlerp(&outScaleRotation, &from->qScaleRotation, &to->qScaleRotation, t);
+    m_Scales.Find(fFrame, pFrom, to, t);
+    D3DXVec3Lerp(&outScale, &pFrom->vScale, &to->vScale, t);
+    D3DXQuaternionSlerp(&outScaleRotation, &pFrom->qScaleRotation, &to->qScaleRotation, t);
     return true;
 }

@@ -37,8 +37,8 @@ public:
     void push_back(const Key& key)
     {
         m_Keys.push_back(key);
-        const float frames = float(key.nFrame) - float(m_Keys[0].nFrame);
-        m_fKeysPerFrame = frames > 0 ? float(m_Keys.size() - 1) / frames : 0;
+        const float fFrames = float(key.nFrame) - float(m_Keys[0].nFrame);
+        m_fKeysPerFrame = fFrames > 0 ? float(m_Keys.size() - 1) / fFrames : 0;
     }
 
     /// The keys on both sides of the frame, and how far it lies between them. Outside the keys both are the end key.
@@ -52,7 +52,7 @@ public:
         // Keys are mostly evenly spaced, so that the first guess is right.
         const Key* from = first + int((fFrame - first->nFrame) * m_fKeysPerFrame);
         if (!(from < last && from->nFrame <= fFrame && fFrame < from[1].nFrame))
-            from = std::upper_bound(first, last, fFrame, [](float frame, const Key& key) { return frame < key.nFrame; }) - 1;
+            from = std::upper_bound(first, last, fFrame, [](float fSought, const Key& key) { return fSought < key.nFrame; }) - 1;
         pFrom = from;
         pTo = from + 1;
         t = (fFrame - from->nFrame) / (float(from[1].nFrame) - float(from->nFrame));

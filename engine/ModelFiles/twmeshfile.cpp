@@ -18,7 +18,7 @@ constexpr int END_OF_ELEMENTS = 999;
 constexpr int LINK_COUNT_FACTOR = 10;   // the usage index of blend indices carries the link count in front of its last digit
 constexpr WORD STRIP_RESTART = 0xFFFF;
 
-bool ReadInts(CTwDataStream& stream, int* values, int count) { return stream.Read(values, 4 * count, 4) == DWORD(4 * count); }
+bool ReadInts(CTwDataStream& stream, int* pValues, int nCount) { return stream.Read(pValues, 4 * nCount, 4) == DWORD(4 * nCount); }
 
 bool WriteInts(CTwDataStream& stream, std::initializer_list<int> values)
 {
@@ -26,48 +26,48 @@ bool WriteInts(CTwDataStream& stream, std::initializer_list<int> values)
 }
 
 /// A header starts with its own size in bytes; words beyond it keep the caller's values.
-bool ReadHeader(CTwDataStream& stream, int* words, int shortest, int maxWords)
+bool ReadHeader(CTwDataStream& stream, int* pWords, int nShortest, int nMaxWords)
 {
-    return ReadInts(stream, words, 1) && words[0] >= shortest && words[0] <= 4 * maxWords && words[0] % 4 == 0 &&
-           ReadInts(stream, words + 1, words[0] / 4 - 1);
+    return ReadInts(stream, pWords, 1) && pWords[0] >= nShortest && pWords[0] <= 4 * nMaxWords && pWords[0] % 4 == 0 &&
+           ReadInts(stream, pWords + 1, pWords[0] / 4 - 1);
 }
 
 /// Bytes of one value of a vertex; 0: files cannot hold it.
-int GetFileStride(int usage, int type)
+int GetFileStride(int nUsage, int nType)
 {
-    switch (usage) {
+    switch (nUsage) {
     case D3DDECLUSAGE_POSITION:
     case D3DDECLUSAGE_NORMAL:
-        return type == D3DDECLTYPE_FLOAT3 ? 12 : 0;
+        return nType == D3DDECLTYPE_FLOAT3 ? 12 : 0;
     case D3DDECLUSAGE_TEXCOORD:
-        return type == D3DDECLTYPE_FLOAT2 ? 8 : 0;
+        return nType == D3DDECLTYPE_FLOAT2 ? 8 : 0;
     case D3DDECLUSAGE_BLENDWEIGHT:
-        return type <= D3DDECLTYPE_FLOAT4 ? 4 * type + 4 : 0;
+        return nType <= D3DDECLTYPE_FLOAT4 ? 4 * nType + 4 : 0;
     case D3DDECLUSAGE_BLENDINDICES:
-        return type == D3DDECLTYPE_SHORT2 ? 4 : type == D3DDECLTYPE_SHORT4 ? 8 : 0;
+        return nType == D3DDECLTYPE_SHORT2 ? 4 : nType == D3DDECLTYPE_SHORT4 ? 8 : 0;
     }
     return 0;
 }
 
-int GetElementSize(int usage) { return usage == D3DDECLUSAGE_BLENDINDICES ? 2 : 4; }
+int GetElementSize(int nUsage) { return nUsage == D3DDECLUSAGE_BLENDINDICES ? 2 : 4; }
 
 bool ReadElements(CTwDataStream& stream, TwStreamData& data)
 {
     for (int header[3]; ReadInts(stream, header, 3);) {
-        auto [type, usage, usageIndex] = header;
-        if (usageIndex == END_OF_ELEMENTS)
+        auto [nType, nUsage, nUsageIndex] = header;
+        if (nUsageIndex == END_OF_ELEMENTS)
             return true;
-        const int stride = type >= 0 ? GetFileStride(usage, type) : 0;
-        if (!TwAssert(stride, "지원하지 않는 Usage 입니다") || usageIndex < 0 || !TwHasRecords(stream, data.nVertexCount, stride))
+        const int nStride = nType >= 0 ? GetFileStride(nUsage, nType) : 0;
+        if (!TwAssert(nStride, "지원하지 않는 Usage 입니다") || nUsageIndex < 0 || !TwHasRecords(stream, data.nVertexCount, nStride))
             return false;
-        if (usage == D3DDECLUSAGE_BLENDINDICES) {
-            data.nLinkCount = usageIndex / LINK_COUNT_FACTOR;
-            usageIndex %= LINK_COUNT_FACTOR;
+        if (nUsage == D3DDECLUSAGE_BLENDINDICES) {
+            data.nLinkCount = nUsageIndex / LINK_COUNT_FACTOR;
+            nUsageIndex %= LINK_COUNT_FACTOR;
             if (!TwAssert(data.nLinkCount <= MAX_LINKS, "4 Link까지만 지원합니다."))
                 return false;
         }
-        std::vector<BYTE>& bytes = data.Add(type, usage, usageIndex, stride).Data;
-        if (stream.Read(bytes.data(), DWORD(bytes.size()), GetElementSize(usage)) != bytes.size())
+        std::vector<BYTE>& bytes = data.Add(nType, nUsage, nUsageIndex, nStride).Data;
+        if (stream.Read(bytes.data(), DWORD(bytes.size()), GetElementSize(nUsage)) != bytes.size())
             return false;
     }
     return false;
@@ -75,32 +75,32 @@ bool ReadElements(CTwDataStream& stream, TwStreamData& data)
 
 bool ReadIndices(CTwDataStream& stream, TwStreamData& data)
 {
-    const bool strip = data.nPrimitiveType == D3DPT_TRIANGLESTRIP;
-    if (!TwAssert(strip || data.nPrimitiveType == D3DPT_TRIANGLELIST, "지원하지 않는 Primitive 입니다")) {
+    const bool bStrip = data.nPrimitiveType == D3DPT_TRIANGLESTRIP;
+    if (!TwAssert(bStrip || data.nPrimitiveType == D3DPT_TRIANGLELIST, "지원하지 않는 Primitive 입니다")) {
         data.nPrimitiveCount = 0;   // such a sub-mesh has no indices
         return true;
     }
-    if (!TwHasRecords(stream, data.nPrimitiveCount, strip ? 2 : 6))
+    if (!TwHasRecords(stream, data.nPrimitiveCount, bStrip ? 2 : 6))
         return false;
-    data.Indices.resize(data.nPrimitiveCount * (strip ? 1 : 3));
-    if (strip)
+    data.Indices.resize(data.nPrimitiveCount * (bStrip ? 1 : 3));
+    if (bStrip)
         data.nPrimitiveCount = std::max(data.nPrimitiveCount - 2, 0);
-    const DWORD bytes = DWORD(2 * data.Indices.size());
-    if (stream.Read(data.Indices.data(), bytes, 2) != bytes)
+    const DWORD nBytes = DWORD(2 * data.Indices.size());
+    if (stream.Read(data.Indices.data(), nBytes, 2) != nBytes)
         return false;
     return std::all_of(data.Indices.begin(), data.Indices.end(),
-                       [&](WORD index) { return index < data.nVertexCount || (strip && index == STRIP_RESTART); });
+                       [&](WORD nIndex) { return nIndex < data.nVertexCount || (bStrip && nIndex == STRIP_RESTART); });
 }
 
 bool ReadUVKeys(CTwDataStream& stream, TwSubMeshData& subMesh)
 {
     static_assert(sizeof(TwUVKey) == 44);
-    for (int map = 0; map < UV_MAP_COUNT && subMesh.Material.nWords[13 + map]; ++map) {
-        int count;
-        if (!ReadInts(stream, &count, 1) || !TwHasRecords(stream, count, sizeof(TwUVKey)))
+    for (int nMap = 0; nMap < UV_MAP_COUNT && subMesh.Material.nWords[13 + nMap]; ++nMap) {
+        int nCount;
+        if (!ReadInts(stream, &nCount, 1) || !TwHasRecords(stream, nCount, sizeof(TwUVKey)))
             return false;
-        std::vector<TwUVKey> keys(count);
-        if (count && stream.Read(keys.data(), DWORD(count * sizeof(TwUVKey)), 4) == 0)
+        std::vector<TwUVKey> keys(nCount);
+        if (nCount && stream.Read(keys.data(), DWORD(nCount * sizeof(TwUVKey)), 4) == 0)
             return false;
         if (subMesh.UVKeys.empty())
             subMesh.UVKeys = std::move(keys);
@@ -110,19 +110,19 @@ bool ReadUVKeys(CTwDataStream& stream, TwSubMeshData& subMesh)
 
 bool ReadBoneNames(CTwDataStream& stream, TwStreamData& data)
 {
-    int count;
-    if (!ReadInts(stream, &count, 1) || count > MAX_BONES || !TwHasRecords(stream, count, 5))
+    int nCount;
+    if (!ReadInts(stream, &nCount, 1) || nCount > MAX_BONES || !TwHasRecords(stream, nCount, 5))
         return false;
-    data.BoneNames.resize(count);
+    data.BoneNames.resize(nCount);
     for (std::string& name : data.BoneNames)
         if (!TwReadPoolText(stream, name))
             return false;
 
-    const TwVertexElement* bones = data.Find(D3DDECLUSAGE_BLENDINDICES);
-    if (!bones)
+    const TwVertexElement* pBones = data.Find(D3DDECLUSAGE_BLENDINDICES);
+    if (!pBones)
         return true;
-    const WORD* first = reinterpret_cast<const WORD*>(bones->Data.data());
-    return std::all_of(first, first + bones->Data.size() / 2, [&](WORD bone) { return bone < std::max(count, 1); });
+    const WORD* pFirst = reinterpret_cast<const WORD*>(pBones->Data.data());
+    return std::all_of(pFirst, pFirst + pBones->Data.size() / 2, [&](WORD nBone) { return nBone < std::max(nCount, 1); });
 }
 
 bool ReadSubMesh(CTwDataStream& stream, TwSubMeshData& subMesh)
@@ -141,17 +141,17 @@ bool ReadSubMesh(CTwDataStream& stream, TwSubMeshData& subMesh)
     if (!TwAssert(data.nVertexCount >= 0 && data.nVertexCount <= MAX_VERTICES, "vertex count limit, decrese vertex count in MAX"))
         return false;
 
-    int materials;
-    if (!TwReadPoolText(stream, subMesh.BoneName) || !TwReadPoolText(stream, subMesh.NodeName) || !ReadInts(stream, &materials, 1))
+    int nMaterials;
+    if (!TwReadPoolText(stream, subMesh.BoneName) || !TwReadPoolText(stream, subMesh.NodeName) || !ReadInts(stream, &nMaterials, 1))
         return false;
-    subMesh.bMaterial = materials != 0;
+    subMesh.bMaterial = nMaterials != 0;
     if (subMesh.bMaterial) {
         TwNodeMaterial& material = subMesh.Material;
         if (!stream.Read(material.Raw, sizeof material.Raw, 0) || !stream.Read(material.nWords, sizeof material.nWords, 4) ||
             !stream.Read(material.szMaps, sizeof material.szMaps, 0))
             return false;
-        for (char* map : material.szMaps)
-            map[sizeof *material.szMaps - 1] = 0;
+        for (char* szMap : material.szMaps)
+            szMap[sizeof *material.szMaps - 1] = 0;
         if (material.Raw[sizeof material.Raw - 1] && !ReadUVKeys(stream, subMesh))
             return false;
     }
@@ -162,7 +162,7 @@ bool ReadSubMesh(CTwDataStream& stream, TwSubMeshData& subMesh)
     return !subMesh.IsSkinned() || ReadBoneNames(stream, data);
 }
 
-bool ReadLevel(CTwDataStream& stream, TwMeshLevel& level, int& levelCount)
+bool ReadLevel(CTwDataStream& stream, TwMeshLevel& level, int& nLevelCount)
 {
     int header[MESH_HEADER_WORDS] = {0, 0, 0, 0, 1, 0};
     if (!ReadHeader(stream, header, SHORTEST_MESH_HEADER, MESH_HEADER_WORDS))
@@ -171,11 +171,11 @@ bool ReadLevel(CTwDataStream& stream, TwMeshLevel& level, int& levelCount)
         TwDebugPrint("Invalid TM File Version!!!\n");
         return false;
     }
-    constexpr int shortestSubMesh = SHORTEST_SUBMESH_HEADER + 26;
-    if (!TwHasRecords(stream, header[3], shortestSubMesh))
+    constexpr int nShortestSubMesh = SHORTEST_SUBMESH_HEADER + 26;
+    if (!TwHasRecords(stream, header[3], nShortestSubMesh))
         return false;
     level.SubMeshes.resize(header[3]);
-    levelCount = header[4];
+    nLevelCount = header[4];
     level.nHeaderWord5 = header[5];
     for (TwSubMeshData& subMesh : level.SubMeshes)
         if (!ReadSubMesh(stream, subMesh))
@@ -185,9 +185,9 @@ bool ReadLevel(CTwDataStream& stream, TwMeshLevel& level, int& levelCount)
 }
 
 template <class T>
-bool WriteAll(CTwDataStream& stream, const std::vector<T>& values, int elementSize)
+bool WriteAll(CTwDataStream& stream, const std::vector<T>& values, int nElementSize)
 {
-    return values.empty() || stream.Write(values.data(), DWORD(values.size() * sizeof(T)), elementSize);
+    return values.empty() || stream.Write(values.data(), DWORD(values.size() * sizeof(T)), nElementSize);
 }
 
 bool WriteStream(CTwDataStream& stream, const TwStreamData& data)
@@ -196,8 +196,8 @@ bool WriteStream(CTwDataStream& stream, const TwStreamData& data)
     for (const TwVertexElement& element : data.Elements) {
         if (GetFileStride(element.nUsage, element.nType) == 0)
             continue;   // the reader computes tangents again
-        const int links = element.nUsage == D3DDECLUSAGE_BLENDINDICES ? data.nLinkCount : 0;
-        ok = ok && WriteInts(stream, {element.nType, element.nUsage, element.nUsageIndex + LINK_COUNT_FACTOR * links}) &&
+        const int nLinks = element.nUsage == D3DDECLUSAGE_BLENDINDICES ? data.nLinkCount : 0;
+        ok = ok && WriteInts(stream, {element.nType, element.nUsage, element.nUsageIndex + LINK_COUNT_FACTOR * nLinks}) &&
              WriteAll(stream, element.Data, GetElementSize(element.nUsage));
     }
     return ok && WriteInts(stream, {0, 0, END_OF_ELEMENTS}) && WriteAll(stream, data.Indices, 2);
@@ -206,10 +206,10 @@ bool WriteStream(CTwDataStream& stream, const TwStreamData& data)
 bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
 {
     const TwStreamData& data = subMesh.Stream;
-    const bool strip = data.nPrimitiveType == D3DPT_TRIANGLESTRIP;
+    const bool bStrip = data.nPrimitiveType == D3DPT_TRIANGLESTRIP;
     int header[SUBMESH_HEADER_WORDS] = {
         sizeof header,           subMesh.nFlags,    0,
-        data.nPrimitiveType - 1, data.nVertexCount, strip ? int(data.Indices.size()) : data.nPrimitiveCount};
+        data.nPrimitiveType - 1, data.nVertexCount, bStrip ? int(data.Indices.size()) : data.nPrimitiveCount};
     memcpy(header + NODE_MATRIX_WORD, &subMesh.NodeMatrix, sizeof subMesh.NodeMatrix);
     bool ok = stream.Write(header, sizeof header, 4) && TwWritePoolText(stream, subMesh.BoneName) &&
               TwWritePoolText(stream, subMesh.NodeName) && WriteInts(stream, {subMesh.bMaterial});
@@ -217,10 +217,10 @@ bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
         const TwNodeMaterial& material = subMesh.Material;
         ok = ok && stream.Write(material.Raw, sizeof material.Raw, 0) && stream.Write(material.nWords, sizeof material.nWords, 4) &&
              stream.Write(material.szMaps, sizeof material.szMaps, 0);
-        const bool animated = material.Raw[sizeof material.Raw - 1];
-        for (int map = 0; animated && map < UV_MAP_COUNT && material.nWords[13 + map]; ++map) {
-            const int count = map == 0 ? int(subMesh.UVKeys.size()) : 0;
-            ok = ok && WriteInts(stream, {count}) && (count == 0 || WriteAll(stream, subMesh.UVKeys, 4));
+        const bool bAnimated = material.Raw[sizeof material.Raw - 1];
+        for (int nMap = 0; bAnimated && nMap < UV_MAP_COUNT && material.nWords[13 + nMap]; ++nMap) {
+            const int nCount = nMap == 0 ? int(subMesh.UVKeys.size()) : 0;
+            ok = ok && WriteInts(stream, {nCount}) && (nCount == 0 || WriteAll(stream, subMesh.UVKeys, 4));
         }
     }
     ok = ok && WriteStream(stream, data);
@@ -233,35 +233,35 @@ bool WriteSubMesh(CTwDataStream& stream, const TwSubMeshData& subMesh)
 }
 
 /// The triangles of a strip without degenerate ones, with their corners in the order that files of this format have.
-std::vector<WORD> ConvertStrip(const std::vector<WORD>& strip, int primitives)
+std::vector<WORD> ConvertStrip(const std::vector<WORD>& strip, int nPrimitives)
 {
     std::vector<WORD> triangles;
-    const int count = int(strip.size());
+    const int nCount = int(strip.size());
     WORD a = strip[0], b = strip[1];
-    bool odd = false;
-    for (int step = 0, next = 2; step < primitives && next < count; ++step, ++next) {
-        const WORD c = strip[next];
+    bool bOdd = false;
+    for (int nStep = 0, nNext = 2; nStep < nPrimitives && nNext < nCount; ++nStep, ++nNext) {
+        const WORD c = strip[nNext];
         if (c == STRIP_RESTART) {
-            next += 2;
-            step += 2;
-            if (next >= count)
+            nNext += 2;
+            nStep += 2;
+            if (nNext >= nCount)
                 break;
-            a = strip[next - 1];
-            b = strip[next];
-            odd = a == b;
-            if (odd && next + 1 < count) {
-                ++next;
-                ++step;
-                a = strip[next - 1];
-                b = strip[next];
+            a = strip[nNext - 1];
+            b = strip[nNext];
+            bOdd = a == b;
+            if (bOdd && nNext + 1 < nCount) {
+                ++nNext;
+                ++nStep;
+                a = strip[nNext - 1];
+                b = strip[nNext];
             }
             continue;
         }
         if (b != c && a != b && a != STRIP_RESTART && b != STRIP_RESTART)
-            triangles.insert(triangles.end(), {odd ? a : c, odd ? c : a, b});
+            triangles.insert(triangles.end(), {bOdd ? a : c, bOdd ? c : a, b});
         a = b;
         b = c;
-        odd = !odd;
+        bOdd = !bOdd;
     }
     return triangles;
 }
@@ -272,8 +272,8 @@ TwDummyKind TwSubMeshData::GetDummyKind() const
 {
     constexpr std::pair<const char*, TwDummyKind> prefixes[] = {
         {"booking", TwDummyKind::BOOKING}, {"collision", TwDummyKind::COLLISION}, {"link", TwDummyKind::LINK}};
-    for (const auto& [prefix, kind] : prefixes)
-        if (_strnicmp(NodeName.c_str(), prefix, strlen(prefix)) == 0)
+    for (const auto& [szPrefix, kind] : prefixes)
+        if (_strnicmp(NodeName.c_str(), szPrefix, strlen(szPrefix)) == 0)
             return kind;
     return TwDummyKind::NONE;
 }
@@ -309,32 +309,32 @@ std::vector<WORD> TwStreamData::GetTriangles() const
 
 bool TwStreamData::GenerateTangents()
 {
-    const TwVertexElement *positions = Find(D3DDECLUSAGE_POSITION), *coordinates = Find(D3DDECLUSAGE_TEXCOORD);
-    if (!positions || !coordinates || coordinates->nType != D3DDECLTYPE_FLOAT2)
+    const TwVertexElement *pPositions = Find(D3DDECLUSAGE_POSITION), *pCoordinates = Find(D3DDECLUSAGE_TEXCOORD);
+    if (!pPositions || !pCoordinates || pCoordinates->nType != D3DDECLTYPE_FLOAT2)
         return false;
-    const auto* position = reinterpret_cast<const D3DXVECTOR3*>(positions->Data.data());
-    const auto* uv = reinterpret_cast<const D3DXVECTOR2*>(coordinates->Data.data());
+    const auto* pPosition = reinterpret_cast<const D3DXVECTOR3*>(pPositions->Data.data());
+    const auto* uv = reinterpret_cast<const D3DXVECTOR2*>(pCoordinates->Data.data());
     std::vector<D3DXVECTOR3> tangents(nVertexCount, {0, 0, 0}), binormals = tangents;
 
     const std::vector<WORD> triangles = GetTriangles();
     for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
-        const WORD* corner = &triangles[i];
-        const D3DXVECTOR2 uv1 = uv[corner[1]] - uv[corner[0]], uv2 = uv[corner[2]] - uv[corner[0]];
-        const D3DXVECTOR3 side1 = position[corner[1]] - position[corner[0]], side2 = position[corner[2]] - position[corner[0]];
-        for (int axis = 0; axis < 3; ++axis) {
-            const D3DXVECTOR3 e1(side1[axis], uv1.x, uv1.y), e2(side2[axis], uv2.x, uv2.y);
+        const WORD* pCorner = &triangles[i];
+        const D3DXVECTOR2 uv1 = uv[pCorner[1]] - uv[pCorner[0]], uv2 = uv[pCorner[2]] - uv[pCorner[0]];
+        const D3DXVECTOR3 side1 = pPosition[pCorner[1]] - pPosition[pCorner[0]], side2 = pPosition[pCorner[2]] - pPosition[pCorner[0]];
+        for (int nAxis = 0; nAxis < 3; ++nAxis) {
+            const D3DXVECTOR3 e1(side1[nAxis], uv1.x, uv1.y), e2(side2[nAxis], uv2.x, uv2.y);
             D3DXVECTOR3 plane;
             D3DXVec3Cross(&plane, &e1, &e2);
             if (std::fabs(plane.x) <= 1e-12f)
                 continue;
             for (int k = 0; k < 3; ++k) {
-                tangents[corner[k]][axis] -= plane.y / plane.x;
-                binormals[corner[k]][axis] -= plane.z / plane.x;
+                tangents[pCorner[k]][nAxis] -= plane.y / plane.x;
+                binormals[pCorner[k]][nAxis] -= plane.z / plane.x;
             }
         }
     }
-    for (auto* vectors : {&tangents, &binormals})
-        for (D3DXVECTOR3& v : *vectors)
+    for (auto* pVectors : {&tangents, &binormals})
+        for (D3DXVECTOR3& v : *pVectors)
             D3DXVec3Normalize(&v, &v);
     memcpy(Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_TANGENT, 0, 12).Data.data(), tangents.data(), 12 * tangents.size());
     memcpy(Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_BINORMAL, 0, 12).Data.data(), binormals.data(), 12 * binormals.size());
@@ -344,13 +344,13 @@ bool TwStreamData::GenerateTangents()
 bool TwMeshFile::Read(CTwDataStream* pStream)
 {
     TwMeshFile file;
-    int levelCount = 1, ignored;
-    if (!ReadLevel(*pStream, file.Levels.emplace_back(), levelCount))
+    int nLevelCount = 1, nIgnored;
+    if (!ReadLevel(*pStream, file.Levels.emplace_back(), nLevelCount))
         return false;
     // Some files name more levels than they hold: those that are there are kept.
-    while (int(file.Levels.size()) < std::min(levelCount, MAX_LEVELS)) {
+    while (int(file.Levels.size()) < std::min(nLevelCount, MAX_LEVELS)) {
         TwMeshLevel level;
-        if (pStream->IsEOF() || !ReadLevel(*pStream, level, ignored) || level.GetParts().size() < file.Levels[0].GetParts().size()) {
+        if (pStream->IsEOF() || !ReadLevel(*pStream, level, nIgnored) || level.GetParts().size() < file.Levels[0].GetParts().size()) {
             TwAssert(file.Levels.size() == 1, "파일이 이상 합니다");
             break;
         }
@@ -364,8 +364,9 @@ bool TwMeshFile::Write(CTwDataStream* pStream) const
 {
     bool ok = true;
     for (const TwMeshLevel& level : Levels) {
-        const int levels = &level == &Levels[0] ? int(Levels.size()) : 1;
-        ok = ok && WriteInts(*pStream, {4 * MESH_HEADER_WORDS, 0, LOWEST_VERSION, int(level.SubMeshes.size()), levels, level.nHeaderWord5});
+        const int nLevels = &level == &Levels[0] ? int(Levels.size()) : 1;
+        ok =
+            ok && WriteInts(*pStream, {4 * MESH_HEADER_WORDS, 0, LOWEST_VERSION, int(level.SubMeshes.size()), nLevels, level.nHeaderWord5});
         for (const TwSubMeshData& subMesh : level.SubMeshes)
             ok = ok && WriteSubMesh(*pStream, subMesh);
         ok = ok && pStream->Write(&level.vBoxMin, 12, 4) && pStream->Write(&level.vBoxMax, 12, 4);

@@ -30,11 +30,11 @@ BoneSet Unite(const BoneSet& a, const BoneSet& b)
     return both;
 }
 
-void AddBone(BoneSet& bones, int bone)
+void AddBone(BoneSet& bones, int nBone)
 {
-    const auto place = std::lower_bound(bones.begin(), bones.end(), bone);
-    if (place == bones.end() || *place != bone)
-        bones.insert(place, bone);
+    const auto place = std::lower_bound(bones.begin(), bones.end(), nBone);
+    if (place == bones.end() || *place != nBone)
+        bones.insert(place, nBone);
 }
 
 /// The bones of each vertex: the first always counts, the second only when it is not 0.
@@ -45,13 +45,13 @@ public:
         : m_pWords(reinterpret_cast<const WORD*>(element.Data.data())), m_nPerVertex(element.nStride / 2)
     {}
 
-    void AddTo(BoneSet& bones, int vertex) const
+    void AddTo(BoneSet& bones, int nVertex) const
     {
-        const WORD* words = m_pWords + size_t(vertex) * m_nPerVertex;
-        AddBone(bones, words[1]);
+        const WORD* pWords = m_pWords + size_t(nVertex) * m_nPerVertex;
+        AddBone(bones, pWords[1]);
         for (int i = 0; i < m_nPerVertex; ++i)
-            if (i != 1 && words[i])
-                AddBone(bones, words[i]);
+            if (i != 1 && pWords[i])
+                AddBone(bones, pWords[i]);
     }
 
 private:
@@ -64,8 +64,8 @@ std::vector<Run> CutList(const std::vector<WORD>& indices, const VertexBones& ve
     std::vector<Run> runs;
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
         Run& run = runs.emplace_back(Run{i, 3, {}});
-        for (int corner = 0; corner < 3; ++corner)
-            vertexBones.AddTo(run.Bones, indices[i + corner]);
+        for (int nCorner = 0; nCorner < 3; ++nCorner)
+            vertexBones.AddTo(run.Bones, indices[i + nCorner]);
     }
     return runs;
 }
@@ -77,8 +77,8 @@ std::vector<Run> CutStrip(const std::vector<WORD>& strip, const VertexBones& ver
     for (size_t i = 0; i < strip.size();) {
         vertexBones.AddTo(run.Bones, strip[i]);
         ++run.nLength;
-        const bool stitch = i + 3 < strip.size() && strip[i] == strip[i + 1] && strip[i + 2] == strip[i + 3];
-        if (!stitch) {
+        const bool bStitch = i + 3 < strip.size() && strip[i] == strip[i + 1] && strip[i + 2] == strip[i + 3];
+        if (!bStitch) {
             ++i;
             continue;
         }
@@ -92,7 +92,7 @@ std::vector<Run> CutStrip(const std::vector<WORD>& strip, const VertexBones& ver
 }
 
 /// Fills one palette after the other; a full one still takes later runs that need no further bone (a list) or that fit (a strip).
-std::vector<Palette> Group(std::vector<Run>& runs, size_t maxBones, bool strip)
+std::vector<Palette> Group(std::vector<Run>& runs, size_t nMaxBones, bool bStrip)
 {
     std::vector<Palette> palettes(1);
     for (size_t i = 0; i < runs.size();) {
@@ -107,18 +107,18 @@ std::vector<Palette> Group(std::vector<Run>& runs, size_t maxBones, bool strip)
             palette.Bones = std::move(bones);
         };
         BoneSet both = Unite(palette.Bones, runs[i].Bones);
-        if (both.size() <= maxBones) {
+        if (both.size() <= nMaxBones) {
             place(runs[i++], std::move(both));
             continue;
         }
         if (palette.Runs.empty())
             return {};
-        for (size_t later = i + 1; later < runs.size(); ++later) {
-            if (runs[later].bPlaced)
+        for (size_t nLater = i + 1; nLater < runs.size(); ++nLater) {
+            if (runs[nLater].bPlaced)
                 continue;
-            both = Unite(palette.Bones, runs[later].Bones);
-            if (both.size() <= (strip ? maxBones : palette.Bones.size()))
-                place(runs[later], std::move(both));
+            both = Unite(palette.Bones, runs[nLater].Bones);
+            if (both.size() <= (bStrip ? nMaxBones : palette.Bones.size()))
+                place(runs[nLater], std::move(both));
         }
         palettes.emplace_back();
     }
@@ -129,15 +129,15 @@ std::vector<Palette> Group(std::vector<Run>& runs, size_t maxBones, bool strip)
 std::vector<WORD> JoinStrip(const std::vector<WORD>& strip, const Palette& palette)
 {
     std::vector<WORD> out;
-    for (const Run* run : palette.Runs) {
-        const WORD first = strip[run->nFirst];
+    for (const Run* pRun : palette.Runs) {
+        const WORD nFirst = strip[pRun->nFirst];
         if (!out.empty()) {
             out.push_back(out.back());
-            out.push_back(first);
+            out.push_back(nFirst);
         }
-        if (out.size() % 2 != run->nFirst % 2)
-            out.push_back(first);
-        out.insert(out.end(), strip.begin() + run->nFirst, strip.begin() + run->nFirst + run->nLength);
+        if (out.size() % 2 != pRun->nFirst % 2)
+            out.push_back(nFirst);
+        out.insert(out.end(), strip.begin() + pRun->nFirst, strip.begin() + pRun->nFirst + pRun->nLength);
     }
     return out;
 }
@@ -145,34 +145,34 @@ std::vector<WORD> JoinStrip(const std::vector<WORD>& strip, const Palette& palet
 std::vector<WORD> JoinList(const std::vector<WORD>& indices, const Palette& palette)
 {
     std::vector<WORD> out;
-    for (const Run* run : palette.Runs)
-        out.insert(out.end(), indices.begin() + run->nFirst, indices.begin() + run->nFirst + run->nLength);
+    for (const Run* pRun : palette.Runs)
+        out.insert(out.end(), indices.begin() + pRun->nFirst, indices.begin() + pRun->nFirst + pRun->nLength);
     return out;
 }
 
 void RenumberBones(TwVertexElement& element, const BoneSet& bones)
 {
-    WORD* words = reinterpret_cast<WORD*>(element.Data.data());
-    const int perVertex = element.nStride / 2;
+    WORD* pWords = reinterpret_cast<WORD*>(element.Data.data());
+    const int nPerVertex = element.nStride / 2;
     for (size_t i = 0; i < element.Data.size() / 2; ++i)
-        if (words[i] || i % perVertex == 1)
-            words[i] = WORD(std::lower_bound(bones.begin(), bones.end(), words[i]) - bones.begin());
+        if (pWords[i] || i % nPerVertex == 1)
+            pWords[i] = WORD(std::lower_bound(bones.begin(), bones.end(), pWords[i]) - bones.begin());
 }
 
 /// The stream with only the vertices that the indices use, in their old order.
 TwPaletteData BuildPalette(const TwStreamData& source, std::vector<WORD> indices, const BoneSet& bones)
 {
     std::vector<int> newNumber(source.nVertexCount, -1);
-    for (WORD index : indices)
-        newNumber[index] = 0;
+    for (WORD nIndex : indices)
+        newNumber[nIndex] = 0;
     TwPaletteData out;
     out.Bones = bones;
     TwStreamData& stream = out.Stream;
-    for (int& number : newNumber)
-        if (number == 0)
-            number = stream.nVertexCount++;
-    for (WORD& index : indices)
-        index = WORD(newNumber[index]);
+    for (int& nNumber : newNumber)
+        if (nNumber == 0)
+            nNumber = stream.nVertexCount++;
+    for (WORD& nIndex : indices)
+        nIndex = WORD(newNumber[nIndex]);
 
     stream.nPrimitiveType = source.nPrimitiveType;
     stream.nPrimitiveCount = int(stream.nPrimitiveType == D3DPT_TRIANGLESTRIP ? indices.size() - 2 : indices.size() / 3);
@@ -180,9 +180,9 @@ TwPaletteData BuildPalette(const TwStreamData& source, std::vector<WORD> indices
     stream.Indices = std::move(indices);
     for (const TwVertexElement& element : source.Elements) {
         TwVertexElement& copy = stream.Add(element.nType, element.nUsage, element.nUsageIndex, element.nStride);
-        for (int vertex = 0; vertex < source.nVertexCount; ++vertex)
-            if (newNumber[vertex] >= 0)
-                memcpy(&copy.Data[size_t(newNumber[vertex]) * copy.nStride], &element.Data[size_t(vertex) * copy.nStride], copy.nStride);
+        for (int nVertex = 0; nVertex < source.nVertexCount; ++nVertex)
+            if (newNumber[nVertex] >= 0)
+                memcpy(&copy.Data[size_t(newNumber[nVertex]) * copy.nStride], &element.Data[size_t(nVertex) * copy.nStride], copy.nStride);
         if (element.nUsage == D3DDECLUSAGE_BLENDINDICES)
             RenumberBones(copy, bones);
     }
@@ -193,19 +193,19 @@ TwPaletteData BuildPalette(const TwStreamData& source, std::vector<WORD> indices
 
 std::vector<TwPaletteData> TwSplitBonePalettes(const TwStreamData& stream, int nMaxBones)
 {
-    const TwVertexElement* element = stream.Find(D3DDECLUSAGE_BLENDINDICES);
-    if (!element || stream.Indices.size() < 3)
+    const TwVertexElement* pElement = stream.Find(D3DDECLUSAGE_BLENDINDICES);
+    if (!pElement || stream.Indices.size() < 3)
         return {};
-    const bool strip = stream.nPrimitiveType == D3DPT_TRIANGLESTRIP;
-    const bool restarts = strip && std::find(stream.Indices.begin(), stream.Indices.end(), 0xFFFF) != stream.Indices.end();
-    const VertexBones vertexBones(*element);
+    const bool bStrip = stream.nPrimitiveType == D3DPT_TRIANGLESTRIP;
+    const bool bRestarts = bStrip && std::find(stream.Indices.begin(), stream.Indices.end(), 0xFFFF) != stream.Indices.end();
+    const VertexBones vertexBones(*pElement);
     std::vector<Run> runs;
     std::vector<Palette> palettes;
-    if (!restarts) {
-        runs = strip ? CutStrip(stream.Indices, vertexBones) : CutList(stream.Indices, vertexBones);
-        palettes = Group(runs, size_t(nMaxBones), strip);
+    if (!bRestarts) {
+        runs = bStrip ? CutStrip(stream.Indices, vertexBones) : CutList(stream.Indices, vertexBones);
+        palettes = Group(runs, size_t(nMaxBones), bStrip);
     }
-    if (palettes.empty() && strip) {
+    if (palettes.empty() && bStrip) {
         // A part of the strip needs too many bones; its triangles by themselves may not.
         TwStreamData list = stream;
         list.Indices = stream.GetTriangles();
@@ -215,6 +215,6 @@ std::vector<TwPaletteData> TwSplitBonePalettes(const TwStreamData& stream, int n
     }
     std::vector<TwPaletteData> out;
     for (const Palette& palette : palettes)
-        out.push_back(BuildPalette(stream, strip ? JoinStrip(stream.Indices, palette) : JoinList(stream.Indices, palette), palette.Bones));
+        out.push_back(BuildPalette(stream, bStrip ? JoinStrip(stream.Indices, palette) : JoinList(stream.Indices, palette), palette.Bones));
     return out;
 }

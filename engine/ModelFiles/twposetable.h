@@ -76,9 +76,9 @@ struct TwAffineRows
     }
 
 private:
-    __m128 Turn(const float* vector) const
+    __m128 Turn(const float* pVector) const
     {
-        const __m128 v = _mm_loadu_ps(vector);
+        const __m128 v = _mm_loadu_ps(pVector);
         return _mm_add_ps(_mm_mul_ps(_mm_shuffle_ps(v, v, 0x00), r0),
                           _mm_add_ps(_mm_mul_ps(_mm_shuffle_ps(v, v, 0x55), r1), _mm_mul_ps(_mm_shuffle_ps(v, v, 0xAA), r2)));
     }

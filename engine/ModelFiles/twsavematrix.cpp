@@ -14,9 +14,9 @@ D3DXMATRIX* CTwSaveMatrix::Alloc(int nCount)
         m_nOverflow += nCount;
         return m_ExtraBlocks.emplace_back(std::make_unique_for_overwrite<D3DXMATRIX[]>(nCount)).get();
     }
-    D3DXMATRIX* matrices = &m_Block[m_nUsed];
+    D3DXMATRIX* pMatrices = &m_Block[m_nUsed];
     m_nUsed += nCount;
-    return matrices;
+    return pMatrices;
 }
 
 void CTwSaveMatrix::Reset()

@@ -9,8 +9,8 @@ char* CTwStringPool::CopyString(const char* szName)
 {
     if (!TwAssert(szName, "szName && \"문자열 유효성\""))
         return nullptr;
-    const size_t size = strlen(szName) + 1;
-    return static_cast<char*>(memcpy(new char[size], szName, size));
+    const size_t nSize = strlen(szName) + 1;
+    return static_cast<char*>(memcpy(new char[nSize], szName, nSize));
 }
 
 char* CTwStringPool::ReadString(CTwDataStream* pStream)
@@ -30,17 +30,17 @@ bool TwHasRecords(CTwDataStream& stream, int nCount, int nSize)
 
 bool TwReadPoolText(CTwDataStream& stream, std::string& text, DWORD nMaxLength)
 {
-    int length = 0;
-    if (stream.Read(&length, 4, 4) != 4 || length <= 0 || DWORD(length) > nMaxLength || !TwHasRecords(stream, length, 1))
+    int nLength = 0;
+    if (stream.Read(&nLength, 4, 4) != 4 || nLength <= 0 || DWORD(nLength) > nMaxLength || !TwHasRecords(stream, nLength, 1))
         return false;
-    text.resize(length);
-    stream.Read(text.data(), length, 0);
-    text.resize(strnlen(text.data(), length));
+    text.resize(nLength);
+    stream.Read(text.data(), nLength, 0);
+    text.resize(strnlen(text.data(), nLength));
     return true;
 }
 
 bool TwWritePoolText(CTwDataStream& stream, const std::string& text)
 {
-    const int length = int(text.size()) + 1;
-    return stream.Write(&length, 4, 4) && stream.Write(text.c_str(), length, 0);
+    const int nLength = int(text.size()) + 1;
+    return stream.Write(&nLength, 4, 4) && stream.Write(text.c_str(), nLength, 0);
 }

@@ -63,9 +63,9 @@ void CTwAniCache::Free(const std::function<bool(DWORD nKey, const Entry&)>& isUn
 
 void CTwAniCache::FreeUnused()
 {
-    constexpr size_t enough = 50;
+    constexpr size_t nEnough = 50;
     const DWORD nNow = CTwKernel::GetInstance()->GetBufferTick();
-    if (m_FreeList.size() <= enough)
+    if (m_FreeList.size() <= nEnough)
         Free([=](DWORD, const Entry& entry) { return entry.nLastUse < nNow; });
 }
 

@@ -17,11 +17,11 @@ int CTwBoneAnimation::Load(const char* szName)
     }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     int nTrackType;
-    const bool done = stream.Read(&m_MatrixA, sizeof m_MatrixA, 4) && stream.Read(&m_MatrixB, sizeof m_MatrixB, 4) &&
-                      stream.Read(&m_DefaultPose, sizeof m_DefaultPose, 4) && stream.Read(&nTrackType, 4, 4) && m_Track.Read(&stream);
-    if (!done)
+    const bool bDone = stream.Read(&m_MatrixA, sizeof m_MatrixA, 4) && stream.Read(&m_MatrixB, sizeof m_MatrixB, 4) &&
+                       stream.Read(&m_DefaultPose, sizeof m_DefaultPose, 4) && stream.Read(&nTrackType, 4, 4) && m_Track.Read(&stream);
+    if (!bDone)
         m_Track.Clear();
-    return done;
+    return bDone;
 }
 
 void CTwBoneAnimation::GetFrameMatrix(D3DXMATRIX* pOut, float fFrame) const

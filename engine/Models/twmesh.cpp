@@ -52,10 +52,10 @@ T* At(std::vector<T>& list, int nIndex)
 
 int CTwMesh::Release()
 {
-    const int left = --m_nRefCount;
-    if (left < 1)
+    const int nLeft = --m_nRefCount;
+    if (nLeft < 1)
         delete this;
-    return left;
+    return nLeft;
 }
 
 void CTwMesh::Clear()
@@ -86,8 +86,8 @@ int CTwMesh::Load(CTwDataStream* pStream)
         AddDummy(subMesh);
     for (const TwSubMeshData* pPart : finest.GetParts())
         AddSubMesh(*pPart);
-    for (int level = 1; level < m_nLODCount; ++level) {
-        const std::vector<const TwSubMeshData*> parts = file.Levels[level].GetParts();
+    for (int nLevel = 1; nLevel < m_nLODCount; ++nLevel) {
+        const std::vector<const TwSubMeshData*> parts = file.Levels[nLevel].GetParts();
         for (size_t i = 0; i < m_SubMeshes.size(); ++i)
             m_SubMeshes[i]->AddLOD(*parts[i]);
     }
@@ -155,9 +155,9 @@ bool CTwMesh::Save(const char* szFile)
     return false;
 }
 
-void CTwMesh::SetBox(const D3DXVECTOR3& vMin, const D3DXVECTOR3& vMax)
+void CTwMesh::SetBox(const D3DXVECTOR3& min, const D3DXVECTOR3& max)
 {
-    m_Box = {vMin, vMax};
+    m_Box = {min, max};
     const D3DXVECTOR3 extent = m_Box.GetExtent();
     m_fRadius = D3DXVec3Length(&extent);
 }
@@ -175,10 +175,10 @@ void CTwMesh::ComputeBoundingBox()
 
 int CTwMesh::GetPrimitiveCount() const
 {
-    int count = 0;
+    int nCount = 0;
     for (const auto& pSubMesh : m_SubMeshes)
-        count += pSubMesh->GetPrimitiveCount(m_nLOD);
-    return count;
+        nCount += pSubMesh->GetPrimitiveCount(m_nLOD);
+    return nCount;
 }
 
 D3DXVECTOR3* CTwMesh::GetBookingPosition(int nIndex) { return At(m_BookingList, nIndex); }
@@ -262,10 +262,10 @@ bool CTwMesh::MergeGeometry(std::vector<D3DXVECTOR3>& vertices, std::vector<WORD
         WORD* pFaces;
         int nVertices, nFaces;
         pSubMesh->GetStream(0)->GetStreamBuffer(&pPositions, &pFaces, &nVertices, &nFaces);
-        const size_t first = vertices.size();
+        const size_t nFirst = vertices.size();
         vertices.insert(vertices.end(), pPositions, pPositions + nVertices);
         for (int i = 0; i < 3 * nFaces; ++i)
-            faces.push_back(WORD(first + pFaces[i]));
+            faces.push_back(WORD(nFirst + pFaces[i]));
         delete[] pPositions;
         delete[] pFaces;
     }

@@ -77,7 +77,7 @@ private:
     void AddSubMesh(const TwSubMeshData& data);
     bool MergeGeometry(std::vector<D3DXVECTOR3>& vertices, std::vector<WORD>& faces) const;
     void KeepMeshCopy();
-    void SetBox(const D3DXVECTOR3& vMin, const D3DXVECTOR3& vMax);
+    void SetBox(const D3DXVECTOR3& min, const D3DXVECTOR3& max);
 
     std::string m_Name;
     std::vector<std::unique_ptr<CTwSubMesh>> m_SubMeshes;

@@ -92,9 +92,9 @@ void CTwSkin::Clear()
 
 int CTwSkin::Release()
 {
-    const int count = --m_nRefCount;
-    TwAssert(count >= 0, "nNewRefCount >= 0");
-    return count;
+    const int nCount = --m_nRefCount;
+    TwAssert(nCount >= 0, "nNewRefCount >= 0");
+    return nCount;
 }
 
 const char* CTwSkin::GetFileName() const { return TwGetFileName(m_Name.c_str()); }

@@ -233,9 +233,9 @@ void CTwStream::ExtendBox(D3DXVECTOR3* pMin, D3DXVECTOR3* pMax) const
     const std::vector<BYTE> bytes = CopyElement(D3DDECLUSAGE_POSITION);
     const auto* pPosition = reinterpret_cast<const float*>(bytes.data());
     for (size_t i = 0; i < bytes.size() / sizeof(float); ++i) {
-        float &low = (*pMin)[i % 3], &high = (*pMax)[i % 3];
-        low = std::min(low, pPosition[i]);
-        high = std::max(high, pPosition[i]);
+        float &fLow = (*pMin)[i % 3], &fHigh = (*pMax)[i % 3];
+        fLow = std::min(fLow, pPosition[i]);
+        fHigh = std::max(fHigh, pPosition[i]);
     }
 }
 
@@ -312,22 +312,22 @@ bool CTwStream::BuildShadowVolume()
     const TwVertexElement* pBones = data.Find(D3DDECLUSAGE_BLENDINDICES);
     const auto* pPosition = pPositions ? reinterpret_cast<const D3DXVECTOR3*>(pPositions->Data.data()) : nullptr;
     const int nFaces = int(triangles.size() / 3);
-    bool built = false;
+    bool bBuilt = false;
     if (pPosition && m_nLinkCount == 0) {
-        built = CTwShadowVolumeMgr::BuildShadowVolume(pPosition, triangles.data(), m_nVertexCount, nFaces, TwReceive(m_pShadowVertices),
-                                                      TwReceive(m_pShadowIndices), &m_nShadowTriangles);
+        bBuilt = CTwShadowVolumeMgr::BuildShadowVolume(pPosition, triangles.data(), m_nVertexCount, nFaces, TwReceive(m_pShadowVertices),
+                                                       TwReceive(m_pShadowIndices), &m_nShadowTriangles);
     } else if (pPosition && pBones) {
         std::vector<CTwShadowVolumeMgr::SkinnedVertex> vertices(m_nVertexCount);
         const auto* pWords = reinterpret_cast<const WORD*>(pBones->Data.data());
         for (int i = 0; i < m_nVertexCount; ++i)
             vertices[i] = {pPosition[i], {0, 0, 0}, pWords[i * pBones->nStride / 2 + 1]};
-        built =
+        bBuilt =
             CTwShadowVolumeMgr::BuildSkinnedShadowVolume(vertices.data(), triangles.data(), m_nVertexCount, nFaces,
                                                          TwReceive(m_pShadowVertices), TwReceive(m_pShadowIndices), &m_nShadowTriangles);
     }
-    if (!built)
+    if (!bBuilt)
         m_nShadowTriangles = -1;
-    return built;
+    return bBuilt;
 }
 
 // Bones

@@ -19,18 +19,18 @@ namespace {
 
 /// The keys around the frame; outside them both are the end key.
 template <class Use>
-bool SampleKeys(const std::vector<TwUVKey>& keys, float frame, Use use)
+bool SampleKeys(const std::vector<TwUVKey>& keys, float fFrame, Use use)
 {
     if (keys.empty())
         return false;
-    const auto upper = std::find_if(keys.begin(), keys.end(), [=](const TwUVKey& key) { return key.nFrame >= frame; });
+    const auto upper = std::find_if(keys.begin(), keys.end(), [=](const TwUVKey& key) { return key.nFrame >= fFrame; });
     if (upper == keys.begin() || upper == keys.end()) {
         const TwUVKey& key = upper == keys.end() ? keys.back() : *upper;
         use(key, key, 0.0f);
         return true;
     }
     const TwUVKey& lower = upper[-1];
-    use(lower, *upper, (frame - float(lower.nFrame)) / (float(upper->nFrame) - float(lower.nFrame)));
+    use(lower, *upper, (fFrame - float(lower.nFrame)) / (float(upper->nFrame) - float(lower.nFrame)));
     return true;
 }
 
@@ -118,9 +118,9 @@ void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
             continue;
         // A matrix for each copy follows the vertex data.
         elements.pop_back();
-        for (BYTE row = 0; row < 4; ++row)
+        for (BYTE nRow = 0; nRow < 4; ++nRow)
             elements.push_back(
-                {WORD(inputs.size()), WORD(16 * row), D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, BYTE(row + 1)});
+                {WORD(inputs.size()), WORD(16 * nRow), D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, BYTE(nRow + 1)});
         elements.push_back(D3DDECL_END());
         m_nInstancingDeclaration = Kernel().CreateVertexDeclaration(elements.data());
     }
@@ -262,25 +262,25 @@ bool CanMerge(const char* szFile, int& nParts)
     TwMeshFile file;
     if (!stream.IsValid() || !file.Read(&stream) || file.Levels.size() != 1)
         return false;
-    const int count = int(file.Levels[0].GetParts().size());
+    const int nCount = int(file.Levels[0].GetParts().size());
     if (nParts == -1)
-        nParts = count;
-    return count == nParts;
+        nParts = nCount;
+    return nCount == nParts;
 }
 
 /// Copies the first header with the number of levels in it; the oldest headers end before that word.
 bool CopyHeader(CTwDataStream& in, CTwDataStream& out, int nLevels)
 {
-    constexpr int levelCountWord = 4;
-    int words[levelCountWord + 1];
-    if (!in.Read(words, 4 * levelCountWord, 4))
+    constexpr int nLevelCountWord = 4;
+    int words[nLevelCountWord + 1];
+    if (!in.Read(words, 4 * nLevelCountWord, 4))
         return false;
-    int ignored;
-    if (words[0] <= 4 * levelCountWord)
+    int nIgnored;
+    if (words[0] <= 4 * nLevelCountWord)
         words[0] = sizeof words;
-    else if (!in.Read(&ignored, 4, 4))
+    else if (!in.Read(&nIgnored, 4, 4))
         return false;
-    words[levelCountWord] = nLevels;
+    words[nLevelCountWord] = nLevels;
     return out.Write(words, sizeof words, 4);
 }
 

@@ -230,11 +230,11 @@ public:
     int GetTroopSignalsAtEnd(std::vector<RM_SIGNAL>& signals) const;
 
     // Picks; null: nothing there. The matrix is view x projection.
-    CRMObject* PickObjectByRay(const D3DXVECTOR3& vDirection, const D3DXVECTOR3& vOrigin);
+    CRMObject* PickObjectByRay(const D3DXVECTOR3& direction, const D3DXVECTOR3& origin);
     CRMObject* PickObjectAtScreen(int nWidth, int nHeight, int x, int y, const D3DXMATRIX& matrix);
     CRMEffect* PickEffectAtScreen(int nWidth, int nHeight, int x, int y, const D3DXMATRIX& matrix);
     /// A key near the point, which moves to it.
-    CRMCamera* PickCameraKey(D3DXVECTOR3& vPoint, int& nKey);
+    CRMCamera* PickCameraKey(D3DXVECTOR3& point, int& nKey);
 
     // Groups on the ground; each returns the number of records that it handled.
     int SelectInRect(float fMinX, float fMaxX, float fMinZ, float fMaxZ, std::vector<RM_SELECTION>& selection,

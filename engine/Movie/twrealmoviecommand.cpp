@@ -123,21 +123,21 @@ int List(const CRMRecords<T>& records, Argument list)
 template <class T>
 using Reader = TwMessageTable<const T&, const RM_COMMAND_PARAM&, const Argument&>;
 
-const Reader<CRMObject> g_ReadObject = {
+const Reader<CRMObject> READ_OBJECT = {
     {RMT_SKIN, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.SkinName.c_str()); }},
     {RMT_ANI_FILE, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.AniName.c_str()); }},
     {RMT_ANI_COUNT, [](const CRMObject& object, auto&, const Argument& out) { out.Put(object.GetAniCount()); }},
 };
-const Reader<CRMAct> g_ReadAct = {{RMT_ANIMATION, [](const CRMAct& act, auto&, const Argument& out) { out.Put(act.nAnimation); }}};
-const Reader<CRMLip> g_ReadLip = {
+const Reader<CRMAct> READ_ACT = {{RMT_ANIMATION, [](const CRMAct& act, auto&, const Argument& out) { out.Put(act.nAnimation); }}};
+const Reader<CRMLip> READ_LIP = {
     {RMT_LIP_FILE, [](const CRMLip& lip, auto&, const Argument& out) { out.Put(lip.LipFile.c_str()); }},
     {RMT_WAVNAME, [](const CRMLip& lip, auto&, const Argument& out) { out.Put(lip.WaveName.c_str()); }},
 };
-const Reader<CRMFace> g_ReadFace = {
+const Reader<CRMFace> READ_FACE = {
     {RMT_ANIMATION, [](const CRMFace& face, auto&, const Argument& out) { out.Put(face.nAnimation); }},
     {RMT_FACE_NAME, [](const CRMFace& face, auto&, const Argument& out) { out.Put(&face); }},
 };
-const Reader<CRMBone> g_ReadBone = {
+const Reader<CRMBone> READ_BONE = {
     {RMT_BONE_NAME, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.Name.c_str()); }},
     {RMT_BONE_VALUE, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.nValue); }},
     {RMT_BONE_FLOATS, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[0]); }},
@@ -145,13 +145,13 @@ const Reader<CRMBone> g_ReadBone = {
     {RMT_BONE_FLOATS + 2, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValues[2]); }},
     {RMT_BONE_FLOAT, [](const CRMBone& bone, auto&, const Argument& out) { out.Put(bone.fValue); }},
 };
-const Reader<CRMWave> g_ReadWave = {};
-const Reader<CRMCamera> g_ReadCamera = {
+const Reader<CRMWave> READ_WAVE = {};
+const Reader<CRMCamera> READ_CAMERA = {
     {RMT_CAMERA_FRAME, [](const CRMCamera& camera, auto&, const Argument& out) { out.Put(&camera.Frame); }},
     {RMT_CAMERA_KEY, [](const CRMCamera& camera, auto& param, const Argument& out) { out.Put(camera.GetKey(param.nValue)); }},
     {RMT_CAMERA_KEY_COUNT, [](const CRMCamera& camera, auto&, const Argument& out) { out.Put(camera.GetKeyCount()); }},
 };
-const Reader<CRMEffect> g_ReadEffect = {
+const Reader<CRMEffect> READ_EFFECT = {
     {RMT_EFFECT_VALUE, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nValue); }},
     {RMT_EFFECT_PARAMS, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[0]); }},
     {RMT_EFFECT_PARAMS + 1, [](const CRMEffect& effect, auto&, const Argument& out) { out.Put(effect.nParams[1]); }},
@@ -190,15 +190,15 @@ struct CTwRealMovie::Commands
     template <class T>
     using Writer = TwMessageTable<CTwRealMovie&, T&, RM_COMMAND_PARAM&, const Argument&>;
 
-    static const Writer<CRMObject> WriteObject;
-    static const Writer<CRMAct> WriteAct;
-    static const Writer<CRMLip> WriteLip;
-    static const Writer<CRMFace> WriteFace;
-    static const Writer<CRMBone> WriteBone;
-    static const Writer<CRMWave> WriteWave;
-    static const Writer<CRMCamera> WriteCamera;
-    static const Writer<CRMEffect> WriteEffect;
-    static const TwMessageTable<CTwRealMovie&, RM_COMMAND_PARAM&, const Argument&> All;
+    static const Writer<CRMObject> WRITE_OBJECT;
+    static const Writer<CRMAct> WRITE_ACT;
+    static const Writer<CRMLip> WRITE_LIP;
+    static const Writer<CRMFace> WRITE_FACE;
+    static const Writer<CRMBone> WRITE_BONE;
+    static const Writer<CRMWave> WRITE_WAVE;
+    static const Writer<CRMCamera> WRITE_CAMERA;
+    static const Writer<CRMEffect> WRITE_EFFECT;
+    static const TwMessageTable<CTwRealMovie&, RM_COMMAND_PARAM&, const Argument&> ALL;
 
     template <class T>
     static intptr_t Write(CTwRealMovie& movie, RM_COMMAND_PARAM& param, const Argument& value, const Writer<T>& writer)
@@ -212,11 +212,11 @@ struct CTwRealMovie::Commands
         return answer(movie, *pRecord, param, value);
     }
 
-    static int SetLinked(CRMName (&names)[CRMObject::LINK_COUNT], intptr_t nSlot, const char* szName)
+    static int SetLinked(CRMName (&pNames)[CRMObject::LINK_COUNT], intptr_t nSlot, const char* szName)
     {
         if (nSlot < 0 || nSlot >= CRMObject::LINK_COUNT)
             return 0;
-        names[nSlot] = szName;
+        pNames[nSlot] = szName;
         return 1;
     }
     static int Link(const CTwRealMovie& movie, CRMObject& object, intptr_t nSlot)
@@ -274,7 +274,7 @@ using Movie = CTwRealMovie;
 using Param = RM_COMMAND_PARAM;
 using Value = const Argument;
 
-const Movie::Commands::Writer<CRMObject> Movie::Commands::WriteObject = {
+const Movie::Commands::Writer<CRMObject> Movie::Commands::WRITE_OBJECT = {
     {RMT_OBJECT_NAME, [](Movie& movie, CRMObject& object, Param&, Value& v) { return movie.RenameObject(CRMName(object.Name), v.Text()); }},
     {RMT_SKIN, [](Movie&, CRMObject& object, Param&, Value& v) { object.SkinName = v.Text(); }},
     {RMT_ANI_FILE, [](Movie&, CRMObject& object, Param&, Value& v) { object.AniName = v.Text(); }},
@@ -295,7 +295,7 @@ const Movie::Commands::Writer<CRMObject> Movie::Commands::WriteObject = {
     {RMT_UNLINK, [](Movie& movie, CRMObject& object, Param& param, Value& v) { return Unlink(movie, object, param.nResult, v.Int()); }},
 };
 
-const Movie::Commands::Writer<CRMAct> Movie::Commands::WriteAct = {
+const Movie::Commands::Writer<CRMAct> Movie::Commands::WRITE_ACT = {
     {RMT_ACT_NAME, [](Movie&, CRMAct& act, Param&, Value& v) { return act.pObject->RenameAct(CRMName(act.Name), v.Text()); }},
     {RMT_ANIMATION,
      [](Movie&, CRMAct& act, Param& param, Value& v) {
@@ -309,7 +309,7 @@ const Movie::Commands::Writer<CRMAct> Movie::Commands::WriteAct = {
     {RMT_ACT_END, [](Movie&, CRMAct& act, Param&, Value& v) { act.nEndFrame = v.Int(); }},
 };
 
-const Movie::Commands::Writer<CRMLip> Movie::Commands::WriteLip = {
+const Movie::Commands::Writer<CRMLip> Movie::Commands::WRITE_LIP = {
     {RMT_STARTTIME, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.SetStartFrame(v.Int()); }},
     {RMT_TEXT_ID, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.nTextId = v.Int(); }},
     {RMT_LIP_NAME, [](Movie&, CRMLip& lip, Param&, Value& v) { return lip.pObject->RenameLip(CRMName(lip.Name), v.Text()); }},
@@ -322,7 +322,7 @@ const Movie::Commands::Writer<CRMLip> Movie::Commands::WriteLip = {
     {RMT_WAVNAME, [](Movie&, CRMLip& lip, Param&, Value& v) { lip.WaveName = v.Text(); }},
 };
 
-const Movie::Commands::Writer<CRMFace> Movie::Commands::WriteFace = {
+const Movie::Commands::Writer<CRMFace> Movie::Commands::WRITE_FACE = {
     {RMT_ANIMATION,
      [](Movie&, CRMFace& face, Param&, Value& v) {
          face.nAnimation = v.Int();
@@ -338,7 +338,7 @@ const Movie::Commands::Writer<CRMFace> Movie::Commands::WriteFace = {
     {RMT_FACE_BLEND, [](Movie&, CRMFace& face, Param&, Value& v) { face.SetBlendFrames(v.Float()); }},
 };
 
-const Movie::Commands::Writer<CRMBone> Movie::Commands::WriteBone = {
+const Movie::Commands::Writer<CRMBone> Movie::Commands::WRITE_BONE = {
     {RMT_STARTTIME, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.SetStart(v.Float(), -1); }},
     {RMT_BONE_NAME, [](Movie&, CRMBone& bone, Param&, Value& v) { return bone.pObject->RenameBone(CRMName(bone.Name), v.Text()); }},
     {RMT_BONE_VALUE, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.nValue = v.Int(); }},
@@ -356,7 +356,7 @@ const Movie::Commands::Writer<CRMBone> Movie::Commands::WriteBone = {
     {RMT_BONE_FLOAT, [](Movie&, CRMBone& bone, Param&, Value& v) { bone.fValue = v.Float(); }},
 };
 
-const Movie::Commands::Writer<CRMWave> Movie::Commands::WriteWave = {
+const Movie::Commands::Writer<CRMWave> Movie::Commands::WRITE_WAVE = {
     {RMT_STARTTIME, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.SetStart(v.Float(), -1); }},
     {RMT_TEXT_ID, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nTextId = v.Int(); }},
     {RMT_VOICE, [](Movie&, CRMWave& wave, Param&, Value& v) { wave.nVoice = v.Int(); }},
@@ -371,7 +371,7 @@ const Movie::Commands::Writer<CRMWave> Movie::Commands::WriteWave = {
      }},
 };
 
-const Movie::Commands::Writer<CRMCamera> Movie::Commands::WriteCamera = {
+const Movie::Commands::Writer<CRMCamera> Movie::Commands::WRITE_CAMERA = {
     {RMT_X, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetX(v.Float()); }},
     {RMT_Y, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetY(v.Float()); }},
     {RMT_Z, [](Movie&, CRMCamera& camera, Param&, Value& v) { camera.SetZ(v.Float()); }},
@@ -413,7 +413,7 @@ const Movie::Commands::Writer<CRMCamera> Movie::Commands::WriteCamera = {
      }},
 };
 
-const Movie::Commands::Writer<CRMEffect> Movie::Commands::WriteEffect = {
+const Movie::Commands::Writer<CRMEffect> Movie::Commands::WRITE_EFFECT = {
     {RMT_X, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetX(v.Float()); }},
     {RMT_Y, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetY(v.Float()); }},
     {RMT_Z, [](Movie&, CRMEffect& effect, Param&, Value& v) { effect.SetZ(v.Float()); }},
@@ -451,7 +451,7 @@ const Movie::Commands::Writer<CRMEffect> Movie::Commands::WriteEffect = {
      }},
 };
 
-const TwMessageTable<Movie&, Param&, Value&> Movie::Commands::All = {
+const TwMessageTable<Movie&, Param&, Value&> Movie::Commands::ALL = {
     {RM_CMD_NEW_OBJECT,
      [](Movie& movie, Param& param, Value& v) {
          const CRMObject* pObject = movie.InsertObject(param.szName);
@@ -509,14 +509,14 @@ const TwMessageTable<Movie&, Param&, Value&> Movie::Commands::All = {
      }},
     {RM_CMD_DELETE_EFFECT, [](Movie& movie, Param& param, Value&) { return movie.DeleteEffect(param.szName); }},
 
-    {RM_CMD_GET_OBJECT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadObject); }},
-    {RM_CMD_GET_ACT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadAct); }},
-    {RM_CMD_GET_LIP, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadLip); }},
-    {RM_CMD_GET_FACE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadFace); }},
-    {RM_CMD_GET_BONE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadBone); }},
-    {RM_CMD_GET_WAVE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadWave); }},
-    {RM_CMD_GET_CAMERA, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadCamera); }},
-    {RM_CMD_GET_EFFECT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, g_ReadEffect); }},
+    {RM_CMD_GET_OBJECT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_OBJECT); }},
+    {RM_CMD_GET_ACT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_ACT); }},
+    {RM_CMD_GET_LIP, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_LIP); }},
+    {RM_CMD_GET_FACE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_FACE); }},
+    {RM_CMD_GET_BONE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_BONE); }},
+    {RM_CMD_GET_WAVE, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_WAVE); }},
+    {RM_CMD_GET_CAMERA, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_CAMERA); }},
+    {RM_CMD_GET_EFFECT, [](Movie& movie, Param& param, Value& v) { return Read(movie, param, v, READ_EFFECT); }},
 
     {RM_CMD_FIND_OBJECT, [](Movie& movie, Param& param, Value&) { return Find<CRMObject>(movie, param); }},
     {RM_CMD_FIND_ACT, [](Movie& movie, Param& param, Value&) { return Find<CRMAct>(movie, param); }},
@@ -527,14 +527,14 @@ const TwMessageTable<Movie&, Param&, Value&> Movie::Commands::All = {
     {RM_CMD_FIND_CAMERA, [](Movie& movie, Param& param, Value&) { return Find<CRMCamera>(movie, param); }},
     {RM_CMD_FIND_EFFECT, [](Movie& movie, Param& param, Value&) { return Find<CRMEffect>(movie, param); }},
 
-    {RM_CMD_SET_OBJECT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteObject); }},
-    {RM_CMD_SET_ACT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteAct); }},
-    {RM_CMD_SET_LIP, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteLip); }},
-    {RM_CMD_SET_FACE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteFace); }},
-    {RM_CMD_SET_BONE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteBone); }},
-    {RM_CMD_SET_WAVE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteWave); }},
-    {RM_CMD_SET_CAMERA, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteCamera); }},
-    {RM_CMD_SET_EFFECT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WriteEffect); }},
+    {RM_CMD_SET_OBJECT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_OBJECT); }},
+    {RM_CMD_SET_ACT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_ACT); }},
+    {RM_CMD_SET_LIP, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_LIP); }},
+    {RM_CMD_SET_FACE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_FACE); }},
+    {RM_CMD_SET_BONE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_BONE); }},
+    {RM_CMD_SET_WAVE, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_WAVE); }},
+    {RM_CMD_SET_CAMERA, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_CAMERA); }},
+    {RM_CMD_SET_EFFECT, [](Movie& movie, Param& param, Value& v) { return Write(movie, param, v, WRITE_EFFECT); }},
 
     {RM_CMD_SET_START, [](Movie& movie, Param& param, Value&) { return SetStart(movie, param); }},
     {RM_CMD_GET_NAME, [](Movie&, Param& param, Value& v) { return PutName(param, v); }},
@@ -622,6 +622,6 @@ intptr_t CTwRealMovie::ExecuteCommand(int nCommand, intptr_t p1, intptr_t p2)
         SyncData();
         return 0;
     }
-    const auto answer = p1 ? Commands::All.Find(nCommand) : nullptr;
+    const auto answer = p1 ? Commands::ALL.Find(nCommand) : nullptr;
     return answer ? answer(*this, *reinterpret_cast<RM_COMMAND_PARAM*>(p1), value) : 0;
 }

@@ -201,7 +201,7 @@ void CTwRealMovie::ConvertTo40Fps()
 
 // Picking
 
-CRMObject* CTwRealMovie::PickObjectByRay(const D3DXVECTOR3& vDirection, const D3DXVECTOR3& vOrigin)
+CRMObject* CTwRealMovie::PickObjectByRay(const D3DXVECTOR3& direction, const D3DXVECTOR3& origin)
 {
     HideBox(m_pPickedObject);
     for (const auto& [name, pObject] : m_Objects) {
@@ -213,8 +213,8 @@ CRMObject* CTwRealMovie::PickObjectByRay(const D3DXVECTOR3& vDirection, const D3
             continue;
         const D3DXVECTOR3 size = pBox->vMax - pBox->vMin;
         const float fRadiusSq = (size.x * size.x + size.z * size.z) / 4;
-        const D3DXVECTOR3 way = pObject->Frame.GetPosition() - vOrigin;
-        const float fAlong = D3DXVec3Dot(&way, &vDirection), fDistanceSq = D3DXVec3Dot(&way, &way);
+        const D3DXVECTOR3 way = pObject->Frame.GetPosition() - origin;
+        const float fAlong = D3DXVec3Dot(&way, &direction), fDistanceSq = D3DXVec3Dot(&way, &way);
         const bool bBehind = fAlong < 0 && fDistanceSq > fRadiusSq;
         if (!bBehind && fDistanceSq - fAlong * fAlong <= fRadiusSq)
             return m_pPickedObject = pObject.get();
@@ -241,16 +241,16 @@ CRMEffect* CTwRealMovie::PickEffectAtScreen(int nWidth, int nHeight, int x, int 
     return nullptr;
 }
 
-CRMCamera* CTwRealMovie::PickCameraKey(D3DXVECTOR3& vPoint, int& nKey)
+CRMCamera* CTwRealMovie::PickCameraKey(D3DXVECTOR3& point, int& nKey)
 {
     constexpr float fReach = 50;
     HideBox(m_pPickedCamera);
     for (const auto& [name, pCamera] : m_Cameras)
         for (int i = 0; i < pCamera->GetKeyCount(); ++i) {
             const D3DXVECTOR3 position = pCamera->GetKey(i)->Frame.GetPosition();
-            if (std::hypot(position.x - vPoint.x, position.z - vPoint.z) >= fReach)
+            if (std::hypot(position.x - point.x, position.z - point.z) >= fReach)
                 continue;
-            vPoint = position;
+            point = position;
             nKey = i;
             return m_pPickedCamera = pCamera.get();
         }

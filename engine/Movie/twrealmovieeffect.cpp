@@ -7,11 +7,11 @@
 #include "twobjectmessages.h"
 #include "twrealmovie.h"
 
-const char* const g_szRMEventNames[RM_EVENT_TYPE_COUNT] = {"Not",          "Fade In",     "Fade Out",     "Black",       "Cmd FX",
-                                                           "End of Movie", "Custom Type", "Use Camera",   "FX",          "Show Object",
-                                                           "Use Bone",     "Set Fog",     "Set Troop",    "Move Troop",  "Use Light",
-                                                           "Use DOF",      "Use Sound",   "Sound Volume", "Drop Weapon", "AlphaBlend"};
-const char* const g_szRMItemNames[RM_ITEM_TYPE_COUNT] = {"Not", "Effect", "Wave", "Lip"};
+const char* const RM_EVENT_NAMES[RM_EVENT_TYPE_COUNT] = {"Not",          "Fade In",     "Fade Out",     "Black",       "Cmd FX",
+                                                         "End of Movie", "Custom Type", "Use Camera",   "FX",          "Show Object",
+                                                         "Use Bone",     "Set Fog",     "Set Troop",    "Move Troop",  "Use Light",
+                                                         "Use DOF",      "Use Sound",   "Sound Volume", "Drop Weapon", "AlphaBlend"};
+const char* const RM_ITEM_NAMES[RM_ITEM_TYPE_COUNT] = {"Not", "Effect", "Wave", "Lip"};
 
 namespace {
 

@@ -41,8 +41,8 @@ enum RM_ITEM_TYPE
     RM_ITEM_TYPE_COUNT
 };
 
-extern const char* const g_szRMEventNames[RM_EVENT_TYPE_COUNT];
-extern const char* const g_szRMItemNames[RM_ITEM_TYPE_COUNT];
+extern const char* const RM_EVENT_NAMES[RM_EVENT_TYPE_COUNT];
+extern const char* const RM_ITEM_NAMES[RM_ITEM_TYPE_COUNT];
 
 // Load of waves and events starts after the name.
 

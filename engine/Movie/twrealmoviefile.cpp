@@ -13,10 +13,10 @@ struct CTwRealMovie::Section
     void (CTwRealMovie::*pfnSave)(CTwDataStream*);
     bool (CTwRealMovie::*pfnLoad)(CTwDataStream*, int);
 
-    static const Section All[15];
+    static const Section ALL[15];
 };
 
-const CTwRealMovie::Section CTwRealMovie::Section::All[] = {
+const CTwRealMovie::Section CTwRealMovie::Section::ALL[] = {
     {0x0001, &CTwRealMovie::SaveInfo, &CTwRealMovie::LoadInfo},
     {0x0002, &CTwRealMovie::SaveObjects, &CTwRealMovie::LoadObjects},
     {0x0004, &CTwRealMovie::SaveWaves, &CTwRealMovie::LoadWaves},
@@ -106,7 +106,7 @@ bool LoadRecords(CTwDataStream* pStream, List& list)
     return pStream->ReadValue(nVersion) && (nVersion < 1 || LoadList(pStream, list, [&](auto& record) { return record.Load(pStream); }));
 }
 
-const char* const g_szWrongCount = "CTwRealMovie::LoadObjectsEx 오브젝트 수가 동일하지 않습니다.";
+const char* const WRONG_COUNT = "CTwRealMovie::LoadObjectsEx 오브젝트 수가 동일하지 않습니다.";
 
 /// The length counts the closing zero; an empty text has none.
 void WriteLongText(CTwDataStream* pStream, const std::string& text)
@@ -145,10 +145,10 @@ void CTwRealMovie::Save(CTwDataStream* pStream)
     pStream->Write(FILE_MARK, sizeof(FILE_MARK), 0);
     RMWriteValues(pStream, FILE_VERSION, SECTION_MASK, std::popcount(DWORD(SECTION_MASK)));
     const DWORD nTable = pStream->Tell();
-    for (size_t i = 0; i < std::size(Section::All); ++i)
+    for (size_t i = 0; i < std::size(Section::ALL); ++i)
         pStream->WriteValue(0);
     std::vector<int> offsets;
-    for (const Section& section : Section::All) {
+    for (const Section& section : Section::ALL) {
         offsets.push_back(int(pStream->Tell()));
         (this->*section.pfnSave)(pStream);
     }
@@ -219,7 +219,7 @@ bool CTwRealMovie::LoadSections(CTwDataStream* pStream)
 
     // Sections of later versions have higher bits, so their offsets come last.
     const int* pOffset = nOffsets;
-    for (const Section& section : Section::All) {
+    for (const Section& section : Section::ALL) {
         if (!(nMask & section.nBit))
             continue;
         const int nOffset = *pOffset++;
@@ -290,11 +290,8 @@ bool CTwRealMovie::LoadObjects(CTwDataStream* pStream, int)
         pStream, [&](const char* szName) { return InsertObjectNamed(szName); },
         [&](CRMObject* pObject) { return pObject ? pObject->Load(pStream) : CRMObject(*this).Load(pStream); });
 }
-bool CTwRealMovie::LoadObjectsEx(CTwDataStream* pStream, int)
-{
-    return LoadMore(pStream, m_Objects, &CRMObject::LoadLinks, g_szWrongCount);
-}
-bool CTwRealMovie::LoadObjectsEx2(CTwDataStream* pStream, int) { return LoadMore(pStream, m_Objects, &CRMObject::LoadEx, g_szWrongCount); }
+bool CTwRealMovie::LoadObjectsEx(CTwDataStream* pStream, int) { return LoadMore(pStream, m_Objects, &CRMObject::LoadLinks, WRONG_COUNT); }
+bool CTwRealMovie::LoadObjectsEx2(CTwDataStream* pStream, int) { return LoadMore(pStream, m_Objects, &CRMObject::LoadEx, WRONG_COUNT); }
 bool CTwRealMovie::LoadObjectsEx3(CTwDataStream* pStream, int) { return LoadMore(pStream, m_Objects, &CRMObject::LoadBones); }
 
 // Waves

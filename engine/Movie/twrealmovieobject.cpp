@@ -435,7 +435,7 @@ int CRMObject::UpdateFaces(int nFrame)
 
 int CRMObject::UpdateLips(int nFrame)
 {
-    constexpr int SILENCE = 40;
+    constexpr int nSilence = 40;
     CTwAniObject* const pObject = GetAniObject();
     if (!pObject)
         return 0;
@@ -457,7 +457,7 @@ int CRMObject::UpdateLips(int nFrame)
             nShape = g_LipTable.GetShape(key->nPhoneme);
             nPreviousShape = key == keys.begin() ? 0 : g_LipTable.GetShape(key[-1].nPhoneme);
             float fLength = key->fEnd - key->fStart;
-            const bool bLongSilence = key->nPhoneme == SILENCE && fLength > 0.7f;   // the mouth closes soon and stays so
+            const bool bLongSilence = key->nPhoneme == nSilence && fLength > 0.7f;   // the mouth closes soon and stays so
             if (bLongSilence)
                 fLength = 0.3f;
             const float u = (fTime - key->fStart) / (fLength > 0 ? fLength : 0.001f);

@@ -21,7 +21,7 @@
 namespace {
 
 /// From the modelling program's facing to the engine's.
-const D3DXMATRIX Facing(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
+const D3DXMATRIX FACING(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
 
 }
 
@@ -235,9 +235,9 @@ bool CTwAniObject::GetBox(TwOBB* pBox)
     if (!m_pMesh)
         return false;
     *pBox = TwOBB();
-    const bool ragdoll = IsRagdollLinked();
+    const bool bRagdoll = IsRagdollLinked();
     AABB box = *m_pMesh->GetBox();
-    if (ragdoll) {
+    if (bRagdoll) {
         box.Reset();
         float fWidest = 0;
         for (const auto& pActor : m_BoneActors) {
@@ -254,10 +254,10 @@ bool CTwAniObject::GetBox(TwOBB* pBox)
     const D3DXVECTOR3 center = box.GetCenter(), extent = box.GetExtent();
     pBox->vCenter = center;
     std::copy_n(&extent.x, 3, pBox->fExtent);
-    if (!ragdoll) {
+    if (!bRagdoll) {
         D3DXVec3TransformCoord(&pBox->vCenter, &center, &m_Matrix);
-        for (int axis = 0; axis < 3; ++axis)
-            pBox->vAxis[axis] = D3DXVECTOR3(m_Matrix.m[axis]);
+        for (int nAxis = 0; nAxis < 3; ++nAxis)
+            pBox->vAxis[nAxis] = D3DXVECTOR3(m_Matrix.m[nAxis]);
     }
     m_vBoxCenter = pBox->vCenter;
     return true;
@@ -358,7 +358,7 @@ void CTwAniObject::OnRendered()
     DropDeadParticles();
     for (const ParticleLink& link : m_ParticleLinks) {
         CTwParticleObject* pParticle = Kernel().GetParticleObject(link.nHandle);
-        const D3DXMATRIX matrix = link.Offset * Facing * GetBonePose(link.nBone) * m_Matrix;
+        const D3DXMATRIX matrix = link.Offset * FACING * GetBonePose(link.nBone) * m_Matrix;
         pParticle->SetMatrix(&matrix);
         pParticle->m_bShow = true;
     }
@@ -402,7 +402,7 @@ int RequireBone(CTwAniObject& object, intptr_t pName)
 
 struct CTwAniObject::Messages
 {
-    static const TwMessageTable<CTwAniObject&, P> Table;
+    static const TwMessageTable<CTwAniObject&, P> TABLE;
 
     static void SetCache(CTwAniObject& o, bool bOn)
     {
@@ -449,7 +449,7 @@ struct CTwAniObject::Messages
     }
 };
 
-const TwMessageTable<CTwAniObject&, P> CTwAniObject::Messages::Table = {
+const TwMessageTable<CTwAniObject&, P> CTwAniObject::Messages::TABLE = {
     {ANIMSG_SET_ANI_CACHE, [](CTwAniObject& o, P p) { SetCache(o, p.p1 != 0); }},
     {ANIMSG_GET_ANI_SLOT, [](CTwAniObject& o, P) { return o.m_nAniSlot; }},
     {ANIMSG_GET_ANI_LENGTH, [](CTwAniObject& o, P p) { return o.GetAniLength(p.Int(p.p1)); }},
@@ -505,6 +505,6 @@ const TwMessageTable<CTwAniObject&, P> CTwAniObject::Messages::Table = {
 
 intptr_t CTwAniObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
 {
-    const auto answer = m_pAni ? Messages::Table.Find(nMsg) : nullptr;
+    const auto answer = m_pAni ? Messages::TABLE.Find(nMsg) : nullptr;
     return answer ? answer(*this, {p1, p2, p3}) : CTwObject::ProcessMessage(nMsg, p1, p2, p3);
 }

@@ -23,8 +23,8 @@ struct Placement
     D3DXMATRIX PlaceBone(const CTwBone& bone) const
     {
         D3DXMATRIX rest = *bone.GetInverseInitMatrix();
-        for (int axis = 0; axis < 3; ++axis)
-            rest.m[3][axis] *= vScale[axis];
+        for (int nAxis = 0; nAxis < 3; ++nAxis)
+            rest.m[3][nAxis] *= vScale[nAxis];
         return rest * Unscaled;
     }
 
@@ -115,7 +115,7 @@ void CTwAniObject::SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix)
 
 void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
 {
-    constexpr float unitsPerMetre = 100, slowestKick = 2600, fastestKick = 2800, kickForce = 3000, fastest = 30;
+    constexpr float fUnitsPerMetre = 100, fSlowestKick = 2600, fFastestKick = 2800, fKickForce = 3000, fFastest = 30;
     TwTrace("Unlink Ragdoll %p\n", static_cast<void*>(this));
     if (!TwAssert(m_nRagdollLinkActor != -1, "0 && \"Duplicate Unlink Ragdoll\"") || m_nRagdollLinkActor >= int(m_BoneActors.size()))
         return;
@@ -123,10 +123,10 @@ void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
     linkActor.SetKinematic(false);
     D3DXVECTOR3 direction;
     linkActor.GetLinearVelocity(direction);
-    const float speed = D3DXVec3Length(&direction) * unitsPerMetre;
-    const float kick = speed > 0 ? std::clamp(speed, slowestKick, fastestKick) / speed : 1;   // a resting one is not kicked
+    const float fSpeed = D3DXVec3Length(&direction) * fUnitsPerMetre;
+    const float fKick = fSpeed > 0 ? std::clamp(fSpeed, fSlowestKick, fFastestKick) / fSpeed : 1;   // a resting one is not kicked
     D3DXVec3Normalize(&direction, &direction);
-    const bool given = pVelocity && D3DXVec3Length(pVelocity) > 0.00001f;
+    const bool bGiven = pVelocity && D3DXVec3Length(pVelocity) > 0.00001f;
 
     for (const auto& pActor : m_BoneActors) {
         NxActor* pBody = pActor->GetNxActor();
@@ -134,18 +134,18 @@ void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
             continue;
         if (pActor.get() == &linkActor)
             pBody->SetMass(2 * pBody->GetMass());
-        pBody->AddForce({direction.x * kickForce, direction.y * kickForce, direction.z * kickForce}, NX_ACCELERATION);
+        pBody->AddForce({direction.x * fKickForce, direction.y * fKickForce, direction.z * fKickForce}, NX_ACCELERATION);
         const NxVec3 old = pBody->GetLinearVelocity();
-        const auto faster = [=](float v) { return std::clamp(v * kick, -fastest, fastest); };
-        pBody->SetLinearVelocity(given ? NxVec3{pVelocity->x, pVelocity->y, pVelocity->z}
-                                       : NxVec3{faster(old.x), faster(old.y), faster(old.z)});
+        const auto faster = [=](float v) { return std::clamp(v * fKick, -fFastest, fFastest); };
+        pBody->SetLinearVelocity(bGiven ? NxVec3{pVelocity->x, pVelocity->y, pVelocity->z}
+                                        : NxVec3{faster(old.x), faster(old.y), faster(old.z)});
         pBody->SetLinearDamping(1.5f);
         pBody->SetAngularDamping(2.7f);
         NxVec3 position = pBody->GetPosition();
-        const float ground =
-            CTwKernel::GetInstance()->GetWorldHeight(position.x * unitsPerMetre, position.z * unitsPerMetre) / unitsPerMetre;
-        if (position.y < ground) {
-            position.y = ground + 0.1f;
+        const float fGround =
+            CTwKernel::GetInstance()->GetWorldHeight(position.x * fUnitsPerMetre, position.z * fUnitsPerMetre) / fUnitsPerMetre;
+        if (position.y < fGround) {
+            position.y = fGround + 0.1f;
             pBody->SetPosition(position);
         }
     }
@@ -159,14 +159,14 @@ void CTwAniObject::SetCollisionObjects(const std::vector<CollisionMeshInfo>& lis
     const Placement place(m_Matrix);
     m_CollisionObjects.clear();
     for (const CollisionMeshInfo& info : list) {
-        const float radius = info.fRadius * place.vScale.x, length = info.fHeight * place.vScale.y;
+        const float fRadius = info.fRadius * place.vScale.x, fLength = info.fHeight * place.vScale.y;
         CollisionObject& object = m_CollisionObjects.emplace_back();
         object.fRadius = info.fRadius;
         object.fLength = info.fHeight;
         object.LocalMatrix = info.mLocal;
         object.nBone = m_pAni->FindBone(info.sBoneName.c_str());
-        object.pActor.reset(info.fHeight != 0 ? CreateCapsuleActor(radius, length, place.Unscaled)
-                                              : CreateSphereActor(radius, place.Unscaled));
+        object.pActor.reset(info.fHeight != 0 ? CreateCapsuleActor(fRadius, fLength, place.Unscaled)
+                                              : CreateSphereActor(fRadius, place.Unscaled));
         object.pActor->SetScale(place.vScale.x, place.vScale.y, place.vScale.z);
         object.pActor->SetKinematic(true);
         object.pActor->SetGroup("CollisionObject");

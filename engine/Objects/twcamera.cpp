@@ -138,7 +138,7 @@ void CTwCamera::UpdateViewport()
 void CTwCamera::UpdateFrustum()
 {
     const D3DXMATRIX& m = *GetObjectMatrix();
-    const float halfHeight = std::tan(m_fFov / 2) * m_fNear;
+    const float fHalfHeight = std::tan(m_fFov / 2) * m_fNear;
     for (int i = 0; i < 3; ++i) {
         TwFrustum& frustum = m_Frustum[i];
         frustum.vRight = D3DXVECTOR3(m._11, m._12, m._13);
@@ -147,8 +147,8 @@ void CTwCamera::UpdateFrustum()
         frustum.vPosition = D3DXVECTOR3(m._41, m._42, m._43);
         frustum.fNear = m_fNear;
         frustum.fFar = m_fClipDistance[i];
-        frustum.fHalfHeight = halfHeight;
-        frustum.fHalfWidth = halfHeight * m_fAspect;
+        frustum.fHalfHeight = fHalfHeight;
+        frustum.fHalfWidth = fHalfHeight * m_fAspect;
         frustum.fRatio = frustum.fFar / frustum.fNear;
         frustum.ComputeCorners();
         frustum.ComputePlanes();
@@ -157,14 +157,14 @@ void CTwCamera::UpdateFrustum()
 
 void CTwCamera::UpdateViewProjection() { m_ViewProjection = m_View * m_Projection; }
 
-void CTwCamera::Project(const D3DXVECTOR3& vWorld, D3DXVECTOR3& vOut) const
+void CTwCamera::Project(const D3DXVECTOR3& world, D3DXVECTOR3& out) const
 {
-    D3DXVec3Project(&vOut, &vWorld, &m_Viewport, &m_ViewProjection, nullptr, nullptr);
+    D3DXVec3Project(&out, &world, &m_Viewport, &m_ViewProjection, nullptr, nullptr);
 }
 
-void CTwCamera::ProjectNoViewport(const D3DXVECTOR3& vWorld, D3DXVECTOR3& vOut) const
+void CTwCamera::ProjectNoViewport(const D3DXVECTOR3& world, D3DXVECTOR3& out) const
 {
-    D3DXVec3Project(&vOut, &vWorld, nullptr, &m_ViewProjection, nullptr, nullptr);
+    D3DXVec3Project(&out, &world, nullptr, &m_ViewProjection, nullptr, nullptr);
 }
 
 bool CTwCamera::IsObjectVisible(CTwObject* pObject) const
@@ -202,8 +202,8 @@ void CTwCamera::SetupReflection(const D3DXPLANE& plane)
     }
     D3DXPLANE clipPlane;
     D3DXPlaneFromPoints(&clipPlane, &points[0], &points[1], &points[2]);
-    const float sign = clipPlane.c < 0 ? -1.0f : 1.0f;
-    const float coefficients[4] = {clipPlane.a * sign, clipPlane.b * sign, clipPlane.c * sign, clipPlane.d * sign};
+    const float fSign = clipPlane.c < 0 ? -1.0f : 1.0f;
+    const float coefficients[4] = {clipPlane.a * fSign, clipPlane.b * fSign, clipPlane.c * fSign, clipPlane.d * fSign};
     pDevice->GetD3DDevice()->SetClipPlane(0, coefficients);
 
     UpdateViewProjection();

@@ -35,7 +35,7 @@ public:
 
     /// Fog grows from start to end; equal ends mean no fog.
     void SetViewRange(float fStart, float fEnd);
-    void SetFogColor(const D3DXVECTOR4& vColor) { m_vFogColor = vColor; }
+    void SetFogColor(const D3DXVECTOR4& color) { m_vFogColor = color; }
     /// Far distance of the near (0), middle (1) and far (2) culling frustum.
     void SetClipDistance(int nType, float fDistance);
     float GetClipDistance(int nType) const;
@@ -64,9 +64,9 @@ public:
     const TwFrustum& GetFrustumFarRender() const { return m_Frustum[2]; }
 
     /// World position to window pixels.
-    void Project(const D3DXVECTOR3& vWorld, D3DXVECTOR3& vOut) const;
+    void Project(const D3DXVECTOR3& world, D3DXVECTOR3& out) const;
     /// World position to -1..1 in x and y.
-    void ProjectNoViewport(const D3DXVECTOR3& vWorld, D3DXVECTOR3& vOut) const;
+    void ProjectNoViewport(const D3DXVECTOR3& world, D3DXVECTOR3& out) const;
     bool IsObjectVisible(CTwObject* pObject) const;
 
     /// Turns this camera into its mirror image and sets user clip plane 0 to the mirror. The plane must not be vertical.

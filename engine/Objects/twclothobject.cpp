@@ -16,11 +16,11 @@
 
 namespace {
 
-constexpr size_t maxLinks = 50;
-constexpr int settleFrames = 4;
-constexpr float farthestDrift = 300;   // of a linked body from its bone; beyond it everything is placed again
-constexpr float longestPull = 16;      // of the bodies by a linked one in a frame; beyond it they are carried along
-constexpr size_t humanActors = 25;
+constexpr size_t MAX_LINKS = 50;
+constexpr int SETTLE_FRAMES = 4;
+constexpr float FARTHEST_DRIFT = 300;   // of a linked body from its bone; beyond it everything is placed again
+constexpr float LONGEST_PULL = 16;      // of the bodies by a linked one in a frame; beyond it they are carried along
+constexpr size_t HUMAN_ACTORS = 25;
 enum JOINT_KIND
 {
     KIND_LOOSE = 0,
@@ -84,31 +84,31 @@ bool CTwClothObject::CreatePhysics(PHYSICS_DATA_CONTAINER* pData)
 
 static bool IsHuman(const PHYSICS_DATA_CONTAINER& data)
 {
-    return data.Actors.size() == humanActors &&
+    return data.Actors.size() == HUMAN_ACTORS &&
            std::any_of(data.Actors.begin(), data.Actors.end(), [](const ActorInfo& info) { return Contains(info.sLinkName, "Pelvis"); });
 }
 
-void CTwClothObject::CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale)
+void CTwClothObject::CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& scale)
 {
-    const bool human = IsHuman(data);
+    const bool bHuman = IsHuman(data);
     for (const ActorInfo& info : data.Actors) {
         D3DXMATRIX pose = info.mLocal;
-        for (int axis = 0; axis < 3; ++axis)
-            pose.m[3][axis] *= vScale[axis];
+        for (int nAxis = 0; nAxis < 3; ++nAxis)
+            pose.m[3][nAxis] *= scale[nAxis];
         pose *= place;
 
-        const D3DXVECTOR3 half = Multiply(info.vHalfExtents, vScale);
+        const D3DXVECTOR3 half = Multiply(info.vHalfExtents, scale);
         std::unique_ptr<CTwPhysicsActorBase> pActor;
         if (info.nShape == PHYSICS_SPHERE)
-            pActor.reset(CreateRagdollSphereActor(info.fRadius * vScale.x, pose));
+            pActor.reset(CreateRagdollSphereActor(info.fRadius * scale.x, pose));
         else if (info.nShape == PHYSICS_CAPSULE)
-            pActor.reset(CreateRagdollCapsuleActor(info.fRadius * vScale.x, info.fLength * vScale.y, pose));
+            pActor.reset(CreateRagdollCapsuleActor(info.fRadius * scale.x, info.fLength * scale.y, pose));
         else if (!IsLoose())
             pActor.reset(CreateBoxActor(half.x, half.y, half.z, pose, m_bRagdoll ? 1 : 0));
         else
             pActor.reset(CreateRagdollBoxActor(half.x, half.y, half.z, pose));
 
-        pActor->SetScale(vScale.x, vScale.y, vScale.z);
+        pActor->SetScale(scale.x, scale.y, scale.z);
         pActor->SetOffsetMatrix(info.mInverseLocal);
         pActor->SetLocalMatrix(info.mLocal);
         pActor->SetName(info.sName.c_str());
@@ -118,13 +118,13 @@ void CTwClothObject::CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DX
         }
         if (_stricmp(info.sName.c_str(), "B_Root") == 0)
             pActor->SetKinematic(true);
-        const bool collides = !human && info.sLinkName.empty();
-        if (!collides && pActor->GetNxActor())
+        const bool bCollides = !bHuman && info.sLinkName.empty();
+        if (!bCollides && pActor->GetNxActor())
             pActor->GetNxActor()->SetActorFlag(NX_AF_DISABLE_COLLISION, true);
         if (!info.sGroupName.empty())
             pActor->SetGroup(info.sGroupName.c_str());
         m_ActorList.push_back(std::move(pActor));
-        m_Collides.push_back(collides);
+        m_Collides.push_back(bCollides);
     }
 }
 
@@ -138,7 +138,7 @@ int CTwClothObject::SetChainLevels(PHYSICS_DATA_CONTAINER& data)
 
     int nLevel = nRootLevel;
     for (; nLevel >= 1; --nLevel) {
-        bool changed = false;
+        bool bChanged = false;
         for (JointInfo& joint : data.Joints) {
             CTwPhysicsActorBase *pUpper = FindActor(joint.sActor1.c_str()), *pLower = FindActor(joint.sActor2.c_str());
             if (IsLoose() || !pUpper || !pLower || !IsPhysicsOn())
@@ -151,29 +151,29 @@ int CTwClothObject::SetChainLevels(PHYSICS_DATA_CONTAINER& data)
             joint.nLevel = nLevel;
             pLowerNx->SetSolverIterations(std::max(nLevel - 1, 1));
             pLowerNx->SetMass(pLowerNx->GetMass() * std::pow(0.6f, float(nRootLevel + 1 - nLevel)));
-            changed = true;
+            bChanged = true;
         }
-        if (!changed)
+        if (!bChanged)
             break;
     }
 
-    constexpr int enoughForGravity = 5;
+    constexpr int nEnoughForGravity = 5;
     for (const auto& pActor : m_ActorList) {
         NxActor* pBody = m_bRagdoll ? pActor->GetNxActor() : nullptr;
         if (!pBody)
             continue;
         pBody->SetSolverIterations(std::max(pBody->GetSolverIterations() + 1 - nLevel, 1));
-        if (pBody->GetSolverIterations() >= enoughForGravity)
+        if (pBody->GetSolverIterations() >= nEnoughForGravity)
             pBody->SetBodyFlag(NX_BF_DISABLE_GRAVITY, false);
     }
     return nLevel;
 }
 
-void CTwClothObject::CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale, int nLevelOffset)
+void CTwClothObject::CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& scale, int nLevelOffset)
 {
     const int nKind = IsHuman(data) ? KIND_HUMAN : m_bCloth ? KIND_CLOTH : m_bRagdoll ? KIND_RAGDOLL : KIND_LOOSE;
     for (JointInfo info : data.Joints) {
-        D3DXVECTOR3 anchor = Multiply(info.vAnchor, vScale);
+        D3DXVECTOR3 anchor = Multiply(info.vAnchor, scale);
         D3DXVec3TransformCoord(&anchor, &anchor, &place);
         D3DXVec3TransformNormal(&info.vAxis, &info.vAxis, &place);
         std::unique_ptr<CTwPhysicsJointBase> pJoint(
@@ -280,7 +280,7 @@ void CTwClothObject::LinkToObject(int nObject)
             ++nBone;
         if (nBone == m_pLinkAni->GetBoneCount())
             TwDebugPrint("Novodex Error : Link 되는본 찾을 수 없음\n");
-        else if (TwAssert(m_Links.size() < maxLinks, "m_nLinkCount <= 50"))
+        else if (TwAssert(m_Links.size() < MAX_LINKS, "m_nLinkCount <= 50"))
             m_Links.push_back({nBone, int(i)});
     }
     pKernel->SendObjectMessage(nObject, OBJMSG_LINK_OBJECT, 0, m_nKernelPoolIndex);
@@ -333,7 +333,7 @@ void CTwClothObject::ApplyLinkMatrices()
         return;
     if (m_nLastVisibleTick < int(CTwKernel::GetInstance()->GetBufferTick()) - 1) {
         SuspendPhysics(true);
-        m_nSettleCount = settleFrames;
+        m_nSettleCount = SETTLE_FRAMES;
         return;
     }
     SuspendPhysics(false);
@@ -345,7 +345,7 @@ void CTwClothObject::ApplyLinkMatrices()
         movement *= m_LinkPose;
         D3DXVec3TransformCoord(&to, &from, &movement);
         const D3DXVECTOR3 pull = to - from;
-        if (const float length = D3DXVec3Length(&pull); length > longestPull && length < farthestDrift)
+        if (const float fLength = D3DXVec3Length(&pull); fLength > LONGEST_PULL && fLength < FARTHEST_DRIFT)
             CarryActors(movement);
     }
     for (const Link& link : m_Links) {
@@ -353,8 +353,8 @@ void CTwClothObject::ApplyLinkMatrices()
         D3DXVECTOR3 drift;
         m_ActorList[link.nActor]->GetGlobalPosition(drift);
         drift -= D3DXVECTOR3(bone.m[3]);
-        if (D3DXVec3Length(&drift) > farthestDrift)
-            m_nSettleCount = settleFrames;
+        if (D3DXVec3Length(&drift) > FARTHEST_DRIFT)
+            m_nSettleCount = SETTLE_FRAMES;
         m_ActorList[link.nActor]->UpdateFromParent(GetLinkPose(link));
     }
 }
@@ -412,19 +412,19 @@ void CTwClothObject::UpdateBonesFromActors()
     }
 }
 
-void CTwClothObject::ScatterActors(const D3DXVECTOR3& vVelocity)
+void CTwClothObject::ScatterActors(const D3DXVECTOR3& velocity)
 {
     if (m_bRagdoll)
         return;
     SuspendPhysics(false);   // also what nobody sees
-    const float speed = D3DXVec3Length(&vVelocity) * 0.5f;
+    const float fSpeed = D3DXVec3Length(&velocity) * 0.5f;
     for (int i = 0; i < int(m_ActorList.size()); ++i) {
         D3DXVECTOR3 spin(i / 3 % 3 / 3.0f + 0.567f, i / 2 % 3 / 3.0f + 0.345f, i % 3 / 3.0f + 0.123f);
         spin.x -= 2.6f * spin.y;
         spin.y -= 3.1f * spin.z;
         D3DXVec3Normalize(&spin, &spin);
-        spin *= speed;
-        m_ActorList[i]->AddVelocity(&vVelocity, &spin);
+        spin *= fSpeed;
+        m_ActorList[i]->AddVelocity(&velocity, &spin);
     }
 }
 
@@ -432,7 +432,7 @@ AABB CTwClothObject::GetActorBox()
 {
     AABB box;
     box.Reset();
-    float widest = 0;
+    float fWidest = 0;
     for (const auto& pActor : m_ActorList) {
         if (pActor->IsKinematic())
             continue;
@@ -440,11 +440,11 @@ AABB CTwClothObject::GetActorBox()
         pActor->GetGlobalPosition(v);
         box.AddPoint(v.x, v.y, v.z);
         pActor->GetSize(v);
-        widest = std::max({widest, v.x, v.y, v.z});
+        fWidest = std::max({fWidest, v.x, v.y, v.z});
     }
     if (box.vMin.x > box.vMax.x)   // all are held: the wearer's place counts
         box.AddPoint(m_Matrix._41, m_Matrix._42, m_Matrix._43);
-    const D3DXVECTOR3 margin(widest, widest, widest);
+    const D3DXVECTOR3 margin(fWidest, fWidest, fWidest);
     box.vMin -= margin;
     box.vMax += margin;
     return box;

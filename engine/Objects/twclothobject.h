@@ -52,9 +52,9 @@ private:
         D3DXVECTOR3 vVelocity, vSpin;
     };
 
-    void CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale);
+    void CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& scale);
     int SetChainLevels(PHYSICS_DATA_CONTAINER& data);
-    void CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& vScale, int nLevelOffset);
+    void CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& scale, int nLevelOffset);
     void MapBones();
     void LinkToObject(int nObject);
     void FollowWearer();
@@ -62,7 +62,7 @@ private:
     bool IsLinked(int nActor) const;
     bool IsLoose() const { return !m_bCloth && !m_bRagdoll; }   // not worn by an animated object
     void CarryActors(const D3DXMATRIX& movement);
-    void ScatterActors(const D3DXVECTOR3& vVelocity);
+    void ScatterActors(const D3DXVECTOR3& velocity);
     void FreezePose();
     /// A box around the free bodies.
     AABB GetActorBox();

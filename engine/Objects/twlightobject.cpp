@@ -16,8 +16,8 @@ bool CTwLightObject::GetBox(TwOBB* pBox)
 {
     *pBox = TwOBB();
     pBox->vCenter = D3DXVECTOR3(m_Matrix.m[3]);
-    for (float& extent : pBox->fExtent)
-        extent = m_vPosition.w;
+    for (float& fExtent : pBox->fExtent)
+        fExtent = m_vPosition.w;
     return true;
 }
 
@@ -49,10 +49,10 @@ void SetColor(D3DXVECTOR4& color, P p)
 
 struct CTwLightObject::Messages
 {
-    static const TwMessageTable<CTwLightObject&, P> Table;
+    static const TwMessageTable<CTwLightObject&, P> TABLE;
 };
 
-const TwMessageTable<CTwLightObject&, P> CTwLightObject::Messages::Table = {
+const TwMessageTable<CTwLightObject&, P> CTwLightObject::Messages::TABLE = {
     {LIGHTMSG_SET_DIFFUSE, [](CTwLightObject& o, P p) { SetColor(o.m_vDiffuse, p); }},
     {LIGHTMSG_SET_SPECULAR, [](CTwLightObject& o, P p) { SetColor(o.m_vSpecular, p); }},
     {LIGHTMSG_SET_AMBIENT, [](CTwLightObject& o, P p) { SetColor(o.m_vAmbient, p); }},
@@ -68,6 +68,6 @@ const TwMessageTable<CTwLightObject&, P> CTwLightObject::Messages::Table = {
 
 intptr_t CTwLightObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
 {
-    const auto answer = Messages::Table.Find(nMsg);
+    const auto answer = Messages::TABLE.Find(nMsg);
     return answer ? answer(*this, {p1, p2, p3}) : CTwObject::ProcessMessage(nMsg, p1, p2, p3);
 }

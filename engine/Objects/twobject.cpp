@@ -95,11 +95,11 @@ int CTwObject::SetSubMeshMaterial(int nSubMesh, int nMaterial)
         return -1;
     ReleaseVertexDeclarations(*pMaterial);
     CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(nSubMesh);
-    const int samplers = pMaterial->SetMaterial(nMaterial, pSubMesh);
-    if (samplers != -1)
+    const int nSamplers = pMaterial->SetMaterial(nMaterial, pSubMesh);
+    if (nSamplers != -1)
         pSubMesh->BuildVertexDeclarations(pMaterial);
     pMaterial->EnableUVAnimation(pSubMesh->IsUVAnimated());
-    return samplers;
+    return nSamplers;
 }
 
 void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
@@ -129,10 +129,10 @@ void PlaceBox(TwOBB& box, const AABB& local, const D3DXMATRIX& matrix)
 {
     const D3DXVECTOR3 center = local.GetCenter(), extent = local.GetExtent();
     box.vCenter = D3DXVECTOR3(matrix.m[3]);
-    for (int axis = 0; axis < 3; ++axis) {
-        box.vAxis[axis] = D3DXVECTOR3(matrix.m[axis]);
-        box.vCenter += box.vAxis[axis] * center[axis];
-        box.fExtent[axis] = extent[axis];
+    for (int nAxis = 0; nAxis < 3; ++nAxis) {
+        box.vAxis[nAxis] = D3DXVECTOR3(matrix.m[nAxis]);
+        box.vCenter += box.vAxis[nAxis] * center[nAxis];
+        box.fExtent[nAxis] = extent[nAxis];
     }
 }
 
@@ -182,11 +182,11 @@ void CTwObject::UpdateDistanceFade()
     const CTwCamera* pCamera = m_nClippingType == -1 ? nullptr : Kernel().GetActiveCamera();
     if (!pCamera)
         return;
-    const float left = pCamera->GetClipDistance(m_nClippingType) - m_fCameraDistance;
-    if (left >= FADE_WIDTH)
+    const float fLeft = pCamera->GetClipDistance(m_nClippingType) - m_fCameraDistance;
+    if (fLeft >= FADE_WIDTH)
         return;
     SetAlphaBlend(true);
-    SetAlpha(std::max(left / FADE_WIDTH, 0.0f));
+    SetAlpha(std::max(fLeft / FADE_WIDTH, 0.0f));
     MarkAlphaReset();
 }
 
@@ -240,8 +240,8 @@ void CTwObject::Render(C3DDevice* pDevice)
             CTwImplMaterial& material = m_pMaterials[i];
             if (!material.m_bVisible || material.m_bAlphaBlend)
                 continue;
-            const bool offer = pSubMesh->GetStreamTechnique(nLOD) == 0 && m_bInstancing && nLights == 0 && m_nShadowType != 2;
-            if (offer && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), &material))
+            const bool bOffer = pSubMesh->GetStreamTechnique(nLOD) == 0 && m_bInstancing && nLights == 0 && m_nShadowType != 2;
+            if (bOffer && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), &material))
                 continue;
             CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD);
             if (!pEffect)
@@ -283,7 +283,7 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
             CTwImplMaterial& material = m_pMaterials[i];
             if (!material.m_bVisible || !(material.m_bAlphaBlend || m_bAlphaBlend))
                 continue;
-            const float alpha = material.m_fAlpha;
+            const float fAlpha = material.m_fAlpha;
             material.m_fAlpha *= m_fAlpha;
             material.ApplyRenderStates(pDevice);
             if (CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD)) {
@@ -300,7 +300,7 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
                 EndDraw(pDevice, i, pEffect);
             }
             material.RestoreRenderStates(pDevice);
-            material.m_fAlpha = alpha;
+            material.m_fAlpha = fAlpha;
         }
         if (m_bAlphaReset) {
             m_bAlphaBlend = m_bAlphaReset = false;
@@ -324,23 +324,23 @@ void CTwObject::RenderBox(C3DDevice* pDevice)
         return;
     box.ComputeCorners();
     std::vector<D3DXVECTOR3> points;
-    for (const int corner : edges)
-        points.push_back(box.vCorner[corner]);
+    for (const int nCorner : edges)
+        points.push_back(box.vCorner[nCorner]);
     DrawLines(pDevice, points, &m_nBoxColor);
 }
 
 void CTwObject::RenderGrid(C3DDevice* pDevice)
 {
-    constexpr int steps = 6;
+    constexpr int nSteps = 6;
     TwOBB box;
     if (!GetFootprintBox(&box))
         return;
     const D3DXVECTOR3 x = box.vAxis[0] * box.fExtent[0], z = box.vAxis[2] * box.fExtent[2];
     std::vector<D3DXVECTOR3> points;
-    for (int i = 0; i <= steps; ++i) {
-        const float place = 2.0f * i / steps - 1;
-        points.insert(points.end(), {box.vCenter + x * place - z, box.vCenter + x * place + z});
-        points.insert(points.end(), {box.vCenter + z * place - x, box.vCenter + z * place + x});
+    for (int i = 0; i <= nSteps; ++i) {
+        const float fPlace = 2.0f * i / nSteps - 1;
+        points.insert(points.end(), {box.vCenter + x * fPlace - z, box.vCenter + x * fPlace + z});
+        points.insert(points.end(), {box.vCenter + z * fPlace - x, box.vCenter + z * fPlace + x});
     }
     DrawLines(pDevice, points, nullptr);
 }

@@ -111,7 +111,7 @@ public:
     void SetShadowType(int nType) { m_nShadowType = nType; }
     void SetCameraDistance(float fDistance) { m_fCameraDistance = fDistance; }
     float GetCameraDistance() const { return m_fCameraDistance; }
-    void SetBoxCenter(const D3DXVECTOR3& vCenter) { m_vBoxCenter = vCenter; }
+    void SetBoxCenter(const D3DXVECTOR3& center) { m_vBoxCenter = center; }
     int GetSkinIndex() const { return m_nSkinIndex; }
     /// Holds a reference on the slot.
     void SetSkinIndex(int nSkin);

@@ -15,10 +15,10 @@ CTwObject* CTwObject::GetChild(int nObject) const
 CTwObject* CTwObject::GetLinkedObject(int nObject) const
 {
     const std::vector<KERNEL_COMMAND>& commands = Kernel().GetPreCommandList();
-    const bool waits = std::any_of(commands.begin(), commands.end(), [=, this](const KERNEL_COMMAND& c) {
+    const bool bWaits = std::any_of(commands.begin(), commands.end(), [=, this](const KERNEL_COMMAND& c) {
         return c.nCommand == KERNEL_CMD_LINK_OBJECT && c.nBuffer[0] == m_nKernelPoolIndex && c.nBuffer[2] == nObject;
     });
-    return waits ? Kernel().GetObject(nObject) : GetChild(nObject);
+    return bWaits ? Kernel().GetObject(nObject) : GetChild(nObject);
 }
 
 void CTwObject::DropLostLinks()

@@ -32,7 +32,7 @@ const char* GetMaterialFile(const CTwImplMaterial& material)
     return pEffect ? pEffect->GetFileName() : nullptr;
 }
 
-const TwMessageTable<CTwMesh&, P> MeshMessages = {
+const TwMessageTable<CTwMesh&, P> MESH_MESSAGES = {
     {OBJMSG_GET_SUBMESH_COUNT, [](CTwMesh& mesh, P) { return mesh.GetSubMeshCount(); }},
     {OBJMSG_GET_LOD_COUNT, [](CTwMesh& mesh, P) { return mesh.GetLODCount(); }},
     {OBJMSG_LOD_DOWN, [](CTwMesh& mesh, P) { mesh.DecreaseLOD(); }},
@@ -50,7 +50,7 @@ const TwMessageTable<CTwMesh&, P> MeshMessages = {
 };
 
 /// The first parameter names the sub-mesh; the functions see the other two.
-const TwMessageTable<CTwSubMesh&, CTwImplMaterial&, P> SubMeshMessages = {
+const TwMessageTable<CTwSubMesh&, CTwImplMaterial&, P> SUB_MESH_MESSAGES = {
     {OBJMSG_SET_SUBMESH_ALPHA_MODE,
      [](CTwSubMesh&, CTwImplMaterial& m, P p) { (p.p3 ? m.m_bAlphaReference : m.m_bPointSprite) = p.p2 != 0; }},
     {OBJMSG_GET_UV_ANIMATION, [](CTwSubMesh&, CTwImplMaterial& m, P) { return m.m_nUVState; }},
@@ -106,10 +106,10 @@ const TwMessageTable<CTwSubMesh&, CTwImplMaterial&, P> SubMeshMessages = {
 
 struct CTwObject::Messages
 {
-    static const TwMessageTable<CTwObject&, P> Table;
+    static const TwMessageTable<CTwObject&, P> TABLE;
 };
 
-const TwMessageTable<CTwObject&, P> CTwObject::Messages::Table = {
+const TwMessageTable<CTwObject&, P> CTwObject::Messages::TABLE = {
     {OBJMSG_REBUILD_VERTEX_DECLARATIONS, [](CTwObject& o, P) { o.RebuildVertexDeclarations(); }},
     {OBJMSG_SET_SHADOW_TYPE,
      [](CTwObject& o, P p) {
@@ -146,11 +146,11 @@ const TwMessageTable<CTwObject&, P> CTwObject::Messages::Table = {
 intptr_t CTwObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
 {
     const P p{p1, p2, p3};
-    if (const auto answer = Messages::Table.Find(nMsg))
+    if (const auto answer = Messages::TABLE.Find(nMsg))
         return answer(*this, p);
-    if (const auto answer = m_pMesh ? MeshMessages.Find(nMsg) : nullptr)
+    if (const auto answer = m_pMesh ? MESH_MESSAGES.Find(nMsg) : nullptr)
         return answer(*m_pMesh, p);
-    const auto answer = SubMeshMessages.Find(nMsg);
+    const auto answer = SUB_MESH_MESSAGES.Find(nMsg);
     if (!answer)
         return 0;
     CTwImplMaterial* pMaterial = GetSubMeshMaterial(int(p1));

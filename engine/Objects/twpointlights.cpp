@@ -26,16 +26,16 @@ void CTwPointLights::Update()
         }
 }
 
-int CTwPointLights::Select(const D3DXVECTOR3& vCenter, float fRadius)
+int CTwPointLights::Select(const D3DXVECTOR3& center, float fRadius)
 {
     int nCount = 0;
     for (size_t i = 0; i < m_Positions.size() && nCount < MAX_SELECTED; ++i) {
         const D3DXVECTOR4& light = m_Positions[i];
         if (light.w == 0 || fRadius == 0)
             continue;
-        const D3DXVECTOR3 toLight(light.x - vCenter.x, light.y - vCenter.y, light.z - vCenter.z);
-        const float reach = light.w + fRadius;
-        if (reach * reach - D3DXVec3LengthSq(&toLight) > 0)
+        const D3DXVECTOR3 toLight(light.x - center.x, light.y - center.y, light.z - center.z);
+        const float fReach = light.w + fRadius;
+        if (fReach * fReach - D3DXVec3LengthSq(&toLight) > 0)
             m_nSelected[nCount++] = int(i);
     }
     m_nSelected[nCount] = -1;
@@ -51,14 +51,14 @@ void CTwPointLights::DrawSpots() const
         if (!pLight)
             continue;
         const D3DXVECTOR4& light = *pLight->GetPosition();
-        const float height = light.y - Kernel().GetWorldHeight(light.x, light.z);
-        const float radiusSquared = light.w * light.w - height * height;
-        if (height <= 0 || radiusSquared <= 0)
+        const float fHeight = light.y - Kernel().GetWorldHeight(light.x, light.z);
+        const float fRadiusSquared = light.w * light.w - fHeight * fHeight;
+        if (fHeight <= 0 || fRadiusSquared <= 0)
             continue;
         const D3DXVECTOR4& color = *pLight->GetParameters();
-        const float fade = 1 - height / light.w;
-        const auto channel = [fade](float value) { return DWORD(int(value * fade * 255)) & 0xFF; };
-        Kernel().AddDecal(light.x, light.z, -1, std::sqrt(radiusSquared), 0, 0,
+        const float fFade = 1 - fHeight / light.w;
+        const auto channel = [fFade](float fValue) { return DWORD(int(fValue * fFade * 255)) & 0xFF; };
+        Kernel().AddDecal(light.x, light.z, -1, std::sqrt(fRadiusSquared), 0, 0,
                           0xFF000000 | channel(color.x) << 16 | channel(color.y) << 8 | channel(color.z), 1);
     }
 }

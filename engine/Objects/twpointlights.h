@@ -19,7 +19,7 @@ public:
     /// Records where the lights are in this frame, for the functions below.
     void Update();
     /// Selects up to MAX_SELECTED lights that reach the sphere, and returns their number.
-    int Select(const D3DXVECTOR3& vCenter, float fRadius);
+    int Select(const D3DXVECTOR3& center, float fRadius);
     int GetSelectedCount() const;
     /// -1 after the last.
     int GetSelected(int n) const { return m_nSelected[n]; }

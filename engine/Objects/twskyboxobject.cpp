@@ -28,12 +28,12 @@ static void SetProjection(CTwCamera& camera, float fNear, float fFar)
 
 void CTwSkyBoxObject::PreRender(C3DDevice* pDevice)
 {
-    constexpr float nearest = 10, farthest = 5000000;
+    constexpr float fNearest = 10, fFarthest = 5000000;
     if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
         std::copy_n(pCamera->GetObjectMatrix()->m[3], 3, m_Matrix.m[3]);
         m_fSavedNear = pCamera->GetNearZ();
         m_fSavedFar = pCamera->GetFarZ();
-        SetProjection(*pCamera, nearest, farthest);
+        SetProjection(*pCamera, fNearest, fFarthest);
     }
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
     pDevice->SetRenderState(D3DRS_ZENABLE, FALSE);

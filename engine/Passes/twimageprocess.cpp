@@ -36,7 +36,7 @@ struct FilterInfo
 };
 
 /// In the order of the kinds.
-const FilterInfo g_Filters[] = {
+const FilterInfo FILTERS[] = {
     {"scene_downfilter4.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
     {"scene_brightpass.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
     {"scene_bloomH.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
@@ -90,10 +90,10 @@ void CTwRenderTargetPair::Recreate() { Create(m_nWidth, m_nHeight, m_Format); }
 
 void CTwImageFilter::Create(int, int, int nKind)
 {
-    if (!TwAssert(nKind >= DOWN_FILTER && nKind <= int(std::size(g_Filters)), "Invalid Filter!!"))
+    if (!TwAssert(nKind >= DOWN_FILTER && nKind <= int(std::size(FILTERS)), "Invalid Filter!!"))
         return;
     Release();
-    const FilterInfo& info = g_Filters[nKind - 1];
+    const FilterInfo& info = FILTERS[nKind - 1];
     m_nMaterial = CTwMaterial::LoadFromDataFolder(info.szFile, false);
     if (const CTwMaterial* pMaterial = GetMaterial())
         for (int i = 0; i < MAX_PARAMETERS && info.szParameters[i]; ++i)
@@ -176,21 +176,21 @@ void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
         const D3DVIEWPORT9& viewport = pCamera->GetViewport();
         view = {LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width), LONG(viewport.Y + viewport.Height)};
     }
-    const bool whole = view.right - view.left == pDevice->GetBackBufferWidth() && view.bottom - view.top == pDevice->GetBackBufferHeight();
+    const bool bWhole = view.right - view.left == pDevice->GetBackBufferWidth() && view.bottom - view.top == pDevice->GetBackBufferHeight();
     TwComPtr<IDirect3DSurface9> pTarget;   // the back buffer, or a tool's second picture
     pDevice->GetD3DDevice()->GetRenderTarget(0, TwReceive(pTarget));
     if (pSurface && pTarget)
-        pDevice->StretchRect(pTarget.get(), &view, pSurface.get(), nullptr, whole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
+        pDevice->StretchRect(pTarget.get(), &view, pSurface.get(), nullptr, bWhole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
 }
 
 /// From a texture slot of that size into the other work target.
 void CTwImageProcess::DrawPass(C3DDevice* pDevice, CTwImageFilter& filter, int nSource, float fWidth, float fHeight)
 {
     if (CTwMaterial* pMaterial = filter.GetMaterial()) {
-        const D3DXVECTOR4 vSize(fWidth, fHeight, 0, 0);
+        const D3DXVECTOR4 size(fWidth, fHeight, 0, 0);
         pDevice->SetRenderTarget(0, m_Targets.GetTargetSurface());
         pMaterial->SetTextureByIndex(filter.GetParameter(SCENE_MAP), nSource);
-        pMaterial->SetVector(filter.GetParameter(SCREEN_SIZE), &vSize);
+        pMaterial->SetVector(filter.GetParameter(SCREEN_SIZE), &size);
         pMaterial->SetFloat(filter.GetParameter(THRESHOLD), m_fHighlightThreshold);
         filter.Draw(pDevice);
     }
@@ -214,10 +214,10 @@ void CTwImageProcess::Render(C3DDevice* pDevice)
     pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
     pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
     CTwMaterial* pMaterial = combine.GetMaterial();
-    const D3DXVECTOR4 vSize(fWidth, fHeight, 0, 0);
+    const D3DXVECTOR4 size(fWidth, fHeight, 0, 0);
     pMaterial->SetTextureByIndex(combine.GetParameter(FINAL_TEXTURE), m_Targets.GetResultTexture());
     pMaterial->SetTextureByIndex(combine.GetParameter(BACK_BUFFER_TEXTURE), m_nScreen);
-    pMaterial->SetVector(combine.GetParameter(COMBINE_SCREEN_SIZE), &vSize);
+    pMaterial->SetVector(combine.GetParameter(COMBINE_SCREEN_SIZE), &size);
     pMaterial->SetFloat(combine.GetParameter(SCENE_INTENSITY), m_fSceneIntensity);
     pMaterial->SetFloat(combine.GetParameter(GLOW_INTENSITY), m_fGlowIntensity);
     pMaterial->SetFloat(combine.GetParameter(HIGHLIGHT_INTENSITY), m_fHighlightIntensity);

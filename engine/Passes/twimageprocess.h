@@ -106,7 +106,7 @@ public:
     float GetHighlightIntensity() const { return m_fHighlightIntensity; }
     void SetHighlightThreshold(float f) { m_fHighlightThreshold = f; }
     float GetHighlightThreshold() const { return m_fHighlightThreshold; }
-    void SetAddColor(const D3DXVECTOR4& vColor) { m_vAddColor = vColor; }
+    void SetAddColor(const D3DXVECTOR4& color) { m_vAddColor = color; }
     const D3DXVECTOR4& GetAddColor() const { return m_vAddColor; }
     // Kept for the programs; nothing here uses them.
     void SetParamInt(int n) { m_nParam = n; }

@@ -70,21 +70,21 @@ int CTwShadowMgr::Create()
 }
 
 /// Follows a ray down to the terrain, which lies at 0 outside the world.
-D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 vFrom, const D3DXVECTOR3& vStep, int nSteps) const
+D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 from, const D3DXVECTOR3& step, int nSteps) const
 {
     CTwLODWorld* pWorld = CTwKernel::GetInstance()->GetWorld();
     const float fSizeX = pWorld ? pWorld->GetCellsPerRow() * CELL_SIZE : 0;
     const float fSizeZ = pWorld ? pWorld->GetCellsPerColumn() * CELL_SIZE : 0;
     for (int i = 0; i < nSteps; ++i) {
-        const bool bInside = vFrom.x > 0 && vFrom.x < fSizeX && vFrom.z > 0 && vFrom.z < fSizeZ;
-        const float fHeight = bInside ? pWorld->GetHeight(vFrom.x, vFrom.z) : 0;
-        if (vFrom.y < fHeight) {
-            vFrom.y = fHeight;
+        const bool bInside = from.x > 0 && from.x < fSizeX && from.z > 0 && from.z < fSizeZ;
+        const float fHeight = bInside ? pWorld->GetHeight(from.x, from.z) : 0;
+        if (from.y < fHeight) {
+            from.y = fHeight;
             break;
         }
-        vFrom += vStep;
+        from += step;
     }
-    return vFrom;
+    return from;
 }
 
 void CTwShadowMgr::UpdateLight()
@@ -107,7 +107,7 @@ void CTwShadowMgr::UpdateMatrices()
     const D3DXMATRIX& camera = *pCamera->GetObjectMatrix();
     CTwCross frame(camera);
     frame.Orthonormalize();
-    const D3DXVECTOR3 vEye = frame.GetPosition(), vFront(camera._31, camera._32, camera._33);
+    const D3DXVECTOR3 eye = frame.GetPosition(), front(camera._31, camera._32, camera._33);
     const auto getEdge = [&](float fAngle) {
         D3DXMATRIX turn;
         D3DXVECTOR3 vEdge(0, 0, 1);
@@ -115,30 +115,30 @@ void CTwShadowMgr::UpdateMatrices()
         return *D3DXVec3TransformNormal(&vEdge, &vEdge, &frame.GetMatrix());
     };
     const float fHalfView = pCamera->GetFOVRender() / 2;
-    const D3DXVECTOR3 vNear = FindGround(vEye, getEdge(fHalfView) * 100, 10);
-    const D3DXVECTOR3 vFar = FindGround(vEye, getEdge(-fHalfView) * 200, 25);
-    const D3DXVECTOR3 vBetween = vFar - vNear;
+    const D3DXVECTOR3 near = FindGround(eye, getEdge(fHalfView) * 100, 10);
+    const D3DXVECTOR3 far = FindGround(eye, getEdge(-fHalfView) * 200, 25);
+    const D3DXVECTOR3 vBetween = far - near;
     const float fLength = D3DXVec3Length(&vBetween);
     const float fSize = std::min(fLength, 4000.0f) + 200;
     const float fHalf = std::min(fLength / 2, 2000.0f);
     const float fFlat = std::hypot(vBetween.x, vBetween.z);
-    D3DXVECTOR3 vTarget = vNear;
+    D3DXVECTOR3 target = near;
     if (fFlat > 0) {
-        vTarget.x += fHalf * vBetween.x / fFlat;
-        vTarget.z += fHalf * vBetween.z / fFlat;
+        target.x += fHalf * vBetween.x / fFlat;
+        target.z += fHalf * vBetween.z / fFlat;
     }
 
     const float fNear = 10, fFar = 10000;
-    const D3DXVECTOR3 vLightEye = vTarget - m_vLight * 6000;
+    const D3DXVECTOR3 lightEye = target - m_vLight * 6000;
     D3DXMATRIX view, projection, axes;
-    D3DXMatrixLookAtLH(&view, &vLightEye, &vTarget, &vFront);
+    D3DXMatrixLookAtLH(&view, &lightEye, &target, &front);
     D3DXMatrixOrthoLH(&projection, fSize, fSize, fNear, fFar);
     D3DXMatrixInverse(&axes, nullptr, &view);
     for (int i = 0; i < 3; ++i) {
         m_LightVolume.vAxis[i] = D3DXVECTOR3(axes.m[i][0], axes.m[i][1], axes.m[i][2]);
         m_LightVolume.fExtent[i] = i < 2 ? fSize / 2 : (fFar - fNear) / 2;
     }
-    m_LightVolume.vCenter = vLightEye + m_LightVolume.vAxis[2] * ((fNear + fFar) / 2);
+    m_LightVolume.vCenter = lightEye + m_LightVolume.vAxis[2] * ((fNear + fFar) / 2);
     m_LightVolume.ComputeCorners();
 
     m_LightViewProjection = view * projection;

@@ -45,7 +45,7 @@ public:
     void SetInstancingVertexDeclaration();
 
 private:
-    D3DXVECTOR3 FindGround(D3DXVECTOR3 vFrom, const D3DXVECTOR3& vStep, int nSteps) const;
+    D3DXVECTOR3 FindGround(D3DXVECTOR3 from, const D3DXVECTOR3& step, int nSteps) const;
 
     D3DVIEWPORT9 m_Viewport{};
     int m_nMapWidth = 0;

@@ -101,18 +101,18 @@ void VolumeBuilder::Weld(int nVertices)
     std::vector<Record> records(nVertices, {{0, 0, 0}, 0, 0});
     for (int i = 0; i < nVertices; ++i)
         records[i] = {GetPosition(i), GetBone(i), i};
-    const size_t keyBytes = offsetof(Record, nVertex);
+    const size_t nKeyBytes = offsetof(Record, nVertex);
     std::sort(records.begin(), records.end(), [&](const Record& a, const Record& b) {
-        const int order = memcmp(&a, &b, keyBytes);
-        return order ? order < 0 : a.nVertex < b.nVertex;
+        const int nOrder = memcmp(&a, &b, nKeyBytes);
+        return nOrder ? nOrder < 0 : a.nVertex < b.nVertex;
     });
     m_Representatives.resize(nVertices);
     for (int i = 0; i < nVertices; ++i) {
         const Record& record = records[i];
         int nRepresentative = record.nVertex;
         if (i > 0) {
-            const D3DXVECTOR3 vGap = record.vPosition - records[i - 1].vPosition;
-            if (record.nKey == records[i - 1].nKey && D3DXVec3LengthSq(&vGap) <= 0.01f)
+            const D3DXVECTOR3 gap = record.vPosition - records[i - 1].vPosition;
+            if (record.nKey == records[i - 1].nKey && D3DXVec3LengthSq(&gap) <= 0.01f)
                 nRepresentative = m_Representatives[records[i - 1].nVertex];
         }
         m_Representatives[record.nVertex] = nRepresentative;
@@ -142,10 +142,10 @@ void VolumeBuilder::AddFace(const WORD* pFace)
 {
     const int nFirst = int(m_Vertices.size());
     const D3DXVECTOR3 along0 = GetPosition(pFace[1]) - GetPosition(pFace[0]), along1 = GetPosition(pFace[2]) - GetPosition(pFace[1]);
-    D3DXVECTOR3 vNormal;
-    D3DXVec3Normalize(&vNormal, D3DXVec3Cross(&vNormal, &along0, &along1));
+    D3DXVECTOR3 normal;
+    D3DXVec3Normalize(&normal, D3DXVec3Cross(&normal, &along0, &along1));
     for (int i = 0; i < 3; ++i)
-        m_Vertices.push_back({GetPosition(pFace[i]), vNormal, GetBone(pFace[i])});
+        m_Vertices.push_back({GetPosition(pFace[i]), normal, GetBone(pFace[i])});
     AddTriangle(nFirst, nFirst + 1, nFirst + 2);
     for (int i = 0; i < 3; ++i) {
         const int nNext = (i + 1) % 3;
@@ -160,10 +160,10 @@ void VolumeBuilder::JoinNeighbours(OpenEdge& edge, OpenEdge& other)
     const VolumeEdge before = bFollows ? edge.first : other.first, after = bFollows ? other.first : edge.first;
     const int m = int(m_Vertices.size());
     VolumeVertex corners[] = {m_Vertices[after.n1], m_Vertices[before.n1], m_Vertices[before.n0]};
-    D3DXVECTOR3 along0 = corners[1].vPosition - corners[0].vPosition, along1 = corners[2].vPosition - corners[1].vPosition, vNormal;
-    D3DXVec3Cross(&vNormal, D3DXVec3Normalize(&along0, &along0), D3DXVec3Normalize(&along1, &along1));
+    D3DXVECTOR3 along0 = corners[1].vPosition - corners[0].vPosition, along1 = corners[2].vPosition - corners[1].vPosition, normal;
+    D3DXVec3Cross(&normal, D3DXVec3Normalize(&along0, &along0), D3DXVec3Normalize(&along1, &along1));
     for (VolumeVertex& corner : corners) {
-        corner.vNormal = vNormal;
+        corner.vNormal = normal;
         m_Vertices.push_back(corner);
     }
     AddTriangle(m, m + 1, m + 2);

@@ -12,12 +12,12 @@
 
 void CTwWater::AddWaterBox(const AABB& box)
 {
-    const D3DXVECTOR3 vExtent = box.GetExtent();
+    const D3DXVECTOR3 extent = box.GetExtent();
     TwOBB region;
     region.vCenter = box.GetCenter();
-    region.fExtent[0] = vExtent.x;
-    region.fExtent[1] = vExtent.y + 1;
-    region.fExtent[2] = vExtent.z;
+    region.fExtent[0] = extent.x;
+    region.fExtent[1] = extent.y + 1;
+    region.fExtent[2] = extent.z;
     region.ComputeCorners();
     m_fHeight = region.vCenter.y;
     m_Boxes.push_back(region);

@@ -30,13 +30,13 @@ void CTwHeightFieldPatch::Cook()
         return;
     m_bPending = false;
 
-    constexpr float solidDownTo = -2000;
+    constexpr float fSolidDownTo = -2000;
     NxTriangleMeshDesc mesh;
     mesh.vertexCount = UINT(m_Vertices.size() / 3);
     mesh.triangleCount = GetTriangleCount();
     mesh.vertices = m_Vertices.data();
     mesh.triangles = m_Triangles.data();
-    mesh.verticalExtent = solidDownTo;
+    mesh.verticalExtent = fSolidDownTo;
     CTwMemoryWriteBuffer cooked;
     if (!NxCookTriangleMesh(mesh, cooked))
         return;
@@ -72,20 +72,20 @@ void CTwHeightFieldPatch::ReleaseCollision()
 
 CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
 {
-    constexpr float cellSize = 200, margin = 100;
-    constexpr int side = CTwHeightFieldPatch::CELLS;
-    for (int row = 0; row < nHeight; row += side)
-        for (int column = 0; column < nWidth; column += side) {
-            const int w = std::min(nWidth - column, side), h = std::min(nHeight - row, side);
+    constexpr float fCellSize = 200, fMargin = 100;
+    constexpr int nSide = CTwHeightFieldPatch::CELLS;
+    for (int nRow = 0; nRow < nHeight; nRow += nSide)
+        for (int nColumn = 0; nColumn < nWidth; nColumn += nSide) {
+            const int w = std::min(nWidth - nColumn, nSide), h = std::min(nHeight - nRow, nSide);
             std::vector<float> vertices;
-            float lowest = pHeights[row * (nWidth + 1) + column], highest = lowest;
-            for (int z = row; z <= row + h; ++z)
-                for (int x = column; x <= column + w; ++x) {
-                    const float height = pHeights[z * (nWidth + 1) + x];
-                    lowest = std::min(lowest, height);
-                    highest = std::max(highest, height);
-                    for (float value : {cellSize * x, height, cellSize * z})
-                        vertices.push_back(value * GetPhysicsScale());
+            float fLowest = pHeights[nRow * (nWidth + 1) + nColumn], fHighest = fLowest;
+            for (int z = nRow; z <= nRow + h; ++z)
+                for (int x = nColumn; x <= nColumn + w; ++x) {
+                    const float fHeight = pHeights[z * (nWidth + 1) + x];
+                    fLowest = std::min(fLowest, fHeight);
+                    fHighest = std::max(fHighest, fHeight);
+                    for (float fValue : {fCellSize * x, fHeight, fCellSize * z})
+                        vertices.push_back(fValue * GetPhysicsScale());
                 }
             std::vector<UINT> triangles;
             for (int z = 0; z < h; ++z)
@@ -95,9 +95,9 @@ CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
                 }
 
             auto pPatch = std::make_unique<CTwHeightFieldPatch>(std::move(vertices), std::move(triangles));
-            const D3DXVECTOR3 half(cellSize * w / 2 + margin, (highest - lowest) / 2 + margin, cellSize * h / 2 + margin);
+            const D3DXVECTOR3 half(fCellSize * w / 2 + fMargin, (fHighest - fLowest) / 2 + fMargin, fCellSize * h / 2 + fMargin);
             D3DXMATRIX pose;
-            D3DXMatrixTranslation(&pose, cellSize * (column + w / 2.0f), (lowest + highest) / 2, cellSize * (row + h / 2.0f));
+            D3DXMatrixTranslation(&pose, fCellSize * (nColumn + w / 2.0f), (fLowest + fHighest) / 2, fCellSize * (nRow + h / 2.0f));
             pPatch->CreateBox(half, {0, 0, 0}, pose);
             static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr)->AddHeightFieldPatch(std::move(pPatch));
         }

@@ -15,7 +15,7 @@ public:
     CTwHeightFieldPatch(std::vector<float> vertices, std::vector<UINT> triangles);
     ~CTwHeightFieldPatch() override;
 
-    void OnTrigger(int status, CTwPhysicsActorBase* other) override;
+    void OnTrigger(int nStatus, CTwPhysicsActorBase* pOther) override;
     bool IsPending() const { return m_bPending; }
     bool HasActor() const { return m_pActor != nullptr; }
     int GetLastTouchFrame() const { return m_nLastTouchFrame; }

@@ -61,8 +61,8 @@ void CTwPhysicsActor::SetGlobalPosition(const D3DXVECTOR3& v)
 {
     if (!m_pActor || !std::isfinite(v.x) || !std::isfinite(v.y) || !std::isfinite(v.z))
         return;
-    const float scale = GetPhysicsScale();
-    const NxVec3 position{v.x * scale, v.y * scale, v.z * scale};
+    const float fScale = GetPhysicsScale();
+    const NxVec3 position{v.x * fScale, v.y * fScale, v.z * fScale};
     if (m_bKinematic)
         m_pActor->MovePosition(position);
     else
@@ -116,9 +116,9 @@ void CTwPhysicsActor::SetGroup(const char* szName)
 
 void CTwPhysicsActor::AddImpulse(const D3DXVECTOR3& v)
 {
-    constexpr float scale = 0.01f;
+    constexpr float fScale = 0.01f;
     if (IsMovable() && !m_pActor->HasBodyFlag(NX_BF_KINEMATIC))
-        m_pActor->AddForce({v.x * scale, v.y * scale, v.z * scale}, NX_VELOCITY_CHANGE);
+        m_pActor->AddForce({v.x * fScale, v.y * fScale, v.z * fScale}, NX_VELOCITY_CHANGE);
 }
 
 void CTwPhysicsActor::AddVelocity(const D3DXVECTOR3* pLinear, const D3DXVECTOR3* pAngular)
@@ -162,10 +162,10 @@ namespace {
 
 NxShapeDesc Box(float x, float y, float z, int nMaterial)
 {
-    const float scale = GetPhysicsScale();
+    const float fScale = GetPhysicsScale();
     NxShapeDesc shape;
     shape.type = NX_BOX;
-    shape.halfExtents = {x * scale, y * scale, z * scale};
+    shape.halfExtents = {x * fScale, y * fScale, z * fScale};
     shape.material = nMaterial;
     return shape;
 }
@@ -199,9 +199,9 @@ NxBodyDesc RagdollBody(int nSolverIterations)
     return body;
 }
 
-constexpr int plainMaterial = 0;
-constexpr int anyTrigger = NX_TRIGGER_ON_ENTER | NX_TRIGGER_ON_LEAVE | NX_TRIGGER_ON_STAY;
-constexpr float bodyDensity = 10, hollowDensity = 0.00001f;
+constexpr int PLAIN_MATERIAL = 0;
+constexpr int ANY_TRIGGER = NX_TRIGGER_ON_ENTER | NX_TRIGGER_ON_LEAVE | NX_TRIGGER_ON_STAY;
+constexpr float BODY_DENSITY = 10, HOLLOW_DENSITY = 0.00001f;
 
 }
 
@@ -212,9 +212,9 @@ CTwCapsuleBoneActor::CTwCapsuleBoneActor(float fRadius, float fHeight, const D3D
     body.angularDamping = 0.8f;
     body.solverIterations = 20;
     body.sleepLinear = body.sleepAngular = 0;
-    NxShapeDesc capsule = Capsule(fRadius, fHeight, plainMaterial);
+    NxShapeDesc capsule = Capsule(fRadius, fHeight, PLAIN_MATERIAL);
     TwMatrixToNxMat34(capsule.localPose, shape, GetPhysicsScale());
-    Create({capsule}, &body, bodyDensity, pose, szName);
+    Create({capsule}, &body, BODY_DENSITY, pose, szName);
     m_vSize = D3DXVECTOR3(fRadius, fHeight / 2, fRadius);
 }
 
@@ -232,10 +232,10 @@ CTwBoxActor::CTwBoxActor(float x, float y, float z, const D3DXMATRIX& pose, int 
 
 CTwBoxTriggerActor::CTwBoxTriggerActor(float x, float y, float z, float px, float py, float pz, const D3DXMATRIX& pose)
 {
-    const float scale = GetPhysicsScale();
-    NxShapeDesc box = Box(x, y, z, plainMaterial);
-    box.localPose.t = {px * scale, py * scale, pz * scale};
-    box.flags = anyTrigger;
+    const float fScale = GetPhysicsScale();
+    NxShapeDesc box = Box(x, y, z, PLAIN_MATERIAL);
+    box.localPose.t = {px * fScale, py * fScale, pz * fScale};
+    box.flags = ANY_TRIGGER;
     Create({box}, nullptr, 0, pose);
     m_vSize = D3DXVECTOR3(x, y, z);
     m_bTrigger = true;
@@ -244,35 +244,35 @@ CTwBoxTriggerActor::CTwBoxTriggerActor(float x, float y, float z, float px, floa
 CTwSphereActor::CTwSphereActor(float fRadius, const D3DXMATRIX& pose)
 {
     const NxBodyDesc body;
-    Create({Sphere(fRadius, s_nMaterialFrictionless)}, &body, hollowDensity, pose);
+    Create({Sphere(fRadius, s_nMaterialFrictionless)}, &body, HOLLOW_DENSITY, pose);
     m_vSize = D3DXVECTOR3(fRadius, fRadius, fRadius);
 }
 
 CTwCapsuleActor::CTwCapsuleActor(float fRadius, float fLength, const D3DXMATRIX& pose)
 {
     const NxBodyDesc body;
-    Create({Capsule(fRadius, InnerLength(fRadius, fLength), s_nMaterialFrictionless)}, &body, hollowDensity, pose);
+    Create({Capsule(fRadius, InnerLength(fRadius, fLength), s_nMaterialFrictionless)}, &body, HOLLOW_DENSITY, pose);
     m_vSize = D3DXVECTOR3(fRadius, fLength / 2, fRadius);
 }
 
 CTwRagdollBoxActor::CTwRagdollBoxActor(float x, float y, float z, const D3DXMATRIX& pose)
 {
     const NxBodyDesc body = RagdollBody(1);
-    Create({Box(x, y, z, s_nMaterialRough)}, &body, bodyDensity, pose);
+    Create({Box(x, y, z, s_nMaterialRough)}, &body, BODY_DENSITY, pose);
     m_vSize = D3DXVECTOR3(x, y, z);
 }
 
 CTwRagdollSphereActor::CTwRagdollSphereActor(float fRadius, const D3DXMATRIX& pose)
 {
     const NxBodyDesc body = RagdollBody(4);
-    Create({Sphere(fRadius, s_nMaterialRough)}, &body, bodyDensity, pose);
+    Create({Sphere(fRadius, s_nMaterialRough)}, &body, BODY_DENSITY, pose);
     m_vSize = D3DXVECTOR3(fRadius, fRadius, fRadius);
 }
 
 CTwRagdollCapsuleActor::CTwRagdollCapsuleActor(float fRadius, float fLength, const D3DXMATRIX& pose)
 {
     const NxBodyDesc body = RagdollBody(4);
-    Create({Capsule(fRadius, InnerLength(fRadius, fLength), s_nMaterialRough)}, &body, bodyDensity, pose);
+    Create({Capsule(fRadius, InnerLength(fRadius, fLength), s_nMaterialRough)}, &body, BODY_DENSITY, pose);
     m_vSize = D3DXVECTOR3(fRadius, fLength / 2, fRadius);
 }
 
@@ -282,16 +282,16 @@ CTwSphereBoxActor::CTwSphereBoxActor(float fRadius, const D3DXMATRIX& pose)
     body.sleepLinear = 0.8f;
     body.sleepAngular = 0.6f;
     body.solverIterations = 1;
-    const float half = fRadius / std::sqrt(3.0f);
-    Create({Sphere(0.87f * fRadius, s_nMaterialBouncy), Box(half, half, half, plainMaterial)}, &body, bodyDensity, pose);
+    const float fHalf = fRadius / std::sqrt(3.0f);
+    Create({Sphere(0.87f * fRadius, s_nMaterialBouncy), Box(fHalf, fHalf, fHalf, PLAIN_MATERIAL)}, &body, BODY_DENSITY, pose);
     m_vSize = D3DXVECTOR3(fRadius, fRadius, fRadius);
 }
 
 CTwCapsuleTriggerActor::CTwCapsuleTriggerActor(float fRadius, float fHeight, const D3DXMATRIX& pose)
 {
-    NxShapeDesc capsule = Capsule(fRadius, fHeight, plainMaterial);
+    NxShapeDesc capsule = Capsule(fRadius, fHeight, PLAIN_MATERIAL);
     capsule.localPose.t.y = (fRadius + fHeight / 2) * GetPhysicsScale();
-    capsule.flags = anyTrigger;
+    capsule.flags = ANY_TRIGGER;
     Create({capsule}, nullptr, 0, pose);
     m_vSize = D3DXVECTOR3(fRadius, fHeight / 2, fRadius);
 }

@@ -11,13 +11,13 @@
 
 namespace {
 
-constexpr float pi = D3DX_PI;
-constexpr float standardAngle = 0.0872f;   // five degrees, the layer's own projection angle
+constexpr float PI = D3DX_PI;
+constexpr float STANDARD_ANGLE = 0.0872f;   // five degrees, the layer's own projection angle
 
 NxVec3 ToNx(const D3DXVECTOR3& v) { return {v.x, v.y, v.z}; }
 
 /// False: without two bodies there is nothing to join.
-bool SetEnds(NxJointDesc& desc, CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor)
+bool SetEnds(NxJointDesc& desc, CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor)
 {
     if (!TwAssert(pActor1 && pActor2, "0 != pActor1 && 0 != pActor2"))
         return false;
@@ -25,7 +25,7 @@ bool SetEnds(NxJointDesc& desc, CTwPhysicsActorBase* pActor1, CTwPhysicsActorBas
     desc.actor[1] = pActor2->GetNxActor();
     if (!TwAssert(desc.actor[0] && desc.actor[1], "0 != pActor1Nx && 0 != pActor2Nx"))
         return false;
-    NxJointDesc_SetGlobalAnchor(desc, ToNx(vAnchor * GetPhysicsScale()));
+    NxJointDesc_SetGlobalAnchor(desc, ToNx(anchor * GetPhysicsScale()));
     return true;
 }
 
@@ -42,20 +42,20 @@ D3DXVECTOR3 GetLine(const NxJointDesc& desc)
 
 NxSphericalJointDesc ClothLimits(bool bHangs, int nLevel)
 {
-    const float stiff = std::clamp((nLevel - 11) / 2.0f, 0.0f, 1.0f);
+    const float fStiff = std::clamp((nLevel - 11) / 2.0f, 0.0f, 1.0f);
     NxSphericalJointDesc desc;
     desc.flags = NX_SJF_TWIST_LIMIT | NX_SJF_SWING_LIMIT | NX_SJF_TWIST_SPRING | NX_SJF_SWING_SPRING;
-    desc.swing.value = (0.1f - 0.05f * stiff) * pi;
-    desc.twistLow.value = -0.01f * pi;
-    desc.twistHigh.value = 0.01f * pi;
+    desc.swing.value = (0.1f - 0.05f * fStiff) * PI;
+    desc.twistLow.value = -0.01f * PI;
+    desc.twistHigh.value = 0.01f * PI;
     desc.twistSpring = {100, 10};
-    desc.swingSpring = {90 * stiff + 10, 10};
+    desc.swingSpring = {90 * fStiff + 10, 10};
     desc.projectionDistance = 0.015f;
     if (bHangs && nLevel <= 10) {
         desc.flags &= ~NX_SJF_SWING_SPRING;
-        desc.swing.value = (0.06f - 0.05f * nLevel / 10) * pi;
-        desc.twistLow.value = -0.001f * pi;
-        desc.twistHigh.value = 0.001f * pi;
+        desc.swing.value = (0.06f - 0.05f * nLevel / 10) * PI;
+        desc.twistLow.value = -0.001f * PI;
+        desc.twistHigh.value = 0.001f * PI;
         desc.twistSpring.spring = 0.1f;
         desc.projectionDistance = 0.01f;
     }
@@ -66,9 +66,9 @@ NxSphericalJointDesc LooseLimits()
 {
     NxSphericalJointDesc desc;
     desc.flags = NX_SJF_TWIST_LIMIT | NX_SJF_SWING_LIMIT;
-    desc.twistLow = {-0.05f * pi, 1, 0};
-    desc.twistHigh = {0.05f * pi, 1, 0};
-    desc.swing.value = 0.15f * pi;
+    desc.twistLow = {-0.05f * PI, 1, 0};
+    desc.twistHigh = {0.05f * PI, 1, 0};
+    desc.swing.value = 0.15f * PI;
     desc.projectionDistance = 0.1f;
     return desc;
 }
@@ -97,48 +97,48 @@ void CTwPhysicsJoint::SetBreakable(float fMaxForce, float fMaxTorque)
         m_pJoint->SetBreakable(3 * fMaxForce, fMaxTorque);
 }
 
-CTwSphericalJoint::CTwSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, int nKind,
+CTwSphericalJoint::CTwSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, int nKind,
                                      int nLevel)
 {
-    constexpr int welded = 3, cloth = 4;
+    constexpr int nWelded = 3, nCloth = 4;
     const auto create = [&](NxJointDesc&& desc) {
-        if (!SetEnds(desc, pActor1, pActor2, vAnchor))
+        if (!SetEnds(desc, pActor1, pActor2, anchor))
             return;
         NxJointDesc_SetGlobalAxis(desc, ToNx(GetLine(desc)));
         m_pJoint = s_pPhysicsMgr->CreateJoint(desc);
     };
-    if (nKind == welded) {
+    if (nKind == nWelded) {
         NxSixDofJointDesc desc;
         desc.projectionDistance = 0.015f;
-        desc.projectionAngle = standardAngle * (10 - 4.9f * std::clamp(nLevel / 5.0f, 0.0f, 2.0f));
+        desc.projectionAngle = STANDARD_ANGLE * (10 - 4.9f * std::clamp(nLevel / 5.0f, 0.0f, 2.0f));
         create(std::move(desc));
-    } else if (nKind == cloth)
+    } else if (nKind == nCloth)
         create(ClothLimits(pActor1 && !pActor1->IsKinematic(), nLevel));
     else
         create(LooseLimits());
 }
 
-CTwRevoluteJoint::CTwRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor,
+CTwRevoluteJoint::CTwRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor,
                                    const JointInfo& info)
 {
     NxRevoluteJointDesc desc;
-    if (!SetEnds(desc, pActor1, pActor2, vAnchor))
+    if (!SetEnds(desc, pActor1, pActor2, anchor))
         return;
     for (NxActor* pActor : desc.actor)
         pActor->SetLinearDamping(5);
     NxJointDesc_SetGlobalAxis(desc, ToNx(info.vAxis));
     desc.flags = NX_RJF_LIMIT | (pActor1->IsKinematic() || pActor2->IsKinematic() ? NX_RJF_SPRING : 0);
-    desc.low.value = info.fLowLimit * pi / 180;
-    desc.high.value = info.fHighLimit * pi / 180;
+    desc.low.value = info.fLowLimit * PI / 180;
+    desc.high.value = info.fHighLimit * PI / 180;
     desc.projectionDistance = 0.02f;
     desc.projectionAngle = 0.137f;
     m_pJoint = s_pPhysicsMgr->CreateJoint(desc);
 }
 
-CTwHumanRevoluteJoint::CTwHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor)
+CTwHumanRevoluteJoint::CTwHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor)
 {
     NxRevoluteJointDesc desc;
-    if (!SetEnds(desc, pActor1, pActor2, vAnchor))
+    if (!SetEnds(desc, pActor1, pActor2, anchor))
         return;
     for (NxActor* pActor : desc.actor)
         pActor->SetActorFlag(NX_AF_DISABLE_COLLISION, true);
@@ -149,30 +149,30 @@ CTwHumanRevoluteJoint::CTwHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPh
         axis = D3DXVECTOR3(1, 0, 0);   // one above the other: any horizontal axis
     NxJointDesc_SetGlobalAxis(desc, ToNx(axis));
     desc.flags = NX_RJF_LIMIT;
-    desc.low = {-pi / 18, 0.1f, 1};
-    desc.high = {2 * pi / 9, 0.1f, 1};
+    desc.low = {-PI / 18, 0.1f, 1};
+    desc.high = {2 * PI / 9, 0.1f, 1};
     desc.projectionDistance = 0.02f;
     desc.projectionAngle = 0.137f;
     m_pJoint = s_pPhysicsMgr->CreateJoint(desc);
 }
 
-CTwRagdollJoint::CTwRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, bool bLocked)
+CTwRagdollJoint::CTwRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, bool bLocked)
 {
     NxSixDofJointDesc desc;
     desc.actor[0] = pActor1 ? pActor1->GetNxActor() : nullptr;
     desc.actor[1] = pActor2 ? pActor2->GetNxActor() : nullptr;
-    NxJointDesc_SetGlobalAnchor(desc, ToNx(vAnchor * GetPhysicsScale()));
+    NxJointDesc_SetGlobalAnchor(desc, ToNx(anchor * GetPhysicsScale()));
     NxJointDesc_SetGlobalAxis(desc, {0, 1, 0});
     if (!bLocked) {
         const char* szBone1 = desc.actor[0] ? desc.actor[0]->GetName() : "";
         const char* szBone2 = desc.actor[1] ? desc.actor[1]->GetName() : "";
         if (std::strcmp(szBone1, "Bip01 Neck") == 0 && std::strcmp(szBone2, "Bip01 Head") == 0)
-            OpenAngles(desc, {0.02f * pi, 0, 100, 1}, {0.005f * pi, 0, 100, 1});
+            OpenAngles(desc, {0.02f * PI, 0, 100, 1}, {0.005f * PI, 0, 100, 1});
         if (Contains(szBone1, "Arm") || Contains(szBone1, "Thigh") || Contains(szBone1, "Calf"))
-            OpenAngles(desc, {0.07f * pi, 0, 15, 1}, {0.01f * pi, 0, 15, 1});
+            OpenAngles(desc, {0.07f * PI, 0, 15, 1}, {0.01f * PI, 0, 15, 1});
     }
     desc.projectionDistance = 0.015f;
-    desc.projectionAngle = 3 * standardAngle;
+    desc.projectionAngle = 3 * STANDARD_ANGLE;
     if (s_pPhysicsMgr)
         m_pJoint = s_pPhysicsMgr->CreateJoint(desc);
 }
@@ -190,7 +190,7 @@ void CTwRagdollJoint::ApplyLimits()
     if (std::strcmp(szBone1, "Bip01") == 0 || std::strcmp(szBone1, "Bip01 Neck") == 0 || Contains(szBone1, "Clavicle") ||
         Contains(szBone1, "Spine"))
         return;
-    OpenAngles(desc, {0.01f * pi, 0, 0.5f, 500}, {0.002f * pi, 0, 30.5f, 500});
+    OpenAngles(desc, {0.01f * PI, 0, 0.5f, 500}, {0.002f * PI, 0, 30.5f, 500});
     desc.projectionDistance = 0.02f;
     desc.projectionAngle = 0.0001f;
     m_pJoint->SetDesc(desc);
@@ -204,25 +204,24 @@ static CTwPhysicsJointBase* CreateIfOn(const Arguments&... arguments)
     return new CTwNullPhysicsJoint;
 }
 
-CTwPhysicsJointBase* CreateSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, int nKind,
+CTwPhysicsJointBase* CreateSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, int nKind,
                                           int nLevel)
 {
-    return CreateIfOn<CTwSphericalJoint>(pActor1, pActor2, vAnchor, nKind, nLevel);
+    return CreateIfOn<CTwSphericalJoint>(pActor1, pActor2, anchor, nKind, nLevel);
 }
 
-CTwPhysicsJointBase* CreateRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor,
+CTwPhysicsJointBase* CreateRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor,
                                          const JointInfo& info)
 {
-    return CreateIfOn<CTwRevoluteJoint>(pActor1, pActor2, vAnchor, info);
+    return CreateIfOn<CTwRevoluteJoint>(pActor1, pActor2, anchor, info);
 }
 
-CTwPhysicsJointBase* CreateHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor)
+CTwPhysicsJointBase* CreateHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor)
 {
-    return CreateIfOn<CTwHumanRevoluteJoint>(pActor1, pActor2, vAnchor);
+    return CreateIfOn<CTwHumanRevoluteJoint>(pActor1, pActor2, anchor);
 }
 
-CTwPhysicsJointBase* CreateRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor,
-                                        bool bLocked)
+CTwPhysicsJointBase* CreateRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, bool bLocked)
 {
-    return CreateIfOn<CTwRagdollJoint>(pActor1, pActor2, vAnchor, bLocked);
+    return CreateIfOn<CTwRagdollJoint>(pActor1, pActor2, anchor, bLocked);
 }

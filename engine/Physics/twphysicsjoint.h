@@ -42,35 +42,35 @@ public:
 class CTwSphericalJoint : public CTwPhysicsJoint
 {
 public:
-    CTwSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, int nKind, int nLevel);
+    CTwSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, int nKind, int nLevel);
 };
 
 class CTwRevoluteJoint : public CTwPhysicsJoint
 {
 public:
-    CTwRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, const JointInfo& info);
+    CTwRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, const JointInfo& info);
 };
 
 /// A horizontal hinge across the line between two actors that no longer collide with anything.
 class CTwHumanRevoluteJoint : public CTwPhysicsJoint
 {
 public:
-    CTwHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor);
+    CTwHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor);
 };
 
 /// Links two bones of an animated object's ragdoll by their names. Null actors: the world.
 class CTwRagdollJoint : public CTwPhysicsJoint
 {
 public:
-    CTwRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, bool bLocked);
+    CTwRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, bool bLocked);
     void ApplyLimits() override;
 };
 
 // Each returns a null joint when physics is switched off.
-CTwPhysicsJointBase* CreateSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor, int nKind,
+CTwPhysicsJointBase* CreateSphericalJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor, int nKind,
                                           int nLevel);
-CTwPhysicsJointBase* CreateRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor,
+CTwPhysicsJointBase* CreateRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor,
                                          const JointInfo& info);
-CTwPhysicsJointBase* CreateHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor);
-CTwPhysicsJointBase* CreateRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& vAnchor,
+CTwPhysicsJointBase* CreateHumanRevoluteJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor);
+CTwPhysicsJointBase* CreateRagdollJoint(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const D3DXVECTOR3& anchor,
                                         bool bLocked);

@@ -20,8 +20,8 @@ int s_nMaterialFrictionless = 2;
 
 namespace {
 
-constexpr int defaultGroup = 0;
-constexpr int untouchedFrames = 1000;   // after which an unused terrain patch drops its collision
+constexpr int DEFAULT_GROUP = 0;
+constexpr int UNTOUCHED_FRAMES = 1000;   // after which an unused terrain patch drops its collision
 
 }
 
@@ -84,17 +84,17 @@ void CTwPhysicsMgr::Initialize()
 
     // At first a group meets itself, "DEFAULT" and the terrain.
     const int nDefaultGroup = GetGroupID("DEFAULT");
-    TwAssert(nDefaultGroup == defaultGroup, "nDefaultGroup == 0");
+    TwAssert(nDefaultGroup == DEFAULT_GROUP, "nDefaultGroup == 0");
     const int nHeightField = GetGroupID("HEIGHT_FIELD");
-    for (int i = 1; i < groupCount; ++i)
+    for (int i = 1; i < GROUP_COUNT; ++i)
         for (int j = 1; j < i; ++j)
             m_pPhysicsSDK->SetGroupCollision(i, j, i == nHeightField || j == nHeightField);
 }
 
 NxScene* CTwPhysicsMgr::CreateScene()
 {
-    constexpr float longestStep = 0.025f;
-    NxScene* pScene = m_pPhysicsSDK->CreateScene({0, -2452.5f * GetPhysicsScale(), 0}, longestStep);
+    constexpr float fLongestStep = 0.025f;
+    NxScene* pScene = m_pPhysicsSDK->CreateScene({0, -2452.5f * GetPhysicsScale(), 0}, fLongestStep);
     pScene->SetTriggerReport(GetUserTriggerReport());
     s_nMaterialBouncy = pScene->CreateMaterial({0.7f, 0.6f, 0.5f});
     s_nMaterialRough = pScene->CreateMaterial({0.9f, 0.9f, 0.4f});
@@ -120,7 +120,7 @@ void CTwPhysicsMgr::Shutdown()
 void CTwPhysicsMgr::Simulate(float fSeconds)
 {
     ReleaseQueuedActors(m_ReleaseBeforeStep);
-    for (int i = 0; i < sceneCount; ++i)
+    for (int i = 0; i < SCENE_COUNT; ++i)
         if (IsSimulated(i))
             m_pScene[i]->Simulate(fSeconds);
 }
@@ -133,7 +133,7 @@ void CTwPhysicsMgr::FetchResults()
     for (const auto& pPatch : m_Patches) {
         if (pPatch->IsPending())
             pPatch->Cook();
-        if (pPatch->HasActor() && m_nFrameCount - pPatch->GetLastTouchFrame() > untouchedFrames)
+        if (pPatch->HasActor() && m_nFrameCount - pPatch->GetLastTouchFrame() > UNTOUCHED_FRAMES)
             pPatch->ReleaseCollision();
     }
     ReleaseQueuedActors(m_ReleaseAfterFetch);
@@ -205,14 +205,14 @@ NxJoint* CTwPhysicsMgr::CreateJoint(const NxJointDesc& desc)
 }
 
 CTwPhysicsJointBase* CTwPhysicsMgr::CreateJointFromInfo(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const JointInfo& info,
-                                                        const D3DXVECTOR3& vAnchor, int nKind, int nLevel)
+                                                        const D3DXVECTOR3& anchor, int nKind, int nLevel)
 {
-    constexpr int humanRagdoll = 777;
+    constexpr int nHumanRagdoll = 777;
     if (info.nType == PHYSICS_POINT_POINT)
-        return CreateSphericalJoint(pActor1, pActor2, vAnchor, nKind, nLevel);
+        return CreateSphericalJoint(pActor1, pActor2, anchor, nKind, nLevel);
     if (info.nType == PHYSICS_HINGE)
-        return nKind == humanRagdoll ? CreateHumanRevoluteJoint(pActor1, pActor2, vAnchor)
-                                     : CreateRevoluteJoint(pActor1, pActor2, vAnchor, info);
+        return nKind == nHumanRagdoll ? CreateHumanRevoluteJoint(pActor1, pActor2, anchor)
+                                      : CreateRevoluteJoint(pActor1, pActor2, anchor, info);
     TwConsolePrint("Invalid Joint Type!");
     return nullptr;
 }
@@ -229,7 +229,7 @@ void CTwPhysicsMgr::ReleaseQueuedJoints()
 
 int CTwPhysicsMgr::GetGroupID(const char* szName)
 {
-    for (int i = 0; i < groupCount; ++i)
+    for (int i = 0; i < GROUP_COUNT; ++i)
         if (_stricmp(m_GroupNames[i].c_str(), szName) == 0)
             return i;
     return AddGroup(szName);
@@ -254,9 +254,9 @@ void CTwPhysicsMgr::SetGroupCollision(const char* szName1, const char* szName2, 
 void CTwPhysicsMgr::SetGravity(float y) { m_pCurrentScene->SetGravity({0, y, 0}); }
 void CTwPhysicsMgr::SelectScene(int nScene) { m_pCurrentScene = m_pScene[nScene]; }
 
-bool CTwPhysicsMgr::RaycastAny(D3DXVECTOR3 vStart, D3DXVECTOR3 vEnd)
+bool CTwPhysicsMgr::RaycastAny(D3DXVECTOR3 start, D3DXVECTOR3 end)
 {
-    const D3DXVECTOR3 from = vStart * GetPhysicsScale(), way = (vEnd - vStart) * GetPhysicsScale();
+    const D3DXVECTOR3 from = start * GetPhysicsScale(), way = (end - start) * GetPhysicsScale();
     return m_pCurrentScene->RaycastStatic({from.x, from.y, from.z}, {way.x, way.y, way.z}, D3DXVec3Length(&way));
 }
 
@@ -264,9 +264,9 @@ void CTwPhysicsMgr::AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPa
 
 void CTwPhysicsMgr::CollectDebugGeometry(const NxDebugRenderable& data)
 {
-    const auto vertex = [](const NxVec3& p, DWORD color) {
-        const float scale = GetPhysicsInvScale();
-        return DebugVertex{p.x * scale, p.y * scale, p.z * scale, color};
+    const auto vertex = [](const NxVec3& p, DWORD nColor) {
+        const float fScale = GetPhysicsInvScale();
+        return DebugVertex{p.x * fScale, p.y * fScale, p.z * fScale, nColor};
     };
     DebugGeometry& geometry = m_DebugGeometry[GetProcessBufferIndex()];
     geometry.Points.clear();
@@ -297,10 +297,10 @@ void CTwPhysicsMgr::RenderDebug()
     device.SetRenderState(D3DRS_LIGHTING, FALSE);
     device.SetRenderState(D3DRS_ALPHATESTENABLE, FALSE);
 
-    const auto draw = [&](D3DPRIMITIVETYPE type, const std::vector<DebugVertex>& vertices, size_t cornersEach, size_t mostAtOnce) {
-        for (size_t first = 0; first < vertices.size(); first += mostAtOnce * cornersEach) {
-            const size_t count = std::min(vertices.size() - first, mostAtOnce * cornersEach) / cornersEach;
-            device.DrawPrimitiveUP(type, UINT(count), &vertices[first], sizeof(DebugVertex));
+    const auto draw = [&](D3DPRIMITIVETYPE type, const std::vector<DebugVertex>& vertices, size_t nCornersEach, size_t nMostAtOnce) {
+        for (size_t nFirst = 0; nFirst < vertices.size(); nFirst += nMostAtOnce * nCornersEach) {
+            const size_t nCount = std::min(vertices.size() - nFirst, nMostAtOnce * nCornersEach) / nCornersEach;
+            device.DrawPrimitiveUP(type, UINT(nCount), &vertices[nFirst], sizeof(DebugVertex));
         }
     };
     const DebugGeometry& geometry = m_DebugGeometry[GetRenderBufferIndex()];

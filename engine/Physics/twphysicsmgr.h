@@ -33,7 +33,7 @@ public:
     virtual void ReleaseActor(CTwPhysicsActorBase* pActor) = 0;   // its body goes at a fixed place of the frame
     virtual NxJoint* CreateJoint(const NxJointDesc& desc) = 0;
     virtual CTwPhysicsJointBase* CreateJointFromInfo(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const JointInfo& info,
-                                                     const D3DXVECTOR3& vAnchor, int nKind, int nLevel) = 0;
+                                                     const D3DXVECTOR3& anchor, int nKind, int nLevel) = 0;
     virtual void ReleaseJoint(NxJoint* pJoint) = 0;
     virtual void RenderDebug() = 0;
     virtual void SetDebugRender(bool bOn) = 0;
@@ -43,8 +43,8 @@ public:
     virtual void SetSimulateScene0(bool bOn) = 0;
     virtual void SetGravity(float y) = 0;
     virtual void FetchResults() = 0;
-    virtual bool RaycastAny(D3DXVECTOR3 vStart, D3DXVECTOR3 vEnd) = 0;   // static shapes alone
-    virtual void SelectScene(int nScene) = 0;                            // 0 or 1: where things are created
+    virtual bool RaycastAny(D3DXVECTOR3 start, D3DXVECTOR3 end) = 0;   // static shapes alone
+    virtual void SelectScene(int nScene) = 0;                          // 0 or 1: where things are created
     virtual void ReleaseTriangleMesh(NxTriangleMesh* pMesh) = 0;
     virtual void CollectDebugGeometry(const NxDebugRenderable& data) = 0;
     virtual void ClearAll() = 0;
@@ -63,7 +63,7 @@ public:
     void ReleaseActor(CTwPhysicsActorBase* pActor) override;
     NxJoint* CreateJoint(const NxJointDesc& desc) override;
     CTwPhysicsJointBase* CreateJointFromInfo(CTwPhysicsActorBase* pActor1, CTwPhysicsActorBase* pActor2, const JointInfo& info,
-                                             const D3DXVECTOR3& vAnchor, int nKind, int nLevel) override;
+                                             const D3DXVECTOR3& anchor, int nKind, int nLevel) override;
     void ReleaseJoint(NxJoint* pJoint) override;
     void RenderDebug() override;
     void SetDebugRender(bool bOn) override { m_bDebugRender = bOn; }
@@ -73,7 +73,7 @@ public:
     void SetSimulateScene0(bool bOn) override { m_bSimulateScene0 = bOn; }
     void SetGravity(float y) override;
     void FetchResults() override;
-    bool RaycastAny(D3DXVECTOR3 vStart, D3DXVECTOR3 vEnd) override;
+    bool RaycastAny(D3DXVECTOR3 start, D3DXVECTOR3 end) override;
     void SelectScene(int nScene) override;
     void ReleaseTriangleMesh(NxTriangleMesh* pMesh) override;
     void CollectDebugGeometry(const NxDebugRenderable& data) override;
@@ -92,8 +92,8 @@ private:
     {
         std::vector<DebugVertex> Points, Lines, Triangles;
     };
-    static constexpr int sceneCount = 2;
-    static constexpr int groupCount = 32;
+    static constexpr int SCENE_COUNT = 2;
+    static constexpr int GROUP_COUNT = 32;
 
     NxScene* CreateScene();
     bool IsSimulated(int nScene) const { return m_pScene[nScene] && (nScene > 0 || m_bSimulateScene0); }
@@ -101,11 +101,11 @@ private:
     void ReleaseQueuedJoints();
 
     NxPhysicsSDK* m_pPhysicsSDK = nullptr;
-    NxScene* m_pScene[sceneCount] = {};
+    NxScene* m_pScene[SCENE_COUNT] = {};
     NxScene* m_pCurrentScene = nullptr;
     bool m_bDebugRender = false;
     bool m_bSimulateScene0 = true;
-    std::string m_GroupNames[groupCount];
+    std::string m_GroupNames[GROUP_COUNT];
     std::vector<NxActor*> m_ReleaseBeforeStep;
     std::vector<NxActor*> m_ReleaseAfterFetch;
     std::vector<NxJoint*> m_JointRelease;

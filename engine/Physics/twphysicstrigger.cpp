@@ -5,13 +5,13 @@
 
 CTwPhysicsTrigger::~CTwPhysicsTrigger() { ReleaseActor(); }
 
-void CTwPhysicsTrigger::OnTrigger(int status, CTwPhysicsActorBase* other) { m_Events.push_back({status, other}); }
+void CTwPhysicsTrigger::OnTrigger(int nStatus, CTwPhysicsActorBase* pOther) { m_Events.push_back({nStatus, pOther}); }
 
-void CTwPhysicsTrigger::CreateBox(const D3DXVECTOR3& vHalfExtents, const D3DXVECTOR3& vLocalPosition, const D3DXMATRIX& pose)
+void CTwPhysicsTrigger::CreateBox(const D3DXVECTOR3& halfExtents, const D3DXVECTOR3& localPosition, const D3DXMATRIX& pose)
 {
     if (TwAssert(m_pTriggerActor == nullptr, "m_pTriggerActor == NULL"))
-        SetActor(CreateBoxTriggerActor(vHalfExtents.x, vHalfExtents.y, vHalfExtents.z, vLocalPosition.x, vLocalPosition.y, vLocalPosition.z,
-                                       pose));
+        SetActor(
+            CreateBoxTriggerActor(halfExtents.x, halfExtents.y, halfExtents.z, localPosition.x, localPosition.y, localPosition.z, pose));
 }
 
 void CTwPhysicsTrigger::CreateCapsule(float fRadius, float fHeight, const D3DXMATRIX& pose)

@@ -21,9 +21,9 @@ public:
     CTwPhysicsTrigger(const CTwPhysicsTrigger&) = delete;
     CTwPhysicsTrigger& operator=(const CTwPhysicsTrigger&) = delete;
 
-    virtual void OnTrigger(int status, CTwPhysicsActorBase* other);
+    virtual void OnTrigger(int nStatus, CTwPhysicsActorBase* pOther);
 
-    void CreateBox(const D3DXVECTOR3& vHalfExtents, const D3DXVECTOR3& vLocalPosition, const D3DXMATRIX& pose);
+    void CreateBox(const D3DXVECTOR3& halfExtents, const D3DXVECTOR3& localPosition, const D3DXMATRIX& pose);
     void CreateCapsule(float fRadius, float fHeight, const D3DXMATRIX& pose);
     void SetPose(const D3DXMATRIX& pose);
     void ReleaseActor();

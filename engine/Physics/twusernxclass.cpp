@@ -9,35 +9,35 @@
 
 #include <cstring>
 
-static void Report(const char* message)
+static void Report(const char* szMessage)
 {
-    TwDebugPrint("Novodex : %s\n", message);
+    TwDebugPrint("Novodex : %s\n", szMessage);
     TwAssert(false, "Novodex");
 }
 
-void CTwUserOutputStream::ReportError(int code, const char* message, const char*, int)
+void CTwUserOutputStream::ReportError(int nCode, const char* szMessage, const char*, int)
 {
-    constexpr int firstWarning = 205;
-    if (code < firstWarning)
-        Report(message);
+    constexpr int nFirstWarning = 205;
+    if (nCode < nFirstWarning)
+        Report(szMessage);
 }
 
-int CTwUserOutputStream::ReportAssertion(const char* message, const char*, int)
+int CTwUserOutputStream::ReportAssertion(const char* szMessage, const char*, int)
 {
-    Report(message);
+    Report(szMessage);
     return 0;   // go on
 }
 
-void CTwUserOutputStream::Print(const char* message) { Report(message); }
+void CTwUserOutputStream::Print(const char* szMessage) { Report(szMessage); }
 
-void CTwTriggerReport::onTrigger(NxShape& trigger, NxShape& other, int status)
+void CTwTriggerReport::onTrigger(NxShape& trigger, NxShape& other, int nStatus)
 {
     if (!trigger.appData || !other.appData)
         return;
     auto* pTrigger = static_cast<CTwPhysicsTrigger*>(trigger.userData);
     auto* pOther = static_cast<CTwPhysicsActorBase*>(other.GetActor().userData);
     if (pTrigger && pOther)
-        pTrigger->OnTrigger(status, pOther);
+        pTrigger->OnTrigger(nStatus, pOther);
 }
 
 void CTwUserDebugRenderer::renderData(const NxDebugRenderable& data)
@@ -71,27 +71,27 @@ CTwUserStream::~CTwUserStream()
         fclose(m_pFile);
 }
 
-void CTwUserStream::ReadBuffer(void* data, UINT bytes) { TwAssert(m_pFile && fread(data, 1, bytes, m_pFile) == bytes, "fread"); }
+void CTwUserStream::ReadBuffer(void* pData, UINT nBytes) { TwAssert(m_pFile && fread(pData, 1, nBytes, m_pFile) == nBytes, "fread"); }
 
-NxStream& CTwUserStream::StoreBuffer(const void* data, UINT bytes)
+NxStream& CTwUserStream::StoreBuffer(const void* pData, UINT nBytes)
 {
-    TwAssert(m_pFile && fwrite(data, 1, bytes, m_pFile) == bytes, "fwrite");
+    TwAssert(m_pFile && fwrite(pData, 1, nBytes, m_pFile) == nBytes, "fwrite");
     return *this;
 }
 
 void CTwMemoryWriteBuffer::ReadBuffer(void*, UINT) { TwAssert(false, "CTwMemoryWriteBuffer::ReadBuffer"); }
 
-NxStream& CTwMemoryWriteBuffer::StoreBuffer(const void* data, UINT bytes)
+NxStream& CTwMemoryWriteBuffer::StoreBuffer(const void* pData, UINT nBytes)
 {
-    const BYTE* pBytes = static_cast<const BYTE*>(data);
-    m_Data.insert(m_Data.end(), pBytes, pBytes + bytes);
+    const BYTE* pBytes = static_cast<const BYTE*>(pData);
+    m_Data.insert(m_Data.end(), pBytes, pBytes + nBytes);
     return *this;
 }
 
-void CTwMemoryReadBuffer::ReadBuffer(void* data, UINT bytes)
+void CTwMemoryReadBuffer::ReadBuffer(void* pData, UINT nBytes)
 {
-    std::memcpy(data, m_pPosition, bytes);
-    m_pPosition += bytes;
+    std::memcpy(pData, m_pPosition, nBytes);
+    m_pPosition += nBytes;
 }
 
 NxStream& CTwMemoryReadBuffer::StoreBuffer(const void*, UINT)

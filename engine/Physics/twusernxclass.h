@@ -9,16 +9,16 @@
 class CTwUserOutputStream : public NxOutputStream
 {
 public:
-    void ReportError(int code, const char* message, const char* file, int line) override;
-    int ReportAssertion(const char* message, const char* file, int line) override;
-    void Print(const char* message) override;
+    void ReportError(int nCode, const char* szMessage, const char* szFile, int nLine) override;
+    int ReportAssertion(const char* szMessage, const char* szFile, int nLine) override;
+    void Print(const char* szMessage) override;
 };
 
 /// Passes an event on to the trigger that owns the shape.
 class CTwTriggerReport : public NxTriggerReport
 {
 public:
-    void onTrigger(NxShape& trigger, NxShape& other, int status) override;
+    void onTrigger(NxShape& trigger, NxShape& other, int nStatus) override;
 };
 
 class CTwUserDebugRenderer : public NxDebugRenderer
@@ -40,11 +40,11 @@ public:
     DWORD ReadDword() override { return ReadValue<DWORD>(); }
     float ReadFloat() override { return ReadValue<float>(); }
     double ReadDouble() override { return ReadValue<double>(); }
-    NxStream& StoreByte(BYTE value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreWord(WORD value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreDword(DWORD value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreFloat(float value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreDouble(double value) override { return StoreBuffer(&value, sizeof value); }
+    NxStream& StoreByte(BYTE nValue) override { return StoreBuffer(&nValue, sizeof nValue); }
+    NxStream& StoreWord(WORD nValue) override { return StoreBuffer(&nValue, sizeof nValue); }
+    NxStream& StoreDword(DWORD nValue) override { return StoreBuffer(&nValue, sizeof nValue); }
+    NxStream& StoreFloat(float fValue) override { return StoreBuffer(&fValue, sizeof fValue); }
+    NxStream& StoreDouble(double fValue) override { return StoreBuffer(&fValue, sizeof fValue); }
 
 private:
     template <class T>
@@ -65,8 +65,8 @@ public:
     CTwUserStream& operator=(const CTwUserStream&) = delete;
 
     bool IsOpen() const { return m_pFile != nullptr; }
-    void ReadBuffer(void* data, UINT bytes) override;
-    NxStream& StoreBuffer(const void* data, UINT bytes) override;
+    void ReadBuffer(void* pData, UINT nBytes) override;
+    NxStream& StoreBuffer(const void* pData, UINT nBytes) override;
 
 private:
     FILE* m_pFile;
@@ -75,8 +75,8 @@ private:
 class CTwMemoryWriteBuffer : public CTwNxStream
 {
 public:
-    void ReadBuffer(void* data, UINT bytes) override;   // not supported
-    NxStream& StoreBuffer(const void* data, UINT bytes) override;
+    void ReadBuffer(void* pData, UINT nBytes) override;   // not supported
+    NxStream& StoreBuffer(const void* pData, UINT nBytes) override;
     const BYTE* GetData() const { return m_Data.data(); }
 
 private:
@@ -88,8 +88,8 @@ class CTwMemoryReadBuffer : public CTwNxStream
 {
 public:
     explicit CTwMemoryReadBuffer(const BYTE* pData) : m_pPosition(pData) {}
-    void ReadBuffer(void* data, UINT bytes) override;
-    NxStream& StoreBuffer(const void* data, UINT bytes) override;   // not supported
+    void ReadBuffer(void* pData, UINT nBytes) override;
+    NxStream& StoreBuffer(const void* pData, UINT nBytes) override;   // not supported
 
 private:
     const BYTE* m_pPosition;

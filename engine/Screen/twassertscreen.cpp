@@ -11,29 +11,29 @@
 
 void TwAssertReport()
 {
-    constexpr int lineBytes = 40;
-    constexpr int left = 60, top = 150, lineHeight = 20;
-    constexpr DWORD color = 0xFFFFFFFF, waitMilliseconds = 5000;
+    constexpr int nLineBytes = 40;
+    constexpr int nLeft = 60, nTop = 150, nLineHeight = 20;
+    constexpr DWORD nColor = 0xFFFFFFFF, nWaitMilliseconds = 5000;
 
     const std::string text = TwGetAssertText();
     if (text.empty())
         return;
     CTwKernel* pKernel = CTwKernel::GetInstance();
-    int y = top;
-    for (const char* szRest = text.c_str(); *szRest; y += lineHeight) {
-        char szLine[lineBytes + 1];
+    int y = nTop;
+    for (const char* szRest = text.c_str(); *szRest; y += nLineHeight) {
+        char szLine[nLineBytes + 1];
         CopyText(szLine, sizeof szLine, szRest);
-        pKernel->AddDebugText(left, y, szLine, color);
+        pKernel->AddDebugText(nLeft, y, szLine, nColor);
         szRest += std::strlen(szLine);
     }
-    pKernel->AddDebugText(left, y + 40, "Waiting for 5 sec.", color);
-    pKernel->AddDebugText(left, y + 60, "Please capture this screen.", color);
+    pKernel->AddDebugText(nLeft, y + 40, "Waiting for 5 sec.", nColor);
+    pKernel->AddDebugText(nLeft, y + 60, "Please capture this screen.", nColor);
 
     pKernel->GetDevice()->ClearTarget(0xFF000000);
     pKernel->DrawDebugTexts();
     pKernel->SaveAssertScreenshot();
     pKernel->GetDevice()->Present();
     if (D3DShowNow(pKernel->GetDevice()->GetPresentParameters().hDeviceWindow) && !IsUnattended())
-        Sleep(waitMilliseconds);
+        Sleep(nWaitMilliseconds);
     TwClearAssertText();
 }

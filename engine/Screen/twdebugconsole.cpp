@@ -35,7 +35,7 @@ void CTwDebugConsole::Print(const char* szFormat, ...)
     va_end(args);
 }
 
-void CTwDebugConsole::PrintV(const char* szFormat, va_list args) { AddLine(PrintToTextV(szFormat, args).c_str()); }
+void CTwDebugConsole::PrintV(const char* szFormat, va_list pArgs) { AddLine(PrintToTextV(szFormat, pArgs).c_str()); }
 
 void CTwDebugConsole::AddLine(const char* szText)
 {

@@ -15,7 +15,7 @@ public:
     ~CTwDebugConsole();
     void Init(C3DDevice* pDevice);
     void Print(const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
-    void PrintV(const char* szFormat, va_list args);
+    void PrintV(const char* szFormat, va_list pArgs);
     void AddLine(const char* szText);
     void SetLastLine(const char* szText);
     void RemoveLastLine();

@@ -47,20 +47,20 @@ TW_UI_ELEMENT MakeElement(int nMode, float z, int nTexture, const RECT& texels, 
 
 struct SavedStates
 {
-    static constexpr D3DRENDERSTATETYPE states[] = {D3DRS_ALPHABLENDENABLE, D3DRS_ALPHATESTENABLE, D3DRS_SRCBLEND,
+    static constexpr D3DRENDERSTATETYPE STATES[] = {D3DRS_ALPHABLENDENABLE, D3DRS_ALPHATESTENABLE, D3DRS_SRCBLEND,
                                                     D3DRS_DESTBLEND,        D3DRS_FILLMODE,        D3DRS_ZENABLE};
     C3DDevice* pDevice;
-    DWORD nValues[std::size(states)];
+    DWORD nValues[std::size(STATES)];
 
     explicit SavedStates(C3DDevice* p) : pDevice(p)
     {
-        for (size_t i = 0; i < std::size(states); ++i)
-            pDevice->GetRenderState(states[i], &nValues[i]);
+        for (size_t i = 0; i < std::size(STATES); ++i)
+            pDevice->GetRenderState(STATES[i], &nValues[i]);
     }
     ~SavedStates()
     {
-        for (size_t i = 0; i < std::size(states); ++i)
-            pDevice->SetRenderState(states[i], nValues[i]);
+        for (size_t i = 0; i < std::size(STATES); ++i)
+            pDevice->SetRenderState(STATES[i], nValues[i]);
     }
 };
 
@@ -86,10 +86,10 @@ void CTwUiBase::CreateResources()
     static const char* const meshNames[MESH_PARAMETERS] = {"LayerTexture", "VolumnTexture", "fPos_X",       "fPos_Y",    "fMeshOffset0",
                                                            "fMeshOffset1", "fMeshOffset2",  "fMeshOffset3", "fMeshColor"};
     CTwKernel* pKernel = CTwKernel::GetInstance();
-    const auto lookUp = [&](int nMaterial, const char* const* names, D3DXHANDLE* handles, int nCount) {
+    const auto lookUp = [&](int nMaterial, const char* const* ppNames, D3DXHANDLE* pHandles, int nCount) {
         const CTwMaterial* pMaterial = nMaterial == -1 ? nullptr : pKernel->GetMaterial(nMaterial);
         for (int i = 0; i < nCount; ++i)
-            handles[i] = pMaterial ? pMaterial->GetParameterByName(names[i]) : nullptr;
+            pHandles[i] = pMaterial ? pMaterial->GetParameterByName(ppNames[i]) : nullptr;
     };
     lookUp(m_nMaterial, quadNames, m_hQuad, QUAD_PARAMETERS);
     lookUp(m_nMeshMaterial, meshNames, m_hMesh, MESH_PARAMETERS);
@@ -389,19 +389,19 @@ void CTwUiBase::BuildVertices(C3DDevice* pDevice)
 
     Vertex* pVertex = m_Vertices.data();
     for (const TW_UI_ELEMENT* pElement : m_Batch) {
-        const POINT* corners = pElement->m_Corners;
+        const POINT* pCorners = pElement->m_Corners;
         const RECT texels = bFlat     ? RECT{0, 0, 1, 1}
-                            : bScreen ? RECT{corners[0].x, corners[0].y, corners[1].x, corners[1].y}
+                            : bScreen ? RECT{pCorners[0].x, pCorners[0].y, pCorners[1].x, pCorners[1].y}
                                       : pElement->m_Texels;
         const float fSin = std::sin(pElement->m_fRotation), fCos = std::cos(pElement->m_fRotation);
-        const float fHalfWidth = (corners[1].x - corners[0].x) / 2.0f, fHalfHeight = (corners[1].y - corners[0].y) / 2.0f;
+        const float fHalfWidth = (pCorners[1].x - pCorners[0].x) / 2.0f, fHalfHeight = (pCorners[1].y - pCorners[0].y) / 2.0f;
         for (const int nCorner : {2, 3, 0, 1}) {   // bottom-left, bottom-right, top-left, top-right
             const bool bRight = nCorner & 1, bBottom = nCorner & 2;
-            float x = float(corners[nCorner].x), y = float(corners[nCorner].y);
+            float x = float(pCorners[nCorner].x), y = float(pCorners[nCorner].y);
             if (!pElement->m_bFreeCorners) {
                 const float dx = bRight ? fHalfWidth : -fHalfWidth, dy = bBottom ? fHalfHeight : -fHalfHeight;
-                x = corners[0].x + fHalfWidth + fCos * dx - fSin * dy;
-                y = corners[0].y + fHalfHeight + fSin * dx + fCos * dy;
+                x = pCorners[0].x + fHalfWidth + fCos * dx - fSin * dy;
+                y = pCorners[0].y + fHalfHeight + fSin * dx + fCos * dy;
             }
             *pVertex++ = {(x / size.cx - 0.5f) * 2,
                           -(y / size.cy - 0.5f) * 2,

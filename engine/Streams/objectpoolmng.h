@@ -11,9 +11,9 @@ template <class T>
 class CObjectPoolMng
 {
 public:
-    explicit CObjectPoolMng(int size)
+    explicit CObjectPoolMng(int nSize)
     {
-        for (int i = 0; i < size; ++i)
+        for (int i = 0; i < nSize; ++i)
             AddEntry();
     }
 
@@ -21,33 +21,33 @@ public:
     {
         if (m_Free.empty())
             AddEntry();
-        const int index = m_Free.back();
+        const int nIndex = m_Free.back();
         m_Free.pop_back();
-        return m_Handles[index];
+        return m_Handles[nIndex];
     }
 
     /// A handle that is not in use is ignored.
-    void Free(int handle)
+    void Free(int nHandle)
     {
-        const int index = handle & 0xFFFF;
-        if (GetUsedCount() == 0 || index >= GetSize() || m_Handles[index] != handle)
+        const int nIndex = nHandle & 0xFFFF;
+        if (GetUsedCount() == 0 || nIndex >= GetSize() || m_Handles[nIndex] != nHandle)
             return;
-        m_Handles[index] = int((DWORD(handle) + 0x10000) & 0x7FFFFFFF);   // negative numbers are no handles
-        m_Free.push_back(index);
+        m_Handles[nIndex] = int((DWORD(nHandle) + 0x10000) & 0x7FFFFFFF);   // negative numbers are no handles
+        m_Free.push_back(nIndex);
     }
 
-    int GetHandle(int index) const { return m_Handles[index]; }
-    T* GetObject(int index) const { return m_Objects[index].get(); }
+    int GetHandle(int nIndex) const { return m_Handles[nIndex]; }
+    T* GetObject(int nIndex) const { return m_Objects[nIndex].get(); }
     int GetSize() const { return int(m_Objects.size()); }
     int GetUsedCount() const { return GetSize() - int(m_Free.size()); }
 
 private:
     void AddEntry()
     {
-        const int index = GetSize();
+        const int nIndex = GetSize();
         m_Objects.push_back(std::make_unique<T>());
-        m_Handles.push_back(index);
-        m_Free.push_back(index);
+        m_Handles.push_back(nIndex);
+        m_Free.push_back(nIndex);
     }
 
     std::vector<std::unique_ptr<T>> m_Objects;

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <vector>
 
-void TwSwapBytes(int elementSize, void* data, DWORD bytes)
+void TwSwapBytes(int nElementSize, void* pData, DWORD nBytes)
 {
-    if (elementSize != 2 && elementSize != 4 && elementSize != 8)
+    if (nElementSize != 2 && nElementSize != 4 && nElementSize != 8)
         return;
-    BYTE* element = static_cast<BYTE*>(data);
-    for (DWORD left = bytes; left >= DWORD(elementSize); left -= elementSize, element += elementSize)
-        std::reverse(element, element + elementSize);
+    BYTE* szElement = static_cast<BYTE*>(pData);
+    for (DWORD nLeft = nBytes; nLeft >= DWORD(nElementSize); nLeft -= nElementSize, szElement += nElementSize)
+        std::reverse(szElement, szElement + nElementSize);
 }
 
 DWORD CTwDataStream::CopyFrom(CTwDataStream* pSource, DWORD nBytes)

@@ -5,7 +5,7 @@
 #include <type_traits>
 
 /// Reverses the bytes of each whole element of 2, 4 or 8 bytes; other sizes change nothing.
-void TwSwapBytes(int elementSize, void* data, DWORD bytes);
+void TwSwapBytes(int nElementSize, void* pData, DWORD nBytes);
 
 /// The byte stream through which all files are read and written. Elements of 2, 4 and 8 bytes are stored with the highest
 /// byte first; text and blocks of bytes move with element size 0.

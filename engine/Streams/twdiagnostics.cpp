@@ -29,29 +29,29 @@ Reports& GetReports()
     return reports;
 }
 
-int CopyUntil(const char* text, char* out, int maxChars, const char* ends)
+int CopyUntil(const char* szText, char* szOut, int nMaxChars, const char* szEnds)
 {
-    int count = 0;
-    while (count < maxChars && text[count] && !strchr(ends, text[count])) {
-        out[count] = text[count];
-        ++count;
+    int nCount = 0;
+    while (nCount < nMaxChars && szText[nCount] && !strchr(szEnds, szText[nCount])) {
+        szOut[nCount] = szText[nCount];
+        ++nCount;
     }
-    out[count] = 0;
-    if (count == maxChars || !text[count])
-        return count;
-    return count + (text[count] == '\r' && text[count + 1] == '\n' ? 2 : 1);
+    szOut[nCount] = 0;
+    if (nCount == nMaxChars || !szText[nCount])
+        return nCount;
+    return nCount + (szText[nCount] == '\r' && szText[nCount + 1] == '\n' ? 2 : 1);
 }
 
 }
 
-void TwReportAssert(const char* text, std::source_location where)
+void TwReportAssert(const char* szText, std::source_location where)
 {
     Reports& reports = GetReports();
     const std::lock_guard lock(reports.mutex);
     if (!reports.places.emplace(where.function_name(), where.line()).second)
         return;
-    const char* file = strrchr(where.file_name(), '/');
-    snprintf(reports.text, sizeof reports.text, "%s Line:%u File%s", text, where.line(), file ? file + 1 : where.file_name());
+    const char* szFile = strrchr(where.file_name(), '/');
+    snprintf(reports.text, sizeof reports.text, "%s Line:%u File%s", szText, where.line(), szFile ? szFile + 1 : where.file_name());
     TwDebugPrint("Assert: %s\n", reports.text);
 }
 
@@ -66,97 +66,97 @@ void TwResetAsserts()
     TwClearAssertText();
 }
 
-void TwDebugPrint(const char* format, ...)
+void TwDebugPrint(const char* szFormat, ...)
 {
     va_list arguments;
-    va_start(arguments, format);
-    TwDebugPrintV(format, arguments);
+    va_start(arguments, szFormat);
+    TwDebugPrintV(szFormat, arguments);
     va_end(arguments);
 }
 
-void TwDebugPrintV(const char* format, va_list arguments)
+void TwDebugPrintV(const char* szFormat, va_list pArguments)
 {
-    char text[1024];
-    vsnprintf(text, sizeof text, format, arguments);
-    TwDebugOutput(text);
+    char szText[1024];
+    vsnprintf(szText, sizeof szText, szFormat, pArguments);
+    TwDebugOutput(szText);
 }
 
-void TwDebugOutput(const char* text) { OutputDebugStringA(text); }
+void TwDebugOutput(const char* szText) { OutputDebugStringA(szText); }
 
-void TwTrace(const char* format, ...)
+void TwTrace(const char* szFormat, ...)
 {
-    static const bool watched = IsDebuggerPresent();
-    if (!watched)
+    static const bool bWatched = IsDebuggerPresent();
+    if (!bWatched)
         return;
     va_list arguments;
-    va_start(arguments, format);
-    TwDebugPrintV(format, arguments);
+    va_start(arguments, szFormat);
+    TwDebugPrintV(szFormat, arguments);
     va_end(arguments);
 }
 
-void TwConsolePrint(const char* format, ...)
+void TwConsolePrint(const char* szFormat, ...)
 {
-    char text[1024];
+    char szText[1024];
     va_list arguments;
-    va_start(arguments, format);
-    vsnprintf(text, sizeof text, format, arguments);
+    va_start(arguments, szFormat);
+    vsnprintf(szText, sizeof szText, szFormat, arguments);
     va_end(arguments);
-    TwDebugPrint("%s\n", text);
+    TwDebugPrint("%s\n", szText);
     if (g_pfnConsoleLine)
-        g_pfnConsoleLine(text);
+        g_pfnConsoleLine(szText);
 }
 
-int TwLogToFile(const char* path, const char* format, ...)
+int TwLogToFile(const char* szPath, const char* szFormat, ...)
 {
-    FILE* file = OpenTextFile(path, "a+");
-    if (!file)
+    FILE* pFile = OpenTextFile(szPath, "a+");
+    if (!pFile)
         return 0;
-    char text[256];
+    char szText[256];
     va_list arguments;
-    va_start(arguments, format);
-    vsnprintf(text, sizeof text, format, arguments);
+    va_start(arguments, szFormat);
+    vsnprintf(szText, sizeof szText, szFormat, arguments);
     va_end(arguments);
-    fprintf(file, "%d Tick : %s\n", int(GetTickCount()), text);
-    fclose(file);
+    fprintf(pFile, "%d Tick : %s\n", int(GetTickCount()), szText);
+    fclose(pFile);
     return 1;
 }
 
-int TwReadLine(const char* text, char* line, int maxChars) { return CopyUntil(text, line, maxChars, "\r\n"); }
+int TwReadLine(const char* szText, char* szLine, int nMaxChars) { return CopyUntil(szText, szLine, nMaxChars, "\r\n"); }
 
-int TwReadField(const char* text, char* field, int maxChars) { return CopyUntil(text, field, maxChars, "\r\n\t"); }
+int TwReadField(const char* szText, char* szField, int nMaxChars) { return CopyUntil(szText, szField, nMaxChars, "\r\n\t"); }
 
-const char* TwGetFileName(const char* path)
+const char* TwGetFileName(const char* szPath)
 {
-    const char* last = FindLastChar(path, '\\');
-    return last ? last + 1 : path;
+    const char* szLast = FindLastChar(szPath, '\\');
+    return szLast ? szLast + 1 : szPath;
 }
 
-void TwSplitPath(const char* path, char* folder, int folderSize, char* fileName, int fileNameSize)
+void TwSplitPath(const char* szPath, char* szFolder, int nFolderSize, char* szFileName, int nFileNameSize)
 {
-    if (!TwAssert(folder && folderSize > 0, "dir && dir_size > 0") || !TwAssert(fileName && fileNameSize > 0, "fn && fn_size > 0"))
+    if (!TwAssert(szFolder && nFolderSize > 0, "dir && dir_size > 0") || !TwAssert(szFileName && nFileNameSize > 0, "fn && fn_size > 0"))
         return;
-    folder[0] = fileName[0] = 0;
-    const char* last = FindLastChar(path, '\\');
-    if (!last)
+    szFolder[0] = szFileName[0] = 0;
+    const char* szLast = FindLastChar(szPath, '\\');
+    if (!szLast)
         return;
-    CopyText(folder, folderSize, std::string(path, last + 1).c_str());
-    CopyText(fileName, fileNameSize, last + 1);
+    CopyText(szFolder, nFolderSize, std::string(szPath, szLast + 1).c_str());
+    CopyText(szFileName, nFileNameSize, szLast + 1);
 }
 
 double TwGetTime()
 {
-    LONGLONG count;
-    QueryPerformanceCounter(&count);
-    return double(count) / 50000;
+    LONGLONG nCount;
+    QueryPerformanceCounter(&nCount);
+    return double(nCount) / 50000;
 }
 
-bool TwFileExists(const char* path) { return _access(path, 0) == 0; }
+bool TwFileExists(const char* szPath) { return _access(szPath, 0) == 0; }
 
-int TwGetFileTimeStamp(const char* path)
+int TwGetFileTimeStamp(const char* szPath)
 {
     struct stat file;
-    if (stat(ToLinuxPath(path).c_str(), &file) != 0)
+    if (stat(ToLinuxPath(szPath).c_str(), &file) != 0)
         return -1;
-    const long long microseconds = file.st_mtim.tv_sec * 1000000LL + file.st_mtim.tv_nsec / 1000;
-    return int((microseconds * 31 + file.st_size) & INT32_MAX);   // two writes in the same tick differ in their sizes
+    const long long nMicroseconds = file.st_mtim.tv_sec * 1000000LL + file.st_mtim.tv_nsec / 1000;
+    return int((nMicroseconds * 31 + file.st_size) & INT32_MAX);   // two writes in the same tick differ in their sizes
 }

@@ -5,14 +5,14 @@
 #include <cstdarg>
 #include <source_location>
 
-void TwReportAssert(const char* text, std::source_location where);
+void TwReportAssert(const char* szText, std::source_location where);
 
 /// Returns ok. When it is false, text, line and file are traced and kept for the screen that shows them, once for each place
 /// in the code; the program goes on.
-inline bool TwAssert(bool ok, const char* text, std::source_location where = std::source_location::current())
+inline bool TwAssert(bool ok, const char* szText, std::source_location where = std::source_location::current())
 {
     if (!ok) [[unlikely]]
-        TwReportAssert(text, where);
+        TwReportAssert(szText, where);
     return ok;
 }
 
@@ -24,32 +24,32 @@ void TwClearAssertText();
 void TwResetAsserts();
 
 // What went wrong goes to the debug output, cut to 1023 characters when formatted.
-void TwDebugPrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
-void TwDebugPrintV(const char* format, va_list arguments);
-void TwDebugOutput(const char* text);
+void TwDebugPrint(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
+void TwDebugPrintV(const char* szFormat, va_list pArguments);
+void TwDebugOutput(const char* szText);
 
 /// What the program does, step by step: thousands of lines a stage, which only a debugger gets to see.
-void TwTrace(const char* format, ...) __attribute__((format(printf, 1, 2)));
+void TwTrace(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
 
 /// Sends a message to the debug output and shows it on the program's console, which sets the function below if there is one.
-void TwConsolePrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
-extern void (*g_pfnConsoleLine)(const char* text);
+void TwConsolePrint(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
+extern void (*g_pfnConsoleLine)(const char* szText);
 
 /// Appends a line with the time in milliseconds to a text file. 0: the file cannot be opened.
-int TwLogToFile(const char* path, const char* format, ...) __attribute__((format(printf, 2, 3)));
+int TwLogToFile(const char* szPath, const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
 
-/// Copies one line of the text and returns the characters consumed, its end included. line holds maxChars + 1 characters.
-int TwReadLine(const char* text, char* line, int maxChars);
-int TwReadField(const char* text, char* field, int maxChars);   // a tab ends it too
+/// Copies one line of the text and returns the characters consumed, its end included. line holds nMaxChars + 1 characters.
+int TwReadLine(const char* szText, char* szLine, int nMaxChars);
+int TwReadField(const char* szText, char* szField, int nMaxChars);   // a tab ends it too
 
 /// What follows the last backslash; the whole name when there is none.
-const char* TwGetFileName(const char* path);
+const char* TwGetFileName(const char* szPath);
 
 /// Cuts after the last backslash; both parts are empty when there is none.
-void TwSplitPath(const char* path, char* folder, int folderSize, char* fileName, int fileNameSize);
+void TwSplitPath(const char* szPath, char* szFolder, int nFolderSize, char* szFileName, int nFileNameSize);
 
 double TwGetTime();   // milliseconds
-bool TwFileExists(const char* path);
+bool TwFileExists(const char* szPath);
 
 /// Changes with each write of the file; -1: no such file.
-int TwGetFileTimeStamp(const char* path);
+int TwGetFileTimeStamp(const char* szPath);

@@ -30,8 +30,8 @@ struct PackedHandle
 
 PackedHandle* GetPacked(HANDLE hFile)
 {
-    const uintptr_t value = uintptr_t(hFile);
-    return hFile != INVALID_HANDLE_VALUE && (value & 1) ? reinterpret_cast<PackedHandle*>(value & ~uintptr_t(1)) : nullptr;
+    const uintptr_t nValue = uintptr_t(hFile);
+    return hFile != INVALID_HANDLE_VALUE && (nValue & 1) ? reinterpret_cast<PackedHandle*>(nValue & ~uintptr_t(1)) : nullptr;
 }
 
 struct FileCloser
@@ -112,7 +112,7 @@ void* CTwFileIO::MountPackedFile(void* pImage, DWORD nSize, bool bDirectAccess)
 
 void CTwFileIO::UnmountPackedFile(void* pImage)
 {
-    for (int i = 0; i < packedFileSlots; ++i) {
+    for (int i = 0; i < PACKED_FILE_SLOTS; ++i) {
         PackedFile& file = m_Handles[i];
         if (!file.bMounted || file.pImage != pImage)
             continue;
@@ -174,7 +174,7 @@ void TwShutdownFileSystem()
 HANDLE TwCreateFile(const char* szPath, DWORD nAccess, DWORD nShare, void* pSecurity, DWORD nCreation, DWORD nFlags, HANDLE hTemplate)
 {
     auto& files = CTwFileIO::GetInstance()->m_Handles;
-    for (int i = 0; i < CTwFileIO::packedFileSlots; ++i) {
+    for (int i = 0; i < CTwFileIO::PACKED_FILE_SLOTS; ++i) {
         const CTwFileIO::Entry* pEntry = CTwFileIO::FindEntry(files[i], szPath);
         if (!pEntry)
             continue;

@@ -40,8 +40,8 @@ private:
     static const Entry* FindEntry(const PackedFile& file, const char* szFileName);
     void Release(int nSlot);
 
-    static constexpr int packedFileSlots = 64;
-    PackedFile m_Handles[packedFileSlots];
+    static constexpr int PACKED_FILE_SLOTS = 64;
+    PackedFile m_Handles[PACKED_FILE_SLOTS];
     static CTwFileIO* m_sObj;
 };
 

@@ -62,7 +62,7 @@ const char* CTwFilePath::GetFullName(const char* szName)
         name.insert(0, "C:");
         std::replace(name.begin(), name.end(), '/', '\\');
     }
-    const bool absolute = (name.size() > 1 && name[1] == ':') || name.starts_with("\\\\");
-    m_FullName = absolute ? name : m_BasePath + m_CurrentDir + name.substr(name.starts_with('\\') ? 1 : 0);
+    const bool bAbsolute = (name.size() > 1 && name[1] == ':') || name.starts_with("\\\\");
+    m_FullName = bAbsolute ? name : m_BasePath + m_CurrentDir + name.substr(name.starts_with('\\') ? 1 : 0);
     return m_FullName.c_str();
 }

@@ -22,11 +22,11 @@ bool CTwFileRecorder::AddFile(const char* szFileName)
     const auto fits = [&](const std::string& pattern) { return Contains(name, Upper(pattern).c_str()); };
     if (std::none_of(m_Patterns.begin(), m_Patterns.end(), fits))
         return false;
-    char folder[MAX_PATH], file[MAX_PATH];
-    TwSplitPath(szFileName, folder, sizeof folder, file, sizeof file);
-    const auto same = [&](const std::string& other) { return _stricmp(other.c_str(), folder) == 0; };
+    char szFolder[MAX_PATH], szFile[MAX_PATH];
+    TwSplitPath(szFileName, szFolder, sizeof szFolder, szFile, sizeof szFile);
+    const auto same = [&](const std::string& other) { return _stricmp(other.c_str(), szFolder) == 0; };
     if (std::none_of(m_Folders.begin(), m_Folders.end(), same))
-        m_Folders.push_back(folder);
+        m_Folders.push_back(szFolder);
     return true;
 }
 
@@ -61,10 +61,10 @@ void CTwFileRecorder::WriteFolder(const std::string& folder, const Lists& lists)
             continue;
         }
         if (Contains(name, "BILL_")) {   // of an animated billboard only the first picture is listed, without its number
-            const size_t number = name.find("BILL_ (0)");
-            if (number == std::string::npos)
+            const size_t nNumber = name.find("BILL_ (0)");
+            if (nNumber == std::string::npos)
                 continue;
-            name[number + strlen("BILL_")] = '.';
+            name[nNumber + strlen("BILL_")] = '.';
         }
         fprintf(lists.textures.get(), "%s%s.36t\r\n", folder.c_str(), name.substr(0, name.find('.')).c_str());
     }
@@ -73,7 +73,7 @@ void CTwFileRecorder::WriteFolder(const std::string& folder, const Lists& lists)
 
 void CTwFileRecorder::PushCategory(int nCategory)
 {
-    if (!TwAssert(nCategory >= 0 && nCategory < categories, "nCategory >= 0 && nCategory < 9"))
+    if (!TwAssert(nCategory >= 0 && nCategory < CATEGORIES, "nCategory >= 0 && nCategory < 9"))
         return;
     m_Categories.push_back(nCategory);
     Lists& lists = m_Lists[nCategory];

@@ -26,7 +26,7 @@ public:
     void CloseLists();
 
 private:
-    static constexpr int categories = 9;
+    static constexpr int CATEGORIES = 9;
     using List = std::unique_ptr<FILE, int (*)(FILE*)>;
 
     struct Lists
@@ -37,7 +37,7 @@ private:
 
     static void WriteFolder(const std::string& folder, const Lists& lists);
 
-    Lists m_Lists[categories];
+    Lists m_Lists[CATEGORIES];
     std::vector<int> m_Categories;
     std::vector<std::string> m_Patterns;
     std::vector<std::string> m_Folders;

@@ -81,9 +81,9 @@ DWORD CTwFileStream::ReadBytes(BYTE* pData, DWORD nBytes)
     DWORD nDone = 0;
     while (nDone < nBytes) {
         if (m_nUsed == m_Block.size()) {
-            m_Block.resize(blockSize);
+            m_Block.resize(BLOCK_SIZE);
             DWORD nRead = 0;
-            TwReadFile(hFile, m_Block.data(), blockSize, &nRead, nullptr);
+            TwReadFile(hFile, m_Block.data(), BLOCK_SIZE, &nRead, nullptr);
             m_Block.resize(nRead);
             m_nUsed = 0;
             if (nRead == 0)
@@ -108,7 +108,7 @@ DWORD CTwFileStream::Write(const void* pData, DWORD nBytes, int nElementSize)
     TwSwapBytes(nElementSize, m_Block.data() + nStart, nBytes);
     m_nPosition += nBytes;
     m_nSize = std::max(m_nSize, m_nPosition);
-    return m_Block.size() < blockSize || Synchronize();
+    return m_Block.size() < BLOCK_SIZE || Synchronize();
 }
 
 bool CTwFileStream::WriteBytes(const void* pData, DWORD nBytes)

@@ -37,7 +37,7 @@ private:
     /// Writes what is buffered, drops what was read ahead and moves the file to this stream's position.
     bool Synchronize();
 
-    static constexpr DWORD blockSize = 65536;
+    static constexpr DWORD BLOCK_SIZE = 65536;
 
     DWORD m_nPosition = 0;
     DWORD m_nSize = 0;

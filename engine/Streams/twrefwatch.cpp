@@ -3,8 +3,8 @@
 #include "winsystem.h"
 #include "wintext.h"
 
-static constexpr TwRefWatch nothing[] = {{"", 0, 0}};
-const TwRefWatch* g_pRefWatch = nothing;
+static constexpr TwRefWatch NOTHING[] = {{"", 0, 0}};
+const TwRefWatch* g_pRefWatch = NOTHING;
 
 const TwRefWatch* TwRefWatchFind(const TwRefWatch* pList, const char* szName)
 {

@@ -11,9 +11,9 @@ namespace {
 
 constexpr DWORD _DVD_SECTOR_SIZE = 2048;
 constexpr DWORD _HD_SECTOR_SIZE = 512;
-constexpr DWORD readBufferSize = 131072;
-constexpr DWORD smallFileLimit = 32768;   // up to here a file is read whole, without a header sector
-constexpr DWORD largestRatio = 1040;      // zlib never packs tighter
+constexpr DWORD READ_BUFFER_SIZE = 131072;
+constexpr DWORD SMALL_FILE_LIMIT = 32768;   // up to here a file is read whole, without a header sector
+constexpr DWORD LARGEST_RATIO = 1040;       // zlib never packs tighter
 
 BYTE* m_pReadbuffer = nullptr;
 
@@ -22,7 +22,7 @@ using Output = std::unique_ptr<BYTE, void (*)(void*)>;
 /// Null when there is no memory, or when so few packed bytes cannot expand to that many.
 Output AllocOutput(DWORD nSize, DWORD nPacked)
 {
-    const bool bPossible = nSize / largestRatio <= nPacked;
+    const bool bPossible = nSize / LARGEST_RATIO <= nPacked;
     Output output(bPossible ? static_cast<BYTE*>(malloc(std::max<DWORD>(nSize, 1))) : nullptr, free);
     TwAssert(output != nullptr, "LoadFileDecompress - error allocating memory");
     return output;
@@ -64,7 +64,7 @@ HRESULT LoadLarge(const char* szPath, DWORD nFile, Output& output, DWORD& nSize)
     if (!output)
         return E_OUTOFMEMORY;
     CZlibDecode decode;
-    decode.InitFileToMemory(m_pReadbuffer, readBufferSize, output.get(), nSize, hFile, &position, nFile - _DVD_SECTOR_SIZE);
+    decode.InitFileToMemory(m_pReadbuffer, READ_BUFFER_SIZE, output.get(), nSize, hFile, &position, nFile - _DVD_SECTOR_SIZE);
     return decode.DecodeToMemory();
 }
 
@@ -73,7 +73,7 @@ HRESULT LoadLarge(const char* szPath, DWORD nFile, Output& output, DWORD& nSize)
 void AllocReadBuffer()
 {
     if (TwAssert(m_pReadbuffer == nullptr, "m_pReadbuffer==0"))
-        m_pReadbuffer = new BYTE[readBufferSize];
+        m_pReadbuffer = new BYTE[READ_BUFFER_SIZE];
 }
 
 void FreeReadBuffer()
@@ -98,7 +98,7 @@ HRESULT LoadFileDecompress(const char* szPath, void** ppData, DWORD* pSize)
         return E_FAIL;
     Output output(nullptr, free);
     DWORD nSize = 0;
-    const HRESULT hr = nFile <= smallFileLimit ? LoadSmall(szPath, nFile, output, nSize) : LoadLarge(szPath, nFile, output, nSize);
+    const HRESULT hr = nFile <= SMALL_FILE_LIMIT ? LoadSmall(szPath, nFile, output, nSize) : LoadLarge(szPath, nFile, output, nSize);
     if (FAILED(hr)) {
         if (output)
             TwAssert(false, "LoadFileDecompress - error uncompressing file");
@@ -161,26 +161,26 @@ HRESULT CZlibDecode::Decode()
         return E_FAIL;
     stream.next_out = m_pOutput;
     stream.avail_out = m_uiWriteSize;
-    int result = Z_OK;
+    int nResult = Z_OK;
     bool bTransferred = true;
-    while (result == Z_OK && bTransferred) {
+    while (nResult == Z_OK && bTransferred) {
         if (stream.avail_in == 0 && m_nLeft > 0) {
             bTransferred = ReadNext();
             stream.next_in = m_pInput;
             stream.avail_in = m_nAvailable;
         }
-        result = inflate(&stream, Z_SYNC_FLUSH);
+        nResult = inflate(&stream, Z_SYNC_FLUSH);
         if (m_hWrite && stream.avail_out == 0 && bTransferred) {
             bTransferred = FlushWrite(m_uiWriteSize);
             stream.next_out = m_pOutput;
             stream.avail_out = m_uiWriteSize;
         }
     }
-    if (m_hWrite && result == Z_STREAM_END && bTransferred)
+    if (m_hWrite && nResult == Z_STREAM_END && bTransferred)
         bTransferred = FlushWrite(m_uiWriteSize - stream.avail_out);
     inflateEnd(&stream);
     const bool bFits = m_hWrite || stream.avail_out == 0;
-    return result == Z_STREAM_END && bTransferred && bFits ? S_OK : E_FAIL;
+    return nResult == Z_STREAM_END && bTransferred && bFits ? S_OK : E_FAIL;
 }
 
 bool CZlibDecode::ReadNext()
@@ -212,7 +212,7 @@ HRESULT CZlibDecode::Uncompress(const void* pSource, void* pTarget, DWORD nSourc
     stream.avail_in = nSource;
     stream.next_out = static_cast<Bytef*>(pTarget);
     stream.avail_out = nTarget;
-    const int result = inflate(&stream, Z_FINISH);
+    const int nResult = inflate(&stream, Z_FINISH);
     inflateEnd(&stream);
-    return result == Z_STREAM_END && stream.avail_out == 0 ? S_OK : E_FAIL;
+    return nResult == Z_STREAM_END && stream.avail_out == 0 ? S_OK : E_FAIL;
 }

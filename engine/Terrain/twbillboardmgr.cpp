@@ -149,12 +149,12 @@ int CTwBillboardGrid::FillVertexBuffer()
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();
     const D3DXMATRIX& camera = *pKernel->GetActiveCameraMatrix();
-    const D3DXVECTOR3 vEye(camera._41, camera._42, camera._43);
+    const D3DXVECTOR3 eye(camera._41, camera._42, camera._43);
     int nCount = 0;
     for (const int nZone : m_ActiveZones) {
         const TW_BILLBOARD_ZONE& zone = m_Zones[nZone];
-        const D3DXVECTOR3 vGap = zone.Box.vCenter - vEye;
-        if (zone.Vertices.empty() || D3DXVec3Length(&vGap) > DRAW_DISTANCE || !pKernel->IsBoxInActiveCamera(zone.Box))
+        const D3DXVECTOR3 gap = zone.Box.vCenter - eye;
+        if (zone.Vertices.empty() || D3DXVec3Length(&gap) > DRAW_DISTANCE || !pKernel->IsBoxInActiveCamera(zone.Box))
             continue;
         const int nTaken = std::min(int(zone.Vertices.size()) / VERTICES, MAX_BILLBOARDS - nCount);
         const UINT nBillboardBytes = VERTICES * sizeof(Vertex);
@@ -177,8 +177,8 @@ void CTwBillboardGrid::SetParameters(CTwMaterial& material) const
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();
     const float fFadeStart = 3000;
-    const D3DXVECTOR4 vCommon(pKernel->GetBufferTick() / 30.0f, fFadeStart, 1, 1);
-    material.SetVector(m_hParameters[COMMON], &vCommon);
+    const D3DXVECTOR4 common(pKernel->GetBufferTick() / 30.0f, fFadeStart, 1, 1);
+    material.SetVector(m_hParameters[COMMON], &common);
     material.SetVector(m_hParameters[FOG_FACTOR], pKernel->GetFogFactor());
     material.SetVector(m_hParameters[FOG_COLOR], pKernel->GetFogColor());
     if (const float* pAmbient = pKernel->GetLightAmbient())

@@ -82,19 +82,19 @@ std::shared_ptr<const CTwDecalMgr::TW_DECAL_PATCH> CTwDecalMgr::GetPatch(int nLe
     for (int i = 0; i <= nRows; ++i)
         for (int j = 0; j <= nColumns; ++j) {
             const int nSample = nLeft + j + (nTop + i) * (pWorld->GetCellsPerRow() + 1);
-            const D3DXVECTOR3 vPoint((nLeft + j) * TW_CELL_SIZE, pWorld->GetHeights()[nSample] + ABOVE_GROUND, (nTop + i) * TW_CELL_SIZE);
-            bounds.AddPoint(vPoint.x, vPoint.y, vPoint.z);
-            pPatch->Positions.push_back(vPoint);
+            const D3DXVECTOR3 point((nLeft + j) * TW_CELL_SIZE, pWorld->GetHeights()[nSample] + ABOVE_GROUND, (nTop + i) * TW_CELL_SIZE);
+            bounds.AddPoint(point.x, point.y, point.z);
+            pPatch->Positions.push_back(point);
         }
     for (int i = 0; i < nRows; ++i)
         for (int j = 0; j < nColumns; ++j) {
-            const int a = i * (nColumns + 1) + j, below = a + nColumns + 1;
-            for (const int nVertex : {a, below, below + 1, a, below + 1, a + 1})
+            const int a = i * (nColumns + 1) + j, nBelow = a + nColumns + 1;
+            for (const int nVertex : {a, nBelow, nBelow + 1, a, nBelow + 1, a + 1})
                 pPatch->Indices.push_back(WORD(nVertex));
         }
-    const D3DXVECTOR3 vExtent = bounds.GetExtent();
+    const D3DXVECTOR3 extent = bounds.GetExtent();
     pPatch->Box.vCenter = bounds.GetCenter();
-    std::copy_n(&vExtent.x, 3, pPatch->Box.fExtent);
+    std::copy_n(&extent.x, 3, pPatch->Box.fExtent);
     pPatch->Box.ComputeCorners();
     pCached = pPatch;
     return pCached;
@@ -116,13 +116,13 @@ void CTwDecalMgr::AddToBatch(const TW_DECAL& decal, float fAge)
     float fAlpha = 1;
     if (decal.nLife != 0)
         fAlpha = fAge > 1 - fFadeOut ? 1 - (fAge - (1 - fFadeOut)) / fFadeOut : fAge < fFadeIn ? fAge / fFadeIn : 1;
-    const D3DCOLOR color = (decal.nColor & 0xFFFFFF) | DWORD(fAlpha * 255) << 24;
+    const D3DCOLOR nColor = (decal.nColor & 0xFFFFFF) | DWORD(fAlpha * 255) << 24;
 
     TW_DECAL_BATCH& batch = FindBatch(decal);
     const WORD nFirst = WORD(batch.Vertices.size());
-    for (const D3DXVECTOR3& vPoint : decal.pPatch->Positions)
-        batch.Vertices.push_back({vPoint, decal.fU[0] * vPoint.x + decal.fU[1] * vPoint.z + decal.fU[2],
-                                  decal.fV[0] * vPoint.x + decal.fV[1] * vPoint.z + decal.fV[2], color});
+    for (const D3DXVECTOR3& point : decal.pPatch->Positions)
+        batch.Vertices.push_back({point, decal.fU[0] * point.x + decal.fU[1] * point.z + decal.fU[2],
+                                  decal.fV[0] * point.x + decal.fV[1] * point.z + decal.fV[2], nColor});
     for (const WORD nIndex : decal.pPatch->Indices)
         batch.Indices.push_back(nFirst + nIndex);
 }

@@ -11,20 +11,21 @@ struct Range
 };
 
 /// The texels that a cell reads with a linear filter.
-Range GetTexels(int cell, int cells, int texels)
+Range GetTexels(int nCell, int nCells, int nTexels)
 {
-    const float scale = float(texels) / float(cells);
-    return {std::max(int(std::floor(float(cell) * scale - 0.5f)), 0), std::min(int(std::ceil(float(cell + 1) * scale - 0.5f)), texels - 1)};
+    const float fScale = float(nTexels) / float(nCells);
+    return {std::max(int(std::floor(float(nCell) * fScale - 0.5f)), 0),
+            std::min(int(std::ceil(float(nCell + 1) * fScale - 0.5f)), nTexels - 1)};
 }
 
 /// Red mixes in layer 1, green 2, blue 3, alpha 4.
-TW_GROUND_LAYERS GetLayers(D3DCOLOR texel)
+TW_GROUND_LAYERS GetLayers(D3DCOLOR nTexel)
 {
     constexpr D3DCOLOR channels[] = {0x00FF0000, 0x0000FF00, 0x000000FF, 0xFF000000};
-    int layers = 0;
+    int nLayers = 0;
     for (int i = 0; i < 4; ++i)
-        layers |= int((texel & channels[i]) != 0) << i;
-    return TW_GROUND_LAYERS(layers);
+        nLayers |= int((nTexel & channels[i]) != 0) << i;
+    return TW_GROUND_LAYERS(nLayers);
 }
 
 }
@@ -42,10 +43,10 @@ std::vector<TW_GROUND_LAYERS> FindGroundLayers(IDirect3DBaseTexture9* pBlend, in
         const Range rows = GetTexels(nCellsZ - 1 - z, nCellsZ, int(desc.Height));   // the picture's first row lies at the far edge
         for (int x = 0; x < nCellsX; ++x) {
             const Range columns = GetTexels(x, nCellsX, int(desc.Width));
-            for (int row = rows.first; row <= rows.last; ++row) {
-                const auto* pRow = reinterpret_cast<const D3DCOLOR*>(static_cast<const BYTE*>(locked.pBits) + size_t(row) * locked.Pitch);
-                for (int column = columns.first; column <= columns.last; ++column)
-                    cells[x + size_t(z) * nCellsX] |= GetLayers(pRow[column]);
+            for (int nRow = rows.first; nRow <= rows.last; ++nRow) {
+                const auto* pRow = reinterpret_cast<const D3DCOLOR*>(static_cast<const BYTE*>(locked.pBits) + size_t(nRow) * locked.Pitch);
+                for (int nColumn = columns.first; nColumn <= columns.last; ++nColumn)
+                    cells[x + size_t(z) * nCellsX] |= GetLayers(pRow[nColumn]);
             }
         }
     }

@@ -21,11 +21,11 @@ float CTwHFWorld::GetHeight(float x, float z) const
 {
     if (m_nWidth <= 0 || m_nHeight <= 0)
         return 0;
-    const double gridX = std::min(std::max(0.0, double(x) / TW_CELL_SIZE), double(m_nWidth));
-    const double gridZ = std::min(std::max(0.0, double(z) / TW_CELL_SIZE), double(m_nHeight));
-    const int column = std::min(int(gridX), m_nWidth - 1), row = std::min(int(gridZ), m_nHeight - 1);
-    const float fx = float(gridX - column), fz = float(gridZ - row);
-    const short* pCorner = m_pHeights + column + size_t(row) * (m_nWidth + 1);
+    const double fGridX = std::min(std::max(0.0, double(x) / TW_CELL_SIZE), double(m_nWidth));
+    const double fGridZ = std::min(std::max(0.0, double(z) / TW_CELL_SIZE), double(m_nHeight));
+    const int nColumn = std::min(int(fGridX), m_nWidth - 1), nRow = std::min(int(fGridZ), m_nHeight - 1);
+    const float fx = float(fGridX - nColumn), fz = float(fGridZ - nRow);
+    const short* pCorner = m_pHeights + nColumn + size_t(nRow) * (m_nWidth + 1);
     const float h00 = pCorner[0], h11 = pCorner[m_nWidth + 2];
     if (fx > fz)
         return h00 * (1 - fx) + pCorner[1] * (fx - fz) + h11 * fz;
@@ -46,8 +46,8 @@ D3DXVECTOR3 CTwHFWorld::ComputeVertexNormal(int x, int z) const
 {
     const short* pHeight = m_pHeights + x + size_t(z) * (m_nWidth + 1);
     const auto slope = [=](int n, int nLast, int nStep) {
-        const int before = n > 0 ? -nStep : 0, after = n < nLast ? nStep : 0;
-        return (pHeight[before] - pHeight[after]) / (before && after ? 2 * TW_CELL_SIZE : TW_CELL_SIZE);
+        const int nBefore = n > 0 ? -nStep : 0, nAfter = n < nLast ? nStep : 0;
+        return (pHeight[nBefore] - pHeight[nAfter]) / (nBefore && nAfter ? 2 * TW_CELL_SIZE : TW_CELL_SIZE);
     };
     D3DXVECTOR3 normal(slope(x, m_nWidth, 1), 2, slope(z, m_nHeight, m_nWidth + 1));
     return *D3DXVec3Normalize(&normal, &normal);
@@ -76,22 +76,22 @@ void CTwHFWorld::MeasureZone(int nZone)
     const int nFirstX = nZone % m_nZonesX * m_nZoneCellsX, nFirstZ = nZone / m_nZonesX * m_nZoneCellsZ;
     for (int z = nFirstZ; z <= std::min(nFirstZ + m_nZoneCellsZ, m_nHeight); ++z)
         for (int x = nFirstX; x <= std::min(nFirstX + m_nZoneCellsX, m_nWidth); ++x) {
-            const float height = m_pHeights[x + size_t(z) * (m_nWidth + 1)];
-            bounds.fLowest = std::min(bounds.fLowest, height);
-            bounds.fHighest = std::max(bounds.fHighest, height);
+            const float fHeight = m_pHeights[x + size_t(z) * (m_nWidth + 1)];
+            bounds.fLowest = std::min(bounds.fLowest, fHeight);
+            bounds.fHighest = std::max(bounds.fHighest, fHeight);
         }
 }
 
 bool CTwHFWorld::IsZoneVisible(int nZone)
 {
-    const float width = m_nZoneCellsX * TW_CELL_SIZE, depth = m_nZoneCellsZ * TW_CELL_SIZE;
+    const float fWidth = m_nZoneCellsX * TW_CELL_SIZE, fDepth = m_nZoneCellsZ * TW_CELL_SIZE;
     const Bounds& bounds = m_Bounds[nZone];
     TwOBB box;
     box.vCenter =
-        D3DXVECTOR3((nZone % m_nZonesX + 0.5f) * width, (bounds.fHighest + bounds.fLowest) / 2, (nZone / m_nZonesX + 0.5f) * depth);
-    box.fExtent[0] = width / 2;
+        D3DXVECTOR3((nZone % m_nZonesX + 0.5f) * fWidth, (bounds.fHighest + bounds.fLowest) / 2, (nZone / m_nZonesX + 0.5f) * fDepth);
+    box.fExtent[0] = fWidth / 2;
     box.fExtent[1] = std::fabs(bounds.fHighest - bounds.fLowest) / 2;
-    box.fExtent[2] = depth / 2;
+    box.fExtent[2] = fDepth / 2;
     box.ComputeCorners();
     return Kernel().IsBoxInActiveCameraFar(box);
 }
@@ -205,10 +205,10 @@ void CTwHFWorld::FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone) const
         return;
     TW_TERRAIN_VERTEX* pVertex = static_cast<TW_TERRAIN_VERTEX*>(pData);
     const int nFirstX = nZone % m_nZonesX * m_nZoneCellsX, nFirstZ = nZone / m_nZonesX * m_nZoneCellsZ;
-    for (int row = 0; row <= m_nZoneCellsZ; ++row)
-        for (int column = 0; column <= m_nZoneCellsX; ++column, ++pVertex) {
+    for (int nRow = 0; nRow <= m_nZoneCellsZ; ++nRow)
+        for (int nColumn = 0; nColumn <= m_nZoneCellsX; ++nColumn, ++pVertex) {
             // Beyond the world the zone ends: its last vertices lie on the edge.
-            const int x = std::min(nFirstX + column, m_nWidth), z = std::min(nFirstZ + row, m_nHeight);
+            const int x = std::min(nFirstX + nColumn, m_nWidth), z = std::min(nFirstZ + nRow, m_nHeight);
             const size_t n = x + size_t(z) * (m_nWidth + 1);
             pVertex->vPosition = D3DXVECTOR3((x - nFirstX) * TW_CELL_SIZE, m_pHeights[n], (z - nFirstZ) * TW_CELL_SIZE);
             pVertex->vNormal = ComputeVertexNormal(x, z);
@@ -265,7 +265,7 @@ TwComPtr<IDirect3DIndexBuffer9> CTwHFWorld::CreateIndices(const std::vector<WORD
 
 void CTwHFWorld::UpdateVisibleZones()
 {
-    constexpr int zoneRadius = 16;
+    constexpr int nZoneRadius = 16;
     const int nCameraZone = GetCameraZone();
     for (ZoneBuffer& buffer : m_ZoneBuffers)
         if (buffer.bVisible && buffer.nZone != nCameraZone && !IsZoneVisible(buffer.nZone))
@@ -273,9 +273,10 @@ void CTwHFWorld::UpdateVisibleZones()
 
     const D3DXMATRIX& camera = *Kernel().GetActiveCameraMatrix();
     const int nColumn = int(camera._41 / TW_CELL_SIZE / m_nZoneCellsX), nRow = int(camera._43 / TW_CELL_SIZE / m_nZoneCellsZ);
-    for (int row = std::max(nRow - zoneRadius, 0); row <= std::min(nRow + zoneRadius, m_nZonesZ - 1); ++row)
-        for (int column = std::max(nColumn - zoneRadius, 0); column <= std::min(nColumn + zoneRadius, m_nZonesX - 1); ++column) {
-            const int nZone = column + row * m_nZonesX;
+    for (int nNearRow = std::max(nRow - nZoneRadius, 0); nNearRow <= std::min(nRow + nZoneRadius, m_nZonesZ - 1); ++nNearRow)
+        for (int nNearColumn = std::max(nColumn - nZoneRadius, 0); nNearColumn <= std::min(nColumn + nZoneRadius, m_nZonesX - 1);
+             ++nNearColumn) {
+            const int nZone = nNearColumn + nNearRow * m_nZonesX;
             if (nZone == nCameraZone || IsZoneVisible(nZone))
                 AssignZone(nZone);
         }
@@ -283,9 +284,9 @@ void CTwHFWorld::UpdateVisibleZones()
 
 void CTwHFWorld::AssignZone(int nZone)
 {
-    const auto found = std::find_if(m_ZoneBuffers.begin(), m_ZoneBuffers.end(), [=](const ZoneBuffer& b) { return b.nZone == nZone; });
-    if (found != m_ZoneBuffers.end()) {
-        found->bVisible = true;
+    const auto pFound = std::find_if(m_ZoneBuffers.begin(), m_ZoneBuffers.end(), [=](const ZoneBuffer& b) { return b.nZone == nZone; });
+    if (pFound != m_ZoneBuffers.end()) {
+        pFound->bVisible = true;
         return;
     }
     const int nBuffer = FindFreeBuffer();

@@ -52,15 +52,15 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
 /// Whether the view holds a place above the ground between two corners of the world's edge.
 bool CTwLODWorld::IsEdgeOpen(const TwFrustum& view, int nFirstX, int nFirstZ, int nLastX, int nLastZ) const
 {
-    constexpr float sky = 1e5f;
-    float fLowest = sky;
+    constexpr float fSky = 1e5f;
+    float fLowest = fSky;
     for (int z = nFirstZ; z <= nLastZ; ++z)
         for (int x = nFirstX; x <= nLastX; ++x)
             fLowest = std::min(fLowest, float(m_pHeights[x + size_t(z) * (m_nWidth + 1)]));
     TwOBB wall;
-    wall.vCenter = D3DXVECTOR3((nFirstX + nLastX) * TW_CELL_SIZE / 2, (fLowest + sky) / 2, (nFirstZ + nLastZ) * TW_CELL_SIZE / 2);
+    wall.vCenter = D3DXVECTOR3((nFirstX + nLastX) * TW_CELL_SIZE / 2, (fLowest + fSky) / 2, (nFirstZ + nLastZ) * TW_CELL_SIZE / 2);
     wall.fExtent[0] = (nLastX - nFirstX) * TW_CELL_SIZE / 2;
-    wall.fExtent[1] = (sky - fLowest) / 2;
+    wall.fExtent[1] = (fSky - fLowest) / 2;
     wall.fExtent[2] = (nLastZ - nFirstZ) * TW_CELL_SIZE / 2;
     return IntersectBoxFrustum(wall, view, FLT_MAX);
 }
@@ -98,11 +98,11 @@ void CTwLODWorld::RefreshPatch(int nPatch)
 {
     if (nPatch < 0 || nPatch >= int(m_Patches.size()))
         return;
-    constexpr float patchSize = PATCH_CELLS * TW_CELL_SIZE;
+    constexpr float fPatchSize = PATCH_CELLS * TW_CELL_SIZE;
     MeasureZone(nPatch);
     m_Patches[nPatch].vCenter =
-        D3DXVECTOR3((nPatch % m_nZonesX + 0.5f) * patchSize, (m_Bounds[nPatch].fHighest + m_Bounds[nPatch].fLowest) / 2,
-                    (nPatch / m_nZonesX + 0.5f) * patchSize);
+        D3DXVECTOR3((nPatch % m_nZonesX + 0.5f) * fPatchSize, (m_Bounds[nPatch].fHighest + m_Bounds[nPatch].fLowest) / 2,
+                    (nPatch / m_nZonesX + 0.5f) * fPatchSize);
     FillZone(m_Patches[nPatch].pVertices.get(), nPatch);
 }
 
@@ -123,9 +123,9 @@ void CTwLODWorld::BuildIndexBuffers()
 
 void CTwLODWorld::SortByLayers()
 {
-    constexpr int last = FIRST_LAYERS + ALL_GROUND_LAYERS - 1;
+    constexpr int nLast = FIRST_LAYERS + ALL_GROUND_LAYERS - 1;
     const CTwMaterial* pMaterial = GetMaterial();
-    const bool bHasLayers = pMaterial && pMaterial->GetTechniqueIndex(last) == last;   // other effects may know the whole ground only
+    const bool bHasLayers = pMaterial && pMaterial->GetTechniqueIndex(nLast) == nLast;   // other effects may know the whole ground only
     std::vector<TW_GROUND_LAYERS> cells;
     if (bHasLayers)
         cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]), m_nWidth, m_nHeight);

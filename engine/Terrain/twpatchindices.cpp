@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int quadsPerSide[PATCH_LEVELS] = {5, 10, 20, 40};
+constexpr int QUADS_PER_SIDE[PATCH_LEVELS] = {5, 10, 20, 40};
 
 class IndexWriter
 {
@@ -13,8 +13,8 @@ public:
 
     void AddQuad(int x, int z, int nStep)
     {
-        const int a = x + PATCH_SIDE_VERTICES * z, above = a + PATCH_SIDE_VERTICES * nStep;
-        for (int n : {a, above + nStep, a + nStep, a, above, above + nStep})
+        const int a = x + PATCH_SIDE_VERTICES * z, nAbove = a + PATCH_SIDE_VERTICES * nStep;
+        for (int n : {a, nAbove + nStep, a + nStep, a, nAbove, nAbove + nStep})
             m_Indices.push_back(WORD(n));
     }
 
@@ -22,43 +22,43 @@ public:
     using Point = std::pair<int, int>;
     void AddAtSide(int nSide, const Point& a, const Point& b, const Point& c)
     {
-        const bool mirrored = nSide == PATCH_LEFT || nSide == PATCH_TOP;
-        for (const Point& p : {a, mirrored ? c : b, mirrored ? b : c})
+        const bool bMirrored = nSide == PATCH_LEFT || nSide == PATCH_TOP;
+        for (const Point& p : {a, bMirrored ? c : b, bMirrored ? b : c})
             m_Indices.push_back(GetVertex(nSide, p.first, p.second));
     }
 
 private:
     static WORD GetVertex(int nSide, int nAlong, int nAway)
     {
-        const bool upright = nSide == PATCH_LEFT || nSide == PATCH_RIGHT;
+        const bool bUpright = nSide == PATCH_LEFT || nSide == PATCH_RIGHT;
         const int nAcross = nSide == PATCH_RIGHT || nSide == PATCH_TOP ? PATCH_CELLS - nAway : nAway;
-        return WORD(upright ? nAcross + PATCH_SIDE_VERTICES * nAlong : nAlong + PATCH_SIDE_VERTICES * nAcross);
+        return WORD(bUpright ? nAcross + PATCH_SIDE_VERTICES * nAlong : nAlong + PATCH_SIDE_VERTICES * nAcross);
     }
 };
 
 /// The quads along a side; those at its ends are shared with the next sides, cut through the patch's corner.
 void AddBorder(IndexWriter& writer, int nSide, int nQuads, int nStep)
 {
-    constexpr int end = PATCH_CELLS;
+    constexpr int nEnd = PATCH_CELLS;
     writer.AddAtSide(nSide, {0, 0}, {nStep, nStep}, {nStep, 0});
     for (int i = 1; i < nQuads - 1; ++i) {
-        const int nAlong = i * nStep, nFar = end - nStep;
+        const int nAlong = i * nStep, nFar = nEnd - nStep;
         const int position[PATCH_SIDES][2] = {{nAlong, 0}, {0, nAlong}, {nFar, nAlong}, {nAlong, nFar}};
         writer.AddQuad(position[nSide][0], position[nSide][1], nStep);
     }
-    writer.AddAtSide(nSide, {end - nStep, 0}, {end - nStep, nStep}, {end, 0});
+    writer.AddAtSide(nSide, {nEnd - nStep, 0}, {nEnd - nStep, nStep}, {nEnd, 0});
 }
 
 }
 
 std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout)
 {
-    const int nQuads = quadsPerSide[nLevel], nStep = PATCH_CELLS / nQuads;
+    const int nQuads = QUADS_PER_SIDE[nLevel], nStep = PATCH_CELLS / nQuads;
     const int nBorder = nLevel == 0 ? 0 : 1;   // the coarsest level never adapts
     IndexWriter writer;
-    for (int row = nBorder; row < nQuads - nBorder; ++row)
-        for (int column = nBorder; column < nQuads - nBorder; ++column)
-            writer.AddQuad(column * nStep, row * nStep, nStep);
+    for (int nRow = nBorder; nRow < nQuads - nBorder; ++nRow)
+        for (int nColumn = nBorder; nColumn < nQuads - nBorder; ++nColumn)
+            writer.AddQuad(nColumn * nStep, nRow * nStep, nStep);
     for (int nSide = 0; nBorder && nSide < PATCH_SIDES; ++nSide)
         if (!(nWithout & 1 << nSide))
             AddBorder(writer, nSide, nQuads, nStep);
@@ -67,7 +67,7 @@ std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout)
 
 std::vector<WORD> BuildStitchIndices(int nLevel, int nSide, int nNeighbourLevel)
 {
-    const int nFine = quadsPerSide[nLevel], nCoarse = quadsPerSide[nNeighbourLevel];
+    const int nFine = QUADS_PER_SIDE[nLevel], nCoarse = QUADS_PER_SIDE[nNeighbourLevel];
     const int nFineStep = PATCH_CELLS / nFine, nCoarseStep = PATCH_CELLS / nCoarse;
     const auto inner = [=](int i) { return IndexWriter::Point(i * nFineStep, nFineStep); };
     const auto edge = [=](int j) { return IndexWriter::Point(j * nCoarseStep, 0); };

@@ -17,10 +17,10 @@
 
 static long g_Allocations = 0;
 
-void* operator new(std::size_t size)
+void* operator new(std::size_t nSize)
 {
     ++g_Allocations;
-    if (void* p = std::malloc(size))
+    if (void* p = std::malloc(nSize))
         return p;
     throw std::bad_alloc();
 }
@@ -28,14 +28,14 @@ void operator delete(void* p) noexcept { std::free(p); }
 void operator delete(void* p, std::size_t) noexcept { std::free(p); }
 
 /// A square field of boxes, 100 units apart, around the world's origin.
-static std::vector<EngineScene::Placed> PlaceField(EngineScene& scene, int count)
+static std::vector<EngineScene::Placed> PlaceField(EngineScene& scene, int nCount)
 {
-    const int skin = scene.BoxSkin(10, {1, 0, 0, 1});
-    const int side = int(std::ceil(std::sqrt(count)));
+    const int nSkin = scene.BoxSkin(10, {1, 0, 0, 1});
+    const int nSide = int(std::ceil(std::sqrt(nCount)));
     std::vector<EngineScene::Placed> objects;
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < nCount; ++i)
         objects.push_back(
-            {scene.Kernel().CreateStaticObjectFromSkin(skin), {(i % side - side / 2) * 100.0f, 0, (i / side - side / 2) * 100.0f}});
+            {scene.Kernel().CreateStaticObjectFromSkin(nSkin), {(i % nSide - nSide / 2) * 100.0f, 0, (i / nSide - nSide / 2) * 100.0f}});
     return objects;
 }
 
@@ -44,9 +44,9 @@ static void MeasureCulling()
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     const auto objects = PlaceField(scene, 29900);
-    double best = 1e9;
-    size_t visible = 0;
-    for (int round = 0; round < 200; ++round) {
+    double fBest = 1e9;
+    size_t nVisible = 0;
+    for (int nRound = 0; nRound < 200; ++nRound) {
         for (const EngineScene::Placed& placed : objects) {
             D3DXMATRIX matrix;
             D3DXMatrixTranslation(&matrix, placed.position.x, placed.position.y, placed.position.z);
@@ -54,13 +54,13 @@ static void MeasureCulling()
         }
         const auto start = std::chrono::steady_clock::now();
         kernel.UpdateFrame();
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        fBest = std::min(fBest, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
         CTwCamera* pCamera = kernel.GetCamera(scene.Camera());
-        visible = pCamera->GetRenderList().size();
+        nVisible = pCamera->GetRenderList().size();
         pCamera->ClearRenderLists();
         kernel.ResetDeviceStates();
     }
-    std::printf("cull_30000 %.2f ms (%zu visible)\n", best * 30000 / objects.size(), visible);
+    std::printf("cull_30000 %.2f ms (%zu visible)\n", fBest * 30000 / objects.size(), nVisible);
 }
 
 static void MeasureSubmission()
@@ -74,44 +74,44 @@ static void MeasureSubmission()
         placed.position = {placed.position.x / 2, placed.position.z / 2, 0};
     for (int i = 0; i < 3; ++i)
         scene.Frame(objects);
-    constexpr int frames = 10;
-    const long before = g_Allocations;
+    constexpr int nFrames = 10;
+    const long nBefore = g_Allocations;
     const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < frames; ++i)
+    for (int i = 0; i < nFrames; ++i)
         scene.Frame(objects);
-    const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / frames;
-    std::printf("submit_allocations %ld a frame\nframe_2000 %.2f ms\n", (g_Allocations - before) / frames, ms);
+    const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / nFrames;
+    std::printf("submit_allocations %ld a frame\nframe_2000 %.2f ms\n", (g_Allocations - nBefore) / nFrames, ms);
 }
 
 /// What each bone of 1000 models costs: sampling, blending of two animations, and palettes.
 static void MeasureAnimation()
 {
-    constexpr int models = 1000, bones = 30, rounds = 200;
+    constexpr int nModels = 1000, nBones = 30, nRounds = 200;
     const std::vector<int> lengths = {40, 60, 30, 80, 50, 44, 36, 70};
-    const std::unique_ptr<CTwAni> pAni = MakeChain(bones, lengths);
+    const std::unique_ptr<CTwAni> pAni = MakeChain(nBones, lengths);
     std::mt19937 random(1);
     struct Moment
     {
         int nAni;
         float fFrame;
     };
-    std::vector<Moment> moments(models * 2);
+    std::vector<Moment> moments(nModels * 2);
     for (Moment& moment : moments) {
         moment.nAni = int(random() % lengths.size());
         moment.fFrame = float(random() % 1000) / 1000 * float(lengths[moment.nAni] - 1);
     }
-    std::vector<D3DXMATRIX> palettes(models * bones);
-    double best = 1e9;
-    for (int round = 0; round < rounds; ++round) {
+    std::vector<D3DXMATRIX> palettes(nModels * nBones);
+    double fBest = 1e9;
+    for (int nRound = 0; nRound < nRounds; ++nRound) {
         const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < models; ++i) {
+        for (int i = 0; i < nModels; ++i) {
             pAni->SetCurrentAni(moments[i * 2].nAni, moments[i * 2].fFrame);
             pAni->AddBlendAni(moments[i * 2 + 1].nAni, moments[i * 2 + 1].fFrame, 0.3f, 0);
-            pAni->UpdateBones(&palettes[i * bones]);
+            pAni->UpdateBones(&palettes[i * nBones]);
         }
-        best = std::min(best, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
+        fBest = std::min(fBest, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
     }
-    std::printf("animation_per_bone %.1f ns\n", best / (models * bones));
+    std::printf("animation_per_bone %.1f ns\n", fBest / (nModels * nBones));
 }
 
 /// A crowd of 1000 models of 30 bones in eight different moments: each by itself, and sharing what another has worked out.
@@ -125,32 +125,32 @@ static void MeasureCrowd()
         object.SetAnimationSet(pAni.get(), 200);
         object.PushCurrentAni(0, i % 8 * 4.5f);
     }
-    for (const bool cached : {false, true}) {
-        double best = 1e9;
-        for (int round = 0; round < 50; ++round) {
+    for (const bool bCached : {false, true}) {
+        double fBest = 1e9;
+        for (int nRound = 0; nRound < 50; ++nRound) {
             for (const auto& pObject : crowd)
-                pObject->ProcessMessage(ANIMSG_SET_ANI_CACHE, cached, 0, 0);
+                pObject->ProcessMessage(ANIMSG_SET_ANI_CACHE, bCached, 0, 0);
             const auto start = std::chrono::steady_clock::now();
             for (const auto& pObject : crowd)
                 pObject->UpdateLinks(0);
-            best = std::min(best, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
+            fBest = std::min(fBest, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
             scene.Kernel().ResetDeviceStates();
         }
-        std::printf("%s %.1f ns a bone\n", cached ? "animation_shared" : "animation_single", best / (1000 * 30));
+        std::printf("%s %.1f ns a bone\n", bCached ? "animation_shared" : "animation_single", fBest / (1000 * 30));
     }
 }
 
 /// The lowest time that the work took in some rounds, in milliseconds.
 template <class Work>
-static double Best(int rounds, Work work)
+static double Best(int nRounds, Work work)
 {
-    double best = 1e9;
-    for (int i = 0; i < rounds; ++i) {
+    double fBest = 1e9;
+    for (int i = 0; i < nRounds; ++i) {
         const auto start = std::chrono::steady_clock::now();
         work();
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        fBest = std::min(fBest, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     }
-    return best;
+    return fBest;
 }
 
 /// While it lives, a function of the driver does nothing.
@@ -190,33 +190,33 @@ static PassCost MeasurePass(EngineScene& scene, Pass pass)
     const Without<epoxy_glBindVertexBuffers> noVertices;
     const Without<epoxy_glVertexArrayElementBuffer> noIndices;
     const Without<epoxy_glDrawElementsBaseVertex> noDraws;
-    constexpr int rounds = 100;
-    const UINT before = D3DGetCounters().draws;
-    const double ms = Best(rounds, pass);
-    const UINT draws = (D3DGetCounters().draws - before) / rounds;
+    constexpr int nRounds = 100;
+    const UINT nBefore = D3DGetCounters().draws;
+    const double ms = Best(nRounds, pass);
+    const UINT nDraws = (D3DGetCounters().draws - nBefore) / nRounds;
     scene.Kernel().GetDevice()->EndScene();
     scene.Kernel().EndActiveCamera();
-    return {ms, draws};
+    return {ms, nDraws};
 }
 
 static void MeasureTerrain()
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    constexpr int side = 400;
+    constexpr int nSide = 400;
     std::vector<short> heights;
-    for (int i = 0; i < (side + 1) * (side + 1); ++i)
+    for (int i = 0; i < (nSide + 1) * (nSide + 1); ++i)
         heights.push_back(short(i * 7919 % 500));
     const char* const noTextures[6] = {};
-    kernel.CreateWorld(side, side, heights.data(), noTextures, nullptr, nullptr, nullptr);
+    kernel.CreateWorld(nSide, nSide, heights.data(), noTextures, nullptr, nullptr, nullptr);
 
-    constexpr int queries = 1000000;
-    float sum = 0;
+    constexpr int nQueries = 1000000;
+    float fSum = 0;
     const double ms = Best(5, [&] {
-        for (int i = 0; i < queries; ++i)
-            sum += kernel.GetWorldHeightAt(i % 79999 + 0.3f, i * 13 % 79999 + 0.6f);
+        for (int i = 0; i < nQueries; ++i)
+            fSum += kernel.GetWorldHeightAt(i % 79999 + 0.3f, i * 13 % 79999 + 0.6f);
     });
-    std::printf("height_query %.1f ns%s\n", ms * 1e6 / queries, sum == 0 ? " of nothing" : "");
+    std::printf("height_query %.1f ns%s\n", ms * 1e6 / nQueries, fSum == 0 ? " of nothing" : "");
 
     D3DXMATRIX eye;
     D3DXMatrixTranslation(&eye, 40000, 600, 0);
@@ -230,17 +230,17 @@ static void MeasureTerrain()
 /// Soldiers of 24 bones in view, all in poses of their own.
 static void MeasureSoldiers()
 {
-    constexpr int bones = 24, soldiers = 400;
+    constexpr int nBones = 24, nSoldiers = 400;
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    MakeChain(bones, {40})->Save("soldier.ta");
+    MakeChain(nBones, {40})->Save("soldier.ta");
     const D3DXVECTOR3 low(-10, 0, -10), high(10, 180, 10);
     TwSubMeshData body;
     body.nFlags = TwSubMeshData::SKINNED;
     body.NodeName = "Body";
     body.Stream = BoxStream(low, high);
     body.Stream.nLinkCount = 1;
-    for (int i = 0; i < bones; ++i)
+    for (int i = 0; i < nBones; ++i)
         body.Stream.BoneNames.push_back(i ? "Bone" + std::to_string(i) : "Root");
     AddElement(body.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, std::vector<std::array<short, 2>>(body.Stream.nVertexCount));
     WriteMesh("soldier.tm", body, low, high);
@@ -251,17 +251,17 @@ static void MeasureSoldiers()
     skin.Write(&file);
     file.Close();
 
-    const int slot = kernel.LoadSkin(-1, "soldier.skin"), ani = kernel.LoadAni(-1, "soldier.ta", false);
-    for (int i = 0; i < soldiers; ++i) {
-        const int object = kernel.CreateAniObjectFromSkin(slot, ani);
-        kernel.SetCurrentAni(object, 0, i * 0.09f);
+    const int nSlot = kernel.LoadSkin(-1, "soldier.skin"), nAni = kernel.LoadAni(-1, "soldier.ta", false);
+    for (int i = 0; i < nSoldiers; ++i) {
+        const int nObject = kernel.CreateAniObjectFromSkin(nSlot, nAni);
+        kernel.SetCurrentAni(nObject, 0, i * 0.09f);
         D3DXMATRIX place;
-        kernel.UpdateObject(object, D3DXMatrixTranslation(&place, i % 20 * 20.0f - 200, -100, i / 20 * 20.0f));
+        kernel.UpdateObject(nObject, D3DXMatrixTranslation(&place, i % 20 * 20.0f - 200, -100, i / 20 * 20.0f));
     }
     kernel.UpdateFrame();
-    const size_t visible = kernel.GetCamera(scene.Camera())->GetRenderList().size();
+    const size_t nVisible = kernel.GetCamera(scene.Camera())->GetRenderList().size();
     const PassCost submit = MeasurePass(scene, [&] { kernel.RenderObjectList(); });
-    std::printf("soldier_submit %.3f microseconds (%zu soldiers, %u draws)\n", 1000 * submit.ms / visible, visible, submit.draws);
+    std::printf("soldier_submit %.3f microseconds (%zu soldiers, %u draws)\n", 1000 * submit.ms / nVisible, nVisible, submit.draws);
     kernel.ResetDeviceStates();
 }
 
@@ -283,11 +283,11 @@ static void MeasureParticles()
     CTwFileStream file("sparks.tpf", 4);
     sparks.Save(&file);
     file.Close();
-    const int group = kernel.LoadParticleGroup(-1, "sparks.tpf");
+    const int nGroup = kernel.LoadParticleGroup(-1, "sparks.tpf");
     for (int i = 0; i < 300; ++i) {
         D3DXMATRIX place;
         D3DXMatrixTranslation(&place, i % 20 * 20.0f - 200, i / 20 * 20.0f - 150, 0);
-        kernel.CreateParticleObject(group, true, false, &place, 1, nullptr, false);
+        kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, false);
     }
     for (int i = 0; i < 20; ++i)
         scene.Frame({});

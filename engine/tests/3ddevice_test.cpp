@@ -8,27 +8,27 @@
 
 namespace {
 
-void WritePicture(const char* path, D3DXIMAGE_FILEFORMAT format, std::initializer_list<D3DCOLOR> row)
+void WritePicture(const char* szPath, D3DXIMAGE_FILEFORMAT format, std::initializer_list<D3DCOLOR> row)
 {
     D3DXImage image;
     image.format = D3DFMT_A8R8G8B8;
     image.width = UINT(row.size());
     image.height = image.levels = 1;
     image.Allocate();
-    UINT pitch, slice;
-    std::copy(row.begin(), row.end(), reinterpret_cast<D3DCOLOR*>(image.Bits(0, 0, pitch, slice)));
+    UINT nPitch, nSlice;
+    std::copy(row.begin(), row.end(), reinterpret_cast<D3DCOLOR*>(image.Bits(0, 0, nPitch, nSlice)));
     std::vector<BYTE> bytes;
     ASSERT_EQ(D3DXWriteImage(image, format, bytes), D3D_OK);
-    CTwFileStream(path, 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    CTwFileStream(szPath, 4).Write(bytes.data(), DWORD(bytes.size()), 0);
 }
 
-D3DCOLOR FirstTexel(IDirect3DTexture9* texture)
+D3DCOLOR FirstTexel(IDirect3DTexture9* pTexture)
 {
     D3DLOCKED_RECT locked{};
-    texture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY);
-    const D3DCOLOR color = *static_cast<D3DCOLOR*>(locked.pBits);
-    texture->UnlockRect(0);
-    return color;
+    pTexture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY);
+    const D3DCOLOR nColor = *static_cast<D3DCOLOR*>(locked.pBits);
+    pTexture->UnlockRect(0);
+    return nColor;
 }
 
 }
@@ -37,62 +37,62 @@ TEST(Device, LoadsTexturesByExtension)
 {
     EngineScene scene;
     C3DDevice& device = *scene.Kernel().GetDevice();
-    const D3DCOLOR magenta = 0xFFFF00FF;
-    WritePicture("a.b.tga", D3DXIFF_TGA, {magenta, magenta});
-    WritePicture("a.BMP", D3DXIFF_BMP, {magenta, magenta});
-    WritePicture("a.DDS", D3DXIFF_DDS, {magenta, magenta});
-    WritePicture("a.png", D3DXIFF_PNG, {magenta, magenta});
-    WritePicture("plain", D3DXIFF_TGA, {magenta, magenta});
+    const D3DCOLOR nMagenta = 0xFFFF00FF;
+    WritePicture("a.b.tga", D3DXIFF_TGA, {nMagenta, nMagenta});
+    WritePicture("a.BMP", D3DXIFF_BMP, {nMagenta, nMagenta});
+    WritePicture("a.DDS", D3DXIFF_DDS, {nMagenta, nMagenta});
+    WritePicture("a.png", D3DXIFF_PNG, {nMagenta, nMagenta});
+    WritePicture("plain", D3DXIFF_TGA, {nMagenta, nMagenta});
     const struct
     {
         const char* name;
         bool loads;
         D3DCOLOR texel;
         DWORD levels;
-    } cases[] = {{"a.b.tga", true, magenta, 2}, {"a.BMP", true, 0, 1},  {"a.DDS", true, magenta, 1},
-                 {"a.png", false, 0, 0},        {"plain", false, 0, 0}, {"missing.dds", false, 0, 0}};
+    } cases[] = {{"a.b.tga", true, nMagenta, 2}, {"a.BMP", true, 0, 1},  {"a.DDS", true, nMagenta, 1},
+                 {"a.png", false, 0, 0},         {"plain", false, 0, 0}, {"missing.dds", false, 0, 0}};
     for (const auto& c : cases) {
-        IDirect3DTexture9* texture = device.LoadTexture(c.name, 0);
-        ASSERT_EQ(texture != nullptr, c.loads) << c.name;
-        if (!texture)
+        IDirect3DTexture9* pTexture = device.LoadTexture(c.name, 0);
+        ASSERT_EQ(pTexture != nullptr, c.loads) << c.name;
+        if (!pTexture)
             continue;
-        EXPECT_EQ(FirstTexel(texture), c.texel) << c.name;
-        EXPECT_EQ(texture->GetLevelCount(), c.levels) << c.name;
-        texture->Release();
+        EXPECT_EQ(FirstTexel(pTexture), c.texel) << c.name;
+        EXPECT_EQ(pTexture->GetLevelCount(), c.levels) << c.name;
+        pTexture->Release();
     }
 }
 
 TEST(Device, FindsIncludesInTheDataFolder)
 {
     EngineScene scene;
-    const auto write = [](const char* path, const char* text) { CTwFileStream(path, 4).Write(text, DWORD(strlen(text)), 0); };
+    const auto write = [](const char* szPath, const char* szText) { CTwFileStream(szPath, 4).Write(szText, DWORD(strlen(szText)), 0); };
     write("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return 1; }");
     write("away.fx", "#include \"Shared.fxh\"\nfloat4 VS(float3 p : POSITION) : POSITION { return float4(p, 1); }\n"
                      "technique T { pass p { VertexShader = compile vs_3_0 VS(); PixelShader = compile ps_3_0 PS(); } }");
-    ID3DXEffect* effect = nullptr;
-    EXPECT_EQ(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &effect, nullptr), S_OK);
-    ASSERT_TRUE(effect);
-    effect->Release();
+    ID3DXEffect* pEffect = nullptr;
+    EXPECT_EQ(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &pEffect, nullptr), S_OK);
+    ASSERT_TRUE(pEffect);
+    pEffect->Release();
     write("away.fx", "#include \"Missing.fxh\"\n");
-    EXPECT_TRUE(FAILED(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &effect, nullptr)));
+    EXPECT_TRUE(FAILED(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &pEffect, nullptr)));
 }
 
 TEST(Device, KeepsTenStates)
 {
     EngineScene scene;
     C3DDevice& device = *scene.Kernel().GetDevice();
-    DWORD value = 0;
+    DWORD nValue = 0;
     for (DWORD i = 0; i < 12; ++i) {
         device.SetRenderState(D3DRS_ALPHAREF, i);
         device.PushState();
     }
     for (int i = 0; i < 10; ++i)
         device.PopState();
-    device.GetRenderState(D3DRS_ALPHAREF, &value);
-    EXPECT_EQ(value, 0u);
+    device.GetRenderState(D3DRS_ALPHAREF, &nValue);
+    EXPECT_EQ(nValue, 0u);
     device.PopState();
-    device.GetRenderState(D3DRS_ALPHAREF, &value);
-    EXPECT_EQ(value, 0u);
+    device.GetRenderState(D3DRS_ALPHAREF, &nValue);
+    EXPECT_EQ(nValue, 0u);
 }
 
 TEST(Device, DrawsInOneColourWithItsOwnShaders)
@@ -119,24 +119,24 @@ TEST(Device, DrawsInOneColourWithItsOwnShaders)
 TEST(Texture, ReloadsWhatCameFromAFile)
 {
     EngineScene scene;
-    C3DDevice* device = scene.Kernel().GetDevice();
+    C3DDevice* pDevice = scene.Kernel().GetDevice();
     WritePicture("a.dds", D3DXIFF_DDS, {0xFF112233, 0});
-    CTwTexture* texture = new CTwTexture;
-    ASSERT_EQ(texture->Load(device, "a.dds", CTwTexture::PLAIN, 0), S_OK);
-    EXPECT_EQ(texture->GetSize(0).cx, 2);
+    CTwTexture* pTexture = new CTwTexture;
+    ASSERT_EQ(pTexture->Load(pDevice, "a.dds", CTwTexture::PLAIN, 0), S_OK);
+    EXPECT_EQ(pTexture->GetSize(0).cx, 2);
     WritePicture("a.dds", D3DXIFF_DDS, {0xFF445566});
-    EXPECT_EQ(texture->Reload(device), S_OK);
-    EXPECT_EQ(texture->GetSize(0).cx, 1);
-    EXPECT_EQ(FirstTexel(static_cast<IDirect3DTexture9*>(texture->GetTexture())), 0xFF445566u);
-    texture->ReleaseTexture();
-    EXPECT_EQ(texture->GetSize(0).cx, 0);
-    EXPECT_EQ(texture->Release(), 0);
+    EXPECT_EQ(pTexture->Reload(pDevice), S_OK);
+    EXPECT_EQ(pTexture->GetSize(0).cx, 1);
+    EXPECT_EQ(FirstTexel(static_cast<IDirect3DTexture9*>(pTexture->GetTexture())), 0xFF445566u);
+    pTexture->ReleaseTexture();
+    EXPECT_EQ(pTexture->GetSize(0).cx, 0);
+    EXPECT_EQ(pTexture->Release(), 0);
 
-    texture = new CTwTexture;
-    ASSERT_EQ(texture->CreateTexture(device, 8, 4, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT), S_OK);
-    IDirect3DBaseTexture9* made = texture->GetTexture();
-    EXPECT_EQ(texture->Reload(device), S_OK);   // nothing to load
-    EXPECT_EQ(texture->GetTexture(), made);
-    EXPECT_TRUE(texture->GetRenderTarget());
-    EXPECT_EQ(texture->Release(), 0);
+    pTexture = new CTwTexture;
+    ASSERT_EQ(pTexture->CreateTexture(pDevice, 8, 4, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT), S_OK);
+    IDirect3DBaseTexture9* pMade = pTexture->GetTexture();
+    EXPECT_EQ(pTexture->Reload(pDevice), S_OK);   // nothing to load
+    EXPECT_EQ(pTexture->GetTexture(), pMade);
+    EXPECT_TRUE(pTexture->GetRenderTarget());
+    EXPECT_EQ(pTexture->Release(), 0);
 }

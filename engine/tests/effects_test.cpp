@@ -13,29 +13,29 @@
 
 namespace {
 
-constexpr DWORD background = 0x0000FF;
+constexpr DWORD BACKGROUND = 0x0000FF;
 
-void AddKeys(CTwFXTable* pTable, int type, std::initializer_list<std::array<float, 4>> keys)
+void AddKeys(CTwFXTable* pTable, int nType, std::initializer_list<std::array<float, 4>> keys)
 {
     for (const auto& key : keys)
-        pTable->AddKey(std::make_unique<CTwFXTableValue>(type, key[0], key[1], key[2], key[3]));
+        pTable->AddKey(std::make_unique<CTwFXTableValue>(nType, key[0], key[1], key[2], key[3]));
 }
 
 void WriteInts(CTwDataStream& stream, std::initializer_list<int> values)
 {
-    for (int value : values)
-        stream.Write(&value, 4, 4);
+    for (int nValue : values)
+        stream.Write(&nValue, 4, 4);
 }
 
-void WriteElement(CTwDataStream& stream, int type, const char* name, int start, int end, std::initializer_list<std::array<float, 4>> path,
-                  float alpha = 1)
+void WriteElement(CTwDataStream& stream, int nType, const char* szName, int nStart, int nEnd,
+                  std::initializer_list<std::array<float, 4>> path, float fAlpha = 1)
 {
-    WriteInts(stream, {type, int(std::strlen(name))});
-    stream.Write(name, DWORD(std::strlen(name)), 0);
-    WriteInts(stream, {start, end, 0});
+    WriteInts(stream, {nType, int(std::strlen(szName))});
+    stream.Write(szName, DWORD(std::strlen(szName)), 0);
+    WriteInts(stream, {nStart, nEnd, 0});
     CTwFXTable tables[FX_TABLE_COUNT];
     AddKeys(&tables[FX_TABLE_COLOR], FX_VALUE_COLOR, {{0, 0, 1, 0}});
-    AddKeys(&tables[FX_TABLE_ALPHA], FX_VALUE_ALPHA, {{0, alpha, 0, 0}});
+    AddKeys(&tables[FX_TABLE_ALPHA], FX_VALUE_ALPHA, {{0, fAlpha, 0, 0}});
     AddKeys(&tables[FX_TABLE_SCALE], FX_VALUE_SCALE, {{0, 1, 0, 0}});
     AddKeys(&tables[FX_TABLE_POSITION], FX_VALUE_POSITION, path);
     AddKeys(&tables[FX_TABLE_ROTATION], FX_VALUE_ROTATION, {{0, 0, 0, 0}});
@@ -43,31 +43,31 @@ void WriteElement(CTwDataStream& stream, int type, const char* name, int start, 
         table.Save(&stream);
 }
 
-void WriteHeader(CTwDataStream& stream, int frames, int elements, float version = 1.4f)
+void WriteHeader(CTwDataStream& stream, int nFrames, int nElements, float fVersion = 1.4f)
 {
-    const char name[24] = "Tarnwell FX Export File";
-    stream.Write(name, sizeof name, 0);
-    stream.Write(&version, sizeof version, 0);
-    WriteInts(stream, {frames, elements});
+    const char szName[24] = "Tarnwell FX Export File";
+    stream.Write(szName, sizeof szName, 0);
+    stream.Write(&fVersion, sizeof fVersion, 0);
+    WriteInts(stream, {nFrames, nElements});
 }
 
 /// A green box that crosses the picture between frames 2 and 7 of 10.
-void WriteBoxEffect(const char* file, const char* skin, float alpha = 1)
+void WriteBoxEffect(const char* szFile, const char* szSkin, float fAlpha = 1)
 {
-    CTwFileStream stream(file, 4);
+    CTwFileStream stream(szFile, 4);
     WriteHeader(stream, 10, 1);
-    WriteElement(stream, FX_ELEMENT_MESH, skin, 2, 7, {{0, -200, 0, 0}, {4, 200, 0, 0}}, alpha);
+    WriteElement(stream, FX_ELEMENT_MESH, szSkin, 2, 7, {{0, -200, 0, 0}, {4, 200, 0, 0}}, fAlpha);
     WriteInts(stream, {0});
 }
 
 /// A steady cloud of big red particles; without a texture they are squares.
-int LoadCloud(CTwKernel& kernel, bool endless)
+int LoadCloud(CTwKernel& kernel, bool bEndless)
 {
     CTwParticleGroup cloud;
     PARTICLE_EMITTER_DATA param{};
     param.nParticleCount = 20;
     param.nLife = 10;
-    param.nEmissionFrames = endless ? 10 : 1;
+    param.nEmissionFrames = bEndless ? 10 : 1;
     param.nTextureRepeat = 1;
     param.nSrcBlend = 1;
     cloud.AddEmitter(&param);
@@ -98,24 +98,24 @@ TEST(Effect, ShowsItsMeshOnItsWayInItsFrames)
     CTwKernel& kernel = scene.Kernel();
     scene.BoxSkin(60, {1, 1, 1, 1});
     WriteBoxEffect("box.tfx", "box0.skin");
-    const int slot = kernel.LoadFXTemplate(-1, "box.tfx");
-    ASSERT_GE(slot, 300);
-    EXPECT_EQ(kernel.LoadFXTemplate(-1, "BOX.tfx"), slot);
-    const int effect = kernel.CreateFXObject(slot);
-    scene.Frame({{effect, {0, 0, 0}}});
-    kernel.SetFXObjectState(effect, FX_PLAY, 2);
+    const int nSlot = kernel.LoadFXTemplate(-1, "box.tfx");
+    ASSERT_GE(nSlot, 300);
+    EXPECT_EQ(kernel.LoadFXTemplate(-1, "BOX.tfx"), nSlot);
+    const int nEffect = kernel.CreateFXObject(nSlot);
+    scene.Frame({{nEffect, {0, 0, 0}}});
+    kernel.SetFXObjectState(nEffect, FX_PLAY, 2);
     for (int i = 1; i <= 22; ++i) {
-        scene.Frame({{effect, {0, 0, 0}}});
-        const int frame = i % 10;   // of its pass
-        const bool shown = i < 20 && frame >= 2 && frame < 7;
-        const DWORD left = scene.Pixel(68, 75), middle = scene.Pixel(100, 75), right = scene.Pixel(132, 75);
-        EXPECT_EQ(left != background, shown && frame == 2) << i;
-        EXPECT_EQ(middle != background, shown && frame == 4) << i;
-        EXPECT_EQ(right != background, shown && frame == 6) << i;
-        EXPECT_TRUE(middle == background || middle == 0x00FF00u);
+        scene.Frame({{nEffect, {0, 0, 0}}});
+        const int nFrame = i % 10;   // of its pass
+        const bool bShown = i < 20 && nFrame >= 2 && nFrame < 7;
+        const DWORD nLeft = scene.Pixel(68, 75), nMiddle = scene.Pixel(100, 75), nRight = scene.Pixel(132, 75);
+        EXPECT_EQ(nLeft != BACKGROUND, bShown && nFrame == 2) << i;
+        EXPECT_EQ(nMiddle != BACKGROUND, bShown && nFrame == 4) << i;
+        EXPECT_EQ(nRight != BACKGROUND, bShown && nFrame == 6) << i;
+        EXPECT_TRUE(nMiddle == BACKGROUND || nMiddle == 0x00FF00u);
     }
-    EXPECT_EQ(kernel.GetFXObjectState(effect), FX_STOP);
-    kernel.DeleteObject(effect);
+    EXPECT_EQ(kernel.GetFXObjectState(nEffect), FX_STOP);
+    kernel.DeleteObject(nEffect);
     scene.Frame({});
 }
 
@@ -124,8 +124,8 @@ TEST(Effect, IsAsTranslucentInEachCamera)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     D3DXMATRIX eye = At(0, 0, -1000);
-    for (float left : {0.0f, 0.5f})
-        kernel.GetObject(kernel.CreateCameraObject(-1, left, 0, 0.5f, 1, false))->SetObjectMatrix(&eye);
+    for (float fLeft : {0.0f, 0.5f})
+        kernel.GetObject(kernel.CreateCameraObject(-1, fLeft, 0, 0.5f, 1, false))->SetObjectMatrix(&eye);
     kernel.DeleteObject(scene.Camera());
     scene.BoxSkin(60, {1, 1, 1, 1});
     TwSkinFile skin;
@@ -137,17 +137,17 @@ TEST(Effect, IsAsTranslucentInEachCamera)
         skin.Write(&stream);
     }
     WriteBoxEffect("glass.tfx", "glass.skin", 0.5f);
-    const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "glass.tfx"));
-    kernel.SetFXObjectState(effect, FX_PLAY, 1);
+    const int nEffect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "glass.tfx"));
+    kernel.SetFXObjectState(nEffect, FX_PLAY, 1);
     for (int i = 0; i < 4; ++i)
-        scene.Frame({{effect, {0, 0, 0}}});
-    EXPECT_NE(scene.Pixel(50, 75), background);
+        scene.Frame({{nEffect, {0, 0, 0}}});
+    EXPECT_NE(scene.Pixel(50, 75), BACKGROUND);
     EXPECT_EQ(scene.Pixel(150, 75), scene.Pixel(50, 75));
 }
 
 TEST(Effect, FlatMeshTurnsTowardTheCamera)
 {
-    for (const bool faces : {false, true}) {
+    for (const bool bFaces : {false, true}) {
         EngineScene scene;
         CTwKernel& kernel = scene.Kernel();
         scene.BoxSkin(60, {1, 1, 1, 1});
@@ -155,22 +155,22 @@ TEST(Effect, FlatMeshTurnsTowardTheCamera)
             CTwFileStream stream("plate.tfx", 4);
             WriteHeader(stream, 1000, 1, 1.5f);
             WriteElement(stream, FX_ELEMENT_MESH, "box0.skin", 0, 1000, {{0, 0, 0, 0}});
-            WriteInts(stream, {0, faces ? 5 : 0, 4, 1, 5, 6});
+            WriteInts(stream, {0, bFaces ? 5 : 0, 4, 1, 5, 6});
             CTwFXTable whole, thin;
             AddKeys(&thin, FX_VALUE_SCALE, {{0, 0.2f, 0, 0}});
             for (const CTwFXTable* pTable : {&whole, &whole, &thin})
                 pTable->Save(&stream);
         }
-        const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "plate.tfx"));
+        const int nEffect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "plate.tfx"));
         D3DXMATRIX eye;
         D3DXMatrixRotationY(&eye, 1.5707964f);   // looks along x, at the plate's edge
         eye._41 = -1000;
         kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
-        kernel.SetFXObjectState(effect, FX_PLAY, 0);
+        kernel.SetFXObjectState(nEffect, FX_PLAY, 0);
         for (int i = 0; i < 3; ++i)
-            scene.Frame({{effect, {0, 0, 0}}});
+            scene.Frame({{nEffect, {0, 0, 0}}});
         EXPECT_EQ(scene.Pixel(100, 75), 0x00FF00u);
-        EXPECT_EQ(scene.Pixel(107, 75), faces ? 0x00FF00u : background);
+        EXPECT_EQ(scene.Pixel(107, 75), bFaces ? 0x00FF00u : BACKGROUND);
     }
 }
 
@@ -184,13 +184,13 @@ TEST(Effect, LightReachesOnlyWhileItsElementLasts)
         WriteElement(stream, FX_ELEMENT_POINT_LIGHT, "", 3, 6, {{0, 100, 0, 0}});
         WriteInts(stream, {200});
     }
-    const int effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "light.tfx"));
-    kernel.SetFXObjectState(effect, FX_PLAY, 0);
-    for (int frame = 1; frame < 9; ++frame) {
-        scene.Frame({{effect, {0, 0, 0}}});
+    const int nEffect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "light.tfx"));
+    kernel.SetFXObjectState(nEffect, FX_PLAY, 0);
+    for (int nFrame = 1; nFrame < 9; ++nFrame) {
+        scene.Frame({{nEffect, {0, 0, 0}}});
         kernel.BuildPointLightLists();
-        const bool lit = frame >= 3 && frame < 6;
-        EXPECT_EQ(kernel.SelectPointLights(250, 0, 0, 10), lit) << frame;
+        const bool bLit = nFrame >= 3 && nFrame < 6;
+        EXPECT_EQ(kernel.SelectPointLights(250, 0, 0, 10), bLit) << nFrame;
         EXPECT_EQ(kernel.SelectPointLights(-150, 0, 0, 10), 0);
     }
 }
@@ -205,8 +205,8 @@ TEST(Effect, PlayStates)
     ASSERT_TRUE(effectTemplate.Load("box.tfx"));
     CTwFXObject effect;
     effect.CreateElements(&effectTemplate);
-    const auto step = [&](int frames) {
-        for (int i = 0; i < frames; ++i) {
+    const auto step = [&](int nFrames) {
+        for (int i = 0; i < nFrames; ++i) {
             kernel.AdvanceFXFrame();
             effect.UpdateLinks(0);
         }
@@ -277,68 +277,68 @@ TEST(Particles, AreSeenWhereTheirObjectStandsUntilItEnds)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int group = LoadCloud(kernel, true);
+    const int nGroup = LoadCloud(kernel, true);
     const D3DXMATRIX place = At(200, 0, 0);
-    const int cloud = kernel.CreateParticleObject(group, true, false, &place, 1, nullptr, false);
+    const int nCloud = kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, false);
     for (int i = 0; i < 30; ++i)
         scene.Frame({});
     EXPECT_EQ(scene.Pixel(132, 75), 0xFF0000u);
-    EXPECT_EQ(scene.Pixel(100, 75), background);
+    EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
 
     const D3DXMATRIX moved = At(0, 0, 0);
-    kernel.UpdateParticle(cloud, &moved, false, nullptr);
+    kernel.UpdateParticle(nCloud, &moved, false, nullptr);
     scene.Frame({});
-    EXPECT_EQ(scene.Pixel(132, 75), background);
+    EXPECT_EQ(scene.Pixel(132, 75), BACKGROUND);
     EXPECT_EQ(scene.Pixel(100, 75), 0xFF0000u);
 
-    kernel.SetParticleStopFrame(cloud, -1);   // the last one is born, and lives on
+    kernel.SetParticleStopFrame(nCloud, -1);   // the last one is born, and lives on
     for (int i = 0; i < 5; ++i)
         scene.Frame({});
     EXPECT_EQ(scene.Pixel(100, 75), 0xFF0000u);
     for (int i = 0; i < 10; ++i)
         scene.Frame({});
-    EXPECT_EQ(scene.Pixel(100, 75), background);
-    EXPECT_FALSE(kernel.IsParticleObjectAlive(cloud));
+    EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
+    EXPECT_FALSE(kernel.IsParticleObjectAlive(nCloud));
 }
 
 TEST(Particles, OfAnIteratedObjectStayWhereTheyWereBorn)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int group = LoadCloud(kernel, true);
+    const int nGroup = LoadCloud(kernel, true);
     const D3DXMATRIX start = At(-200, 0, 0), end = At(200, 0, 0);
-    const int cloud = kernel.CreateParticleObject(group, true, true, &start, 1, nullptr, false);
+    const int nCloud = kernel.CreateParticleObject(nGroup, true, true, &start, 1, nullptr, false);
     for (int i = 0; i < 30; ++i)
         scene.Frame({});
     EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u);
-    kernel.UpdateParticle(cloud, &end, false, nullptr);
+    kernel.UpdateParticle(nCloud, &end, false, nullptr);
     for (int i = 0; i < 4; ++i)
         scene.Frame({});
     EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u);    // the old ones
     EXPECT_EQ(scene.Pixel(132, 75), 0xFF0000u);   // the new ones
     for (int i = 0; i < 10; ++i)
         scene.Frame({});
-    EXPECT_EQ(scene.Pixel(68, 75), background);
+    EXPECT_EQ(scene.Pixel(68, 75), BACKGROUND);
 }
 
 TEST(Particles, AreAlsoBornInFramesThatNobodyDraws)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int group = LoadCloud(kernel, true);
+    const int nGroup = LoadCloud(kernel, true);
     const D3DXMATRIX place = At(-200, 0, 0);
-    kernel.CreateParticleObject(group, true, true, &place, 1, nullptr, false);
+    kernel.CreateParticleObject(nGroup, true, true, &place, 1, nullptr, false);
     const auto play = [&] {
         for (int i = 0; i < 10; ++i) {
             kernel.AdvanceFXFrame();
             kernel.AdvanceFXFrame();
             scene.Frame({});
-            EXPECT_EQ(scene.Pixel(100, 75), background) << i;   // nothing stays at the world's origin
+            EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND) << i;   // nothing stays at the world's origin
         }
         EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u);
     };
     play();
-    kernel.GetParticleGroup(group)->CloneEmitter(0);   // edited while it plays
+    kernel.GetParticleGroup(nGroup)->CloneEmitter(0);   // edited while it plays
     play();
 }
 
@@ -346,14 +346,14 @@ TEST(Particles, LeaveATrailWhereTheirObjectFliesFarBetweenTwoPictures)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int group = LoadCloud(kernel, true);
+    const int nGroup = LoadCloud(kernel, true);
     const D3DXMATRIX start = At(-200, 0, 0), end = At(200, 0, 0);
-    const int cloud = kernel.CreateParticleObject(group, true, true, &start, 1, nullptr, false);
+    const int nCloud = kernel.CreateParticleObject(nGroup, true, true, &start, 1, nullptr, false);
     for (int i = 0; i < 30; ++i)
         scene.Frame({});
     for (int i = 0; i < 3; ++i)
         kernel.AdvanceFXFrame();
-    kernel.UpdateParticle(cloud, &end, false, nullptr);
+    kernel.UpdateParticle(nCloud, &end, false, nullptr);
     scene.Frame({});
     for (const int x : {68, 84, 100, 116})
         EXPECT_EQ(scene.Pixel(x, 75), 0xFF0000u) << x;
@@ -370,8 +370,8 @@ TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
     EXPECT_NE(group.GetEmitter(1)->GetTexture(), -1);
     CTwFileStream file("cloud.tpf", 3);
     file.Seek(128 + 260, 0);
-    const int tooMany = 20000;
-    file.Write(&tooMany, 4, 4);
+    const int nTooMany = 20000;
+    file.Write(&nTooMany, 4, 4);
     file.Seek(0, 0);
     EXPECT_FALSE(group.Load(&file));
     EXPECT_EQ(group.GetEmitterCount(), 2);

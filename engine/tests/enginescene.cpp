@@ -16,7 +16,7 @@
 
 namespace {
 
-const char* const g_PlainEffect = R"(
+const char* const PLAIN_EFFECT = R"(
 float4x4 WorldView : WORLDVIEW;
 float4x4 Projection : PROJECTION;
 float4x4 Palette[50] : WORLDMATRIXARRAY;
@@ -48,9 +48,9 @@ technique T1 { pass P0 { VertexShader = compile vs_3_0 OneBone(); PixelShader = 
 
 /// Adds one value per vertex.
 template <class T>
-void AddElement(TwStreamData& stream, int type, int usage, const std::vector<T>& values)
+void AddElement(TwStreamData& stream, int nType, int nUsage, const std::vector<T>& values)
 {
-    std::memcpy(stream.Add(type, usage, 0, sizeof(T)).Data.data(), values.data(), values.size() * sizeof(T));
+    std::memcpy(stream.Add(nType, nUsage, 0, sizeof(T)).Data.data(), values.data(), values.size() * sizeof(T));
 }
 
 /// Four corners per side, seen from outside in clockwise order.
@@ -58,23 +58,23 @@ TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
 {
     std::vector<D3DXVECTOR3> positions, normals;
     std::vector<WORD> indices;
-    for (int axis = 0; axis < 3; ++axis) {
-        for (const float side : {-1.0f, 1.0f}) {
-            const WORD first = WORD(positions.size());
-            const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+    for (int nAxis = 0; nAxis < 3; ++nAxis) {
+        for (const float fSide : {-1.0f, 1.0f}) {
+            const WORD nFirst = WORD(positions.size());
+            const int u = (nAxis + 1) % 3, v = (nAxis + 2) % 3;
             float normal[3] = {0, 0, 0};
-            normal[axis] = side;
-            for (int corner = 0; corner < 4; ++corner) {
+            normal[nAxis] = fSide;
+            for (int nCorner = 0; nCorner < 4; ++nCorner) {
                 float p[3];
-                p[axis] = side < 0 ? (&low.x)[axis] : (&high.x)[axis];
-                p[u] = corner & 1 ? (&high.x)[u] : (&low.x)[u];
-                p[v] = corner & 2 ? (&high.x)[v] : (&low.x)[v];
+                p[nAxis] = fSide < 0 ? (&low.x)[nAxis] : (&high.x)[nAxis];
+                p[u] = nCorner & 1 ? (&high.x)[u] : (&low.x)[u];
+                p[v] = nCorner & 2 ? (&high.x)[v] : (&low.x)[v];
                 positions.emplace_back(p[0], p[1], p[2]);
                 normals.emplace_back(normal[0], normal[1], normal[2]);
             }
-            const WORD a = side > 0 ? 1 : 2, b = side > 0 ? 2 : 1;
-            for (const WORD corner : {WORD(0), a, b, b, a, WORD(3)})
-                indices.push_back(first + corner);
+            const WORD a = fSide > 0 ? 1 : 2, b = fSide > 0 ? 2 : 1;
+            for (const WORD nCorner : {WORD(0), a, b, b, a, WORD(3)})
+                indices.push_back(nFirst + nCorner);
         }
     }
     TwStreamData stream;
@@ -86,7 +86,7 @@ TwStreamData BoxStream(const D3DXVECTOR3& low, const D3DXVECTOR3& high)
     return stream;
 }
 
-void WriteMesh(const char* file, const TwSubMeshData& subMesh, const D3DXVECTOR3& low, const D3DXVECTOR3& high)
+void WriteMesh(const char* szFile, const TwSubMeshData& subMesh, const D3DXVECTOR3& low, const D3DXVECTOR3& high)
 {
     TwMeshFile mesh;
     TwMeshLevel level;
@@ -94,7 +94,7 @@ void WriteMesh(const char* file, const TwSubMeshData& subMesh, const D3DXVECTOR3
     level.vBoxMin = low;
     level.vBoxMax = high;
     mesh.Levels.push_back(level);
-    CTwFileStream stream(file, 4);
+    CTwFileStream stream(szFile, 4);
     mesh.Write(&stream);
 }
 
@@ -116,7 +116,7 @@ void WriteSkin(const std::string& file, const std::string& mesh, const D3DXVECTO
 
 }
 
-EngineScene::EngineScene(int width, int height)
+EngineScene::EngineScene(int nWidth, int nHeight)
 {
     m_OldDirectory = GetCurrentFolder();
     std::string folder = (std::filesystem::temp_directory_path() / "engine_test_XXXXXX").string();
@@ -124,11 +124,11 @@ EngineScene::EngineScene(int width, int height)
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
     std::filesystem::create_directory(m_Folder + "/data");
     std::filesystem::copy(SOURCE_DIR "/data/Material", m_Folder + "/data/Material", std::filesystem::copy_options::recursive);
-    CTwFileStream("data\\Material\\Plain.fx", 4).Write(g_PlainEffect, DWORD(std::strlen(g_PlainEffect)), 0);
+    CTwFileStream("data\\Material\\Plain.fx", 4).Write(PLAIN_EFFECT, DWORD(std::strlen(PLAIN_EFFECT)), 0);
 
     TwResetAsserts();
     m_pKernel = std::make_unique<CTwKernel>();
-    m_pKernel->Initialize(Window(), width, height, true, false);
+    m_pKernel->Initialize(Window(), nWidth, nHeight, true, false);
     m_pKernel->SetImageProcessEnable(0);
     m_Camera = m_pKernel->CreateCameraObject(-1, 0, 0, 1, 1, false);
     D3DXMATRIX eye;
@@ -144,10 +144,10 @@ EngineScene::~EngineScene()
     std::filesystem::remove_all(m_Folder);
 }
 
-int EngineScene::BoxSkin(float halfSize, const D3DXVECTOR4& color)
+int EngineScene::BoxSkin(float fHalfSize, const D3DXVECTOR4& color)
 {
     const std::string name = "box" + std::to_string(m_Skins++);
-    const D3DXVECTOR3 high(halfSize, halfSize, halfSize);
+    const D3DXVECTOR3 high(fHalfSize, fHalfSize, fHalfSize);
     TwSubMeshData subMesh;
     subMesh.NodeName = "Box";
     subMesh.Stream = BoxStream(-high, high);
@@ -156,21 +156,21 @@ int EngineScene::BoxSkin(float halfSize, const D3DXVECTOR4& color)
     return m_pKernel->LoadSkin(-1, (name + ".skin").c_str());
 }
 
-int EngineScene::ColumnSkin(float halfSize, const D3DXVECTOR4& color)
+int EngineScene::ColumnSkin(float fHalfSize, const D3DXVECTOR4& color)
 {
     const std::string name = "column" + std::to_string(m_Skins++);
-    const float width = halfSize / 4;
-    const D3DXVECTOR3 low(-width, 0, -width), high(width, 2 * halfSize, width);
+    const float fWidth = fHalfSize / 4;
+    const D3DXVECTOR3 low(-fWidth, 0, -fWidth), high(fWidth, 2 * fHalfSize, fWidth);
     TwSubMeshData subMesh;
     subMesh.nFlags = TwSubMeshData::SKINNED;
     subMesh.NodeName = "Column";
     subMesh.Stream = BoxStream(low, high);
     subMesh.Stream.nLinkCount = 1;
     subMesh.Stream.BoneNames = {"Root", "Top"};
-    const auto* positions = reinterpret_cast<const D3DXVECTOR3*>(subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
+    const auto* pPositions = reinterpret_cast<const D3DXVECTOR3*>(subMesh.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
     std::vector<std::array<short, 2>> bones;
     for (int i = 0; i < subMesh.Stream.nVertexCount; ++i)
-        bones.push_back({0, short(positions[i].y > halfSize ? 1 : 0)});
+        bones.push_back({0, short(pPositions[i].y > fHalfSize ? 1 : 0)});
     AddElement(subMesh.Stream, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, bones);
     WriteMesh((name + ".tm").c_str(), subMesh, low, high);
     WriteSkin(name + ".skin", name + ".tm", color);
@@ -219,14 +219,14 @@ std::vector<DWORD> EngineScene::Picture() const
 {
     std::vector<DWORD> pixels(size_t(Width()) * Height());
     D3DReadWindow(Window(), {0, 0, Width(), Height()}, pixels.data(), Width() * 4);
-    for (DWORD& pixel : pixels)
-        pixel &= 0xFFFFFF;
+    for (DWORD& nPixel : pixels)
+        nPixel &= 0xFFFFFF;
     return pixels;
 }
 
 DWORD EngineScene::Pixel(int x, int y) const
 {
-    DWORD pixel = 0;
-    D3DReadWindow(Window(), {x, y, x + 1, y + 1}, &pixel, 4);
-    return pixel & 0xFFFFFF;
+    DWORD nPixel = 0;
+    D3DReadWindow(Window(), {x, y, x + 1, y + 1}, &nPixel, 4);
+    return nPixel & 0xFFFFFF;
 }

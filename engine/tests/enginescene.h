@@ -10,17 +10,17 @@
 class EngineScene
 {
 public:
-    EngineScene(int width = 200, int height = 150);
+    EngineScene(int nWidth = 200, int nHeight = 150);
     ~EngineScene();
 
     CTwKernel& Kernel() { return *m_pKernel; }
     int Camera() const { return m_Camera; }
 
     /// Skin slot of a box with this half size, in one colour.
-    int BoxSkin(float halfSize, const D3DXVECTOR4& color);
-    /// The same for a column from y 0 to 2 x halfSize whose upper half hangs on a bone of its own, and which leans in its
+    int BoxSkin(float fHalfSize, const D3DXVECTOR4& color);
+    /// The same for a column from y 0 to 2 x fHalfSize whose upper half hangs on a bone of its own, and which leans in its
     /// animation: at frame 10 the upper half lies towards +x.
-    int ColumnSkin(float halfSize, const D3DXVECTOR4& color);
+    int ColumnSkin(float fHalfSize, const D3DXVECTOR4& color);
     int ColumnAnimation();
 
     struct Placed

@@ -29,10 +29,10 @@ D3DXVECTOR3 PositionOf(CTwPhysicsActorBase& actor)
 }
 
 /// A frame without its pictures, which only cost time here.
-void Step(EngineScene& scene, const std::vector<EngineScene::Placed>& objects = {}, int count = 1)
+void Step(EngineScene& scene, const std::vector<EngineScene::Placed>& objects = {}, int nCount = 1)
 {
     CTwKernel& kernel = scene.Kernel();
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < nCount; ++i) {
         for (const EngineScene::Placed& placed : objects) {
             const D3DXMATRIX matrix = At(placed.position);
             kernel.UpdateObject(placed.object, &matrix);
@@ -47,20 +47,20 @@ void Step(EngineScene& scene, const std::vector<EngineScene::Placed>& objects = 
     }
 }
 
-constexpr int slopeCells = 30;
-constexpr short slopeDrop = 50;   // per cell
+constexpr int SLOPE_CELLS = 30;
+constexpr short SLOPE_DROP = 50;   // per cell
 
 /// Falls along x, a quarter as steep as it is wide, and is flat from the middle on.
 std::vector<short> MakeSlope()
 {
     std::vector<short> heights;
-    for (int z = 0; z <= slopeCells; ++z)
-        for (int x = 0; x <= slopeCells; ++x)
-            heights.push_back(short(std::max(slopeCells / 2 - x, 0) * slopeDrop));
+    for (int z = 0; z <= SLOPE_CELLS; ++z)
+        for (int x = 0; x <= SLOPE_CELLS; ++x)
+            heights.push_back(short(std::max(SLOPE_CELLS / 2 - x, 0) * SLOPE_DROP));
     return heights;
 }
 
-float SlopeHeight(float x) { return std::max(slopeCells / 2 - x / 200, 0.0f) * slopeDrop; }
+float SlopeHeight(float x) { return std::max(SLOPE_CELLS / 2 - x / 200, 0.0f) * SLOPE_DROP; }
 
 }
 
@@ -100,13 +100,13 @@ TEST(Physics, TerrainHoldsWhatTouchesItForTheFirstTime)
 {
     EngineScene scene;
     const std::vector<short> heights = MakeSlope();
-    scene.Kernel().CreateTerrainActor(slopeCells, slopeCells, heights.data());
-    for (float speed : {0.0f, -90.0f}) {
+    scene.Kernel().CreateTerrainActor(SLOPE_CELLS, SLOPE_CELLS, heights.data());
+    for (float fSpeed : {0.0f, -90.0f}) {
         const std::unique_ptr<CTwPhysicsActorBase> pBox(CreateRagdollBoxActor(30, 10, 30, At({4500, 900, 4900})));
-        const D3DXVECTOR3 down(0, speed, 0);
+        const D3DXVECTOR3 down(0, fSpeed, 0);
         pBox->AddVelocity(&down, nullptr);
         Step(scene, {}, 240);
-        EXPECT_NEAR(PositionOf(*pBox).y, 10, 3) << "thrown at " << speed;
+        EXPECT_NEAR(PositionOf(*pBox).y, 10, 3) << "thrown at " << fSpeed;
     }
 }
 
@@ -137,7 +137,7 @@ TEST(Physics, GeneratedTexturesAreServedInOrder)
     {
         std::string& log;
         char name;
-        Picture(std::string& log, char name) : log(log), name(name) {}
+        Picture(std::string& log, char nName) : log(log), name(nName) {}
         ~Picture() override { log += '~'; }
         void Update() override { log += name; }
         void Render(C3DDevice*) override { log += char(std::toupper(name)); }
@@ -225,24 +225,24 @@ TEST(Physics, SoldierBecomesARagdollAndComesToRestOnTheSlope)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     const std::vector<short> heights = MakeSlope();
-    kernel.CreateTerrainActor(slopeCells, slopeCells, heights.data());
+    kernel.CreateTerrainActor(SLOPE_CELLS, SLOPE_CELLS, heights.data());
     MakeSoldier()->Save("soldier.ta");
-    const int soldier = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(40, {1, 0, 0, 1}), kernel.LoadAni(-1, "soldier.ta", false));
+    const int nSoldier = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(40, {1, 0, 0, 1}), kernel.LoadAni(-1, "soldier.ta", false));
     const D3DXVECTOR3 start(1500, SlopeHeight(1500) + 100, 3000);
-    kernel.SetObjectProcess(soldier, true);
-    Step(scene, {{soldier, start}});
+    kernel.SetObjectProcess(nSoldier, true);
+    Step(scene, {{nSoldier, start}});
     const std::vector<SimulInfo> shapes = MakeSoldierShapes(*kernel.GetAni(0));
-    kernel.SendObjectMessage(soldier, ANIMSG_ENABLE_RAGDOLL, reinterpret_cast<intptr_t>(&shapes));
+    kernel.SendObjectMessage(nSoldier, ANIMSG_ENABLE_RAGDOLL, reinterpret_cast<intptr_t>(&shapes));
 
-    constexpr float widest = 8;   // bone, which the box is wider than their places
+    constexpr float fWidest = 8;   // bone, which the box is wider than their places
     TwOBB box;
     for (int i = 0; i < 600; ++i) {
-        Step(scene, {{soldier, start}});
-        kernel.GetObject(soldier)->GetBox(&box);
-        EXPECT_GT(box.vCenter.y - box.fExtent[1] + widest, SlopeHeight(box.vCenter.x + box.fExtent[0]) - 2) << "frame " << i;
+        Step(scene, {{nSoldier, start}});
+        kernel.GetObject(nSoldier)->GetBox(&box);
+        EXPECT_GT(box.vCenter.y - box.fExtent[1] + fWidest, SlopeHeight(box.vCenter.x + box.fExtent[0]) - 2) << "frame " << i;
     }
     D3DXVECTOR3 velocity;
-    kernel.SendObjectMessage(soldier, ANIMSG_GET_RAGDOLL_STATE, 0, reinterpret_cast<intptr_t>(&velocity));
+    kernel.SendObjectMessage(nSoldier, ANIMSG_GET_RAGDOLL_STATE, 0, reinterpret_cast<intptr_t>(&velocity));
     EXPECT_EQ(D3DXVec3Length(&velocity), 0);
     EXPECT_LT(box.vCenter.y, SlopeHeight(box.vCenter.x) + 60);   // lies
     EXPECT_GT(box.vCenter.x, start.x - 50);
@@ -251,27 +251,27 @@ TEST(Physics, SoldierBecomesARagdollAndComesToRestOnTheSlope)
 
 namespace {
 
-constexpr float pieceHalf = 6;
+constexpr float PIECE_HALF = 6;
 
 /// A strip of pieces, from the top down; the first two are named after the column's bones.
-PHYSICS_DATA_CONTAINER MakeCape(int pieces)
+PHYSICS_DATA_CONTAINER MakeCape(int nPieces)
 {
     PHYSICS_DATA_CONTAINER data;
-    for (int i = 0; i < pieces; ++i) {
+    for (int i = 0; i < nPieces; ++i) {
         ActorInfo actor;
         actor.sName = i == 0 ? "Root" : i == 1 ? "Top" : "Piece" + std::to_string(i);
         actor.sLinkName = i == 0 ? "Root" : "";
         actor.nShape = PHYSICS_BOX;
-        actor.vHalfExtents = D3DXVECTOR3(pieceHalf, pieceHalf, 1);
-        actor.mLocal = At({0, 150 - 2 * pieceHalf * i, -20});
-        actor.mInverseLocal = At({0, -150 + 2 * pieceHalf * i, 20});
+        actor.vHalfExtents = D3DXVECTOR3(PIECE_HALF, PIECE_HALF, 1);
+        actor.mLocal = At({0, 150 - 2 * PIECE_HALF * i, -20});
+        actor.mInverseLocal = At({0, -150 + 2 * PIECE_HALF * i, 20});
         data.Actors.push_back(actor);
         if (i == 0)
             continue;
         JointInfo joint;
         joint.sActor1 = data.Actors[i - 1].sName;
         joint.sActor2 = actor.sName;
-        joint.vAnchor = D3DXVECTOR3(0, 150 - 2 * pieceHalf * i + pieceHalf, -20);
+        joint.vAnchor = D3DXVECTOR3(0, 150 - 2 * PIECE_HALF * i + PIECE_HALF, -20);
         data.Joints.push_back(joint);
     }
     return data;
@@ -283,48 +283,48 @@ TEST(Physics, CapeFollowsItsWearer)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int wearer = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
-    kernel.SetObjectProcess(wearer, true);
+    const int nWearer = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
+    kernel.SetObjectProcess(nWearer, true);
     PHYSICS_DATA_CONTAINER data = MakeCape(8);
     const D3DXMATRIX origin = At({0, 0, 0});
-    const int cape = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &origin);
-    ASSERT_NE(cape, -1);
+    const int nCape = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &origin);
+    ASSERT_NE(nCape, -1);
     EXPECT_EQ(data.Joints[0].nLevel, 14);
     EXPECT_EQ(data.Joints[6].nLevel, 8);
-    kernel.SendObjectMessage(cape, OBJMSG_CLOTH_ATTACH, wearer);
-    auto& cloth = static_cast<CTwClothObject&>(*kernel.GetObject(cape));
-    kernel.ShowObject(cape, true);
-    Step(scene, {{wearer, {0, 0, 0}}}, 60);   // settles
+    kernel.SendObjectMessage(nCape, OBJMSG_CLOTH_ATTACH, nWearer);
+    auto& cloth = static_cast<CTwClothObject&>(*kernel.GetObject(nCape));
+    kernel.ShowObject(nCape, true);
+    Step(scene, {{nWearer, {0, 0, 0}}}, 60);   // settles
     const D3DXVECTOR3 hanging = PositionOf(*cloth.FindActor("Piece7"));
     EXPECT_NEAR(hanging.z, -20, 15);
-    EXPECT_NEAR(hanging.y, 150 - 14 * pieceHalf, 15);
+    EXPECT_NEAR(hanging.y, 150 - 14 * PIECE_HALF, 15);
 
     float z = 0;
     for (int i = 0; i < 60; ++i)
-        Step(scene, {{wearer, {0, 0, z += 8}}});
+        Step(scene, {{nWearer, {0, 0, z += 8}}});
     EXPECT_NEAR(PositionOf(*cloth.FindActor("Root")).z, z - 20, 10);
     EXPECT_LT(PositionOf(*cloth.FindActor("Piece7")).z, z - 35);   // trails
     EXPECT_GT(PositionOf(*cloth.FindActor("Piece7")).z, z - 120);
-    Step(scene, {{wearer, {0, 0, z}}}, 90);
+    Step(scene, {{nWearer, {0, 0, z}}}, 90);
     EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 15);
 
-    for (const bool seen : {true, false}) {
-        for (int i = 0; i < 2 && !seen; ++i)
+    for (const bool bSeen : {true, false}) {
+        for (int i = 0; i < 2 && !bSeen; ++i)
             kernel.ProcessObjects();     // out of view for two frames, then it is attached to him again
         for (int i = 0; i < 10; ++i) {   // frames that take long: he is far away in the next one
-            Step(scene, {{wearer, {0, 0, z += 80}}});
+            Step(scene, {{nWearer, {0, 0, z += 80}}});
             for (int n = 0; n < 7; ++n) {
                 kernel.SimulatePhysics(1 / 60.0f);
                 kernel.GetPhysicsMgr()->FetchResults();
             }
-            EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 20) << seen << i;
-            EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).y, hanging.y, 10) << seen << i;
+            EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 20) << bSeen << i;
+            EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).y, hanging.y, 10) << bSeen << i;
         }
     }
 
-    kernel.DeleteObject(cape);   // after it was seen in this frame
+    kernel.DeleteObject(nCape);   // after it was seen in this frame
     kernel.PhysicsStep();
-    Step(scene, {{wearer, {0, 0, z}}});
+    Step(scene, {{nWearer, {0, 0, z}}});
 }
 
 namespace {
@@ -373,12 +373,12 @@ TEST(Physics, BlowThrowsTheBoardsOfANewCrate)
     data.Joints.clear();
     const D3DXMATRIX place = At({0, 0, 0});
     Step(scene, {}, 10);
-    const int object = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &place);
-    kernel.SetObjectProcess(object, true);
+    const int nObject = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &place);
+    kernel.SetObjectProcess(nObject, true);
     const D3DXVECTOR3 blow(3, 4, 0);
-    kernel.SendObjectMessage(object, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&blow));
-    CTwPhysicsActorBase& board = *static_cast<CTwClothObject&>(*kernel.GetObject(object)).FindActor("Plank0");
-    Step(scene, {{object, {0, 0, 0}}}, 10);
+    kernel.SendObjectMessage(nObject, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&blow));
+    CTwPhysicsActorBase& board = *static_cast<CTwClothObject&>(*kernel.GetObject(nObject)).FindActor("Plank0");
+    Step(scene, {{nObject, {0, 0, 0}}}, 10);
     EXPECT_GT(PositionOf(board).x, 30);
     EXPECT_GT(PositionOf(board).y, 40);
 
@@ -389,16 +389,16 @@ TEST(Physics, BlowThrowsTheBoardsOfANewCrate)
         kernel.SimulatePhysics(1 / 60.0f);
     }
     EXPECT_NEAR(PositionOf(board).x, before.x, 10);
-    Step(scene, {{object, {0, 0, 0}}}, 10);
+    Step(scene, {{nObject, {0, 0, 0}}}, 10);
     EXPECT_GT(PositionOf(board).x, before.x + 15);
 
     // At rest it stays so.
-    Step(scene, {{object, {0, 0, 0}}}, 600);
+    Step(scene, {{nObject, {0, 0, 0}}}, 600);
     ASSERT_TRUE(board.GetNxActor()->IsSleeping());
     const D3DXVECTOR3 rest = PositionOf(board);
     for (int i = 0; i < 3; ++i)
         kernel.ProcessObjects();
-    Step(scene, {{object, {0, 0, 0}}}, 5);
+    Step(scene, {{nObject, {0, 0, 0}}}, 5);
     EXPECT_TRUE(board.GetNxActor()->IsSleeping());
     EXPECT_EQ(PositionOf(board), rest);
 }
@@ -408,10 +408,10 @@ TEST(Physics, HingeTurnsWithItsObject)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     PHYSICS_DATA_CONTAINER data;
-    for (const char* name : {"Frame", "Leaf"}) {
+    for (const char* szName : {"Frame", "Leaf"}) {
         ActorInfo actor;
-        actor.sName = name;
-        actor.sLinkName = strcmp(name, "Frame") == 0 ? "static" : "";
+        actor.sName = szName;
+        actor.sLinkName = strcmp(szName, "Frame") == 0 ? "static" : "";
         actor.nShape = PHYSICS_BOX;
         actor.vHalfExtents = D3DXVECTOR3(10, 10, 10);
         actor.mLocal = At({actor.sLinkName.empty() ? 50.0f : 0.0f, 100, 0});
@@ -429,43 +429,43 @@ TEST(Physics, HingeTurnsWithItsObject)
     data.Joints.push_back(joint);
     D3DXMATRIX turned;
     D3DXMatrixRotationY(&turned, D3DX_PI / 2);   // what lay along x lies along -z
-    const int object = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &turned);
+    const int nObject = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &turned);
     Step(scene, {}, 120);
-    const D3DXVECTOR3 leaf = PositionOf(*static_cast<CTwClothObject&>(*kernel.GetObject(object)).FindActor("Leaf"));
+    const D3DXVECTOR3 leaf = PositionOf(*static_cast<CTwClothObject&>(*kernel.GetObject(nObject)).FindActor("Leaf"));
     EXPECT_LT(leaf.y, 80);
     EXPECT_NEAR(leaf.x, 0, 3);
 }
 
 TEST(Physics, CrateBreaksWhenItFallsDeep)
 {
-    for (float height : {0.0f, 1500.0f}) {
+    for (float fHeight : {0.0f, 1500.0f}) {
         EngineScene scene;
         CTwKernel& kernel = scene.Kernel();
         const std::unique_ptr<CTwPhysicsActorBase> pGround(CreatePlaneActor(0, 1, 0, 0));
         PHYSICS_DATA_CONTAINER data = MakeCrate();
-        const D3DXMATRIX place = At({0, height, 0});
-        const int object = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &place);
-        auto& crate = static_cast<CTwClothObject&>(*kernel.GetObject(object));
+        const D3DXMATRIX place = At({0, fHeight, 0});
+        const int nObject = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &place);
+        auto& crate = static_cast<CTwClothObject&>(*kernel.GetObject(nObject));
         Step(scene, {}, 30);
-        const float whole = Spread(crate);
-        EXPECT_NEAR(whole, 59.4f, 3);
-        if (height > 0) {
+        const float fWhole = Spread(crate);
+        EXPECT_NEAR(fWhole, 59.4f, 3);
+        if (fHeight > 0) {
             const D3DXVECTOR3 kick(8, 0, 3);
-            kernel.SendObjectMessage(object, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&kick));
+            kernel.SendObjectMessage(nObject, OBJMSG_CLOTH_SCATTER, reinterpret_cast<intptr_t>(&kick));
         }
         Step(scene, {}, 300);
-        if (height > 0)
-            EXPECT_GT(Spread(crate), whole + 20);
+        if (fHeight > 0)
+            EXPECT_GT(Spread(crate), fWhole + 20);
         else
-            EXPECT_NEAR(Spread(crate), whole, 3);
+            EXPECT_NEAR(Spread(crate), fWhole, 3);
 
         TwOBB before, after;
         crate.GetBox(&before);
-        kernel.SendObjectMessage(object, OBJMSG_CLOTH_FREEZE);   // the pieces lie there from now on without physics
+        kernel.SendObjectMessage(nObject, OBJMSG_CLOTH_FREEZE);   // the pieces lie there from now on without physics
         EXPECT_EQ(crate.FindActor("Plank0"), nullptr);
         EXPECT_TRUE(crate.GetBox(&after));
         EXPECT_EQ(after.vCenter, before.vCenter);
-        Step(scene, {{object, {0, 0, 0}}});
+        Step(scene, {{nObject, {0, 0, 0}}});
     }
     EngineScene scene;
     PHYSICS_DATA_CONTAINER empty;

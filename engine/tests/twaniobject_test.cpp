@@ -14,7 +14,7 @@
 namespace {
 
 constexpr DWORD BACKGROUND = 0x0000FF, RED = 0xFF0000;
-const D3DXVECTOR4 Red(1, 0, 0, 1), Green(0, 1, 0, 1);
+const D3DXVECTOR4 PURE_RED(1, 0, 0, 1), PURE_GREEN(0, 1, 0, 1);
 
 /// A column whose upper half leans to the right in its animation.
 struct Column
@@ -24,7 +24,7 @@ struct Column
         nAni = Kernel.LoadAni(-1, "column.ta", false);
         if (nAni == -1)
             nAni = scene.ColumnAnimation();
-        nObject = Kernel.CreateAniObjectFromSkin(scene.ColumnSkin(200, Red), nAni);
+        nObject = Kernel.CreateAniObjectFromSkin(scene.ColumnSkin(200, PURE_RED), nAni);
     }
 
     CTwAniObject& Get() const { return static_cast<CTwAniObject&>(*Kernel.GetObject(nObject)); }
@@ -34,10 +34,10 @@ struct Column
     int nObject;
 };
 
-int CountPixels(const EngineScene& scene, DWORD color)
+int CountPixels(const EngineScene& scene, DWORD nColor)
 {
     const std::vector<DWORD> picture = scene.Picture();
-    return int(std::count(picture.begin(), picture.end(), color));
+    return int(std::count(picture.begin(), picture.end(), nColor));
 }
 
 }
@@ -73,9 +73,9 @@ TEST(AniObject, SharesPosesThroughTheCache)
 {
     EngineScene scene;
     const Column first(scene), second(scene);
-    for (const Column* column : {&first, &second}) {
-        column->Kernel.SendObjectMessage(column->nObject, ANIMSG_SET_ANI_CACHE, 1);
-        column->Get().PushCurrentAni(0, 5.5f);
+    for (const Column* pColumn : {&first, &second}) {
+        pColumn->Kernel.SendObjectMessage(pColumn->nObject, ANIMSG_SET_ANI_CACHE, 1);
+        pColumn->Get().PushCurrentAni(0, 5.5f);
     }
     const auto draw = [&] { scene.Frame({{first.nObject, {0, 0, 0}}, {second.nObject, {100, 0, 0}}}); };
     draw();
@@ -108,7 +108,7 @@ TEST(AniObject, CarriesObjectsOnBones)
     const Column column(scene);
     std::vector<int> children;
     for (int i = 0; i <= CTwAniObject::MAX_LINK_OBJECTS; ++i) {
-        children.push_back(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(10, Green)));
+        children.push_back(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(10, PURE_GREEN)));
         kernel.SetObjectShow(children[i], true);
         kernel.SendObjectMessage(column.nObject, ANIMSG_LINK_OBJECT_TO_BONE_NAME, reinterpret_cast<intptr_t>("Top"), children[i]);
     }
@@ -131,7 +131,7 @@ TEST(AniObject, CarriesObjectsOnBones)
 TEST(AniObject, DrawsSkinsOfManyBonesInParts)
 {
     // Squares side by side, each on a bone of its own.
-    constexpr int squares = 60;
+    constexpr int nSquares = 60;
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     const Column column(scene);
@@ -140,22 +140,22 @@ TEST(AniObject, DrawsSkinsOfManyBonesInParts)
     subMesh.nFlags = TwSubMeshData::SKINNED;
     subMesh.NodeName = "Row";
     TwStreamData& stream = subMesh.Stream;
-    stream.nVertexCount = 4 * squares;
-    stream.nPrimitiveCount = 2 * squares;
+    stream.nVertexCount = 4 * nSquares;
+    stream.nPrimitiveCount = 2 * nSquares;
     stream.nLinkCount = 1;
     stream.Elements.reserve(3);
-    auto* position = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
-    auto* normal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
-    auto* bones = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
+    auto* pPosition = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
+    auto* pNormal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
+    auto* pBones = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
     for (int i = 0; i < stream.nVertexCount; ++i) {
-        position[i] = {10.0f * float(i / 4 + i % 2) - 300, 100.0f * float(i % 4 / 2), 0};
-        normal[i] = {0, 0, -1};
-        bones[i] = DWORD(i / 4) << 16;
+        pPosition[i] = {10.0f * float(i / 4 + i % 2) - 300, 100.0f * float(i % 4 / 2), 0};
+        pNormal[i] = {0, 0, -1};
+        pBones[i] = DWORD(i / 4) << 16;
     }
-    for (int i = 0; i < squares; ++i) {
+    for (int i = 0; i < nSquares; ++i) {
         stream.BoneNames.push_back("Bone" + std::to_string(i));
-        for (const int corner : {0, 2, 1, 1, 2, 3})
-            stream.Indices.push_back(WORD(4 * i + corner));
+        for (const int nCorner : {0, 2, 1, 1, 2, 3})
+            stream.Indices.push_back(WORD(4 * i + nCorner));
     }
     mesh.Levels[0].vBoxMin = {-300, 0, -1};
     mesh.Levels[0].vBoxMax = {300, 100, 1};
@@ -163,17 +163,17 @@ TEST(AniObject, DrawsSkinsOfManyBonesInParts)
         CTwFileStream file("row.tm", 4);
         mesh.Write(&file);
     }
-    const int row = kernel.CreateAniObject(kernel.LoadMesh(-1, "row.tm"), column.nAni);
-    kernel.SendObjectMessage(row, OBJMSG_SET_SUBMESH_MATERIAL, 0,
+    const int nRow = kernel.CreateAniObject(kernel.LoadMesh(-1, "row.tm"), column.nAni);
+    kernel.SendObjectMessage(nRow, OBJMSG_SET_SUBMESH_MATERIAL, 0,
                              kernel.LoadMaterial((kernel.GetDataPath() + std::string("Plain.fx")).c_str(), true));
     TwClearAssertText();   // of the report that there are many bones
-    scene.Frame({{row, {0, 0, 0}}});
+    scene.Frame({{nRow, {0, 0, 0}}});
     // About 600 x 100 units at 0.18 pixels each, without gaps.
     EXPECT_NEAR(CountPixels(scene, 0xFFFFFF), 600 * 100 * 0.18 * 0.18, 150);
-    int gaps = 0;
+    int nGaps = 0;
     for (int x = 50; x < 150; ++x)
-        gaps += scene.Pixel(x, 68) == BACKGROUND;
-    EXPECT_EQ(gaps, 0);
+        nGaps += scene.Pixel(x, 68) == BACKGROUND;
+    EXPECT_EQ(nGaps, 0);
 }
 
 TEST(AniObject, RagdollFallsAndGivesTheBonesBack)
@@ -185,8 +185,8 @@ TEST(AniObject, RagdollFallsAndGivesTheBonesBack)
     object.PushCurrentAni(0, 0);
     kernel.SetObjectProcess(column.nObject, true);
     kernel.SendObjectMessage(column.nObject, ANIMSG_ENABLE_RAGDOLL, 0, 0);
-    const auto frames = [&](int count) {
-        for (int i = 0; i < count; ++i)
+    const auto frames = [&](int nCount) {
+        for (int i = 0; i < nCount; ++i)
             scene.Frame({{column.nObject, {0, 0, 0}}});
     };
     frames(3);

@@ -20,8 +20,8 @@ TEST(Camera, ViewportFollowsTheFractionsAndTheDevice)
 {
     EngineScene scene(1023, 768);
     CTwKernel& kernel = scene.Kernel();
-    const int quarter = kernel.CreateCameraObject(-1, 0.5f, 0.5f, 0.5f, 0.5f, false);
-    const D3DVIEWPORT9& viewport = kernel.GetCamera(quarter)->GetViewport();
+    const int nQuarter = kernel.CreateCameraObject(-1, 0.5f, 0.5f, 0.5f, 0.5f, false);
+    const D3DVIEWPORT9& viewport = kernel.GetCamera(nQuarter)->GetViewport();
     EXPECT_EQ(viewport.X, 511u);
     EXPECT_EQ(viewport.Width, 511u);
     EXPECT_EQ(viewport.Y, 384u);

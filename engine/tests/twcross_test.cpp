@@ -25,9 +25,9 @@ TEST(SinTable, QuartersAreExact)
 
 TEST(Cross, QuarterTurns)
 {
-    for (const int steps : {256, -768, 1280}) {
+    for (const int nSteps : {256, -768, 1280}) {
         CTwCross frame;
-        frame.RotateYaw(steps);
+        frame.RotateYaw(nSteps);
         ExpectRow(frame.m_ZVector, -1, 0, 0);
         ExpectRow(frame.m_XVector, 0, 0, 1);
     }

@@ -38,21 +38,21 @@ TEST(GeneratedTexture, ShowsItsObjectsAlone)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     kernel.CreateUIBase();
-    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    const int nRed = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
     D3DXMATRIX place;
     D3DXMatrixTranslation(&place, 0, 0, 600);
-    kernel.GetObject(red)->SetObjectMatrix(&place);
-    auto* portrait = new Portrait(red);
-    kernel.GetUserPhysicsMgr()->Register(portrait, 64, 64, 0, 0, 1, 1, true);
-    const int texture = portrait->GetTextureIndex();
-    ASSERT_GE(texture, 0);
+    kernel.GetObject(nRed)->SetObjectMatrix(&place);
+    auto* pPortrait = new Portrait(nRed);
+    kernel.GetUserPhysicsMgr()->Register(pPortrait, 64, 64, 0, 0, 1, 1, true);
+    const int nTexture = pPortrait->GetTextureIndex();
+    ASSERT_GE(nTexture, 0);
 
-    kernel.DrawUIRect(2, 10, 10, 64, 64, 0, 1, 1, 1, 1, 0, texture, 0, 0, 64, 64);
+    kernel.DrawUIRect(2, 10, 10, 64, 64, 0, 1, 1, 1, 1, 0, nTexture, 0, 0, 64, 64);
     scene.Frame({});
     EXPECT_EQ(scene.Pixel(42, 42), 0xFF0000u);   // the middle of the portrait
     EXPECT_EQ(scene.Pixel(12, 12), 0x000000u);
     EXPECT_EQ(scene.Pixel(100, 75), 0x0000FFu);   // it was not placed in the scene itself
 
-    kernel.GetUserPhysicsMgr()->Unregister(portrait);
-    EXPECT_FALSE(kernel.GetTexture(texture));
+    kernel.GetUserPhysicsMgr()->Unregister(pPortrait);
+    EXPECT_FALSE(kernel.GetTexture(nTexture));
 }

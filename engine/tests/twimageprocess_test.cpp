@@ -7,13 +7,13 @@ TEST(ImageProcess, BrightThingsGlow)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 1, 1, 1}));
-    scene.Frame({{box, {0, 0, 0}}});
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 1, 1, 1}));
+    scene.Frame({{nBox, {0, 0, 0}}});
     int x = scene.Width() / 2;
     while (scene.Pixel(x, 75) != 0x0000FF)
         ++x;
     kernel.SetImageProcessEnable(1);
-    scene.Frame({{box, {0, 0, 0}}});
+    scene.Frame({{nBox, {0, 0, 0}}});
     EXPECT_GT(scene.Pixel(x + 2, 75) >> 16, scene.Pixel(5, 5) >> 16);   // red spills from the white box onto the blue
 }
 
@@ -26,10 +26,10 @@ TEST(ImageProcess, TargetsFollowTheWindow)
     const CTwImageProcess& process = *kernel.GetImageProcess();
     EXPECT_EQ(process.GetWorkTargets().GetWidth(), 255);
     EXPECT_EQ(process.GetWorkTargets().GetHeight(), 191);
-    int width = 0, height = 0;
-    kernel.GetTextureSize(process.GetCaptureTextureIndex(), &width, &height);
-    EXPECT_EQ(width, 1022);
-    EXPECT_EQ(height, 767);
+    int nWidth = 0, nHeight = 0;
+    kernel.GetTextureSize(process.GetCaptureTextureIndex(), &nWidth, &nHeight);
+    EXPECT_EQ(nWidth, 1022);
+    EXPECT_EQ(nHeight, 767);
 }
 
 namespace {
@@ -57,13 +57,13 @@ TEST(ImageProcess, EachCameraFindsItsOwnViewCaptured)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int right = kernel.CreateCameraObject(-1, 0.5f, 0, 0.5f, 1, false);
+    const int nRight = kernel.CreateCameraObject(-1, 0.5f, 0, 0.5f, 1, false);
     D3DXMATRIX eye;
-    kernel.GetObject(right)->SetObjectMatrix(D3DXMatrixTranslation(&eye, 5000, 0, -1000));
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(60, {0, 1, 0, 1}));
+    kernel.GetObject(nRight)->SetObjectMatrix(D3DXMatrixTranslation(&eye, 5000, 0, -1000));
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(60, {0, 1, 0, 1}));
     CaptureReader reader;
     kernel.SetRenderCallback(&reader);
-    scene.Frame({{box, {5000, 0, 0}}});
+    scene.Frame({{nBox, {5000, 0, 0}}});
     kernel.ClearRenderCallback();
     EXPECT_EQ(reader.middles, (std::vector<DWORD>{0x0000FF, 0x00FF00}));
 }

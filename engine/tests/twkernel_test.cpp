@@ -15,22 +15,22 @@
 namespace {
 
 constexpr DWORD BACKGROUND = 0x0000FF, RED = 0xFF0000, GREEN = 0x00FF00;
-const D3DXVECTOR4 g_Red(1, 0, 0, 1), g_Green(0, 1, 0, 1);
+const D3DXVECTOR4 PURE_RED(1, 0, 0, 1), PURE_GREEN(0, 1, 0, 1);
 
 /// Resident memory of this process in KB.
 long MemoryInUse()
 {
     malloc_trim(0);   // what was freed counts as free
-    long pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return resident * 4;
+    long nPages = 0, nResident = 0;
+    std::ifstream("/proc/self/statm") >> nPages >> nResident;
+    return nResident * 4;
 }
 
 /// Share of the picture that differs from the background.
 double Covered(const EngineScene& scene)
 {
     const std::vector<DWORD> picture = scene.Picture();
-    return double(std::count_if(picture.begin(), picture.end(), [](DWORD pixel) { return pixel != BACKGROUND; })) / picture.size();
+    return double(std::count_if(picture.begin(), picture.end(), [](DWORD nPixel) { return nPixel != BACKGROUND; })) / picture.size();
 }
 
 }
@@ -39,20 +39,20 @@ TEST(KernelFrame, DrawsWhatWasPlacedInThisFrame)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, g_Red));
-    const int green = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, g_Green));
+    const int nRed = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    const int nGreen = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_GREEN));
 
-    scene.Frame({{red, {0, 0, 0}}, {green, {250, 0, 0}}});
+    scene.Frame({{nRed, {0, 0, 0}}, {nGreen, {250, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), RED);
     EXPECT_EQ(scene.Pixel(145, 75), GREEN);
     EXPECT_EQ(scene.Pixel(10, 10), BACKGROUND);
 
-    scene.Frame({{green, {0, 0, 0}}});
+    scene.Frame({{nGreen, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), GREEN);
     EXPECT_EQ(scene.Pixel(145, 75), BACKGROUND);
 
     // The nearer one hides the other, whatever the order.
-    scene.Frame({{green, {0, 0, -300}}, {red, {0, 0, 0}}});
+    scene.Frame({{nGreen, {0, 0, -300}}, {nRed, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), GREEN);
 
     scene.Frame({});
@@ -64,19 +64,19 @@ TEST(KernelFrame, EachCameraFillsItsPartOfTheWindow)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     kernel.DeleteObject(scene.Camera());
-    const int left = kernel.CreateCameraObject(-1, 0, 0, 0.5f, 1, false);
-    const int right = kernel.CreateCameraObject(-1, 0.5f, 0, 0.5f, 1, false);
+    const int nLeft = kernel.CreateCameraObject(-1, 0, 0, 0.5f, 1, false);
+    const int nRight = kernel.CreateCameraObject(-1, 0.5f, 0, 0.5f, 1, false);
     D3DXMATRIX eye;
     D3DXMatrixTranslation(&eye, 0, 0, -1000);
-    kernel.GetObject(left)->SetObjectMatrix(&eye);
+    kernel.GetObject(nLeft)->SetObjectMatrix(&eye);
     D3DXMatrixTranslation(&eye, 5000, 0, -1000);
-    kernel.GetObject(right)->SetObjectMatrix(&eye);
+    kernel.GetObject(nRight)->SetObjectMatrix(&eye);
 
-    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, g_Red));
-    scene.Frame({{red, {0, 0, 0}}});
+    const int nRed = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    scene.Frame({{nRed, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(50, 75), RED);
     EXPECT_EQ(scene.Pixel(150, 75), BACKGROUND);
-    scene.Frame({{red, {5000, 0, 0}}});
+    scene.Frame({{nRed, {5000, 0, 0}}});
     EXPECT_EQ(scene.Pixel(50, 75), BACKGROUND);
     EXPECT_EQ(scene.Pixel(150, 75), RED);
 }
@@ -85,15 +85,15 @@ TEST(KernelFrame, BonesMoveTheSkin)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int column = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(150, g_Red), scene.ColumnAnimation());
-    ASSERT_NE(column, -1);
-    kernel.SetCurrentAni(column, 0, 0);
-    scene.Frame({{column, {0, 0, 0}}});
+    const int nColumn = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(150, PURE_RED), scene.ColumnAnimation());
+    ASSERT_NE(nColumn, -1);
+    kernel.SetCurrentAni(nColumn, 0, 0);
+    scene.Frame({{nColumn, {0, 0, 0}}});
     EXPECT_NE(scene.Pixel(100, 40), BACKGROUND);
     EXPECT_EQ(scene.Pixel(140, 70), BACKGROUND);
 
-    kernel.SetCurrentAni(column, 0, 10);
-    scene.Frame({{column, {0, 0, 0}}});
+    kernel.SetCurrentAni(nColumn, 0, 10);
+    scene.Frame({{nColumn, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 30), BACKGROUND);
     EXPECT_NE(scene.Pixel(140, 75), BACKGROUND);
 }
@@ -102,29 +102,29 @@ TEST(KernelFrame, TheSunLightsWhatFacesIt)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int white = kernel.CreateTexture(1, 1, 1, 0, D3DFMT_A8R8G8B8);
-    auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(white));
+    const int nWhite = kernel.CreateTexture(1, 1, 1, 0, D3DFMT_A8R8G8B8);
+    auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(nWhite));
     D3DLOCKED_RECT locked;
     pTexture->LockRect(0, &locked, nullptr, 0);
     *static_cast<DWORD*>(locked.pBits) = 0xFFFFFFFF;
     pTexture->UnlockRect(0);
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 1, 1, 1}));
-    const int material = kernel.LoadMaterial((std::string(kernel.GetDataPath()) + "Diffuse.fx").c_str(), true);
-    kernel.SendObjectMessage(box, OBJMSG_SET_SUBMESH_MATERIAL, 0, material);
-    kernel.SendObjectMessage(box, OBJMSG_SET_SAMPLER_TEXTURE, 0, 0, white);
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 1, 1, 1}));
+    const int nMaterial = kernel.LoadMaterial((std::string(kernel.GetDataPath()) + "Diffuse.fx").c_str(), true);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SUBMESH_MATERIAL, 0, nMaterial);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SAMPLER_TEXTURE, 0, 0, nWhite);
     kernel.GetCamera(scene.Camera())->SetViewRange(5000, 5000);
 
-    const int sun = kernel.CreateLightObject(0);
+    const int nSun = kernel.CreateLightObject(0);
     const float color[4] = {1, 0.5f, 0, 1}, dark[4] = {0, 0, 0.2f, 1};
-    kernel.SendObjectMessage(sun, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(color));
-    kernel.SendObjectMessage(sun, LIGHTMSG_SET_AMBIENT, reinterpret_cast<intptr_t>(dark));
-    scene.Frame({{box, {0, 0, 0}}});   // it shines along the view
+    kernel.SendObjectMessage(nSun, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(color));
+    kernel.SendObjectMessage(nSun, LIGHTMSG_SET_AMBIENT, reinterpret_cast<intptr_t>(dark));
+    scene.Frame({{nBox, {0, 0, 0}}});   // it shines along the view
     EXPECT_EQ(scene.Pixel(100, 75), 0xFF8033u);
 
     CTwCross away;
     away.RotateYaw(512);
-    kernel.GetObject(sun)->SetObjectMatrix(&away.GetMatrix());
-    scene.Frame({{box, {0, 0, 0}}});
+    kernel.GetObject(nSun)->SetObjectMatrix(&away.GetMatrix());
+    scene.Frame({{nBox, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), 0x000033u);
 }
 
@@ -132,10 +132,10 @@ TEST(KernelFrame, TheSkyStaysAroundTheCameraBehindEverything)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(50, g_Green));
-    kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
-    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, g_Red));
-    scene.Frame({{red, {0, 0, 0}}});
+    const int nSky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(50, PURE_GREEN));
+    kernel.SendObjectMessage(nSky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    const int nRed = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    scene.Frame({{nRed, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), RED);
     EXPECT_EQ(scene.Pixel(5, 75), GREEN);
     EXPECT_EQ(scene.Pixel(195, 75), GREEN);
@@ -146,41 +146,41 @@ TEST(KernelFrame, DebugTextsShowWithoutStatistics)
     EngineScene scene;
     scene.Kernel().AddDebugText(20, 20, "Text on the scene", 0xFFFFFFFF);
     scene.Frame({});
-    const double covered = Covered(scene);
-    EXPECT_GT(covered, 0.005);
+    const double fCovered = Covered(scene);
+    EXPECT_GT(fCovered, 0.005);
     scene.Frame({});
     EXPECT_EQ(Covered(scene), 0);
     scene.Kernel().SetDebugInfo(true, 10, 10);
     scene.Frame({});
-    EXPECT_GT(Covered(scene), covered);
+    EXPECT_GT(Covered(scene), fCovered);
 }
 
 TEST(KernelDevice, SurvivesTenSizesInARow)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int red = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, g_Red));
-    const auto draw = [&](int width, int height) {
-        ASSERT_EQ(kernel.ResetDevice(EngineScene::Window(), width, height, true, false), S_OK);
+    const int nRed = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    const auto draw = [&](int nWidth, int nHeight) {
+        ASSERT_EQ(kernel.ResetDevice(EngineScene::Window(), nWidth, nHeight, true, false), S_OK);
         kernel.GetCamera(scene.Camera())->SetNearFar(10, 5000);
-        scene.Frame({{red, {0, 0, 0}}});
+        scene.Frame({{nRed, {0, 0, 0}}});
     };
     draw(200, 150);
     const std::vector<DWORD> first = scene.Picture();
     ASSERT_EQ(scene.Pixel(100, 75), RED);
 
-    long memory = 0;
-    for (int round = 0; round < 4; ++round) {
+    long nMemory = 0;
+    for (int nRound = 0; nRound < 4; ++nRound) {
         for (int i = 1; i <= 10; ++i) {
             draw(200 + 40 * i, 150 + 30 * i);
             EXPECT_EQ(scene.Pixel(scene.Width() / 2, scene.Height() / 2), RED);
             EXPECT_EQ(scene.Pixel(5, 5), BACKGROUND);
         }
-        if (round == 1)   // a driver has filled its caches
-            memory = MemoryInUse();
+        if (nRound == 1)   // a driver has filled its caches
+            nMemory = MemoryInUse();
     }
 #ifndef __SANITIZE_ADDRESS__   // which keeps what is released
-    EXPECT_LT(MemoryInUse() - memory, 4000);
+    EXPECT_LT(MemoryInUse() - nMemory, 4000);
 #endif
     draw(200, 150);
     EXPECT_EQ(scene.Picture(), first);
@@ -215,27 +215,27 @@ TEST(KernelPool, SlotsAreFilledFromTheFirstFreeOne)
     kernel.DeleteObject(11);
     EXPECT_EQ(kernel.CreateStaticObject(7, true), 11);
 
-    const int sky = scene.BoxSkin(10, g_Red);
-    EXPECT_EQ(kernel.CreateSkyBoxObjectFromSkin(sky), 0);
-    EXPECT_EQ(kernel.CreateSkyBoxObjectFromSkin(sky), 0);
+    const int nSky = scene.BoxSkin(10, PURE_RED);
+    EXPECT_EQ(kernel.CreateSkyBoxObjectFromSkin(nSky), 0);
+    EXPECT_EQ(kernel.CreateSkyBoxObjectFromSkin(nSky), 0);
 }
 
 TEST(KernelPool, DeletedObjectsAreForgotten)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int skin = scene.BoxSkin(100, g_Red);
-    const int parent = kernel.CreateStaticObjectFromSkin(skin), child = kernel.CreateStaticObjectFromSkin(skin);
-    kernel.SetObjectProcess(parent, true);
-    kernel.SetObjectProcess(child, true);
-    kernel.SendObjectMessage(parent, OBJMSG_LINK_OBJECT, 0, child);
-    kernel.UpdateObject(child, nullptr);
-    kernel.DeleteObject(child);
+    const int nSkin = scene.BoxSkin(100, PURE_RED);
+    const int nParent = kernel.CreateStaticObjectFromSkin(nSkin), nChild = kernel.CreateStaticObjectFromSkin(nSkin);
+    kernel.SetObjectProcess(nParent, true);
+    kernel.SetObjectProcess(nChild, true);
+    kernel.SendObjectMessage(nParent, OBJMSG_LINK_OBJECT, 0, nChild);
+    kernel.UpdateObject(nChild, nullptr);
+    kernel.DeleteObject(nChild);
     // Another object takes the slot; nobody asked for it to be drawn or linked.
-    ASSERT_EQ(kernel.CreateStaticObjectFromSkin(skin), child);
+    ASSERT_EQ(kernel.CreateStaticObjectFromSkin(nSkin), nChild);
     scene.Frame({});
     EXPECT_EQ(Covered(scene), 0);
-    EXPECT_TRUE(kernel.GetObject(child)->IsEnable());
+    EXPECT_TRUE(kernel.GetObject(nChild)->IsEnable());
 
     const int lights[] = {kernel.CreateLightObject(1), kernel.CreateLightObject(1), kernel.CreateLightObject(1)};
     const float colors[3][4] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {0, 0, 1, 1}};
@@ -257,10 +257,10 @@ TEST(KernelLights, TheSunStaysWhenAnOlderOneGoes)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int old = kernel.CreateLightObject(0), sun = kernel.CreateLightObject(0);
-    kernel.DeleteObject(old);
+    const int nOld = kernel.CreateLightObject(0), nSun = kernel.CreateLightObject(0);
+    kernel.DeleteObject(nOld);
     EXPECT_NE(kernel.GetLightDirection(), nullptr);
-    kernel.DeleteObject(sun);
+    kernel.DeleteObject(nSun);
     EXPECT_EQ(kernel.GetLightDirection(), nullptr);
 }
 
@@ -269,12 +269,12 @@ TEST(KernelLights, ChoosesTheFirstFiveInReach)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     for (int i = 0; i < 7; ++i) {
-        const int light = kernel.CreateLightObject(1);
+        const int nLight = kernel.CreateLightObject(1);
         D3DXMATRIX matrix;
         D3DXMatrixTranslation(&matrix, i * 10.0f, 0, 0);
-        kernel.GetObject(light)->SetObjectMatrix(&matrix);
-        const float range = i == 0 ? 0.0f : 100.0f;
-        kernel.SendObjectMessage(light, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&range));
+        kernel.GetObject(nLight)->SetObjectMatrix(&matrix);
+        const float fRange = i == 0 ? 0.0f : 100.0f;
+        kernel.SendObjectMessage(nLight, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&fRange));
     }
     kernel.BuildPointLightLists();
     const struct
@@ -293,25 +293,25 @@ TEST(KernelResources, FilesAreSharedByName)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int skin = scene.BoxSkin(10, g_Red);
-    const int mesh = kernel.FindMesh("elsewhere\\box0.tm");
-    ASSERT_NE(mesh, -1);
+    const int nSkin = scene.BoxSkin(10, PURE_RED);
+    const int nMesh = kernel.FindMesh("elsewhere\\box0.tm");
+    ASSERT_NE(nMesh, -1);
     EXPECT_EQ(kernel.FindMesh("BOX0.tm"), -1);
-    EXPECT_EQ(kernel.LoadMesh(-1, "box0.tm"), mesh);
+    EXPECT_EQ(kernel.LoadMesh(-1, "box0.tm"), nMesh);
 
-    EXPECT_EQ(kernel.ShareSkin("Box0.SKIN"), skin);
-    const int copy = kernel.LoadSkin(-1, "box0.skin");
-    EXPECT_NE(copy, skin);
-    kernel.ReleaseSkin(skin);
+    EXPECT_EQ(kernel.ShareSkin("Box0.SKIN"), nSkin);
+    const int nCopy = kernel.LoadSkin(-1, "box0.skin");
+    EXPECT_NE(nCopy, nSkin);
+    kernel.ReleaseSkin(nSkin);
     kernel.FlushSkins();
-    EXPECT_EQ(kernel.FindSkin("box0.skin"), skin);
-    kernel.ReleaseSkin(skin);
+    EXPECT_EQ(kernel.FindSkin("box0.skin"), nSkin);
+    kernel.ReleaseSkin(nSkin);
     kernel.FlushSkins();
-    EXPECT_EQ(kernel.FindSkin("box0.skin"), copy);
+    EXPECT_EQ(kernel.FindSkin("box0.skin"), nCopy);
 
-    kernel.DestroySkin(copy);
-    kernel.DeleteMesh(mesh);
-    EXPECT_EQ(kernel.GetMesh(mesh), nullptr);
+    kernel.DestroySkin(nCopy);
+    kernel.DeleteMesh(nMesh);
+    EXPECT_EQ(kernel.GetMesh(nMesh), nullptr);
 }
 
 TEST(KernelResources, FailedLoadsLeaveNothingBehind)
@@ -352,23 +352,23 @@ TEST(KernelResources, FoldersNest)
     kernel.ChangeDirectory("..");
     EXPECT_EQ(kernel.GetCurrentDirectory(), start);
 
-    char buffer[8];
-    EXPECT_EQ(kernel.CopyCurrentDirectory(sizeof(buffer), buffer), 7);
+    char szBuffer[8];
+    EXPECT_EQ(kernel.CopyCurrentDirectory(sizeof(szBuffer), szBuffer), 7);
 }
 
 TEST(KernelQueries, ListsFilesAndTextures)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    for (const char* name : {"a.txt", "b.txt", "c.txt"})
-        CTwFileStream(name, 4).Write("x", 1, 0);
-    char names[4][256];
-    names[3][0] = 'x';
+    for (const char* szName : {"a.txt", "b.txt", "c.txt"})
+        CTwFileStream(szName, 4).Write("x", 1, 0);
+    char szNames[4][256];
+    szNames[3][0] = 'x';
     EXPECT_EQ(kernel.SendObjectMessage(KERNEL_HANDLE, KERNEL_QUERY_LIST_FILES, reinterpret_cast<intptr_t>("*.txt")), 3);
     EXPECT_EQ(kernel.SendObjectMessage(KERNEL_HANDLE, KERNEL_QUERY_LIST_FILES, reinterpret_cast<intptr_t>("*.txt"),
-                                       reinterpret_cast<intptr_t>(names)),
+                                       reinterpret_cast<intptr_t>(szNames)),
               3);
-    EXPECT_EQ(names[3][0], 0);
+    EXPECT_EQ(szNames[3][0], 0);
     TwTextureInfo info = {1, 1};
     EXPECT_EQ(kernel.SendObjectMessage(KERNEL_HANDLE, KERNEL_QUERY_TEXTURE_INFO, 999, reinterpret_cast<intptr_t>(&info)), 1);
     EXPECT_EQ(info.nWidth, 0);

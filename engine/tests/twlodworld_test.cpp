@@ -14,47 +14,47 @@ namespace {
 /// The area that the triangles cover, in cells; each must turn the same way.
 float Area(const std::vector<WORD>& indices)
 {
-    float sum = 0;
+    float fSum = 0;
     for (size_t i = 0; i < indices.size(); i += 3) {
         const auto x = [&](int n) { return float(indices[i + n] % PATCH_SIDE_VERTICES); };
         const auto z = [&](int n) { return float(indices[i + n] / PATCH_SIDE_VERTICES); };
-        const float area = ((x(2) - x(0)) * (z(1) - z(0)) - (x(1) - x(0)) * (z(2) - z(0))) / 2;
-        EXPECT_GT(area, 0);
-        sum += area;
+        const float fArea = ((x(2) - x(0)) * (z(1) - z(0)) - (x(1) - x(0)) * (z(2) - z(0))) / 2;
+        EXPECT_GT(fArea, 0);
+        fSum += fArea;
     }
-    return sum;
+    return fSum;
 }
 
-constexpr int side = 80;   // cells, four patches
+constexpr int SIDE = 80;   // cells, four patches
 
 /// Slopes up along x by 10 per cell, with one higher corner at (2, 1).
 std::vector<short> MakeHeights()
 {
     std::vector<short> heights;
-    for (int i = 0; i < (side + 1) * (side + 1); ++i)
-        heights.push_back(short(i % (side + 1) * 10));
-    heights[2 + side + 1] = 120;
+    for (int i = 0; i < (SIDE + 1) * (SIDE + 1); ++i)
+        heights.push_back(short(i % (SIDE + 1) * 10));
+    heights[2 + SIDE + 1] = 120;
     return heights;
 }
 
-void CreateWorld(CTwKernel& kernel, int width, int height, const std::vector<short>& heights)
+void CreateWorld(CTwKernel& kernel, int nWidth, int nHeight, const std::vector<short>& heights)
 {
     const char* const noTextures[6] = {};
-    kernel.CreateWorld(width, height, heights.data(), noTextures, nullptr, nullptr, nullptr);
+    kernel.CreateWorld(nWidth, nHeight, heights.data(), noTextures, nullptr, nullptr, nullptr);
 }
 
 }
 
 TEST(TerrainPatch, BordersAndStripsCoverThePatchOnce)
 {
-    for (int level = 1; level < PATCH_LEVELS; ++level)
-        for (int neighbour = 0; neighbour < level; ++neighbour)
-            for (int without = 0; without < 1 << PATCH_SIDES; ++without) {
-                float area = Area(BuildPatchIndices(level, without));
+    for (int nLevel = 1; nLevel < PATCH_LEVELS; ++nLevel)
+        for (int nNeighbour = 0; nNeighbour < nLevel; ++nNeighbour)
+            for (int nWithout = 0; nWithout < 1 << PATCH_SIDES; ++nWithout) {
+                float fArea = Area(BuildPatchIndices(nLevel, nWithout));
                 for (int n = 0; n < PATCH_SIDES; ++n)
-                    if (without & 1 << n)
-                        area += Area(BuildStitchIndices(level, n, neighbour));
-                EXPECT_FLOAT_EQ(area, PATCH_CELLS * PATCH_CELLS) << level << " beside " << neighbour << ", sides " << without;
+                    if (nWithout & 1 << n)
+                        fArea += Area(BuildStitchIndices(nLevel, n, nNeighbour));
+                EXPECT_FLOAT_EQ(fArea, PATCH_CELLS * PATCH_CELLS) << nLevel << " beside " << nNeighbour << ", sides " << nWithout;
             }
     EXPECT_FLOAT_EQ(Area(BuildPatchIndices(0, 0)), PATCH_CELLS * PATCH_CELLS);
 }
@@ -62,12 +62,12 @@ TEST(TerrainPatch, BordersAndStripsCoverThePatchOnce)
 TEST(TerrainPatch, StripsTouchOnlyTheNeighboursVertices)
 {
     const size_t triangles[PATCH_LEVELS][PATCH_LEVELS] = {{}, {13}, {23, 28}, {43, 48, 58}};
-    for (int level = 1; level < PATCH_LEVELS; ++level)
-        for (int neighbour = 0; neighbour < level; ++neighbour) {
-            const std::vector<WORD> strip = BuildStitchIndices(level, PATCH_BOTTOM, neighbour);
-            EXPECT_EQ(strip.size() / 3, triangles[level][neighbour]);
-            for (WORD vertex : strip)
-                EXPECT_TRUE(vertex >= PATCH_SIDE_VERTICES || vertex % (8 >> neighbour) == 0);
+    for (int nLevel = 1; nLevel < PATCH_LEVELS; ++nLevel)
+        for (int nNeighbour = 0; nNeighbour < nLevel; ++nNeighbour) {
+            const std::vector<WORD> strip = BuildStitchIndices(nLevel, PATCH_BOTTOM, nNeighbour);
+            EXPECT_EQ(strip.size() / 3, triangles[nLevel][nNeighbour]);
+            for (WORD nVertex : strip)
+                EXPECT_TRUE(nVertex >= PATCH_SIDE_VERTICES || nVertex % (8 >> nNeighbour) == 0);
         }
 }
 
@@ -75,7 +75,7 @@ TEST(Terrain, HeightFollowsTheDrawnTriangles)
 {
     EngineScene scene;
     const std::vector<short> heights = MakeHeights();
-    CreateWorld(scene.Kernel(), side, side, heights);
+    CreateWorld(scene.Kernel(), SIDE, SIDE, heights);
     const struct
     {
         float x, z, height;
@@ -101,12 +101,12 @@ TEST(Terrain, PatchesOfAllLevelsMeetWithoutGaps)
 {
     EngineScene scene(400, 300);
     CTwKernel& kernel = scene.Kernel();
-    constexpr int width = 120, depth = 640;
+    constexpr int nWidth = 120, nDepth = 640;
     std::vector<short> heights;
-    for (int z = 0; z <= depth; ++z)
-        for (int x = 0; x <= width; ++x)
+    for (int z = 0; z <= nDepth; ++z)
+        for (int x = 0; x <= nWidth; ++x)
             heights.push_back(short(300 * std::sin(x * 0.9f) * std::cos(z * 1.3f)));
-    CreateWorld(kernel, width, depth, heights);
+    CreateWorld(kernel, nWidth, nDepth, heights);
     D3DXMATRIX eye;
     D3DXMatrixRotationX(&eye, 0.45f);
     eye._41 = 12000;
@@ -118,39 +118,39 @@ TEST(Terrain, PatchesOfAllLevelsMeetWithoutGaps)
     scene.Frame({});
 
     const std::vector<DWORD> picture = scene.Picture();
-    constexpr DWORD background = 0x0000FF;
-    int ground = 0, gaps = 0;
+    constexpr DWORD nBackground = 0x0000FF;
+    int nGround = 0, nGaps = 0;
     for (int x = 100; x < 300; ++x) {   // all of the ground's way to the horizon
-        bool below = false;
+        bool bBelow = false;
         for (int y = 0; y < 300; ++y) {
-            const bool sky = picture[y * 400 + x] == background;
-            gaps += below && sky;
-            ground += !sky;
-            below |= !sky;
+            const bool bSky = picture[y * 400 + x] == nBackground;
+            nGaps += bBelow && bSky;
+            nGround += !bSky;
+            bBelow |= !bSky;
         }
     }
-    EXPECT_GT(ground, 200 * 150);
-    EXPECT_EQ(gaps, 0);
+    EXPECT_GT(nGround, 200 * 150);
+    EXPECT_EQ(nGaps, 0);
 }
 
 TEST(Terrain, ShowsEditedHeights)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    std::vector<short> heights((side + 1) * (side + 1), 0);
-    CreateWorld(kernel, side, side, heights);
+    std::vector<short> heights((SIDE + 1) * (SIDE + 1), 0);
+    CreateWorld(kernel, SIDE, SIDE, heights);
     D3DXMATRIX eye;
     D3DXMatrixTranslation(&eye, 4000, 500, -2000);
     kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
     scene.Frame({});
     EXPECT_EQ(scene.Pixel(100, 70), 0x0000FFu);
-    std::fill(heights.begin() + 10 * (side + 1), heights.end(), short(3000));
+    std::fill(heights.begin() + 10 * (SIDE + 1), heights.end(), short(3000));
     kernel.GetWorld()->RefreshPatch(0);
     scene.Frame({});
     EXPECT_NE(scene.Pixel(100, 70), 0x0000FFu);
 
     // A mountain is seen also when the plain that it grew from is out of view.
-    std::fill(heights.begin() + 10 * (side + 1), heights.end(), short(20000));
+    std::fill(heights.begin() + 10 * (SIDE + 1), heights.end(), short(20000));
     kernel.GetWorld()->RefreshPatch(0);
     D3DXMatrixRotationX(&eye, -0.8f);
     eye._41 = 4000;
@@ -171,29 +171,29 @@ TEST(Terrain, ZonesShowTheSameGroundAsPatches)
     };
     const std::vector<short> heights = MakeHeights();
     std::vector<DWORD> pictures[2];
-    for (const bool zones : {false, true}) {
+    for (const bool bZones : {false, true}) {
         EngineScene scene;
         CTwKernel& kernel = scene.Kernel();
         Zones callback;
         const char* const noTextures[6] = {};
-        if (zones) {
-            callback.world.Create(side, side, heights.data(), noTextures, nullptr, nullptr, nullptr);
+        if (bZones) {
+            callback.world.Create(SIDE, SIDE, heights.data(), noTextures, nullptr, nullptr, nullptr);
             kernel.SetRenderCallback(&callback);
         } else
-            CreateWorld(kernel, side, side, heights);
+            CreateWorld(kernel, SIDE, SIDE, heights);
         D3DXMATRIX eye;
         D3DXMatrixTranslation(&eye, 8000, 1500, -3000);
         kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
         scene.Frame({});
-        pictures[zones] = scene.Picture();
-        if (zones)
+        pictures[bZones] = scene.Picture();
+        if (bZones)
             kernel.ClearRenderCallback();
     }
-    int different = 0, ground = 0;
+    int nDifferent = 0, nGround = 0;
     for (size_t i = 0; i < pictures[0].size(); ++i) {
-        ground += pictures[0][i] != 0x0000FF;
-        different += (pictures[0][i] == 0x0000FF) != (pictures[1][i] == 0x0000FF);
+        nGround += pictures[0][i] != 0x0000FF;
+        nDifferent += (pictures[0][i] == 0x0000FF) != (pictures[1][i] == 0x0000FF);
     }
-    EXPECT_GT(ground, 3000);
-    EXPECT_LT(different, ground / 100);
+    EXPECT_GT(nGround, 3000);
+    EXPECT_LT(nDifferent, nGround / 100);
 }

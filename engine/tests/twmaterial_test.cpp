@@ -11,7 +11,7 @@
 namespace {
 
 /// One parameter of each kind that the engine looks for, and some that it must leave alone.
-const char boundEffect[] = R"(
+const char BOUND_EFFECT[] = R"(
     float4x4 World : WORLD;
     float4 NotAMatrix : world;
     float4 LightColor : LightDiffuse;
@@ -31,12 +31,12 @@ const char boundEffect[] = R"(
     technique B { pass p { VertexShader = compile vs_3_0 VS2(); PixelShader = compile ps_3_0 PS(); } }
 )";
 
-void WriteText(const char* path, const char* text) { CTwFileStream(path, 4).Write(text, DWORD(strlen(text)), 0); }
+void WriteText(const char* szPath, const char* szText) { CTwFileStream(szPath, 4).Write(szText, DWORD(strlen(szText)), 0); }
 
-int LoadText(CTwKernel& kernel, const char* name, const char* text)
+int LoadText(CTwKernel& kernel, const char* szName, const char* szText)
 {
-    WriteText(name, text);
-    return kernel.LoadMaterial(name, true);
+    WriteText(szName, szText);
+    return kernel.LoadMaterial(szName, true);
 }
 
 }
@@ -45,9 +45,9 @@ TEST(Material, BindsBySemanticAndKind)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int slot = LoadText(kernel, "bound.fx", boundEffect);
-    ASSERT_GE(slot, 0);
-    CTwMaterial& material = *kernel.GetMaterial(slot);
+    const int nSlot = LoadText(kernel, "bound.fx", BOUND_EFFECT);
+    ASSERT_GE(nSlot, 0);
+    CTwMaterial& material = *kernel.GetMaterial(nSlot);
 
     EXPECT_EQ(material.GetSamplerCount(), 3);   // the shadow map is the engine's
     EXPECT_EQ(material.GetSamplerType(0), 0);
@@ -80,13 +80,13 @@ TEST(Material, IsBoundOnceAUserNeedsIt)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    WriteText("bound.fx", boundEffect);
-    const int slot = kernel.LoadMaterial("bound.fx", false);
-    ASSERT_GE(slot, 0);
-    const CTwMaterial& material = *kernel.GetMaterial(slot);
+    WriteText("bound.fx", BOUND_EFFECT);
+    const int nSlot = kernel.LoadMaterial("bound.fx", false);
+    ASSERT_GE(nSlot, 0);
+    const CTwMaterial& material = *kernel.GetMaterial(nSlot);
     EXPECT_EQ(material.GetSamplerCount(), 0);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(kernel.LoadMaterial("bound.fx", true), slot);
+        EXPECT_EQ(kernel.LoadMaterial("bound.fx", true), nSlot);
         EXPECT_EQ(material.GetSamplerCount(), 3);
     }
 }
@@ -95,9 +95,9 @@ TEST(Material, AFailedReloadDrawsNothing)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int slot = LoadText(kernel, "bound.fx", boundEffect);
-    ASSERT_GE(slot, 0);
-    CTwMaterial& material = *kernel.GetMaterial(slot);
+    const int nSlot = LoadText(kernel, "bound.fx", BOUND_EFFECT);
+    ASSERT_GE(nSlot, 0);
+    CTwMaterial& material = *kernel.GetMaterial(nSlot);
     material.AddRef();
     WriteText("bound.fx", "float4 broken");
     EXPECT_NE(material.Reload(), 0);
@@ -105,7 +105,7 @@ TEST(Material, AFailedReloadDrawsNothing)
     material.BeginMaterial(0, 0);
     EXPECT_EQ(material.ApplySharedParameters(), 0);
     material.EndMaterial();
-    WriteText("bound.fx", boundEffect);
+    WriteText("bound.fx", BOUND_EFFECT);
     EXPECT_EQ(material.Reload(), 0);
     EXPECT_EQ(material.GetSamplerCount(), 3);
     EXPECT_EQ(material.Release(), 1);   // reloading took no reference
@@ -115,11 +115,11 @@ TEST(Material, SubMeshesHaveValuesOfTheirOwn)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int slot = LoadText(kernel, "bound.fx", boundEffect);
+    const int nSlot = LoadText(kernel, "bound.fx", BOUND_EFFECT);
     scene.BoxSkin(10, {1, 1, 1, 1});
-    CTwSubMesh* subMesh = kernel.GetMesh(0)->GetSubMesh(0);
+    CTwSubMesh* pSubMesh = kernel.GetMesh(0)->GetSubMesh(0);
     CTwImplMaterial record;
-    ASSERT_EQ(record.SetMaterial(slot, subMesh), 3);
+    ASSERT_EQ(record.SetMaterial(nSlot, pSubMesh), 3);
     EXPECT_EQ(record.GetSamplerTexture(2), -1);
     EXPECT_EQ(record.GetEditableCount(), 2);
     EXPECT_EQ(record.FindOrAddEditableParameter(36), 1);
@@ -133,9 +133,9 @@ TEST(Material, SubMeshesHaveValuesOfTheirOwn)
     EXPECT_EQ(read[0], 5);
     EXPECT_EQ(read[1], 0);   // a scalar takes one
     record.SetEditableParameter(2, values);
-    record.SetMaterial(slot, subMesh);
+    record.SetMaterial(nSlot, pSubMesh);
     record.GetEditableParameter(1, read);
     EXPECT_EQ(read[0], 20);   // the effect's own again
-    EXPECT_EQ(record.SetMaterial(-1, subMesh), -1);
+    EXPECT_EQ(record.SetMaterial(-1, pSubMesh), -1);
     EXPECT_FALSE(record.Begin(kernel.GetDevice(), nullptr, 0, 0));
 }

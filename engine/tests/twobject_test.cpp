@@ -16,27 +16,27 @@
 namespace {
 
 constexpr DWORD BACKGROUND = 0x0000FF, RED = 0xFF0000, GREEN = 0x00FF00;
-const D3DXVECTOR4 Red(1, 0, 0, 1), Green(0, 1, 0, 1);
+const D3DXVECTOR4 PURE_RED(1, 0, 0, 1), PURE_GREEN(0, 1, 0, 1);
 
-TwMeshFile ReadMesh(const char* file)
+TwMeshFile ReadMesh(const char* szFile)
 {
-    CTwFileStream stream(file, 1);
+    CTwFileStream stream(szFile, 1);
     TwMeshFile mesh;
-    EXPECT_TRUE(mesh.Read(&stream)) << file;
+    EXPECT_TRUE(mesh.Read(&stream)) << szFile;
     return mesh;
 }
 
-void WriteMesh(const TwMeshFile& mesh, const char* file)
+void WriteMesh(const TwMeshFile& mesh, const char* szFile)
 {
-    CTwFileStream stream(file, 4);
+    CTwFileStream stream(szFile, 4);
     mesh.Write(&stream);
 }
 
 /// A node that only marks a place.
-TwSubMeshData MakeNode(const char* name, float x, float y, float z)
+TwSubMeshData MakeNode(const char* szName, float x, float y, float z)
 {
     TwSubMeshData node;
-    node.NodeName = name;
+    node.NodeName = szName;
     const D3DXVECTOR3 place(x, y, z);
     memcpy(node.NodeMatrix.m[3], &place, sizeof place);
     node.Stream.nVertexCount = 1;
@@ -47,7 +47,7 @@ TwSubMeshData MakeNode(const char* name, float x, float y, float z)
 /// The box of the scene's first skin, with nodes around it.
 int LoadCarrier(EngineScene& scene)
 {
-    scene.BoxSkin(20, Green);
+    scene.BoxSkin(20, PURE_GREEN);
     TwMeshFile mesh = ReadMesh("box0.tm");
     std::vector<TwSubMeshData>& subMeshes = mesh.Levels[0].SubMeshes;
     subMeshes.insert(subMeshes.begin(), MakeNode("BOOKING07", 1, 2, 3));
@@ -63,40 +63,40 @@ TEST(SceneObject, CarriesOthersOnLinkDummies)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int carrier = kernel.CreateStaticObject(LoadCarrier(scene), false);
-    const int child = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, Red));
-    kernel.SetObjectShow(child, true);
-    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
-    scene.Frame({{carrier, {0, 0, 0}}});   // the link takes effect when this frame is drawn
-    scene.Frame({{carrier, {-250, 0, 0}}});
+    const int nCarrier = kernel.CreateStaticObject(LoadCarrier(scene), false);
+    const int nChild = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, PURE_RED));
+    kernel.SetObjectShow(nChild, true);
+    kernel.SendObjectMessage(nCarrier, OBJMSG_LINK_OBJECT, 0, nChild);
+    scene.Frame({{nCarrier, {0, 0, 0}}});   // the link takes effect when this frame is drawn
+    scene.Frame({{nCarrier, {-250, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), RED);
-    EXPECT_FALSE(kernel.GetObject(child)->IsEnable());
+    EXPECT_FALSE(kernel.GetObject(nChild)->IsEnable());
 
-    EXPECT_NE(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
+    EXPECT_NE(kernel.SendObjectMessage(nCarrier, OBJMSG_UNLINK_OBJECT, nChild), 0);
     scene.Frame({});
-    EXPECT_TRUE(kernel.GetObject(child)->IsEnable());
-    EXPECT_EQ(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
+    EXPECT_TRUE(kernel.GetObject(nChild)->IsEnable());
+    EXPECT_EQ(kernel.SendObjectMessage(nCarrier, OBJMSG_UNLINK_OBJECT, nChild), 0);
 
     // A link that is taken back before a frame is drawn.
-    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
-    EXPECT_NE(kernel.SendObjectMessage(carrier, OBJMSG_UNLINK_OBJECT, child), 0);
+    kernel.SendObjectMessage(nCarrier, OBJMSG_LINK_OBJECT, 0, nChild);
+    EXPECT_NE(kernel.SendObjectMessage(nCarrier, OBJMSG_UNLINK_OBJECT, nChild), 0);
     scene.Frame({});
-    EXPECT_TRUE(kernel.GetObject(child)->IsEnable());
+    EXPECT_TRUE(kernel.GetObject(nChild)->IsEnable());
 
     // Whoever takes the place of a deleted child is not carried.
-    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
-    scene.Frame({{carrier, {0, 0, 0}}});
-    kernel.DeleteObject(child);
-    EXPECT_EQ(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, Red)), child);
-    kernel.SetObjectShow(child, true);
-    scene.Frame({{carrier, {-250, 0, 0}}});
+    kernel.SendObjectMessage(nCarrier, OBJMSG_LINK_OBJECT, 0, nChild);
+    scene.Frame({{nCarrier, {0, 0, 0}}});
+    kernel.DeleteObject(nChild);
+    EXPECT_EQ(kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, PURE_RED)), nChild);
+    kernel.SetObjectShow(nChild, true);
+    scene.Frame({{nCarrier, {-250, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
 
     // Without its carrier it stands for itself again.
-    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
-    scene.Frame({{carrier, {0, 0, 0}}});
-    kernel.DeleteObject(carrier);
-    scene.Frame({{child, {0, 0, 0}}});
+    kernel.SendObjectMessage(nCarrier, OBJMSG_LINK_OBJECT, 0, nChild);
+    scene.Frame({{nCarrier, {0, 0, 0}}});
+    kernel.DeleteObject(nCarrier);
+    scene.Frame({{nChild, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(100, 75), RED);
 }
 
@@ -104,14 +104,14 @@ TEST(SceneObject, HidesItsSubMeshesAlone)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int skin = scene.BoxSkin(50, Red);
-    const int left = kernel.CreateStaticObjectFromSkin(skin), right = kernel.CreateStaticObjectFromSkin(skin);
-    kernel.SendObjectMessage(left, OBJMSG_SET_SUBMESH_SHOW, 0, 0);
-    scene.Frame({{left, {-200, 0, 0}}, {right, {200, 0, 0}}});
+    const int nSkin = scene.BoxSkin(50, PURE_RED);
+    const int nLeft = kernel.CreateStaticObjectFromSkin(nSkin), nRight = kernel.CreateStaticObjectFromSkin(nSkin);
+    kernel.SendObjectMessage(nLeft, OBJMSG_SET_SUBMESH_SHOW, 0, 0);
+    scene.Frame({{nLeft, {-200, 0, 0}}, {nRight, {200, 0, 0}}});
     EXPECT_EQ(scene.Pixel(64, 75), BACKGROUND);
     EXPECT_EQ(scene.Pixel(136, 75), RED);
-    kernel.SendObjectMessage(left, OBJMSG_SET_SUBMESH_SHOW, 0, 1);
-    scene.Frame({{left, {-200, 0, 0}}});
+    kernel.SendObjectMessage(nLeft, OBJMSG_SET_SUBMESH_SHOW, 0, 1);
+    scene.Frame({{nLeft, {-200, 0, 0}}});
     EXPECT_EQ(scene.Pixel(64, 75), RED);
 }
 
@@ -119,7 +119,7 @@ TEST(SceneObject, FadesBeforeItsClippingDistance)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    scene.BoxSkin(100, Red);
+    scene.BoxSkin(100, PURE_RED);
     TwSkinFile skin;
     skin.MeshFile = "box0.tm";
     skin.SubMeshes.resize(1);
@@ -128,26 +128,26 @@ TEST(SceneObject, FadesBeforeItsClippingDistance)
         CTwFileStream stream("solid.skin", 4);
         skin.Write(&stream);
     }
-    const int box = kernel.CreateStaticObjectFromSkin(kernel.LoadSkin(-1, "solid.skin"));
-    ASSERT_NE(box, -1);
-    kernel.SendObjectMessage(box, OBJMSG_SET_CLIPPING_TYPE, 0);
-    const auto getRed = [&](float clipDistance) {
-        kernel.GetCamera(scene.Camera())->SetViewRange(2 * clipDistance, 2 * clipDistance);   // no fog
-        scene.Frame({{box, {0, 0, 0}}});
+    const int nBox = kernel.CreateStaticObjectFromSkin(kernel.LoadSkin(-1, "solid.skin"));
+    ASSERT_NE(nBox, -1);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_CLIPPING_TYPE, 0);
+    const auto getRed = [&](float fClipDistance) {
+        kernel.GetCamera(scene.Camera())->SetViewRange(2 * fClipDistance, 2 * fClipDistance);   // no fog
+        scene.Frame({{nBox, {0, 0, 0}}});
         return int(scene.Pixel(100, 75) >> 16);
     };
-    const int solid = getRed(2500);
-    EXPECT_GT(solid, 100);
-    EXPECT_NEAR(getRed(1500), solid / 2, 8);
+    const int nSolid = getRed(2500);
+    EXPECT_GT(nSolid, 100);
+    EXPECT_NEAR(getRed(1500), nSolid / 2, 8);
     EXPECT_EQ(getRed(900), 0);
-    EXPECT_EQ(getRed(2500), solid);
+    EXPECT_EQ(getRed(2500), nSolid);
 }
 
 TEST(SceneObject, AnswersMessagesAboutItsMesh)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int object = kernel.CreateStaticObject(LoadCarrier(scene), false), empty = kernel.CreateStaticObject(-1, true);
+    const int nObject = kernel.CreateStaticObject(LoadCarrier(scene), false), nEmpty = kernel.CreateStaticObject(-1, true);
     const struct
     {
         int nMessage;
@@ -166,31 +166,31 @@ TEST(SceneObject, AnswersMessagesAboutItsMesh)
         {9999, 0, 0},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(kernel.SendObjectMessage(object, c.nMessage, c.p1), c.nResult) << c.nMessage;
-    EXPECT_EQ(reinterpret_cast<D3DXVECTOR3*>(kernel.SendObjectMessage(object, OBJMSG_GET_BOOKING_DUMMY, 0))->z, 3);
-    EXPECT_EQ(kernel.SendObjectMessage(empty, OBJMSG_GET_SUBMESH_COUNT), 0);
+        EXPECT_EQ(kernel.SendObjectMessage(nObject, c.nMessage, c.p1), c.nResult) << c.nMessage;
+    EXPECT_EQ(reinterpret_cast<D3DXVECTOR3*>(kernel.SendObjectMessage(nObject, OBJMSG_GET_BOOKING_DUMMY, 0))->z, 3);
+    EXPECT_EQ(kernel.SendObjectMessage(nEmpty, OBJMSG_GET_SUBMESH_COUNT), 0);
 }
 
 TEST(SceneObject, SkyBoxStaysAroundTheCamera)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, Red));
-    kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    const int nSky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, PURE_RED));
+    kernel.SendObjectMessage(nSky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
     CTwCamera* pCamera = kernel.GetCamera(scene.Camera());
-    const float farthest = pCamera->GetFarZ();
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, Green));
-    scene.Frame({{box, {0, 0, 500}}});
+    const float fFarthest = pCamera->GetFarZ();
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_GREEN));
+    scene.Frame({{nBox, {0, 0, 500}}});
     EXPECT_EQ(scene.Pixel(100, 75), GREEN);   // farther than the sky's side, yet before it
     EXPECT_EQ(scene.Pixel(5, 5), RED);
-    EXPECT_EQ(pCamera->GetFarZ(), farthest);
+    EXPECT_EQ(pCamera->GetFarZ(), fFarthest);
 
     // A camera without perspective, as for a map's picture, keeps its view of the other objects.
     pCamera->SetOrtho(400, 300, 1, 5000);
-    scene.Frame({{box, {0, 0, 3000}}});
+    scene.Frame({{nBox, {0, 0, 3000}}});
     EXPECT_EQ(scene.Pixel(148, 75), GREEN);
     EXPECT_NE(scene.Pixel(152, 75), GREEN);
-    kernel.DeleteObject(sky);
+    kernel.DeleteObject(nSky);
     EXPECT_EQ(CTwSkyBoxObject::GetCurrentIndex(), -1);
 }
 
@@ -198,16 +198,16 @@ TEST(SceneObject, LightsKeepColoursAndPlace)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int light = kernel.CreateLightObject(CTwLightObject::LIGHT_POINT);
+    const int nLight = kernel.CreateLightObject(CTwLightObject::LIGHT_POINT);
     const float color[4] = {0.1f, 0.2f, 0.3f, 1}, place[4] = {1, 2, 3, 400};
-    kernel.SendObjectMessage(light, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(color));
-    EXPECT_EQ(kernel.SendObjectMessage(light, LIGHTMSG_SET_DIFFUSE, 0), 1);
-    EXPECT_EQ(reinterpret_cast<float*>(kernel.SendObjectMessage(light, LIGHTMSG_GET_DIFFUSE))[1], 0.2f);
-    kernel.SendObjectMessage(light, LIGHTMSG_SET_POSITION, reinterpret_cast<intptr_t>(place));
+    kernel.SendObjectMessage(nLight, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(color));
+    EXPECT_EQ(kernel.SendObjectMessage(nLight, LIGHTMSG_SET_DIFFUSE, 0), 1);
+    EXPECT_EQ(reinterpret_cast<float*>(kernel.SendObjectMessage(nLight, LIGHTMSG_GET_DIFFUSE))[1], 0.2f);
+    kernel.SendObjectMessage(nLight, LIGHTMSG_SET_POSITION, reinterpret_cast<intptr_t>(place));
     TwOBB box;
-    EXPECT_TRUE(kernel.GetObject(light)->GetBox(&box));
+    EXPECT_TRUE(kernel.GetObject(nLight)->GetBox(&box));
     EXPECT_EQ(box.fExtent[2], 400);
-    EXPECT_EQ(static_cast<CTwLightObject*>(kernel.GetObject(light))->GetPosition()->y, 0);   // that of its matrix
+    EXPECT_EQ(static_cast<CTwLightObject*>(kernel.GetObject(nLight))->GetPosition()->y, 0);   // that of its matrix
 }
 
 TEST(Mesh, LevelsAreMergedFromFiles)
@@ -254,16 +254,16 @@ TEST(Mesh, DummiesAreNoPartOfALevel)
 TEST(Mesh, OldFilesAreMergedWhole)
 {
     EngineScene scene;
-    scene.BoxSkin(20, Green);
+    scene.BoxSkin(20, PURE_GREEN);
     std::vector<BYTE> bytes;
     {
         CTwFileStream in("box0.tm", 1);
         bytes.resize(in.GetSize());
         in.Read(bytes.data(), DWORD(bytes.size()), 0);
     }
-    constexpr int shortest = 16, header = 24;   // the oldest files end their header before the count of levels
-    bytes.erase(bytes.begin() + shortest, bytes.begin() + header);
-    bytes[3] = shortest;
+    constexpr int nShortest = 16, nHeader = 24;   // the oldest files end their header before the count of levels
+    bytes.erase(bytes.begin() + nShortest, bytes.begin() + nHeader);
+    bytes[3] = nShortest;
     CTwFileStream("old.tm", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
     const char* files[] = {"old.tm", "old.tm", "box0.tm"};
     ASSERT_EQ(CTwSubMesh::MergeLODFiles(files, 3, "levels.tm"), 1);
@@ -301,15 +301,15 @@ TEST(Mesh, DamagedFilesAreRefused)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    const int mesh = LoadCarrier(scene);
+    const int nMesh = LoadCarrier(scene);
     {
         CTwFileStream in("carrier.tm", 1);
         std::vector<BYTE> bytes(in.GetSize() / 2);
         in.Read(bytes.data(), DWORD(bytes.size()), 0);
         CTwFileStream("half.tm", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
         CTwFileStream half("half.tm", 1);
-        EXPECT_EQ(kernel.GetMesh(mesh)->Load(&half), 0);
+        EXPECT_EQ(kernel.GetMesh(nMesh)->Load(&half), 0);
     }
-    EXPECT_EQ(kernel.GetMesh(mesh)->GetSubMeshCount(), 1);   // as it was
+    EXPECT_EQ(kernel.GetMesh(nMesh)->GetSubMeshCount(), 1);   // as it was
     EXPECT_EQ(kernel.LoadMesh(-1, "half.tm"), -1);
 }

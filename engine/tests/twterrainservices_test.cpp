@@ -22,43 +22,43 @@ namespace {
 class TerrainTest : public testing::Test
 {
 protected:
-    static constexpr int cells = 40;
-    static constexpr float middle = cells * 100;
+    static constexpr int CELLS = 40;
+    static constexpr float MIDDLE = CELLS * 100;
 
     TerrainTest()
-        : scene(200, 200), kernel(scene.Kernel()), heights((cells + 1) * (cells + 1), 0), colors(heights.size(), 0xFFFFFFFF),
+        : scene(200, 200), kernel(scene.Kernel()), heights((CELLS + 1) * (CELLS + 1), 0), colors(heights.size(), 0xFFFFFFFF),
           attributes(heights.size(), 0)
     {
         white = kernel.CreateTexture(32, 32, 1, 0, D3DFMT_A8R8G8B8);
         kernel.SetTextureName(white, "white.dds");
         D3DLOCKED_RECT locked;
-        auto* texture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(white));
-        texture->LockRect(0, &locked, nullptr, 0);
+        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(white));
+        pTexture->LockRect(0, &locked, nullptr, 0);
         std::fill_n(static_cast<D3DCOLOR*>(locked.pBits), 32 * 32, ~0u);
-        texture->UnlockRect(0);
+        pTexture->UnlockRect(0);
         const char* const textures[6] = {"white.dds", "white.dds", "white.dds", "white.dds", "white.dds", "white.dds"};
-        kernel.CreateWorld(cells, cells, heights.data(), textures, "", colors.data(), attributes.data());
+        kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
         D3DXMATRIX eye;
         D3DXMatrixRotationX(&eye, 1.5707964f);
-        eye._41 = eye._43 = middle;
+        eye._41 = eye._43 = MIDDLE;
         eye._42 = 1000;
         kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
 
-        const int light = kernel.CreateLightObject(0);
+        const int nLight = kernel.CreateLightObject(0);
         D3DXMATRIX down;
         D3DXMatrixRotationX(&down, 1.2f);
-        kernel.GetObject(light)->SetObjectMatrix(&down);
-        kernel.SetDirectionalLight(light);
+        kernel.GetObject(nLight)->SetObjectMatrix(&down);
+        kernel.SetDirectionalLight(nLight);
         float diffuse[] = {0.5f, 0.5f, 0.5f, 1}, ambient[] = {0.25f, 0.25f, 0.25f, 1};
-        kernel.SendObjectMessage(light, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(diffuse));
-        kernel.SendObjectMessage(light, LIGHTMSG_SET_AMBIENT, reinterpret_cast<intptr_t>(ambient));
+        kernel.SendObjectMessage(nLight, LIGHTMSG_SET_DIFFUSE, reinterpret_cast<intptr_t>(diffuse));
+        kernel.SendObjectMessage(nLight, LIGHTMSG_SET_AMBIENT, reinterpret_cast<intptr_t>(ambient));
     }
 
     /// The picture's point over a place on the map.
     DWORD ColorAt(float x, float z) const
     {
-        const float pixelsPerUnit = 100 / (1000 * 0.41421356f);
-        return scene.Pixel(int(100 + (x - middle) * pixelsPerUnit), int(100 - (z - middle) * pixelsPerUnit));
+        const float fPixelsPerUnit = 100 / (1000 * 0.41421356f);
+        return scene.Pixel(int(100 + (x - MIDDLE) * fPixelsPerUnit), int(100 - (z - MIDDLE) * fPixelsPerUnit));
     }
     EngineScene scene;
     CTwKernel& kernel;
@@ -71,14 +71,14 @@ protected:
 
 TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
 {
-    const auto createTexture = [&](const char* szName, int size, DWORD nUsage, auto getTexel) {
-        const int slot = kernel.CreateTexture(size, size, 1, nUsage, D3DFMT_A8R8G8B8);
-        kernel.SetTextureName(slot, szName);
-        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(slot));
+    const auto createTexture = [&](const char* szName, int nSize, DWORD nUsage, auto getTexel) {
+        const int nSlot = kernel.CreateTexture(nSize, nSize, 1, nUsage, D3DFMT_A8R8G8B8);
+        kernel.SetTextureName(nSlot, szName);
+        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(nSlot));
         D3DLOCKED_RECT locked;
         pTexture->LockRect(0, &locked, nullptr, 0);
-        for (int i = 0; i < size * size; ++i)
-            static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % size, i / size);
+        for (int i = 0; i < nSize * nSize; ++i)
+            static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % nSize, i / nSize);
         pTexture->UnlockRect(0);
     };
     const char* const layers[] = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
@@ -87,8 +87,8 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
         createTexture(layers[i], 4, 0, [&](int, int) { return layerColors[i]; });
     // Stripes of every mixture, each with bare ground beside it. One of the textures may change, so all cells count as mixed.
     const auto getMixture = [](int x, int y) -> D3DCOLOR {
-        const int mixture = x / 4 + y / 16 * 8;
-        return x % 4 ? 0 : (mixture & 1) * 0x900000 | (mixture & 2) * 0x4800 | (mixture & 4) * 0x24 | (mixture & 8) * 0x12000000u;
+        const int nMixture = x / 4 + y / 16 * 8;
+        return x % 4 ? 0 : (nMixture & 1) * 0x900000 | (nMixture & 2) * 0x4800 | (nMixture & 4) * 0x24 | (nMixture & 8) * 0x12000000u;
     };
     createTexture("known.dds", 32, 0, getMixture);
     createTexture("painted.dds", 32, D3DUSAGE_DYNAMIC, getMixture);
@@ -99,13 +99,13 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     kernel.GetCamera(scene.Camera())->SetPerspective(100, 20000, 0.8f);
     std::vector<DWORD> pictures[2];
     int draws[2];
-    for (const bool painted : {false, true}) {
-        const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], painted ? "painted.dds" : "known.dds"};
-        kernel.CreateWorld(cells, cells, heights.data(), textures, "", colors.data(), attributes.data());
+    for (const bool bPainted : {false, true}) {
+        const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], bPainted ? "painted.dds" : "known.dds"};
+        kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
         kernel.GetDevice()->ClearCounters();
         scene.Frame({});
-        draws[painted] = kernel.GetDevice()->GetDrawCallCount();
-        pictures[painted] = scene.Picture();
+        draws[bPainted] = kernel.GetDevice()->GetDrawCallCount();
+        pictures[bPainted] = scene.Picture();
     }
     EXPECT_EQ(draws[false], draws[true] + 15);
     EXPECT_EQ(pictures[false], pictures[true]);
@@ -120,40 +120,40 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     effect.replace(effect.find(first), first.size(), "GROUND_TECHNIQUE(Ground0, AttributePixel())");
     ASSERT_TRUE(SaveTextFile("data\\Material\\Terrain_PC.fx", effect));
     const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], "known.dds"};
-    kernel.CreateWorld(cells, cells, heights.data(), textures, "", colors.data(), attributes.data());
+    kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
     scene.Frame({});
     EXPECT_EQ(scene.Picture(), pictures[true]);
 }
 
 TEST_F(TerrainTest, TheSkyIsDrawnWhereItCanBeSeen)
 {
-    const int sky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, {1, 0, 0, 1}));
-    kernel.SendObjectMessage(sky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    const int nSky = kernel.CreateSkyBoxObjectFromSkin(scene.BoxSkin(900, {1, 0, 0, 1}));
+    kernel.SendObjectMessage(nSky, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
     kernel.GetCamera(scene.Camera())->SetPerspective(10, 20000, 0.8f);
-    std::fill(heights.end() - (cells + 1), heights.end(), short(1000));   // hills at the far edge
+    std::fill(heights.end() - (CELLS + 1), heights.end(), short(1000));   // hills at the far edge
     kernel.GetWorld()->RefreshPatch(0);
     const struct
     {
         float height, z, pitch, turn;
         bool drawn;
     } cases[] = {
-        {500, middle, 1.5f, 0, false},             // straight down
-        {500, middle, 0.6f, D3DX_PI / 2, false},   // the upper edge still meets the map
-        {500, middle, 0.5f, D3DX_PI / 2, true},    // it leaves it
-        {500, middle, 0.5f, 0, false},             // towards the hills
-        {500, middle, 0, 0, true},                 // above them
-        {500, middle * 2 - 100, 1.5f, 0, true},    // the map's end
-        {-50, middle, 1.5f, 0, true},              // under the ground, which has no lower side
+        {500, MIDDLE, 1.5f, 0, false},             // straight down
+        {500, MIDDLE, 0.6f, D3DX_PI / 2, false},   // the upper edge still meets the map
+        {500, MIDDLE, 0.5f, D3DX_PI / 2, true},    // it leaves it
+        {500, MIDDLE, 0.5f, 0, false},             // towards the hills
+        {500, MIDDLE, 0, 0, true},                 // above them
+        {500, MIDDLE * 2 - 100, 1.5f, 0, true},    // the map's end
+        {-50, MIDDLE, 1.5f, 0, true},              // under the ground, which has no lower side
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.height << ", " << c.z << ", " << c.pitch << ", " << c.turn);
         D3DXMATRIX eye, turn;
         eye = *D3DXMatrixRotationX(&eye, c.pitch) * *D3DXMatrixRotationY(&turn, c.turn);
-        eye._41 = middle, eye._42 = c.height, eye._43 = c.z;
+        eye._41 = MIDDLE, eye._42 = c.height, eye._43 = c.z;
         kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
         scene.Frame({});
         const std::vector<DWORD> picture = scene.Picture();
-        const auto isSky = [](DWORD pixel) { return (pixel & 0xFFFF) == 0; };
+        const auto isSky = [](DWORD nPixel) { return (nPixel & 0xFFFF) == 0; };
         EXPECT_EQ(std::any_of(picture.begin(), picture.end(), isSky), c.drawn);
         kernel.SetActiveCamera(scene.Camera());
         EXPECT_EQ(kernel.GetWorld()->FillsView(), !c.drawn);
@@ -164,32 +164,32 @@ TEST_F(TerrainTest, TheSkyIsDrawnWhereItCanBeSeen)
 TEST_F(TerrainTest, DecalsCoverTheirSquareForTheirTime)
 {
     scene.Frame({});
-    const DWORD ground = ColorAt(middle, middle);
-    kernel.AddDecal(middle, middle, white, 150, 0, 0, 0xFF00FF00, 0);
+    const DWORD nGround = ColorAt(MIDDLE, MIDDLE);
+    kernel.AddDecal(MIDDLE, MIDDLE, white, 150, 0, 0, 0xFF00FF00, 0);
     scene.Frame({});
-    EXPECT_EQ(ColorAt(middle, middle), 0x00FF00u);
-    EXPECT_EQ(ColorAt(middle + 140, middle - 140), 0x00FF00u);
-    EXPECT_EQ(ColorAt(middle + 165, middle), ground);
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE), 0x00FF00u);
+    EXPECT_EQ(ColorAt(MIDDLE + 140, MIDDLE - 140), 0x00FF00u);
+    EXPECT_EQ(ColorAt(MIDDLE + 165, MIDDLE), nGround);
     scene.Frame({});
-    EXPECT_EQ(ColorAt(middle, middle), ground);   // a life of 0 is one frame
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE), nGround);   // a life of 0 is one frame
 
-    kernel.AddDecal(middle, middle, white, 150, 20, 45, 0xFF00FF00, 0);
-    for (int frame = 0; frame < 10; ++frame)
+    kernel.AddDecal(MIDDLE, MIDDLE, white, 150, 20, 45, 0xFF00FF00, 0);
+    for (int nFrame = 0; nFrame < 10; ++nFrame)
         scene.Frame({});
-    EXPECT_EQ(ColorAt(middle, middle), 0x00FF00u);
-    EXPECT_EQ(ColorAt(middle + 140, middle - 140), ground);   // stands on its corner
-    EXPECT_EQ(ColorAt(middle + 190, middle), 0x00FF00u);
-    for (int frame = 0; frame < 12; ++frame)
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE), 0x00FF00u);
+    EXPECT_EQ(ColorAt(MIDDLE + 140, MIDDLE - 140), nGround);   // stands on its corner
+    EXPECT_EQ(ColorAt(MIDDLE + 190, MIDDLE), 0x00FF00u);
+    for (int nFrame = 0; nFrame < 12; ++nFrame)
         scene.Frame({});
-    EXPECT_EQ(ColorAt(middle, middle), ground);
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE), nGround);
 }
 
 TEST_F(TerrainTest, DecalsStayOnTheMap)
 {
     CTwDecalMgr decals;
-    decals.AddDecal(-1000, middle, -1, 100, 10, 0, ~0u, 0);
+    decals.AddDecal(-1000, MIDDLE, -1, 100, 10, 0, ~0u, 0);
     EXPECT_EQ(decals.GetDecalCount(), 0);
-    decals.AddDecal(0, cells * 200.0f, -1, 300, 10, 0, ~0u, 0);
+    decals.AddDecal(0, CELLS * 200.0f, -1, 300, 10, 0, ~0u, 0);
     EXPECT_EQ(decals.GetDecalCount(), 1);
     decals.Clear();
     EXPECT_EQ(decals.GetDecalCount(), 0);
@@ -202,8 +202,8 @@ TEST_F(TerrainTest, BillboardsStandInZones)
     billboards.Initialize(4000, 2001, nullptr, 1, items);
     EXPECT_EQ(billboards.GetZoneColumns(), 2);
     EXPECT_EQ(billboards.GetZoneRows(), 2);
-    billboards.AddZoneBillboard(middle - 1, 0, 100, 110, 90, 7);
-    billboards.AddZoneBillboard(middle, 0, 100, 110, 90, 7);   // beyond the zones
+    billboards.AddZoneBillboard(MIDDLE - 1, 0, 100, 110, 90, 7);
+    billboards.AddZoneBillboard(MIDDLE, 0, 100, 110, 90, 7);   // beyond the zones
     billboards.AddZoneBillboard(3000, 0, 1000, 110, 90, 8);    // no such item
     billboards.BuildAllZones();
     D3DXMATRIX eye;
@@ -222,14 +222,14 @@ TEST_F(TerrainTest, BillboardsStandInZones)
 
 TEST_F(TerrainTest, ObjectsThrowShadowsOnTheGround)
 {
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
-    const std::vector<EngineScene::Placed> placed = {{box, {middle, 150, middle}}};
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    const std::vector<EngineScene::Placed> placed = {{nBox, {MIDDLE, 150, MIDDLE}}};
     scene.Frame(placed);
-    const DWORD lit = ColorAt(middle, middle + 190);
-    kernel.SendObjectMessage(box, OBJMSG_SET_SHADOW_TYPE, 1);
+    const DWORD nLit = ColorAt(MIDDLE, MIDDLE + 190);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SHADOW_TYPE, 1);
     scene.Frame(placed);
-    EXPECT_LT(ColorAt(middle, middle + 190) & 0xFF, (lit & 0xFF) * 0.9);   // the light shines towards +z
-    EXPECT_EQ(ColorAt(middle, middle - 250), lit);
+    EXPECT_LT(ColorAt(MIDDLE, MIDDLE + 190) & 0xFF, (nLit & 0xFF) * 0.9);   // the light shines towards +z
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE - 250), nLit);
 }
 
 TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
@@ -238,10 +238,10 @@ TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
     const TwObjectRenderCallback readView = [](void* pView, C3DDevice* pDevice, const D3DXMATRIX*) {
         pDevice->GetD3DDevice()->GetTransform(D3DTS_VIEW, static_cast<D3DXMATRIX*>(pView));
     };
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(20, {1, 0, 0, 1}));
-    kernel.SendObjectMessage(box, OBJMSG_SET_RENDER_CALLBACK, reinterpret_cast<intptr_t>(readView), reinterpret_cast<intptr_t>(&view));
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(20, {1, 0, 0, 1}));
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_RENDER_CALLBACK, reinterpret_cast<intptr_t>(readView), reinterpret_cast<intptr_t>(&view));
     kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
-    scene.Frame({{box, {middle, 0, middle}}});
+    scene.Frame({{nBox, {MIDDLE, 0, MIDDLE}}});
     ASSERT_TRUE(kernel.GetWaterReflectionTexture());
     EXPECT_EQ(view, *kernel.GetCamera(scene.Camera())->GetViewMatrix());
 }
@@ -257,19 +257,19 @@ TEST_F(TerrainTest, WhatOnlyTheWaterShowsCarriesItsChildrenToo)
         CTwFileStream out("carrier.tm", 4);
         ASSERT_TRUE(mesh.Write(&out));
     }
-    const int carrier = kernel.CreateStaticObject(kernel.LoadMesh(-1, "carrier.tm"), false);
-    const int child = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
-    kernel.ShowObject(child, true);
-    kernel.SendObjectMessage(carrier, OBJMSG_LINK_OBJECT, 0, child);
+    const int nCarrier = kernel.CreateStaticObject(kernel.LoadMesh(-1, "carrier.tm"), false);
+    const int nChild = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
+    kernel.ShowObject(nChild, true);
+    kernel.SendObjectMessage(nCarrier, OBJMSG_LINK_OBJECT, 0, nChild);
     kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
-    scene.Frame({{carrier, {middle, 0, middle}}});
+    scene.Frame({{nCarrier, {MIDDLE, 0, MIDDLE}}});
 
     D3DXMATRIX eye;
     D3DXMatrixRotationX(&eye, 0.7f);   // down to the water
-    eye._41 = middle, eye._42 = 600, eye._43 = middle - 1000;
+    eye._41 = MIDDLE, eye._42 = 600, eye._43 = MIDDLE - 1000;
     kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
-    scene.Frame({{carrier, {middle, 700, middle}}});
-    EXPECT_EQ(kernel.GetObject(child)->GetObjectMatrix()->_42, 700);
+    scene.Frame({{nCarrier, {MIDDLE, 700, MIDDLE}}});
+    EXPECT_EQ(kernel.GetObject(nChild)->GetObjectMatrix()->_42, 700);
 }
 
 TEST_F(TerrainTest, WaterMirrorsWhatStandsAboveIt)
@@ -279,26 +279,26 @@ TEST_F(TerrainTest, WaterMirrorsWhatStandsAboveIt)
     AABB region;
     region.Reset();
     region.AddPoint(0, 7, 0);
-    region.AddPoint(middle * 2, 13, middle * 2);
+    region.AddPoint(MIDDLE * 2, 13, MIDDLE * 2);
     water.AddWaterBox(region);
     EXPECT_EQ(water.GetHeight(), 10);
     const struct
     {
         float x, y, z;
         bool inside;
-    } cases[] = {{10, 13.9f, 10, true}, {10, 14.1f, 10, false}, {10, -500, 10, true}, {middle * 2, 0, 10, false}};
+    } cases[] = {{10, 13.9f, 10, true}, {10, 14.1f, 10, false}, {10, -500, 10, true}, {MIDDLE * 2, 0, 10, false}};
     for (const auto& c : cases)
         EXPECT_EQ(water.IsInWater(c.x, c.y, c.z), c.inside) << c.x << ", " << c.y;
 
     // Seen from the south, over the water.
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
     D3DXMATRIX eye;
-    D3DXMatrixTranslation(&eye, middle, 110, middle - 1000);
+    D3DXMatrixTranslation(&eye, MIDDLE, 110, MIDDLE - 1000);
     kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
-    scene.Frame({{box, {middle, 310, middle}}});
+    scene.Frame({{nBox, {MIDDLE, 310, MIDDLE}}});
     kernel.SetActiveCamera(scene.Camera());
     kernel.GetActiveCamera()->UpdateFrustum();
-    ASSERT_TRUE(water.Render(kernel.GetDevice(), {box}));
+    ASSERT_TRUE(water.Render(kernel.GetDevice(), {nBox}));
     kernel.EndActiveCamera();
     EXPECT_TRUE(water.ResetChanged());
     EXPECT_FALSE(water.ResetChanged());

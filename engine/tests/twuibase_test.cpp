@@ -17,15 +17,15 @@ class UiTest : public testing::Test
 protected:
     UiTest() : scene(200, 150), kernel(scene.Kernel()) { kernel.CreateUIBase(); }
 
-    int MakeTexture(int width, int height, std::initializer_list<D3DCOLOR> texels)
+    int MakeTexture(int nWidth, int nHeight, std::initializer_list<D3DCOLOR> texels)
     {
-        const int slot = kernel.CreateTexture(width, height, 1, 0, D3DFMT_A8R8G8B8);
-        auto* texture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(slot));
+        const int nSlot = kernel.CreateTexture(nWidth, nHeight, 1, 0, D3DFMT_A8R8G8B8);
+        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(nSlot));
         D3DLOCKED_RECT locked;
-        texture->LockRect(0, &locked, nullptr, 0);
+        pTexture->LockRect(0, &locked, nullptr, 0);
         std::copy(texels.begin(), texels.end(), static_cast<D3DCOLOR*>(locked.pBits));
-        texture->UnlockRect(0);
-        return slot;
+        pTexture->UnlockRect(0);
+        return nSlot;
     }
     int CountDraws()
     {
@@ -42,11 +42,12 @@ protected:
 
 TEST_F(UiTest, DrawsRectanglesWhereTheyWereAskedFor)
 {
-    const int texture = MakeTexture(4, 2, {0xFF111111, 0xFF222222, 0xFF333333, 0xFF444444, 0xFF555555, 0xFF666666, 0xFF777777, 0xFF888888});
+    const int nTexture =
+        MakeTexture(4, 2, {0xFF111111, 0xFF222222, 0xFF333333, 0xFF444444, 0xFF555555, 0xFF666666, 0xFF777777, 0xFF888888});
     kernel.DrawUIRect(1, 10, 20, 30, 10, 0, 1, 0, 0, 1);
-    kernel.DrawUIRect(1, 100, 20, 20, 20, 0, 0, 1, 0, 1, 0.7853982f);            // an eighth of a turn
-    kernel.DrawUIRect(2, 60, 80, 2, 1, 0, 1, 1, 1, 1, 0, texture, 1, 1, 3, 2);   // two texels, one to one
-    kernel.DrawUIRectCorners(2, 80, 80, 84, 82, 0, 1, 0, 1, 0.5f, 0, texture, 0, 0, 4, 2);
+    kernel.DrawUIRect(1, 100, 20, 20, 20, 0, 0, 1, 0, 1, 0.7853982f);             // an eighth of a turn
+    kernel.DrawUIRect(2, 60, 80, 2, 1, 0, 1, 1, 1, 1, 0, nTexture, 1, 1, 3, 2);   // two texels, one to one
+    kernel.DrawUIRectCorners(2, 80, 80, 84, 82, 0, 1, 0, 1, 0.5f, 0, nTexture, 0, 0, 4, 2);
     scene.Frame({});
     const struct
     {
@@ -62,12 +63,12 @@ TEST_F(UiTest, DrawsRectanglesWhereTheyWereAskedFor)
 
 TEST_F(UiTest, LiesOverObjectsThatBlendInTheirOwnWay)
 {
-    const int box = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, {0, 0, 0, 1}));
-    kernel.SendObjectMessage(box, OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0, 1);
-    kernel.SendObjectMessage(box, OBJMSG_SET_SUBMESH_BLEND_OP, 0, D3DBLENDOP_REVSUBTRACT);
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, {0, 0, 0, 1}));
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0, 1);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SUBMESH_BLEND_OP, 0, D3DBLENDOP_REVSUBTRACT);
     kernel.DrawUIRect(1, 0, 0, 10, 10, 0, 1, 0, 0, 0.5f);
     kernel.DrawUIRect(1, 20, 0, 10, 10, 0, 1.01f, 0, -0.1f, 1.01f);
-    scene.Frame({{box, {0, 0, 0}}});
+    scene.Frame({{nBox, {0, 0, 0}}});
     EXPECT_EQ(scene.Pixel(5, 5), 0x7F0080u);
     EXPECT_EQ(scene.Pixel(25, 5), 0xFF0000u);
 }
@@ -78,8 +79,8 @@ TEST_F(UiTest, DrawsRunsOfLikeElementsTogether)
     for (int i = 0; i < 4500; ++i)
         kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, a, 0, 0, 1, 1);
     EXPECT_EQ(CountDraws(), 3);
-    for (const int texture : {a, b, a, b})
-        kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, texture, 0, 0, 1, 1);
+    for (const int nTexture : {a, b, a, b})
+        kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, nTexture, 0, 0, 1, 1);
     EXPECT_EQ(CountDraws(), 4);
     kernel.DrawUIRect(1, 0, 0, 5, 5, 0, 1, 1, 1, 1);
     kernel.DrawUIRect(7, 0, 0, 5, 5, 0, 1, 1, 1, 1);
@@ -88,12 +89,12 @@ TEST_F(UiTest, DrawsRunsOfLikeElementsTogether)
 
 TEST_F(UiTest, ElementsHoldTheirTextures)
 {
-    const int texture = MakeTexture(1, 1, {0xFF00FFFF});
-    kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, texture, 0, 0, 1, 1);
-    kernel.ReleaseTexture(texture);
+    const int nTexture = MakeTexture(1, 1, {0xFF00FFFF});
+    kernel.DrawUIRect(2, 0, 0, 5, 5, 0, 1, 1, 1, 1, 0, nTexture, 0, 0, 1, 1);
+    kernel.ReleaseTexture(nTexture);
     scene.Frame({});
     EXPECT_EQ(scene.Pixel(2, 2), 0x00FFFFu);
-    EXPECT_FALSE(kernel.GetTexture(texture));
+    EXPECT_FALSE(kernel.GetTexture(nTexture));
 }
 
 TEST_F(UiTest, HalvesOfTheScreenLeaveAStripBetween)
@@ -115,26 +116,26 @@ TEST_F(UiTest, WavesRunOutOrMakeRoom)
     image.kind = D3DRTYPE_VOLUMETEXTURE;
     image.width = image.height = image.depth = image.levels = 1;
     image.Allocate();
-    const D3DCOLOR push = 0xFFFF8080;
-    memcpy(image.data.data(), &push, sizeof push);
+    const D3DCOLOR nPush = 0xFFFF8080;
+    memcpy(image.data.data(), &nPush, sizeof nPush);
     std::vector<BYTE> bytes;
     ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, bytes), D3D_OK);
     CreateDirectoryA("data\\interface", nullptr);
     CTwFileStream("data\\interface\\wave_128_u8v8_64.dds", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
 
     CTwUiClick waves;
-    C3DDevice* device = kernel.GetDevice();
-    device->Clear(0xFF0000FF, 1, 0);
+    C3DDevice* pDevice = kernel.GetDevice();
+    pDevice->Clear(0xFF0000FF, 1, 0);
     const D3DVIEWPORT9 right = {100, 0, 100, 150, 0, 1}, whole = {0, 0, 200, 150, 0, 1};
-    device->SetViewport(right);
-    device->Clear(0xFFFF0000, 1, 0);
-    device->SetViewport(whole);
+    pDevice->SetViewport(right);
+    pDevice->Clear(0xFFFF0000, 1, 0);
+    pDevice->SetViewport(whole);
     waves.AddWave(100, 75, 20, 2);
-    int renders = 0;
-    while (waves.Render(device), waves.GetWaveCount() == 1 && renders < 100)
-        ++renders;
-    EXPECT_EQ(renders, 56);
-    device->Present();
+    int nRenders = 0;
+    while (waves.Render(pDevice), waves.GetWaveCount() == 1 && nRenders < 100)
+        ++nRenders;
+    EXPECT_EQ(nRenders, 56);
+    pDevice->Present();
     EXPECT_NE(scene.Pixel(98, 75), 0x0000FFu);   // some red has come over the border
     EXPECT_EQ(scene.Pixel(98, 40), 0x0000FFu);
 

@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr int bothPads = -1, deleteButton = 2, tenStepsButton = 5;
-const char* const AttachName[] = {"Non", "Player", "Player2", "Guardian", "Air", "Name"};
-constexpr int lastAttach = int(std::size(AttachName)) - 1, lastEasing = 3;
+constexpr int BOTH_PADS = -1, DELETE_BUTTON = 2, TEN_STEPS_BUTTON = 5;
+const char* const ATTACH_NAME[] = {"Non", "Player", "Player2", "Guardian", "Air", "Name"};
+constexpr int LAST_ATTACH = int(std::size(ATTACH_NAME)) - 1, LAST_EASING = 3;
 
 enum Column
 {
@@ -31,24 +31,24 @@ enum Column
     COLUMN_ROLL,
     COLUMN_COUNT
 };
-constexpr int PlaceInLine[COLUMN_COUNT] = {0, 5, 16, 27, 38, 51, 68, 79};
+constexpr int PLACE_IN_LINE[COLUMN_COUNT] = {0, 5, 16, 27, 38, 51, 68, 79};
 
 const struct
 {
     int nSequence;
     const char* szName;
-} SequenceName[] = {{100, "OrbSpark Water"}, {101, "OrbSpark Fire"},    {102, "OrbSpark Earth"},  {103, "OrbSpark Soul"},
-                    {104, "OrbSpark Wind"},  {105, "OrbSpark Light 1"}, {106, "OrbSpark Light 2"}};
+} SEQUENCE_NAME[] = {{100, "OrbSpark Water"}, {101, "OrbSpark Fire"},    {102, "OrbSpark Earth"},  {103, "OrbSpark Soul"},
+                     {104, "OrbSpark Wind"},  {105, "OrbSpark Light 1"}, {106, "OrbSpark Light 2"}};
 
-int Held(int nButton) { return CQmInput::GetInstance()->GetButton(bothPads, nButton); }
+int Held(int nButton) { return CQmInput::GetInstance()->GetButton(BOTH_PADS, nButton); }
 bool IsPressed(int nButton) { return Held(nButton) == 1; }
 
 /// At the press, and again and again after a while.
 bool IsRepeated(int nButton)
 {
-    constexpr int pause = 40, interval = 10;
-    const int held = Held(nButton);
-    return held == 1 || (held > pause && held % interval == 0);
+    constexpr int nPause = 40, nInterval = 10;
+    const int nHeld = Held(nButton);
+    return nHeld == 1 || (nHeld > nPause && nHeld % nInterval == 0);
 }
 
 D3DXVECTOR3 FrontOf(const CTwCross& frame) { return D3DXVECTOR3(frame.m_ZVector.x, frame.m_ZVector.y, frame.m_ZVector.z); }
@@ -78,7 +78,7 @@ void CQmCameraObject::Edit()
     }
     if (IsPressed(BUTTON_CONFIRM))
         camera.AddStatus();
-    if (IsPressed(deleteButton) && GetEditedStatus()) {
+    if (IsPressed(DELETE_BUTTON) && GetEditedStatus()) {
         camera.DeleteStatus(m_nEditStatus);
         m_nEditStatus--;
         PreviewStatus();
@@ -108,8 +108,8 @@ void CQmCameraObject::Edit()
 
 EventCamStatus* CQmCameraObject::GetEditedStatus()
 {
-    const bool exists = m_nEditStatus >= 0 && m_nEditStatus < m_pEventCamera->GetStatusCount();
-    return exists ? &m_pEventCamera->GetStatus(m_nEditStatus) : nullptr;
+    const bool bExists = m_nEditStatus >= 0 && m_nEditStatus < m_pEventCamera->GetStatusCount();
+    return bExists ? &m_pEventCamera->GetStatus(m_nEditStatus) : nullptr;
 }
 
 /// The status that is left takes the view to which the camera has been moved.
@@ -141,10 +141,10 @@ void CQmCameraObject::PreviewStatus()
 /// On the line of the sequence to another one, on the others to another column.
 void CQmCameraObject::MoveSideways(int nDelta)
 {
-    const bool tenSteps = Held(tenStepsButton) != 0;
+    const bool bTenSteps = Held(TEN_STEPS_BUTTON) != 0;
     if (m_nEditStatus < 0)
-        m_pEventCamera->ChangeSequence(tenSteps ? 10 * nDelta : nDelta);
-    else if (!tenSteps)
+        m_pEventCamera->ChangeSequence(bTenSteps ? 10 * nDelta : nDelta);
+    else if (!bTenSteps)
         m_nEditColumn = std::clamp(m_nEditColumn + nDelta, 0, COLUMN_COUNT - 1);
 }
 
@@ -158,7 +158,7 @@ void CQmCameraObject::ChangeValue(int nDelta)
         pStatus->nDuration = std::max(pStatus->nDuration + nDelta, 0);
         break;
     case COLUMN_EASING:
-        pStatus->nEasing = std::clamp(pStatus->nEasing + nDelta, 0, lastEasing);
+        pStatus->nEasing = std::clamp(pStatus->nEasing + nDelta, 0, LAST_EASING);
         break;
     case COLUMN_FOV:
         pStatus->fFOV = std::max(pStatus->fFOV + nDelta * 0.1f, 0.1f);
@@ -167,7 +167,7 @@ void CQmCameraObject::ChangeValue(int nDelta)
         pStatus->fSway = std::max(pStatus->fSway + nDelta, 0.0f);
         break;
     case COLUMN_ATTACH:
-        ChangeAttach(*pStatus, std::clamp(pStatus->nAttach + nDelta, 0, lastAttach));
+        ChangeAttach(*pStatus, std::clamp(pStatus->nAttach + nDelta, 0, LAST_ATTACH));
         PreviewStatus();
         break;
     case COLUMN_DOF:
@@ -181,37 +181,37 @@ void CQmCameraObject::ChangeValue(int nDelta)
 
 void CQmCameraObject::DrawEditor()
 {
-    constexpr int left = 50, bottom = 624, lineHeight = 32;
+    constexpr int nLeft = 50, nBottom = 624, nLineHeight = 32;
     if (!g_pUiFont)
         return;
     CQmEventCamera& camera = *m_pEventCamera;
-    const int count = camera.GetStatusCount(), sequence = camera.GetCurrentSequence();
-    int y = bottom - lineHeight * count;
+    const int nCount = camera.GetStatusCount(), nSequence = camera.GetCurrentSequence();
+    int y = nBottom - nLineHeight * nCount;
     const auto draw = [&](const char* szLine) {
-        g_pUiFont->DrawText(left, y, -1, -1, (std::string("@(reset)@(scale=0.8,0.8)") + szLine).c_str(), 1);   // a line fits the screen
-        y += lineHeight;
+        g_pUiFont->DrawText(nLeft, y, -1, -1, (std::string("@(reset)@(scale=0.8,0.8)") + szLine).c_str(), 1);   // a line fits the screen
+        y += nLineHeight;
     };
     draw("X:Delete, L-RTrigger:Change value, B:Test, Test cancel");
 
-    char line[256];
-    const bool blinks = camera.GetTest() && GetFrameCount() % 40 < 20;
-    const auto name =
-        std::find_if(std::begin(SequenceName), std::end(SequenceName), [=](const auto& s) { return s.nSequence == sequence; });
-    const bool named = name != std::end(SequenceName);
-    snprintf(line, sizeof line, "%cSeqIndex: %3d%s%s%s", m_nEditStatus < 0 ? '>' : ' ', sequence, blinks ? " Play" : "", named ? "  " : "",
-             named ? name->szName : "");
-    draw(line);
+    char szBuffer[256];
+    const bool bBlinks = camera.GetTest() && GetFrameCount() % 40 < 20;
+    const auto pName =
+        std::find_if(std::begin(SEQUENCE_NAME), std::end(SEQUENCE_NAME), [=](const auto& s) { return s.nSequence == nSequence; });
+    const bool bNamed = pName != std::end(SEQUENCE_NAME);
+    snprintf(szBuffer, sizeof szBuffer, "%cSeqIndex: %3d%s%s%s", m_nEditStatus < 0 ? '>' : ' ', nSequence, bBlinks ? " Play" : "",
+             bNamed ? "  " : "", bNamed ? pName->szName : "");
+    draw(szBuffer);
 
-    for (int i = 0; i < count; i++) {
+    for (int i = 0; i < nCount; i++) {
         const EventCamStatus& status = camera.GetStatus(i);
-        const bool known = TwAssert(status.nAttach >= 0 && status.nAttach <= lastAttach, "nType >= 0 && nType < CAM_ATTACH_NUM");
-        snprintf(line, sizeof line, " %3d, Dur: %4d, Accel: %2d, FOV: %1.2f, Sway: %3.1f, T: %12s, DOF: %4d, ROLL: %1.2f, ", i,
-                 status.nDuration, status.nEasing, status.fFOV, status.fSway, known ? AttachName[status.nAttach] : "", status.nDOF,
+        const bool bKnown = TwAssert(status.nAttach >= 0 && status.nAttach <= LAST_ATTACH, "nType >= 0 && nType < CAM_ATTACH_NUM");
+        snprintf(szBuffer, sizeof szBuffer, " %3d, Dur: %4d, Accel: %2d, FOV: %1.2f, Sway: %3.1f, T: %12s, DOF: %4d, ROLL: %1.2f, ", i,
+                 status.nDuration, status.nEasing, status.fFOV, status.fSway, bKnown ? ATTACH_NAME[status.nAttach] : "", status.nDOF,
                  status.fRoll);
         if (i == m_nEditStatus)
-            line[PlaceInLine[m_nEditColumn]] = '>';
-        draw(line);
+            szBuffer[PLACE_IN_LINE[m_nEditColumn]] = '>';
+        draw(szBuffer);
     }
-    if (m_nEditStatus >= count)
+    if (m_nEditStatus >= nCount)
         draw("Press A to add");
 }

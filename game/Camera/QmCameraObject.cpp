@@ -12,16 +12,16 @@
 
 namespace {
 
-constexpr char cameraFile[] = "default.cam";
-constexpr float nearest = 300, farthest = 2000;
-constexpr int lowestPitch = -220, highestPitch = 250;
-const D3DXVECTOR3 upwards(0, 1, 0);
+constexpr char CAMERA_FILE[] = "default.cam";
+constexpr float NEAREST = 300, FARTHEST = 2000;
+constexpr int LOWEST_PITCH = -220, HIGHEST_PITCH = 250;
+const D3DXVECTOR3 UPWARDS(0, 1, 0);
 
 CSmartPtr g_Cameras[2];
 
 CQmInput& Input() { return *CQmInput::GetInstance(); }
 
-void Place(CTwCross& frame, const D3DXVECTOR3& vPosition) { frame.SetPosition(vPosition.x, vPosition.y, vPosition.z); }
+void Place(CTwCross& frame, const D3DXVECTOR3& position) { frame.SetPosition(position.x, position.y, position.z); }
 
 /// Tells the event camera where the players' heroes are, and sets the field of view of the player's camera.
 class Heroes : public CQmEventCamera::Target
@@ -70,7 +70,7 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
     m_nPad = nPad;
     m_pTargetProvider = std::make_unique<Heroes>(m_nObjectIndex);
     m_pEventCamera = std::make_unique<CQmEventCamera>(m_pTargetProvider.get());
-    if (!m_pEventCamera->Load(Kernel().GetFullName(cameraFile)))
+    if (!m_pEventCamera->Load(Kernel().GetFullName(CAMERA_FILE)))
         SaveEventCamera();
     return m_nObjectIndex;
 }
@@ -80,11 +80,11 @@ CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(
 /// It goes behind the new target: at once when it has followed nothing so far, else it glides there.
 void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
 {
-    constexpr float behind = 100;
+    constexpr float fBehind = 100;
     m_bGlides = ToObject(m_hTarget) != nullptr;
     m_hTarget = hTarget;
     if (const CQmBaseObject* pTarget = ToObject(hTarget))
-        m_vEye = pTarget->m_Cross.GetPosition() - Axis(pTarget->m_Cross.m_ZVector) * behind;
+        m_vEye = pTarget->m_Cross.GetPosition() - Axis(pTarget->m_Cross.m_ZVector) * fBehind;
 }
 
 void CQmCameraObject::Process()
@@ -110,15 +110,15 @@ void CQmCameraObject::Render()
 /// The sticks move and turn the view, and two buttons lift and lower it.
 void CQmCameraObject::Fly()
 {
-    constexpr float ahead = 0.0015f, aside = 0.0005f, turn = 0.0001f, climb = 10;
+    constexpr float fAhead = 0.0015f, fAside = 0.0005f, fTurn = 0.0001f, fClimb = 10;
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
     const POINT left = Input().GetStick(m_nPad, 0), right = Input().GetStick(m_nPad, 1);
-    D3DXVECTOR3 position = frame.GetPosition() + Axis(frame.m_ZVector) * (left.y * ahead) + Axis(frame.m_XVector) * (left.x * aside);
-    frame.RotateYaw(int(right.x * -turn));
-    frame.RotatePitch(int(right.y * turn));
+    D3DXVECTOR3 position = frame.GetPosition() + Axis(frame.m_ZVector) * (left.y * fAhead) + Axis(frame.m_XVector) * (left.x * fAside);
+    frame.RotateYaw(int(right.x * -fTurn));
+    frame.RotatePitch(int(right.y * fTurn));
     if (!GetEditMode())
         position +=
-            Axis(frame.m_YVector) * (climb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
+            Axis(frame.m_YVector) * (fClimb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
     Place(frame, position);
     frame.m_YVector = {0, 1, 0, 0};
     frame.Orthonormalize();
@@ -126,54 +126,54 @@ void CQmCameraObject::Fly()
 
 void CQmCameraObject::Turn(int* pYaw, bool* pMoved)
 {
-    constexpr float pitchSpeed = 0.0001f, yawSpeed = 0.0003f;
+    constexpr float fPitchSpeed = 0.0001f, fYawSpeed = 0.0003f;
     *pMoved = Input().IsButtonDown(m_nPad, INPUT_STICK_RIGHT) && !Input().IsButtonDown(m_nPad, BUTTON_COMMAND);
     if (!*pMoved)
         return;
     const POINT stick = Input().GetStick(m_nPad, 1);
-    m_nPitch = std::clamp(m_nPitch + int(stick.y * pitchSpeed), lowestPitch, highestPitch);
-    *pYaw = int(stick.x * -yawSpeed);
+    m_nPitch = std::clamp(m_nPitch + int(stick.y * fPitchSpeed), LOWEST_PITCH, HIGHEST_PITCH);
+    *pYaw = int(stick.x * -fYawSpeed);
 }
 
 void CQmCameraObject::Zoom()
 {
-    constexpr int longPress = 30;
-    constexpr float step = 10;
-    if (Input().GetButton(m_nPad, BUTTON_ZOOM_IN) > longPress)
-        m_fDistance -= step;
-    if (Input().GetButton(m_nPad, BUTTON_ZOOM_OUT) > longPress)
-        m_fDistance += step;
-    m_fDistance = std::clamp(m_fDistance, nearest, farthest);
+    constexpr int nLongPress = 30;
+    constexpr float fStep = 10;
+    if (Input().GetButton(m_nPad, BUTTON_ZOOM_IN) > nLongPress)
+        m_fDistance -= fStep;
+    if (Input().GetButton(m_nPad, BUTTON_ZOOM_OUT) > nLongPress)
+        m_fDistance += fStep;
+    m_fDistance = std::clamp(m_fDistance, NEAREST, FARTHEST);
 }
 
 /// Where to glide next on the way from one place beside the aim to another: round it, an eighth of a turn at most, since the
 /// shortest way to the opposite side leads over its head.
 static D3DXVECTOR3 GetNextPlace(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo, const D3DXVECTOR3& vAim)
 {
-    const float eighth = std::sqrt(0.5f);   // its sine and cosine
+    const float fEighth = std::sqrt(0.5f);   // its sine and cosine
     const D3DXVECTOR3 from = vFrom - vAim, to = vTo - vAim;
-    if (from.x * to.x + from.z * to.z >= eighth * std::hypot(from.x, from.z) * std::hypot(to.x, to.z))
+    if (from.x * to.x + from.z * to.z >= fEighth * std::hypot(from.x, from.z) * std::hypot(to.x, to.z))
         return vTo;
-    const float side = from.z * to.x < from.x * to.z ? -1.0f : 1.0f;
-    return vAim + D3DXVECTOR3((from.x + from.z * side) * eighth, to.y, (from.z - from.x * side) * eighth);
+    const float fSide = from.z * to.x < from.x * to.z ? -1.0f : 1.0f;
+    return vAim + D3DXVECTOR3((from.x + from.z * fSide) * fEighth, to.y, (from.z - from.x * fSide) * fEighth);
 }
 
 /// Lifts a place beside the aim above the ground without coming nearer: straight up, a slope would make it look down on his head.
-static D3DXVECTOR3 RiseAboveGround(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim)
+static D3DXVECTOR3 RiseAboveGround(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& aim)
 {
-    constexpr float aboveGround = 50, steepest = 1.4f;   // radians
-    constexpr int halvings = 16;
-    const auto getLowest = [](const D3DXVECTOR3& v) { return Kernel().GetWorldHeight(v.x, v.z) + aboveGround; };
+    constexpr float fAboveGround = 50, fSteepest = 1.4f;   // radians
+    constexpr int nHalvings = 16;
+    const auto getLowest = [](const D3DXVECTOR3& v) { return Kernel().GetWorldHeight(v.x, v.z) + fAboveGround; };
     if (vPlace.y >= getLowest(vPlace))
         return vPlace;
-    const D3DXVECTOR3 way = vPlace - vAim;
-    const float distance = D3DXVec3Length(&way), aside = std::hypot(way.x, way.z);
-    float low = std::atan2(way.y, aside), high = steepest;
+    const D3DXVECTOR3 way = vPlace - aim;
+    const float fDistance = D3DXVec3Length(&way), fAside = std::hypot(way.x, way.z);
+    float fLow = std::atan2(way.y, fAside), fHigh = fSteepest;
     D3DXVECTOR3 place = vPlace;
-    for (int i = 0; i < halvings && aside > 0; i++) {
-        const float angle = (low + high) / 2, out = std::cos(angle) * distance / aside;
-        place = vAim + D3DXVECTOR3(way.x * out, std::sin(angle) * distance, way.z * out);
-        (place.y < getLowest(place) ? low : high) = angle;
+    for (int i = 0; i < nHalvings && fAside > 0; i++) {
+        const float fAngle = (fLow + fHigh) / 2, fOut = std::cos(fAngle) * fDistance / fAside;
+        place = aim + D3DXVECTOR3(way.x * fOut, std::sin(fAngle) * fDistance, way.z * fOut);
+        (place.y < getLowest(place) ? fLow : fHigh) = fAngle;
     }
     place.y = std::max(place.y, getLowest(place));
     return place;
@@ -182,37 +182,37 @@ static D3DXVECTOR3 RiseAboveGround(const D3DXVECTOR3& vPlace, const D3DXVECTOR3&
 /// Stays behind the target, on the side from which it saw it last, and above the ground.
 void CQmCameraObject::Follow()
 {
-    constexpr float shoulders = 140, smoothStep = 20, fieldOfView = 0.4f;
-    int yaw = 0;
-    bool moved = false;
-    Turn(&yaw, &moved);
+    constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f;
+    int nYaw = 0;
+    bool bMoved = false;
+    Turn(&nYaw, &bMoved);
     Zoom();
-    GetEngineCamera()->SetFOVLogic(fieldOfView);
+    GetEngineCamera()->SetFOVLogic(fFieldOfView);
     const CQmBaseObject* pTarget = ToObject(m_hTarget);
     if (!pTarget)
         return;
 
-    const D3DXVECTOR3 aim = pTarget->m_Cross.GetPosition() + D3DXVECTOR3(0, shoulders, 0);
+    const D3DXVECTOR3 aim = pTarget->m_Cross.GetPosition() + D3DXVECTOR3(0, fShoulders, 0);
     CTwCross view;
     view.SetPosition(m_vEye.x, aim.y, m_vEye.z);
-    view.LookAt(aim, &upwards);
-    view.RotateYawMatrix(yaw);
+    view.LookAt(aim, &UPWARDS);
+    view.RotateYawMatrix(nYaw);
     view.RotatePitch(m_nPitch);
     m_vEye = aim - Axis(view.m_ZVector) * m_fDistance;
 
     const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, m_vEye, aim) - m_vSmoothEye;
-    const float distance = D3DXVec3Length(&lag);
-    if (moved || !m_bGlides || distance <= smoothStep) {
+    const float fDistance = D3DXVec3Length(&lag);
+    if (bMoved || !m_bGlides || fDistance <= fSmoothStep) {
         m_vSmoothEye = m_vEye;
     } else {
-        D3DXVECTOR3 side = m_vSmoothEye + lag * (smoothStep / distance) - aim;
+        D3DXVECTOR3 side = m_vSmoothEye + lag * (fSmoothStep / fDistance) - aim;
         D3DXVec3Normalize(&side, &side);
         m_vSmoothEye = aim + side * m_fDistance;
     }
     m_bGlides = true;
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
     Place(frame, RiseAboveGround(m_vSmoothEye, aim));
-    frame.LookAt(aim, &upwards);
+    frame.LookAt(aim, &UPWARDS);
 }
 
 // Event cameras
@@ -220,7 +220,7 @@ void CQmCameraObject::Follow()
 bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEventShot; }
 bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
 void CQmCameraObject::SetEditMode(bool bEdit) { m_pEventCamera->SetEditMode(bEdit); }
-void CQmCameraObject::SaveEventCamera() { TwAssert(m_pEventCamera->Save(Kernel().GetFullName(cameraFile)), "0"); }
+void CQmCameraObject::SaveEventCamera() { TwAssert(m_pEventCamera->Save(Kernel().GetFullName(CAMERA_FILE)), "0"); }
 void CQmCameraObject::PlayEventSequence(int nSequence) { m_pEventCamera->Play(nSequence); }
 void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
 

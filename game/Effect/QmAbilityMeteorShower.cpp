@@ -11,20 +11,20 @@
 
 namespace {
 
-constexpr size_t meteorCount = 20;
-constexpr int spawnInterval = 180, longestFall = 1200, afterExplosion = 800;   // updates
-constexpr float spawnHeight = 10000, innerDistance = 6000, outerDistance = 10000;
-constexpr float targetSpread = 1000, targetDistance = 5000;
-constexpr float fallSpeed = 85;   // per update
-constexpr float meteorSize = 50;
+constexpr size_t METEOR_COUNT = 20;
+constexpr int SPAWN_INTERVAL = 180, LONGEST_FALL = 1200, AFTER_EXPLOSION = 800;   // updates
+constexpr float SPAWN_HEIGHT = 10000, INNER_DISTANCE = 6000, OUTER_DISTANCE = 10000;
+constexpr float TARGET_SPREAD = 1000, TARGET_DISTANCE = 5000;
+constexpr float FALL_SPEED = 85;   // per update
+constexpr float METEOR_SIZE = 50;
 
 float GroundAt(float x, float z) { return CTwKernel::GetInstance()->GetWorldHeight(x, z); }
 
 /// Far from the target, on either side of it.
-float SpawnCoordinate(float target)
+float SpawnCoordinate(float fTarget)
 {
-    const float r = RandomFloat(innerDistance - outerDistance, outerDistance - innerDistance);
-    return target + r + (r > 0 ? innerDistance : -innerDistance);
+    const float r = RandomFloat(INNER_DISTANCE - OUTER_DISTANCE, OUTER_DISTANCE - INNER_DISTANCE);
+    return fTarget + r + (r > 0 ? INNER_DISTANCE : -INNER_DISTANCE);
 }
 
 }
@@ -35,10 +35,10 @@ void CQmAbilityMeteorShower::Start()
 {
     m_Meteors.clear();
     m_nSpawnCountdown = 0;
-    m_nEndCountdown = longestFall;
+    m_nEndCountdown = LONGEST_FALL;
     if (const CQmGameObject* pCaster = ToUnit(m_hCaster)) {
         const D3DXVECTOR4& front = pCaster->m_Cross.m_ZVector;
-        m_vTarget = pCaster->m_Cross.GetPosition() + D3DXVECTOR3(front.x, front.y, front.z) * targetDistance;
+        m_vTarget = pCaster->m_Cross.GetPosition() + D3DXVECTOR3(front.x, front.y, front.z) * TARGET_DISTANCE;
     }
     m_vTarget.y = GroundAt(m_vTarget.x, m_vTarget.z);
 }
@@ -47,15 +47,15 @@ void CQmAbilityMeteorShower::Stop() { m_Meteors.clear(); }
 
 void CQmAbilityMeteorShower::Process()
 {
-    if (m_Meteors.size() < meteorCount) {
+    if (m_Meteors.size() < METEOR_COUNT) {
         if (m_nSpawnCountdown > 0) {
             m_nSpawnCountdown--;
         } else {
-            m_nSpawnCountdown = spawnInterval;
+            m_nSpawnCountdown = SPAWN_INTERVAL;
             SpawnMeteor();
         }
     }
-    if (m_Meteors.size() == meteorCount) {
+    if (m_Meteors.size() == METEOR_COUNT) {
         if (m_nEndCountdown > 0)
             m_nEndCountdown--;
         else
@@ -70,15 +70,15 @@ void CQmAbilityMeteorShower::SpawnMeteor()
     Meteor meteor{};
     meteor.vPosition.x = SpawnCoordinate(m_vTarget.x);
     meteor.vPosition.z = SpawnCoordinate(m_vTarget.z);
-    meteor.vPosition.y = spawnHeight;
+    meteor.vPosition.y = SPAWN_HEIGHT;
     D3DXVECTOR3 impact;
-    impact.x = m_vTarget.x + RandomFloat(-targetSpread, targetSpread);
-    impact.z = m_vTarget.z + RandomFloat(-targetSpread, targetSpread);
+    impact.x = m_vTarget.x + RandomFloat(-TARGET_SPREAD, TARGET_SPREAD);
+    impact.z = m_vTarget.z + RandomFloat(-TARGET_SPREAD, TARGET_SPREAD);
     impact.y = GroundAt(impact.x, impact.z);
     const D3DXVECTOR3 way = impact - meteor.vPosition;
     D3DXVec3Normalize(&meteor.vDirection, &way);
     meteor.nFX = g_pFXManager->CreateDeferred(FX_METEOR);
-    g_pFXManager->PostFXMessage(meteor.nFX, FXMSG_INIT, intptr_t(&meteorSize));
+    g_pFXManager->PostFXMessage(meteor.nFX, FXMSG_INIT, intptr_t(&METEOR_SIZE));
     g_pFXManager->PostFXMessage(meteor.nFX, FXMSG_PLAY);
     m_Meteors.push_back(meteor);
 }
@@ -86,13 +86,13 @@ void CQmAbilityMeteorShower::SpawnMeteor()
 void CQmAbilityMeteorShower::MoveMeteor(Meteor& meteor)
 {
     if (GroundAt(meteor.vPosition.x, meteor.vPosition.z) <= meteor.vPosition.y) {
-        meteor.vPosition += meteor.vDirection * fallSpeed;
+        meteor.vPosition += meteor.vDirection * FALL_SPEED;
         g_pFXManager->SendFXMessage(meteor.nFX, FXMSG_SET_PLACE, intptr_t(&meteor.vDirection), intptr_t(&meteor.vPosition),
-                                    intptr_t(&fallSpeed));
+                                    intptr_t(&FALL_SPEED));
     } else if (!meteor.bExploded) {
         g_pFXManager->SendFXMessage(meteor.nFX, FXMSG_EXPLODE);
         g_pFXManager->SendFXMessage(meteor.nFX, FXMSG_FINISH);
         meteor.bExploded = true;
-        m_nEndCountdown = afterExplosion;
+        m_nEndCountdown = AFTER_EXPLOSION;
     }
 }

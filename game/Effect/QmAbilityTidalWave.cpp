@@ -16,31 +16,31 @@ void CQmAbilityTidalWave::Start()
 /// The faster a point moves, the harder it strikes.
 void CQmAbilityTidalWave::Process()
 {
-    constexpr int interval = 10, pointStep = 100;
-    constexpr float fullSpeed = 100, weakest = 0.05f;
-    if (GetFrameCount() % interval != 0)
+    constexpr int nInterval = 10, nPointStep = 100;
+    constexpr float fFullSpeed = 100, fWeakest = 0.05f;
+    if (GetFrameCount() % nInterval != 0)
         return;
-    int points = 0;
-    g_pFXManager->SendFXMessage(m_nFX, FXMSG_GET_COUNT, intptr_t(&points));
-    for (int i = 0; i < points; i += pointStep) {
+    int nPoints = 0;
+    g_pFXManager->SendFXMessage(m_nFX, FXMSG_GET_COUNT, intptr_t(&nPoints));
+    for (int i = 0; i < nPoints; i += nPointStep) {
         D3DXVECTOR3 place(0, 0, 0), speed(0, 0, 0);
         g_pFXManager->SendFXMessage(m_nFX, FXMSG_GET_POINT, i, intptr_t(&place));
         g_pFXManager->SendFXMessage(m_nFX, FXMSG_GET_POINT_VELOCITY, i, intptr_t(&speed));
-        const float strength = std::min(D3DXVec3Length(&speed), fullSpeed) / fullSpeed;
-        if (strength > weakest)
-            CatchAround(place, strength);
+        const float fStrength = std::min(D3DXVec3Length(&speed), fFullSpeed) / fFullSpeed;
+        if (fStrength > fWeakest)
+            CatchAround(place, fStrength);
     }
 }
 
-void CQmAbilityTidalWave::CatchAround(const D3DXVECTOR3& vPoint, float fStrength)
+void CQmAbilityTidalWave::CatchAround(const D3DXVECTOR3& point, float fStrength)
 {
-    constexpr float reach = 800;
-    constexpr int friends = 0;
+    constexpr float fReach = 800;
+    constexpr int nFriends = 0;
     std::vector<CSmartPtr> units;
     std::vector<CQmProp*> props;
-    CQmWorld::GetInstance()->GetEnemyUnitsInRange(friends, vPoint, reach, units);
-    CQmWorld::GetInstance()->GetPropsInRange(vPoint, reach, props);
-    m_Caught.CollectUnits(units, vPoint, fStrength);
+    CQmWorld::GetInstance()->GetEnemyUnitsInRange(nFriends, point, fReach, units);
+    CQmWorld::GetInstance()->GetPropsInRange(point, fReach, props);
+    m_Caught.CollectUnits(units, point, fStrength);
     m_Caught.CollectProps(props);
     m_Caught.UpdateCaught();
 }

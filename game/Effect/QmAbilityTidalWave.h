@@ -13,7 +13,7 @@ public:
     void Process() override;
 
 private:
-    void CatchAround(const D3DXVECTOR3& vPoint, float fStrength);
+    void CatchAround(const D3DXVECTOR3& point, float fStrength);
 
     int m_nFX = -1;
     CQmCatchList m_Caught;

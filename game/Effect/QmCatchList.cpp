@@ -11,11 +11,11 @@ static D3DXVECTOR3 GetHeroPosition()
     return pHero ? pHero->m_Cross.GetPosition() : D3DXVECTOR3(0, 0, 0);
 }
 
-void CQmCatchList::CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& vPoint, float fStrength)
+void CQmCatchList::CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& point, float fStrength)
 {
     for (const CSmartPtr& hUnit : units)
         if (m_KnownUnits.insert(hUnit.nHandle).second)
-            m_Units.push_back({hUnit, vPoint.y, fStrength});
+            m_Units.push_back({hUnit, point.y, fStrength});
 }
 
 void CQmCatchList::CollectProps(const std::vector<CQmProp*>& props)
@@ -35,7 +35,7 @@ void CQmCatchList::UpdateCaught()
 
 bool CQmCatchList::CatchUnit(const Unit& caught)
 {
-    constexpr float lift = 0.3f, flightGravity = -0.8f;
+    constexpr float fLift = 0.3f, fFlightGravity = -0.8f;
     CQmGameObject* pUnit = ToUnit(caught.hUnit);
     if (!pUnit)
         return true;
@@ -44,7 +44,7 @@ bool CQmCatchList::CatchUnit(const Unit& caught)
     if (pUnit->IsMounted())
         pUnit->Dismount();
     CTwCross& frame = pUnit->m_Cross;
-    frame.m_Position.y += (caught.fHeight - frame.m_Position.y) * lift;
+    frame.m_Position.y += (caught.fHeight - frame.m_Position.y) * fLift;
 
     D3DXVECTOR3 toHero = GetHeroPosition() - frame.GetPosition();
     D3DXVec3Normalize(&toHero, &toHero);
@@ -52,25 +52,25 @@ bool CQmCatchList::CatchUnit(const Unit& caught)
     frame.Orthonormalize();
 
     const float up = float(RandomInt(10)) + caught.fStrength * 30;
-    const float back = float(RandomInt(10)) + caught.fStrength * 20;
-    pUnit->ApplyDamage(CQmGameObject::deadlyAttack);
+    const float fBack = float(RandomInt(10)) + caught.fStrength * 20;
+    pUnit->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
     pUnit->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
-    const int turn = int(RandomInt(100));
-    frame.RotateYaw(turn <= 50 ? turn : turn - 100);
+    const int nTurn = int(RandomInt(100));
+    frame.RotateYaw(nTurn <= 50 ? nTurn : nTurn - 100);
     pUnit->m_fSideSpeed = 0;
     pUnit->m_fVertSpeed = up;
-    pUnit->m_fPushSpeed = -back;
-    pUnit->m_fGravity = flightGravity;
+    pUnit->m_fPushSpeed = -fBack;
+    pUnit->m_fGravity = fFlightGravity;
     return true;
 }
 
 void CQmCatchList::CatchProp(CQmProp& prop)
 {
-    constexpr float force = 10;
+    constexpr float fForce = 10;
     if (!prop.IsBreakable() && !prop.IsDynamic())
         return;
     const D3DXVECTOR3 hero = GetHeroPosition();
     D3DXVECTOR3 away(prop.m_vPos.x - hero.x, -hero.y, prop.m_vPos.z - hero.z);
     D3DXVec3Normalize(&away, &away);
-    prop.AddForce(away * force);
+    prop.AddForce(away * fForce);
 }

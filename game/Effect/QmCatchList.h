@@ -12,8 +12,8 @@ class CQmProp;
 class CQmCatchList
 {
 public:
-    /// vPoint is the place of the wave that reaches them, fStrength runs from 0 to 1.
-    void CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& vPoint, float fStrength);
+    /// point is the place of the wave that reaches them, fStrength runs from 0 to 1.
+    void CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& point, float fStrength);
     void CollectProps(const std::vector<CQmProp*>& props);
     void UpdateCaught();
 

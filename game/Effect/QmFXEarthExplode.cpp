@@ -14,12 +14,12 @@
 
 namespace {
 
-constexpr int singleKeys = 25, longStep = 5;   // a key each frame, then one in five
+constexpr int SINGLE_KEYS = 25, LONG_STEP = 5;   // a key each frame, then one in five
 
-int GetKeyTime(int nKey) { return nKey < singleKeys ? nKey : singleKeys + (nKey - singleKeys) * longStep; }
-int GetMeshNumber(int nKey) { return nKey < singleKeys ? nKey + 1 : GetKeyTime(nKey); }
+int GetKeyTime(int nKey) { return nKey < SINGLE_KEYS ? nKey : SINGLE_KEYS + (nKey - SINGLE_KEYS) * LONG_STEP; }
+int GetMeshNumber(int nKey) { return nKey < SINGLE_KEYS ? nKey + 1 : GetKeyTime(nKey); }
 
-const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+const D3DVERTEXELEMENT9 ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                       {1, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_NORMAL, 0},
                                       {2, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TANGENT, 0},
                                       {3, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 1},
@@ -30,8 +30,8 @@ const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_D
 /// Position, normal and, in the tangent's place, the position again.
 void SetShape(C3DDevice& device, const CTwStream& shape, UINT nFirstStream)
 {
-    for (const int usage : {D3DDECLUSAGE_POSITION, D3DDECLUSAGE_NORMAL, D3DDECLUSAGE_POSITION}) {
-        const CTwStream::Element* pElement = shape.GetStreamElement(usage);
+    for (const int nUsage : {D3DDECLUSAGE_POSITION, D3DDECLUSAGE_NORMAL, D3DDECLUSAGE_POSITION}) {
+        const CTwStream::Element* pElement = shape.GetStreamElement(nUsage);
         device.SetStreamSource(nFirstStream++, pElement ? pElement->pBuffer.get() : nullptr, 0, pElement ? pElement->nStride : 0);
     }
 }
@@ -41,20 +41,20 @@ void SetShape(C3DDevice& device, const CTwStream& shape, UINT nFirstStream)
 CQmFXEarthExplode::CQmFXEarthExplode()
 {
     m_nState = FX_STATE_RUNNING;
-    std::fill_n(m_nMeshes, keyCount, -1);
+    std::fill_n(m_nMeshes, KEY_COUNT, -1);
     Initialize();
 }
 
 CQmFXEarthExplode::~CQmFXEarthExplode()
 {
-    for (const int mesh : m_nMeshes)
-        if (mesh != -1)
-            Kernel().DeleteMesh(mesh);
+    for (const int nMesh : m_nMeshes)
+        if (nMesh != -1)
+            Kernel().DeleteMesh(nMesh);
 }
 
 void CQmFXEarthExplode::Initialize()
 {
-    m_Material.Load("MeshMorph.fx", "nEffect != -1", Elements);
+    m_Material.Load("MeshMorph.fx", "nEffect != -1", ELEMENTS);
     if (const CTwMaterial* pMaterial = m_Material.Get()) {
         m_hWorldViewProj = pMaterial->GetParameterByName("worldViewProj");
         m_hWorld = pMaterial->GetParameterByName("world");
@@ -65,12 +65,12 @@ void CQmFXEarthExplode::Initialize()
     m_Dust.Load("dust.dds");
     m_Earth.Load("table2.dds");
     const CTwFolder folder("FX");
-    for (int key = 0; key < keyCount; key++) {
-        if (m_nMeshes[key] != -1)
+    for (int nKey = 0; nKey < KEY_COUNT; nKey++) {
+        if (m_nMeshes[nKey] != -1)
             continue;
-        char name[64];
-        snprintf(name, sizeof name, "fx_earth_boom.%d.tm", GetMeshNumber(key));
-        m_nMeshes[key] = Kernel().LoadMesh(-1, name);
+        char szName[64];
+        snprintf(szName, sizeof szName, "fx_earth_boom.%d.tm", GetMeshNumber(nKey));
+        m_nMeshes[nKey] = Kernel().LoadMesh(-1, szName);
     }
 }
 
@@ -87,31 +87,31 @@ intptr_t CQmFXEarthExplode::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, i
 
 void CQmFXEarthExplode::Process()
 {
-    const int time = GetFrameCount() % GetKeyTime(keyCount - 1);
-    m_nKey = time < singleKeys ? time : singleKeys + (time - singleKeys) / longStep;
-    const int start = GetKeyTime(m_nKey);
-    m_fWeight = float(time - start) / (GetKeyTime(m_nKey + 1) - start);
+    const int nTime = GetFrameCount() % GetKeyTime(KEY_COUNT - 1);
+    m_nKey = nTime < SINGLE_KEYS ? nTime : SINGLE_KEYS + (nTime - SINGLE_KEYS) / LONG_STEP;
+    const int nStart = GetKeyTime(m_nKey);
+    m_fWeight = float(nTime - nStart) / (GetKeyTime(m_nKey + 1) - nStart);
 }
 
 void CQmFXEarthExplode::Draw(C3DDevice* pDevice)
 {
-    constexpr float size = 2000, above = 100, timeStep = 0.008333334f;
+    constexpr float fSize = 2000, fAbove = 100, fTimeStep = 0.008333334f;
     const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
     CTwMaterial* pMaterial = m_Material.Get();
     const CTwMesh *pFrom = Kernel().GetMesh(m_nMeshes[m_nKey]), *pTo = Kernel().GetMesh(m_nMeshes[m_nKey + 1]);
     if (m_nState != FX_STATE_RUNNING || !pHero || !pMaterial || !pFrom || !pTo || pFrom->GetSubMeshCount() != pTo->GetSubMeshCount())
         return;
     D3DXMATRIX world;
-    D3DXMatrixScaling(&world, size, size, size);
+    D3DXMatrixScaling(&world, fSize, fSize, fSize);
     const D3DXVECTOR3 place = pHero->m_Cross.GetPosition();
     world._41 = place.x;
-    world._42 = place.y + above;
+    world._42 = place.y + fAbove;
     world._43 = place.z;
     const D3DXMATRIX all = world * *Kernel().GetViewProjectionMatrix();
     pMaterial->SetMatrix(m_hWorld, &world);
     pMaterial->SetMatrix(m_hWorldViewProj, &all);
     pMaterial->SetFloat(m_hInterpolate, m_fWeight);
-    pMaterial->SetFloat(m_hTime, GetFrameCount() * timeStep);
+    pMaterial->SetFloat(m_hTime, GetFrameCount() * fTimeStep);
 
     const CQmFXBlending blending(*pDevice);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);

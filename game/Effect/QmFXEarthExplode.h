@@ -16,12 +16,12 @@ public:
     void Draw(C3DDevice* pDevice) override;
 
 private:
-    static constexpr int keyCount = 40;
+    static constexpr int KEY_COUNT = 40;
 
     void Initialize();
     void DrawSubMesh(C3DDevice& device, CTwMaterial& material, const CTwMesh& from, const CTwMesh& to, int nSubMesh) const;
 
-    int m_nMeshes[keyCount];   // slots of the kernel
+    int m_nMeshes[KEY_COUNT];   // slots of the kernel
     CQmFXMaterial m_Material;
     CQmFXTexture m_Dust, m_Earth;
     D3DXHANDLE m_hWorldViewProj = nullptr, m_hWorld = nullptr, m_hTexture = nullptr, m_hInterpolate = nullptr, m_hTime = nullptr;

@@ -9,11 +9,11 @@
 
 namespace {
 
-const D3DXCOLOR SunColor(247 / 255.0f, 247 / 255.0f, 230 / 255.0f, 0.06f);
-constexpr float sunSize = 0.1f, haloSize = 1;
-constexpr int haloRings = 20;
-constexpr float largestFlare = 0.3f;
-constexpr float faintest = 1 / 255.0f;
+const D3DXCOLOR SUN_COLOR(247 / 255.0f, 247 / 255.0f, 230 / 255.0f, 0.06f);
+constexpr float SUN_SIZE = 0.1f, HALO_SIZE = 1;
+constexpr int HALO_RINGS = 20;
+constexpr float LARGEST_FLARE = 0.3f;
+constexpr float FAINTEST = 1 / 255.0f;
 
 const struct
 {
@@ -21,7 +21,7 @@ const struct
     float fSize;
     int nRed, nGreen, nBlue;
     float fPosition;   // on the line from the screen's centre, 0, to the sun, 1
-} Flares[] = {
+} FLARES[] = {
     {"flare1.dds", 0.15f, 6, 16, 30, 0.75f},   {"flare2.dds", 0.3f, 6, 16, 30, 0.51f},   {"flare3.dds", 0.15f, 81, 40, 10, 0.42f},
     {"flare1.dds", 0.2f, 81, 40, 10, 0.33f},   {"flare2.dds", 0.25f, 81, 40, 10, 0.11f}, {"flare3.dds", 0.3f, 81, 40, 10, -0.22f},
     {"flare4.dds", 0.15f, 41, 61, 10, -0.45f}, {"flare2.dds", 0.4f, 41, 61, 10, -0.6f},  {"flare3.dds", 0.2f, 41, 61, 10, -0.8f},
@@ -31,22 +31,22 @@ struct Vertex
 {
     float x, y, z, u, v;
 };
-constexpr Vertex Quad[] = {{-0.5f, 0.5f, 1, 0, 0}, {0.5f, 0.5f, 1, 1, 0}, {-0.5f, -0.5f, 1, 0, 1}, {0.5f, -0.5f, 1, 1, 1}};
+constexpr Vertex QUAD[] = {{-0.5f, 0.5f, 1, 0, 0}, {0.5f, 0.5f, 1, 1, 0}, {-0.5f, -0.5f, 1, 0, 1}, {0.5f, -0.5f, 1, 1, 1}};
 
 int SnapToPixel(float f)
 {
-    constexpr float shift = 0.53125f;
-    const float whole = std::floor(f + shift);
-    return int(whole) + (f + shift - whole < shift ? 0 : 1);
+    constexpr float fShift = 0.53125f;
+    const float fWhole = std::floor(f + fShift);
+    return int(fWhole) + (f + fShift - fWhole < fShift ? 0 : 1);
 }
 
 /// The pixels of the sun's sprite.
-RECT GetSunRect(const D3DVIEWPORT9& viewport, const D3DXVECTOR2& vPlace)
+RECT GetSunRect(const D3DVIEWPORT9& viewport, const D3DXVECTOR2& place)
 {
-    const float half = viewport.Width / 2.0f;   // pixels per unit, in both directions
-    const float x = viewport.X + half * (1 + vPlace.x), y = viewport.Y + viewport.Height / 2.0f - half * vPlace.y;
-    const float reach = half * sunSize / 2;
-    return {SnapToPixel(x - reach), SnapToPixel(y - reach), SnapToPixel(x + reach), SnapToPixel(y + reach)};
+    const float fHalf = viewport.Width / 2.0f;   // pixels per unit, in both directions
+    const float x = viewport.X + fHalf * (1 + place.x), y = viewport.Y + viewport.Height / 2.0f - fHalf * place.y;
+    const float fReach = fHalf * SUN_SIZE / 2;
+    return {SnapToPixel(x - fReach), SnapToPixel(y - fReach), SnapToPixel(x + fReach), SnapToPixel(y + fReach)};
 }
 
 RECT GetScreenRect(const D3DVIEWPORT9& viewport)
@@ -62,9 +62,9 @@ CQmFXLensFlare::CQmFXLensFlare()
 {
     m_nState = FX_STATE_RUNNING;
     m_Sun.Load("sun.dds");
-    for (int i = 0; i < flareCount; i++)
-        m_Flares[i].Load(Flares[i].szTexture);
-    m_pQuad = CreateFXVertices(Quad, sizeof Quad);
+    for (int i = 0; i < FLARE_COUNT; i++)
+        m_Flares[i].Load(FLARES[i].szTexture);
+    m_pQuad = CreateFXVertices(QUAD, sizeof QUAD);
     IDirect3DQuery9* pQuery = nullptr;
     if (SUCCEEDED(CTwKernel::GetInstance()->GetDevice()->GetD3DDevice()->CreateQuery(D3DQUERYTYPE_OCCLUSION, &pQuery)))
         m_pQuery.reset(pQuery);
@@ -86,7 +86,7 @@ intptr_t CQmFXLensFlare::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_
 
 void CQmFXLensFlare::Draw(C3DDevice* pDevice)
 {
-    constexpr float reach = 1.7320508f;   // from the way to the sun to its place on the screen
+    constexpr float fReach = 1.7320508f;   // from the way to the sun to its place on the screen
     D3DXVECTOR3 toSun;
     D3DXVec3TransformNormal(&toSun, &m_vToSun, CTwKernel::GetInstance()->GetViewMatrix());
     D3DXVec3Normalize(&toSun, &toSun);
@@ -94,7 +94,7 @@ void CQmFXLensFlare::Draw(C3DDevice* pDevice)
         return;
     D3DVIEWPORT9 viewport;
     pDevice->GetViewportRecord(viewport);
-    const D3DXVECTOR2 place(toSun.x * reach, toSun.y * reach);
+    const D3DXVECTOR2 place(toSun.x * fReach, toSun.y * fReach);
     const RECT sun = GetSunRect(viewport, place), screen = GetScreenRect(viewport);
     if (!Overlap(sun, screen))
         return;
@@ -102,14 +102,14 @@ void CQmFXLensFlare::Draw(C3DDevice* pDevice)
     pDevice->PushState();
     SetStates(*pDevice, viewport);
     PrepareFor(*pDevice, viewport);
-    const float visible = DrawSun(*pDevice, place);
-    if (visible > 0) {
-        if (visible < 1 || !m_bFullyVisible)
+    const float fVisible = DrawSun(*pDevice, place);
+    if (fVisible > 0) {
+        if (fVisible < 1 || !m_bFullyVisible)
             Capture(*pDevice, sun, screen);
-        m_bFullyVisible = visible == 1;
+        m_bFullyVisible = fVisible == 1;
         DrawHalo(*pDevice, place, toSun.z);
-        const float corner = std::sqrt(2.0f), closeness = (corner - std::hypot(place.x, place.y)) / corner;
-        DrawFlares(*pDevice, place, closeness, closeness * visible - std::pow(toSun.z, 50.0f));
+        const float fCorner = std::sqrt(2.0f), fCloseness = (fCorner - std::hypot(place.x, place.y)) / fCorner;
+        DrawFlares(*pDevice, place, fCloseness, fCloseness * fVisible - std::pow(toSun.z, 50.0f));
     }
     pDevice->PopState();
 }
@@ -132,26 +132,26 @@ void CQmFXLensFlare::SetStates(C3DDevice& device, const D3DVIEWPORT9& viewport) 
     device.SetTexture(0, CTwKernel::GetInstance()->GetTexture(m_Sun.GetSlot()));
 }
 
-void CQmFXLensFlare::DrawSprite(C3DDevice& device, float fSize, const D3DXVECTOR2& vPlace, const D3DXCOLOR& color) const
+void CQmFXLensFlare::DrawSprite(C3DDevice& device, float fSize, const D3DXVECTOR2& place, const D3DXCOLOR& color) const
 {
     D3DXMATRIX world;
     D3DXMatrixScaling(&world, fSize, fSize, 1);
-    world._41 = vPlace.x;
-    world._42 = vPlace.y;
+    world._41 = place.x;
+    world._42 = place.y;
     device.SetTransform(D3DTS_WORLD, &world);
     device.SetRenderState(D3DRS_TEXTUREFACTOR, color);
     device.DrawPrimitiveStream(D3DPT_TRIANGLESTRIP, 2, m_pQuad.get(), sizeof(Vertex));
 }
 
-DWORD CQmFXLensFlare::CountSunPixels(C3DDevice& device, const D3DXVECTOR2& vPlace) const
+DWORD CQmFXLensFlare::CountSunPixels(C3DDevice& device, const D3DXVECTOR2& place) const
 {
-    DWORD count = 0;
+    DWORD nCount = 0;
     if (m_pQuery)
         m_pQuery->Issue(D3DISSUE_BEGIN);
-    DrawSprite(device, sunSize, vPlace, SunColor);
-    if (!m_pQuery || FAILED(m_pQuery->Issue(D3DISSUE_END)) || FAILED(m_pQuery->GetData(&count, sizeof count, D3DGETDATA_FLUSH)))
+    DrawSprite(device, SUN_SIZE, place, SUN_COLOR);
+    if (!m_pQuery || FAILED(m_pQuery->Issue(D3DISSUE_END)) || FAILED(m_pQuery->GetData(&nCount, sizeof nCount, D3DGETDATA_FLUSH)))
         return m_nFullCount;
-    return count;
+    return nCount;
 }
 
 /// A view of another size needs another capture, and its sun has more or fewer pixels.
@@ -162,9 +162,9 @@ void CQmFXLensFlare::PrepareFor(C3DDevice& device, const D3DVIEWPORT9& viewport)
     m_nViewWidth = viewport.Width;
     m_nViewHeight = viewport.Height;
     m_bFullyVisible = false;
-    const UINT size = std::max(UINT(viewport.Width * sunSize / 2), 2u);
+    const UINT nSize = std::max(UINT(viewport.Width * SUN_SIZE / 2), 2u);
     IDirect3DTexture9* pCapture = nullptr;
-    device.GetD3DDevice()->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &pCapture, nullptr);
+    device.GetD3DDevice()->CreateTexture(nSize, nSize, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &pCapture, nullptr);
     m_pCapture.reset(pCapture);
 
     device.SetRenderState(D3DRS_ZENABLE, D3DZB_FALSE);
@@ -174,15 +174,15 @@ void CQmFXLensFlare::PrepareFor(C3DDevice& device, const D3DVIEWPORT9& viewport)
 }
 
 /// Leaves in the picture's alpha the shape of what is seen of the sun.
-float CQmFXLensFlare::DrawSun(C3DDevice& device, const D3DXVECTOR2& vPlace) const
+float CQmFXLensFlare::DrawSun(C3DDevice& device, const D3DXVECTOR2& place) const
 {
-    constexpr DWORD alphaOnly = 8, all = 15;
+    constexpr DWORD nAlphaOnly = 8, nAll = 15;
     device.SetTextureStageState(0, D3DTSS_ALPHAOP, D3DTOP_SELECTARG1);
     device.SetTextureStageState(0, D3DTSS_ALPHAARG1, D3DTA_TFACTOR);
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);
     device.SetRenderState(D3DRS_ZENABLE, D3DZB_FALSE);
-    device.SetRenderState(D3DRS_COLORWRITEENABLE, alphaOnly);
-    DrawSprite(device, sunSize * 1.1f, vPlace, {0, 0, 0, 0});   // the capture may reach a pixel beyond the sun
+    device.SetRenderState(D3DRS_COLORWRITEENABLE, nAlphaOnly);
+    DrawSprite(device, SUN_SIZE * 1.1f, place, {0, 0, 0, 0});   // the capture may reach a pixel beyond the sun
 
     device.SetTextureStageState(0, D3DTSS_ALPHAARG1, D3DTA_TEXTURE);
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);
@@ -190,8 +190,8 @@ float CQmFXLensFlare::DrawSun(C3DDevice& device, const D3DXVECTOR2& vPlace) cons
     device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_SRCALPHA);
     device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA);
     device.SetRenderState(D3DRS_ZENABLE, D3DZB_TRUE);
-    device.SetRenderState(D3DRS_COLORWRITEENABLE, all);
-    return std::min(float(CountSunPixels(device, vPlace)) / m_nFullCount, 1.0f);
+    device.SetRenderState(D3DRS_COLORWRITEENABLE, nAll);
+    return std::min(float(CountSunPixels(device, place)) / m_nFullCount, 1.0f);
 }
 
 void CQmFXLensFlare::Capture(C3DDevice& device, const RECT& sun, const RECT& screen) const
@@ -202,39 +202,39 @@ void CQmFXLensFlare::Capture(C3DDevice& device, const RECT& sun, const RECT& scr
     const TwComPtr<IDirect3DSurface9> surface(pSurface);
     D3DSURFACE_DESC desc;
     surface->GetDesc(&desc);
-    const LONG last = LONG(desc.Width) - 1;
+    const LONG nLast = LONG(desc.Width) - 1;
     const RECT seen{std::max(sun.left, screen.left), std::max(sun.top, screen.top), std::min(sun.right, screen.right),
                     std::min(sun.bottom, screen.bottom)};
-    const LONG left = seen.left - sun.left, top = seen.top - sun.top;
-    const RECT target{left, top, std::min(left + seen.right - seen.left, last), std::min(top + seen.bottom - seen.top, last)};
+    const LONG nLeft = seen.left - sun.left, nTop = seen.top - sun.top;
+    const RECT target{nLeft, nTop, std::min(nLeft + seen.right - seen.left, nLast), std::min(nTop + seen.bottom - seen.top, nLast)};
     if (target.left < target.right && target.top < target.bottom)
         device.StretchRect(device.GetBackBufferSurface(), &seen, pSurface, &target, D3DTEXF_NONE);
 }
 
 /// Ever larger copies of what is seen of the sun.
-void CQmFXLensFlare::DrawHalo(C3DDevice& device, const D3DXVECTOR2& vPlace, float fFacing) const
+void CQmFXLensFlare::DrawHalo(C3DDevice& device, const D3DXVECTOR2& place, float fFacing) const
 {
     device.SetRenderState(D3DRS_ZENABLE, D3DZB_FALSE);
     device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
     device.SetTextureStageState(0, D3DTSS_ALPHAOP, D3DTOP_MODULATE);
     device.SetTextureStageState(0, D3DTSS_ALPHAARG2, D3DTA_TFACTOR);
     device.SetTexture(0, m_pCapture.get());
-    const float area = fFacing * fFacing;
-    D3DXCOLOR color = SunColor;
-    for (int ring = 1; ring <= haloRings; ring++) {
-        color.a = float(haloRings - ring + 1) / haloRings * area * area * SunColor.a;
-        DrawSprite(device, area * (sunSize + float(ring) / haloRings * (haloSize - sunSize)), vPlace, color);
+    const float fArea = fFacing * fFacing;
+    D3DXCOLOR color = SUN_COLOR;
+    for (int nRing = 1; nRing <= HALO_RINGS; nRing++) {
+        color.a = float(HALO_RINGS - nRing + 1) / HALO_RINGS * fArea * fArea * SUN_COLOR.a;
+        DrawSprite(device, fArea * (SUN_SIZE + float(nRing) / HALO_RINGS * (HALO_SIZE - SUN_SIZE)), place, color);
     }
 }
 
-void CQmFXLensFlare::DrawFlares(C3DDevice& device, const D3DXVECTOR2& vPlace, float fCloseness, float fStrength) const
+void CQmFXLensFlare::DrawFlares(C3DDevice& device, const D3DXVECTOR2& place, float fCloseness, float fStrength) const
 {
-    if (fStrength < faintest || fCloseness < 0.00001f)
+    if (fStrength < FAINTEST || fCloseness < 0.00001f)
         return;
-    for (int i = 0; i < flareCount; i++) {
-        const auto& flare = Flares[i];
+    for (int i = 0; i < FLARE_COUNT; i++) {
+        const auto& flare = FLARES[i];
         device.SetTexture(0, CTwKernel::GetInstance()->GetTexture(m_Flares[i].GetSlot()));
-        DrawSprite(device, std::min(flare.fSize * fCloseness, largestFlare), vPlace * flare.fPosition,
+        DrawSprite(device, std::min(flare.fSize * fCloseness, LARGEST_FLARE), place * flare.fPosition,
                    {flare.nRed / 255.0f, flare.nGreen / 255.0f, flare.nBlue / 255.0f, fStrength});
     }
 }

@@ -16,19 +16,19 @@ public:
     void Draw(C3DDevice* pDevice) override;
 
 private:
-    static constexpr int flareCount = 9;
+    static constexpr int FLARE_COUNT = 9;
 
     void SetStates(C3DDevice& device, const D3DVIEWPORT9& viewport) const;
-    void DrawSprite(C3DDevice& device, float fSize, const D3DXVECTOR2& vPlace, const D3DXCOLOR& color) const;
-    DWORD CountSunPixels(C3DDevice& device, const D3DXVECTOR2& vPlace) const;
+    void DrawSprite(C3DDevice& device, float fSize, const D3DXVECTOR2& place, const D3DXCOLOR& color) const;
+    DWORD CountSunPixels(C3DDevice& device, const D3DXVECTOR2& place) const;
     void PrepareFor(C3DDevice& device, const D3DVIEWPORT9& viewport);
-    float DrawSun(C3DDevice& device, const D3DXVECTOR2& vPlace) const;   // returns the share that is seen
+    float DrawSun(C3DDevice& device, const D3DXVECTOR2& place) const;   // returns the share that is seen
     void Capture(C3DDevice& device, const RECT& sun, const RECT& screen) const;
-    void DrawHalo(C3DDevice& device, const D3DXVECTOR2& vPlace, float fFacing) const;
-    void DrawFlares(C3DDevice& device, const D3DXVECTOR2& vPlace, float fCloseness, float fStrength) const;
+    void DrawHalo(C3DDevice& device, const D3DXVECTOR2& place, float fFacing) const;
+    void DrawFlares(C3DDevice& device, const D3DXVECTOR2& place, float fCloseness, float fStrength) const;
 
     D3DXVECTOR3 m_vToSun{0, 1, 0};
-    CQmFXTexture m_Sun, m_Flares[flareCount];
+    CQmFXTexture m_Sun, m_Flares[FLARE_COUNT];
     TwComPtr<IDirect3DVertexBuffer9> m_pQuad;
     TwComPtr<IDirect3DQuery9> m_pQuery;          // null: everything counts as visible
     TwComPtr<IDirect3DTexture9> m_pCapture;      // what is seen of the sun

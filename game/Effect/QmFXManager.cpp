@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr size_t poolSize = 400;
+static constexpr size_t POOL_SIZE = 400;
 
 /// Null for an unknown kind.
 static std::unique_ptr<CQmFXBase> CreateEffect(int nKind)
@@ -43,7 +43,7 @@ static std::unique_ptr<CQmFXBase> CreateEffect(int nKind)
     }
 }
 
-CQmFXManager::CQmFXManager() : m_Pool(poolSize) { CTwKernel::GetInstance()->SetRenderCallback(this); }
+CQmFXManager::CQmFXManager() : m_Pool(POOL_SIZE) { CTwKernel::GetInstance()->SetRenderCallback(this); }
 
 CQmFXManager::~CQmFXManager()
 {
@@ -60,20 +60,20 @@ int CQmFXManager::FindFreeSlot() const
 
 int CQmFXManager::Create(int nKind)
 {
-    const int slot = FindFreeSlot();
-    if (slot != -1)
-        m_Pool[slot] = CreateEffect(nKind);
-    return slot;
+    const int nSlot = FindFreeSlot();
+    if (nSlot != -1)
+        m_Pool[nSlot] = CreateEffect(nKind);
+    return nSlot;
 }
 
 int CQmFXManager::CreateDeferred(int nKind)
 {
-    const int slot = FindFreeSlot();
-    if (slot != -1) {
-        m_Pool[slot] = std::make_unique<CQmFXBase>();   // keeps the place
-        m_Creations.push_back({nKind, slot});
+    const int nSlot = FindFreeSlot();
+    if (nSlot != -1) {
+        m_Pool[nSlot] = std::make_unique<CQmFXBase>();   // keeps the place
+        m_Creations.push_back({nKind, nSlot});
     }
-    return slot;
+    return nSlot;
 }
 
 intptr_t CQmFXManager::SendFXMessage(int nIndex, int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
@@ -96,13 +96,13 @@ void CQmFXManager::Update()
             m_Pool[creation.nIndex] = std::move(pEffect);
     for (const Message& message : std::exchange(m_Messages, {}))
         SendFXMessage(message.nIndex, message.nMsg, message.p1, message.p2, message.p3);
-    const bool running = std::exchange(m_nLastFrame, GetFrameCount()) != GetFrameCount();   // not while the game pauses
+    const bool bRunning = std::exchange(m_nLastFrame, GetFrameCount()) != GetFrameCount();   // not while the game pauses
     for (auto& pEffect : m_Pool) {
         if (!pEffect)
             continue;
         if (pEffect->m_nState == FX_STATE_FINISHED)
             pEffect.reset();
-        else if (running && pEffect->IsActive())
+        else if (bRunning && pEffect->IsActive())
             pEffect->Process();
     }
 }

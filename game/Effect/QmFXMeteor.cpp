@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr int explosionFrames = 250, fragmentEndFrames = 300;
-constexpr float flameSize = 4, explosionSize = 3, fragmentFlameSize = 0.2f;
-constexpr float bottom = -1000;   // below it nobody sees a fragment
+constexpr int EXPLOSION_FRAMES = 250, FRAGMENT_END_FRAMES = 300;
+constexpr float FLAME_SIZE = 4, EXPLOSION_SIZE = 3, FRAGMENT_FLAME_SIZE = 0.2f;
+constexpr float BOTTOM = -1000;   // below it nobody sees a fragment
 
 /// At that place, facing that way, so much larger.
 D3DXMATRIX Facing(const D3DXVECTOR3& vFront, const CTwCross& place, float fScale)
@@ -63,7 +63,7 @@ intptr_t CQmFXMeteor::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_
         return 1;
     case FXMSG_FINISH:
         m_nState = FX_STATE_ENDING;
-        m_nCountdown = explosionFrames;
+        m_nCountdown = EXPLOSION_FRAMES;
         return 1;
     case FXMSG_SET_PLACE: {
         const auto& position = *reinterpret_cast<const D3DXVECTOR3*>(p2);
@@ -83,13 +83,13 @@ intptr_t CQmFXMeteor::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_
 
 void CQmFXMeteor::LoadRock(const char* szSkinFormat)
 {
-    char name[64];
-    snprintf(name, sizeof name, szSkinFormat, SeenRandomRange(0, 9));
+    char szName[64];
+    snprintf(szName, sizeof szName, szSkinFormat, SeenRandomRange(0, 9));
     const CTwFolder folder("FX");
-    const int skin = Kernel().ShareSkin(name);
+    const int nSkin = Kernel().ShareSkin(szName);
     Kernel().DeleteObject(m_nObject);
-    m_nObject = Kernel().CreateStaticObjectFromSkin(skin);
-    Kernel().ReleaseSkin(skin);   // the object holds it from now on
+    m_nObject = Kernel().CreateStaticObjectFromSkin(nSkin);
+    Kernel().ReleaseSkin(nSkin);   // the object holds it from now on
 }
 
 int CQmFXMeteor::LoadTemplate(const char* szFile)
@@ -131,32 +131,32 @@ bool CQmFXMeteor::CountDown()
 
 void CQmFXMeteor::Process()
 {
-    constexpr int tumble = 20, fragmentDraw = 96;   // of 101
+    constexpr int nTumble = 20, nFragmentDraw = 96;   // of 101
     if (CountDown())
         return;
-    m_Rock.RotatePitch(tumble);
-    if (SeenRandomRange(0, 100) >= fragmentDraw)
+    m_Rock.RotatePitch(nTumble);
+    if (SeenRandomRange(0, 100) >= nFragmentDraw)
         ThrowFragment();
 }
 
 void CQmFXMeteor::ThrowFragment()
 {
-    constexpr float slowest = 0.1f, sizeShare = 0.33f, speedShare = 0.3f, scatter = 0.05f;
-    if (m_fSpeed <= slowest)
+    constexpr float fSlowest = 0.1f, fSizeShare = 0.33f, fSpeedShare = 0.3f, fScatter = 0.05f;
+    if (m_fSpeed <= fSlowest)
         return;
-    const float size = m_fSize * sizeShare, speed = m_fSpeed * speedShare;
+    const float fSize = m_fSize * fSizeShare, fSpeed = m_fSpeed * fSpeedShare;
     D3DXVECTOR3 offset, aside, direction;
     offset.x = SeenRandomFloat(-m_fSize, m_fSize);
     offset.y = SeenRandomFloat(-m_fSize, m_fSize);
     offset.z = SeenRandomFloat(-m_fSize, m_fSize);
     const D3DXVECTOR3 position = m_Rock.GetPosition() + offset;
     D3DXVec3Normalize(&aside, &offset);
-    direction = m_vDirection + aside * scatter;
+    direction = m_vDirection + aside * fScatter;
     D3DXVec3Normalize(&direction, &direction);
-    const int fragment = g_pFXManager->Create(FX_METEOR_SMALL);
-    g_pFXManager->SendFXMessage(fragment, FXMSG_INIT, intptr_t(&size));
-    g_pFXManager->SendFXMessage(fragment, FXMSG_PLAY);
-    g_pFXManager->SendFXMessage(fragment, FXMSG_SET_PLACE, intptr_t(&direction), intptr_t(&position), intptr_t(&speed));
+    const int nFragment = g_pFXManager->Create(FX_METEOR_SMALL);
+    g_pFXManager->SendFXMessage(nFragment, FXMSG_INIT, intptr_t(&fSize));
+    g_pFXManager->SendFXMessage(nFragment, FXMSG_PLAY);
+    g_pFXManager->SendFXMessage(nFragment, FXMSG_SET_PLACE, intptr_t(&direction), intptr_t(&position), intptr_t(&fSpeed));
 }
 
 void CQmFXMeteor::RenderBurning(float fFlameSize)
@@ -176,15 +176,15 @@ void CQmFXMeteor::RenderBurning(float fFlameSize)
 
 void CQmFXMeteor::Render()
 {
-    RenderBurning(flameSize);
+    RenderBurning(FLAME_SIZE);
     for (const CQmFXObjectPtr& pPart : m_pExplosion)
         Step(pPart);
 }
 
 void CQmFXMeteor::Explode()
 {
-    const D3DXMATRIX place = Facing({m_vDirection.x, 0, m_vDirection.z}, m_Rock, explosionSize);
-    for (int i = 0; i < explosionParts; i++) {
+    const D3DXMATRIX place = Facing({m_vDirection.x, 0, m_vDirection.z}, m_Rock, EXPLOSION_SIZE);
+    for (int i = 0; i < EXPLOSION_PARTS; i++) {
         m_pExplosion[i] = Play(m_nExplosion[i]);
         if (m_pExplosion[i])
             m_pExplosion[i]->SetObjectMatrix(&place);
@@ -201,19 +201,19 @@ void CQmFXMeteorSmall::Init(float fSize)
 
 void CQmFXMeteorSmall::Process()
 {
-    constexpr int tumble = 10;
+    constexpr int nTumble = 10;
     if (CountDown())
         return;
-    m_Rock.RotatePitch(tumble);
+    m_Rock.RotatePitch(nTumble);
     m_vDirection.x *= m_fDamping;
     m_vDirection.z *= m_fDamping;
     D3DXVec3Normalize(&m_vDirection, &m_vDirection);
     const D3DXVECTOR3 position = m_Rock.GetPosition() + m_vDirection * m_fSpeed;
     m_Rock.SetPosition(position.x, position.y, position.z);
-    if (position.y < bottom) {
+    if (position.y < BOTTOM) {
         m_nState = FX_STATE_ENDING;
-        m_nCountdown = fragmentEndFrames;
+        m_nCountdown = FRAGMENT_END_FRAMES;
     }
 }
 
-void CQmFXMeteorSmall::Render() { RenderBurning(m_fSize * fragmentFlameSize); }
+void CQmFXMeteorSmall::Render() { RenderBurning(m_fSize * FRAGMENT_FLAME_SIZE); }

@@ -40,12 +40,12 @@ protected:
     CQmFXObjectPtr m_pFlame;
 
 private:
-    static constexpr int explosionParts = 3;
+    static constexpr int EXPLOSION_PARTS = 3;
 
     void ThrowFragment();
 
-    int m_nExplosion[explosionParts] = {-1, -1, -1};   // templates: debris, dust, flame
-    CQmFXObjectPtr m_pExplosion[explosionParts];
+    int m_nExplosion[EXPLOSION_PARTS] = {-1, -1, -1};   // templates: debris, dust, flame
+    CQmFXObjectPtr m_pExplosion[EXPLOSION_PARTS];
 };
 
 /// A fragment: flies by itself and bends downwards.

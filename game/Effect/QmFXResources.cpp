@@ -57,7 +57,7 @@ CQmFXBlending::~CQmFXBlending()
 
 void CQmFXTrail::Create(int nSegments, int nVertexSize)
 {
-    m_pBuffer = CreateFXVertices(nullptr, UINT(nSegments * nVertexSize * verticesPerSegment));
+    m_pBuffer = CreateFXVertices(nullptr, UINT(nSegments * nVertexSize * VERTICES_PER_SEGMENT));
     m_Times.assign(nSegments, 0);
     m_nVertexSize = nVertexSize;
     m_nFirst = m_nCount = 0;
@@ -71,11 +71,11 @@ void CQmFXTrail::Add(const void* pVertices, float fTime)
         m_nFirst = Place(1);
         m_nCount--;
     }
-    const int place = Place(m_nCount++), bytes = m_nVertexSize * verticesPerSegment;
-    m_Times[place] = fTime;
+    const int nPlace = Place(m_nCount++), nBytes = m_nVertexSize * VERTICES_PER_SEGMENT;
+    m_Times[nPlace] = fTime;
     void* pTarget = nullptr;
-    if (SUCCEEDED(m_pBuffer->Lock(UINT(place * bytes), UINT(bytes), &pTarget, 0))) {
-        memcpy(pTarget, pVertices, bytes);
+    if (SUCCEEDED(m_pBuffer->Lock(UINT(nPlace * nBytes), UINT(nBytes), &pTarget, 0))) {
+        memcpy(pTarget, pVertices, nBytes);
         m_pBuffer->Unlock();
     }
 }
@@ -88,10 +88,10 @@ void CQmFXTrail::Draw(C3DDevice& device, float fSince)
     }
     if (!m_nCount)
         return;
-    const int untilEnd = std::min(m_nCount, int(m_Times.size()) - m_nFirst);
+    const int nUntilEnd = std::min(m_nCount, int(m_Times.size()) - m_nFirst);
     device.SetStreamSource(0, m_pBuffer.get(), 0, m_nVertexSize);
-    device.DrawPrimitive(D3DPT_TRIANGLELIST, UINT(m_nFirst * verticesPerSegment), untilEnd * 2);
-    device.DrawPrimitive(D3DPT_TRIANGLELIST, 0, (m_nCount - untilEnd) * 2);
+    device.DrawPrimitive(D3DPT_TRIANGLELIST, UINT(m_nFirst * VERTICES_PER_SEGMENT), nUntilEnd * 2);
+    device.DrawPrimitive(D3DPT_TRIANGLELIST, 0, (m_nCount - nUntilEnd) * 2);
 }
 
 TwComPtr<IDirect3DVertexBuffer9> CreateFXVertices(const void* pData, UINT nBytes)

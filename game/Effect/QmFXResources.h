@@ -59,7 +59,7 @@ private:
 class CQmFXTrail
 {
 public:
-    static constexpr int verticesPerSegment = 6;
+    static constexpr int VERTICES_PER_SEGMENT = 6;
 
     void Create(int nSegments, int nVertexSize);    // empty
     void Add(const void* pVertices, float fTime);   // times never go back

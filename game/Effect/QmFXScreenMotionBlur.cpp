@@ -11,9 +11,9 @@ struct Vertex
 {
     float x, y, u, v;
 };
-constexpr Vertex Quad[] = {{-1, 1, 0, 0}, {1, 1, 1, 0}, {-1, -1, 0, 1}, {1, -1, 1, 1}};
+constexpr Vertex QUAD[] = {{-1, 1, 0, 0}, {1, 1, 1, 0}, {-1, -1, 0, 1}, {1, -1, 1, 1}};
 
-const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+const D3DVERTEXELEMENT9 ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                       {0, 8, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                       D3DDECL_END()};
 
@@ -37,7 +37,7 @@ void CQmFXScreenMotionBlur::Initialize()
 {
     m_Noise.Load("Noise.dds");
     m_Table.Load("Table.dds");
-    m_Material.Load("MotionBlur.fx", "ScreeenMotionBlur Shader Compile Error!!", Elements);
+    m_Material.Load("MotionBlur.fx", "ScreeenMotionBlur Shader Compile Error!!", ELEMENTS);
     if (const CTwMaterial* pMaterial = m_Material.Get()) {
         m_hScene = pMaterial->GetParameterByName("backTexture");
         m_hNoise = pMaterial->GetParameterByName("noiseTexture");
@@ -45,14 +45,14 @@ void CQmFXScreenMotionBlur::Initialize()
         m_hTime = pMaterial->GetParameterByName("fTime");
         m_hConst = pMaterial->GetParameterByName("vConst");
     }
-    m_pQuad = CreateFXVertices(Quad, sizeof Quad);
+    m_pQuad = CreateFXVertices(QUAD, sizeof QUAD);
 }
 
 void CQmFXScreenMotionBlur::Process()
 {
-    const float reach = (1 - m_fPersistence) * 0.5f;
-    m_vShift.x = SeenRandomFloat(0, 2 * reach) - reach;
-    m_vShift.y = SeenRandomFloat(0, 2 * reach) - reach;
+    const float fReach = (1 - m_fPersistence) * 0.5f;
+    m_vShift.x = SeenRandomFloat(0, 2 * fReach) - fReach;
+    m_vShift.y = SeenRandomFloat(0, 2 * fReach) - fReach;
 }
 
 void CQmFXScreenMotionBlur::Draw(C3DDevice* pDevice)
@@ -60,14 +60,14 @@ void CQmFXScreenMotionBlur::Draw(C3DDevice* pDevice)
     CTwMaterial* pMaterial = m_Material.Get();
     if (m_nState != FX_STATE_RUNNING || !pMaterial)
         return;
-    constexpr int period = 60;
+    constexpr int nPeriod = 60;
     const D3DXVECTOR4 constants(m_vShift.x, m_vShift.y, m_fStrength, m_fPersistence);
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(*pDevice);
     pMaterial->SetTextureByIndex(m_hScene, GetSceneCopy());
     pMaterial->SetTextureByIndex(m_hNoise, m_Noise.GetSlot());
     pMaterial->SetTextureByIndex(m_hTable, m_Table.GetSlot());
-    pMaterial->SetFloat(m_hTime, float(GetFrameCount() % period) / period);
+    pMaterial->SetFloat(m_hTime, float(GetFrameCount() % nPeriod) / nPeriod);
     pMaterial->SetVector(m_hConst, &constants);
     pMaterial->CommitChanges();
     m_Material.SetDeclaration();

@@ -10,44 +10,44 @@
 
 namespace {
 
-constexpr int segmentCount = 15000;
+constexpr int SEGMENT_COUNT = 15000;
 
 // The way of a drop in each frame, in steps of 0.00001.
-constexpr signed char Sideways[] = {0,  0,  0,  2,  3,  6,  4,  4,  3, 1, 2, 2, 2, 1, 0, 2,  1,  0,  -1, -3, -4, -6, -4, -7,
+constexpr signed char SIDEWAYS[] = {0,  0,  0,  2,  3,  6,  4,  4,  3, 1, 2, 2, 2, 1, 0, 2,  1,  0,  -1, -3, -4, -6, -4, -7,
                                     -7, -5, -5, -4, -1, -1, 1,  1,  4, 3, 2, 2, 2, 0, 0, -1, -2, -2, -1, -1, 0,  1,  1,  2,
                                     2,  2,  2,  2,  2,  1,  1,  0,  2, 2, 4, 4, 4, 4, 4, 4,  2,  0,  -1, -3, -5, -6, -7, -7,
                                     -7, -5, -5, -4, -4, -1, 0,  1,  1, 1, 1, 1, 1, 0, 1, 1,  2,  4,  4,  4,  4,  4,  3,  2,
                                     1,  1,  -2, -2, -2, -2, -2, -1, 0, 0, 2, 3, 4, 4, 2, 4,  1,  0,  -2, -4, -4, -5, -6};
-constexpr signed char Downwards[] = {-7,  -8,  -7,  -7,  -6,  -12, -11, -15, -14, -18, -17, -16, -20, -20, -25, -28, -34, -33, -34, -30,
+constexpr signed char DOWNWARDS[] = {-7,  -8,  -7,  -7,  -6,  -12, -11, -15, -14, -18, -17, -16, -20, -20, -25, -28, -34, -33, -34, -30,
                                      -25, -26, -20, -19, -20, -17, -16, -14, -12, -13, -11, -11, -12, -19, -20, -19, -20, -15, -13, -10,
                                      -10, -8,  -12, -15, -16, -15, -13, -14, -18, -18, -22, -28, -31, -31, -32, -29, -26, -26, -26, -27,
                                      -27, -26, -30, -27, -26, -25, -23, -27, -33, -31, -28, -27, -28, -19, -14, -15, -11, -12, -12, -12,
                                      -11, -11, -8,  -9,  -10, -14, -15, -21, -18, -15, -15, -11, -12, -9,  -14, -16, -19, -20, -20};
-constexpr float curveStep = 0.00001f;
+constexpr float CURVE_STEP = 0.00001f;
 
 struct TrailVertex
 {
     float x, y, u, v, fTime;
 };
-const D3DVERTEXELEMENT9 TrailElements[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
-                                           {0, 8, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
-                                           D3DDECL_END()};
+const D3DVERTEXELEMENT9 TRAIL_ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+                                            {0, 8, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
+                                            D3DDECL_END()};
 
 struct DropVertex
 {
     float x, y, u, v;
 };
-constexpr DropVertex Quad[] = {{-0.5625f, 1, 0, 0}, {0.5625f, 1, 1, 0}, {-0.5625f, -1, 0, 1}, {0.5625f, -1, 1, 1}};
-const D3DVERTEXELEMENT9 DropElements[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
-                                          {0, 8, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
-                                          D3DDECL_END()};
+constexpr DropVertex QUAD[] = {{-0.5625f, 1, 0, 0}, {0.5625f, 1, 1, 0}, {-0.5625f, -1, 0, 1}, {0.5625f, -1, 1, 1}};
+const D3DVERTEXELEMENT9 DROP_ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+                                           {0, 8, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
+                                           D3DDECL_END()};
 
 template <size_t count>
 float NextStep(const signed char (&curve)[count], int& nIndex)
 {
     if (nIndex >= int(count))
         nIndex = 0;
-    return curve[nIndex++] * curveStep;
+    return curve[nIndex++] * CURVE_STEP;
 }
 
 }
@@ -79,16 +79,16 @@ void CQmFXScreenWaterDrop::Initialize()
 {
     for (int i = 0; i < 10; i++)
         Spawn();
-    m_TrailMaterial.Load("WaterDrop.fx", "Water Shader Compile Error!!", TrailElements);
-    m_DropMaterial.Load("WaterDrop.fx", "Water Shader Compile Error!!", DropElements);
+    m_TrailMaterial.Load("WaterDrop.fx", "Water Shader Compile Error!!", TRAIL_ELEMENTS);
+    m_DropMaterial.Load("WaterDrop.fx", "Water Shader Compile Error!!", DROP_ELEMENTS);
     m_Lens.Load("drop.dds");
     if (const CTwMaterial* pMaterial = m_DropMaterial.Get()) {
         m_hConst = pMaterial->GetParameterByName("vConst");
         m_hScene = pMaterial->GetParameterByName("diffuseTexture");
         m_hLens = pMaterial->GetParameterByName("normTexture");
     }
-    m_Trail.Create(segmentCount, sizeof(TrailVertex));
-    m_pQuad = CreateFXVertices(Quad, sizeof Quad);
+    m_Trail.Create(SEGMENT_COUNT, sizeof(TrailVertex));
+    m_pQuad = CreateFXVertices(QUAD, sizeof QUAD);
 }
 
 void CQmFXScreenWaterDrop::Stop(bool bAtOnce)
@@ -109,29 +109,29 @@ int CQmFXScreenWaterDrop::CountAlive() const
 void CQmFXScreenWaterDrop::Spawn()
 {
     Drop* const pDrop = std::find_if(std::begin(m_Drops), std::end(m_Drops), [](const Drop& drop) { return !drop.bAlive; });
-    if (pDrop == std::end(m_Drops) || CountAlive() > m_nRate * dropCount / 100)
+    if (pDrop == std::end(m_Drops) || CountAlive() > m_nRate * DROP_COUNT / 100)
         return;
     pDrop->x = SeenRandomFloat(0, 2) - 1;
     pDrop->y = SeenRandomFloat(0.5f, 1);
     pDrop->fSize = SeenRandomFloat(m_fLargestSize * 0.1f, m_fLargestSize);
     pDrop->nDelay = SeenRandomRange(60, 240);
-    pDrop->nSidewaysIndex = int(SeenRandomInt(DWORD(std::size(Sideways))));
-    pDrop->nDownwardsIndex = int(SeenRandomInt(DWORD(std::size(Downwards))));
-    const int wobble = SeenRandomRange(0, 40);
-    pDrop->fSideways = float(wobble - 20);
-    pDrop->fDownwards = float(SeenRandomRange(wobble + 10, 50));
+    pDrop->nSidewaysIndex = int(SeenRandomInt(DWORD(std::size(SIDEWAYS))));
+    pDrop->nDownwardsIndex = int(SeenRandomInt(DWORD(std::size(DOWNWARDS))));
+    const int nWobble = SeenRandomRange(0, 40);
+    pDrop->fSideways = float(nWobble - 20);
+    pDrop->fDownwards = float(SeenRandomRange(nWobble + 10, 50));
     pDrop->bAlive = true;
 }
 
 void CQmFXScreenWaterDrop::Slide(Drop& drop)
 {
-    const float x = drop.x, y = drop.y, size = drop.fSize;
-    drop.x += NextStep(Sideways, drop.nSidewaysIndex) * drop.fSideways;
-    drop.y += NextStep(Downwards, drop.nDownwardsIndex) * drop.fDownwards;
+    const float x = drop.x, y = drop.y, fSize = drop.fSize;
+    drop.x += NextStep(SIDEWAYS, drop.nSidewaysIndex) * drop.fSideways;
+    drop.y += NextStep(DOWNWARDS, drop.nDownwardsIndex) * drop.fDownwards;
     const auto place = [](float y) { return 0.5f - y * 0.5f; };
-    const TrailVertex left{x - size, y, 0, place(y), m_fTime - 1}, right{x + size, y, 1, place(y), m_fTime - 1};
-    const TrailVertex nextLeft{drop.x - size, drop.y, 0, place(drop.y), m_fTime};
-    const TrailVertex nextRight{drop.x + size, drop.y, 1, place(drop.y), m_fTime};
+    const TrailVertex left{x - fSize, y, 0, place(y), m_fTime - 1}, right{x + fSize, y, 1, place(y), m_fTime - 1};
+    const TrailVertex nextLeft{drop.x - fSize, drop.y, 0, place(drop.y), m_fTime};
+    const TrailVertex nextRight{drop.x + fSize, drop.y, 1, place(drop.y), m_fTime};
     const TrailVertex vertices[] = {left, right, nextLeft, right, nextRight, nextLeft};
     m_Trail.Add(vertices, m_fTime);
     drop.bAlive = drop.y > -1;

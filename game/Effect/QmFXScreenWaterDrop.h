@@ -12,7 +12,7 @@ public:
     void Draw(C3DDevice* pDevice) override;
 
 private:
-    static constexpr int dropCount = 50;
+    static constexpr int DROP_COUNT = 50;
 
     struct Drop
     {
@@ -35,7 +35,7 @@ private:
     TwComPtr<IDirect3DVertexBuffer9> m_pQuad;
     D3DXHANDLE m_hConst = nullptr, m_hScene = nullptr, m_hLens = nullptr;
 
-    Drop m_Drops[dropCount]{};
+    Drop m_Drops[DROP_COUNT]{};
     float m_fLargestSize = 0.01f;
     float m_fTrailLife = 180;   // frames
     float m_fTime = 0;

@@ -16,9 +16,9 @@ CQmFXSimplePlay::~CQmFXSimplePlay()
 {
     for (const Playing& playing : m_Playing)
         Kernel().DeleteObject(playing.nObject);
-    for (const int slot : m_nVecFxList)
-        if (slot != -1)
-            Kernel().DestroyFXTemplate(slot);
+    for (const int nSlot : m_nVecFxList)
+        if (nSlot != -1)
+            Kernel().DestroyFXTemplate(nSlot);
 }
 
 intptr_t CQmFXSimplePlay::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t)
@@ -54,14 +54,14 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
             TwConsolePrint("The effect list %s is damaged.", szFile);
             return;
         }
-        const int slot = number.GetInteger();
+        const int nSlot = number.GetInteger();
         // Triggers name an effect by its number, the game by its position.
-        TwAssert(slot == int(m_nVecFxList.size()), "nID == (int)m_nVecFxList.size()");
+        TwAssert(nSlot == int(m_nVecFxList.size()), "nID == (int)m_nVecFxList.size()");
         const std::string path = std::string(Kernel().GetCurrentDirectory()) + (token++)->GetString();
-        const int loaded = Kernel().LoadFXTemplate(slot, path.c_str());
-        TwAssert(loaded != -1, "Fx load fail");
-        TwAssert(loaded == slot, "nID == nFxHandle");
-        m_nVecFxList.push_back(loaded);
+        const int nLoaded = Kernel().LoadFXTemplate(nSlot, path.c_str());
+        TwAssert(nLoaded != -1, "Fx load fail");
+        TwAssert(nLoaded == nSlot, "nID == nFxHandle");
+        m_nVecFxList.push_back(nLoaded);
     }
 }
 
@@ -69,11 +69,11 @@ void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
 {
     if (!TwAssert(nEntry >= 0 && nEntry < int(m_nVecFxList.size()), "iHandle >=0 && iHandle < (int)m_nVecFxList.size()"))
         return;
-    const int object = m_nVecFxList[nEntry] == -1 ? -1 : Kernel().CreateFXObject(m_nVecFxList[nEntry]);
-    if (object == -1)
+    const int nObject = m_nVecFxList[nEntry] == -1 ? -1 : Kernel().CreateFXObject(m_nVecFxList[nEntry]);
+    if (nObject == -1)
         return;
-    Kernel().SetFXObjectState(object, FX_PLAY, 0);
-    m_Playing.push_back({frame, object, CTwKernel::GetFXFrame(), Kernel().GetFXTemplate(m_nVecFxList[nEntry])->GetTotalFrames()});
+    Kernel().SetFXObjectState(nObject, FX_PLAY, 0);
+    m_Playing.push_back({frame, nObject, CTwKernel::GetFXFrame(), Kernel().GetFXTemplate(m_nVecFxList[nEntry])->GetTotalFrames()});
 }
 
 void CQmFXSimplePlay::Attach(const FX_ATTACH_INFO& info)
@@ -81,10 +81,10 @@ void CQmFXSimplePlay::Attach(const FX_ATTACH_INFO& info)
     const CQmGameObject* pUnit = ToUnit(info.hUnit);
     if (!TwAssert(pUnit, "hParent"))
         return;
-    const int particle = Kernel().CreateParticleObject(info.nParticleGroup, info.bLoop, info.bOption, &pUnit->m_Cross.GetMatrix(),
-                                                       info.fScale, nullptr, true);
-    if (particle != -1)
-        m_Attached.push_back({particle, info.hUnit, info.pOffset ? *info.pOffset : D3DXVECTOR3(0, 0, 0)});
+    const int nParticle = Kernel().CreateParticleObject(info.nParticleGroup, info.bLoop, info.bOption, &pUnit->m_Cross.GetMatrix(),
+                                                        info.fScale, nullptr, true);
+    if (nParticle != -1)
+        m_Attached.push_back({nParticle, info.hUnit, info.pOffset ? *info.pOffset : D3DXVECTOR3(0, 0, 0)});
 }
 
 bool CQmFXSimplePlay::Follow(const Attached& attached)
@@ -107,10 +107,10 @@ bool CQmFXSimplePlay::Follow(const Attached& attached)
 void CQmFXSimplePlay::Process()
 {
     std::erase_if(m_Playing, [](const Playing& playing) {
-        const bool ended = CTwKernel::GetFXFrame() - playing.nStart >= playing.nFrames;
-        if (ended)
+        const bool bEnded = CTwKernel::GetFXFrame() - playing.nStart >= playing.nFrames;
+        if (bEnded)
             Kernel().DeleteObject(playing.nObject);
-        return ended;
+        return bEnded;
     });
     std::erase_if(m_Attached, [](const Attached& attached) { return !Follow(attached); });
 }

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr int segmentCount = 600;
-constexpr int mostPieces = 10;
-constexpr float piecesPerUnit = 0.05f;
+constexpr int SEGMENT_COUNT = 600;
+constexpr int MOST_PIECES = 10;
+constexpr float PIECES_PER_UNIT = 0.05f;
 
 struct Vertex
 {
@@ -19,7 +19,7 @@ struct Vertex
     float fTime, fAcross;   // 0 at the base of the blade, 1 at its tip
 };
 
-const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+const D3DVERTEXELEMENT9 ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                       {0, 12, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_COLOR, 0},
                                       {0, 24, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                       D3DDECL_END()};
@@ -49,7 +49,7 @@ intptr_t CQmFXSimpleTrail::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, in
 void CQmFXSimpleTrail::Initialize(const char* szMask)
 {
     m_Mask.Load(szMask);
-    m_Material.Load("SimpleTrail.fx", "SimpleTrail Shader Compile Error!!", Elements);
+    m_Material.Load("SimpleTrail.fx", "SimpleTrail Shader Compile Error!!", ELEMENTS);
     if (const CTwMaterial* pMaterial = m_Material.Get()) {
         m_hViewProj = pMaterial->GetParameterByName("ViewProj");
         m_hMask = pMaterial->GetParameterByName("maskTexture");
@@ -58,7 +58,7 @@ void CQmFXSimpleTrail::Initialize(const char* szMask)
         m_hLife = pMaterial->GetParameterByName("life");
         m_hRcpLife = pMaterial->GetParameterByName("lifeRsq");
     }
-    m_Trail.Create(segmentCount, sizeof(Vertex));
+    m_Trail.Create(SEGMENT_COUNT, sizeof(Vertex));
 }
 
 void CQmFXSimpleTrail::AddKey(const D3DXVECTOR3* pBlade)
@@ -95,14 +95,14 @@ void CQmFXSimpleTrail::AddCurve()
 {
     const auto& [oldest, last, newest] = m_Keys;
     const D3DXVECTOR3 way = newest.vBase - last.vBase;
-    const int pieces = std::min(1 + int(piecesPerUnit * D3DXVec3Length(&way)), mostPieces);
+    const int nPieces = std::min(1 + int(PIECES_PER_UNIT * D3DXVec3Length(&way)), MOST_PIECES);
     Key from = last;
-    for (int i = 1; i <= pieces; i++) {
-        const float s = float(i) / pieces;
+    for (int i = 1; i <= nPieces; i++) {
+        const float s = float(i) / nPieces;
         Key to;
         D3DXVec3CatmullRom(&to.vBase, &oldest.vBase, &last.vBase, &newest.vBase, &newest.vBase, s);
         D3DXVec3CatmullRom(&to.vTip, &oldest.vTip, &last.vTip, &newest.vTip, &newest.vTip, s);
-        to.fTime = from.fTime + (newest.fTime - last.fTime) / pieces;
+        to.fTime = from.fTime + (newest.fTime - last.fTime) / nPieces;
         AddSegment(from, to);
         from = to;
     }
@@ -130,15 +130,15 @@ void CQmFXSimpleTrail::Draw(C3DDevice* pDevice)
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(*pDevice);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
-    constexpr float delay = 2;   // since the newest place that is drawn
-    const float now = m_fTime - delay, age = now - m_fStartTime, life = age > 0 ? std::min(age, m_fLife) : 1;
-    pMaterial->SetFloat(m_hTime, now);
-    pMaterial->SetFloat(m_hLife, life);
-    pMaterial->SetFloat(m_hRcpLife, 1 / life);
+    constexpr float fDelay = 2;   // since the newest place that is drawn
+    const float fNow = m_fTime - fDelay, fAge = fNow - m_fStartTime, fLife = fAge > 0 ? std::min(fAge, m_fLife) : 1;
+    pMaterial->SetFloat(m_hTime, fNow);
+    pMaterial->SetFloat(m_hLife, fLife);
+    pMaterial->SetFloat(m_hRcpLife, 1 / fLife);
     pMaterial->SetMatrix(m_hViewProj, CTwKernel::GetInstance()->GetViewProjectionMatrix());
     pMaterial->SetTextureByIndex(m_hScene, GetSceneCopy());
     pMaterial->SetTextureByIndex(m_hMask, m_Mask.GetSlot());
     pMaterial->CommitChanges();
     m_Material.SetDeclaration();
-    m_Trail.Draw(*pDevice, now - life);
+    m_Trail.Draw(*pDevice, fNow - fLife);
 }

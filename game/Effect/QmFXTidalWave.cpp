@@ -13,22 +13,22 @@
 
 namespace {
 
-constexpr int width = 150, depth = 150, pointCount = width * depth;
-constexpr int triangleCount = 2 * (width - 1) * (depth - 1);
-constexpr int duration = 200, fadeFrames = 50;
+constexpr int WIDTH = 150, DEPTH = 150, POINT_COUNT = WIDTH * DEPTH;
+constexpr int TRIANGLE_COUNT = 2 * (WIDTH - 1) * (DEPTH - 1);
+constexpr int DURATION = 200, FADE_FRAMES = 50;
 
-constexpr float springRest = 25, springPull = 0.02f, gravity = -2, damping = 0.97f, fastest = 350;
-constexpr float pushStrength = 20, aboveGround = 50, restitution = 0.99f;
-constexpr float ringSize = 200, ringDistance = 220, ringHeight = 10;   // from the hero
-constexpr float burstStrength = 350;
-constexpr int dropRate = 40;
+constexpr float SPRING_REST = 25, SPRING_PULL = 0.02f, GRAVITY = -2, DAMPING = 0.97f, FASTEST = 350;
+constexpr float PUSH_STRENGTH = 20, ABOVE_GROUND = 50, RESTITUTION = 0.99f;
+constexpr float RING_SIZE = 200, RING_DISTANCE = 220, RING_HEIGHT = 10;   // from the hero
+constexpr float BURST_STRENGTH = 350;
+constexpr int DROP_RATE = 40;
 
 struct Vertex
 {
     D3DXVECTOR3 vPosition, vNormal;
     float u, v;
 };
-const D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
+const D3DVERTEXELEMENT9 ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                       {0, 12, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_NORMAL, 0},
                                       {0, 24, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                       D3DDECL_END()};
@@ -39,19 +39,19 @@ class RingTable
 public:
     RingTable()
     {
-        constexpr float quarter = 1.5707963f;
-        for (int ring = 0; ring < side / 2; ring++) {
-            const int last = side - 1 - ring, steps = last - ring;
-            const float radius = std::cos(ring * quarter / 4 - quarter / 2);
-            for (int k = 0; k < steps; k++) {
-                const auto at = [=](int turn) {
-                    const float angle = (float(k) / steps + turn) * quarter;
-                    return D3DXVECTOR2(radius * std::cos(angle), radius * std::sin(angle));
+        constexpr float fQuarter = 1.5707963f;
+        for (int nRing = 0; nRing < SIDE / 2; nRing++) {
+            const int nLast = SIDE - 1 - nRing, nSteps = nLast - nRing;
+            const float fRadius = std::cos(nRing * fQuarter / 4 - fQuarter / 2);
+            for (int k = 0; k < nSteps; k++) {
+                const auto at = [=](int nTurn) {
+                    const float fAngle = (float(k) / nSteps + nTurn) * fQuarter;
+                    return D3DXVECTOR2(fRadius * std::cos(fAngle), fRadius * std::sin(fAngle));
                 };
-                m_Points[ring + k][ring] = at(0);
-                m_Points[last][ring + k] = at(1);
-                m_Points[last - k][last] = at(2);
-                m_Points[ring][last - k] = at(3);
+                m_Points[nRing + k][nRing] = at(0);
+                m_Points[nLast][nRing + k] = at(1);
+                m_Points[nLast - k][nLast] = at(2);
+                m_Points[nRing][nLast - k] = at(3);
             }
         }
     }
@@ -59,33 +59,33 @@ public:
     /// Between the points around; a and b run from 0 to 1.
     D3DXVECTOR2 Get(float a, float b) const
     {
-        const int column = int(a * side), row = int(b * side);
-        const int nextColumn = std::min(column + 1, side - 1), nextRow = std::min(row + 1, side - 1);
-        const float right = a * side - column, down = b * side - row;
-        const D3DXVECTOR2 upper = m_Points[column][row] * (1 - right) + m_Points[nextColumn][row] * right;
-        const D3DXVECTOR2 lower = m_Points[column][nextRow] * (1 - right) + m_Points[nextColumn][nextRow] * right;
-        return upper * (1 - down) + lower * down;
+        const int nColumn = int(a * SIDE), nRow = int(b * SIDE);
+        const int nNextColumn = std::min(nColumn + 1, SIDE - 1), nNextRow = std::min(nRow + 1, SIDE - 1);
+        const float fRight = a * SIDE - nColumn, fDown = b * SIDE - nRow;
+        const D3DXVECTOR2 upper = m_Points[nColumn][nRow] * (1 - fRight) + m_Points[nNextColumn][nRow] * fRight;
+        const D3DXVECTOR2 lower = m_Points[nColumn][nNextRow] * (1 - fRight) + m_Points[nNextColumn][nNextRow] * fRight;
+        return upper * (1 - fDown) + lower * fDown;
     }
 
 private:
-    static constexpr int side = 12;
-    D3DXVECTOR2 m_Points[side][side];   // x and z
+    static constexpr int SIDE = 12;
+    D3DXVECTOR2 m_Points[SIDE][SIDE];   // x and z
 };
 
 TwComPtr<IDirect3DIndexBuffer9> CreateIndices()
 {
     IDirect3DIndexBuffer9* pBuffer = nullptr;
     void* pData = nullptr;
-    constexpr UINT bytes = triangleCount * 3 * sizeof(WORD);
-    if (FAILED(Kernel().CreateIndexBuffer(bytes, 0, D3DFMT_INDEX16, D3DPOOL_DEFAULT, &pBuffer)))
+    constexpr UINT nBytes = TRIANGLE_COUNT * 3 * sizeof(WORD);
+    if (FAILED(Kernel().CreateIndexBuffer(nBytes, 0, D3DFMT_INDEX16, D3DPOOL_DEFAULT, &pBuffer)))
         return nullptr;
-    if (SUCCEEDED(pBuffer->Lock(0, bytes, &pData, 0))) {
+    if (SUCCEEDED(pBuffer->Lock(0, nBytes, &pData, 0))) {
         auto* pIndex = static_cast<WORD*>(pData);
-        for (int row = 0; row < depth - 1; row++)
-            for (int column = 0; column < width - 1; column++) {
-                const int corner = row * width + column, below = corner + width;
-                for (const int index : {corner, below, corner + 1, corner + 1, below, below + 1})
-                    *pIndex++ = WORD(index);
+        for (int nRow = 0; nRow < DEPTH - 1; nRow++)
+            for (int nColumn = 0; nColumn < WIDTH - 1; nColumn++) {
+                const int nCorner = nRow * WIDTH + nColumn, nBelow = nCorner + WIDTH;
+                for (const int nIndex : {nCorner, nBelow, nCorner + 1, nCorner + 1, nBelow, nBelow + 1})
+                    *pIndex++ = WORD(nIndex);
             }
         pBuffer->Unlock();
     }
@@ -96,7 +96,7 @@ TwComPtr<IDirect3DIndexBuffer9> CreateIndices()
 
 CQmFXTidalWave::CQmFXTidalWave()
 {
-    m_Material.Load("FakeLiquid.fx", "FakeLiquid Shader Compile Error!!", Elements);
+    m_Material.Load("FakeLiquid.fx", "FakeLiquid Shader Compile Error!!", ELEMENTS);
     {
         const CTwFolder folder("material");
         m_Swizzle.Take(Kernel().LoadVolumeTexture("swizzle_vol.dds"));
@@ -109,20 +109,20 @@ CQmFXTidalWave::~CQmFXTidalWave() { Kernel().ReleaseParticleGroup(m_nSplash); }
 
 intptr_t CQmFXTidalWave::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t)
 {
-    const bool known = p1 >= 0 && p1 < intptr_t(m_Points.size());
+    const bool bKnown = p1 >= 0 && p1 < intptr_t(m_Points.size());
     switch (nMsg) {
     case FXMSG_INIT:
         StartOrCancel();
         break;
     case FXMSG_GET_COUNT:
-        *reinterpret_cast<int*>(p1) = pointCount;
+        *reinterpret_cast<int*>(p1) = POINT_COUNT;
         break;
     case FXMSG_GET_POINT:
-        if (known)
+        if (bKnown)
             *reinterpret_cast<D3DXVECTOR3*>(p2) = m_Points[p1].vPosition;
         break;
     case FXMSG_GET_POINT_VELOCITY:
-        if (known)
+        if (bKnown)
             *reinterpret_cast<D3DXVECTOR3*>(p2) = m_Points[p1].vVelocity;
         break;
     }
@@ -142,45 +142,45 @@ void CQmFXTidalWave::Stop()
 void CQmFXTidalWave::StartOrCancel()
 {
     m_nState = FX_STATE_RUNNING;
-    const bool running = !m_Points.empty();
+    const bool bRunning = !m_Points.empty();
     Stop();
     const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
-    if (running || !pHero)
+    if (bRunning || !pHero)
         return;
     const D3DXVECTOR4& front = pHero->m_Cross.m_ZVector;
     const D3DXVECTOR3 hero = pHero->m_Cross.GetPosition();
-    const D3DXVECTOR3 center = hero + D3DXVECTOR3(front.x, front.y, front.z) * ringDistance + D3DXVECTOR3(0, ringHeight, 0);
+    const D3DXVECTOR3 center = hero + D3DXVECTOR3(front.x, front.y, front.z) * RING_DISTANCE + D3DXVECTOR3(0, RING_HEIGHT, 0);
     Form(center);
     Burst(center, hero);
     m_vCenter = hero;
-    g_pFXManager->SendFXMessage(g_pFXManager->GetWaveDrops(), FXMSG_PLAY, dropRate);
+    g_pFXManager->SendFXMessage(g_pFXManager->GetWaveDrops(), FXMSG_PLAY, DROP_RATE);
 }
 
-void CQmFXTidalWave::Form(const D3DXVECTOR3& vCenter)
+void CQmFXTidalWave::Form(const D3DXVECTOR3& center)
 {
     static const RingTable table;
-    m_Points.resize(pointCount);
-    m_Smooth.resize(pointCount);
-    m_pVertices = CreateFXVertices(nullptr, pointCount * sizeof(Vertex));
+    m_Points.resize(POINT_COUNT);
+    m_Smooth.resize(POINT_COUNT);
+    m_pVertices = CreateFXVertices(nullptr, POINT_COUNT * sizeof(Vertex));
     m_pIndices = CreateIndices();
-    for (int i = 0; i < pointCount; i++) {
-        const D3DXVECTOR2 place = table.Get(float(i % width) / width, float(i / width) / depth) * ringSize;
-        m_Points[i] = {vCenter + D3DXVECTOR3(place.x, 0, place.y), {0, 0, 0}, {0, 0, 0}};
+    for (int i = 0; i < POINT_COUNT; i++) {
+        const D3DXVECTOR2 place = table.Get(float(i % WIDTH) / WIDTH, float(i / WIDTH) / DEPTH) * RING_SIZE;
+        m_Points[i] = {center + D3DXVECTOR3(place.x, 0, place.y), {0, 0, 0}, {0, 0, 0}};
     }
 }
 
-void CQmFXTidalWave::Burst(const D3DXVECTOR3& vCenter, const D3DXVECTOR3& vFrom)
+void CQmFXTidalWave::Burst(const D3DXVECTOR3& center, const D3DXVECTOR3& vFrom)
 {
-    constexpr float nearest = 1.8f * ringSize, reach = 2.8f * ringSize, upwards = 300;
-    D3DXVECTOR3 from = vFrom - vCenter;
-    if (const float distance = D3DXVec3Length(&from); distance > nearest)
-        from *= nearest / distance;
-    from += vCenter;
+    constexpr float fNearest = 1.8f * RING_SIZE, fReach = 2.8f * RING_SIZE, fUpwards = 300;
+    D3DXVECTOR3 from = vFrom - center;
+    if (const float fDistance = D3DXVec3Length(&from); fDistance > fNearest)
+        from *= fNearest / fDistance;
+    from += center;
     for (Point& point : m_Points) {
         const D3DXVECTOR3 away = point.vPosition - from;
-        const float distance = D3DXVec3Length(&away);
-        const float strength = (float(RandomInt(40)) * 0.01f + 0.9f) * burstStrength * distance / (reach * reach);
-        point.vVelocity = {away.x * strength, distance / reach * upwards * strength, away.z * strength};
+        const float fDistance = D3DXVec3Length(&away);
+        const float fStrength = (float(RandomInt(40)) * 0.01f + 0.9f) * BURST_STRENGTH * fDistance / (fReach * fReach);
+        point.vVelocity = {away.x * fStrength, fDistance / fReach * fUpwards * fStrength, away.z * fStrength};
     }
 }
 
@@ -190,7 +190,7 @@ void CQmFXTidalWave::Process()
         return;
     PullSprings();
     MovePoints();
-    if (++m_nFrame > duration)
+    if (++m_nFrame > DURATION)
         Stop();
     else
         FillVertices();
@@ -199,21 +199,21 @@ void CQmFXTidalWave::Process()
 void CQmFXTidalWave::PullSprings()
 {
     for (Point& point : m_Points)
-        point.vForce = {0, gravity, 0};
+        point.vForce = {0, GRAVITY, 0};
     const auto join = [this](int a, int b) {
         const D3DXVECTOR3 way = m_Points[b].vPosition - m_Points[a].vPosition;
-        const float length = D3DXVec3Length(&way);
-        if (length == 0)
+        const float fLength = D3DXVec3Length(&way);
+        if (fLength == 0)
             return;
-        const D3DXVECTOR3 pull = way * (springPull * (length - springRest) / length);
+        const D3DXVECTOR3 pull = way * (SPRING_PULL * (fLength - SPRING_REST) / fLength);
         m_Points[a].vForce += pull;
         m_Points[b].vForce -= pull;
     };
-    for (int i = 0; i < pointCount; i++) {
-        if (i % width < width - 1)
+    for (int i = 0; i < POINT_COUNT; i++) {
+        if (i % WIDTH < WIDTH - 1)
             join(i, i + 1);
-        if (i < pointCount - width)
-            join(i, i + width);
+        if (i < POINT_COUNT - WIDTH)
+            join(i, i + WIDTH);
     }
 }
 
@@ -221,35 +221,35 @@ void CQmFXTidalWave::MovePoints()
 {
     D3DXVECTOR3 pushes(0, 0, 0);
     for (Point& point : m_Points) {
-        point.vVelocity = (point.vVelocity + point.vForce) * damping;
-        if (const float speed = D3DXVec3Length(&point.vVelocity); speed > fastest)
-            point.vVelocity *= fastest / speed;
+        point.vVelocity = (point.vVelocity + point.vForce) * DAMPING;
+        if (const float fSpeed = D3DXVec3Length(&point.vVelocity); fSpeed > FASTEST)
+            point.vVelocity *= FASTEST / fSpeed;
         D3DXVECTOR3 push = point.vPosition - m_vCenter;
         D3DXVec3Normalize(&push, &push);
-        push *= pushStrength;
+        push *= PUSH_STRENGTH;
         pushes += push;
         point.vPosition += push + point.vVelocity;
         MeetGround(point);
     }
-    m_vCenter += pushes / float(pointCount);
+    m_vCenter += pushes / float(POINT_COUNT);
 }
 
 void CQmFXTidalWave::MeetGround(Point& point) const
 {
-    constexpr float splashSpeed = 20, splashDistance = 2500;
-    const float ground = Kernel().GetWorldHeight(point.vPosition.x, point.vPosition.z) + aboveGround;
-    if (ground <= point.vPosition.y)
+    constexpr float fSplashSpeed = 20, fSplashDistance = 2500;
+    const float fGround = Kernel().GetWorldHeight(point.vPosition.x, point.vPosition.z) + ABOVE_GROUND;
+    if (fGround <= point.vPosition.y)
         return;
-    point.vPosition.y = ground;
+    point.vPosition.y = fGround;
     D3DXVECTOR3 normal(0, 1, 0);
     Kernel().GetWorldHeight(point.vPosition.x, point.vPosition.z, &normal);
-    const float impact = -D3DXVec3Dot(&point.vVelocity, &normal);
-    if (impact <= 0)
+    const float fImpact = -D3DXVec3Dot(&point.vVelocity, &normal);
+    if (fImpact <= 0)
         return;
-    point.vVelocity += normal * (impact * (1 + restitution));
+    point.vVelocity += normal * (fImpact * (1 + RESTITUTION));
 
     const D3DXVECTOR3 out = point.vPosition - m_vCenter;
-    if (impact <= splashSpeed || D3DXVec3Length(&out) <= splashDistance || SeenRandomInt(5000) > 4)
+    if (fImpact <= fSplashSpeed || D3DXVec3Length(&out) <= fSplashDistance || SeenRandomInt(5000) > 4)
         return;
     D3DXMATRIX place;
     D3DXMatrixTranslation(&place, point.vPosition.x, point.vPosition.y, point.vPosition.z);
@@ -259,27 +259,27 @@ void CQmFXTidalWave::MeetGround(Point& point) const
 /// Each point is drawn in the middle of its neighbours, so that the sheet doesn't look torn.
 void CQmFXTidalWave::SmoothPoints()
 {
-    constexpr int reach = 2;
-    static_assert(width == depth);
-    D3DXVECTOR3 line[width];
+    constexpr int nReach = 2;
+    static_assert(WIDTH == DEPTH);
+    D3DXVECTOR3 line[WIDTH];
     const auto smoothLine = [&line](D3DXVECTOR3* pOut, int nStep) {
-        for (int i = 0; i < width; i++) {
-            const int first = std::max(i - reach, 0), last = std::min(i + reach, width - 1);
-            D3DXVECTOR3 sum = line[first];
-            for (int j = first + 1; j <= last; j++)
+        for (int i = 0; i < WIDTH; i++) {
+            const int nFirst = std::max(i - nReach, 0), nLast = std::min(i + nReach, WIDTH - 1);
+            D3DXVECTOR3 sum = line[nFirst];
+            for (int j = nFirst + 1; j <= nLast; j++)
                 sum += line[j];
-            pOut[i * nStep] = sum / float(last - first + 1);
+            pOut[i * nStep] = sum / float(nLast - nFirst + 1);
         }
     };
-    for (int row = 0; row < depth; row++) {
-        for (int column = 0; column < width; column++)
-            line[column] = m_Points[row * width + column].vPosition;
-        smoothLine(&m_Smooth[row * width], 1);
+    for (int nRow = 0; nRow < DEPTH; nRow++) {
+        for (int nColumn = 0; nColumn < WIDTH; nColumn++)
+            line[nColumn] = m_Points[nRow * WIDTH + nColumn].vPosition;
+        smoothLine(&m_Smooth[nRow * WIDTH], 1);
     }
-    for (int column = 0; column < width; column++) {
-        for (int row = 0; row < depth; row++)
-            line[row] = m_Smooth[row * width + column];
-        smoothLine(&m_Smooth[column], width);
+    for (int nColumn = 0; nColumn < WIDTH; nColumn++) {
+        for (int nRow = 0; nRow < DEPTH; nRow++)
+            line[nRow] = m_Smooth[nRow * WIDTH + nColumn];
+        smoothLine(&m_Smooth[nColumn], WIDTH);
     }
 }
 
@@ -290,16 +290,16 @@ void CQmFXTidalWave::FillVertices()
     if (!m_pVertices || FAILED(m_pVertices->Lock(0, 0, &pData, 0)))
         return;
     auto* pVertex = static_cast<Vertex*>(pData);
-    for (int row = 0; row < depth; row++) {
-        const D3DXVECTOR3* const pRow = &m_Smooth[row * width];
-        const D3DXVECTOR3* const pAbove = row > 0 ? pRow - width : pRow;
-        const D3DXVECTOR3* const pBelow = row < depth - 1 ? pRow + width : pRow;
-        for (int column = 0; column < width; column++) {
-            const D3DXVECTOR3 down = pBelow[column] - pAbove[column];
-            const D3DXVECTOR3 across = pRow[std::min(column + 1, width - 1)] - pRow[std::max(column - 1, 0)];
+    for (int nRow = 0; nRow < DEPTH; nRow++) {
+        const D3DXVECTOR3* const pRow = &m_Smooth[nRow * WIDTH];
+        const D3DXVECTOR3* const pAbove = nRow > 0 ? pRow - WIDTH : pRow;
+        const D3DXVECTOR3* const pBelow = nRow < DEPTH - 1 ? pRow + WIDTH : pRow;
+        for (int nColumn = 0; nColumn < WIDTH; nColumn++) {
+            const D3DXVECTOR3 down = pBelow[nColumn] - pAbove[nColumn];
+            const D3DXVECTOR3 across = pRow[std::min(nColumn + 1, WIDTH - 1)] - pRow[std::max(nColumn - 1, 0)];
             D3DXVECTOR3 normal;
             D3DXVec3Cross(&normal, &down, &across);   // the shader makes it a unit long
-            *pVertex++ = {pRow[column], normal, float(column) / width, float(row) / depth};
+            *pVertex++ = {pRow[nColumn], normal, float(nColumn) / WIDTH, float(nRow) / DEPTH};
         }
     }
     m_pVertices->Unlock();
@@ -312,7 +312,7 @@ void CQmFXTidalWave::Draw(C3DDevice* pDevice)
         return;
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
-    const D3DXVECTOR4 counter(0.1f, std::min(1.0f, float(duration - m_nFrame) / fadeFrames), 0, 0);
+    const D3DXVECTOR4 counter(0.1f, std::min(1.0f, float(DURATION - m_nFrame) / FADE_FRAMES), 0, 0);
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(*pDevice);
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);   // of several folds the nearest is seen
@@ -337,6 +337,6 @@ void CQmFXTidalWave::Draw(C3DDevice* pDevice)
     m_Material.SetDeclaration();
     pDevice->SetStreamSource(0, m_pVertices.get(), 0, sizeof(Vertex));
     pDevice->SetIndices(m_pIndices.get());
-    pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, pointCount, triangleCount, 0, 0);
+    pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, POINT_COUNT, TRIANGLE_COUNT, 0, 0);
     Kernel().GetImageProcess()->CaptureBackBuffer(pDevice);   // the drops on the lens bend the wave too
 }

@@ -23,8 +23,8 @@ private:
 
     void StartOrCancel();
     void Stop();
-    void Form(const D3DXVECTOR3& vCenter);
-    void Burst(const D3DXVECTOR3& vCenter, const D3DXVECTOR3& vFrom);
+    void Form(const D3DXVECTOR3& center);
+    void Burst(const D3DXVECTOR3& center, const D3DXVECTOR3& from);
     void PullSprings();
     void MovePoints();
     void MeetGround(Point& point) const;

@@ -6,7 +6,7 @@
 class CQmCaption : public CQmInterfaceObject
 {
 public:
-    static constexpr int maxText = 256;
+    static constexpr int MAX_TEXT = 256;
 
     void Setup() override;
     void Update() override;
@@ -21,6 +21,6 @@ public:
 private:
     int m_nWidth = 0, m_nHeight = 0;   // of the screen
     float m_fBar = 0;
-    char m_szText[maxText] = "";
+    char m_szText[MAX_TEXT] = "";
     float m_fTime = 0;   // tenths count down every sixth update
 };

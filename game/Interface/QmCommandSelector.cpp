@@ -17,7 +17,7 @@ void CQmCommandSelector::Setup()
 
 void CQmCommandSelector::OnInput(int nPlayer, int nButton, int nValue)
 {
-    constexpr int threshold = 22936;
+    constexpr int nThreshold = 22936;
     if (nPlayer != m_nPlayer || IsPaused())
         return;
     if (nButton == BUTTON_COMMAND) {
@@ -26,13 +26,13 @@ void CQmCommandSelector::OnInput(int nPlayer, int nButton, int nValue)
             m_nDirection = DIRECTION_NONE;
     } else if (nButton == BUTTON_ZOOM_OUT && m_bShow) {
         const POINT stick = CQmInput::GetInstance()->GetStick(nPlayer, 1);
-        if (stick.x > threshold)
+        if (stick.x > nThreshold)
             Select(DIRECTION_RIGHT);
-        else if (stick.x < -threshold)
+        else if (stick.x < -nThreshold)
             Select(DIRECTION_LEFT);
-        else if (stick.y > threshold)
+        else if (stick.y > nThreshold)
             Select(DIRECTION_UP);
-        else if (stick.y < -threshold)
+        else if (stick.y < -nThreshold)
             Select(DIRECTION_DOWN);
     }
 }

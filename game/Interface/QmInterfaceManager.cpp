@@ -34,7 +34,7 @@ enum SLOT
     SLOT_MENU
 };
 
-constexpr int inputs = 18;   // buttons and sticks of a pad
+constexpr int INPUTS = 18;   // buttons and sticks of a pad
 
 void LoadFromInterfaceFolder(CQmUVTable& table, const char* szName)
 {
@@ -80,7 +80,7 @@ void CQmInterfaceManager::Initialize()
 
 int CQmInterfaceManager::FindFreeSlot() const
 {
-    for (int i = 0; i < slots; i++)
+    for (int i = 0; i < SLOTS; i++)
         if (!m_InterfaceList[i])
             return i;
     return -1;
@@ -119,9 +119,9 @@ T* CQmInterfaceManager::Find(int nHandle) const
 }
 
 template <class T, class Function>
-void CQmInterfaceManager::ForEachPlayer(const int (&handles)[players], Function function) const
+void CQmInterfaceManager::ForEachPlayer(const int (&pHandles)[PLAYERS], Function function) const
 {
-    for (const int nHandle : handles)
+    for (const int nHandle : pHandles)
         if (T* pObject = Find<T>(nHandle))
             function(*pObject);
 }
@@ -130,7 +130,7 @@ void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
 {
     m_nPad[0] = nPad0;
     m_nPad[1] = nPad1;
-    for (int i = 0; i < players; i++) {
+    for (int i = 0; i < PLAYERS; i++) {
         if (m_nPad[i] == -1)
             continue;
         m_MinimapHandle[i] = AddForPlayer<CQmMinimap>(m_nPad[i]);
@@ -145,7 +145,7 @@ void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
 
 void CQmInterfaceManager::Release()
 {
-    for (int i = 0; i < players; i++) {
+    for (int i = 0; i < PLAYERS; i++) {
         Remove(m_MinimapHandle[i]);
         Remove(m_SelectorHandle[i]);
         Remove(m_GaugeHandle[i]);
@@ -160,10 +160,10 @@ void CQmInterfaceManager::Release()
 
 void CQmInterfaceManager::Update()
 {
-    for (int nPlayer = 0; nPlayer < players; nPlayer++) {
+    for (int nPlayer = 0; nPlayer < PLAYERS; nPlayer++) {
         if (m_nPad[nPlayer] == -1)
             continue;
-        for (int nButton = 0; nButton < inputs; nButton++) {
+        for (int nButton = 0; nButton < INPUTS; nButton++) {
             const int nValue = CQmInput::GetInstance()->GetButton(m_nPad[nPlayer], nButton);
             for (const auto& pObject : m_InterfaceList)
                 if (pObject)
@@ -234,7 +234,7 @@ int CQmInterfaceManager::IsFading()
 
 void CQmInterfaceManager::ShowCaption(int nText)
 {
-    char szText[CQmCaption::maxText] = "";
+    char szText[CQmCaption::MAX_TEXT] = "";
     CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
     if (pCaption && g_TextTable->GetText(nText, sizeof szText, szText))
         pCaption->Show(szText);
@@ -260,13 +260,13 @@ float CQmInterfaceManager::GetLetterBoxState()
 
 void CQmInterfaceManager::Say(int nPortrait, int nText)
 {
-    constexpr int panelHeight = 200;
+    constexpr int nPanelHeight = 200;
     char szText[STR_SPEECH_MAX] = "";
     CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
     if (!pSpeech || !g_TextTable->GetText(nText, sizeof szText, szText))
         return;
     const C3DDevice& device = *CTwKernel::GetInstance()->GetDevice();
-    pSpeech->Start(nPortrait, szText, 0, device.GetBackBufferHeight() - panelHeight, device.GetBackBufferWidth(), panelHeight);
+    pSpeech->Start(nPortrait, szText, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
 }
 
 bool CQmInterfaceManager::IsSpeechPlaying()

@@ -29,7 +29,7 @@ public:
     void PreRender();                        // once a frame
     void GetText(const char* szStageTable);
     void ToggleMinimap();
-    void DrawText3D(int nPlayer, const D3DXVECTOR3& vPoint, const char* szText);
+    void DrawText3D(int nPlayer, const D3DXVECTOR3& point, const char* szText);
 
     CQmMenuManager* GetMenuManager();
     CQmUVTable* GetPortraitTable() { return m_pPortrait.get(); }
@@ -50,8 +50,8 @@ public:
     void SetShow(bool bShow);   // gauges and minimaps, also of later stages
 
 private:
-    static constexpr int slots = 64;
-    static constexpr int players = 2;
+    static constexpr int SLOTS = 64;
+    static constexpr int PLAYERS = 2;
 
     int FindFreeSlot() const;                                          // -1: none
     int Add(std::unique_ptr<CQmInterfaceObject> pObject, int nSlot);   // sets it up; returns the slot
@@ -61,12 +61,12 @@ private:
     template <class T>
     T* Find(int nHandle) const;   // null for -1
     template <class T, class Function>
-    void ForEachPlayer(const int (&handles)[players], Function function) const;
+    void ForEachPlayer(const int (&pHandles)[PLAYERS], Function function) const;
 
-    std::array<std::unique_ptr<CQmInterfaceObject>, slots> m_InterfaceList;
+    std::array<std::unique_ptr<CQmInterfaceObject>, SLOTS> m_InterfaceList;
     int m_MenuHandle = -1, m_SpeechHandle = -1, m_FadeEffectHandle = -1, m_CaptionHandle = -1;
-    int m_MinimapHandle[players] = {-1, -1}, m_SelectorHandle[players] = {-1, -1}, m_GaugeHandle[players] = {-1, -1};
-    int m_nPad[players] = {-1, -1};
+    int m_MinimapHandle[PLAYERS] = {-1, -1}, m_SelectorHandle[PLAYERS] = {-1, -1}, m_GaugeHandle[PLAYERS] = {-1, -1};
+    int m_nPad[PLAYERS] = {-1, -1};
     bool m_bShow = true;
 
     std::unique_ptr<CQmUVTable> m_pPortrait;

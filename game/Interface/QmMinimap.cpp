@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr int mapTexels = 256;
-constexpr int frameBorder = 13;
+constexpr int MAP_TEXELS = 256;
+constexpr int FRAME_BORDER = 13;
 
 /// A side of the part of the map that is shown; 0 to 1 is all of it.
 struct Range
@@ -101,22 +101,22 @@ void CQmMinimapBackground::Setup(int nLayout)
     m_Map = {0,
              0,
              0,
-             mapTexels,
-             mapTexels,
-             frame.x + frameBorder,
-             frame.y + frameBorder,
-             frame.nWidth - 2 * frameBorder,
-             frame.nHeight - 2 * frameBorder,
+             MAP_TEXELS,
+             MAP_TEXELS,
+             frame.x + FRAME_BORDER,
+             frame.y + FRAME_BORDER,
+             frame.nWidth - 2 * FRAME_BORDER,
+             frame.nHeight - 2 * FRAME_BORDER,
              nTexID};
 }
 
 void CQmMinimapBackground::Render()
 {
     CQmInterfaceSprite map = m_Map;
-    map.nLeft = int(mapTexels * g_MapU.fMin + 1);
-    map.nTop = int(mapTexels * g_MapV.fMin + 1);
-    map.nRight = int(mapTexels * g_MapU.fMax - 1);
-    map.nBottom = int(mapTexels * g_MapV.fMax - 1);
+    map.nLeft = int(MAP_TEXELS * g_MapU.fMin + 1);
+    map.nTop = int(MAP_TEXELS * g_MapV.fMin + 1);
+    map.nRight = int(MAP_TEXELS * g_MapU.fMax - 1);
+    map.nBottom = int(MAP_TEXELS * g_MapV.fMax - 1);
     map.Draw();
 }
 
@@ -166,8 +166,8 @@ void CQmMinimapUnitLayer::RenderTroops() const
 /// The hero and his troop blink, so that the player finds himself.
 void CQmMinimapUnitLayer::RenderOwnTroop()
 {
-    constexpr int blinkUpdates = 30;
-    if (IsInterfaceTick(blinkUpdates))
+    constexpr int nBlinkUpdates = 30;
+    if (IsInterfaceTick(nBlinkUpdates))
         m_bBlink = !m_bBlink;
     const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(m_Minimap.m_nPlayer));
     const CQmTroopObject* pTroop = pHero ? ToTroop(pHero->GetTroopHandle()) : nullptr;
@@ -186,9 +186,9 @@ void CQmMinimapUnitLayer::RenderOwnTroop()
 
 void CQmMinimapUnitLayer::RenderMarkers()
 {
-    constexpr int stepUpdates = 5;
+    constexpr int nStepUpdates = 5;
     for (CQmMinimapMarker& marker : m_Markers) {
-        if (!IsPaused() && --marker.nLeft % stepUpdates == 0)
+        if (!IsPaused() && --marker.nLeft % nStepUpdates == 0)
             marker.Blink();
         if (const CQmTroopObject* pTroop = ToTroop(marker.hTroop)) {
             const QM_MAP_POINT point = GetMapPoint(pTroop->m_Pos.x, pTroop->m_Pos.z);
@@ -237,20 +237,20 @@ void CQmMinimap::Setup()
 
 void CQmMinimap::OnInput(int, int nButton, int nValue)
 {
-    constexpr float step = 0.01f;
+    constexpr float fStep = 0.01f;
     if (nValue <= 0)
         return;
     if (nButton == BUTTON_UP || nButton == BUTTON_DOWN)
-        g_MapV.Move(nButton == BUTTON_UP ? -step : step);
+        g_MapV.Move(nButton == BUTTON_UP ? -fStep : fStep);
     else if (nButton == BUTTON_LEFT || nButton == BUTTON_RIGHT)
-        g_MapU.Move(nButton == BUTTON_LEFT ? -step : step);
+        g_MapU.Move(nButton == BUTTON_LEFT ? -fStep : fStep);
 }
 
 void CQmMinimap::Zoom()
 {
-    constexpr float speed = 0.05f, near = 0.1f;
-    m_fZoom += (m_fTargetZoom - m_fZoom) * speed;
-    if (std::abs(m_fTargetZoom - m_fZoom) < near)
+    constexpr float fSpeed = 0.05f, fNear = 0.1f;
+    m_fZoom += (m_fTargetZoom - m_fZoom) * fSpeed;
+    if (std::abs(m_fTargetZoom - m_fZoom) < fNear)
         m_fZoom = m_fTargetZoom;
     g_MapU.SetCentered(1 / m_fZoom);
     g_MapV.SetCentered(1 / m_fZoom);

@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr float orbShare = 0.002f;   // of a level, per point
-constexpr int pips = 5, pipDistance = 25;
-constexpr int pulseFrames = 4;
+constexpr float ORB_SHARE = 0.002f;   // of a level, per point
+constexpr int PIPS = 5, PIP_DISTANCE = 25;
+constexpr int PULSE_FRAMES = 4;
 
 void DrawBar(CQmInterfaceSprite bar, float fShare)
 {
@@ -23,8 +23,8 @@ void DrawBar(CQmInterfaceSprite bar, float fShare)
 
 void DrawNumber(const char* szText)
 {
-    constexpr int left = 240, top = 85, right = 340;
-    g_pUiFont->DrawText(left, top, right, -1, szText, 1);
+    constexpr int nLeft = 240, nTop = 85, nRight = 340;
+    g_pUiFont->DrawText(nLeft, nTop, nRight, -1, szText, 1);
 }
 
 }
@@ -63,10 +63,10 @@ void CQmPlayerGauge::DrawHealth(int nHP, int nMaxHP) const
 /// nLevel -1: there are no pips to show.
 void CQmPlayerGauge::DrawOrbs(int nOrb, int nLevel) const
 {
-    DrawBar(m_OrbBar, float(nOrb) * orbShare);
-    for (int i = 0; i < pips && nLevel >= 0; i++) {
+    DrawBar(m_OrbBar, float(nOrb) * ORB_SHARE);
+    for (int i = 0; i < PIPS && nLevel >= 0; i++) {
         for (CQmInterfaceSprite pip : {m_EmptyPip, m_FullPip}) {
-            pip.x = m_EmptyPip.x + pipDistance * i;
+            pip.x = m_EmptyPip.x + PIP_DISTANCE * i;
             pip.y = m_EmptyPip.y;
             pip.Draw();
             if (i >= nLevel)
@@ -79,7 +79,7 @@ void CQmPlayerGauge::DrawKills(int nKills)
 {
     if (nKills != m_nKills) {
         m_nKills = nKills;
-        m_nPulse = pulseFrames;
+        m_nPulse = PULSE_FRAMES;
     }
     char szText[96];
     std::snprintf(szText, sizeof szText, "@(reset)@(align=1)@(scale=1.1,1.1)%d", m_nKills);

@@ -19,7 +19,7 @@ void CQmSpeech::Bind(const CQmUVTable* pPortrait)
 
 void CQmSpeech::Start(int nPortrait, const char* szText, int x, int y, int nWidth, int nHeight)
 {
-    constexpr int shortest = 20;
+    constexpr int nShortest = 20;
     m_nX = x;
     m_nY = y;
     m_nWidth = nWidth;
@@ -29,28 +29,28 @@ void CQmSpeech::Start(int nPortrait, const char* szText, int x, int y, int nWidt
     m_bActive = true;
     TwAssert(std::strlen(szText) < STR_SPEECH_MAX, "strlen(szStr) < STR_SPEECH_MAX");
     CopyText(m_szText, sizeof m_szText, szText);
-    m_nDisplayTime = std::max(int(std::strlen(m_szText)) / 2, shortest);
+    m_nDisplayTime = std::max(int(std::strlen(m_szText)) / 2, nShortest);
 }
 
 void CQmSpeech::Update()
 {
-    constexpr int timeUpdates = 6, slideUpdates = 10;
+    constexpr int nTimeUpdates = 6, nSlideUpdates = 10;
     if (!m_bActive || IsPaused())
         return;
-    const int nWidth = GetPortraitWidth(), nStep = std::max(nWidth / slideUpdates, 1);
+    const int nWidth = GetPortraitWidth(), nStep = std::max(nWidth / nSlideUpdates, 1);
     if (m_nDisplayTime == 0) {
         m_nSlide = std::max(m_nSlide - nStep, -nWidth);
         m_bActive = m_nSlide > -nWidth;
     } else if (m_nSlide < 0) {
         m_nSlide = std::min(m_nSlide + nStep, 0);
-    } else if (IsInterfaceTick(timeUpdates)) {
+    } else if (IsInterfaceTick(nTimeUpdates)) {
         m_nDisplayTime--;
     }
 }
 
 void CQmSpeech::Render()
 {
-    constexpr int bandAbove = 10, bandHeight = 52;   // dark, so that the words can be read on any ground
+    constexpr int nBandAbove = 10, nBandHeight = 52;   // dark, so that the words can be read on any ground
     if (!m_bActive)
         return;
     CTwKernel& kernel = *CTwKernel::GetInstance();
@@ -59,7 +59,7 @@ void CQmSpeech::Render()
     m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);
     const int nTextY = m_nY + m_nHeight / 4;
     if (m_nDisplayTime != 0) {
-        kernel.DrawUIRect(1, m_nX, nTextY - bandAbove, m_nWidth, bandHeight, 0, 0, 0, 0, 0.5f);
+        kernel.DrawUIRect(1, m_nX, nTextY - nBandAbove, m_nWidth, nBandHeight, 0, 0, 0, 0, 0.5f);
         g_pUiFont->DrawText(m_nX + portrait.nWidth, nTextY, -1, -1, (std::string("@(reset) ") + m_szText).c_str(), 1);
     }
     portrait.x = m_nSlide;

@@ -58,10 +58,10 @@ bool CQmTextTable::LoadStage(const char* szName)
 
 bool CQmTextTable::UpdateLanguage()
 {
-    const bool hasStage = !m_StageName.empty();
-    if (!TwFileExists(GetDefaultPath().c_str()) || (hasStage && !TwFileExists(GetStagePath().c_str())))
+    const bool bHasStage = !m_StageName.empty();
+    if (!TwFileExists(GetDefaultPath().c_str()) || (bHasStage && !TwFileExists(GetStagePath().c_str())))
         return false;
-    return m_Default.Load(GetDefaultPath()) && (!hasStage || m_Stage.Load(GetStagePath()));
+    return m_Default.Load(GetDefaultPath()) && (!bHasStage || m_Stage.Load(GetStagePath()));
 }
 
 bool CQmTextTable::GetText(int nID, int nMax, char* szOut)

@@ -29,11 +29,11 @@ void TwUiGameView::DrawPlainFrame(int nType, const RECT& rect)
         TwUiDrawView::DrawPlainFrame(nType, rect);
         return;
     }
-    constexpr int EDGE = 3, FLAT_ANEW = 7;
-    const RECT inside = {rect.left + EDGE, rect.top + EDGE, rect.right - EDGE, rect.bottom - EDGE};
+    constexpr int nEdge = 3, nFlatAnew = 7;
+    const RECT inside = {rect.left + nEdge, rect.top + nEdge, rect.right - nEdge, rect.bottom - nEdge};
     Fill(inside, {0, 0, 0, 0.2f});
-    Fill(inside, FILL, FLAT_ANEW);
-    DrawEdges(rect, EDGE, WHITE, BLACK);
+    Fill(inside, FILL, nFlatAnew);
+    DrawEdges(rect, nEdge, WHITE, BLACK);
 }
 
 void TwUiGameView::DrawTextControl(TwUiWindow* pWindow) { DrawWindowText(pWindow); }

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr int actionLayer = 0x200000, actionList = 0x202001, choiceLayer = 0x100000, choiceList = 0x102001, actionHint = 0x204001;
-constexpr int backdrop = 0x2D00000;
+constexpr int ACTION_LAYER = 0x200000, ACTION_LIST = 0x202001, CHOICE_LAYER = 0x100000, CHOICE_LIST = 0x102001, ACTION_HINT = 0x204001;
+constexpr int BACKDROP = 0x2D00000;
 
 /// In the order of the list.
 enum ACTION
@@ -45,9 +45,9 @@ TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
 CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
 {
     if (!CQmWorld::GetInstance()->m_bLoaded)
-        m_hBackdrop = UI().CreateWindowFromClass(backdrop, -1, -1);
-    m_hSubWindow = CreateLayer(choiceLayer);
-    m_hWindow = CreateLayer(actionLayer);
+        m_hBackdrop = UI().CreateWindowFromClass(BACKDROP, -1, -1);
+    m_hSubWindow = CreateLayer(CHOICE_LAYER);
+    m_hWindow = CreateLayer(ACTION_LAYER);
     const std::string actions[] = {
         "Load Map",       std::string("Local Language : ") + g_Language.GetCode(),
         GetPlayersText(), "Free Cam",
@@ -57,12 +57,12 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
     };
     int nAction = 0;
     for (const std::string& text : actions)
-        AddToList(actionList, text.c_str(), nAction++);
+        AddToList(ACTION_LIST, text.c_str(), nAction++);
     if (TwUiListBox* pList = GetActions())
         FitToList(TwUiGetWindow(m_hWindow), pList);
     if (TwUiWindow* pSubWindow = TwUiGetWindow(m_hSubWindow))
         pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, false);
-    TellMissingController(actionHint);
+    TellMissingController(ACTION_HINT);
 }
 
 CQmMenuDebug::~CQmMenuDebug()
@@ -81,18 +81,18 @@ void CQmMenuDebug::SetParam(int nRow)
 
 int CQmMenuDebug::GetLastRow() { return g_nLastRow; }
 
-TwUiListBox* CQmMenuDebug::GetActions() const { return static_cast<TwUiListBox*>(FindControl(actionList)); }
+TwUiListBox* CQmMenuDebug::GetActions() const { return static_cast<TwUiListBox*>(FindControl(ACTION_LIST)); }
 
 TwUiListBox* CQmMenuDebug::GetChoices() const
 {
     TwUiWindow* pWindow = TwUiGetWindow(m_hSubWindow);
-    return pWindow ? static_cast<TwUiListBox*>(pWindow->FindByClass(choiceList)) : nullptr;
+    return pWindow ? static_cast<TwUiListBox*>(pWindow->FindByClass(CHOICE_LIST)) : nullptr;
 }
 
 /// Makes list and window as wide as the widest text.
 void CQmMenuDebug::FitToList(TwUiWindow* pWindow, TwUiListBox* pList)
 {
-    constexpr int border = 20, right = 1;
+    constexpr int nBorder = 20, nRight = 1;
     int nListWidth = pList->m_nWidth;
     for (int i = 0; i < pList->GetItemCount(); i++) {
         int nWidth = 0, nHeight = 0, nLines = 0;
@@ -100,18 +100,18 @@ void CQmMenuDebug::FitToList(TwUiWindow* pWindow, TwUiListBox* pList)
         g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, -1, text.c_str());
         nListWidth = std::max(nListWidth, nWidth + 2 * pList->m_nTextPosX);
     }
-    pWindow->SetRect(pWindow->m_nX, pWindow->m_nY, nListWidth + border, pWindow->m_nHeight);
-    pList->ResizeEdge(right, pList->m_nX + nListWidth, pList->m_nY);
+    pWindow->SetRect(pWindow->m_nX, pWindow->m_nY, nListWidth + nBorder, pWindow->m_nHeight);
+    pList->ResizeEdge(nRight, pList->m_nX + nListWidth, pList->m_nY);
 }
 
 void CQmMenuDebug::OnKey(TwUiWindow& from, int nKey)
 {
-    if (from.m_hClass == actionList) {
+    if (from.m_hClass == ACTION_LIST) {
         if (nKey == KEY_BACK)
             Push(MENU_CMD_CLOSE_DEBUG);
         else if (nKey == KEY_CONFIRM)
             DoAction(GetActions()->GetItemData(GetActions()->m_nCurSel));
-    } else if (from.m_hClass == choiceList) {
+    } else if (from.m_hClass == CHOICE_LIST) {
         if (nKey == KEY_BACK)
             CloseChoices();
         else if (nKey == KEY_CONFIRM && GetChoices()->GetItemCount() > 0)
@@ -156,14 +156,14 @@ void CQmMenuDebug::DoAction(int nAction)
     Push(MENU_CMD_CLOSE_DEBUG);
 }
 
-void CQmMenuDebug::OpenChoices(LIST_MODE nMode)
+void CQmMenuDebug::OpenChoices(LIST_MODE mode)
 {
-    constexpr int gap = 10;
+    constexpr int nGap = 10;
     TwUiWindow *pWindow = TwUiGetWindow(m_hWindow), *pSubWindow = TwUiGetWindow(m_hSubWindow);
     TwUiListBox* pList = GetChoices();
-    m_nListMode = nMode;
+    m_nListMode = mode;
     pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, true);
-    pSubWindow->SetPos(pWindow->m_nX + pWindow->m_nWidth + gap, pSubWindow->m_nY);
+    pSubWindow->SetPos(pWindow->m_nX + pWindow->m_nWidth + nGap, pSubWindow->m_nY);
     FitToList(pSubWindow, pList);
     UI().SetFocusWindow(pList);
 }
@@ -171,10 +171,10 @@ void CQmMenuDebug::OpenChoices(LIST_MODE nMode)
 void CQmMenuDebug::CloseChoices()
 {
     TwUiGetWindow(m_hSubWindow)->SetStyle(TwUiSTYLE_VISIBLE, false);
-    FocusControl(actionList);
+    FocusControl(ACTION_LIST);
 }
 
-void CQmMenuDebug::ListFiles(LIST_MODE nMode, const char* szFolder, const char* szPattern)
+void CQmMenuDebug::ListFiles(LIST_MODE mode, const char* szFolder, const char* szPattern)
 {
     TwUiListBox* pList = GetChoices();
     if (!pList)
@@ -182,7 +182,7 @@ void CQmMenuDebug::ListFiles(LIST_MODE nMode, const char* szFolder, const char* 
     pList->Clear();
     for (const std::string& file : FindDataFiles(szFolder, szPattern))
         pList->AddItem(file.c_str(), 0);
-    OpenChoices(nMode);
+    OpenChoices(mode);
 }
 
 void CQmMenuDebug::ListLanguages()
@@ -203,7 +203,7 @@ void CQmMenuDebug::TogglePlayerCount()
         return;
     g_QMGameData.nPlayerCount = g_QMGameData.nPlayerCount == 2 ? 1 : g_QMGameData.nPlayerCount + 1;
     GetActions()->SetItemText(ACTION_PLAYERS, GetPlayersText().c_str());
-    TellMissingController(actionHint);
+    TellMissingController(ACTION_HINT);
 }
 
 void CQmMenuDebug::ToggleRecording()

@@ -26,7 +26,7 @@ private:
     };
 
     void DoAction(int nAction);
-    void ListFiles(LIST_MODE nMode, const char* szFolder, const char* szPattern);
+    void ListFiles(LIST_MODE mode, const char* szFolder, const char* szPattern);
     void ListLanguages();
     void TogglePlayerCount();
     void ToggleRecording();
@@ -36,7 +36,7 @@ private:
 
     TwUiListBox* GetActions() const;
     TwUiListBox* GetChoices() const;
-    void OpenChoices(LIST_MODE nMode);
+    void OpenChoices(LIST_MODE mode);
     void CloseChoices();
     static void FitToList(TwUiWindow* pWindow, TwUiListBox* pList);
 

@@ -9,38 +9,38 @@
 
 namespace {
 
-constexpr int logos[] = {0x900000, 0x800000, 0xE00000};
-constexpr int logoUpdates = 120;
+constexpr int LOGOS[] = {0x900000, 0x800000, 0xE00000};
+constexpr int LOGO_UPDATES = 120;
 
 int GetTime() { return TwUiSystem::GetInstance()->pSkin->GetTime(); }
 TwUiHandle CreatePicture(int hLayer) { return TwUiSystem::GetInstance()->CreateWindowFromClass(hLayer, -1, -1); }
 
 }
 
-CQmMenuLogo::CQmMenuLogo() : CQmMenuScreen(SCREEN_LOGO), m_nStart(GetTime()) { m_hWindow = CreatePicture(logos[0]); }
+CQmMenuLogo::CQmMenuLogo() : CQmMenuScreen(SCREEN_LOGO), m_nStart(GetTime()) { m_hWindow = CreatePicture(LOGOS[0]); }
 
 void CQmMenuLogo::Update()
 {
-    if (m_nLogo == std::size(logos) || GetTime() <= m_nStart + int(m_nLogo + 1) * logoUpdates)
+    if (m_nLogo == std::size(LOGOS) || GetTime() <= m_nStart + int(m_nLogo + 1) * LOGO_UPDATES)
         return;
     DestroyWindow(m_hWindow);
-    if (++m_nLogo < std::size(logos))
-        m_hWindow = CreatePicture(logos[m_nLogo]);
+    if (++m_nLogo < std::size(LOGOS))
+        m_hWindow = CreatePicture(LOGOS[m_nLogo]);
     else
         Push(MENU_CMD_LOAD_DATA);
 }
 
-constexpr int loadList = 0x402001;
+constexpr int LOAD_LIST = 0x402001;
 
 CQmMenuLoadData::CQmMenuLoadData() : CQmMenuScreen(SCREEN_LOAD_DATA)
 {
     m_hWindow = CreateLayer(0x400000);
-    AddToList(loadList, "New Game", 0);
+    AddToList(LOAD_LIST, "New Game", 0);
 }
 
 void CQmMenuLoadData::OnKey(TwUiWindow& from, int nKey)
 {
-    if (nKey == KEY_CONFIRM && from.m_hClass == loadList)
+    if (nKey == KEY_CONFIRM && from.m_hClass == LOAD_LIST)
         Ask(MESSAGE_NEW_DATA, from);
 }
 
@@ -59,21 +59,21 @@ constexpr struct
     int nPlayers;   // 0: as they are
     int nCommand;
     int nFrom[2];
-} titleButtons[] = {
+} TITLE_BUTTONS[] = {
     {1, MENU_CMD_SELECT_CHAR, {SCREEN_MAIN_OPENING, SCREEN_SELECT_CHAR}},
     {2, MENU_CMD_SELECT_CHAR_2P, {SCREEN_SELECT_CHAR_2P, -1}},
     {0, MENU_CMD_LIBRARY, {SCREEN_LIBRARY, -1}},
     {0, MENU_CMD_OPTION, {SCREEN_OPTION, -1}},
     {0, MENU_CMD_EXTRAS, {SCREEN_EXTRAS, -1}},
 };
-constexpr int titleButton = 0x301001;
+constexpr int TITLE_BUTTON = 0x301001;
 
 }
 
 CQmMenuTitle::CQmMenuTitle() : CQmMenuScreen(SCREEN_TITLE)
 {
     m_hWindow = CreateLayer(0x300000);
-    if (TwUiWindow* pExtras = FindControl(titleButton + 4))
+    if (TwUiWindow* pExtras = FindControl(TITLE_BUTTON + 4))
         pExtras->SetStyle(TwUiSTYLE_DISABLED, true);
     for (auto& player : g_QMGameData.Player)
         player.nCharacter = -1;
@@ -81,20 +81,20 @@ CQmMenuTitle::CQmMenuTitle() : CQmMenuScreen(SCREEN_TITLE)
 
 void CQmMenuTitle::SetParam(int n)
 {
-    for (size_t i = 0; i < std::size(titleButtons); i++)
-        for (const int nFrom : titleButtons[i].nFrom)
+    for (size_t i = 0; i < std::size(TITLE_BUTTONS); i++)
+        for (const int nFrom : TITLE_BUTTONS[i].nFrom)
             if (n != -1 && nFrom == n)
-                FocusControl(titleButton + int(i));
+                FocusControl(TITLE_BUTTON + int(i));
 }
 
 void CQmMenuTitle::OnClick(TwUiWindow& button)
 {
-    const size_t i = size_t(button.m_hClass - titleButton);
-    if (i >= std::size(titleButtons))
+    const size_t i = size_t(button.m_hClass - TITLE_BUTTON);
+    if (i >= std::size(TITLE_BUTTONS))
         return;
-    if (titleButtons[i].nPlayers)
-        g_QMGameData.nPlayerCount = titleButtons[i].nPlayers;
-    Push(titleButtons[i].nCommand);
+    if (TITLE_BUTTONS[i].nPlayers)
+        g_QMGameData.nPlayerCount = TITLE_BUTTONS[i].nPlayers;
+    Push(TITLE_BUTTONS[i].nCommand);
 }
 
 void CQmMenuTitle::OnKey(TwUiWindow& from, int nKey)
@@ -102,7 +102,7 @@ void CQmMenuTitle::OnKey(TwUiWindow& from, int nKey)
     if (nKey == KEY_BACK)
         Ask(MESSAGE_TO_OPENING, from);
     else
-        StepFocus(from, nKey, titleButton, int(std::size(titleButtons)));
+        StepFocus(from, nKey, TITLE_BUTTON, int(std::size(TITLE_BUTTONS)));
 }
 
 void CQmMenuTitle::OnYes(int, TwUiWindow*) { Push(MENU_CMD_MAIN_OPENING); }

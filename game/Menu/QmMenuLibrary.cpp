@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int firstButton = 0x701001, buttons = 5;   // in the order of their screens and commands
+constexpr int FIRST_BUTTON = 0x701001, BUTTONS = 5;   // in the order of their screens and commands
 
 }
 
@@ -13,15 +13,15 @@ CQmMenuLibrary::CQmMenuLibrary() : CQmMenuScreen(SCREEN_LIBRARY) { m_hWindow = C
 void CQmMenuLibrary::SetParam(int n)
 {
     if (n >= SCREEN_MOVIE_STOCK && n <= SCREEN_CREATION)
-        FocusControl(firstButton + n - SCREEN_MOVIE_STOCK);
+        FocusControl(FIRST_BUTTON + n - SCREEN_MOVIE_STOCK);
     else if (n == SCREEN_TITLE)
-        FocusControl(firstButton);
+        FocusControl(FIRST_BUTTON);
 }
 
 void CQmMenuLibrary::OnClick(TwUiWindow& button)
 {
-    if (button.m_hClass >= firstButton && button.m_hClass < firstButton + buttons)
-        Push(MENU_CMD_MOVIE_STOCK + button.m_hClass - firstButton);
+    if (button.m_hClass >= FIRST_BUTTON && button.m_hClass < FIRST_BUTTON + BUTTONS)
+        Push(MENU_CMD_MOVIE_STOCK + button.m_hClass - FIRST_BUTTON);
 }
 
 void CQmMenuLibrary::OnKey(TwUiWindow& from, int nKey)
@@ -29,7 +29,7 @@ void CQmMenuLibrary::OnKey(TwUiWindow& from, int nKey)
     if (nKey == KEY_BACK)
         Push(MENU_CMD_TITLE);
     else
-        StepFocus(from, nKey, firstButton, buttons);
+        StepFocus(from, nKey, FIRST_BUTTON, BUTTONS);
 }
 
 CQmMenuMovieStockDB::CQmMenuMovieStockDB()

@@ -48,14 +48,14 @@ ScreenPtr MakeMessageBox(int, intptr_t dwType, intptr_t dwListener, intptr_t hFo
     return std::make_unique<CQmMenuMessageBox>(int(dwType), reinterpret_cast<CQmMenuScreen*>(dwListener), hFocusWindow);
 }
 
-constexpr int maxLayouts = 4;
+constexpr int MAX_LAYOUTS = 4;
 
 /// By screen id.
 constexpr struct
 {
     ScreenPtr (*pfnMake)(int nID, intptr_t dwParam1, intptr_t dwParam2, intptr_t dwParam3);   // null: the id has no screen
-    const char* szLayout[maxLayouts];
-} screens[SCREEN_COUNT] = {
+    const char* szLayout[MAX_LAYOUTS];
+} SCREENS[SCREEN_COUNT] = {
     {Make<CQmMenuDebug>, {"UiDebugMenu.uit"}},
     {MakeMessageBox, {"UiMessageBox.uit"}},
     {Make<CQmMenuLogo>, {"UiLogoPublisher.uit", "UiLogoDeveloper.uit", "UiLogoCooperation.uit", "UiCautionFiction.uit"}},
@@ -117,7 +117,7 @@ struct Route
     int nGame = 0;    // of ROUTE_GAME
 };
 
-const Route routes[] = {
+const Route ROUTES[] = {
     {MENU_CMD_OPEN_DEBUG, CLOSE_ALL_OF, {}, SCREEN_DEBUG},
     {MENU_CMD_CLOSE_DEBUG, CLOSE_ALL_OF, {SCREEN_DEBUG}},
     // The front end
@@ -209,20 +209,20 @@ void CQmMenuManager::Update() { PollInput(); }
 /// turn.
 void CQmMenuManager::PollInput()
 {
-    constexpr int delay = 20, interval = 5, bothPads = -1;
+    constexpr int nDelay = 20, nInterval = 5, nBothPads = -1;
     CQmInput& input = *CQmInput::GetInstance();
-    const int nPad = m_nInputPad == 1 && !input.HasPad(1) ? bothPads : m_nInputPad;
+    const int nPad = m_nInputPad == 1 && !input.HasPad(1) ? nBothPads : m_nInputPad;
     for (int nButton = 0; nButton <= INPUT_STICK_RIGHT; nButton++) {
         const int nHeld = input.GetMenuButton(nPad, nButton);
         const bool bStick = nButton >= INPUT_STICK_LEFT, bDirection = nButton >= BUTTON_UP && nButton <= BUTTON_RIGHT;
-        if (nHeld != 1 && !((bStick || bDirection) && nHeld > delay && nHeld % interval == 1))
+        if (nHeld != 1 && !((bStick || bDirection) && nHeld > nDelay && nHeld % nInterval == 1))
             continue;
         if (!bStick) {
             SendButtonKey(nButton);
         } else {
             const int nStick = nButton - INPUT_STICK_LEFT;
             POINT stick = input.GetMenuStick(nPad, nStick);
-            if (nPad == bothPads && stick.x == 0 && stick.y == 0)
+            if (nPad == nBothPads && stick.x == 0 && stick.y == 0)
                 stick = input.GetMenuStick(1, nStick);
             if (stick.y != 0)
                 SendButtonKey(stick.y > 0 ? BUTTON_UP : BUTTON_DOWN);
@@ -266,13 +266,13 @@ void CQmMenuManager::KeepWayOn()
 /// The last frame before a stage loads stays on the screen while it does, so it shows the game's opening page.
 void CQmMenuManager::ShowLoadingPage()
 {
-    constexpr int openingPage = 0xF00000;
+    constexpr int nOpeningPage = 0xF00000;
     const bool bLoads = g_QMGameData.nGameState == GAME_STATE_STAGE_START;
     if (bLoads == (m_hLoadingPage != 0))
         return;
     if (bLoads) {
         LoadLayoutOnce(SCREEN_MAIN_OPENING);
-        m_hLoadingPage = UI().CreateWindowFromClass(openingPage, -1, -1);
+        m_hLoadingPage = UI().CreateWindowFromClass(nOpeningPage, -1, -1);
     } else {
         UI().DestroyWindow(m_hLoadingPage);
         m_hLoadingPage = 0;
@@ -329,17 +329,17 @@ void CQmMenuManager::ProcessCommand(const MENU_COMMAND& command)
         StartStage();
         return;
     }
-    const auto route = std::find_if(std::begin(routes), std::end(routes), [&](const Route& r) { return r.nCommand == command.nCommand; });
-    if (route == std::end(routes))
+    const auto pRoute = std::find_if(std::begin(ROUTES), std::end(ROUTES), [&](const Route& r) { return r.nCommand == command.nCommand; });
+    if (pRoute == std::end(ROUTES))
         return;
-    StepGame(route->nGame);
+    StepGame(pRoute->nGame);
     int nFrom = 0;
-    if (route->nClose == CLOSE_FIRST_OF)
-        nFrom = CloseFirst(route->IDs);
+    if (pRoute->nClose == CLOSE_FIRST_OF)
+        nFrom = CloseFirst(pRoute->IDs);
     else
-        std::for_each(route->IDs.begin(), route->IDs.end(), [this](int nID) { CloseScreen(nID); });
-    if (route->nOpen != -1)
-        OpenScreen(route->nOpen, nFrom);
+        std::for_each(pRoute->IDs.begin(), pRoute->IDs.end(), [this](int nID) { CloseScreen(nID); });
+    if (pRoute->nOpen != -1)
+        OpenScreen(pRoute->nOpen, nFrom);
 }
 
 /// When a box is answered twice before it can close, it is already gone at the second answer.
@@ -395,9 +395,9 @@ bool CQmMenuManager::OpenScreen(int nID, intptr_t dwParam1, intptr_t dwParam2, i
     if (nID != SCREEN_MESSAGE_BOX && HasScreen(nID))
         return false;
     LoadLayoutOnce(nID);
-    if (nID < 0 || nID >= SCREEN_COUNT || !screens[nID].pfnMake)
+    if (nID < 0 || nID >= SCREEN_COUNT || !SCREENS[nID].pfnMake)
         return true;
-    m_ScreenList.push_back(screens[nID].pfnMake(nID, dwParam1, dwParam2, dwParam3));
+    m_ScreenList.push_back(SCREENS[nID].pfnMake(nID, dwParam1, dwParam2, dwParam3));
     m_ScreenList.back()->SetParam(int(dwParam1));
     return true;
 }
@@ -436,7 +436,7 @@ bool CQmMenuManager::LoadScreenLayout(int nID)
     if (!TwAssert(nID >= 0 && nID < SCREEN_COUNT, "0"))
         return false;
     const CTwFolder folder("Menu");
-    for (const char* szLayout : screens[nID].szLayout)
+    for (const char* szLayout : SCREENS[nID].szLayout)
         if (szLayout)
             UI().LoadFile(Kernel().GetFullName(szLayout));
     return true;

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int layer = 0xB00000, titleText = 0xB03002, questionText = 0xB03001;
-constexpr int buttons[] = {0xB01003, 0xB01001, 0xB01002};   // from left to right
+constexpr int LAYER = 0xB00000, TITLE_TEXT = 0xB03002, QUESTION_TEXT = 0xB03001;
+constexpr int BUTTONS[] = {0xB01003, 0xB01001, 0xB01002};   // from left to right
 
 struct Choice
 {
@@ -28,7 +28,7 @@ enum BUTTON_KIND
     YES_NO_CANCEL
 };
 
-constexpr Choice choices[][std::size(buttons)] = {
+constexpr Choice CHOICES[][std::size(BUTTONS)] = {
     {{"Abort", ANSWER_ABORT}, {"Retry", ANSWER_RETRY}, {"Ignore", ANSWER_IGNORE}},
     {{"OK", ANSWER_OK}, {}, {}},
     {{"Ok", ANSWER_OK}, {"Cancel", ANSWER_CANCEL}, {}},
@@ -42,7 +42,7 @@ constexpr struct
     int nType;
     BUTTON_KIND nButtons;
     const char *szTitle, *szQuestion;
-} messages[] = {
+} MESSAGES[] = {
     {MESSAGE_NEW_DATA, YES_NO, "Message box", "Select a new data?"},
     {MESSAGE_TO_OPENING, YES_NO, "Message box", "Return to Opening Movie?"},
     {MESSAGE_TO_TITLE, YES_NO, "Message box", "Back to Title Menu?"},
@@ -62,17 +62,17 @@ constexpr struct
 CQmMenuMessageBox::CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHandle hFocusWindow)
     : CQmMenuScreen(SCREEN_MESSAGE_BOX), m_pListener(pListener), m_hFocusWindow(hFocusWindow), m_nMessageType(nType)
 {
-    m_hWindow = CreateLayer(layer);
-    if (!TwAssert(nType >= 0 && nType < int(std::size(messages)), "0"))
+    m_hWindow = CreateLayer(LAYER);
+    if (!TwAssert(nType >= 0 && nType < int(std::size(MESSAGES)), "0"))
         return;
-    const auto& message = messages[nType];
-    SetControlText(titleText, message.szTitle);
-    SetControlText(questionText, message.szQuestion);
-    for (size_t i = 0; i < std::size(buttons); i++) {
-        TwUiWindow* pButton = FindControl(buttons[i]);
+    const auto& message = MESSAGES[nType];
+    SetControlText(TITLE_TEXT, message.szTitle);
+    SetControlText(QUESTION_TEXT, message.szQuestion);
+    for (size_t i = 0; i < std::size(BUTTONS); i++) {
+        TwUiWindow* pButton = FindControl(BUTTONS[i]);
         if (!pButton)
             continue;
-        const auto& [szText, nAnswer] = choices[message.nButtons][i];
+        const auto& [szText, nAnswer] = CHOICES[message.nButtons][i];
         pButton->SetStyle(TwUiSTYLE_VISIBLE, szText != nullptr);
         pButton->SetStyle(TwUiSTYLE_DISABLED, szText == nullptr);
         pButton->SetLabel(-1, szText, nAnswer);
@@ -88,11 +88,11 @@ void CQmMenuMessageBox::OnClick(TwUiWindow& button)
 
 void CQmMenuMessageBox::OnKey(TwUiWindow& from, int nKey)
 {
-    const auto place = std::find(std::begin(buttons), std::end(buttons), from.m_hClass);
-    if (place == std::end(buttons))
+    const auto pPlace = std::find(std::begin(BUTTONS), std::end(BUTTONS), from.m_hClass);
+    if (pPlace == std::end(BUTTONS))
         return;
-    if (nKey == KEY_RIGHT && std::next(place) != std::end(buttons))
-        FocusControl(*std::next(place));
-    else if (nKey == KEY_LEFT && place != std::begin(buttons))
-        FocusControl(*std::prev(place));
+    if (nKey == KEY_RIGHT && std::next(pPlace) != std::end(BUTTONS))
+        FocusControl(*std::next(pPlace));
+    else if (nKey == KEY_LEFT && pPlace != std::begin(BUTTONS))
+        FocusControl(*std::prev(pPlace));
 }

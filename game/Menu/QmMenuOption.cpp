@@ -6,13 +6,13 @@
 
 namespace {
 
-constexpr int firstCaption = 0x601001;
+constexpr int FIRST_CAPTION = 0x601001;
 
 constexpr struct
 {
     int hValue;
     int nPos;   // -1: "On" and "Off"
-} rows[] = {{0x606001, -1}, {0x606002, -1}, {0x606005, 5}, {0x606006, 7}, {0x606007, 2}, {0x606003, -1}, {0x606004, -1}};
+} ROWS[] = {{0x606001, -1}, {0x606002, -1}, {0x606005, 5}, {0x606006, 7}, {0x606007, 2}, {0x606003, -1}, {0x606004, -1}};
 
 int GetBackCommand(int nFrom)
 {
@@ -33,13 +33,13 @@ int GetBackCommand(int nFrom)
 CQmMenuOption::CQmMenuOption(int nFrom) : CQmMenuScreen(SCREEN_OPTION), m_nFrom(nFrom)
 {
     m_hWindow = CreateLayer(0x600000);
-    for (size_t i = 0; i < std::size(rows); i++) {
-        auto* pValue = static_cast<TwUiSlider*>(FindControl(rows[i].hValue));
+    for (size_t i = 0; i < std::size(ROWS); i++) {
+        auto* pValue = static_cast<TwUiSlider*>(FindControl(ROWS[i].hValue));
         if (!pValue)
             continue;
-        pValue->m_pFocusPartner = FindControl(firstCaption + int(i));
-        if (rows[i].nPos != -1) {
-            pValue->SetPos(rows[i].nPos);
+        pValue->m_pFocusPartner = FindControl(FIRST_CAPTION + int(i));
+        if (ROWS[i].nPos != -1) {
+            pValue->SetPos(ROWS[i].nPos);
             continue;
         }
         pValue->AddItem("On", 0);
@@ -49,11 +49,11 @@ CQmMenuOption::CQmMenuOption(int nFrom) : CQmMenuScreen(SCREEN_OPTION), m_nFrom(
 
 void CQmMenuOption::OnKey(TwUiWindow& from, int nKey)
 {
-    const size_t nRow = size_t(from.m_hClass - firstCaption);
+    const size_t nRow = size_t(from.m_hClass - FIRST_CAPTION);
     if (nKey == KEY_BACK)
         Push(GetBackCommand(m_nFrom));
-    else if (nRow < std::size(rows) && (nKey == KEY_LEFT || nKey == KEY_RIGHT))
-        static_cast<TwUiSlider*>(FindControl(rows[nRow].hValue))->Step(nKey == KEY_RIGHT);
+    else if (nRow < std::size(ROWS) && (nKey == KEY_LEFT || nKey == KEY_RIGHT))
+        static_cast<TwUiSlider*>(FindControl(ROWS[nRow].hValue))->Step(nKey == KEY_RIGHT);
     else
-        StepFocus(from, nKey, firstCaption, int(std::size(rows)));
+        StepFocus(from, nKey, FIRST_CAPTION, int(std::size(ROWS)));
 }

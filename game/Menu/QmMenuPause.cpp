@@ -14,7 +14,7 @@ enum BUTTON
     BUTTON_OPTIONS,
     BUTTON_LEAVE
 };
-constexpr int buttons = 5;
+constexpr int BUTTONS = 5;
 
 }
 
@@ -53,7 +53,7 @@ void CQmMenuPause::OnKey(TwUiWindow& from, int nKey)
     if (nKey == KEY_BACK || nKey == BUTTON_PAUSE)
         Push(MENU_CMD_CONTINUE);
     else
-        StepFocus(from, nKey, BUTTON_RESUME, buttons);
+        StepFocus(from, nKey, BUTTON_RESUME, BUTTONS);
 }
 
 void CQmMenuPause::OnYes(int, TwUiWindow*) { Push(MENU_CMD_LEAVE_STAGE); }

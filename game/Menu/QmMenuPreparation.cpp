@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr int firstButton = 0x1301001;
+constexpr int FIRST_BUTTON = 0x1301001;
 
 constexpr struct
 {
     int nCommand;
     int nFrom;   // the screen from which the player comes back to the button
-} pages[] = {
+} PAGES[] = {
     {MENU_CMD_UNIT, SCREEN_UNIT},
     {MENU_CMD_GUARDIAN, SCREEN_GUARDIAN},
     {MENU_CMD_ITEM, SCREEN_ITEM},
@@ -23,8 +23,8 @@ constexpr struct
     {MENU_CMD_STAGE_MISSION, SCREEN_STAGE_MISSION},
     {MENU_CMD_OPTION, SCREEN_OPTION},
 };
-constexpr int pageCount = int(std::size(pages));
-constexpr int startButton = firstButton + pageCount;
+constexpr int PAGE_COUNT = int(std::size(PAGES));
+constexpr int START_BUTTON = FIRST_BUTTON + PAGE_COUNT;
 
 int& InputPad() { return CQmInterfaceManager::GetInstance()->GetMenuManager()->m_nInputPad; }
 
@@ -41,7 +41,7 @@ bool CQmMenuPreparation::IsLastTurn() const { return g_QMGameData.nPlayerCount !
 void CQmMenuPreparation::UpdateStartButton() const
 {
     if (g_QMGameData.nPlayerCount == 2)
-        SetControlText(startButton, IsLastTurn() ? "Mission Start" : "Next Player");
+        SetControlText(START_BUTTON, IsLastTurn() ? "Mission Start" : "Next Player");
 }
 
 void CQmMenuPreparation::GiveTurn(int nPlayer, int hFocus)
@@ -54,18 +54,18 @@ void CQmMenuPreparation::GiveTurn(int nPlayer, int hFocus)
 void CQmMenuPreparation::SetParam(int n)
 {
     if (n == -1)
-        FocusControl(firstButton);
-    for (int i = 0; i < pageCount; i++)
-        if (pages[i].nFrom == n)
-            FocusControl(firstButton + i);
+        FocusControl(FIRST_BUTTON);
+    for (int i = 0; i < PAGE_COUNT; i++)
+        if (PAGES[i].nFrom == n)
+            FocusControl(FIRST_BUTTON + i);
 }
 
 void CQmMenuPreparation::OnClick(TwUiWindow& button)
 {
-    if (button.m_hClass == startButton)
+    if (button.m_hClass == START_BUTTON)
         Ask(IsLastTurn() ? MESSAGE_START_STAGE : MESSAGE_NEXT_PLAYER, button);
-    else if (button.m_hClass >= firstButton && button.m_hClass < startButton)
-        Push(pages[button.m_hClass - firstButton].nCommand);
+    else if (button.m_hClass >= FIRST_BUTTON && button.m_hClass < START_BUTTON)
+        Push(PAGES[button.m_hClass - FIRST_BUTTON].nCommand);
 }
 
 void CQmMenuPreparation::OnKey(TwUiWindow& from, int nKey)
@@ -73,7 +73,7 @@ void CQmMenuPreparation::OnKey(TwUiWindow& from, int nKey)
     if (nKey == KEY_BACK)
         Ask(InputPad() == 1 ? MESSAGE_PREVIOUS_PLAYER : MESSAGE_SELECT_STAGE, from);
     else
-        StepFocus(from, nKey, firstButton, pageCount + 1);
+        StepFocus(from, nKey, FIRST_BUTTON, PAGE_COUNT + 1);
 }
 
 void CQmMenuPreparation::OnYes(int nType, TwUiWindow*)
@@ -83,10 +83,10 @@ void CQmMenuPreparation::OnYes(int nType, TwUiWindow*)
         Push(MENU_CMD_START_STAGE);
         break;
     case MESSAGE_NEXT_PLAYER:
-        GiveTurn(1, firstButton);
+        GiveTurn(1, FIRST_BUTTON);
         break;
     case MESSAGE_PREVIOUS_PLAYER:
-        GiveTurn(0, startButton);
+        GiveTurn(0, START_BUTTON);
         break;
     case MESSAGE_SELECT_STAGE:
         Push(MENU_CMD_SELECT_STAGE);

@@ -22,17 +22,17 @@ CQmMenuBattleResult::CQmMenuBattleResult() : CQmMenuPage(SCREEN_BATTLE_RESULT, 0
 
 CQmMenuEnd::CQmMenuEnd() : CQmMenuPage(SCREEN_END, 0x2900000, MENU_CMD_SAVE, MENU_CMD_NONE) {}
 
-constexpr int saveList = 0x2802002;
+constexpr int SAVE_LIST = 0x2802002;
 
 CQmMenuGameDataSave::CQmMenuGameDataSave() : CQmMenuScreen(SCREEN_SAVE)
 {
     m_hWindow = CreateLayer(0x2800000);
-    FillList(saveList, "Save Data", 7);
+    FillList(SAVE_LIST, "Save Data", 7);
 }
 
 void CQmMenuGameDataSave::OnKey(TwUiWindow& from, int nKey)
 {
-    if (nKey == KEY_CONFIRM && from.m_hClass == saveList)
+    if (nKey == KEY_CONFIRM && from.m_hClass == SAVE_LIST)
         Ask(MESSAGE_SAVE, from);
 }
 

@@ -111,13 +111,13 @@ void CQmMenuScreen::SetControlText(int hClass, const char* szText) const
 
 void CQmMenuScreen::TellMissingController(int hClass) const
 {
-    constexpr int needsController = 112;
+    constexpr int nNeedsController = 112;
     char szText[256];
     TwUiWindow* pControl = FindControl(hClass);
     if (!pControl)
         return;
     pControl->SetTextID(pControl->m_nTextID);
-    if (g_QMGameData.nPlayerCount == 2 && !HasController(0) && g_TextTable->GetText(needsController, sizeof szText, szText))
+    if (g_QMGameData.nPlayerCount == 2 && !HasController(0) && g_TextTable->GetText(nNeedsController, sizeof szText, szText))
         pControl->SetText(szText);
 }
 

@@ -15,7 +15,7 @@ constexpr struct
 {
     int nPortrait;
     const char* szText[6];
-} characters[] = {
+} CHARACTERS[] = {
     {0, {"Oren Vail", "Male", "Human", "Kinght", "demo", "Completion"}},
     {1, {"Mirre Tallow", "Female", "Human", "Kinght", "demo", "Completion"}},
     {2, {"Dace Harrow", "Male", "Human", "Kinght", "demo", "Completion"}},
@@ -24,10 +24,10 @@ constexpr struct
     {5, {"Ilse Corran", "Female", "Human", "Kinght", "demo", "Completion"}},
     {3, {"Wyn Pardoe", "Male", "Human", "Kinght", "demo", "Completion"}},
 };
-constexpr int characterCount = int(std::size(characters));
+constexpr int CHARACTER_COUNT = int(std::size(CHARACTERS));
 
-constexpr CQmMenuCharColumn::Panel panelsOfOne[] = {{0x505001, {0x503004, 0x503005, 0x503006, 0x503007, 0x503008, 0x503009}}};
-constexpr CQmMenuCharColumn::Panel panelsOfTwo[] = {
+constexpr CQmMenuCharColumn::Panel PANELS_OF_ONE[] = {{0x505001, {0x503004, 0x503005, 0x503006, 0x503007, 0x503008, 0x503009}}};
+constexpr CQmMenuCharColumn::Panel PANELS_OF_TWO[] = {
     {0x2C05001, {0x2C04004, 0x2C04005, 0x2C04006, 0x2C04007, 0x2C04008, 0x2C04009}},
     {0x2C05002, {0x2C04003, 0x2C0400A, 0x2C0400B, 0x2C0400C, 0x2C0400D, 0x2C0400E}},
 };
@@ -41,9 +41,9 @@ CQmMenuCharColumn::CQmMenuCharColumn(int nScreenID, int hLayer, int hFirstButton
     : CQmMenuScreen(nScreenID), m_hFirstButton(hFirstButton), m_pPanels(pPanels), m_nPanels(nPanels)
 {
     m_hWindow = CreateLayer(hLayer);
-    for (int i = 0; i < characterCount; i++)
+    for (int i = 0; i < CHARACTER_COUNT; i++)
         if (TwUiWindow* pButton = FindControl(hFirstButton + i))
-            pButton->SetLabel(-1, characters[i].szText[0], i);
+            pButton->SetLabel(-1, CHARACTERS[i].szText[0], i);
     for (int i = nPanels - 1; i >= 0; i--)
         ShowCharacter(i, g_QMGameData.Player[i].nCharacter);
 }
@@ -51,12 +51,12 @@ CQmMenuCharColumn::CQmMenuCharColumn(int nScreenID, int hLayer, int hFirstButton
 /// The others wait in the dark.
 void CQmMenuCharColumn::LightPanel(int nPanel) const
 {
-    constexpr float waiting = 0.35f;
+    constexpr float fWaiting = 0.35f;
     for (int i = 0; i < m_nPanels; i++) {
         const Panel& panel = m_pPanels[i];
         const auto light = [&](int hClass) {
             if (TwUiWindow* pControl = FindControl(hClass))
-                pControl->m_color[3] = i == nPanel ? 1 : waiting;
+                pControl->m_color[3] = i == nPanel ? 1 : fWaiting;
         };
         light(panel.hImage);
         std::for_each(std::begin(panel.hText), std::end(panel.hText), light);
@@ -65,7 +65,7 @@ void CQmMenuCharColumn::LightPanel(int nPanel) const
 
 void CQmMenuCharColumn::ShowCharacter(int nPanel, int nCharacter) const
 {
-    const auto& character = characters[std::clamp(nCharacter, 0, characterCount - 1)];
+    const auto& character = CHARACTERS[std::clamp(nCharacter, 0, CHARACTER_COUNT - 1)];
     const Panel& panel = m_pPanels[nPanel];
     if (auto* pImage = static_cast<TwUiImageCtrl*>(FindControl(panel.hImage))) {
         const QM_UV_RECT uv = CQmInterfaceManager::GetInstance()->GetPortraitTable()->GetUVRect(character.nPortrait);
@@ -78,7 +78,7 @@ void CQmMenuCharColumn::ShowCharacter(int nPanel, int nCharacter) const
 
 void CQmMenuCharColumn::SetParam(int n)
 {
-    FocusControl(m_hFirstButton + std::clamp(n, 0, characterCount - 1));
+    FocusControl(m_hFirstButton + std::clamp(n, 0, CHARACTER_COUNT - 1));
     ShowCharacter(GetTurn(), n);
 }
 
@@ -90,12 +90,12 @@ void CQmMenuCharColumn::OnKey(TwUiWindow& from, int nKey)
         OnBack(from);
         return;
     }
-    StepFocus(from, nKey, m_hFirstButton, characterCount);
+    StepFocus(from, nKey, m_hFirstButton, CHARACTER_COUNT);
     if (HasFocus())
         ShowCharacter(GetTurn(), int(TwUiSystem::GetInstance()->GetFocusWindow()->m_nUserValue));
 }
 
-CQmMenuSelectChar::CQmMenuSelectChar() : CQmMenuCharColumn(SCREEN_SELECT_CHAR, 0x500000, 0x501001, panelsOfOne, 1) {}
+CQmMenuSelectChar::CQmMenuSelectChar() : CQmMenuCharColumn(SCREEN_SELECT_CHAR, 0x500000, 0x501001, PANELS_OF_ONE, 1) {}
 
 void CQmMenuSelectChar::OnBack(TwUiWindow& from) { Ask(MESSAGE_TO_TITLE, from); }
 
@@ -109,11 +109,11 @@ void CQmMenuSelectChar::OnYes(int nType, TwUiWindow* pAsked)
     }
 }
 
-CQmMenuSelectChar2P::CQmMenuSelectChar2P() : CQmMenuCharColumn(SCREEN_SELECT_CHAR_2P, 0x2C00000, 0x2C01001, panelsOfTwo, 2)
+CQmMenuSelectChar2P::CQmMenuSelectChar2P() : CQmMenuCharColumn(SCREEN_SELECT_CHAR_2P, 0x2C00000, 0x2C01001, PANELS_OF_TWO, 2)
 {
-    constexpr int hint = 0x2C04043;
+    constexpr int nHint = 0x2C04043;
     InputPad() = 0;
-    TellMissingController(hint);
+    TellMissingController(nHint);
 }
 
 int CQmMenuSelectChar2P::GetTurn() const { return InputPad() == 1 ? 1 : 0; }

@@ -5,19 +5,19 @@
 #include "TwUiWindow.h"
 #include "dinput.h"
 
-constexpr int stageList = 0x1002001;
+constexpr int STAGE_LIST = 0x1002001;
 
 CQmMenuSelectStage::CQmMenuSelectStage() : CQmMenuScreen(SCREEN_SELECT_STAGE)
 {
     m_hWindow = CreateLayer(0x1000000);
-    FillList(stageList, "Stage ", 5);
+    FillList(STAGE_LIST, "Stage ", 5);
 }
 
 void CQmMenuSelectStage::OnKey(TwUiWindow& from, int nKey)
 {
     if (nKey == KEY_BACK)
         Ask(MESSAGE_TO_SELECT_CHAR, from);
-    else if (nKey == KEY_CONFIRM && from.m_hClass == stageList)
+    else if (nKey == KEY_CONFIRM && from.m_hClass == STAGE_LIST)
         Ask(MESSAGE_SELECT_STAGE, from);
 }
 

@@ -49,7 +49,7 @@ public:
     void StartRagdoll();
 
     // What every update needs, up to the poses.
-    alignas(cacheLine) int m_nRagdollState = RAGDOLL_OFF;
+    alignas(CACHE_LINE) int m_nRagdollState = RAGDOLL_OFF;
 
 protected:
     const CTwAni* GetAni();             // null: the engine's object has no animations

@@ -45,11 +45,11 @@ void CQmBaseObject::Render()
 
 intptr_t CQmBaseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
 {
-    constexpr float step = 10;
+    constexpr float fStep = 10;
     if (nMsg != INPUT_STICK_LEFT)
         return 0;
     MoveByDirection(reinterpret_cast<const int*>(p1), 0);
-    m_Cross.m_Position += m_Cross.m_ZVector * step;
+    m_Cross.m_Position += m_Cross.m_ZVector * fStep;
     return 1;
 }
 

@@ -10,8 +10,8 @@
 
 CQmMovingProp::CQmMovingProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmProp(nTypeIndex, type, record)
 {
-    for (int state = AT_START; state <= RETURNING; state++)
-        m_nAniLength[state] = int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ANI_LENGTH, state));
+    for (int nState = AT_START; nState <= RETURNING; nState++)
+        m_nAniLength[nState] = int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ANI_LENGTH, nState));
 }
 
 void CQmMovingProp::Process()
@@ -79,37 +79,37 @@ void CQmGateProp::OnArrival()
 // Traps
 
 CQmTrapProp::CQmTrapProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record)
-    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0]), m_nLookPhase(record.nID % lookPeriod)
+    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0]), m_nLookPhase(record.nID % LOOK_PERIOD)
 {}
 
 void CQmTrapProp::Process()
 {
-    constexpr float strikeTime = 0.8f;   // of the animation
+    constexpr float fStrikeTime = 0.8f;   // of the animation
     if (m_bArmed)
         LookForEnemies();
-    const bool springing = m_nState == LEAVING && m_nAniLength[LEAVING] > 0;
-    const float strike = m_nAniLength[LEAVING] * strikeTime, before = m_fAniFrame;
+    const bool bSpringing = m_nState == LEAVING && m_nAniLength[LEAVING] > 0;
+    const float fStrike = m_nAniLength[LEAVING] * fStrikeTime, fBefore = m_fAniFrame;
     CQmMovingProp::Process();
-    if (springing && before <= strike && before + 1 > strike)
+    if (bSpringing && fBefore <= fStrike && fBefore + 1 > fStrike)
         Strike();
 }
 
 void CQmTrapProp::LookForEnemies()
 {
-    constexpr float reach = 500;
-    if (GetFrameCount() % lookPeriod != m_nLookPhase)
+    constexpr float fReach = 500;
+    if (GetFrameCount() % LOOK_PERIOD != m_nLookPhase)
         return;
-    World().GetEnemyUnitsInRange(m_nTeam, m_vPos, reach, m_Victims);
+    World().GetEnemyUnitsInRange(m_nTeam, m_vPos, fReach, m_Victims);
     if (!m_Victims.empty())
         m_nState = LEAVING;
 }
 
 void CQmTrapProp::Strike()
 {
-    constexpr int damage = 10, attack = 6;
+    constexpr int nDamage = 10, nAttack = 6;
     for (const CSmartPtr& hVictim : m_Victims)
         if (CQmGameObject* pVictim = ToUnit(hVictim))
-            pVictim->OnHit({{}, CQmGameData::GetParamList(damage), 0, attack});
+            pVictim->OnHit({{}, CQmGameData::GetParamList(nDamage), 0, nAttack});
 }
 
 void CQmTrapProp::OnArrival() { m_bArmed = false; }

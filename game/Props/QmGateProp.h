@@ -78,7 +78,7 @@ private:
     void Strike();
     void OnArrival() override;
 
-    static constexpr int lookPeriod = 60;   // updates
+    static constexpr int LOOK_PERIOD = 60;   // updates
 
     const int m_nTeam;
     const int m_nLookPhase;   // so that not all look in the same update

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int looseUpdates = 420;   // pieces have come down and slid to their places
+constexpr int LOOSE_UPDATES = 420;   // pieces have come down and slid to their places
 
 }
 
@@ -38,25 +38,25 @@ CQmDynamicProp::~CQmDynamicProp() = default;
 
 void CQmDynamicProp::Process()
 {
-    constexpr float dustSpeed = 2;
+    constexpr float fDustSpeed = 2;
     if (!m_pActor->GetNxActor())
         return;
     m_pActor->GetGlobalPosition(m_vPos);
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
-    if (D3DXVec3Length(&speed) > dustSpeed && SeenRandomInt(5000) < 300)
+    if (D3DXVec3Length(&speed) > fDustSpeed && SeenRandomInt(5000) < 300)
         RaiseDust();
 }
 
 void CQmDynamicProp::RaiseDust()
 {
-    constexpr int dust = 23;
+    constexpr int nDust = 23;
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
     const D3DXVECTOR3 place = m_vPos - UnitVector(speed) * m_fRadius;
     D3DXMATRIX frame;
     D3DXMatrixTranslation(&frame, place.x, place.y - 0.7f * m_fRadius, place.z);
-    Kernel().CreateParticleObject(dust, false, false, &frame, 1, nullptr, true);
+    Kernel().CreateParticleObject(nDust, false, false, &frame, 1, nullptr, true);
 }
 
 void CQmDynamicProp::Render()
@@ -67,7 +67,7 @@ void CQmDynamicProp::Render()
     Kernel().UpdateObject(m_nObjectIndex, &place);
 }
 
-void CQmDynamicProp::AddForce(const D3DXVECTOR3& vSpeed) { m_pActor->AddVelocity(&vSpeed, nullptr); }
+void CQmDynamicProp::AddForce(const D3DXVECTOR3& speed) { m_pActor->AddVelocity(&speed, nullptr); }
 
 // What breaks
 
@@ -93,9 +93,9 @@ CQmBreakableProp::~CQmBreakableProp() { QmPhysicsLoader::ReleasePhysicsData(m_pP
 
 void CQmBreakableProp::Process()
 {
-    constexpr int entered = 1;
+    constexpr int nEntered = 1;
     for (const TwTriggerEvent& event : GetEvents()) {
-        const char* szGroup = event.other && event.status == entered ? event.other->GetGroupName() : "";
+        const char* szGroup = event.other && event.status == nEntered ? event.other->GetGroupName() : "";
         if (!m_bBroken && (!strcmp(szGroup, "DynamicProp") || !strcmp(szGroup, "Ragdoll")))
             Collide(*event.other);
     }
@@ -118,7 +118,7 @@ void CQmBreakableProp::SettlePieces()
 /// Throws back what came in, which loses most of its speed. If it was fast, the prop breaks.
 void CQmBreakableProp::Collide(CTwPhysicsActorBase& other)
 {
-    constexpr float breakingSpeed = 10, keptSpeed = 0.2f, keptSpin = 0.15f, stepBack = 100 * 0.02f;
+    constexpr float fBreakingSpeed = 10, fKeptSpeed = 0.2f, fKeptSpin = 0.15f, fStepBack = 100 * 0.02f;
     NxActor* pBody = other.GetNxActor();
     if (!pBody)
         return;
@@ -126,12 +126,12 @@ void CQmBreakableProp::Collide(CTwPhysicsActorBase& other)
     other.GetLinearVelocity(speed);
     other.GetGlobalPosition(position);
     const D3DXVECTOR3 away = UnitVector(position - m_vPos);
-    const D3DXVECTOR3 back = (speed - away * (2 * D3DXVec3Dot(&speed, &away))) * keptSpeed;
+    const D3DXVECTOR3 back = (speed - away * (2 * D3DXVec3Dot(&speed, &away))) * fKeptSpeed;
     const NxVec3 spin = pBody->GetAngularVelocity();
-    other.SetGlobalPosition(position - speed * stepBack);
+    other.SetGlobalPosition(position - speed * fStepBack);
     pBody->SetLinearVelocity({back.x, back.y, back.z});
-    pBody->SetAngularVelocity({spin.x * keptSpin, spin.y * keptSpin, spin.z * keptSpin});
-    if (D3DXVec3Length(&speed) > breakingSpeed)
+    pBody->SetAngularVelocity({spin.x * fKeptSpin, spin.y * fKeptSpin, spin.z * fKeptSpin});
+    if (D3DXVec3Length(&speed) > fBreakingSpeed)
         Shatter();
 }
 
@@ -140,7 +140,7 @@ void CQmBreakableProp::Shatter()
     if (m_bBroken)
         return;
     m_bBroken = true;
-    m_nLooseUpdates = looseUpdates;
+    m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
     CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);   // units walk over the pieces
     Kernel().DeleteObject(m_nObjectIndex);
@@ -159,15 +159,15 @@ void CQmBreakableProp::Break()
     Shatter();
     CTwCross place;
     place.SetPosition(m_vPos.x, m_vPos.y, m_vPos.z);
-    if (const int effect = GetTypeData()->nFxIndex; effect != -1)
-        CQmWorld::GetInstance()->PlaySimpleFX(effect, place);
+    if (const int nEffect = GetTypeData()->nFxIndex; nEffect != -1)
+        CQmWorld::GetInstance()->PlaySimpleFX(nEffect, place);
 }
 
-void CQmBreakableProp::AddForce(const D3DXVECTOR3& vSpeed)
+void CQmBreakableProp::AddForce(const D3DXVECTOR3& speed)
 {
     Break();
-    m_nLooseUpdates = looseUpdates;
-    Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_CLOTH_SCATTER, intptr_t(&vSpeed));
+    m_nLooseUpdates = LOOSE_UPDATES;
+    Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_CLOTH_SCATTER, intptr_t(&speed));
 }
 
 // Bridges

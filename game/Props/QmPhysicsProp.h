@@ -15,7 +15,7 @@ public:
     ~CQmDynamicProp() override;
     void Process() override;
     void Render() override;
-    void AddForce(const D3DXVECTOR3& vSpeed) override;
+    void AddForce(const D3DXVECTOR3& speed) override;
 
 private:
     void RaiseDust();
@@ -30,7 +30,7 @@ public:
     CQmBreakableProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record);
     ~CQmBreakableProp() override;
     void Process() override;
-    void AddForce(const D3DXVECTOR3& vSpeed) override;
+    void AddForce(const D3DXVECTOR3& speed) override;
     bool IsBroken() override { return m_bBroken; }
     void Break() override;
 

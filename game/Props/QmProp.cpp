@@ -16,10 +16,10 @@ namespace {
 
 int CreateObject(const PROP_TYPE_DATA& type)
 {
-    const int object = type.nAniIndex != -1 ? Kernel().CreateAniObjectFromSkin(type.nSkinIndex, type.nAniIndex)
-                                            : Kernel().CreateStaticObjectFromSkin(type.nSkinIndex);
-    TwAssert(object >= 0, "0");
-    return object;
+    const int nObject = type.nAniIndex != -1 ? Kernel().CreateAniObjectFromSkin(type.nSkinIndex, type.nAniIndex)
+                                             : Kernel().CreateStaticObjectFromSkin(type.nSkinIndex);
+    TwAssert(nObject >= 0, "0");
+    return nObject;
 }
 
 }
@@ -41,8 +41,8 @@ CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& re
     if (type.nShadowType != 0)
         Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_SHADOW_TYPE, type.nShadowType);
     if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX))) {
-        const float size = D3DXVec4Length(&m_Frame.m_XVector);
-        m_fRadius = (pBox->vMax.x - pBox->vMin.x + pBox->vMax.z - pBox->vMin.z) / 4 * size;
+        const float fSize = D3DXVec4Length(&m_Frame.m_XVector);
+        m_fRadius = (pBox->vMax.x - pBox->vMin.x + pBox->vMax.z - pBox->vMin.z) / 4 * fSize;
     }
 }
 
@@ -50,8 +50,8 @@ CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 
 void CQmProp::Render()
 {
-    constexpr float step = 0.1f;
-    m_fAlpha += std::clamp(m_fWantedAlpha - m_fAlpha, -step, step);
+    constexpr float fStep = 0.1f;
+    m_fAlpha += std::clamp(m_fWantedAlpha - m_fAlpha, -fStep, fStep);
     m_fWantedAlpha = 1;
     if (m_fAlpha < 1) {
         Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);

@@ -16,9 +16,9 @@ D3DXVECTOR3 GetNormal(const CQmPropCollisionMesh::Triangle& triangle)
 }
 
 /// Twice the area between an edge and the point, seen from above; its sign tells on which side the point lies.
-float GetSide(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo, float x, float z)
+float GetSide(const D3DXVECTOR3& from, const D3DXVECTOR3& to, float x, float z)
 {
-    return (vTo.x - vFrom.x) * (z - vFrom.z) - (vTo.z - vFrom.z) * (x - vFrom.x);
+    return (to.x - from.x) * (z - from.z) - (to.z - from.z) * (x - from.x);
 }
 
 bool Covers(const CQmPropCollisionMesh::Triangle& triangle, float x, float z)
@@ -61,13 +61,13 @@ std::vector<CQmPropCollisionMesh::Triangle> CQmPropCollisionMesh::GetTriangles(c
 {
     D3DXVECTOR3* pVertices = nullptr;
     WORD* pFaces = nullptr;
-    int vertices = 0, faces = 0;
-    if (!mesh.BuildMeshCopy(&pVertices, &pFaces, &vertices, &faces))
+    int nVertices = 0, nFaces = 0;
+    if (!mesh.BuildMeshCopy(&pVertices, &pFaces, &nVertices, &nFaces))
         return {};
     const std::unique_ptr<D3DXVECTOR3[]> ownedVertices(pVertices);
     const std::unique_ptr<WORD[]> ownedFaces(pFaces);
-    std::vector<Triangle> triangles(faces);
-    for (int i = 0; i < faces * 3; i++)
+    std::vector<Triangle> triangles(nFaces);
+    for (int i = 0; i < nFaces * 3; i++)
         D3DXVec3TransformCoord(&triangles[i / 3].vCorner[i % 3], &pVertices[pFaces[i]], &place);
     return triangles;
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr float drawRange = 50000;   // half a square's side
+constexpr float DRAW_RANGE = 50000;   // half a square's side
 
 bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
 {
@@ -53,12 +53,12 @@ CQmPropManager::~CQmPropManager()
 
 bool CQmPropManager::Init(float fWorldWidth, float fWorldDepth)
 {
-    constexpr int cells = 4;
-    constexpr float smallestCell = 300;
+    constexpr int nCells = 4;
+    constexpr float fSmallestCell = 300;
     m_fWorldWidth = fWorldWidth;
     m_fWorldDepth = fWorldDepth;
-    return m_PropGrid.Init(fWorldWidth, fWorldDepth, fWorldWidth / cells, fWorldDepth / cells, smallestCell) &&
-           m_ActiveGrid.Init(fWorldWidth, fWorldDepth, fWorldWidth / cells, fWorldDepth / cells, smallestCell);
+    return m_PropGrid.Init(fWorldWidth, fWorldDepth, fWorldWidth / nCells, fWorldDepth / nCells, fSmallestCell) &&
+           m_ActiveGrid.Init(fWorldWidth, fWorldDepth, fWorldWidth / nCells, fWorldDepth / nCells, fSmallestCell);
 }
 
 // Types
@@ -74,11 +74,11 @@ bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
 
     std::vector<bool> used(m_vecTypeData.size());
     for (const TWMapProp& prop : pMap->m_vecProp)
-        if (const int type = FindType(prop.nTypeID); type != -1 && !used[type]) {
-            used[type] = true;
-            if (const int link = m_vecTypeData[type].nLinkID; link >= 0)
-                if (const int pieces = FindType(link); pieces != -1)
-                    used[pieces] = true;
+        if (const int nType = FindType(prop.nTypeID); nType != -1 && !used[nType]) {
+            used[nType] = true;
+            if (const int nLink = m_vecTypeData[nType].nLinkID; nLink >= 0)
+                if (const int nPieces = FindType(nLink); nPieces != -1)
+                    used[nPieces] = true;
         }
     for (size_t i = 0; i < m_vecTypeData.size(); i++)
         if (used[i])
@@ -113,8 +113,8 @@ int CQmPropManager::FindType(int nTypeID) const
 
 const PROP_TYPE_DATA* CQmPropManager::GetTypeData(int nIndex) const
 {
-    const bool exists = TwAssert(nIndex >= 0 && nIndex < int(m_vecTypeData.size()), "index < (int)m_vecTypeData.capacity() && index >= 0");
-    return exists ? &m_vecTypeData[nIndex] : nullptr;
+    const bool bExists = TwAssert(nIndex >= 0 && nIndex < int(m_vecTypeData.size()), "index < (int)m_vecTypeData.capacity() && index >= 0");
+    return bExists ? &m_vecTypeData[nIndex] : nullptr;
 }
 
 // Props
@@ -128,13 +128,13 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
     case PROP_TYPE_TRAP:
         return std::make_unique<CQmTrapProp>(nType, type, record);
     }
-    const bool bridge = type.nPropType == PROP_TYPE_BRIDGE;
-    if (bridge || type.nBroken) {
-        const int pieces = TwAssert(type.nLinkID != -1, "pData->nLinkID != -1") ? FindType(type.nLinkID) : -1;
-        if (bridge && pieces != -1)
-            return std::make_unique<CQmBridgeProp>(nType, type, m_vecTypeData[pieces], record);
-        if (pieces != -1)
-            return std::make_unique<CQmBreakableProp>(nType, type, m_vecTypeData[pieces], record);
+    const bool bBridge = type.nPropType == PROP_TYPE_BRIDGE;
+    if (bBridge || type.nBroken) {
+        const int nPieces = TwAssert(type.nLinkID != -1, "pData->nLinkID != -1") ? FindType(type.nLinkID) : -1;
+        if (bBridge && nPieces != -1)
+            return std::make_unique<CQmBridgeProp>(nType, type, m_vecTypeData[nPieces], record);
+        if (nPieces != -1)
+            return std::make_unique<CQmBreakableProp>(nType, type, m_vecTypeData[nPieces], record);
     } else if (type.nDynamic) {
         return std::make_unique<CQmDynamicProp>(nType, type, record);
     }
@@ -143,12 +143,12 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
 
 void CQmPropManager::AddProp(const TWMapProp& record)
 {
-    const int type = FindType(record.nTypeID);
-    if (!TwAssert(type != -1, "pData") || !TwAssert(m_vecTypeData[type].nSkinIndex != -1, "pData->nSkinIndex != -1"))
+    const int nType = FindType(record.nTypeID);
+    if (!TwAssert(nType != -1, "pData") || !TwAssert(m_vecTypeData[nType].nSkinIndex != -1, "pData->nSkinIndex != -1"))
         return;
-    std::unique_ptr<CQmProp> pProp = CreateProp(type, record);
+    std::unique_ptr<CQmProp> pProp = CreateProp(nType, record);
     m_PropGrid.Insert(pProp.get(), record.x, record.z);
-    if (TakesPartInPlay(*pProp, m_vecTypeData[type])) {
+    if (TakesPartInPlay(*pProp, m_vecTypeData[nType])) {
         m_ActiveGrid.Insert(pProp.get(), record.x, record.z);
         m_vecActiveProps.push_back(std::move(pProp));
     } else {
@@ -158,22 +158,22 @@ void CQmPropManager::AddProp(const TWMapProp& record)
 
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
-    constexpr float reach = 5000;
+    constexpr float fReach = 5000;
     for (size_t i = 0; i < events.size(); i++)
         m_Passages.emplace_back(int(i), events[i], *pMesh);
     for (const auto& prop : m_vecActiveProps) {
         const auto isNear = [&](const NAV_EVENT_INFO& event) {
-            const size_t middle = size_t(event.nStartNavIndex + event.nNumNavIndex / 2);
-            if (event.nNumNavIndex <= 0 || middle >= pMesh->m_CellArray.size())
+            const size_t nMiddle = size_t(event.nStartNavIndex + event.nNumNavIndex / 2);
+            if (event.nNumNavIndex <= 0 || nMiddle >= pMesh->m_CellArray.size())
                 return false;
-            const vector3& corner = pMesh->m_CellArray[middle]->m_Vertex[0];
-            return std::abs(corner.x - prop->m_vPos.x) < reach && std::abs(corner.z - prop->m_vPos.z) < reach;
+            const vector3& corner = pMesh->m_CellArray[nMiddle]->m_Vertex[0];
+            return std::abs(corner.x - prop->m_vPos.x) < fReach && std::abs(corner.z - prop->m_vPos.z) < fReach;
         };
-        const int kind = prop->GetTypeData()->nPropType;
-        if (kind != PROP_TYPE_GATE && kind != PROP_TYPE_BRIDGE)
+        const int nKind = prop->GetTypeData()->nPropType;
+        if (nKind != PROP_TYPE_GATE && nKind != PROP_TYPE_BRIDGE)
             continue;
         const auto event = std::find_if(events.begin(), events.end(), isNear);
-        if (TwAssert(event != events.end(), "0 && \"다리 속성 있어야 합니다\"") && kind == PROP_TYPE_GATE)
+        if (TwAssert(event != events.end(), "0 && \"다리 속성 있어야 합니다\"") && nKind == PROP_TYPE_GATE)
             static_cast<CQmGateProp&>(*prop).SetPassage(&m_Passages[event - events.begin()]);
     }
 }
@@ -185,9 +185,9 @@ CQmProp* CQmPropManager::FindProp(const char* szName) const
     return prop != m_vecActiveProps.end() ? prop->get() : nullptr;
 }
 
-void CQmPropManager::GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const
+void CQmPropManager::GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const
 {
-    m_ActiveGrid.Query(vPoint.x, vPoint.z, fHalfSize, found);
+    m_ActiveGrid.Query(point.x, point.z, fHalfSize, found);
 }
 
 void CQmPropManager::Update()
@@ -195,8 +195,8 @@ void CQmPropManager::Update()
     for (const auto& prop : m_vecActiveProps) {
         prop->Process();
         const D3DXVECTOR3 &now = prop->m_vPos, old = prop->m_vFiledPos;
-        const bool moved = now.x != old.x || now.z != old.z;
-        if (!moved || now.x < 0 || now.z < 0 || now.x >= m_fWorldWidth || now.z >= m_fWorldDepth)
+        const bool bMoved = now.x != old.x || now.z != old.z;
+        if (!bMoved || now.x < 0 || now.z < 0 || now.x >= m_fWorldWidth || now.z >= m_fWorldDepth)
             continue;
         m_PropGrid.Move(prop.get(), old.x, old.z, now.x, now.z);
         m_ActiveGrid.Move(prop.get(), old.x, old.z, now.x, now.z);
@@ -214,7 +214,7 @@ void CQmPropManager::UpdateCameras()
         if (const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(n)) {
             FadeBefore(*pCamera);
             const D3DXVECTOR3 eye = pCamera->m_Cross.GetPosition();
-            m_PropGrid.Query(eye.x, eye.z, drawRange, seen);
+            m_PropGrid.Query(eye.x, eye.z, DRAW_RANGE, seen);
         }
     if (CQmCameraObject::GetCamera(1)) {
         std::sort(seen.begin(), seen.end());
@@ -227,29 +227,29 @@ void CQmPropManager::UpdateCameras()
 /// What hides the camera's target is seen through, and what stands close to the line between them a little.
 void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
 {
-    constexpr float farthest = 5000, faintest = 0.1f;
+    constexpr float fFarthest = 5000, fFaintest = 0.1f;
     const D3DXVECTOR3 chest(0, 100, 0);
-    static const float edge = std::cos(0.62831855f);
+    static const float fEdge = std::cos(0.62831855f);
     const CQmBaseObject* pTarget = ToObject(camera.GetTarget());
     if (!pTarget || camera.IsEventControlled())
         return;
     const D3DXVECTOR3 eye = camera.m_Cross.GetPosition(), target = pTarget->m_Cross.GetPosition() + chest;
-    const float dx = eye.x - target.x, dz = eye.z - target.z, distance = std::hypot(dx, dz);
-    if (distance >= farthest || distance == 0)
+    const float dx = eye.x - target.x, dz = eye.z - target.z, fDistance = std::hypot(dx, dz);
+    if (fDistance >= fFarthest || fDistance == 0)
         return;
     std::vector<CQmProp*> props;
-    m_PropGrid.Query(eye.x, eye.z, distance, props);
+    m_PropGrid.Query(eye.x, eye.z, fDistance, props);
     for (CQmProp* pProp : props) {
         CTwObject* pObject = Kernel().GetObject(pProp->m_nObjectIndex);
         if (!pObject || !pProp->GetTypeData()->nAlphaBlock)
             continue;
-        const float x = pProp->m_vPos.x - target.x, z = pProp->m_vPos.z - target.z, away = std::hypot(x, z);
-        const float closeness = away > 0 ? (x * dx + z * dz) / (away * distance) : 1;
+        const float x = pProp->m_vPos.x - target.x, z = pProp->m_vPos.z - target.z, fAway = std::hypot(x, z);
+        const float fCloseness = fAway > 0 ? (x * dx + z * dz) / (fAway * fDistance) : 1;
         TwOBB box;
         if (pObject->GetBox(&box) && TestSegmentOBB(target, eye - target, box))
-            pProp->FadeTo(faintest);
-        else if (closeness > edge)
-            pProp->FadeTo(std::max(1 - (closeness - edge) / (1 - edge), faintest));
+            pProp->FadeTo(fFaintest);
+        else if (fCloseness > fEdge)
+            pProp->FadeTo(std::max(1 - (fCloseness - fEdge) / (1 - fEdge), fFaintest));
     }
 }
 
@@ -259,7 +259,7 @@ void CQmPropManager::DebugRenderCollisionMeshes()
     if (!pCamera)
         return;
     std::vector<CQmProp*> props;
-    m_PropGrid.Query(pCamera->m_Cross.m_Position.x, pCamera->m_Cross.m_Position.z, drawRange, props);
+    m_PropGrid.Query(pCamera->m_Cross.m_Position.x, pCamera->m_Cross.m_Position.z, DRAW_RANGE, props);
     for (const CQmProp* pProp : props)
         pProp->DebugRenderCollisionMesh();
 }
@@ -268,22 +268,22 @@ void CQmPropManager::DebugRenderCollisionMeshes()
 
 void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells)
 {
-    constexpr float edge = 35;
-    const float samples[][2] = {{0, 0}, {edge, edge}, {edge, -edge}, {-edge, edge}, {-edge, -edge}};
+    constexpr float fEdge = 35;
+    const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
     const float px = frame.m_Position.x, pz = frame.m_Position.z;
-    const int left = int(px / attributeCellSize) - pType->nAttrOffsetX, top = int(pz / attributeCellSize) + pType->nAttrOffsetZ;
+    const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - pType->nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + pType->nAttrOffsetZ;
     for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; i++) {
         if (!(pType->pAttrCells[i] & GROUND_BLOCKED))
             continue;
-        const float dx = (left + i % pType->nAttrWidth + 0.5f) * attributeCellSize - px;
-        const float dz = (top - i / pType->nAttrWidth + 0.5f) * attributeCellSize - pz;
+        const float dx = (nLeft + i % pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
+        const float dz = (nTop - i / pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
         const float x = px + dx * frame.m_XVector.x + dz * frame.m_ZVector.x, z = pz + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
         for (const auto& sample : samples) {
-            const float column = (x + sample[0]) / attributeCellSize, row = (z + sample[1]) / attributeCellSize;
-            if (column < 0 || row < 0 || column >= nColumns || row >= nRows)
+            const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
+            if (fColumn < 0 || fRow < 0 || fColumn >= nColumns || fRow >= nRows)
                 continue;
-            BYTE& cell = pCells[size_t(row) * nColumns + size_t(column)];
-            cell = BYTE(bSet ? cell | GROUND_BLOCKED : cell & ~(GROUND_BLOCKED | GROUND_PASSAGE));
+            BYTE& nCell = pCells[size_t(fRow) * nColumns + size_t(fColumn)];
+            nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~(GROUND_BLOCKED | GROUND_PASSAGE));
         }
     }
 }

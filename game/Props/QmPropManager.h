@@ -37,7 +37,7 @@ public:
     const std::vector<std::unique_ptr<CQmProp>>& GetActiveProps() const { return m_vecActiveProps; }
     CQmProp* FindProp(const char* szName) const;   // whatever its letter case
     /// Appends the active props in the square around the point.
-    void GetPropsInRange(const D3DXVECTOR3& vPoint, float fHalfSize, std::vector<CQmProp*>& found) const;
+    void GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const;
 
     /// Sets or clears the cells of a prop type on the ground, turned as the frame is.
     static void StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells);

@@ -122,12 +122,12 @@ void PointAtArea(Item item)
         return;
     const vector2 center = CenterOf(*pArea);
     const QM_MAP_POINT point = GetMapPoint(center.x, center.y);
-    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, item.GetParamInt(1) * updatesPerSecond);
+    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, item.GetParamInt(1) * UPDATES_PER_SECOND);
 }
 
 void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)
 {
-    Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, nSeconds * updatesPerSecond);
+    Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, nSeconds * UPDATES_PER_SECOND);
 }
 
 template <bool bFriends>
@@ -136,24 +136,24 @@ void PointAtTroopsInArea(Item item)
     const TWMapArea* pArea = Area(item, 0);
     for (int i = 0; pArea && i < World().GetTroopCount(); i++) {
         const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
-        const bool inside =
+        const bool bInside =
             pArea->x0 <= troop.m_Pos.x && troop.m_Pos.x <= pArea->x1 && pArea->z0 <= troop.m_Pos.z && troop.m_Pos.z <= pArea->z1;
-        if (inside && !troop.IsCrew() && (troop.m_nSide == 0) == bFriends)
+        if (bInside && !troop.IsCrew() && (troop.m_nSide == 0) == bFriends)
             PointAtTroop(troop.m_hSelf, item.GetParamInt(1));
     }
 }
 
 // The stage
 
-void PlayEffect(int nEffect, const vector2& vPoint, int nTurn)
+void PlayEffect(int nEffect, const vector2& point, int nTurn)
 {
-    constexpr int yawOfTurn = 85;
+    constexpr int nYawOfTurn = 85;
     CTwCross frame;
     frame.m_ZVector = {0, 0, -1, 0};
     frame.Orthonormalize();
-    const D3DXVECTOR3 place = OnGround(vPoint);
+    const D3DXVECTOR3 place = OnGround(point);
     frame.SetPosition(place.x, place.y, place.z);
-    frame.RotateYaw(nTurn * yawOfTurn);
+    frame.RotateYaw(nTurn * nYawOfTurn);
     World().PlaySimpleFX(nEffect, frame);
 }
 
@@ -166,8 +166,8 @@ void PlayEffectInArea(Item item)
 void PlayEffectsInArea(Item item)
 {
     const TWMapArea* pArea = Area(item, 1);
-    const int count = std::min(item.GetParamInt(2), DEFAULT_TW_OBJECT_COUNT);   // the engine has no room for more
-    for (int i = 0; pArea && i < count; i++)
+    const int nCount = std::min(item.GetParamInt(2), DEFAULT_TW_OBJECT_COUNT);   // the engine has no room for more
+    for (int i = 0; pArea && i < nCount; i++)
         PlayEffect(item.GetParamInt(0), RandomPointIn(*pArea), item.GetParamInt(3));
 }
 
@@ -260,18 +260,18 @@ private:
 class CQmDelay : public CQmTriggerItem
 {
 public:
-    void Reset() override { m_nStart = notStarted; }
+    void Reset() override { m_nStart = NOT_STARTED; }
 
     bool Execute() override
     {
-        if (m_nStart == notStarted)
+        if (m_nStart == NOT_STARTED)
             m_nStart = GetFrameCount();
-        return (GetFrameCount() - m_nStart) / updatesPerSecond >= GetParamInt(0);
+        return (GetFrameCount() - m_nStart) / UPDATES_PER_SECOND >= GetParamInt(0);
     }
 
 private:
-    static constexpr int notStarted = -1;
-    int m_nStart = notStarted;
+    static constexpr int NOT_STARTED = -1;
+    int m_nStart = NOT_STARTED;
 };
 
 class CQmCloseLetterBox : public CQmTriggerItem
@@ -279,10 +279,10 @@ class CQmCloseLetterBox : public CQmTriggerItem
 public:
     bool Execute() override
     {
-        constexpr float closed = 0.1f;
+        constexpr float fClosed = 0.1f;
         Interface().SetLetterBox(false);
         WithCamera([](CQmCameraObject& camera) { camera.ResetEventCamera(); });
-        if (Interface().GetLetterBoxState() >= closed)
+        if (Interface().GetLetterBoxState() >= fClosed)
             return false;
         CQmInput::GetInstance()->SetLock(INPUT_LOCK_LETTER_BOX, false);
         Interface().SetShow(true);
@@ -316,7 +316,7 @@ const struct
 {
     int nType;
     void (*pfnExecute)(Item);
-} Actions[] = {
+} ACTIONS[] = {
     // Troop AI
     {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(TroopHandle(item, 0), false); }},
     {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(TroopHandle(item, 0), true); }},
@@ -398,7 +398,7 @@ const struct
              PointAtTroop(hTroop, item.GetParamInt(1));
      }},
     // The stage
-    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), item.GetParamInt(1) * updatesPerSecond); }},
+    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), item.GetParamInt(1) * UPDATES_PER_SECOND); }},
     {ACT_EFFECTFX_RANDOM_SET, PlayEffectsInArea},
     {ACT_EFFECTFX_SET, PlayEffectInArea},
     {ACT_GATE_CLOSE, MoveGate<&CQmGateProp::Close>},
@@ -427,7 +427,7 @@ const struct
     int nType;
     void (*pfnStart)(Item);
     bool (*pfnIsBusy)();
-} WaitingActions[] = {
+} WAITING_ACTIONS[] = {
     {ACT_EFFECT_FADEIN, [](Item item) { Interface().Fade(true, item.GetParamInt(0), nullptr); }, IsFading},
     {ACT_EFFECT_FADEINCOLOR, FadeInColor<true>, IsFading},
     {ACT_EFFECT_FADEOUT, [](Item item) { Interface().Fade(false, item.GetParamInt(0), nullptr); }, IsFading},
@@ -450,10 +450,10 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerAction(int nType)
     case ACT_TRIGGER_LOOP:
         return std::make_unique<CQmLoopTrigger>();
     }
-    for (const auto& row : WaitingActions)
+    for (const auto& row : WAITING_ACTIONS)
         if (row.nType == nType)
             return std::make_unique<CQmWaitingAction>(row.pfnStart, row.pfnIsBusy);
-    for (const auto& row : Actions)
+    for (const auto& row : ACTIONS)
         if (row.nType == nType)
             return std::make_unique<CQmTriggerAction>(row.pfnExecute);
     return nType >= 0 && nType <= ACT_RESET_ENEMY_ATTR ? std::make_unique<CQmTriggerAction>(Unsupported) : nullptr;

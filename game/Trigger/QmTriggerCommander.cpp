@@ -44,14 +44,14 @@ void CQmTrigger::Reset()
 
 bool CQmTrigger::CheckConditions()
 {
-    const size_t count = m_ConditionList.size();
-    for (size_t i = 0; i < count && !m_bConditionLatched;) {
+    const size_t nCount = m_ConditionList.size();
+    for (size_t i = 0; i < nCount && !m_bConditionLatched;) {
         // A run of alternatives counts as one condition, whatever their groups' numbers.
-        bool holds = m_ConditionList[i]->Check();
-        bool alternative = m_ConditionList[i]->m_nOrGroup != -1;
-        for (i++; alternative && i < count && m_ConditionList[i]->m_nOrGroup != -1; i++)
-            holds = holds || m_ConditionList[i]->Check();
-        if (!holds)
+        bool bHolds = m_ConditionList[i]->Check();
+        bool bAlternative = m_ConditionList[i]->m_nOrGroup != -1;
+        for (i++; bAlternative && i < nCount && m_ConditionList[i]->m_nOrGroup != -1; i++)
+            bHolds = bHolds || m_ConditionList[i]->Check();
+        if (!bHolds)
             return false;
     }
     return m_bConditionLatched = true;
@@ -91,12 +91,12 @@ void CQmTriggerCommander::Process()
 
 void CQmTriggerCommander::RecordInput()
 {
-    constexpr int bothPads = -1;
+    constexpr int nBothPads = -1;
     CQmInput& input = *CQmInput::GetInstance();
     if (!input.IsLocked(INPUT_LOCK_HOOK))
         return;
-    for (int i = 0; i < buttons; i++)
-        if (input.GetButton(bothPads, i))
+    for (int i = 0; i < BUTTONS; i++)
+        if (input.GetButton(nBothPads, i))
             m_InputSlot[i] = i;
 }
 

@@ -47,18 +47,18 @@ public:
 
     /// Buttons pressed since the slots were cleared, while the input is hooked. -1: not pressed.
     int GetInputSlot(int n) const { return m_InputSlot[n]; }
-    void ClearInputSlots() { std::fill_n(m_InputSlot, buttons, -1); }
+    void ClearInputSlots() { std::fill_n(m_InputSlot, BUTTONS, -1); }
 
     std::vector<std::unique_ptr<CQmTrigger>> m_TriggerList;
     std::vector<TWTriggerDefaultData> m_VariableList;
 
 private:
-    static constexpr int buttons = 18;
+    static constexpr int BUTTONS = 18;
 
     void RecordInput();
     void Run(CQmTrigger& trigger);
 
     int m_nPeriod;
     int m_nCurrentTrigger = -1;
-    int m_InputSlot[buttons];
+    int m_InputSlot[BUTTONS];
 };

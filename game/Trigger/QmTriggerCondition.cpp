@@ -53,17 +53,17 @@ bool HasPressedButton(Item)
 
 bool CompareOrb(Item item)
 {
-    const int player = item.GetParamInt(0);
-    if (!TwAssert(player == 0 || player == 1, "nPlayerID == 0 || nPlayerID == 1"))
+    const int nPlayer = item.GetParamInt(0);
+    if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayerID == 0 || nPlayerID == 1"))
         return false;
-    const CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(player));
+    const CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(nPlayer));
     return pHero && Compare(pHero->m_nOrb, item.GetParamInt(2), item.GetParamInt(1));
 }
 
 bool CompareTimeMark(Item item)
 {
-    const int now = GetFrameCount() / updatesPerSecond, mark = World().GetTimeMark(item.GetParamInt(0));
-    return mark != CQmWorld::invalidTimeMark && Compare(mark, item.GetParamInt(2), now - item.GetParamInt(1));
+    const int nNow = GetFrameCount() / UPDATES_PER_SECOND, nMark = World().GetTimeMark(item.GetParamInt(0));
+    return nMark != CQmWorld::INVALID_TIME_MARK && Compare(nMark, item.GetParamInt(2), nNow - item.GetParamInt(1));
 }
 
 bool IsAttacked(Item item)
@@ -101,8 +101,8 @@ bool CompareLeaderHP(Item item)
         const CQmGameObject* pLeader = ToUnit(troop.GetLeader());
         if (!TwAssert(pLeader != nullptr, "hTroop->GetLeader() != NULL && \"Leader is not setting\""))
             return false;
-        const int percent = pLeader->m_nMaxHP > 0 ? pLeader->m_nHP * 100 / pLeader->m_nMaxHP : 0;
-        return Compare(item.GetParamInt(1), item.GetParamInt(2), percent);
+        const int nPercent = pLeader->m_nMaxHP > 0 ? pLeader->m_nHP * 100 / pLeader->m_nMaxHP : 0;
+        return Compare(item.GetParamInt(1), item.GetParamInt(2), nPercent);
     });
 }
 
@@ -111,9 +111,9 @@ bool IsInArea(Item item, bool bWanted)
 {
     const TWMapArea* pArea = World().FindArea(item.GetParamString(1));
     return pArea && TestTroop(item, [=](const CQmTroopObject& troop) {
-               const bool inside =
+               const bool bInside =
                    pArea->x0 < troop.m_Pos.x && troop.m_Pos.x < pArea->x1 && pArea->z0 < troop.m_Pos.z && troop.m_Pos.z < pArea->z1;
-               return inside == bWanted;
+               return bInside == bWanted;
            });
 }
 
@@ -142,32 +142,32 @@ class CQmTimeElapsed : public CQmTriggerItem
 public:
     void Reset() override
     {
-        m_nStart = notStarted;
+        m_nStart = NOT_STARTED;
         m_nSeconds = 0;
     }
 
     bool Check() override
     {
-        const int now = GetFrameCount();
-        if (m_nStart == notStarted)
-            m_nStart = now;
-        if (now - m_nStart >= updatesPerSecond) {
-            m_nStart = now;
+        const int nNow = GetFrameCount();
+        if (m_nStart == NOT_STARTED)
+            m_nStart = nNow;
+        if (nNow - m_nStart >= UPDATES_PER_SECOND) {
+            m_nStart = nNow;
             m_nSeconds++;
         }
         return Compare(m_nSeconds, GetParamInt(1), GetParamInt(0));
     }
 
 private:
-    static constexpr int notStarted = -1;
-    int m_nStart = notStarted, m_nSeconds = 0;
+    static constexpr int NOT_STARTED = -1;
+    int m_nStart = NOT_STARTED, m_nSeconds = 0;
 };
 
 const struct
 {
     int nType;
     bool (*pfnCheck)(Item);
-} Conditions[] = {
+} CONDITIONS[] = {
     {CON_INPUTSTICK_A, HasPressedButton},
     {CON_INPUTSTICK_LEFT, Always},
     {CON_INPUTSTICK_RIGHT, Always},
@@ -197,7 +197,7 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerCondition(int nType)
 {
     if (nType == CON_TIME_ELAPSED)
         return std::make_unique<CQmTimeElapsed>();
-    for (const auto& row : Conditions)
+    for (const auto& row : CONDITIONS)
         if (row.nType == nType)
             return std::make_unique<CQmTriggerCondition>(row.pfnCheck);
     TwAssert(false, "0 && \"Not defined condition type\"");

@@ -16,11 +16,11 @@ CSmartPtrList CQmTroopAIObject::s_ObjectMng(40);
 
 namespace {
 
-constexpr int updatesOfPass = 60;
-constexpr int aiPaths = 128;
-constexpr float pathEnd = 200;   // a troop nearer than this has walked the path
+constexpr int UPDATES_OF_PASS = 60;
+constexpr int AI_PATHS = 128;
+constexpr float PATH_END = 200;   // a troop nearer than this has walked the path
 
-int g_AIPathID[aiPaths];   // -1: none
+int g_AIPathID[AI_PATHS];   // -1: none
 TROOP_AI_DEFINITIONS g_Definitions;
 
 enum Direction
@@ -31,21 +31,21 @@ enum Direction
 
 bool Compare(int nLeft, const char* szOperator, int nRight)
 {
-    const char first = szOperator[0], second = first ? szOperator[1] : 0;
-    const bool orEqual = second == '=';
-    switch (first) {
+    const char nFirst = szOperator[0], nSecond = nFirst ? szOperator[1] : 0;
+    const bool bOrEqual = nSecond == '=';
+    switch (nFirst) {
     case '=':
-        TwAssert(second == 0, "pOperStr[1] == NULL");
+        TwAssert(nSecond == 0, "pOperStr[1] == NULL");
         return nLeft == nRight;
     case '!':
-        TwAssert(orEqual, "pOperStr[1] == '='");
+        TwAssert(bOrEqual, "pOperStr[1] == '='");
         return nLeft != nRight;
     case '<':
-        TwAssert(second == 0 || orEqual, "pOperStr[1] == NULL");
-        return orEqual ? nLeft <= nRight : nLeft < nRight;
+        TwAssert(nSecond == 0 || bOrEqual, "pOperStr[1] == NULL");
+        return bOrEqual ? nLeft <= nRight : nLeft < nRight;
     case '>':
-        TwAssert(second == 0 || orEqual, "pOperStr[1] == NULL");
-        return orEqual ? nLeft >= nRight : nLeft > nRight;
+        TwAssert(nSecond == 0 || bOrEqual, "pOperStr[1] == NULL");
+        return bOrEqual ? nLeft >= nRight : nLeft > nRight;
     }
     return TwAssert(false, "0");
 }
@@ -56,8 +56,8 @@ void ForEachAIPath(int nFirst, int nLast, Function function)
 {
     for (int i = 0; i < World().GetPathCount(); i++) {
         const TWMapPath& path = *World().GetPath(i);
-        for (int slot = std::max(nFirst, 0); slot <= std::min(nLast, aiPaths - 1); slot++)
-            if (g_AIPathID[slot] == path.nID) {
+        for (int nSlot = std::max(nFirst, 0); nSlot <= std::min(nLast, AI_PATHS - 1); nSlot++)
+            if (g_AIPathID[nSlot] == path.nID) {
                 function(path);
                 break;
             }
@@ -93,8 +93,8 @@ public:
     {
         std::vector<TROOP_AI_FILTER> filters;
         while (m_nNext < m_Params.size() && (*m_Params[m_nNext].GetString() == '+' || *m_Params[m_nNext].GetString() == '-')) {
-            const bool wanted = *Text() == '+';
-            filters.push_back({wanted, Int()});
+            const bool bWanted = *Text() == '+';
+            filters.push_back({bWanted, Int()});
         }
         return filters;
     }
@@ -102,9 +102,9 @@ public:
     /// false: neither forward nor backward, which is reported; then there is no way to go.
     bool Direction(bool* pForward)
     {
-        const int direction = Int();
-        *pForward = direction == Forward;
-        return TwAssert(direction == Forward || direction == Backward, "nMoveDirType == Forward || nMoveDirType == Backward");
+        const int nDirection = Int();
+        *pForward = nDirection == Forward;
+        return TwAssert(nDirection == Forward || nDirection == Backward, "nMoveDirType == Forward || nMoveDirType == Backward");
     }
 
 private:
@@ -115,7 +115,7 @@ private:
 CQmTroopAIObject::CQmTroopAIObject()
 {
     m_hSelf = s_ObjectMng.Register(this);
-    std::fill_n(g_AIPathID, aiPaths, -1);
+    std::fill_n(g_AIPathID, AI_PATHS, -1);
 }
 
 CQmTroopAIObject::~CQmTroopAIObject() { s_ObjectMng.Unregister(m_hSelf.nHandle); }
@@ -140,7 +140,7 @@ bool CQmTroopAIObject::LoadScript(const char* szFile) { return LoadTroopAIScript
 
 void CQmTroopAIObject::ProcessAll()
 {
-    if (GetFrameCount() % updatesOfPass == 0)
+    if (GetFrameCount() % UPDATES_OF_PASS == 0)
         s_ObjectMng.ForEach<CQmTroopAIObject>([](CQmTroopAIObject& ai) { ai.Process(); });
 }
 
@@ -168,7 +168,7 @@ void CQmTroopAIObject::EnableAI(const CSmartPtr& hTroop, bool bEnable)
 
 void CQmTroopAIObject::SetAIPath(int nSlot, int nPathID)
 {
-    if (TwAssert(nSlot >= 0 && nSlot < aiPaths, "nAIPathID >= 0 && nAIPathID < MAX_AI_PATH_ID"))
+    if (TwAssert(nSlot >= 0 && nSlot < AI_PATHS, "nAIPathID >= 0 && nAIPathID < MAX_AI_PATH_ID"))
         g_AIPathID[nSlot] = nPathID;
 }
 
@@ -198,35 +198,35 @@ const char* CQmTroopAIObject::CheckCondition(const TROOP_AI_COMMAND& command)
 {
     Arguments arguments(command);
     const auto isNear = [&](const std::vector<TROOP_AI_FILTER>& filters) { return bool(FindNearestTroop(arguments.Distance(), filters)); };
-    bool holds = false;
+    bool bHolds = false;
     switch (command.nCode) {
     case TAI_IF_HP: {
         const char* szOperator = arguments.Text();
-        holds = Compare(m_pTroop->GetHPPercent(), szOperator, arguments.Int());
+        bHolds = Compare(m_pTroop->GetHPPercent(), szOperator, arguments.Int());
         break;
     }
     case TAI_IF_MELEE:
-        holds = (arguments.Int() != 0) == m_pTroop->HasMeleeTargets();
+        bHolds = (arguments.Int() != 0) == m_pTroop->HasMeleeTargets();
         break;
     case TAI_IF_FRIEND:
     case TAI_IF_ENEMY:
         arguments.Skip();
         arguments.Skip();
-        holds = isNear({{true, command.nCode == TAI_IF_FRIEND ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE}});
+        bHolds = isNear({{true, command.nCode == TAI_IF_FRIEND ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE}});
         break;
     case TAI_IF_TROOP:
-        holds = isNear(arguments.Filters());
+        bHolds = isNear(arguments.Filters());
         break;
     case TAI_IF_TYPE: {
-        constexpr int firstSelector = 7;   // 7 melee, 8 range, 9 siege, 10 flying
-        const int type = arguments.Int() - firstSelector + TROOPTYPE_MELEE;
-        holds = type >= TROOPTYPE_MELEE && type <= TROOPTYPE_FLYING && m_pTroop->m_nType == type;
+        constexpr int nFirstSelector = 7;   // 7 melee, 8 range, 9 siege, 10 flying
+        const int nType = arguments.Int() - nFirstSelector + TROOPTYPE_MELEE;
+        bHolds = nType >= TROOPTYPE_MELEE && nType <= TROOPTYPE_FLYING && m_pTroop->m_nType == nType;
         break;
     }
     default:
         TwAssert(false, "0");
     }
-    return holds ? arguments.Text() : nullptr;
+    return bHolds ? arguments.Text() : nullptr;
 }
 
 bool CQmTroopAIObject::RunAction(const TROOP_AI_COMMAND& command)
@@ -324,20 +324,20 @@ bool CQmTroopAIObject::Attack(Arguments& arguments)
 /// Goes for a troop that few others fight, past its friends.
 bool CQmTroopAIObject::CloseIn(Arguments& arguments)
 {
-    constexpr float atTarget = 1000;
+    constexpr float fAtTarget = 1000;
     const auto filters = arguments.Filters();
-    const int limit = arguments.Int();
+    const int nLimit = arguments.Int();
     World().GetTroopsInRange(m_pTroop->GetPositionXZ(), arguments.Distance(), m_FoundTroops);
     const auto target = std::find_if(m_FoundTroops.begin(), m_FoundTroops.end(), [&](const CSmartPtr& hTroop) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
-        return troop.m_bEnable && troop.GetMeleeCount() < limit && Passes(troop, filters);
+        return troop.m_bEnable && troop.GetMeleeCount() < nLimit && Passes(troop, filters);
     });
     if (target == m_FoundTroops.end())
         return false;
     std::vector<CSmartPtr> avoid;
     for (const CSmartPtr& hTroop : m_FoundTroops) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
-        if (troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > atTarget)
+        if (troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > fAtTarget)
             avoid.push_back(hTroop);
     }
     m_pTroop->MoveMercifully(*target, avoid);
@@ -347,9 +347,9 @@ bool CQmTroopAIObject::CloseIn(Arguments& arguments)
 bool CQmTroopAIObject::Avoid(Arguments& arguments)
 {
     const auto wanted = arguments.Filters();
-    const float range = arguments.Distance();
+    const float fRange = arguments.Distance();
     const auto feared = arguments.Filters();
-    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), range, m_FoundTroops);
+    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), fRange, m_FoundTroops);
     std::vector<CSmartPtr> avoid;
     for (const CSmartPtr& hTroop : m_FoundTroops) {
         if (Passes(*ToTroop(hTroop), wanted)) {
@@ -365,13 +365,13 @@ bool CQmTroopAIObject::Avoid(Arguments& arguments)
 bool CQmTroopAIObject::Retreat(Arguments& arguments)
 {
     const auto filters = arguments.Filters();
-    const float distance = arguments.Distance();
-    const CQmTroopObject* pTroop = ToTroop(FindNearestTroop(distance, filters));
+    const float fDistance = arguments.Distance();
+    const CQmTroopObject* pTroop = ToTroop(FindNearestTroop(fDistance, filters));
     if (!pTroop)
         return false;
     vector2 away = m_pTroop->GetPositionXZ() - pTroop->GetPositionXZ();
     away.normalize();
-    const vector2 point = pTroop->GetPositionXZ() + away * distance;
+    const vector2 point = pTroop->GetPositionXZ() + away * fDistance;
     m_pTroop->RetreatToPoint(point.x, point.y);
     return true;
 }
@@ -380,22 +380,22 @@ bool CQmTroopAIObject::Retreat(Arguments& arguments)
 bool CQmTroopAIObject::KeepRange(Arguments& arguments)
 {
     const auto filters = arguments.Filters();
-    const int nearest = arguments.Int(), farthest = arguments.Int();
+    const int nNearest = arguments.Int(), nFarthest = arguments.Int();
     const auto targetFilters = arguments.Filters();
-    const float range = arguments.Distance();
+    const float fRange = arguments.Distance();
     const CQmTroopObject* pReference = ToTroop(FindNearestTroop(1e9f, filters));
     if (!pReference)
         return false;
-    const int distance = int(m_pTroop->GetDistance(pReference->GetPositionXZ()));
-    if (distance >= nearest && distance <= farthest) {
-        const CSmartPtr hTarget = FindNearestTroop(range, targetFilters);
+    const int nDistance = int(m_pTroop->GetDistance(pReference->GetPositionXZ()));
+    if (nDistance >= nNearest && nDistance <= nFarthest) {
+        const CSmartPtr hTarget = FindNearestTroop(fRange, targetFilters);
         if (hTarget)
             m_pTroop->AttackTroop(hTarget);
         return bool(hTarget);
     }
     vector2 way = pReference->GetPositionXZ() - m_pTroop->GetPositionXZ();
     way.normalize();
-    const vector2 point = m_pTroop->GetPositionXZ() + way * float(distance > farthest ? nearest : -nearest);
+    const vector2 point = m_pTroop->GetPositionXZ() + way * float(nDistance > nFarthest ? nNearest : -nNearest);
     m_pTroop->MoveToPoint(point.x, point.y);
     return false;
 }
@@ -403,31 +403,31 @@ bool CQmTroopAIObject::KeepRange(Arguments& arguments)
 /// Keeps its place in the formation of the nearest troop that passes.
 bool CQmTroopAIObject::Follow(Arguments& arguments)
 {
-    constexpr int smallestSpacing = 800, places = 10;
+    constexpr int nSmallestSpacing = 800, nPlaces = 10;
     enum FormationType
     {
         Front = 4,
         Tail = 6
     };
     // Across and along the leader's facing, in spacings
-    static const vector2 Offsets[][places] = {
+    static const vector2 offsets[][nPlaces] = {
         {{-0.75f, 4}, {0.75f, 4}, {-1.5f, 4}, {1.5f, 4}, {-0.75f, 2}, {0.75f, 2}, {-1.5f, 3}, {1.5f, 3}, {-1.5f, 2}, {1.5f, 2}},
         {{-1, 1}, {1, 1}, {-1, 2}, {1, 2}, {-1, 0}, {1, 0}, {-2, -1}, {2, -1}, {-2, 0}, {2, 0}},
         {{-1, -1}, {1, -1}, {-1, -2}, {1, -2}, {-1, -3}, {1, -3}, {-2, -2}, {2, -2}, {-2, -3}, {2, -3}}};
 
     const auto filters = arguments.Filters();
-    const int type = arguments.Int();
-    const float range = arguments.Distance();
-    const int spacing = std::max(arguments.Int(), smallestSpacing);
-    CQmTroopObject* pLeader = ToTroop(FindNearestTroop(range, filters));
-    if (!TwAssert(type >= Front && type <= Tail, "nType >= Front && nType <= Tail") || !pLeader)
+    const int nType = arguments.Int();
+    const float fRange = arguments.Distance();
+    const int nSpacing = std::max(arguments.Int(), nSmallestSpacing);
+    CQmTroopObject* pLeader = ToTroop(FindNearestTroop(fRange, filters));
+    if (!TwAssert(nType >= Front && nType <= Tail, "nType >= Front && nType <= Tail") || !pLeader)
         return false;
-    const int slot = pLeader->RegisterFollower(m_pTroop->m_nId);
-    if (slot < 0)
+    const int nSlot = pLeader->RegisterFollower(m_pTroop->m_nId);
+    if (nSlot < 0)
         return false;
-    const vector2 offset = Offsets[type - Front][slot], front = pLeader->m_vDir, across(-front.y, front.x);
-    const vector2 point = pLeader->GetPositionXZ() + (front * offset.y + across * offset.x) * float(spacing);
-    if (m_pTroop->m_State.nState == TROOP_IDLE && m_pTroop->GetDistance(point) < float(spacing / 2))
+    const vector2 offset = offsets[nType - Front][nSlot], front = pLeader->m_vDir, across(-front.y, front.x);
+    const vector2 point = pLeader->GetPositionXZ() + (front * offset.y + across * offset.x) * float(nSpacing);
+    if (m_pTroop->m_State.nState == TROOP_IDLE && m_pTroop->GetDistance(point) < float(nSpacing / 2))
         return false;
     m_pTroop->MoveToPoint(point.x, point.y);
     return true;
@@ -438,46 +438,47 @@ bool CQmTroopAIObject::Follow(Arguments& arguments)
 bool CQmTroopAIObject::IsBeforePathEnd(const TWMapPath& path, bool bForward) const
 {
     const TWMapPoint& end = bForward ? path.vecPoint.back() : path.vecPoint.front();
-    return m_pTroop->GetDistance({end.x, end.z}) >= pathEnd;
+    return m_pTroop->GetDistance({end.x, end.z}) >= PATH_END;
 }
 
 bool CQmTroopAIObject::WalkNearestPath(Arguments& arguments, bool bLoop)
 {
     arguments.Skip();
-    bool forward;
-    if (!arguments.Direction(&forward))
+    bool bForward;
+    if (!arguments.Direction(&bForward))
         return false;
-    const int first = arguments.Int(), last = arguments.Int();
+    const int nFirst = arguments.Int(), nLast = arguments.Int();
     const TWMapPath* pNearest = nullptr;
-    int nearestPoint = 0;
-    ForEachAIPath(first, last, [&](const TWMapPath& path) {
+    int nNearestPoint = 0;
+    ForEachAIPath(nFirst, nLast, [&](const TWMapPath& path) {
         if (path.vecPoint.empty())
             return;
-        const int point = NearestPoint(path, m_pTroop->m_Pos);
-        if (pNearest && DistanceSq(m_pTroop->m_Pos, path.vecPoint[point]) >= DistanceSq(m_pTroop->m_Pos, pNearest->vecPoint[nearestPoint]))
+        const int nPoint = NearestPoint(path, m_pTroop->m_Pos);
+        if (pNearest &&
+            DistanceSq(m_pTroop->m_Pos, path.vecPoint[nPoint]) >= DistanceSq(m_pTroop->m_Pos, pNearest->vecPoint[nNearestPoint]))
             return;
         pNearest = &path;
-        nearestPoint = point;
+        nNearestPoint = nPoint;
     });
-    if (!TwAssert(pNearest != nullptr, "pNearestPath") || (!bLoop && !IsBeforePathEnd(*pNearest, forward)))
+    if (!TwAssert(pNearest != nullptr, "pNearestPath") || (!bLoop && !IsBeforePathEnd(*pNearest, bForward)))
         return false;
-    m_pTroop->MovePath(pNearest, nearestPoint, forward, bLoop);
+    m_pTroop->MovePath(pNearest, nNearestPoint, bForward, bLoop);
     return true;
 }
 
 bool CQmTroopAIObject::WalkRandomPath(Arguments& arguments)
 {
     arguments.Skip();
-    bool forward;
-    if (!arguments.Direction(&forward))
+    bool bForward;
+    if (!arguments.Direction(&bForward))
         return false;
-    const int first = arguments.Int(), last = arguments.Int();
-    const int slot = first + int(RandomInt(DWORD(std::max(last - first + 1, 0))));
+    const int nFirst = arguments.Int(), nLast = arguments.Int();
+    const int nSlot = nFirst + int(RandomInt(DWORD(std::max(nLast - nFirst + 1, 0))));
     const TWMapPath* pPath = nullptr;
-    ForEachAIPath(slot, slot, [&](const TWMapPath& path) { pPath = &path; });
-    if (!pPath || pPath->vecPoint.empty() || !IsBeforePathEnd(*pPath, forward))
+    ForEachAIPath(nSlot, nSlot, [&](const TWMapPath& path) { pPath = &path; });
+    if (!pPath || pPath->vecPoint.empty() || !IsBeforePathEnd(*pPath, bForward))
         return false;
-    m_pTroop->MovePath(pPath, NearestPoint(*pPath, m_pTroop->m_Pos), forward, false);
+    m_pTroop->MovePath(pPath, NearestPoint(*pPath, m_pTroop->m_Pos), bForward, false);
     return true;
 }
 
@@ -485,14 +486,14 @@ bool CQmTroopAIObject::WalkRandomPath(Arguments& arguments)
 bool CQmTroopAIObject::WalkFullPath(Arguments& arguments)
 {
     arguments.Skip();
-    bool forward;
-    if (!arguments.Direction(&forward))
+    bool bForward;
+    if (!arguments.Direction(&bForward))
         return false;
-    const int first = arguments.Int(), last = arguments.Int();
-    const auto beginning = [=](const TWMapPath& path) { return forward ? path.vecPoint.front() : path.vecPoint.back(); };
+    const int nFirst = arguments.Int(), nLast = arguments.Int();
+    const auto beginning = [=](const TWMapPath& path) { return bForward ? path.vecPoint.front() : path.vecPoint.back(); };
     const TWMapPath*& pFull = m_pTroop->m_pFullPath;
     if (!pFull) {
-        ForEachAIPath(first, last, [&](const TWMapPath& path) {
+        ForEachAIPath(nFirst, nLast, [&](const TWMapPath& path) {
             if (path.vecPoint.empty())
                 return;
             if (!pFull || DistanceSq(m_pTroop->m_Pos, beginning(path)) < DistanceSq(m_pTroop->m_Pos, beginning(*pFull)))
@@ -500,10 +501,10 @@ bool CQmTroopAIObject::WalkFullPath(Arguments& arguments)
         });
         if (!TwAssert(pFull != nullptr, "pPath && \"Cannot found FULL PATH\""))
             return false;
-        m_pTroop->m_nFullPathIndex = forward ? 0 : int(pFull->vecPoint.size()) - 1;
+        m_pTroop->m_nFullPathIndex = bForward ? 0 : int(pFull->vecPoint.size()) - 1;
     }
-    if (!IsBeforePathEnd(*pFull, forward))
+    if (!IsBeforePathEnd(*pFull, bForward))
         return false;
-    m_pTroop->MoveFullPath(pFull, forward);
+    m_pTroop->MoveFullPath(pFull, bForward);
     return true;
 }

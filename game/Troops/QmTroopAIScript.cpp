@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr int codesBelow = -799999;   // smaller numbers are commands
+constexpr int CODES_BELOW = -799999;   // smaller numbers are commands
 
-bool IsCode(const CToken& token) { return token.IsInteger() && token.GetInteger() < codesBelow; }
+bool IsCode(const CToken& token) { return token.IsInteger() && token.GetInteger() < CODES_BELOW; }
 
 int KindOfCode(int nCode)
 {

@@ -23,8 +23,8 @@
 
 namespace {
 
-constexpr float attackRange = 6000;   // of troops that shoot or fly
-constexpr float smallestUnit = 0.9f, largestUnit = 1.1f;
+constexpr float ATTACK_RANGE = 6000;   // of troops that shoot or fly
+constexpr float SMALLEST_UNIT = 0.9f, LARGEST_UNIT = 1.1f;
 
 /// An empty pair: there is no such UNIT_TYPE.
 CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
@@ -74,15 +74,15 @@ std::string ScriptName(int nUnit, const char* szVariant)
 
 std::string UnitScript(const char* szFromMap, int nUnit)
 {
-    const bool named = szFromMap[0] != 0 && BYTE(szFromMap[0]) != 0xFF && atoi(szFromMap) != -1;
-    return named ? szFromMap : ScriptName(nUnit, "_Default.ai");
+    const bool bNamed = szFromMap[0] != 0 && BYTE(szFromMap[0]) != 0xFF && atoi(szFromMap) != -1;
+    return bNamed ? szFromMap : ScriptName(nUnit, "_Default.ai");
 }
 
 /// The row's entries before the first -1.
 template <size_t N>
-int CountUnits(const int (&row)[N])
+int CountUnits(const int (&pRow)[N])
 {
-    return int(std::find(row, row + N, -1) - row);
+    return int(std::find(pRow, pRow + N, -1) - pRow);
 }
 
 /// The places of a troop's units, in rows around its centre.
@@ -95,19 +95,19 @@ public:
 
     float GetRadius() const
     {
-        constexpr int margin = 500;
-        return float(int(std::hypot(float(m_Record.nColumns * m_nSpacing), float(m_Record.nRows * m_nSpacing))) / 2 + margin);
+        constexpr int nMargin = 500;
+        return float(int(std::hypot(float(m_Record.nColumns * m_nSpacing), float(m_Record.nRows * m_nSpacing))) / 2 + nMargin);
     }
 
     CTwCross GetPlace(int i) const
     {
-        constexpr float jitter = 50;
+        constexpr float fJitter = 50;
         if (!TwAssert(m_Record.nFormation == -1, "0"))
             return {};
-        const float left = -m_Record.nColumns * m_nSpacing * 0.5f, front = -m_Record.nRows * m_nSpacing * 0.5f;
-        const float x = left + i % m_Record.nColumns * m_nSpacing, z = front + i / m_Record.nColumns * m_nSpacing;
-        const float dx = RandomFloat(x - jitter, x + jitter);
-        const float dz = RandomFloat(z - jitter, z + jitter);
+        const float fLeft = -m_Record.nColumns * m_nSpacing * 0.5f, fFront = -m_Record.nRows * m_nSpacing * 0.5f;
+        const float x = fLeft + i % m_Record.nColumns * m_nSpacing, z = fFront + i / m_Record.nColumns * m_nSpacing;
+        const float dx = RandomFloat(x - fJitter, x + fJitter);
+        const float dz = RandomFloat(z - fJitter, z + fJitter);
         return Turn(dx, dz);
     }
 
@@ -120,12 +120,12 @@ public:
 private:
     CTwCross Turn(float dx, float dz) const
     {
-        constexpr float step = 0.785398f;
-        constexpr unsigned yawStep = 128, halfTurn = 512, fullTurn = 1024;
-        const float angle = m_Record.nDirection * step, c = std::cos(angle), s = std::sin(angle);
+        constexpr float fStep = 0.785398f;
+        constexpr unsigned nYawStep = 128, nHalfTurn = 512, nFullTurn = 1024;
+        const float fAngle = m_Record.nDirection * fStep, c = std::cos(fAngle), s = std::sin(fAngle);
         const float x = m_vCenter.x + c * dx - s * dz, z = m_vCenter.y + s * dx + c * dz;
         CTwCross frame;
-        frame.RotateYaw(int((unsigned(m_Record.nDirection) * yawStep + halfTurn) % fullTurn));
+        frame.RotateYaw(int((unsigned(m_Record.nDirection) * nYawStep + nHalfTurn) % nFullTurn));
         frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
         return frame;
     }
@@ -146,8 +146,8 @@ public:
         {}
         bool Overlaps(const Circle& other) const
         {
-            const float dx = x - other.x, dz = z - other.z, reach = fRadius + other.fRadius;
-            return dx * dx + dz * dz < reach * reach;
+            const float dx = x - other.x, dz = z - other.z, fReach = fRadius + other.fRadius;
+            return dx * dx + dz * dz < fReach * fReach;
         }
 
         float x, z, fRadius;
@@ -176,11 +176,11 @@ public:
     /// Enemies on the ground whose circles overlap this one, in the order in which they were collected. Valid until the next call.
     const std::vector<CQmTroopObject*>& FindEnemies(const Circle& circle)
     {
-        const float reach = circle.fRadius + m_fWidest;
+        const float fReach = circle.fRadius + m_fWidest;
         m_Met.clear();
         auto next =
-            std::lower_bound(m_Order.begin(), m_Order.end(), circle.x - reach, [this](int i, float x) { return m_Circles[i].x < x; });
-        for (; next != m_Order.end() && m_Circles[*next].x <= circle.x + reach; ++next) {
+            std::lower_bound(m_Order.begin(), m_Order.end(), circle.x - fReach, [this](int i, float x) { return m_Circles[i].x < x; });
+        for (; next != m_Order.end() && m_Circles[*next].x <= circle.x + fReach; ++next) {
             const Circle& other = m_Circles[*next];
             if (circle.nSide != other.nSide && other.pTroop->m_nType != TROOPTYPE_FLYING && circle.Overlaps(other))
                 m_Met.push_back(*next);
@@ -203,9 +203,9 @@ private:
 
 CQmTroopManager::~CQmTroopManager()
 {
-    for (const int skin : m_nMarkerSkin)
-        if (skin != -1)
-            Kernel().ReleaseSkin(skin);
+    for (const int nSkin : m_nMarkerSkin)
+        if (nSkin != -1)
+            Kernel().ReleaseSkin(nSkin);
     CQmTroopObject::DeleteAll();
 }
 
@@ -238,10 +238,10 @@ CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, 
         pTroop = new CQmTroopObject;
         break;
     case TROOPTYPE_RANGE:
-        pTroop = new CQmRangeTroopObject(attackRange);
+        pTroop = new CQmRangeTroopObject(ATTACK_RANGE);
         break;
     case TROOPTYPE_FLYING:
-        pTroop = new CQmFlyingTroopObject(attackRange);
+        pTroop = new CQmFlyingTroopObject(ATTACK_RANGE);
         break;
     default:
         TwAssert(false, "0&&\"Unknown Troop Type\"");
@@ -255,41 +255,41 @@ CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, 
 
 void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
 {
-    constexpr int defaultHP = 777;
-    if (!TwAssert(std::max(record.nColumns, record.nRows) <= TWMapTroop::mostInLine && record.nSpacing <= TWMapTroop::widestSpacing,
+    constexpr int nDefaultHP = 777;
+    if (!TwAssert(std::max(record.nColumns, record.nRows) <= TWMapTroop::MOST_IN_LINE && record.nSpacing <= TWMapTroop::WIDEST_SPACING,
                   "the troop's record is damaged"))
         return;
     const float x = std::trunc((record.x0 + record.x1) / 2), z = std::trunc((record.z0 + record.z1) / 2);
     const Formation formation(record, x, z);
-    const bool hasLeader = record.nLeader != -1;
-    const int soldiers = std::max(record.nColumns, 0) * std::max(record.nRows, 0), units = soldiers + hasLeader;
-    CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, x, z, formation.GetRadius(), units));
+    const bool bHasLeader = record.nLeader != -1;
+    const int nSoldiers = std::max(record.nColumns, 0) * std::max(record.nRows, 0), nUnits = nSoldiers + bHasLeader;
+    CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, x, z, formation.GetRadius(), nUnits));
     if (!pTroop)
         return;
-    const int kinds = CountUnits(record.nUnit), horseKinds = CountUnits(record.nHorse);
-    TwAssert(kinds > 0 || horseKinds > 0, "0 && \"Troop unit type isn't setting\"");
+    const int nKinds = CountUnits(record.nUnit), nHorseKinds = CountUnits(record.nHorse);
+    TwAssert(nKinds > 0 || nHorseKinds > 0, "0 && \"Troop unit type isn't setting\"");
 
     (new CQmTroopAIObject)->Init(record.nTroopAI, pTroop->m_hSelf);
 
-    const int unitHP = record.nTotalHP > 0 && units > 0 ? std::max(record.nTotalHP / units, 1) : defaultHP;
-    for (int i = 0; i < units; i++) {
-        const bool leads = i == soldiers;
-        const CTwCross frame = leads ? formation.GetLeaderPlace() : formation.GetPlace(i);
+    const int nUnitHP = record.nTotalHP > 0 && nUnits > 0 ? std::max(record.nTotalHP / nUnits, 1) : nDefaultHP;
+    for (int i = 0; i < nUnits; i++) {
+        const bool bLeads = i == nSoldiers;
+        const CTwCross frame = bLeads ? formation.GetLeaderPlace() : formation.GetPlace(i);
         CQmGameObject* pRider = nullptr;
         int nRider = -1;
-        if (kinds > 0) {
-            const int pick = int(RandomInt(kinds));
-            nRider = leads ? record.nLeader : record.nUnit[pick];
-            pRider = AddUnit(pWorld, *pTroop, nRider, record.nTeam, record.nSide, frame, smallestUnit, largestUnit);
+        if (nKinds > 0) {
+            const int nPick = int(RandomInt(nKinds));
+            nRider = bLeads ? record.nLeader : record.nUnit[nPick];
+            pRider = AddUnit(pWorld, *pTroop, nRider, record.nTeam, record.nSide, frame, SMALLEST_UNIT, LARGEST_UNIT);
             if (pRider) {
-                if (leads)
+                if (bLeads)
                     pTroop->SetLeader(pRider->GetHandle());
-                pRider->m_nHP = pRider->m_nMaxHP = unitHP;
-                GiveAI(*pRider, UnitScript(leads ? record.szLeaderAI : record.szUnitAI[pick], nRider));
+                pRider->m_nHP = pRider->m_nMaxHP = nUnitHP;
+                GiveAI(*pRider, UnitScript(bLeads ? record.szLeaderAI : record.szUnitAI[nPick], nRider));
             }
         }
-        if (horseKinds > 0) {
-            const int nHorse = record.nHorse[RandomInt(horseKinds)];
+        if (nHorseKinds > 0) {
+            const int nHorse = record.nHorse[RandomInt(nHorseKinds)];
             CQmGameObject* pHorse = AddUnit(pWorld, *pTroop, nHorse, record.nTeam, record.nSide, frame, 1, 1);
             if (pHorse && pRider) {
                 GiveAI(*pHorse, ScriptName(nRider, "_horse.ai"));
@@ -302,7 +302,7 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
 
 void CQmTroopManager::CreatePlayerTroop(int nID, CQmWorld*, const CSmartPtr& hHero, int nType, const char* szName, int nPlayer)
 {
-    constexpr float radius = 500;
+    constexpr float fRadius = 500;
     CQmGameObject* pHero = ToUnit(hHero);
     if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1") || !pHero)
         return;
@@ -310,7 +310,7 @@ void CQmTroopManager::CreatePlayerTroop(int nID, CQmWorld*, const CSmartPtr& hHe
     auto* pTroop = new CQmPlayerTroopObject;
     pTroop->SetLeader(hHero);
     const D3DXVECTOR3 place = pHero->m_Cross.GetPosition();
-    pTroop->Init(place.x, place.z, radius, pHero->m_nTeam, pHero->m_nForce, nID, szName, nType, 0, m_nMarkerSkin);
+    pTroop->Init(place.x, place.z, fRadius, pHero->m_nTeam, pHero->m_nForce, nID, szName, nType, 0, m_nMarkerSkin);
     m_hPlayerTroop[nPlayer] = pHero->m_Troop = Register(pTroop);
 }
 
@@ -318,10 +318,10 @@ void CQmTroopManager::SetPlayerHero(const CSmartPtr& hHero, int nPlayer)
 {
     if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1"))
         return;
-    const bool replaces = bool(m_hPlayerHero[nPlayer]);
+    const bool bReplaces = bool(m_hPlayerHero[nPlayer]);
     m_hPlayerHero[nPlayer] = hHero;
     CQmTroopObject* pTroop = ToTroop(m_hPlayerTroop[nPlayer]);
-    if (!replaces || !pTroop)
+    if (!bReplaces || !pTroop)
         return;
     pTroop->SetLeader(hHero);
     if (CQmGameObject* pHero = ToUnit(hHero))
@@ -330,7 +330,7 @@ void CQmTroopManager::SetPlayerHero(const CSmartPtr& hHero, int nPlayer)
 
 void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
 {
-    constexpr int crewHP = 500, crewTeam = 1, crewSide = 1;
+    constexpr int nCrewHP = 500, nCrewTeam = 1, nCrewSide = 1;
     const int nCrew = pProp->m_pNamedData ? pProp->m_pNamedData->nParam1 : -1;
     if (!CQmUnitTable::GetInstance()->GetUnit(nCrew))
         return;
@@ -343,10 +343,10 @@ void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
         D3DXVec3TransformCoord(&place, &booking, pProp->GetEngineMatrix());
         CTwCross frame;
         frame.SetPosition(place.x, place.y, place.z);
-        CQmGameObject* pUnit = AddUnit(pWorld, *pTroop, nCrew, crewTeam, crewSide, frame, smallestUnit, largestUnit);
+        CQmGameObject* pUnit = AddUnit(pWorld, *pTroop, nCrew, nCrewTeam, nCrewSide, frame, SMALLEST_UNIT, LARGEST_UNIT);
         if (!pUnit)
             continue;
-        pUnit->m_nHP = pUnit->m_nMaxHP = crewHP;
+        pUnit->m_nHP = pUnit->m_nMaxHP = nCrewHP;
         pUnit->m_bGravity = false;   // it stays up there
         GiveAI(*pUnit, ScriptName(nCrew, "_Prop.ai"));
     }
@@ -357,13 +357,13 @@ void CQmTroopManager::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nVal
 {
     if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1"))
         return;
-    GUARDIAN_INFO* slots = m_GuardianInfo[nPlayer];
-    if (!TwAssert(!slots[0].hGuardian || !slots[1].hGuardian,
+    GUARDIAN_INFO* pSlots = m_GuardianInfo[nPlayer];
+    if (!TwAssert(!pSlots[0].hGuardian || !pSlots[1].hGuardian,
                   "!(m_GuardianInfo[nPlayer][0].hGuardian != NULL && m_GuardianInfo[nPlayer][1].hGuardian != NULL)") ||
-        !TwAssert(slots[0].hGuardian != hTroop && slots[1].hGuardian != hTroop,
+        !TwAssert(pSlots[0].hGuardian != hTroop && pSlots[1].hGuardian != hTroop,
                   "!( m_GuardianInfo[nPlayer][0].hGuardian == hTroop || m_GuardianInfo[nPlayer][1].hGuardian == hTroop )"))
         return;
-    slots[slots[0].hGuardian ? 1 : 0] = {hTroop, nValue, nAIID};
+    pSlots[pSlots[0].hGuardian ? 1 : 0] = {hTroop, nValue, nAIID};
 }
 
 // Finding troops
@@ -378,25 +378,25 @@ CSmartPtr CQmTroopManager::GetTroopByName(const char* szName) const
 }
 
 template <class Test>
-void CQmTroopManager::FindTroops(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found, Test test) const
+void CQmTroopManager::FindTroops(const vector2& point, float fRadius, std::vector<CSmartPtr>& found, Test test) const
 {
     found.clear();
     for (const CSmartPtr& hTroop : m_TroopList) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
-        const float dx = troop.m_Pos.x - vPoint.x, dz = troop.m_Pos.z - vPoint.y;
+        const float dx = troop.m_Pos.x - point.x, dz = troop.m_Pos.z - point.y;
         if (dx * dx + dz * dz < fRadius * fRadius && !troop.IsEliminated() && !troop.IsCrew() && test(troop))
             found.push_back(hTroop);
     }
 }
 
-void CQmTroopManager::GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const
+void CQmTroopManager::GetTroopsInRange(const vector2& point, float fRadius, std::vector<CSmartPtr>& found) const
 {
-    FindTroops(vPoint, fRadius, found, [](const CQmTroopObject&) { return true; });
+    FindTroops(point, fRadius, found, [](const CQmTroopObject&) { return true; });
 }
 
-void CQmTroopManager::GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const
+void CQmTroopManager::GetOtherTeamTroopsInRange(const vector2& point, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const
 {
-    FindTroops(vPoint, fRadius, found, [=](const CQmTroopObject& troop) { return troop.m_nTeam != nTeam; });
+    FindTroops(point, fRadius, found, [=](const CQmTroopObject& troop) { return troop.m_nTeam != nTeam; });
 }
 
 template <class Test>

@@ -35,8 +35,8 @@ public:
     CSmartPtr GetTroop(int n) const { return m_TroopList[n]; }
     CSmartPtr GetTroopByName(const char* szName) const;
     // Troops that are not eliminated, disabled ones too; what was in the list goes.
-    void GetTroopsInRange(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found) const;
-    void GetOtherTeamTroopsInRange(const vector2& vPoint, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const;
+    void GetTroopsInRange(const vector2& point, float fRadius, std::vector<CSmartPtr>& found) const;
+    void GetOtherTeamTroopsInRange(const vector2& point, float fRadius, int nTeam, std::vector<CSmartPtr>& found) const;
 
     void EnableTroopsInArea(float x1, float z1, float x2, float z2);
     void EnableEnemyTroopsInArea(float x1, float z1, float x2, float z2);
@@ -46,7 +46,7 @@ public:
     void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // at most two per player
 
 private:
-    static constexpr int players = 2, guardians = 2;
+    static constexpr int PLAYERS = 2, GUARDIANS = 2;
 
     struct GUARDIAN_INFO
     {
@@ -59,12 +59,12 @@ private:
     void MarkAnnihilatedTroops();
     void UpdateEngagements();
     template <class Test>
-    void FindTroops(const vector2& vPoint, float fRadius, std::vector<CSmartPtr>& found, Test test) const;
+    void FindTroops(const vector2& point, float fRadius, std::vector<CSmartPtr>& found, Test test) const;
     template <class Test>
     void SwitchInArea(float x1, float z1, float x2, float z2, bool bEnable, Test test);
 
     std::vector<CSmartPtr> m_TroopList;   // in the order of their making; eliminated ones stay
-    CSmartPtr m_hPlayerHero[players], m_hPlayerTroop[players];
-    GUARDIAN_INFO m_GuardianInfo[players][guardians];
+    CSmartPtr m_hPlayerHero[PLAYERS], m_hPlayerTroop[PLAYERS];
+    GUARDIAN_INFO m_GuardianInfo[PLAYERS][GUARDIANS];
     int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing
 };

@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr float lineHeight = 100;
+constexpr float LINE_HEIGHT = 100;
 
 vector3 ToVector3(const D3DXVECTOR3& v) { return {v.x, v.y, v.z}; }
-D3DXVECTOR3 LinePoint(const vector3& v) { return {v.x, v.y + lineHeight, v.z}; }
+D3DXVECTOR3 LinePoint(const vector3& v) { return {v.x, v.y + LINE_HEIGHT, v.z}; }
 
 }
 
@@ -19,9 +19,9 @@ D3DXVECTOR3 LinePoint(const vector3& v) { return {v.x, v.y + lineHeight, v.z}; }
 
 bool CQmTroopObject::MoveTo(int nState, float x, float z)
 {
-    constexpr float samePlace = 0.1f;
-    const bool repeated = m_State.nState == nState && std::abs(x - m_State.x) < samePlace && std::abs(z - m_State.z) < samePlace;
-    if (repeated || !SetState(nState))
+    constexpr float fSamePlace = 0.1f;
+    const bool bRepeated = m_State.nState == nState && std::abs(x - m_State.x) < fSamePlace && std::abs(z - m_State.z) < fSamePlace;
+    if (bRepeated || !SetState(nState))
         return false;
     PlanRoute(&x, &z);
     m_State.x = x;
@@ -31,8 +31,8 @@ bool CQmTroopObject::MoveTo(int nState, float x, float z)
 
 bool CQmTroopObject::MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid)
 {
-    const bool repeated = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget && m_AvoidList == avoid;
-    if (repeated || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
+    const bool bRepeated = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget && m_AvoidList == avoid;
+    if (bRepeated || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
         return false;
     m_State.hTarget = hTarget;
     m_AvoidList = avoid;
@@ -55,8 +55,8 @@ bool CQmTroopObject::MoveFullPath(const TWMapPath* pPath, bool bForward)
 
 bool CQmTroopObject::StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop)
 {
-    const bool sameWay = m_State.bLoop ? bLoop : !bLoop && m_State.bForward == bForward;
-    if (m_State.nState == nState && m_State.pPath == pPath && sameWay)
+    const bool bSameWay = m_State.bLoop ? bLoop : !bLoop && m_State.bForward == bForward;
+    if (m_State.nState == nState && m_State.pPath == pPath && bSameWay)
         return false;
     if (!TwAssert(pPath != nullptr, "m_State.pPath") ||
         !TwAssert(nStart >= 0 && nStart < int(pPath->vecPoint.size()), "m_State.nCurPathIndex >= 0 && m_State.nCurPathIndex < nPathNum") ||
@@ -82,9 +82,9 @@ bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
         return false;
     if (IsMeleeTarget(hTroop))
         return true;
-    const bool moves = MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
+    const bool bMoves = MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
     m_State.hTarget = hTroop;
-    return moves;
+    return bMoves;
 }
 
 bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
@@ -104,8 +104,8 @@ bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
 
 void CQmTroopObject::PlanRoute(float* pX, float* pZ)
 {
-    constexpr float sameGoal = 500;
-    if (!m_bUseNavMesh || !m_pNavMesh || std::hypot(*pX - m_vLastGoal.x, *pZ - m_vLastGoal.y) < sameGoal)
+    constexpr float fSameGoal = 500;
+    if (!m_bUseNavMesh || !m_pNavMesh || std::hypot(*pX - m_vLastGoal.x, *pZ - m_vLastGoal.y) < fSameGoal)
         return;
     NavigationCell* pGoalCell = nullptr;
     const vector3 goal = m_pNavMesh->SnapToMesh({*pX, 0, *pZ}, &pGoalCell);
@@ -121,7 +121,7 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
     if (points.size() > 2) {
         m_bFollowRoute = true;
         m_nRoutePoint = NextRoutePoint(0);
-        m_RoutePoints = {m_Pos + D3DXVECTOR3(0, lineHeight, 0)};
+        m_RoutePoints = {m_Pos + D3DXVECTOR3(0, LINE_HEIGHT, 0)};
         for (size_t i = m_nRoutePoint; i < points.size(); i++)
             m_RoutePoints.push_back(LinePoint(points[i].vPoint));
     }
@@ -134,24 +134,24 @@ size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
     if (nPoint + 1 >= points.size())
         return points.size();
     const auto& from = points[nPoint];
-    size_t next = nPoint + 1;
-    while (next + 1 < points.size() && m_pNavMesh->LineOfSight(from.pCell, from.vPoint, points[next + 1].pCell, points[next + 1].vPoint))
-        next++;
-    return next;
+    size_t nNext = nPoint + 1;
+    while (nNext + 1 < points.size() && m_pNavMesh->LineOfSight(from.pCell, from.vPoint, points[nNext + 1].pCell, points[nNext + 1].vPoint))
+        nNext++;
+    return nNext;
 }
 
 int CQmTroopObject::MoveStep(float x, float z)
 {
-    const bool onMesh = m_bUseNavMesh && m_pNavMesh && m_pNavCell;
+    const bool bOnMesh = m_bUseNavMesh && m_pNavMesh && m_pNavCell;
     const auto& points = m_Route.m_WaypointList;
     if (m_nRoutePoint >= points.size())
         m_bFollowRoute = false;
-    const bool toRoutePoint = onMesh && m_bFollowRoute;
-    const vector2 goal = toRoutePoint ? vector2(points[m_nRoutePoint].vPoint.x, points[m_nRoutePoint].vPoint.z) : vector2(x, z);
+    const bool bToRoutePoint = bOnMesh && m_bFollowRoute;
+    const vector2 goal = bToRoutePoint ? vector2(points[m_nRoutePoint].vPoint.x, points[m_nRoutePoint].vPoint.z) : vector2(x, z);
 
-    const float step = m_fSpeed * m_fSpeedScale;
-    if (step > GetDistance(goal)) {
-        if (!toRoutePoint)
+    const float fStep = m_fSpeed * m_fSpeedScale;
+    if (fStep > GetDistance(goal)) {
+        if (!bToRoutePoint)
             return MOVE_ARRIVED;
         m_nRoutePoint = NextRoutePoint(m_nRoutePoint);
         return MOVE_DOING;
@@ -159,11 +159,11 @@ int CQmTroopObject::MoveStep(float x, float z)
 
     m_vDir = goal - GetPositionXZ();
     m_vDir.normalize();
-    vector3 to(m_Pos.x + m_vDir.x * step, m_Pos.y, m_Pos.z + m_vDir.y * step);
-    if (onMesh) {
+    vector3 to(m_Pos.x + m_vDir.x * fStep, m_Pos.y, m_Pos.z + m_vDir.y * fStep);
+    if (bOnMesh) {
         NavigationCell* pCell = m_pNavCell;
-        const bool metWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
-        if (metWall && !m_bFollowRoute) {
+        const bool bMetWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
+        if (bMetWall && !m_bFollowRoute) {
             m_vLastGoal = {};   // the next order to go there needs a route
             return MOVE_BLOCKED;
         }
@@ -192,46 +192,46 @@ bool CQmTroopObject::FollowTarget()
 
 vector2 CQmTroopObject::SteerToTarget() const
 {
-    constexpr float ignoredAtTarget = 1000, fear = 4000, weight = 0.0001f, lookAhead = 80;   // the last one in steps
+    constexpr float fIgnoredAtTarget = 1000, fFear = 4000, fWeight = 0.0001f, fLookAhead = 80;   // the last one in steps
     const vector2 here = GetPositionXZ();
     const CQmTroopObject& target = *ToTroop(m_State.hTarget);
     vector2 direction = target.GetPositionXZ() - here;
     direction.normalize();
     for (const CSmartPtr& hTroop : m_AvoidList) {
         const CQmTroopObject* pTroop = ToTroop(hTroop);
-        if (!pTroop || target.GetDistance(pTroop->GetPositionXZ()) < ignoredAtTarget)
+        if (!pTroop || target.GetDistance(pTroop->GetPositionXZ()) < fIgnoredAtTarget)
             continue;
-        const float distance = GetDistance(pTroop->GetPositionXZ());
-        if (distance > 0 && distance < fear)
-            direction += (here - pTroop->GetPositionXZ()) * ((fear - distance) * weight / distance);
+        const float fDistance = GetDistance(pTroop->GetPositionXZ());
+        if (fDistance > 0 && fDistance < fFear)
+            direction += (here - pTroop->GetPositionXZ()) * ((fFear - fDistance) * fWeight / fDistance);
     }
     direction.normalize();
-    return here + direction * (m_fSpeed * m_fSpeedScale * lookAhead);
+    return here + direction * (m_fSpeed * m_fSpeedScale * fLookAhead);
 }
 
 bool CQmTroopObject::FollowPath()
 {
-    const int points = m_State.pPath ? int(m_State.pPath->vecPoint.size()) : 0;
-    int& index = m_State.nCurPathIndex;
-    if (!TwAssert(index >= 0 && index < points, "m_State.nCurPathIndex >= 0 && m_State.nCurPathIndex < nPathNum"))
+    const int nPoints = m_State.pPath ? int(m_State.pPath->vecPoint.size()) : 0;
+    int& nIndex = m_State.nCurPathIndex;
+    if (!TwAssert(nIndex >= 0 && nIndex < nPoints, "m_State.nCurPathIndex >= 0 && m_State.nCurPathIndex < nPathNum"))
         return false;
-    const int result = MoveStep(m_State.x, m_State.z);
-    if (result == MOVE_ARRIVED) {
-        const int next = index + (m_State.bForward ? 1 : -1);
-        if (next >= 0 && next < points)
-            index = next;
+    const int nResult = MoveStep(m_State.x, m_State.z);
+    if (nResult == MOVE_ARRIVED) {
+        const int nNext = nIndex + (m_State.bForward ? 1 : -1);
+        if (nNext >= 0 && nNext < nPoints)
+            nIndex = nNext;
         else if (m_State.bLoop)
             m_State.bForward = !m_State.bForward;
         else
             return false;
-        const TWMapPoint& point = m_State.pPath->vecPoint[index];
+        const TWMapPoint& point = m_State.pPath->vecPoint[nIndex];
         m_State.x = point.x;
         m_State.z = point.z;
         PlanRoute(&m_State.x, &m_State.z);
     }
     if (m_State.nState == TROOP_MOVE_FULL_PATH)
-        m_nFullPathIndex = index;
-    return result != MOVE_BLOCKED;
+        m_nFullPathIndex = nIndex;
+    return nResult != MOVE_BLOCKED;
 }
 
 bool CQmTroopObject::CanWalkStraightTo(const CQmTroopObject& troop) const
@@ -242,11 +242,11 @@ bool CQmTroopObject::CanWalkStraightTo(const CQmTroopObject& troop) const
 /// Lets go of an enemy who has got behind a wall: the next order leads round it.
 int CQmTroopObject::MeleeApproach()
 {
-    constexpr float contact = 200;
+    constexpr float fContact = 200;
     const CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
     if (!pEnemy)
         return RET_MELEE_ADJUST_POS_NONE;
-    if (GetDistance(pEnemy->GetPositionXZ()) <= contact)
+    if (GetDistance(pEnemy->GetPositionXZ()) <= fContact)
         return RET_MELEE_ADJUST_POS_DONE;
     vector2 way = pEnemy->GetPositionXZ() - GetPositionXZ();
     way.normalize();

@@ -19,26 +19,26 @@ CSmartPtrList CQmTroopObject::s_TroopMng(50);
 
 namespace {
 
-constexpr int mostTeams = 4;
-constexpr int circleMarkers = 8;
-constexpr float passageSight = 5000;
-constexpr float textHeight = 200;
+constexpr int MOST_TEAMS = 4;
+constexpr int CIRCLE_MARKERS = 8;
+constexpr float PASSAGE_SIGHT = 5000;
+constexpr float TEXT_HEIGHT = 200;
 
-const char* const StateNames[] = {"Non",     "Move",        "MoveMercifully", "MovePath",   "MovePathLoop", "MoveFullPath",
-                                  "Retreat", "RangeAttack", "MeleeAttack",    "Eliminated", "Move_Attack",  "MeleeReady"};
+const char* const STATE_NAMES[] = {"Non",     "Move",        "MoveMercifully", "MovePath",   "MovePathLoop", "MoveFullPath",
+                                   "Retreat", "RangeAttack", "MeleeAttack",    "Eliminated", "Move_Attack",  "MeleeReady"};
 
-void DrawText(const D3DXVECTOR3& vPoint, const char* szText)
+void DrawText(const D3DXVECTOR3& point, const char* szText)
 {
-    for (int player = 0; player < g_QMGameData.nPlayerCount; player++)
-        CQmInterfaceManager::GetInstance()->DrawText3D(player, vPoint + D3DXVECTOR3(0, textHeight, 0), szText);
+    for (int nPlayer = 0; nPlayer < g_QMGameData.nPlayerCount; nPlayer++)
+        CQmInterfaceManager::GetInstance()->DrawText3D(nPlayer, point + D3DXVECTOR3(0, TEXT_HEIGHT, 0), szText);
 }
 
 }
 
 CQmTroopObject::~CQmTroopObject()
 {
-    for (const int marker : m_MarkerObj)
-        Kernel().DeleteObject(marker);
+    for (const int nMarker : m_MarkerObj)
+        Kernel().DeleteObject(nMarker);
     s_TroopMng.Unregister(m_hSelf.nHandle);
 }
 
@@ -46,7 +46,7 @@ bool CQmTroopObject::Init(float x, float z, float fRadius, int nTeam, int nSide,
                           const int* pMarkerSkins)
 {
     TwAssert(strlen(szName) < sizeof m_szName, "strlen( pName )<32");
-    TwAssert(nTeam < mostTeams, "m_nTeam < MAX_PLAYER_COUNT");
+    TwAssert(nTeam < MOST_TEAMS, "m_nTeam < MAX_PLAYER_COUNT");
     snprintf(m_szName, sizeof m_szName, "%s", szName);
     m_nId = nId;
     m_nType = nType;
@@ -74,20 +74,20 @@ void CQmTroopObject::DeleteAll()
     s_TroopMng.ForEach<CQmTroopObject>([](CQmTroopObject& troop) { delete &troop; });
 }
 
-float CQmTroopObject::GetDistance(const vector2& vPoint) const { return std::hypot(vPoint.x - m_Pos.x, vPoint.y - m_Pos.z); }
+float CQmTroopObject::GetDistance(const vector2& point) const { return std::hypot(point.x - m_Pos.x, point.y - m_Pos.z); }
 
 // Units. The leader of a map's troop is one of its followers, a hero isn't.
 
 template <class Function>
 void CQmTroopObject::ForEachUnit(Function function) const
 {
-    bool leads = false;
+    bool bLeads = false;
     for (const CSmartPtr& hUnit : m_UnitList) {
-        leads |= hUnit == m_hLeader;
+        bLeads |= hUnit == m_hLeader;
         if (CQmGameObject* pUnit = ToUnit(hUnit))
             function(*pUnit);
     }
-    CQmGameObject* pLeader = leads ? nullptr : ToUnit(m_hLeader);
+    CQmGameObject* pLeader = bLeads ? nullptr : ToUnit(m_hLeader);
     if (pLeader)
         function(*pLeader);
 }
@@ -111,35 +111,35 @@ bool CQmTroopObject::HasLiveUnits() const
 
 int CQmTroopObject::GetLiveUnitCount() const
 {
-    int count = 0;
-    ForEachUnit([&](const CQmGameObject& unit) { count += unit.m_nHP > 0; });
-    return count;
+    int nCount = 0;
+    ForEachUnit([&](const CQmGameObject& unit) { nCount += unit.m_nHP > 0; });
+    return nCount;
 }
 
 int CQmTroopObject::GetTotalHP() const
 {
-    int total = 0;
-    ForEachUnit([&](const CQmGameObject& unit) { total += unit.m_nHP; });
-    return total;
+    int nTotal = 0;
+    ForEachUnit([&](const CQmGameObject& unit) { nTotal += unit.m_nHP; });
+    return nTotal;
 }
 
 int CQmTroopObject::GetTotalMaxHP() const
 {
-    int total = 0;
-    ForEachUnit([&](const CQmGameObject& unit) { total += unit.m_nMaxHP; });
-    return total;
+    int nTotal = 0;
+    ForEachUnit([&](const CQmGameObject& unit) { nTotal += unit.m_nMaxHP; });
+    return nTotal;
 }
 
 int CQmTroopObject::GetHPPercent() const
 {
-    const int most = GetTotalMaxHP();
-    return most > 0 ? int(LONGLONG(GetTotalHP()) * 100 / most) : 0;
+    const int nMost = GetTotalMaxHP();
+    return nMost > 0 ? int(LONGLONG(GetTotalHP()) * 100 / nMost) : 0;
 }
 
 void CQmTroopObject::KillAllUnits()
 {
     ForEachUnit([](CQmGameObject& unit) {
-        unit.ApplyDamage(CQmGameObject::deadlyAttack);
+        unit.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
         unit.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
     });
 }
@@ -167,7 +167,7 @@ void CQmTroopObject::PurgeMeleeList()
 void CQmTroopObject::SetAttacker(int nKind, const CSmartPtr& hTroop)
 {
     (nKind == 0 ? m_hMeleeAttacker : m_hRangeAttacker) = hTroop;
-    (nKind == 0 ? m_nMeleeAttackTimer : m_nRangeAttackTimer) = attackerUpdates;
+    (nKind == 0 ? m_nMeleeAttackTimer : m_nRangeAttackTimer) = ATTACKER_UPDATES;
 }
 
 void CQmTroopObject::NotifyAttacked(int nKind, const CSmartPtr& hUnit)
@@ -201,22 +201,22 @@ CSmartPtr CQmTroopObject::GetTarget() const { return m_State.nState == TROOP_RAN
 
 int CQmTroopObject::RegisterFollower(int nTroopId)
 {
-    constexpr int mostFollowers = 10;
-    int slot = -1;
+    constexpr int nMostFollowers = 10;
+    int nSlot = -1;
     for (int i = 0; i < int(m_Followers.size()); i++) {
         Follower& follower = m_Followers[i];
         follower.nAge = follower.nId == nTroopId ? 0 : follower.nAge + 1;
         if (follower.nId == nTroopId)
-            slot = i;
+            nSlot = i;
     }
-    if (slot < 0 && TwAssert(int(m_Followers.size()) < mostFollowers,
-                             "nScan < TROOP_FOLLOWER_MAX && \"너무 많은 수의 부대가 하나의 부대를 따라가고 있습니다.\"")) {
-        slot = int(m_Followers.size());
+    if (nSlot < 0 && TwAssert(int(m_Followers.size()) < nMostFollowers,
+                              "nScan < TROOP_FOLLOWER_MAX && \"너무 많은 수의 부대가 하나의 부대를 따라가고 있습니다.\"")) {
+        nSlot = int(m_Followers.size());
         m_Followers.push_back({nTroopId, 0});
     }
     // A troop that has not asked for a whole round no longer follows.
-    std::erase_if(m_Followers, [count = int(m_Followers.size())](const Follower& follower) { return follower.nAge > count; });
-    return slot;
+    std::erase_if(m_Followers, [nCount = int(m_Followers.size())](const Follower& follower) { return follower.nAge > nCount; });
+    return nSlot;
 }
 
 // Update
@@ -245,35 +245,35 @@ void CQmTroopObject::Process()
 
 void CQmTroopObject::StepState()
 {
-    int& state = m_State.nState;
-    switch (state) {
+    int& nState = m_State.nState;
+    switch (nState) {
     case TROOP_IDLE:
         if (HasMeleeTargets())
-            state = TROOP_MELEE_ATTACK;
+            nState = TROOP_MELEE_ATTACK;
         break;
     case TROOP_MOVE:
     case TROOP_RETREAT:
     case TROOP_MOVE_ATTACK:
         if (MoveStep(m_State.x, m_State.z) != MOVE_DOING)
-            state = TROOP_IDLE;
+            nState = TROOP_IDLE;
         break;
     case TROOP_MOVE_MERCIFULLY:
         if (!FollowTarget())
-            state = TROOP_IDLE;
+            nState = TROOP_IDLE;
         break;
     case TROOP_MOVE_PATH:
     case TROOP_MOVE_PATH_LOOP:
     case TROOP_MOVE_FULL_PATH:
         if (!FollowPath())
-            state = TROOP_IDLE;
+            nState = TROOP_IDLE;
         break;
     case TROOP_MELEE_ATTACK:
         if (MeleeApproach() == RET_MELEE_ADJUST_POS_NONE)
-            state = TROOP_IDLE;
+            nState = TROOP_IDLE;
         break;
     case TROOP_MELEE_READY:
         if (MeleeApproach() != RET_MELEE_ADJUST_POS_DOING)
-            state = TROOP_MELEE_ATTACK;
+            nState = TROOP_MELEE_ATTACK;
         break;
     }
 }
@@ -288,10 +288,10 @@ void CQmTroopObject::CountDownAttackers()
 
 void CQmTroopObject::StepAnnihilation()
 {
-    constexpr int lastUpdates = 120;
+    constexpr int nLastUpdates = 120;
     if (!m_bAnnihilated)
         return;
-    if (m_nAnnihilateCount < lastUpdates)
+    if (m_nAnnihilateCount < nLastUpdates)
         m_nAnnihilateCount++;
     else
         SetState(TROOP_ELIMINATED);
@@ -301,11 +301,11 @@ void CQmTroopObject::StepAnnihilation()
 
 void CQmTroopObject::RefreshNearProps()
 {
-    constexpr int period = 60, phase = 3;
-    if (GetFrameCount() % period != phase)
+    constexpr int nPeriod = 60, nPhase = 3;
+    if (GetFrameCount() % nPeriod != nPhase)
         return;
     m_NearProps.clear();
-    CQmWorld::GetInstance()->GetPropsInRange(m_Pos, passageSight, m_NearProps);
+    CQmWorld::GetInstance()->GetPropsInRange(m_Pos, PASSAGE_SIGHT, m_NearProps);
     m_Surfaces.clear();
     std::copy_if(m_NearProps.begin(), m_NearProps.end(), std::back_inserter(m_Surfaces),
                  [](const CQmProp* pProp) { return pProp->GetTypeData()->nClimb; });
@@ -318,34 +318,34 @@ bool CQmTroopObject::IsInAnyArea(float x, float z, float* pHeight) const
 
 bool CQmTroopObject::IsPropInRange(CQmProp* pProp) const
 {
-    constexpr float gateSight = 2000;
-    const float distance = GetDistance({pProp->m_vPos.x, pProp->m_vPos.z});
+    constexpr float fGateSight = 2000;
+    const float fDistance = GetDistance({pProp->m_vPos.x, pProp->m_vPos.z});
     switch (pProp->GetTypeData()->nPropType) {
     case PROP_TYPE_GATE:
-        return static_cast<CQmGateProp*>(pProp)->IsOpen() && distance <= gateSight;
+        return static_cast<CQmGateProp*>(pProp)->IsOpen() && fDistance <= fGateSight;
     case PROP_TYPE_BRIDGE:
-        return distance <= passageSight;
+        return fDistance <= PASSAGE_SIGHT;
     }
     return true;
 }
 
 void CQmTroopObject::ScanNearProps()
 {
-    const bool wasNear = m_bNearProp;
+    const bool bWasNear = m_bNearProp;
     m_bNearProp = false;
     for (CQmProp* pProp : m_NearProps) {
-        const int type = pProp->GetTypeData()->nPropType;
-        if (type == PROP_TYPE_BRIDGE || type == PROP_TYPE_GATE)
+        const int nType = pProp->GetTypeData()->nPropType;
+        if (nType == PROP_TYPE_BRIDGE || nType == PROP_TYPE_GATE)
             m_bNearProp = IsPropInRange(pProp);
     }
-    if (wasNear && !m_bNearProp)
+    if (bWasNear && !m_bNearProp)
         m_fSpeedScale = 1;   // a gate that closes must not hold those who waited before it
 }
 
 void CQmTroopObject::AdjustFormationNearProp()
 {
-    constexpr float step = 80, waitDistance = 3000;
-    constexpr int pointsWanted = 3;   // so that a unit doesn't stand at the very edge
+    constexpr float fStep = 80, fWaitDistance = 3000;
+    constexpr int nPointsWanted = 3;   // so that a unit doesn't stand at the very edge
     const vector2 center = GetPositionXZ();
     m_fSpeedScale = 1;
     ForEachUnit([&](CQmGameObject& unit) {
@@ -353,29 +353,29 @@ void CQmTroopObject::AdjustFormationNearProp()
             return;
         vector2 offset = unit.m_vTroopOffsetBase;
         if (!IsAreaFree(center.x + offset.x, center.y + offset.y, 1)) {
-            const float length = std::hypot(offset.x, offset.y);
-            const vector2 outward = length > 0 ? offset * (1 / length) : vector2();
+            const float fLength = std::hypot(offset.x, offset.y);
+            const vector2 outward = fLength > 0 ? offset * (1 / fLength) : vector2();
             offset = {};
-            int found = 0;
-            for (float distance = length - step; distance > 0 && found < pointsWanted; distance -= step) {
-                const vector2 point = outward * distance;
+            int nFound = 0;
+            for (float fDistance = fLength - fStep; fDistance > 0 && nFound < nPointsWanted; fDistance -= fStep) {
+                const vector2 point = outward * fDistance;
                 if (!IsAreaFree(center.x + point.x, center.y + point.y, 1))
                     continue;
                 offset = point;
-                found++;
+                nFound++;
             }
         }
         unit.m_vTroopOffset = offset;
         const D3DXVECTOR3 place = unit.m_Cross.GetPosition();
-        if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > waitDistance)
+        if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
             m_fSpeedScale = 0;
     });
 }
 
 bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const
 {
-    const int column = int(std::floor(x / attributeCellSize)), row = int(std::floor(z / attributeCellSize));
-    return !(CQmWorld::GetInstance()->GetAttributesAround(column, row, nCells) & (GROUND_ROUGH | GROUND_BLOCKED));
+    const int nColumn = int(std::floor(x / ATTRIBUTE_CELL_SIZE)), nRow = int(std::floor(z / ATTRIBUTE_CELL_SIZE));
+    return !(CQmWorld::GetInstance()->GetAttributesAround(nColumn, nRow, nCells) & (GROUND_ROUGH | GROUND_BLOCKED));
 }
 
 // Troops that shoot
@@ -392,19 +392,19 @@ void CQmRangeTroopObject::Process()
 
 bool CQmRangeTroopObject::IsRangeTargetValid() const
 {
-    constexpr int period = 20;
+    constexpr int nPeriod = 20;
     const CQmTroopObject* pTarget = ToTroop(m_State.hTarget);
     if (!TwAssert(pTarget != nullptr, "m_State.hTarget"))
         return false;
-    if (GetFrameCount() % period == std::abs(m_nId) % period && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
+    if (GetFrameCount() % nPeriod == std::abs(m_nId) % nPeriod && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
         return false;
     return !pTarget->IsEliminated();
 }
 
 void CQmRangeTroopObject::FindTargets()
 {
-    constexpr int period = 5;
-    if (HasMeleeTargets() || GetFrameCount() % period != std::abs(m_nId) % period)
+    constexpr int nPeriod = 5;
+    if (HasMeleeTargets() || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod)
         return;
     std::vector<CSmartPtr> others;
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
@@ -433,8 +433,8 @@ void CQmTroopObject::CreateMarkers()
 {
     if (!m_MarkerObj.empty())
         return;
-    for (int i = 0; i < circleMarkers + m_nUnitMarkers; i++)
-        m_MarkerObj.push_back(Kernel().CreateStaticObjectFromSkin(m_nMarkerSkin[i < circleMarkers ? 0 : 1]));
+    for (int i = 0; i < CIRCLE_MARKERS + m_nUnitMarkers; i++)
+        m_MarkerObj.push_back(Kernel().CreateStaticObjectFromSkin(m_nMarkerSkin[i < CIRCLE_MARKERS ? 0 : 1]));
 }
 
 void CQmTroopObject::DebugRender()
@@ -448,16 +448,16 @@ void CQmTroopObject::DebugRender()
             D3DXMatrixTranslation(&place, x, Kernel().GetWorldHeight(x, z), z);
             Kernel().UpdateObject(m_MarkerObj[nMarker], &place);
         };
-        for (int i = 0; i < circleMarkers; i++) {
-            const float angle = i * 8.0f;   // radians: so they lie all round
-            show(i, m_Pos.x + std::cos(angle) * m_fRadius, m_Pos.z + std::sin(angle) * m_fRadius);
+        for (int i = 0; i < CIRCLE_MARKERS; i++) {
+            const float fAngle = i * 8.0f;   // radians: so they lie all round
+            show(i, m_Pos.x + std::cos(fAngle) * m_fRadius, m_Pos.z + std::sin(fAngle) * m_fRadius);
         }
         for (int i = 0; i < std::min(GetUnitCount(), m_nUnitMarkers); i++)
             if (const CQmGameObject* pUnit = ToUnit(m_UnitList[i]))
-                show(circleMarkers + i, m_Pos.x + pUnit->m_vTroopOffset.x, m_Pos.z + pUnit->m_vTroopOffset.y);
+                show(CIRCLE_MARKERS + i, m_Pos.x + pUnit->m_vTroopOffset.x, m_Pos.z + pUnit->m_vTroopOffset.y);
     }
     if (g_QMGameData.bShowTroopState)
-        DrawText(m_Pos, m_State.nState >= 0 && m_State.nState < int(std::size(StateNames)) ? StateNames[m_State.nState] : "X");
+        DrawText(m_Pos, m_State.nState >= 0 && m_State.nState < int(std::size(STATE_NAMES)) ? STATE_NAMES[m_State.nState] : "X");
     if (g_QMGameData.bShowUnitState)
         ForEachUnit(
             [](const CQmGameObject& unit) { DrawText(unit.m_Cross.GetPosition(), ("HP : " + std::to_string(unit.m_nHP)).c_str()); });

@@ -61,7 +61,7 @@ public:
     int GetUnitCount() const { return int(m_UnitList.size()); }   // followers
     CSmartPtr GetUnit(int n) const { return m_UnitList[n]; }
     vector2 GetPositionXZ() const { return {m_Pos.x, m_Pos.z}; }
-    float GetDistance(const vector2& vPoint) const;
+    float GetDistance(const vector2& point) const;
     bool IsCrew() const { return m_nSide < 0; }   // of a prop: other troops don't see it
     /// Whether a prop on which units walk covers the place, and the height of its surface.
     bool IsInAnyArea(float x, float z, float* pHeight) const;
@@ -161,7 +161,7 @@ protected:
     bool m_bUseNavMesh = true;
 
 private:
-    static constexpr int attackerUpdates = 300;
+    static constexpr int ATTACKER_UPDATES = 300;
 
     bool MoveTo(int nState, float x, float z);
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);

@@ -12,7 +12,7 @@ namespace {
 using Arguments = const CQmAIArguments&;
 using Element = CQmUnitAIElement;
 
-constexpr int standing = 1;
+constexpr int STANDING = 1;
 
 /// Parameters: attribute, type.
 int AnimationOf(Arguments a) { return (a.Int(0) & ANI_ATTR_BITS) | (a.Int(1) & ANI_TYPE_BITS); }
@@ -46,11 +46,11 @@ int Approach(Arguments a)
     if (!pTarget)
         return Element::DONE;
     CQmGameObject& subject = a.Subject();
-    const float keep = a.Float(3);
-    if (GetGroundDistance(subject.m_vAnchorPos, pTarget->m_vAnchorPos) < keep) {
-        subject.PlayIdleAnimation(subject.GetCurAniAttr() | standing, 0);
+    const float fKeep = a.Float(3);
+    if (GetGroundDistance(subject.m_vAnchorPos, pTarget->m_vAnchorPos) < fKeep) {
+        subject.PlayIdleAnimation(subject.GetCurAniAttr() | STANDING, 0);
     } else {
-        const D3DXVECTOR3 point = pTarget->m_vAnchorPos - WayTo(subject.m_vAnchorPos, pTarget->m_vAnchorPos) * keep;
+        const D3DXVECTOR3 point = pTarget->m_vAnchorPos - WayTo(subject.m_vAnchorPos, pTarget->m_vAnchorPos) * fKeep;
         subject.MoveTo(point.x, point.z, a.Float(4), AnimationOf(a), a.Int(2));
     }
     return Element::DONE;
@@ -62,7 +62,7 @@ void Pull(CQmGameObject& moved, const CQmGameObject& other, float fDistance)
     const D3DXVECTOR3 there = other.m_Cross.GetPosition();
     const D3DXVECTOR3 point = there + WayTo(there, moved.m_Cross.GetPosition()) * fDistance;
     moved.PlaceOnWorld(point.x, point.z);
-    moved.PlayIdleAnimation(standing, 0);
+    moved.PlayIdleAnimation(STANDING, 0);
 }
 
 int PullSelf(Arguments a)
@@ -191,7 +191,7 @@ int Circle(Arguments a)
         return Element::FAILED;
     const D3DXVECTOR3 there = pTarget->m_Cross.GetPosition(), way = WayTo(a.Subject().m_Cross.GetPosition(), there);
     D3DXMATRIX turn;
-    D3DXMatrixRotationY(&turn, a.Float(4) * radiansPerDegree);
+    D3DXMatrixRotationY(&turn, a.Float(4) * RADIANS_PER_DEGREE);
     D3DXVECTOR3 direction;
     D3DXVec3TransformNormal(&direction, &way, &turn);
     const D3DXVECTOR3 point = there + direction * a.Float(5);
@@ -215,7 +215,7 @@ int Print(Arguments a)
 }
 
 // In the order of AIDef.h
-const AI_ACTION_TYPE Types[] = {
+const AI_ACTION_TYPE TYPES[] = {
     {1, Wait},         {4, PlayAnimation}, {5, Approach},
     {1, PullSelf},     {1, PullTarget},    {3, PlayIdle},
     {0, Face},         {2, SetGlobal<1>},  {2, SetGlobal<1>},
@@ -229,7 +229,7 @@ const AI_ACTION_TYPE Types[] = {
 
 }
 
-const AI_ACTION_TYPE* FindAIActionType(int nID) { return nID >= 0 && nID < int(std::size(Types)) ? &Types[nID] : nullptr; }
+const AI_ACTION_TYPE* FindAIActionType(int nID) { return nID >= 0 && nID < int(std::size(TYPES)) ? &TYPES[nID] : nullptr; }
 
 bool SetEngaged(const CQmGameObject& unit, const CSmartPtr& hOther, bool bEngage)
 {

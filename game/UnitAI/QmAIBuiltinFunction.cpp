@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr int enemyKey = 0;
-constexpr int searchUpdates = 60;
-constexpr float ownSpeed = -1;   // that of the animation
+constexpr int ENEMY_KEY = 0;
+constexpr int SEARCH_UPDATES = 60;
+constexpr float OWN_SPEED = -1;   // that of the animation
 
 enum Animation
 {
@@ -61,10 +61,10 @@ class BattleMelee : public CQmAIBuiltinFunction
         CQmGameObject& subject = Subject();
         if (m_SearchTimer.IsDue(GetTick()) && !GetEnemy())
             FindEnemy();
-        const int attribute = CurrentAttribute(subject), type = CurrentType(subject);
+        const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            if (!subject.IsDead() && attribute == BATTLE && type == STAND)
+            if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND)
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
             return;
         }
@@ -72,24 +72,24 @@ class BattleMelee : public CQmAIBuiltinFunction
             LeaveEnemy();
             return;
         }
-        const int radius = Argument(ENGAGE_RADIUS);
-        if (GetPlaceDistance(subject, subject) > radius) {
+        const int nRadius = Argument(ENGAGE_RADIUS);
+        if (GetPlaceDistance(subject, subject) > nRadius) {
             RunToPlace();
             LeaveEnemy();
         }
-        const float distance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
-        if (distance > radius) {
+        const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
+        if (fDistance > nRadius) {
             LeaveEnemy();
             return;
         }
-        const int reach = Argument(ATTACK_DISTANCE);
-        bool struck = false;
-        if (distance > Argument(MIN_DISTANCE) && distance < reach)
-            struck = Strike(type, distance);
+        const int nReach = Argument(ATTACK_DISTANCE);
+        bool bStruck = false;
+        if (fDistance > Argument(MIN_DISTANCE) && fDistance < nReach)
+            bStruck = Strike(nType, fDistance);
         else
-            CloseIn(*pEnemy, type, distance);
-        WatchEnemy(struck || type == STAND || type == WALK || type == RUN || type == GESTURE);
-        if (distance <= reach + 100 && attribute == BATTLE && type == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
+            CloseIn(*pEnemy, nType, fDistance);
+        WatchEnemy(bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE);
+        if (fDistance <= nReach + 100 && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
 
@@ -100,18 +100,18 @@ class BattleMelee : public CQmAIBuiltinFunction
         const CQmGameObject& subject = Subject();
         const vector2 place = GetFormationPoint(subject);
         CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(Argument(ENGAGE_RADIUS)), found);
-        const int crowd = Argument(CROWD_LIMIT);
+        const int nCrowd = Argument(CROWD_LIMIT);
         const CQmGameObject* pNearest = nullptr;
-        float nearest = 0;
+        float fNearest = 0;
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
             if (unit.m_nForce == subject.m_nForce || !unit.m_bEnable || unit.IsDead())
                 continue;
-            const float distance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
-            if ((pNearest && distance >= nearest) || GetEngagedCount(hUnit) >= crowd || !CanWalkStraight(subject, unit))
+            const float fDistance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
+            if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd || !CanWalkStraight(subject, unit))
                 continue;
             pNearest = &unit;
-            nearest = distance;
+            fNearest = fDistance;
         }
         if (pNearest)
             TakeEnemy(pNearest->GetHandle());
@@ -120,14 +120,14 @@ class BattleMelee : public CQmAIBuiltinFunction
     /// true: it has struck.
     bool Strike(int nType, float fDistance)
     {
-        constexpr int pause = 0;
+        constexpr int nPause = 0;
         CQmGameObject& subject = Subject();
-        if (nType != STAND && nType != GESTURE && fDistance < Argument(ATTACK_DISTANCE) - margin)
+        if (nType != STAND && nType != GESTURE && fDistance < Argument(ATTACK_DISTANCE) - MARGIN)
             subject.PlayIdleAnimation(BATTLE | STAND, DrawIndex(subject, BATTLE, STAND));
-        if (IsRunning(pause) || nType != STAND || !Roll(Argument(ATTACK_CHANCE)))
+        if (IsRunning(nPause) || nType != STAND || !Roll(Argument(ATTACK_CHANCE)))
             return false;
         subject.ChangeAnimation(ATTACK, DrawIndex(subject, BATTLE, ATTACK), BATTLE, false);
-        SetTimer(pause, Argument(ATTACK_PAUSE));
+        SetTimer(nPause, Argument(ATTACK_PAUSE));
         return true;
     }
 
@@ -135,23 +135,23 @@ class BattleMelee : public CQmAIBuiltinFunction
     void CloseIn(const CQmGameObject& enemy, int nType, float fDistance)
     {
         CQmGameObject& subject = Subject();
-        const int half = Argument(ENGAGE_RADIUS) / 2, reach = Argument(ATTACK_DISTANCE);
-        const bool far = fDistance > half;
-        if (far ? nType == RUN : nType != STAND)
+        const int nHalf = Argument(ENGAGE_RADIUS) / 2, nReach = Argument(ATTACK_DISTANCE);
+        const bool bFar = fDistance > nHalf;
+        if (bFar ? nType == RUN : nType != STAND)
             return;
-        if (fDistance < reach - margin) {
+        if (fDistance < nReach - MARGIN) {
             subject.PlayIdleAnimation(subject.GetCurAniAttr() | STAND, 0);
         } else {
             D3DXVECTOR3 way = enemy.m_vAnchorPos - subject.m_vAnchorPos;
             way.y = 0;
             D3DXVec3Normalize(&way, &way);
-            const D3DXVECTOR3 beyond = enemy.m_vAnchorPos + way * float(reach);
-            subject.MoveTo(beyond.x, beyond.z, ownSpeed, BATTLE | (far ? RUN : WALK), DrawIndex(subject, BATTLE, RUN_ATTACK));
+            const D3DXVECTOR3 beyond = enemy.m_vAnchorPos + way * float(nReach);
+            subject.MoveTo(beyond.x, beyond.z, OWN_SPEED, BATTLE | (bFar ? RUN : WALK), DrawIndex(subject, BATTLE, RUN_ATTACK));
         }
     }
 
-    static constexpr int margin = 20;   // within the reach
-    CQmAITimer m_SearchTimer{searchUpdates};
+    static constexpr int MARGIN = 20;   // within the reach
+    CQmAITimer m_SearchTimer{SEARCH_UPDATES};
 };
 
 /// Gestures between blows, and cheers when no enemy is left.
@@ -169,20 +169,20 @@ class BattleIdle : public CQmAIBuiltinFunction
         if (!IsTroopFighting())
             return;
         CQmGameObject& subject = Subject();
-        const bool stands = CurrentType(subject) == STAND;
+        const bool bStands = CurrentType(subject) == STAND;
         const CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            const int cheers = subject.GetUnitInfoCount(0, CHEER);
-            if (!subject.IsDead() && cheers > 0 && stands && Roll(2 * Argument(CHANCE)))
+            const int nCheers = subject.GetUnitInfoCount(0, CHEER);
+            if (!subject.IsDead() && nCheers > 0 && bStands && Roll(2 * Argument(CHANCE)))
                 subject.ChangeAnimation(CHEER, DrawIndex(subject, 0, CHEER), 0, false);
             return;
         }
         if (GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos) >= Argument(RADIUS))
             return;
-        constexpr int gestures = 3;
-        const int attribute = CurrentAttribute(subject);
-        for (int i = 0; i < gestures; i++)
-            if (!IsRunning(i) && Roll(Argument(CHANCE)) && attribute == BATTLE && stands) {
+        constexpr int nGestures = 3;
+        const int nAttribute = CurrentAttribute(subject);
+        for (int i = 0; i < nGestures; i++)
+            if (!IsRunning(i) && Roll(Argument(CHANCE)) && nAttribute == BATTLE && bStands) {
                 subject.ChangeAnimation(GESTURE, i + 1, BATTLE, false);
                 SetTimer(i, Argument(PAUSE));
             }
@@ -202,8 +202,8 @@ class CorrelationLastHit : public CQmAIBuiltinFunction
     {
         if (!IsTroopFighting())
             return;
-        const bool searched = m_SearchTimer.IsDue(GetTick());
-        if (searched)
+        const bool bSearched = m_SearchTimer.IsDue(GetTick());
+        if (bSearched)
             m_hTarget = FindLastHitter();
         CQmGameObject* pTarget = ToUnit(m_hTarget);
         if (!pTarget || pTarget->IsDead())
@@ -211,7 +211,7 @@ class CorrelationLastHit : public CQmAIBuiltinFunction
         if (CurrentType(Subject()) == FLINCH && Roll(Argument(CHANCE))) {
             LeaveEnemy();
             TakeEnemy(m_hTarget);
-        } else if (searched) {
+        } else if (bSearched) {
             m_hTarget = {};
         }
     }
@@ -221,12 +221,12 @@ class CorrelationLastHit : public CQmAIBuiltinFunction
         const CQmGameObject& subject = Subject();
         const auto* pHit = static_cast<const HIT_INFO*>(subject.m_pCorrelation ? subject.m_pCorrelation->Get(CORRELATION_HIT) : nullptr);
         const CQmGameObject* pHitter = pHit ? ToUnit(pHit->hUnit) : nullptr;
-        const bool near = pHitter && pHitter != &subject && GetPlaceDistance(*pHitter, subject) <= Argument(RADIUS);
-        return near ? pHit->hUnit : CSmartPtr();
+        const bool bNear = pHitter && pHitter != &subject && GetPlaceDistance(*pHitter, subject) <= Argument(RADIUS);
+        return bNear ? pHit->hUnit : CSmartPtr();
     }
 
     CSmartPtr m_hTarget;
-    CQmAITimer m_SearchTimer{searchUpdates};
+    CQmAITimer m_SearchTimer{SEARCH_UPDATES};
 };
 
 /// Keeps the unit at its place while the troop stands or moves.
@@ -244,40 +244,40 @@ class TroopCommand : public CQmAIBuiltinFunction
         const CQmTroopObject* pTroop = ToTroop(subject.GetTroopHandle());
         if (!pTroop)
             return;
-        const bool idle = pTroop->m_State.nState == TROOP_IDLE, moves = GetTroopFlags(pTroop->m_State.nState) == 1;
-        if (!idle && !moves)
+        const bool bIdle = pTroop->m_State.nState == TROOP_IDLE, bMoves = GetTroopFlags(pTroop->m_State.nState) == 1;
+        if (!bIdle && !bMoves)
             return;
         const vector2 place = GetFormationPoint(subject);
-        const float distance = GetPlaceDistance(subject, subject);
-        if (!ComesNearer(place, distance)) {
+        const float fDistance = GetPlaceDistance(subject, subject);
+        if (!ComesNearer(place, fDistance)) {
             subject.PlayIdleAnimation(STAND, 0);
             return;
         }
-        if (distance <= Argument(PLACE_RADIUS)) {
-            if (idle && CurrentType(subject) == STAND)
+        if (fDistance <= Argument(PLACE_RADIUS)) {
+            if (bIdle && CurrentType(subject) == STAND)
                 subject.ChangeAnimation(STAND, 0, 0, false);
             return;
         }
-        if (distance <= Argument(WALK_RADIUS))
-            subject.MoveTo(place.x, place.y, ownSpeed, WALK, 0);
+        if (fDistance <= Argument(WALK_RADIUS))
+            subject.MoveTo(place.x, place.y, OWN_SPEED, WALK, 0);
         else
             RunToPlace();
     }
 
     /// false: it has walked towards the place for a while without getting there, since something stands on it.
-    bool ComesNearer(const vector2& vPlace, float fDistance)
+    bool ComesNearer(const vector2& place, float fDistance)
     {
-        constexpr float gain = 5, pushed = 100;
-        constexpr int mostRunsInVain = 8;
-        const bool placeMoved = vPlace.x != m_vPlace.x || vPlace.y != m_vPlace.y;
-        if (placeMoved || fDistance < m_fNearest - gain || fDistance > m_fNearest + pushed) {
-            m_vPlace = vPlace;
+        constexpr float fGain = 5, fPushed = 100;
+        constexpr int nMostRunsInVain = 8;
+        const bool bPlaceMoved = place.x != m_vPlace.x || place.y != m_vPlace.y;
+        if (bPlaceMoved || fDistance < m_fNearest - fGain || fDistance > m_fNearest + fPushed) {
+            m_vPlace = place;
             m_fNearest = fDistance;
             m_nRunsInVain = 0;
-        } else if (m_nRunsInVain < mostRunsInVain && CurrentType(Subject()) != STAND) {
+        } else if (m_nRunsInVain < nMostRunsInVain && CurrentType(Subject()) != STAND) {
             m_nRunsInVain++;
         }
-        return m_nRunsInVain < mostRunsInVain;
+        return m_nRunsInVain < nMostRunsInVain;
     }
 
     vector2 m_vPlace;
@@ -303,7 +303,7 @@ std::unique_ptr<CQmAIBuiltinFunction> Create()
     return std::make_unique<Function>();
 }
 
-const AI_BUILTIN_TYPE Types[] = {{"BattleMelee_Type1", 6, Create<BattleMelee>},
+const AI_BUILTIN_TYPE TYPES[] = {{"BattleMelee_Type1", 6, Create<BattleMelee>},
                                  {"BattleIdle", 3, Create<BattleIdle>},
                                  {"Correlation_LastHit", 2, Create<CorrelationLastHit>},
                                  {"TroopCommand", 2, Create<TroopCommand>},
@@ -313,46 +313,46 @@ const AI_BUILTIN_TYPE Types[] = {{"BattleMelee_Type1", 6, Create<BattleMelee>},
 
 const AI_BUILTIN_TYPE* CQmAIBuiltinFunction::FindType(const std::string& name)
 {
-    const auto found = std::find_if(std::begin(Types), std::end(Types), [&](const AI_BUILTIN_TYPE& type) { return name == type.szName; });
-    return found == std::end(Types) ? nullptr : found;
+    const auto pFound = std::find_if(std::begin(TYPES), std::end(TYPES), [&](const AI_BUILTIN_TYPE& type) { return name == type.szName; });
+    return pFound == std::end(TYPES) ? nullptr : pFound;
 }
 
 void CQmAIBuiltinFunction::Execute(CQmUnitAIFunction& function, int nTick)
 {
     m_pFunction = &function;
-    for (int& timer : m_Timers)
-        timer = std::max(timer - (nTick - m_nLastTick), 0);
+    for (int& nTimer : m_Timers)
+        nTimer = std::max(nTimer - (nTick - m_nLastTick), 0);
     m_nLastTick = nTick;
     Execute();
 }
 
-CQmGameObject* CQmAIBuiltinFunction::GetEnemy() const { return ToUnit(m_pFunction->GetMemory().Get(enemyKey)); }
+CQmGameObject* CQmAIBuiltinFunction::GetEnemy() const { return ToUnit(m_pFunction->GetMemory().Get(ENEMY_KEY)); }
 
 void CQmAIBuiltinFunction::TakeEnemy(const CSmartPtr& hUnit)
 {
-    m_pFunction->GetMemory().Set(enemyKey, hUnit);
+    m_pFunction->GetMemory().Set(ENEMY_KEY, hUnit);
     SetEngaged(Subject(), hUnit, true);
 }
 
 void CQmAIBuiltinFunction::LeaveEnemy()
 {
-    SetEngaged(Subject(), m_pFunction->GetMemory().Get(enemyKey), false);
-    m_pFunction->GetMemory().Set(enemyKey, {});
+    SetEngaged(Subject(), m_pFunction->GetMemory().Get(ENEMY_KEY), false);
+    m_pFunction->GetMemory().Set(ENEMY_KEY, {});
 }
 
-void CQmAIBuiltinFunction::WatchEnemy(bool bWatch) { m_pFunction->GetMemory().SetWatch(enemyKey, bWatch); }
+void CQmAIBuiltinFunction::WatchEnemy(bool bWatch) { m_pFunction->GetMemory().SetWatch(ENEMY_KEY, bWatch); }
 
 bool CQmAIBuiltinFunction::IsTroopFighting() const
 {
-    constexpr int fights = 2;
+    constexpr int nFights = 2;
     const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
-    return pTroop && (GetTroopFlags(pTroop->m_State.nState) & fights);
+    return pTroop && (GetTroopFlags(pTroop->m_State.nState) & nFights);
 }
 
 void CQmAIBuiltinFunction::RunToPlace() const
 {
     const vector2 place = GetWayToPlace(Subject());
-    Subject().MoveTo(place.x, place.y, ownSpeed, RUN, 0);
+    Subject().MoveTo(place.x, place.y, OWN_SPEED, RUN, 0);
 }
 
 void CQmAIBuiltinFunction::SetTimer(int nTimer, int nUpdates)
@@ -364,6 +364,6 @@ void CQmAIBuiltinFunction::SetTimer(int nTimer, int nUpdates)
 
 bool CQmAIBuiltinFunction::Roll(int nChance)
 {
-    constexpr int sides = 360;
-    return int(RandomInt(sides)) < nChance;
+    constexpr int nSides = 360;
+    return int(RandomInt(nSides)) < nChance;
 }

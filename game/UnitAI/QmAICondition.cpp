@@ -11,17 +11,17 @@ namespace {
 
 using Arguments = const CQmAIArguments&;
 
-constexpr int anyValue = -1;
+constexpr int ANY_VALUE = -1;
 
 int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
 {
     static std::vector<CSmartPtr> found;
     found.clear();
     CQmWorld::GetInstance()->GetUnitsInRange(subject.m_vAnchorPos, fRadius, found);
-    int count = 0;
+    int nCount = 0;
     for (const CSmartPtr& hUnit : found)
-        count += hUnit != subject.GetHandle() && ToUnit(hUnit)->m_nTeam != subject.m_nTeam;
-    return count;
+        nCount += hUnit != subject.GetHandle() && ToUnit(hUnit)->m_nTeam != subject.m_nTeam;
+    return nCount;
 }
 
 bool CompareValues(const CQmParamVariable& left, int nComparison, const CQmParamVariable& right)
@@ -56,20 +56,20 @@ bool IsAnimation(Arguments a)
         RUN_ATTACK = 14,
         GESTURE = 19
     };
-    const int type = a.Subject().GetCurAniAttrType() & ANI_TYPE_BITS, wanted = a.Int(0), next = a.Int(1);
-    if (wanted != anyValue && wanted != type)
+    const int nType = a.Subject().GetCurAniAttrType() & ANI_TYPE_BITS, nWanted = a.Int(0), nNext = a.Int(1);
+    if (nWanted != ANY_VALUE && nWanted != nType)
         return false;
-    if (next == STAND || next == ATTACK || next == GESTURE)
-        return type == STAND;
-    return next != RUN_ATTACK || type == RUN;
+    if (nNext == STAND || nNext == ATTACK || nNext == GESTURE)
+        return nType == STAND;
+    return nNext != RUN_ATTACK || nType == RUN;
 }
 
 /// Parameters: attribute or -1, type or -1, not used, comparison.
 bool CompareAnimation(const CQmGameObject& unit, Arguments a)
 {
-    const int current = unit.GetCurAniAttrType(), attribute = a.Int(0), type = a.Int(1), comparison = a.Int(3);
-    return (attribute == anyValue || CompareAI(current & ANI_ATTR_BITS, comparison, attribute)) &&
-           (type == anyValue || CompareAI(current & ANI_TYPE_BITS, comparison, type));
+    const int nCurrent = unit.GetCurAniAttrType(), nAttribute = a.Int(0), nType = a.Int(1), nComparison = a.Int(3);
+    return (nAttribute == ANY_VALUE || CompareAI(nCurrent & ANI_ATTR_BITS, nComparison, nAttribute)) &&
+           (nType == ANY_VALUE || CompareAI(nCurrent & ANI_TYPE_BITS, nComparison, nType));
 }
 
 int GetTroopState(const CQmGameObject& unit)
@@ -80,10 +80,10 @@ int GetTroopState(const CQmGameObject& unit)
 
 bool CompareTroopFlags(Arguments a)
 {
-    const int flags = GetTroopFlags(GetTroopState(a.Subject())), mask = a.Int(0), comparison = a.Int(1);
-    if (comparison == 0 || comparison == 1)
-        return ((flags & mask) != 0) == (comparison == 1);
-    return CompareAI(flags, comparison, mask);
+    const int nFlags = GetTroopFlags(GetTroopState(a.Subject())), nMask = a.Int(0), nComparison = a.Int(1);
+    if (nComparison == 0 || nComparison == 1)
+        return ((nFlags & nMask) != 0) == (nComparison == 1);
+    return CompareAI(nFlags, nComparison, nMask);
 }
 
 bool HasTarget(Arguments a, bool (*pfnTest)(Arguments a, const CQmGameObject& target))
@@ -93,7 +93,7 @@ bool HasTarget(Arguments a, bool (*pfnTest)(Arguments a, const CQmGameObject& ta
 }
 
 // In the order of AIDef.h
-const AI_CONDITION_TYPE Types[] = {
+const AI_CONDITION_TYPE TYPES[] = {
     // The target is a friend, an enemy, alive, dead
     {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce == a.Subject().m_nForce; }); }},
     {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce != a.Subject().m_nForce; }); }},
@@ -152,20 +152,20 @@ const AI_CONDITION_TYPE Types[] = {
 
 CQmGameObject* CQmAIArguments::Target() const { return ToUnit(element.m_hTarget); }
 
-const AI_CONDITION_TYPE* FindAIConditionType(int nID) { return nID >= 0 && nID < int(std::size(Types)) ? &Types[nID] : nullptr; }
+const AI_CONDITION_TYPE* FindAIConditionType(int nID) { return nID >= 0 && nID < int(std::size(TYPES)) ? &TYPES[nID] : nullptr; }
 
 int GetTroopFlags(int nTroopState)
 {
-    constexpr int keepsTo = 1, fights = 2;
+    constexpr int nKeepsTo = 1, nFights = 2;
     switch (nTroopState) {
     case TROOP_IDLE:
     case TROOP_ELIMINATED:
         return 0;
     case TROOP_RANGE_ATTACK:
     case TROOP_MELEE_ATTACK:
-        return keepsTo | fights;
+        return nKeepsTo | nFights;
     }
-    return keepsTo;
+    return nKeepsTo;
 }
 
 float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }

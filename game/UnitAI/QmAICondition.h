@@ -26,7 +26,7 @@ private:
     const std::vector<AI_PARAM>& m_Params;
 };
 
-constexpr float radiansPerDegree = D3DX_PI / 180;
+constexpr float RADIANS_PER_DEGREE = D3DX_PI / 180;
 
 struct AI_CONDITION_TYPE
 {

@@ -36,12 +36,12 @@ enum FilterCode
 const struct
 {
     int nCode, nParams;
-} ParamCounts[] = {{NEAR_SELF, 1},  {OTHER_ELEMENT, 1}, {VARIABLE, 1},   {MEMORY, 1},
-                   {NEAR_PLACE, 1}, {TARGET_TROOP, 1},  {ENGAGED_BY, 2}, {NOT_IN_CONE, 2}};
+} PARAM_COUNTS[] = {{NEAR_SELF, 1},  {OTHER_ELEMENT, 1}, {VARIABLE, 1},   {MEMORY, 1},
+                    {NEAR_PLACE, 1}, {TARGET_TROOP, 1},  {ENGAGED_BY, 2}, {NOT_IN_CONE, 2}};
 
-void CollectNear(const vector2& vPoint, int nRadius, std::vector<CSmartPtr>& found)
+void CollectNear(const vector2& point, int nRadius, std::vector<CSmartPtr>& found)
 {
-    CQmWorld::GetInstance()->GetUnitsInRange({vPoint.x, 0, vPoint.y}, float(nRadius), found);
+    CQmWorld::GetInstance()->GetUnitsInRange({point.x, 0, point.y}, float(nRadius), found);
 }
 
 float DistanceSq(const CQmGameObject& subject, const CSmartPtr& hUnit)
@@ -54,7 +54,7 @@ float DistanceSq(const CQmGameObject& subject, const CSmartPtr& hUnit)
 
 int GetAISearchParamCount(int nCode)
 {
-    for (const auto& row : ParamCounts)
+    for (const auto& row : PARAM_COUNTS)
         if (row.nCode == nCode)
             return row.nParams;
     return 0;
@@ -71,14 +71,14 @@ int CQmAITimer::s_nStagger = 0;
 
 CQmAITimer::CQmAITimer(int nInterval) : m_nInterval(nInterval), m_nStagger(s_nStagger)
 {
-    constexpr int largestStagger = 60;
-    s_nStagger = s_nStagger < largestStagger ? s_nStagger + 1 : 0;
+    constexpr int nLargestStagger = 60;
+    s_nStagger = s_nStagger < nLargestStagger ? s_nStagger + 1 : 0;
 }
 
 bool CQmAITimer::IsDue(int nTick)
 {
-    const int passed = nTick + m_nStagger - m_nLastTick;
-    if (passed < 0 || passed < m_nInterval)
+    const int nPassed = nTick + m_nStagger - m_nLastTick;
+    if (nPassed < 0 || nPassed < m_nInterval)
         return false;
     m_nLastTick += m_nInterval;
     return true;
@@ -89,11 +89,11 @@ CQmAISearch::CQmAISearch(CQmAIRunner& owner, const AI_SEARCH& search) : m_pOwner
 const std::vector<CSmartPtr>& CQmAISearch::GetFound() const
 {
     static const std::vector<CSmartPtr> nothing, noTarget(1);
-    constexpr int longestChain = 16;   // searches that refer to each other in a circle find nothing
+    constexpr int nLongestChain = 16;   // searches that refer to each other in a circle find nothing
     const CQmAISearch* pSearch = this;
     for (int i = 0; pSearch && pSearch->m_pSearch->nType == OTHER_ELEMENT; i++) {
         const CQmUnitAIElement* pElement = m_pOwner->GetElement(m_pOwner->GetInt(pSearch->m_pSearch->params[0]));
-        pSearch = pElement && i < longestChain ? pElement->GetSearch() : nullptr;
+        pSearch = pElement && i < nLongestChain ? pElement->GetSearch() : nullptr;
     }
     if (!pSearch)
         return nothing;
@@ -135,9 +135,9 @@ void CQmAISearch::Collect()
         const CQmTroopObject* pTarget = pTroop ? ToTroop(pTroop->m_State.hTarget) : nullptr;
         if (!pTarget)
             break;
-        const int radius = param();
-        if (radius != -1)
-            CollectNear(pTarget->GetPositionXZ(), radius, m_Found);
+        const int nRadius = param();
+        if (nRadius != -1)
+            CollectNear(pTarget->GetPositionXZ(), nRadius, m_Found);
         else
             m_Found = pTarget->m_UnitList;
         break;
@@ -163,8 +163,8 @@ void CQmAISearch::Filter(const AI_FILTER& filter)
                   [&](const CSmartPtr& a, const CSmartPtr& b) { return DistanceSq(subject, a) > DistanceSq(subject, b); });
         break;
     case ENGAGED_BY: {
-        const int count = param(0), comparison = param(1);
-        std::erase_if(m_Found, [=](const CSmartPtr& hUnit) { return !CompareAI(GetEngagedCount(hUnit), comparison, count); });
+        const int nCount = param(0), nComparison = param(1);
+        std::erase_if(m_Found, [=](const CSmartPtr& hUnit) { return !CompareAI(GetEngagedCount(hUnit), nComparison, nCount); });
         break;
     }
     case LAST_HITTER: {
@@ -185,11 +185,11 @@ void CQmAISearch::RemoveCone(int nAxis, int nDegrees)
     if (nAxis < 0 || nAxis >= int(std::size(axes)))
         return;
     const D3DXVECTOR3 axis(axes[nAxis]);
-    const float edge = std::cos(float(nDegrees) * radiansPerDegree);
+    const float fEdge = std::cos(float(nDegrees) * RADIANS_PER_DEGREE);
     std::erase_if(m_Found, [&](const CSmartPtr& hUnit) {
         D3DXVECTOR3 way = ToUnit(hUnit)->m_vAnchorPos - frame.GetPosition();
         way.y = 0;
         D3DXVec3Normalize(&way, &way);
-        return D3DXVec3Dot(&way, &axis) > edge;
+        return D3DXVec3Dot(&way, &axis) > fEdge;
     });
 }

@@ -109,18 +109,18 @@ int CQmUnitAIElement::Run(int nTick)
         m_hTarget = hUnit;
         if (hUnit && ToUnit(hUnit) == &m_pOwner->GetSubject())
             continue;
-        if (const int result = RunBody())
-            return result;
+        if (const int nResult = RunBody())
+            return nResult;
     }
     return FAILED;
 }
 
 int CQmUnitAIElement::RunBody()
 {
-    const bool holds = std::all_of(m_pElement->conditions.begin(), m_pElement->conditions.end(), [this](const CQmAICondition& condition) {
+    const bool bHolds = std::all_of(m_pElement->conditions.begin(), m_pElement->conditions.end(), [this](const CQmAICondition& condition) {
         return condition.pType->pfnCheck(CQmAIArguments(*m_pOwner, *this, condition.params));
     });
-    if (!holds)
+    if (!bHolds)
         return RunActions(m_pElement->elseActions) == STOP ? STOP : FAILED;
     if (RunActions(m_pElement->actions) == STOP)
         return STOP;
@@ -162,16 +162,16 @@ void CQmAIRunner::SetScript(std::shared_ptr<const CQmUnitAIScript> pScript, cons
 
 void CQmAIRunner::RunElements()
 {
-    constexpr int horse = 2;
-    const int tick = GetFrameCount();
+    constexpr int nHorse = 2;
+    const int nTick = GetFrameCount();
     CQmGameObject* pUnit = ToUnit(m_hUnit);
     m_pSubject = pUnit;
     for (CQmUnitAIElement& element : m_Elements) {
         if (element.GetParentMode() == 0)
             m_pSubject = pUnit;
         else if (element.GetParentMode() == 1)
-            m_pSubject = pUnit->GetUnitType() == horse ? ToUnit(pUnit->m_Rider) : pUnit;
-        if (m_pSubject && element.Run(tick) == CQmUnitAIElement::STOP)
+            m_pSubject = pUnit->GetUnitType() == nHorse ? ToUnit(pUnit->m_Rider) : pUnit;
+        if (m_pSubject && element.Run(nTick) == CQmUnitAIElement::STOP)
             return;
     }
 }
@@ -194,9 +194,9 @@ const CQmParamVariable& CQmAIRunner::GetValue(const AI_PARAM& param)
     const CQmParamVariable& value = resolve();
     if (value.m_nType != ScriptType::CUSTOM)
         return value;
-    const int count = CQmUnitAIFunctionTable::Evaluate(value.GetString(), *m_pSubject);
+    const int nCount = CQmUnitAIFunctionTable::Evaluate(value.GetString(), *m_pSubject);
     m_Scratch = CQmParamVariable(ScriptType::INT);
-    m_Scratch.SetInt(count);
+    m_Scratch.SetInt(nCount);
     return m_Scratch;
 }
 
@@ -220,8 +220,8 @@ AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param)
 {
     if (param.nKind == AI_PARAM::GLOBAL)
         return &m_Globals[param.nIndex];
-    const int global = m_pScript->FindGlobal(GetText(param));
-    return global >= 0 ? &m_Globals[global] : nullptr;
+    const int nGlobal = m_pScript->FindGlobal(GetText(param));
+    return nGlobal >= 0 ? &m_Globals[nGlobal] : nullptr;
 }
 
 const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
@@ -296,31 +296,31 @@ void CQmUnitAI::ResetAll()
 
 bool CQmUnitAI::Load(const char* szFile, const CSmartPtr& hUnit)
 {
-    constexpr int firstInterval = 10, largestStagger = 120;
+    constexpr int nFirstInterval = 10, nLargestStagger = 120;
     if (!szFile)
         return false;
     m_Name = szFile;
-    m_nInterval = firstInterval;
+    m_nInterval = nFirstInterval;
     m_nStagger = g_nStagger;
-    g_nStagger = g_nStagger < largestStagger ? g_nStagger + 1 : 0;
+    g_nStagger = g_nStagger < nLargestStagger ? g_nStagger + 1 : 0;
     auto pScript = CQmUnitAIScript::Load(m_Name);
-    const bool loaded = pScript != nullptr;
+    const bool bLoaded = pScript != nullptr;
     SetScript(std::move(pScript), hUnit);
-    return loaded;
+    return bLoaded;
 }
 
 void CQmUnitAI::ProcessAll()
 {
     if (!g_QMGameData.bUnitAI)
         return;
-    const int tick = GetFrameCount();
-    s_UnitAIMng.ForEach<CQmUnitAI>([=](CQmUnitAI& ai) { ai.Process(tick); });
+    const int nTick = GetFrameCount();
+    s_UnitAIMng.ForEach<CQmUnitAI>([=](CQmUnitAI& ai) { ai.Process(nTick); });
 }
 
 void CQmUnitAI::Process(int nTick)
 {
-    const bool due = (m_nStagger + nTick) % m_nInterval == 0;
-    if (!m_bEnabled || (!due && !m_Memory.IsWatching()))
+    const bool bDue = (m_nStagger + nTick) % m_nInterval == 0;
+    if (!m_bEnabled || (!bDue && !m_Memory.IsWatching()))
         return;
     CQmGameObject* pUnit = ToUnit(m_hUnit);
     if (!pUnit) {
@@ -330,7 +330,7 @@ void CQmUnitAI::Process(int nTick)
     if (!pUnit->m_bEnable || pUnit->m_nRagdollState != RAGDOLL_OFF)
         return;
     m_Memory.FaceWatched(*pUnit);
-    if (!due)
+    if (!bDue)
         return;
     ChooseInterval(*pUnit);
     RunElements();
@@ -338,15 +338,15 @@ void CQmUnitAI::Process(int nTick)
 
 void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
 {
-    constexpr int shortest = 15;
+    constexpr int nShortest = 15;
     static const struct
     {
         float fDistance;
         int nInterval;
-    } Intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, shortest}};
+    } intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, nShortest}};
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    const float distance = pCamera ? GetGroundDistance(pCamera->GetSteadyPlace(), unit.m_Cross.GetPosition()) : 0;
+    const float fDistance = pCamera ? GetGroundDistance(pCamera->GetSteadyPlace(), unit.m_Cross.GetPosition()) : 0;
     m_nInterval =
-        std::find_if(std::begin(Intervals), std::end(Intervals), [=](const auto& row) { return distance > row.fDistance; })->nInterval;
-    unit.m_nAIStep = m_nInterval / shortest;
+        std::find_if(std::begin(intervals), std::end(intervals), [=](const auto& row) { return fDistance > row.fDistance; })->nInterval;
+    unit.m_nAIStep = m_nInterval / nShortest;
 }

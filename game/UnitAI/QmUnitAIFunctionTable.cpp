@@ -4,13 +4,13 @@
 
 #include <cstring>
 
-const AI_NATIVE_FUNCTION CQmUnitAIFunctionTable::Functions[6] = {
+const AI_NATIVE_FUNCTION CQmUnitAIFunctionTable::FUNCTIONS[6] = {
     {"_GetUnitAttackAmount", 256, 12}, {"_GetUnitRunAttackAmount", 256, 14}, {"_GetUnitBattleStandAmount", 256, 1},
     {"_GetUnitVictoryAmount", 0, 18},  {"_GetUnitBattleRunAmount", 256, 3},  {"_GetUnitHorseAttackAmount", 1024, 12}};
 
 const AI_NATIVE_FUNCTION* CQmUnitAIFunctionTable::Find(const char* szName)
 {
-    for (const AI_NATIVE_FUNCTION& function : Functions)
+    for (const AI_NATIVE_FUNCTION& function : FUNCTIONS)
         if (strcmp(function.szName, szName) == 0)
             return &function;
     return nullptr;

@@ -12,7 +12,7 @@ struct AI_NATIVE_FUNCTION
 class CQmUnitAIFunctionTable
 {
 public:
-    static const AI_NATIVE_FUNCTION Functions[6];
+    static const AI_NATIVE_FUNCTION FUNCTIONS[6];
 
     static const AI_NATIVE_FUNCTION* Find(const char* szName);   // null: no such word
     static int Evaluate(const char* szName, const CQmGameObject& unit);

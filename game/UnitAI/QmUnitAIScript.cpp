@@ -61,13 +61,13 @@ private:
         const std::string folder = CTwKernel::GetInstance()->GetCurrentDirectory(), scripts = folder + "AI\\Unit\\";
         CParser parser;
         parser.Initialize(true);
-        parser.AddKeywords(AIScriptWords);
-        parser.AddKeywords(AIFunctionWords);
-        for (const AI_NATIVE_FUNCTION& function : CQmUnitAIFunctionTable::Functions)
+        parser.AddKeywords(AI_SCRIPT_WORDS);
+        parser.AddKeywords(AI_FUNCTION_WORDS);
+        for (const AI_NATIVE_FUNCTION& function : CQmUnitAIFunctionTable::FUNCTIONS)
             parser.AddKeyword(function.szName);
-        const bool read = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
+        const bool bRead = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
         m_Error = parser.GetLastError();
-        return read;
+        return bRead;
     }
 
     // Tokens
@@ -79,9 +79,9 @@ private:
 
     const CToken& Next() { return *Check(Current(), true); }
 
-    const CToken* Check(const CToken& token, bool good)
+    const CToken* Check(const CToken& token, bool bGood)
     {
-        if (!good)
+        if (!bGood)
             throw SyntaxError();
         ++m_Token;
         return &token;
@@ -114,7 +114,7 @@ private:
         {
             const char* szKeyword;
             void (Reader::*pfnRead)();
-        } Statements[] = {{"include_ai", &Reader::ReadInclude},
+        } statements[] = {{"include_ai", &Reader::ReadInclude},
                           {"AI_ELEMENT", &Reader::StartElement},
                           {"AI_ELEMENT_END", &Reader::EndElement},
                           {"AI_ELEMENT_PROCESS_TYPE", &Reader::ReadProcessType},
@@ -133,7 +133,7 @@ private:
             ++m_Token;
             return;
         }
-        for (const auto& statement : Statements)
+        for (const auto& statement : statements)
             if (Accept(statement.szKeyword))
                 return (this->*statement.pfnRead)();
         throw SyntaxError();
@@ -230,18 +230,18 @@ private:
 
     void ReadSearch()
     {
-        constexpr int filterBits = 0xff00;
+        constexpr int nFilterBits = 0xff00;
         AI_SEARCH search;
         while (!Accept("AI_SEARCH_END")) {
             if (Accept("AI_SEARCH_TICK")) {
                 search.nTick = ReadInteger();
             } else if (Current().IsInteger()) {
-                const int code = ReadInteger();
-                std::vector<AI_PARAM> params = ReadValues(GetAISearchParamCount(code));
-                if (code & filterBits) {
-                    search.filters.push_back({code, std::move(params)});
+                const int nCode = ReadInteger();
+                std::vector<AI_PARAM> params = ReadValues(GetAISearchParamCount(nCode));
+                if (nCode & nFilterBits) {
+                    search.filters.push_back({nCode, std::move(params)});
                 } else {
-                    search.nType = code;
+                    search.nType = nCode;
                     search.params = std::move(params);
                 }
             } else if (Current().GetType() == CToken::KEYWORD) {
@@ -262,10 +262,10 @@ private:
     void ReadActions() { ReadActionList(&AI_ELEMENT::actions); }
     void ReadElseActions() { ReadActionList(&AI_ELEMENT::elseActions); }
 
-    void ReadActionList(std::vector<CQmAIAction> AI_ELEMENT::*pList)
+    void ReadActionList(std::vector<CQmAIAction> AI_ELEMENT::*pfnList)
     {
         while (!Accept("AI_ACTION_END") && !Accept("AI_ACTION_ELSE_END"))
-            (Element().*pList).push_back(ReadItem<CQmAIAction>(FindAIActionType));
+            (Element().*pfnList).push_back(ReadItem<CQmAIAction>(FindAIActionType));
     }
 
     template <class Item, class Type>
@@ -361,9 +361,9 @@ private:
         CQmAIExpression expression;
         for (++m_Token; !Current().IsOperator(")");) {
             AI_PARAM operand;
-            const char first = *Current().GetText();
-            if (Current().IsOperator() && (first == '+' || first == '-' || first == '*' || first == '/'))
-                expression.operators.push_back(first);
+            const char nFirst = *Current().GetText();
+            if (Current().IsOperator() && (nFirst == '+' || nFirst == '-' || nFirst == '*' || nFirst == '/'))
+                expression.operators.push_back(nFirst);
             else if (!Current().IsOperator() && ParseValue(operand)) {
                 expression.operands.push_back(std::move(operand));
                 continue;
@@ -380,11 +380,11 @@ private:
 
     int ReadType()
     {
-        const int type = Current().IsInteger() ? Current().GetInteger() : ScriptType::UNSET;
-        if (type < ScriptType::INT || type > ScriptType::CUSTOM)
+        const int nType = Current().IsInteger() ? Current().GetInteger() : ScriptType::UNSET;
+        if (nType < ScriptType::INT || nType > ScriptType::CUSTOM)
             throw SyntaxError();
         ++m_Token;
-        return type;
+        return nType;
     }
 
     /// Numbers stand for each other.
@@ -401,10 +401,10 @@ private:
         while (Current().IsOperator())
             ++m_Token;
         if (Current().IsString()) {
-            const int global = m_Script.FindGlobal(Current().GetString());
-            if (global >= 0) {
+            const int nGlobal = m_Script.FindGlobal(Current().GetString());
+            if (nGlobal >= 0) {
                 ++m_Token;
-                CQmParamVariable copy = m_Script.globals[global];
+                CQmParamVariable copy = m_Script.globals[nGlobal];
                 copy.SetName(nullptr);
                 return copy;
             }
@@ -437,8 +437,8 @@ private:
             ++m_Token;
             break;
         case ScriptType::PAIR: {
-            const int low = int(ReadNumber()), high = int(ReadNumber());
-            value.SetPair(low, high);
+            const int nLow = int(ReadNumber()), nHigh = int(ReadNumber());
+            value.SetPair(nLow, nHigh);
             SkipClosingBracket();
             break;
         }

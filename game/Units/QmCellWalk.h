@@ -9,4 +9,4 @@
 using QM_GET_CELL = std::function<BYTE(float x, float z)>;
 
 /// Where a step over the ground's cells ends: beside a wall it goes along it, or stops.
-vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& vFrom, const vector2& vStep);
+vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& from, const vector2& step);

@@ -10,15 +10,15 @@
 
 namespace {
 
-constexpr float cellSize = 100;
-constexpr int directions = 7;   // 1 to 7 eighths of a turn; the first three lead left, 4 back, the others right
-constexpr int maxSteps = 64;
+constexpr float CELL_SIZE = 100;
+constexpr int DIRECTIONS = 7;   // 1 to 7 eighths of a turn; the first three lead left, 4 back, the others right
+constexpr int MAX_STEPS = 64;
 
-using Order = int[directions];
-constexpr Order Alternating = {1, 7, 2, 6, 3, 5, 4};
-constexpr Order LeftFirst = {1, 2, 3, 7, 6, 5, 4};
-constexpr Order RightFirst = {7, 6, 5, 1, 2, 3, 4};
-constexpr Order BackFirst = {4, 5, 3, 6, 2, 7, 1};
+using Order = int[DIRECTIONS];
+constexpr Order ALTERNATING = {1, 7, 2, 6, 3, 5, 4};
+constexpr Order LEFT_FIRST = {1, 2, 3, 7, 6, 5, 4};
+constexpr Order RIGHT_FIRST = {7, 6, 5, 1, 2, 3, 4};
+constexpr Order BACK_FIRST = {4, 5, 3, 6, 2, 7, 1};
 
 bool IsWalkable(const D3DXVECTOR3& v, int* pKind)
 {
@@ -28,8 +28,8 @@ bool IsWalkable(const D3DXVECTOR3& v, int* pKind)
 
 bool IsWalkable(const D3DXVECTOR3& v)
 {
-    int kind;
-    return IsWalkable(v, &kind);
+    int nKind;
+    return IsWalkable(v, &nKind);
 }
 
 }
@@ -43,71 +43,71 @@ void CQmDirectionProbe::Steer()
     const D3DXVECTOR3 direction = GroundDirection(m_pOwner->m_vMoveTarget - m_pOwner->m_vAnchorPos);
     if (direction.x == 0 && direction.z == 0)
         return;
-    constexpr float straight = 0.9999f;   // cosine
+    constexpr float fStraight = 0.9999f;   // cosine
     const D3DXVECTOR3 front(m_pOwner->m_Cross.m_ZVector);
     D3DXVECTOR3& desired = m_pOwner->m_vDesiredDir;
     if (Probe(m_pOwner->m_vAnchorPos, direction))
         desired = GroundDirection(m_vDetour - m_pOwner->m_vAnchorPos);
-    else if (desired.x != 0 || desired.z != 0 || D3DXVec3Dot(&front, &direction) < straight)
+    else if (desired.x != 0 || desired.z != 0 || D3DXVec3Dot(&front, &direction) < fStraight)
         desired = direction;   // also when a detour has led aside
 }
 
 /// Walks ahead in steps of a cell until the reach is covered; false: something blocks the way.
-bool CQmDirectionProbe::Walk(D3DXVECTOR3 vPoint)
+bool CQmDirectionProbe::Walk(D3DXVECTOR3 point)
 {
-    for (m_nSteps = 1; m_nSteps <= maxSteps; m_nSteps++) {
-        if (!IsWalkable(vPoint, &m_nBlocking))
+    for (m_nSteps = 1; m_nSteps <= MAX_STEPS; m_nSteps++) {
+        if (!IsWalkable(point, &m_nBlocking))
             return false;
-        const D3DXVECTOR3 way = vPoint - m_vStart;
+        const D3DXVECTOR3 way = point - m_vStart;
         if (way.x * way.x + way.z * way.z >= m_fReach * m_fReach * 0.999f)
             return true;
-        vPoint += m_vDirection * cellSize;
+        point += m_vDirection * CELL_SIZE;
     }
     return true;
 }
 
 D3DXVECTOR3 CQmDirectionProbe::GetDetour(int nDirection) const
 {
-    const float angle = nDirection * D3DX_PI / 4, s = std::sin(angle), c = std::cos(angle), distance = m_nSteps * cellSize;
+    const float fAngle = nDirection * D3DX_PI / 4, s = std::sin(fAngle), c = std::cos(fAngle), fDistance = m_nSteps * CELL_SIZE;
     const D3DXVECTOR3 turned(m_vDirection.x * c + m_vDirection.z * s, 0, m_vDirection.z * c - m_vDirection.x * s);
-    const auto middle = [](float f) { return std::trunc(f / cellSize) * cellSize + cellSize / 2; };
-    return D3DXVECTOR3(middle(m_vStart.x), 0, middle(m_vStart.z)) + turned * distance;
+    const auto middle = [](float f) { return std::trunc(f / CELL_SIZE) * CELL_SIZE + CELL_SIZE / 2; };
+    return D3DXVECTOR3(middle(m_vStart.x), 0, middle(m_vStart.z)) + turned * fDistance;
 }
 
 const int* CQmDirectionProbe::ChooseOrder() const
 {
     if (m_nTurn != NONE)
-        return m_nTurn == LEFT ? LeftFirst : m_nTurn == RIGHT ? RightFirst : BackFirst;
-    constexpr int troopsToo = 2;   // a cell that blocks whole troops: the side nearer to the troop is the way around
-    const CQmTroopObject* pTroop = m_nBlocking == troopsToo ? ToTroop(m_pOwner->GetTroopHandle()) : nullptr;
+        return m_nTurn == LEFT ? LEFT_FIRST : m_nTurn == RIGHT ? RIGHT_FIRST : BACK_FIRST;
+    constexpr int nTroopsToo = 2;   // a cell that blocks whole troops: the side nearer to the troop is the way around
+    const CQmTroopObject* pTroop = m_nBlocking == nTroopsToo ? ToTroop(m_pOwner->GetTroopHandle()) : nullptr;
     if (!pTroop)
-        return Alternating;
-    int best = 0;
-    float bestDistance = 0;
-    for (const int direction : Alternating) {
-        const D3DXVECTOR3 point = GetDetour(direction);
-        const float dx = point.x - pTroop->m_Pos.x, dz = point.z - pTroop->m_Pos.z, distance = dx * dx + dz * dz;
-        if (IsWalkable(point) && (best == 0 || distance < bestDistance)) {
-            best = direction;
-            bestDistance = distance;
+        return ALTERNATING;
+    int nBest = 0;
+    float fBestDistance = 0;
+    for (const int nDirection : ALTERNATING) {
+        const D3DXVECTOR3 point = GetDetour(nDirection);
+        const float dx = point.x - pTroop->m_Pos.x, dz = point.z - pTroop->m_Pos.z, fDistance = dx * dx + dz * dz;
+        if (IsWalkable(point) && (nBest == 0 || fDistance < fBestDistance)) {
+            nBest = nDirection;
+            fBestDistance = fDistance;
         }
     }
-    return best == 0 ? Alternating : best > 3 ? RightFirst : LeftFirst;
+    return nBest == 0 ? ALTERNATING : nBest > 3 ? RIGHT_FIRST : LEFT_FIRST;
 }
 
-bool CQmDirectionProbe::Probe(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vDirection)
+bool CQmDirectionProbe::Probe(const D3DXVECTOR3& start, const D3DXVECTOR3& direction)
 {
-    m_vStart = vStart;
-    m_vDirection = vDirection;
-    if (Walk(vStart + vDirection * cellSize)) {
+    m_vStart = start;
+    m_vDirection = direction;
+    if (Walk(start + direction * CELL_SIZE)) {
         if (m_nTurn == BACK)
             m_nTurn = NONE;
         return false;
     }
     const int* pOrder = ChooseOrder();
-    const int* pFound = std::find_if(pOrder, pOrder + directions, [this](int direction) { return IsWalkable(GetDetour(direction)); });
-    if (pFound == pOrder + directions) {
-        m_vDetour = vStart;
+    const int* pFound = std::find_if(pOrder, pOrder + DIRECTIONS, [this](int nDirection) { return IsWalkable(GetDetour(nDirection)); });
+    if (pFound == pOrder + DIRECTIONS) {
+        m_vDetour = start;
         m_nTurn = NONE;
     } else {
         m_vDetour = GetDetour(*pFound);

@@ -13,8 +13,8 @@ public:
     void Steer();   // once per update
 
 private:
-    bool Probe(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vDirection);   // true: blocked, and there is a detour
-    bool Walk(D3DXVECTOR3 vPoint);
+    bool Probe(const D3DXVECTOR3& start, const D3DXVECTOR3& direction);   // true: blocked, and there is a detour
+    bool Walk(D3DXVECTOR3 point);
     D3DXVECTOR3 GetDetour(int nDirection) const;
     const int* ChooseOrder() const;
 

@@ -32,9 +32,9 @@ void CQmFlyingObject::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int 
     if (IsAniTypeFlag18() || IsAniTypeFlag19() || IsAniTypeFlag20() || IsAniTypeFlag22())
         return;
     m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
-    const int type = nTypeAttr & ANI_TYPE_BITS, attr = nTypeAttr & ANI_ATTR_BITS;
-    m_SpeedRamp.SetMax(fSpeed == -1 ? GetMoveSpeed(m_pUnitInfo->FindAni(type, nIndex, attr)) : fSpeed);
-    ChangeAnimation(type, nIndex, attr, false);
+    const int nType = nTypeAttr & ANI_TYPE_BITS, nAttr = nTypeAttr & ANI_ATTR_BITS;
+    m_SpeedRamp.SetMax(fSpeed == -1 ? GetMoveSpeed(m_pUnitInfo->FindAni(nType, nIndex, nAttr)) : fSpeed);
+    ChangeAnimation(nType, nIndex, nAttr, false);
 }
 
 void CQmFlyingObject::PlayIdleAnimation(int nTypeAttr, int nIndex)
@@ -64,8 +64,8 @@ void CQmFlyingObject::ApplyRoll(int nRoll)
 
 void CQmFlyingObject::TurnToDirection()
 {
-    constexpr int levelling = 3;
-    const auto level = [&] { return m_nRoll > 0 ? std::max(m_nRoll - levelling, 0) : std::min(m_nRoll + levelling, 0); };
+    constexpr int nLevelling = 3;
+    const auto level = [&] { return m_nRoll > 0 ? std::max(m_nRoll - nLevelling, 0) : std::min(m_nRoll + nLevelling, 0); };
     if (IsZero(m_vDesiredDir)) {
         ApplyRoll(level());
         m_bBanking = m_nRoll != 0;
@@ -74,12 +74,12 @@ void CQmFlyingObject::TurnToDirection()
     m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
     const D3DXVECTOR3 front = GetFront();
     if (std::acos(std::clamp(D3DXVec3Dot(&m_vDesiredDir, &front), -1.0f, 1.0f)) > 5 * D3DX_PI / 180) {
-        const int side = GetTurnSide(m_vDesiredDir, front);
-        const int roll = std::clamp(m_nRoll - side * m_nRollStep, -m_nMaxRoll, m_nMaxRoll);
+        const int nSide = GetTurnSide(m_vDesiredDir, front);
+        const int nRoll = std::clamp(m_nRoll - nSide * m_nRollStep, -m_nMaxRoll, m_nMaxRoll);
         m_Cross.RotateRoll(-m_nAppliedRoll);
         m_nAppliedRoll = 0;
-        m_Cross.RotateYaw(side * m_nYawStep);
-        ApplyRoll(roll);
+        m_Cross.RotateYaw(nSide * m_nYawStep);
+        ApplyRoll(nRoll);
         m_bBanking = true;
         return;
     }
@@ -102,39 +102,39 @@ void CQmFlyingObject::Process()
 
 void CQmFlyingObject::ProcessDeath()
 {
-    constexpr int letGo = 5, last = 600;
+    constexpr int nLetGo = 5, nLast = 600;
     if (m_nDeathState == 0) {
         if (m_nHP > 0)
             return;
         StartRagdoll();
-    } else if (m_nDeathState == letGo) {
+    } else if (m_nDeathState == nLetGo) {
         m_ClimbRamp.SetMax(0);
         m_ClimbRamp.SetFloor(0);
         m_fCruiseHeight = m_fTargetHeight = 0;
         CTwKernel::GetInstance()->SendObjectMessage(m_nObjectIndex, ANIMSG_SET_SIMULATION_MODE, 1);
     }
-    m_nDeathState = std::min(m_nDeathState + 1, last);
+    m_nDeathState = std::min(m_nDeathState + 1, nLast);
 }
 
 void CQmFlyingObject::ChooseHeight()
 {
-    const float ground = WorldHeight(m_vMoveTarget), height = m_vAnchorPos.y - WorldHeight(m_vAnchorPos);
-    const int type = m_nAniType, phase = GetCurAniIndex();
+    const float fGround = WorldHeight(m_vMoveTarget), fHeight = m_vAnchorPos.y - WorldHeight(m_vAnchorPos);
+    const int nType = m_nAniType, nPhase = GetCurAniIndex();
     m_fTargetHeight = m_fCruiseHeight;
-    if (type == ANI_STRIKE && m_fFrame < 60) {
+    if (nType == ANI_STRIKE && m_fFrame < 60) {
         m_fTargetHeight = m_fLowHeight;
-    } else if (type == ANI_SWOOP && phase == 1 && m_fFrame >= 60) {
-        m_fTargetHeight = ground + m_fLowHeight;
-    } else if (type == ANI_SWOOP && phase == 2) {
-        m_fTargetHeight = ground + m_fLowHeight;
-        if (height <= m_fTargetHeight)
+    } else if (nType == ANI_SWOOP && nPhase == 1 && m_fFrame >= 60) {
+        m_fTargetHeight = fGround + m_fLowHeight;
+    } else if (nType == ANI_SWOOP && nPhase == 2) {
+        m_fTargetHeight = fGround + m_fLowHeight;
+        if (fHeight <= m_fTargetHeight)
             ChangeAnimation(ANI_SWOOP, 3, 0, false);
-    } else if (type == ANI_SWOOP && phase == 3) {
-        m_fTargetHeight = ground + m_fLowHeight;
+    } else if (nType == ANI_SWOOP && nPhase == 3) {
+        m_fTargetHeight = fGround + m_fLowHeight;
         m_bDiving = true;
-    } else if (type == ANI_SWOOP && phase == 4 && m_bDiving) {
+    } else if (nType == ANI_SWOOP && nPhase == 4 && m_bDiving) {
         m_fTargetHeight = m_fLowHeight;
-        if (height <= m_fTargetHeight) {
+        if (fHeight <= m_fTargetHeight) {
             ChangeAnimation(ANI_STRIKE, 0, 256, false);
             m_bDiving = false;
         }
@@ -144,8 +144,8 @@ void CQmFlyingObject::ChooseHeight()
 void CQmFlyingObject::Go()
 {
     MoveForward(m_SpeedRamp.Step(CQmSpeedRamp::GROW));
-    const float dx = m_vMoveTarget.x - m_vAnchorPos.x, dz = m_vMoveTarget.z - m_vAnchorPos.z, reach = m_SpeedRamp.GetMax();
-    if (dx * dx + dz * dz <= reach * reach)
+    const float dx = m_vMoveTarget.x - m_vAnchorPos.x, dz = m_vMoveTarget.z - m_vAnchorPos.z, fReach = m_SpeedRamp.GetMax();
+    if (dx * dx + dz * dz <= fReach * fReach)
         PlayIdleAnimation(GetCurAniAttr() + ANI_STAND, 0);
 }
 
@@ -153,29 +153,29 @@ void CQmFlyingObject::Coast() { MoveForward(m_SpeedRamp.Step(CQmSpeedRamp::DECAY
 
 void CQmFlyingObject::Fly()
 {
-    const int type = m_nAniType, phase = GetCurAniIndex();
-    if (type == ANI_CRUISE) {
+    const int nType = m_nAniType, nPhase = GetCurAniIndex();
+    if (nType == ANI_CRUISE) {
         if (m_fFrame == 83 && m_bBanking && RandomInt(2) == 0)
             ChangeAnimation(ANI_SWOOP, 4, 0, false);
         Go();
-    } else if (type == ANI_STRIKE) {
+    } else if (nType == ANI_STRIKE) {
         Go();
-    } else if (type != ANI_SWOOP && type != ANI_STAND) {
+    } else if (nType != ANI_SWOOP && nType != ANI_STAND) {
         Coast();
-    } else if (phase == 1) {
+    } else if (nPhase == 1) {
         if (m_fFrame >= 20) {
             Go();
             return;
         }
         m_SpeedRamp.SetMax(20);
         Coast();
-    } else if (phase == 3) {
+    } else if (nPhase == 3) {
         m_SpeedRamp.SetMax(40);
         Go();
     } else {
-        if (phase == 4 && m_fFrame == 119 && !m_bBanking)
+        if (nPhase == 4 && m_fFrame == 119 && !m_bBanking)
             ChangeAnimation(ANI_CRUISE, 0, 0, false);
-        if (type == ANI_STAND)
+        if (nType == ANI_STAND)
             Coast();
         else
             Go();
@@ -185,18 +185,18 @@ void CQmFlyingObject::Fly()
 void CQmFlyingObject::PostProcess()
 {
     CQmGameObject::PostProcess();
-    const float ground = WorldHeight(m_vAnchorPos);
-    float climb;
-    if (ground + m_fTargetHeight > m_vAnchorPos.y) {
-        climb = m_ClimbRamp.Step(CQmSpeedRamp::GROW);
+    const float fGround = WorldHeight(m_vAnchorPos);
+    float fClimb;
+    if (fGround + m_fTargetHeight > m_vAnchorPos.y) {
+        fClimb = m_ClimbRamp.Step(CQmSpeedRamp::GROW);
         m_fClimbSpeed *= 0.94f;
     } else {
-        climb = m_ClimbRamp.Step(CQmSpeedRamp::DECAY);
+        fClimb = m_ClimbRamp.Step(CQmSpeedRamp::DECAY);
         m_fClimbSpeed = std::min(m_fClimbSpeed - 0.4f, 35.0f);
     }
-    m_fHeight += m_fClimbSpeed + climb;
+    m_fHeight += m_fClimbSpeed + fClimb;
     if (m_fTargetHeight == 0)
-        m_fHeight = std::max(m_fHeight, ground);
+        m_fHeight = std::max(m_fHeight, fGround);
     m_Cross.m_Position.y = m_fHeight;
     m_vAnchorPos.y = m_fHeight;
 }

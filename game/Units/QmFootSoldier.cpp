@@ -13,8 +13,8 @@ void CQmFootSoldier::Process()
     if (m_nDeathCount || (m_nAniType != ANI_WALK && m_nAniType != ANI_RUN))
         return;
     const float dx = m_vMoveTarget.x - m_vAnchorPos.x, dz = m_vMoveTarget.z - m_vAnchorPos.z;
-    const float range = (m_bPushed ? float(m_nPushRange) : m_fMoveSpeed) + 1;
-    if (dx * dx + dz * dz <= range * range)
+    const float fRange = (m_bPushed ? float(m_nPushRange) : m_fMoveSpeed) + 1;
+    if (dx * dx + dz * dz <= fRange * fRange)
         PlayIdleAnimation(GetCurAniAttr() + ANI_STAND, m_nAIValue);
     else
         MoveForward(m_fMoveSpeed);
@@ -31,9 +31,9 @@ void CQmFootSoldier::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int n
 {
     if (IsDead() || !HasAniFlag(0))
         return;
-    const int type = nTypeAttr & ANI_TYPE_BITS, attr = nTypeAttr & ANI_ATTR_BITS;
+    const int nType = nTypeAttr & ANI_TYPE_BITS, nAttr = nTypeAttr & ANI_ATTR_BITS;
     if (fSpeed == -1)
-        fSpeed = GetMoveSpeed(m_pUnitInfo->FindAni(type, nIndex, attr));
+        fSpeed = GetMoveSpeed(m_pUnitInfo->FindAni(nType, nIndex, nAttr));
     D3DXVECTOR3 way(x - m_Cross.m_Position.x, 0, z - m_Cross.m_Position.z);
     if (fSpeed * fSpeed > D3DXVec3LengthSq(&way)) {
         m_vMoveTarget = GetPosition();
@@ -42,7 +42,7 @@ void CQmFootSoldier::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int n
     m_fMoveSpeed = fSpeed;
     m_vMoveTarget = {x, 0, z};
     D3DXVec3Normalize(&m_vDesiredDir, &way);
-    ChangeAnimation(type, nIndex, attr, false);
+    ChangeAnimation(nType, nIndex, nAttr, false);
     SetPushed(false, 0);
 }
 

@@ -20,17 +20,17 @@
 
 namespace {
 
-const UNIT_RECORD NoRecord{};
-const ASData NoInfo;
-const ASSignalData NoSignals;
+const UNIT_RECORD NO_RECORD{};
+const ASData NO_INFO;
+const ASSignalData NO_SIGNALS;
 
 int g_nNextSearch = 0;   // spreads the units' searches over the updates
 
 }
 
 CQmGameObject::CQmGameObject(const CTwCross* pFrame)
-    : CQmAniObject(pFrame), m_nSearchOffset(g_nNextSearch++ % searchPeriod), m_pUnitSOX(&NoRecord), m_pSignalData(&NoSignals),
-      m_pUnitInfo(&NoInfo), m_nPushCounter(m_nSearchOffset)
+    : CQmAniObject(pFrame), m_nSearchOffset(g_nNextSearch++ % SEARCH_PERIOD), m_pUnitSOX(&NO_RECORD), m_pSignalData(&NO_SIGNALS),
+      m_pUnitInfo(&NO_INFO), m_nPushCounter(m_nSearchOffset)
 {
     m_vAnchorPos = m_vPrevPos = m_vMoveTarget = GetPosition();
 }
@@ -53,7 +53,7 @@ const ASSignalData* CQmGameObject::LoadSignalData(const UNIT_RECORD& record)
 const ASData* CQmGameObject::LoadUnitInfo(const UNIT_RECORD& record)
 {
     const ASData* pInfo = AcquireUnitInfo(Kernel().GetFullName((std::string("as\\") + record.szInfoFile).c_str()));
-    return pInfo ? pInfo : &NoInfo;
+    return pInfo ? pInfo : &NO_INFO;
 }
 
 void CQmGameObject::ReleaseData(const ASSignalData* pSignals, const ASData* pInfo)
@@ -71,12 +71,12 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     m_nUnitIndex = nUnitIndex;
     m_pUnitSOX = pRecord;
 
-    const int variation = int(RandomInt(pRecord->nSkinVariation)) + 1;
-    const std::string skinFile = std::string(pRecord->szFolder) + pRecord->szSkin + std::to_string(variation) + ".skin";
-    const int skin = Kernel().ShareSkin(skinFile.c_str());
+    const int nVariation = int(RandomInt(pRecord->nSkinVariation)) + 1;
+    const std::string skinFile = std::string(pRecord->szFolder) + pRecord->szSkin + std::to_string(nVariation) + ".skin";
+    const int nSkin = Kernel().ShareSkin(skinFile.c_str());
     m_nAniSet = Kernel().LoadAni(-1, pRecord->szAni, true);
-    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, m_nAniSet);
-    Kernel().ReleaseSkin(skin);   // the object holds it from now on
+    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(nSkin, m_nAniSet);
+    Kernel().ReleaseSkin(nSkin);   // the object holds it from now on
     if (CTwObject* pObject = Kernel().GetObject(m_nObjectIndex))
         pObject->SetObjectMatrix(&m_Cross.GetMatrix());   // physics slows down when many bodies start at one place
     SetRootFlags(ROOT_Y);
@@ -92,8 +92,8 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
         m_vTroopOffset = vector2(m_Cross.m_Position.x, m_Cross.m_Position.z) - GetTroopPlace(pTroop);
     m_vTroopOffsetBase = m_vTroopOffset;
 
-    const float scale = fMinScale == fMaxScale ? fMinScale : RandomFloat(fMinScale, fMaxScale);
-    D3DXMatrixScaling(&m_matBase, scale, scale, scale);
+    const float fScale = fMinScale == fMaxScale ? fMinScale : RandomFloat(fMinScale, fMaxScale);
+    D3DXMatrixScaling(&m_matBase, fScale, fScale, fScale);
 
     ChangeAnimation(ANI_STAND, 0, 0, false);
     DropBlend();
@@ -106,8 +106,8 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX)))
         m_vBoxSize = pBox->vMax - pBox->vMin;
     if (const CTwAni* pAni = GetAni()) {
-        const float root = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
-        s_fBodyReach = std::max(s_fBodyReach, root + D3DXVec3Length(&m_vBoxSize) / 2);
+        const float fRoot = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
+        s_fBodyReach = std::max(s_fBodyReach, fRoot + D3DXVec3Length(&m_vBoxSize) / 2);
     }
 }
 
@@ -119,17 +119,17 @@ void CQmGameObject::LoadParts()
     for (const ASData::PartList& part : m_pUnitInfo->m_PartLists) {
         if (part.partNames.empty() || part.nSelection < PART_WORN || part.nSelection > PART_BY_SIGNAL_2 || part.nGroup < 0)
             continue;
-        int choice = -1;
+        int nChoice = -1;
         if (part.nSelection == PART_WORN) {
             if (part.nGroup >= int(groupChoice.size()))
                 groupChoice.resize(part.nGroup + 1, -1);
-            choice = groupChoice[part.nGroup];
+            nChoice = groupChoice[part.nGroup];
         }
-        if (choice < 0)
-            choice = int(RandomInt(DWORD(part.partNames.size())));
+        if (nChoice < 0)
+            nChoice = int(RandomInt(DWORD(part.partNames.size())));
         if (part.nSelection == PART_WORN)
-            groupChoice[part.nGroup] = choice;
-        choice = std::min(choice, int(part.partNames.size()) - 1);
+            groupChoice[part.nGroup] = nChoice;
+        nChoice = std::min(nChoice, int(part.partNames.size()) - 1);
 
         if (part.nKind == PART_CLOTH) {
             SetPhysicsPose(true);
@@ -139,7 +139,7 @@ void CQmGameObject::LoadParts()
         } else if (part.nKind == PART_RAGDOLL) {
             SetRagdollSetting(part.partNames[0].c_str());
         } else {
-            m_Parts.AddRigid(part, choice, m_nObjectIndex);
+            m_Parts.AddRigid(part, nChoice, m_nObjectIndex);
         }
     }
     m_Parts.ShowAll();
@@ -175,8 +175,8 @@ void CQmGameObject::PostProcess()
 
 void CQmGameObject::UpdateMatrix()
 {
-    constexpr float updatesOfFall = 30;
-    m_fLying = std::clamp(m_fLying + (IsFalling() && !IsMounted() ? 1 : -1) / updatesOfFall, 0.0f, 1.0f);
+    constexpr float fUpdatesOfFall = 30;
+    m_fLying = std::clamp(m_fLying + (IsFalling() && !IsMounted() ? 1 : -1) / fUpdatesOfFall, 0.0f, 1.0f);
     if (m_fLying == 0) {
         CQmAniObject::UpdateMatrix();
         return;
@@ -189,35 +189,35 @@ void CQmGameObject::UpdateMatrix()
 
 void CQmGameObject::Render()
 {
-    const int players = g_QMGameData.nPlayerCount;
+    const int nPlayers = g_QMGameData.nPlayerCount;
     float distanceSq[2] = {-1, -1};
-    bool seen = players < 2;
-    for (int player = 0; player < players; player++)
-        seen |= IsSeenBy(player, &distanceSq[player]);
-    if (!seen)
+    bool bSeen = nPlayers < 2;
+    for (int nPlayer = 0; nPlayer < nPlayers; nPlayer++)
+        bSeen |= IsSeenBy(nPlayer, &distanceSq[nPlayer]);
+    if (!bSeen)
         return;
     if (m_nForce == 0 ? g_QMGameData.bShowFriendlyGauge : g_QMGameData.bShowEnemyGauge)
-        for (int player = 0; player < players; player++)
-            DrawGauge(player, distanceSq[player]);
+        for (int nPlayer = 0; nPlayer < nPlayers; nPlayer++)
+            DrawGauge(nPlayer, distanceSq[nPlayer]);
     CQmAniObject::Render();
 }
 
 bool CQmGameObject::IsSeenBy(int nPlayer, float* pDistanceSq) const
 {
-    constexpr float sight = 20000, alwaysSeen = 300;   // the second also behind the camera
+    constexpr float fSight = 20000, fAlwaysSeen = 300;   // the second also behind the camera
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer);
     if (!pCamera)
         return false;
     const D3DXVECTOR3 way = GetPosition() - pCamera->m_Cross.GetPosition();
     const D3DXVECTOR3 front(pCamera->m_Cross.m_ZVector);
     *pDistanceSq = D3DXVec3LengthSq(&way);
-    return *pDistanceSq < sight * sight && (D3DXVec3Dot(&way, &front) >= 0 || *pDistanceSq < alwaysSeen * alwaysSeen);
+    return *pDistanceSq < fSight * fSight && (D3DXVec3Dot(&way, &front) >= 0 || *pDistanceSq < fAlwaysSeen * fAlwaysSeen);
 }
 
 void CQmGameObject::DrawGauge(int nPlayer, float fDistanceSq) const
 {
-    const float reach = float(g_QMGameData.nGaugeDistance), reachSq = reach * reach;
-    if ((m_nUnitKind != UNIT_FOOT_SOLDIER && m_nUnitKind != UNIT_FOOT_SOLDIER_4) || m_nHP == 0 || fDistanceSq > 0.75f * reachSq ||
+    const float fReach = float(g_QMGameData.nGaugeDistance), fReachSq = fReach * fReach;
+    if ((m_nUnitKind != UNIT_FOOT_SOLDIER && m_nUnitKind != UNIT_FOOT_SOLDIER_4) || m_nHP == 0 || fDistanceSq > 0.75f * fReachSq ||
         fDistanceSq < 100 * 100)
         return;
     const CTwCamera* pCamera = Kernel().GetCamera(CQmWorld::GetInstance()->GetPlayerCamera(nPlayer));
@@ -228,14 +228,14 @@ void CQmGameObject::DrawGauge(int nPlayer, float fDistanceSq) const
     if (point.x < -1 || point.x > 1 || point.y < -1 || point.y > 1 || point.z < 0)
         return;
 
-    const float nearness = 1 - fDistanceSq / reachSq, alpha = std::min(nearness, 1.0f);
-    const int width = int(nearness * 100), height = int(nearness * 6);
-    const int filled = int(float(m_nHP) / float(std::max(m_nMaxHP, 1)) * width);
-    const int left = int((point.x + 1) * Kernel().GetDevice()->GetBackBufferWidth() * 0.5f) - width / 2;
-    const int top = int(Kernel().GetDevice()->GetBackBufferHeight() * (point.y - 1) * -0.5f) - height / 2;
-    const bool friendly = m_nForce == 0;
+    const float fNearness = 1 - fDistanceSq / fReachSq, fAlpha = std::min(fNearness, 1.0f);
+    const int nWidth = int(fNearness * 100), nHeight = int(fNearness * 6);
+    const int nFilled = int(float(m_nHP) / float(std::max(m_nMaxHP, 1)) * nWidth);
+    const int nLeft = int((point.x + 1) * Kernel().GetDevice()->GetBackBufferWidth() * 0.5f) - nWidth / 2;
+    const int nTop = int(Kernel().GetDevice()->GetBackBufferHeight() * (point.y - 1) * -0.5f) - nHeight / 2;
+    const bool bFriendly = m_nForce == 0;
     Kernel().SetUILayer(g_QMGameData.nPlayerCount == 1 ? -1 : nPlayer);
-    Kernel().DrawUIRect(1, left - 1, top - 1, width + 2, height + 2, point.z, 0, 0, 0, alpha);
-    Kernel().DrawUIRect(1, left, top, filled, height, point.z, friendly ? 0 : 1, friendly ? 1 : 0, 0, alpha);
+    Kernel().DrawUIRect(1, nLeft - 1, nTop - 1, nWidth + 2, nHeight + 2, point.z, 0, 0, 0, fAlpha);
+    Kernel().DrawUIRect(1, nLeft, nTop, nFilled, nHeight, point.z, bFriendly ? 0 : 1, bFriendly ? 1 : 0, 0, fAlpha);
     Kernel().SetUILayer(-1);
 }

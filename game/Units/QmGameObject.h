@@ -119,7 +119,7 @@ public:
     void SetAIObject(const CSmartPtr& hAI) { m_AIObject = hAI; }
     void SetAIValue(int nValue) { m_nAIValue = nValue; }
 
-    static constexpr int deadlyAttack = -1;
+    static constexpr int DEADLY_ATTACK = -1;
     bool ApplyDamage(int nAttack);   // returns whether it was one: above 0
     void AddHP(int n);
     void AddOrb(int n);
@@ -130,7 +130,7 @@ public:
 
     void SetCarried(bool bCarried);   // by a horse
 
-    void Push(const D3DXVECTOR3& vMove);
+    void Push(const D3DXVECTOR3& move);
     void SetPushed(bool bPushed, int nRange);
 
     int m_nUnitIndex = -1;   // row of the unit table
@@ -145,19 +145,19 @@ public:
     D3DXVECTOR3 m_vBoxSize{0, 0, 0};
 
     // What most updates need lies side by side, since they run through thousands of units.
-    alignas(cacheLine) HIT_RECORD m_Hit;
+    alignas(CACHE_LINE) HIT_RECORD m_Hit;
     CSmartPtr m_Troop;
     int m_nHP = 0;
     int m_nTeam = -1;        // units hit those of other teams
     int m_nDeathCount = 0;   // updates since the death animation ended
     bool m_bGravity = true;
     float m_fSideSpeed = 0, m_fVertSpeed = 0, m_fPushSpeed = 0;
-    float m_fGravity = defaultGravity;
+    float m_fGravity = DEFAULT_GRAVITY;
     D3DXVECTOR3 m_vMoveTarget{0, 0, 0};
     D3DXVECTOR3 m_vDesiredDir{0, 0, 0};           // to turn to; zero: none
     vector2 m_vTroopOffset, m_vTroopOffsetBase;   // place within the troop, and the one it was made at
     // Updates of the neighbours read these too.
-    alignas(cacheLine) CSmartPtr m_Horse;
+    alignas(CACHE_LINE) CSmartPtr m_Horse;
     int m_nUnitKind = -1;                // UNIT_KIND
     D3DXVECTOR3 m_vAnchorPos{0, 0, 0};   // where the current animation started
     D3DXVECTOR3 m_vMove{0, 0, 0};        // gathered in this update
@@ -172,9 +172,9 @@ protected:
         ROOT_STAYS = ROOT_X | ROOT_Y | ROOT_Z
     };
 
-    static constexpr float defaultGravity = -1.6f;
-    static constexpr int searchPeriod = 60;   // updates between two looks for neighbours, and for the troop
-    static constexpr char saddleBone[] = "Dummy_병사";
+    static constexpr float DEFAULT_GRAVITY = -1.6f;
+    static constexpr int SEARCH_PERIOD = 60;   // updates between two looks for neighbours, and for the troop
+    static constexpr char SADDLE_BONE[] = "Dummy_병사";
 
     static bool TypeHasFlag(int nType, int nBit);
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
@@ -188,9 +188,9 @@ protected:
 
     D3DXVECTOR3 GetPosition() const { return m_Cross.GetPosition(); }
     D3DXVECTOR3 GetFront() const { return {m_Cross.m_ZVector.x, m_Cross.m_ZVector.y, m_Cross.m_ZVector.z}; }
-    void SetFront(const D3DXVECTOR3& vFront);   // the other axes follow
+    void SetFront(const D3DXVECTOR3& front);   // the other axes follow
     /// The sign of the yaw that turns the front to the desired direction.
-    static int GetTurnSide(const D3DXVECTOR3& vDesired, const D3DXVECTOR3& vFront);
+    static int GetTurnSide(const D3DXVECTOR3& desired, const D3DXVECTOR3& front);
     void TurnAtOnce(float x, float z);
     float GroundHeightAt(float x, float z);   // puts the unit there too
     /// Where it lies, or will lie once it has fallen: along the slope.
@@ -236,11 +236,11 @@ private:
     void SwitchJob(bool bSecond);
 
     // Fighting
-    bool GetWeaponPoints(WeaponPoints nPoints, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
-    bool IsTouched(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, float fExtension);
+    bool GetWeaponPoints(WeaponPoints points, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
+    bool IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, float fExtension);
     int GetAttack() const;
     void SweepWeapon(const ASSignal& signal);
-    void FindTouchable(const D3DXVECTOR3 (&blades)[4], float fExtension, std::vector<CSmartPtr>& found) const;
+    void FindTouchable(const D3DXVECTOR3 (&pBlades)[4], float fExtension, std::vector<CSmartPtr>& found) const;
     void HitArea(const ASSignal& signal);
     void FireMissile(const ASSignal& signal);
     void Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify);
@@ -254,7 +254,7 @@ private:
 
     // Movement
     void ApplyRootMotion();
-    float MoveOnGround(const D3DXVECTOR3& vMove);
+    float MoveOnGround(const D3DXVECTOR3& move);
     void SitOn(const CQmGameObject& horse);
     void FollowTroop();
     static vector2 GetTroopPlace(const CQmTroopObject* pTroop);

@@ -16,26 +16,26 @@
 
 namespace {
 
-constexpr int animationTypes = 21;
+constexpr int ANIMATION_TYPES = 21;
 
 constexpr unsigned Bits(std::initializer_list<int> bits)
 {
-    unsigned word = 0;
-    for (const int bit : bits)
-        word |= 1u << bit;
-    return word;
+    unsigned nWord = 0;
+    for (const int nBit : bits)
+        nWord |= 1u << nBit;
+    return nWord;
 }
 
 // 0 the unit may be pushed, follows its troop and takes orders to move; 1 a flying unit may dive; 16 stands; 17 moves;
 // 18, 19, 20 and 22 are busy in ways that orders tell apart.
-constexpr unsigned TypeFlags[animationTypes] = {
+constexpr unsigned TYPE_FLAGS[ANIMATION_TYPES] = {
     Bits({}),       Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({0, 1, 2, 17}), Bits({}),   Bits({18, 22}), Bits({18}), Bits({18}),
     Bits({18, 20}), Bits({18}),          Bits({18, 22}),      Bits({21}),          Bits({19}), Bits({19, 20}), Bits({19}), Bits({19}),
     Bits({1, 20}),  Bits({20}),          Bits({0, 1, 2, 16}), Bits({0, 1, 2, 17}), Bits({16})};
 
 }
 
-bool CQmGameObject::TypeHasFlag(int nType, int nBit) { return nType >= 0 && nType < animationTypes && TypeFlags[nType] >> nBit & 1; }
+bool CQmGameObject::TypeHasFlag(int nType, int nBit) { return nType >= 0 && nType < ANIMATION_TYPES && TYPE_FLAGS[nType] >> nBit & 1; }
 
 void CQmGameObject::SetRootFlags(int nFlags)
 {
@@ -52,13 +52,13 @@ bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForc
 {
     if (IsMounted())
         nAttr |= ANI_ATTR_RIDING;
-    const int ani = m_pUnitInfo->FindAni(nType, nIndex, nAttr);
-    if (ani == -1) {
-        static constexpr char format[] = "에니메이션이 없어요~ UnitID : %d, AniAttr : %d, AniType : %d, AniIndex : %d\n";
-        TwConsolePrint(format, m_nUnitIndex, nAttr, nType, nIndex);
+    const int nAni = m_pUnitInfo->FindAni(nType, nIndex, nAttr);
+    if (nAni == -1) {
+        static constexpr char szFormat[] = "에니메이션이 없어요~ UnitID : %d, AniAttr : %d, AniType : %d, AniIndex : %d\n";
+        TwConsolePrint(szFormat, m_nUnitIndex, nAttr, nType, nIndex);
         return false;
     }
-    PlayAnimation(ani, nType, bForce);
+    PlayAnimation(nAni, nType, bForce);
     ProcessSignals();
     return true;
 }
@@ -71,30 +71,30 @@ void CQmGameObject::SetAnimationIndex(int nAni, bool bForce)
 
 void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
 {
-    const int blendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
+    const int nBlendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
     m_vRootMotion = {0, 0, 0};
     m_nAniType = nType;
-    SetAnimation(nAni, blendFrames, bForce);
+    SetAnimation(nAni, nBlendFrames, bForce);
 }
 
 bool CQmGameObject::IsFalling() const { return m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH; }
 
 void CQmGameObject::OnAnimationEnd()
 {
-    const int next = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
-    if (next != 0 && IsFalling() && m_nHP < 1) {
+    const int nNext = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
+    if (nNext != 0 && IsFalling() && m_nHP < 1) {
         m_fFrame = m_fPrevFrame;   // the last pose holds
         m_nDeathCount = 1;
         if (!m_bLootDone)
             DropItem();
         return;
     }
-    const int ani = next != 0 ? next - 1 : m_pUnitInfo->FindAni(ANI_STAND, 0, IsMounted() ? ANI_ATTR_RIDING : 0);
-    if (ani >= 0)
-        SetAnimationIndex(ani, false);
+    const int nAni = nNext != 0 ? nNext - 1 : m_pUnitInfo->FindAni(ANI_STAND, 0, IsMounted() ? ANI_ATTR_RIDING : 0);
+    if (nAni >= 0)
+        SetAnimationIndex(nAni, false);
     m_fFrame = m_fPrevFrame = 0;
     m_Hit = {};
-    m_fGravity = defaultGravity;
+    m_fGravity = DEFAULT_GRAVITY;
     if (!IsMounted())
         SetRootFlags(ROOT_Y);
 }
@@ -104,10 +104,10 @@ void CQmGameObject::OnAnimationEnd()
 void CQmGameObject::ProcessSignals()
 {
     const ASSignalData* pData = m_pSignalData;
-    const int ani = m_nAniIndex;
-    for (const ASSignal& signal : pData->GetSignals(ani).m_pSignal) {
+    const int nAni = m_nAniIndex;
+    for (const ASSignal& signal : pData->GetSignals(nAni).m_pSignal) {
         HandleSignal(signal);
-        if (m_nAniIndex != ani || m_pSignalData != pData)
+        if (m_nAniIndex != nAni || m_pSignalData != pData)
             return;   // the new animation has run its own signals
     }
 }
@@ -121,21 +121,21 @@ bool CQmGameObject::IsSignalHeld(const ASSignal& signal, int nFrames) const
 
 void CQmGameObject::HandleSignal(const ASSignal& signal)
 {
-    const bool held = IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES));
+    const bool bHeld = IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES));
     switch (signal.m_nType) {
     case SIGNAL_WEAPON_HIT:
-        if (held)
+        if (bHeld)
             SweepWeapon(signal);
         return;
     case SIGNAL_TRAIL:
-        if (held)
+        if (bHeld)
             AddTrail(signal);
         else
             m_bTrail = false;
         return;
     case SIGNAL_FRAME_JUMP: {
-        const bool inAir = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z) < m_Cross.m_Position.y;
-        if (held && (signal.GetInt(FRAME_JUMP_IN_AIR) == 0 || inAir))
+        const bool bInAir = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z) < m_Cross.m_Position.y;
+        if (bHeld && (signal.GetInt(FRAME_JUMP_IN_AIR) == 0 || bInAir))
             m_fFrame = float(signal.GetInt(FRAME_JUMP_TO));
         return;
     }
@@ -213,32 +213,32 @@ void CQmGameObject::PlayParticle(const ASSignal& signal)
     const CTwCross frame = GetFrameAt(signal, PARTICLE_PLACE);
     if (World().IsUnderWater(frame.GetPosition()))
         return;   // steps throw no dust there
-    const int group = signal.GetInt(PARTICLE_GROUP) + int(SeenRandomInt(std::max(signal.GetInt(PARTICLE_KINDS), 1)));
-    Kernel().CreateParticleObject(group, signal.GetInt(PARTICLE_LOOPS) != 0, signal.GetInt(PARTICLE_ITERATES) != 0, &frame.GetMatrix(),
+    const int nGroup = signal.GetInt(PARTICLE_GROUP) + int(SeenRandomInt(std::max(signal.GetInt(PARTICLE_KINDS), 1)));
+    Kernel().CreateParticleObject(nGroup, signal.GetInt(PARTICLE_LOOPS) != 0, signal.GetInt(PARTICLE_ITERATES) != 0, &frame.GetMatrix(),
                                   signal.GetInt(PARTICLE_SCALE) * 0.01f, nullptr, true);
 }
 
 void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
 {
-    const int particle = Kernel().CreateParticleObject(signal.GetInt(BONE_PARTICLE_GROUP), signal.GetInt(BONE_PARTICLE_LOOPS) != 0,
-                                                       signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(),
-                                                       signal.GetInt(BONE_PARTICLE_SCALE) * 0.01f, nullptr, true);
-    if (particle == -1)
+    const int nParticle = Kernel().CreateParticleObject(signal.GetInt(BONE_PARTICLE_GROUP), signal.GetInt(BONE_PARTICLE_LOOPS) != 0,
+                                                        signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(),
+                                                        signal.GetInt(BONE_PARTICLE_SCALE) * 0.01f, nullptr, true);
+    if (nParticle == -1)
         return;
     D3DXMATRIX offset;
     D3DXMatrixTranslation(&offset, float(signal.GetInt(BONE_PARTICLE_PLACE)), float(signal.GetInt(BONE_PARTICLE_PLACE + 1)),
                           float(signal.GetInt(BONE_PARTICLE_PLACE + 2)));
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(BONE_PARTICLE_BONE), particle, intptr_t(&offset));
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(BONE_PARTICLE_BONE), nParticle, intptr_t(&offset));
 }
 
 void CQmGameObject::SwitchJob(bool bSecond)
 {
-    const int next = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
+    const int nNext = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
     if (m_pSecondJob)
         m_pSecondJob->Switch(bSecond);
     SetRootFlags(m_nRootFlags);   // of the other job's object
-    if (next > 0)
-        SetAnimationIndex(next - 1, false);
+    if (nNext > 0)
+        SetAnimationIndex(nNext - 1, false);
     DropBlend();
 }
 
@@ -247,10 +247,10 @@ void CQmGameObject::AddTrail(const ASSignal& signal)
     if (m_nTrailFX == -1 || !g_pFXManager)
         return;
     if (!m_bTrail) {
-        const float life = float(signal.GetInt(TRAIL_LIFE));
+        const float fLife = float(signal.GetInt(TRAIL_LIFE));
         const float color[3] = {signal.GetInt(TRAIL_COLOR) / 255.0f, signal.GetInt(TRAIL_COLOR + 1) / 255.0f,
                                 signal.GetInt(TRAIL_COLOR + 2) / 255.0f};
-        g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_VALUE, intptr_t(&life));
+        g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_VALUE, intptr_t(&fLife));
         g_pFXManager->SendFXMessage(m_nTrailFX, FXMSG_SET_COLOR, intptr_t(color));
     }
     D3DXVECTOR3 points[2];
@@ -266,11 +266,11 @@ void CQmGameObject::AddTrail(const ASSignal& signal)
 void CQmGameObject::DropItem()
 {
     m_bLootDone = true;
-    constexpr int itemChance = 10;   // percent
-    if (int(RandomInt(100)) >= itemChance)
+    constexpr int nItemChance = 10;   // percent
+    if (int(RandomInt(100)) >= nItemChance)
         return;
     CTwCross frame = m_Cross;
     frame.m_Position.y += 50;
-    const int item = int(RandomInt(2));
-    static_cast<CQmHPItem*>(ToObject(CreateGameObject<CQmHPItem>(&frame)))->SetItemIndex(item);
+    const int nItem = int(RandomInt(2));
+    static_cast<CQmHPItem*>(ToObject(CreateGameObject<CQmHPItem>(&frame)))->SetItemIndex(nItem);
 }

@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr float stepHeight = 80;   // of a prop that a unit steps onto
-constexpr float stepDown = 20;     // within an update; a unit that steps no lower keeps its feet on the ground
-constexpr float grounded = 10;     // above the ground; no higher than that, speeds fade
-constexpr int turnStep = 30;       // 1024 make a full turn
+constexpr float STEP_HEIGHT = 80;   // of a prop that a unit steps onto
+constexpr float STEP_DOWN = 20;     // within an update; a unit that steps no lower keeps its feet on the ground
+constexpr float GROUNDED = 10;      // above the ground; no higher than that, speeds fade
+constexpr int TURN_STEP = 30;       // 1024 make a full turn
 
 float FadeToZero(float f) { return f > 0 ? std::max(f - 1, 0.0f) : std::min(f + 1, 0.0f); }
 
@@ -30,31 +30,31 @@ void CQmGameObject::MoveForward(float fSpeed) { m_vMove += (IsZero(m_vDesiredDir
 
 void CQmGameObject::MoveByDirection(const int* pStick, int nCamera) { GetStickDirection(pStick, nCamera, &m_vDesiredDir); }
 
-void CQmGameObject::SetFront(const D3DXVECTOR3& vFront)
+void CQmGameObject::SetFront(const D3DXVECTOR3& front)
 {
-    m_Cross.m_ZVector = {vFront.x, vFront.y, vFront.z, 0};
+    m_Cross.m_ZVector = {front.x, front.y, front.z, 0};
     m_Cross.Orthonormalize();
 }
 
-int CQmGameObject::GetTurnSide(const D3DXVECTOR3& vDesired, const D3DXVECTOR3& vFront)
+int CQmGameObject::GetTurnSide(const D3DXVECTOR3& desired, const D3DXVECTOR3& front)
 {
-    return vDesired.z * vFront.x - vDesired.x * vFront.z > 0 ? 1 : -1;
+    return desired.z * front.x - desired.x * front.z > 0 ? 1 : -1;
 }
 
 void CQmGameObject::TurnToDirection()
 {
     if (IsZero(m_vDesiredDir))
         return;
-    constexpr float facing = 0.9f;   // cosine; from there on it snaps to the direction
+    constexpr float fFacing = 0.9f;   // cosine; from there on it snaps to the direction
     const D3DXVECTOR3 front = GetFront();
-    if (D3DXVec3Dot(&m_vDesiredDir, &front) >= facing) {
+    if (D3DXVec3Dot(&m_vDesiredDir, &front) >= fFacing) {
         SetFront(m_vDesiredDir);
         m_vDesiredDir = {0, 0, 0};
         return;
     }
-    m_Cross.RotateYaw(GetTurnSide(m_vDesiredDir, front) * turnStep);
+    m_Cross.RotateYaw(GetTurnSide(m_vDesiredDir, front) * TURN_STEP);
     const D3DXVECTOR3 turned = GetFront();
-    if (D3DXVec3Dot(&m_vDesiredDir, &turned) > facing)
+    if (D3DXVec3Dot(&m_vDesiredDir, &turned) > fFacing)
         SetFront(m_vDesiredDir);
 }
 
@@ -107,22 +107,22 @@ void CQmGameObject::MoveAndCollide()
     if (m_fPushSpeed != 0)
         MoveForward(m_fPushSpeed);
 
-    const float ground = MoveOnGround(m_vMove);
+    const float fGround = MoveOnGround(m_vMove);
     m_vMove = {0, 0, 0};
     m_vAnchorPos = GetPosition() - m_vRootMotion;
     float& y = m_Cross.m_Position.y;
-    if (m_bGravity && m_fVertSpeed == 0 && y < ground + stepDown)
-        y = ground;   // it walks downhill and doesn't hop
+    if (m_bGravity && m_fVertSpeed == 0 && y < fGround + STEP_DOWN)
+        y = fGround;   // it walks downhill and doesn't hop
     if (m_bGravity)
         m_fVertSpeed += m_fGravity;
     y += m_fVertSpeed;
-    if (y < ground && (m_fGravity != 0 || m_fVertSpeed <= 0)) {
-        y = ground;
+    if (y < fGround && (m_fGravity != 0 || m_fVertSpeed <= 0)) {
+        y = fGround;
         m_fVertSpeed = 0;
-        m_fGravity = defaultGravity;
+        m_fGravity = DEFAULT_GRAVITY;
     }
     PushNeighbours();
-    if (std::abs(ground - y) < grounded) {
+    if (std::abs(fGround - y) < GROUNDED) {
         m_fSideSpeed = FadeToZero(m_fSideSpeed);
         m_fPushSpeed = FadeToZero(m_fPushSpeed);
     }
@@ -134,7 +134,7 @@ void CQmGameObject::SitOn(const CQmGameObject& horse)
     m_vMove = {0, 0, 0};
     m_fVertSpeed = 0;
     const auto* pSaddle = reinterpret_cast<const D3DXMATRIX*>(
-        Kernel().SendObjectMessage(horse.m_nObjectIndex, ANIMSG_GET_BONE_REST_MATRIX_BY_NAME, intptr_t(saddleBone)));
+        Kernel().SendObjectMessage(horse.m_nObjectIndex, ANIMSG_GET_BONE_REST_MATRIX_BY_NAME, intptr_t(SADDLE_BONE)));
     m_Cross = pSaddle ? *pSaddle * horse.m_matBase * horse.m_Cross.GetMatrix() : horse.m_Cross.GetMatrix();
     m_Cross.m_YVector = {0, 1, 0, 0};
     m_Cross.OrthonormalizeUp();
@@ -142,10 +142,10 @@ void CQmGameObject::SitOn(const CQmGameObject& horse)
 }
 
 /// Returns the height of the ground where the unit ends up.
-float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
+float CQmGameObject::MoveOnGround(const D3DXVECTOR3& move)
 {
     D3DXVECTOR4& position = m_Cross.m_Position;
-    const float dx = vMove.x, dz = vMove.z;
+    const float dx = move.x, dz = move.z;
     if (dx != 0 || dz != 0) {
         if (m_nUnitKind == UNIT_FLYING) {   // over everything, but not off the map
             if (World().IsOnMap(position.x + dx, position.z + dz)) {
@@ -159,24 +159,24 @@ float CQmGameObject::MoveOnGround(const D3DXVECTOR3& vMove)
             position.z = place.y;
         }
     }
-    position.y += vMove.y;
+    position.y += move.y;
 
-    float terrain = Kernel().GetWorldHeightAt(position.x, position.z), top;
-    if (FindPropTop(position.x, position.z, &top) && top > terrain) {
-        if (top - position.y < stepHeight)
-            return top;
-        const auto isStep = [&](float x, float z) { return FindPropTop(x, z, &top) && top - position.y < stepHeight; };
+    float fTerrain = Kernel().GetWorldHeightAt(position.x, position.z), fTop;
+    if (FindPropTop(position.x, position.z, &fTop) && fTop > fTerrain) {
+        if (fTop - position.y < STEP_HEIGHT)
+            return fTop;
+        const auto isStep = [&](float x, float z) { return FindPropTop(x, z, &fTop) && fTop - position.y < STEP_HEIGHT; };
         position.x -= dx;
         position.z -= dz;
         if (isStep(position.x + dx, position.z))
             position.x += dx;
         if (isStep(position.x, position.z + dz))
             position.z += dz;
-        terrain = Kernel().GetWorldHeightAt(position.x, position.z);
-        if (FindPropTop(position.x, position.z, &top) && top > terrain)
-            return top;
+        fTerrain = Kernel().GetWorldHeightAt(position.x, position.z);
+        if (FindPropTop(position.x, position.z, &fTop) && fTop > fTerrain)
+            return fTop;
     }
-    return terrain;
+    return fTerrain;
 }
 
 bool CQmGameObject::FindPropTop(float x, float z, float* pTop)
@@ -189,26 +189,26 @@ float CQmGameObject::GroundHeightAt(float x, float z)
 {
     m_Cross.m_Position.x = x;
     m_Cross.m_Position.z = z;
-    const float terrain = Kernel().GetWorldHeightAt(x, z);
-    float top;
-    return FindPropTop(x, z, &top) && top > terrain ? top : terrain;
+    const float fTerrain = Kernel().GetWorldHeightAt(x, z);
+    float fTop;
+    return FindPropTop(x, z, &fTop) && fTop > fTerrain ? fTop : fTerrain;
 }
 
 CTwCross CQmGameObject::GetFallenFrame() const
 {
-    constexpr float halfBody = 80;
-    constexpr float lifted = 60;   // this far above the ground, the slope doesn't tilt it yet
+    constexpr float fHalfBody = 80;
+    constexpr float fLifted = 60;   // this far above the ground, the slope doesn't tilt it yet
     const D3DXVECTOR3 place = GetPosition(), front = GetFront();
     const auto height = [&](float dx, float dz) { return Kernel().GetWorldHeightAt(place.x + dx, place.z + dz); };
-    const float share = m_fLying * std::max(1 - std::abs(place.y - height(0, 0)) / lifted, 0.0f);
-    const float riseX = (height(halfBody, 0) - height(-halfBody, 0)) / (2 * halfBody) * share;
-    const float riseZ = (height(0, halfBody) - height(0, -halfBody)) / (2 * halfBody) * share;
+    const float fShare = m_fLying * std::max(1 - std::abs(place.y - height(0, 0)) / fLifted, 0.0f);
+    const float fRiseX = (height(fHalfBody, 0) - height(-fHalfBody, 0)) / (2 * fHalfBody) * fShare;
+    const float fRiseZ = (height(0, fHalfBody) - height(0, -fHalfBody)) / (2 * fHalfBody) * fShare;
 
     CTwCross frame = m_Cross;
-    D3DXVECTOR3 along(front.x, front.x * riseX + front.z * riseZ, front.z);
+    D3DXVECTOR3 along(front.x, front.x * fRiseX + front.z * fRiseZ, front.z);
     D3DXVec3Normalize(&along, &along);
     frame.m_ZVector = {along.x, along.y, along.z, 0};
-    frame.m_YVector = {-riseX, 1, -riseZ, 0};
+    frame.m_YVector = {-fRiseX, 1, -fRiseZ, 0};
     frame.Orthonormalize();
     return frame;
 }
@@ -223,10 +223,10 @@ void CQmGameObject::PlaceOnWorld(float x, float z)
 
 // Neighbours
 
-void CQmGameObject::Push(const D3DXVECTOR3& vMove)
+void CQmGameObject::Push(const D3DXVECTOR3& move)
 {
     if (!IsMounted())
-        m_vMove += vMove;
+        m_vMove += move;
 }
 
 void CQmGameObject::SetPushed(bool bPushed, int nRange)
@@ -250,7 +250,7 @@ void CQmGameObject::PushNeighbours()
 {
     if (IsDead())
         return;
-    if (++m_nPushCounter % searchPeriod == 0)
+    if (++m_nPushCounter % SEARCH_PERIOD == 0)
         FindNeighbours(m_pUnitSOX->nUnitSize);
     PushNeighboursBy(1, m_pUnitSOX->nUnitSize);
 }
@@ -261,14 +261,14 @@ void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
         auto* pUnit = static_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(s_ObjectMng.Find(nUnit)));
         if (!pUnit || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
             continue;
-        const int range = pUnit->m_nUnitKind == UNIT_HORSE ? nFromHorses : m_pUnitSOX->nUnitSize;
+        const int nRange = pUnit->m_nUnitKind == UNIT_HORSE ? nFromHorses : m_pUnitSOX->nUnitSize;
         D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos;
         way.y = 0;
-        if (range * range < int(D3DXVec3LengthSq(&way)))
+        if (nRange * nRange < int(D3DXVec3LengthSq(&way)))
             continue;
         D3DXVec3Normalize(&way, &way);
         pUnit->Push(way * fDistance);
-        pUnit->SetPushed(true, range);
+        pUnit->SetPushed(true, nRange);
     }
 }
 
@@ -279,9 +279,9 @@ vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTr
 /// Brings back a unit that has lost its troop, or is stuck far from its place in it.
 void CQmGameObject::FollowTroop()
 {
-    constexpr int failingChecks = 5;   // before the one that moves it
-    constexpr float stuckDistance = 500, lostDistance = 3000, stalled = 10, toAndFro = 300;
-    if (GetFrameCount() % searchPeriod != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
+    constexpr int nFailingChecks = 5;   // before the one that moves it
+    constexpr float fStuckDistance = 500, fLostDistance = 3000, fStalled = 10, fToAndFro = 300;
+    if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
         return;
     const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
     const CQmTroopObject* pTroop = pRider ? ToTroop(pRider->m_Troop) : nullptr;
@@ -290,16 +290,16 @@ void CQmGameObject::FollowTroop()
 
     const vector2 place = GetTroopPlace(pTroop) + m_vTroopOffset, here(m_Cross.m_Position.x, m_Cross.m_Position.z);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
-    const float distance = std::sqrt(DotProduct(away, away));
-    const bool fighting = pTroop->m_State.nState == TROOP_RANGE_ATTACK || pTroop->m_State.nState == TROOP_MELEE_ATTACK;
+    const float fDistance = std::sqrt(DotProduct(away, away));
+    const bool bFighting = pTroop->m_State.nState == TROOP_RANGE_ATTACK || pTroop->m_State.nState == TROOP_MELEE_ATTACK;
     const vector2 strayed = here - m_vStrayPos;
-    const bool runsInVain = DotProduct(strayed, strayed) < toAndFro * toAndFro;   // along an obstacle and back
-    if (!runsInVain)
+    const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
+    if (!bRunsInVain)
         m_vStrayPos = here;
-    const bool isStalled = !fighting && (runsInVain || std::abs(moved.x) < stalled || std::abs(moved.y) < stalled);
-    if ((isStalled && distance > stuckDistance) || distance > pTroop->m_fRadius + lostDistance) {
+    const bool bIsStalled = !bFighting && (bRunsInVain || std::abs(moved.x) < fStalled || std::abs(moved.y) < fStalled);
+    if ((bIsStalled && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance) {
         if (m_nFollowCountdown <= 0) {
-            m_nFollowCountdown = failingChecks;
+            m_nFollowCountdown = nFailingChecks;
         } else if (--m_nFollowCountdown == 0) {
             m_Cross.SetPosition(place.x, Kernel().GetWorldHeightAt(place.x, place.y), place.y);
             m_nFollowCountdown = -1;

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr int anyButton = 16;
-constexpr int orbLevelsOfAbility = 3;
+constexpr int ANY_BUTTON = 16;
+constexpr int ORB_LEVELS_OF_ABILITY = 3;
 
 // Animations that only heroes have
 enum
@@ -69,10 +69,10 @@ float CQmHeroObject::GetSpeed() { return m_nOrbBurst > 0 && m_nAniType == ANI_RU
 
 void CQmHeroObject::PushNeighbours()
 {
-    constexpr float strength = 5;
-    constexpr int horse = 130;   // from its middle to its head
-    FindNeighbours(horse);
-    PushNeighboursBy(strength, horse);
+    constexpr float fStrength = 5;
+    constexpr int nHorse = 130;   // from its middle to its head
+    FindNeighbours(nHorse);
+    PushNeighboursBy(fStrength, nHorse);
 }
 
 bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
@@ -95,12 +95,12 @@ intptr_t CQmHeroObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
     if (IsDead() || (pCamera && const_cast<CQmCameraObject*>(pCamera)->IsEventControlled()))
         return 0;
-    const bool released = nMsg & INPUT_RELEASED;
-    const int button = nMsg & ~INPUT_RELEASED;
-    if (button == INPUT_STICK_LEFT)
-        OnStick(released ? nullptr : reinterpret_cast<const int*>(p1));
-    else if (!released && button < inputs)
-        OnButton(button);
+    const bool bReleased = nMsg & INPUT_RELEASED;
+    const int nButton = nMsg & ~INPUT_RELEASED;
+    if (nButton == INPUT_STICK_LEFT)
+        OnStick(bReleased ? nullptr : reinterpret_cast<const int*>(p1));
+    else if (!bReleased && nButton < INPUTS)
+        OnButton(nButton);
     return 1;
 }
 
@@ -114,12 +114,12 @@ void CQmHeroObject::OnStick(const int* pStick)
         ChangeAnimation(ANI_RUN, 0, 0, false);
         MoveByDirection(pStick, m_nPlayer);
     } else {
-        constexpr float ahead = 0.6f;   // cosine: in the air he steers only forwards
-        const bool inAir = (m_nAniType == ANI_AIR_ATTACK_1 || m_nAniType == ANI_AIR_ATTACK_2 || m_nAniType == ANI_AIR_ATTACK_3) &&
-                           m_Cross.m_Position.y > Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);
+        constexpr float fAhead = 0.6f;   // cosine: in the air he steers only forwards
+        const bool bInAir = (m_nAniType == ANI_AIR_ATTACK_1 || m_nAniType == ANI_AIR_ATTACK_2 || m_nAniType == ANI_AIR_ATTACK_3) &&
+                            m_Cross.m_Position.y > Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);
         D3DXVECTOR3 direction;
         const D3DXVECTOR3 front = GetFront();
-        if (!inAir || !pStick || !GetStickDirection(pStick, m_nPlayer, &direction) || D3DXVec3Dot(&direction, &front) <= ahead)
+        if (!bInAir || !pStick || !GetStickDirection(pStick, m_nPlayer, &direction) || D3DXVec3Dot(&direction, &front) <= fAhead)
             return;
     }
     MoveForward(GetSpeed() * GetMoveSpeed(m_nAniIndex));
@@ -151,9 +151,9 @@ bool CQmHeroObject::ToggleMount()
         DropBlend();
         return true;
     }
-    constexpr float reach = 150;
+    constexpr float fReach = 150;
     std::vector<CSmartPtr> units;
-    World().GetUnitsInRange(GetPosition(), reach, units);
+    World().GetUnitsInRange(GetPosition(), fReach, units);
     for (const CSmartPtr& hUnit : units) {
         CQmGameObject* pUnit = ToUnit(hUnit);
         if (!pUnit || pUnit->GetUnitType() != UNIT_TYPE_HORSE || !pUnit->AcceptRider(m_Handle, m_nPlayer))
@@ -170,12 +170,12 @@ bool CQmHeroObject::ToggleMount()
 
 void CQmHeroObject::UseOrb()
 {
-    if (m_nOrbLevel >= orbLevelsOfAbility) {
+    if (m_nOrbLevel >= ORB_LEVELS_OF_ABILITY) {
         ChangeAnimation(ANI_ORB, 2, 0, false);
         return;
     }
     s_nOrbBursts++;
-    m_nOrbBurst = orbBurstLength;
+    m_nOrbBurst = ORB_BURST_LENGTH;
     SendEffect(m_nOrbEffect, FXMSG_PLAY);
     ChangeAnimation(ANI_ORB, 0, 0, false);
 }
@@ -216,9 +216,9 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
             PushProps(signal);
         break;
     case SIGNAL_ABILITY:
-        if (IsSignalFrame(signal) && m_nOrbLevel >= orbLevelsOfAbility) {
+        if (IsSignalFrame(signal) && m_nOrbLevel >= ORB_LEVELS_OF_ABILITY) {
             World().StartAbility(m_nAbilityKind, m_Handle);
-            m_nOrbLevel -= orbLevelsOfAbility;
+            m_nOrbLevel -= ORB_LEVELS_OF_ABILITY;
         }
         break;
     default:
@@ -229,11 +229,11 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
 /// Goes on to the next blow when its button was pressed in time, or is held long enough.
 void CQmHeroObject::LinkCombo(const ASSignal& signal)
 {
-    const int button = signal.GetInt(LINK_BUTTON) - 1, holdTime = signal.GetInt(LINK_HOLD_TIME);
-    if (button != m_nLastButton && button != anyButton)
+    const int nButton = signal.GetInt(LINK_BUTTON) - 1, nHoldTime = signal.GetInt(LINK_HOLD_TIME);
+    if (nButton != m_nLastButton && nButton != ANY_BUTTON)
         return;
-    const int held = CQmInput::GetInstance()->GetButton(m_nPlayer, button);
-    if (holdTime > 0 ? held <= holdTime : (m_bLinkDone && button != anyButton) || held > m_fFrame)
+    const int nHeld = CQmInput::GetInstance()->GetButton(m_nPlayer, nButton);
+    if (nHoldTime > 0 ? nHeld <= nHoldTime : (m_bLinkDone && nButton != ANY_BUTTON) || nHeld > m_fFrame)
         return;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
     m_bLinkDone = true;
@@ -247,19 +247,19 @@ void CQmHeroObject::LinkCombo(const ASSignal& signal)
 /// Turns to the enemy who stands best where the stick points.
 void CQmHeroObject::Aim()
 {
-    constexpr float reach = 300, widest = 0.5f;   // cosine
+    constexpr float fReach = 300, fWidest = 0.5f;   // cosine
     const POINT stick = CQmInput::GetInstance()->GetStick(m_nPlayer, 0);
     const int direction[2] = {int(stick.x), int(stick.y)};
     D3DXVECTOR3 wanted = GetFront();
-    const bool steered = GetStickDirection(direction, m_nPlayer, &wanted);
+    const bool bSteered = GetStickDirection(direction, m_nPlayer, &wanted);
     if (!CQmCameraObject::GetCamera(m_nPlayer)) {
-        m_vDesiredDir = steered ? D3DXVECTOR3(float(stick.x), 0, float(stick.y)) : D3DXVECTOR3(0, 0, 0);
+        m_vDesiredDir = bSteered ? D3DXVECTOR3(float(stick.x), 0, float(stick.y)) : D3DXVECTOR3(0, 0, 0);
         D3DXVec3Normalize(&m_vDesiredDir, &m_vDesiredDir);
         return;
     }
     std::vector<CSmartPtr> units;
-    World().GetEnemyUnitsInRange(m_nTeam, GetPosition(), reach, units);
-    float best = widest;
+    World().GetEnemyUnitsInRange(m_nTeam, GetPosition(), fReach, units);
+    float fBest = fWidest;
     D3DXVECTOR3 target = wanted;
     for (const CSmartPtr& hUnit : units) {
         CQmGameObject* pUnit = ToUnit(hUnit);
@@ -267,9 +267,9 @@ void CQmHeroObject::Aim()
             continue;
         D3DXVECTOR3 way = pUnit->m_Cross.GetPosition() - GetPosition();
         D3DXVec3Normalize(&way, &way);
-        const float fit = D3DXVec3Dot(&way, &wanted);
-        if (fit >= best) {
-            best = fit;
+        const float fFit = D3DXVec3Dot(&way, &wanted);
+        if (fFit >= fBest) {
+            fBest = fFit;
             target = D3DXVECTOR3(way.x, 0, way.z);
         }
     }
@@ -278,12 +278,12 @@ void CQmHeroObject::Aim()
 
 void CQmHeroObject::LoopCombo(const ASSignal& signal)
 {
-    const int button = signal.GetInt(LOOP_BUTTON) - 1;
-    if (button < 0 || button >= inputs ||
-        m_nButtonCount[button] < signal.GetInt(LOOP_PRESSES) + signal.GetInt(LOOP_MORE_PRESSES) * m_nLoopCount)
+    const int nButton = signal.GetInt(LOOP_BUTTON) - 1;
+    if (nButton < 0 || nButton >= INPUTS ||
+        m_nButtonCount[nButton] < signal.GetInt(LOOP_PRESSES) + signal.GetInt(LOOP_MORE_PRESSES) * m_nLoopCount)
         return;
     m_fFrame = float(signal.GetInt(LOOP_TO));
-    m_nButtonCount[button] = 0;
+    m_nButtonCount[nButton] = 0;
     m_nLoopCount++;
 }
 
@@ -304,23 +304,23 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
         BREAKABLE,
         DYNAMIC
     };
-    constexpr float largestProp = 1000;
-    constexpr int heavyBlow = 9;
-    const float reach = float(signal.GetInt(PUSH_REACH)), widest = std::cos(float(signal.GetInt(PUSH_HALF_ANGLE)));
-    const int which = signal.GetInt(PUSH_WHICH);
+    constexpr float fLargestProp = 1000;
+    constexpr int nHeavyBlow = 9;
+    const float fReach = float(signal.GetInt(PUSH_REACH)), fWidest = std::cos(float(signal.GetInt(PUSH_HALF_ANGLE)));
+    const int nWhich = signal.GetInt(PUSH_WHICH);
     const D3DXVECTOR3 front = GetFront();
     std::vector<CQmProp*> props;
-    World().GetPropsInRange(GetPosition(), reach + largestProp, props);
+    World().GetPropsInRange(GetPosition(), fReach + fLargestProp, props);
     for (CQmProp* pProp : props) {
-        if ((which == BREAKABLE && !pProp->IsBreakable()) || (which == DYNAMIC && !pProp->IsDynamic()))
+        if ((nWhich == BREAKABLE && !pProp->IsBreakable()) || (nWhich == DYNAMIC && !pProp->IsDynamic()))
             continue;
-        float top;
-        if (signal.GetInt(PUSH_SPEED) < heavyBlow && pProp->GetHeightAt(GetPosition().x, GetPosition().z, &top))
+        float fTop;
+        if (signal.GetInt(PUSH_SPEED) < nHeavyBlow && pProp->GetHeightAt(GetPosition().x, GetPosition().z, &fTop))
             continue;   // lighter blows don't break the bridge that he stands on
         const D3DXVECTOR3 way = pProp->m_vPos - GetPosition();
         D3DXVECTOR3 direction;
         D3DXVec3Normalize(&direction, &way);
-        if (D3DXVec3Length(&way) - pProp->m_fRadius >= reach || D3DXVec3Dot(&direction, &front) <= widest)
+        if (D3DXVec3Length(&way) - pProp->m_fRadius >= fReach || D3DXVec3Dot(&direction, &front) <= fWidest)
             continue;
         if (signal.GetInt(PUSH_PARTICLE) != 0) {
             const D3DXVECTOR3 edge = pProp->m_vPos - direction * pProp->m_fRadius;
@@ -344,23 +344,23 @@ void CQmGrabHeroObject::HandleSignal(const ASSignal& signal)
 
 void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
 {
-    constexpr char heldBone[] = "Bip01 Spine1";
-    const int weapon = m_Parts.GetWeapon();
+    constexpr char szHeldBone[] = "Bip01 Spine1";
+    const int nWeapon = m_Parts.GetWeapon();
     CQmGameObject* pTarget = ToUnit(hTarget);
-    if (ToUnit(m_hHeld) || !pTarget || weapon == -1 || Kernel().SendObjectMessage(weapon, OBJMSG_GET_LINK_DUMMY_COUNT) == 0)
+    if (ToUnit(m_hHeld) || !pTarget || nWeapon == -1 || Kernel().SendObjectMessage(nWeapon, OBJMSG_GET_LINK_DUMMY_COUNT) == 0)
         return;
     m_hHeld = hTarget;
-    m_nHeldBy = weapon;
+    m_nHeldBy = nWeapon;
     if (pTarget->IsMounted())
         pTarget->Dismount();
     pTarget->StartRagdoll();
-    const int object = pTarget->m_nObjectIndex;
-    Kernel().SendObjectMessage(object, ANIMSG_SET_SIMULATION_MODE, 1);
-    const intptr_t bone = Kernel().SendObjectMessage(object, ANIMSG_FIND_BONE, intptr_t(heldBone));
-    Kernel().SendObjectMessage(object, ANIMSG_SET_RAGDOLL_LINK_ACTOR, bone);
-    Kernel().SendObjectMessage(weapon, OBJMSG_LINK_OBJECT, 0, object);
+    const int nObject = pTarget->m_nObjectIndex;
+    Kernel().SendObjectMessage(nObject, ANIMSG_SET_SIMULATION_MODE, 1);
+    const intptr_t nBone = Kernel().SendObjectMessage(nObject, ANIMSG_FIND_BONE, intptr_t(szHeldBone));
+    Kernel().SendObjectMessage(nObject, ANIMSG_SET_RAGDOLL_LINK_ACTOR, nBone);
+    Kernel().SendObjectMessage(nWeapon, OBJMSG_LINK_OBJECT, 0, nObject);
     ChangeAnimation(ANI_HOLD, 19, 0, false);
-    pTarget->ApplyDamage(deadlyAttack);   // else its troop would wait for it for ever
+    pTarget->ApplyDamage(DEADLY_ATTACK);   // else its troop would wait for it for ever
     pTarget->m_nDeathCount = 1;
     m_nKillCount++;
 }

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr int longRun = 60;    // updates; then it needs a while to halt
-constexpr int turnStep = 15;   // 1024 make a full turn
+constexpr int LONG_RUN = 60;    // updates; then it needs a while to halt
+constexpr int TURN_STEP = 15;   // 1024 make a full turn
 
 void FollowWithCamera(int nPlayer, const CSmartPtr& hUnit)
 {
@@ -34,7 +34,7 @@ bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
     CQmGameObject* pRider = ToUnit(hRider);
     if (ToUnit(m_Rider) || !pRider)
         return false;
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(saddleBone), pRider->m_nObjectIndex);
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(SADDLE_BONE), pRider->m_nObjectIndex);
     m_Rider = hRider;
     m_nRidingPlayer = nPlayer;
     pRider->SetCarried(true);
@@ -78,8 +78,8 @@ void CQmHorseObject::SyncRider()
     if (!pRider)
         return;
     if (m_nAniType == ANI_STAND) {
-        const int playing = pRider->GetCurAniAttrType();
-        if (playing == ANI_ATTR_RIDING + ANI_WALK || playing == ANI_ATTR_RIDING + ANI_RUN)
+        const int nPlaying = pRider->GetCurAniAttrType();
+        if (nPlaying == ANI_ATTR_RIDING + ANI_WALK || nPlaying == ANI_ATTR_RIDING + ANI_RUN)
             pRider->ChangeAnimation(ANI_STAND, 0, ANI_ATTR_RIDING, false);
     } else if (IsMovingType() && TypeHasFlag(pRider->GetCurAniType(), 0)) {
         pRider->ChangeAnimation(m_nAniType, 0, ANI_ATTR_RIDING, false);
@@ -89,16 +89,16 @@ void CQmHorseObject::SyncRider()
 intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
 {
     CQmGameObject* pRider = ToUnit(m_Rider);
-    const bool released = nMsg & INPUT_RELEASED;
+    const bool bReleased = nMsg & INPUT_RELEASED;
     if ((nMsg & ~INPUT_RELEASED) != INPUT_STICK_LEFT)
-        return pRider && !released ? pRider->ProcessMessage(nMsg, p1, p2, p3) : 0;
+        return pRider && !bReleased ? pRider->ProcessMessage(nMsg, p1, p2, p3) : 0;
     if (!HasAniFlag(0))
         return 0;
-    if (released) {
-        const int type = m_nRunCount <= longRun ? ANI_STAND : ANI_HALT;
-        ChangeAnimation(type, 0, ANI_ATTR_RIDING, false);
+    if (bReleased) {
+        const int nType = m_nRunCount <= LONG_RUN ? ANI_STAND : ANI_HALT;
+        ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
         if (pRider)
-            pRider->ChangeAnimation(type, 0, ANI_ATTR_RIDING, false);
+            pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
         return 1;
     }
     ChangeAnimation(ANI_RUN, 0, ANI_ATTR_RIDING, false);
@@ -123,7 +123,7 @@ void CQmHorseObject::TurnToDirection()
     }
     const D3DXVECTOR3 front = GetFront();
     if (std::acos(std::min(D3DXVec3Dot(&m_vDesiredDir, &front), 1.0f)) > 15 * D3DX_PI / 180) {
-        m_Cross.RotateYaw(GetTurnSide(m_vDesiredDir, front) * turnStep);
+        m_Cross.RotateYaw(GetTurnSide(m_vDesiredDir, front) * TURN_STEP);
         return;
     }
     SetFront(m_vDesiredDir);
@@ -143,9 +143,9 @@ bool CQmHorseObject::FindPropTop(float x, float z, float* pTop)
     if (pRider)
         return false;
     // Its rider left it, perhaps on a bridge far from its troop.
-    constexpr float widestProp = 2000;
+    constexpr float fWidestProp = 2000;
     std::vector<CQmProp*> props;
-    CQmWorld::GetInstance()->GetPropsInRange({x, 0, z}, widestProp, props);
+    CQmWorld::GetInstance()->GetPropsInRange({x, 0, z}, fWidestProp, props);
     return std::any_of(props.begin(), props.end(),
                        [&](const CQmProp* pProp) { return pProp->GetTypeData()->nClimb && pProp->GetHeightAt(x, z, pTop); });
 }
@@ -155,9 +155,9 @@ void CQmHorseObject::RidePast(const CSmartPtr& hUnit)
     const CQmGameObject* pUnit = ToUnit(hUnit);
     if (!m_Rider || !pUnit)
         return;
-    constexpr float beside = 80, beyond = 200;
+    constexpr float fBeside = 80, fBeyond = 200;
     const D3DXVECTOR3 way = m_vAnchorPos - pUnit->m_vAnchorPos, away = GroundDirection(way);
-    const D3DXVECTOR3 pass = pUnit->m_vAnchorPos + D3DXVECTOR3(away.z, 0, -away.x) * beside;
-    const D3DXVECTOR3 target = pass + GroundDirection(pass - m_vAnchorPos) * (std::sqrt(way.x * way.x + way.z * way.z) + beyond);
+    const D3DXVECTOR3 pass = pUnit->m_vAnchorPos + D3DXVECTOR3(away.z, 0, -away.x) * fBeside;
+    const D3DXVECTOR3 target = pass + GroundDirection(pass - m_vAnchorPos) * (std::sqrt(way.x * way.x + way.z * way.z) + fBeyond);
     MoveTo(target.x, target.z, -1, ANI_RUN, 0);
 }

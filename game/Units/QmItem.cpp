@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int bigItem = 1, bigItemHP = 150, smallItemHP = 100;
+constexpr int BIG_ITEM = 1, BIG_ITEM_HP = 150, SMALL_ITEM_HP = 100;
 
 std::vector<int> g_ItemSkins;
 
@@ -26,45 +26,45 @@ void CQmHPItem::LoadItemSkins()
 
 void CQmHPItem::SetItemIndex(int nItem)
 {
-    constexpr int glitter = 42;
+    constexpr int nGlitter = 42;
     if (!TwAssert(nItem >= 0 && nItem < int(g_ItemSkins.size()), "nItemIndex < ( int )m_SkinList.size()"))
         return;
     m_nItemIndex = nItem;
-    Kernel().CreateParticleObject(glitter, false, false, &m_Cross.GetMatrix(), 1, nullptr, true);
+    Kernel().CreateParticleObject(nGlitter, false, false, &m_Cross.GetMatrix(), 1, nullptr, true);
     CreateEngineObject(g_ItemSkins[nItem], false);
 }
 
 void CQmHPItem::Process()
 {
-    constexpr int textUpdates = 180, textHeight = 120, updatesPerUnit = 3;
+    constexpr int nTextUpdates = 180, nTextHeight = 120, nUpdatesPerUnit = 3;
     if (!m_hPicker) {
         LookForHero();
         return;
     }
     const CQmWorld& world = *CQmWorld::GetInstance();
     if (const CQmBaseObject* pHero = ToObject(m_hPicker)) {
-        const D3DXVECTOR3 place = pHero->m_Cross.GetPosition() + D3DXVECTOR3(0, float(textHeight + m_nCount / updatesPerUnit), 0);
+        const D3DXVECTOR3 place = pHero->m_Cross.GetPosition() + D3DXVECTOR3(0, float(nTextHeight + m_nCount / nUpdatesPerUnit), 0);
         CQmInterfaceManager::GetInstance()->DrawText3D(m_hPicker == world.GetPlayerHandle(1), place,
-                                                       m_nItemIndex == bigItem ? "Add HP 150" : "Add HP 100");
+                                                       m_nItemIndex == BIG_ITEM ? "Add HP 150" : "Add HP 100");
     }
-    if (m_nCount++ >= textUpdates)
+    if (m_nCount++ >= nTextUpdates)
         m_bDelete = true;
 }
 
 void CQmHPItem::LookForHero()
 {
-    constexpr float reach = 100;
-    constexpr int turn = 3;
-    for (int player = 0; player < 2; player++) {
-        const CSmartPtr hHero = CQmWorld::GetInstance()->GetPlayerHandle(player);
+    constexpr float fReach = 100;
+    constexpr int nTurn = 3;
+    for (int nPlayer = 0; nPlayer < 2; nPlayer++) {
+        const CSmartPtr hHero = CQmWorld::GetInstance()->GetPlayerHandle(nPlayer);
         CQmGameObject* pHero = ToUnit(hHero);
-        if (!pHero || pHero->IsDead() || GetDistance(m_Cross.GetPosition(), pHero->m_Cross.GetPosition()) >= reach)
+        if (!pHero || pHero->IsDead() || GetDistance(m_Cross.GetPosition(), pHero->m_Cross.GetPosition()) >= fReach)
             continue;
         m_hPicker = hHero;
-        pHero->AddHP(m_nItemIndex == bigItem ? bigItemHP : smallItemHP);
+        pHero->AddHP(m_nItemIndex == BIG_ITEM ? BIG_ITEM_HP : SMALL_ITEM_HP);
         return;
     }
-    m_Cross.RotateYaw(turn);
+    m_Cross.RotateYaw(nTurn);
 }
 
 void CQmHPItem::Render()

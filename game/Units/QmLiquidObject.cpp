@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr int corners = 4;
-constexpr float drag = 0.98f, pull = 0.002f, fullAlpha = 0.9f;
+constexpr int CORNERS = 4;
+constexpr float DRAG = 0.98f, PULL = 0.002f, FULL_ALPHA = 0.9f;
 
 }
 
@@ -51,47 +51,47 @@ void CQmLiquidObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CS
 /// One drop for each vertex of the figure.
 void CQmLiquidObject::LoadShape()
 {
-    constexpr float smallest = 80, largest = 110, trailSize = 0.95f;
-    constexpr int mostDrops = 0x10000 / (points * corners);   // the vertices have 16-bit numbers
-    const int slot = Kernel().LoadMesh(-1, "char\\LiquidTest\\LiquidTest.TM");
-    if (slot < 0)
+    constexpr float fSmallest = 80, fLargest = 110, fTrailSize = 0.95f;
+    constexpr int nMostDrops = 0x10000 / (POINTS * CORNERS);   // the vertices have 16-bit numbers
+    const int nSlot = Kernel().LoadMesh(-1, "char\\LiquidTest\\LiquidTest.TM");
+    if (nSlot < 0)
         return;
     D3DXVECTOR3 *pPositions = nullptr, *pNormals = nullptr;
-    int count = 0;
-    Kernel().GetMesh(slot)->GetVertexData(&pPositions, &pNormals, nullptr, &count);
-    Kernel().DeleteMesh(slot);
+    int nCount = 0;
+    Kernel().GetMesh(nSlot)->GetVertexData(&pPositions, &pNormals, nullptr, &nCount);
+    Kernel().DeleteMesh(nSlot);
     const std::unique_ptr<D3DXVECTOR3[]> positions(pPositions), normals(pNormals);
-    m_Drops.resize(std::min(count, mostDrops));
+    m_Drops.resize(std::min(nCount, nMostDrops));
     for (size_t i = 0; i < m_Drops.size(); i++) {
         Drop& drop = m_Drops[i] = {};
         drop.vShape = positions[i];
         drop.vNormal = normals[i];
         drop.fRandom = SeenRandomFloat(0, 1);
-        drop.fAlpha = fullAlpha;
-        drop.fSize[0] = SeenRandomFloat(smallest, largest);
-        for (int point = 1; point < points; point++)
-            drop.fSize[point] = drop.fSize[point - 1] * trailSize;
+        drop.fAlpha = FULL_ALPHA;
+        drop.fSize[0] = SeenRandomFloat(fSmallest, fLargest);
+        for (int nPoint = 1; nPoint < POINTS; nPoint++)
+            drop.fSize[nPoint] = drop.fSize[nPoint - 1] * fTrailSize;
     }
-    m_Vertices.resize(m_Drops.size() * points * corners);
-    for (size_t quad = 0; quad < m_Drops.size() * points; quad++)
-        for (const int corner : {1, 0, 2, 1, 2, 3})
-            m_Indices.push_back(WORD(quad * corners + corner));
+    m_Vertices.resize(m_Drops.size() * POINTS * CORNERS);
+    for (size_t nQuad = 0; nQuad < m_Drops.size() * POINTS; nQuad++)
+        for (const int nCorner : {1, 0, 2, 1, 2, 3})
+            m_Indices.push_back(WORD(nQuad * CORNERS + nCorner));
 }
 
 void CQmLiquidObject::SetFormed(bool bFormed)
 {
-    constexpr float nearest = 10, farthest = 500, depth = 100, burst = 5, fullTurn = 6.2831853f;
+    constexpr float fNearest = 10, fFarthest = 500, fDepth = 100, fBurst = 5, fFullTurn = 6.2831853f;
     m_bFormed = bFormed;
     const D3DXVECTOR3 place = GetPosition();
     for (Drop& drop : m_Drops) {
         if (bFormed) {
-            const float angle = SeenRandomFloat(0, fullTurn), distance = SeenRandomFloat(nearest, farthest);
-            const float x = place.x + std::sin(angle) * distance, z = place.z + std::cos(angle) * distance;
-            std::fill(std::begin(drop.vPoint), std::end(drop.vPoint), D3DXVECTOR3(x, Kernel().GetWorldHeight(x, z) - depth, z));
+            const float fAngle = SeenRandomFloat(0, fFullTurn), fDistance = SeenRandomFloat(fNearest, fFarthest);
+            const float x = place.x + std::sin(fAngle) * fDistance, z = place.z + std::cos(fAngle) * fDistance;
+            std::fill(std::begin(drop.vPoint), std::end(drop.vPoint), D3DXVECTOR3(x, Kernel().GetWorldHeight(x, z) - fDepth, z));
             std::fill(std::begin(drop.vSpeed), std::end(drop.vSpeed), D3DXVECTOR3(0, 0, 0));
         } else {
             const D3DXVECTOR3 way = drop.vPoint[0] - place;
-            drop.vSpeed[0] = (D3DXVec3Length(&way) > 1 ? UnitVector(way) : way) * burst;
+            drop.vSpeed[0] = (D3DXVec3Length(&way) > 1 ? UnitVector(way) : way) * fBurst;
         }
     }
 }
@@ -108,22 +108,22 @@ void CQmLiquidObject::Process()
 
 void CQmLiquidObject::MoveDrop(Drop& drop)
 {
-    constexpr float fastest = 5, slack = 0.3f;
-    D3DXVECTOR3 force[points];
+    constexpr float fFastest = 5, fSlack = 0.3f;
+    D3DXVECTOR3 force[POINTS];
     if (!(m_bFormed ? Gather(drop, &force[0]) : Fall(drop, &force[0])))
         return;
-    for (int i = 1; i < points; i++) {
+    for (int i = 1; i < POINTS; i++) {
         const D3DXVECTOR3 way = drop.vPoint[i - 1] - drop.vPoint[i];
-        const float distance = D3DXVec3Length(&way), longest = slack * (drop.fSize[i - 1] + drop.fSize[i]);
-        force[i] = distance < 1 ? D3DXVECTOR3(0, 0, 0) : way * pull;
-        if (distance > longest)
-            drop.vPoint[i] = drop.vPoint[i - 1] - way * (longest / distance);
+        const float fDistance = D3DXVec3Length(&way), fLongest = fSlack * (drop.fSize[i - 1] + drop.fSize[i]);
+        force[i] = fDistance < 1 ? D3DXVECTOR3(0, 0, 0) : way * PULL;
+        if (fDistance > fLongest)
+            drop.vPoint[i] = drop.vPoint[i - 1] - way * (fLongest / fDistance);
     }
-    for (int i = 0; i < points; i++) {
-        drop.vSpeed[i] = (drop.vSpeed[i] + force[i]) * drag;
-        const float speed = D3DXVec3Length(&drop.vSpeed[i]);
-        if (i == 0 && m_bFormed && speed > fastest)
-            drop.vSpeed[i] *= fastest / speed;
+    for (int i = 0; i < POINTS; i++) {
+        drop.vSpeed[i] = (drop.vSpeed[i] + force[i]) * DRAG;
+        const float fSpeed = D3DXVec3Length(&drop.vSpeed[i]);
+        if (i == 0 && m_bFormed && fSpeed > fFastest)
+            drop.vSpeed[i] *= fFastest / fSpeed;
         drop.vPoint[i] += drop.vSpeed[i];
     }
 }
@@ -131,10 +131,10 @@ void CQmLiquidObject::MoveDrop(Drop& drop)
 /// Pulled to its place in the figure.
 bool CQmLiquidObject::Gather(Drop& drop, D3DXVECTOR3* pForce)
 {
-    constexpr float close = 10, lastPull = 0.1f, alphaStep = 0.1f;
+    constexpr float fClose = 10, fLastPull = 0.1f, fAlphaStep = 0.1f;
     const D3DXVECTOR3 way = GetPosition() + drop.vShape - drop.vPoint[0];
-    *pForce = D3DXVec3Length(&way) > close ? way * pull : UnitVector(way) * lastPull;
-    drop.fAlpha = std::min(drop.fAlpha + alphaStep, fullAlpha);
+    *pForce = D3DXVec3Length(&way) > fClose ? way * PULL : UnitVector(way) * fLastPull;
+    drop.fAlpha = std::min(drop.fAlpha + fAlphaStep, FULL_ALPHA);
     drop.nBounces = 0;
     return true;
 }
@@ -142,28 +142,28 @@ bool CQmLiquidObject::Gather(Drop& drop, D3DXVECTOR3* pForce)
 /// Splashes a few times, fades and sinks into the ground; false: it is gone.
 bool CQmLiquidObject::Fall(Drop& drop, D3DXVECTOR3* pForce)
 {
-    constexpr float gone = 400, gravity = -0.7f, alphaStep = 0.01f;
-    constexpr int bounces = 4;
+    constexpr float fGone = 400, fGravity = -0.7f, fAlphaStep = 0.01f;
+    constexpr int nBounces = 4;
     const D3DXVECTOR3& head = drop.vPoint[0];
-    if (head.y < Kernel().GetWorldHeight(head.x, head.z) - gone)
+    if (head.y < Kernel().GetWorldHeight(head.x, head.z) - fGone)
         return false;
-    *pForce = {0, gravity, 0};
+    *pForce = {0, fGravity, 0};
     if (drop.nBounces > 0)
-        drop.fAlpha = std::max(drop.fAlpha - alphaStep, 0.0f);
-    if (drop.nBounces <= bounces && Bounce(drop))
+        drop.fAlpha = std::max(drop.fAlpha - fAlphaStep, 0.0f);
+    if (drop.nBounces <= nBounces && Bounce(drop))
         drop.nBounces++;
     return true;
 }
 
 bool CQmLiquidObject::Bounce(Drop& drop)
 {
-    constexpr float aboveGround = 10, reflection = 1.99f;
+    constexpr float fAboveGround = 10, fReflection = 1.99f;
     D3DXVECTOR3 &head = drop.vPoint[0], &speed = drop.vSpeed[0], normal;
-    const float lowest = Kernel().GetWorldHeight(head.x, head.z, &normal) + aboveGround;
-    if (head.y >= lowest)
+    const float fLowest = Kernel().GetWorldHeight(head.x, head.z, &normal) + fAboveGround;
+    if (head.y >= fLowest)
         return false;
-    head.y = lowest;
-    speed -= normal * (reflection * D3DXVec3Dot(&speed, &normal));
+    head.y = fLowest;
+    speed -= normal * (fReflection * D3DXVec3Dot(&speed, &normal));
     return true;
 }
 
@@ -171,23 +171,23 @@ void CQmLiquidObject::WriteVertices()
 {
     Vertex* pVertex = m_Vertices.data();
     for (const Drop& drop : m_Drops)
-        for (int point = 0; point < points; point++)
-            for (int corner = 0; corner < corners; corner++) {
-                const D3DXVECTOR3& place = drop.vPoint[point];
-                *pVertex++ = {{place.x, place.y, place.z, drop.fSize[point]},
+        for (int nPoint = 0; nPoint < POINTS; nPoint++)
+            for (int nCorner = 0; nCorner < CORNERS; nCorner++) {
+                const D3DXVECTOR3& place = drop.vPoint[nPoint];
+                *pVertex++ = {{place.x, place.y, place.z, drop.fSize[nPoint]},
                               {drop.vNormal.x, drop.vNormal.y, drop.vNormal.z, 0},
-                              {float(1 - corner % 2), float(corner / 2), drop.fRandom},
+                              {float(1 - nCorner % 2), float(nCorner / 2), drop.fRandom},
                               {1, 1, 1, drop.fAlpha}};
             }
 }
 
 void CQmLiquidObject::Draw(C3DDevice& device)
 {
-    constexpr float timeStep = 0.0005f;
+    constexpr float fTimeStep = 0.0005f;
     CTwMaterial* pMaterial = m_Material.Get();
     if (!pMaterial || m_Indices.empty() || !Kernel().GetActiveCamera() || !Kernel().GetLightDirection())
         return;
-    m_fTime += timeStep;
+    m_fTime += fTimeStep;
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(device);
     m_Material.SetDeclaration();

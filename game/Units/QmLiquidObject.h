@@ -19,13 +19,13 @@ public:
     bool m_bFormed = false;
 
 private:
-    static constexpr int points = 3;   // of a drop: its head and two that trail behind
+    static constexpr int POINTS = 3;   // of a drop: its head and two that trail behind
 
     struct Drop
     {
         D3DXVECTOR3 vShape, vNormal;   // in the figure, from its feet
-        D3DXVECTOR3 vPoint[points], vSpeed[points];
-        float fSize[points];
+        D3DXVECTOR3 vPoint[POINTS], vSpeed[POINTS];
+        float fSize[POINTS];
         float fRandom;
         int nBounces;
         float fAlpha;

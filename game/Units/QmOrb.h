@@ -9,7 +9,7 @@ public:
     explicit CQmOrb(const CTwCross* pFrame = nullptr) : CQmBaseObject(pFrame) {}
     ~CQmOrb() override;
 
-    void Launch(int nParticleGroup, const D3DXVECTOR3& vStart, int nAmount, const CSmartPtr& hHero);
+    void Launch(int nParticleGroup, const D3DXVECTOR3& start, int nAmount, const CSmartPtr& hHero);
     void Process() override;
     void Render() override;
 

@@ -11,20 +11,20 @@
 
 namespace {
 
-constexpr float gravity = -0.4f;
+constexpr float GRAVITY = -0.4f;
 
 /// The speed with which something must be thrown to come down on its target.
-D3DXVECTOR3 GetLaunchSpeed(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo)
+D3DXVECTOR3 GetLaunchSpeed(const D3DXVECTOR3& from, const D3DXVECTOR3& to)
 {
-    constexpr float levelAngle = 0.5235988f, aboveTarget = 0.3f, steepest = 1.5f;   // 30, 17 and 86 degrees
-    const D3DXVECTOR3 way = vTo - vFrom;
-    const float distance = std::hypot(way.x, way.z);
-    if (distance == 0)
-        return {0, way.y > 0 ? std::sqrt(-2 * gravity * way.y) : 0, 0};
-    const float slope = way.y / distance;
-    const float angle = way.y <= 0 ? levelAngle : std::min(std::atan(slope * slope) + aboveTarget, steepest);
-    const float flat = distance * std::sqrt(std::abs(gravity / (2 * (way.y - distance * std::tan(angle)))));
-    return {flat * way.x / distance, flat * std::tan(angle), flat * way.z / distance};
+    constexpr float fLevelAngle = 0.5235988f, fAboveTarget = 0.3f, fSteepest = 1.5f;   // 30, 17 and 86 degrees
+    const D3DXVECTOR3 way = to - from;
+    const float fDistance = std::hypot(way.x, way.z);
+    if (fDistance == 0)
+        return {0, way.y > 0 ? std::sqrt(-2 * GRAVITY * way.y) : 0, 0};
+    const float fSlope = way.y / fDistance;
+    const float fAngle = way.y <= 0 ? fLevelAngle : std::min(std::atan(fSlope * fSlope) + fAboveTarget, fSteepest);
+    const float fFlat = fDistance * std::sqrt(std::abs(GRAVITY / (2 * (way.y - fDistance * std::tan(fAngle)))));
+    return {fFlat * way.x / fDistance, fFlat * std::tan(fAngle), fFlat * way.z / fDistance};
 }
 
 }
@@ -40,16 +40,16 @@ void CQmProjectile::Launch(int nSkin, const CSmartPtr& hShooter, const CSmartPtr
 
 void CQmProjectile::Process()
 {
-    constexpr int restUpdates = 300;
+    constexpr int nRestUpdates = 300;
     if (m_bFlying)
         Fly();
-    else if (++m_nRestCount > restUpdates)
+    else if (++m_nRestCount > nRestUpdates)
         m_bDelete = true;
 }
 
 void CQmProjectile::Fly()
 {
-    m_vVelocity.y += gravity;
+    m_vVelocity.y += GRAVITY;
     const D3DXVECTOR3 front = UnitVector(m_vVelocity);
     m_Cross.m_ZVector = {front.x, front.y, front.z, 0};
     m_Cross.Orthonormalize();
@@ -60,14 +60,14 @@ void CQmProjectile::Fly()
 
 void CQmProjectile::HitTarget()
 {
-    constexpr float reach = 200;
-    constexpr int shot = 1, damage = 10, attack = 6;
+    constexpr float fReach = 200;
+    constexpr int nShot = 1, nDamage = 10, nAttack = 6;
     CQmGameObject* pTarget = ToUnit(m_hTarget);
-    if (!pTarget || GetDistance(m_Cross.GetPosition(), pTarget->m_Cross.GetPosition()) >= reach)
+    if (!pTarget || GetDistance(m_Cross.GetPosition(), pTarget->m_Cross.GetPosition()) >= fReach)
         return;
     const CQmGameObject* pShooter = ToUnit(m_hShooter);
     if (CQmTroopObject* pTroop = pShooter ? ToTroop(pShooter->GetTroopHandle()) : nullptr)
-        pTroop->NotifyAttacked(shot, m_hTarget);
-    pTarget->OnHit({m_hShooter, CQmGameData::GetParamList(damage), 0, attack});
+        pTroop->NotifyAttacked(nShot, m_hTarget);
+    pTarget->OnHit({m_hShooter, CQmGameData::GetParamList(nDamage), 0, nAttack});
     m_bDelete = true;
 }

@@ -11,9 +11,9 @@ CQmSecondJob::CQmSecondJob(CQmGameObject* pOwner, int nUnitIndex) : m_pOwner(pOw
     const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnitIndex);
     if (!pRecord)
         return;
-    const int skin = int(Kernel().SendObjectMessage(pOwner->m_nObjectIndex, OBJMSG_GET_SKIN_INDEX));
+    const int nSkin = int(Kernel().SendObjectMessage(pOwner->m_nObjectIndex, OBJMSG_GET_SKIN_INDEX));
     m_nAniSet = Kernel().LoadAni(-1, pRecord->szAni, true);
-    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(skin, m_nAniSet);
+    m_nObjectIndex = Kernel().CreateAniObjectFromSkin(nSkin, m_nAniSet);
     m_pSignalData = CQmGameObject::LoadSignalData(*pRecord);
     m_pUnitInfo = CQmGameObject::LoadUnitInfo(*pRecord);
 }

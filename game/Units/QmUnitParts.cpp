@@ -23,31 +23,31 @@ void CQmUnitParts::AddCloth(const ASData::PartList& list, int nWearer, const D3D
         StripExtension(description.data());
         PHYSICS_DATA_CONTAINER* pData = QmPhysicsLoader::GetPhysicsData((std::string(description.c_str()) + ".txt").c_str());
         m_vecPhysicsData.push_back(pData);
-        const int skin = Kernel().ShareSkin(name.c_str());
-        const int cloth = Kernel().CreateClothObjectFromSkin(skin, pData, &place);
-        Kernel().ReleaseSkin(skin);
-        if (cloth < 0)
+        const int nSkin = Kernel().ShareSkin(name.c_str());
+        const int nCloth = Kernel().CreateClothObjectFromSkin(nSkin, pData, &place);
+        Kernel().ReleaseSkin(nSkin);
+        if (nCloth < 0)
             continue;
-        Kernel().SendObjectMessage(cloth, OBJMSG_CLOTH_ATTACH, nWearer);
-        m_vecLinkedParts.push_back({cloth, -1});
+        Kernel().SendObjectMessage(nCloth, OBJMSG_CLOTH_ATTACH, nWearer);
+        m_vecLinkedParts.push_back({nCloth, -1});
     }
 }
 
 void CQmUnitParts::AddRigid(const ASData::PartList& list, int nChoice, int nWearer)
 {
-    const int skin = Kernel().ShareSkin(list.partNames[nChoice].c_str());
-    const int object = Kernel().CreateStaticObjectFromSkin(skin);
-    Kernel().ReleaseSkin(skin);
-    const int bone = int(Kernel().SendObjectMessage(nWearer, ANIMSG_FIND_BONE, intptr_t(list.boneName.c_str())));
-    if (object < 0 || nWearer < 0 || bone < 0) {
-        Kernel().DeleteObject(object);
+    const int nSkin = Kernel().ShareSkin(list.partNames[nChoice].c_str());
+    const int nObject = Kernel().CreateStaticObjectFromSkin(nSkin);
+    Kernel().ReleaseSkin(nSkin);
+    const int nBone = int(Kernel().SendObjectMessage(nWearer, ANIMSG_FIND_BONE, intptr_t(list.boneName.c_str())));
+    if (nObject < 0 || nWearer < 0 || nBone < 0) {
+        Kernel().DeleteObject(nObject);
         return;
     }
-    Kernel().SendObjectMessage(nWearer, OBJMSG_LINK_OBJECT, bone, object);
+    Kernel().SendObjectMessage(nWearer, OBJMSG_LINK_OBJECT, nBone, nObject);
     if (list.nSelection == PART_WORN)
-        m_vecLinkedParts.push_back({object, bone});
+        m_vecLinkedParts.push_back({nObject, nBone});
     else
-        m_vecBookingParts.push_back({object, bone, list.nGroup == PARTS_SHOWN, &list});
+        m_vecBookingParts.push_back({nObject, nBone, list.nGroup == PARTS_SHOWN, &list});
     m_nBookingIndex = 0;
 }
 

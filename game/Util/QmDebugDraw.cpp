@@ -32,9 +32,9 @@ CQmDebugDrawing::~CQmDebugDrawing()
     Device().EndScene();
 }
 
-void DrawDebugLine(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, DWORD nColor)
+void DrawDebugLine(const D3DXVECTOR3& start, const D3DXVECTOR3& end, DWORD nColor)
 {
-    const D3DXVECTOR3 points[] = {vStart, vEnd};
+    const D3DXVECTOR3 points[] = {start, end};
     DrawDebugStrip(points, 2, nColor);
 }
 

@@ -13,5 +13,5 @@ public:
     CQmDebugDrawing& operator=(const CQmDebugDrawing&) = delete;
 };
 
-void DrawDebugLine(const D3DXVECTOR3& vStart, const D3DXVECTOR3& vEnd, DWORD nColor);
+void DrawDebugLine(const D3DXVECTOR3& start, const D3DXVECTOR3& end, DWORD nColor);
 void DrawDebugStrip(const D3DXVECTOR3* pPoints, int nPoints, DWORD nColor);   // 2 to 64 points

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t cacheLine = CQmPooled::cacheLine, blocksOfChunk = 64;
+constexpr size_t CACHE_LINE = CQmPooled::CACHE_LINE, BLOCKS_OF_CHUNK = 64;
 
 struct FreeBlock
 {
@@ -19,7 +19,7 @@ struct FreeBlock
 FreeBlock*& GetFreeBlocks(size_t nSize, size_t* pBlockSize)
 {
     static std::map<size_t, FreeBlock*> lists;
-    *pBlockSize = ((nSize + cacheLine - 1) / cacheLine | 1) * cacheLine;
+    *pBlockSize = ((nSize + CACHE_LINE - 1) / CACHE_LINE | 1) * CACHE_LINE;
     return lists[*pBlockSize];
 }
 
@@ -27,12 +27,12 @@ FreeBlock*& GetFreeBlocks(size_t nSize, size_t* pBlockSize)
 
 void* CQmPooled::operator new(size_t nSize)
 {
-    size_t blockSize;
-    FreeBlock*& pFirst = GetFreeBlocks(nSize, &blockSize);
+    size_t nBlockSize;
+    FreeBlock*& pFirst = GetFreeBlocks(nSize, &nBlockSize);
     if (!pFirst) {
-        auto* pChunk = static_cast<char*>(::operator new(blockSize* blocksOfChunk, std::align_val_t(cacheLine)));
-        for (size_t i = blocksOfChunk; i-- > 0;)
-            pFirst = new (pChunk + i * blockSize) FreeBlock{pFirst};
+        auto* pChunk = static_cast<char*>(::operator new(nBlockSize* BLOCKS_OF_CHUNK, std::align_val_t(CACHE_LINE)));
+        for (size_t i = BLOCKS_OF_CHUNK; i-- > 0;)
+            pFirst = new (pChunk + i * nBlockSize) FreeBlock{pFirst};
     }
     FreeBlock* pBlock = pFirst;
     pFirst = pBlock->pNext;
@@ -41,8 +41,8 @@ void* CQmPooled::operator new(size_t nSize)
 
 void CQmPooled::operator delete(void* pObject, size_t nSize)
 {
-    size_t blockSize;
-    FreeBlock*& pFirst = GetFreeBlocks(nSize, &blockSize);
+    size_t nBlockSize;
+    FreeBlock*& pFirst = GetFreeBlocks(nSize, &nBlockSize);
     pFirst = new (pObject) FreeBlock{pFirst};
 }
 

@@ -7,7 +7,7 @@
 class CQmPooled
 {
 public:
-    static constexpr size_t cacheLine = 64;   // their alignment
+    static constexpr size_t CACHE_LINE = 64;   // their alignment
 
 #ifndef __SANITIZE_ADDRESS__   // which finds errors only in blocks of their own
     static void* operator new(size_t nSize);

@@ -19,11 +19,11 @@ public:
         m_nColumns = int(fWidth / fCellWidth) + 1;
         m_nRows = int(fDepth / fCellDepth) + 1;
         m_Cells = std::vector<Node>(size_t(m_nColumns) * m_nRows);
-        for (int row = 0; row < m_nRows; row++)
-            for (int column = 0; column < m_nColumns; column++) {
-                Node& cell = m_Cells[size_t(row) * m_nColumns + column];
-                cell.fMinX = column * fCellWidth;
-                cell.fMinZ = row * fCellDepth;
+        for (int nRow = 0; nRow < m_nRows; nRow++)
+            for (int nColumn = 0; nColumn < m_nColumns; nColumn++) {
+                Node& cell = m_Cells[size_t(nRow) * m_nColumns + nColumn];
+                cell.fMinX = nColumn * fCellWidth;
+                cell.fMinZ = nRow * fCellDepth;
                 cell.fMaxX = cell.fMinX + fCellWidth;
                 cell.fMaxZ = cell.fMinZ + fCellDepth;
                 cell.fMinSize = fMinSize > 0 ? fMinSize : fCellWidth / 1024;
@@ -58,20 +58,20 @@ public:
     /// Appends the entries in the square around (x, z), its high edges excluded, and returns their number.
     int Query(float x, float z, float fHalfSize, std::vector<T>& found) const
     {
-        const size_t before = found.size();
+        const size_t nBefore = found.size();
         const Area area{x - fHalfSize, z - fHalfSize, x + fHalfSize, z + fHalfSize};
         if (m_Cells.empty())
             return 0;
-        const int firstColumn = ClampColumn(area.fMinX), lastColumn = ClampColumn(area.fMaxX);
-        const int firstRow = ClampRow(area.fMinZ), lastRow = ClampRow(area.fMaxZ);
-        for (int row = firstRow; row <= lastRow; row++)
-            for (int column = firstColumn; column <= lastColumn; column++)
-                m_Cells[size_t(row) * m_nColumns + column].Query(area, found);
-        return int(found.size() - before);
+        const int nFirstColumn = ClampColumn(area.fMinX), nLastColumn = ClampColumn(area.fMaxX);
+        const int nFirstRow = ClampRow(area.fMinZ), nLastRow = ClampRow(area.fMaxZ);
+        for (int nRow = nFirstRow; nRow <= nLastRow; nRow++)
+            for (int nColumn = nFirstColumn; nColumn <= nLastColumn; nColumn++)
+                m_Cells[size_t(nRow) * m_nColumns + nColumn].Query(area, found);
+        return int(found.size() - nBefore);
     }
 
 private:
-    static constexpr int splitAbove = 40, mergeBelow = 4;
+    static constexpr int SPLIT_ABOVE = 40, MERGE_BELOW = 4;
 
     struct Area
     {
@@ -104,7 +104,7 @@ private:
                 return;
             }
             entries.push_back(filed);
-            if (nCount > splitAbove)
+            if (nCount > SPLIT_ABOVE)
                 Split();
         }
 
@@ -131,7 +131,7 @@ private:
             if (pChild) {
                 if (!pChild[ChildAt(x, z)].Remove(entry, x, z))
                     return false;
-                if (--nCount < mergeBelow)
+                if (--nCount < MERGE_BELOW)
                     Merge();
                 return true;
             }
@@ -157,13 +157,13 @@ private:
         {
             Node* node = this;
             while (node->pChild) {
-                const int from = node->ChildAt(fOldX, fOldZ), to = node->ChildAt(filed.x, filed.z);
-                if (from != to) {
-                    if (node->pChild[from].Remove(filed.entry, fOldX, fOldZ))
+                const int nFrom = node->ChildAt(fOldX, fOldZ), to = node->ChildAt(filed.x, filed.z);
+                if (nFrom != to) {
+                    if (node->pChild[nFrom].Remove(filed.entry, fOldX, fOldZ))
                         node->pChild[to].Insert(filed);
                     return;
                 }
-                node = &node->pChild[from];
+                node = &node->pChild[nFrom];
             }
             const auto found = node->Find(filed.entry);
             if (found != node->entries.end())
@@ -181,9 +181,9 @@ private:
                 return;
             if (pChild) {
                 for (int i = 0; i < 4; i++) {
-                    const bool reaches =
+                    const bool bReaches =
                         (i & 1 ? area.fMaxX >= MidX() : area.fMinX < MidX()) && (i & 2 ? area.fMaxZ >= MidZ() : area.fMinZ < MidZ());
-                    if (reaches)
+                    if (bReaches)
                         pChild[i].Query(area, found);
                 }
                 return;
@@ -194,7 +194,7 @@ private:
         }
     };
 
-    static int Clamp(float cell, int count) { return cell > 0 ? int(std::min(cell, float(count - 1))) : 0; }
+    static int Clamp(float fCell, int nCount) { return fCell > 0 ? int(std::min(fCell, float(nCount - 1))) : 0; }
     int ClampColumn(float x) const { return Clamp(x / m_fCellWidth, m_nColumns); }
     int ClampRow(float z) const { return Clamp(z / m_fCellDepth, m_nRows); }
     Node* FindCell(float x, float z) { return m_Cells.empty() ? nullptr : &m_Cells[size_t(ClampRow(z)) * m_nColumns + ClampColumn(x)]; }

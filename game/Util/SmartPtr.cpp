@@ -3,11 +3,11 @@
 #include "twdiagnostics.h"
 
 namespace {
-constexpr int slotMask = 0xffff;
-constexpr int generation = 0x10000;
+constexpr int SLOT_MASK = 0xffff;
+constexpr int GENERATION = 0x10000;
 
 // A free slot's handle keeps the generation above the next free slot's number.
-CSmartPtr FreeSlot(int nGenerations, int nNext) { return {(nGenerations & ~slotMask) | nNext, nullptr}; }
+CSmartPtr FreeSlot(int nGenerations, int nNext) { return {(nGenerations & ~SLOT_MASK) | nNext, nullptr}; }
 }
 
 CSmartPtrList::CSmartPtrList(int nReserved) : m_SmartPtrList(nReserved) { Reset(); }
@@ -17,10 +17,10 @@ CSmartPtr& CSmartPtrList::Register(void* pObject)
     TwAssert(pObject != nullptr, "pInstance");
     if (nFreeHead >= GetSize())
         m_SmartPtrList.push_back(FreeSlot(0, nFreeHead + 1));
-    const int slot = nFreeHead;
-    CSmartPtr& ptr = m_SmartPtrList[slot];
-    nFreeHead = ptr.nHandle & slotMask;
-    ptr.nHandle = int((unsigned(ptr.nHandle) & ~unsigned(slotMask)) + generation) | slot;
+    const int nSlot = nFreeHead;
+    CSmartPtr& ptr = m_SmartPtrList[nSlot];
+    nFreeHead = ptr.nHandle & SLOT_MASK;
+    ptr.nHandle = int((unsigned(ptr.nHandle) & ~unsigned(SLOT_MASK)) + GENERATION) | nSlot;
     ptr.pObject = pObject;
     nCount++;
     return ptr;
@@ -28,20 +28,20 @@ CSmartPtr& CSmartPtrList::Register(void* pObject)
 
 void CSmartPtrList::Unregister(int nHandle)
 {
-    const int slot = nHandle & slotMask;
-    if (!TwAssert(slot < GetSize() && m_SmartPtrList[slot].pObject && m_SmartPtrList[slot].nHandle == nHandle,
+    const int nSlot = nHandle & SLOT_MASK;
+    if (!TwAssert(nSlot < GetSize() && m_SmartPtrList[nSlot].pObject && m_SmartPtrList[nSlot].nHandle == nHandle,
                   "nHandle == m_SmartPtrList[ nHandle & 0xffff ].GetHandle()"))
         return;
-    m_SmartPtrList[slot] = FreeSlot(nHandle, nFreeHead);
-    nFreeHead = slot;
+    m_SmartPtrList[nSlot] = FreeSlot(nHandle, nFreeHead);
+    nFreeHead = nSlot;
     if (--nCount <= 0)
         Reset();
 }
 
 void CSmartPtrList::Reset()
 {
-    for (int slot = 0; slot < GetSize(); slot++)
-        m_SmartPtrList[slot] = FreeSlot(0, slot + 1);
+    for (int nSlot = 0; nSlot < GetSize(); nSlot++)
+        m_SmartPtrList[nSlot] = FreeSlot(0, nSlot + 1);
     nFreeHead = 0;
     nCount = 0;
 }

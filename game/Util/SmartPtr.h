@@ -27,25 +27,25 @@ public:
     /// The object, or null when it has been deleted.
     void* Find(const CSmartPtr& ptr) const
     {
-        const unsigned slot = ptr.nHandle & 0xffff;
-        return slot < m_SmartPtrList.size() && m_SmartPtrList[slot] == ptr ? ptr.pObject : nullptr;
+        const unsigned nSlot = ptr.nHandle & 0xffff;
+        return nSlot < m_SmartPtrList.size() && m_SmartPtrList[nSlot] == ptr ? ptr.pObject : nullptr;
     }
 
     /// By the handle alone, which takes a quarter of a pair's room.
     void* Find(int nHandle) const
     {
-        const unsigned slot = nHandle & 0xffff;
-        return slot < m_SmartPtrList.size() && m_SmartPtrList[slot].nHandle == nHandle ? m_SmartPtrList[slot].pObject : nullptr;
+        const unsigned nSlot = nHandle & 0xffff;
+        return nSlot < m_SmartPtrList.size() && m_SmartPtrList[nSlot].nHandle == nHandle ? m_SmartPtrList[nSlot].pObject : nullptr;
     }
 
     /// Calls the function with the objects that exist when it starts; they may delete themselves and each other.
     template <class T, class Function>
     void ForEach(Function function) const
     {
-        int end = GetSize();
-        while (end > 0 && !m_SmartPtrList[end - 1].pObject)   // free slots: how many there are depends on the stages before
-            end--;
-        for (int i = 0; i < end; i++)
+        int nEnd = GetSize();
+        while (nEnd > 0 && !m_SmartPtrList[nEnd - 1].pObject)   // free slots: how many there are depends on the stages before
+            nEnd--;
+        for (int i = 0; i < nEnd; i++)
             if (void* pObject = m_SmartPtrList[i].pObject)
                 function(*static_cast<T*>(pObject));
     }

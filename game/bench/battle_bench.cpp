@@ -29,8 +29,8 @@
 
 namespace {
 
-constexpr int width = 1280, height = 720;
-const HWND window = reinterpret_cast<HWND>(1);
+constexpr int WIDTH = 1280, HEIGHT = 720;
+const HWND WINDOW = reinterpret_cast<HWND>(1);
 
 struct Moment
 {
@@ -40,7 +40,7 @@ struct Moment
     float fEye[3], fTarget[3];   // both 0: the player's own camera
     int nKey = 0;                // pressed a third of a second before
 };
-const Moment moments[] = {
+const Moment MOMENTS[] = {
     {"opening", 200, "", {}, {}},
     {"ford", 700, "", {13500, 500, 13000}, {12300, 60, 9000}},
     {"start", 1000, "", {}, {}},
@@ -59,7 +59,7 @@ const Moment moments[] = {
     {"dusk", 2760, "Company", {-700, 300, -1000}, {300, 100, 600}},
 };
 
-D3DXVECTOR3 GetPlace(const Moment& moment, const float (&place)[3])
+D3DXVECTOR3 GetPlace(const Moment& moment, const float (&pPlace)[3])
 {
     D3DXVECTOR3 base(0, 0, 0);
     if (*moment.szTroop) {
@@ -68,9 +68,9 @@ D3DXVECTOR3 GetPlace(const Moment& moment, const float (&place)[3])
             std::string(moment.szTroop) == "Player" ? ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0)) : ToUnit(pTroop->GetUnit(0));
         base = pUnit->m_Cross.GetPosition();
     } else {
-        base.y = Kernel().GetWorldHeight(place[0], place[2]);
+        base.y = Kernel().GetWorldHeight(pPlace[0], pPlace[2]);
     }
-    return base + D3DXVECTOR3(place[0], place[1], place[2]);
+    return base + D3DXVECTOR3(pPlace[0], pPlace[1], pPlace[2]);
 }
 
 void PlaceCamera(const Moment& moment)
@@ -104,10 +104,10 @@ void Draw(const Moment& moment)
 }
 
 /// Milliseconds of processor time: of this thread, or of all.
-double GetTime(int who)
+double GetTime(int nWho)
 {
     rusage usage;
-    getrusage(who, &usage);
+    getrusage(nWho, &usage);
     const auto toMs = [](const timeval& time) { return double(time.tv_sec) * 1000 + double(time.tv_usec) / 1000; };
     return toMs(usage.ru_utime) + toMs(usage.ru_stime);
 }
@@ -117,13 +117,13 @@ void SavePicture(const std::string& name)
     D3DXImage image;
     image.format = D3DFMT_A8R8G8B8;
     image.kind = D3DRTYPE_TEXTURE;
-    image.width = width;
-    image.height = height;
+    image.width = WIDTH;
+    image.height = HEIGHT;
     image.depth = image.levels = 1;
     image.Allocate();
     auto* pPixels = reinterpret_cast<DWORD*>(image.data.data());
-    D3DReadWindow(window, {0, 0, width, height}, pPixels, width * 4);
-    std::for_each(pPixels, pPixels + width * height, [](DWORD& pixel) { pixel |= 0xFF000000; });
+    D3DReadWindow(WINDOW, {0, 0, WIDTH, HEIGHT}, pPixels, WIDTH * 4);
+    std::for_each(pPixels, pPixels + WIDTH * HEIGHT, [](DWORD& nPixel) { nPixel |= 0xFF000000; });
     std::vector<BYTE> bytes;
     D3DXWriteImage(image, D3DXIFF_PNG, bytes);
     std::ofstream(name, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
@@ -133,24 +133,24 @@ void SavePicture(const std::string& name)
 
 int main(int argc, char** argv)
 {
-    constexpr int frames = 5, seed = 1;
+    constexpr int nFrames = 5, nSeed = 1;
     const auto isWanted = [&](const Moment& moment) {
         return argc < 3 || std::any_of(argv + 2, argv + argc, [&](const char* szName) { return std::string(szName) == moment.szName; });
     };
     D3DSetWindowHost(nullptr);   // the window is a picture only
-    const CQmGame game(window, false);
+    const CQmGame game(WINDOW, false);
     g_QMGameData.nGameState = GAME_STATE_MENU;
     SetInputActive(true);
-    SetRandomSeed(seed);
+    SetRandomSeed(nSeed);
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     UpdateGame();
-    for (const Moment& moment : moments) {
+    for (const Moment& moment : MOMENTS) {
         while (GetFrameCount() < moment.nUpdate) {
-            const int rest = moment.nUpdate - GetFrameCount();
+            const int nRest = moment.nUpdate - GetFrameCount();
             if (moment.nKey)
-                SetKeyDown(moment.nKey, rest == 20);
+                SetKeyDown(moment.nKey, nRest == 20);
             Update();
-            if (isWanted(moment) && rest < 200 && rest % 8 == 0)   // particles live on drawn frames
+            if (isWanted(moment) && nRest < 200 && nRest % 8 == 0)   // particles live on drawn frames
                 Draw(moment);
         }
         if (!isWanted(moment))
@@ -161,13 +161,13 @@ int main(int argc, char** argv)
         }
         Draw(moment);   // what is drawn for the first time is made ready
         Draw(moment);
-        const double all = GetTime(RUSAGE_SELF), own = GetTime(RUSAGE_THREAD);
+        const double fAll = GetTime(RUSAGE_SELF), fOwn = GetTime(RUSAGE_THREAD);
         const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < frames; i++)
+        for (int i = 0; i < nFrames; i++)
             Draw(moment);
-        const double time = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-        std::printf("frame_%s %.1f ms (%.1f of all processors, %.1f of the drawing thread)\n", moment.szName, time / frames,
-                    (GetTime(RUSAGE_SELF) - all) / frames, (GetTime(RUSAGE_THREAD) - own) / frames);
+        const double fTime = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        std::printf("frame_%s %.1f ms (%.1f of all processors, %.1f of the drawing thread)\n", moment.szName, fTime / nFrames,
+                    (GetTime(RUSAGE_SELF) - fAll) / nFrames, (GetTime(RUSAGE_THREAD) - fOwn) / nFrames);
         if (argc > 1 && std::string(argv[1]) != "-")
             SavePicture(std::string(argv[1]) + "/" + moment.szName + ".png");
     }

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr char startFolder[] = SOURCE_DIR "/build/run";
+constexpr char START_FOLDER[] = SOURCE_DIR "/build/run";
 
 CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
 
@@ -35,12 +35,12 @@ double GetProcessorTime()
     return double(time.tv_sec) * 1000 + double(time.tv_nsec) / 1e6;
 }
 
-double GetMilliseconds(int updates)
+double GetMilliseconds(int nUpdates)
 {
-    const double start = GetProcessorTime();
-    for (int i = 0; i < updates; i++)
+    const double fStart = GetProcessorTime();
+    for (int i = 0; i < nUpdates; i++)
         UpdateGame();
-    return (GetProcessorTime() - start) / updates;
+    return (GetProcessorTime() - fStart) / nUpdates;
 }
 
 void SwitchOffOwnTroops()
@@ -51,41 +51,41 @@ void SwitchOffOwnTroops()
 }
 
 /// Open ground of 600 x 600 units with walls all round.
-void AddYard(const vector2& vMiddle)
+void AddYard(const vector2& middle)
 {
-    constexpr int half = 3, wall = 1;   // cells
+    constexpr int nHalf = 3, nWall = 1;   // cells
     TWFileManager& map = *CQmWorld::GetInstance()->m_pMap;
-    const int column = int(vMiddle.x / 100), row = int(vMiddle.y / 100);
-    for (int z = -half - wall; z < half + wall; z++)
-        for (int x = -half - wall; x < half + wall; x++) {
-            const bool inside = std::min(x, z) >= -half && std::max(x, z) < half;
-            map.m_vecAttrCell[size_t(row + z) * map.m_nAttrWidth + column + x] = inside ? 0 : GROUND_ROUGH;
+    const int nColumn = int(middle.x / 100), nRow = int(middle.y / 100);
+    for (int z = -nHalf - nWall; z < nHalf + nWall; z++)
+        for (int x = -nHalf - nWall; x < nHalf + nWall; x++) {
+            const bool bInside = std::min(x, z) >= -nHalf && std::max(x, z) < nHalf;
+            map.m_vecAttrCell[size_t(nRow + z) * map.m_nAttrWidth + nColumn + x] = bInside ? 0 : GROUND_ROUGH;
         }
 }
 
-constexpr int menOfMelee = 200;
+constexpr int MEN_OF_MELEE = 200;
 
 /// Five troops of each side, all at the same place.
-void AddMelee(const vector2& vPlace)
+void AddMelee(const vector2& place)
 {
-    constexpr int spearman = 2, raider = 4, columns = 5, rows = 4, infantryAI = 10;
+    constexpr int nSpearman = 2, nRaider = 4, nColumns = 5, nRows = 4, nInfantryAI = 10;
     CQmWorld& world = *CQmWorld::GetInstance();
-    AddYard(vPlace);
-    for (int i = 0; i < menOfMelee / (columns * rows); i++) {
-        const int side = i % 2;
+    AddYard(place);
+    for (int i = 0; i < MEN_OF_MELEE / (nColumns * nRows); i++) {
+        const int nSide = i % 2;
         TWMapTroop troop;
         troop.nID = 1000 + world.GetTroopCount();
-        troop.x0 = troop.x1 = vPlace.x;
-        troop.z0 = troop.z1 = vPlace.y;
+        troop.x0 = troop.x1 = place.x;
+        troop.z0 = troop.z1 = place.y;
         troop.nType = TROOPTYPE_MELEE;
-        troop.nUnit[0] = side ? raider : spearman;
-        troop.nColumns = columns;
-        troop.nRows = rows;
+        troop.nUnit[0] = nSide ? nRaider : nSpearman;
+        troop.nColumns = nColumns;
+        troop.nRows = nRows;
         troop.nSpacing = 0;
         troop.nSpeed = 10;
-        troop.nTroopAI = infantryAI;
-        troop.nTeam = troop.nSide = side;
-        troop.nDirection = side ? 0 : 4;
+        troop.nTroopAI = nInfantryAI;
+        troop.nTeam = troop.nSide = nSide;
+        troop.nDirection = nSide ? 0 : 4;
         world.m_pTroopManager->CreateTroop(&world, troop);
     }
 }
@@ -103,14 +103,14 @@ double StartStage()
 /// Places of yards on the map, at a distance from the camera from which all units think equally often.
 std::vector<vector2> FindPlaces()
 {
-    constexpr float nearest = 5400, farthest = 9600, apart = 1100;
+    constexpr float fNearest = 5400, fFarthest = 9600, fApart = 1100;
     const CQmWorld& world = *CQmWorld::GetInstance();
     const D3DXVECTOR3 camera = CQmCameraObject::GetCamera(0)->m_Cross.GetPosition();
     std::vector<vector2> places;
-    for (float z = apart; z < world.m_pMap->m_nAttrHeight * 100 - apart; z += apart)
-        for (float x = apart; x < world.m_pMap->m_nAttrWidth * 100 - apart; x += apart) {
-            const float distance = std::hypot(x - camera.x, z - camera.z);
-            if (distance > nearest && distance < farthest)
+    for (float z = fApart; z < world.m_pMap->m_nAttrHeight * 100 - fApart; z += fApart)
+        for (float x = fApart; x < world.m_pMap->m_nAttrWidth * 100 - fApart; x += fApart) {
+            const float fDistance = std::hypot(x - camera.x, z - camera.z);
+            if (fDistance > fNearest && fDistance < fFarthest)
                 places.push_back({x, z});
         }
     return places;
@@ -118,51 +118,51 @@ std::vector<vector2> FindPlaces()
 
 int CountFreeObjects()
 {
-    int count = 0;
+    int nCount = 0;
     for (int i = 0; i < Kernel().GetPoolSize(); i++)
-        count += Kernel().GetObject(i) == nullptr;
-    return count;
+        nCount += Kernel().GetObject(i) == nullptr;
+    return nCount;
 }
 
 /// Battles of different sizes are alike in all but the number of their melees: everybody fights, and eight others stand within
 /// reach of each man's elbows.
-void MeasureBattle(int melees)
+void MeasureBattle(int nMelees)
 {
     StartStage();
     SwitchOffOwnTroops();
     const std::vector<vector2> places = FindPlaces();
-    if (int(places.size()) < melees) {
-        std::printf("update_%d: the map has room for %zu yards only\n", melees * menOfMelee, places.size());
+    if (int(places.size()) < nMelees) {
+        std::printf("update_%d: the map has room for %zu yards only\n", nMelees * MEN_OF_MELEE, places.size());
         return;
     }
-    const double start = GetProcessorTime();
-    int objectsOfMelee = 0;
-    for (int i = 0; i < melees; i++) {
-        const int before = CountFreeObjects();
-        if (before < objectsOfMelee) {
-            std::printf("%d units: no more fit into the kernel's %d objects\n", i * menOfMelee, Kernel().GetPoolSize());
-            melees = i;
+    const double fStart = GetProcessorTime();
+    int nObjectsOfMelee = 0;
+    for (int i = 0; i < nMelees; i++) {
+        const int nBefore = CountFreeObjects();
+        if (nBefore < nObjectsOfMelee) {
+            std::printf("%d units: no more fit into the kernel's %d objects\n", i * MEN_OF_MELEE, Kernel().GetPoolSize());
+            nMelees = i;
             break;
         }
-        AddMelee(places[i * places.size() / melees]);
-        objectsOfMelee = before - CountFreeObjects();
+        AddMelee(places[i * places.size() / nMelees]);
+        nObjectsOfMelee = nBefore - CountFreeObjects();
     }
-    const double build = GetProcessorTime() - start;
+    const double fBuild = GetProcessorTime() - fStart;
     Kernel().ProcessPreCommands();   // as the first frame does
-    constexpr int warmUp = 1200, rounds = 10, updates = 60;
-    GetMilliseconds(warmUp);
-    double sum = 0, worst = 0;
-    for (int round = 0; round < rounds; round++) {
-        const double time = GetMilliseconds(updates);
-        sum += time;
-        worst = std::max(worst, time);
+    constexpr int nWarmUp = 1200, nRounds = 10, nUpdates = 60;
+    GetMilliseconds(nWarmUp);
+    double fSum = 0, fWorst = 0;
+    for (int nRound = 0; nRound < nRounds; nRound++) {
+        const double fTime = GetMilliseconds(nUpdates);
+        fSum += fTime;
+        fWorst = std::max(fWorst, fTime);
     }
-    const int units = melees * menOfMelee;
-    const double end = GetProcessorTime();
+    const int nUnits = nMelees * MEN_OF_MELEE;
+    const double fEnd = GetProcessorTime();
     CQmWorld::GetInstance()->Release();
-    std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", units, sum / rounds,
-                1000 * sum / rounds / units, worst);
-    std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", units, build, GetProcessorTime() - end);
+    std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", nUnits, fSum / nRounds,
+                1000 * fSum / nRounds / nUnits, fWorst);
+    std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", nUnits, fBuild, GetProcessorTime() - fEnd);
 }
 
 void PrintMemory()
@@ -176,8 +176,8 @@ void PrintMemory()
 void Measure(void*)
 {
     std::printf("stage_load %.0f ms\n", StartStage());
-    for (const int melees : {1, 5, 10, 25, 50})
-        MeasureBattle(melees);
+    for (const int nMelees : {1, 5, 10, 25, 50})
+        MeasureBattle(nMelees);
     PrintMemory();
     DestroyWindow(GetActiveWindow());
 }
@@ -186,16 +186,16 @@ void Measure(void*)
 
 int main(int argc, char** argv)
 {
-    for (const char* setting : {"TARNWELL_UNATTENDED=1", "LIBGL_ALWAYS_SOFTWARE=1", "QT_QPA_PLATFORM=offscreen"})
-        putenv(const_cast<char*>(setting));
-    if (chdir(startFolder) != 0)
+    for (const char* szSetting : {"TARNWELL_UNATTENDED=1", "LIBGL_ALWAYS_SOFTWARE=1", "QT_QPA_PLATFORM=offscreen"})
+        putenv(const_cast<char*>(szSetting));
+    if (chdir(START_FOLDER) != 0)
         return 1;
     InitProgram(argc, argv);
     std::thread bench([] {
         while (!RunOnWindowThread(Measure, nullptr))
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
     });
-    const int exitCode = RunProgramWindows(argc, argv);
+    const int nExitCode = RunProgramWindows(argc, argv);
     bench.join();
-    return exitCode;
+    return nExitCode;
 }

@@ -12,7 +12,7 @@
 
 static void PrintTroops()
 {
-    std::printf("%d s, hero %d HP, %d kills, %s\n", GetFrameCount() / updatesPerSecond, KeyPlayer::GetHero()->m_nHP,
+    std::printf("%d s, hero %d HP, %d kills, %s\n", GetFrameCount() / UPDATES_PER_SECOND, KeyPlayer::GetHero()->m_nHP,
                 KeyPlayer::GetHero()->m_nKillCount, KeyPlayer::GetHero()->IsMounted() ? "rides" : "on foot");
     for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); i++) {
         const CQmTroopObject& troop = *ToTroop(CQmWorld::GetInstance()->GetTroop(i));
@@ -25,28 +25,28 @@ static void PrintTroops()
 
 int main(int argc, char** argv)
 {
-    constexpr int longest = 20 * 60 * updatesPerSecond;
+    constexpr int nLongest = 20 * 60 * UPDATES_PER_SECOND;
     if (argc < 3)
         return 1;
-    const int skill = std::atoi(argv[1]), seed = std::atoi(argv[2]), log = argc > 3 ? std::atoi(argv[3]) * updatesPerSecond : 0;
+    const int nSkill = std::atoi(argv[1]), nSeed = std::atoi(argv[2]), nLog = argc > 3 ? std::atoi(argv[3]) * UPDATES_PER_SECOND : 0;
     D3DSetWindowHost(nullptr);
     const CQmGame game(reinterpret_cast<HWND>(1), false);
     g_QMGameData.nGameState = GAME_STATE_MENU;
     SetInputActive(true);
-    SetRandomSeed(seed);
+    SetRandomSeed(nSeed);
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     UpdateGame();
-    KeyPlayer player(KeyPlayer::Skill(skill), seed);
-    const int& result = CQmWorld::GetInstance()->m_nMissionResult;
-    while (result == MISSION_RUNS && GetFrameCount() < longest) {
+    KeyPlayer player(KeyPlayer::Skill(nSkill), nSeed);
+    const int& nResult = CQmWorld::GetInstance()->m_nMissionResult;
+    while (nResult == MISSION_RUNS && GetFrameCount() < nLongest) {
         player.Update();
         UpdateGame();
-        if (log && GetFrameCount() % log == 0)
+        if (nLog && GetFrameCount() % nLog == 0)
             PrintTroops();
     }
     const CQmGameObject& hero = *KeyPlayer::GetHero();
-    const char* const szResult = result == MISSION_WON ? "won" : result == MISSION_LOST ? "lost" : "undecided";
+    const char* const szResult = nResult == MISSION_WON ? "won" : nResult == MISSION_LOST ? "lost" : "undecided";
     std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, health %d %%, at worst %d %%\n",
-                skill, seed, szResult, GetFrameCount() / 3600.0, hero.m_nKillCount, player.m_nBursts, player.m_nAbilities,
-                player.m_nFirstOrbs / updatesPerSecond, hero.m_nHP * 100 / hero.m_nMaxHP, player.GetLeastHealth());
+                nSkill, nSeed, szResult, GetFrameCount() / 3600.0, hero.m_nKillCount, player.m_nBursts, player.m_nAbilities,
+                player.m_nFirstOrbs / UPDATES_PER_SECOND, hero.m_nHP * 100 / hero.m_nMaxHP, player.GetLeastHealth());
 }

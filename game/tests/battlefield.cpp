@@ -21,9 +21,9 @@ std::string g_Console;
 
 Battlefield::Battlefield()
 {
-    char directory[MAX_PATH];
-    GetCurrentDirectoryA(MAX_PATH, directory);
-    m_OldDirectory = directory;
+    char szDirectory[MAX_PATH];
+    GetCurrentDirectoryA(MAX_PATH, szDirectory);
+    m_OldDirectory = szDirectory;
     std::filesystem::create_directories(Linux("data/map"));
     std::filesystem::create_directories(Linux("data/input"));
     for (const auto& entry : std::filesystem::directory_iterator(RUN_DIR "/data"))
@@ -49,7 +49,7 @@ Battlefield::Battlefield()
     m_Map.m_vecPath.clear();
     m_Map.m_vecAreaList.clear();
     m_Map.SetTroopAIScript("Test.vxs");
-    AddTroop("Player", -1, friends, 500, 500).nType = TROOPTYPE_PLAYER_1;
+    AddTroop("Player", -1, FRIENDS, 500, 500).nType = TROOPTYPE_PLAYER_1;
     m_Map.m_vecTroop[0].nLeader = 0;
 }
 
@@ -72,7 +72,7 @@ TWMapTroop& Battlefield::AddTroop(const char* szName, int nUnit, int nSide, floa
     troop.nSpacing = 2;
     troop.nSpeed = 10;
     troop.nTeam = troop.nSide = nSide;
-    troop.nDirection = nSide == friends ? 4 : 0;
+    troop.nDirection = nSide == FRIENDS ? 4 : 0;
     snprintf(troop.szName, sizeof troop.szName, "%s", szName);
     m_Map.m_vecTroop.push_back(troop);
     return m_Map.m_vecTroop.back();
@@ -110,16 +110,16 @@ TWTriggerDefaultData Battlefield::Param(const char* szText)
 
 void Battlefield::MakeNavigation()
 {
-    constexpr int squares = 24;
-    constexpr float width = 1000;
+    constexpr int nSquares = 24;
+    constexpr float fWidth = 1000;
     std::vector<float> vertices;
     std::vector<int> indices, passage;
-    for (int z = 0; z <= squares; z++)
-        for (int x = 0; x <= squares; x++)
-            vertices.insert(vertices.end(), {x * width, 0, z * width});
-    for (int z = 0; z < squares; z++)
-        for (int x = 0; x < squares; x++) {
-            const int a = z * (squares + 1) + x, b = a + squares + 1;
+    for (int z = 0; z <= nSquares; z++)
+        for (int x = 0; x <= nSquares; x++)
+            vertices.insert(vertices.end(), {x * fWidth, 0, z * fWidth});
+    for (int z = 0; z < nSquares; z++)
+        for (int x = 0; x < nSquares; x++) {
+            const int a = z * (nSquares + 1) + x, b = a + nSquares + 1;
             std::vector<int>& list = m_Passage.contains({x, z}) ? passage : indices;
             if (!m_Walls.contains({x, z}))
                 list.insert(list.end(), {a, b, b + 1, a, b + 1, a + 1});
@@ -134,7 +134,7 @@ void Battlefield::MakeNavigation()
 
 void Battlefield::Start()
 {
-    constexpr int seed = 1;
+    constexpr int nSeed = 1;
     MakeNavigation();
     Write("data/AI/Troop/Test.vxs", "#include \"TroopAIDef.h\"\n" + m_TroopAI);
     {
@@ -142,7 +142,7 @@ void Battlefield::Start()
         ASSERT_TRUE(m_Map.WriteMap(file));
     }
     ASSERT_TRUE(m_Triggers.SaveBinary("data\\map\\Test.twtrg"));
-    SetRandomSeed(seed);
+    SetRandomSeed(nSeed);
     StartStage("Test.twmap");
 }
 
@@ -171,18 +171,18 @@ CQmTroopObject& Battlefield::Troop(const char* szName) { return *ToTroop(CQmWorl
 std::string Battlefield::GetBattle()
 {
     std::string battle;
-    char line[80];
+    char szLine[80];
     CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
         const auto* pUnit = dynamic_cast<CQmGameObject*>(&object);
         if (!pUnit)
             return;
         const D3DXVECTOR4& place = pUnit->m_Cross.m_Position;
-        snprintf(line, sizeof line, "%5d: %08X %08X %08X %d\n", pUnit->GetHandle().nHandle & 0xFFFF, std::bit_cast<unsigned>(place.x),
+        snprintf(szLine, sizeof szLine, "%5d: %08X %08X %08X %d\n", pUnit->GetHandle().nHandle & 0xFFFF, std::bit_cast<unsigned>(place.x),
                  std::bit_cast<unsigned>(place.y), std::bit_cast<unsigned>(place.z), pUnit->m_nHP);
-        battle += line;
+        battle += szLine;
     });
-    snprintf(line, sizeof line, "random %08X\n", GetRandomSeed());
-    return battle + line;
+    snprintf(szLine, sizeof szLine, "random %08X\n", GetRandomSeed());
+    return battle + szLine;
 }
 
 std::string Battlefield::TakeConsole() { return std::exchange(g_Console, {}); }

@@ -27,7 +27,7 @@ protected:
         KITE,
         CAPTAIN
     };
-    static constexpr int friends = 0, enemies = 1;
+    static constexpr int FRIENDS = 0, ENEMIES = 1;
 
     Battlefield();
     ~Battlefield() override;

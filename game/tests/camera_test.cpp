@@ -23,11 +23,11 @@ protected:
 
     static void Hold(std::initializer_list<int> keys, int nUpdates)
     {
-        for (const int key : keys)
-            SetKeyDown(key, true);
+        for (const int nKey : keys)
+            SetKeyDown(nKey, true);
         Run(nUpdates);
-        for (const int key : keys)
-            SetKeyDown(key, false);
+        for (const int nKey : keys)
+            SetKeyDown(nKey, false);
     }
 
     /// Ridges along x, 600 high.
@@ -125,8 +125,8 @@ TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
     Start();
     Run(2);
     Get().SetEditMode(true);
-    const auto tap = [](int key) {
-        Hold({key}, 1);
+    const auto tap = [](int nKey) {
+        Hold({nKey}, 1);
         Run(1);
     };
     const D3DXVECTOR3 first = GetEye();

@@ -15,7 +15,7 @@ BYTE GetCell(const Picture& picture, float x, float z)
 {
     if (x < 0 || z < 0 || x >= float(picture[0].size() * 100) || z >= float(picture.size() * 100))
         return GROUND_ROUGH;
-    switch (const char cell = picture[size_t(z / 100)][size_t(x / 100)]) {
+    switch (const char nCell = picture[size_t(z / 100)][size_t(x / 100)]) {
     case '.':
         return GROUND_OPEN;
     case '#':
@@ -25,7 +25,7 @@ BYTE GetCell(const Picture& picture, float x, float z)
     case 'm':
         return GROUND_MARKED;
     default:
-        return BYTE((cell - '0') * GROUND_CORNER);
+        return BYTE((nCell - '0') * GROUND_CORNER);
     }
 }
 

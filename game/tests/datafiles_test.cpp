@@ -13,9 +13,9 @@ class DataFiles : public TestFolder
 protected:
     DataFiles()
     {
-        char directory[MAX_PATH];
-        GetCurrentDirectoryA(MAX_PATH, directory);
-        m_OldDirectory = directory;
+        char szDirectory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, szDirectory);
+        m_OldDirectory = szDirectory;
         LinkFiles(RUN_DIR "/data", Linux("data"));
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         TwResetAsserts();
@@ -35,17 +35,17 @@ protected:
     /// Starts the game and Greyford, and draws its first moments. Returns what was printed on the terminal.
     std::string Play()
     {
-        const HWND window = reinterpret_cast<HWND>(1);
+        const HWND hWindow = reinterpret_cast<HWND>(1);
         testing::internal::CaptureStderr();
         {
-            const CQmGame game(window, false);
+            const CQmGame game(hWindow, false);
             SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
             for (int i = 0; i < 60; i++)
                 UpdateGame();
             RenderGame();
             m_nState = g_QMGameData.nGameState;
         }
-        D3DReleaseWindow(window);
+        D3DReleaseWindow(hWindow);
         return testing::internal::GetCapturedStderr();
     }
 
@@ -54,20 +54,20 @@ protected:
         return told.find(file.substr(file.rfind('/') + 1)) != std::string::npos;
     }
 
-    static constexpr const char* someFiles[] = {"AI/Troop/Greyford.vxs",
-                                                "AI/Unit/Spearman_Default.ai",
-                                                "FX/fire.tfx",
-                                                "Material/Foliage.fx",
-                                                "as/RAIDER.info",
-                                                "as/WARDEN.as",
-                                                "char/Kite/Kite.ta",
-                                                "char/Soldier/Archer.dds",
-                                                "char/Soldier/Shield.tm",
-                                                "map/Greyford.twtrg",
-                                                "particle/fall.tpf",
-                                                "prop/PropAttr.twattr",
-                                                "set/Dusk.light",
-                                                "sky/sky.skin"};
+    static constexpr const char* SOME_FILES[] = {"AI/Troop/Greyford.vxs",
+                                                 "AI/Unit/Spearman_Default.ai",
+                                                 "FX/fire.tfx",
+                                                 "Material/Foliage.fx",
+                                                 "as/RAIDER.info",
+                                                 "as/WARDEN.as",
+                                                 "char/Kite/Kite.ta",
+                                                 "char/Soldier/Archer.dds",
+                                                 "char/Soldier/Shield.tm",
+                                                 "map/Greyford.twtrg",
+                                                 "particle/fall.tpf",
+                                                 "prop/PropAttr.twattr",
+                                                 "set/Dusk.light",
+                                                 "sky/sky.skin"};
 
     int m_nState = -1;   // of the game, at the end of Play
 
@@ -83,21 +83,21 @@ TEST_F(DataFiles, ThatAreWholeNeedNoWords)
 
 TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
 {
-    for (const char* szFile : someFiles)
+    for (const char* szFile : SOME_FILES)
         Remove(szFile);
     const std::string told = Play();
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
-    for (const char* szFile : someFiles)
+    for (const char* szFile : SOME_FILES)
         EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
 }
 
 TEST_F(DataFiles, ThatAreDamagedAreNamedAndTheBattleGoesOn)
 {
-    for (const char* szFile : someFiles)
+    for (const char* szFile : SOME_FILES)
         Damage(szFile);
     const std::string told = Play();
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
-    for (const char* szFile : someFiles)
+    for (const char* szFile : SOME_FILES)
         EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
 }
 

@@ -16,16 +16,16 @@
 class Effects : public Battlefield
 {
 protected:
-    static constexpr int width = 1280, height = 720;
+    static constexpr int WIDTH = 1280, HEIGHT = 720;
 
     static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
     static CQmGameObject& Hero() { return *ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0)); }
 
     static int GetState(int nEffect)
     {
-        int state = -1;
-        g_pFXManager->SendFXMessage(nEffect, FXMSG_GET_STATE, intptr_t(&state));
-        return state;
+        int nState = -1;
+        g_pFXManager->SendFXMessage(nEffect, FXMSG_GET_STATE, intptr_t(&nState));
+        return nState;
     }
 
     static void Step(int nFrames)
@@ -39,22 +39,22 @@ protected:
     }
 
     /// The meadow, the sky and the effects of this moment, from a place beside the hero.
-    std::vector<DWORD> Look(const D3DXVECTOR3& vTarget)
+    std::vector<DWORD> Look(const D3DXVECTOR3& target)
     {
         CTwCross eye;
         eye.SetPosition(900, 300, 500);
-        eye.LookAt(vTarget, nullptr);
+        eye.LookAt(target, nullptr);
         Kernel().SetImageProcessEnable(0);
         Kernel().GetObject(CQmWorld::GetInstance()->GetPlayerCamera(0))->SetObjectMatrix(&eye.GetMatrix());
         Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
         Kernel().ShowFrame();
-        const int columns = Kernel().GetDevice()->GetBackBufferWidth(), rows = Kernel().GetDevice()->GetBackBufferHeight();
-        std::vector<DWORD> picture(size_t(columns) * rows);
+        const int nColumns = Kernel().GetDevice()->GetBackBufferWidth(), nRows = Kernel().GetDevice()->GetBackBufferHeight();
+        std::vector<DWORD> picture(size_t(nColumns) * nRows);
         D3DLOCKED_RECT locked;
         IDirect3DSurface9* pSurface = Kernel().GetDevice()->GetBackBufferSurface();
         pSurface->LockRect(&locked, nullptr, D3DLOCK_READONLY);
-        for (int row = 0; row < rows; row++)
-            memcpy(&picture[size_t(row) * columns], static_cast<const BYTE*>(locked.pBits) + row * locked.Pitch, columns * 4);
+        for (int nRow = 0; nRow < nRows; nRow++)
+            memcpy(&picture[size_t(nRow) * nColumns], static_cast<const BYTE*>(locked.pBits) + nRow * locked.Pitch, nColumns * 4);
         pSurface->UnlockRect();
         return picture;
     }
@@ -63,15 +63,15 @@ protected:
     static double GetChange(const std::vector<DWORD>& a, const std::vector<DWORD>& b)
     {
         const auto differs = [](DWORD p, DWORD q) {
-            int most = 0;
-            for (const int shift : {0, 8, 16})
-                most = std::max(most, std::abs(int(p >> shift & 255) - int(q >> shift & 255)));
-            return most > 8;
+            int nMost = 0;
+            for (const int nShift : {0, 8, 16})
+                nMost = std::max(nMost, std::abs(int(p >> nShift & 255) - int(q >> nShift & 255)));
+            return nMost > 8;
         };
-        int count = 0;
+        int nCount = 0;
         for (size_t i = 0; i < a.size(); i++)
-            count += differs(a[i], b[i]);
-        return double(count) / double(a.size());
+            nCount += differs(a[i], b[i]);
+        return double(nCount) / double(a.size());
     }
 };
 
@@ -79,22 +79,22 @@ TEST_F(Effects, AreMadeInOrderAndLeaveTheirPlaces)
 {
     Start();
     CQmFXManager& manager = *g_pFXManager;
-    const int blur = manager.CreateDeferred(FX_SCREEN_MOTION_BLUR);
-    manager.PostFXMessage(blur, FXMSG_INIT);
-    manager.PostFXMessage(blur, FXMSG_PLAY);
-    manager.SendFXMessage(blur, FXMSG_PLAY);   // nobody is there yet
-    EXPECT_EQ(GetState(blur), 0);
+    const int nBlur = manager.CreateDeferred(FX_SCREEN_MOTION_BLUR);
+    manager.PostFXMessage(nBlur, FXMSG_INIT);
+    manager.PostFXMessage(nBlur, FXMSG_PLAY);
+    manager.SendFXMessage(nBlur, FXMSG_PLAY);   // nobody is there yet
+    EXPECT_EQ(GetState(nBlur), 0);
     manager.Update();
-    EXPECT_EQ(GetState(blur), 1);
+    EXPECT_EQ(GetState(nBlur), 1);
 
-    int last = blur, next;
-    while ((next = manager.Create(FX_SIMPLE_TRAIL)) != -1)
-        last = next;
-    EXPECT_EQ(last, 399);
-    manager.SendFXMessage(blur, FXMSG_FINISH);
+    int nLast = nBlur, nNext;
+    while ((nNext = manager.Create(FX_SIMPLE_TRAIL)) != -1)
+        nLast = nNext;
+    EXPECT_EQ(nLast, 399);
+    manager.SendFXMessage(nBlur, FXMSG_FINISH);
     EXPECT_EQ(manager.Create(FX_SIMPLE_TRAIL), -1);
     manager.Update();
-    EXPECT_EQ(manager.Create(FX_SIMPLE_TRAIL), blur);
+    EXPECT_EQ(manager.Create(FX_SIMPLE_TRAIL), nBlur);
     EXPECT_EQ(manager.SendFXMessage(-1, FXMSG_PLAY), 0);
     EXPECT_EQ(manager.SendFXMessage(400, FXMSG_PLAY), 0);
 }
@@ -104,15 +104,15 @@ TEST_F(Effects, OfAReplacedHeroGoWithHim)
     Start();
     const auto getFreePlace = [] {
         Step(2);
-        const int effect = g_pFXManager->Create(FX_SIMPLE_TRAIL);
-        g_pFXManager->SendFXMessage(effect, FXMSG_FINISH);
+        const int nEffect = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+        g_pFXManager->SendFXMessage(nEffect, FXMSG_FINISH);
         Step(1);
-        return effect;
+        return nEffect;
     };
-    const int before = getFreePlace();
-    for (int type = 0; type < 4; type++)
-        CQmWorld::GetInstance()->CreatePlayer(0, type % 2, 0, 0, 0);
-    EXPECT_LE(getFreePlace(), before);
+    const int nBefore = getFreePlace();
+    for (int nType = 0; nType < 4; nType++)
+        CQmWorld::GetInstance()->CreatePlayer(0, nType % 2, 0, 0, 0);
+    EXPECT_LE(getFreePlace(), nBefore);
 }
 
 TEST_F(Effects, AreSeenUntilTheyEnd)
@@ -125,8 +125,8 @@ TEST_F(Effects, AreSeenUntilTheyEnd)
     TwClearAssertText();
     const auto stroke = [](int nTrail) {
         for (int i = 0; i < 12; i++) {
-            const float angle = float(i) * 0.2f;
-            const D3DXVECTOR3 way(std::cos(angle), 0, std::sin(angle)), middle(900, 150, 1100);
+            const float fAngle = float(i) * 0.2f;
+            const D3DXVECTOR3 way(std::cos(fAngle), 0, std::sin(fAngle)), middle(900, 150, 1100);
             const D3DXVECTOR3 blade[] = {middle + way * 50, middle + way * 250};
             Run(1);
             g_pFXManager->SendFXMessage(nTrail, FXMSG_ADD_SEGMENT, intptr_t(blade));
@@ -157,15 +157,15 @@ TEST_F(Effects, AreSeenUntilTheyEnd)
          [](int n) { g_pFXManager->SendFXMessage(n, FXMSG_STOP); }},
     };
     for (const auto& c : cases) {
-        const int effect = g_pFXManager->Create(c.nKind);
-        g_pFXManager->SendFXMessage(effect, FXMSG_INIT);
-        c.start(effect);
-        EXPECT_EQ(GetState(effect), 1) << c.nKind;
+        const int nEffect = g_pFXManager->Create(c.nKind);
+        g_pFXManager->SendFXMessage(nEffect, FXMSG_INIT);
+        c.start(nEffect);
+        EXPECT_EQ(GetState(nEffect), 1) << c.nKind;
         EXPECT_GT(GetChange(meadow, Look(target)), c.fLeastChange) << c.nKind;
-        c.stop(effect);
-        EXPECT_EQ(GetState(effect), 0) << c.nKind;
+        c.stop(nEffect);
+        EXPECT_EQ(GetState(nEffect), 0) << c.nKind;
         EXPECT_LT(GetChange(meadow, Look(target)), 0.0001) << c.nKind;
-        g_pFXManager->SendFXMessage(effect, FXMSG_FINISH);
+        g_pFXManager->SendFXMessage(nEffect, FXMSG_FINISH);
     }
     EXPECT_STREQ(TwGetAssertText(), "");
 }
@@ -173,14 +173,14 @@ TEST_F(Effects, AreSeenUntilTheyEnd)
 TEST_F(Effects, TrailIsMadeOfStrokes)
 {
     Start();
-    const int trail = g_pFXManager->Create(FX_SIMPLE_TRAIL);
-    g_pFXManager->SendFXMessage(trail, FXMSG_INIT);
+    const int nTrail = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+    g_pFXManager->SendFXMessage(nTrail, FXMSG_INIT);
     const D3DXVECTOR3 target(900, 0, 2500);
     const std::vector<DWORD> meadow = Look(target);
     const auto addBlade = [&](float x) {
         const D3DXVECTOR3 blade[] = {{x, 100, 1100}, {x, 300, 1100}};
         Run(1);
-        g_pFXManager->SendFXMessage(trail, FXMSG_ADD_SEGMENT, intptr_t(blade));
+        g_pFXManager->SendFXMessage(nTrail, FXMSG_ADD_SEGMENT, intptr_t(blade));
         g_pFXManager->Update();
     };
     addBlade(700);
@@ -191,21 +191,21 @@ TEST_F(Effects, TrailIsMadeOfStrokes)
     Step(1);   // the trail is as late as the unit's picture
     EXPECT_GT(GetChange(meadow, Look(target)), 0.01);
     Step(29);
-    EXPECT_EQ(GetState(trail), 1);
+    EXPECT_EQ(GetState(nTrail), 1);
     Step(1);
-    EXPECT_EQ(GetState(trail), 0);
+    EXPECT_EQ(GetState(nTrail), 0);
 }
 
 TEST_F(Effects, SunGlaresUnlessTheGroundHidesIt)
 {
     Start();
     const D3DXVECTOR3 target(900, 300, 9000), high(-0.2f, -0.15f, -0.9f), low(-0.2f, 0.15f, -0.9f), behind(0, -0.3f, 0.9f);
-    const int flare = g_pFXManager->Create(FX_LENS_FLARE);
-    g_pFXManager->SendFXMessage(flare, FXMSG_SET_LIGHT, intptr_t(&behind));
+    const int nFlare = g_pFXManager->Create(FX_LENS_FLARE);
+    g_pFXManager->SendFXMessage(nFlare, FXMSG_SET_LIGHT, intptr_t(&behind));
     const std::vector<DWORD> meadow = Look(target);
-    g_pFXManager->SendFXMessage(flare, FXMSG_SET_LIGHT, intptr_t(&low));
+    g_pFXManager->SendFXMessage(nFlare, FXMSG_SET_LIGHT, intptr_t(&low));
     EXPECT_LT(GetChange(meadow, Look(target)), 0.0001);
-    g_pFXManager->SendFXMessage(flare, FXMSG_SET_LIGHT, intptr_t(&high));
+    g_pFXManager->SendFXMessage(nFlare, FXMSG_SET_LIGHT, intptr_t(&high));
     EXPECT_GT(GetChange(meadow, Look(target)), 0.005);
 }
 
@@ -213,19 +213,19 @@ TEST_F(Effects, GoOnAfterTheDeviceWasMadeAnew)
 {
     Start();
     const D3DXVECTOR3 target(900, 0, 2500), light(0.25f, -0.35f, -0.9f);
-    const int drops = g_pFXManager->Create(FX_SCREEN_WATER_DROP);
-    g_pFXManager->SendFXMessage(drops, FXMSG_INIT);
-    g_pFXManager->SendFXMessage(drops, FXMSG_PLAY, 100);
+    const int nDrops = g_pFXManager->Create(FX_SCREEN_WATER_DROP);
+    g_pFXManager->SendFXMessage(nDrops, FXMSG_INIT);
+    g_pFXManager->SendFXMessage(nDrops, FXMSG_PLAY, 100);
     g_pFXManager->SendFXMessage(g_pFXManager->Create(FX_LENS_FLARE), FXMSG_SET_LIGHT, intptr_t(&light));
     CQmWorld::GetInstance()->StartAbility(0, CQmWorld::GetInstance()->GetPlayerHandle(0));
     Step(30);
     Look(target);
     TwClearAssertText();
-    Kernel().ResetDevice(Window(), width / 2, height / 2, true, false);
+    Kernel().ResetDevice(Window(), WIDTH / 2, HEIGHT / 2, true, false);
     Step(1);
     const std::vector<DWORD> wave = Look(target);
     Step(300);
-    g_pFXManager->SendFXMessage(drops, FXMSG_STOP, 1);
+    g_pFXManager->SendFXMessage(nDrops, FXMSG_STOP, 1);
     EXPECT_GT(GetChange(wave, Look(target)), 0.2);
     EXPECT_STREQ(TwGetAssertText(), "");
 }
@@ -234,43 +234,43 @@ TEST_F(Effects, WaveRollsAwayOverTheGround)
 {
     Start();
     Hero().PlaceOnWorld(12000, 12000);
-    const int wave = g_pFXManager->Create(FX_TIDAL_WAVE);
+    const int nWave = g_pFXManager->Create(FX_TIDAL_WAVE);
     const auto getPoints = [&] {
-        int count = 0;
-        g_pFXManager->SendFXMessage(wave, FXMSG_GET_COUNT, intptr_t(&count));
-        std::vector<D3DXVECTOR3> points(count);
-        for (int i = 0; i < count; i++)
-            g_pFXManager->SendFXMessage(wave, FXMSG_GET_POINT, i, intptr_t(&points[i]));
+        int nCount = 0;
+        g_pFXManager->SendFXMessage(nWave, FXMSG_GET_COUNT, intptr_t(&nCount));
+        std::vector<D3DXVECTOR3> points(nCount);
+        for (int i = 0; i < nCount; i++)
+            g_pFXManager->SendFXMessage(nWave, FXMSG_GET_POINT, i, intptr_t(&points[i]));
         return points;
     };
     const auto getReach = [&] {
-        double sum = 0;
+        double fSum = 0;
         for (const D3DXVECTOR3& point : getPoints())
-            sum += std::hypot(point.x - 12000, point.z - 12000) / 22500;
-        return sum;
+            fSum += std::hypot(point.x - 12000, point.z - 12000) / 22500;
+        return fSum;
     };
-    g_pFXManager->SendFXMessage(wave, FXMSG_INIT);
+    g_pFXManager->SendFXMessage(nWave, FXMSG_INIT);
     ASSERT_EQ(getPoints().size(), 22500u);
     EXPECT_LT(getReach(), 400);
     Step(30);
-    const double reach = getReach();
-    EXPECT_GT(reach, 1000);
+    const double fReach = getReach();
+    EXPECT_GT(fReach, 1000);
     g_pFXManager->Update();   // the game pauses
-    EXPECT_EQ(getReach(), reach);
+    EXPECT_EQ(getReach(), fReach);
     Step(100);
     for (const D3DXVECTOR3& point : getPoints())
         EXPECT_GE(point.y, Kernel().GetWorldHeight(point.x, point.z) + 49.9f);
-    g_pFXManager->SendFXMessage(wave, FXMSG_INIT);   // stops the one that rolls
+    g_pFXManager->SendFXMessage(nWave, FXMSG_INIT);   // stops the one that rolls
     EXPECT_EQ(getPoints()[0].x, 0);
-    g_pFXManager->SendFXMessage(wave, FXMSG_INIT);
+    g_pFXManager->SendFXMessage(nWave, FXMSG_INIT);
     EXPECT_LT(getReach(), 400);
 }
 
 TEST_F(Effects, WaveTakesEnemiesAlong)
 {
-    AddTroop("Company", SPEARMAN, friends, 12000, 13000);
-    AddTroop("Raiders", RAIDER, enemies, 12600, 13000);
-    AddTroop("Late", RAIDER, enemies, 1000, 22000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 13000);
+    AddTroop("Raiders", RAIDER, ENEMIES, 12600, 13000);
+    AddTroop("Late", RAIDER, ENEMIES, 1000, 22000);
     Start();
     for (const char* szTroop : {"Company", "Raiders", "Late"})
         Troop(szTroop).SetEnable(false);
@@ -298,23 +298,23 @@ TEST_F(Effects, MeteorsLeaveNothingBehind)
     Start();
     Hero().PlaceOnWorld(12000, 6000);
     const auto countObjects = [] {
-        int count = 0;
+        int nCount = 0;
         for (int i = 0; i < Kernel().GetPoolSize(); i++)
-            count += Kernel().GetObject(i) != nullptr;
-        return count;
+            nCount += Kernel().GetObject(i) != nullptr;
+        return nCount;
     };
-    const int before = countObjects();
-    const int freeSlot = g_pFXManager->Create(FX_SIMPLE_TRAIL);
-    g_pFXManager->SendFXMessage(freeSlot, FXMSG_FINISH);
+    const int nBefore = countObjects();
+    const int nFreeSlot = g_pFXManager->Create(FX_SIMPLE_TRAIL);
+    g_pFXManager->SendFXMessage(nFreeSlot, FXMSG_FINISH);
     CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());
     Step(400);
-    EXPECT_GT(countObjects(), before);
+    EXPECT_GT(countObjects(), nBefore);
     Step(20 * 181 + 1200);
-    int used = 0, capacity = 0;
-    Kernel().GetParticleObjectCount(&used, &capacity);
-    EXPECT_EQ(used, 0);
-    EXPECT_EQ(countObjects(), before);
-    EXPECT_EQ(g_pFXManager->Create(FX_SIMPLE_TRAIL), freeSlot);
+    int nUsed = 0, nCapacity = 0;
+    Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
+    EXPECT_EQ(nUsed, 0);
+    EXPECT_EQ(countObjects(), nBefore);
+    EXPECT_EQ(g_pFXManager->Create(FX_SIMPLE_TRAIL), nFreeSlot);
 }
 
 TEST_F(Effects, EndWithTheirStage)
@@ -325,17 +325,17 @@ TEST_F(Effects, EndWithTheirStage)
                           Kernel().FindEmptyObjectSlot(false)};
     };
     std::array<int, 7> first{};
-    for (int stage = 0; stage < 3; stage++) {
+    for (int nStage = 0; nStage < 3; nStage++) {
         Start();
-        const float size = 50;
-        for (int kind = FX_SIMPLE_TRAIL; kind <= FX_EARTH_EXPLODE; kind++)
-            if (kind != FX_SIMPLE_PLAY)
-                g_pFXManager->SendFXMessage(g_pFXManager->Create(kind), FXMSG_INIT, kind == FX_SIMPLE_TRAIL ? 0 : intptr_t(&size));
+        const float fSize = 50;
+        for (int nKind = FX_SIMPLE_TRAIL; nKind <= FX_EARTH_EXPLODE; nKind++)
+            if (nKind != FX_SIMPLE_PLAY)
+                g_pFXManager->SendFXMessage(g_pFXManager->Create(nKind), FXMSG_INIT, nKind == FX_SIMPLE_TRAIL ? 0 : intptr_t(&fSize));
         Step(30);
         Look({900, 0, 2500});
         ReleaseStage();
         Kernel().FlushSkins();
-        if (stage == 0)
+        if (nStage == 0)
             first = getFreeSlots();
     }
     EXPECT_EQ(getFreeSlots(), first);
@@ -343,13 +343,13 @@ TEST_F(Effects, EndWithTheirStage)
 
 TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
 {
-    AddTroop("Company", SPEARMAN, friends, 3000, 3000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 3000, 3000);
     Start();
     const CTwCross place;
-    const int effects = 5;
+    const int nEffects = 5;
     const auto isPlayed = [](const char* szGroup) {
-        const int group = Kernel().FindParticleGroup(szGroup);
-        return group != -1 && Kernel().IsGroupPlayed(Kernel().GetParticleGroup(group));
+        const int nGroup = Kernel().FindParticleGroup(szGroup);
+        return nGroup != -1 && Kernel().IsGroupPlayed(Kernel().GetParticleGroup(nGroup));
     };
     CQmWorld::GetInstance()->PlaySimpleFX(1, place);
     Step(60);
@@ -357,13 +357,13 @@ TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
     Step(62);
     EXPECT_FALSE(isPlayed("burst.tpf"));
     TwClearAssertText();
-    CQmWorld::GetInstance()->PlaySimpleFX(effects, place);
+    CQmWorld::GetInstance()->PlaySimpleFX(nEffects, place);
     EXPECT_STRNE(TwGetAssertText(), "");
 
     const CSmartPtr unit = Troop("Company").m_UnitList[0];
     const D3DXVECTOR3 offset(0, 200, 0);
-    constexpr int fire = 30;
-    CQmWorld::GetInstance()->PlaySimpleFXOnObject({fire, true, false, 1, unit, &offset});
+    constexpr int nFire = 30;
+    CQmWorld::GetInstance()->PlaySimpleFXOnObject({nFire, true, false, 1, unit, &offset});
     Step(200);
     EXPECT_TRUE(isPlayed("fire.tpf"));
     delete ToUnit(unit);   // its flames die down

@@ -44,11 +44,11 @@ protected:
 
     static void Press(std::initializer_list<int> keys, int nUpdates)
     {
-        for (const int key : keys)
-            SetKeyDown(key, true);
+        for (const int nKey : keys)
+            SetKeyDown(nKey, true);
         Run(nUpdates);
-        for (const int key : keys)
-            SetKeyDown(key, false);
+        for (const int nKey : keys)
+            SetKeyDown(nKey, false);
     }
 
     static CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
@@ -168,11 +168,11 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     ASSERT_TRUE(IsPaused());
     const std::string atPause = GetBattle();
     const std::filesystem::path recording = begin(std::filesystem::directory_iterator(Linux("data/input")))->path();
-    const auto recorded = file_size(recording);
+    const auto nRecorded = file_size(recording);
     Press({'W', 'J'}, 30);   // choose in the menu
     EXPECT_EQ(GetBattle(), atPause);
     Run(1);
-    EXPECT_EQ(file_size(recording), recorded);
+    EXPECT_EQ(file_size(recording), nRecorded);
     SetKeyDown('J', true);
     Run(10);
     SetPause(false);
@@ -184,7 +184,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     ASSERT_TRUE(IsFirstListOpen());
     Press({'W'}, 30);
     PressF1();
-    const int updates = GetFrameCount();
+    const int nUpdates = GetFrameCount();
     const std::string outcome = GetBattle();
     ASSERT_NE(outcome, atStart);
     Input().Release();
@@ -194,7 +194,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_TRUE(Input().IsReplaying());
     EXPECT_FALSE(g_QMGameData.bRecordInput);
     EXPECT_EQ(GetBattle(), atStart);
-    Run(updates - 1);
+    Run(nUpdates - 1);
     EXPECT_EQ(GetBattle(), outcome);
     Interface().PreRender();
     EXPECT_FALSE(IsFirstListOpen());

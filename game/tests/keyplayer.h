@@ -34,7 +34,7 @@ public:
         const CQmHeroObject* pHero = GetHero();
         if (m_Skill == IDLE || !pHero)
             return;
-        if (m_nTick++ % updatesPerThought == 0)
+        if (m_nTick++ % UPDATES_PER_THOUGHT == 0)
             Think(*pHero);
         for (Tap& tap : m_Taps)
             if (tap.nUpdates > 0)
@@ -55,7 +55,7 @@ public:
     int m_nFirstOrbs = -1;   // update in which the first level was full
 
 private:
-    static constexpr int updatesPerThought = 6;   // ten thoughts a second
+    static constexpr int UPDATES_PER_THOUGHT = 6;   // ten thoughts a second
     struct Tap
     {
         int nKey, nUpdates;
@@ -67,14 +67,14 @@ private:
 
     void Press(int nKey)
     {
-        constexpr int updates = 4;
+        constexpr int nUpdates = 4;
         SetKeyDown(nKey, true);
         for (Tap& tap : m_Taps)
             if (tap.nKey == nKey || tap.nUpdates == 0) {
-                tap = {nKey, updates};
+                tap = {nKey, nUpdates};
                 return;
             }
-        m_Taps.push_back({nKey, updates});
+        m_Taps.push_back({nKey, nUpdates});
     }
 
     void Think(const CQmHeroObject& hero)
@@ -85,44 +85,44 @@ private:
             Steer(here, here);
             return;
         }
-        constexpr float blade = 190;
+        constexpr float fBlade = 190;
         const D3DXVECTOR3 there = pEnemy->m_Cross.GetPosition();
         if (WalkAround(here))
             return;
-        const float distance = std::hypot(there.x - here.x, there.z - here.z);
+        const float fDistance = std::hypot(there.x - here.x, there.z - here.z);
         if (m_Skill == BYSTANDER) {
-            Steer(here, distance > 400 ? FindWay(here, there) : here);
+            Steer(here, fDistance > 400 ? FindWay(here, there) : here);
             return;
         }
         if (m_Skill == BEGINNER) {
-            Steer(here, distance > blade * 0.6f ? FindWay(here, there) : here);
-            if (distance < blade && Chance(50))
+            Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
+            if (fDistance < fBlade && Chance(50))
                 Press('J');
             return;
         }
-        PlayWell(hero, here, there, distance);
+        PlayWell(hero, here, there, fDistance);
     }
 
     void PlayWell(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
     {
-        constexpr float blade = 200;
-        const int near = CountEnemies(here, 300), crowd = CountEnemies(here, 900), health = hero.m_nHP * 100 / hero.m_nMaxHP;
-        const bool hurt = health < m_nHealth;
-        m_nHealth = health;
+        constexpr float fBlade = 200;
+        const int nNear = CountEnemies(here, 300), nCrowd = CountEnemies(here, 900), nHealth = hero.m_nHP * 100 / hero.m_nMaxHP;
+        const bool bHurt = nHealth < m_nHealth;
+        m_nHealth = nHealth;
         D3DXVECTOR3 item;
-        if (health < 80 && near == 0 && !hero.IsMounted() && FindItem(here, &item)) {
+        if (nHealth < 80 && nNear == 0 && !hero.IsMounted() && FindItem(here, &item)) {
             Steer(here, FindWay(here, item));
             return;
         }
         if (Ride(hero, here, there, fDistance))
             return;
-        if (crowd >= 3)
+        if (nCrowd >= 3)
             SendGuardians();
-        if (hero.m_nOrbLevel >= abilityLevels ? crowd >= 8 : hero.m_nOrbLevel > 0 && health < 40 && near >= 2) {
+        if (hero.m_nOrbLevel >= ABILITY_LEVELS ? nCrowd >= 8 : hero.m_nOrbLevel > 0 && nHealth < 40 && nNear >= 2) {
             Press('L');
             return;
         }
-        if (hurt && near >= 3 && m_nDodge == 0) {   // out of the throng, and back
+        if (bHurt && nNear >= 3 && m_nDodge == 0) {   // out of the throng, and back
             m_nDodge = 8;
             Steer(there, here);
             Press('C');
@@ -132,27 +132,27 @@ private:
             m_nDodge--;
             return;
         }
-        Steer(here, fDistance > blade * 0.6f ? FindWay(here, there) : here);
-        if (fDistance < blade)
-            Press(near <= 1 ? 'I' : 'J');
+        Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
+        if (fDistance < fBlade)
+            Press(nNear <= 1 ? 'I' : 'J');
     }
 
     /// Over the bridge and through the slingers at their backs; later wherever the way is long. In a throng he fights on foot.
     /// false: he has nothing to do with horses now.
     bool Ride(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
     {
-        constexpr float longWay = 2500, reach = 140;
+        constexpr float fLongWay = 2500, fReach = 140;
         const D3DXVECTOR3 bridge[] = {{6750, 0, 9800}, {6750, 0, 13400}};
         const CQmGameObject* pSlinger = m_bFlank ? FindEnemy(here, "Slingers") : nullptr;
         m_bFlank = pSlinger != nullptr;
         if (!hero.IsMounted()) {
-            const CQmGameObject* pHorse = m_bFlank || fDistance > longWay ? FindHorse(here) : nullptr;
+            const CQmGameObject* pHorse = m_bFlank || fDistance > fLongWay ? FindHorse(here) : nullptr;
             const D3DXVECTOR3 horse = pHorse ? pHorse->m_Cross.GetPosition() : D3DXVECTOR3();
-            const float way = std::hypot(horse.x - here.x, horse.z - here.z);
-            if (!pHorse || way > longWay)
+            const float fWay = std::hypot(horse.x - here.x, horse.z - here.z);
+            if (!pHorse || fWay > fLongWay)
                 return false;
-            Steer(here, way > reach * 0.7f ? horse : here);
-            if (way < reach)
+            Steer(here, fWay > fReach * 0.7f ? horse : here);
+            if (fWay < fReach)
                 Press('K');
             return true;
         }
@@ -166,9 +166,9 @@ private:
             const CQmGameObject* pMan = FindMan(here);   // he fights where his men do
             const CQmGameObject* pEnemy = pMan ? FindEnemy(pMan->m_Cross.GetPosition()) : nullptr;
             const D3DXVECTOR3 goal = pEnemy ? pEnemy->m_Cross.GetPosition() : there;
-            const bool arrived = std::hypot(goal.x - here.x, goal.z - here.z) < 900;
-            Steer(here, arrived ? here : FindWay(here, goal));
-            if (arrived)
+            const bool bArrived = std::hypot(goal.x - here.x, goal.z - here.z) < 900;
+            Steer(here, bArrived ? here : FindWay(here, goal));
+            if (bArrived)
                 Press('K');   // gets off as soon as the horse stands
         }
         return true;
@@ -177,13 +177,13 @@ private:
     /// Gallops past the enemy with cuts to both sides, and turns beyond him.
     void Charge(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
     {
-        constexpr float beyond = 600, turn = 200, close = 2000;
-        constexpr int longest = 40;
-        if (std::hypot(m_vCharge.x - here.x, m_vCharge.z - here.z) < turn || --m_nCharge < 0) {
-            const float distance = std::max(std::hypot(there.x - here.x, there.z - here.z), 1.0f);
-            const float past = distance < close ? beyond / distance : 0;
-            m_vCharge = {there.x + (there.x - here.x) * past, 0, there.z + (there.z - here.z) * past};
-            m_nCharge = distance < close ? longest : 5;
+        constexpr float fBeyond = 600, fTurn = 200, fClose = 2000;
+        constexpr int nLongest = 40;
+        if (std::hypot(m_vCharge.x - here.x, m_vCharge.z - here.z) < fTurn || --m_nCharge < 0) {
+            const float fDistance = std::max(std::hypot(there.x - here.x, there.z - here.z), 1.0f);
+            const float fPast = fDistance < fClose ? fBeyond / fDistance : 0;
+            m_vCharge = {there.x + (there.x - here.x) * fPast, 0, there.z + (there.z - here.z) * fPast};
+            m_nCharge = fDistance < fClose ? nLongest : 5;
         }
         Steer(here, FindWay(here, m_vCharge));
         if (CountEnemies(here, 300) > 0)
@@ -192,51 +192,51 @@ private:
 
     static bool FindItem(const D3DXVECTOR3& here, D3DXVECTOR3* pItem)
     {
-        float nearest = 2500;
-        bool found = false;
+        float fNearest = 2500;
+        bool bFound = false;
         CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
             if (!dynamic_cast<CQmHPItem*>(&object))
                 return;
             const D3DXVECTOR3 place = object.m_Cross.GetPosition();
-            const float distance = std::hypot(place.x - here.x, place.z - here.z);
-            if (distance >= nearest || distance < 1)
+            const float fDistance = std::hypot(place.x - here.x, place.z - here.z);
+            if (fDistance >= fNearest || fDistance < 1)
                 return;
-            nearest = distance;
+            fNearest = fDistance;
             *pItem = place;
-            found = true;
+            bFound = true;
         });
-        return found;
+        return bFound;
     }
 
     /// Whoever runs against something and comes no further tries it to one side.
     bool WalkAround(const D3DXVECTOR3& here)
     {
-        constexpr int thoughtsOfTry = 10;
+        constexpr int nThoughtsOfTry = 10;
         if (m_nAside > 0) {
             m_nAside--;
             return true;
         }
-        if (++m_nThoughts % thoughtsOfTry != 0)
+        if (++m_nThoughts % nThoughtsOfTry != 0)
             return false;
-        const bool stuck = m_bWalks && std::hypot(here.x - m_vLast.x, here.z - m_vLast.z) < 100;
+        const bool bStuck = m_bWalks && std::hypot(here.x - m_vLast.x, here.z - m_vLast.z) < 100;
         m_vLast = here;
-        if (!stuck)
+        if (!bStuck)
             return false;
-        const char keys[] = {'W', 'D', 'S', 'A'};
-        const int way = int(m_Random() % 4);
+        const char szKeys[] = {'W', 'D', 'S', 'A'};
+        const int nWay = int(m_Random() % 4);
         for (int i = 0; i < 4; i++)
-            SetKeyDown(keys[i], i == way);
-        m_nAside = thoughtsOfTry;
+            SetKeyDown(szKeys[i], i == nWay);
+        m_nAside = nThoughtsOfTry;
         return true;
     }
 
     /// Holds the key for orders and points upwards.
     void SendGuardians()
     {
-        if (m_nOrder > orderThoughts)
+        if (m_nOrder > ORDER_THOUGHTS)
             return;
-        SetKeyDown('E', m_nOrder < orderThoughts);
-        SetKeyDown(VK_UP, m_nOrder > 1 && m_nOrder < orderThoughts);
+        SetKeyDown('E', m_nOrder < ORDER_THOUGHTS);
+        SetKeyDown(VK_UP, m_nOrder > 1 && m_nOrder < ORDER_THOUGHTS);
         m_nOrder++;
     }
 
@@ -263,7 +263,7 @@ private:
     static CQmGameObject* FindUnit(const D3DXVECTOR3& here, Wanted isWanted)
     {
         CQmGameObject* pNearest = nullptr;
-        float nearest = 0;
+        float fNearest = 0;
         for (int i = 0; i < World().GetTroopCount(); i++) {
             const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
             if (!troop.m_bEnable || troop.IsCrew() || !isWanted(troop))
@@ -273,11 +273,11 @@ private:
                 if (!pUnit || pUnit->IsDead())
                     continue;
                 const D3DXVECTOR3 way = pUnit->m_Cross.GetPosition() - here;
-                const float distance = way.x * way.x + way.z * way.z;
-                if (pNearest && distance >= nearest)
+                const float fDistance = way.x * way.x + way.z * way.z;
+                if (pNearest && fDistance >= fNearest)
                     continue;
                 pNearest = pUnit;
-                nearest = distance;
+                fNearest = fDistance;
             }
         }
         return pNearest;
@@ -299,23 +299,23 @@ private:
     /// Holds the direction keys that lead there as the camera looks now; none when it is at hand.
     void Steer(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
     {
-        constexpr float aside = 0.38f;   // a quarter of a right angle
-        float right = 0, front = 0;
+        constexpr float fAside = 0.38f;   // a quarter of a right angle
+        float fRight = 0, fFront = 0;
         const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-        const float x = there.x - here.x, z = there.z - here.z, distance = std::hypot(x, z);
-        if (pCamera && distance > 1) {
-            const float cx = pCamera->m_Cross.m_ZVector.x, cz = pCamera->m_Cross.m_ZVector.z, length = std::hypot(cx, cz) * distance;
-            front = (x * cx + z * cz) / length;
-            right = (x * cz - z * cx) / length;
+        const float x = there.x - here.x, z = there.z - here.z, fDistance = std::hypot(x, z);
+        if (pCamera && fDistance > 1) {
+            const float cx = pCamera->m_Cross.m_ZVector.x, cz = pCamera->m_Cross.m_ZVector.z, fLength = std::hypot(cx, cz) * fDistance;
+            fFront = (x * cx + z * cz) / fLength;
+            fRight = (x * cz - z * cx) / fLength;
         }
-        m_bWalks = distance > 1;
-        SetKeyDown('W', front > aside);
-        SetKeyDown('S', front < -aside);
-        SetKeyDown('D', right > aside);
-        SetKeyDown('A', right < -aside);
+        m_bWalks = fDistance > 1;
+        SetKeyDown('W', fFront > fAside);
+        SetKeyDown('S', fFront < -fAside);
+        SetKeyDown('D', fRight > fAside);
+        SetKeyDown('A', fRight < -fAside);
     }
 
-    static constexpr int orderThoughts = 6, abilityLevels = 3;
+    static constexpr int ORDER_THOUGHTS = 6, ABILITY_LEVELS = 3;
 
     int m_nLeastHP = 1 << 30;
     Skill m_Skill;

@@ -17,13 +17,13 @@ protected:
 
     void Play(int nUpdates)
     {
-        constexpr int updatesPerKey = 20;
+        constexpr int nUpdatesPerKey = 20;
         const std::string keys = "WWWWASDJJJIKKLCEU";
-        for (int i = 0; i < nUpdates; i += updatesPerKey) {
-            const char key = keys[m_Random() % keys.size()];
-            SetKeyDown(key, true);
-            Run(updatesPerKey - 1);
-            SetKeyDown(key, false);
+        for (int i = 0; i < nUpdates; i += nUpdatesPerKey) {
+            const char nKey = keys[m_Random() % keys.size()];
+            SetKeyDown(nKey, true);
+            Run(nUpdatesPerKey - 1);
+            SetKeyDown(nKey, false);
             Run(1);
         }
     }
@@ -37,24 +37,24 @@ TEST_F(LongBattle, GoesOnWithoutReportsAndWithoutMoreMemory)
 #ifdef __SANITIZE_ADDRESS__
     constexpr int updates = 150;   // ten times slower
 #else
-    constexpr int updates = 1000;
+    constexpr int nUpdates = 1000;
 #endif
-    constexpr int stages = 2, partsPerStage = 10;
-    size_t memory[stages];   // the least that it came down to, since each frame drawn takes some for a while
+    constexpr int nStages = 2, nPartsPerStage = 10;
+    size_t memory[nStages];   // the least that it came down to, since each frame drawn takes some for a while
     StartGreyford();
-    Play(updates);
+    Play(nUpdates);
     RenderGame();
     TakeConsole();
-    for (size_t& least : memory) {
-        least = SIZE_MAX;
-        for (int part = 0; part < partsPerStage; part++) {
-            Play(updates);
+    for (size_t& nLeast : memory) {
+        nLeast = SIZE_MAX;
+        for (int nPart = 0; nPart < nPartsPerStage; nPart++) {
+            Play(nUpdates);
             ASSERT_STREQ(TwGetAssertText(), "") << "update " << GetFrameCount();
-            if (part % 5 == 4)
+            if (nPart % 5 == 4)
                 RenderGame();
             ASSERT_STREQ(TwGetAssertText(), "") << "drawn after update " << GetFrameCount();
             ASSERT_EQ(TakeConsole(), "") << "update " << GetFrameCount();
-            least = std::min(least, mallinfo2().uordblks);
+            nLeast = std::min(nLeast, mallinfo2().uordblks);
         }
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     }
@@ -80,24 +80,24 @@ protected:
 
     Result Play(KeyPlayer& player, unsigned nSeed)
     {
-        constexpr int longest = 20 * 60 * 60;
+        constexpr int nLongest = 20 * 60 * 60;
         SetRandomSeed(nSeed);
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-        const int& result = CQmWorld::GetInstance()->m_nMissionResult;
-        for (Run(1); result == -1 && GetFrameCount() < longest; Run(1)) {
+        const int& nResult = CQmWorld::GetInstance()->m_nMissionResult;
+        for (Run(1); nResult == -1 && GetFrameCount() < nLongest; Run(1)) {
             player.Update();
-            const int stage = CQmWorld::GetInstance()->GetVariable(0);
-            if (stage < decided)
-                m_nStage = stage;
+            const int nStage = CQmWorld::GetInstance()->GetVariable(0);
+            if (nStage < DECIDED)
+                m_nStage = nStage;
         }
-        EXPECT_NE(result, -1) << "nobody wins";
-        return Result(result);
+        EXPECT_NE(nResult, -1) << "nobody wins";
+        return Result(nResult);
     }
 
     static float GetMinutes() { return float(GetFrameCount()) / 3600; }
     static int GetKills() { return KeyPlayer::GetHero()->m_nKillCount; }
 
-    static constexpr int decided = 4;
+    static constexpr int DECIDED = 4;
     int m_nStage = 0;   // in which it was decided: 1 the ford, 2 the gate, 3 the Warlord
 };
 
@@ -121,19 +121,19 @@ TEST_F(Players, WhoOnlyCutsHasAHardTime)
 /// Bad luck may cost him a battle; then he has to win the next two.
 TEST_F(Players, WhoUsesWhatThereIsWins)
 {
-    int won = 0, lost = 0;
-    for (unsigned seed = 1; won <= lost && lost < 2; seed++) {
-        KeyPlayer player(KeyPlayer::GOOD, seed);
-        if (Play(player, seed) == LOST) {
-            lost++;
+    int nWon = 0, nLost = 0;
+    for (unsigned nSeed = 1; nWon <= nLost && nLost < 2; nSeed++) {
+        KeyPlayer player(KeyPlayer::GOOD, nSeed);
+        if (Play(player, nSeed) == LOST) {
+            nLost++;
             continue;
         }
-        won++;
+        nWon++;
         EXPECT_GT(GetMinutes(), 5);
         EXPECT_LT(GetMinutes(), 15);
         EXPECT_GT(GetKills(), 40);
         EXPECT_LT(player.m_nFirstOrbs, GetFrameCount() / 2);
         EXPECT_GE(player.m_nAbilities + player.m_nBursts, 1);
     }
-    EXPECT_GT(won, lost);
+    EXPECT_GT(nWon, nLost);
 }

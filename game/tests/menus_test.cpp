@@ -10,7 +10,7 @@
 class Menus : public PlayedGame
 {
 protected:
-    static constexpr int none = -1;
+    static constexpr int NONE = -1;
 
     static int GetScreen() { return CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID(); }
 
@@ -50,12 +50,12 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
         {VK_RETURN, 1, SCREEN_PREPARATION},
         {'S', 6, SCREEN_PREPARATION},
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
-        {VK_RETURN, 1, none}});
+        {VK_RETURN, 1, NONE}});
     EXPECT_EQ(g_QMGameData.Player[0].nCharacter, 2);
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 
     Go({{'R', 1, SCREEN_PAUSE},
-        {VK_BACK, 1, none},
+        {VK_BACK, 1, NONE},
         {'R', 1, SCREEN_PAUSE},
         {'S', 4, SCREEN_PAUSE},
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
@@ -70,7 +70,7 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
 TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
 {
     Step(2);
-    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, none}, {'R', 1, SCREEN_PAUSE}});
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}, {'R', 1, SCREEN_PAUSE}});
     const auto getFocus = [] { return TwUiSystem::GetInstance()->GetFocusWindow(); };
     const int hFirst = getFocus()->m_hClass;
     const TwUiWindow* pLeftOut = getFocus()->m_pParent->FindByClass(hFirst + 1);
@@ -85,7 +85,7 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
 {
     Step(2);
     for (const bool bWon : {true, false, false}) {   // the second defeat shows its notice like the first
-        Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, none}});
+        Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
         ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
         CQmWorld::GetInstance()->m_nMissionResult = bWon ? 0 : 1;
         Step(5);
@@ -112,10 +112,10 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
 
 TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
 {
-    constexpr int width = 160, height = 90;
-    Kernel().ResetDevice(window, width, height, true, false);
+    constexpr int nWidth = 160, nHeight = 90;
+    Kernel().ResetDevice(WINDOW, nWidth, nHeight, true, false);
     Step(2);
-    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, none}});
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
     CQmWorld::GetInstance()->m_nMissionResult = 1;
     Step(110);
     Kernel().ClearUI();
@@ -125,10 +125,10 @@ TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
         RenderGame(false);
         if (GetScreen() == SCREEN_DEBUG)
             break;
-        DWORD pixels[width * height];
-        D3DReadWindow(window, {0, 0, width, height}, pixels, width * 4);
-        const auto black = std::count_if(std::begin(pixels), std::end(pixels), [](DWORD pixel) { return (pixel & 0xFFFFFF) == 0; });
-        ASSERT_LT(black, width * height / 2) << "picture " << nPictures;
+        DWORD pixels[nWidth * nHeight];
+        D3DReadWindow(WINDOW, {0, 0, nWidth, nHeight}, pixels, nWidth * 4);
+        const auto nBlack = std::count_if(std::begin(pixels), std::end(pixels), [](DWORD nPixel) { return (nPixel & 0xFFFFFF) == 0; });
+        ASSERT_LT(nBlack, nWidth * nHeight / 2) << "picture " << nPictures;
         ASSERT_LT(nPictures, 30);
     }
     EXPECT_GT(nPictures, 1);
@@ -163,7 +163,7 @@ TEST_F(Menus, TwoPlayersChooseOneAfterTheOther)
         {VK_RETURN, 1, SCREEN_PREPARATION},   // the second player prepares
         {'S', 6, SCREEN_PREPARATION},
         {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
-        {VK_RETURN, 1, none}});
+        {VK_RETURN, 1, NONE}});
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
     EXPECT_TRUE(CQmWorld::GetInstance()->GetPlayerHandle(1));
 }

@@ -19,13 +19,13 @@ protected:
     PlayedGame()
     {
         LinkFiles(RUN_DIR "/data", Linux("data"));
-        char directory[MAX_PATH];
-        GetCurrentDirectoryA(MAX_PATH, directory);
-        m_OldDirectory = directory;
+        char szDirectory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, szDirectory);
+        m_OldDirectory = szDirectory;
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         TwResetAsserts();
         SetInputActive(true);
-        m_pGame = std::make_unique<CQmGame>(window, false);
+        m_pGame = std::make_unique<CQmGame>(WINDOW, false);
         g_QMGameData = CQmGameData();
         g_QMGameData.nGameState = GAME_STATE_START;
     }
@@ -33,7 +33,7 @@ protected:
     ~PlayedGame() override
     {
         m_pGame.reset();
-        D3DReleaseWindow(window);
+        D3DReleaseWindow(WINDOW);
         SetCurrentDirectoryA(m_OldDirectory.c_str());
     }
 
@@ -55,7 +55,7 @@ protected:
         }
     }
 
-    static inline const auto window = reinterpret_cast<HWND>(1);
+    static inline const auto WINDOW = reinterpret_cast<HWND>(1);
 
 private:
     std::string m_OldDirectory;

@@ -34,39 +34,39 @@ TEST(QuadGrid, FindsWhatASearchThroughAllFinds)
     {
         float x, z;
     };
-    constexpr float size = 10000;
+    constexpr float fSize = 10000;
     std::mt19937 random(5);
     const auto place = [&] { return float(random() % 1000000) / 100; };
     CQmQuadGrid<int> grid;
-    ASSERT_TRUE(grid.Init(size, size, size / 4, size / 4, 300));
+    ASSERT_TRUE(grid.Init(fSize, fSize, fSize / 4, fSize / 4, 300));
     std::vector<Entry> entries(1500);
     for (int i = 0; i < int(entries.size()); i++) {
         entries[i] = i % 3 ? Entry{place(), place()} : Entry{2500, 2500};   // a crowd on a corner of cells
         grid.Insert(i, entries[i].x, entries[i].z);
     }
-    for (int round = 0; round < 300; round++) {
-        for (int move = 0; move < 20; move++) {
+    for (int nRound = 0; nRound < 300; nRound++) {
+        for (int nMove = 0; nMove < 20; nMove++) {
             const int i = int(random() % entries.size());
             const Entry to{place(), place()};
             grid.Move(i, entries[i].x, entries[i].z, to.x, to.z);
             entries[i] = to;
         }
-        const Entry center = round % 2 ? Entry{place(), place()} : Entry{2600, 2600};
-        const float half = round % 2 ? 700 : 100;   // the second one's low edge goes through the crowd, which counts
+        const Entry center = nRound % 2 ? Entry{place(), place()} : Entry{2600, 2600};
+        const float fHalf = nRound % 2 ? 700 : 100;   // the second one's low edge goes through the crowd, which counts
         std::vector<int> found, expected;
-        const int count = grid.Query(center.x, center.z, half, found);
-        EXPECT_EQ(count, int(found.size()));
+        const int nCount = grid.Query(center.x, center.z, fHalf, found);
+        EXPECT_EQ(nCount, int(found.size()));
         for (int i = 0; i < int(entries.size()); i++)
-            if (entries[i].x >= center.x - half && entries[i].x < center.x + half && entries[i].z >= center.z - half &&
-                entries[i].z < center.z + half)
+            if (entries[i].x >= center.x - fHalf && entries[i].x < center.x + fHalf && entries[i].z >= center.z - fHalf &&
+                entries[i].z < center.z + fHalf)
                 expected.push_back(i);
         std::sort(found.begin(), found.end());
-        ASSERT_EQ(found, expected) << "round " << round;
+        ASSERT_EQ(found, expected) << "round " << nRound;
     }
 
     std::vector<int> found;
-    grid.Insert(-1, -50, size * 2);   // outside counts as the nearest cell
-    EXPECT_EQ(grid.Query(-50, size * 2, 1, found), 1);
-    EXPECT_TRUE(grid.Remove(-1, -50, size * 2));
-    EXPECT_FALSE(grid.Remove(-1, -50, size * 2));
+    grid.Insert(-1, -50, fSize * 2);   // outside counts as the nearest cell
+    EXPECT_EQ(grid.Query(-50, fSize * 2, 1, found), 1);
+    EXPECT_TRUE(grid.Remove(-1, -50, fSize * 2));
+    EXPECT_FALSE(grid.Remove(-1, -50, fSize * 2));
 }

@@ -42,11 +42,11 @@ protected:
         return m_Map.m_vecProp.emplace_back(prop);
     }
 
-    static bool HasWay(const vector3& vFrom, const vector3& vTo)
+    static bool HasWay(const vector3& from, const vector3& to)
     {
         NavigationMesh& mesh = *World().m_pNavigationMesh;
         NavigationCell *pStart, *pGoal;
-        const vector3 start = mesh.SnapToMesh(vFrom, &pStart), goal = mesh.SnapToMesh(vTo, &pGoal);
+        const vector3 start = mesh.SnapToMesh(from, &pStart), goal = mesh.SnapToMesh(to, &pGoal);
         NavigationPath path;
         return mesh.FindPath(&path, pStart, start, pGoal, goal);
     }
@@ -57,7 +57,7 @@ protected:
     {
         SetInputActive(true);
         Run(60);
-        for (int blow = 0; blow < 2; blow++) {   // the first key only rouses him
+        for (int nBlow = 0; nBlow < 2; nBlow++) {   // the first key only rouses him
             SetKeyDown(nKey, true);
             Run(2);
             SetKeyDown(nKey, false);
@@ -116,10 +116,10 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
     CQmTroopAIObject::EnableAI(World().GetTroopByName("Reserve"), false);
     reserve.MoveToArea(17500, 13500);
     Run(1500);
-    int outside = 0;
+    int nOutside = 0;
     for (const CSmartPtr& hUnit : reserve.m_UnitList)
-        outside += ToUnit(hUnit)->m_Cross.m_Position.z < 15000;
-    EXPECT_EQ(outside, reserve.GetUnitCount());
+        nOutside += ToUnit(hUnit)->m_Cross.m_Position.z < 15000;
+    EXPECT_EQ(nOutside, reserve.GetUnitCount());
     gate.Close();
     Run(90);
     EXPECT_FALSE(hasWay());
@@ -151,27 +151,27 @@ TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
 
 TEST_F(Props, TrapStrikesEnemiesOnce)
 {
-    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = friends;
-    AddTroop("Company", SPEARMAN, friends, 5000, 5200);
-    AddTroop("Raiders", RAIDER, enemies, 5000, 4800);
+    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = FRIENDS;
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5200);
+    AddTroop("Raiders", RAIDER, ENEMIES, 5000, 4800);
     Start();
     for (const char* szTroop : {"Company", "Raiders"})
         Troop(szTroop).SetEnable(false);   // they stand still
-    const int company = Troop("Company").GetTotalHP(), raiders = Troop("Raiders").GetTotalHP();
+    const int nCompany = Troop("Company").GetTotalHP(), nRaiders = Troop("Raiders").GetTotalHP();
     for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
         ToUnit(hUnit)->m_bEnable = true;
     Run(90);
-    EXPECT_EQ(Troop("Company").GetTotalHP(), company);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), raiders - 4 * 5);
+    EXPECT_EQ(Troop("Company").GetTotalHP(), nCompany);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
     Run(300);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), raiders - 4 * 5);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
 }
 
 TEST_F(Props, TrapThatCannotSpringHurtsNobody)
 {
     std::filesystem::remove(Linux("data/prop/SpikeTrap.ta"));
-    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = friends;
-    AddTroop("Raiders", RAIDER, enemies, 5000, 5000);
+    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = FRIENDS;
+    AddTroop("Raiders", RAIDER, ENEMIES, 5000, 5000);
     Start();
     Run(90);
     EXPECT_EQ(Troop("Raiders").GetHPPercent(), 100);
@@ -203,19 +203,19 @@ TEST_F(Props, BridgeCarriesUntilItBreaks)
     AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;   // across: 2600 long in x
     Start();
     CQmProp& bridge = *World().FindProp("Bridge");
-    float height = 0;
-    EXPECT_TRUE(bridge.GetHeightAt(6200, 5100, &height));
-    EXPECT_NEAR(height, 100, 30);
-    EXPECT_FALSE(bridge.GetHeightAt(5100, 6200, &height));
+    float fHeight = 0;
+    EXPECT_TRUE(bridge.GetHeightAt(6200, 5100, &fHeight));
+    EXPECT_NEAR(fHeight, 100, 30);
+    EXPECT_FALSE(bridge.GetHeightAt(5100, 6200, &fHeight));
     bridge.AddForce({0, 1, 0});
     EXPECT_TRUE(bridge.IsBroken());
-    EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &height));
+    EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &fHeight));
 }
 
 TEST_F(Props, BridgeCarriesAHorseThatItsRiderLeft)
 {
     AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;
-    AddTroop("Herd", -1, friends, 15000, 15000).nHorse[0] = HORSE;
+    AddTroop("Herd", -1, FRIENDS, 15000, 15000).nHorse[0] = HORSE;
     Start();
     Run(60);
     CQmGameObject& horse = *ToUnit(Troop("Herd").GetUnit(0));
@@ -227,8 +227,8 @@ TEST_F(Props, HeroSmashesACrate)
 {
     AddProp(CRATE, "Ahead", 500, 680);
     AddProp(CRATE, "Behind", 500, 320);
-    for (const int row : {3, 6})
-        m_Map.m_vecAttrCell[row * m_Map.m_nAttrWidth + 5] = 2;   // they stand in the way
+    for (const int nRow : {3, 6})
+        m_Map.m_vecAttrCell[nRow * m_Map.m_nAttrWidth + 5] = 2;   // they stand in the way
     Start();
     Cut('J');
     EXPECT_TRUE(World().FindProp("Ahead")->IsBroken());
@@ -315,7 +315,7 @@ TEST_F(Items, HealNobodyWhoIsDead)
 
 TEST_F(Items, MissilesReachTheirTarget)
 {
-    AddTroop("Raiders", RAIDER, enemies, 8000, 8000);
+    AddTroop("Raiders", RAIDER, ENEMIES, 8000, 8000);
     Start();
     Troop("Raiders").SetEnable(false);
     const CSmartPtr hTarget = Troop("Raiders").GetUnit(0);

@@ -22,9 +22,9 @@ protected:
 #ifdef __SANITIZE_ADDRESS__
     static constexpr int updates = 2000;   // ten times slower
 #else
-    static constexpr int updates = 6000;
+    static constexpr int UPDATES = 6000;
 #endif
-    static constexpr int updatesPerLook = 250;
+    static constexpr int UPDATES_PER_LOOK = 250;
 
     SameBattle()
     {
@@ -42,19 +42,19 @@ protected:
     /// The battle as it stands now and then, while one frame in so many is drawn; 0: none.
     std::vector<std::string> Play(int nUpdatesPerFrame)
     {
-        constexpr int seed = 7;
+        constexpr int nSeed = 7;
         std::vector<std::string> looks;
-        m_Hand.seed(seed);
-        SetRandomSeed(seed);
+        m_Hand.seed(nSeed);
+        SetRandomSeed(nSeed);
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-        for (int i = 0; i < updates; i++) {
+        for (int i = 0; i < UPDATES; i++) {
             MoveHand(i);
             UpdateGame();
             if (i == 0)
                 m_hBoulder = FindBoulder();
             Interfere(i);
             RenderGame(nUpdatesPerFrame == 0 || i % nUpdatesPerFrame != 0);
-            if ((i + 1) % updatesPerLook == 0)
+            if ((i + 1) % UPDATES_PER_LOOK == 0)
                 looks.push_back(GetBattle() + GetBodies());
         }
         return looks;
@@ -71,11 +71,11 @@ protected:
 
     void MoveHand(int nUpdate)
     {
-        constexpr int updatesPerKey = 20;
+        constexpr int nUpdatesPerKey = 20;
         const std::string keys = "WWWWASDJJJIKKLCEU";
-        if (nUpdate % updatesPerKey == 0)
+        if (nUpdate % nUpdatesPerKey == 0)
             SetKeyDown(m_nKey = keys[m_Hand() % keys.size()], true);
-        else if (nUpdate % updatesPerKey == updatesPerKey - 1)
+        else if (nUpdate % nUpdatesPerKey == nUpdatesPerKey - 1)
             SetKeyDown(m_nKey, false);
     }
 
@@ -128,10 +128,10 @@ protected:
     {
         std::string bodies;
         for (const auto& prop : World().m_pPropManager->GetActiveProps()) {
-            char line[64];
-            snprintf(line, sizeof line, "prop %08X %08X %08X %d\n", std::bit_cast<unsigned>(prop->m_vPos.x),
+            char szLine[64];
+            snprintf(szLine, sizeof szLine, "prop %08X %08X %08X %d\n", std::bit_cast<unsigned>(prop->m_vPos.x),
                      std::bit_cast<unsigned>(prop->m_vPos.y), std::bit_cast<unsigned>(prop->m_vPos.z), prop->IsBroken());
-            bodies += line;
+            bodies += szLine;
         }
         CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
             const auto* pUnit = dynamic_cast<CQmGameObject*>(&object);
@@ -139,10 +139,10 @@ protected:
                 return;
             D3DXVECTOR3 place(0, 0, 0);
             CTwKernel::GetInstance()->SendObjectMessage(pUnit->m_nObjectIndex, ANIMSG_GET_RAGDOLL_STATE, intptr_t(&place));
-            char line[64];
-            snprintf(line, sizeof line, "body %08X %08X %08X\n", std::bit_cast<unsigned>(place.x), std::bit_cast<unsigned>(place.y),
+            char szLine[64];
+            snprintf(szLine, sizeof szLine, "body %08X %08X %08X\n", std::bit_cast<unsigned>(place.x), std::bit_cast<unsigned>(place.y),
                      std::bit_cast<unsigned>(place.z));
-            bodies += line;
+            bodies += szLine;
         });
         return bodies;
     }
@@ -161,9 +161,9 @@ TEST_F(SameBattle, WhateverFramesAreDrawn)
     const std::vector<std::string> battle = Play(0);
     EXPECT_TRUE(m_bRode);
     EXPECT_TRUE(World().FindProp("Crate1")->IsBroken());
-    for (const int updatesPerFrame : {3, 9}) {
-        const std::vector<std::string> again = Play(updatesPerFrame);
+    for (const int nUpdatesPerFrame : {3, 9}) {
+        const std::vector<std::string> again = Play(nUpdatesPerFrame);
         for (size_t i = 0; i < battle.size(); i++)
-            ASSERT_EQ(again[i], battle[i]) << "one frame in " << updatesPerFrame << ", update " << (i + 1) * updatesPerLook;
+            ASSERT_EQ(again[i], battle[i]) << "one frame in " << nUpdatesPerFrame << ", update " << (i + 1) * UPDATES_PER_LOOK;
     }
 }

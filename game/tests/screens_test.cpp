@@ -98,17 +98,17 @@ TEST_F(Screens, TextsFitTheirPlacesInAllLanguages)
 
 TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
 {
-    constexpr int firstID = 2000, portraitWidth = 128, longest = 256;
+    constexpr int nFirstID = 2000, nPortraitWidth = 128, nLongest = 256;
     for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN}) {
         Speak(nLanguage);
-        char szText[longest];
-        int nID = firstID;
+        char szText[nLongest];
+        int nID = nFirstID;
         for (; g_TextTable->GetText(nID, sizeof szText, szText); nID++) {
             int nWidth, nHeight, nLines;
             g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, (std::string("@(reset) ") + szText).c_str());
-            EXPECT_LT(nWidth, 1280 - portraitWidth) << szText;
+            EXPECT_LT(nWidth, 1280 - nPortraitWidth) << szText;
         }
-        EXPECT_GT(nID, firstID + 10);
+        EXPECT_GT(nID, nFirstID + 10);
     }
 }
 

@@ -15,10 +15,10 @@ protected:
     {
         for (int i = 0; i < 8; i++) {
             CTwTriggerVariable variable;
-            for (int value = 0; value < CTwTriggerVariable::valueCount; value++) {
+            for (int nValue = 0; nValue < CTwTriggerVariable::valueCount; nValue++) {
                 TWTriggerDefaultData data;
-                data.SetType(value == CTwTriggerVariable::VALUE ? TWTriggerDefaultData::TW_TG_TYPE_INT
-                                                                : TWTriggerDefaultData::TW_TG_TYPE_STRING);
+                data.SetType(nValue == CTwTriggerVariable::VALUE ? TWTriggerDefaultData::TW_TG_TYPE_INT
+                                                                 : TWTriggerDefaultData::TW_TG_TYPE_STRING);
                 if (data.IsInteger())
                     data.SetInt(0);
                 variable.AddValue(data);
@@ -105,9 +105,9 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     area.x1 = area.z1 = 3000;
     snprintf(area.szName, sizeof area.szName, "Ford");
     m_Map.m_vecArea.push_back(area);
-    AddTroop("Company", SPEARMAN, friends, 2000, 2000).nLeader = CAPTAIN;
-    AddTroop("Hillmen", RAIDER, enemies, 2000, 6000);
-    AddTroop("Reserve", SPEARMAN, friends, 1500, 1500).bEnable = 0;
+    AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000).nLeader = CAPTAIN;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 2000, 6000);
+    AddTroop("Reserve", SPEARMAN, FRIENDS, 1500, 1500).bEnable = 0;
 
     const struct
     {
@@ -163,27 +163,27 @@ TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
     AddAction(AddTrigger(), ACT_EFFECTFX_RANDOM_SET, 0, "Ford", 150, 0);
     Start();
     RunTriggers();
-    int effects = 0;
+    int nEffects = 0;
     for (int i = 0; i < CTwKernel::GetInstance()->GetPoolSize(); i++)
         if (const CTwObject* pObject = CTwKernel::GetInstance()->GetObject(i))
-            effects += pObject->GetObjectType() == CTwObject::TW_FX_OBJECT;
-    EXPECT_EQ(effects, 150);
+            nEffects += pObject->GetObjectType() == CTwObject::TW_FX_OBJECT;
+    EXPECT_EQ(nEffects, 150);
 }
 
 TEST_F(Triggers, GoOnWithoutWhatTheyName)
 {
-    AddTroop("Company", SPEARMAN, friends, 2000, 2000);   // without a leader
-    for (int type = 0; type <= ACT_RESET_ENEMY_ATTR; type++) {
-        AddAction(AddTrigger(), type);
-        AddAction(AddTrigger(), type, "Nobody", "Nowhere", 99, -99);
-        AddAction(AddTrigger(), type, -1, 1000000, -1000000, 2147483647);
-        AddAction(AddTrigger(), type, "Company", "Company", 0.5f, 0.5f);
+    AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000);   // without a leader
+    for (int nType = 0; nType <= ACT_RESET_ENEMY_ATTR; nType++) {
+        AddAction(AddTrigger(), nType);
+        AddAction(AddTrigger(), nType, "Nobody", "Nowhere", 99, -99);
+        AddAction(AddTrigger(), nType, -1, 1000000, -1000000, 2147483647);
+        AddAction(AddTrigger(), nType, "Company", "Company", 0.5f, 0.5f);
     }
-    for (int type = 0; type <= CON_PROP_WAS_DESTROYED; type++) {
-        AddCondition(AddTrigger(), type);
-        AddCondition(AddTrigger(), type, "Nobody", "Nowhere", 99, -99);
-        AddCondition(AddTrigger(), type, -1, 1000000, -1000000, 2147483647);
-        AddCondition(AddTrigger(), type, "Company", "Company", 0.5f, 0.5f);
+    for (int nType = 0; nType <= CON_PROP_WAS_DESTROYED; nType++) {
+        AddCondition(AddTrigger(), nType);
+        AddCondition(AddTrigger(), nType, "Nobody", "Nowhere", 99, -99);
+        AddCondition(AddTrigger(), nType, -1, 1000000, -1000000, 2147483647);
+        AddCondition(AddTrigger(), nType, "Company", "Company", 0.5f, 0.5f);
     }
     Start();
     for (int i = 0; i < 5; i++)

@@ -22,25 +22,25 @@ protected:
 
     static float GetWidestGap(const CQmTroopObject& troop)
     {
-        float widest = 0;
+        float fWidest = 0;
         for (const CSmartPtr& hUnit : troop.m_UnitList) {
             const CQmGameObject& unit = *ToUnit(hUnit);
             const vector2 place = troop.GetPositionXZ() + unit.m_vTroopOffset;
-            widest = std::max(widest, std::hypot(unit.m_Cross.m_Position.x - place.x, unit.m_Cross.m_Position.z - place.y));
+            fWidest = std::max(fWidest, std::hypot(unit.m_Cross.m_Position.x - place.x, unit.m_Cross.m_Position.z - place.y));
         }
-        return widest;
+        return fWidest;
     }
 };
 
 TEST_F(Troops, AreMadeAsTheMapSays)
 {
-    TWMapTroop& record = AddTroop("Company", SPEARMAN, friends, 5000, 6000);
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 5000, 6000);
     record.nColumns = 3;
     record.nLeader = CAPTAIN;
     record.nSpacing = -1;
     record.nTotalHP = 700;
-    AddTroop("Riders", RIDER, friends, 9000, 6000).nHorse[0] = HORSE;
-    TWMapTroop& reserve = AddTroop("Reserve", RAIDER, enemies, 9000, 9000);
+    AddTroop("Riders", RIDER, FRIENDS, 9000, 6000).nHorse[0] = HORSE;
+    TWMapTroop& reserve = AddTroop("Reserve", RAIDER, ENEMIES, 9000, 9000);
     reserve.bEnable = 0;
     reserve.nTotalHP = 3;
     Start();
@@ -65,19 +65,19 @@ TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
 {
     for (int x = 1; x < 23; x++)
         m_Walls.insert({x, 8});
-    AddTroop("Company", SPEARMAN, friends, 4500, 6500);
+    AddTroop("Company", SPEARMAN, FRIENDS, 4500, 6500);
     Start();
     CQmTroopObject& troop = Troop("Company");
     EXPECT_TRUE(troop.MoveToPoint(4500, 10500));
     EXPECT_FALSE(troop.MoveToPoint(4500, 10500));   // it is on its way already
-    float leftmost = 4500;
+    float fLeftmost = 4500;
     for (int i = 0; i < 1500 && troop.m_State.nState == TROOP_MOVE; i++) {
         Run(1);
-        leftmost = std::min(leftmost, troop.m_Pos.x);
+        fLeftmost = std::min(fLeftmost, troop.m_Pos.x);
         ASSERT_FALSE(troop.m_Pos.x > 1001 && troop.m_Pos.z > 8001 && troop.m_Pos.z < 8999);
     }
     EXPECT_EQ(troop.m_State.nState, TROOP_IDLE);
-    EXPECT_LE(leftmost, 1000);
+    EXPECT_LE(fLeftmost, 1000);
     EXPECT_LT(troop.GetDistance({4500, 10500}), 11);
     Run(600);
     EXPECT_LT(GetWidestGap(troop), 70);
@@ -87,9 +87,10 @@ TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
 {
     for (int x = 3; x < 23; x++)
         m_Walls.insert({x, 8});
-    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
-    AddTroop("Company", SPEARMAN, friends, 5500, 7800).nTroopAI = 1;
-    AddTroop("Hillmen", RAIDER, enemies, 5500, 9200);
+    m_TroopAI =
+        "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 5500, 7800).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 5500, 9200);
     Start();
     const CQmTroopObject &company = Troop("Company"), &hillmen = Troop("Hillmen");
     Run(30);
@@ -110,16 +111,16 @@ TEST_F(Troops, WalkPathsToAndFro)
     m_Map.m_vecPath.push_back(path);
     m_TroopAI = "AIDef Id 1 Name \"Patrol\" TAI_PATH_LOOP 0 FORWARD 0 0 AIDefEnd\n"
                 "AIDef Id 2 Name \"Once\" TAI_PATH 0 BACKWARD 0 0 AIDefEnd";
-    AddTroop("Company", SPEARMAN, friends, 3000, 3000).nTroopAI = 1;
+    AddTroop("Company", SPEARMAN, FRIENDS, 3000, 3000).nTroopAI = 1;
     Start();
     CQmWorld::GetInstance()->SetTroopAIPath("Patrol", 0);
     const CQmTroopObject& troop = Troop("Company");
     std::string points;
     for (int i = 0; i < 260; i++) {
         Run(1);
-        const char point = char('0' + troop.m_State.nCurPathIndex);
-        if (troop.m_State.nState == TROOP_MOVE_PATH_LOOP && (points.empty() || points.back() != point))
-            points += point;
+        const char nPoint = char('0' + troop.m_State.nCurPathIndex);
+        if (troop.m_State.nState == TROOP_MOVE_PATH_LOOP && (points.empty() || points.back() != nPoint))
+            points += nPoint;
     }
     EXPECT_EQ(points.substr(0, 8), "01210121");
 
@@ -132,8 +133,8 @@ TEST_F(Troops, WalkPathsToAndFro)
 TEST_F(Troops, FightTheSameBattleFromTheSameStart)
 {
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 9000 Fight: TAI_KEEP AIDefEnd";
-    AddTroop("Company", SPEARMAN, friends, 2000, 2000).nTroopAI = 1;
-    TWMapTroop& hillmen = AddTroop("Hillmen", RAIDER, enemies, 2000, 6000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000).nTroopAI = 1;
+    TWMapTroop& hillmen = AddTroop("Hillmen", RAIDER, ENEMIES, 2000, 6000);
     hillmen.nTroopAI = 1;
     hillmen.nTotalHP = 120;
     Start();
@@ -171,8 +172,8 @@ TEST_F(Troops, FollowTheirScripts)
     int id = 1;
     for (const auto& c : cases)
         m_TroopAI += "AIDef Id " + std::to_string(id++) + " Name \"" + c.szName + "\" " + c.szScript + " AIDefEnd\n";
-    AddTroop("Company", SPEARMAN, friends, 8000, 8000).nTroopAI = 1;
-    AddTroop("Hillmen", RAIDER, enemies, 8000, 11000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 8000, 8000).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 11000);
     id = 1;
     for (const auto& c : cases) {
         m_Map.m_vecTroop[1].nTroopAI = id++;
@@ -188,18 +189,18 @@ TEST_F(Troops, FollowTheirScripts)
 
 TEST_F(Troops, ShootAtWhoIsInReach)
 {
-    AddTroop("Bowmen", ARCHER, friends, 3000, 3000);
-    AddTroop("Hillmen", RAIDER, enemies, 3000, 8000);
-    AddTroop("Kites", KITE, enemies, 3000, 20000);
+    AddTroop("Bowmen", ARCHER, FRIENDS, 3000, 3000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
+    AddTroop("Kites", KITE, ENEMIES, 3000, 20000);
     Start();
     Run(120);
     CQmTroopObject& bowmen = Troop("Bowmen");
     EXPECT_EQ(bowmen.m_State.nState, TROOP_RANGE_ATTACK);
     EXPECT_EQ(bowmen.GetTarget(), Troop("Hillmen").m_hSelf);
-    constexpr int shooting = 7;
-    for (int i = 0; i < 300 && ToUnit(bowmen.GetUnit(0))->GetCurAniType() != shooting; i++)
+    constexpr int nShooting = 7;
+    for (int i = 0; i < 300 && ToUnit(bowmen.GetUnit(0))->GetCurAniType() != nShooting; i++)
         Run(1);
-    EXPECT_EQ(ToUnit(bowmen.GetUnit(0))->GetCurAniType(), shooting);
+    EXPECT_EQ(ToUnit(bowmen.GetUnit(0))->GetCurAniType(), nShooting);
     Troop("Hillmen").m_Pos.z = 9500;
     Run(25);
     EXPECT_EQ(bowmen.m_State.nState, TROOP_IDLE);
@@ -207,7 +208,7 @@ TEST_F(Troops, ShootAtWhoIsInReach)
 
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
-    AddTroop("Hillmen", RAIDER, enemies, 3000, 8000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
     Start();
     CQmTroopObject& troop = Troop("Hillmen");
     EXPECT_EQ(troop.GetHPPercent(), 100);
@@ -225,8 +226,8 @@ TEST_F(Troops, LeaveWhenNoUnitLives)
 
 TEST_F(Troops, ForgetDeadOpponentsEvenWhenSwitchedOff)
 {
-    AddTroop("Company", SPEARMAN, friends, 3000, 3000);
-    AddTroop("Hillmen", RAIDER, enemies, 3000, 3500);
+    AddTroop("Company", SPEARMAN, FRIENDS, 3000, 3000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 3500);
     Start();
     Run(1);
     ASSERT_TRUE(Troop("Company").HasMeleeTargets());

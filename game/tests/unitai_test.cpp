@@ -11,11 +11,11 @@
 class Scripts : public Battlefield
 {
 protected:
-    static constexpr char includes[] = "#include \"AIDef.h\"\n#include \"AnimType.h\"\n";
+    static constexpr char INCLUDES[] = "#include \"AIDef.h\"\n#include \"AnimType.h\"\n";
 
     void StartWithSpearman()
     {
-        AddTroop("Company", SPEARMAN, friends, 2000, 2000);
+        AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000);
         Start();
     }
 
@@ -32,11 +32,11 @@ protected:
     /// Text with one mistake somewhere.
     static std::string Damage(std::string text, std::mt19937& random)
     {
-        const size_t place = random() % text.size(), length = random() % 40;
+        const size_t nPlace = random() % text.size(), nLength = random() % 40;
         if (random() % 2)
-            text.erase(place, length);
+            text.erase(nPlace, nLength);
         else
-            text[place] = char(random());
+            text[nPlace] = char(random());
         return text;
     }
 
@@ -98,7 +98,7 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
         {"IF_SELF_ALIVE IF_SELF_DEAD", false},
     };
     for (const auto& c : cases) {
-        ASSERT_TRUE(Load(std::string(includes) +
+        ASSERT_TRUE(Load(std::string(INCLUDES) +
                          "AI_GLOBAL_VARIABLE \"number\" 0 7 \"word\" 3 \"ford\" \"large\" 0 16777217 \"brave\" 6 TRUE "
                          "AI_GLOBAL_VARIABLE_END AI_ELEMENT AI_CON " +
                          c.szCondition +
@@ -113,9 +113,9 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
 
 TEST_F(Scripts, OfUnitsFindTargetsAndRemember)
 {
-    AddTroop("Hillmen", RAIDER, enemies, 2000, 3500);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 2000, 3500);
     StartWithSpearman();
-    ASSERT_TRUE(Load(std::string(includes) + R"(
+    ASSERT_TRUE(Load(std::string(INCLUDES) + R"(
 AI_GLOBAL_VARIABLE "seen" 5 0 "count" 0 0 AI_GLOBAL_VARIABLE_END
 AI_ELEMENT AI_SEARCH 1 400 AI_SEARCH_END AI_CON IF_TARGET_ENEMY AI_CON_END AI_ACTION DO_PRINT "near" AI_ACTION_END AI_ELEMENT_END
 AI_ELEMENT AI_SEARCH 1 3000 768 AI_SEARCH_END
@@ -142,7 +142,7 @@ TEST_F(Scripts, OfUnitsCallFunctionsWithTheirParameters)
 {
     StartWithSpearman();
     Write("data/AI/Unit/Function/Ask.ai_func",
-          std::string(includes) +
+          std::string(INCLUDES) +
               "AI_FUNCTION_PARAMETER nLeft 0 fRight 1 AI_FUNCTION_PARAMETER_END AI_ELEMENT AI_CON IF_COMPARE nLeft fRight "
               "OP_BELOW AI_CON_END AI_ACTION DO_PRINT \"less\" AI_ACTION_END AI_ACTION_ELSE DO_PRINT \"more\" "
               "AI_ACTION_ELSE_END AI_ELEMENT_END");
@@ -153,7 +153,7 @@ TEST_F(Scripts, OfUnitsCallFunctionsWithTheirParameters)
 
     // A text may be printed, or name a variable of the function.
     Write("data/AI/Unit/Function/Count.ai_func",
-          std::string(includes) +
+          std::string(INCLUDES) +
               "AI_FUNCTION_PARAMETER szWhat 3 AI_FUNCTION_PARAMETER_END AI_GLOBAL_VARIABLE \"foes\" 0 5 AI_GLOBAL_VARIABLE_END AI_ELEMENT "
               "AI_CON IF_VAR_INT szWhat 5 OP_EQUAL AI_CON_END AI_ACTION DO_PRINT szWhat DO_SET_INT szWhat 6 AI_ACTION_END "
               "AI_ACTION_ELSE DO_PRINT \"none\" AI_ACTION_ELSE_END AI_ELEMENT_END");
@@ -190,7 +190,7 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
 
 TEST_F(Scripts, SurviveDamage)
 {
-    AddTroop("Hillmen", RAIDER, enemies, 2000, 2500);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 2000, 2500);
     StartWithSpearman();
     Troop("Company").AddMeleeTarget(Troop("Hillmen").m_hSelf);
     std::mt19937 random(1);
@@ -217,11 +217,11 @@ TEST_F(Scripts, RunAsOftenWhenTheCameraShakes)   // it does so by the clock
     StartWithSpearman();
     Run(60);
     const CQmGameObject& spearman = *ToUnit(Troop("Company").GetUnit(0));
-    const int step = spearman.m_nAIStep;
-    constexpr float farAway = 30000;
-    CQmCameraObject::GetCamera(0)->Shake(100000, farAway, 1);
+    const int nStep = spearman.m_nAIStep;
+    constexpr float fFarAway = 30000;
+    CQmCameraObject::GetCamera(0)->Shake(100000, fFarAway, 1);
     for (int i = 0; i < 60; i++) {
         Run(1);
-        ASSERT_EQ(spearman.m_nAIStep, step) << i;
+        ASSERT_EQ(spearman.m_nAIStep, nStep) << i;
     }
 }

@@ -59,8 +59,8 @@ protected:
 TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
 {
     Start();
-    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
-    CQmGameObject& comrade = Make(SPEARMAN, friends, 5060, 5130);
+    CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
+    CQmGameObject& comrade = Make(SPEARMAN, FRIENDS, 5060, 5130);
     raider.m_nHP = 120;
     std::string blows;
     for (int i = 0; i < 8 && raider.m_nHP > 0; i++) {
@@ -92,7 +92,7 @@ TEST_F(Units, JumpAndLand)
 TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
 {
     Start();
-    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
+    CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
     Press('I', 4);
     Run(60);
     EXPECT_EQ(Hero().GetCurAniIndex(), 19);   // holds him aloft
@@ -114,19 +114,19 @@ TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
 TEST_F(Units, ARiderWhomTheHeroGrabsLeavesHisHorseFree)
 {
     Start();
-    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5130);
-    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, enemies, 5000, 5130);
+    CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, ENEMIES, 5000, 5130);
     ASSERT_TRUE(raider.Mount(horse.GetHandle()));
     Hero().OnHitTarget(raider.GetHandle());
     ASSERT_EQ(raider.m_nRagdollState, 1);
     EXPECT_FALSE(raider.IsMounted());
-    EXPECT_TRUE(Make(SPEARMAN, friends, 5100, 5130).Mount(horse.GetHandle()));
+    EXPECT_TRUE(Make(SPEARMAN, FRIENDS, 5100, 5130).Mount(horse.GetHandle()));
 }
 
 TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
 {
     Start();
-    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, friends, 5080, 5000);
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
     Press('K', 1);
     ASSERT_TRUE(Hero().IsMounted());
     Run(60);
@@ -149,7 +149,7 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
 TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
 {
     Start();
-    const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, friends, 5010, 5000);
+    const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5010, 5000);
     Run(60);
     const D3DXVECTOR3 way = horse.m_Cross.GetPosition() - Hero().m_Cross.GetPosition();
     EXPECT_GT(D3DXVec3Length(&way), 120);
@@ -160,9 +160,9 @@ TEST_F(Units, StepsThrowDustOnDryGroundOnly)
     Start();
     const auto countParticlesOfARun = [] {
         Press('W', 40);
-        int used = 0, capacity = 0;
-        Kernel().GetParticleObjectCount(&used, &capacity);
-        return used;
+        int nUsed = 0, nCapacity = 0;
+        Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
+        return nUsed;
     };
     World().m_pMap->m_vecWater = {{{0, 10, 0}, {24000, 10, 24000}}};
     EXPECT_EQ(countParticlesOfARun(), 0);
@@ -176,7 +176,7 @@ TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
     for (size_t i = 0; i < map.vecHeight.size(); i++)
         map.vecHeight[i] = short(100 * (i / (map.nCellsX + 1)));   // rises by half of the way
     Start();
-    CQmFootSoldier& soldier = Make(SPEARMAN, friends, 9050, 9050);
+    CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9050, 9050);
     const auto getUp = [&] { return Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix()->_22; };
     soldier.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, true);
     Run(40);
@@ -189,18 +189,18 @@ TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
 TEST_F(Units, SoldiersWalkAroundWhatBlocksThem)
 {
     Start();
-    for (int column = 86; column < 94; column++)
-        SetCell(column, 95, 1);
-    CQmFootSoldier& soldier = Make(SPEARMAN, friends, 9050, 9050);
+    for (int nColumn = 86; nColumn < 94; nColumn++)
+        SetCell(nColumn, 95, 1);
+    CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9050, 9050);
     soldier.MoveTo(9050, 10050, -1, ANI_WALK, 0);
-    float widest = 0;
+    float fWidest = 0;
     for (int i = 0; i < 900 && soldier.IsMovingType(); i++) {
         Run(1);
         const D3DXVECTOR4& place = soldier.m_Cross.m_Position;
         EXPECT_EQ(World().GetAttribute(place.x, place.z), 0);
-        widest = std::max(widest, std::abs(place.x - 9050));
+        fWidest = std::max(fWidest, std::abs(place.x - 9050));
     }
-    EXPECT_GT(widest, 300);
+    EXPECT_GT(fWidest, 300);
     EXPECT_NEAR(soldier.m_Cross.m_Position.x, 9050, 10);
     EXPECT_NEAR(soldier.m_Cross.m_Position.z, 10050, 10);
 }
@@ -231,7 +231,7 @@ TEST_F(Units, CellsStopAndTurnThoseWhoEnterThem)
         {"the edge of the map", 5, 9000, -10, 0, 5, 9000, false},
         {"a marked cell, a hero", 12050, 9995, 0, 10, 12050, 9995, true},
     };
-    CQmGameObject& soldier = Make(SPEARMAN, friends, 9000, 9000);
+    CQmGameObject& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
     for (const auto& c : cases) {
         CQmGameObject& unit = c.bHero ? Hero() : soldier;
         unit.PlaceOnWorld(c.x, c.z);
@@ -245,7 +245,7 @@ TEST_F(Units, CellsStopAndTurnThoseWhoEnterThem)
 TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
 {
     Start();
-    CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, enemies, 9000, 9000);
+    CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, ENEMIES, 9000, 9000);
     SetCell(100, 90, 1);   // nothing to those who fly
     kite.MoveTo(13000, 9000, -1, ANI_RUN, 0);
     const auto distance = [&] { return std::hypot(kite.m_Cross.m_Position.x - 13000, kite.m_Cross.m_Position.z - 9000); };
@@ -261,9 +261,9 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
 TEST_F(Units, DeletedUnitsLeaveNoTraceInTheWorld)
 {
     Start();
-    CQmGameObject& raider = Make(RAIDER, enemies, 5000, 5100);
+    CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5100);
     const CSmartPtr hRaider = raider.GetHandle();
-    CQmGameObject& spearman = Make(SPEARMAN, friends, 5000, 5160);
+    CQmGameObject& spearman = Make(SPEARMAN, FRIENDS, 5000, 5160);
     const ASSignal blow = *CQmGameData::GetParamList(0);
     spearman.OnHit({hRaider, &blow, 5, 30});
     raider.m_bDelete = true;
@@ -303,7 +303,7 @@ TEST_F(Units, ShowThePartsForWhichTheirAnimationsAsk)
 {
     Start();
     CTwKernel& kernel = *CTwKernel::GetInstance();
-    const int wearer = Make(SPEARMAN, friends, 9000, 9000).m_nObjectIndex;
+    const int nWearer = Make(SPEARMAN, FRIENDS, 9000, 9000).m_nObjectIndex;
     const ASData::PartList helmet{"Bip01 Head", {"char\\Soldier\\HelmetA.skin"}, PART_WORN, 1, PART_RIGID};
     const ASData::PartList axe{"Bip01 R Hand", {"char\\Soldier\\Axe.skin"}, PART_BY_SIGNAL, PARTS_SHOWN, PART_RIGID};
     const ASData::PartList bow{"Bip01 L Hand", {"char\\Soldier\\Bow.skin"}, PART_BY_SIGNAL, PARTS_SHOWN + 1, PART_RIGID};
@@ -311,14 +311,14 @@ TEST_F(Units, ShowThePartsForWhichTheirAnimationsAsk)
     {
         CQmUnitParts parts;
         for (const ASData::PartList* pList : {&helmet, &axe, &bow})
-            parts.AddRigid(*pList, 0, wearer);
+            parts.AddRigid(*pList, 0, nWearer);
         parts.ShowAll();
         parts.ForEachObject([&](int nObject) { objects.push_back(nObject); });
         ASSERT_EQ(objects.size(), 3u);
         const auto getShown = [&] {
             std::string shown;
-            for (const int object : objects)
-                shown += kernel.GetObject(object)->IsShow() ? '1' : '0';
+            for (const int nObject : objects)
+                shown += kernel.GetObject(nObject)->IsShow() ? '1' : '0';
             return shown;
         };
         EXPECT_EQ(getShown(), "110");   // the bow waits
@@ -331,6 +331,6 @@ TEST_F(Units, ShowThePartsForWhichTheirAnimationsAsk)
         EXPECT_EQ(parts.GetList(1), &bow);
         EXPECT_EQ(parts.GetList(2), nullptr);
     }
-    for (const int object : objects)
-        EXPECT_EQ(kernel.GetObject(object), nullptr);
+    for (const int nObject : objects)
+        EXPECT_EQ(kernel.GetObject(nObject), nullptr);
 }

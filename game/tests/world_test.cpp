@@ -41,9 +41,8 @@ TEST_F(World, AreasMarkTheirCells)
         area.x0 = area.z0 = c.from;
         area.x1 = area.z1 = c.to;
         Stage().SetAreaAttribute(&area, true);
-        for (int cell = std::max(c.first - 1, 0); cell <= std::min(c.last + 1, 239); cell++)
-            EXPECT_EQ(Stage().GetAttributeAt(cell, cell) == GROUND_MARKED, cell >= c.first && cell <= c.last)
-                << c.from << ' ' << cell;
+        for (int nCell = std::max(c.first - 1, 0); nCell <= std::min(c.last + 1, 239); nCell++)
+            EXPECT_EQ(Stage().GetAttributeAt(nCell, nCell) == GROUND_MARKED, nCell >= c.first && nCell <= c.last) << c.from << ' ' << nCell;
         Stage().SetAreaAttribute(&area, false);
         EXPECT_EQ(Stage().GetAttributeAt(c.first, c.first), 0);
     }
@@ -66,7 +65,7 @@ TEST_F(World, TimeMarksEndWithTheirStage)
 
 TEST_F(World, WaitsWhileTheCameraIsFree)
 {
-    AddTroop("Company", SPEARMAN, friends, 5000, 5000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
     Start();
     CQmGameObject& soldier = *ToUnit(Troop("Company").GetUnit(0));
     soldier.MoveTo(9000, 9000, -1, ANI_RUN, 0);
@@ -108,19 +107,19 @@ public:
 
 TEST_F(World, ASecondJobPlaysItsAnimationsToTheirEnd)
 {
-    constexpr int warden = 0, ani = 10;
+    constexpr int nWarden = 0, nAni = 10;
     Start();
     auto& dancer = static_cast<Dancer&>(*ToUnit(CreateGameObject<Dancer>(nullptr)));
-    dancer.Initialize(SPEARMAN, friends, friends, {}, 1, 1);
-    dancer.SetAnimationIndex(ani, true);
+    dancer.Initialize(SPEARMAN, FRIENDS, FRIENDS, {}, 1, 1);
+    dancer.SetAnimationIndex(nAni, true);
     Run(1);
-    const int length = dancer.GetAniLength(ani);
-    CQmSecondJob job(&dancer, warden);
+    const int nLength = dancer.GetAniLength(nAni);
+    CQmSecondJob job(&dancer, nWarden);
     job.Switch(true);
-    ASSERT_GT(dancer.GetAniLength(ani), length);
-    dancer.SetAnimationIndex(ani, true);
+    ASSERT_GT(dancer.GetAniLength(nAni), nLength);
+    dancer.SetAnimationIndex(nAni, true);
     dancer.m_nRounds = 0;
-    Run(dancer.GetAniLength(ani) - 1);
+    Run(dancer.GetAniLength(nAni) - 1);
     EXPECT_EQ(dancer.m_nRounds, 0);
     Run(1);
     EXPECT_EQ(dancer.m_nRounds, 1);
@@ -131,7 +130,7 @@ TEST_F(World, LetsGoOfWhatTheNextStageDoesntUse)
 {
     CTwKernel& kernel = *CTwKernel::GetInstance();
     const auto load = [this] {
-        AddTroop("Kites", KITE, enemies, 5000, 5000);
+        AddTroop("Kites", KITE, ENEMIES, 5000, 5000);
         Start();
     };
     load();
@@ -143,19 +142,19 @@ TEST_F(World, LetsGoOfWhatTheNextStageDoesntUse)
 
 TEST_F(World, ASecondJobHasMotionsOfItsOwn)
 {
-    AddTroop("Company", SPEARMAN, friends, 5000, 5000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
     Start();
     CQmGameObject& soldier = *ToUnit(Troop("Company").GetUnit(0));
-    const int object = soldier.m_nObjectIndex;
+    const int nObject = soldier.m_nObjectIndex;
     {
         CQmSecondJob job(&soldier, 0);
         job.Switch(true);
-        EXPECT_NE(soldier.m_nObjectIndex, object);
+        EXPECT_NE(soldier.m_nObjectIndex, nObject);
         EXPECT_TRUE(soldier.ChangeAnimation(20, 0, 0, false));   // only heroes dodge
         Run(5);
         job.Switch(false);
     }
-    EXPECT_EQ(soldier.m_nObjectIndex, object);
+    EXPECT_EQ(soldier.m_nObjectIndex, nObject);
     EXPECT_FALSE(soldier.ChangeAnimation(20, 0, 0, false));
     Run(5);
 }
@@ -163,20 +162,20 @@ TEST_F(World, ASecondJobHasMotionsOfItsOwn)
 /// From cell to cell, over the ground that heroes may tread; from and to are cells.
 static bool IsWayFor(const POINT& from, const POINT& to)
 {
-    constexpr int cells = 240;
+    constexpr int nCells = 240;
     const CQmWorld& world = *CQmWorld::GetInstance();
-    std::vector<bool> seen(cells * cells);
+    std::vector<bool> seen(nCells * nCells);
     std::vector<POINT> open = {from};
     while (!open.empty()) {
         const POINT cell = open.back();
         open.pop_back();
-        const int kind = world.GetAttributeAt(cell.x, cell.y) & GROUND_KIND;   // outside the map: blocked
-        if ((kind != 0 && kind != 4) || seen[cell.y * cells + cell.x])
+        const int nKind = world.GetAttributeAt(cell.x, cell.y) & GROUND_KIND;   // outside the map: blocked
+        if ((nKind != 0 && nKind != 4) || seen[cell.y * nCells + cell.x])
             continue;
-        seen[cell.y * cells + cell.x] = true;
+        seen[cell.y * nCells + cell.x] = true;
         open.insert(open.end(), {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
     }
-    return seen[to.y * cells + to.x];
+    return seen[to.y * nCells + to.x];
 }
 
 TEST_F(World, OnlyTheGateLeadsToTheWarlord)

@@ -17,59 +17,59 @@ static double GetMilliseconds(const std::function<void()>& work)
 int main()
 {
     // 107 x 107 squares with walls like those between fields; about one square in eight is closed.
-    constexpr int side = 107, paths = 2000;
+    constexpr int nSide = 107, nPaths = 2000;
     std::mt19937 random(1);
-    std::vector<std::string> map(side, std::string(side, '.'));
-    for (int wall = 0; wall < 160; ++wall) {
-        const int x = int(random() % (side - 12)), z = int(random() % (side - 12));
+    std::vector<std::string> map(nSide, std::string(nSide, '.'));
+    for (int nWall = 0; nWall < 160; ++nWall) {
+        const int x = int(random() % (nSide - 12)), z = int(random() % (nSide - 12));
         for (int i = 0; i < 9; ++i)
-            (wall % 2 ? map[z][x + i] : map[z + i][x]) = '#';
+            (nWall % 2 ? map[z][x + i] : map[z + i][x]) = '#';
     }
     const auto height = [](float x, float z) { return (x + z) / 20; };
 
-    double link = 1e9;
+    double fLink = 1e9;
     NavigationMesh mesh;
-    for (int round = 0; round < 10; ++round) {
+    for (int nRound = 0; nRound < 10; ++nRound) {
         mesh.Clear();
         MakeSquares(mesh, map, height);
         for (NavigationCell* pCell : mesh.m_CellArray)
             std::fill(pCell->m_pLink, pCell->m_pLink + 3, nullptr);
-        link = std::min(link, GetMilliseconds([&] { mesh.LinkCells(); }));
+        fLink = std::min(fLink, GetMilliseconds([&] { mesh.LinkCells(); }));
     }
-    std::printf("link_20000 %.2f ms (%d cells)\n", link, mesh.GetCellCount());
+    std::printf("link_20000 %.2f ms (%d cells)\n", fLink, mesh.GetCellCount());
 
-    int found = 0;
-    size_t points = 0;
+    int nFound = 0;
+    size_t nPoints = 0;
     std::vector<NavigationCell*> cells;
-    for (int i = 0; i < paths * 2; ++i)
+    for (int i = 0; i < nPaths * 2; ++i)
         cells.push_back(mesh.m_CellArray[random() % mesh.m_CellArray.size()]);
-    double time = 1e9;
-    for (int round = 0; round < 10; ++round) {
-        found = 0;
-        points = 0;
-        time = std::min(time, GetMilliseconds([&] {
-                            for (int i = 0; i < paths; ++i) {
-                                NavigationPath path;
-                                NavigationCell *pStart = cells[i * 2], *pGoal = cells[i * 2 + 1];
-                                found += mesh.FindPath(&path, pStart, pStart->m_Center, pGoal, pGoal->m_Center);
-                                points += path.m_WaypointList.size();
-                            }
-                        }));
+    double fTime = 1e9;
+    for (int nRound = 0; nRound < 10; ++nRound) {
+        nFound = 0;
+        nPoints = 0;
+        fTime = std::min(fTime, GetMilliseconds([&] {
+                             for (int i = 0; i < nPaths; ++i) {
+                                 NavigationPath path;
+                                 NavigationCell *pStart = cells[i * 2], *pGoal = cells[i * 2 + 1];
+                                 nFound += mesh.FindPath(&path, pStart, pStart->m_Center, pGoal, pGoal->m_Center);
+                                 nPoints += path.m_WaypointList.size();
+                             }
+                         }));
     }
-    std::printf("path_average %.4f ms (%d of %d found, %.1f points each)\n", time / paths, found, paths, double(points) / found);
+    std::printf("path_average %.4f ms (%d of %d found, %.1f points each)\n", fTime / nPaths, nFound, nPaths, double(nPoints) / nFound);
 
     // Places on the mesh and, one in eight or so, beside it.
     std::vector<vector3> places;
-    for (int i = 0; i < paths; ++i) {
-        const auto coordinate = [&] { return float(random() % (side * 100)); };
+    for (int i = 0; i < nPaths; ++i) {
+        const auto coordinate = [&] { return float(random() % (nSide * 100)); };
         const float x = coordinate();
         places.emplace_back(x, 0.0f, coordinate());
     }
-    time = 1e9;
-    for (int round = 0; round < 5; ++round)
-        time = std::min(time, GetMilliseconds([&] {
-                            for (const vector3& place : places)
-                                found += mesh.FindClosestCell(place) != nullptr;
-                        }));
-    std::printf("closest_cell_average %.4f ms\n", time / paths);
+    fTime = 1e9;
+    for (int nRound = 0; nRound < 5; ++nRound)
+        fTime = std::min(fTime, GetMilliseconds([&] {
+                             for (const vector3& place : places)
+                                 nFound += mesh.FindClosestCell(place) != nullptr;
+                         }));
+    std::printf("closest_cell_average %.4f ms\n", fTime / nPaths);
 }

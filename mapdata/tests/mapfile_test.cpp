@@ -130,7 +130,7 @@ private:
     std::vector<Part> m_Sections;
 };
 
-const Bytes flatLand = [] {   // 4 x 4 cells
+const Bytes FLAT_LAND = [] {   // 4 x 4 cells
     return Written([](CTwDataStream& stream) {
         for (const int n : {4, 4, 50})
             stream.WriteValue(n);
@@ -198,7 +198,7 @@ TEST(MapFile, ReadsOlderForms)
     const std::vector<float> frame = {1, 0, 0, 0, 1, 0, 0, 0, 1, 4, 5, 6};
     const Bytes file = OldFile(100)
                            .Section(0, std::vector<int>(6))   // no tail
-                           .Section(1, flatLand)
+                           .Section(1, FLAT_LAND)
                            .Section(5, 1, oldProp, 1, 40, 0, name, 8, 9, 0xFFFFFFFF)   // names without a second text
                            .Section(6, 80, 1, cells)                                   // no leading word
                            .Section(7, 1, 6, 0, 1.0f, 2.0f, 3.0f, 4.0f, 0, 0)          // no names

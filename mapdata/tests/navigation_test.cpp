@@ -72,9 +72,9 @@ TEST(Navigation, EachPlaceHasItsCellInALargeMesh)
     for (NavigationCell* pCell : mesh.m_CellArray)
         EXPECT_EQ(mesh.FindClosestCell(pCell->m_Center), pCell);
     for (int i = 0; i < 20; ++i) {
-        const float along = float(i) * 100 + 30;
-        EXPECT_TRUE(mesh.FindClosestCell({2500, 0, along})->Contains({2000, along})) << i;
-        EXPECT_TRUE(mesh.FindClosestCell({along, 0, -9000})->Contains({along, 0})) << i;
+        const float fAlong = float(i) * 100 + 30;
+        EXPECT_TRUE(mesh.FindClosestCell({2500, 0, fAlong})->Contains({2000, fAlong})) << i;
+        EXPECT_TRUE(mesh.FindClosestCell({fAlong, 0, -9000})->Contains({fAlong, 0})) << i;
     }
 }
 
@@ -204,14 +204,14 @@ TEST_F(Yard, PassagesAreCrossedAlongTheirMiddle)
     vector3 here(10, 0, 90);   // along the edge
     NavigationCell* pPassage = CellAt(350, 50);
     pPassage->m_bArea = true;
-    bool middle = false;
+    bool bMiddle = false;
     for (int i = 0; i < 10 && !(here == goal); i++) {
         here = m_Mesh.GetNextPoint(here, goal);
-        for (const vector3& vMiddle : pPassage->m_EdgeMid)
-            middle |= here == vMiddle;
+        for (const vector3& middle : pPassage->m_EdgeMid)
+            bMiddle |= here == middle;
     }
     EXPECT_TRUE(here == goal);
-    EXPECT_TRUE(middle);
+    EXPECT_TRUE(bMiddle);
 }
 
 class NavigationFile : public TestFolder

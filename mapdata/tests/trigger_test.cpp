@@ -177,7 +177,7 @@ TEST_F(Triggers, FilesOfEveryVersionLoad)
         const char szName[508] = "Old";
         put({1000, 1});
         stream.Write(szName, 128, 0);
-        put({1, 0, 1, 0, 0, textDefinition, 55, 0, -1, 0});
+        put({1, 0, 1, 0, 0, TEXT_DEFINITION, 55, 0, -1, 0});
         put({2, 0});
         stream.Write(szName, 508, 0);
         put({0, 0, 0});
@@ -296,7 +296,7 @@ TEST_F(Triggers, ListingIsReadable)
 {
     TWTriggerManager manager(true);
     manager.AddTrigger("Flank");
-    manager.m_Triggers[0]->AddCondition(MakeItem<CTwTriggerCondition>(CON_VAR, {Value(2, compareDefinition), Value("Ford")}));
+    manager.m_Triggers[0]->AddCondition(MakeItem<CTwTriggerCondition>(CON_VAR, {Value(2, COMPARE_DEFINITION), Value("Ford")}));
     manager.AddVariableDefault();
     manager.m_Variables[0]->m_Values[CTwTriggerVariable::NAME].SetString("stage");
     ASSERT_TRUE(manager.SaveText(Drive("t.txt").c_str()));

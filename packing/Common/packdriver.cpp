@@ -17,30 +17,30 @@ using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
 }
 
-void PackPrint(const char* format, ...)
+void PackPrint(const char* szFormat, ...)
 {
     va_list arguments;
-    va_start(arguments, format);
-    fputs(ToUtf8(PrintToTextV(format, arguments)).c_str(), stdout);
+    va_start(arguments, szFormat);
+    fputs(ToUtf8(PrintToTextV(szFormat, arguments)).c_str(), stdout);
     va_end(arguments);
 }
 
-void PackError(const char* format, ...)
+void PackError(const char* szFormat, ...)
 {
     va_list arguments;
-    va_start(arguments, format);
+    va_start(arguments, szFormat);
     fflush(stdout);
-    fprintf(stderr, "Data packing error : %s", ToUtf8(PrintToTextV(format, arguments)).c_str());
+    fprintf(stderr, "Data packing error : %s", ToUtf8(PrintToTextV(szFormat, arguments)).c_str());
     va_end(arguments);
 }
 
-HRESULT ReadPackOrder(const std::vector<std::string>& arguments, const char* description, const char* usageLine, PackOrder& order)
+HRESULT ReadPackOrder(const std::vector<std::string>& arguments, const char* szDescription, const char* szUsageLine, PackOrder& order)
 {
-    const auto isOption = [](const std::string& text, const char* marks, const char* letters) {
-        return text.size() > 1 && strchr(marks, text[0]) && strchr(letters, text[1]);
+    const auto isOption = [](const std::string& text, const char* szMarks, const char* szLetters) {
+        return text.size() > 1 && strchr(szMarks, text[0]) && strchr(szLetters, text[1]);
     };
     if (arguments.size() < 2 || arguments.size() > 3 || isOption(arguments[0], "-/", "h?")) {
-        PackPrint("%susage:\n\n%s         /D\tDelete source textures after compression\n", description, usageLine);
+        PackPrint("%susage:\n\n%s         /D\tDelete source textures after compression\n", szDescription, szUsageLine);
         return E_INVALIDARG;
     }
     order.source = arguments[0];
@@ -58,8 +58,8 @@ HRESULT ReadPackSource(const std::string& path, std::vector<BYTE>& bytes)
     }
     bytes.clear();
     BYTE block[65536];
-    while (const size_t count = fread(block, 1, sizeof(block), file.get()))
-        bytes.insert(bytes.end(), block, block + count);
+    while (const size_t nCount = fread(block, 1, sizeof(block), file.get()))
+        bytes.insert(bytes.end(), block, block + nCount);
     if (ferror(file.get())) {
         PackError("\n*** File read error %s\n", path.c_str());
         return E_FAIL;
@@ -69,13 +69,13 @@ HRESULT ReadPackSource(const std::string& path, std::vector<BYTE>& bytes)
 
 HRESULT CompressPackData(const std::vector<BYTE>& data, const std::string& name, std::vector<BYTE>& compressed)
 {
-    uLongf size = compressBound(data.size());
-    compressed.resize(size);
-    if (compress(compressed.data(), &size, data.data(), data.size()) != Z_OK) {
+    uLongf nSize = compressBound(data.size());
+    compressed.resize(nSize);
+    if (compress(compressed.data(), &nSize, data.data(), data.size()) != Z_OK) {
         PackError("\n*** Zlib error compressing file : %s\n", name.c_str());
         return E_FAIL;
     }
-    compressed.resize(size);
+    compressed.resize(nSize);
     return S_OK;
 }
 
@@ -84,8 +84,8 @@ HRESULT CreatePackFolder(const std::string& path)
     if (path.empty())
         return E_FAIL;
     const std::string whole = path + "\\";
-    for (size_t end = whole.find('\\'); end != std::string::npos; end = whole.find('\\', end + 1)) {
-        const std::string level = whole.substr(0, end);
+    for (size_t nEnd = whole.find('\\'); nEnd != std::string::npos; nEnd = whole.find('\\', nEnd + 1)) {
+        const std::string level = whole.substr(0, nEnd);
         if (level.empty() || level.back() == ':' || _access(level.c_str(), 0) == 0 || CreateDirectoryA(level.c_str(), nullptr))
             continue;
         PackError("\n*** Unable to create sub-directory -  %s \n", level.c_str());
@@ -97,8 +97,8 @@ HRESULT CreatePackFolder(const std::string& path)
 HRESULT ListPackFolder(const std::string& path, std::vector<PackEntry>& entries)
 {
     WIN32_FIND_DATAA found;
-    const HANDLE search = FindFirstFileA((path + "\\*").c_str(), &found);
-    if (search == INVALID_HANDLE_VALUE) {
+    const HANDLE hSearch = FindFirstFileA((path + "\\*").c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE) {
         if (_access((path + "\\.").c_str(), 4) == 0)   // an empty folder
             return S_OK;
         PackError("\n*** Unable to open file %s\n", path.c_str());
@@ -106,15 +106,15 @@ HRESULT ListPackFolder(const std::string& path, std::vector<PackEntry>& entries)
     }
     do
         entries.push_back({found.cFileName, (found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) != 0});
-    while (FindNextFileA(search, &found));
-    FindClose(search);
+    while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
     return S_OK;
 }
 
-HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, const std::vector<BYTE>& compressed, bool inNextSector)
+HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, const std::vector<BYTE>& compressed, bool bInNextSector)
 {
     std::vector<BYTE> bytes = head;
-    if (inNextSector)
+    if (bInNextSector)
         bytes.resize(SECTOR_SIZE);
     bytes.insert(bytes.end(), compressed.begin(), compressed.end());
     bytes.resize((bytes.size() + SECTOR_SIZE - 1) / SECTOR_SIZE * SECTOR_SIZE);
@@ -127,8 +127,8 @@ HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, 
     return S_OK;
 }
 
-void AppendBigEndian(std::vector<BYTE>& bytes, DWORD value)
+void AppendBigEndian(std::vector<BYTE>& bytes, DWORD nValue)
 {
-    for (int shift = 24; shift >= 0; shift -= 8)
-        bytes.push_back(BYTE(value >> shift));
+    for (int nShift = 24; nShift >= 0; nShift -= 8)
+        bytes.push_back(BYTE(nValue >> nShift));
 }

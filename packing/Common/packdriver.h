@@ -12,10 +12,10 @@ struct PackOrder
 };
 
 /// Prints the usage and fails unless the arguments are a source folder, a destination folder and perhaps "/D".
-HRESULT ReadPackOrder(const std::vector<std::string>& arguments, const char* description, const char* usageLine, PackOrder& order);
+HRESULT ReadPackOrder(const std::vector<std::string>& arguments, const char* szDescription, const char* szUsageLine, PackOrder& order);
 
-void PackPrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
-void PackError(const char* format, ...) __attribute__((format(printf, 1, 2)));
+void PackPrint(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
+void PackError(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
 
 // These print why they fail.
 HRESULT ReadPackSource(const std::string& path, std::vector<BYTE>& bytes);
@@ -31,6 +31,6 @@ HRESULT ListPackFolder(const std::string& path, std::vector<PackEntry>& entries)
 
 /// Writes the head and, behind it or in the next sector, the compressed data; zeros fill the last sector.
 /// The old file stays until the new one is whole.
-HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, const std::vector<BYTE>& compressed, bool inNextSector);
+HRESULT WritePackedFile(const std::string& path, const std::vector<BYTE>& head, const std::vector<BYTE>& compressed, bool bInNextSector);
 
-void AppendBigEndian(std::vector<BYTE>& bytes, DWORD value);
+void AppendBigEndian(std::vector<BYTE>& bytes, DWORD nValue);

@@ -20,18 +20,18 @@ const char* const DESCRIPTION = "XBox 360 texture packing and compression tool\n
                                 "Recurses the specified directory, converting textures\n"
                                 "into Xbox 360 packed format and compresses them using zlib\n\n";
 
-bool Contains(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
+bool Contains(const std::string& text, const char* szPart) { return text.find(szPart) != std::string::npos; }
 
 /// With its dot, in lower case; empty when the name has none.
 std::string GetExtension(const std::string& path)
 {
-    const size_t dot = path.rfind('.');
-    std::string extension = dot == std::string::npos || path.find('\\', dot) != std::string::npos ? "" : path.substr(dot);
+    const size_t nDot = path.rfind('.');
+    std::string extension = nDot == std::string::npos || path.find('\\', nDot) != std::string::npos ? "" : path.substr(nDot);
     _strlwr(extension.data());
     return extension;
 }
 
-std::string ReplaceExtension(const std::string& path, const char* extension) { return path.substr(0, path.rfind('.')) + extension; }
+std::string ReplaceExtension(const std::string& path, const char* szExtension) { return path.substr(0, path.rfind('.')) + szExtension; }
 
 /// Whether the folder also holds the picture as .dds, which is the one to take.
 bool HasDdsTwin(const std::vector<PackEntry>& entries, const std::string& name)
@@ -48,31 +48,31 @@ std::string GetRealFolder(const std::string& path)
     return std::filesystem::canonical(ToLinuxPath(path.c_str()), ignored);
 }
 
-bool CanTile(const std::string& path, const D3DXImage& image, DWORD format)
+bool CanTile(const std::string& path, const D3DXImage& image, DWORD nFormat)
 {
     if (image.kind != D3DRTYPE_TEXTURE)
         return true;
-    return !Contains(path, "LIN_") && !(format == CONSOLE_DXT1 && image.width <= 256 && image.height <= 4);
+    return !Contains(path, "LIN_") && !(nFormat == CONSOLE_DXT1 && image.width <= 256 && image.height <= 4);
 }
 
-std::vector<BYTE> MakeData(const ConsoleTexture& texture, DWORD header[10])
+std::vector<BYTE> MakeData(const ConsoleTexture& texture, DWORD pHeader[10])
 {
-    const size_t size = ConsoleTextureHeader(texture, header);
-    return std::vector<BYTE>((size + DATA_ALIGNMENT - 1) / DATA_ALIGNMENT * DATA_ALIGNMENT);
+    const size_t nSize = ConsoleTextureHeader(texture, pHeader);
+    return std::vector<BYTE>((nSize + DATA_ALIGNMENT - 1) / DATA_ALIGNMENT * DATA_ALIGNMENT);
 }
 
-void StoreLevel(const DWORD header[10], UINT slice, UINT level, const D3DXImage& image, UINT face, std::vector<BYTE>& data)
+void StoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const D3DXImage& image, UINT nFace, std::vector<BYTE>& data)
 {
-    UINT rowPitch, slicePitch;
-    const BYTE* rows = image.Bits(face, level, rowPitch, slicePitch);
-    ConsoleStoreLevel(header, slice, level, rows, rowPitch, slicePitch, data.data());
+    UINT nRowPitch, nSlicePitch;
+    const BYTE* szRows = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
+    ConsoleStoreLevel(pHeader, nSlice, nLevel, szRows, nRowPitch, nSlicePitch, data.data());
 }
 
 /// The number in "name(12).tga"; -1 without brackets.
 int GetSliceNumber(const std::string& name)
 {
-    const size_t open = name.find('('), close = name.find(')');
-    return open == std::string::npos || close == std::string::npos ? -1 : atoi(name.c_str() + open + 1);
+    const size_t nOpen = name.find('('), nClose = name.find(')');
+    return nOpen == std::string::npos || nClose == std::string::npos ? -1 : atoi(name.c_str() + nOpen + 1);
 }
 
 }
@@ -80,29 +80,29 @@ int GetSliceNumber(const std::string& name)
 HRESULT TexturePacker::Run(const std::vector<std::string>& arguments)
 {
     PackOrder order;
-    if (const HRESULT result = ReadPackOrder(arguments, DESCRIPTION, "  txpk [options] srcDirectory... destDirectory\n", order))
-        return result;
+    if (const HRESULT nResult = ReadPackOrder(arguments, DESCRIPTION, "  txpk [options] srcDirectory... destDirectory\n", order))
+        return nResult;
     m_bDeleteSources = order.deleteSources;
     m_SourceFolder = GetRealFolder(order.source);
-    HRESULT result = PackBillboards(order.source, order.destination);
-    if (!result)
-        result = PackTextures(order.source, order.destination);
+    HRESULT nResult = PackBillboards(order.source, order.destination);
+    if (!nResult)
+        nResult = PackTextures(order.source, order.destination);
     PackPrint("\n\n Processed %d files. %lld bytes read : %lld bytes written : %lld bytes saved", m_nFiles, m_nBytesRead, m_nBytesWritten,
               m_nBytesRead - m_nBytesWritten);
-    return result;
+    return nResult;
 }
 
 HRESULT TexturePacker::PackBillboards(const std::string& source, const std::string& destination)
 {
     std::vector<PackEntry> entries;
-    if (const HRESULT result = ListPackFolder(source, entries))
-        return result;
+    if (const HRESULT nResult = ListPackFolder(source, entries))
+        return nResult;
     for (const PackEntry& entry : entries) {
         if (!entry.isFolder)
             continue;
         const std::string from = source + "\\" + entry.name, to = destination + "\\" + entry.name;
-        if (const HRESULT result = Contains(entry.name, "_BILL") ? PackBillboardFolder(from, to) : PackBillboards(from, to))
-            return result;
+        if (const HRESULT nResult = Contains(entry.name, "_BILL") ? PackBillboardFolder(from, to) : PackBillboards(from, to))
+            return nResult;
     }
     return S_OK;
 }
@@ -112,18 +112,18 @@ HRESULT TexturePacker::LoadSlices(const std::string& folder, const std::vector<P
                                   std::vector<std::string>& loaded)
 {
     for (const PackEntry& entry : entries) {
-        const int number = entry.isFolder ? -1 : GetSliceNumber(entry.name);
-        if (number < 0 || number >= int(slices.size()))
+        const int nNumber = entry.isFolder ? -1 : GetSliceNumber(entry.name);
+        if (nNumber < 0 || nNumber >= int(slices.size()))
             continue;
         const std::string path = folder + "\\" + entry.name;
         PackPrint("Processing billboard slice %s : ", path.c_str());
         std::vector<BYTE> bytes;
-        if (const HRESULT result = ReadSource(path, bytes))
-            return result;
+        if (const HRESULT nResult = ReadSource(path, bytes))
+            return nResult;
         PackPrint("\n");
-        if (const HRESULT result = ConsoleLoadTexture(bytes.data(), UINT(bytes.size()), 0, 1, 0, slices[number]); FAILED(result)) {
+        if (const HRESULT nResult = ConsoleLoadTexture(bytes.data(), UINT(bytes.size()), 0, 1, 0, slices[nNumber]); FAILED(nResult)) {
             PackError("\n*** Error creating texture array slice :  %s \n", path.c_str());
-            return result;
+            return nResult;
         }
         loaded.push_back(path);
     }
@@ -133,34 +133,34 @@ HRESULT TexturePacker::LoadSlices(const std::string& folder, const std::vector<P
 HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std::string& destination)
 {
     std::vector<PackEntry> entries;
-    if (const HRESULT result = ListPackFolder(source, entries))
-        return result;
+    if (const HRESULT nResult = ListPackFolder(source, entries))
+        return nResult;
     if (source != destination)
-        if (const HRESULT result = CreatePackFolder(destination))
-            return result;
+        if (const HRESULT nResult = CreatePackFolder(destination))
+            return nResult;
 
     std::vector<D3DXImage> slices(MAX_SLICES);
     std::vector<std::string> loaded;
-    if (const HRESULT result = LoadSlices(source, entries, slices, loaded))
-        return result;
+    if (const HRESULT nResult = LoadSlices(source, entries, slices, loaded))
+        return nResult;
     if (loaded.empty())
         return S_OK;
-    const int count = int(loaded.size());
-    for (int i = 0; i < count; i++)
+    const int nCount = int(loaded.size());
+    for (int i = 0; i < nCount; i++)
         if (slices[i].data.empty()) {
             PackError("\n*** Gap in texture array slice %d : \n", i);
             return E_FAIL;
         }
 
     const D3DXImage& first = slices[0];
-    const DWORD format = ConsoleFormat(first.format);
-    if (!format || first.kind != D3DRTYPE_TEXTURE) {
+    const DWORD nFormat = ConsoleFormat(first.format);
+    if (!nFormat || first.kind != D3DRTYPE_TEXTURE) {
         PackError("\n*** Unable to create texture %s \n", source.c_str());
         return E_FAIL;
     }
     DWORD header[10];
-    std::vector<BYTE> data = MakeData({CONSOLE_ARRAY, format | CONSOLE_TILED, first.width, first.height, 1, UINT(count), 1}, header);
-    for (int i = 0; i < count; i++) {
+    std::vector<BYTE> data = MakeData({CONSOLE_ARRAY, nFormat | CONSOLE_TILED, first.width, first.height, 1, UINT(nCount), 1}, header);
+    for (int i = 0; i < nCount; i++) {
         const D3DXImage& slice = slices[i];
         if (slice.kind != first.kind || slice.format != first.format || slice.width != first.width || slice.height != first.height) {
             PackError("\n*** Surface description of slice %d differs\n", i);
@@ -168,8 +168,8 @@ HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std:
         }
         StoreLevel(header, UINT(i), 0, slice, 0, data);
     }
-    if (const HRESULT result = WriteTexture(destination + "\\BILL_.36t", header, data))
-        return result;
+    if (const HRESULT nResult = WriteTexture(destination + "\\BILL_.36t", header, data))
+        return nResult;
     for (const std::string& path : loaded)
         if (Contains(path, "BILL_"))
             DeleteSource(path);
@@ -179,44 +179,44 @@ HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std:
 HRESULT TexturePacker::PackTextures(const std::string& source, const std::string& destination)
 {
     std::vector<PackEntry> entries;
-    if (const HRESULT result = ListPackFolder(source, entries))
-        return result;
+    if (const HRESULT nResult = ListPackFolder(source, entries))
+        return nResult;
     for (const PackEntry& entry : entries) {
         const std::string from = source + "\\" + entry.name, to = destination + "\\" + entry.name;
-        HRESULT result = S_OK;
+        HRESULT nResult = S_OK;
         if (entry.isFolder) {
             if (!Contains(entry.name, "_BILL"))
-                result = PackTextures(from, to);
+                nResult = PackTextures(from, to);
         } else if (const std::string extension = GetExtension(entry.name);
                    !Contains(entry.name, "BILL_") && (extension == ".dds" || extension == ".tga" || extension == ".bmp")) {
             if (extension == ".tga" && HasDdsTwin(entries, entry.name))
                 continue;
             if (source != destination)
-                result = CreatePackFolder(destination);
-            if (!result)
-                result = PackTexture(from, ReplaceExtension(to, ".36t"));
+                nResult = CreatePackFolder(destination);
+            if (!nResult)
+                nResult = PackTexture(from, ReplaceExtension(to, ".36t"));
         }
-        if (result)
-            return result;
+        if (nResult)
+            return nResult;
     }
     return S_OK;
 }
 
 HRESULT TexturePacker::PackTexture(const std::string& path, const std::string& target)
 {
-    HRESULT result;
+    HRESULT nResult;
     const std::string extension = GetExtension(path);
     if (extension == ".dds")
-        result = PackDds(path, target);
+        nResult = PackDds(path, target);
     else if (extension == ".bmp")
-        result = Convert(path, target, {CONSOLE_DXT1_TILED, 1, BITMAP_KEY});
+        nResult = Convert(path, target, {CONSOLE_DXT1_TILED, 1, BITMAP_KEY});
     else
-        result = Convert(path, target, {CONSOLE_DXT5_TILED, 0, 0});
-    if (SUCCEEDED(result))
+        nResult = Convert(path, target, {CONSOLE_DXT5_TILED, 0, 0});
+    if (SUCCEEDED(nResult))
         DeleteSource(path);
-    if (SUCCEEDED(result) && extension == ".dds")
+    if (SUCCEEDED(nResult) && extension == ".dds")
         DeleteSource(ReplaceExtension(path, ".tga"));   // the same picture, left out
-    return result;
+    return nResult;
 }
 
 HRESULT TexturePacker::PackDds(const std::string& path, const std::string& target)
@@ -230,70 +230,72 @@ HRESULT TexturePacker::PackDds(const std::string& path, const std::string& targe
         CAPS2_VOLUME = 0x200000
     };
     DWORD words[32] = {};   // the mark, then the header
-    if (FILE* file = OpenBinaryFile(path.c_str(), "rb")) {
-        const bool whole = fread(words, sizeof(words), 1, file) == 1;
-        fclose(file);
-        if (!whole) {
+    if (FILE* pFile = OpenBinaryFile(path.c_str(), "rb")) {
+        const bool bWhole = fread(words, sizeof(words), 1, pFile) == 1;
+        fclose(pFile);
+        if (!bWhole) {
             PackError("\n*** File read error %s\n", path.c_str());
             return E_FAIL;
         }
     }
-    const DWORD flags = words[2], levelCount = words[7], caps = words[27], caps2 = words[28];
-    if ((caps2 & CAPS2_VOLUME) && !(caps2 & CAPS2_CUBE) && !(flags & HAS_DEPTH)) {
+    const DWORD nFlags = words[2], nLevelCount = words[7], nCaps = words[27], nCaps2 = words[28];
+    if ((nCaps2 & CAPS2_VOLUME) && !(nCaps2 & CAPS2_CUBE) && !(nFlags & HAS_DEPTH)) {
         PackError("\n*** Volume texture has no depth information -  %s \n", path.c_str());
         return E_FAIL;
     }
-    return Convert(path, target, {0, (caps & CAPS_LEVELS) && (flags & HAS_LEVEL_COUNT) ? levelCount : 1, 0});
+    return Convert(path, target, {0, (nCaps & CAPS_LEVELS) && (nFlags & HAS_LEVEL_COUNT) ? nLevelCount : 1, 0});
 }
 
 HRESULT TexturePacker::Convert(const std::string& path, const std::string& target, const Reading& reading)
 {
     PackPrint("Processing %s : ", path.c_str());
     std::vector<BYTE> bytes;
-    if (const HRESULT result = ReadSource(path, bytes))
-        return result;
+    if (const HRESULT nResult = ReadSource(path, bytes))
+        return nResult;
     D3DXImage image;
-    HRESULT result = ConsoleLoadTexture(bytes.data(), UINT(bytes.size()), reading.format, reading.levels, reading.key, image);
-    DWORD format = reading.format ? reading.format : ConsoleFormat(image.format);
-    if (SUCCEEDED(result) && !format)
-        result = E_FAIL;   // the console has no such format
-    if (FAILED(result)) {
+    HRESULT nResult = ConsoleLoadTexture(bytes.data(), UINT(bytes.size()), reading.format, reading.levels, reading.key, image);
+    DWORD nFormat = reading.format ? reading.format : ConsoleFormat(image.format);
+    if (SUCCEEDED(nResult) && !nFormat)
+        nResult = E_FAIL;   // the console has no such format
+    if (FAILED(nResult)) {
         PackError("\n*** Unable to create texture %s \n", path.c_str());
-        return result;
+        return nResult;
     }
-    if (CanTile(path, image, format))
-        format |= CONSOLE_TILED;
-    const int kind = image.kind == D3DRTYPE_CUBETEXTURE ? CONSOLE_CUBE : image.kind == D3DRTYPE_VOLUMETEXTURE ? CONSOLE_VOLUME : CONSOLE_2D;
+    if (CanTile(path, image, nFormat))
+        nFormat |= CONSOLE_TILED;
+    const int nKind = image.kind == D3DRTYPE_CUBETEXTURE     ? CONSOLE_CUBE
+                      : image.kind == D3DRTYPE_VOLUMETEXTURE ? CONSOLE_VOLUME
+                                                             : CONSOLE_2D;
     DWORD header[10];
-    std::vector<BYTE> data = MakeData({kind, format, image.width, image.height, image.depth, 1, image.levels}, header);
-    for (UINT level = 0; level < image.levels; level++)
-        for (UINT face = 0; face < image.Faces(); face++)
-            StoreLevel(header, face, level, image, face, data);
+    std::vector<BYTE> data = MakeData({nKind, nFormat, image.width, image.height, image.depth, 1, image.levels}, header);
+    for (UINT nLevel = 0; nLevel < image.levels; nLevel++)
+        for (UINT nFace = 0; nFace < image.Faces(); nFace++)
+            StoreLevel(header, nFace, nLevel, image, nFace, data);
     return WriteTexture(target, header, data);
 }
 
 HRESULT TexturePacker::ReadSource(const std::string& path, std::vector<BYTE>& bytes)
 {
     m_nFiles++;
-    if (const HRESULT result = ReadPackSource(path, bytes))
-        return result;
+    if (const HRESULT nResult = ReadPackSource(path, bytes))
+        return nResult;
     PackPrint("Input-size %d : ", int(bytes.size()));
     m_nBytesRead += (long long)bytes.size();
     return S_OK;
 }
 
-HRESULT TexturePacker::WriteTexture(const std::string& target, const DWORD header[10], const std::vector<BYTE>& data)
+HRESULT TexturePacker::WriteTexture(const std::string& target, const DWORD pHeader[10], const std::vector<BYTE>& data)
 {
     std::vector<BYTE> head, compressed;
-    if (const HRESULT result = CompressPackData(data, target, compressed))
-        return result;
+    if (const HRESULT nResult = CompressPackData(data, target, compressed))
+        return nResult;
     AppendBigEndian(head, DWORD(data.size()));
-    std::for_each(header, header + 10, [&](DWORD word) { AppendBigEndian(head, word); });
-    const bool inNextSector = head.size() + compressed.size() > SECTOR_SIZE;
-    if (const HRESULT result = WritePackedFile(target, head, compressed, inNextSector))
-        return result;
-    const size_t sectors = (compressed.size() + SECTOR_SIZE - 1) / SECTOR_SIZE;
-    m_nBytesWritten += (long long)(inNextSector ? (sectors + 1) * SECTOR_SIZE : SECTOR_SIZE);
+    std::for_each(pHeader, pHeader + 10, [&](DWORD nWord) { AppendBigEndian(head, nWord); });
+    const bool bInNextSector = head.size() + compressed.size() > SECTOR_SIZE;
+    if (const HRESULT nResult = WritePackedFile(target, head, compressed, bInNextSector))
+        return nResult;
+    const size_t nSectors = (compressed.size() + SECTOR_SIZE - 1) / SECTOR_SIZE;
+    m_nBytesWritten += (long long)(bInNextSector ? (nSectors + 1) * SECTOR_SIZE : SECTOR_SIZE);
     return S_OK;
 }
 

@@ -27,7 +27,7 @@ private:
     HRESULT PackDds(const std::string& path, const std::string& target);
     HRESULT Convert(const std::string& path, const std::string& target, const Reading& reading);
     HRESULT ReadSource(const std::string& path, std::vector<BYTE>& bytes);
-    HRESULT WriteTexture(const std::string& target, const DWORD header[10], const std::vector<BYTE>& data);
+    HRESULT WriteTexture(const std::string& target, const DWORD pHeader[10], const std::vector<BYTE>& data);
     void DeleteSource(const std::string& path) const;
 
     bool m_bDeleteSources = false;

@@ -19,7 +19,7 @@ const char* const DESCRIPTION = "XBox 360 effect compilation, packing and compre
 /// Include files and the effects of the other platform are left out.
 bool IsConsoleEffect(const std::string& name)
 {
-    const auto has = [&](const char* part) { return name.find(part) != std::string::npos; };
+    const auto has = [&](const char* szPart) { return name.find(szPart) != std::string::npos; };
     return has(".fx") && !has(".fxh") && !has("_pc") && !has("_PC");
 }
 
@@ -28,26 +28,26 @@ bool IsConsoleEffect(const std::string& name)
 HRESULT ShaderPacker::Run(const std::vector<std::string>& arguments)
 {
     PackOrder order;
-    if (const HRESULT result = ReadPackOrder(arguments, DESCRIPTION, "  fxpack [options] srcDirectory... destDirectory\n", order))
-        return result;
-    if (const HRESULT result = PackFolder(order.source, order.destination))
-        return result;
+    if (const HRESULT nResult = ReadPackOrder(arguments, DESCRIPTION, "  fxpack [options] srcDirectory... destDirectory\n", order))
+        return nResult;
+    if (const HRESULT nResult = PackFolder(order.source, order.destination))
+        return nResult;
     return WriteArchive(order.destination);
 }
 
 HRESULT ShaderPacker::PackFolder(const std::string& source, const std::string& destination)
 {
     std::vector<PackEntry> entries;
-    if (const HRESULT result = ListPackFolder(source, entries))
-        return result;
+    if (const HRESULT nResult = ListPackFolder(source, entries))
+        return nResult;
     for (const PackEntry& entry : entries) {
-        HRESULT result = S_OK;
+        HRESULT nResult = S_OK;
         if (entry.isFolder)
-            result = PackFolder(source + "\\" + entry.name, destination + "\\" + entry.name);
+            nResult = PackFolder(source + "\\" + entry.name, destination + "\\" + entry.name);
         else if (IsConsoleEffect(entry.name))
-            result = PackEffect(source, destination, entry.name);
-        if (result)
-            return result;
+            nResult = PackEffect(source, destination, entry.name);
+        if (nResult)
+            return nResult;
     }
     return S_OK;
 }
@@ -57,28 +57,29 @@ HRESULT ShaderPacker::PackEffect(const std::string& source, const std::string& d
     const std::string path = source + "\\" + name;
     PackPrint("Processing effect file : %s\n", path.c_str());
     if (source != destination)
-        if (const HRESULT result = CreatePackFolder(destination))
-            return result;
+        if (const HRESULT nResult = CreatePackFolder(destination))
+            return nResult;
     std::vector<BYTE> text;
-    if (const HRESULT result = ReadPackSource(path, text))
-        return result;
+    if (const HRESULT nResult = ReadPackSource(path, text))
+        return nResult;
 
     FolderInclude include(path.c_str());
-    ID3DXBuffer *code = nullptr, *errors = nullptr;
-    const HRESULT compiled = D3DXCompileEffect(text.data(), UINT(text.size()), path.c_str(), &include, &code, &errors);
-    if (FAILED(compiled) || !code)
-        PackError("\n*** Error compiling effect %s\n%s", path.c_str(), errors ? static_cast<const char*>(errors->GetBufferPointer()) : "");
-    if (errors)
-        errors->Release();
-    if (!code)
+    ID3DXBuffer *pCode = nullptr, *pErrors = nullptr;
+    const HRESULT nCompiled = D3DXCompileEffect(text.data(), UINT(text.size()), path.c_str(), &include, &pCode, &pErrors);
+    if (FAILED(nCompiled) || !pCode)
+        PackError("\n*** Error compiling effect %s\n%s", path.c_str(),
+                  pErrors ? static_cast<const char*>(pErrors->GetBufferPointer()) : "");
+    if (pErrors)
+        pErrors->Release();
+    if (!pCode)
         return COMPILE_FAILED;
-    if (SUCCEEDED(compiled)) {
-        const BYTE* bytes = static_cast<const BYTE*>(code->GetBufferPointer());
-        m_Entries.push_back({name, DWORD(m_Data.size()), code->GetBufferSize()});
-        m_Data.insert(m_Data.end(), bytes, bytes + code->GetBufferSize());
+    if (SUCCEEDED(nCompiled)) {
+        const BYTE* szBytes = static_cast<const BYTE*>(pCode->GetBufferPointer());
+        m_Entries.push_back({name, DWORD(m_Data.size()), pCode->GetBufferSize()});
+        m_Data.insert(m_Data.end(), szBytes, szBytes + pCode->GetBufferSize());
     }
-    code->Release();
-    return SUCCEEDED(compiled) ? S_OK : COMPILE_FAILED;
+    pCode->Release();
+    return SUCCEEDED(nCompiled) ? S_OK : COMPILE_FAILED;
 }
 
 HRESULT ShaderPacker::WriteArchive(const std::string& destination) const
@@ -86,9 +87,9 @@ HRESULT ShaderPacker::WriteArchive(const std::string& destination) const
     std::vector<BYTE> block;
     AppendBigEndian(block, DWORD(m_Entries.size()));
     for (const Entry& entry : m_Entries) {
-        char name[NAME_SIZE] = {};
-        CopyText(name, sizeof(name), entry.name.c_str());
-        block.insert(block.end(), name, name + sizeof(name));
+        char szName[NAME_SIZE] = {};
+        CopyText(szName, sizeof(szName), entry.name.c_str());
+        block.insert(block.end(), szName, szName + sizeof(szName));
         AppendBigEndian(block, entry.offset);
         AppendBigEndian(block, entry.size);
     }
@@ -96,11 +97,11 @@ HRESULT ShaderPacker::WriteArchive(const std::string& destination) const
 
     const std::string path = destination + "\\VxShaders.ccz";
     std::vector<BYTE> head, compressed;
-    if (const HRESULT result = CompressPackData(block, path, compressed))
-        return result;
-    if (const HRESULT result = CreatePackFolder(destination))
-        return result;
+    if (const HRESULT nResult = CompressPackData(block, path, compressed))
+        return nResult;
+    if (const HRESULT nResult = CreatePackFolder(destination))
+        return nResult;
     AppendBigEndian(head, DWORD(block.size()));
-    const size_t sectors = (head.size() + compressed.size() + SECTOR_SIZE - 1) / SECTOR_SIZE;
-    return WritePackedFile(path, head, compressed, sectors * SECTOR_SIZE > SMALL_ARCHIVE);
+    const size_t nSectors = (head.size() + compressed.size() + SECTOR_SIZE - 1) / SECTOR_SIZE;
+    return WritePackedFile(path, head, compressed, nSectors * SECTOR_SIZE > SMALL_ARCHIVE);
 }

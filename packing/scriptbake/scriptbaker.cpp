@@ -11,42 +11,42 @@
 namespace {
 
 /// Besides those that the game knows.
-const char* const MoreUnitWords[] = {"AI_SEARCH_PROP",
-                                     "iflevel",
-                                     "endlevel",
-                                     "_GetUnitAttackAmount",
-                                     "_GetUnitRunAttackAmount",
-                                     "_GetUnitBattleStandAmount",
-                                     "_GetUnitVictoryAmount",
-                                     "_GetUnitBattleRunAmount",
-                                     "_GetUnitHorseAttackAmount",
-                                     "_GetUnitStandAmount",
-                                     "_GetUnitRunAmount",
-                                     "_GetUnitWalkAmount",
-                                     "_GetUnitBattleWalkAmount",
-                                     "_GetUnitNoneAttackAmount",
-                                     "_GetTroopRange",
-                                     "_GetUnitMoveAmount",
-                                     "_GetOptimumTargetingRange",
-                                     "_GetTroopRangeAttackRadius"};
-const char* const TroopWords[] = {"AIDef", "Id", "Name", "AIDefEnd"};
+const char* const MORE_UNIT_WORDS[] = {"AI_SEARCH_PROP",
+                                       "iflevel",
+                                       "endlevel",
+                                       "_GetUnitAttackAmount",
+                                       "_GetUnitRunAttackAmount",
+                                       "_GetUnitBattleStandAmount",
+                                       "_GetUnitVictoryAmount",
+                                       "_GetUnitBattleRunAmount",
+                                       "_GetUnitHorseAttackAmount",
+                                       "_GetUnitStandAmount",
+                                       "_GetUnitRunAmount",
+                                       "_GetUnitWalkAmount",
+                                       "_GetUnitBattleWalkAmount",
+                                       "_GetUnitNoneAttackAmount",
+                                       "_GetTroopRange",
+                                       "_GetUnitMoveAmount",
+                                       "_GetOptimumTargetingRange",
+                                       "_GetTroopRangeAttackRadius"};
+const char* const TROOP_WORDS[] = {"AIDef", "Id", "Name", "AIDefEnd"};
 
-bool Contains(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
+bool Contains(const std::string& text, const char* szPart) { return text.find(szPart) != std::string::npos; }
 
-void Print(const char* format, const std::string& name) { printf(format, ToUtf8(name).c_str()); }
+void Print(const char* szFormat, const std::string& name) { printf(szFormat, ToUtf8(name).c_str()); }
 
 /// The output's extension tells which words the script knows.
 void AddKeywords(CParser& parser, const std::string& output)
 {
-    const bool isFunction = Contains(output, "ai_funcb");
-    if (isFunction || Contains(output, "aib")) {
-        parser.AddKeywords(AIScriptWords);
-        parser.AddKeywords(MoreUnitWords);
+    const bool bIsFunction = Contains(output, "ai_funcb");
+    if (bIsFunction || Contains(output, "aib")) {
+        parser.AddKeywords(AI_SCRIPT_WORDS);
+        parser.AddKeywords(MORE_UNIT_WORDS);
     }
-    if (isFunction)
-        parser.AddKeywords(AIFunctionWords);
+    if (bIsFunction)
+        parser.AddKeywords(AI_FUNCTION_WORDS);
     if (Contains(output, "vxsb"))
-        parser.AddKeywords(TroopWords);
+        parser.AddKeywords(TROOP_WORDS);
 }
 
 }
@@ -55,8 +55,8 @@ ScriptBaker::ScriptBaker() : m_Data(GetCurrentFolder() + "\\data\\") {}
 
 void ScriptBaker::Run(const std::vector<std::string>& arguments)
 {
-    const auto isChosen = [&](const char* option) {
-        const auto names = [&](const std::string& argument) { return !argument.empty() && _stricmp(argument.c_str() + 1, option) == 0; };
+    const auto isChosen = [&](const char* szOption) {
+        const auto names = [&](const std::string& argument) { return !argument.empty() && _stricmp(argument.c_str() + 1, szOption) == 0; };
         return arguments.empty() || std::any_of(arguments.begin(), arguments.end(), names);
     };
     if (isChosen("ai")) {
@@ -78,23 +78,23 @@ void ScriptBaker::Run(const std::vector<std::string>& arguments)
         BakePartsTables();
 }
 
-void ScriptBaker::BakeFolder(const char* folder, const char* pattern, const char* binaryMark, const char* extension)
+void ScriptBaker::BakeFolder(const char* szFolder, const char* szPattern, const char* szBinaryMark, const char* szExtension)
 {
     std::vector<std::string> names;
     WIN32_FIND_DATAA found;
-    const HANDLE search = FindFirstFileA((m_Data + folder + pattern).c_str(), &found);
-    if (search == INVALID_HANDLE_VALUE)
+    const HANDLE hSearch = FindFirstFileA((m_Data + szFolder + szPattern).c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE)
         return;
     do
         if (!(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) && found.cFileName[0] != '.')
             names.push_back(found.cFileName);
-    while (FindNextFileA(search, &found));
-    FindClose(search);
+    while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
 
     for (const std::string& name : names) {
-        const bool isBinary = binaryMark && Contains(name, binaryMark);
-        if (!isBinary && _stricmp(name.c_str(), "skinlist.txt") != 0)
-            BakeFile(folder + name, m_Data + folder + name.substr(0, name.rfind('.')) + extension);
+        const bool bIsBinary = szBinaryMark && Contains(name, szBinaryMark);
+        if (!bIsBinary && _stricmp(name.c_str(), "skinlist.txt") != 0)
+            BakeFile(szFolder + name, m_Data + szFolder + name.substr(0, name.rfind('.')) + szExtension);
     }
 }
 
@@ -105,22 +105,22 @@ void ScriptBaker::BakePartsTables()
         printf(" Invalid Working Folder!!");
         return;
     }
-    for (size_t start = 0; start < table.size();) {
-        const size_t end = std::min(table.find('\n', start), table.size());
-        const std::string line = table.substr(start, end - start);
-        start = end + 1;
-        const auto has = [&](const char* part) { return Contains(line, part); };
+    for (size_t nStart = 0; nStart < table.size();) {
+        const size_t nEnd = std::min(table.find('\n', nStart), table.size());
+        const std::string line = table.substr(nStart, nEnd - nStart);
+        nStart = nEnd + 1;
+        const auto has = [&](const char* szPart) { return Contains(line, szPart); };
         if (!has("PH_PARTS") && !has("PH_Parts") && !has(".txt") && !has(".TXT"))
             continue;
-        const size_t open = line.find('"');
-        const size_t close = open == std::string::npos ? open : line.find('"', open + 1);
-        const std::string name = close == std::string::npos ? "" : line.substr(open + 1, close - open - 1);
-        const size_t dot = name.rfind('.');
-        if (dot == std::string::npos) {
+        const size_t nOpen = line.find('"');
+        const size_t nClose = nOpen == std::string::npos ? nOpen : line.find('"', nOpen + 1);
+        const std::string name = nClose == std::string::npos ? "" : line.substr(nOpen + 1, nClose - nOpen - 1);
+        const size_t nDot = name.rfind('.');
+        if (nDot == std::string::npos) {
             printf("something error");
             continue;
         }
-        BakeFile(name.substr(0, dot) + ".txt", m_Data + name.substr(0, dot) + ".bin");
+        BakeFile(name.substr(0, nDot) + ".txt", m_Data + name.substr(0, nDot) + ".bin");
     }
 }
 
@@ -140,9 +140,9 @@ void ScriptBaker::BakeFile(const std::string& name, const std::string& output)
     }
     if (Contains(name, "Briefing"))
         parser.SetIncludeDirectory((m_Data + "Briefing\\").c_str());
-    const bool included = parser.ProcessHeaders(tokens);
+    const bool bIncluded = parser.ProcessHeaders(tokens);
     parser.SetIncludeDirectory(m_Data.c_str());
-    if (!included) {
+    if (!bIncluded) {
         Print("[%s] ProcessHeader Failed!!!\n", name);
         return;
     }

@@ -12,7 +12,7 @@ public:
     void Run(const std::vector<std::string>& arguments);
 
 private:
-    void BakeFolder(const char* folder, const char* pattern, const char* binaryMark, const char* extension);
+    void BakeFolder(const char* szFolder, const char* szPattern, const char* szBinaryMark, const char* szExtension);
     void BakePartsTables();
     void BakeFile(const std::string& name, const std::string& output);
 

@@ -45,14 +45,14 @@ std::string GetFreeName(const std::string& target)
 }
 
 /// Why the file may not be replaced; 0: it may, and mode becomes its own if it exists.
-int CheckTarget(const std::string& target, mode_t& mode)
+int CheckTarget(const std::string& target, mode_t& nMode)
 {
     struct stat info;
     if (lstat(target.c_str(), &info) != 0 || S_ISLNK(info.st_mode))
         return 0;
     if (!S_ISREG(info.st_mode))
         return S_ISDIR(info.st_mode) ? EISDIR : EINVAL;
-    mode = info.st_mode & 07777;
+    nMode = info.st_mode & 07777;
     return info.st_mode & S_IWUSR ? 0 : EACCES;
 }
 
@@ -60,10 +60,10 @@ int CheckTarget(const std::string& target, mode_t& mode)
 class KnownFiles
 {
 public:
-    static void Note(const std::string& linuxPath, bool readable)
+    static void Note(const std::string& linuxPath, bool bReadable)
     {
         const std::string path = FollowLinks(linuxPath);
-        const State state = {GetState(path), readable};
+        const State state = {GetState(path), bReadable};
         const std::lock_guard lock(Get().m_Mutex);
         Get().m_States[path] = state;
     }
@@ -81,8 +81,8 @@ public:
         const auto found = Get().m_States.find(path);
         if (found == Get().m_States.end())
             return UNKNOWN;
-        const bool same = found->second.readable && found->second.time == GetState(path);
-        return same || !Exists(path) ? SEEN : UNSEEN;
+        const bool bSame = found->second.readable && found->second.time == GetState(path);
+        return bSame || !Exists(path) ? SEEN : UNSEEN;
     }
 
 private:
@@ -135,45 +135,45 @@ int KeepOldFiles(const std::vector<SaveStep>& files, std::vector<SaveStep>& wayB
 int ReplaceAll(const std::vector<SaveStep>& files, std::string& failed)
 {
     std::vector<SaveStep> wayBack, cleaning;
-    int error = KeepOldFiles(files, wayBack, failed);
+    int nError = KeepOldFiles(files, wayBack, failed);
     for (const SaveStep& step : wayBack) {
         if (!step.to.empty())
             cleaning.push_back({step.from, ""});
     }
 
     SaveDiary diary;
-    size_t replaced = 0;
-    if (!error) {
+    size_t nReplaced = 0;
+    if (!nError) {
         std::vector<SaveStep> plan = files;
         Append(plan, cleaning);
         if (files.size() > 1)
             diary.Write(plan);   // without it the files can still be saved
-        while (replaced < files.size() && rename(files[replaced].from.c_str(), files[replaced].to.c_str()) == 0)
-            ++replaced;
-        if (replaced < files.size()) {
-            error = errno;
-            failed = files[replaced].to;
+        while (nReplaced < files.size() && rename(files[nReplaced].from.c_str(), files[nReplaced].to.c_str()) == 0)
+            ++nReplaced;
+        if (nReplaced < files.size()) {
+            nError = errno;
+            failed = files[nReplaced].to;
         }
     }
 
     std::vector<SaveStep> rest;
-    if (error) {
-        rest.assign(wayBack.begin(), wayBack.begin() + replaced);
+    if (nError) {
+        rest.assign(wayBack.begin(), wayBack.begin() + nReplaced);
         for (const SaveStep& file : files)
             rest.push_back({file.from, ""});
     }
     Append(rest, cleaning);
-    if (error)
+    if (nError)
         diary.Write(rest);
     std::string ignored;
     if (TakeSteps(rest, ignored) == 0)
         diary.Remove();
-    return error;
+    return nError;
 }
 
 }
 
-FileSave::FileSave(const char* path) : m_Target(ToLinuxPath(path))
+FileSave::FileSave(const char* szPath) : m_Target(ToLinuxPath(szPath))
 {
     if (currentSet && currentSet->m_Main == m_Target)
         m_Target = FollowLinks(m_Target);
@@ -204,27 +204,27 @@ FileSave::~FileSave()
     unlink(m_Written.c_str());
 }
 
-int FileSave::CheckWritten(bool lasting) const
+int FileSave::CheckWritten(bool bLasting) const
 {
     const int fd = open(m_Written.c_str(), O_RDONLY | O_CLOEXEC);
     if (fd < 0)
         return errno;
-    int error = GetWriteError(fd);
-    mode_t mode = 0;
-    if (!error)
-        error = CheckTarget(m_Target, mode);
-    if (!error && mode && fchmod(fd, mode) != 0)
-        error = errno;
-    if (!error && lasting && fsync(fd) != 0)
-        error = errno;
+    int nError = GetWriteError(fd);
+    mode_t nMode = 0;
+    if (!nError)
+        nError = CheckTarget(m_Target, nMode);
+    if (!nError && nMode && fchmod(fd, nMode) != 0)
+        nError = errno;
+    if (!nError && bLasting && fsync(fd) != 0)
+        nError = errno;
     close(fd);
-    return error;
+    return nError;
 }
 
-bool FileSave::Finish(bool lasting)
+bool FileSave::Finish(bool bLasting)
 {
     if (!m_nError)
-        m_nError = CheckWritten(lasting);
+        m_nError = CheckWritten(bLasting);
     if (!m_nError && currentSet)
         currentSet->Add({m_Written, m_Target});
     else if (!m_nError)
@@ -239,37 +239,37 @@ bool FileSave::Commit() { return Finish(true); }
 
 bool FileSave::CommitCache() { return Finish(false); }
 
-bool SaveBinaryFile(const char* path, const void* data, size_t bytes)
+bool SaveBinaryFile(const char* szPath, const void* pData, size_t nBytes)
 {
-    FileSave save(path);
-    FILE* file = OpenBinaryFile(save.GetPath(), "w");
-    if (!file)
+    FileSave save(szPath);
+    FILE* pFile = OpenBinaryFile(save.GetPath(), "w");
+    if (!pFile)
         return false;
-    fwrite(data, 1, bytes, file);   // Commit knows whether all arrived
-    fclose(file);
+    fwrite(pData, 1, nBytes, pFile);   // Commit knows whether all arrived
+    fclose(pFile);
     return save.Commit();
 }
 
 /// Whether the first line ends without CR.
-static bool HasBareLineFeeds(const char* path)
+static bool HasBareLineFeeds(const char* szPath)
 {
-    std::ifstream file(ToLinuxPath(path));
+    std::ifstream file(ToLinuxPath(szPath));
     std::string line;
     return std::getline(file, line) && !file.eof() && !line.ends_with('\r');
 }
 
-bool SaveTextFile(const char* path, const std::string& text)
+bool SaveTextFile(const char* szPath, const std::string& text)
 {
-    FileSave save(path);
-    FILE* file = (HasBareLineFeeds(path) ? OpenBinaryFile : OpenTextFile)(save.GetPath(), "w");
-    if (!file)
+    FileSave save(szPath);
+    FILE* pFile = (HasBareLineFeeds(szPath) ? OpenBinaryFile : OpenTextFile)(save.GetPath(), "w");
+    if (!pFile)
         return false;
-    fwrite(text.data(), 1, text.size(), file);
-    fclose(file);
+    fwrite(text.data(), 1, text.size(), pFile);
+    fclose(pFile);
     return save.Commit();
 }
 
-SaveSet::SaveSet(const char* mainPath) : m_Main(ToLinuxPath(mainPath)), m_pOuter(currentSet)
+SaveSet::SaveSet(const char* szMainPath) : m_Main(ToLinuxPath(szMainPath)), m_pOuter(currentSet)
 {
     FinishSaves();   // an older save must not come back over this one
     m_bMainIsNew = !Exists(m_Main);
@@ -295,12 +295,12 @@ void SaveSet::Add(const SaveStep& file)
     m_Files.push_back(file);
 }
 
-void SaveSet::NoteFailure(const std::string& target, int error)
+void SaveSet::NoteFailure(const std::string& target, int nError)
 {
     if (!m_Failed.empty())
         return;
     m_Failed = target;
-    m_nError = error;
+    m_nError = nError;
 }
 
 std::string SaveSet::GetFailedPath() const { return ToDrivePath(m_Failed); }
@@ -311,8 +311,8 @@ std::vector<std::string> SaveSet::GetUnseenFiles() const
     std::vector<std::string> paths;
     for (const SaveStep& file : m_Files) {
         const KnownFiles::Answer answer = KnownFiles::Ask(file.to);
-        const bool besideNew = m_bMainIsNew && answer == KnownFiles::UNKNOWN && file.to != main && Exists(file.to);
-        if (answer == KnownFiles::UNSEEN || besideNew)
+        const bool bBesideNew = m_bMainIsNew && answer == KnownFiles::UNKNOWN && file.to != main && Exists(file.to);
+        if (answer == KnownFiles::UNSEEN || bBesideNew)
             paths.push_back(ToDrivePath(file.to));
     }
     return paths;
@@ -338,16 +338,16 @@ bool SaveSet::Commit()
     return true;
 }
 
-void NoteFile(const char* path, bool readable) { KnownFiles::Note(ToLinuxPath(path), readable); }
+void NoteFile(const char* szPath, bool bReadable) { KnownFiles::Note(ToLinuxPath(szPath), bReadable); }
 
-std::string GetNewestContent(const char* path)
+std::string GetNewestContent(const char* szPath)
 {
-    const std::string target = FollowLinks(ToLinuxPath(path));
-    for (const SaveSet* set = currentSet; set; set = set->m_pOuter) {
-        for (const SaveStep& file : set->m_Files) {
+    const std::string target = FollowLinks(ToLinuxPath(szPath));
+    for (const SaveSet* pSet = currentSet; pSet; pSet = pSet->m_pOuter) {
+        for (const SaveStep& file : pSet->m_Files) {
             if (FollowLinks(file.to) == target)
                 return ToDrivePath(file.from);
         }
     }
-    return path;
+    return szPath;
 }

@@ -16,7 +16,7 @@
 class FileSave
 {
 public:
-    explicit FileSave(const char* path);
+    explicit FileSave(const char* szPath);
     ~FileSave();
     FileSave(const FileSave&) = delete;
     FileSave& operator=(const FileSave&) = delete;
@@ -30,19 +30,19 @@ public:
     bool CommitCache();
 
 private:
-    bool Finish(bool lasting);
-    int CheckWritten(bool lasting) const;
+    bool Finish(bool bLasting);
+    int CheckWritten(bool bLasting) const;
 
-    std::string m_Target;    // Linux paths
+    std::string m_Target;   // Linux paths
     std::string m_Written;
-    std::string m_Path;      // drive path of m_Written
+    std::string m_Path;   // drive path of m_Written
     int m_nError = 0;
     bool m_bDone = false;
 };
 
-bool SaveBinaryFile(const char* path, const void* data, size_t bytes);
+bool SaveBinaryFile(const char* szPath, const void* pData, size_t nBytes);
 /// Line ends, LF in the text, become CR LF, but a file that had bare LFs keeps them.
-bool SaveTextFile(const char* path, const std::string& text);
+bool SaveTextFile(const char* szPath, const std::string& text);
 
 /// A file gets another's name or, without one, is removed. Linux paths.
 struct SaveStep
@@ -56,7 +56,7 @@ struct SaveStep
 class SaveSet
 {
 public:
-    explicit SaveSet(const char* mainPath);
+    explicit SaveSet(const char* szMainPath);
     ~SaveSet();
     SaveSet(const SaveSet&) = delete;
     SaveSet& operator=(const SaveSet&) = delete;
@@ -75,9 +75,9 @@ public:
 
 private:
     friend class FileSave;
-    friend std::string GetNewestContent(const char* path);
+    friend std::string GetNewestContent(const char* szPath);
     void Add(const SaveStep& file);
-    void NoteFailure(const std::string& target, int error);
+    void NoteFailure(const std::string& target, int nError);
 
     std::string m_Main;
     bool m_bMainIsNew;
@@ -89,10 +89,10 @@ private:
 
 /// This program has read the file and may save it again; or it is there and could not be read, so that what was made in its
 /// place must not replace it unasked.
-void NoteFile(const char* path, bool readable = true);
+void NoteFile(const char* szPath, bool bReadable = true);
 
 /// Where this thread can read the file's newest content: while a SaveSet is being written, beside it.
-std::string GetNewestContent(const char* path);
+std::string GetNewestContent(const char* szPath);
 
 /// Completes the saves of programs that ended in the middle. false: a file could not be replaced; GetLastError tells why.
-bool FinishSaves(std::string* failedPath = nullptr);
+bool FinishSaves(std::string* pFailedPath = nullptr);

@@ -2,21 +2,21 @@
 
 #include <cstdio>
 
-std::string PrintToTextV(const char* format, va_list arguments)
+std::string PrintToTextV(const char* szFormat, va_list pArguments)
 {
     va_list again;
-    va_copy(again, arguments);
-    std::string text(size_t(vsnprintf(nullptr, 0, format, again)), 0);
+    va_copy(again, pArguments);
+    std::string text(size_t(vsnprintf(nullptr, 0, szFormat, again)), 0);
     va_end(again);
-    vsnprintf(text.data(), text.size() + 1, format, arguments);
+    vsnprintf(text.data(), text.size() + 1, szFormat, pArguments);
     return text;
 }
 
-std::string PrintToText(const char* format, ...)
+std::string PrintToText(const char* szFormat, ...)
 {
     va_list arguments;
-    va_start(arguments, format);
-    std::string text = PrintToTextV(format, arguments);
+    va_start(arguments, szFormat);
+    std::string text = PrintToTextV(szFormat, arguments);
     va_end(arguments);
     return text;
 }

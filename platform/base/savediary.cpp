@@ -34,12 +34,12 @@ std::string ToText(const std::vector<SaveStep>& steps)
 std::vector<SaveStep> ReadSteps(int fd)
 {
     std::string text;
-    char block[4096];
-    for (ssize_t count; (count = read(fd, block, sizeof block)) > 0;)
-        text.append(block, size_t(count));
+    char szBlock[4096];
+    for (ssize_t nCount; (nCount = read(fd, szBlock, sizeof szBlock)) > 0;)
+        text.append(szBlock, size_t(nCount));
     std::vector<std::string> names;
-    for (size_t start = 0, end; (end = text.find('\0', start)) != std::string::npos; start = end + 1)
-        names.push_back(text.substr(start, end - start));
+    for (size_t nStart = 0, nEnd; (nEnd = text.find('\0', nStart)) != std::string::npos; nStart = nEnd + 1)
+        names.push_back(text.substr(nStart, nEnd - nStart));
     std::vector<SaveStep> steps;
     for (size_t i = 0; i + 1 < names.size(); i += 2)
         steps.push_back({names[i], names[i + 1]});
@@ -52,15 +52,15 @@ int FinishSave(const std::string& path, std::string& failed)
     const int fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (fd < 0)
         return errno == ENOENT ? 0 : errno;
-    int error = 0;
+    int nError = 0;
     struct stat info;
     if (flock(fd, LOCK_EX | LOCK_NB) == 0 && fstat(fd, &info) == 0 && info.st_nlink > 0) {
-        error = TakeSteps(ReadSteps(fd), failed);
-        if (!error)
+        nError = TakeSteps(ReadSteps(fd), failed);
+        if (!nError)
             unlink(path.c_str());
     }
     close(fd);
-    return error;
+    return nError;
 }
 
 }
@@ -68,12 +68,12 @@ int FinishSave(const std::string& path, std::string& failed)
 int TakeSteps(const std::vector<SaveStep>& steps, std::string& failed)
 {
     for (const SaveStep& step : steps) {
-        const int result = step.to.empty() ? unlink(step.from.c_str()) : rename(step.from.c_str(), step.to.c_str());
-        if (result == 0 || errno == ENOENT)
+        const int nResult = step.to.empty() ? unlink(step.from.c_str()) : rename(step.from.c_str(), step.to.c_str());
+        if (nResult == 0 || errno == ENOENT)
             continue;
-        const int error = errno;
+        const int nError = errno;
         failed = step.to.empty() ? step.from : step.to;
-        return error;
+        return nError;
     }
     return 0;
 }
@@ -113,18 +113,18 @@ void SaveDiary::Remove()
         unlink(m_Path.c_str());
 }
 
-bool FinishSaves(std::string* failedPath)
+bool FinishSaves(std::string* pFailedPath)
 {
-    int firstError = 0;
+    int nFirstError = 0;
     std::string failed;
     std::error_code ignored;
     for (const auto& entry : std::filesystem::directory_iterator(GetDiaryFolder(), ignored)) {
-        const int error = entry.path().extension() == DIARY_ENDING ? FinishSave(entry.path(), failed) : 0;
-        if (error && !firstError) {
-            firstError = error;
-            if (failedPath)
-                *failedPath = ToDrivePath(failed);
+        const int nError = entry.path().extension() == DIARY_ENDING ? FinishSave(entry.path(), failed) : 0;
+        if (nError && !nFirstError) {
+            nFirstError = nError;
+            if (pFailedPath)
+                *pFailedPath = ToDrivePath(failed);
         }
     }
-    return !firstError || Fail(DWORD(firstError), false);
+    return !nFirstError || Fail(DWORD(nFirstError), false);
 }

@@ -22,7 +22,7 @@ namespace {
 
 struct File : SystemObject
 {
-    explicit File(int descriptor) : fd(descriptor) {}
+    explicit File(int nDescriptor) : fd(nDescriptor) {}
     ~File() override { close(fd); }
     int fd;
 };
@@ -43,7 +43,7 @@ bool IsReadOnly(const std::string& linuxPath)
 class DamagedFiles
 {
 public:
-    static void Add(int fd, int error) { Get().m_Errors.try_emplace(GetID(fd), error); }
+    static void Add(int fd, int nError) { Get().m_Errors.try_emplace(GetID(fd), nError); }
     static void Remove(int fd) { Get().m_Errors.erase(GetID(fd)); }
 
     /// Why the first bytes were lost; 0: the file is whole.
@@ -87,106 +87,106 @@ bool IsEndless(const std::string& linuxPath)
 }
 
 /// Opens a file that is no folder and, for reading, an ordinary one; -1 and errno on failure.
-int OpenFile(const std::string& linuxPath, int flags)
+int OpenFile(const std::string& linuxPath, int nFlags)
 {
-    const bool writes = (flags & O_ACCMODE) != O_RDONLY;
-    if (writes && IsReadOnly(linuxPath)) {
+    const bool bWrites = (nFlags & O_ACCMODE) != O_RDONLY;
+    if (bWrites && IsReadOnly(linuxPath)) {
         errno = EACCES;
         return -1;
     }
-    if (!writes && IsEndless(linuxPath)) {
+    if (!bWrites && IsEndless(linuxPath)) {
         errno = ENOTSUP;
         return -1;
     }
-    const int fd = open(linuxPath.c_str(), flags | O_CLOEXEC, 0666);
+    const int fd = open(linuxPath.c_str(), nFlags | O_CLOEXEC, 0666);
     struct stat info;
     if (fd >= 0 && fstat(fd, &info) == 0 && S_ISDIR(info.st_mode)) {
         close(fd);
         errno = EISDIR;
         return -1;
     }
-    if (fd >= 0 && (flags & (O_TRUNC | O_EXCL)))
+    if (fd >= 0 && (nFlags & (O_TRUNC | O_EXCL)))
         DamagedFiles::Remove(fd);
     return fd;
 }
 
 /// Moves all bytes unless the file ends or fails. -1: it failed before the first byte.
 template <class Transfer>
-ssize_t TransferAll(size_t bytes, Transfer transfer)
+ssize_t TransferAll(size_t nBytes, Transfer transfer)
 {
-    size_t done = 0;
-    while (done < bytes) {
-        const ssize_t count = transfer(done, bytes - done);
-        if (count < 0 && errno == EINTR)
+    size_t nDone = 0;
+    while (nDone < nBytes) {
+        const ssize_t nCount = transfer(nDone, nBytes - nDone);
+        if (nCount < 0 && errno == EINTR)
             continue;
-        if (count < 0 && done == 0)
+        if (nCount < 0 && nDone == 0)
             return -1;
-        if (count <= 0)
+        if (nCount <= 0)
             break;
-        done += count;
+        nDone += nCount;
     }
-    return ssize_t(done);
+    return ssize_t(nDone);
 }
 
-ssize_t ReadBytes(int fd, void* data, size_t bytes, off_t offset = -1)
+ssize_t ReadBytes(int fd, void* pData, size_t nBytes, off_t nOffset = -1)
 {
-    return TransferAll(bytes, [=](size_t done, size_t left) {
-        char* to = static_cast<char*>(data) + done;
-        return offset < 0 ? read(fd, to, left) : pread(fd, to, left, offset + off_t(done));
+    return TransferAll(nBytes, [=](size_t nDone, size_t nLeft) {
+        char* to = static_cast<char*>(pData) + nDone;
+        return nOffset < 0 ? read(fd, to, nLeft) : pread(fd, to, nLeft, nOffset + off_t(nDone));
     });
 }
 
-ssize_t WriteBytes(int fd, const void* data, size_t bytes, off_t offset = -1)
+ssize_t WriteBytes(int fd, const void* pData, size_t nBytes, off_t nOffset = -1)
 {
-    const ssize_t written = TransferAll(bytes, [=](size_t done, size_t left) {
-        const char* from = static_cast<const char*>(data) + done;
-        return offset < 0 ? write(fd, from, left) : pwrite(fd, from, left, offset + off_t(done));
+    const ssize_t nWritten = TransferAll(nBytes, [=](size_t nDone, size_t nLeft) {
+        const char* szFrom = static_cast<const char*>(pData) + nDone;
+        return nOffset < 0 ? write(fd, szFrom, nLeft) : pwrite(fd, szFrom, nLeft, nOffset + off_t(nDone));
     });
-    if (written < ssize_t(bytes)) {
-        const int error = errno;
-        DamagedFiles::Add(fd, error);
-        errno = error;
+    if (nWritten < ssize_t(nBytes)) {
+        const int nError = errno;
+        DamagedFiles::Add(fd, nError);
+        errno = nError;
     }
-    return written;
+    return nWritten;
 }
 
-BOOL FinishTransfer(ssize_t count, DWORD* done, OVERLAPPED* overlapped)
+BOOL FinishTransfer(ssize_t nCount, DWORD* pDone, OVERLAPPED* pOverlapped)
 {
-    if (count < 0)
+    if (nCount < 0)
         return Fail(errno, FALSE);
-    if (done)
-        *done = DWORD(count);
-    if (overlapped) {
-        overlapped->BytesDone = DWORD(count);
-        if (overlapped->hEvent)
-            SetEvent(overlapped->hEvent);
+    if (pDone)
+        *pDone = DWORD(nCount);
+    if (pOverlapped) {
+        pOverlapped->BytesDone = DWORD(nCount);
+        if (pOverlapped->hEvent)
+            SetEvent(pOverlapped->hEvent);
     }
     return TRUE;
 }
 
-off_t GetOffset(const OVERLAPPED* overlapped) { return overlapped ? off_t(overlapped->OffsetHigh) << 32 | overlapped->Offset : -1; }
+off_t GetOffset(const OVERLAPPED* pOverlapped) { return pOverlapped ? off_t(pOverlapped->OffsetHigh) << 32 | pOverlapped->Offset : -1; }
 
-bool MatchesPattern(const char* pattern, const char* name)
+bool MatchesPattern(const char* szPattern, const char* szName)
 {
-    for (; *pattern; pattern += CharBytes(pattern), name += CharBytes(name)) {
-        if (*pattern == '*') {
-            while (*pattern == '*')
-                ++pattern;
-            if (!*pattern)
+    for (; *szPattern; szPattern += CharBytes(szPattern), szName += CharBytes(szName)) {
+        if (*szPattern == '*') {
+            while (*szPattern == '*')
+                ++szPattern;
+            if (!*szPattern)
                 return true;
-            for (; *name; name += CharBytes(name)) {
-                if (MatchesPattern(pattern, name))
+            for (; *szName; szName += CharBytes(szName)) {
+                if (MatchesPattern(szPattern, szName))
                     return true;
             }
             return false;
         }
-        if (!*name)
+        if (!*szName)
             return false;
-        const int bytes = CharBytes(pattern);
-        if (*pattern != '?' && (bytes != CharBytes(name) || _strnicmp(pattern, name, bytes) != 0))
+        const int nBytes = CharBytes(szPattern);
+        if (*szPattern != '?' && (nBytes != CharBytes(szName) || _strnicmp(szPattern, szName, nBytes) != 0))
             return false;
     }
-    return !*name;
+    return !*szName;
 }
 
 /// false: the entry's name is too long for the record.
@@ -211,13 +211,13 @@ bool DescribeFile(const std::string& linuxPath, WIN32_FIND_DATAA& data)
     return true;
 }
 
-void FindInFolder(const std::string& folder, const char* pattern, std::vector<WIN32_FIND_DATAA>& found)
+void FindInFolder(const std::string& folder, const char* szPattern, std::vector<WIN32_FIND_DATAA>& found)
 {
     const std::unique_ptr<DIR, int (*)(DIR*)> dir(opendir(folder.c_str()), closedir);
-    while (const dirent* entry = dir ? readdir(dir.get()) : nullptr) {
-        const std::string name = entry->d_name;
+    while (const dirent* pEntry = dir ? readdir(dir.get()) : nullptr) {
+        const std::string name = pEntry->d_name;
         WIN32_FIND_DATAA data;
-        if (name != "." && name != ".." && DescribeFile(folder + "/" + name, data) && MatchesPattern(pattern, data.cFileName))
+        if (name != "." && name != ".." && DescribeFile(folder + "/" + name, data) && MatchesPattern(szPattern, data.cFileName))
             found.push_back(data);
     }
 }
@@ -226,55 +226,55 @@ void FindInFolder(const std::string& folder, const char* pattern, std::vector<WI
 class FileCookie
 {
 public:
-    FileCookie(int fd, bool text) : m_File(fd), m_bText(text) {}
+    FileCookie(int fd, bool bText) : m_File(fd), m_bText(bText) {}
 
-    static ssize_t Read(void* cookie, char* data, size_t bytes)
+    static ssize_t Read(void* pCookie, char* szData, size_t nBytes)
     {
-        const auto self = static_cast<FileCookie*>(cookie);
-        return self->m_bText ? self->ReadText(data, bytes) : ReadBytes(self->m_File.fd, data, bytes);
+        const auto pSelf = static_cast<FileCookie*>(pCookie);
+        return pSelf->m_bText ? pSelf->ReadText(szData, nBytes) : ReadBytes(pSelf->m_File.fd, szData, nBytes);
     }
 
-    static ssize_t Write(void* cookie, const char* data, size_t bytes)
+    static ssize_t Write(void* pCookie, const char* szData, size_t nBytes)
     {
-        const auto self = static_cast<FileCookie*>(cookie);
-        if (!self->m_bText)
-            return std::max<ssize_t>(WriteBytes(self->m_File.fd, data, bytes), 0);
+        const auto pSelf = static_cast<FileCookie*>(pCookie);
+        if (!pSelf->m_bText)
+            return std::max<ssize_t>(WriteBytes(pSelf->m_File.fd, szData, nBytes), 0);
         std::string text;
-        for (size_t i = 0; i < bytes; ++i) {
-            if (data[i] == '\n')
+        for (size_t i = 0; i < nBytes; ++i) {
+            if (szData[i] == '\n')
                 text += '\r';
-            text += data[i];
+            text += szData[i];
         }
-        return WriteBytes(self->m_File.fd, text.data(), text.size()) == ssize_t(text.size()) ? ssize_t(bytes) : 0;
+        return WriteBytes(pSelf->m_File.fd, text.data(), text.size()) == ssize_t(text.size()) ? ssize_t(nBytes) : 0;
     }
 
-    static int Seek(void* cookie, off64_t* position, int method)
+    static int Seek(void* pCookie, off64_t* pPosition, int nMethod)
     {
-        const auto self = static_cast<FileCookie*>(cookie);
-        const off_t result = self->m_bText ? -1 : lseek(self->m_File.fd, *position, method);
-        if (result < 0)
+        const auto pSelf = static_cast<FileCookie*>(pCookie);
+        const off_t nResult = pSelf->m_bText ? -1 : lseek(pSelf->m_File.fd, *pPosition, nMethod);
+        if (nResult < 0)
             return -1;
-        *position = result;
+        *pPosition = nResult;
         return 0;
     }
 
-    static int Close(void* cookie)
+    static int Close(void* pCookie)
     {
-        delete static_cast<FileCookie*>(cookie);
+        delete static_cast<FileCookie*>(pCookie);
         return 0;
     }
 
 private:
-    ssize_t ReadText(char* data, size_t bytes)
+    ssize_t ReadText(char* szData, size_t nBytes)
     {
-        size_t done = 0;
-        while (done < bytes && FillBuffer()) {
+        size_t nDone = 0;
+        while (nDone < nBytes && FillBuffer()) {
             char c = m_Buffer[m_nPosition++];
             if (c == '\r' && FillBuffer() && m_Buffer[m_nPosition] == '\n')
                 c = m_Buffer[m_nPosition++];
-            data[done++] = c;
+            szData[nDone++] = c;
         }
-        return ssize_t(done);
+        return ssize_t(nDone);
     }
 
     bool FillBuffer()
@@ -293,17 +293,17 @@ private:
     size_t m_nFilled = 0;
 };
 
-FILE* OpenStream(const char* path, const char* mode, bool text)
+FILE* OpenStream(const char* szPath, const char* szMode, bool bText)
 {
-    const bool update = strchr(mode, '+') && !text;
-    int flags = mode[0] == 'r' ? O_RDONLY : O_WRONLY | O_CREAT | (mode[0] == 'a' ? O_APPEND : O_TRUNC);
-    if (update)
-        flags = (flags & ~O_ACCMODE) | O_RDWR;
-    const int fd = OpenFile(ToLinuxPath(path), flags);
+    const bool bUpdate = strchr(szMode, '+') && !bText;
+    int nFlags = szMode[0] == 'r' ? O_RDONLY : O_WRONLY | O_CREAT | (szMode[0] == 'a' ? O_APPEND : O_TRUNC);
+    if (bUpdate)
+        nFlags = (nFlags & ~O_ACCMODE) | O_RDWR;
+    const int fd = OpenFile(ToLinuxPath(szPath), nFlags);
     if (fd < 0)
         return Fail<FILE*>(errno, nullptr);
-    const char streamMode[] = {mode[0], update ? '+' : '\0', '\0'};
-    return fopencookie(new FileCookie(fd, text), streamMode, {FileCookie::Read, FileCookie::Write, FileCookie::Seek, FileCookie::Close});
+    const char szStreamMode[] = {szMode[0], bUpdate ? '+' : '\0', '\0'};
+    return fopencookie(new FileCookie(fd, bText), szStreamMode, {FileCookie::Read, FileCookie::Write, FileCookie::Seek, FileCookie::Close});
 }
 
 thread_local DWORD lastError = 0;
@@ -323,160 +323,160 @@ bool CopyBytes(const std::string& from, const std::string& to)
     ForgetWriteError(target.fd);
     std::vector<char> block(1 << 20);
     for (;;) {
-        const ssize_t count = ReadBytes(source.fd, block.data(), block.size());
-        if (count <= 0)
-            return count == 0;
-        if (WriteBytes(target.fd, block.data(), count) != count)
+        const ssize_t nCount = ReadBytes(source.fd, block.data(), block.size());
+        if (nCount <= 0)
+            return nCount == 0;
+        if (WriteBytes(target.fd, block.data(), nCount) != nCount)
             return false;
     }
 }
 
-HANDLE CreateFileA(const char* path, DWORD access, DWORD, void*, DWORD creation, DWORD, HANDLE)
+HANDLE CreateFileA(const char* szPath, DWORD nAccess, DWORD, void*, DWORD nCreation, DWORD, HANDLE)
 {
-    const bool writes = access & GENERIC_WRITE;
-    int flags = !writes ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY;
-    if (creation == CREATE_NEW)
-        flags |= O_CREAT | O_EXCL;
-    else if (creation == CREATE_ALWAYS)
-        flags |= O_CREAT | O_TRUNC;
-    else if (creation == OPEN_ALWAYS)
-        flags |= O_CREAT;
-    const int fd = OpenFile(ToLinuxPath(path), flags);
+    const bool bWrites = nAccess & GENERIC_WRITE;
+    int nFlags = !bWrites ? O_RDONLY : nAccess & GENERIC_READ ? O_RDWR : O_WRONLY;
+    if (nCreation == CREATE_NEW)
+        nFlags |= O_CREAT | O_EXCL;
+    else if (nCreation == CREATE_ALWAYS)
+        nFlags |= O_CREAT | O_TRUNC;
+    else if (nCreation == OPEN_ALWAYS)
+        nFlags |= O_CREAT;
+    const int fd = OpenFile(ToLinuxPath(szPath), nFlags);
     return fd < 0 ? Fail(errno, INVALID_HANDLE_VALUE) : ToHandle(new File(fd));
 }
 
-BOOL ReadFile(HANDLE handle, void* data, DWORD bytes, DWORD* done, OVERLAPPED* overlapped)
+BOOL ReadFile(HANDLE hHandle, void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped)
 {
-    const File* file = FromHandle<File>(handle);
-    if (!file)
+    const File* pFile = FromHandle<File>(hHandle);
+    if (!pFile)
         return Fail(EBADF, FALSE);
-    return FinishTransfer(ReadBytes(file->fd, data, bytes, GetOffset(overlapped)), done, overlapped);
+    return FinishTransfer(ReadBytes(pFile->fd, pData, nBytes, GetOffset(pOverlapped)), pDone, pOverlapped);
 }
 
-BOOL WriteFile(HANDLE handle, const void* data, DWORD bytes, DWORD* done, OVERLAPPED* overlapped)
+BOOL WriteFile(HANDLE hHandle, const void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped)
 {
-    const File* file = FromHandle<File>(handle);
-    if (!file)
+    const File* pFile = FromHandle<File>(hHandle);
+    if (!pFile)
         return Fail(EBADF, FALSE);
-    const ssize_t written = WriteBytes(file->fd, data, bytes, GetOffset(overlapped));
-    const int error = errno;
-    if (!FinishTransfer(written, done, overlapped))
+    const ssize_t nWritten = WriteBytes(pFile->fd, pData, nBytes, GetOffset(pOverlapped));
+    const int nError = errno;
+    if (!FinishTransfer(nWritten, pDone, pOverlapped))
         return FALSE;
-    return written == ssize_t(bytes) ? TRUE : Fail(error, FALSE);
+    return nWritten == ssize_t(nBytes) ? TRUE : Fail(nError, FALSE);
 }
 
-DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* high, DWORD method)
+DWORD SetFilePointer(HANDLE hHandle, LONG nDistance, LONG* pHigh, DWORD nMethod)
 {
-    const File* file = FromHandle<File>(handle);
-    if (!file || method > FILE_END)
-        return Fail(file ? EINVAL : EBADF, INVALID_SET_FILE_POINTER);
-    const off_t offset = high ? off_t(*high) << 32 | DWORD(distance) : distance;
+    const File* pFile = FromHandle<File>(hHandle);
+    if (!pFile || nMethod > FILE_END)
+        return Fail(pFile ? EINVAL : EBADF, INVALID_SET_FILE_POINTER);
+    const off_t nOffset = pHigh ? off_t(*pHigh) << 32 | DWORD(nDistance) : nDistance;
     const int methods[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-    const off_t position = lseek(file->fd, offset, methods[method]);
-    if (position < 0)
+    const off_t nPosition = lseek(pFile->fd, nOffset, methods[nMethod]);
+    if (nPosition < 0)
         return Fail(errno == EINVAL ? DWORD(ERROR_NEGATIVE_SEEK) : DWORD(errno), INVALID_SET_FILE_POINTER);
-    if (high)
-        *high = LONG(position >> 32);
+    if (pHigh)
+        *pHigh = LONG(nPosition >> 32);
     SetLastError(ERROR_SUCCESS);
-    return DWORD(position);
+    return DWORD(nPosition);
 }
 
-DWORD GetFileSize(HANDLE handle, DWORD* high)
+DWORD GetFileSize(HANDLE hHandle, DWORD* pHigh)
 {
-    const File* file = FromHandle<File>(handle);
+    const File* pFile = FromHandle<File>(hHandle);
     struct stat info;
-    if (!file || fstat(file->fd, &info) != 0)
+    if (!pFile || fstat(pFile->fd, &info) != 0)
         return Fail(EBADF, INVALID_FILE_SIZE);
-    if (high)
-        *high = DWORD(info.st_size >> 32);
+    if (pHigh)
+        *pHigh = DWORD(info.st_size >> 32);
     return DWORD(info.st_size);
 }
 
-BOOL SetEndOfFile(HANDLE handle)
+BOOL SetEndOfFile(HANDLE hHandle)
 {
-    const File* file = FromHandle<File>(handle);
-    if (!file)
+    const File* pFile = FromHandle<File>(hHandle);
+    if (!pFile)
         return Fail(EBADF, FALSE);
-    return ftruncate(file->fd, lseek(file->fd, 0, SEEK_CUR)) == 0 ? TRUE : Fail(errno, FALSE);
+    return ftruncate(pFile->fd, lseek(pFile->fd, 0, SEEK_CUR)) == 0 ? TRUE : Fail(errno, FALSE);
 }
 
-BOOL GetOverlappedResult(HANDLE handle, OVERLAPPED* overlapped, DWORD* done, BOOL)
+BOOL GetOverlappedResult(HANDLE hHandle, OVERLAPPED* pOverlapped, DWORD* pDone, BOOL)
 {
-    if (!FromHandle<File>(handle))
+    if (!FromHandle<File>(hHandle))
         return Fail(EBADF, FALSE);
-    *done = overlapped->BytesDone;
+    *pDone = pOverlapped->BytesDone;
     return TRUE;
 }
 
-BOOL CloseHandle(HANDLE handle)
+BOOL CloseHandle(HANDLE hHandle)
 {
-    const SystemObject* object = FromHandle<SystemObject>(handle);
-    if (!object)
+    const SystemObject* pObject = FromHandle<SystemObject>(hHandle);
+    if (!pObject)
         return Fail(EBADF, FALSE);
-    delete object;
+    delete pObject;
     return TRUE;
 }
 
-HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found)
+HANDLE FindFirstFileA(const char* szPattern, WIN32_FIND_DATAA* pFound)
 {
-    const std::string path = pattern;
-    const size_t folderLength = path.find_last_of("\\/:") + 1;   // 0 without a folder
-    std::string name = path.substr(folderLength);
+    const std::string path = szPattern;
+    const size_t nFolderLength = path.find_last_of("\\/:") + 1;   // 0 without a folder
+    std::string name = path.substr(nFolderLength);
     if (name == "*.*")
         name = "*";
 
-    const auto search = new Search;
+    const auto pSearch = new Search;
     if (name.find_first_of("*?") == std::string::npos) {
-        const std::string linuxPath = ToLinuxPath(pattern);
+        const std::string linuxPath = ToLinuxPath(szPattern);
         WIN32_FIND_DATAA data;
         if (access(linuxPath.c_str(), F_OK) == 0 && DescribeFile(linuxPath, data))
-            search->found.push_back(data);
+            pSearch->found.push_back(data);
     } else {
-        const std::string folder = ToLinuxPath(folderLength ? path.substr(0, folderLength).c_str() : ".");
-        FindInFolder(folder, name.c_str(), search->found);
+        const std::string folder = ToLinuxPath(nFolderLength ? path.substr(0, nFolderLength).c_str() : ".");
+        FindInFolder(folder, name.c_str(), pSearch->found);
         if (folder == "/")
-            FindInFolder(GetUserFolder() + "/drives/c", name.c_str(), search->found);
+            FindInFolder(GetUserFolder() + "/drives/c", name.c_str(), pSearch->found);
     }
-    std::sort(search->found.begin(), search->found.end(), [](const WIN32_FIND_DATAA& a, const WIN32_FIND_DATAA& b) {
-        const int order = _stricmp(a.cFileName, b.cFileName);
-        return order ? order < 0 : strcmp(a.cFileName, b.cFileName) < 0;
+    std::sort(pSearch->found.begin(), pSearch->found.end(), [](const WIN32_FIND_DATAA& a, const WIN32_FIND_DATAA& b) {
+        const int nOrder = _stricmp(a.cFileName, b.cFileName);
+        return nOrder ? nOrder < 0 : strcmp(a.cFileName, b.cFileName) < 0;
     });
-    if (!FindNextFileA(ToHandle(search), found)) {
-        delete search;
+    if (!FindNextFileA(ToHandle(pSearch), pFound)) {
+        delete pSearch;
         return Fail(ERROR_FILE_NOT_FOUND, INVALID_HANDLE_VALUE);
     }
-    return ToHandle(search);
+    return ToHandle(pSearch);
 }
 
-BOOL FindNextFileA(HANDLE handle, WIN32_FIND_DATAA* found)
+BOOL FindNextFileA(HANDLE hHandle, WIN32_FIND_DATAA* pFound)
 {
-    Search* search = FromHandle<Search>(handle);
-    if (!search || search->next == search->found.size())
+    Search* pSearch = FromHandle<Search>(hHandle);
+    if (!pSearch || pSearch->next == pSearch->found.size())
         return Fail(ERROR_FILE_NOT_FOUND, FALSE);
-    *found = search->found[search->next++];
+    *pFound = pSearch->found[pSearch->next++];
     return TRUE;
 }
 
-BOOL FindClose(HANDLE search) { return CloseHandle(search); }
+BOOL FindClose(HANDLE hSearch) { return CloseHandle(hSearch); }
 
-BOOL DeleteFileA(const char* path)
+BOOL DeleteFileA(const char* szPath)
 {
-    const std::string linuxPath = ToLinuxPath(path);
+    const std::string linuxPath = ToLinuxPath(szPath);
     if (IsReadOnly(linuxPath))
         return Fail(EACCES, FALSE);
     return unlink(linuxPath.c_str()) == 0 ? TRUE : Fail(errno, FALSE);
 }
 
-BOOL CopyFileA(const char* from, const char* to, BOOL failIfExists)
+BOOL CopyFileA(const char* szFrom, const char* to, BOOL bFailIfExists)
 {
-    const std::string source = ToLinuxPath(from);
+    const std::string source = ToLinuxPath(szFrom);
     const std::string target = ToLinuxPath(to);
     struct stat info;
     if (stat(source.c_str(), &info) != 0)
         return Fail(errno, FALSE);
     if (!S_ISREG(info.st_mode))
         return Fail(EISDIR, FALSE);
-    if (failIfExists && access(target.c_str(), F_OK) == 0)
+    if (bFailIfExists && access(target.c_str(), F_OK) == 0)
         return Fail(EEXIST, FALSE);
     FileSave copy(to);
     const std::string written = ToLinuxPath(copy.GetPath());
@@ -485,37 +485,37 @@ BOOL CopyFileA(const char* from, const char* to, BOOL failIfExists)
     return copy.Commit();
 }
 
-BOOL CreateDirectoryA(const char* path, void*) { return mkdir(ToLinuxPath(path).c_str(), 0777) == 0 ? TRUE : Fail(errno, FALSE); }
+BOOL CreateDirectoryA(const char* szPath, void*) { return mkdir(ToLinuxPath(szPath).c_str(), 0777) == 0 ? TRUE : Fail(errno, FALSE); }
 
-BOOL SetFileAttributesA(const char* path, DWORD attributes)
+BOOL SetFileAttributesA(const char* szPath, DWORD nAttributes)
 {
-    const std::string linuxPath = ToLinuxPath(path);
+    const std::string linuxPath = ToLinuxPath(szPath);
     struct stat info;
     if (stat(linuxPath.c_str(), &info) != 0)
         return Fail(errno, FALSE);
-    const mode_t mode = attributes & FILE_ATTRIBUTE_READONLY ? info.st_mode & ~0222 : info.st_mode | S_IWUSR;
-    return chmod(linuxPath.c_str(), mode & 07777) == 0 ? TRUE : Fail(errno, FALSE);
+    const mode_t nMode = nAttributes & FILE_ATTRIBUTE_READONLY ? info.st_mode & ~0222 : info.st_mode | S_IWUSR;
+    return chmod(linuxPath.c_str(), nMode & 07777) == 0 ? TRUE : Fail(errno, FALSE);
 }
 
-int _access(const char* path, int mode)
+int _access(const char* szPath, int nMode)
 {
-    const std::string linuxPath = ToLinuxPath(path);
-    const bool writable = !(mode & 2) || !IsReadOnly(linuxPath);
-    return writable && access(linuxPath.c_str(), (mode & 2 ? W_OK : 0) | (mode & 4 ? R_OK : 0)) == 0 ? 0 : -1;
+    const std::string linuxPath = ToLinuxPath(szPath);
+    const bool bWritable = !(nMode & 2) || !IsReadOnly(linuxPath);
+    return bWritable && access(linuxPath.c_str(), (nMode & 2 ? W_OK : 0) | (nMode & 4 ? R_OK : 0)) == 0 ? 0 : -1;
 }
 
-DWORD GetCurrentDirectoryA(DWORD size, char* path)
+DWORD GetCurrentDirectoryA(DWORD nSize, char* szPath)
 {
     const std::string current = GetCurrentFolder();
     if (current.empty())
         return Fail(ENOENT, 0);
-    if (current.size() >= size)
+    if (current.size() >= nSize)
         return DWORD(current.size() + 1);
-    memcpy(path, current.c_str(), current.size() + 1);
+    memcpy(szPath, current.c_str(), current.size() + 1);
     return DWORD(current.size());
 }
 
-BOOL SetCurrentDirectoryA(const char* path) { return chdir(ToLinuxPath(path).c_str()) == 0 ? TRUE : Fail(errno, FALSE); }
+BOOL SetCurrentDirectoryA(const char* szPath) { return chdir(ToLinuxPath(szPath).c_str()) == 0 ? TRUE : Fail(errno, FALSE); }
 
 std::string GetCurrentFolder()
 {
@@ -525,11 +525,11 @@ std::string GetCurrentFolder()
 
 DWORD GetLastError() { return lastError; }
 
-void SetLastError(DWORD error) { lastError = error; }
+void SetLastError(DWORD nError) { lastError = nError; }
 
-std::string GetErrorText(DWORD error)
+std::string GetErrorText(DWORD nError)
 {
-    switch (error) {
+    switch (nError) {
     case ERROR_HANDLE_EOF:
         return "The end of the file was reached";
     case ERROR_NEGATIVE_SEEK:
@@ -537,21 +537,21 @@ std::string GetErrorText(DWORD error)
     case ERROR_MORE_DATA:
         return "The buffer is too small";
     }
-    return FromUtf8(strerror(int(error)));
+    return FromUtf8(strerror(int(nError)));
 }
 
-FILE* OpenTextFile(const char* path, const char* mode) { return OpenStream(path, mode, true); }
+FILE* OpenTextFile(const char* szPath, const char* szMode) { return OpenStream(szPath, szMode, true); }
 
-FILE* OpenBinaryFile(const char* path, const char* mode) { return OpenStream(path, mode, false); }
+FILE* OpenBinaryFile(const char* szPath, const char* szMode) { return OpenStream(szPath, szMode, false); }
 
-bool ReadTextFile(const char* path, std::string& text)
+bool ReadTextFile(const char* szPath, std::string& text)
 {
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenTextFile(path, "r"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(OpenTextFile(szPath, "r"), fclose);
     if (!file)
         return false;
     text.clear();
-    char block[16384];
-    while (const size_t count = fread(block, 1, sizeof block, file.get()))
-        text.append(block, count);
+    char szBlock[16384];
+    while (const size_t nCount = fread(szBlock, 1, sizeof szBlock, file.get()))
+        text.append(szBlock, nCount);
     return true;
 }

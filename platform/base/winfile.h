@@ -72,38 +72,38 @@ struct WIN32_FIND_DATAA
     char cFileName[MAX_PATH];
 };
 
-HANDLE CreateFileA(const char* path, DWORD access, DWORD share, void* security, DWORD creation, DWORD flags, HANDLE templateFile);
-BOOL ReadFile(HANDLE file, void* data, DWORD bytes, DWORD* done, OVERLAPPED* overlapped);
-BOOL WriteFile(HANDLE file, const void* data, DWORD bytes, DWORD* done, OVERLAPPED* overlapped);
-DWORD SetFilePointer(HANDLE file, LONG distance, LONG* high, DWORD method);
-DWORD GetFileSize(HANDLE file, DWORD* high);
-BOOL SetEndOfFile(HANDLE file);
-BOOL GetOverlappedResult(HANDLE file, OVERLAPPED* overlapped, DWORD* done, BOOL wait);
+HANDLE CreateFileA(const char* szPath, DWORD nAccess, DWORD nShare, void* pSecurity, DWORD nCreation, DWORD nFlags, HANDLE hTemplateFile);
+BOOL ReadFile(HANDLE hFile, void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped);
+BOOL WriteFile(HANDLE hFile, const void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped);
+DWORD SetFilePointer(HANDLE hFile, LONG nDistance, LONG* pHigh, DWORD nMethod);
+DWORD GetFileSize(HANDLE hFile, DWORD* pHigh);
+BOOL SetEndOfFile(HANDLE hFile);
+BOOL GetOverlappedResult(HANDLE hFile, OVERLAPPED* pOverlapped, DWORD* pDone, BOOL bWait);
 
 /// Closes files and events.
-BOOL CloseHandle(HANDLE handle);
+BOOL CloseHandle(HANDLE hHandle);
 
 /// Entries come sorted without regard to letter case, without "." and "..".
-HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found);
-BOOL FindNextFileA(HANDLE search, WIN32_FIND_DATAA* found);
-BOOL FindClose(HANDLE search);
+HANDLE FindFirstFileA(const char* szPattern, WIN32_FIND_DATAA* pFound);
+BOOL FindNextFileA(HANDLE hSearch, WIN32_FIND_DATAA* pFound);
+BOOL FindClose(HANDLE hSearch);
 
-BOOL DeleteFileA(const char* path);
-BOOL CopyFileA(const char* from, const char* to, BOOL failIfExists);
-BOOL CreateDirectoryA(const char* path, void* security);
-BOOL SetFileAttributesA(const char* path, DWORD attributes);
-int _access(const char* path, int mode);   // mode 0: exists, 2: writable, 4: readable; 0 means yes
-DWORD GetCurrentDirectoryA(DWORD size, char* path);
-BOOL SetCurrentDirectoryA(const char* path);
+BOOL DeleteFileA(const char* szPath);
+BOOL CopyFileA(const char* szFrom, const char* to, BOOL bFailIfExists);
+BOOL CreateDirectoryA(const char* szPath, void* pSecurity);
+BOOL SetFileAttributesA(const char* szPath, DWORD nAttributes);
+int _access(const char* szPath, int nMode);   // mode 0: exists, 2: writable, 4: readable; 0 means yes
+DWORD GetCurrentDirectoryA(DWORD nSize, char* szPath);
+BOOL SetCurrentDirectoryA(const char* szPath);
 std::string GetCurrentFolder();   // the current directory, however long its name is
 
 DWORD GetLastError();
-void SetLastError(DWORD error);
-std::string GetErrorText(DWORD error);
+void SetLastError(DWORD nError);
+std::string GetErrorText(DWORD nError);
 
 /// Text files have CR LF at line ends where the program sees LF. They cannot seek.
-FILE* OpenTextFile(const char* path, const char* mode);
-FILE* OpenBinaryFile(const char* path, const char* mode);
+FILE* OpenTextFile(const char* szPath, const char* szMode);
+FILE* OpenBinaryFile(const char* szPath, const char* szMode);
 
 /// Reads a whole text file, its line ends as LF.
-bool ReadTextFile(const char* path, std::string& text);
+bool ReadTextFile(const char* szPath, std::string& text);

@@ -9,19 +9,19 @@ struct SystemObject
 };
 
 template <class T>
-T* FromHandle(HANDLE handle)
+T* FromHandle(HANDLE hHandle)
 {
-    const bool foreign = handle == nullptr || handle == INVALID_HANDLE_VALUE || (uintptr_t(handle) & 1);
-    return foreign ? nullptr : dynamic_cast<T*>(static_cast<SystemObject*>(handle));
+    const bool bForeign = hHandle == nullptr || hHandle == INVALID_HANDLE_VALUE || (uintptr_t(hHandle) & 1);
+    return bForeign ? nullptr : dynamic_cast<T*>(static_cast<SystemObject*>(hHandle));
 }
 
-inline HANDLE ToHandle(SystemObject* object) { return object; }
+inline HANDLE ToHandle(SystemObject* pObject) { return pObject; }
 
 /// Sets the last error and gives what a failed call returns.
 template <class T>
-T Fail(DWORD error, T result)
+T Fail(DWORD nError, T result)
 {
-    SetLastError(error);
+    SetLastError(nError);
     return result;
 }
 

@@ -14,19 +14,19 @@ SHORT GetAsyncKeyState(int vk) { return vk >= 0 && vk < 256 && keysDown[vk] ? SH
 
 bool WasKeyDown(int vk) { return vk >= 0 && vk < 256 && (keysTouched[vk].exchange(false) || keysDown[vk]); }
 
-void SetKeyDown(int vk, bool down)
+void SetKeyDown(int vk, bool bDown)
 {
     if (vk < 0 || vk >= 256)
         return;
-    keysDown[vk] = down;
-    if (down)
+    keysDown[vk] = bDown;
+    if (bDown)
         keysTouched[vk] = true;
 }
 
-void SetInputActive(bool active)
+void SetInputActive(bool bActive)
 {
-    inputActive = active;
-    if (active)
+    inputActive = bActive;
+    if (bActive)
         return;
     for (int vk = 0; vk < 256; vk++)
         keysDown[vk] = keysTouched[vk] = false;

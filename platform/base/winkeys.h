@@ -44,6 +44,6 @@ SHORT GetAsyncKeyState(int vk);
 bool WasKeyDown(int vk);
 
 // The window system reports here what it sees.
-void SetKeyDown(int vk, bool down);
-void SetInputActive(bool active);   // false, when no window of the program is active: lifts all keys, rests the pads
+void SetKeyDown(int vk, bool bDown);
+void SetInputActive(bool bActive);   // false, when no window of the program is active: lifts all keys, rests the pads
 bool IsInputActive();

@@ -32,12 +32,12 @@ void MakeFolder(const std::string& linuxPath)
 
 /// Adds the names of a path whose separators are given; "." is dropped and ".." goes up to the start at most.
 template <class Separator, class Convert>
-void AddNames(Names& names, std::string_view path, Separator isSeparator, Convert convert)
+void AddNames(Names& names, std::string_view path, Separator pfnIsSeparator, Convert pfnConvert)
 {
     while (!path.empty()) {
-        const size_t length = std::find_if(path.begin(), path.end(), isSeparator) - path.begin();
-        const std::string name = convert(path.substr(0, length));
-        path.remove_prefix(std::min(length + 1, path.size()));
+        const size_t nLength = std::find_if(path.begin(), path.end(), pfnIsSeparator) - path.begin();
+        const std::string name = pfnConvert(path.substr(0, nLength));
+        path.remove_prefix(std::min(nLength + 1, path.size()));
         if (name == "..") {
             if (!names.empty())
                 names.pop_back();
@@ -63,8 +63,8 @@ std::string FindName(const std::string& folder, const std::string& name)
 {
     const std::unique_ptr<DIR, int (*)(DIR*)> dir(opendir(folder.c_str()), closedir);
     std::string found;
-    while (const dirent* entry = dir ? readdir(dir.get()) : nullptr) {
-        const std::string_view other = entry->d_name;
+    while (const dirent* pEntry = dir ? readdir(dir.get()) : nullptr) {
+        const std::string_view other = pEntry->d_name;
         const auto equal = [](char a, char b) { return a == b || ((a ^ b) == 0x20 && (a | 0x20) >= 'a' && (a | 0x20) <= 'z'); };
         if (std::equal(name.begin(), name.end(), other.begin(), other.end(), equal) && (found.empty() || other < found))
             found = other;
@@ -82,13 +82,13 @@ std::string Resolve(const std::string& root, const Names& names)
         return asWritten;
 
     std::string path = root;
-    bool missing = false;
+    bool bMissing = false;
     for (const std::string& name : names) {
         std::string next = Join(path, name);
-        if (!missing && !Exists(next)) {
+        if (!bMissing && !Exists(next)) {
             const std::string found = FindName(path, name);
-            missing = found.empty();
-            if (!missing)
+            bMissing = found.empty();
+            if (!bMissing)
                 next = Join(path, found);
         }
         path = next;
@@ -118,14 +118,14 @@ std::string ToDriveName(std::string_view linuxName)
 {
     std::string name;
     while (!linuxName.empty()) {
-        const size_t length = std::min(linuxName.find_first_of("\\:"), linuxName.size());
-        name += FromUtf8(linuxName.substr(0, length));
-        if (length < linuxName.size())
-            name += linuxName[length] == ':' ? "\xC9\xA1"
-                                               "00003A"
-                                             : "\xC9\xA1"
-                                               "00005C";
-        linuxName.remove_prefix(std::min(length + 1, linuxName.size()));
+        const size_t nLength = std::min(linuxName.find_first_of("\\:"), linuxName.size());
+        name += FromUtf8(linuxName.substr(0, nLength));
+        if (nLength < linuxName.size())
+            name += linuxName[nLength] == ':' ? "\xC9\xA1"
+                                                "00003A"
+                                              : "\xC9\xA1"
+                                                "00005C";
+        linuxName.remove_prefix(std::min(nLength + 1, linuxName.size()));
     }
     return name;
 }
@@ -134,9 +134,9 @@ std::string ToDriveName(std::string_view linuxName)
 
 std::string GetUserFolder()
 {
-    const auto get = [](const char* name) {
-        const char* value = getenv(name);
-        return std::string(value ? value : "");
+    const auto get = [](const char* szName) {
+        const char* szValue = getenv(szName);
+        return std::string(szValue ? szValue : "");
     };
     std::string folder = get("TARNWELL_HOME");
     if (folder.empty() && !get("XDG_DATA_HOME").empty())
@@ -147,9 +147,9 @@ std::string GetUserFolder()
     return folder;
 }
 
-std::string ToLinuxPath(const char* path)
+std::string ToLinuxPath(const char* szPath)
 {
-    std::string_view rest = path;
+    std::string_view rest = szPath;
     if (rest.empty())
         return "";
     Names names;
@@ -160,10 +160,10 @@ std::string ToLinuxPath(const char* path)
         return Resolve(GetDriveFolder("network"), names);
     }
     if (rest.size() >= 2 && rest[1] == ':') {
-        const char drive = char(rest[0] | 0x20);
+        const char nDrive = char(rest[0] | 0x20);
         add(rest.substr(2));
-        if (drive != 'c' && drive >= 'a' && drive <= 'z')
-            return Resolve(GetDriveFolder(std::string("drives/") + drive), names);
+        if (nDrive != 'c' && nDrive >= 'a' && nDrive <= 'z')
+            return Resolve(GetDriveFolder(std::string("drives/") + nDrive), names);
         return ResolveOnDriveC(names);
     }
     if (!IsSeparator(rest[0])) {
@@ -180,11 +180,11 @@ std::string ToDrivePath(std::string_view linuxPath)
 {
     std::string path = linuxPath.starts_with('/') ? "C:" : "";
     while (!linuxPath.empty()) {
-        const size_t length = std::min(linuxPath.find('/'), linuxPath.size());
-        path += ToDriveName(linuxPath.substr(0, length));
-        if (length < linuxPath.size())
+        const size_t nLength = std::min(linuxPath.find('/'), linuxPath.size());
+        path += ToDriveName(linuxPath.substr(0, nLength));
+        if (nLength < linuxPath.size())
             path += '\\';
-        linuxPath.remove_prefix(std::min(length + 1, linuxPath.size()));
+        linuxPath.remove_prefix(std::min(nLength + 1, linuxPath.size()));
     }
     return path;
 }

@@ -7,7 +7,7 @@
 
 /// The Linux name behind a path such as "C:\dir\file", found without regard to letter case. Always gives a name,
 /// whether or not anything of that name exists. An empty path stays empty and names nothing.
-std::string ToLinuxPath(const char* path);
+std::string ToLinuxPath(const char* szPath);
 
 /// "/srv/Data" -> "C:\srv\Data"; a relative name stays relative.
 std::string ToDrivePath(std::string_view linuxPath);

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr const char* rootNames[] = {"HKEY_LOCAL_MACHINE", "HKEY_CURRENT_USER"};
+constexpr const char* ROOT_NAMES[] = {"HKEY_LOCAL_MACHINE", "HKEY_CURRENT_USER"};
 
 struct Value
 {
@@ -66,23 +66,23 @@ std::optional<std::string> Unquote(std::string_view& line)
             line.remove_prefix(i + 1);
             return text;
         }
-        const bool escaped = line[i] == '\\' && i + 1 < line.size();
-        const char c = escaped ? line[++i] : line[i];
-        text += escaped && c == 'n' ? '\n' : escaped && c == 'r' ? '\r' : c;
+        const bool bEscaped = line[i] == '\\' && i + 1 < line.size();
+        const char c = bEscaped ? line[++i] : line[i];
+        text += bEscaped && c == 'n' ? '\n' : bEscaped && c == 'r' ? '\r' : c;
     }
     return {};
 }
 
 /// Numbers of that many hexadecimal digits with commas between.
-std::optional<std::vector<DWORD>> ReadHex(std::string_view text, size_t digits)
+std::optional<std::vector<DWORD>> ReadHex(std::string_view text, size_t nDigits)
 {
     std::vector<DWORD> numbers;
     while (!text.empty()) {
-        const std::string number(text.substr(0, digits));
-        if (number.size() != digits || number.find_first_not_of("0123456789abcdefABCDEF") != std::string::npos)
+        const std::string number(text.substr(0, nDigits));
+        if (number.size() != nDigits || number.find_first_not_of("0123456789abcdefABCDEF") != std::string::npos)
             return {};
         numbers.push_back(DWORD(strtoul(number.c_str(), nullptr, 16)));
-        text.remove_prefix(digits);
+        text.remove_prefix(nDigits);
         if (text.empty())
             break;
         if (text[0] != ',' || text.size() == 1)
@@ -110,31 +110,31 @@ std::optional<Value> ReadValue(std::string_view text)
 
 std::string WriteValue(const Value& value)
 {
-    char number[16];
+    char szNumber[16];
     if (value.type == REG_SZ)
         return Quote(value.data);
     if (value.type == REG_DWORD) {
         DWORD n;
         memcpy(&n, value.data.data(), sizeof n);
-        snprintf(number, sizeof number, "%08x", n);
-        return std::string("dword:") + number;
+        snprintf(szNumber, sizeof szNumber, "%08x", n);
+        return std::string("dword:") + szNumber;
     }
     std::string text = "hex:";
-    for (const char byte : value.data) {
-        snprintf(number, sizeof number, text.ends_with(':') ? "%02x" : ",%02x", BYTE(byte));
-        text += number;
+    for (const char nByte : value.data) {
+        snprintf(szNumber, sizeof szNumber, text.ends_with(':') ? "%02x" : ",%02x", BYTE(nByte));
+        text += szNumber;
     }
     return text;
 }
 
 /// Reads one line into the key that it belongs to. false: it is damaged.
-bool ReadLine(const std::string& line, Registry& registry, Key*& key)
+bool ReadLine(const std::string& line, Registry& registry, Key*& pKey)
 {
     if (line.starts_with('[')) {
-        const bool known = line.starts_with("[HKEY_LOCAL_MACHINE\\") || line.starts_with("[HKEY_CURRENT_USER\\");
-        const bool good = known && line.ends_with(']');
-        key = &registry[good ? line.substr(1, line.size() - 2) : line];
-        return good;
+        const bool bKnown = line.starts_with("[HKEY_LOCAL_MACHINE\\") || line.starts_with("[HKEY_CURRENT_USER\\");
+        const bool bGood = bKnown && line.ends_with(']');
+        pKey = &registry[bGood ? line.substr(1, line.size() - 2) : line];
+        return bGood;
     }
     std::string_view rest = line;
     const auto name = Unquote(rest);
@@ -142,32 +142,32 @@ bool ReadLine(const std::string& line, Registry& registry, Key*& key)
         return false;
     const auto value = ReadValue(rest.substr(1));
     if (value)
-        key->values[*name] = *value;
+        pKey->values[*name] = *value;
     return value.has_value();
 }
 
 Registry ReadRegistry(const std::string& path, std::istream& stream)
 {
     Registry registry;
-    Key* key = &registry[""];
-    bool lost = false;   // in a section whose name is damaged
-    int number = 0;
+    Key* pKey = &registry[""];
+    bool bLost = false;   // in a section whose name is damaged
+    int nNumber = 0;
     for (std::string utf8; std::getline(stream, utf8);) {
-        ++number;
+        ++nNumber;
         if (utf8.ends_with('\r'))
             utf8.pop_back();
         const std::string line = FromUtf8(utf8);
         if (line.empty())
             continue;
-        const bool section = line.starts_with('[');
-        const bool good = (!lost || section) && ReadLine(line, registry, key);
-        if (section)
-            lost = !good;
-        if (good)
+        const bool bSection = line.starts_with('[');
+        const bool bGood = (!bLost || bSection) && ReadLine(line, registry, pKey);
+        if (bSection)
+            bLost = !bGood;
+        if (bGood)
             continue;
-        if (!section)
-            key->damagedLines.push_back(line);
-        OutputDebugStringA((ToDrivePath(path) + "(" + std::to_string(number) + "): this line is damaged and left out.\n").c_str());
+        if (!bSection)
+            pKey->damagedLines.push_back(line);
+        OutputDebugStringA((ToDrivePath(path) + "(" + std::to_string(nNumber) + "): this line is damaged and left out.\n").c_str());
     }
     return registry;
 }
@@ -196,23 +196,23 @@ public:
     {
         const std::lock_guard lock(GetMutex());
         const std::string folder = GetUserFolder();
-        const int lockFile = open((folder + "/registry.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-        if (lockFile < 0)
+        const int nLockFile = open((folder + "/registry.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        if (nLockFile < 0)
             return errno;
-        flock(lockFile, LOCK_EX);
-        LONG error = Get().Load(folder + "/registry.txt");
-        if (!error && function(Get().m_Registry))
-            error = Get().Store();
-        close(lockFile);
-        return error;
+        flock(nLockFile, LOCK_EX);
+        LONG nError = Get().Load(folder + "/registry.txt");
+        if (!nError && function(Get().m_Registry))
+            nError = Get().Store();
+        close(nLockFile);
+        return nError;
     }
 
     template <class Function>
     static LONG Use(Function function)
     {
         const std::lock_guard lock(GetMutex());
-        const LONG error = Get().Load(GetUserFolder() + "/registry.txt");
-        return error ? error : function(Get().m_Registry);
+        const LONG nError = Get().Load(GetUserFolder() + "/registry.txt");
+        return nError ? nError : function(Get().m_Registry);
     }
 
 private:
@@ -231,16 +231,16 @@ private:
     LONG Load(const std::string& path)
     {
         struct stat info;
-        const bool exists = stat(path.c_str(), &info) == 0;
-        if (!exists && errno != ENOENT)
+        const bool bExists = stat(path.c_str(), &info) == 0;
+        if (!bExists && errno != ENOENT)
             return errno;
-        const std::string state = exists ? path + std::to_string(info.st_ino) + "/" + std::to_string(info.st_size) + "/" +
-                                               std::to_string(info.st_mtim.tv_sec) + "." + std::to_string(info.st_mtim.tv_nsec)
-                                         : path;
+        const std::string state = bExists ? path + std::to_string(info.st_ino) + "/" + std::to_string(info.st_size) + "/" +
+                                                std::to_string(info.st_mtim.tv_sec) + "." + std::to_string(info.st_mtim.tv_nsec)
+                                          : path;
         if (state == m_State)
             return 0;
         std::ifstream stream(path);
-        if (exists && !stream)
+        if (bExists && !stream)
             return EACCES;
         m_Registry = ReadRegistry(path, stream);
         m_Path = path;
@@ -261,9 +261,9 @@ private:
     std::string m_State;   // which file was read
 };
 
-std::string GetFullKey(HKEY root, const char* key)
+std::string GetFullKey(HKEY root, const char* szKey)
 {
-    std::string name = std::string(rootNames[root]) + "\\" + key;
+    std::string name = std::string(ROOT_NAMES[root]) + "\\" + szKey;
     while (name.ends_with('\\'))
         name.pop_back();
     return name;
@@ -271,58 +271,58 @@ std::string GetFullKey(HKEY root, const char* key)
 
 }
 
-LONG RegRead(HKEY root, const char* key, const char* name, void* data, DWORD* bytes)
+LONG RegRead(HKEY root, const char* szKey, const char* szName, void* pData, DWORD* pBytes)
 {
-    const std::string fullKey = GetFullKey(root, key);
-    bool missingKey = false;
-    const LONG result = RegistryFile::Use([&](const Registry& registry) -> LONG {
+    const std::string fullKey = GetFullKey(root, szKey);
+    bool bMissingKey = false;
+    const LONG nResult = RegistryFile::Use([&](const Registry& registry) -> LONG {
         const auto found = registry.find(fullKey);
-        missingKey = found == registry.end();
-        if (missingKey || !found->second.values.contains(name))
+        bMissingKey = found == registry.end();
+        if (bMissingKey || !found->second.values.contains(szName))
             return ERROR_FILE_NOT_FOUND;
-        const Value& value = found->second.values.at(name);
-        const DWORD needed = DWORD(value.data.size() + (value.type == REG_SZ));
-        const DWORD room = *bytes;
-        *bytes = needed;
-        if (data && room < needed)
+        const Value& value = found->second.values.at(szName);
+        const DWORD nNeeded = DWORD(value.data.size() + (value.type == REG_SZ));
+        const DWORD nRoom = *pBytes;
+        *pBytes = nNeeded;
+        if (pData && nRoom < nNeeded)
             return ERROR_MORE_DATA;
-        if (data)
-            memcpy(data, value.data.c_str(), needed);
+        if (pData)
+            memcpy(pData, value.data.c_str(), nNeeded);
         return 0;
     });
-    if (missingKey)
+    if (bMissingKey)
         RegistryFile::Change([&](Registry& registry) { return registry.try_emplace(fullKey).second; });
-    return result;
+    return nResult;
 }
 
-LONG RegWrite(HKEY root, const char* key, const char* name, DWORD type, const void* data, DWORD bytes)
+LONG RegWrite(HKEY root, const char* szKey, const char* szName, DWORD nType, const void* pData, DWORD nBytes)
 {
-    if (type == REG_DWORD && bytes != sizeof(DWORD))
+    if (nType == REG_DWORD && nBytes != sizeof(DWORD))
         return EINVAL;
-    const char* text = static_cast<const char*>(data);
-    const Value value = {type, std::string(text, type == REG_SZ ? strnlen(text, bytes) : bytes)};
+    const char* szText = static_cast<const char*>(pData);
+    const Value value = {nType, std::string(szText, nType == REG_SZ ? strnlen(szText, nBytes) : nBytes)};
     return RegistryFile::Change([&](Registry& registry) {
-        registry[GetFullKey(root, key)].values[name] = value;
+        registry[GetFullKey(root, szKey)].values[szName] = value;
         return true;
     });
 }
 
-LONG RegDelete(HKEY root, const char* key, const char* name)
+LONG RegDelete(HKEY root, const char* szKey, const char* szName)
 {
-    const std::string fullKey = GetFullKey(root, key);
-    bool deleted = false;
-    const LONG error = RegistryFile::Change([&](Registry& registry) {
-        if (name) {
+    const std::string fullKey = GetFullKey(root, szKey);
+    bool bDeleted = false;
+    const LONG nError = RegistryFile::Change([&](Registry& registry) {
+        if (szName) {
             const auto found = registry.find(fullKey);
-            deleted = found != registry.end() && found->second.values.erase(name);
-            return deleted;
+            bDeleted = found != registry.end() && found->second.values.erase(szName);
+            return bDeleted;
         }
-        deleted = std::erase_if(registry, [&](const auto& entry) {
+        bDeleted = std::erase_if(registry, [&](const auto& entry) {
             const std::string& other = entry.first;
             return _strnicmp(other.c_str(), fullKey.c_str(), fullKey.size()) == 0 &&
                    (other.size() == fullKey.size() || other[fullKey.size()] == '\\');
         });
-        return deleted;
+        return bDeleted;
     });
-    return error ? error : deleted ? 0 : LONG(ERROR_FILE_NOT_FOUND);
+    return nError ? nError : bDeleted ? 0 : LONG(ERROR_FILE_NOT_FOUND);
 }

@@ -10,12 +10,12 @@ namespace {
 
 struct Event : SystemObject
 {
-    Event(bool manualReset, bool initiallySet) : manual(manualReset), set(initiallySet) {}
+    Event(bool bManualReset, bool bInitiallySet) : manual(bManualReset), set(bInitiallySet) {}
 
-    void Change(bool value)
+    void Change(bool bValue)
     {
         const std::lock_guard lock(mutex);
-        set = value;
+        set = bValue;
         if (set)
             changed.notify_all();
     }
@@ -26,35 +26,35 @@ struct Event : SystemObject
     std::condition_variable changed;
 };
 
-BOOL ChangeEvent(HANDLE handle, bool value)
+BOOL ChangeEvent(HANDLE hHandle, bool bValue)
 {
-    Event* event = FromHandle<Event>(handle);
-    if (!event)
+    Event* pEvent = FromHandle<Event>(hHandle);
+    if (!pEvent)
         return Fail(EBADF, FALSE);
-    event->Change(value);
+    pEvent->Change(bValue);
     return TRUE;
 }
 
 }
 
-HANDLE CreateEventA(void*, BOOL manual, BOOL set, const char*) { return ToHandle(new Event(manual, set)); }
+HANDLE CreateEventA(void*, BOOL bManual, BOOL bSet, const char*) { return ToHandle(new Event(bManual, bSet)); }
 
-BOOL SetEvent(HANDLE event) { return ChangeEvent(event, true); }
+BOOL SetEvent(HANDLE hEvent) { return ChangeEvent(hEvent, true); }
 
-BOOL ResetEvent(HANDLE event) { return ChangeEvent(event, false); }
+BOOL ResetEvent(HANDLE hEvent) { return ChangeEvent(hEvent, false); }
 
-DWORD WaitForSingleObject(HANDLE handle, DWORD ms)
+DWORD WaitForSingleObject(HANDLE hHandle, DWORD ms)
 {
-    Event* event = FromHandle<Event>(handle);
-    if (!event)
+    Event* pEvent = FromHandle<Event>(hHandle);
+    if (!pEvent)
         return Fail(EBADF, WAIT_FAILED);
-    std::unique_lock lock(event->mutex);
-    const auto isSet = [event] { return event->set; };
+    std::unique_lock lock(pEvent->mutex);
+    const auto isSet = [pEvent] { return pEvent->set; };
     if (ms == INFINITE)
-        event->changed.wait(lock, isSet);
-    else if (!event->changed.wait_for(lock, std::chrono::milliseconds(ms), isSet))
+        pEvent->changed.wait(lock, isSet);
+    else if (!pEvent->changed.wait_for(lock, std::chrono::milliseconds(ms), isSet))
         return WAIT_TIMEOUT;
-    if (!event->manual)
-        event->set = false;
+    if (!pEvent->manual)
+        pEvent->set = false;
     return WAIT_OBJECT_0;
 }

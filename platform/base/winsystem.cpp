@@ -20,10 +20,10 @@ int (*g_pfnMessageBox)(HWND, const char*, const char*, UINT) = nullptr;
 
 namespace {
 
-std::string GetVariable(const char* name)
+std::string GetVariable(const char* szName)
 {
-    const char* value = getenv(name);
-    return value ? value : "";
+    const char* szValue = getenv(szName);
+    return szValue ? szValue : "";
 }
 
 std::vector<std::string>& Arguments()
@@ -34,28 +34,28 @@ std::vector<std::string>& Arguments()
 
 std::string ReadArgument(const std::string& argument)
 {
-    const bool drivePath = argument.size() > 1 && argument[1] == ':';
-    const bool linuxPath = access(argument.c_str(), F_OK) == 0 || argument.find('/', 1) != std::string::npos;
-    return linuxPath && !drivePath ? ToDrivePath(argument) : FromUtf8(argument);
+    const bool bDrivePath = argument.size() > 1 && argument[1] == ':';
+    const bool bLinuxPath = access(argument.c_str(), F_OK) == 0 || argument.find('/', 1) != std::string::npos;
+    return bLinuxPath && !bDrivePath ? ToDrivePath(argument) : FromUtf8(argument);
 }
 
 /// Starts a program; 0 and the last error when that fails. Empty file names leave the streams as they are.
-pid_t StartProgram(const std::string& program, const std::vector<std::string>& arguments, const char* outFile, const char* errFile)
+pid_t StartProgram(const std::string& program, const std::vector<std::string>& arguments, const char* szOutFile, const char* szErrFile)
 {
     std::vector<char*> argv = {const_cast<char*>(program.c_str())};
     for (const std::string& argument : arguments)
         argv.push_back(const_cast<char*>(argument.c_str()));
     argv.push_back(nullptr);
 
-    const std::string outPath = outFile ? ToLinuxPath(outFile) : "";
-    const std::string errPath = errFile ? ToLinuxPath(errFile) : "";
+    const std::string outPath = szOutFile ? ToLinuxPath(szOutFile) : "";
+    const std::string errPath = szErrFile ? ToLinuxPath(szErrFile) : "";
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    if (outFile)
+    if (szOutFile)
         posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, outPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0666);
-    if (errFile && errPath == outPath)
+    if (szErrFile && errPath == outPath)
         posix_spawn_file_actions_adddup2(&actions, STDOUT_FILENO, STDERR_FILENO);
-    else if (errFile)
+    else if (szErrFile)
         posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, errPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0666);
 
     // Programs with windows ignore these signals; others may need them.
@@ -68,18 +68,18 @@ pid_t StartProgram(const std::string& program, const std::vector<std::string>& a
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
     posix_spawnattr_setsigdefault(&attributes, &signals);
 
-    pid_t pid = 0;
-    const int error = posix_spawnp(&pid, program.c_str(), &actions, &attributes, argv.data(), environ);
+    pid_t nPid = 0;
+    const int nError = posix_spawnp(&nPid, program.c_str(), &actions, &attributes, argv.data(), environ);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
-    return error ? Fail<pid_t>(error, 0) : pid;
+    return nError ? Fail<pid_t>(nError, 0) : nPid;
 }
 
-int WaitForProgram(pid_t pid)
+int WaitForProgram(pid_t nPid)
 {
-    int status = 0;
-    while (waitpid(pid, &status, 0) < 0 && errno == EINTR) {}
-    return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    int nStatus = 0;
+    while (waitpid(nPid, &nStatus, 0) < 0 && errno == EINTR) {}
+    return WIFEXITED(nStatus) ? WEXITSTATUS(nStatus) : 128 + WTERMSIG(nStatus);
 }
 
 thread_local unsigned randomState = 1;
@@ -104,61 +104,61 @@ std::string GetCommandLineText()
     return text;
 }
 
-bool RunProgram(const char* path, const std::vector<std::string>& arguments, const char* outFile, const char* errFile, int* exitCode)
+bool RunProgram(const char* szPath, const std::vector<std::string>& arguments, const char* szOutFile, const char* szErrFile, int* pExitCode)
 {
-    const bool bareName = std::string_view(path).find_first_of("\\/:") == std::string_view::npos;
-    const std::string linuxPath = ToLinuxPath(path);
-    const bool searched = bareName && access(linuxPath.c_str(), X_OK) != 0;   // then it lies on the search path
+    const bool bBareName = std::string_view(szPath).find_first_of("\\/:") == std::string_view::npos;
+    const std::string linuxPath = ToLinuxPath(szPath);
+    const bool bSearched = bBareName && access(linuxPath.c_str(), X_OK) != 0;   // then it lies on the search path
     std::vector<std::string> utf8;
     for (const std::string& argument : arguments)
         utf8.push_back(ToUtf8(argument));
-    const pid_t pid = StartProgram(searched ? ToUtf8(path) : linuxPath, utf8, outFile, errFile);
-    if (!pid)
+    const pid_t nPid = StartProgram(bSearched ? ToUtf8(szPath) : linuxPath, utf8, szOutFile, szErrFile);
+    if (!nPid)
         return false;
-    const int code = WaitForProgram(pid);
-    if (exitCode)
-        *exitCode = code;
+    const int nCode = WaitForProgram(nPid);
+    if (pExitCode)
+        *pExitCode = nCode;
     return true;
 }
 
-bool OpenTextEditor(const char* path)
+bool OpenTextEditor(const char* szPath)
 {
     if (IsUnattended()) {
-        OutputDebugStringA(("Text for the user: " + std::string(path) + "\n").c_str());
+        OutputDebugStringA(("Text for the user: " + std::string(szPath) + "\n").c_str());
         return true;
     }
     const std::string editor = GetVariable("TARNWELL_EDITOR");
-    const pid_t pid = StartProgram(editor.empty() ? "xdg-open" : editor, {ToLinuxPath(path)}, nullptr, nullptr);
-    if (pid)
-        std::thread(WaitForProgram, pid).detach();
-    return pid != 0;
+    const pid_t nPid = StartProgram(editor.empty() ? "xdg-open" : editor, {ToLinuxPath(szPath)}, nullptr, nullptr);
+    if (nPid)
+        std::thread(WaitForProgram, nPid).detach();
+    return nPid != 0;
 }
 
-int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type)
+int MessageBoxA(HWND hOwner, const char* szText, const char* szCaption, UINT nType)
 {
-    return g_pfnMessageBox ? g_pfnMessageBox(owner, text, caption, type) : AnswerMessageBox(text, caption, type);
+    return g_pfnMessageBox ? g_pfnMessageBox(hOwner, szText, szCaption, nType) : AnswerMessageBox(szText, szCaption, nType);
 }
 
-int AnswerMessageBox(const char* text, const char* caption, UINT type)
+int AnswerMessageBox(const char* szText, const char* szCaption, UINT nType)
 {
-    OutputDebugStringA((std::string(caption ? caption : "") + ": " + (text ? text : "") + "\n").c_str());
-    const bool second = type & MB_DEFBUTTON2;
-    switch (type & 0xF) {
+    OutputDebugStringA((std::string(szCaption ? szCaption : "") + ": " + (szText ? szText : "") + "\n").c_str());
+    const bool bSecond = nType & MB_DEFBUTTON2;
+    switch (nType & 0xF) {
     case MB_OKCANCEL:
-        return second ? IDCANCEL : IDOK;
+        return bSecond ? IDCANCEL : IDOK;
     case MB_YESNO:
     case MB_YESNOCANCEL:
-        return second ? IDNO : IDYES;
+        return bSecond ? IDNO : IDYES;
     }
     return IDOK;
 }
 
 bool IsUnattended() { return getenv("TARNWELL_UNATTENDED") || (GetVariable("DISPLAY").empty() && GetVariable("WAYLAND_DISPLAY").empty()); }
 
-void OutputDebugStringA(const char* text)
+void OutputDebugStringA(const char* szText)
 {
-    const std::string utf8 = ToUtf8(text);
-    [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, utf8.data(), utf8.size());
+    const std::string utf8 = ToUtf8(szText);
+    [[maybe_unused]] const ssize_t nWritten = write(STDERR_FILENO, utf8.data(), utf8.size());
 }
 
 bool IsDebuggerPresent()
@@ -182,23 +182,23 @@ int Rand()
     return (randomState >> 16) & 32767;
 }
 
-void SeedRand(unsigned seed) { randomState = seed; }
+void SeedRand(unsigned nSeed) { randomState = nSeed; }
 
-int GetLocaleInfoA(DWORD, DWORD type, char* text, int size)
+int GetLocaleInfoA(DWORD, DWORD nType, char* szText, int nSize)
 {
-    if (type != LOCALE_IOPTIONALCALENDAR || size < 2)
+    if (nType != LOCALE_IOPTIONALCALENDAR || nSize < 2)
         return 0;
     const std::string language = GetVariable("TARNWELL_LANGUAGE");
-    const bool japanese = language.empty() ? GetVariable("LANG").starts_with("ja") : language == "JPN";
-    CopyText(text, size, japanese ? "3" : "5");
+    const bool bJapanese = language.empty() ? GetVariable("LANG").starts_with("ja") : language == "JPN";
+    CopyText(szText, nSize, bJapanese ? "3" : "5");
     return 2;
 }
 
-void GlobalMemoryStatus(MEMORYSTATUS* status)
+void GlobalMemoryStatus(MEMORYSTATUS* pStatus)
 {
-    LONGLONG size = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> size >> resident;
-    const LONGLONG page = sysconf(_SC_PAGESIZE);
-    const LONGLONG total = std::min<LONGLONG>(sysconf(_SC_PHYS_PAGES) * page, 0xFFFFFFFF);
-    *status = {DWORD(total), DWORD(std::max<LONGLONG>(total - resident * page, 0))};
+    LONGLONG nSize = 0, nResident = 0;
+    std::ifstream("/proc/self/statm") >> nSize >> nResident;
+    const LONGLONG nPage = sysconf(_SC_PAGESIZE);
+    const LONGLONG nTotal = std::min<LONGLONG>(sysconf(_SC_PHYS_PAGES) * nPage, 0xFFFFFFFF);
+    *pStatus = {DWORD(nTotal), DWORD(std::max<LONGLONG>(nTotal - nResident * nPage, 0))};
 }

@@ -14,12 +14,13 @@ void InitProgram(int argc, char** argv);
 const std::vector<std::string>& GetArguments();
 std::string GetCommandLineText();   // the same, joined by blanks
 
-/// Runs a program to its end, without a shell. A null outFile or errFile leaves that stream as it is.
+/// Runs a program to its end, without a shell. A null szOutFile or szErrFile leaves that stream as it is.
 /// false: it did not start; see GetLastError.
-bool RunProgram(const char* path, const std::vector<std::string>& arguments, const char* outFile, const char* errFile, int* exitCode);
+bool RunProgram(const char* szPath, const std::vector<std::string>& arguments, const char* szOutFile, const char* szErrFile,
+                int* pExitCode);
 
 /// Starts the user's text editor and returns at once.
-bool OpenTextEditor(const char* path);
+bool OpenTextEditor(const char* szPath);
 
 // Messages to the user
 
@@ -44,16 +45,16 @@ enum
 };
 
 /// Asks through the window system's function, which is null in programs without windows.
-int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
-extern int (*g_pfnMessageBox)(HWND owner, const char* text, const char* caption, UINT type);
+int MessageBoxA(HWND hOwner, const char* szText, const char* szCaption, UINT nType);
+extern int (*g_pfnMessageBox)(HWND hOwner, const char* szText, const char* szCaption, UINT nType);
 
 /// What happens when nobody can be asked: the text goes to standard error, and the default button is the answer.
-int AnswerMessageBox(const char* text, const char* caption, UINT type);
+int AnswerMessageBox(const char* szText, const char* szCaption, UINT nType);
 
 /// Nobody can answer: a test run, or no display.
 bool IsUnattended();
 
-void OutputDebugStringA(const char* text);   // to standard error
+void OutputDebugStringA(const char* szText);   // to standard error
 bool IsDebuggerPresent();
 void DebugBreak();   // stops only under a debugger
 
@@ -72,15 +73,15 @@ enum : DWORD
 };
 
 /// Results are 0, ERROR_FILE_NOT_FOUND or ERROR_MORE_DATA, which sets bytes to what is needed. Reading makes a missing key.
-LONG RegRead(HKEY root, const char* key, const char* name, void* data, DWORD* bytes);
-LONG RegWrite(HKEY root, const char* key, const char* name, DWORD type, const void* data, DWORD bytes);
-LONG RegDelete(HKEY root, const char* key, const char* name);   // name null: the key and all below it
+LONG RegRead(HKEY root, const char* szKey, const char* szName, void* pData, DWORD* pBytes);
+LONG RegWrite(HKEY root, const char* szKey, const char* szName, DWORD nType, const void* pData, DWORD nBytes);
+LONG RegDelete(HKEY root, const char* szKey, const char* szName);   // name null: the key and all below it
 
 // Numbers, locale, memory
 
 /// 0 to 32767, the same row for the same seed; each thread has its own, seeded with 1.
 int Rand();
-void SeedRand(unsigned seed);
+void SeedRand(unsigned nSeed);
 
 enum
 {
@@ -89,11 +90,11 @@ enum
 };
 
 /// Knows LOCALE_IOPTIONALCALENDAR alone: "3" for a Japanese user, else "5". Gives the bytes written.
-int GetLocaleInfoA(DWORD locale, DWORD type, char* text, int size);
+int GetLocaleInfoA(DWORD nLocale, DWORD nType, char* szText, int nSize);
 
 /// What this program has left of a memory of at most 4 GB; what others take does not count.
 struct MEMORYSTATUS
 {
     DWORD dwTotalPhys, dwAvailPhys;   // bytes, at most 0xFFFFFFFF
 };
-void GlobalMemoryStatus(MEMORYSTATUS* status);
+void GlobalMemoryStatus(MEMORYSTATUS* pStatus);

@@ -7,43 +7,43 @@
 
 namespace {
 
-constexpr LONGLONG ticksPerSecond = 50'000'000;
-constexpr LONGLONG ticksPerMillisecond = ticksPerSecond / 1000;
+constexpr LONGLONG TICKS_PER_SECOND = 50'000'000;
+constexpr LONGLONG TICKS_PER_MILLISECOND = TICKS_PER_SECOND / 1000;
 
 LONGLONG GetMonotonicTicks()
 {
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
-    return now.tv_sec * ticksPerSecond + now.tv_nsec / (1'000'000'000 / ticksPerSecond);
+    return now.tv_sec * TICKS_PER_SECOND + now.tv_nsec / (1'000'000'000 / TICKS_PER_SECOND);
 }
 
 LONGLONG GetCounter()
 {
-    static const LONGLONG start = GetMonotonicTicks();
-    return GetMonotonicTicks() - start;
+    static const LONGLONG nStart = GetMonotonicTicks();
+    return GetMonotonicTicks() - nStart;
 }
 
-[[maybe_unused]] const LONGLONG startedWithProgram = GetCounter();
+[[maybe_unused]] const LONGLONG STARTED_WITH_PROGRAM = GetCounter();
 
-SYSTEMTIME ToSystemTime(const timespec& time, bool local)
+SYSTEMTIME ToSystemTime(const timespec& time, bool bLocal)
 {
     tm parts;
-    local ? localtime_r(&time.tv_sec, &parts) : gmtime_r(&time.tv_sec, &parts);
+    bLocal ? localtime_r(&time.tv_sec, &parts) : gmtime_r(&time.tv_sec, &parts);
     return {WORD(parts.tm_year + 1900), WORD(parts.tm_mon + 1), WORD(parts.tm_wday), WORD(parts.tm_mday),
             WORD(parts.tm_hour),        WORD(parts.tm_min),     WORD(parts.tm_sec),  WORD(time.tv_nsec / 1'000'000)};
 }
 
-SYSTEMTIME GetNow(bool local)
+SYSTEMTIME GetNow(bool bLocal)
 {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    return ToSystemTime(now, local);
+    return ToSystemTime(now, bLocal);
 }
 
-bool GetWriteTime(const char* path, timespec& time)
+bool GetWriteTime(const char* szPath, timespec& time)
 {
     struct stat info;
-    if (stat(ToLinuxPath(path).c_str(), &info) != 0)
+    if (stat(ToLinuxPath(szPath).c_str(), &info) != 0)
         return false;
     time = info.st_mtim;
     return true;
@@ -51,19 +51,19 @@ bool GetWriteTime(const char* path, timespec& time)
 
 }
 
-BOOL QueryPerformanceCounter(LONGLONG* count)
+BOOL QueryPerformanceCounter(LONGLONG* pCount)
 {
-    *count = GetCounter();
+    *pCount = GetCounter();
     return TRUE;
 }
 
-BOOL QueryPerformanceFrequency(LONGLONG* frequency)
+BOOL QueryPerformanceFrequency(LONGLONG* pFrequency)
 {
-    *frequency = ticksPerSecond;
+    *pFrequency = TICKS_PER_SECOND;
     return TRUE;
 }
 
-DWORD GetTickCount() { return DWORD(GetCounter() / ticksPerMillisecond); }
+DWORD GetTickCount() { return DWORD(GetCounter() / TICKS_PER_MILLISECOND); }
 
 DWORD timeGetTime() { return GetTickCount(); }
 
@@ -77,31 +77,31 @@ void Sleep(DWORD ms)
     nanosleep(&duration, nullptr);
 }
 
-void WaitForCounter(LONGLONG due)
+void WaitForCounter(LONGLONG nDue)
 {
-    const LONGLONG sleep = due - ticksPerMillisecond - GetCounter();
-    if (sleep > 0) {
-        const timespec duration = {sleep / ticksPerSecond, sleep % ticksPerSecond * (1'000'000'000 / ticksPerSecond)};
+    const LONGLONG nSleep = nDue - TICKS_PER_MILLISECOND - GetCounter();
+    if (nSleep > 0) {
+        const timespec duration = {nSleep / TICKS_PER_SECOND, nSleep % TICKS_PER_SECOND * (1'000'000'000 / TICKS_PER_SECOND)};
         nanosleep(&duration, nullptr);
     }
-    while (GetCounter() < due) {}
+    while (GetCounter() < nDue) {}
 }
 
-void GetLocalTime(SYSTEMTIME* time) { *time = GetNow(true); }
+void GetLocalTime(SYSTEMTIME* pTime) { *pTime = GetNow(true); }
 
-void GetSystemTime(SYSTEMTIME* time) { *time = GetNow(false); }
+void GetSystemTime(SYSTEMTIME* pTime) { *pTime = GetNow(false); }
 
-int GetFileStamp(const char* path)
+int GetFileStamp(const char* szPath)
 {
     timespec time;
-    return GetWriteTime(path, time) ? int(time.tv_sec) : -1;
+    return GetWriteTime(szPath, time) ? int(time.tv_sec) : -1;
 }
 
-bool GetFileWriteTime(const char* path, bool local, SYSTEMTIME* result)
+bool GetFileWriteTime(const char* szPath, bool bLocal, SYSTEMTIME* pResult)
 {
     timespec time;
-    if (!GetWriteTime(path, time))
+    if (!GetWriteTime(szPath, time))
         return false;
-    *result = ToSystemTime(time, local);
+    *pResult = ToSystemTime(time, bLocal);
     return true;
 }

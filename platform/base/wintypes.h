@@ -83,8 +83,8 @@ using COLORREF = DWORD;   // 0x00BBGGRR
 
 constexpr WORD LOWORD(uintptr_t n) { return WORD(n & 0xFFFF); }
 constexpr WORD HIWORD(uintptr_t n) { return WORD((n >> 16) & 0xFFFF); }
-constexpr LONG MAKELONG(int low, int high) { return LONG(DWORD(WORD(low)) | DWORD(WORD(high)) << 16); }
-constexpr COLORREF RGB(int red, int green, int blue) { return BYTE(red) | DWORD(BYTE(green)) << 8 | DWORD(BYTE(blue)) << 16; }
-constexpr BYTE GetRValue(COLORREF color) { return BYTE(color); }
-constexpr BYTE GetGValue(COLORREF color) { return BYTE(color >> 8); }
-constexpr BYTE GetBValue(COLORREF color) { return BYTE(color >> 16); }
+constexpr LONG MAKELONG(int nLow, int nHigh) { return LONG(DWORD(WORD(nLow)) | DWORD(WORD(nHigh)) << 16); }
+constexpr COLORREF RGB(int nRed, int nGreen, int nBlue) { return BYTE(nRed) | DWORD(BYTE(nGreen)) << 8 | DWORD(BYTE(nBlue)) << 16; }
+constexpr BYTE GetRValue(COLORREF nColor) { return BYTE(nColor); }
+constexpr BYTE GetGValue(COLORREF nColor) { return BYTE(nColor >> 8); }
+constexpr BYTE GetBValue(COLORREF nColor) { return BYTE(nColor >> 16); }

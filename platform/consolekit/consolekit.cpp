@@ -26,10 +26,10 @@ constexpr ConsoleElement ELEMENTS[] = {
     {D3DFMT_A8L8, 10, 2, 1},    {D3DFMT_V8U8, 11, 2, 1},
 };
 
-const ConsoleElement* FindElement(DWORD code)
+const ConsoleElement* FindElement(DWORD nCode)
 {
     for (const ConsoleElement& element : ELEMENTS)
-        if ((code & ~CONSOLE_TILED) == (CODE_BASE | element.lowByte))
+        if ((nCode & ~CONSOLE_TILED) == (CODE_BASE | element.lowByte))
             return &element;
     return nullptr;
 }
@@ -48,7 +48,7 @@ enum
     DATA_BYTES
 };
 
-UINT RoundUp(UINT value, UINT step) { return (value + step - 1) / step * step; }
+UINT RoundUp(UINT nValue, UINT nStep) { return (nValue + nStep - 1) / nStep * nStep; }
 
 struct LevelElements
 {
@@ -57,114 +57,114 @@ struct LevelElements
     UINT depth, bytes;
 };
 
-LevelElements GetLevel(const DWORD header[10], UINT level)
+LevelElements GetLevel(const DWORD pHeader[10], UINT nLevel)
 {
-    const ConsoleElement* element = FindElement(header[FORMAT]);
-    const UINT side = element ? element->side : 1;
+    const ConsoleElement* pElement = FindElement(pHeader[FORMAT]);
+    const UINT nSide = pElement ? pElement->side : 1;
     LevelElements size;
-    size.columns = (std::max(header[WIDTH] >> level, 1u) + side - 1) / side;
-    size.rows = (std::max(header[HEIGHT] >> level, 1u) + side - 1) / side;
+    size.columns = (std::max(pHeader[WIDTH] >> nLevel, 1u) + nSide - 1) / nSide;
+    size.rows = (std::max(pHeader[HEIGHT] >> nLevel, 1u) + nSide - 1) / nSide;
     size.paddedColumns = RoundUp(size.columns, TILE);
     size.paddedRows = RoundUp(size.rows, TILE);
-    size.depth = header[KIND] == CONSOLE_VOLUME ? std::max(header[SLICES] >> level, 1u) : 1;
-    size.bytes = size.paddedColumns * size.paddedRows * size.depth * (element ? element->bytes : 0);
+    size.depth = pHeader[KIND] == CONSOLE_VOLUME ? std::max(pHeader[SLICES] >> nLevel, 1u) : 1;
+    size.bytes = size.paddedColumns * size.paddedRows * size.depth * (pElement ? pElement->bytes : 0);
     return size;
 }
 
-UINT SliceCount(const DWORD header[10]) { return header[KIND] == CONSOLE_VOLUME ? 1 : header[SLICES]; }
+UINT SliceCount(const DWORD pHeader[10]) { return pHeader[KIND] == CONSOLE_VOLUME ? 1 : pHeader[SLICES]; }
 
 /// The smaller levels of one slice together.
-UINT SmallerBytes(const DWORD header[10])
+UINT SmallerBytes(const DWORD pHeader[10])
 {
-    UINT bytes = 0;
-    for (UINT level = 1; level < header[LEVELS]; level++)
-        bytes += GetLevel(header, level).bytes;
-    return bytes;
+    UINT nBytes = 0;
+    for (UINT nLevel = 1; nLevel < pHeader[LEVELS]; nLevel++)
+        nBytes += GetLevel(pHeader, nLevel).bytes;
+    return nBytes;
 }
 
 // Packing of blocks. The unpacker tells what the steps between two ends are.
 
-int Brightness(DWORD argb) { return int(argb >> 16 & 255) * 54 + int(argb >> 8 & 255) * 183 + int(argb & 255) * 19; }
+int Brightness(DWORD nArgb) { return int(nArgb >> 16 & 255) * 54 + int(nArgb >> 8 & 255) * 183 + int(nArgb & 255) * 19; }
 
 int Difference(DWORD a, DWORD b)
 {
-    int sum = 0;
-    for (int shift = 0; shift < 24; shift += 8) {
-        const int part = int(a >> shift & 255) - int(b >> shift & 255);
-        sum += part * part;
+    int nSum = 0;
+    for (int nShift = 0; nShift < 24; nShift += 8) {
+        const int nPart = int(a >> nShift & 255) - int(b >> nShift & 255);
+        nSum += nPart * nPart;
     }
-    return sum;
+    return nSum;
 }
 
-void PackColours(const DWORD argb[16], bool clearTexels, BYTE out[8])
+void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE szOut[8])
 {
-    const auto isClear = [&](DWORD texel) { return clearTexels && texel >> 24 < 128; };
-    DWORD darkest = 0, brightest = 0;
-    bool any = false, clear = false;
+    const auto isClear = [&](DWORD nTexel) { return bClearTexels && nTexel >> 24 < 128; };
+    DWORD nDarkest = 0, nBrightest = 0;
+    bool bAny = false, bClear = false;
     for (int i = 0; i < 16; i++) {
-        if (isClear(argb[i])) {
-            clear = true;
+        if (isClear(pArgb[i])) {
+            bClear = true;
             continue;
         }
-        if (!any || Brightness(argb[i]) < Brightness(darkest))
-            darkest = argb[i];
-        if (!any || Brightness(argb[i]) > Brightness(brightest))
-            brightest = argb[i];
-        any = true;
+        if (!bAny || Brightness(pArgb[i]) < Brightness(nDarkest))
+            nDarkest = pArgb[i];
+        if (!bAny || Brightness(pArgb[i]) > Brightness(nBrightest))
+            nBrightest = pArgb[i];
+        bAny = true;
     }
     WORD ends[2];
-    WriteTexel(D3DFMT_R5G6B5, brightest, reinterpret_cast<BYTE*>(&ends[0]));
-    WriteTexel(D3DFMT_R5G6B5, darkest, reinterpret_cast<BYTE*>(&ends[1]));
+    WriteTexel(D3DFMT_R5G6B5, nBrightest, reinterpret_cast<BYTE*>(&ends[0]));
+    WriteTexel(D3DFMT_R5G6B5, nDarkest, reinterpret_cast<BYTE*>(&ends[1]));
     // The order of the ends tells whether the last step is a colour or clear.
-    if ((ends[0] < ends[1]) != clear)
+    if ((ends[0] < ends[1]) != bClear)
         std::swap(ends[0], ends[1]);
 
     BYTE steps[8] = {BYTE(ends[0]), BYTE(ends[0] >> 8), BYTE(ends[1]), BYTE(ends[1] >> 8), 0xE4};
     DWORD palette[16];
     ReadBlock(D3DFMT_DXT1, steps, palette);
-    const int colours = ends[0] > ends[1] ? 4 : 3;
-    memcpy(out, steps, 4);
-    memset(out + 4, 0, 4);
+    const int nColours = ends[0] > ends[1] ? 4 : 3;
+    memcpy(szOut, steps, 4);
+    memset(szOut + 4, 0, 4);
     for (int i = 0; i < 16; i++) {
-        int best = 0;
-        for (int step = 1; step < colours; step++)
-            if (Difference(argb[i], palette[step]) < Difference(argb[i], palette[best]))
-                best = step;
-        if (isClear(argb[i]))
-            best = 3;
-        out[4 + i / 4] = BYTE(out[4 + i / 4] | best << i % 4 * 2);
+        int nBest = 0;
+        for (int nStep = 1; nStep < nColours; nStep++)
+            if (Difference(pArgb[i], palette[nStep]) < Difference(pArgb[i], palette[nBest]))
+                nBest = nStep;
+        if (isClear(pArgb[i]))
+            nBest = 3;
+        szOut[4 + i / 4] = BYTE(szOut[4 + i / 4] | nBest << i % 4 * 2);
     }
 }
 
-void PackAlpha(const DWORD argb[16], BYTE out[8])
+void PackAlpha(const DWORD pArgb[16], BYTE szOut[8])
 {
-    const auto [least, most] = std::minmax_element(argb, argb + 16, [](DWORD a, DWORD b) { return a >> 24 < b >> 24; });
-    const int low = int(*least >> 24), high = int(*most >> 24);
-    out[0] = BYTE(high);
-    out[1] = BYTE(low);
-    uint64_t indices = 0;
-    for (int i = 0; i < 16 && high > low; i++) {
+    const auto [pLeast, pMost] = std::minmax_element(pArgb, pArgb + 16, [](DWORD a, DWORD b) { return a >> 24 < b >> 24; });
+    const int nLow = int(*pLeast >> 24), nHigh = int(*pMost >> 24);
+    szOut[0] = BYTE(nHigh);
+    szOut[1] = BYTE(nLow);
+    uint64_t nIndices = 0;
+    for (int i = 0; i < 16 && nHigh > nLow; i++) {
         // Steps 0 and 1 are the ends, 2 to 7 lie between them.
-        const int down = ((high - int(argb[i] >> 24)) * 7 + (high - low) / 2) / (high - low);
-        indices |= uint64_t(down == 0 ? 0 : down == 7 ? 1 : down + 1) << i * 3;
+        const int nDown = ((nHigh - int(pArgb[i] >> 24)) * 7 + (nHigh - nLow) / 2) / (nHigh - nLow);
+        nIndices |= uint64_t(nDown == 0 ? 0 : nDown == 7 ? 1 : nDown + 1) << i * 3;
     }
-    memcpy(out + 2, &indices, 6);
+    memcpy(szOut + 2, &nIndices, 6);
 }
 
-void PackBlock(D3DFORMAT format, const DWORD argb[16], BYTE* out)
+void PackBlock(D3DFORMAT format, const DWORD pArgb[16], BYTE* szOut)
 {
     if (format == D3DFMT_DXT1) {
-        PackColours(argb, true, out);
+        PackColours(pArgb, true, szOut);
         return;
     }
     if (format == D3DFMT_DXT5) {
-        PackAlpha(argb, out);
+        PackAlpha(pArgb, szOut);
     } else {
-        memset(out, 0, 8);
+        memset(szOut, 0, 8);
         for (int i = 0; i < 16; i++)
-            out[i / 2] = BYTE(out[i / 2] | ((argb[i] >> 24) * 15 + 127) / 255 << i % 2 * 4);
+            szOut[i / 2] = BYTE(szOut[i / 2] | ((pArgb[i] >> 24) * 15 + 127) / 255 << i % 2 * 4);
     }
-    PackColours(argb, false, out + 8);
+    PackColours(pArgb, false, szOut + 8);
 }
 
 /// From 32-bit colours.
@@ -173,21 +173,21 @@ D3DXImage PackImage(const D3DXImage& image, D3DFORMAT format)
     D3DXImage packed = image;
     packed.format = format;
     packed.Allocate();
-    for (UINT face = 0; face < image.Faces(); face++)
-        for (UINT level = 0; level < image.levels; level++) {
-            UINT fromRow, fromSlice, toRow, toSlice;
-            const BYTE* from = image.Bits(face, level, fromRow, fromSlice);
-            BYTE* to = packed.Bits(face, level, toRow, toSlice);
-            const UINT width = std::max(image.width >> level, 1u), height = std::max(image.height >> level, 1u);
-            const UINT blockBytes = format == D3DFMT_DXT1 ? 8 : 16;
-            for (UINT slice = 0; slice < std::max(image.depth >> level, 1u); slice++)
-                for (UINT y = 0; y < height; y += 4)
-                    for (UINT x = 0; x < width; x += 4) {
+    for (UINT nFace = 0; nFace < image.Faces(); nFace++)
+        for (UINT nLevel = 0; nLevel < image.levels; nLevel++) {
+            UINT nFromRow, nFromSlice, nToRow, nToSlice;
+            const BYTE* szFrom = image.Bits(nFace, nLevel, nFromRow, nFromSlice);
+            BYTE* to = packed.Bits(nFace, nLevel, nToRow, nToSlice);
+            const UINT nWidth = std::max(image.width >> nLevel, 1u), nHeight = std::max(image.height >> nLevel, 1u);
+            const UINT nBlockBytes = format == D3DFMT_DXT1 ? 8 : 16;
+            for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); nSlice++)
+                for (UINT y = 0; y < nHeight; y += 4)
+                    for (UINT x = 0; x < nWidth; x += 4) {
                         DWORD block[16];
                         for (UINT i = 0; i < 16; i++)   // what lies outside repeats the edge
-                            block[i] = ReadTexel(image.format, from + slice * fromSlice + std::min(y + i / 4, height - 1) * fromRow +
-                                                                   std::min(x + i % 4, width - 1) * 4);
-                        PackBlock(format, block, to + slice * toSlice + y / 4 * toRow + x / 4 * blockBytes);
+                            block[i] = ReadTexel(image.format, szFrom + nSlice * nFromSlice + std::min(y + i / 4, nHeight - 1) * nFromRow +
+                                                                   std::min(x + i % 4, nWidth - 1) * 4);
+                        PackBlock(format, block, to + nSlice * nToSlice + y / 4 * nToRow + x / 4 * nBlockBytes);
                     }
         }
     return packed;
@@ -203,68 +203,69 @@ DWORD ConsoleFormat(D3DFORMAT format)
     return 0;
 }
 
-HRESULT ConsoleLoadTexture(const void* bytes, UINT size, DWORD format, UINT levels, D3DCOLOR key, D3DXImage& image)
+HRESULT ConsoleLoadTexture(const void* pBytes, UINT nSize, DWORD nFormat, UINT nLevels, D3DCOLOR nKey, D3DXImage& image)
 {
-    const ConsoleElement* element = format ? FindElement(format) : nullptr;
-    if (format && !element)
+    const ConsoleElement* pElement = nFormat ? FindElement(nFormat) : nullptr;
+    if (nFormat && !pElement)
         return D3DERR_INVALIDCALL;
-    if (const HRESULT result = D3DXReadImage(bytes, size, image); FAILED(result))
-        return result;
-    const D3DFORMAT wanted = element ? element->format : image.format;
-    if (const HRESULT result = D3DXConvertImage(image, wanted, levels, key); FAILED(result))
-        return result;
+    if (const HRESULT nResult = D3DXReadImage(pBytes, nSize, image); FAILED(nResult))
+        return nResult;
+    const D3DFORMAT wanted = pElement ? pElement->format : image.format;
+    if (const HRESULT nResult = D3DXConvertImage(image, wanted, nLevels, nKey); FAILED(nResult))
+        return nResult;
     if (D3DXIsBlockFormat(wanted) && image.format != wanted)
         image = PackImage(image, wanted);
     return D3D_OK;
 }
 
-DWORD ConsoleTextureHeader(const ConsoleTexture& texture, DWORD header[10])
+DWORD ConsoleTextureHeader(const ConsoleTexture& texture, DWORD pHeader[10])
 {
-    memset(header, 0, 10 * sizeof(DWORD));
-    header[MARK] = CONSOLE_TEXTURE_MARK;
-    header[KIND] = DWORD(texture.kind);
-    header[FORMAT] = texture.format;
-    header[WIDTH] = texture.width;
-    header[HEIGHT] = texture.height;
-    header[SLICES] = texture.kind == CONSOLE_CUBE ? 6 : texture.kind == CONSOLE_VOLUME ? texture.depth : std::max(texture.slices, 1u);
-    header[LEVELS] = texture.levels;
-    const UINT slices = SliceCount(header), first = GetLevel(header, 0).bytes, smaller = SmallerBytes(header);
-    header[DATA_BYTES] = RoundUp(first, TEXTURE_ALIGNMENT) * (slices - 1) + first;
-    if (smaller) {
-        header[SMALLER_LEVELS] = RoundUp(first, TEXTURE_ALIGNMENT) * slices;
-        header[DATA_BYTES] = header[SMALLER_LEVELS] + RoundUp(smaller, TEXTURE_ALIGNMENT) * (slices - 1) + smaller;
+    memset(pHeader, 0, 10 * sizeof(DWORD));
+    pHeader[MARK] = CONSOLE_TEXTURE_MARK;
+    pHeader[KIND] = DWORD(texture.kind);
+    pHeader[FORMAT] = texture.format;
+    pHeader[WIDTH] = texture.width;
+    pHeader[HEIGHT] = texture.height;
+    pHeader[SLICES] = texture.kind == CONSOLE_CUBE ? 6 : texture.kind == CONSOLE_VOLUME ? texture.depth : std::max(texture.slices, 1u);
+    pHeader[LEVELS] = texture.levels;
+    const UINT nSlices = SliceCount(pHeader), nFirst = GetLevel(pHeader, 0).bytes, nSmaller = SmallerBytes(pHeader);
+    pHeader[DATA_BYTES] = RoundUp(nFirst, TEXTURE_ALIGNMENT) * (nSlices - 1) + nFirst;
+    if (nSmaller) {
+        pHeader[SMALLER_LEVELS] = RoundUp(nFirst, TEXTURE_ALIGNMENT) * nSlices;
+        pHeader[DATA_BYTES] = pHeader[SMALLER_LEVELS] + RoundUp(nSmaller, TEXTURE_ALIGNMENT) * (nSlices - 1) + nSmaller;
     }
-    return header[DATA_BYTES];
+    return pHeader[DATA_BYTES];
 }
 
-DWORD ConsoleLevelOffset(const DWORD header[10], UINT slice, UINT level)
+DWORD ConsoleLevelOffset(const DWORD pHeader[10], UINT nSlice, UINT nLevel)
 {
-    if (level == 0)
-        return RoundUp(GetLevel(header, 0).bytes, TEXTURE_ALIGNMENT) * slice;
-    DWORD offset = header[SMALLER_LEVELS] + RoundUp(SmallerBytes(header), TEXTURE_ALIGNMENT) * slice;
-    for (UINT before = 1; before < level; before++)
-        offset += GetLevel(header, before).bytes;
-    return offset;
+    if (nLevel == 0)
+        return RoundUp(GetLevel(pHeader, 0).bytes, TEXTURE_ALIGNMENT) * nSlice;
+    DWORD nOffset = pHeader[SMALLER_LEVELS] + RoundUp(SmallerBytes(pHeader), TEXTURE_ALIGNMENT) * nSlice;
+    for (UINT nBefore = 1; nBefore < nLevel; nBefore++)
+        nOffset += GetLevel(pHeader, nBefore).bytes;
+    return nOffset;
 }
 
-void ConsoleStoreLevel(const DWORD header[10], UINT slice, UINT level, const BYTE* rows, UINT rowPitch, UINT slicePitch, BYTE* data)
+void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const BYTE* szRows, UINT nRowPitch, UINT nSlicePitch,
+                       BYTE* szData)
 {
-    const ConsoleElement* element = FindElement(header[FORMAT]);
-    if (!element)
+    const ConsoleElement* pElement = FindElement(pHeader[FORMAT]);
+    if (!pElement)
         return;
-    const LevelElements size = GetLevel(header, level);
-    const bool tiled = header[FORMAT] & CONSOLE_TILED;
-    BYTE* out = data + ConsoleLevelOffset(header, slice, level);
-    for (UINT z = 0; z < size.depth; z++, out += size.paddedColumns * size.paddedRows * element->bytes)
+    const LevelElements size = GetLevel(pHeader, nLevel);
+    const bool bTiled = pHeader[FORMAT] & CONSOLE_TILED;
+    BYTE* szOut = szData + ConsoleLevelOffset(pHeader, nSlice, nLevel);
+    for (UINT z = 0; z < size.depth; z++, szOut += size.paddedColumns * size.paddedRows * pElement->bytes)
         for (UINT y = 0; y < size.rows; y++) {
-            const BYTE* from = rows + size_t(z) * slicePitch + size_t(y) * rowPitch;
+            const BYTE* szFrom = szRows + size_t(z) * nSlicePitch + size_t(y) * nRowPitch;
             // A run of elements that lie together in both places.
-            const UINT run = tiled ? TILE : size.columns;
-            for (UINT x = 0; x < size.columns; x += run) {
-                const UINT place = tiled ? (y / TILE * (size.paddedColumns / TILE) + x / TILE) * TILE * TILE + y % TILE * TILE
-                                         : y * size.paddedColumns + x;
-                memcpy(out + size_t(place) * element->bytes, from + size_t(x) * element->bytes,
-                       size_t(std::min(run, size.columns - x)) * element->bytes);
+            const UINT nRun = bTiled ? TILE : size.columns;
+            for (UINT x = 0; x < size.columns; x += nRun) {
+                const UINT nPlace = bTiled ? (y / TILE * (size.paddedColumns / TILE) + x / TILE) * TILE * TILE + y % TILE * TILE
+                                           : y * size.paddedColumns + x;
+                memcpy(szOut + size_t(nPlace) * pElement->bytes, szFrom + size_t(x) * pElement->bytes,
+                       size_t(std::min(nRun, size.columns - x)) * pElement->bytes);
             }
         }
 }

@@ -22,12 +22,13 @@ constexpr DWORD CONSOLE_TEXTURE_MARK = 0x54575458;
 constexpr DWORD CONSOLE_TILED = 0x100;   // added to a linear code
 
 /// Reads a picture file and converts it; code 0 keeps the file's format, levels 0 = full chain.
-HRESULT ConsoleLoadTexture(const void* bytes, UINT size, DWORD format, UINT levels, D3DCOLOR key, D3DXImage& image);
+HRESULT ConsoleLoadTexture(const void* pBytes, UINT nSize, DWORD nFormat, UINT nLevels, D3DCOLOR nKey, D3DXImage& image);
 /// The linear code; 0: the console has none.
 DWORD ConsoleFormat(D3DFORMAT format);
 /// Fills the header and gives the bytes of data that it describes.
-DWORD ConsoleTextureHeader(const ConsoleTexture& texture, DWORD header[10]);
+DWORD ConsoleTextureHeader(const ConsoleTexture& texture, DWORD pHeader[10]);
 /// From the start of the data.
-DWORD ConsoleLevelOffset(const DWORD header[10], UINT slice, UINT level);
+DWORD ConsoleLevelOffset(const DWORD pHeader[10], UINT nSlice, UINT nLevel);
 /// Copies one level of one slice to its place, tiled when the header's format is. `rows` is in the picture's own layout.
-void ConsoleStoreLevel(const DWORD header[10], UINT slice, UINT level, const BYTE* rows, UINT rowPitch, UINT slicePitch, BYTE* data);
+void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const BYTE* szRows, UINT nRowPitch, UINT nSlicePitch,
+                       BYTE* szData);

@@ -13,16 +13,16 @@ BufferData::~BufferData()
 
 HRESULT BufferData::Lock(UINT nOffset, UINT nSize, void** ppData, DWORD nFlags)
 {
-    const size_t end = nSize ? size_t(nOffset) + nSize : m_Bytes.size();
-    if (!ppData || nOffset > end || end > m_Bytes.size())
+    const size_t nEnd = nSize ? size_t(nOffset) + nSize : m_Bytes.size();
+    if (!ppData || nOffset > nEnd || nEnd > m_Bytes.size())
         return D3DERR_INVALIDCALL;
     *ppData = m_Bytes.data() + nOffset;
     m_nLocks++;
     if (nFlags & D3DLOCK_READONLY)
         return D3D_OK;
-    const bool unchanged = m_nChangedStart >= m_nChangedEnd;
-    m_nChangedStart = unchanged ? nOffset : std::min<size_t>(m_nChangedStart, nOffset);
-    m_nChangedEnd = unchanged ? end : std::max(m_nChangedEnd, end);
+    const bool bUnchanged = m_nChangedStart >= m_nChangedEnd;
+    m_nChangedStart = bUnchanged ? nOffset : std::min<size_t>(m_nChangedStart, nOffset);
+    m_nChangedEnd = bUnchanged ? nEnd : std::max(m_nChangedEnd, nEnd);
     return D3D_OK;
 }
 
@@ -51,53 +51,53 @@ void BufferData::Upload()
 
 void UploadRing::Create()
 {
-    const GLbitfield access = GL_MAP_WRITE_BIT | GL_MAP_PERSISTENT_BIT | GL_MAP_COHERENT_BIT;
+    const GLbitfield nAccess = GL_MAP_WRITE_BIT | GL_MAP_PERSISTENT_BIT | GL_MAP_COHERENT_BIT;
     glCreateBuffers(1, &m_nName);
-    glNamedBufferStorage(m_nName, partBytes * parts, nullptr, access);
-    m_pMemory = static_cast<BYTE*>(glMapNamedBufferRange(m_nName, 0, partBytes * parts, access));
+    glNamedBufferStorage(m_nName, PART_BYTES * PARTS, nullptr, nAccess);
+    m_pMemory = static_cast<BYTE*>(glMapNamedBufferRange(m_nName, 0, PART_BYTES * PARTS, nAccess));
     m_nSerial = NextSerial();
 }
 
 void UploadRing::NextPart()
 {
     m_Fences[m_nPart] = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    m_nPart = (m_nPart + 1) % parts;
-    m_nPosition = m_nPart * partBytes;
-    GLsync& fence = m_Fences[m_nPart];
-    if (!fence)
+    m_nPart = (m_nPart + 1) % PARTS;
+    m_nPosition = m_nPart * PART_BYTES;
+    GLsync& pFence = m_Fences[m_nPart];
+    if (!pFence)
         return;
-    glClientWaitSync(fence, GL_SYNC_FLUSH_COMMANDS_BIT, GL_TIMEOUT_IGNORED);
-    glDeleteSync(fence);
-    fence = nullptr;
+    glClientWaitSync(pFence, GL_SYNC_FLUSH_COMMANDS_BIT, GL_TIMEOUT_IGNORED);
+    glDeleteSync(pFence);
+    pFence = nullptr;
 }
 
 UploadRing::Place UploadRing::Add(const void* pData, size_t nBytes, size_t nUnit)
 {
     if (!m_nName)
         Create();
-    if (nBytes + nUnit > partBytes)
+    if (nBytes + nUnit > PART_BYTES)
         return AddLarge(pData, nBytes);
     const auto align = [&] { return (m_nPosition + nUnit - 1) / nUnit * nUnit; };
-    size_t offset = align();
-    if (offset + nBytes > (m_nPart + 1) * partBytes) {
+    size_t nOffset = align();
+    if (nOffset + nBytes > (m_nPart + 1) * PART_BYTES) {
         NextPart();
-        offset = align();
+        nOffset = align();
     }
-    memcpy(m_pMemory + offset, pData, nBytes);
-    m_nPosition = offset + nBytes;
+    memcpy(m_pMemory + nOffset, pData, nBytes);
+    m_nPosition = nOffset + nBytes;
     g_Counters.bufferBytes += nBytes;
-    return {m_nName, m_nSerial, offset};
+    return {m_nName, m_nSerial, nOffset};
 }
 
 UploadRing::Place UploadRing::AddLarge(const void* pData, size_t nBytes)
 {
     m_nLarge = 1 - m_nLarge;
-    GLuint& name = m_nLargeNames[m_nLarge];
-    glDeleteBuffers(1, &name);
-    glCreateBuffers(1, &name);
-    glNamedBufferStorage(name, nBytes, pData, 0);
+    GLuint& nName = m_nLargeNames[m_nLarge];
+    glDeleteBuffers(1, &nName);
+    glCreateBuffers(1, &nName);
+    glNamedBufferStorage(nName, nBytes, pData, 0);
     g_Counters.bufferBytes += nBytes;
-    return {name, NextSerial(), 0};
+    return {nName, NextSerial(), 0};
 }
 
 }

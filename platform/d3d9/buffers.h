@@ -78,8 +78,8 @@ public:
     Place Add(const void* pData, size_t nBytes, size_t nUnit);
 
 private:
-    static constexpr size_t partBytes = 4 << 20;
-    static constexpr int parts = 4;
+    static constexpr size_t PART_BYTES = 4 << 20;
+    static constexpr int PARTS = 4;
 
     void Create();
     void NextPart();
@@ -90,7 +90,7 @@ private:
     BYTE* m_pMemory = nullptr;
     size_t m_nPosition = 0;
     int m_nPart = 0;
-    GLsync m_Fences[parts]{};
+    GLsync m_Fences[PARTS]{};
     GLuint m_nLargeNames[2]{};   // for what fits into no part: one for vertices, one for indices of the same draw
     int m_nLarge = 0;
 };

@@ -27,22 +27,22 @@ D3DWindowHost* g_pHost = nullptr;
 
 void Report(const std::string& text) { OutputDebugStringA((text + "\n").c_str()); }
 
-void GLAPIENTRY OnDebugMessage(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text, const void*)
+void GLAPIENTRY OnDebugMessage(GLenum, GLenum nType, GLuint, GLenum, GLsizei, const GLchar* szText, const void*)
 {
-    if (type != GL_DEBUG_TYPE_ERROR && type != GL_DEBUG_TYPE_UNDEFINED_BEHAVIOR)
+    if (nType != GL_DEBUG_TYPE_ERROR && nType != GL_DEBUG_TYPE_UNDEFINED_BEHAVIOR)
         return;
     g_Counters.errors++;
-    Report(std::string("OpenGL: ") + text);
+    Report(std::string("OpenGL: ") + szText);
 }
 
 EGLDisplay OpenDisplay()
 {
     if (!epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_EXT_platform_base"))
         return EGL_NO_DISPLAY;
-    void* native = g_pHost ? g_pHost->NativeDisplay() : nullptr;
-    const EGLenum platform = native ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
-    EGLDisplay display = eglGetPlatformDisplayEXT(platform, native ? native : EGL_DEFAULT_DISPLAY, nullptr);
-    return eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+    void* pNative = g_pHost ? g_pHost->NativeDisplay() : nullptr;
+    const EGLenum nPlatform = pNative ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
+    EGLDisplay pDisplay = eglGetPlatformDisplayEXT(nPlatform, pNative ? pNative : EGL_DEFAULT_DISPLAY, nullptr);
+    return eglInitialize(pDisplay, nullptr, nullptr) ? pDisplay : EGL_NO_DISPLAY;
 }
 
 /// What never changes afterwards: rows from top to bottom, depth 0 to 1, clockwise front faces.
@@ -58,17 +58,17 @@ void SetFixedStates()
     glDisable(GL_MULTISAMPLE);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    for (GLuint input = 0; input < 16; input++)
-        glVertexAttrib4f(input, 0, 0, 0, 0);
+    for (GLuint nInput = 0; nInput < 16; nInput++)
+        glVertexAttrib4f(nInput, 0, 0, 0, 0);
 }
 
 /// The software renderer takes and frees many megabytes in every frame. Returning them to the system each time costs half of it.
 void KeepFreedMemory()
 {
-    constexpr int megabyte = 1 << 20;
-    mallopt(M_MMAP_THRESHOLD, 32 * megabyte);
-    mallopt(M_TRIM_THRESHOLD, 512 * megabyte);
-    mallopt(M_TOP_PAD, 16 * megabyte);
+    constexpr int nMegabyte = 1 << 20;
+    mallopt(M_MMAP_THRESHOLD, 32 * nMegabyte);
+    mallopt(M_TRIM_THRESHOLD, 512 * nMegabyte);
+    mallopt(M_TOP_PAD, 16 * nMegabyte);
 }
 
 /// The software renderer takes these from the environment: mip maps that blend in half of their range, and a shorter way to find
@@ -88,9 +88,9 @@ bool OpenContext()
         Report("No OpenGL display");
         return false;
     }
-    const bool debug = IsUnattended();
+    const bool bDebug = IsUnattended();
     // Indices of a damaged file may lead past a buffer's end. Not every driver offers to check them.
-    for (const EGLint robust : {EGL_TRUE, EGL_FALSE}) {
+    for (const EGLint nRobust : {EGL_TRUE, EGL_FALSE}) {
         const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION,
                                      4,
                                      EGL_CONTEXT_MINOR_VERSION,
@@ -98,8 +98,8 @@ bool OpenContext()
                                      EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                      EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
                                      EGL_CONTEXT_OPENGL_DEBUG,
-                                     debug,
-                                     robust ? EGL_CONTEXT_OPENGL_ROBUST_ACCESS : EGL_NONE,
+                                     bDebug,
+                                     nRobust ? EGL_CONTEXT_OPENGL_ROBUST_ACCESS : EGL_NONE,
                                      EGL_TRUE,
                                      EGL_NONE};
         if (c.context == EGL_NO_CONTEXT)
@@ -116,7 +116,7 @@ bool OpenContext()
     c.software = renderer.find("llvmpipe") != std::string::npos || renderer.find("softpipe") != std::string::npos;
     if (c.software)
         KeepFreedMemory();
-    if (debug) {
+    if (bDebug) {
         glEnable(GL_DEBUG_OUTPUT);
         glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
         glDebugMessageCallback(OnDebugMessage, nullptr);
@@ -132,69 +132,69 @@ bool IsSoftwareRenderer() { return g_Context.software; }
 void CheckThread()
 {
 #ifndef NDEBUG
-    static bool reported = false;
-    if (reported || std::this_thread::get_id() == g_Context.thread)
+    static bool bReported = false;
+    if (bReported || std::this_thread::get_id() == g_Context.thread)
         return;
-    reported = true;
+    bReported = true;
     Report("Graphics call from a thread that does not own the windows");
 #endif
 }
 
 uint32_t NextSerial()
 {
-    static uint32_t last = 0;
-    return ++last;
+    static uint32_t nLast = 0;
+    return ++nLast;
 }
 
 D3DWindowHost* GetWindowHost() { return g_pHost; }
 
 EGLSurface CreateWindowSurface(unsigned long xWindow)
 {
-    Display* display = static_cast<Display*>(g_pHost->NativeDisplay());
+    Display* pDisplay = static_cast<Display*>(g_pHost->NativeDisplay());
     XWindowAttributes window;
-    if (!display || !XGetWindowAttributes(display, xWindow, &window))
+    if (!pDisplay || !XGetWindowAttributes(pDisplay, xWindow, &window))
         return EGL_NO_SURFACE;
     const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_WINDOW_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_SAMPLES, 0, EGL_NONE};
-    EGLint count = 0;
-    eglChooseConfig(g_Context.display, wanted, nullptr, 0, &count);
-    std::vector<EGLConfig> configs(count);
-    eglChooseConfig(g_Context.display, wanted, configs.data(), count, &count);
-    for (EGLConfig config : configs) {
-        EGLint visual = 0, samples = 0;
-        eglGetConfigAttrib(g_Context.display, config, EGL_NATIVE_VISUAL_ID, &visual);
-        eglGetConfigAttrib(g_Context.display, config, EGL_SAMPLES, &samples);
-        if (VisualID(visual) == XVisualIDFromVisual(window.visual) && samples == 0)
-            return eglCreatePlatformWindowSurfaceEXT(g_Context.display, config, &xWindow, nullptr);
+    EGLint nCount = 0;
+    eglChooseConfig(g_Context.display, wanted, nullptr, 0, &nCount);
+    std::vector<EGLConfig> configs(nCount);
+    eglChooseConfig(g_Context.display, wanted, configs.data(), nCount, &nCount);
+    for (EGLConfig pConfig : configs) {
+        EGLint nVisual = 0, nSamples = 0;
+        eglGetConfigAttrib(g_Context.display, pConfig, EGL_NATIVE_VISUAL_ID, &nVisual);
+        eglGetConfigAttrib(g_Context.display, pConfig, EGL_SAMPLES, &nSamples);
+        if (VisualID(nVisual) == XVisualIDFromVisual(window.visual) && nSamples == 0)
+            return eglCreatePlatformWindowSurfaceEXT(g_Context.display, pConfig, &xWindow, nullptr);
     }
     return EGL_NO_SURFACE;
 }
 
-void SelectSurface(EGLSurface surface)
+void SelectSurface(EGLSurface pSurface)
 {
-    if (g_Context.surface == surface)
+    if (g_Context.surface == pSurface)
         return;
-    g_Context.surface = surface;
-    eglMakeCurrent(g_Context.display, surface, surface, g_Context.context);
-    if (surface != EGL_NO_SURFACE)
+    g_Context.surface = pSurface;
+    eglMakeCurrent(g_Context.display, pSurface, pSurface, g_Context.context);
+    if (pSurface != EGL_NO_SURFACE)
         eglSwapInterval(g_Context.display, 0);
 }
 
-void SwapSurface(EGLSurface surface) { eglSwapBuffers(g_Context.display, surface); }
+void SwapSurface(EGLSurface pSurface) { eglSwapBuffers(g_Context.display, pSurface); }
 
-int GetSurfaceHeight(EGLSurface surface)
+int GetSurfaceHeight(EGLSurface pSurface)
 {
-    EGLint height = 0;
-    eglQuerySurface(g_Context.display, surface, EGL_HEIGHT, &height);
-    return height;
+    EGLint nHeight = 0;
+    eglQuerySurface(g_Context.display, pSurface, EGL_HEIGHT, &nHeight);
+    return nHeight;
 }
 
-void DestroySurface(EGLSurface surface)
+void DestroySurface(EGLSurface pSurface)
 {
-    if (surface == EGL_NO_SURFACE)
+    if (pSurface == EGL_NO_SURFACE)
         return;
-    if (g_Context.surface == surface)
+    if (g_Context.surface == pSurface)
         SelectSurface(EGL_NO_SURFACE);
-    eglDestroySurface(g_Context.display, surface);
+    eglDestroySurface(g_Context.display, pSurface);
 }
 
 }

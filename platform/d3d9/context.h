@@ -25,10 +25,10 @@ D3DWindowHost* GetWindowHost();
 
 /// EGL_NO_SURFACE when the window cannot be drawn to.
 EGLSurface CreateWindowSurface(unsigned long xWindow);
-void SelectSurface(EGLSurface surface);
-void SwapSurface(EGLSurface surface);
-int GetSurfaceHeight(EGLSurface surface);   // in pixels
-void DestroySurface(EGLSurface surface);
+void SelectSurface(EGLSurface pSurface);
+void SwapSurface(EGLSurface pSurface);
+int GetSurfaceHeight(EGLSurface pSurface);   // in pixels
+void DestroySurface(EGLSurface pSurface);
 
 extern D3DCounters g_Counters;
 

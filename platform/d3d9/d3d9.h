@@ -20,10 +20,10 @@ public:
     {
         if (m_pOwner)
             return m_pOwner->Release();
-        const ULONG left = --m_nReferences;
-        if (left == 0)
+        const ULONG nLeft = --m_nReferences;
+        if (nLeft == 0)
             delete this;
-        return left;
+        return nLeft;
     }
 
 protected:
@@ -137,7 +137,7 @@ public:
     // Frame
     virtual HRESULT BeginScene() = 0;
     virtual HRESULT EndScene() = 0;
-    virtual HRESULT Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLOR color, float z, DWORD nStencil) = 0;
+    virtual HRESULT Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLOR nColor, float z, DWORD nStencil) = 0;
     virtual HRESULT Present(const RECT* pSource, const RECT* pDest, HWND hWindow, const void* pDirty) = 0;
     virtual HRESULT GetDeviceCaps(D3DCAPS9* pCaps) = 0;
     virtual HRESULT GetDisplayMode(UINT nSwapChain, D3DDISPLAYMODE* pMode) = 0;

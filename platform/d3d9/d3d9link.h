@@ -50,8 +50,8 @@ inline std::vector<DWORD> D3DPackShader(const D3DShaderCode& code)
             words.push_back(var.integer);
         }
     };
-    for (const DWORD word : {DWORD(code.vertex), code.floats, code.ints, code.bools, code.usedFloats})
-        words.push_back(word);
+    for (const DWORD nWord : {DWORD(code.vertex), code.floats, code.ints, code.bools, code.usedFloats})
+        words.push_back(nWord);
     putText(code.body);
     putVars(code.in);
     putVars(code.out);
@@ -60,32 +60,32 @@ inline std::vector<DWORD> D3DPackShader(const D3DShaderCode& code)
 }
 
 /// False when the words are none of D3DPackShader's.
-inline bool D3DUnpackShader(const DWORD* words, D3DShaderCode& code)
+inline bool D3DUnpackShader(const DWORD* pWords, D3DShaderCode& code)
 {
-    if (!words || words[0] != D3D_SHADER_MARK || words[1] < 2)
+    if (!pWords || pWords[0] != D3D_SHADER_MARK || pWords[1] < 2)
         return false;
-    const DWORD count = words[1];
+    const DWORD nCount = pWords[1];
     DWORD at = 2;
-    bool whole = true;
+    bool bWhole = true;
     const auto get = [&]() -> DWORD {
-        if (at < count)
-            return words[at++];
-        whole = false;
+        if (at < nCount)
+            return pWords[at++];
+        bWhole = false;
         return 0;
     };
     const auto getText = [&](std::string& text) {
-        const DWORD bytes = get();
-        if (bytes > (count - at) * 4) {
-            whole = false;
+        const DWORD nBytes = get();
+        if (nBytes > (nCount - at) * 4) {
+            bWhole = false;
             return;
         }
-        text.assign(reinterpret_cast<const char*>(words + at), bytes);
-        at += (bytes + 3) / 4;
+        text.assign(reinterpret_cast<const char*>(pWords + at), nBytes);
+        at += (nBytes + 3) / 4;
     };
     const auto getVars = [&](std::vector<D3DShaderVar>& vars) {
-        const DWORD entries = get();
+        const DWORD nEntries = get();
         vars.clear();
-        for (DWORD i = 0; i < entries && whole; i++) {
+        for (DWORD i = 0; i < nEntries && bWhole; i++) {
             D3DShaderVar var;
             getText(var.semantic);
             getText(var.name);
@@ -103,7 +103,7 @@ inline bool D3DUnpackShader(const DWORD* words, D3DShaderCode& code)
     getText(code.body);
     getVars(code.in);
     getVars(code.out);
-    return whole && at == count;
+    return bWhole && at == nCount;
 }
 
 /// What was written to an array of float registers since they were set last. Each state of each array has a number of its own,
@@ -129,5 +129,5 @@ float D3DTargetScale();
 
 /// A texture that keeps its DXT blocks. `blocks` holds every level of the first face, then of the next; six faces make
 /// a cube. The texture describes itself as A8R8G8B8.
-HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT nLevels, UINT nFaces, const void* const* blocks,
+HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT nLevels, UINT nFaces, const void* const* ppBlocks,
                               IDirect3DBaseTexture9** ppTexture);

@@ -506,7 +506,7 @@ struct D3DDISPLAYMODE
     D3DFORMAT Format;
 };
 
-constexpr DWORD D3DVS_VERSION(DWORD major, DWORD minor) { return 0xFFFE0000 | major << 8 | minor; }
+constexpr DWORD D3DVS_VERSION(DWORD nMajor, DWORD nMinor) { return 0xFFFE0000 | nMajor << 8 | nMinor; }
 
 struct D3DCAPS9
 {

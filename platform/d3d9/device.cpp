@@ -26,14 +26,14 @@ D3DDISPLAYMODE GetScreenMode()
     return {UINT(size.cx), UINT(size.cy), 60, D3DFMT_X8R8G8B8};
 }
 
-bool IsTextureSize(UINT size)
+bool IsTextureSize(UINT nSize)
 {
-    static const UINT largest = [] {
-        GLint value = 0;
-        glGetIntegerv(GL_MAX_TEXTURE_SIZE, &value);
-        return UINT(value);
+    static const UINT nLargest = [] {
+        GLint nValue = 0;
+        glGetIntegerv(GL_MAX_TEXTURE_SIZE, &nValue);
+        return UINT(nValue);
     }();
-    return size >= 1 && size <= largest;
+    return nSize >= 1 && nSize <= nLargest;
 }
 
 class StateBlock final : public IDirect3DStateBlock9
@@ -77,14 +77,14 @@ public:
     }
     HRESULT GetData(void* pData, DWORD nSize, DWORD) override
     {
-        GLuint pixels = 0;
+        GLuint nPixels = 0;
         for (const auto& count : m_Counts) {
-            GLuint part = 0;
-            glGetQueryObjectuiv(count->name, GL_QUERY_RESULT, &part);
-            pixels += part;
+            GLuint nPart = 0;
+            glGetQueryObjectuiv(count->name, GL_QUERY_RESULT, &nPart);
+            nPixels += nPart;
         }
         if (pData)
-            memcpy(pData, &pixels, std::min<size_t>(nSize, sizeof pixels));
+            memcpy(pData, &nPixels, std::min<size_t>(nSize, sizeof nPixels));
         return S_OK;
     }
 
@@ -108,8 +108,8 @@ private:
         if (!s_bCounting)
             return;
         const auto count = std::make_shared<Count>();
-        for (Query* query : s_Open)
-            query->m_Counts.push_back(count);
+        for (Query* pQuery : s_Open)
+            pQuery->m_Counts.push_back(count);
         glBeginQuery(GL_SAMPLES_PASSED, count->name);
     }
 
@@ -141,16 +141,16 @@ public:
             return D3DERR_INVALIDCALL;
         if (!OpenContext())
             return D3DERR_NOTAVAILABLE;
-        const HWND window = pParameters->hDeviceWindow ? pParameters->hDeviceWindow : hFocus;
+        const HWND hWindow = pParameters->hDeviceWindow ? pParameters->hDeviceWindow : hFocus;
         SIZE size = {LONG(pParameters->BackBufferWidth), LONG(pParameters->BackBufferHeight)};
         if (!size.cx || !size.cy)
-            size = GetClientSize(window, {1, 1});
-        const FormatInfo* format = FindFormat(pParameters->BackBufferFormat);
+            size = GetClientSize(hWindow, {1, 1});
+        const FormatInfo* pFormat = FindFormat(pParameters->BackBufferFormat);
         if (!IsTextureSize(size.cx) || !IsTextureSize(size.cy))
             return D3DERR_INVALIDCALL;
         pParameters->BackBufferWidth = size.cx;
         pParameters->BackBufferHeight = size.cy;
-        return Give(ppDevice, new Device(window, *pParameters, size, format ? *format : *FindFormat(D3DFMT_A8R8G8B8)));
+        return Give(ppDevice, new Device(hWindow, *pParameters, size, pFormat ? *pFormat : *FindFormat(D3DFMT_A8R8G8B8)));
     }
 };
 
@@ -158,9 +158,9 @@ public:
 
 SwapChain::SwapChain(HWND hWindow, UINT nWidth, UINT nHeight, const FormatInfo& format) : m_hWindow(hWindow)
 {
-    const float scale = GetPixelScale(hWindow);
-    const bool fits = IsTextureSize(UINT(float(std::max(nWidth, nHeight)) * scale) + 1);
-    m_pBackBuffer = Ref<Surface>::Own(new Surface(nWidth, nHeight, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, format, fits ? scale : 1));
+    const float fScale = GetPixelScale(hWindow);
+    const bool bFits = IsTextureSize(UINT(float(std::max(nWidth, nHeight)) * fScale) + 1);
+    m_pBackBuffer = Ref<Surface>::Own(new Surface(nWidth, nHeight, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, format, bFits ? fScale : 1));
 }
 
 HRESULT SwapChain::GetBackBuffer(UINT nBuffer, D3DBACKBUFFER_TYPE, IDirect3DSurface9** ppSurface)
@@ -185,15 +185,15 @@ Device::Device(HWND hWindow, const D3DPRESENT_PARAMETERS& parameters, SIZE size,
 {
     s_pCurrent = this;
     ++s_nStateChanges;
-    IDirect3DSurface9* surface = nullptr;
-    m_pSwapChain->GetBackBuffer(0, D3DBACKBUFFER_TYPE_MONO, &surface);
-    SetRenderTarget(0, surface);
-    surface->Release();
+    IDirect3DSurface9* pSurface = nullptr;
+    m_pSwapChain->GetBackBuffer(0, D3DBACKBUFFER_TYPE_MONO, &pSurface);
+    SetRenderTarget(0, pSurface);
+    pSurface->Release();
     if (!parameters.EnableAutoDepthStencil)
         return;
-    CreateDepthStencilSurface(size.cx, size.cy, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, TRUE, &surface, nullptr);
-    SetDepthStencilSurface(surface);
-    surface->Release();
+    CreateDepthStencilSurface(size.cx, size.cy, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, TRUE, &pSurface, nullptr);
+    SetDepthStencilSurface(pSurface);
+    pSurface->Release();
 }
 
 Device::~Device()
@@ -219,25 +219,25 @@ void Device::ApplyState(const DeviceState& state)
 
 // Frame
 
-HRESULT Device::Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLOR color, float z, DWORD nStencil)
+HRESULT Device::Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLOR nColor, float z, DWORD nStencil)
 {
     CheckThread();
     if (!m_pDepth)
         nFlags &= ~(D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL);
-    GLbitfield buffers = 0;
+    GLbitfield nBuffers = 0;
     if (nFlags & D3DCLEAR_TARGET) {
-        buffers |= GL_COLOR_BUFFER_BIT;
-        glClearColor((color >> 16 & 255) / 255.0f, (color >> 8 & 255) / 255.0f, (color & 255) / 255.0f, (color >> 24) / 255.0f);
+        nBuffers |= GL_COLOR_BUFFER_BIT;
+        glClearColor((nColor >> 16 & 255) / 255.0f, (nColor >> 8 & 255) / 255.0f, (nColor & 255) / 255.0f, (nColor >> 24) / 255.0f);
     }
     if (nFlags & D3DCLEAR_ZBUFFER) {
-        buffers |= GL_DEPTH_BUFFER_BIT;
+        nBuffers |= GL_DEPTH_BUFFER_BIT;
         glClearDepthf(z);
     }
     if (nFlags & D3DCLEAR_STENCIL) {
-        buffers |= GL_STENCIL_BUFFER_BIT;
+        nBuffers |= GL_STENCIL_BUFFER_BIT;
         glClearStencil(GLint(nStencil));
     }
-    if (!buffers)
+    if (!nBuffers)
         return D3D_OK;
     UpdateTargets(nFlags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL));
     GetKnownStates().OpenMasks();
@@ -245,21 +245,21 @@ HRESULT Device::Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLO
 
     const D3DVIEWPORT9& viewport = m_State.viewport;
     const D3DRECT area = {LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width), LONG(viewport.Y + viewport.Height)};
-    const bool whole =
+    const bool bWhole =
         viewport.X == 0 && viewport.Y == 0 && viewport.Width >= m_pTarget->GetWidth() && viewport.Height >= m_pTarget->GetHeight();
-    if (whole && nRects == 0) {
-        glClear(buffers);
+    if (bWhole && nRects == 0) {
+        glClear(nBuffers);
         return D3D_OK;
     }
     glEnable(GL_SCISSOR_TEST);
     for (DWORD i = 0; i < std::max<DWORD>(nRects, 1); i++) {
         const D3DRECT rect = nRects && pRects ? pRects[i] : area;
-        const LONG left = std::max(rect.x1, area.x1), top = std::max(rect.y1, area.y1);
-        const LONG right = std::max(std::min(rect.x2, area.x2), left), bottom = std::max(std::min(rect.y2, area.y2), top);
-        const float scale = m_pTarget->GetData().GetScale();
-        const auto toPixels = [=](LONG n) { return GLint(std::lround(float(n) * scale)); };
-        glScissor(toPixels(left), toPixels(top), toPixels(right) - toPixels(left), toPixels(bottom) - toPixels(top));
-        glClear(buffers);
+        const LONG nLeft = std::max(rect.x1, area.x1), nTop = std::max(rect.y1, area.y1);
+        const LONG nRight = std::max(std::min(rect.x2, area.x2), nLeft), nBottom = std::max(std::min(rect.y2, area.y2), nTop);
+        const float fScale = m_pTarget->GetData().GetScale();
+        const auto toPixels = [=](LONG n) { return GLint(std::lround(float(n) * fScale)); };
+        glScissor(toPixels(nLeft), toPixels(nTop), toPixels(nRight) - toPixels(nLeft), toPixels(nBottom) - toPixels(nTop));
+        glClear(nBuffers);
     }
     glDisable(GL_SCISSOR_TEST);
     return D3D_OK;
@@ -308,10 +308,11 @@ HRESULT Device::CreateAdditionalSwapChain(D3DPRESENT_PARAMETERS* pParameters, ID
     SIZE size = {LONG(pParameters->BackBufferWidth), LONG(pParameters->BackBufferHeight)};
     if (!size.cx || !size.cy)
         size = GetClientSize(pParameters->hDeviceWindow, {1, 1});
-    const FormatInfo* format = FindFormat(pParameters->BackBufferFormat);
+    const FormatInfo* pFormat = FindFormat(pParameters->BackBufferFormat);
     if (!IsTextureSize(size.cx) || !IsTextureSize(size.cy))
         return D3DERR_INVALIDCALL;
-    return Give(ppSwapChain, new SwapChain(pParameters->hDeviceWindow, size.cx, size.cy, format ? *format : *FindFormat(D3DFMT_A8R8G8B8)));
+    return Give(ppSwapChain,
+                new SwapChain(pParameters->hDeviceWindow, size.cx, size.cy, pFormat ? *pFormat : *FindFormat(D3DFMT_A8R8G8B8)));
 }
 
 HRESULT Device::SetRenderTarget(DWORD nIndex, IDirect3DSurface9* pSurface)
@@ -359,19 +360,19 @@ HRESULT Device::CreateDepthStencilSurface(UINT nWidth, UINT nHeight, D3DFORMAT, 
 HRESULT Device::CreateOffscreenPlainSurface(UINT nWidth, UINT nHeight, D3DFORMAT format, D3DPOOL pool, IDirect3DSurface9** ppSurface,
                                             HANDLE*)
 {
-    const FormatInfo* info = FindFormat(format);
-    if (!ppSurface || !info || !IsTextureSize(nWidth) || !IsTextureSize(nHeight))
+    const FormatInfo* pInfo = FindFormat(format);
+    if (!ppSurface || !pInfo || !IsTextureSize(nWidth) || !IsTextureSize(nHeight))
         return D3DERR_INVALIDCALL;
-    return Give(ppSurface, new Surface(nWidth, nHeight, 0, pool, *info));
+    return Give(ppSurface, new Surface(nWidth, nHeight, 0, pool, *pInfo));
 }
 
 HRESULT Device::StretchRect(IDirect3DSurface9* pSource, const RECT* pSourceRect, IDirect3DSurface9* pDest, const RECT* pDestRect,
                             D3DTEXTUREFILTERTYPE filter)
 {
-    Surface *source = static_cast<Surface*>(pSource), *dest = static_cast<Surface*>(pDest);
-    if (!source || !dest || source == dest || source->GetData().IsDepth() != dest->GetData().IsDepth())
+    Surface *pFrom = static_cast<Surface*>(pSource), *pTo = static_cast<Surface*>(pDest);
+    if (!pFrom || !pTo || pFrom == pTo || pFrom->GetData().IsDepth() != pTo->GetData().IsDepth())
         return D3DERR_INVALIDCALL;
-    CopySurface(*source, pSourceRect, *dest, pDestRect, filter >= D3DTEXF_LINEAR);
+    CopySurface(*pFrom, pSourceRect, *pTo, pDestRect, filter >= D3DTEXF_LINEAR);
     return D3D_OK;
 }
 
@@ -418,10 +419,10 @@ HRESULT Device::SetSamplerState(DWORD nStage, D3DSAMPLERSTATETYPE type, DWORD nV
 {
     if (nStage >= D3D_STAGES || UINT(type) >= D3DSAMP_COUNT)
         return D3DERR_INVALIDCALL;
-    DWORD& value = m_State.sampler[nStage][type];
-    if (value == nValue)
+    DWORD& nCurrent = m_State.sampler[nStage][type];
+    if (nCurrent == nValue)
         return D3D_OK;
-    value = nValue;
+    nCurrent = nValue;
     ++s_nStateChanges;
     m_nDirtySamplers |= 1u << nStage;
     return D3D_OK;
@@ -496,9 +497,9 @@ HRESULT Device::CreateStateBlock(D3DSTATEBLOCKTYPE, IDirect3DStateBlock9** ppBlo
 {
     if (!ppBlock)
         return D3DERR_INVALIDCALL;
-    StateBlock* block = new StateBlock;
-    block->Capture();
-    return Give(ppBlock, block);
+    StateBlock* pBlock = new StateBlock;
+    pBlock->Capture();
+    return Give(ppBlock, pBlock);
 }
 
 // Geometry
@@ -522,25 +523,25 @@ HRESULT Device::CreateVertexDeclaration(const D3DVERTEXELEMENT9* pElements, IDir
 
 HRESULT Device::SetVertexDeclaration(IDirect3DVertexDeclaration9* pDeclaration)
 {
-    VertexDeclaration* declaration = static_cast<VertexDeclaration*>(pDeclaration);
-    if (!(m_State.declaration == declaration))
-        m_State.declaration = declaration;
+    VertexDeclaration* pOwn = static_cast<VertexDeclaration*>(pDeclaration);
+    if (!(m_State.declaration == pOwn))
+        m_State.declaration = pOwn;
     return D3D_OK;
 }
 
 HRESULT Device::SetFVF(DWORD nFVF)
 {
     static auto& declarations = *new std::vector<std::pair<DWORD, Ref<VertexDeclaration>>>;
-    for (const auto& [fvf, declaration] : declarations)
-        if (fvf == nFVF) {
+    for (const auto& [nFvf, declaration] : declarations)
+        if (nFvf == nFVF) {
             m_State.declaration = declaration;
             return D3D_OK;
         }
     std::vector<D3DVERTEXELEMENT9> elements;
-    WORD offset = 0;
-    const auto add = [&](D3DDECLTYPE type, D3DDECLUSAGE usage, WORD bytes) {
-        elements.push_back({0, offset, BYTE(type), 0, BYTE(usage), 0});
-        offset += bytes;
+    WORD nOffset = 0;
+    const auto add = [&](D3DDECLTYPE type, D3DDECLUSAGE usage, WORD nBytes) {
+        elements.push_back({0, nOffset, BYTE(type), 0, BYTE(usage), 0});
+        nOffset += nBytes;
     };
     if (nFVF & D3DFVF_XYZRHW)
         add(D3DDECLTYPE_FLOAT4, D3DDECLUSAGE_POSITIONT, 16);
@@ -561,9 +562,9 @@ HRESULT Device::SetStreamSource(UINT nStream, IDirect3DVertexBuffer9* pBuffer, U
     if (nStream >= STREAMS)
         return D3DERR_INVALIDCALL;
     StreamSource& stream = m_State.stream[nStream];
-    VertexBuffer* buffer = static_cast<VertexBuffer*>(pBuffer);
-    if (!(stream.buffer == buffer))
-        stream.buffer = buffer;
+    VertexBuffer* pOwn = static_cast<VertexBuffer*>(pBuffer);
+    if (!(stream.buffer == pOwn))
+        stream.buffer = pOwn;
     stream.offset = nOffset;
     stream.stride = nStride;
     return D3D_OK;
@@ -579,9 +580,9 @@ HRESULT Device::SetStreamSourceFreq(UINT nStream, UINT nSetting)
 
 HRESULT Device::SetIndices(IDirect3DIndexBuffer9* pBuffer)
 {
-    IndexBuffer* buffer = static_cast<IndexBuffer*>(pBuffer);
-    if (!(m_State.indices == buffer))
-        m_State.indices = buffer;
+    IndexBuffer* pOwn = static_cast<IndexBuffer*>(pBuffer);
+    if (!(m_State.indices == pOwn))
+        m_State.indices = pOwn;
     return D3D_OK;
 }
 
@@ -605,10 +606,10 @@ HRESULT Device::CreatePixelShader(const DWORD* pFunction, IDirect3DPixelShader9*
 
 HRESULT Device::SetVertexShader(IDirect3DVertexShader9* pShader)
 {
-    VertexShader* shader = static_cast<VertexShader*>(pShader);
-    if (m_State.vertexShader == shader)
+    VertexShader* pOwn = static_cast<VertexShader*>(pShader);
+    if (m_State.vertexShader == pOwn)
         return D3D_OK;
-    m_State.vertexShader = shader;
+    m_State.vertexShader = pOwn;
     ++s_nStateChanges;
     m_bShadersChanged = true;
     return D3D_OK;
@@ -616,10 +617,10 @@ HRESULT Device::SetVertexShader(IDirect3DVertexShader9* pShader)
 
 HRESULT Device::SetPixelShader(IDirect3DPixelShader9* pShader)
 {
-    PixelShader* shader = static_cast<PixelShader*>(pShader);
-    if (m_State.pixelShader == shader)
+    PixelShader* pOwn = static_cast<PixelShader*>(pShader);
+    if (m_State.pixelShader == pOwn)
         return D3D_OK;
-    m_State.pixelShader = shader;
+    m_State.pixelShader = pOwn;
     ++s_nStateChanges;
     m_bShadersChanged = true;
     return D3D_OK;
@@ -637,7 +638,7 @@ HRESULT Device::GetPixelShader(IDirect3DPixelShader9** ppShader)
 
 HRESULT Device::SetConstants(float* pConstants, UINT nRegister, const float* pData, UINT nVectors)
 {
-    if (!pData || nRegister > constantVectors || nVectors > constantVectors - nRegister)
+    if (!pData || nRegister > CONSTANT_VECTORS || nVectors > CONSTANT_VECTORS - nRegister)
         return D3DERR_INVALIDCALL;
     std::copy_n(pData, nVectors * 4, pConstants + nRegister * 4);
     return D3D_OK;
@@ -658,30 +659,30 @@ HRESULT Device::SetPixelShaderConstantF(UINT nRegister, const float* pData, UINT
 HRESULT Device::CreateTexture(UINT nWidth, UINT nHeight, UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool,
                               IDirect3DTexture9** ppTexture, HANDLE*)
 {
-    const FormatInfo* info = FindFormat(format);
-    if (!ppTexture || !info || !IsTextureSize(nWidth) || !IsTextureSize(nHeight))
+    const FormatInfo* pInfo = FindFormat(format);
+    if (!ppTexture || !pInfo || !IsTextureSize(nWidth) || !IsTextureSize(nHeight))
         return D3DERR_INVALIDCALL;
     // a picture on its way to the back buffer keeps its sharpness
-    const float scale = nUsage & D3DUSAGE_RENDERTARGET && nLevels == 1 ? GetTargetScale(nWidth, nHeight) : 1;
-    return Give(ppTexture, new Texture2D(nWidth, nHeight, nLevels, nUsage, pool, *info, scale));
+    const float fScale = nUsage & D3DUSAGE_RENDERTARGET && nLevels == 1 ? GetTargetScale(nWidth, nHeight) : 1;
+    return Give(ppTexture, new Texture2D(nWidth, nHeight, nLevels, nUsage, pool, *pInfo, fScale));
 }
 
 HRESULT Device::CreateCubeTexture(UINT nEdge, UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, IDirect3DCubeTexture9** ppTexture,
                                   HANDLE*)
 {
-    const FormatInfo* info = FindFormat(format);
-    if (!ppTexture || !info || !IsTextureSize(nEdge))
+    const FormatInfo* pInfo = FindFormat(format);
+    if (!ppTexture || !pInfo || !IsTextureSize(nEdge))
         return D3DERR_INVALIDCALL;
-    return Give(ppTexture, new TextureCube(nEdge, nLevels, nUsage, pool, *info));
+    return Give(ppTexture, new TextureCube(nEdge, nLevels, nUsage, pool, *pInfo));
 }
 
 HRESULT Device::CreateVolumeTexture(UINT nWidth, UINT nHeight, UINT nDepth, UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool,
                                     IDirect3DVolumeTexture9** ppTexture, HANDLE*)
 {
-    const FormatInfo* info = FindFormat(format);
-    if (!ppTexture || !info || !IsTextureSize(nWidth) || !IsTextureSize(nHeight) || !nDepth || nDepth > 2048)
+    const FormatInfo* pInfo = FindFormat(format);
+    if (!ppTexture || !pInfo || !IsTextureSize(nWidth) || !IsTextureSize(nHeight) || !nDepth || nDepth > 2048)
         return D3DERR_INVALIDCALL;
-    return Give(ppTexture, new TextureVolume(nWidth, nHeight, nDepth, nLevels, nUsage, pool, *info));
+    return Give(ppTexture, new TextureVolume(nWidth, nHeight, nDepth, nLevels, nUsage, pool, *pInfo));
 }
 
 HRESULT Device::CreateQuery(D3DQUERYTYPE type, IDirect3DQuery9** ppQuery)

@@ -53,7 +53,7 @@ public:
 
     HRESULT BeginScene() override { return D3D_OK; }
     HRESULT EndScene() override { return D3D_OK; }
-    HRESULT Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLOR color, float z, DWORD nStencil) override;
+    HRESULT Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLOR nColor, float z, DWORD nStencil) override;
     HRESULT Present(const RECT* pSource, const RECT* pDest, HWND hWindow, const void* pDirty) override;
     HRESULT GetDeviceCaps(D3DCAPS9* pCaps) override;
     HRESULT GetDisplayMode(UINT nSwapChain, D3DDISPLAYMODE* pMode) override;
@@ -123,7 +123,7 @@ public:
     HRESULT CreateQuery(D3DQUERYTYPE type, IDirect3DQuery9** ppQuery) override;
 
 private:
-    static constexpr UINT constantVectors = 256;
+    static constexpr UINT CONSTANT_VECTORS = 256;
 
     /// The back buffer's for a target of its size, else 1.
     float GetTargetScale(UINT nWidth, UINT nHeight) const;
@@ -155,8 +155,8 @@ private:
     bool m_bTargetsChanged = true;
     Framebuffer m_Framebuffer{};
     uint32_t m_nFramebufferGeneration = 0;
-    float m_VertexConstants[constantVectors * 4]{};
-    float m_PixelConstants[constantVectors * 4]{};
+    float m_VertexConstants[CONSTANT_VECTORS * 4]{};
+    float m_PixelConstants[CONSTANT_VECTORS * 4]{};
     float m_CommonRegisters[12]{};   // what the states mean to every program
 };
 

@@ -23,71 +23,71 @@ UINT GetIndexBytes(D3DFORMAT format) { return format == D3DFMT_INDEX32 ? 4 : 2; 
 
 /// Vertices that a list of indices reaches; the greatest index restarts a strip.
 template <class Index>
-UINT CountVertices(const Index* indices, UINT count)
+UINT CountVertices(const Index* pIndices, UINT nCount)
 {
-    UINT end = 0;
-    for (UINT i = 0; i < count; i++)
-        if (indices[i] != Index(~0u))
-            end = std::max(end, UINT(indices[i]) + 1);
-    return end;
+    UINT nEnd = 0;
+    for (UINT i = 0; i < nCount; i++)
+        if (pIndices[i] != Index(~0u))
+            nEnd = std::max(nEnd, UINT(pIndices[i]) + 1);
+    return nEnd;
 }
 
-UINT CountVertices(const void* indices, UINT count, D3DFORMAT format)
+UINT CountVertices(const void* pIndices, UINT nCount, D3DFORMAT format)
 {
-    return format == D3DFMT_INDEX32 ? CountVertices(static_cast<const DWORD*>(indices), count)
-                                    : CountVertices(static_cast<const WORD*>(indices), count);
+    return format == D3DFMT_INDEX32 ? CountVertices(static_cast<const DWORD*>(pIndices), nCount)
+                                    : CountVertices(static_cast<const WORD*>(pIndices), nCount);
 }
 
 /// The alpha values that pass: low, high, and whether it is the others.
-void GetAlphaRange(const DWORD* render, float* range)
+void GetAlphaRange(const DWORD* pRender, float* pRange)
 {
-    const float ref = float(render[D3DRS_ALPHAREF] & 255);
-    range[0] = 0;
-    range[1] = 255;
-    range[2] = 0;
-    if (!render[D3DRS_ALPHATESTENABLE])
+    const float fRef = float(pRender[D3DRS_ALPHAREF] & 255);
+    pRange[0] = 0;
+    pRange[1] = 255;
+    pRange[2] = 0;
+    if (!pRender[D3DRS_ALPHATESTENABLE])
         return;
-    switch (render[D3DRS_ALPHAFUNC]) {
+    switch (pRender[D3DRS_ALPHAFUNC]) {
     case D3DCMP_NEVER:
-        range[0] = range[1] = 256;
+        pRange[0] = pRange[1] = 256;
         break;
     case D3DCMP_LESS:
-        range[1] = ref - 1;
+        pRange[1] = fRef - 1;
         break;
     case D3DCMP_LESSEQUAL:
-        range[1] = ref;
+        pRange[1] = fRef;
         break;
     case D3DCMP_GREATER:
-        range[0] = ref + 1;
+        pRange[0] = fRef + 1;
         break;
     case D3DCMP_GREATEREQUAL:
-        range[0] = ref;
+        pRange[0] = fRef;
         break;
     case D3DCMP_EQUAL:
     case D3DCMP_NOTEQUAL:
-        range[0] = range[1] = ref;
-        range[2] = render[D3DRS_ALPHAFUNC] == D3DCMP_NOTEQUAL;
+        pRange[0] = pRange[1] = fRef;
+        pRange[2] = pRender[D3DRS_ALPHAFUNC] == D3DCMP_NOTEQUAL;
         break;
     }
 }
 
-UINT GetExtras(const DWORD* render, bool points)
+UINT GetExtras(const DWORD* pRender, bool bPoints)
 {
-    const bool alphaTest = render[D3DRS_ALPHATESTENABLE] && render[D3DRS_ALPHAFUNC] != D3DCMP_ALWAYS;
-    const bool sprites = points && render[D3DRS_POINTSPRITEENABLE];
-    return UINT(alphaTest) * EXTRA_ALPHA_TEST + UINT(sprites) * EXTRA_SPRITES;
+    const bool bAlphaTest = pRender[D3DRS_ALPHATESTENABLE] && pRender[D3DRS_ALPHAFUNC] != D3DCMP_ALWAYS;
+    const bool bSprites = bPoints && pRender[D3DRS_POINTSPRITEENABLE];
+    return UINT(bAlphaTest) * EXTRA_ALPHA_TEST + UINT(bSprites) * EXTRA_SPRITES;
 }
 
 /// What a shader reads where no texture is set: opaque black.
 TextureData& GetBlackTexture()
 {
     static Texture2D& texture = *[] {
-        Texture2D* black = new Texture2D(1, 1, 1, 0, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_A8R8G8B8));
+        Texture2D* pBlack = new Texture2D(1, 1, 1, 0, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_A8R8G8B8));
         D3DLOCKED_RECT locked;
-        black->LockRect(0, &locked, nullptr, 0);
+        pBlack->LockRect(0, &locked, nullptr, 0);
         *static_cast<D3DCOLOR*>(locked.pBits) = 0xFF000000;
-        black->UnlockRect(0);
-        return black;
+        pBlack->UnlockRect(0);
+        return pBlack;
     }();
     return texture.GetData();
 }
@@ -135,9 +135,9 @@ Program* Device::UpdateProgram(UINT nExtras)
 
 void Device::SetRegisters(const float* pFloats, const int* pInts, const UINT* pBools, const D3DRegisterChange& change)
 {
-    Program* program = UpdateProgram(m_bShadersChanged ? GetExtras(m_State.render, false) : m_nExtras);
-    if (program && !m_bFixedFunction)
-        program->SetRegisters(pFloats, pInts, pBools, change);
+    Program* pProgram = UpdateProgram(m_bShadersChanged ? GetExtras(m_State.render, false) : m_nExtras);
+    if (pProgram && !m_bFixedFunction)
+        pProgram->SetRegisters(pFloats, pInts, pBools, change);
 }
 
 void Device::UpdateTargets(bool bWithDepth)
@@ -166,45 +166,45 @@ void Device::BindTextures(const Program& program)
 {
     KnownStates& known = GetKnownStates();
     for (const ProgramSampler& sampler : program.GetSamplers()) {
-        const UINT stage = sampler.stage;
-        TextureData& data = m_State.texture[stage] ? m_State.texture[stage]->GetData() : GetBlackTexture();
-        uint32_t serial;
-        const GLuint name = data.GetName(sampler.kind, serial);
-        known.BindTexture(stage, name, serial);
-        if (m_nDirtySamplers & 1u << stage) {
-            m_nDirtySamplers &= ~(1u << stage);
-            m_SamplerNames[stage] = GetSampler(m_State.sampler[stage]);
+        const UINT nStage = sampler.stage;
+        TextureData& data = m_State.texture[nStage] ? m_State.texture[nStage]->GetData() : GetBlackTexture();
+        uint32_t nSerial;
+        const GLuint nName = data.GetName(sampler.kind, nSerial);
+        known.BindTexture(nStage, nName, nSerial);
+        if (m_nDirtySamplers & 1u << nStage) {
+            m_nDirtySamplers &= ~(1u << nStage);
+            m_SamplerNames[nStage] = GetSampler(m_State.sampler[nStage]);
         }
-        known.BindSampler(stage, m_SamplerNames[stage]);
+        known.BindSampler(nStage, m_SamplerNames[nStage]);
     }
 }
 
 void Device::UpdateCommonRegisters()
 {
-    const DWORD* render = m_State.render;
-    float* values = m_CommonRegisters;
-    std::fill_n(values, 4, 0.0f);
-    if (render[D3DRS_CLIPPLANEENABLE] & 1)
-        std::copy_n(m_State.clipPlane, 4, values);
-    GetAlphaRange(render, values + 4);
-    values[7] = FloatBits(render[D3DRS_POINTSIZE]);
-    const float depths = m_State.viewport.MaxZ - m_State.viewport.MinZ;
-    values[8] = depths > 0 ? FloatBits(render[D3DRS_DEPTHBIAS]) / depths : 0;
-    values[9] = m_pTarget->GetData().GetScale();
+    const DWORD* pRender = m_State.render;
+    float* pValues = m_CommonRegisters;
+    std::fill_n(pValues, 4, 0.0f);
+    if (pRender[D3DRS_CLIPPLANEENABLE] & 1)
+        std::copy_n(m_State.clipPlane, 4, pValues);
+    GetAlphaRange(pRender, pValues + 4);
+    pValues[7] = FloatBits(pRender[D3DRS_POINTSIZE]);
+    const float fDepths = m_State.viewport.MaxZ - m_State.viewport.MinZ;
+    pValues[8] = fDepths > 0 ? FloatBits(pRender[D3DRS_DEPTHBIAS]) / fDepths : 0;
+    pValues[9] = m_pTarget->GetData().GetScale();
 }
 
 void Device::BindStreams(VertexArray& array, const DrawCall& call)
 {
-    for (UINT left = array.GetStreams(); left; left &= left - 1) {
-        const int i = __builtin_ctz(left);
+    for (UINT nLeft = array.GetStreams(); nLeft; nLeft &= nLeft - 1) {
+        const int i = __builtin_ctz(nLeft);
         const StreamSource& source = m_State.stream[i];
         if (i == 0 && call.userVertices)
             array.SetStream(i, {call.userVertices->serial, call.userVertices->name, 0, GLsizei(call.userStride), 0});
         else if (source.buffer) {
             BufferData& data = source.buffer->GetData();
             data.Update();
-            const GLuint divisor = source.frequency & D3DSTREAMSOURCE_INSTANCEDATA ? source.frequency & 0x3FFFFFFF : 0;
-            array.SetStream(i, {data.GetSerial(), data.GetName(), source.offset, GLsizei(source.stride), divisor});
+            const GLuint nDivisor = source.frequency & D3DSTREAMSOURCE_INSTANCEDATA ? source.frequency & 0x3FFFFFFF : 0;
+            array.SetStream(i, {data.GetSerial(), data.GetName(), source.offset, GLsizei(source.stride), nDivisor});
         } else
             array.SetStream(i, GetZeroStream());
     }
@@ -214,8 +214,8 @@ void Device::BindStreams(VertexArray& array, const DrawCall& call)
 VertexArray* Device::Prepare(const DrawCall& call)
 {
     CheckThread();
-    Program* program = UpdateProgram(GetExtras(m_State.render, call.type == D3DPT_POINTLIST));
-    if (!program || !m_State.declaration || !m_State.viewport.Width || !m_State.viewport.Height)
+    Program* pProgram = UpdateProgram(GetExtras(m_State.render, call.type == D3DPT_POINTLIST));
+    if (!pProgram || !m_State.declaration || !m_State.viewport.Width || !m_State.viewport.Height)
         return nullptr;
     KnownStates& known = GetKnownStates();
     UpdateTargets(true);
@@ -225,13 +225,13 @@ VertexArray* Device::Prepare(const DrawCall& call)
         UpdateCommonRegisters();
         m_nDirty = 0;
     }
-    if (known.UseProgram(*program) || bStatesChanged)
-        program->SetCommon(m_CommonRegisters);
+    if (known.UseProgram(*pProgram) || bStatesChanged)
+        pProgram->SetCommon(m_CommonRegisters);
     if (m_bFixedFunction)
-        FixedFunction::SetRegisters(*program, m_State);
+        FixedFunction::SetRegisters(*pProgram, m_State);
     else
-        program->SetConstants(m_VertexConstants, m_PixelConstants);
-    BindTextures(*program);
+        pProgram->SetConstants(m_VertexConstants, m_PixelConstants);
+    BindTextures(*pProgram);
     const VertexShader& shader = m_bFixedFunction ? GetFixedFunction().GetVertexShader() : *m_State.vertexShader;
     VertexArray& array = GetVertexArray(m_State.declaration->GetNumber(), shader.GetInputList());
     known.BindVertexArray(array);
@@ -242,28 +242,28 @@ VertexArray* Device::Prepare(const DrawCall& call)
 
 HRESULT Device::DrawPrimitive(D3DPRIMITIVETYPE type, UINT nStart, UINT nPrimitives)
 {
-    const PrimitiveInfo* primitive = FindPrimitive(type);
-    if (!primitive)
+    const PrimitiveInfo* pPrimitive = FindPrimitive(type);
+    if (!pPrimitive)
         return D3DERR_INVALIDCALL;
     if (nPrimitives == 0)
         return D3D_OK;
     if (!Prepare({type, nPrimitives}))
         return D3DERR_INVALIDCALL;
-    glDrawArrays(primitive->mode, nStart, nPrimitives * primitive->each + primitive->more);
+    glDrawArrays(pPrimitive->mode, nStart, nPrimitives * pPrimitive->each + pPrimitive->more);
     return D3D_OK;
 }
 
 HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, INT nBaseVertex, UINT, UINT, UINT nStart, UINT nPrimitives)
 {
-    const PrimitiveInfo* primitive = FindPrimitive(type);
-    if (!primitive || !m_State.indices)
+    const PrimitiveInfo* pPrimitive = FindPrimitive(type);
+    if (!pPrimitive || !m_State.indices)
         return D3DERR_INVALIDCALL;
     if (nPrimitives == 0)
         return D3D_OK;
     BufferData& indices = m_State.indices->GetData();
     const D3DFORMAT format = m_State.indices->GetFormat();
-    const size_t end = size_t(nStart) + size_t(nPrimitives) * primitive->each + primitive->more;
-    if (end * GetIndexBytes(format) > indices.GetBytes().size())
+    const size_t nEnd = size_t(nStart) + size_t(nPrimitives) * pPrimitive->each + pPrimitive->more;
+    if (nEnd * GetIndexBytes(format) > indices.GetBytes().size())
         return D3DERR_INVALIDCALL;
     indices.Update();
     return DrawIndexed({type, nPrimitives, nStart, nBaseVertex}, indices.GetName(), indices.GetSerial(), format, 0);
@@ -271,56 +271,56 @@ HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, INT nBaseVertex, UIN
 
 HRESULT Device::DrawIndexed(const DrawCall& call, GLuint nIndices, uint32_t nSerial, D3DFORMAT format, size_t nOffset)
 {
-    VertexArray* array = Prepare(call);
-    if (!array)
+    VertexArray* pArray = Prepare(call);
+    if (!pArray)
         return D3DERR_INVALIDCALL;
-    array->SetIndices(nIndices, nSerial);
+    pArray->SetIndices(nIndices, nSerial);
     const PrimitiveInfo& primitive = *FindPrimitive(call.type);
-    const GLsizei count = call.primitives * primitive.each + primitive.more;
-    const GLenum type = format == D3DFMT_INDEX32 ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
-    const void* start = reinterpret_cast<const void*>(nOffset + size_t(call.start) * GetIndexBytes(format));
-    const UINT frequency = call.userVertices ? 0 : m_State.stream[0].frequency;
-    if (frequency & D3DSTREAMSOURCE_INDEXEDDATA)
-        glDrawElementsInstancedBaseVertex(primitive.mode, count, type, start, frequency & 0x3FFFFFFF, call.baseVertex);
+    const GLsizei nCount = call.primitives * primitive.each + primitive.more;
+    const GLenum nType = format == D3DFMT_INDEX32 ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
+    const void* pStart = reinterpret_cast<const void*>(nOffset + size_t(call.start) * GetIndexBytes(format));
+    const UINT nFrequency = call.userVertices ? 0 : m_State.stream[0].frequency;
+    if (nFrequency & D3DSTREAMSOURCE_INDEXEDDATA)
+        glDrawElementsInstancedBaseVertex(primitive.mode, nCount, nType, pStart, nFrequency & 0x3FFFFFFF, call.baseVertex);
     else
-        glDrawElementsBaseVertex(primitive.mode, count, type, start, call.baseVertex);
+        glDrawElementsBaseVertex(primitive.mode, nCount, nType, pStart, call.baseVertex);
     return D3D_OK;
 }
 
 HRESULT Device::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT nPrimitives, const void* pVertices, UINT nStride)
 {
-    const PrimitiveInfo* primitive = FindPrimitive(type);
-    if (!primitive || !pVertices || !nStride)
+    const PrimitiveInfo* pPrimitive = FindPrimitive(type);
+    if (!pPrimitive || !pVertices || !nStride)
         return D3DERR_INVALIDCALL;
     if (nPrimitives == 0)
         return D3D_OK;
-    const UINT count = nPrimitives * primitive->each + primitive->more;
-    const UploadRing::Place vertices = GetRing().Add(pVertices, size_t(count) * nStride, nStride);
-    const VertexArray* array = Prepare({type, nPrimitives, 0, 0, &vertices, nStride});
+    const UINT nCount = nPrimitives * pPrimitive->each + pPrimitive->more;
+    const UploadRing::Place vertices = GetRing().Add(pVertices, size_t(nCount) * nStride, nStride);
+    const VertexArray* pArray = Prepare({type, nPrimitives, 0, 0, &vertices, nStride});
     UnbindUserData();
-    if (!array)
+    if (!pArray)
         return D3DERR_INVALIDCALL;
-    glDrawArrays(primitive->mode, GLint(vertices.offset / nStride), count);
+    glDrawArrays(pPrimitive->mode, GLint(vertices.offset / nStride), nCount);
     return D3D_OK;
 }
 
 HRESULT Device::DrawIndexedPrimitiveUP(D3DPRIMITIVETYPE type, UINT nMinIndex, UINT nVertices, UINT nPrimitives, const void* pIndices,
                                        D3DFORMAT format, const void* pVertices, UINT nStride)
 {
-    const PrimitiveInfo* primitive = FindPrimitive(type);
-    if (!primitive || !pVertices || !pIndices || !nStride || (format != D3DFMT_INDEX16 && format != D3DFMT_INDEX32))
+    const PrimitiveInfo* pPrimitive = FindPrimitive(type);
+    if (!pPrimitive || !pVertices || !pIndices || !nStride || (format != D3DFMT_INDEX16 && format != D3DFMT_INDEX32))
         return D3DERR_INVALIDCALL;
     if (nPrimitives == 0)
         return D3D_OK;
-    const UINT count = nPrimitives * primitive->each + primitive->more;
-    const UINT end = nVertices ? nMinIndex + nVertices : CountVertices(pIndices, count, format);
-    const UINT bytes = GetIndexBytes(format);
-    const UploadRing::Place vertices = GetRing().Add(pVertices, size_t(end) * nStride, nStride);
-    const UploadRing::Place indices = GetRing().Add(pIndices, size_t(count) * bytes, bytes);
+    const UINT nCount = nPrimitives * pPrimitive->each + pPrimitive->more;
+    const UINT nEnd = nVertices ? nMinIndex + nVertices : CountVertices(pIndices, nCount, format);
+    const UINT nBytes = GetIndexBytes(format);
+    const UploadRing::Place vertices = GetRing().Add(pVertices, size_t(nEnd) * nStride, nStride);
+    const UploadRing::Place indices = GetRing().Add(pIndices, size_t(nCount) * nBytes, nBytes);
     const DrawCall call = {type, nPrimitives, 0, INT(vertices.offset / nStride), &vertices, nStride};
-    const HRESULT result = DrawIndexed(call, indices.name, indices.serial, format, indices.offset);
+    const HRESULT nResult = DrawIndexed(call, indices.name, indices.serial, format, indices.offset);
     UnbindUserData();
-    return result;
+    return nResult;
 }
 
 void Device::UnbindUserData()

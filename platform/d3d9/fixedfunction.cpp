@@ -28,7 +28,7 @@ enum Operation
     MULTIPLY
 };
 
-const char vertexBody[] = R"(
+const char VERTEX_BODY[] = R"(
 uniform vec4 d3dcF[9];
 vec4 d3di_POSITION0, d3di_POSITIONT0, d3di_COLOR0, d3do_POSITION0, d3do_COLOR0;
 vec2 d3di_TEXCOORD0, d3do_TEXCOORD0;
@@ -47,7 +47,7 @@ void d3dMain()
 }
 )";
 
-const char pixelBody[] = R"(
+const char PIXEL_BODY[] = R"(
 uniform vec4 d3dcF[9];
 layout(binding = 0) uniform sampler2D d3dStage0;
 vec4 d3di_COLOR0, d3do_COLOR0;
@@ -68,36 +68,36 @@ void d3dMain()
 }
 )";
 
-D3DShaderVar Var(const char* semantic, const char* prefix, int parts)
+D3DShaderVar Var(const char* szSemantic, const char* szPrefix, int nParts)
 {
-    return {semantic, std::string(prefix) + semantic, parts == 2 ? "vec2" : "vec4", parts, false};
+    return {szSemantic, std::string(szPrefix) + szSemantic, nParts == 2 ? "vec2" : "vec4", nParts, false};
 }
 
-float GetSource(DWORD argument) { return argument == D3DTA_TEXTURE ? TEXTURE : argument == D3DTA_TFACTOR ? TFACTOR : CURRENT; }
+float GetSource(DWORD nArgument) { return nArgument == D3DTA_TEXTURE ? TEXTURE : nArgument == D3DTA_TFACTOR ? TFACTOR : CURRENT; }
 
 /// A stage's operation with its arguments; without a texture, what would read it gives the current colour.
-void WriteOperation(float* out, DWORD operation, DWORD first, DWORD second, bool hasTexture)
+void WriteOperation(float* pOut, DWORD nOperation, DWORD nFirst, DWORD nSecond, bool bHasTexture)
 {
-    const bool readsFirst = operation != D3DTOP_SELECTARG2, readsSecond = operation != D3DTOP_SELECTARG1;
-    const bool readsTexture = (readsFirst && first == D3DTA_TEXTURE) || (readsSecond && second == D3DTA_TEXTURE);
-    float code = TAKE_CURRENT;
-    if (hasTexture || !readsTexture)
-        code = operation == D3DTOP_SELECTARG1   ? TAKE_FIRST
-               : operation == D3DTOP_SELECTARG2 ? TAKE_SECOND
-               : operation == D3DTOP_MODULATE   ? MULTIPLY
-                                                : TAKE_CURRENT;
-    out[0] = code;
-    out[1] = GetSource(first);
-    out[2] = GetSource(second);
+    const bool bReadsFirst = nOperation != D3DTOP_SELECTARG2, bReadsSecond = nOperation != D3DTOP_SELECTARG1;
+    const bool bReadsTexture = (bReadsFirst && nFirst == D3DTA_TEXTURE) || (bReadsSecond && nSecond == D3DTA_TEXTURE);
+    float fCode = TAKE_CURRENT;
+    if (bHasTexture || !bReadsTexture)
+        fCode = nOperation == D3DTOP_SELECTARG1   ? TAKE_FIRST
+                : nOperation == D3DTOP_SELECTARG2 ? TAKE_SECOND
+                : nOperation == D3DTOP_MODULATE   ? MULTIPLY
+                                                  : TAKE_CURRENT;
+    pOut[0] = fCode;
+    pOut[1] = GetSource(nFirst);
+    pOut[2] = GetSource(nSecond);
 }
 
 D3DMATRIX Multiply(const D3DMATRIX& a, const D3DMATRIX& b)
 {
     D3DMATRIX result;
-    for (int row = 0; row < 4; row++)
-        for (int column = 0; column < 4; column++)
-            result.m[row][column] =
-                a.m[row][0] * b.m[0][column] + a.m[row][1] * b.m[1][column] + a.m[row][2] * b.m[2][column] + a.m[row][3] * b.m[3][column];
+    for (int nRow = 0; nRow < 4; nRow++)
+        for (int nColumn = 0; nColumn < 4; nColumn++)
+            result.m[nRow][nColumn] = a.m[nRow][0] * b.m[0][nColumn] + a.m[nRow][1] * b.m[1][nColumn] + a.m[nRow][2] * b.m[2][nColumn] +
+                                      a.m[nRow][3] * b.m[3][nColumn];
     return result;
 }
 
@@ -107,10 +107,10 @@ FixedFunction::FixedFunction()
 {
     D3DShaderCode vertex, pixel;
     vertex.vertex = true;
-    vertex.body = vertexBody;
+    vertex.body = VERTEX_BODY;
     vertex.in = {Var("POSITION0", "d3di_", 4), Var("POSITIONT0", "d3di_", 4), Var("COLOR0", "d3di_", 4), Var("TEXCOORD0", "d3di_", 2)};
     vertex.out = {Var("POSITION0", "d3do_", 4), Var("COLOR0", "d3do_", 4), Var("TEXCOORD0", "d3do_", 2)};
-    pixel.body = pixelBody;
+    pixel.body = PIXEL_BODY;
     pixel.in = {Var("COLOR0", "d3di_", 4), Var("TEXCOORD0", "d3di_", 2)};
     pixel.out = {Var("COLOR0", "d3do_", 4)};
     vertex.floats = pixel.floats = vertex.usedFloats = pixel.usedFloats = REGISTERS;
@@ -131,13 +131,13 @@ void FixedFunction::SetRegisters(Program& program, const DeviceState& state)
     registers[VIEWPORT][3] = 2.0f / viewport.Height;
     registers[VERTEX][0] = state.declaration->HasUsage(D3DDECLUSAGE_POSITIONT);
     registers[VERTEX][1] = state.declaration->HasUsage(D3DDECLUSAGE_COLOR);
-    const DWORD* stage = state.stage[0];
-    const bool hasTexture = bool(state.texture[0]);
-    WriteOperation(registers[COLOR_OP], stage[D3DTSS_COLOROP], stage[D3DTSS_COLORARG1], stage[D3DTSS_COLORARG2], hasTexture);
-    WriteOperation(registers[ALPHA_OP], stage[D3DTSS_ALPHAOP], stage[D3DTSS_ALPHAARG1], stage[D3DTSS_ALPHAARG2], hasTexture);
-    const DWORD factor = state.render[D3DRS_TEXTUREFACTOR];
+    const DWORD* pStage = state.stage[0];
+    const bool bHasTexture = bool(state.texture[0]);
+    WriteOperation(registers[COLOR_OP], pStage[D3DTSS_COLOROP], pStage[D3DTSS_COLORARG1], pStage[D3DTSS_COLORARG2], bHasTexture);
+    WriteOperation(registers[ALPHA_OP], pStage[D3DTSS_ALPHAOP], pStage[D3DTSS_ALPHAARG1], pStage[D3DTSS_ALPHAARG2], bHasTexture);
+    const DWORD nFactor = state.render[D3DRS_TEXTUREFACTOR];
     for (int i = 0; i < 4; i++)
-        registers[FACTOR][i] = (factor >> (i == 3 ? 24 : 16 - 8 * i) & 255) / 255.0f;
+        registers[FACTOR][i] = (nFactor >> (i == 3 ? 24 : 16 - 8 * i) & 255) / 255.0f;
     program.SetRegisters(registers[0], nullptr, nullptr, {});
 }
 

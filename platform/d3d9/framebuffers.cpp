@@ -10,12 +10,12 @@ struct Attachment
     const TextureData* data = nullptr;
     UINT face = 0, level = 0;
 
-    explicit Attachment(const Surface* surface)
+    explicit Attachment(const Surface* pSurface)
     {
-        if (surface) {
-            data = &surface->GetData();
-            face = surface->GetFace();
-            level = surface->GetLevel();
+        if (pSurface) {
+            data = &pSurface->GetData();
+            face = pSurface->GetFace();
+            level = pSurface->GetLevel();
         }
     }
     bool operator==(const Attachment&) const = default;
@@ -35,23 +35,23 @@ std::vector<Entry>& GetList()
     return list;
 }
 
-void Attach(GLuint framebuffer, GLenum point, const Attachment& attachment)
+void Attach(GLuint nFramebuffer, GLenum nPoint, const Attachment& attachment)
 {
     if (!attachment.data)
         return;
     if (attachment.data->GetType() == D3DRTYPE_TEXTURE)
-        glNamedFramebufferTexture(framebuffer, point, attachment.data->GetName(), attachment.level);
+        glNamedFramebufferTexture(nFramebuffer, nPoint, attachment.data->GetName(), attachment.level);
     else
-        glNamedFramebufferTextureLayer(framebuffer, point, attachment.data->GetName(), attachment.level, attachment.face);
+        glNamedFramebufferTextureLayer(nFramebuffer, nPoint, attachment.data->GetName(), attachment.level, attachment.face);
 }
 
 /// In pixels.
-RECT GetRect(const Surface& surface, const RECT* rect)
+RECT GetRect(const Surface& surface, const RECT* pRect)
 {
-    if (!rect)
+    if (!pRect)
         return {0, 0, LONG(surface.GetPixelWidth()), LONG(surface.GetPixelHeight())};
     const auto toPixels = [&](LONG n) { return LONG(std::lround(float(n) * surface.GetData().GetScale())); };
-    return {toPixels(rect->left), toPixels(rect->top), toPixels(rect->right), toPixels(rect->bottom)};
+    return {toPixels(pRect->left), toPixels(pRect->top), toPixels(pRect->right), toPixels(pRect->bottom)};
 }
 
 }
@@ -62,13 +62,13 @@ Framebuffer GetFramebuffer(const Surface* pColor, const Surface* pDepth)
     for (const Entry& entry : GetList())
         if (entry.color == color && entry.depth == depth)
             return entry.framebuffer;
-    GLuint name = 0;
-    glCreateFramebuffers(1, &name);
-    Attach(name, GL_COLOR_ATTACHMENT0, color);
-    Attach(name, GL_DEPTH_STENCIL_ATTACHMENT, depth);
+    GLuint nName = 0;
+    glCreateFramebuffers(1, &nName);
+    Attach(nName, GL_COLOR_ATTACHMENT0, color);
+    Attach(nName, GL_DEPTH_STENCIL_ATTACHMENT, depth);
     if (!color.data)
-        glNamedFramebufferDrawBuffer(name, GL_NONE);
-    GetList().push_back({color, depth, {name, NextSerial()}});
+        glNamedFramebufferDrawBuffer(nName, GL_NONE);
+    GetList().push_back({color, depth, {nName, NextSerial()}});
     return GetList().back().framebuffer;
 }
 
@@ -87,17 +87,17 @@ uint32_t GetFramebufferGeneration() { return g_nGeneration; }
 
 void CopySurface(const Surface& source, const RECT* pSourceRect, Surface& dest, const RECT* pDestRect, bool bLinear)
 {
-    const bool depth = dest.GetData().IsDepth();
+    const bool bDepth = dest.GetData().IsDepth();
     source.GetData().Unpack();   // OpenGL draws neither from blocks nor onto them
     dest.GetData().Unpack();
     bLinear |= source.GetData().GetScale() != dest.GetData().GetScale();
-    const Framebuffer from = depth ? GetFramebuffer(nullptr, &source) : GetFramebuffer(&source, nullptr);
-    const Framebuffer to = depth ? GetFramebuffer(nullptr, &dest) : GetFramebuffer(&dest, nullptr);
+    const Framebuffer from = bDepth ? GetFramebuffer(nullptr, &source) : GetFramebuffer(&source, nullptr);
+    const Framebuffer to = bDepth ? GetFramebuffer(nullptr, &dest) : GetFramebuffer(&dest, nullptr);
     const RECT s = GetRect(source, pSourceRect), d = GetRect(dest, pDestRect);
-    const bool scaled = d.right - d.left != s.right - s.left || d.bottom - d.top != s.bottom - s.top;
+    const bool bScaled = d.right - d.left != s.right - s.left || d.bottom - d.top != s.bottom - s.top;
     glBlitNamedFramebuffer(from.name, to.name, s.left, s.top, s.right, s.bottom, d.left, d.top, d.right, d.bottom,
-                           depth ? GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT : GL_COLOR_BUFFER_BIT,
-                           bLinear && scaled && !depth ? GL_LINEAR : GL_NEAREST);
+                           bDepth ? GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT : GL_COLOR_BUFFER_BIT,
+                           bLinear && bScaled && !bDepth ? GL_LINEAR : GL_NEAREST);
     dest.OnCopiedTo();
 }
 

@@ -8,7 +8,7 @@ namespace d3d9 {
 
 namespace {
 
-const char* const swizzles[] = {".x", ".x", ".xy", ".xyz", ".xyzw"};
+const char* const SWIZZLES[] = {".x", ".x", ".xy", ".xyz", ".xyzw"};
 
 int GetParts(const D3DShaderVar& var) { return std::clamp(var.parts, 1, 4); }
 
@@ -42,33 +42,33 @@ std::vector<std::string> GetVaryings(const D3DShaderCode& pixel)
     return varyings;
 }
 
-const char header[] = "#version 450\n";
+const char HEADER[] = "#version 450\n";
 // clip plane; alpha low, high, inverted, point size; depth bias, pixels of the target for each that the program knows of
-const char common[] = "uniform vec4 d3d[3];\n";
+const char COMMON[] = "uniform vec4 d3d[3];\n";
 
 std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& pixel)
 {
     // passes of several programs compare the depths of one surface
-    std::string text = header + vertex.body + common + "out float gl_ClipDistance[1];\ninvariant gl_Position;\n";
+    std::string text = HEADER + vertex.body + COMMON + "out float gl_ClipDistance[1];\ninvariant gl_Position;\n";
     std::string main = "void main() {\n";
     for (size_t i = 0; i < vertex.in.size(); i++) {
         const D3DShaderVar& input = vertex.in[i];
         text += "layout(location=" + std::to_string(i) + ") in vec4 a_" + input.semantic + ";\n";
-        main += input.name + " = " + input.type + "(a_" + input.semantic + swizzles[GetParts(input)] + ");\n";
+        main += input.name + " = " + input.type + "(a_" + input.semantic + SWIZZLES[GetParts(input)] + ");\n";
     }
-    const D3DShaderVar* position = FindVar(vertex.out, "POSITION0");
-    const D3DShaderVar* size = FindVar(vertex.out, "PSIZE0");
-    main += "d3dMain();\ngl_Position = " + (position ? Widen(*position) : "vec4(0)") +
+    const D3DShaderVar* pPosition = FindVar(vertex.out, "POSITION0");
+    const D3DShaderVar* pSize = FindVar(vertex.out, "PSIZE0");
+    main += "d3dMain();\ngl_Position = " + (pPosition ? Widen(*pPosition) : "vec4(0)") +
             ";\ngl_ClipDistance[0] = dot(d3d[0], gl_Position);\n"
             // no bias pushes anything out of the view
             "gl_Position.z = clamp(gl_Position.z + d3d[2].x * gl_Position.w, min(gl_Position.z, 0.0), max(gl_Position.z, gl_Position.w));\n"
             "gl_PointSize = d3d[2].y * " +
-            (size ? size->name : "d3d[1].w") + ";\n";
+            (pSize ? pSize->name : "d3d[1].w") + ";\n";
     const std::vector<std::string> varyings = GetVaryings(pixel);
     for (size_t i = 0; i < varyings.size(); i++) {
-        const D3DShaderVar* output = FindVar(vertex.out, varyings[i]);
+        const D3DShaderVar* pOutput = FindVar(vertex.out, varyings[i]);
         text += "layout(location=" + std::to_string(i) + ") out vec4 v_" + varyings[i] + ";\n";
-        std::string value = output ? Widen(*output) : "vec4(0)";
+        std::string value = pOutput ? Widen(*pOutput) : "vec4(0)";
         if (IsColor(varyings[i]))
             value = "clamp(" + value + ", 0.0, 1.0)";
         main += "v_" + varyings[i] + " = " + value + ";\n";
@@ -91,18 +91,18 @@ std::string GetPixelInput(const D3DShaderVar& input, UINT nExtras)
 
 std::string WritePixelShader(const D3DShaderCode& pixel, UINT nExtras)
 {
-    std::string text = header + pixel.body + common + "layout(location=0) out vec4 c_COLOR0;\n";
+    std::string text = HEADER + pixel.body + COMMON + "layout(location=0) out vec4 c_COLOR0;\n";
     std::string main = "void main() {\n";
     const std::vector<std::string> varyings = GetVaryings(pixel);
     for (size_t i = 0; i < varyings.size(); i++)
         text += "layout(location=" + std::to_string(i) + ") in vec4 v_" + varyings[i] + ";\n";
     for (const D3DShaderVar& input : pixel.in)
-        main += input.name + " = " + input.type + "(" + GetPixelInput(input, nExtras) + swizzles[GetParts(input)] + ");\n";
-    const D3DShaderVar* color = FindVar(pixel.out, "COLOR0");
-    const D3DShaderVar* depth = FindVar(pixel.out, "DEPTH0");
-    main += "d3dMain();\nc_COLOR0 = " + (color ? Widen(*color) : "vec4(0, 0, 0, 1)") + ";\n";
-    if (depth)
-        main += "gl_FragDepth = " + depth->name + ";\n";
+        main += input.name + " = " + input.type + "(" + GetPixelInput(input, nExtras) + SWIZZLES[GetParts(input)] + ");\n";
+    const D3DShaderVar* pColor = FindVar(pixel.out, "COLOR0");
+    const D3DShaderVar* pDepth = FindVar(pixel.out, "DEPTH0");
+    main += "d3dMain();\nc_COLOR0 = " + (pColor ? Widen(*pColor) : "vec4(0, 0, 0, 1)") + ";\n";
+    if (pDepth)
+        main += "gl_FragDepth = " + pDepth->name + ";\n";
     if (nExtras & EXTRA_ALPHA_TEST)
         main += "float d3dA = floor(clamp(c_COLOR0.a, 0.0, 1.0) * 255.0 + 0.5);\n"
                 "if ((d3dA < d3d[1].x || d3dA > d3d[1].y) != (d3d[1].z != 0.0)) discard;\n";
@@ -111,60 +111,69 @@ std::string WritePixelShader(const D3DShaderCode& pixel, UINT nExtras)
 
 void Report(const std::string& text) { OutputDebugStringA((text + "\n").c_str()); }
 
-GLuint Compile(GLenum stage, const std::string& text)
+GLuint Compile(GLenum nStage, const std::string& text)
 {
-    const GLuint shader = glCreateShader(stage);
-    const char* source = text.c_str();
-    glShaderSource(shader, 1, &source, nullptr);
-    glCompileShader(shader);
-    GLint compiled = 0;
-    glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
-    if (!compiled) {
-        char log[2000] = "";
-        glGetShaderInfoLog(shader, sizeof log, nullptr, log);
-        Report("Shader: " + std::string(log) + "\n" + text);
+    const GLuint nShader = glCreateShader(nStage);
+    const char* szSource = text.c_str();
+    glShaderSource(nShader, 1, &szSource, nullptr);
+    glCompileShader(nShader);
+    GLint nCompiled = 0;
+    glGetShaderiv(nShader, GL_COMPILE_STATUS, &nCompiled);
+    if (!nCompiled) {
+        char szLog[2000] = "";
+        glGetShaderInfoLog(nShader, sizeof szLog, nullptr, szLog);
+        Report("Shader: " + std::string(szLog) + "\n" + text);
     }
-    return shader;
+    return nShader;
 }
 
 GLuint Link(const std::string& vertexText, const std::string& pixelText)
 {
-    const GLuint vertex = Compile(GL_VERTEX_SHADER, vertexText), pixel = Compile(GL_FRAGMENT_SHADER, pixelText);
-    GLuint program = glCreateProgram();
-    glAttachShader(program, vertex);
-    glAttachShader(program, pixel);
-    glLinkProgram(program);
-    glDetachShader(program, vertex);
-    glDetachShader(program, pixel);
-    glDeleteShader(vertex);
-    glDeleteShader(pixel);
-    GLint linked = 0;
-    glGetProgramiv(program, GL_LINK_STATUS, &linked);
-    if (linked)
-        return program;
-    char log[2000] = "";
-    glGetProgramInfoLog(program, sizeof log, nullptr, log);
-    Report("Program: " + std::string(log));
-    glDeleteProgram(program);
+    const GLuint nVertex = Compile(GL_VERTEX_SHADER, vertexText), nPixel = Compile(GL_FRAGMENT_SHADER, pixelText);
+    GLuint nProgram = glCreateProgram();
+    glAttachShader(nProgram, nVertex);
+    glAttachShader(nProgram, nPixel);
+    glLinkProgram(nProgram);
+    glDetachShader(nProgram, nVertex);
+    glDetachShader(nProgram, nPixel);
+    glDeleteShader(nVertex);
+    glDeleteShader(nPixel);
+    GLint nLinked = 0;
+    glGetProgramiv(nProgram, GL_LINK_STATUS, &nLinked);
+    if (nLinked)
+        return nProgram;
+    char szLog[2000] = "";
+    glGetProgramInfoLog(nProgram, sizeof szLog, nullptr, szLog);
+    Report("Program: " + std::string(szLog));
+    glDeleteProgram(nProgram);
     return 0;
 }
 
-void SendUniform(GLuint program, GLint location, UINT count, const float* values) { glProgramUniform4fv(program, location, count, values); }
+void SendUniform(GLuint nProgram, GLint nLocation, UINT nCount, const float* pValues)
+{
+    glProgramUniform4fv(nProgram, nLocation, nCount, pValues);
+}
 
-void SendUniform(GLuint program, GLint location, UINT count, const int* values) { glProgramUniform4iv(program, location, count, values); }
+void SendUniform(GLuint nProgram, GLint nLocation, UINT nCount, const int* pValues)
+{
+    glProgramUniform4iv(nProgram, nLocation, nCount, pValues);
+}
 
-void SendUniform(GLuint program, GLint location, UINT count, const UINT* values) { glProgramUniform4uiv(program, location, count, values); }
+void SendUniform(GLuint nProgram, GLint nLocation, UINT nCount, const UINT* pValues)
+{
+    glProgramUniform4uiv(nProgram, nLocation, nCount, pValues);
+}
 
 }
 
 void RegisterArray::Find(GLuint nProgram, const char* szName, UINT nUsed)
 {
-    const GLuint index = glGetProgramResourceIndex(nProgram, GL_UNIFORM, szName);
-    if (index == GL_INVALID_INDEX)
+    const GLuint nIndex = glGetProgramResourceIndex(nProgram, GL_UNIFORM, szName);
+    if (nIndex == GL_INVALID_INDEX)
         return;
     const GLenum wanted[] = {GL_LOCATION, GL_ARRAY_SIZE};
     GLint values[2];
-    glGetProgramResourceiv(nProgram, GL_UNIFORM, index, 2, wanted, 2, nullptr, values);
+    glGetProgramResourceiv(nProgram, GL_UNIFORM, nIndex, 2, wanted, 2, nullptr, values);
     m_nLocation = values[0];
     m_nCount = nUsed;
     m_nInProgram = std::min(UINT(values[1]), nUsed);
@@ -182,22 +191,22 @@ void RegisterArray::Set(GLuint nProgram, const T* pValues, UINT nFirst, UINT nEn
     const Vector* wanted = reinterpret_cast<const Vector*>(pValues);
     Vector* sent = reinterpret_cast<Vector*>(m_Sent.data());
     const auto same = [=](UINT i) { return memcmp(&wanted[i], &sent[i], sizeof(Vector)) == 0; };
-    const auto sameBlock = [=](UINT i, UINT count) { return memcmp(&wanted[i], &sent[i], count * sizeof(Vector)) == 0; };
-    UINT first = nFirst, end = std::min(nEnd, m_nCount);
-    for (const UINT block : {64, 8, 1}) {   // the outer vector tells in most cases
-        while (first + block <= end && same(first) && sameBlock(first, block))
-            first += block;
-        while (first + block <= end && same(end - 1) && sameBlock(end - block, block))
-            end -= block;
+    const auto sameBlock = [=](UINT i, UINT nCount) { return memcmp(&wanted[i], &sent[i], nCount * sizeof(Vector)) == 0; };
+    UINT nFrom = nFirst, nTo = std::min(nEnd, m_nCount);
+    for (const UINT nBlock : {64, 8, 1}) {   // the outer vector tells in most cases
+        while (nFrom + nBlock <= nTo && same(nFrom) && sameBlock(nFrom, nBlock))
+            nFrom += nBlock;
+        while (nFrom + nBlock <= nTo && same(nTo - 1) && sameBlock(nTo - nBlock, nBlock))
+            nTo -= nBlock;
     }
-    if (first >= end)
+    if (nFrom >= nTo)
         return;
-    std::copy(wanted + first, wanted + end, sent + first);
-    end = std::min(end, m_nInProgram);
-    if (first >= end)
+    std::copy(wanted + nFrom, wanted + nTo, sent + nFrom);
+    nTo = std::min(nTo, m_nInProgram);
+    if (nFrom >= nTo)
         return;
-    SendUniform(nProgram, m_nLocation + first, end - first, wanted[first].parts);
-    g_Counters.registerBytes += (end - first) * sizeof(Vector);
+    SendUniform(nProgram, m_nLocation + nFrom, nTo - nFrom, wanted[nFrom].parts);
+    g_Counters.registerBytes += (nTo - nFrom) * sizeof(Vector);
 }
 
 template <class T>
@@ -230,9 +239,9 @@ Program::~Program()
 
 void Program::FindSamplers()
 {
-    GLint count = 0;
-    glGetProgramInterfaceiv(m_nName, GL_UNIFORM, GL_ACTIVE_RESOURCES, &count);
-    for (GLint i = 0; i < count; i++) {
+    GLint nCount = 0;
+    glGetProgramInterfaceiv(m_nName, GL_UNIFORM, GL_ACTIVE_RESOURCES, &nCount);
+    for (GLint i = 0; i < nCount; i++) {
         const GLenum wanted[] = {GL_TYPE, GL_LOCATION};
         GLint values[2];
         glGetProgramResourceiv(m_nName, GL_UNIFORM, i, 2, wanted, 2, nullptr, values);
@@ -245,10 +254,10 @@ void Program::FindSamplers()
             kind = D3DRTYPE_CUBETEXTURE;
         else
             continue;
-        GLint stage = 0;
-        glGetUniformiv(m_nName, values[1], &stage);
-        if (stage >= 0 && stage < D3D_STAGES)
-            m_Samplers.push_back({UINT(stage), kind});
+        GLint nStage = 0;
+        glGetUniformiv(m_nName, values[1], &nStage);
+        if (nStage >= 0 && nStage < D3D_STAGES)
+            m_Samplers.push_back({UINT(nStage), kind});
     }
 }
 
@@ -298,10 +307,10 @@ static std::vector<VertexInput> GetInputs(const D3DShaderCode& code)
     };
     std::vector<VertexInput> inputs;
     for (const D3DShaderVar& var : code.in) {
-        const size_t digits = std::min(var.semantic.find_first_of("0123456789"), var.semantic.size());
-        VertexInput input = {0xFF, BYTE(atoi(var.semantic.c_str() + digits))};   // 0xFF: no declaration has it
+        const size_t nDigits = std::min(var.semantic.find_first_of("0123456789"), var.semantic.size());
+        VertexInput input = {0xFF, BYTE(atoi(var.semantic.c_str() + nDigits))};   // 0xFF: no declaration has it
         for (const auto& entry : usages)
-            if (var.semantic.compare(0, digits, entry.name) == 0)
+            if (var.semantic.compare(0, nDigits, entry.name) == 0)
                 input.usage = entry.usage;
         inputs.push_back(input);
     }

@@ -9,9 +9,9 @@ namespace d3d9 {
 
 float FloatBits(DWORD nBits)
 {
-    float value;
-    memcpy(&value, &nBits, sizeof value);
-    return value;
+    float fValue;
+    memcpy(&fValue, &nBits, sizeof fValue);
+    return fValue;
 }
 
 DeviceState::DeviceState()
@@ -49,11 +49,11 @@ DeviceState::DeviceState()
     for (const auto& entry : defaults)
         render[entry.state] = entry.value;
 
-    for (DWORD* values : sampler) {
-        std::fill_n(values, D3DSAMP_COUNT, 0);
-        values[D3DSAMP_ADDRESSU] = values[D3DSAMP_ADDRESSV] = values[D3DSAMP_ADDRESSW] = D3DTADDRESS_WRAP;
-        values[D3DSAMP_MAGFILTER] = values[D3DSAMP_MINFILTER] = values[D3DSAMP_MIPFILTER] = D3DTEXF_LINEAR;
-        values[D3DSAMP_MAXANISOTROPY] = 1;
+    for (DWORD* pValues : sampler) {
+        std::fill_n(pValues, D3DSAMP_COUNT, 0);
+        pValues[D3DSAMP_ADDRESSU] = pValues[D3DSAMP_ADDRESSV] = pValues[D3DSAMP_ADDRESSW] = D3DTADDRESS_WRAP;
+        pValues[D3DSAMP_MAGFILTER] = pValues[D3DSAMP_MINFILTER] = pValues[D3DSAMP_MIPFILTER] = D3DTEXF_LINEAR;
+        pValues[D3DSAMP_MAXANISOTROPY] = 1;
     }
     for (int i = 0; i < D3D_STAGES; i++) {
         stage[i][D3DTSS_COLOROP] = i == 0 ? D3DTOP_MODULATE : D3DTOP_DISABLE;
@@ -116,18 +116,18 @@ namespace {
 
 /// Value 1 of an enumeration stands first; anything outside gives the first, too.
 template <size_t N>
-GLenum Translate(const GLenum (&table)[N], DWORD value)
+GLenum Translate(const GLenum (&table)[N], DWORD nValue)
 {
-    return table[value >= 1 && value <= N ? value - 1 : 0];
+    return table[nValue >= 1 && nValue <= N ? nValue - 1 : 0];
 }
 
-GLenum GetCompare(DWORD value)
+GLenum GetCompare(DWORD nValue)
 {
     static const GLenum table[] = {GL_NEVER, GL_LESS, GL_EQUAL, GL_LEQUAL, GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
-    return Translate(table, value);
+    return Translate(table, nValue);
 }
 
-GLenum GetBlend(DWORD value)
+GLenum GetBlend(DWORD nValue)
 {
     static const GLenum table[] = {GL_ZERO,
                                    GL_ONE,
@@ -140,19 +140,19 @@ GLenum GetBlend(DWORD value)
                                    GL_DST_COLOR,
                                    GL_ONE_MINUS_DST_COLOR,
                                    GL_SRC_ALPHA_SATURATE};
-    return Translate(table, value);
+    return Translate(table, nValue);
 }
 
-GLenum GetBlendOp(DWORD value)
+GLenum GetBlendOp(DWORD nValue)
 {
     static const GLenum table[] = {GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT, GL_MIN, GL_MAX};
-    return Translate(table, value);
+    return Translate(table, nValue);
 }
 
-GLenum GetStencilOp(DWORD value)
+GLenum GetStencilOp(DWORD nValue)
 {
     static const GLenum table[] = {GL_KEEP, GL_ZERO, GL_REPLACE, GL_INCR, GL_DECR, GL_INVERT, GL_INCR_WRAP, GL_DECR_WRAP};
-    return Translate(table, value);
+    return Translate(table, nValue);
 }
 
 template <class T>
@@ -172,10 +172,10 @@ KnownStates& GetKnownStates()
     return known;
 }
 
-void KnownStates::Enable(GLenum capability, int& known, bool on)
+void KnownStates::Enable(GLenum nCapability, int& nKnown, bool on)
 {
-    if (Differs(known, int(on)))
-        (on ? glEnable : glDisable)(capability);
+    if (Differs(nKnown, int(on)))
+        (on ? glEnable : glDisable)(nCapability);
 }
 
 void KnownStates::Apply(const DeviceState& state, UINT nGroups, float fScale)
@@ -194,71 +194,71 @@ void KnownStates::Apply(const DeviceState& state, UINT nGroups, float fScale)
         ApplyViewport(state.viewport, fScale);
 }
 
-void KnownStates::ApplyDepth(const DWORD* render)
+void KnownStates::ApplyDepth(const DWORD* pRender)
 {
-    const bool test = render[D3DRS_ZENABLE] != D3DZB_FALSE;
-    Enable(GL_DEPTH_TEST, m_DepthTest, test);
-    if (!test)
+    const bool bTest = pRender[D3DRS_ZENABLE] != D3DZB_FALSE;
+    Enable(GL_DEPTH_TEST, m_DepthTest, bTest);
+    if (!bTest)
         return;
-    SetDepthMask(render[D3DRS_ZWRITEENABLE] != 0);
-    if (Differs(m_DepthFunc, render[D3DRS_ZFUNC]))
+    SetDepthMask(pRender[D3DRS_ZWRITEENABLE] != 0);
+    if (Differs(m_DepthFunc, pRender[D3DRS_ZFUNC]))
         glDepthFunc(GetCompare(m_DepthFunc));
 }
 
-void KnownStates::ApplyRaster(const DWORD* render)
+void KnownStates::ApplyRaster(const DWORD* pRender)
 {
-    if (Differs(m_FillMode, render[D3DRS_FILLMODE])) {
+    if (Differs(m_FillMode, pRender[D3DRS_FILLMODE])) {
         static const GLenum modes[] = {GL_POINT, GL_LINE, GL_FILL};
         glPolygonMode(GL_FRONT_AND_BACK, Translate(modes, m_FillMode));
     }
-    const DWORD cull = render[D3DRS_CULLMODE];
-    Enable(GL_CULL_FACE, m_Cull, cull == D3DCULL_CW || cull == D3DCULL_CCW);
-    if (m_Cull && Differs(m_CullMode, cull))
-        glCullFace(cull == D3DCULL_CCW ? GL_BACK : GL_FRONT);
-    Enable(GL_CLIP_DISTANCE0, m_ClipPlane, render[D3DRS_CLIPPLANEENABLE] & 1);
+    const DWORD nCull = pRender[D3DRS_CULLMODE];
+    Enable(GL_CULL_FACE, m_Cull, nCull == D3DCULL_CW || nCull == D3DCULL_CCW);
+    if (m_Cull && Differs(m_CullMode, nCull))
+        glCullFace(nCull == D3DCULL_CCW ? GL_BACK : GL_FRONT);
+    Enable(GL_CLIP_DISTANCE0, m_ClipPlane, pRender[D3DRS_CLIPPLANEENABLE] & 1);
 
     // the constant bias is added by the vertex shader: drivers differ in the unit that OpenGL takes it in
-    const float slope = FloatBits(render[D3DRS_SLOPESCALEDEPTHBIAS]);
-    Enable(GL_POLYGON_OFFSET_FILL, m_Offset, slope != 0);
-    Enable(GL_POLYGON_OFFSET_LINE, m_OffsetLine, slope != 0);
-    if (slope != 0 && Differs(m_fSlope, slope))
-        glPolygonOffset(slope, 0);
+    const float fSlope = FloatBits(pRender[D3DRS_SLOPESCALEDEPTHBIAS]);
+    Enable(GL_POLYGON_OFFSET_FILL, m_Offset, fSlope != 0);
+    Enable(GL_POLYGON_OFFSET_LINE, m_OffsetLine, fSlope != 0);
+    if (fSlope != 0 && Differs(m_fSlope, fSlope))
+        glPolygonOffset(fSlope, 0);
 }
 
-void KnownStates::ApplyBlend(const DWORD* render)
+void KnownStates::ApplyBlend(const DWORD* pRender)
 {
-    Enable(GL_BLEND, m_Blend, render[D3DRS_ALPHABLENDENABLE] != 0);
+    Enable(GL_BLEND, m_Blend, pRender[D3DRS_ALPHABLENDENABLE] != 0);
     if (!m_Blend)
         return;
-    if (m_SrcBlend != render[D3DRS_SRCBLEND] || m_DestBlend != render[D3DRS_DESTBLEND]) {
-        m_SrcBlend = render[D3DRS_SRCBLEND];
-        m_DestBlend = render[D3DRS_DESTBLEND];
+    if (m_SrcBlend != pRender[D3DRS_SRCBLEND] || m_DestBlend != pRender[D3DRS_DESTBLEND]) {
+        m_SrcBlend = pRender[D3DRS_SRCBLEND];
+        m_DestBlend = pRender[D3DRS_DESTBLEND];
         glBlendFunc(GetBlend(m_SrcBlend), GetBlend(m_DestBlend));
     }
-    if (Differs(m_BlendOp, render[D3DRS_BLENDOP]))
+    if (Differs(m_BlendOp, pRender[D3DRS_BLENDOP]))
         glBlendEquation(GetBlendOp(m_BlendOp));
 }
 
-void KnownStates::ApplyStencil(const DWORD* render)
+void KnownStates::ApplyStencil(const DWORD* pRender)
 {
-    Enable(GL_STENCIL_TEST, m_Stencil, render[D3DRS_STENCILENABLE] != 0);
+    Enable(GL_STENCIL_TEST, m_Stencil, pRender[D3DRS_STENCILENABLE] != 0);
     if (!m_Stencil)
         return;
-    SetStencilMask(render[D3DRS_STENCILWRITEMASK]);
-    const StencilFace front = {render[D3DRS_STENCILFUNC], render[D3DRS_STENCILREF],   render[D3DRS_STENCILMASK],
-                               render[D3DRS_STENCILFAIL], render[D3DRS_STENCILZFAIL], render[D3DRS_STENCILPASS]};
-    const StencilFace back = {render[D3DRS_CCW_STENCILFUNC], render[D3DRS_STENCILREF],       render[D3DRS_STENCILMASK],
-                              render[D3DRS_CCW_STENCILFAIL], render[D3DRS_CCW_STENCILZFAIL], render[D3DRS_CCW_STENCILPASS]};
+    SetStencilMask(pRender[D3DRS_STENCILWRITEMASK]);
+    const StencilFace front = {pRender[D3DRS_STENCILFUNC], pRender[D3DRS_STENCILREF],   pRender[D3DRS_STENCILMASK],
+                               pRender[D3DRS_STENCILFAIL], pRender[D3DRS_STENCILZFAIL], pRender[D3DRS_STENCILPASS]};
+    const StencilFace back = {pRender[D3DRS_CCW_STENCILFUNC], pRender[D3DRS_STENCILREF],       pRender[D3DRS_STENCILMASK],
+                              pRender[D3DRS_CCW_STENCILFAIL], pRender[D3DRS_CCW_STENCILZFAIL], pRender[D3DRS_CCW_STENCILPASS]};
     ApplyStencilFace(GL_FRONT, m_Front, front);
-    ApplyStencilFace(GL_BACK, m_Back, render[D3DRS_TWOSIDEDSTENCILMODE] ? back : front);
+    ApplyStencilFace(GL_BACK, m_Back, pRender[D3DRS_TWOSIDEDSTENCILMODE] ? back : front);
 }
 
-void KnownStates::ApplyStencilFace(GLenum face, StencilFace& known, const StencilFace& wanted)
+void KnownStates::ApplyStencilFace(GLenum nFace, StencilFace& known, const StencilFace& wanted)
 {
     if (!Differs(known, wanted))
         return;
-    glStencilFuncSeparate(face, GetCompare(wanted.func), GLint(wanted.ref & 0xFF), wanted.mask);
-    glStencilOpSeparate(face, GetStencilOp(wanted.fail), GetStencilOp(wanted.zfail), GetStencilOp(wanted.pass));
+    glStencilFuncSeparate(nFace, GetCompare(wanted.func), GLint(wanted.ref & 0xFF), wanted.mask);
+    glStencilOpSeparate(nFace, GetStencilOp(wanted.fail), GetStencilOp(wanted.zfail), GetStencilOp(wanted.pass));
 }
 
 void KnownStates::ApplyViewport(const D3DVIEWPORT9& viewport, float fScale)
@@ -344,10 +344,10 @@ struct SamplerHash
 {
     size_t operator()(const SamplerValues& values) const
     {
-        size_t hash = 0;
-        for (const DWORD value : values)
-            hash = (hash ^ value) * 0x9E3779B97F4A7C15;
-        return hash ^ hash >> 32;
+        size_t nHash = 0;
+        for (const DWORD nValue : values)
+            nHash = (nHash ^ nValue) * 0x9E3779B97F4A7C15;
+        return nHash ^ nHash >> 32;
     }
 };
 
@@ -359,24 +359,24 @@ GLuint CreateSampler(const SamplerValues& values)
                                             {GL_NEAREST_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_NEAREST},
                                             {GL_NEAREST_MIPMAP_LINEAR, GL_LINEAR_MIPMAP_LINEAR}};
     const auto isLinear = [&](D3DSAMPLERSTATETYPE type) { return values[type] >= D3DTEXF_LINEAR; };
-    const DWORD border = values[D3DSAMP_BORDERCOLOR];
-    const float borderColor[] = {(border >> 16 & 255) / 255.0f, (border >> 8 & 255) / 255.0f, (border & 255) / 255.0f,
-                                 (border >> 24) / 255.0f};
-    GLuint sampler = 0;
-    glCreateSamplers(1, &sampler);
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, Translate(addresses, values[D3DSAMP_ADDRESSU]));
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, Translate(addresses, values[D3DSAMP_ADDRESSV]));
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_R, Translate(addresses, values[D3DSAMP_ADDRESSW]));
-    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, borderColor);
-    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, isLinear(D3DSAMP_MAGFILTER) ? GL_LINEAR : GL_NEAREST);
-    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER,
+    const DWORD nBorder = values[D3DSAMP_BORDERCOLOR];
+    const float borderColor[] = {(nBorder >> 16 & 255) / 255.0f, (nBorder >> 8 & 255) / 255.0f, (nBorder & 255) / 255.0f,
+                                 (nBorder >> 24) / 255.0f};
+    GLuint nSampler = 0;
+    glCreateSamplers(1, &nSampler);
+    glSamplerParameteri(nSampler, GL_TEXTURE_WRAP_S, Translate(addresses, values[D3DSAMP_ADDRESSU]));
+    glSamplerParameteri(nSampler, GL_TEXTURE_WRAP_T, Translate(addresses, values[D3DSAMP_ADDRESSV]));
+    glSamplerParameteri(nSampler, GL_TEXTURE_WRAP_R, Translate(addresses, values[D3DSAMP_ADDRESSW]));
+    glSamplerParameterfv(nSampler, GL_TEXTURE_BORDER_COLOR, borderColor);
+    glSamplerParameteri(nSampler, GL_TEXTURE_MAG_FILTER, isLinear(D3DSAMP_MAGFILTER) ? GL_LINEAR : GL_NEAREST);
+    glSamplerParameteri(nSampler, GL_TEXTURE_MIN_FILTER,
                         minFilters[std::min<DWORD>(values[D3DSAMP_MIPFILTER], 2)][isLinear(D3DSAMP_MINFILTER)]);
-    glSamplerParameterf(sampler, GL_TEXTURE_LOD_BIAS, FloatBits(values[D3DSAMP_MIPMAPLODBIAS]));
+    glSamplerParameterf(nSampler, GL_TEXTURE_LOD_BIAS, FloatBits(values[D3DSAMP_MIPMAPLODBIAS]));
     if (values[D3DSAMP_MAXMIPLEVEL])
-        glSamplerParameterf(sampler, GL_TEXTURE_MIN_LOD, float(values[D3DSAMP_MAXMIPLEVEL]));
+        glSamplerParameterf(nSampler, GL_TEXTURE_MIN_LOD, float(values[D3DSAMP_MAXMIPLEVEL]));
     if (values[D3DSAMP_MINFILTER] == D3DTEXF_ANISOTROPIC && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
-        glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(std::clamp<DWORD>(values[D3DSAMP_MAXANISOTROPY], 1, 16)));
-    return sampler;
+        glSamplerParameterf(nSampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(std::clamp<DWORD>(values[D3DSAMP_MAXANISOTROPY], 1, 16)));
+    return nSampler;
 }
 
 }

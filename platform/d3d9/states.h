@@ -74,13 +74,13 @@ private:
         bool operator==(const StencilFace&) const = default;
     };
 
-    void ApplyDepth(const DWORD* render);
-    void ApplyRaster(const DWORD* render);
-    void ApplyBlend(const DWORD* render);
-    void ApplyStencil(const DWORD* render);
-    void ApplyStencilFace(GLenum face, StencilFace& known, const StencilFace& wanted);
+    void ApplyDepth(const DWORD* pRender);
+    void ApplyRaster(const DWORD* pRender);
+    void ApplyBlend(const DWORD* pRender);
+    void ApplyStencil(const DWORD* pRender);
+    void ApplyStencilFace(GLenum nFace, StencilFace& known, const StencilFace& wanted);
     void ApplyViewport(const D3DVIEWPORT9& viewport, float fScale);
-    void Enable(GLenum capability, int& known, bool on);
+    void Enable(GLenum nCapability, int& nKnown, bool on);
     void SetColorMask(DWORD nMask);
     void SetDepthMask(bool on);
     void SetStencilMask(DWORD nMask);

@@ -48,26 +48,26 @@ static GLenum GetTarget(D3DRESOURCETYPE type)
     return type == D3DRTYPE_CUBETEXTURE ? GL_TEXTURE_CUBE_MAP : type == D3DRTYPE_VOLUMETEXTURE ? GL_TEXTURE_3D : GL_TEXTURE_2D;
 }
 
-static GLuint CreateTextureName(D3DRESOURCETYPE type, GLenum storage, UINT levels, UINT width, UINT height, UINT depth,
-                                const GLint* swizzle)
+static GLuint CreateTextureName(D3DRESOURCETYPE type, GLenum nStorage, UINT nLevels, UINT nWidth, UINT nHeight, UINT nDepth,
+                                const GLint* pSwizzle)
 {
-    GLuint name = 0;
-    glCreateTextures(GetTarget(type), 1, &name);
+    GLuint nName = 0;
+    glCreateTextures(GetTarget(type), 1, &nName);
     if (type == D3DRTYPE_VOLUMETEXTURE)
-        glTextureStorage3D(name, levels, storage, width, height, depth);
+        glTextureStorage3D(nName, nLevels, nStorage, nWidth, nHeight, nDepth);
     else
-        glTextureStorage2D(name, levels, storage, width, height);
-    glTextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, swizzle);
-    return name;
+        glTextureStorage2D(nName, nLevels, nStorage, nWidth, nHeight);
+    glTextureParameteriv(nName, GL_TEXTURE_SWIZZLE_RGBA, pSwizzle);
+    return nName;
 }
 
 /// Levels down to a single texel.
 static UINT CountLevels(UINT nWidth, UINT nHeight, UINT nDepth)
 {
-    UINT levels = 1;
-    while (std::max({nWidth, nHeight, nDepth}) >> levels)
-        levels++;
-    return levels;
+    UINT nLevels = 1;
+    while (std::max({nWidth, nHeight, nDepth}) >> nLevels)
+        nLevels++;
+    return nLevels;
 }
 
 TextureData::TextureData(D3DObject* pOwner, D3DRESOURCETYPE type, UINT nWidth, UINT nHeight, UINT nDepth, UINT nLevels, DWORD nUsage,
@@ -75,11 +75,11 @@ TextureData::TextureData(D3DObject* pOwner, D3DRESOURCETYPE type, UINT nWidth, U
     : m_pOwner(pOwner), m_Type(type), m_nWidth(nWidth), m_nHeight(nHeight), m_nDepth(nDepth), m_nLevels(nLevels), m_fScale(fScale),
       m_nUsage(nUsage), m_Pool(pool), m_pFormat(&format)
 {
-    const UINT chain = CountLevels(nWidth, nHeight, type == D3DRTYPE_VOLUMETEXTURE ? nDepth : 1);
-    m_nLevels = nLevels == 0 ? chain : std::min(nLevels, chain);
-    const UINT faces = type == D3DRTYPE_CUBETEXTURE ? 6 : 1;
-    m_LevelData.resize(faces * m_nLevels);
-    m_Surfaces.resize(faces * m_nLevels);
+    const UINT nChain = CountLevels(nWidth, nHeight, type == D3DRTYPE_VOLUMETEXTURE ? nDepth : 1);
+    m_nLevels = nLevels == 0 ? nChain : std::min(nLevels, nChain);
+    const UINT nFaces = type == D3DRTYPE_CUBETEXTURE ? 6 : 1;
+    m_LevelData.resize(nFaces * m_nLevels);
+    m_Surfaces.resize(nFaces * m_nLevels);
     for (Level& level : m_LevelData)
         level.written = IsTarget();
     CreateStorage();
@@ -93,8 +93,8 @@ TextureData::~TextureData()
 
 void TextureData::CreateStorage()
 {
-    const GLenum storage = m_nBlockStorage ? m_nBlockStorage : m_pFormat->storage;
-    m_nName = CreateTextureName(m_Type, storage, m_nLevels, GetPixelWidth(), GetPixelHeight(), m_nDepth, m_pFormat->swizzle);
+    const GLenum nStorage = m_nBlockStorage ? m_nBlockStorage : m_pFormat->storage;
+    m_nName = CreateTextureName(m_Type, nStorage, m_nLevels, GetPixelWidth(), GetPixelHeight(), m_nDepth, m_pFormat->swizzle);
     m_nSerial = NextSerial();
     m_nVersion++;
 }
@@ -148,25 +148,25 @@ HRESULT TextureData::GetSurface(UINT nFace, UINT nLevel, IDirect3DSurface9** ppS
 
 HRESULT TextureData::Lock(UINT nFace, UINT nLevel, D3DLOCKED_BOX* pLocked, const D3DBOX* pBox, DWORD nFlags)
 {
-    Level* level = FindLevel(nFace, nLevel);
-    const UINT width = GetWidth(nLevel), height = GetHeight(nLevel), depth = GetDepth(nLevel);
-    const D3DBOX whole = {0, 0, width, height, 0, depth};
+    Level* pLevel = FindLevel(nFace, nLevel);
+    const UINT nWidth = GetWidth(nLevel), nHeight = GetHeight(nLevel), nDepth = GetDepth(nLevel);
+    const D3DBOX whole = {0, 0, nWidth, nHeight, 0, nDepth};
     const D3DBOX box = pBox ? *pBox : whole;
-    if (!pLocked || !level || level->isLocked || box.Left >= box.Right || box.Top >= box.Bottom || box.Front >= box.Back ||
-        box.Right > width || box.Bottom > height || box.Back > depth)
+    if (!pLocked || !pLevel || pLevel->isLocked || box.Left >= box.Right || box.Top >= box.Bottom || box.Front >= box.Back ||
+        box.Right > nWidth || box.Bottom > nHeight || box.Back > nDepth)
         return D3DERR_INVALIDCALL;
     Unpack();
-    const size_t pitch = size_t(width) * m_pFormat->bytes;
-    if (level->bits.empty()) {
-        level->bits.resize(pitch * height * depth);
-        if (level->written)
-            ReadBack(nFace, nLevel, level->bits);
+    const size_t nPitch = size_t(nWidth) * m_pFormat->bytes;
+    if (pLevel->bits.empty()) {
+        pLevel->bits.resize(nPitch * nHeight * nDepth);
+        if (pLevel->written)
+            ReadBack(nFace, nLevel, pLevel->bits);
     }
-    level->isLocked = true;
-    level->upload = !(nFlags & D3DLOCK_READONLY);
-    level->locked = level->written ? box : whole;
-    BYTE* bits = level->bits.data() + (size_t(box.Front) * height + box.Top) * pitch + size_t(box.Left) * m_pFormat->bytes;
-    *pLocked = {INT(pitch), INT(pitch * height), bits};
+    pLevel->isLocked = true;
+    pLevel->upload = !(nFlags & D3DLOCK_READONLY);
+    pLevel->locked = pLevel->written ? box : whole;
+    BYTE* szBits = pLevel->bits.data() + (size_t(box.Front) * nHeight + box.Top) * nPitch + size_t(box.Left) * m_pFormat->bytes;
+    *pLocked = {INT(nPitch), INT(nPitch * nHeight), szBits};
     return D3D_OK;
 }
 
@@ -176,25 +176,25 @@ HRESULT TextureData::LockRect(UINT nFace, UINT nLevel, D3DLOCKED_RECT* pLocked, 
     if (pRect)
         box = {UINT(pRect->left), UINT(pRect->top), UINT(pRect->right), UINT(pRect->bottom), 0, 1};
     D3DLOCKED_BOX locked;
-    const HRESULT result = pLocked ? Lock(nFace, nLevel, &locked, pRect ? &box : nullptr, nFlags) : D3DERR_INVALIDCALL;
-    if (SUCCEEDED(result))
+    const HRESULT nResult = pLocked ? Lock(nFace, nLevel, &locked, pRect ? &box : nullptr, nFlags) : D3DERR_INVALIDCALL;
+    if (SUCCEEDED(nResult))
         *pLocked = {locked.RowPitch, locked.pBits};
-    return result;
+    return nResult;
 }
 
 HRESULT TextureData::Unlock(UINT nFace, UINT nLevel)
 {
-    Level* level = FindLevel(nFace, nLevel);
-    if (!level || !level->isLocked)
+    Level* pLevel = FindLevel(nFace, nLevel);
+    if (!pLevel || !pLevel->isLocked)
         return D3DERR_INVALIDCALL;
-    level->isLocked = false;
-    if (level->upload) {
-        Upload(nFace, nLevel, level->locked, level->bits.data());
-        level->written = true;
+    pLevel->isLocked = false;
+    if (pLevel->upload) {
+        Upload(nFace, nLevel, pLevel->locked, pLevel->bits.data());
+        pLevel->written = true;
         m_nVersion++;
     }
     if (!(m_nUsage & D3DUSAGE_DYNAMIC) || IsTarget())
-        level->bits = {};
+        pLevel->bits = {};
     return D3D_OK;
 }
 
@@ -224,36 +224,36 @@ void TextureData::Upload(UINT nFace, UINT nLevel, const D3DBOX& box, const BYTE*
         CopySurface(plain, &part, whole, &part, false);
         return;
     }
-    const UINT width = GetWidth(nLevel), height = GetHeight(nLevel);
-    const UINT sizeX = box.Right - box.Left, sizeY = box.Bottom - box.Top, sizeZ = box.Back - box.Front;
-    pBits += ((size_t(box.Front) * height + box.Top) * width + box.Left) * m_pFormat->bytes;
-    glPixelStorei(GL_UNPACK_ROW_LENGTH, width);
-    glPixelStorei(GL_UNPACK_IMAGE_HEIGHT, height);
+    const UINT nWidth = GetWidth(nLevel), nHeight = GetHeight(nLevel);
+    const UINT nSizeX = box.Right - box.Left, nSizeY = box.Bottom - box.Top, nSizeZ = box.Back - box.Front;
+    pBits += ((size_t(box.Front) * nHeight + box.Top) * nWidth + box.Left) * m_pFormat->bytes;
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, nWidth);
+    glPixelStorei(GL_UNPACK_IMAGE_HEIGHT, nHeight);
     if (m_Type == D3DRTYPE_TEXTURE)
-        glTextureSubImage2D(m_nName, nLevel, box.Left, box.Top, sizeX, sizeY, m_pFormat->upload, m_pFormat->type, pBits);
+        glTextureSubImage2D(m_nName, nLevel, box.Left, box.Top, nSizeX, nSizeY, m_pFormat->upload, m_pFormat->type, pBits);
     else
-        glTextureSubImage3D(m_nName, nLevel, box.Left, box.Top, nFace + box.Front, sizeX, sizeY, sizeZ, m_pFormat->upload, m_pFormat->type,
-                            pBits);
+        glTextureSubImage3D(m_nName, nLevel, box.Left, box.Top, nFace + box.Front, nSizeX, nSizeY, nSizeZ, m_pFormat->upload,
+                            m_pFormat->type, pBits);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     glPixelStorei(GL_UNPACK_IMAGE_HEIGHT, 0);
 }
 
-void TextureData::UseBlockStorage(GLenum storage, UINT nBlockBytes)
+void TextureData::UseBlockStorage(GLenum nStorage, UINT nBlockBytes)
 {
     ReleaseStorage();
-    m_nBlockStorage = storage;
+    m_nBlockStorage = nStorage;
     m_nBlockBytes = nBlockBytes;
     CreateStorage();
 }
 
 void TextureData::UploadBlocks(UINT nFace, UINT nLevel, const void* pBlocks)
 {
-    const UINT width = GetWidth(nLevel), height = GetHeight(nLevel);
-    const GLsizei bytes = (width + 3) / 4 * ((height + 3) / 4) * m_nBlockBytes;
+    const UINT nWidth = GetWidth(nLevel), nHeight = GetHeight(nLevel);
+    const GLsizei nBytes = (nWidth + 3) / 4 * ((nHeight + 3) / 4) * m_nBlockBytes;
     if (m_Type == D3DRTYPE_CUBETEXTURE)
-        glCompressedTextureSubImage3D(m_nName, nLevel, 0, 0, nFace, width, height, 1, m_nBlockStorage, bytes, pBlocks);
+        glCompressedTextureSubImage3D(m_nName, nLevel, 0, 0, nFace, nWidth, nHeight, 1, m_nBlockStorage, nBytes, pBlocks);
     else
-        glCompressedTextureSubImage2D(m_nName, nLevel, 0, 0, width, height, m_nBlockStorage, bytes, pBlocks);
+        glCompressedTextureSubImage2D(m_nName, nLevel, 0, 0, nWidth, nHeight, m_nBlockStorage, nBytes, pBlocks);
     FindLevel(nFace, nLevel)->written = true;
 }
 
@@ -273,34 +273,34 @@ void TextureData::Unpack()
         Upload(i / m_nLevels, i % m_nLevels, {0, 0, GetWidth(i % m_nLevels), GetHeight(i % m_nLevels), 0, 1}, texels[i].data());
 }
 
-GLuint TextureData::GetName(D3DRESOURCETYPE kind, uint32_t& serial)
+GLuint TextureData::GetName(D3DRESOURCETYPE kind, uint32_t& nSerial)
 {
     if (kind == m_Type) {
-        serial = m_nSerial;
+        nSerial = m_nSerial;
         return m_nName;
     }
     KindCopy& copy = m_Copies[kind == D3DRTYPE_TEXTURE ? 0 : kind == D3DRTYPE_CUBETEXTURE ? 1 : 2];
     if (copy.version != m_nVersion || IsTarget())
         CopyToKind(kind, copy);
-    serial = copy.serial;
+    nSerial = copy.serial;
     return copy.name;
 }
 
 void TextureData::CopyToKind(D3DRESOURCETYPE kind, KindCopy& copy)
 {
     Unpack();
-    const UINT width = GetPixelWidth(), height = kind == D3DRTYPE_CUBETEXTURE ? width : GetPixelHeight();
-    const UINT levels = std::min(m_nLevels, CountLevels(width, height, 1));   // a deep volume has more
+    const UINT nWidth = GetPixelWidth(), nHeight = kind == D3DRTYPE_CUBETEXTURE ? nWidth : GetPixelHeight();
+    const UINT nLevels = std::min(m_nLevels, CountLevels(nWidth, nHeight, 1));   // a deep volume has more
     if (!copy.name) {
-        copy.name = CreateTextureName(kind, m_pFormat->storage, levels, width, height, 1, m_pFormat->swizzle);
+        copy.name = CreateTextureName(kind, m_pFormat->storage, nLevels, nWidth, nHeight, 1, m_pFormat->swizzle);
         copy.serial = NextSerial();
     }
-    const GLint faces = kind == D3DRTYPE_CUBETEXTURE ? 6 : 1;
-    for (UINT level = 0; level < levels; level++) {
-        const UINT rows = std::min(GetPixelHeight(level), Shrink(height, level));
-        for (GLint face = 0; face < faces; face++)
-            glCopyImageSubData(m_nName, GetTarget(m_Type), level, 0, 0, 0, copy.name, GetTarget(kind), level, 0, 0, face,
-                               Shrink(width, level), rows, 1);
+    const GLint nFaces = kind == D3DRTYPE_CUBETEXTURE ? 6 : 1;
+    for (UINT nLevel = 0; nLevel < nLevels; nLevel++) {
+        const UINT nRows = std::min(GetPixelHeight(nLevel), Shrink(nHeight, nLevel));
+        for (GLint nFace = 0; nFace < nFaces; nFace++)
+            glCopyImageSubData(m_nName, GetTarget(m_Type), nLevel, 0, 0, 0, copy.name, GetTarget(kind), nLevel, 0, 0, nFace,
+                               Shrink(nWidth, nLevel), nRows, 1);
     }
     copy.version = m_nVersion;
 }
@@ -344,41 +344,41 @@ HRESULT Surface::UnlockRect() { return m_pData->Unlock(m_nFace, m_nLevel); }
 
 }
 
-HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT nLevels, UINT nFaces, const void* const* blocks,
+HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT nLevels, UINT nFaces, const void* const* ppBlocks,
                               IDirect3DBaseTexture9** ppTexture)
 {
     using namespace d3d9;
-    GLenum storage = 0;
+    GLenum nStorage = 0;
     switch (format) {
     case D3DFMT_DXT1:
-        storage = GL_COMPRESSED_RGBA_S3TC_DXT1_EXT;
+        nStorage = GL_COMPRESSED_RGBA_S3TC_DXT1_EXT;
         break;
     case D3DFMT_DXT2:
     case D3DFMT_DXT3:
-        storage = GL_COMPRESSED_RGBA_S3TC_DXT3_EXT;
+        nStorage = GL_COMPRESSED_RGBA_S3TC_DXT3_EXT;
         break;
     case D3DFMT_DXT4:
     case D3DFMT_DXT5:
-        storage = GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
+        nStorage = GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
         break;
     default:
         return D3DERR_INVALIDCALL;
     }
-    if (!ppTexture || !blocks || !HasContext() || !nWidth || !nHeight || !nLevels || (nFaces != 1 && (nFaces != 6 || nWidth != nHeight)))
+    if (!ppTexture || !ppBlocks || !HasContext() || !nWidth || !nHeight || !nLevels || (nFaces != 1 && (nFaces != 6 || nWidth != nHeight)))
         return D3DERR_INVALIDCALL;
     const FormatInfo& info = *FindFormat(D3DFMT_A8R8G8B8);
-    IDirect3DBaseTexture9* texture = nullptr;
+    IDirect3DBaseTexture9* pTexture = nullptr;
     if (nFaces == 6)
-        texture = new TextureCube(nWidth, nLevels, 0, D3DPOOL_DEFAULT, info);
+        pTexture = new TextureCube(nWidth, nLevels, 0, D3DPOOL_DEFAULT, info);
     else
-        texture = new Texture2D(nWidth, nHeight, nLevels, 0, D3DPOOL_DEFAULT, info);
-    TextureData& data = texture->GetData();
-    data.UseBlockStorage(storage, format == D3DFMT_DXT1 ? 8 : 16);
-    for (UINT face = 0; face < nFaces; face++)
-        for (UINT level = 0; level < data.GetLevels(); level++)
-            data.UploadBlocks(face, level, blocks[face * nLevels + level]);
+        pTexture = new Texture2D(nWidth, nHeight, nLevels, 0, D3DPOOL_DEFAULT, info);
+    TextureData& data = pTexture->GetData();
+    data.UseBlockStorage(nStorage, format == D3DFMT_DXT1 ? 8 : 16);
+    for (UINT nFace = 0; nFace < nFaces; nFace++)
+        for (UINT nLevel = 0; nLevel < data.GetLevels(); nLevel++)
+            data.UploadBlocks(nFace, nLevel, ppBlocks[nFace * nLevels + nLevel]);
     if (IsSoftwareRenderer())
         data.Unpack();   // it would unpack the blocks for every pixel that is drawn
-    *ppTexture = texture;
+    *ppTexture = pTexture;
     return D3D_OK;
 }

@@ -62,10 +62,10 @@ public:
     void UploadBlocks(UINT nFace, UINT nLevel, const void* pBlocks);
     /// Turns blocks into plain texels, which can be written.
     void Unpack();
-    void UseBlockStorage(GLenum storage, UINT nBlockBytes);
+    void UseBlockStorage(GLenum nStorage, UINT nBlockBytes);
 
     /// The OpenGL texture as a shader's sampler of that kind reads it.
-    GLuint GetName(D3DRESOURCETYPE kind, uint32_t& serial);
+    GLuint GetName(D3DRESOURCETYPE kind, uint32_t& nSerial);
     GLuint GetName() const { return m_nName; }
     /// After OpenGL copied something into a level.
     void OnCopiedTo(UINT nFace, UINT nLevel);

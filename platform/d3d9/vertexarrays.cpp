@@ -14,7 +14,7 @@ struct AttributeFormat
     GLboolean normalized;
 };
 
-const AttributeFormat* FindAttributeFormat(BYTE type)
+const AttributeFormat* FindAttributeFormat(BYTE nType)
 {
     static const struct
     {
@@ -38,7 +38,7 @@ const AttributeFormat* FindAttributeFormat(BYTE type)
         {D3DDECLTYPE_FLOAT16_4, {4, GL_HALF_FLOAT, false}},
     };
     for (const auto& entry : formats)
-        if (entry.type == type)
+        if (entry.type == nType)
             return &entry.format;
     return nullptr;
 }
@@ -64,13 +64,13 @@ bool AreEqual(const std::vector<D3DVERTEXELEMENT9>& a, const std::vector<D3DVERT
 
 /// The place of an entry in a list; a new one is added.
 template <class List, class Entry, class Equal>
-int FindOrAdd(List& list, const Entry& entry, Equal equal)
+int FindOrAdd(List& list, const Entry& entry, Equal pfnEqual)
 {
-    const auto found = std::find_if(list.begin(), list.end(), [&](const Entry& other) { return equal(entry, other); });
-    const int number = int(found - list.begin());
+    const auto found = std::find_if(list.begin(), list.end(), [&](const Entry& other) { return pfnEqual(entry, other); });
+    const int nNumber = int(found - list.begin());
     if (found == list.end())
         list.push_back(entry);
-    return number;
+    return nNumber;
 }
 
 }
@@ -78,15 +78,15 @@ int FindOrAdd(List& list, const Entry& entry, Equal equal)
 VertexArray::VertexArray(const std::vector<D3DVERTEXELEMENT9>& elements, const std::vector<VertexInput>& inputs)
 {
     glCreateVertexArrays(1, &m_nName);
-    for (GLuint input = 0; input < inputs.size(); input++)
+    for (GLuint nInput = 0; nInput < inputs.size(); nInput++)
         for (const D3DVERTEXELEMENT9& element : elements) {
-            const AttributeFormat* format = FindAttributeFormat(element.Type);
-            if (element.Usage != inputs[input].usage || element.UsageIndex != inputs[input].usageIndex || !format ||
+            const AttributeFormat* pFormat = FindAttributeFormat(element.Type);
+            if (element.Usage != inputs[nInput].usage || element.UsageIndex != inputs[nInput].usageIndex || !pFormat ||
                 element.Stream >= STREAMS)
                 continue;
-            glEnableVertexArrayAttrib(m_nName, input);
-            glVertexArrayAttribFormat(m_nName, input, format->parts, format->type, format->normalized, element.Offset);
-            glVertexArrayAttribBinding(m_nName, input, element.Stream);
+            glEnableVertexArrayAttrib(m_nName, nInput);
+            glVertexArrayAttribFormat(m_nName, nInput, pFormat->parts, pFormat->type, pFormat->normalized, element.Offset);
+            glVertexArrayAttribBinding(m_nName, nInput, element.Stream);
             m_nStreams |= 1u << element.Stream;
             break;
         }
@@ -104,18 +104,18 @@ void VertexArray::SendStreams()
 {
     if (!m_nChanged)
         return;
-    const int first = std::countr_zero(m_nChanged), last = std::bit_width(m_nChanged) - 1;
+    const int nFirst = std::countr_zero(m_nChanged), nLast = std::bit_width(m_nChanged) - 1;
     m_nChanged = 0;
     GLuint names[STREAMS];
     GLintptr offsets[STREAMS];
     GLsizei strides[STREAMS];
-    for (int stream = first; stream <= last; stream++) {
-        const StreamBinding& bound = m_Bound[stream];
-        names[stream - first] = bound.name;
-        offsets[stream - first] = bound.offset;
-        strides[stream - first] = bound.stride;
+    for (int nStream = nFirst; nStream <= nLast; nStream++) {
+        const StreamBinding& bound = m_Bound[nStream];
+        names[nStream - nFirst] = bound.name;
+        offsets[nStream - nFirst] = bound.offset;
+        strides[nStream - nFirst] = bound.stride;
     }
-    glBindVertexBuffers(first, last - first + 1, names, offsets, strides);
+    glBindVertexBuffers(nFirst, nLast - nFirst + 1, names, offsets, strides);
 }
 
 void VertexArray::SetIndices(GLuint nName, uint32_t nSerial)

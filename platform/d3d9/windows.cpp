@@ -31,16 +31,16 @@ Window* FindWindow(HWND hWindow)
 /// The window's picture in its present client size; what fits of the old one stays.
 Surface& UpdatePicture(Window& window, SIZE size, float fScale)
 {
-    const UINT width = std::max(size.cx, 1), height = std::max(size.cy, 1);
-    if (window.picture && window.picture->GetWidth() == width && window.picture->GetHeight() == height &&
+    const UINT nWidth = std::max(size.cx, 1), nHeight = std::max(size.cy, 1);
+    if (window.picture && window.picture->GetWidth() == nWidth && window.picture->GetHeight() == nHeight &&
         window.picture->GetData().GetScale() == fScale)
         return *window.picture;
     Ref<Surface> picture =
-        Ref<Surface>::Own(new Surface(width, height, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_X8R8G8B8), fScale));
+        Ref<Surface>::Own(new Surface(nWidth, nHeight, D3DUSAGE_RENDERTARGET, D3DPOOL_DEFAULT, *FindFormat(D3DFMT_X8R8G8B8), fScale));
     const float black[] = {0, 0, 0, 1};
     glClearTexImage(picture->GetData().GetName(), 0, GL_RGBA, GL_FLOAT, black);
     if (window.picture) {
-        const RECT both = {0, 0, LONG(std::min(width, window.picture->GetWidth())), LONG(std::min(height, window.picture->GetHeight()))};
+        const RECT both = {0, 0, LONG(std::min(nWidth, window.picture->GetWidth())), LONG(std::min(nHeight, window.picture->GetHeight()))};
         CopySurface(*window.picture, &both, *picture, &both, false);
     }
     window.picture = picture;
@@ -50,18 +50,18 @@ Surface& UpdatePicture(Window& window, SIZE size, float fScale)
 /// False: no such window.
 bool GetClientArea(HWND hWindow, SIZE& size, unsigned long& xWindow)
 {
-    D3DWindowHost* host = GetWindowHost();
-    return !host || host->ClientArea(hWindow, size, xWindow);
+    D3DWindowHost* pHost = GetWindowHost();
+    return !pHost || pHost->ClientArea(hWindow, size, xWindow);
 }
 
 void ShowWindow(HWND hWindow, Window& window)
 {
-    D3DWindowHost* host = GetWindowHost();
-    if (!host || (IsSoftwareRenderer() && host->ShowPicture(hWindow)) || !host->NativeDisplay())
+    D3DWindowHost* pHost = GetWindowHost();
+    if (!pHost || (IsSoftwareRenderer() && pHost->ShowPicture(hWindow)) || !pHost->NativeDisplay())
         return;
     SIZE size{};
     unsigned long xWindow = 0;
-    if (!host->ClientArea(hWindow, size, xWindow) || !xWindow)
+    if (!pHost->ClientArea(hWindow, size, xWindow) || !xWindow)
         return;
     if (window.xWindow != xWindow) {
         DestroySurface(window.surface);
@@ -71,14 +71,14 @@ void ShowWindow(HWND hWindow, Window& window)
     if (window.surface == EGL_NO_SURFACE)
         return;
     SelectSurface(window.surface);
-    const GLint width = window.picture->GetPixelWidth(), height = window.picture->GetPixelHeight();
-    const GLint bottom = GetSurfaceHeight(window.surface);
+    const GLint nWidth = window.picture->GetPixelWidth(), nHeight = window.picture->GetPixelHeight();
+    const GLint nBottom = GetSurfaceHeight(window.surface);
     GetKnownStates().BindFramebuffer({});
     // A context that was born without a surface draws to none until it is told.
     glDrawBuffer(GL_BACK);
     // Row 0 of a window is its lowest; the picture hangs from the upper edge.
-    glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, width, height, 0, bottom, width, bottom - height,
-                           GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, nWidth, nHeight, 0, nBottom, nWidth,
+                           nBottom - nHeight, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     SwapSurface(window.surface);
 }
 
@@ -108,12 +108,12 @@ HRESULT PresentSurface(const Surface& source, const RECT* pSourceRect, const REC
 
 HRESULT CopyPicture(HWND hWindow, Surface& dest)
 {
-    const Window* window = FindWindow(hWindow);
-    if (!window)
+    const Window* pWindow = FindWindow(hWindow);
+    if (!pWindow)
         return D3DERR_INVALIDCALL;
-    const RECT both = {0, 0, LONG(std::min(dest.GetWidth(), window->picture->GetWidth())),
-                       LONG(std::min(dest.GetHeight(), window->picture->GetHeight()))};
-    CopySurface(*window->picture, &both, dest, &both, false);
+    const RECT both = {0, 0, LONG(std::min(dest.GetWidth(), pWindow->picture->GetWidth())),
+                       LONG(std::min(dest.GetHeight(), pWindow->picture->GetHeight()))};
+    CopySurface(*pWindow->picture, &both, dest, &both, false);
     return D3D_OK;
 }
 
@@ -125,66 +125,69 @@ bool D3DHasPicture(HWND hWindow) { return FindWindow(hWindow) != nullptr; }
 
 float D3DPictureScale(HWND hWindow)
 {
-    const Window* window = FindWindow(hWindow);
-    return window ? window->picture->GetData().GetScale() : 1;
+    const Window* pWindow = FindWindow(hWindow);
+    return pWindow ? pWindow->picture->GetData().GetScale() : 1;
 }
 
 void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch)
 {
-    const Window* window = FindWindow(hWindow);
-    if (!window || !HasContext())
+    const Window* pWindow = FindWindow(hWindow);
+    if (!pWindow || !HasContext())
         return;
-    const Surface& picture = *window->picture;
-    const LONG left = std::max(rect.left, 0), top = std::max(rect.top, 0);
-    const LONG right = std::min(rect.right, LONG(picture.GetPixelWidth())), bottom = std::min(rect.bottom, LONG(picture.GetPixelHeight()));
-    if (left >= right || top >= bottom)
+    const Surface& picture = *pWindow->picture;
+    const LONG nLeft = std::max(rect.left, 0), nTop = std::max(rect.top, 0);
+    const LONG nRight = std::min(rect.right, LONG(picture.GetPixelWidth())),
+               nBottom = std::min(rect.bottom, LONG(picture.GetPixelHeight()));
+    if (nLeft >= nRight || nTop >= nBottom)
         return;
-    const size_t rowPixels = nPitch / sizeof(DWORD);
-    DWORD* start = pPixels + (top - rect.top) * rowPixels + (left - rect.left);
-    glPixelStorei(GL_PACK_ROW_LENGTH, GLint(rowPixels));
-    glGetTextureSubImage(picture.GetData().GetName(), 0, left, top, 0, right - left, bottom - top, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
-                         GLsizei(((bottom - top - 1) * rowPixels + right - left) * sizeof(DWORD)), start);
+    const size_t nRowPixels = nPitch / sizeof(DWORD);
+    DWORD* pStart = pPixels + (nTop - rect.top) * nRowPixels + (nLeft - rect.left);
+    glPixelStorei(GL_PACK_ROW_LENGTH, GLint(nRowPixels));
+    glGetTextureSubImage(picture.GetData().GetName(), 0, nLeft, nTop, 0, nRight - nLeft, nBottom - nTop, 1, GL_BGRA,
+                         GL_UNSIGNED_INT_8_8_8_8_REV, GLsizei(((nBottom - nTop - 1) * nRowPixels + nRight - nLeft) * sizeof(DWORD)),
+                         pStart);
     glPixelStorei(GL_PACK_ROW_LENGTH, 0);
-    for (LONG y = 0; y < bottom - top; y++)
-        for (LONG x = 0; x < right - left; x++)
-            start[y * rowPixels + x] |= 0xFF000000;
+    for (LONG y = 0; y < nBottom - nTop; y++)
+        for (LONG x = 0; x < nRight - nLeft; x++)
+            pStart[y * nRowPixels + x] |= 0xFF000000;
 }
 
 void D3DDrawWindow(HWND hWindow, const RECT& rect, const DWORD* pPixels, int nPitch)
 {
-    Window* window = FindWindow(hWindow);
-    if (!window || !HasContext())
+    Window* pWindow = FindWindow(hWindow);
+    if (!pWindow || !HasContext())
         return;
-    const Surface& picture = *window->picture;
-    const LONG left = std::max(rect.left, 0), top = std::max(rect.top, 0);
-    const LONG right = std::min(rect.right, LONG(picture.GetPixelWidth())), bottom = std::min(rect.bottom, LONG(picture.GetPixelHeight()));
-    if (left < right && top < bottom) {
-        const size_t rowPixels = nPitch / sizeof(DWORD);
-        glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(rowPixels));
-        glTextureSubImage2D(picture.GetData().GetName(), 0, left, top, right - left, bottom - top, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
-                            pPixels + (top - rect.top) * rowPixels + (left - rect.left));
+    const Surface& picture = *pWindow->picture;
+    const LONG nLeft = std::max(rect.left, 0), nTop = std::max(rect.top, 0);
+    const LONG nRight = std::min(rect.right, LONG(picture.GetPixelWidth())),
+               nBottom = std::min(rect.bottom, LONG(picture.GetPixelHeight()));
+    if (nLeft < nRight && nTop < nBottom) {
+        const size_t nRowPixels = nPitch / sizeof(DWORD);
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(nRowPixels));
+        glTextureSubImage2D(picture.GetData().GetName(), 0, nLeft, nTop, nRight - nLeft, nBottom - nTop, GL_BGRA,
+                            GL_UNSIGNED_INT_8_8_8_8_REV, pPixels + (nTop - rect.top) * nRowPixels + (nLeft - rect.left));
         glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     }
-    ShowWindow(hWindow, *window);
+    ShowWindow(hWindow, *pWindow);
 }
 
 void D3DShowWindow(HWND hWindow)
 {
-    if (Window* window = FindWindow(hWindow); window && HasContext())
-        ShowWindow(hWindow, *window);
+    if (Window* pWindow = FindWindow(hWindow); pWindow && HasContext())
+        ShowWindow(hWindow, *pWindow);
 }
 
 bool D3DShowNow(HWND hWindow)
 {
-    D3DWindowHost* host = GetWindowHost();
-    return !host || host->ShowNow(hWindow);
+    D3DWindowHost* pHost = GetWindowHost();
+    return !pHost || pHost->ShowNow(hWindow);
 }
 
 void D3DReleaseWindow(HWND hWindow)
 {
-    if (Window* window = FindWindow(hWindow)) {
+    if (Window* pWindow = FindWindow(hWindow)) {
         if (HasContext())
-            DestroySurface(window->surface);
+            DestroySurface(pWindow->surface);
         GetWindows().erase(hWindow);
     }
 }

@@ -58,68 +58,69 @@ class ID3DXEffectPool : public D3DObject
 class ID3DXEffect : public D3DObject
 {
 public:
-    virtual HRESULT GetDesc(D3DXEFFECT_DESC* desc) = 0;
-    virtual D3DXHANDLE GetParameter(D3DXHANDLE parent, UINT index) = 0;
-    virtual D3DXHANDLE GetParameterByName(D3DXHANDLE parent, const char* name) = 0;
-    virtual HRESULT GetParameterDesc(D3DXHANDLE parameter, D3DXPARAMETER_DESC* desc) = 0;
-    virtual D3DXHANDLE GetTechnique(UINT index) = 0;
-    virtual D3DXHANDLE GetTechniqueByName(const char* name) = 0;
-    virtual HRESULT GetTechniqueDesc(D3DXHANDLE technique, D3DXTECHNIQUE_DESC* desc) = 0;
-    virtual D3DXHANDLE GetPass(D3DXHANDLE technique, UINT index) = 0;
-    virtual HRESULT GetPassDesc(D3DXHANDLE pass, D3DXPASS_DESC* desc) = 0;
+    virtual HRESULT GetDesc(D3DXEFFECT_DESC* pDesc) = 0;
+    virtual D3DXHANDLE GetParameter(D3DXHANDLE pParent, UINT nIndex) = 0;
+    virtual D3DXHANDLE GetParameterByName(D3DXHANDLE pParent, const char* szName) = 0;
+    virtual HRESULT GetParameterDesc(D3DXHANDLE pParameter, D3DXPARAMETER_DESC* pDesc) = 0;
+    virtual D3DXHANDLE GetTechnique(UINT nIndex) = 0;
+    virtual D3DXHANDLE GetTechniqueByName(const char* szName) = 0;
+    virtual HRESULT GetTechniqueDesc(D3DXHANDLE pTechnique, D3DXTECHNIQUE_DESC* pDesc) = 0;
+    virtual D3DXHANDLE GetPass(D3DXHANDLE pTechnique, UINT nIndex) = 0;
+    virtual HRESULT GetPassDesc(D3DXHANDLE pPass, D3DXPASS_DESC* pDesc) = 0;
 
     /// The first technique is current at the start.
-    virtual HRESULT SetTechnique(D3DXHANDLE technique) = 0;
+    virtual HRESULT SetTechnique(D3DXHANDLE pTechnique) = 0;
     /// `passes` may be null. Unless told not to, End puts back the states, textures and shaders that the technique sets.
-    virtual HRESULT Begin(UINT* passes, DWORD flags) = 0;
-    virtual HRESULT BeginPass(UINT pass) = 0;
+    virtual HRESULT Begin(UINT* pPasses, DWORD nFlags) = 0;
+    virtual HRESULT BeginPass(UINT nPass) = 0;
     /// Sends values and textures set since BeginPass; states that the program set stay.
     virtual HRESULT CommitChanges() = 0;
     virtual HRESULT EndPass() = 0;
     virtual HRESULT End() = 0;
 
     // A handle of 0 or of a name that this effect lacks gives D3DERR_INVALIDCALL. Arrays are cut to the declared length.
-    virtual HRESULT SetFloat(D3DXHANDLE parameter, float value) = 0;
-    virtual HRESULT SetFloatArray(D3DXHANDLE parameter, const float* values, UINT count) = 0;
-    virtual HRESULT SetVector(D3DXHANDLE parameter, const D3DXVECTOR4* vector) = 0;
-    virtual HRESULT SetVectorArray(D3DXHANDLE parameter, const D3DXVECTOR4* vectors, UINT count) = 0;
-    virtual HRESULT SetMatrix(D3DXHANDLE parameter, const D3DXMATRIX* matrix) = 0;
-    virtual HRESULT SetMatrixArray(D3DXHANDLE parameter, const D3DXMATRIX* matrices, UINT count) = 0;
-    virtual HRESULT SetTexture(D3DXHANDLE parameter, IDirect3DBaseTexture9* texture) = 0;
+    virtual HRESULT SetFloat(D3DXHANDLE pParameter, float fValue) = 0;
+    virtual HRESULT SetFloatArray(D3DXHANDLE pParameter, const float* pValues, UINT nCount) = 0;
+    virtual HRESULT SetVector(D3DXHANDLE pParameter, const D3DXVECTOR4* pVector) = 0;
+    virtual HRESULT SetVectorArray(D3DXHANDLE pParameter, const D3DXVECTOR4* pVectors, UINT nCount) = 0;
+    virtual HRESULT SetMatrix(D3DXHANDLE pParameter, const D3DXMATRIX* pMatrix) = 0;
+    virtual HRESULT SetMatrixArray(D3DXHANDLE pParameter, const D3DXMATRIX* pMatrices, UINT nCount) = 0;
+    virtual HRESULT SetTexture(D3DXHANDLE pParameter, IDirect3DBaseTexture9* pTexture) = 0;
     /// The packed values; D3DX_DEFAULT bytes = all of them. A texture gives a new reference.
-    virtual HRESULT GetValue(D3DXHANDLE parameter, void* data, UINT bytes) = 0;
+    virtual HRESULT GetValue(D3DXHANDLE pParameter, void* pData, UINT nBytes) = 0;
 };
 
-HRESULT D3DXCreateEffect(IDirect3DDevice9* device, const void* text, UINT bytes, const D3DXMACRO* macros, ID3DXInclude* include,
-                         DWORD flags, ID3DXEffectPool* pool, ID3DXEffect** effect, ID3DXBuffer** errors);
+HRESULT D3DXCreateEffect(IDirect3DDevice9* pDevice, const void* pText, UINT nBytes, const D3DXMACRO* pMacros, ID3DXInclude* pInclude,
+                         DWORD nFlags, ID3DXEffectPool* pPool, ID3DXEffect** ppEffect, ID3DXBuffer** ppErrors);
 /// Without an include handler, includes are found beside the file.
-HRESULT D3DXCreateEffectFromFileA(IDirect3DDevice9* device, const char* name, const D3DXMACRO* macros, ID3DXInclude* include, DWORD flags,
-                                  ID3DXEffectPool* pool, ID3DXEffect** effect, ID3DXBuffer** errors);
-HRESULT D3DXCreateEffectPool(ID3DXEffectPool** pool);
+HRESULT D3DXCreateEffectFromFileA(IDirect3DDevice9* pDevice, const char* szName, const D3DXMACRO* pMacros, ID3DXInclude* pInclude,
+                                  DWORD nFlags, ID3DXEffectPool* pPool, ID3DXEffect** ppEffect, ID3DXBuffer** ppErrors);
+HRESULT D3DXCreateEffectPool(ID3DXEffectPool** ppPool);
 
 // Textures: default sizes and format UNKNOWN mean the file's; levels 0 or D3DX_DEFAULT a full chain
 
-HRESULT D3DXCreateTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* data, UINT size, UINT width, UINT height, UINT levels,
-                                            DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey,
-                                            D3DXIMAGE_INFO* info, void* palette, IDirect3DTexture9** texture);
-HRESULT D3DXCreateCubeTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* data, UINT size, UINT edge, UINT levels, DWORD usage,
-                                                D3DFORMAT format, D3DPOOL pool, DWORD filter, DWORD mipFilter, D3DCOLOR colourKey,
-                                                D3DXIMAGE_INFO* info, void* palette, IDirect3DCubeTexture9** texture);
-HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* data, UINT size, UINT width, UINT height,
-                                                  UINT depth, UINT levels, DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD filter,
-                                                  DWORD mipFilter, D3DCOLOR colourKey, D3DXIMAGE_INFO* info, void* palette,
-                                                  IDirect3DVolumeTexture9** texture);
+HRESULT D3DXCreateTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, UINT nWidth, UINT nHeight,
+                                            UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, DWORD nFilter, DWORD nMipFilter,
+                                            D3DCOLOR nColourKey, D3DXIMAGE_INFO* pInfo, void* pPalette, IDirect3DTexture9** ppTexture);
+HRESULT D3DXCreateCubeTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, UINT nEdge, UINT nLevels,
+                                                DWORD nUsage, D3DFORMAT format, D3DPOOL pool, DWORD nFilter, DWORD nMipFilter,
+                                                D3DCOLOR nColourKey, D3DXIMAGE_INFO* pInfo, void* pPalette,
+                                                IDirect3DCubeTexture9** ppTexture);
+HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, UINT nWidth, UINT nHeight,
+                                                  UINT nDepth, UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, DWORD nFilter,
+                                                  DWORD nMipFilter, D3DCOLOR nColourKey, D3DXIMAGE_INFO* pInfo, void* pPalette,
+                                                  IDirect3DVolumeTexture9** ppTexture);
 
-HRESULT D3DXGetImageInfoFromFileA(const char* name, D3DXIMAGE_INFO* info);
+HRESULT D3DXGetImageInfoFromFileA(const char* szName, D3DXIMAGE_INFO* pInfo);
 
 /// Between any formats; the nearest texel when sizes differ. A null rectangle is the whole surface.
-HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* dest, const void* destPalette, const RECT* destRect, IDirect3DSurface9* source,
-                                   const void* sourcePalette, const RECT* sourceRect, DWORD filter, D3DCOLOR colourKey);
-HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* dest, const void* destPalette, const RECT* destRect, const void* bits,
-                                  D3DFORMAT format, UINT pitch, const void* sourcePalette, const RECT* sourceRect, DWORD filter,
-                                  D3DCOLOR colourKey);
-HRESULT D3DXSaveSurfaceToFileA(const char* name, D3DXIMAGE_FILEFORMAT fileFormat, IDirect3DSurface9* surface, const void* palette,
-                               const RECT* sourceRect);
+HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* pDest, const void* pDestPalette, const RECT* pDestRect, IDirect3DSurface9* pSource,
+                                   const void* pSourcePalette, const RECT* pSourceRect, DWORD nFilter, D3DCOLOR nColourKey);
+HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* pDest, const void* pDestPalette, const RECT* pDestRect, const void* pBits,
+                                  D3DFORMAT format, UINT nPitch, const void* pSourcePalette, const RECT* pSourceRect, DWORD nFilter,
+                                  D3DCOLOR nColourKey);
+HRESULT D3DXSaveSurfaceToFileA(const char* szName, D3DXIMAGE_FILEFORMAT fileFormat, IDirect3DSurface9* pSurface, const void* pPalette,
+                               const RECT* pSourceRect);
 
 // Fonts
 
@@ -131,12 +132,12 @@ class ID3DXFont : public D3DObject
 {
 public:
     /// From the rectangle's upper left corner; "\n" starts a line. Count -1: up to the closing zero. Gives the height.
-    virtual int DrawText(ID3DXSprite* sprite, const char* text, int count, RECT* rect, DWORD format, D3DCOLOR colour) = 0;
+    virtual int DrawText(ID3DXSprite* pSprite, const char* szText, int nCount, RECT* pRect, DWORD nFormat, D3DCOLOR nColour) = 0;
 };
 
 /// A positive height is ascent and descent together, in pixels.
-HRESULT D3DXCreateFont(IDirect3DDevice9* device, int height, UINT width, UINT weight, UINT levels, BOOL italic, DWORD charset,
-                       DWORD precision, DWORD quality, DWORD pitch, const char* face, ID3DXFont** font);
+HRESULT D3DXCreateFont(IDirect3DDevice9* pDevice, int nHeight, UINT nWidth, UINT nWeight, UINT nLevels, BOOL bItalic, DWORD nCharset,
+                       DWORD nPrecision, DWORD nQuality, DWORD nPitch, const char* szFace, ID3DXFont** ppFont);
 
 // Meshes
 
@@ -144,9 +145,9 @@ class ID3DXMesh : public D3DObject
 {
 public:
     /// With the states and transforms set now. There is one subset, 0.
-    virtual HRESULT DrawSubset(DWORD subset) = 0;
+    virtual HRESULT DrawSubset(DWORD nSubset) = 0;
 };
 
 /// Along Z, its middle on the origin; `radius1` at the negative end.
-HRESULT D3DXCreateCylinder(IDirect3DDevice9* device, float radius1, float radius2, float length, UINT slices, UINT stacks, ID3DXMesh** mesh,
-                           ID3DXBuffer** adjacency);
+HRESULT D3DXCreateCylinder(IDirect3DDevice9* pDevice, float fRadius1, float fRadius2, float fLength, UINT nSlices, UINT nStacks,
+                           ID3DXMesh** ppMesh, ID3DXBuffer** ppAdjacency);

@@ -22,22 +22,22 @@ std::deque<D3DXName>& Indices(D3DXName::Kind kind)
 
 D3DXHANDLE InternName(const std::string& name)
 {
-    const auto [entry, isNew] = Names().try_emplace(name);
-    if (isNew)
+    const auto [entry, bIsNew] = Names().try_emplace(name);
+    if (bIsNew)
         entry->second = {D3DXName::Parameter, UINT(Names().size()) - 1, name};
     return &entry->second;
 }
 
-D3DXHANDLE FindName(const char* name)
+D3DXHANDLE FindName(const char* szName)
 {
-    const auto found = Names().find(std::string_view(name));
+    const auto found = Names().find(std::string_view(szName));
     return found == Names().end() ? nullptr : &found->second;
 }
 
-D3DXHANDLE InternIndex(D3DXName::Kind kind, UINT index)
+D3DXHANDLE InternIndex(D3DXName::Kind kind, UINT nIndex)
 {
     std::deque<D3DXName>& indices = Indices(kind);
-    while (indices.size() <= index)
+    while (indices.size() <= nIndex)
         indices.push_back({kind, UINT(indices.size()), ""});
-    return &indices[index];
+    return &indices[nIndex];
 }

@@ -19,5 +19,5 @@ struct D3DXName
 /// The handle of a parameter name, the same for the whole run.
 D3DXHANDLE InternName(const std::string& name);
 /// 0 when no effect has had a parameter of that name.
-D3DXHANDLE FindName(const char* name);
-D3DXHANDLE InternIndex(D3DXName::Kind kind, UINT index);
+D3DXHANDLE FindName(const char* szName);
+D3DXHANDLE InternIndex(D3DXName::Kind kind, UINT nIndex);

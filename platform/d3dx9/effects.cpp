@@ -30,11 +30,11 @@ public:
                 value.texture->Release();
     }
 
-    Value& Get(UINT name)
+    Value& Get(UINT nName)
     {
-        if (m_Values.size() <= name)
-            m_Values.resize(name + 1);
-        return m_Values[name];
+        if (m_Values.size() <= nName)
+            m_Values.resize(nName + 1);
+        return m_Values[nName];
     }
     UINT GetVersion() const { return m_nVersion; }
     void MarkChanged(Value& value) { value.version = ++m_nVersion; }
@@ -46,14 +46,14 @@ private:
 
 /// Equal shaders of all effects are one, so that their programs are linked once.
 template <typename Shader>
-Shader* FindShader(IDirect3DDevice9* device, const std::vector<DWORD>& words, HRESULT (IDirect3DDevice9::*create)(const DWORD*, Shader**))
+Shader* FindShader(IDirect3DDevice9* pDevice, const std::vector<DWORD>& words, HRESULT (IDirect3DDevice9::*create)(const DWORD*, Shader**))
 {
     static std::map<std::vector<DWORD>, Shader*> shaders;   // kept for the process
     if (words.empty())
         return nullptr;
     Shader*& shader = shaders[words];
     if (!shader)
-        (device->*create)(words.data(), &shader);
+        (pDevice->*create)(words.data(), &shader);
     return shader;
 }
 
@@ -73,33 +73,33 @@ struct EffectClass
     std::vector<UINT> sharedParameters;              // the declaration asks for the pool's value
     std::vector<std::vector<PassShaders>> shaders;   // by technique and pass
 
-    EffectClass(std::shared_ptr<const EffectProgram> compiled, IDirect3DDevice9* device) : program(std::move(compiled))
+    EffectClass(std::shared_ptr<const EffectProgram> compiled, IDirect3DDevice9* pDevice) : program(std::move(compiled))
     {
         for (const EffectParameter& parameter : program->parameters) {
-            const D3DXHANDLE name = InternName(parameter.name);
-            if (parameters.size() <= name->number)
-                parameters.resize(name->number + 1, -1);
-            parameters[name->number] = int(names.size());
+            const D3DXHANDLE pName = InternName(parameter.name);
+            if (parameters.size() <= pName->number)
+                parameters.resize(pName->number + 1, -1);
+            parameters[pName->number] = int(names.size());
             if (parameter.shared)
                 sharedParameters.push_back(UINT(names.size()));
-            names.push_back(name);
+            names.push_back(pName);
         }
         for (const EffectTechnique& technique : program->techniques) {
             techniques.push_back(InternIndex(D3DXName::Technique, UINT(techniques.size())));
             std::vector<PassShaders>& passes = shaders.emplace_back();
             for (const EffectPass& pass : technique.passes)
-                passes.push_back({FindShader(device, pass.vertexShader, &IDirect3DDevice9::CreateVertexShader),
-                                  FindShader(device, pass.pixelShader, &IDirect3DDevice9::CreatePixelShader)});
+                passes.push_back({FindShader(pDevice, pass.vertexShader, &IDirect3DDevice9::CreateVertexShader),
+                                  FindShader(pDevice, pass.pixelShader, &IDirect3DDevice9::CreatePixelShader)});
         }
     }
 };
 
-const EffectClass& FindClass(const std::shared_ptr<const EffectProgram>& program, IDirect3DDevice9* device)
+const EffectClass& FindClass(const std::shared_ptr<const EffectProgram>& program, IDirect3DDevice9* pDevice)
 {
     static std::map<const EffectProgram*, std::unique_ptr<const EffectClass>> classes;
     std::unique_ptr<const EffectClass>& found = classes[program.get()];
     if (!found)
-        found = std::make_unique<const EffectClass>(program, device);
+        found = std::make_unique<const EffectClass>(program, pDevice);
     return *found;
 }
 
@@ -107,39 +107,39 @@ const EffectClass& FindClass(const std::shared_ptr<const EffectProgram>& program
 class SavedState
 {
 public:
-    void Save(IDirect3DDevice9* device, const EffectProgram& program, const EffectTechnique& technique)
+    void Save(IDirect3DDevice9* pDevice, const EffectProgram& program, const EffectTechnique& technique)
     {
-        device->GetVertexShader(&m_pVertexShader);
-        device->GetPixelShader(&m_pPixelShader);
+        pDevice->GetVertexShader(&m_pVertexShader);
+        pDevice->GetPixelShader(&m_pPixelShader);
         for (const EffectPass& pass : technique.passes) {
             for (const EffectRenderState& state : pass.states) {
-                DWORD value = 0;
-                device->GetRenderState(state.type, &value);
-                m_RenderStates.push_back({state.type, value});
+                DWORD nValue = 0;
+                pDevice->GetRenderState(state.type, &nValue);
+                m_RenderStates.push_back({state.type, nValue});
             }
-            for (const UINT sampler : pass.samplers)
-                SaveSampler(device, program.samplers[sampler]);
+            for (const UINT nSampler : pass.samplers)
+                SaveSampler(pDevice, program.samplers[nSampler]);
         }
     }
 
-    void Restore(IDirect3DDevice9* device)
+    void Restore(IDirect3DDevice9* pDevice)
     {
-        device->SetVertexShader(m_pVertexShader);
-        device->SetPixelShader(m_pPixelShader);
+        pDevice->SetVertexShader(m_pVertexShader);
+        pDevice->SetPixelShader(m_pPixelShader);
         for (const EffectRenderState& state : m_RenderStates)
-            device->SetRenderState(state.type, state.value);
+            pDevice->SetRenderState(state.type, state.value);
         for (const SamplerValue& state : m_SamplerStates)
-            device->SetSamplerState(state.stage, state.type, state.value);
+            pDevice->SetSamplerState(state.stage, state.type, state.value);
         for (const StageTexture& saved : m_Textures)
-            device->SetTexture(saved.stage, saved.texture);
+            pDevice->SetTexture(saved.stage, saved.texture);
         Forget();
     }
 
     void Forget()
     {
-        for (D3DObject* object : {static_cast<D3DObject*>(m_pVertexShader), static_cast<D3DObject*>(m_pPixelShader)})
-            if (object)
-                object->Release();
+        for (D3DObject* pObject : {static_cast<D3DObject*>(m_pVertexShader), static_cast<D3DObject*>(m_pPixelShader)})
+            if (pObject)
+                pObject->Release();
         m_pVertexShader = nullptr;
         m_pPixelShader = nullptr;
         for (const StageTexture& saved : m_Textures)
@@ -163,18 +163,18 @@ private:
         IDirect3DBaseTexture9* texture;
     };
 
-    void SaveSampler(IDirect3DDevice9* device, const EffectSampler& sampler)
+    void SaveSampler(IDirect3DDevice9* pDevice, const EffectSampler& sampler)
     {
         for (const EffectSamplerState& state : sampler.states) {
-            DWORD value = 0;
-            device->GetSamplerState(sampler.stage, state.type, &value);
-            m_SamplerStates.push_back({sampler.stage, state.type, value});
+            DWORD nValue = 0;
+            pDevice->GetSamplerState(sampler.stage, state.type, &nValue);
+            m_SamplerStates.push_back({sampler.stage, state.type, nValue});
         }
         if (sampler.texture < 0)
             return;
-        IDirect3DBaseTexture9* texture = nullptr;
-        device->GetTexture(sampler.stage, &texture);
-        m_Textures.push_back({sampler.stage, texture});
+        IDirect3DBaseTexture9* pTexture = nullptr;
+        pDevice->GetTexture(sampler.stage, &pTexture);
+        m_Textures.push_back({sampler.stage, pTexture});
     }
 
     IDirect3DVertexShader9* m_pVertexShader = nullptr;
@@ -187,16 +187,16 @@ private:
 class Effect final : public ID3DXEffect
 {
 public:
-    Effect(const EffectClass& effectClass, EffectPool* pool)
-        : m_Class(effectClass), m_Program(*effectClass.program), m_Values(m_Program), m_pPool(pool)
+    Effect(const EffectClass& effectClass, EffectPool* pPool)
+        : m_Class(effectClass), m_Program(*effectClass.program), m_Values(m_Program), m_pPool(pPool)
     {
-        if (!pool)
+        if (!pPool)
             return;
-        pool->AddRef();
+        pPool->AddRef();
         m_SeenVersions.resize(m_Class.sharedParameters.size());
-        for (const UINT parameter : m_Class.sharedParameters)
-            if (pool->Get(m_Class.names[parameter]->number).version == 0)
-                Publish(parameter);
+        for (const UINT nParameter : m_Class.sharedParameters)
+            if (pPool->Get(m_Class.names[nParameter]->number).version == 0)
+                Publish(nParameter);
     }
 
     ~Effect() override
@@ -206,123 +206,123 @@ public:
             m_pPool->Release();
     }
 
-    HRESULT GetDesc(D3DXEFFECT_DESC* desc) override
+    HRESULT GetDesc(D3DXEFFECT_DESC* pDesc) override
     {
-        if (!desc)
+        if (!pDesc)
             return D3DERR_INVALIDCALL;
-        *desc = {"", UINT(m_Program.parameters.size()), UINT(m_Program.techniques.size()), m_Program.functions};
+        *pDesc = {"", UINT(m_Program.parameters.size()), UINT(m_Program.techniques.size()), m_Program.functions};
         return D3D_OK;
     }
 
-    D3DXHANDLE GetParameter(D3DXHANDLE parent, UINT index) override
+    D3DXHANDLE GetParameter(D3DXHANDLE pParent, UINT nIndex) override
     {
-        return parent || index >= m_Class.names.size() ? nullptr : m_Class.names[index];
+        return pParent || nIndex >= m_Class.names.size() ? nullptr : m_Class.names[nIndex];
     }
 
-    D3DXHANDLE GetParameterByName(D3DXHANDLE parent, const char* name) override
+    D3DXHANDLE GetParameterByName(D3DXHANDLE pParent, const char* szName) override
     {
-        const D3DXHANDLE handle = parent || !name ? nullptr : FindName(name);
-        return Find(handle) < 0 ? nullptr : handle;
+        const D3DXHANDLE pHandle = pParent || !szName ? nullptr : FindName(szName);
+        return Find(pHandle) < 0 ? nullptr : pHandle;
     }
 
-    HRESULT GetParameterDesc(D3DXHANDLE handle, D3DXPARAMETER_DESC* desc) override
+    HRESULT GetParameterDesc(D3DXHANDLE pHandle, D3DXPARAMETER_DESC* pDesc) override
     {
-        const int index = Find(handle);
-        if (index < 0 || !desc)
+        const int nIndex = Find(pHandle);
+        if (nIndex < 0 || !pDesc)
             return D3DERR_INVALIDCALL;
-        const EffectParameter& parameter = m_Program.parameters[size_t(index)];
-        *desc = {};
-        desc->Name = parameter.name.c_str();
-        desc->Semantic = parameter.semantic.empty() ? nullptr : parameter.semantic.c_str();
-        desc->Class = parameter.kind;
-        desc->Type = parameter.type;
-        desc->Bytes = sizeof(IDirect3DBaseTexture9*);
+        const EffectParameter& parameter = m_Program.parameters[size_t(nIndex)];
+        *pDesc = {};
+        pDesc->Name = parameter.name.c_str();
+        pDesc->Semantic = parameter.semantic.empty() ? nullptr : parameter.semantic.c_str();
+        pDesc->Class = parameter.kind;
+        pDesc->Type = parameter.type;
+        pDesc->Bytes = sizeof(IDirect3DBaseTexture9*);
         if (!parameter.IsTexture()) {
-            desc->Rows = parameter.rows;
-            desc->Columns = parameter.columns;
-            desc->Elements = parameter.elements;
-            desc->Bytes = parameter.AllRows() * parameter.columns * UINT(sizeof(float));
+            pDesc->Rows = parameter.rows;
+            pDesc->Columns = parameter.columns;
+            pDesc->Elements = parameter.elements;
+            pDesc->Bytes = parameter.AllRows() * parameter.columns * UINT(sizeof(float));
         }
         return D3D_OK;
     }
 
-    D3DXHANDLE GetTechnique(UINT index) override { return index < m_Class.techniques.size() ? m_Class.techniques[index] : nullptr; }
+    D3DXHANDLE GetTechnique(UINT nIndex) override { return nIndex < m_Class.techniques.size() ? m_Class.techniques[nIndex] : nullptr; }
 
-    D3DXHANDLE GetTechniqueByName(const char* name) override
+    D3DXHANDLE GetTechniqueByName(const char* szName) override
     {
-        for (UINT i = 0; name && i < m_Program.techniques.size(); i++)
-            if (m_Program.techniques[i].name == name)
+        for (UINT i = 0; szName && i < m_Program.techniques.size(); i++)
+            if (m_Program.techniques[i].name == szName)
                 return m_Class.techniques[i];
         return nullptr;
     }
 
-    HRESULT GetTechniqueDesc(D3DXHANDLE handle, D3DXTECHNIQUE_DESC* desc) override
+    HRESULT GetTechniqueDesc(D3DXHANDLE pHandle, D3DXTECHNIQUE_DESC* pDesc) override
     {
-        if (!IsTechnique(handle) || !desc)
+        if (!IsTechnique(pHandle) || !pDesc)
             return D3DERR_INVALIDCALL;
-        const EffectTechnique& technique = m_Program.techniques[handle->number];
-        *desc = {technique.name.c_str(), UINT(technique.passes.size()), 0};
+        const EffectTechnique& technique = m_Program.techniques[pHandle->number];
+        *pDesc = {technique.name.c_str(), UINT(technique.passes.size()), 0};
         return D3D_OK;
     }
 
     /// Pass handles count through the passes of all techniques.
-    D3DXHANDLE GetPass(D3DXHANDLE technique, UINT index) override
+    D3DXHANDLE GetPass(D3DXHANDLE pTechnique, UINT nIndex) override
     {
-        if (!IsTechnique(technique) || index >= m_Program.techniques[technique->number].passes.size())
+        if (!IsTechnique(pTechnique) || nIndex >= m_Program.techniques[pTechnique->number].passes.size())
             return nullptr;
-        for (UINT before = 0; before < technique->number; before++)
-            index += UINT(m_Program.techniques[before].passes.size());
-        return InternIndex(D3DXName::Pass, index);
+        for (UINT nBefore = 0; nBefore < pTechnique->number; nBefore++)
+            nIndex += UINT(m_Program.techniques[nBefore].passes.size());
+        return InternIndex(D3DXName::Pass, nIndex);
     }
 
-    HRESULT GetPassDesc(D3DXHANDLE handle, D3DXPASS_DESC* desc) override
+    HRESULT GetPassDesc(D3DXHANDLE pHandle, D3DXPASS_DESC* pDesc) override
     {
-        if (!handle || handle->kind != D3DXName::Pass || !desc)
+        if (!pHandle || pHandle->kind != D3DXName::Pass || !pDesc)
             return D3DERR_INVALIDCALL;
-        UINT index = handle->number;
+        UINT nIndex = pHandle->number;
         for (const EffectTechnique& technique : m_Program.techniques) {
-            if (index < technique.passes.size()) {
-                const EffectPass& pass = technique.passes[index];
+            if (nIndex < technique.passes.size()) {
+                const EffectPass& pass = technique.passes[nIndex];
                 const auto function = [](const std::vector<DWORD>& words) { return words.empty() ? nullptr : words.data(); };
-                *desc = {pass.name.c_str(), 0, function(pass.vertexShader), function(pass.pixelShader)};
+                *pDesc = {pass.name.c_str(), 0, function(pass.vertexShader), function(pass.pixelShader)};
                 return D3D_OK;
             }
-            index -= UINT(technique.passes.size());
+            nIndex -= UINT(technique.passes.size());
         }
         return D3DERR_INVALIDCALL;
     }
 
-    HRESULT SetTechnique(D3DXHANDLE handle) override
+    HRESULT SetTechnique(D3DXHANDLE pHandle) override
     {
-        if (!IsTechnique(handle))
+        if (!IsTechnique(pHandle))
             return D3DERR_INVALIDCALL;
-        m_nTechnique = handle->number;
+        m_nTechnique = pHandle->number;
         return D3D_OK;
     }
 
-    HRESULT Begin(UINT* passes, DWORD flags) override
+    HRESULT Begin(UINT* pPasses, DWORD nFlags) override
     {
         m_pDevice = D3DCurrentDevice();
         if (!m_pDevice || m_nTechnique >= m_Program.techniques.size())
             return D3DERR_INVALIDCALL;
         const EffectTechnique& technique = m_Program.techniques[m_nTechnique];
-        if (passes)
-            *passes = UINT(technique.passes.size());
+        if (pPasses)
+            *pPasses = UINT(technique.passes.size());
         m_Saved.Forget();
-        m_bRestores = !(flags & D3DXFX_DONOTSAVESTATE);
+        m_bRestores = !(nFlags & D3DXFX_DONOTSAVESTATE);
         if (m_bRestores)
             m_Saved.Save(m_pDevice, m_Program, technique);
         m_pPass = nullptr;
         return D3D_OK;
     }
 
-    HRESULT BeginPass(UINT index) override
+    HRESULT BeginPass(UINT nIndex) override
     {
-        if (!m_pDevice || index >= m_Program.techniques[m_nTechnique].passes.size())
+        if (!m_pDevice || nIndex >= m_Program.techniques[m_nTechnique].passes.size())
             return D3DERR_INVALIDCALL;
-        m_pPass = &m_Program.techniques[m_nTechnique].passes[index];
+        m_pPass = &m_Program.techniques[m_nTechnique].passes[nIndex];
         if (m_pPassOfStates != m_pPass || m_nStateChanges != D3DStateChanges())
-            SetStates(m_Class.shaders[m_nTechnique][index]);
+            SetStates(m_Class.shaders[m_nTechnique][nIndex]);
         m_bChanged = true;   // others have drawn since
         return CommitChanges();
     }
@@ -334,8 +334,8 @@ public:
         TakeSharedValues();
         if (!std::exchange(m_bChanged, false))
             return D3D_OK;
-        for (const UINT index : m_pPass->samplers) {
-            const EffectSampler& sampler = m_Program.samplers[index];
+        for (const UINT nIndex : m_pPass->samplers) {
+            const EffectSampler& sampler = m_Program.samplers[nIndex];
             if (sampler.texture >= 0)
                 m_pDevice->SetTexture(sampler.stage, m_Values.GetTexture(size_t(sampler.texture)));
         }
@@ -362,84 +362,84 @@ public:
         return D3D_OK;
     }
 
-    HRESULT SetFloat(D3DXHANDLE handle, float value) override { return SetFloatArray(handle, &value, 1); }
+    HRESULT SetFloat(D3DXHANDLE pHandle, float fValue) override { return SetFloatArray(pHandle, &fValue, 1); }
 
-    HRESULT SetFloatArray(D3DXHANDLE handle, const float* values, UINT count) override
+    HRESULT SetFloatArray(D3DXHANDLE pHandle, const float* pValues, UINT nCount) override
     {
-        return Change(handle, values, [&](const EffectParameter& parameter) { m_Values.SetPacked(parameter, values, count); });
+        return Change(pHandle, pValues, [&](const EffectParameter& parameter) { m_Values.SetPacked(parameter, pValues, nCount); });
     }
 
-    HRESULT SetVector(D3DXHANDLE handle, const D3DXVECTOR4* vector) override { return SetVectorArray(handle, vector, 1); }
+    HRESULT SetVector(D3DXHANDLE pHandle, const D3DXVECTOR4* pVector) override { return SetVectorArray(pHandle, pVector, 1); }
 
-    HRESULT SetVectorArray(D3DXHANDLE handle, const D3DXVECTOR4* vectors, UINT count) override
+    HRESULT SetVectorArray(D3DXHANDLE pHandle, const D3DXVECTOR4* pVectors, UINT nCount) override
     {
-        return Change(handle, vectors, [&](const EffectParameter& parameter) { m_Values.SetRows(parameter, &vectors->x, count, 4); });
+        return Change(pHandle, pVectors, [&](const EffectParameter& parameter) { m_Values.SetRows(parameter, &pVectors->x, nCount, 4); });
     }
 
-    HRESULT SetMatrix(D3DXHANDLE handle, const D3DXMATRIX* matrix) override { return SetMatrixArray(handle, matrix, 1); }
+    HRESULT SetMatrix(D3DXHANDLE pHandle, const D3DXMATRIX* pMatrix) override { return SetMatrixArray(pHandle, pMatrix, 1); }
 
-    HRESULT SetMatrixArray(D3DXHANDLE handle, const D3DXMATRIX* matrices, UINT count) override
+    HRESULT SetMatrixArray(D3DXHANDLE pHandle, const D3DXMATRIX* pMatrices, UINT nCount) override
     {
-        return Change(handle, matrices, [&](const EffectParameter& parameter) { m_Values.SetMatrices(parameter, matrices, count); });
+        return Change(pHandle, pMatrices, [&](const EffectParameter& parameter) { m_Values.SetMatrices(parameter, pMatrices, nCount); });
     }
 
-    HRESULT SetTexture(D3DXHANDLE handle, IDirect3DBaseTexture9* texture) override
+    HRESULT SetTexture(D3DXHANDLE pHandle, IDirect3DBaseTexture9* pTexture) override
     {
-        const int index = Find(handle);
-        if (index < 0 || !m_Program.parameters[size_t(index)].IsTexture())
+        const int nIndex = Find(pHandle);
+        if (nIndex < 0 || !m_Program.parameters[size_t(nIndex)].IsTexture())
             return D3DERR_INVALIDCALL;
-        m_Values.SetTexture(size_t(index), texture);
+        m_Values.SetTexture(size_t(nIndex), pTexture);
         m_bChanged = true;
-        if (m_pPool && m_Program.parameters[size_t(index)].shared)
-            Publish(UINT(index));
+        if (m_pPool && m_Program.parameters[size_t(nIndex)].shared)
+            Publish(UINT(nIndex));
         return D3D_OK;
     }
 
-    HRESULT GetValue(D3DXHANDLE handle, void* data, UINT bytes) override
+    HRESULT GetValue(D3DXHANDLE pHandle, void* pData, UINT nBytes) override
     {
-        const int index = Find(handle);
-        if (index < 0 || !data)
+        const int nIndex = Find(pHandle);
+        if (nIndex < 0 || !pData)
             return D3DERR_INVALIDCALL;
         TakeSharedValues();
-        const EffectParameter& parameter = m_Program.parameters[size_t(index)];
+        const EffectParameter& parameter = m_Program.parameters[size_t(nIndex)];
         if (!parameter.IsTexture()) {
-            m_Values.GetPacked(parameter, static_cast<DWORD*>(data), bytes / sizeof(DWORD));
+            m_Values.GetPacked(parameter, static_cast<DWORD*>(pData), nBytes / sizeof(DWORD));
             return D3D_OK;
         }
-        IDirect3DBaseTexture9* texture = m_Values.GetTexture(size_t(index));
-        if (bytes < sizeof(texture))
+        IDirect3DBaseTexture9* pTexture = m_Values.GetTexture(size_t(nIndex));
+        if (nBytes < sizeof(pTexture))
             return D3DERR_INVALIDCALL;
-        if (texture)
-            texture->AddRef();
-        *static_cast<IDirect3DBaseTexture9**>(data) = texture;
+        if (pTexture)
+            pTexture->AddRef();
+        *static_cast<IDirect3DBaseTexture9**>(pData) = pTexture;
         return D3D_OK;
     }
 
 private:
     /// The parameter of that name, or -1.
-    int Find(D3DXHANDLE handle) const
+    int Find(D3DXHANDLE pHandle) const
     {
-        return handle && handle->kind == D3DXName::Parameter && handle->number < m_Class.parameters.size()
-                   ? m_Class.parameters[handle->number]
+        return pHandle && pHandle->kind == D3DXName::Parameter && pHandle->number < m_Class.parameters.size()
+                   ? m_Class.parameters[pHandle->number]
                    : -1;
     }
 
-    bool IsTechnique(D3DXHANDLE handle) const
+    bool IsTechnique(D3DXHANDLE pHandle) const
     {
-        return handle && handle->kind == D3DXName::Technique && handle->number < m_Program.techniques.size();
+        return pHandle && pHandle->kind == D3DXName::Technique && pHandle->number < m_Program.techniques.size();
     }
 
     template <typename Write>
-    HRESULT Change(D3DXHANDLE handle, const void* values, Write write)
+    HRESULT Change(D3DXHANDLE pHandle, const void* pValues, Write write)
     {
-        const int index = Find(handle);
-        if (index < 0 || !values || m_Program.parameters[size_t(index)].IsTexture())
+        const int nIndex = Find(pHandle);
+        if (nIndex < 0 || !pValues || m_Program.parameters[size_t(nIndex)].IsTexture())
             return D3DERR_INVALIDCALL;
-        const EffectParameter& parameter = m_Program.parameters[size_t(index)];
+        const EffectParameter& parameter = m_Program.parameters[size_t(nIndex)];
         write(parameter);
         m_bChanged = true;
         if (m_pPool && parameter.shared)
-            Publish(UINT(index));
+            Publish(UINT(nIndex));
         return D3D_OK;
     }
 
@@ -450,25 +450,25 @@ private:
         m_pDevice->SetPixelShader(shaders.pixel);
         for (const EffectRenderState& state : m_pPass->states)
             m_pDevice->SetRenderState(state.type, state.value);
-        for (const UINT sampler : m_pPass->samplers)
-            for (const EffectSamplerState& state : m_Program.samplers[sampler].states)
-                m_pDevice->SetSamplerState(m_Program.samplers[sampler].stage, state.type, state.value);
+        for (const UINT nSampler : m_pPass->samplers)
+            for (const EffectSamplerState& state : m_Program.samplers[nSampler].states)
+                m_pDevice->SetSamplerState(m_Program.samplers[nSampler].stage, state.type, state.value);
         m_pPassOfStates = m_pPass;
         m_nStateChanges = D3DStateChanges();
     }
 
     /// Gives the pool this effect's value.
-    void Publish(UINT index)
+    void Publish(UINT nIndex)
     {
-        EffectPool::Value& value = m_pPool->Get(m_Class.names[index]->number);
-        const EffectParameter& parameter = m_Program.parameters[index];
+        EffectPool::Value& value = m_pPool->Get(m_Class.names[nIndex]->number);
+        const EffectParameter& parameter = m_Program.parameters[nIndex];
         if (parameter.IsTexture()) {
-            IDirect3DBaseTexture9* texture = m_Values.GetTexture(index);
-            if (texture)
-                texture->AddRef();
+            IDirect3DBaseTexture9* pTexture = m_Values.GetTexture(nIndex);
+            if (pTexture)
+                pTexture->AddRef();
             if (value.texture)
                 value.texture->Release();
-            value.texture = texture;
+            value.texture = pTexture;
         } else {
             value.numbers.resize(size_t(parameter.AllRows()) * parameter.columns);
             m_Values.GetPacked(parameter, value.numbers.data(), value.numbers.size());
@@ -482,16 +482,16 @@ private:
             return;
         m_nSeenVersion = m_pPool->GetVersion();
         for (size_t i = 0; i < m_SeenVersions.size(); i++) {
-            const UINT index = m_Class.sharedParameters[i];
-            const EffectPool::Value& value = m_pPool->Get(m_Class.names[index]->number);
+            const UINT nIndex = m_Class.sharedParameters[i];
+            const EffectPool::Value& value = m_pPool->Get(m_Class.names[nIndex]->number);
             if (m_SeenVersions[i] == value.version)
                 continue;
             m_SeenVersions[i] = value.version;
             m_bChanged = true;
-            if (m_Program.parameters[index].IsTexture())
-                m_Values.SetTexture(index, value.texture);
+            if (m_Program.parameters[nIndex].IsTexture())
+                m_Values.SetTexture(nIndex, value.texture);
             else
-                m_Values.CopyFrom(m_Program.parameters[index], value.numbers);
+                m_Values.CopyFrom(m_Program.parameters[nIndex], value.numbers);
         }
     }
 
@@ -512,52 +512,52 @@ private:
     bool m_bRestores = false;
 };
 
-HRESULT CreateEffect(IDirect3DDevice9* device, std::string_view text, const char* fileName, const D3DXMACRO* macros, ID3DXInclude* include,
-                     ID3DXEffectPool* pool, ID3DXEffect** effect, ID3DXBuffer** errors)
+HRESULT CreateEffect(IDirect3DDevice9* pDevice, std::string_view text, const char* szFileName, const D3DXMACRO* pMacros,
+                     ID3DXInclude* pInclude, ID3DXEffectPool* pPool, ID3DXEffect** ppEffect, ID3DXBuffer** ppErrors)
 {
     std::string errorText;
-    const auto program = CompileEffect(text, fileName, macros, include, errorText);
+    const auto program = CompileEffect(text, szFileName, pMacros, pInclude, errorText);
     if (!program) {
-        if (errors)
-            *errors = new ID3DXBuffer(std::vector<BYTE>(errorText.c_str(), errorText.c_str() + errorText.size() + 1));
+        if (ppErrors)
+            *ppErrors = new ID3DXBuffer(std::vector<BYTE>(errorText.c_str(), errorText.c_str() + errorText.size() + 1));
         return E_FAIL;
     }
-    *effect = new Effect(FindClass(program, device), static_cast<EffectPool*>(pool));
+    *ppEffect = new Effect(FindClass(program, pDevice), static_cast<EffectPool*>(pPool));
     return D3D_OK;
 }
 
 }
 
-HRESULT D3DXCreateEffect(IDirect3DDevice9* device, const void* text, UINT bytes, const D3DXMACRO* macros, ID3DXInclude* include, DWORD,
-                         ID3DXEffectPool* pool, ID3DXEffect** effect, ID3DXBuffer** errors)
+HRESULT D3DXCreateEffect(IDirect3DDevice9* pDevice, const void* pText, UINT nBytes, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, DWORD,
+                         ID3DXEffectPool* pPool, ID3DXEffect** ppEffect, ID3DXBuffer** ppErrors)
 {
-    if (errors)
-        *errors = nullptr;
-    if (!device || !text || !effect)
+    if (ppErrors)
+        *ppErrors = nullptr;
+    if (!pDevice || !pText || !ppEffect)
         return D3DERR_INVALIDCALL;
-    *effect = nullptr;
-    return CreateEffect(device, {static_cast<const char*>(text), bytes}, "effect", macros, include, pool, effect, errors);
+    *ppEffect = nullptr;
+    return CreateEffect(pDevice, {static_cast<const char*>(pText), nBytes}, "effect", pMacros, pInclude, pPool, ppEffect, ppErrors);
 }
 
-HRESULT D3DXCreateEffectFromFileA(IDirect3DDevice9* device, const char* name, const D3DXMACRO* macros, ID3DXInclude* include, DWORD,
-                                  ID3DXEffectPool* pool, ID3DXEffect** effect, ID3DXBuffer** errors)
+HRESULT D3DXCreateEffectFromFileA(IDirect3DDevice9* pDevice, const char* szName, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, DWORD,
+                                  ID3DXEffectPool* pPool, ID3DXEffect** ppEffect, ID3DXBuffer** ppErrors)
 {
-    if (errors)
-        *errors = nullptr;
-    if (!device || !name || !effect)
+    if (ppErrors)
+        *ppErrors = nullptr;
+    if (!pDevice || !szName || !ppEffect)
         return D3DERR_INVALIDCALL;
-    *effect = nullptr;
+    *ppEffect = nullptr;
     std::string text;
-    if (!ReadEffectFile(name, text))
+    if (!ReadEffectFile(szName, text))
         return D3DERR_NOTFOUND;
-    FolderInclude beside(name);
-    return CreateEffect(device, text, name, macros, include ? include : &beside, pool, effect, errors);
+    FolderInclude beside(szName);
+    return CreateEffect(pDevice, text, szName, pMacros, pInclude ? pInclude : &beside, pPool, ppEffect, ppErrors);
 }
 
-HRESULT D3DXCreateEffectPool(ID3DXEffectPool** pool)
+HRESULT D3DXCreateEffectPool(ID3DXEffectPool** ppPool)
 {
-    if (!pool)
+    if (!ppPool)
         return D3DERR_INVALIDCALL;
-    *pool = new EffectPool;
+    *ppPool = new EffectPool;
     return D3D_OK;
 }

@@ -14,9 +14,9 @@ EffectValues::EffectValues(const EffectProgram& program)
 
 EffectValues::~EffectValues()
 {
-    for (IDirect3DBaseTexture9* texture : m_Textures)
-        if (texture)
-            texture->Release();
+    for (IDirect3DBaseTexture9* pTexture : m_Textures)
+        if (pTexture)
+            pTexture->Release();
 }
 
 D3DRegisterChange EffectValues::TakeChange()
@@ -27,95 +27,96 @@ D3DRegisterChange EffectValues::TakeChange()
     return std::exchange(m_Change, {m_Change.nNow, m_Change.nNow});
 }
 
-void EffectValues::MarkWritten(const EffectParameter& parameter, UINT rows)
+void EffectValues::MarkWritten(const EffectParameter& parameter, UINT nRows)
 {
     if (parameter.type != D3DXPT_FLOAT)
         return;
-    const UINT first = parameter.place / 4;
-    const bool isFirst = m_Change.nFirst == m_Change.nEnd;
-    m_Change.nFirst = isFirst ? first : std::min(m_Change.nFirst, first);
-    m_Change.nEnd = std::max(m_Change.nEnd, first + rows);
+    const UINT nFirst = parameter.place / 4;
+    const bool bIsFirst = m_Change.nFirst == m_Change.nEnd;
+    m_Change.nFirst = bIsFirst ? nFirst : std::min(m_Change.nFirst, nFirst);
+    m_Change.nEnd = std::max(m_Change.nEnd, nFirst + nRows);
 }
 
-void EffectValues::Store(D3DXPARAMETER_TYPE type, size_t place, float number)
+void EffectValues::Store(D3DXPARAMETER_TYPE type, size_t nPlace, float fNumber)
 {
     if (type == D3DXPT_FLOAT)
-        m_Floats[place] = number;
+        m_Floats[nPlace] = fNumber;
     else if (type == D3DXPT_INT)
-        m_Ints[place] = int(std::clamp(number, -2147483648.0f, 2147483520.0f));
+        m_Ints[nPlace] = int(std::clamp(fNumber, -2147483648.0f, 2147483520.0f));
     else
-        m_Bools[place] = number != 0;
+        m_Bools[nPlace] = fNumber != 0;
 }
 
-DWORD* EffectValues::Register(D3DXPARAMETER_TYPE type, size_t place)
+DWORD* EffectValues::Register(D3DXPARAMETER_TYPE type, size_t nPlace)
 {
     // The three arrays hold words of one size; the bits are what counts.
-    return type == D3DXPT_FLOAT ? reinterpret_cast<DWORD*>(&m_Floats[place])
-           : type == D3DXPT_INT ? reinterpret_cast<DWORD*>(&m_Ints[place])
-                                : &m_Bools[place];
+    return type == D3DXPT_FLOAT ? reinterpret_cast<DWORD*>(&m_Floats[nPlace])
+           : type == D3DXPT_INT ? reinterpret_cast<DWORD*>(&m_Ints[nPlace])
+                                : &m_Bools[nPlace];
 }
 
-void EffectValues::SetRows(const EffectParameter& parameter, const float* numbers, UINT rows, UINT sourceColumns)
+void EffectValues::SetRows(const EffectParameter& parameter, const float* pNumbers, UINT nRows, UINT nSourceColumns)
 {
-    const UINT columns = std::min(sourceColumns, parameter.columns);
-    rows = std::min(rows, parameter.AllRows());
-    MarkWritten(parameter, rows);
-    size_t place = parameter.place;
-    if (parameter.type == D3DXPT_FLOAT && columns == 4 && sourceColumns == 4) {   // as they lie in the registers
-        memcpy(&m_Floats[place], numbers, rows * 4 * sizeof(float));
+    const UINT nColumns = std::min(nSourceColumns, parameter.columns);
+    nRows = std::min(nRows, parameter.AllRows());
+    MarkWritten(parameter, nRows);
+    size_t nPlace = parameter.place;
+    if (parameter.type == D3DXPT_FLOAT && nColumns == 4 && nSourceColumns == 4) {   // as they lie in the registers
+        memcpy(&m_Floats[nPlace], pNumbers, nRows * 4 * sizeof(float));
         return;
     }
-    for (UINT row = 0; row < rows; row++, place += 4, numbers += sourceColumns) {
-        for (UINT column = 0; column < columns; column++)
-            Store(parameter.type, place + column, numbers[column]);
+    for (UINT nRow = 0; nRow < nRows; nRow++, nPlace += 4, pNumbers += nSourceColumns) {
+        for (UINT nColumn = 0; nColumn < nColumns; nColumn++)
+            Store(parameter.type, nPlace + nColumn, pNumbers[nColumn]);
     }
 }
 
-void EffectValues::SetPacked(const EffectParameter& parameter, const float* numbers, size_t count)
+void EffectValues::SetPacked(const EffectParameter& parameter, const float* pNumbers, size_t nCount)
 {
-    count = std::min(count, size_t(parameter.AllRows()) * parameter.columns);
-    for (size_t i = 0; i < count; i++)
-        Store(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns, numbers[i]);
+    nCount = std::min(nCount, size_t(parameter.AllRows()) * parameter.columns);
+    for (size_t i = 0; i < nCount; i++)
+        Store(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns, pNumbers[i]);
     MarkWritten(parameter, parameter.AllRows());
 }
 
-void EffectValues::SetMatrices(const EffectParameter& parameter, const D3DXMATRIX* matrices, UINT count)
+void EffectValues::SetMatrices(const EffectParameter& parameter, const D3DXMATRIX* pMatrices, UINT nCount)
 {
-    count = std::min(count, std::max(parameter.elements, 1u));
-    MarkWritten(parameter, count * parameter.rows);
+    nCount = std::min(nCount, std::max(parameter.elements, 1u));
+    MarkWritten(parameter, nCount * parameter.rows);
     if (parameter.type == D3DXPT_FLOAT && parameter.rows == 4 && parameter.columns == 4) {
-        memcpy(&m_Floats[parameter.place], matrices, count * sizeof(D3DXMATRIX));
+        memcpy(&m_Floats[parameter.place], pMatrices, nCount * sizeof(D3DXMATRIX));
         return;
     }
-    for (UINT element = 0; element < count; element++)
-        for (UINT row = 0; row < parameter.rows; row++)
-            for (UINT column = 0; column < parameter.columns; column++)
-                Store(parameter.type, parameter.place + (element * parameter.rows + row) * 4 + column, matrices[element].m[row][column]);
+    for (UINT nElement = 0; nElement < nCount; nElement++)
+        for (UINT nRow = 0; nRow < parameter.rows; nRow++)
+            for (UINT nColumn = 0; nColumn < parameter.columns; nColumn++)
+                Store(parameter.type, parameter.place + (nElement * parameter.rows + nRow) * 4 + nColumn,
+                      pMatrices[nElement].m[nRow][nColumn]);
 }
 
-void EffectValues::GetPacked(const EffectParameter& parameter, DWORD* numbers, size_t count) const
+void EffectValues::GetPacked(const EffectParameter& parameter, DWORD* pNumbers, size_t nCount) const
 {
-    count = std::min(count, size_t(parameter.AllRows()) * parameter.columns);
-    for (size_t i = 0; i < count; i++)
-        numbers[i] =
+    nCount = std::min(nCount, size_t(parameter.AllRows()) * parameter.columns);
+    for (size_t i = 0; i < nCount; i++)
+        pNumbers[i] =
             *const_cast<EffectValues*>(this)->Register(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns);
 }
 
 void EffectValues::CopyFrom(const EffectParameter& parameter, const std::vector<DWORD>& packed)
 {
-    const size_t count = std::min(packed.size(), size_t(parameter.AllRows()) * parameter.columns);
-    for (size_t i = 0; i < count; i++)
+    const size_t nCount = std::min(packed.size(), size_t(parameter.AllRows()) * parameter.columns);
+    for (size_t i = 0; i < nCount; i++)
         *Register(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns) = packed[i];
     MarkWritten(parameter, parameter.AllRows());
 }
 
-void EffectValues::SetTexture(size_t parameter, IDirect3DBaseTexture9* texture)
+void EffectValues::SetTexture(size_t nParameter, IDirect3DBaseTexture9* pTexture)
 {
-    if (m_Textures[parameter] == texture)
+    if (m_Textures[nParameter] == pTexture)
         return;
-    if (texture)
-        texture->AddRef();
-    if (m_Textures[parameter])
-        m_Textures[parameter]->Release();
-    m_Textures[parameter] = texture;
+    if (pTexture)
+        pTexture->AddRef();
+    if (m_Textures[nParameter])
+        m_Textures[nParameter]->Release();
+    m_Textures[nParameter] = pTexture;
 }

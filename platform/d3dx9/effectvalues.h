@@ -12,18 +12,18 @@ public:
     EffectValues(const EffectValues&) = delete;
     EffectValues& operator=(const EffectValues&) = delete;
 
-    /// Writes rows of `sourceColumns` numbers, one after another; what the parameter has no room for is cut.
-    void SetRows(const EffectParameter& parameter, const float* numbers, UINT rows, UINT sourceColumns);
+    /// Writes rows of `nSourceColumns` numbers, one after another; what the parameter has no room for is cut.
+    void SetRows(const EffectParameter& parameter, const float* pNumbers, UINT nRows, UINT nSourceColumns);
     /// Writes numbers in the packed order of the parameter.
-    void SetPacked(const EffectParameter& parameter, const float* numbers, size_t count);
-    void SetMatrices(const EffectParameter& parameter, const D3DXMATRIX* matrices, UINT count);
+    void SetPacked(const EffectParameter& parameter, const float* pNumbers, size_t nCount);
+    void SetMatrices(const EffectParameter& parameter, const D3DXMATRIX* pMatrices, UINT nCount);
     /// Copies as many numbers as fit, packed, in the parameter's own type.
-    void GetPacked(const EffectParameter& parameter, DWORD* numbers, size_t count) const;
+    void GetPacked(const EffectParameter& parameter, DWORD* pNumbers, size_t nCount) const;
     /// From the registers of another effect, where the parameter may lie elsewhere.
     void CopyFrom(const EffectParameter& parameter, const std::vector<DWORD>& packed);
 
-    void SetTexture(size_t parameter, IDirect3DBaseTexture9* texture);
-    IDirect3DBaseTexture9* GetTexture(size_t parameter) const { return m_Textures[parameter]; }
+    void SetTexture(size_t nParameter, IDirect3DBaseTexture9* pTexture);
+    IDirect3DBaseTexture9* GetTexture(size_t nParameter) const { return m_Textures[nParameter]; }
 
     const float* GetFloats() const { return m_Floats.empty() ? nullptr : m_Floats.data(); }
     const int* GetInts() const { return m_Ints.empty() ? nullptr : m_Ints.data(); }
@@ -32,9 +32,9 @@ public:
     D3DRegisterChange TakeChange();
 
 private:
-    void MarkWritten(const EffectParameter& parameter, UINT rows);
-    void Store(D3DXPARAMETER_TYPE type, size_t place, float number);
-    DWORD* Register(D3DXPARAMETER_TYPE type, size_t place);
+    void MarkWritten(const EffectParameter& parameter, UINT nRows);
+    void Store(D3DXPARAMETER_TYPE type, size_t nPlace, float fNumber);
+    DWORD* Register(D3DXPARAMETER_TYPE type, size_t nPlace);
 
     std::vector<float> m_Floats;
     D3DRegisterChange m_Change;

@@ -17,7 +17,7 @@ class GlyphAtlas
 {
 public:
     /// `height` = ascent and descent in pixels.
-    GlyphAtlas(const char* face, int height, UINT weight, bool italic);
+    GlyphAtlas(const char* szFace, int nHeight, UINT nWeight, bool bItalic);
     ~GlyphAtlas();
 
     bool HasFace() const;
@@ -26,14 +26,14 @@ public:
     const Glyph& Find(std::string_view character);
 
     /// The texture with all characters found so far; its size may grow, their places stay.
-    IDirect3DTexture9* GetTexture(IDirect3DDevice9* device);
+    IDirect3DTexture9* GetTexture(IDirect3DDevice9* pDevice);
     int GetWidth() const { return m_nWidth; }
     int GetHeight() const { return m_nHeight; }
 
 private:
     struct Faces;
 
-    void Render(char32_t character, Glyph& glyph);
+    void Render(char32_t nCharacter, Glyph& glyph);
     void Place(Glyph& glyph);
 
     std::unique_ptr<Faces> m_pFaces;

@@ -20,140 +20,144 @@ struct LoadOptions
     D3DPOOL pool;
 };
 
-UINT SizeOr(UINT asked, UINT ofFile) { return asked == 0 || asked == D3DX_DEFAULT || asked == D3DX_DEFAULT_NONPOW2 ? ofFile : asked; }
+UINT SizeOr(UINT nAsked, UINT nOfFile)
+{
+    return nAsked == 0 || nAsked == D3DX_DEFAULT || nAsked == D3DX_DEFAULT_NONPOW2 ? nOfFile : nAsked;
+}
 
 /// The nearest texels of the first level.
-void Resize(D3DXImage& image, UINT width, UINT height, UINT depth)
+void Resize(D3DXImage& image, UINT nWidth, UINT nHeight, UINT nDepth)
 {
     D3DXConvertImage(image, D3DXIsBlockFormat(image.format) ? D3DFMT_A8R8G8B8 : image.format, 1, 0);
     D3DXImage resized = image;
-    resized.width = width;
-    resized.height = height;
-    resized.depth = depth;
+    resized.width = nWidth;
+    resized.height = nHeight;
+    resized.depth = nDepth;
     resized.Allocate();
-    const UINT bytes = D3DXTexelBytes(image.format);
-    for (UINT face = 0; face < image.Faces(); face++) {
-        UINT fromPitch, fromSlice, toPitch, toSlice;
-        const BYTE* from = image.Bits(face, 0, fromPitch, fromSlice);
-        BYTE* to = resized.Bits(face, 0, toPitch, toSlice);
-        for (UINT z = 0; z < depth; z++)
-            for (UINT y = 0; y < height; y++)
-                for (UINT x = 0; x < width; x++, to += bytes) {
-                    const size_t fromX = uint64_t(x) * image.width / width, fromY = uint64_t(y) * image.height / height;
-                    const size_t fromZ = uint64_t(z) * image.depth / depth;
-                    memcpy(to, from + fromZ * fromSlice + fromY * fromPitch + fromX * bytes, bytes);
+    const UINT nBytes = D3DXTexelBytes(image.format);
+    for (UINT nFace = 0; nFace < image.Faces(); nFace++) {
+        UINT nFromPitch, nFromSlice, nToPitch, nToSlice;
+        const BYTE* szFrom = image.Bits(nFace, 0, nFromPitch, nFromSlice);
+        BYTE* to = resized.Bits(nFace, 0, nToPitch, nToSlice);
+        for (UINT z = 0; z < nDepth; z++)
+            for (UINT y = 0; y < nHeight; y++)
+                for (UINT x = 0; x < nWidth; x++, to += nBytes) {
+                    const size_t nFromX = uint64_t(x) * image.width / nWidth, nFromY = uint64_t(y) * image.height / nHeight;
+                    const size_t nFromZ = uint64_t(z) * image.depth / nDepth;
+                    memcpy(to, szFrom + nFromZ * nFromSlice + nFromY * nFromPitch + nFromX * nBytes, nBytes);
                 }
     }
     image = std::move(resized);
 }
 
 /// Reads the file and makes of it what the device stores.
-HRESULT Load(const void* data, UINT size, D3DRESOURCETYPE kind, const LoadOptions& options, D3DXIMAGE_INFO* info, D3DXImage& image)
+HRESULT Load(const void* pData, UINT nSize, D3DRESOURCETYPE kind, const LoadOptions& options, D3DXIMAGE_INFO* pInfo, D3DXImage& image)
 {
-    if (const HRESULT result = D3DXReadImage(data, size, image, info); FAILED(result))
-        return result;
+    if (const HRESULT nResult = D3DXReadImage(pData, nSize, image, pInfo); FAILED(nResult))
+        return nResult;
     if (kind == D3DRTYPE_CUBETEXTURE && image.kind != D3DRTYPE_CUBETEXTURE)
         return D3DXERR_INVALIDDATA;
-    const UINT width = SizeOr(options.width, image.width), height = SizeOr(options.height, image.height);
-    const UINT depth = SizeOr(options.depth, image.depth);
-    if (width != image.width || height != image.height || depth != image.depth)
-        Resize(image, width, height, depth);
+    const UINT nWidth = SizeOr(options.width, image.width), nHeight = SizeOr(options.height, image.height);
+    const UINT nDepth = SizeOr(options.depth, image.depth);
+    if (nWidth != image.width || nHeight != image.height || nDepth != image.depth)
+        Resize(image, nWidth, nHeight, nDepth);
 
     D3DFORMAT format = options.format == D3DFMT_UNKNOWN ? image.format : options.format;
-    const ChannelMasks* masks = FindMasks(format);
-    if (masks && masks->bytes < 4)
-        format = masks->alpha ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8;
+    const ChannelMasks* pMasks = FindMasks(format);
+    if (pMasks && pMasks->bytes < 4)
+        format = pMasks->alpha ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8;
     if (D3DXIsBlockFormat(format) && (format != image.format || kind == D3DRTYPE_VOLUMETEXTURE || options.usage & D3DUSAGE_RENDERTARGET))
         format = D3DFMT_A8R8G8B8;
     return D3DXConvertImage(image, format, options.levels == D3DX_DEFAULT ? 0 : options.levels, options.colourKey);
 }
 
-void CopyRows(const BYTE* from, UINT fromPitch, void* to, INT toPitch, UINT rows)
+void CopyRows(const BYTE* szFrom, UINT nFromPitch, void* to, INT nToPitch, UINT nRows)
 {
-    for (UINT row = 0; row < rows; row++)
-        memcpy(static_cast<BYTE*>(to) + ptrdiff_t(row) * toPitch, from + size_t(row) * fromPitch, fromPitch);
+    for (UINT nRow = 0; nRow < nRows; nRow++)
+        memcpy(static_cast<BYTE*>(to) + ptrdiff_t(nRow) * nToPitch, szFrom + size_t(nRow) * nFromPitch, nFromPitch);
 }
 
 template <typename Texture>
-HRESULT CreateFromBlocks(const D3DXImage& image, UINT faces, Texture** texture)
+HRESULT CreateFromBlocks(const D3DXImage& image, UINT nFaces, Texture** pfnTexture)
 {
     std::vector<const void*> blocks;
-    UINT rowPitch, slicePitch;
-    for (UINT face = 0; face < faces; face++)
-        for (UINT level = 0; level < image.levels; level++)
-            blocks.push_back(image.Bits(face, level, rowPitch, slicePitch));
-    IDirect3DBaseTexture9* created = nullptr;
-    const HRESULT result = D3DCreateBlockTexture(image.format, image.width, image.height, image.levels, faces, blocks.data(), &created);
-    *texture = static_cast<Texture*>(created);
-    return result;
+    UINT nRowPitch, nSlicePitch;
+    for (UINT nFace = 0; nFace < nFaces; nFace++)
+        for (UINT nLevel = 0; nLevel < image.levels; nLevel++)
+            blocks.push_back(image.Bits(nFace, nLevel, nRowPitch, nSlicePitch));
+    IDirect3DBaseTexture9* pCreated = nullptr;
+    const HRESULT nResult = D3DCreateBlockTexture(image.format, image.width, image.height, image.levels, nFaces, blocks.data(), &pCreated);
+    *pfnTexture = static_cast<Texture*>(pCreated);
+    return nResult;
 }
 
-HRESULT Create(IDirect3DDevice9* device, const D3DXImage& image, const LoadOptions& options, IDirect3DTexture9** texture)
+HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOptions& options, IDirect3DTexture9** ppTexture)
 {
     if (D3DXIsBlockFormat(image.format))
-        return CreateFromBlocks(image, 1, texture);
-    const HRESULT result =
-        device->CreateTexture(image.width, image.height, image.levels, options.usage, image.format, options.pool, texture, nullptr);
-    for (UINT level = 0; SUCCEEDED(result) && level < image.levels; level++) {
-        UINT rowPitch, slicePitch;
-        const BYTE* bits = image.Bits(0, level, rowPitch, slicePitch);
+        return CreateFromBlocks(image, 1, ppTexture);
+    const HRESULT nResult =
+        pDevice->CreateTexture(image.width, image.height, image.levels, options.usage, image.format, options.pool, ppTexture, nullptr);
+    for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; nLevel++) {
+        UINT nRowPitch, nSlicePitch;
+        const BYTE* szBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_RECT locked;
-        if (SUCCEEDED((*texture)->LockRect(level, &locked, nullptr, 0)))
-            CopyRows(bits, rowPitch, locked.pBits, locked.Pitch, slicePitch / rowPitch);
-        (*texture)->UnlockRect(level);
+        if (SUCCEEDED((*ppTexture)->LockRect(nLevel, &locked, nullptr, 0)))
+            CopyRows(szBits, nRowPitch, locked.pBits, locked.Pitch, nSlicePitch / nRowPitch);
+        (*ppTexture)->UnlockRect(nLevel);
     }
-    return result;
+    return nResult;
 }
 
-HRESULT Create(IDirect3DDevice9* device, const D3DXImage& image, const LoadOptions& options, IDirect3DCubeTexture9** texture)
+HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOptions& options, IDirect3DCubeTexture9** ppTexture)
 {
     if (D3DXIsBlockFormat(image.format))
-        return CreateFromBlocks(image, 6, texture);
-    const HRESULT result =
-        device->CreateCubeTexture(image.width, image.levels, options.usage, image.format, options.pool, texture, nullptr);
-    for (UINT i = 0; SUCCEEDED(result) && i < 6 * image.levels; i++) {
+        return CreateFromBlocks(image, 6, ppTexture);
+    const HRESULT nResult =
+        pDevice->CreateCubeTexture(image.width, image.levels, options.usage, image.format, options.pool, ppTexture, nullptr);
+    for (UINT i = 0; SUCCEEDED(nResult) && i < 6 * image.levels; i++) {
         const D3DCUBEMAP_FACES face = D3DCUBEMAP_FACES(i / image.levels);
-        const UINT level = i % image.levels;
-        UINT rowPitch, slicePitch;
-        const BYTE* bits = image.Bits(face, level, rowPitch, slicePitch);
+        const UINT nLevel = i % image.levels;
+        UINT nRowPitch, nSlicePitch;
+        const BYTE* szBits = image.Bits(face, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_RECT locked;
-        if (SUCCEEDED((*texture)->LockRect(face, level, &locked, nullptr, 0)))
-            CopyRows(bits, rowPitch, locked.pBits, locked.Pitch, slicePitch / rowPitch);
-        (*texture)->UnlockRect(face, level);
+        if (SUCCEEDED((*ppTexture)->LockRect(face, nLevel, &locked, nullptr, 0)))
+            CopyRows(szBits, nRowPitch, locked.pBits, locked.Pitch, nSlicePitch / nRowPitch);
+        (*ppTexture)->UnlockRect(face, nLevel);
     }
-    return result;
+    return nResult;
 }
 
-HRESULT Create(IDirect3DDevice9* device, const D3DXImage& image, const LoadOptions& options, IDirect3DVolumeTexture9** texture)
+HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOptions& options, IDirect3DVolumeTexture9** ppTexture)
 {
-    const HRESULT result = device->CreateVolumeTexture(image.width, image.height, image.depth, image.levels, options.usage, image.format,
-                                                       options.pool, texture, nullptr);
-    for (UINT level = 0; SUCCEEDED(result) && level < image.levels; level++) {
-        UINT rowPitch, slicePitch;
-        const BYTE* bits = image.Bits(0, level, rowPitch, slicePitch);
+    const HRESULT nResult = pDevice->CreateVolumeTexture(image.width, image.height, image.depth, image.levels, options.usage, image.format,
+                                                         options.pool, ppTexture, nullptr);
+    for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; nLevel++) {
+        UINT nRowPitch, nSlicePitch;
+        const BYTE* szBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_BOX locked;
-        if (SUCCEEDED((*texture)->LockBox(level, &locked, nullptr, 0)))
-            for (UINT slice = 0; slice < std::max(image.depth >> level, 1u); slice++)
-                CopyRows(bits + size_t(slice) * slicePitch, rowPitch,
-                         static_cast<BYTE*>(locked.pBits) + ptrdiff_t(slice) * locked.SlicePitch, locked.RowPitch, slicePitch / rowPitch);
-        (*texture)->UnlockBox(level);
+        if (SUCCEEDED((*ppTexture)->LockBox(nLevel, &locked, nullptr, 0)))
+            for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); nSlice++)
+                CopyRows(szBits + size_t(nSlice) * nSlicePitch, nRowPitch,
+                         static_cast<BYTE*>(locked.pBits) + ptrdiff_t(nSlice) * locked.SlicePitch, locked.RowPitch,
+                         nSlicePitch / nRowPitch);
+        (*ppTexture)->UnlockBox(nLevel);
     }
-    return result;
+    return nResult;
 }
 
 template <typename Texture>
-HRESULT LoadAndCreate(IDirect3DDevice9* device, const void* data, UINT size, D3DRESOURCETYPE kind, const LoadOptions& options,
-                      D3DXIMAGE_INFO* info, Texture** texture)
+HRESULT LoadAndCreate(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, D3DRESOURCETYPE kind, const LoadOptions& options,
+                      D3DXIMAGE_INFO* pInfo, Texture** pfnTexture)
 {
-    if (!device || !data || !texture)
+    if (!pDevice || !pData || !pfnTexture)
         return D3DERR_INVALIDCALL;
-    *texture = nullptr;
+    *pfnTexture = nullptr;
     D3DXImage image;
-    const HRESULT result = Load(data, size, kind, options, info, image);
-    return FAILED(result) ? result : Create(device, image, options, texture);
+    const HRESULT nResult = Load(pData, nSize, kind, options, pInfo, image);
+    return FAILED(nResult) ? nResult : Create(pDevice, image, options, pfnTexture);
 }
 
-bool ReadPicture(const char* name, std::string& bytes) { return name && ReadEffectFile(name, bytes); }
+bool ReadPicture(const char* szName, std::string& bytes) { return szName && ReadEffectFile(szName, bytes); }
 
 // Surfaces
 
@@ -172,19 +176,19 @@ struct Texels
     }
 };
 
-void CopyTexels(const Texels& from, const Texels& to, D3DCOLOR colourKey)
+void CopyTexels(const Texels& from, const Texels& to, D3DCOLOR nColourKey)
 {
-    const UINT width = to.Width(), height = to.Height();
-    const bool same = from.format == to.format && from.Width() == width && from.Height() == height && !colourKey;
-    for (UINT y = 0; y < height; y++) {
-        const UINT fromY = UINT(uint64_t(y) * from.Height() / height);
-        if (same) {
-            memcpy(to.At(0, y), from.At(0, fromY), size_t(width) * D3DXTexelBytes(to.format));
+    const UINT nWidth = to.Width(), nHeight = to.Height();
+    const bool bSame = from.format == to.format && from.Width() == nWidth && from.Height() == nHeight && !nColourKey;
+    for (UINT y = 0; y < nHeight; y++) {
+        const UINT nFromY = UINT(uint64_t(y) * from.Height() / nHeight);
+        if (bSame) {
+            memcpy(to.At(0, y), from.At(0, nFromY), size_t(nWidth) * D3DXTexelBytes(to.format));
             continue;
         }
-        for (UINT x = 0; x < width; x++) {
-            const DWORD texel = ReadTexel(from.format, from.At(UINT(uint64_t(x) * from.Width() / width), fromY));
-            WriteTexel(to.format, colourKey && texel == colourKey ? 0 : texel, to.At(x, y));
+        for (UINT x = 0; x < nWidth; x++) {
+            const DWORD nTexel = ReadTexel(from.format, from.At(UINT(uint64_t(x) * from.Width() / nWidth), nFromY));
+            WriteTexel(to.format, nColourKey && nTexel == nColourKey ? 0 : nTexel, to.At(x, y));
         }
     }
 }
@@ -193,19 +197,19 @@ void CopyTexels(const Texels& from, const Texels& to, D3DCOLOR colourKey)
 class LockedSurface
 {
 public:
-    LockedSurface(IDirect3DSurface9* surface, const RECT* rect)
+    LockedSurface(IDirect3DSurface9* pSurface, const RECT* pRect)
     {
         D3DSURFACE_DESC desc;
         D3DLOCKED_RECT locked;
-        if (!surface || FAILED(surface->GetDesc(&desc)))
+        if (!pSurface || FAILED(pSurface->GetDesc(&desc)))
             return;
         const RECT whole = {0, 0, LONG(desc.Width), LONG(desc.Height)};
-        m_Texels.rect = rect ? *rect : whole;
+        m_Texels.rect = pRect ? *pRect : whole;
         const RECT& r = m_Texels.rect;
         if (r.left < 0 || r.top < 0 || r.right > whole.right || r.bottom > whole.bottom || r.left >= r.right || r.top >= r.bottom ||
-            !D3DXTexelBytes(desc.Format) || FAILED(surface->LockRect(&locked, nullptr, 0)))
+            !D3DXTexelBytes(desc.Format) || FAILED(pSurface->LockRect(&locked, nullptr, 0)))
             return;
-        m_pSurface = surface;
+        m_pSurface = pSurface;
         m_Texels.format = desc.Format;
         m_Texels.bits = static_cast<BYTE*>(locked.pBits);
         m_Texels.pitch = locked.Pitch;
@@ -228,82 +232,84 @@ private:
 
 }
 
-HRESULT D3DXCreateTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* data, UINT size, UINT width, UINT height, UINT levels,
-                                            DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD, DWORD, D3DCOLOR colourKey,
-                                            D3DXIMAGE_INFO* info, void*, IDirect3DTexture9** texture)
+HRESULT D3DXCreateTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, UINT nWidth, UINT nHeight,
+                                            UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, DWORD, DWORD, D3DCOLOR nColourKey,
+                                            D3DXIMAGE_INFO* pInfo, void*, IDirect3DTexture9** ppTexture)
 {
-    return LoadAndCreate(device, data, size, D3DRTYPE_TEXTURE, {width, height, 1, levels, format, colourKey, usage, pool}, info, texture);
+    return LoadAndCreate(pDevice, pData, nSize, D3DRTYPE_TEXTURE, {nWidth, nHeight, 1, nLevels, format, nColourKey, nUsage, pool}, pInfo,
+                         ppTexture);
 }
 
-HRESULT D3DXCreateCubeTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* data, UINT size, UINT edge, UINT levels, DWORD usage,
-                                                D3DFORMAT format, D3DPOOL pool, DWORD, DWORD, D3DCOLOR colourKey, D3DXIMAGE_INFO* info,
-                                                void*, IDirect3DCubeTexture9** texture)
+HRESULT D3DXCreateCubeTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, UINT nEdge, UINT nLevels,
+                                                DWORD nUsage, D3DFORMAT format, D3DPOOL pool, DWORD, DWORD, D3DCOLOR nColourKey,
+                                                D3DXIMAGE_INFO* pInfo, void*, IDirect3DCubeTexture9** ppTexture)
 {
-    return LoadAndCreate(device, data, size, D3DRTYPE_CUBETEXTURE, {edge, edge, 1, levels, format, colourKey, usage, pool}, info, texture);
+    return LoadAndCreate(pDevice, pData, nSize, D3DRTYPE_CUBETEXTURE, {nEdge, nEdge, 1, nLevels, format, nColourKey, nUsage, pool}, pInfo,
+                         ppTexture);
 }
 
-HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* data, UINT size, UINT width, UINT height,
-                                                  UINT depth, UINT levels, DWORD usage, D3DFORMAT format, D3DPOOL pool, DWORD, DWORD,
-                                                  D3DCOLOR colourKey, D3DXIMAGE_INFO* info, void*, IDirect3DVolumeTexture9** texture)
+HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, const void* pData, UINT nSize, UINT nWidth, UINT nHeight,
+                                                  UINT nDepth, UINT nLevels, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, DWORD, DWORD,
+                                                  D3DCOLOR nColourKey, D3DXIMAGE_INFO* pInfo, void*, IDirect3DVolumeTexture9** ppTexture)
 {
-    return LoadAndCreate(device, data, size, D3DRTYPE_VOLUMETEXTURE, {width, height, depth, levels, format, colourKey, usage, pool}, info,
-                         texture);
+    return LoadAndCreate(pDevice, pData, nSize, D3DRTYPE_VOLUMETEXTURE,
+                         {nWidth, nHeight, nDepth, nLevels, format, nColourKey, nUsage, pool}, pInfo, ppTexture);
 }
 
-HRESULT D3DXGetImageInfoFromFileA(const char* name, D3DXIMAGE_INFO* info)
+HRESULT D3DXGetImageInfoFromFileA(const char* szName, D3DXIMAGE_INFO* pInfo)
 {
     std::string bytes;
     D3DXImage image;
-    if (!ReadPicture(name, bytes))
+    if (!ReadPicture(szName, bytes))
         return D3DERR_NOTFOUND;
-    return D3DXReadImage(bytes.data(), UINT(bytes.size()), image, info);
+    return D3DXReadImage(bytes.data(), UINT(bytes.size()), image, pInfo);
 }
 
-HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* dest, const void*, const RECT* destRect, IDirect3DSurface9* source, const void*,
-                                   const RECT* sourceRect, DWORD, D3DCOLOR colourKey)
+HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* pDest, const void*, const RECT* pDestRect, IDirect3DSurface9* pSource, const void*,
+                                   const RECT* pSourceRect, DWORD, D3DCOLOR nColourKey)
 {
-    const LockedSurface from(source, sourceRect), to(dest, destRect);
+    const LockedSurface from(pSource, pSourceRect), to(pDest, pDestRect);
     if (!from || !to)
         return D3DERR_INVALIDCALL;
-    CopyTexels(from.Get(), to.Get(), colourKey);
+    CopyTexels(from.Get(), to.Get(), nColourKey);
     return D3D_OK;
 }
 
-HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* dest, const void*, const RECT* destRect, const void* bits, D3DFORMAT format,
-                                  UINT pitch, const void*, const RECT* sourceRect, DWORD, D3DCOLOR colourKey)
+HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* pDest, const void*, const RECT* pDestRect, const void* pBits, D3DFORMAT format,
+                                  UINT nPitch, const void*, const RECT* pSourceRect, DWORD, D3DCOLOR nColourKey)
 {
-    const LockedSurface to(dest, destRect);
-    if (!to || !bits || !sourceRect || sourceRect->left < 0 || sourceRect->top < 0 || sourceRect->left >= sourceRect->right ||
-        sourceRect->top >= sourceRect->bottom)
+    const LockedSurface to(pDest, pDestRect);
+    if (!to || !pBits || !pSourceRect || pSourceRect->left < 0 || pSourceRect->top < 0 || pSourceRect->left >= pSourceRect->right ||
+        pSourceRect->top >= pSourceRect->bottom)
         return D3DERR_INVALIDCALL;
     if (D3DXIsBlockFormat(format)) {
         D3DXImage blocks;
         blocks.format = format;
-        blocks.width = UINT(sourceRect->right);
-        blocks.height = UINT(sourceRect->bottom);
+        blocks.width = UINT(pSourceRect->right);
+        blocks.height = UINT(pSourceRect->bottom);
         blocks.levels = 1;
         blocks.Allocate();
-        UINT rowPitch, slicePitch;
-        BYTE* rows = blocks.Bits(0, 0, rowPitch, slicePitch);
-        for (UINT row = 0; row < slicePitch / rowPitch; row++)
-            memcpy(rows + size_t(row) * rowPitch, static_cast<const BYTE*>(bits) + size_t(row) * pitch, rowPitch);
+        UINT nRowPitch, nSlicePitch;
+        BYTE* szRows = blocks.Bits(0, 0, nRowPitch, nSlicePitch);
+        for (UINT nRow = 0; nRow < nSlicePitch / nRowPitch; nRow++)
+            memcpy(szRows + size_t(nRow) * nRowPitch, static_cast<const BYTE*>(pBits) + size_t(nRow) * nPitch, nRowPitch);
         D3DXConvertImage(blocks, D3DFMT_A8R8G8B8, 1, 0);
-        CopyTexels({blocks.format, blocks.data.data(), ptrdiff_t(blocks.width) * 4, *sourceRect}, to.Get(), colourKey);
+        CopyTexels({blocks.format, blocks.data.data(), ptrdiff_t(blocks.width) * 4, *pSourceRect}, to.Get(), nColourKey);
         return D3D_OK;
     }
     if (!D3DXTexelBytes(format))
         return D3DERR_INVALIDCALL;
-    CopyTexels({format, static_cast<BYTE*>(const_cast<void*>(bits)), ptrdiff_t(pitch), *sourceRect}, to.Get(), colourKey);
+    CopyTexels({format, static_cast<BYTE*>(const_cast<void*>(pBits)), ptrdiff_t(nPitch), *pSourceRect}, to.Get(), nColourKey);
     return D3D_OK;
 }
 
-HRESULT D3DXSaveSurfaceToFileA(const char* name, D3DXIMAGE_FILEFORMAT fileFormat, IDirect3DSurface9* surface, const void*,
-                               const RECT* sourceRect)
+HRESULT D3DXSaveSurfaceToFileA(const char* szName, D3DXIMAGE_FILEFORMAT fileFormat, IDirect3DSurface9* pSurface, const void*,
+                               const RECT* pSourceRect)
 {
     D3DXImage image;
     {
-        const LockedSurface from(surface, sourceRect);
-        if (!from || !name)
+        const LockedSurface from(pSurface, pSourceRect);
+        if (!from || !szName)
             return D3DERR_INVALIDCALL;
         const D3DFORMAT format = from.Get().format;
         image.format = format == D3DFMT_X8R8G8B8 || (format == D3DFMT_A8 && fileFormat == D3DXIFF_DDS) ? format : D3DFMT_A8R8G8B8;
@@ -315,7 +321,7 @@ HRESULT D3DXSaveSurfaceToFileA(const char* name, D3DXIMAGE_FILEFORMAT fileFormat
         CopyTexels(from.Get(), {image.format, image.data.data(), ptrdiff_t(image.width) * D3DXTexelBytes(image.format), whole}, 0);
     }
     std::vector<BYTE> bytes;
-    if (const HRESULT result = D3DXWriteImage(image, fileFormat, bytes); FAILED(result))
-        return result;
-    return SaveBinaryFile(name, bytes.data(), bytes.size()) ? D3D_OK : E_FAIL;
+    if (const HRESULT nResult = D3DXWriteImage(image, fileFormat, bytes); FAILED(nResult))
+        return nResult;
+    return SaveBinaryFile(szName, bytes.data(), bytes.size()) ? D3D_OK : E_FAIL;
 }

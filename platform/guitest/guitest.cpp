@@ -96,16 +96,16 @@ bool StartDisplay()
     int ends[2];
     if (pipe(ends) != 0)
         return false;
-    const pid_t parent = getpid();
-    const pid_t child = fork();
-    if (child == 0) {
+    const pid_t nParent = getpid();
+    const pid_t nChild = fork();
+    if (nChild == 0) {
         prctl(PR_SET_PDEATHSIG, SIGTERM);
-        if (getppid() != parent)
+        if (getppid() != nParent)
             _exit(1);
         close(ends[0]);
-        const int null = open("/dev/null", O_RDWR);
+        const int nNull = open("/dev/null", O_RDWR);
         for (int i = 0; i < 3; i++)
-            dup2(null, i);
+            dup2(nNull, i);
         const std::string end = std::to_string(ends[1]);
         execlp("Xvfb", "Xvfb", "-displayfd", end.c_str(), "-screen", "0", "1600x1200x24", "-nolisten", "tcp", "-noreset", nullptr);
         _exit(1);

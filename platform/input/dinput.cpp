@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr LONG axisEnd = 32767;
+constexpr LONG AXIS_END = 32767;
 
 /// What presses a button: on a controller a button, or a trigger pulled more than halfway; on the keyboard either of two keys.
 struct ButtonSource
@@ -17,14 +17,14 @@ struct ButtonSource
     int key, otherKey;
 };
 
-constexpr ButtonSource Button(SDL_GameControllerButton button, int key, int otherKey = 0)
+constexpr ButtonSource Button(SDL_GameControllerButton button, int nKey, int nOtherKey = 0)
 {
-    return {button, SDL_CONTROLLER_AXIS_INVALID, key, otherKey};
+    return {button, SDL_CONTROLLER_AXIS_INVALID, nKey, nOtherKey};
 }
 
-constexpr ButtonSource Trigger(SDL_GameControllerAxis trigger, int key) { return {SDL_CONTROLLER_BUTTON_INVALID, trigger, key, 0}; }
+constexpr ButtonSource Trigger(SDL_GameControllerAxis trigger, int nKey) { return {SDL_CONTROLLER_BUTTON_INVALID, trigger, nKey, 0}; }
 
-constexpr ButtonSource buttons[] = {
+constexpr ButtonSource BUTTONS[] = {
     Button(SDL_CONTROLLER_BUTTON_A, 'K', VK_RETURN),
     Button(SDL_CONTROLLER_BUTTON_B, 'L', VK_BACK),
     Button(SDL_CONTROLLER_BUTTON_X, 'J'),
@@ -50,7 +50,7 @@ struct AxisSource
     int negativeKey, positiveKey;
 };
 
-constexpr AxisSource axes[] = {
+constexpr AxisSource AXES[] = {
     {&DIJOYSTATE2::lX, SDL_CONTROLLER_AXIS_LEFTX, 'A', 'D'},
     {&DIJOYSTATE2::lY, SDL_CONTROLLER_AXIS_LEFTY, 'W', 'S'},
     {&DIJOYSTATE2::lZ, SDL_CONTROLLER_AXIS_RIGHTX, VK_LEFT, VK_RIGHT},
@@ -58,16 +58,16 @@ constexpr AxisSource axes[] = {
 };
 
 /// Both keys are asked: each remembers a press until then.
-bool IsEitherPressed(int key, int otherKey)
+bool IsEitherPressed(int nKey, int nOtherKey)
 {
-    const bool pressed = WasKeyDown(key);
-    return WasKeyDown(otherKey) || pressed;
+    const bool bPressed = WasKeyDown(nKey);
+    return WasKeyDown(nOtherKey) || bPressed;
 }
 
 class GamePad : public IDirectInputDevice8
 {
 public:
-    explicit GamePad(bool keyboard) : m_bKeyboard(keyboard) {}
+    explicit GamePad(bool bKeyboard) : m_bKeyboard(bKeyboard) {}
 
     HRESULT Acquire() override { return S_OK; }
 
@@ -78,14 +78,14 @@ public:
         return S_OK;
     }
 
-    HRESULT GetDeviceState(DWORD bytes, DIJOYSTATE2* state) override
+    HRESULT GetDeviceState(DWORD nBytes, DIJOYSTATE2* pState) override
     {
         DIJOYSTATE2 current = {};
         if (IsInputActive() && m_pController)
             ReadController(current);
         else if (IsInputActive() && m_bKeyboard)
             ReadKeyboard(current);
-        memcpy(state, &current, std::min<size_t>(bytes, sizeof current));
+        memcpy(pState, &current, std::min<size_t>(nBytes, sizeof current));
         return S_OK;
     }
 
@@ -97,32 +97,32 @@ public:
 private:
     void ReadController(DIJOYSTATE2& state) const
     {
-        for (const AxisSource& source : axes)
-            state.*source.axis = std::max<LONG>(SDL_GameControllerGetAxis(m_pController, source.controllerAxis), -axisEnd);
-        for (size_t i = 0; i < std::size(buttons); ++i) {
-            const bool down = buttons[i].trigger == SDL_CONTROLLER_AXIS_INVALID
-                                  ? SDL_GameControllerGetButton(m_pController, buttons[i].button)
-                                  : SDL_GameControllerGetAxis(m_pController, buttons[i].trigger) > axisEnd / 2;
-            state.rgbButtons[i] = down ? 0x80 : 0;
+        for (const AxisSource& source : AXES)
+            state.*source.axis = std::max<LONG>(SDL_GameControllerGetAxis(m_pController, source.controllerAxis), -AXIS_END);
+        for (size_t i = 0; i < std::size(BUTTONS); ++i) {
+            const bool bDown = BUTTONS[i].trigger == SDL_CONTROLLER_AXIS_INVALID
+                                   ? SDL_GameControllerGetButton(m_pController, BUTTONS[i].button)
+                                   : SDL_GameControllerGetAxis(m_pController, BUTTONS[i].trigger) > AXIS_END / 2;
+            state.rgbButtons[i] = bDown ? 0x80 : 0;
         }
     }
 
     static void ReadKeyboard(DIJOYSTATE2& state)
     {
-        for (const AxisSource& source : axes)
-            state.*source.axis = (WasKeyDown(source.positiveKey) - WasKeyDown(source.negativeKey)) * axisEnd;
-        for (size_t i = 0; i < std::size(buttons); ++i)
-            state.rgbButtons[i] = IsEitherPressed(buttons[i].key, buttons[i].otherKey) ? 0x80 : 0;
+        for (const AxisSource& source : AXES)
+            state.*source.axis = (WasKeyDown(source.positiveKey) - WasKeyDown(source.negativeKey)) * AXIS_END;
+        for (size_t i = 0; i < std::size(BUTTONS); ++i)
+            state.rgbButtons[i] = IsEitherPressed(BUTTONS[i].key, BUTTONS[i].otherKey) ? 0x80 : 0;
     }
 
     bool m_bKeyboard;   // stands in while no controller is attached
     SDL_GameController* m_pController = nullptr;
 };
 
-GamePad* GetPad(int index)
+GamePad* GetPad(int nIndex)
 {
     static GamePad pads[] = {GamePad(true), GamePad(false)};
-    return &pads[index];
+    return &pads[nIndex];
 }
 
 void GamePad::FindController()
@@ -132,8 +132,8 @@ void GamePad::FindController()
         m_pController = nullptr;
     }
     for (int i = 0; !m_pController && i < SDL_NumJoysticks(); ++i) {
-        const bool taken = SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(i)) != nullptr;
-        if (SDL_IsGameController(i) && !taken)
+        const bool bTaken = SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(i)) != nullptr;
+        if (SDL_IsGameController(i) && !bTaken)
             m_pController = SDL_GameControllerOpen(i);
     }
 }
@@ -143,22 +143,22 @@ bool StartControllers()
 {
     SDL_SetMainReady();
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    const bool started = SDL_Init(SDL_INIT_GAMECONTROLLER) == 0;
+    const bool bStarted = SDL_Init(SDL_INIT_GAMECONTROLLER) == 0;
     SDL_JoystickEventState(SDL_IGNORE);
     SDL_GameControllerEventState(SDL_IGNORE);
-    return started;
+    return bStarted;
 }
 
 }
 
-IDirectInputDevice8* OpenGamePad(int index)
+IDirectInputDevice8* OpenGamePad(int nIndex)
 {
-    static const bool started = StartControllers();
-    if (index < 0 || index > 1 || (index == 1 && !started))
+    static const bool bStarted = StartControllers();
+    if (nIndex < 0 || nIndex > 1 || (nIndex == 1 && !bStarted))
         return nullptr;
-    for (int i = 0; i <= index; ++i)   // the first controller is pad 0's
+    for (int i = 0; i <= nIndex; ++i)   // the first controller is pad 0's
         GetPad(i)->Poll();
-    return index == 0 || GetPad(1)->HasController() ? GetPad(index) : nullptr;
+    return nIndex == 0 || GetPad(1)->HasController() ? GetPad(nIndex) : nullptr;
 }
 
-bool HasController(int index) { return GetPad(index)->HasController(); }
+bool HasController(int nIndex) { return GetPad(nIndex)->HasController(); }

@@ -18,11 +18,11 @@ struct IDirectInputDevice8
     virtual ~IDirectInputDevice8() = default;
     virtual HRESULT Acquire() = 0;
     virtual HRESULT Poll() = 0;
-    virtual HRESULT GetDeviceState(DWORD bytes, DIJOYSTATE2* state) = 0;
+    virtual HRESULT GetDeviceState(DWORD nBytes, DIJOYSTATE2* pState) = 0;
 };
 
 /// Pad 0 is the first controller, or the keyboard while none is attached. Pad 1 is the second controller; null: there is none
 /// now. The pads belong to the layer.
-IDirectInputDevice8* OpenGamePad(int index);
+IDirectInputDevice8* OpenGamePad(int nIndex);
 /// As of the last poll.
-bool HasController(int index);
+bool HasController(int nIndex);

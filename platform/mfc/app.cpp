@@ -86,11 +86,11 @@ int CWinApp::Run()
 
 bool CWinApp::OnIdle(LONG nCount)
 {
-    constexpr DWORD REFRESH_PAUSE = 100;   // milliseconds, while no record came
+    constexpr DWORD nRefreshPause = 100;   // milliseconds, while no record came
     if (nCount > 0)
         return false;
     auto* pFrame = dynamic_cast<CFrameWnd*>(AfxGetMainWnd());
-    if (pFrame && (m_bRecordCame || GetTickCount() - m_nLastRefresh >= REFRESH_PAUSE)) {
+    if (pFrame && (m_bRecordCame || GetTickCount() - m_nLastRefresh >= nRefreshPause)) {
         pFrame->UpdateBars();
         m_nLastRefresh = GetTickCount();
         m_bRecordCame = false;
@@ -207,7 +207,7 @@ void CWinApp::AddToRecentFileList(const char* szPath)
 {
     if (!m_nRecentLimit)
         return;
-    std::erase_if(m_RecentFiles, [&](const CString& str) { return IsSameFile(str.c_str(), szPath); });
+    std::erase_if(m_RecentFiles, [&](const CString& strStr) { return IsSameFile(strStr.c_str(), szPath); });
     m_RecentFiles.insert(m_RecentFiles.begin(), szPath);
     if (m_RecentFiles.size() > m_nRecentLimit)
         m_RecentFiles.resize(m_nRecentLimit);

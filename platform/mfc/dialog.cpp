@@ -16,12 +16,12 @@ void CDataExchange::Fail(int nID, const char* szText)
 static bool IsBlank(const char* sz) { return sz[strspn(sz, " \t\r\n")] == 0; }
 
 /// The whole text as a number of the range; false: it is none.
-static bool ParseWhole(const CString& str, LONGLONG nMin, LONGLONG nMax, LONGLONG& nValue)
+static bool ParseWhole(const CString& strStr, LONGLONG nMin, LONGLONG nMax, LONGLONG& nValue)
 {
     char* pEnd;
     errno = 0;
-    nValue = strtoll(str.c_str(), &pEnd, 10);
-    return pEnd != str.c_str() && IsBlank(pEnd) && errno == 0 && nValue >= nMin && nValue <= nMax;
+    nValue = strtoll(strStr.c_str(), &pEnd, 10);
+    return pEnd != strStr.c_str() && IsBlank(pEnd) && errno == 0 && nValue >= nMin && nValue <= nMax;
 }
 
 template <class T>
@@ -32,8 +32,8 @@ static void ExchangeWhole(CDataExchange* pDX, int nID, T& value, const char* szM
         return;
     }
     LONGLONG nValue;
-    const CString str = ::GetWindowText(pDX->GetControl(nID));
-    if (!ParseWhole(str, std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), nValue))
+    const CString strStr = ::GetWindowText(pDX->GetControl(nID));
+    if (!ParseWhole(strStr, std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), nValue))
         pDX->Fail(nID, szMessage);
     value = static_cast<T>(nValue);
 }
@@ -47,105 +47,105 @@ static void ExchangeReal(CDataExchange* pDX, int nID, T& value, int nDigits)
         ::SetWindowTextA(pDX->GetControl(nID), sz);
         return;
     }
-    const CString str = ::GetWindowText(pDX->GetControl(nID));
+    const CString strStr = ::GetWindowText(pDX->GetControl(nID));
     char* pEnd;
-    const double fValue = strtod(str.c_str(), &pEnd);
+    const double fValue = strtod(strStr.c_str(), &pEnd);
     const bool bFinite = fValue - fValue == 0;
-    if (pEnd == str.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() ||
+    if (pEnd == strStr.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() ||
         fValue < std::numeric_limits<T>::lowest())
         pDX->Fail(nID, "Enter a number.");
     value = static_cast<T>(fValue);
 }
 
-void DDX_Text(CDataExchange* pDX, int nID, CString& value)
+void DDX_Text(CDataExchange* pDX, int nID, CString& strValue)
 {
     if (pDX->m_bSaveAndValidate)
-        value = ::GetWindowText(pDX->GetControl(nID));
+        strValue = ::GetWindowText(pDX->GetControl(nID));
     else
-        ::SetWindowTextA(pDX->GetControl(nID), value.c_str());
+        ::SetWindowTextA(pDX->GetControl(nID), strValue.c_str());
 }
 
-void DDX_Text(CDataExchange* pDX, int nID, int& value) { ExchangeWhole(pDX, nID, value, "Enter a whole number."); }
+void DDX_Text(CDataExchange* pDX, int nID, int& nValue) { ExchangeWhole(pDX, nID, nValue, "Enter a whole number."); }
 
-void DDX_Text(CDataExchange* pDX, int nID, UINT& value) { ExchangeWhole(pDX, nID, value, "Enter a whole number."); }
+void DDX_Text(CDataExchange* pDX, int nID, UINT& nValue) { ExchangeWhole(pDX, nID, nValue, "Enter a whole number."); }
 
-void DDX_Text(CDataExchange* pDX, int nID, BYTE& value) { ExchangeWhole(pDX, nID, value, "Enter a whole number from 0 to 255."); }
+void DDX_Text(CDataExchange* pDX, int nID, BYTE& nValue) { ExchangeWhole(pDX, nID, nValue, "Enter a whole number from 0 to 255."); }
 
-void DDX_Text(CDataExchange* pDX, int nID, float& value) { ExchangeReal(pDX, nID, value, 6); }
+void DDX_Text(CDataExchange* pDX, int nID, float& fValue) { ExchangeReal(pDX, nID, fValue, 6); }
 
-void DDX_Text(CDataExchange* pDX, int nID, double& value) { ExchangeReal(pDX, nID, value, 15); }
+void DDX_Text(CDataExchange* pDX, int nID, double& fValue) { ExchangeReal(pDX, nID, fValue, 15); }
 
-void DDX_Check(CDataExchange* pDX, int nID, int& value)
+void DDX_Check(CDataExchange* pDX, int nID, int& nValue)
 {
     if (pDX->m_bSaveAndValidate)
-        value = ::GetButtonCheck(pDX->GetControl(nID));
+        nValue = ::GetButtonCheck(pDX->GetControl(nID));
     else
-        ::SetButtonCheck(pDX->GetControl(nID), value);
+        ::SetButtonCheck(pDX->GetControl(nID), nValue);
 }
 
-void DDX_Check(CDataExchange* pDX, int nID, bool& value)
+void DDX_Check(CDataExchange* pDX, int nID, bool& bValue)
 {
-    int nValue = value;
+    int nValue = bValue;
     DDX_Check(pDX, nID, nValue);
-    value = nValue != 0;
+    bValue = nValue != 0;
 }
 
-void DDX_Radio(CDataExchange* pDX, int nID, int& value)
+void DDX_Radio(CDataExchange* pDX, int nID, int& nValue)
 {
     const auto isRadio = [](HWND hButton) {
         const DWORD nKind = ::GetWindowLongPtr(hButton, GWL_STYLE) & BS_TYPEMASK;
         return ::GetWindowClass(hButton) == CLASS_BUTTON && (nKind == BS_RADIOBUTTON || nKind == BS_AUTORADIOBUTTON);
     };
     if (pDX->m_bSaveAndValidate)
-        value = -1;
+        nValue = -1;
     int i = 0;
     HWND hButton = pDX->GetControl(nID);
     do {
         if (isRadio(hButton)) {
             if (!pDX->m_bSaveAndValidate)
-                ::SetButtonCheck(hButton, i == value);
+                ::SetButtonCheck(hButton, i == nValue);
             else if (::GetButtonCheck(hButton))
-                value = i;
+                nValue = i;
             ++i;
         }
         hButton = ::GetWindow(hButton, GW_HWNDNEXT);
     } while (hButton && !(::GetWindowLongPtr(hButton, GWL_STYLE) & WS_GROUP));
 }
 
-void DDX_CBIndex(CDataExchange* pDX, int nID, int& value)
+void DDX_CBIndex(CDataExchange* pDX, int nID, int& nValue)
 {
     if (pDX->m_bSaveAndValidate)
-        value = ::GetComboSel(pDX->GetControl(nID));
+        nValue = ::GetComboSel(pDX->GetControl(nID));
     else
-        ::SetComboSel(pDX->GetControl(nID), value);
+        ::SetComboSel(pDX->GetControl(nID), nValue);
 }
 
-void DDX_CBString(CDataExchange* pDX, int nID, CString& value)
+void DDX_CBString(CDataExchange* pDX, int nID, CString& strValue)
 {
     const HWND hCombo = pDX->GetControl(nID);
     if (pDX->m_bSaveAndValidate)
-        value = ::GetWindowText(hCombo);
-    else if (::SetComboSel(hCombo, ::FindComboText(hCombo, -1, value.c_str(), true)) < 0)
-        ::SetWindowTextA(hCombo, value.c_str());
+        strValue = ::GetWindowText(hCombo);
+    else if (::SetComboSel(hCombo, ::FindComboText(hCombo, -1, strValue.c_str(), true)) < 0)
+        ::SetWindowTextA(hCombo, strValue.c_str());
 }
 
-void DDX_LBIndex(CDataExchange* pDX, int nID, int& value)
+void DDX_LBIndex(CDataExchange* pDX, int nID, int& nValue)
 {
     if (pDX->m_bSaveAndValidate)
-        value = ::GetListBoxSel(pDX->GetControl(nID));
+        nValue = ::GetListBoxSel(pDX->GetControl(nID));
     else
-        ::SetListBoxSel(pDX->GetControl(nID), value);
+        ::SetListBoxSel(pDX->GetControl(nID), nValue);
 }
 
-void DDX_LBString(CDataExchange* pDX, int nID, CString& value)
+void DDX_LBString(CDataExchange* pDX, int nID, CString& strValue)
 {
     const HWND hList = pDX->GetControl(nID);
     if (!pDX->m_bSaveAndValidate) {
-        ::SetListBoxSel(hList, ::FindListBoxText(hList, -1, value.c_str(), true));
+        ::SetListBoxSel(hList, ::FindListBoxText(hList, -1, strValue.c_str(), true));
         return;
     }
     const int i = ::GetListBoxSel(hList);
-    value = i < 0 ? CString() : ::GetListBoxText(hList, i);
+    strValue = i < 0 ? CString() : ::GetListBoxText(hList, i);
 }
 
 void DDX_Control(CDataExchange* pDX, int nID, CWnd& control)

@@ -19,25 +19,25 @@ public:
     HWND m_hLast = nullptr;   // control of the field exchanged last
 };
 
-void DDX_Text(CDataExchange* pDX, int nID, CString& value);
-void DDX_Text(CDataExchange* pDX, int nID, int& value);
-void DDX_Text(CDataExchange* pDX, int nID, UINT& value);
-void DDX_Text(CDataExchange* pDX, int nID, BYTE& value);
-void DDX_Text(CDataExchange* pDX, int nID, float& value);    // 6 significant digits
-void DDX_Text(CDataExchange* pDX, int nID, double& value);   // 15
-void DDX_Check(CDataExchange* pDX, int nID, int& value);
-void DDX_Check(CDataExchange* pDX, int nID, bool& value);
+void DDX_Text(CDataExchange* pDX, int nID, CString& strValue);
+void DDX_Text(CDataExchange* pDX, int nID, int& nValue);
+void DDX_Text(CDataExchange* pDX, int nID, UINT& nValue);
+void DDX_Text(CDataExchange* pDX, int nID, BYTE& nValue);
+void DDX_Text(CDataExchange* pDX, int nID, float& fValue);    // 6 significant digits
+void DDX_Text(CDataExchange* pDX, int nID, double& fValue);   // 15
+void DDX_Check(CDataExchange* pDX, int nID, int& nValue);
+void DDX_Check(CDataExchange* pDX, int nID, bool& bValue);
 /// nID is the first button of the group; -1: none is on.
-void DDX_Radio(CDataExchange* pDX, int nID, int& value);
-void DDX_CBIndex(CDataExchange* pDX, int nID, int& value);
-void DDX_CBString(CDataExchange* pDX, int nID, CString& value);
-void DDX_LBIndex(CDataExchange* pDX, int nID, int& value);
-void DDX_LBString(CDataExchange* pDX, int nID, CString& value);
-inline void DDX_LBString(CDataExchange* pDX, int nID, int& value) { DDX_LBIndex(pDX, nID, value); }
+void DDX_Radio(CDataExchange* pDX, int nID, int& nValue);
+void DDX_CBIndex(CDataExchange* pDX, int nID, int& nValue);
+void DDX_CBString(CDataExchange* pDX, int nID, CString& strValue);
+void DDX_LBIndex(CDataExchange* pDX, int nID, int& nValue);
+void DDX_LBString(CDataExchange* pDX, int nID, CString& strValue);
+inline void DDX_LBString(CDataExchange* pDX, int nID, int& nValue) { DDX_LBIndex(pDX, nID, nValue); }
 /// The object takes over the control at the first exchange.
 void DDX_Control(CDataExchange* pDX, int nID, CWnd& control);
 /// Limits what can be typed into the field exchanged just before.
-void DDV_MaxChars(CDataExchange* pDX, const CString& value, int nChars);
+void DDV_MaxChars(CDataExchange* pDX, const CString& strValue, int nChars);
 
 /// A window made from a template of the program's resources.
 class CDialog : public CWnd

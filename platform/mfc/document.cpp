@@ -168,11 +168,11 @@ CSingleDocTemplate::CSingleDocTemplate(UINT nID, const CRuntimeClass* pDocument,
 
 CSingleDocTemplate::~CSingleDocTemplate() { delete m_pDocument; }
 
-CString CSingleDocTemplate::GetPart(Part nPart) const
+CString CSingleDocTemplate::GetPart(Part part) const
 {
     const CString strAll = LoadText(m_nID);
     size_t nStart = 0;
-    for (int i = 0; i < nPart; ++i) {
+    for (int i = 0; i < part; ++i) {
         nStart = strAll.find('\n', nStart);
         if (nStart == CString::npos)
             return "";

@@ -79,7 +79,7 @@ public:
     /// A new document (null), or one read from a file. null: cancelled, or it could not be made.
     CDocument* OpenDocumentFile(const char* szPath, bool bMakeVisible = true);
     CDocument* GetDocument() const { return m_pDocument; }
-    CString GetPart(Part nPart) const;
+    CString GetPart(Part part) const;
     UINT GetID() const { return m_nID; }
 
 private:

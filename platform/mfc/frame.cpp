@@ -52,10 +52,10 @@ bool CFrameWnd::LoadFrame(UINT nID, DWORD nStyle, CWnd* pParent, CCreateContext*
         m_Menu.LoadMenu(nID);
     const CString strText = HasText(nID) ? LoadText(nID) : GetProgramName();
     const CString strTitle = strText.substr(0, strText.find('\n'));
-    constexpr int lowScreen = 800;   // is used whole
+    constexpr int nLowScreen = 800;   // is used whole
     const int nScreenHeight = ::GetSystemMetrics(SM_CYFULLSCREEN);
     const int nWidth = std::min(1280, ::GetSystemMetrics(SM_CXFULLSCREEN));
-    const int nHeight = nScreenHeight < lowScreen ? nScreenHeight : std::min(960, nScreenHeight * 9 / 10);
+    const int nHeight = nScreenHeight < nLowScreen ? nScreenHeight : std::min(960, nScreenHeight * 9 / 10);
     return Create(nullptr, strTitle.c_str(), nStyle, {0, 0, nWidth, nHeight}, pParent, 0, pContext);
 }
 
@@ -347,9 +347,9 @@ void CStatusBar::UpdatePanes()
         {ID_INDICATOR_CAPS, VK_CAPITAL}, {ID_INDICATOR_NUM, VK_NUMLOCK}, {ID_INDICATOR_SCRL, VK_SCROLL}};
     for (int i = 0; i < int(m_Panes.size()); ++i) {
         Pane& pane = m_Panes[i];
-        const auto lockKey = std::find_if(std::begin(lockKeys), std::end(lockKeys), [&](const auto& k) { return k.first == pane.nID; });
-        if (lockKey != std::end(lockKeys)) {
-            const bool bOn = ::GetKeyState(lockKey->second) & 1;
+        const auto pLockKey = std::find_if(std::begin(lockKeys), std::end(lockKeys), [&](const auto& k) { return k.first == pane.nID; });
+        if (pLockKey != std::end(lockKeys)) {
+            const bool bOn = ::GetKeyState(pLockKey->second) & 1;
             if (std::exchange(pane.bOn, bOn) != bOn)
                 Invalidate();
             continue;

@@ -1,13 +1,13 @@
 #include "msgmap.h"
 
-const MsgRow* MsgMap::Find(MsgRow::Kind nKind, UINT nID, int nCode) const
+const MsgRow* MsgMap::Find(MsgRow::Kind kind, UINT nID, int nCode) const
 {
     for (const MsgRow& row : m_Rows) {
         const bool bFits = row.nFirst == 0 || (row.nFirst <= nID && nID <= row.nLast);
-        if (row.nKind == nKind && row.nCode == nCode && bFits)
+        if (row.nKind == kind && row.nCode == nCode && bFits)
             return &row;
     }
-    return m_pfnBase ? m_pfnBase().Find(nKind, nID, nCode) : nullptr;
+    return m_pfnBase ? m_pfnBase().Find(kind, nID, nCode) : nullptr;
 }
 
 const MsgMap& CCmdTarget::Map()

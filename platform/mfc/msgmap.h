@@ -70,7 +70,7 @@ public:
     MsgMap(Base pfnBase, std::vector<MsgRow> rows) : m_pfnBase(pfnBase), m_Rows(std::move(rows)) {}
 
     /// The row of the most derived class that fits; null when there is none.
-    const MsgRow* Find(MsgRow::Kind nKind, UINT nID, int nCode = 0) const;
+    const MsgRow* Find(MsgRow::Kind kind, UINT nID, int nCode = 0) const;
 
 private:
     Base m_pfnBase;

@@ -7,8 +7,8 @@ static bool MayReplace(const std::vector<std::string>& paths)
     if (paths.empty())
         return true;
     CString strText = "These files have contents that this program has not read:\n\n";
-    for (const std::string& strPath : paths)
-        strText += strPath + '\n';
+    for (const std::string& path : paths)
+        strText += path + '\n';
     strText += "\nThey may come from another program. Replace them?";
     return AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
 }
@@ -41,7 +41,7 @@ bool SaveFiles(const CString& strPath, const std::function<bool()>& write, const
 
 void FinishSavesFor(const CString& strPath)
 {
-    std::string strFailed = strPath;
-    if (!FinishSaves(&strFailed))
-        ReportFile(strFailed, "An earlier save could not be completed. Files that belong together may not match.");
+    std::string failed = strPath;
+    if (!FinishSaves(&failed))
+        ReportFile(failed, "An earlier save could not be completed. Files that belong together may not match.");
 }

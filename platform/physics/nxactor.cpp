@@ -11,38 +11,38 @@ const std::vector<NxShape*>& NxActor::GetShapes() const { return m->shapes; }
 bool NxActor::IsDynamic() const { return m->dynamic; }
 int NxActor::GetGroup() const { return m->group; }
 
-void NxActor::SetGroup(int group)
+void NxActor::SetGroup(int nGroup)
 {
-    if (group < 0 || group > 31) {
+    if (nGroup < 0 || nGroup > 31) {
         m->scene->m->sdk.Report("The collision group must lie between 0 and 31.");
         return;
     }
-    m->group = group;
+    m->group = nGroup;
     m->scene->m->pairsChanged = true;
 }
 
-bool NxActor::HasBodyFlag(int flag) const { return m->bodyFlags & flag; }
+bool NxActor::HasBodyFlag(int nFlag) const { return m->bodyFlags & nFlag; }
 
-void NxActor::SetBodyFlag(int flag, bool on)
+void NxActor::SetBodyFlag(int nFlag, bool on)
 {
-    if (!m->dynamic || HasBodyFlag(flag) == on)
+    if (!m->dynamic || HasBodyFlag(nFlag) == on)
         return;
-    if (flag == NX_BF_KINEMATIC) {
+    if (nFlag == NX_BF_KINEMATIC) {
         m->SetKinematic(on);
         return;
     }
-    m->bodyFlags = on ? m->bodyFlags | flag : m->bodyFlags & ~flag;
+    m->bodyFlags = on ? m->bodyFlags | nFlag : m->bodyFlags & ~nFlag;
     btRigidBody& body = *m->body;
-    const int bulletFlag = BT_DISABLE_WORLD_GRAVITY;
-    body.setFlags(on ? body.getFlags() | bulletFlag : body.getFlags() & ~bulletFlag);
+    const int nBulletFlag = BT_DISABLE_WORLD_GRAVITY;
+    body.setFlags(on ? body.getFlags() | nBulletFlag : body.getFlags() & ~nBulletFlag);
     body.setGravity(on ? btVector3(0, 0, 0) : m->scene->m->world.getGravity());
 }
 
-bool NxActor::HasActorFlag(int flag) const { return m->actorFlags & flag; }
+bool NxActor::HasActorFlag(int nFlag) const { return m->actorFlags & nFlag; }
 
-void NxActor::SetActorFlag(int flag, bool on)
+void NxActor::SetActorFlag(int nFlag, bool on)
 {
-    m->actorFlags = on ? m->actorFlags | flag : m->actorFlags & ~flag;
+    m->actorFlags = on ? m->actorFlags | nFlag : m->actorFlags & ~nFlag;
     m->scene->m->pairsChanged = true;
 }
 
@@ -105,11 +105,11 @@ void NxActor::SetAngularVelocity(const NxVec3& velocity)
     m->Activate();
 }
 
-void NxActor::AddForce(const NxVec3& force, int mode)
+void NxActor::AddForce(const NxVec3& force, int nMode)
 {
     if (!m->IsMovable())
         return;
-    if (mode == NX_VELOCITY_CHANGE)
+    if (nMode == NX_VELOCITY_CHANGE)
         m->body->setLinearVelocity(m->body->getLinearVelocity() + ToBullet(force));
     else
         m->body->applyCentralForce(ToBullet(force) * m->mass);
@@ -118,16 +118,16 @@ void NxActor::AddForce(const NxVec3& force, int mode)
 
 float NxActor::GetMass() const { return m->mass; }
 
-void NxActor::SetMass(float mass)
+void NxActor::SetMass(float fMass)
 {
-    if (!m->dynamic || !(mass > 0) || !std::isfinite(mass)) {
+    if (!m->dynamic || !(fMass > 0) || !std::isfinite(fMass)) {
         m->scene->m->sdk.Report("A mass must be above 0, and only dynamic actors have one.");
         return;
     }
-    m->inertia *= mass / m->mass;
-    m->mass = mass;
+    m->inertia *= fMass / m->mass;
+    m->mass = fMass;
     if (m->IsMovable()) {
-        m->body->setMassProps(mass, m->inertia);
+        m->body->setMassProps(fMass, m->inertia);
         m->body->updateInertiaTensor();
         m->body->setGravity(HasBodyFlag(NX_BF_DISABLE_GRAVITY) ? btVector3(0, 0, 0) : m->scene->m->world.getGravity());
     }
@@ -135,24 +135,24 @@ void NxActor::SetMass(float mass)
 
 int NxActor::GetSolverIterations() const { return m->solverIterations; }
 
-void NxActor::SetSolverIterations(int count)
+void NxActor::SetSolverIterations(int nCount)
 {
-    m->solverIterations = count;
-    for (NxJoint* joint : m->joints)
-        joint->m->SetIterations();
+    m->solverIterations = nCount;
+    for (NxJoint* pJoint : m->joints)
+        pJoint->m->SetIterations();
 }
 
 /// Bullet takes the share of the speed that is lost in a second.
-static float DampingShare(float damping) { return 1 - std::exp(-damping); }
+static float DampingShare(float fDamping) { return 1 - std::exp(-fDamping); }
 
-void NxActor::SetLinearDamping(float damping) { m->body->setDamping(DampingShare(damping), m->body->getAngularDamping()); }
-void NxActor::SetAngularDamping(float damping) { m->body->setDamping(m->body->getLinearDamping(), DampingShare(damping)); }
+void NxActor::SetLinearDamping(float fDamping) { m->body->setDamping(DampingShare(fDamping), m->body->getAngularDamping()); }
+void NxActor::SetAngularDamping(float fDamping) { m->body->setDamping(m->body->getLinearDamping(), DampingShare(fDamping)); }
 
-void NxActor::SetSleepVelocities(float linear, float angular)
+void NxActor::SetSleepVelocities(float fLinear, float fAngular)
 {
-    m->sleepLinear = linear;
-    m->sleepAngular = angular;
-    m->body->setSleepingThresholds(linear, angular);
+    m->sleepLinear = fLinear;
+    m->sleepAngular = fAngular;
+    m->body->setSleepingThresholds(fLinear, fAngular);
 }
 
 bool NxActor::IsSleeping() const { return m->dynamic && m->body->getActivationState() == ISLAND_SLEEPING; }
@@ -210,28 +210,28 @@ void NxActor::Data::SetKinematic(bool on)
     if (entered)
         world.removeRigidBody(body.get());
     bodyFlags ^= NX_BF_KINEMATIC;
-    const int flags = body->getCollisionFlags() & ~(btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT);
+    const int nFlags = body->getCollisionFlags() & ~(btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT);
     if (on) {
         body->setMassProps(0, {0, 0, 0});
-        body->setCollisionFlags(flags | btCollisionObject::CF_KINEMATIC_OBJECT);
+        body->setCollisionFlags(nFlags | btCollisionObject::CF_KINEMATIC_OBJECT);
     } else {
         body->setMassProps(mass, inertia);
-        body->setCollisionFlags(flags);
+        body->setCollisionFlags(nFlags);
     }
     body->updateInertiaTensor();
     body->setLinearVelocity({0, 0, 0});
     body->setAngularVelocity({0, 0, 0});
     if (entered)
         world.addRigidBody(body.get());
-    const bool asleep = body->getActivationState() == ISLAND_SLEEPING;
+    const bool bAsleep = body->getActivationState() == ISLAND_SLEEPING;
     if (!on) {
         FinishMove();
-        for (NxJoint* joint : joints)
-            joint->m->KeepPresentRotation();
+        for (NxJoint* pJoint : joints)
+            pJoint->m->KeepPresentRotation();
     }
-    if (on && !asleep)
+    if (on && !bAsleep)
         body->forceActivationState(DISABLE_DEACTIVATION);
-    else if (!on && !asleep)
+    else if (!on && !bAsleep)
         body->forceActivationState(ACTIVE_TAG);
     scene->m->pairsChanged = true;
 }

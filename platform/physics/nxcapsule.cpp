@@ -9,13 +9,13 @@ namespace {
 void FindClosest(const btVector3& a, const btVector3& b, const btVector3& c, const btVector3& d, btVector3& onFirst, btVector3& onSecond)
 {
     const btVector3 first = b - a, second = d - c, between = a - c;
-    const float length1 = first.length2(), length2 = second.length2();
-    const float along1 = first.dot(between), along2 = second.dot(between), both = first.dot(second);
-    const float area = length1 * length2 - both * both;
-    float s = area > 1e-6f * length1 * length2 ? std::clamp((both * along2 - along1 * length2) / area, 0.0f, 1.0f) : 0;
-    const float t = std::clamp((both * s + along2) / length2, 0.0f, 1.0f);
-    if (length1 > 0)
-        s = std::clamp((both * t - along1) / length1, 0.0f, 1.0f);
+    const float fLength1 = first.length2(), fLength2 = second.length2();
+    const float fAlong1 = first.dot(between), fAlong2 = second.dot(between), fBoth = first.dot(second);
+    const float fArea = fLength1 * fLength2 - fBoth * fBoth;
+    float s = fArea > 1e-6f * fLength1 * fLength2 ? std::clamp((fBoth * fAlong2 - fAlong1 * fLength2) / fArea, 0.0f, 1.0f) : 0;
+    const float t = std::clamp((fBoth * s + fAlong2) / fLength2, 0.0f, 1.0f);
+    if (fLength1 > 0)
+        s = std::clamp((fBoth * t - fAlong1) / fLength1, 0.0f, 1.0f);
     onFirst = a + first * s;
     onSecond = c + second * t;
 }
@@ -29,19 +29,19 @@ struct Contacts : btTriangleCallback
     btTransform meshPose;
     btManifoldResult* result;
 
-    void Add(const btVector3& onMesh, const btVector3& normal, float distance)
+    void Add(const btVector3& onMesh, const btVector3& normal, float fDistance)
     {
-        result->addContactPoint(meshPose.getBasis() * normal, meshPose * onMesh, distance - radius);
+        result->addContactPoint(meshPose.getBasis() * normal, meshPose * onMesh, fDistance - radius);
     }
 
-    void processTriangle(btVector3* corners, int, int) override
+    void processTriangle(btVector3* pCorners, int, int) override
     {
-        btVector3 normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
-        const float area = normal.length();
-        if (area == 0)
+        btVector3 normal = (pCorners[1] - pCorners[0]).cross(pCorners[2] - pCorners[0]);
+        const float fArea = normal.length();
+        if (fArea == 0)
             return;
-        normal /= area;
-        float height[2] = {normal.dot(ends[0] - corners[0]), normal.dot(ends[1] - corners[0])};
+        normal /= fArea;
+        float height[2] = {normal.dot(ends[0] - pCorners[0]), normal.dot(ends[1] - pCorners[0])};
         if (height[0] + height[1] < 0) {
             normal = -normal;
             height[0] = -height[0];
@@ -50,43 +50,43 @@ struct Contacts : btTriangleCallback
         if (std::min(height[0], height[1]) > reach)
             return;
 
-        bool allAbove = true;
+        bool bAllAbove = true;
         for (int i = 0; i < endCount; ++i) {
-            if (!IsAbove(ends[i], corners, normal))
-                allAbove = false;
+            if (!IsAbove(ends[i], pCorners, normal))
+                bAllAbove = false;
             else if (height[i] <= reach)
                 Add(ends[i] - normal * height[i], normal, height[i]);
         }
-        if (!allAbove)
-            TouchEdges(corners, normal);
+        if (!bAllAbove)
+            TouchEdges(pCorners, normal);
     }
 
-    static bool IsAbove(const btVector3& point, const btVector3* corners, const btVector3& normal)
+    static bool IsAbove(const btVector3& point, const btVector3* pCorners, const btVector3& normal)
     {
-        int sides = 0;
+        int nSides = 0;
         for (int i = 0; i < 3; ++i)
-            sides += (corners[(i + 1) % 3] - corners[i]).cross(point - corners[i]).dot(normal) >= 0;
-        return sides == 0 || sides == 3;
+            nSides += (pCorners[(i + 1) % 3] - pCorners[i]).cross(point - pCorners[i]).dot(normal) >= 0;
+        return nSides == 0 || nSides == 3;
     }
 
-    void TouchEdges(const btVector3* corners, const btVector3& normal)
+    void TouchEdges(const btVector3* pCorners, const btVector3& normal)
     {
-        float nearest = reach * reach;
+        float fNearest = reach * reach;
         btVector3 onMesh(0, 0, 0), way(0, 0, 0);
         for (int i = 0; i < 3; ++i) {
             btVector3 onLine, onEdge;
-            FindClosest(ends[0], ends[1], corners[i], corners[(i + 1) % 3], onLine, onEdge);
-            const float distance = (onLine - onEdge).length2();
-            if (distance >= nearest)
+            FindClosest(ends[0], ends[1], pCorners[i], pCorners[(i + 1) % 3], onLine, onEdge);
+            const float fDistance = (onLine - onEdge).length2();
+            if (fDistance >= fNearest)
                 continue;
-            nearest = distance;
+            fNearest = fDistance;
             onMesh = onEdge;
             way = onLine - onEdge;
         }
-        if (nearest == reach * reach)
+        if (fNearest == reach * reach)
             return;
-        const float distance = btSqrt(nearest);
-        Add(onMesh, distance > SIMD_EPSILON ? way / distance : normal, distance);
+        const float fDistance = btSqrt(fNearest);
+        Add(onMesh, fDistance > SIMD_EPSILON ? way / fDistance : normal, fDistance);
     }
 };
 
@@ -108,28 +108,28 @@ public:
     }
 
     void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b, const btDispatcherInfo&,
-                          btManifoldResult* result) override
+                          btManifoldResult* pResult) override
     {
         if (a->getCollisionShape()->isConcave())
             std::swap(a, b);
-        const btCollisionShape* form = a->getCollisionShape();
-        const auto* mesh = static_cast<const btConcaveShape*>(b->getCollisionShape());
-        const auto* capsule = form->getShapeType() == CAPSULE_SHAPE_PROXYTYPE ? static_cast<const btCapsuleShape*>(form) : nullptr;
+        const btCollisionShape* pForm = a->getCollisionShape();
+        const auto* pMesh = static_cast<const btConcaveShape*>(b->getCollisionShape());
+        const auto* pCapsule = pForm->getShapeType() == CAPSULE_SHAPE_PROXYTYPE ? static_cast<const btCapsuleShape*>(pForm) : nullptr;
 
-        result->setPersistentManifold(m_manifold);
+        pResult->setPersistentManifold(m_manifold);
         Contacts contacts;
         contacts.meshPose = b->getWorldTransform();
-        contacts.result = result;
-        contacts.radius = capsule ? capsule->getRadius() : static_cast<const btSphereShape*>(form)->getRadius();
+        contacts.result = pResult;
+        contacts.radius = pCapsule ? pCapsule->getRadius() : static_cast<const btSphereShape*>(pForm)->getRadius();
         contacts.reach = contacts.radius + m_manifold->getContactBreakingThreshold();
-        contacts.endCount = capsule ? 2 : 1;
+        contacts.endCount = pCapsule ? 2 : 1;
         const btTransform pose = contacts.meshPose.inverseTimes(a->getWorldTransform());
-        const btVector3 half = pose.getBasis().getColumn(1) * (capsule ? capsule->getHalfHeight() : 0),
+        const btVector3 half = pose.getBasis().getColumn(1) * (pCapsule ? pCapsule->getHalfHeight() : 0),
                         reach(contacts.reach, contacts.reach, contacts.reach);
         contacts.ends[0] = pose.getOrigin() - half;
         contacts.ends[1] = pose.getOrigin() + half;
-        mesh->processAllTriangles(&contacts, pose.getOrigin() - half.absolute() - reach, pose.getOrigin() + half.absolute() + reach);
-        result->refreshContactPoints();
+        pMesh->processAllTriangles(&contacts, pose.getOrigin() - half.absolute() - reach, pose.getOrigin() + half.absolute() + reach);
+        pResult->refreshContactPoints();
     }
 
     btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&, btManifoldResult*) override

@@ -21,7 +21,7 @@ struct NxPhysicsSDK::Data
     std::vector<NxScene*> scenes;
     DWORD collidesWith[32];   // for each group the groups that it meets
 
-    void Report(const char* message, std::source_location where = std::source_location::current()) const;
+    void Report(const char* szMessage, std::source_location where = std::source_location::current()) const;
 };
 
 class NxTriangleMesh
@@ -52,7 +52,7 @@ struct NxJoinedGroup
     std::vector<NxJoint*> joints;   // in order of creation
     float quietTime = 0;            // how long it has been slow
 
-    void Gather(NxActor* actor);
+    void Gather(NxActor* pActor);
     bool IsAsleep() const;
 };
 
@@ -110,7 +110,7 @@ struct NxJoint::Data
     void SetLimits(const NxSixDofJointDesc& desc);
     void KeepPresentRotation();
     void SetIterations();
-    bool Project(float seconds);
+    bool Project(float fSeconds);
     bool IsTorn() const;
 };
 
@@ -118,7 +118,8 @@ struct NxJoint::Data
 class NxDispatcher : public btCollisionDispatcher
 {
 public:
-    NxDispatcher(btCollisionConfiguration* configuration, const NxPhysicsSDK::Data& sdk) : btCollisionDispatcher(configuration), m_sdk(sdk)
+    NxDispatcher(btCollisionConfiguration* pConfiguration, const NxPhysicsSDK::Data& sdk)
+        : btCollisionDispatcher(pConfiguration), m_sdk(sdk)
     {}
     bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override;
     bool MayCollide(const btCollisionObject* a, const btCollisionObject* b) const;
@@ -144,7 +145,7 @@ struct NxTouch
 
 struct NxScene::Data
 {
-    Data(NxPhysicsSDK::Data& sdk, const NxVec3& gravity, float maxTimestep);
+    Data(NxPhysicsSDK::Data& sdk, const NxVec3& gravity, float fMaxTimestep);
 
     NxPhysicsSDK::Data& sdk;
     float maxTimestep;
@@ -176,12 +177,12 @@ struct NxScene::Data
     void DropOldContacts();
     void MoveKinematicActors();
     void BreakJoints(const NxJoinedGroup& group);
-    void ProjectJoints(float seconds);
+    void ProjectJoints(float fSeconds);
     void LiftFromGround();
-    void SettleActors(float seconds);
-    void SleepJoinedGroups(float seconds);
+    void SettleActors(float fSeconds);
+    void SleepJoinedGroups(float fSeconds);
     void ReportTriggers();
 };
 
-inline NxActor& ActorOf(const btCollisionObject* body) { return *static_cast<NxActor*>(body->getUserPointer()); }
-inline NxActor& ActorOf(const btBroadphaseProxy* proxy) { return ActorOf(static_cast<btCollisionObject*>(proxy->m_clientObject)); }
+inline NxActor& ActorOf(const btCollisionObject* pBody) { return *static_cast<NxActor*>(pBody->getUserPointer()); }
+inline NxActor& ActorOf(const btBroadphaseProxy* pProxy) { return ActorOf(static_cast<btCollisionObject*>(pProxy->m_clientObject)); }

@@ -2,18 +2,18 @@
 
 namespace {
 
-constexpr DWORD green = 0xFF00FF00, grey = 0xFF808080, blue = 0xFF4040FF, yellow = 0xFFFFFF00, red = 0xFFFF0000, white = 0xFFFFFFFF;
+constexpr DWORD GREEN = 0xFF00FF00, GREY = 0xFF808080, BLUE = 0xFF4040FF, YELLOW = 0xFFFFFF00, RED = 0xFFFF0000, WHITE = 0xFFFFFFFF;
 
 DWORD ColorOf(const NxActor& actor)
 {
     if (actor.m->trigger)
-        return yellow;
+        return YELLOW;
     if (actor.m->IsKinematic())
-        return blue;
-    return actor.IsDynamic() && !actor.IsSleeping() ? green : grey;
+        return BLUE;
+    return actor.IsDynamic() && !actor.IsSleeping() ? GREEN : GREY;
 }
 
-btVector3 Split(DWORD color) { return {float(color >> 16 & 255), float(color >> 8 & 255), float(color & 255)}; }
+btVector3 Split(DWORD nColor) { return {float(nColor >> 16 & 255), float(nColor >> 8 & 255), float(nColor & 255)}; }
 
 class LineCollector : public btIDebugDraw
 {
@@ -22,8 +22,8 @@ public:
 
     void drawLine(const btVector3& from, const btVector3& to, const btVector3& color) override
     {
-        const DWORD argb = 0xFF000000 | DWORD(color.x()) << 16 | DWORD(color.y()) << 8 | DWORD(color.z());
-        data.lines.push_back({FromBullet(from), FromBullet(to), argb});
+        const DWORD nArgb = 0xFF000000 | DWORD(color.x()) << 16 | DWORD(color.y()) << 8 | DWORD(color.z());
+        data.lines.push_back({FromBullet(from), FromBullet(to), nArgb});
     }
     void drawContactPoint(const btVector3&, const btVector3&, btScalar, int, const btVector3&) override {}
     void reportErrorWarning(const char*) override {}
@@ -38,22 +38,22 @@ void NxScene::Visualize(NxDebugRenderer& renderer)
 {
     LineCollector lines;
     m->world.setDebugDrawer(&lines);
-    for (const NxActor* actor : m->actors)
-        m->world.debugDrawObject(actor->m->body->getWorldTransform(), actor->m->body->getCollisionShape(), Split(ColorOf(*actor)));
+    for (const NxActor* pActor : m->actors)
+        m->world.debugDrawObject(pActor->m->body->getWorldTransform(), pActor->m->body->getCollisionShape(), Split(ColorOf(*pActor)));
     m->world.setDebugDrawer(nullptr);
 
-    constexpr float axisLength = 0.1f;
-    for (const NxJoint* joint : m->joints) {
-        if (joint->IsBroken())
+    constexpr float fAxisLength = 0.1f;
+    for (const NxJoint* pJoint : m->joints) {
+        if (pJoint->IsBroken())
             continue;
-        const auto& constraint = *joint->m->constraint;
+        const auto& constraint = *pJoint->m->constraint;
         const btTransform frame = constraint.getRigidBodyA().getWorldTransform() * constraint.getFrameOffsetA();
-        lines.drawLine(frame.getOrigin(), frame * btVector3(axisLength, 0, 0), Split(red));
+        lines.drawLine(frame.getOrigin(), frame * btVector3(fAxisLength, 0, 0), Split(RED));
     }
     for (int i = 0; i < m->dispatcher.getNumManifolds(); ++i) {
-        const btPersistentManifold* contact = m->dispatcher.getManifoldByIndexInternal(i);
-        for (int point = 0; point < contact->getNumContacts(); ++point)
-            lines.data.points.push_back({FromBullet(contact->getContactPoint(point).getPositionWorldOnB()), white});
+        const btPersistentManifold* pContact = m->dispatcher.getManifoldByIndexInternal(i);
+        for (int nPoint = 0; nPoint < pContact->getNumContacts(); ++nPoint)
+            lines.data.points.push_back({FromBullet(pContact->getContactPoint(nPoint).getPositionWorldOnB()), WHITE});
     }
     renderer.renderData(lines.data);
 }

@@ -20,7 +20,7 @@ private:
         float area;   // twice its own, seen from above
     };
 
-    int FindSquare(float distance) const;
+    int FindSquare(float fDistance) const;
 
     float m_fLowX = 0, m_fLowZ = 0, m_fSquareSize = 1;
     int m_nSide = 0;   // squares in a row and in a column

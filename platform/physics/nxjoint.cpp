@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr int twistAxis = 3, swing1Axis = 4, swing2Axis = 5;
-constexpr float softSwingStop = 0.6f, softTwistStop = 0.3f;   // where a soft limit ends
+constexpr int TWIST_AXIS = 3, SWING1_AXIS = 4, SWING2_AXIS = 5;
+constexpr float SOFT_SWING_STOP = 0.6f, SOFT_TWIST_STOP = 0.3f;   // where a soft limit ends
 
 bool HasSpring(const NxSoftLimit& limit) { return limit.spring > 0; }
 
@@ -23,21 +23,21 @@ void NxJoint::GetActors(NxActor** a, NxActor** b) const
 
 bool NxJoint::IsBroken() const { return !m->constraint; }
 
-void NxJoint::SetBreakable(float force, float torque)
+void NxJoint::SetBreakable(float fForce, float fTorque)
 {
-    m->maxForce = force;
-    m->maxTorque = torque;
+    m->maxForce = fForce;
+    m->maxTorque = fTorque;
     if (m->constraint)
         m->constraint->setJointFeedback(&m->feedback);
 }
 
-bool NxJoint::GetDesc(NxSixDofJointDesc* desc) const
+bool NxJoint::GetDesc(NxSixDofJointDesc* pDesc) const
 {
     if (!m->sixDof)
         return false;
-    *desc = m->desc;
-    desc->actor[0] = m->actor[0];
-    desc->actor[1] = m->actor[1];
+    *pDesc = m->desc;
+    pDesc->actor[0] = m->actor[0];
+    pDesc->actor[1] = m->actor[1];
     return true;
 }
 
@@ -50,12 +50,12 @@ void NxJoint::SetDesc(const NxSixDofJointDesc& desc)
     m->SetLimits(desc);
 }
 
-static void SetSpring(btGeneric6DofSpring2Constraint& c, int axis, float spring, float damper)
+static void SetSpring(btGeneric6DofSpring2Constraint& c, int nAxis, float fSpring, float fDamper)
 {
-    c.enableSpring(axis, spring > 0);
-    c.setStiffness(axis, spring, true);   // true: not stiffer than the step can follow
-    c.setDamping(axis, damper, true);
-    c.setEquilibriumPoint(axis, 0);
+    c.enableSpring(nAxis, fSpring > 0);
+    c.setStiffness(nAxis, fSpring, true);   // true: not stiffer than the step can follow
+    c.setDamping(nAxis, fDamper, true);
+    c.setEquilibriumPoint(nAxis, 0);
 }
 
 void NxJoint::Data::SetLimits(const NxSixDofJointDesc& limits)
@@ -68,22 +68,22 @@ void NxJoint::Data::SetLimits(const NxSixDofJointDesc& limits)
     // Bullet counts the twist the other way round.
     btGeneric6DofSpring2Constraint& c = *constraint;
     if (!limits.twistFree)
-        c.setLimit(twistAxis, 0, 0);
+        c.setLimit(TWIST_AXIS, 0, 0);
     else if (HasSpring(limits.twistLow))
-        c.setLimit(twistAxis, -softTwistStop, softTwistStop);
+        c.setLimit(TWIST_AXIS, -SOFT_TWIST_STOP, SOFT_TWIST_STOP);
     else
-        c.setLimit(twistAxis, -limits.twistHigh.value, -limits.twistLow.value);
-    SetSpring(c, twistAxis, limits.twistFree ? limits.twistLow.spring : 0, limits.twistLow.damping);
+        c.setLimit(TWIST_AXIS, -limits.twistHigh.value, -limits.twistLow.value);
+    SetSpring(c, TWIST_AXIS, limits.twistFree ? limits.twistLow.spring : 0, limits.twistLow.damping);
 
     const struct
     {
         int axis;
         bool free;
         const NxSoftLimit& limit;
-    } swings[] = {{swing1Axis, limits.swing1Free, limits.swing1}, {swing2Axis, limits.swing2Free, limits.swing2}};
+    } swings[] = {{SWING1_AXIS, limits.swing1Free, limits.swing1}, {SWING2_AXIS, limits.swing2Free, limits.swing2}};
     for (const auto& swing : swings) {
-        const float stop = !swing.free ? 0 : HasSpring(swing.limit) ? softSwingStop : swing.limit.value;
-        c.setLimit(swing.axis, -stop, stop);
+        const float fStop = !swing.free ? 0 : HasSpring(swing.limit) ? SOFT_SWING_STOP : swing.limit.value;
+        c.setLimit(swing.axis, -fStop, fStop);
         SetSpring(c, swing.axis, swing.free ? swing.limit.spring : 0, swing.limit.damping);
     }
 }
@@ -112,11 +112,11 @@ void NxJoint::Data::SetIterations()
 {
     if (!constraint)
         return;
-    int count = 10;
+    int nCount = 10;
     for (const NxActor* a : actor)
         if (a)
-            count = std::max(count, a->GetSolverIterations());
-    constraint->setOverrideNumSolverIterations(count);
+            nCount = std::max(nCount, a->GetSolverIterations());
+    constraint->setOverrideNumSolverIterations(nCount);
 }
 
 bool NxJoint::Data::IsTorn() const
@@ -128,39 +128,39 @@ bool NxJoint::Data::IsTorn() const
 namespace {
 
 /// Turns a body about a point, as if it had moved there during the step.
-void Turn(btRigidBody& body, const btVector3& about, const btVector3& axis, float angle, float seconds)
+void Turn(btRigidBody& body, const btVector3& about, const btVector3& axis, float fAngle, float fSeconds)
 {
-    const btQuaternion turn(axis, angle);
+    const btQuaternion turn(axis, fAngle);
     btTransform pose = body.getWorldTransform();
     const btVector3 arm = pose.getOrigin() - about;
     const btVector3 shift = quatRotate(turn, arm) - arm;
     pose.setOrigin(pose.getOrigin() + shift);
     pose.setRotation(turn * pose.getRotation());
     body.setCenterOfMassTransform(pose);
-    body.setAngularVelocity(body.getAngularVelocity() + axis * (angle / seconds));
-    body.setLinearVelocity(body.getLinearVelocity() + shift / seconds);
+    body.setAngularVelocity(body.getAngularVelocity() + axis * (fAngle / fSeconds));
+    body.setLinearVelocity(body.getLinearVelocity() + shift / fSeconds);
 }
 
-void Shift(btRigidBody& body, const btVector3& shift, float seconds)
+void Shift(btRigidBody& body, const btVector3& shift, float fSeconds)
 {
     btTransform pose = body.getWorldTransform();
     pose.setOrigin(pose.getOrigin() + shift);
     body.setCenterOfMassTransform(pose);
-    body.setLinearVelocity(body.getLinearVelocity() + shift / seconds);
+    body.setLinearVelocity(body.getLinearVelocity() + shift / fSeconds);
 }
 
 }
 
 /// Takes back what the solver left of the joint's error beyond the allowed one. False: there was nothing to do.
-bool NxJoint::Data::Project(float seconds)
+bool NxJoint::Data::Project(float fSeconds)
 {
     btRigidBody& a = constraint->getRigidBodyA();
     btRigidBody& b = constraint->getRigidBodyB();
-    const float inverseMass = a.getInvMass() + b.getInvMass();
-    if (inverseMass == 0 || (!a.isActive() && !b.isActive()))
+    const float fInverseMass = a.getInvMass() + b.getInvMass();
+    if (fInverseMass == 0 || (!a.isActive() && !b.isActive()))
         return false;
-    bool turned = false;
-    const float shareA = a.getInvMass() / inverseMass, shareB = 1 - shareA;
+    bool bTurned = false;
+    const float fShareA = a.getInvMass() / fInverseMass, fShareB = 1 - fShareA;
 
     if (anglesLocked) {
         const btTransform frameA = a.getWorldTransform() * constraint->getFrameOffsetA();
@@ -168,27 +168,27 @@ bool NxJoint::Data::Project(float seconds)
         btQuaternion error = frameB.getRotation() * frameA.getRotation().inverse();
         if (error.w() < 0)
             error = -error;
-        const float excess = error.getAngle() - desc.projectionAngle;
-        turned = excess > 0;
-        if (turned) {
+        const float fExcess = error.getAngle() - desc.projectionAngle;
+        bTurned = fExcess > 0;
+        if (bTurned) {
             const btVector3 axis = error.getAxis();
-            if (shareA > 0)
-                Turn(a, frameA.getOrigin(), axis, excess * shareA, seconds);
-            if (shareB > 0)
-                Turn(b, frameB.getOrigin(), axis, -excess * shareB, seconds);
+            if (fShareA > 0)
+                Turn(a, frameA.getOrigin(), axis, fExcess * fShareA, fSeconds);
+            if (fShareB > 0)
+                Turn(b, frameB.getOrigin(), axis, -fExcess * fShareB, fSeconds);
         }
     }
 
     const btVector3 gap = b.getWorldTransform() * constraint->getFrameOffsetB().getOrigin() -
                           a.getWorldTransform() * constraint->getFrameOffsetA().getOrigin();
-    const float length = gap.length();
-    if (length <= desc.projectionDistance)
-        return turned;
-    const btVector3 excess = gap * (1 - desc.projectionDistance / length);
-    if (shareA > 0)
-        Shift(a, excess * shareA, seconds);
-    if (shareB > 0)
-        Shift(b, -excess * shareB, seconds);
+    const float fLength = gap.length();
+    if (fLength <= desc.projectionDistance)
+        return bTurned;
+    const btVector3 excess = gap * (1 - desc.projectionDistance / fLength);
+    if (fShareA > 0)
+        Shift(a, excess * fShareA, fSeconds);
+    if (fShareB > 0)
+        Shift(b, -excess * fShareB, fSeconds);
     return true;
 }
 
@@ -219,55 +219,55 @@ void NxJointDesc_SetGlobalAxis(NxJointDesc& desc, const NxVec3& axis)
 namespace {
 
 /// Frames of both bodies whose x axes are the joint's axis and which otherwise agree.
-void MakeFrames(const NxJointDesc& desc, btTransform (&frames)[2])
+void MakeFrames(const NxJointDesc& desc, btTransform (&pFrames)[2])
 {
     btVector3 axis[2];
     for (int i = 0; i < 2; ++i) {
         const btTransform pose = desc.actor[i] ? ToBullet(desc.actor[i]->GetPose()) : btTransform::getIdentity();
         axis[i] = (pose.getBasis() * ToBullet(desc.localAxis[i])).normalized();
-        frames[i].setOrigin(pose * ToBullet(desc.localAnchor[i]));
+        pFrames[i].setOrigin(pose * ToBullet(desc.localAnchor[i]));
     }
     btVector3 normal[2], unused;
     btPlaneSpace1(axis[0], normal[0], unused);
     normal[1] = quatRotate(shortestArcQuat(axis[0], axis[1]), normal[0]);
     for (int i = 0; i < 2; ++i) {
         const btVector3 &x = axis[i], &y = normal[i], z = x.cross(y);
-        frames[i].setBasis({x.x(), y.x(), z.x(), x.y(), y.y(), z.y(), x.z(), y.z(), z.z()});
+        pFrames[i].setBasis({x.x(), y.x(), z.x(), x.y(), y.y(), z.y(), x.z(), y.z(), z.z()});
     }
 }
 
 void SetLimits(btGeneric6DofSpring2Constraint& c, const NxSphericalJointDesc& desc)
 {
     if (desc.flags & NX_SJF_TWIST_LIMIT)
-        c.setLimit(twistAxis, -desc.twistHigh.value, -desc.twistLow.value);
+        c.setLimit(TWIST_AXIS, -desc.twistHigh.value, -desc.twistLow.value);
     if (desc.flags & NX_SJF_TWIST_SPRING)
-        SetSpring(c, twistAxis, desc.twistSpring.spring, desc.twistSpring.damper);
-    for (int axis : {swing1Axis, swing2Axis}) {
+        SetSpring(c, TWIST_AXIS, desc.twistSpring.spring, desc.twistSpring.damper);
+    for (int nAxis : {SWING1_AXIS, SWING2_AXIS}) {
         if (desc.flags & NX_SJF_SWING_LIMIT)
-            c.setLimit(axis, -desc.swing.value, desc.swing.value);
+            c.setLimit(nAxis, -desc.swing.value, desc.swing.value);
         if (desc.flags & NX_SJF_SWING_SPRING)
-            SetSpring(c, axis, desc.swingSpring.spring, desc.swingSpring.damper);
+            SetSpring(c, nAxis, desc.swingSpring.spring, desc.swingSpring.damper);
     }
 }
 
 void SetLimits(btGeneric6DofSpring2Constraint& c, const NxRevoluteJointDesc& desc)
 {
-    c.setLimit(swing1Axis, 0, 0);
-    c.setLimit(swing2Axis, 0, 0);
+    c.setLimit(SWING1_AXIS, 0, 0);
+    c.setLimit(SWING2_AXIS, 0, 0);
     if (desc.flags & NX_RJF_LIMIT)
-        c.setLimit(twistAxis, -desc.high.value, -desc.low.value);
+        c.setLimit(TWIST_AXIS, -desc.high.value, -desc.low.value);
     if (desc.flags & NX_RJF_SPRING)
-        SetSpring(c, twistAxis, desc.spring.spring, desc.spring.damper);
+        SetSpring(c, TWIST_AXIS, desc.spring.spring, desc.spring.damper);
 }
 
 }
 
 NxJoint* NxScene::CreateJoint(const NxJointDesc& desc)
 {
-    const auto* sixDof = dynamic_cast<const NxSixDofJointDesc*>(&desc);
-    const auto* spherical = dynamic_cast<const NxSphericalJointDesc*>(&desc);
-    const auto* revolute = dynamic_cast<const NxRevoluteJointDesc*>(&desc);
-    if (!desc.isValid() || !(sixDof || spherical || revolute) || &(desc.actor[0] ? desc.actor[0] : desc.actor[1])->GetScene() != this) {
+    const auto* pSixDof = dynamic_cast<const NxSixDofJointDesc*>(&desc);
+    const auto* pSpherical = dynamic_cast<const NxSphericalJointDesc*>(&desc);
+    const auto* pRevolute = dynamic_cast<const NxRevoluteJointDesc*>(&desc);
+    if (!desc.isValid() || !(pSixDof || pSpherical || pRevolute) || &(desc.actor[0] ? desc.actor[0] : desc.actor[1])->GetScene() != this) {
         m->sdk.Report("The joint's description is unusable.");
         return nullptr;
     }
@@ -280,41 +280,41 @@ NxJoint* NxScene::CreateJoint(const NxJointDesc& desc)
         frames[i] = bodies[i]->getWorldTransform().inverse() * frames[i];
     }
 
-    auto* joint = new NxJoint(std::make_unique<NxJoint::Data>());
-    NxJoint::Data& data = *joint->m;
+    auto* pJoint = new NxJoint(std::make_unique<NxJoint::Data>());
+    NxJoint::Data& data = *pJoint->m;
     data.scene = this;
     data.actor[0] = desc.actor[0];
     data.actor[1] = desc.actor[1];
-    data.sixDof = sixDof != nullptr;
+    data.sixDof = pSixDof != nullptr;
     data.anglesLocked = false;
     data.constraint = std::make_unique<NxConstraint>(*bodies[0], *bodies[1], frames[0], frames[1], RO_XYZ);
     data.SetIterations();
-    if (sixDof)
-        data.SetLimits(*sixDof);
-    else if (spherical)
-        SetLimits(*data.constraint, *spherical);
+    if (pSixDof)
+        data.SetLimits(*pSixDof);
+    else if (pSpherical)
+        SetLimits(*data.constraint, *pSpherical);
     else
-        SetLimits(*data.constraint, *revolute);
+        SetLimits(*data.constraint, *pRevolute);
     data.desc.projectionDistance = desc.projectionDistance;
     data.desc.projectionAngle = desc.projectionAngle;
 
     m->world.addConstraint(data.constraint.get(), true);
-    m->joints.push_back(joint);
-    for (NxActor* actor : data.actor)
-        if (actor)
-            actor->m->joints.push_back(joint);
+    m->joints.push_back(pJoint);
+    for (NxActor* pActor : data.actor)
+        if (pActor)
+            pActor->m->joints.push_back(pJoint);
     m->jointsChanged = true;
-    return joint;
+    return pJoint;
 }
 
-void NxScene::ReleaseJoint(NxJoint* joint)
+void NxScene::ReleaseJoint(NxJoint* pJoint)
 {
-    m->Remove(*joint);
-    for (NxActor* actor : joint->m->actor)
-        if (actor)
-            std::erase(actor->m->joints, joint);
-    std::erase(m->joints, joint);
-    delete joint;
+    m->Remove(*pJoint);
+    for (NxActor* pActor : pJoint->m->actor)
+        if (pActor)
+            std::erase(pActor->m->joints, pJoint);
+    std::erase(m->joints, pJoint);
+    delete pJoint;
 }
 
 /// Lets the actors go; the joint stays, broken.
@@ -325,8 +325,8 @@ void NxScene::Data::Remove(NxJoint& joint)
         return;
     world.removeConstraint(data.constraint.get());
     data.constraint.reset();
-    for (NxActor* actor : data.actor)
-        if (actor && actor->m->IsMovable())
-            actor->m->Activate();
+    for (NxActor* pActor : data.actor)
+        if (pActor && pActor->m->IsMovable())
+            pActor->m->Activate();
     jointsChanged = true;
 }

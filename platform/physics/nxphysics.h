@@ -115,11 +115,11 @@ public:
     bool IsDynamic() const;   // has a body, kinematic or not
 
     int GetGroup() const;
-    void SetGroup(int group);   // with all shapes; outside 0 to 31: unchanged, reported
-    bool HasBodyFlag(int flag) const;
-    void SetBodyFlag(int flag, bool on);
-    bool HasActorFlag(int flag) const;
-    void SetActorFlag(int flag, bool on);
+    void SetGroup(int nGroup);   // with all shapes; outside 0 to 31: unchanged, reported
+    bool HasBodyFlag(int nFlag) const;
+    void SetBodyFlag(int nFlag, bool on);
+    bool HasActorFlag(int nFlag) const;
+    void SetActorFlag(int nFlag, bool on);
 
     // Set: at once. Move: a kinematic actor goes there during the next step and carries along what stands on it.
     NxMat34 GetPose() const;
@@ -133,15 +133,15 @@ public:
     NxVec3 GetAngularVelocity() const;
     void SetLinearVelocity(const NxVec3& velocity);
     void SetAngularVelocity(const NxVec3& velocity);
-    void AddForce(const NxVec3& force, int mode);
+    void AddForce(const NxVec3& force, int nMode);
 
     float GetMass() const;
-    void SetMass(float mass);
+    void SetMass(float fMass);
     int GetSolverIterations() const;
-    void SetSolverIterations(int count);
-    void SetLinearDamping(float damping);
-    void SetAngularDamping(float damping);
-    void SetSleepVelocities(float linear, float angular);
+    void SetSolverIterations(int nCount);
+    void SetLinearDamping(float fDamping);
+    void SetAngularDamping(float fDamping);
+    void SetSleepVelocities(float fLinear, float fAngular);
 
     bool IsSleeping() const;
     void Sleep();
@@ -224,8 +224,8 @@ public:
 
     void GetActors(NxActor** a, NxActor** b) const;
     bool IsBroken() const;
-    void SetBreakable(float force, float torque);
-    bool GetDesc(NxSixDofJointDesc* desc) const;   // false: a joint of another kind
+    void SetBreakable(float fForce, float fTorque);
+    bool GetDesc(NxSixDofJointDesc* pDesc) const;   // false: a joint of another kind
     void SetDesc(const NxSixDofJointDesc& desc);
 
 private:
@@ -238,7 +238,7 @@ class NxTriggerReport
 {
 public:
     virtual ~NxTriggerReport() = default;
-    virtual void onTrigger(NxShape& trigger, NxShape& other, int status) = 0;   // one NxTriggerFlag
+    virtual void onTrigger(NxShape& trigger, NxShape& other, int nStatus) = 0;   // one NxTriggerFlag
 };
 
 struct NxDebugPoint
@@ -277,9 +277,9 @@ class NxOutputStream
 {
 public:
     virtual ~NxOutputStream() = default;
-    virtual void ReportError(int code, const char* message, const char* file, int line) = 0;
-    virtual int ReportAssertion(const char* message, const char* file, int line) = 0;
-    virtual void Print(const char* message) = 0;
+    virtual void ReportError(int nCode, const char* szMessage, const char* szFile, int nLine) = 0;
+    virtual int ReportAssertion(const char* szMessage, const char* szFile, int nLine) = 0;
+    virtual void Print(const char* szMessage) = 0;
 };
 
 class NxStream
@@ -291,13 +291,13 @@ public:
     virtual DWORD ReadDword() = 0;
     virtual float ReadFloat() = 0;
     virtual double ReadDouble() = 0;
-    virtual void ReadBuffer(void* data, UINT bytes) = 0;
-    virtual NxStream& StoreByte(BYTE value) = 0;
-    virtual NxStream& StoreWord(WORD value) = 0;
-    virtual NxStream& StoreDword(DWORD value) = 0;
-    virtual NxStream& StoreFloat(float value) = 0;
-    virtual NxStream& StoreDouble(double value) = 0;
-    virtual NxStream& StoreBuffer(const void* data, UINT bytes) = 0;
+    virtual void ReadBuffer(void* pData, UINT nBytes) = 0;
+    virtual NxStream& StoreByte(BYTE nValue) = 0;
+    virtual NxStream& StoreWord(WORD nValue) = 0;
+    virtual NxStream& StoreDword(DWORD nValue) = 0;
+    virtual NxStream& StoreFloat(float fValue) = 0;
+    virtual NxStream& StoreDouble(double fValue) = 0;
+    virtual NxStream& StoreBuffer(const void* pData, UINT nBytes) = 0;
 };
 
 /// One simulated world with its actors, joints and materials.
@@ -308,17 +308,17 @@ public:
     const std::unique_ptr<Data> m;
 
     NxActor* CreateActor(const NxActorDesc& desc);   // null: refused and reported
-    void ReleaseActor(NxActor* actor);
+    void ReleaseActor(NxActor* pActor);
     NxJoint* CreateJoint(const NxJointDesc& desc);   // null: refused and reported
-    void ReleaseJoint(NxJoint* joint);
+    void ReleaseJoint(NxJoint* pJoint);
     int CreateMaterial(const NxMaterialDesc& desc);   // index for NxShapeDesc::material; 0 is the default material
     int GetActorCount() const;
     int GetJointCount() const;
 
     void SetGravity(const NxVec3& gravity);
-    void SetTriggerReport(NxTriggerReport* report);
-    void Simulate(float seconds);   // one step, done on return; trigger events come inside it
-    bool RaycastStatic(const NxVec3& from, const NxVec3& direction, float distance);   // triggers too
+    void SetTriggerReport(NxTriggerReport* pReport);
+    void Simulate(float fSeconds);   // one step, done on return; trigger events come inside it
+    bool RaycastStatic(const NxVec3& from, const NxVec3& direction, float fDistance);   // triggers too
     void Visualize(NxDebugRenderer& renderer);
 
 private:
@@ -332,16 +332,16 @@ class NxPhysicsSDK
 public:
     struct Data;
 
-    NxScene* CreateScene(const NxVec3& gravity, float maxTimestep);   // longer steps are cut to this
-    void ReleaseScene(NxScene* scene);
+    NxScene* CreateScene(const NxVec3& gravity, float fMaxTimestep);   // longer steps are cut to this
+    void ReleaseScene(NxScene* pScene);
     NxTriangleMesh* CreateTriangleMesh(NxStream& cooked);   // null: damaged
-    void ReleaseTriangleMesh(NxTriangleMesh* mesh);
-    void SetGroupCollision(int group1, int group2, bool on);   // 32 groups, all pairs on at first
+    void ReleaseTriangleMesh(NxTriangleMesh* pMesh);
+    void SetGroupCollision(int nGroup1, int nGroup2, bool on);   // 32 groups, all pairs on at first
     void Release();
 
 private:
-    friend NxPhysicsSDK* NxCreatePhysicsSDK(unsigned version, NxOutputStream* output);
-    explicit NxPhysicsSDK(NxOutputStream* output);
+    friend NxPhysicsSDK* NxCreatePhysicsSDK(unsigned nVersion, NxOutputStream* pOutput);
+    explicit NxPhysicsSDK(NxOutputStream* pOutput);
     ~NxPhysicsSDK();
 
     std::unique_ptr<Data> m;
@@ -357,7 +357,7 @@ struct NxTriangleMeshDesc
 
 constexpr unsigned NX_PHYSICS_SDK_VERSION = 0x02020000;
 
-NxPhysicsSDK* NxCreatePhysicsSDK(unsigned version, NxOutputStream* output);   // null: another version
+NxPhysicsSDK* NxCreatePhysicsSDK(unsigned nVersion, NxOutputStream* pOutput);   // null: another version
 bool NxInitCooking();
 bool NxCookTriangleMesh(const NxTriangleMeshDesc& desc, NxStream& stream);
 void NxCloseCooking();

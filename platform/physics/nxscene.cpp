@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr float quietLinear = 0.3f, quietAngular = 1.2f;   // a joined group slower than this falls asleep
-constexpr float quietSeconds = 1;
-constexpr float restDistance = 0.02f, restTurn = 0.02f;   // a body that leaves its place by less rests
-constexpr int projectionPasses = 4;
+constexpr float QUIET_LINEAR = 0.3f, QUIET_ANGULAR = 1.2f;   // a joined group slower than this falls asleep
+constexpr float QUIET_SECONDS = 1;
+constexpr float REST_DISTANCE = 0.02f, REST_TURN = 0.02f;   // a body that leaves its place by less rests
+constexpr int PROJECTION_PASSES = 4;
 
 float Volume(const NxShapeDesc& shape)
 {
@@ -54,9 +54,9 @@ std::unique_ptr<btCollisionShape> MakeForm(const NxShapeDesc& shape)
     return nullptr;
 }
 
-bool IsValid(const NxShapeDesc& shape, bool moves)
+bool IsValid(const NxShapeDesc& shape, bool bMoves)
 {
-    const auto isSize = [](float size) { return std::isfinite(size) && size > 0; };
+    const auto isSize = [](float fSize) { return std::isfinite(fSize) && fSize > 0; };
     if (!IsUsable(shape.localPose))
         return false;
     switch (shape.type) {
@@ -67,9 +67,9 @@ bool IsValid(const NxShapeDesc& shape, bool moves)
     case NX_CAPSULE:
         return isSize(shape.radius) && std::isfinite(shape.height) && shape.height >= 0;
     case NX_PLANE:
-        return !moves && IsFinite(shape.normal) && !ToBullet(shape.normal).fuzzyZero() && std::isfinite(shape.distance);
+        return !bMoves && IsFinite(shape.normal) && !ToBullet(shape.normal).fuzzyZero() && std::isfinite(shape.distance);
     case NX_MESH:
-        return !moves && shape.mesh;
+        return !bMoves && shape.mesh;
     }
     return false;
 }
@@ -103,12 +103,12 @@ bool NxDispatcher::needsCollision(const btCollisionObject* a, const btCollisionO
     return MayCollide(a, b) && btCollisionDispatcher::needsCollision(a, b);
 }
 
-NxScene::Data::Data(NxPhysicsSDK::Data& sdk, const NxVec3& gravity, float maxTimestep)
-    : sdk(sdk), maxTimestep(maxTimestep), dispatcher(&configuration, sdk), world(&dispatcher, &broadphase, &solver, &configuration)
+NxScene::Data::Data(NxPhysicsSDK::Data& sdk, const NxVec3& gravity, float fMaxTimestep)
+    : sdk(sdk), maxTimestep(fMaxTimestep), dispatcher(&configuration, sdk), world(&dispatcher, &broadphase, &solver, &configuration)
 {
-    for (int round : {CAPSULE_SHAPE_PROXYTYPE, SPHERE_SHAPE_PROXYTYPE}) {
-        dispatcher.registerCollisionCreateFunc(round, TRIANGLE_MESH_SHAPE_PROXYTYPE, &capsuleOnMesh);
-        dispatcher.registerCollisionCreateFunc(TRIANGLE_MESH_SHAPE_PROXYTYPE, round, &capsuleOnMesh);
+    for (int nRound : {CAPSULE_SHAPE_PROXYTYPE, SPHERE_SHAPE_PROXYTYPE}) {
+        dispatcher.registerCollisionCreateFunc(nRound, TRIANGLE_MESH_SHAPE_PROXYTYPE, &capsuleOnMesh);
+        dispatcher.registerCollisionCreateFunc(TRIANGLE_MESH_SHAPE_PROXYTYPE, nRound, &capsuleOnMesh);
     }
     broadphase.getOverlappingPairCache()->setOverlapFilterCallback(&pairFilter);
     world.setGravity(ToBullet(gravity));
@@ -151,18 +151,18 @@ std::unique_ptr<NxShapeData> NxScene::Data::MakeShape(const NxShapeDesc& desc, N
 float NxScene::Data::AddShapes(NxActor& actor, const std::vector<NxShapeDesc>& shapes)
 {
     NxActor::Data& data = *actor.m;
-    float volume = 0;
+    float fVolume = 0;
     btVector3 center(0, 0, 0);
     for (const NxShapeDesc& shape : shapes) {
         data.shapeData.push_back(MakeShape(shape, actor));
         data.shapes.push_back(data.shapeData.back().get());
-        volume += Volume(shape);
+        fVolume += Volume(shape);
         center += ToBullet(shape.localPose.t) * Volume(shape);
     }
     data.trigger = data.shapeData[0]->triggerFlags != 0;
     data.bodyInActor = data.shapeData[0]->inBody;
     if (shapes.size() > 1) {
-        data.bodyInActor = btTransform(btMatrix3x3::getIdentity(), volume > 0 ? center / volume : center);
+        data.bodyInActor = btTransform(btMatrix3x3::getIdentity(), fVolume > 0 ? center / fVolume : center);
         data.compound = std::make_unique<btCompoundShape>();
     }
     for (auto& shape : data.shapeData) {
@@ -170,18 +170,18 @@ float NxScene::Data::AddShapes(NxActor& actor, const std::vector<NxShapeDesc>& s
         if (data.compound)
             data.compound->addChildShape(shape->inBody, shape->form);
     }
-    return volume;
+    return fVolume;
 }
 
-static void AddBody(NxActor& actor, const NxMat34& pose, float mass, const NxMaterialDesc& material)
+static void AddBody(NxActor& actor, const NxMat34& pose, float fMass, const NxMaterialDesc& material)
 {
     NxActor::Data& data = *actor.m;
-    btCollisionShape* form = data.compound ? data.compound.get() : data.shapeData[0]->form;
-    data.mass = mass;
+    btCollisionShape* pForm = data.compound ? data.compound.get() : data.shapeData[0]->form;
+    data.mass = fMass;
     data.inertia.setZero();
     if (data.dynamic)
-        form->calculateLocalInertia(mass, data.inertia);
-    btRigidBody::btRigidBodyConstructionInfo info(mass, nullptr, form, data.inertia);
+        pForm->calculateLocalInertia(fMass, data.inertia);
+    btRigidBody::btRigidBodyConstructionInfo info(fMass, nullptr, pForm, data.inertia);
     info.m_startWorldTransform = ToBullet(pose) * data.bodyInActor;
     info.m_friction = material.dynamicFriction;
     info.m_restitution = material.restitution;
@@ -195,15 +195,16 @@ static void AddBody(NxActor& actor, const NxMat34& pose, float mass, const NxMat
 
 NxActor* NxScene::CreateActor(const NxActorDesc& desc)
 {
-    const bool knownMaterials = std::all_of(desc.shapes.begin(), desc.shapes.end(),
-                                            [&](const NxShapeDesc& s) { return s.material >= 0 && s.material < int(m->materials.size()); });
-    if (!desc.isValid() || !knownMaterials) {
+    const bool bKnownMaterials = std::all_of(desc.shapes.begin(), desc.shapes.end(), [&](const NxShapeDesc& s) {
+        return s.material >= 0 && s.material < int(m->materials.size());
+    });
+    if (!desc.isValid() || !bKnownMaterials) {
         m->sdk.Report("The actor's description is unusable.");
         return nullptr;
     }
 
-    auto* actor = new NxActor(std::make_unique<NxActor::Data>());
-    NxActor::Data& data = *actor->m;
+    auto* pActor = new NxActor(std::make_unique<NxActor::Data>());
+    NxActor::Data& data = *pActor->m;
     const NxBodyDesc fixed;
     const NxBodyDesc& bodyDesc = desc.body ? *desc.body : fixed;
     data.scene = this;
@@ -213,36 +214,36 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
     data.bodyFlags = bodyDesc.flags & NX_BF_DISABLE_GRAVITY;
     data.solverIterations = bodyDesc.solverIterations;
 
-    const float volume = m->AddShapes(*actor, desc.shapes);
+    const float fVolume = m->AddShapes(*pActor, desc.shapes);
     const NxMaterialDesc& material = m->materials[desc.shapes[0].material];
-    AddBody(*actor, desc.pose, data.dynamic ? desc.density * volume : 0, material);
-    actor->SetLinearDamping(bodyDesc.linearDamping);
-    actor->SetAngularDamping(bodyDesc.angularDamping);
-    actor->SetSleepVelocities(bodyDesc.sleepLinear, bodyDesc.sleepAngular);
+    AddBody(*pActor, desc.pose, data.dynamic ? desc.density * fVolume : 0, material);
+    pActor->SetLinearDamping(bodyDesc.linearDamping);
+    pActor->SetAngularDamping(bodyDesc.angularDamping);
+    pActor->SetSleepVelocities(bodyDesc.sleepLinear, bodyDesc.sleepAngular);
 
     data.place = m->actors.size();
-    m->actors.push_back(actor);
+    m->actors.push_back(pActor);
     m->newActors++;
     if (data.shapeData[0]->mesh && !data.shapeData[0]->mesh->ground.IsEmpty())
-        m->grounds.push_back(actor);
+        m->grounds.push_back(pActor);
     if (bodyDesc.flags & NX_BF_KINEMATIC)
-        actor->SetBodyFlag(NX_BF_KINEMATIC, true);
-    return actor;
+        pActor->SetBodyFlag(NX_BF_KINEMATIC, true);
+    return pActor;
 }
 
-void NxScene::ReleaseActor(NxActor* actor)
+void NxScene::ReleaseActor(NxActor* pActor)
 {
-    NxActor::Data& data = *actor->m;
+    NxActor::Data& data = *pActor->m;
     if (data.entered)
-        m->WakeNeighbours(*actor);
-    for (NxJoint* joint : data.joints) {
-        m->Remove(*joint);
-        joint->m->actor[joint->m->actor[0] == actor ? 0 : 1] = nullptr;
+        m->WakeNeighbours(*pActor);
+    for (NxJoint* pJoint : data.joints) {
+        m->Remove(*pJoint);
+        pJoint->m->actor[pJoint->m->actor[0] == pActor ? 0 : 1] = nullptr;
     }
     if (data.joinedGroup)
-        std::erase(data.joinedGroup->members, actor);
-    std::erase_if(m->touches, [&](const NxTouch& t) { return t.trigger->actor == actor || t.other->actor == actor; });
-    std::erase(m->grounds, actor);
+        std::erase(data.joinedGroup->members, pActor);
+    std::erase_if(m->touches, [&](const NxTouch& t) { return t.trigger->actor == pActor || t.other->actor == pActor; });
+    std::erase(m->grounds, pActor);
     m->actors[data.place] = m->actors.back();
     m->actors[data.place]->m->place = data.place;
     m->actors.pop_back();
@@ -250,7 +251,7 @@ void NxScene::ReleaseActor(NxActor* actor)
         m->world.removeRigidBody(data.body.get());
     else
         m->newActors--;
-    delete actor;
+    delete pActor;
 }
 
 /// Crowds are often made at one place; there each would meet all others.
@@ -258,9 +259,9 @@ void NxScene::Data::EnterActors()
 {
     if (newActors == 0)
         return;
-    for (NxActor* actor : actors)
-        if (!std::exchange(actor->m->entered, true))
-            world.addRigidBody(actor->m->body.get());
+    for (NxActor* pActor : actors)
+        if (!std::exchange(pActor->m->entered, true))
+            world.addRigidBody(pActor->m->body.get());
     newActors = 0;
 }
 
@@ -271,15 +272,15 @@ void NxScene::Data::WakeNeighbours(NxActor& actor)
     {
         btOverlappingPairCache* pairs;
         btBroadphaseProxy* own;
-        bool process(const btBroadphaseProxy* proxy) override
+        bool process(const btBroadphaseProxy* pProxy) override
         {
-            const btBroadphasePair* pair = pairs->findPair(own, const_cast<btBroadphaseProxy*>(proxy));
+            const btBroadphasePair* pPair = pairs->findPair(own, const_cast<btBroadphaseProxy*>(pProxy));
             btManifoldArray contacts;
-            if (pair && pair->m_algorithm)
-                pair->m_algorithm->getAllContactManifolds(contacts);
+            if (pPair && pPair->m_algorithm)
+                pPair->m_algorithm->getAllContactManifolds(contacts);
             for (int i = 0; i < contacts.size(); ++i)
                 if (contacts[i]->getNumContacts() > 0)
-                    ActorOf(proxy).m->Activate();
+                    ActorOf(pProxy).m->Activate();
             return true;
         }
     };
@@ -297,20 +298,20 @@ int NxScene::CreateMaterial(const NxMaterialDesc& desc)
 
 int NxScene::GetActorCount() const { return int(m->actors.size()); }
 int NxScene::GetJointCount() const { return int(m->joints.size()); }
-void NxScene::SetTriggerReport(NxTriggerReport* report) { m->report = report; }
+void NxScene::SetTriggerReport(NxTriggerReport* pReport) { m->report = pReport; }
 
 void NxScene::SetGravity(const NxVec3& gravity)
 {
     m->world.setGravity(ToBullet(gravity));
-    for (NxActor* actor : m->actors)   // Bullet leaves out those that sleep
-        if (actor->m->IsMovable() && !actor->HasBodyFlag(NX_BF_DISABLE_GRAVITY))
-            actor->m->body->setGravity(ToBullet(gravity));
+    for (NxActor* pActor : m->actors)   // Bullet leaves out those that sleep
+        if (pActor->m->IsMovable() && !pActor->HasBodyFlag(NX_BF_DISABLE_GRAVITY))
+            pActor->m->body->setGravity(ToBullet(gravity));
 }
 
-void NxScene::Simulate(float seconds)
+void NxScene::Simulate(float fSeconds)
 {
-    seconds = std::min(seconds, m->maxTimestep);
-    if (!(seconds > 0))
+    fSeconds = std::min(fSeconds, m->maxTimestep);
+    if (!(fSeconds > 0))
         return;
     if (m->jointsChanged)
         m->FindJoinedGroups();
@@ -318,11 +319,11 @@ void NxScene::Simulate(float seconds)
         m->DropOldContacts();
     m->MoveKinematicActors();
     m->EnterActors();
-    m->world.stepSimulation(seconds, 0);
-    m->ProjectJoints(seconds);
+    m->world.stepSimulation(fSeconds, 0);
+    m->ProjectJoints(fSeconds);
     m->LiftFromGround();
-    m->SettleActors(seconds);
-    m->SleepJoinedGroups(seconds);
+    m->SettleActors(fSeconds);
+    m->SleepJoinedGroups(fSeconds);
     m->ReportTriggers();
 }
 
@@ -330,58 +331,58 @@ void NxScene::Data::FindJoinedGroups()
 {
     const auto before = std::exchange(joinedGroups, {});
     for (const auto& group : before)
-        for (NxActor* actor : group->members)
-            actor->m->joinedGroup = nullptr;
-    for (NxJoint* joint : joints) {
-        NxActor* actor = joint->m->GetMovingActor();
-        if (!actor)
+        for (NxActor* pActor : group->members)
+            pActor->m->joinedGroup = nullptr;
+    for (NxJoint* pJoint : joints) {
+        NxActor* pActor = pJoint->m->GetMovingActor();
+        if (!pActor)
             continue;
-        if (!actor->m->joinedGroup) {
+        if (!pActor->m->joinedGroup) {
             joinedGroups.push_back(std::make_unique<NxJoinedGroup>());
-            joinedGroups.back()->Gather(actor);
+            joinedGroups.back()->Gather(pActor);
         }
-        actor->m->joinedGroup->joints.push_back(joint);
+        pActor->m->joinedGroup->joints.push_back(pJoint);
     }
 
     for (const auto& group : before)
-        for (const NxActor* actor : group->members)
-            if (actor->m->joinedGroup)
-                actor->m->joinedGroup->quietTime = group->quietTime;
+        for (const NxActor* pActor : group->members)
+            if (pActor->m->joinedGroup)
+                pActor->m->joinedGroup->quietTime = group->quietTime;
     jointsChanged = false;
     pairsChanged = true;
 }
 
 /// Adds the actor and all that joints hold to it.
-void NxJoinedGroup::Gather(NxActor* actor)
+void NxJoinedGroup::Gather(NxActor* pActor)
 {
-    const auto add = [this](NxActor* member) {
-        member->m->joinedGroup = this;
-        members.push_back(member);
+    const auto add = [this](NxActor* pMember) {
+        pMember->m->joinedGroup = this;
+        members.push_back(pMember);
     };
-    add(actor);
+    add(pActor);
     for (size_t i = 0; i < members.size(); ++i)
-        for (const NxJoint* joint : members[i]->m->joints)
-            for (NxActor* end : joint->m->actor)
-                if (!joint->IsBroken() && end && end->IsDynamic() && !end->m->joinedGroup)
-                    add(end);
+        for (const NxJoint* pJoint : members[i]->m->joints)
+            for (NxActor* pEnd : pJoint->m->actor)
+                if (!pJoint->IsBroken() && pEnd && pEnd->IsDynamic() && !pEnd->m->joinedGroup)
+                    add(pEnd);
 }
 
 bool NxJoinedGroup::IsAsleep() const
 {
-    return std::none_of(members.begin(), members.end(), [](const NxActor* actor) { return actor->m->body->isActive(); });
+    return std::none_of(members.begin(), members.end(), [](const NxActor* pActor) { return pActor->m->body->isActive(); });
 }
 
 /// Contacts of pairs that no longer collide would go on as they are.
 void NxScene::Data::DropOldContacts()
 {
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
-        btPersistentManifold* contact = dispatcher.getManifoldByIndexInternal(i);
-        if (contact->getNumContacts() == 0 || dispatcher.MayCollide(contact->getBody0(), contact->getBody1()))
+        btPersistentManifold* pContact = dispatcher.getManifoldByIndexInternal(i);
+        if (pContact->getNumContacts() == 0 || dispatcher.MayCollide(pContact->getBody0(), pContact->getBody1()))
             continue;
-        contact->clearManifold();
-        for (const btCollisionObject* body : {contact->getBody0(), contact->getBody1()})
-            if (ActorOf(body).m->Collides())
-                ActorOf(body).m->Activate();
+        pContact->clearManifold();
+        for (const btCollisionObject* pBody : {pContact->getBody0(), pContact->getBody1()})
+            if (ActorOf(pBody).m->Collides())
+                ActorOf(pBody).m->Activate();
     }
 
     struct JoinedPairs : btOverlapCallback
@@ -395,31 +396,31 @@ void NxScene::Data::DropOldContacts()
 
 void NxScene::Data::MoveKinematicActors()
 {
-    for (NxActor* actor : actors)
-        if (actor->m->moving) {
-            actor->m->body->setWorldTransform(actor->m->target);   // the step makes its velocity from the way
-            actor->m->moving = false;
+    for (NxActor* pActor : actors)
+        if (pActor->m->moving) {
+            pActor->m->body->setWorldTransform(pActor->m->target);   // the step makes its velocity from the way
+            pActor->m->moving = false;
         }
 }
 
 void NxScene::Data::BreakJoints(const NxJoinedGroup& group)
 {
-    for (NxJoint* joint : group.joints)
-        if (!joint->IsBroken() && joint->m->IsTorn())
-            Remove(*joint);
+    for (NxJoint* pJoint : group.joints)
+        if (!pJoint->IsBroken() && pJoint->m->IsTorn())
+            Remove(*pJoint);
 }
 
-void NxScene::Data::ProjectJoints(float seconds)
+void NxScene::Data::ProjectJoints(float fSeconds)
 {
     for (const auto& group : joinedGroups) {
         if (group->IsAsleep())
             continue;
         BreakJoints(*group);
-        bool moved = true;
-        for (int pass = 0; pass < projectionPasses && moved; ++pass) {
-            moved = false;
-            for (NxJoint* joint : group->joints)
-                moved |= !joint->IsBroken() && joint->m->Project(seconds);
+        bool bMoved = true;
+        for (int nPass = 0; nPass < PROJECTION_PASSES && bMoved; ++nPass) {
+            bMoved = false;
+            for (NxJoint* pJoint : group->joints)
+                bMoved |= !pJoint->IsBroken() && pJoint->m->Project(fSeconds);
         }
     }
 }
@@ -427,24 +428,24 @@ void NxScene::Data::ProjectJoints(float seconds)
 /// Thin bodies can pass a mesh within one step. Where the mesh is solid below, they are set back onto it.
 void NxScene::Data::LiftFromGround()
 {
-    for (NxActor* ground : grounds) {
+    for (NxActor* pGround : grounds) {
         btVector3 low, high;
-        ground->m->body->getAabb(low, high);
-        const NxGround& surfaces = ground->m->shapeData[0]->mesh->ground;
-        const btVector3 origin = ground->m->body->getWorldTransform().getOrigin();
-        for (NxActor* actor : actors) {
-            btRigidBody& body = *actor->m->body;
+        pGround->m->body->getAabb(low, high);
+        const NxGround& surfaces = pGround->m->shapeData[0]->mesh->ground;
+        const btVector3 origin = pGround->m->body->getWorldTransform().getOrigin();
+        for (NxActor* pActor : actors) {
+            btRigidBody& body = *pActor->m->body;
             const btVector3 center = body.getWorldTransform().getOrigin();
             if (center.y() >= high.y() || center.x() < low.x() || center.x() > high.x() || center.z() < low.z() || center.z() > high.z() ||
-                !actor->m->IsMovable() || !body.isActive() || !dispatcher.MayCollide(&body, ground->m->body.get()))
+                !pActor->m->IsMovable() || !body.isActive() || !dispatcher.MayCollide(&body, pGround->m->body.get()))
                 continue;
-            const float surface = surfaces.FindHeight(center.x() - origin.x(), center.z() - origin.z()) + origin.y();
-            if (surface <= center.y())
+            const float fSurface = surfaces.FindHeight(center.x() - origin.x(), center.z() - origin.z()) + origin.y();
+            if (fSurface <= center.y())
                 continue;
             btVector3 bodyLow, bodyHigh;
             body.getCollisionShape()->getAabb(body.getWorldTransform(), bodyLow, bodyHigh);
             btTransform pose = body.getWorldTransform();
-            pose.getOrigin().setY(surface + (bodyHigh.y() - bodyLow.y()) / 2);
+            pose.getOrigin().setY(fSurface + (bodyHigh.y() - bodyLow.y()) / 2);
             body.setCenterOfMassTransform(pose);
             const btVector3 velocity = body.getLinearVelocity();
             body.setLinearVelocity({velocity.x(), std::max(velocity.y(), 0.0f), velocity.z()});
@@ -453,47 +454,47 @@ void NxScene::Data::LiftFromGround()
 }
 
 /// The upper ones of a stack sway a little, too fast for Bullet to let them sleep.
-void NxScene::Data::SettleActors(float seconds)
+void NxScene::Data::SettleActors(float fSeconds)
 {
-    for (NxActor* actor : actors) {
-        NxActor::Data& data = *actor->m;
+    for (NxActor* pActor : actors) {
+        NxActor::Data& data = *pActor->m;
         btRigidBody& body = *data.body;
         if (!data.IsMovable() || data.joinedGroup || data.sleepLinear == 0 || data.sleepAngular == 0 || !body.isActive())
             continue;
         const btTransform& pose = body.getWorldTransform();
-        const btVector3 fall = body.getGravity() * seconds;   // free fall during one step
+        const btVector3 fall = body.getGravity() * fSeconds;   // free fall during one step
         if (body.getLinearVelocity().dot(fall) > fall.length2() / 2 ||
-            pose.getOrigin().distance2(data.restPose.getOrigin()) > restDistance * restDistance ||
-            pose.getRotation().angleShortestPath(data.restPose.getRotation()) > restTurn) {
+            pose.getOrigin().distance2(data.restPose.getOrigin()) > REST_DISTANCE * REST_DISTANCE ||
+            pose.getRotation().angleShortestPath(data.restPose.getRotation()) > REST_TURN) {
             data.restPose = pose;
             data.restTime = 0;
         }
-        data.restTime += seconds;
-        if (data.restTime >= quietSeconds && body.getActivationState() == ACTIVE_TAG)
+        data.restTime += fSeconds;
+        if (data.restTime >= QUIET_SECONDS && body.getActivationState() == ACTIVE_TAG)
             body.setActivationState(WANTS_DEACTIVATION);   // asleep once all that touch each other want it
     }
 }
 
 /// Single hands twitch and would keep a ragdoll awake for ever, so the whole of it decides.
-void NxScene::Data::SleepJoinedGroups(float seconds)
+void NxScene::Data::SleepJoinedGroups(float fSeconds)
 {
     for (const auto& group : joinedGroups) {
         if (group->members.size() == 1)
-            continue;                              // Bullet's own rule serves
-        float mass = 0, linear = 0, angular = 0;   // the last two: sums of mass x speed squared
-        bool restless = false;
-        for (const NxActor* actor : group->members) {
-            const NxActor::Data& data = *actor->m;
-            mass += data.mass;
-            linear += data.mass * data.body->getLinearVelocity().length2();
-            angular += data.mass * data.body->getAngularVelocity().length2();
-            restless |= data.sleepLinear == 0 || data.sleepAngular == 0 || data.body->getActivationState() == DISABLE_DEACTIVATION;
+            continue;                                 // Bullet's own rule serves
+        float fMass = 0, fLinear = 0, fAngular = 0;   // the last two: sums of mass x speed squared
+        bool bRestless = false;
+        for (const NxActor* pActor : group->members) {
+            const NxActor::Data& data = *pActor->m;
+            fMass += data.mass;
+            fLinear += data.mass * data.body->getLinearVelocity().length2();
+            fAngular += data.mass * data.body->getAngularVelocity().length2();
+            bRestless |= data.sleepLinear == 0 || data.sleepAngular == 0 || data.body->getActivationState() == DISABLE_DEACTIVATION;
         }
-        const bool quiet = !restless && linear < mass * quietLinear * quietLinear && angular < mass * quietAngular * quietAngular;
-        group->quietTime = quiet ? group->quietTime + seconds : 0;
-        if (group->quietTime >= quietSeconds)
-            for (NxActor* actor : group->members)
-                actor->Sleep();
+        const bool bQuiet = !bRestless && fLinear < fMass * QUIET_LINEAR * QUIET_LINEAR && fAngular < fMass * QUIET_ANGULAR * QUIET_ANGULAR;
+        group->quietTime = bQuiet ? group->quietTime + fSeconds : 0;
+        if (group->quietTime >= QUIET_SECONDS)
+            for (NxActor* pActor : group->members)
+                pActor->Sleep();
     }
 }
 
@@ -537,9 +538,9 @@ void NxScene::Data::ReportTriggers()
     if (!report)
         return;
 
-    const auto tell = [&](const NxTouch& touch, int status) {
-        if (touch.trigger->triggerFlags & status)
-            report->onTrigger(*touch.trigger, *touch.other, status);
+    const auto tell = [&](const NxTouch& touch, int nStatus) {
+        if (touch.trigger->triggerFlags & nStatus)
+            report->onTrigger(*touch.trigger, *touch.other, nStatus);
     };
     for (const NxTouch& touch : now)
         tell(touch, std::binary_search(before.begin(), before.end(), touch) ? NX_TRIGGER_ON_STAY : NX_TRIGGER_ON_ENTER);
@@ -548,17 +549,17 @@ void NxScene::Data::ReportTriggers()
             tell(touch, NX_TRIGGER_ON_LEAVE);
 }
 
-bool NxScene::RaycastStatic(const NxVec3& from, const NxVec3& direction, float distance)
+bool NxScene::RaycastStatic(const NxVec3& from, const NxVec3& direction, float fDistance)
 {
     struct AnyStatic : btCollisionWorld::ClosestRayResultCallback
     {
         using ClosestRayResultCallback::ClosestRayResultCallback;
-        bool needsCollision(btBroadphaseProxy* proxy) const override { return !ActorOf(proxy).IsDynamic(); }
+        bool needsCollision(btBroadphaseProxy* pProxy) const override { return !ActorOf(pProxy).IsDynamic(); }
     };
     const btVector3 start = ToBullet(from), way = ToBullet(direction);
-    if (way.fuzzyZero() || !(distance > 0))
+    if (way.fuzzyZero() || !(fDistance > 0))
         return false;
-    const btVector3 end = start + way.normalized() * distance;
+    const btVector3 end = start + way.normalized() * fDistance;
     m->EnterActors();
     AnyStatic result(start, end);
     m->world.rayTest(start, end, result);

@@ -28,28 +28,28 @@ btTransform ToBullet(const NxMat34& pose)
 NxMat34 FromBullet(const btTransform& pose)
 {
     NxMat34 out;
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 3; ++column)
-            out.M[row][column] = pose.getBasis()[row][column];
+    for (int nRow = 0; nRow < 3; ++nRow)
+        for (int nColumn = 0; nColumn < 3; ++nColumn)
+            out.M[nRow][nColumn] = pose.getBasis()[nRow][nColumn];
     out.t = FromBullet(pose.getOrigin());
     return out;
 }
 
-void NxPhysicsSDK::Data::Report(const char* message, std::source_location where) const
+void NxPhysicsSDK::Data::Report(const char* szMessage, std::source_location where) const
 {
-    constexpr int invalidParameter = 1;
+    constexpr int nInvalidParameter = 1;
     if (output)
-        output->ReportError(invalidParameter, message, where.file_name(), int(where.line()));
+        output->ReportError(nInvalidParameter, szMessage, where.file_name(), int(where.line()));
 }
 
-NxPhysicsSDK* NxCreatePhysicsSDK(unsigned version, NxOutputStream* output)
+NxPhysicsSDK* NxCreatePhysicsSDK(unsigned nVersion, NxOutputStream* pOutput)
 {
-    return version == NX_PHYSICS_SDK_VERSION ? new NxPhysicsSDK(output) : nullptr;
+    return nVersion == NX_PHYSICS_SDK_VERSION ? new NxPhysicsSDK(pOutput) : nullptr;
 }
 
-NxPhysicsSDK::NxPhysicsSDK(NxOutputStream* output) : m(std::make_unique<Data>())
+NxPhysicsSDK::NxPhysicsSDK(NxOutputStream* pOutput) : m(std::make_unique<Data>())
 {
-    m->output = output;
+    m->output = pOutput;
     std::fill(std::begin(m->collidesWith), std::end(m->collidesWith), ~DWORD(0));
 }
 
@@ -61,29 +61,29 @@ NxPhysicsSDK::~NxPhysicsSDK()
 
 void NxPhysicsSDK::Release() { delete this; }
 
-NxScene* NxPhysicsSDK::CreateScene(const NxVec3& gravity, float maxTimestep)
+NxScene* NxPhysicsSDK::CreateScene(const NxVec3& gravity, float fMaxTimestep)
 {
-    m->scenes.push_back(new NxScene(std::make_unique<NxScene::Data>(*m, gravity, maxTimestep)));
+    m->scenes.push_back(new NxScene(std::make_unique<NxScene::Data>(*m, gravity, fMaxTimestep)));
     return m->scenes.back();
 }
 
-void NxPhysicsSDK::ReleaseScene(NxScene* scene)
+void NxPhysicsSDK::ReleaseScene(NxScene* pScene)
 {
-    std::erase(m->scenes, scene);
-    delete scene;
+    std::erase(m->scenes, pScene);
+    delete pScene;
 }
 
-void NxPhysicsSDK::SetGroupCollision(int group1, int group2, bool on)
+void NxPhysicsSDK::SetGroupCollision(int nGroup1, int nGroup2, bool on)
 {
-    if (std::min(group1, group2) < 0 || std::max(group1, group2) > 31) {
+    if (std::min(nGroup1, nGroup2) < 0 || std::max(nGroup1, nGroup2) > 31) {
         m->Report("Collision groups must lie between 0 and 31.");
         return;
     }
-    const DWORD bit1 = DWORD(1) << group1, bit2 = DWORD(1) << group2;
-    m->collidesWith[group1] = on ? m->collidesWith[group1] | bit2 : m->collidesWith[group1] & ~bit2;
-    m->collidesWith[group2] = on ? m->collidesWith[group2] | bit1 : m->collidesWith[group2] & ~bit1;
-    for (NxScene* scene : m->scenes)
-        scene->m->pairsChanged = true;
+    const DWORD nBit1 = DWORD(1) << nGroup1, nBit2 = DWORD(1) << nGroup2;
+    m->collidesWith[nGroup1] = on ? m->collidesWith[nGroup1] | nBit2 : m->collidesWith[nGroup1] & ~nBit2;
+    m->collidesWith[nGroup2] = on ? m->collidesWith[nGroup2] | nBit1 : m->collidesWith[nGroup2] & ~nBit1;
+    for (NxScene* pScene : m->scenes)
+        pScene->m->pairsChanged = true;
 }
 
 bool NxInitCooking() { return true; }
@@ -106,22 +106,22 @@ NxTriangleMesh* NxPhysicsSDK::CreateTriangleMesh(NxStream& cooked)
     auto mesh = std::make_unique<NxTriangleMesh>();
     mesh->vertices.resize(size_t(cooked.ReadDword()) * 3);
     mesh->triangles.resize(size_t(cooked.ReadDword()) * 3);
-    const bool solidBelow = cooked.ReadFloat() != 0;
+    const bool bSolidBelow = cooked.ReadFloat() != 0;
     cooked.ReadBuffer(mesh->vertices.data(), UINT(mesh->vertices.size() * sizeof(float)));
     cooked.ReadBuffer(mesh->triangles.data(), UINT(mesh->triangles.size() * sizeof(UINT)));
 
-    const int vertexCount = int(mesh->vertices.size() / 3), triangleCount = int(mesh->triangles.size() / 3);
-    if (triangleCount == 0 || *std::max_element(mesh->triangles.begin(), mesh->triangles.end()) >= UINT(vertexCount)) {
+    const int nVertexCount = int(mesh->vertices.size() / 3), nTriangleCount = int(mesh->triangles.size() / 3);
+    if (nTriangleCount == 0 || *std::max_element(mesh->triangles.begin(), mesh->triangles.end()) >= UINT(nVertexCount)) {
         m->Report("The cooked mesh is damaged.");
         return nullptr;
     }
     mesh->arrays =
-        std::make_unique<btTriangleIndexVertexArray>(triangleCount, reinterpret_cast<int*>(mesh->triangles.data()), int(3 * sizeof(UINT)),
-                                                     vertexCount, mesh->vertices.data(), int(3 * sizeof(float)));
-    if (solidBelow)
+        std::make_unique<btTriangleIndexVertexArray>(nTriangleCount, reinterpret_cast<int*>(mesh->triangles.data()), int(3 * sizeof(UINT)),
+                                                     nVertexCount, mesh->vertices.data(), int(3 * sizeof(float)));
+    if (bSolidBelow)
         mesh->ground = NxGround(mesh->vertices, mesh->triangles);
     mesh->form = std::make_unique<btBvhTriangleMeshShape>(mesh->arrays.get(), true);
     return mesh.release();
 }
 
-void NxPhysicsSDK::ReleaseTriangleMesh(NxTriangleMesh* mesh) { delete mesh; }
+void NxPhysicsSDK::ReleaseTriangleMesh(NxTriangleMesh* pMesh) { delete pMesh; }

@@ -32,15 +32,15 @@ __m128 Dot(__m128 a, __m128 b)
 
 __m128 Clamp(__m128 v, __m128 low, __m128 high) { return _mm_min_ps(_mm_max_ps(v, low), high); }
 
-__m128 Combine(const __m128 (&columns)[3], __m128 v)
+__m128 Combine(const __m128 (&pColumns)[3], __m128 v)
 {
-    return columns[0] * Spread<0>(v) + columns[1] * Spread<1>(v) + columns[2] * Spread<2>(v);
+    return pColumns[0] * Spread<0>(v) + pColumns[1] * Spread<1>(v) + pColumns[2] * Spread<2>(v);
 }
 
-void Apply(btSolverBody* bodies, const NxAnchorRow& row, __m128 impulse)
+void Apply(btSolverBody* pBodies, const NxAnchorRow& row, __m128 impulse)
 {
-    btVector3 &speedA = bodies[row.a].m_deltaLinearVelocity, &spinA = bodies[row.a].m_deltaAngularVelocity;
-    btVector3 &speedB = bodies[row.b].m_deltaLinearVelocity, &spinB = bodies[row.b].m_deltaAngularVelocity;
+    btVector3 &speedA = pBodies[row.a].m_deltaLinearVelocity, &spinA = pBodies[row.a].m_deltaAngularVelocity;
+    btVector3 &speedB = pBodies[row.b].m_deltaLinearVelocity, &spinB = pBodies[row.b].m_deltaAngularVelocity;
     Store(speedA, Load(speedA) + impulse * All(row.inverseMassA));
     Store(spinA, Load(spinA) + Combine(row.turnA, impulse));
     Store(speedB, Load(speedB) - impulse * All(row.inverseMassB));
@@ -49,20 +49,20 @@ void Apply(btSolverBody* bodies, const NxAnchorRow& row, __m128 impulse)
 
 // Each solves one row and returns by how much it changed the speed.
 
-__m128 Solve(btSolverBody* bodies, NxAnchorRow& row)
+__m128 Solve(btSolverBody* pBodies, NxAnchorRow& row)
 {
-    const btSolverBody &a = bodies[row.a], &b = bodies[row.b];
+    const btSolverBody &a = pBodies[row.a], &b = pBodies[row.b];
     const __m128 now = Load(a.m_deltaLinearVelocity) + Cross(Load(a.m_deltaAngularVelocity), row.armA) - Load(b.m_deltaLinearVelocity) -
                        Cross(Load(b.m_deltaAngularVelocity), row.armB);
     const __m128 missing = row.speed - now, impulse = Combine(row.mass, missing);
     row.impulse = row.impulse + impulse;
-    Apply(bodies, row, impulse);
+    Apply(pBodies, row, impulse);
     return missing;
 }
 
-__m128 Solve(btSolverBody* bodies, NxAngleRow& row)
+__m128 Solve(btSolverBody* pBodies, NxAngleRow& row)
 {
-    btVector3 &spinA = bodies[row.a].m_deltaAngularVelocity, &spinB = bodies[row.b].m_deltaAngularVelocity;
+    btVector3 &spinA = pBodies[row.a].m_deltaAngularVelocity, &spinB = pBodies[row.b].m_deltaAngularVelocity;
     const __m128 unturned = row.impulse - Dot(row.axis, Load(spinA) - Load(spinB)) * row.inertia;
     const __m128 needed = Clamp(All(0), unturned + row.toLowest, unturned + row.toHighest);
     const __m128 after = Clamp(needed, row.lowest, row.highest), change = after - row.impulse;
@@ -72,9 +72,9 @@ __m128 Solve(btSolverBody* bodies, NxAngleRow& row)
     return change * row.inverseInertia;
 }
 
-__m128 Solve(btSolverBody* bodies, const btSolverConstraint& row)
+__m128 Solve(btSolverBody* pBodies, const btSolverConstraint& row)
 {
-    btSolverBody &a = bodies[row.m_solverBodyIdA], &b = bodies[row.m_solverBodyIdB];
+    btSolverBody &a = pBodies[row.m_solverBodyIdA], &b = pBodies[row.m_solverBodyIdB];
     btVector3 &speedA = a.m_deltaLinearVelocity, &spinA = a.m_deltaAngularVelocity;
     btVector3 &speedB = b.m_deltaLinearVelocity, &spinB = b.m_deltaAngularVelocity;
     const __m128 normalA = Load(row.m_contactNormal1), normalB = Load(row.m_contactNormal2);
@@ -100,16 +100,16 @@ void NxConstraint::Measure()
     m_calculatedTransformA = m_rbA.getCenterOfMassTransform() * m_frameInA;
     m_calculatedTransformB = m_rbB.getCenterOfMassTransform() * m_frameInB;
     calculateAngleInfo();
-    for (int axis = 0; axis < 3; ++axis)
-        testAngularLimitMotor(axis);
+    for (int nAxis = 0; nAxis < 3; ++nAxis)
+        testAngularLimitMotor(nAxis);
 }
 
-void NxSolver::convertJoints(btTypedConstraint** constraints, int count, const btContactSolverInfo& info)
+void NxSolver::convertJoints(btTypedConstraint** ppConstraints, int nCount, const btContactSolverInfo& info)
 {
     m_anchors.clear();
     m_angles.clear();
-    for (int i = 0; i < count; ++i) {
-        auto& joint = static_cast<NxConstraint&>(*constraints[i]);
+    for (int i = 0; i < nCount; ++i) {
+        auto& joint = static_cast<NxConstraint&>(*ppConstraints[i]);
         joint.Measure();
         AddAnchor(joint, info.m_timeStep);
         AddAngles(joint, info.m_timeStep);
@@ -117,7 +117,7 @@ void NxSolver::convertJoints(btTypedConstraint** constraints, int count, const b
     }
 }
 
-void NxSolver::AddAnchor(NxConstraint& joint, float seconds)
+void NxSolver::AddAnchor(NxConstraint& joint, float fSeconds)
 {
     btRigidBody &bodyA = joint.getRigidBodyA(), &bodyB = joint.getRigidBodyB();
     const btVector3 &anchorA = joint.getCalculatedTransformA().getOrigin(), &anchorB = joint.getCalculatedTransformB().getOrigin();
@@ -125,8 +125,8 @@ void NxSolver::AddAnchor(NxConstraint& joint, float seconds)
     NxAnchorRow row;
     row.joint = &joint;
     row.firstAngle = m_angles.size();
-    row.a = getOrInitSolverBody(bodyA, seconds);
-    row.b = getOrInitSolverBody(bodyB, seconds);
+    row.a = getOrInitSolverBody(bodyA, fSeconds);
+    row.b = getOrInitSolverBody(bodyB, fSeconds);
     row.iterations = joint.getOverrideNumSolverIterations();
     row.inverseMassA = bodyA.getInvMass();
     row.inverseMassB = bodyB.getInvMass();
@@ -150,8 +150,8 @@ void NxSolver::AddAnchor(NxConstraint& joint, float seconds)
     btVector3 speedA, speedB;
     m_tmpSolverBodyPool[row.a].getVelocityInLocalPointNoDelta(armA, speedA);
     m_tmpSolverBodyPool[row.b].getVelocityInLocalPointNoDelta(armB, speedB);
-    constexpr float share = 0.2f;   // of the gap is closed in a step
-    row.speed = Load((anchorB - anchorA) * (share / seconds) - speedA + speedB);
+    constexpr float fShare = 0.2f;   // of the gap is closed in a step
+    row.speed = Load((anchorB - anchorA) * (fShare / fSeconds) - speedA + speedB);
 
     // The impulse hardly changes from step to step, so most of the last one is a good start.
     row.impulse = Load(joint.impulse) * All(0.85f);
@@ -175,127 +175,127 @@ float FindInertia(const NxConstraint& joint, const btVector3& turnA, const btVec
         return FindInertia(b, anchorB, turnB);
     if (b.getInvMass() == 0)
         return FindInertia(a, anchorA, turnA);
-    const float inertiaA = FindInertia(a, anchorA, turnA), inertiaB = FindInertia(b, anchorB, turnB);
-    return inertiaA * inertiaB / (inertiaA + inertiaB);
+    const float fInertiaA = FindInertia(a, anchorA, turnA), fInertiaB = FindInertia(b, anchorB, turnB);
+    return fInertiaA * fInertiaB / (fInertiaA + fInertiaB);
 }
 
 }
 
-void NxSolver::AddAngles(NxConstraint& joint, float seconds)
+void NxSolver::AddAngles(NxConstraint& joint, float fSeconds)
 {
-    constexpr float near = 0.15f;   // more than an angle changes in a step, short of the fastest spins
+    constexpr float fNear = 0.15f;   // more than an angle changes in a step, short of the fastest spins
     const NxAnchorRow& anchor = m_anchors.back();
     const btSolverBody &a = m_tmpSolverBodyPool[anchor.a], &b = m_tmpSolverBodyPool[anchor.b];
     const btVector3 spins = a.m_angularVelocity + a.m_externalTorqueImpulse - b.m_angularVelocity - b.m_externalTorqueImpulse;
     for (int i = 0; i < 3; ++i) {
         const btRotationalLimitMotor2& angle = *joint.getRotationalLimitMotor(i);
-        const float overLowest = angle.m_currentPosition - angle.m_loLimit, underHighest = angle.m_hiLimit - angle.m_currentPosition;
-        const bool nearStop = angle.m_loLimit <= angle.m_hiLimit && std::min(overLowest, underHighest) < near;
-        if (!nearStop && !angle.m_enableSpring)
+        const float fOverLowest = angle.m_currentPosition - angle.m_loLimit, fUnderHighest = angle.m_hiLimit - angle.m_currentPosition;
+        const bool bNearStop = angle.m_loLimit <= angle.m_hiLimit && std::min(fOverLowest, fUnderHighest) < fNear;
+        if (!bNearStop && !angle.m_enableSpring)
             continue;
 
         const btVector3 axis = joint.getAxis(i);
         const btVector3 turnA = joint.getRigidBodyA().getInvInertiaTensorWorld() * axis;
         const btVector3 turnB = joint.getRigidBodyB().getInvInertiaTensorWorld() * axis;
-        const float spin = axis.dot(spins), inverseInertia = axis.dot(turnA + turnB);
+        const float fSpin = axis.dot(spins), fInverseInertia = axis.dot(turnA + turnB);
         NxAngleRow row;
         row.a = anchor.a;
         row.b = anchor.b;
         row.iterations = anchor.iterations;
-        row.inverseInertia = All(inverseInertia);
-        row.inertia = All(1 / inverseInertia);
+        row.inverseInertia = All(fInverseInertia);
+        row.inertia = All(1 / fInverseInertia);
         row.impulse = All(0);
         row.axis = Load(axis);
         row.turnA = Load(turnA);
         row.turnB = Load(turnB);
-        if (nearStop) {
-            const float share = angle.m_stopERP / seconds;
-            row.toLowest = All((-overLowest * share - spin) / inverseInertia);
-            row.toHighest = All((underHighest * share - spin) / inverseInertia);
+        if (bNearStop) {
+            const float fShare = angle.m_stopERP / fSeconds;
+            row.toLowest = All((-fOverLowest * fShare - fSpin) / fInverseInertia);
+            row.toHighest = All((fUnderHighest * fShare - fSpin) / fInverseInertia);
             row.lowest = All(-SIMD_INFINITY);
             row.highest = All(SIMD_INFINITY);
             m_angles.push_back(row);
         }
         if (angle.m_enableSpring) {
             // Not stiffer than the step can follow.
-            const float inertia = FindInertia(joint, turnA, turnB);
-            const float stiffness = std::min(angle.m_springStiffness, inertia / (16 * seconds * seconds));
-            const float damping = std::min(angle.m_springDamping, inertia / seconds);
-            const float brake = -damping * spin * seconds, push = brake - stiffness * angle.m_currentPosition * seconds;
-            const __m128 goal = All(push / (inertia * inverseInertia));
-            row.toLowest = row.toHighest = nearStop ? Clamp(goal, row.toLowest, row.toHighest) : goal;   // not against the stop
-            row.lowest = All(std::min({push, brake, 0.0f}));
-            row.highest = All(std::max({push, brake, 0.0f}));
+            const float fInertia = FindInertia(joint, turnA, turnB);
+            const float fStiffness = std::min(angle.m_springStiffness, fInertia / (16 * fSeconds * fSeconds));
+            const float fDamping = std::min(angle.m_springDamping, fInertia / fSeconds);
+            const float fBrake = -fDamping * fSpin * fSeconds, fPush = fBrake - fStiffness * angle.m_currentPosition * fSeconds;
+            const __m128 goal = All(fPush / (fInertia * fInverseInertia));
+            row.toLowest = row.toHighest = bNearStop ? Clamp(goal, row.toLowest, row.toHighest) : goal;   // not against the stop
+            row.lowest = All(std::min({fPush, fBrake, 0.0f}));
+            row.highest = All(std::max({fPush, fBrake, 0.0f}));
             m_angles.push_back(row);
         }
     }
 }
 
-btScalar NxSolver::solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
+btScalar NxSolver::solveSingleIteration(int nIteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
                                         const btContactSolverInfo& info, btIDebugDraw*)
 {
-    btSolverBody* bodies = &m_tmpSolverBodyPool[0];
+    btSolverBody* pBodies = &m_tmpSolverBodyPool[0];
     __m128 residual = All(0);
     const auto solve = [&](auto& row) {
-        const __m128 change = Solve(bodies, row);
+        const __m128 change = Solve(pBodies, row);
         residual = _mm_max_ps(residual, change * change);
     };
 
     // In strides, so that a row seldom waits for the one before it to finish with the same body.
     const auto solveJoints = [&](auto& rows) {
-        constexpr int stride = 5;
+        constexpr int nStride = 5;
         auto* row = rows.data();
-        const int count = int(rows.size());
-        for (int first = 0; first < stride; ++first)
-            for (int i = first; i < count; i += stride)
-                if (iteration < row[i].iterations)
+        const int nCount = int(rows.size());
+        for (int nFirst = 0; nFirst < nStride; ++nFirst)
+            for (int i = nFirst; i < nCount; i += nStride)
+                if (nIteration < row[i].iterations)
                     solve(row[i]);
     };
     solveJoints(m_angles);
     solveJoints(m_anchors);
 
     const auto largest = [&] { return std::max({residual[0], residual[1], residual[2]}); };
-    if (iteration >= info.m_numIterations)
+    if (nIteration >= info.m_numIterations)
         return largest();
 
     for (int i = 0; i < m_tmpSolverContactConstraintPool.size(); ++i)
         solve(m_tmpSolverContactConstraintPool[i]);
     for (int i = 0; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i) {
         btSolverConstraint& row = m_tmpSolverContactFrictionConstraintPool[i];
-        const float pressure = m_tmpSolverContactConstraintPool[row.m_frictionIndex].m_appliedImpulse;
-        if (pressure <= 0)
+        const float fPressure = m_tmpSolverContactConstraintPool[row.m_frictionIndex].m_appliedImpulse;
+        if (fPressure <= 0)
             continue;
-        row.m_upperLimit = row.m_friction * pressure;
+        row.m_upperLimit = row.m_friction * fPressure;
         row.m_lowerLimit = -row.m_upperLimit;
         solve(row);
     }
     return largest();
 }
 
-btScalar NxSolver::solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count, const btContactSolverInfo& info)
+btScalar NxSolver::solveGroupCacheFriendlyFinish(btCollisionObject** ppBodies, int nCount, const btContactSolverInfo& info)
 {
     for (size_t i = 0; i < m_anchors.size(); ++i) {
         const NxAnchorRow& anchor = m_anchors[i];
         Store(anchor.joint->impulse, anchor.impulse);
-        btJointFeedback* feedback = anchor.joint->getJointFeedback();
-        if (!feedback)
+        btJointFeedback* pFeedback = anchor.joint->getJointFeedback();
+        if (!pFeedback)
             continue;
         __m128 torque = Cross(anchor.armA, anchor.impulse);
-        const size_t end = i + 1 < m_anchors.size() ? m_anchors[i + 1].firstAngle : m_angles.size();
-        for (size_t angle = anchor.firstAngle; angle < end; ++angle)
-            torque = torque + m_angles[angle].axis * m_angles[angle].impulse;
-        Store(feedback->m_appliedForceBodyA, anchor.impulse / All(info.m_timeStep));
-        Store(feedback->m_appliedTorqueBodyA, torque / All(info.m_timeStep));
+        const size_t nEnd = i + 1 < m_anchors.size() ? m_anchors[i + 1].firstAngle : m_angles.size();
+        for (size_t nAngle = anchor.firstAngle; nAngle < nEnd; ++nAngle)
+            torque = torque + m_angles[nAngle].axis * m_angles[nAngle].impulse;
+        Store(pFeedback->m_appliedForceBodyA, anchor.impulse / All(info.m_timeStep));
+        Store(pFeedback->m_appliedTorqueBodyA, torque / All(info.m_timeStep));
     }
-    return btSequentialImpulseConstraintSolver::solveGroupCacheFriendlyFinish(bodies, count, info);
+    return btSequentialImpulseConstraintSolver::solveGroupCacheFriendlyFinish(ppBodies, nCount, info);
 }
 
 namespace {
 
-int FindIsland(const btTypedConstraint* joint)
+int FindIsland(const btTypedConstraint* pJoint)
 {
-    const int island = joint->getRigidBodyA().getIslandTag();
-    return island >= 0 ? island : joint->getRigidBodyB().getIslandTag();
+    const int nIsland = pJoint->getRigidBodyA().getIslandTag();
+    return nIsland >= 0 ? nIsland : pJoint->getRigidBodyB().getIslandTag();
 }
 
 struct IslandSolver : btSimulationIslandManager::IslandCallback
@@ -306,34 +306,35 @@ struct IslandSolver : btSimulationIslandManager::IslandCallback
     btDispatcher* dispatcher;
     btContactSolverInfo* info;
 
-    void processIsland(btCollisionObject** bodies, int bodyCount, btPersistentManifold** contacts, int contactCount, int island) override
+    void processIsland(btCollisionObject** ppBodies, int nBodyCount, btPersistentManifold** ppContacts, int nContactCount,
+                       int nIsland) override
     {
         own.clear();
-        auto joint = std::lower_bound(joints.begin(), joints.end(), std::pair<int, btTypedConstraint*>(island, nullptr));
-        for (; joint != joints.end() && joint->first == island; ++joint)
+        auto joint = std::lower_bound(joints.begin(), joints.end(), std::pair<int, btTypedConstraint*>(nIsland, nullptr));
+        for (; joint != joints.end() && joint->first == nIsland; ++joint)
             own.push_back(joint->second);
-        constexpr int enoughForJoints = 10, enoughForStacks = 50;
-        info->m_numIterations = own.empty() ? enoughForStacks : enoughForJoints;
-        solver->solveGroup(bodies, bodyCount, contacts, contactCount, own.data(), int(own.size()), *info, nullptr, dispatcher);
+        constexpr int nEnoughForJoints = 10, nEnoughForStacks = 50;
+        info->m_numIterations = own.empty() ? nEnoughForStacks : nEnoughForJoints;
+        solver->solveGroup(ppBodies, nBodyCount, ppContacts, nContactCount, own.data(), int(own.size()), *info, nullptr, dispatcher);
     }
 };
 
 }
 
-void NxDynamicsWorld::addRigidBody(btRigidBody* body)
+void NxDynamicsWorld::addRigidBody(btRigidBody* pBody)
 {
-    btDiscreteDynamicsWorld::addRigidBody(body);
-    body->setUserIndex(body->isStaticObject() ? -1 : m_nonStaticRigidBodies.size() - 1);
+    btDiscreteDynamicsWorld::addRigidBody(pBody);
+    pBody->setUserIndex(pBody->isStaticObject() ? -1 : m_nonStaticRigidBodies.size() - 1);
 }
 
-void NxDynamicsWorld::removeRigidBody(btRigidBody* body)
+void NxDynamicsWorld::removeRigidBody(btRigidBody* pBody)
 {
-    if (const int index = body->getUserIndex(); index >= 0) {
-        m_nonStaticRigidBodies[index] = m_nonStaticRigidBodies[m_nonStaticRigidBodies.size() - 1];
-        m_nonStaticRigidBodies[index]->setUserIndex(index);
+    if (const int nIndex = pBody->getUserIndex(); nIndex >= 0) {
+        m_nonStaticRigidBodies[nIndex] = m_nonStaticRigidBodies[m_nonStaticRigidBodies.size() - 1];
+        m_nonStaticRigidBodies[nIndex]->setUserIndex(nIndex);
         m_nonStaticRigidBodies.pop_back();
     }
-    btCollisionWorld::removeCollisionObject(body);
+    btCollisionWorld::removeCollisionObject(pBody);
 }
 
 void NxDynamicsWorld::solveConstraints(btContactSolverInfo& info)

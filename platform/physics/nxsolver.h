@@ -50,13 +50,13 @@ struct NxAngleRow
 class NxSolver : public btSequentialImpulseConstraintSolver
 {
 private:
-    void convertJoints(btTypedConstraint** constraints, int count, const btContactSolverInfo& info) override;
-    btScalar solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
+    void convertJoints(btTypedConstraint** ppConstraints, int nCount, const btContactSolverInfo& info) override;
+    btScalar solveSingleIteration(int nIteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
                                   const btContactSolverInfo& info, btIDebugDraw*) override;
-    btScalar solveGroupCacheFriendlyFinish(btCollisionObject** bodies, int count, const btContactSolverInfo& info) override;
+    btScalar solveGroupCacheFriendlyFinish(btCollisionObject** ppBodies, int nCount, const btContactSolverInfo& info) override;
 
-    void AddAnchor(NxConstraint& joint, float seconds);
-    void AddAngles(NxConstraint& joint, float seconds);
+    void AddAnchor(NxConstraint& joint, float fSeconds);
+    void AddAngles(NxConstraint& joint, float fSeconds);
 
     std::vector<NxAnchorRow> m_anchors;
     std::vector<NxAngleRow> m_angles;
@@ -70,8 +70,8 @@ public:
 
     // Bodies know their places in the list, so that thousands of them leave quickly. Static ones are not in it.
     using btDiscreteDynamicsWorld::addRigidBody;
-    void addRigidBody(btRigidBody* body) override;
-    void removeRigidBody(btRigidBody* body) override;
+    void addRigidBody(btRigidBody* pBody) override;
+    void removeRigidBody(btRigidBody* pBody) override;
 
 private:
     void solveConstraints(btContactSolverInfo& info) override;

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr LONG silence = -10000;
-constexpr int maxSounds = 1024;
+constexpr LONG SILENCE = -10000;
+constexpr int MAX_SOUNDS = 1024;
 
 class SoundBuffer;
 using Clock = std::chrono::steady_clock;
@@ -47,26 +47,26 @@ public:
         if (!m_pRender)
             return;
         const auto elapsed = Clock::now() - m_LastRender;
-        const auto frames = std::chrono::duration_cast<std::chrono::duration<int64_t, std::ratio<1, loopbackRate>>>(elapsed);
+        const auto frames = std::chrono::duration_cast<std::chrono::duration<int64_t, std::ratio<1, LOOPBACK_RATE>>>(elapsed);
         m_LastRender += std::chrono::duration_cast<Clock::duration>(frames);
-        std::vector<int16_t> mixed(2 * loopbackRate);
-        for (int64_t left = frames.count(); left > 0; left -= loopbackRate)
-            m_pRender(m_pDevice, mixed.data(), ALCsizei(std::min<int64_t>(left, loopbackRate)));
+        std::vector<int16_t> mixed(2 * LOOPBACK_RATE);
+        for (int64_t nLeft = frames.count(); nLeft > 0; nLeft -= LOOPBACK_RATE)
+            m_pRender(m_pDevice, mixed.data(), ALCsizei(std::min<int64_t>(nLeft, LOOPBACK_RATE)));
     }
 
     std::mutex mutex;
     std::vector<SoundBuffer*> buffers;   // that play here
 
 private:
-    static constexpr int loopbackRate = 22050;
+    static constexpr int LOOPBACK_RATE = 22050;
 
-    void Open(ALCdevice* card)
+    void Open(ALCdevice* pCard)
     {
-        m_pDevice = card;
+        m_pDevice = pCard;
         m_pRender = nullptr;
-        if (card) {
-            const ALCint attributes[] = {ALC_MONO_SOURCES, maxSounds, 0};
-            m_pContext = alcCreateContext(card, attributes);
+        if (pCard) {
+            const ALCint attributes[] = {ALC_MONO_SOURCES, MAX_SOUNDS, 0};
+            m_pContext = alcCreateContext(pCard, attributes);
         } else {
             OpenLoopback();
         }
@@ -94,8 +94,8 @@ private:
         if (!m_pDevice)
             return;
         const ALCint attributes[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
-                                     ALC_SHORT_SOFT,           ALC_FREQUENCY,   loopbackRate,
-                                     ALC_MONO_SOURCES,         maxSounds,       0};
+                                     ALC_SHORT_SOFT,           ALC_FREQUENCY,   LOOPBACK_RATE,
+                                     ALC_MONO_SOURCES,         MAX_SOUNDS,      0};
         m_pContext = alcCreateContext(m_pDevice, attributes);
     }
 
@@ -111,8 +111,8 @@ ALenum GetFormat(const WAVEFORMATEX& format)
     if (format.wFormatTag != WAVE_FORMAT_PCM || format.nSamplesPerSec == 0)
         return AL_NONE;
     const ALenum formats[2][2] = {{AL_FORMAT_MONO8, AL_FORMAT_STEREO8}, {AL_FORMAT_MONO16, AL_FORMAT_STEREO16}};
-    const bool known = (format.wBitsPerSample == 8 || format.wBitsPerSample == 16) && (format.nChannels == 1 || format.nChannels == 2);
-    return known ? formats[format.wBitsPerSample == 16][format.nChannels - 1] : AL_NONE;
+    const bool bKnown = (format.wBitsPerSample == 8 || format.wBitsPerSample == 16) && (format.nChannels == 1 || format.nChannels == 2);
+    return bKnown ? formats[format.wBitsPerSample == 16][format.nChannels - 1] : AL_NONE;
 }
 
 /// Samples as OpenAL keeps them. Sources that still play old ones keep them alive.
@@ -136,8 +136,8 @@ struct SoundData
 class SoundBuffer final : public IDirectSoundBuffer
 {
 public:
-    SoundBuffer(std::shared_ptr<Output> output, std::shared_ptr<SoundData> data, DWORD flags)
-        : m_pOutput(std::move(output)), m_pData(std::move(data)), m_nFlags(flags)
+    SoundBuffer(std::shared_ptr<Output> output, std::shared_ptr<SoundData> data, DWORD nFlags)
+        : m_pOutput(std::move(output)), m_pData(std::move(data)), m_nFlags(nFlags)
     {
         alGetError();
         alGenSources(1, &m_nSource);
@@ -159,10 +159,10 @@ public:
     const std::shared_ptr<SoundData>& GetData() const { return m_pData; }
     DWORD GetFlags() const { return m_nFlags; }
 
-    HRESULT Lock(void** data, DWORD* bytes) override
+    HRESULT Lock(void** ppData, DWORD* pBytes) override
     {
-        *data = m_pData->bytes.data();
-        *bytes = DWORD(m_pData->bytes.size());
+        *ppData = m_pData->bytes.data();
+        *pBytes = DWORD(m_pData->bytes.size());
         return S_OK;
     }
 
@@ -174,25 +174,25 @@ public:
             return E_OUTOFMEMORY;
         m_pData->samples = std::move(samples);
 
-        const bool playing = GetState() == AL_PLAYING;
-        ALint position = 0;
-        alGetSourcei(m_nSource, AL_BYTE_OFFSET, &position);
+        const bool bPlaying = GetState() == AL_PLAYING;
+        ALint nPosition = 0;
+        alGetSourcei(m_nSource, AL_BYTE_OFFSET, &nPosition);
         Attach();
-        alSourcei(m_nSource, AL_BYTE_OFFSET, position);
-        if (playing)
+        alSourcei(m_nSource, AL_BYTE_OFFSET, nPosition);
+        if (bPlaying)
             alSourcePlay(m_nSource);
         return S_OK;
     }
 
-    HRESULT Play(DWORD flags) override
+    HRESULT Play(DWORD nFlags) override
     {
         const std::lock_guard lock(m_pOutput->mutex);
         m_pOutput->PassTime();
-        const ALint state = GetState();
-        if (state != AL_PLAYING && state != AL_PAUSED && m_pAttached != m_pData->samples)
+        const ALint nState = GetState();
+        if (nState != AL_PLAYING && nState != AL_PAUSED && m_pAttached != m_pData->samples)
             Attach();
-        alSourcei(m_nSource, AL_LOOPING, flags & DSBPLAY_LOOPING ? AL_TRUE : AL_FALSE);
-        if (state != AL_PLAYING) {
+        alSourcei(m_nSource, AL_LOOPING, nFlags & DSBPLAY_LOOPING ? AL_TRUE : AL_FALSE);
+        if (nState != AL_PLAYING) {
             alSourcePlay(m_nSource);
             NoteStart();
         }
@@ -209,42 +209,42 @@ public:
         return S_OK;
     }
 
-    HRESULT GetStatus(DWORD* status) override
+    HRESULT GetStatus(DWORD* pStatus) override
     {
         const std::lock_guard lock(m_pOutput->mutex);
         m_pOutput->PassTime();
-        *status = GetState() == AL_PLAYING ? DSBSTATUS_PLAYING : 0;
+        *pStatus = GetState() == AL_PLAYING ? DSBSTATUS_PLAYING : 0;
         return S_OK;
     }
 
-    HRESULT SetCurrentPosition(DWORD bytes) override
+    HRESULT SetCurrentPosition(DWORD nBytes) override
     {
         const std::lock_guard lock(m_pOutput->mutex);
         alGetError();
-        alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(bytes));
-        const bool good = alGetError() == AL_NO_ERROR;
+        alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(nBytes));
+        const bool bGood = alGetError() == AL_NO_ERROR;
         if (m_bStarted)
             NoteStart();
-        return good ? S_OK : E_INVALIDARG;
+        return bGood ? S_OK : E_INVALIDARG;
     }
 
-    HRESULT SetVolume(LONG volume) override
+    HRESULT SetVolume(LONG nVolume) override
     {
-        const float gain = volume <= silence ? 0 : std::pow(10.0f, float(std::min<LONG>(volume, 0)) / 2000);
-        return Set(DSBCAPS_CTRLVOLUME, AL_GAIN, gain);
+        const float fGain = nVolume <= SILENCE ? 0 : std::pow(10.0f, float(std::min<LONG>(nVolume, 0)) / 2000);
+        return Set(DSBCAPS_CTRLVOLUME, AL_GAIN, fGain);
     }
 
-    HRESULT SetFrequency(DWORD samplesPerSec) override
+    HRESULT SetFrequency(DWORD nSamplesPerSec) override
     {
-        const DWORD rate = m_pData->format.nSamplesPerSec;
-        return Set(DSBCAPS_CTRLFREQUENCY, AL_PITCH, samplesPerSec ? float(samplesPerSec) / float(rate) : 1);
+        const DWORD nRate = m_pData->format.nSamplesPerSec;
+        return Set(DSBCAPS_CTRLFREQUENCY, AL_PITCH, nSamplesPerSec ? float(nSamplesPerSec) / float(nRate) : 1);
     }
 
-    HRESULT SetPan(LONG pan) override
+    HRESULT SetPan(LONG nPan) override
     {
         if (!(m_nFlags & DSBCAPS_CTRLPAN))
             return E_FAIL;
-        const float x = float(std::clamp<LONG>(pan, -10000, 10000)) / 10000;
+        const float x = float(std::clamp<LONG>(nPan, -10000, 10000)) / 10000;
         const std::lock_guard lock(m_pOutput->mutex);
         alSource3f(m_nSource, AL_POSITION, x, 0, -std::sqrt(1 - x * x));
         return S_OK;
@@ -285,15 +285,15 @@ public:
             Fill(*m_pData->samples);
         }
         Attach();
-        const size_t frame = GetFrameBytes(), frames = m_pData->bytes.size() / frame;
-        size_t place = size_t(m_Left.offset) / frame;
+        const size_t nFrame = GetFrameBytes(), nFrames = m_pData->bytes.size() / nFrame;
+        size_t nPlace = size_t(m_Left.offset) / nFrame;
         if (m_bStarted) {
-            const double seconds = std::chrono::duration<double>(Clock::now() - m_StartTime).count();
-            place = m_nStartFrame + size_t(seconds * m_Left.pitch * m_pData->format.nSamplesPerSec);
+            const double fSeconds = std::chrono::duration<double>(Clock::now() - m_StartTime).count();
+            nPlace = m_nStartFrame + size_t(fSeconds * m_Left.pitch * m_pData->format.nSamplesPerSec);
         }
-        if (!frames || (place >= frames && !m_Left.looping))
+        if (!nFrames || (nPlace >= nFrames && !m_Left.looping))
             return;
-        alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(place % frames * frame));
+        alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(nPlace % nFrames * nFrame));
         if (m_bStarted)
             alSourcePlay(m_nSource);
     }
@@ -309,36 +309,36 @@ private:
 
     bool Fill(const Samples& samples) const
     {
-        const size_t whole = m_pData->bytes.size() / GetFrameBytes() * GetFrameBytes();
+        const size_t nWhole = m_pData->bytes.size() / GetFrameBytes() * GetFrameBytes();
         alGetError();
-        alBufferData(samples.id, GetFormat(m_pData->format), m_pData->bytes.data(), ALsizei(whole),
+        alBufferData(samples.id, GetFormat(m_pData->format), m_pData->bytes.data(), ALsizei(nWhole),
                      ALsizei(m_pData->format.nSamplesPerSec));
         return alGetError() == AL_NO_ERROR;
     }
 
     void NoteStart()
     {
-        ALint place = 0;
-        alGetSourcei(m_nSource, AL_BYTE_OFFSET, &place);
-        m_nStartFrame = size_t(place) / GetFrameBytes();
+        ALint nPlace = 0;
+        alGetSourcei(m_nSource, AL_BYTE_OFFSET, &nPlace);
+        m_nStartFrame = size_t(nPlace) / GetFrameBytes();
         m_StartTime = Clock::now();
         m_bStarted = true;
     }
 
-    HRESULT Set(DWORD flag, ALenum property, float value)
+    HRESULT Set(DWORD nFlag, ALenum nProperty, float fValue)
     {
-        if (!(m_nFlags & flag))
+        if (!(m_nFlags & nFlag))
             return E_FAIL;
         const std::lock_guard lock(m_pOutput->mutex);
-        alSourcef(m_nSource, property, value);
+        alSourcef(m_nSource, nProperty, fValue);
         return S_OK;
     }
 
     ALint GetState() const
     {
-        ALint state = AL_STOPPED;
-        alGetSourcei(m_nSource, AL_SOURCE_STATE, &state);
-        return state;
+        ALint nState = AL_STOPPED;
+        alGetSourcei(m_nSource, AL_SOURCE_STATE, &nState);
+        return nState;
     }
 
     void Attach()
@@ -366,18 +366,18 @@ void Output::FollowCards()
     if (Clock::now() - m_LastLook < pause || IsUnattended())
         return;
     m_LastLook = Clock::now();
-    ALCint connected = ALC_TRUE;
+    ALCint nConnected = ALC_TRUE;
     if (!m_pRender && alcIsExtensionPresent(m_pDevice, "ALC_EXT_disconnect"))
-        alcGetIntegerv(m_pDevice, ALC_CONNECTED, 1, &connected);
-    ALCdevice* card = m_pRender || !connected ? alcOpenDevice(nullptr) : nullptr;
-    if (!card && connected)
+        alcGetIntegerv(m_pDevice, ALC_CONNECTED, 1, &nConnected);
+    ALCdevice* pCard = m_pRender || !nConnected ? alcOpenDevice(nullptr) : nullptr;
+    if (!pCard && nConnected)
         return;
-    for (SoundBuffer* buffer : buffers)
-        buffer->Leave();
+    for (SoundBuffer* pBuffer : buffers)
+        pBuffer->Leave();
     Close();
-    Open(card);
-    for (SoundBuffer* buffer : buffers)
-        buffer->Join();
+    Open(pCard);
+    for (SoundBuffer* pBuffer : buffers)
+        pBuffer->Join();
 }
 
 class SoundDevice final : public IDirectSound8
@@ -385,19 +385,19 @@ class SoundDevice final : public IDirectSound8
 public:
     explicit SoundDevice(std::shared_ptr<Output> output) : m_pOutput(std::move(output)) {}
 
-    HRESULT CreateSoundBuffer(const WAVEFORMATEX& format, DWORD bytes, DWORD flags, IDirectSoundBuffer** buffer) override
+    HRESULT CreateSoundBuffer(const WAVEFORMATEX& format, DWORD nBytes, DWORD nFlags, IDirectSoundBuffer** ppBuffer) override
     {
-        *buffer = nullptr;
+        *ppBuffer = nullptr;
         if (GetFormat(format) == AL_NONE)
             return E_INVALIDARG;
-        const BYTE silent = format.wBitsPerSample == 8 ? 0x80 : 0;
-        return Create(std::make_shared<SoundData>(SoundData{format, std::vector<BYTE>(bytes, silent), nullptr}), flags, buffer);
+        const BYTE nSilent = format.wBitsPerSample == 8 ? 0x80 : 0;
+        return Create(std::make_shared<SoundData>(SoundData{format, std::vector<BYTE>(nBytes, nSilent), nullptr}), nFlags, ppBuffer);
     }
 
-    HRESULT DuplicateSoundBuffer(IDirectSoundBuffer* original, IDirectSoundBuffer** buffer) override
+    HRESULT DuplicateSoundBuffer(IDirectSoundBuffer* pOriginal, IDirectSoundBuffer** ppBuffer) override
     {
-        const auto source = static_cast<SoundBuffer*>(original);
-        return Create(source->GetData(), source->GetFlags(), buffer);
+        const auto pSource = static_cast<SoundBuffer*>(pOriginal);
+        return Create(pSource->GetData(), pSource->GetFlags(), ppBuffer);
     }
 
     ULONG Release() override
@@ -407,13 +407,13 @@ public:
     }
 
 private:
-    HRESULT Create(std::shared_ptr<SoundData> data, DWORD flags, IDirectSoundBuffer** buffer)
+    HRESULT Create(std::shared_ptr<SoundData> data, DWORD nFlags, IDirectSoundBuffer** ppBuffer)
     {
         const std::lock_guard lock(m_pOutput->mutex);
-        auto created = std::make_unique<SoundBuffer>(m_pOutput, std::move(data), flags);
-        const bool good = created->IsGood();
-        *buffer = good ? created.release() : nullptr;
-        return good ? S_OK : E_OUTOFMEMORY;
+        auto created = std::make_unique<SoundBuffer>(m_pOutput, std::move(data), nFlags);
+        const bool bGood = created->IsGood();
+        *ppBuffer = bGood ? created.release() : nullptr;
+        return bGood ? S_OK : E_OUTOFMEMORY;
     }
 
     std::shared_ptr<Output> m_pOutput;
@@ -421,26 +421,26 @@ private:
 
 }
 
-HRESULT DirectSoundCreate8(IDirectSound8** device)
+HRESULT DirectSoundCreate8(IDirectSound8** ppDevice)
 {
     std::shared_ptr<Output> output = Output::Get();
-    *device = output ? new SoundDevice(std::move(output)) : nullptr;
-    return *device ? S_OK : E_OUTOFMEMORY;
+    *ppDevice = output ? new SoundDevice(std::move(output)) : nullptr;
+    return *ppDevice ? S_OK : E_OUTOFMEMORY;
 }
 
-const BYTE* RiffFind(const BYTE* begin, const BYTE* end, const char id[5], DWORD* bytes)
+const BYTE* RiffFind(const BYTE* szBegin, const BYTE* szEnd, const char id[5], DWORD* pBytes)
 {
-    constexpr size_t headSize = 8;
-    while (size_t(end - begin) >= headSize) {
-        DWORD size;
-        memcpy(&size, begin + 4, sizeof size);
-        const BYTE* data = begin + headSize;
-        const size_t left = size_t(end - data);
-        if (memcmp(begin, id, 4) == 0) {
-            *bytes = DWORD(std::min<size_t>(size, left));
-            return data;
+    constexpr size_t nHeadSize = 8;
+    while (size_t(szEnd - szBegin) >= nHeadSize) {
+        DWORD nSize;
+        memcpy(&nSize, szBegin + 4, sizeof nSize);
+        const BYTE* szData = szBegin + nHeadSize;
+        const size_t nLeft = size_t(szEnd - szData);
+        if (memcmp(szBegin, id, 4) == 0) {
+            *pBytes = DWORD(std::min<size_t>(nSize, nLeft));
+            return szData;
         }
-        begin = data + std::min(size_t(size) + (size & 1), left);
+        szBegin = szData + std::min(size_t(nSize) + (nSize & 1), nLeft);
     }
     return nullptr;
 }

@@ -25,15 +25,15 @@ constexpr DWORD DSBSTATUS_PLAYING = 1;
 /// One sound with its play position. Calls may come from any thread.
 struct IDirectSoundBuffer
 {
-    virtual HRESULT Lock(void** data, DWORD* bytes) = 0;   // the whole buffer
+    virtual HRESULT Lock(void** ppData, DWORD* pBytes) = 0;   // the whole buffer
     virtual HRESULT Unlock() = 0;
-    virtual HRESULT Play(DWORD flags) = 0;
+    virtual HRESULT Play(DWORD nFlags) = 0;
     virtual HRESULT Stop() = 0;
-    virtual HRESULT GetStatus(DWORD* status) = 0;
-    virtual HRESULT SetCurrentPosition(DWORD bytes) = 0;
-    virtual HRESULT SetVolume(LONG volume) = 0;   // hundredths of a decibel: 0 is full, -10000 silence
-    virtual HRESULT SetFrequency(DWORD samplesPerSec) = 0;
-    virtual HRESULT SetPan(LONG pan) = 0;   // -10000 left to 10000 right; moves sounds with one channel
+    virtual HRESULT GetStatus(DWORD* pStatus) = 0;
+    virtual HRESULT SetCurrentPosition(DWORD nBytes) = 0;
+    virtual HRESULT SetVolume(LONG nVolume) = 0;   // hundredths of a decibel: 0 is full, -10000 silence
+    virtual HRESULT SetFrequency(DWORD nSamplesPerSec) = 0;
+    virtual HRESULT SetPan(LONG nPan) = 0;   // -10000 left to 10000 right; moves sounds with one channel
     virtual ULONG Release() = 0;
 
 protected:
@@ -44,17 +44,17 @@ protected:
 struct IDirectSound8
 {
     /// PCM with 8 or 16 bits and 1 or 2 channels.
-    virtual HRESULT CreateSoundBuffer(const WAVEFORMATEX& format, DWORD bytes, DWORD flags, IDirectSoundBuffer** buffer) = 0;
+    virtual HRESULT CreateSoundBuffer(const WAVEFORMATEX& format, DWORD nBytes, DWORD nFlags, IDirectSoundBuffer** ppBuffer) = 0;
 
     /// The new buffer shares the sound's data.
-    virtual HRESULT DuplicateSoundBuffer(IDirectSoundBuffer* original, IDirectSoundBuffer** buffer) = 0;
+    virtual HRESULT DuplicateSoundBuffer(IDirectSoundBuffer* pOriginal, IDirectSoundBuffer** ppBuffer) = 0;
     virtual ULONG Release() = 0;
 
 protected:
     ~IDirectSound8() = default;
 };
 
-HRESULT DirectSoundCreate8(IDirectSound8** device);
+HRESULT DirectSoundCreate8(IDirectSound8** ppDevice);
 
 /// Data and size of the first chunk of that name among the chunks from begin to end; null: none.
-const BYTE* RiffFind(const BYTE* begin, const BYTE* end, const char id[5], DWORD* bytes);
+const BYTE* RiffFind(const BYTE* szBegin, const BYTE* szEnd, const char id[5], DWORD* pBytes);

@@ -146,10 +146,10 @@ CDockingPane* CXTPDockingPaneManager::FindPane(UINT nID) const
 /// A pane that comes into a full column for the first time gets half of the highest one there.
 void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
 {
-    constexpr int LEAST = 60;
+    constexpr int nLeast = 60;
     QMainWindow* pInner = GetInner(m_pFrame);
     pInner->layout()->activate();
-    if (!m_bLaidOut || pane.IsFloating() || pane.m_pDock->height() >= LEAST)
+    if (!m_bLaidOut || pane.IsFloating() || pane.m_pDock->height() >= nLeast)
         return;
     const QList<QDockWidget*> tabs = pInner->tabifiedDockWidgets(pane.m_pDock);
     if (std::any_of(tabs.begin(), tabs.end(), [](const QDockWidget* pDock) { return !pDock->isHidden(); }))
@@ -229,8 +229,8 @@ public:
         const auto* pTab = qstyleoption_cast<const QStyleOptionTab*>(pOption);
         if (type != CT_TabBarTab || !IsShort(pTab, pWidget))
             return whole;
-        constexpr int EDGES = 14;
-        return {pTab->iconSize.width() + EDGES, whole.height()};
+        constexpr int nEdges = 14;
+        return {pTab->iconSize.width() + nEdges, whole.height()};
     }
 
     void drawControl(ControlElement element, const QStyleOption* pOption, QPainter* pPainter, const QWidget* pWidget) const override
@@ -247,10 +247,10 @@ private:
         const auto* pTabs = qobject_cast<const QTabBar*>(pWidget);
         if (!pTab || !pTabs || pTab->icon.isNull() || pTab->state & State_Selected)
             return false;
-        constexpr int AROUND_TEXT = 44;   // picture and edges
+        constexpr int nAroundText = 44;   // picture and edges
         int nWidth = 0;
         for (int i = 0; i < pTabs->count(); ++i)
-            nWidth += pTab->fontMetrics.horizontalAdvance(pTabs->tabText(i)) + AROUND_TEXT;
+            nWidth += pTab->fontMetrics.horizontalAdvance(pTabs->tabText(i)) + nAroundText;
         return nWidth > pTabs->width();
     }
 };

@@ -432,7 +432,7 @@ static std::unique_ptr<CToolTip> s_pRefusal;   // until the next value is given
 
 static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CString& strText)
 {
-    constexpr int SHOW_TIME = 4000;
+    constexpr int nShowTime = 4000;
     s_pRefusal = std::make_unique<CToolTip>();
     CToolTip* pTip = s_pRefusal.get();
     pTip->Create(pGrid);
@@ -440,7 +440,7 @@ static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CStrin
     POINT place = {value.left, value.bottom};
     pGrid->ClientToScreen(&place);
     pTip->Show(place.x, place.y);
-    QTimer::singleShot(SHOW_TIME, ::GetWidget(pGrid->m_hWnd), [pTip] {
+    QTimer::singleShot(nShowTime, ::GetWidget(pGrid->m_hWnd), [pTip] {
         if (s_pRefusal.get() == pTip)
             s_pRefusal.reset();
     });
@@ -482,13 +482,13 @@ void CXTPPropertyGrid::OnEditKillFocus() { EndEdit(true); }
 
 void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
 {
-    constexpr int MAX_ROWS = 12;
+    constexpr int nMaxRows = 12;
     EndEdit(true);
     const RECT value = pItem->GetValueRect();
     if (pItem->GetGrid() != this || pItem->Constraints().empty() || value.right == value.left)
         return;
     m_pChoices = std::make_unique<CChoiceList>(pItem);
-    const int nRows = std::min<int>(MAX_ROWS, int(pItem->Constraints().size()));
+    const int nRows = std::min<int>(nMaxRows, int(pItem->Constraints().size()));
     CDC dc(this);
     dc.SetFont(ToolkitFont());
     int nWidth = GetListRect().right - value.left;
@@ -578,7 +578,7 @@ void CXTPPropertyGrid::OnChar(UINT nCharacter, UINT, UINT)
 
 void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)
 {
-    constexpr int DIVIDER_GRIP = 3;
+    constexpr int nDividerGrip = 3;
     const ItemCall call(*this);
     SetFocus();
     if (m_bToolBar && point.y < TOOLBAR_HEIGHT) {
@@ -593,7 +593,7 @@ void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)
     CXTPPropertyGridItem* pItem = HitTest(point);
     if (!pItem)
         return;
-    if (!pItem->IsCategory() && abs(point.x - GetDividerPos()) <= DIVIDER_GRIP) {
+    if (!pItem->IsCategory() && abs(point.x - GetDividerPos()) <= nDividerGrip) {
         m_bDividing = true;
         SetCapture();
         return;
@@ -711,18 +711,18 @@ LRESULT CXTPPropertyGrid::OnGetDlgCode(WPARAM, LPARAM) { return DLGC_WANTARROWS 
 /// A plus or minus in a box.
 static void DrawSign(CDC& dc, int x, int y, bool bExpanded)
 {
-    constexpr int SIZE = 9;
+    constexpr int nSize = 9;
     const COLORREF nColor = RGB(80, 80, 80);
-    dc.FillSolidRect({x, y, x + SIZE, y + SIZE}, RGB(255, 255, 255));
-    dc.FrameRect({x, y, x + SIZE, y + SIZE}, nColor);
-    dc.FillSolidRect({x + 2, y + SIZE / 2, x + SIZE - 2, y + SIZE / 2 + 1}, nColor);
+    dc.FillSolidRect({x, y, x + nSize, y + nSize}, RGB(255, 255, 255));
+    dc.FrameRect({x, y, x + nSize, y + nSize}, nColor);
+    dc.FillSolidRect({x + 2, y + nSize / 2, x + nSize - 2, y + nSize / 2 + 1}, nColor);
     if (!bExpanded)
-        dc.FillSolidRect({x + SIZE / 2, y + 2, x + SIZE / 2 + 1, y + SIZE - 2}, nColor);
+        dc.FillSolidRect({x + nSize / 2, y + 2, x + nSize / 2 + 1, y + nSize - 2}, nColor);
 }
 
 void CXTPPropertyGrid::DrawRow(CDC& dc, int nRow)
 {
-    constexpr UINT FORMAT = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
+    constexpr UINT nFormat = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
     const auto [pItem, nLevel] = GetRows()[nRow];
     const RECT rect = GetRowRect(nRow);
     const bool bFocus = ::GetFocus() == m_hWnd || ::GetFocus() == m_Edit.m_hWnd;
@@ -733,7 +733,7 @@ void CXTPPropertyGrid::DrawRow(CDC& dc, int nRow)
         dc.FillSolidRect(rect, m_Colors[LINES]);
         dc.SetFont(CFont("", ToolkitFont().m_nPixels, true));
         dc.SetTextColor(m_Colors[CATEGORY_TEXT]);
-        dc.DrawText(pItem->GetCaption().c_str(), {nText, rect.top, rect.right, rect.bottom - 1}, FORMAT);
+        dc.DrawText(pItem->GetCaption().c_str(), {nText, rect.top, rect.right, rect.bottom - 1}, nFormat);
         if (bSelected && bFocus)
             dc.DrawFocusRect({INDENT, rect.top + 1, rect.right - 1, rect.bottom - 1});
     } else {
@@ -746,11 +746,11 @@ void CXTPPropertyGrid::DrawRow(CDC& dc, int nRow)
         dc.SetFont(ToolkitFont());
         const COLORREF nTextColor = pItem->IsReadOnly() ? ::GetSysColor(COLOR_GRAYTEXT) : m_Colors[VIEW_TEXT];
         dc.SetTextColor(bSelected ? ::GetSysColor(COLOR_HIGHLIGHTTEXT) : nTextColor);
-        dc.DrawText(pItem->GetCaption().c_str(), {nText, caption.top, caption.right - 2, caption.bottom}, FORMAT);
+        dc.DrawText(pItem->GetCaption().c_str(), {nText, caption.top, caption.right - 2, caption.bottom}, nFormat);
         if (pItem != m_pEditItem) {
             const RECT value = pItem->DrawValue(dc, pItem->GetValueRect());
             dc.SetTextColor(nTextColor);
-            dc.DrawText(pItem->GetValue().c_str(), {value.left + 3, value.top, value.right - 1, value.bottom}, FORMAT);
+            dc.DrawText(pItem->GetValue().c_str(), {value.left + 3, value.top, value.right - 1, value.bottom}, nFormat);
         }
         dc.FillSolidRect({nDivider, rect.top, nDivider + 1, rect.bottom}, m_Colors[LINES]);
         dc.FillSolidRect({INDENT, rect.bottom - 1, rect.right, rect.bottom}, m_Colors[LINES]);

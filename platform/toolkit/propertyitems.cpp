@@ -265,8 +265,8 @@ void CXTPPropertyGridItemColor::OnInplaceButtonDown()
 
 RECT CXTPPropertyGridItemColor::DrawValue(CDC& dc, RECT rect)
 {
-    constexpr int SWATCH_WIDTH = 20;
-    const RECT swatch = {rect.left + 3, rect.top + 3, rect.left + 3 + SWATCH_WIDTH, rect.bottom - 3};
+    constexpr int nSwatchWidth = 20;
+    const RECT swatch = {rect.left + 3, rect.top + 3, rect.left + 3 + nSwatchWidth, rect.bottom - 3};
     dc.FillSolidRect(swatch, m_clrValue);
     dc.FrameRect(swatch, 0);
     rect.left = swatch.right + 1;

@@ -4,7 +4,7 @@
 
 void CTabStrip::Layout(CWnd* pWnd, const RECT& rect, bool bBelow)
 {
-    constexpr int PADDING = 9;
+    constexpr int nPadding = 9;
     m_Rect = rect;
     m_bBelow = bBelow;
     CDC dc(pWnd);
@@ -12,7 +12,7 @@ void CTabStrip::Layout(CWnd* pWnd, const RECT& rect, bool bBelow)
     int x = rect.left + 4;
     for (Tab& tab : m_Tabs) {
         const int nImage = tab.nImage >= 0 && m_Images.GetImageCount() ? m_Images.GetImageSize().cx + 4 : 0;
-        const int nWidth = dc.GetTextExtent(tab.strCaption.c_str()).cx + nImage + 2 * PADDING;
+        const int nWidth = dc.GetTextExtent(tab.strCaption.c_str()).cx + nImage + 2 * nPadding;
         tab.rect = {x, rect.top, x + nWidth, rect.bottom};
         x += nWidth;
     }
@@ -343,9 +343,9 @@ RECT CXTSplitterWnd::GetCellRect(int nRow, int nColumn) const
 {
     RECT client;
     GetClientRect(&client);
-    const auto [top, bottom] = GetSpan(m_Rows, nRow, client.bottom);
-    const auto [left, right] = GetSpan(m_Columns, nColumn, client.right);
-    return {left, top, right, bottom};
+    const auto [nTop, nBottom] = GetSpan(m_Rows, nRow, client.bottom);
+    const auto [nLeft, nRight] = GetSpan(m_Columns, nColumn, client.right);
+    return {nLeft, nTop, nRight, nBottom};
 }
 
 void CXTSplitterWnd::RecalcLayout()

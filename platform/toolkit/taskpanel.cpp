@@ -35,11 +35,11 @@ void CTaskItem::SetHeight(int nHeight)
     Relayout(m_pPanel);
 }
 
-CTaskItem* CTaskGroup::Add(CTaskItem::Kind nKind, UINT nID, const char* szCaption, int nIcon)
+CTaskItem* CTaskGroup::Add(CTaskItem::Kind kind, UINT nID, const char* szCaption, int nIcon)
 {
     m_Items.push_back(std::make_unique<CTaskItem>());
     CTaskItem* pItem = m_Items.back().get();
-    pItem->m_nKind = nKind;
+    pItem->m_nKind = kind;
     pItem->m_nID = nID;
     pItem->m_strCaption = szCaption;
     pItem->m_nIcon = nIcon;
@@ -278,7 +278,7 @@ void CTaskPanel::ScrollTo(int nTop)
 
 void CTaskPanel::OnPaint()
 {
-    constexpr UINT FORMAT = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
+    constexpr UINT nFormat = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
     CPaintDC dc(this);
     RECT client;
     GetClientRect(&client);
@@ -294,8 +294,8 @@ void CTaskPanel::OnPaint()
         }
         dc.SetFont(CFont("", ToolkitFont().m_nPixels, true));
         dc.SetTextColor(pGroup->m_bSpecial ? RGB(255, 255, 255) : LINK_COLOR);
-        dc.DrawText(pGroup->m_strCaption.c_str(), {x, title.top, title.right - 20, title.bottom}, FORMAT);
-        dc.DrawText(pGroup->m_bExpanded ? "-" : "+", {title.right - 18, title.top, title.right, title.bottom}, DT_CENTER | FORMAT);
+        dc.DrawText(pGroup->m_strCaption.c_str(), {x, title.top, title.right - 20, title.bottom}, nFormat);
+        dc.DrawText(pGroup->m_bExpanded ? "-" : "+", {title.right - 18, title.top, title.right, title.bottom}, DT_CENTER | nFormat);
         if (!pGroup->m_bExpanded || pGroup->m_Items.empty())
             continue;
         dc.FillSolidRect(pGroup->m_Rect, GROUP_GROUND);
@@ -311,7 +311,7 @@ void CTaskPanel::OnPaint()
                     m_Small.Draw(dc, pItem->m_nIcon, rect.left, rect.top + 2);
                 rect.left += m_Small.GetImageCount() ? 20 : 0;
                 dc.SetTextColor(pItem.get() == m_pHot ? RGB(66, 142, 255) : LINK_COLOR);
-                dc.DrawText(pItem->m_strCaption.c_str(), rect, FORMAT);
+                dc.DrawText(pItem->m_strCaption.c_str(), rect, nFormat);
             }
         }
     }

@@ -67,7 +67,7 @@ public:
 
 private:
     friend class CTaskPanel;
-    CTaskItem* Add(CTaskItem::Kind nKind, UINT nID, const char* szCaption, int nIcon);
+    CTaskItem* Add(CTaskItem::Kind kind, UINT nID, const char* szCaption, int nIcon);
 
     CString m_strCaption, m_strTooltip;
     UINT m_nID = 0;

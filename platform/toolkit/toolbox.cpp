@@ -158,7 +158,7 @@ void CToolBox::ScrollTo(int nTop)
 
 void CToolBox::OnPaint()
 {
-    constexpr UINT FORMAT = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
+    constexpr UINT nFormat = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
     CPaintDC dc(this);
     RECT client;
     GetClientRect(&client);
@@ -176,7 +176,7 @@ void CToolBox::OnPaint()
         if (m_Images.GetImageCount())
             m_Images.Draw(dc, item.nIcon, rect.left + 6, rect.top + 2);
         dc.SetTextColor(item.bEnabled ? 0 : ::GetSysColor(COLOR_GRAYTEXT));
-        dc.DrawText(item.strCaption.c_str(), {rect.left + 28, rect.top, rect.right, rect.bottom}, FORMAT);
+        dc.DrawText(item.strCaption.c_str(), {rect.left + 28, rect.top, rect.right, rect.bottom}, nFormat);
     }
     dc.SetTextColor(0);
     dc.SetFont(CFont("", ToolkitFont().m_nPixels, true));
@@ -184,7 +184,7 @@ void CToolBox::OnPaint()
         const RECT rect = GetFolderRect(i);
         dc.FillSolidRect(rect, ::GetSysColor(COLOR_BTNFACE));
         dc.DrawButtonFrame(rect, false);
-        dc.DrawText(m_Folders[i].strCaption.c_str(), {rect.left + 6, rect.top, rect.right - 4, rect.bottom}, FORMAT);
+        dc.DrawText(m_Folders[i].strCaption.c_str(), {rect.left + 6, rect.top, rect.right - 4, rect.bottom}, nFormat);
     }
 }
 

@@ -2,8 +2,8 @@
 
 COLORREF ToolkitColor(int nIndex)
 {
-    constexpr int FRAME_COLOR = 52;
-    return nIndex == FRAME_COLOR ? RGB(172, 168, 153) : ::GetSysColor(COLOR_BTNFACE);
+    constexpr int nFrameColor = 52;
+    return nIndex == nFrameColor ? RGB(172, 168, 153) : ::GetSysColor(COLOR_BTNFACE);
 }
 
 const CFont& ToolkitFont()

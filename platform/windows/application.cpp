@@ -28,15 +28,15 @@ WPARAM ToMouseFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
 /// Keys of a US keyboard by their place. 0: none there, or the place is unknown.
 UINT KeyFromPlace(quint32 nScanCode)
 {
-    static constexpr char rows[] = "\x1b"
-                                   "1234567890-=\b\tQWERTYUIOP[]\r\0ASDFGHJKL;'`\0\\ZXCVBNM,./";
+    static constexpr char szRows[] = "\x1b"
+                                     "1234567890-=\b\tQWERTYUIOP[]\r\0ASDFGHJKL;'`\0\\ZXCVBNM,./";
     const quint32 i = nScanCode - 9;
-    if (i >= sizeof rows - 1 || !rows[i])
+    if (i >= sizeof szRows - 1 || !szRows[i])
         return 0;
     static const std::map<char, UINT> signs = {{';', 186}, {'=', 187}, {',', 188},  {'-', 189}, {'.', 190}, {'/', 191},
                                                {'`', 192}, {'[', 219}, {'\\', 220}, {']', 221}, {'\'', 222}};
-    const auto it = signs.find(rows[i]);
-    return it == signs.end() ? UINT(BYTE(rows[i])) : it->second;
+    const auto it = signs.find(szRows[i]);
+    return it == signs.end() ? UINT(BYTE(szRows[i])) : it->second;
 }
 
 UINT ToVirtualKey(const QKeyEvent& event)
@@ -149,13 +149,13 @@ void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
 /// Whole lines that the wheel has turned, three per notch: touchpads send less at a time.
 int TakeWheelLines(HWND hTarget, int nDelta)
 {
-    constexpr int LINE = 40;
+    constexpr int nLine = 40;
     static HWND hLast = nullptr;
     static int nRest = 0;
     if (std::exchange(hLast, hTarget) != hTarget || (nRest > 0) != (nDelta > 0))
         nRest = 0;
     nRest += nDelta;
-    const int nWhole = nRest / LINE * LINE;
+    const int nWhole = nRest / nLine * nLine;
     nRest -= nWhole;
     return nWhole;
 }

@@ -108,13 +108,13 @@ QStringList ToNameFilters(const CString& strFilter)
 /// Sizes and dates can be read whole; the kind, which the name's ending tells, gives way.
 void FitColumns(QFileDialog& dialog)
 {
-    constexpr int nameColumn = 0, kindColumn = 2;
+    constexpr int nNameColumn = 0, nKindColumn = 2;
     auto* pList = dialog.findChild<QTreeView*>("treeView");
     if (!pList)
         return;
-    pList->hideColumn(kindColumn);
+    pList->hideColumn(nKindColumn);
     pList->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    pList->header()->setSectionResizeMode(nameColumn, QHeaderView::Stretch);
+    pList->header()->setSectionResizeMode(nNameColumn, QHeaderView::Stretch);
 }
 
 size_t FindNameStart(const CString& strPath)

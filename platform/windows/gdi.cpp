@@ -17,9 +17,9 @@ const CFont& DefaultGuiFont()
 
 QFont ToQt(const CFont& font)
 {
-    constexpr const char* FIXED_WIDTH = "NanumGothicCoding";   // has Latin and Korean too
+    constexpr const char* szFixedWidth = "NanumGothicCoding";   // has Latin and Korean too
     // Else each script has its own: the Korean one draws backslashes as won signs.
-    QFont made(font.m_strFace == FIXED_WIDTH ? QStringList{FIXED_WIDTH} : QStringList{"Liberation Sans", "NanumGothic", "IPAGothic"});
+    QFont made(font.m_strFace == szFixedWidth ? QStringList{szFixedWidth} : QStringList{"Liberation Sans", "NanumGothic", "IPAGothic"});
     made.setPixelSize(std::max(1, font.m_nPixels));
     made.setBold(font.m_bBold);
     return made;
@@ -57,11 +57,11 @@ bool CBitmap::Load(UINT nImageRes)
         return false;
     if (pRes->nMask == COLORREF(-1))
         return true;
-    const QRgb mask = ToColor(pRes->nMask).rgba();
+    const QRgb nMask = ToColor(pRes->nMask).rgba();
     QImage image = m_pPixels->surface.image.convertToFormat(QImage::Format_ARGB32);
     for (int y = 0; y < image.height(); y++) {
         QRgb* pRow = reinterpret_cast<QRgb*>(image.scanLine(y));
-        std::replace(pRow, pRow + image.width(), mask, QRgb(0));
+        std::replace(pRow, pRow + image.width(), nMask, QRgb(0));
     }
     m_pPixels->surface.image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
     return true;
@@ -358,8 +358,8 @@ COLORREF CDC::GetPixel(int x, int y) const
     if (!pSurface || !pSurface->GetRect().contains(at))
         return COLORREF(-1);
     const QPoint first = pSurface->ToPixels(QRect(at, QSize(1, 1))).topLeft();
-    const QRgb pixel = reinterpret_cast<const QRgb*>(pSurface->image.constScanLine(first.y()))[first.x()];
-    return RGB(qRed(pixel), qGreen(pixel), qBlue(pixel));
+    const QRgb nPixel = reinterpret_cast<const QRgb*>(pSurface->image.constScanLine(first.y()))[first.x()];
+    return RGB(qRed(nPixel), qGreen(nPixel), qBlue(nPixel));
 }
 
 void CDC::FillSolidRect(const RECT& rect, COLORREF nColor)

@@ -345,8 +345,8 @@ CString GetCharText(WPARAM nChar)
         const char32_t nCode = char32_t(nChar - OUTSIDE_PAGE);
         return FromQt(QString::fromUcs4(&nCode, 1));
     }
-    const char bytes[] = {char(nChar > 255 ? nChar >> 8 : nChar), char(nChar > 255 ? nChar : 0), 0};
-    return bytes;
+    const char szBytes[] = {char(nChar > 255 ? nChar >> 8 : nChar), char(nChar > 255 ? nChar : 0), 0};
+    return szBytes;
 }
 
 std::vector<WPARAM> TakeComposed(HWND hWnd)
@@ -376,14 +376,14 @@ LRESULT DispatchMessage(const MSG* pMsg)
 void PostQuitMessage(int nExitCode) { g_ExitCode = nExitCode; }
 bool IsProgramEnding() { return g_ExitCode.has_value(); }
 
-bool RunOnWindowThread(void (*pfn)(void*), void* pContext)
+bool RunOnWindowThread(void (*pfnPfn)(void*), void* pContext)
 {
     if (IsWindowThread()) {
-        pfn(pContext);
+        pfnPfn(pContext);
         return true;
     }
     const auto pRequest = std::make_shared<Request>();
-    pRequest->call = [=] { pfn(pContext); };
+    pRequest->call = [=] { pfnPfn(pContext); };
     std::unique_lock lock(g_Mutex);
     if (!g_bServing)
         return false;

@@ -525,7 +525,7 @@ int GetSystemMetrics(int nIndex)
     const QScreen* pScreen = QGuiApplication::primaryScreen();
     const QSize screen = pScreen ? pScreen->size() : QSize(1280, 1024);
     const QSize work = pScreen ? pScreen->availableSize() : screen;
-    constexpr int TITLE_HEIGHT = 28;
+    constexpr int nTitleHeight = 28;
     switch (nIndex) {
     case SM_CXSCREEN:
         return screen.width();
@@ -534,9 +534,9 @@ int GetSystemMetrics(int nIndex)
     case SM_CXFULLSCREEN:
         return std::min(work.width(), 1280);
     case SM_CYFULLSCREEN:
-        return std::min(work.height() - TITLE_HEIGHT, 1005);
+        return std::min(work.height() - nTitleHeight, 1005);
     case SM_CYCAPTION:
-        return TITLE_HEIGHT;
+        return nTitleHeight;
     case SM_CXVSCROLL:
     case SM_CYHSCROLL:
     case SM_CXSMICON:

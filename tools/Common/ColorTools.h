@@ -25,9 +25,9 @@ inline DWORD Float4ToArgb(float r, float g, float b, float a)
 /// Whether text of that colour can be read on that background.
 inline bool IsReadable(COLORREF nText, COLORREF nGround)
 {
-    constexpr int LEAST_CONTRAST = 1100;
+    constexpr int nLeastContrast = 1100;
     const auto brightness = [](COLORREF n) { return 3 * GetRValue(n) + 6 * GetGValue(n) + GetBValue(n); };   // to 2550
-    return std::abs(brightness(nText) - brightness(nGround)) >= LEAST_CONTRAST;
+    return std::abs(brightness(nText) - brightness(nGround)) >= nLeastContrast;
 }
 
 /// White, or black on a bright ground.
@@ -39,9 +39,9 @@ inline float MaxComponent(const D3DXVECTOR4& c) { return std::max({std::max(c.x,
 /// By how much a bright colour must be divided to fit; 5 at most.
 inline int IntensitySteps(const D3DXVECTOR4& c)
 {
-    constexpr int MOST = 5;
+    constexpr int nMost = 5;
     int nSteps = 1;
-    while (nSteps < MOST && MaxComponent(c) / float(nSteps) > 1)
+    while (nSteps < nMost && MaxComponent(c) / float(nSteps) > 1)
         ++nSteps;
     return nSteps;
 }

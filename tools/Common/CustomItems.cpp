@@ -108,7 +108,7 @@ CCustomItemSlider::~CCustomItemSlider() = default;
 
 void CCustomItemSlider::OnSelect()
 {
-    constexpr int RANGE = 10;
+    constexpr int nRange = 10;
     RECT rect = GetValueRect();
     if (IsReadOnly() || rect.right <= rect.left)
         return;
@@ -123,7 +123,7 @@ void CCustomItemSlider::OnSelect()
         m_pSlider = std::make_unique<Slider>(*this);
     if (!m_pSlider->m_hWnd)
         m_pSlider->Create(TBS_NOTICKS, rect, GetGrid(), 0);
-    m_pSlider->SetRange(0, RANGE);
+    m_pSlider->SetRange(0, nRange);
     m_pSlider->SetPos(GetNumber());
     m_pSlider->MoveWindow(rect);
     m_pSlider->ShowWindow(SW_SHOWNA);

@@ -5,4 +5,4 @@
 
 /// For formats that keep bare file names: names the files that do not lie beside the one just written, so that it will not find
 /// them when it is opened again. The same is told once. Files without a folder count as lying beside it.
-void TellOfFilesElsewhere(const std::string& strWritten, const std::set<std::string>& files);
+void TellOfFilesElsewhere(const std::string& written, const std::set<std::string>& files);

@@ -10,9 +10,9 @@ public:
 
     LRESULT WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam) override
     {
-        constexpr int FRAME_COLOR = 52;
+        constexpr int nFrameColor = 52;
         if (nMessage == WM_CREATE) {
-            ::SetWindowFrame(this->m_hWnd, ToolkitColor(FRAME_COLOR));
+            ::SetWindowFrame(this->m_hWnd, ToolkitColor(nFrameColor));
             this->SetFont(&ToolkitFont());
         }
         return Window::WindowProc(nMessage, wParam, lParam);

@@ -17,8 +17,8 @@ void HeightGridText::Set(int nMapWidth, int nMapHeight, const SHORT* pHeights)
 
 bool HeightGridText::Write(const char* szPath) const
 {
-    std::string strText = std::to_string(m_nColumns) + ' ' + std::to_string(m_nRows) + '\n';
+    std::string text = std::to_string(m_nColumns) + ' ' + std::to_string(m_nRows) + '\n';
     for (const float fHeight : m_Heights)
-        strText += std::to_string(fHeight) + '\n';   // as %f writes it
-    return SaveTextFile(szPath, strText);
+        text += std::to_string(fHeight) + '\n';   // as %f writes it
+    return SaveTextFile(szPath, text);
 }

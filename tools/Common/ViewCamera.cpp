@@ -14,9 +14,9 @@ static void Move(CTwCross& frame, const D3DXVECTOR4& direction, float fDistance)
 /// Over the ground, at most that far at once.
 static void Slide(CTwCross& camera, float x, float z)
 {
-    constexpr float LONGEST = 4000;
+    constexpr float fLongest = 4000;
     const float fLength = std::hypot(x, z);
-    const float fShare = fLength > LONGEST ? LONGEST / fLength : 1;
+    const float fShare = fLength > fLongest ? fLongest / fLength : 1;
     camera.m_Position.x += x * fShare;
     camera.m_Position.z += z * fShare;
 }

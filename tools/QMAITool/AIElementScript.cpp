@@ -8,38 +8,38 @@
 
 constexpr size_t MAX_DESCRIPTION = 4095;   // bytes
 
-static std::vector<std::string> SplitDescription(const std::string& strDescription)
+static std::vector<std::string> SplitDescription(const std::string& description)
 {
     char szText[MAX_DESCRIPTION + 1];
-    CopyText(szText, sizeof(szText), strDescription.c_str());
-    std::string strText = szText;
-    std::replace(strText.begin(), strText.end(), '"', '\'');   // a quote would end the script's string
+    CopyText(szText, sizeof(szText), description.c_str());
+    std::string text = szText;
+    std::replace(text.begin(), text.end(), '"', '\'');   // a quote would end the script's string
 
     std::vector<std::string> lines;
     size_t nStart = 0;
-    for (size_t nEnd; (nEnd = strText.find("\r\n", nStart)) != std::string::npos; nStart = nEnd + 2)
-        lines.push_back(strText.substr(nStart, nEnd - nStart));
-    lines.push_back(strText.substr(nStart));
+    for (size_t nEnd; (nEnd = text.find("\r\n", nStart)) != std::string::npos; nStart = nEnd + 2)
+        lines.push_back(text.substr(nStart, nEnd - nStart));
+    lines.push_back(text.substr(nStart));
     return lines;
 }
 
-static std::string GetDescriptionLines(const std::string& strDescription)
+static std::string GetDescriptionLines(const std::string& description)
 {
-    std::string strLines;
-    for (const std::string& strLine : SplitDescription(strDescription))
-        strLines += "\t\"" + strLine + "\"\n";
-    return strLines;
+    std::string lines;
+    for (const std::string& line : SplitDescription(description))
+        lines += "\t\"" + line + "\"\n";
+    return lines;
 }
 
 bool CAIElementData::WriteNew() const
 {
-    static constexpr const char* END_OF_DESCRIPTION = "AI_DESCRIPTION_END\n";
+    static constexpr const char* szEndOfDescription = "AI_DESCRIPTION_END\n";
     static constexpr const char* parts[] = {"#include \"AIDef.h\"\n",
                                             "#include \"AnimType.h\"\n",
                                             "\n",
                                             "//IncludeFunction\n\n",
                                             "AI_DESCRIPTION\n",
-                                            END_OF_DESCRIPTION,
+                                            szEndOfDescription,
                                             "\n\nAI_ELEMENT\n",
                                             "\tAI_ELEMENT_PROCESS_TYPE AI_ELEMENT_PROCESS_LOD 0\n",
                                             "\tAI_FUNC\n",
@@ -47,30 +47,30 @@ bool CAIElementData::WriteNew() const
                                             "AI_ELEMENT_END\n",
                                             "\n",
                                             "AI_END\n"};
-    std::string strScript;
+    std::string script;
     for (const char* szPart : parts) {
-        if (szPart == END_OF_DESCRIPTION)
-            strScript += GetDescriptionLines(m_strDescription);
-        strScript += szPart;
+        if (szPart == szEndOfDescription)
+            script += GetDescriptionLines(m_strDescription);
+        script += szPart;
     }
-    return SaveTextFile(m_strPath.c_str(), strScript);
+    return SaveTextFile(m_strPath.c_str(), script);
 }
 
 /// The texts between AI_DESCRIPTION and its end, with the line breaks that they have in the script. Moves behind them.
 static std::string ReadDescription(CTokenList::const_iterator& token, CTokenList::const_iterator end)
 {
-    std::string strText;
+    std::string text;
     int nLine = token->GetLine() + 1;
     for (++token; token != end && token->GetType() != CToken::KEYWORD; ++token) {
         if (token->GetLine() != nLine)
-            strText += "\r\n";
+            text += "\r\n";
         nLine = token->GetLine();
         if (token->IsString() || token->IsVariable() || token->IsOperator())
-            strText += token->GetText();
+            text += token->GetText();
     }
     if (token != end)
         ++token;
-    return strText;
+    return text;
 }
 
 bool CAIElementData::Load(const char* szFileName)
@@ -85,10 +85,10 @@ bool CAIElementData::Load(const char* szFileName)
         return false;
     }
 
-    const std::string strFile = szFileName;
+    const std::string file = szFileName;
     const size_t nPrefix = m_pOwner->m_strName.size() + 1;
-    m_strName = strFile.substr(nPrefix, strFile.size() - nPrefix - strlen(".ai"));
-    m_strPath = UNIT_FOLDER + strFile;
+    m_strName = file.substr(nPrefix, file.size() - nPrefix - strlen(".ai"));
+    m_strPath = UNIT_FOLDER + file;
     NoteFile(m_strPath.c_str());
     m_strDescription.clear();
 
@@ -105,14 +105,14 @@ bool CAIElementData::Load(const char* szFileName)
         } else if (token->IsKeyword("AI_FUNC") && !bCallsRead) {
             bCallsRead = true;
             for (++token; token != end && !token->IsKeyword("AI_FUNC_END");) {
-                const std::string strName = token->GetText();
-                const auto isIncluded = [&](const std::string& str) { return str.find(strName) != std::string::npos; };
+                const std::string name = token->GetText();
+                const auto isIncluded = [&](const std::string& str) { return str.find(name) != std::string::npos; };
                 const bool bCall = token->IsVariable() && std::any_of(includes.begin(), includes.end(), isIncluded);
                 ++token;
                 if (!bCall)
                     continue;
                 m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
-                m_Functions.back()->LoadFile((strName + FUNCTION_EXTENSION).c_str());
+                m_Functions.back()->LoadFile((name + FUNCTION_EXTENSION).c_str());
                 for (CAIFunctionData::Parameter& parameter : m_Functions.back()->m_Parameters) {
                     if (parameter.pValue)
                         parameter.pValue->Read(token, end);
@@ -125,99 +125,99 @@ bool CAIElementData::Load(const char* szFileName)
     return true;
 }
 
-static std::vector<std::string> SplitLines(const std::string& strText)
+static std::vector<std::string> SplitLines(const std::string& text)
 {
     std::vector<std::string> lines;
-    for (size_t nStart = 0; nStart < strText.size();) {
-        const size_t nEnd = strText.find('\n', nStart);
-        const size_t nNext = nEnd == std::string::npos ? strText.size() : nEnd + 1;
-        lines.push_back(strText.substr(nStart, nNext - nStart));
+    for (size_t nStart = 0; nStart < text.size();) {
+        const size_t nEnd = text.find('\n', nStart);
+        const size_t nNext = nEnd == std::string::npos ? text.size() : nEnd + 1;
+        lines.push_back(text.substr(nStart, nNext - nStart));
         nStart = nNext;
     }
     return lines;
 }
 
-static bool Has(const std::string& strLine, const std::string& strWord) { return strLine.find(strWord) != std::string::npos; }
+static bool Has(const std::string& line, const std::string& word) { return line.find(word) != std::string::npos; }
 
 /// The lines of a script without description, calls, and the includes of the functions named.
-static std::vector<std::string> GetForeignLines(const std::string& strScript, const std::vector<std::string>& functions)
+static std::vector<std::string> GetForeignLines(const std::string& script, const std::vector<std::string>& functions)
 {
     std::vector<std::string> lines;
     bool bDescription = false, bCalls = false, bCallsSeen = false, bEnd = false;
-    for (const std::string& strLine : SplitLines(strScript)) {
-        if (Has(strLine, "AI_DESCRIPTION_END"))
+    for (const std::string& line : SplitLines(script)) {
+        if (Has(line, "AI_DESCRIPTION_END"))
             bDescription = false;
         else if (bDescription)
             continue;
-        else if (Has(strLine, "AI_DESCRIPTION"))
+        else if (Has(line, "AI_DESCRIPTION"))
             bDescription = true;
 
-        const bool bInclude = !bEnd && Has(strLine, "#include_ai");
-        const bool bOwnInclude = std::any_of(functions.begin(), functions.end(), [&](const auto& str) { return Has(strLine, str); });
+        const bool bInclude = !bEnd && Has(line, "#include_ai");
+        const bool bOwnInclude = std::any_of(functions.begin(), functions.end(), [&](const auto& str) { return Has(line, str); });
         if (bInclude && (bCalls || bOwnInclude))
             continue;
-        if (!bInclude && Has(strLine, "AI_FUNC_END")) {
+        if (!bInclude && Has(line, "AI_FUNC_END")) {
             bCalls = false;
             bCallsSeen = true;
-        } else if (!bInclude && !bCallsSeen && Has(strLine, "AI_FUNC")) {
+        } else if (!bInclude && !bCallsSeen && Has(line, "AI_FUNC")) {
             bCalls = true;
         } else if (!bInclude && bCalls) {
             continue;
         }
-        bEnd |= Has(strLine, "AI_END");
-        lines.push_back(strLine);
+        bEnd |= Has(line, "AI_END");
+        lines.push_back(line);
     }
     return lines;
 }
 
 /// The old script with this element's description, calls and includes in the place of those that stood there; "" when one of them
 /// has no place.
-std::string CAIElementData::RewriteScript(const std::string& strOld) const
+std::string CAIElementData::RewriteScript(const std::string& old) const
 {
-    std::string strIncludes, strCalls;
+    std::string includes, calls;
     std::vector<std::string> included;
     for (const auto& pFunction : m_Functions) {
         included.push_back("\"Function\\" + pFunction->m_strFileName + '"');
-        strIncludes += "#include_ai " + included.back() + '\n';
-        strCalls += "\t\t" + pFunction->m_strFileName.substr(0, pFunction->m_strFileName.size() - strlen(FUNCTION_EXTENSION)) + ' ';
+        includes += "#include_ai " + included.back() + '\n';
+        calls += "\t\t" + pFunction->m_strFileName.substr(0, pFunction->m_strFileName.size() - strlen(FUNCTION_EXTENSION)) + ' ';
         for (const CAIFunctionData::Parameter& parameter : pFunction->m_Parameters)
-            strCalls += (parameter.pValue ? parameter.pValue->GetScriptText() : "") + ' ';
-        strCalls += '\n';
+            calls += (parameter.pValue ? parameter.pValue->GetScriptText() : "") + ' ';
+        calls += '\n';
     }
 
     // Each part is written once, at its first place.
-    const std::vector<std::string> lines = GetForeignLines(strOld, included);
-    std::string strNew;
+    const std::vector<std::string> lines = GetForeignLines(old, included);
+    std::string rewritten;
     bool bIncludesDone = false, bCallsDone = false, bDescriptionDone = false;
     for (size_t i = 0; i < lines.size(); ++i) {
         if (!bIncludesDone && (i == 2 || Has(lines[i], "//IncludeFunction"))) {
-            strNew += lines[i] + strIncludes;
+            rewritten += lines[i] + includes;
             bIncludesDone = true;
             continue;
         }
         if (!bCallsDone && Has(lines[i], "AI_FUNC_END")) {
-            strNew += strCalls;
+            rewritten += calls;
             bCallsDone = true;
         } else if (!bDescriptionDone && Has(lines[i], "AI_DESCRIPTION_END")) {
-            strNew += GetDescriptionLines(m_strDescription);
+            rewritten += GetDescriptionLines(m_strDescription);
             bDescriptionDone = true;
         }
-        strNew += lines[i];
+        rewritten += lines[i];
     }
-    const bool bLost = (!strCalls.empty() && !(bIncludesDone && bCallsDone)) || (!m_strDescription.empty() && !bDescriptionDone);
-    return bLost ? "" : strNew;
+    const bool bLost = (!calls.empty() && !(bIncludesDone && bCallsDone)) || (!m_strDescription.empty() && !bDescriptionDone);
+    return bLost ? "" : rewritten;
 }
 
 bool CAIElementData::Save()
 {
     const auto write = [this] {
-        std::string strOld;
-        if (!ReadTextFile(m_strPath.c_str(), strOld))
+        std::string old;
+        if (!ReadTextFile(m_strPath.c_str(), old))
             throw std::runtime_error(GetErrorText(GetLastError()));
-        const std::string strNew = RewriteScript(strOld);
-        if (strNew.empty())
+        const std::string rewritten = RewriteScript(old);
+        if (rewritten.empty())
             throw std::runtime_error("The script has no place for functions or description.");
-        return SaveTextFile(m_strPath.c_str(), strNew);
+        return SaveTextFile(m_strPath.c_str(), rewritten);
     };
     if (!SaveFiles(m_strPath, write, ("Save Error < " + m_strPath + " >").c_str()))
         return false;

@@ -13,10 +13,10 @@ static std::string Print(const char* szFormat, auto... values)
 /// With six decimals, or as many as a small number needs.
 static std::string PrintReal(float fValue)
 {
-    std::string strText = Print("%f", fValue);
-    for (int nDecimals = 7; strtof(strText.c_str(), nullptr) != fValue && nDecimals < 50; ++nDecimals)
-        strText = Print("%.*f", nDecimals, fValue);
-    return strText;
+    std::string text = Print("%f", fValue);
+    for (int nDecimals = 7; strtof(text.c_str(), nullptr) != fValue && nDecimals < 50; ++nDecimals)
+        text = Print("%.*f", nDecimals, fValue);
+    return text;
 }
 
 std::string CAIParamData::Format() const
@@ -43,9 +43,9 @@ std::string CAIParamData::GetScriptText() const
     case ScriptType::CHAR:
         return std::to_string(m_cValue);
     case ScriptType::STRING: {
-        std::string strText = m_strValue;
-        std::replace(strText.begin(), strText.end(), '"', '\'');   // a quote would end the script's string
-        return '"' + strText + '"';
+        std::string text = m_strValue;
+        std::replace(text.begin(), text.end(), '"', '\'');   // a quote would end the script's string
+        return '"' + text + '"';
     }
     case ScriptType::VECTOR:
         return '(' + PrintReal(m_Vector[0]) + ' ' + PrintReal(m_Vector[1]) + ' ' + PrintReal(m_Vector[2]) + ')';

@@ -95,7 +95,7 @@ bool CAIUnitData::RemoveElement(const char* szName)
 
 bool CAIElementData::SetName(const char* szName)
 {
-    const std::string strNewPath = UNIT_FOLDER + m_pOwner->m_strName + '_' + szName + ".ai";
+    const std::string newPath = UNIT_FOLDER + m_pOwner->m_strName + '_' + szName + ".ai";
     if (strpbrk(szName, "\\/:*?\"<>|")) {
         AfxMessageBox("A name cannot contain any of these characters: \\ / : * ? \" < > |", MB_OK | MB_ICONWARNING);
         return false;
@@ -105,14 +105,14 @@ bool CAIElementData::SetName(const char* szName)
         return false;
     }
     if (m_strPath.empty()) {
-        if (_access(strNewPath.c_str(), 0) == 0)   // of another unit, or in other letter case
+        if (_access(newPath.c_str(), 0) == 0)   // of another unit, or in other letter case
             return ReportSameName();
     } else if (m_strName != szName) {
-        if (!CopyFileA(m_strPath.c_str(), strNewPath.c_str(), TRUE))
-            return ReportFile(strNewPath, "The file cannot be created.");
+        if (!CopyFileA(m_strPath.c_str(), newPath.c_str(), TRUE))
+            return ReportFile(newPath, "The file cannot be created.");
         DeleteFileA(m_strPath.c_str());
     }
-    m_strPath = strNewPath;
+    m_strPath = newPath;
     m_strName = szName;
     return true;
 }

@@ -35,7 +35,7 @@ public:
     std::vector<std::unique_ptr<CAIFunctionData>> m_Functions;   // in the order of their calls
 
 private:
-    std::string RewriteScript(const std::string& strOld) const;
+    std::string RewriteScript(const std::string& old) const;
 
     bool m_bModified = false;
     std::string m_strError;

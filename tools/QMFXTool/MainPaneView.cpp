@@ -70,16 +70,16 @@ void CMainPaneView::OnPaint()
 
 void CMainPaneView::DrawBorders()
 {
-    constexpr COLORREF GAP_COLOR = RGB(50, 50, 50), ACTIVE_COLOR = RGB(255, 255, 0);
+    constexpr COLORREF nGapColor = RGB(50, 50, 50), nActiveColor = RGB(255, 255, 0);
     RECT client;
     GetClientRect(&client);
     const int x = client.right / 2, y = client.bottom / 2;
     CDC dc(this);
-    dc.FillSolidRect({0, y - 2, client.right, y + 2}, GAP_COLOR);
-    dc.FillSolidRect({x - 2, 0, x + 2, client.bottom}, GAP_COLOR);
+    dc.FillSolidRect({0, y - 2, client.right, y + 2}, nGapColor);
+    dc.FillSolidRect({x - 2, 0, x + 2, client.bottom}, nGapColor);
     const RECT active = m_pScene->GetViewportRect(m_pScene->GetActiveViewport());
     for (const int n : {1, 2})
-        dc.Draw3dRect({active.left - n, active.top - n, active.right + n, active.bottom + n}, ACTIVE_COLOR, ACTIVE_COLOR);
+        dc.Draw3dRect({active.left - n, active.top - n, active.right + n, active.bottom + n}, nActiveColor, nActiveColor);
 }
 
 void CMainPaneView::OnSize(UINT nType, int cx, int cy)
@@ -93,11 +93,11 @@ void CMainPaneView::OnSize(UINT nType, int cx, int cy)
 
 // Mouse
 
-void CMainPaneView::Press(Button nButton, POINT point)
+void CMainPaneView::Press(Button button, POINT point)
 {
     SetFocus();
     SetCapture();
-    m_nButton = nButton;
+    m_nButton = button;
     m_Last = point;
     if (!m_pScene)
         return;
@@ -178,9 +178,9 @@ void CMainPaneView::SelectRect(POINT point, bool bStart)
     const POINT inside = {point.x - viewport.left, point.y - viewport.top};
     CSelectionRect& rect = m_pScene->GetSelectionRect();
     if (bStart) {
-        constexpr int CLICK = 3;   // a click is a small rectangle
+        constexpr int nClick = 3;   // a click is a small rectangle
         rect.SetStart(inside);
-        rect.SetEnd({inside.x + CLICK, inside.y + CLICK});
+        rect.SetEnd({inside.x + nClick, inside.y + nClick});
         rect.Show(true);
     } else {
         rect.SetEnd(inside);
@@ -210,11 +210,11 @@ void CMainPaneView::Navigate(int nMode, POINT point)
 
 void CMainPaneView::Zoom(int nPixels, bool bAll)
 {
-    constexpr float UNITS = 4;
+    constexpr float fUnits = 4;
     for (int i = 0; i < VIEWPORT_COUNT; ++i) {
         CTwCross& camera = m_pScene->GetView(i).Camera;
         if (bAll || i == m_pScene->GetActiveViewport())
-            MoveTo(camera, camera.GetPosition() + Row(camera.m_ZVector) * (UNITS * float(nPixels)));
+            MoveTo(camera, camera.GetPosition() + Row(camera.m_ZVector) * (fUnits * float(nPixels)));
     }
     if (bAll)
         m_pScene->Invalidate();
@@ -249,7 +249,7 @@ bool CMainPaneView::OnMouseWheel(UINT, int nDelta, POINT)
 
 void CMainPaneView::OnContextMenu(CWnd*, POINT point)
 {
-    constexpr int LABEL_WIDTH = 70, LABEL_HEIGHT = 30;
+    constexpr int nLabelWidth = 70, nLabelHeight = 30;
     constexpr UINT commands[FXVIEW_COUNT] = {ID_VIEW_LEFT,  ID_VIEW_RIGHT, ID_VIEW_TOP,        ID_VIEW_BOTTOM,
                                              ID_VIEW_FRONT, ID_VIEW_BACK,  ID_VIEW_PERSPECTIVE};
     if (!m_pScene)
@@ -257,7 +257,7 @@ void CMainPaneView::OnContextMenu(CWnd*, POINT point)
     POINT inside = point;
     ScreenToClient(&inside);
     const RECT viewport = m_pScene->GetViewportRect(m_pScene->GetActiveViewport());
-    if (inside.x - viewport.left > LABEL_WIDTH || inside.y - viewport.top > LABEL_HEIGHT)
+    if (inside.x - viewport.left > nLabelWidth || inside.y - viewport.top > nLabelHeight)
         return;
     CMenu menu;
     menu.LoadMenu(IDR_CONTEXT);

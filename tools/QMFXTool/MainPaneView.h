@@ -41,7 +41,7 @@ private:
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
     void OnKeyUp(UINT nKey, UINT nRepeat, UINT nFlags);
 
-    void Press(Button nButton, POINT point);
+    void Press(Button button, POINT point);
     void Release();
     void SelectRect(POINT point, bool bStart);
     void Navigate(int nMode, POINT point);

@@ -21,14 +21,14 @@ const MsgMap& CQMFXToolView::Map()
 
 int CQMFXToolView::OnCreate(CREATESTRUCT* pCreate)
 {
-    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE;
     if (CView::OnCreate(pCreate) == -1 || !m_Tabs.Create({0, 0, 0, 0}, this, IDC_PAGE_TABS))
         return -1;
     auto* pContext = static_cast<CCreateContext*>(pCreate->pParam);
     m_pMainPane = new CMainPaneView;
     m_pGenerator = new CParticleGenPaneView;
-    if (!m_pMainPane->Create("", "", STYLE, {0, 0, 0, 0}, &m_Tabs, IDC_MAIN_PANE, pContext) ||
-        !m_pGenerator->Create("", "", STYLE, {0, 0, 0, 0}, &m_Tabs, IDC_GENERATOR_PANE, pContext))
+    if (!m_pMainPane->Create("", "", nStyle, {0, 0, 0, 0}, &m_Tabs, IDC_MAIN_PANE, pContext) ||
+        !m_pGenerator->Create("", "", nStyle, {0, 0, 0, 0}, &m_Tabs, IDC_GENERATOR_PANE, pContext))
         return -1;
     m_Tabs.AddPage("FX Control", m_pMainPane);
     m_Tabs.AddPage("Particle Control", m_pGenerator);

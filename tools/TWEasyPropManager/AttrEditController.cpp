@@ -51,8 +51,8 @@ bool CAttrEditController::OnLButtonDown(UINT nFlags, POINT point)
 /// A fast mouse skips cells, so the way between two of its places is painted, too.
 void CAttrEditController::PaintLine(POINT from, POINT to, BYTE nValue)
 {
-    constexpr int STEP = 4;   // pixels
-    const int nSteps = std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), STEP}) / STEP;
+    constexpr int nStep = 4;   // pixels
+    const int nSteps = std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), nStep}) / nStep;
     for (int i = 1; i <= nSteps; ++i)
         PaintCell({from.x + (to.x - from.x) * i / nSteps, from.y + (to.y - from.y) * i / nSteps}, nValue, false);
 }

@@ -5,7 +5,7 @@ CGroupNameDlg::CGroupNameDlg(CString strName, CWnd* pParent) : CDialog(IDD_GROUP
 
 void CGroupNameDlg::DoDataExchange(CDataExchange* pDX)
 {
-    constexpr int MAX_NAME = 63;
+    constexpr int nMaxName = 63;
     DDX_Text(pDX, IDC_NAME, m_strName);
-    DDV_MaxChars(pDX, m_strName, MAX_NAME);
+    DDV_MaxChars(pDX, m_strName, nMaxName);
 }

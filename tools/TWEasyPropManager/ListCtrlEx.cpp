@@ -33,14 +33,14 @@ const MsgMap& CListCtrlEx::CellEdit::Map()
 /// The field grows with its text, up to the list's edge.
 void CListCtrlEx::CellEdit::OnChange()
 {
-    constexpr int MARGIN = 5;
+    constexpr int nMargin = 5;
     RECT rect, client;
     GetWindowRect(&rect);
     m_List.ScreenToClient(&rect);
     m_List.GetClientRect(&client);
     CDC dc(this);
     dc.SetFont(*GetFont());
-    const int nNeeded = rect.left + dc.GetTextExtent(GetWindowText().c_str()).cx + 2 * MARGIN;
+    const int nNeeded = rect.left + dc.GetTextExtent(GetWindowText().c_str()).cx + 2 * nMargin;
     if (nNeeded > rect.right)
         MoveWindow(rect.left, rect.top, std::min<int>(nNeeded, client.right) - rect.left, rect.bottom - rect.top);
 }
@@ -109,7 +109,7 @@ int CListCtrlEx::AddColumn(const char* szText, int nFormat, int nWidth, bool bEd
 
 void CListCtrlEx::DrawItem(DRAWITEMSTRUCT* pItem)
 {
-    constexpr COLORREF YELLOW = RGB(255, 255, 0), RED = RGB(255, 0, 0);
+    constexpr COLORREF nYellow = RGB(255, 255, 0), nRed = RGB(255, 0, 0);
     CDC& dc = *pItem->pDC;
     const bool bSelected = pItem->itemState & ODS_SELECTED;
     const COLORREF nGround = ::GetSysColor(bSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW);
@@ -121,8 +121,8 @@ void CListCtrlEx::DrawItem(DRAWITEMSTRUCT* pItem)
         RECT cell = GetSubItemRect(pItem->itemID, i);
         cell = {cell.left + 2, cell.top + 1, cell.right - 2, cell.bottom - 1};
         if (bNone && !bSelected)
-            dc.FillSolidRect(cell, YELLOW);
-        dc.SetTextColor(bNone ? RED : ::GetSysColor(bSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+            dc.FillSolidRect(cell, nYellow);
+        dc.SetTextColor(bNone ? nRed : ::GetSysColor(bSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
         dc.DrawText(strText.c_str(), cell, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX | (bNone ? DT_CENTER : DT_LEFT));
     }
 }

@@ -23,16 +23,16 @@ bool CMainFrame::PreCreateWindow(CREATESTRUCT& create)
 
 int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 {
-    constexpr UINT pane = ID_PANE_PROPS;
+    constexpr UINT nPane = ID_PANE_PROPS;
     if (CToolMainFrame::OnCreate(pCreate) == -1 ||
         !AddBars({ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL}, {{IDR_MAINFRAME, "Standard"}}) ||
-        !m_PaneHost.Create(this, {{pane, "Props List", nullptr, DOCK_LEFT, {300, 120}}}))
+        !m_PaneHost.Create(this, {{nPane, "Props List", nullptr, DOCK_LEFT, {300, 120}}}))
         return -1;
     m_Tree.CreateInPane(this);
-    m_PaneHost.SetPaneWindow(pane, &m_Tree);
-    m_PaneHost.GetManager().SetIcons(IDB_PANES, &pane, 1);
+    m_PaneHost.SetPaneWindow(nPane, &m_Tree);
+    m_PaneHost.GetManager().SetIcons(IDB_PANES, &nPane, 1);
     SetIcon(IDR_ICON);
     RestorePlaces();
-    m_PaneHost.GetManager().ShowPane(pane);
+    m_PaneHost.GetManager().ShowPane(nPane);
     return 0;
 }

@@ -20,12 +20,12 @@ struct Vertex
 
 D3DCOLOR GetCellColor(int nType, BYTE nCell)
 {
-    constexpr D3DCOLOR WHITE = 0x80ffffff, YELLOW = 0x80ffff00, GREEN = 0x8000ff00, RED = 0x80ff0000;
+    constexpr D3DCOLOR nWhite = 0x80ffffff, nYellow = 0x80ffff00, nGreen = 0x8000ff00, nRed = 0x80ff0000;
     if (nCell == 0)
-        return WHITE;
+        return nWhite;
     if (nType == PROP_TYPE_NORMAL)
-        return nCell == 1 ? YELLOW : GREEN;
-    return nCell == 1 ? GREEN : RED;
+        return nCell == 1 ? nYellow : nGreen;
+    return nCell == 1 ? nGreen : nRed;
 }
 
 void DrawLines(C3DDevice& device, const std::vector<Vertex>& ends)
@@ -35,9 +35,7 @@ void DrawLines(C3DDevice& device, const std::vector<Vertex>& ends)
 
 }
 
-CPropPreview::CPropPreview(std::string strStartFolder)
-    : m_strStartFolder(std::move(strStartFolder)), m_pKernel(std::make_unique<CTwKernel>())
-{}
+CPropPreview::CPropPreview(std::string startFolder) : m_strStartFolder(std::move(startFolder)), m_pKernel(std::make_unique<CTwKernel>()) {}
 
 CPropPreview::~CPropPreview()
 {
@@ -89,12 +87,12 @@ void CPropPreview::ResetCamera()
 
 void CPropPreview::SetCameraInsight()
 {
-    constexpr int QUARTER_TURN = 256;
+    constexpr int nQuarterTurn = 256;
     const D3DXVECTOR3 up(0, 1, 0);
     m_Camera.Reset();
     m_Camera.SetPosition(0, 1000, 0);
     m_Camera.LookAt({0, 1000, 100}, &up);
-    m_Camera.RotatePitch(QUARTER_TURN);
+    m_Camera.RotatePitch(nQuarterTurn);
 }
 
 void CPropPreview::ToggleAlpha()
@@ -105,10 +103,10 @@ void CPropPreview::ToggleAlpha()
 
 void CPropPreview::ApplyAlpha()
 {
-    constexpr float THIN = 0.25f;
+    constexpr float fThin = 0.25f;
     if (m_nObject == -1)
         return;
-    float fAlpha = m_bAlpha ? THIN : 1;
+    float fAlpha = m_bAlpha ? fThin : 1;
     const intptr_t nSubMeshes = m_pKernel->SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT);
     for (intptr_t i = 0; i < nSubMeshes; ++i) {
         m_pKernel->SendObjectMessage(m_nObject, OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, m_bAlpha);
@@ -180,7 +178,7 @@ D3DXVECTOR2 CPropPreview::GetCorner() const { return {-(float(m_pProp->nLeft) * 
 
 void CPropPreview::DrawGround(C3DDevice& device) const
 {
-    constexpr D3DCOLOR RED = 0xffff0000, GREEN = 0xff00ff00, BLUE = 0xff0000ff, BLACK = 0xff000000;
+    constexpr D3DCOLOR nRed = 0xffff0000, nGreen = 0xff00ff00, nBlue = 0xff0000ff, nBlack = 0xff000000;
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
     device.PushState();
@@ -195,8 +193,9 @@ void CPropPreview::DrawGround(C3DDevice& device) const
     device.SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     device.SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
     device.SetRenderState(D3DRS_FILLMODE, D3DFILL_SOLID);
-    DrawLines(device,
-              {{0, 0, 5000, GREEN}, {0, 0, -5000, GREEN}, {-5000, 0, 0, RED}, {5000, 0, 0, RED}, {0, -500, 0, BLUE}, {0, 5000, 0, BLUE}});
+    DrawLines(
+        device,
+        {{0, 0, 5000, nGreen}, {0, 0, -5000, nGreen}, {-5000, 0, 0, nRed}, {5000, 0, 0, nRed}, {0, -500, 0, nBlue}, {0, 5000, 0, nBlue}});
     if (m_pProp && m_pProp->grid.nWidth > 0) {
         PropAttrGrid& grid = m_pProp->grid;
         const D3DXVECTOR2 corner = GetCorner();
@@ -214,9 +213,9 @@ void CPropPreview::DrawGround(C3DDevice& device) const
         }
         std::vector<Vertex> lines;
         for (int i = 0; i <= grid.nHeight; ++i)
-            lines.insert(lines.end(), {{x(0), 0, z(i), BLACK}, {x(grid.nWidth), 0, z(i), BLACK}});
+            lines.insert(lines.end(), {{x(0), 0, z(i), nBlack}, {x(grid.nWidth), 0, z(i), nBlack}});
         for (int i = 0; i <= grid.nWidth; ++i)
-            lines.insert(lines.end(), {{x(i), 0, z(0), BLACK}, {x(i), 0, z(grid.nHeight), BLACK}});
+            lines.insert(lines.end(), {{x(i), 0, z(0), nBlack}, {x(i), 0, z(grid.nHeight), nBlack}});
         device.SetRenderState(D3DRS_ZENABLE, FALSE);
         DrawLines(device, lines);
     }
@@ -231,7 +230,7 @@ bool CPropPreview::PickCell(int x, int y, int* pColumn, int* pRow) const
     const D3DXMATRIX& projection = *m_pKernel->GetCamera(m_nCamera)->GetProjectionMatrix();
     const float fX = (2.0f * float(x) / float(m_nWidth) - 1) / projection._11;
     const float fY = -(2.0f * float(y) / float(m_nHeight) - 1) / projection._22;
-    const auto mix = [&](float right, float up, float front) { return fX * right + fY * up + front; };
+    const auto mix = [&](float fRight, float up, float fFront) { return fX * fRight + fY * up + fFront; };
     const float fDownwards = mix(m_Camera.m_XVector.y, m_Camera.m_YVector.y, m_Camera.m_ZVector.y);
     const float fDistance = fDownwards == 0 ? -1 : -m_Camera.m_Position.y / fDownwards;
     if (fDistance <= 0)

@@ -11,7 +11,7 @@ class CPropPreview
 {
 public:
     /// The skins lie in data\Prop of the start folder.
-    explicit CPropPreview(std::string strStartFolder);
+    explicit CPropPreview(std::string startFolder);
     ~CPropPreview();
     CPropPreview(const CPropPreview&) = delete;
     CPropPreview& operator=(const CPropPreview&) = delete;

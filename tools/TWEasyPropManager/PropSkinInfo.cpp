@@ -127,4 +127,4 @@ TWPropAttrRecord PropSkinInfo::MakeRecord() const
     return record;
 }
 
-std::string GetBrokenName(const std::string& strSkinName) { return strSkinName.substr(0, strSkinName.rfind('.')) + "_BR.SKIN"; }
+std::string GetBrokenName(const std::string& skinName) { return skinName.substr(0, skinName.rfind('.')) + "_BR.SKIN"; }

@@ -54,4 +54,4 @@ struct PropSkinInfo
 };
 
 /// The skin that a breakable prop changes to has the same name with "_BR" behind it.
-std::string GetBrokenName(const std::string& strSkinName);
+std::string GetBrokenName(const std::string& skinName);

@@ -4,11 +4,11 @@
 #include "resource.h"
 #include <utility>
 
-constexpr const char* AttrTypes[] = {
+constexpr const char* ATTR_TYPES[] = {
     "PROP_TYPE_NORMAL",    "PROP_TYPE_TOWER",     "PROP_TYPE_BRIDGE", "PROP_TYPE_GATE",    "PROP_TYPE_ENABLE_ATTACK_WALL",
     "PROP_TYPE_TRAP",      "PROP_TYPE_BILLBOARD", "PROP_TYPE_PICKUP", "PROP_TYPE_CRUMBLE", "PROP_TYPE_FALLDOWN",
     "PROP_TYPE_ANIMATION", "PROP_TYPE_ITEM",      "PROP_TYPE_WALL",   "Empty (-1)"};
-constexpr int EMPTY_ROW = int(std::size(AttrTypes)) - 1;
+constexpr int EMPTY_ROW = int(std::size(ATTR_TYPES)) - 1;
 
 const MsgMap& CTWPropInfoFormView::Map()
 {
@@ -30,7 +30,7 @@ void CTWPropInfoFormView::OnInitialUpdate()
 {
     const HWND hTypes = ::GetDlgItem(m_hWnd, IDC_ATTR_TYPE);
     if (::GetComboCount(hTypes) == 0) {
-        for (const char* szType : AttrTypes)
+        for (const char* szType : ATTR_TYPES)
             ::AddComboText(hTypes, szType);
     }
     Refresh();
@@ -74,7 +74,7 @@ void CTWPropInfoFormView::OfferChanges()
 
 void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)
 {
-    constexpr int MAX_FX_NAME = 31;
+    constexpr int nMaxFxName = 31;
     PropSkinInfo& fields = m_Fields;
     DDX_Text(pDX, IDC_SKIN_NAME, m_strSkin);
     DDX_Text(pDX, IDC_GROUP_NAME, m_strGroup);
@@ -94,7 +94,7 @@ void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)
     DDX_Text(pDX, IDC_FX_INDEX, fields.nFxIndex);
     for (int i = 0; i < 2; ++i) {
         DDX_Text(pDX, IDC_FX_NAME0 + i, fields.strFxName[i]);
-        DDV_MaxChars(pDX, fields.strFxName[i], MAX_FX_NAME);
+        DDV_MaxChars(pDX, fields.strFxName[i], nMaxFxName);
     }
     DDX_Text(pDX, IDC_SHADOW_TYPE, fields.nShadowType);
     DDX_CBIndex(pDX, IDC_ATTR_TYPE, m_nAttrType);
@@ -111,9 +111,9 @@ bool CTWPropInfoFormView::ReadFields()
         AfxMessageBox(("Buffer index: -1 ~ " + strLast).c_str(), MB_ICONWARNING);
         return false;
     }
-    for (const std::string& strName : m_Fields.strFxName)
-        if (strName.find(',') != std::string::npos) {
-            AfxMessageBox((strName + "\nThe name of an effect cannot hold a comma.").c_str(), MB_ICONWARNING);
+    for (const std::string& name : m_Fields.strFxName)
+        if (name.find(',') != std::string::npos) {
+            AfxMessageBox((name + "\nThe name of an effect cannot hold a comma.").c_str(), MB_ICONWARNING);
             return false;
         }
     if (m_nAttrType != EMPTY_ROW && !GetDoc().IsAttrFileLoaded()) {

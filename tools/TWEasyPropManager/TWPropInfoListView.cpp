@@ -19,7 +19,7 @@ struct ValueColumn
     const char* szTitle;
     int PropSkinInfo::*pValue;
 };
-constexpr ValueColumn ValueColumns[] = {
+constexpr ValueColumn VALUE_COLUMNS[] = {
     {"Clipping", &PropSkinInfo::nClipType},      {"Broken", &PropSkinInfo::nBroken},   {"Climb", &PropSkinInfo::nClimb},
     {"Recv.Shadow", &PropSkinInfo::nRecvShadow}, {"Dynamic", &PropSkinInfo::nDynamic}, {"Alpha", &PropSkinInfo::nAlphaBlock},
     {"Linked", &PropSkinInfo::nLinkID},          {"FX Idx", &PropSkinInfo::nFxIndex},  {"Export", &PropSkinInfo::nExport},
@@ -43,7 +43,7 @@ int CTWPropInfoListView::OnCreate(CREATESTRUCT* pCreate)
         return -1;
     m_List.AddColumn("Name", LVCFMT_LEFT, 180, false);
     m_List.AddColumn("Index", LVCFMT_LEFT, 60, false);
-    for (const ValueColumn& column : ValueColumns)
+    for (const ValueColumn& column : VALUE_COLUMNS)
         m_List.AddColumn(column.szTitle, LVCFMT_LEFT, 85, true);
     return 0;
 }
@@ -69,7 +69,7 @@ void CTWPropInfoListView::Fill()
         const int nRow = m_List.InsertItem(m_List.GetItemCount(), pSkin->strSkinName.c_str(), -1, pSkin->nBufferIndex);
         m_List.SetItemText(nRow, COLUMN_INDEX, std::to_string(pSkin->nBufferIndex).c_str());
         int nColumn = COLUMN_FIRST_VALUE;
-        for (const ValueColumn& column : ValueColumns)
+        for (const ValueColumn& column : VALUE_COLUMNS)
             m_List.SetItemText(nRow, nColumn++, std::to_string(pSkin->*column.pValue).c_str());
     }
 }
@@ -82,7 +82,7 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
     if (nColumn < COLUMN_FIRST_VALUE) {
         AfxMessageBox("적용되지 말아야 할 컬럼이 변경되려 합니다.\r\n변경하는 값은 무시됩니다.");
     } else if (pSkin) {
-        int& nValue = pSkin->*ValueColumns[nColumn - COLUMN_FIRST_VALUE].pValue;
+        int& nValue = pSkin->*VALUE_COLUMNS[nColumn - COLUMN_FIRST_VALUE].pValue;
         const auto* szNew = reinterpret_cast<const char*>(szText);
         const char* szEnd = szNew + strlen(szNew);
         int nNew = 0;

@@ -297,14 +297,14 @@ HTREEITEM CTWPropManTreeCtrl::CopyItem(HTREEITEM hItem, HTREEITEM hGroup)
 
 UINT CPropTreeDropTarget::OnDragOver(CWnd*, COleDataObject*, UINT nKeyFlags, POINT point)
 {
-    constexpr int EDGE = 10;
+    constexpr int nEdge = 10;
     if (!m_Tree.m_hDragged)
         return DROPEFFECT_NONE;
     RECT client;
     m_Tree.GetClientRect(&client);
-    if (point.y < EDGE || point.y >= client.bottom - EDGE) {   // a row comes into view
+    if (point.y < nEdge || point.y >= client.bottom - nEdge) {   // a row comes into view
         const HTREEITEM hFirst = m_Tree.GetFirstVisibleItem();
-        const HTREEITEM hNext = m_Tree.GetNextItem(hFirst, point.y < EDGE ? TVGN_PREVIOUSVISIBLE : TVGN_NEXTVISIBLE);
+        const HTREEITEM hNext = m_Tree.GetNextItem(hFirst, point.y < nEdge ? TVGN_PREVIOUSVISIBLE : TVGN_NEXTVISIBLE);
         if (hNext)
             m_Tree.SelectSetFirstVisible(hNext);
     }

@@ -1,15 +1,15 @@
 #include "EditHistory.h"
 #include <utility>
 
-void CTwEditHistory::Close(MAP_PART nPart)
+void CTwEditHistory::Close(MAP_PART part)
 {
-    MapStep step = std::exchange(m_Open[nPart], {});
+    MapStep step = std::exchange(m_Open[part], {});
     if (step.IsEmpty())
         return;
-    m_Undo[nPart].push_back(std::move(step));
-    if (m_Undo[nPart].size() > LIMIT)
-        m_Undo[nPart].pop_front();
-    m_Redo[nPart].clear();
+    m_Undo[part].push_back(std::move(step));
+    if (m_Undo[part].size() > LIMIT)
+        m_Undo[part].pop_front();
+    m_Redo[part].clear();
 }
 
 static MapStep* MoveNewest(std::deque<MapStep>& from, std::deque<MapStep>& to)
@@ -21,5 +21,5 @@ static MapStep* MoveNewest(std::deque<MapStep>& from, std::deque<MapStep>& to)
     return &to.back();
 }
 
-MapStep* CTwEditHistory::Undo(MAP_PART nPart) { return nPart == PART_NONE ? nullptr : MoveNewest(m_Undo[nPart], m_Redo[nPart]); }
-MapStep* CTwEditHistory::Redo(MAP_PART nPart) { return nPart == PART_NONE ? nullptr : MoveNewest(m_Redo[nPart], m_Undo[nPart]); }
+MapStep* CTwEditHistory::Undo(MAP_PART part) { return part == PART_NONE ? nullptr : MoveNewest(m_Undo[part], m_Redo[part]); }
+MapStep* CTwEditHistory::Redo(MAP_PART part) { return part == PART_NONE ? nullptr : MoveNewest(m_Redo[part], m_Undo[part]); }

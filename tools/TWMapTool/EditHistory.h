@@ -40,15 +40,15 @@ public:
     static constexpr size_t LIMIT = 20;   // steps that can be undone
 
     /// The edit that goes on: whoever changes an array keeps its values here first.
-    MapStep& GetOpen(MAP_PART nPart) { return m_Open[nPart]; }
+    MapStep& GetOpen(MAP_PART part) { return m_Open[part]; }
     /// The edit is done; what was undone before is forgotten.
-    void Close(MAP_PART nPart);
+    void Close(MAP_PART part);
 
     // The step to exchange with the map; null: there is none.
-    MapStep* Undo(MAP_PART nPart);
-    MapStep* Redo(MAP_PART nPart);
-    bool CanUndo(MAP_PART nPart) const { return nPart != PART_NONE && !m_Undo[nPart].empty(); }
-    bool CanRedo(MAP_PART nPart) const { return nPart != PART_NONE && !m_Redo[nPart].empty(); }
+    MapStep* Undo(MAP_PART part);
+    MapStep* Redo(MAP_PART part);
+    bool CanUndo(MAP_PART part) const { return part != PART_NONE && !m_Undo[part].empty(); }
+    bool CanRedo(MAP_PART part) const { return part != PART_NONE && !m_Redo[part].empty(); }
     void Clear() { *this = {}; }
 
 private:

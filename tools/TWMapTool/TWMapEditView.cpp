@@ -259,8 +259,8 @@ void CTWMapEditView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
     if (::GetKeyState(VK_CONTROL) < 0 && nKey >= 'A' && nKey <= 'Z')   // a command that is not for this view
         return CView::OnKeyDown(nKey, nRepeat, nFlags);
-    if (const EDIT_MODE nMode = FindMode(&ModeRow::nKey, nKey))
-        return ToggleMode(nMode);
+    if (const EDIT_MODE mode = FindMode(&ModeRow::nKey, nKey))
+        return ToggleMode(mode);
     if (nKey == 'X' || nKey == 'Z')
         return CMainFrame::Get()->ChangeBrushStrength(nKey == 'X' ? 1 : -1);
     if (Handler().OnKeyDown(nKey, GetMouse()))
@@ -280,12 +280,12 @@ void CTWMapEditView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 
 // Modes
 
-void CTWMapEditView::ToggleMode(EDIT_MODE nMode)
+void CTWMapEditView::ToggleMode(EDIT_MODE mode)
 {
-    if (nMode == GetMode())
+    if (mode == GetMode())
         m_Modes = {MODE_NONE};
     else
-        m_Modes.push_back(nMode);
+        m_Modes.push_back(mode);
     EnterMode(GetMode());
 }
 
@@ -293,8 +293,8 @@ void CTWMapEditView::PlaceProps(int nKind)
 {
     TWMapProp prop;
     prop.nTypeID = nKind;
-    if (const EDIT_MODE nMode = prop.IsBillboard() ? MODE_BILLBOARD : MODE_PROP; nMode != GetMode())
-        ToggleMode(nMode);
+    if (const EDIT_MODE mode = prop.IsBillboard() ? MODE_BILLBOARD : MODE_PROP; mode != GetMode())
+        ToggleMode(mode);
     GetDocument()->m_Props.SelectKind(nKind);
     SetFocus();
 }
@@ -315,14 +315,14 @@ bool CTWMapEditView::OnEscape()
     return true;
 }
 
-void CTWMapEditView::EnterMode(EDIT_MODE nMode)
+void CTWMapEditView::EnterMode(EDIT_MODE mode)
 {
     CTWMapToolDoc& doc = *GetDocument();
-    const ModeRow& row = MODES[nMode];
+    const ModeRow& row = MODES[mode];
     doc.SetEditMode(row.nPart);
-    doc.m_Painter.SetBrushUse(nMode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);
+    doc.m_Painter.SetBrushUse(mode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);
     CMainFrame::Get()->SelectBrush(doc.m_Painter.GetBrushIndex());   // shows the strength that it has here
-    const bool bShown = doc.m_Scene.m_bAttributeView, bNeeded = nMode == MODE_ATTRIBUTE;
+    const bool bShown = doc.m_Scene.m_bAttributeView, bNeeded = mode == MODE_ATTRIBUTE;
     const bool bShownByMode = std::exchange(m_bShowsAttributes, bNeeded && !bShown);
     if (bNeeded ? !bShown : bShown && bShownByMode)
         OnToggle(ID_VIEW_ATTRIBUTE);

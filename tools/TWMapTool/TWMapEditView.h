@@ -11,7 +11,7 @@ public:
     bool PreTranslateMessage(MSG* pMsg) override;
     CTWMapToolDoc* GetDocument() const { return static_cast<CTWMapToolDoc*>(m_pDocument); }
     /// The mode's command: turns it on, or off when it is on.
-    void ToggleMode(EDIT_MODE nMode);
+    void ToggleMode(EDIT_MODE mode);
     EDIT_MODE GetMode() const { return m_Modes.back(); }
     void PlaceProps(int nKind);   // at the mouse, in the mode for them
     void ShowModeState();         // cursor and status, after a change of brush or mode
@@ -58,7 +58,7 @@ private:
     void OnEraseLine();
 
     void EndStroke();
-    void EnterMode(EDIT_MODE nMode);
+    void EnterMode(EDIT_MODE mode);
     bool OnEscape();
     void ShowTip(UINT nText);    // 0: none
     bool* GetToggle(UINT nID);   // the switch behind a view command

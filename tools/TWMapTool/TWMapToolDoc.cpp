@@ -13,7 +13,7 @@
 #include <cmath>
 #include <cstring>
 
-constexpr int PATCH_CELLS = CTwTerrainPatch::cells;
+constexpr int PATCH_CELLS = CTwTerrainPatch::CELLS;
 constexpr int METRES_PER_CELL = 2;
 
 const MsgMap& CTWMapToolDoc::Map()
@@ -201,8 +201,8 @@ void CTWMapToolDoc::ShowMap(const char* szFolder)
 void CTWMapToolDoc::BuildScene()
 {
     m_Props.AssignFromMap(m_Map.m_vecProp, m_Map.m_vecBillboard);
-    for (const std::string& strMissing : m_Props.ListMissingKinds())
-        CTWMapToolApp::Get().m_Errors.push_back(strMissing);
+    for (const std::string& missing : m_Props.ListMissingKinds())
+        CTWMapToolApp::Get().m_Errors.push_back(missing);
     const CString strBlend = m_strFolder + m_Map.m_szLayer[5];
     const bool bHasBlend = !m_strFolder.empty() && *m_Map.m_szLayer[5];
     const bool bBlendRead = m_Scene.Build(m_strFolder.c_str());
@@ -254,21 +254,20 @@ HWND CTWMapToolDoc::GetEditWindow() const
 
 // Edit mode and undo
 
-bool CTWMapToolDoc::SetEditMode(MAP_PART nMode)
+bool CTWMapToolDoc::SetEditMode(MAP_PART mode)
 {
-    const MAP_PART nOld = std::exchange(m_nEditMode, nMode);
-    m_Scene.m_nEdited = nMode;
-    if (nOld == PART_PROP || nOld == PART_BILLBOARD)
+    const MAP_PART old = std::exchange(m_nEditMode, mode);
+    m_Scene.m_nEdited = mode;
+    if (old == PART_PROP || old == PART_BILLBOARD)
         m_Props.DropPreview();
-    return nOld == PART_PROP || nOld == PART_BILLBOARD || nOld == PART_AREA || nOld == PART_TROOP || nOld == PART_RIVER ||
-           nOld == PART_PATH;
+    return old == PART_PROP || old == PART_BILLBOARD || old == PART_AREA || old == PART_TROOP || old == PART_RIVER || old == PART_PATH;
 }
 
 /// Undoes the step, or does it again.
-void CTWMapToolDoc::Exchange(MAP_PART nPart, MapStep& step)
+void CTWMapToolDoc::Exchange(MAP_PART part, MapStep& step)
 {
     const TWHeightMap& land = m_Map.m_Height;
-    switch (nPart) {
+    switch (part) {
     case PART_HEIGHT:
         step.Heights.Exchange(m_Map.m_Height.vecHeight);
         m_Grid.RefreshAll();
@@ -281,7 +280,7 @@ void CTWMapToolDoc::Exchange(MAP_PART nPart, MapStep& step)
         break;
     case PART_COLOR:
     case PART_VERTEX_ATTRIBUTE:
-        step.Texels.Exchange(nPart == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
+        step.Texels.Exchange(part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
         m_Grid.RefreshWorldPatches(0, 0, land.nCellsX, land.nCellsZ);
         break;
     case PART_PROP:
@@ -317,18 +316,18 @@ void CTWMapToolDoc::FollowTerrain()
     m_Paths.DropToTerrain(m_Map.m_Height);
 }
 
-void CTWMapToolDoc::CheckPoint(MAP_PART nPart)
+void CTWMapToolDoc::CheckPoint(MAP_PART part)
 {
-    MapStep& step = m_History.GetOpen(nPart);
+    MapStep& step = m_History.GetOpen(part);
     step.Heights.Finish(m_Map.m_Height.vecHeight);
-    step.Texels.Finish(nPart == PART_BLEND ? m_Blend.GetMap().m_Texels : nPart == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
+    step.Texels.Finish(part == PART_BLEND ? m_Blend.GetMap().m_Texels : part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
     step.Cells.Finish(m_Cells.m_Cells, true);
-    if (nPart == PART_PROP)
+    if (part == PART_PROP)
         step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
-    m_History.Close(nPart);
-    if (nPart == PART_HEIGHT)
+    m_History.Close(part);
+    if (part == PART_HEIGHT)
         FollowTerrain();
-    if (nPart == PART_PROP)
+    if (part == PART_PROP)
         CMainFrame::Get()->RefreshPropList();
     SetModifiedFlag();
 }

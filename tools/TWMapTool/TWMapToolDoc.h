@@ -52,9 +52,9 @@ public:
 
     // Edit mode and undo
     /// true: something that is shown for the old mode alone disappears.
-    bool SetEditMode(MAP_PART nMode);
+    bool SetEditMode(MAP_PART mode);
     MAP_PART GetEditMode() const { return m_nEditMode; }
-    void CheckPoint(MAP_PART nPart);   // after an edit: the step that Undo takes back ends
+    void CheckPoint(MAP_PART part);   // after an edit: the step that Undo takes back ends
     void Undo();
     void Redo();
     CTwEditHistory m_History;
@@ -76,11 +76,11 @@ public:
     /// Areas, troops or paths have changed: lists and properties show them again.
     void OnListsChanged();
     /// Triggers follow a new name. false: the old name must stay.
-    bool RenameReferences(NAME_REFERENCE nKind, const char* szOld, const char* szNew);
+    bool RenameReferences(NAME_REFERENCE kind, const char* szOld, const char* szNew);
 
     // Props
-    bool PlaceProps(const D3DXVECTOR3& vPoint);
-    bool PlaceBillboards(const D3DXVECTOR3& vPoint);
+    bool PlaceProps(const D3DXVECTOR3& point);
+    bool PlaceBillboards(const D3DXVECTOR3& point);
     void EraseFootprints();   // of the selected props
     void StampFootprints() { StampFootprints(m_Props.GetSelection()); }
     void StampFootprints(const std::vector<CTwMapProp*>& props);
@@ -111,7 +111,7 @@ private:
     bool SetBlendName(const char* szPath);
     void FollowPropNames(const std::vector<CTwMapProp>& props);
     void FollowTerrain();   // areas, troops and paths lie on it
-    void Exchange(MAP_PART nPart, MapStep& step);
+    void Exchange(MAP_PART part, MapStep& step);
 
     void OnImportSet();
     void OnSaveTerrain();

@@ -166,9 +166,9 @@ void CTWMapToolDoc::OnResetIDs()
     OnListsChanged();
 }
 
-bool CTWMapToolDoc::RenameReferences(NAME_REFERENCE nKind, const char* szOld, const char* szNew)
+bool CTWMapToolDoc::RenameReferences(NAME_REFERENCE kind, const char* szOld, const char* szNew)
 {
-    if (m_Triggers.RenameReferences(nKind, szOld, szNew) == 0)
+    if (m_Triggers.RenameReferences(kind, szOld, szNew) == 0)
         return false;
     SetModifiedFlag();
     UpdateAllViews(nullptr, HINT_TRIGGERS);
@@ -177,18 +177,18 @@ bool CTWMapToolDoc::RenameReferences(NAME_REFERENCE nKind, const char* szOld, co
 
 // Props
 
-bool CTWMapToolDoc::PlaceProps(const D3DXVECTOR3& vPoint)
+bool CTWMapToolDoc::PlaceProps(const D3DXVECTOR3& point)
 {
-    const std::vector<CTwMapProp*> placed = m_Props.Place(vPoint);
+    const std::vector<CTwMapProp*> placed = m_Props.Place(point);
     if (m_Props.m_Placement.nCount > 0)   // scattered ones leave the ground as it is
         StampFootprints(placed);
     return !placed.empty();
 }
 
 /// A map without a page of billboards gets that of the first one, which could not be seen otherwise.
-bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& vPoint)
+bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& point)
 {
-    if (m_Props.PlaceBillboards(vPoint) == 0)
+    if (m_Props.PlaceBillboards(point) == 0)
         return false;
     if (!m_Map.GetBillboardTexture()) {
         m_Map.SetBillboardTexture(m_Props.GetPageOfCurrentKind());

@@ -169,8 +169,8 @@ void CTWMapToolDoc::OnTextureList()
         std::vector<std::string> names;
         if (m_Props.FindKind(nType))
             m_pKernel->SendObjectMessage(KERNEL_HANDLE, KERNEL_QUERY_SKIN_INFO, nType, reinterpret_cast<intptr_t>(&names));
-        for (const std::string& strName : names)
-            strText += strName + '\n';
+        for (const std::string& name : names)
+            strText += name + '\n';
     }
     ShowReport(strText);
 }

@@ -21,7 +21,7 @@ public:
         STATUS_CAMERA = 1,
         STATUS_TIME
     };
-    void SetStatusText(StatusPane nPane, const char* szText) { m_StatusBar.SetPaneText(nPane, szText); }
+    void SetStatusText(StatusPane pane, const char* szText) { m_StatusBar.SetPaneText(pane, szText); }
     CWorkDummyView* GetWork() const { return static_cast<CWorkDummyView*>(m_PaneHost.GetPaneView(m_nWorkPane)); }
     /// All panes show the document anew.
     void RefreshPanes();

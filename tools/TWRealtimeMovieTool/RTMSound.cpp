@@ -66,34 +66,34 @@ std::unique_ptr<CRTMSound> CRTMSoundManager::CreateSound(const char* szPath)
     return pSound;
 }
 
-CRTMSoundMap::Result CRTMSoundMap::Load(CRTMSoundManager& manager, const std::string& strName, const std::string& strPath)
+CRTMSoundMap::Result CRTMSoundMap::Load(CRTMSoundManager& manager, const std::string& name, const std::string& path)
 {
-    if (_access(strPath.c_str(), 0) != 0)
+    if (_access(path.c_str(), 0) != 0)
         return MISSING;
-    if (m_Sounds.contains(strName))
+    if (m_Sounds.contains(name))
         return TAKEN;
-    auto pSound = manager.CreateSound(strPath.c_str());
+    auto pSound = manager.CreateSound(path.c_str());
     if (!pSound)
         return UNREADABLE;
-    m_Sounds[strName] = std::move(pSound);
+    m_Sounds[name] = std::move(pSound);
     return LOADED;
 }
 
-CRTMSound* CRTMSoundMap::Find(const std::string& strName) const
+CRTMSound* CRTMSoundMap::Find(const std::string& name) const
 {
-    const auto sound = m_Sounds.find(strName);
+    const auto sound = m_Sounds.find(name);
     return sound == m_Sounds.end() ? nullptr : sound->second.get();
 }
 
-void CRTMSoundMap::Play(const std::string& strName) const
+void CRTMSoundMap::Play(const std::string& name) const
 {
-    if (CRTMSound* pSound = Find(strName))
+    if (CRTMSound* pSound = Find(name))
         pSound->Play();
 }
 
 void CRTMSoundMap::StopAll() const
 {
-    for (const auto& [strName, pSound] : m_Sounds) {
+    for (const auto& [name, pSound] : m_Sounds) {
         pSound->Stop();
         pSound->Reset();
     }

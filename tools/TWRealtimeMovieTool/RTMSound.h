@@ -59,10 +59,10 @@ public:
         UNREADABLE,   // no sound, or damaged
         TAKEN         // the name has a sound
     };
-    Result Load(CRTMSoundManager& manager, const std::string& strName, const std::string& strPath);
-    bool Remove(const std::string& strName) { return m_Sounds.erase(strName) != 0; }
-    CRTMSound* Find(const std::string& strName) const;   // null: none
-    void Play(const std::string& strName) const;
+    Result Load(CRTMSoundManager& manager, const std::string& name, const std::string& path);
+    bool Remove(const std::string& name) { return m_Sounds.erase(name) != 0; }
+    CRTMSound* Find(const std::string& name) const;   // null: none
+    void Play(const std::string& name) const;
     void StopAll() const;   // and back to their starts
     void Clear() { m_Sounds.clear(); }
 

@@ -14,11 +14,11 @@ intptr_t CTWRTMEngineBridge::SendMovieCommand(int nCommand, RM_COMMAND_PARAM& pa
     return pMovie ? pMovie->ExecuteCommand(nCommand, reinterpret_cast<intptr_t>(&param), nValue) : 0;
 }
 
-CRMRecord* CTWRTMEngineBridge::FindRecord(int nKind, const std::string& strFullName)
+CRMRecord* CTWRTMEngineBridge::FindRecord(int nKind, const std::string& fullName)
 {
     CTwRealMovie* pMovie = GetMovie();
     return pMovie ? reinterpret_cast<CRMRecord*>(
-                        pMovie->ExecuteCommand(RM_CMD_FIND_BY_KIND, nKind, reinterpret_cast<intptr_t>(strFullName.c_str())))
+                        pMovie->ExecuteCommand(RM_CMD_FIND_BY_KIND, nKind, reinterpret_cast<intptr_t>(fullName.c_str())))
                   : nullptr;
 }
 

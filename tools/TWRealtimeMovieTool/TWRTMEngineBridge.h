@@ -9,8 +9,8 @@ class CTWRTMEngineBridge
 public:
     static CTwRealMovie* GetMovie();   // null: none yet
     static intptr_t SendMovieCommand(int nCommand, RM_COMMAND_PARAM& param, intptr_t nValue = 0);
-    static CRMRecord* FindRecord(int nKind, const std::string& strFullName);   // RM_RECORD_KIND; null: none
-    static CRMRecord* GetRecord(const MovieEntity& entity);                    // null also for what has no place on the timeline
+    static CRMRecord* FindRecord(int nKind, const std::string& fullName);   // RM_RECORD_KIND; null: none
+    static CRMRecord* GetRecord(const MovieEntity& entity);                 // null also for what has no place on the timeline
     /// As FindRecord finds it; empty: such records have no names on the timeline.
     static std::string GetRecordName(const TIMELINE_SIGNAL& signal);
     static MovieEntity GetEntity(const TIMELINE_SIGNAL& signal);

@@ -53,7 +53,7 @@ void CTWRTMMapData::CreatePropObjects()
     m_nBlocksAcross = nColumns;
     m_Blocks.resize(size_t(nColumns * nRows));
     for (TWMapProp& prop : m_File.m_vecProp) {
-        constexpr float fBlock = PATCH * mapCellSize;
+        constexpr float fBlock = PATCH * MAP_CELL_SIZE;
         const int nColumn = int(prop.x / fBlock), nRow = int(prop.z / fBlock);
         if (nColumn < 0 || nRow < 0 || nColumn >= nColumns || nRow >= nRows)
             continue;

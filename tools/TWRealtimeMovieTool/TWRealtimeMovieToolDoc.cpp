@@ -305,12 +305,12 @@ bool CTWRealtimeMovieToolDoc::InitSound()
 bool CTWRealtimeMovieToolDoc::LoadSound(const CString& strName, const CString& strPath)
 {
     m_TrackSounds.Remove(strName);
-    const CRTMSoundMap::Result nResult = m_TrackSounds.Load(m_SoundManager, strName, strPath);
-    if (nResult == CRTMSoundMap::MISSING)
+    const CRTMSoundMap::Result result = m_TrackSounds.Load(m_SoundManager, strName, strPath);
+    if (result == CRTMSoundMap::MISSING)
         AfxMessageBox(('\'' + strPath + "' File 이 존재하지 않습니다.").c_str(), MB_ICONERROR);
-    else if (nResult == CRTMSoundMap::UNREADABLE)
+    else if (result == CRTMSoundMap::UNREADABLE)
         ShowFileError(strPath, "Failed to read Wave File.");
-    return nResult == CRTMSoundMap::LOADED;
+    return result == CRTMSoundMap::LOADED;
 }
 
 void CTWRealtimeMovieToolDoc::LoadMovieSounds()
@@ -318,18 +318,18 @@ void CTWRealtimeMovieToolDoc::LoadMovieSounds()
     std::vector<CString> missing;
     const auto load = [&](const CString& strName, const CRMName& folder, const CRMName& file) {
         const CString strPath = GetStartFolder() + "\\Data\\" + folder.c_str() + file.c_str();
-        const CRTMSoundMap::Result nResult = file.IsEmpty() ? CRTMSoundMap::LOADED : m_TrackSounds.Load(m_SoundManager, strName, strPath);
-        if (nResult == CRTMSoundMap::MISSING)
+        const CRTMSoundMap::Result result = file.IsEmpty() ? CRTMSoundMap::LOADED : m_TrackSounds.Load(m_SoundManager, strName, strPath);
+        if (result == CRTMSoundMap::MISSING)
             missing.push_back(strPath);
-        else if (nResult == CRTMSoundMap::UNREADABLE)
+        else if (result == CRTMSoundMap::UNREADABLE)
             ShowFileError(strPath, "Failed to read Wave File.");
     };
-    for (const auto& [strObject, pObject] : m_Bridge.GetMovie()->GetObjects())
-        for (const auto& [strLip, pLip] : pObject->Lips)
+    for (const auto& [object, pObject] : m_Bridge.GetMovie()->GetObjects())
+        for (const auto& [lip, pLip] : pObject->Lips)
             load(pLip->GetDisplayName(), pLip->Folder, pLip->WaveName);
-    for (const auto& [strName, pWave] : m_Bridge.GetMovie()->GetWaves()) {
-        load(strName, pWave->Folder, pWave->WaveFile);
-        if (CRTMSound* pSound = m_TrackSounds.Find(strName)) {
+    for (const auto& [name, pWave] : m_Bridge.GetMovie()->GetWaves()) {
+        load(name, pWave->Folder, pWave->WaveFile);
+        if (CRTMSound* pSound = m_TrackSounds.Find(name)) {
             pSound->SetVolume(pWave->fVolume);
             pSound->SetLooping(pWave->nLoop != 0);
         }

@@ -64,8 +64,8 @@ public:
     void Redraw();        // does nothing while the movie plays, which draws each frame
     void OnPlayEnded();   // shows the scene as it is edited again
     bool IsPlaying() const { return m_Player.IsPlaying(); }
-    bool MoveSelected(const D3DXVECTOR3& vPoint);   // the object or effect; false: neither is selected
-    void MoveSelectedToView();                      // to the ground in the middle of the picture, if there is any
+    bool MoveSelected(const D3DXVECTOR3& point);   // the object or effect; false: neither is selected
+    void MoveSelectedToView();                     // to the ground in the middle of the picture, if there is any
     bool TurnSelected(int nSteps);
     MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
     bool AddCameraKey(const MovieEntity& camera);   // the same behind the last

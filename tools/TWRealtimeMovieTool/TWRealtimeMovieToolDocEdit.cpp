@@ -58,7 +58,7 @@ void FollowName(CTwRealMovie& movie, const MovieEntity& old, const MovieEntity& 
             name = strNew.c_str();
     };
     const bool bObject = old.nKind == ENTITY_OBJECT;
-    for (const auto& [strName, pEffect] : movie.GetEffects()) {
+    for (const auto& [name, pEffect] : movie.GetEffects()) {
         if (GetTargetKind(pEffect->nType) == old.nKind && (old.nKind != ENTITY_BONE || old.strOwner == pEffect->ObjectName.c_str()))
             follow(pEffect->Target, old.strName, renamed.strName);
         if (bObject)
@@ -73,13 +73,13 @@ void FollowName(CTwRealMovie& movie, const MovieEntity& old, const MovieEntity& 
                 follow(item.Name, GetFullName(old), GetFullName(renamed));
     if (!bObject)
         return;
-    for (const auto& [strName, pWave] : movie.GetWaves())
+    for (const auto& [name, pWave] : movie.GetWaves())
         follow(pWave->ObjectName, old.strName, renamed.strName);
-    for (const auto& [strName, pObject] : movie.GetObjects())
+    for (const auto& [name, pObject] : movie.GetObjects())
         for (CRMName& linked : pObject->LinkedObjects)
             follow(linked, old.strName, renamed.strName);
-    for (const auto& [strLip, pLip] : movie.FindObject(renamed.strName.c_str())->Lips)
-        FollowName(movie, {ENTITY_LIP, strLip, old.strName}, {ENTITY_LIP, strLip, renamed.strName});
+    for (const auto& [lip, pLip] : movie.FindObject(renamed.strName.c_str())->Lips)
+        FollowName(movie, {ENTITY_LIP, lip, old.strName}, {ENTITY_LIP, lip, renamed.strName});
 }
 
 CMainFrame& Frame() { return *CMainFrame::Get(); }
@@ -390,7 +390,7 @@ bool CTWRealtimeMovieToolDoc::PlaceSignal(const TIMELINE_SIGNAL& signal, CTimeli
     if (signal.pTarget)
         pages.RemoveTarget(signal.pTarget);
     if (!pages.AddSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow, signal)) {
-        const bool bBeyond = nFrame < 0 || nFrame >= CTimelinePageData::pages * FRAMES_PER_SECOND;
+        const bool bBeyond = nFrame < 0 || nFrame >= CTimelinePageData::PAGES * FRAMES_PER_SECOND;
         AfxMessageBox(bBeyond ? "The timeline ends after one hour." : "There is no free row at this frame.", MB_ICONWARNING);
         OnMovieChanged();   // what was typed or dragged returns
         return false;
@@ -404,9 +404,9 @@ bool CTWRealtimeMovieToolDoc::PlaceSignal(const TIMELINE_SIGNAL& signal, CTimeli
 /// The timeline's file does not name bones: their signals find them by their time.
 void CTWRealtimeMovieToolDoc::LinkBoneSignals()
 {
-    for (const auto& [strObject, pObject] : m_Bridge.GetMovie()->GetObjects())
-        for (const auto& [strBone, pBone] : pObject->Bones)
-            for (int nRow = 0; pBone->nStartFrame >= 0 && nRow < CTimelinePage::rows; ++nRow) {
+    for (const auto& [object, pObject] : m_Bridge.GetMovie()->GetObjects())
+        for (const auto& [bone, pBone] : pObject->Bones)
+            for (int nRow = 0; pBone->nStartFrame >= 0 && nRow < CTimelinePage::ROWS; ++nRow) {
                 const int nPage = pBone->nStartFrame / FRAMES_PER_SECOND, nColumn = pBone->nStartFrame % FRAMES_PER_SECOND;
                 const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nPage, nColumn, nRow);
                 if (!pSignal || pSignal->nKind != RM_KIND_BONE || pSignal->pTarget)
@@ -496,12 +496,12 @@ void CTWRealtimeMovieToolDoc::CreateTrackAt(const MovieEntity& track, int nFrame
 
 // What the 3D view moves
 
-bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& vPoint)
+bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& point)
 {
     if (CRMObject* pObject = GetSelectedObject())
-        pObject->Frame.SetPosition(vPoint.x, vPoint.y, vPoint.z);
+        pObject->Frame.SetPosition(point.x, point.y, point.z);
     else if (CRMEffect* pEffect = GetSelectedEffect())
-        pEffect->SetPosition(vPoint.x, vPoint.y, vPoint.z);
+        pEffect->SetPosition(point.x, point.y, point.z);
     else
         return false;
     OnMovieChanged();
@@ -511,9 +511,9 @@ bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& vPoint)
 void CTWRealtimeMovieToolDoc::MoveSelectedToView()
 {
     const SIZE view = m_Scene.GetViewSize();
-    D3DXVECTOR3 vPoint;
-    if (m_Scene.PickTerrain({view.cx / 2, view.cy / 2}, vPoint))
-        MoveSelected(vPoint);
+    D3DXVECTOR3 point;
+    if (m_Scene.PickTerrain({view.cx / 2, view.cy / 2}, point))
+        MoveSelected(point);
 }
 
 bool CTWRealtimeMovieToolDoc::TurnSelected(int nSteps)

@@ -77,16 +77,16 @@ const CTWRealtimeMovieToolDoc::FieldRow* CTWRealtimeMovieToolDoc::FindField(UINT
         {PROPERTY_LIGHT_NAME, 1, 0, FIELD_RENAME},
         {PROPERTY_PACKAGE_NAME, 1, 0, FIELD_RENAME},
     };
-    const auto found = std::find_if(std::begin(fields), std::end(fields),
-                                    [=](const FieldRow& row) { return nID >= row.nFirst && nID < row.nFirst + UINT(row.nCount); });
-    return found == std::end(fields) ? nullptr : found;
+    const auto pFound = std::find_if(std::begin(fields), std::end(fields),
+                                     [=](const FieldRow& row) { return nID >= row.nFirst && nID < row.nFirst + UINT(row.nCount); });
+    return pFound == std::end(fields) ? nullptr : pFound;
 }
 
 /// Choices count by their place, all others as they are written.
 static int ToWhole(UINT nID, const CString& strValue)
 {
     if (nID == PROPERTY_EFFECT_TYPE)
-        return FindName(g_szRMEventNames, strValue);
+        return FindName(RM_EVENT_NAMES, strValue);
     if (nID == PROPERTY_WAVE_LOOP)
         return strValue == "True";
     const int nValue = atoi(strValue.c_str());
@@ -220,7 +220,7 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
 
 void CTWRealtimeMovieToolDoc::SetEventType(const CString& strEffect, int nType)
 {
-    ApplyProperty({ENTITY_EFFECT, strEffect}, PROPERTY_EFFECT_TYPE, g_szRMEventNames[nType]);
+    ApplyProperty({ENTITY_EFFECT, strEffect}, PROPERTY_EFFECT_TYPE, RM_EVENT_NAMES[nType]);
 }
 
 // Settings of the movie and its map
@@ -288,7 +288,7 @@ bool CTWRealtimeMovieToolDoc::ApplyPackageItem(const MovieEntity& package, UINT 
     if (nID < PROPERTY_ITEM_TYPE) {
         item.nUsed = atoi(strValue.c_str()) != 0;
     } else if (nID < PROPERTY_ITEM_NAME) {
-        const int nType = FindName(g_szRMItemNames, strValue);
+        const int nType = FindName(RM_ITEM_NAMES, strValue);
         if (nType == RM_ITEM_NONE) {
             ClearItemTime(*pPackage, nItem);
             item = {};

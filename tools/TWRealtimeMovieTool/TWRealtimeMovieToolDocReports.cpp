@@ -29,14 +29,14 @@ CString DescribeObject(const CRMObject& object)
     strText += PrintToText(" Name : [%s]\nSkin name : %-32s Path : %-32s\n", object.Name.c_str(), object.SkinName.c_str(),
                            object.SkinFolder.c_str());
     strText += PrintToText(" TA name  : %-32s Path : %-32s\n\n", object.AniName.c_str(), object.AniFolder.c_str());
-    for (const auto& [strName, pLip] : object.Lips) {
-        strText += PrintToText("  Lip Name : [%s]\n", strName.c_str());
+    for (const auto& [name, pLip] : object.Lips) {
+        strText += PrintToText("  Lip Name : [%s]\n", name.c_str());
         strText += PrintToText("     LTP Name : %-32s Path : %-32s\n", pLip->LipFile.c_str(), pLip->Folder.c_str());
         strText += PrintToText("     Wav Name : %-32s Time : [%6d]\n", pLip->WaveName.c_str(), pLip->nStartFrame);
     }
     strText += RULE;
-    for (const auto& [strName, pFace] : object.Faces)
-        strText += PrintToText("  Face Name : [%-32s]  Time : [%6d]\n", strName.c_str(), pFace->nStartFrame);
+    for (const auto& [name, pFace] : object.Faces)
+        strText += PrintToText("  Face Name : [%-32s]  Time : [%6d]\n", name.c_str(), pFace->nStartFrame);
     return strText + RULE;
 }
 
@@ -45,12 +45,12 @@ CString DescribeObject(const CRMObject& object)
 void CTWRealtimeMovieToolDoc::OnEffectReport()
 {
     CString strText = "*\n* RealtimeMovie file report\n*\n\n+ Object List\n" + DOUBLE_RULE;
-    for (const auto& [strName, pObject] : m_Bridge.GetMovie()->GetObjects())
+    for (const auto& [name, pObject] : m_Bridge.GetMovie()->GetObjects())
         strText += DescribeObject(*pObject);
     strText +=
         "\n\n+ Effect List\n" + DOUBLE_RULE + PrintToText("%-32s %-20s %6s  %s\n", "Name", "type", "Time", "LinkedName") + DOUBLE_RULE;
-    for (const auto& [strName, pEffect] : m_Bridge.GetMovie()->GetEffects())
-        strText += PrintToText("%-32s %-20s %6d  \"%s\"\n", strName.c_str(), g_szRMEventNames[GetEventType(strName)], pEffect->nStartFrame,
+    for (const auto& [name, pEffect] : m_Bridge.GetMovie()->GetEffects())
+        strText += PrintToText("%-32s %-20s %6d  \"%s\"\n", name.c_str(), RM_EVENT_NAMES[GetEventType(name)], pEffect->nStartFrame,
                                pEffect->Target.c_str());
     ShowReport("twrtmReport.txt", strText);
 }
@@ -135,16 +135,16 @@ void CTWRealtimeMovieToolDoc::OnRemakeSignals()
     };
     for (CRMPackage& package : movie.GetPackages())
         add(RM_KIND_PACKAGE, package);
-    for (const auto& [strName, pEffect] : movie.GetEffects())
+    for (const auto& [name, pEffect] : movie.GetEffects())
         if (!pEffect->pPackage)
             add(RM_KIND_EFFECT, *pEffect);
-    for (const auto& [strObject, pObject] : movie.GetObjects()) {
-        for (const auto& [strName, pLip] : pObject->Lips)
+    for (const auto& [object, pObject] : movie.GetObjects()) {
+        for (const auto& [name, pLip] : pObject->Lips)
             add(RM_KIND_LIP, *pLip);
-        for (const auto& [strName, pFace] : pObject->Faces)
+        for (const auto& [name, pFace] : pObject->Faces)
             add(RM_KIND_FACE, *pFace);
     }
-    for (const auto& [strName, pWave] : movie.GetWaves())
+    for (const auto& [name, pWave] : movie.GetWaves())
         add(RM_KIND_WAVE, *pWave);
     OnMovieChanged();
 }

@@ -66,10 +66,10 @@ struct ModePane
     UINT nPane;
     EditingMode nMode;
 };
-constexpr ModePane ModePanes[] = {{ID_PANE_SCENE_LIST, EDITMODE_TOOLBOX},
-                                  {ID_PANE_FONT_LIST, EDITMODE_FONT},
-                                  {ID_PANE_TEXTURE_LIST, EDITMODE_TEXTURE},
-                                  {ID_PANE_UV_LIST, EDITMODE_TEXTURE}};
+constexpr ModePane MODE_PANES[] = {{ID_PANE_SCENE_LIST, EDITMODE_TOOLBOX},
+                                   {ID_PANE_FONT_LIST, EDITMODE_FONT},
+                                   {ID_PANE_TEXTURE_LIST, EDITMODE_TEXTURE},
+                                   {ID_PANE_UV_LIST, EDITMODE_TEXTURE}};
 
 }
 
@@ -197,7 +197,7 @@ void CControlTypeView::OnFolderChanged(int nMode)
         pView->SetModeView(pDoc->m_ModeViews[nMode]);
     }
     m_nMode = EditingMode(nMode);
-    for (const ModePane& pane : ModePanes)
+    for (const ModePane& pane : MODE_PANES)
         CMainFrame::Get()->ShowPane(pane.nPane, pane.nMode == m_nMode);
     if (m_nMode == EDITMODE_TOOLBOX)
         return CTwUiToolView::NotifySelection();

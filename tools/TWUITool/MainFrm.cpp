@@ -9,16 +9,16 @@
 
 static const std::vector<PaneRow>& GetPaneRows()
 {
-    constexpr SIZE LIST_SIZE = {200, 200}, PROPERTY_SIZE = {270, 200};
+    constexpr SIZE listSize = {200, 200}, propertySize = {270, 200};
     // The lists of the modes take the same place, one at a time.
     static const std::vector<PaneRow> rows = {
-        {ID_PANE_OPERATION_TYPE, "Operation Type", ClassOf<CControlTypeView>, DOCK_LEFT, LIST_SIZE},
-        {ID_PANE_SCENE_LIST, "Scene List", ClassOf<CSceneListView>, DOCK_BOTTOM, LIST_SIZE, 0},
-        {ID_PANE_FONT_LIST, "Font Attribute List", ClassOf<CFontAttrListView>, DOCK_BOTTOM, LIST_SIZE, 0, 1, false},
-        {ID_PANE_TEXTURE_LIST, "Texure List", ClassOf<CTextureListView>, DOCK_BOTTOM, LIST_SIZE, 0, 1, false},
-        {ID_PANE_IMAGE_LIST, "Image List", ClassOf<CImageListView>, DOCK_BOTTOM, LIST_SIZE, 0, 1, false},
-        {ID_PANE_PROPERTY, "Control Property", ClassOf<CCtrlPropertyView>, DOCK_RIGHT, PROPERTY_SIZE},
-        {ID_PANE_UV_LIST, "Image UV Property", ClassOf<CImageUVProperty>, DOCK_BOTTOM, PROPERTY_SIZE, 5, -1, false},
+        {ID_PANE_OPERATION_TYPE, "Operation Type", ClassOf<CControlTypeView>, DOCK_LEFT, listSize},
+        {ID_PANE_SCENE_LIST, "Scene List", ClassOf<CSceneListView>, DOCK_BOTTOM, listSize, 0},
+        {ID_PANE_FONT_LIST, "Font Attribute List", ClassOf<CFontAttrListView>, DOCK_BOTTOM, listSize, 0, 1, false},
+        {ID_PANE_TEXTURE_LIST, "Texure List", ClassOf<CTextureListView>, DOCK_BOTTOM, listSize, 0, 1, false},
+        {ID_PANE_IMAGE_LIST, "Image List", ClassOf<CImageListView>, DOCK_BOTTOM, listSize, 0, 1, false},
+        {ID_PANE_PROPERTY, "Control Property", ClassOf<CCtrlPropertyView>, DOCK_RIGHT, propertySize},
+        {ID_PANE_UV_LIST, "Image UV Property", ClassOf<CImageUVProperty>, DOCK_BOTTOM, propertySize, 5, -1, false},
     };
     return rows;
 }

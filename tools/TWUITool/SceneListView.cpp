@@ -57,18 +57,18 @@ void CSceneListView::OnInitialUpdate()
 
 void CSceneListView::OnSize(UINT nType, int cx, int cy)
 {
-    constexpr int BUTTON_HEIGHT = 20, TREE_TOP = 42;
+    constexpr int nButtonHeight = 20, nTreeTop = 42;
     CFormView::OnSize(nType, cx, cy);
     if (!m_bSetUp)
         return;
     const auto place = [&](int nID, int nColumn, int nRow) {
-        GetDlgItem(nID)->MoveWindow(nColumn * cx / 2, nRow * BUTTON_HEIGHT, (nColumn + 1) * cx / 2 - nColumn * cx / 2, BUTTON_HEIGHT);
+        GetDlgItem(nID)->MoveWindow(nColumn * cx / 2, nRow * nButtonHeight, (nColumn + 1) * cx / 2 - nColumn * cx / 2, nButtonHeight);
     };
     place(IDC_TOP, 0, 0);
     place(IDC_UP, 1, 0);
     place(IDC_BOTTOM, 0, 1);
     place(IDC_DOWN, 1, 1);
-    m_Tree.MoveWindow(0, TREE_TOP, cx, std::max(0, cy - TREE_TOP));
+    m_Tree.MoveWindow(0, nTreeTop, cx, std::max(0, cy - nTreeTop));
 }
 
 // The tree's item data are window handles.

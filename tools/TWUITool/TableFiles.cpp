@@ -22,9 +22,9 @@ CTableFiles::Texts CTableFiles::Collect(bool bClasses, bool bOthers)
 
 void CTableFiles::Note(const Texts& texts)
 {
-    for (const auto& [strPath, strText] : texts) {
-        m_Saved[strPath] = strText;
-        NoteFile(strPath.c_str(), !tpGrammer::s_damaged.contains(strPath));
+    for (const auto& [path, text] : texts) {
+        m_Saved[path] = text;
+        NoteFile(path.c_str(), !tpGrammer::s_damaged.contains(path));
     }
 }
 
@@ -42,10 +42,10 @@ void CTableFiles::NoteClasses()
 
 std::string CTableFiles::GetFirstChanged() const
 {
-    for (const auto& [strPath, strText] : Collect(false, true)) {
-        const auto saved = m_Saved.find(strPath);
-        if (saved == m_Saved.end() || saved->second != strText)
-            return strPath;
+    for (const auto& [path, text] : Collect(false, true)) {
+        const auto saved = m_Saved.find(path);
+        if (saved == m_Saved.end() || saved->second != text)
+            return path;
     }
     return "";
 }
@@ -57,8 +57,8 @@ void CTableFiles::TakeOverClasses()
     if (!now.Load() || !g_UiClassID.Merge(m_ClassesRead, now))
         return;   // SaveFiles asks
     m_ClassesRead = now;
-    for (const auto& [strPath, strText] : Collect(true, false))
-        NoteFile(strPath.c_str());
+    for (const auto& [path, text] : Collect(true, false))
+        NoteFile(path.c_str());
 }
 
 void CTableFiles::OnSaved()
@@ -73,13 +73,13 @@ bool CTableFiles::Write(bool bWithClasses)
         TakeOverClasses();
     m_ClassesWritten = bWithClasses ? g_UiClassID : m_ClassesRead;
     m_Written = m_Saved;
-    for (const auto& [strPath, strText] : Collect(bWithClasses, true)) {
-        std::string& strSaved = m_Written[strPath];
-        if (strSaved == strText)
+    for (const auto& [path, text] : Collect(bWithClasses, true)) {
+        std::string& saved = m_Written[path];
+        if (saved == text)
             continue;
-        if (!tpGrammer::SaveText(strPath.c_str(), strText))
+        if (!tpGrammer::SaveText(path.c_str(), text))
             return false;
-        strSaved = strText;
+        saved = text;
     }
     return true;
 }

@@ -82,8 +82,8 @@ void CTwUiToolDoc::OnSystemReady()
     CEngineReport();   // of the start
     m_Tables.NoteAll();
     TwClearAssertText();   // an empty text is reported when the user saves it
-    for (const auto& [strPath, nLine] : tpGrammer::s_damaged)
-        ReportFile(strPath, "The file cannot be read to its end. Saving would lose the rest.",
+    for (const auto& [path, nLine] : tpGrammer::s_damaged)
+        ReportFile(path, "The file cannot be read to its end. Saving would lose the rest.",
                    "Line " + std::to_string(nLine) + " is damaged.");
     const CString strFile = std::exchange(m_strFile, NO_FILE);
     if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
@@ -339,8 +339,8 @@ void CTwUiToolDoc::OnTextTable()
 
 void CTwUiToolDoc::OnZoomTool(UINT nID)
 {
-    const ZoomTool nTool = nID == ID_ZOOM_IN ? ZOOM_IN : ZOOM_OUT;
-    m_nZoomTool = m_nZoomTool == nTool ? ZOOM_OFF : nTool;
+    const ZoomTool tool = nID == ID_ZOOM_IN ? ZOOM_IN : ZOOM_OUT;
+    m_nZoomTool = m_nZoomTool == tool ? ZOOM_OFF : tool;
 }
 
 void CTwUiToolDoc::OnUpdateLayoutMode(CCmdUI* pUI) { pUI->Enable(IsLayoutMode()); }

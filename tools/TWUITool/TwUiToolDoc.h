@@ -64,7 +64,7 @@ public:
     void CopySelection();
     void PasteClipboard();
     void DeleteSelection();
-    void AlignSelection(AlignCode nCode);
+    void AlignSelection(AlignCode code);
     /// After every edit.
     void TakeSnapshot();
     void Undo();

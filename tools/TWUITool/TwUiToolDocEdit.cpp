@@ -179,7 +179,7 @@ static TwUiWindow* GetLayerOf(TwUiWindow* pWindow) { return pWindow && pWindow->
 
 void CTwUiToolDoc::PasteClipboard()
 {
-    constexpr int SHIFT = 5;   // so that a copy does not cover its source
+    constexpr int nCopyShift = 5;   // so that a copy does not cover its source
     const bool bMixed =
         std::any_of(m_Clipboard.begin(), m_Clipboard.end(), [](const WindowCopy& pCopy) { return pCopy->m_nType == TwUiTYPE_LAYER; });
     GetSystem().m_selection.clear();
@@ -193,7 +193,7 @@ void CTwUiToolDoc::PasteClipboard()
             m_Clipboard.clear();
             break;
         }
-        const int nShift = bMixed && !bLayer ? 0 : SHIFT;
+        const int nShift = bMixed && !bLayer ? 0 : nCopyShift;
         pCopy->m_nX += nShift;   // the next paste goes on from there
         pCopy->m_nY += nShift;
         int x = pCopy->m_nX, y = pCopy->m_nY;
@@ -248,7 +248,7 @@ struct AlignRule
 };
 
 // in the order of AlignCode
-constexpr AlignRule AlignRules[] = {
+constexpr AlignRule ALIGN_RULES[] = {
     {false, [](Box& box, const Box& r) { box.x = r.x; }},
     {false, [](Box& box, const Box& r) { box.x = r.x + r.w - box.w; }},
     {false, [](Box& box, const Box& r) { box.y = r.y; }},
@@ -268,9 +268,9 @@ Box GetBox(const TwUiWindow& window) { return {window.m_nX, window.m_nY, window.
 
 }
 
-void CTwUiToolDoc::AlignSelection(AlignCode nCode)
+void CTwUiToolDoc::AlignSelection(AlignCode code)
 {
-    const AlignRule& rule = AlignRules[nCode];
+    const AlignRule& rule = ALIGN_RULES[code];
     const TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
     std::vector<TwUiWindow*> windows = GetSystem().m_selection;
     if (rule.bCenter && windows.empty() && pFocus)

@@ -177,10 +177,10 @@ void CTwUiToolView::OnLButtonDown(UINT nFlags, POINT point)
     if (!m_bReady)
         return;
     const int nMode = CControlTypeView::GetMode();
-    const ZoomTool nTool = CTwUiToolDoc::Get()->m_nZoomTool;
+    const ZoomTool tool = CTwUiToolDoc::Get()->m_nZoomTool;
     const POINT surface = ToSurface(point);
-    if (nTool != ZOOM_OFF && nMode != EDITMODE_FONT)
-        ZoomAt(point, m_nZoom + (nTool == ZOOM_IN ? 1 : -1));
+    if (tool != ZOOM_OFF && nMode != EDITMODE_FONT)
+        ZoomAt(point, m_nZoom + (tool == ZOOM_IN ? 1 : -1));
     if (nMode == EDITMODE_TOOLBOX) {
         if (CControlTypeView::Get()->GetTool() == NO_TOOL)
             SetCapture();   // a drag goes on outside

@@ -335,7 +335,7 @@ int GetListValue(const TwUiWindow& window)
                                                   : static_cast<const TwUiListCtrl&>(window).*OF_LIST);
 }
 
-const WindowValue WindowValues[] = {
+const WindowValue WINDOW_VALUES[] = {
     Style<TwUiSTYLE_DISABLED, false>(ENABLE_FOCUS),
     Style<TwUiSTYLE_MOVABLE, true>(ENABLE_MOVE),
     Style<TwUiSTYLE_VISIBLE, true>(SHOW),
@@ -410,8 +410,8 @@ const WindowValue WindowValues[] = {
 const WindowValue* FindValue(int nID)
 {
     const auto* pValue =
-        std::find_if(std::begin(WindowValues), std::end(WindowValues), [nID](const WindowValue& v) { return v.nID == nID; });
-    return pValue == std::end(WindowValues) ? nullptr : pValue;
+        std::find_if(std::begin(WINDOW_VALUES), std::end(WINDOW_VALUES), [nID](const WindowValue& v) { return v.nID == nID; });
+    return pValue == std::end(WINDOW_VALUES) ? nullptr : pValue;
 }
 
 // Texts of values
@@ -422,7 +422,7 @@ struct Choice
     int nValue;
     const char* szText;
 };
-constexpr Choice Choices[] = {
+constexpr Choice CHOICES[] = {
     {IMAGE_MODE, MODE_NONE, "None"},
     {IMAGE_MODE, MODE_DEFAULT, "Default"},
     {IMAGE_MODE, MODE_UV, "UV"},
@@ -437,8 +437,8 @@ constexpr Choice Choices[] = {
     {ORIENTATION, TwUiSDO_VERTICAL, "Vertical"},
 };
 
-constexpr const char* TypeNames[] = {"TwUiTYPE_LAYER", "TwUiTYPE_BUTTON",    "TwUiTYPE_LISTBOX", "TwUiTYPE_LISTCTRL",
-                                     "TwUiTYPE_TEXT",  "TwUiTYPE_IMAGECTRL", "TwUiTYPE_SLIDER"};
+constexpr const char* TYPE_NAMES[] = {"TwUiTYPE_LAYER", "TwUiTYPE_BUTTON",    "TwUiTYPE_LISTBOX", "TwUiTYPE_LISTCTRL",
+                                      "TwUiTYPE_TEXT",  "TwUiTYPE_IMAGECTRL", "TwUiTYPE_SLIDER"};
 
 bool IsBetween(int nID, int nFirst, int nLast) { return nID >= nFirst && nID <= nLast; }
 bool IsFont(int nID) { return IsBetween(nID, FONT_SELECTED, FONT_DISABLE); }
@@ -464,9 +464,9 @@ CString FormatValue(int nID, int nValue)
         return pUV ? pUV->Name : "";
     }
     const auto isOf = [nID](const Choice& choice) { return choice.nID == nID; };
-    if (std::none_of(std::begin(Choices), std::end(Choices), isOf))
+    if (std::none_of(std::begin(CHOICES), std::end(CHOICES), isOf))
         return std::to_string(nValue);
-    for (const Choice& choice : Choices) {
+    for (const Choice& choice : CHOICES) {
         if (isOf(choice) && choice.nValue == nValue)
             return choice.szText;
     }
@@ -479,7 +479,7 @@ int ParseValue(int nID, const CString& strValue)
         return ToBool(strValue);
     if (IsFont(nID))
         return g_UiFontAttr.GetAttrID(strValue.c_str());
-    for (const Choice& choice : Choices) {
+    for (const Choice& choice : CHOICES) {
         if (choice.nID == nID && strValue == choice.szText)
             return choice.nValue;
     }
@@ -510,7 +510,7 @@ public:
             snprintf(szID, sizeof(szID), "0x%X", unsigned(window.m_hClass));
             return szID;
         case TYPE:
-            return TypeNames[window.m_nType];
+            return TYPE_NAMES[window.m_nType];
         case TEXT_ID:
             return window.m_nTextID == -1 ? "" : std::to_string(window.m_nTextID);
         case FILE_NAME:
@@ -590,7 +590,7 @@ public:
         std::vector<CString> texts;
         for (int i = 0; IsFont(nID) && i < g_UiFontAttr.GetInfoCount(); ++i)
             texts.push_back(g_UiFontAttr.GetNameByIndex(i));
-        for (const Choice& choice : Choices) {
+        for (const Choice& choice : CHOICES) {
             const bool bFile = nID == IMAGE_MODE && choice.nValue == MODE_FILE;
             if (choice.nID == nID && (!bFile || GetWindow().m_nType == TwUiTYPE_IMAGECTRL))
                 texts.push_back(choice.szText);
@@ -720,13 +720,13 @@ public:
                 OnWindowChanged();
             return;
         }
-        constexpr int RIGHT = 1, BOTTOM = 3;
+        constexpr int nRight = 1, nBottom = 3;
         const int nValue = ToNumber(strValue);
         const int nAdd = nValue - std::exchange(m_nAdded[nID - ADD_X], nValue);
         if (nID == ADD_X || nID == ADD_Y)
             pSystem->MoveSelection(nID == ADD_X ? nAdd : 0, nID == ADD_Y ? nAdd : 0);
         else
-            pSystem->ResizeSelection(nID == ADD_WIDTH ? RIGHT : BOTTOM, nAdd, nAdd);
+            pSystem->ResizeSelection(nID == ADD_WIDTH ? nRight : nBottom, nAdd, nAdd);
         OnWindowChanged();
     }
 

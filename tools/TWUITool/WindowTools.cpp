@@ -20,11 +20,11 @@ int GetTypeIcon(int nType)
     return nType >= 0 && nType < int(std::size(icons)) ? icons[nType] : 0;
 }
 
-bool CheckWindowName(const std::string& strName)
+bool CheckWindowName(const std::string& name)
 {
-    if (TwUiIsDefineName(strName))
+    if (TwUiIsDefineName(name))
         return true;
-    ShowWarning('"' + strName + "\" cannot stand in TwUiControlID.h.\n" +
+    ShowWarning('"' + name + "\" cannot stand in TwUiControlID.h.\n" +
                 "A name has letters A to Z, digits and _, begins with no digit, and is no word of C++.");
     return false;
 }

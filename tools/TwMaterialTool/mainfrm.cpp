@@ -265,8 +265,8 @@ bool CMainFrame::Report(const char* szPath, const char* szWhat)
 static void ReportTextures(const std::set<std::string>& files)
 {
     CString strFiles;
-    for (const std::string& strFile : files)
-        strFiles += (strFiles.empty() ? "" : ", ") + strFile;
+    for (const std::string& file : files)
+        strFiles += (strFiles.empty() ? "" : ", ") + file;
     if (!files.empty())
         AfxMessageBox(("텍스쳐 파일(" + strFiles + ")의 로딩에 실패했습니다.").c_str(), MB_ICONWARNING);
 }
@@ -556,11 +556,11 @@ void CMainFrame::OnFrameRateStep(NMHDR* pHeader, LRESULT* pResult)
 
 void CMainFrame::SetEditorLineInfo(int nLine, int nCount)
 {
-    constexpr int PANE = 4, WIDTH = 110;
+    constexpr int nPane = 4, nWidth = 110;
     char szText[64];
     snprintf(szText, sizeof(szText), "Line: %d / %d", nLine, nCount);
-    m_StatusBar.SetPaneInfo(PANE, ID_INDICATOR_LINE, 0, WIDTH);
-    m_StatusBar.SetPaneText(PANE, szText);
+    m_StatusBar.SetPaneInfo(nPane, ID_INDICATOR_LINE, 0, nWidth);
+    m_StatusBar.SetPaneText(nPane, szText);
 }
 
 // View
@@ -622,9 +622,9 @@ void CMainFrame::OnReloadTextures()
 
 static bool IsDdsFile(const CString& strFile)
 {
-    constexpr const char* EXTENSION = ".dds";
-    const size_t nLength = strlen(EXTENSION);
-    return strFile.size() > nLength && _stricmp(strFile.c_str() + strFile.size() - nLength, EXTENSION) == 0;
+    constexpr const char* szExtension = ".dds";
+    const size_t nLength = strlen(szExtension);
+    return strFile.size() > nLength && _stricmp(strFile.c_str() + strFile.size() - nLength, szExtension) == 0;
 }
 
 void CMainFrame::OnCheckDds()

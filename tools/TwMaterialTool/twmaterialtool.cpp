@@ -53,12 +53,12 @@ int CTwMaterialToolApp::ExitInstance()
 
 bool CTwMaterialToolApp::OnIdle(LONG nCount)
 {
-    constexpr DWORD REST_PAUSE = 10;   // milliseconds, while nothing is drawn
+    constexpr DWORD nRestPause = 10;   // milliseconds, while nothing is drawn
     CEngineReport();
     CTwMaterialToolView* pView = CMainFrame::GetActive3DView();
     if (!pView)
         return CWinApp::OnIdle(nCount);
-    m_nIdlePause = pView->RenderStep() ? 0 : REST_PAUSE;
+    m_nIdlePause = pView->RenderStep() ? 0 : nRestPause;
     return CWinApp::OnIdle(0);   // goes on as long as no message waits
 }
 

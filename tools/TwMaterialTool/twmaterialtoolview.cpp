@@ -265,8 +265,8 @@ void CTwMaterialToolView::OnLocalFx() { SetFxFolder(GetLocalFxFolder().c_str());
 void CTwMaterialToolView::OnNetworkFx()
 {
     CTwGetStringDlg dialog("FX 폴더를 네트워크로 지정", this);
-    const std::string& strNow = Bridge().GetFxFolder();
-    dialog.SetInitText(IsNetworkPath(strNow.c_str()) ? strNow.c_str() : "\\\\");
+    const std::string& now = Bridge().GetFxFolder();
+    dialog.SetInitText(IsNetworkPath(now.c_str()) ? now.c_str() : "\\\\");
     if (dialog.DoModal() != IDOK)
         return;
     if (IsNetworkPath(dialog.m_strText.c_str()) && _access(dialog.m_strText.c_str(), 0) == 0)

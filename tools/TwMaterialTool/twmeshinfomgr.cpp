@@ -20,9 +20,9 @@ constexpr const char* DAMAGED = "파일이 손상되었습니다.";
 constexpr const char* DEFAULT_FX = "default.fx";
 constexpr int ALL_AXES = 7;
 
-int Fail(int nError, const std::string& strReason = "")
+int Fail(int nError, const std::string& reason = "")
 {
-    CTwMTBridge::GetInstance()->SetLastError(nError, strReason);
+    CTwMTBridge::GetInstance()->SetLastError(nError, reason);
     return nError;
 }
 
@@ -34,7 +34,7 @@ CTwFolder FolderOf(const char* szPath) { return CTwFolder::OfFile(Kernel().GetFu
 /// Tells whether a mesh file is still the same but for its boxes. 0: it is damaged.
 size_t GetMeshPrint(const char* szPath)
 {
-    constexpr size_t BOX_SIZE = 24;
+    constexpr size_t nBoxSize = 24;
     const CTwFileData file(szPath);
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     TwMeshFile mesh;
@@ -42,7 +42,7 @@ size_t GetMeshPrint(const char* szPath)
         return 0;
     std::string bytes(static_cast<const char*>(file.GetData()), file.GetSize());
     for (const TwMeshLevel& level : mesh.Levels)
-        bytes.replace(level.nBoxOffset, BOX_SIZE, BOX_SIZE, 0);
+        bytes.replace(level.nBoxOffset, nBoxSize, nBoxSize, 0);
     return std::hash<std::string>()(bytes) | 1;
 }
 
@@ -75,16 +75,16 @@ MapFiles ReadMaps(const TwNodeMaterial* pMaterial)
             maps.bAny = false;
             break;
         }
-        std::string strFile(pMaterial->szMaps[i], strnlen(pMaterial->szMaps[i], sizeof(pMaterial->szMaps[i])));
-        const std::string strCompressed = ReplaceExtension(strFile.c_str(), "dds");
-        if (_access(Kernel().GetFullName(strCompressed.c_str()), 0) == 0)
-            strFile = strCompressed;
+        std::string file(pMaterial->szMaps[i], strnlen(pMaterial->szMaps[i], sizeof(pMaterial->szMaps[i])));
+        const std::string compressed = ReplaceExtension(file.c_str(), "dds");
+        if (_access(Kernel().GetFullName(compressed.c_str()), 0) == 0)
+            file = compressed;
         maps.bAny = true;
         maps.bSpecular |= nKind == SPECULAR;
         if (nKind == DIFFUSE)
-            maps.strDiffuse = strFile;
+            maps.strDiffuse = file;
         else if (nKind == SPECULAR)
-            maps.strSpecular = strFile;
+            maps.strSpecular = file;
     }
     return maps;
 }
@@ -130,10 +130,10 @@ void CTwMeshInfoMgr::SetObjectHandle(int nObject, bool bForeign)
 
 int CTwMeshInfoMgr::CheckMesh(const char* szPath)
 {
-    const std::string strPath = Kernel().GetFullName(szPath);
-    if (!CTwFileStream(strPath.c_str(), 1).IsValid())
+    const std::string path = Kernel().GetFullName(szPath);
+    if (!CTwFileStream(path.c_str(), 1).IsValid())
         return FailToOpen();
-    const size_t nPrint = GetMeshPrint(strPath.c_str());
+    const size_t nPrint = GetMeshPrint(path.c_str());
     if (nPrint == 0)
         return Fail(MT_ERROR_LOAD, DAMAGED);
     m_nMeshPrint = nPrint;
@@ -142,11 +142,11 @@ int CTwMeshInfoMgr::CheckMesh(const char* szPath)
 
 bool CTwMeshInfoMgr::SaveBox()
 {
-    const std::string strPath = Kernel().GetFullName(m_strMeshFile.c_str());
-    return SaveFiles(strPath, [&] {
-        if (!IsMeshShown() || GetMeshPrint(strPath.c_str()) != m_nMeshPrint)
+    const std::string path = Kernel().GetFullName(m_strMeshFile.c_str());
+    return SaveFiles(path, [&] {
+        if (!IsMeshShown() || GetMeshPrint(path.c_str()) != m_nMeshPrint)
             throw std::runtime_error("메쉬 파일이 열린 뒤에 바뀌었습니다. 다시 열어 주십시오.");
-        return Send(OBJMSG_SAVE_MESH, reinterpret_cast<intptr_t>(strPath.c_str())) != 0;
+        return Send(OBJMSG_SAVE_MESH, reinterpret_cast<intptr_t>(path.c_str())) != 0;
     });
 }
 
@@ -161,7 +161,7 @@ int CTwMeshInfoMgr::LoadMesh(const char* szPath)
     SetObjectHandle(Kernel().CreateStaticObject(m_nMesh, false));
     m_strMeshFile = szPath;
     m_SubMeshes.resize(Send(OBJMSG_GET_SUBMESH_COUNT));
-    const std::string strDefaultFx = CTwMTBridge::GetInstance()->GetFxFolder() + DEFAULT_FX;
+    const std::string defaultFx = CTwMTBridge::GetInstance()->GetFxFolder() + DEFAULT_FX;
     for (int i = 0; i < GetSubMeshCount(); ++i) {
         CTwSubMeshInfo& subMesh = m_SubMeshes[i];
         subMesh.strName = GetText(Send(OBJMSG_GET_SUBMESH_NAME, i));
@@ -170,7 +170,7 @@ int CTwMeshInfoMgr::LoadMesh(const char* szPath)
         subMesh.bTwoSide = Send(OBJMSG_GET_SUBMESH_TWO_SIDED, i) != 0;
         subMesh.bAlphaAlign = Send(OBJMSG_GET_SUBMESH_TWO_PASS_ALPHA, i) != 0;
         subMesh.strFx = DEFAULT_FX;
-        TakeMaterial(i, Kernel().LoadMaterial(strDefaultFx.c_str(), true));
+        TakeMaterial(i, Kernel().LoadMaterial(defaultFx.c_str(), true));
     }
     AssignDefaultFx(szPath);
     return 0;
@@ -178,16 +178,16 @@ int CTwMeshInfoMgr::LoadMesh(const char* szPath)
 
 int CTwMeshInfoMgr::LoadAnimation(const char* szPath)
 {
-    const std::string strMesh = ReplaceExtension(szPath, "tm");
+    const std::string mesh = ReplaceExtension(szPath, "tm");
     const bool bHasMesh = m_nMesh != -1;
-    if (!bHasMesh && _access(strMesh.c_str(), 0) != 0)
-        return Fail(MT_ERROR_NO_MESH, strMesh);
+    if (!bHasMesh && _access(mesh.c_str(), 0) != 0)
+        return Fail(MT_ERROR_NO_MESH, mesh);
     if (!CTwFileStream(szPath, 1).IsValid())
         return FailToOpen();
     if (CTwAni().LoadFile(szPath, false) != 1)
         return Fail(MT_ERROR_LOAD, DAMAGED);
     if (!bHasMesh)
-        if (const int nError = LoadMesh(strMesh.c_str()))
+        if (const int nError = LoadMesh(mesh.c_str()))
             return nError;
 
     SetObjectHandle(-1);   // before the animations that it plays
@@ -274,10 +274,10 @@ int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
 }
 
 /// A texture that a file names keeps its place also while its picture is missing.
-void CTwMeshInfoMgr::TakeTexture(int nSubMesh, int nSampler, const std::string& strFile)
+void CTwMeshInfoMgr::TakeTexture(int nSubMesh, int nSampler, const std::string& file)
 {
-    if (SetTexture(nSubMesh, nSampler, strFile.c_str()) != 0)
-        m_SubMeshes[nSubMesh].Samplers[nSampler].strFile = strFile;
+    if (SetTexture(nSubMesh, nSampler, file.c_str()) != 0)
+        m_SubMeshes[nSubMesh].Samplers[nSampler].strFile = file;
 }
 
 int CTwMeshInfoMgr::FindParameter(int nSubMesh, const char* szName) const
@@ -318,8 +318,8 @@ std::set<std::string> CTwMeshInfoMgr::ReloadTextures()
     std::set<std::string> failed;
     for (int i = 0; i < GetSubMeshCount(); ++i)
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
-            if (const std::string strFile = m_SubMeshes[i].Samplers[j].strFile; SetTexture(i, int(j), strFile.c_str()) != 0)
-                failed.insert(strFile);
+            if (const std::string file = m_SubMeshes[i].Samplers[j].strFile; SetTexture(i, int(j), file.c_str()) != 0)
+                failed.insert(file);
     return failed;
 }
 
@@ -355,13 +355,13 @@ void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
         if (const FxFileEntry* pEntry = CTwMTBridge::GetInstance()->FindFx(szFx))
             SetFx(i, pEntry->strPath.c_str());
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j) {
-            std::string strName = m_SubMeshes[i].Samplers[j].strName;
-            _strlwr(strName.data());
-            const bool bDiffuse = strName.find("diffuse") != std::string::npos;
-            const bool bSpecular = strName.find("specular") != std::string::npos;
-            const std::string strFile = bDiffuse ? maps.strDiffuse : bSpecular ? maps.strSpecular : "";
-            if (!strFile.empty())
-                TakeTexture(i, int(j), strFile);
+            std::string name = m_SubMeshes[i].Samplers[j].strName;
+            _strlwr(name.data());
+            const bool bDiffuse = name.find("diffuse") != std::string::npos;
+            const bool bSpecular = name.find("specular") != std::string::npos;
+            const std::string file = bDiffuse ? maps.strDiffuse : bSpecular ? maps.strSpecular : "";
+            if (!file.empty())
+                TakeTexture(i, int(j), file);
         }
     }
 }
@@ -371,11 +371,11 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
     CTwFileStream stream(szPath, 1);
     if (!stream.IsValid())
         return FailToOpen();
-    constexpr int OLDEST_VERSION = 0x1003;
+    constexpr int nOldestVersion = 0x1003;
     int nMarker = 0, nVersion = 0;
     if (!stream.ReadValue(nMarker) || !stream.ReadValue(nVersion) || nMarker != 0)
         return Fail(MT_ERROR_BAD_SKIN);
-    if (nVersion < OLDEST_VERSION)
+    if (nVersion < nOldestVersion)
         return Fail(MT_ERROR_OLD_SKIN);
     if (nVersion > TwSkinFile::VERSION)
         return Fail(MT_ERROR_NEW_SKIN);
@@ -387,14 +387,14 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
         return Fail(MT_ERROR_BAD_SKIN);
 
     const auto folder = FolderOf(szPath);
-    const std::string strMesh = Kernel().GetFullName(skin.MeshFile.c_str());
-    if (const int nError = LoadMesh(strMesh.c_str()))
-        return Fail(nError, strMesh + '\n' + CTwMTBridge::GetInstance()->GetErrorReason());
-    std::string strMissing;
+    const std::string mesh = Kernel().GetFullName(skin.MeshFile.c_str());
+    if (const int nError = LoadMesh(mesh.c_str()))
+        return Fail(nError, mesh + '\n' + CTwMTBridge::GetInstance()->GetErrorReason());
+    std::string missing;
     for (size_t i = 0; i < skin.SubMeshes.size(); ++i)
         if (int(i) >= GetSubMeshCount() || !ApplySkin(int(i), skin.SubMeshes[i]))
-            strMissing += "\n" + std::to_string(i) + ": " + skin.SubMeshes[i].EffectFile;
-    return strMissing.empty() ? 0 : Fail(MT_ERROR_SKIN_PARTS, strMissing.substr(1));
+            missing += "\n" + std::to_string(i) + ": " + skin.SubMeshes[i].EffectFile;
+    return missing.empty() ? 0 : Fail(MT_ERROR_SKIN_PARTS, missing.substr(1));
 }
 
 /// false: the effect does not load or has fewer textures than the skin.

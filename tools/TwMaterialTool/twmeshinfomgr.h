@@ -91,7 +91,7 @@ public:
 private:
     int CheckMesh(const char* szPath);
     bool TakeMaterial(int nSubMesh, int nMaterial);
-    void TakeTexture(int nSubMesh, int nSampler, const std::string& strFile);
+    void TakeTexture(int nSubMesh, int nSampler, const std::string& file);
     void DropTextures(CTwSubMeshInfo& subMesh);
     void AssignDefaultFx(const char* szMeshPath);
     void ApplyAll();

@@ -28,11 +28,11 @@ constexpr float LIGHT_GREY = 180 / 255.0f;
 
 bool IsSeparator(char c) { return c == '\\' || c == '/'; }
 
-std::string AsFolder(std::string strPath)
+std::string AsFolder(std::string path)
 {
-    if (strPath.empty() || !IsSeparator(strPath.back()))
-        strPath += '\\';
-    return strPath;
+    if (path.empty() || !IsSeparator(path.back()))
+        path += '\\';
+    return path;
 }
 
 void BindMaterial(int nObject, int nMaterial)
@@ -134,9 +134,9 @@ bool CTwMTBridge::Initialize(HWND hWnd, const RECT& rect)
 
 void CTwMTBridge::ReadFxFolder()
 {
-    const std::string strPattern = m_strFxFolder + "*.fx";
-    std::vector<char[256]> names(ListFiles(strPattern.c_str(), nullptr) + 1);
-    ListFiles(strPattern.c_str(), names.data());
+    const std::string pattern = m_strFxFolder + "*.fx";
+    std::vector<char[256]> names(ListFiles(pattern.c_str(), nullptr) + 1);
+    ListFiles(pattern.c_str(), names.data());
     for (const char* szName : names)
         if (*szName)
             m_FxFiles.push_back(std::make_unique<FxFileEntry>(FxFileEntry{m_strFxFolder + szName, false, false, true}));
@@ -149,8 +149,8 @@ bool CTwMTBridge::CreateGizmos()
         ARROW_MESH = 1,
         LIGHT_MESH = 2
     };
-    for (const auto& [nSlot, szFile] : {std::pair(ARROW_MESH, "Data\\arrow.tm"), std::pair(LIGHT_MESH, "Data\\light.tm")}) {
-        if (m_pKernel->LoadMesh(nSlot, (m_strWorkDir + szFile).c_str()) == -1) {
+    for (const auto& [slot, szFile] : {std::pair(ARROW_MESH, "Data\\arrow.tm"), std::pair(LIGHT_MESH, "Data\\light.tm")}) {
+        if (m_pKernel->LoadMesh(slot, (m_strWorkDir + szFile).c_str()) == -1) {
             SetLastError(MT_ERROR_GIZMO, m_strWorkDir + szFile);
             return false;
         }
@@ -158,10 +158,10 @@ bool CTwMTBridge::CreateGizmos()
     m_nArrowGizmo = m_pKernel->CreateStaticObject(ARROW_MESH, false);
     for (int i = 0; i < POINT_LIGHT_COUNT; ++i)
         m_LightGizmos.push_back(m_pKernel->CreateStaticObject(LIGHT_MESH, false));
-    const std::string strFx = m_strFxFolder + "default.fx";
-    const int nMaterial = m_pKernel->LoadMaterial(strFx.c_str(), true);
+    const std::string fx = m_strFxFolder + "default.fx";
+    const int nMaterial = m_pKernel->LoadMaterial(fx.c_str(), true);
     if (nMaterial == -1)
-        SetLastError(MT_ERROR_FX, strFx);
+        SetLastError(MT_ERROR_FX, fx);
     BindMaterial(m_nArrowGizmo, nMaterial);
     for (const int nGizmo : m_LightGizmos)
         BindMaterial(nGizmo, nMaterial);
@@ -177,10 +177,10 @@ void CTwMTBridge::OnResize(HWND hWnd, const RECT& rect)
     m_pKernel->GetDevice()->SetRenderState(D3DRS_FILLMODE, m_bWireframe ? D3DFILL_WIREFRAME : D3DFILL_SOLID);
 }
 
-void CTwMTBridge::SetLastError(int nError, const std::string& strReason)
+void CTwMTBridge::SetLastError(int nError, const std::string& reason)
 {
     m_nLastError = nError;
-    m_strErrorReason = strReason;
+    m_strErrorReason = reason;
 }
 
 std::string CTwMTBridge::GetErrorMessage() const
@@ -194,13 +194,13 @@ std::string CTwMTBridge::GetErrorMessage() const
         {MT_ERROR_NEW_SKIN, "툴을 업그레이드 하시기 바랍니다. 데이터 파일버젼이 상위 툴용입니다."},
         {MT_ERROR_SKIN_PARTS, "다음 서브메쉬에는 스킨을 적용할 수 없습니다."},
     };
-    std::string strText;
+    std::string text;
     for (const auto& [nError, szText] : texts)
         if (nError == m_nLastError)
-            strText = szText;
-    if (!strText.empty() && !m_strErrorReason.empty())
-        strText += '\n';
-    return strText + m_strErrorReason;
+            text = szText;
+    if (!text.empty() && !m_strErrorReason.empty())
+        text += '\n';
+    return text + m_strErrorReason;
 }
 
 void CTwMTBridge::SetFxFolder(const char* szPath)
@@ -315,13 +315,13 @@ bool CTwMTBridge::AttachBody(const char* szText, float fPower)
             m_SimulList.erase(old);
         }
     }
-    const std::string strSkin = ReplaceExtension(szText, "skin");
-    SimulEntry simul = {-1, m_pKernel->LoadSkin(-1, strSkin.c_str()), szText, QmPhysicsLoader::GetPhysicsData(szText)};
+    const std::string skin = ReplaceExtension(szText, "skin");
+    SimulEntry simul = {-1, m_pKernel->LoadSkin(-1, skin.c_str()), szText, QmPhysicsLoader::GetPhysicsData(szText)};
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
     const int nBody = m_pKernel->CreateClothObjectFromSkin(simul.nSkin, simul.pPhysics, &identity);
     if (nBody == -1) {
-        SetLastError(MT_ERROR_LOAD, simul.nSkin == -1 ? "skin 파일이 없습니다\n" + strSkin : "simul 파일이 없습니다");
+        SetLastError(MT_ERROR_LOAD, simul.nSkin == -1 ? "skin 파일이 없습니다\n" + skin : "simul 파일이 없습니다");
         ReleaseSimul(simul);
         return false;
     }
@@ -393,9 +393,9 @@ void CTwMTBridge::UpdateBounds()
         reinterpret_cast<const AABB*>(GetModelObject() == -1 ? 0 : m_pKernel->SendObjectMessage(GetModelObject(), OBJMSG_GET_MESH_BOX));
     if (!pBox)
         return;
-    constexpr float SMALLEST = 0.001f;
+    constexpr float fSmallest = 0.001f;
     const D3DXVECTOR3 extent = pBox->GetExtent();
-    m_fViewScale = std::max({extent.x, extent.y, SMALLEST}) / (300 / (m_fUnitScale * 100));
+    m_fViewScale = std::max({extent.x, extent.y, fSmallest}) / (300 / (m_fUnitScale * 100));
     m_vCenter = pBox->GetCenter();
     m_fFrontZ = m_vCenter.z - extent.z * m_fUnitScale * 100;
 }
@@ -456,11 +456,11 @@ void CTwMTBridge::UpdateModelTransform()
 {
     if (GetModelObject() == -1)
         return;
-    constexpr float RADIAN = 3.14159f / 180;
+    constexpr float fRadian = 3.14159f / 180;
     D3DXMATRIX part;
     D3DXMatrixTranslation(&m_matWorld, -m_vCenter.x, -m_vCenter.y, -m_vCenter.z);
-    m_matWorld *= *D3DXMatrixRotationY(&part, m_fYaw * RADIAN);
-    m_matWorld *= *D3DXMatrixRotationX(&part, m_fPitch * RADIAN);
+    m_matWorld *= *D3DXMatrixRotationY(&part, m_fYaw * fRadian);
+    m_matWorld *= *D3DXMatrixRotationX(&part, m_fPitch * fRadian);
     const float fScale = m_fUnitScale * 100;
     m_matWorld *= *D3DXMatrixScaling(&part, fScale, fScale, fScale);
     m_matWorld *= *D3DXMatrixTranslation(&part, m_vCenter.x, m_vCenter.y, m_vCenter.z);

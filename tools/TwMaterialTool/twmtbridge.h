@@ -38,7 +38,7 @@ struct FxFileEntry
 class CTwMergeList
 {
 public:
-    void Add(const std::string& strPath) { m_Paths.push_back(strPath); }
+    void Add(const std::string& path) { m_Paths.push_back(path); }
     void Remove(int nIndex) { m_Paths.erase(m_Paths.begin() + nIndex); }
     /// One place up (up to 0) or down; gives the new place, which is the old one at the ends.
     int Move(int nIndex, int nDirection);
@@ -66,7 +66,7 @@ public:
     void OnResize(HWND hWnd, const RECT& rect);
 
     /// Keeps the error for who started the operation.
-    void SetLastError(int nError, const std::string& strReason = "");
+    void SetLastError(int nError, const std::string& reason = "");
     int GetLastError() const { return m_nLastError; }
     const std::string& GetErrorReason() const { return m_strErrorReason; }
     /// What went wrong, for the user.

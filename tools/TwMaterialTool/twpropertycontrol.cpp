@@ -157,12 +157,12 @@ void CTwPropertyControl::AddParameters(int nSubMesh)
     UINT nID = ITEM_PARAMETER + UINT(nSubMesh) * PARAMETERS_A_SUBMESH;
     for (const CUSTOM_PARAMETER_INFO& parameter : MeshInfo().GetSubMesh(nSubMesh).Parameters) {
         const float* f = parameter.fValue;
-        const VALUE_FORM nForm = GetForm(parameter.nCode);
-        if (nForm == FORM_COLOR)
+        const VALUE_FORM form = GetForm(parameter.nCode);
+        if (form == FORM_COLOR)
             Add(pCategory, new CTwColorItem(parameter.szName, f), nID);
-        else if (nForm == FORM_VECTOR)
+        else if (form == FORM_VECTOR)
             Add(pCategory, new CTwVector4Item(parameter.szName, f[0], f[1], f[2], f[3]), nID);
-        else if (nForm == FORM_NUMBER)
+        else if (form == FORM_NUMBER)
             Add(pCategory, new CTwFloatItem(parameter.szName, f[0]), nID);
         ++nID;
     }
@@ -224,10 +224,10 @@ void CTwPropertyControl::ChangeDirectionalLight(UINT nID, const char* szValue)
 
 void CTwPropertyControl::ChangePointLight(UINT nID, CXTPPropertyGridItem* pItem)
 {
-    constexpr UINT MOST_LIGHTS = 10;
+    constexpr UINT nMostLights = 10;
     CTwKernel& kernel = *CTwKernel::GetInstance();
-    const int nLight = Bridge().GetPointLights()[nID % MOST_LIGHTS];
-    switch (nID - nID % MOST_LIGHTS) {
+    const int nLight = Bridge().GetPointLights()[nID % nMostLights];
+    switch (nID - nID % nMostLights) {
     case ITEM_POINT_COLOR: {
         const D3DXVECTOR4 color = ToFloats(pItem->GetValue().c_str());
         kernel.SendObjectMessage(nLight, LIGHTMSG_SET_PARAMETERS, reinterpret_cast<intptr_t>(&color));

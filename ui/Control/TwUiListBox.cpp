@@ -108,8 +108,8 @@ intptr_t TwUiListBox::ProcessMessage(const TwUiMessage* pMessage)
     if (pMessage->nMsg == TwUiMSG_LBUTTONDOWN) {
         SetCurSel(HitTest({pMessage->nX, pMessage->nY}));
     } else if (pMessage->nMsg == TwUiMSG_KEY) {
-        const TwUiKey nKey = TwUiGetKey(pMessage->dwParam2);
-        const int nNext = nKey == TwUiKEY_UP ? m_nCurSel - 1 : nKey == TwUiKEY_DOWN ? m_nCurSel + 1 : -1;
+        const TwUiKey key = TwUiGetKey(pMessage->dwParam2);
+        const int nNext = key == TwUiKEY_UP ? m_nCurSel - 1 : key == TwUiKEY_DOWN ? m_nCurSel + 1 : -1;
         if (HasItem(nNext))
             SetCurSel(nNext);
         TwUiSystem::GetInstance()->NotifyWindow(m_hParent, m_hWnd, TwUiMSG_KEY, 0, pMessage->dwParam2);

@@ -21,11 +21,11 @@ std::string MakeDataPath(const char* szPath, bool bLocal)
 
 void TwUiLocalizePath(char* szPath)
 {
-    constexpr size_t CODE_FROM_END = 7;   // "KOR.dds"
+    constexpr size_t nCodeFromEnd = 7;   // "KOR.dds"
     const size_t nLength = std::strlen(szPath);
-    if (nLength < CODE_FROM_END)
+    if (nLength < nCodeFromEnd)
         return;
-    char* szCode = szPath + nLength - CODE_FROM_END;
+    char* szCode = szPath + nLength - nCodeFromEnd;
     const std::string folder = '\\' + std::string(szCode, 3) + '\\';
     for (char* p = szPath; *p; p++)
         if (_strnicmp(p, folder.c_str(), folder.size()) == 0) {

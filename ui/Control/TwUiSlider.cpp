@@ -85,11 +85,11 @@ RECT TwUiSlider::GetBarRect() const
 
 RECT TwUiSlider::GetLineRect() const
 {
-    constexpr int HALF = 2;
+    constexpr int nHalf = 2;
     const int nMiddleX = m_nX + m_nWidth / 2, nMiddleY = m_nY + m_nHeight / 2;
     if (m_nSdOrientation == TwUiSDO_VERTICAL)
-        return {nMiddleX - HALF, m_nY, nMiddleX + HALF, m_nY + m_nHeight};
-    return {m_nX, nMiddleY - HALF, m_nX + m_nWidth, nMiddleY + HALF};
+        return {nMiddleX - nHalf, m_nY, nMiddleX + nHalf, m_nY + m_nHeight};
+    return {m_nX, nMiddleY - nHalf, m_nX + m_nWidth, nMiddleY + nHalf};
 }
 
 RECT TwUiSlider::GetBar1Rect() const

@@ -51,7 +51,7 @@ struct ClassBlock
     Block nBlock;
     const char* szError;
 };
-constexpr ClassBlock ClassBlocks[] = {
+constexpr ClassBlock CLASS_BLOCKS[] = {
     {1, "LAYER(%s) {", TwUiTYPE_LAYER, LAYER, "레이어 정보이상"},
     {2, "BUTTON(%s) {", TwUiTYPE_BUTTON, BUTTON, "Button 정보이상"},
     {3, "TEXT(%s) {", TwUiTYPE_TEXT, TEXT, "Text 정보이상"},
@@ -66,7 +66,7 @@ constexpr struct
 {
     int nPattern;
     const char* szPattern;
-} OtherPatterns[] = {
+} OTHER_PATTERNS[] = {
     {ATTACH, "ATTACH {"},
     {VALUE, "VALUE {"},
     {BLOCK_END, "}"},
@@ -80,8 +80,8 @@ constexpr struct
 /// A length or place in pixels, within what the arithmetic of windows can take.
 int GetPixels(const tpGrammer& g, int nIndex)
 {
-    constexpr int LIMIT = 100000;
-    return std::clamp(g.GetInt(nIndex), -LIMIT, LIMIT);
+    constexpr int nLimit = 100000;
+    return std::clamp(g.GetInt(nIndex), -nLimit, nLimit);
 }
 
 using Item = TwUiClassItem;
@@ -116,7 +116,7 @@ struct PropertyLine
     void (*pfnSet)(Item& item, const Grammar& g);
 };
 
-constexpr PropertyLine PropertyLines[] = {
+constexpr PropertyLine PROPERTY_LINES[] = {
     {52, "CLASSID=%d", ALL, SetNumber<&Item::hClass>},
     {53, "SIZE=%d,%d", ALL, SetPixels<&Item::nWidth, &Item::nHeight>},
     {54, "ATTRIBUTE=%d", ALL, SetNumber<&Item::dwAttribute>},
@@ -172,7 +172,7 @@ constexpr PropertyLine PropertyLines[] = {
 };
 
 /// Lines with a value for each state. Each has a short form, and under the next id a long one.
-constexpr PropertyLine StateLines[] = {
+constexpr PropertyLine STATE_LINES[] = {
     {56, "UV_MODE", PICTURED, SetStates<&Item::nUV>},
     {58, "BLOCK_MODE", PICTURED, SetStates<&Item::nBlock>},
     {161, "SELBOX_UV_MODE", LISTBOX, SetStates<&Item::nSelBoxUV>},
@@ -185,13 +185,13 @@ constexpr PropertyLine StateLines[] = {
 std::unique_ptr<tpGrammer> MakeGrammar()
 {
     auto pGrammar = std::make_unique<tpGrammer>();
-    for (const auto& block : ClassBlocks)
+    for (const auto& block : CLASS_BLOCKS)
         pGrammar->AddPattern(block.nPattern, block.szPattern);
-    for (const auto& other : OtherPatterns)
+    for (const auto& other : OTHER_PATTERNS)
         pGrammar->AddPattern(other.nPattern, other.szPattern);
-    for (const auto& line : PropertyLines)
+    for (const auto& line : PROPERTY_LINES)
         pGrammar->AddPattern(line.nPattern, line.szPattern);
-    for (const auto& line : StateLines) {
+    for (const auto& line : STATE_LINES) {
         const std::string name = line.szPattern;
         pGrammar->AddPattern(line.nPattern, (name + ":%d,%d,%d").c_str());
         pGrammar->AddPattern(line.nPattern + 1, (name + ":SelectID=%d,DefaultId=%d,nDisableId=%d").c_str());
@@ -217,7 +217,7 @@ TwUiWindow* MakeCheckButton(int hClass, int x, int y, TwUiWindow* pParent)
 }
 
 /// By type.
-constexpr TwUiWindow* (*ControlMakers[])(int, int, int, TwUiWindow*) = {
+constexpr TwUiWindow* (*CONTROL_MAKERS[])(int, int, int, TwUiWindow*) = {
     MakeControl<TwUiLayer>, MakeControl<TwUiButton>,    MakeControl<TwUiListBox>, MakeControl<TwUiListCtrl>,
     MakeControl<TwUiText>,  MakeControl<TwUiImageCtrl>, MakeControl<TwUiSlider>,  MakeCheckButton,
 };
@@ -267,9 +267,9 @@ bool TwUiLoader::LoadFile(const char* szPath)
 
 void TwUiLoader::ReadClass(int nHeader, int nDepth)
 {
-    constexpr int MAX_DEPTH = 63;
+    constexpr int nMaxDepth = 63;
     const ClassBlock& block =
-        *std::find_if(std::begin(ClassBlocks), std::end(ClassBlocks), [=](const ClassBlock& b) { return b.nPattern == nHeader; });
+        *std::find_if(std::begin(CLASS_BLOCKS), std::end(CLASS_BLOCKS), [=](const ClassBlock& b) { return b.nPattern == nHeader; });
     auto pItem = std::make_unique<TwUiClassItem>();
     pItem->nType = block.nType;
     for (int nPattern; (nPattern = m_pGrammar->NextPattern()) != BLOCK_END;) {
@@ -277,7 +277,7 @@ void TwUiLoader::ReadClass(int nHeader, int nDepth)
             ReportError(block.szError);
             break;
         }
-        if (block.nBlock == LAYER && IsClass(nPattern) && nDepth < MAX_DEPTH)
+        if (block.nBlock == LAYER && IsClass(nPattern) && nDepth < nMaxDepth)
             ReadClass(nPattern, nDepth + 1);
         else if (block.nBlock == LAYER && nPattern == ATTACH)
             ReadAttachList(*pItem);
@@ -303,8 +303,8 @@ bool TwUiLoader::ReadLine(TwUiClassItem& item, int nPattern, unsigned nBlock)
             line.pfnSet(item, *m_pGrammar);
         return bMeant;
     };
-    return std::any_of(std::begin(PropertyLines), std::end(PropertyLines), [&](const PropertyLine& line) { return read(line, 1); }) ||
-           std::any_of(std::begin(StateLines), std::end(StateLines), [&](const PropertyLine& line) { return read(line, 2); });
+    return std::any_of(std::begin(PROPERTY_LINES), std::end(PROPERTY_LINES), [&](const PropertyLine& line) { return read(line, 1); }) ||
+           std::any_of(std::begin(STATE_LINES), std::end(STATE_LINES), [&](const PropertyLine& line) { return read(line, 2); });
 }
 
 void TwUiLoader::ReadAttachList(TwUiClassItem& item)
@@ -352,7 +352,7 @@ void TwUiLoader::BuildChildren(TwUiWindow* pLayer, const TwUiClassItem& item)
     for (const auto& [hClass, x, y] : item.AttachList) {
         const TwUiClassItem* pClass = GetClass(hClass);
         if (pClass)
-            ControlMakers[pClass->nType](hClass, x, y, pLayer);
+            CONTROL_MAKERS[pClass->nType](hClass, x, y, pLayer);
         else
             TwDebugPrint("The layer %d has a child of class %d, which no file describes\n", item.hClass, hClass);
     }

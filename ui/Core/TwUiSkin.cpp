@@ -8,10 +8,10 @@ bool TwUiSkin::BeginDrag(TwUiWindow*, const TwUiMessage*, intptr_t*, intptr_t*) 
 
 bool TwUiSkin::UpdateDrag(TwUiWindow*, const TwUiMessage* pMessage)
 {
-    constexpr int DRAG_DELAY = 100;
+    constexpr int nDragDelay = 100;
     if (!m_Drag.hSource && !m_Drag.hSourceClass)
         return false;
-    return m_Drag.bActive || pMessage->dwTime - m_Drag.msgDown.dwTime >= DRAG_DELAY;
+    return m_Drag.bActive || pMessage->dwTime - m_Drag.msgDown.dwTime >= nDragDelay;
 }
 
 void TwUiSkin::Drop(TwUiWindow*, const TwUiMessage*) {}

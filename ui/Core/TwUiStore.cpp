@@ -69,10 +69,10 @@ private:
         if (nValue != -1)
             Value(szName, {nValue});
     }
-    void States(const char* szName, const int (&values)[TwUiSTATE_COUNT])
+    void States(const char* szName, const int (&pValues)[TwUiSTATE_COUNT])
     {
-        if (values[0] != -1 || values[1] != -1 || values[2] != -1)
-            Line('\t' + std::string(szName) + ": " + Numbers({values[0], values[1], values[2]}));
+        if (pValues[0] != -1 || pValues[1] != -1 || pValues[2] != -1)
+            Line('\t' + std::string(szName) + ": " + Numbers({pValues[0], pValues[1], pValues[2]}));
     }
 
     void WriteHeader(const TwUiWindow* pWindow)

@@ -19,7 +19,7 @@ public:
     TwUiSystem() = default;
     ~TwUiSystem() override;
 
-    void SetMode(TwUiMode nMode) { m_nMode = nMode; }   // TwUiMODE_TOOL at first
+    void SetMode(TwUiMode mode) { m_nMode = mode; }   // TwUiMODE_TOOL at first
     TwUiMode GetMode() const { return m_nMode; }
     bool Initialize(TwUiSkin* pSkin, TwUiView* pView, TwUiLoader* pLoader, int nWidth, int nHeight);
     bool InitializeWithStore(TwUiSkin* pSkin, TwUiView* pView, TwUiLoader* pLoader, TwUiStore* pStore, int nWidth, int nHeight);

@@ -15,7 +15,7 @@ constexpr int MIN_SIZE = 10;
 
 TwUiSystem* GetSystem() { return TwUiSystem::GetInstance(); }
 
-bool IsPinned(const TwUiWindow* pWindow, TwUiStyle nStyle) { return pWindow->m_dwStyle & nStyle; }
+bool IsPinned(const TwUiWindow* pWindow, TwUiStyle style) { return pWindow->m_dwStyle & style; }
 
 /// Moves the low edge of a side to the point; the high one stays. Limited by the parent's low edge.
 void DragLowEdge(int& nStart, int& nSize, int nPoint, const int* pLimit)

@@ -29,7 +29,7 @@ public:
 
     /// For tables that are written again: the last pattern could not be read. What stands there would be lost.
     void SetDamaged() const { SetDamaged(m_strPath, m_nLine); }
-    static void SetDamaged(const std::string& strPath, int nLine) { s_damaged.emplace(strPath, nLine); }
+    static void SetDamaged(const std::string& path, int nLine) { s_damaged.emplace(path, nLine); }
     /// Such files with their first damaged line.
     static inline std::map<std::string, int> s_damaged;
 

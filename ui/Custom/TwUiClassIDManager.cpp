@@ -21,10 +21,10 @@ constexpr int TYPE_SHIFT = 12;
 
 bool TwUiClassIDManager::Load()
 {
-    constexpr int LINE = 971;
+    constexpr int nLine = 971;
     Clear();
     tpGrammer grammar;
-    grammar.AddPattern(LINE, "ID=%d,TYPE=%d,Name=%s");
+    grammar.AddPattern(nLine, "ID=%d,TYPE=%d,Name=%s");
     grammar.LoadFile(TwUiGetMenuPath(LIST_FILE).c_str(), ".");
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {

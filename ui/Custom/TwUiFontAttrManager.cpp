@@ -47,10 +47,10 @@ bool TwUiFontAttrManager::Load()
 
 bool TwUiFontAttrManager::LoadList(const std::string& path, List& list)
 {
-    constexpr int LINE_EDIT = 990, LINE = 991;
+    constexpr int nLineEdit = 990, nLine = 991;
     tpGrammer grammar;
-    grammar.AddPattern(LINE_EDIT, "ID=%d,NAME=%s,EDIT=%d\nATTR=%s");
-    grammar.AddPattern(LINE, "ID=%d,NAME=%s\nATTR=%s");
+    grammar.AddPattern(nLineEdit, "ID=%d,NAME=%s,EDIT=%d\nATTR=%s");
+    grammar.AddPattern(nLine, "ID=%d,NAME=%s\nATTR=%s");
     grammar.LoadFile(path.c_str(), ".");
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {
@@ -58,7 +58,7 @@ bool TwUiFontAttrManager::LoadList(const std::string& path, List& list)
             TwConsolePrint("%s File Not Found", path.c_str());
             return false;
         }
-        const bool bHasEdit = nPattern == LINE_EDIT;
+        const bool bHasEdit = nPattern == nLineEdit;
         const char* szAttr = grammar.GetParam(bHasEdit ? 3 : 2);
         list.push_back({grammar.GetInt(0), grammar.GetParam(1), szAttr, !bHasEdit || grammar.GetInt(2) != 0, ParseAttr(szAttr)});
     }

@@ -18,13 +18,13 @@ bool TwUiSaveTable(const std::string& path, const std::string& text)
 
 std::string TwUiDefineLine(const std::string& name, const std::string& value)
 {
-    constexpr size_t NAME_WIDTH = 56;
-    return "#define " + name + std::string(NAME_WIDTH - std::min(name.size(), NAME_WIDTH), ' ') + value + '\n';
+    constexpr size_t nNameWidth = 56;
+    return "#define " + name + std::string(nNameWidth - std::min(name.size(), nNameWidth), ' ') + value + '\n';
 }
 
 bool TwUiIsDefineName(const std::string& name)
 {
-    constexpr size_t LONGEST = 199;
+    constexpr size_t nLongest = 199;
     static const std::string words =
         " alignas alignof and and_eq asm auto bitand bitor bool break case catch char char16_t char32_t char8_t class"
         " co_await co_return co_yield compl concept const const_cast consteval constexpr constinit continue decltype"
@@ -35,6 +35,6 @@ bool TwUiIsDefineName(const std::string& name)
         " virtual void volatile wchar_t while xor xor_eq ";
     const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; };
     const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-    return !name.empty() && name.size() <= LONGEST && isLetter(name[0]) && words.find(' ' + name + ' ') == std::string::npos &&
+    return !name.empty() && name.size() <= nLongest && isLetter(name[0]) && words.find(' ' + name + ' ') == std::string::npos &&
            std::all_of(name.begin(), name.end(), [&](char c) { return isLetter(c) || isDigit(c); });
 }

@@ -52,11 +52,11 @@ bool TwUiUVManager::Load()
 
 bool TwUiUVManager::ReadList(const std::string& path)
 {
-    constexpr int PAGE = 980, PIECE = 981, SHORT_PAGE = 982;
+    constexpr int nPage = 980, nPiece = 981, nShortPage = 982;
     tpGrammer grammar;
-    grammar.AddPattern(PAGE, "Set_TexFileName=%s\nSet_Texture=%s\nSet_TexUnit=%d\nSet_Local=%d");
-    grammar.AddPattern(PIECE, "ID=%d,NAME=%s\nUV=%d,%d,%d,%d");
-    grammar.AddPattern(SHORT_PAGE, "Set_Texture=%s\nSet_TexUnit=%d");   // the text names the file
+    grammar.AddPattern(nPage, "Set_TexFileName=%s\nSet_Texture=%s\nSet_TexUnit=%d\nSet_Local=%d");
+    grammar.AddPattern(nPiece, "ID=%d,NAME=%s\nUV=%d,%d,%d,%d");
+    grammar.AddPattern(nShortPage, "Set_Texture=%s\nSet_TexUnit=%d");   // the text names the file
     grammar.LoadFile(path.c_str(), path.substr(0, path.rfind('\\') + 1).c_str());
     const auto addPage = [&](const char* szFile, const char* szName, int nUnit, bool bLocal) {
         const int nTexture = TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile);
@@ -65,9 +65,9 @@ bool TwUiUVManager::ReadList(const std::string& path)
         m_nCurTexture = nTexture;
     };
     while (const int nPattern = grammar.NextPattern()) {
-        if (nPattern == PAGE) {
+        if (nPattern == nPage) {
             addPage(grammar.GetParam(0), grammar.GetParam(1), grammar.GetInt(2), grammar.GetInt(3) != 0);
-        } else if (nPattern == SHORT_PAGE) {
+        } else if (nPattern == nShortPage) {
             addPage(grammar.GetParam(0), grammar.GetParam(0), grammar.GetInt(1), false);
         } else if (nPattern == -1) {
             grammar.SetDamaged();
@@ -323,8 +323,8 @@ void TwUiUVManager::SetDragRect(bool bBegin, POINT point)
 
 int TwUiUVManager::AddUVFromDragRect()
 {
-    constexpr int ADD_BY_HAND = 2;
-    if (m_nAddMode != ADD_BY_HAND)
+    constexpr int nAddByHand = 2;
+    if (m_nAddMode != nAddByHand)
         return -1;
     const auto [nLeft, nRight] = std::minmax(m_ptDragStart.x, m_ptDragEnd.x);
     const auto [nTop, nBottom] = std::minmax(m_ptDragStart.y, m_ptDragEnd.y);

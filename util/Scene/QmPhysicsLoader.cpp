@@ -125,8 +125,8 @@ public:
     {
         D3DXMATRIX matrix;
         for (auto& row : matrix.m)
-            for (float& value : row)
-                value = Real();
+            for (float& fValue : row)
+                fValue = Real();
         return matrix;
     }
 
@@ -164,8 +164,8 @@ private:
 
 bool IsUnscaled(const D3DXVECTOR3& scale)
 {
-    constexpr float tolerance = 0.0001f;
-    return std::all_of(&scale.x, &scale.x + 3, [](float length) { return std::fabs(length - 1) <= tolerance; });
+    constexpr float fTolerance = 0.0001f;
+    return std::all_of(&scale.x, &scale.x + 3, [](float fLength) { return std::fabs(fLength - 1) <= fTolerance; });
 }
 
 ActorInfo ReadActor(Reader& reader, int nVersion, const char* szFile)
@@ -255,10 +255,10 @@ void QmPhysicsLoader::LoadCollisionMeshInfo(const char* szName, std::vector<Coll
     Reader reader(tokens);
     while (!reader.IsEnd()) {
         CollisionMeshInfo info;
-        const bool capsule = reader.Word({"Sphere", "Capsule"}) == 1;
+        const bool bCapsule = reader.Word({"Sphere", "Capsule"}) == 1;
         info.sBoneName = reader.String();
         info.fRadius = reader.Real();
-        info.fHeight = capsule ? reader.Real() : 0;
+        info.fHeight = bCapsule ? reader.Real() : 0;
         info.mLocal = reader.Matrix();
         if (!TwAssert(!reader.HasFailed(), "Collision Mesh Format invalid"))
             return;

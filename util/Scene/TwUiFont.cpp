@@ -168,8 +168,8 @@ bool CTwUiFont::ReadSpecialGlyphs(const CTokenList& list)
     };
     const auto addFrame = [&] {
         LONG edges[4];
-        for (LONG& edge : edges)
-            edge = nextInteger();
+        for (LONG& nEdge : edges)
+            nEdge = nextInteger();
         if (TwAssert(face.Glyphs.size() < MAX_GLYPHS, "nFrame < 256"))
             face.Glyphs.push_back({edges[0], edges[1], edges[2], edges[3]});
     };
@@ -250,9 +250,9 @@ bool CTwUiFont::GetGlyph(int nCode, bool bEnglish, const char* szText, RECT* pTe
             return n >= 0;
         }
         // Blocks of 16 columns and 93 rows beside one another.
-        constexpr int COLUMNS = 16, BLOCK = 1488;
+        constexpr int nColumns = 16, nBlock = 1488;
         const int n = m_nLanguage == TwLANGUAGE_JPN ? GetShiftJisIndex(nLead, nTrail) : -1;
-        *pTexel = GridCell((n / BLOCK * COLUMNS + n % COLUMNS) * GRID_CELL, n % BLOCK / COLUMNS * GRID_CELL);
+        *pTexel = GridCell((n / nBlock * nColumns + n % nColumns) * GRID_CELL, n % nBlock / nColumns * GRID_CELL);
         return n >= 0;
     }
     const TwUiFontFace& face = m_Faces[bEnglish ? ENGLISH : LOCAL];
@@ -444,7 +444,7 @@ void CTwUiFont::MeasureText(int* pWidth, int* pHeight, int* pLines, int x, int y
 
 void CTwUiFont::SubmitDrawList(int nFace, int nRight) const
 {
-    constexpr int GLYPHS = 3, SLANT = 10;
+    constexpr int nGlyphs = 3, nFullSlant = 10;
     const int nTexture = m_Faces[nFace].nTexID;
     if (nTexture == -1)
         return;
@@ -455,9 +455,9 @@ void CTwUiFont::SubmitDrawList(int nFace, int nRight) const
             nShift = (nRight - m_LineEnds[item.nLine]) / (m_Attr.nAlign == 1 ? 2 : 1);
         const int nLeft = item.rcScreen.left + nShift, nEnd = item.rcScreen.right + nShift;
         const int nTop = item.rcScreen.top, nBottom = item.rcScreen.bottom;
-        const int nSlant = item.bItalic ? Truncate(SLANT * m_Attr.fScaleX) : 0;
+        const int nSlant = item.bItalic ? Truncate(nFullSlant * m_Attr.fScaleX) : 0;
         const RECT& texel = item.rcTexel;
-        pKernel->DrawUIQuad(GLYPHS, nLeft + nSlant, nTop, nEnd + nSlant, nTop, nLeft, nBottom, nEnd, nBottom, 0, item.fColor[0],
+        pKernel->DrawUIQuad(nGlyphs, nLeft + nSlant, nTop, nEnd + nSlant, nTop, nLeft, nBottom, nEnd, nBottom, 0, item.fColor[0],
                             item.fColor[1], item.fColor[2], item.fColor[3], nTexture, texel.left, texel.top, texel.right, texel.bottom, -1,
                             false);
     }

@@ -11,13 +11,13 @@
 
 namespace {
 
-constexpr size_t longestLine = 1023;   // a longer one goes on as the next line
-constexpr size_t longestPath = 259;
+constexpr size_t LONGEST_LINE = 1023;   // a longer one goes on as the next line
+constexpr size_t LONGEST_PATH = 259;
 
-constexpr const char* baseOperators[] = {".", "/*", "*/", "//", "\"", "/n", "-", "#", "/", "*", "(", ")", "\\", ",", ";", "{", "}", "%"};
-constexpr const char* extendedOperators[] = {"=",  "==", "!",  "!=", "+", "++", "--", "+=", "-=", "*=", "/=", "<", ">",
-                                             "<=", ">=", "<<", ">>", "&", "&&", "^",  "[",  "]",  ":",  "::", "?"};
-constexpr const char* keywords[] = {"include", "define", "DEFINE_GUID", "true", "false", "enum"};
+constexpr const char* BASE_OPERATORS[] = {".", "/*", "*/", "//", "\"", "/n", "-", "#", "/", "*", "(", ")", "\\", ",", ";", "{", "}", "%"};
+constexpr const char* EXTENDED_OPERATORS[] = {"=",  "==", "!",  "!=", "+", "++", "--", "+=", "-=", "*=", "/=", "<", ">",
+                                              "<=", ">=", "<<", ">>", "&", "&&", "^",  "[",  "]",  ":",  "::", "?"};
+constexpr const char* KEYWORDS[] = {"include", "define", "DEFINE_GUID", "true", "false", "enum"};
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
@@ -32,12 +32,13 @@ bool IsReal(std::string_view word)
 {
     for (size_t i = 0; i < word.size(); ++i) {
         const char c = word[i];
-        const char before = i > 0 ? word[i - 1] : 0;
-        const char after = i + 1 < word.size() ? word[i + 1] : 0;
-        const bool sign = c == '+' || c == '-';
-        const bool good = IsDigit(c) || c == '.' || (c == '-' && i == 0) ||
-                          (c == 'e' && IsDigit(before) && (after == '+' || after == '-')) || (sign && before == 'e' && IsDigit(after));
-        if (!good)
+        const char nBefore = i > 0 ? word[i - 1] : 0;
+        const char nAfter = i + 1 < word.size() ? word[i + 1] : 0;
+        const bool bSign = c == '+' || c == '-';
+        const bool bGood = IsDigit(c) || c == '.' || (c == '-' && i == 0) ||
+                           (c == 'e' && IsDigit(nBefore) && (nAfter == '+' || nAfter == '-')) ||
+                           (bSign && nBefore == 'e' && IsDigit(nAfter));
+        if (!bGood)
             return false;
     }
     return true;
@@ -50,33 +51,33 @@ bool IsHex(std::string_view word)
 }
 
 /// The low 32 bits of a number of any length.
-int ToInteger(std::string_view digits, unsigned base)
+int ToInteger(std::string_view digits, unsigned nBase)
 {
-    const bool negative = digits[0] == '-';
-    unsigned value = 0;
-    for (const char c : digits.substr(negative))
-        value = value * base + unsigned(IsDigit(c) ? c - '0' : (c | 0x20) - 'a' + 10);
-    return int(negative ? 0 - value : value);
+    const bool bNegative = digits[0] == '-';
+    unsigned nValue = 0;
+    for (const char c : digits.substr(bNegative))
+        nValue = nValue * nBase + unsigned(IsDigit(c) ? c - '0' : (c | 0x20) - 'a' + 10);
+    return int(bNegative ? 0 - nValue : nValue);
 }
 
 float ToReal(std::string_view word)
 {
-    double value = 0;
-    std::from_chars(word.data(), word.data() + word.size(), value);
-    return float(value);
+    double fValue = 0;
+    std::from_chars(word.data(), word.data() + word.size(), fValue);
+    return float(fValue);
 }
 
 }
 
 bool CParser::Initialize(bool bExtendedOperators)
 {
-    for (const char* text : baseOperators)
-        AddOperator(text);
+    for (const char* szText : BASE_OPERATORS)
+        AddOperator(szText);
     if (bExtendedOperators) {
-        for (const char* text : extendedOperators)
-            AddOperator(text);
+        for (const char* szText : EXTENDED_OPERATORS)
+            AddOperator(szText);
     }
-    m_Keywords.insert(std::begin(keywords), std::end(keywords));
+    m_Keywords.insert(std::begin(KEYWORDS), std::end(KEYWORDS));
     return true;
 }
 
@@ -91,9 +92,9 @@ void CParser::Reset()
 
 void CParser::Shutdown() { *this = CParser(); }
 
-void CParser::KeepError(const char* szFormat, va_list arguments)
+void CParser::KeepError(const char* szFormat, va_list pArguments)
 {
-    m_LastError = PrintToTextV(szFormat, arguments);
+    m_LastError = PrintToTextV(szFormat, pArguments);
     TwDebugPrint(m_LastError.find('\n') == std::string::npos ? "%s\n" : "%s", m_LastError.c_str());
 }
 
@@ -123,7 +124,7 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
     m_IncludeDirectory = folder;
     const std::string path = folder + szFile;
     const CTwFileData file(path.c_str());
-    if (path.size() > longestPath || !file) {
+    if (path.size() > LONGEST_PATH || !file) {
         SetError("%s   D2\n", folder.c_str());
         return SetError("ERROR: file %s can't be opened for parsing.\n", szFile);
     }
@@ -138,9 +139,9 @@ bool CParser::ParseStream(std::istream& stream, CTokenList& list)
     if (!stream)
         return SetError("ERROR: file can't be opened for parsing.");
     std::string text;
-    char block[16384];
-    while (stream.read(block, sizeof block), stream.gcount() > 0)
-        text.append(block, size_t(stream.gcount()));
+    char szBlock[16384];
+    while (stream.read(szBlock, sizeof szBlock), stream.gcount() > 0)
+        text.append(szBlock, size_t(stream.gcount()));
     ParseText(text, list);
     return true;
 }
@@ -152,12 +153,12 @@ void CParser::ParseText(std::string_view text, CTokenList& list)
     m_nFile = m_FileName.empty() ? 0 : -1;
     while (!text.empty()) {
         const auto isLineEnd = [](char c) { return c == '\n' || c == '\r'; };
-        const size_t length = std::find_if(text.begin(), text.begin() + std::min(text.size(), longestLine), isLineEnd) - text.begin();
+        const size_t nLength = std::find_if(text.begin(), text.begin() + std::min(text.size(), LONGEST_LINE), isLineEnd) - text.begin();
         ++m_nLine;
-        TokenizeLine(text.substr(0, length));
+        TokenizeLine(text.substr(0, nLength));
         if (m_bLineMarkers)
-            AddOperatorToken(CToken::lineEnd);
-        text.remove_prefix(length);
+            AddOperatorToken(CToken::LINE_END);
+        text.remove_prefix(nLength);
         if (text.starts_with("\r\n"))
             text.remove_prefix(2);
         else if (text.starts_with('\r') || text.starts_with('\n'))
@@ -170,68 +171,68 @@ void CParser::ParseText(std::string_view text, CTokenList& list)
 size_t CParser::MatchOperator(std::string_view text) const
 {
     const auto& operators = m_Operators[BYTE(text[0])];
-    size_t length = 0;
-    while (length < text.size() && std::find(operators.begin(), operators.end(), text.substr(0, length + 1)) != operators.end())
-        ++length;
-    return length;
+    size_t nLength = 0;
+    while (nLength < text.size() && std::find(operators.begin(), operators.end(), text.substr(0, nLength + 1)) != operators.end())
+        ++nLength;
+    return nLength;
 }
 
 /// Bytes of the character at the position.
-size_t CParser::GetCharBytes(std::string_view line, size_t position) const
+size_t CParser::GetCharBytes(std::string_view line, size_t nPosition) const
 {
-    const bool pair = BYTE(line[position]) >= 0x80 && position + 1 < line.size() && CharBytes(&line[position], m_nCodePage) == 2;
-    return pair ? 2 : 1;
+    const bool bPair = BYTE(line[nPosition]) >= 0x80 && nPosition + 1 < line.size() && CharBytes(&line[nPosition], m_nCodePage) == 2;
+    return bPair ? 2 : 1;
 }
 
 /// Place of the quote that ends the string whose text starts at the position; npos: the line ends before it.
-size_t CParser::FindStringEnd(std::string_view line, size_t position) const
+size_t CParser::FindStringEnd(std::string_view line, size_t nPosition) const
 {
-    for (bool afterBackslash = false; position < line.size(); position += GetCharBytes(line, position)) {
-        if (line[position] == '"' && !afterBackslash)
-            return position;
-        afterBackslash = line[position] == '\\';
+    for (bool bAfterBackslash = false; nPosition < line.size(); nPosition += GetCharBytes(line, nPosition)) {
+        if (line[nPosition] == '"' && !bAfterBackslash)
+            return nPosition;
+        bAfterBackslash = line[nPosition] == '\\';
     }
     return std::string_view::npos;
 }
 
 void CParser::TokenizeLine(std::string_view line)
 {
-    size_t start = 0;   // of the current word
-    size_t position = 0;
+    size_t nStart = 0;   // of the current word
+    size_t nPosition = 0;
     const auto endWord = [&] {
-        if (start < position)
-            AddWord(line.substr(start, position - start));
+        if (nStart < nPosition)
+            AddWord(line.substr(nStart, nPosition - nStart));
     };
 
-    while (position < line.size()) {
-        const char c = line[position];
+    while (nPosition < line.size()) {
+        const char c = line[nPosition];
         if (c == ' ' || c == '\t') {
             endWord();
-            start = ++position;
+            nStart = ++nPosition;
             continue;
         }
         if (c == '"' && !m_bInComment) {
             endWord();
-            const size_t end = FindStringEnd(line, position + 1);
-            if (end == std::string_view::npos)
+            const size_t nEnd = FindStringEnd(line, nPosition + 1);
+            if (nEnd == std::string_view::npos)
                 return;
             CToken token;
-            token.SetString(line.substr(position + 1, end - position - 1));
+            token.SetString(line.substr(nPosition + 1, nEnd - nPosition - 1));
             AddToken(std::move(token));
-            start = position = end + 1;
+            nStart = nPosition = nEnd + 1;
             continue;
         }
-        const size_t length = m_Operators[BYTE(c)].empty() ? 0 : MatchOperator(line.substr(position));
-        const bool beforeDigit = position + 1 < line.size() && IsDigit(line[position + 1]);
-        if (length == 0 || (length == 1 && (c == '.' || c == '-') && beforeDigit)) {
-            position += GetCharBytes(line, position);
+        const size_t nLength = m_Operators[BYTE(c)].empty() ? 0 : MatchOperator(line.substr(nPosition));
+        const bool bBeforeDigit = nPosition + 1 < line.size() && IsDigit(line[nPosition + 1]);
+        if (nLength == 0 || (nLength == 1 && (c == '.' || c == '-') && bBeforeDigit)) {
+            nPosition += GetCharBytes(line, nPosition);
             continue;
         }
-        const std::string_view match = line.substr(position, length);
+        const std::string_view match = line.substr(nPosition, nLength);
         endWord();
         if (match == "//") {
             if (m_bLineMarkers)
-                AddOperatorToken(CToken::lineEnd);
+                AddOperatorToken(CToken::LINE_END);
             return;
         }
         if (match == "/*" && m_bBlockComments)
@@ -239,7 +240,7 @@ void CParser::TokenizeLine(std::string_view line)
         AddOperatorToken(match);
         if (match == "*/")
             m_bInComment = false;
-        start = position += length;
+        nStart = nPosition += nLength;
     }
     endWord();
 }

@@ -64,12 +64,12 @@ private:
     void ParseText(std::string_view text, CTokenList& list);
     void TokenizeLine(std::string_view line);
     size_t MatchOperator(std::string_view text) const;
-    size_t GetCharBytes(std::string_view line, size_t position) const;
-    size_t FindStringEnd(std::string_view line, size_t position) const;
+    size_t GetCharBytes(std::string_view line, size_t nPosition) const;
+    size_t FindStringEnd(std::string_view line, size_t nPosition) const;
     void AddWord(std::string_view word);
     void AddOperatorToken(std::string_view text);
     void AddToken(CToken&& token);
-    void KeepError(const char* szFormat, va_list arguments);
+    void KeepError(const char* szFormat, va_list pArguments);
     bool SetError(const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
 
     /// The same, traced with the place of the token.

@@ -13,8 +13,8 @@ bool CParser::ParseScript(const char* szFolder, const char* szFile, const char* 
 }
 
 // A few files that include each other twice, or a few nested macros, make a text without end.
-constexpr int mostIncluded = 10000, mostTokens = 1000000;
-constexpr size_t deepestInclude = 32;
+constexpr int MOST_INCLUDED = 10000, MOST_TOKENS = 1000000;
+constexpr size_t DEEPEST_INCLUDE = 32;
 static thread_local int includedFiles = 0;   // of the script that this thread reads, each time that one is included
 
 bool CParser::ProcessHeaders(CTokenList& list)
@@ -23,25 +23,25 @@ bool CParser::ProcessHeaders(CTokenList& list)
         includedFiles = 0;
     const bool bLineMarkers = m_bLineMarkers;
     m_bLineMarkers = true;
-    bool inDirective = false;
-    bool armed = false;
-    bool done = true;
-    for (auto position = list.begin(); done && position != list.end();) {
+    bool bInDirective = false;
+    bool bArmed = false;
+    bool bDone = true;
+    for (auto position = list.begin(); bDone && position != list.end();) {
         if (position->IsOperator("#"))
-            inDirective = true;
+            bInDirective = true;
         else if (position->IsLineEnd())
-            inDirective = false;
+            bInDirective = false;
         else if (position->IsKeyword("include"))
-            armed = true;
-        if (!position->IsString() || !inDirective || !armed) {
+            bArmed = true;
+        if (!position->IsString() || !bInDirective || !bArmed) {
             ++position;
             continue;
         }
-        inDirective = armed = false;
-        done = IncludeFile(list, position);
+        bInDirective = bArmed = false;
+        bDone = IncludeFile(list, position);
     }
     m_bLineMarkers = bLineMarkers;
-    return done;
+    return bDone;
 }
 
 /// Puts the file's tokens in the place of the directive that ends with the string at position, which moves behind them.
@@ -50,17 +50,17 @@ bool CParser::IncludeFile(CTokenList& list, CTokenList::iterator& position)
     const std::string name = position->GetString();
     const auto sameName = [&](const std::string& other) { return _stricmp(other.c_str(), name.c_str()) == 0; };
     CTokenList included;
-    if (m_Including.size() >= deepestInclude || ++includedFiles > mostIncluded)
+    if (m_Including.size() >= DEEPEST_INCLUDE || ++includedFiles > MOST_INCLUDED)
         return SetError(*position, list, "Too many files are included with %s.\n", name.c_str());
-    const bool endless = std::any_of(m_Including.begin(), m_Including.end(), sameName);
-    if (endless || !ParseFile(std::string(m_IncludeDirectory).c_str(), name.c_str(), included))
+    const bool bEndless = std::any_of(m_Including.begin(), m_Including.end(), sameName);
+    if (bEndless || !ParseFile(std::string(m_IncludeDirectory).c_str(), name.c_str(), included))
         return SetError(*position, list, "Could not parse include file %s.\n", name.c_str());
     m_Including.push_back(name);
-    const bool processed = ProcessHeaders(included);
+    const bool bProcessed = ProcessHeaders(included);
     m_Including.pop_back();
-    if (!processed)
+    if (!bProcessed)
         return SetError(*position, list, "Was unable to process header files.\n");
-    if (list.GetCount() + included.GetCount() > mostTokens)
+    if (list.GetCount() + included.GetCount() > MOST_TOKENS)
         return SetError(*position, list, "The text is too long with %s.\n", name.c_str());
 
     std::vector<int> files;
@@ -122,8 +122,8 @@ private:
     template <class... Arguments>
     bool Fail(const char* szFormat, Arguments... arguments)
     {
-        const bool atEnd = m_Position == m_List.end() && m_List.GetCount() > 0;
-        return m_Parser.SetError(*(atEnd ? std::prev(m_Position) : m_Position), m_List, szFormat, arguments...);
+        const bool bAtEnd = m_Position == m_List.end() && m_List.GetCount() > 0;
+        return m_Parser.SetError(*(bAtEnd ? std::prev(m_Position) : m_Position), m_List, szFormat, arguments...);
     }
 
     bool Step()
@@ -247,26 +247,26 @@ private:
             ++m_Position;
         }
         ++m_Position;
-        unsigned value = 0;
+        unsigned nValue = 0;
         while (!Peek().IsOperator("}")) {
             if (!Peek().IsVariable())
                 return fail();
             const std::string name = Peek().GetVariable();
             ++m_Position;
-            const bool explicitValue = Peek().IsOperator("=");
-            if (explicitValue) {
+            const bool bExplicitValue = Peek().IsOperator("=");
+            if (bExplicitValue) {
                 ++m_Position;
                 if (!Peek().IsInteger())
                     return fail();
-                value = unsigned(Peek().GetInteger());
+                nValue = unsigned(Peek().GetInteger());
                 ++m_Position;
             }
             CToken constant;
-            constant.SetInteger(int(value++));
+            constant.SetInteger(int(nValue++));
             AddConstant(name, constant);
             if (Peek().IsOperator("}"))
                 break;
-            if (m_Position == m_List.end() || (!explicitValue && !Peek().IsOperator(",")))
+            if (m_Position == m_List.end() || (!bExplicitValue && !Peek().IsOperator(",")))
                 return fail();
             ++m_Position;   // behind a value, any token separates
         }
@@ -280,13 +280,13 @@ private:
     bool ReadGuid()
     {
         const auto first = m_Position++;
-        const auto skip = [this](const char* text, const char* szError) {
-            if (m_Position == m_List.end() || !m_Position->IsOperator(text))
+        const auto skip = [this](const char* szText, const char* szError) {
+            if (m_Position == m_List.end() || !m_Position->IsOperator(szText))
                 return Fail(szError);
             ++m_Position;
             return true;
         };
-        constexpr const char* missingComma = "Missing comma in GUID definition.\n";
+        constexpr const char* szMissingComma = "Missing comma in GUID definition.\n";
 
         Peek();   // a line end may follow the keyword
         if (!skip("(", "Missing opening paren in GUID definition.\n"))
@@ -296,13 +296,13 @@ private:
         const std::string name = m_Position->GetVariable();
         ++m_Position;
         unsigned values[11];
-        for (unsigned& value : values) {
-            const bool isFirst = &value == values;
-            if (!skip(",", missingComma))
+        for (unsigned& nValue : values) {
+            const bool bIsFirst = &nValue == values;
+            if (!skip(",", szMissingComma))
                 return false;
             if (m_Position == m_List.end() || !m_Position->IsInteger())
-                return Fail(isFirst ? "Error in first GUID value.\n" : "Error in GUID value.\n");
-            value = unsigned(m_Position->GetInteger());
+                return Fail(bIsFirst ? "Error in first GUID value.\n" : "Error in GUID value.\n");
+            nValue = unsigned(m_Position->GetInteger());
             ++m_Position;
         }
         if (!skip(")", "Missing ending paren in GUID definition.\n") || !skip(";", "Missing semicolon at end of GUID definition.\n"))
@@ -327,12 +327,12 @@ private:
                 return Fail("Macro %s leads back to itself\n", name.c_str());
         }
         m_nExpanded += int(macro.body.size()) + 1;
-        if (m_nExpanded > mostTokens)
+        if (m_nExpanded > MOST_TOKENS)
             return Fail("The text is too long with macro %s\n", name.c_str());
         const auto first = m_Position++;
         std::vector<CToken> arguments;
-        const auto skip = [this](const char* text, const char* szError) {
-            if (m_Position == m_List.end() || !m_Position->IsOperator(text))
+        const auto skip = [this](const char* szText, const char* szError) {
+            if (m_Position == m_List.end() || !m_Position->IsOperator(szText))
                 return Fail(szError);
             ++m_Position;
             return true;
@@ -340,12 +340,12 @@ private:
         if (!macro.parameters.empty() && !skip("(", "Unable to find opening paren in macro definition"))
             return false;
         while (arguments.size() < macro.parameters.size()) {
-            const bool last = arguments.size() + 1 == macro.parameters.size();
-            const char* szError = last ? "Unable to find closing paren in macro definition" : "Missing comma in macro definition";
+            const bool bLast = arguments.size() + 1 == macro.parameters.size();
+            const char* szError = bLast ? "Unable to find closing paren in macro definition" : "Missing comma in macro definition";
             if (m_Position == m_List.end())
                 return Fail(szError);
             arguments.push_back(*m_Position++);
-            if (!skip(last ? ")" : ",", szError))
+            if (!skip(bLast ? ")" : ",", szError))
                 return false;
         }
         Remove(first, m_Position);

@@ -9,10 +9,10 @@ namespace {
 
 std::string FormatGuid(const GUID& guid)
 {
-    char text[64];
-    snprintf(text, sizeof text, "{%.8x-%.4x-%.4x-%.2x%.2x-%.2x%.2x%.2x%.2x%.2x%.2x}", guid.Data1, guid.Data2, guid.Data3, guid.Data4[0],
+    char szText[64];
+    snprintf(szText, sizeof szText, "{%.8x-%.4x-%.4x-%.2x%.2x-%.2x%.2x%.2x%.2x%.2x%.2x}", guid.Data1, guid.Data2, guid.Data3, guid.Data4[0],
              guid.Data4[1], guid.Data4[2], guid.Data4[3], guid.Data4[4], guid.Data4[5], guid.Data4[6], guid.Data4[7]);
-    return text;
+    return szText;
 }
 
 /// One text for all tokens, valid until the next.
@@ -23,7 +23,7 @@ const char* Keep(std::string text)
     return kept.c_str();
 }
 
-bool HasText(int type) { return type >= CToken::KEYWORD && type <= CToken::STRING; }
+bool HasText(int nType) { return nType >= CToken::KEYWORD && nType <= CToken::STRING; }
 
 }
 
@@ -33,22 +33,22 @@ void CToken::SetText(Type type, std::string_view text)
     m_Text = text;
 }
 
-void CToken::SetInteger(int value)
+void CToken::SetInteger(int nValue)
 {
     m_Type = INTEGER;
-    m_Integer = value;
+    m_Integer = nValue;
 }
 
-void CToken::SetReal(float value)
+void CToken::SetReal(float fValue)
 {
     m_Type = REAL;
-    m_Real = value;
+    m_Real = fValue;
 }
 
-void CToken::SetBoolean(bool value)
+void CToken::SetBoolean(bool bValue)
 {
     m_Type = BOOLEAN;
-    m_Boolean = value;
+    m_Boolean = bValue;
 }
 
 void CToken::SetGuid(const GUID& value)
@@ -57,7 +57,10 @@ void CToken::SetGuid(const GUID& value)
     m_Text.assign(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
-const char* CToken::GetTextOf(Type type, const char* condition) const { return TwAssert(m_Type == type, condition) ? m_Text.c_str() : ""; }
+const char* CToken::GetTextOf(Type type, const char* szCondition) const
+{
+    return TwAssert(m_Type == type, szCondition) ? m_Text.c_str() : "";
+}
 
 int CToken::GetInteger() const { return TwAssert(m_Type == INTEGER, "m_Type == INTEGER") ? m_Integer : 0; }
 
@@ -75,7 +78,7 @@ GUID CToken::GetGuid() const
 
 const char* CToken::ToString() const
 {
-    char number[64];
+    char szNumber[64];
     switch (m_Type) {
     case KEYWORD:
         return Keep("Keyword: " + m_Text);
@@ -88,7 +91,7 @@ const char* CToken::ToString() const
     case INTEGER:
         return Keep("Integer: " + std::to_string(m_Integer));
     case REAL:
-        return Keep(std::string("Real: ") + _gcvt(m_Real, 10, number));
+        return Keep(std::string("Real: ") + _gcvt(m_Real, 10, szNumber));
     case BOOLEAN:
         return Keep(m_Boolean ? "Boolean: true" : "Boolean: false");
     case T_GUID:
@@ -131,23 +134,23 @@ bool CToken::Write(CTwDataStream& stream) const
 bool CToken::Read(CTwDataStream& stream)
 {
     Clear();
-    bool good = stream.ReadValue(m_Type);
+    bool bGood = stream.ReadValue(m_Type);
     if (HasText(m_Type)) {
-        int length = 0;
-        good = good && stream.ReadValue(length) && length >= 0 && DWORD(length) <= stream.GetLeft();
-        if (!good)
+        int nLength = 0;
+        bGood = bGood && stream.ReadValue(nLength) && nLength >= 0 && DWORD(nLength) <= stream.GetLeft();
+        if (!bGood)
             return false;
-        m_Text.resize(length);
-        stream.Read(m_Text.data(), length, 0);
+        m_Text.resize(nLength);
+        stream.Read(m_Text.data(), nLength, 0);
         m_Text.resize(strlen(m_Text.c_str()));
     } else if (m_Type == INTEGER) {
-        good = good && stream.ReadValue(m_Integer);
+        bGood = bGood && stream.ReadValue(m_Integer);
     } else if (m_Type == REAL) {
-        good = good && stream.ReadValue(m_Real);
+        bGood = bGood && stream.ReadValue(m_Real);
     } else if (m_Type == BOOLEAN) {
-        BYTE value = 0;
-        good = good && stream.ReadValue(value);
-        m_Boolean = value != 0;
+        BYTE nValue = 0;
+        bGood = bGood && stream.ReadValue(nValue);
+        m_Boolean = nValue != 0;
     }
-    return good && stream.ReadValue(m_Line) && stream.ReadValue(m_File);
+    return bGood && stream.ReadValue(m_Line) && stream.ReadValue(m_File);
 }

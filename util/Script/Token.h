@@ -28,12 +28,12 @@ public:
     void SetOperator(std::string_view text) { SetText(OPERATOR, text); }
     void SetVariable(std::string_view text) { SetText(VARIABLE, text); }
     void SetString(std::string_view text) { SetText(STRING, text); }
-    void SetInteger(int value);
-    void SetReal(float value);
-    void SetBoolean(bool value);
+    void SetInteger(int nValue);
+    void SetReal(float fValue);
+    void SetBoolean(bool bValue);
     void SetGuid(const GUID& value);
-    void SetLine(int line) { m_Line = line; }
-    void SetFile(int file) { m_File = file; }
+    void SetLine(int nLine) { m_Line = nLine; }
+    void SetFile(int nFile) { m_File = nFile; }
 
     // Asked of a token of another type, a getter reports it and returns an empty text, 0 or false.
     const char* GetKeyword() const { return GetTextOf(KEYWORD, "m_Type == KEYWORD"); }
@@ -55,7 +55,7 @@ public:
     bool IsInteger() const { return m_Type == INTEGER; }
     bool IsVariable() const { return m_Type == VARIABLE; }
     bool IsString() const { return m_Type == STRING; }
-    bool IsLineEnd() const { return IsOperator(lineEnd); }
+    bool IsLineEnd() const { return IsOperator(LINE_END); }
 
     /// "Integer: 5". Valid until the next call for any token.
     const char* ToString() const;
@@ -67,11 +67,11 @@ public:
     bool Write(CTwDataStream& stream) const;
     bool Read(CTwDataStream& stream);
 
-    static constexpr const char* lineEnd = "/n";   // text of the operator that marks a line's end
+    static constexpr const char* LINE_END = "/n";   // text of the operator that marks a line's end
 
 private:
     void SetText(Type type, std::string_view text);
-    const char* GetTextOf(Type type, const char* condition) const;
+    const char* GetTextOf(Type type, const char* szCondition) const;
 
     int m_Type = 0;
     int m_Line = 0;

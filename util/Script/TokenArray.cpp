@@ -11,31 +11,31 @@
 
 namespace {
 
-constexpr int stampTolerance = 5;
-constexpr int longestName = 256;   // with its zero byte
-constexpr DWORD smallestToken = 12;
+constexpr int STAMP_TOLERANCE = 5;
+constexpr int LONGEST_NAME = 256;   // with its zero byte
+constexpr DWORD SMALLEST_TOKEN = 12;
 
 bool ReadTokens(CTwDataStream& stream, std::vector<CToken>& tokens)
 {
-    int count = 0;
-    if (!stream.ReadValue(count) || count < 0 || DWORD(count) > stream.GetLeft() / smallestToken)
+    int nCount = 0;
+    if (!stream.ReadValue(nCount) || nCount < 0 || DWORD(nCount) > stream.GetLeft() / SMALLEST_TOKEN)
         return false;
-    tokens.resize(count);
+    tokens.resize(nCount);
     return std::all_of(tokens.begin(), tokens.end(), [&](CToken& token) { return token.Read(stream); });
 }
 
 bool ReadNames(CTwDataStream& stream, std::vector<std::string>& names)
 {
-    int count = 0;
-    if (!stream.ReadValue(count) || count < 0 || DWORD(count) > stream.GetLeft() / sizeof(int))
+    int nCount = 0;
+    if (!stream.ReadValue(nCount) || nCount < 0 || DWORD(nCount) > stream.GetLeft() / sizeof(int))
         return false;
-    for (int i = 0; i < count; ++i) {
-        int length = 0;
-        char name[longestName + 1] = {};
-        if (!stream.ReadValue(length) || length < 0 || length > longestName || DWORD(length) > stream.GetLeft())
+    for (int i = 0; i < nCount; ++i) {
+        int nLength = 0;
+        char szName[LONGEST_NAME + 1] = {};
+        if (!stream.ReadValue(nLength) || nLength < 0 || nLength > LONGEST_NAME || DWORD(nLength) > stream.GetLeft())
             return false;
-        stream.Read(name, length, 0);
-        names.push_back(name);
+        stream.Read(szName, nLength, 0);
+        names.push_back(szName);
     }
     return true;
 }
@@ -54,9 +54,9 @@ void CTokenArray::Build(const CTokenList& list)
     m_nCurIndex = 0;
 }
 
-bool CTokenArray::SaveBinary(const char* path, int stamp) const
+bool CTokenArray::SaveBinary(const char* szPath, int nStamp) const
 {
-    FileSave save(path);
+    FileSave save(szPath);
     CTwFileStream stream(save.GetPath(), 4);
     if (!stream.IsValid())
         return false;
@@ -65,36 +65,36 @@ bool CTokenArray::SaveBinary(const char* path, int stamp) const
         token.Write(stream);
     stream.WriteValue(GetFileCount());
     for (const std::string& name : m_FileNames) {
-        const int length = std::min(int(name.size()) + 1, longestName);
-        stream.WriteValue(length);
-        stream.Write(name.substr(0, length - 1).c_str(), length, 0);
+        const int nLength = std::min(int(name.size()) + 1, LONGEST_NAME);
+        stream.WriteValue(nLength);
+        stream.Write(name.substr(0, nLength - 1).c_str(), nLength, 0);
     }
-    stream.WriteValue(stamp);
+    stream.WriteValue(nStamp);
     stream.Close();
     if (!save.CommitCache())
         return false;
-    TwTrace("%s Binary Parser File Save...\n", path);
+    TwTrace("%s Binary Parser File Save...\n", szPath);
     return true;
 }
 
-bool CTokenArray::LoadBinary(const char* path, int expectedStamp)
+bool CTokenArray::LoadBinary(const char* szPath, int nExpectedStamp)
 {
     if (!TwAssert(m_nCurIndex == -1, "m_pToken == 0"))
         return false;
-    const CTwFileData file(path);
+    const CTwFileData file(szPath);
     if (!file)
         return false;
     CTwMemoryStream stream(file.GetData(), file.GetSize());
-    if (expectedStamp != -1) {
-        int stamp = 0;
-        stream.Seek(-int(sizeof stamp), 2);
-        if (!stream.ReadValue(stamp) || std::abs(int64_t(stamp) - expectedStamp) > stampTolerance)
+    if (nExpectedStamp != -1) {
+        int nStamp = 0;
+        stream.Seek(-int(sizeof nStamp), 2);
+        if (!stream.ReadValue(nStamp) || std::abs(int64_t(nStamp) - nExpectedStamp) > STAMP_TOLERANCE)
             return false;
         stream.Seek(0, 0);
     }
     CTokenArray loaded;
     if (!ReadTokens(stream, loaded.m_pToken) || !ReadNames(stream, loaded.m_FileNames)) {
-        TwDebugPrint("%s is damaged\n", path);
+        TwDebugPrint("%s is damaged\n", szPath);
         return false;
     }
     loaded.m_nCurIndex = 0;
@@ -128,10 +128,10 @@ std::string CTokenArray::GetTokenText() const
     return DescribeToken(GetToken(), GetFileName(GetToken().GetFile()));
 }
 
-const char* CTokenArray::GetFileName(int index) const { return index >= 0 && index < GetFileCount() ? m_FileNames[index].c_str() : ""; }
+const char* CTokenArray::GetFileName(int nIndex) const { return nIndex >= 0 && nIndex < GetFileCount() ? m_FileNames[nIndex].c_str() : ""; }
 
-int CTokenArray::FindFileName(const char* name) const
+int CTokenArray::FindFileName(const char* szName) const
 {
-    const auto found = std::find(m_FileNames.begin(), m_FileNames.end(), name);
+    const auto found = std::find(m_FileNames.begin(), m_FileNames.end(), szName);
     return found == m_FileNames.end() ? -1 : int(found - m_FileNames.begin());
 }

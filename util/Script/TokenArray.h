@@ -10,11 +10,11 @@ public:
     void Build(const CTokenList& list);   // only into an empty array
 
     /// The stamp is the text's write time, or 0.
-    bool SaveBinary(const char* path, int stamp) const;
+    bool SaveBinary(const char* szPath, int nStamp) const;
 
     /// Fails when the file is missing, damaged, or its stamp differs by more than 5 from the expected one; -1: any. Only into
     /// an empty array, which a failure leaves empty.
-    bool LoadBinary(const char* path, int expectedStamp);
+    bool LoadBinary(const char* szPath, int nExpectedStamp);
 
     bool IsEnd() const { return m_nCurIndex == GetCount(); }
     const CToken& Next();   // moves on and returns the token there, an empty one at the end
@@ -28,9 +28,9 @@ public:
     std::string GetTokenText() const;
 
     int GetCount() const { return int(m_pToken.size()); }
-    const char* GetFileName(int index) const;   // "" for an unknown index
+    const char* GetFileName(int nIndex) const;   // "" for an unknown index
     int GetFileCount() const { return int(m_FileNames.size()); }
-    int FindFileName(const char* name) const;   // -1: absent
+    int FindFileName(const char* szName) const;   // -1: absent
 
 private:
     int m_nCurIndex = -1;   // -1: nothing is loaded

@@ -12,15 +12,15 @@
 
 namespace {
 
-constexpr char tag[] = "PCSFILE";
-constexpr unsigned version = 1;
-constexpr size_t largestCount = 65535;   // of table entries, and of a text's bytes
-constexpr size_t smallTable = 255;       // up to here an index takes one byte
+constexpr char TAG[] = "PCSFILE";
+constexpr unsigned VERSION = 1;
+constexpr size_t LARGEST_COUNT = 65535;   // of table entries, and of a text's bytes
+constexpr size_t SMALL_TABLE = 255;       // up to here an index takes one byte
 
-void Put(std::string& out, unsigned value, int bytes)
+void Put(std::string& out, unsigned nValue, int nBytes)
 {
-    for (int i = 0; i < bytes; ++i)
-        out += char(value >> 8 * i);
+    for (int i = 0; i < nBytes; ++i)
+        out += char(nValue >> 8 * i);
 }
 
 void PutText(std::string& out, const std::string& text)
@@ -29,7 +29,7 @@ void PutText(std::string& out, const std::string& text)
     out += text;
 }
 
-int GetIndexBytes(const std::vector<std::string>& table) { return table.size() > smallTable ? 2 : 1; }
+int GetIndexBytes(const std::vector<std::string>& table) { return table.size() > SMALL_TABLE ? 2 : 1; }
 
 /// Takes values off the front of a file's bytes. After the end everything is 0 and IsGood is false.
 class Reader
@@ -40,23 +40,23 @@ public:
     bool IsGood() const { return m_bGood; }
     bool IsEnd() const { return m_Rest.empty(); }
 
-    std::string_view GetBytes(size_t count)
+    std::string_view GetBytes(size_t nCount)
     {
-        m_bGood = m_bGood && count <= m_Rest.size();
-        const std::string_view bytes = m_Rest.substr(0, m_bGood ? count : 0);
+        m_bGood = m_bGood && nCount <= m_Rest.size();
+        const std::string_view bytes = m_Rest.substr(0, m_bGood ? nCount : 0);
         m_Rest.remove_prefix(bytes.size());
         return bytes;
     }
 
-    unsigned Get(int bytes)
+    unsigned Get(int nBytes)
     {
-        unsigned value = 0;
-        int shift = 0;
-        for (const char byte : GetBytes(bytes)) {
-            value |= unsigned(BYTE(byte)) << shift;
-            shift += 8;
+        unsigned nValue = 0;
+        int nShift = 0;
+        for (const char nByte : GetBytes(nBytes)) {
+            nValue |= unsigned(BYTE(nByte)) << nShift;
+            nShift += 8;
         }
-        return value;
+        return nValue;
     }
 
     std::string_view GetText() { return GetBytes(Get(2)); }
@@ -77,29 +77,29 @@ private:
 
 bool ReadTable(Reader& reader, std::vector<std::string>& table)
 {
-    for (unsigned count = reader.Get(2); count > 0 && reader.IsGood(); --count)
+    for (unsigned nCount = reader.Get(2); nCount > 0 && reader.IsGood(); --nCount)
         table.emplace_back(reader.GetText());
     return reader.IsGood();
 }
 
 /// What stands behind a token's type. pTable: the texts of that type; null: it has none. false: damaged.
-bool ReadValue(Reader& reader, int type, const std::vector<std::string>* pTable, CToken& token)
+bool ReadValue(Reader& reader, int nType, const std::vector<std::string>* pTable, CToken& token)
 {
     if (pTable) {
-        const unsigned index = reader.Get(GetIndexBytes(*pTable));
-        if (!reader.IsGood() || index >= pTable->size())
+        const unsigned nIndex = reader.Get(GetIndexBytes(*pTable));
+        if (!reader.IsGood() || nIndex >= pTable->size())
             return false;
-        const std::string& text = (*pTable)[index];
-        type == CToken::KEYWORD ? token.SetKeyword(text) : type == CToken::OPERATOR ? token.SetOperator(text) : token.SetVariable(text);
-    } else if (type == CToken::STRING) {
+        const std::string& text = (*pTable)[nIndex];
+        nType == CToken::KEYWORD ? token.SetKeyword(text) : nType == CToken::OPERATOR ? token.SetOperator(text) : token.SetVariable(text);
+    } else if (nType == CToken::STRING) {
         token.SetString(reader.GetText());
-    } else if (type == CToken::INTEGER) {
+    } else if (nType == CToken::INTEGER) {
         token.SetInteger(int(reader.Get(4)));
-    } else if (type == CToken::REAL) {
+    } else if (nType == CToken::REAL) {
         token.SetReal(reader.GetValue<float>());
-    } else if (type == CToken::BOOLEAN) {
+    } else if (nType == CToken::BOOLEAN) {
         token.SetBoolean(reader.Get(1) != 0);
-    } else if (type == CToken::T_GUID) {
+    } else if (nType == CToken::T_GUID) {
         token.SetGuid(reader.GetValue<GUID>());
     } else {
         return false;
@@ -109,11 +109,11 @@ bool ReadValue(Reader& reader, int type, const std::vector<std::string>* pTable,
 
 }
 
-bool CTokenFile::SetError(const char* format, ...)
+bool CTokenFile::SetError(const char* szFormat, ...)
 {
     va_list arguments;
-    va_start(arguments, format);
-    m_LastError = PrintToTextV(format, arguments);
+    va_start(arguments, szFormat);
+    m_LastError = PrintToTextV(szFormat, arguments);
     va_end(arguments);
     TwDebugPrint("%s", m_LastError.c_str());
     return false;
@@ -121,10 +121,10 @@ bool CTokenFile::SetError(const char* format, ...)
 
 void CTokenFile::Clear() { *this = CTokenFile(); }
 
-CTokenFile::Table* CTokenFile::GetTable(int tokenType)
+CTokenFile::Table* CTokenFile::GetTable(int nTokenType)
 {
     Table* const tables[] = {&m_vecKeyword, &m_vecOperator, &m_vecVariable};
-    return tokenType >= CToken::KEYWORD && tokenType <= CToken::VARIABLE ? tables[tokenType - CToken::KEYWORD] : nullptr;
+    return nTokenType >= CToken::KEYWORD && nTokenType <= CToken::VARIABLE ? tables[nTokenType - CToken::KEYWORD] : nullptr;
 }
 
 int CTokenFile::FindText(const Table& table, const std::string& text) const
@@ -135,57 +135,57 @@ int CTokenFile::FindText(const Table& table, const std::string& text) const
     return found == table.end() ? -1 : int(found - table.begin());
 }
 
-bool CTokenFile::Save(const char* path, const CTokenList& list)
+bool CTokenFile::Save(const char* szPath, const CTokenList& list)
 {
     std::ostringstream stream;
     if (!Write(stream, list, false))
         return false;
     const std::string bytes = stream.str();
-    return SaveBinaryFile(path, bytes.data(), bytes.size()) || SetError("ERROR: file %s can't be opened for writing.\n", path);
+    return SaveBinaryFile(szPath, bytes.data(), bytes.size()) || SetError("ERROR: file %s can't be opened for writing.\n", szPath);
 }
 
 /// The type, then the value, for which a text of the tables has its index. false: too long.
 bool CTokenFile::PutToken(std::string& out, const CToken& token)
 {
     const auto putBytes = [&](const auto& value) { out.append(reinterpret_cast<const char*>(&value), sizeof value); };
-    const int type = token.GetType();
-    out += char(type);
-    if (const Table* table = GetTable(type)) {
-        Put(out, unsigned(FindText(*table, token.GetText())), GetIndexBytes(*table));
-    } else if (type == CToken::STRING) {
+    const int nType = token.GetType();
+    out += char(nType);
+    if (const Table* pTable = GetTable(nType)) {
+        Put(out, unsigned(FindText(*pTable, token.GetText())), GetIndexBytes(*pTable));
+    } else if (nType == CToken::STRING) {
         const std::string text = token.GetString();
-        if (text.size() > largestCount)
+        if (text.size() > LARGEST_COUNT)
             return false;
         PutText(out, text);
-    } else if (type == CToken::INTEGER) {
+    } else if (nType == CToken::INTEGER) {
         Put(out, unsigned(token.GetInteger()), 4);
-    } else if (type == CToken::REAL) {
+    } else if (nType == CToken::REAL) {
         putBytes(token.GetReal());
-    } else if (type == CToken::BOOLEAN) {
+    } else if (nType == CToken::BOOLEAN) {
         out += char(token.GetBoolean());
-    } else if (type == CToken::T_GUID) {
+    } else if (nType == CToken::T_GUID) {
         putBytes(token.GetGuid());
     }
     return true;
 }
 
-bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool caseSensitive)
+bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool bCaseSensitive)
 {
     Clear();
-    m_bCaseSensitive = caseSensitive;
+    m_bCaseSensitive = bCaseSensitive;
     for (const CToken& token : list) {
-        Table* table = GetTable(token.GetType());
-        if (table && FindText(*table, token.GetText()) < 0)
-            table->push_back(token.GetText());
+        Table* pTable = GetTable(token.GetType());
+        if (pTable && FindText(*pTable, token.GetText()) < 0)
+            pTable->push_back(token.GetText());
     }
 
-    std::string out = tag;
-    Put(out, version, 2);
+    std::string out = TAG;
+    Put(out, VERSION, 2);
     Put(out, 0, 2);
-    for (const int type : {CToken::KEYWORD, CToken::OPERATOR, CToken::VARIABLE}) {
-        const Table& table = *GetTable(type);
-        const auto isLong = [](const std::string& text) { return text.size() > largestCount; };
-        if (table.size() > largestCount || std::any_of(table.begin(), table.end(), isLong))
+    for (const int nType : {CToken::KEYWORD, CToken::OPERATOR, CToken::VARIABLE}) {
+        const Table& table = *GetTable(nType);
+        const auto isLong = [](const std::string& text) { return text.size() > LARGEST_COUNT; };
+        if (table.size() > LARGEST_COUNT || std::any_of(table.begin(), table.end(), isLong))
             return SetError("The script is too large for a pre-compiled file.\n");
         Put(out, unsigned(table.size()), 2);
         for (const std::string& text : table)
@@ -199,13 +199,13 @@ bool CTokenFile::Write(std::ostream& stream, const CTokenList& list, bool caseSe
     return bool(stream);
 }
 
-bool CTokenFile::Load(const char* path, CTokenList& list)
+bool CTokenFile::Load(const char* szPath, CTokenList& list)
 {
-    std::ifstream stream(ToLinuxPath(path), std::ios::binary);
+    std::ifstream stream(ToLinuxPath(szPath), std::ios::binary);
     if (stream)
         return Read(stream, list);
-    SetError("%s   D1\n", path);
-    return SetError("ERROR: file %s can't be opened for parsing.\n", path);
+    SetError("%s   D1\n", szPath);
+    return SetError("ERROR: file %s can't be opened for parsing.\n", szPath);
 }
 
 bool CTokenFile::Read(std::istream& stream, CTokenList& list)
@@ -215,11 +215,11 @@ bool CTokenFile::Read(std::istream& stream, CTokenList& list)
         return SetError("ERROR: file can't be opened for parsing.\n");
     const std::string bytes(std::istreambuf_iterator<char>(stream), {});
     Reader reader(bytes);
-    if (reader.GetBytes(strlen(tag)) != tag || bytes.size() < strlen(tag) + 4) {
+    if (reader.GetBytes(strlen(TAG)) != TAG || bytes.size() < strlen(TAG) + 4) {
         SetError("Header failed check");
         return SetError("Not a valid pre-compiled script file.");
     }
-    if (reader.Get(2) > version) {
+    if (reader.Get(2) > VERSION) {
         SetError("Incompatible file version");
         return SetError("Not a valid pre-compiled script file.");
     }
@@ -232,9 +232,9 @@ bool CTokenFile::Read(std::istream& stream, CTokenList& list)
     if (!ReadTable(reader, m_vecKeyword) || !ReadTable(reader, m_vecOperator) || !ReadTable(reader, m_vecVariable))
         return fail();
     while (!reader.IsEnd()) {
-        const int type = int(reader.Get(1));
+        const int nType = int(reader.Get(1));
         CToken token;
-        if (!ReadValue(reader, type, GetTable(type), token))
+        if (!ReadValue(reader, nType, GetTable(nType), token))
             return fail();
         list.Append(std::move(token));
     }

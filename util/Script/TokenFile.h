@@ -8,11 +8,11 @@
 class CTokenFile
 {
 public:
-    bool Save(const char* path, const CTokenList& list);   // texts that differ only in letter case become one
-    bool Write(std::ostream& stream, const CTokenList& list, bool caseSensitive);
+    bool Save(const char* szPath, const CTokenList& list);   // texts that differ only in letter case become one
+    bool Write(std::ostream& stream, const CTokenList& list, bool bCaseSensitive);
 
     /// Appends the tokens of the file. A damaged file leaves those before the damage.
-    bool Load(const char* path, CTokenList& list);
+    bool Load(const char* szPath, CTokenList& list);
     bool Read(std::istream& stream, CTokenList& list);
 
     void Clear();
@@ -21,8 +21,8 @@ public:
 private:
     using Table = std::vector<std::string>;
 
-    bool SetError(const char* format, ...) __attribute__((format(printf, 2, 3)));
-    Table* GetTable(int tokenType);
+    bool SetError(const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
+    Table* GetTable(int nTokenType);
     bool PutToken(std::string& out, const CToken& token);
     int FindText(const Table& table, const std::string& text) const;   // -1: absent
 

@@ -29,8 +29,8 @@ public:
     void Splice(iterator before, CTokenList& other) { m_Tokens.splice(before, other.m_Tokens); }
     void Clear();
 
-    int AddFileName(const std::string& name);   // index of the name, which is added only once
-    const char* GetFileName(int index) const;   // "" for an unknown index
+    int AddFileName(const std::string& name);    // index of the name, which is added only once
+    const char* GetFileName(int nIndex) const;   // "" for an unknown index
     int GetFileCount() const { return int(m_FileNames.size()); }
 
     /// "Integer: 5 at line 3 in file a.txt"
@@ -42,4 +42,4 @@ private:
 };
 
 /// The text of a token with its place, for messages.
-std::string DescribeToken(const CToken& token, const char* fileName);
+std::string DescribeToken(const CToken& token, const char* szFileName);

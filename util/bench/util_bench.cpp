@@ -8,10 +8,10 @@
 namespace {
 
 /// A script of about that many bytes, written like the game's own.
-std::string MakeScript(size_t bytes)
+std::string MakeScript(size_t nBytes)
 {
     std::string text;
-    for (int i = 0; text.size() < bytes; ++i) {
+    for (int i = 0; text.size() < nBytes; ++i) {
         const std::string n = std::to_string(i);
         text += "Unit_" + n + "\n{\n\tName = \"Soldier " + n + "\";\t// the name in the menus\n\tSpeed = " + n +
                 ".25;\n\tColor = ( 0xFF, " + n + ", -12 );\n\tVisible = true;\n}\n";
@@ -25,24 +25,24 @@ std::string MakeScript(size_t bytes)
 int main()
 {
     const std::string text = MakeScript(1 << 20);
-    double best = 0;
-    int count = -1;
-    for (int round = 0; round < 5; ++round) {
+    double fBest = 0;
+    int nCount = -1;
+    for (int nRound = 0; nRound < 5; ++nRound) {
         CParser parser;
         parser.Initialize(true);
         CTokenList list;
         std::istringstream stream(text);
-        LONGLONG start, end, frequency;
-        QueryPerformanceFrequency(&frequency);
-        QueryPerformanceCounter(&start);
-        const bool done = parser.ParseStream(stream, list);
-        QueryPerformanceCounter(&end);
-        if (!done || (count != -1 && count != list.GetCount())) {
+        LONGLONG nStart, nEnd, nFrequency;
+        QueryPerformanceFrequency(&nFrequency);
+        QueryPerformanceCounter(&nStart);
+        const bool bDone = parser.ParseStream(stream, list);
+        QueryPerformanceCounter(&nEnd);
+        if (!bDone || (nCount != -1 && nCount != list.GetCount())) {
             fprintf(stderr, "the rounds differ\n");
             return 1;
         }
-        count = list.GetCount();
-        best = std::max(best, double(text.size()) / 1e6 * double(frequency) / double(end - start));
+        nCount = list.GetCount();
+        fBest = std::max(fBest, double(text.size()) / 1e6 * double(nFrequency) / double(nEnd - nStart));
     }
-    printf("parse_speed %.1f MB/s (%d tokens)\n", best, count);
+    printf("parse_speed %.1f MB/s (%d tokens)\n", fBest, nCount);
 }

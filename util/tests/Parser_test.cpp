@@ -15,11 +15,11 @@ std::string Join(const CTokenList& list)
     return text;
 }
 
-std::string Tokenize(const std::string& text, int codePage = CP_KOREAN)
+std::string Tokenize(const std::string& text, int nCodePage = CP_KOREAN)
 {
     CParser parser;
     parser.Initialize(true);
-    parser.SetCodePage(codePage);
+    parser.SetCodePage(nCodePage);
     CTokenList list;
     std::istringstream stream(text);
     EXPECT_TRUE(parser.ParseStream(stream, list));
@@ -39,10 +39,10 @@ protected:
         m_List.Clear();
         m_Parser.ClearMacros();
         testing::internal::CaptureStderr();
-        const bool done =
+        const bool bDone =
             m_Parser.ParseFile(Drive("").c_str(), "main.txt", m_List) && m_Parser.ProcessHeaders(m_List) && m_Parser.ProcessMacros(m_List);
         m_Traces = testing::internal::GetCapturedStderr();
-        return done ? Join(m_List) : "?" + std::string(m_Parser.GetLastError());
+        return bDone ? Join(m_List) : "?" + std::string(m_Parser.GetLastError());
     }
 
     CParser m_Parser;
@@ -160,7 +160,7 @@ TEST_F(Scripts, SurviveAnyDamage)
                              "DEFINE_GUID(I, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11);\nA Y \"text\" /* c */ I 1.5e-3\n";
     const std::string spice = "#\\\n\"(){},;=/*AFXYZ 1.-\0";
     std::mt19937 random(1);
-    for (int round = 0; round < 500; ++round) {
+    for (int nRound = 0; nRound < 500; ++nRound) {
         std::string text = good;
         for (int i = 0; i < 3; ++i)
             text[random() % text.size()] = spice[random() % spice.size()];

@@ -23,15 +23,15 @@ protected:
 
     /// Loads the file cut at every length and with random bytes changed. Loading must fail or give something usable.
     template <class Load>
-    void Damage(const std::string& name, size_t step, Load load)
+    void Damage(const std::string& name, size_t nStep, Load load)
     {
         const std::string good = Read(name);
-        for (size_t size = 0; size < good.size(); size += step) {
-            Write(name, good.substr(0, size));
+        for (size_t nSize = 0; nSize < good.size(); nSize += nStep) {
+            Write(name, good.substr(0, nSize));
             load();
         }
         std::mt19937 random(1);
-        for (int round = 0; round < 1000; ++round) {
+        for (int nRound = 0; nRound < 1000; ++nRound) {
             std::string damaged = good;
             for (int i = 0; i < 4; ++i)
                 damaged[random() % damaged.size()] = char(random());
@@ -88,9 +88,9 @@ TEST_F(Tables, DamagedOnesAreRefused)
     Damage("a.sox", 97, [&] {
         CTwFileStream stream(Drive("a.sox").c_str(), 1);
         table.Load(stream);
-        for (int key = 0; key < 5; ++key) {
-            const SOX_CELL* cell = table.FindCell(key, "name");
-            EXPECT_LE(cell ? strlen(cell->GetText()) : 0, 4095u);
+        for (int nKey = 0; nKey < 5; ++nKey) {
+            const SOX_CELL* pCell = table.FindCell(nKey, "name");
+            EXPECT_LE(pCell ? strlen(pCell->GetText()) : 0, 4095u);
         }
     });
     table = MakeUnits();
@@ -108,23 +108,23 @@ TEST_F(Tables, UnitInfoFindsTheNearestAnimation)
     ASSERT_TRUE(data.Save(Drive("a.info").c_str()));
     EXPECT_EQ(std::filesystem::file_size(Linux("a.info")), 524u + 4 * 86 + 4 + 194 + 2 * 64);
 
-    ASData* loaded = AcquireUnitInfo(Drive("a.info").c_str());
-    ASSERT_TRUE(loaded);
-    EXPECT_EQ(loaded->FindAni(5, 3, 256), 1);   // index 0 comes before the attribute
-    EXPECT_EQ(loaded->FindAni(5, 3, 0), 0);
-    EXPECT_EQ(loaded->FindAni(6, 9, 512), 2);
-    EXPECT_EQ(loaded->FindAni(7, 0, 0), -1);
-    EXPECT_EQ(loaded->GetAniCount(256, 5), 1);
-    EXPECT_EQ(loaded->GetAniBlendFrame(1), 11);
-    EXPECT_EQ(loaded->GetNextAni(99), 0);
-    EXPECT_EQ(loaded->m_PartLists[0].partNames[1], "cap.skin");
+    ASData* pLoaded = AcquireUnitInfo(Drive("a.info").c_str());
+    ASSERT_TRUE(pLoaded);
+    EXPECT_EQ(pLoaded->FindAni(5, 3, 256), 1);   // index 0 comes before the attribute
+    EXPECT_EQ(pLoaded->FindAni(5, 3, 0), 0);
+    EXPECT_EQ(pLoaded->FindAni(6, 9, 512), 2);
+    EXPECT_EQ(pLoaded->FindAni(7, 0, 0), -1);
+    EXPECT_EQ(pLoaded->GetAniCount(256, 5), 1);
+    EXPECT_EQ(pLoaded->GetAniBlendFrame(1), 11);
+    EXPECT_EQ(pLoaded->GetNextAni(99), 0);
+    EXPECT_EQ(pLoaded->m_PartLists[0].partNames[1], "cap.skin");
 
     std::string upper = Drive("a.info");
     _strupr(upper.data());
-    EXPECT_EQ(AcquireUnitInfo(upper.c_str()), loaded);
-    ReleaseUnitInfo(loaded);
-    EXPECT_EQ(loaded->GetAniType(0), 5);   // one user is left
-    ReleaseUnitInfo(loaded);
+    EXPECT_EQ(AcquireUnitInfo(upper.c_str()), pLoaded);
+    ReleaseUnitInfo(pLoaded);
+    EXPECT_EQ(pLoaded->GetAniType(0), 5);   // one user is left
+    ReleaseUnitInfo(pLoaded);
 
     EXPECT_EQ(AcquireUnitInfo(Drive("none").c_str()), nullptr);
     Damage("a.info", 13, [&] { data.Load(Drive("a.info").c_str()); });

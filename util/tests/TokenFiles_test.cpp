@@ -38,13 +38,13 @@ protected:
     TokenFiles() { testing::internal::CaptureStderr(); }
     ~TokenFiles() override { testing::internal::GetCapturedStderr(); }
 
-    void Save(const CTokenList& list, int stamp) const
+    void Save(const CTokenList& list, int nStamp) const
     {
         CTokenArray array;
         array.Build(list);
-        EXPECT_TRUE(array.SaveBinary(Drive("a.bin").c_str(), stamp));
+        EXPECT_TRUE(array.SaveBinary(Drive("a.bin").c_str(), nStamp));
     }
-    bool Load(CTokenArray& array, int stamp = -1) const { return array.LoadBinary(Drive("a.bin").c_str(), stamp); }
+    bool Load(CTokenArray& array, int nStamp = -1) const { return array.LoadBinary(Drive("a.bin").c_str(), nStamp); }
 };
 
 }
@@ -87,9 +87,9 @@ TEST_F(TokenFiles, GiveTheirTokensBack)
     EXPECT_TRUE(array.IsEnd());
     EXPECT_EQ(array.FindFileName("b.txt"), -1);
 
-    for (const auto& [stamp, good] : {std::pair(94, false), {95, true}, {105, true}, {106, false}, {-1, true}}) {
+    for (const auto& [nStamp, bGood] : {std::pair(94, false), {95, true}, {105, true}, {106, false}, {-1, true}}) {
         CTokenArray other;
-        EXPECT_EQ(Load(other, stamp), good) << stamp;
+        EXPECT_EQ(Load(other, nStamp), bGood) << nStamp;
     }
 }
 
@@ -97,14 +97,14 @@ TEST_F(TokenFiles, AreRefusedWhenDamaged)
 {
     Save(MakeList(), 0);
     const std::string good = Read("a.bin");
-    for (size_t size = 0; size < good.size() - 4; ++size) {   // the stamp is not needed to read the tokens
-        Write("a.bin", good.substr(0, size));
+    for (size_t nSize = 0; nSize < good.size() - 4; ++nSize) {   // the stamp is not needed to read the tokens
+        Write("a.bin", good.substr(0, nSize));
         CTokenArray array;
-        EXPECT_FALSE(Load(array)) << size;
+        EXPECT_FALSE(Load(array)) << nSize;
         EXPECT_EQ(array.GetCount(), 0);
     }
     std::mt19937 random(1);
-    for (int round = 0; round < 2000; ++round) {
+    for (int nRound = 0; nRound < 2000; ++nRound) {
         std::string damaged = good;
         damaged[random() % damaged.size()] = char(random());
         Write("a.bin", damaged);
@@ -176,7 +176,7 @@ TEST_F(TokenFiles, CompactFormIsRefusedWhenDamaged)
     EXPECT_FALSE(read(good.substr(0, good.size() - 1)));
     EXPECT_FALSE(read(good + "\x63"));
     std::mt19937 random(1);
-    for (int round = 0; round < 2000; ++round) {
+    for (int nRound = 0; nRound < 2000; ++nRound) {
         std::string damaged = good;
         damaged[random() % damaged.size()] = char(random());
         read(damaged);

@@ -29,10 +29,10 @@ CQmParamVariable Vector(float x, float y, float z)
     return value;
 }
 
-CQmParamVariable Text(const char* text)
+CQmParamVariable Text(const char* szText)
 {
     CQmParamVariable value;
-    value.SetString(text);
+    value.SetString(szText);
     return value;
 }
 
@@ -98,40 +98,40 @@ TEST(ParamVariable, ComparesWhatMeets)
         EXPECT_TRUE(range < Int(20));
         EXPECT_FALSE(range < Int(-10));
     }
-    const DWORD seed = GetRandomSeed();
+    const DWORD nSeed = GetRandomSeed();
     EXPECT_TRUE(range != Int(99));
-    EXPECT_NE(GetRandomSeed(), seed);
+    EXPECT_NE(GetRandomSeed(), nSeed);
 }
 
 TEST(RandomNumbers, FollowTheSeed)
 {
     SetRandomSeed(1000);
-    const DWORD next = 1000u * 134775813u + 1;
-    EXPECT_EQ(RandomInt(100), next % 100);
+    const DWORD nNext = 1000u * 134775813u + 1;
+    EXPECT_EQ(RandomInt(100), nNext % 100);
     EXPECT_EQ(RandomInt(0), 0u);
-    EXPECT_EQ(GetRandomSeed(), next);
+    EXPECT_EQ(GetRandomSeed(), nNext);
     EXPECT_EQ(RandomRange(4, 4), 4);
-    EXPECT_NE(GetRandomSeed(), next);
-    bool low = false, high = false;
+    EXPECT_NE(GetRandomSeed(), nNext);
+    bool bLow = false, bHigh = false;
     for (int i = 0; i < 1000; ++i) {
         const int n = RandomRange(7, 3);
         EXPECT_TRUE(n >= 3 && n <= 7);
-        low |= n == 3;
-        high |= n == 7;
+        bLow |= n == 3;
+        bHigh |= n == 7;
         const float f = RandomFloat(1, 0);
         EXPECT_TRUE(f >= 0 && f < 1);
     }
-    EXPECT_TRUE(low && high);
+    EXPECT_TRUE(bLow && bHigh);
 }
 
 TEST(Utility, CutsExtensions)
 {
-    char text[] = "a.b.txt";
-    StripExtension(text);
-    EXPECT_STREQ(text, "a.b");
-    char plain[] = "file";
-    StripExtension(plain);
-    EXPECT_STREQ(plain, "file");
+    char szText[] = "a.b.txt";
+    StripExtension(szText);
+    EXPECT_STREQ(szText, "a.b");
+    char szPlain[] = "file";
+    StripExtension(szPlain);
+    EXPECT_STREQ(szPlain, "file");
 }
 
 TEST(Utility, ProfilerReportsTheLongestCallFirst)
@@ -144,28 +144,28 @@ TEST(Utility, ProfilerReportsTheLongestCallFirst)
     }
     const std::string report = testing::internal::GetCapturedStderr();
     EXPECT_TRUE(report.starts_with("\n\n-----  Profiling Result Start -----\n\n"));
-    const size_t first = report.find("long                              1,          4.0000,");
-    EXPECT_NE(first, std::string::npos) << report;
-    EXPECT_LT(first, report.find("short                             2,          2.0000,          1.0000,          1.5000 \n"));
+    const size_t nFirst = report.find("long                              1,          4.0000,");
+    EXPECT_NE(nFirst, std::string::npos) << report;
+    EXPECT_LT(nFirst, report.find("short                             2,          2.0000,          1.0000,          1.5000 \n"));
 }
 
 TEST(FrameTimer, PacesAndDropsFrames)
 {
     CQmFrameTimer timer(75);   // runs at 60
     EXPECT_FALSE(timer.IsLate());
-    const DWORD start = GetTickCount();
+    const DWORD nStart = GetTickCount();
     timer.Start();
-    int drawn = 0;
-    for (int frame = 0; frame < 12; ++frame) {
+    int nDrawn = 0;
+    for (int nFrame = 0; nFrame < 12; ++nFrame) {
         if (timer.IsLate())
             continue;
-        ++drawn;
-        if (frame == 3)
+        ++nDrawn;
+        if (nFrame == 3)
             Sleep(50);   // three frames long
         timer.WaitForNextFrame();
     }
-    EXPECT_LT(drawn, 12);
-    EXPECT_GE(GetTickCount() - start, 199u);
+    EXPECT_LT(nDrawn, 12);
+    EXPECT_GE(GetTickCount() - nStart, 199u);
 }
 
 TEST(FrameTimer, GivesUpCatchingUpAfterHalfASecond)
@@ -173,8 +173,8 @@ TEST(FrameTimer, GivesUpCatchingUpAfterHalfASecond)
     CQmFrameTimer timer(60);
     timer.Start();
     Sleep(1000);
-    int late = 0;
+    int nLate = 0;
     while (timer.IsLate())
-        ++late;
-    EXPECT_EQ(late, 30);
+        ++nLate;
+    EXPECT_EQ(nLate, 30);
 }

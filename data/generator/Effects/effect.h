@@ -19,7 +19,7 @@ struct Element
     TwFXMeshData Mesh;
 
     void Read(Script& script);
-    void Save(CTwDataStream* stream) const;
+    void Save(CTwDataStream* pStream) const;
 };
 
 struct Effect

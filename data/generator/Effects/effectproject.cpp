@@ -9,10 +9,10 @@ namespace {
 class Writer
 {
 public:
-    void Put(const void* data, size_t size)
+    void Put(const void* pData, size_t nSize)
     {
-        const BYTE* bytes = static_cast<const BYTE*>(data);
-        Bytes.insert(Bytes.end(), bytes, bytes + size);
+        const BYTE* szBytes = static_cast<const BYTE*>(pData);
+        Bytes.insert(Bytes.end(), szBytes, szBytes + nSize);
     }
     template <class Number>
     void Put(Number number)
@@ -65,25 +65,25 @@ void PutViews(Writer& out)
 
 std::string GetSource(const Element& element) { return element.nType == FX_ELEMENT_POINT_LIGHT ? "Point Light" : element.Name; }
 
-void PutElement(Writer& out, const Element& element, int row)
+void PutElement(Writer& out, const Element& element, int nRow)
 {
     out.Put(element.nType);
-    out.Put(GetSource(element) + " " + std::to_string(row));
+    out.Put(GetSource(element) + " " + std::to_string(nRow));
     out.Put(GetSource(element));
-    for (const int number : {element.nStart, element.nEnd, row, 0})
-        out.Put(number);
+    for (const int nNumber : {element.nStart, element.nEnd, nRow, 0})
+        out.Put(nNumber);
     for (const CTwFXTable& table : element.Tables)
         out.Put(table);
     if (element.nType == FX_ELEMENT_POINT_LIGHT) {
         out.Put(element.nRange);
     } else if (element.nType == FX_ELEMENT_PARTICLE) {
-        for (const int flag : {int(element.bTrail), int(element.bLoop), 1})
-            out.Put(flag);
+        for (const int nFlag : {int(element.bTrail), int(element.bLoop), 1})
+            out.Put(nFlag);
     } else {
         const TwFXMeshData& mesh = element.Mesh;
-        for (const int number :
+        for (const int nNumber :
              {mesh.nReserved, mesh.nFacingMode, mesh.nFacingAxis, mesh.nBlendOp, mesh.nSrcBlend, mesh.nDestBlend, mesh.nDepth})
-            out.Put(number);
+            out.Put(nNumber);
         for (const CTwFXTable& table : mesh.AxisScale)
             out.Put(table);
         for (const TwFXCustomParameter& custom : mesh.Custom) {
@@ -112,16 +112,16 @@ std::vector<BYTE> GetProject(std::span<const Effect> effects)
     for (const Effect& effect : effects)
         for (const auto& element : effect.Elements)
             if (std::none_of(sources.begin(), sources.end(),
-                             [&](const Element* other) { return GetSource(*other) == GetSource(*element); }))
+                             [&](const Element* pOther) { return GetSource(*pOther) == GetSource(*element); }))
                 sources.push_back(element.get());
     out.Put(int(sources.size()));
-    for (const Element* source : sources) {
-        out.Put(source->nType);
-        out.Put(source->Name);
-        out.Put(GetSource(*source));
-        out.Put("MPL"[source->nType]);
+    for (const Element* pSource : sources) {
+        out.Put(pSource->nType);
+        out.Put(pSource->Name);
+        out.Put(GetSource(*pSource));
+        out.Put("MPL"[pSource->nType]);
         out.Put(0x00FFFFFF);
-        out.Put(source->nType == FX_ELEMENT_PARTICLE ? 0x00306090 : 0x00705030);
+        out.Put(pSource->nType == FX_ELEMENT_PARTICLE ? 0x00306090 : 0x00705030);
     }
 
     out.Put(int(effects.size()));

@@ -12,14 +12,14 @@ namespace {
 constexpr int BLEND_ADD = 0, FACTOR_ONE = 1, FACTOR_ALPHA = 4, FACTOR_REST = 5;   // Direct3D codes - 1
 
 /// Reads the keys behind a word; the type tells how many numbers each has.
-void ReadTable(Script& script, int type, CTwFXTable& table)
+void ReadTable(Script& script, int nType, CTwFXTable& table)
 {
     table.Clear();
     while (script.IsNumber()) {
-        const float time = script.GetNumber(), first = script.GetNumber();
-        const bool many = CTwFXTableValue(type, 0, 0).GetSize() > int(sizeof(float));
-        const float second = many ? script.GetNumber() : 0, third = many ? script.GetNumber() : 0;
-        table.AddKey(std::make_unique<CTwFXTableValue>(type, time, first, second, third));
+        const float fTime = script.GetNumber(), fFirst = script.GetNumber();
+        const bool bMany = CTwFXTableValue(nType, 0, 0).GetSize() > int(sizeof(float));
+        const float fSecond = bMany ? script.GetNumber() : 0, fThird = bMany ? script.GetNumber() : 0;
+        table.AddKey(std::make_unique<CTwFXTableValue>(nType, fTime, fFirst, fSecond, fThird));
     }
 }
 
@@ -30,10 +30,10 @@ void AddWhite(CTwFXTable& table)
         table.AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_COLOR, 0.0f, 1.0f, 1.0f, 1.0f));
 }
 
-void SaveText(CTwDataStream* stream, const std::string& text)
+void SaveText(CTwDataStream* pStream, const std::string& text)
 {
-    stream->WriteValue(int(text.size()));
-    stream->Write(text.data(), DWORD(text.size()), 0);
+    pStream->WriteValue(int(text.size()));
+    pStream->Write(text.data(), DWORD(text.size()), 0);
 }
 
 /// What differs from the defaults.
@@ -96,11 +96,11 @@ void MakeParticles(Script& script, Output& output)
         textures.push_back(script.GetText());
         ReadEmitter(script, *emitters.emplace_back(std::make_unique<TwParticleEmitterRecord>()));
     }
-    output.Put("data/" + name + ".tpf", [&](CTwDataStream* stream) {
-        TwParticleFile::SaveHeader(stream, int(emitters.size()));
+    output.Put("data/" + name + ".tpf", [&](CTwDataStream* pStream) {
+        TwParticleFile::SaveHeader(pStream, int(emitters.size()));
         for (size_t i = 0; i < emitters.size(); i++) {
-            TwParticleFile::SaveTextureName(stream, textures[i]);
-            emitters[i]->Save(stream);
+            TwParticleFile::SaveTextureName(pStream, textures[i]);
+            emitters[i]->Save(pStream);
         }
         return true;
     });
@@ -115,13 +115,13 @@ void Element::Read(Script& script)
     nStart = script.GetInt();
     nEnd = script.GetInt();
     const char* const words[] = {"color", "alpha", "size", "place", "turn"};
-    int driven = 0;
+    int nDriven = 0;
     for (;;) {
-        int table = 0;
-        while (table < FX_TABLE_COUNT && !script.Accept(words[table]))
-            table++;
-        if (table < FX_TABLE_COUNT) {
-            ReadTable(script, table, Tables[table]);
+        int nTable = 0;
+        while (nTable < FX_TABLE_COUNT && !script.Accept(words[nTable]))
+            nTable++;
+        if (nTable < FX_TABLE_COUNT) {
+            ReadTable(script, nTable, Tables[nTable]);
         } else if (script.Accept("range")) {
             nRange = script.GetInt();
         } else if (script.Accept("loop")) {
@@ -132,7 +132,7 @@ void Element::Read(Script& script)
             Mesh.nDestBlend = FACTOR_ONE + 1;
         } else if (script.Accept("drive")) {
             // The place of a parameter of the first sub-mesh, and its course from 0 to 1.
-            TwFXCustomParameter& custom = Mesh.Custom[driven++];
+            TwFXCustomParameter& custom = Mesh.Custom[nDriven++];
             custom.nTarget = script.GetInt();
             custom.nKind = 1;
             ReadTable(script, FX_VALUE_POSITION, custom.Table);
@@ -143,32 +143,32 @@ void Element::Read(Script& script)
     AddWhite(Tables[FX_TABLE_COLOR]);
 }
 
-void Element::Save(CTwDataStream* stream) const
+void Element::Save(CTwDataStream* pStream) const
 {
-    stream->WriteValue(nType);
-    SaveText(stream, Name);
-    stream->WriteValue(nStart);
-    stream->WriteValue(nEnd);
-    stream->WriteValue(0);   // straight ways
+    pStream->WriteValue(nType);
+    SaveText(pStream, Name);
+    pStream->WriteValue(nStart);
+    pStream->WriteValue(nEnd);
+    pStream->WriteValue(0);   // straight ways
     for (const CTwFXTable& table : Tables)
-        table.Save(stream);
+        table.Save(pStream);
     if (nType == FX_ELEMENT_POINT_LIGHT) {
-        stream->WriteValue(nRange);
+        pStream->WriteValue(nRange);
     } else if (nType == FX_ELEMENT_PARTICLE) {
-        for (const int flag : {int(bTrail), int(bLoop), 1})
-            stream->WriteValue(flag);
+        for (const int nFlag : {int(bTrail), int(bLoop), 1})
+            pStream->WriteValue(nFlag);
     } else {
-        for (const int value :
+        for (const int nValue :
              {Mesh.nReserved, Mesh.nFacingMode, Mesh.nFacingAxis, Mesh.nBlendOp, Mesh.nSrcBlend, Mesh.nDestBlend, Mesh.nDepth})
-            stream->WriteValue(value);
+            pStream->WriteValue(nValue);
         for (const CTwFXTable& table : Mesh.AxisScale)
-            table.Save(stream);
+            table.Save(pStream);
         for (const TwFXCustomParameter& custom : Mesh.Custom) {
-            stream->WriteValue(custom.nTarget);
+            pStream->WriteValue(custom.nTarget);
             if (custom.nTarget == -1)
                 continue;
-            stream->WriteValue(custom.nKind);
-            custom.Table.Save(stream);
+            pStream->WriteValue(custom.nKind);
+            custom.Table.Save(pStream);
         }
     }
 }
@@ -180,29 +180,29 @@ Effect ReadEffect(Script& script)
     Effect effect{script.GetText(), script.GetInt(), {}};
     for (;;) {
         const char* const words[] = {"mesh", "emit", "light"};
-        int type = 0;
-        while (type < 3 && !script.Accept(words[type]))
-            type++;
-        if (type == 3)
+        int nType = 0;
+        while (nType < 3 && !script.Accept(words[nType]))
+            nType++;
+        if (nType == 3)
             return effect;
         effect.Elements.push_back(std::make_unique<Element>());
-        effect.Elements.back()->nType = type;
+        effect.Elements.back()->nType = nType;
         effect.Elements.back()->Read(script);
     }
 }
 
-bool SaveEffect(CTwDataStream* stream, const Effect& effect)
+bool SaveEffect(CTwDataStream* pStream, const Effect& effect)
 {
     struct
     {
         char szText[24] = "Tarnwell FX Export File";
         float fVersion = 1.8f;
     } header;
-    stream->Write(&header, sizeof header, 0);
-    stream->WriteValue(effect.nFrames);
-    stream->WriteValue(int(effect.Elements.size()));
+    pStream->Write(&header, sizeof header, 0);
+    pStream->WriteValue(effect.nFrames);
+    pStream->WriteValue(int(effect.Elements.size()));
     for (const auto& element : effect.Elements)
-        element->Save(stream);
+        element->Save(pStream);
     return true;
 }
 
@@ -223,13 +223,13 @@ void MakeEffects(const std::filesystem::path& source, Output& output)
                 script.Fail("particles or effect is missing");
         }
         for (const Effect& effect : effects) {
-            output.Put("data/" + effect.Name + ".tfx", [&](CTwDataStream* stream) { return SaveEffect(stream, effect); });
+            output.Put("data/" + effect.Name + ".tfx", [&](CTwDataStream* pStream) { return SaveEffect(pStream, effect); });
             output.Put("data/" + effect.Name + ".fxw", GetProject({&effect, 1}));   // a project makes one effect file
         }
         output.Put("data/" + project + ".fxw", GetProject(effects));
     }
 }
 
-const Maker Effects("effects", MakeEffects);
+const Maker EFFECTS("effects", MakeEffects);
 
 }

@@ -10,29 +10,29 @@ namespace {
 
 constexpr int COLUMNS = 4, ROWS = 6;
 
-std::string GetName(int row, int column) { return "Cape" + std::to_string(row) + std::to_string(column); }
+std::string GetName(int nRow, int nColumn) { return "Cape" + std::to_string(nRow) + std::to_string(nColumn); }
 
 /// Falls from the shoulders, a little wider and farther from the body below.
-D3DXVECTOR3 GetPlace(float row, float column)
+D3DXVECTOR3 GetPlace(float fRow, float fColumn)
 {
-    const float across = column / (COLUMNS - 1) * 2 - 1;
-    return {across * (19 + 2.4f * row), 145 - 19 * row, -19 - 2.2f * row + 3 * across * across};
+    const float fAcross = fColumn / (COLUMNS - 1) * 2 - 1;
+    return {fAcross * (19 + 2.4f * fRow), 145 - 19 * fRow, -19 - 2.2f * fRow + 3 * fAcross * fAcross};
 }
 
 TwMeshFile MakeMesh()
 {
     TwMeshFile file;
-    for (int level = 0; level < 2; level++) {
+    for (int nLevel = 0; nLevel < 2; nLevel++) {
         Mesh mesh;
-        for (int row = 0; row < ROWS; row++)
-            for (int column = 0; column < COLUMNS; column++) {
-                const float u = float(column) / (COLUMNS - 1), v = float(row) / (ROWS - 1);
-                mesh.Vertices.push_back({GetPlace(float(row), float(column)), {0, 0, -1}, {1 - u, v}, {GetName(row, column), "", 1}});
+        for (int nRow = 0; nRow < ROWS; nRow++)
+            for (int nColumn = 0; nColumn < COLUMNS; nColumn++) {
+                const float u = float(nColumn) / (COLUMNS - 1), v = float(nRow) / (ROWS - 1);
+                mesh.Vertices.push_back({GetPlace(float(nRow), float(nColumn)), {0, 0, -1}, {1 - u, v}, {GetName(nRow, nColumn), "", 1}});
             }
-        for (int row = 0; row + 1 < ROWS; row++)
-            for (int column = 0; column + 1 < COLUMNS; column++) {
-                const int a = row * COLUMNS + column, below = a + COLUMNS;
-                mesh.Triangles.insert(mesh.Triangles.end(), {a, a + 1, below, a + 1, below + 1, below});
+        for (int nRow = 0; nRow + 1 < ROWS; nRow++)
+            for (int nColumn = 0; nColumn + 1 < COLUMNS; nColumn++) {
+                const int a = nRow * COLUMNS + nColumn, nBelow = a + COLUMNS;
+                mesh.Triangles.insert(mesh.Triangles.end(), {a, a + 1, nBelow, a + 1, nBelow + 1, nBelow});
             }
         TwMeshLevel& out = file.Levels.emplace_back();
         out.vBoxMin = {-30, 40, -30};
@@ -51,14 +51,14 @@ std::string MakeText()
 {
     PhysicsText text;
     text.BeginObject();
-    for (int row = 0; row < ROWS; row++)
-        for (int column = 0; column < COLUMNS; column++)
-            text.AddBox(GetName(row, column), row == 0 ? "Bip01 Spine1" : "", GetPlace(float(row), float(column)), {5.5f, 8.5f, 0.8f});
-    for (int row = 1; row < ROWS; row++)
-        for (int column = 0; column < COLUMNS; column++) {
-            text.AddJoint(GetName(row - 1, column), GetName(row, column), GetPlace(float(row) - 0.5f, float(column)));
-            if (column > 0)
-                text.AddJoint(GetName(row, column - 1), GetName(row, column), GetPlace(float(row), float(column) - 0.5f));
+    for (int nRow = 0; nRow < ROWS; nRow++)
+        for (int nColumn = 0; nColumn < COLUMNS; nColumn++)
+            text.AddBox(GetName(nRow, nColumn), nRow == 0 ? "Bip01 Spine1" : "", GetPlace(float(nRow), float(nColumn)), {5.5f, 8.5f, 0.8f});
+    for (int nRow = 1; nRow < ROWS; nRow++)
+        for (int nColumn = 0; nColumn < COLUMNS; nColumn++) {
+            text.AddJoint(GetName(nRow - 1, nColumn), GetName(nRow, nColumn), GetPlace(float(nRow) - 0.5f, float(nColumn)));
+            if (nColumn > 0)
+                text.AddJoint(GetName(nRow, nColumn - 1), GetName(nRow, nColumn), GetPlace(float(nRow), float(nColumn) - 0.5f));
         }
     return text.Get();
 }
@@ -66,7 +66,7 @@ std::string MakeText()
 void MakeCape(const std::filesystem::path&, Output& output)
 {
     const TwMeshFile mesh = MakeMesh();
-    output.Put("data/char/Warden/Cape.tm", [&](CTwDataStream* stream) { return mesh.Write(stream); });
+    output.Put("data/char/Warden/Cape.tm", [&](CTwDataStream* pStream) { return mesh.Write(pStream); });
     TwSkinFile skin;
     skin.MeshFile = "Cape.tm";
     TwSkinFileSubMesh& subMesh = skin.SubMeshes.emplace_back();
@@ -74,11 +74,11 @@ void MakeCape(const std::filesystem::path&, Output& output)
     subMesh.bTwoSided = true;
     for (const std::string name : {"Cape", "HideCape"}) {
         subMesh.Textures = {name + ".dds"};
-        output.Put("data/char/Warden/" + name + ".skin", [&](CTwDataStream* stream) { return skin.Write(stream); });
+        output.Put("data/char/Warden/" + name + ".skin", [&](CTwDataStream* pStream) { return skin.Write(pStream); });
         output.PutText("data/char/Warden/" + name + ".txt", MakeText());
     }
 }
 
-const Maker Cape("cape", MakeCape);
+const Maker CAPE("cape", MakeCape);
 
 }

@@ -30,31 +30,31 @@ D3DXVECTOR3 GetNormal(const D3DXVECTOR3& a, const D3DXVECTOR3& b, const D3DXVECT
 /// The same bump wherever a point lies on several shapes.
 float GetBump(const D3DXVECTOR3& p)
 {
-    constexpr float size = 23;
-    return TilingNoise(p.x / size + p.y / size * 0.7f, p.z / size + p.y / size * 0.4f, 64, 5) - 0.5f;
+    constexpr float fSize = 23;
+    return TilingNoise(p.x / fSize + p.y / fSize * 0.7f, p.z / fSize + p.y / fSize * 0.4f, 64, 5) - 0.5f;
 }
 
-float Round(float value, float steps) { return std::round(value * steps) / steps; }
+float Round(float fValue, float fSteps) { return std::round(fValue * fSteps) / fSteps; }
 
-D3DXVECTOR3 Round(const D3DXVECTOR3& v, float steps) { return {Round(v.x, steps), Round(v.y, steps), Round(v.z, steps)}; }
+D3DXVECTOR3 Round(const D3DXVECTOR3& v, float fSteps) { return {Round(v.x, fSteps), Round(v.y, fSteps), Round(v.z, fSteps)}; }
 
 Binding GetBones(const Ring& ring, const D3DXVECTOR3& place)
 {
     if (ring.fSkirt == 0)
         return ring.Bones;
     // By the place alone, or one layer would show through the other. Behind, cloth hangs more than it lies on the thigh.
-    constexpr float thigh = 7, back = 12, hanging = 0.65f;
-    const float out = place.x - ring.vCentre.x, behind = std::clamp(-place.z / back, 0.0f, 1.0f);
-    return {out > 0 ? "Bip01 R Thigh" : "Bip01 L Thigh", "Bip01 Pelvis",
-            ring.fSkirt * std::min(std::fabs(out) / thigh, 1.0f) * (1 - hanging * behind)};
+    constexpr float fThigh = 7, fBack = 12, fHanging = 0.65f;
+    const float fOut = place.x - ring.vCentre.x, fBehind = std::clamp(-place.z / fBack, 0.0f, 1.0f);
+    return {fOut > 0 ? "Bip01 R Thigh" : "Bip01 L Thigh", "Bip01 Pelvis",
+            ring.fSkirt * std::min(std::fabs(fOut) / fThigh, 1.0f) * (1 - fHanging * fBehind)};
 }
 
 std::string SwapSides(std::string name)
 {
-    for (const auto& [from, to] : {std::pair(" L ", " R "), std::pair(" R ", " L ")}) {
-        const size_t place = name.find(from);
-        if (place != std::string::npos)
-            return name.replace(place, 3, to);
+    for (const auto& [szFrom, to] : {std::pair(" L ", " R "), std::pair(" R ", " L ")}) {
+        const size_t nPlace = name.find(szFrom);
+        if (nPlace != std::string::npos)
+            return name.replace(nPlace, 3, to);
     }
     return name;
 }
@@ -66,15 +66,15 @@ D3DXVECTOR3 GetSide(const D3DXVECTOR3& way)
     return Normalize(Cross(way, front));
 }
 
-float GetAngle(int corner, int sides) { return 2 * PI * float(corner) / float(sides); }
+float GetAngle(int nCorner, int nSides) { return 2 * PI * float(nCorner) / float(nSides); }
 
 /// A point of a ring that lies across the direction up; angle 0 is its front. Bumps move the point in or out.
-D3DXVECTOR3 GetRingPoint(const Ring& ring, const D3DXVECTOR3& up, float angle, float rough)
+D3DXVECTOR3 GetRingPoint(const Ring& ring, const D3DXVECTOR3& up, float fAngle, float fRough)
 {
     const D3DXVECTOR3 side = GetSide(up), depth = Cross(side, up);
-    D3DXVECTOR3 place = ring.vCentre + side * (ring.fWidth * std::sin(angle)) - depth * (ring.fDepth * std::cos(angle));
-    if (rough > 0)
-        place += Normalize(place - ring.vCentre) * (2 * rough * GetBump(place));
+    D3DXVECTOR3 place = ring.vCentre + side * (ring.fWidth * std::sin(fAngle)) - depth * (ring.fDepth * std::cos(fAngle));
+    if (fRough > 0)
+        place += Normalize(place - ring.vCentre) * (2 * fRough * GetBump(place));
     return place;
 }
 
@@ -102,10 +102,10 @@ Packed Pack(const std::vector<Vertex>& vertices)
     std::vector<std::string>& bones = packed.Bones;
     bones.resize(1);
     const auto getBone = [&](const std::string& name) {
-        const size_t place = std::find(bones.begin() + 1, bones.end(), name) - bones.begin();
-        if (place == bones.size())
+        const size_t nPlace = std::find(bones.begin() + 1, bones.end(), name) - bones.begin();
+        if (nPlace == bones.size())
             bones.push_back(name);
-        return WORD(place);
+        return WORD(nPlace);
     };
     std::map<std::string, int> numbers;
     for (const Vertex& vertex : vertices) {
@@ -125,8 +125,8 @@ Packed Pack(const std::vector<Vertex>& vertices)
             }
         }
         const std::string bytes(reinterpret_cast<const char*>(&record), sizeof record);
-        const auto [place, isNew] = numbers.emplace(bytes, int(packed.Records.size()));
-        if (isNew)
+        const auto [place, bIsNew] = numbers.emplace(bytes, int(packed.Records.size()));
+        if (bIsNew)
             packed.Records.push_back(record);
         packed.Places.push_back(place->second);
     }
@@ -145,11 +145,11 @@ Packed Pack(const std::vector<Vertex>& vertices)
 void Mesh::AddFace(int a, int b, int c) { Triangles.insert(Triangles.end(), {a, b, c}); }
 
 /// Normals of everything added since. Points at the same place share one, so that no seam shows; flat ones get corners of their own.
-void Mesh::SmoothNormals(size_t firstVertex, size_t firstTriangle, bool flat)
+void Mesh::SmoothNormals(size_t nFirstVertex, size_t nFirstTriangle, bool bFlat)
 {
-    if (flat) {
+    if (bFlat) {
         std::vector<Vertex> corners;
-        for (size_t i = firstTriangle; i < Triangles.size(); i += 3) {
+        for (size_t i = nFirstTriangle; i < Triangles.size(); i += 3) {
             const int* t = &Triangles[i];
             const D3DXVECTOR3 normal = Normalize(GetNormal(Vertices[t[0]].vPlace, Vertices[t[1]].vPlace, Vertices[t[2]].vPlace));
             for (int k = 0; k < 3; k++) {
@@ -157,21 +157,21 @@ void Mesh::SmoothNormals(size_t firstVertex, size_t firstTriangle, bool flat)
                 corners.back().vNormal = normal;
             }
         }
-        Vertices.resize(firstVertex);
+        Vertices.resize(nFirstVertex);
         for (size_t i = 0; i < corners.size(); i++)
-            Triangles[firstTriangle + i] = int(firstVertex + i);
+            Triangles[nFirstTriangle + i] = int(nFirstVertex + i);
         Vertices.insert(Vertices.end(), corners.begin(), corners.end());
         return;
     }
     const auto key = [](const D3DXVECTOR3& p) { return std::tuple(std::lround(p.x * 64), std::lround(p.y * 64), std::lround(p.z * 64)); };
     std::map<decltype(key(D3DXVECTOR3())), D3DXVECTOR3> sums;
-    for (size_t i = firstTriangle; i < Triangles.size(); i += 3) {
+    for (size_t i = nFirstTriangle; i < Triangles.size(); i += 3) {
         const int* t = &Triangles[i];
         const D3DXVECTOR3 normal = GetNormal(Vertices[t[0]].vPlace, Vertices[t[1]].vPlace, Vertices[t[2]].vPlace);
         for (int k = 0; k < 3; k++)
             sums.try_emplace(key(Vertices[t[k]].vPlace), D3DXVECTOR3(0, 0, 0)).first->second += normal;
     }
-    for (size_t i = firstVertex; i < Vertices.size(); i++)
+    for (size_t i = nFirstVertex; i < Vertices.size(); i++)
         Vertices[i].vNormal = Normalize(sums[key(Vertices[i].vPlace)]);
 }
 
@@ -191,64 +191,64 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
 
 void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
 {
-    const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
-    const int sides = look.nSides, count = int(rings.size());
-    float length = 0;
+    const size_t nFirstVertex = Vertices.size(), nFirstTriangle = Triangles.size();
+    const int nSides = look.nSides, nCount = int(rings.size());
+    float fLength = 0;
     std::vector<float> along{0};
-    for (int i = 1; i < count; i++) {
+    for (int i = 1; i < nCount; i++) {
         const D3DXVECTOR3 step = rings[i].vCentre - rings[i - 1].vCentre;
-        const float slope = rings[i].fWidth - rings[i - 1].fWidth;
-        along.push_back(length += std::sqrt(D3DXVec3LengthSq(&step) + slope * slope));
+        const float fSlope = rings[i].fWidth - rings[i - 1].fWidth;
+        along.push_back(fLength += std::sqrt(D3DXVec3LengthSq(&step) + fSlope * fSlope));
     }
 
-    for (int i = 0; i < count; i++) {
-        const D3DXVECTOR3 way = rings[std::min(i + 1, count - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
+    for (int i = 0; i < nCount; i++) {
+        const D3DXVECTOR3 way = rings[std::min(i + 1, nCount - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
         const D3DXVECTOR3 up = D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
-        for (int k = 0; k <= sides; k++) {   // the last lies on the first, with the texture's other edge
-            const D3DXVECTOR3 place = GetRingPoint(rings[i], up, GetAngle(k % sides, sides), look.fRough);
-            const float u = float(k) / float(sides), v = length > 0 ? 1 - along[i] / length : 0;
+        for (int k = 0; k <= nSides; k++) {   // the last lies on the first, with the texture's other edge
+            const D3DXVECTOR3 place = GetRingPoint(rings[i], up, GetAngle(k % nSides, nSides), look.fRough);
+            const float u = float(k) / float(nSides), v = fLength > 0 ? 1 - along[i] / fLength : 0;
             Vertices.push_back({place,
                                 {0, 0, 0},
                                 {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v},
                                 GetBones(rings[i], place)});
         }
     }
-    const int first = int(firstVertex), row = sides + 1;
-    for (int i = 0; i + 1 < count; i++)
-        for (int k = 0; k < sides; k++) {
-            const int a = first + i * row + k, b = a + row;
+    const int nFirst = int(nFirstVertex), nRow = nSides + 1;
+    for (int i = 0; i + 1 < nCount; i++)
+        for (int k = 0; k < nSides; k++) {
+            const int a = nFirst + i * nRow + k, b = a + nRow;
             if (rings[i].fWidth > 0)
                 AddFace(a, b, a + 1);
             if (rings[i + 1].fWidth > 0)
                 AddFace(a + 1, b, b + 1);
         }
-    SmoothNormals(firstVertex, firstTriangle, look.bFlat);
+    SmoothNormals(nFirstVertex, nFirstTriangle, look.bFlat);
 }
 
-void Mesh::AddCap(const Ring& ring, const D3DXVECTOR3& up, bool lower, const Look& look)
+void Mesh::AddCap(const Ring& ring, const D3DXVECTOR3& up, bool bLower, const Look& look)
 {
-    constexpr float textureShare = 0.4f;   // of the shape's piece of the texture, from its middle outwards
-    const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
-    const int sides = look.nSides, centre = int(firstVertex);
+    constexpr float fTextureShare = 0.4f;   // of the shape's piece of the texture, from its middle outwards
+    const size_t nFirstVertex = Vertices.size(), nFirstTriangle = Triangles.size();
+    const int nSides = look.nSides, nCentre = int(nFirstVertex);
     const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
     Vertices.push_back({ring.vCentre, {0, 0, 0}, middle, GetBones(ring, ring.vCentre)});
-    for (int k = 0; k < sides; k++) {
-        const float angle = GetAngle(k, sides);
-        const D3DXVECTOR3 place = GetRingPoint(ring, up, angle, look.fRough);
+    for (int k = 0; k < nSides; k++) {
+        const float fAngle = GetAngle(k, nSides);
+        const D3DXVECTOR3 place = GetRingPoint(ring, up, fAngle, look.fRough);
         Vertices.push_back({place,
                             {0, 0, 0},
-                            {middle.x + std::sin(angle) * textureShare * (look.UV[2] - look.UV[0]),
-                             middle.y + std::cos(angle) * textureShare * (look.UV[3] - look.UV[1])},
+                            {middle.x + std::sin(fAngle) * fTextureShare * (look.UV[2] - look.UV[0]),
+                             middle.y + std::cos(fAngle) * fTextureShare * (look.UV[3] - look.UV[1])},
                             GetBones(ring, place)});
     }
-    for (int k = 0; k < sides; k++) {
-        const int a = centre + 1 + k, b = centre + 1 + (k + 1) % sides;
-        if (lower)
-            AddFace(centre, a, b);
+    for (int k = 0; k < nSides; k++) {
+        const int a = nCentre + 1 + k, b = nCentre + 1 + (k + 1) % nSides;
+        if (bLower)
+            AddFace(nCentre, a, b);
         else
-            AddFace(centre, b, a);
+            AddFace(nCentre, b, a);
     }
-    SmoothNormals(firstVertex, firstTriangle, false);
+    SmoothNormals(nFirstVertex, nFirstTriangle, false);
 }
 
 void Mesh::AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look)
@@ -269,13 +269,13 @@ void Mesh::AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Bind
     }
 }
 
-void Mesh::AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const Binding& bones, const Look& look)
+void Mesh::AddSheet(int nColumns, int nRows, const D3DXVECTOR3 pCorners[4], const Binding& bones, const Look& look)
 {
-    const size_t firstVertex = Vertices.size(), firstTriangle = Triangles.size();
-    for (int row = 0; row <= rows; row++)
-        for (int column = 0; column <= columns; column++) {
-            const float u = float(column) / float(columns), v = float(row) / float(rows);
-            const D3DXVECTOR3 top = corners[0] + (corners[1] - corners[0]) * u, bottom = corners[2] + (corners[3] - corners[2]) * u;
+    const size_t nFirstVertex = Vertices.size(), nFirstTriangle = Triangles.size();
+    for (int nRow = 0; nRow <= nRows; nRow++)
+        for (int nColumn = 0; nColumn <= nColumns; nColumn++) {
+            const float u = float(nColumn) / float(nColumns), v = float(nRow) / float(nRows);
+            const D3DXVECTOR3 top = pCorners[0] + (pCorners[1] - pCorners[0]) * u, bottom = pCorners[2] + (pCorners[3] - pCorners[2]) * u;
             D3DXVECTOR3 place = top + (bottom - top) * v;
             place.y -= look.fSag * std::sin(PI * u) * std::sin(PI * v);
             if (look.fRough > 0)
@@ -283,36 +283,38 @@ void Mesh::AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const B
             Vertices.push_back(
                 {place, {0, 0, 0}, {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v}, bones});
         }
-    for (int row = 0; row < rows; row++)
-        for (int column = 0; column < columns; column++) {
-            const int a = int(firstVertex) + row * (columns + 1) + column, below = a + columns + 1;
-            AddFace(a, a + 1, below);
-            AddFace(a + 1, below + 1, below);
+    for (int nRow = 0; nRow < nRows; nRow++)
+        for (int nColumn = 0; nColumn < nColumns; nColumn++) {
+            const int a = int(nFirstVertex) + nRow * (nColumns + 1) + nColumn, nBelow = a + nColumns + 1;
+            AddFace(a, a + 1, nBelow);
+            AddFace(a + 1, nBelow + 1, nBelow);
         }
-    SmoothNormals(firstVertex, firstTriangle, look.bFlat);
+    SmoothNormals(nFirstVertex, nFirstTriangle, look.bFlat);
 }
 
-void Mesh::AddCards(int count, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float size, bool upright, const Look& look)
+void Mesh::AddCards(int nCount, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float fSize, bool bUpright, const Look& look)
 {
-    const int seed = int(centre.x * 3 + centre.y * 5 + centre.z * 7);
-    std::vector<int> order(count);   // the outermost first: what they hide costs less
+    const int nSeed = int(centre.x * 3 + centre.y * 5 + centre.z * 7);
+    std::vector<int> order(nCount);   // the outermost first: what they hide costs less
     std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return Random(a, 2, seed) > Random(b, 2, seed); });
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return Random(a, 2, nSeed) > Random(b, 2, nSeed); });
     for (const int i : order) {
-        const float around = 2 * PI * Random(i, 0, seed), up = upright ? 0 : 2 * Random(i, 1, seed) - 1;
+        const float fAround = 2 * PI * Random(i, 0, nSeed), up = bUpright ? 0 : 2 * Random(i, 1, nSeed) - 1;
         // More near the surface than inside, evenly on a floor.
-        const float out = std::sqrt(Random(i, 2, seed)) * std::sqrt(1 - up * up), turn = PI * Random(i, 3, seed);
-        const D3DXVECTOR3 place = centre + D3DXVECTOR3(radii.x * out * std::cos(around), radii.y * up, radii.z * out * std::sin(around));
-        const float half = size * (0.4f + 0.2f * Random(i, 4, seed)), lean = upright ? 0 : 1.2f * (Random(i, 5, seed) - 0.5f);
-        const float shade = upright ? Random(i, 6, seed) : std::clamp(0.5f - 0.6f * up + 0.4f * (Random(i, 6, seed) - 0.5f), 0.0f, 0.999f);
-        const float width = (look.UV[2] - look.UV[0]) / CARD_PICTURES, left = look.UV[0] + width * std::floor(shade * CARD_PICTURES);
+        const float fOut = std::sqrt(Random(i, 2, nSeed)) * std::sqrt(1 - up * up), fTurn = PI * Random(i, 3, nSeed);
+        const D3DXVECTOR3 place =
+            centre + D3DXVECTOR3(radii.x * fOut * std::cos(fAround), radii.y * up, radii.z * fOut * std::sin(fAround));
+        const float fHalf = fSize * (0.4f + 0.2f * Random(i, 4, nSeed)), fLean = bUpright ? 0 : 1.2f * (Random(i, 5, nSeed) - 0.5f);
+        const float fShade =
+            bUpright ? Random(i, 6, nSeed) : std::clamp(0.5f - 0.6f * up + 0.4f * (Random(i, 6, nSeed) - 0.5f), 0.0f, 0.999f);
+        const float fWidth = (look.UV[2] - look.UV[0]) / CARD_PICTURES, fLeft = look.UV[0] + fWidth * std::floor(fShade * CARD_PICTURES);
         Look card = look;
-        card.UV[0] = left;
-        card.UV[2] = left + width;
-        for (const float angle : {turn, turn + PI / 2}) {
-            const D3DXVECTOR3 right(half * std::cos(angle), 0, half * std::sin(angle));
-            const D3DXVECTOR3 top(-lean * right.z, half * std::sqrt(1 - lean * lean / 2), lean * right.x);
-            const D3DXVECTOR3 middle = upright ? place + top : place;
+        card.UV[0] = fLeft;
+        card.UV[2] = fLeft + fWidth;
+        for (const float fAngle : {fTurn, fTurn + PI / 2}) {
+            const D3DXVECTOR3 right(fHalf * std::cos(fAngle), 0, fHalf * std::sin(fAngle));
+            const D3DXVECTOR3 top(-fLean * right.z, fHalf * std::sqrt(1 - fLean * fLean / 2), fLean * right.x);
+            const D3DXVECTOR3 middle = bUpright ? place + top : place;
             const D3DXVECTOR3 corners[4] = {middle - right + top, middle + right + top, middle - right - top, middle + right - top};
             AddSheet(1, 1, corners, {}, card);
         }
@@ -329,10 +331,10 @@ void Mesh::TurnInsideOut()
 
 void Mesh::Add(const Mesh& other)
 {
-    const int first = int(Vertices.size());
+    const int nFirst = int(Vertices.size());
     Vertices.insert(Vertices.end(), other.Vertices.begin(), other.Vertices.end());
-    for (const int index : other.Triangles)
-        Triangles.push_back(first + index);
+    for (const int nIndex : other.Triangles)
+        Triangles.push_back(nFirst + nIndex);
 }
 
 void Mesh::Move(const D3DXMATRIX& matrix)
@@ -365,11 +367,11 @@ TwStreamData Mesh::GetStream() const
     TwStreamData stream;
     stream.nVertexCount = int(records.size());
     stream.nLinkCount = packed.nLinks;
-    const auto add = [&](int type, int usage, int stride, auto get) {
-        std::vector<BYTE>& bytes = stream.Add(type, usage, 0, stride).Data;
+    const auto add = [&](int nType, int nUsage, int nStride, auto get) {
+        std::vector<BYTE>& bytes = stream.Add(nType, nUsage, 0, nStride).Data;
         for (size_t i = 0; i < records.size(); i++) {
             const auto value = get(records[i]);
-            memcpy(&bytes[i * stride], &value, stride);
+            memcpy(&bytes[i * nStride], &value, nStride);
         }
     };
     using Record = PackedVertex;
@@ -385,8 +387,8 @@ TwStreamData Mesh::GetStream() const
     for (size_t i = 0; i < Triangles.size(); i += 3) {
         const int a = packed.Places[Triangles[i]], b = packed.Places[Triangles[i + 1]], c = packed.Places[Triangles[i + 2]];
         if (a != b && b != c && c != a)
-            for (const int index : {a, b, c})
-                stream.Indices.push_back(WORD(index));
+            for (const int nIndex : {a, b, c})
+                stream.Indices.push_back(WORD(nIndex));
     }
     stream.nPrimitiveCount = int(stream.Indices.size() / 3);
     return stream;

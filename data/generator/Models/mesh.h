@@ -51,10 +51,10 @@ public:
     void AddRings(std::vector<Ring> rings, const Look& look);
     void AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Binding& bones, const Look& look);
     /// Corners: upper left, upper right, lower left, lower right.
-    void AddSheet(int columns, int rows, const D3DXVECTOR3 corners[4], const Binding& bones, const Look& look);
+    void AddSheet(int nColumns, int nRows, const D3DXVECTOR3 pCorners[4], const Binding& bones, const Look& look);
     /// Leaves: cards with a picture each, crosswise, spread in a ball or standing on its floor. The texture has CARD_PICTURES side
     /// by side, from those in the light to those in the shade.
-    void AddCards(int count, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float size, bool upright, const Look& look);
+    void AddCards(int nCount, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, float fSize, bool bUpright, const Look& look);
     static constexpr int CARD_PICTURES = 4;
     void Add(const Mesh& other);
     void Move(const D3DXMATRIX& matrix);
@@ -67,7 +67,7 @@ public:
 
 private:
     void AddTube(const std::vector<Ring>& rings, const Look& look);   // from the lowest up
-    void AddCap(const Ring& ring, const D3DXVECTOR3& up, bool lower, const Look& look);
+    void AddCap(const Ring& ring, const D3DXVECTOR3& up, bool bLower, const Look& look);
     void AddFace(int a, int b, int c);
-    void SmoothNormals(size_t firstVertex, size_t firstTriangle, bool flat);
+    void SmoothNormals(size_t nFirstVertex, size_t nFirstTriangle, bool bFlat);
 };

@@ -15,9 +15,9 @@ namespace {
 
 D3DXMATRIX GetTurn(const D3DXVECTOR3& degrees)
 {
-    const float toRadians = 3.14159265f / 180;
+    const float fToRadians = 3.14159265f / 180;
     D3DXMATRIX turn;
-    return *D3DXMatrixRotationYawPitchRoll(&turn, degrees.y * toRadians, degrees.x * toRadians, degrees.z * toRadians);
+    return *D3DXMatrixRotationYawPitchRoll(&turn, degrees.y * fToRadians, degrees.x * fToRadians, degrees.z * fToRadians);
 }
 
 std::map<std::string, ModelBox>& GetBoxes()
@@ -33,8 +33,8 @@ void AddCrown(Mesh& mesh, const D3DXVECTOR3& centre, const D3DXVECTOR3& radii, L
 {
     look.nSides = 7;
     std::vector<Ring> rings;
-    for (const auto& [height, width] : {std::pair(-1.0f, 0.0f), {-0.6f, 0.8f}, {0.0f, 1.0f}, {0.6f, 0.8f}, {1.0f, 0.0f}})
-        rings.push_back({centre + D3DXVECTOR3(0, radii.y * height, 0), radii.x * width, radii.z * width, {}, 0});
+    for (const auto& [fHeight, fWidth] : {std::pair(-1.0f, 0.0f), {-0.6f, 0.8f}, {0.0f, 1.0f}, {0.6f, 0.8f}, {1.0f, 0.0f}})
+        rings.push_back({centre + D3DXVECTOR3(0, radii.y * fHeight, 0), radii.x * fWidth, radii.z * fWidth, {}, 0});
     mesh.AddRings(rings, look);
 }
 
@@ -45,7 +45,7 @@ struct EffectRow
     std::vector<std::string> Textures;
     std::vector<TwSkinFileParam> Params;
 };
-const EffectRow Effects[] = {
+const EffectRow EFFECTS[] = {
     {"default.fx", {}, {{"MaterialAmbient", 33, {1, 1, 1, 1}}, {"MaterialDiffuse", 34, {1, 1, 1, 1}}}},
     {"Diffuse.fx", {}, {{"MaterialAmbient", 33, {1, 1, 1, 1}}, {"MaterialDiffuse", 34, {1, 1, 1, 1}}}},
     {"Specular.fx",
@@ -114,14 +114,14 @@ void Model::ReadMaterial(Script& script)
 {
     TwSkinFileSubMesh& material = m_Parts.emplace_back().Material;
     material.EffectFile = script.GetText();
-    const auto row =
-        std::find_if(std::begin(Effects), std::end(Effects), [&](const EffectRow& r) { return material.EffectFile == r.szFile; });
-    if (row == std::end(Effects))
+    const auto pRow =
+        std::find_if(std::begin(EFFECTS), std::end(EFFECTS), [&](const EffectRow& r) { return material.EffectFile == r.szFile; });
+    if (pRow == std::end(EFFECTS))
         script.Fail("no effect " + material.EffectFile);
-    material.Params = row->Params;
+    material.Params = pRow->Params;
     if (script.IsText())
         material.Textures.push_back(script.GetText());
-    material.Textures.insert(material.Textures.end(), row->Textures.begin(), row->Textures.end());
+    material.Textures.insert(material.Textures.end(), pRow->Textures.begin(), pRow->Textures.end());
     for (;;) {
         if (script.Accept("twosided")) {
             material.bTwoSided = true;
@@ -161,8 +161,8 @@ void Model::ReadLook(Script& script, Shape& shape) const
         if (script.Accept("sides"))
             look.nSides = script.GetInt();
         else if (script.Accept("uv"))
-            for (float& value : look.UV)
-                value = script.GetNumber();
+            for (float& fValue : look.UV)
+                fValue = script.GetNumber();
         else if (script.Accept("flat"))
             look.bFlat = true;
         else if (script.Accept("open"))
@@ -197,13 +197,13 @@ void Model::AddShape(Script& script, Shape shape, Build build)
         script.Fail("a material is missing");
     ReadLook(script, shape);
     static constexpr float shares[DETAILS] = {1, 0.65f, 0.5f};   // of the sides
-    const int sides = shape.Surface.nSides;
+    const int nSides = shape.Surface.nSides;
     for (const Detail detail : {FINE, PLAIN, COARSE}) {
         Mesh& target = m_Parts.back().Details[detail];
         if (detail == COARSE && shape.fSize < 10 && !target.Triangles.empty())
             continue;
         shape.nDetail = detail;
-        shape.Surface.nSides = detail == FINE ? sides : std::max(int(float(sides) * shares[detail] + 0.4f), 3);
+        shape.Surface.nSides = detail == FINE ? nSides : std::max(int(float(nSides) * shares[detail] + 0.4f), 3);
         Mesh mesh;
         build(mesh, shape);
         if (GetLongest(shape.vTurn) > 0) {
@@ -225,7 +225,7 @@ void Model::AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const
 {
     for (int i = 0; i < shape.nCount; i++) {
         Mesh one = mesh;
-        const auto vary = [&](int axis) { return 1 + shape.fVary * (2 * Random(i, axis, int(shape.vMiddle.x + shape.fSize)) - 1); };
+        const auto vary = [&](int nAxis) { return 1 + shape.fVary * (2 * Random(i, nAxis, int(shape.vMiddle.x + shape.fSize)) - 1); };
         D3DXMATRIX size, turn, move;
         D3DXMatrixScaling(&size, vary(0), vary(1), vary(2));
         D3DXMatrixRotationY(&turn, (vary(3) - 1) * 2);
@@ -238,9 +238,9 @@ void Model::AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const
         D3DXMatrixTranslation(&move, place.x, place.y, place.z);
         one.Move(move);
         for (Vertex& vertex : one.Vertices) {
-            const size_t number = vertex.Bones.First.find('#');
-            if (number != std::string::npos)
-                vertex.Bones.First.replace(number, 1, std::to_string(i));
+            const size_t nNumber = vertex.Bones.First.find('#');
+            if (nNumber != std::string::npos)
+                vertex.Bones.First.replace(nNumber, 1, std::to_string(i));
         }
         target.Add(one);
     }
@@ -271,14 +271,14 @@ void Model::ReadBox(Script& script, Shape shape)
 void Model::ReadTube(Script& script, Shape shape)
 {
     const D3DXVECTOR3 from = script.GetVector(), to = script.GetVector();
-    const float first = script.GetNumber(), last = script.GetNumber();
+    const float fFirst = script.GetNumber(), fLast = script.GetNumber();
     shape.vMiddle = (from + to) * 0.5f;
-    shape.fSize = std::max(GetLongest(to - from), first);
+    shape.fSize = std::max(GetLongest(to - from), fFirst);
     AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
         Binding end = s.Bones;
         if (!end.Second.empty())
             end = {s.Bones.Second, "", 1};
-        mesh.AddRings({{from, first, first, {s.Bones.First, "", 1}, 0}, {to, last, last, end, 0}}, s.Surface);
+        mesh.AddRings({{from, fFirst, fFirst, {s.Bones.First, "", 1}, 0}, {to, fLast, fLast, end, 0}}, s.Surface);
     });
 }
 
@@ -288,16 +288,17 @@ void Model::ReadLathe(Script& script, Shape shape)
     const D3DXVECTOR3 place = script.GetVector();
     std::vector<std::pair<float, float>> profile;   // radius, height
     while (script.IsNumber()) {
-        const float radius = script.GetNumber();
-        profile.emplace_back(radius, script.GetNumber());
-        shape.fSize = std::max({shape.fSize, 2 * radius, std::fabs(profile.back().second - profile.front().second)});
+        const float fRadius = script.GetNumber();
+        profile.emplace_back(fRadius, script.GetNumber());
+        shape.fSize = std::max({shape.fSize, 2 * fRadius, std::fabs(profile.back().second - profile.front().second)});
     }
     shape.vMiddle = place + D3DXVECTOR3(0, (profile.front().second + profile.back().second) / 2, 0);
-    const float width = script.Accept("stretch") ? script.GetNumber() : 1, depth = width != 1 || script.IsNumber() ? script.GetNumber() : 1;
+    const float fWidth = script.Accept("stretch") ? script.GetNumber() : 1,
+                fDepth = fWidth != 1 || script.IsNumber() ? script.GetNumber() : 1;
     AddShape(script, shape, [=](Mesh& mesh, const Shape& s) {
         std::vector<Ring> rings;
-        for (const auto& [radius, height] : profile)
-            rings.push_back({place + D3DXVECTOR3(0, height, 0), radius * width, radius * depth, s.Bones, 0});
+        for (const auto& [fRadius, fHeight] : profile)
+            rings.push_back({place + D3DXVECTOR3(0, fHeight, 0), fRadius * fWidth, fRadius * fDepth, s.Bones, 0});
         mesh.AddRings(rings, s.Surface);
     });
 }
@@ -307,8 +308,8 @@ void Model::ReadLimb(Script& script, Shape shape)
     std::vector<Ring> rings;
     while (script.Accept("ring")) {
         const D3DXVECTOR3 centre = script.GetVector();
-        const float width = script.GetNumber();
-        Ring& ring = rings.emplace_back(Ring{centre, width, script.GetNumber(), {}, 0});
+        const float fWidth = script.GetNumber();
+        Ring& ring = rings.emplace_back(Ring{centre, fWidth, script.GetNumber(), {}, 0});
         if (script.Accept("skirt"))
             ring.fSkirt = script.GetNumber();
         ring.Bones = script.Accept("bone") ? ReadBones(script) : rings.size() > 1 ? rings[rings.size() - 2].Bones : m_Bones;
@@ -327,28 +328,28 @@ void Model::ReadLimb(Script& script, Shape shape)
 
 void Model::ReadSheet(Script& script, Shape shape)
 {
-    const int columns = script.GetInt(), rows = script.GetInt();
+    const int nColumns = script.GetInt(), nRows = script.GetInt();
     std::vector<D3DXVECTOR3> corners;
     for (int i = 0; i < 4; i++)
         corners.push_back(script.GetVector());
     shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
     shape.fSize = GetLongest(corners[0] - corners[3]);
-    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(columns, rows, corners.data(), s.Bones, s.Surface); });
+    AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddSheet(nColumns, nRows, corners.data(), s.Bones, s.Surface); });
 }
 
 /// Leaves or blades as cards.
-void Model::ReadCards(Script& script, Shape shape, bool grass)
+void Model::ReadCards(Script& script, Shape shape, bool bGrass)
 {
-    const int count = script.GetInt();
+    const int nCount = script.GetInt();
     const D3DXVECTOR3 centre = script.GetVector(), radii = script.GetVector();
-    const float size = script.GetNumber();
+    const float fSize = script.GetNumber();
     shape.vMiddle = centre;
     shape.fSize = GetLongest(radii);
     AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
         if (s.nDetail != COARSE)
-            mesh.AddCards(count, centre, radii, size, grass, s.Surface);
-        else if (grass)   // as good as no shadow
-            mesh.AddCards(1, centre, {0, 0, 0}, 1, grass, s.Surface);
+            mesh.AddCards(nCount, centre, radii, fSize, bGrass, s.Surface);
+        else if (bGrass)   // as good as no shadow
+            mesh.AddCards(1, centre, {0, 0, 0}, 1, bGrass, s.Surface);
         else
             AddCrown(mesh, centre, radii, s.Surface);
     });
@@ -361,16 +362,16 @@ void Model::ReadCopy(Script& script, Shape shape, const std::map<std::string, Mo
     if (other == earlier.end())
         script.Fail("no model " + name + " before this one");
     const D3DXVECTOR3 place = script.GetVector();
-    const float size = script.Accept("size") ? script.GetNumber() : 1;
-    const bool plain = script.Accept("plain");
+    const float fSize = script.Accept("size") ? script.GetNumber() : 1;
+    const bool bPlain = script.Accept("plain");
     shape.vMiddle = place;
     shape.fSize = 100;
     AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
         D3DXMATRIX matrix, move;
-        D3DXMatrixScaling(&matrix, size, size, size);
+        D3DXMatrixScaling(&matrix, fSize, fSize, fSize);
         D3DXMatrixTranslation(&move, place.x, place.y, place.z);
         for (const Part& part : other->second.m_Parts)
-            mesh.Add(part.Details[plain ? std::max(s.nDetail, PLAIN) : s.nDetail]);
+            mesh.Add(part.Details[bPlain ? std::max(s.nDetail, PLAIN) : s.nDetail]);
         mesh.Move(matrix * move);
         for (Vertex& vertex : mesh.Vertices)
             if (!s.Bones.First.empty())
@@ -434,9 +435,9 @@ TwMeshFile Model::GetMesh() const
             if (subMesh.Stream.nLinkCount)
                 subMesh.nFlags = TwSubMeshData::SKINNED;
             for (const Vertex& vertex : mesh.Vertices)
-                for (int axis = 0; axis < 3; axis++) {
-                    out.vBoxMin[axis] = std::min(out.vBoxMin[axis], std::floor(vertex.vPlace[axis]));
-                    out.vBoxMax[axis] = std::max(out.vBoxMax[axis], std::ceil(vertex.vPlace[axis]));
+                for (int nAxis = 0; nAxis < 3; nAxis++) {
+                    out.vBoxMin[nAxis] = std::min(out.vBoxMin[nAxis], std::floor(vertex.vPlace[nAxis]));
+                    out.vBoxMax[nAxis] = std::max(out.vBoxMax[nAxis], std::ceil(vertex.vPlace[nAxis]));
                 }
         }
         if (!m_Extent.empty()) {
@@ -465,9 +466,9 @@ std::string Model::GetPieces() const
     for (const Part& part : m_Parts)
         for (const Vertex& vertex : part.Details[FINE].Vertices) {
             auto& [low, high] = boxes.try_emplace(vertex.Bones.First, vertex.vPlace, vertex.vPlace).first->second;
-            for (int axis = 0; axis < 3; axis++) {
-                low[axis] = std::min(low[axis], vertex.vPlace[axis]);
-                high[axis] = std::max(high[axis], vertex.vPlace[axis]);
+            for (int nAxis = 0; nAxis < 3; nAxis++) {
+                low[nAxis] = std::min(low[nAxis], vertex.vPlace[nAxis]);
+                high[nAxis] = std::max(high[nAxis], vertex.vPlace[nAxis]);
             }
         }
     PhysicsText text;
@@ -483,7 +484,7 @@ void Model::Write(Output& output, const std::string& folder) const
         return;
     const TwMeshFile mesh = GetMesh();
     GetBoxes()[m_Name] = {mesh.Levels[0].vBoxMin, mesh.Levels[0].vBoxMax};
-    output.Put(folder + m_Name + ".tm", [&](CTwDataStream* stream) { return mesh.Write(stream); });
+    output.Put(folder + m_Name + ".tm", [&](CTwDataStream* pStream) { return mesh.Write(pStream); });
     if (m_bBreaks)
         output.PutText(folder + m_Name + ".txt", GetPieces());
     if (!m_bSkin)
@@ -501,7 +502,7 @@ void Model::Write(Output& output, const std::string& folder) const
                     texture = dress.NewTexture;
         }
         output.Put(folder + dress.Name + (dress.Name.ends_with(".tm") ? "" : ".skin"),
-                   [&](CTwDataStream* stream) { return skin.Write(stream); });
+                   [&](CTwDataStream* pStream) { return skin.Write(pStream); });
     }
 }
 
@@ -528,7 +529,7 @@ void MakeModels(const std::filesystem::path& source, Output& output)
     }
 }
 
-const Maker Models("models", MakeModels);
+const Maker MODELS("models", MakeModels);
 
 }
 

@@ -68,7 +68,7 @@ private:
     void ReadLathe(Script& script, Shape shape);
     void ReadLimb(Script& script, Shape shape);
     void ReadSheet(Script& script, Shape shape);
-    void ReadCards(Script& script, Shape shape, bool grass);
+    void ReadCards(Script& script, Shape shape, bool bGrass);
     void ReadCopy(Script& script, Shape shape, const std::map<std::string, Model>& earlier);
     void SetDepths(Script& script, const std::filesystem::path& source);
     Binding ReadBones(Script& script) const;

@@ -23,7 +23,7 @@ struct SignalKind
     std::vector<int> Defaults;
     std::vector<std::pair<const char*, int>> Names;   // of parameters that sources set
 };
-const SignalKind SignalKinds[] = {
+const SignalKind SIGNAL_KINDS[] = {
     {"blow",
      SIGNAL_WEAPON_HIT,
      true,
@@ -72,39 +72,39 @@ auto Values(Foot& foot) -> decltype(&foot.fPlace[0])
 
 /// A smooth way through the keys, at rest at both ends.
 template <class Value>
-Value Sample(const std::map<int, Value>& curve, float frame)
+Value Sample(const std::map<int, Value>& curve, float fFrame)
 {
-    const auto next = curve.upper_bound(int(std::floor(frame)));
+    const auto next = curve.upper_bound(int(std::floor(fFrame)));
     if (next == curve.begin())
         return next->second;
     if (next == curve.end())
         return std::prev(next)->second;
     const auto from = std::prev(next);
     const auto before = from == curve.begin() ? from : std::prev(from), after = std::next(next) == curve.end() ? next : std::next(next);
-    const float span = float(next->first - from->first), t = (frame - float(from->first)) / span, t2 = t * t, t3 = t2 * t;
+    const float fSpan = float(next->first - from->first), t = (fFrame - float(from->first)) / fSpan, t2 = t * t, t3 = t2 * t;
     // The slope at a key is that between its neighbours.
     const auto slope = [=](auto key, auto first, auto last, int i) {
         return first == key || last == key
                    ? 0
-                   : (Values(last->second)[i] - Values(first->second)[i]) / float(last->first - first->first) * span;
+                   : (Values(last->second)[i] - Values(first->second)[i]) / float(last->first - first->first) * fSpan;
     };
     Value out;
     for (size_t i = 0; i < sizeof(Value) / sizeof(float); i++) {
         const float a = Values(from->second)[i], b = Values(next->second)[i];
-        const float start = slope(from, before, next, int(i)), end = slope(next, from, after, int(i));
-        Values(out)[i] = (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * start + (3 * t2 - 2 * t3) * b + (t3 - t2) * end;
+        const float fStart = slope(from, before, next, int(i)), fEnd = slope(next, from, after, int(i));
+        Values(out)[i] = (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * fStart + (3 * t2 - 2 * t3) * b + (t3 - t2) * fEnd;
     }
     return out;
 }
 
 /// Lets the keys go on before the start and behind the end.
 template <class Value>
-void Repeat(std::map<int, Value>& curve, int length)
+void Repeat(std::map<int, Value>& curve, int nLength)
 {
     const std::map<int, Value> once = curve;
     for (const auto& [frame, value] : once)
-        for (const int shift : {-length, length})
-            curve.emplace(frame + shift, value);
+        for (const int nShift : {-nLength, nLength})
+            curve.emplace(frame + nShift, value);
 }
 
 }
@@ -146,8 +146,8 @@ Motion::Motion(Script& script, const Skeleton& skeleton, const std::map<std::str
         if (script.Accept("frames"))
             nFrames = script.GetInt();
         else if (script.Accept("next"))
-            for (int& value : nNext)
-                value = script.GetInt();
+            for (int& nValue : nNext)
+                nValue = script.GetInt();
         else if (script.Accept("pace"))
             nStep = script.GetInt();
         else if (script.Accept("loop"))
@@ -173,20 +173,20 @@ Motion::Motion(Script& script, const Skeleton& skeleton, const std::map<std::str
 
 void Motion::ReadKey(Script& script, const std::map<std::string, PoseValues>& poses)
 {
-    const int frame = script.GetInt();
+    const int nFrame = script.GetInt();
     PoseValues values;
     ReadPose(script, *m_pSkeleton, poses, values);
     for (const auto& [bone, turn] : values.Turns)
-        m_Turns[bone][frame] = turn;
+        m_Turns[bone][nFrame] = turn;
     if (values.Move)
-        m_Moves[frame] = *values.Move;
+        m_Moves[nFrame] = *values.Move;
     for (const auto& [side, foot] : values.Feet)
-        m_Feet[side][frame] = foot;
+        m_Feet[side][nFrame] = foot;
 }
 
 bool Motion::ReadSignal(Script& script)
 {
-    for (const SignalKind& kind : SignalKinds) {
+    for (const SignalKind& kind : SIGNAL_KINDS) {
         if (!script.Accept(kind.szWord))
             continue;
         ASSignal signal;
@@ -214,15 +214,15 @@ bool Motion::ReadSignal(Script& script)
     return false;
 }
 
-Pose Motion::GetPose(float frame) const
+Pose Motion::GetPose(float fFrame) const
 {
     PoseValues values;
     for (const auto& [bone, curve] : m_Turns)
-        values.Turns[bone] = Sample(curve, frame);
+        values.Turns[bone] = Sample(curve, fFrame);
     if (!m_Moves.empty())
-        values.Move = Sample(m_Moves, frame);
+        values.Move = Sample(m_Moves, fFrame);
     for (const auto& [side, curve] : m_Feet)
-        values.Feet[side] = Sample(curve, frame);
+        values.Feet[side] = Sample(curve, fFrame);
     return Pose(*m_pSkeleton, values);
 }
 
@@ -244,9 +244,9 @@ MotionSet::MotionSet(const std::filesystem::path& path, const std::filesystem::p
             // Animations of these types from another creature with the same bones.
             const MotionSet other(source / "motions" / (script.GetText() + ".motion"), source);
             while (script.IsNumber()) {
-                const int type = script.GetInt();
+                const int nType = script.GetInt();
                 std::copy_if(other.m_Motions.begin(), other.m_Motions.end(), std::back_inserter(m_Motions),
-                             [=](const Motion& motion) { return motion.nType == type; });
+                             [=](const Motion& motion) { return motion.nType == nType; });
             }
         } else if (script.Accept("motion")) {
             m_Motions.emplace_back(script, *m_pSkeleton, poses);
@@ -260,20 +260,20 @@ namespace {
 
 D3DXQUATERNION Round(const D3DXQUATERNION& q)
 {
-    const auto round = [](float value) { return std::round(value * 32768) / 32768; };
+    const auto round = [](float fValue) { return std::round(fValue * 32768) / 32768; };
     return {round(q.x), round(q.y), round(q.z), round(q.w)};
 }
 
 D3DXVECTOR3 Round(const D3DXVECTOR3& v)
 {
-    const auto round = [](float value) { return std::round(value * 128) / 128; };
+    const auto round = [](float fValue) { return std::round(fValue * 128) / 128; };
     return {round(v.x), round(v.y), round(v.z)};
 }
 
 float GetError(const D3DXQUATERNION& a, const D3DXQUATERNION& b)
 {
-    const float dot = std::fabs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w);
-    return 2 * std::acos(std::min(dot, 1.0f)) * 180 / 3.14159265f;
+    const float fDot = std::fabs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w);
+    return 2 * std::acos(std::min(fDot, 1.0f)) * 180 / 3.14159265f;
 }
 
 float GetError(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
@@ -292,24 +292,24 @@ D3DXVECTOR3 Between(const D3DXVECTOR3& a, const D3DXVECTOR3& b, float t) { retur
 
 /// The places of the keys that are needed: the others lie on the way between them.
 template <class Value>
-void Reduce(const std::vector<Value>& values, size_t first, size_t last, std::vector<size_t>& kept)
+void Reduce(const std::vector<Value>& values, size_t nFirst, size_t nLast, std::vector<size_t>& kept)
 {
-    constexpr float tolerance = 0.05f;
-    size_t worst = first;
-    float error = tolerance;
-    for (size_t i = first + 1; i < last; i++) {
-        const float off = GetError(values[i], Between(values[first], values[last], float(i - first) / float(last - first)));
-        if (off > error) {
-            error = off;
-            worst = i;
+    constexpr float fTolerance = 0.05f;
+    size_t nWorst = nFirst;
+    float fError = fTolerance;
+    for (size_t i = nFirst + 1; i < nLast; i++) {
+        const float fOff = GetError(values[i], Between(values[nFirst], values[nLast], float(i - nFirst) / float(nLast - nFirst)));
+        if (fOff > fError) {
+            fError = fOff;
+            nWorst = i;
         }
     }
-    if (worst == first) {
-        kept.push_back(first);
+    if (nWorst == nFirst) {
+        kept.push_back(nFirst);
         return;
     }
-    Reduce(values, first, worst, kept);
-    Reduce(values, worst, last, kept);
+    Reduce(values, nFirst, nWorst, kept);
+    Reduce(values, nWorst, nLast, kept);
 }
 
 template <class Value, class Add>
@@ -330,28 +330,28 @@ void MotionSet::Write(Output& output) const
 {
     std::unique_ptr<CTwBone> root = m_pSkeleton->MakeTree(int(m_Motions.size()));
     std::vector<int> frames;
-    for (size_t ani = 0; ani < m_Motions.size(); ani++) {
-        const Motion& motion = m_Motions[ani];
+    for (size_t nAni = 0; nAni < m_Motions.size(); nAni++) {
+        const Motion& motion = m_Motions[nAni];
         frames.push_back(motion.nFrames);
         std::vector<Pose> poses;
-        for (int frame = 0; frame <= motion.nFrames; frame += KEY_STEP)
-            poses.push_back(motion.GetPose(float(frame)));
-        for (size_t bone = 0; bone < m_pSkeleton->GetBones().size(); bone++) {
-            CTwBoneKeyTrack* track = root->FindByName(m_pSkeleton->GetBones()[bone].Name.c_str())->GetTrack(int(ani));
+        for (int nFrame = 0; nFrame <= motion.nFrames; nFrame += KEY_STEP)
+            poses.push_back(motion.GetPose(float(nFrame)));
+        for (size_t nBone = 0; nBone < m_pSkeleton->GetBones().size(); nBone++) {
+            CTwBoneKeyTrack* pTrack = root->FindByName(m_pSkeleton->GetBones()[nBone].Name.c_str())->GetTrack(int(nAni));
             std::vector<D3DXQUATERNION> turns;
             std::vector<D3DXVECTOR3> places;
             for (const Pose& pose : poses) {
-                turns.push_back(Round(pose.GetRotation(int(bone))));
+                turns.push_back(Round(pose.GetRotation(int(nBone))));
                 places.push_back(Round(pose.GetRootPlace()));
             }
-            AddKeys(turns, [=](int frame, const D3DXQUATERNION& q) { track->AddRotationKey({frame, q}); });
-            if (bone == 0)
-                AddKeys(places, [=](int frame, const D3DXVECTOR3& v) { track->AddPositionKey({frame, v}); });
+            AddKeys(turns, [=](int nFrame, const D3DXQUATERNION& q) { pTrack->AddRotationKey({nFrame, q}); });
+            if (nBone == 0)
+                AddKeys(places, [=](int nFrame, const D3DXVECTOR3& v) { pTrack->AddPositionKey({nFrame, v}); });
         }
     }
     CTwAni ani;
     ani.Build(std::move(root), frames, false);
-    output.Put("data/" + m_File, [&](CTwDataStream* stream) { return ani.Save(stream); });
+    output.Put("data/" + m_File, [&](CTwDataStream* pStream) { return ani.Save(pStream); });
 }
 
 namespace {
@@ -362,6 +362,6 @@ void MakeMotions(const std::filesystem::path& source, Output& output)
         MotionSet(path, source).Write(output);
 }
 
-const Maker Motions("motions", MakeMotions);
+const Maker MOTIONS("motions", MakeMotions);
 
 }

@@ -17,7 +17,7 @@ public:
     /// Reads what follows the word "motion".
     Motion(Script& script, const Skeleton& skeleton, const std::map<std::string, PoseValues>& poses);
 
-    Pose GetPose(float frame) const;
+    Pose GetPose(float fFrame) const;
 
     int nType, nIndex, nAttribute;
     int nFrames = 1;

@@ -7,10 +7,10 @@
 
 void PhysicsText::AddNumbers(std::initializer_list<float> numbers)
 {
-    for (const float number : numbers) {
-        char text[32];
-        snprintf(text, sizeof text, " %.4f", number == 0 ? 0 : number);
-        m_Text += text;
+    for (const float fNumber : numbers) {
+        char szText[32];
+        snprintf(szText, sizeof szText, " %.4f", fNumber == 0 ? 0 : fNumber);
+        m_Text += szText;
     }
 }
 
@@ -42,7 +42,7 @@ void PhysicsText::AddJoint(const std::string& first, const std::string& second, 
     m_Text += " \"false\" 0.0 0.0\n";
 }
 
-void PhysicsText::AddBody(const Skeleton& skeleton, bool forHits)
+void PhysicsText::AddBody(const Skeleton& skeleton, bool bForHits)
 {
     static const struct
     {
@@ -58,14 +58,14 @@ void PhysicsText::AddBody(const Skeleton& skeleton, bool forHits)
         {"Bip01 R Calf", "Bip01 R Foot", 7, 8, 0},
     };
     for (const auto& limb : limbs) {
-        const int bone = skeleton.Find(limb.szBone), end = skeleton.Find(limb.szEnd);
-        const D3DXVECTOR3 from = skeleton.GetBones()[bone].vPlace;
-        D3DXVECTOR3 way = skeleton.GetBones()[end].vPlace - from, up;
+        const int nBone = skeleton.Find(limb.szBone), nEnd = skeleton.Find(limb.szEnd);
+        const D3DXVECTOR3 from = skeleton.GetBones()[nBone].vPlace;
+        D3DXVECTOR3 way = skeleton.GetBones()[nEnd].vPlace - from, up;
         if (D3DXVec3LengthSq(&way) < 1)
             way = {0, 0.01f, 0};
         D3DXVec3Normalize(&up, &way);
-        const float length = D3DXVec3Length(&way) + limb.fBeyond;
-        const D3DXVECTOR3 centre = from + up * (length / 2);
+        const float fLength = D3DXVec3Length(&way) + limb.fBeyond;
+        const D3DXVECTOR3 centre = from + up * (fLength / 2);
         // A frame whose y runs along the limb, seen from the bone.
         const D3DXVECTOR3 front(0, 0, 1);
         D3DXVECTOR3 x, z;
@@ -73,12 +73,12 @@ void PhysicsText::AddBody(const Skeleton& skeleton, bool forHits)
         D3DXVec3Normalize(&x, &x);
         D3DXVec3Cross(&z, &x, &up);
         const D3DXMATRIX pose(x.x, x.y, x.z, 0, up.x, up.y, up.z, 0, z.x, z.y, z.z, 0, centre.x, centre.y, centre.z, 1);
-        const D3DXMATRIX rest = skeleton.GetRest(bone);
+        const D3DXMATRIX rest = skeleton.GetRest(nBone);
         D3DXMATRIX toBone;
         D3DXMatrixInverse(&toBone, nullptr, &rest);
-        m_Text += forHits ? "\"Capsule\" \"" : "\"";
+        m_Text += bForHits ? "\"Capsule\" \"" : "\"";
         m_Text += std::string(limb.szBone) + "\"";
-        AddNumbers({forHits ? limb.fClothes : limb.fRadius, length});
+        AddNumbers({bForHits ? limb.fClothes : limb.fRadius, fLength});
         AddMatrix(pose * toBone);
         m_Text += "\n";
     }

@@ -15,7 +15,7 @@ public:
     void AddJoint(const std::string& first, const std::string& second, const D3DXVECTOR3& place);
 
     /// Capsules along the limbs: for hits (with the word that hits need) or for a ragdoll.
-    void AddBody(const Skeleton& skeleton, bool forHits);
+    void AddBody(const Skeleton& skeleton, bool bForHits);
 
     const std::string& Get() const { return m_Text; }
 

@@ -62,71 +62,72 @@ Pose::Pose(const Skeleton& skeleton, const PoseValues& values)
         SetFoot(side, foot);
 }
 
-void Pose::Place(int bone, const D3DXMATRIX& turn)
+void Pose::Place(int nBone, const D3DXMATRIX& turn)
 {
-    const int parent = m_Skeleton.GetBones()[bone].nParent;
-    const D3DXMATRIX rest = GetTurn(m_Skeleton.GetRest(bone));
-    if (parent == -1) {
-        m_Turns[bone] = m_Locals[bone] = turn * rest;
+    const int nParent = m_Skeleton.GetBones()[nBone].nParent;
+    const D3DXMATRIX rest = GetTurn(m_Skeleton.GetRest(nBone));
+    if (nParent == -1) {
+        m_Turns[nBone] = m_Locals[nBone] = turn * rest;
         return;
     }
-    const D3DXMATRIX parentRest = GetTurn(m_Skeleton.GetRest(parent));
-    m_Locals[bone] = turn * rest * Transposed(parentRest);
-    m_Turns[bone] = m_Locals[bone] * m_Turns[parent];
-    const D3DXVECTOR3 away = m_Skeleton.GetBones()[bone].vPlace - m_Skeleton.GetBones()[parent].vPlace;
-    m_Places[bone] = m_Places[parent] + Turned(Turned(away, Transposed(parentRest)), m_Turns[parent]);
+    const D3DXMATRIX parentRest = GetTurn(m_Skeleton.GetRest(nParent));
+    m_Locals[nBone] = turn * rest * Transposed(parentRest);
+    m_Turns[nBone] = m_Locals[nBone] * m_Turns[nParent];
+    const D3DXVECTOR3 away = m_Skeleton.GetBones()[nBone].vPlace - m_Skeleton.GetBones()[nParent].vPlace;
+    m_Places[nBone] = m_Places[nParent] + Turned(Turned(away, Transposed(parentRest)), m_Turns[nParent]);
 }
 
 /// Bends the leg so that the foot stands where it should; the knee leaves the leg to the side where it is at rest.
 void Pose::SetFoot(const std::string& leg, const FootPlace& footPlace)
 {
-    const bool fore = leg[0] == 'F';
+    const bool bFore = leg[0] == 'F';
     const auto find = [&](const char* szFore, const char* szHind) {
-        return m_Skeleton.Find("Bip01 " + leg.substr(fore) + (fore ? szFore : szHind));
+        return m_Skeleton.Find("Bip01 " + leg.substr(bFore) + (bFore ? szFore : szHind));
     };
-    const int thigh = find(" UpperArm", " Thigh"), calf = find(" Forearm", " Calf"), foot = find(" Hand", " Foot");
+    const int nThigh = find(" UpperArm", " Thigh"), nCalf = find(" Forearm", " Calf"), nFoot = find(" Hand", " Foot");
     const auto& bones = m_Skeleton.GetBones();
-    const float kneeOff = bones[calf].vPlace.z - (bones[thigh].vPlace.z + bones[foot].vPlace.z) / 2, ahead = kneeOff < 0 ? -1.0f : 1.0f;
-    const D3DXVECTOR3 upperRest = bones[calf].vPlace - bones[thigh].vPlace, lowerRest = bones[foot].vPlace - bones[calf].vPlace;
-    const float upper = D3DXVec3Length(&upperRest), lower = D3DXVec3Length(&lowerRest);
+    const float fKneeOff = bones[nCalf].vPlace.z - (bones[nThigh].vPlace.z + bones[nFoot].vPlace.z) / 2,
+                fAhead = fKneeOff < 0 ? -1.0f : 1.0f;
+    const D3DXVECTOR3 upperRest = bones[nCalf].vPlace - bones[nThigh].vPlace, lowerRest = bones[nFoot].vPlace - bones[nCalf].vPlace;
+    const float fUpper = D3DXVec3Length(&upperRest), fLower = D3DXVec3Length(&lowerRest);
 
     const float* p = footPlace.fPlace;
-    const float heel = p[3] * TO_RADIANS, sole = bones[foot].vPlace.y;
+    const float fHeel = p[3] * TO_RADIANS, fSole = bones[nFoot].vPlace.y;
     // With the heel up, the ball of the foot stays where it is.
-    constexpr float toBall = 13;
-    const D3DXVECTOR3 target(p[0], p[1] + sole * std::cos(heel) + toBall * std::sin(heel),
-                             p[2] + toBall * (1 - std::cos(heel)) + sole * std::sin(heel));
-    const D3DXVECTOR3 hip = m_Places[thigh];
+    constexpr float fToBall = 13;
+    const D3DXVECTOR3 target(p[0], p[1] + fSole * std::cos(fHeel) + fToBall * std::sin(fHeel),
+                             p[2] + fToBall * (1 - std::cos(fHeel)) + fSole * std::sin(fHeel));
+    const D3DXVECTOR3 hip = m_Places[nThigh];
     D3DXVECTOR3 way = target - hip;
-    const float distance = std::min(D3DXVec3Length(&way), (upper + lower) * 0.999f);
+    const float fDistance = std::min(D3DXVec3Length(&way), (fUpper + fLower) * 0.999f);
     way = Normalize(way);
-    const D3DXMATRIX rest = GetTurn(m_Skeleton.GetRest(thigh));
-    const D3DXVECTOR3 front = Turned(Turned({p[0] * 0.01f, 0, ahead}, Transposed(rest)), m_Turns[m_Skeleton.GetBones()[thigh].nParent]);
+    const D3DXMATRIX rest = GetTurn(m_Skeleton.GetRest(nThigh));
+    const D3DXVECTOR3 front = Turned(Turned({p[0] * 0.01f, 0, fAhead}, Transposed(rest)), m_Turns[m_Skeleton.GetBones()[nThigh].nParent]);
     const D3DXVECTOR3 bend = Normalize(front - way * D3DXVec3Dot(&front, &way));
-    const float along = (distance * distance + upper * upper - lower * lower) / (2 * distance);
-    const float out = std::sqrt(std::max(upper * upper - along * along, 0.0f));
-    const D3DXVECTOR3 knee = hip + way * along + bend * out, ankle = hip + way * distance;
+    const float fAlong = (fDistance * fDistance + fUpper * fUpper - fLower * fLower) / (2 * fDistance);
+    const float fOut = std::sqrt(std::max(fUpper * fUpper - fAlong * fAlong, 0.0f));
+    const D3DXVECTOR3 knee = hip + way * fAlong + bend * fOut, ankle = hip + way * fDistance;
 
-    const auto turnTo = [&](int bone, const D3DXVECTOR3& restWay, const D3DXVECTOR3& newWay) {
-        const D3DXMATRIX world = rest * Transposed(GetFrame(restWay, {0, 0, ahead})) * GetFrame(newWay, bend);
-        Place(bone, world * Transposed(m_Turns[m_Skeleton.GetBones()[bone].nParent]));
+    const auto turnTo = [&](int nBone, const D3DXVECTOR3& restWay, const D3DXVECTOR3& newWay) {
+        const D3DXMATRIX world = rest * Transposed(GetFrame(restWay, {0, 0, fAhead})) * GetFrame(newWay, bend);
+        Place(nBone, world * Transposed(m_Turns[m_Skeleton.GetBones()[nBone].nParent]));
     };
-    turnTo(thigh, upperRest, knee - hip);
-    turnTo(calf, lowerRest, ankle - knee);
+    turnTo(nThigh, upperRest, knee - hip);
+    turnTo(nCalf, lowerRest, ankle - knee);
     D3DXMATRIX lift;
-    D3DXMatrixRotationX(&lift, heel);
-    Place(foot, rest * lift * Transposed(m_Turns[calf]));
+    D3DXMatrixRotationX(&lift, fHeel);
+    Place(nFoot, rest * lift * Transposed(m_Turns[nCalf]));
 }
 
-D3DXQUATERNION Pose::GetRotation(int bone) const
+D3DXQUATERNION Pose::GetRotation(int nBone) const
 {
     D3DXQUATERNION rotation;
-    return *D3DXQuaternionRotationMatrix(&rotation, &m_Locals[bone]);
+    return *D3DXQuaternionRotationMatrix(&rotation, &m_Locals[nBone]);
 }
 
-D3DXMATRIX Pose::GetWorld(int bone) const
+D3DXMATRIX Pose::GetWorld(int nBone) const
 {
-    D3DXMATRIX world = m_Turns[bone];
-    std::copy_n(&m_Places[bone].x, 3, world.m[3]);
+    D3DXMATRIX world = m_Turns[nBone];
+    std::copy_n(&m_Places[nBone].x, 3, world.m[3]);
     return world;
 }

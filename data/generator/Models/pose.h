@@ -27,12 +27,12 @@ public:
     Pose(const Skeleton& skeleton, const PoseValues& values);
 
     /// Relative to the parent; the root relative to the model.
-    D3DXQUATERNION GetRotation(int bone) const;
+    D3DXQUATERNION GetRotation(int nBone) const;
     D3DXVECTOR3 GetRootPlace() const { return m_Places[0]; }
-    D3DXMATRIX GetWorld(int bone) const;
+    D3DXMATRIX GetWorld(int nBone) const;
 
 private:
-    void Place(int bone, const D3DXMATRIX& turn);
+    void Place(int nBone, const D3DXMATRIX& turn);
     void SetFoot(const std::string& leg, const FootPlace& foot);
 
     const Skeleton& m_Skeleton;

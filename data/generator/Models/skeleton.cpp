@@ -11,11 +11,11 @@ Skeleton::Skeleton(const std::filesystem::path& path)
         if (!script.Accept("bone"))
             script.Fail("bone is missing");
         const std::string name = script.GetText(), parent = script.GetText();
-        const int parentIndex = parent.empty() ? -1 : Find(parent);
-        if ((parentIndex == -1) != m_Bones.empty())
+        const int nParentIndex = parent.empty() ? -1 : Find(parent);
+        if ((nParentIndex == -1) != m_Bones.empty())
             script.Fail("no bone " + parent + " before " + name);
         const float x = script.GetNumber(), y = script.GetNumber(), z = script.GetNumber();
-        m_Bones.push_back({name, parentIndex, {x, y, z}, script.Accept("upright")});
+        m_Bones.push_back({name, nParentIndex, {x, y, z}, script.Accept("upright")});
     }
 }
 
@@ -34,25 +34,25 @@ int Skeleton::Find(const std::string& name) const
     return -1;
 }
 
-D3DXMATRIX Skeleton::GetRest(int bone) const
+D3DXMATRIX Skeleton::GetRest(int nBone) const
 {
-    const D3DXVECTOR3& place = m_Bones[bone].vPlace;
-    if (m_Bones[bone].bUpright)
+    const D3DXVECTOR3& place = m_Bones[nBone].vPlace;
+    if (m_Bones[nBone].bUpright)
         return {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, place.x, place.y, place.z, 1};
     return {0, 0, 1, 0, 0, 1, 0, 0, -1, 0, 0, 0, place.x, place.y, place.z, 1};
 }
 
-std::unique_ptr<CTwBone> Skeleton::MakeTree(int animations) const
+std::unique_ptr<CTwBone> Skeleton::MakeTree(int nAnimations) const
 {
     std::unique_ptr<CTwBone> root;
     std::vector<CTwBone*> made;
     for (size_t i = 0; i < m_Bones.size(); i++) {
-        const int parent = m_Bones[i].nParent;
+        const int nParent = m_Bones[i].nParent;
         const D3DXMATRIX rest = GetRest(int(i));
         D3DXMATRIX toBone, local = rest;
         D3DXMatrixInverse(&toBone, nullptr, &rest);
-        if (parent != -1) {
-            const D3DXMATRIX parentRest = GetRest(parent);
+        if (nParent != -1) {
+            const D3DXMATRIX parentRest = GetRest(nParent);
             D3DXMATRIX toParent;
             D3DXMatrixInverse(&toParent, nullptr, &parentRest);
             local = rest * toParent;
@@ -60,15 +60,15 @@ std::unique_ptr<CTwBone> Skeleton::MakeTree(int animations) const
         TwBonePose pose;
         pose.vPosition = D3DXVECTOR3(local.m[3]);
         D3DXQuaternionRotationMatrix(&pose.qRotation, &local);
-        auto bone = std::make_unique<CTwBone>(m_Bones[i].Name.c_str(), parent == -1 ? "Scene Root" : m_Bones[parent].Name.c_str());
+        auto bone = std::make_unique<CTwBone>(m_Bones[i].Name.c_str(), nParent == -1 ? "Scene Root" : m_Bones[nParent].Name.c_str());
         bone->SetRest(toBone, pose);
-        for (int ani = 0; ani < animations; ani++)
+        for (int nAni = 0; nAni < nAnimations; nAni++)
             bone->AddTrack();
         made.push_back(bone.get());
-        if (parent == -1)
+        if (nParent == -1)
             root = std::move(bone);
         else
-            made[parent]->AddChild(std::move(bone));
+            made[nParent]->AddChild(std::move(bone));
     }
     return root;
 }

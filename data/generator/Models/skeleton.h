@@ -25,9 +25,9 @@ public:
 
     const std::vector<Bone>& GetBones() const { return m_Bones; }
     int Find(const std::string& name) const;   // -1: none
-    D3DXMATRIX GetRest(int bone) const;        // bone to model space
+    D3DXMATRIX GetRest(int nBone) const;       // bone to model space
     /// The tree with its rest pose and that many empty tracks.
-    std::unique_ptr<CTwBone> MakeTree(int animations) const;
+    std::unique_ptr<CTwBone> MakeTree(int nAnimations) const;
 
 private:
     std::vector<Bone> m_Bones;   // parents first

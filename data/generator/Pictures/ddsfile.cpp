@@ -19,20 +19,20 @@ struct Header
 };
 static_assert(sizeof(Header) == 128);
 
-DWORD FourCC(const char* text)
+DWORD FourCC(const char* szText)
 {
-    DWORD code;
-    memcpy(&code, text, 4);
-    return code;
+    DWORD nCode;
+    memcpy(&nCode, szText, 4);
+    return nCode;
 }
 
-int ToByte(float value) { return std::clamp(int(std::lround(value * 255)), 0, 255); }
+int ToByte(float fValue) { return std::clamp(int(std::lround(fValue * 255)), 0, 255); }
 
 using Block = std::array<Color, 16>;
 
 WORD To565(const Color& c)
 {
-    const auto part = [](float value, int steps) { return std::clamp(int(std::lround(value * float(steps))), 0, steps); };
+    const auto part = [](float fValue, int nSteps) { return std::clamp(int(std::lround(fValue * float(nSteps))), 0, nSteps); };
     return WORD(part(c.r, 31) << 11 | part(c.g, 63) << 5 | part(c.b, 31));
 }
 
@@ -44,10 +44,10 @@ float Distance(const Color& a, const Color& b)
     return r * r + g * g + bl * bl;
 }
 
-void PutWord(std::vector<BYTE>& out, DWORD value, int bytes)
+void PutWord(std::vector<BYTE>& out, DWORD nValue, int nBytes)
 {
-    for (int i = 0; i < bytes; i++)
-        out.push_back(BYTE(value >> 8 * i));
+    for (int i = 0; i < nBytes; i++)
+        out.push_back(BYTE(nValue >> 8 * i));
 }
 
 /// Two end colours on the main axis of the block, and for each pixel the nearest of the four steps between them.
@@ -57,41 +57,41 @@ void PackColors(std::vector<BYTE>& out, const Block& block)
     for (const Color& c : block)
         mean = mean + c * (1.0f / 16);
     float axis[3] = {1, 1, 1};
-    for (int round = 0; round < 4; round++) {
+    for (int nRound = 0; nRound < 4; nRound++) {
         float next[3] = {};
         for (const Color& c : block) {
             const float d[3] = {c.r - mean.r, c.g - mean.g, c.b - mean.b};
-            const float along = d[0] * axis[0] + d[1] * axis[1] + d[2] * axis[2];
+            const float fAlong = d[0] * axis[0] + d[1] * axis[1] + d[2] * axis[2];
             for (int i = 0; i < 3; i++)
-                next[i] += along * d[i];
+                next[i] += fAlong * d[i];
         }
-        const float length = std::sqrt(next[0] * next[0] + next[1] * next[1] + next[2] * next[2]);
-        for (int i = 0; i < 3 && length > 1e-9f; i++)
-            axis[i] = next[i] / length;
+        const float fLength = std::sqrt(next[0] * next[0] + next[1] * next[1] + next[2] * next[2]);
+        for (int i = 0; i < 3 && fLength > 1e-9f; i++)
+            axis[i] = next[i] / fLength;
     }
-    float low = 0, high = 0;
+    float fLow = 0, fHigh = 0;
     for (const Color& c : block) {
-        const float along = (c.r - mean.r) * axis[0] + (c.g - mean.g) * axis[1] + (c.b - mean.b) * axis[2];
-        low = std::min(low, along);
-        high = std::max(high, along);
+        const float fAlong = (c.r - mean.r) * axis[0] + (c.g - mean.g) * axis[1] + (c.b - mean.b) * axis[2];
+        fLow = std::min(fLow, fAlong);
+        fHigh = std::max(fHigh, fAlong);
     }
     const auto onAxis = [&](float t) { return Color{mean.r + t * axis[0], mean.g + t * axis[1], mean.b + t * axis[2], 1}; };
-    WORD first = To565(onAxis(high)), second = To565(onAxis(low));
-    if (first < second)
-        std::swap(first, second);
-    const Color a = From565(first), b = From565(second);
+    WORD nFirst = To565(onAxis(fHigh)), nSecond = To565(onAxis(fLow));
+    if (nFirst < nSecond)
+        std::swap(nFirst, nSecond);
+    const Color a = From565(nFirst), b = From565(nSecond);
     const Color steps[4] = {a, b, Mix(a, b, 1.0f / 3), Mix(a, b, 2.0f / 3)};
-    DWORD choices = 0;
-    for (int i = 0; i < 16 && first != second; i++) {
-        int best = 0;
-        for (int step = 1; step < 4; step++)
-            if (Distance(block[i], steps[step]) < Distance(block[i], steps[best]))
-                best = step;
-        choices |= DWORD(best) << 2 * i;
+    DWORD nChoices = 0;
+    for (int i = 0; i < 16 && nFirst != nSecond; i++) {
+        int nBest = 0;
+        for (int nStep = 1; nStep < 4; nStep++)
+            if (Distance(block[i], steps[nStep]) < Distance(block[i], steps[nBest]))
+                nBest = nStep;
+        nChoices |= DWORD(nBest) << 2 * i;
     }
-    PutWord(out, first, 2);
-    PutWord(out, second, 2);
-    PutWord(out, choices, 4);
+    PutWord(out, nFirst, 2);
+    PutWord(out, nSecond, 2);
+    PutWord(out, nChoices, 4);
 }
 
 void PackSharpAlpha(std::vector<BYTE>& out, const Block& block)
@@ -102,30 +102,30 @@ void PackSharpAlpha(std::vector<BYTE>& out, const Block& block)
 
 void PackSoftAlpha(std::vector<BYTE>& out, const Block& block)
 {
-    int low = 255, high = 0;
+    int nLow = 255, nHigh = 0;
     for (const Color& c : block) {
-        low = std::min(low, ToByte(c.a));
-        high = std::max(high, ToByte(c.a));
+        nLow = std::min(nLow, ToByte(c.a));
+        nHigh = std::max(nHigh, ToByte(c.a));
     }
-    out.push_back(BYTE(high));
-    out.push_back(BYTE(low));
-    unsigned long long choices = 0;
-    for (int i = 0; i < 16 && high > low; i++) {
-        const int step = (7 * (high - ToByte(block[i].a)) + (high - low) / 2) / (high - low);   // 0: high, 7: low
-        choices |= (unsigned long long)(step == 0 ? 0 : step == 7 ? 1 : step + 1) << 3 * i;
+    out.push_back(BYTE(nHigh));
+    out.push_back(BYTE(nLow));
+    unsigned long long nChoices = 0;
+    for (int i = 0; i < 16 && nHigh > nLow; i++) {
+        const int nStep = (7 * (nHigh - ToByte(block[i].a)) + (nHigh - nLow) / 2) / (nHigh - nLow);   // 0: high, 7: low
+        nChoices |= (unsigned long long)(nStep == 0 ? 0 : nStep == 7 ? 1 : nStep + 1) << 3 * i;
     }
     for (int i = 0; i < 6; i++)
-        out.push_back(BYTE(choices >> 8 * i));
+        out.push_back(BYTE(nChoices >> 8 * i));
 }
 
 void PackLevel(std::vector<BYTE>& out, const Paint& picture, Format format)
 {
-    const int width = picture.GetWidth(), height = picture.GetHeight();
+    const int nWidth = picture.GetWidth(), nHeight = picture.GetHeight();
     if (format == Format::Argb || format == Format::Signed) {
-        for (int y = 0; y < height; y++)
-            for (int x = 0; x < width; x++) {
+        for (int y = 0; y < nHeight; y++)
+            for (int x = 0; x < nWidth; x++) {
                 const Color& c = picture.At(x, y);
-                const auto toSigned = [](float value) { return BYTE(std::clamp(int(std::lround(value * 127)), -127, 127)); };
+                const auto toSigned = [](float fValue) { return BYTE(std::clamp(int(std::lround(fValue * 127)), -127, 127)); };
                 if (format == Format::Argb)
                     out.insert(out.end(), {BYTE(ToByte(c.b)), BYTE(ToByte(c.g)), BYTE(ToByte(c.r)), BYTE(ToByte(c.a))});
                 else
@@ -133,11 +133,11 @@ void PackLevel(std::vector<BYTE>& out, const Paint& picture, Format format)
             }
         return;
     }
-    for (int top = 0; top < height; top += 4)
-        for (int left = 0; left < width; left += 4) {
+    for (int nTop = 0; nTop < nHeight; nTop += 4)
+        for (int nLeft = 0; nLeft < nWidth; nLeft += 4) {
             Block block;
             for (int i = 0; i < 16; i++)
-                block[i] = picture.At(std::min(left + i % 4, width - 1), std::min(top + i / 4, height - 1));
+                block[i] = picture.At(std::min(nLeft + i % 4, nWidth - 1), std::min(nTop + i / 4, nHeight - 1));
             if (format == Format::Dxt3)
                 PackSharpAlpha(out, block);
             if (format == Format::Dxt5)
@@ -173,10 +173,10 @@ Header MakeHeader(const Paint& picture, Format format)
     return header;
 }
 
-std::vector<BYTE> Begin(Header header, int mips)
+std::vector<BYTE> Begin(Header header, int nMips)
 {
-    header.nMips = mips;
-    if (mips > 1) {
+    header.nMips = nMips;
+    if (nMips > 1) {
         header.nFlags |= 0x20000;
         header.nCaps |= 0x400008;
     }
@@ -196,9 +196,9 @@ std::vector<Paint> GetLevels(const Paint& picture)
 
 }
 
-std::vector<BYTE> MakeDds(const Paint& picture, Format format, bool mips)
+std::vector<BYTE> MakeDds(const Paint& picture, Format format, bool bMips)
 {
-    const std::vector<Paint> levels = mips ? GetLevels(picture) : std::vector<Paint>{picture};
+    const std::vector<Paint> levels = bMips ? GetLevels(picture) : std::vector<Paint>{picture};
     std::vector<BYTE> out = Begin(MakeHeader(picture, format), int(levels.size()));
     for (const Paint& level : levels)
         PackLevel(out, level, format);

@@ -15,7 +15,7 @@ enum class Format
 };
 
 /// The bytes of a texture file. Mip levels go down to 1 x 1 when wanted.
-std::vector<BYTE> MakeDds(const Paint& picture, Format format, bool mips = true);
+std::vector<BYTE> MakeDds(const Paint& picture, Format format, bool bMips = true);
 /// Six faces in the order +x, -x, +y, -y, +z, -z.
 std::vector<BYTE> MakeCubeDds(const std::vector<Paint>& faces, Format format);
 /// Slices from front to back.

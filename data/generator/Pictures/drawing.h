@@ -17,14 +17,14 @@ public:
     /// Lays a colour over each pixel.
     void Each(const std::function<Color(float x, float y)>& shade);
 
-    void Disc(float x, float y, float radius, const Color& color) { Oval(x, y, radius, radius, color); }
+    void Disc(float x, float y, float fRadius, const Color& color) { Oval(x, y, fRadius, fRadius, color); }
     void Oval(float x, float y, float rx, float ry, const Color& color);
-    void Ring(float x, float y, float radius, float width, const Color& color);
+    void Ring(float x, float y, float fRadius, float fWidth, const Color& color);
     /// A line from one width to another.
-    void Stroke(Point from, Point to, float widthFrom, float widthTo, const Color& color);
+    void Stroke(Point from, Point to, float fWidthFrom, float fWidthTo, const Color& color);
     /// A line through the points.
-    void Path(const std::vector<Point>& points, float width, const Color& color);
-    void Box(float left, float top, float right, float bottom, float corner, const Color& color);
+    void Path(const std::vector<Point>& points, float fWidth, const Color& color);
+    void Box(float fLeft, float fTop, float fRight, float fBottom, float fCorner, const Color& color);
     void Polygon(const std::vector<Point>& corners, const Color& color);
 
     /// Lays one colour over another one; both may be seen through.

@@ -29,71 +29,71 @@ struct FontList
     ~FontList() { FcFini(); }
 };
 
-std::string FindFile(const std::string& family, bool bold)
+std::string FindFile(const std::string& family, bool bBold)
 {
     static const FontList list;
     const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> wanted(FcNameParse(reinterpret_cast<const FcChar8*>(family.c_str())),
                                                                          FcPatternDestroy);
-    FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddInteger(wanted.get(), FC_WEIGHT, bBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
     FcDefaultSubstitute(wanted.get());
     FcResult result;
     const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> found(FcFontMatch(nullptr, wanted.get(), &result), FcPatternDestroy);
-    FcChar8 *file = nullptr, *name = nullptr;
-    if (!found || FcPatternGetString(found.get(), FC_FAMILY, 0, &name) != FcResultMatch || family != reinterpret_cast<char*>(name) ||
-        FcPatternGetString(found.get(), FC_FILE, 0, &file) != FcResultMatch)
+    FcChar8 *szFile = nullptr, *szName = nullptr;
+    if (!found || FcPatternGetString(found.get(), FC_FAMILY, 0, &szName) != FcResultMatch || family != reinterpret_cast<char*>(szName) ||
+        FcPatternGetString(found.get(), FC_FILE, 0, &szFile) != FcResultMatch)
         throw std::runtime_error("the typeface " + family + " is not installed");
-    return reinterpret_cast<char*>(file);
+    return reinterpret_cast<char*>(szFile);
 }
 
 }
 
-Font::Font(const std::string& family, bool bold, int size, float widen) : m_pFace(std::make_unique<Face>()), m_fWiden(widen)
+Font::Font(const std::string& family, bool bBold, int nSize, float fWiden) : m_pFace(std::make_unique<Face>()), m_fWiden(fWiden)
 {
-    if (FT_Init_FreeType(&m_pFace->library) || FT_New_Face(m_pFace->library, FindFile(family, bold).c_str(), 0, &m_pFace->face) ||
-        FT_Set_Pixel_Sizes(m_pFace->face, 0, FT_UInt(size)))
+    if (FT_Init_FreeType(&m_pFace->library) || FT_New_Face(m_pFace->library, FindFile(family, bBold).c_str(), 0, &m_pFace->face) ||
+        FT_Set_Pixel_Sizes(m_pFace->face, 0, FT_UInt(nSize)))
         throw std::runtime_error("the typeface " + family + " cannot be read");
 }
 
 Font::~Font() = default;
 
-bool Font::Has(unsigned character) const { return FT_Get_Char_Index(m_pFace->face, character) != 0; }
+bool Font::Has(unsigned nCharacter) const { return FT_Get_Char_Index(m_pFace->face, nCharacter) != 0; }
 
-float Font::GetAdvance(unsigned character) const
+float Font::GetAdvance(unsigned nCharacter) const
 {
-    FT_Load_Char(m_pFace->face, character, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
+    FT_Load_Char(m_pFace->face, nCharacter, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
     return float(m_pFace->face->glyph->linearHoriAdvance) / 65536;
 }
 
 template <class Cover>
-void Font::Render(unsigned character, float x, int baseline, Cover cover) const
+void Font::Render(unsigned nCharacter, float x, int nBaseline, Cover cover) const
 {
-    const float whole = std::floor(x);
-    FT_Vector shift = {FT_Pos((x - whole) * 64), 0};
+    const float fWhole = std::floor(x);
+    FT_Vector shift = {FT_Pos((x - fWhole) * 64), 0};
     FT_Set_Transform(m_pFace->face, nullptr, &shift);
-    FT_Load_Char(m_pFace->face, character, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
-    const FT_GlyphSlot glyph = m_pFace->face->glyph;
+    FT_Load_Char(m_pFace->face, nCharacter, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
+    const FT_GlyphSlot pGlyph = m_pFace->face->glyph;
     if (m_fWiden > 0)
-        FT_Outline_Embolden(&glyph->outline, FT_Pos(m_fWiden * 64));
-    FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL);
-    for (unsigned row = 0; row < glyph->bitmap.rows; row++)
-        for (unsigned column = 0; column < glyph->bitmap.width; column++)
-            cover(int(whole) + glyph->bitmap_left + int(column), baseline - glyph->bitmap_top + int(row),
-                  float(glyph->bitmap.buffer[int(row) * glyph->bitmap.pitch + int(column)]) / 255);
+        FT_Outline_Embolden(&pGlyph->outline, FT_Pos(m_fWiden * 64));
+    FT_Render_Glyph(pGlyph, FT_RENDER_MODE_NORMAL);
+    for (unsigned nRow = 0; nRow < pGlyph->bitmap.rows; nRow++)
+        for (unsigned nColumn = 0; nColumn < pGlyph->bitmap.width; nColumn++)
+            cover(int(fWhole) + pGlyph->bitmap_left + int(nColumn), nBaseline - pGlyph->bitmap_top + int(nRow),
+                  float(pGlyph->bitmap.buffer[int(nRow) * pGlyph->bitmap.pitch + int(nColumn)]) / 255);
 }
 
-void Font::Draw(Paint& picture, unsigned character, float x, int baseline) const
+void Font::Draw(Paint& picture, unsigned nCharacter, float x, int nBaseline) const
 {
-    Render(character, x, baseline, [&](int column, int row, float share) {
-        if (column >= 0 && column < picture.GetWidth() && row >= 0 && row < picture.GetHeight())
-            picture.At(column, row).a = std::max(picture.At(column, row).a, share);
+    Render(nCharacter, x, nBaseline, [&](int nColumn, int nRow, float fShare) {
+        if (nColumn >= 0 && nColumn < picture.GetWidth() && nRow >= 0 && nRow < picture.GetHeight())
+            picture.At(nColumn, nRow).a = std::max(picture.At(nColumn, nRow).a, fShare);
     });
 }
 
-void Font::Draw(Paint& picture, unsigned character, float x, int baseline, const Color& color) const
+void Font::Draw(Paint& picture, unsigned nCharacter, float x, int nBaseline, const Color& color) const
 {
-    Render(character, x, baseline, [&](int column, int row, float share) {
-        if (column >= 0 && column < picture.GetWidth() && row >= 0 && row < picture.GetHeight())
-            picture.At(column, row) = Mix(picture.At(column, row), color, share * color.a);
+    Render(nCharacter, x, nBaseline, [&](int nColumn, int nRow, float fShare) {
+        if (nColumn >= 0 && nColumn < picture.GetWidth() && nRow >= 0 && nRow < picture.GetHeight())
+            picture.At(nColumn, nRow) = Mix(picture.At(nColumn, nRow), color, fShare * color.a);
     });
 }

@@ -26,92 +26,92 @@ void PutText(Output& output, const std::string& name, const std::string& text)
 /// The first character of a text in UTF-8.
 unsigned ToCodePoint(const std::string& text)
 {
-    const BYTE first = BYTE(text[0]);
-    const int more = first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
-    unsigned code = first & (more == 2 ? 0x0F : more == 1 ? 0x1F : 0x7F);
-    for (int i = 1; i <= more; i++)
-        code = code << 6 | (BYTE(text[i]) & 0x3F);
-    return code;
+    const BYTE nFirst = BYTE(text[0]);
+    const int nMore = nFirst >= 0xE0 ? 2 : nFirst >= 0xC0 ? 1 : 0;
+    unsigned nCode = nFirst & (nMore == 2 ? 0x0F : nMore == 1 ? 0x1F : 0x7F);
+    for (int i = 1; i <= nMore; i++)
+        nCode = nCode << 6 | (BYTE(text[i]) & 0x3F);
+    return nCode;
 }
 
 /// Characters 33 to the last one of the Western page, each as wide as it is, in rows that a table describes.
-void MakeProportional(Output& output, const std::string& picture, const std::string& table, int last)
+void MakeProportional(Output& output, const std::string& picture, const std::string& table, int nLast)
 {
-    constexpr int WIDTH = 512, GAP = 2;
+    constexpr int nPageWidth = 512, nGap = 2;
     const Font font("Liberation Sans", true, SIZE);
-    const int rows = last < 128 ? 5 : 11;
-    Paint page(WIDTH, (rows * (CELL + GAP) + 3) / 4 * 4, CLEAR);
+    const int nRows = nLast < 128 ? 5 : 11;
+    Paint page(nPageWidth, (nRows * (CELL + nGap) + 3) / 4 * 4, CLEAR);
     std::string text = "; Each row: top and bottom, then left and right of its glyphs.\n";
-    int x = WIDTH, y = -CELL - GAP;
-    for (int code = 33; code <= last; code++) {
-        const std::string character = ToUtf8(std::string(1, char(code)), CP_WESTERN);
-        const unsigned point = character == "?" && code != '?' ? ' ' : ToCodePoint(character);
-        const int width = int(std::lround(font.GetAdvance(point))) + 2;
-        if (x + width > WIDTH) {
+    int x = nPageWidth, y = -CELL - nGap;
+    for (int nCode = 33; nCode <= nLast; nCode++) {
+        const std::string character = ToUtf8(std::string(1, char(nCode)), CP_WESTERN);
+        const unsigned nPoint = character == "?" && nCode != '?' ? ' ' : ToCodePoint(character);
+        const int nWidth = int(std::lround(font.GetAdvance(nPoint))) + 2;
+        if (x + nWidth > nPageWidth) {
             x = 0;
-            y += CELL + GAP;
+            y += CELL + nGap;
             text += "\nv:" + std::to_string(y) + ' ' + std::to_string(y + CELL) + " \n";
         }
-        font.Draw(page, point, float(x + 1), y + BASELINE);
-        text += std::to_string(x) + ' ' + std::to_string(x + width) + ' ';
-        x += width + GAP;
+        font.Draw(page, nPoint, float(x + 1), y + BASELINE);
+        text += std::to_string(x) + ' ' + std::to_string(x + nWidth) + ' ';
+        x += nWidth + nGap;
     }
     PutPage(output, picture, page);
     PutText(output, table, text + '\n');
 }
 
-void DrawInCell(Paint& page, const Font& font, const std::string& character, int codePage, int left, int top)
+void DrawInCell(Paint& page, const Font& font, const std::string& character, int nCodePage, int nLeft, int nTop)
 {
-    const std::string text = ToUtf8(character, codePage);
-    const unsigned point = ToCodePoint(text);
-    if (text != "?" && font.Has(point))
-        font.Draw(page, point, float(left) + (CELL - font.GetAdvance(point)) / 2, top + BASELINE);
+    const std::string text = ToUtf8(character, nCodePage);
+    const unsigned nPoint = ToCodePoint(text);
+    if (text != "?" && font.Has(nPoint))
+        font.Draw(page, nPoint, float(nLeft) + (CELL - font.GetAdvance(nPoint)) / 2, nTop + BASELINE);
 }
 
 void MakeKorean(Output& output)
 {
-    constexpr int COLUMNS = 56, SYLLABLES = 2350, TRAILS = 94;
+    constexpr int nColumns = 56, nSyllables = 2350, nTrails = 94;
     const Font font("NanumGothic", true, SIZE);
-    Paint page(COLUMNS * CELL, (SYLLABLES + COLUMNS - 1) / COLUMNS * CELL, CLEAR);
-    for (int i = 0; i < SYLLABLES; i++)
-        DrawInCell(page, font, {char(0xB0 + i / TRAILS), char(0xA1 + i % TRAILS)}, CP_KOREAN, i % COLUMNS * CELL, i / COLUMNS * CELL);
+    Paint page(nColumns * CELL, (nSyllables + nColumns - 1) / nColumns * CELL, CLEAR);
+    for (int i = 0; i < nSyllables; i++)
+        DrawInCell(page, font, {char(0xB0 + i / nTrails), char(0xA1 + i % nTrails)}, CP_KOREAN, i % nColumns * CELL, i / nColumns * CELL);
     PutPage(output, "Font_0_KOR", page);
 }
 
 void MakeJapanese(Output& output)
 {
-    constexpr int COLUMNS = 16, BLOCK = 1488, CELLS = 3936, LEAD_CELLS = 192;
+    constexpr int nColumns = 16, nBlock = 1488, nCells = 3936, nLeadCells = 192;
     const Font font("IPAGothic", false, SIZE, 0.8f);
-    Paint page(3 * COLUMNS * CELL, BLOCK / COLUMNS * CELL, CLEAR);
-    for (int lead = 0x81; lead <= 0x9F; lead++) {
-        if (lead > 0x84 && lead < 0x88)
+    Paint page(3 * nColumns * CELL, nBlock / nColumns * CELL, CLEAR);
+    for (int nLead = 0x81; nLead <= 0x9F; nLead++) {
+        if (nLead > 0x84 && nLead < 0x88)
             continue;
-        const int first = lead < 0x88 ? (lead - 0x81) * LEAD_CELLS : (lead - 0x88) * LEAD_CELLS + 768;
-        for (int trail = 0x40; trail <= 0xFC; trail++) {
-            const int cell = first + trail - (trail < 0x7F ? 63 : trail < 0x9F ? 64 : 62);
-            if (trail != 0x7F && cell < CELLS)
-                DrawInCell(page, font, {char(lead), char(trail)}, CP_JAPANESE, (cell / BLOCK * COLUMNS + cell % COLUMNS) * CELL,
-                           cell % BLOCK / COLUMNS * CELL);
+        const int nFirst = nLead < 0x88 ? (nLead - 0x81) * nLeadCells : (nLead - 0x88) * nLeadCells + 768;
+        for (int nTrail = 0x40; nTrail <= 0xFC; nTrail++) {
+            const int nCell = nFirst + nTrail - (nTrail < 0x7F ? 63 : nTrail < 0x9F ? 64 : 62);
+            if (nTrail != 0x7F && nCell < nCells)
+                DrawInCell(page, font, {char(nLead), char(nTrail)}, CP_JAPANESE, (nCell / nBlock * nColumns + nCell % nColumns) * CELL,
+                           nCell % nBlock / nColumns * CELL);
         }
     }
     PutPage(output, "Font_0_JPN", page);
 }
 
-void Letter(Paint& page, const Font& font, unsigned letter, int left, const Color& color)
+void Letter(Paint& page, const Font& font, unsigned nLetter, int nLeft, const Color& color)
 {
-    font.Draw(page, letter, float(left) + (CELL - font.GetAdvance(letter)) / 2, 26, color);
+    font.Draw(page, nLetter, float(nLeft) + (CELL - font.GetAdvance(nLetter)) / 2, 26, color);
 }
 
 /// Pictures within a text: buttons of the pad, and an orb that glimmers.
 void MakeSpecial(Output& output)
 {
-    constexpr int WIDTH = 512, ORB_FRAMES = 4;
-    Paint page(WIDTH, 64, CLEAR);
-    const auto disc = [&](int cell, float radius, const Color& color) {
-        page.Ellipse((float(cell * CELL) + 18) / WIDTH, 18.0f / 64, radius / WIDTH, radius / 64, color, 1.5f / radius);
+    constexpr int nWidth = 512, nOrbFrames = 4;
+    Paint page(nWidth, 64, CLEAR);
+    const auto disc = [&](int nCell, float fRadius, const Color& color) {
+        page.Ellipse((float(nCell * CELL) + 18) / nWidth, 18.0f / 64, fRadius / nWidth, fRadius / 64, color, 1.5f / fRadius);
     };
-    const auto cellText = [](int cell) {
-        return std::to_string(cell * CELL) + " 0 " + std::to_string(cell * CELL + CELL) + ' ' + std::to_string(CELL) + '\n';
+    const auto cellText = [](int nCell) {
+        return std::to_string(nCell * CELL) + " 0 " + std::to_string(nCell * CELL + CELL) + ' ' + std::to_string(CELL) + '\n';
     };
     for (int y = 6; y < 30; y++)   // a hollow box for what no font has
         for (int x = 8; x < 28; x++)
@@ -126,20 +126,20 @@ void MakeSpecial(Output& output)
         DWORD color;
     } buttons[] = {{"btn_a", 'A', 0x6E8F5A}, {"btn_b", 'B', 0xA5532B}, {"btn_x", 'X', 0x4F7391}, {"btn_y", 'Y', 0xC2913D}};
     const Font font("Liberation Sans", true, 22);
-    int cell = 1;
+    int nCell = 1;
     for (const auto& button : buttons) {
-        disc(cell, 16, FromHex(0x1E2226));
-        disc(cell, 14, FromHex(button.color));
-        Letter(page, font, button.letter, cell * CELL, FromHex(0xF6EEDA));
-        text += '"' + std::string(button.name) + "\" " + cellText(cell++);
+        disc(nCell, 16, FromHex(0x1E2226));
+        disc(nCell, 14, FromHex(button.color));
+        Letter(page, font, button.letter, nCell * CELL, FromHex(0xF6EEDA));
+        text += '"' + std::string(button.name) + "\" " + cellText(nCell++);
     }
-    text += "SET_ANI_SPECIALCHAR \"orb\"\nSET_ANI_SPEED 8\nSET_ANI_FRAME_COUNT " + std::to_string(ORB_FRAMES) + '\n';
-    for (int frame = 0; frame < ORB_FRAMES; frame++) {
-        const float light = 0.5f - 0.5f * std::cos(6.2832f * float(frame) / ORB_FRAMES);
-        disc(cell, 13 + 2 * light, FromHex(0x2F4C63));
-        disc(cell, 11, Mix(FromHex(0x5C8FB4), FromHex(0x9FD0EA), light));
-        page.Ellipse((float(cell * CELL) + 15) / WIDTH, 14.0f / 64, 5.0f / WIDTH, 5.0f / 64, FromHex(0xF4FBFF), 0.9f);
-        text += "SET_ANI_FRAME " + cellText(cell++);
+    text += "SET_ANI_SPECIALCHAR \"orb\"\nSET_ANI_SPEED 8\nSET_ANI_FRAME_COUNT " + std::to_string(nOrbFrames) + '\n';
+    for (int nFrame = 0; nFrame < nOrbFrames; nFrame++) {
+        const float fLight = 0.5f - 0.5f * std::cos(6.2832f * float(nFrame) / nOrbFrames);
+        disc(nCell, 13 + 2 * fLight, FromHex(0x2F4C63));
+        disc(nCell, 11, Mix(FromHex(0x5C8FB4), FromHex(0x9FD0EA), fLight));
+        page.Ellipse((float(nCell * CELL) + 15) / nWidth, 14.0f / 64, 5.0f / nWidth, 5.0f / 64, FromHex(0xF4FBFF), 0.9f);
+        text += "SET_ANI_FRAME " + cellText(nCell++);
     }
     PutPage(output, "Font_Special", page);
     PutText(output, "Font_Special", text);
@@ -154,6 +154,6 @@ void MakeFonts(const std::filesystem::path&, Output& output)
     MakeSpecial(output);
 }
 
-const Maker Fonts("fonts", MakeFonts);
+const Maker FONTS("fonts", MakeFonts);
 
 }

@@ -13,25 +13,26 @@ namespace {
 const Color PARCHMENT = FromHex(0xE8DAB8), OCHRE = FromHex(0xB98A45), RUST = FromHex(0xA9592F), WATER = FromHex(0x5C8FB4),
             SLATE = FromHex(0x1B2329);
 
-Color With(Color color, float alpha)
+Color With(Color color, float fAlpha)
 {
-    color.a = alpha;
+    color.a = fAlpha;
     return color;
 }
 
 void MapFrame(Paint& p)
 {
-    constexpr float EDGE = 13;   // the map lies within
-    const float size = float(p.GetWidth());
+    constexpr float fEdge = 13;   // the map lies within
+    const float fSize = float(p.GetWidth());
     Drawing drawing(p);
     drawing.Each([=](float x, float y) {
-        const float in = std::min({x, y, size - x, size - y});
-        const Color wood = Mix(FromHex(0x4A3424), FromHex(0x2A1D15), in / EDGE) * (0.85f + 0.3f * TilingNoise(x * 0.05f, y * 0.35f, 64, 3));
-        const Color line = in < 1.5f || in > EDGE - 1.5f ? OCHRE : wood;
-        return With(line, in < EDGE ? 1 : 0);
+        const float in = std::min({x, y, fSize - x, fSize - y});
+        const Color wood =
+            Mix(FromHex(0x4A3424), FromHex(0x2A1D15), in / fEdge) * (0.85f + 0.3f * TilingNoise(x * 0.05f, y * 0.35f, 64, 3));
+        const Color line = in < 1.5f || in > fEdge - 1.5f ? OCHRE : wood;
+        return With(line, in < fEdge ? 1 : 0);
     });
-    for (const float x : {EDGE / 2, size - EDGE / 2})
-        for (const float y : {EDGE / 2, size - EDGE / 2}) {
+    for (const float x : {fEdge / 2, fSize - fEdge / 2})
+        for (const float y : {fEdge / 2, fSize - fEdge / 2}) {
             drawing.Disc(x, y, 4.5f, FromHex(0x2A1D15));
             drawing.Disc(x, y, 3.5f, OCHRE);
         }
@@ -39,10 +40,10 @@ void MapFrame(Paint& p)
 
 void Dot(Paint& p, const Color& color)
 {
-    const float middle = float(p.GetWidth()) / 2;
+    const float fMiddle = float(p.GetWidth()) / 2;
     Drawing drawing(p);
-    drawing.Disc(middle, middle, middle - 0.5f, With(SLATE, 0.9f));
-    drawing.Disc(middle, middle, middle * 0.7f, color);
+    drawing.Disc(fMiddle, fMiddle, fMiddle - 0.5f, With(SLATE, 0.9f));
+    drawing.Disc(fMiddle, fMiddle, fMiddle * 0.7f, color);
 }
 
 template <int STEP>
@@ -54,19 +55,19 @@ void Marker(Paint& p)
 }
 
 /// Which order it is shows by its sign: look, nothing, forward, back.
-void Order(Paint& p, int sign, bool chosen)
+void Order(Paint& p, int nSign, bool bChosen)
 {
     Drawing drawing(p);
-    const Color ink = chosen ? FromHex(0xFFF4DA) : With(PARCHMENT, 0.8f);
-    drawing.Disc(32, 32, 30, With(chosen ? FromHex(0xF0C98A) : PARCHMENT, chosen ? 0.95f : 0.3f));
-    drawing.Disc(32, 32, 28, With(chosen ? RUST : FromHex(0x26323A), 0.95f));
-    if (sign == 0) {   // an eye
+    const Color ink = bChosen ? FromHex(0xFFF4DA) : With(PARCHMENT, 0.8f);
+    drawing.Disc(32, 32, 30, With(bChosen ? FromHex(0xF0C98A) : PARCHMENT, bChosen ? 0.95f : 0.3f));
+    drawing.Disc(32, 32, 28, With(bChosen ? RUST : FromHex(0x26323A), 0.95f));
+    if (nSign == 0) {   // an eye
         drawing.Path({{16, 32}, {24, 25}, {32, 23}, {40, 25}, {48, 32}, {40, 39}, {32, 41}, {24, 39}, {16, 32}}, 3, ink);
         drawing.Disc(32, 32, 5, ink);
-    } else if (sign == 1) {   // a shield
+    } else if (nSign == 1) {   // a shield
         drawing.Path({{20, 19}, {44, 19}, {44, 33}, {32, 47}, {20, 33}, {20, 19}}, 3.4f, ink);
     } else {   // two arrow heads
-        const float up = sign == 2 ? 1.0f : -1.0f;
+        const float up = nSign == 2 ? 1.0f : -1.0f;
         for (const float y : {-5.0f, 7.0f})
             drawing.Path({{19, 32 + up * (y + 5)}, {32, 32 + up * (y - 7)}, {45, 32 + up * (y + 5)}}, 5, ink);
     }
@@ -91,12 +92,12 @@ void Bar(Paint& p, const Color& light, const Color& dark)
     });
 }
 
-void Pip(Paint& p, bool full)
+void Pip(Paint& p, bool bFull)
 {
     Drawing drawing(p);
-    drawing.Disc(10, 10, 9, With(OCHRE, full ? 1 : 0.55f));
+    drawing.Disc(10, 10, 9, With(OCHRE, bFull ? 1 : 0.55f));
     drawing.Disc(10, 10, 7.4f, FromHex(0x0E1316));
-    if (full) {
+    if (bFull) {
         drawing.Disc(10, 10, 6.6f, WATER);
         drawing.Oval(8.4f, 7.6f, 2.8f, 2, FromHex(0xE6F6FF));
     }
@@ -125,7 +126,7 @@ void CrestRim(Paint& p)
 }
 
 using Painter = void (*)(Paint&);
-constexpr Painter Pieces[] = {
+constexpr Painter PIECES[] = {
     MapFrame,
     [](Paint& p) { Dot(p, WATER); },
     [](Paint& p) { Dot(p, FromHex(0xC2502E)); },
@@ -154,25 +155,25 @@ constexpr Painter Pieces[] = {
 
 void MakeHudPage(const std::filesystem::path& source, Output& output)
 {
-    constexpr int SIZE = 512;
-    Paint page(SIZE, SIZE, {0, 0, 0, 0});
+    constexpr int nSize = 512;
+    Paint page(nSize, nSize, {0, 0, 0, 0});
     Script script(source / "Interface" / "TestInterfaceUV.txt");
-    for (const Painter paint : Pieces) {
+    for (const Painter paint : PIECES) {
         script.GetInt();   // its number
-        const int left = script.GetInt(), top = script.GetInt(), right = script.GetInt(), bottom = script.GetInt();
-        if (left < 0 || top < 0 || right > SIZE || bottom > SIZE || left >= right || top >= bottom)
+        const int nLeft = script.GetInt(), nTop = script.GetInt(), nRight = script.GetInt(), nBottom = script.GetInt();
+        if (nLeft < 0 || nTop < 0 || nRight > nSize || nBottom > nSize || nLeft >= nRight || nTop >= nBottom)
             script.Fail("the picture lies outside the page");
-        Paint picture(right - left, bottom - top, {0, 0, 0, 0});
+        Paint picture(nRight - nLeft, nBottom - nTop, {0, 0, 0, 0});
         paint(picture);
-        for (int y = top; y < bottom; y++)
-            for (int x = left; x < right; x++)
-                page.At(x, y) = picture.At(x - left, y - top);
-        for (const char* player : {"1P", "2P"})
-            if (script.Accept(player))
-                for (const char* sign : {"(", ",", ")"}) {
-                    if (!script.Accept(sign))
+        for (int y = nTop; y < nBottom; y++)
+            for (int x = nLeft; x < nRight; x++)
+                page.At(x, y) = picture.At(x - nLeft, y - nTop);
+        for (const char* szPlayer : {"1P", "2P"})
+            if (script.Accept(szPlayer))
+                for (const char* szSign : {"(", ",", ")"}) {
+                    if (!script.Accept(szSign))
                         script.Fail("a place looks like (10, 20)");
-                    if (*sign != ')')
+                    if (*szSign != ')')
                         script.GetInt();
                 }
     }
@@ -182,21 +183,21 @@ void MakeHudPage(const std::filesystem::path& source, Output& output)
 /// The click on the screen: a ring that pushes the picture outward and runs to the rim over the slices.
 void MakeWave(const std::filesystem::path&, Output& output)
 {
-    constexpr int SIZE = 128, SLICES = 64;
+    constexpr int nSize = 128, nSlices = 64;
     std::vector<Paint> slices;
-    for (int i = 0; i < SLICES; i++) {
-        const float age = (float(i) + 0.5f) / SLICES, radius = 0.06f + 0.86f * age;
-        slices.emplace_back(SIZE, SIZE);
+    for (int i = 0; i < nSlices; i++) {
+        const float fAge = (float(i) + 0.5f) / nSlices, fRadius = 0.06f + 0.86f * fAge;
+        slices.emplace_back(nSize, nSize);
         slices.back().Each({}, [&](Color& pixel, float u, float v) {
-            const float x = 2 * u - 1, y = 2 * v - 1, out = std::max(std::hypot(x, y), 0.001f), from = (out - radius) / 0.11f;
-            const float push = -from * std::exp(-from * from) * 1.2f * (1 - age) * std::clamp((1 - out) * 8, 0.0f, 1.0f);
-            pixel = {push * x / out, push * y / out, 0, 1};
+            const float x = 2 * u - 1, y = 2 * v - 1, fOut = std::max(std::hypot(x, y), 0.001f), fFrom = (fOut - fRadius) / 0.11f;
+            const float fPush = -fFrom * std::exp(-fFrom * fFrom) * 1.2f * (1 - fAge) * std::clamp((1 - fOut) * 8, 0.0f, 1.0f);
+            pixel = {fPush * x / fOut, fPush * y / fOut, 0, 1};
         });
     }
     output.Put("data/Interface/wave_128_u8v8_64.dds", MakeVolumeDds(slices, Format::Signed));
 }
 
-const Maker HudPage("hudpage", MakeHudPage);
-const Maker Wave("wave", MakeWave);
+const Maker HUD_PAGE("hudpage", MakeHudPage);
+const Maker WAVE("wave", MakeWave);
 
 }

@@ -14,43 +14,43 @@ namespace {
 const Color PARCHMENT = FromHex(0xE8DAB8), OCHRE = FromHex(0xB98A45), RUST = FromHex(0x9A4F2C), SLATE = FromHex(0x1B2329),
             WATER = FromHex(0x557488);
 
-Color With(Color color, float alpha)
+Color With(Color color, float fAlpha)
 {
-    color.a = alpha;
+    color.a = fAlpha;
     return color;
 }
 
 /// Distance into a plate whose corners are cut; negative outside.
-float IntoPlate(const Paint& p, float x, float y, float cut)
+float IntoPlate(const Paint& p, float x, float y, float fCut)
 {
     const float dx = std::min(x, float(p.GetWidth()) - x), dy = std::min(y, float(p.GetHeight()) - y);
-    return std::min({dx, dy, (dx + dy - cut) * 0.7071f});
+    return std::min({dx, dy, (dx + dy - fCut) * 0.7071f});
 }
 
 void Plate(Paint& p, const Color& top, const Color& bottom, const Color& edge)
 {
     Drawing(p).Each([&](float x, float y) {
-        const float inside = IntoPlate(p, x, y, 9);
+        const float fInside = IntoPlate(p, x, y, 9);
         Color color = Mix(top, bottom, y / float(p.GetHeight()));
-        if (inside > 2 && inside < 3.2f)
+        if (fInside > 2 && fInside < 3.2f)
             Drawing::Over(color, edge);
-        color.a *= std::clamp(inside, 0.0f, 1.0f);
+        color.a *= std::clamp(fInside, 0.0f, 1.0f);
         return color;
     });
 }
 
-void Diamond(Drawing& drawing, float x, float y, float size, const Color& color)
+void Diamond(Drawing& drawing, float x, float y, float fSize, const Color& color)
 {
-    drawing.Polygon({{x, y - size}, {x + size, y}, {x, y + size}, {x - size, y}}, color);
+    drawing.Polygon({{x, y - fSize}, {x + fSize, y}, {x, y + fSize}, {x - fSize, y}}, color);
 }
 
 void ButtonFocus(Paint& p)
 {
     Plate(p, With(FromHex(0xA9592F), 0.97f), With(FromHex(0x74391F), 0.97f), With(FromHex(0xF0C98A), 0.8f));
     Drawing drawing(p);
-    const float middle = float(p.GetHeight()) / 2;
-    Diamond(drawing, 18, middle, 5, With(PARCHMENT, 0.95f));
-    Diamond(drawing, float(p.GetWidth()) - 18, middle, 5, With(PARCHMENT, 0.95f));
+    const float fMiddle = float(p.GetHeight()) / 2;
+    Diamond(drawing, 18, fMiddle, 5, With(PARCHMENT, 0.95f));
+    Diamond(drawing, float(p.GetWidth()) - 18, fMiddle, 5, With(PARCHMENT, 0.95f));
 }
 
 void Button(Paint& p) { Plate(p, With(FromHex(0x35434D), 0.82f), With(FromHex(0x232E36), 0.82f), With(PARCHMENT, 0.22f)); }
@@ -64,8 +64,8 @@ void Panel(Paint& p) { p.Gradient({}, With(FromHex(0x26323A), 0.84f), With(FromH
 void Edge(Paint& p)
 {
     Drawing(p).Each([&](float x, float) {
-        const float out = std::fabs(2 * x / float(p.GetWidth()) - 1);
-        return With(OCHRE, 0.85f - 0.6f * out * out);
+        const float fOut = std::fabs(2 * x / float(p.GetWidth()) - 1);
+        return With(OCHRE, 0.85f - 0.6f * fOut * fOut);
     });
 }
 
@@ -81,11 +81,11 @@ void Band(Paint& p)
 void Selection(Paint& p)
 {
     Drawing(p).Each([&](float x, float y) {
-        const float edge = std::min(y, float(p.GetHeight()) - y), along = x / float(p.GetWidth());
+        const float fEdge = std::min(y, float(p.GetHeight()) - y), fAlong = x / float(p.GetWidth());
         Color color = Mix(FromHex(0xA9592F), FromHex(0x6F371F), y / float(p.GetHeight()));
-        if (edge < 1.5f)
+        if (fEdge < 1.5f)
             color = FromHex(0xE0B070);
-        color.a = 0.95f * std::clamp((1 - along) * 2.2f, 0.0f, 1.0f);
+        color.a = 0.95f * std::clamp((1 - fAlong) * 2.2f, 0.0f, 1.0f);
         return color;
     });
 }
@@ -108,10 +108,10 @@ void SliderBar(Paint& p)
     drawing.Box(float(p.GetWidth()) / 2 - 0.5f, 7, float(p.GetWidth()) / 2 + 0.5f, float(p.GetHeight()) - 7, 0, FromHex(0x7A4A22));
 }
 
-void Arrow(Paint& p, bool toRight, const Color& color)
+void Arrow(Paint& p, bool bToRight, const Color& color)
 {
-    const float w = float(p.GetWidth()), h = float(p.GetHeight()), tip = toRight ? w - 7 : 7, base = toRight ? 8 : w - 8;
-    Drawing(p).Polygon({{base, 5}, {tip, h / 2}, {base, h - 5}}, color);
+    const float w = float(p.GetWidth()), h = float(p.GetHeight()), fTip = bToRight ? w - 7 : 7, fBase = bToRight ? 8 : w - 8;
+    Drawing(p).Polygon({{fBase, 5}, {fTip, h / 2}, {fBase, h - 5}}, color);
 }
 
 void Value(Paint& p) { Drawing(p).Box(0, 0, float(p.GetWidth()), float(p.GetHeight()), 3, With(FromHex(0x0F1519), 0.55f)); }
@@ -123,21 +123,21 @@ void Dark(Paint& p) { p.Fill({}, FromHex(0x141B20)); }
 /// A thin line that runs out to both sides of a diamond.
 void Rule(Paint& p)
 {
-    const float w = float(p.GetWidth()), middle = float(p.GetHeight()) / 2;
+    const float w = float(p.GetWidth()), fMiddle = float(p.GetHeight()) / 2;
     Drawing drawing(p);
     drawing.Each([&](float x, float y) {
-        const float out = 1 - std::fabs(2 * x / w - 1);
-        return With(OCHRE, std::fabs(y - middle) < 1 && std::fabs(x - w / 2) > 12 ? std::min(out * 1.6f, 1.0f) * 0.9f : 0);
+        const float fOut = 1 - std::fabs(2 * x / w - 1);
+        return With(OCHRE, std::fabs(y - fMiddle) < 1 && std::fabs(x - w / 2) > 12 ? std::min(fOut * 1.6f, 1.0f) * 0.9f : 0);
     });
-    Diamond(drawing, w / 2, middle, 5, OCHRE);
+    Diamond(drawing, w / 2, fMiddle, 5, OCHRE);
 }
 
 void Frame(Paint& p)
 {
     const float w = float(p.GetWidth()), h = float(p.GetHeight());
     Drawing(p).Each([&](float x, float y) {
-        const float inside = std::min({x, y, w - x, h - y});
-        return inside < 1 ? With(SLATE, 0.9f) : inside < 3 ? OCHRE : With(SLATE, 0.8f);
+        const float fInside = std::min({x, y, w - x, h - y});
+        return fInside < 1 ? With(SLATE, 0.9f) : fInside < 3 ? OCHRE : With(SLATE, 0.8f);
     });
 }
 
@@ -149,11 +149,11 @@ void Medal(Drawing& drawing)
     drawing.Ring(80, 80, 69, 1, With(OCHRE, 0.5f));
 }
 
-std::vector<Drawing::Point> Wave(float y, float height)
+std::vector<Drawing::Point> Wave(float y, float fHeight)
 {
     std::vector<Drawing::Point> points;
     for (float x = 34; x <= 126; x += 2)
-        points.push_back({x, y + height * std::sin((x - 34) / 92 * 12.566f)});
+        points.push_back({x, y + fHeight * std::sin((x - 34) / 92 * 12.566f)});
     return points;
 }
 
@@ -211,10 +211,10 @@ void Controls(Paint& p)
 {
     Drawing drawing(p);
     const Color body = FromHex(0x3A4852), dark = FromHex(0x1C252B), edge = With(PARCHMENT, 0.35f);
-    for (const auto& [grow, color] : {std::pair{2.0f, edge}, std::pair{0.0f, body}}) {
-        drawing.Stroke({112, 108}, {84, 178}, 108 + 2 * grow, 66 + 2 * grow, color);
-        drawing.Stroke({288, 108}, {316, 178}, 108 + 2 * grow, 66 + 2 * grow, color);
-        drawing.Box(86 - grow, 50 - grow, 314 + grow, 162 + grow, 44, color);
+    for (const auto& [fGrow, color] : {std::pair{2.0f, edge}, std::pair{0.0f, body}}) {
+        drawing.Stroke({112, 108}, {84, 178}, 108 + 2 * fGrow, 66 + 2 * fGrow, color);
+        drawing.Stroke({288, 108}, {316, 178}, 108 + 2 * fGrow, 66 + 2 * fGrow, color);
+        drawing.Box(86 - fGrow, 50 - fGrow, 314 + fGrow, 162 + fGrow, 44, color);
     }
     drawing.Box(88, 36, 148, 47, 5, FromHex(0x55646E));   // shoulder buttons
     drawing.Box(252, 36, 312, 47, 5, FromHex(0x55646E));
@@ -243,7 +243,7 @@ constexpr struct
 {
     const char* name;
     void (*paint)(Paint& picture);
-} Pieces[] = {
+} PIECES[] = {
     {"UV_BUTTON_FOCUS", ButtonFocus},
     {"UV_BUTTON", Button},
     {"UV_BUTTON_DISABLED", ButtonDisabled},
@@ -274,31 +274,31 @@ constexpr struct
 };
 
 /// Draws one piece and repeats its border once around it, so that stretching takes in nothing of the neighbours.
-void PlacePiece(Paint& page, const std::string& name, int left, int top, int right, int bottom, const Script& script)
+void PlacePiece(Paint& page, const std::string& name, int nLeft, int nTop, int nRight, int nBottom, const Script& script)
 {
-    const auto piece = std::find_if(std::begin(Pieces), std::end(Pieces), [&](const auto& p) { return name == p.name; });
-    if (piece == std::end(Pieces))
+    const auto pPiece = std::find_if(std::begin(PIECES), std::end(PIECES), [&](const auto& p) { return name == p.name; });
+    if (pPiece == std::end(PIECES))
         script.Fail("nobody paints the picture " + name);
-    if (left < 0 || top < 0 || right > page.GetWidth() || bottom > page.GetHeight() || left >= right || top >= bottom)
+    if (nLeft < 0 || nTop < 0 || nRight > page.GetWidth() || nBottom > page.GetHeight() || nLeft >= nRight || nTop >= nBottom)
         script.Fail("the picture " + name + " lies outside the page");
-    Paint picture(right - left, bottom - top, {0, 0, 0, 0});
-    piece->paint(picture);
-    for (int y = std::max(top - 1, 0); y < std::min(bottom + 1, page.GetHeight()); y++)
-        for (int x = std::max(left - 1, 0); x < std::min(right + 1, page.GetWidth()); x++)
-            page.At(x, y) = picture.At(std::clamp(x - left, 0, right - left - 1), std::clamp(y - top, 0, bottom - top - 1));
+    Paint picture(nRight - nLeft, nBottom - nTop, {0, 0, 0, 0});
+    pPiece->paint(picture);
+    for (int y = std::max(nTop - 1, 0); y < std::min(nBottom + 1, page.GetHeight()); y++)
+        for (int x = std::max(nLeft - 1, 0); x < std::min(nRight + 1, page.GetWidth()); x++)
+            page.At(x, y) = picture.At(std::clamp(x - nLeft, 0, nRight - nLeft - 1), std::clamp(y - nTop, 0, nBottom - nTop - 1));
 }
 
 void MakeMenuPage(const std::filesystem::path& source, Output& output)
 {
-    constexpr int SIZE = 1024;
+    constexpr int nSize = 1024;
     const std::filesystem::path list = source / "Menu" / "TwUiUVList.txt";
     if (!std::filesystem::exists(list))
         return;
-    Paint page(SIZE, SIZE, {0, 0, 0, 0});
+    Paint page(nSize, nSize, {0, 0, 0, 0});
     Script script(list);
-    const auto getValue = [&](const char* word) {
-        if (!script.Accept(word) || !script.Accept("="))
-            script.Fail(std::string(word) + " is missing");
+    const auto getValue = [&](const char* szWord) {
+        if (!script.Accept(szWord) || !script.Accept("="))
+            script.Fail(std::string(szWord) + " is missing");
     };
     const auto getNumber = [&] {
         script.Accept(",");
@@ -320,12 +320,12 @@ void MakeMenuPage(const std::filesystem::path& source, Output& output)
         getValue("Name");
         const std::string name = script.GetText();
         getValue("UV");
-        const int left = getNumber(), top = getNumber(), right = getNumber(), bottom = getNumber();
-        PlacePiece(page, name, left, top, right, bottom, script);
+        const int nLeft = getNumber(), nTop = getNumber(), nRight = getNumber(), nBottom = getNumber();
+        PlacePiece(page, name, nLeft, nTop, nRight, nBottom, script);
     }
     output.Put("data/Interface/MenuPage.dds", MakeDds(page, Format::Argb, false));
 }
 
-const Maker MenuPage("menupage", MakeMenuPage);
+const Maker MENU_PAGE("menupage", MakeMenuPage);
 
 }

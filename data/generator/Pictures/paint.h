@@ -12,8 +12,8 @@ struct Color
     Color operator+(const Color& c) const { return {r + c.r, g + c.g, b + c.b, a}; }
 };
 
-Color Mix(const Color& a, const Color& b, float share);
-Color FromHex(DWORD rgb);   // 0xRRGGBB
+Color Mix(const Color& a, const Color& b, float fShare);
+Color FromHex(DWORD nRgb);   // 0xRRGGBB
 
 /// A part of a picture; 0, 0 is its upper left corner, 1, 1 the lower right one.
 struct Area
@@ -25,7 +25,7 @@ struct Area
 class Paint
 {
 public:
-    Paint(int width, int height, const Color& fill = {1, 1, 1, 1});
+    Paint(int nWidth, int nHeight, const Color& fill = {1, 1, 1, 1});
 
     int GetWidth() const { return m_nWidth; }
     int GetHeight() const { return m_nHeight; }
@@ -38,17 +38,17 @@ public:
     void Fill(const Area& area, const Color& color);
     void Gradient(const Area& area, const Color& top, const Color& bottom);
     /// Lighter and darker clouds; cells across the whole picture, so that it tiles.
-    void Cloud(const Area& area, float strength, int cells, int seed);
-    void Grain(const Area& area, float strength, int seed);
-    void Weave(const Area& area, float strength, int threads);
-    void Rings(const Area& area, float strength, int columns, int rows);   // mail
-    void Planks(const Area& area, float strength, int planks, int seed);   // upright boards
-    void Scratches(const Area& area, float strength, int count, int seed);
+    void Cloud(const Area& area, float fStrength, int nCells, int nSeed);
+    void Grain(const Area& area, float fStrength, int nSeed);
+    void Weave(const Area& area, float fStrength, int nThreads);
+    void Rings(const Area& area, float fStrength, int nColumns, int nRows);   // mail
+    void Planks(const Area& area, float fStrength, int nPlanks, int nSeed);   // upright boards
+    void Scratches(const Area& area, float fStrength, int nCount, int nSeed);
     /// Light from the upper left on a surface of that height, of about 0 to 1, over the whole picture.
-    void Relief(float strength, const std::function<float(float u, float v)>& height);
-    void Shade(const Area& area, float strength);   // darker towards the edges
-    void Ellipse(float x, float y, float rx, float ry, const Color& color, float softness = 0.1f);
-    void Line(float x0, float y0, float x1, float y1, float width, const Color& color);
+    void Relief(float fStrength, const std::function<float(float u, float v)>& height);
+    void Shade(const Area& area, float fStrength);   // darker towards the edges
+    void Ellipse(float x, float y, float rx, float ry, const Color& color, float fSoftness = 0.1f);
+    void Line(float x0, float y0, float x1, float y1, float fWidth, const Color& color);
 
     /// Half the size in each direction, at least 1.
     Paint GetSmaller() const;
@@ -60,8 +60,8 @@ private:
 };
 
 /// Smooth noise from 0 to 1 that repeats after that many cells.
-float TilingNoise(float x, float y, int cells, int seed);
+float TilingNoise(float x, float y, int nCells, int nSeed);
 /// Several octaves of it.
-float TilingClouds(float u, float v, int cells, int seed);
+float TilingClouds(float u, float v, int nCells, int nSeed);
 /// The same number from 0 to 1 for the same values.
-float Random(int a, int b, int seed);
+float Random(int a, int b, int nSeed);

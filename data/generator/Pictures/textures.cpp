@@ -42,12 +42,12 @@ void PaintTextures(const std::filesystem::path&, Output& output)
         std::rethrow_exception(error);
 }
 
-const Maker Textures("textures", PaintTextures);
+const Maker TEXTURES("textures", PaintTextures);
 
 }
 
-TextureTable::TextureTable(const Texture* first, int count)
+TextureTable::TextureTable(const Texture* pFirst, int nCount)
 {
-    for (int i = 0; i < count; i++)
-        GetTextures().push_back(first + i);
+    for (int i = 0; i < nCount; i++)
+        GetTextures().push_back(pFirst + i);
 }

@@ -14,7 +14,7 @@ struct Texture
 class TextureTable
 {
 public:
-    TextureTable(const Texture* first, int count);
+    TextureTable(const Texture* pFirst, int nCount);
 
     template <int COUNT>
     explicit TextureTable(const Texture (&table)[COUNT]) : TextureTable(table, COUNT)
@@ -22,4 +22,4 @@ public:
 };
 
 /// Broken stone with moss and lichen; tiles.
-void PaintRock(Paint& picture, DWORD color, int seed);
+void PaintRock(Paint& picture, DWORD nColor, int nSeed);

@@ -13,55 +13,55 @@ struct Coat
     int nSeed;
 };
 
-constexpr Area Body{0, 0, 1, 0.375f}, Blanket{0, 0.375f, 1, 0.5f}, Legs{0, 0.5f, 0.5f, 1}, Head{0.5f, 0.5f, 1, 0.75f},
-    Mane{0.5f, 0.75f, 0.75f, 1}, Leather{0.75f, 0.75f, 1, 1};
+constexpr Area BODY{0, 0, 1, 0.375f}, BLANKET{0, 0.375f, 1, 0.5f}, LEGS{0, 0.5f, 0.5f, 1}, HEAD{0.5f, 0.5f, 1, 0.75f},
+    MANE{0.5f, 0.75f, 0.75f, 1}, LEATHER{0.75f, 0.75f, 1, 1};
 
 /// Lighter below; u runs once round the body from the top.
 Color GetHair(const Coat& coat, float u, float v)
 {
-    const float below = 0.5f - 0.5f * std::cos(u * 6.2832f);
-    const float dapple = coat.fDapple * (TilingNoise(u * 24, v * 16, 24, coat.nSeed) - 0.5f);
-    return FromHex(coat.nHair) * (1.06f - 0.24f * below + dapple);
+    const float fBelow = 0.5f - 0.5f * std::cos(u * 6.2832f);
+    const float fDapple = coat.fDapple * (TilingNoise(u * 24, v * 16, 24, coat.nSeed) - 0.5f);
+    return FromHex(coat.nHair) * (1.06f - 0.24f * fBelow + fDapple);
 }
 
 void Horse(Paint& picture, const Coat& coat)
 {
     const Color dark = FromHex(coat.nLegs);
-    picture.Each(Body, [&](Color& pixel, float u, float v) { pixel = GetHair(coat, u, v); });
-    picture.Each(Blanket, [&](Color& pixel, float u, float v) {
-        const float away = std::min(u, 1 - u);   // from the back
-        if (away < 0.29f) {
-            const bool hem = away > 0.265f || v < 0.12f || v > 0.88f;
+    picture.Each(BODY, [&](Color& pixel, float u, float v) { pixel = GetHair(coat, u, v); });
+    picture.Each(BLANKET, [&](Color& pixel, float u, float v) {
+        const float fAway = std::min(u, 1 - u);   // from the back
+        if (fAway < 0.29f) {
+            const bool bHem = fAway > 0.265f || v < 0.12f || v > 0.88f;
             pixel = FromHex(coat.nBlanket) * (0.9f + 0.1f * std::sin(v * 60));
-            if (hem)
+            if (bHem)
                 pixel = FromHex(0xB79A62);
         } else {
             pixel = v > 0.52f && v < 0.76f ? FromHex(0x4A3424) : GetHair(coat, u, v);
         }
     });
-    picture.Each(Legs, [&](Color& pixel, float u, float v) {
+    picture.Each(LEGS, [&](Color& pixel, float u, float v) {
         pixel = Mix(FromHex(coat.nHair) * 0.95f, dark, std::clamp((v - 0.35f) * 4, 0.0f, 1.0f));
         if (v > 0.95f)
             pixel = FromHex(0x3A332C);
         pixel = pixel * (0.95f + 0.1f * TilingNoise(u * 8, v * 20, 32, coat.nSeed));
     });
     // The forehead is in the middle, the muzzle below.
-    picture.Each(Head, [&](Color& pixel, float u, float v) {
+    picture.Each(HEAD, [&](Color& pixel, float u, float v) {
         pixel = Mix(FromHex(coat.nHair), dark, std::clamp((v - 0.62f) * 3, 0.0f, 1.0f));
-        const float side = std::abs(u - 0.5f);
-        if (side < 0.05f && v > 0.25f && v < 0.6f)
+        const float fSide = std::abs(u - 0.5f);
+        if (fSide < 0.05f && v > 0.25f && v < 0.6f)
             pixel = Mix(pixel, FromHex(0xE6DDCB), 0.8f);
-        const float x = (side - 0.2f) / 0.035f, y = (v - 0.36f) / 0.05f;
+        const float x = (fSide - 0.2f) / 0.035f, y = (v - 0.36f) / 0.05f;
         if (x * x + y * y < 1)
             pixel = FromHex(0x16110D);
-        if (std::abs(v - 0.62f) < 0.022f || std::abs(v - 0.24f) < 0.018f || (side > 0.27f && side < 0.3f && v > 0.24f && v < 0.62f))
+        if (std::abs(v - 0.62f) < 0.022f || std::abs(v - 0.24f) < 0.018f || (fSide > 0.27f && fSide < 0.3f && v > 0.24f && v < 0.62f))
             pixel = FromHex(0x4A3424);   // bridle
     });
-    picture.Each(Mane, [&](Color& pixel, float u, float v) {
+    picture.Each(MANE, [&](Color& pixel, float u, float v) {
         pixel = FromHex(coat.nMane) * (0.7f + 0.5f * TilingNoise(u * 30, v * 3, 32, coat.nSeed + 3));
     });
-    picture.Fill(Leather, FromHex(0x5A3E28));
-    picture.Cloud(Leather, 0.3f, 8, coat.nSeed);
+    picture.Fill(LEATHER, FromHex(0x5A3E28));
+    picture.Cloud(LEATHER, 0.3f, 8, coat.nSeed);
     picture.Grain({}, 0.05f, coat.nSeed);
 }
 
@@ -70,24 +70,24 @@ void Kite(Paint& picture)
     const Color rust = FromHex(0x8A4F2C), dark = FromHex(0x2E241D), pale = FromHex(0xB9A184);
     // The wing from its root, above, to the tip; the rear edge is at both sides, the upper face to the right.
     picture.Each({0, 0, 1, 0.5f}, [&](Color& pixel, float u, float v) {
-        const float rear = std::abs(u - 0.5f) * 2;
-        const bool upper = u > 0.5f;
-        const Color coverts = upper ? rust : pale * 0.85f;
-        pixel = Mix(coverts, dark, std::clamp((rear - 0.45f) * 5, 0.0f, upper ? 0.9f : 0.55f));
-        if (rear > 0.45f)
+        const float fRear = std::abs(u - 0.5f) * 2;
+        const bool bUpper = u > 0.5f;
+        const Color coverts = bUpper ? rust : pale * 0.85f;
+        pixel = Mix(coverts, dark, std::clamp((fRear - 0.45f) * 5, 0.0f, bUpper ? 0.9f : 0.55f));
+        if (fRear > 0.45f)
             pixel = pixel * (0.75f + 0.35f * std::abs(std::sin(v * 60)));
         else
             pixel = pixel * (0.8f + 0.3f * TilingNoise(u * 30, v * 60, 64, 5));
-        if (!upper && v > 0.55f && v < 0.75f && rear > 0.3f)
+        if (!bUpper && v > 0.55f && v < 0.75f && fRear > 0.3f)
             pixel = Mix(pixel, FromHex(0xDDD3C0), 0.7f);
         if (v > 0.8f)
-            pixel = dark * (0.9f + 0.3f * rear);
+            pixel = dark * (0.9f + 0.3f * fRear);
     });
     picture.Each({0, 0.5f, 0.5f, 1}, [&](Color& pixel, float u, float v) {
         pixel = Mix(FromHex(0xC9BDAA), rust, std::clamp((v - 0.12f) * 5, 0.0f, 1.0f));
         pixel = pixel * (0.78f + 0.4f * TilingNoise(u * 40, v * 12, 64, 7));
-        const float side = std::abs(std::abs(u - 0.5f) - 0.28f);
-        if (side < 0.03f && std::abs(v - 0.09f) < 0.018f)
+        const float fSide = std::abs(std::abs(u - 0.5f) - 0.28f);
+        if (fSide < 0.03f && std::abs(v - 0.09f) < 0.018f)
             pixel = FromHex(0xD9A441);
     });
     picture.Each({0.5f, 0.5f, 0.75f, 1}, [&](Color& pixel, float, float v) {
@@ -99,7 +99,7 @@ void Kite(Paint& picture)
     picture.Grain({}, 0.05f, 8);
 }
 
-const Texture Table[] = {
+const Texture TABLE[] = {
     {"data/char/Horse/HorseBay.dds", 256, 256, Format::Dxt1,
      [](Paint& p) {
          Horse(p, {0x7A4A2A, 0x2A1E17, 0x1F1713, 0x35507A, 0.06f, 1});
@@ -114,6 +114,6 @@ const Texture Table[] = {
      }},
     {"data/char/Kite/Kite.dds", 256, 256, Format::Dxt1, Kite},
 };
-const TextureTable Textures(Table);
+const TextureTable TEXTURES(TABLE);
 
 }

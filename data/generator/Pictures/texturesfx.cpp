@@ -9,21 +9,21 @@ namespace {
 
 float GetDistance(float u, float v) { return std::hypot(2 * u - 1, 2 * v - 1); }
 
-float Soft(float value) { return std::clamp(value, 0.0f, 1.0f); }
+float Soft(float fValue) { return std::clamp(fValue, 0.0f, 1.0f); }
 
 void Puff(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float cloud = TilingClouds(u, v, 4, 3), light = 0.75f + 0.35f * TilingClouds(u + 0.05f, v + 0.05f, 4, 3);
-        pixel = Color{light, light, light, Soft((1 - GetDistance(u, v)) * 1.6f * (0.4f + cloud))};
+        const float fCloud = TilingClouds(u, v, 4, 3), fLight = 0.75f + 0.35f * TilingClouds(u + 0.05f, v + 0.05f, 4, 3);
+        pixel = Color{fLight, fLight, fLight, Soft((1 - GetDistance(u, v)) * 1.6f * (0.4f + fCloud))};
     });
 }
 
 void Flame(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float tongue = TilingNoise(u * 5, v * 3, 8, 7), round = 1 - GetDistance(u, v);
-        pixel = {1, 1, 1, Soft(round * 2.2f * (0.25f + tongue))};
+        const float fTongue = TilingNoise(u * 5, v * 3, 8, 7), fRound = 1 - GetDistance(u, v);
+        pixel = {1, 1, 1, Soft(fRound * 2.2f * (0.25f + fTongue))};
     });
 }
 
@@ -32,26 +32,26 @@ void Chip(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
         const float x = std::abs(u - 0.5f), y = std::abs(v - 0.5f),
-                    edge = 0.42f - y * 0.7f - x * 1.6f + 0.1f * TilingNoise(u * 6, v * 6, 6, 4);
-        const float light = 0.6f + 0.5f * TilingNoise(u * 9, v * 5, 16, 5) + (u < 0.5f ? 0.15f : 0);
-        pixel = {light, light, light, Soft(edge * 16)};
+                    fEdge = 0.42f - y * 0.7f - x * 1.6f + 0.1f * TilingNoise(u * 6, v * 6, 6, 4);
+        const float fLight = 0.6f + 0.5f * TilingNoise(u * 9, v * 5, 16, 5) + (u < 0.5f ? 0.15f : 0);
+        pixel = {fLight, fLight, fLight, Soft(fEdge * 16)};
     });
 }
 
 void Drop(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float edge = GetDistance(u, v), shine = std::hypot(u - 0.38f, v - 0.34f);
-        const float light = 0.6f + 0.4f * edge + (shine < 0.1f ? 0.4f : 0);
-        pixel = {light, light, light, Soft((0.9f - edge) * 8) * (0.45f + 0.45f * edge)};
+        const float fEdge = GetDistance(u, v), fShine = std::hypot(u - 0.38f, v - 0.34f);
+        const float fLight = 0.6f + 0.4f * fEdge + (fShine < 0.1f ? 0.4f : 0);
+        pixel = {fLight, fLight, fLight, Soft((0.9f - fEdge) * 8) * (0.45f + 0.45f * fEdge)};
     });
 }
 
 void Sun(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float edge = GetDistance(u, v);
-        pixel = {1, 0.97f, 0.86f, edge < 0.3f ? 1 : Soft(1 - (edge - 0.3f) / 0.7f) * Soft(1 - (edge - 0.3f) / 0.7f)};
+        const float fEdge = GetDistance(u, v);
+        pixel = {1, 0.97f, 0.86f, fEdge < 0.3f ? 1 : Soft(1 - (fEdge - 0.3f) / 0.7f) * Soft(1 - (fEdge - 0.3f) / 0.7f)};
     });
 }
 
@@ -63,8 +63,8 @@ void SoftDisc(Paint& picture)
 void Ring(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float off = std::abs(GetDistance(u, v) - 0.8f);
-        pixel = {0.75f, 0.9f, 1, Soft(1 - off / 0.14f)};
+        const float fOff = std::abs(GetDistance(u, v) - 0.8f);
+        pixel = {0.75f, 0.9f, 1, Soft(1 - fOff / 0.14f)};
     });
 }
 
@@ -76,8 +76,8 @@ void SmallDisc(Paint& picture)
 void Hexagon(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float x = std::abs(2 * u - 1), y = std::abs(2 * v - 1), edge = std::max(y, x * 0.866f + y * 0.5f);
-        pixel = {1, 0.8f, 0.7f, 0.8f * Soft((0.85f - edge) * 12)};
+        const float x = std::abs(2 * u - 1), y = std::abs(2 * v - 1), fEdge = std::max(y, x * 0.866f + y * 0.5f);
+        pixel = {1, 0.8f, 0.7f, 0.8f * Soft((0.85f - fEdge) * 12)};
     });
 }
 
@@ -85,8 +85,8 @@ void Hexagon(Paint& picture)
 void Trail(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float streak = 0.45f + 0.75f * TilingNoise(u * 2, v * 18, 18, 6), edge = Soft(std::min(v, 1 - v) * 8);
-        pixel = {1, 1, 1, Soft((1 - u) * streak * edge)};
+        const float fStreak = 0.45f + 0.75f * TilingNoise(u * 2, v * 18, 18, 6), fEdge = Soft(std::min(v, 1 - v) * 8);
+        pixel = {1, 1, 1, Soft((1 - u) * fStreak * fEdge)};
     });
 }
 
@@ -114,22 +114,22 @@ void EarthShades(Paint& picture)
 void Lens(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float edge = GetDistance(u, v), inside = Soft((0.95f - edge) * 10);
-        const float bulge = edge < 1 ? std::sqrt(1 - edge * edge) : 1;
-        pixel = {0.5f + 0.5f * (2 * u - 1) * inside, 0.5f + 0.5f * (2 * v - 1) * inside, 0.5f + 0.5f * bulge, inside};
+        const float fEdge = GetDistance(u, v), fInside = Soft((0.95f - fEdge) * 10);
+        const float fBulge = fEdge < 1 ? std::sqrt(1 - fEdge * fEdge) : 1;
+        pixel = {0.5f + 0.5f * (2 * u - 1) * fInside, 0.5f + 0.5f * (2 * v - 1) * fInside, 0.5f + 0.5f * fBulge, fInside};
     });
 }
 
 /// Many drops.
-void Droplets(Paint& picture, int seed)
+void Droplets(Paint& picture, int nSeed)
 {
     picture.Fill({}, {0.5f, 0.5f, 1, 0});
     for (int i = 0; i < 60; i++) {
-        const float x = Random(i, 0, seed), y = Random(i, 1, seed), radius = 0.03f + 0.06f * Random(i, 2, seed);
-        picture.Each({x - radius, y - radius, x + radius, y + radius}, [](Color& pixel, float u, float v) {
-            const float edge = GetDistance(u, v);
-            if (edge < 1)
-                pixel = {u, v, 0.5f + 0.5f * std::sqrt(1 - edge * edge), Soft((1 - edge) * 6)};
+        const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fRadius = 0.03f + 0.06f * Random(i, 2, nSeed);
+        picture.Each({x - fRadius, y - fRadius, x + fRadius, y + fRadius}, [](Color& pixel, float u, float v) {
+            const float fEdge = GetDistance(u, v);
+            if (fEdge < 1)
+                pixel = {u, v, 0.5f + 0.5f * std::sqrt(1 - fEdge * fEdge), Soft((1 - fEdge) * 6)};
         });
     }
 }
@@ -137,21 +137,21 @@ void Droplets(Paint& picture, int seed)
 void Shine(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float light = Soft(1 - std::hypot(u - 0.4f, v - 0.35f) * 3.2f);
-        pixel = {light, light, light, light};
+        const float fLight = Soft(1 - std::hypot(u - 0.4f, v - 0.35f) * 3.2f);
+        pixel = {fLight, fLight, fLight, fLight};
     });
 }
 
 void FlagCloth(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float wave = v + 0.1f * std::sin(u * 12.566f);
-        pixel = std::fmod(wave * 4 + 4, 1.0f) < 0.5f ? FromHex(0x3A62AA) : FromHex(0xE2C375);
+        const float fWave = v + 0.1f * std::sin(u * 12.566f);
+        pixel = std::fmod(fWave * 4 + 4, 1.0f) < 0.5f ? FromHex(0x3A62AA) : FromHex(0xE2C375);
         pixel.a = Soft(std::min(v, 1 - v) * 6);
     });
 }
 
-const Texture Table[] = {
+const Texture TABLE[] = {
     {"data/particle/puff.dds", 64, 64, Format::Dxt5, Puff},
     {"data/particle/flame.dds", 64, 64, Format::Dxt5, Flame},
     {"data/particle/chip.dds", 64, 64, Format::Dxt5, Chip},
@@ -175,28 +175,28 @@ const Texture Table[] = {
     {"data/Material/waterChunk2.dds", 128, 128, Format::Argb, [](Paint& p) { Droplets(p, 2); }},
     {"data/Material/waterSpec.dds", 64, 64, Format::Argb, Shine},
 };
-const TextureTable Textures(Table);
+const TextureTable TEXTURES(TABLE);
 
 /// Noise in space whose edges fit together, as normals.
 void MakeSwirl(const std::filesystem::path&, Output& output)
 {
-    constexpr int size = 32;
+    constexpr int nSize = 32;
     std::vector<Paint> slices;
-    for (int slice = 0; slice < size; slice++)
-        slices.emplace_back(size, size).Each({}, [=](Color& pixel, float u, float v) {
+    for (int nSlice = 0; nSlice < nSize; nSlice++)
+        slices.emplace_back(nSize, nSize).Each({}, [=](Color& pixel, float u, float v) {
             // Between two pictures, so that the last slice leads to the first.
-            const float turn = float(slice) / size * 6.2832f, a = 0.5f + 0.5f * std::cos(turn), b = 0.5f + 0.5f * std::sin(turn);
-            const auto sample = [=](int seed) {
-                return (a * TilingClouds(u, v, 4, seed) + b * TilingClouds(u, v, 4, seed + 10) +
-                        (2 - a - b) * TilingClouds(u, v, 4, seed + 20)) /
+            const float fTurn = float(nSlice) / nSize * 6.2832f, a = 0.5f + 0.5f * std::cos(fTurn), b = 0.5f + 0.5f * std::sin(fTurn);
+            const auto sample = [=](int nSeed) {
+                return (a * TilingClouds(u, v, 4, nSeed) + b * TilingClouds(u, v, 4, nSeed + 10) +
+                        (2 - a - b) * TilingClouds(u, v, 4, nSeed + 20)) /
                        2;
             };
-            const float x = (sample(1) - 0.5f) * 2, y = (sample(2) - 0.5f) * 2, length = std::sqrt(x * x + y * y + 1);
-            pixel = {0.5f + 0.5f * x / length, 0.5f + 0.5f * y / length, 0.5f + 0.5f / length, 1};
+            const float x = (sample(1) - 0.5f) * 2, y = (sample(2) - 0.5f) * 2, fLength = std::sqrt(x * x + y * y + 1);
+            pixel = {0.5f + 0.5f * x / fLength, 0.5f + 0.5f * y / fLength, 0.5f + 0.5f / fLength, 1};
         });
     output.Put("data/Material/swizzle_vol.dds", MakeVolumeDds(slices, Format::Argb));
 }
 
-const Maker Swirl("swirl", MakeSwirl);
+const Maker SWIRL("swirl", MakeSwirl);
 
 }

@@ -8,52 +8,53 @@
 namespace {
 
 /// A stroke that goes on at the other side where it leaves the picture.
-void Stroke(Paint& picture, float x, float y, float dx, float dy, float width, const Color& color)
+void Stroke(Paint& picture, float x, float y, float dx, float dy, float fWidth, const Color& color)
 {
-    for (int row = -1; row <= 1; row++)
-        for (int column = -1; column <= 1; column++) {
-            const float left = x + float(column), top = y + float(row);
-            if (std::max(left, left + dx) > -width && std::min(left, left + dx) < 1 + width && std::max(top, top + dy) > -width &&
-                std::min(top, top + dy) < 1 + width)
-                picture.Line(left, top, left + dx, top + dy, width, color);
+    for (int nRow = -1; nRow <= 1; nRow++)
+        for (int nColumn = -1; nColumn <= 1; nColumn++) {
+            const float fLeft = x + float(nColumn), fTop = y + float(nRow);
+            if (std::max(fLeft, fLeft + dx) > -fWidth && std::min(fLeft, fLeft + dx) < 1 + fWidth && std::max(fTop, fTop + dy) > -fWidth &&
+                std::min(fTop, fTop + dy) < 1 + fWidth)
+                picture.Line(fLeft, fTop, fLeft + dx, fTop + dy, fWidth, color);
         }
 }
 
 /// Short blades that lie and stand every way, the later ones lighter and on top.
-void Blades(Paint& picture, int count, const Color& low, const Color& high, const Color& dry, int seed)
+void Blades(Paint& picture, int nCount, const Color& low, const Color& high, const Color& dry, int nSeed)
 {
-    for (int i = 0; i < count; i++) {
-        const float x = Random(i, 0, seed), y = Random(i, 1, seed), depth = float(i) / float(count);
-        const float angle = 6.2832f * (0.45f * Random(i, 2, seed) + 0.6f * TilingNoise(x * 9, y * 9, 9, seed));
-        const float length = 0.012f + 0.02f * Random(i, 3, seed);
+    for (int i = 0; i < nCount; i++) {
+        const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fDepth = float(i) / float(nCount);
+        const float fAngle = 6.2832f * (0.45f * Random(i, 2, nSeed) + 0.6f * TilingNoise(x * 9, y * 9, 9, nSeed));
+        const float fLength = 0.012f + 0.02f * Random(i, 3, nSeed);
         const Color color =
-            Mix(Mix(low, high, depth), dry, TilingClouds(x, y, 13, seed + 9) > 0.35f + 0.4f * Random(i, 4, seed) ? 0.75f : 0.1f);
-        Stroke(picture, x, y, length * std::cos(angle), length * std::sin(angle), 0.0052f, color * (0.72f + 0.5f * Random(i, 5, seed)));
+            Mix(Mix(low, high, fDepth), dry, TilingClouds(x, y, 13, nSeed + 9) > 0.35f + 0.4f * Random(i, 4, nSeed) ? 0.75f : 0.1f);
+        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0052f,
+               color * (0.72f + 0.5f * Random(i, 5, nSeed)));
     }
 }
 
 /// Stones with a lit and a dark side.
-void Pebbles(Paint& picture, int count, float size, const Color& color, int seed)
+void Pebbles(Paint& picture, int nCount, float fSize, const Color& color, int nSeed)
 {
-    for (int i = 0; i < count; i++) {
-        const float radius = size * (0.4f + 0.9f * Random(i, 2, seed) * Random(i, 3, seed)),
-                    flat = radius * (0.6f + 0.3f * Random(i, 4, seed));
-        const float x = 2 * radius + (1 - 4 * radius) * Random(i, 0, seed), y = 2 * radius + (1 - 4 * radius) * Random(i, 1, seed);
-        const Color stone = Mix(color, FromHex(0x6D6258), 0.6f * Random(i, 5, seed)) * (0.8f + 0.35f * Random(i, 6, seed));
-        picture.Ellipse(x + radius * 0.3f, y + flat * 0.35f, radius * 1.15f, flat * 1.15f, FromHex(0x3B3225), 0.5f);
-        picture.Ellipse(x, y, radius, flat, stone * 0.78f, 0.25f);
-        picture.Ellipse(x - radius * 0.2f, y - flat * 0.25f, radius * 0.65f, flat * 0.6f, stone * 1.2f, 0.6f);
+    for (int i = 0; i < nCount; i++) {
+        const float fRadius = fSize * (0.4f + 0.9f * Random(i, 2, nSeed) * Random(i, 3, nSeed)),
+                    fFlat = fRadius * (0.6f + 0.3f * Random(i, 4, nSeed));
+        const float x = 2 * fRadius + (1 - 4 * fRadius) * Random(i, 0, nSeed), y = 2 * fRadius + (1 - 4 * fRadius) * Random(i, 1, nSeed);
+        const Color stone = Mix(color, FromHex(0x6D6258), 0.6f * Random(i, 5, nSeed)) * (0.8f + 0.35f * Random(i, 6, nSeed));
+        picture.Ellipse(x + fRadius * 0.3f, y + fFlat * 0.35f, fRadius * 1.15f, fFlat * 1.15f, FromHex(0x3B3225), 0.5f);
+        picture.Ellipse(x, y, fRadius, fFlat, stone * 0.78f, 0.25f);
+        picture.Ellipse(x - fRadius * 0.2f, y - fFlat * 0.25f, fRadius * 0.65f, fFlat * 0.6f, stone * 1.2f, 0.6f);
     }
 }
 
 /// Fallen leaves.
-void Leaves(Paint& picture, int count, int seed)
+void Leaves(Paint& picture, int nCount, int nSeed)
 {
     constexpr DWORD colors[] = {0xB4622A, 0xC4892F, 0x8F4A25, 0xA9772F};
-    for (int i = 0; i < count; i++) {
-        const float angle = 6.2832f * Random(i, 2, seed), length = 0.007f + 0.006f * Random(i, 3, seed);
-        Stroke(picture, Random(i, 0, seed), Random(i, 1, seed), length * std::cos(angle), length * std::sin(angle), 0.0095f,
-               FromHex(colors[i % std::size(colors)]) * (0.75f + 0.35f * Random(i, 4, seed)));
+    for (int i = 0; i < nCount; i++) {
+        const float fAngle = 6.2832f * Random(i, 2, nSeed), fLength = 0.007f + 0.006f * Random(i, 3, nSeed);
+        Stroke(picture, Random(i, 0, nSeed), Random(i, 1, nSeed), fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0095f,
+               FromHex(colors[i % std::size(colors)]) * (0.75f + 0.35f * Random(i, 4, nSeed)));
     }
 }
 
@@ -98,7 +99,7 @@ void Trodden(Paint& picture)
     picture.Grain({}, 0.12f, 41);
 }
 
-const Texture Table[] = {
+const Texture TABLE[] = {
     {"data/map/test_title_layer00.dds", 256, 256, Format::Dxt1, Meadow},
     {"data/map/test_title_layer01.dds", 256, 256, Format::Dxt1, Earth},
     {"data/map/test_title_layer02.dds", 256, 256, Format::Dxt1, [](Paint& p) { PaintRock(p, 0x847E74, 21); }},
@@ -110,6 +111,6 @@ const Texture Table[] = {
      },
      false},
 };
-const TextureTable Textures(Table);
+const TextureTable TEXTURES(TABLE);
 
 }

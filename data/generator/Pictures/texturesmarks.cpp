@@ -6,13 +6,13 @@
 namespace {
 
 /// Coloured liquid behind glass; the lower strip is cork and metal.
-void Flask(Paint& picture, DWORD color)
+void Flask(Paint& picture, DWORD nColor)
 {
     picture.Each({0, 0, 1, 0.8f}, [=](Color& pixel, float u, float v) {
-        const bool full = v > 0.36f;
-        pixel = full ? FromHex(color) * (0.8f + 0.5f * v) : FromHex(0xBFD0CC);
-        const float shine = std::abs(std::fmod(u + 0.08f, 0.5f) - 0.25f);
-        if (shine < 0.022f && v > 0.1f && v < 0.85f)
+        const bool bFull = v > 0.36f;
+        pixel = bFull ? FromHex(nColor) * (0.8f + 0.5f * v) : FromHex(0xBFD0CC);
+        const float fShine = std::abs(std::fmod(u + 0.08f, 0.5f) - 0.25f);
+        if (fShine < 0.022f && v > 0.1f && v < 0.85f)
             pixel = Mix(pixel, FromHex(0xFFFFFF), 0.75f);
     });
     picture.Fill({0, 0.8f, 1, 1}, FromHex(0x8C6A42));
@@ -22,10 +22,10 @@ void Flask(Paint& picture, DWORD color)
 void Meteor(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float crack = std::abs(TilingClouds(u, v, 6, 3) - 0.5f);
+        const float fCrack = std::abs(TilingClouds(u, v, 6, 3) - 0.5f);
         pixel = FromHex(0x3A302A) * (0.7f + 0.6f * TilingNoise(u * 32, v * 32, 32, 5));
-        if (crack < 0.03f)
-            pixel = Mix(FromHex(0xFFC25A), FromHex(0xC2401A), crack / 0.03f);
+        if (fCrack < 0.03f)
+            pixel = Mix(FromHex(0xFFC25A), FromHex(0xC2401A), fCrack / 0.03f);
     });
 }
 
@@ -36,7 +36,7 @@ void Camera(Paint& picture)
     picture.Shade({0, 0, 1, 0.5f}, 0.4f);
 }
 
-const Texture Table[] = {
+const Texture TABLE[] = {
     {"data/misc/ha.dds", 8, 8, Format::Dxt1, [](Paint& p) { p.Fill({}, FromHex(0xF4D23C)); }},
     {"data/misc/ha_pink.dds", 8, 8, Format::Dxt1, [](Paint& p) { p.Fill({}, FromHex(0xF06EA8)); }},
     {"data/Item/Flask.dds", 64, 64, Format::Dxt1, [](Paint& p) { Flask(p, 0x3FA060); }},
@@ -44,6 +44,6 @@ const Texture Table[] = {
     {"data/FX/Meteor.dds", 128, 128, Format::Dxt1, Meteor},
     {"data/RealMovie/Camera.dds", 64, 64, Format::Dxt1, Camera},
 };
-const TextureTable Textures(Table);
+const TextureTable TEXTURES(TABLE);
 
 }

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Folders[] = {"char/Soldier", "char/Warden", "prop"};
+constexpr const char* FOLDERS[] = {"char/Soldier", "char/Warden", "prop"};
 
 Paint MakeShine()
 {
@@ -20,14 +20,14 @@ Paint MakeShine()
 /// A plain sky over dull ground, seen in the direction of each texel.
 std::vector<Paint> MakeSky(const Color& top, const Color& horizon, const Color& ground)
 {
-    constexpr int size = 32;
+    constexpr int nSize = 32;
     std::vector<Paint> faces;
-    for (int face = 0; face < 6; face++) {
-        Paint& picture = faces.emplace_back(size, size);
+    for (int nFace = 0; nFace < 6; nFace++) {
+        Paint& picture = faces.emplace_back(nSize, nSize);
         picture.Each({}, [&](Color& pixel, float u, float v) {
             const float a = 2 * u - 1, b = 1 - 2 * v;
-            const float height = (face == 2 ? 1 : face == 3 ? -1 : b) / std::sqrt(1 + a * a + b * b);
-            pixel = height > 0 ? Mix(horizon, top, std::sqrt(height)) : Mix(horizon, ground, std::min(-height * 4, 1.0f));
+            const float fHeight = (nFace == 2 ? 1 : nFace == 3 ? -1 : b) / std::sqrt(1 + a * a + b * b);
+            pixel = fHeight > 0 ? Mix(horizon, top, std::sqrt(fHeight)) : Mix(horizon, ground, std::min(-fHeight * 4, 1.0f));
         });
     }
     return faces;
@@ -37,12 +37,12 @@ void MakeMetal(const std::filesystem::path&, Output& output)
 {
     const std::vector<BYTE> shine = MakeDds(MakeShine(), Format::Dxt5);
     const std::vector<BYTE> sky = MakeCubeDds(MakeSky(FromHex(0x5E7FA6), FromHex(0xD8DCD8), FromHex(0x4B4638)), Format::Dxt1);
-    for (const std::string folder : Folders) {
+    for (const std::string folder : FOLDERS) {
         output.Put("data/" + folder + "/MetalShine.dds", shine);
         output.Put("data/" + folder + "/MetalSky.dds", sky);
     }
 }
 
-const Maker Metal("metal", MakeMetal);
+const Maker METAL("metal", MakeMetal);
 
 }

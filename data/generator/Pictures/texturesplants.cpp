@@ -18,50 +18,52 @@ void Clear(Paint& picture, const Color& color)
     });
 }
 
-void Leaves(Paint& picture, DWORD light, DWORD other, int seed)
+void Leaves(Paint& picture, DWORD nLight, DWORD nOther, int nSeed)
 {
-    const Color colors[] = {FromHex(light), FromHex(other)};
+    const Color colors[] = {FromHex(nLight), FromHex(nOther)};
     Clear(picture, Mix(colors[0], colors[1], 0.5f));
-    for (int part = 0; part < PICTURES; part++)
+    for (int nPart = 0; nPart < PICTURES; nPart++)
         for (int i = 0; i < 260; i++) {
             // Leaves grow in tufts, so that light falls through between them.
-            constexpr int tufts = 13;
-            const int tuft = i % tufts;
-            const float around = 6.2832f * Random(tuft, part, seed + 1), away = std::sqrt(Random(tuft, part + 10, seed + 1)) * 0.33f;
-            const float turn = 6.2832f * Random(i, part, seed), apart = std::sqrt(Random(i, part + 10, seed)) * 0.14f;
-            const float x = 0.5f + away * std::cos(around) + apart * std::cos(turn),
-                        y = 0.5f + away * std::sin(around) + apart * std::sin(turn);
-            const float light = (0.62f + 0.55f * float(i) / 260) * (0.85f + 0.3f * Random(i, part + 20, seed)) *
-                                (1.04f - 0.36f * float(part) / (PICTURES - 1)) * (1.2f - 0.35f * y);
-            const float lean = 6.2832f * Random(i, part + 30, seed), length = 0.045f + 0.03f * Random(i, part + 40, seed);
-            picture.Line((float(part) + x) / PICTURES, y, (float(part) + x + length * std::cos(lean)) / PICTURES,
-                         y + length * std::sin(lean), 0.034f / PICTURES, Mix(colors[0], colors[1], Random(i, part + 50, seed)) * light);
+            constexpr int nTufts = 13;
+            const int nTuft = i % nTufts;
+            const float fAround = 6.2832f * Random(nTuft, nPart, nSeed + 1),
+                        fAway = std::sqrt(Random(nTuft, nPart + 10, nSeed + 1)) * 0.33f;
+            const float fTurn = 6.2832f * Random(i, nPart, nSeed), fApart = std::sqrt(Random(i, nPart + 10, nSeed)) * 0.14f;
+            const float x = 0.5f + fAway * std::cos(fAround) + fApart * std::cos(fTurn),
+                        y = 0.5f + fAway * std::sin(fAround) + fApart * std::sin(fTurn);
+            const float fLight = (0.62f + 0.55f * float(i) / 260) * (0.85f + 0.3f * Random(i, nPart + 20, nSeed)) *
+                                 (1.04f - 0.36f * float(nPart) / (PICTURES - 1)) * (1.2f - 0.35f * y);
+            const float fLean = 6.2832f * Random(i, nPart + 30, nSeed), fLength = 0.045f + 0.03f * Random(i, nPart + 40, nSeed);
+            picture.Line((float(nPart) + x) / PICTURES, y, (float(nPart) + x + fLength * std::cos(fLean)) / PICTURES,
+                         y + fLength * std::sin(fLean), 0.034f / PICTURES,
+                         Mix(colors[0], colors[1], Random(i, nPart + 50, nSeed)) * fLight);
         }
 }
 
 /// Blades that rise from the lower edge, some with an ear.
-void Blades(Paint& picture, DWORD top, DWORD root, int count, float width, bool ears, int seed)
+void Blades(Paint& picture, DWORD nTop, DWORD nRoot, int nCount, float fWidth, bool bEars, int nSeed)
 {
-    Clear(picture, Mix(FromHex(top), FromHex(root), 0.4f));
-    for (int part = 0; part < PICTURES; part++)
-        for (int i = 0; i < count; i++) {
-            const float from = 0.25f + 0.5f * Random(i, part, seed),
-                        lean = (from - 0.5f) * 0.9f + 0.3f * (Random(i, part + 10, seed) - 0.5f);
-            const float height = 0.55f + 0.4f * Random(i, part + 20, seed),
-                        shade = (0.75f + 0.4f * Random(i, part + 30, seed)) * (1 - 0.08f * part);
-            constexpr int steps = 10;
+    Clear(picture, Mix(FromHex(nTop), FromHex(nRoot), 0.4f));
+    for (int nPart = 0; nPart < PICTURES; nPart++)
+        for (int i = 0; i < nCount; i++) {
+            const float fFrom = 0.25f + 0.5f * Random(i, nPart, nSeed),
+                        fLean = (fFrom - 0.5f) * 0.9f + 0.3f * (Random(i, nPart + 10, nSeed) - 0.5f);
+            const float fHeight = 0.55f + 0.4f * Random(i, nPart + 20, nSeed),
+                        fShade = (0.75f + 0.4f * Random(i, nPart + 30, nSeed)) * (1 - 0.08f * nPart);
+            constexpr int nSteps = 10;
             const auto place = [&](float t) {
-                return std::pair((part + std::clamp(from + lean * t * t, 0.04f, 0.96f)) / PICTURES, 1 - height * t);
+                return std::pair((nPart + std::clamp(fFrom + fLean * t * t, 0.04f, 0.96f)) / PICTURES, 1 - fHeight * t);
             };
-            for (int step = 0; step < steps; step++) {
-                const float t = float(step) / steps;
+            for (int nStep = 0; nStep < nSteps; nStep++) {
+                const float t = float(nStep) / nSteps;
                 const auto [x0, y0] = place(t);
-                const auto [x1, y1] = place(t + 1.0f / steps);
-                picture.Line(x0, y0, x1, y1, width * (1 - 0.8f * t) / PICTURES, Mix(FromHex(root), FromHex(top), t) * shade);
+                const auto [x1, y1] = place(t + 1.0f / nSteps);
+                picture.Line(x0, y0, x1, y1, fWidth * (1 - 0.8f * t) / PICTURES, Mix(FromHex(nRoot), FromHex(nTop), t) * fShade);
             }
-            if (ears && i % 3 == 0) {
+            if (bEars && i % 3 == 0) {
                 const auto [x, y] = place(0.96f);
-                picture.Ellipse(x, y, 0.02f / PICTURES, 0.09f, FromHex(0x5B3D25) * shade, 0.1f);
+                picture.Ellipse(x, y, 0.02f / PICTURES, 0.09f, FromHex(0x5B3D25) * fShade, 0.1f);
             }
         }
 }
@@ -70,8 +72,8 @@ void Bark(Paint& picture)
 {
     picture.Fill({}, FromHex(0x5F5142));
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float ridge = TilingNoise(u * 24, v * 4, 24, 3) + 0.4f * TilingNoise(u * 48, v * 12, 48, 4);
-        pixel = pixel * (0.55f + 0.65f * ridge);
+        const float fRidge = TilingNoise(u * 24, v * 4, 24, 3) + 0.4f * TilingNoise(u * 48, v * 12, 48, 4);
+        pixel = pixel * (0.55f + 0.65f * fRidge);
         if (TilingClouds(u, v, 4, 8) > 0.58f)
             pixel = Mix(pixel, FromHex(0x6D7148), 0.35f);
     });
@@ -79,14 +81,14 @@ void Bark(Paint& picture)
 }
 
 /// The same pictures two by two, as billboards want them.
-void Quarters(Paint& picture, void (*paint)(Paint&))
+void Quarters(Paint& picture, void (*pfnPaint)(Paint&))
 {
-    const int size = picture.GetWidth() / 2;
-    Paint row(PICTURES * size, size);
-    paint(row);
-    for (int y = 0; y < 2 * size; y++)
-        for (int x = 0; x < 2 * size; x++)
-            picture.At(x, y) = row.At((x / size + y / size * 2) * size + x % size, y % size);
+    const int nSize = picture.GetWidth() / 2;
+    Paint row(PICTURES * nSize, nSize);
+    pfnPaint(row);
+    for (int y = 0; y < 2 * nSize; y++)
+        for (int x = 0; x < 2 * nSize; x++)
+            picture.At(x, y) = row.At((x / nSize + y / nSize * 2) * nSize + x % nSize, y % nSize);
 }
 
 void Flowers(Paint& row)
@@ -100,7 +102,7 @@ void Flowers(Paint& row)
     }
 }
 
-const Texture Table[] = {
+const Texture TABLE[] = {
     {"data/prop/OakA.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xD8862E, 0xA8481C, 1); }},
     {"data/prop/OakB.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xCDA83C, 0x8C8A34, 2); }},
     {"data/prop/Bush.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0x7D8A3F, 0x56682F, 3); }},
@@ -115,6 +117,6 @@ const Texture Table[] = {
      [](Paint& p) { Quarters(p, [](Paint& row) { Blades(row, 0x7F9A4A, 0x44592C, 16, 0.09f, false, 9); }); }},
     {"data/prop/Bark.dds", 256, 256, Format::Dxt1, Bark},
 };
-const TextureTable Textures(Table);
+const TextureTable TEXTURES(TABLE);
 
 }

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr Area Head{0, 0, 0.5f, 0.25f}, Hair{0.5f, 0, 0.75f, 0.25f}, Skin{0.75f, 0, 1, 0.25f}, Tunic{0, 0.25f, 1, 0.625f};
-constexpr Area Sleeves{0, 0.625f, 0.5f, 0.8125f}, Trousers{0.5f, 0.625f, 1, 0.8125f}, Boots{0, 0.8125f, 0.5f, 1},
-    Leather{0.5f, 0.8125f, 1, 1};
+constexpr Area HEAD{0, 0, 0.5f, 0.25f}, HAIR{0.5f, 0, 0.75f, 0.25f}, SKIN{0.75f, 0, 1, 0.25f}, TUNIC{0, 0.25f, 1, 0.625f};
+constexpr Area SLEEVES{0, 0.625f, 0.5f, 0.8125f}, TROUSERS{0.5f, 0.625f, 1, 0.8125f}, BOOTS{0, 0.8125f, 0.5f, 1},
+    LEATHER{0.5f, 0.8125f, 1, 1};
 
 enum Coat
 {
@@ -26,29 +26,29 @@ struct Clothes
     DWORD nHood = 0;   // of the area for hair; 0: the hair's colour
 };
 
-void Cloth(Paint& picture, const Area& area, DWORD color, int seed)
+void Cloth(Paint& picture, const Area& area, DWORD nColor, int nSeed)
 {
-    picture.Fill(area, FromHex(color));
-    picture.Cloud(area, 0.22f, 6, seed);
+    picture.Fill(area, FromHex(nColor));
+    picture.Cloud(area, 0.22f, 6, nSeed);
     picture.Weave(area, 0.06f, 40);
-    picture.Grain(area, 0.06f, seed);
+    picture.Grain(area, 0.06f, nSeed);
 }
 
 void Face(Paint& picture, const Clothes& clothes)
 {
     const Color skin = FromHex(clothes.nSkin), hair = FromHex(clothes.nHair), shade = skin * 0.72f;
-    picture.Fill(Head, skin);
-    picture.Cloud(Head, 0.1f, 8, clothes.nSeed);
-    const float middle = 0.25f;
+    picture.Fill(HEAD, skin);
+    picture.Cloud(HEAD, 0.1f, 8, clothes.nSeed);
+    const float fMiddle = 0.25f;
     // Hair above and behind; the face is a third of the way round.
-    picture.Each(Head, [&](Color& pixel, float u, float v) {
-        const float away = std::abs(u - 0.5f);
-        const float edge = 0.33f + (away > 0.13f ? (away - 0.13f) * 7 : 0);
-        if (v < edge || away > 0.22f)
+    picture.Each(HEAD, [&](Color& pixel, float u, float v) {
+        const float fAway = std::abs(u - 0.5f);
+        const float fEdge = 0.33f + (fAway > 0.13f ? (fAway - 0.13f) * 7 : 0);
+        if (v < fEdge || fAway > 0.22f)
             pixel = hair * (0.8f + 0.4f * TilingNoise(u * 40, v * 6, 64, clothes.nSeed));
     });
-    for (const float side : {-1.0f, 1.0f}) {
-        const float x = middle + side * 0.024f;
+    for (const float fSide : {-1.0f, 1.0f}) {
+        const float x = fMiddle + fSide * 0.024f;
         picture.Ellipse(x, 0.128f, 0.021f, 0.013f, shade, 0.8f);
         picture.Ellipse(x, 0.1305f, 0.0125f, 0.0052f, {0.8f, 0.77f, 0.72f, 1}, 0.3f);
         picture.Ellipse(x, 0.1295f, 0.0066f, 0.0052f, FromHex(0x4A5560), 0.3f);
@@ -56,11 +56,11 @@ void Face(Paint& picture, const Clothes& clothes)
         picture.Line(x - 0.0135f, 0.1275f, x + 0.0135f, 0.1275f, 0.0048f, skin * 0.42f);
         picture.Line(x - 0.015f, 0.1185f, x + 0.015f, 0.1185f, 0.006f, hair * 0.8f);
     }
-    picture.Line(middle - 0.016f, 0.19f, middle + 0.016f, 0.19f, 0.007f, FromHex(0x8A4B3C));
+    picture.Line(fMiddle - 0.016f, 0.19f, fMiddle + 0.016f, 0.19f, 0.007f, FromHex(0x8A4B3C));
     if (clothes.bBeard) {
         picture.Each({0.17f, 0.168f, 0.33f, 0.25f}, [&](Color& pixel, float u, float v) {
-            const bool mouth = std::abs(u - 0.5f) < 0.1f && v > 0.2f && v < 0.32f;
-            if (!mouth && v > 0.55f - std::abs(u - 0.5f))
+            const bool bMouth = std::abs(u - 0.5f) < 0.1f && v > 0.2f && v < 0.32f;
+            if (!bMouth && v > 0.55f - std::abs(u - 0.5f))
                 pixel = Mix(pixel, hair, 0.85f);
         });
     }
@@ -68,21 +68,21 @@ void Face(Paint& picture, const Clothes& clothes)
 
 void Coats(Paint& picture, const Clothes& clothes)
 {
-    Cloth(picture, Tunic, clothes.nTunic, clothes.nSeed + 1);
+    Cloth(picture, TUNIC, clothes.nTunic, clothes.nSeed + 1);
     if (clothes.Kind == MAIL)
-        picture.Rings(Tunic, 0.22f, 60, 34);
-    picture.Each(Tunic, [&](Color& pixel, float u, float v) {
+        picture.Rings(TUNIC, 0.22f, 60, 34);
+    picture.Each(TUNIC, [&](Color& pixel, float u, float v) {
         // Upright seams or soft folds, darker below the belt, a trimmed hem and neck.
-        const float seam = std::abs(u * 16 - std::floor(u * 16) - 0.5f) * 2;
+        const float fSeam = std::abs(u * 16 - std::floor(u * 16) - 0.5f) * 2;
         if (clothes.Kind == PADDED)
-            pixel = pixel * (0.86f + 0.18f * std::sqrt(1 - seam * seam * 0.9f));
+            pixel = pixel * (0.86f + 0.18f * std::sqrt(1 - fSeam * fSeam * 0.9f));
         else if (clothes.Kind == PLAIN)
             pixel = pixel * (1 + 0.16f * (v > 0.55f ? std::sin(u * 70) * (v - 0.5f) * 2 : 0));
         // A tabard covers front and back.
-        const float side = std::abs(std::fmod(u + 0.25f, 0.5f) - 0.25f);
-        if (clothes.Kind == TABARD && side < 0.15f && v < 0.88f) {
-            const bool edge = side > 0.135f;
-            pixel = FromHex(edge ? clothes.nTrim : clothes.nHood) * (0.88f + 0.2f * TilingNoise(u * 40, v * 12, 64, clothes.nSeed));
+        const float fSide = std::abs(std::fmod(u + 0.25f, 0.5f) - 0.25f);
+        if (clothes.Kind == TABARD && fSide < 0.15f && v < 0.88f) {
+            const bool bEdge = fSide > 0.135f;
+            pixel = FromHex(bEdge ? clothes.nTrim : clothes.nHood) * (0.88f + 0.2f * TilingNoise(u * 40, v * 12, 64, clothes.nSeed));
         } else if (clothes.Kind == TABARD) {
             pixel = FromHex(clothes.nTunic) * (0.62f + 0.7f * TilingNoise(u * 96, v * 56, 96, clothes.nSeed));
         }
@@ -95,18 +95,18 @@ void Coats(Paint& picture, const Clothes& clothes)
 void Soldier(Paint& picture, const Clothes& clothes)
 {
     Face(picture, clothes);
-    Cloth(picture, Hair, clothes.nHood ? clothes.nHood : clothes.nHair, clothes.nSeed);
-    picture.Cloud(Hair, 0.35f, 24, clothes.nSeed);
-    picture.Fill(Skin, FromHex(clothes.nSkin));
-    picture.Cloud(Skin, 0.12f, 8, clothes.nSeed);
+    Cloth(picture, HAIR, clothes.nHood ? clothes.nHood : clothes.nHair, clothes.nSeed);
+    picture.Cloud(HAIR, 0.35f, 24, clothes.nSeed);
+    picture.Fill(SKIN, FromHex(clothes.nSkin));
+    picture.Cloud(SKIN, 0.12f, 8, clothes.nSeed);
     Coats(picture, clothes);
-    Cloth(picture, Sleeves, clothes.nSleeves, clothes.nSeed + 2);
-    picture.Each(Sleeves, [&](Color& pixel, float, float v) {
+    Cloth(picture, SLEEVES, clothes.nSleeves, clothes.nSeed + 2);
+    picture.Each(SLEEVES, [&](Color& pixel, float, float v) {
         if (v > 0.9f)
             pixel = FromHex(clothes.nLeather);
     });
-    Cloth(picture, Trousers, clothes.nTrousers, clothes.nSeed + 3);
-    for (const Area& area : {Boots, Leather}) {
+    Cloth(picture, TROUSERS, clothes.nTrousers, clothes.nSeed + 3);
+    for (const Area& area : {BOOTS, LEATHER}) {
         picture.Fill(area, FromHex(clothes.nLeather));
         picture.Cloud(area, 0.3f, 8, clothes.nSeed + 4);
         picture.Scratches(area, 0.2f, 20, clothes.nSeed);
@@ -115,36 +115,36 @@ void Soldier(Paint& picture, const Clothes& clothes)
     picture.Line(0, 0.93f, 0.5f, 0.91f, 0.008f, FromHex(clothes.nLeather) * 0.5f);
 }
 
-void Wood(Paint& picture, const Area& area, DWORD color, int seed)
+void Wood(Paint& picture, const Area& area, DWORD nColor, int nSeed)
 {
-    picture.Fill(area, FromHex(color));
-    picture.Planks(area, 0.18f, 3, seed);
-    picture.Grain(area, 0.06f, seed);
+    picture.Fill(area, FromHex(nColor));
+    picture.Planks(area, 0.18f, 3, nSeed);
+    picture.Grain(area, 0.06f, nSeed);
 }
 
-void Metal(Paint& picture, const Area& area, DWORD color, int seed)
+void Metal(Paint& picture, const Area& area, DWORD nColor, int nSeed)
 {
-    picture.Fill(area, FromHex(color));
-    picture.Cloud(area, 0.16f, 8, seed);
-    picture.Scratches(area, 0.25f, 40, seed);
+    picture.Fill(area, FromHex(nColor));
+    picture.Cloud(area, 0.16f, 8, nSeed);
+    picture.Scratches(area, 0.25f, 40, nSeed);
 }
 
-void Shield(Paint& picture, DWORD field, DWORD mark)
+void Shield(Paint& picture, DWORD nField, DWORD nMark)
 {
-    Wood(picture, {}, field, 5);
+    Wood(picture, {}, nField, 5);
     picture.Each({}, [=](Color& pixel, float u, float v) {
         if (std::fmod(u * 4, 2.0f) < 1 && v < 0.93f)
-            pixel = FromHex(mark) * (0.85f + 0.3f * TilingNoise(u * 30, v * 30, 64, 8));
+            pixel = FromHex(nMark) * (0.85f + 0.3f * TilingNoise(u * 30, v * 30, 64, 8));
     });
     Metal(picture, {0, 0.9f, 1, 1}, 0x8C8B86, 6);
     Metal(picture, {0, 0, 1, 0.12f}, 0x8C8B86, 7);
 }
 
-void Leathery(Paint& picture, DWORD color, int seed)
+void Leathery(Paint& picture, DWORD nColor, int nSeed)
 {
-    picture.Fill({}, FromHex(color));
-    picture.Cloud({}, 0.4f, 10, seed);
-    picture.Grain({}, 0.12f, seed);
+    picture.Fill({}, FromHex(nColor));
+    picture.Cloud({}, 0.4f, 10, nSeed);
+    picture.Grain({}, 0.12f, nSeed);
     picture.Shade({}, 0.3f);
 }
 
@@ -175,7 +175,7 @@ constexpr DWORD BROWN = 0x4B3625, DARK = 0x241D18, BLOND = 0x8A6238, RED_HAIR = 
 
 void Spearman(Paint& p) { Soldier(p, {0x42597A, 0xB8A888, 0xA39678, 0x6E6550, 0x5A4029, FAIR, BROWN, false, 11}); }
 
-const Texture Table[] = {
+const Texture TABLE[] = {
     {"data/char/Soldier/Spearman.dds", 256, 256, Format::Dxt1, Spearman},
     {"data/char/C_LS_SL1/UnitMark.dds", 256, 256, Format::Dxt1, Spearman},
     {"data/char/Soldier/SpearmanB.dds", 256, 256, Format::Dxt1,
@@ -287,6 +287,6 @@ const Texture Table[] = {
                 [](Color& pixel, float u, float) { pixel = FromHex(0xA84E28) * (0.7f + 0.45f * TilingNoise(u * 12, 0, 12, 5)); });
      }},
 };
-const TextureTable Textures(Table);
+const TextureTable TEXTURES(TABLE);
 
 }

@@ -12,7 +12,7 @@ void MakeCameras(const std::filesystem::path& source, Output& output)
     while (!script.IsEnd()) {
         if (!script.Accept("sequence"))
             script.Fail("sequence is missing");
-        const int number = script.GetInt();
+        const int nNumber = script.GetInt();
         std::vector<EventCamStatus> stations;
         while (script.Accept("station")) {
             EventCamStatus& station = stations.emplace_back();
@@ -20,11 +20,11 @@ void MakeCameras(const std::filesystem::path& source, Output& output)
             station.vView = script.GetVector();
             station.nDuration = script.GetInt();
         }
-        camera.SetSequence(number, stations);
+        camera.SetSequence(nNumber, stations);
     }
     output.PutSaved("data/default.cam", [&](const char* szPath) { return camera.Save(szPath); });
 }
 
-const Maker Cameras("cameras", MakeCameras);
+const Maker CAMERAS("cameras", MakeCameras);
 
 }

@@ -12,14 +12,14 @@ namespace {
 float GetRoughness(float x, float z) { return 0.7f + 0.6f * TilingNoise(x / 900, z / 900, 64, 9); }
 
 /// Nor do they follow straight lines: how far they stray, from -1 to 1.
-float GetStray(float x, float z, int seed)
+float GetStray(float x, float z, int nSeed)
 {
-    return (2 * TilingNoise(x / 3400, z / 3400, 64, seed) - 1) * 0.75f + (2 * TilingNoise(x / 1100, z / 1100, 64, seed + 1) - 1) * 0.25f;
+    return (2 * TilingNoise(x / 3400, z / 3400, 64, nSeed) - 1) * 0.75f + (2 * TilingNoise(x / 1100, z / 1100, 64, nSeed + 1) - 1) * 0.25f;
 }
 
-float Smooth(float from, float to, float value)
+float Smooth(float fFrom, float to, float fValue)
 {
-    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    const float t = std::clamp((fValue - fFrom) / (to - fFrom), 0.0f, 1.0f);
     return t * t * (3 - 2 * t);
 }
 
@@ -37,19 +37,21 @@ Way::Way(Script& script) : fWidth(script.GetNumber()), fFade(script.GetNumber())
 
 float Way::GetDistance(float x, float z) const
 {
-    float nearest = std::hypot(x - Points[0].x, z - Points[0].y);
+    float fNearest = std::hypot(x - Points[0].x, z - Points[0].y);
     for (size_t i = 1; i < Points.size(); i++) {
         const D3DXVECTOR2 &from = Points[i - 1], way = Points[i] - from;
-        const float along = ((x - from.x) * way.x + (z - from.y) * way.y) / (way.x * way.x + way.y * way.y),
-                    t = std::clamp(along, 0.0f, 1.0f);
-        nearest = std::min(nearest, std::hypot(x - from.x - way.x * t, z - from.y - way.y * t));
+        const float fAlong = ((x - from.x) * way.x + (z - from.y) * way.y) / (way.x * way.x + way.y * way.y),
+                    t = std::clamp(fAlong, 0.0f, 1.0f);
+        fNearest = std::min(fNearest, std::hypot(x - from.x - way.x * t, z - from.y - way.y * t));
     }
-    return nearest;
+    return fNearest;
 }
 
 float Way::GetShare(float x, float z) const { return 1 - Smooth(fWidth / 2, fWidth / 2 + fFade, GetDistance(x, z)); }
 
-Land::Land(int cells) : m_fSize(float(cells) * mapCellSize), m_Heights{cells, cells, std::vector<short>(size_t(cells + 1) * (cells + 1))} {}
+Land::Land(int nCells)
+    : m_fSize(float(nCells) * MAP_CELL_SIZE), m_Heights{nCells, nCells, std::vector<short>(size_t(nCells + 1) * (nCells + 1))}
+{}
 
 Land Land::ReadMap(Script& script, std::string& name)
 {
@@ -70,12 +72,12 @@ bool Land::Read(Script& script)
             const float z = script.GetNumber();
             form.Profile.emplace_back(z, script.GetNumber());
         }
-    } else if (const bool waves = script.Accept("waves"); waves || script.Accept("border")) {
-        Form& form = m_Forms.emplace_back(Form{waves ? WAVES : BORDER});
+    } else if (const bool bWaves = script.Accept("waves"); bWaves || script.Accept("border")) {
+        Form& form = m_Forms.emplace_back(Form{bWaves ? WAVES : BORDER});
         form.fHeight = script.GetNumber();
         form.fSize = script.GetNumber();
-    } else if (const bool raise = script.Accept("raise"); raise || script.Accept("level")) {
-        Form& form = m_Forms.emplace_back(Form{raise ? RAISE : LEVEL});
+    } else if (const bool bRaise = script.Accept("raise"); bRaise || script.Accept("level")) {
+        Form& form = m_Forms.emplace_back(Form{bRaise ? RAISE : LEVEL});
         form.fHeight = script.GetNumber();
         form.Ways.emplace_back(script);
     } else if (script.Accept("steep")) {
@@ -103,80 +105,80 @@ bool Land::Read(Script& script)
 
 void Land::Build()
 {
-    short* height = m_Heights.vecHeight.data();
+    short* pHeight = m_Heights.vecHeight.data();
     for (int z = 0; z <= m_Heights.nCellsZ; z++)
         for (int x = 0; x <= m_Heights.nCellsX; x++)
-            *height++ = short(std::lround(GetShape(float(x) * mapCellSize, float(z) * mapCellSize)));
+            *pHeight++ = short(std::lround(GetShape(float(x) * MAP_CELL_SIZE, float(z) * MAP_CELL_SIZE)));
 }
 
 float Land::GetShape(float x, float z) const
 {
-    float height = 0;
+    float fHeight = 0;
     for (const Form& form : m_Forms) {
         switch (form.What) {
         case PROFILE:
             for (size_t i = 1; i < form.Profile.size(); i++) {
                 const D3DXVECTOR2 &a = form.Profile[i - 1], &b = form.Profile[i];
                 if (z >= a.x && (z < b.x || i + 1 == form.Profile.size()))
-                    height += a.y + (b.y - a.y) * std::min((z - a.x) / (b.x - a.x), 1.0f);
+                    fHeight += a.y + (b.y - a.y) * std::min((z - a.x) / (b.x - a.x), 1.0f);
             }
             break;
         case WAVES:
-            height += form.fHeight * (2 * TilingClouds(x / m_fSize, z / m_fSize, int(m_fSize / form.fSize), 7) - 1);
+            fHeight += form.fHeight * (2 * TilingClouds(x / m_fSize, z / m_fSize, int(m_fSize / form.fSize), 7) - 1);
             break;
         case RAISE:
-            height +=
+            fHeight +=
                 form.fHeight * GetRoughness(x, z) *
                 form.Ways[0].GetShare(x + form.Ways[0].fFade * GetStray(x, z, 21) / 2, z + form.Ways[0].fFade * GetStray(x, z, 23) / 2);
             break;
         case LEVEL:
-            height += (form.fHeight - height) * form.Ways[0].GetShare(x, z);
+            fHeight += (form.fHeight - fHeight) * form.Ways[0].GetShare(x, z);
             break;
         case BORDER: {
-            const float rough = GetRoughness(x, z), stray = form.fSize * 0.6f * GetStray(x, z, 25);
-            const auto getFlat = [&](float place) { return Smooth(0, form.fSize * rough, std::min(place, m_fSize - place) + stray); };
-            height += form.fHeight * rough * (1 - getFlat(x) * getFlat(z));
+            const float fRough = GetRoughness(x, z), fStray = form.fSize * 0.6f * GetStray(x, z, 25);
+            const auto getFlat = [&](float fPlace) { return Smooth(0, form.fSize * fRough, std::min(fPlace, m_fSize - fPlace) + fStray); };
+            fHeight += form.fHeight * fRough * (1 - getFlat(x) * getFlat(z));
             break;
         }
         }
     }
-    return height;
+    return fHeight;
 }
 
 float Land::GetSlope(float x, float z) const
 {
-    constexpr float step = 100;
-    const float dx = GetHeight(x + step, z) - GetHeight(x - step, z), dz = GetHeight(x, z + step) - GetHeight(x, z - step);
-    return std::atan(std::hypot(dx, dz) / (2 * step)) * 57.29578f;
+    constexpr float fStep = 100;
+    const float dx = GetHeight(x + fStep, z) - GetHeight(x - fStep, z), dz = GetHeight(x, z + fStep) - GetHeight(x, z - fStep);
+    return std::atan(std::hypot(dx, dz) / (2 * fStep)) * 57.29578f;
 }
 
-float Land::GetCover(int layer, float x, float z) const
+float Land::GetCover(int nLayer, float x, float z) const
 {
-    float whole = 0;
+    float fWhole = 0;
     for (const Cover& cover : m_Covers) {
-        if (cover.nLayer != layer)
+        if (cover.nLayer != nLayer)
             continue;
         // Edges are frayed.
-        const float fray = TilingClouds(x / m_fSize, z / m_fSize, 60, 3 + layer) - 0.5f;
-        float share = 0;
+        const float fFray = TilingClouds(x / m_fSize, z / m_fSize, 60, 3 + nLayer) - 0.5f;
+        float fShare = 0;
         if (cover.What == ON_WAY)
-            share = std::clamp(cover.Ways[0].GetShare(x, z) * (1 + fray) + fray * 0.3f, 0.0f, 1.0f);
+            fShare = std::clamp(cover.Ways[0].GetShare(x, z) * (1 + fFray) + fFray * 0.3f, 0.0f, 1.0f);
         else if (cover.What == ON_SLOPE)
-            share = Smooth(cover.fFrom, cover.fTo, GetSlope(x, z) + fray * 14);
+            fShare = Smooth(cover.fFrom, cover.fTo, GetSlope(x, z) + fFray * 14);
         else
-            share = 1 - Smooth(cover.fTo, cover.fFrom, GetHeight(x, z) + fray * 60);
-        whole = std::max(whole, share);
+            fShare = 1 - Smooth(cover.fTo, cover.fFrom, GetHeight(x, z) + fFray * 60);
+        fWhole = std::max(fWhole, fShare);
     }
-    return whole;
+    return fWhole;
 }
 
 bool Land::IsBlocked(float x, float z) const { return GetHeight(x, z) < m_fDeep || GetSlope(x, z) > m_fSteep; }
 
 float Land::GetWayDistance(float x, float z) const
 {
-    float nearest = m_fSize;
+    float fNearest = m_fSize;
     for (const Cover& cover : m_Covers)
         for (const Way& way : cover.Ways)
-            nearest = std::min(nearest, way.GetDistance(x, z));
-    return nearest;
+            fNearest = std::min(fNearest, way.GetDistance(x, z));
+    return fNearest;
 }

@@ -26,7 +26,7 @@ class Land
 public:
     static constexpr int WAYS = 4;   // the layer of trodden ways
 
-    explicit Land(int cells);
+    explicit Land(int nCells);
     /// The ground of a map, with the map's name; the script then stands behind it.
     static Land ReadMap(Script& script, std::string& name);
 
@@ -40,7 +40,7 @@ public:
     float GetHeight(float x, float z) const { return TerrainHeightAt(x, z, m_Heights); }
     float GetSlope(float x, float z) const;   // degrees
     /// How much layer 1 to 4 covers those below it.
-    float GetCover(int layer, float x, float z) const;
+    float GetCover(int nLayer, float x, float z) const;
     float GetWayDistance(float x, float z) const;
     bool IsBlocked(float x, float z) const;   // too steep or too deep
 

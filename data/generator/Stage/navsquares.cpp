@@ -2,7 +2,7 @@
 
 #include <utility>
 
-NavSquares::NavSquares(int side) : m_Side(side), m_States(size_t(side) * side, CLOSED) {}
+NavSquares::NavSquares(int nSide) : m_Side(nSide), m_States(size_t(nSide) * nSide, CLOSED) {}
 
 std::vector<float> NavSquares::GetCorners() const
 {
@@ -13,37 +13,37 @@ std::vector<float> NavSquares::GetCorners() const
     return corners;
 }
 
-void NavSquares::AddTriangles(std::vector<int>& indices, int square) const
+void NavSquares::AddTriangles(std::vector<int>& indices, int nSquare) const
 {
-    const int corners = m_Side + 1, near = square / m_Side * corners + square % m_Side, far = near + corners;
-    indices.insert(indices.end(), {near, far, far + 1, near, far + 1, near + 1});
+    const int nCorners = m_Side + 1, nNear = nSquare / m_Side * nCorners + nSquare % m_Side, nFar = nNear + nCorners;
+    indices.insert(indices.end(), {nNear, nFar, nFar + 1, nNear, nFar + 1, nNear + 1});
 }
 
 /// Calls enter with the square and then with the neighbours of every square that it has answered with true.
 template <class Enter>
-void NavSquares::Spread(int first, Enter enter) const
+void NavSquares::Spread(int nFirst, Enter enter) const
 {
     std::vector<int> waiting;
-    if (enter(first))
-        waiting.push_back(first);
+    if (enter(nFirst))
+        waiting.push_back(nFirst);
     while (!waiting.empty()) {
-        const int square = waiting.back(), x = square % m_Side;
+        const int nSquare = waiting.back(), x = nSquare % m_Side;
         waiting.pop_back();
-        for (const int next : {x > 0 ? square - 1 : -1, x + 1 < m_Side ? square + 1 : -1, square - m_Side, square + m_Side})
-            if (next >= 0 && next < int(m_States.size()) && enter(next))
-                waiting.push_back(next);
+        for (const int nNext : {x > 0 ? nSquare - 1 : -1, x + 1 < m_Side ? nSquare + 1 : -1, nSquare - m_Side, nSquare + m_Side})
+            if (nNext >= 0 && nNext < int(m_States.size()) && enter(nNext))
+                waiting.push_back(nNext);
     }
 }
 
-std::vector<int> NavSquares::TakeGround(int first)
+std::vector<int> NavSquares::TakeGround(int nFirst)
 {
     std::vector<int> indices;
-    Spread(first, [&](int square) {
-        const State state = m_States[square];
+    Spread(nFirst, [&](int nSquare) {
+        const State state = m_States[nSquare];
         if (state != CLOSED)
-            m_States[square] = TAKEN;
+            m_States[nSquare] = TAKEN;
         if (state == OPEN_GROUND)
-            AddTriangles(indices, square);
+            AddTriangles(indices, nSquare);
         return state == OPEN_GROUND || state == PASSAGE;
     });
     return indices;
@@ -52,13 +52,13 @@ std::vector<int> NavSquares::TakeGround(int first)
 std::vector<std::vector<int>> NavSquares::TakeObstacles()
 {
     std::vector<std::vector<int>> obstacles;
-    for (int first = 0; first < int(m_States.size()); first++) {
+    for (int nFirst = 0; nFirst < int(m_States.size()); nFirst++) {
         std::vector<int> indices;
-        Spread(first, [&](int square) {
-            const bool left = std::exchange(m_States[square], TAKEN) != TAKEN;
-            if (left)
-                AddTriangles(indices, square);
-            return left;
+        Spread(nFirst, [&](int nSquare) {
+            const bool bLeft = std::exchange(m_States[nSquare], TAKEN) != TAKEN;
+            if (bLeft)
+                AddTriangles(indices, nSquare);
+            return bLeft;
         });
         if (!indices.empty())
             obstacles.push_back(indices);

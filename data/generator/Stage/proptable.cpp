@@ -102,8 +102,8 @@ TWPropAttrFile MakeCells(const std::vector<PropKind>& kinds)
         record.nBottom = record.nHeight / 2;
         record.nTop = record.nHeight - 1 - record.nBottom;
         for (const std::string& row : kind.Cells)
-            for (const char digit : row)
-                record.vecCell.push_back(BYTE(digit - '0'));
+            for (const char nDigit : row)
+                record.vecCell.push_back(BYTE(nDigit - '0'));
     }
     return file;
 }
@@ -118,7 +118,7 @@ void MakeProps(const std::filesystem::path& source, Output& output)
     output.PutSaved("data/prop/PropAttr.twattr", [&](const char* szPath) { return cells.Write(szPath); });
 }
 
-const Maker Props("props", MakeProps);
+const Maker PROPS("props", MakeProps);
 
 }
 

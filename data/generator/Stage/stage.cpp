@@ -17,9 +17,9 @@
 namespace {
 
 template <size_t SIZE>
-void Copy(char (&field)[SIZE], const std::string& text)
+void Copy(char (&pfnField)[SIZE], const std::string& text)
 {
-    CopyText(field, SIZE, text.c_str());
+    CopyText(pfnField, SIZE, text.c_str());
 }
 
 class Stage
@@ -37,7 +37,7 @@ private:
     const PropKind& GetKind(Script& script) const;
 
     void Place(const PropKind& kind, TWMapProp prop, float up);
-    void BlockUnder(float x, float z, float cosine, float sine);
+    void BlockUnder(float x, float z, float fCosine, float fSine);
     void Stamp(const PropKind& kind, const TWMapProp& prop);
     void PaintGround(Output& output);
     void PaintMinimap(Output& output) const;
@@ -59,12 +59,12 @@ Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& sou
     Script script(path);
     m_Land = Land::ReadMap(script, m_Name);
     m_Map.m_Height = m_Land.GetHeights();
-    const int cells = m_Map.m_Height.nCellsX;
+    const int nCells = m_Map.m_Height.nCellsX;
     m_Map.CreateVertexMaps();
-    m_Map.m_nAttrWidth = m_Map.m_nAttrHeight = 2 * cells;
-    for (int z = 0; z < 2 * cells; z++)
-        for (int x = 0; x < 2 * cells; x++)
-            m_Map.m_vecAttrCell.push_back(m_Land.IsBlocked((float(x) + 0.5f) * attributeCellSize, (float(z) + 0.5f) * attributeCellSize)
+    m_Map.m_nAttrWidth = m_Map.m_nAttrHeight = 2 * nCells;
+    for (int z = 0; z < 2 * nCells; z++)
+        for (int x = 0; x < 2 * nCells; x++)
+            m_Map.m_vecAttrCell.push_back(m_Land.IsBlocked((float(x) + 0.5f) * ATTRIBUTE_CELL_SIZE, (float(z) + 0.5f) * ATTRIBUTE_CELL_SIZE)
                                               ? GROUND_BLOCKED
                                               : GROUND_OPEN);
     while (!script.IsEnd())
@@ -96,8 +96,8 @@ void Stage::ReadStage(Script& script)
         TWMapArea& area = m_Map.m_vecArea.emplace_back();
         area.nID = int(m_Map.m_vecArea.size()) - 1;
         Copy(area.szName, script.GetText());
-        for (float* value : {&area.x0, &area.z0, &area.x1, &area.z1})
-            *value = script.GetNumber();
+        for (float* pValue : {&area.x0, &area.z0, &area.x1, &area.z1})
+            *pValue = script.GetNumber();
     } else if (script.Accept("path")) {
         TWMapPath& path = m_Map.m_vecPath.emplace_back();
         path.nID = int(m_Map.m_vecPath.size()) - 1;
@@ -109,10 +109,10 @@ void Stage::ReadStage(Script& script)
         }
     } else if (script.Accept("water")) {
         std::vector<TWMapPoint>& points = m_Map.m_vecWater.emplace_back();
-        const float height = script.GetNumber();
+        const float fHeight = script.GetNumber();
         while (script.IsNumber()) {
             const float x = script.GetNumber();
-            points.push_back({x, height, script.GetNumber(), 0});
+            points.push_back({x, fHeight, script.GetNumber(), 0});
         }
     } else {
         script.Fail("unknown word");
@@ -157,10 +157,10 @@ const PropKind& Stage::GetKind(Script& script) const
     return *kind;
 }
 
-DWORD GetTransform(float degrees, float size)
+DWORD GetTransform(float fDegrees, float fSize)
 {
-    const DWORD turn = DWORD(std::lround(degrees / 360 * 256)) & 0xFF, scale = DWORD(std::lround((size - 0.5f) * 100));
-    return turn << 24 | scale << 16 | scale << 8 | scale;
+    const DWORD nTurn = DWORD(std::lround(fDegrees / 360 * 256)) & 0xFF, nScale = DWORD(std::lround((fSize - 0.5f) * 100));
+    return nTurn << 24 | nScale << 16 | nScale << 8 | nScale;
 }
 
 /// Name, place, and what differs from the defaults: turn, size, height, name, settings.
@@ -170,12 +170,12 @@ void Stage::ReadProp(Script& script)
     TWMapProp prop;
     prop.x = script.GetNumber();
     prop.z = script.GetNumber();
-    float turn = 0, size = 1, up = 0;
-    for (int setting = 0;;) {
+    float fTurn = 0, fSize = 1, up = 0;
+    for (int nSetting = 0;;) {
         if (script.Accept("turn"))
-            turn = script.GetNumber();
+            fTurn = script.GetNumber();
         else if (script.Accept("size"))
-            size = script.GetNumber();
+            fSize = script.GetNumber();
         else if (script.Accept("up"))
             up = script.GetNumber();
         else if (script.Accept("height"))
@@ -183,11 +183,11 @@ void Stage::ReadProp(Script& script)
         else if (script.Accept("name"))
             Copy(prop.szName, script.GetText());
         else if (script.Accept("setting"))
-            prop.nParam[setting++] = script.GetInt();
+            prop.nParam[nSetting++] = script.GetInt();
         else
             break;
     }
-    prop.dwTransform = GetTransform(turn, size);
+    prop.dwTransform = GetTransform(fTurn, fSize);
     Place(kind, prop, up);
 }
 
@@ -196,53 +196,53 @@ void Stage::Place(const PropKind& kind, TWMapProp prop, float up)
     prop.nID = int(m_Map.m_vecProp.size()) + 1;
     prop.nTypeID = kind.nID;
     prop.y = m_Land.GetHeight(prop.x, prop.z) + up;
-    prop.nHalfX = short(prop.x / attributeCellSize);
-    prop.nHalfZ = short(prop.z / attributeCellSize);
+    prop.nHalfX = short(prop.x / ATTRIBUTE_CELL_SIZE);
+    prop.nHalfZ = short(prop.z / ATTRIBUTE_CELL_SIZE);
     Stamp(kind, prop);
     m_Map.m_vecProp.push_back(prop);
 }
 
 /// Blocks the cells whose middles lie under a turned square, or so close to it that a man there would stand in it.
-void Stage::BlockUnder(float x, float z, float cosine, float sine)
+void Stage::BlockUnder(float x, float z, float fCosine, float fSine)
 {
-    constexpr float reach = attributeCellSize / 2 + 20;
-    const int cellX = int(x / attributeCellSize), cellZ = int(z / attributeCellSize);
-    for (int row = std::max(cellZ - 1, 0); row <= std::min(cellZ + 1, m_Map.m_nAttrHeight - 1); row++)
-        for (int column = std::max(cellX - 1, 0); column <= std::min(cellX + 1, m_Map.m_nAttrWidth - 1); column++) {
-            const float dx = (float(column) + 0.5f) * attributeCellSize - x, dz = (float(row) + 0.5f) * attributeCellSize - z;
-            if (std::fabs(dx * cosine + dz * sine) < reach && std::fabs(dz * cosine - dx * sine) < reach)
-                GetCell(column, row) = std::max(GetCell(column, row), BYTE(GROUND_BLOCKED));
+    constexpr float fReach = ATTRIBUTE_CELL_SIZE / 2 + 20;
+    const int nCellX = int(x / ATTRIBUTE_CELL_SIZE), nCellZ = int(z / ATTRIBUTE_CELL_SIZE);
+    for (int nRow = std::max(nCellZ - 1, 0); nRow <= std::min(nCellZ + 1, m_Map.m_nAttrHeight - 1); nRow++)
+        for (int nColumn = std::max(nCellX - 1, 0); nColumn <= std::min(nCellX + 1, m_Map.m_nAttrWidth - 1); nColumn++) {
+            const float dx = (float(nColumn) + 0.5f) * ATTRIBUTE_CELL_SIZE - x, dz = (float(nRow) + 0.5f) * ATTRIBUTE_CELL_SIZE - z;
+            if (std::fabs(dx * fCosine + dz * fSine) < fReach && std::fabs(dz * fCosine - dx * fSine) < fReach)
+                GetCell(nColumn, nRow) = std::max(GetCell(nColumn, nRow), BYTE(GROUND_BLOCKED));
         }
 }
 
 /// Marks the cells that the prop stands on.
 void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
 {
-    const float angle = float(prop.dwTransform >> 24) / 256 * 6.2831853f, cosine = std::cos(angle), sine = std::sin(angle);
-    const bool passage = kind.nType == PROP_TYPE_BRIDGE || kind.nType == PROP_TYPE_GATE;
-    const int width = kind.GetWidth(), height = int(kind.Cells.size());
+    const float fAngle = float(prop.dwTransform >> 24) / 256 * 6.2831853f, fCosine = std::cos(fAngle), fSine = std::sin(fAngle);
+    const bool bPassage = kind.nType == PROP_TYPE_BRIDGE || kind.nType == PROP_TYPE_GATE;
+    const int nWidth = kind.GetWidth(), nHeight = int(kind.Cells.size());
     std::vector<D3DXVECTOR2> squares;
-    for (int row = 0; row < height; row++)
-        for (int column = 0; column < width; column++) {
-            const BYTE value = BYTE(kind.Cells[row][column] - '0');
-            const float dx = (float(column) - float(width - 1) / 2) * attributeCellSize,
-                        dz = (float(height - 1) / 2 - float(row)) * attributeCellSize;
-            const float x = prop.x + dx * cosine - dz * sine, z = prop.z + dx * sine + dz * cosine;
-            const int cellX = int(x / attributeCellSize), cellZ = int(z / attributeCellSize);
-            if (value == 0 || cellX < 0 || cellZ < 0 || cellX >= m_Map.m_nAttrWidth || cellZ >= m_Map.m_nAttrHeight)
+    for (int nRow = 0; nRow < nHeight; nRow++)
+        for (int nColumn = 0; nColumn < nWidth; nColumn++) {
+            const BYTE nValue = BYTE(kind.Cells[nRow][nColumn] - '0');
+            const float dx = (float(nColumn) - float(nWidth - 1) / 2) * ATTRIBUTE_CELL_SIZE,
+                        dz = (float(nHeight - 1) / 2 - float(nRow)) * ATTRIBUTE_CELL_SIZE;
+            const float x = prop.x + dx * fCosine - dz * fSine, z = prop.z + dx * fSine + dz * fCosine;
+            const int nCellX = int(x / ATTRIBUTE_CELL_SIZE), nCellZ = int(z / ATTRIBUTE_CELL_SIZE);
+            if (nValue == 0 || nCellX < 0 || nCellZ < 0 || nCellX >= m_Map.m_nAttrWidth || nCellZ >= m_Map.m_nAttrHeight)
                 continue;
-            if (passage)
-                GetCell(cellX, cellZ) = value == 1 ? GROUND_BLOCKED : GROUND_PASSAGE;   // whatever lies below
-            else if (value == 1)
-                GetCell(cellX, cellZ) = std::max(GetCell(cellX, cellZ), BYTE(GROUND_ROUGH));
+            if (bPassage)
+                GetCell(nCellX, nCellZ) = nValue == 1 ? GROUND_BLOCKED : GROUND_PASSAGE;   // whatever lies below
+            else if (nValue == 1)
+                GetCell(nCellX, nCellZ) = std::max(GetCell(nCellX, nCellZ), BYTE(GROUND_ROUGH));
             else
-                BlockUnder(x, z, cosine, sine);
+                BlockUnder(x, z, fCosine, fSine);
             const D3DXVECTOR2 square(std::floor(x / NAV_SQUARE), std::floor(z / NAV_SQUARE));
-            const bool counts = !passage || value != 1;   // no way leads over a bridge's railing
-            if (counts && std::find(squares.begin(), squares.end(), square) == squares.end())
+            const bool bCounts = !bPassage || nValue != 1;   // no way leads over a bridge's railing
+            if (bCounts && std::find(squares.begin(), squares.end(), square) == squares.end())
                 squares.push_back(square);
         }
-    if (passage)
+    if (bPassage)
         m_Regions.push_back(squares);
     else if (kind.bWall)
         m_Walls.insert(m_Walls.end(), squares.begin(), squares.end());
@@ -251,42 +251,42 @@ void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
 /// Many of a kind on open ground: their number, how far apart, between which heights, and how far from the ways.
 void Stage::ReadScatter(Script& script)
 {
-    const bool billboard = script.Accept("billboard");
-    const PropKind* kind = billboard ? nullptr : &GetKind(script);
-    const int count = script.GetInt();
-    const float apart = script.GetNumber(), low = script.GetNumber(), high = script.GetNumber(), away = script.GetNumber();
-    const int seed = kind ? kind->nID : 0;
+    const bool bBillboard = script.Accept("billboard");
+    const PropKind* pKind = bBillboard ? nullptr : &GetKind(script);
+    const int nCount = script.GetInt();
+    const float fApart = script.GetNumber(), fLow = script.GetNumber(), fHigh = script.GetNumber(), fAway = script.GetNumber();
+    const int nSeed = pKind ? pKind->nID : 0;
     std::vector<D3DXVECTOR2> placed;
-    for (int attempt = 0; int(placed.size()) < count; attempt++) {
-        if (attempt > 100 * count)
+    for (int nAttempt = 0; int(placed.size()) < nCount; nAttempt++) {
+        if (nAttempt > 100 * nCount)
             script.Fail("there is no room for so many");
-        const float border = 600, room = m_Land.GetSize() - 2 * border;
-        const float x = border + room * Random(attempt, 0, seed), z = border + room * Random(attempt, 1, seed);
-        const float height = m_Land.GetHeight(x, z);
-        const auto isNear = [&](float px, float pz, float distance) { return std::hypot(px - x, pz - z) < distance; };
+        const float fBorder = 600, fRoom = m_Land.GetSize() - 2 * fBorder;
+        const float x = fBorder + fRoom * Random(nAttempt, 0, nSeed), z = fBorder + fRoom * Random(nAttempt, 1, nSeed);
+        const float fHeight = m_Land.GetHeight(x, z);
+        const auto isNear = [&](float px, float pz, float fDistance) { return std::hypot(px - x, pz - z) < fDistance; };
         // Never on ways, and seldom beside them.
-        const float way = m_Land.GetCover(Land::WAYS, x, z);
+        const float fWay = m_Land.GetCover(Land::WAYS, x, z);
         const auto stands = [=](const TWMapTroop& troop) {
-            constexpr float room = 200;
-            return x > troop.x0 - room && x < troop.x1 + room && z > troop.z0 - room && z < troop.z1 + room;
+            constexpr float fRoom = 200;
+            return x > troop.x0 - fRoom && x < troop.x1 + fRoom && z > troop.z0 - fRoom && z < troop.z1 + fRoom;
         };
-        if (height < low || height > high || GetCell(int(x / attributeCellSize), int(z / attributeCellSize)) != GROUND_OPEN ||
-            way > 0.05f || m_Land.GetWayDistance(x, z) < away * Random(attempt, 2, seed) ||
+        if (fHeight < fLow || fHeight > fHigh || GetCell(int(x / ATTRIBUTE_CELL_SIZE), int(z / ATTRIBUTE_CELL_SIZE)) != GROUND_OPEN ||
+            fWay > 0.05f || m_Land.GetWayDistance(x, z) < fAway * Random(nAttempt, 2, nSeed) ||
             std::any_of(m_Map.m_vecTroop.begin(), m_Map.m_vecTroop.end(), stands) ||
-            std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, apart); }) ||
+            std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, fApart); }) ||
             std::any_of(m_Map.m_vecProp.begin(), m_Map.m_vecProp.end(), [&](const TWMapProp& p) { return isNear(p.x, p.z, 150); }))
             continue;
         placed.emplace_back(x, z);
         TWMapProp prop;
         prop.x = std::round(x);
         prop.z = std::round(z);
-        prop.dwTransform = GetTransform(360 * Random(attempt, 3, seed), 0.8f + 0.45f * Random(attempt, 4, seed));
-        if (kind) {
-            Place(*kind, prop, -4);
+        prop.dwTransform = GetTransform(360 * Random(nAttempt, 3, nSeed), 0.8f + 0.45f * Random(nAttempt, 4, nSeed));
+        if (pKind) {
+            Place(*pKind, prop, -4);
         } else {
             prop.nID = int(m_Map.m_vecBillboard.size());
-            prop.nTypeID = m_Map.m_nBillboardBase + attempt % 4;
-            prop.y = height;
+            prop.nTypeID = m_Map.m_nBillboardBase + nAttempt % 4;
+            prop.y = fHeight;
             m_Map.m_vecBillboard.push_back(prop);
         }
     }
@@ -331,12 +331,12 @@ void Stage::ReadTroop(Script& script)
             break;
         }
     }
-    const float spacing = 100 * float(troop.nSpacing), halfX = spacing * float(std::max(troop.nColumns, 2)) / 2,
-                halfZ = spacing * float(std::max(troop.nRows, 2)) / 2;
-    troop.x0 = x - halfX;
-    troop.x1 = x + halfX;
-    troop.z0 = z - halfZ;
-    troop.z1 = z + halfZ;
+    const float fSpacing = 100 * float(troop.nSpacing), fHalfX = fSpacing * float(std::max(troop.nColumns, 2)) / 2,
+                fHalfZ = fSpacing * float(std::max(troop.nRows, 2)) / 2;
+    troop.x0 = x - fHalfX;
+    troop.x1 = x + fHalfX;
+    troop.z0 = z - fHalfZ;
+    troop.z1 = z + fHalfZ;
 }
 
 /// Open enough to walk through, and not walled off.
@@ -344,21 +344,21 @@ bool Stage::IsSquareOpen(int x, int z) const
 {
     if (std::find(m_Walls.begin(), m_Walls.end(), D3DXVECTOR2(float(x), float(z))) != m_Walls.end())
         return false;
-    const int cells = int(NAV_SQUARE / attributeCellSize);
-    int blocked = 0;
-    for (int row = 0; row < cells; row++)
-        for (int column = 0; column < cells; column++)
-            blocked += m_Map.m_vecAttrCell[size_t(z * cells + row) * m_Map.m_nAttrWidth + x * cells + column] == GROUND_BLOCKED;
-    return blocked < cells * cells / 5;
+    const int nCells = int(NAV_SQUARE / ATTRIBUTE_CELL_SIZE);
+    int nBlocked = 0;
+    for (int nRow = 0; nRow < nCells; nRow++)
+        for (int nColumn = 0; nColumn < nCells; nColumn++)
+            nBlocked += m_Map.m_vecAttrCell[size_t(z * nCells + nRow) * m_Map.m_nAttrWidth + x * nCells + nColumn] == GROUND_BLOCKED;
+    return nBlocked < nCells * nCells / 5;
 }
 
 /// Troops walk as far as the first of them can go.
 void Stage::MakeNavigation()
 {
-    const int side = int(m_Land.GetSize() / NAV_SQUARE);
-    NavSquares squares(side);
-    for (int z = 0; z < side; z++)
-        for (int x = 0; x < side; x++)
+    const int nSide = int(m_Land.GetSize() / NAV_SQUARE);
+    NavSquares squares(nSide);
+    for (int z = 0; z < nSide; z++)
+        for (int x = 0; x < nSide; x++)
             squares.Set(x, z, IsSquareOpen(x, z) ? NavSquares::OPEN_GROUND : NavSquares::CLOSED);
 
     m_Map.AllocAreaLists(int(m_Regions.size()));
@@ -372,14 +372,14 @@ void Stage::MakeNavigation()
     }
 
     const std::vector<float> corners = squares.GetCorners();
-    const int cornerCount = int(corners.size() / 3);
+    const int nCornerCount = int(corners.size() / 3);
     const TWMapTroop& troop = m_Map.m_vecTroop.at(0);
     const std::vector<int> ground =
         squares.TakeGround(squares.Find((troop.x0 + troop.x1) / 2 / NAV_SQUARE, (troop.z0 + troop.z1) / 2 / NAV_SQUARE));
-    m_Map.SetPathFindData(cornerCount, int(ground.size()), corners.data(), ground.data());
+    m_Map.SetPathFindData(nCornerCount, int(ground.size()), corners.data(), ground.data());
 
     const std::vector<std::vector<int>> obstacles = squares.TakeObstacles();
-    m_Map.SetCollisionData(cornerCount, corners.data());
+    m_Map.SetCollisionData(nCornerCount, corners.data());
     m_Map.AllocCollisionLists(int(obstacles.size()));
     for (size_t i = 0; i < obstacles.size(); i++)
         m_Map.SetCollisionList(int(i), obstacles[i].data(), int(obstacles[i].size()));
@@ -388,19 +388,20 @@ void Stage::MakeNavigation()
 /// The texture that mixes the layers, and the shade of hollows at the corners.
 void Stage::PaintGround(Output& output)
 {
-    const float size = m_Land.GetSize();
+    const float fSize = m_Land.GetSize();
     Paint picture(512, 512);
     picture.Each({}, [&](Color& pixel, float u, float v) {
-        const float x = u * size, z = (1 - v) * size;
-        const float nearWay =
+        const float x = u * fSize, z = (1 - v) * fSize;
+        const float fNearWay =
             std::clamp((500 - m_Land.GetWayDistance(x, z)) / 200, 0.0f, 1.0f);   // farther off, dust costs more than it shows
-        pixel = {m_Land.GetCover(1, x, z), m_Land.GetCover(2, x, z), m_Land.GetCover(3, x, z), m_Land.GetCover(Land::WAYS, x, z) * nearWay};
+        pixel = {m_Land.GetCover(1, x, z), m_Land.GetCover(2, x, z), m_Land.GetCover(3, x, z),
+                 m_Land.GetCover(Land::WAYS, x, z) * fNearWay};
     });
     const std::string blend = m_Name + ".dds";
     output.Put("data/map/" + blend, MakeDds(picture, Format::Argb));
     Copy(m_Map.m_szLayer[5], blend);
     std::vector<DWORD> texels;
-    const auto toByte = [](float value) { return DWORD(std::lround(std::clamp(value, 0.0f, 1.0f) * 255)); };
+    const auto toByte = [](float fValue) { return DWORD(std::lround(std::clamp(fValue, 0.0f, 1.0f) * 255)); };
     for (int y = 0; y < picture.GetHeight(); y++)
         for (int x = 0; x < picture.GetWidth(); x++) {
             const Color& pixel = picture.At(x, y);
@@ -408,49 +409,49 @@ void Stage::PaintGround(Output& output)
         }
     m_Map.SetBlendMap(picture.GetWidth(), picture.GetHeight(), texels.data());
 
-    DWORD* color = m_Map.m_vecColor.data();
+    DWORD* pColor = m_Map.m_vecColor.data();
     for (int z = 0; z <= m_Map.m_Height.nCellsZ; z++)
         for (int x = 0; x <= m_Map.m_Height.nCellsX; x++) {
-            const float px = float(x) * mapCellSize, pz = float(z) * mapCellSize, away = 600;
-            const float around = (m_Land.GetHeight(px - away, pz) + m_Land.GetHeight(px + away, pz) + m_Land.GetHeight(px, pz - away) +
-                                  m_Land.GetHeight(px, pz + away)) /
-                                 4;
+            const float px = float(x) * MAP_CELL_SIZE, pz = float(z) * MAP_CELL_SIZE, fAway = 600;
+            const float fAround = (m_Land.GetHeight(px - fAway, pz) + m_Land.GetHeight(px + fAway, pz) + m_Land.GetHeight(px, pz - fAway) +
+                                   m_Land.GetHeight(px, pz + fAway)) /
+                                  4;
             // Meadows are greener here and drier there.
-            const float dry = TilingClouds(px / size, pz / size, 12, 17),
-                        light = 0.84f + 0.16f * TilingClouds(px / size, pz / size, 20, 18);
-            const float wet = std::clamp((-30 - m_Land.GetHeight(px, pz)) / 50, 0.0f, 1.0f) * 0.22f;   // the banks and the river's bed
-            const float shade = (1 - wet) * std::clamp(light + (m_Land.GetHeight(px, pz) - around) * 0.0009f, 0.62f, 1.0f);
-            *color++ = 0xFF000000 | toByte(shade * (0.94f + 0.06f * dry)) << 16 | toByte(shade * 0.98f) << 8 |
-                       toByte(shade * (0.94f - 0.14f * dry));
+            const float fDry = TilingClouds(px / fSize, pz / fSize, 12, 17),
+                        fLight = 0.84f + 0.16f * TilingClouds(px / fSize, pz / fSize, 20, 18);
+            const float fWet = std::clamp((-30 - m_Land.GetHeight(px, pz)) / 50, 0.0f, 1.0f) * 0.22f;   // the banks and the river's bed
+            const float fShade = (1 - fWet) * std::clamp(fLight + (m_Land.GetHeight(px, pz) - fAround) * 0.0009f, 0.62f, 1.0f);
+            *pColor++ = 0xFF000000 | toByte(fShade * (0.94f + 0.06f * fDry)) << 16 | toByte(fShade * 0.98f) << 8 |
+                        toByte(fShade * (0.94f - 0.14f * fDry));
         }
 }
 
 /// From above: the ground's layers in plain colours with light from the upper left, and the works upon it.
 void Stage::PaintMinimap(Output& output) const
 {
-    const float size = m_Land.GetSize();
+    const float fSize = m_Land.GetSize();
     Paint picture(256, 256);
     picture.Each({}, [&](Color& pixel, float u, float v) {
-        const float x = u * size, z = (1 - v) * size, height = m_Land.GetHeight(x, z);
+        const float x = u * fSize, z = (1 - v) * fSize, fHeight = m_Land.GetHeight(x, z);
         pixel = Mix(FromHex(0x77804F), FromHex(0x9A8A5A), TilingClouds(u, v, 12, 4));
         const DWORD covers[] = {0x8A7650, 0x847C70, 0xC2AE7E, 0xD9C28F};
-        for (int layer = 1; layer <= 4; layer++)
-            pixel = Mix(pixel, FromHex(covers[layer - 1]), m_Land.GetCover(layer, x, z));
-        pixel = pixel * std::clamp(1 + (height - m_Land.GetHeight(x - 150, z + 150)) * 0.002f, 0.5f, 1.4f);
+        for (int nLayer = 1; nLayer <= 4; nLayer++)
+            pixel = Mix(pixel, FromHex(covers[nLayer - 1]), m_Land.GetCover(nLayer, x, z));
+        pixel = pixel * std::clamp(1 + (fHeight - m_Land.GetHeight(x - 150, z + 150)) * 0.002f, 0.5f, 1.4f);
         for (const auto& water : m_Map.m_vecWater)
-            if (height < water[0].y)
-                pixel = Mix(FromHex(0x8FA7A6), FromHex(0x3D6079), std::min((water[0].y - height) / 60, 1.0f));
+            if (fHeight < water[0].y)
+                pixel = Mix(FromHex(0x8FA7A6), FromHex(0x3D6079), std::min((water[0].y - fHeight) / 60, 1.0f));
     });
     for (const TWMapProp& prop : m_Map.m_vecProp) {
         const PropKind& kind = m_Kinds[prop.nTypeID - 1];
-        const bool tree = kind.bFades, works = kind.bWall || kind.bSolid || kind.nType != PROP_TYPE_NORMAL || kind.Name == "Tent";
-        if (!tree && !works)
+        const bool bTree = kind.bFades, bWorks = kind.bWall || kind.bSolid || kind.nType != PROP_TYPE_NORMAL || kind.Name == "Tent";
+        if (!bTree && !bWorks)
             continue;
-        const bool across = (prop.dwTransform >> 24) % 128 == 64;
-        const float pixels = 100 / size, width = float(std::max(kind.GetWidth(), 2)) * pixels / 2,
-                    depth = float(std::max<size_t>(kind.Cells.size(), 2)) * pixels / 2;
-        const float x = prop.x / size, y = 1 - prop.z / size, dx = across ? depth : width, dy = across ? width : depth;
-        if (tree)
+        const bool bAcross = (prop.dwTransform >> 24) % 128 == 64;
+        const float fPixels = 100 / fSize, fWidth = float(std::max(kind.GetWidth(), 2)) * fPixels / 2,
+                    fDepth = float(std::max<size_t>(kind.Cells.size(), 2)) * fPixels / 2;
+        const float x = prop.x / fSize, y = 1 - prop.z / fSize, dx = bAcross ? fDepth : fWidth, dy = bAcross ? fWidth : fDepth;
+        if (bTree)
             picture.Ellipse(x, y, 0.008f, 0.008f, FromHex(kind.Name == "OakA" ? 0xB06A26 : 0x7A7A30), 0.4f);
         else
             picture.Fill({x - dx, y - dy, x + dx, y + dy}, FromHex(kind.Name == "Tent" ? 0xE8DAB8 : 0x4A3626));
@@ -465,9 +466,9 @@ void Stage::Write(Output& output)
     MakeNavigation();
     m_Map.m_GetPropBox = [this](const TWMapProp& prop, float* pMin, float* pMax) {
         const ModelBox& box = GetModelBox(m_Kinds[prop.nTypeID - 1].Name);
-        const float reach = std::max({-box.vMin.x, box.vMax.x, -box.vMin.z, box.vMax.z});   // however it is turned
-        const D3DXVECTOR3 low = {prop.x - reach, prop.y + box.vMin.y, prop.z - reach},
-                          high = {prop.x + reach, prop.y + box.vMax.y, prop.z + reach};
+        const float fReach = std::max({-box.vMin.x, box.vMax.x, -box.vMin.z, box.vMax.z});   // however it is turned
+        const D3DXVECTOR3 low = {prop.x - fReach, prop.y + box.vMin.y, prop.z - fReach},
+                          high = {prop.x + fReach, prop.y + box.vMax.y, prop.z + fReach};
         std::copy_n(&low.x, 3, pMin);
         std::copy_n(&high.x, 3, pMax);
     };
@@ -475,13 +476,13 @@ void Stage::Write(Output& output)
         m_Map.m_Env = m_Lights[0].second;
         m_Map.m_Light = m_Map.m_Env.Light;
     }
-    output.Put("data/map/" + m_Name + ".twmap", [this](CTwDataStream* stream) { return m_Map.WriteMap(*stream); });
+    output.Put("data/map/" + m_Name + ".twmap", [this](CTwDataStream* pStream) { return m_Map.WriteMap(*pStream); });
 
     std::string list = std::to_string(m_Lights.size());
     for (size_t i = 0; i < m_Lights.size(); i++) {
         const auto& [name, light] = m_Lights[i];
         list += " " + std::to_string(i + 1) + " " + name + ".light";
-        output.Put("data/set/" + name + ".light", [&](CTwDataStream* stream) { return light.WriteSet(*stream, nullptr); });
+        output.Put("data/set/" + name + ".light", [&](CTwDataStream* pStream) { return light.WriteSet(*pStream, nullptr); });
     }
     output.PutText("data/set/LightSet.txt", list + "\r\n");
 }
@@ -492,6 +493,6 @@ void MakeStages(const std::filesystem::path& source, Output& output)
         Stage(path, source).Write(output);
 }
 
-const Maker Stages("stages", MakeStages);
+const Maker STAGES("stages", MakeStages);
 
 }

@@ -20,7 +20,7 @@ private:
     void ReadVariable();
     void ReadValue(TWTriggerDefaultData& value);
     template <class Item>
-    int FindTemplate(const TWOwnedList<Item>& templates, void (*getName)(int, char*));
+    int FindTemplate(const TWOwnedList<Item>& templates, void (*pfnGetName)(int, char*));
 
     Script m_Script;
 };
@@ -74,12 +74,12 @@ void TriggerSource::ReadValue(TWTriggerDefaultData& value)
 }
 
 template <class Item>
-int TriggerSource::FindTemplate(const TWOwnedList<Item>& templates, void (*getName)(int, char*))
+int TriggerSource::FindTemplate(const TWOwnedList<Item>& templates, void (*pfnGetName)(int, char*))
 {
     const std::string wanted = m_Script.GetWord();
     for (int i = 0; i < int(templates.size()); i++) {
         char szName[64];
-        getName(templates[i]->m_nType, szName);
+        pfnGetName(templates[i]->m_nType, szName);
         if (wanted == szName)
             return i;
     }
@@ -96,6 +96,6 @@ void MakeTriggers(const std::filesystem::path& source, Output& output)
     }
 }
 
-const Maker Triggers("triggers", MakeTriggers);
+const Maker TRIGGERS("triggers", MakeTriggers);
 
 }

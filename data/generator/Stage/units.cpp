@@ -11,19 +11,19 @@
 
 namespace {
 
-constexpr int hiddenParts = PARTS_SHOWN + 1;
+constexpr int HIDDEN_PARTS = PARTS_SHOWN + 1;
 
 /// As programs write paths.
-std::string GetPath(std::string name, const char* extension)
+std::string GetPath(std::string name, const char* szExtension)
 {
     std::replace(name.begin(), name.end(), '/', '\\');
-    return name + extension;
+    return name + szExtension;
 }
 
 std::string Upper(std::string text)
 {
-    for (char& letter : text)
-        letter = char(toupper(letter));
+    for (char& nLetter : text)
+        nLetter = char(toupper(nLetter));
     return text;
 }
 
@@ -36,11 +36,11 @@ public:
     void Write(Output& output) const;
 
 private:
-    void ReadPart(Script& script, int choice, int group, int kind);
+    void ReadPart(Script& script, int nChoice, int nGroup, int nKind);
     ASData GetInfo() const;
     ASSignalData GetSignals() const;
     int FindNext(const Motion& motion) const;
-    std::string GetFile(const char* ending) const { return m_Folder + "/" + m_Name + ending; }
+    std::string GetFile(const char* szEnding) const { return m_Folder + "/" + m_Name + szEnding; }
 
     std::string m_Name, m_Folder;
     const MotionSet* m_pMotions = nullptr;
@@ -60,12 +60,12 @@ Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.
         {"skins", &m_nSkins}, {"health", &m_nHealth}, {"attack", &m_nAttack}, {"defense", &m_nDefense},
         {"type", &m_nType},   {"size", &m_nSize},     {"orbs", &m_nOrbs},
     };
-    int group = hiddenParts;
+    int nGroup = HIDDEN_PARTS;
     for (;;) {
-        const auto number =
+        const auto pNumber =
             std::find_if(std::begin(numbers), std::end(numbers), [&](const auto& entry) { return script.Accept(entry.first); });
-        if (number != std::end(numbers))
-            *number->second = script.GetInt();
+        if (pNumber != std::end(numbers))
+            *pNumber->second = script.GetInt();
         else if (script.Accept("folder"))
             m_Folder = script.GetText();
         else if (script.Accept("motions"))
@@ -73,23 +73,23 @@ Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.
         else if (script.Accept("weapon"))
             ReadPart(script, PART_BY_SIGNAL, PARTS_SHOWN, PART_RIGID);
         else if (script.Accept("missile"))
-            ReadPart(script, PART_BY_SIGNAL, hiddenParts, PART_RIGID);
+            ReadPart(script, PART_BY_SIGNAL, HIDDEN_PARTS, PART_RIGID);
         else if (script.Accept("wears"))
-            ReadPart(script, PART_WORN, ++group, PART_RIGID);
+            ReadPart(script, PART_WORN, ++nGroup, PART_RIGID);
         else if (script.Accept("cape"))
-            m_Parts.push_back({"", {GetPath(script.GetText(), ".skin")}, PART_WORN, ++group, PART_CLOTH});
+            m_Parts.push_back({"", {GetPath(script.GetText(), ".skin")}, PART_WORN, ++nGroup, PART_CLOTH});
         else
             break;
     }
     if (!m_pMotions)
         script.Fail(m_Name + " has no motions");
     if (m_nType == 0) {
-        m_Parts.push_back({"", {GetPath(GetFile("_Body"), ".txt")}, PART_WORN, ++group, PART_COLLISION_MESH});
-        m_Parts.push_back({"", {GetPath(GetFile("_Ragdoll"), ".txt")}, PART_WORN, ++group, PART_RAGDOLL});
+        m_Parts.push_back({"", {GetPath(GetFile("_Body"), ".txt")}, PART_WORN, ++nGroup, PART_COLLISION_MESH});
+        m_Parts.push_back({"", {GetPath(GetFile("_Ragdoll"), ".txt")}, PART_WORN, ++nGroup, PART_RAGDOLL});
     }
 }
 
-void Unit::ReadPart(Script& script, int choice, int group, int kind)
+void Unit::ReadPart(Script& script, int nChoice, int nGroup, int nKind)
 {
     ASData::PartList& part = m_Parts.emplace_back();
     part.boneName = "Bip01 " + script.GetText();
@@ -97,9 +97,9 @@ void Unit::ReadPart(Script& script, int choice, int group, int kind)
         script.Fail("no " + part.boneName);
     while (script.IsText())
         part.partNames.push_back(GetPath(script.GetText(), ".skin"));
-    part.nSelection = choice;
-    part.nGroup = group;
-    part.nKind = kind;
+    part.nSelection = nChoice;
+    part.nGroup = nGroup;
+    part.nKind = nKind;
 }
 
 std::vector<SOX_CELL> Unit::GetRow() const
@@ -128,8 +128,8 @@ int Unit::FindNext(const Motion& motion) const
     if (motion.nNext[0] == -1)
         return 0;
     const auto find = [&](int nIndex, int nAttribute) {
-        return std::find_if(motions.begin(), motions.end(), [=, type = motion.nNext[0]](const Motion& other) {
-            return other.nType == type && other.nIndex == nIndex && other.nAttribute == nAttribute;
+        return std::find_if(motions.begin(), motions.end(), [=, nType = motion.nNext[0]](const Motion& other) {
+            return other.nType == nType && other.nIndex == nIndex && other.nAttribute == nAttribute;
         });
     };
     auto next = find(motion.nNext[1], motion.nNext[2]);
@@ -144,8 +144,8 @@ ASData Unit::GetInfo() const
 {
     ASData info;
     for (const Motion& motion : m_pMotions->GetMotions()) {
-        const bool quick = motion.nType == 6 || (motion.nType >= 9 && motion.nType <= 17);
-        info.m_AniList.push_back({motion.nType, motion.nIndex, FindNext(motion), quick ? 4 : 8, motion.nStep, 0, motion.nAttribute});
+        const bool bQuick = motion.nType == 6 || (motion.nType >= 9 && motion.nType <= 17);
+        info.m_AniList.push_back({motion.nType, motion.nIndex, FindNext(motion), bQuick ? 4 : 8, motion.nStep, 0, motion.nAttribute});
     }
     info.m_PartLists = m_Parts;
     return info;
@@ -156,18 +156,18 @@ ASSignalData Unit::GetSignals() const
 {
     ASSignalData data;
     const Skeleton& skeleton = m_pMotions->GetSkeleton();
-    const int bone = skeleton.Find(m_Parts.empty() ? "Bip01" : m_Parts[0].boneName);
+    const int nBone = skeleton.Find(m_Parts.empty() ? "Bip01" : m_Parts[0].boneName);
     for (const Motion& motion : m_pMotions->GetMotions()) {
         ASSignalList& list = data.m_SignalLists.emplace_back();
         std::map<std::pair<int, int>, int> windows;   // blow and trail share theirs
         for (ASSignal signal : motion.Signals) {
             if (signal.m_nType == SIGNAL_WEAPON_HIT || signal.m_nType == SIGNAL_TRAIL) {
-                const int length = signal.GetInt(SIGNAL_FRAMES);
-                const auto [window, bNew] = windows.emplace(std::pair(signal.m_nFrame, length), int(data.m_Matrices.size()));
+                const int nLength = signal.GetInt(SIGNAL_FRAMES);
+                const auto [window, bNew] = windows.emplace(std::pair(signal.m_nFrame, nLength), int(data.m_Matrices.size()));
                 signal.m_Param[signal.m_nType == SIGNAL_WEAPON_HIT ? HIT_MATRIX : int(TRAIL_MATRIX)] = window->second;
-                for (int frame = 0; bNew && frame < length; frame++) {
-                    const Pose pose = motion.GetPose(float(signal.m_nFrame + frame));
-                    D3DXMATRIX& matrix = data.m_Matrices.emplace_back(pose.GetWorld(bone));
+                for (int nFrame = 0; bNew && nFrame < nLength; nFrame++) {
+                    const Pose pose = motion.GetPose(float(signal.m_nFrame + nFrame));
+                    D3DXMATRIX& matrix = data.m_Matrices.emplace_back(pose.GetWorld(nBone));
                     matrix._41 -= pose.GetRootPlace().x;   // the unit itself moves along the ground
                     matrix._43 -= pose.GetRootPlace().z;
                 }
@@ -181,9 +181,9 @@ ASSignalData Unit::GetSignals() const
 void Unit::Write(Output& output) const
 {
     const std::string name = "data/as/" + Upper(m_Name);
-    const auto put = [&](const char* extension, const auto& data) {
-        output.Put(name + extension, [&](CTwDataStream* stream) {
-            data.Write(*stream);
+    const auto put = [&](const char* szExtension, const auto& data) {
+        output.Put(name + szExtension, [&](CTwDataStream* pStream) {
+            data.Write(*pStream);
             return true;
         });
     };
@@ -191,38 +191,38 @@ void Unit::Write(Output& output) const
     put(".as", GetSignals());
     if (m_nType != 0)
         return;
-    for (const bool hits : {true, false}) {
+    for (const bool bHits : {true, false}) {
         PhysicsText text;
-        text.AddBody(m_pMotions->GetSkeleton(), hits);
-        output.PutText("data/" + GetFile(hits ? "_Body.txt" : "_Ragdoll.txt"), text.Get());
+        text.AddBody(m_pMotions->GetSkeleton(), bHits);
+        output.PutText("data/" + GetFile(bHits ? "_Body.txt" : "_Ragdoll.txt"), text.Get());
     }
 }
 
 void MakeUnits(const std::filesystem::path& source, Output& output)
 {
     CQmSOXFile table;
-    for (const char* text : {"name", "unit folder", "skin name"})
-        table.AddColumn(text, SOX_CELL::TEXT);
+    for (const char* szText : {"name", "unit folder", "skin name"})
+        table.AddColumn(szText, SOX_CELL::TEXT);
     table.AddColumn("skin variation num", SOX_CELL::NUMBER);
-    for (const char* text : {"shadow skin name", "ani name"})
-        table.AddColumn(text, SOX_CELL::TEXT);
-    for (const char* number : {"mhp", "attack point", "defense point", "unit type", "Orb spark", "unit size"})
-        table.AddColumn(number, SOX_CELL::NUMBER);
-    for (const char* text : {"AS file", "Parts file"})
-        table.AddColumn(text, SOX_CELL::TEXT);
+    for (const char* szText : {"shadow skin name", "ani name"})
+        table.AddColumn(szText, SOX_CELL::TEXT);
+    for (const char* szNumber : {"mhp", "attack point", "defense point", "unit type", "Orb spark", "unit size"})
+        table.AddColumn(szNumber, SOX_CELL::NUMBER);
+    for (const char* szText : {"AS file", "Parts file"})
+        table.AddColumn(szText, SOX_CELL::TEXT);
     table.AddColumn("Second Job Index", SOX_CELL::NUMBER);
 
     Script script(source / "units.txt");
-    for (int key = 1; !script.IsEnd(); key++) {
+    for (int nKey = 1; !script.IsEnd(); nKey++) {
         if (!script.Accept("unit"))
             script.Fail("unit is missing");
         const Unit unit(script, source);
-        table.AddRow(key, unit.GetRow());
+        table.AddRow(nKey, unit.GetRow());
         unit.Write(output);
     }
-    output.Put("data/sox/chardata.sox", [&](CTwDataStream* stream) { return table.Save(*stream); });
+    output.Put("data/sox/chardata.sox", [&](CTwDataStream* pStream) { return table.Save(*pStream); });
 }
 
-const Maker Units("units", MakeUnits);
+const Maker UNITS("units", MakeUnits);
 
 }

@@ -26,7 +26,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const fs::path Data = fs::path(RUN_DIR) / "data";
+const fs::path DATA = fs::path(RUN_DIR) / "data";
 
 std::string Lower(std::string text)
 {
@@ -38,7 +38,7 @@ std::string Lower(std::string text)
 std::string GetPath(std::string name)
 {
     std::replace(name.begin(), name.end(), '\\', '/');
-    return ToDrivePath((Data / name).string());
+    return ToDrivePath((DATA / name).string());
 }
 
 bool Exists(const std::string& name) { return CTwFileStream(GetPath(name).c_str(), 1).IsValid(); }
@@ -52,30 +52,30 @@ std::string ReadBytes(const fs::path& path)
 std::vector<fs::path> ListFiles()
 {
     std::vector<fs::path> files;
-    for (const auto& entry : fs::recursive_directory_iterator(Data))
+    for (const auto& entry : fs::recursive_directory_iterator(DATA))
         if (entry.is_regular_file())
             files.push_back(entry.path());
     return files;
 }
 
 template <class File>
-bool Load(File& file, bool (File::*read)(CTwDataStream*), const fs::path& path)
+bool Load(File& file, bool (File::*pfnRead)(CTwDataStream*), const fs::path& path)
 {
     CTwFileStream stream(ToDrivePath(path.string()).c_str(), 1);
-    return stream.IsValid() && (file.*read)(&stream);
+    return stream.IsValid() && (file.*pfnRead)(&stream);
 }
 
 }
 
 TEST(StarterData, SkinsHaveAllThatTheyName)
 {
-    int skins = 0;
+    int nSkins = 0;
     for (const fs::path& path : ListFiles()) {
         if (Lower(path.extension().string()) != ".skin" && !path.filename().string().ends_with("_dy.tm"))
             continue;
-        skins++;
+        nSkins++;
         SCOPED_TRACE(path.string());
-        const std::string folder = path.parent_path().lexically_relative(Data).string() + "/";
+        const std::string folder = path.parent_path().lexically_relative(DATA).string() + "/";
         TwSkinFile skin;
         TwMeshFile mesh;
         ASSERT_TRUE(Load(skin, &TwSkinFile::Read, path));
@@ -89,7 +89,7 @@ TEST(StarterData, SkinsHaveAllThatTheyName)
                 EXPECT_TRUE(Exists(folder + texture)) << texture;
         }
     }
-    EXPECT_GT(skins, 60);
+    EXPECT_GT(nSkins, 60);
 }
 
 // A loaded file is found again by its bare name.
@@ -100,8 +100,8 @@ TEST(StarterData, FilesOfOneNameAreAlike)
     for (const fs::path& path : ListFiles()) {
         if (!shared.count(Lower(path.extension().string())))
             continue;
-        const auto [other, isNew] = first.emplace(Lower(path.filename().string()), path);
-        EXPECT_TRUE(isNew || ReadBytes(path) == ReadBytes(other->second)) << path << " " << other->second;
+        const auto [other, bIsNew] = first.emplace(Lower(path.filename().string()), path);
+        EXPECT_TRUE(bIsNew || ReadBytes(path) == ReadBytes(other->second)) << path << " " << other->second;
     }
 }
 
@@ -114,8 +114,8 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
     for (int id = 0; id < table.GetCount(); id++) {
         const UNIT_RECORD& unit = *table.GetUnit(id);
         SCOPED_TRACE(unit.szName);
-        for (int skin = 1; skin <= unit.nSkinVariation; skin++)
-            EXPECT_TRUE(Exists(std::string(unit.szFolder) + unit.szSkin + std::to_string(skin) + ".skin"));
+        for (int nSkin = 1; nSkin <= unit.nSkinVariation; nSkin++)
+            EXPECT_TRUE(Exists(std::string(unit.szFolder) + unit.szSkin + std::to_string(nSkin) + ".skin"));
         CTwAni ani;
         CTwFileStream aniStream(GetPath(unit.szAni).c_str(), 1);
         ASSERT_TRUE(aniStream.IsValid() && ani.Load(&aniStream, false));
@@ -125,24 +125,25 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
         signals.Load(GetPath(std::string("as/") + unit.szSignalFile).c_str());
         EXPECT_EQ(int(info.m_AniList.size()), ani.GetAniCount());
         EXPECT_EQ(signals.m_SignalLists.size(), info.m_AniList.size());
-        for (const int type : {1, 3, 9, 11})
-            EXPECT_NE(info.FindAni(type, 0, 0), -1) << type;
+        for (const int nType : {1, 3, 9, 11})
+            EXPECT_NE(info.FindAni(nType, 0, 0), -1) << nType;
         for (const ASData::PartList& part : info.m_PartLists)
             for (const std::string& name : part.partNames)
                 EXPECT_TRUE(Exists(name)) << name;
         for (const ASSignalList& list : signals.m_SignalLists)
             for (const ASSignal& signal : list.m_pSignal)
-                EXPECT_TRUE(signal.m_nType != SIGNAL_WEAPON_HIT || signal.GetInt(HIT_MATRIX) + signal.GetInt(SIGNAL_FRAMES) <= int(signals.m_Matrices.size()));
+                EXPECT_TRUE(signal.m_nType != SIGNAL_WEAPON_HIT ||
+                            signal.GetInt(HIT_MATRIX) + signal.GetInt(SIGNAL_FRAMES) <= int(signals.m_Matrices.size()));
     }
 }
 
 /// The place of a node of a weapon, as its blows move it.
-D3DXVECTOR3 GetNode(const TwMeshFile& mesh, const char* name)
+D3DXVECTOR3 GetNode(const TwMeshFile& mesh, const char* szName)
 {
     for (const TwSubMeshData& subMesh : mesh.Levels[0].SubMeshes)
-        if (subMesh.NodeName == name)
+        if (subMesh.NodeName == szName)
             return D3DXVECTOR3(subMesh.NodeMatrix.m[3]);
-    ADD_FAILURE() << "no " << name;
+    ADD_FAILURE() << "no " << szName;
     return {0, 0, 0};
 }
 
@@ -156,29 +157,29 @@ TEST(StarterData, BlowsReachWhoStandsInFront)
         signals.Load(GetPath("as/" + unit + ".as").c_str());
         std::string mesh = info.m_PartLists[0].partNames[0];
         std::replace(mesh.begin(), mesh.end(), '\\', '/');
-        ASSERT_TRUE(Load(weapon, &TwMeshFile::Read, (Data / mesh).replace_extension(".tm")));
+        ASSERT_TRUE(Load(weapon, &TwMeshFile::Read, (DATA / mesh).replace_extension(".tm")));
         const D3DXVECTOR3 tip = GetNode(weapon, "collision1");
-        int blows = 0;
-        for (size_t ani = 0; ani < info.m_AniList.size(); ani++)
-            for (const ASSignal& signal : signals.GetSignals(int(ani)).m_pSignal) {
+        int nBlows = 0;
+        for (size_t nAni = 0; nAni < info.m_AniList.size(); nAni++)
+            for (const ASSignal& signal : signals.GetSignals(int(nAni)).m_pSignal) {
                 if (signal.m_nType != SIGNAL_WEAPON_HIT)
                     continue;
-                blows++;
-                float reach = 0;
+                nBlows++;
+                float fReach = 0;
                 D3DXVECTOR3 before{};
-                for (int frame = 0; frame < signal.GetInt(SIGNAL_FRAMES); frame++) {
+                for (int nFrame = 0; nFrame < signal.GetInt(SIGNAL_FRAMES); nFrame++) {
                     D3DXVECTOR3 now;
-                    D3DXVec3TransformCoord(&now, &tip, &signals.m_Matrices[signal.GetInt(HIT_MATRIX) + frame]);
-                    for (float t = frame ? 0.1f : 1; t < 1.05f; t += 0.1f) {
+                    D3DXVec3TransformCoord(&now, &tip, &signals.m_Matrices[signal.GetInt(HIT_MATRIX) + nFrame]);
+                    for (float t = nFrame ? 0.1f : 1; t < 1.05f; t += 0.1f) {
                         const D3DXVECTOR3 place = before + (now - before) * t;
                         if (std::abs(place.x) < 40 && place.y > 0 && place.y < 180)
-                            reach = std::max(reach, place.z);
+                            fReach = std::max(fReach, place.z);
                     }
                     before = now;
                 }
-                EXPECT_GT(reach, 105) << unit << " " << info.m_AniList[ani].nType << " " << info.m_AniList[ani].nIndex;
+                EXPECT_GT(fReach, 105) << unit << " " << info.m_AniList[nAni].nType << " " << info.m_AniList[nAni].nIndex;
             }
-        EXPECT_GT(blows, 3);
+        EXPECT_GT(nBlows, 3);
     }
 }
 
@@ -208,8 +209,8 @@ TEST_F(Greyford, NamesFilesThatExist)
     for (const TWMapProp& prop : m_Map.m_vecProp)
         EXPECT_TRUE(
             std::any_of(list.m_vecLine.begin(), list.m_vecLine.end(), [&](const auto& l) { return l.nBufferIndex == prop.nTypeID; }));
-    for (const auto& layer : m_Map.m_szLayer)
-        EXPECT_TRUE(Exists(std::string("map/") + layer)) << layer;
+    for (const auto& szLayer : m_Map.m_szLayer)
+        EXPECT_TRUE(Exists(std::string("map/") + szLayer)) << szLayer;
     EXPECT_TRUE(Exists(std::string("sky/") + m_Map.GetSkySkin()));
     EXPECT_TRUE(Exists(std::string("AI/Troop/") + m_Map.GetTroopAIScript()));
     EXPECT_TRUE(Exists(std::string("prop/") + m_Map.GetBillboardTexture()));
@@ -242,12 +243,12 @@ TEST_F(Greyford, TheWarlordCanBeReached)
     mesh.SnapToMesh({12000, 0, 3500}, &pStart);
     mesh.SnapToMesh({17500, 0, 20500}, &pEnd);
     ASSERT_TRUE(pStart && pEnd);
-    const auto isReached = [&](bool gateOpen) {
+    const auto isReached = [&](bool bGateOpen) {
         std::set<const NavigationCell*> seen{pStart};
         std::queue<const NavigationCell*> open({pStart});
         for (; !open.empty(); open.pop())
             for (const NavigationCell* pNext : open.front()->m_pLink)
-                if (pNext && (gateOpen || !pNext->m_bArea) && seen.insert(pNext).second)
+                if (pNext && (bGateOpen || !pNext->m_bArea) && seen.insert(pNext).second)
                     open.push(pNext);
         return seen.count(pEnd) > 0;
     };
@@ -257,15 +258,15 @@ TEST_F(Greyford, TheWarlordCanBeReached)
 
 TEST(StarterData, ParticlesHaveTheirTextures)
 {
-    int groups = 0;
+    int nGroups = 0;
     for (const fs::path& path : ListFiles()) {
         if (path.extension() != ".tpf")
             continue;
-        groups++;
+        nGroups++;
         TwParticleFile file;
         ASSERT_TRUE(Load(file, &TwParticleFile::Load, path)) << path;
         for (const TwParticleFile::Emitter& emitter : file.Emitters)
-            EXPECT_TRUE(Exists(path.parent_path().lexically_relative(Data).string() + "/" + emitter.sTexture)) << path << emitter.sTexture;
+            EXPECT_TRUE(Exists(path.parent_path().lexically_relative(DATA).string() + "/" + emitter.sTexture)) << path << emitter.sTexture;
     }
-    EXPECT_GT(groups, 15);
+    EXPECT_GT(nGroups, 15);
 }

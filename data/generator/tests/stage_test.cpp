@@ -14,10 +14,10 @@ class StageFiles : public TestFolder
 protected:
     /// Reads the file of the start folder, saves it in the test's folder and compares both.
     template <class File>
-    void ExpectSame(const std::string& name, File& file, bool (File::*read)(const char*), const std::function<bool(const char*)>& save)
+    void ExpectSame(const std::string& name, File& file, bool (File::*pfnRead)(const char*), const std::function<bool(const char*)>& save)
     {
         const std::string source = std::string(RUN_DIR) + "/data/" + name, copy = "copy";
-        ASSERT_TRUE((file.*read)(ToDrivePath(source).c_str())) << name;
+        ASSERT_TRUE((file.*pfnRead)(ToDrivePath(source).c_str())) << name;
         ASSERT_TRUE(save(Drive(copy).c_str())) << name;
         std::ifstream stream(source, std::ios::binary);
         EXPECT_TRUE(Read(copy) == std::string(std::istreambuf_iterator<char>(stream), {})) << name;

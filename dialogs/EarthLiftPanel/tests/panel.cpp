@@ -20,12 +20,12 @@ static void WriteBytes(const CString& strPath, const std::string& bytes)
 /// A record of 16 numbers in the file's byte order, each 10 more than the one before, whole or real as the field is.
 static std::string MakeRecord()
 {
-    constexpr const char* types = "iffffiiffiffiiff";
+    constexpr const char* szTypes = "iffffiiffiffiiff";
     std::string bytes;
     for (int i = 0; i < 16; ++i) {
         const float fValue = float(10 * i);
         DWORD nBits = 10 * i;
-        if (types[i] == 'f')
+        if (szTypes[i] == 'f')
             memcpy(&nBits, &fValue, 4);
         for (int nShift = 24; nShift >= 0; nShift -= 8)
             bytes += char(nBits >> nShift);

@@ -23,14 +23,14 @@ TwFrustum FrustumAlongZ()
     return frustum;
 }
 
-TwOBB Box(const D3DXVECTOR3& center, float extent, float turnAboutY = 0)
+TwOBB Box(const D3DXVECTOR3& center, float fExtent, float fTurnAboutY = 0)
 {
     TwOBB box;
     box.vCenter = center;
-    box.vAxis[0] = {std::cos(turnAboutY), 0, -std::sin(turnAboutY)};
-    box.vAxis[2] = {std::sin(turnAboutY), 0, std::cos(turnAboutY)};
+    box.vAxis[0] = {std::cos(fTurnAboutY), 0, -std::sin(fTurnAboutY)};
+    box.vAxis[2] = {std::sin(fTurnAboutY), 0, std::cos(fTurnAboutY)};
     for (float& e : box.fExtent)
-        e = extent;
+        e = fExtent;
     box.ComputeCorners();
     return box;
 }

@@ -9,16 +9,16 @@
 
 namespace {
 
-void AddKeys(CTwFXTable& table, int type, std::initializer_list<std::pair<float, float>> keys)
+void AddKeys(CTwFXTable& table, int nType, std::initializer_list<std::pair<float, float>> keys)
 {
-    for (const auto& [time, value] : keys)
-        table.AddKey(std::make_unique<CTwFXTableValue>(type, time, value, value * 2, value * 3));
+    for (const auto& [fTime, fValue] : keys)
+        table.AddKey(std::make_unique<CTwFXTableValue>(nType, fTime, fValue, fValue * 2, fValue * 3));
 }
 
 void WriteInts(CTwDataStream* pStream, std::initializer_list<int> values)
 {
-    for (int value : values)
-        pStream->Write(&value, 4, 4);
+    for (int nValue : values)
+        pStream->Write(&nValue, 4, 4);
 }
 
 /// A particle element's common part with a key or two in every table.
@@ -27,35 +27,35 @@ bool WriteElement(CTwDataStream* pStream)
     WriteInts(pStream, {5});
     pStream->Write("a.tpf", 5, 0);
     WriteInts(pStream, {10, 20, 0});
-    for (int type = 0; type < FX_VALUE_COUNT; ++type) {
+    for (int nType = 0; nType < FX_VALUE_COUNT; ++nType) {
         CTwFXTable table;
-        AddKeys(table, type, {{0.0f, 1.0f}, {1.0f, 2.0f}});
+        AddKeys(table, nType, {{0.0f, 1.0f}, {1.0f, 2.0f}});
         table.Save(pStream);
     }
     return true;
 }
 
-std::vector<BYTE> WriteParticleFile(int version)
+std::vector<BYTE> WriteParticleFile(int nVersion)
 {
     return Written([=](CTwDataStream* pStream) {
-        const char padding[256] = {}, texture[260] = "glow.dds";
+        const char szPadding[256] = {}, szTexture[260] = "glow.dds";
         TwParticleEmitterRecord record;
         record.Param.nParticleCount = 30;
         record.Param.nLife = 60;
         record.Param.bScreen = 1;
         AddKeys(record.Alpha, FX_VALUE_ALPHA, {{0.0f, 0.0f}, {0.5f, 1.0f}, {1.0f, 0.0f}});
-        WriteInts(pStream, {version, 2});
-        pStream->Write(padding, 120, 0);
+        WriteInts(pStream, {nVersion, 2});
+        pStream->Write(szPadding, 120, 0);
         for (int i = 0; i < 2; ++i) {
-            pStream->Write(texture, 260, 0);
-            if (version >= 12) {
+            pStream->Write(szTexture, 260, 0);
+            if (nVersion >= 12) {
                 record.Save(pStream);
                 continue;
             }
             pStream->Write(&record.Param, 92, 4);
             for (const CTwFXTable* pTable : {&record.Color, &record.Alpha, &record.Scale})
                 pTable->Save(pStream);
-            pStream->Write(padding, 256, 0);
+            pStream->Write(szPadding, 256, 0);
         }
         return true;
     });
@@ -145,25 +145,25 @@ TEST(FXMeshData, FieldsCameWithVersions)
 
 TEST(ParticleFile, ReadsBothLayouts)
 {
-    for (int version : {11, 12}) {
-        const std::vector<BYTE> bytes = WriteParticleFile(version);
+    for (int nVersion : {11, 12}) {
+        const std::vector<BYTE> bytes = WriteParticleFile(nVersion);
         CTwMemoryStream stream(const_cast<BYTE*>(bytes.data()), DWORD(bytes.size()));
         TwParticleFile file;
-        ASSERT_TRUE(file.Load(&stream)) << version;
+        ASSERT_TRUE(file.Load(&stream)) << nVersion;
         EXPECT_TRUE(stream.IsEOF());
         ASSERT_EQ(file.Emitters.size(), 2u);
         EXPECT_EQ(file.Emitters[1].sTexture, "glow.dds");
         EXPECT_EQ(file.Emitters[1].Record.Param.nLife, 60);
         EXPECT_EQ(file.Emitters[1].Record.Param.nEmissionFrames, 1);   // none would divide by zero
-        EXPECT_EQ(file.Emitters[1].Record.Param.bScreen, version == 12);
+        EXPECT_EQ(file.Emitters[1].Record.Param.bScreen, nVersion == 12);
         EXPECT_EQ(file.Emitters[1].Record.Alpha.GetKeyCount(), 3);
     }
 }
 
 TEST(ParticleFile, DamageStaysWithinTheFile)
 {
-    for (int version : {11, 12})
-        ReadDamaged(WriteParticleFile(version), 5000, [](CTwDataStream* pStream) {
+    for (int nVersion : {11, 12})
+        ReadDamaged(WriteParticleFile(nVersion), 5000, [](CTwDataStream* pStream) {
             TwParticleFile file;
             file.Load(pStream);
             for (const auto& emitter : file.Emitters)

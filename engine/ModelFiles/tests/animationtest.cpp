@@ -4,22 +4,22 @@
 
 namespace {
 
-D3DXVECTOR3 BonePlace(const CTwAni& ani, int bone) { return D3DXVECTOR3(ani.GetBone(bone)->GetWorldMatrix()->m[3]); }
+D3DXVECTOR3 BonePlace(const CTwAni& ani, int nBone) { return D3DXVECTOR3(ani.GetBone(nBone)->GetWorldMatrix()->m[3]); }
 
-void ExpectNear(const D3DXVECTOR3& got, const D3DXVECTOR3& want, float tolerance = 1e-4f)
+void ExpectNear(const D3DXVECTOR3& got, const D3DXVECTOR3& want, float fTolerance = 1e-4f)
 {
-    EXPECT_NEAR(got.x, want.x, tolerance);
-    EXPECT_NEAR(got.y, want.y, tolerance);
-    EXPECT_NEAR(got.z, want.z, tolerance);
+    EXPECT_NEAR(got.x, want.x, fTolerance);
+    EXPECT_NEAR(got.y, want.y, fTolerance);
+    EXPECT_NEAR(got.z, want.z, fTolerance);
 }
 
 /// Writes the set and reads it again.
-std::unique_ptr<CTwAni> Reload(const CTwAni& ani, bool root = false)
+std::unique_ptr<CTwAni> Reload(const CTwAni& ani, bool bRoot = false)
 {
-    std::vector<BYTE> bytes = Written([&](CTwDataStream* stream) { return ani.Save(stream); });
+    std::vector<BYTE> bytes = Written([&](CTwDataStream* pStream) { return ani.Save(pStream); });
     CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
     auto copy = std::make_unique<CTwAni>();
-    EXPECT_EQ(copy->Load(&stream, root), 1);
+    EXPECT_EQ(copy->Load(&stream, bRoot), 1);
     return copy;
 }
 
@@ -36,17 +36,17 @@ TEST(Animation, PosesFollowTheKeys)
     for (const auto& moment : moments) {
         ani->SetCurrentAni(moment.nAni, moment.fFrame);
         ani->UpdateBones(nullptr);
-        const float angle = 0.02f * float(moment.nAni + 1) * moment.fFrame;
-        ExpectNear(BonePlace(*ani, 1), {std::cos(angle), std::sin(angle), 0});
-        ExpectNear(BonePlace(*ani, 2), {std::cos(angle) + std::cos(2 * angle), std::sin(angle) + std::sin(2 * angle), 0});
+        const float fAngle = 0.02f * float(moment.nAni + 1) * moment.fFrame;
+        ExpectNear(BonePlace(*ani, 1), {std::cos(fAngle), std::sin(fAngle), 0});
+        ExpectNear(BonePlace(*ani, 2), {std::cos(fAngle) + std::cos(2 * fAngle), std::sin(fAngle) + std::sin(2 * fAngle), 0});
     }
 }
 
 TEST(Animation, BlendsWholeAndPart)
 {
     const auto ani = MakeChain(6, {40, 40}, 0.02f);
-    const auto angleOf = [&](int bone) {
-        return std::atan2(ani->GetBone(bone)->GetWorldMatrix()->m[0][1], ani->GetBone(bone)->GetWorldMatrix()->m[0][0]);
+    const auto angleOf = [&](int nBone) {
+        return std::atan2(ani->GetBone(nBone)->GetWorldMatrix()->m[0][1], ani->GetBone(nBone)->GetWorldMatrix()->m[0][0]);
     };
 
     ani->SetCurrentAni(0, 20);           // 0.4 per bone
@@ -85,9 +85,9 @@ TEST(Animation, BonesArePlacedInTheOrderOfTheModel)
     const D3DXMATRIX expected[] = {bones[1] * last, last, bones[0] * last};
     D3DXMATRIX placed[3];
     TwMultiplyBones(placed, bones, {1, -1, 0}, last);
-    for (int bone = 0; bone < 3; ++bone)
+    for (int nBone = 0; nBone < 3; ++nBone)
         for (int i = 0; i < 16; ++i)
-            EXPECT_NEAR((&placed[bone]._11)[i], (&expected[bone]._11)[i], 1e-4f) << bone << ", " << i;
+            EXPECT_NEAR((&placed[nBone]._11)[i], (&expected[nBone]._11)[i], 1e-4f) << nBone << ", " << i;
 }
 
 TEST(Animation, ExtraRotationTurnsABoneAboutItself)
@@ -106,9 +106,9 @@ TEST(Animation, ExtraRotationTurnsABoneAboutItself)
 TEST(Animation, RootMotionFollowsChosenAxesOnly)
 {
     auto root = std::make_unique<CTwBone>("Bip01", "Scene");
-    CTwBoneKeyTrack* track = root->AddTrack();
-    track->AddPositionKey({0, {1, 2, 3}});
-    track->AddPositionKey({10, {11, 12, 13}});
+    CTwBoneKeyTrack* pTrack = root->AddTrack();
+    pTrack->AddPositionKey({0, {1, 2, 3}});
+    pTrack->AddPositionKey({10, {11, 12, 13}});
     CTwAni ani;
     ani.Build(std::move(root), {11}, false);
 
@@ -144,10 +144,10 @@ TEST(Animation, FilesKeepBonesAndKeys)
     EXPECT_EQ(copy->GetFrameCount(1), 30);
     EXPECT_EQ(copy->FindBone("Bone3"), 3);
     EXPECT_EQ(copy->FindBone("bone3"), -1);
-    for (const auto* set : {ani.get(), copy.get()}) {
-        auto* mutableSet = const_cast<CTwAni*>(set);
-        mutableSet->SetCurrentAni(1, 13);
-        mutableSet->UpdateBones(nullptr);
+    for (const auto* pSet : {ani.get(), copy.get()}) {
+        auto* pMutableSet = const_cast<CTwAni*>(pSet);
+        pMutableSet->SetCurrentAni(1, 13);
+        pMutableSet->UpdateBones(nullptr);
     }
     EXPECT_EQ(BonePlace(*copy, 3), BonePlace(*ani, 3));
 }
@@ -155,11 +155,11 @@ TEST(Animation, FilesKeepBonesAndKeys)
 TEST(Animation, BonesWaitForParentsThatComeLater)
 {
     // Root, child, parent: written by hand, since a set always saves parents first.
-    std::vector<BYTE> bytes = Written([&](CTwDataStream* stream) {
+    std::vector<BYTE> bytes = Written([&](CTwDataStream* pStream) {
         const int header[] = {24, 9293, 12, 0, 3, 2};
-        stream->Write(header, sizeof header, 4);
-        return CTwBone("Root", "Scene").WriteHead(stream) && CTwBone("Hand", "Arm").WriteHead(stream) &&
-               CTwBone("Arm", "Root").WriteHead(stream);
+        pStream->Write(header, sizeof header, 4);
+        return CTwBone("Root", "Scene").WriteHead(pStream) && CTwBone("Hand", "Arm").WriteHead(pStream) &&
+               CTwBone("Arm", "Root").WriteHead(pStream);
     });
     CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
     CTwAni ani;
@@ -191,14 +191,14 @@ TEST(Animation, EditingKeepsTheSetWhole)
 TEST(Animation, DamagedFilesAreRefused)
 {
     const auto ani = MakeChain(5, {20, 30});
-    std::vector<BYTE> bytes = Written([&](CTwDataStream* stream) { return ani->Save(stream); });
-    for (size_t size : {size_t(0), size_t(20), size_t(30), bytes.size() / 2, bytes.size() - 1}) {
-        CTwMemoryStream stream(bytes.data(), DWORD(size));
-        EXPECT_EQ(CTwAni().Load(&stream, true), 0) << size;
+    std::vector<BYTE> bytes = Written([&](CTwDataStream* pStream) { return ani->Save(pStream); });
+    for (size_t nSize : {size_t(0), size_t(20), size_t(30), bytes.size() / 2, bytes.size() - 1}) {
+        CTwMemoryStream stream(bytes.data(), DWORD(nSize));
+        EXPECT_EQ(CTwAni().Load(&stream, true), 0) << nSize;
     }
-    ReadDamaged(bytes, 3000, [](CTwDataStream* stream) {
+    ReadDamaged(bytes, 3000, [](CTwDataStream* pStream) {
         CTwAni copy;
-        if (!copy.Load(stream, true) || copy.GetAniCount() == 0 || copy.GetFrameCount(0) == 0)
+        if (!copy.Load(pStream, true) || copy.GetAniCount() == 0 || copy.GetFrameCount(0) == 0)
             return;
         copy.SetCurrentAni(0, float(copy.GetFrameCount(0)) - 0.5f);
         copy.UpdateBones(nullptr);

@@ -12,33 +12,33 @@ namespace {
 
 /// A flat strip of squares in the x-y plane, with texture coordinates like the positions. With bones, each square hangs on one
 /// of its own and the next.
-TwSubMeshData MakeSquares(const char* name, int squares, int bones = 0)
+TwSubMeshData MakeSquares(const char* szName, int nSquares, int nBones = 0)
 {
     TwSubMeshData subMesh;
     subMesh.BoneName = "Root";
-    subMesh.NodeName = name;
+    subMesh.NodeName = szName;
     TwStreamData& stream = subMesh.Stream;
-    stream.nVertexCount = 4 * squares;
-    stream.nPrimitiveCount = 2 * squares;
+    stream.nVertexCount = 4 * nSquares;
+    stream.nPrimitiveCount = 2 * nSquares;
     stream.Elements.reserve(4);
-    auto* position = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
-    auto* normal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
+    auto* pPosition = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
+    auto* pNormal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
     auto* uv = reinterpret_cast<D3DXVECTOR2*>(stream.Add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD, 0, 8).Data.data());
     for (int i = 0; i < stream.nVertexCount; ++i) {
-        position[i] = {float(i / 4 + i % 2), float(i % 4 / 2), 0};
-        normal[i] = {0, 0, -1};
-        uv[i] = {position[i].x, position[i].y};
+        pPosition[i] = {float(i / 4 + i % 2), float(i % 4 / 2), 0};
+        pNormal[i] = {0, 0, -1};
+        uv[i] = {pPosition[i].x, pPosition[i].y};
     }
-    for (int i = 0; i < squares; ++i)
-        for (int corner : {0, 2, 1, 1, 2, 3})
-            stream.Indices.push_back(WORD(4 * i + corner));
-    if (bones) {
+    for (int i = 0; i < nSquares; ++i)
+        for (int nCorner : {0, 2, 1, 1, 2, 3})
+            stream.Indices.push_back(WORD(4 * i + nCorner));
+    if (nBones) {
         subMesh.nFlags = TwSubMeshData::SKINNED;
         stream.nLinkCount = 2;
-        auto* words = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
+        auto* pWords = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
         for (int i = 0; i < stream.nVertexCount; ++i)
-            words[i] = DWORD(i / 4 % bones) << 16 | DWORD((i / 4 + 1) % bones);
-        for (int i = 0; i < bones; ++i)
+            pWords[i] = DWORD(i / 4 % nBones) << 16 | DWORD((i / 4 + 1) % nBones);
+        for (int i = 0; i < nBones; ++i)
             stream.BoneNames.push_back("Bone" + std::to_string(i));
     }
     return subMesh;
@@ -46,7 +46,7 @@ TwSubMeshData MakeSquares(const char* name, int squares, int bones = 0)
 
 std::vector<BYTE> Write(const TwMeshFile& file)
 {
-    return Written([&](CTwDataStream* stream) { return file.Write(stream); });
+    return Written([&](CTwDataStream* pStream) { return file.Write(pStream); });
 }
 
 bool Read(TwMeshFile& file, std::vector<BYTE>& bytes)
@@ -59,11 +59,11 @@ bool Read(TwMeshFile& file, std::vector<BYTE>& bytes)
 std::vector<std::array<D3DXVECTOR3, 3>> GetFaces(const TwStreamData& stream)
 {
     const auto less = [](const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return memcmp(&a, &b, 12) < 0; };
-    const auto* position = reinterpret_cast<const D3DXVECTOR3*>(stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
+    const auto* pPosition = reinterpret_cast<const D3DXVECTOR3*>(stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
     std::vector<std::array<D3DXVECTOR3, 3>> faces;
     const std::vector<WORD> triangles = stream.GetTriangles();
     for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
-        std::array<D3DXVECTOR3, 3> face = {position[triangles[i]], position[triangles[i + 1]], position[triangles[i + 2]]};
+        std::array<D3DXVECTOR3, 3> face = {pPosition[triangles[i]], pPosition[triangles[i + 1]], pPosition[triangles[i + 2]]};
         std::rotate(face.begin(), std::min_element(face.begin(), face.end(), less), face.end());
         faces.push_back(face);
     }
@@ -74,17 +74,17 @@ std::vector<std::array<D3DXVECTOR3, 3>> GetFaces(const TwStreamData& stream)
 /// All squares in one strip, joined by repeated corners.
 void MakeStrip(TwStreamData& stream)
 {
-    const int squares = stream.nVertexCount / 4;
+    const int nSquares = stream.nVertexCount / 4;
     stream.nPrimitiveType = D3DPT_TRIANGLESTRIP;
     stream.Indices.clear();
-    for (int i = 0; i < squares; ++i) {
-        const WORD first = WORD(4 * i);
+    for (int i = 0; i < nSquares; ++i) {
+        const WORD nFirst = WORD(4 * i);
         if (i) {
             stream.Indices.push_back(stream.Indices.back());
-            stream.Indices.push_back(first);
+            stream.Indices.push_back(nFirst);
         }
-        for (int corner : {0, 2, 1, 3})
-            stream.Indices.push_back(WORD(first + corner));
+        for (int nCorner : {0, 2, 1, 3})
+            stream.Indices.push_back(WORD(nFirst + nCorner));
     }
     stream.nPrimitiveCount = int(stream.Indices.size()) - 2;
 }
@@ -161,10 +161,10 @@ TEST(MeshFile, LevelsAreComparedWithoutDummies)
     };
     for (const auto& c : cases) {
         TwMeshFile file;
-        for (const auto* names : {&c.Fine, &c.Coarse}) {
+        for (const auto* pNames : {&c.Fine, &c.Coarse}) {
             TwMeshLevel& level = file.Levels.emplace_back();
-            for (const char* name : *names)
-                level.SubMeshes.push_back(MakeSquares(name, 1));
+            for (const char* szName : *pNames)
+                level.SubMeshes.push_back(MakeSquares(szName, 1));
         }
         std::vector<BYTE> bytes = Write(file);
         TwMeshFile copy;
@@ -212,17 +212,17 @@ TEST(MeshFile, TangentsFollowTheTextureCoordinates)
 {
     TwStreamData stream = MakeSquares("Wall", 2).Stream;
     ASSERT_TRUE(stream.GenerateTangents());
-    const auto* tangent = reinterpret_cast<const D3DXVECTOR3*>(stream.Find(D3DDECLUSAGE_TANGENT)->Data.data());
-    const auto* binormal = reinterpret_cast<const D3DXVECTOR3*>(stream.Find(D3DDECLUSAGE_BINORMAL)->Data.data());
-    EXPECT_EQ(tangent[5], D3DXVECTOR3(1, 0, 0));
-    EXPECT_EQ(binormal[5], D3DXVECTOR3(0, 1, 0));
+    const auto* pTangent = reinterpret_cast<const D3DXVECTOR3*>(stream.Find(D3DDECLUSAGE_TANGENT)->Data.data());
+    const auto* pBinormal = reinterpret_cast<const D3DXVECTOR3*>(stream.Find(D3DDECLUSAGE_BINORMAL)->Data.data());
+    EXPECT_EQ(pTangent[5], D3DXVECTOR3(1, 0, 0));
+    EXPECT_EQ(pBinormal[5], D3DXVECTOR3(0, 1, 0));
 }
 
 TEST(MeshFile, PaletteCutKeepsEveryTriangleAndItsBones)
 {
-    for (const bool strip : {false, true}) {
+    for (const bool bStrip : {false, true}) {
         TwStreamData stream = MakeSquares("Body", 70, 60).Stream;
-        if (strip)
+        if (bStrip)
             MakeStrip(stream);
         std::vector<std::array<D3DXVECTOR3, 3>> faces;
         const std::vector<TwPaletteData> palettes = TwSplitBonePalettes(stream, 25);
@@ -233,13 +233,13 @@ TEST(MeshFile, PaletteCutKeepsEveryTriangleAndItsBones)
             const auto part = GetFaces(palette.Stream);
             faces.insert(faces.end(), part.begin(), part.end());
             // Each vertex still names the bone that belongs to its place.
-            const auto* position = reinterpret_cast<const D3DXVECTOR3*>(palette.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
-            const auto* words = reinterpret_cast<const DWORD*>(palette.Stream.Find(D3DDECLUSAGE_BLENDINDICES)->Data.data());
+            const auto* pPosition = reinterpret_cast<const D3DXVECTOR3*>(palette.Stream.Find(D3DDECLUSAGE_POSITION)->Data.data());
+            const auto* pWords = reinterpret_cast<const DWORD*>(palette.Stream.Find(D3DDECLUSAGE_BLENDINDICES)->Data.data());
             for (int i = 0; i < palette.Stream.nVertexCount; i += 4)
-                EXPECT_EQ(palette.Bones[words[i] >> 16], int(position[i].x) % 60);
+                EXPECT_EQ(palette.Bones[pWords[i] >> 16], int(pPosition[i].x) % 60);
         }
         std::sort(faces.begin(), faces.end(), [](const auto& a, const auto& b) { return memcmp(a.data(), b.data(), sizeof a) < 0; });
-        EXPECT_EQ(faces, GetFaces(stream)) << (strip ? "strip" : "list");
+        EXPECT_EQ(faces, GetFaces(stream)) << (bStrip ? "strip" : "list");
     }
 }
 
@@ -253,13 +253,13 @@ TEST(MeshFile, DamagedFilesAreRefused)
         level.SubMeshes[1].nFlags = TwSubMeshData::TANGENTS;
     }
     std::vector<BYTE> bytes = Write(file);
-    for (size_t size : {size_t(0), size_t(10), size_t(100), bytes.size() / 3}) {
-        CTwMemoryStream stream(bytes.data(), DWORD(size));
-        EXPECT_FALSE(TwMeshFile().Read(&stream)) << size;
+    for (size_t nSize : {size_t(0), size_t(10), size_t(100), bytes.size() / 3}) {
+        CTwMemoryStream stream(bytes.data(), DWORD(nSize));
+        EXPECT_FALSE(TwMeshFile().Read(&stream)) << nSize;
     }
-    ReadDamaged(bytes, 5000, [](CTwDataStream* stream) {
+    ReadDamaged(bytes, 5000, [](CTwDataStream* pStream) {
         TwMeshFile copy;
-        if (!copy.Read(stream))
+        if (!copy.Read(pStream))
             return;
         for (const TwSubMeshData& subMesh : copy.Levels[0].SubMeshes)
             TwSplitBonePalettes(subMesh.Stream, 3);
@@ -277,7 +277,7 @@ TEST(SkinFile, KeepsEverything)
     body.Params = {{"MaterialDiffuse", 34, {1, 0.5f, 0.25f, 1}}, {"fx_custom1", 44, {}}, {"SpecularPower", 36, {20}}};
     body.bAlphaBlend = body.bTwoPassAlpha = true;
     body.fAlpha = 0.5f;
-    std::vector<BYTE> bytes = Written([&](CTwDataStream* stream) { return file.Write(stream); });
+    std::vector<BYTE> bytes = Written([&](CTwDataStream* pStream) { return file.Write(pStream); });
 
     CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
     TwSkinFile copy;
@@ -289,24 +289,24 @@ TEST(SkinFile, KeepsEverything)
     EXPECT_EQ(copy.SubMeshes[0].Params[2].fValue[0], 20);
     EXPECT_TRUE(copy.SubMeshes[0].bTwoPassAlpha);
     EXPECT_EQ(copy.SubMeshes[0].fAlpha, 0.5f);
-    EXPECT_EQ(Written([&](CTwDataStream* out) { return copy.Write(out); }), bytes);
+    EXPECT_EQ(Written([&](CTwDataStream* pOut) { return copy.Write(pOut); }), bytes);
 
-    ReadDamaged(bytes, 3000, [](CTwDataStream* damaged) { TwSkinFile().Read(damaged); });
+    ReadDamaged(bytes, 3000, [](CTwDataStream* pDamaged) { TwSkinFile().Read(pDamaged); });
 }
 
 TEST(SkinFile, OldVersionsLackTheLastFields)
 {
-    std::vector<BYTE> bytes = Written([](CTwDataStream* stream) {
-        const auto number = [&](int n) { stream->Write(&n, 4, 4); };
+    std::vector<BYTE> bytes = Written([](CTwDataStream* pStream) {
+        const auto number = [&](int n) { pStream->Write(&n, 4, 4); };
         const auto text = [&](const char* t) {
             number(int(strlen(t)) + 1);
-            stream->Write(t, DWORD(strlen(t)) + 1, 0);
+            pStream->Write(t, DWORD(strlen(t)) + 1, 0);
         };
         number(0), number(0x1002), text("Old.tm");
         number(1), number(1), text("Basic.fx"), number(1), text("a.dds");
         number(1), text("MaterialAmbient"), number(33);
         const float value[4] = {1, 2, 3, 4};
-        stream->Write(value, 16, 4);
+        pStream->Write(value, 16, 4);
         number(-1);
         return true;
     });
@@ -321,13 +321,13 @@ TEST(SkinFile, OldVersionsLackTheLastFields)
 TEST(SaveMatrix, GrowsByWhatDidNotFit)
 {
     CTwSaveMatrix buffer;
-    D3DXMATRIX* first = buffer.Alloc(600);
-    EXPECT_NE(buffer.Alloc(500), first + 600);
-    EXPECT_EQ(buffer.Alloc(400), first + 600);   // exactly the rest
+    D3DXMATRIX* pFirst = buffer.Alloc(600);
+    EXPECT_NE(buffer.Alloc(500), pFirst + 600);
+    EXPECT_EQ(buffer.Alloc(400), pFirst + 600);   // exactly the rest
     buffer.Reset();
     EXPECT_EQ(buffer.GetCapacity(), 1500);
-    first = buffer.Alloc(600);
-    EXPECT_EQ(buffer.Alloc(500), first + 600);
+    pFirst = buffer.Alloc(600);
+    EXPECT_EQ(buffer.Alloc(500), pFirst + 600);
     buffer.Clear();
     EXPECT_EQ(buffer.GetCapacity(), 1000);
 }

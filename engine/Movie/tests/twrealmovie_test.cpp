@@ -25,8 +25,8 @@ protected:
     RealMovie() : scene(320, 240)
     {
         std::filesystem::create_directory("data/char");
-        for (const char* folder : {"RealMovie", "char/Warden", "char/Soldier", "FX", "particle"})
-            std::filesystem::copy(std::string(RUN_DIR "/data/") + folder, std::string("data/") + folder,
+        for (const char* szFolder : {"RealMovie", "char/Warden", "char/Soldier", "FX", "particle"})
+            std::filesystem::copy(std::string(RUN_DIR "/data/") + szFolder, std::string("data/") + szFolder,
                                   std::filesystem::copy_options::recursive);
         scene.Kernel().CreateUIBase();   // fades are drawn with it
         scene.Kernel().NewMovie();
@@ -34,24 +34,24 @@ protected:
 
     CTwRealMovie& Movie() { return *scene.Kernel().GetRealMovie(); }
 
-    CRMObject& AddActor(const char* name, const char* folder, const char* skin, const char* animation, float x)
+    CRMObject& AddActor(const char* szName, const char* szFolder, const char* szSkin, const char* szAnimation, float x)
     {
-        CRMObject& actor = *Movie().InsertObject(name);
-        actor.SkinFolder = actor.AniFolder = folder;
-        actor.SkinName = skin;
-        actor.AniName = animation;
+        CRMObject& actor = *Movie().InsertObject(szName);
+        actor.SkinFolder = actor.AniFolder = szFolder;
+        actor.SkinName = szSkin;
+        actor.AniName = szAnimation;
         actor.Frame.SetPosition(x, 0, 0);
         actor.SetYaw(512);   // looks at the camera
         return actor;
     }
 
-    CRMEffect& AddEvent(const char* name, int type, int start, int frames)
+    CRMEffect& AddEvent(const char* szName, int nType, int nStart, int nFrames)
     {
-        CRMEffect& event = *Movie().InsertEffect(name);
-        event.nType = type;
-        event.SetStartFrame(start);
-        event.nDurationFrames = frames;
-        event.fDuration = frames / 40.0f;
+        CRMEffect& event = *Movie().InsertEffect(szName);
+        event.nType = nType;
+        event.SetStartFrame(nStart);
+        event.nDurationFrames = nFrames;
+        event.fDuration = nFrames / 40.0f;
         return event;
     }
 
@@ -93,10 +93,10 @@ protected:
 
         Movie().GetAreas().emplace_back().Name = "Ford";
         Movie().GetLights().emplace_back().Name = "Light00";
-        char name[64];
-        Movie().CreatePointLight(name, sizeof(name));
-        Movie().CreatePackage(name, sizeof(name));
-        CRMPackageItem& item = Movie().FindPackage(name)->Items[2];
+        char szName[64];
+        Movie().CreatePointLight(szName, sizeof(szName));
+        Movie().CreatePackage(szName, sizeof(szName));
+        CRMPackageItem& item = Movie().FindPackage(szName)->Items[2];
         item.nUsed = 1;
         item.nType = RM_ITEM_EFFECT;
         item.Name = "Smoke";
@@ -119,12 +119,12 @@ protected:
     }
 
     /// One frame of the movie, as programs play it.
-    void Play(int frame)
+    void Play(int nFrame)
     {
-        Movie().UpdateObjects(float(frame), frame);
-        Movie().SeekToTime(frame / 40.0f);
-        if (const CRMCamera* camera = Movie().GetCurrentCamera())
-            scene.Kernel().GetObject(scene.Camera())->SetObjectMatrix(&camera->Frame.GetMatrix());
+        Movie().UpdateObjects(float(nFrame), nFrame);
+        Movie().SeekToTime(nFrame / 40.0f);
+        if (const CRMCamera* pCamera = Movie().GetCurrentCamera())
+            scene.Kernel().GetObject(scene.Camera())->SetObjectMatrix(&pCamera->Frame.GetMatrix());
         scene.Frame({});
     }
 
@@ -133,13 +133,13 @@ protected:
 
 struct Param : RM_COMMAND_PARAM
 {
-    Param(int property, const char* name, const char* track = nullptr, int value = 0, intptr_t slot = 0)
+    Param(int nID, const char* szText, const char* szTrack = nullptr, int nNumber = 0, intptr_t nSlot = 0)
     {
-        nProperty = property;
-        szName = name;
-        szName2 = track;
-        nValue = value;
-        nResult = slot;
+        nProperty = nID;
+        szName = szText;
+        szName2 = szTrack;
+        nValue = nNumber;
+        nResult = nSlot;
     }
     operator intptr_t() { return reinterpret_cast<intptr_t>(static_cast<RM_COMMAND_PARAM*>(this)); }
 };
@@ -147,10 +147,10 @@ struct Param : RM_COMMAND_PARAM
 /// Pixels of a part of the picture that differ.
 int CountChanged(const std::vector<DWORD>& a, const std::vector<DWORD>& b)
 {
-    int count = 0;
+    int nCount = 0;
     for (size_t i = 0; i < a.size(); ++i)
-        count += a[i] != b[i];
-    return count;
+        nCount += a[i] != b[i];
+    return nCount;
 }
 
 }
@@ -165,33 +165,33 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     Movie().ExecuteCommand(RM_CMD_KEEP_CAMERAS, keepCameras, 0);
 
     CTwKernel& kernel = scene.Kernel();
-    int effect = -1;
+    int nEffect = -1;
     std::vector<std::vector<DWORD>> pictures;
-    for (int frame = 0; frame <= 100; ++frame) {
+    for (int nFrame = 0; nFrame <= 100; ++nFrame) {
         std::vector<RM_SIGNAL> signals;
-        Movie().GetFrameSignals(frame, signals);
+        Movie().GetFrameSignals(nFrame, signals);
         for (const RM_SIGNAL& signal : signals)
             if (signal.nCode == RM_SIGNAL_FX) {
                 const CTwFolder data("Data"), folder("FX");
                 const std::string file = std::string(kernel.GetCurrentDirectory()) + signal.szText;
-                effect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, file.c_str()));
-                kernel.SetFXObjectState(effect, 0, -1);
+                nEffect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, file.c_str()));
+                kernel.SetFXObjectState(nEffect, 0, -1);
             }
-        if (effect != -1)
-            kernel.UpdateObject(effect, nullptr);
-        Play(frame);
+        if (nEffect != -1)
+            kernel.UpdateObject(nEffect, nullptr);
+        Play(nFrame);
         kernel.ClearUI();
         pictures.push_back(scene.Picture());
     }
-    constexpr DWORD background = 0x0000FF;
-    const auto actors = std::count_if(pictures[5].begin(), pictures[5].end(), [](DWORD pixel) { return pixel != background; });
-    EXPECT_GT(actors, 3000);
+    constexpr DWORD nBackground = 0x0000FF;
+    const auto nActors = std::count_if(pictures[5].begin(), pictures[5].end(), [](DWORD nPixel) { return nPixel != nBackground; });
+    EXPECT_GT(nActors, 3000);
     EXPECT_GT(CountChanged(pictures[5], pictures[35]), 50) << "an actor speaks and breathes";
-    int smoke = 0;   // between the actors
+    int nSmoke = 0;   // between the actors
     for (int y = 0; y < scene.Height(); ++y)
-        smoke += pictures[59][y * scene.Width() + scene.Width() / 2] != background;
-    EXPECT_GT(smoke, 20);
-    const auto blue = [&](int frame) { return int(pictures[frame][0] & 0xFF); };
+        nSmoke += pictures[59][y * scene.Width() + scene.Width() / 2] != nBackground;
+    EXPECT_GT(nSmoke, 20);
+    const auto blue = [&](int nFrame) { return int(pictures[nFrame][0] & 0xFF); };
     EXPECT_EQ(blue(59), 255);
     EXPECT_NEAR(blue(80), 128, 2);
     EXPECT_LE(blue(100), 2);
@@ -266,29 +266,29 @@ TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
 {
     FillMovie();
     const std::string file = SaveToText(Movie());
-    int loaded = 0;
+    int nLoaded = 0;
     ReadDamaged({file.begin(), file.end()}, 3000, [&](CTwDataStream* pStream) {
         if (!Movie().Load(pStream))
             return;
-        if (loaded++ % 20 == 0)
+        if (nLoaded++ % 20 == 0)
             Movie().AllocateData();
         std::vector<RM_SOUND_EVENT> sounds;
         Movie().ExecuteCommand(RM_CMD_BUILD_EVENTS, reinterpret_cast<intptr_t>(&sounds), 0);
         std::vector<RM_SIGNAL> signals;
-        for (const int frame : {0, 20, 40, 60}) {
-            Movie().GetFrameSignals(frame, signals);
-            Movie().UpdateObjects(float(frame), frame);
-            Movie().SeekToTime(frame / 40.0f);
+        for (const int nFrame : {0, 20, 40, 60}) {
+            Movie().GetFrameSignals(nFrame, signals);
+            Movie().UpdateObjects(float(nFrame), nFrame);
+            Movie().SeekToTime(nFrame / 40.0f);
         }
         Movie().ConvertTo40Fps();
         std::vector<std::string> report;
         Movie().BuildValidationReport(report, nullptr);
         scene.Kernel().ClearUI();
     });
-    EXPECT_GT(loaded, 500);
+    EXPECT_GT(nLoaded, 500);
     const CTwFileData lips("data\\RealMovie\\Warden.ltf");
-    const BYTE* text = static_cast<const BYTE*>(lips.GetData());
-    ReadDamaged({text, text + lips.GetSize()}, 3000, [](CTwDataStream* pStream) {
+    const BYTE* szText = static_cast<const BYTE*>(lips.GetData());
+    ReadDamaged({szText, szText + lips.GetSize()}, 3000, [](CTwDataStream* pStream) {
         CTwRMKeyArray keys;
         keys.LoadText(pStream);
         pStream->Seek(0, 0);
@@ -310,9 +310,9 @@ TEST(RealMovieText, NumbersAreFoundBetweenComments)
         float real;
     } cases[] = {{"12 //99\n0.5\n", 12, 0.5f}, {"-3 .5 ", 3, 5}, {"3.75a 2 ", 3, 75}, {"7", 0, 0}, {"99999999999 1e9 ", INT32_MAX, 1}};
     for (const auto& c : cases) {
-        int position = 0;
-        EXPECT_EQ(RMReadInt(c.text, position, int(strlen(c.text))), c.whole) << c.text;
-        EXPECT_EQ(RMReadReal(c.text, position, int(strlen(c.text))), c.real) << c.text;
+        int nPosition = 0;
+        EXPECT_EQ(RMReadInt(c.text, nPosition, int(strlen(c.text))), c.whole) << c.text;
+        EXPECT_EQ(RMReadReal(c.text, nPosition, int(strlen(c.text))), c.real) << c.text;
     }
 }
 
@@ -342,8 +342,8 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
     }
     EXPECT_FLOAT_EQ(face.fWeight, 1) << "two steps of a half";
 
-    const auto getRoot = [&](int frame) {   // the step that the animation has taken there
-        warden.UpdateActs(frame);
+    const auto getRoot = [&](int nFrame) {   // the step that the animation has taken there
+        warden.UpdateActs(nFrame);
         return warden.GetRootPosition();
     };
     const D3DXVECTOR3 end = getRoot(209);
@@ -361,10 +361,10 @@ TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
     drop.ObjectName = "Warden";
     drop.Target = "Sword";
     Movie().AllocateData();
-    for (int frame = 0; frame < 8; ++frame) {
-        if (frame == 5)
+    for (int nFrame = 0; nFrame < 8; ++nFrame) {
+        if (nFrame == 5)
             warden.Frame.SetPosition(0, 0, 0);
-        Play(frame);
+        Play(nFrame);
     }
     const D3DXVECTOR3 place = sword.GetRootPosition();
     EXPECT_NEAR(place.x, 500, 60);
@@ -380,30 +380,30 @@ TEST_F(RealMovie, BoneEventsEaseInAndOut)
     event.fDuration = 1;
     event.nStartFrame = 100;
     const float offsets[][2] = {{100, 0}, {105, 20}, {110, 40}, {130, 40}, {135, 20}, {140, 0}};
-    for (const auto& [frame, offset] : offsets)
-        EXPECT_FLOAT_EQ(event.GetBoneOffset(int(frame)).y, offset) << frame;
+    for (const auto& [fFrame, fOffset] : offsets)
+        EXPECT_FLOAT_EQ(event.GetBoneOffset(int(fFrame)).y, fOffset) << fFrame;
 }
 
 TEST_F(RealMovie, BoneEventsOfOneActorActTogether)
 {
     CRMObject& warden = AddActor("Warden", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", 0);
     const char* const bones[] = {"Bip01 Head", "Bip01 R UpperArm"};
-    for (const char* bone : bones) {
-        CRMBone& track = *warden.InsertBone(bone);
-        track.BoneNames[0] = bone;
+    for (const char* szBone : bones) {
+        CRMBone& track = *warden.InsertBone(szBone);
+        track.BoneNames[0] = szBone;
         track.nUsed[0] = 1;
-        CRMEffect& event = AddEvent(bone, RM_EVENT_USE_BONE, 0, 40);
+        CRMEffect& event = AddEvent(szBone, RM_EVENT_USE_BONE, 0, 40);
         event.ObjectName = "Warden";
-        event.Target = bone;
+        event.Target = szBone;
         event.nRoll = 200;
     }
     Movie().AllocateData();
-    const auto getAxes = [&](int frame) {
-        Play(frame);
+    const auto getAxes = [&](int nFrame) {
+        Play(nFrame);
         std::vector<float> axes;
-        for (const char* bone : bones) {
+        for (const char* szBone : bones) {
             CTwAniObject& object = *warden.GetAniObject();
-            axes.push_back(object.GetBoneMatrix(object.FindBoneByName(bone))->_11);
+            axes.push_back(object.GetBoneMatrix(object.FindBoneByName(szBone))->_11);
         }
         return axes;
     };
@@ -442,24 +442,24 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
 
 TEST_F(RealMovie, CommandsNameAndChangeRecords)
 {
-    char name[64];
-    for (const char* expected : {"Soldier", "Soldier001", "Soldier002"}) {
-        EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_NEW_OBJECT, Param(0, "Soldier"), ToValue(name)), 1);
-        EXPECT_STREQ(name, expected);
+    char szName[64];
+    for (const char* szExpected : {"Soldier", "Soldier001", "Soldier002"}) {
+        EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_NEW_OBJECT, Param(0, "Soldier"), ToValue(szName)), 1);
+        EXPECT_STREQ(szName, szExpected);
     }
-    for (const char* expected : {"NewAct000", "NewAct001"}) {
-        EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_NEW_ACT, Param(0, "Soldier"), ToValue(name)), 1);
-        EXPECT_STREQ(name, expected);
+    for (const char* szExpected : {"NewAct000", "NewAct001"}) {
+        EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_NEW_ACT, Param(0, "Soldier"), ToValue(szName)), 1);
+        EXPECT_STREQ(szName, szExpected);
     }
     EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_ACT, Param(RMT_ACT_NAME, "Soldier", "NewAct001"), ToValue("NewAct002")), 1);
-    Movie().ExecuteCommand(RM_CMD_NEW_ACT, Param(0, "Soldier"), ToValue(name));
-    EXPECT_STREQ(name, "NewAct003") << "the next free number";
+    Movie().ExecuteCommand(RM_CMD_NEW_ACT, Param(0, "Soldier"), ToValue(szName));
+    EXPECT_STREQ(szName, "NewAct003") << "the next free number";
 
     Param place(RMT_STARTFRAME, "Soldier", "NewAct000");
     EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_SET_ACT, place, 80), 1);
-    float time = 0;
-    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_GET_ACT, Param(RMT_STARTTIME, "Soldier", "NewAct000"), reinterpret_cast<intptr_t>(&time)), 1);
-    EXPECT_FLOAT_EQ(time, 2);
+    float fTime = 0;
+    EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_GET_ACT, Param(RMT_STARTTIME, "Soldier", "NewAct000"), reinterpret_cast<intptr_t>(&fTime)), 1);
+    EXPECT_FLOAT_EQ(fTime, 2);
     EXPECT_EQ(place.nResult, Movie().ExecuteCommand(RM_CMD_FIND_BY_KIND, RM_KIND_ACT, ToValue("NewAct000::Soldier")));
     std::vector<void*> acts;
     EXPECT_EQ(Movie().ExecuteCommand(RM_CMD_LIST, Param(RM_LIST_ACTS, "Soldier"), reinterpret_cast<intptr_t>(&acts)), 3);
@@ -533,9 +533,9 @@ TEST_F(RealMovie, TheReportTellsWhatIsMissing)
     const std::set<std::string> troops = {"Spearmen"};
     Movie().BuildValidationReport(report, &troops);
     Movie().CheckSoundEffects(report);
-    for (const char* line :
+    for (const char* szLine :
          {"WaveBank Name : [Scene]\r\n", "Warring : There is not Weapon object of player 1.\r\n",
           "FadeOut Type :\tFrame [60] duration [40]\r\n", "There is no troop [Archers] in the map.\tArea [] \tParam1 [0]\tFrame [99]\r\n",
           "Use Sound : WaveName []\t\tFrame [-1]\tExist[ X ]\tObName[  ] <-- Critical error!!. Does not have name.\r\n"})
-        EXPECT_TRUE(std::find(report.begin(), report.end(), line) != report.end()) << line;
+        EXPECT_TRUE(std::find(report.begin(), report.end(), szLine) != report.end()) << szLine;
 }

@@ -18,17 +18,17 @@ inline std::vector<BYTE> Written(const std::function<bool(CTwDataStream*)>& writ
 }
 
 /// Reads cut and damaged copies of a file. The reader may refuse or accept them; it must stay within them.
-inline void ReadDamaged(const std::vector<BYTE>& good, int copies, const std::function<void(CTwDataStream*)>& read)
+inline void ReadDamaged(const std::vector<BYTE>& good, int nCopies, const std::function<void(CTwDataStream*)>& read)
 {
     std::mt19937 random(1);
-    for (int i = 0; i < copies; ++i) {
+    for (int i = 0; i < nCopies; ++i) {
         std::vector<BYTE> bytes = good;
         if (random() % 4 == 0)
             bytes.resize(random() % good.size());
-        for (size_t changes = random() % 4; changes > 0 && !bytes.empty(); --changes) {
-            const size_t place = random() % bytes.size();
+        for (size_t nChanges = random() % 4; nChanges > 0 && !bytes.empty(); --nChanges) {
+            const size_t nPlace = random() % bytes.size();
             const BYTE values[] = {0, 1, 0x7F, 0x80, 0xFF, BYTE(random())};
-            bytes[place] = values[random() % 6];
+            bytes[nPlace] = values[random() % 6];
         }
         const std::unique_ptr<BYTE[]> exact(new BYTE[bytes.size()]);   // so that the sanitizer sees its end
         memcpy(exact.get(), bytes.data(), bytes.size());

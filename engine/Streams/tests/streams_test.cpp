@@ -16,20 +16,20 @@ namespace {
 
 /// What the last call reported; empty: nothing.
 template <class Call>
-std::string ReportOf(Call call)
+std::string ReportOf(Call pfnCall)
 {
     TwResetAsserts();
     testing::internal::CaptureStderr();
-    call();
+    pfnCall();
     testing::internal::GetCapturedStderr();
     return TwGetAssertText();
 }
 
 template <class Call>
-std::string TraceOf(Call call)
+std::string TraceOf(Call pfnCall)
 {
     testing::internal::CaptureStderr();
-    call();
+    pfnCall();
     return testing::internal::GetCapturedStderr();
 }
 
@@ -63,8 +63,8 @@ TEST(MemoryStream, ReversesWholeElements)
 
 TEST(MemoryStream, KeepsItsPositionInside)
 {
-    char block[100] = {};
-    CTwMemoryStream stream(block, sizeof block);
+    char szBlock[100] = {};
+    CTwMemoryStream stream(szBlock, sizeof szBlock);
     EXPECT_EQ(stream.Seek(-4, 2), 96u);
     EXPECT_EQ(stream.Seek(200, 0), 100u);
     EXPECT_EQ(stream.Seek(-1, 0), 100u);
@@ -72,44 +72,44 @@ TEST(MemoryStream, KeepsItsPositionInside)
     EXPECT_EQ(stream.Tell(), 100u);
 
     stream.Seek(97, 0);
-    int value = 0;
-    EXPECT_TRUE(ReportOf([&] { EXPECT_EQ(stream.Read(&value, 4, 4), 0u); }).starts_with("Unexpected partial file read"));
+    int nValue = 0;
+    EXPECT_TRUE(ReportOf([&] { EXPECT_EQ(stream.Read(&nValue, 4, 4), 0u); }).starts_with("Unexpected partial file read"));
     EXPECT_EQ(stream.Tell(), 97u);
-    EXPECT_EQ(stream.Read(&value, 4, 0, true), 3u);
+    EXPECT_EQ(stream.Read(&nValue, 4, 0, true), 3u);
     EXPECT_TRUE(stream.IsEOF());
     stream.Seek(97, 0);
     EXPECT_EQ(stream.Write("12345678", 8, 0), 3u);
-    EXPECT_EQ(stream.Read(&value, 0xFFFFFFFF, 0, true), 0u);
+    EXPECT_EQ(stream.Read(&nValue, 0xFFFFFFFF, 0, true), 0u);
 }
 
 TEST_F(FileStreams, StoreTheHighestByteFirst)
 {
     const std::string path = Drive("a.bin");
     CTwFileStream out(path.c_str(), 4);
-    const int value = 0x01020304;
-    EXPECT_TRUE(out.WriteValue(value));
+    const int nValue = 0x01020304;
+    EXPECT_TRUE(out.WriteValue(nValue));
     EXPECT_TRUE(out.WriteValue(1.0f));
     EXPECT_TRUE(out.Write("ab", 2, 0));
     out.Close();
     EXPECT_EQ(Read("a.bin"), std::string("\1\2\3\4\x3F\x80\0\0ab", 10));
 
     CTwFileStream in(path.c_str(), 1);
-    int read = 0;
-    EXPECT_TRUE(in.ReadValue(read));
-    EXPECT_EQ(read, value);
-    char rest[6];
-    EXPECT_EQ(in.Read(rest, 6, 0), 6u);
+    int nRead = 0;
+    EXPECT_TRUE(in.ReadValue(nRead));
+    EXPECT_EQ(nRead, nValue);
+    char szRest[6];
+    EXPECT_EQ(in.Read(szRest, 6, 0), 6u);
     EXPECT_TRUE(in.IsEOF());
     EXPECT_EQ(in.Tell(), in.GetSize());
-    EXPECT_FALSE(in.ReadValue(read));
+    EXPECT_FALSE(in.ReadValue(nRead));
 
     EXPECT_EQ(in.Seek(-2, 2), 8u);
-    char block[4] = {};
-    CTwMemoryStream memory(block, 4);
+    char szBlock[4] = {};
+    CTwMemoryStream memory(szBlock, 4);
     EXPECT_EQ(memory.CopyFrom(&in, 2), 2u);
-    EXPECT_STREQ(block, "ab");
+    EXPECT_STREQ(szBlock, "ab");
     in.Close();
-    EXPECT_NE(ReportOf([&] { in.Read(rest, 1, 0); }), "");
+    EXPECT_NE(ReportOf([&] { in.Read(szRest, 1, 0); }), "");
     EXPECT_FALSE(CTwFileStream(Drive("none").c_str(), 1).IsValid());
 }
 
@@ -117,11 +117,11 @@ TEST_F(FileStreams, MixReadingWritingAndSeeking)
 {
     Write("a.bin", "0123456789");
     CTwFileStream stream(Drive("a.bin").c_str(), 3);
-    char data[8] = {};
-    stream.Read(data, 2, 0);
+    char szData[8] = {};
+    stream.Read(szData, 2, 0);
     EXPECT_TRUE(stream.Write("ab", 2, 0));
-    EXPECT_EQ(stream.Read(data, 2, 0), 2u);
-    EXPECT_STREQ(data, "45");
+    EXPECT_EQ(stream.Read(szData, 2, 0), 2u);
+    EXPECT_STREQ(szData, "45");
     stream.Seek(1, 1);
     stream.Write("c", 1, 0);
     stream.Seek(0, 2);
@@ -138,10 +138,10 @@ TEST(FilePath, ComposesFullNames)
     EXPECT_STREQ(path.GetFullName("a.tm"), "a.tm");
     path.SetRootPath("C:\\game");
     EXPECT_EQ(path.ChangeDir("models"), 1);
-    for (const char* name : {"a.tm", "\\a.tm"})
-        EXPECT_STREQ(path.GetFullName(name), "C:\\game\\models\\a.tm");
-    for (const char* name : {"D:\\x.tm", "\\\\host\\share\\x.tm"})
-        EXPECT_STREQ(path.GetFullName(name), name);
+    for (const char* szName : {"a.tm", "\\a.tm"})
+        EXPECT_STREQ(path.GetFullName(szName), "C:\\game\\models\\a.tm");
+    for (const char* szName : {"D:\\x.tm", "\\\\host\\share\\x.tm"})
+        EXPECT_STREQ(path.GetFullName(szName), szName);
     EXPECT_STREQ(path.GetFullName("/home/me/x.tm"), "C:\\home\\me\\x.tm");
     EXPECT_EQ(path.ChangeDir("b"), 1);
     EXPECT_STREQ(path.GetCurrentDir(), "C:\\game\\models\\b\\");
@@ -206,35 +206,35 @@ std::string LoadText(const std::string& path)
 TEST_F(PackedFiles, StandInForLooseOnes)
 {
     Write("loose.txt", "loose");
-    void* first = Mount({{"C:\\pack\\a.txt", "0123456789"}});
-    void* second = Mount({{"c:\\PACK\\A.TXT", "hidden"}, {"C:\\pack\\b.txt", "b"}}, true);
+    void* pFirst = Mount({{"C:\\pack\\a.txt", "0123456789"}});
+    void* pSecond = Mount({{"c:\\PACK\\A.TXT", "hidden"}, {"C:\\pack\\b.txt", "b"}}, true);
     EXPECT_EQ(LoadText("c:\\pack\\a.txt"), "0123456789");
     EXPECT_EQ(LoadText(Drive("loose.txt")), "loose");
     EXPECT_EQ(*static_cast<const char*>(TwFindPackedEntry("C:\\pack\\B.txt")), 'b');
 
-    const HANDLE file = TwCreateFile("C:\\pack\\a.txt", GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
-    char data[4];
+    const HANDLE hFile = TwCreateFile("C:\\pack\\a.txt", GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    char szData[4];
     DWORD nRead;
-    for (const DWORD expected : {4u, 4u, 2u, 0u}) {
-        EXPECT_TRUE(TwReadFile(file, data, 4, &nRead, nullptr));
-        EXPECT_EQ(nRead, expected);
+    for (const DWORD nExpected : {4u, 4u, 2u, 0u}) {
+        EXPECT_TRUE(TwReadFile(hFile, szData, 4, &nRead, nullptr));
+        EXPECT_EQ(nRead, nExpected);
     }
     EXPECT_EQ(GetLastError(), ERROR_HANDLE_EOF);
-    EXPECT_FALSE(TwReadFile(file, data, 0, &nRead, nullptr));
-    EXPECT_EQ(TwSetFilePointer(file, -1, nullptr, 0), INVALID_SET_FILE_POINTER);
+    EXPECT_FALSE(TwReadFile(hFile, szData, 0, &nRead, nullptr));
+    EXPECT_EQ(TwSetFilePointer(hFile, -1, nullptr, 0), INVALID_SET_FILE_POINTER);
     EXPECT_EQ(GetLastError(), ERROR_NEGATIVE_SEEK);
-    EXPECT_EQ(TwSetFilePointer(file, 100, nullptr, 2), 110u);
-    EXPECT_TRUE(TwReadFile(file, data, 4, &nRead, nullptr));
+    EXPECT_EQ(TwSetFilePointer(hFile, 100, nullptr, 2), 110u);
+    EXPECT_TRUE(TwReadFile(hFile, szData, 4, &nRead, nullptr));
     EXPECT_EQ(nRead, 0u);
 
     // Unmounted while open: the image lives on until the last handle closes, and higher slots are still searched.
-    EXPECT_NE(ReportOf([&] { TwUnmountPackedFile(first); }), "");
-    TwSetFilePointer(file, 0, nullptr, 0);
-    EXPECT_TRUE(TwReadFile(file, data, 4, &nRead, nullptr));
-    EXPECT_EQ(std::string(data, nRead), "0123");
+    EXPECT_NE(ReportOf([&] { TwUnmountPackedFile(pFirst); }), "");
+    TwSetFilePointer(hFile, 0, nullptr, 0);
+    EXPECT_TRUE(TwReadFile(hFile, szData, 4, &nRead, nullptr));
+    EXPECT_EQ(std::string(szData, nRead), "0123");
     EXPECT_EQ(LoadText("c:\\pack\\a.txt"), "hidden");
-    TwCloseFile(file);
-    TwUnmountPackedFile(second);
+    TwCloseFile(hFile);
+    TwUnmountPackedFile(pSecond);
     TraceOf([&] { EXPECT_EQ(LoadText("c:\\pack\\a.txt"), "?"); });
     EXPECT_EQ(ReportOf(TwShutdownFileSystem), "");
 }
@@ -266,14 +266,14 @@ TEST_F(WholeFiles, AreLoadedAndSaved)
     DWORD nSize;
     EXPECT_EQ(GetFileSizeByName(path.c_str(), &nSize), S_OK);
     EXPECT_EQ(nSize, 5u);
-    char buffer[5];
-    void* pBuffer = buffer;
+    char szBuffer[5];
+    void* pBuffer = szBuffer;
     EXPECT_EQ(LoadFileNoBuffering(path.c_str(), &pBuffer, &nSize), S_OK);
     nSize = 4;
     EXPECT_EQ(LoadFileNoBuffering(path.c_str(), &pBuffer, &nSize), E_FAIL);
     EXPECT_EQ(SaveFile(path.c_str(), "", 0), S_OK);
     EXPECT_EQ(LoadText(path), "");
-    void* pData = buffer;
+    void* pData = szBuffer;
     EXPECT_EQ(TraceOf([&] { EXPECT_EQ(LoadFile("none.x", &pData, nullptr), E_FAIL); }), "Unable to open file none.x\n");
     EXPECT_EQ(pData, nullptr);
 }
@@ -303,19 +303,19 @@ TEST_F(Diagnostics, LinesAndFieldsAreCutOut)
         {"a\tb\n", "a\tb", 4, "a", 2},  {"a\rb", "a", 2, "a", 2}, {"abcdefghij", "abcde", 5, "abcde", 5},
     };
     for (const auto& c : cases) {
-        char out[6];
-        EXPECT_EQ(TwReadLine(c.text, out, 5), c.lineLength) << c.text;
-        EXPECT_STREQ(out, c.line);
-        EXPECT_EQ(TwReadField(c.text, out, 5), c.fieldLength) << c.text;
-        EXPECT_STREQ(out, c.field);
+        char szOut[6];
+        EXPECT_EQ(TwReadLine(c.text, szOut, 5), c.lineLength) << c.text;
+        EXPECT_STREQ(szOut, c.line);
+        EXPECT_EQ(TwReadField(c.text, szOut, 5), c.fieldLength) << c.text;
+        EXPECT_STREQ(szOut, c.field);
     }
-    char folder[5], name[8];
-    TwSplitPath("a\\b\\file.txt", folder, sizeof folder, name, sizeof name);
-    EXPECT_STREQ(folder, "a\\b\\");
-    EXPECT_STREQ(name, "file.tx");
-    TwSplitPath("file.txt", folder, sizeof folder, name, sizeof name);
-    EXPECT_STREQ(folder, "");
-    EXPECT_STREQ(name, "");
+    char szFolder[5], szName[8];
+    TwSplitPath("a\\b\\file.txt", szFolder, sizeof szFolder, szName, sizeof szName);
+    EXPECT_STREQ(szFolder, "a\\b\\");
+    EXPECT_STREQ(szName, "file.tx");
+    TwSplitPath("file.txt", szFolder, sizeof szFolder, szName, sizeof szName);
+    EXPECT_STREQ(szFolder, "");
+    EXPECT_STREQ(szName, "");
 }
 
 TEST_F(Diagnostics, LogsGoToTheirFiles)
@@ -342,8 +342,8 @@ TEST_F(Diagnostics, LogsGoToTheirFiles)
 
 TEST_F(Diagnostics, OpenedFoldersAreListed)
 {
-    for (const char* name : {"fx/a.tfx", "fx/b.dds", "fx/BILL_ (0).dds", "fx/BILL_ (1).dds", "fx/c.txt", "fx/d.36t", "fx/sub/x"})
-        Write(name, "");
+    for (const char* szName : {"fx/a.tfx", "fx/b.dds", "fx/BILL_ (0).dds", "fx/BILL_ (1).dds", "fx/c.txt", "fx/d.36t", "fx/sub/x"})
+        Write(szName, "");
     CTwFileRecorder recorder;
     recorder.PushCategory(2);
     recorder.RegisterPattern(".TFX");
@@ -382,19 +382,19 @@ TEST(Singleton, ReportsWrongUse)
 TEST(ObjectPool, StaleHandlesAreIgnored)
 {
     CObjectPoolMng<int> pool(2);
-    const int first = pool.Alloc();
-    EXPECT_EQ(first, 1);
+    const int nFirst = pool.Alloc();
+    EXPECT_EQ(nFirst, 1);
     EXPECT_EQ(pool.Alloc(), 0);
     EXPECT_EQ(pool.Alloc(), 2);   // grows
-    pool.Free(first);
-    pool.Free(first);
+    pool.Free(nFirst);
+    pool.Free(nFirst);
     EXPECT_EQ(pool.GetUsedCount(), 2);
-    const int again = pool.Alloc();
-    EXPECT_EQ(again, 0x10001);
-    pool.Free(first);
+    const int nAgain = pool.Alloc();
+    EXPECT_EQ(nAgain, 0x10001);
+    pool.Free(nFirst);
     pool.Free(0x7777);
     EXPECT_EQ(pool.GetUsedCount(), 3);
-    EXPECT_EQ(pool.GetHandle(1), again);
+    EXPECT_EQ(pool.GetHandle(1), nAgain);
 
     for (int i = 0; i < 0x8000; ++i) {   // the generation starts again
         pool.Free(pool.GetHandle(1));

@@ -74,16 +74,16 @@ TEST_F(CompressedFiles, AreInflated)
 TEST_F(CompressedFiles, FailWhenTheSizeIsWrong)
 {
     const std::string small(5000, 'x');
-    for (const DWORD stated : {4999, 5001}) {
-        WriteCompressed(small, stated, false);
-        EXPECT_EQ(Load(), "?") << stated;
+    for (const DWORD nStated : {4999, 5001}) {
+        WriteCompressed(small, nStated, false);
+        EXPECT_EQ(Load(), "?") << nStated;
     }
     WriteCompressed(small, 0xFFFFFFF0, false);
     EXPECT_EQ(Load(), "?");
     const std::string large = MakeNoise(100000);
-    for (const DWORD stated : {99999, 100001}) {
-        WriteCompressed(large, stated, true);
-        EXPECT_EQ(Load(), "?") << stated;
+    for (const DWORD nStated : {99999, 100001}) {
+        WriteCompressed(large, nStated, true);
+        EXPECT_EQ(Load(), "?") << nStated;
     }
     WriteCompressed(large, 100000, true);
     std::filesystem::resize_file(Linux("a.ccz"), 90112);

@@ -7,13 +7,13 @@
 namespace {
 
 /// A grey picture whose texels are numbered.
-std::string Picture(D3DXIMAGE_FILEFORMAT kind, UINT width, UINT height, D3DFORMAT format = D3DFMT_A8R8G8B8, UINT levels = 1)
+std::string Picture(D3DXIMAGE_FILEFORMAT kind, UINT nWidth, UINT nHeight, D3DFORMAT format = D3DFMT_A8R8G8B8, UINT nLevels = 1)
 {
     D3DXImage image;
     image.format = format;
-    image.width = width;
-    image.height = height;
-    image.levels = levels;
+    image.width = nWidth;
+    image.height = nHeight;
+    image.levels = nLevels;
     image.Allocate();
     for (size_t i = 0; i < image.data.size(); i++)
         image.data[i] = BYTE(i % 4 == 3 ? 255 : i / 4);
@@ -31,11 +31,11 @@ struct PackedTexture
 class TexPack : public TestFolder
 {
 protected:
-    HRESULT Pack(const char* option = "") const
+    HRESULT Pack(const char* szOption = "") const
     {
         std::vector<std::string> arguments = {Drive("src"), Drive("out")};
-        if (*option)
-            arguments.push_back(option);
+        if (*szOption)
+            arguments.push_back(szOption);
         return TexturePacker().Run(arguments);
     }
 
@@ -47,18 +47,19 @@ protected:
             ADD_FAILURE() << name << " has " << file.size() << " bytes";
             return texture;
         }
-        const auto word = [&](size_t offset) {
-            return DWORD(BYTE(file[offset]) << 24 | BYTE(file[offset + 1]) << 16 | BYTE(file[offset + 2]) << 8 | BYTE(file[offset + 3]));
+        const auto word = [&](size_t nOffset) {
+            return DWORD(BYTE(file[nOffset]) << 24 | BYTE(file[nOffset + 1]) << 16 | BYTE(file[nOffset + 2]) << 8 |
+                         BYTE(file[nOffset + 3]));
         };
         for (size_t i = 0; i < 10; i++)
             texture.header[i] = word(4 + i * 4);
         texture.data.resize(word(0));
-        const size_t start = file.size() == 2048 ? 44 : 2048;
-        uLongf size = texture.data.size();
-        const auto* packed = reinterpret_cast<const BYTE*>(file.data() + start);
-        EXPECT_EQ(uncompress(texture.data.data(), &size, packed, file.size() - start), Z_OK) << name;
-        EXPECT_EQ(size, texture.data.size()) << name;
-        EXPECT_EQ(size % 4096, 0u) << name;
+        const size_t nStart = file.size() == 2048 ? 44 : 2048;
+        uLongf nSize = texture.data.size();
+        const auto* szPacked = reinterpret_cast<const BYTE*>(file.data() + nStart);
+        EXPECT_EQ(uncompress(texture.data.data(), &nSize, szPacked, file.size() - nStart), Z_OK) << name;
+        EXPECT_EQ(nSize, texture.data.size()) << name;
+        EXPECT_EQ(nSize % 4096, 0u) << name;
         return texture;
     }
 };
@@ -152,14 +153,14 @@ TEST_F(TexPack, WhatALinkedFolderHoldsElsewhereStays)
 
 TEST_F(TexPack, ATextureIsReplacedWholeOrToldAbout)
 {
-    UINT width = 8;
+    UINT nWidth = 8;
     std::string errors;
-    const auto change = [&] { Write("src/Flat.dds", Picture(D3DXIFF_DDS, width ^= 8 ^ 16, 8)); };
+    const auto change = [&] { Write("src/Flat.dds", Picture(D3DXIFF_DDS, nWidth ^= 8 ^ 16, 8)); };
     const auto save = [&] {
         testing::internal::CaptureStderr();
-        const bool saved = Pack() == S_OK;
+        const bool bSaved = Pack() == S_OK;
         errors = testing::internal::GetCapturedStderr();
-        return saved;
+        return bSaved;
     };
     ExpectWholeSaves({m_Folder, {"out/Flat.36t"}, change, save, [&] { return !std::exchange(errors, "").empty(); }});
 }

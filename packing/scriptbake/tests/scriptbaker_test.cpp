@@ -30,10 +30,10 @@ TEST_F(ScriptBake, StarterDataReadBack)
     std::filesystem::copy(SOURCE_DIR "/data", Linux("data"), std::filesystem::copy_options::recursive);
     const std::string output = Bake({"/AI", "-menu", "-prop", "-brief"});
     EXPECT_EQ(output.find("!!!"), std::string::npos) << output;
-    for (const char* name : {"AI/Unit/Archer_Default.aib", "AI/Troop/Greyford.vxsb", "BillboardGrassInfo.bifb"}) {
+    for (const char* szName : {"AI/Unit/Archer_Default.aib", "AI/Troop/Greyford.vxsb", "BillboardGrassInfo.bifb"}) {
         CTokenArray tokens;
-        ASSERT_TRUE(tokens.LoadBinary(Drive(std::string("data/") + name).c_str(), 0)) << name;
-        EXPECT_GT(tokens.GetCount(), 10) << name;
+        ASSERT_TRUE(tokens.LoadBinary(Drive(std::string("data/") + szName).c_str(), 0)) << szName;
+        EXPECT_GT(tokens.GetCount(), 10) << szName;
     }
     CTokenArray script;
     ASSERT_TRUE(script.LoadBinary(Drive("data/AI/Troop/Greyford.vxsb").c_str(), 0));
@@ -52,8 +52,8 @@ TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
                                  "PH_PARTS \"Kept.txt\"\nPH_PARTS \"Shield.txt\"");
     Write("data/Menu/Title.uit", "WINDOW 1");
     const std::string output = Bake({"-parts"});
-    for (const char* message : {"[Lost.txt] file Not Found", "[Bad.txt] ProcessHeader Failed", "something error", "[Shield.bin]"})
-        EXPECT_NE(output.find(message), std::string::npos) << message << "\n" << output;
+    for (const char* szMessage : {"[Lost.txt] file Not Found", "[Bad.txt] ProcessHeader Failed", "something error", "[Shield.bin]"})
+        EXPECT_NE(output.find(szMessage), std::string::npos) << szMessage << "\n" << output;
     EXPECT_TRUE(Exists("data/Sword.bin"));
     EXPECT_TRUE(Exists("data/Shield.bin")) << "the last line needs no line break";
     EXPECT_FALSE(Exists("data/Bad.bin"));
@@ -65,13 +65,13 @@ TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
 
 TEST_F(ScriptBake, ATableIsReplacedWholeOrToldAbout)
 {
-    int length = 0;
-    bool told = false;
+    int nLength = 0;
+    bool bTold = false;
     Write("data/PartsTable.txt", "PH_PARTS \"Sword.txt\"\n");
-    const auto change = [&] { Write("data/Sword.txt", "LENGTH " + std::to_string(++length)); };
+    const auto change = [&] { Write("data/Sword.txt", "LENGTH " + std::to_string(++nLength)); };
     const auto save = [&] {
-        told = Bake({"-parts"}).find("cannot be written") != std::string::npos;
-        return !told;
+        bTold = Bake({"-parts"}).find("cannot be written") != std::string::npos;
+        return !bTold;
     };
-    ExpectWholeSaves({m_Folder, {"data/Sword.bin"}, change, save, [&] { return std::exchange(told, false); }});
+    ExpectWholeSaves({m_Folder, {"data/Sword.bin"}, change, save, [&] { return std::exchange(bTold, false); }});
 }

@@ -34,28 +34,28 @@ Faults& Get()
 }
 
 /// Whether this operation is to fail; errno says why.
-bool Fails(const char* operation, const std::string& path)
+bool Fails(const char* szOperation, const std::string& path)
 {
     Faults& faults = Get();
     const std::lock_guard lock(faults.mutex);
-    bool inside = false;
+    bool bInside = false;
     for (const std::string& folder : faults.folders)
-        inside |= path.starts_with(folder + "/");
-    if (!inside || --faults.nLeft > 0 || (faults.nLeft < 0 && faults.kind == DiskFaults::ONE_FAILS))
+        bInside |= path.starts_with(folder + "/");
+    if (!bInside || --faults.nLeft > 0 || (faults.nLeft < 0 && faults.kind == DiskFaults::ONE_FAILS))
         return false;
     if (faults.nLeft == 0)
-        faults.failed = std::string(operation) + " " + path;
+        faults.failed = std::string(szOperation) + " " + path;
     errno = faults.nError;
     return true;
 }
 
-bool Fails(const char* operation, int fd)
+bool Fails(const char* szOperation, int fd)
 {
-    const int error = errno;
-    char path[PATH_MAX];
-    const ssize_t length = readlink(("/proc/self/fd/" + std::to_string(fd)).c_str(), path, sizeof path);
-    errno = error;
-    return length > 0 && Fails(operation, std::string(path, size_t(length)));
+    const int nError = errno;
+    char szPath[PATH_MAX];
+    const ssize_t nLength = readlink(("/proc/self/fd/" + std::to_string(fd)).c_str(), szPath, sizeof szPath);
+    errno = nError;
+    return nLength > 0 && Fails(szOperation, std::string(szPath, size_t(nLength)));
 }
 
 bool IsArmed() { return !Get().folders.empty(); }
@@ -76,53 +76,56 @@ std::vector<std::string> ReadAll(const SaveTrial& trial)
 
 extern "C" {
 
-int open(const char* path, int flags, ...)
+int open(const char* szPath, int nFlags, ...)
 {
     va_list arguments;
-    va_start(arguments, flags);
-    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(arguments, mode_t) : 0;
+    va_start(arguments, nFlags);
+    const mode_t nMode = nFlags & (O_CREAT | O_TMPFILE) ? va_arg(arguments, mode_t) : 0;
     va_end(arguments);
-    if (flags & (O_CREAT | O_TRUNC) && IsArmed() && Fails("open", std::string(path)))
+    if (nFlags & (O_CREAT | O_TRUNC) && IsArmed() && Fails("open", std::string(szPath)))
         return -1;
-    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    return int(syscall(SYS_openat, AT_FDCWD, szPath, nFlags, nMode));
 }
 
-ssize_t write(int fd, const void* data, size_t bytes)
+ssize_t write(int fd, const void* pData, size_t nBytes)
 {
-    return IsArmed() && Fails("write", fd) ? -1 : syscall(SYS_write, fd, data, bytes);
+    return IsArmed() && Fails("write", fd) ? -1 : syscall(SYS_write, fd, pData, nBytes);
 }
 
-ssize_t writev(int fd, const iovec* parts, int count)
+ssize_t writev(int fd, const iovec* pParts, int nCount)
 {
-    return IsArmed() && Fails("write", fd) ? -1 : syscall(SYS_writev, fd, parts, count);
+    return IsArmed() && Fails("write", fd) ? -1 : syscall(SYS_writev, fd, pParts, nCount);
 }
 
-ssize_t pwrite(int fd, const void* data, size_t bytes, off_t offset)
+ssize_t pwrite(int fd, const void* pData, size_t nBytes, off_t nOffset)
 {
-    return IsArmed() && Fails("write", fd) ? -1 : syscall(SYS_pwrite64, fd, data, bytes, offset);
+    return IsArmed() && Fails("write", fd) ? -1 : syscall(SYS_pwrite64, fd, pData, nBytes, nOffset);
 }
 
-int ftruncate(int fd, off_t size) noexcept { return IsArmed() && Fails("truncate", fd) ? -1 : int(syscall(SYS_ftruncate, fd, size)); }
+int ftruncate(int fd, off_t nSize) noexcept { return IsArmed() && Fails("truncate", fd) ? -1 : int(syscall(SYS_ftruncate, fd, nSize)); }
 
 int fsync(int fd) { return IsArmed() && Fails("fsync", fd) ? -1 : int(syscall(SYS_fsync, fd)); }
 
-int fchmod(int fd, mode_t mode) noexcept { return IsArmed() && Fails("chmod", fd) ? -1 : int(syscall(SYS_fchmod, fd, mode)); }
+int fchmod(int fd, mode_t nMode) noexcept { return IsArmed() && Fails("chmod", fd) ? -1 : int(syscall(SYS_fchmod, fd, nMode)); }
 
-int rename(const char* from, const char* to) noexcept
+int rename(const char* szFrom, const char* to) noexcept
 {
-    return IsArmed() && Fails("rename", std::string(to)) ? -1 : int(syscall(SYS_rename, from, to));
+    return IsArmed() && Fails("rename", std::string(to)) ? -1 : int(syscall(SYS_rename, szFrom, to));
 }
 
-int link(const char* from, const char* to) noexcept
+int link(const char* szFrom, const char* to) noexcept
 {
-    return IsArmed() && Fails("link", std::string(to)) ? -1 : int(syscall(SYS_link, from, to));
+    return IsArmed() && Fails("link", std::string(to)) ? -1 : int(syscall(SYS_link, szFrom, to));
 }
 
-int unlink(const char* path) noexcept { return IsArmed() && Fails("remove", std::string(path)) ? -1 : int(syscall(SYS_unlink, path)); }
-
-int mkdir(const char* path, mode_t mode) noexcept
+int unlink(const char* szPath) noexcept
 {
-    return IsArmed() && Fails("mkdir", std::string(path)) ? -1 : int(syscall(SYS_mkdir, path, mode));
+    return IsArmed() && Fails("remove", std::string(szPath)) ? -1 : int(syscall(SYS_unlink, szPath));
+}
+
+int mkdir(const char* szPath, mode_t nMode) noexcept
+{
+    return IsArmed() && Fails("mkdir", std::string(szPath)) ? -1 : int(syscall(SYS_mkdir, szPath, nMode));
 }
 }
 

@@ -14,10 +14,10 @@ class TestFolder : public testing::Test
 protected:
     TestFolder()
     {
-        char name[] = "/tmp/tarnwell_test_XXXXXX";
-        m_Folder = mkdtemp(name);
-        const char* home = getenv("TARNWELL_HOME");
-        m_OldHome = home ? home : "";
+        char szName[] = "/tmp/tarnwell_test_XXXXXX";
+        m_Folder = mkdtemp(szName);
+        const char* szHome = getenv("TARNWELL_HOME");
+        m_OldHome = szHome ? szHome : "";
         setenv("TARNWELL_HOME", (m_Folder + "/home").c_str(), 1);
     }
 

@@ -49,10 +49,10 @@ TEST_F(Saving, WhatLacksBytesIsRefused)
     const rlimit full = {10000, limit.rlim_max};
     const auto oldHandler = signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &full);
-    const bool saved = SaveTextFile(path.c_str(), std::string(20000, 'x'));
+    const bool bSaved = SaveTextFile(path.c_str(), std::string(20000, 'x'));
     setrlimit(RLIMIT_FSIZE, &limit);
     signal(SIGXFSZ, oldHandler);
-    EXPECT_FALSE(saved);
+    EXPECT_FALSE(bSaved);
     EXPECT_EQ(GetErrorText(GetLastError()), "File too large");
     EXPECT_EQ(Read("a.txt"), "old");
     EXPECT_EQ(List(), Names{"a.txt"});
@@ -63,17 +63,17 @@ TEST_F(Saving, WhatLacksBytesIsRefused)
 
 TEST_F(Saving, TextsKeepTheirKindOfLineEnds)
 {
-    for (const auto& [old, saved] : {std::pair{"", "1\r\n2\r\n"}, {"a\r\nb\r\n", "1\r\n2\r\n"}, {"a\nb\n", "1\n2\n"}}) {
-        Write("a.txt", old);
+    for (const auto& [szOld, szSaved] : {std::pair{"", "1\r\n2\r\n"}, {"a\r\nb\r\n", "1\r\n2\r\n"}, {"a\nb\n", "1\n2\n"}}) {
+        Write("a.txt", szOld);
         EXPECT_TRUE(SaveTextFile(Drive("a.txt").c_str(), "1\n2\n"));
-        EXPECT_EQ(Read("a.txt"), saved);
+        EXPECT_EQ(Read("a.txt"), szSaved);
     }
 }
 
 TEST_F(Saving, NeighboursStay)
 {
-    for (const char* name : {"a.txt", "a.txt~"})
-        Write(name, "mine");
+    for (const char* szName : {"a.txt", "a.txt~"})
+        Write(szName, "mine");
     FileSave first(Drive("a.txt").c_str()), second(Drive("a.txt").c_str());
     EXPECT_STRNE(first.GetPath(), second.GetPath());
     EXPECT_TRUE(SaveTextFile(Drive("a.txt").c_str(), "new"));
@@ -101,15 +101,15 @@ TEST_F(Saving, OnlyTheNamedDocumentIsFollowedThroughALink)
 
 TEST_F(Saving, ASetIsSavedWholeOrNotAtAll)
 {
-    for (const char* name : {"map.txt", "side.txt", "other/far.txt"})
-        Write(name, "first");
+    for (const char* szName : {"map.txt", "side.txt", "other/far.txt"})
+        Write(szName, "first");
     int nContent = 0;
     bool bTold = false;
     const auto save = [&] {
         SaveSet files(Drive("map.txt").c_str());
-        for (const char* name : {"map.txt", "side.txt", "other/far.txt"})
-            SaveTextFile(Drive(name).c_str(), std::to_string(nContent) + name);   // a failure shows at the end
-        if (nContent % 2) {                                                       // comes and goes
+        for (const char* szName : {"map.txt", "side.txt", "other/far.txt"})
+            SaveTextFile(Drive(szName).c_str(), std::to_string(nContent) + szName);   // a failure shows at the end
+        if (nContent % 2) {                                                           // comes and goes
             remove(Linux("new.txt"));
             SaveTextFile(Drive("new.txt").c_str(), std::to_string(nContent));
         }
@@ -139,15 +139,15 @@ TEST_F(Saving, ASetWithOneBadFileLeavesNothingBehind)
 
 TEST_F(Saving, NamesWhatWouldBeLostUnseen)
 {
-    const auto getUnseen = [&](const char* name, const char* main) {
-        SaveSet files(Drive(main).c_str());
-        SaveTextFile(Drive(name).c_str(), "new");
+    const auto getUnseen = [&](const char* szName, const char* szMain) {
+        SaveSet files(Drive(szMain).c_str());
+        SaveTextFile(Drive(szName).c_str(), "new");
         return files.GetUnseenFiles().size();
     };
-    for (const char* name : {"seen.txt", "changed.txt", "damaged.txt", "other.txt"})
-        Write(name, "old");
-    for (const char* name : {"seen.txt", "changed.txt", "gone.txt"})
-        NoteFile(Drive(name).c_str());
+    for (const char* szName : {"seen.txt", "changed.txt", "damaged.txt", "other.txt"})
+        Write(szName, "old");
+    for (const char* szName : {"seen.txt", "changed.txt", "gone.txt"})
+        NoteFile(Drive(szName).c_str());
     NoteFile(Drive("damaged.txt").c_str(), false);
     Write("changed.txt", "by a colleague");
     EXPECT_EQ(getUnseen("seen.txt", "seen.txt"), 0u);

@@ -6,19 +6,19 @@
 namespace {
 
 // Opened before main, as some programs do.
-FILE* const earlyFile = OpenTextFile("d:\\tarnwell_early.txt", "w");
+FILE* const EARLY_FILE = OpenTextFile("d:\\tarnwell_early.txt", "w");
 
 std::vector<std::string> List(const std::string& pattern)
 {
     std::vector<std::string> names;
     WIN32_FIND_DATAA found;
-    const HANDLE search = FindFirstFileA(pattern.c_str(), &found);
-    if (search == INVALID_HANDLE_VALUE)
+    const HANDLE hSearch = FindFirstFileA(pattern.c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE)
         return names;
     do {
         names.push_back(found.cFileName);
-    } while (FindNextFileA(search, &found));
-    FindClose(search);
+    } while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
     return names;
 }
 
@@ -29,8 +29,8 @@ using Files = TestFolder;
 
 TEST_F(Paths, FindNamesInAnyLetterCase)
 {
-    for (const char* name : {"home/drives/c/made/x", "GAME/Data/Prop/A.skin", "GAME/data/Prop/A.skin", "GAME/data/other/a.txt"})
-        Write(name, "");
+    for (const char* szName : {"home/drives/c/made/x", "GAME/Data/Prop/A.skin", "GAME/data/Prop/A.skin", "GAME/data/other/a.txt"})
+        Write(szName, "");
     const std::string root = ToDrivePath(m_Folder);
     const struct
     {
@@ -62,36 +62,36 @@ TEST_F(Paths, FindNamesInAnyLetterCase)
 TEST_F(Paths, StartInTheCurrentDirectory)
 {
     Write("start/Sub/a.txt", "x");
-    char before[MAX_PATH];
-    GetCurrentDirectoryA(sizeof before, before);
+    char szBefore[MAX_PATH];
+    GetCurrentDirectoryA(sizeof szBefore, szBefore);
     ASSERT_TRUE(SetCurrentDirectoryA(Drive("START").c_str()));
     EXPECT_EQ(ToLinuxPath("SUB\\A.txt"), Linux("start/Sub/a.txt"));
     EXPECT_EQ(ToLinuxPath("..\\start"), Linux("start"));
     EXPECT_NE(_access("", 0), 0);
     EXPECT_EQ(List("sub\\*"), std::vector<std::string>{"a.txt"});
-    char current[MAX_PATH];
-    EXPECT_EQ(GetCurrentDirectoryA(4, current), Drive("start").size() + 1);
+    char szCurrent[MAX_PATH];
+    EXPECT_EQ(GetCurrentDirectoryA(4, szCurrent), Drive("start").size() + 1);
 
     const std::string deep = std::string(200, 'a') + "/" + std::string(200, 'b');
     std::filesystem::create_directories(Linux(deep));
     ASSERT_TRUE(SetCurrentDirectoryA(Drive(deep).c_str()));
     EXPECT_EQ(ToLinuxPath(GetCurrentFolder().c_str()), Linux(deep));
-    SetCurrentDirectoryA(before);
+    SetCurrentDirectoryA(szBefore);
 }
 
 TEST_F(Paths, WorkBeforeMain)
 {
-    ASSERT_TRUE(earlyFile);
-    fclose(earlyFile);
-    const char* home = "d:\\tarnwell_early.txt";
-    EXPECT_NE(ToLinuxPath(home).find("drives/d/"), std::string::npos);
+    ASSERT_TRUE(EARLY_FILE);
+    fclose(EARLY_FILE);
+    const char* szHome = "d:\\tarnwell_early.txt";
+    EXPECT_NE(ToLinuxPath(szHome).find("drives/d/"), std::string::npos);
 }
 
 TEST_F(Files, UnusualNamesAreListedOpenedAndCopied)
 {
     const char* names[] = {"\xED\x95\x9C\xEA\xB8\x80.txt", "\xF0\x9F\x98\x80.txt", "a:b.txt", "a\\b.txt", "bad\xFF\xC3.txt"};
-    for (const char* name : names)
-        Write(std::string("in/") + name, name);
+    for (const char* szName : names)
+        Write(std::string("in/") + szName, szName);
     const std::vector<std::string> listed = List(Drive("in") + "\\*.*");
     ASSERT_EQ(listed.size(), std::size(names));
     CreateDirectoryA(Drive("out").c_str(), nullptr);
@@ -100,14 +100,14 @@ TEST_F(Files, UnusualNamesAreListedOpenedAndCopied)
         std::string text;
         EXPECT_TRUE(ReadTextFile((Drive("out") + "\\" + name).c_str(), text)) << name;
     }
-    for (const char* name : names)
-        EXPECT_EQ(Read(std::string("out/") + name), name);
+    for (const char* szName : names)
+        EXPECT_EQ(Read(std::string("out/") + szName), szName);
 }
 
 TEST_F(Files, AreFoundByPattern)
 {
-    for (const char* name : {"b.TXT", "A.txt", "c.dds", "folder/x"})
-        Write(name, "12345");
+    for (const char* szName : {"b.TXT", "A.txt", "c.dds", "folder/x"})
+        Write(szName, "12345");
     using Names = std::vector<std::string>;
     EXPECT_EQ(List(Drive("*")), (Names{"A.txt", "b.TXT", "c.dds", "folder"}));
     EXPECT_EQ(List(Drive("?.txt")), (Names{"A.txt", "b.TXT"}));
@@ -124,32 +124,32 @@ TEST_F(Files, AreFoundByPattern)
 TEST_F(Files, HandlesReadWriteAndSeek)
 {
     const std::string path = Drive("a.bin");
-    DWORD done;
-    const HANDLE file = CreateFileA(path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);
-    ASSERT_NE(file, INVALID_HANDLE_VALUE);
-    EXPECT_TRUE(WriteFile(file, "0123456789", 10, &done, nullptr));
-    EXPECT_EQ(SetFilePointer(file, -4, nullptr, FILE_END), 6u);
-    char data[16] = {};
-    EXPECT_TRUE(ReadFile(file, data, 16, &done, nullptr));
-    EXPECT_EQ(std::string(data, done), "6789");
-    EXPECT_TRUE(ReadFile(file, data, 16, &done, nullptr));
-    EXPECT_EQ(done, 0u);
-    EXPECT_EQ(SetFilePointer(file, -1, nullptr, FILE_BEGIN), INVALID_SET_FILE_POINTER);
+    DWORD nDone;
+    const HANDLE hFile = CreateFileA(path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);
+    ASSERT_NE(hFile, INVALID_HANDLE_VALUE);
+    EXPECT_TRUE(WriteFile(hFile, "0123456789", 10, &nDone, nullptr));
+    EXPECT_EQ(SetFilePointer(hFile, -4, nullptr, FILE_END), 6u);
+    char szData[16] = {};
+    EXPECT_TRUE(ReadFile(hFile, szData, 16, &nDone, nullptr));
+    EXPECT_EQ(std::string(szData, nDone), "6789");
+    EXPECT_TRUE(ReadFile(hFile, szData, 16, &nDone, nullptr));
+    EXPECT_EQ(nDone, 0u);
+    EXPECT_EQ(SetFilePointer(hFile, -1, nullptr, FILE_BEGIN), INVALID_SET_FILE_POINTER);
     EXPECT_EQ(GetLastError(), ERROR_NEGATIVE_SEEK);
 
     OVERLAPPED overlapped;
     overlapped.Offset = 2;
     overlapped.hEvent = CreateEventA(nullptr, TRUE, FALSE, nullptr);
-    EXPECT_TRUE(ReadFile(file, data, 3, &done, &overlapped));
-    EXPECT_EQ(std::string(data, done), "234");
+    EXPECT_TRUE(ReadFile(hFile, szData, 3, &nDone, &overlapped));
+    EXPECT_EQ(std::string(szData, nDone), "234");
     EXPECT_EQ(WaitForSingleObject(overlapped.hEvent, 0), WAIT_OBJECT_0);
     CloseHandle(overlapped.hEvent);
 
-    SetFilePointer(file, 5, nullptr, FILE_BEGIN);
-    EXPECT_TRUE(SetEndOfFile(file));
-    EXPECT_EQ(GetFileSize(file, nullptr), 5u);
-    EXPECT_TRUE(CloseHandle(file));
-    EXPECT_FALSE(ReadFile(HANDLE(uintptr_t(file) | 1), data, 3, &done, nullptr));
+    SetFilePointer(hFile, 5, nullptr, FILE_BEGIN);
+    EXPECT_TRUE(SetEndOfFile(hFile));
+    EXPECT_EQ(GetFileSize(hFile, nullptr), 5u);
+    EXPECT_TRUE(CloseHandle(hFile));
+    EXPECT_FALSE(ReadFile(HANDLE(uintptr_t(hFile) | 1), szData, 3, &nDone, nullptr));
     EXPECT_EQ(CreateFileA(m_Folder.c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr), INVALID_HANDLE_VALUE);   // a folder
 }
 
@@ -168,24 +168,24 @@ TEST_F(Files, ReadOnlyOnesAreLeftAlone)
 TEST_F(Files, TextFilesHaveLongLineEnds)
 {
     const std::string path = Drive("a.txt");
-    FILE* file = OpenTextFile(path.c_str(), "w");
-    fputs("a\r\nb\n", file);
-    fclose(file);
+    FILE* pFile = OpenTextFile(path.c_str(), "w");
+    fputs("a\r\nb\n", pFile);
+    fclose(pFile);
     EXPECT_EQ(Read("a.txt"), "a\r\r\nb\r\n");
 
     std::string expected;
     for (int i = 0; i < 20000; ++i)
         expected += std::string(i % 17, 'x') + "\n";
-    file = OpenTextFile(path.c_str(), "w");
-    fputs(expected.c_str(), file);
-    fclose(file);
+    pFile = OpenTextFile(path.c_str(), "w");
+    fputs(expected.c_str(), pFile);
+    fclose(pFile);
     std::string text;
     ASSERT_TRUE(ReadTextFile(path.c_str(), text));
     EXPECT_TRUE(text == expected);   // across the ends of all buffers
 
-    file = OpenTextFile(path.c_str(), "a+");
-    fputs("end\n", file);
-    fclose(file);
+    pFile = OpenTextFile(path.c_str(), "a+");
+    fputs("end\n", pFile);
+    fclose(pFile);
     EXPECT_TRUE(Read("a.txt").ends_with("end\r\n"));
     Write("mac.txt", "a\rb\r");
     ReadTextFile(Drive("mac.txt").c_str(), text);

@@ -12,42 +12,42 @@ using Programs = TestFolder;
 
 namespace {
 
-constexpr const char* toolKey = "Software\\Tarnwell\\TwEngine\\TwMaterialTool\\";
+constexpr const char* TOOL_KEY = "Software\\Tarnwell\\TwEngine\\TwMaterialTool\\";
 
-std::string ReadText(const char* name)
+std::string ReadText(const char* szName)
 {
-    char text[64];
-    DWORD bytes = sizeof text;
-    return RegRead(HKEY_LOCAL_MACHINE, toolKey, name, text, &bytes) == 0 ? std::string(text, bytes) : "?";
+    char szText[64];
+    DWORD nBytes = sizeof szText;
+    return RegRead(HKEY_LOCAL_MACHINE, TOOL_KEY, szName, szText, &nBytes) == 0 ? std::string(szText, nBytes) : "?";
 }
 
 }
 
 TEST_F(Registry, KeepsValuesInAReadableFile)
 {
-    const DWORD fps = 40;
-    const char note[] = "C:\\home \"x\"\n가";
+    const DWORD nFps = 40;
+    const char szNote[] = "C:\\home \"x\"\n가";
     const BYTE place[] = {1, 0, 0xFF};
-    EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, toolKey, "FPS", REG_DWORD, &fps, sizeof fps), 0);
-    EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, toolKey, "Note", REG_SZ, note, sizeof note), 0);
-    EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, toolKey, "Place", REG_BINARY, place, sizeof place), 0);
+    EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, TOOL_KEY, "FPS", REG_DWORD, &nFps, sizeof nFps), 0);
+    EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, TOOL_KEY, "Note", REG_SZ, szNote, sizeof szNote), 0);
+    EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, TOOL_KEY, "Place", REG_BINARY, place, sizeof place), 0);
     EXPECT_EQ(Read("home/registry.txt"), "[HKEY_LOCAL_MACHINE\\Software\\Tarnwell\\TwEngine\\TwMaterialTool]\n"
                                          "\"FPS\"=dword:00000028\n"
                                          "\"Note\"=\"C:\\\\home \\\"x\\\"\\n\xEA\xB0\x80\"\n"
                                          "\"Place\"=hex:01,00,ff\n");
-    DWORD value = 0;
-    DWORD bytes = sizeof value;
-    EXPECT_EQ(RegRead(HKEY_LOCAL_MACHINE, "software\\tarnwell\\TWENGINE\\TwMaterialTool", "fps", &value, &bytes), 0);
-    EXPECT_EQ(value, 40u);
-    EXPECT_EQ(ReadText("Note"), std::string(note, sizeof note));
-    bytes = 2;
-    EXPECT_EQ(RegRead(HKEY_LOCAL_MACHINE, toolKey, "Place", &value, &bytes), LONG(ERROR_MORE_DATA));
-    EXPECT_EQ(bytes, 3u);
+    DWORD nValue = 0;
+    DWORD nBytes = sizeof nValue;
+    EXPECT_EQ(RegRead(HKEY_LOCAL_MACHINE, "software\\tarnwell\\TWENGINE\\TwMaterialTool", "fps", &nValue, &nBytes), 0);
+    EXPECT_EQ(nValue, 40u);
+    EXPECT_EQ(ReadText("Note"), std::string(szNote, sizeof szNote));
+    nBytes = 2;
+    EXPECT_EQ(RegRead(HKEY_LOCAL_MACHINE, TOOL_KEY, "Place", &nValue, &nBytes), LONG(ERROR_MORE_DATA));
+    EXPECT_EQ(nBytes, 3u);
 
-    EXPECT_EQ(RegRead(HKEY_CURRENT_USER, "New", "x", &value, &bytes), LONG(ERROR_FILE_NOT_FOUND));
+    EXPECT_EQ(RegRead(HKEY_CURRENT_USER, "New", "x", &nValue, &nBytes), LONG(ERROR_FILE_NOT_FOUND));
     EXPECT_TRUE(Read("home/registry.txt").starts_with("[HKEY_CURRENT_USER\\New]\n"));
-    EXPECT_EQ(RegDelete(HKEY_LOCAL_MACHINE, toolKey, "FPS"), 0);
-    EXPECT_EQ(RegDelete(HKEY_LOCAL_MACHINE, toolKey, "FPS"), LONG(ERROR_FILE_NOT_FOUND));
+    EXPECT_EQ(RegDelete(HKEY_LOCAL_MACHINE, TOOL_KEY, "FPS"), 0);
+    EXPECT_EQ(RegDelete(HKEY_LOCAL_MACHINE, TOOL_KEY, "FPS"), LONG(ERROR_FILE_NOT_FOUND));
     EXPECT_EQ(RegDelete(HKEY_LOCAL_MACHINE, "Software\\Tarnwell", nullptr), 0);
     EXPECT_EQ(ReadText("Note"), "?");
 }
@@ -62,10 +62,10 @@ TEST_F(Registry, KeepsDamagedLines)
     EXPECT_NE(messages.find("registry.txt(2): "), std::string::npos) << messages;
     EXPECT_NE(messages.find("registry.txt(5): "), std::string::npos) << messages;
 
-    RegWrite(HKEY_LOCAL_MACHINE, toolKey, "New", REG_SZ, "x", 2);
+    RegWrite(HKEY_LOCAL_MACHINE, TOOL_KEY, "New", REG_SZ, "x", 2);
     const std::string text = Read("home/registry.txt");
-    for (const char* line : {"\"A\"=dword:12\n", "\nrubbish\n", "[HKEY_LOCAL_MACHINE\\Broken\n\"Good\"=\"2\"\n", "\"New\"=\"x\"\n"})
-        EXPECT_NE(text.find(line), std::string::npos) << line;
+    for (const char* szLine : {"\"A\"=dword:12\n", "\nrubbish\n", "[HKEY_LOCAL_MACHINE\\Broken\n\"Good\"=\"2\"\n", "\"New\"=\"x\"\n"})
+        EXPECT_NE(text.find(szLine), std::string::npos) << szLine;
 }
 
 TEST_F(Registry, TwoProcessesWriteWithoutLoss)
@@ -74,13 +74,13 @@ TEST_F(Registry, TwoProcessesWriteWithoutLoss)
         for (int i = 0; i < 100; ++i)
             RegWrite(HKEY_CURRENT_USER, "Shared", (prefix + std::to_string(i)).c_str(), REG_DWORD, &i, sizeof i);
     };
-    const pid_t child = fork();
-    if (child == 0) {
+    const pid_t nChild = fork();
+    if (nChild == 0) {
         writeValues("child");
         _exit(0);
     }
     writeValues("parent");
-    waitpid(child, nullptr, 0);
+    waitpid(nChild, nullptr, 0);
     const std::string text = Read("home/registry.txt");
     EXPECT_EQ(std::count(text.begin(), text.end(), '='), 200);
 }
@@ -91,20 +91,20 @@ TEST_F(Registry, SurvivesAnyDamage)
         "[HKEY_LOCAL_MACHINE\\Software]\n\"FPS\"=dword:00000028\n\"Note\"=\"C:\\\\home \\\"x\\\"\"\n\"P\"=hex:01,00,ff\n";
     std::mt19937 random(1);
     testing::internal::CaptureStderr();
-    for (int round = 0; round < 300; ++round) {
+    for (int nRound = 0; nRound < 300; ++nRound) {
         std::string text = good;
         for (int i = 0; i < 4; ++i)
             text[random() % text.size()] = char(random());
         text.resize(random() % text.size() + 1);
         Write("home/registry.txt", text);
         BYTE data[8];
-        DWORD bytes = sizeof data;
-        RegRead(HKEY_LOCAL_MACHINE, "Software", "Note", data, &bytes);
-        EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, "Software", "New", REG_DWORD, &round, sizeof round), 0);
-        int value = 0;
-        bytes = sizeof value;
-        EXPECT_EQ(RegRead(HKEY_LOCAL_MACHINE, "Software", "New", &value, &bytes), 0);
-        EXPECT_EQ(value, round);
+        DWORD nBytes = sizeof data;
+        RegRead(HKEY_LOCAL_MACHINE, "Software", "Note", data, &nBytes);
+        EXPECT_EQ(RegWrite(HKEY_LOCAL_MACHINE, "Software", "New", REG_DWORD, &nRound, sizeof nRound), 0);
+        int nValue = 0;
+        nBytes = sizeof nValue;
+        EXPECT_EQ(RegRead(HKEY_LOCAL_MACHINE, "Software", "New", &nValue, &nBytes), 0);
+        EXPECT_EQ(nValue, nRound);
     }
     testing::internal::GetCapturedStderr();
 }
@@ -112,21 +112,21 @@ TEST_F(Registry, SurvivesAnyDamage)
 TEST_F(Programs, ReceiveArgumentsUnchanged)
 {
     const std::string odd = "a b \"c\" 'd' $(touch x); `e` \\ *";
-    int exitCode = -1;
-    ASSERT_TRUE(RunProgram("printf", {"%s|", odd, "C:\\a\\b", "가"}, Drive("out.txt").c_str(), nullptr, &exitCode));
-    EXPECT_EQ(exitCode, 0);
+    int nExitCode = -1;
+    ASSERT_TRUE(RunProgram("printf", {"%s|", odd, "C:\\a\\b", "가"}, Drive("out.txt").c_str(), nullptr, &nExitCode));
+    EXPECT_EQ(nExitCode, 0);
     EXPECT_EQ(Read("out.txt"), odd + "|C:\\a\\b|\xEA\xB0\x80|");
 
-    ASSERT_TRUE(RunProgram("c:\\bin\\SH", {"-c", "echo out; echo err >&2; exit 3"}, Drive("o").c_str(), Drive("e").c_str(), &exitCode));
-    EXPECT_EQ(exitCode, 3);
+    ASSERT_TRUE(RunProgram("c:\\bin\\SH", {"-c", "echo out; echo err >&2; exit 3"}, Drive("o").c_str(), Drive("e").c_str(), &nExitCode));
+    EXPECT_EQ(nExitCode, 3);
     EXPECT_EQ(Read("o") + Read("e"), "out\nerr\n");
-    for (const int ignored : {SIGHUP, SIGPIPE}) {   // as in programs with windows
-        const auto oldHandler = signal(ignored, SIG_IGN);
-        ASSERT_TRUE(RunProgram("sh", {"-c", "kill -" + std::to_string(ignored) + " $$"}, nullptr, nullptr, &exitCode));
-        signal(ignored, oldHandler);
-        EXPECT_EQ(exitCode, 128 + ignored);
+    for (const int nIgnored : {SIGHUP, SIGPIPE}) {   // as in programs with windows
+        const auto oldHandler = signal(nIgnored, SIG_IGN);
+        ASSERT_TRUE(RunProgram("sh", {"-c", "kill -" + std::to_string(nIgnored) + " $$"}, nullptr, nullptr, &nExitCode));
+        signal(nIgnored, oldHandler);
+        EXPECT_EQ(nExitCode, 128 + nIgnored);
     }
-    EXPECT_FALSE(RunProgram("c:\\no\\program", {}, nullptr, nullptr, &exitCode));
+    EXPECT_FALSE(RunProgram("c:\\no\\program", {}, nullptr, nullptr, &nExitCode));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }
 
@@ -146,31 +146,31 @@ TEST_F(Programs, SeeDrivePathsInTheirArguments)
 TEST(Random, StaysInItsRange)
 {
     SeedRand(1);
-    const int first = Rand();
-    int smallest = first, largest = first;
+    const int nFirst = Rand();
+    int nSmallest = nFirst, nLargest = nFirst;
     for (int i = 0; i < 1'000'000; ++i) {
         const int n = Rand();
-        smallest = std::min(smallest, n);
-        largest = std::max(largest, n);
+        nSmallest = std::min(nSmallest, n);
+        nLargest = std::max(nLargest, n);
     }
-    EXPECT_EQ(smallest, 0);
-    EXPECT_EQ(largest, 32767);
+    EXPECT_EQ(nSmallest, 0);
+    EXPECT_EQ(nLargest, 32767);
     SeedRand(1);
-    EXPECT_EQ(Rand(), first);
-    std::thread([first] { EXPECT_EQ(Rand(), first); }).join();
+    EXPECT_EQ(Rand(), nFirst);
+    std::thread([nFirst] { EXPECT_EQ(Rand(), nFirst); }).join();
 }
 
 TEST(Debugger, IsNoticed)
 {
     EXPECT_FALSE(IsDebuggerPresent());
-    const pid_t child = fork();
-    if (child == 0) {
+    const pid_t nChild = fork();
+    if (nChild == 0) {
         ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
         _exit(IsDebuggerPresent());
     }
-    int status = 0;
-    waitpid(child, &status, 0);
-    EXPECT_EQ(WEXITSTATUS(status), 1);
+    int nStatus = 0;
+    waitpid(nChild, &nStatus, 0);
+    EXPECT_EQ(WEXITSTATUS(nStatus), 1);
 }
 
 TEST(MessageBox, AnswersWithTheDefaultButton)
@@ -184,27 +184,27 @@ TEST(MessageBox, AnswersWithTheDefaultButton)
 
 TEST(Clock, WaitsUntilItIsDue)
 {
-    LONGLONG start, now;
-    QueryPerformanceCounter(&start);
-    WaitForCounter(start + 250'000);   // 5 ms
-    QueryPerformanceCounter(&now);
-    EXPECT_GE(now - start, 250'000);
+    LONGLONG nStart, nNow;
+    QueryPerformanceCounter(&nStart);
+    WaitForCounter(nStart + 250'000);   // 5 ms
+    QueryPerformanceCounter(&nNow);
+    EXPECT_GE(nNow - nStart, 250'000);
 }
 
 TEST(Events, WakeOneOrAllWaits)
 {
-    const HANDLE once = CreateEventA(nullptr, FALSE, FALSE, nullptr);
-    std::thread setter([once] { SetEvent(once); });
-    EXPECT_EQ(WaitForSingleObject(once, INFINITE), WAIT_OBJECT_0);
-    EXPECT_EQ(WaitForSingleObject(once, 1), WAIT_TIMEOUT);
+    const HANDLE hOnce = CreateEventA(nullptr, FALSE, FALSE, nullptr);
+    std::thread setter([hOnce] { SetEvent(hOnce); });
+    EXPECT_EQ(WaitForSingleObject(hOnce, INFINITE), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForSingleObject(hOnce, 1), WAIT_TIMEOUT);
     setter.join();
-    CloseHandle(once);
-    const HANDLE manual = CreateEventA(nullptr, TRUE, TRUE, nullptr);
-    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_OBJECT_0);
-    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_OBJECT_0);
-    ResetEvent(manual);
-    EXPECT_EQ(WaitForSingleObject(manual, 0), WAIT_TIMEOUT);
-    CloseHandle(manual);
+    CloseHandle(hOnce);
+    const HANDLE hManual = CreateEventA(nullptr, TRUE, TRUE, nullptr);
+    EXPECT_EQ(WaitForSingleObject(hManual, 0), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForSingleObject(hManual, 0), WAIT_OBJECT_0);
+    ResetEvent(hManual);
+    EXPECT_EQ(WaitForSingleObject(hManual, 0), WAIT_TIMEOUT);
+    CloseHandle(hManual);
 }
 
 TEST(Keys, AreLiftedWhenTheProgramLosesTheInput)

@@ -5,7 +5,7 @@
 TEST(Text, ConvertsBothWaysWithoutLoss)
 {
     // u8 texts keep their bytes; the others are stored in the program's code page.
-    const auto utf8 = [](const char8_t* text) { return std::string(reinterpret_cast<const char*>(text)); };
+    const auto utf8 = [](const char8_t* pText) { return std::string(reinterpret_cast<const char*>(pText)); };
     const struct
     {
         std::string text, utf8;
@@ -36,11 +36,11 @@ TEST(Text, ConvertsBothWaysWithoutLoss)
 
 TEST(Text, EveryByteSequenceSurvives)
 {
-    for (const int codePage : {CP_KOREAN, CP_WESTERN}) {
-        for (int first = 0x80; first < 0x100; ++first) {
-            for (const char second : {'A', '1', '\x80', '\xFF'}) {
-                const std::string text = {char(first), second, 'x'};
-                EXPECT_EQ(FromUtf8(ToUtf8(text, codePage), codePage), text) << codePage << " " << first;
+    for (const int nCodePage : {CP_KOREAN, CP_WESTERN}) {
+        for (int nFirst = 0x80; nFirst < 0x100; ++nFirst) {
+            for (const char nSecond : {'A', '1', '\x80', '\xFF'}) {
+                const std::string text = {char(nFirst), nSecond, 'x'};
+                EXPECT_EQ(FromUtf8(ToUtf8(text, nCodePage), nCodePage), text) << nCodePage << " " << nFirst;
             }
         }
     }
@@ -48,14 +48,14 @@ TEST(Text, EveryByteSequenceSurvives)
 
 TEST(Text, IsCutAtWholeCharacters)
 {
-    const char* text = "가a나\xC9\xA1"
-                       "01F600b";   // an escape counts as one character
+    const char* szText = "가a나\xC9\xA1"
+                         "01F600b";   // an escape counts as one character
     const size_t lengths[] = {0, 0, 2, 3, 3, 5, 5, 5, 5, 5, 5, 5, 5, 13, 14};
-    for (size_t size = 1; size <= std::size(lengths); ++size) {
-        char copy[32] = "????????????????????";
-        CopyText(copy, size, text);
-        EXPECT_EQ(strlen(copy), lengths[size - 1]) << size;
-        EXPECT_EQ(strncmp(copy, text, strlen(copy)), 0);
+    for (size_t nSize = 1; nSize <= std::size(lengths); ++nSize) {
+        char szCopy[32] = "????????????????????";
+        CopyText(szCopy, nSize, szText);
+        EXPECT_EQ(strlen(szCopy), lengths[nSize - 1]) << nSize;
+        EXPECT_EQ(strncmp(szCopy, szText, strlen(szCopy)), 0);
     }
     EXPECT_EQ(CharBytes("\xB0"), 1);   // half a character before the closing zero
 }
@@ -66,21 +66,21 @@ TEST(Text, LetterCaseLeavesTwoByteCharactersAlone)
     EXPECT_EQ(_stricmp("가AbC", "가aBc"), 0);
     EXPECT_LT(_stricmp("abc", "ABD"), 0);
     EXPECT_EQ(_strnicmp("Skin1", "sKIN2", 4), 0);
-    char text[] = "\x81\x41"
-                  "AbZ";
-    EXPECT_STREQ(_strlwr(text), "\x81\x41"
-                                "abz");
-    char lower[] = "\x81\x61"
-                   "aBz";
-    EXPECT_STREQ(_strupr(lower), "\x81\x61"
-                                 "ABZ");
+    char szText[] = "\x81\x41"
+                    "AbZ";
+    EXPECT_STREQ(_strlwr(szText), "\x81\x41"
+                                  "abz");
+    char szLower[] = "\x81\x61"
+                     "aBz";
+    EXPECT_STREQ(_strupr(szLower), "\x81\x61"
+                                   "ABZ");
 }
 
 TEST(Text, SearchesWholeCharacters)
 {
-    const char* japanese = "\x95\x5C\\\x95\x5C";   // both halves hold a backslash as second byte
-    EXPECT_EQ(FindChar(japanese, '\\', CP_JAPANESE), japanese + 2);
-    EXPECT_EQ(FindLastChar(japanese, '\\', CP_JAPANESE), japanese + 2);
+    const char* szJapanese = "\x95\x5C\\\x95\x5C";   // both halves hold a backslash as second byte
+    EXPECT_EQ(FindChar(szJapanese, '\\', CP_JAPANESE), szJapanese + 2);
+    EXPECT_EQ(FindLastChar(szJapanese, '\\', CP_JAPANESE), szJapanese + 2);
     EXPECT_EQ(FindChar("abc", 'x'), nullptr);
 }
 
@@ -92,7 +92,7 @@ TEST(Text, NumbersAlwaysHaveAPoint)
         const char* text;
     } cases[] = {{1, "1."}, {0.5, "0.5"}, {-12.25, "-12.25"}, {1e20, "1.e+20"}, {0, "0."}};
     for (const auto& c : cases) {
-        char text[32];
-        EXPECT_STREQ(_gcvt(c.value, 10, text), c.text);
+        char szText[32];
+        EXPECT_STREQ(_gcvt(c.value, 10, szText), c.text);
     }
 }

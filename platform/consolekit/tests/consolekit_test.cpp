@@ -4,13 +4,13 @@
 
 namespace {
 
-D3DXImage Numbered(UINT width, UINT height, UINT levels)
+D3DXImage Numbered(UINT nWidth, UINT nHeight, UINT nLevels)
 {
     D3DXImage image;
     image.format = D3DFMT_L8;
-    image.width = width;
-    image.height = height;
-    image.levels = levels;
+    image.width = nWidth;
+    image.height = nHeight;
+    image.levels = nLevels;
     image.Allocate();
     for (size_t i = 0; i < image.data.size(); i++)
         image.data[i] = BYTE(i);
@@ -21,9 +21,9 @@ D3DXImage Numbered(UINT width, UINT height, UINT levels)
 
 TEST(ConsoleKit, LayoutOfEachKind)
 {
-    const DWORD l8 = ConsoleFormat(D3DFMT_L8), dxt1 = ConsoleFormat(D3DFMT_DXT1);
+    const DWORD l8 = ConsoleFormat(D3DFMT_L8), nDxt1 = ConsoleFormat(D3DFMT_DXT1);
     EXPECT_EQ(l8, 0x1A200002u);
-    EXPECT_EQ(dxt1, 0x1A200052u);
+    EXPECT_EQ(nDxt1, 0x1A200052u);
     EXPECT_EQ(ConsoleFormat(D3DFMT_D24S8), 0u);
     const struct
     {
@@ -36,7 +36,7 @@ TEST(ConsoleKit, LayoutOfEachKind)
         {"cube", {CONSOLE_CUBE, l8, 64, 64, 1, 6, 2}, 6 * 4096 + 5 * 4096 + 1024, 6 * 4096, 3, 1, 9 * 4096},
         {"array without chain", {CONSOLE_ARRAY, l8, 8, 8, 1, 3, 1}, 2 * 4096 + 64, 0, 2, 0, 8192},
         {"volume", {CONSOLE_VOLUME, l8, 64, 64, 4, 1, 2}, 4 * 4096 + 2 * 1024, 4 * 4096, 0, 1, 4 * 4096},
-        {"blocks", {CONSOLE_2D, dxt1, 64, 64, 1, 1, 1}, 16 * 16 * 8, 0, 0, 0, 0},
+        {"blocks", {CONSOLE_2D, nDxt1, 64, 64, 1, 1, 1}, 16 * 16 * 8, 0, 0, 0, 0},
     };
     for (const auto& c : cases) {
         DWORD header[10];
@@ -51,17 +51,17 @@ TEST(ConsoleKit, LayoutOfEachKind)
 TEST(ConsoleKit, StoresLinearAndTiled)
 {
     const D3DXImage image = Numbered(12, 10, 1);
-    UINT rowPitch, slicePitch;
-    const BYTE* rows = image.Bits(0, 0, rowPitch, slicePitch);
-    for (const DWORD tiled : {DWORD(0), CONSOLE_TILED}) {
+    UINT nRowPitch, nSlicePitch;
+    const BYTE* szRows = image.Bits(0, 0, nRowPitch, nSlicePitch);
+    for (const DWORD nTiled : {DWORD(0), CONSOLE_TILED}) {
         DWORD header[10];
-        std::vector<BYTE> data(ConsoleTextureHeader({CONSOLE_2D, ConsoleFormat(D3DFMT_L8) + tiled, 12, 10, 1, 1, 1}, header), 255);
+        std::vector<BYTE> data(ConsoleTextureHeader({CONSOLE_2D, ConsoleFormat(D3DFMT_L8) + nTiled, 12, 10, 1, 1, 1}, header), 255);
         ASSERT_EQ(data.size(), 256u);
-        ConsoleStoreLevel(header, 0, 0, rows, rowPitch, slicePitch, data.data());
+        ConsoleStoreLevel(header, 0, 0, szRows, nRowPitch, nSlicePitch, data.data());
         // Texel (9, 8): in the fourth square, first row, second column.
-        EXPECT_EQ(data[tiled ? 3 * 64 + 1 : 8 * 16 + 9], 8 * 12 + 9);
-        EXPECT_EQ(data[tiled ? 7 * 8 + 7 : 7 * 16 + 7], 7 * 12 + 7);
-        EXPECT_EQ(data[tiled ? 64 + 4 : 12], 255);   // beyond the picture
+        EXPECT_EQ(data[nTiled ? 3 * 64 + 1 : 8 * 16 + 9], 8 * 12 + 9);
+        EXPECT_EQ(data[nTiled ? 7 * 8 + 7 : 7 * 16 + 7], 7 * 12 + 7);
+        EXPECT_EQ(data[nTiled ? 64 + 4 : 12], 255);   // beyond the picture
     }
 }
 
@@ -90,9 +90,9 @@ TEST(ConsoleKit, PacksBlocksItself)
         EXPECT_EQ(packed.format, c.format);
         ASSERT_EQ(D3DXConvertImage(packed, D3DFMT_A8R8G8B8, 1, 0), D3D_OK);
         for (int i = 0; i < 4; i++) {
-            DWORD texel;
-            memcpy(&texel, &packed.data[size_t(i) * 4], 4);
-            EXPECT_EQ(texel, c.expected[i]) << "format " << c.format << ", texel " << i;
+            DWORD nTexel;
+            memcpy(&nTexel, &packed.data[size_t(i) * 4], 4);
+            EXPECT_EQ(nTexel, c.expected[i]) << "format " << c.format << ", texel " << i;
         }
     }
     D3DXImage kept;

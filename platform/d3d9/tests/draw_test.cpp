@@ -2,14 +2,14 @@
 
 namespace {
 
-const D3DShaderVar positionIn = {"POSITION0", "d3di_POSITION0", "vec4", 4, false};
-const D3DShaderVar positionOut = {"POSITION0", "d3do_POSITION0", "vec4", 4, false};
-const char plainVertexBody[] = "vec4 d3di_POSITION0, d3do_POSITION0;\n"
-                               "vec2 d3di_TEXCOORD0, d3do_TEXCOORD0;\n"
-                               "void d3dMain() { d3do_POSITION0 = d3di_POSITION0; d3do_TEXCOORD0 = d3di_TEXCOORD0; }\n";
-const std::vector<D3DShaderVar> plainIn = {positionIn, {"TEXCOORD0", "d3di_TEXCOORD0", "vec2", 2, false}};
-const std::vector<D3DShaderVar> plainOut = {positionOut, {"TEXCOORD0", "d3do_TEXCOORD0", "vec2", 2, false}};
-const std::vector<D3DShaderVar> texcoordIn = {{"TEXCOORD0", "d3di_TEXCOORD0", "vec2", 2, false}};
+const D3DShaderVar POSITION_IN = {"POSITION0", "d3di_POSITION0", "vec4", 4, false};
+const D3DShaderVar POSITION_OUT = {"POSITION0", "d3do_POSITION0", "vec4", 4, false};
+const char PLAIN_VERTEX_BODY[] = "vec4 d3di_POSITION0, d3do_POSITION0;\n"
+                                 "vec2 d3di_TEXCOORD0, d3do_TEXCOORD0;\n"
+                                 "void d3dMain() { d3do_POSITION0 = d3di_POSITION0; d3do_TEXCOORD0 = d3di_TEXCOORD0; }\n";
+const std::vector<D3DShaderVar> PLAIN_IN = {POSITION_IN, {"TEXCOORD0", "d3di_TEXCOORD0", "vec2", 2, false}};
+const std::vector<D3DShaderVar> PLAIN_OUT = {POSITION_OUT, {"TEXCOORD0", "d3do_TEXCOORD0", "vec2", 2, false}};
+const std::vector<D3DShaderVar> TEXCOORD_IN = {{"TEXCOORD0", "d3di_TEXCOORD0", "vec2", 2, false}};
 
 }
 
@@ -18,12 +18,12 @@ TEST_F(DeviceTest, ShowsTheUpperHalfAbove)
     device->Clear(0, nullptr, D3DCLEAR_TARGET, 0x80204060, 1, 0);
     DrawQuad(-1, 1, 1, 0, 0, 0x7FFF0000);
     EXPECT_EQ(device->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
-    DWORD picture[size * size];
-    D3DReadWindow(testWindow, {0, 0, size, size}, picture, size * 4);
+    DWORD picture[PICTURE_SIZE * PICTURE_SIZE];
+    D3DReadWindow(TEST_WINDOW, {0, 0, PICTURE_SIZE, PICTURE_SIZE}, picture, PICTURE_SIZE * 4);
     EXPECT_EQ(picture[0], 0xFFFF0000);
-    EXPECT_EQ(picture[size * size - 1], 0xFF204060);
+    EXPECT_EQ(picture[PICTURE_SIZE * PICTURE_SIZE - 1], 0xFF204060);
     EXPECT_EQ(Pixel(0, 0), 0x7FFF0000u);
-    EXPECT_EQ(Pixel(0, size - 1), 0x80204060u);
+    EXPECT_EQ(Pixel(0, PICTURE_SIZE - 1), 0x80204060u);
 }
 
 TEST_F(DeviceTest, CullsByWindingAndDrawsAtTheFarPlane)
@@ -49,21 +49,21 @@ TEST_F(DeviceTest, CullsByWindingAndDrawsAtTheFarPlane)
 
 TEST_F(DeviceTest, CopiesTexelsOneToOne)
 {
-    IDirect3DTexture9* texture = nullptr;
-    device->CreateTexture(10, 10, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &texture, nullptr);
+    IDirect3DTexture9* pTexture = nullptr;
+    device->CreateTexture(10, 10, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &pTexture, nullptr);
     D3DLOCKED_RECT locked;
-    texture->LockRect(0, &locked, nullptr, 0);
+    pTexture->LockRect(0, &locked, nullptr, 0);
     for (int i = 0; i < 100; i++)
         static_cast<D3DCOLOR*>(locked.pBits)[i] = 0xFF000000 | i * 2 << 16 | i;
-    texture->UnlockRect(0);
-    device->SetTexture(0, texture);
+    pTexture->UnlockRect(0);
+    device->SetTexture(0, pTexture);
 
-    const auto expectTexels = [&](const char* what) {
-        for (int y = 0; y < size; y++)
-            for (int x = 0; x < size; x++) {
+    const auto expectTexels = [&](const char* szWhat) {
+        for (int y = 0; y < PICTURE_SIZE; y++)
+            for (int x = 0; x < PICTURE_SIZE; x++) {
                 const int i = y * 10 + x;
-                const D3DCOLOR expected = x < 10 && y < 10 ? 0xFF000000 | i * 2 << 16 | i : 0;
-                ASSERT_EQ(Pixel(x, y), expected) << what << " " << x << ", " << y;
+                const D3DCOLOR nExpected = x < 10 && y < 10 ? 0xFF000000 | i * 2 << 16 | i : 0;
+                ASSERT_EQ(Pixel(x, y), nExpected) << szWhat << " " << x << ", " << y;
             }
     };
     device->Clear(0, nullptr, 7, 0, 1, 0);
@@ -78,19 +78,19 @@ TEST_F(DeviceTest, CopiesTexelsOneToOne)
     device->SetFVF(D3DFVF_XYZRHW | D3DFVF_TEX1);
     device->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, pixels, sizeof pixels[0]);
     expectTexels("pixels of the target");
-    texture->Release();
+    pTexture->Release();
 }
 
 TEST_F(DeviceTest, TestsAlphaWithAndWithoutShaders)
 {
     device->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
-    const auto passes = [&](DWORD function, DWORD reference, DWORD alpha) {
-        device->SetRenderState(D3DRS_ALPHAFUNC, function);
-        device->SetRenderState(D3DRS_ALPHAREF, reference);
+    const auto passes = [&](DWORD nFunction, DWORD nReference, DWORD nAlpha) {
+        device->SetRenderState(D3DRS_ALPHAFUNC, nFunction);
+        device->SetRenderState(D3DRS_ALPHAREF, nReference);
         device->Clear(0, nullptr, 7, 0, 1, 0);
-        const float value[] = {0, 0, 0, alpha / 255.0f};
+        const float value[] = {0, 0, 0, nAlpha / 255.0f};
         D3DSetShaderRegisters(device, value, nullptr, nullptr);
-        DrawQuad(-1, 1, 1, -1, 0, alpha << 24 | 0xFFFFFF);
+        DrawQuad(-1, 1, 1, -1, 0, nAlpha << 24 | 0xFFFFFF);
         return Pixel(5, 5) != 0;
     };
     const struct
@@ -106,7 +106,7 @@ TEST_F(DeviceTest, TestsAlphaWithAndWithoutShaders)
     };
     for (const auto& c : cases)
         EXPECT_EQ(passes(c.function, c.reference, c.alpha), c.passes) << "fixed " << c.function << " " << c.reference << " " << c.alpha;
-    SetShaders(MakeVertexShader(plainVertexBody, plainIn, plainOut),
+    SetShaders(MakeVertexShader(PLAIN_VERTEX_BODY, PLAIN_IN, PLAIN_OUT),
                MakePixelShader("uniform vec4 d3dcF[1]; vec4 d3do_COLOR0; void d3dMain() { d3do_COLOR0 = d3dcF[0]; }", {}, 1));
     for (const auto& c : cases)
         EXPECT_EQ(passes(c.function, c.reference, c.alpha), c.passes) << "shader " << c.function << " " << c.reference << " " << c.alpha;
@@ -131,11 +131,11 @@ TEST_F(DeviceTest, CountsStencilOnBothSides)
     device->SetRenderState(D3DRS_CCW_STENCILPASS, D3DSTENCILOP_DECR);
     DrawQuad(-1, 1, 0, -1, 0);   // front: 1
     DrawQuad(1, 1, 0, -1, 0);    // seen from behind: 0 - 1 = 255
-    const auto isStencil = [&](int x, DWORD value) {
+    const auto isStencil = [&](int x, DWORD nValue) {
         device->SetRenderState(D3DRS_TWOSIDEDSTENCILMODE, FALSE);
         device->SetRenderState(D3DRS_STENCILPASS, D3DSTENCILOP_KEEP);
         device->SetRenderState(D3DRS_STENCILFUNC, D3DCMP_EQUAL);
-        device->SetRenderState(D3DRS_STENCILREF, value);
+        device->SetRenderState(D3DRS_STENCILREF, nValue);
         device->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
         DrawQuad(-1, 1, 1, -1, 0);
         return Pixel(x, 5) != 0;
@@ -146,19 +146,19 @@ TEST_F(DeviceTest, CountsStencilOnBothSides)
 
 TEST_F(DeviceTest, SpritesCarryTextureCoordinates)
 {
-    SetShaders(
-        MakeVertexShader(plainVertexBody, plainIn, plainOut),
-        MakePixelShader("vec2 d3di_TEXCOORD0; vec4 d3do_COLOR0; void d3dMain() { d3do_COLOR0 = vec4(d3di_TEXCOORD0, 0, 1); }", texcoordIn));
-    const float pointSize = 10;
-    DWORD bits;
-    memcpy(&bits, &pointSize, 4);
+    SetShaders(MakeVertexShader(PLAIN_VERTEX_BODY, PLAIN_IN, PLAIN_OUT),
+               MakePixelShader("vec2 d3di_TEXCOORD0; vec4 d3do_COLOR0; void d3dMain() { d3do_COLOR0 = vec4(d3di_TEXCOORD0, 0, 1); }",
+                               TEXCOORD_IN));
+    const float fPointSize = 10;
+    DWORD nBits;
+    memcpy(&nBits, &fPointSize, 4);
     device->SetRenderState(D3DRS_POINTSPRITEENABLE, TRUE);
-    device->SetRenderState(D3DRS_POINTSIZE, bits);
+    device->SetRenderState(D3DRS_POINTSIZE, nBits);
     const Vertex point = {0, 0, 0, 0, 0.5f, 0.5f};
     device->SetFVF(D3DFVF_XYZ | D3DFVF_DIFFUSE | D3DFVF_TEX1);
     device->DrawPrimitiveUP(D3DPT_POINTLIST, 1, &point, sizeof point);
     EXPECT_EQ(Pixel(4, 10), 0xFF000000u);
-    const auto part = [&](int x, int y, int shift) { return int(Pixel(x, y) >> shift & 255); };
+    const auto part = [&](int x, int y, int nShift) { return int(Pixel(x, y) >> nShift & 255); };
     EXPECT_NEAR(part(5, 5, 16), 13, 2);   // u and v grow from the upper left corner
     EXPECT_NEAR(part(5, 5, 8), 13, 2);
     EXPECT_NEAR(part(14, 5, 16), 242, 2);
@@ -170,49 +170,49 @@ TEST_F(DeviceTest, SpritesCarryTextureCoordinates)
 
 TEST_F(DeviceTest, CountsPixels)
 {
-    IDirect3DQuery9* query = nullptr;
-    ASSERT_EQ(device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &query), D3D_OK);
-    query->Issue(D3DISSUE_BEGIN);
+    IDirect3DQuery9* pQuery = nullptr;
+    ASSERT_EQ(device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &pQuery), D3D_OK);
+    pQuery->Issue(D3DISSUE_BEGIN);
     DrawQuad(-1, 1, 0, 0, 0);
-    query->Issue(D3DISSUE_END);
-    DWORD pixels = 0;
-    EXPECT_EQ(query->GetData(&pixels, sizeof pixels, D3DGETDATA_FLUSH), S_OK);
-    EXPECT_EQ(pixels, 100u);
-    query->Release();
+    pQuery->Issue(D3DISSUE_END);
+    DWORD nPixels = 0;
+    EXPECT_EQ(pQuery->GetData(&nPixels, sizeof nPixels, D3DGETDATA_FLUSH), S_OK);
+    EXPECT_EQ(nPixels, 100u);
+    pQuery->Release();
 }
 
 TEST_F(DeviceTest, CountsPixelsOfQueriesInOneAnother)
 {
-    IDirect3DQuery9 *outer = nullptr, *inner = nullptr;
-    device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &outer);
-    device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &inner);
-    outer->Issue(D3DISSUE_BEGIN);
+    IDirect3DQuery9 *pOuter = nullptr, *pInner = nullptr;
+    device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &pOuter);
+    device->CreateQuery(D3DQUERYTYPE_OCCLUSION, &pInner);
+    pOuter->Issue(D3DISSUE_BEGIN);
     DrawQuad(-1, 1, 0, 0, 0);
-    inner->Issue(D3DISSUE_BEGIN);
+    pInner->Issue(D3DISSUE_BEGIN);
     DrawQuad(0, 1, 0.2f, 0, 0);
-    inner->Issue(D3DISSUE_END);
+    pInner->Issue(D3DISSUE_END);
     DrawQuad(-1, 0, 0, -0.1f, 0);
-    outer->Issue(D3DISSUE_END);
+    pOuter->Issue(D3DISSUE_END);
     DrawQuad(0, 0, 1, -1, 0);
     DWORD pixels[2] = {};
-    outer->GetData(&pixels[0], sizeof(DWORD), D3DGETDATA_FLUSH);
-    inner->GetData(&pixels[1], sizeof(DWORD), D3DGETDATA_FLUSH);
+    pOuter->GetData(&pixels[0], sizeof(DWORD), D3DGETDATA_FLUSH);
+    pInner->GetData(&pixels[1], sizeof(DWORD), D3DGETDATA_FLUSH);
     EXPECT_EQ(pixels[0], 100u + 20 + 10);
     EXPECT_EQ(pixels[1], 20u);
-    outer->Release();
-    inner->Release();
+    pOuter->Release();
+    pInner->Release();
 }
 
 TEST_F(DeviceTest, AddsTheDepthBiasOnceOnEveryDriver)
 {
-    const auto shows = [&](float z, float bias) {
+    const auto shows = [&](float z, float fBias) {
         device->Clear(0, nullptr, 7, 0, 1, 0);
         device->SetRenderState(D3DRS_DEPTHBIAS, 0);
         device->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESS);
         DrawQuad(-1, 1, 1, -1, 0.5f, 0xFFFF0000);
-        DWORD bits;
-        memcpy(&bits, &bias, sizeof bits);
-        device->SetRenderState(D3DRS_DEPTHBIAS, bits);
+        DWORD nBits;
+        memcpy(&nBits, &fBias, sizeof nBits);
+        device->SetRenderState(D3DRS_DEPTHBIAS, nBits);
         DrawQuad(-1, 1, 1, -1, z, 0xFF00FF00);
         return Pixel(5, 5) == 0xFF00FF00;
     };
@@ -249,101 +249,101 @@ TEST_F(DeviceTest, DrawsAllPixelsOfAScaledScreen)
         float PixelScale(HWND) override { return 1.5f; }
         bool ClientArea(HWND, SIZE& client, unsigned long&) override
         {
-            client = {size, size};
+            client = {PICTURE_SIZE, PICTURE_SIZE};
             return true;
         }
     } host;
     D3DSetWindowHost(&host);
-    Create(size, size);
+    Create(PICTURE_SIZE, PICTURE_SIZE);
     // two thirds of a pixel wide: one of the screen's
-    const float narrow = -1 + 2 * (2 / 3.0f) / size;
-    IDirect3DTexture9* texture = nullptr;
-    IDirect3DSurface9 *surface = nullptr, *back = nullptr;
-    device->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
-    texture->GetSurfaceLevel(0, &surface);
-    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &back);
+    const float fNarrow = -1 + 2 * (2 / 3.0f) / PICTURE_SIZE;
+    IDirect3DTexture9* pTexture = nullptr;
+    IDirect3DSurface9 *pSurface = nullptr, *pBack = nullptr;
+    device->CreateTexture(PICTURE_SIZE, PICTURE_SIZE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &pTexture, nullptr);
+    pTexture->GetSurfaceLevel(0, &pSurface);
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &pBack);
     D3DSURFACE_DESC desc;
-    back->GetDesc(&desc);
-    EXPECT_EQ(desc.Width, UINT(size)) << "the program knows of no scale";
-    device->SetRenderTarget(0, surface);
+    pBack->GetDesc(&desc);
+    EXPECT_EQ(desc.Width, UINT(PICTURE_SIZE)) << "the program knows of no scale";
+    device->SetRenderTarget(0, pSurface);
     device->Clear(0, nullptr, 7, 0xFF000000, 1, 0);
-    DrawQuad(-1, 1, narrow, -1, 0);
+    DrawQuad(-1, 1, fNarrow, -1, 0);
     EXPECT_EQ(Pixel(5, 5), 0xFF000000u) << "read back in the program's size";
-    device->StretchRect(surface, nullptr, back, nullptr, D3DTEXF_NONE);
+    device->StretchRect(pSurface, nullptr, pBack, nullptr, D3DTEXF_NONE);
     device->Present(nullptr, nullptr, nullptr, nullptr);
-    EXPECT_EQ(D3DPictureScale(testWindow), 1.5f);
-    constexpr int pixels = size * 3 / 2;
-    DWORD picture[pixels * pixels];
-    D3DReadWindow(testWindow, {0, 0, pixels, pixels}, picture, pixels * 4);
-    for (const int row : {0, pixels - 1}) {
-        EXPECT_EQ(picture[row * pixels], 0xFFFFFFFFu);
-        EXPECT_EQ(picture[row * pixels + 1], 0xFF000000u);
+    EXPECT_EQ(D3DPictureScale(TEST_WINDOW), 1.5f);
+    constexpr int nPixels = PICTURE_SIZE * 3 / 2;
+    DWORD picture[nPixels * nPixels];
+    D3DReadWindow(TEST_WINDOW, {0, 0, nPixels, nPixels}, picture, nPixels * 4);
+    for (const int nRow : {0, nPixels - 1}) {
+        EXPECT_EQ(picture[nRow * nPixels], 0xFFFFFFFFu);
+        EXPECT_EQ(picture[nRow * nPixels + 1], 0xFF000000u);
     }
-    for (D3DObject* object : std::initializer_list<D3DObject*>{surface, texture, back})
-        object->Release();
+    for (D3DObject* pObject : std::initializer_list<D3DObject*>{pSurface, pTexture, pBack})
+        pObject->Release();
     D3DSetWindowHost(nullptr);
 }
 
 TEST_F(DeviceTest, LinksShadersThatDiffer)
 {
     // Four parts written where two are read, and one input that nobody writes.
-    const char vertexBody[] = "vec4 d3di_POSITION0, d3do_POSITION0, d3do_TEXCOORD0;\n"
-                              "void d3dMain() { d3do_POSITION0 = d3di_POSITION0; d3do_TEXCOORD0 = vec4(1, 0.2, 0, 0); }";
-    const char pixelBody[] = "vec2 d3di_TEXCOORD0; vec3 d3di_TEXCOORD3; vec4 d3do_COLOR0;\n"
-                             "void d3dMain() { d3do_COLOR0 = vec4(d3di_TEXCOORD0, d3di_TEXCOORD3.x, 1); }";
-    SetShaders(MakeVertexShader(vertexBody, {positionIn}, {positionOut, {"TEXCOORD0", "d3do_TEXCOORD0", "vec4", 4, false}}),
-               MakePixelShader(pixelBody, {texcoordIn[0], {"TEXCOORD3", "d3di_TEXCOORD3", "vec3", 3, false}}));
+    const char szVertexBody[] = "vec4 d3di_POSITION0, d3do_POSITION0, d3do_TEXCOORD0;\n"
+                                "void d3dMain() { d3do_POSITION0 = d3di_POSITION0; d3do_TEXCOORD0 = vec4(1, 0.2, 0, 0); }";
+    const char szPixelBody[] = "vec2 d3di_TEXCOORD0; vec3 d3di_TEXCOORD3; vec4 d3do_COLOR0;\n"
+                               "void d3dMain() { d3do_COLOR0 = vec4(d3di_TEXCOORD0, d3di_TEXCOORD3.x, 1); }";
+    SetShaders(MakeVertexShader(szVertexBody, {POSITION_IN}, {POSITION_OUT, {"TEXCOORD0", "d3do_TEXCOORD0", "vec4", 4, false}}),
+               MakePixelShader(szPixelBody, {TEXCOORD_IN[0], {"TEXCOORD3", "d3di_TEXCOORD3", "vec3", 3, false}}));
     DrawQuad(-1, 1, 1, -1, 0);
     EXPECT_EQ(Pixel(5, 5), 0xFFFF3300u);
 }
 
 TEST_F(DeviceTest, ReadsAnyKindOfTextureAsVolume)
 {
-    SetShaders(MakeVertexShader(plainVertexBody, plainIn, plainOut),
+    SetShaders(MakeVertexShader(PLAIN_VERTEX_BODY, PLAIN_IN, PLAIN_OUT),
                MakePixelShader("layout(binding = 0) uniform sampler3D s; vec4 d3do_COLOR0;\n"
                                "void d3dMain() { d3do_COLOR0 = texture(s, vec3(0.5)); }",
                                {}));
-    IDirect3DTexture9* plain = MakeTexture(1, 1, {0xFF112233});
-    IDirect3DVolumeTexture9* volume = nullptr;
-    device->CreateVolumeTexture(1, 1, 1, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &volume, nullptr);
+    IDirect3DTexture9* pPlain = MakeTexture(1, 1, {0xFF112233});
+    IDirect3DVolumeTexture9* pVolume = nullptr;
+    device->CreateVolumeTexture(1, 1, 1, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &pVolume, nullptr);
     D3DLOCKED_BOX box;
-    volume->LockBox(0, &box, nullptr, 0);
+    pVolume->LockBox(0, &box, nullptr, 0);
     *static_cast<D3DCOLOR*>(box.pBits) = 0xFF445566;
-    volume->UnlockBox(0);
+    pVolume->UnlockBox(0);
 
-    const auto draw = [&](IDirect3DBaseTexture9* texture) {
-        device->SetTexture(0, texture);
+    const auto draw = [&](IDirect3DBaseTexture9* pTexture) {
+        device->SetTexture(0, pTexture);
         DrawQuad(-1, 1, 1, -1, 0);
         return Pixel(5, 5);
     };
-    EXPECT_EQ(draw(plain), 0xFF112233u);
-    EXPECT_EQ(draw(volume), 0xFF445566u);
+    EXPECT_EQ(draw(pPlain), 0xFF112233u);
+    EXPECT_EQ(draw(pVolume), 0xFF445566u);
     EXPECT_EQ(draw(nullptr), 0xFF000000u);
     D3DLOCKED_RECT locked;
-    plain->LockRect(0, &locked, nullptr, 0);
+    pPlain->LockRect(0, &locked, nullptr, 0);
     *static_cast<D3DCOLOR*>(locked.pBits) = 0xFF778899;
-    plain->UnlockRect(0);
-    EXPECT_EQ(draw(plain), 0xFF778899u);
-    plain->Release();
-    volume->Release();
+    pPlain->UnlockRect(0);
+    EXPECT_EQ(draw(pPlain), 0xFF778899u);
+    pPlain->Release();
+    pVolume->Release();
 }
 
 TEST_F(DeviceTest, ReadsDeepNarrowVolumesAsPictures)
 {
-    SetShaders(MakeVertexShader(plainVertexBody, plainIn, plainOut),
+    SetShaders(MakeVertexShader(PLAIN_VERTEX_BODY, PLAIN_IN, PLAIN_OUT),
                MakePixelShader("layout(binding = 0) uniform sampler2D s; vec4 d3do_COLOR0;\n"
                                "void d3dMain() { d3do_COLOR0 = textureLod(s, vec2(0.5), 0); }",
                                {}));
-    IDirect3DVolumeTexture9* volume = nullptr;
-    device->CreateVolumeTexture(2, 2, 64, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &volume, nullptr);
+    IDirect3DVolumeTexture9* pVolume = nullptr;
+    device->CreateVolumeTexture(2, 2, 64, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &pVolume, nullptr);
     D3DLOCKED_BOX box;
-    volume->LockBox(0, &box, nullptr, 0);
+    pVolume->LockBox(0, &box, nullptr, 0);
     std::fill_n(static_cast<D3DCOLOR*>(box.pBits), 2 * 2 * 64, 0xFF445566);
-    volume->UnlockBox(0);
-    device->SetTexture(0, volume);
+    pVolume->UnlockBox(0);
+    device->SetTexture(0, pVolume);
     DrawQuad(-1, 1, 1, -1, 0);
     EXPECT_EQ(Pixel(5, 5), 0xFF445566u);
-    volume->Release();
+    pVolume->Release();
 }
 
 TEST_F(DeviceTest, DrawsFromStreamsWithInstancesAndRestartedStrips)
@@ -354,33 +354,33 @@ TEST_F(DeviceTest, DrawsFromStreamsWithInstancesAndRestartedStrips)
     const float moves[] = {0, 0, 0, -1};
     const D3DVERTEXELEMENT9 elements[] = {
         {0, 0, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_POSITION, 0}, {1, 0, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0}, D3DDECL_END()};
-    const auto fill = [](auto* buffer, const void* data, size_t bytes) {
-        void* memory = nullptr;
-        buffer->Lock(0, 0, &memory, 0);
-        memcpy(memory, data, bytes);
-        buffer->Unlock();
+    const auto fill = [](auto* pBuffer, const void* pData, size_t nBytes) {
+        void* pMemory = nullptr;
+        pBuffer->Lock(0, 0, &pMemory, 0);
+        memcpy(pMemory, pData, nBytes);
+        pBuffer->Unlock();
     };
-    IDirect3DVertexBuffer9 *cornerBuffer = nullptr, *moveBuffer = nullptr;
-    IDirect3DIndexBuffer9* indices = nullptr;
-    IDirect3DVertexDeclaration9* declaration = nullptr;
-    device->CreateVertexBuffer(sizeof corners, 0, 0, D3DPOOL_MANAGED, &cornerBuffer, nullptr);
-    device->CreateVertexBuffer(sizeof moves, 0, 0, D3DPOOL_MANAGED, &moveBuffer, nullptr);
-    device->CreateIndexBuffer(sizeof strip, 0, D3DFMT_INDEX16, D3DPOOL_MANAGED, &indices, nullptr);
-    device->CreateVertexDeclaration(elements, &declaration);
-    fill(cornerBuffer, corners, sizeof corners);
-    fill(moveBuffer, moves, sizeof moves);
-    fill(indices, strip, sizeof strip);
+    IDirect3DVertexBuffer9 *pCornerBuffer = nullptr, *pMoveBuffer = nullptr;
+    IDirect3DIndexBuffer9* pIndices = nullptr;
+    IDirect3DVertexDeclaration9* pDeclaration = nullptr;
+    device->CreateVertexBuffer(sizeof corners, 0, 0, D3DPOOL_MANAGED, &pCornerBuffer, nullptr);
+    device->CreateVertexBuffer(sizeof moves, 0, 0, D3DPOOL_MANAGED, &pMoveBuffer, nullptr);
+    device->CreateIndexBuffer(sizeof strip, 0, D3DFMT_INDEX16, D3DPOOL_MANAGED, &pIndices, nullptr);
+    device->CreateVertexDeclaration(elements, &pDeclaration);
+    fill(pCornerBuffer, corners, sizeof corners);
+    fill(pMoveBuffer, moves, sizeof moves);
+    fill(pIndices, strip, sizeof strip);
 
     SetShaders(MakeVertexShader("vec4 d3di_POSITION0, d3do_POSITION0; vec2 d3di_TEXCOORD0;\n"
                                 "void d3dMain() { d3do_POSITION0 = d3di_POSITION0 + vec4(d3di_TEXCOORD0, 0, 0); }",
-                                plainIn, {positionOut}),
+                                PLAIN_IN, {POSITION_OUT}),
                MakePixelShader("vec4 d3do_COLOR0; void d3dMain() { d3do_COLOR0 = vec4(1); }", {}));
-    device->SetVertexDeclaration(declaration);
-    device->SetStreamSource(0, cornerBuffer, 0, 8);
-    device->SetStreamSource(1, moveBuffer, 0, 8);
+    device->SetVertexDeclaration(pDeclaration);
+    device->SetStreamSource(0, pCornerBuffer, 0, 8);
+    device->SetStreamSource(1, pMoveBuffer, 0, 8);
     device->SetStreamSourceFreq(0, D3DSTREAMSOURCE_INDEXEDDATA | 2);
     device->SetStreamSourceFreq(1, D3DSTREAMSOURCE_INSTANCEDATA | 1);
-    device->SetIndices(indices);
+    device->SetIndices(pIndices);
     EXPECT_EQ(device->DrawIndexedPrimitive(D3DPT_TRIANGLESTRIP, 0, 0, 8, 0, 7), D3D_OK);
     const struct
     {
@@ -398,13 +398,13 @@ TEST_F(DeviceTest, DrawsFromStreamsWithInstancesAndRestartedStrips)
     EXPECT_EQ(Pixel(1, 1), ~0u);
     EXPECT_EQ(Pixel(1, 11), 0u);
     EXPECT_NE(device->DrawIndexedPrimitive(D3DPT_TRIANGLESTRIP, 0, 0, 8, 0, 8), D3D_OK);   // beyond the indices
-    for (D3DObject* object : std::initializer_list<D3DObject*>{cornerBuffer, moveBuffer, indices, declaration})
-        object->Release();
+    for (D3DObject* pObject : std::initializer_list<D3DObject*>{pCornerBuffer, pMoveBuffer, pIndices, pDeclaration})
+        pObject->Release();
 }
 
 TEST_F(DeviceTest, CombinesTextureColourAndFactor)
 {
-    IDirect3DTexture9* texture = MakeTexture(1, 1, {0x80FF8040});
+    IDirect3DTexture9* pTexture = MakeTexture(1, 1, {0x80FF8040});
     device->SetRenderState(D3DRS_TEXTUREFACTOR, 0x40FF0000);
     const struct
     {
@@ -412,11 +412,11 @@ TEST_F(DeviceTest, CombinesTextureColourAndFactor)
         IDirect3DTexture9* texture;
         D3DCOLOR expected;
     } cases[] = {
-        {D3DTOP_MODULATE, D3DTA_TEXTURE, D3DTA_CURRENT, texture, 0x80008000},
+        {D3DTOP_MODULATE, D3DTA_TEXTURE, D3DTA_CURRENT, pTexture, 0x80008000},
         {D3DTOP_MODULATE, D3DTA_TEXTURE, D3DTA_CURRENT, nullptr, 0xFF00FF00},
-        {D3DTOP_SELECTARG1, D3DTA_TEXTURE, D3DTA_CURRENT, texture, 0x80FF8040},
-        {D3DTOP_SELECTARG2, D3DTA_TEXTURE, D3DTA_TFACTOR, texture, 0x80FF0000},
-        {D3DTOP_DISABLE, D3DTA_TEXTURE, D3DTA_CURRENT, texture, 0x8000FF00},
+        {D3DTOP_SELECTARG1, D3DTA_TEXTURE, D3DTA_CURRENT, pTexture, 0x80FF8040},
+        {D3DTOP_SELECTARG2, D3DTA_TEXTURE, D3DTA_TFACTOR, pTexture, 0x80FF0000},
+        {D3DTOP_DISABLE, D3DTA_TEXTURE, D3DTA_CURRENT, pTexture, 0x8000FF00},
     };
     for (const auto& c : cases) {
         device->SetTexture(0, c.texture);
@@ -426,7 +426,7 @@ TEST_F(DeviceTest, CombinesTextureColourAndFactor)
         DrawQuad(-1, 1, 1, -1, 0, 0xFF00FF00);
         EXPECT_EQ(Pixel(5, 5), c.expected) << c.operation;
     }
-    texture->Release();
+    pTexture->Release();
 }
 
 TEST(DeviceDeathTest, MachinesWithoutOpenGLAreTold)

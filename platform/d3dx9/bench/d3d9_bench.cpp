@@ -11,18 +11,18 @@
 namespace {
 
 size_t g_nAllocations = 0;
-constexpr int modelCount = 4000;
-constexpr int frames = 30;
+constexpr int MODEL_COUNT = 4000;
+constexpr int FRAMES = 30;
 
 }
 
-void* operator new(size_t size)
+void* operator new(size_t nSize)
 {
     g_nAllocations++;
-    return malloc(size ? size : 1);
+    return malloc(nSize ? nSize : 1);
 }
-void operator delete(void* memory) noexcept { free(memory); }
-void operator delete(void* memory, size_t) noexcept { free(memory); }
+void operator delete(void* pMemory) noexcept { free(pMemory); }
+void operator delete(void* pMemory, size_t) noexcept { free(pMemory); }
 
 namespace {
 
@@ -41,10 +41,10 @@ struct Recorder<pFunction>
         original(args...);
         g_Calls.push_back([=] { original(args...); });
     }
-    static void Start(void (*call)(Args...) = Call)
+    static void Start(void (*pfnCall)(Args...) = Call)
     {
         original = *pFunction;
-        *pFunction = call;
+        *pFunction = pfnCall;
     }
     static void Stop() { *pFunction = original; }
 };
@@ -53,19 +53,19 @@ using Registers = Recorder<&epoxy_glProgramUniform4fv>;
 using Streams = Recorder<&epoxy_glBindVertexBuffers>;
 
 // These two are handed memory, which must still be there when the call is made again.
-void RecordRegisters(GLuint program, GLint location, GLsizei count, const GLfloat* values)
+void RecordRegisters(GLuint nProgram, GLint nLocation, GLsizei nCount, const GLfloat* pValues)
 {
-    Registers::original(program, location, count, values);
+    Registers::original(nProgram, nLocation, nCount, pValues);
     g_Calls.push_back(
-        [=, copy = std::vector<GLfloat>(values, values + count * 4)] { Registers::original(program, location, count, copy.data()); });
+        [=, copy = std::vector<GLfloat>(pValues, pValues + nCount * 4)] { Registers::original(nProgram, nLocation, nCount, copy.data()); });
 }
 
-void RecordStreams(GLuint first, GLsizei count, const GLuint* names, const GLintptr* offsets, const GLsizei* strides)
+void RecordStreams(GLuint nFirst, GLsizei nCount, const GLuint* pNames, const GLintptr* pOffsets, const GLsizei* pStrides)
 {
-    Streams::original(first, count, names, offsets, strides);
+    Streams::original(nFirst, nCount, pNames, pOffsets, pStrides);
     g_Calls.push_back(
-        [=, n = std::vector<GLuint>(names, names + count), o = std::vector<GLintptr>(offsets, offsets + count),
-         s = std::vector<GLsizei>(strides, strides + count)] { Streams::original(first, count, n.data(), o.data(), s.data()); });
+        [=, n = std::vector<GLuint>(pNames, pNames + nCount), o = std::vector<GLintptr>(pOffsets, pOffsets + nCount),
+         s = std::vector<GLsizei>(pStrides, pStrides + nCount)] { Streams::original(nFirst, nCount, n.data(), o.data(), s.data()); });
 }
 
 template <class... Recorders>
@@ -93,7 +93,7 @@ double MeasureFrame(Draw draw)
 
 int main()
 {
-    DrawScene scene(modelCount, 1280, 720);
+    DrawScene scene(MODEL_COUNT, 1280, 720);
     if (!scene.IsReady()) {
         fprintf(stderr, "no device or no effect\n");
         return 1;
@@ -101,25 +101,25 @@ int main()
     scene.DrawFrame();
     scene.DrawFrame();
     const D3DCounters before = D3DGetCounters();
-    const size_t allocations = g_nAllocations;
+    const size_t nAllocations = g_nAllocations;
     scene.DrawFrame();
-    const size_t allocationsPerFrame = g_nAllocations - allocations;
+    const size_t nAllocationsPerFrame = g_nAllocations - nAllocations;
     const D3DCounters after = D3DGetCounters();
 
     RecordFrame<Recorder<&epoxy_glClear>, Recorder<&epoxy_glBindTextureUnit>, Recorder<&epoxy_glBindSampler>,
                 Recorder<&epoxy_glVertexArrayElementBuffer>, Recorder<&epoxy_glDrawElementsBaseVertex>>(scene);
     // The best frame of each, in turn: other work on the machine then slows both or neither.
-    double layer = 1e9, bare = 1e9;
-    for (int frame = 0; frame < frames; frame++) {
-        layer = std::min(layer, MeasureFrame([&] { scene.DrawFrame(); }));
-        bare = std::min(bare, MeasureFrame([] {
-                            for (const auto& call : g_Calls)
-                                call();
-                        }));
+    double fLayer = 1e9, fBare = 1e9;
+    for (int nFrame = 0; nFrame < FRAMES; nFrame++) {
+        fLayer = std::min(fLayer, MeasureFrame([&] { scene.DrawFrame(); }));
+        fBare = std::min(fBare, MeasureFrame([] {
+                             for (const auto& call : g_Calls)
+                                 call();
+                         }));
     }
 
-    printf("layer_frame %.2f ms (%d models)\nbare_frame %.2f ms\nlayer_over_bare %.2f times\nallocations_per_frame %zu blocks\n", layer,
-           modelCount, bare, layer / bare, allocationsPerFrame);
+    printf("layer_frame %.2f ms (%d models)\nbare_frame %.2f ms\nlayer_over_bare %.2f times\nallocations_per_frame %zu blocks\n", fLayer,
+           MODEL_COUNT, fBare, fLayer / fBare, nAllocationsPerFrame);
     const struct
     {
         const char* name;

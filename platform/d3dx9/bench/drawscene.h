@@ -11,7 +11,7 @@
 class DrawScene
 {
 public:
-    DrawScene(int models, int width, int height);
+    DrawScene(int nModels, int nWidth, int nHeight);
     ~DrawScene();
     DrawScene(const DrawScene&) = delete;
     DrawScene& operator=(const DrawScene&) = delete;
@@ -32,9 +32,9 @@ private:
         D3DXMATRIX world;
     };
 
-    static constexpr int triangles = 32;   // a model, as a fan
+    static constexpr int TRIANGLES = 32;   // a model, as a fan
 
-    void CreateModel(int number);
+    void CreateModel(int nNumber);
 
     IDirect3D9* m_pD3D = nullptr;
     IDirect3DDevice9* m_pDevice = nullptr;
@@ -48,9 +48,9 @@ private:
     int m_nFrame = 0;
 };
 
-inline DrawScene::DrawScene(int models, int width, int height)
+inline DrawScene::DrawScene(int nModels, int nWidth, int nHeight)
 {
-    static const char text[] = R"(
+    static const char szText[] = R"(
         float4x4 WorldView; float4x4 Projection; float4x4 ShadowAll;
         float4 LightColor; float4 LightAmbient; float4 LightDirection; float4 MaterialDiffuse; float4 FogFactor; float4 FogColor;
         float Time;
@@ -76,15 +76,15 @@ inline DrawScene::DrawScene(int models, int width, int height)
     static const char* const names[PARAMETERS] = {"WorldView",      "Projection",      "ShadowAll", "LightColor", "LightAmbient",
                                                   "LightDirection", "MaterialDiffuse", "FogFactor", "FogColor",   "Time"};
     D3DPRESENT_PARAMETERS parameters{};
-    parameters.BackBufferWidth = width;
-    parameters.BackBufferHeight = height;
+    parameters.BackBufferWidth = nWidth;
+    parameters.BackBufferHeight = nHeight;
     parameters.BackBufferFormat = D3DFMT_A8R8G8B8;
     parameters.EnableAutoDepthStencil = TRUE;
     m_pD3D = Direct3DCreate9(D3D_SDK_VERSION);
     if (FAILED(m_pD3D->CreateDevice(0, D3DDEVTYPE_HAL, reinterpret_cast<HWND>(1), 0, &parameters, &m_pDevice)))
         return;
-    ID3DXBuffer* errors = nullptr;
-    if (FAILED(D3DXCreateEffect(m_pDevice, text, sizeof text - 1, nullptr, nullptr, 0, nullptr, &m_pEffect, &errors)))
+    ID3DXBuffer* pErrors = nullptr;
+    if (FAILED(D3DXCreateEffect(m_pDevice, szText, sizeof szText - 1, nullptr, nullptr, 0, nullptr, &m_pEffect, &pErrors)))
         return;
     m_hTechnique = m_pEffect->GetTechnique(0);
     for (int i = 0; i < PARAMETERS; i++)
@@ -97,29 +97,29 @@ inline DrawScene::DrawScene(int models, int width, int height)
                                           {2, 0, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                           D3DDECL_END()};
     m_pDevice->CreateVertexDeclaration(elements, &m_pDeclaration);
-    for (IDirect3DTexture9*& texture : m_Textures) {
-        m_pDevice->CreateTexture(16, 16, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &texture, nullptr);
-        for (UINT level = 0; level < texture->GetLevelCount(); level++) {
+    for (IDirect3DTexture9*& pTexture : m_Textures) {
+        m_pDevice->CreateTexture(16, 16, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &pTexture, nullptr);
+        for (UINT nLevel = 0; nLevel < pTexture->GetLevelCount(); nLevel++) {
             D3DLOCKED_RECT locked;
-            texture->LockRect(level, &locked, nullptr, 0);
-            memset(locked.pBits, 0xFF, locked.Pitch * (16 >> level));
-            texture->UnlockRect(level);
+            pTexture->LockRect(nLevel, &locked, nullptr, 0);
+            memset(locked.pBits, 0xFF, locked.Pitch * (16 >> nLevel));
+            pTexture->UnlockRect(nLevel);
         }
     }
-    for (int i = 0; i < models; i++)
+    for (int i = 0; i < nModels; i++)
         CreateModel(i);
 }
 
 inline DrawScene::~DrawScene()
 {
     for (const Model& model : m_Models) {
-        for (IDirect3DVertexBuffer9* stream : model.streams)
-            stream->Release();
+        for (IDirect3DVertexBuffer9* pStream : model.streams)
+            pStream->Release();
         model.indices->Release();
     }
-    for (IDirect3DTexture9* texture : m_Textures)
-        if (texture)
-            texture->Release();
+    for (IDirect3DTexture9* pTexture : m_Textures)
+        if (pTexture)
+            pTexture->Release();
     if (m_pDeclaration)
         m_pDeclaration->Release();
     if (m_pEffect)
@@ -129,38 +129,38 @@ inline DrawScene::~DrawScene()
     m_pD3D->Release();
 }
 
-inline void DrawScene::CreateModel(int number)
+inline void DrawScene::CreateModel(int nNumber)
 {
     std::vector<float> values[3] = {{0, 0, 0}, {0, 0, -1}, {0.5f, 0.5f}};   // positions, normals, texture coordinates
     std::vector<WORD> indices;
-    for (int i = 0; i <= triangles; i++) {
-        const float angle = -6.2831853f * i / triangles, x = std::cos(angle), y = std::sin(angle);
+    for (int i = 0; i <= TRIANGLES; i++) {
+        const float fAngle = -6.2831853f * i / TRIANGLES, x = std::cos(fAngle), y = std::sin(fAngle);
         values[0].insert(values[0].end(), {x, y, 0});
         values[1].insert(values[1].end(), {x * 0.6f, y * 0.6f, -0.8f});
         values[2].insert(values[2].end(), {x / 2 + 0.5f, y / 2 + 0.5f});
-        if (i < triangles)
+        if (i < TRIANGLES)
             indices.insert(indices.end(), {0, WORD(i + 1), WORD(i + 2)});
     }
-    const auto fill = [](auto* buffer, const void* data, size_t bytes) {
-        void* memory = nullptr;
-        buffer->Lock(0, 0, &memory, 0);
-        memcpy(memory, data, bytes);
-        buffer->Unlock();
+    const auto fill = [](auto* pBuffer, const void* pData, size_t nBytes) {
+        void* pMemory = nullptr;
+        pBuffer->Lock(0, 0, &pMemory, 0);
+        memcpy(pMemory, pData, nBytes);
+        pBuffer->Unlock();
     };
     Model model{};
     for (int i = 0; i < 3; i++) {
-        const UINT bytes = UINT(values[i].size() * sizeof(float));
-        m_pDevice->CreateVertexBuffer(bytes, 0, 0, D3DPOOL_MANAGED, &model.streams[i], nullptr);
-        fill(model.streams[i], values[i].data(), bytes);
+        const UINT nBytes = UINT(values[i].size() * sizeof(float));
+        m_pDevice->CreateVertexBuffer(nBytes, 0, 0, D3DPOOL_MANAGED, &model.streams[i], nullptr);
+        fill(model.streams[i], values[i].data(), nBytes);
     }
-    const UINT indexBytes = UINT(indices.size() * sizeof(WORD));
-    m_pDevice->CreateIndexBuffer(indexBytes, 0, D3DFMT_INDEX16, D3DPOOL_MANAGED, &model.indices, nullptr);
-    fill(model.indices, indices.data(), indexBytes);
-    model.textures[0] = m_Textures[number % 4];
-    model.textures[1] = m_Textures[4 + number / 4 % 4];
+    const UINT nIndexBytes = UINT(indices.size() * sizeof(WORD));
+    m_pDevice->CreateIndexBuffer(nIndexBytes, 0, D3DFMT_INDEX16, D3DPOOL_MANAGED, &model.indices, nullptr);
+    fill(model.indices, indices.data(), nIndexBytes);
+    model.textures[0] = m_Textures[nNumber % 4];
+    model.textures[1] = m_Textures[4 + nNumber / 4 % 4];
     D3DXMatrixScaling(&model.world, 0.01f, 0.01f, 0.01f);
-    model.world._41 = (number % 80) / 40.0f - 0.99f;
-    model.world._42 = (number / 80 % 50) / 25.0f - 0.98f;
+    model.world._41 = (nNumber % 80) / 40.0f - 0.99f;
+    model.world._42 = (nNumber / 80 % 50) / 25.0f - 0.98f;
     model.world._43 = 0.5f;
     m_Models.push_back(model);
 }
@@ -196,7 +196,7 @@ inline void DrawScene::DrawFrame()
         m_pDevice->SetStreamSource(1, model.streams[1], 0, 12);
         m_pDevice->SetStreamSource(2, model.streams[2], 0, 8);
         m_pDevice->SetIndices(model.indices);
-        m_pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, 0, 0, triangles + 2, 0, triangles);
+        m_pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, 0, 0, TRIANGLES + 2, 0, TRIANGLES);
         m_pEffect->EndPass();
         m_pEffect->End();
     }

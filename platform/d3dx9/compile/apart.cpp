@@ -16,16 +16,16 @@ constexpr rlim_t MOST_MEMORY = rlim_t(2) << 30;   // beside what the program has
 
 void LimitMemory()
 {
-    rlim_t pages = 0;
-    if (!(std::ifstream("/proc/self/statm") >> pages))
+    rlim_t nPages = 0;
+    if (!(std::ifstream("/proc/self/statm") >> nPages))
         return;
     rlimit limit;
     getrlimit(RLIMIT_AS, &limit);
-    limit.rlim_cur = std::min(limit.rlim_max, pages * rlim_t(sysconf(_SC_PAGESIZE)) + MOST_MEMORY);
+    limit.rlim_cur = std::min(limit.rlim_max, nPages * rlim_t(sysconf(_SC_PAGESIZE)) + MOST_MEMORY);
     setrlimit(RLIMIT_AS, &limit);
 }
 
-[[noreturn]] void WorkAndLeave(const std::function<std::string()>& work, int pipe)
+[[noreturn]] void WorkAndLeave(const std::function<std::string()>& work, int nPipe)
 {
     const rlimit noCoreFile = {0, 0};
     setrlimit(RLIMIT_CORE, &noCoreFile);
@@ -38,10 +38,10 @@ void LimitMemory()
         _exit(1);
     }
     for (size_t at = 0; at < result.size();) {
-        const ssize_t written = write(pipe, result.data() + at, result.size() - at);
-        if (written < 0 && errno != EINTR)
+        const ssize_t nWritten = write(nPipe, result.data() + at, result.size() - at);
+        if (nWritten < 0 && errno != EINTR)
             _exit(1);
-        at += written > 0 ? size_t(written) : 0;
+        at += nWritten > 0 ? size_t(nWritten) : 0;
     }
     _exit(0);   // without the program's own clean-up
 }
@@ -55,23 +55,23 @@ bool RunApart(const std::function<std::string()>& work, std::string& result)
         result = work();
         return true;
     }
-    const pid_t child = fork();
-    if (child == 0)
+    const pid_t nChild = fork();
+    if (nChild == 0)
         WorkAndLeave(work, ends[1]);
     close(ends[1]);
-    if (child < 0) {
+    if (nChild < 0) {
         close(ends[0]);
         result = work();
         return true;
     }
     result.clear();
-    char block[16384];
-    ssize_t bytes;
-    while ((bytes = read(ends[0], block, sizeof(block))) > 0 || (bytes < 0 && errno == EINTR))
-        if (bytes > 0)
-            result.append(block, size_t(bytes));
+    char szBlock[16384];
+    ssize_t nBytes;
+    while ((nBytes = read(ends[0], szBlock, sizeof(szBlock))) > 0 || (nBytes < 0 && errno == EINTR))
+        if (nBytes > 0)
+            result.append(szBlock, size_t(nBytes));
     close(ends[0]);
-    int status = 0;
-    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {}
-    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+    int nStatus = 0;
+    while (waitpid(nChild, &nStatus, 0) < 0 && errno == EINTR) {}
+    return WIFEXITED(nStatus) && WEXITSTATUS(nStatus) == 0;
 }

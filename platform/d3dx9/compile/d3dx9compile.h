@@ -33,8 +33,8 @@ enum D3DXINCLUDE_TYPE
 struct ID3DXInclude
 {
     /// `parent` is the text of the including file, null for the first.
-    virtual HRESULT Open(D3DXINCLUDE_TYPE type, const char* name, const void* parent, const void** data, UINT* bytes) = 0;
-    virtual HRESULT Close(const void* data) = 0;
+    virtual HRESULT Open(D3DXINCLUDE_TYPE type, const char* szName, const void* pParent, const void** ppData, UINT* pBytes) = 0;
+    virtual HRESULT Close(const void* pData) = 0;
 
 protected:
     ~ID3DXInclude() = default;
@@ -72,12 +72,12 @@ enum D3DXPARAMETER_TYPE
 };
 
 /// `code` holds what CreateVertexShader and CreatePixelShader take. Either buffer may be null.
-HRESULT D3DXCompileShader(const char* text, UINT bytes, const D3DXMACRO* macros, ID3DXInclude* include, const char* entry,
-                          const char* profile, DWORD flags, ID3DXBuffer** code, ID3DXBuffer** errors, void* constants);
+HRESULT D3DXCompileShader(const char* szText, UINT nBytes, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, const char* szEntry,
+                          const char* szProfile, DWORD nFlags, ID3DXBuffer** ppCode, ID3DXBuffer** ppErrors, void* pConstants);
 
 /// With `semantics` null only the count is given.
-HRESULT D3DXGetShaderInputSemantics(const DWORD* function, D3DXSEMANTIC* semantics, UINT* count);
+HRESULT D3DXGetShaderInputSemantics(const DWORD* pFunction, D3DXSEMANTIC* pSemantics, UINT* pCount);
 
 /// Compiles every technique; `code` holds parameters, techniques and packed shaders. Errors are lines "file(line): error: text".
-HRESULT D3DXCompileEffect(const void* text, UINT bytes, const char* fileName, ID3DXInclude* include, ID3DXBuffer** code,
-                          ID3DXBuffer** errors);
+HRESULT D3DXCompileEffect(const void* pText, UINT nBytes, const char* szFileName, ID3DXInclude* pInclude, ID3DXBuffer** ppCode,
+                          ID3DXBuffer** ppErrors);

@@ -27,39 +27,40 @@ std::string Declaration(const EffectParameter& parameter)
 }
 
 /// Gives the numbers of one type their places in a constant buffer, and declares that buffer.
-UINT PlaceParameters(std::vector<ParameterDeclaration>& parameters, D3DXPARAMETER_TYPE type, const char* buffer, SourceText& hlsl)
+UINT PlaceParameters(std::vector<ParameterDeclaration>& parameters, D3DXPARAMETER_TYPE type, const char* szBuffer, SourceText& hlsl)
 {
     std::vector<ParameterDeclaration*> placed;
     // Arrays last: what changes with every draw then lies close together.
-    for (const bool arrays : {false, true})
+    for (const bool bArrays : {false, true})
         for (ParameterDeclaration& parameter : parameters)
-            if (parameter.type == type && !parameter.IsTexture() && (parameter.elements > 0) == arrays)
+            if (parameter.type == type && !parameter.IsTexture() && (parameter.elements > 0) == bArrays)
                 placed.push_back(&parameter);
     if (placed.empty())
         return 0;
-    UINT next = 0;
-    hlsl.AddLine(buffer, {});
-    for (ParameterDeclaration* parameter : placed) {
-        const bool wholeRegisters = parameter->elements || parameter->kind == D3DXPC_MATRIX_ROWS;
-        const bool crosses = next % 4 + parameter->columns > 4;   // no vector lies in two registers
-        parameter->place = wholeRegisters || crosses ? (next + 3) / 4 * 4 : next;
-        next = parameter->place + (wholeRegisters ? parameter->AllRows() * 4 : parameter->columns);
+    UINT nNext = 0;
+    hlsl.AddLine(szBuffer, {});
+    for (ParameterDeclaration* pParameter : placed) {
+        const bool bWholeRegisters = pParameter->elements || pParameter->kind == D3DXPC_MATRIX_ROWS;
+        const bool bCrosses = nNext % 4 + pParameter->columns > 4;   // no vector lies in two registers
+        pParameter->place = bWholeRegisters || bCrosses ? (nNext + 3) / 4 * 4 : nNext;
+        nNext = pParameter->place + (bWholeRegisters ? pParameter->AllRows() * 4 : pParameter->columns);
         // said aloud, as compilers differ in what they put behind the last row of a narrow matrix
-        const std::string place = "c" + std::to_string(parameter->place / 4) + "." + "xyzw"[parameter->place % 4];
-        hlsl.AddLine((parameter->kind == D3DXPC_MATRIX_ROWS ? "row_major " : "") + Declaration(*parameter) + " : packoffset(" + place + ");",
-                     parameter->declaredAt);
+        const std::string place = "c" + std::to_string(pParameter->place / 4) + "." + "xyzw"[pParameter->place % 4];
+        hlsl.AddLine((pParameter->kind == D3DXPC_MATRIX_ROWS ? "row_major " : "") + Declaration(*pParameter) + " : packoffset(" + place +
+                         ");",
+                     pParameter->declaredAt);
     }
     hlsl.AddLine("};", {});
-    return (next + 3) / 4;
+    return (nNext + 3) / 4;
 }
 
 void DeclareSamplers(const EffectFile& file, SourceText& hlsl)
 {
     for (const SamplerDeclaration& sampler : file.samplers) {
-        const char* type = sampler.kind == SamplerKind::Volume ? "sampler3D "
-                           : sampler.kind == SamplerKind::Cube ? "samplerCUBE "
-                                                               : "sampler2D ";
-        hlsl.AddLine(type + sampler.name + " : register(s" + std::to_string(sampler.stage) + ");", {});
+        const char* szType = sampler.kind == SamplerKind::Volume ? "sampler3D "
+                             : sampler.kind == SamplerKind::Cube ? "samplerCUBE "
+                                                                 : "sampler2D ";
+        hlsl.AddLine(szType + sampler.name + " : register(s" + std::to_string(sampler.stage) + ");", {});
     }
     hlsl.AddLine("#define tex1D(s, x) tex2D(s, float2(x, 0.5))", {});
 }
@@ -70,9 +71,9 @@ class ShaderCompiler
 public:
     ShaderCompiler(const EffectFile& file, const SourceText& hlsl) : m_File(file), m_Hlsl(hlsl) {}
 
-    const std::vector<DWORD>& Compile(const ShaderCall& call, bool vertex)
+    const std::vector<DWORD>& Compile(const ShaderCall& call, bool bVertex)
     {
-        std::vector<DWORD>& words = m_Done[{vertex, call.function + "(" + call.arguments + ")"}];
+        std::vector<DWORD>& words = m_Done[{bVertex, call.function + "(" + call.arguments + ")"}];
         if (!words.empty())
             return words;
         const auto function = std::find_if(m_File.functions.begin(), m_File.functions.end(),
@@ -81,10 +82,10 @@ public:
             throw EffectError(call.place, "there is no function \"" + call.function + "\"");
         const auto isUniform = [](const FunctionArgument& argument) { return argument.uniform; };
         if (call.arguments.empty() && std::none_of(function->arguments.begin(), function->arguments.end(), isUniform))
-            return words = TranslateShader(m_Hlsl, vertex, call.function, call.place);
+            return words = TranslateShader(m_Hlsl, bVertex, call.function, call.place);
         SourceText hlsl = m_Hlsl;
         hlsl.AddLine(BindArguments(*function, call), call.place);
-        return words = TranslateShader(hlsl, vertex, ENTRY, call.place);
+        return words = TranslateShader(hlsl, bVertex, ENTRY, call.place);
     }
 
 private:
@@ -98,9 +99,9 @@ private:
         for (const FunctionArgument& argument : function.arguments) {
             std::string value = argument.name;
             if (argument.uniform) {
-                const size_t end = EndOfArgument(call.arguments, at);
-                value = call.arguments.substr(std::min(at, call.arguments.size()), end - at);
-                at = end + 1;
+                const size_t nEnd = EndOfArgument(call.arguments, at);
+                value = call.arguments.substr(std::min(at, call.arguments.size()), nEnd - at);
+                at = nEnd + 1;
                 if (value.empty())
                     throw EffectError(call.place, "\"" + function.name + "\" needs more arguments");
             } else {
@@ -108,18 +109,18 @@ private:
             }
             values += (values.empty() ? "" : ", ") + value;
         }
-        const bool givesNothing = function.result.find("void ") != std::string::npos;
-        return function.result + ENTRY + "(" + head + ")" + function.semantic + " { " + (givesNothing ? "" : "return ") + function.name +
+        const bool bGivesNothing = function.result.find("void ") != std::string::npos;
+        return function.result + ENTRY + "(" + head + ")" + function.semantic + " { " + (bGivesNothing ? "" : "return ") + function.name +
                "(" + values + "); }";
     }
 
     /// The next comma outside of brackets, or the end.
     static size_t EndOfArgument(const std::string& arguments, size_t at)
     {
-        int depth = 0;
+        int nDepth = 0;
         for (; at < arguments.size(); at++) {
-            depth += (arguments[at] == '(') - (arguments[at] == ')');
-            if (arguments[at] == ',' && depth == 0)
+            nDepth += (arguments[at] == '(') - (arguments[at] == ')');
+            if (arguments[at] == ',' && nDepth == 0)
                 break;
         }
         return at;
@@ -135,11 +136,11 @@ UINT UsedStages(const std::vector<DWORD>& words)
 {
     D3DShaderCode code;
     D3DUnpackShader(words.data(), code);
-    constexpr std::string_view BINDING = "layout(binding = ";
-    UINT stages = 0;
-    for (size_t at = code.body.find(BINDING); at != std::string::npos; at = code.body.find(BINDING, at + 1))
-        stages |= 1u << (atoi(code.body.c_str() + at + BINDING.size()) & 31);
-    return stages;
+    constexpr std::string_view binding = "layout(binding = ";
+    UINT nStages = 0;
+    for (size_t at = code.body.find(binding); at != std::string::npos; at = code.body.find(binding, at + 1))
+        nStages |= 1u << (atoi(code.body.c_str() + at + binding.size()) & 31);
+    return nStages;
 }
 
 EffectProgram BuildProgram(const EffectSource& source)
@@ -171,9 +172,9 @@ EffectProgram BuildProgram(const EffectSource& source)
                 continue;
             pass.vertexShader = compiler.Compile(*declaredPass.vertexShader, true);
             pass.pixelShader = compiler.Compile(*declaredPass.pixelShader, false);
-            const UINT stages = UsedStages(pass.vertexShader) | UsedStages(pass.pixelShader);
+            const UINT nStages = UsedStages(pass.vertexShader) | UsedStages(pass.pixelShader);
             for (size_t i = 0; i < program.samplers.size(); i++)
-                if (stages >> program.samplers[i].stage & 1)
+                if (nStages >> program.samplers[i].stage & 1)
                     pass.samplers.push_back(UINT(i));
         }
     }
@@ -209,9 +210,9 @@ public:
                 Put({UINT(pass.states.size())});
                 for (const EffectRenderState& state : pass.states)
                     Put({UINT(state.type), state.value});
-                for (const std::vector<DWORD>* shader : {&pass.vertexShader, &pass.pixelShader}) {
-                    Put({UINT(shader->size())});
-                    PutBytes(shader->data(), shader->size() * sizeof(DWORD));
+                for (const std::vector<DWORD>* pShader : {&pass.vertexShader, &pass.pixelShader}) {
+                    Put({UINT(pShader->size())});
+                    PutBytes(pShader->data(), pShader->size() * sizeof(DWORD));
                 }
             }
         }
@@ -221,12 +222,12 @@ public:
 private:
     static constexpr UINT MARK = 0x31584645;
 
-    void PutBytes(const void* data, size_t bytes)
+    void PutBytes(const void* pData, size_t nBytes)
     {
         const size_t at = m_Bytes.size();
-        m_Bytes.resize(at + (bytes + 3) / 4 * 4);
-        if (bytes)
-            memcpy(&m_Bytes[at], data, bytes);
+        m_Bytes.resize(at + (nBytes + 3) / 4 * 4);
+        if (nBytes)
+            memcpy(&m_Bytes[at], pData, nBytes);
     }
     void Put(std::initializer_list<UINT> words) { PutBytes(words.begin(), words.size() * sizeof(UINT)); }
     void Put(const std::string& text)
@@ -239,46 +240,46 @@ private:
 };
 
 /// For shaders outside of effects: globals at the registers that they name, fed one by one.
-void PlaceRegisters(const EffectFile& file, bool vertex, SourceText& hlsl)
+void PlaceRegisters(const EffectFile& file, bool bVertex, SourceText& hlsl)
 {
-    int next = 0;
-    bool any = false;
+    int nNext = 0;
+    bool bAny = false;
     for (const ParameterDeclaration& parameter : file.parameters) {
         if (parameter.IsTexture())
             continue;
         if (parameter.type != D3DXPT_FLOAT)
             throw EffectError(parameter.declaredAt, "only float constants can be set");
-        if (!any)
-            hlsl.AddLine(vertex ? "cbuffer d3dvF : register(b0) {" : "cbuffer d3dpF : register(b0) {", {});
-        any = true;
-        const int place = parameter.reg >= 0 ? parameter.reg : next;
-        const UINT lines = parameter.kind == D3DXPC_MATRIX_ROWS && !parameter.rowMajor ? parameter.columns : parameter.rows;
-        next = std::max(next, place + int(lines * std::max(parameter.elements, 1u)));
-        const char* order = parameter.kind != D3DXPC_MATRIX_ROWS ? "" : parameter.rowMajor ? "row_major " : "column_major ";
-        hlsl.AddLine(order + Declaration(parameter) + " : packoffset(c" + std::to_string(place) + ");", parameter.declaredAt);
+        if (!bAny)
+            hlsl.AddLine(bVertex ? "cbuffer d3dvF : register(b0) {" : "cbuffer d3dpF : register(b0) {", {});
+        bAny = true;
+        const int nPlace = parameter.reg >= 0 ? parameter.reg : nNext;
+        const UINT nLines = parameter.kind == D3DXPC_MATRIX_ROWS && !parameter.rowMajor ? parameter.columns : parameter.rows;
+        nNext = std::max(nNext, nPlace + int(nLines * std::max(parameter.elements, 1u)));
+        const char* szOrder = parameter.kind != D3DXPC_MATRIX_ROWS ? "" : parameter.rowMajor ? "row_major " : "column_major ";
+        hlsl.AddLine(szOrder + Declaration(parameter) + " : packoffset(c" + std::to_string(nPlace) + ");", parameter.declaredAt);
     }
-    if (any)
+    if (bAny)
         hlsl.AddLine("};", {});
 }
 
-void GiveBuffer(ID3DXBuffer** out, const void* data, size_t bytes)
+void GiveBuffer(ID3DXBuffer** ppOut, const void* pData, size_t nBytes)
 {
-    if (out)
-        *out = new ID3DXBuffer(std::vector<BYTE>(static_cast<const BYTE*>(data), static_cast<const BYTE*>(data) + bytes));
+    if (ppOut)
+        *ppOut = new ID3DXBuffer(std::vector<BYTE>(static_cast<const BYTE*>(pData), static_cast<const BYTE*>(pData) + nBytes));
 }
 
 /// The text with its closing zero.
-void GiveErrors(ID3DXBuffer** out, const std::string& errors) { GiveBuffer(out, errors.c_str(), errors.size() + 1); }
+void GiveErrors(ID3DXBuffer** ppOut, const std::string& errors) { GiveBuffer(ppOut, errors.c_str(), errors.size() + 1); }
 
 }
 
-std::shared_ptr<const EffectProgram> CompileEffect(std::string_view text, const char* fileName, const D3DXMACRO* macros,
-                                                   ID3DXInclude* include, std::string& errors)
+std::shared_ptr<const EffectProgram> CompileEffect(std::string_view text, const char* szFileName, const D3DXMACRO* pMacros,
+                                                   ID3DXInclude* pInclude, std::string& errors)
 {
     static std::map<std::string, std::shared_ptr<const EffectProgram>> programs;
     EffectSource source;
     try {
-        Preprocess(text, fileName, macros, include, source);
+        Preprocess(text, szFileName, pMacros, pInclude, source);
         std::shared_ptr<const EffectProgram>& program = programs[source.text.GetText()];
         if (!program)
             program = std::make_shared<const EffectProgram>(BuildProgram(source));
@@ -289,57 +290,57 @@ std::shared_ptr<const EffectProgram> CompileEffect(std::string_view text, const 
     }
 }
 
-HRESULT D3DXCompileEffect(const void* text, UINT bytes, const char* fileName, ID3DXInclude* include, ID3DXBuffer** code,
-                          ID3DXBuffer** errors)
+HRESULT D3DXCompileEffect(const void* pText, UINT nBytes, const char* szFileName, ID3DXInclude* pInclude, ID3DXBuffer** ppCode,
+                          ID3DXBuffer** ppErrors)
 {
-    if (code)
-        *code = nullptr;
-    if (errors)
-        *errors = nullptr;
-    if (!text)
+    if (ppCode)
+        *ppCode = nullptr;
+    if (ppErrors)
+        *ppErrors = nullptr;
+    if (!pText)
         return D3DERR_INVALIDCALL;
     std::string errorText;
     const auto program =
-        CompileEffect({static_cast<const char*>(text), bytes}, fileName ? fileName : "effect", nullptr, include, errorText);
+        CompileEffect({static_cast<const char*>(pText), nBytes}, szFileName ? szFileName : "effect", nullptr, pInclude, errorText);
     if (!program) {
-        GiveErrors(errors, errorText);
+        GiveErrors(ppErrors, errorText);
         return E_FAIL;
     }
     const std::vector<BYTE> packed = ProgramWriter().Write(*program);
-    GiveBuffer(code, packed.data(), packed.size());
+    GiveBuffer(ppCode, packed.data(), packed.size());
     return D3D_OK;
 }
 
-HRESULT D3DXCompileShader(const char* text, UINT bytes, const D3DXMACRO* macros, ID3DXInclude* include, const char* entry,
-                          const char* profile, DWORD, ID3DXBuffer** code, ID3DXBuffer** errors, void*)
+HRESULT D3DXCompileShader(const char* szText, UINT nBytes, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, const char* szEntry,
+                          const char* szProfile, DWORD, ID3DXBuffer** ppCode, ID3DXBuffer** ppErrors, void*)
 {
-    if (code)
-        *code = nullptr;
-    if (errors)
-        *errors = nullptr;
-    if (!text || !entry || !profile)
+    if (ppCode)
+        *ppCode = nullptr;
+    if (ppErrors)
+        *ppErrors = nullptr;
+    if (!szText || !szEntry || !szProfile)
         return D3DERR_INVALIDCALL;
     EffectSource source;
     try {
-        Preprocess({text, bytes}, "shader", macros, include, source);
+        Preprocess({szText, nBytes}, "shader", pMacros, pInclude, source);
         const EffectFile file = ParseEffect(source);
-        const bool vertex = (profile[0] | 32) == 'v';
+        const bool bVertex = (szProfile[0] | 32) == 'v';
         SourceText hlsl;
-        PlaceRegisters(file, vertex, hlsl);
+        PlaceRegisters(file, bVertex, hlsl);
         DeclareSamplers(file, hlsl);
         hlsl.AddLines(file.code.GetText(), file.code, 0);
-        const std::vector<DWORD> words = ShaderCompiler(file, hlsl).Compile({entry, "", {}}, vertex);
-        GiveBuffer(code, words.data(), words.size() * sizeof(DWORD));
+        const std::vector<DWORD> words = ShaderCompiler(file, hlsl).Compile({szEntry, "", {}}, bVertex);
+        GiveBuffer(ppCode, words.data(), words.size() * sizeof(DWORD));
         return D3D_OK;
     } catch (const EffectError& error) {
-        GiveErrors(errors, source.Describe(error.place, error.what()));
+        GiveErrors(ppErrors, source.Describe(error.place, error.what()));
         return E_FAIL;
     }
 }
 
 bool FindVertexUsage(const std::string& semantic, D3DXSEMANTIC& usage)
 {
-    constexpr std::pair<std::string_view, D3DDECLUSAGE> USAGES[] = {{"POSITION", D3DDECLUSAGE_POSITION},
+    constexpr std::pair<std::string_view, D3DDECLUSAGE> usages[] = {{"POSITION", D3DDECLUSAGE_POSITION},
                                                                     {"BLENDWEIGHT", D3DDECLUSAGE_BLENDWEIGHT},
                                                                     {"BLENDINDICES", D3DDECLUSAGE_BLENDINDICES},
                                                                     {"NORMAL", D3DDECLUSAGE_NORMAL},
@@ -348,30 +349,30 @@ bool FindVertexUsage(const std::string& semantic, D3DXSEMANTIC& usage)
                                                                     {"TANGENT", D3DDECLUSAGE_TANGENT},
                                                                     {"BINORMAL", D3DDECLUSAGE_BINORMAL},
                                                                     {"COLOR", D3DDECLUSAGE_COLOR}};
-    const size_t digits = semantic.find_last_not_of("0123456789") + 1;
-    for (const auto& [name, number] : USAGES)
-        if (std::string_view(semantic).substr(0, digits) == name) {
-            usage = {UINT(number), UINT(atoi(semantic.c_str() + digits))};
+    const size_t nDigits = semantic.find_last_not_of("0123456789") + 1;
+    for (const auto& [name, number] : usages)
+        if (std::string_view(semantic).substr(0, nDigits) == name) {
+            usage = {UINT(number), UINT(atoi(semantic.c_str() + nDigits))};
             return true;
         }
     return false;
 }
 
-HRESULT D3DXGetShaderInputSemantics(const DWORD* function, D3DXSEMANTIC* semantics, UINT* count)
+HRESULT D3DXGetShaderInputSemantics(const DWORD* pFunction, D3DXSEMANTIC* pSemantics, UINT* pCount)
 {
     D3DShaderCode code;
-    if (!D3DUnpackShader(function, code))
+    if (!D3DUnpackShader(pFunction, code))
         return D3DERR_INVALIDCALL;
-    UINT found = 0;
+    UINT nFound = 0;
     for (const D3DShaderVar& input : code.in) {
         D3DXSEMANTIC usage;
         if (!FindVertexUsage(input.semantic, usage))
             continue;
-        if (semantics)
-            semantics[found] = usage;
-        found++;
+        if (pSemantics)
+            pSemantics[nFound] = usage;
+        nFound++;
     }
-    if (count)
-        *count = found;
+    if (pCount)
+        *pCount = nFound;
     return D3D_OK;
 }

@@ -22,9 +22,9 @@ std::optional<NumberType> FindNumberType(std::string_view name)
         return NumberType{D3DXPT_FLOAT, D3DXPC_MATRIX_ROWS, 4, 4};
     if (name == "vector")
         return NumberType{D3DXPT_FLOAT, D3DXPC_VECTOR, 1, 4};
-    constexpr std::pair<std::string_view, D3DXPARAMETER_TYPE> BASES[] = {
+    constexpr std::pair<std::string_view, D3DXPARAMETER_TYPE> bases[] = {
         {"float", D3DXPT_FLOAT}, {"half", D3DXPT_FLOAT}, {"double", D3DXPT_FLOAT}, {"int", D3DXPT_INT}, {"bool", D3DXPT_BOOL}};
-    for (const auto& [base, type] : BASES) {
+    for (const auto& [base, type] : bases) {
         if (!name.starts_with(base))
             continue;
         const std::string_view size = name.substr(base.size());
@@ -72,8 +72,8 @@ SamplerKind KindOf(D3DXPARAMETER_TYPE type)
 
 bool IsModifier(const Token& token)
 {
-    constexpr const char* MODIFIERS[] = {"shared", "uniform", "const", "extern", "row_major", "column_major"};
-    return std::any_of(std::begin(MODIFIERS), std::end(MODIFIERS), [&](const char* word) { return token.IsWord(word); });
+    constexpr const char* modifiers[] = {"shared", "uniform", "const", "extern", "row_major", "column_major"};
+    return std::any_of(std::begin(modifiers), std::end(modifiers), [&](const char* szWord) { return token.IsWord(szWord); });
 }
 
 class Parser
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    const Token& Peek(size_t ahead = 0) const { return m_Tokens[std::min(m_nAt + ahead, m_Tokens.size() - 1)]; }
+    const Token& Peek(size_t nAhead = 0) const { return m_Tokens[std::min(m_nAt + nAhead, m_Tokens.size() - 1)]; }
 
     const Token& Next()
     {
@@ -115,10 +115,10 @@ private:
             Fail("\"" + std::string(sign) + "\" expected");
     }
 
-    std::string ExpectWord(const char* what)
+    std::string ExpectWord(const char* szWhat)
     {
         if (Peek().kind != TokenKind::Word)
-            Fail(std::string(what) + " expected");
+            Fail(std::string(szWhat) + " expected");
         return std::string(Next().text);
     }
 
@@ -132,15 +132,15 @@ private:
     /// Up to the sign that closes the bracket just read; nested ones are skipped.
     void SkipBrackets()
     {
-        constexpr std::string_view OPENING = "({[", CLOSING = ")}]";
-        for (int depth = 1; depth > 0;) {
+        constexpr std::string_view opening = "({[", closing = ")}]";
+        for (int nDepth = 1; nDepth > 0;) {
             const Token& token = Next();
             if (token.kind != TokenKind::Sign)
                 continue;
-            depth += OPENING.find(token.text) != OPENING.npos;
-            if (depth > DEEPEST)
+            nDepth += opening.find(token.text) != opening.npos;
+            if (nDepth > DEEPEST)
                 Fail("too many brackets");
-            depth -= CLOSING.find(token.text) != CLOSING.npos;
+            nDepth -= closing.find(token.text) != closing.npos;
         }
     }
 
@@ -157,18 +157,18 @@ private:
             while (!Next().Is(">")) {}
     }
 
-    std::string_view TextBetween(size_t first, size_t end) const
+    std::string_view TextBetween(size_t nFirst, size_t nEnd) const
     {
-        const size_t start = m_Tokens[first].offset;
-        const Token& last = m_Tokens[end - 1];
-        return std::string_view(m_Source.text.GetText()).substr(start, last.offset + last.text.size() - start);
+        const size_t nStart = m_Tokens[nFirst].offset;
+        const Token& last = m_Tokens[nEnd - 1];
+        return std::string_view(m_Source.text.GetText()).substr(nStart, last.offset + last.text.size() - nStart);
     }
 
-    void KeepCode(size_t first) { m_File.code.AddLines(TextBetween(first, m_nAt), m_Source.text, m_Tokens[first].line); }
+    void KeepCode(size_t nFirst) { m_File.code.AddLines(TextBetween(nFirst, m_nAt), m_Source.text, m_Tokens[nFirst].line); }
 
     void ParseDeclaration()
     {
-        const size_t first = m_nAt;
+        const size_t nFirst = m_nAt;
         if (Accept(";"))
             return;
         if (Peek().IsWord("technique")) {
@@ -176,7 +176,7 @@ private:
         } else if (Peek().IsWord("struct") || Peek().IsWord("typedef") || Peek().IsWord("static") ||
                    (Peek().IsWord("const") && Peek(1).IsWord("static"))) {
             SkipStatement();
-            KeepCode(first);
+            KeepCode(nFirst);
         } else if (Peek().IsWord("string")) {
             SkipStatement();
         } else if (FindObjectType(TEXTURES, Peek(IsModifier(Peek())))) {
@@ -184,10 +184,10 @@ private:
         } else if (FindObjectType(SAMPLERS, Peek(IsModifier(Peek())))) {
             ParseSamplers();
         } else {
-            size_t type = 0;
-            while (IsModifier(Peek(type)) || Peek(type).IsWord("inline"))
-                type++;
-            if (Peek(type + 2).Is("("))
+            size_t nType = 0;
+            while (IsModifier(Peek(nType)) || Peek(nType).IsWord("inline"))
+                nType++;
+            if (Peek(nType + 2).Is("("))
                 ParseFunction();
             else
                 ParseParameters();
@@ -219,33 +219,33 @@ private:
             head += (&argument == function.arguments.data() ? "" : ", ") + argument.text;
         head += ")" + function.semantic;
         m_File.code.AddLine(head, place);
-        const size_t body = m_nAt;
+        const size_t nBody = m_nAt;
         if (!Accept(";")) {
             Expect("{");
             SkipBrackets();
             m_File.functions.push_back(std::move(function));
         }
-        KeepCode(body);
+        KeepCode(nBody);
     }
 
     /// Words up to the comma or bracket that ends it; the name stands before a semantic, default or array size.
     FunctionArgument ParseArgument()
     {
         FunctionArgument argument;
-        bool named = false;
+        bool bNamed = false;
         while (!Peek().Is(",") && !Peek().Is(")")) {
             const Token& token = Next();
             if (token.IsWord("uniform")) {
                 argument.uniform = true;
                 continue;
             }
-            named |= token.Is(":") || token.Is("=") || token.Is("[");
-            if (!named && token.kind == TokenKind::Word)
+            bNamed |= token.Is(":") || token.Is("=") || token.Is("[");
+            if (!bNamed && token.kind == TokenKind::Word)
                 argument.name = token.text;
             if (token.Is("(")) {
-                const size_t first = m_nAt - 1;
+                const size_t nFirst = m_nAt - 1;
                 SkipBrackets();
-                argument.text += TextBetween(first, m_nAt);
+                argument.text += TextBetween(nFirst, m_nAt);
             } else {
                 argument.text += token.Is("sampler") ? "sampler2D" : token.text;
             }
@@ -276,9 +276,9 @@ private:
             parameter.declaredAt = Peek().place;
             parameter.name = ExpectWord("name");
             if (Accept("[")) {
-                constexpr double MOST = 4096;
+                constexpr double fMost = 4096;
                 const std::vector<double> size = ParseSum();
-                if (size.size() != 1 || size[0] < 1 || size[0] > MOST)
+                if (size.size() != 1 || size[0] < 1 || size[0] > fMost)
                     Fail("array size from 1 to 4096 expected");
                 parameter.elements = UINT(size[0]);
                 Expect("]");
@@ -301,7 +301,7 @@ private:
     }
 
     /// ": SEMANTIC" and ": register(c3)", in any order and number.
-    void ParseSemantics(std::string& semantic, int& reg, char registerKind)
+    void ParseSemantics(std::string& semantic, int& nReg, char nRegisterKind)
     {
         while (Accept(":")) {
             if (!Peek().IsWord("register")) {
@@ -311,9 +311,9 @@ private:
             Next();
             Expect("(");
             const std::string name = ExpectWord("register");
-            constexpr int MOST = 4096;
-            if ((name[0] | 32) == registerKind && name.size() > 1 && name.find_first_not_of("0123456789", 1) == name.npos)
-                reg = std::min(atoi(name.c_str() + 1), MOST);
+            constexpr int nMost = 4096;
+            if ((name[0] | 32) == nRegisterKind && name.size() > 1 && name.find_first_not_of("0123456789", 1) == name.npos)
+                nReg = std::min(atoi(name.c_str() + 1), nMost);
             else
                 Fail("register name expected");
             Expect(")");
@@ -324,10 +324,10 @@ private:
     {
         const std::vector<double> values = ParseSum();
         std::vector<float> numbers(values.begin(), values.end());
-        const size_t needed = size_t(parameter.AllRows()) * parameter.columns;
+        const size_t nNeeded = size_t(parameter.AllRows()) * parameter.columns;
         if (numbers.size() == 1)
-            numbers.resize(needed, numbers[0]);
-        numbers.resize(needed, 0);
+            numbers.resize(nNeeded, numbers[0]);
+        numbers.resize(nNeeded, 0);
         return numbers;
     }
 
@@ -419,11 +419,11 @@ private:
         Next();
         Next();
         Values values = ParseList(")");
-        const size_t size = size_t(type->rows) * type->columns;
+        const size_t nSize = size_t(type->rows) * type->columns;
         if (values.size() == 1)
-            values.resize(size, values[0]);
-        if (values.size() != size)
-            Fail(std::to_string(size) + " numbers expected");
+            values.resize(nSize, values[0]);
+        if (values.size() != nSize)
+            Fail(std::to_string(nSize) + " numbers expected");
         return values;
     }
 
@@ -455,12 +455,12 @@ private:
         do {
             SamplerDeclaration sampler;
             std::string semantic;
-            int reg = -1;
+            int nReg = -1;
             const TextPlace place = Peek().place;
             sampler.name = ExpectWord("name");
-            ParseSemantics(semantic, reg, 's');
+            ParseSemantics(semantic, nReg, 's');
             SkipAnnotation();
-            sampler.stage = reg >= 0 ? UINT(reg) : UINT(m_File.samplers.size());
+            sampler.stage = nReg >= 0 ? UINT(nReg) : UINT(m_File.samplers.size());
             if (sampler.stage >= D3D_STAGES)
                 throw EffectError(place, "more than 16 samplers");
             if (Accept("=")) {
@@ -481,7 +481,7 @@ private:
         const Token& name = Next();
         Expect("=");
         if (name.IsWord("texture")) {
-            const bool bracket = Accept("<") || Accept("(");
+            const bool bBracket = Accept("<") || Accept("(");
             const Token& texture = Peek();
             const std::string textureName = ExpectWord("texture name");
             for (size_t i = 0; i < m_File.parameters.size(); i++)
@@ -489,21 +489,21 @@ private:
                     sampler.texture = int(i);
             if (sampler.texture < 0)
                 throw EffectError(texture.place, "no texture is called \"" + textureName + "\"");
-            if (bracket && !Accept(">"))
+            if (bBracket && !Accept(">"))
                 Expect(")");
             Expect(";");
             return;
         }
-        const StateName* state = FindSamplerState(name);
-        if (!state)
+        const StateName* pState = FindSamplerState(name);
+        if (!pState)
             throw EffectError(name.place, "unknown sampler state \"" + std::string(name.text) + "\"");
-        sampler.states.push_back({D3DSAMPLERSTATETYPE(state->type), ParseStateValue(*state)});
+        sampler.states.push_back({D3DSAMPLERSTATETYPE(pState->type), ParseStateValue(*pState)});
     }
 
     /// The kind of a plain sampler: its texture's, else that of the first function that reads it.
     void FinishSamplers()
     {
-        constexpr std::pair<std::string_view, SamplerKind> READERS[] = {
+        constexpr std::pair<std::string_view, SamplerKind> readers[] = {
             {"tex1D", SamplerKind::Flat}, {"tex2D", SamplerKind::Flat}, {"tex3D", SamplerKind::Volume}, {"texCUBE", SamplerKind::Cube}};
         for (size_t i = 0; i < m_File.samplers.size(); i++) {
             SamplerDeclaration& sampler = m_File.samplers[i];
@@ -514,11 +514,11 @@ private:
             if (type != D3DXPT_TEXTURE)
                 continue;
             for (size_t at = 2; at < m_Tokens.size(); at++) {
-                const auto reader = std::find_if(std::begin(READERS), std::end(READERS), [&](const auto& entry) {
+                const auto pReader = std::find_if(std::begin(readers), std::end(readers), [&](const auto& entry) {
                     return m_Tokens[at].Is(sampler.name) && m_Tokens[at - 1].Is("(") && m_Tokens[at - 2].text.starts_with(entry.first);
                 });
-                if (reader != std::end(READERS)) {
-                    sampler.kind = reader->second;
+                if (pReader != std::end(readers)) {
+                    sampler.kind = pReader->second;
                     break;
                 }
             }
@@ -561,10 +561,10 @@ private:
             } else if (name.IsWord("pixelshader")) {
                 pass.pixelShader = ParseShader();
             } else {
-                const StateName* state = FindRenderState(name);
-                if (!state)
+                const StateName* pState = FindRenderState(name);
+                if (!pState)
                     throw EffectError(name.place, "unknown state \"" + std::string(name.text) + "\"");
-                pass.states.push_back({D3DRENDERSTATETYPE(state->type), ParseStateValue(*state)});
+                pass.states.push_back({D3DRENDERSTATETYPE(pState->type), ParseStateValue(*pState)});
             }
         }
         return pass;
@@ -580,39 +580,39 @@ private:
         ExpectWord("profile");
         call.function = ExpectWord("function name");
         Expect("(");
-        const size_t first = m_nAt;
+        const size_t nFirst = m_nAt;
         SkipBrackets();
-        if (m_nAt - 1 > first)
-            call.arguments = TextBetween(first, m_nAt - 1);
+        if (m_nAt - 1 > nFirst)
+            call.arguments = TextBetween(nFirst, m_nAt - 1);
         Expect(";");
         return call;
     }
 
     DWORD ParseStateValue(const StateName& state)
     {
-        DWORD value = 0;
+        DWORD nValue = 0;
         do {
             const Token& token = Peek();
-            const StateWord* word = state.words;
-            while (word->name && !token.IsWord(word->name))
-                word++;
-            if (word->name) {
+            const StateWord* pWord = state.words;
+            while (pWord->name && !token.IsWord(pWord->name))
+                pWord++;
+            if (pWord->name) {
                 Next();
-                value |= word->value;
+                nValue |= pWord->value;
                 continue;
             }
             const Values numbers = ParseValue();
             if (numbers.size() != 1)
                 Fail("one number expected");
             if (state.isFloat) {
-                const float number = float(numbers[0]);
-                memcpy(&value, &number, sizeof(value));
+                const float fNumber = float(numbers[0]);
+                memcpy(&nValue, &fNumber, sizeof(nValue));
             } else {
-                value |= DWORD(int64_t(std::clamp(numbers[0], -2147483648.0, 4294967295.0)));
+                nValue |= DWORD(int64_t(std::clamp(numbers[0], -2147483648.0, 4294967295.0)));
             }
         } while (Accept("|"));
         Expect(";");
-        return value;
+        return nValue;
     }
 
     static constexpr int DEEPEST = 64;   // brackets within brackets

@@ -14,16 +14,19 @@ void SourceText::AddLine(std::string_view line, TextPlace place)
     m_Places.push_back(place);
 }
 
-void SourceText::AddLines(std::string_view lines, const SourceText& source, size_t firstLine)
+void SourceText::AddLines(std::string_view lines, const SourceText& source, size_t nFirstLine)
 {
-    for (size_t line = firstLine; !lines.empty(); line++) {
-        const size_t end = std::min(lines.find('\n'), lines.size());
-        AddLine(lines.substr(0, end), source.GetPlace(line));
-        lines.remove_prefix(std::min(end + 1, lines.size()));
+    for (size_t nLine = nFirstLine; !lines.empty(); nLine++) {
+        const size_t nEnd = std::min(lines.find('\n'), lines.size());
+        AddLine(lines.substr(0, nEnd), source.GetPlace(nLine));
+        lines.remove_prefix(std::min(nEnd + 1, lines.size()));
     }
 }
 
-TextPlace SourceText::GetPlace(size_t line) const { return m_Places.empty() ? TextPlace() : m_Places[std::min(line, m_Places.size() - 1)]; }
+TextPlace SourceText::GetPlace(size_t nLine) const
+{
+    return m_Places.empty() ? TextPlace() : m_Places[std::min(nLine, m_Places.size() - 1)];
+}
 
 std::string EffectSource::Describe(TextPlace place, const std::string& error) const
 {
@@ -41,46 +44,46 @@ public:
 
     const std::optional<CompilerMessage>& GetRefusal() const { return m_Refusal; }
 
-    IncludeResult* includeLocal(const char* name, const char* includer, size_t depth) override
+    IncludeResult* includeLocal(const char* szName, const char* szIncluder, size_t nDepth) override
     {
-        return Open(D3DXINC_LOCAL, name, includer, depth);
+        return Open(D3DXINC_LOCAL, szName, szIncluder, nDepth);
     }
 
-    IncludeResult* includeSystem(const char* name, const char* includer, size_t depth) override
+    IncludeResult* includeSystem(const char* szName, const char* szIncluder, size_t nDepth) override
     {
         // A local name that was not found is asked for again in this form.
-        return m_bFailed ? nullptr : Open(D3DXINC_SYSTEM, name, includer, depth);
+        return m_bFailed ? nullptr : Open(D3DXINC_SYSTEM, szName, szIncluder, nDepth);
     }
 
-    void releaseInclude(IncludeResult* result) override
+    void releaseInclude(IncludeResult* pResult) override
     {
-        if (!result)
+        if (!pResult)
             return;
-        m_pInclude->Close(result->headerData);
-        delete result;
+        m_pInclude->Close(pResult->headerData);
+        delete pResult;
     }
 
 private:
-    IncludeResult* Open(D3DXINCLUDE_TYPE type, const char* name, const char* includer, size_t depth)
+    IncludeResult* Open(D3DXINCLUDE_TYPE type, const char* szName, const char* szIncluder, size_t nDepth)
     {
-        constexpr size_t DEEPEST = 32;   // files that include each other never end
-        constexpr size_t MOST_BYTES = 16 << 20, BYTES_A_FILE = 1000;   // of all files; opening one costs as much as a long text
-        const void* data = nullptr;
-        UINT bytes = 0;
-        const auto parent = m_Opened.find(includer);
-        m_bFailed = !m_pInclude || depth > DEEPEST || m_nBytes > MOST_BYTES ||
-                    FAILED(m_pInclude->Open(type, name, parent == m_Opened.end() ? nullptr : parent->second, &data, &bytes)) || !data;
+        constexpr size_t nDeepest = 32;                               // files that include each other never end
+        constexpr size_t nMostBytes = 16 << 20, nBytesAFile = 1000;   // of all files; opening one costs as much as a long text
+        const void* pData = nullptr;
+        UINT nBytes = 0;
+        const auto parent = m_Opened.find(szIncluder);
+        m_bFailed = !m_pInclude || nDepth > nDeepest || m_nBytes > nMostBytes ||
+                    FAILED(m_pInclude->Open(type, szName, parent == m_Opened.end() ? nullptr : parent->second, &pData, &nBytes)) || !pData;
         if (m_bFailed)
             return nullptr;
-        m_Refusal = m_Macros.Add(name, {static_cast<const char*>(data), bytes});
+        m_Refusal = m_Macros.Add(szName, {static_cast<const char*>(pData), nBytes});
         if (m_Refusal) {
-            m_pInclude->Close(data);
+            m_pInclude->Close(pData);
             m_bFailed = true;
             return nullptr;
         }
-        m_Opened[name] = data;
-        m_nBytes += bytes + BYTES_A_FILE;
-        return new IncludeResult(name, static_cast<const char*>(data), bytes, nullptr);
+        m_Opened[szName] = pData;
+        m_nBytes += nBytes + nBytesAFile;
+        return new IncludeResult(szName, static_cast<const char*>(pData), nBytes, nullptr);
     }
 
     ID3DXInclude* m_pInclude;
@@ -107,15 +110,15 @@ void ReadOrigins(std::string_view text, EffectSource& source)
     while (!text.empty()) {
         const std::string_view line = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(text.size(), line.size() + 1));
-        constexpr std::string_view ORIGIN = "#line ";
+        constexpr std::string_view origin = "#line ";
         if (!line.starts_with('#')) {
             source.text.AddLine(line, place);
             place.line++;
-        } else if (line.starts_with(ORIGIN)) {
-            place.line = atoi(std::string(line.substr(ORIGIN.size())).c_str());
-            const size_t open = line.find('"'), close = line.rfind('"');
-            if (open < close && close != line.npos)
-                place.file = FindFile(source.files, line.substr(open + 1, close - open - 1));
+        } else if (line.starts_with(origin)) {
+            place.line = atoi(std::string(line.substr(origin.size())).c_str());
+            const size_t nOpen = line.find('"'), nClose = line.rfind('"');
+            if (nOpen < nClose && nClose != line.npos)
+                place.file = FindFile(source.files, line.substr(nOpen + 1, nClose - nOpen - 1));
         } else {
             place.line++;
         }
@@ -124,39 +127,39 @@ void ReadOrigins(std::string_view text, EffectSource& source)
 
 }
 
-void Preprocess(std::string_view text, const char* fileName, const D3DXMACRO* macros, ID3DXInclude* include, EffectSource& source)
+void Preprocess(std::string_view text, const char* szFileName, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, EffectSource& source)
 {
     UseGlslang();
-    source.files = {fileName};
+    source.files = {szFileName};
     std::string definitions;
-    for (; macros && macros->Name; macros++)
-        definitions += "#define " + std::string(macros->Name) + " " + (macros->Definition ? macros->Definition : "") + "\n";
+    for (; pMacros && pMacros->Name; pMacros++)
+        definitions += "#define " + std::string(pMacros->Name) + " " + (pMacros->Definition ? pMacros->Definition : "") + "\n";
 
     // A closing zero belongs to many texts in memory.
     text = text.substr(0, text.find('\0'));
     const std::string withEnd = std::string(text) + "\n";
-    const char* start = withEnd.data();
-    const int length = int(withEnd.size());
+    const char* szStart = withEnd.data();
+    const int nLength = int(withEnd.size());
     glslang::TShader shader(EShLangFragment);
     shader.setPreamble(definitions.c_str());
-    shader.setStringsWithLengthsAndNames(&start, &length, &fileName, 1);
+    shader.setStringsWithLengthsAndNames(&szStart, &nLength, &szFileName, 1);
     const auto refuse = [&](const CompilerMessage& message) {
         throw EffectError({message.file.empty() ? 0 : FindFile(source.files, message.file), message.line}, message.text);
     };
     MacroLimit macroLimit;
     macroLimit.Add("", definitions);
-    if (const auto refusal = macroLimit.Add(fileName, withEnd))
+    if (const auto refusal = macroLimit.Add(szFileName, withEnd))
         refuse(*refusal);
-    Includer includer(include, macroLimit);
+    Includer includer(pInclude, macroLimit);
     std::string preprocessed;
     if (!shader.preprocess(GetDefaultResources(), SHADER_VERSION, ENoProfile, false, false, SHADER_MESSAGES, &preprocessed, includer))
         refuse(includer.GetRefusal() ? *includer.GetRefusal() : FindFirstError(shader.getInfoLog()));
     ReadOrigins(preprocessed, source);
 }
 
-bool Token::IsWord(const char* lowerCase) const
+bool Token::IsWord(const char* szLowerCase) const
 {
-    return kind == TokenKind::Word && text.size() == strlen(lowerCase) && _strnicmp(text.data(), lowerCase, text.size()) == 0;
+    return kind == TokenKind::Word && text.size() == strlen(szLowerCase) && _strnicmp(text.data(), szLowerCase, text.size()) == 0;
 }
 
 std::vector<Token> Tokenize(const SourceText& source)
@@ -164,41 +167,41 @@ std::vector<Token> Tokenize(const SourceText& source)
     const std::string& text = source.GetText();
     const auto isWord = [](char c) { return isalnum(BYTE(c)) || c == '_' || (c & 0x80); };
     std::vector<Token> tokens;
-    size_t at = 0, line = 0;
+    size_t at = 0, nLine = 0;
     while (at < text.size()) {
         const char c = text[at];
         if (isspace(BYTE(c)) || c == '\0') {
-            line += c == '\n';
+            nLine += c == '\n';
             at++;
             continue;
         }
         Token token;
-        size_t end = at + 1;
+        size_t nEnd = at + 1;
         if (c == '"') {
-            end = text.find_first_of("\"\n", at + 1);
-            if (end == text.npos || text[end] == '\n')
-                throw EffectError(source.GetPlace(line), "text without an end");
-            end++;
+            nEnd = text.find_first_of("\"\n", at + 1);
+            if (nEnd == text.npos || text[nEnd] == '\n')
+                throw EffectError(source.GetPlace(nLine), "text without an end");
+            nEnd++;
             token.kind = TokenKind::String;
         } else if (isdigit(BYTE(c)) || (c == '.' && isdigit(BYTE(text[at + 1])))) {
-            const bool hexadecimal = (text[at + 1] | 32) == 'x';
-            while (isWord(text[end]) || text[end] == '.' ||
-                   (!hexadecimal && (text[end - 1] | 32) == 'e' && (text[end] == '-' || text[end] == '+')))
-                end++;
+            const bool bHexadecimal = (text[at + 1] | 32) == 'x';
+            while (isWord(text[nEnd]) || text[nEnd] == '.' ||
+                   (!bHexadecimal && (text[nEnd - 1] | 32) == 'e' && (text[nEnd] == '-' || text[nEnd] == '+')))
+                nEnd++;
             token.kind = TokenKind::Number;
         } else if (isWord(c)) {
-            while (isWord(text[end]))
-                end++;
+            while (isWord(text[nEnd]))
+                nEnd++;
             token.kind = TokenKind::Word;
         } else {
             token.kind = TokenKind::Sign;
         }
-        token.text = std::string_view(text).substr(at, end - at);
+        token.text = std::string_view(text).substr(at, nEnd - at);
         token.offset = at;
-        token.line = line;
-        token.place = source.GetPlace(line);
+        token.line = nLine;
+        token.place = source.GetPlace(nLine);
         tokens.push_back(token);
-        at = end;
+        at = nEnd;
     }
     Token last;
     last.offset = text.size();

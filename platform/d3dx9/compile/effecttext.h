@@ -25,10 +25,10 @@ class SourceText
 public:
     void AddLine(std::string_view line, TextPlace place);
     /// Several lines, which stand in `source` from that line on. Lines count from 0.
-    void AddLines(std::string_view lines, const SourceText& source, size_t firstLine);
+    void AddLines(std::string_view lines, const SourceText& source, size_t nFirstLine);
 
     const std::string& GetText() const { return m_Text; }
-    TextPlace GetPlace(size_t line) const;
+    TextPlace GetPlace(size_t nLine) const;
 
 private:
     std::string m_Text;
@@ -44,7 +44,7 @@ struct EffectSource
 };
 
 /// Macros and includes resolved. Throws EffectError.
-void Preprocess(std::string_view text, const char* fileName, const D3DXMACRO* macros, ID3DXInclude* include, EffectSource& source);
+void Preprocess(std::string_view text, const char* szFileName, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, EffectSource& source);
 
 enum class TokenKind
 {
@@ -64,7 +64,7 @@ struct Token
 
     bool Is(std::string_view sign) const { return kind != TokenKind::String && text == sign; }
     /// Key words of effect files have no letter case.
-    bool IsWord(const char* lowerCase) const;
+    bool IsWord(const char* szLowerCase) const;
 };
 
 /// The last token has the kind End.

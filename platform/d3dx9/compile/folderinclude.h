@@ -5,16 +5,16 @@
 #include <string>
 
 /// The whole file; false when it cannot be read.
-bool ReadEffectFile(const char* path, std::string& text);
+bool ReadEffectFile(const char* szPath, std::string& text);
 
 class FolderInclude final : public ID3DXInclude
 {
 public:
     /// `path` names the file whose folder counts.
-    explicit FolderInclude(const char* path);
+    explicit FolderInclude(const char* szPath);
 
-    HRESULT Open(D3DXINCLUDE_TYPE type, const char* name, const void* parent, const void** data, UINT* bytes) override;
-    HRESULT Close(const void* data) override;
+    HRESULT Open(D3DXINCLUDE_TYPE type, const char* szName, const void* pParent, const void** ppData, UINT* pBytes) override;
+    HRESULT Close(const void* pData) override;
 
 private:
     std::string m_strFolder;   // with its separator, or empty

@@ -56,7 +56,7 @@ private:
     /// `rest`: what follows, the next word last.
     bool Expand(const Word& name, const std::vector<Macro>& macros, std::vector<Word>& rest);
     bool Replace(const Word& name, const Macro& macro, const std::vector<std::vector<Word>>& values, std::vector<Word>& out);
-    bool Count(size_t bytes);
+    bool Count(size_t nBytes);
 
     std::set<std::string, std::less<>> m_Texts;
     std::deque<std::string> m_Joined;

@@ -10,12 +10,12 @@
 
 namespace {
 
-uint64_t Hash(uint64_t start, const void* data, size_t bytes)
+uint64_t Hash(uint64_t nStart, const void* pData, size_t nBytes)
 {
-    uint64_t hash = start;
-    for (const BYTE* at = static_cast<const BYTE*>(data); bytes > 0; at++, bytes--)
-        hash = (hash ^ *at) * 0x100000001B3;
-    return hash;
+    uint64_t nHash = nStart;
+    for (const BYTE* at = static_cast<const BYTE*>(pData); nBytes > 0; at++, nBytes--)
+        nHash = (nHash ^ *at) * 0x100000001B3;
+    return nHash;
 }
 
 constexpr uint64_t START = 0xCBF29CE484222325, OTHER_START = 0x9E3779B97F4A7C15;
@@ -23,11 +23,11 @@ constexpr uint64_t START = 0xCBF29CE484222325, OTHER_START = 0x9E3779B97F4A7C15;
 /// As a drive path; empty when there is no place for it.
 std::string CacheFile(const std::string& name)
 {
-    const char* cache = getenv("XDG_CACHE_HOME");
-    const char* home = getenv("HOME");
-    if (!(cache && *cache) && !(home && *home))
+    const char* szCache = getenv("XDG_CACHE_HOME");
+    const char* szHome = getenv("HOME");
+    if (!(szCache && *szCache) && !(szHome && *szHome))
         return "";
-    std::filesystem::path folder = cache && *cache ? std::filesystem::path(cache) : std::filesystem::path(home) / ".cache";
+    std::filesystem::path folder = szCache && *szCache ? std::filesystem::path(szCache) : std::filesystem::path(szHome) / ".cache";
     folder = folder / "tarnwell" / "shaders";
     std::error_code error;
     std::filesystem::create_directories(folder, error);
@@ -40,10 +40,10 @@ using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
 std::string ShaderCacheName(std::string_view text)
 {
-    char name[40];
-    snprintf(name, sizeof(name), "%016" PRIx64 "%016" PRIx64, Hash(START, text.data(), text.size()),
+    char szName[40];
+    snprintf(szName, sizeof(szName), "%016" PRIx64 "%016" PRIx64, Hash(START, text.data(), text.size()),
              Hash(OTHER_START, text.data(), text.size()));
-    return name;
+    return szName;
 }
 
 // A file holds the words, then their hash.
@@ -56,13 +56,13 @@ std::vector<DWORD> LoadCachedShader(const std::string& name)
         return {};
     std::vector<DWORD> words;
     DWORD block[4096];
-    while (const size_t count = fread(block, sizeof(DWORD), std::size(block), file.get()))
-        words.insert(words.end(), block, block + count);
+    while (const size_t nCount = fread(block, sizeof(DWORD), std::size(block), file.get()))
+        words.insert(words.end(), block, block + nCount);
     if (words.size() <= 2)
         return {};
-    const uint64_t stored = words[words.size() - 2] | uint64_t(words.back()) << 32;
+    const uint64_t nStored = words[words.size() - 2] | uint64_t(words.back()) << 32;
     words.resize(words.size() - 2);
-    return Hash(START, words.data(), words.size() * sizeof(DWORD)) == stored ? words : std::vector<DWORD>();
+    return Hash(START, words.data(), words.size() * sizeof(DWORD)) == nStored ? words : std::vector<DWORD>();
 }
 
 void StoreCachedShader(const std::string& name, const std::vector<DWORD>& words)
@@ -74,9 +74,9 @@ void StoreCachedShader(const std::string& name, const std::vector<DWORD>& words)
     File file(OpenBinaryFile(save.GetPath(), "w"), fclose);
     if (!file)
         return;
-    const uint64_t hash = Hash(START, words.data(), words.size() * sizeof(DWORD));
+    const uint64_t nHash = Hash(START, words.data(), words.size() * sizeof(DWORD));
     fwrite(words.data(), sizeof(DWORD), words.size(), file.get());
-    fwrite(&hash, sizeof(hash), 1, file.get());
+    fwrite(&nHash, sizeof(nHash), 1, file.get());
     file.reset();
     save.CommitCache();
 }

@@ -21,8 +21,8 @@ void PrepareGlslang()
     UseGlslang();
     for (const EShLanguage stage : {EShLangVertex, EShLangFragment}) {
         glslang::TShader shader(stage);
-        const char* text = "float4 main() : COLOR { return 0; }";
-        shader.setStrings(&text, 1);
+        const char* szText = "float4 main() : COLOR { return 0; }";
+        shader.setStrings(&szText, 1);
         shader.setEnvInput(glslang::EShSourceHlsl, stage, glslang::EShClientVulkan, 100);
         shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);
         shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
@@ -30,12 +30,12 @@ void PrepareGlslang()
     }
 }
 
-std::vector<uint32_t> CompileToSpirv(const SourceText& hlsl, bool vertex, const std::string& entry, TextPlace calledAt)
+std::vector<uint32_t> CompileToSpirv(const SourceText& hlsl, bool bVertex, const std::string& entry, TextPlace calledAt)
 {
-    const EShLanguage stage = vertex ? EShLangVertex : EShLangFragment;
+    const EShLanguage stage = bVertex ? EShLangVertex : EShLangFragment;
     glslang::TShader shader(stage);
-    const char* text = hlsl.GetText().c_str();
-    shader.setStrings(&text, 1);
+    const char* szText = hlsl.GetText().c_str();
+    shader.setStrings(&szText, 1);
     shader.setEnvInput(glslang::EShSourceHlsl, stage, glslang::EShClientVulkan, 100);
     shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);
     shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
@@ -45,8 +45,8 @@ std::vector<uint32_t> CompileToSpirv(const SourceText& hlsl, bool vertex, const 
     shader.setEntryPoint(entry.c_str());
     shader.setSourceEntryPoint(entry.c_str());
 
-    const auto fail = [&](const char* log) {
-        const CompilerMessage message = FindFirstError(log);
+    const auto fail = [&](const char* szLog) {
+        const CompilerMessage message = FindFirstError(szLog);
         throw EffectError(message.line > 0 ? hlsl.GetPlace(size_t(message.line) - 1) : calledAt, message.text);
     };
     if (!shader.parse(GetDefaultResources(), SHADER_VERSION, false, SHADER_MESSAGES))
@@ -91,7 +91,7 @@ std::string EditText(const std::string& glsl)
 class GlslWriter
 {
 public:
-    GlslWriter(const std::vector<uint32_t>& spirv, bool vertex) : m_Compiler(spirv) { m_Code.vertex = vertex; }
+    GlslWriter(const std::vector<uint32_t>& spirv, bool bVertex) : m_Compiler(spirv) { m_Code.vertex = bVertex; }
 
     D3DShaderCode Write()
     {
@@ -117,24 +117,24 @@ private:
     {
         m_Compiler.flatten_buffer_block(block.id);
         const spirv_cross::SPIRType& type = m_Compiler.get_type(block.base_type_id);
-        const UINT registers = UINT(m_Compiler.get_declared_struct_size(type) + 15) / 16;
+        const UINT nRegisters = UINT(m_Compiler.get_declared_struct_size(type) + 15) / 16;
         switch (m_Compiler.get_type(type.member_types[0]).basetype) {
         case spirv_cross::SPIRType::Float:
-            m_Code.floats = registers;
+            m_Code.floats = nRegisters;
             for (const spirv_cross::BufferRange& range : m_Compiler.get_active_buffer_ranges(block.id))
                 m_Code.usedFloats = std::max(m_Code.usedFloats, UINT(range.offset + range.range + 15) / 16);
             break;
         case spirv_cross::SPIRType::Int:
-            m_Code.ints = registers;
+            m_Code.ints = nRegisters;
             break;
         default:
-            m_Code.bools = registers;
+            m_Code.bools = nRegisters;
             break;
         }
     }
 
     /// Sorted by location.
-    std::vector<D3DShaderVar> NameVariables(const spirv_cross::SmallVector<spirv_cross::Resource>& resources, const char* prefix)
+    std::vector<D3DShaderVar> NameVariables(const spirv_cross::SmallVector<spirv_cross::Resource>& resources, const char* szPrefix)
     {
         std::vector<spirv_cross::Resource> sorted(resources.begin(), resources.end());
         const auto location = [&](const spirv_cross::Resource& resource) {
@@ -161,7 +161,7 @@ private:
                             : kind == ""       ? "float"
                             : kind == "i"      ? "int"
                                                : "uint";
-            variable.name = prefix + variable.semantic;
+            variable.name = szPrefix + variable.semantic;
             m_Compiler.set_name(resource.id, variable.name);
             variables.push_back(variable);
         }
@@ -174,26 +174,26 @@ private:
 
 }
 
-std::vector<DWORD> TranslateShader(const SourceText& hlsl, bool vertex, const std::string& entry, TextPlace calledAt)
+std::vector<DWORD> TranslateShader(const SourceText& hlsl, bool bVertex, const std::string& entry, TextPlace calledAt)
 {
     const std::string name =
-        ShaderCacheName(std::string(TRANSLATOR_VERSION) + (vertex ? " vertex " : " pixel ") + entry + "\n" + hlsl.GetText());
+        ShaderCacheName(std::string(TRANSLATOR_VERSION) + (bVertex ? " vertex " : " pixel ") + entry + "\n" + hlsl.GetText());
     std::vector<DWORD> words = LoadCachedShader(name);
     D3DShaderCode known;
     if (!words.empty() && words.size() == words[1] && D3DUnpackShader(words.data(), known))
         return words;
 
-    static const bool prepared = (PrepareGlslang(), true);
-    (void)prepared;
+    static const bool bPrepared = (PrepareGlslang(), true);
+    (void)bPrepared;
     // The compiler library crashes on some wrong texts. The answer is the shader's words or, marked by a zero, an error.
     std::string answer;
-    const bool whole = RunApart(
+    const bool bWhole = RunApart(
         [&] {
             TextPlace place = calledAt;
             std::string error;
             try {
                 const std::vector<DWORD> translated =
-                    D3DPackShader(GlslWriter(CompileToSpirv(hlsl, vertex, entry, calledAt), vertex).Write());
+                    D3DPackShader(GlslWriter(CompileToSpirv(hlsl, bVertex, entry, calledAt), bVertex).Write());
                 return std::string(reinterpret_cast<const char*>(translated.data()), translated.size() * sizeof(DWORD));
             } catch (const EffectError& failure) {
                 place = failure.place;
@@ -206,7 +206,7 @@ std::vector<DWORD> TranslateShader(const SourceText& hlsl, bool vertex, const st
         },
         answer);
     DWORD head[3];
-    if (!whole || answer.size() < sizeof(head))
+    if (!bWhole || answer.size() < sizeof(head))
         throw EffectError(calledAt, "the compiler cannot make sense of \"" + entry + "\"");
     memcpy(head, answer.data(), sizeof(head));
     if (head[0] == 0)

@@ -33,8 +33,8 @@ struct D3DXImage
 
     UINT Faces() const { return kind == D3DRTYPE_CUBETEXTURE ? 6 : 1; }
     /// Pitches in bytes; for DXT formats a row is a row of 4 x 4 blocks.
-    BYTE* Bits(UINT face, UINT level, UINT& rowPitch, UINT& slicePitch);
-    const BYTE* Bits(UINT face, UINT level, UINT& rowPitch, UINT& slicePitch) const;
+    BYTE* Bits(UINT nFace, UINT nLevel, UINT& nRowPitch, UINT& nSlicePitch);
+    const BYTE* Bits(UINT nFace, UINT nLevel, UINT& nRowPitch, UINT& nSlicePitch) const;
     /// Reserves zeroed space for the fields set before.
     void Allocate();
 };
@@ -42,11 +42,11 @@ struct D3DXImage
 /// Bytes of a texel, 0 for block formats.
 UINT D3DXTexelBytes(D3DFORMAT format);
 bool D3DXIsBlockFormat(D3DFORMAT format);
-UINT D3DXFullChain(UINT width, UINT height, UINT depth);
+UINT D3DXFullChain(UINT nWidth, UINT nHeight, UINT nDepth);
 
 /// Tells the file's kind by its content; `info` may be null. Damaged files give D3DXERR_INVALIDDATA.
-HRESULT D3DXReadImage(const void* bytes, UINT size, D3DXImage& image, D3DXIMAGE_INFO* info = nullptr);
+HRESULT D3DXReadImage(const void* pBytes, UINT nSize, D3DXImage& image, D3DXIMAGE_INFO* pInfo = nullptr);
 /// Format UNKNOWN keeps the picture's; levels 0 = full chain. Texels equal to the key (unless it is 0) become 0.
-HRESULT D3DXConvertImage(D3DXImage& image, D3DFORMAT format, UINT levels, D3DCOLOR key);
+HRESULT D3DXConvertImage(D3DXImage& image, D3DFORMAT format, UINT nLevels, D3DCOLOR nKey);
 /// The first level; DDS files hold everything. A8 pictures go into DDS files only.
 HRESULT D3DXWriteImage(const D3DXImage& image, D3DXIMAGE_FILEFORMAT fileFormat, std::vector<BYTE>& bytes);

@@ -25,40 +25,40 @@ const FileKind KINDS[] = {{D3DXIFF_DDS, {'D', 'D', 'S', ' '}, ReadDds},
 
 }
 
-bool StartPicture(D3DXImage& image, D3DFORMAT format, UINT width, UINT height)
+bool StartPicture(D3DXImage& image, D3DFORMAT format, UINT nWidth, UINT nHeight)
 {
-    if (!width || !height || width > LARGEST_PICTURE || height > LARGEST_PICTURE)
+    if (!nWidth || !nHeight || nWidth > LARGEST_PICTURE || nHeight > LARGEST_PICTURE)
         return false;
     image = {};
     image.format = format;
-    image.width = width;
-    image.height = height;
+    image.width = nWidth;
+    image.height = nHeight;
     image.levels = 1;
     image.Allocate();
     return true;
 }
 
-HRESULT D3DXReadImage(const void* bytes, UINT size, D3DXImage& image, D3DXIMAGE_INFO* info)
+HRESULT D3DXReadImage(const void* pBytes, UINT nSize, D3DXImage& image, D3DXIMAGE_INFO* pInfo)
 {
-    if (!bytes || !size)
+    if (!pBytes || !nSize)
         return D3DXERR_INVALIDDATA;
-    const FileBytes file(static_cast<const BYTE*>(bytes), size);
-    const FileKind* kind = KINDS;
-    while (!StartsWith(file, kind->mark))
-        kind++;
+    const FileBytes file(static_cast<const BYTE*>(pBytes), nSize);
+    const FileKind* pKind = KINDS;
+    while (!StartsWith(file, pKind->mark))
+        pKind++;
     D3DXImage read;
-    if (!kind->read(file, read))
+    if (!pKind->read(file, read))
         return D3DXERR_INVALIDDATA;
     image = std::move(read);
-    if (info)
-        *info = {image.width, image.height, image.depth, image.levels, image.format, image.kind, kind->format};
+    if (pInfo)
+        *pInfo = {image.width, image.height, image.depth, image.levels, image.format, image.kind, pKind->format};
     return D3D_OK;
 }
 
 HRESULT D3DXWriteImage(const D3DXImage& image, D3DXIMAGE_FILEFORMAT fileFormat, std::vector<BYTE>& bytes)
 {
-    const bool colours = image.format == D3DFMT_A8R8G8B8 || image.format == D3DFMT_X8R8G8B8;
-    if (!image.levels || !(colours || (image.format == D3DFMT_A8 && fileFormat == D3DXIFF_DDS)))
+    const bool bColours = image.format == D3DFMT_A8R8G8B8 || image.format == D3DFMT_X8R8G8B8;
+    if (!image.levels || !(bColours || (image.format == D3DFMT_A8 && fileFormat == D3DXIFF_DDS)))
         return D3DERR_INVALIDCALL;
     bytes.clear();
     switch (fileFormat) {

@@ -22,14 +22,14 @@ bool WriteJpg(const D3DXImage& image, std::vector<BYTE>& file);
 constexpr UINT LARGEST_PICTURE = 16384;
 
 /// Sets up a flat picture of one level; false when a side is zero or too long.
-bool StartPicture(D3DXImage& image, D3DFORMAT format, UINT width, UINT height);
+bool StartPicture(D3DXImage& image, D3DFORMAT format, UINT nWidth, UINT nHeight);
 
 /// Little-endian numbers; the caller has checked the length.
 inline UINT Read16(FileBytes file, size_t at) { return file[at] | UINT(file[at + 1]) << 8; }
 inline UINT Read32(FileBytes file, size_t at) { return Read16(file, at) | Read16(file, at + 2) << 16; }
-inline void Write16(std::vector<BYTE>& file, UINT value) { file.insert(file.end(), {BYTE(value), BYTE(value >> 8)}); }
-inline void Write32(std::vector<BYTE>& file, UINT value)
+inline void Write16(std::vector<BYTE>& file, UINT nValue) { file.insert(file.end(), {BYTE(nValue), BYTE(nValue >> 8)}); }
+inline void Write32(std::vector<BYTE>& file, UINT nValue)
 {
-    Write16(file, value);
-    Write16(file, value >> 16);
+    Write16(file, nValue);
+    Write16(file, nValue >> 16);
 }

@@ -16,31 +16,31 @@ constexpr ChannelMasks MASKS[] = {
     {D3DFMT_X4R4G4B4, 2, 0, 0x0F00, 0x00F0, 0x000F},
 };
 
-DWORD ReadChannel(DWORD bits, DWORD mask, DWORD missing)
+DWORD ReadChannel(DWORD nBits, DWORD nMask, DWORD nMissing)
 {
-    if (!mask)
-        return missing;
-    const int shift = std::countr_zero(mask);
-    const uint64_t largest = mask >> shift;
-    return DWORD(((bits & mask) >> shift) * 255ull / largest);
+    if (!nMask)
+        return nMissing;
+    const int nShift = std::countr_zero(nMask);
+    const uint64_t nLargest = nMask >> nShift;
+    return DWORD(((nBits & nMask) >> nShift) * 255ull / nLargest);
 }
 
-DWORD WriteChannel(DWORD value, DWORD mask)
+DWORD WriteChannel(DWORD nValue, DWORD nMask)
 {
-    if (!mask)
+    if (!nMask)
         return 0;
-    const int shift = std::countr_zero(mask);
-    return (value * (mask >> shift) + 127) / 255 << shift;
+    const int nShift = std::countr_zero(nMask);
+    return (nValue * (nMask >> nShift) + 127) / 255 << nShift;
 }
 
 DWORD Pack(DWORD a, DWORD r, DWORD g, DWORD b) { return a << 24 | r << 16 | g << 8 | b; }
 
-DWORD Mix(DWORD first, DWORD second, DWORD ofFirst, DWORD ofSecond)
+DWORD Mix(DWORD nFirst, DWORD nSecond, DWORD nOfFirst, DWORD nOfSecond)
 {
-    DWORD mixed = 0xFF000000;
-    for (int shift = 0; shift < 24; shift += 8)
-        mixed |= ((first >> shift & 255) * ofFirst + (second >> shift & 255) * ofSecond) / (ofFirst + ofSecond) << shift;
-    return mixed;
+    DWORD nMixed = 0xFF000000;
+    for (int nShift = 0; nShift < 24; nShift += 8)
+        nMixed |= ((nFirst >> nShift & 255) * nOfFirst + (nSecond >> nShift & 255) * nOfSecond) / (nOfFirst + nOfSecond) << nShift;
+    return nMixed;
 }
 
 }
@@ -53,80 +53,80 @@ const ChannelMasks* FindMasks(D3DFORMAT format)
     return nullptr;
 }
 
-DWORD ReadMasked(const ChannelMasks& masks, DWORD bits)
+DWORD ReadMasked(const ChannelMasks& masks, DWORD nBits)
 {
-    return Pack(ReadChannel(bits, masks.alpha, 255), ReadChannel(bits, masks.red, 0), ReadChannel(bits, masks.green, 0),
-                ReadChannel(bits, masks.blue, 0));
+    return Pack(ReadChannel(nBits, masks.alpha, 255), ReadChannel(nBits, masks.red, 0), ReadChannel(nBits, masks.green, 0),
+                ReadChannel(nBits, masks.blue, 0));
 }
 
-DWORD ReadTexel(D3DFORMAT format, const BYTE* texel)
+DWORD ReadTexel(D3DFORMAT format, const BYTE* szTexel)
 {
-    DWORD bits = 0;
+    DWORD nBits = 0;
     switch (format) {
     case D3DFMT_A8R8G8B8:
-        std::memcpy(&bits, texel, 4);
-        return bits;
+        std::memcpy(&nBits, szTexel, 4);
+        return nBits;
     case D3DFMT_X8R8G8B8:
-        std::memcpy(&bits, texel, 4);
-        return bits | 0xFF000000;
+        std::memcpy(&nBits, szTexel, 4);
+        return nBits | 0xFF000000;
     case D3DFMT_L8:
-        return Pack(255, texel[0], texel[0], texel[0]);
+        return Pack(255, szTexel[0], szTexel[0], szTexel[0]);
     case D3DFMT_A8:
-        return Pack(texel[0], 0, 0, 0);
+        return Pack(szTexel[0], 0, 0, 0);
     case D3DFMT_A8L8:
-        return Pack(texel[1], texel[0], texel[0], texel[0]);
+        return Pack(szTexel[1], szTexel[0], szTexel[0], szTexel[0]);
     case D3DFMT_V8U8:
-        return Pack(255, texel[0] ^ 0x80, texel[1] ^ 0x80, 255);
+        return Pack(255, szTexel[0] ^ 0x80, szTexel[1] ^ 0x80, 255);
     default:
         break;
     }
-    const ChannelMasks* masks = FindMasks(format);
-    if (!masks)
+    const ChannelMasks* pMasks = FindMasks(format);
+    if (!pMasks)
         return 0;
-    std::memcpy(&bits, texel, masks->bytes);
-    return ReadMasked(*masks, bits);
+    std::memcpy(&nBits, szTexel, pMasks->bytes);
+    return ReadMasked(*pMasks, nBits);
 }
 
-void WriteTexel(D3DFORMAT format, DWORD argb, BYTE* texel)
+void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* szTexel)
 {
     if (format == D3DFMT_A8R8G8B8 || format == D3DFMT_X8R8G8B8) {
-        const DWORD bits = format == D3DFMT_A8R8G8B8 ? argb : argb & 0xFFFFFF;
-        std::memcpy(texel, &bits, 4);
+        const DWORD nBits = format == D3DFMT_A8R8G8B8 ? nArgb : nArgb & 0xFFFFFF;
+        std::memcpy(szTexel, &nBits, 4);
         return;
     }
-    const DWORD a = argb >> 24, r = argb >> 16 & 255, g = argb >> 8 & 255, b = argb & 255;
-    const BYTE light = BYTE((r * 54 + g * 183 + b * 19) / 256);
+    const DWORD a = nArgb >> 24, r = nArgb >> 16 & 255, g = nArgb >> 8 & 255, b = nArgb & 255;
+    const BYTE nLight = BYTE((r * 54 + g * 183 + b * 19) / 256);
     switch (format) {
     case D3DFMT_L8:
-        texel[0] = light;
+        szTexel[0] = nLight;
         return;
     case D3DFMT_A8:
-        texel[0] = BYTE(a);
+        szTexel[0] = BYTE(a);
         return;
     case D3DFMT_A8L8:
-        texel[0] = light;
-        texel[1] = BYTE(a);
+        szTexel[0] = nLight;
+        szTexel[1] = BYTE(a);
         return;
     case D3DFMT_V8U8:
-        texel[0] = BYTE(r ^ 0x80);
-        texel[1] = BYTE(g ^ 0x80);
+        szTexel[0] = BYTE(r ^ 0x80);
+        szTexel[1] = BYTE(g ^ 0x80);
         return;
     default:
         break;
     }
-    if (const ChannelMasks* masks = FindMasks(format)) {
-        const DWORD bits =
-            WriteChannel(a, masks->alpha) | WriteChannel(r, masks->red) | WriteChannel(g, masks->green) | WriteChannel(b, masks->blue);
-        std::memcpy(texel, &bits, masks->bytes);
+    if (const ChannelMasks* pMasks = FindMasks(format)) {
+        const DWORD nBits =
+            WriteChannel(a, pMasks->alpha) | WriteChannel(r, pMasks->red) | WriteChannel(g, pMasks->green) | WriteChannel(b, pMasks->blue);
+        std::memcpy(szTexel, &nBits, pMasks->bytes);
     }
 }
 
-void ReadBlock(D3DFORMAT format, const BYTE* block, DWORD argb[16])
+void ReadBlock(D3DFORMAT format, const BYTE* szBlock, DWORD pArgb[16])
 {
-    const BYTE* colours = format == D3DFMT_DXT1 ? block : block + 8;
-    const int first = colours[0] | colours[1] << 8, second = colours[2] | colours[3] << 8;
-    DWORD palette[4] = {ReadTexel(D3DFMT_R5G6B5, colours), ReadTexel(D3DFMT_R5G6B5, colours + 2)};
-    if (first > second || format != D3DFMT_DXT1) {
+    const BYTE* szColours = format == D3DFMT_DXT1 ? szBlock : szBlock + 8;
+    const int nFirst = szColours[0] | szColours[1] << 8, nSecond = szColours[2] | szColours[3] << 8;
+    DWORD palette[4] = {ReadTexel(D3DFMT_R5G6B5, szColours), ReadTexel(D3DFMT_R5G6B5, szColours + 2)};
+    if (nFirst > nSecond || format != D3DFMT_DXT1) {
         palette[2] = Mix(palette[0], palette[1], 2, 1);
         palette[3] = Mix(palette[0], palette[1], 1, 2);
     } else {
@@ -134,20 +134,20 @@ void ReadBlock(D3DFORMAT format, const BYTE* block, DWORD argb[16])
         palette[3] = 0;
     }
     for (int i = 0; i < 16; i++)
-        argb[i] = palette[colours[4 + i / 4] >> i % 4 * 2 & 3];
+        pArgb[i] = palette[szColours[4 + i / 4] >> i % 4 * 2 & 3];
 
     if (format == D3DFMT_DXT2 || format == D3DFMT_DXT3) {
         for (int i = 0; i < 16; i++)
-            argb[i] = (argb[i] & 0xFFFFFF) | DWORD(block[i / 2] >> i % 2 * 4 & 15) * 17 << 24;
+            pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(szBlock[i / 2] >> i % 2 * 4 & 15) * 17 << 24;
     } else if (format == D3DFMT_DXT4 || format == D3DFMT_DXT5) {
-        const int ends[2] = {block[0], block[1]};
+        const int ends[2] = {szBlock[0], szBlock[1]};
         int steps[8] = {ends[0], ends[1], 0, 0, 0, 0, 0, 255};
-        const int between = ends[0] > ends[1] ? 6 : 4;
-        for (int i = 1; i <= between; i++)
-            steps[1 + i] = (ends[0] * (between + 1 - i) + ends[1] * i) / (between + 1);
-        uint64_t indices = 0;
-        std::memcpy(&indices, block + 2, 6);
+        const int nBetween = ends[0] > ends[1] ? 6 : 4;
+        for (int i = 1; i <= nBetween; i++)
+            steps[1 + i] = (ends[0] * (nBetween + 1 - i) + ends[1] * i) / (nBetween + 1);
+        uint64_t nIndices = 0;
+        std::memcpy(&nIndices, szBlock + 2, 6);
         for (int i = 0; i < 16; i++)
-            argb[i] = (argb[i] & 0xFFFFFF) | DWORD(steps[indices >> i * 3 & 7]) << 24;
+            pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(steps[nIndices >> i * 3 & 7]) << 24;
     }
 }

@@ -3,10 +3,10 @@
 #include "d3dx9image.h"
 
 /// Signed two-channel texels come as red and green with 128 for zero.
-DWORD ReadTexel(D3DFORMAT format, const BYTE* texel);
-void WriteTexel(D3DFORMAT format, DWORD argb, BYTE* texel);
+DWORD ReadTexel(D3DFORMAT format, const BYTE* szTexel);
+void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* szTexel);
 /// One 4 x 4 block, row by row.
-void ReadBlock(D3DFORMAT format, const BYTE* block, DWORD argb[16]);
+void ReadBlock(D3DFORMAT format, const BYTE* szBlock, DWORD pArgb[16]);
 
 struct ChannelMasks
 {
@@ -16,4 +16,4 @@ struct ChannelMasks
 };
 /// Null for formats that are no plain colours.
 const ChannelMasks* FindMasks(D3DFORMAT format);
-DWORD ReadMasked(const ChannelMasks& masks, DWORD bits);
+DWORD ReadMasked(const ChannelMasks& masks, DWORD nBits);

@@ -127,8 +127,8 @@ struct D3DXCOLOR
     D3DXCOLOR() = default;
     constexpr D3DXCOLOR(float r, float g, float b, float a) : r(r), g(g), b(b), a(a) {}
     explicit D3DXCOLOR(const float* p) : r(p[0]), g(p[1]), b(p[2]), a(p[3]) {}
-    D3DXCOLOR(DWORD argb)
-        : r(float(argb >> 16 & 255) / 255), g(float(argb >> 8 & 255) / 255), b(float(argb & 255) / 255), a(float(argb >> 24) / 255)
+    D3DXCOLOR(DWORD nArgb)
+        : r(float(nArgb >> 16 & 255) / 255), g(float(nArgb >> 8 & 255) / 255), b(float(nArgb & 255) / 255), a(float(nArgb >> 24) / 255)
     {}
 
     operator DWORD() const { return Byte(a) << 24 | Byte(r) << 16 | Byte(g) << 8 | Byte(b); }
@@ -141,7 +141,7 @@ struct D3DXCOLOR
     bool operator==(const D3DXCOLOR& c) const { return r == c.r && g == c.g && b == c.b && a == c.a; }
 
 private:
-    static DWORD Byte(float part) { return part >= 1 ? 255 : part > 0 ? DWORD(part * 255 + 0.5f) : 0; }
+    static DWORD Byte(float fPart) { return fPart >= 1 ? 255 : fPart > 0 ? DWORD(fPart * 255 + 0.5f) : 0; }
 };
 
 struct D3DXMATRIX : D3DMATRIX
@@ -152,8 +152,8 @@ struct D3DXMATRIX : D3DMATRIX
     D3DXMATRIX(float m11, float m12, float m13, float m14, float m21, float m22, float m23, float m24, float m31, float m32, float m33,
                float m34, float m41, float m42, float m43, float m44);
 
-    float& operator()(UINT row, UINT column) { return m[row][column]; }
-    float operator()(UINT row, UINT column) const { return m[row][column]; }
+    float& operator()(UINT nRow, UINT nColumn) { return m[nRow][nColumn]; }
+    float operator()(UINT nRow, UINT nColumn) const { return m[nRow][nColumn]; }
     operator float*() { return &m[0][0]; }
     operator const float*() const { return &m[0][0]; }
 
@@ -173,73 +173,73 @@ struct D3DXMATRIX : D3DMATRIX
 inline D3DXMATRIX operator*(float f, const D3DXMATRIX& matrix) { return matrix * f; }
 
 // Matrices. Angles in radians; a positive quarter turn about Z takes x to y, about X y to z, about Y z to x.
-D3DXMATRIX* D3DXMatrixIdentity(D3DXMATRIX* out);
-D3DXMATRIX* D3DXMatrixMultiply(D3DXMATRIX* out, const D3DXMATRIX* first, const D3DXMATRIX* second);
-D3DXMATRIX* D3DXMatrixTranspose(D3DXMATRIX* out, const D3DXMATRIX* matrix);
+D3DXMATRIX* D3DXMatrixIdentity(D3DXMATRIX* pOut);
+D3DXMATRIX* D3DXMatrixMultiply(D3DXMATRIX* pOut, const D3DXMATRIX* pFirst, const D3DXMATRIX* pSecond);
+D3DXMATRIX* D3DXMatrixTranspose(D3DXMATRIX* pOut, const D3DXMATRIX* pMatrix);
 /// Null, with `out` unchanged, when the determinant is 0. `determinant` may be null.
-D3DXMATRIX* D3DXMatrixInverse(D3DXMATRIX* out, float* determinant, const D3DXMATRIX* matrix);
-D3DXMATRIX* D3DXMatrixTranslation(D3DXMATRIX* out, float x, float y, float z);
-D3DXMATRIX* D3DXMatrixScaling(D3DXMATRIX* out, float x, float y, float z);
-D3DXMATRIX* D3DXMatrixRotationX(D3DXMATRIX* out, float angle);
-D3DXMATRIX* D3DXMatrixRotationY(D3DXMATRIX* out, float angle);
-D3DXMATRIX* D3DXMatrixRotationZ(D3DXMATRIX* out, float angle);
-D3DXMATRIX* D3DXMatrixRotationAxis(D3DXMATRIX* out, const D3DXVECTOR3* axis, float angle);
+D3DXMATRIX* D3DXMatrixInverse(D3DXMATRIX* pOut, float* pDeterminant, const D3DXMATRIX* pMatrix);
+D3DXMATRIX* D3DXMatrixTranslation(D3DXMATRIX* pOut, float x, float y, float z);
+D3DXMATRIX* D3DXMatrixScaling(D3DXMATRIX* pOut, float x, float y, float z);
+D3DXMATRIX* D3DXMatrixRotationX(D3DXMATRIX* pOut, float fAngle);
+D3DXMATRIX* D3DXMatrixRotationY(D3DXMATRIX* pOut, float fAngle);
+D3DXMATRIX* D3DXMatrixRotationZ(D3DXMATRIX* pOut, float fAngle);
+D3DXMATRIX* D3DXMatrixRotationAxis(D3DXMATRIX* pOut, const D3DXVECTOR3* pAxis, float fAngle);
 /// Roll about Z, then pitch about X, then yaw about Y.
-D3DXMATRIX* D3DXMatrixRotationYawPitchRoll(D3DXMATRIX* out, float yaw, float pitch, float roll);
-D3DXMATRIX* D3DXMatrixRotationQuaternion(D3DXMATRIX* out, const D3DXQUATERNION* rotation);
-/// Scales about `scaleCentre` along the axes turned by `scaleRotation`, turns about `rotationCentre`, moves. Null = none.
-D3DXMATRIX* D3DXMatrixTransformation(D3DXMATRIX* out, const D3DXVECTOR3* scaleCentre, const D3DXQUATERNION* scaleRotation,
-                                     const D3DXVECTOR3* scale, const D3DXVECTOR3* rotationCentre, const D3DXQUATERNION* rotation,
-                                     const D3DXVECTOR3* translation);
-D3DXMATRIX* D3DXMatrixLookAtLH(D3DXMATRIX* out, const D3DXVECTOR3* eye, const D3DXVECTOR3* at, const D3DXVECTOR3* up);
-D3DXMATRIX* D3DXMatrixPerspectiveFovLH(D3DXMATRIX* out, float fovY, float aspect, float zn, float zf);
-D3DXMATRIX* D3DXMatrixOrthoLH(D3DXMATRIX* out, float width, float height, float zn, float zf);
-D3DXMATRIX* D3DXMatrixOrthoOffCenterLH(D3DXMATRIX* out, float left, float right, float bottom, float top, float zn, float zf);
-D3DXMATRIX* D3DXMatrixReflect(D3DXMATRIX* out, const D3DXPLANE* plane);
+D3DXMATRIX* D3DXMatrixRotationYawPitchRoll(D3DXMATRIX* pOut, float fYaw, float fPitch, float fRoll);
+D3DXMATRIX* D3DXMatrixRotationQuaternion(D3DXMATRIX* pOut, const D3DXQUATERNION* pRotation);
+/// Scales about `pScaleCentre` along the axes turned by `pScaleRotation`, turns about `pRotationCentre`, moves. Null = none.
+D3DXMATRIX* D3DXMatrixTransformation(D3DXMATRIX* pOut, const D3DXVECTOR3* pScaleCentre, const D3DXQUATERNION* pScaleRotation,
+                                     const D3DXVECTOR3* pScale, const D3DXVECTOR3* pRotationCentre, const D3DXQUATERNION* pRotation,
+                                     const D3DXVECTOR3* pTranslation);
+D3DXMATRIX* D3DXMatrixLookAtLH(D3DXMATRIX* pOut, const D3DXVECTOR3* pEye, const D3DXVECTOR3* at, const D3DXVECTOR3* up);
+D3DXMATRIX* D3DXMatrixPerspectiveFovLH(D3DXMATRIX* pOut, float fFovY, float fAspect, float zn, float zf);
+D3DXMATRIX* D3DXMatrixOrthoLH(D3DXMATRIX* pOut, float fWidth, float fHeight, float zn, float zf);
+D3DXMATRIX* D3DXMatrixOrthoOffCenterLH(D3DXMATRIX* pOut, float fLeft, float fRight, float fBottom, float fTop, float zn, float zf);
+D3DXMATRIX* D3DXMatrixReflect(D3DXMATRIX* pOut, const D3DXPLANE* pPlane);
 
 // Vectors.
 inline float D3DXVec3Dot(const D3DXVECTOR3* a, const D3DXVECTOR3* b) { return a->x * b->x + a->y * b->y + a->z * b->z; }
 inline float D3DXVec3LengthSq(const D3DXVECTOR3* v) { return D3DXVec3Dot(v, v); }
 inline float D3DXVec3Length(const D3DXVECTOR3* v) { return std::sqrt(D3DXVec3LengthSq(v)); }
-inline D3DXVECTOR3* D3DXVec3Cross(D3DXVECTOR3* out, const D3DXVECTOR3* a, const D3DXVECTOR3* b)
+inline D3DXVECTOR3* D3DXVec3Cross(D3DXVECTOR3* pOut, const D3DXVECTOR3* a, const D3DXVECTOR3* b)
 {
-    *out = {a->y * b->z - a->z * b->y, a->z * b->x - a->x * b->z, a->x * b->y - a->y * b->x};
-    return out;
+    *pOut = {a->y * b->z - a->z * b->y, a->z * b->x - a->x * b->z, a->x * b->y - a->y * b->x};
+    return pOut;
 }
-inline D3DXVECTOR3* D3DXVec3Lerp(D3DXVECTOR3* out, const D3DXVECTOR3* a, const D3DXVECTOR3* b, float s)
+inline D3DXVECTOR3* D3DXVec3Lerp(D3DXVECTOR3* pOut, const D3DXVECTOR3* a, const D3DXVECTOR3* b, float s)
 {
-    *out = *a + (*b - *a) * s;
-    return out;
+    *pOut = *a + (*b - *a) * s;
+    return pOut;
 }
 /// A zero vector stays zero.
-D3DXVECTOR3* D3DXVec3Normalize(D3DXVECTOR3* out, const D3DXVECTOR3* v);
+D3DXVECTOR3* D3DXVec3Normalize(D3DXVECTOR3* pOut, const D3DXVECTOR3* v);
 /// As a point, divided by w.
-D3DXVECTOR3* D3DXVec3TransformCoord(D3DXVECTOR3* out, const D3DXVECTOR3* v, const D3DXMATRIX* matrix);
+D3DXVECTOR3* D3DXVec3TransformCoord(D3DXVECTOR3* pOut, const D3DXVECTOR3* v, const D3DXMATRIX* pMatrix);
 /// As a direction: the upper 3 x 3 only.
-D3DXVECTOR3* D3DXVec3TransformNormal(D3DXVECTOR3* out, const D3DXVECTOR3* v, const D3DXMATRIX* matrix);
-D3DXVECTOR4* D3DXVec3Transform(D3DXVECTOR4* out, const D3DXVECTOR3* v, const D3DXMATRIX* matrix);
+D3DXVECTOR3* D3DXVec3TransformNormal(D3DXVECTOR3* pOut, const D3DXVECTOR3* v, const D3DXMATRIX* pMatrix);
+D3DXVECTOR4* D3DXVec3Transform(D3DXVECTOR4* pOut, const D3DXVECTOR3* v, const D3DXMATRIX* pMatrix);
 /// To pixels and depth of the viewport; null matrices are left out, a null viewport gives -1 to 1.
-D3DXVECTOR3* D3DXVec3Project(D3DXVECTOR3* out, const D3DXVECTOR3* v, const D3DVIEWPORT9* viewport, const D3DXMATRIX* projection,
-                             const D3DXMATRIX* view, const D3DXMATRIX* world);
+D3DXVECTOR3* D3DXVec3Project(D3DXVECTOR3* pOut, const D3DXVECTOR3* v, const D3DVIEWPORT9* pViewport, const D3DXMATRIX* pProjection,
+                             const D3DXMATRIX* pView, const D3DXMATRIX* pWorld);
 /// Runs from v1 (s = 0) to v2 (s = 1).
-D3DXVECTOR3* D3DXVec3CatmullRom(D3DXVECTOR3* out, const D3DXVECTOR3* v0, const D3DXVECTOR3* v1, const D3DXVECTOR3* v2,
+D3DXVECTOR3* D3DXVec3CatmullRom(D3DXVECTOR3* pOut, const D3DXVECTOR3* v0, const D3DXVECTOR3* v1, const D3DXVECTOR3* v2,
                                 const D3DXVECTOR3* v3, float s);
 
 inline float D3DXVec4Dot(const D3DXVECTOR4* a, const D3DXVECTOR4* b) { return a->x * b->x + a->y * b->y + a->z * b->z + a->w * b->w; }
 inline float D3DXVec4LengthSq(const D3DXVECTOR4* v) { return D3DXVec4Dot(v, v); }
 inline float D3DXVec4Length(const D3DXVECTOR4* v) { return std::sqrt(D3DXVec4LengthSq(v)); }
-D3DXVECTOR4* D3DXVec4Transform(D3DXVECTOR4* out, const D3DXVECTOR4* v, const D3DXMATRIX* matrix);
+D3DXVECTOR4* D3DXVec4Transform(D3DXVECTOR4* pOut, const D3DXVECTOR4* v, const D3DXMATRIX* pMatrix);
 
 // Quaternions and planes.
-D3DXQUATERNION* D3DXQuaternionRotationYawPitchRoll(D3DXQUATERNION* out, float yaw, float pitch, float roll);
-D3DXQUATERNION* D3DXQuaternionRotationMatrix(D3DXQUATERNION* out, const D3DXMATRIX* matrix);
+D3DXQUATERNION* D3DXQuaternionRotationYawPitchRoll(D3DXQUATERNION* pOut, float fYaw, float fPitch, float fRoll);
+D3DXQUATERNION* D3DXQuaternionRotationMatrix(D3DXQUATERNION* pOut, const D3DXMATRIX* pMatrix);
 /// The shorter way from a to b.
-D3DXQUATERNION* D3DXQuaternionSlerp(D3DXQUATERNION* out, const D3DXQUATERNION* a, const D3DXQUATERNION* b, float t);
-D3DXPLANE* D3DXPlaneFromPoints(D3DXPLANE* out, const D3DXVECTOR3* a, const D3DXVECTOR3* b, const D3DXVECTOR3* c);
+D3DXQUATERNION* D3DXQuaternionSlerp(D3DXQUATERNION* pOut, const D3DXQUATERNION* a, const D3DXQUATERNION* b, float t);
+D3DXPLANE* D3DXPlaneFromPoints(D3DXPLANE* pOut, const D3DXVECTOR3* a, const D3DXVECTOR3* b, const D3DXVECTOR3* c);
 
 /// Both sides of the triangle; `distance` in lengths of `direction`, never negative. Hit = p0 + u (p1 - p0) + v (p2 - p0).
 /// The last three may be null.
-BOOL D3DXIntersectTri(const D3DXVECTOR3* p0, const D3DXVECTOR3* p1, const D3DXVECTOR3* p2, const D3DXVECTOR3* from,
-                      const D3DXVECTOR3* direction, float* u, float* v, float* distance);
+BOOL D3DXIntersectTri(const D3DXVECTOR3* p0, const D3DXVECTOR3* p1, const D3DXVECTOR3* p2, const D3DXVECTOR3* pFrom,
+                      const D3DXVECTOR3* pDirection, float* u, float* v, float* pDistance);
 
-D3DXFLOAT16* D3DXFloat32To16Array(D3DXFLOAT16* out, const float* in, UINT count);
+D3DXFLOAT16* D3DXFloat32To16Array(D3DXFLOAT16* pOut, const float* in, UINT nCount);

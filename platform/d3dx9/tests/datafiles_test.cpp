@@ -92,11 +92,11 @@ protected:
     ID3DXEffect* Load(const std::string& name)
     {
         const std::string path = ToDrivePath(std::string(SOURCE_DIR) + "/data/Material/" + name);
-        ID3DXEffect* effect = nullptr;
-        ID3DXBuffer* errors = nullptr;
-        EXPECT_EQ(D3DXCreateEffectFromFileA(device, path.c_str(), nullptr, nullptr, 0, nullptr, &effect, &errors), D3D_OK) << name;
-        EXPECT_EQ(errors, nullptr) << static_cast<const char*>(errors->GetBufferPointer());
-        return effect;
+        ID3DXEffect* pEffect = nullptr;
+        ID3DXBuffer* pErrors = nullptr;
+        EXPECT_EQ(D3DXCreateEffectFromFileA(device, path.c_str(), nullptr, nullptr, 0, nullptr, &pEffect, &pErrors), D3D_OK) << name;
+        EXPECT_EQ(pErrors, nullptr) << static_cast<const char*>(pErrors->GetBufferPointer());
+        return pEffect;
     }
 
     static std::string InputsOf(const D3DXPASS_DESC& pass)
@@ -125,31 +125,31 @@ TEST_F(DataFiles, EveryEffectCompilesLinksAndHasItsNames)
         ASSERT_TRUE(needs.count(name)) << "no expectations";
         const EffectFileNeeds& file = *needs[name];
         needs.erase(name);
-        ID3DXEffect* effect = Load(name);
-        ASSERT_NE(effect, nullptr);
+        ID3DXEffect* pEffect = Load(name);
+        ASSERT_NE(pEffect, nullptr);
 
         std::istringstream parameters(file.parameters);
         for (std::string parameter; parameters >> parameter;)
-            EXPECT_NE(effect->GetParameterByName(0, parameter.c_str()), nullptr) << parameter;
+            EXPECT_NE(pEffect->GetParameterByName(0, parameter.c_str()), nullptr) << parameter;
 
         D3DXEFFECT_DESC desc;
-        effect->GetDesc(&desc);
+        pEffect->GetDesc(&desc);
         ASSERT_EQ(desc.Techniques, file.techniques.size());
         for (UINT i = 0; i < desc.Techniques; i++) {
-            const D3DXHANDLE technique = effect->GetTechnique(i);
+            const D3DXHANDLE pTechnique = pEffect->GetTechnique(i);
             D3DXPASS_DESC pass;
-            ASSERT_EQ(effect->GetPassDesc(effect->GetPass(technique, 0), &pass), D3D_OK);
+            ASSERT_EQ(pEffect->GetPassDesc(pEffect->GetPass(pTechnique, 0), &pass), D3D_OK);
             EXPECT_EQ(InputsOf(pass), file.techniques[i]) << "technique " << i;
             // The first draw links the program; a failure counts as an error.
-            effect->SetTechnique(technique);
-            effect->Begin(nullptr, 0);
-            effect->BeginPass(0);
+            pEffect->SetTechnique(pTechnique);
+            pEffect->Begin(nullptr, 0);
+            pEffect->BeginPass(0);
             DrawQuad(-1, 1, 1, -1, 0);
-            effect->EndPass();
-            effect->End();
+            pEffect->EndPass();
+            pEffect->End();
             ASSERT_EQ(D3DGetCounters().errors, 0u) << "technique " << i;
         }
-        effect->Release();
+        pEffect->Release();
     }
     for (const auto& missing : needs)
         ADD_FAILURE() << missing.first << " is missing";

@@ -30,14 +30,14 @@ struct StateCounter<pFunction>
 
 }
 
-void* operator new(size_t size)
+void* operator new(size_t nSize)
 {
     g_nAllocations++;
-    return malloc(size ? size : 1);
+    return malloc(nSize ? nSize : 1);
 }
-void* operator new(size_t size, const std::nothrow_t&) noexcept { return operator new(size); }   // a sanitizer's own would not match
-void operator delete(void* memory) noexcept { free(memory); }
-void operator delete(void* memory, size_t) noexcept { free(memory); }
+void* operator new(size_t nSize, const std::nothrow_t&) noexcept { return operator new(nSize); }   // a sanitizer's own would not match
+void operator delete(void* pMemory) noexcept { free(pMemory); }
+void operator delete(void* pMemory, size_t) noexcept { free(pMemory); }
 
 TEST(DrawCost, AKnownFrameOnlySendsWhatDiffers)
 {
@@ -53,9 +53,9 @@ TEST(DrawCost, AKnownFrameOnlySendsWhatDiffers)
     const StateCounter<&epoxy_glColorMask> colorMask;
     const StateCounter<&epoxy_glDepthFunc> depthFunc;
     const StateCounter<&epoxy_glViewport> viewport;
-    const size_t allocations = g_nAllocations;
+    const size_t nAllocations = g_nAllocations;
     scene.DrawFrame();
-    EXPECT_EQ(g_nAllocations - allocations, 0u);
+    EXPECT_EQ(g_nAllocations - nAllocations, 0u);
     EXPECT_EQ(g_nStateCalls, 0);
     const D3DCounters after = D3DGetCounters();
     EXPECT_EQ(after.draws - before.draws, 50u);

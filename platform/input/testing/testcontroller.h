@@ -20,8 +20,8 @@ public:
         SDL_JoystickClose(m_pJoystick);
     }
 
-    void Move(int axis, int value) { SDL_JoystickSetVirtualAxis(m_pJoystick, axis, Sint16(value)); }
-    void Press(int button, bool down) { SDL_JoystickSetVirtualButton(m_pJoystick, button, down); }
+    void Move(int nAxis, int nValue) { SDL_JoystickSetVirtualAxis(m_pJoystick, nAxis, Sint16(nValue)); }
+    void Press(int nButton, bool bDown) { SDL_JoystickSetVirtualButton(m_pJoystick, nButton, bDown); }
 
 private:
     int m_nDevice;

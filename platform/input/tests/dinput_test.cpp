@@ -6,11 +6,11 @@
 
 namespace {
 
-DIJOYSTATE2 Read(IDirectInputDevice8* pad)
+DIJOYSTATE2 Read(IDirectInputDevice8* pPad)
 {
     DIJOYSTATE2 state;
-    EXPECT_EQ(pad->Poll(), S_OK);
-    EXPECT_EQ(pad->GetDeviceState(sizeof state, &state), S_OK);
+    EXPECT_EQ(pPad->Poll(), S_OK);
+    EXPECT_EQ(pPad->GetDeviceState(sizeof state, &state), S_OK);
     return state;
 }
 
@@ -18,12 +18,12 @@ DIJOYSTATE2 Read(IDirectInputDevice8* pad)
 
 TEST(GamePad, IsTheKeyboardWithoutAController)
 {
-    IDirectInputDevice8* pad = OpenGamePad(0);
-    ASSERT_TRUE(pad);
+    IDirectInputDevice8* pPad = OpenGamePad(0);
+    ASSERT_TRUE(pPad);
     EXPECT_EQ(OpenGamePad(1), nullptr);
-    for (const int key : {int('D'), int('W'), int(VK_DOWN), int(VK_RETURN), int('H')})
-        SetKeyDown(key, true);
-    DIJOYSTATE2 state = Read(pad);
+    for (const int nKey : {int('D'), int('W'), int(VK_DOWN), int(VK_RETURN), int('H')})
+        SetKeyDown(nKey, true);
+    DIJOYSTATE2 state = Read(pPad);
     EXPECT_EQ(state.lX, 32767);
     EXPECT_EQ(state.lY, -32767);
     EXPECT_EQ(state.lZ, 0);
@@ -32,35 +32,35 @@ TEST(GamePad, IsTheKeyboardWithoutAController)
     EXPECT_EQ(state.rgbButtons[1], 0);
     EXPECT_EQ(state.rgbButtons[15], 0x80);
     SetKeyDown('A', true);
-    EXPECT_EQ(Read(pad).lX, 0);
+    EXPECT_EQ(Read(pPad).lX, 0);
     SetInputActive(false);
-    EXPECT_EQ(Read(pad).rgbButtons[0], 0);
+    EXPECT_EQ(Read(pPad).rgbButtons[0], 0);
     SetInputActive(true);
 
-    for (const int key : {'J', 'S'}) {   // a press that is over before the pad is read still counts once
-        SetKeyDown(key, true);
-        SetKeyDown(key, false);
+    for (const int nKey : {'J', 'S'}) {   // a press that is over before the pad is read still counts once
+        SetKeyDown(nKey, true);
+        SetKeyDown(nKey, false);
     }
-    state = Read(pad);
+    state = Read(pPad);
     EXPECT_EQ(state.rgbButtons[2], 0x80);
     EXPECT_EQ(state.lY, 32767);
-    state = Read(pad);
+    state = Read(pPad);
     EXPECT_EQ(state.rgbButtons[2], 0);
     EXPECT_EQ(state.lY, 0);
 }
 
 TEST(GamePad, FollowsControllersAsTheyComeAndGo)
 {
-    IDirectInputDevice8* pad = OpenGamePad(0);
+    IDirectInputDevice8* pPad = OpenGamePad(0);
     TestController first;
-    Read(pad);
+    Read(pPad);
     first.Move(SDL_CONTROLLER_AXIS_LEFTX, -32768);
     first.Move(SDL_CONTROLLER_AXIS_RIGHTY, 1000);
     first.Move(SDL_CONTROLLER_AXIS_TRIGGERLEFT, 20000);
     first.Move(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, -10000);   // less than halfway; the axis starts at its lower end
     first.Press(SDL_CONTROLLER_BUTTON_DPAD_LEFT, true);
     SetKeyDown('K', true);
-    DIJOYSTATE2 state = Read(pad);
+    DIJOYSTATE2 state = Read(pPad);
     EXPECT_EQ(state.lX, -32767);
     EXPECT_EQ(state.lRz, 1000);
     EXPECT_EQ(state.rgbButtons[4], 0x80);
@@ -70,16 +70,16 @@ TEST(GamePad, FollowsControllersAsTheyComeAndGo)
     EXPECT_EQ(OpenGamePad(1), nullptr);
 
     TestController second;
-    IDirectInputDevice8* other = OpenGamePad(1);
-    ASSERT_TRUE(other);
+    IDirectInputDevice8* pOther = OpenGamePad(1);
+    ASSERT_TRUE(pOther);
     second.Press(SDL_CONTROLLER_BUTTON_A, true);
-    EXPECT_EQ(Read(other).rgbButtons[0], 0x80);
-    EXPECT_EQ(Read(pad).rgbButtons[0], 0);
+    EXPECT_EQ(Read(pOther).rgbButtons[0], 0x80);
+    EXPECT_EQ(Read(pPad).rgbButtons[0], 0);
 
     second.Unplug();
-    EXPECT_EQ(Read(other).rgbButtons[0], 0);
+    EXPECT_EQ(Read(pOther).rgbButtons[0], 0);
     first.Unplug();
-    state = Read(pad);
+    state = Read(pPad);
     EXPECT_EQ(state.lX, 0);
     EXPECT_EQ(state.rgbButtons[0], 0x80);   // the keyboard again
     SetKeyDown('K', false);

@@ -33,9 +33,9 @@ public:
     static std::string GetText(const COleDataObject& data)
     {
         const HGLOBAL hBlock = data.GetGlobalData(CF_TEXT);
-        const std::string strText = hBlock ? static_cast<const char*>(GlobalLock(hBlock)) : "";
+        const std::string text = hBlock ? static_cast<const char*>(GlobalLock(hBlock)) : "";
         GlobalFree(hBlock);
-        return strText;
+        return text;
     }
 };
 

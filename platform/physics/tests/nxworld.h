@@ -19,19 +19,19 @@ public:
     DWORD ReadDword() override { return Read<DWORD>(); }
     float ReadFloat() override { return Read<float>(); }
     double ReadDouble() override { return Read<double>(); }
-    void ReadBuffer(void* data, UINT size) override
+    void ReadBuffer(void* pData, UINT nSize) override
     {
-        std::memcpy(data, bytes.data() + position, size);
-        position += size;
+        std::memcpy(pData, bytes.data() + position, nSize);
+        position += nSize;
     }
-    NxStream& StoreByte(BYTE value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreWord(WORD value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreDword(DWORD value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreFloat(float value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreDouble(double value) override { return StoreBuffer(&value, sizeof value); }
-    NxStream& StoreBuffer(const void* data, UINT size) override
+    NxStream& StoreByte(BYTE nValue) override { return StoreBuffer(&nValue, sizeof nValue); }
+    NxStream& StoreWord(WORD nValue) override { return StoreBuffer(&nValue, sizeof nValue); }
+    NxStream& StoreDword(DWORD nValue) override { return StoreBuffer(&nValue, sizeof nValue); }
+    NxStream& StoreFloat(float fValue) override { return StoreBuffer(&fValue, sizeof fValue); }
+    NxStream& StoreDouble(double fValue) override { return StoreBuffer(&fValue, sizeof fValue); }
+    NxStream& StoreBuffer(const void* pData, UINT nSize) override
     {
-        bytes.insert(bytes.end(), static_cast<const BYTE*>(data), static_cast<const BYTE*>(data) + size);
+        bytes.insert(bytes.end(), static_cast<const BYTE*>(pData), static_cast<const BYTE*>(pData) + nSize);
         return *this;
     }
 
@@ -79,14 +79,15 @@ inline NxMat34 Along(const NxVec3& from, const NxVec3& to)
     return pose;
 }
 
-inline NxTriangleMesh* Cook(NxPhysicsSDK& sdk, const std::vector<float>& vertices, const std::vector<UINT>& triangles, float verticalExtent)
+inline NxTriangleMesh* Cook(NxPhysicsSDK& sdk, const std::vector<float>& vertices, const std::vector<UINT>& triangles,
+                            float fVerticalExtent)
 {
     NxTriangleMeshDesc desc;
     desc.vertexCount = UINT(vertices.size() / 3);
     desc.triangleCount = UINT(triangles.size() / 3);
     desc.vertices = vertices.data();
     desc.triangles = triangles.data();
-    desc.verticalExtent = verticalExtent;
+    desc.verticalExtent = fVerticalExtent;
     MemoryStream stream;
     NxCookTriangleMesh(desc, stream);
     return sdk.CreateTriangleMesh(stream);
@@ -94,16 +95,16 @@ inline NxTriangleMesh* Cook(NxPhysicsSDK& sdk, const std::vector<float>& vertice
 
 /// A square of side x side cells, 2 wide each, from (start, start) on.
 template <class Height>
-NxTriangleMesh* CookGrid(NxPhysicsSDK& sdk, UINT side, float start, Height height)
+NxTriangleMesh* CookGrid(NxPhysicsSDK& sdk, UINT nSide, float fStart, Height height)
 {
     std::vector<float> vertices;
     std::vector<UINT> triangles;
-    for (UINT z = 0; z <= side; ++z)
-        for (UINT x = 0; x <= side; ++x)
-            vertices.insert(vertices.end(), {start + 2.0f * x, height(x, z), start + 2.0f * z});
-    for (UINT z = 0; z < side; ++z)
-        for (UINT x = 0; x < side; ++x) {
-            const UINT a = z * (side + 1) + x, b = a + side + 1;
+    for (UINT z = 0; z <= nSide; ++z)
+        for (UINT x = 0; x <= nSide; ++x)
+            vertices.insert(vertices.end(), {fStart + 2.0f * x, height(x, z), fStart + 2.0f * z});
+    for (UINT z = 0; z < nSide; ++z)
+        for (UINT x = 0; x < nSide; ++x) {
+            const UINT a = z * (nSide + 1) + x, b = a + nSide + 1;
             triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
     return Cook(sdk, vertices, triangles, -2000);
@@ -129,22 +130,22 @@ public:
     ~World()
     {
         sdk->ReleaseScene(scene);
-        for (NxTriangleMesh* mesh : meshes)
-            sdk->ReleaseTriangleMesh(mesh);
+        for (NxTriangleMesh* pMesh : meshes)
+            sdk->ReleaseTriangleMesh(pMesh);
         sdk->Release();
     }
 
     void AddHills() { AddMesh(CookHills(*sdk)); }
 
-    void AddMesh(NxTriangleMesh* mesh)
+    void AddMesh(NxTriangleMesh* pMesh)
     {
-        meshes.push_back(mesh);
+        meshes.push_back(pMesh);
         NxMaterialDesc rough;
         rough.dynamicFriction = rough.staticFriction = 0.9f;
         NxActorDesc desc;
         desc.shapes.resize(1);
         desc.shapes[0].type = NX_MESH;
-        desc.shapes[0].mesh = mesh;
+        desc.shapes[0].mesh = pMesh;
         desc.shapes[0].material = scene->CreateMaterial(rough);
         scene->CreateActor(desc);
     }
@@ -158,22 +159,22 @@ public:
         return scene->CreateActor(desc);
     }
 
-    NxActor* AddBox(const NxVec3& halfExtents, const NxMat34& pose, const NxBodyDesc* body, float density = 10, int triggerFlags = 0)
+    NxActor* AddBox(const NxVec3& halfExtents, const NxMat34& pose, const NxBodyDesc* pBody, float fDensity = 10, int nTriggerFlags = 0)
     {
         NxActorDesc desc;
         desc.shapes.resize(1);
         desc.shapes[0].type = NX_BOX;
         desc.shapes[0].halfExtents = halfExtents;
-        desc.shapes[0].flags = triggerFlags;
-        desc.body = body;
-        desc.density = density;
+        desc.shapes[0].flags = nTriggerFlags;
+        desc.body = pBody;
+        desc.density = fDensity;
         desc.pose = pose;
         return scene->CreateActor(desc);
     }
 
-    void Run(float seconds)
+    void Run(float fSeconds)
     {
-        for (int i = 0; i < std::lround(seconds * 60); ++i)
+        for (int i = 0; i < std::lround(fSeconds * 60); ++i)
             scene->Simulate(1 / 60.0f);
     }
 
@@ -200,19 +201,19 @@ struct Ragdoll
     /// The widest distance between a joint's two ends.
     float GetGap() const
     {
-        float widest = 0;
+        float fWidest = 0;
         for (size_t i = 0; i < joints.size(); ++i) {
             NxActor *a, *b;
             joints[i]->GetActors(&a, &b);
-            widest = std::fmax(widest, Length(Transform(a->GetPose(), anchors[0][i]) - Transform(b->GetPose(), anchors[1][i])));
+            fWidest = std::fmax(fWidest, Length(Transform(a->GetPose(), anchors[0][i]) - Transform(b->GetPose(), anchors[1][i])));
         }
-        return widest;
+        return fWidest;
     }
 
     bool IsAsleep() const
     {
-        for (const NxActor* bone : bones)
-            if (!bone->IsSleeping())
+        for (const NxActor* pBone : bones)
+            if (!pBone->IsSleeping())
                 return false;
         return true;
     }

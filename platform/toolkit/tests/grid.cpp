@@ -44,15 +44,15 @@ protected:
 
 TEST_F(GridTest, ShowsWholeWhatAColumnCuts)
 {
-    constexpr const char* LONG =
+    constexpr const char* szLong =
         "A caption that is longer than any column of a property grid will ever have room for, even on a wide screen";
     m_Program.Run([this] {
-        Grid().FindItem("Name")->AddChildItem(new CXTPPropertyGridItem(LONG, ""));
+        Grid().FindItem("Name")->AddChildItem(new CXTPPropertyGridItem(szLong, ""));
         Grid().FindItem("Name")->Expand();
-        for (const char* szCaption : {"Count", LONG}) {
+        for (const char* szCaption : {"Count", szLong}) {
             const RECT row = Grid().GetItemRect(Grid().FindItem(szCaption));
             Grid().SendMessage(WM_MOUSEMOVE, 0, MAKELONG(40, row.top + 5));
-            EXPECT_EQ(QToolTip::text(), strcmp(szCaption, LONG) ? "" : LONG);
+            EXPECT_EQ(QToolTip::text(), strcmp(szCaption, szLong) ? "" : szLong);
         }
     });
 }

@@ -16,9 +16,9 @@ public:
 protected:
     void paintEvent(QPaintEvent*) override
     {
-        constexpr int TITLE_INDENT = 8;
+        constexpr int nTitleIndent = 8;
         const QFontMetrics metrics = fontMetrics();
-        const QRect text(TITLE_INDENT, 0, metrics.size(Qt::TextShowMnemonic, title()).width(), metrics.height());
+        const QRect text(nTitleIndent, 0, metrics.size(Qt::TextShowMnemonic, title()).width(), metrics.height());
         QPainter painter(this);
         painter.setPen(ToColor(GetSysColor(COLOR_BTNSHADOW)));
         painter.drawRect(QRect(0, metrics.height() / 2, width() - 1, height() - metrics.height() / 2 - 1));

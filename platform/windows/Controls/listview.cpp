@@ -520,10 +520,10 @@ void RegisterList() { RegisterControlClass(CLASS_LIST, MakeBehaviour<ListControl
 
 void DrawCheck(CDC& dc, const RECT& room, bool bChecked)
 {
-    constexpr int SIZE = 13;
-    const int x = room.left + 2, y = (room.top + room.bottom - SIZE) / 2;
-    dc.FillSolidRect({x, y, x + SIZE, y + SIZE}, GetSysColor(COLOR_WINDOW));
-    dc.FrameRect({x, y, x + SIZE, y + SIZE}, GetSysColor(COLOR_3DDKSHADOW));
+    constexpr int nSize = 13;
+    const int x = room.left + 2, y = (room.top + room.bottom - nSize) / 2;
+    dc.FillSolidRect({x, y, x + nSize, y + nSize}, GetSysColor(COLOR_WINDOW));
+    dc.FrameRect({x, y, x + nSize, y + nSize}, GetSysColor(COLOR_3DDKSHADOW));
     if (!bChecked)
         return;
     dc.SetPen(CPen(PS_SOLID, 2, RGB(0, 0, 0)));

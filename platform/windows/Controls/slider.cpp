@@ -245,16 +245,16 @@ private:
 
 SliderControl* FindSlider(HWND hWnd) { return FindBehaviour<SliderControl>(hWnd); }
 
-int GetMember(HWND hSlider, int SliderControl::*pMember)
+int GetMember(HWND hSlider, int SliderControl::*pfnMember)
 {
     const SliderControl* pSlider = FindSlider(hSlider);
-    return pSlider ? pSlider->*pMember : 0;
+    return pSlider ? pSlider->*pfnMember : 0;
 }
 
-void SetMember(HWND hSlider, int SliderControl::*pMember, int nValue)
+void SetMember(HWND hSlider, int SliderControl::*pfnMember, int nValue)
 {
     if (SliderControl* pSlider = FindSlider(hSlider))
-        pSlider->Set(pSlider->*pMember, nValue);
+        pSlider->Set(pSlider->*pfnMember, nValue);
 }
 }
 

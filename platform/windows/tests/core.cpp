@@ -163,7 +163,7 @@ TEST(Window, CollectsTimerPeriods)
 {
     GuiProgram program;
     const HWND hMain = program.Main();
-    constexpr DWORD PERIOD = 25;
+    constexpr DWORD nPeriod = 25;
     DWORD nPeriods = 0;
     DWORD nStart = 0, nHandled = 0;
     program.Run([&] {
@@ -171,14 +171,14 @@ TEST(Window, CollectsTimerPeriods)
             if (nMessage != WM_TIMER || wParam != 5)
                 return false;
             nPeriods += DWORD(lParam);
-            EXPECT_LE(nPeriods * PERIOD, GetTickCount() - nStart);
-            EXPECT_GT((nPeriods + 1) * PERIOD, nHandled - nStart) << "one was lost";
+            EXPECT_LE(nPeriods * nPeriod, GetTickCount() - nStart);
+            EXPECT_GT((nPeriods + 1) * nPeriod, nHandled - nStart) << "one was lost";
             Sleep(35);   // longer than the period
             nHandled = GetTickCount();
             return true;
         };
         nStart = GetTickCount();
-        SetTimer(hMain, 5, PERIOD);
+        SetTimer(hMain, 5, nPeriod);
         nHandled = nStart;
     });
     EXPECT_TRUE(program.WaitFor([&] { return nPeriods >= 20; }));

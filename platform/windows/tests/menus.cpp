@@ -189,10 +189,10 @@ TEST(DroppedFiles, ReachTheNearestAcceptingParent)
         g_OnMessage = [&](HWND, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
             if (nMessage != WM_DROPFILES)
                 return false;
-            char path[MAX_PATH];
+            char szPath[MAX_PATH];
             for (UINT i = 0; i < DragQueryFileA(HDROP(wParam), UINT(-1), nullptr, 0); i++) {
-                DragQueryFileA(HDROP(wParam), i, path, sizeof path);
-                files.push_back(path);
+                DragQueryFileA(HDROP(wParam), i, szPath, sizeof szPath);
+                files.push_back(szPath);
             }
             DragFinish(HDROP(wParam));
             return true;
@@ -204,21 +204,21 @@ TEST(DroppedFiles, ReachTheNearestAcceptingParent)
     program.Run([] { g_OnMessage = nullptr; });
 }
 
-static const UINT g_nTestFormat = RegisterClipboardFormatA("Test rows");   // before the program has windows
+static const UINT TEST_FORMAT = RegisterClipboardFormatA("Test rows");   // before the program has windows
 
 TEST(Clipboard, CarriesBlocksToAnotherProgram)
 {
-    static constexpr size_t BYTES = 1 << 20;
+    static constexpr size_t nBytes = 1 << 20;
     const char* szRole = getenv("CLIPBOARD_READER");
     GuiProgram program;
     program.Main();
     if (szRole) {   // the second program
         program.Run([] {
             ASSERT_TRUE(OpenClipboard(nullptr));
-            const HANDLE hBlock = GetClipboardData(g_nTestFormat);
-            ASSERT_EQ(GlobalSize(hBlock), BYTES);
+            const HANDLE hBlock = GetClipboardData(TEST_FORMAT);
+            ASSERT_EQ(GlobalSize(hBlock), nBytes);
             const BYTE* p = static_cast<const BYTE*>(GlobalLock(hBlock));
-            for (size_t i = 0; i < BYTES; i++)
+            for (size_t i = 0; i < nBytes; i++)
                 ASSERT_EQ(p[i], BYTE(i * 7));
             EXPECT_EQ(GetClipboardData(RegisterClipboardFormatA("Other")), nullptr);
             CloseClipboard();
@@ -226,19 +226,19 @@ TEST(Clipboard, CarriesBlocksToAnotherProgram)
         return;
     }
     program.Run([] {
-        const HGLOBAL hBlock = GlobalAlloc(GMEM_MOVEABLE, BYTES);
+        const HGLOBAL hBlock = GlobalAlloc(GMEM_MOVEABLE, nBytes);
         BYTE* p = static_cast<BYTE*>(GlobalLock(hBlock));
-        for (size_t i = 0; i < BYTES; i++)
+        for (size_t i = 0; i < nBytes; i++)
             p[i] = BYTE(i * 7);
         ASSERT_TRUE(OpenClipboard(nullptr));
         EmptyClipboard();
-        SetClipboardData(g_nTestFormat, hBlock);
+        SetClipboardData(TEST_FORMAT, hBlock);
         CloseClipboard();
     });
     setenv("CLIPBOARD_READER", "1", 1);
     setenv("GUITEST_DISPLAY", getenv("DISPLAY"), 1);
     int nExitCode = -1;
-    const std::string strSelf = ToDrivePath(std::filesystem::read_symlink("/proc/self/exe").string());
-    ASSERT_TRUE(RunProgram(strSelf.c_str(), {"--gtest_filter=Clipboard.*"}, nullptr, nullptr, &nExitCode));
+    const std::string self = ToDrivePath(std::filesystem::read_symlink("/proc/self/exe").string());
+    ASSERT_TRUE(RunProgram(self.c_str(), {"--gtest_filter=Clipboard.*"}, nullptr, nullptr, &nExitCode));
     EXPECT_EQ(nExitCode, 0);
 }

@@ -81,9 +81,9 @@ bool CTwBlendTexture::SaveToFile(const char* szPath) const
 
 void CTwBlendTexture::CreateTexture(const char* szName)
 {
-    constexpr DWORD DYNAMIC = 0x200;
+    constexpr DWORD nDynamic = 0x200;
     ReleaseTexture();
-    m_nSlot = CTwKernel::GetInstance()->CreateTexture(m_Map.GetWidth(), m_Map.GetHeight(), 1, DYNAMIC, D3DFMT_A8R8G8B8);
+    m_nSlot = CTwKernel::GetInstance()->CreateTexture(m_Map.GetWidth(), m_Map.GetHeight(), 1, nDynamic, D3DFMT_A8R8G8B8);
     SetName(szName);
     Upload();
 }

@@ -7,17 +7,17 @@ TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view)
     const D3DXMATRIX& projection = *camera.GetProjectionMatrix();
     D3DXMATRIX world;
     D3DXMatrixInverse(&world, nullptr, camera.GetViewMatrix());
-    const D3DXVECTOR3 vDirection((2.0f * float(point.x) / float(view.cx) - 1) / projection._11,
-                                 (1 - 2.0f * float(point.y) / float(view.cy)) / projection._22, 1);
+    const D3DXVECTOR3 direction((2.0f * float(point.x) / float(view.cx) - 1) / projection._11,
+                                (1 - 2.0f * float(point.y) / float(view.cy)) / projection._22, 1);
     TwPickRay ray;
     ray.vOrigin = {world._41, world._42, world._43};
-    D3DXVec3TransformNormal(&ray.vDirection, &vDirection, &world);
+    D3DXVec3TransformNormal(&ray.vDirection, &direction, &world);
     return ray;
 }
 
-bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& vPlace, SIZE view, POINT& point)
+bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view, POINT& point)
 {
-    D3DXVECTOR4 v(vPlace.x, vPlace.y, vPlace.z, 1);
+    D3DXVECTOR4 v(place.x, place.y, place.z, 1);
     D3DXVec4Transform(&v, &v, camera.GetViewProjectionMatrix());
     if (v.w <= 0)
         return false;
@@ -25,10 +25,10 @@ bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& vPlace, SIZE view
     return true;
 }
 
-bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& vCenter, float fRadius)
+bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& center, float fRadius)
 {
-    const D3DXVECTOR3 vWay = vCenter - ray.vOrigin;
-    const float fAhead = std::max(D3DXVec3Dot(&vWay, &ray.vDirection) / D3DXVec3LengthSq(&ray.vDirection), 0.0f);
-    const D3DXVECTOR3 vMiss = vWay - ray.vDirection * fAhead;
-    return D3DXVec3LengthSq(&vMiss) <= fRadius * fRadius;
+    const D3DXVECTOR3 way = center - ray.vOrigin;
+    const float fAhead = std::max(D3DXVec3Dot(&way, &ray.vDirection) / D3DXVec3LengthSq(&ray.vDirection), 0.0f);
+    const D3DXVECTOR3 miss = way - ray.vDirection * fAhead;
+    return D3DXVec3LengthSq(&miss) <= fRadius * fRadius;
 }

@@ -12,6 +12,6 @@ struct TwPickRay
 TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view);
 
 /// Where a place of the world appears in the picture; false: behind the camera.
-bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& vPlace, SIZE view, POINT& point);
+bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view, POINT& point);
 
-bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& vCenter, float fRadius);
+bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& center, float fRadius);

@@ -5,7 +5,7 @@
 
 struct TWEnvironment;
 
-constexpr float farthestPlane = 10000000, noFog = 9000000;   // noFog: where it begins and ends
+constexpr float FARTHEST_PLANE = 10000000, NO_FOG = 9000000;   // NO_FOG: where it begins and ends
 
 /// Starts the engine on the window, later gives it the window's new size; false: the device could not be made.
 bool SetEngineWindow(HWND hWnd, int nWidth, int nHeight);

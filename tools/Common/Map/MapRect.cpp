@@ -6,11 +6,11 @@
 static std::vector<float> GetLines(float f0, float f1, int nCells)
 {
     constexpr int nMost = 400;
-    const auto cell = [=](float f) { return int(std::clamp(f / mapCellSize, 0.0f, float(nCells))); };
+    const auto cell = [=](float f) { return int(std::clamp(f / MAP_CELL_SIZE, 0.0f, float(nCells))); };
     const int nStep = (cell(f1) - cell(f0)) / nMost + 1;
     std::vector<float> lines = {f0};
     for (int n = cell(f0) + 1; n <= cell(f1); n += nStep)
-        lines.push_back(float(n) * mapCellSize);
+        lines.push_back(float(n) * MAP_CELL_SIZE);
     lines.push_back(f1);
     return lines;
 }
@@ -55,11 +55,11 @@ RECT_HANDLE HitRectHandle(float x0, float z0, float x1, float z1, float x, float
                              : HANDLE_INSIDE;
 }
 
-void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE nHandle, float dx, float dz)
+void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE handle, float dx, float dz)
 {
     constexpr float fShortest = 200, fKept = 201;
-    const bool bAll = nHandle == HANDLE_INSIDE;
-    const bool bLeft = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X0_Z1, bNear = nHandle == HANDLE_X0_Z0 || nHandle == HANDLE_X1_Z0;
+    const bool bAll = handle == HANDLE_INSIDE;
+    const bool bLeft = handle == HANDLE_X0_Z0 || handle == HANDLE_X0_Z1, bNear = handle == HANDLE_X0_Z0 || handle == HANDLE_X1_Z0;
     const auto move = [=](float& fLow, float& fHigh, float fMove, bool bLow) {
         if (bAll || bLow)
             fLow += fMove;
@@ -73,8 +73,8 @@ void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE nHandle, float dx, float dz)
     move(rect.z0, rect.z1, dz, bNear);
 }
 
-UINT GetHandleCursor(RECT_HANDLE nHandle)
+UINT GetHandleCursor(RECT_HANDLE handle)
 {
     constexpr UINT corners[] = {IDC_ARROW, IDC_SIZENWSE, IDC_SIZENESW, IDC_SIZENESW, IDC_SIZENWSE};
-    return nHandle == HANDLE_INSIDE ? UINT(IDC_SIZEALL) : corners[nHandle];
+    return handle == HANDLE_INSIDE ? UINT(IDC_SIZEALL) : corners[handle];
 }

@@ -40,8 +40,8 @@ struct TwGroundRect
     float x0, z0, x1, z1;
 };
 /// Moves the edges that the handle holds; sides stay longer than a cell.
-void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE nHandle, float dx, float dz);
-UINT GetHandleCursor(RECT_HANDLE nHandle);
+void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE handle, float dx, float dz);
+UINT GetHandleCursor(RECT_HANDLE handle);
 
 /// A record with a rectangle on the map, and what shows it.
 template <class Record, DWORD nColor, DWORD nSelectedColor>

@@ -8,13 +8,13 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr int CELLS = CTwTerrainPatch::cells;
+constexpr int CELLS = CTwTerrainPatch::CELLS;
 constexpr size_t LINE_VERTICES = CELLS * CELLS * 4;
 
 static D3DXVECTOR3 GetVertex(const TWHeightMap& map, int x, int z)
 {
     const short nHeight = map.vecHeight[size_t(z) * (map.nCellsX + 1) + x];
-    return {float(x) * mapCellSize, float(nHeight), float(z) * mapCellSize};
+    return {float(x) * MAP_CELL_SIZE, float(nHeight), float(z) * MAP_CELL_SIZE};
 }
 
 // Patch
@@ -22,8 +22,8 @@ static D3DXVECTOR3 GetVertex(const TWHeightMap& map, int x, int z)
 void CTwTerrainPatch::Refresh(const TWHeightMap& map)
 {
     m_fLowest = m_fHighest = GetVertex(map, m_nCellX, m_nCellZ).y;
-    for (int z = m_nCellZ; z <= m_nCellZ + cells; ++z)
-        for (int x = m_nCellX; x <= m_nCellX + cells; ++x) {
+    for (int z = m_nCellZ; z <= m_nCellZ + CELLS; ++z)
+        for (int x = m_nCellX; x <= m_nCellX + CELLS; ++x) {
             const float fHeight = GetVertex(map, x, z).y;
             m_fLowest = std::min(m_fLowest, fHeight);
             m_fHighest = std::max(m_fHighest, fHeight);
@@ -33,9 +33,9 @@ void CTwTerrainPatch::Refresh(const TWHeightMap& map)
 
 TwOBB CTwTerrainPatch::GetBox() const
 {
-    constexpr float fHalf = cells * mapCellSize / 2;
+    constexpr float fHalf = CELLS * MAP_CELL_SIZE / 2;
     TwOBB box;
-    box.vCenter = {float(m_nCellX) * mapCellSize + fHalf, (m_fLowest + m_fHighest) / 2, float(m_nCellZ) * mapCellSize + fHalf};
+    box.vCenter = {float(m_nCellX) * MAP_CELL_SIZE + fHalf, (m_fLowest + m_fHighest) / 2, float(m_nCellZ) * MAP_CELL_SIZE + fHalf};
     box.fExtent[0] = box.fExtent[2] = fHalf;
     box.fExtent[1] = (m_fHighest - m_fLowest) / 2;
     box.ComputeCorners();
@@ -156,19 +156,19 @@ static bool HitCell(const TwPickRay& ray, const TWHeightMap& map, int x, int z, 
     return bHit;
 }
 
-bool CTwTerrainPatchGrid::Pick(const TwPickRay& ray, D3DXVECTOR3& vPoint) const
+bool CTwTerrainPatchGrid::Pick(const TwPickRay& ray, D3DXVECTOR3& point) const
 {
     float fNearest = FLT_MAX;
     for (const CTwTerrainPatch& patch : m_Patches) {
         const TwOBB box = patch.GetBox();
-        const D3DXVECTOR3 vExtent(box.fExtent[0], box.fExtent[1] + 1, box.fExtent[2]);   // flat land too has some height
-        if (!TestRayAABB(ray.vOrigin, ray.vDirection, {box.vCenter - vExtent, box.vCenter + vExtent}))
+        const D3DXVECTOR3 extent(box.fExtent[0], box.fExtent[1] + 1, box.fExtent[2]);   // flat land too has some height
+        if (!TestRayAABB(ray.vOrigin, ray.vDirection, {box.vCenter - extent, box.vCenter + extent}))
             continue;
         for (int z = 0; z < CELLS; ++z)
             for (int x = 0; x < CELLS; ++x)
                 HitCell(ray, *m_pMap, patch.GetCellX() + x, patch.GetCellZ() + z, fNearest);
     }
-    vPoint = ray.vOrigin + ray.vDirection * fNearest;
+    point = ray.vOrigin + ray.vDirection * fNearest;
     return fNearest < FLT_MAX;
 }
 
@@ -176,8 +176,8 @@ TwTerrainHit CTwTerrainPatchGrid::PickCell(const TwPickRay& ray) const
 {
     TwTerrainHit hit;
     if (Pick(ray, hit.vPoint)) {
-        hit.x = std::clamp(int(hit.vPoint.x / mapCellSize), 0, m_pMap->nCellsX - 1);
-        hit.z = std::clamp(int(hit.vPoint.z / mapCellSize), 0, m_pMap->nCellsZ - 1);
+        hit.x = std::clamp(int(hit.vPoint.x / MAP_CELL_SIZE), 0, m_pMap->nCellsX - 1);
+        hit.z = std::clamp(int(hit.vPoint.z / MAP_CELL_SIZE), 0, m_pMap->nCellsZ - 1);
     }
     return hit;
 }
@@ -186,8 +186,8 @@ TwTerrainHit CTwTerrainPatchGrid::PickVertex(const TwPickRay& ray) const
 {
     TwTerrainHit hit;
     if (Pick(ray, hit.vPoint)) {
-        hit.x = std::clamp(int(std::lround(hit.vPoint.x / mapCellSize)), 0, m_pMap->nCellsX);
-        hit.z = std::clamp(int(std::lround(hit.vPoint.z / mapCellSize)), 0, m_pMap->nCellsZ);
+        hit.x = std::clamp(int(std::lround(hit.vPoint.x / MAP_CELL_SIZE)), 0, m_pMap->nCellsX);
+        hit.z = std::clamp(int(std::lround(hit.vPoint.z / MAP_CELL_SIZE)), 0, m_pMap->nCellsZ);
     }
     return hit;
 }
@@ -197,11 +197,11 @@ TwTerrainHit CTwTerrainPatchGrid::PickHalfCell(const TwPickRay& ray, bool bSnap)
     TwTerrainHit hit;
     if (!Pick(ray, hit.vPoint))
         return hit;
-    hit.x = std::clamp(int(hit.vPoint.x / attributeCellSize), 0, m_pMap->nCellsX * 2 - 1);
-    hit.z = std::clamp(int(hit.vPoint.z / attributeCellSize), 0, m_pMap->nCellsZ * 2 - 1);
+    hit.x = std::clamp(int(hit.vPoint.x / ATTRIBUTE_CELL_SIZE), 0, m_pMap->nCellsX * 2 - 1);
+    hit.z = std::clamp(int(hit.vPoint.z / ATTRIBUTE_CELL_SIZE), 0, m_pMap->nCellsZ * 2 - 1);
     if (bSnap) {
-        hit.vPoint.x = (float(hit.x) + 0.5f) * attributeCellSize;
-        hit.vPoint.z = (float(hit.z) + 0.5f) * attributeCellSize;
+        hit.vPoint.x = (float(hit.x) + 0.5f) * ATTRIBUTE_CELL_SIZE;
+        hit.vPoint.z = (float(hit.z) + 0.5f) * ATTRIBUTE_CELL_SIZE;
         hit.vPoint.y = TerrainHeightAt(hit.vPoint.x, hit.vPoint.z, *m_pMap);
     }
     return hit;

@@ -21,7 +21,7 @@ struct TwTerrainHit
 class CTwTerrainPatch
 {
 public:
-    static constexpr int cells = 40;
+    static constexpr int CELLS = 40;
 
     CTwTerrainPatch(int nCellX, int nCellZ) : m_nCellX(nCellX), m_nCellZ(nCellZ) {}
     void Refresh(const TWHeightMap& map);
@@ -70,7 +70,7 @@ public:
 private:
     template <class Function>
     void ForPatches(int x0, int z0, int x1, int z1, Function function);
-    bool Pick(const TwPickRay& ray, D3DXVECTOR3& vPoint) const;
+    bool Pick(const TwPickRay& ray, D3DXVECTOR3& point) const;
 
     const TWHeightMap* m_pMap = nullptr;
     int m_nColumns = 0, m_nRows = 0;

@@ -44,8 +44,8 @@ protected:
         EXPECT_TRUE(m_pProgram->WaitForEnd());
         const auto after = read();
         EXPECT_EQ(after.size(), before.size());
-        for (const auto& [strPath, strBytes] : before)
-            EXPECT_TRUE(after.contains(strPath) && after.at(strPath) == strBytes) << strPath;
+        for (const auto& [path, bytes] : before)
+            EXPECT_TRUE(after.contains(path) && after.at(path) == bytes) << path;
     }
 
     HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
@@ -61,7 +61,7 @@ inline std::string ReadBytes(const CString& strPath)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-inline void WriteBytes(const CString& strPath, const std::string& strBytes)
+inline void WriteBytes(const CString& strPath, const std::string& bytes)
 {
-    std::ofstream(ToLinuxPath(strPath.c_str()), std::ios::binary) << strBytes;
+    std::ofstream(ToLinuxPath(strPath.c_str()), std::ios::binary) << bytes;
 }

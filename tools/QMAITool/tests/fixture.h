@@ -23,9 +23,9 @@ protected:
     }
 };
 
-inline std::string ReadText(const std::string& strPath)
+inline std::string ReadText(const std::string& path)
 {
-    std::string strText;
-    EXPECT_TRUE(ReadTextFile(strPath.c_str(), strText)) << strPath;
-    return strText;
+    std::string text;
+    EXPECT_TRUE(ReadTextFile(path.c_str(), text)) << path;
+    return text;
 }

@@ -104,14 +104,14 @@ what follows is the author's
 TEST_F(Script, SavingKeepsTheLinesOfADescription)
 {
     for (const char* szLines : {"\t\"one\"\n", "\t\"one\"\n\t\"\"\n\t\"three\"\n\t\"\"\n", "\t\"\"\n"}) {
-        const std::string strScript = std::string("AI_DESCRIPTION\n") + szLines + "AI_DESCRIPTION_END\nAI_FUNC\nAI_FUNC_END\nAI_END\n";
-        Write(strScript.c_str());
+        const std::string script = std::string("AI_DESCRIPTION\n") + szLines + "AI_DESCRIPTION_END\nAI_FUNC\nAI_FUNC_END\nAI_END\n";
+        Write(script.c_str());
         for (int i = 0; i < 2; ++i) {
             CAIElementData element(&m_Unit);
             ASSERT_TRUE(element.Load("Spearman_Test.ai"));
             ASSERT_TRUE(element.Save());
         }
-        EXPECT_EQ(ReadBytes(Drive("Data/AI/Unit/Spearman_Test.ai")), strScript);   // line ends, too
+        EXPECT_EQ(ReadBytes(Drive("Data/AI/Unit/Spearman_Test.ai")), script);   // line ends, too
     }
 }
 
@@ -128,7 +128,7 @@ TEST_F(Script, CutCallsAndMissingPlacesDoNoHarm)
 TEST_F(Script, NamesNeverCostAnotherFile)
 {
     m_Unit.LoadElements();
-    const std::string strDefault = ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai");
+    const std::string original = ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai");
     ASSERT_EQ(m_Unit.m_Elements.size(), 1u);
     EXPECT_FALSE(m_Unit.CreateElement("Default", ""));
     EXPECT_FALSE(m_Unit.CreateElement("default", ""));   // the same file
@@ -138,7 +138,7 @@ TEST_F(Script, NamesNeverCostAnotherFile)
     EXPECT_NE(ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai").find("AI_DESCRIPTION\n\t\"one\"\n\t\"two\"\nAI_DESCRIPTION_END\n"),
               std::string::npos);
     EXPECT_FALSE(m_Unit.FindElement("Night")->SetName("Default"));
-    EXPECT_EQ(ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai"), strDefault);
+    EXPECT_EQ(ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai"), original);
     ASSERT_TRUE(m_Unit.FindElement("Night")->SetName("Day"));
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Night.ai", 0), 0);
     ASSERT_TRUE(m_Unit.RemoveElement("Day"));

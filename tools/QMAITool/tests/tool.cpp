@@ -61,9 +61,9 @@ TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
     program.Type("850");
     program.Command(ID_FILE_SAVE);   // takes over what is still being typed
     EXPECT_EQ(program.Run([=] { return GetTreeItemText(hUnits, GetTreeNextItem(hUnits, nullptr, TVGN_CARET)); }), "Spearman");
-    const std::string strScript = ReadText(program.GetFolder() + "\\Data\\AI\\Unit\\Spearman_Default.ai");
-    EXPECT_NE(strScript.find("#include_ai \"Function\\HoldPlace.ai_func\"\n"), std::string::npos);
-    EXPECT_NE(strScript.find("\t\tHoldPlace 850 \n\tAI_FUNC_END"), std::string::npos) << strScript;
+    const std::string script = ReadText(program.GetFolder() + "\\Data\\AI\\Unit\\Spearman_Default.ai");
+    EXPECT_NE(script.find("#include_ai \"Function\\HoldPlace.ai_func\"\n"), std::string::npos);
+    EXPECT_NE(script.find("\t\tHoldPlace 850 \n\tAI_FUNC_END"), std::string::npos) << script;
 }
 
 TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
@@ -117,23 +117,23 @@ TEST_F(ToolTest, AsksBeforeChangesAreLost)
     const HWND hText = GetControl(ID_PANE_DESCRIPTION, IDC_DESCRIPTION);
     program.Click(hText, 5, 5);
     program.Type("한 ");
-    const std::string strPath = program.GetFolder() + "\\Data\\AI\\Unit\\Archer_Default.ai";
+    const std::string path = program.GetFolder() + "\\Data\\AI\\Unit\\Archer_Default.ai";
 
     program.Answer(IDCANCEL);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
     EXPECT_EQ(program.Boxes().size(), 1u);
     EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
-    SetFileAttributesA(strPath.c_str(), FILE_ATTRIBUTE_READONLY);
+    SetFileAttributesA(path.c_str(), FILE_ATTRIBUTE_READONLY);
     program.Answer(IDYES);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
     const std::vector<CString> boxes = program.Boxes();   // it could not be saved, so the program stays
     ASSERT_EQ(boxes.size(), 2u);
     EXPECT_NE(boxes[1].find("Save Error < .\\Data\\AI\\Unit\\Archer_Default.ai >"), CString::npos) << boxes[1];
-    SetFileAttributesA(strPath.c_str(), FILE_ATTRIBUTE_NORMAL);
+    SetFileAttributesA(path.c_str(), FILE_ATTRIBUTE_NORMAL);
     program.Answer(IDYES);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
     EXPECT_TRUE(program.WaitForEnd());
-    EXPECT_NE(ReadText(strPath).find("한 Shoots"), std::string::npos);
+    EXPECT_NE(ReadText(path).find("한 Shoots"), std::string::npos);
 }
 
 TEST_F(ToolTest, OpeningAndClosingChangesNoFile)

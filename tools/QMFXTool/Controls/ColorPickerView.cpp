@@ -24,24 +24,24 @@ COLORREF HsvToRgb(const HSV_COLOR& color)
     const float f = fSector - float(nSector);
     const float p = v * (1 - fSaturation), q = v * (1 - fSaturation * f), t = v * (1 - fSaturation * (1 - f));
     const float sectors[6][3] = {{v, t, p}, {q, v, p}, {p, v, t}, {p, q, v}, {t, p, v}, {v, p, q}};
-    const float* rgb = sectors[std::clamp(nSector, 0, 5)];
-    const auto toByte = [](float part) { return int(part * 255); };
-    return color.nSaturation == 0 ? RGB(toByte(v), toByte(v), toByte(v)) : RGB(toByte(rgb[0]), toByte(rgb[1]), toByte(rgb[2]));
+    const float* pRgb = sectors[std::clamp(nSector, 0, 5)];
+    const auto toByte = [](float fPart) { return int(fPart * 255); };
+    return color.nSaturation == 0 ? RGB(toByte(v), toByte(v), toByte(v)) : RGB(toByte(pRgb[0]), toByte(pRgb[1]), toByte(pRgb[2]));
 }
 
 HSV_COLOR RgbToHsv(COLORREF nColor)
 {
     const float r = float(GetRValue(nColor)) / 255, g = float(GetGValue(nColor)) / 255, b = float(GetBValue(nColor)) / 255;
-    const float most = std::max({r, g, b}), least = std::min({r, g, b}), span = most - least;
+    const float fMost = std::max({r, g, b}), fLeast = std::min({r, g, b}), fSpan = fMost - fLeast;
     HSV_COLOR color;
-    color.nBrightness = int(most * 100);
-    if (span == 0)
+    color.nBrightness = int(fMost * 100);
+    if (fSpan == 0)
         return color;
-    const auto delta = [=](float part) { return ((most - part) / 6 + span / 2) / span; };
-    float fHue = r == most ? delta(b) - delta(g) : g == most ? 1 / 3.0f + delta(r) - delta(b) : 2 / 3.0f + delta(g) - delta(r);
+    const auto delta = [=](float fPart) { return ((fMost - fPart) / 6 + fSpan / 2) / fSpan; };
+    float fHue = r == fMost ? delta(b) - delta(g) : g == fMost ? 1 / 3.0f + delta(r) - delta(b) : 2 / 3.0f + delta(g) - delta(r);
     fHue += fHue < 0 ? 1.0f : fHue >= 1 ? -1.0f : 0.0f;
     color.nHue = int(fHue * 360);
-    color.nSaturation = int(span / most * 100);
+    color.nSaturation = int(fSpan / fMost * 100);
     return color;
 }
 
@@ -74,11 +74,11 @@ int CColorPickerView::OnCreate(CREATESTRUCT* pCreate)
 {
     if (CScrollView::OnCreate(pCreate) == -1)
         return -1;
-    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_TABSTOP | ES_NUMBER | ES_AUTOHSCROLL | ES_RIGHT;
-    constexpr int FIELD_WIDTH = 30, FIELD_HEIGHT = 18, LINE = 25;
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_TABSTOP | ES_NUMBER | ES_AUTOHSCROLL | ES_RIGHT;
+    constexpr int nFieldWidth = 30, nFieldHeight = 18, nLine = 25;
     for (int i = 0; i < FIELD_COUNT; ++i) {
-        const int x = GetHueRect().right + (i < RED ? 25 : 100), y = TOP - 4 + i % 3 * LINE;
-        m_Fields[i].Create(STYLE, {x, y, x + FIELD_WIDTH, y + FIELD_HEIGHT}, this, IDC_FIRST_FIELD + i);
+        const int x = GetHueRect().right + (i < RED ? 25 : 100), y = TOP - 4 + i % 3 * nLine;
+        m_Fields[i].Create(nStyle, {x, y, x + nFieldWidth, y + nFieldHeight}, this, IDC_FIRST_FIELD + i);
     }
     ShowFields(HUE, FIELD_COUNT);
     SetScrollSizes(MM_TEXT, {SQUARE + 2 * LEFT + 150, HEIGHT});

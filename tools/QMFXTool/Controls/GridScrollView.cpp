@@ -153,9 +153,9 @@ void CGridScrollView::SetFrameRange(int nFrames)
 {
     if (m_Rulers.empty())
         return;
-    constexpr int WIDEST_RULER = 200000;   // pixels; its window holds them all
+    constexpr int nWidestRuler = 200000;   // pixels; its window holds them all
     m_Rulers[0]->SetRange(0, std::max(1, nFrames));
-    m_nPixelsPerFrame = std::clamp(WIDEST_RULER / m_Rulers[0]->GetRangeMax(), 1, m_nWidestFrame);
+    m_nPixelsPerFrame = std::clamp(nWidestRuler / m_Rulers[0]->GetRangeMax(), 1, m_nWidestFrame);
     UpdateScrollSizes();
     LayoutSliders();
     Invalidate();
@@ -163,11 +163,11 @@ void CGridScrollView::SetFrameRange(int nFrames)
 
 RECT CGridScrollView::GetRulerRect(int nTrack) const
 {
-    constexpr int ENDS = 29, GAP = 5;
+    constexpr int nEnds = 29, nGap = 5;
     int x = -GetScrollPosition().x;
     for (int i = 0; i < nTrack; ++i)
-        x += m_Rulers[i]->GetRangeMax() * m_nPixelsPerFrame + ENDS + GAP;
-    return {x, 0, x + m_Rulers[nTrack]->GetRangeMax() * m_nPixelsPerFrame + ENDS, BAND_TOP - 2};
+        x += m_Rulers[i]->GetRangeMax() * m_nPixelsPerFrame + nEnds + nGap;
+    return {x, 0, x + m_Rulers[nTrack]->GetRangeMax() * m_nPixelsPerFrame + nEnds, BAND_TOP - 2};
 }
 
 void CGridScrollView::LayoutSliders()
@@ -180,10 +180,10 @@ void CGridScrollView::LayoutSliders()
 
 void CGridScrollView::UpdateScrollSizes()
 {
-    constexpr int ENDS = 34;
+    constexpr int nEnds = 34;
     int nWidth = 0;
     for (const auto& pRuler : m_Rulers)
-        nWidth += pRuler->GetRangeMax() * m_nPixelsPerFrame + ENDS;
+        nWidth += pRuler->GetRangeMax() * m_nPixelsPerFrame + nEnds;
     SetScrollSizes(MM_TEXT, {nWidth, m_nRowCount * m_nRowHeight + BAND_TOP + 1});
 }
 

@@ -34,11 +34,11 @@ void CTreeCtrlEx::UseCheckImages()
 
 void CTreeCtrlEx::ToggleCheck(HTREEITEM hItem)
 {
-    constexpr UINT NO_BOX = 0, EMPTY = 1;
+    constexpr UINT nNoBox = 0, nEmpty = 1;
     const UINT nBox = GetItemState(hItem, TVIS_STATEIMAGEMASK) >> 12;
-    if (nBox == NO_BOX)
+    if (nBox == nNoBox)
         return;
-    const bool bCheck = nBox == EMPTY;
+    const bool bCheck = nBox == nEmpty;
     SetCheck(hItem, bCheck);
     GetParent()->SendMessage(WM_FX_TREE_CHECK, reinterpret_cast<WPARAM>(hItem), bCheck);
 }

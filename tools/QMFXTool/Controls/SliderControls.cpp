@@ -23,9 +23,9 @@ void CSliderCtrlEx::OnCustomDraw(NMHDR* pHeader, LRESULT*)
     dc.SetBkMode(TRANSPARENT);
     dc.SetTextColor(::GetSysColor(IsWindowEnabled() ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT));
     // as many as have room; the ruler may be far longer than what its parent shows of it
-    constexpr int LEAST_WIDTH = 40;
+    constexpr int nLeastWidth = 40;
     const int nRange = GetRangeMax() - GetRangeMin(), nWidth = std::max(1, GetTicPos(m_nLabelStep - 1) - GetTicPos(-1));
-    const int nStep = m_nLabelStep * ((LEAST_WIDTH + nWidth - 1) / nWidth);
+    const int nStep = m_nLabelStep * ((nLeastWidth + nWidth - 1) / nWidth);
     POINT start = {0, 0};
     GetParent()->ClientToScreen(&start);
     ScreenToClient(&start);
@@ -33,7 +33,7 @@ void CSliderCtrlEx::OnCustomDraw(NMHDR* pHeader, LRESULT*)
     GetParent()->GetClientRect(&seen);
     for (int i = 0; i <= nRange; i += nStep) {
         const int x = i == 0 ? 13 : i == nRange ? pDraw->rc.right - 14 : GetTicPos(i - 1);
-        if (x < start.x - LEAST_WIDTH || x > start.x + seen.right + LEAST_WIDTH)
+        if (x < start.x - nLeastWidth || x > start.x + seen.right + nLeastWidth)
             continue;
         const CString strNumber = std::to_string(i);
         dc.TextOut(x - 3 * int(strNumber.size()), pDraw->rc.bottom - 15, strNumber.c_str());
@@ -134,10 +134,10 @@ void CNumberSlider::SetLabels(int nMin, int nMax)
 /// Puts the least and greatest value below the ends of the slider.
 void CNumberSlider::PlaceLabels(int nLeft, int nRight, int nBottom)
 {
-    constexpr int WIDTH = 40;
+    constexpr int nWidth = 40;
     const auto place = [=](CStatic& label, int x) {
         const int nLength = int(label.GetWindowText().size());
-        label.MoveWindow(std::max(0, x - 3 * nLength), FIELD_HEIGHT, WIDTH, std::max(0, nBottom - FIELD_HEIGHT));
+        label.MoveWindow(std::max(0, x - 3 * nLength), FIELD_HEIGHT, nWidth, std::max(0, nBottom - FIELD_HEIGHT));
     };
     place(m_MinLabel, nLeft + 13);
     place(m_MaxLabel, nRight - 14);
@@ -152,11 +152,11 @@ const MsgMap& CSliderNumCtrlEx::Map()
 
 void CSliderNumCtrlEx::CreateParts()
 {
-    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
-    m_Slider.Create(STYLE, {0, 0, 0, 0}, this, 0);
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE;
+    m_Slider.Create(nStyle, {0, 0, 0, 0}, this, 0);
     m_Slider.SetRange(0, 1);
-    m_Edit.Create(STYLE | WS_BORDER | WS_TABSTOP | ES_NUMBER | ES_AUTOHSCROLL | ES_RIGHT, {0, 0, 0, 0}, this, IDC_NUMBER);
-    m_Spin.Create(STYLE | UDS_ARROWKEYS | UDS_SETBUDDYINT, {0, 0, 0, 0}, this, 0);
+    m_Edit.Create(nStyle | WS_BORDER | WS_TABSTOP | ES_NUMBER | ES_AUTOHSCROLL | ES_RIGHT, {0, 0, 0, 0}, this, IDC_NUMBER);
+    m_Spin.Create(nStyle | UDS_ARROWKEYS | UDS_SETBUDDYINT, {0, 0, 0, 0}, this, 0);
     m_Spin.SetBuddy(&m_Edit);
 }
 
@@ -214,20 +214,20 @@ const MsgMap& CSliderMinMaxNumCtrlEx::Map()
 
 void CSliderMinMaxNumCtrlEx::CreateParts()
 {
-    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
-    m_Slider.Create(STYLE | TBS_ENABLESELRANGE, {0, 0, 0, 0}, this, 0);
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE;
+    m_Slider.Create(nStyle | TBS_ENABLESELRANGE, {0, 0, 0, 0}, this, 0);
     m_Slider.SetRange(0, 1);
     for (CEdit* pField : {&m_Upper, &m_Lower})
-        pField->Create(STYLE | WS_BORDER | WS_DISABLED | ES_AUTOHSCROLL | ES_RIGHT, {0, 0, 0, 0}, this, IDC_NUMBER);
+        pField->Create(nStyle | WS_BORDER | WS_DISABLED | ES_AUTOHSCROLL | ES_RIGHT, {0, 0, 0, 0}, this, IDC_NUMBER);
 }
 
 void CSliderMinMaxNumCtrlEx::Layout(int cx, int cy)
 {
-    constexpr int SIDE = FIELD_WIDTH + SPIN_WIDTH;
-    m_Slider.MoveWindow(SIDE, 0, cx - 2 * SIDE, FIELD_HEIGHT + 3);
-    m_Lower.MoveWindow(0, 0, SIDE - 6, FIELD_HEIGHT);
-    m_Upper.MoveWindow(cx - SIDE + 6, 0, SIDE - 6, FIELD_HEIGHT);
-    PlaceLabels(SIDE, cx - SIDE, cy);
+    constexpr int nSide = FIELD_WIDTH + SPIN_WIDTH;
+    m_Slider.MoveWindow(nSide, 0, cx - 2 * nSide, FIELD_HEIGHT + 3);
+    m_Lower.MoveWindow(0, 0, nSide - 6, FIELD_HEIGHT);
+    m_Upper.MoveWindow(cx - nSide + 6, 0, nSide - 6, FIELD_HEIGHT);
+    PlaceLabels(nSide, cx - nSide, cy);
 }
 
 void CSliderMinMaxNumCtrlEx::SetRange(int nMin, int nMax)

@@ -44,13 +44,13 @@ CGraphKey* CTableGraphView::AddKey(int x, int y)
 
 void CTableGraphView::ResetKeys(bool bAddDefaults)
 {
-    constexpr int DEFAULT_Y = 100;
+    constexpr int nDefaultY = 100;
     m_Keys.clear();
     m_nSelected = -1;
     if (!bAddDefaults)
         return;
-    AddKey(m_nMinX, DEFAULT_Y);
-    AddKey(m_nMaxX, DEFAULT_Y);
+    AddKey(m_nMinX, nDefaultY);
+    AddKey(m_nMaxX, nDefaultY);
 }
 
 void CTableGraphView::SetRangeY(int nMin, int nMax)
@@ -274,8 +274,8 @@ void CTableGraphView::DrawGrid(CDC& dc) const
     };
     for (int x = 0; x <= m_nMaxX - m_nMinX; x += m_nGridStepX)
         drawNumber(x, origin.x + x * m_nPixelsPerX, origin.y + 2);
-    constexpr int LINE_HEIGHT = 15;
-    const int nEach = std::max(1, (LINE_HEIGHT + m_nGridStepY * m_nPixelsPerY - 1) / (m_nGridStepY * m_nPixelsPerY));
+    constexpr int nLineHeight = 15;
+    const int nEach = std::max(1, (nLineHeight + m_nGridStepY * m_nPixelsPerY - 1) / (m_nGridStepY * m_nPixelsPerY));
     for (int y = 0; y <= m_nMaxY - m_nMinY; y += nEach * m_nGridStepY)   // only as many as have room
         drawNumber(m_nMinY + y, origin.x - 15, origin.y - y * m_nPixelsPerY - 6);
     dc.SetBkMode(OPAQUE);

@@ -156,9 +156,9 @@ bool CFXToolManager::LoadProject(const CString& strPath)
     CTwFileStream stream(strPath.c_str(), 1);
     if (!stream.IsValid())
         return Fail(GetErrorText(GetLastError()));
-    char mark[MARK_SIZE];
+    char szMark[MARK_SIZE];
     float fVersion;
-    if (!ReadRaw(stream, mark) || memcmp(mark, PROJECT_MARK, MARK_SIZE) != 0 || !ReadRaw(stream, fVersion)) {
+    if (!ReadRaw(stream, szMark) || memcmp(szMark, PROJECT_MARK, MARK_SIZE) != 0 || !ReadRaw(stream, fVersion)) {
         Reset(true);
         return Fail("This is not a project of the effect tool.");
     }

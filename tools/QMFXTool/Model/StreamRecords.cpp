@@ -1,20 +1,20 @@
 #include "StreamRecords.h"
 
-void WriteString(CTwDataStream& stream, const std::string& strText)
+void WriteString(CTwDataStream& stream, const std::string& text)
 {
-    WriteRaw(stream, int(strText.size()));
-    if (!strText.empty())
-        stream.Write(strText.data(), DWORD(strText.size()), 0);
+    WriteRaw(stream, int(text.size()));
+    if (!text.empty())
+        stream.Write(text.data(), DWORD(text.size()), 0);
 }
 
-bool ReadString(CTwDataStream& stream, std::string& strText)
+bool ReadString(CTwDataStream& stream, std::string& text)
 {
-    constexpr int LONGEST = 511;
+    constexpr int nLongest = 511;
     int nLength;
-    if (!ReadRaw(stream, nLength) || nLength < 0 || nLength > LONGEST || stream.GetLeft() < DWORD(nLength))
+    if (!ReadRaw(stream, nLength) || nLength < 0 || nLength > nLongest || stream.GetLeft() < DWORD(nLength))
         return false;
-    strText.resize(nLength);
-    return nLength == 0 || stream.Read(strText.data(), nLength, 0) == DWORD(nLength);
+    text.resize(nLength);
+    return nLength == 0 || stream.Read(text.data(), nLength, 0) == DWORD(nLength);
 }
 
 void WriteKeyTable(CTwDataStream& stream, const CTwFXTable& table)

@@ -21,7 +21,7 @@ bool ReadRaw(CTwDataStream& stream, T& value)
 }
 
 // false: damaged, or the file ends too early
-void WriteString(CTwDataStream& stream, const std::string& strText);
-bool ReadString(CTwDataStream& stream, std::string& strText);   // 511 bytes at most
+void WriteString(CTwDataStream& stream, const std::string& text);
+bool ReadString(CTwDataStream& stream, std::string& text);   // 511 bytes at most
 void WriteKeyTable(CTwDataStream& stream, const CTwFXTable& table);
 bool ReadKeyTable(CTwDataStream& stream, CTwFXTable& table);

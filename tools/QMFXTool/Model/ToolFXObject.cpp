@@ -8,8 +8,8 @@
 
 CToolFXObject::CToolFXObject() : CFXPropertyHost(FXHOST_OBJECT)
 {
-    constexpr DWORD FRAMES = 120;
-    m_nTotalFrames = FRAMES;
+    constexpr DWORD nFrames = 120;
+    m_nTotalFrames = nFrames;
 }
 
 bool CToolFXObject::UpdateLinks(float fCameraDistance)

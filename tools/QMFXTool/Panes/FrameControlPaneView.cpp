@@ -7,10 +7,10 @@ CFrameControlPaneView::CFrameControlPaneView() : CPaneForm(IDD_FRAME_CONTROL, ID
 
 void CFrameControlPaneView::SetUp()
 {
-    constexpr int FRAME_WIDTH = 10, ROW_HEIGHT = 16, ROWS = 10;
+    constexpr int nFrameWidth = 10, nRowHeight = 16, nRows = 10;
     m_pGrid = new CFrameGridView;
-    m_pGrid->SetCellSize(FRAME_WIDTH, ROW_HEIGHT);
-    m_pGrid->SetRowCount(ROWS);
+    m_pGrid->SetCellSize(nFrameWidth, nRowHeight);
+    m_pGrid->SetRowCount(nRows);
     m_pGrid->Create({0, 0, 0, 0}, this, IDC_GRID);
 }
 

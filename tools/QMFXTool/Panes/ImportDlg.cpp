@@ -111,7 +111,7 @@ void CImportDlg::ShowInfo()
 /// The angles from which the engine makes the same rotation: about the y axis after the x axis after the z axis, in degrees.
 D3DXVECTOR3 ToAngles(const D3DXQUATERNION& rotation)
 {
-    constexpr float DEGREES = 57.295776f;
+    constexpr float fDegrees = 57.295776f;
     D3DXMATRIX m;
     D3DXMatrixRotationQuaternion(&m, &rotation);
     const float fLevel = std::hypot(m._31, m._33);
@@ -119,7 +119,7 @@ D3DXVECTOR3 ToAngles(const D3DXQUATERNION& rotation)
     const float x = std::atan2(-m._32, fLevel);
     const float y = bUpright ? std::atan2(-m._13, m._11) : std::atan2(m._31, m._33);
     const float z = bUpright ? 0 : std::atan2(m._12, m._22);
-    return D3DXVECTOR3(y, x, z) * DEGREES;
+    return D3DXVECTOR3(y, x, z) * fDegrees;
 }
 
 D3DXVECTOR3 GetValue(const TwPositionKey& key) { return key.vPosition; }

@@ -7,11 +7,11 @@ CKeyControlPaneView::CKeyControlPaneView() : CPaneForm(IDD_KEY_CONTROL, IDC_GRID
 
 void CKeyControlPaneView::SetUp()
 {
-    constexpr int FRAME_WIDTH = 12, ROW_HEIGHT = 20;
+    constexpr int nFrameWidth = 12, nRowHeight = 20;
     m_pGrid = new CKeyControlView;
     m_pGrid->SetFlags(1);
     m_pGrid->SetRowCount(1);
-    m_pGrid->SetCellSize(FRAME_WIDTH, ROW_HEIGHT);
+    m_pGrid->SetCellSize(nFrameWidth, nRowHeight);
     m_pGrid->SetBackColor(RGB(247, 243, 233));
     m_pGrid->Create({0, 0, 0, 0}, this, IDC_GRID);
     m_pGrid->ShowWindow(SW_HIDE);   // until it is given a table

@@ -60,12 +60,12 @@ const MsgMap& CKeyValueDlg::Map()
 
 }
 
-bool AskKeyValue(int nKind, CWnd* pParent, float value[3], bool& bTyped)
+bool AskKeyValue(int nKind, CWnd* pParent, float pValue[3], bool& bTyped)
 {
     CKeyValueDlg dialog(TEMPLATES[nKind], pParent);
     if (dialog.DoModal() != IDOK)
         return false;
-    std::copy_n(dialog.m_Value, 3, value);
+    std::copy_n(dialog.m_Value, 3, pValue);
     bTyped = dialog.m_bTyped;
     return true;
 }

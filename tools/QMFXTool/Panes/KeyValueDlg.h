@@ -3,4 +3,4 @@
 
 /// Asks for the value of a new key. bTyped false: it takes the value of the table's last one. The kinds are those of the key
 /// grid. false: cancelled.
-bool AskKeyValue(int nKind, CWnd* pParent, float value[3], bool& bTyped);
+bool AskKeyValue(int nKind, CWnd* pParent, float pValue[3], bool& bTyped);

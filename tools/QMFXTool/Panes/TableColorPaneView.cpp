@@ -74,17 +74,17 @@ CTableColorPaneView::CTableColorPaneView() : CFormView(IDD_TABLE_COLOR) {}
 
 void CTableColorPaneView::OnInitialUpdate()
 {
-    constexpr int WIDTH = 350, PICKER_HEIGHT = CColorPickerView::HEIGHT, HEIGHT = PICKER_HEIGHT + 42;
+    constexpr int nWidth = 350, nPickerHeight = CColorPickerView::HEIGHT, nHeight = nPickerHeight + 42;
     CFormView::OnInitialUpdate();
     if (m_pPicker)
         return;
     m_pPicker = new CColorPickerView;
-    m_pPicker->Create({0, 0, WIDTH, PICKER_HEIGHT}, this, IDC_PICKER);
+    m_pPicker->Create({0, 0, nWidth, nPickerHeight}, this, IDC_PICKER);
     m_pTable = new CTableColorCtrl;
     m_pTable->SetMargins(20, 4);
-    m_pTable->Create({0, PICKER_HEIGHT, WIDTH, HEIGHT}, this, IDC_COLOR_TABLE);
+    m_pTable->Create({0, nPickerHeight, nWidth, nHeight}, this, IDC_COLOR_TABLE);
     m_pTable->Bind(nullptr);
-    SetScrollSizes(MM_TEXT, {WIDTH, HEIGHT});
+    SetScrollSizes(MM_TEXT, {nWidth, nHeight});
 }
 
 LRESULT CTableColorPaneView::OnSetTable(WPARAM pTable, LPARAM)

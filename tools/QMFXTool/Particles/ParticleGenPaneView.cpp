@@ -145,38 +145,38 @@ void CParticleGenPaneView::OnDestroy()
 /// The tree and the parameters take what the texture and the buttons leave. In a low window the texture stands beside the tree.
 void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
 {
-    constexpr int LEAST_WIDTH = 480, LEAST_HEIGHT = 270, GAP = 6, LEFT_WIDTH = 206, TREE_WIDTH = 150, LOW = 440;
-    constexpr int PICTURE = CTexturePreview::SIZE_IN_PIXELS, BOX_TOP = 18, INFO_HEIGHT = 46, BUTTON = 23;
+    constexpr int nLeastWidth = 480, nLeastHeight = 270, nGap = 6, nLeftWidth = 206, nTreeWidth = 150, nLow = 440;
+    constexpr int nPictureSize = CTexturePreview::SIZE_IN_PIXELS, nBoxTop = 18, nInfoHeight = 46, nButton = 23;
     CFormView::OnSize(nType, cx, cy);
     if (!m_pParameters)
         return;
-    SetScrollSizes(MM_TEXT, {LEAST_WIDTH, LEAST_HEIGHT});
+    SetScrollSizes(MM_TEXT, {nLeastWidth, nLeastHeight});
     const POINT scroll = GetScrollPosition();
-    const int nWidth = std::max(cx, LEAST_WIDTH), nHeight = std::max(cy, LEAST_HEIGHT);
-    const bool bBeside = nHeight < LOW;
+    const int nWidth = std::max(cx, nLeastWidth), nHeight = std::max(cy, nLeastHeight);
+    const bool bBeside = nHeight < nLow;
     const auto place = [&](UINT nID, int x, int y, int w, int h) { GetDlgItem(int(nID))->MoveWindow(x - scroll.x, y - scroll.y, w, h); };
 
-    constexpr int BOX_HEIGHT = BOX_TOP + PICTURE + INFO_HEIGHT + BUTTON + 2 * GAP;
-    const int nBox = bBeside ? GAP : nHeight - BOX_HEIGHT - GAP, nBoxLeft = bBeside ? TREE_WIDTH + 2 * GAP : GAP;
-    place(IDC_TREE, GAP, GAP, bBeside ? TREE_WIDTH : LEFT_WIDTH, (bBeside ? nHeight : nBox) - 2 * GAP);
-    place(IDC_TEXTURE_BOX, nBoxLeft, nBox, LEFT_WIDTH, BOX_HEIGHT);
-    const int nInner = nBoxLeft + 6, nPicture = nBox + BOX_TOP;
-    place(IDC_TEXTURE_PICTURE, nInner, nPicture, PICTURE, PICTURE);
+    constexpr int nBoxHeight = nBoxTop + nPictureSize + nInfoHeight + nButton + 2 * nGap;
+    const int nBox = bBeside ? nGap : nHeight - nBoxHeight - nGap, nBoxLeft = bBeside ? nTreeWidth + 2 * nGap : nGap;
+    place(IDC_TREE, nGap, nGap, bBeside ? nTreeWidth : nLeftWidth, (bBeside ? nHeight : nBox) - 2 * nGap);
+    place(IDC_TEXTURE_BOX, nBoxLeft, nBox, nLeftWidth, nBoxHeight);
+    const int nInner = nBoxLeft + 6, nPicture = nBox + nBoxTop;
+    place(IDC_TEXTURE_PICTURE, nInner, nPicture, nPictureSize, nPictureSize);
     for (int i = 0; i < 3; ++i) {
-        place(ARROWS[i].nPrevious, nInner + PICTURE + 4, nPicture + i * 30, 19, 22);
-        place(ARROWS[i].nNext, nInner + PICTURE + 23, nPicture + i * 30, 19, 22);
+        place(ARROWS[i].nPrevious, nInner + nPictureSize + 4, nPicture + i * 30, 19, 22);
+        place(ARROWS[i].nNext, nInner + nPictureSize + 23, nPicture + i * 30, 19, 22);
     }
-    place(IDC_TEXTURE_INFO, nInner, nPicture + PICTURE + 2, LEFT_WIDTH - 12, INFO_HEIGHT);
-    const int nPath = nPicture + PICTURE + INFO_HEIGHT + GAP;
-    place(IDC_TEXTURE_PATH, nInner, nPath, LEFT_WIDTH - 76, 22);
-    place(IDC_CHANGE, nInner + LEFT_WIDTH - 72, nPath, 60, BUTTON);
+    place(IDC_TEXTURE_INFO, nInner, nPicture + nPictureSize + 2, nLeftWidth - 12, nInfoHeight);
+    const int nPath = nPicture + nPictureSize + nInfoHeight + nGap;
+    place(IDC_TEXTURE_PATH, nInner, nPath, nLeftWidth - 76, 22);
+    place(IDC_CHANGE, nInner + nLeftWidth - 72, nPath, 60, nButton);
 
-    const int x = nBoxLeft + LEFT_WIDTH + GAP, nParameters = nHeight - BUTTON - 3 * GAP;
-    place(IDC_PARAMETER_BOX, x, GAP, nWidth - x - GAP, nParameters);
-    place(IDC_PARAMETER_CTRL, x + 6, GAP + BOX_TOP, nWidth - x - GAP - 12, nParameters - BOX_TOP - 6);
-    place(IDC_AUTO_SAVE, x, nHeight - BUTTON - GAP, 90, BUTTON);
-    place(IDC_SAVE, nWidth - 2 * (70 + GAP), nHeight - BUTTON - GAP, 70, BUTTON);
-    place(IDC_RESTORE, nWidth - 70 - GAP, nHeight - BUTTON - GAP, 70, BUTTON);
+    const int x = nBoxLeft + nLeftWidth + nGap, nParameters = nHeight - nButton - 3 * nGap;
+    place(IDC_PARAMETER_BOX, x, nGap, nWidth - x - nGap, nParameters);
+    place(IDC_PARAMETER_CTRL, x + 6, nGap + nBoxTop, nWidth - x - nGap - 12, nParameters - nBoxTop - 6);
+    place(IDC_AUTO_SAVE, x, nHeight - nButton - nGap, 90, nButton);
+    place(IDC_SAVE, nWidth - 2 * (70 + nGap), nHeight - nButton - nGap, 70, nButton);
+    place(IDC_RESTORE, nWidth - 70 - nGap, nHeight - nButton - nGap, 70, nButton);
 }
 
 LRESULT CParticleGenPaneView::OnDeviceReset(WPARAM, LPARAM)

@@ -45,19 +45,19 @@ D3DXVECTOR3 Data::*GetVector(int nGroup, int nItem)
 
 const Field* FindField(int nGroup, int nItem)
 {
-    const auto found =
+    const auto pFound =
         std::find_if(std::begin(FIELDS), std::end(FIELDS), [=](const Field& f) { return f.nGroup == nGroup && f.nItem == nItem; });
-    return found == std::end(FIELDS) ? nullptr : found;
+    return pFound == std::end(FIELDS) ? nullptr : pFound;
 }
 
 /// A file may go beyond the usual limits. Then the slider reaches on, tenfold, so that such a value can be changed a little.
 void SetRange(CFXPropertyItem& item, int nMin, int nMax, int nLowest, int nHighest)
 {
-    constexpr int STEP = 10;
+    constexpr int nStep = 10;
     item.m_nMin = std::min(nMin, nLowest);
     item.m_nMax = nMax;
     while (item.m_nMax < nHighest)
-        item.m_nMax = item.m_nMax > INT_MAX / STEP ? INT_MAX : item.m_nMax * STEP;
+        item.m_nMax = item.m_nMax > INT_MAX / nStep ? INT_MAX : item.m_nMax * nStep;
 }
 
 }
@@ -101,13 +101,13 @@ const std::vector<FXPageRow>& GetParticleParameters()
 
 void ReadParticleParameter(const PARTICLE_EMITTER_DATA& data, int nGroup, int nItem, CFXPropertyItem& item)
 {
-    constexpr float ROUNDING = 0.001f;   // a percentage comes back as it was typed
+    constexpr float fRounding = 0.001f;   // a percentage comes back as it was typed
     if (const auto pVector = GetVector(nGroup, nItem)) {
         for (int i = 0; i < 3; ++i)
             item.m_Vector[i] = (data.*pVector)[i];
     } else if (const Field* pField = FindField(nGroup, nItem)) {
         const float fValue = pField->pInt ? 0 : data.*pField->pFloat * pField->fScale;
-        item.m_nValue = pField->pInt ? data.*pField->pInt : int(fValue + std::copysign(ROUNDING, fValue));
+        item.m_nValue = pField->pInt ? data.*pField->pInt : int(fValue + std::copysign(fRounding, fValue));
         item.m_bValue = item.m_nValue != 0;
         SetRange(item, pField->nMin, pField->nMax, item.m_nValue, item.m_nValue);
     } else if (nGroup == PARTICLE_SPEED && nItem == SPEED_ITEM) {

@@ -53,20 +53,20 @@ CParticlePrevPaneView::~CParticlePrevPaneView() = default;
 
 void CParticlePrevPaneView::OnInitialUpdate()
 {
-    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE;
     constexpr RECT none = {0, 0, 0, 0};
     CFormView::OnInitialUpdate();
     if (std::exchange(m_bSetUp, true))
         return;
-    m_Picture.Create("", STYLE | WS_DISABLED, none, this, IDC_PICTURE);   // the mouse is the pane's
-    m_TimeBar.Create(STYLE | TBS_NOTICKS | WS_DISABLED, none, this, IDC_TIME_BAR);
-    m_Grey.Create(STYLE | TBS_NOTICKS | TBS_VERT, none, this, IDC_GREY);
+    m_Picture.Create("", nStyle | WS_DISABLED, none, this, IDC_PICTURE);   // the mouse is the pane's
+    m_TimeBar.Create(nStyle | TBS_NOTICKS | WS_DISABLED, none, this, IDC_TIME_BAR);
+    m_Grey.Create(nStyle | TBS_NOTICKS | TBS_VERT, none, this, IDC_GREY);
     m_Grey.SetRange(0, 255);
     CImageList play, loop;
     play.Create(IDB_PLAY);
     loop.Create(IDB_LOOP);
     const auto createButton = [&](CButton& button, UINT nID, const CImageList& images, int nImage) {
-        button.Create("", STYLE, none, this, nID);
+        button.Create("", nStyle, none, this, nID);
         button.SetImages(images, nImage);
     };
     createButton(m_Play, IDC_PLAY, play, 0);
@@ -217,7 +217,7 @@ void CParticlePrevPaneView::RenderIfDue()
 
 void CParticlePrevPaneView::Render()
 {
-    constexpr float FIELD_OF_VIEW = D3DX_PI / 4, NEAREST = 1, FARTHEST = 2000;
+    constexpr float fFieldOfView = D3DX_PI / 4, fNearest = 1, fFarthest = 2000;
     CTwCamera& camera = *Kernel().GetCamera(Manager().GetScene()->GetCamera());
     const D3DVIEWPORT9 savedViewport = camera.GetViewport();
     const float fSavedView = camera.GetFOVLogic(), fSavedNear = camera.GetNearZ(), fSavedFar = camera.GetFarZ();
@@ -229,7 +229,7 @@ void CParticlePrevPaneView::Render()
 
     m_Surface.Begin();
     camera.SetViewport({0, 0, DWORD(picture.cx), DWORD(picture.cy), 0, 1});
-    camera.SetPerspective(NEAREST, FARTHEST, FIELD_OF_VIEW);
+    camera.SetPerspective(fNearest, fFarthest, fFieldOfView);
     camera.SetObjectMatrix(&m_Camera.GetMatrix());
     Manager().SendToGenerator(WM_FX_SHOW_ALL_EMITTERS, 0);
     if (m_pVector) {

@@ -65,14 +65,14 @@ bool CParticlePropertyCtrl::Create(const RECT& rect, CWnd* pParent, UINT nID)
 
 void CParticlePropertyCtrl::AddRow(const CFXPropertyItem& item)
 {
-    constexpr DWORD STYLE = WS_CHILD | WS_VISIBLE;
+    constexpr DWORD nStyle = WS_CHILD | WS_VISIBLE;
     constexpr RECT none = {0, 0, 0, 0};
     m_Rows.push_back(std::make_unique<Row>());
     Row& row = *m_Rows.back();
     row.nKind = item.m_nKind;
     row.strName = item.m_strName;
     const bool bNamed = item.m_nKind == FXITEM_CHOICE || item.m_nKind == FXITEM_LINK;
-    row.Label.Create((bNamed ? item.m_strName : item.m_strDescription).c_str(), STYLE, none, this);
+    row.Label.Create((bNamed ? item.m_strName : item.m_strDescription).c_str(), nStyle, none, this);
     switch (item.m_nKind) {
     case FXITEM_VECTOR: {
         auto pGrid = std::make_unique<CXTPPropertyGrid>();
@@ -88,7 +88,7 @@ void CParticlePropertyCtrl::AddRow(const CFXPropertyItem& item)
     }
     case FXITEM_CHECK: {
         auto pButton = std::make_unique<CButtonEx>();
-        pButton->Create(item.m_strName.c_str(), STYLE | BS_AUTOCHECKBOX, none, this, 0);
+        pButton->Create(item.m_strName.c_str(), nStyle | BS_AUTOCHECKBOX, none, this, 0);
         row.pControl = std::move(pButton);
         break;
     }
@@ -106,7 +106,7 @@ void CParticlePropertyCtrl::AddRow(const CFXPropertyItem& item)
     }
     case FXITEM_CHOICE: {
         auto pCombo = std::make_unique<CComboExt>();
-        pCombo->Create(STYLE | CBS_DROPDOWNLIST | WS_VSCROLL, {0, 0, 100, 122}, this, 0);
+        pCombo->Create(nStyle | CBS_DROPDOWNLIST | WS_VSCROLL, {0, 0, 100, 122}, this, 0);
         for (int i = 0; const char* szChoice = GetChoiceText(i, item.m_strDescription.c_str()); ++i)
             pCombo->AddString(szChoice);
         row.pControl = std::move(pCombo);

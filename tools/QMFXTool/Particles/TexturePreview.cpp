@@ -35,10 +35,12 @@ void DrawQuad(IDirect3DTexture9* pTexture)
         D3DCOLOR nColor;
         float u, v;
     };
-    constexpr float MIN = -0.5f, MAX = CTexturePreview::SIZE_IN_PIXELS - 0.5f;
-    constexpr D3DCOLOR WHITE = 0xFFFFFFFF;
-    const Vertex corners[] = {
-        {MIN, MIN, 0, 1, WHITE, 0, 0}, {MAX, MIN, 0, 1, WHITE, 1, 0}, {MIN, MAX, 0, 1, WHITE, 0, 1}, {MAX, MAX, 0, 1, WHITE, 1, 1}};
+    constexpr float fMin = -0.5f, fMax = CTexturePreview::SIZE_IN_PIXELS - 0.5f;
+    constexpr D3DCOLOR nWhite = 0xFFFFFFFF;
+    const Vertex corners[] = {{fMin, fMin, 0, 1, nWhite, 0, 0},
+                              {fMax, fMin, 0, 1, nWhite, 1, 0},
+                              {fMin, fMax, 0, 1, nWhite, 0, 1},
+                              {fMax, fMax, 0, 1, nWhite, 1, 1}};
     Device().SetTexture(0, pTexture);
     Device().DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, corners, sizeof(Vertex));
 }
@@ -83,11 +85,11 @@ void CTexturePreview::Clear()
 
 bool CTexturePreview::Load(const char* szPath)
 {
-    constexpr D3DCOLOR KEY = 0xFFFF00FF;
+    constexpr D3DCOLOR nKey = 0xFFFF00FF;
     Clear();
     const CTwFileData file(szPath);
     if (!file || FAILED(D3DXReadImage(file.GetData(), file.GetSize(), m_Image, &m_Info)) ||
-        FAILED(D3DXConvertImage(m_Image, D3DFMT_A8R8G8B8, m_Image.levels, KEY))) {
+        FAILED(D3DXConvertImage(m_Image, D3DFMT_A8R8G8B8, m_Image.levels, nKey))) {
         Clear();
         return false;
     }
@@ -95,19 +97,19 @@ bool CTexturePreview::Load(const char* szPath)
     return true;
 }
 
-int CTexturePreview::GetCount(Part nPart) const
+int CTexturePreview::GetCount(Part part) const
 {
     const int counts[PART_COUNT] = {int(m_Image.levels),
                                     m_Image.kind == D3DRTYPE_VOLUMETEXTURE ? std::max(1, int(m_Image.depth) >> m_Shown[MIP_LEVEL]) : 1,
                                     int(m_Image.Faces())};
-    return m_Image.levels == 0 ? 0 : counts[nPart];
+    return m_Image.levels == 0 ? 0 : counts[part];
 }
 
-void CTexturePreview::Step(Part nPart, int nBy)
+void CTexturePreview::Step(Part part, int nBy)
 {
     if (m_Image.levels == 0)
         return;
-    m_Shown[nPart] = std::clamp(m_Shown[nPart] + nBy, 0, GetCount(nPart) - 1);
+    m_Shown[part] = std::clamp(m_Shown[part] + nBy, 0, GetCount(part) - 1);
     m_Shown[SLICE] = std::min(m_Shown[SLICE], GetCount(SLICE) - 1);   // smaller mip levels have fewer slices
     BuildTexture();
 }
@@ -125,17 +127,17 @@ std::string CTexturePreview::GetInfo() const
     if (m_Image.levels == 0)
         return "Texture Information";
     const bool bCube = m_Image.kind == D3DRTYPE_CUBETEXTURE, bVolume = m_Image.kind == D3DRTYPE_VOLUMETEXTURE;
-    const auto count = [this](Part nPart) { return std::to_string(m_Shown[nPart] + 1) + " / " + std::to_string(GetCount(nPart)); };
-    std::string strInfo = std::to_string(std::max(1u, m_Image.width >> m_Shown[MIP_LEVEL])) + "x" +
-                          std::to_string(std::max(1u, m_Image.height >> m_Shown[MIP_LEVEL])) + " - " + D3DFormatName(m_Info.Format);
-    strInfo += bCube ? "\nType : Cubemap" : bVolume ? "\nType : Volume" : "\nType : Texture";
+    const auto count = [this](Part part) { return std::to_string(m_Shown[part] + 1) + " / " + std::to_string(GetCount(part)); };
+    std::string info = std::to_string(std::max(1u, m_Image.width >> m_Shown[MIP_LEVEL])) + "x" +
+                       std::to_string(std::max(1u, m_Image.height >> m_Shown[MIP_LEVEL])) + " - " + D3DFormatName(m_Info.Format);
+    info += bCube ? "\nType : Cubemap" : bVolume ? "\nType : Volume" : "\nType : Texture";
     if (m_Image.levels > 1)
-        strInfo += "\nMipmap : " + count(MIP_LEVEL);
+        info += "\nMipmap : " + count(MIP_LEVEL);
     if (bVolume)
-        strInfo += "\nVolume : " + count(SLICE);
+        info += "\nVolume : " + count(SLICE);
     if (bCube)
-        strInfo += std::string("\n") + FACES[m_Shown[FACE]];
-    return strInfo;
+        info += std::string("\n") + FACES[m_Shown[FACE]];
+    return info;
 }
 
 void CTexturePreview::Draw(bool bAlphaGround)

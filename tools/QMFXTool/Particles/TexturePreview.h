@@ -21,9 +21,9 @@ public:
     void ReleaseSurface();
 
     void Clear();
-    bool Load(const char* szPath);    // false: it cannot be read, and nothing is shown
-    int GetCount(Part nPart) const;   // of images to choose from
-    void Step(Part nPart, int nBy);
+    bool Load(const char* szPath);   // false: it cannot be read, and nothing is shown
+    int GetCount(Part part) const;   // of images to choose from
+    void Step(Part part, int nBy);
     std::string GetInfo() const;
     /// bAlphaGround: transparent parts show a chequered background.
     void Draw(bool bAlphaGround);

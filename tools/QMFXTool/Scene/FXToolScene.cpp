@@ -38,27 +38,27 @@ const Preset PRESETS[FXVIEW_COUNT] = {
 /// A view that was turned is none of the six straight ones any more.
 bool FitsPreset(const FXSceneSettings::View& view)
 {
-    constexpr float STRAIGHT = 1e-4f;
+    constexpr float fStraight = 1e-4f;
     const Preset& preset = PRESETS[view.nKind];
     const std::pair<D3DXVECTOR3, D3DXVECTOR3> rows[] = {
         {Row(view.Camera.m_XVector), preset.vRight}, {Row(view.Camera.m_YVector), preset.vUp}, {Row(view.Camera.m_ZVector), preset.vFront}};
     for (auto [row, wanted] : rows)
         for (int i = 0; i < 3; ++i)
-            if (wanted[i] == 0 && std::fabs(row[i]) > STRAIGHT)
+            if (wanted[i] == 0 && std::fabs(row[i]) > fStraight)
                 return false;
     return true;
 }
 
 }
 
-CTwCross TurnAbout(const CTwCross& camera, const D3DXVECTOR3& vPivot, float fYaw, float fPitch)
+CTwCross TurnAbout(const CTwCross& camera, const D3DXVECTOR3& pivot, float fYaw, float fPitch)
 {
-    constexpr float STEP = 2 * D3DX_PI / 1024;
-    const D3DXVECTOR3 toPivot = vPivot - camera.GetPosition(), right = Row(camera.m_XVector);
+    constexpr float fStep = 2 * D3DX_PI / 1024;
+    const D3DXVECTOR3 toPivot = pivot - camera.GetPosition(), right = Row(camera.m_XVector);
     const auto turned = [&](float fSteps) {
         D3DXMATRIX yaw, pitch;
-        D3DXMatrixRotationY(&yaw, fYaw * STEP);
-        D3DXMatrixRotationAxis(&pitch, &right, fSteps * STEP);
+        D3DXMatrixRotationY(&yaw, fYaw * fStep);
+        D3DXMatrixRotationAxis(&pitch, &right, fSteps * fStep);
         const D3DXMATRIX turn = pitch * yaw;
         CTwCross out = camera;
         for (D3DXVECTOR4* pRow : {&out.m_XVector, &out.m_YVector, &out.m_ZVector}) {
@@ -71,7 +71,7 @@ CTwCross TurnAbout(const CTwCross& camera, const D3DXVECTOR3& vPivot, float fYaw
     CTwCross out = turned(fPitch);
     if (out.m_YVector.y < 0)
         out = turned(0);
-    const D3DXVECTOR3 place = vPivot - Row(out.m_ZVector) * D3DXVec3Length(&toPivot);
+    const D3DXVECTOR3 place = pivot - Row(out.m_ZVector) * D3DXVec3Length(&toPivot);
     out.SetPosition(place.x, place.y, place.z);
     return out;
 }
@@ -141,10 +141,10 @@ SIZE CFXToolScene::GetClientSize() const
 
 SIZE CFXToolScene::GetBackBufferSize(SIZE client, bool bMaximised)
 {
-    constexpr LONG SMALLEST = 6;
+    constexpr LONG nSmallest = 6;
     if (!bMaximised)
         client = {client.cx / 2 - GAP, client.cy / 2 - GAP};
-    return {std::max(client.cx, SMALLEST), std::max(client.cy, SMALLEST)};
+    return {std::max(client.cx, nSmallest), std::max(client.cy, nSmallest)};
 }
 
 bool CFXToolScene::InitDevice()
@@ -246,7 +246,7 @@ void CFXToolScene::SelectViewportAt(POINT point)
     }
 }
 
-void CFXToolScene::GetPickRay(POINT point, D3DXVECTOR3& vOrigin, D3DXVECTOR3& vDirection) const
+void CFXToolScene::GetPickRay(POINT point, D3DXVECTOR3& origin, D3DXVECTOR3& direction) const
 {
     const RECT rect = GetViewportRect(m_Settings.nActive);
     const D3DXMATRIX& projection = *Kernel().GetCamera(m_nCamera)->GetProjectionMatrix();
@@ -254,16 +254,16 @@ void CFXToolScene::GetPickRay(POINT point, D3DXVECTOR3& vOrigin, D3DXVECTOR3& vD
     const float y = -(2 * float(point.y - rect.top) / float(rect.bottom - rect.top) - 1) / projection._22;
     CTwCross camera = m_Settings.Views[m_Settings.nActive].Camera;
     camera.Orthonormalize();
-    vDirection = Row(camera.m_XVector) * x + Row(camera.m_YVector) * y + Row(camera.m_ZVector);
-    D3DXVec3Normalize(&vDirection, &vDirection);
-    vOrigin = camera.GetPosition();
+    direction = Row(camera.m_XVector) * x + Row(camera.m_YVector) * y + Row(camera.m_ZVector);
+    D3DXVec3Normalize(&direction, &direction);
+    origin = camera.GetPosition();
 }
 
-bool CFXToolScene::ProjectToView(const D3DXVECTOR3& vWorld, float& x, float& y) const
+bool CFXToolScene::ProjectToView(const D3DXVECTOR3& world, float& x, float& y) const
 {
     const CTwCross& camera = m_Settings.Views[m_Settings.nActive].Camera;
     const D3DXMATRIX& projection = *Kernel().GetCamera(m_nCamera)->GetProjectionMatrix();
-    const D3DXVECTOR3 toPoint = vWorld - camera.GetPosition(), right = Row(camera.m_XVector), up = Row(camera.m_YVector),
+    const D3DXVECTOR3 toPoint = world - camera.GetPosition(), right = Row(camera.m_XVector), up = Row(camera.m_YVector),
                       front = Row(camera.m_ZVector);
     const float fDepth = D3DXVec3Dot(&toPoint, &front);
     if (fDepth <= 0)

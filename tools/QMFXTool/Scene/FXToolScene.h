@@ -41,7 +41,7 @@ struct FXSceneSettings
 
 /// The camera after it went around a point that it looks at: angles in 1024ths of a turn, about the world's upright axis and the
 /// camera's own level one. It stops above and below the point.
-CTwCross TurnAbout(const CTwCross& camera, const D3DXVECTOR3& vPivot, float fYaw, float fPitch);
+CTwCross TurnAbout(const CTwCross& camera, const D3DXVECTOR3& pivot, float fYaw, float fPitch);
 
 /// The engine's side of the main 3D view: four viewports that one camera draws in turn, with light and helpers.
 class CFXToolScene
@@ -69,9 +69,9 @@ public:
 
     RECT GetViewportRect(int n) const;   // client coordinates
     void SelectViewportAt(POINT point);
-    void GetPickRay(POINT point, D3DXVECTOR3& vOrigin, D3DXVECTOR3& vDirection) const;
+    void GetPickRay(POINT point, D3DXVECTOR3& origin, D3DXVECTOR3& direction) const;
     /// World to -1..1 of the active viewport; false: behind the camera.
-    bool ProjectToView(const D3DXVECTOR3& vWorld, float& x, float& y) const;
+    bool ProjectToView(const D3DXVECTOR3& world, float& x, float& y) const;
     /// Tells the manager which gizmo's axis lies under the pointer. During a drag the axis stays.
     void HoverTest(POINT point, bool bDrag);
 

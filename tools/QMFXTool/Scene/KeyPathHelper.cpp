@@ -56,22 +56,22 @@ bool CKeyPathHelper::SelectInRect(float x0, float y0, float x1, float y1, int nM
     return bChanged;
 }
 
-void CKeyPathHelper::MoveSelected(const D3DXVECTOR3& vMove)
+void CKeyPathHelper::MoveSelected(const D3DXVECTOR3& move)
 {
-    m_vPosition += vMove;
+    m_vPosition += move;
     for (size_t i = 0; i < m_Selected.size(); ++i) {
         if (!m_Selected[i])
             continue;
-        const D3DXVECTOR3 moved = GetKeyPosition(int(i)) + vMove;
+        const D3DXVECTOR3 moved = GetKeyPosition(int(i)) + move;
         GetTable().GetKey(i)->Set(&moved);
     }
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_MOVED);
 }
 
-void CKeyPathHelper::RotateSelected(const D3DXVECTOR3& vAxis, float fAngle)
+void CKeyPathHelper::RotateSelected(const D3DXVECTOR3& axis, float fAngle)
 {
     D3DXMATRIX rotation;
-    D3DXMatrixRotationAxis(&rotation, &vAxis, fAngle);
+    D3DXMatrixRotationAxis(&rotation, &axis, fAngle);
     for (size_t i = 0; i < m_Selected.size(); ++i) {
         if (!m_Selected[i])
             continue;
@@ -93,14 +93,14 @@ void CKeyPathHelper::DeleteSelected()
 
 void CKeyPathHelper::Draw(C3DDevice& device)
 {
-    constexpr D3DCOLOR SELECTED = 0xFFFF2020, PLAIN = 0xFF8C8CFF, WAY = 0xFFFFFFFF;
+    constexpr D3DCOLOR nSelected = 0xFFFF2020, nPlain = 0xFF8C8CFF, nWay = 0xFFFFFFFF;
     const int nKeys = int(m_Selected.size());
     if (!m_bArmed || nKeys == 0 || nKeys != GetTable().GetKeyCount())
         return;
     std::vector<Vertex> way;
     const auto addLine = [&](const D3DXVECTOR3& from, const D3DXVECTOR3& to) {
-        way.push_back({from, WAY});
-        way.push_back({to, WAY});
+        way.push_back({from, nWay});
+        way.push_back({to, nWay});
     };
     for (int i = 0; i + 1 < nKeys; ++i) {
         D3DXVECTOR3 from = GetKeyPosition(i);
@@ -118,10 +118,10 @@ void CKeyPathHelper::Draw(C3DDevice& device)
 
     std::vector<Vertex> points;
     for (int i = 0; i < nKeys; ++i)
-        points.push_back({GetKeyPosition(i), m_Selected[i] ? SELECTED : PLAIN});
-    constexpr float POINT_SIZE = 7;
+        points.push_back({GetKeyPosition(i), m_Selected[i] ? nSelected : nPlain});
+    constexpr float fPointSize = 7;
     DWORD nPointSize;
-    memcpy(&nPointSize, &POINT_SIZE, sizeof(nPointSize));
+    memcpy(&nPointSize, &fPointSize, sizeof(nPointSize));
     device.SetRenderState(D3DRS_POINTSIZE, nPointSize);
     device.DrawPrimitiveUP(D3DPT_POINTLIST, nKeys, points.data(), sizeof(Vertex));
 }

@@ -22,10 +22,10 @@ public:
     /// In -1 to 1 of the active viewport. Mode 0 selects the keys inside, 1 adds them, 2 takes them away. true: a key changed.
     bool SelectInRect(float x0, float y0, float x1, float y1, int nMode);
     const D3DXVECTOR3& GetGizmoPosition() const { return m_vPosition; }
-    void SetGizmoPosition(const D3DXVECTOR3& vPosition) { m_vPosition = vPosition; }
-    void MoveSelected(const D3DXVECTOR3& vMove);
-    void RotateSelected(const D3DXVECTOR3& vAxis, float fAngle);   // about the origin, in radians
-    void DeleteSelected();                                         // the first key stays
+    void SetGizmoPosition(const D3DXVECTOR3& position) { m_vPosition = position; }
+    void MoveSelected(const D3DXVECTOR3& move);
+    void RotateSelected(const D3DXVECTOR3& axis, float fAngle);   // about the origin, in radians
+    void DeleteSelected();                                        // the first key stays
 
 private:
     void Draw(C3DDevice& device) override;

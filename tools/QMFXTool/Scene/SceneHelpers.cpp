@@ -28,25 +28,25 @@ void AddLine(Vertices& lines, const D3DXVECTOR3& from, const D3DXVECTOR3& to, D3
 
 void AddRing(Vertices& lines, const D3DXVECTOR3& centre, const D3DXVECTOR3& a, const D3DXVECTOR3& b, float fRadius, D3DCOLOR nColor)
 {
-    constexpr int SEGMENTS = 30;
+    constexpr int nSegments = 30;
     const auto pointAt = [&](int i) {
-        const float fAngle = TURN * float(i) / SEGMENTS;
+        const float fAngle = TURN * float(i) / nSegments;
         return centre + a * (fRadius * std::cos(fAngle)) + b * (fRadius * std::sin(fAngle));
     };
-    for (int i = 0; i < SEGMENTS; ++i)
+    for (int i = 0; i < nSegments; ++i)
         AddLine(lines, pointAt(i), pointAt(i + 1), nColor);
 }
 
 void AddCone(Vertices& triangles, const D3DXVECTOR3& base, int nAxis, float fRadius, float fLength, D3DCOLOR nColor)
 {
-    constexpr int SIDES = 12;
+    constexpr int nSides = 12;
     const D3DXVECTOR3 &a = AXES[(nAxis + 1) % 3], &b = AXES[(nAxis + 2) % 3];
     const D3DXVECTOR3 tip = base + AXES[nAxis] * fLength;
     const auto pointAt = [&](int i) {
-        const float fAngle = TURN * float(i) / SIDES;
+        const float fAngle = TURN * float(i) / nSides;
         return base + a * (fRadius * std::cos(fAngle)) + b * (fRadius * std::sin(fAngle));
     };
-    for (int i = 0; i < SIDES; ++i) {
+    for (int i = 0; i < nSides; ++i) {
         for (const D3DXVECTOR3& end : {tip, base}) {
             triangles.push_back({pointAt(i), nColor});
             triangles.push_back({pointAt(i + 1), nColor});
@@ -59,9 +59,9 @@ void AddCone(Vertices& triangles, const D3DXVECTOR3& base, int nAxis, float fRad
 
 void CGridHelper::Draw(C3DDevice& device)
 {
-    constexpr int HALF = 50, MAJOR = 5;
-    constexpr float SPACING = 10;
-    constexpr D3DCOLOR CENTRE = 0xFFFFFF00, FIFTH = 0xC8C8C8C8, PLAIN = 0x963F3F3F;
+    constexpr int nHalf = 50, nMajor = 5;
+    constexpr float fSpacing = 10;
+    constexpr D3DCOLOR nCentre = 0xFFFFFF00, nFifth = 0xC8C8C8C8, nPlain = 0x963F3F3F;
     if (!CFXToolManager::GetInstance()->GetShowGrid())
         return;
     const bool bSide = m_View.nKind == FXVIEW_LEFT || m_View.nKind == FXVIEW_RIGHT;
@@ -70,11 +70,11 @@ void CGridHelper::Draw(C3DDevice& device)
     const D3DXVECTOR3& along = AXES[bFront ? 1 : 2];
     Vertices lines;
     for (const int nPass : {0, 1, 2}) {   // the brighter ones lie above
-        for (int i = -HALF; i <= HALF; ++i) {
-            if ((i == 0 ? 2 : i % MAJOR == 0 ? 1 : 0) != nPass)
+        for (int i = -nHalf; i <= nHalf; ++i) {
+            if ((i == 0 ? 2 : i % nMajor == 0 ? 1 : 0) != nPass)
                 continue;
-            const D3DCOLOR nColor = nPass == 2 ? CENTRE : nPass == 1 ? FIFTH : PLAIN;
-            const float fAt = float(i) * SPACING, fEnd = HALF * SPACING;
+            const D3DCOLOR nColor = nPass == 2 ? nCentre : nPass == 1 ? nFifth : nPlain;
+            const float fAt = float(i) * fSpacing, fEnd = nHalf * fSpacing;
             AddLine(lines, across * fAt - along * fEnd, across * fAt + along * fEnd, nColor);
             AddLine(lines, along * fAt - across * fEnd, along * fAt + across * fEnd, nColor);
         }
@@ -118,7 +118,7 @@ void CSelectionRect::GetRectInViewport(SIZE viewport, float& x0, float& y0, floa
 
 void CSelectionRect::Draw(C3DDevice& device)
 {
-    constexpr D3DCOLOR COLOR = 0x441010DD;
+    constexpr D3DCOLOR nTint = 0x441010DD;
     struct ScreenVertex
     {
         float x, y, z, rhw;
@@ -126,7 +126,7 @@ void CSelectionRect::Draw(C3DDevice& device)
     };
     if (!m_bShow || !m_View.bActive)
         return;
-    const auto cornerAt = [](LONG x, LONG y) { return ScreenVertex{float(x), float(y), 0, 1, COLOR}; };
+    const auto cornerAt = [](LONG x, LONG y) { return ScreenVertex{float(x), float(y), 0, 1, nTint}; };
     const ScreenVertex corners[] = {cornerAt(m_Start.x, m_Start.y), cornerAt(m_End.x, m_Start.y), cornerAt(m_Start.x, m_End.y),
                                     cornerAt(m_End.x, m_End.y)};
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);
@@ -144,7 +144,7 @@ void CMoveGizmo::Release()
     m_nAxis = -1;
 }
 
-int CMoveGizmo::Pick(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, float fScale)
+int CMoveGizmo::Pick(const D3DXVECTOR3& origin, const D3DXVECTOR3& direction, float fScale)
 {
     m_nAxis = -1;
     for (int i = 0; m_pTarget && i < 3; ++i) {
@@ -155,7 +155,7 @@ int CMoveGizmo::Pick(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, 
             box.fExtent[n] = (n == i ? 17.5f : 2) * fScale;
         }
         box.ComputeCorners();
-        if (TestRayOBB(vOrigin, vDirection, box))
+        if (TestRayOBB(origin, direction, box))
             m_nAxis = i;
     }
     return m_nAxis;
@@ -169,8 +169,8 @@ void CMoveGizmo::Drag(const CTwCross& camera, int dx, int dy, bool bRotate)
     if (bRotate)
         return m_pTarget->RotateSelected(axis, float(-dy) * 0.02f);
     const D3DXVECTOR3 right = Row(camera.m_XVector), up = Row(camera.m_YVector);
-    constexpr float SEEN = 0.05f;   // an axis that runs along the pointer's way
-    const auto sign = [](float f) { return f > SEEN ? 1.0f : f < -SEEN ? -1.0f : 0.0f; };
+    constexpr float fSeen = 0.05f;   // an axis that runs along the pointer's way
+    const auto sign = [](float f) { return f > fSeen ? 1.0f : f < -fSeen ? -1.0f : 0.0f; };
     const float fMove = sign(D3DXVec3Dot(&axis, &right)) * float(dx) - sign(D3DXVec3Dot(&axis, &up)) * float(dy);
     m_pTarget->MoveSelected(axis * fMove);
 }
@@ -194,10 +194,10 @@ void CMoveGizmo::Draw(C3DDevice& device)
 
 // Rotate gizmo
 
-void CRotateGizmo::Attach(CTwFXTable* pTable, const D3DXVECTOR3& vPosition)
+void CRotateGizmo::Attach(CTwFXTable* pTable, const D3DXVECTOR3& position)
 {
     m_pTable = pTable;
-    m_vPosition = vPosition;
+    m_vPosition = position;
     m_nAxis = -1;
 }
 
@@ -218,8 +218,8 @@ void CRotateGizmo::Drag(int dx, int dy)
     CTwFXTableValue* pKey = nKey < 0 ? nullptr : m_pTable->GetKey(nKey);
     if (!pKey)
         return;
-    constexpr int ANGLES[] = {1, 0, 2};   // of a key: about the y, x and z axis
-    pKey->GetData()[ANGLES[m_nAxis]] += float(dx - dy);
+    constexpr int angles[] = {1, 0, 2};   // of a key: about the y, x and z axis
+    pKey->GetData()[angles[m_nAxis]] += float(dx - dy);
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_MOVED);
 }
 
@@ -237,7 +237,7 @@ void CRotateGizmo::Draw(C3DDevice& device)
 
 void CDirectionArrow::Draw(C3DDevice& device)
 {
-    constexpr D3DCOLOR COLOR = 0xFFFFFF00;
+    constexpr D3DCOLOR nColor = 0xFFFFFF00;
     if (!m_bShow)
         return;
     const D3DXVECTOR3 tip(0, 0, 8 * m_fSize), head(0, 0, 5 * m_fSize);
@@ -245,10 +245,10 @@ void CDirectionArrow::Draw(C3DDevice& device)
     const D3DXVECTOR3 corners[] = {head + D3DXVECTOR3(-h, -h, 0), head + D3DXVECTOR3(h, -h, 0), head + D3DXVECTOR3(h, h, 0),
                                    head + D3DXVECTOR3(-h, h, 0)};
     Vertices lines;
-    AddLine(lines, -head, head, COLOR);
+    AddLine(lines, -head, head, nColor);
     for (int i = 0; i < 4; ++i) {
-        AddLine(lines, corners[i], corners[(i + 1) % 4], COLOR);
-        AddLine(lines, corners[i], tip, COLOR);
+        AddLine(lines, corners[i], corners[(i + 1) % 4], nColor);
+        AddLine(lines, corners[i], tip, nColor);
     }
     DrawLines(device, lines);
 }

@@ -75,7 +75,7 @@ public:
     bool IsShown() const { return m_pTarget != nullptr; }
 
     /// Finds the arrow under a ray; -1: none.
-    int Pick(const D3DXVECTOR3& vOrigin, const D3DXVECTOR3& vDirection, float fScale);
+    int Pick(const D3DXVECTOR3& origin, const D3DXVECTOR3& direction, float fScale);
     int GetAxis() const { return m_nAxis; }
     /// By pixels that the pointer moved right and down. With bRotate the keys turn about the axis.
     void Drag(const CTwCross& camera, int dx, int dy, bool bRotate);
@@ -93,7 +93,7 @@ class CRotateGizmo : public CSceneHelper
 {
 public:
     explicit CRotateGizmo(const SceneHelperView& view) : m_View(view) {}
-    void Attach(CTwFXTable* pTable, const D3DXVECTOR3& vPosition);
+    void Attach(CTwFXTable* pTable, const D3DXVECTOR3& position);
     void Release() { Attach(nullptr, {0, 0, 0}); }
     bool IsShown() const { return m_pTable != nullptr; }
 

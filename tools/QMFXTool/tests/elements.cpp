@@ -7,13 +7,13 @@
 
 TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
 {
-    constexpr float RADIANS = D3DX_PI / 180;
+    constexpr float fRadians = D3DX_PI / 180;
     TwKeyList<TwRotationKey> keys;
     std::vector<D3DXQUATERNION> rotations;
     for (const D3DXVECTOR3& angles :
          {D3DXVECTOR3(30, 40, 50), D3DXVECTOR3(-170, -80, 100), D3DXVECTOR3(25, 90, 0), D3DXVECTOR3(10, -90, 65)}) {
         D3DXQUATERNION rotation;
-        D3DXQuaternionRotationYawPitchRoll(&rotation, angles.x * RADIANS, angles.y * RADIANS, angles.z * RADIANS);
+        D3DXQuaternionRotationYawPitchRoll(&rotation, angles.x * fRadians, angles.y * fRadians, angles.z * fRadians);
         keys.push_back({10 * int(rotations.size()), rotation});
         rotations.push_back(rotation);
     }
@@ -24,7 +24,7 @@ TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
         EXPECT_EQ(table.GetKey(i)->m_fTime, 5 * i);
         const float* pDegrees = table.GetKey(i)->GetData();
         D3DXQUATERNION again;
-        D3DXQuaternionRotationYawPitchRoll(&again, pDegrees[0] * RADIANS, pDegrees[1] * RADIANS, pDegrees[2] * RADIANS);
+        D3DXQuaternionRotationYawPitchRoll(&again, pDegrees[0] * fRadians, pDegrees[1] * fRadians, pDegrees[2] * fRadians);
         EXPECT_NEAR(std::fabs(again.x * rotations[i].x + again.y * rotations[i].y + again.z * rotations[i].z + again.w * rotations[i].w), 1,
                     1e-5f)
             << i;

@@ -36,21 +36,21 @@ protected:
     }
 
     /// Clicks the row at the end of the path, as "fire/Point Light 1/Position", after the rows above it were opened. Gives the place.
-    POINT ClickRow(HWND hTree, const std::string& strPath)
+    POINT ClickRow(HWND hTree, const std::string& path)
     {
         const RECT row = m_pProgram->Run([&]() -> RECT {
             HTREEITEM hItem = nullptr;
-            for (size_t nStart = 0; nStart <= strPath.size();) {
-                const size_t nEnd = std::min(strPath.find('/', nStart), strPath.size());
-                const std::string strText = strPath.substr(nStart, nEnd - nStart);
+            for (size_t nStart = 0; nStart <= path.size();) {
+                const size_t nEnd = std::min(path.find('/', nStart), path.size());
+                const std::string text = path.substr(nStart, nEnd - nStart);
                 nStart = nEnd + 1;
                 if (hItem)
                     ExpandTreeItem(hTree, hItem, TVE_EXPAND);
                 hItem = GetTreeNextItem(hTree, hItem, hItem ? TVGN_CHILD : TVGN_ROOT);
-                while (hItem && GetTreeItemText(hTree, hItem) != strText)
+                while (hItem && GetTreeItemText(hTree, hItem) != text)
                     hItem = GetTreeNextItem(hTree, hItem, TVGN_NEXT);
                 if (!hItem) {
-                    ADD_FAILURE() << "no row " << strText;
+                    ADD_FAILURE() << "no row " << text;
                     return {};
                 }
             }

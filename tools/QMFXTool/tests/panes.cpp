@@ -59,8 +59,8 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     ASSERT_TRUE(pColors);
     const POINT color = Middle(program.Run([=] { return pColors->GetKeyRect(0); }));
     program.Click(hColors, color.x, color.y);
-    constexpr UINT IDC_GREEN = 1004;
-    program.Click(program.Child(GetControl(ID_PANE_TABLE_COLOR, IDC_PICKER), IDC_GREEN), 5, 5);
+    constexpr UINT nIdcGreen = 1004;
+    program.Click(program.Child(GetControl(ID_PANE_TABLE_COLOR, IDC_PICKER), nIdcGreen), 5, 5);
     program.Key(VK_HOME);
     program.Key(VK_END, MK_SHIFT);
     program.Type("51");
@@ -139,8 +139,8 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     program.Command(ID_WINDOW_GENERATOR);
     const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE);
     ClickRow(program.Child(hGenerator, IDC_TREE), "blaze.tpf/Object 00/Create, Life");
-    constexpr UINT IDC_TEXTURE = 1011;
-    EXPECT_LT(GetRValue(program.Pixel(program.Child(hGenerator, IDC_TEXTURE), 3, 3)), 200);   // a window without picture is lighter
+    constexpr UINT nIdcTexture = 1011;
+    EXPECT_LT(GetRValue(program.Pixel(program.Child(hGenerator, nIdcTexture), 3, 3)), 200);   // a window without picture is lighter
     auto* pParameters = GetView<CParticlePropertyCtrl>(program.Child(hGenerator, IDC_PARAMETER_CTRL));
     ASSERT_TRUE(pParameters);
     const auto getCount = [=] { return getEntry()->GetGroup()->GetEmitter(0)->GetParticleCount(); };
@@ -148,10 +148,10 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     program.Click(program.Run([=] { return pParameters->GetControl(0)->m_hWnd; }), 150, 10);
     const int nAfter = program.Run(getCount);
     EXPECT_GT(nAfter, nBefore);
-    const std::string strBefore = ReadBytes(GetPath("blaze.tpf"));
+    const std::string before = ReadBytes(GetPath("blaze.tpf"));
     program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
-    const std::string strSaved = ReadBytes(GetPath("blaze.tpf"));
-    EXPECT_NE(strSaved, strBefore);
+    const std::string saved = ReadBytes(GetPath("blaze.tpf"));
+    EXPECT_NE(saved, before);
     Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
     EXPECT_EQ(program.Run(getCount), nAfter);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
@@ -174,18 +174,18 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     program.Answer(IDCANCEL);
     modifyEntry("data/FX/smoke.tpf");
     EXPECT_EQ(program.Run(getCount), 7);
-    EXPECT_EQ(ReadBytes(GetPath("blaze.tpf")), strSaved);
+    EXPECT_EQ(ReadBytes(GetPath("blaze.tpf")), saved);
     program.Answer(IDYES);
     modifyEntry("data/FX/smoke.tpf");
-    EXPECT_NE(ReadBytes(GetPath("blaze.tpf")), strSaved);
+    EXPECT_NE(ReadBytes(GetPath("blaze.tpf")), saved);
     EXPECT_NE(program.Run(getCount), 7);
     EXPECT_EQ(program.Boxes().size(), 2u);
 }
 
 TEST(ParticleSlider, ReachesWhatTheFileHas)
 {
-    constexpr int POWER = 1;
-    const FXItemRow& row = GetParticleParameters()[PARTICLE_GRAVITY].items[POWER];
+    constexpr int nPower = 1;
+    const FXItemRow& row = GetParticleParameters()[PARTICLE_GRAVITY].items[nPower];
     const struct
     {
         float fGravity;
@@ -195,7 +195,7 @@ TEST(ParticleSlider, ReachesWhatTheFileHas)
         PARTICLE_EMITTER_DATA data = GetNewEmitterData();
         data.fGravity = c.fGravity;
         CFXPropertyItem item(row);
-        ReadParticleParameter(data, PARTICLE_GRAVITY, POWER, item);
+        ReadParticleParameter(data, PARTICLE_GRAVITY, nPower, item);
         EXPECT_EQ(item.m_nMin, c.nMin) << c.fGravity;
         EXPECT_EQ(item.m_nMax, c.nMax) << c.fGravity;
     }
@@ -227,8 +227,8 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     const HWND hParameters = program.Child(hGenerator, IDC_PARAMETER_CTRL);
     auto* pParameters = GetView<CParticlePropertyCtrl>(hParameters);
     ASSERT_TRUE(pParameters);
-    constexpr UINT IDC_NUMBER = 1000;
-    program.DoubleClick(program.Child(program.Run([=] { return pParameters->GetControl(1)->m_hWnd; }), IDC_NUMBER), 30, 8);
+    constexpr UINT nIdcNumber = 1000;
+    program.DoubleClick(program.Child(program.Run([=] { return pParameters->GetControl(1)->m_hWnd; }), nIdcNumber), 30, 8);
     program.Type("60");
     const auto getLife = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("new"))->GetGroup()->GetLongestLife(); };
     EXPECT_EQ(program.Run(getLife), 60);
@@ -236,13 +236,13 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     ClickRow(hTree, "* new/Object 00/Color");
     program.Click(program.Run([=] { return pParameters->GetControl(0)->m_hWnd; }), 30, 30);
     EXPECT_TRUE(program.IsEnabled(ID_FILE_SAVE));   // also from within the views of the generator
-    constexpr UINT IDC_SAVE = 1027;
-    program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
+    constexpr UINT nIdcSave = 1027;
+    program.Click(program.Child(hGenerator, nIdcSave), 5, 5);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
-    constexpr UINT IDC_CHANGE = 4;
+    constexpr UINT nIdcChange = 4;
     program.ChooseFile(GetPath("smoke.tpf").c_str());
-    program.Click(program.Child(hGenerator, IDC_CHANGE), 5, 5);
+    program.Click(program.Child(hGenerator, nIdcChange), 5, 5);
     const std::vector<CString> boxes = program.Boxes();   // not also the engine's report, which would stop the program for seconds
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_NE(boxes[0].find("smoke.tpf"), CString::npos);

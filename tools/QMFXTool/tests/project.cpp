@@ -106,8 +106,8 @@ TEST_F(EffectTool, ReadsOlderProjects)
     CMemFile scene;
     CFileDataStream stream(&scene);
     FXSceneSettings().Write(stream);
-    constexpr int VERSION = 24;
-    const size_t nColor = VERSION + 8 + scene.GetData().size();   // here and behind it stands what counts
+    constexpr int nVersion = 24;
+    const size_t nColor = nVersion + 8 + scene.GetData().size();   // here and behind it stands what counts
     const struct
     {
         const char* szFile;
@@ -120,7 +120,7 @@ TEST_F(EffectTool, ReadsOlderProjects)
         m_pProgram->Command(ID_FILE_SAVE);
         const std::string present = ReadBytes(GetPath(project.szFile));
         std::string older = present.substr(0, present.size() - project.nTail);
-        memcpy(&older[VERSION], &project.fVersion, sizeof(float));
+        memcpy(&older[nVersion], &project.fVersion, sizeof(float));
         older.erase(nColor, project.nMiddle);
         WriteBytes(GetPath("older.fxw"), older);
         Choose(ID_FILE_OPEN, GetPath("older.fxw"));

@@ -44,7 +44,7 @@ void CWaterInfoDlg::DoDataExchange(CDataExchange* pDX)
 bool CSkinListDlg::OnInitDialog()
 {
     m_List.SubclassDlgItem(IDC_SKIN_LIST, this);
-    for (const auto& [strName, nType] : m_Kinds)
-        m_List.AddString(strName.c_str());
+    for (const auto& [name, nType] : m_Kinds)
+        m_List.AddString(name.c_str());
     return CDialog::OnInitDialog();
 }

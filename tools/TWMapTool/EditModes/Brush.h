@@ -18,7 +18,7 @@ public:
         PAINT,
         HEIGHT
     };
-    void SetUse(Use nUse) { m_nUse = nUse; }
+    void SetUse(Use use) { m_nUse = use; }
     void SetStrength(int nStrength) { m_nStrength[m_nUse] = nStrength; }
     int GetStrength() const { return m_nStrength[m_nUse]; }
 

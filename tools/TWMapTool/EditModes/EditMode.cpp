@@ -25,12 +25,12 @@ bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
 {
     CViewCamera moves;
     moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
-    const CViewCamera::Changed nChanged = moves.OnMouseMove(m_Doc.m_Scene.m_Camera, m_Doc.m_Map.m_Light, nFlags, delta);
-    if (nChanged == CViewCamera::LIGHT) {
+    const CViewCamera::Changed changed = moves.OnMouseMove(m_Doc.m_Scene.m_Camera, m_Doc.m_Map.m_Light, nFlags, delta);
+    if (changed == CViewCamera::LIGHT) {
         m_Doc.SetModifiedFlag();
         CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_LIGHT_DIRECTION);
     }
-    return nChanged != CViewCamera::NOTHING;
+    return changed != CViewCamera::NOTHING;
 }
 
 bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
@@ -77,10 +77,10 @@ bool CTwEditMode::Drag(const std::function<void(UINT nFlags, POINT point)>& onMo
     return bReleased;
 }
 
-void CTwEditMode::CheckPointIfDirty(MAP_PART nPart)
+void CTwEditMode::CheckPointIfDirty(MAP_PART part)
 {
     if (std::exchange(m_bDirty, false))
-        m_Doc.CheckPoint(nPart);
+        m_Doc.CheckPoint(part);
 }
 
 namespace {
@@ -106,7 +106,7 @@ public:
 class CTwPaintMode : public CTwEditMode
 {
 public:
-    CTwPaintMode(CTWMapToolDoc& doc, CTWMapEditView& view, MAP_PART nPart) : CTwEditMode(doc, view), m_nPart(nPart) {}
+    CTwPaintMode(CTWMapToolDoc& doc, CTWMapEditView& view, MAP_PART part) : CTwEditMode(doc, view), m_nPart(part) {}
 
     bool OnLButtonDown(UINT nFlags, POINT point) override
     {
@@ -234,7 +234,7 @@ public:
         return true;
     }
 
-    BrushCursor GetBrushCursor() const override { return {mapCellSize, 0x80FF9999}; }
+    BrushCursor GetBrushCursor() const override { return {MAP_CELL_SIZE, 0x80FF9999}; }
 
 protected:
     void Paint(UINT nFlags, const BrushWay& way, bool bPaint) override
@@ -297,7 +297,7 @@ public:
         return true;
     }
 
-    BrushCursor GetBrushCursor() const override { return {attributeCellSize, VALUES[m_nValue].nColor}; }
+    BrushCursor GetBrushCursor() const override { return {ATTRIBUTE_CELL_SIZE, VALUES[m_nValue].nColor}; }
     CString GetStatus() const override { return CString("Ground : ") + VALUES[m_nValue].szName; }
 
 private:
@@ -318,9 +318,9 @@ private:
 
 }
 
-std::unique_ptr<CTwEditMode> MakeEditMode(EDIT_MODE nMode, CTWMapToolDoc& doc, CTWMapEditView& view)
+std::unique_ptr<CTwEditMode> MakeEditMode(EDIT_MODE mode, CTWMapToolDoc& doc, CTWMapEditView& view)
 {
-    switch (nMode) {
+    switch (mode) {
     case MODE_BLEND:
         return std::make_unique<CTwBlendDrawMode>(doc, view);
     case MODE_HEIGHT:

@@ -36,7 +36,7 @@ protected:
     bool MoveBrushCursor(const TwTerrainHit& hit);   // true: to another place
     /// Follows the mouse until the button comes up. false: the right button or a lost capture ended the drag.
     bool Drag(const std::function<void(UINT nFlags, POINT point)>& onMove);
-    void CheckPointIfDirty(MAP_PART nPart);
+    void CheckPointIfDirty(MAP_PART part);
 
     CTWMapToolDoc& m_Doc;
     CTWMapEditView& m_View;
@@ -67,4 +67,4 @@ std::unique_ptr<CTwEditMode> MakeAreaMode(CTWMapToolDoc& doc, CTWMapEditView& vi
 std::unique_ptr<CTwEditMode> MakeTroopMode(CTWMapToolDoc& doc, CTWMapEditView& view);
 std::unique_ptr<CTwEditMode> MakePathMode(CTWMapToolDoc& doc, CTWMapEditView& view);
 std::unique_ptr<CTwEditMode> MakeRiverMode(CTWMapToolDoc& doc, CTWMapEditView& view);
-std::unique_ptr<CTwEditMode> MakeEditMode(EDIT_MODE nMode, CTWMapToolDoc& doc, CTWMapEditView& view);
+std::unique_ptr<CTwEditMode> MakeEditMode(EDIT_MODE mode, CTWMapToolDoc& doc, CTWMapEditView& view);

@@ -63,10 +63,10 @@ private:
 
     void DragPoint(TwLinePoint picked, POINT start)
     {
-        constexpr int THRESHOLD = 4;
+        constexpr int nThreshold = 4;
         bool bMoved = false;
         Drag([&](UINT, POINT mouse) {
-            bMoved = bMoved || std::abs(mouse.x - start.x) > THRESHOLD || std::abs(mouse.y - start.y) > THRESHOLD;
+            bMoved = bMoved || std::abs(mouse.x - start.x) > nThreshold || std::abs(mouse.y - start.y) > nThreshold;
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
             if (bMoved && hit)
                 m_Doc.m_Paths.MovePoint(picked, hit.vPoint);

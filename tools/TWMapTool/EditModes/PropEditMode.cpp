@@ -191,19 +191,19 @@ public:
         const std::vector<BYTE> payload = GetClipboardBlock(m_nFormat);
         const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
         CTwBlockReader reader(payload);
-        D3DXVECTOR3 vFirst;
+        D3DXVECTOR3 first;
         std::vector<CTwMapProp*> pasted;
         for (DWORD n = 0, nCount = reader.Get<DWORD>(); hit && n < nCount; ++n) {
             CTwMapProp prop = GetProp(reader);
             if (!reader)
                 break;
             if (n == 0)
-                vFirst = prop.GetPosition();
+                first = prop.GetPosition();
             // Arranged as they were, in height too
-            const D3DXVECTOR3 vPlace = hit.vPoint + prop.GetPosition() - vFirst;
-            const float fGround = TerrainHeightAt(vPlace.x, vPlace.z, m_Doc.m_Map.m_Height);
-            prop.fHeightOffset = vPlace.y - fGround;
-            prop.SetPosition(vPlace.x, fGround, vPlace.z);
+            const D3DXVECTOR3 place = hit.vPoint + prop.GetPosition() - first;
+            const float fGround = TerrainHeightAt(place.x, place.z, m_Doc.m_Map.m_Height);
+            prop.fHeightOffset = place.y - fGround;
+            prop.SetPosition(place.x, fGround, place.z);
             if (m_Doc.m_Props.IsNameUsed(prop.szName))
                 prop.szName[0] = 0;   // triggers know props by their names
             if (m_Doc.m_Props.IsIDUsed(prop.nID))
@@ -267,7 +267,7 @@ private:
     {
         const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
         const auto kept = Keep(moved);
-        D3DXVECTOR3 vLast = Pick(start).vPoint;
+        D3DXVECTOR3 last = Pick(start).vPoint;
         bool bMoved = false;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
             const TwTerrainHit hit = Pick(mouse);
@@ -278,9 +278,9 @@ private:
             if (!hit)
                 return;
             if (pOne)
-                vLast = pOne->GetPosition();
-            m_Doc.m_Props.Move(moved, hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
-            vLast = hit.vPoint;
+                last = pOne->GetPosition();
+            m_Doc.m_Props.Move(moved, hit.vPoint.x - last.x, hit.vPoint.z - last.z);
+            last = hit.vPoint;
         });
         if (bMoved)
             Finish(bReleased, kept);

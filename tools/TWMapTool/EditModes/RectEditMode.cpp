@@ -82,15 +82,15 @@ public:
         Kind::Select(m_Doc, -1);
         if (!start)
             return;
-        D3DXVECTOR3 vEnd = start.vPoint;
+        D3DXVECTOR3 end = start.vPoint;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
             if (const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse)))
-                vEnd = hit.vPoint;
-            m_Doc.m_SelectionBox.SetWorld(start.vPoint.x, start.vPoint.z, vEnd.x, vEnd.z, m_Doc.m_Map.m_Height);
+                end = hit.vPoint;
+            m_Doc.m_SelectionBox.SetWorld(start.vPoint.x, start.vPoint.z, end.x, end.z, m_Doc.m_Map.m_Height);
         });
         m_Doc.m_SelectionBox.Clear();
         if (bReleased)
-            Kind::Create(m_Doc, start.vPoint.x, start.vPoint.z, vEnd.x, vEnd.z);
+            Kind::Create(m_Doc, start.vPoint.x, start.vPoint.z, end.x, end.z);
     }
 
     bool OnKeyDown(UINT nKey, POINT) override
@@ -136,11 +136,11 @@ public:
     }
 
 private:
-    void DragHandle(POINT start, D3DXVECTOR3 vLast)
+    void DragHandle(POINT start, D3DXVECTOR3 last)
     {
         const auto& selected = *Kind::List(m_Doc).GetSelected();
-        const RECT_HANDLE nHandle = selected.HitHandle(vLast.x, vLast.z);
-        ::SetCursor(GetHandleCursor(nHandle));
+        const RECT_HANDLE handle = selected.HitHandle(last.x, last.z);
+        ::SetCursor(GetHandleCursor(handle));
         TwGroundRect rect = {selected.x0, selected.z0, selected.x1, selected.z1};
         bool bMoved = false;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
@@ -148,8 +148,8 @@ private:
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
             if (!bMoved || !hit)
                 return;
-            MoveRectHandle(rect, nHandle, hit.vPoint.x - vLast.x, hit.vPoint.z - vLast.z);
-            vLast = hit.vPoint;
+            MoveRectHandle(rect, handle, hit.vPoint.x - last.x, hit.vPoint.z - last.z);
+            last = hit.vPoint;
             m_Doc.m_SelectionBox.SetWorld(rect.x0, rect.z0, rect.x1, rect.z1, m_Doc.m_Map.m_Height);
         });
         ::SetCursor(IDC_ARROW);

@@ -63,12 +63,12 @@ void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWM
     const int nLeft = prop.nHalfX - footprint.nLeft, nTop = prop.nHalfZ + footprint.nTop;
     for (size_t i = 0; i < footprint.vecCell.size(); ++i) {
         const int nColumn = int(i) % footprint.nWidth, nRow = int(i) / footprint.nWidth;
-        const float dx = (float(nLeft + nColumn) + 0.5f) * attributeCellSize - prop.x;
-        const float dz = (float(nTop - nRow) + 0.5f) * attributeCellSize - prop.z;
+        const float dx = (float(nLeft + nColumn) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.x;
+        const float dz = (float(nTop - nRow) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.z;
         const float x = prop.x + dx * frame.m_XVector.x + dz * frame.m_ZVector.x;
         const float z = prop.z + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
         for (const auto& sample : samples) {
-            const float fColumn = (x + sample[0]) / attributeCellSize, fRow = (z + sample[1]) / attributeCellSize;
+            const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
             if (fColumn < 0 || fRow < 0 || !IsInside(int(fColumn), int(fRow)))
                 continue;
             const size_t n = GetIndex(int(fColumn), int(fRow));

@@ -38,14 +38,14 @@ static void AddLine(std::vector<TwOverlayVertex>& vertices, const std::vector<TW
 
 static TWMapPoint MakePathPoint(const D3DXVECTOR3& v) { return {v.x, v.y, v.z, CTwLineList::POINT_COLOR}; }
 
-void CTwLineList::BeginLine(const D3DXVECTOR3& vPoint)
+void CTwLineList::BeginLine(const D3DXVECTOR3& point)
 {
     TWMapPath& line = m_Lines.emplace_back();
     std::fill(std::begin(line.nValue), std::end(line.nValue), -1);
-    line.vecPoint.assign(2, MakePathPoint(vPoint));
+    line.vecPoint.assign(2, MakePathPoint(point));
 }
 
-void CTwLineList::AddPoint(int nLine, const D3DXVECTOR3& vPoint) { m_Lines[size_t(nLine)].vecPoint.push_back(MakePathPoint(vPoint)); }
+void CTwLineList::AddPoint(int nLine, const D3DXVECTOR3& point) { m_Lines[size_t(nLine)].vecPoint.push_back(MakePathPoint(point)); }
 
 void CTwLineList::SetLastPoint(int nLine, const D3DXVECTOR3& vPoint) { m_Lines[size_t(nLine)].vecPoint.back() = MakePathPoint(vPoint); }
 
@@ -304,9 +304,9 @@ static std::string WriteVrmlPiece(const TwOverlayVertex* pCorners, int nPiece)
     for (const int i : {0, 2, 3, 1})   // around the piece
         nLength += snprintf(szPoints + nLength, sizeof szPoints - size_t(nLength), "%s%f %f %f", nLength ? ", " : "", pCorners[i].x - x,
                             pCorners[i].z - z, pCorners[i].y - y);
-    const std::string strName = szName;
-    return "DEF " + strName + " Transform {\n\ttranslation " + szMove + "\n\t\tchildren [\n\t\t\tShape {\n\t\t\t\tgeometry DEF " + strName +
-           "-FACES IndexedFaceSet {\n\t\t\t\t\tccw TRUE\n\t\t\t\t\tsolid TRUE\n\t\t\t\t\tcoord DEF " + strName +
+    const std::string name = szName;
+    return "DEF " + name + " Transform {\n\ttranslation " + szMove + "\n\t\tchildren [\n\t\t\tShape {\n\t\t\t\tgeometry DEF " + name +
+           "-FACES IndexedFaceSet {\n\t\t\t\t\tccw TRUE\n\t\t\t\t\tsolid TRUE\n\t\t\t\t\tcoord DEF " + name +
            "-COORD Coordinate { point [\n\t\t\t\t\t\t" + szPoints +
            "]\n\t\t\t\t\t}\n\t\t\t\t\tcoordIndex [\n\t\t\t\t\t\t2, 3, 0, -1, 1, 2, 0, -1]\n\t\t\t\t\t}\n\t\t\t\t}\n\t\t\t]\n\t\t}\n";
 }
@@ -315,12 +315,12 @@ bool CTwWaterList::ExportVrml(const CString& strFolder) const
 {
     for (size_t i = 0; i < m_Strips.size(); ++i) {
         const std::vector<TwOverlayVertex> ribbon = GetRibbon(int(i));
-        std::string strText = "#VRML V2.0 utf8 \n\n# Water 용 메쉬 데이터 입니다. \n";
+        std::string text = "#VRML V2.0 utf8 \n\n# Water 용 메쉬 데이터 입니다. \n";
         for (size_t n = 0; n + 3 < ribbon.size(); n += 2)
-            strText += WriteVrmlPiece(&ribbon[n], int(n / 2));
+            text += WriteVrmlPiece(&ribbon[n], int(n / 2));
         char szName[32];
         snprintf(szName, sizeof szName, "Water_%02d.wrl", int(i));
-        if (!SaveTextFile((strFolder + szName).c_str(), strText))
+        if (!SaveTextFile((strFolder + szName).c_str(), text))
             return false;
     }
     return true;

@@ -27,8 +27,8 @@ public:
     static constexpr DWORD POINT_COLOR = 0x7FFF0000;
 
     /// A line of two points at the same place; the last one is moved until FinishLine.
-    void BeginLine(const D3DXVECTOR3& vPoint);
-    void AddPoint(int nLine, const D3DXVECTOR3& vPoint);
+    void BeginLine(const D3DXVECTOR3& point);
+    void AddPoint(int nLine, const D3DXVECTOR3& point);
     void SetLastPoint(int nLine, const D3DXVECTOR3& vPoint);
     void MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint);
     /// Of the last line: drops a last point that lies near the one before, and names a new line. false: the line was dropped too.
@@ -66,7 +66,7 @@ public:
     static constexpr DWORD POINT_COLOR = 0xFF0000FF;
 
     /// To the current strip, which is made when it is missing.
-    void AddPoint(const D3DXVECTOR3& vPoint);
+    void AddPoint(const D3DXVECTOR3& point);
     void UpdateLastPoint(const D3DXVECTOR3& vPoint);
     void MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint);
     bool RemovePoint(TwLinePoint point);   // a strip left with one point goes with it

@@ -11,8 +11,8 @@ struct CTwMapProp : TWMapProp
     void SetPosition(float fX, float fGround, float fZ)
     {
         x = fX, y = fGround + fHeightOffset, z = fZ;
-        nHalfX = short(x / attributeCellSize);
-        nHalfZ = short(z / attributeCellSize);
+        nHalfX = short(x / ATTRIBUTE_CELL_SIZE);
+        nHalfZ = short(z / ATTRIBUTE_CELL_SIZE);
     }
 
     int GetYaw() const { return int(dwTransform >> 24); }   // 256 steps per turn

@@ -190,7 +190,7 @@ void CTwMapScene::ApplyFog()
     const TWEnvironment& environment = m_Content.m_Map.m_Env;
     if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera)) {
         pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
-        pCamera->SetViewRange(m_bFogRange ? environment.fFogStart : noFog, m_bFogRange ? environment.fFogEnd : noFog);
+        pCamera->SetViewRange(m_bFogRange ? environment.fFogStart : NO_FOG, m_bFogRange ? environment.fFogEnd : NO_FOG);
     }
     Redraw();
 }
@@ -198,7 +198,7 @@ void CTwMapScene::ApplyFog()
 void CTwMapScene::ApplyFarPlane()
 {
     if (CTwCamera* pCamera = Kernel().GetCamera(m_nCamera))
-        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Content.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : farthestPlane);
+        pCamera->SetNearFar(NEAR_PLANE, m_bFogRange ? std::max(m_Content.m_Map.m_Env.fFarClip, NEAR_PLANE * 2) : FARTHEST_PLANE);
     Redraw();
 }
 
@@ -226,27 +226,27 @@ void CTwMapScene::ResetCamera()
     constexpr float fHighest = 25000;
     constexpr int nDown = 96;
     const TWHeightMap& map = m_Content.m_Map.m_Height;
-    const float x = float(map.nCellsX) * mapCellSize / 2, fDepth = float(map.nCellsZ) * mapCellSize;
-    const D3DXVECTOR3 vUp(0, 1, 0);
+    const float x = float(map.nCellsX) * MAP_CELL_SIZE / 2, fDepth = float(map.nCellsZ) * MAP_CELL_SIZE;
+    const D3DXVECTOR3 up(0, 1, 0);
     m_Camera.Reset();
     m_Camera.SetPosition(x, std::min(fHighest, fDepth / 2), 0);
-    m_Camera.LookAt({x, 0, fDepth}, &vUp);
+    m_Camera.LookAt({x, 0, fDepth}, &up);
     m_Camera.RotatePitch(nDown);
 }
 
 void CTwMapScene::FocusCamera(float x, float y, float z)
 {
-    const D3DXVECTOR3 vUp(0, 1, 0);
+    const D3DXVECTOR3 up(0, 1, 0);
     m_Camera.Reset();
     m_Camera.SetPosition(x, y + 8000, z - 12000);
-    m_Camera.LookAt({x, y, z}, &vUp);
+    m_Camera.LookAt({x, y, z}, &up);
     Redraw();
 }
 
 void CTwMapScene::TopDownCamera()
 {
     const TWHeightMap& map = m_Content.m_Map.m_Height;
-    const float fWidth = float(map.nCellsX) * mapCellSize, fDepth = float(map.nCellsZ) * mapCellSize;
+    const float fWidth = float(map.nCellsX) * MAP_CELL_SIZE, fDepth = float(map.nCellsZ) * MAP_CELL_SIZE;
     const CTwCamera* pCamera = GetCamera();
     const float fHeight = pCamera ? std::max(fWidth, fDepth) / 2 / std::tan(pCamera->GetFOVLogic() / 2) : fWidth / 2;
     m_Camera.Reset();
@@ -254,7 +254,7 @@ void CTwMapScene::TopDownCamera()
     m_Camera.RotatePitch(QUARTER_TURN);
 }
 
-void CTwMapScene::SetUnitMarkerPosition(const D3DXVECTOR3& vPoint) { m_UnitMarker.SetPosition(vPoint.x, vPoint.y, vPoint.z); }
+void CTwMapScene::SetUnitMarkerPosition(const D3DXVECTOR3& point) { m_UnitMarker.SetPosition(point.x, point.y, point.z); }
 
 // Drawing
 
@@ -362,11 +362,11 @@ void CTwMapScene::DrawNormals() const
     std::vector<TwOverlayVertex> lines;
     for (int nRow = std::max(middle.z - nAround, 0); middle && nRow <= std::min(middle.z + nAround, map.nCellsZ); ++nRow)
         for (int nColumn = std::max(middle.x - nAround, 0); nColumn <= std::min(middle.x + nAround, map.nCellsX); ++nColumn) {
-            const float x = float(nColumn) * mapCellSize, z = float(nRow) * mapCellSize;
-            D3DXVECTOR3 vNormal(0, 1, 0);
-            const float y = Kernel().GetWorldHeight(x, z, &vNormal);
+            const float x = float(nColumn) * MAP_CELL_SIZE, z = float(nRow) * MAP_CELL_SIZE;
+            D3DXVECTOR3 normal(0, 1, 0);
+            const float y = Kernel().GetWorldHeight(x, z, &normal);
             lines.push_back({x, y, z, 0xFFFFFF00});
-            lines.push_back({x + vNormal.x * fLength, y + vNormal.y * fLength, z + vNormal.z * fLength, 0xFFFFFF00});
+            lines.push_back({x + normal.x * fLength, y + normal.y * fLength, z + normal.z * fLength, 0xFFFFFF00});
         }
     CTwOverlayPass(Kernel().GetDevice(), OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
 }
@@ -378,9 +378,9 @@ void CTwMapScene::DrawLightCone() const
     constexpr int nSlices = 10;
     CTwCross frame;
     frame.CopyAxes(&m_Content.m_Map.m_Light);
-    const D3DXVECTOR3 vMiddle =
+    const D3DXVECTOR3 middle =
         m_Camera.GetPosition() + D3DXVECTOR3(m_Camera.m_ZVector.x, m_Camera.m_ZVector.y, m_Camera.m_ZVector.z) * fDistance;
-    frame.SetPosition(vMiddle.x, vMiddle.y, vMiddle.z);
+    frame.SetPosition(middle.x, middle.y, middle.z);
     const auto place = [&](float x, float y, float z) {
         D3DXVECTOR3 v(x, y, z);
         D3DXVec3TransformCoord(&v, &v, &frame.GetMatrix());
@@ -414,8 +414,8 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     // Above every mountain, yet no higher than needed: distant ground is drawn coarsely.
     for (const short nHeight : map.vecHeight)
         m_Camera.m_Position.y = std::max(m_Camera.m_Position.y, nHeight + fTallestProp + fNear);
-    pCamera->SetOrtho(float(map.nCellsX) * mapCellSize, float(map.nCellsZ) * mapCellSize, fNear, farthestPlane);
-    pCamera->SetViewRange(noFog, noFog);
+    pCamera->SetOrtho(float(map.nCellsX) * MAP_CELL_SIZE, float(map.nCellsZ) * MAP_CELL_SIZE, fNear, FARTHEST_PLANE);
+    pCamera->SetViewRange(NO_FOG, NO_FOG);
     const std::vector<CTwMapProp*> selection = m_Content.m_Props.GetSelection();
     m_Content.m_Props.ClearSelection();   // without its boxes
     PlaceObjects();
@@ -424,8 +424,8 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
 
     const char* szPoint = strrchr(szPath, '.');
     const auto is = [=](const char* szExtension) { return szPoint && _stricmp(szPoint + 1, szExtension) == 0; };
-    const D3DXIMAGE_FILEFORMAT nFormat = is("jpg") ? D3DXIFF_JPG : is("dds") ? D3DXIFF_DDS : is("tif") ? D3DXIFF_TGA : D3DXIFF_BMP;
-    const bool bSaved = SUCCEEDED(D3DXSaveSurfaceToFileA(szPath, nFormat, Kernel().GetDevice()->GetBackBufferSurface(), nullptr, nullptr));
+    const D3DXIMAGE_FILEFORMAT format = is("jpg") ? D3DXIFF_JPG : is("dds") ? D3DXIFF_DDS : is("tif") ? D3DXIFF_TGA : D3DXIFF_BMP;
+    const bool bSaved = SUCCEEDED(D3DXSaveSurfaceToFileA(szPath, format, Kernel().GetDevice()->GetBackBufferSurface(), nullptr, nullptr));
     if (!bSaved)
         AfxMessageBox((CString(szPath) + "\nThe picture cannot be saved.").c_str(), MB_ICONWARNING);
     Kernel().ResetDeviceStates();

@@ -50,8 +50,8 @@ public:
     TwPickRay GetRay(POINT point) const;
     SIZE GetViewSize() const { return m_ViewSize; }
 
-    void SetUnitMarkerPosition(const D3DXVECTOR3& vPoint);
-    void SetCursor(const D3DXVECTOR3& vPoint) { m_vCursor = vPoint; }
+    void SetUnitMarkerPosition(const D3DXVECTOR3& point);
+    void SetCursor(const D3DXVECTOR3& point) { m_vCursor = point; }
 
     CTwCross m_Camera;
     float m_fSpeed = 0.2f;

@@ -91,12 +91,12 @@ int NumberGroups(SquareGrid& grid, int nValue)
 
 /// Squares that hold a cell which passes the test get the value.
 template <class Test>
-void MarkSquares(SquareGrid& grid, int nWidth, const std::vector<BYTE>& cells, int nValue, Test test)
+void MarkSquares(SquareGrid& grid, int nWidth, const std::vector<BYTE>& cells, int nValue, Test pfnTest)
 {
     grid.ForEach([&](int x, int z) {
         for (int nRow = z * SQUARE; nRow < (z + 1) * SQUARE; ++nRow) {
             const auto first = cells.begin() + ptrdiff_t(nRow) * nWidth + x * SQUARE;
-            if (std::any_of(first, first + SQUARE, test))
+            if (std::any_of(first, first + SQUARE, pfnTest))
                 grid.Set(x, z, nValue);
         }
     });
@@ -168,7 +168,7 @@ public:
                     nNumber = int(mesh.Vertices.size() / 3);
                     const POINT point = m_Mesh.GetVertices()[size_t(n)];
                     mesh.Vertices.insert(mesh.Vertices.end(),
-                                         {float(point.x) * attributeCellSize, 0.0f, float(point.y) * attributeCellSize});
+                                         {float(point.x) * ATTRIBUTE_CELL_SIZE, 0.0f, float(point.y) * ATTRIBUTE_CELL_SIZE});
                 }
                 faces.push_back(nNumber);
             }

@@ -23,10 +23,10 @@ constexpr float BILLBOARD_WIDTH = 110, BILLBOARD_HEIGHT = 90;
 constexpr int RANDOM_END = 32768;   // beyond Rand's numbers
 
 /// Whether both lie in the same or in neighbouring zones.
-bool IsNearZone(const TWMapProp& prop, const D3DXVECTOR3& vPoint)
+bool IsNearZone(const TWMapProp& prop, const D3DXVECTOR3& point)
 {
     const auto zone = [](float f) { return int(f / ZONE_SIZE); };
-    return std::abs(zone(prop.x) - zone(vPoint.x)) <= 1 && std::abs(zone(prop.z) - zone(vPoint.z)) <= 1;
+    return std::abs(zone(prop.x) - zone(point.x)) <= 1 && std::abs(zone(prop.z) - zone(point.z)) <= 1;
 }
 
 int StepYaw(int nWheelDelta) { return nWheelDelta < 0 ? ROTATE_STEP : -ROTATE_STEP; }
@@ -46,21 +46,21 @@ void TWPropManager::Clear()
 
 // Kinds
 
-void TWPropManager::ReadKinds(const std::string& strFolder)
+void TWPropManager::ReadKinds(const std::string& folder)
 {
-    m_SkinList.ReadText((strFolder + "\\Prop\\SkinList.txt").c_str());
-    ReadBillboardPages(strFolder);
+    m_SkinList.ReadText((folder + "\\Prop\\SkinList.txt").c_str());
+    ReadBillboardPages(folder);
     m_Kinds.clear();
     for (const TWSkinListLine& line : m_SkinList.m_vecLine)
         if (!line.bGroup)
             m_Kinds.push_back({line, {}});
-    ReadFootprints(strFolder + "\\Prop\\PropAttr.twattr");
+    ReadFootprints(folder + "\\Prop\\PropAttr.twattr");
 }
 
-void TWPropManager::ReadFootprints(const std::string& strPath)
+void TWPropManager::ReadFootprints(const std::string& path)
 {
     TWPropAttrFile file;
-    if (_access(strPath.c_str(), 0) != 0 || !file.Read(strPath.c_str()))
+    if (_access(path.c_str(), 0) != 0 || !file.Read(path.c_str()))
         return;
     for (TWPropAttrRecord& record : file.m_vecRecord)
         for (CTwPropSkinEntry& kind : m_Kinds)
@@ -77,13 +77,13 @@ void TWPropManager::ReadFootprints(const std::string& strPath)
 }
 
 /// The pages stand behind the skins in the list of kinds.
-void TWPropManager::ReadBillboardPages(const std::string& strFolder)
+void TWPropManager::ReadBillboardPages(const std::string& folder)
 {
     CParser parser;
     CTokenList list;
     CTokenArray tokens;
     parser.Initialize(true);
-    if (!TwAssert(parser.ParseFile((strFolder + "\\").c_str(), "BillboardGrassInfo.bif", list), "Cannot found BillboardGrassInfo File."))
+    if (!TwAssert(parser.ParseFile((folder + "\\").c_str(), "BillboardGrassInfo.bif", list), "Cannot found BillboardGrassInfo File."))
         return;
     for (tokens.Build(list); !tokens.IsEnd(); tokens.Next()) {
         BillboardPage& page = m_Pages.emplace_back();
@@ -155,10 +155,10 @@ void TWPropManager::DropPreview()
     m_pPreview.reset();
 }
 
-void TWPropManager::MovePreview(const D3DXVECTOR3& vPoint)
+void TWPropManager::MovePreview(const D3DXVECTOR3& point)
 {
     if (m_pPreview)
-        m_pPreview->SetPosition(vPoint.x, vPoint.y, vPoint.z);
+        m_pPreview->SetPosition(point.x, point.y, point.z);
 }
 
 void TWPropManager::RotatePreview(int nWheelDelta)
@@ -179,10 +179,10 @@ void TWPropManager::ApplyPreviewSettings()
 
 bool TWPropManager::IsInside(float x, float z) const
 {
-    return x >= 0 && z >= 0 && x < float(m_Map.nCellsX) * mapCellSize && z < float(m_Map.nCellsZ) * mapCellSize;
+    return x >= 0 && z >= 0 && x < float(m_Map.nCellsX) * MAP_CELL_SIZE && z < float(m_Map.nCellsZ) * MAP_CELL_SIZE;
 }
 
-bool TWPropManager::IsNear(const D3DXVECTOR3& vPoint, bool bBillboard) const
+bool TWPropManager::IsNear(const D3DXVECTOR3& point, bool bBillboard) const
 {
     constexpr float fBillboardDistance = 25;
     float fDistance = 0;
@@ -193,7 +193,7 @@ bool TWPropManager::IsNear(const D3DXVECTOR3& vPoint, bool bBillboard) const
         fDistance = fBillboardDistance;
     const List& list = bBillboard ? m_Billboards : m_Props;
     return std::any_of(list.begin(), list.end(),
-                       [&](const auto& pProp) { return std::hypot(pProp->x - vPoint.x, pProp->z - vPoint.z) < fDistance; });
+                       [&](const auto& pProp) { return std::hypot(pProp->x - point.x, pProp->z - point.z) < fDistance; });
 }
 
 CTwMapProp TWPropManager::MakeProp(float x, float z, bool bRandom) const
@@ -213,18 +213,18 @@ CTwMapProp TWPropManager::MakeProp(float x, float z, bool bRandom) const
 }
 
 /// As many places around the point as m_Placement asks for.
-std::vector<D3DXVECTOR3> TWPropManager::Scatter(const D3DXVECTOR3& vPoint) const
+std::vector<D3DXVECTOR3> TWPropManager::Scatter(const D3DXVECTOR3& point) const
 {
     const auto offset = [] { return float(Rand() * 10000 / RANDOM_END - 5000) * 0.1f; };
     std::vector<D3DXVECTOR3> places;
     for (int i = m_Placement.nCount; i < 0; ++i) {
-        const float x = vPoint.x + offset();
-        places.emplace_back(x, 0.0f, vPoint.z + offset());
+        const float x = point.x + offset();
+        places.emplace_back(x, 0.0f, point.z + offset());
     }
     return places;
 }
 
-std::vector<CTwMapProp*> TWPropManager::Place(const D3DXVECTOR3& vPoint)
+std::vector<CTwMapProp*> TWPropManager::Place(const D3DXVECTOR3& point)
 {
     std::vector<CTwMapProp*> placed;
     if (m_nCurrentKind == -1 || m_Placement.nCount == 0)
@@ -234,12 +234,12 @@ std::vector<CTwMapProp*> TWPropManager::Place(const D3DXVECTOR3& vPoint)
             placed.push_back(pProp);
     };
     if (m_Placement.nCount < 0) {
-        for (const D3DXVECTOR3& vPlace : Scatter(vPoint))
-            if (!IsNear(vPlace, false))
-                add(MakeProp(vPlace.x, vPlace.z, true));
+        for (const D3DXVECTOR3& place : Scatter(point))
+            if (!IsNear(place, false))
+                add(MakeProp(place.x, place.z, true));
         return placed;
     }
-    CTwMapProp prop = MakeProp(vPoint.x, vPoint.z, m_Placement.nCount == 1);
+    CTwMapProp prop = MakeProp(point.x, point.z, m_Placement.nCount == 1);
     add(prop);
     // The others of a row stand side by side with it, at its height.
     const AABB& box = GetMeshBox(m_nCurrentKind);
@@ -255,14 +255,14 @@ std::vector<CTwMapProp*> TWPropManager::Place(const D3DXVECTOR3& vPoint)
     return placed;
 }
 
-int TWPropManager::PlaceBillboards(const D3DXVECTOR3& vPoint)
+int TWPropManager::PlaceBillboards(const D3DXVECTOR3& point)
 {
-    std::vector<D3DXVECTOR3> places = Scatter(vPoint);
+    std::vector<D3DXVECTOR3> places = Scatter(point);
     if (m_Placement.nCount > 0)
-        places = {vPoint};
+        places = {point};
     int nPlaced = 0;
-    for (const D3DXVECTOR3& vPlace : places)
-        if (!IsNear(vPlace, true) && AddBillboard(vPlace.x, vPlace.z))
+    for (const D3DXVECTOR3& place : places)
+        if (!IsNear(place, true) && AddBillboard(place.x, place.z))
             ++nPlaced;
     if (nPlaced > 0)
         RebuildBillboards();
@@ -339,15 +339,15 @@ void TWPropManager::SelectInRect(float x0, float z0, float x1, float z1, bool bB
             Select(pProp.get());
 }
 
-CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint) const
+CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point) const
 {
     CTwMapProp* pPicked = nullptr;
     float fSmallest = FLT_MAX;
     for (const auto& pProp : m_Props) {
         const AABB& box = GetMeshBox(pProp->nTypeID);
         const float fRadius = std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
-        const D3DXVECTOR3 vCenter(pProp->x, pProp->y + box.vMax.y / 2, pProp->z);
-        if (fRadius < fSmallest && IsNearZone(*pProp, vPoint) && RayHitsSphere(ray, vCenter, fRadius)) {
+        const D3DXVECTOR3 center(pProp->x, pProp->y + box.vMax.y / 2, pProp->z);
+        if (fRadius < fSmallest && IsNearZone(*pProp, point) && RayHitsSphere(ray, center, fRadius)) {
             fSmallest = fRadius;
             pPicked = pProp.get();
         }
@@ -355,14 +355,14 @@ CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vP
     return pPicked;
 }
 
-CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& vPoint) const
+CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const
 {
     CTwMapProp* pPicked = nullptr;
     int nNearest = 50;
     for (const auto& pProp : m_Props) {
         POINT base, top;
         const D3DXVECTOR3 vTop(pProp->x, pProp->y + GetMeshBox(pProp->nTypeID).vMax.y, pProp->z);
-        if (!IsNearZone(*pProp, vPoint) || !ProjectToView(camera, pProp->GetPosition(), view, base) ||
+        if (!IsNearZone(*pProp, point) || !ProjectToView(camera, pProp->GetPosition(), view, base) ||
             !ProjectToView(camera, vTop, view, top) || mouse.y > base.y || mouse.y < top.y)
             continue;
         const int nDistance = std::abs(int(mouse.x - base.x));
@@ -472,7 +472,7 @@ void TWPropManager::ReplacePair(int nTypeID)
 void TWPropManager::Reseat(int x0, int z0, int x1, int z1)
 {
     const auto isChanged = [&](const CTwMapProp& prop) {
-        const int x = int(prop.x / mapCellSize), z = int(prop.z / mapCellSize);
+        const int x = int(prop.x / MAP_CELL_SIZE), z = int(prop.z / MAP_CELL_SIZE);
         return x >= x0 - 1 && x <= x1 && z >= z0 - 1 && z <= z1;
     };
     for (const auto& pProp : m_Props)
@@ -547,11 +547,11 @@ std::vector<std::string> TWPropManager::ListMissingKinds() const
     for (const auto& [nType, nCount] : counts) {
         if (nCount == 0)
             continue;
-        std::string strName = "no such kind in SkinList.txt";
+        std::string name = "no such kind in SkinList.txt";
         for (const CTwPropSkinEntry& kind : m_Kinds)
             if (kind.Line.nBufferIndex == nType)
-                strName = kind.Line.szName;
-        lines.push_back("Can't find [" + std::to_string(nType) + "] skin. (" + strName + "; " + std::to_string(nCount) +
+                name = kind.Line.szName;
+        lines.push_back("Can't find [" + std::to_string(nType) + "] skin. (" + name + "; " + std::to_string(nCount) +
                         " props stay in the map without a picture)");
     }
     return lines;
@@ -623,21 +623,21 @@ void TWPropManager::GetPropBox(const TWMapProp& record, float* pMin, float* pMax
 bool TWPropManager::WriteModelList(const char* szPath) const
 {
     constexpr size_t nExtension = 5;   // ".skin"
-    std::string strLines;
+    std::string lines;
     int nLines = 0;
     for (const auto& pProp : m_Props)
         for (const CTwPropSkinEntry& kind : m_Kinds) {
             if (kind.Line.nBufferIndex != pProp->nTypeID || !kind.Line.nExport)
                 continue;
-            const std::string strName = kind.Line.szName;
+            const std::string name = kind.Line.szName;
             const auto scale = [&](int nShift) { return BYTE(pProp->dwTransform >> nShift) * 0.01f + 0.5f; };
             char szLine[256];
-            snprintf(szLine, sizeof szLine, "%s.MAX %f %f %f %f %f %f %f\n", strName.substr(0, strName.size() - nExtension).c_str(),
-                     pProp->x, pProp->y, pProp->z, float(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
-            strLines += szLine;
+            snprintf(szLine, sizeof szLine, "%s.MAX %f %f %f %f %f %f %f\n", name.substr(0, name.size() - nExtension).c_str(), pProp->x,
+                     pProp->y, pProp->z, float(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
+            lines += szLine;
             ++nLines;
         }
-    return SaveTextFile(szPath, std::to_string(nLines) + "\n" + strLines);
+    return SaveTextFile(szPath, std::to_string(nLines) + "\n" + lines);
 }
 
 // Drawing
@@ -725,7 +725,7 @@ void TWPropManager::LoadBillboards(const char* szTexture)
     const BillboardPage* pPage = szTexture ? FindPage(szTexture) : nullptr;
     TwAssert(!szTexture || pPage, "등록되지 않은 Billboard Texture입니다.");
     const CTwFolder folder("data");
-    pManager->Initialize(float(m_Map.nCellsX) * mapCellSize, float(m_Map.nCellsZ) * mapCellSize, szTexture,
+    pManager->Initialize(float(m_Map.nCellsX) * MAP_CELL_SIZE, float(m_Map.nCellsZ) * MAP_CELL_SIZE, szTexture,
                          pPage ? int(pPage->Items.size()) : 0, pPage ? pPage->Items.data() : nullptr);
     RebuildBillboards();
 }

@@ -47,7 +47,7 @@ public:
     void Clear();   // all but the kinds
 
     // Kinds
-    void ReadKinds(const std::string& strFolder);   // of props and billboards, from the folder "Data"
+    void ReadKinds(const std::string& folder);   // of props and billboards, from the folder "Data"
     const TWSkinList& GetSkinList() const { return m_SkinList; }
     /// Null: no such kind, or its skin cannot be loaded.
     CTwPropSkinEntry* FindKind(int nTypeID);
@@ -58,14 +58,14 @@ public:
     // The preview
     bool HasPreview() const { return m_pPreview != nullptr; }
     void DropPreview();
-    void MovePreview(const D3DXVECTOR3& vPoint);
+    void MovePreview(const D3DXVECTOR3& point);
     void RotatePreview(int nWheelDelta);
     void ApplyPreviewSettings();   // after a change of m_Placement
 
     // Placing. What stands too near to another, or outside the map, is refused.
-    bool IsNear(const D3DXVECTOR3& vPoint, bool bBillboard) const;
-    std::vector<CTwMapProp*> Place(const D3DXVECTOR3& vPoint);   // as m_Placement says
-    int PlaceBillboards(const D3DXVECTOR3& vPoint);              // how many
+    bool IsNear(const D3DXVECTOR3& point, bool bBillboard) const;
+    std::vector<CTwMapProp*> Place(const D3DXVECTOR3& point);   // as m_Placement says
+    int PlaceBillboards(const D3DXVECTOR3& point);              // how many
 
     // Selection. Props and billboards are never selected together.
     const std::vector<CTwMapProp*>& GetSelection() const { return m_Selection; }
@@ -77,7 +77,7 @@ public:
     /// Near the terrain point that was hit, the smallest that the ray passes.
     CTwMapProp* PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint) const;
     /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
-    CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& vPoint) const;
+    CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const;
 
     /// Along the ground; not beyond the map's edge.
     void Move(const std::vector<CTwMapProp*>& props, float dx, float dz) const;
@@ -130,7 +130,7 @@ private:
 
     bool IsInside(float x, float z) const;
     CTwMapProp MakeProp(float x, float z, bool bRandom) const;
-    std::vector<D3DXVECTOR3> Scatter(const D3DXVECTOR3& vPoint) const;
+    std::vector<D3DXVECTOR3> Scatter(const D3DXVECTOR3& point) const;
     CTwMapProp* AddBillboard(float x, float z);
     void RestoreProp(const CTwMapProp& prop);
     void Highlight(const CTwMapProp& prop, bool bOn) const;
@@ -139,8 +139,8 @@ private:
     const BillboardPage* FindPage(const char* szTexture) const;   // null: not known
 
     const TWHeightMap& m_Map;
-    void ReadFootprints(const std::string& strPath);
-    void ReadBillboardPages(const std::string& strFolder);
+    void ReadFootprints(const std::string& path);
+    void ReadBillboardPages(const std::string& folder);
 
     TWSkinList m_SkinList;
     std::vector<BillboardPage> m_Pages;

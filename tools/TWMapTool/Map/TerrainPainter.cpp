@@ -85,9 +85,9 @@ void CTwTerrainPainter::SmoothHeight(const BrushWay& way)
     });
 }
 
-void CTwTerrainPainter::PaintCorners(MAP_PART nPart, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue)
+void CTwTerrainPainter::PaintCorners(MAP_PART part, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue)
 {
-    ForCorners(values, m_History.GetOpen(nPart).Texels, way, [=](int, int, DWORD& nCorner, int) { nCorner = nValue; });
+    ForCorners(values, m_History.GetOpen(part).Texels, way, [=](int, int, DWORD& nCorner, int) { nCorner = nValue; });
     const RECT reach = GetReach(way);
     m_Grid.RefreshWorldPatches(reach.left - 1, reach.top - 1, reach.right + 1, reach.bottom + 1);
 }
@@ -116,11 +116,11 @@ void CTwTerrainPainter::FillCells(POINT place, BYTE nValue)
     m_Cells.Upload();
 }
 
-POINT CTwTerrainPainter::GetTexel(const D3DXVECTOR3& vPoint) const
+POINT CTwTerrainPainter::GetTexel(const D3DXVECTOR3& point) const
 {
     const CTwBlendMap& map = m_Blend.GetMap();
-    const auto texel = [](float f, int nCells, int nTexels) { return LONG(f / (float(nCells) * mapCellSize) * float(nTexels)); };
-    return {texel(vPoint.x, m_Map.m_Height.nCellsX, map.GetWidth()), texel(vPoint.z, m_Map.m_Height.nCellsZ, map.GetHeight())};
+    const auto texel = [](float f, int nCells, int nTexels) { return LONG(f / (float(nCells) * MAP_CELL_SIZE) * float(nTexels)); };
+    return {texel(point.x, m_Map.m_Height.nCellsX, map.GetWidth()), texel(point.z, m_Map.m_Height.nCellsZ, map.GetHeight())};
 }
 
 void CTwTerrainPainter::PaintLayer(const BrushWay& way, bool bPaint, bool bExclusive)
@@ -234,8 +234,8 @@ void CTwTerrainPainter::SetBrushStrength(int nStrength, bool bAll)
         brush.SetStrength(nStrength);
 }
 
-void CTwTerrainPainter::SetBrushUse(CTwBrush::Use nUse)
+void CTwTerrainPainter::SetBrushUse(CTwBrush::Use use)
 {
     for (CTwBrush& brush : m_Brushes)
-        brush.SetUse(nUse);
+        brush.SetUse(use);
 }

@@ -28,7 +28,7 @@ public:
     void FillCells(POINT place, BYTE nValue);
     /// At texels of the blend map. Exclusive: the other layers go.
     void PaintLayer(const BrushWay& way, bool bPaint, bool bExclusive);
-    POINT GetTexel(const D3DXVECTOR3& vPoint) const;
+    POINT GetTexel(const D3DXVECTOR3& point) const;
     void ClearLayers();   // layer 0 alone
 
     // The whole land
@@ -42,7 +42,7 @@ public:
     int GetBrushCount() const { return int(m_Brushes.size()); }
     void SelectBrush(int nBrush);   // 0 for one that there is not
     void SetBrushStrength(int nStrength, bool bAll);
-    void SetBrushUse(CTwBrush::Use nUse);
+    void SetBrushUse(CTwBrush::Use use);
 
     int m_nLayer = 0;   // 0 to 3: the terrain's layers 1 to 4
     int m_nHighest = 3000, m_nLowest = -500;
@@ -56,7 +56,7 @@ private:
     void ForCorners(std::vector<T>& values, CTwGridStep<T>& step, const BrushWay& way, Function function);
     template <class Function>
     void ChangeHeights(const BrushWay& way, Function function);
-    void PaintCorners(MAP_PART nPart, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue);
+    void PaintCorners(MAP_PART part, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue);
     void KeepHeights();   // before all of them change
     void FinishHeights();
 

@@ -2,11 +2,11 @@
 #include "QmSOXFile.h"
 #include "winfile.h"
 
-static std::vector<std::string> FindFiles(const std::string& strPattern)
+static std::vector<std::string> FindFiles(const std::string& pattern)
 {
     std::vector<std::string> names;
     WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA(strPattern.c_str(), &found);
+    const HANDLE hSearch = FindFirstFileA(pattern.c_str(), &found);
     if (hSearch == INVALID_HANDLE_VALUE)
         return names;
     do {
@@ -16,27 +16,27 @@ static std::vector<std::string> FindFiles(const std::string& strPattern)
     return names;
 }
 
-void CTwUnitTables::Load(const std::string& strStartFolder)
+void CTwUnitTables::Load(const std::string& startFolder)
 {
     constexpr int nHorse = 2;   // unit type
-    const CQmSOXFile table((strStartFolder + "\\Data\\Sox\\chardata.sox").c_str());
+    const CQmSOXFile table((startFolder + "\\Data\\Sox\\chardata.sox").c_str());
     m_Units = m_Horses = {{-1, "-1"}};
     m_AIFiles.assign(size_t(table.GetRowCount()), {});
     for (int nRow = 0; nRow < table.GetRowCount(); ++nRow) {
         const SOX_CELL *pName = table.FindCell(nRow + 1, "name"), *pType = table.FindCell(nRow + 1, "unit type");
         if (!pName || !pType)
             continue;
-        const std::string strName = pName->GetText();
-        if (strName != "noname")
-            (pType->GetInt() == nHorse ? m_Horses : m_Units).emplace(nRow, strName);
-        m_AIFiles[size_t(nRow)] = FindFiles(strStartFolder + "\\Data\\AI\\Unit\\" + strName + "_*.ai");
+        const std::string name = pName->GetText();
+        if (name != "noname")
+            (pType->GetInt() == nHorse ? m_Horses : m_Units).emplace(nRow, name);
+        m_AIFiles[size_t(nRow)] = FindFiles(startFolder + "\\Data\\AI\\Unit\\" + name + "_*.ai");
     }
 }
 
-int CTwUnitTables::FindRow(const std::map<int, std::string>& table, const std::string& strName)
+int CTwUnitTables::FindRow(const std::map<int, std::string>& table, const std::string& name)
 {
-    for (const auto& [nRow, strRow] : table)
-        if (strRow == strName)
+    for (const auto& [nRow, row] : table)
+        if (row == name)
             return nRow;
     return 0;
 }

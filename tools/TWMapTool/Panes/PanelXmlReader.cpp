@@ -37,8 +37,8 @@ void CPanelXmlReader::OnItem(const CString& strName, const char* szValue)
 void CPanelXmlReader::OnChoiceList(const CString& strName, const char* szValue)
 {
     const auto addNames = [&](const std::map<int, std::string>& table) {
-        for (const auto& [nRow, strUnit] : table)
-            m_pChoiceItem->Constraints().push_back(strUnit);
+        for (const auto& [nRow, unit] : table)
+            m_pChoiceItem->Constraints().push_back(unit);
     };
     const CTwUnitTables& units = CTWMapToolDoc::Get()->m_Units;
     if (IsName(strName, "UseID")) {

@@ -35,46 +35,47 @@ using Change = void (*)(Doc&);
 void Nothing(Doc&) {}
 
 template <class Field>
-Binding Number(UINT nID, Field field, Change changed = Nothing)
+Binding Number(UINT nID, Field field, Change pfnChanged = Nothing)
 {
     return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, field(doc)); },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
                 field(doc) = value.nValue;
-                changed(doc);
+                pfnChanged(doc);
             }};
 }
 
 template <class Field>
-Binding Float(UINT nID, Field field, Change changed = Nothing)
+Binding Float(UINT nID, Field field, Change pfnChanged = Nothing)
 {
     return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemFloat(grid, nID, field(doc)); },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
                 field(doc) = float(value.fValue);
-                changed(doc);
+                pfnChanged(doc);
             }};
 }
 
 template <class Field>
-Binding Check(UINT nID, Field field, Change changed = Nothing)
+Binding Check(UINT nID, Field field, Change pfnChanged = Nothing)
 {
     return {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemBool(grid, nID, field(doc)); },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
                 field(doc) = value.bValue;
-                changed(doc);
+                pfnChanged(doc);
             }};
 }
 
 /// One of the map's names of files. Some keep their text when it is emptied.
-Binding MapFile(UINT nID, const char* (TWFileManager::*get)() const, void (TWFileManager::*set)(const char*), Change changed = Nothing)
+Binding MapFile(UINT nID, const char* (TWFileManager::*pfnGet)() const, void (TWFileManager::*pfnSet)(const char*),
+                Change pfnChanged = Nothing)
 {
     return {nID,
             [=](Doc& doc, CXTPPropertyGrid& grid) {
-                const char* szName = (doc.m_Map.*get)();
+                const char* szName = (doc.m_Map.*pfnGet)();
                 SetGridItemText(grid, nID, szName ? szName : "");
             },
             [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                (doc.m_Map.*set)(value.strText.c_str());
-                changed(doc);
+                (doc.m_Map.*pfnSet)(value.strText.c_str());
+                pfnChanged(doc);
                 ShowAgain(nID);
             }};
 }
@@ -485,8 +486,8 @@ void CTWMapPropertyWnd::ApplyStartupItems()
             FindBinding(nID)->apply(Doc(), value);
     if (!GetGridItemValue(m_Grid, ITEM_HEIGHT_STRENGTH, value))
         return;
-    for (const CTwBrush::Use nUse : {CTwBrush::HEIGHT, CTwBrush::PAINT}) {
-        Doc().m_Painter.SetBrushUse(nUse);
+    for (const CTwBrush::Use use : {CTwBrush::HEIGHT, CTwBrush::PAINT}) {
+        Doc().m_Painter.SetBrushUse(use);
         Doc().m_Painter.SetBrushStrength(value.nValue, true);
     }
 }

@@ -55,9 +55,9 @@ constexpr TroopField FIELDS[] = {
     {1008, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[0]; }},
     {1009, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[1]; }},
     {1010, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[2]; }},
-    {ITEM_COLUMNS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nColumns; }, 0, TWMapTroop::mostInLine},
-    {ITEM_ROWS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nRows; }, 0, TWMapTroop::mostInLine},
-    {ITEM_SPACING, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpacing; }, -1, TWMapTroop::widestSpacing},
+    {ITEM_COLUMNS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nColumns; }, 0, TWMapTroop::MOST_IN_LINE},
+    {ITEM_ROWS, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nRows; }, 0, TWMapTroop::MOST_IN_LINE},
+    {ITEM_SPACING, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpacing; }, -1, TWMapTroop::WIDEST_SPACING},
     {2004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare23; }},
     {2005, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare24; }},
     {3001, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTeam; }},
@@ -87,14 +87,14 @@ CString FindName(const std::map<int, std::string>& table, int nRow)
 }
 
 /// A record takes another name, and the triggers follow. The user is told why it must not.
-void Rename(CTWMapToolDoc& doc, NAME_REFERENCE nKind, bool bSelected, char (&szName)[32], const CString& strNew, bool bUsed,
+void Rename(CTWMapToolDoc& doc, NAME_REFERENCE kind, bool bSelected, char (&szName)[32], const CString& strNew, bool bUsed,
             const char* szUsed)
 {
     char szNew[sizeof szName];
     CopyText(szNew, sizeof szNew, strNew.c_str());
     if (bUsed)
         AfxMessageBox(szUsed, MB_ICONERROR);
-    else if (bSelected && *szName && !doc.RenameReferences(nKind, szName, szNew))
+    else if (bSelected && *szName && !doc.RenameReferences(kind, szName, szNew))
         AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
     else
         strcpy(szName, szNew);

@@ -14,12 +14,12 @@ bool CTWXmlReader::Load(const char* szPath)
     const pugi::xml_parse_result result = m_Document.load_buffer(file.GetData(), file.GetSize());
     if (result)
         return true;
-    const std::string strBefore(reinterpret_cast<const char*>(file.GetData()), size_t(result.offset));
-    const size_t nLineStart = strBefore.rfind('\n') + 1;   // 0 in the first line
-    const auto nLine = std::count(strBefore.begin(), strBefore.end(), '\n') + 1;
+    const std::string before(reinterpret_cast<const char*>(file.GetData()), size_t(result.offset));
+    const size_t nLineStart = before.rfind('\n') + 1;   // 0 in the first line
+    const auto nLine = std::count(before.begin(), before.end(), '\n') + 1;
     char szText[512];
     snprintf(szText, sizeof szText, "Error %X - 라인 : %d , 위치 : %d , 원인 : %s", unsigned(result.status), int(nLine),
-             int(strBefore.size() - nLineStart) + 1, result.description());
+             int(before.size() - nLineStart) + 1, result.description());
     m_strError = szText;
     m_Document.reset();
     return false;
@@ -36,11 +36,11 @@ void CTWXmlReader::Walk(const pugi::xml_node& parent, int nDepth)
         }
         if (node.type() != pugi::node_element)
             continue;
-        const std::string strElement = FromUtf8(node.name());
+        const std::string element = FromUtf8(node.name());
         for (const pugi::xml_attribute& attribute : node.attributes())
-            OnAttribute(strElement.c_str(), FromUtf8(attribute.name()).c_str(), FromUtf8(attribute.value()).c_str());
+            OnAttribute(element.c_str(), FromUtf8(attribute.name()).c_str(), FromUtf8(attribute.value()).c_str());
         if (!node.first_attribute())
-            OnAttribute(strElement.c_str(), nullptr, nullptr);
+            OnAttribute(element.c_str(), nullptr, nullptr);
         Walk(node, nDepth + 1);
     }
 }

@@ -26,8 +26,8 @@ ParamListDlg::ParamListDlg(const CString& strKey, CWnd* pParent)
 void ParamListDlg::CollectPlaces()
 {
     const CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
-    const float fWidth = float(std::max(doc.m_Map.m_Height.nCellsX, 1)) * mapCellSize;
-    const float fDepth = float(std::max(doc.m_Map.m_Height.nCellsZ, 1)) * mapCellSize;
+    const float fWidth = float(std::max(doc.m_Map.m_Height.nCellsX, 1)) * MAP_CELL_SIZE;
+    const float fDepth = float(std::max(doc.m_Map.m_Height.nCellsZ, 1)) * MAP_CELL_SIZE;
     const auto addRect = [&](const auto& record) {
         m_Places.push_back({record.szName, {{record.x0 / fWidth, record.z0 / fDepth}, {record.x1 / fWidth, record.z1 / fDepth}}});
     };

@@ -73,9 +73,9 @@ void CTWFrameDummyView::OnTestTrigger()
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
     bool bChanged = false;
     for (const auto& pTrigger : doc.m_Triggers.m_Triggers)
-        for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION})
-            for (int i = 0; i < CountItems(*pTrigger, nKind); ++i)
-                bChanged |= ClearLostNames(doc, GetItem(*pTrigger, nKind, i));
+        for (const TRIGGER_ITEM kind : {ITEM_CONDITION, ITEM_ACTION})
+            for (int i = 0; i < CountItems(*pTrigger, kind); ++i)
+                bChanged |= ClearLostNames(doc, GetItem(*pTrigger, kind, i));
     if (bChanged)
         doc.SetModifiedFlag();
     doc.UpdateAllViews(nullptr, HINT_TRIGGERS);

@@ -193,7 +193,7 @@ void CTWTriggerParamCtrl::Load(const TWTriggerDefaultData& value)
     if (m_bPicked && (value.IsString() ? !szText || !*szText : value.GetInt() == -1)) {
         m_Edit.SetWindowText(PICK_HINT);
     } else if (value.IsString()) {
-        m_Edit.LimitText(TWTriggerDefaultData::maxText);
+        m_Edit.LimitText(TWTriggerDefaultData::MAX_TEXT);
         m_Edit.SetWindowText(szText ? szText : "");
     } else if (value.IsInteger()) {
         m_Edit.LimitText(nMostDigits);

@@ -67,8 +67,8 @@ bool TWTriggerTextSelDlg::OnInitDialog()
 {
     m_TableList.SubclassDlgItem(IDC_TEXT_TABLES, this);
     m_EntryList.SubclassDlgItem(IDC_TEXT_LIST, this);
-    for (const auto& [strName, strPath] : m_Tables)
-        m_TableList.AddString(strName.c_str());
+    for (const auto& [name, path] : m_Tables)
+        m_TableList.AddString(name.c_str());
     // the table with the chosen text, else the map's own
     int nTable = int(m_Tables.size()) - 1;
     for (int i = 0; i < int(m_Tables.size()) && m_nChosen != -1; ++i)

@@ -70,17 +70,17 @@ LRESULT CTriggerContentView::OnDeletePages(WPARAM, LPARAM)
     return 0;
 }
 
-void CTriggerContentView::ShowPage(TRIGGER_PAGE nPage, int nArgument)
+void CTriggerContentView::ShowPage(TRIGGER_PAGE page, int nArgument)
 {
-    switch (nPage) {
+    switch (page) {
     case TRIGGER_PAGE_TRIGGER:
     case TRIGGER_PAGE_EVENT:
-        m_nTrigger = nPage == TRIGGER_PAGE_EVENT ? -1 : nArgument;
+        m_nTrigger = page == TRIGGER_PAGE_EVENT ? -1 : nArgument;
         ShowTrigger();
         return;
     case TRIGGER_PAGE_CONDITION:
     case TRIGGER_PAGE_ACTION:
-        Show(std::make_unique<CTriggerItemPage>(*this, nPage == TRIGGER_PAGE_ACTION ? ITEM_ACTION : ITEM_CONDITION, nArgument, false));
+        Show(std::make_unique<CTriggerItemPage>(*this, page == TRIGGER_PAGE_ACTION ? ITEM_ACTION : ITEM_CONDITION, nArgument, false));
         break;
     case TRIGGER_PAGE_VARIABLE_LIST:
         Show(std::make_unique<CTriggerVariableListPage>(*this)).SelectRow(nArgument);
@@ -94,9 +94,9 @@ void CTriggerContentView::ShowPage(TRIGGER_PAGE nPage, int nArgument)
 
 CTriggerListPage& CTriggerContentView::ShowTrigger() { return Show(std::make_unique<CTriggerListPage>(*this)); }
 
-void CTriggerContentView::ShowNewItem(TRIGGER_ITEM nKind, int nItem)
+void CTriggerContentView::ShowNewItem(TRIGGER_ITEM kind, int nItem)
 {
-    Show(std::make_unique<CTriggerItemPage>(*this, nKind, nItem, true)).SetFirstFocus();
+    Show(std::make_unique<CTriggerItemPage>(*this, kind, nItem, true)).SetFirstFocus();
 }
 
 void CTriggerContentView::OnSize(UINT nType, int cx, int cy)

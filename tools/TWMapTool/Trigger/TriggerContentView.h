@@ -19,10 +19,10 @@ public:
     MESSAGE_MAP;
 
     /// The argument is the number of the trigger, condition, action or variable; -1: none.
-    void ShowPage(TRIGGER_PAGE nPage, int nArgument);
+    void ShowPage(TRIGGER_PAGE page, int nArgument);
     CTriggerListPage& ShowTrigger();   // the one shown last
     /// Shows a condition or action that was just added; Escape removes it again.
-    void ShowNewItem(TRIGGER_ITEM nKind, int nItem);
+    void ShowNewItem(TRIGGER_ITEM kind, int nItem);
 
     CTwTrigger* GetTrigger() const;   // null: none is chosen
     void OnTriggersEdited();          // marks the map as changed and shows the tree's signs again

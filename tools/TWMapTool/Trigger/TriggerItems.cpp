@@ -3,23 +3,23 @@
 #include <algorithm>
 #include <set>
 
-int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM nKind)
+int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM kind)
 {
-    return int(nKind == ITEM_CONDITION ? owner.m_Conditions.size() : owner.m_Actions.size());
+    return int(kind == ITEM_CONDITION ? owner.m_Conditions.size() : owner.m_Actions.size());
 }
 
-CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM nKind, int i)
+CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i)
 {
     const auto n = size_t(i);
-    if (nKind == ITEM_CONDITION)
+    if (kind == ITEM_CONDITION)
         return *owner.m_Conditions[n];
     return *owner.m_Actions[n];
 }
 
-void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>& rows)
+void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows)
 {
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (nKind == ITEM_ACTION) {
+        if (kind == ITEM_ACTION) {
             owner.RemoveAction(*row);
             continue;
         }
@@ -42,9 +42,9 @@ static void MoveBefore(TWOwnedList<T>& list, const std::vector<int>& rows, int n
     std::stable_partition(target, list.end(), isMoved);
 }
 
-void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>& rows, int nTarget)
+void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget)
 {
-    if (nKind == ITEM_CONDITION)
+    if (kind == ITEM_CONDITION)
         MoveBefore(owner.m_Conditions, rows, nTarget);
     else
         MoveBefore(owner.m_Actions, rows, nTarget);
@@ -97,9 +97,9 @@ void RenderAllSentences(const TWTriggerManager& manager)
 {
     const auto render = [&](const auto& owners) {
         for (const auto& pOwner : owners)
-            for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION})
-                for (int i = 0; i < CountItems(*pOwner, nKind); ++i)
-                    RenderItemSentence(manager, GetItem(*pOwner, nKind, i));
+            for (const TRIGGER_ITEM kind : {ITEM_CONDITION, ITEM_ACTION})
+                for (int i = 0; i < CountItems(*pOwner, kind); ++i)
+                    RenderItemSentence(manager, GetItem(*pOwner, kind, i));
     };
     render(manager.m_Triggers);
     render(manager.m_Events);

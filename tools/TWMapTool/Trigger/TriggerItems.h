@@ -8,13 +8,13 @@ enum TRIGGER_ITEM
     ITEM_ACTION
 };
 
-int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM nKind);
-CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM nKind, int i);
+int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM kind);
+CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i);
 
 /// Rows are ascending.
-void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>& rows);
+void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows);
 /// Puts them before the item that now has the position nTarget.
-void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM nKind, const std::vector<int>& rows, int nTarget);
+void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);
 
 // Neighbouring conditions that both have a group are alternatives.
 bool IsAlternative(const CTwTriggerBase& owner, int i);   // condition i and the one below it

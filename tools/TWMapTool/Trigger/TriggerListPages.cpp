@@ -79,21 +79,21 @@ void CTriggerListPage::Fill()
         return;
     }
     m_Name.SetWindowText(pTrigger->m_szName);
-    for (const TRIGGER_ITEM nKind : {ITEM_CONDITION, ITEM_ACTION}) {
+    for (const TRIGGER_ITEM kind : {ITEM_CONDITION, ITEM_ACTION}) {
         std::vector<TWTriggerListRow> rows;
-        for (int i = 0; i < CountItems(*pTrigger, nKind); ++i) {
-            CTwTriggerItem& item = GetItem(*pTrigger, nKind, i);
+        for (int i = 0; i < CountItems(*pTrigger, kind); ++i) {
+            CTwTriggerItem& item = GetItem(*pTrigger, kind, i);
             RenderItemSentence(Manager(), item);
-            rows.push_back({item.m_szText, !item.IsEnabled(), nKind == ITEM_CONDITION && IsAlternative(*pTrigger, i)});
+            rows.push_back({item.m_szText, !item.IsEnabled(), kind == ITEM_CONDITION && IsAlternative(*pTrigger, i)});
         }
-        m_Lists[nKind].SetRows(std::move(rows), 0, nKind == ITEM_CONDITION ? "Add new condition" : "Add new action");
+        m_Lists[kind].SetRows(std::move(rows), 0, kind == ITEM_CONDITION ? "Add new condition" : "Add new action");
     }
 }
 
-void CTriggerListPage::SelectRow(TRIGGER_ITEM nKind, int nRow)
+void CTriggerListPage::SelectRow(TRIGGER_ITEM kind, int nRow)
 {
-    m_Lists[nKind].SetFocus();
-    m_Lists[nKind].SelectRow(nRow);
+    m_Lists[kind].SetFocus();
+    m_Lists[kind].SelectRow(nRow);
 }
 
 void CTriggerListPage::Changed()
@@ -134,20 +134,20 @@ LRESULT CTriggerListPage::OnNameKey(WPARAM nKey, LPARAM)
 LRESULT CTriggerListPage::OnListOpen(WPARAM, LPARAM nID)
 {
     CTwTrigger* pTrigger = GetTrigger();
-    const TRIGGER_ITEM nKind = GetKind(nID);
-    const int nRow = m_Lists[nKind].GetCurrentRow(), nCount = CountItems(*pTrigger, nKind);
+    const TRIGGER_ITEM kind = GetKind(nID);
+    const int nRow = m_Lists[kind].GetCurrentRow(), nCount = CountItems(*pTrigger, kind);
     if (nRow >= 0 && nRow < nCount) {
-        m_View.ShowPage(nKind == ITEM_CONDITION ? TRIGGER_PAGE_CONDITION : TRIGGER_PAGE_ACTION, nRow);
+        m_View.ShowPage(kind == ITEM_CONDITION ? TRIGGER_PAGE_CONDITION : TRIGGER_PAGE_ACTION, nRow);
         return 0;
     }
-    if (nKind == ITEM_CONDITION)
+    if (kind == ITEM_CONDITION)
         Manager().AddConditionFromTemplate(pTrigger, 0);
     else
         Manager().AddActionFromTemplate(pTrigger, 0);
-    if (CountItems(*pTrigger, nKind) == nCount)
+    if (CountItems(*pTrigger, kind) == nCount)
         AfxMessageBox("There are no kinds to choose from: data\\TWConditionActionList is missing or empty.", MB_ICONWARNING);
     else
-        m_View.ShowNewItem(nKind, nCount);
+        m_View.ShowNewItem(kind, nCount);
     return 0;
 }
 
@@ -162,26 +162,26 @@ static bool ConfirmRows(const CTWTriggerListCtrl& list)
 
 LRESULT CTriggerListPage::OnListKey(WPARAM nKey, LPARAM nID)
 {
-    const TRIGGER_ITEM nKind = GetKind(nID);
+    const TRIGGER_ITEM kind = GetKind(nID);
     if (nKey == VK_RETURN)
         OnListOpen(0, nID);
-    else if (nKey == VK_DELETE && ConfirmRows(m_Lists[nKind]))
-        RemoveSelected(nKind);
-    else if (nKey == VK_TAB && nKind == ITEM_CONDITION)
+    else if (nKey == VK_DELETE && ConfirmRows(m_Lists[kind]))
+        RemoveSelected(kind);
+    else if (nKey == VK_TAB && kind == ITEM_CONDITION)
         SelectRow(ITEM_ACTION, 0);
     else if (nKey == VK_TAB)
         m_Name.SetFocus();
     return 0;
 }
 
-void CTriggerListPage::RemoveSelected(TRIGGER_ITEM nKind)
+void CTriggerListPage::RemoveSelected(TRIGGER_ITEM kind)
 {
-    const std::vector<int> rows = m_Lists[nKind].GetSelectedRows();
+    const std::vector<int> rows = m_Lists[kind].GetSelectedRows();
     if (rows.empty())
         return;
-    RemoveItems(*GetTrigger(), nKind, rows);
+    RemoveItems(*GetTrigger(), kind, rows);
     Changed();
-    m_Lists[nKind].SelectRow(rows.front());
+    m_Lists[kind].SelectRow(rows.front());
 }
 
 LRESULT CTriggerListPage::OnOrEnable(WPARAM bPair, LPARAM nID)
@@ -243,16 +243,16 @@ void CTriggerListPage::OnCut()
 }
 
 /// Inserts what lies in the clipboard; -1: at the end. false: nothing of that kind.
-static bool Paste(TriggerClipboard& clipboard, CTwTriggerBase& owner, TRIGGER_ITEM nKind, int nRow)
+static bool Paste(TriggerClipboard& clipboard, CTwTriggerBase& owner, TRIGGER_ITEM kind, int nRow)
 {
     TWOwnedList<CTwTriggerCondition> conditions;
     TWOwnedList<CTwTriggerAction> actions;
-    if (nKind == ITEM_CONDITION)
+    if (kind == ITEM_CONDITION)
         clipboard.PasteConditions(conditions);
     else
         clipboard.PasteActions(actions);
     if (nRow < 0)
-        nRow = CountItems(owner, nKind);
+        nRow = CountItems(owner, kind);
     for (const auto& pCondition : conditions)
         owner.InsertCondition(nRow++, *pCondition);
     for (const auto& pAction : actions)
@@ -263,8 +263,8 @@ static bool Paste(TriggerClipboard& clipboard, CTwTriggerBase& owner, TRIGGER_IT
 
 void CTriggerListPage::OnPaste()
 {
-    const auto nKind = TRIGGER_ITEM(GetFocusedList());
-    if (Paste(m_View.GetClipboard(), *GetTrigger(), nKind, m_Lists[nKind].GetCurrentRow()))
+    const auto kind = TRIGGER_ITEM(GetFocusedList());
+    if (Paste(m_View.GetClipboard(), *GetTrigger(), kind, m_Lists[kind].GetCurrentRow()))
         Changed();
 }
 
@@ -276,8 +276,8 @@ static int CountBefore(const std::vector<int>& rows, int nRow)
 
 void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
 {
-    const TRIGGER_ITEM nKind = GetKind(pHeader->idFrom);
-    CTWTriggerListCtrl& list = m_Lists[nKind];
+    const TRIGGER_ITEM kind = GetKind(pHeader->idFrom);
+    CTWTriggerListCtrl& list = m_Lists[kind];
     const std::vector<int> rows = list.GetSelectedRows();
     OnCopy();
     POINT drop;
@@ -286,10 +286,10 @@ void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
     const int nTrigger = Doc().FindView<CTWTriggerTreeView>()->TriggerAtPoint(drop);
     const int nTarget = list.RowAtPoint(drop);
     if (nTrigger != -1) {
-        Paste(m_View.GetClipboard(), *Manager().m_Triggers[size_t(nTrigger)], nKind, -1);
+        Paste(m_View.GetClipboard(), *Manager().m_Triggers[size_t(nTrigger)], kind, -1);
         Changed();
     } else if (nTarget != -1) {
-        MoveItems(*GetTrigger(), nKind, rows, nTarget);
+        MoveItems(*GetTrigger(), kind, rows, nTarget);
         Changed();
         list.SelectRows(nTarget - CountBefore(rows, nTarget), int(rows.size()));
     }

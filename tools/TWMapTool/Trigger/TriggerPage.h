@@ -41,7 +41,7 @@ public:
     MESSAGE_MAP;
     using CTriggerPage::CTriggerPage;
     void Fill() override;
-    void SelectRow(TRIGGER_ITEM nKind, int nRow);
+    void SelectRow(TRIGGER_ITEM kind, int nRow);
 
 protected:
     void Layout(int nWidth, int nHeight) override;
@@ -62,7 +62,7 @@ private:
     void OnCut();
     void OnPaste();
     void OnUpdateClipboard(CCmdUI* pUI);
-    void RemoveSelected(TRIGGER_ITEM nKind);
+    void RemoveSelected(TRIGGER_ITEM kind);
     int GetFocusedList() const;   // TRIGGER_ITEM; -1: none
     CTwTrigger* GetTrigger() const;
     void Changed();
@@ -139,8 +139,8 @@ class CTriggerItemPage : public CTriggerParamPage
 {
 public:
     MESSAGE_MAP;
-    CTriggerItemPage(CTriggerContentView& view, TRIGGER_ITEM nKind, int nItem, bool bNew)
-        : CTriggerParamPage(view), m_nKind(nKind), m_nItem(nItem), m_bNew(bNew)
+    CTriggerItemPage(CTriggerContentView& view, TRIGGER_ITEM kind, int nItem, bool bNew)
+        : CTriggerParamPage(view), m_nKind(kind), m_nItem(nItem), m_bNew(bNew)
     {}
     SIZE GetLeastSize() const override { return {370, 500}; }
     void Fill() override;

@@ -290,9 +290,9 @@ void CTriggerItemPage::PickParam(int nRow)
 void CTriggerItemPage::Leave()
 {
     m_View.OnTriggersEdited();
-    const TRIGGER_ITEM nKind = m_nKind;
+    const TRIGGER_ITEM kind = m_nKind;
     const int nItem = m_nItem;
-    m_View.ShowTrigger().SelectRow(nKind, nItem);
+    m_View.ShowTrigger().SelectRow(kind, nItem);
 }
 
 void CTriggerItemPage::Cancel()

@@ -45,7 +45,7 @@ TEST_F(MapTool, QuickStrokesLeaveNoGaps)
             return getValue(100) != getValue(20);
         });
     };
-    const auto height = [](int x) { return TerrainHeightAt(float(x) * mapCellSize, 20000, Doc().m_Map.m_Height); };
+    const auto height = [](int x) { return TerrainHeightAt(float(x) * MAP_CELL_SIZE, 20000, Doc().m_Map.m_Height); };
     const auto cell = [](int x) { return Doc().m_Cells.GetCell(x * 2, 200); };
     program.Command(ID_MODE_HEIGHT);
     DragOver({{10000, 20000}, {30000, 20000}});
@@ -91,7 +91,7 @@ TEST_F(MapTool, PaintsLayersColoursAndCells)
     const auto cell = [&] {
         return program.Run([] { return Doc().m_Cells.GetCell(Doc().m_Cells.m_nWidth / 2, Doc().m_Cells.m_nHeight / 2); });
     };
-    const float fMiddle = program.Run([] { return float(Doc().m_Map.m_Height.nCellsX) * mapCellSize / 2; }) + 20;
+    const float fMiddle = program.Run([] { return float(Doc().m_Map.m_Height.nCellsX) * MAP_CELL_SIZE / 2; }) + 20;
 
     program.Command(ID_BRUSH_FIRST + 3);
     program.Command(ID_MODE_BLEND);
@@ -195,8 +195,8 @@ TEST_F(MapTool, UndoingPropsKeepsTheCellsThatWerePainted)
     Start();
     m_pProgram->Run([] {
         CTWMapToolDoc& doc = Doc();
-        const auto undo = [&](MAP_PART nPart) {
-            doc.SetEditMode(nPart);
+        const auto undo = [&](MAP_PART part) {
+            doc.SetEditMode(part);
             doc.Undo();
         };
         doc.m_Props.SelectKind(nTent);
@@ -245,7 +245,7 @@ TEST_F(MapTool, KeepsPropsOnTheMap)
     Start();
     m_pProgram->Run([] {
         TWPropManager& props = Doc().m_Props;
-        const float fEdge = float(Doc().m_Map.m_Height.nCellsX) * mapCellSize;
+        const float fEdge = float(Doc().m_Map.m_Height.nCellsX) * MAP_CELL_SIZE;
         props.SelectKind(nRock);
         EXPECT_TRUE(props.Place({fEdge, 0, 100}).empty());
         EXPECT_TRUE(props.Place({-1, 0, 100}).empty());
@@ -458,10 +458,10 @@ TEST_F(MapTool, DrawsPathsAndRivers)
     const CString strFolder = program.GetFolder() + "\\maps\\";
     EXPECT_TRUE(program.Run([=] { return Doc().m_Water.ExportVrml(strFolder); }));
     std::ifstream file(ToLinuxPath((strFolder + "Water_00.wrl").c_str()));
-    const std::string strText(std::istreambuf_iterator<char>(file), {});
-    EXPECT_EQ(strText.find("#VRML V2.0 utf8 \r\n"), 0u);
-    EXPECT_NE(strText.find("DEF Water01 Transform"), std::string::npos);
-    EXPECT_EQ(strText.find("DEF Water02"), std::string::npos);   // three points are two pieces
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    EXPECT_EQ(text.find("#VRML V2.0 utf8 \r\n"), 0u);
+    EXPECT_NE(text.find("DEF Water01 Transform"), std::string::npos);
+    EXPECT_EQ(text.find("DEF Water02"), std::string::npos);   // three points are two pieces
 }
 
 TEST_F(MapTool, DialogsFit)

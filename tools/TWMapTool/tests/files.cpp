@@ -39,7 +39,7 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
     const std::filesystem::path folder = ToLinuxPath((program.GetFolder() + "\\maps").c_str());
     for (const char* szFile : {"Stage.twmap", "Stage.nav", "Stage.dds", "Stage.twtrg", "Stage.txt"})
         EXPECT_TRUE(std::filesystem::exists(folder / szFile)) << szFile;
-    const std::string strBytes = ReadBytes(folder / "Stage.twmap");
+    const std::string bytes = ReadBytes(folder / "Stage.twmap");
 
     program.Command(ID_FILE_NEW);
     program.Top("TWMapTool - Map Size -");
@@ -70,7 +70,7 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
     });
     program.Run([] { Doc().m_Areas.Select(Doc().m_Areas.GetItems().at(1).get()), Doc().DeleteSelectedArea(); });
     program.Command(ID_FILE_SAVE);
-    EXPECT_EQ(ReadBytes(folder / "Stage.twmap"), strBytes);
+    EXPECT_EQ(ReadBytes(folder / "Stage.twmap"), bytes);
 }
 
 TEST_F(MapTool, TheListingOfTriggersNamesWhatTheyMean)
@@ -78,9 +78,9 @@ TEST_F(MapTool, TheListingOfTriggersNamesWhatTheyMean)
     Start("data\\map\\Greyford.twmap");   // and nobody looks at the triggers
     m_pProgram->ChooseFile((m_pProgram->GetFolder() + "\\maps\\Other.twmap").c_str());
     m_pProgram->Command(ID_FILE_SAVE_AS);
-    const std::string strText = ReadBytes(std::filesystem::path(ToLinuxPath((m_pProgram->GetFolder() + "\\maps\\Other.txt").c_str())));
-    EXPECT_NE(strText.find("[Vanguard]"), std::string::npos);
-    EXPECT_EQ(strText.find("[TroopID]"), std::string::npos);
+    const std::string text = ReadBytes(std::filesystem::path(ToLinuxPath((m_pProgram->GetFolder() + "\\maps\\Other.txt").c_str())));
+    EXPECT_NE(text.find("[Vanguard]"), std::string::npos);
+    EXPECT_EQ(text.find("[TroopID]"), std::string::npos);
 }
 
 TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
@@ -130,9 +130,9 @@ TEST_F(MapTool, WhatAMapLacksIsListed)
     program.ChooseFile(strMap.c_str());
     program.Command(ID_FILE_OPEN);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
-    const std::string strReport = ReadBytes(folder / "MaptoolErrorReport.txt");
-    EXPECT_NE(strReport.find("Stage.twtrg'"), std::string::npos) << strReport;
-    EXPECT_NE(strReport.find("Gone.dds'"), std::string::npos) << strReport;
+    const std::string report = ReadBytes(folder / "MaptoolErrorReport.txt");
+    EXPECT_NE(report.find("Stage.twtrg'"), std::string::npos) << report;
+    EXPECT_NE(report.find("Gone.dds'"), std::string::npos) << report;
     EXPECT_FALSE(program.Run([] { return Doc().m_Map.GetLightMapTexture(); }));
 }
 
@@ -142,9 +142,9 @@ TEST_F(MapTool, HeightsComeFromAPicture)
     GuiProgram& program = *m_pProgram;
     const CString strPicture = program.GetFolder() + "\\maps\\Land.tga";
     {
-        constexpr char header[18] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24, 0};   // 2 x 2 texels, the lower row first
+        constexpr char szHeader[18] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24, 0};   // 2 x 2 texels, the lower row first
         std::ofstream file(ToLinuxPath(strPicture.c_str()), std::ios::binary);
-        file.write(header, sizeof header);
+        file.write(szHeader, sizeof szHeader);
         for (const char nGrey : {10, 20, 30, 40})
             file << nGrey << nGrey << nGrey;
     }
@@ -154,7 +154,7 @@ TEST_F(MapTool, HeightsComeFromAPicture)
     program.Type("5");
     program.Key(VK_RETURN);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
-    const float fEnd = program.Run([] { return float(Doc().m_Map.m_Height.nCellsX) * mapCellSize; }) - 1000;
+    const float fEnd = program.Run([] { return float(Doc().m_Map.m_Height.nCellsX) * MAP_CELL_SIZE; }) - 1000;
     const struct
     {
         float x, z, fHeight;
@@ -180,11 +180,11 @@ TEST_F(MapTool, ReportsNameWhatTheMapUses)
         EXPECT_EQ(program.Boxes(), std::vector<CString>());
         return ReadBytes(ToLinuxPath((program.GetFolder() + "\\maps\\Report.txt").c_str()));
     };
-    const std::string strSkins = report(ID_USED_SKIN_LIST);
-    EXPECT_EQ(strSkins.find("** Used skin list **\r\n\r\nRockA.skin "), 0u) << strSkins;
-    EXPECT_NE(strSkins.find(" 2\r\n"), std::string::npos) << strSkins;
-    const std::string strTextures = report(ID_TEXTURE_LIST);
-    EXPECT_NE(strTextures.find(".dds\r\n"), std::string::npos) << strTextures;
+    const std::string skins = report(ID_USED_SKIN_LIST);
+    EXPECT_EQ(skins.find("** Used skin list **\r\n\r\nRockA.skin "), 0u) << skins;
+    EXPECT_NE(skins.find(" 2\r\n"), std::string::npos) << skins;
+    const std::string textures = report(ID_TEXTURE_LIST);
+    EXPECT_NE(textures.find(".dds\r\n"), std::string::npos) << textures;
 }
 
 TEST_F(MapTool, TerrainMovesFromMapToMap)
@@ -280,9 +280,9 @@ TEST_F(MapTool, WhatCannotBeReadIsKept)
 
     program.ChooseFile(strMap.c_str());
     program.Command(ID_FILE_OPEN);
-    const std::string strReport = ReadBytes(folder.parent_path() / "MaptoolErrorReport.txt");
+    const std::string report = ReadBytes(folder.parent_path() / "MaptoolErrorReport.txt");
     for (const char* szPart : {"31999", "Stage.twtrg", "Stage.dds"})
-        EXPECT_NE(strReport.find(szPart), std::string::npos) << szPart << "\n" << strReport;
+        EXPECT_NE(report.find(szPart), std::string::npos) << szPart << "\n" << report;
     program.Boxes();
     program.Run([] {
         EXPECT_EQ(Doc().m_Props.GetProps().size(), 1u);

@@ -167,10 +167,10 @@ TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
     program.Key('C', MK_CONTROL);
     ClickRow(hList, 2);
     program.Key('V', MK_CONTROL);
-    const CString &a = conditions[0], &b = conditions[1], &last = conditions[2];
-    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{a, b, a, b, last}));
+    const CString &a = conditions[0], &b = conditions[1], &strLast = conditions[2];
+    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{a, b, a, b, strLast}));
     program.Drag(hList, {RowPoint(hList, 0), RowPoint(hList, 1), RowPoint(hList, 3)});
-    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{b, a, a, b, last}));
+    EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{b, a, a, b, strLast}));
 
     // "or" is for neighbours; the game joins conditions that both have a group
     const auto groups = [] {

@@ -23,9 +23,9 @@ CString ToText(const CString& strValue) { return strValue; }
 CString Number(const char* szCaption, int i) { return CString(szCaption) + '[' + std::to_string(i) + ']'; }
 
 template <size_t N>
-std::vector<CString> ToList(const char* const (&names)[N])
+std::vector<CString> ToList(const char* const (&pNames)[N])
 {
-    return {std::begin(names), std::end(names)};
+    return {std::begin(pNames), std::end(pNames)};
 }
 std::vector<CString> CountTo(int nCount)
 {
@@ -287,7 +287,7 @@ void BuildEffect(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const CR
 {
     page.Category("Effect");
     page.Text(PROPERTY_EFFECT_NAME, "Effect Name", effect.Name.c_str());
-    page.Choice(PROPERTY_EFFECT_TYPE, "Type", g_szRMEventNames[doc.GetEventType(effect.Name.c_str())], ToList(g_szRMEventNames));
+    page.Choice(PROPERTY_EFFECT_TYPE, "Type", RM_EVENT_NAMES[doc.GetEventType(effect.Name.c_str())], ToList(RM_EVENT_NAMES));
     page.Show(PROPERTY_EFFECT_START, "Frame(Time)", effect.nStartFrame);
     page.Category("Position");
     page.Place(PROPERTY_EFFECT_PLACE, effect.Frame);
@@ -323,7 +323,7 @@ void BuildPackage(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const C
         const CRMPackageItem& item = package.Items[i];
         const int nType = std::clamp<int>(item.nType, 0, std::size(choices) - 1);
         page.Value(PROPERTY_ITEM_USE + i, Number("Item", i) + " Use", item.nUsed);
-        page.Choice(PROPERTY_ITEM_TYPE + i, Number("Item", i) + " Type", g_szRMItemNames[nType], ToList(g_szRMItemNames));
+        page.Choice(PROPERTY_ITEM_TYPE + i, Number("Item", i) + " Type", RM_ITEM_NAMES[nType], ToList(RM_ITEM_NAMES));
         page.Choice(PROPERTY_ITEM_NAME + i, Number("Item", i) + " Name", item.Name.c_str(), choices[nType], nType != RM_ITEM_NONE);
     }
 }

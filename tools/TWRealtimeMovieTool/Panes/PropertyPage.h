@@ -151,10 +151,10 @@ constexpr const char* SOUND_CATEGORIES[] = {"NONE",     "MOVE",   "ATTACK", "ORB
 
 /// The text's place among the names; an unknown one counts as the first.
 template <size_t N>
-int FindName(const char* const (&names)[N], const std::string& strText)
+int FindName(const char* const (&pNames)[N], const std::string& text)
 {
     for (size_t i = 0; i < N; ++i)
-        if (strText == names[i])
+        if (text == pNames[i])
             return int(i);
     return 0;
 }

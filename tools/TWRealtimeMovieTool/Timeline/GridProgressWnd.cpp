@@ -65,7 +65,7 @@ RECT CGridProgressWnd::GetCellRect(POINT cell) const
 
 POINT CGridProgressWnd::HitCell(POINT point) const
 {
-    const RECT cells = {LEFT, TOP, LEFT + CTimelinePage::columns * COLUMN, TOP + CTimelinePage::rows * ROW};
+    const RECT cells = {LEFT, TOP, LEFT + CTimelinePage::COLUMNS * COLUMN, TOP + CTimelinePage::ROWS * ROW};
     if (!ShowsSignals() || !IsInside(cells, point))
         return {-1, -1};
     return {(point.x - LEFT) / COLUMN, (point.y - TOP) / ROW};
@@ -112,19 +112,19 @@ void CGridProgressWnd::OnPaint()
 void CGridProgressWnd::DrawCells(CDC& dc, RECT client) const
 {
     constexpr int nDrawnColumns = 60;
-    constexpr COLORREF plain = RGB(211, 211, 211), fifth = RGB(120, 200, 255), tenth = RGB(100, 149, 237), beyond = RGB(240, 240, 240);
+    constexpr COLORREF nPlain = RGB(211, 211, 211), nFifth = RGB(120, 200, 255), nTenth = RGB(100, 149, 237), nBeyond = RGB(240, 240, 240);
     const int nRight = std::min<int>(LEFT + nDrawnColumns * COLUMN + 1, client.right);
     const int nBottom = std::min<int>(TOP + GRID_ROWS * ROW + 1, client.bottom - 1);
     dc.FillSolidRect({LEFT, TOP, nRight, nBottom}, RGB(255, 255, 255));
-    dc.SetPen(CPen(PS_DOT, 1, plain));
+    dc.SetPen(CPen(PS_DOT, 1, nPlain));
     for (int y = TOP + ROW; y < nBottom; y += ROW) {
         dc.MoveTo(LEFT, y);
         dc.LineTo(nRight, y);
     }
     for (int i = 0; i <= nDrawnColumns; ++i) {
-        const bool bBeyond = i > CTimelinePage::columns;
+        const bool bBeyond = i > CTimelinePage::COLUMNS;
         const bool bSolid = !bBeyond && i % 5 == 0;
-        dc.SetPen(CPen(bSolid ? PS_SOLID : PS_DOT, 1, bBeyond ? beyond : i % 10 == 0 ? tenth : i % 5 == 0 ? fifth : plain));
+        dc.SetPen(CPen(bSolid ? PS_SOLID : PS_DOT, 1, bBeyond ? nBeyond : i % 10 == 0 ? nTenth : i % 5 == 0 ? nFifth : nPlain));
         dc.MoveTo(LEFT + i * COLUMN, TOP);
         dc.LineTo(LEFT + i * COLUMN, nBottom);
     }
@@ -137,7 +137,7 @@ void CGridProgressWnd::DrawSignals(CDC& dc) const
     if (!pPage)
         return;
     for (const auto& [nKey, signal] : pPage->m_Signals) {
-        const RECT cell = GetCellRect({nKey / CTimelinePage::rows, nKey % CTimelinePage::rows});
+        const RECT cell = GetCellRect({nKey / CTimelinePage::ROWS, nKey % CTimelinePage::ROWS});
         m_Signals.Draw(dc, GetDoc().GetSignalImage(signal), cell.left + 1, cell.top + 1);
     }
 }

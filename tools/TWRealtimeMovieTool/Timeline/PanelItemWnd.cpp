@@ -84,7 +84,7 @@ std::vector<CRMObject*> CPanelItemWnd::GetObjects() const
 {
     std::vector<CRMObject*> objects;
     if (const CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie())
-        for (const auto& [strName, pObject] : pMovie->GetObjects())
+        for (const auto& [name, pObject] : pMovie->GetObjects())
             objects.push_back(pObject.get());
     return objects;
 }

@@ -10,7 +10,7 @@ bool CTimelinePage::Insert(int nColumn, int nRow, const TIMELINE_SIGNAL& signal)
 {
     if (m_Signals.emplace(GetKey(nColumn, nRow), signal).second)
         return true;
-    for (int nFree = 0; nFree < rows; ++nFree)
+    for (int nFree = 0; nFree < ROWS; ++nFree)
         if (m_Signals.emplace(GetKey(nColumn, nFree), signal).second)
             return true;
     return false;
@@ -21,14 +21,14 @@ bool CTimelinePage::Rescale(int nNumerator, int nDenominator)
     const std::map<int, TIMELINE_SIGNAL> old = std::move(m_Signals);
     m_Signals.clear();
     for (const auto& [nKey, signal] : old)
-        Insert(std::min(nNumerator * (nKey / rows) / nDenominator, columns - 1), nKey % rows, signal);
+        Insert(std::min(nNumerator * (nKey / ROWS) / nDenominator, COLUMNS - 1), nKey % ROWS, signal);
     return m_Signals.size() == old.size();
 }
 
 static bool IsCell(int nPage, int nColumn, int nRow)
 {
-    return nPage >= 0 && nPage < CTimelinePageData::pages && nColumn >= 0 && nColumn < CTimelinePage::columns && nRow >= 0 &&
-           nRow < CTimelinePage::rows;
+    return nPage >= 0 && nPage < CTimelinePageData::PAGES && nColumn >= 0 && nColumn < CTimelinePage::COLUMNS && nRow >= 0 &&
+           nRow < CTimelinePage::ROWS;
 }
 
 bool CTimelinePageData::AddSignal(int nPage, int nColumn, int nRow, const TIMELINE_SIGNAL& signal)
@@ -86,11 +86,11 @@ void CTimelinePageData::Save(CTwDataStream& stream, const GetName& getName) cons
         for (const int nValue : {nPage, int(page.m_Signals.size()), RECORD_SIZE})
             WriteInt(stream, nValue);
         for (const auto& [nKey, signal] : page.m_Signals) {
-            const std::string strName = getName(signal).substr(0, LONGEST_NAME);
-            for (const int nValue : {nKey, nKey / CTimelinePage::rows, nKey % CTimelinePage::rows, signal.nKind, int(strName.size())})
+            const std::string name = getName(signal).substr(0, LONGEST_NAME);
+            for (const int nValue : {nKey, nKey / CTimelinePage::ROWS, nKey % CTimelinePage::ROWS, signal.nKind, int(name.size())})
                 WriteInt(stream, nValue);
-            if (!strName.empty())
-                stream.Write(strName.data(), DWORD(strName.size()), RAW);
+            if (!name.empty())
+                stream.Write(name.data(), DWORD(name.size()), RAW);
         }
     }
 }
@@ -102,7 +102,7 @@ bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget
     if (!ReadInt(stream, nPages))
         return false;
     for (; nPages > 0; --nPages) {
-        if (!ReadInt(stream, nPage) || !ReadInt(stream, nSignals) || !ReadInt(stream, nRecordSize) || nPage < 0 || nPage >= pages)
+        if (!ReadInt(stream, nPage) || !ReadInt(stream, nSignals) || !ReadInt(stream, nRecordSize) || nPage < 0 || nPage >= PAGES)
             return false;
         CTimelinePage& page = data.m_Pages[nPage];
         for (; nSignals > 0; --nSignals) {
@@ -110,14 +110,13 @@ bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget
             for (int* pValue : {&nKey, &nColumn, &nRow, &nKind, &nLength})
                 if (!ReadInt(stream, *pValue))
                     return false;
-            if (nColumn < 0 || nRow < 0 || nRow >= CTimelinePage::rows || nKind < RM_KIND_ACT || nKind > RM_KIND_PACKAGE || nLength < 0 ||
+            if (nColumn < 0 || nRow < 0 || nRow >= CTimelinePage::ROWS || nKind < RM_KIND_ACT || nKind > RM_KIND_PACKAGE || nLength < 0 ||
                 nLength > LONGEST_NAME || stream.GetLeft() < DWORD(nLength))
                 return false;
-            std::string strName(size_t(nLength), '\0');
+            std::string name(size_t(nLength), '\0');
             if (nLength > 0)
-                stream.Read(strName.data(), DWORD(nLength), RAW);
-            page.Insert(std::min(nColumn, CTimelinePage::columns - 1), nRow,
-                        {nKind, strName.empty() ? nullptr : findTarget(nKind, strName)});
+                stream.Read(name.data(), DWORD(nLength), RAW);
+            page.Insert(std::min(nColumn, CTimelinePage::COLUMNS - 1), nRow, {nKind, name.empty() ? nullptr : findTarget(nKind, name)});
         }
     }
     *this = std::move(data);

@@ -15,8 +15,8 @@ struct TIMELINE_SIGNAL
 class CTimelinePage
 {
 public:
-    static constexpr int columns = 40, rows = 8;
-    static constexpr int GetKey(int nColumn, int nRow) { return nColumn * rows + nRow; }
+    static constexpr int COLUMNS = 40, ROWS = 8;
+    static constexpr int GetKey(int nColumn, int nRow) { return nColumn * ROWS + nRow; }
 
     /// In the first free row when the cell is taken; false: so is the whole column.
     bool Insert(int nColumn, int nRow, const TIMELINE_SIGNAL& signal);
@@ -30,9 +30,9 @@ public:
 class CTimelinePageData
 {
 public:
-    static constexpr int pages = 3600;
+    static constexpr int PAGES = 3600;
     using GetName = std::function<std::string(const TIMELINE_SIGNAL&)>;   // empty: none
-    using FindTarget = std::function<CRMRecord*(int nKind, const std::string& strName)>;
+    using FindTarget = std::function<CRMRecord*(int nKind, const std::string& name)>;
 
     bool AddSignal(int nPage, int nColumn, int nRow, const TIMELINE_SIGNAL& signal);
     const TIMELINE_SIGNAL* GetSignal(int nPage, int nColumn, int nRow) const;   // null: the cell is empty

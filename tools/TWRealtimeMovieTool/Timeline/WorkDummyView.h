@@ -6,7 +6,7 @@ class CWorkDummyView : public CScrollView
 {
 public:
     MESSAGE_MAP;
-    static constexpr int LENGTH = CTimelinePageData::pages * FRAMES_PER_SECOND;   // frames
+    static constexpr int LENGTH = CTimelinePageData::PAGES * FRAMES_PER_SECOND;   // frames
 
     int GetFrame() const { return m_nFrame; }
     void SetFrame(int nFrame);       // wraps around at both ends

@@ -12,7 +12,7 @@ public:
     bool Create(CWnd* pParent, UINT nID);
     void Start();   // the document is there
     VIEW_MODE GetMode() const { return m_nMode; }
-    void SetMode(VIEW_MODE nMode) { m_nMode = nMode; }
+    void SetMode(VIEW_MODE mode) { m_nMode = mode; }
 
 private:
     void OnPaint();

@@ -169,9 +169,9 @@ void CMoviePlayer::ShowFiredNames()
     constexpr int nLeft = 10, nTop = 10, nLine = 14;
     std::erase_if(m_Fired, [this](const auto& fired) { return m_nFrame - fired.first > FRAMES_PER_SECOND; });
     int y = nTop;
-    for (const auto& [nFrame, strName] : m_Fired)
+    for (const auto& [nFrame, name] : m_Fired)
         if (m_Doc.m_Bridge.m_bPlayedEvent)
-            Kernel().AddDebugText(nLeft, std::exchange(y, y + nLine), strName.c_str(), 0xFFFFFF00);
+            Kernel().AddDebugText(nLeft, std::exchange(y, y + nLine), name.c_str(), 0xFFFFFF00);
 }
 
 void CMoviePlayer::StartParticle(CRMEffect* pEffect, const char* szGroup)
@@ -228,7 +228,7 @@ void CMoviePlayer::StopEffects()
 static const CRMEffect* FindCameraEvent(int nFrame, const CRMCamera* pCamera = nullptr)
 {
     const CRMEffect* pLast = nullptr;
-    for (const auto& [strName, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects())
+    for (const auto& [name, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects())
         if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->pCamera && (!pCamera || pEffect->pCamera == pCamera) &&
             pEffect->HasStarted(nFrame) && (!pLast || pEffect->nStartFrame >= pLast->nStartFrame))
             pLast = pEffect.get();

@@ -60,11 +60,11 @@ void WorkView::Turn(int nYawSteps, int nPitchSteps, int nRollSteps)
 
 void WorkView::SetAngles(int nNewYaw, int nNewPitch, int nNewRoll)
 {
-    const D3DXVECTOR3 vPlace = Frame.GetPosition();
+    const D3DXVECTOR3 place = Frame.GetPosition();
     Frame.Reset();
     nYaw = nPitch = nRoll = 0;
     Turn(nNewYaw, nNewPitch, nNewRoll);
-    Frame.SetPosition(vPlace.x, vPlace.y, vPlace.z);
+    Frame.SetPosition(place.x, place.y, place.z);
 }
 
 void WorkView::UpdateAngles()
@@ -84,8 +84,8 @@ void WorkView::UpdateAngles()
     nYaw = fLevel > fNear ? steps(-front.x, front.z) : steps(right.z, right.x);   // straight up or down it has no direction
     WorkView level;
     level.Turn(nYaw, nPitch, 0);
-    const D3DXVECTOR3 vTop = axis(up), vLevelRight = axis(level.Frame.m_XVector), vLevelUp = axis(level.Frame.m_YVector);
-    nRoll = steps(D3DXVec3Dot(&vTop, &vLevelRight), D3DXVec3Dot(&vTop, &vLevelUp));
+    const D3DXVECTOR3 top = axis(up), levelRight = axis(level.Frame.m_XVector), levelUp = axis(level.Frame.m_YVector);
+    nRoll = steps(D3DXVec3Dot(&top, &levelRight), D3DXVec3Dot(&top, &levelUp));
 }
 
 void CMovieScene::ResetCamera()
@@ -94,7 +94,7 @@ void CMovieScene::ResetCamera()
     constexpr int nDown = 192;
     m_View = {};
     m_View.Turn(0, nDown, 0);
-    m_View.Frame.SetPosition(float(m_Doc.m_Map.m_File.m_Height.nCellsX) * mapCellSize / 2, fHeight, 0);
+    m_View.Frame.SetPosition(float(m_Doc.m_Map.m_File.m_Height.nCellsX) * MAP_CELL_SIZE / 2, fHeight, 0);
 }
 
 void CMovieScene::ShowStatus()
@@ -205,9 +205,9 @@ void CMovieScene::ApplyView()
         return;
     const TWEnvironment& environment = m_Doc.m_Map.m_File.m_Env;
     const bool bFog = (m_bFog || m_Doc.IsPlaying()) && environment.fFogEnd > environment.fFogStart;
-    pCamera->SetNearFar(NEAR_PLANE, farthestPlane);
+    pCamera->SetNearFar(NEAR_PLANE, FARTHEST_PLANE);
     pCamera->SetFogColor(D3DXVECTOR4(environment.Fog));
-    pCamera->SetViewRange(bFog ? environment.fFogStart : noFog, bFog ? environment.fFogEnd : noFog);
+    pCamera->SetViewRange(bFog ? environment.fFogStart : NO_FOG, bFog ? environment.fFogEnd : NO_FOG);
 
     static const float none[4] = {0, 0, 0, 1};
     const bool bLight = m_Doc.m_Bridge.m_bLight;
@@ -243,9 +243,9 @@ void CMovieScene::PlaceObjects(int nFrame)
 void CMovieScene::HideNearCameras() const
 {
     constexpr float fNear = 150;
-    for (const auto& [strName, pCamera] : CTWRTMEngineBridge::GetMovie()->GetCameras()) {
-        const D3DXVECTOR3 vWay = pCamera->Frame.GetPosition() - m_View.Frame.GetPosition();
-        if (D3DXVec3Length(&vWay) < fNear)
+    for (const auto& [name, pCamera] : CTWRTMEngineBridge::GetMovie()->GetCameras()) {
+        const D3DXVECTOR3 way = pCamera->Frame.GetPosition() - m_View.Frame.GetPosition();
+        if (D3DXVec3Length(&way) < fNear)
             std::erase(Kernel().GetUpdateList(), pCamera->GetHandle());
     }
 }
@@ -295,7 +295,7 @@ void CMovieScene::DrawAxes() const
                  {5000, 0, 0, 0xFFFF0000},  {0, -500, 0, 0xFF0000FF}, {0, 5000, 0, 0xFF0000FF}};
     if (const CRMObject* pObject = m_Doc.IsPlaying() ? nullptr : m_Doc.GetSelectedObject()) {
         const CTwCross& frame = pObject->Frame;
-        const D3DXVECTOR4 vPlace = frame.m_Position + D3DXVECTOR4(0, 5, 0, 0);
+        const D3DXVECTOR4 place = frame.m_Position + D3DXVECTOR4(0, 5, 0, 0);
         const struct
         {
             const D3DXVECTOR4& vAxis;
@@ -305,7 +305,7 @@ void CMovieScene::DrawAxes() const
             {frame.m_XVector, -500, 500, 0xFFFF0000}, {frame.m_ZVector, -500, 500, 0xFF0000FF}, {frame.m_YVector, -100, 1000, 0xFF00FF00}};
         for (const auto& axis : axes)
             for (const float f : {axis.fStart, axis.fEnd})
-                lines.push_back(MakeVertex(vPlace + axis.vAxis * (f * m_fUIScale), axis.nColor));
+                lines.push_back(MakeVertex(place + axis.vAxis * (f * m_fUIScale), axis.nColor));
     }
     CTwOverlayPass(Kernel().GetDevice(), OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
 }
@@ -315,7 +315,7 @@ void CMovieScene::DrawEffects() const
 {
     constexpr DWORD nSelectedColor = 0xFFFFFF00;
     C3DDevice* pDevice = Kernel().GetDevice();
-    for (const auto& [strName, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects()) {
+    for (const auto& [name, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects()) {
         if (pEffect->nType != RM_EVENT_CMD_FX && pEffect->nType != RM_EVENT_FX)
             continue;
         CTwOverlayPass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND).Draw(D3DPT_TRIANGLELIST, Convert(pEffect->GetMarker()));

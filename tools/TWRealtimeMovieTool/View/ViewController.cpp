@@ -20,8 +20,8 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
     CViewCamera moves;
     moves.m_fSpeed = scene.GetCameraSpeed();
     moves.m_nBothButtons = CViewCamera::BOTH_ROLL;
-    const CViewCamera::Changed nChanged = moves.OnMouseMove(scene.m_View.Frame, scene.m_Light, nFlags, delta);
-    if (nChanged == CViewCamera::LIGHT) {
+    const CViewCamera::Changed changed = moves.OnMouseMove(scene.m_View.Frame, scene.m_Light, nFlags, delta);
+    if (changed == CViewCamera::LIGHT) {
         const MovieEntity& selection = Doc().GetSelection();
         if (CRMLight* pLight =
                 selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr) {
@@ -29,14 +29,14 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
             Doc().SetModifiedFlag();
             CMainFrame::Get()->m_Property.Refresh();
         }
-    } else if (nChanged == CViewCamera::CAMERA) {
+    } else if (changed == CViewCamera::CAMERA) {
         if (nFlags & MK_RBUTTON && nFlags & MK_LBUTTON)
             scene.m_View.CountTurn(0, 0, delta.x);
         else if (nFlags & MK_RBUTTON && nFlags & MK_CONTROL)
             scene.m_View.CountTurn(-delta.x, delta.y, 0);
         scene.ShowStatus();
     }
-    return nChanged != CViewCamera::NOTHING;
+    return changed != CViewCamera::NOTHING;
 }
 
 bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
@@ -86,14 +86,14 @@ SIZE GetView(CTWRealtimeMovieToolDoc& doc) { return doc.m_Scene.GetViewSize(); }
 /// Puts the selected thing on the ground under the mouse, or makes one there.
 bool PlaceByKey(CTWRealtimeMovieToolDoc& doc, UINT nKey, POINT mouse, int nKind, const char* szQuestion)
 {
-    D3DXVECTOR3 vPoint;
-    if (!doc.m_Scene.PickTerrain(mouse, vPoint))
+    D3DXVECTOR3 point;
+    if (!doc.m_Scene.PickTerrain(mouse, point))
         return false;
     if (nKey == 'X')
-        return doc.MoveSelected(vPoint);
+        return doc.MoveSelected(point);
     if (Ask(szQuestion)) {
         doc.SelectEntity(doc.CreateEntity(nKind));
-        doc.MoveSelected(vPoint);
+        doc.MoveSelected(point);
     }
     return true;
 }
@@ -181,8 +181,8 @@ public:
         if (!Pick(point))
             return false;
         if (const CRMObject* pObject = nFlags & MK_CONTROL ? Doc().GetSelectedObject() : nullptr) {
-            const D3DXVECTOR3 vStart = pObject->Frame.GetPosition();
-            Drag(point, THRESHOLD, [&](POINT mouse) { Doc().MoveSelected({vStart.x, vStart.y + float(point.y - mouse.y), vStart.z}); });
+            const D3DXVECTOR3 start = pObject->Frame.GetPosition();
+            Drag(point, THRESHOLD, [&](POINT mouse) { Doc().MoveSelected({start.x, start.y + float(point.y - mouse.y), start.z}); });
         } else {
             DragOnGround(point, THRESHOLD, [](const D3DXVECTOR3& v) { Doc().MoveSelected(v); });
         }
@@ -244,18 +244,18 @@ public:
 
     bool OnLButtonDown(UINT, POINT point) override
     {
-        D3DXVECTOR3 vLast;
-        const CTroopArea* pArea = Doc().m_Scene.PickTerrain(point, vLast) ? Doc().m_Areas.Pick(vLast.x, vLast.z) : nullptr;
+        D3DXVECTOR3 last;
+        const CTroopArea* pArea = Doc().m_Scene.PickTerrain(point, last) ? Doc().m_Areas.Pick(last.x, last.z) : nullptr;
         if (!pArea)
             return false;
         if (pArea != Doc().m_Areas.GetSelected())
             Doc().SelectArea(pArea);
-        const RECT_HANDLE nHandle = pArea->HitHandle(vLast.x, vLast.z);
+        const RECT_HANDLE handle = pArea->HitHandle(last.x, last.z);
         TwGroundRect rect = {pArea->x0, pArea->z0, pArea->x1, pArea->z1};
-        ::SetCursor(GetHandleCursor(nHandle));
+        ::SetCursor(GetHandleCursor(handle));
         const bool bMoved = DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
-            MoveRectHandle(rect, nHandle, v.x - vLast.x, v.z - vLast.z);
-            vLast = v;
+            MoveRectHandle(rect, handle, v.x - last.x, v.z - last.z);
+            last = v;
             ShowBox(rect);
         });
         ::SetCursor(IDC_ARROW);
@@ -267,18 +267,18 @@ public:
 
     void OnLButtonDownFree(POINT point) override
     {
-        D3DXVECTOR3 vStart;
+        D3DXVECTOR3 start;
         Doc().SelectArea(nullptr);
-        if (!Doc().m_Scene.PickTerrain(point, vStart))
+        if (!Doc().m_Scene.PickTerrain(point, start))
             return;
-        D3DXVECTOR3 vEnd = vStart;
+        D3DXVECTOR3 end = start;
         const bool bDrawn = DragOnGround(point, 0, [&](const D3DXVECTOR3& v) {
-            vEnd = v;
-            ShowBox({vStart.x, vStart.z, vEnd.x, vEnd.z});
+            end = v;
+            ShowBox({start.x, start.z, end.x, end.z});
         });
         Doc().m_SelectionBox.Clear();
         if (bDrawn)
-            Doc().CreateArea(vStart.x, vStart.z, vEnd.x, vEnd.z);
+            Doc().CreateArea(start.x, start.z, end.x, end.z);
     }
 
     bool OnKeyDown(UINT nKey, POINT) override
@@ -302,13 +302,13 @@ public:
 
     bool OnLButtonDown(UINT, POINT point) override
     {
-        D3DXVECTOR3 vLast;
-        if (!Doc().m_Scene.PickTerrain(point, vLast) || !IsOnGroup(point))
+        D3DXVECTOR3 last;
+        if (!Doc().m_Scene.PickTerrain(point, last) || !IsOnGroup(point))
             return false;
         DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
-            Movie().MoveSelection(Doc().m_Group, v.x - vLast.x, v.z - vLast.z, GetGround());
+            Movie().MoveSelection(Doc().m_Group, v.x - last.x, v.z - last.z, GetGround());
             OnMoved();
-            vLast = v;
+            last = v;
         });
         Doc().ReleaseGroup();
         return true;
@@ -316,13 +316,13 @@ public:
 
     void OnLButtonDownFree(POINT point) override
     {
-        D3DXVECTOR3 vStart;
+        D3DXVECTOR3 start;
         Doc().ReleaseGroup();
-        if (!Doc().m_Scene.PickTerrain(point, vStart))
+        if (!Doc().m_Scene.PickTerrain(point, start))
             return;
         CTwTerrainRectOutline& box = Doc().m_SelectionBox;
         const bool bDrawn =
-            DragOnGround(point, 0, [&](const D3DXVECTOR3& v) { box.SetWorld(vStart.x, vStart.z, v.x, v.z, Doc().m_Map.m_File.m_Height); });
+            DragOnGround(point, 0, [&](const D3DXVECTOR3& v) { box.SetWorld(start.x, start.z, v.x, v.z, Doc().m_Map.m_File.m_Height); });
         const CTwTerrainRectOutline drawn = box;
         box.Clear();
         if (!bDrawn)
@@ -374,9 +374,9 @@ private:
 
 }
 
-std::unique_ptr<CViewController> MakeController(VIEW_MODE nMode, CGameViewWnd& view)
+std::unique_ptr<CViewController> MakeController(VIEW_MODE mode, CGameViewWnd& view)
 {
-    switch (nMode) {
+    switch (mode) {
     case MODE_OBJECT:
         return std::make_unique<CObjectController>(view);
     case MODE_AREA:

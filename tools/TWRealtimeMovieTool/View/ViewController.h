@@ -42,4 +42,4 @@ protected:
     CGameViewWnd& m_View;
 };
 
-std::unique_ptr<CViewController> MakeController(VIEW_MODE nMode, CGameViewWnd& view);
+std::unique_ptr<CViewController> MakeController(VIEW_MODE mode, CGameViewWnd& view);

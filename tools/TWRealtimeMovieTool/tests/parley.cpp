@@ -77,13 +77,13 @@ void AddShot(const char* szName, std::initializer_list<Station> stations)
 {
     MovieEntity camera;
     for (const Station& station : stations) {
-        const D3DXVECTOR3 vEye(station.x, GetGround(station.x, station.z) + station.fAbove, station.z);
-        const D3DXVECTOR3 vWay = D3DXVECTOR3(station.fToX, GetGround(station.fToX, station.fToZ) + station.fToAbove, station.fToZ) - vEye;
+        const D3DXVECTOR3 eye(station.x, GetGround(station.x, station.z) + station.fAbove, station.z);
+        const D3DXVECTOR3 way = D3DXVECTOR3(station.fToX, GetGround(station.fToX, station.fToZ) + station.fToAbove, station.fToZ) - eye;
         const auto steps = [](float fRadians) { return int(std::lround(fRadians * 512 / D3DX_PI)); };
         WorkView& view = Doc().m_Scene.m_View;
-        view.SetAngles(steps(-std::atan2(vWay.x, vWay.z)), steps(std::atan2(-vWay.y, std::hypot(vWay.x, vWay.z))), 0);
-        view.Frame.SetPosition(vEye.x, vEye.y, vEye.z);
-        EXPECT_NEAR(view.Frame.m_ZVector.x * D3DXVec3Length(&vWay), vWay.x, 5);
+        view.SetAngles(steps(-std::atan2(way.x, way.z)), steps(std::atan2(-way.y, std::hypot(way.x, way.z))), 0);
+        view.Frame.SetPosition(eye.x, eye.y, eye.z);
+        EXPECT_NEAR(view.Frame.m_ZVector.x * D3DXVec3Length(&way), way.x, 5);
         CMainFrame::Get()->GetWork()->SetFrame(station.nFrame);
         if (camera.strName.empty())
             camera = Doc().CreateCameraHere();

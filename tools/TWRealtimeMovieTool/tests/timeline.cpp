@@ -15,15 +15,15 @@ std::string GetName(const TIMELINE_SIGNAL& signal)
 {
     return signal.nKind == RM_KIND_BONE ? "" : "record" + std::to_string(static_cast<CRMRecord*>(signal.pTarget) - g_Records);
 }
-CRMRecord* Find(int, const std::string& strName) { return &g_Records[strName.back() - '0']; }
+CRMRecord* Find(int, const std::string& name) { return &g_Records[name.back() - '0']; }
 
 /// Page, column, row, kind and record of every signal.
 std::string Describe(const CTimelinePageData& data)
 {
     std::string text;
-    for (int nPage = 0; nPage < CTimelinePageData::pages; ++nPage)
-        for (int nColumn = 0; nColumn < CTimelinePage::columns; ++nColumn)
-            for (int nRow = 0; nRow < CTimelinePage::rows; ++nRow)
+    for (int nPage = 0; nPage < CTimelinePageData::PAGES; ++nPage)
+        for (int nColumn = 0; nColumn < CTimelinePage::COLUMNS; ++nColumn)
+            for (int nRow = 0; nRow < CTimelinePage::ROWS; ++nRow)
                 if (const TIMELINE_SIGNAL* pSignal = data.GetSignal(nPage, nColumn, nRow))
                     text += std::to_string(nPage) + ':' + std::to_string(nColumn) + '/' + std::to_string(nRow) + ' ' +
                             std::to_string(pSignal->nKind) + (pSignal->pTarget ? GetName(*pSignal).back() : '-') + ' ';
@@ -35,10 +35,10 @@ std::string Describe(const CTimelinePageData& data)
 TEST(Timeline, SignalsOfOneFrameShareItsRows)
 {
     CTimelinePageData data;
-    for (int i = 0; i < CTimelinePage::rows; ++i)
+    for (int i = 0; i < CTimelinePage::ROWS; ++i)
         EXPECT_TRUE(data.AddSignal(2, 5, 3, {RM_KIND_WAVE, &g_Records[i % 2]}));
     EXPECT_FALSE(data.AddSignal(2, 5, 3, {RM_KIND_WAVE, &g_Records[0]}));   // the column is full
-    EXPECT_FALSE(data.AddSignal(CTimelinePageData::pages, 0, 0, {RM_KIND_WAVE, &g_Records[0]}));
+    EXPECT_FALSE(data.AddSignal(CTimelinePageData::PAGES, 0, 0, {RM_KIND_WAVE, &g_Records[0]}));
     EXPECT_TRUE(data.RemoveTarget(&g_Records[0]));
     EXPECT_EQ(Describe(data), "2:5/0 51 2:5/2 51 2:5/5 51 2:5/7 51 ");
     EXPECT_TRUE(data.RemoveSignal(2, 5, 2));
@@ -88,18 +88,18 @@ TEST(Timeline, TellsWhatAnotherFrameRateLoses)
 TEST(WaveFile, ReadsFormatAndSamplesOfSoundFilesOnly)
 {
     const std::filesystem::path path = std::filesystem::temp_directory_path() / ("movietool" + std::to_string(getpid()) + ".wav");
-    const auto open = [&](const std::string& strBytes, CRTMWaveFile& wave) {
-        std::ofstream(path, std::ios::binary) << strBytes;
+    const auto open = [&](const std::string& bytes, CRTMWaveFile& wave) {
+        std::ofstream(path, std::ios::binary) << bytes;
         return SUCCEEDED(wave.Open(ToDrivePath(path.string()).c_str()));
     };
-    const std::string strFormat("fmt \x10\0\0\0\1\0\1\0\x22\x56\0\0\x44\xAC\0\0\2\0\x10\0", 24);
-    const std::string strData("data\4\0\0\0\1\2\3\4", 12), strRiff("RIFF\x30\0\0\0WAVE", 12);
+    const std::string format("fmt \x10\0\0\0\1\0\1\0\x22\x56\0\0\x44\xAC\0\0\2\0\x10\0", 24);
+    const std::string data("data\4\0\0\0\1\2\3\4", 12), riff("RIFF\x30\0\0\0WAVE", 12);
     CRTMWaveFile wave;
-    EXPECT_TRUE(open(strRiff + strFormat + strData, wave));
+    EXPECT_TRUE(open(riff + format + data, wave));
     EXPECT_EQ(wave.m_Format.nSamplesPerSec, 22050u);
     EXPECT_EQ(wave.m_Samples, (std::vector<BYTE>{1, 2, 3, 4}));
-    for (const std::string& strBad : {std::string(), strRiff, strRiff + strData, strRiff + strFormat, strFormat + strData})
-        EXPECT_FALSE(open(strBad, wave)) << strBad.size();
+    for (const std::string& bad : {std::string(), riff, riff + data, riff + format, format + data})
+        EXPECT_FALSE(open(bad, wave)) << bad.size();
     std::filesystem::remove(path);
     EXPECT_TRUE(FAILED(wave.Open(ToDrivePath(path.string()).c_str())));
 }

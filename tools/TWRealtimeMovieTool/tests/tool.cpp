@@ -219,8 +219,8 @@ TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
     GuiProgram& program = *m_pProgram;
     program.Run([] { Doc().CreateEntity(ENTITY_OBJECT); });
     const CString strBad = GetPath("bad.twrtm");
-    const std::string strFile = ToLinuxPath(strBad.c_str());
-    std::ofstream(strFile) << "no movie";
+    const std::string file = ToLinuxPath(strBad.c_str());
+    std::ofstream(file) << "no movie";
     const auto expectBox = [&](const CString& strName) {
         const std::vector<CString> boxes = program.Boxes();
         ASSERT_EQ(boxes.size(), 1u);
@@ -238,13 +238,13 @@ TEST_F(MovieTool, FilesThatCannotBeReadOrWrittenLeaveAllAsItWas)
     // a movie and its timeline are saved together
     program.ChooseFile(GetPath("a.twrtm").c_str());
     program.Command(ID_FILE_SAVE_AS);
-    const std::string strMovie = ReadBytes(GetPath("a.twrtm"));
+    const std::string movieBytes = ReadBytes(GetPath("a.twrtm"));
     program.Run([] { Doc().CreateEntity(ENTITY_OBJECT); });
     SetFileAttributesA(GetPath("a.twpd").c_str(), FILE_ATTRIBUTE_READONLY);
     program.Command(ID_FILE_SAVE);
     expectBox(GetPath("a.twpd"));
     EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
-    EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), strMovie);
+    EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), movieBytes);
 }
 
 TEST_F(MovieTool, OpeningAndClosingChangesNoFile)
@@ -274,9 +274,9 @@ TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)
         return std::string(std::istreambuf_iterator<char>(file), {});
     };
     program.Command(ID_EFFECT_REPORT);
-    const std::string strReport = read("twrtmReport.txt");
-    EXPECT_NE(strReport.find(" Name : [Warden]\r\nSkin name : Warden1.skin "), std::string::npos);
-    EXPECT_NE(strReport.find("Cut to Across                    Use Camera              240  \"Across\"\r\n"), std::string::npos);
+    const std::string report = read("twrtmReport.txt");
+    EXPECT_NE(report.find(" Name : [Warden]\r\nSkin name : Warden1.skin "), std::string::npos);
+    EXPECT_NE(report.find("Cut to Across                    Use Camera              240  \"Across\"\r\n"), std::string::npos);
     program.Command(ID_TROOP_REPORT);
     EXPECT_NE(read("twrtmTroop.txt").find("Company "), std::string::npos);
     program.ChooseFile(GetPath("land.twter").c_str());
@@ -352,10 +352,10 @@ TEST_F(MovieTool, WhatFindsNoPlaceStaysWhereItWas)
         Doc().CreateTrackAt({ENTITY_ACT, "", strObject}, 80, 1);   // as the object list does
         const MovieEntity act = {ENTITY_ACT, "NewAct000", strObject};
         EXPECT_TRUE(Doc().m_Pages.GetSignal(2, 0, 0));
-        for (int i = 0; i < CTimelinePage::rows; ++i)
+        for (int i = 0; i < CTimelinePage::ROWS; ++i)
             EXPECT_TRUE(Doc().PlaceEntity(Doc().CreateEntity(ENTITY_EFFECT), 90, i));
         EXPECT_FALSE(Doc().SetTrackStart(act, 90));
-        EXPECT_FALSE(Doc().MoveSignal(80, 0, CTimelinePageData::pages * FRAMES_PER_SECOND, 0));
+        EXPECT_FALSE(Doc().MoveSignal(80, 0, CTimelinePageData::PAGES * FRAMES_PER_SECOND, 0));
         EXPECT_TRUE(Doc().m_Pages.GetSignal(2, 0, 0));
         EXPECT_EQ(Movie().FindObject(strObject.c_str())->FindAct("NewAct000")->nStartFrame, 80);
 

@@ -65,19 +65,19 @@ void TwUiGDIView::DrawBackground(int nWidth, int nHeight) { Fill(ToScreen({0, 0,
 
 bool TwUiGDIView::DrawResizeHandles()
 {
-    constexpr int SIZE = 10, HALF = SIZE / 2;
+    constexpr int nSize = 10, nHalf = nSize / 2;
     const TwUiWindow* p = TwUiSystem::s_pPressedWnd ? TwUiSystem::s_pPressedWnd : TwUiSystem::s_pFocusWnd;
     if (!p)
         return false;
     const RECT r = ToScreen({p->m_nX, p->m_nY, p->m_nX + p->m_nWidth, p->m_nY + p->m_nHeight});
     Outline(r);
     // The far handles stand one pixel inside.
-    const LONG xs[] = {r.left, (r.left + r.right) / 2 - HALF, r.right - SIZE - 1};
-    const LONG ys[] = {r.top, (r.top + r.bottom) / 2 - HALF, r.bottom - SIZE - 1};
+    const LONG xs[] = {r.left, (r.left + r.right) / 2 - nHalf, r.right - nSize - 1};
+    const LONG ys[] = {r.top, (r.top + r.bottom) / 2 - nHalf, r.bottom - nSize - 1};
     for (const LONG x : xs)
         for (const LONG y : ys)
             if (x != xs[1] || y != ys[1])
-                Outline({x, y, x + SIZE, y + SIZE});
+                Outline({x, y, x + nSize, y + nSize});
     return true;
 }
 

@@ -405,8 +405,8 @@ TEST_F(UiTool, NoSaveLosesWork)
         });
     };
     std::vector<std::string> files = {"data/Menu/UiTitle.uit", "data/Menu/TwUiClassID.txt", "data/Menu/TwUiControlID.h"};
-    for (const std::string strCode : {"ENG", "KOR", "JPN"})
-        files.push_back("data/text/" + strCode + "/DefaultTextTable0000_" + strCode + ".txt");
+    for (const std::string code : {"ENG", "KOR", "JPN"})
+        files.push_back("data/text/" + code + "/DefaultTextTable0000_" + code + ".txt");
     ExpectWholeSaves(*m_pProgram, files, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
 }
 

@@ -13,7 +13,7 @@ struct Level
     void (CTwKernel::*pfnSet)(float);
     float (CTwKernel::*pfnGet)();
 };
-constexpr Level levels[] = {
+constexpr Level GLOW_LEVELS[] = {
     {&CTwKernel::SetSceneIntensity, &CTwKernel::GetSceneIntensity},
     {&CTwKernel::SetGlowIntensity, &CTwKernel::GetGlowIntensity},
     {&CTwKernel::SetHighlightIntensity, &CTwKernel::GetHighlightIntensity},
@@ -54,7 +54,7 @@ bool CPostProcessDlg::OnInitDialog()
     m_bBloom = CTwMTBridge::GetInstance()->IsImageProcessOn();
     for (int n = 0; n < LEVELS; ++n) {
         SetSliderRange(GetDlgItem(IDC_LEVEL_SLIDER + n)->m_hWnd, 0, STEPS);
-        m_strLevels[n] = FormatLevel((kernel.*levels[n].pfnGet)());
+        m_strLevels[n] = FormatLevel((kernel.*GLOW_LEVELS[n].pfnGet)());
         ShowLevel(n);
     }
     return CDialog::OnInitDialog();
@@ -70,7 +70,7 @@ void CPostProcessDlg::Apply()
 {
     CTwMTBridge::GetInstance()->SetImageProcess(m_bBloom);
     for (int n = 0; n < LEVELS; ++n)
-        (CTwKernel::GetInstance()->*levels[n].pfnSet)(float(atof(m_strLevels[n].c_str())));
+        (CTwKernel::GetInstance()->*GLOW_LEVELS[n].pfnSet)(float(atof(m_strLevels[n].c_str())));
     CMainFrame::Get()->RenderOnce();
 }
 

@@ -37,8 +37,8 @@ void CTWColorDlg::ShowModeless(const char* szCaption)
 int CTWColorDlg::GetChannel(int n) const
 {
     const char* szText = m_strChannels[n].c_str();
-    constexpr double ROUNDED = 0.001;   // makes up for what six decimals cut off
-    return m_bFloat ? int(std::clamp(atof(szText), -1e6, 1e6) * MOST + ROUNDED) : atoi(szText);
+    constexpr double fRounded = 0.001;   // makes up for what six decimals cut off
+    return m_bFloat ? int(std::clamp(atof(szText), -1e6, 1e6) * MOST + fRounded) : atoi(szText);
 }
 
 void CTWColorDlg::SetChannel(int n, int nValue)

@@ -19,8 +19,8 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
     program.DoubleClick(hList, row.left + 20, row.top + 5);
     const HWND hEditor = program.Run([] { return CTwFxRichEditView::GetInstance()->m_hWnd; });
     const CString strPath = GetPath("Material\\Diffuse.fx");
-    const std::string strBefore = ReadBytes(strPath);
-    EXPECT_EQ(program.Text(hEditor), strBefore);
+    const std::string before = ReadBytes(strPath);
+    EXPECT_EQ(program.Text(hEditor), before);
 
     const auto getStatus = [=] { return GetListItemText(hList, nRow, 1); };
     const auto getOutput = [] { return CTwFxEditView::GetInstance()->GetWindowText(); };
@@ -42,7 +42,7 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
     program.Type(";");
     program.Command(ID_COMPILE_APPLY);
     EXPECT_EQ(program.Run(getStatus), "0 / 0");
-    EXPECT_EQ(ReadBytes(strPath), szLine + (";\n" + strBefore));
+    EXPECT_EQ(ReadBytes(strPath), szLine + (";\n" + before));
     ASSERT_EQ(program.Run([] { return Info().GetSubMesh(0).Parameters.size(); }), 3u);
     EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(1).strFile; }), "Spearman.dds");
     const HWND hTree = program.Run([&] { return ::GetWindow(program.Pane(ID_PANE_SUBMESH), GW_CHILD); });

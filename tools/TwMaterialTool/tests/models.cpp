@@ -126,23 +126,23 @@ TEST_F(Models, StayWhenAFileCannotBeRead)
 {
     Start();
     Open(GetPath(SOLDIER));
-    const std::string strSkin = ReadBytes(GetPath(SOLDIER)), strAni = ReadBytes(GetPath("char\\Soldier\\Soldier.ta"));
-    const std::string strMesh = ReadBytes(GetPath("char\\Soldier\\Spear.tm"));
-    std::string strOld = strSkin, strNew = strSkin, strLost = strSkin;
-    strOld[7] = 2;                                // version 0x1002
-    strNew[7] = 5;                                // 0x1005
-    strLost[strLost.find("Spearman.tm")] = 'X';   // a mesh that there is not
+    const std::string skinBytes = ReadBytes(GetPath(SOLDIER)), ani = ReadBytes(GetPath("char\\Soldier\\Soldier.ta"));
+    const std::string meshBytes = ReadBytes(GetPath("char\\Soldier\\Spear.tm"));
+    std::string old = skinBytes, changed = skinBytes, lost = skinBytes;
+    old[7] = 2;                             // version 0x1002
+    changed[7] = 5;                         // 0x1005
+    lost[lost.find("Spearman.tm")] = 'X';   // a mesh that there is not
     const struct
     {
         const char* szFile;
         std::string strBytes;
     } cases[] = {
-        {"char\\Soldier\\Cut.skin", strSkin.substr(0, strSkin.size() / 2)},
-        {"char\\Soldier\\Old.skin", strOld},
-        {"char\\Soldier\\New.skin", strNew},
-        {"char\\Soldier\\Lost.skin", strLost},
-        {"char\\Soldier\\Cut.tm", strMesh.substr(0, strMesh.size() / 2)},
-        {"char\\Soldier\\Cut.ta", strAni.substr(0, strAni.size() / 2)},
+        {"char\\Soldier\\Cut.skin", skinBytes.substr(0, skinBytes.size() / 2)},
+        {"char\\Soldier\\Old.skin", old},
+        {"char\\Soldier\\New.skin", changed},
+        {"char\\Soldier\\Lost.skin", lost},
+        {"char\\Soldier\\Cut.tm", meshBytes.substr(0, meshBytes.size() / 2)},
+        {"char\\Soldier\\Cut.ta", ani.substr(0, ani.size() / 2)},
         {"char\\Soldier\\Empty.tm", ""},
         {"char\\Soldier\\Model.xyz", "text"},
     };
@@ -161,7 +161,7 @@ TEST_F(Models, StayWhenAFileCannotBeRead)
         EXPECT_NE(boxes[0].find("No such file"), CString::npos) << ToUtf8(boxes[0]);
     }
     m_pProgram->Command(ID_FILE_SAVE);   // the skin that was opened last is still the one to be saved
-    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skinBytes);
     EXPECT_EQ(ReadBytes(GetPath(cases[0].szFile)), cases[0].strBytes);
 }
 
@@ -169,13 +169,13 @@ TEST_F(Models, AskForANameWhenTheirSkinIsNotWhole)
 {
     Start();
     std::filesystem::remove(ToLinuxPath(GetPath("Material\\Diffuse.fx").c_str()));
-    const std::string strSkin = ReadBytes(GetPath(SOLDIER));
+    const std::string skin = ReadBytes(GetPath(SOLDIER));
     Open(GetPath(SOLDIER));
     const std::vector<CString> boxes = m_pProgram->Boxes();
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_NE(boxes[0].find("Diffuse.fx"), CString::npos) << ToUtf8(boxes[0]);
     m_pProgram->Command(ID_FILE_SAVE);   // the dialog for a name is cancelled
-    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
 }
 
 TEST_F(Models, TellWhatIsMissing)
@@ -183,13 +183,13 @@ TEST_F(Models, TellWhatIsMissing)
     Start();
     GuiProgram& program = *m_pProgram;
     std::filesystem::remove(ToLinuxPath(GetPath("char\\Soldier\\Spearman.dds").c_str()));
-    const std::string strSkin = ReadBytes(GetPath(SOLDIER));
+    const std::string skin = ReadBytes(GetPath(SOLDIER));
     Open(GetPath(SOLDIER));
     const std::vector<CString> boxes = program.Boxes();
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_NE(boxes[0].find("Spearman.dds"), CString::npos) << ToUtf8(boxes[0]);
     program.Command(ID_FILE_SAVE);
-    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);   // the texture keeps its place
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);   // the texture keeps its place
     program.Command(ID_RELOAD_TEXTURES);
     EXPECT_EQ(program.Boxes().size(), 1u);
 
@@ -243,7 +243,7 @@ TEST_F(Models, AreNotLostSilently)
     Start();
     GuiProgram& program = *m_pProgram;
     Open(GetPath(SOLDIER));
-    const std::string strSkin = ReadBytes(GetPath(SOLDIER));
+    const std::string skin = ReadBytes(GetPath(SOLDIER));
     SelectSubMesh();
     EditProperty("Alpha", "0.5");
 
@@ -254,14 +254,14 @@ TEST_F(Models, AreNotLostSilently)
     const std::vector<CString> boxes = program.Boxes();   // the question, then why it cannot be saved
     ASSERT_EQ(boxes.size(), 2u);
     EXPECT_NE(boxes[1].find(SOLDIER), CString::npos) << ToUtf8(boxes[1]);
-    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), strSkin);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
     EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
 
     SetFileAttributesA(GetPath(SOLDIER).c_str(), FILE_ATTRIBUTE_NORMAL);
     program.Answer(IDYES);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
     EXPECT_TRUE(program.WaitForEnd());
-    EXPECT_NE(ReadBytes(GetPath(SOLDIER)), strSkin);
+    EXPECT_NE(ReadBytes(GetPath(SOLDIER)), skin);
 }
 
 TEST_F(Models, PlayAndMergeAnimations)
@@ -289,11 +289,11 @@ TEST_F(Models, PlayAndMergeAnimations)
         program.ChooseFile(strAni.c_str());
         press(IDC_ADD);
     }
-    const std::string strBytes = ReadBytes(strAni);
+    const std::string bytes = ReadBytes(strAni);
     program.ChooseFile(strAni.c_str());
     press(IDOK);   // over a file that is joined
     EXPECT_EQ(program.Boxes().size(), 1u);
-    EXPECT_EQ(ReadBytes(strAni), strBytes);
+    EXPECT_EQ(ReadBytes(strAni), bytes);
     WriteBytes(GetPath("char\\Soldier\\Both.txt"), "102\n");   // some body's physics
     program.ChooseFile(GetPath("char\\Soldier\\Both.ta").c_str());
     press(IDOK);
@@ -365,7 +365,7 @@ TEST_F(Models, KeepTheirMeshFileWhenItIsAnother)
     Start();
     Open(GetPath(SOLDIER));
     const CString strMesh = GetPath("char\\Soldier\\Spearman.tm");
-    const std::string strBytes = ReadBytes(strMesh), strOther = ReadBytes(GetPath("char\\Soldier\\Spear.tm"));
+    const std::string bytes = ReadBytes(strMesh), other = ReadBytes(GetPath("char\\Soldier\\Spear.tm"));
     const auto saveBox = [&] {
         const bool bSaved = m_pProgram->Run([] {
             GetBox().vMin.x -= 1;
@@ -374,14 +374,14 @@ TEST_F(Models, KeepTheirMeshFileWhenItIsAnother)
         m_pProgram->Boxes();
         return bSaved;
     };
-    WriteBytes(strMesh, strOther);
+    WriteBytes(strMesh, other);
     EXPECT_FALSE(saveBox());
-    EXPECT_EQ(ReadBytes(strMesh), strOther);
-    WriteBytes(strMesh, strBytes);
+    EXPECT_EQ(ReadBytes(strMesh), other);
+    WriteBytes(strMesh, bytes);
     EXPECT_TRUE(saveBox());
-    const std::string strSaved = ReadBytes(strMesh);
-    ASSERT_EQ(strSaved.size(), strBytes.size());
-    EXPECT_NE(strSaved, strBytes);
+    const std::string saved = ReadBytes(strMesh);
+    ASSERT_EQ(saved.size(), bytes.size());
+    EXPECT_NE(saved, bytes);
 }
 
 TEST_F(Models, OpeningAndClosingChangesNoFile)

@@ -14,7 +14,7 @@
 namespace {
 
 /// Every kind of block and line, as the store writes them.
-const char* const AllOfIt = R"(UI_VERSION("v0.001")
+const char* const ALL_OF_IT = R"(UI_VERSION("v0.001")
 
 LAYER ("Main")
 {
@@ -139,7 +139,7 @@ LAYER ("Main")
 
 )";
 
-const char* const ClassNames = R"(ID = 1048576, TYPE = 0, Name = "Main"
+const char* const CLASS_NAMES = R"(ID = 1048576, TYPE = 0, Name = "Main"
 ID = 1052673, TYPE = 1, Name = "Start"
 ID = 1056769, TYPE = 2, Name = "Box"
 ID = 1060865, TYPE = 3, Name = "Icons"
@@ -149,7 +149,7 @@ ID = 1073153, TYPE = 6, Name = "Volume"
 ID = 1077249, TYPE = 7, Name = "Tick"
 )";
 
-const char* const Pictures = R"(
+const char* const PICTURES = R"(
 //------------------------------------
 Set_TexFileName = "page.dds"
 Set_Texture = "TEX_PAGE"
@@ -162,7 +162,7 @@ ID = 3002, Name = "UV_B"
 UV = 30, 0, 60, 40
 )";
 
-const char* const Fonts = R"x(ID = 0, Name = "FA_BIG", EDIT = 1
+const char* const FONTS = R"x(ID = 0, Name = "FA_BIG", EDIT = 1
 Attr = "@(reset)@(scale=1.6,1.6)"
 
 ID = 1, Name = "FA_SMALL", EDIT = 0
@@ -178,16 +178,16 @@ void ForEachDamage(const std::string& good, int nCount, const std::function<void
     for (int i = 0; i < nCount; i++) {
         std::string damaged = good;
         for (size_t n = 1 + below(6); n > 0; n--) {
-            const size_t at = below(damaged.size()), length = below(40);
+            const size_t at = below(damaged.size()), nLength = below(40);
             switch (below(5)) {
             case 0:
                 damaged[at] = char(random());
                 break;
             case 1:
-                damaged.erase(at, length);
+                damaged.erase(at, nLength);
                 break;
             case 2:
-                damaged.insert(at, damaged.substr(below(damaged.size()), length));
+                damaged.insert(at, damaged.substr(below(damaged.size()), nLength));
                 break;
             case 3:
                 damaged.insert(at, i % 2 ? "999999999999" : "-2147483648");
@@ -208,12 +208,12 @@ class UiFiles : public UiFixture
 protected:
     UiFiles()
     {
-        Write("data/Menu/TwUiClassID.txt", ClassNames);
-        Write("data/Menu/TwUiUVList.txt", Pictures);
+        Write("data/Menu/TwUiClassID.txt", CLASS_NAMES);
+        Write("data/Menu/TwUiUVList.txt", PICTURES);
         Write("data/Interface/page.dds", "");
         Write("data/Interface/KOR/a_KOR.dds", "");
         for (const std::string code : {"ENG", "KOR", "JPN"})
-            Write("data/text/" + code + "/TwUiFontAttr_" + code + ".txt", Fonts);
+            Write("data/text/" + code + "/TwUiFontAttr_" + code + ".txt", FONTS);
         g_UiClassID.Load();
         g_UiFontAttr.Load();
     }
@@ -248,7 +248,7 @@ protected:
 
 TEST_F(UiFiles, LayoutSavedAgainSaysTheSame)
 {
-    Write("a.uit", AllOfIt);
+    Write("a.uit", ALL_OF_IT);
     Open("a.uit");
     EXPECT_EQ(GetRect(Find<TwUiLayer>(1048576)), "10 20 600 400");
     EXPECT_STREQ(Find<TwUiButton>(1052673)->m_pszText, "text 12");
@@ -258,7 +258,7 @@ TEST_F(UiFiles, LayoutSavedAgainSaysTheSame)
     EXPECT_NE(Find<TwUiImageCtrl>(1069057)->m_nTexture, -1);
     EXPECT_EQ(Find<TwUiSlider>(1073153)->m_nRange, 25);
     EXPECT_TRUE(system.pStore->Save(Drive("b.uit").c_str()));
-    EXPECT_EQ(Read("b.uit"), AllOfIt);
+    EXPECT_EQ(Read("b.uit"), ALL_OF_IT);
 }
 
 TEST_F(UiFiles, EachFormOfALineIsRead)
@@ -285,7 +285,7 @@ TEST_F(UiFiles, EachFormOfALineIsRead)
 TEST_F(UiFiles, AChangedFileIsReadAnew)
 {
     for (const char* szSize : {"100, 100", "200, 200"}) {   // within a second
-        std::string text = AllOfIt;
+        std::string text = ALL_OF_IT;
         text.replace(text.find("600, 400"), 8, szSize);
         Write("c.uit", text);
         Open("c.uit");
@@ -312,7 +312,7 @@ TEST_F(UiFiles, ALayerInALayerKeepsItsControls)
 
 TEST_F(UiFiles, ASaveThatFailsLeavesTheOldFile)
 {
-    Write("a.uit", AllOfIt);
+    Write("a.uit", ALL_OF_IT);
     Open("a.uit");
     Write("b.uit/inside", "x");   // a folder stands in the way
     EXPECT_FALSE(system.pStore->Save(Drive("b.uit").c_str()));
@@ -338,7 +338,7 @@ TEST_F(UiFiles, ClassIdsNumberTheControlsOfALayer)
     EXPECT_EQ(table.GetCount(), nCount);
     EXPECT_STREQ(table.GetName(0x101002), "say 'go'\\ ");
     EXPECT_NE(Read("data/Menu/TwUiControlID.h").find("#define Start" + std::string(51, ' ') + "0x101001\n"), std::string::npos);
-    Replace("data/Menu/TwUiClassID.txt", std::string(ClassNames).insert(90, "?"));
+    Replace("data/Menu/TwUiClassID.txt", std::string(CLASS_NAMES).insert(90, "?"));
     EXPECT_FALSE(table.Load());
     EXPECT_EQ(table.GetCount(), 2);
 }
@@ -461,7 +461,7 @@ TEST_F(UiFiles, TextsOfThreeLanguages)
 
 TEST_F(UiFiles, DamageDoesNoHarm)
 {
-    ForEachDamage(AllOfIt, 500, [&](const std::string& damaged) {
+    ForEachDamage(ALL_OF_IT, 500, [&](const std::string& damaged) {
         Replace("a.uit", damaged);
         Open("a.uit");
         system.Update();
@@ -474,18 +474,18 @@ TEST_F(UiFiles, DamageDoesNoHarm)
         system.RenderAll();
         system.pStore->Save(Drive("b.uit").c_str());
     });
-    ForEachDamage(ClassNames, 100, [&](const std::string& damaged) {
+    ForEachDamage(CLASS_NAMES, 100, [&](const std::string& damaged) {
         Replace("data/Menu/TwUiClassID.txt", damaged);
         g_UiClassID.Load();
         g_UiClassID.Save();
     });
-    ForEachDamage(Pictures, 100, [&](const std::string& damaged) {
+    ForEachDamage(PICTURES, 100, [&](const std::string& damaged) {
         Replace("data/Menu/TwUiUVList.txt", damaged);
         g_UiUV.Load();
         g_UiUV.AddUV(1, 1, 2, 2);
         g_UiUV.Save();
     });
-    ForEachDamage(Fonts, 100, [&](const std::string& damaged) {
+    ForEachDamage(FONTS, 100, [&](const std::string& damaged) {
         Replace("data/text/KOR/TwUiFontAttr_KOR.txt", damaged);
         g_UiFontAttr.Load();
         g_UiFontAttr.SetAttr(0, TwUiFontAttr());

@@ -14,12 +14,12 @@ protected:
 
     StarterFolder()
     {
-        char directory[MAX_PATH];
-        GetCurrentDirectoryA(MAX_PATH, directory);
-        m_OldDirectory = directory;
-        for (const char* name : {"Material", "Interface", "Menu", "text", "particle", "blank.dds"}) {
+        char szDirectory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, szDirectory);
+        m_OldDirectory = szDirectory;
+        for (const char* szName : {"Material", "Interface", "Menu", "text", "particle", "blank.dds"}) {
             std::filesystem::create_directory(Linux("data"));
-            std::filesystem::copy(std::string(RUN_DIR "/data/") + name, Linux(std::string("data/") + name),
+            std::filesystem::copy(std::string(RUN_DIR "/data/") + szName, Linux(std::string("data/") + szName),
                                   std::filesystem::copy_options::recursive);
         }
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
@@ -42,9 +42,9 @@ protected:
     /// 0xRRGGBB
     static DWORD Pixel(int x, int y)
     {
-        DWORD pixel = 0;
-        D3DReadWindow(Window(), {x, y, x + 1, y + 1}, &pixel, 4);
-        return pixel & 0xFFFFFF;
+        DWORD nPixel = 0;
+        D3DReadWindow(Window(), {x, y, x + 1, y + 1}, &nPixel, 4);
+        return nPixel & 0xFFFFFF;
     }
     /// Smallest rectangle around all pixels that are not black, as "left top right bottom".
     static RECT GetInk(const RECT& area)

@@ -11,8 +11,8 @@ TEST(MovieParts, AnActorWearsItsCape)
 {
     EngineScene scene(200, 200);
     std::filesystem::create_directory("data/char");
-    for (const char* folder : {"RealMovie", "char/Warden"})
-        std::filesystem::copy(std::string(RUN_DIR "/data/") + folder, std::string("data/") + folder,
+    for (const char* szFolder : {"RealMovie", "char/Warden"})
+        std::filesystem::copy(std::string(RUN_DIR "/data/") + szFolder, std::string("data/") + szFolder,
                               std::filesystem::copy_options::recursive);
     scene.Kernel().NewMovie();
     CTwRealMovie& movie = *scene.Kernel().GetRealMovie();
@@ -29,17 +29,17 @@ TEST(MovieParts, AnActorWearsItsCape)
     std::vector<DWORD> pictures[2];
     for (std::vector<DWORD>& picture : pictures) {
         movie.AllocateData();
-        for (int frame = 0; frame < 60; frame++) {
-            movie.UpdateObjects(float(frame), frame);
-            movie.SeekToTime(frame / 40.0f);
+        for (int nFrame = 0; nFrame < 60; nFrame++) {
+            movie.UpdateObjects(float(nFrame), nFrame);
+            movie.SeekToTime(nFrame / 40.0f);
             scene.Frame({});
         }
         picture = scene.Picture();
         warden.Parts[0].SkinName = "Cape.skin";
     }
-    const auto blueness = [&](int picture) {   // of his back
-        const DWORD pixel = pictures[picture][80 * scene.Width() + 100];
-        return int(pixel & 0xFF) - int(pixel >> 16 & 0xFF);
+    const auto blueness = [&](int nPicture) {   // of his back
+        const DWORD nPixel = pictures[nPicture][80 * scene.Width() + 100];
+        return int(nPixel & 0xFF) - int(nPixel >> 16 & 0xFF);
     };
     EXPECT_GT(blueness(1), blueness(0) + 15);
 }

@@ -11,18 +11,18 @@ namespace {
 
 void Write(const char* szFile, const std::string& text) { CTwFileStream(szFile, 4).Write(text.data(), DWORD(text.size()), 0); }
 
-const std::string identity = " 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 ";
-const std::string moved = " 2.0 0.0 0.0 0.0 0.0 2.0 0.0 0.0 0.0 0.0 2.0 0.0 5.0 6.0 7.0 1.0 ";   // and twice as large
+const std::string IDENTITY = " 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 ";
+const std::string MOVED = " 2.0 0.0 0.0 0.0 0.0 2.0 0.0 0.0 0.0 0.0 2.0 0.0 5.0 6.0 7.0 1.0 ";   // and twice as large
 
 }
 
 TEST(PhysicsLoader, ReadsActorsAndJointsOfEachVersion)
 {
     EngineScene scene;
-    Write("old.txt", "100\n\"ActorInfo\" \"Crate\" \"\" \"\" 3" + moved + "1.0 2.0 3.0" + identity);
+    Write("old.txt", "100\n\"ActorInfo\" \"Crate\" \"\" \"\" 3" + MOVED + "1.0 2.0 3.0" + IDENTITY);
     Write("new.txt", "102 /* the cape */\n"
                      "\"ActorInfo\" \"Root\" \"Bip01 Neck\" \"Cloth\" 0" +
-                         identity + "\"capsule\" 4.0 -30.0" + identity +
+                         IDENTITY + "\"capsule\" 4.0 -30.0" + IDENTITY +
                          "\"JointInfo\" \"Hinge\" \"\" -30.0 60.0 1.0 0.0 0.0 \"Root\" \"Tip\" 1.0 2.0 3.0 \"true\" 50.0 60.0\n"
                          "\"JointInfo\" \"Point_Point\" \"\" \"Root\" \"Tip\" 1.0 2.0 3.0 \"false\" 0.0 0.0\n"
                          "\"BoundingBoxInfo\" -1.0 -2.0 -3.0 1.0 2.0 3.0\n"
@@ -51,7 +51,7 @@ TEST(PhysicsLoader, ReadsActorsAndJointsOfEachVersion)
 TEST(PhysicsLoader, SharesByFileNameAndKeepsTheCompiledForm)
 {
     EngineScene scene;
-    Write("Cape.txt", "\"Bip01\" 5.0 6.0" + identity);
+    Write("Cape.txt", "\"Bip01\" 5.0 6.0" + IDENTITY);
     std::vector<SimulInfo>* pFirst = QmPhysicsLoader::GetSimulInfo("Cape.txt");
     ASSERT_EQ(pFirst->size(), 1u);
     EXPECT_EQ(QmPhysicsLoader::GetSimulInfo("Elsewhere\\cape.TXT"), pFirst);
@@ -74,7 +74,7 @@ TEST(PhysicsLoader, SharesByFileNameAndKeepsTheCompiledForm)
 TEST(PhysicsLoader, DamageStaysWithinTheFile)
 {
     EngineScene scene;
-    Write("crate.txt", "102 \"ActorInfo\" \"Crate\" \"\" \"\" 3" + moved + "\"Box\" 1.0 2.0 3.0" + identity +
+    Write("crate.txt", "102 \"ActorInfo\" \"Crate\" \"\" \"\" 3" + MOVED + "\"Box\" 1.0 2.0 3.0" + IDENTITY +
                            "\"JointInfo\" \"Point_Point\" \"\" \"Crate\" \"Lid\" 1.0 2.0 3.0 \"false\" 0.0 0.0");
     PHYSICS_DATA_CONTAINER good;
     QmPhysicsLoader::LoadPhysicsObjectInfo("crate", &good);

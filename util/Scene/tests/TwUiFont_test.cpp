@@ -18,9 +18,9 @@ class Font : public TestFolder
 protected:
     Font()
     {
-        char directory[MAX_PATH];
-        GetCurrentDirectoryA(MAX_PATH, directory);
-        m_OldDirectory = directory;
+        char szDirectory[MAX_PATH];
+        GetCurrentDirectoryA(MAX_PATH, szDirectory);
+        m_OldDirectory = szDirectory;
         LinkFiles(RUN_DIR "/data", Linux("data"));
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         kernel.Initialize(Window(), 400, 200, true, false);

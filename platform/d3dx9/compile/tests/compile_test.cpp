@@ -18,14 +18,14 @@ struct TextInclude : ID3DXInclude
     std::map<std::string, std::string> files;
     int open = 0;
 
-    HRESULT Open(D3DXINCLUDE_TYPE, const char* name, const void*, const void** data, UINT* bytes) override
+    HRESULT Open(D3DXINCLUDE_TYPE, const char* szName, const void*, const void** ppData, UINT* pBytes) override
     {
-        const auto file = files.find(name);
+        const auto file = files.find(szName);
         if (file == files.end())
             return E_FAIL;
         open++;
-        *data = file->second.data();
-        *bytes = UINT(file->second.size());
+        *ppData = file->second.data();
+        *pBytes = UINT(file->second.size());
         return S_OK;
     }
     HRESULT Close(const void*) override
@@ -57,9 +57,9 @@ technique Second { pass P0 { CullMode = None; ColorWriteEnable = Red | Green; De
     vertexshader = compile vs_3_0 VS(0.5 * (1 + 1)); pixelshader = compile ps_3_0 PS(); } }
 )";
 
-std::shared_ptr<const EffectProgram> Compile(const std::string& text, std::string& errors, ID3DXInclude* include = nullptr)
+std::shared_ptr<const EffectProgram> Compile(const std::string& text, std::string& errors, ID3DXInclude* pInclude = nullptr)
 {
-    return CompileEffect(text, "test.fx", nullptr, include, errors);
+    return CompileEffect(text, "test.fx", nullptr, pInclude, errors);
 }
 
 D3DShaderCode Unpack(const std::vector<DWORD>& words)
@@ -120,8 +120,8 @@ TEST_F(Effects, DeclarationsAndShaders)
     EXPECT_EQ(vertex.in[1].semantic, "TEXCOORD0");
     EXPECT_EQ(vertex.floats, 5u);
     EXPECT_EQ(vertex.usedFloats, 4u);
-    for (const char* expected : {"uniform vec4 d3dcF[5];", "void d3dMain()", "\nvec3 d3di_POSITION0;", "\nvec4 d3do_POSITION0;"})
-        EXPECT_NE(vertex.body.find(expected), std::string::npos) << expected << " is missing in\n" << vertex.body;
+    for (const char* szExpected : {"uniform vec4 d3dcF[5];", "void d3dMain()", "\nvec3 d3di_POSITION0;", "\nvec4 d3do_POSITION0;"})
+        EXPECT_NE(vertex.body.find(szExpected), std::string::npos) << szExpected << " is missing in\n" << vertex.body;
     EXPECT_EQ(vertex.body.find("layout(location"), std::string::npos);
     const D3DShaderCode pixel = Unpack(pass.pixelShader);
     EXPECT_NE(pixel.body.find("layout(binding = 2) uniform sampler2D PictureSampler;"), std::string::npos) << pixel.body;
@@ -148,15 +148,15 @@ technique T { pass P { VertexShader = compile vs_3_0 VS(); PixelShader = compile
     for (const EffectParameter& parameter : program->parameters)
         places[parameter.name] = parameter.place;
     const std::string body = Unpack(program->techniques[0].passes[0].vertexShader).body;
-    const auto expectRead = [&](const char* name, UINT row, UINT parts, const char* factor) {
-        const UINT place = places[name] + row * 4;
-        const std::string array = name == std::string("g")                               ? "d3dcB["
-                                  : name == std::string("i") || name == std::string("j") ? "d3dcI["
-                                                                                         : "d3dcF[";
-        const std::string read = array + std::to_string(place / 4) + "]." + std::string("xyzw").substr(place % 4, parts);
-        const size_t found = body.find(read);
-        EXPECT_NE(found, std::string::npos) << name << ": " << read << " is missing in\n" << body;
-        EXPECT_LT(body.find(factor, found), found + 60) << name << " is not what is read at " << read << " in\n" << body;
+    const auto expectRead = [&](const char* szName, UINT nRow, UINT nParts, const char* szFactor) {
+        const UINT nPlace = places[szName] + nRow * 4;
+        const std::string array = szName == std::string("g")                                 ? "d3dcB["
+                                  : szName == std::string("i") || szName == std::string("j") ? "d3dcI["
+                                                                                             : "d3dcF[";
+        const std::string read = array + std::to_string(nPlace / 4) + "]." + std::string("xyzw").substr(nPlace % 4, nParts);
+        const size_t nFound = body.find(read);
+        EXPECT_NE(nFound, std::string::npos) << szName << ": " << read << " is missing in\n" << body;
+        EXPECT_LT(body.find(szFactor, nFound), nFound + 60) << szName << " is not what is read at " << read << " in\n" << body;
     };
     expectRead("a", 0, 1, "");
     expectRead("b", 0, 3, " 2.0");
@@ -275,22 +275,22 @@ TEST_F(Effects, ShadersOutsideOfEffects)
 {
     const std::string text = "float4x4 matWVP : register(c0);\nfloat4 tint : register(c6);\n"
                              "struct V { float4 pos : POSITION; };\nV main(V i) { V o; o.pos = mul(matWVP, i.pos) + tint; return o; }";
-    ID3DXBuffer *code = nullptr, *errors = nullptr;
-    ASSERT_EQ(D3DXCompileShader(text.data(), UINT(text.size()), nullptr, nullptr, "main", "vs_2_0", 0, &code, &errors, nullptr), D3D_OK);
+    ID3DXBuffer *pCode = nullptr, *pErrors = nullptr;
+    ASSERT_EQ(D3DXCompileShader(text.data(), UINT(text.size()), nullptr, nullptr, "main", "vs_2_0", 0, &pCode, &pErrors, nullptr), D3D_OK);
     D3DShaderCode shader;
-    ASSERT_TRUE(D3DUnpackShader(static_cast<const DWORD*>(code->GetBufferPointer()), shader));
+    ASSERT_TRUE(D3DUnpackShader(static_cast<const DWORD*>(pCode->GetBufferPointer()), shader));
     EXPECT_EQ(shader.floats, 7u);
     EXPECT_NE(shader.body.find("d3dvF[6]"), std::string::npos) << shader.body;
     D3DXSEMANTIC usages[MAXD3DDECLLENGTH];
-    UINT count = 0;
-    ASSERT_EQ(D3DXGetShaderInputSemantics(static_cast<const DWORD*>(code->GetBufferPointer()), usages, &count), D3D_OK);
-    EXPECT_EQ(count, 1u);
+    UINT nCount = 0;
+    ASSERT_EQ(D3DXGetShaderInputSemantics(static_cast<const DWORD*>(pCode->GetBufferPointer()), usages, &nCount), D3D_OK);
+    EXPECT_EQ(nCount, 1u);
     EXPECT_EQ(usages[0].Usage, UINT(D3DDECLUSAGE_POSITION));
-    code->Release();
+    pCode->Release();
 
-    ASSERT_EQ(D3DXCompileShader(text.data(), UINT(text.size()), nullptr, nullptr, "gone", "vs_2_0", 0, &code, &errors, nullptr), E_FAIL);
-    EXPECT_NE(std::string(static_cast<const char*>(errors->GetBufferPointer())).find("gone"), std::string::npos);
-    errors->Release();
+    ASSERT_EQ(D3DXCompileShader(text.data(), UINT(text.size()), nullptr, nullptr, "gone", "vs_2_0", 0, &pCode, &pErrors, nullptr), E_FAIL);
+    EXPECT_NE(std::string(static_cast<const char*>(pErrors->GetBufferPointer())).find("gone"), std::string::npos);
+    pErrors->Release();
 }
 
 TEST_F(Effects, DamagedCacheFilesAreMisses)
@@ -318,9 +318,9 @@ TEST_F(Effects, DamagedCacheFilesAreMisses)
 TEST_F(Effects, DamagedTextGivesErrorsOnly)
 {
     std::mt19937 random(11);
-    for (int round = 0; round < 600; round++) {
+    for (int nRound = 0; nRound < 600; nRound++) {
         std::string damaged = SMALL_EFFECT;
-        if (round % 2)
+        if (nRound % 2)
             damaged.resize(random() % damaged.size());
         else
             for (UINT i = 0; i <= random() % 3; i++)
@@ -348,7 +348,8 @@ TEST_F(Effects, FilesThatIncludeEachOtherTwiceAreRefused)
 
 TEST_F(Effects, MacrosThatGrowWithoutReasonAreRefused)
 {
-    std::string words = "#define A0 x\n", calls = "float D40;\n#define D(x) x x\n#define E D\n", brackets = "#define D(x)\n", joined = "#define J(x) x##x\n";
+    std::string words = "#define A0 x\n", calls = "float D40;\n#define D(x) x x\n#define E D\n", brackets = "#define D(x)\n",
+                joined = "#define J(x) x##x\n";
     std::string value = "1", deep, chain = "#define A0 x\n", join = "a";
     for (int i = 1; i <= 40; ++i) {
         const std::string before = "A" + std::to_string(i - 1);
@@ -364,7 +365,10 @@ TEST_F(Effects, MacrosThatGrowWithoutReasonAreRefused)
     TextInclude files;
     files.files["words.fxh"] = words;
     files.files["use.fxh"] = "\n#include \"words.fxh\"\nA40\n";
-    const struct { std::string text, place; } cases[] = {
+    const struct
+    {
+        std::string text, place;
+    } cases[] = {
         {words + "\nA40\n", "test.fx(83): error: macros"},
         {"// don't \n\"open\n" + words + "\nA40\n", "test.fx(85): error: macros"},
         {words + "#if A40\n#endif\n", "test.fx(82): error: macros"},

@@ -26,10 +26,10 @@ protected:
     }
     void TearDown() override { std::filesystem::remove_all(m_Folder); }
 
-    std::string Write(const char* name, const std::string& text) const
+    std::string Write(const char* szName, const std::string& text) const
     {
-        std::ofstream(m_Folder / name) << text;
-        return ToDrivePath((m_Folder / name).string());
+        std::ofstream(m_Folder / szName) << text;
+        return ToDrivePath((m_Folder / szName).string());
     }
 
     Outcome Run(const std::vector<std::string>& arguments) const
@@ -37,9 +37,9 @@ protected:
         const std::string out = ToDrivePath((m_Folder / "out.txt").string()), err = ToDrivePath((m_Folder / "err.txt").string());
         Outcome outcome;
         EXPECT_TRUE(RunProgram(ToDrivePath(RUN_DIR "/fxc.exe").c_str(), arguments, out.c_str(), err.c_str(), &outcome.exitCode));
-        const auto read = [&](const char* name) {
+        const auto read = [&](const char* szName) {
             std::ostringstream text;
-            text << std::ifstream(m_Folder / name).rdbuf();
+            text << std::ifstream(m_Folder / szName).rdbuf();
             return text.str();
         };
         outcome.output = read("out.txt");

@@ -12,9 +12,9 @@ using Bytes = std::vector<BYTE>;
 
 void Put(Bytes& file, std::initializer_list<UINT> words)
 {
-    for (const UINT word : words)
-        for (int shift = 0; shift < 32; shift += 8)
-            file.push_back(BYTE(word >> shift));
+    for (const UINT nWord : words)
+        for (int nShift = 0; nShift < 32; nShift += 8)
+            file.push_back(BYTE(nWord >> nShift));
 }
 
 struct DdsFields
@@ -53,9 +53,9 @@ Bytes Jpg()
     jpeg_error_mgr errors;
     jpeg.err = jpeg_std_error(&errors);
     jpeg_create_compress(&jpeg);
-    BYTE* memory = nullptr;
-    unsigned long size = 0;
-    jpeg_mem_dest(&jpeg, &memory, &size);
+    BYTE* szMemory = nullptr;
+    unsigned long nSize = 0;
+    jpeg_mem_dest(&jpeg, &szMemory, &nSize);
     jpeg.image_width = jpeg.image_height = 32;
     jpeg.input_components = 3;
     jpeg.in_color_space = JCS_RGB;
@@ -65,13 +65,13 @@ Bytes Jpg()
         Bytes row;
         for (int x = 0; x < 32; x++)
             row.insert(row.end(), {200, BYTE(y * 8), 50});
-        JSAMPROW start = row.data();
-        jpeg_write_scanlines(&jpeg, &start, 1);
+        JSAMPROW szStart = row.data();
+        jpeg_write_scanlines(&jpeg, &szStart, 1);
     }
     jpeg_finish_compress(&jpeg);
     jpeg_destroy_compress(&jpeg);
-    Bytes file(memory, memory + size);
-    free(memory);
+    Bytes file(szMemory, szMemory + nSize);
+    free(szMemory);
     return file;
 }
 
@@ -86,14 +86,14 @@ D3DXImage SmallPicture(D3DFORMAT format)
     return image;
 }
 
-DWORD Texel(D3DXImage image, UINT x, UINT y, UINT slice = 0, UINT face = 0, UINT level = 0)
+DWORD Texel(D3DXImage image, UINT x, UINT y, UINT nSlice = 0, UINT nFace = 0, UINT nLevel = 0)
 {
     EXPECT_EQ(D3DXConvertImage(image, D3DFMT_A8R8G8B8, image.levels, 0xFE010203), D3D_OK);   // the key makes X8 texels solid
-    UINT rowPitch, slicePitch;
-    const BYTE* bits = image.Bits(face, level, rowPitch, slicePitch);
-    DWORD texel;
-    memcpy(&texel, bits + slice * slicePitch + y * rowPitch + x * 4, 4);
-    return texel;
+    UINT nRowPitch, nSlicePitch;
+    const BYTE* szBits = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
+    DWORD nTexel;
+    memcpy(&nTexel, szBits + nSlice * nSlicePitch + y * nRowPitch + x * 4, 4);
+    return nTexel;
 }
 
 D3DXImage Read(const Bytes& file)
@@ -229,10 +229,10 @@ TEST(Images, FlatFiles)
     EXPECT_EQ(Texel(bmp, 1, 1), 0xFF102030u);
     EXPECT_EQ(Texel(bmp, 0, 0), 0xFF102030u);
 
-    const DWORD texel = Texel(Read(Jpg()), 5, 16);
-    EXPECT_NEAR(int(texel >> 16 & 255), 200, 4);
-    EXPECT_NEAR(int(texel >> 8 & 255), 128, 4);
-    EXPECT_NEAR(int(texel & 255), 50, 4);
+    const DWORD nTexel = Texel(Read(Jpg()), 5, 16);
+    EXPECT_NEAR(int(nTexel >> 16 & 255), 200, 4);
+    EXPECT_NEAR(int(nTexel >> 8 & 255), 128, 4);
+    EXPECT_NEAR(int(nTexel & 255), 50, 4);
 }
 
 TEST(Images, WrittenFilesReadAgain)
@@ -241,8 +241,8 @@ TEST(Images, WrittenFilesReadAgain)
         for (const D3DFORMAT format : {D3DFMT_A8R8G8B8, D3DFMT_X8R8G8B8}) {
             Bytes file;
             ASSERT_EQ(D3DXWriteImage(SmallPicture(format), fileFormat, file), D3D_OK);
-            const DWORD alpha = format == D3DFMT_A8R8G8B8 && fileFormat != D3DXIFF_BMP ? 0x10000000u : 0xFF000000u;
-            EXPECT_EQ(Texel(Read(file), 0, 1), alpha | 0x0F0E0D) << "file format " << fileFormat << ", format " << format;
+            const DWORD nAlpha = format == D3DFMT_A8R8G8B8 && fileFormat != D3DXIFF_BMP ? 0x10000000u : 0xFF000000u;
+            EXPECT_EQ(Texel(Read(file), 0, 1), nAlpha | 0x0F0E0D) << "file format " << fileFormat << ", format " << format;
         }
 
     D3DXImage flat;
@@ -254,9 +254,9 @@ TEST(Images, WrittenFilesReadAgain)
         flat.data[i] = BYTE(40 + i % 4 * 60);   // blue, green, red
     Bytes jpg;
     ASSERT_EQ(D3DXWriteImage(flat, D3DXIFF_JPG, jpg), D3D_OK);
-    const DWORD texel = Texel(Read(jpg), 5, 5);
-    for (int part = 0; part < 3; ++part)
-        EXPECT_NEAR(int(texel >> part * 8 & 255), 40 + part * 60, 4);
+    const DWORD nTexel = Texel(Read(jpg), 5, 5);
+    for (int nPart = 0; nPart < 3; ++nPart)
+        EXPECT_NEAR(int(nTexel >> nPart * 8 & 255), 40 + nPart * 60, 4);
 
     D3DXImage alphaOnly = SmallPicture(D3DFMT_A8);
     alphaOnly.data = {1, 2, 3, 4, 5, 6};
@@ -284,15 +284,15 @@ TEST(Images, ChainsAreMeans)
 TEST(Images, CutFilesAreRefused)
 {
     for (const Bytes& file : EveryKindOfFile())
-        for (size_t size = 0; size < file.size(); size++) {
-            const Bytes cut(file.begin(), file.begin() + ptrdiff_t(size));   // its own block, so that reading beyond is caught
+        for (size_t nSize = 0; nSize < file.size(); nSize++) {
+            const Bytes cut(file.begin(), file.begin() + ptrdiff_t(nSize));   // its own block, so that reading beyond is caught
             D3DXImage image;
-            const HRESULT result = D3DXReadImage(cut.data(), UINT(size), image);
+            const HRESULT nResult = D3DXReadImage(cut.data(), UINT(nSize), image);
             // What stands behind the texels of some kinds may be missing.
-            if (size < file.size() * 3 / 4)
-                EXPECT_EQ(result, D3DXERR_INVALIDDATA) << "file starting with " << int(file[0]) << " cut to " << size;
+            if (nSize < file.size() * 3 / 4)
+                EXPECT_EQ(nResult, D3DXERR_INVALIDDATA) << "file starting with " << int(file[0]) << " cut to " << nSize;
             else
-                EXPECT_TRUE(result == D3D_OK || result == D3DXERR_INVALIDDATA);
+                EXPECT_TRUE(nResult == D3D_OK || nResult == D3DXERR_INVALIDDATA);
         }
 }
 
@@ -300,14 +300,14 @@ TEST(Images, DamagedFilesDoNoHarm)
 {
     std::mt19937 random(7);
     for (const Bytes& file : EveryKindOfFile())
-        for (int round = 0; round < 3000; round++) {
+        for (int nRound = 0; nRound < 3000; nRound++) {
             Bytes damaged = file;
             for (UINT i = 0; i <= random() % 4; i++)
-                damaged[random() % (round % 2 ? damaged.size() : std::min<size_t>(damaged.size(), 130))] = BYTE(random());
+                damaged[random() % (nRound % 2 ? damaged.size() : std::min<size_t>(damaged.size(), 130))] = BYTE(random());
             D3DXImage image;
-            const HRESULT result = D3DXReadImage(damaged.data(), UINT(damaged.size()), image);
-            if (FAILED(result)) {
-                EXPECT_EQ(result, D3DXERR_INVALIDDATA);
+            const HRESULT nResult = D3DXReadImage(damaged.data(), UINT(damaged.size()), image);
+            if (FAILED(nResult)) {
+                EXPECT_EQ(nResult, D3DXERR_INVALIDDATA);
                 continue;
             }
             if (image.width * image.height <= 65536) {

@@ -6,11 +6,11 @@ namespace {
 
 constexpr float HALF_PI = D3DX_PI / 2;
 
-void ExpectFloats(const float* actual, std::initializer_list<float> expected, const char* what)
+void ExpectFloats(const float* pActual, std::initializer_list<float> expected, const char* szWhat)
 {
     int i = 0;
-    for (const float value : expected) {
-        EXPECT_NEAR(actual[i], value, 1e-5f) << what << ", element " << i;
+    for (const float fValue : expected) {
+        EXPECT_NEAR(pActual[i], fValue, 1e-5f) << szWhat << ", element " << i;
         i++;
     }
 }
@@ -60,8 +60,8 @@ TEST(Math, YawPitchRollTurnsAboutZThenXThenY)
                                     D3DXQUATERNION(0, 0.6f, 0.8f, 0)}) {
         D3DXMATRIX matrix;
         D3DXQuaternionRotationMatrix(&back, D3DXMatrixRotationQuaternion(&matrix, &q));
-        const float same = back.x * q.x + back.y * q.y + back.z * q.z + back.w * q.w;
-        EXPECT_NEAR(std::fabs(same), 1, 1e-5f) << q.x << " " << q.y << " " << q.z << " " << q.w;
+        const float fSame = back.x * q.x + back.y * q.y + back.z * q.z + back.w * q.w;
+        EXPECT_NEAR(std::fabs(fSame), 1, 1e-5f) << q.x << " " << q.y << " " << q.z << " " << q.w;
     }
 }
 
@@ -69,11 +69,11 @@ TEST(Math, InverseUndoesAndRefusesSingular)
 {
     const D3DXMATRIX matrix(2, 0, 1, 0, 0, 3, 0, 1, -1, 0, 1, 0, 5, 6, 7, 1);
     D3DXMATRIX inverse, product;
-    float determinant = 0;
-    ASSERT_EQ(D3DXMatrixInverse(&inverse, &determinant, &matrix), &inverse);
+    float fDeterminant = 0;
+    ASSERT_EQ(D3DXMatrixInverse(&inverse, &fDeterminant, &matrix), &inverse);
     D3DXMatrixMultiply(&product, &matrix, &inverse);
     ExpectFloats(product, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}, "product");
-    EXPECT_NEAR(determinant, -9, 1e-4f);
+    EXPECT_NEAR(fDeterminant, -9, 1e-4f);
 
     D3DXMATRIX flat = matrix;
     flat._31 = 4, flat._33 = 2;   // twice the first row
@@ -164,10 +164,10 @@ TEST(Math, PlanesAndTriangles)
                 {{0.75f, 4, 0.75f}, {0, -1, 0}, false, 0},
                 {{0.25f, 4, 0.5f}, {1, 0, 0}, false, 0}};
     for (const auto& ray : rays) {
-        float u = -1, v = -1, distance = -1;
-        ASSERT_EQ(D3DXIntersectTri(&a, &b, &c, &ray.from, &ray.direction, &u, &v, &distance) != FALSE, ray.hit);
+        float u = -1, v = -1, fDistance = -1;
+        ASSERT_EQ(D3DXIntersectTri(&a, &b, &c, &ray.from, &ray.direction, &u, &v, &fDistance) != FALSE, ray.hit);
         if (ray.hit)
-            ExpectFloats(D3DXVECTOR3(u, v, distance), {0.5f, 0.25f, ray.distance}, "hit");
+            ExpectFloats(D3DXVECTOR3(u, v, fDistance), {0.5f, 0.25f, ray.distance}, "hit");
     }
 }
 
@@ -182,8 +182,8 @@ TEST(Math, CurvesAndTurnsBetweenKeys)
     const float r = std::sqrt(0.5f);
     const D3DXQUATERNION still(0, 0, 0, 1), quarter(0, 0, r, r), other(0, 0, -r, -r);   // the last two turn alike
     D3DXQUATERNION between;
-    for (const D3DXQUATERNION* end : {&quarter, &other}) {
-        D3DXQuaternionSlerp(&between, &still, end, 0.5f);
+    for (const D3DXQUATERNION* pEnd : {&quarter, &other}) {
+        D3DXQuaternionSlerp(&between, &still, pEnd, 0.5f);
         ExpectFloats(between, {0, 0, std::sin(D3DX_PI / 8), std::cos(D3DX_PI / 8)}, "half way");
     }
     D3DXQuaternionSlerp(&between, &quarter, &quarter, 0.3f);

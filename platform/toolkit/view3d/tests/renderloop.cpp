@@ -184,23 +184,23 @@ static bool Shows(GuiProgram& program, const CWnd& window, COLORREF nColor)
 
 TEST(RenderLoop, GoesOnThroughTabsPanesAndDialogs)
 {
-    constexpr COLORREF RED = RGB(200, 16, 32), BLUE = RGB(32, 64, 192);
+    constexpr COLORREF nRed = RGB(200, 16, 32), nBlue = RGB(32, 64, 192);
     GuiProgram program;
     program.Main();
     CWnd& picture = *program.Run([] { return GetPages().GetPage(0); });
     CPictureView& preview = *program.Run([] { return &GetPanePicture(); });
-    EXPECT_TRUE(Shows(program, picture, RED));
-    EXPECT_TRUE(Shows(program, preview, BLUE));
+    EXPECT_TRUE(Shows(program, picture, nRed));
+    EXPECT_TRUE(Shows(program, preview, nBlue));
 
     program.Run([] { GetPages().SetActivePage(1); });
     EXPECT_TRUE(Shows(program, picture, RGB(255, 255, 255)));
     program.Run([] { GetPages().SetActivePage(0); });
-    EXPECT_TRUE(Shows(program, picture, RED));
+    EXPECT_TRUE(Shows(program, picture, nRed));
 
     program.Run([] { GetFrame().m_Panes.FindPane(200)->Float(true); });
-    EXPECT_TRUE(Shows(program, preview, BLUE));
+    EXPECT_TRUE(Shows(program, preview, nBlue));
     program.Run([] { GetFrame().m_Panes.FindPane(200)->Float(false); });
-    EXPECT_TRUE(Shows(program, preview, BLUE));
+    EXPECT_TRUE(Shows(program, preview, nBlue));
 
     // two sizes in a row from outside are one for the device
     const int nSizes = program.Run([&] { return preview.m_nSizes; });
@@ -212,7 +212,7 @@ TEST(RenderLoop, GoesOnThroughTabsPanesAndDialogs)
     EXPECT_TRUE(program.WaitFor([&] { return preview.m_nSizes > nSizes; }));
     program.Run([] {});
     EXPECT_EQ(program.Run([&] { return preview.m_nSizes; }), nSizes + 1);
-    EXPECT_TRUE(Shows(program, picture, RED));
+    EXPECT_TRUE(Shows(program, picture, nRed));
 
     // a dialog beside the frame takes text while frames are drawn
     CDialog dialog;

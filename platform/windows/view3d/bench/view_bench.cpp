@@ -24,14 +24,14 @@ static void Serve()
 
 int WinMain(HINSTANCE, HINSTANCE, const char*, int)
 {
-    constexpr int WIDTH = 1022, HEIGHT = 772, FRAMES = 200;
+    constexpr int nWidth = 1022, nHeight = 772, nFrames = 200;
     WNDCLASSEX wc;
     wc.lpszClassName = "View";
     RegisterClassEx(&wc);
-    const HWND hWnd = CreateWindowEx(0, "View", "", WS_POPUP | WS_VISIBLE, 0, 0, WIDTH, HEIGHT, nullptr, 0, nullptr, nullptr);
+    const HWND hWnd = CreateWindowEx(0, "View", "", WS_POPUP | WS_VISIBLE, 0, 0, nWidth, nHeight, nullptr, 0, nullptr, nullptr);
     D3DPRESENT_PARAMETERS parameters = {};
-    parameters.BackBufferWidth = WIDTH;
-    parameters.BackBufferHeight = HEIGHT;
+    parameters.BackBufferWidth = nWidth;
+    parameters.BackBufferHeight = nHeight;
     parameters.BackBufferFormat = D3DFMT_X8R8G8B8;
     parameters.hDeviceWindow = hWnd;
     parameters.Windowed = TRUE;
@@ -43,12 +43,12 @@ int WinMain(HINSTANCE, HINSTANCE, const char*, int)
     LONGLONG nFrom, nTo, nFrequency;
     QueryPerformanceFrequency(&nFrequency);
     QueryPerformanceCounter(&nFrom);
-    for (int i = 0; i < FRAMES; i++) {
+    for (int i = 0; i < nFrames; i++) {
         D3DShowWindow(hWnd);   // what Present does with a finished picture
         Serve();
     }
     QueryPerformanceCounter(&nTo);
-    printf("presentation %.2f ms (%d x %d)\n", double(nTo - nFrom) / double(nFrequency) * 1000 / FRAMES, WIDTH, HEIGHT);
+    printf("presentation %.2f ms (%d x %d)\n", double(nTo - nFrom) / double(nFrequency) * 1000 / nFrames, nWidth, nHeight);
 
     const double nBefore = GetProcessorTime();
     const DWORD nStart = GetTickCount();

@@ -35,9 +35,9 @@ struct View
         pDevice->Release();
         pD3D->Release();
     }
-    void Show(D3DCOLOR color) const
+    void Show(D3DCOLOR nColor) const
     {
-        pDevice->Clear(0, nullptr, D3DCLEAR_TARGET, color, 1, 0);
+        pDevice->Clear(0, nullptr, D3DCLEAR_TARGET, nColor, 1, 0);
         pDevice->Present(nullptr, nullptr, nullptr, nullptr);
     }
 
@@ -96,7 +96,7 @@ const ProgramResources g_Resources = {};
 
 TEST(View3D, ShowsItsPictureWhateverHappensToTheWindow)
 {
-    constexpr COLORREF RED = RGB(200, 16, 32), LINE = RGB(0, 255, 0);
+    constexpr COLORREF nRed = RGB(200, 16, 32), nLine = RGB(0, 255, 0);
     GuiProgram program;
     program.Main();
     std::unique_ptr<View> pView;
@@ -105,23 +105,23 @@ TEST(View3D, ShowsItsPictureWhateverHappensToTheWindow)
         pView->Show(0xFFC81020);
     });
     const HWND hView = pView->hWnd;
-    EXPECT_TRUE(Shows(program, hView, 200, 150, RED));
+    EXPECT_TRUE(Shows(program, hView, 200, 150, nRed));
 
-    EXPECT_TRUE(Shows(program, hView, 0, 0, RED));
-    EXPECT_TRUE(Shows(program, hView, 397, 297, RED));
+    EXPECT_TRUE(Shows(program, hView, 0, 0, nRed));
+    EXPECT_TRUE(Shows(program, hView, 397, 297, nRed));
     EXPECT_TRUE(Shows(program, hView, -1, -1, RGB(160, 160, 160))) << "frame";
 
     // lines drawn over it become part of the picture
-    program.Run([=] { CDC(hView).FillSolidRect({100, 50, 200, 52}, LINE); });
-    EXPECT_TRUE(Shows(program, hView, 150, 51, LINE));
-    EXPECT_TRUE(Shows(program, hView, 150, 53, RED));
-    EXPECT_EQ(program.Pixel(hView, 150, 51), LINE);
+    program.Run([=] { CDC(hView).FillSolidRect({100, 50, 200, 52}, nLine); });
+    EXPECT_TRUE(Shows(program, hView, 150, 51, nLine));
+    EXPECT_TRUE(Shows(program, hView, 150, 53, nRed));
+    EXPECT_EQ(program.Pixel(hView, 150, 51), nLine);
 
     // hidden, and shown again without a new frame
     program.Run([=] { ShowWindow(hView, SW_HIDE); });
     EXPECT_TRUE(Shows(program, hView, 200, 150, GetSysColor(COLOR_BTNFACE)));
     program.Run([=] { ShowWindow(hView, SW_SHOW); });
-    EXPECT_TRUE(Shows(program, hView, 200, 150, RED));
+    EXPECT_TRUE(Shows(program, hView, 200, 150, nRed));
 
     // covered by a menu
     bool bMenu = false;
@@ -137,12 +137,12 @@ TEST(View3D, ShowsItsPictureWhateverHappensToTheWindow)
     });
     EXPECT_TRUE(program.WaitFor([&] { return bMenu && IsModalLoop(); }));
     program.Run([] {});
-    EXPECT_TRUE(Shows(program, hView, 101, 150, RED)) << "below the menu";
-    EXPECT_TRUE(program.WaitFor([=] { return ScreenPixel(hView, 102, 104) != RED; })) << "menu";
+    EXPECT_TRUE(Shows(program, hView, 101, 150, nRed)) << "below the menu";
+    EXPECT_TRUE(program.WaitFor([=] { return ScreenPixel(hView, 102, 104) != nRed; })) << "menu";
     program.Key(VK_ESCAPE);
     EXPECT_TRUE(program.WaitFor([&] { return !bMenu; }));
     program.Run([] {});
-    EXPECT_TRUE(Shows(program, hView, 102, 104, RED));
+    EXPECT_TRUE(Shows(program, hView, 102, 104, nRed));
     program.Run([&] { pView.reset(); });
 }
 
@@ -168,7 +168,7 @@ TEST(View3D, LearnsOnlyItsLastSize)
 
 TEST(View3D, KeepsItsPictureThroughTabsAndAnotherParent)
 {
-    constexpr COLORREF BLUE = RGB(16, 32, 200);
+    constexpr COLORREF nBlue = RGB(16, 32, 200);
     GuiProgram program;
     program.Main();
     std::unique_ptr<View> pView;
@@ -185,11 +185,11 @@ TEST(View3D, KeepsItsPictureThroughTabsAndAnotherParent)
     });
     program.Run([&] { pView->Show(0xFF1020C8); });
     const HWND hView = pView->hWnd;
-    EXPECT_TRUE(Shows(program, hView, 100, 100, BLUE));
+    EXPECT_TRUE(Shows(program, hView, 100, 100, nBlue));
     program.Run([=] { pTabs->setCurrentIndex(1); });
-    EXPECT_TRUE(program.WaitFor([=] { return ScreenPixel(hView, 100, 100) != BLUE; }));
+    EXPECT_TRUE(program.WaitFor([=] { return ScreenPixel(hView, 100, 100) != nBlue; }));
     program.Run([=] { pTabs->setCurrentIndex(0); });
-    EXPECT_TRUE(Shows(program, hView, 100, 100, BLUE));
+    EXPECT_TRUE(Shows(program, hView, 100, 100, nBlue));
 
     // as a pane that is torn off
     QWidget* pFloating = nullptr;
@@ -200,7 +200,7 @@ TEST(View3D, KeepsItsPictureThroughTabsAndAnotherParent)
         GetWidget(hView)->move(0, 0);
         pFloating->show();
     });
-    EXPECT_TRUE(Shows(program, hView, 100, 100, BLUE));
+    EXPECT_TRUE(Shows(program, hView, 100, 100, nBlue));
     program.Run([&] {
         MakeNative(hView, xAfter);
         pView.reset();
