@@ -156,7 +156,7 @@ void Toggle()
 void Complete()
 {
     const std::string prefix = g_Prefix.value_or(g_Line);
-    for (int i = 1; i <= COMMAND_COUNT; i++) {
+    for (int i = 1; i <= COMMAND_COUNT; ++i) {
         const int nCandidate = (g_nCompleted + i) % COMMAND_COUNT;
         if (!COMMANDS[nCandidate].bOffered || strncmp(COMMANDS[nCandidate].szName, prefix.c_str(), prefix.size()) != 0)
             continue;
@@ -241,10 +241,10 @@ std::string GetSetName(int n)
 void SaveDebugSet(int n)
 {
     BYTE image[SET_SIZE] = {};
-    for (size_t i = 0; i < std::size(SET_FLAGS); i++)
+    for (size_t i = 0; i < std::size(SET_FLAGS); ++i)
         image[i] = g_QMGameData.*SET_FLAGS[i];
     image[ENEMY_GAUGE_OFFSET] = g_QMGameData.bShowEnemyGauge;
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         image[GAUGE_DISTANCE_OFFSET + i] = BYTE(g_QMGameData.nGaugeDistance >> (24 - 8 * i));
     if (!SaveBinaryFile(GetSetName(n).c_str(), image, sizeof image))
         TwConsolePrint("%s cannot be written: %s\n", GetSetName(n).c_str(), GetErrorText(GetLastError()).c_str());
@@ -256,10 +256,10 @@ void LoadDebugSet(int n)
     CTwFileStream stream(GetSetName(n).c_str(), 1);
     if (!stream.IsValid() || stream.GetSize() < sizeof image || !stream.Read(image, sizeof image, 0))
         return;
-    for (size_t i = 0; i < std::size(SET_FLAGS); i++)
+    for (size_t i = 0; i < std::size(SET_FLAGS); ++i)
         g_QMGameData.*SET_FLAGS[i] = image[i] != 0;
     g_QMGameData.bShowEnemyGauge = image[ENEMY_GAUGE_OFFSET] != 0;
     g_QMGameData.nGaugeDistance = 0;
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         g_QMGameData.nGaugeDistance = g_QMGameData.nGaugeDistance << 8 | image[GAUGE_DISTANCE_OFFSET + i];
 }

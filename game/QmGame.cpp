@@ -200,7 +200,7 @@ void UpdateGame()
         pCamera->PostProcess();
         pCamera->UpdateMatrix();
     }
-    g_nFrameCount++;
+    ++g_nFrameCount;
 }
 
 // The frame

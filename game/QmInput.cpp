@@ -46,7 +46,7 @@ DIJOYSTATE2 ReadKeyboard()
     state.lZ = axis(VK_LEFT, VK_RIGHT);
     state.lRz = axis(VK_UP, VK_DOWN);
     constexpr int keys[] = {VK_END, VK_NEXT, VK_HOME, VK_PRIOR};
-    for (size_t i = 0; i < std::size(keys); i++)
+    for (size_t i = 0; i < std::size(keys); ++i)
         state.rgbButtons[i] = WasKeyDown(keys[i]) ? 0x80 : 0;
     return state;
 }
@@ -58,7 +58,7 @@ CQmInput::~CQmInput() = default;
 
 void CQmInput::Init(HWND)
 {
-    for (int nPad = 0; nPad < PADS; nPad++)
+    for (int nPad = 0; nPad < PADS; ++nPad)
         m_Pad[nPad].pDevice = OpenGamePad(nPad);
     if (!m_Pad[1].pDevice)
         TwTrace("Joystick not found.\n");
@@ -80,7 +80,7 @@ void CQmInput::Poll()
     m_bKeysAreSecond = ToObject(m_Pad[1].hOwner) && (m_bKeysAreSecond || HasController(0));
     CountStageUpdate();
     const bool bTyping = CTwDebugConsole::GetInstance()->IsVisible();   // then keys are text, except the one that closes the console
-    for (int nPad = 0; nPad < PADS; nPad++) {
+    for (int nPad = 0; nPad < PADS; ++nPad) {
         DIJOYSTATE2 state{};
         if (IDirectInputDevice8* pDevice = m_Pad[nPad].pDevice) {
             pDevice->Poll();
@@ -92,7 +92,7 @@ void CQmInput::Poll()
         const bool bConsole = state.rgbButtons[DEVICE_BUTTON[BUTTON_CONSOLE]] != 0;
         if (bTyping)
             state = {};
-        for (int nButton = 0; nButton < BUTTONS; nButton++)
+        for (int nButton = 0; nButton < BUTTONS; ++nButton)
             SetButton(nPad, nButton, nButton == BUTTON_CONSOLE ? bConsole : state.rgbButtons[DEVICE_BUTTON[nButton]] != 0);
         SetStick(nPad, 0, {state.lX, -state.lY});
         SetStick(nPad, 1, {state.lZ, -state.lRz});
@@ -286,7 +286,7 @@ void CQmInput::StartReplay(const char* szFile)
 void CQmInput::Replay()
 {
     CountStageUpdate();
-    for (; m_nCursor < m_Events.size() && m_Events[m_nCursor].nUpdate <= GetFrameCount(); m_nCursor++)
+    for (; m_nCursor < m_Events.size() && m_Events[m_nCursor].nUpdate <= GetFrameCount(); ++m_nCursor)
         if (m_Events[m_nCursor].nUpdate == GetFrameCount())
             Deliver(m_Events[m_nCursor]);
     m_bReplay = m_nCursor < m_Events.size();

@@ -13,7 +13,7 @@ CQmNavOutlines::CQmNavOutlines(const TWFileManager& map)
     for (const std::vector<int>& group : map.m_vecCollisionList) {
         std::map<std::pair<int, int>, int> triangles;   // of each edge
         for (size_t nCorner = 0; nCorner + 2 < group.size(); nCorner += 3)
-            for (int i = 0; i < 3; i++)
+            for (int i = 0; i < 3; ++i)
                 triangles[std::minmax(group[nCorner + i], group[nCorner + (i + 1) % 3])]++;
         for (const auto& [edge, nCount] : triangles)
             if (nCount == 1)

@@ -65,7 +65,7 @@ void CQmWorld::DebugRender()
     for (const NavigationCell* pCell : m_pNavigationMesh->m_CellArray) {
         constexpr float fHeight = 100;
         D3DXVECTOR3 corners[4];
-        for (int i = 0; i < 4; i++)
+        for (int i = 0; i < 4; ++i)
             corners[i] = {pCell->m_Vertex[i % 3].x, fHeight, pCell->m_Vertex[i % 3].z};
         DrawDebugStrip(corners, 4, 0xFFFFFFFF);
     }
@@ -137,7 +137,7 @@ bool CQmWorld::SetFog(int nLightSet, int nUpdates)
     const float fShare = nUpdates > 0 ? 1 / float(nUpdates) : 1;
     m_vFogDelta = (D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor()) * fShare;
     const float* const colors[] = {set->env.Ambient, set->env.Diffuse, set->env.Specular};
-    for (size_t i = 0; i < std::size(colors); i++)
+    for (size_t i = 0; i < std::size(colors); ++i)
         m_vLightDelta[i] = (D3DXVECTOR4(colors[i]) - m_vLight[i]) * fShare;
     m_nFogFadeCount = nUpdates;
     return true;
@@ -147,11 +147,11 @@ void CQmWorld::FadeFog()
 {
     if (m_nFogFadeCount <= 0)
         return;
-    m_nFogFadeCount--;
+    --m_nFogFadeCount;
     for (const int nCamera : m_nCamera)
         if (CTwCamera* pCamera = Kernel().GetCamera(nCamera))
             pCamera->SetFogColor(*pCamera->GetFogColor() + m_vFogDelta);
-    for (size_t i = 0; i < std::size(m_vLight); i++)
+    for (size_t i = 0; i < std::size(m_vLight); ++i)
         m_vLight[i] += m_vLightDelta[i];
     ShineLight();
 }
@@ -159,7 +159,7 @@ void CQmWorld::FadeFog()
 void CQmWorld::ShineLight()
 {
     constexpr int messages[] = {LIGHTMSG_SET_AMBIENT, LIGHTMSG_SET_DIFFUSE, LIGHTMSG_SET_SPECULAR};
-    for (size_t i = 0; i < std::size(messages); i++)
+    for (size_t i = 0; i < std::size(messages); ++i)
         Kernel().SendObjectMessage(m_nLight, messages[i], intptr_t(&m_vLight[i]));
 }
 
@@ -189,9 +189,9 @@ BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
     if (nLeft < 0 || nTop < 0 || nRight >= m_pMap->m_nAttrWidth || nBottom >= m_pMap->m_nAttrHeight)
         return GROUND_ROUGH;
     BYTE nBits = 0;
-    for (int nRow = nTop; nRow <= nBottom; nRow++) {
+    for (int nRow = nTop; nRow <= nBottom; ++nRow) {
         const BYTE* pRow = m_pMap->m_vecAttrCell.data() + size_t(nRow) * m_pMap->m_nAttrWidth;
-        for (int nColumn = nLeft; nColumn <= nRight; nColumn++)
+        for (int nColumn = nLeft; nColumn <= nRight; ++nColumn)
             nBits |= pRow[nColumn];
     }
     return nBits;
@@ -204,8 +204,8 @@ bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
     const int nLeft = CellsOf(pArea->x0), nTop = CellsOf(pArea->z0);
     const int nRight = std::min(nLeft + CellsOf(pArea->x1 - pArea->x0), m_pMap->m_nAttrWidth - 1);
     const int nBottom = std::min(nTop + CellsOf(pArea->z1 - pArea->z0), m_pMap->m_nAttrHeight - 1);
-    for (int nRow = std::max(nTop, 0); nRow <= nBottom; nRow++)
-        for (int nColumn = std::max(nLeft, 0); nColumn <= nRight; nColumn++) {
+    for (int nRow = std::max(nTop, 0); nRow <= nBottom; ++nRow)
+        for (int nColumn = std::max(nLeft, 0); nColumn <= nRight; ++nColumn) {
             BYTE& nCell = m_pMap->m_vecAttrCell[size_t(nRow) * m_pMap->m_nAttrWidth + nColumn];
             nCell = BYTE(bMark ? nCell | GROUND_MARKED : nCell & ~GROUND_MARKED);
         }
@@ -324,7 +324,7 @@ void CQmWorld::ForEachNavCell(int nEvent, Visit visit)
     if (!m_pNavigationMesh || nEvent < 0 || nEvent >= int(m_vecNavEventInfo.size()))
         return;
     const NAV_EVENT_INFO& event = m_vecNavEventInfo[nEvent];
-    for (int i = 0; i < event.nNumNavIndex; i++)
+    for (int i = 0; i < event.nNumNavIndex; ++i)
         visit(*m_pNavigationMesh->m_CellArray[event.nStartNavIndex + i]);
 }
 
@@ -345,7 +345,7 @@ void CQmWorld::OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent
         if (!TwAssert(nNext < cells.size(), "nNum == navCells.size()"))
             return;
         const NavigationCell& saved = cells[nNext++];
-        for (int nEdge = 0; nEdge < 3; nEdge++) {
+        for (int nEdge = 0; nEdge < 3; ++nEdge) {
             NavigationCell* pNeighbour = cell.m_pLink[nEdge] = saved.m_pLink[nEdge];
             const int nBack = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[nEdge], cell.m_Vertex[(nEdge + 1) % 3]) : -1;
             if (nBack >= 0)
@@ -412,7 +412,7 @@ void CQmWorld::StartAbility(int nKind, const CSmartPtr& hCaster)
 {
     constexpr int nFirstSequence = 100;   // camera moves of the abilities
     m_pAbilityManager->StartAbility(nKind, hCaster);
-    for (int nPlayer = 0; nPlayer < 2; nPlayer++)
+    for (int nPlayer = 0; nPlayer < 2; ++nPlayer)
         if (CQmCameraObject* pCamera = hCaster == m_hPlayer[nPlayer] ? CQmCameraObject::GetCamera(nPlayer) : nullptr) {
             pCamera->PlayEventSequence(nKind + nFirstSequence);
             return;

@@ -107,7 +107,7 @@ void CQmWorld::CreateTerrain()
     const short* pHeights = m_pMap->m_Height.vecHeight.data();
     m_pMap->CreateVertexMaps();
     const char* layers[6];
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 6; ++i)
         layers[i] = m_pMap->m_szLayer[i];
     Kernel().CreateWorld(nWidth, nDepth, pHeights, layers, m_pMap->GetLightMapTexture(), m_pMap->m_vecColor.data(),
                          m_pMap->m_vecAttr.data());
@@ -143,7 +143,7 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
 
 void CQmWorld::CreateCameras(int nPlayers)
 {
-    for (int nPlayer = 0; nPlayer < nPlayers; nPlayer++) {
+    for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer) {
         const CSmartPtr hCamera = CreateGameObject<CQmCameraObject>(nullptr);
         CQmCameraObject::SetCameraHandle(nPlayer, hCamera);
         m_nCamera[nPlayer] = CQmCameraObject::GetCamera(nPlayer)->Create(nPlayer, nPlayers == 2, nPlayer);
@@ -171,7 +171,7 @@ void CQmWorld::CreatePlayers(int nPlayers)
             const CSmartPtr hHero =
                 CreatePlayer(nMade, std::max(troop.nLeader, 0), (troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, nMade);
             m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nMade);
-            nMade++;
+            ++nMade;
         }
     }
     constexpr float fSpacing = 1000;
@@ -180,7 +180,7 @@ void CQmWorld::CreatePlayers(int nPlayers)
         x = m_fWidth / 2;
         z = m_fDepth / 2;
     }
-    for (; nMade < nPlayers; nMade++, x += fSpacing) {
+    for (; nMade < nPlayers; ++nMade, x += fSpacing) {
         const CSmartPtr hHero = CreatePlayer(nMade, 0, x, z, nMade);
         m_pTroopManager->CreatePlayerTroop(-1, this, hHero, nMade, "Player", nMade);
     }
@@ -254,7 +254,7 @@ bool CQmWorld::LoadLightSets(const char* szFile)
     std::istringstream list(text);
     int nCount = 0;
     list >> nCount;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         LightSet set;
         std::string name;
         if (!(list >> set.nID >> name))

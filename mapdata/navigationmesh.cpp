@@ -297,7 +297,7 @@ vector3 NavigationMesh::GetNextPoint(const vector3& from, const vector3& to)
     size_t nNext = std::min<size_t>(1, points.size() - 1);
     while (nNext + 1 < points.size() && ((points[nNext].vPoint - start).length() < fReached ||
                                          LineOfSight(pStart, start, points[nNext + 1].pCell, points[nNext + 1].vPoint, false)))
-        nNext++;
+        ++nNext;
     return points[nNext].vPoint;
 }
 

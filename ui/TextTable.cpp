@@ -126,7 +126,7 @@ int TextTable::FindFreeID(int nLimit)
 {
     int nID = 0;
     while (nID < nLimit && HasID(nID))
-        nID++;
+        ++nID;
     return nID < nLimit ? nID : -1;
 }
 

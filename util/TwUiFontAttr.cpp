@@ -58,7 +58,7 @@ constexpr struct
 std::string ReadTag(const char* szText)
 {
     std::string tag;
-    for (; *szText && tag.size() < MAX_TAG; szText++) {
+    for (; *szText && tag.size() < MAX_TAG; ++szText) {
         tag += *szText >= 'A' && *szText <= 'Z' ? char(*szText + 'a' - 'A') : *szText;
         if (*szText == ')')
             return tag;
@@ -72,7 +72,7 @@ bool ParseArguments(const char* szText, int nCount, bool bDecimals, double* pVal
     std::string number;
     int nRead = 0;
     bool bNegative = false;
-    for (; *szText; szText++) {
+    for (; *szText; ++szText) {
         const char c = *szText;
         if (c == '(')
             return false;

@@ -20,11 +20,11 @@ void AddTone(Wave& wave, float fStart, float fLength, float fPitch, float fStren
 {
     const size_t nFirst = size_t(fStart * RATE), nCount = std::min(size_t(fLength * RATE), wave.size() - nFirst);
     float fTurn = 0;
-    for (size_t i = 0; i < nCount; i++) {
+    for (size_t i = 0; i < nCount; ++i) {
         const float t = float(i) / RATE, fLeft = fLength - t;
         fTurn += TURN * fPitch * (1 + fBend * t) / RATE;
         float fValue = 0;
-        for (int n = 1; n <= nHarmonics; n++)
+        for (int n = 1; n <= nHarmonics; ++n)
             fValue += std::sin(fTurn * float(n)) / float(n);
         wave[nFirst + i] += fValue * fStrength * std::min({t / fSwell, fLeft / (0.5f * fLength), 1.0f});
     }
@@ -36,7 +36,7 @@ void AddNoise(Wave& wave, float fLow, float fHigh, int nSeed, Strength strength)
 {
     const float fSlow = std::exp(-TURN * fLow / RATE), fFast = std::exp(-TURN * fHigh / RATE);
     float fBelow = 0, fWithin = 0;
-    for (size_t i = 0; i < wave.size(); i++) {
+    for (size_t i = 0; i < wave.size(); ++i) {
         const float fNoise = 2 * Random(int(i), nSeed, 1) - 1;
         fWithin = fFast * fWithin + (1 - fFast) * fNoise;
         fBelow = fSlow * fBelow + (1 - fSlow) * fWithin;
@@ -97,7 +97,7 @@ void MakeSounds(const std::filesystem::path&, Output& output)
     Save(output, "clash", clash);
 
     Wave arrows = MakeWave(1.5f);
-    for (int i = 0; i < 9; i++) {
+    for (int i = 0; i < 9; ++i) {
         const float fStart = 0.09f * float(i) + 0.05f * Random(i, 1, 2);
         AddNoise(arrows, 900, 3200, 10 + i, [=](float t) { return t < fStart ? 0 : 0.8f * std::exp(-std::fabs(t - fStart - 0.12f) * 22); });
     }
@@ -108,7 +108,7 @@ void MakeSounds(const std::filesystem::path&, Output& output)
     AddNoise(river, 200, 1600, 30, [](float t) { return 0.8f + 0.3f * std::sin(TURN * t / 3 * 2); });
     AddNoise(river, 900, 3500, 31, [](float t) { return 0.25f * std::pow(std::sin(TURN * t / 3 * 5), 4.0f); });
     const size_t nOverlap = RATE / 2;
-    for (size_t i = 0; i < nOverlap; i++) {
+    for (size_t i = 0; i < nOverlap; ++i) {
         const float t = float(i) / float(nOverlap);
         river[i] = river[i] * std::sqrt(t) + river[river.size() - nOverlap + i] * std::sqrt(1 - t);
     }

@@ -19,7 +19,7 @@ struct AABB
     {
         const float point[3] = {x, y, z};
         float *pLow = &vMin.x, *pHigh = &vMax.x;
-        for (int nAxis = 0; nAxis < 3; nAxis++) {
+        for (int nAxis = 0; nAxis < 3; ++nAxis) {
             if (point[nAxis] < pLow[nAxis])
                 pLow[nAxis] = point[nAxis];
             if (point[nAxis] > pHigh[nAxis])
@@ -43,7 +43,7 @@ struct TwOBB
     void ComputeCorners()
     {
         const D3DXVECTOR3 x = vAxis[0] * fExtent[0], y = vAxis[1] * fExtent[1], z = vAxis[2] * fExtent[2];
-        for (int nCorner = 0; nCorner < 8; nCorner++)
+        for (int nCorner = 0; nCorner < 8; ++nCorner)
             vCorner[nCorner] = vCenter + (nCorner & 1 ? x : -x) + (nCorner & 2 ? y : -y) + (nCorner & 4 ? z : -z);
     }
 };

@@ -144,7 +144,7 @@ protected:
         if (m_Links.empty())
             return;
         DropLostLinks();
-        for (size_t i = 0; i < m_Links.size(); i++)
+        for (size_t i = 0; i < m_Links.size(); ++i)
             if (CTwObject* pChild = GetChild(m_Links[i].nObject))
                 visit(*pChild, m_Links[i].nLinkIndex);
     }

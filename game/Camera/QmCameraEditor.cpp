@@ -80,7 +80,7 @@ void CQmCameraObject::Edit()
         camera.AddStatus();
     if (IsPressed(DELETE_BUTTON) && GetEditedStatus()) {
         camera.DeleteStatus(m_nEditStatus);
-        m_nEditStatus--;
+        --m_nEditStatus;
         PreviewStatus();
     }
     if (IsPressed(BUTTON_BACK)) {
@@ -202,7 +202,7 @@ void CQmCameraObject::DrawEditor()
              bNamed ? "  " : "", bNamed ? pName->szName : "");
     draw(szBuffer);
 
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const EventCamStatus& status = camera.GetStatus(i);
         const bool bKnown = TwAssert(status.nAttach >= 0 && status.nAttach <= LAST_ATTACH, "nType >= 0 && nType < CAM_ATTACH_NUM");
         snprintf(szBuffer, sizeof szBuffer, " %3d, Dur: %4d, Accel: %2d, FOV: %1.2f, Sway: %3.1f, T: %12s, DOF: %4d, ROLL: %1.2f, ", i,

@@ -170,7 +170,7 @@ static D3DXVECTOR3 RiseAboveGround(const D3DXVECTOR3& vPlace, const D3DXVECTOR3&
     const float fDistance = D3DXVec3Length(&way), fAside = std::hypot(way.x, way.z);
     float fLow = std::atan2(way.y, fAside), fHigh = fSteepest;
     D3DXVECTOR3 place = vPlace;
-    for (int i = 0; i < nHalvings && fAside > 0; i++) {
+    for (int i = 0; i < nHalvings && fAside > 0; ++i) {
         const float fAngle = (fLow + fHigh) / 2, fOut = std::cos(fAngle) * fDistance / fAside;
         place = aim + D3DXVECTOR3(way.x * fOut, std::sin(fAngle) * fDistance, way.z * fOut);
         (place.y < getLowest(place) ? fLow : fHigh) = fAngle;

@@ -49,7 +49,7 @@ void CQmAbilityMeteorShower::Process()
 {
     if (m_Meteors.size() < METEOR_COUNT) {
         if (m_nSpawnCountdown > 0) {
-            m_nSpawnCountdown--;
+            --m_nSpawnCountdown;
         } else {
             m_nSpawnCountdown = SPAWN_INTERVAL;
             SpawnMeteor();
@@ -57,7 +57,7 @@ void CQmAbilityMeteorShower::Process()
     }
     if (m_Meteors.size() == METEOR_COUNT) {
         if (m_nEndCountdown > 0)
-            m_nEndCountdown--;
+            --m_nEndCountdown;
         else
             m_bFinished = std::all_of(m_Meteors.begin(), m_Meteors.end(), [](const Meteor& meteor) { return meteor.bExploded; });
     }

@@ -65,7 +65,7 @@ void CQmFXEarthExplode::Initialize()
     m_Dust.Load("dust.dds");
     m_Earth.Load("table2.dds");
     const CTwFolder folder("FX");
-    for (int nKey = 0; nKey < KEY_COUNT; nKey++) {
+    for (int nKey = 0; nKey < KEY_COUNT; ++nKey) {
         if (m_nMeshes[nKey] != -1)
             continue;
         char szName[64];
@@ -117,7 +117,7 @@ void CQmFXEarthExplode::Draw(C3DDevice* pDevice)
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
     pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, TRUE);
     m_Material.SetDeclaration();
-    for (int i = 0; i < pFrom->GetSubMeshCount(); i++)
+    for (int i = 0; i < pFrom->GetSubMeshCount(); ++i)
         DrawSubMesh(*pDevice, *pMaterial, *pFrom, *pTo, i);
     pDevice->SetRenderState(D3DRS_POINTSPRITEENABLE, FALSE);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);

@@ -62,7 +62,7 @@ CQmFXLensFlare::CQmFXLensFlare()
 {
     m_nState = FX_STATE_RUNNING;
     m_Sun.Load("sun.dds");
-    for (int i = 0; i < FLARE_COUNT; i++)
+    for (int i = 0; i < FLARE_COUNT; ++i)
         m_Flares[i].Load(FLARES[i].szTexture);
     m_pQuad = CreateFXVertices(QUAD, sizeof QUAD);
     IDirect3DQuery9* pQuery = nullptr;
@@ -221,7 +221,7 @@ void CQmFXLensFlare::DrawHalo(C3DDevice& device, const D3DXVECTOR2& place, float
     device.SetTexture(0, m_pCapture.get());
     const float fArea = fFacing * fFacing;
     D3DXCOLOR color = SUN_COLOR;
-    for (int nRing = 1; nRing <= HALO_RINGS; nRing++) {
+    for (int nRing = 1; nRing <= HALO_RINGS; ++nRing) {
         color.a = float(HALO_RINGS - nRing + 1) / HALO_RINGS * fArea * fArea * SUN_COLOR.a;
         DrawSprite(device, fArea * (SUN_SIZE + float(nRing) / HALO_RINGS * (HALO_SIZE - SUN_SIZE)), place, color);
     }
@@ -231,7 +231,7 @@ void CQmFXLensFlare::DrawFlares(C3DDevice& device, const D3DXVECTOR2& place, flo
 {
     if (fStrength < FAINTEST || fCloseness < 0.00001f)
         return;
-    for (int i = 0; i < FLARE_COUNT; i++) {
+    for (int i = 0; i < FLARE_COUNT; ++i) {
         const auto& flare = FLARES[i];
         device.SetTexture(0, CTwKernel::GetInstance()->GetTexture(m_Flares[i].GetSlot()));
         DrawSprite(device, std::min(flare.fSize * fCloseness, LARGEST_FLARE), place * flare.fPosition,

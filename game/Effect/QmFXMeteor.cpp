@@ -184,7 +184,7 @@ void CQmFXMeteor::Render()
 void CQmFXMeteor::Explode()
 {
     const D3DXMATRIX place = Facing({m_vDirection.x, 0, m_vDirection.z}, m_Rock, EXPLOSION_SIZE);
-    for (int i = 0; i < EXPLOSION_PARTS; i++) {
+    for (int i = 0; i < EXPLOSION_PARTS; ++i) {
         m_pExplosion[i] = Play(m_nExplosion[i]);
         if (m_pExplosion[i])
             m_pExplosion[i]->SetObjectMatrix(&place);

@@ -69,7 +69,7 @@ void CQmFXTrail::Add(const void* pVertices, float fTime)
         return;
     if (m_nCount == int(m_Times.size())) {
         m_nFirst = Place(1);
-        m_nCount--;
+        --m_nCount;
     }
     const int nPlace = Place(m_nCount++), nBytes = m_nVertexSize * VERTICES_PER_SEGMENT;
     m_Times[nPlace] = fTime;
@@ -84,7 +84,7 @@ void CQmFXTrail::Draw(C3DDevice& device, float fSince)
 {
     while (m_nCount && m_Times[m_nFirst] < fSince) {
         m_nFirst = Place(1);
-        m_nCount--;
+        --m_nCount;
     }
     if (!m_nCount)
         return;

@@ -77,7 +77,7 @@ intptr_t CQmFXScreenWaterDrop::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2
 
 void CQmFXScreenWaterDrop::Initialize()
 {
-    for (int i = 0; i < 10; i++)
+    for (int i = 0; i < 10; ++i)
         Spawn();
     m_TrailMaterial.Load("WaterDrop.fx", "Water Shader Compile Error!!", TRAIL_ELEMENTS);
     m_DropMaterial.Load("WaterDrop.fx", "Water Shader Compile Error!!", DROP_ELEMENTS);
@@ -144,7 +144,7 @@ void CQmFXScreenWaterDrop::Process()
         if (!drop.bAlive)
             continue;
         if (drop.nDelay > 0)
-            drop.nDelay--;
+            --drop.nDelay;
         else
             Slide(drop);
     }

@@ -97,7 +97,7 @@ void CQmFXSimpleTrail::AddCurve()
     const D3DXVECTOR3 way = newest.vBase - last.vBase;
     const int nPieces = std::min(1 + int(PIECES_PER_UNIT * D3DXVec3Length(&way)), MOST_PIECES);
     Key from = last;
-    for (int i = 1; i <= nPieces; i++) {
+    for (int i = 1; i <= nPieces; ++i) {
         const float s = float(i) / nPieces;
         Key to;
         D3DXVec3CatmullRom(&to.vBase, &oldest.vBase, &last.vBase, &newest.vBase, &newest.vBase, s);

@@ -40,10 +40,10 @@ public:
     RingTable()
     {
         constexpr float fQuarter = 1.5707963f;
-        for (int nRing = 0; nRing < SIDE / 2; nRing++) {
+        for (int nRing = 0; nRing < SIDE / 2; ++nRing) {
             const int nLast = SIDE - 1 - nRing, nSteps = nLast - nRing;
             const float fRadius = std::cos(nRing * fQuarter / 4 - fQuarter / 2);
-            for (int k = 0; k < nSteps; k++) {
+            for (int k = 0; k < nSteps; ++k) {
                 const auto at = [=](int nTurn) {
                     const float fAngle = (float(k) / nSteps + nTurn) * fQuarter;
                     return D3DXVECTOR2(fRadius * std::cos(fAngle), fRadius * std::sin(fAngle));
@@ -81,8 +81,8 @@ TwComPtr<IDirect3DIndexBuffer9> CreateIndices()
         return nullptr;
     if (SUCCEEDED(pBuffer->Lock(0, nBytes, &pData, 0))) {
         auto* pIndex = static_cast<WORD*>(pData);
-        for (int nRow = 0; nRow < DEPTH - 1; nRow++)
-            for (int nColumn = 0; nColumn < WIDTH - 1; nColumn++) {
+        for (int nRow = 0; nRow < DEPTH - 1; ++nRow)
+            for (int nColumn = 0; nColumn < WIDTH - 1; ++nColumn) {
                 const int nCorner = nRow * WIDTH + nColumn, nBelow = nCorner + WIDTH;
                 for (const int nIndex : {nCorner, nBelow, nCorner + 1, nCorner + 1, nBelow, nBelow + 1})
                     *pIndex++ = WORD(nIndex);
@@ -163,7 +163,7 @@ void CQmFXTidalWave::Form(const D3DXVECTOR3& center)
     m_Smooth.resize(POINT_COUNT);
     m_pVertices = CreateFXVertices(nullptr, POINT_COUNT * sizeof(Vertex));
     m_pIndices = CreateIndices();
-    for (int i = 0; i < POINT_COUNT; i++) {
+    for (int i = 0; i < POINT_COUNT; ++i) {
         const D3DXVECTOR2 place = table.Get(float(i % WIDTH) / WIDTH, float(i / WIDTH) / DEPTH) * RING_SIZE;
         m_Points[i] = {center + D3DXVECTOR3(place.x, 0, place.y), {0, 0, 0}, {0, 0, 0}};
     }
@@ -209,7 +209,7 @@ void CQmFXTidalWave::PullSprings()
         m_Points[a].vForce += pull;
         m_Points[b].vForce -= pull;
     };
-    for (int i = 0; i < POINT_COUNT; i++) {
+    for (int i = 0; i < POINT_COUNT; ++i) {
         if (i % WIDTH < WIDTH - 1)
             join(i, i + 1);
         if (i < POINT_COUNT - WIDTH)
@@ -263,21 +263,21 @@ void CQmFXTidalWave::SmoothPoints()
     static_assert(WIDTH == DEPTH);
     D3DXVECTOR3 line[WIDTH];
     const auto smoothLine = [&line](D3DXVECTOR3* pOut, int nStep) {
-        for (int i = 0; i < WIDTH; i++) {
+        for (int i = 0; i < WIDTH; ++i) {
             const int nFirst = std::max(i - nReach, 0), nLast = std::min(i + nReach, WIDTH - 1);
             D3DXVECTOR3 sum = line[nFirst];
-            for (int j = nFirst + 1; j <= nLast; j++)
+            for (int j = nFirst + 1; j <= nLast; ++j)
                 sum += line[j];
             pOut[i * nStep] = sum / float(nLast - nFirst + 1);
         }
     };
-    for (int nRow = 0; nRow < DEPTH; nRow++) {
-        for (int nColumn = 0; nColumn < WIDTH; nColumn++)
+    for (int nRow = 0; nRow < DEPTH; ++nRow) {
+        for (int nColumn = 0; nColumn < WIDTH; ++nColumn)
             line[nColumn] = m_Points[nRow * WIDTH + nColumn].vPosition;
         smoothLine(&m_Smooth[nRow * WIDTH], 1);
     }
-    for (int nColumn = 0; nColumn < WIDTH; nColumn++) {
-        for (int nRow = 0; nRow < DEPTH; nRow++)
+    for (int nColumn = 0; nColumn < WIDTH; ++nColumn) {
+        for (int nRow = 0; nRow < DEPTH; ++nRow)
             line[nRow] = m_Smooth[nRow * WIDTH + nColumn];
         smoothLine(&m_Smooth[nColumn], WIDTH);
     }
@@ -290,11 +290,11 @@ void CQmFXTidalWave::FillVertices()
     if (!m_pVertices || FAILED(m_pVertices->Lock(0, 0, &pData, 0)))
         return;
     auto* pVertex = static_cast<Vertex*>(pData);
-    for (int nRow = 0; nRow < DEPTH; nRow++) {
+    for (int nRow = 0; nRow < DEPTH; ++nRow) {
         const D3DXVECTOR3* const pRow = &m_Smooth[nRow * WIDTH];
         const D3DXVECTOR3* const pAbove = nRow > 0 ? pRow - WIDTH : pRow;
         const D3DXVECTOR3* const pBelow = nRow < DEPTH - 1 ? pRow + WIDTH : pRow;
-        for (int nColumn = 0; nColumn < WIDTH; nColumn++) {
+        for (int nColumn = 0; nColumn < WIDTH; ++nColumn) {
             const D3DXVECTOR3 down = pBelow[nColumn] - pAbove[nColumn];
             const D3DXVECTOR3 across = pRow[std::min(nColumn + 1, WIDTH - 1)] - pRow[std::max(nColumn - 1, 0)];
             D3DXVECTOR3 normal;

@@ -9,7 +9,7 @@ void CQmCommandSelector::Setup()
 {
     constexpr int rows[DIRECTION_COUNT] = {20, 18, 9, 11};   // the chosen picture follows
     const CQmUVTable& table = *CQmInterfaceManager::GetInstance()->GetInterfaceTable();
-    for (int i = 0; i < DIRECTION_COUNT; i++) {
+    for (int i = 0; i < DIRECTION_COUNT; ++i) {
         table.SetSprite(rows[i], &m_Normal[i], GetLayout());
         table.SetSprite(rows[i] + 1, &m_Chosen[i], GetLayout());
     }
@@ -52,6 +52,6 @@ void CQmCommandSelector::Update()
     if (!m_bShow)
         return;
     SelectLayer();
-    for (int i = 0; i < DIRECTION_COUNT; i++)
+    for (int i = 0; i < DIRECTION_COUNT; ++i)
         (i == m_nDirection ? m_Chosen : m_Normal)[i].DrawPart(1);
 }

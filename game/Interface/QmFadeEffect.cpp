@@ -9,7 +9,7 @@
 
 void CQmFadeEffect::FadeIn(int nSeconds, const float* pRGB)
 {
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         m_fColor[i] = pRGB ? pRGB[i] : 0;
     m_nTotal = std::max(nSeconds, 0) * UPDATES_PER_SECOND;
     m_nStep = 0;

@@ -80,7 +80,7 @@ void CQmInterfaceManager::Initialize()
 
 int CQmInterfaceManager::FindFreeSlot() const
 {
-    for (int i = 0; i < SLOTS; i++)
+    for (int i = 0; i < SLOTS; ++i)
         if (!m_InterfaceList[i])
             return i;
     return -1;
@@ -130,7 +130,7 @@ void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
 {
     m_nPad[0] = nPad0;
     m_nPad[1] = nPad1;
-    for (int i = 0; i < PLAYERS; i++) {
+    for (int i = 0; i < PLAYERS; ++i) {
         if (m_nPad[i] == -1)
             continue;
         m_MinimapHandle[i] = AddForPlayer<CQmMinimap>(m_nPad[i]);
@@ -145,7 +145,7 @@ void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
 
 void CQmInterfaceManager::Release()
 {
-    for (int i = 0; i < PLAYERS; i++) {
+    for (int i = 0; i < PLAYERS; ++i) {
         Remove(m_MinimapHandle[i]);
         Remove(m_SelectorHandle[i]);
         Remove(m_GaugeHandle[i]);
@@ -160,10 +160,10 @@ void CQmInterfaceManager::Release()
 
 void CQmInterfaceManager::Update()
 {
-    for (int nPlayer = 0; nPlayer < PLAYERS; nPlayer++) {
+    for (int nPlayer = 0; nPlayer < PLAYERS; ++nPlayer) {
         if (m_nPad[nPlayer] == -1)
             continue;
-        for (int nButton = 0; nButton < INPUTS; nButton++) {
+        for (int nButton = 0; nButton < INPUTS; ++nButton) {
             const int nValue = CQmInput::GetInstance()->GetButton(m_nPad[nPlayer], nButton);
             for (const auto& pObject : m_InterfaceList)
                 if (pObject)

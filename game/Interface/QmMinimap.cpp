@@ -151,7 +151,7 @@ void CQmMinimapUnitLayer::Render()
 void CQmMinimapUnitLayer::RenderTroops() const
 {
     const CQmWorld& world = *CQmWorld::GetInstance();
-    for (int i = 0; i < world.GetTroopCount(); i++) {
+    for (int i = 0; i < world.GetTroopCount(); ++i) {
         const CQmTroopObject* pTroop = ToTroop(world.GetTroop(i));
         if (!pTroop || pTroop->IsCrew())
             continue;
@@ -178,7 +178,7 @@ void CQmMinimapUnitLayer::RenderOwnTroop()
         const QM_MAP_POINT point = GetMapPoint((pTroop->m_Pos.x + vUnit.x) / 2, (pTroop->m_Pos.z + vUnit.z) / 2);
         DrawAt(m_Unit[m_bBlink], point.u, point.v);
     };
-    for (int i = 0; i < pTroop->GetUnitCount(); i++)
+    for (int i = 0; i < pTroop->GetUnitCount(); ++i)
         if (const CQmGameObject* pUnit = ToUnit(pTroop->GetUnit(i)))
             draw(*pUnit);
     draw(*pHero);

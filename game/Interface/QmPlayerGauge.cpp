@@ -64,7 +64,7 @@ void CQmPlayerGauge::DrawHealth(int nHP, int nMaxHP) const
 void CQmPlayerGauge::DrawOrbs(int nOrb, int nLevel) const
 {
     DrawBar(m_OrbBar, float(nOrb) * ORB_SHARE);
-    for (int i = 0; i < PIPS && nLevel >= 0; i++) {
+    for (int i = 0; i < PIPS && nLevel >= 0; ++i) {
         for (CQmInterfaceSprite pip : {m_EmptyPip, m_FullPip}) {
             pip.x = m_EmptyPip.x + PIP_DISTANCE * i;
             pip.y = m_EmptyPip.y;
@@ -91,5 +91,5 @@ void CQmPlayerGauge::DrawKills(int nKills)
     std::snprintf(szText, sizeof szText, "@(reset)@(align=1)@(scale=%1.1f,%1.1f)@(color=255,255,255,%d)%d", fScale, fScale,
                   int(float(m_nPulse) * 63.75f), m_nKills);
     DrawNumber(szText);
-    m_nPulse--;
+    --m_nPulse;
 }

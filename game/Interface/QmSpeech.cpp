@@ -44,7 +44,7 @@ void CQmSpeech::Update()
     } else if (m_nSlide < 0) {
         m_nSlide = std::min(m_nSlide + nStep, 0);
     } else if (IsInterfaceTick(nTimeUpdates)) {
-        m_nDisplayTime--;
+        --m_nDisplayTime;
     }
 }
 

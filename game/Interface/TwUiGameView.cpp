@@ -46,7 +46,7 @@ const char* TwUiGameView::ChooseText(const TwUiWindow* pWindow, const char* szTe
 void TwUiGameView::DrawListBoxRows(TwUiListBox* pList)
 {
     const int nEnd = std::min(pList->m_nTop + pList->m_nLine, pList->GetItemCount());
-    for (int i = std::max(pList->m_nTop, 0); i < nEnd; i++)
+    for (int i = std::max(pList->m_nTop, 0); i < nEnd; ++i)
         if (*pList->GetItemText(i))
             DrawItemText(pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), pList->GetItemText(i));
 }
@@ -57,7 +57,7 @@ void TwUiGameView::DrawListCtrlRows(TwUiListCtrl* pList)
         return;
     const int nVisible = pList->m_nLine * (pList->m_nLbType == TwUiLBTYPE_ICON ? pList->m_nColumn : 1);
     const int nEnd = std::min(pList->m_nTop + nVisible, pList->GetItemCount());
-    for (int i = std::max(pList->m_nTop, 0); i < nEnd; i++)
+    for (int i = std::max(pList->m_nTop, 0); i < nEnd; ++i)
         if (!pList->m_vecItem[i].Text.empty())
             DrawItemText(pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), pList->m_vecItem[i].Text.c_str());
 }

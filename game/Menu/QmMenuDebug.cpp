@@ -94,7 +94,7 @@ void CQmMenuDebug::FitToList(TwUiWindow* pWindow, TwUiListBox* pList)
 {
     constexpr int nBorder = 20, nRight = 1;
     int nListWidth = pList->m_nWidth;
-    for (int i = 0; i < pList->GetItemCount(); i++) {
+    for (int i = 0; i < pList->GetItemCount(); ++i) {
         int nWidth = 0, nHeight = 0, nLines = 0;
         const std::string text = std::string(g_UiFontAttr.GetAttrString(pList->m_nFontAttr[TwUiSTATE_ACTIVE])) + pList->GetItemText(i);
         g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, -1, text.c_str());
@@ -191,7 +191,7 @@ void CQmMenuDebug::ListLanguages()
     if (!pList)
         return;
     pList->Clear();
-    for (int i = 0; i < MAX_LANGAUGES; i++)
+    for (int i = 0; i < MAX_LANGAUGES; ++i)
         pList->AddItem(CTwLanguage::GetCode(i), i);
     pList->SetCurSel(g_Language.GetIndex());
     OpenChoices(LIST_LANGUAGES);

@@ -81,7 +81,7 @@ CQmMenuTitle::CQmMenuTitle() : CQmMenuScreen(SCREEN_TITLE)
 
 void CQmMenuTitle::SetParam(int n)
 {
-    for (size_t i = 0; i < std::size(TITLE_BUTTONS); i++)
+    for (size_t i = 0; i < std::size(TITLE_BUTTONS); ++i)
         for (const int nFrom : TITLE_BUTTONS[i].nFrom)
             if (n != -1 && nFrom == n)
                 FocusControl(TITLE_BUTTON + int(i));

@@ -212,7 +212,7 @@ void CQmMenuManager::PollInput()
     constexpr int nDelay = 20, nInterval = 5, nBothPads = -1;
     CQmInput& input = *CQmInput::GetInstance();
     const int nPad = m_nInputPad == 1 && !input.HasPad(1) ? nBothPads : m_nInputPad;
-    for (int nButton = 0; nButton <= INPUT_STICK_RIGHT; nButton++) {
+    for (int nButton = 0; nButton <= INPUT_STICK_RIGHT; ++nButton) {
         const int nHeld = input.GetMenuButton(nPad, nButton);
         const bool bStick = nButton >= INPUT_STICK_LEFT, bDirection = nButton >= BUTTON_UP && nButton <= BUTTON_RIGHT;
         if (nHeld != 1 && !((bStick || bDirection) && nHeld > nDelay && nHeld % nInterval == 1))

@@ -68,7 +68,7 @@ CQmMenuMessageBox::CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHa
     const auto& message = MESSAGES[nType];
     SetControlText(TITLE_TEXT, message.szTitle);
     SetControlText(QUESTION_TEXT, message.szQuestion);
-    for (size_t i = 0; i < std::size(BUTTONS); i++) {
+    for (size_t i = 0; i < std::size(BUTTONS); ++i) {
         TwUiWindow* pButton = FindControl(BUTTONS[i]);
         if (!pButton)
             continue;

@@ -33,7 +33,7 @@ int GetBackCommand(int nFrom)
 CQmMenuOption::CQmMenuOption(int nFrom) : CQmMenuScreen(SCREEN_OPTION), m_nFrom(nFrom)
 {
     m_hWindow = CreateLayer(0x600000);
-    for (size_t i = 0; i < std::size(ROWS); i++) {
+    for (size_t i = 0; i < std::size(ROWS); ++i) {
         auto* pValue = static_cast<TwUiSlider*>(FindControl(ROWS[i].hValue));
         if (!pValue)
             continue;

@@ -55,7 +55,7 @@ void CQmMenuPreparation::SetParam(int n)
 {
     if (n == -1)
         FocusControl(FIRST_BUTTON);
-    for (int i = 0; i < PAGE_COUNT; i++)
+    for (int i = 0; i < PAGE_COUNT; ++i)
         if (PAGES[i].nFrom == n)
             FocusControl(FIRST_BUTTON + i);
 }

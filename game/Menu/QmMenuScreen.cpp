@@ -129,7 +129,7 @@ void CQmMenuScreen::AddToList(int hList, const char* szText, int nData) const
 
 void CQmMenuScreen::FillList(int hList, const char* szName, int nCount) const
 {
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         AddToList(hList, (szName + std::to_string(i + 1)).c_str(), i);
 }
 

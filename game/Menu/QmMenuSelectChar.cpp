@@ -41,10 +41,10 @@ CQmMenuCharColumn::CQmMenuCharColumn(int nScreenID, int hLayer, int hFirstButton
     : CQmMenuScreen(nScreenID), m_hFirstButton(hFirstButton), m_pPanels(pPanels), m_nPanels(nPanels)
 {
     m_hWindow = CreateLayer(hLayer);
-    for (int i = 0; i < CHARACTER_COUNT; i++)
+    for (int i = 0; i < CHARACTER_COUNT; ++i)
         if (TwUiWindow* pButton = FindControl(hFirstButton + i))
             pButton->SetLabel(-1, CHARACTERS[i].szText[0], i);
-    for (int i = nPanels - 1; i >= 0; i--)
+    for (int i = nPanels - 1; i >= 0; --i)
         ShowCharacter(i, g_QMGameData.Player[i].nCharacter);
 }
 
@@ -52,7 +52,7 @@ CQmMenuCharColumn::CQmMenuCharColumn(int nScreenID, int hLayer, int hFirstButton
 void CQmMenuCharColumn::LightPanel(int nPanel) const
 {
     constexpr float fWaiting = 0.35f;
-    for (int i = 0; i < m_nPanels; i++) {
+    for (int i = 0; i < m_nPanels; ++i) {
         const Panel& panel = m_pPanels[i];
         const auto light = [&](int hClass) {
             if (TwUiWindow* pControl = FindControl(hClass))
@@ -71,7 +71,7 @@ void CQmMenuCharColumn::ShowCharacter(int nPanel, int nCharacter) const
         const QM_UV_RECT uv = CQmInterfaceManager::GetInstance()->GetPortraitTable()->GetUVRect(character.nPortrait);
         pImage->SetImageInfo({uv.nTexID, false, uv.nLeft, uv.nTop, uv.nRight, uv.nBottom});
     }
-    for (size_t i = 0; i < std::size(panel.hText); i++)
+    for (size_t i = 0; i < std::size(panel.hText); ++i)
         SetControlText(panel.hText[i], character.szText[i]);
     LightPanel(nPanel);
 }

@@ -10,7 +10,7 @@
 
 CQmMovingProp::CQmMovingProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmProp(nTypeIndex, type, record)
 {
-    for (int nState = AT_START; nState <= RETURNING; nState++)
+    for (int nState = AT_START; nState <= RETURNING; ++nState)
         m_nAniLength[nState] = int(Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_GET_ANI_LENGTH, nState));
 }
 
@@ -35,7 +35,7 @@ void CQmMovingProp::Render()
 
 CQmPassage::CQmPassage(int nNavEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh) : m_nNavEvent(nNavEvent)
 {
-    for (int i = 0; i < event.nNumNavIndex; i++)
+    for (int i = 0; i < event.nNumNavIndex; ++i)
         m_Cells.push_back(*mesh.m_CellArray.at(event.nStartNavIndex + i));
 }
 

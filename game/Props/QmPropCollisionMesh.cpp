@@ -67,7 +67,7 @@ std::vector<CQmPropCollisionMesh::Triangle> CQmPropCollisionMesh::GetTriangles(c
     const std::unique_ptr<D3DXVECTOR3[]> ownedVertices(pVertices);
     const std::unique_ptr<WORD[]> ownedFaces(pFaces);
     std::vector<Triangle> triangles(nFaces);
-    for (int i = 0; i < nFaces * 3; i++)
+    for (int i = 0; i < nFaces * 3; ++i)
         D3DXVec3TransformCoord(&triangles[i / 3].vCorner[i % 3], &pVertices[pFaces[i]], &place);
     return triangles;
 }

@@ -69,7 +69,7 @@ bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
     if (!TwAssert(list.ReadBinary(Kernel().GetFullName(szFile)), "0 && \"Can't load skin dat\""))
         return false;
     m_vecTypeData.resize(list.m_vecLine.size());
-    for (size_t i = 0; i < m_vecTypeData.size(); i++)
+    for (size_t i = 0; i < m_vecTypeData.size(); ++i)
         static_cast<TWSkinListLine&>(m_vecTypeData[i]) = list.m_vecLine[i];
 
     std::vector<bool> used(m_vecTypeData.size());
@@ -80,7 +80,7 @@ bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
                 if (const int nPieces = FindType(nLink); nPieces != -1)
                     used[nPieces] = true;
         }
-    for (size_t i = 0; i < m_vecTypeData.size(); i++)
+    for (size_t i = 0; i < m_vecTypeData.size(); ++i)
         if (used[i])
             LoadFiles(m_vecTypeData[i]);
     return true;
@@ -159,7 +159,7 @@ void CQmPropManager::AddProp(const TWMapProp& record)
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
     constexpr float fReach = 5000;
-    for (size_t i = 0; i < events.size(); i++)
+    for (size_t i = 0; i < events.size(); ++i)
         m_Passages.emplace_back(int(i), events[i], *pMesh);
     for (const auto& prop : m_vecActiveProps) {
         const auto isNear = [&](const NAV_EVENT_INFO& event) {
@@ -210,7 +210,7 @@ void CQmPropManager::Update()
 void CQmPropManager::UpdateCameras()
 {
     std::vector<CQmProp*> seen;
-    for (int n = 0; n < 2; n++)
+    for (int n = 0; n < 2; ++n)
         if (const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(n)) {
             FadeBefore(*pCamera);
             const D3DXVECTOR3 eye = pCamera->m_Cross.GetPosition();
@@ -272,7 +272,7 @@ void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross&
     const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
     const float px = frame.m_Position.x, pz = frame.m_Position.z;
     const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - pType->nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + pType->nAttrOffsetZ;
-    for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; i++) {
+    for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; ++i) {
         if (!(pType->pAttrCells[i] & GROUND_BLOCKED))
             continue;
         const float dx = (nLeft + i % pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;

@@ -134,7 +134,7 @@ template <bool bFriends>
 void PointAtTroopsInArea(Item item)
 {
     const TWMapArea* pArea = Area(item, 0);
-    for (int i = 0; pArea && i < World().GetTroopCount(); i++) {
+    for (int i = 0; pArea && i < World().GetTroopCount(); ++i) {
         const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
         const bool bInside =
             pArea->x0 <= troop.m_Pos.x && troop.m_Pos.x <= pArea->x1 && pArea->z0 <= troop.m_Pos.z && troop.m_Pos.z <= pArea->z1;
@@ -167,7 +167,7 @@ void PlayEffectsInArea(Item item)
 {
     const TWMapArea* pArea = Area(item, 1);
     const int nCount = std::min(item.GetParamInt(2), DEFAULT_TW_OBJECT_COUNT);   // the engine has no room for more
-    for (int i = 0; pArea && i < nCount; i++)
+    for (int i = 0; pArea && i < nCount; ++i)
         PlayEffect(item.GetParamInt(0), RandomPointIn(*pArea), item.GetParamInt(3));
 }
 

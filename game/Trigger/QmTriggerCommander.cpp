@@ -49,7 +49,7 @@ bool CQmTrigger::CheckConditions()
         // A run of alternatives counts as one condition, whatever their groups' numbers.
         bool bHolds = m_ConditionList[i]->Check();
         bool bAlternative = m_ConditionList[i]->m_nOrGroup != -1;
-        for (i++; bAlternative && i < nCount && m_ConditionList[i]->m_nOrGroup != -1; i++)
+        for (++i; bAlternative && i < nCount && m_ConditionList[i]->m_nOrGroup != -1; ++i)
             bHolds = bHolds || m_ConditionList[i]->Check();
         if (!bHolds)
             return false;
@@ -81,7 +81,7 @@ void CQmTriggerCommander::Process()
     RecordInput();
     if (GetFrameCount() % m_nPeriod != 0)
         return;
-    for (size_t i = 0; i < m_TriggerList.size(); i++) {
+    for (size_t i = 0; i < m_TriggerList.size(); ++i) {
         m_nCurrentTrigger = int(i);
         CQmTrigger& trigger = *m_TriggerList[i];
         if (trigger.m_bActive && (trigger.m_bLoop || trigger.CheckConditions()))
@@ -95,7 +95,7 @@ void CQmTriggerCommander::RecordInput()
     CQmInput& input = *CQmInput::GetInstance();
     if (!input.IsLocked(INPUT_LOCK_HOOK))
         return;
-    for (int i = 0; i < BUTTONS; i++)
+    for (int i = 0; i < BUTTONS; ++i)
         if (input.GetButton(nBothPads, i))
             m_InputSlot[i] = i;
 }

@@ -153,7 +153,7 @@ public:
             m_nStart = nNow;
         if (nNow - m_nStart >= UPDATES_PER_SECOND) {
             m_nStart = nNow;
-            m_nSeconds++;
+            ++m_nSeconds;
         }
         return Compare(m_nSeconds, GetParamInt(1), GetParamInt(0));
     }

@@ -54,9 +54,9 @@ bool Compare(int nLeft, const char* szOperator, int nRight)
 template <class Function>
 void ForEachAIPath(int nFirst, int nLast, Function function)
 {
-    for (int i = 0; i < World().GetPathCount(); i++) {
+    for (int i = 0; i < World().GetPathCount(); ++i) {
         const TWMapPath& path = *World().GetPath(i);
-        for (int nSlot = std::max(nFirst, 0); nSlot <= std::min(nLast, AI_PATHS - 1); nSlot++)
+        for (int nSlot = std::max(nFirst, 0); nSlot <= std::min(nLast, AI_PATHS - 1); ++nSlot)
             if (g_AIPathID[nSlot] == path.nID) {
                 function(path);
                 break;

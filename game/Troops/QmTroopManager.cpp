@@ -272,7 +272,7 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
     (new CQmTroopAIObject)->Init(record.nTroopAI, pTroop->m_hSelf);
 
     const int nUnitHP = record.nTotalHP > 0 && nUnits > 0 ? std::max(record.nTotalHP / nUnits, 1) : nDefaultHP;
-    for (int i = 0; i < nUnits; i++) {
+    for (int i = 0; i < nUnits; ++i) {
         const bool bLeads = i == nSoldiers;
         const CTwCross frame = bLeads ? formation.GetLeaderPlace() : formation.GetPlace(i);
         CQmGameObject* pRider = nullptr;
@@ -337,7 +337,7 @@ void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
     TwAssert(pProp->GetBookingCount() > 0, "nBookingCnt > 0");
     auto* pTroop = new CQmPropTroopObject;
     Register(pTroop);
-    for (int i = 0; i < pProp->GetBookingCount(); i++) {
+    for (int i = 0; i < pProp->GetBookingCount(); ++i) {
         const D3DXVECTOR3 booking(pProp->GetBooking(i));
         D3DXVECTOR3 place;
         D3DXVec3TransformCoord(&place, &booking, pProp->GetEngineMatrix());
@@ -456,7 +456,7 @@ void CQmTroopManager::MarkAnnihilatedTroops()
 static void UpdateOpponents(const TroopCircles::Circle& circle, TroopCircles& circles)
 {
     CQmTroopObject& troop = *circle.pTroop;
-    for (int i = troop.GetMeleeCount() - 1; i >= 0; i--) {
+    for (int i = troop.GetMeleeCount() - 1; i >= 0; --i) {
         CQmTroopObject& enemy = *ToTroop(troop.GetMeleeOpponent(i));
         if (!circle.Overlaps(TroopCircles::Circle(enemy)))
             troop.RemoveMeleeTarget(enemy.m_hSelf);

@@ -122,7 +122,7 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
         m_bFollowRoute = true;
         m_nRoutePoint = NextRoutePoint(0);
         m_RoutePoints = {m_Pos + D3DXVECTOR3(0, LINE_HEIGHT, 0)};
-        for (size_t i = m_nRoutePoint; i < points.size(); i++)
+        for (size_t i = m_nRoutePoint; i < points.size(); ++i)
             m_RoutePoints.push_back(LinePoint(points[i].vPoint));
     }
     m_vLastGoal = {*pX, *pZ};
@@ -136,7 +136,7 @@ size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
     const auto& from = points[nPoint];
     size_t nNext = nPoint + 1;
     while (nNext + 1 < points.size() && m_pNavMesh->LineOfSight(from.pCell, from.vPoint, points[nNext + 1].pCell, points[nNext + 1].vPoint))
-        nNext++;
+        ++nNext;
     return nNext;
 }
 
@@ -268,7 +268,7 @@ int CQmTroopObject::MeleeApproach()
 
 static void DrawWay(const std::vector<D3DXVECTOR3>& points, DWORD nColor)
 {
-    for (size_t i = 1; i < points.size(); i++)
+    for (size_t i = 1; i < points.size(); ++i)
         DrawDebugLine(points[i - 1], points[i], nColor);
 }
 

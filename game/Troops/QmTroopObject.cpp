@@ -29,7 +29,7 @@ const char* const STATE_NAMES[] = {"Non",     "Move",        "MoveMercifully", "
 
 void DrawText(const D3DXVECTOR3& point, const char* szText)
 {
-    for (int nPlayer = 0; nPlayer < g_QMGameData.nPlayerCount; nPlayer++)
+    for (int nPlayer = 0; nPlayer < g_QMGameData.nPlayerCount; ++nPlayer)
         CQmInterfaceManager::GetInstance()->DrawText3D(nPlayer, point + D3DXVECTOR3(0, TEXT_HEIGHT, 0), szText);
 }
 
@@ -203,7 +203,7 @@ int CQmTroopObject::RegisterFollower(int nTroopId)
 {
     constexpr int nMostFollowers = 10;
     int nSlot = -1;
-    for (int i = 0; i < int(m_Followers.size()); i++) {
+    for (int i = 0; i < int(m_Followers.size()); ++i) {
         Follower& follower = m_Followers[i];
         follower.nAge = follower.nId == nTroopId ? 0 : follower.nAge + 1;
         if (follower.nId == nTroopId)
@@ -292,7 +292,7 @@ void CQmTroopObject::StepAnnihilation()
     if (!m_bAnnihilated)
         return;
     if (m_nAnnihilateCount < nLastUpdates)
-        m_nAnnihilateCount++;
+        ++m_nAnnihilateCount;
     else
         SetState(TROOP_ELIMINATED);
 }
@@ -362,7 +362,7 @@ void CQmTroopObject::AdjustFormationNearProp()
                 if (!IsAreaFree(center.x + point.x, center.y + point.y, 1))
                     continue;
                 offset = point;
-                nFound++;
+                ++nFound;
             }
         }
         unit.m_vTroopOffset = offset;
@@ -433,7 +433,7 @@ void CQmTroopObject::CreateMarkers()
 {
     if (!m_MarkerObj.empty())
         return;
-    for (int i = 0; i < CIRCLE_MARKERS + m_nUnitMarkers; i++)
+    for (int i = 0; i < CIRCLE_MARKERS + m_nUnitMarkers; ++i)
         m_MarkerObj.push_back(Kernel().CreateStaticObjectFromSkin(m_nMarkerSkin[i < CIRCLE_MARKERS ? 0 : 1]));
 }
 
@@ -448,11 +448,11 @@ void CQmTroopObject::DebugRender()
             D3DXMatrixTranslation(&place, x, Kernel().GetWorldHeight(x, z), z);
             Kernel().UpdateObject(m_MarkerObj[nMarker], &place);
         };
-        for (int i = 0; i < CIRCLE_MARKERS; i++) {
+        for (int i = 0; i < CIRCLE_MARKERS; ++i) {
             const float fAngle = i * 8.0f;   // radians: so they lie all round
             show(i, m_Pos.x + std::cos(fAngle) * m_fRadius, m_Pos.z + std::sin(fAngle) * m_fRadius);
         }
-        for (int i = 0; i < std::min(GetUnitCount(), m_nUnitMarkers); i++)
+        for (int i = 0; i < std::min(GetUnitCount(), m_nUnitMarkers); ++i)
             if (const CQmGameObject* pUnit = ToUnit(m_UnitList[i]))
                 show(CIRCLE_MARKERS + i, m_Pos.x + pUnit->m_vTroopOffset.x, m_Pos.z + pUnit->m_vTroopOffset.y);
     }

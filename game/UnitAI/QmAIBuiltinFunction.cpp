@@ -181,7 +181,7 @@ class BattleIdle : public CQmAIBuiltinFunction
             return;
         constexpr int nGestures = 3;
         const int nAttribute = CurrentAttribute(subject);
-        for (int i = 0; i < nGestures; i++)
+        for (int i = 0; i < nGestures; ++i)
             if (!IsRunning(i) && Roll(Argument(CHANCE)) && nAttribute == BATTLE && bStands) {
                 subject.ChangeAnimation(GESTURE, i + 1, BATTLE, false);
                 SetTimer(i, Argument(PAUSE));
@@ -275,7 +275,7 @@ class TroopCommand : public CQmAIBuiltinFunction
             m_fNearest = fDistance;
             m_nRunsInVain = 0;
         } else if (m_nRunsInVain < nMostRunsInVain && CurrentType(Subject()) != STAND) {
-            m_nRunsInVain++;
+            ++m_nRunsInVain;
         }
         return m_nRunsInVain < nMostRunsInVain;
     }

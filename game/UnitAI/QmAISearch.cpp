@@ -91,7 +91,7 @@ const std::vector<CSmartPtr>& CQmAISearch::GetFound() const
     static const std::vector<CSmartPtr> nothing, noTarget(1);
     constexpr int nLongestChain = 16;   // searches that refer to each other in a circle find nothing
     const CQmAISearch* pSearch = this;
-    for (int i = 0; pSearch && pSearch->m_pSearch->nType == OTHER_ELEMENT; i++) {
+    for (int i = 0; pSearch && pSearch->m_pSearch->nType == OTHER_ELEMENT; ++i) {
         const CQmUnitAIElement* pElement = m_pOwner->GetElement(m_pOwner->GetInt(pSearch->m_pSearch->params[0]));
         pSearch = pElement && i < nLongestChain ? pElement->GetSearch() : nullptr;
     }

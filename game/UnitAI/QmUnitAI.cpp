@@ -231,7 +231,7 @@ const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
         return result;
     const CQmAIExpression& expression = m_pScript->expressions[nExpression];
     CQmParamVariable sum = GetValue(expression.operands[0]);
-    for (size_t i = 1; i < expression.operands.size() && i <= expression.operators.size(); i++) {
+    for (size_t i = 1; i < expression.operands.size() && i <= expression.operators.size(); ++i) {
         const CQmParamVariable& operand = GetValue(expression.operands[i]);
         switch (expression.operators[i - 1]) {
         case '+':

@@ -21,7 +21,7 @@ struct SyntaxError
 
 int FindByName(const std::vector<CQmParamVariable>& variables, const std::string& name)
 {
-    for (int i = int(variables.size()) - 1; i >= 0; i--)
+    for (int i = int(variables.size()) - 1; i >= 0; --i)
         if (name == variables[i].m_szName)
             return i;
     return -1;
@@ -220,7 +220,7 @@ private:
                 throw SyntaxError();
             ++m_Token;
             AI_CALL call{int(function - functions.begin()), {}};
-            for (int i = 0; i < function->GetParamCount(); i++)
+            for (int i = 0; i < function->GetParamCount(); ++i)
                 call.arguments.push_back(function->pScript
                                              ? AI_PARAM{AI_PARAM::CONSTANT, -1, ReadTypedValue(function->pScript->parameters[i].m_nType)}
                                              : ReadLooseValue());
@@ -283,7 +283,7 @@ private:
     std::vector<AI_PARAM> ReadValues(int nCount)
     {
         std::vector<AI_PARAM> values;
-        for (int i = 0; i < nCount; i++) {
+        for (int i = 0; i < nCount; ++i) {
             values.push_back(ReadValue());
             SkipSeparator();
         }

@@ -17,7 +17,7 @@ void CQmCorrelation::Apply(int nKind, const void* pArgument)
         if (hit == m_Hits.end())
             hit = m_Hits.insert(hit, {info.hUnit, 0, 0});
         hit->nAmount += info.nAmount;
-        hit->nCount++;
+        ++hit->nCount;
         m_nLastHit = int(hit - m_Hits.begin());
     }
 }

@@ -55,7 +55,7 @@ void CQmDirectionProbe::Steer()
 /// Walks ahead in steps of a cell until the reach is covered; false: something blocks the way.
 bool CQmDirectionProbe::Walk(D3DXVECTOR3 point)
 {
-    for (m_nSteps = 1; m_nSteps <= MAX_STEPS; m_nSteps++) {
+    for (m_nSteps = 1; m_nSteps <= MAX_STEPS; ++m_nSteps) {
         if (!IsWalkable(point, &m_nBlocking))
             return false;
         const D3DXVECTOR3 way = point - m_vStart;

@@ -150,7 +150,7 @@ void CQmGameObject::LoadParts()
 void CQmGameObject::Process()
 {
     if (m_nDeathCount) {
-        m_nDeathCount++;
+        ++m_nDeathCount;
         return;
     }
     m_vPrevPos = GetPosition();
@@ -162,14 +162,14 @@ void CQmGameObject::Process()
 void CQmGameObject::PostProcess()
 {
     if (m_nDeathCount) {
-        m_nDeathCount++;
+        ++m_nDeathCount;
         return;
     }
     TurnToDirection();
     MoveAndCollide();
     ResolveHit();
     CQmWorld::GetInstance()->MoveUnitInGrid(this);
-    m_Hit.nHold--;
+    --m_Hit.nHold;
     CQmAniObject::PostProcess();
 }
 
@@ -192,12 +192,12 @@ void CQmGameObject::Render()
     const int nPlayers = g_QMGameData.nPlayerCount;
     float distanceSq[2] = {-1, -1};
     bool bSeen = nPlayers < 2;
-    for (int nPlayer = 0; nPlayer < nPlayers; nPlayer++)
+    for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer)
         bSeen |= IsSeenBy(nPlayer, &distanceSq[nPlayer]);
     if (!bSeen)
         return;
     if (m_nForce == 0 ? g_QMGameData.bShowFriendlyGauge : g_QMGameData.bShowEnemyGauge)
-        for (int nPlayer = 0; nPlayer < nPlayers; nPlayer++)
+        for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer)
             DrawGauge(nPlayer, distanceSq[nPlayer]);
     CQmAniObject::Render();
 }

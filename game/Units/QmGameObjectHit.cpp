@@ -55,7 +55,7 @@ bool CQmGameObject::GetWeaponPoints(WeaponPoints which, int nMatrix, D3DXVECTOR3
         return false;
     const D3DXMATRIX toWorld = m_pSignalData->m_Matrices[nMatrix] * m_Cross.GetMatrix();
     D3DXVECTOR3* const points[2] = {pBase, pTip};
-    for (int i = 0; i < 2; i++) {
+    for (int i = 0; i < 2; ++i) {
         const auto* pDummy = reinterpret_cast<const D3DXVECTOR3*>(
             Kernel().SendObjectMessage(nWeapon, bCollision ? OBJMSG_GET_COLLISION_DUMMY : OBJMSG_GET_BOOKING_DUMMY, i));
         if (!pDummy)
@@ -76,7 +76,7 @@ bool CQmGameObject::IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, 
     body = body * m_Cross.GetMatrix();
     TwOBB box;
     box.vCenter = D3DXVECTOR3(body.m[3]);
-    for (int nAxis = 0; nAxis < 3; nAxis++) {
+    for (int nAxis = 0; nAxis < 3; ++nAxis) {
         box.vAxis[nAxis] = D3DXVECTOR3(body.m[nAxis]);
         box.fExtent[nAxis] = m_vBoxSize[nAxis] * 0.5f;
     }
@@ -128,7 +128,7 @@ void CQmGameObject::SweepWeapon(const ASSignal& signal)
         CQmGameObject* pTarget = ToUnit(hTarget);
         if (!pTarget || !pTarget->CanBeHitBy(m_Handle))
             continue;
-        for (int nStep = 1; nStep <= nSteps; nStep++)
+        for (int nStep = 1; nStep <= nSteps; ++nStep)
             if (pTarget->IsTouched(oldBase + baseStep * float(nStep), oldTip + tipStep * float(nStep), float(signal.GetInt(HIT_REACH)))) {
                 Strike(pTarget, signal, signal.GetInt(SIGNAL_FRAMES) - nFrame, signal.GetInt(HIT_NOTIFIES) != 0);
                 break;
@@ -181,7 +181,7 @@ void CQmGameObject::FireMissile(const ASSignal& signal)
         return;
     int nDraw = int(RandomInt(nLive));
     CSmartPtr hTarget;
-    for (int i = 0; i < pTargets->GetUnitCount() && !hTarget; i++) {
+    for (int i = 0; i < pTargets->GetUnitCount() && !hTarget; ++i) {
         const CQmGameObject* pUnit = ToUnit(pTargets->GetUnit(i));
         if (pUnit && pUnit->m_nHP > 0 && nDraw-- == 0)
             hTarget = pUnit->GetHandle();
@@ -248,7 +248,7 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
         nIndex = 0;
     }
     if (bKilled && pAttacker)
-        pAttacker->m_nKillCount++;
+        ++pAttacker->m_nKillCount;
 
     if (IsMounted()) {
         nAttr |= ANI_ATTR_RIDING;
@@ -310,13 +310,13 @@ void CQmGameObject::AddOrb(int n)
             m_nOrb = MAX_ORB;
             return;
         }
-        m_nOrbLevel++;
+        ++m_nOrbLevel;
         m_nOrb -= ORBS_OF_LEVEL;
     }
     if (m_nOrb >= 0)
         return;
     if (m_nOrbLevel > 0) {
-        m_nOrbLevel--;
+        --m_nOrbLevel;
         m_nOrb += ORBS_OF_LEVEL;
     } else {
         m_nOrb = 0;

@@ -49,7 +49,7 @@ CQmHeroObject::CQmHeroObject(const CTwCross* pFrame) : CQmGameObject(pFrame), m_
 CQmHeroObject::~CQmHeroObject()
 {
     if (m_nOrbBurst > 0)
-        s_nOrbBursts--;
+        --s_nOrbBursts;
     SendEffect(m_nOrbEffect, FXMSG_FINISH);
     SendEffect(m_nTrailFX, FXMSG_FINISH);
 }
@@ -132,7 +132,7 @@ void CQmHeroObject::OnButton(int nButton)
     if (nButton == BUTTON_BACK && m_nOrbLevel > 0 && m_nOrbBurst <= 0)
         UseOrb();
     if (CQmInput::GetInstance()->GetButton(m_nPlayer, nButton) == 1)
-        m_nButtonCount[nButton]++;
+        ++m_nButtonCount[nButton];
     m_nLastButton = nButton;
     m_bLinkDone = false;
 }
@@ -174,7 +174,7 @@ void CQmHeroObject::UseOrb()
         ChangeAnimation(ANI_ORB, 2, 0, false);
         return;
     }
-    s_nOrbBursts++;
+    ++s_nOrbBursts;
     m_nOrbBurst = ORB_BURST_LENGTH;
     SendEffect(m_nOrbEffect, FXMSG_PLAY);
     ChangeAnimation(ANI_ORB, 0, 0, false);
@@ -187,7 +187,7 @@ void CQmHeroObject::PostProcess()
         if (--m_nOrbBurst == 0) {
             ChangeAnimation(ANI_ORB, 1, 0, false);
             SendEffect(m_nOrbEffect, FXMSG_STOP);
-            s_nOrbBursts--;
+            --s_nOrbBursts;
         }
     }
     CQmGameObject::PostProcess();
@@ -284,7 +284,7 @@ void CQmHeroObject::LoopCombo(const ASSignal& signal)
         return;
     m_fFrame = float(signal.GetInt(LOOP_TO));
     m_nButtonCount[nButton] = 0;
-    m_nLoopCount++;
+    ++m_nLoopCount;
 }
 
 void CQmHeroObject::HoldLoop(const ASSignal& signal)
@@ -362,7 +362,7 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
     ChangeAnimation(ANI_HOLD, 19, 0, false);
     pTarget->ApplyDamage(DEADLY_ATTACK);   // else its troop would wait for it for ever
     pTarget->m_nDeathCount = 1;
-    m_nKillCount++;
+    ++m_nKillCount;
 }
 
 void CQmGrabHeroObject::OnHit(const HIT_RECORD& hit)

@@ -55,7 +55,7 @@ void CQmHPItem::LookForHero()
 {
     constexpr float fReach = 100;
     constexpr int nTurn = 3;
-    for (int nPlayer = 0; nPlayer < 2; nPlayer++) {
+    for (int nPlayer = 0; nPlayer < 2; ++nPlayer) {
         const CSmartPtr hHero = CQmWorld::GetInstance()->GetPlayerHandle(nPlayer);
         CQmGameObject* pHero = ToUnit(hHero);
         if (!pHero || pHero->IsDead() || GetDistance(m_Cross.GetPosition(), pHero->m_Cross.GetPosition()) >= fReach)

@@ -28,7 +28,7 @@ CQmLiquidObject::CQmLiquidObject(const CTwCross* pFrame) : CQmGameObject(pFrame)
     m_Material.Load("LiquidChunk.fx", "0 && \"FakeLiquid Shader Compile Error!!\"", elements);
     const CTwFolder folder("Material");
     const char* const files[] = {"waterChunk.dds", "waterChunk2.dds", "waterSpec.dds"};
-    for (size_t i = 0; i < std::size(files); i++)
+    for (size_t i = 0; i < std::size(files); ++i)
         m_Textures[i].Take(Kernel().LoadTexture(files[i], 0));
 }
 
@@ -38,7 +38,7 @@ void CQmLiquidObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CS
     Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_RENDER_CALLBACK, intptr_t(&OnRender), intptr_t(this));
     Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);   // drawn after the ground, which it shows
     const auto hide = [](int nObject) {
-        for (int i = 0; i < Kernel().SendObjectMessage(nObject, OBJMSG_GET_SUBMESH_COUNT); i++)
+        for (int i = 0; i < Kernel().SendObjectMessage(nObject, OBJMSG_GET_SUBMESH_COUNT); ++i)
             Kernel().SendObjectMessage(nObject, OBJMSG_SET_SUBMESH_SHOW, i, 0);
         Kernel().SendObjectMessage(nObject, OBJMSG_SET_SHADOW_TYPE, 0);
     };
@@ -62,18 +62,18 @@ void CQmLiquidObject::LoadShape()
     Kernel().DeleteMesh(nSlot);
     const std::unique_ptr<D3DXVECTOR3[]> positions(pPositions), normals(pNormals);
     m_Drops.resize(std::min(nCount, nMostDrops));
-    for (size_t i = 0; i < m_Drops.size(); i++) {
+    for (size_t i = 0; i < m_Drops.size(); ++i) {
         Drop& drop = m_Drops[i] = {};
         drop.vShape = positions[i];
         drop.vNormal = normals[i];
         drop.fRandom = SeenRandomFloat(0, 1);
         drop.fAlpha = FULL_ALPHA;
         drop.fSize[0] = SeenRandomFloat(fSmallest, fLargest);
-        for (int nPoint = 1; nPoint < POINTS; nPoint++)
+        for (int nPoint = 1; nPoint < POINTS; ++nPoint)
             drop.fSize[nPoint] = drop.fSize[nPoint - 1] * fTrailSize;
     }
     m_Vertices.resize(m_Drops.size() * POINTS * CORNERS);
-    for (size_t nQuad = 0; nQuad < m_Drops.size() * POINTS; nQuad++)
+    for (size_t nQuad = 0; nQuad < m_Drops.size() * POINTS; ++nQuad)
         for (const int nCorner : {1, 0, 2, 1, 2, 3})
             m_Indices.push_back(WORD(nQuad * CORNERS + nCorner));
 }
@@ -112,14 +112,14 @@ void CQmLiquidObject::MoveDrop(Drop& drop)
     D3DXVECTOR3 force[POINTS];
     if (!(m_bFormed ? Gather(drop, &force[0]) : Fall(drop, &force[0])))
         return;
-    for (int i = 1; i < POINTS; i++) {
+    for (int i = 1; i < POINTS; ++i) {
         const D3DXVECTOR3 way = drop.vPoint[i - 1] - drop.vPoint[i];
         const float fDistance = D3DXVec3Length(&way), fLongest = fSlack * (drop.fSize[i - 1] + drop.fSize[i]);
         force[i] = fDistance < 1 ? D3DXVECTOR3(0, 0, 0) : way * PULL;
         if (fDistance > fLongest)
             drop.vPoint[i] = drop.vPoint[i - 1] - way * (fLongest / fDistance);
     }
-    for (int i = 0; i < POINTS; i++) {
+    for (int i = 0; i < POINTS; ++i) {
         drop.vSpeed[i] = (drop.vSpeed[i] + force[i]) * DRAG;
         const float fSpeed = D3DXVec3Length(&drop.vSpeed[i]);
         if (i == 0 && m_bFormed && fSpeed > fFastest)
@@ -151,7 +151,7 @@ bool CQmLiquidObject::Fall(Drop& drop, D3DXVECTOR3* pForce)
     if (drop.nBounces > 0)
         drop.fAlpha = std::max(drop.fAlpha - fAlphaStep, 0.0f);
     if (drop.nBounces <= nBounces && Bounce(drop))
-        drop.nBounces++;
+        ++drop.nBounces;
     return true;
 }
 
@@ -171,8 +171,8 @@ void CQmLiquidObject::WriteVertices()
 {
     Vertex* pVertex = m_Vertices.data();
     for (const Drop& drop : m_Drops)
-        for (int nPoint = 0; nPoint < POINTS; nPoint++)
-            for (int nCorner = 0; nCorner < CORNERS; nCorner++) {
+        for (int nPoint = 0; nPoint < POINTS; ++nPoint)
+            for (int nCorner = 0; nCorner < CORNERS; ++nCorner) {
                 const D3DXVECTOR3& place = drop.vPoint[nPoint];
                 *pVertex++ = {{place.x, place.y, place.z, drop.fSize[nPoint]},
                               {drop.vNormal.x, drop.vNormal.y, drop.vNormal.z, 0},

@@ -46,7 +46,7 @@ void DrawDebugStrip(const D3DXVECTOR3* pPoints, int nPoints, DWORD nColor)
         DWORD nColor;
     } vertices[64];
     nPoints = std::min(nPoints, 64);
-    for (int i = 0; i < nPoints; i++)
+    for (int i = 0; i < nPoints; ++i)
         vertices[i] = {pPoints[i].x, pPoints[i].y, pPoints[i].z, nColor};
     if (nPoints > 1)
         Device().DrawPrimitiveUP(D3DPT_LINESTRIP, nPoints - 1, vertices, sizeof(Vertex));

@@ -19,8 +19,8 @@ public:
         m_nColumns = int(fWidth / fCellWidth) + 1;
         m_nRows = int(fDepth / fCellDepth) + 1;
         m_Cells = std::vector<Node>(size_t(m_nColumns) * m_nRows);
-        for (int nRow = 0; nRow < m_nRows; nRow++)
-            for (int nColumn = 0; nColumn < m_nColumns; nColumn++) {
+        for (int nRow = 0; nRow < m_nRows; ++nRow)
+            for (int nColumn = 0; nColumn < m_nColumns; ++nColumn) {
                 Node& cell = m_Cells[size_t(nRow) * m_nColumns + nColumn];
                 cell.fMinX = nColumn * fCellWidth;
                 cell.fMinZ = nRow * fCellDepth;
@@ -64,8 +64,8 @@ public:
             return 0;
         const int nFirstColumn = ClampColumn(area.fMinX), nLastColumn = ClampColumn(area.fMaxX);
         const int nFirstRow = ClampRow(area.fMinZ), nLastRow = ClampRow(area.fMaxZ);
-        for (int nRow = nFirstRow; nRow <= nLastRow; nRow++)
-            for (int nColumn = nFirstColumn; nColumn <= nLastColumn; nColumn++)
+        for (int nRow = nFirstRow; nRow <= nLastRow; ++nRow)
+            for (int nColumn = nFirstColumn; nColumn <= nLastColumn; ++nColumn)
                 m_Cells[size_t(nRow) * m_nColumns + nColumn].Query(area, found);
         return int(found.size() - nBefore);
     }
@@ -98,7 +98,7 @@ private:
 
         void Insert(const Filed& filed)
         {
-            nCount++;
+            ++nCount;
             if (pChild) {
                 pChild[ChildAt(filed.x, filed.z)].Insert(filed);
                 return;
@@ -113,7 +113,7 @@ private:
             if (fMaxX - fMinX < fMinSize)
                 return;
             pChild = std::make_unique<Node[]>(4);
-            for (int i = 0; i < 4; i++) {
+            for (int i = 0; i < 4; ++i) {
                 Node& child = pChild[i];
                 child.fMinX = i & 1 ? MidX() : fMinX;
                 child.fMaxX = i & 1 ? fMaxX : MidX();
@@ -139,16 +139,16 @@ private:
             if (found == entries.end())
                 return false;
             entries.erase(found);
-            nCount--;
+            --nCount;
             return true;
         }
 
         void Merge()
         {
-            for (int i = 0; i < 4; i++)
+            for (int i = 0; i < 4; ++i)
                 if (pChild[i].pChild)
                     return;
-            for (int i = 0; i < 4; i++)
+            for (int i = 0; i < 4; ++i)
                 entries.insert(entries.end(), pChild[i].entries.begin(), pChild[i].entries.end());
             pChild.reset();
         }
@@ -180,7 +180,7 @@ private:
             if (!nCount)
                 return;
             if (pChild) {
-                for (int i = 0; i < 4; i++) {
+                for (int i = 0; i < 4; ++i) {
                     const bool bReaches =
                         (i & 1 ? area.fMaxX >= MidX() : area.fMinX < MidX()) && (i & 2 ? area.fMaxZ >= MidZ() : area.fMinZ < MidZ());
                     if (bReaches)

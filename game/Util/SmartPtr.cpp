@@ -22,7 +22,7 @@ CSmartPtr& CSmartPtrList::Register(void* pObject)
     nFreeHead = ptr.nHandle & SLOT_MASK;
     ptr.nHandle = int((unsigned(ptr.nHandle) & ~unsigned(SLOT_MASK)) + GENERATION) | nSlot;
     ptr.pObject = pObject;
-    nCount++;
+    ++nCount;
     return ptr;
 }
 
@@ -40,7 +40,7 @@ void CSmartPtrList::Unregister(int nHandle)
 
 void CSmartPtrList::Reset()
 {
-    for (int nSlot = 0; nSlot < GetSize(); nSlot++)
+    for (int nSlot = 0; nSlot < GetSize(); ++nSlot)
         m_SmartPtrList[nSlot] = FreeSlot(0, nSlot + 1);
     nFreeHead = 0;
     nCount = 0;

@@ -44,8 +44,8 @@ public:
     {
         int nEnd = GetSize();
         while (nEnd > 0 && !m_SmartPtrList[nEnd - 1].pObject)   // free slots: how many there are depends on the stages before
-            nEnd--;
-        for (int i = 0; i < nEnd; i++)
+            --nEnd;
+        for (int i = 0; i < nEnd; ++i)
             if (void* pObject = m_SmartPtrList[i].pObject)
                 function(*static_cast<T*>(pObject));
     }

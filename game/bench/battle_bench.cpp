@@ -163,7 +163,7 @@ int main(int argc, char** argv)
         Draw(moment);
         const double fAll = GetTime(RUSAGE_SELF), fOwn = GetTime(RUSAGE_THREAD);
         const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < nFrames; i++)
+        for (int i = 0; i < nFrames; ++i)
             Draw(moment);
         const double fTime = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
         std::printf("frame_%s %.1f ms (%.1f of all processors, %.1f of the drawing thread)\n", moment.szName, fTime / nFrames,

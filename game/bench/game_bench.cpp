@@ -38,7 +38,7 @@ double GetProcessorTime()
 double GetMilliseconds(int nUpdates)
 {
     const double fStart = GetProcessorTime();
-    for (int i = 0; i < nUpdates; i++)
+    for (int i = 0; i < nUpdates; ++i)
         UpdateGame();
     return (GetProcessorTime() - fStart) / nUpdates;
 }
@@ -46,7 +46,7 @@ double GetMilliseconds(int nUpdates)
 void SwitchOffOwnTroops()
 {
     const CQmWorld& world = *CQmWorld::GetInstance();
-    for (int i = 0; i < world.GetTroopCount(); i++)
+    for (int i = 0; i < world.GetTroopCount(); ++i)
         ToTroop(world.GetTroop(i))->SetEnable(false);
 }
 
@@ -56,8 +56,8 @@ void AddYard(const vector2& middle)
     constexpr int nHalf = 3, nWall = 1;   // cells
     TWFileManager& map = *CQmWorld::GetInstance()->m_pMap;
     const int nColumn = int(middle.x / 100), nRow = int(middle.y / 100);
-    for (int z = -nHalf - nWall; z < nHalf + nWall; z++)
-        for (int x = -nHalf - nWall; x < nHalf + nWall; x++) {
+    for (int z = -nHalf - nWall; z < nHalf + nWall; ++z)
+        for (int x = -nHalf - nWall; x < nHalf + nWall; ++x) {
             const bool bInside = std::min(x, z) >= -nHalf && std::max(x, z) < nHalf;
             map.m_vecAttrCell[size_t(nRow + z) * map.m_nAttrWidth + nColumn + x] = bInside ? 0 : GROUND_ROUGH;
         }
@@ -71,7 +71,7 @@ void AddMelee(const vector2& place)
     constexpr int nSpearman = 2, nRaider = 4, nColumns = 5, nRows = 4, nInfantryAI = 10;
     CQmWorld& world = *CQmWorld::GetInstance();
     AddYard(place);
-    for (int i = 0; i < MEN_OF_MELEE / (nColumns * nRows); i++) {
+    for (int i = 0; i < MEN_OF_MELEE / (nColumns * nRows); ++i) {
         const int nSide = i % 2;
         TWMapTroop troop;
         troop.nID = 1000 + world.GetTroopCount();
@@ -119,7 +119,7 @@ std::vector<vector2> FindPlaces()
 int CountFreeObjects()
 {
     int nCount = 0;
-    for (int i = 0; i < Kernel().GetPoolSize(); i++)
+    for (int i = 0; i < Kernel().GetPoolSize(); ++i)
         nCount += Kernel().GetObject(i) == nullptr;
     return nCount;
 }
@@ -137,7 +137,7 @@ void MeasureBattle(int nMelees)
     }
     const double fStart = GetProcessorTime();
     int nObjectsOfMelee = 0;
-    for (int i = 0; i < nMelees; i++) {
+    for (int i = 0; i < nMelees; ++i) {
         const int nBefore = CountFreeObjects();
         if (nBefore < nObjectsOfMelee) {
             std::printf("%d units: no more fit into the kernel's %d objects\n", i * MEN_OF_MELEE, Kernel().GetPoolSize());
@@ -152,7 +152,7 @@ void MeasureBattle(int nMelees)
     constexpr int nWarmUp = 1200, nRounds = 10, nUpdates = 60;
     GetMilliseconds(nWarmUp);
     double fSum = 0, fWorst = 0;
-    for (int nRound = 0; nRound < nRounds; nRound++) {
+    for (int nRound = 0; nRound < nRounds; ++nRound) {
         const double fTime = GetMilliseconds(nUpdates);
         fSum += fTime;
         fWorst = std::max(fWorst, fTime);

@@ -14,7 +14,7 @@ static void PrintTroops()
 {
     std::printf("%d s, hero %d HP, %d kills, %s\n", GetFrameCount() / UPDATES_PER_SECOND, KeyPlayer::GetHero()->m_nHP,
                 KeyPlayer::GetHero()->m_nKillCount, KeyPlayer::GetHero()->IsMounted() ? "rides" : "on foot");
-    for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); i++) {
+    for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); ++i) {
         const CQmTroopObject& troop = *ToTroop(CQmWorld::GetInstance()->GetTroop(i));
         if (!troop.IsCrew())
             std::printf("  %-14s %2d alive %3d %% at %5.0f %5.0f state %d melee %d%s\n", troop.m_szName, troop.GetLiveUnitCount(),

@@ -114,11 +114,11 @@ void Battlefield::MakeNavigation()
     constexpr float fWidth = 1000;
     std::vector<float> vertices;
     std::vector<int> indices, passage;
-    for (int z = 0; z <= nSquares; z++)
-        for (int x = 0; x <= nSquares; x++)
+    for (int z = 0; z <= nSquares; ++z)
+        for (int x = 0; x <= nSquares; ++x)
             vertices.insert(vertices.end(), {x * fWidth, 0, z * fWidth});
-    for (int z = 0; z < nSquares; z++)
-        for (int x = 0; x < nSquares; x++) {
+    for (int z = 0; z < nSquares; ++z)
+        for (int x = 0; x < nSquares; ++x) {
             const int a = z * (nSquares + 1) + x, b = a + nSquares + 1;
             std::vector<int>& list = m_Passage.contains({x, z}) ? passage : indices;
             if (!m_Walls.contains({x, z}))
@@ -162,7 +162,7 @@ void Battlefield::StartStage(const char* szMap)
 
 void Battlefield::Run(int nUpdates)
 {
-    for (int i = 0; i < nUpdates; i++)
+    for (int i = 0; i < nUpdates; ++i)
         UpdateGame();
 }
 

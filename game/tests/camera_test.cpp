@@ -34,7 +34,7 @@ protected:
     void MakeHills()
     {
         TWHeightMap& map = m_Map.m_Height;
-        for (size_t i = 0; i < map.vecHeight.size(); i++)
+        for (size_t i = 0; i < map.vecHeight.size(); ++i)
             map.vecHeight[i] = short(300 - 300 * std::cos(float(i / (map.nCellsX + 1)) * 0.3f));
     }
 };
@@ -49,7 +49,7 @@ TEST_F(Camera, FollowsOverHills)
     Run(100);
     D3DXVECTOR3 eye = GetEye(), move(0, 0, 0);
     SetKeyDown('W', true);
-    for (int i = 0; i < 700; i++) {
+    for (int i = 0; i < 700; ++i) {
         Run(1);
         const D3DXVECTOR3 newEye = GetEye(), newMove = newEye - eye;
         EXPECT_GE(newEye.y, CTwKernel::GetInstance()->GetWorldHeight(newEye.x, newEye.z) + 49.9f);
@@ -70,7 +70,7 @@ TEST_F(Camera, GlidesBehindANewTarget)
     Hero().m_Cross.RotateYaw(512);   // he turns round and mounts, say
     Get().SetTarget(Hero().GetHandle());
     const D3DXVECTOR3 before = GetWay();
-    for (int i = 0; i < 250; i++) {
+    for (int i = 0; i < 250; ++i) {
         const D3DXVECTOR3 eye = GetEye();
         Run(1);
         EXPECT_NEAR(Length(GetWay()), 1000, 1);

@@ -15,7 +15,7 @@ protected:
 
     static void Type(const char* szText)
     {
-        for (; *szText; szText++)
+        for (; *szText; ++szText)
             ConsoleChar(*szText);
     }
 };

@@ -40,7 +40,7 @@ protected:
         {
             const CQmGame game(hWindow, false);
             SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-            for (int i = 0; i < 60; i++)
+            for (int i = 0; i < 60; ++i)
                 UpdateGame();
             RenderGame();
             m_nState = g_QMGameData.nGameState;

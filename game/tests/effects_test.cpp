@@ -30,7 +30,7 @@ protected:
 
     static void Step(int nFrames)
     {
-        for (int i = 0; i < nFrames; i++) {
+        for (int i = 0; i < nFrames; ++i) {
             Run(1);
             g_pFXManager->Update();
             g_pFXManager->Render();
@@ -53,7 +53,7 @@ protected:
         D3DLOCKED_RECT locked;
         IDirect3DSurface9* pSurface = Kernel().GetDevice()->GetBackBufferSurface();
         pSurface->LockRect(&locked, nullptr, D3DLOCK_READONLY);
-        for (int nRow = 0; nRow < nRows; nRow++)
+        for (int nRow = 0; nRow < nRows; ++nRow)
             memcpy(&picture[size_t(nRow) * nColumns], static_cast<const BYTE*>(locked.pBits) + nRow * locked.Pitch, nColumns * 4);
         pSurface->UnlockRect();
         return picture;
@@ -69,7 +69,7 @@ protected:
             return nMost > 8;
         };
         int nCount = 0;
-        for (size_t i = 0; i < a.size(); i++)
+        for (size_t i = 0; i < a.size(); ++i)
             nCount += differs(a[i], b[i]);
         return double(nCount) / double(a.size());
     }
@@ -110,7 +110,7 @@ TEST_F(Effects, OfAReplacedHeroGoWithHim)
         return nEffect;
     };
     const int nBefore = getFreePlace();
-    for (int nType = 0; nType < 4; nType++)
+    for (int nType = 0; nType < 4; ++nType)
         CQmWorld::GetInstance()->CreatePlayer(0, nType % 2, 0, 0, 0);
     EXPECT_LE(getFreePlace(), nBefore);
 }
@@ -124,7 +124,7 @@ TEST_F(Effects, AreSeenUntilTheyEnd)
     ASSERT_LT(GetChange(meadow, Look(target)), 0.0001);
     TwClearAssertText();
     const auto stroke = [](int nTrail) {
-        for (int i = 0; i < 12; i++) {
+        for (int i = 0; i < 12; ++i) {
             const float fAngle = float(i) * 0.2f;
             const D3DXVECTOR3 way(std::cos(fAngle), 0, std::sin(fAngle)), middle(900, 150, 1100);
             const D3DXVECTOR3 blade[] = {middle + way * 50, middle + way * 250};
@@ -239,7 +239,7 @@ TEST_F(Effects, WaveRollsAwayOverTheGround)
         int nCount = 0;
         g_pFXManager->SendFXMessage(nWave, FXMSG_GET_COUNT, intptr_t(&nCount));
         std::vector<D3DXVECTOR3> points(nCount);
-        for (int i = 0; i < nCount; i++)
+        for (int i = 0; i < nCount; ++i)
             g_pFXManager->SendFXMessage(nWave, FXMSG_GET_POINT, i, intptr_t(&points[i]));
         return points;
     };
@@ -299,7 +299,7 @@ TEST_F(Effects, MeteorsLeaveNothingBehind)
     Hero().PlaceOnWorld(12000, 6000);
     const auto countObjects = [] {
         int nCount = 0;
-        for (int i = 0; i < Kernel().GetPoolSize(); i++)
+        for (int i = 0; i < Kernel().GetPoolSize(); ++i)
             nCount += Kernel().GetObject(i) != nullptr;
         return nCount;
     };
@@ -325,10 +325,10 @@ TEST_F(Effects, EndWithTheirStage)
                           Kernel().FindEmptyObjectSlot(false)};
     };
     std::array<int, 7> first{};
-    for (int nStage = 0; nStage < 3; nStage++) {
+    for (int nStage = 0; nStage < 3; ++nStage) {
         Start();
         const float fSize = 50;
-        for (int nKind = FX_SIMPLE_TRAIL; nKind <= FX_EARTH_EXPLODE; nKind++)
+        for (int nKind = FX_SIMPLE_TRAIL; nKind <= FX_EARTH_EXPLODE; ++nKind)
             if (nKind != FX_SIMPLE_PLAY)
                 g_pFXManager->SendFXMessage(g_pFXManager->Create(nKind), FXMSG_INIT, nKind == FX_SIMPLE_TRAIL ? 0 : intptr_t(&fSize));
         Step(30);

@@ -125,12 +125,12 @@ TEST_F(Pads, KeysArePlayerOnesUntilHeHasAController)
         Press({'D'}, 1);
         Run(1);
         std::string players;
-        for (int i = 0; i < 2; i++)
+        for (int i = 0; i < 2; ++i)
             if (!static_cast<Recorder&>(*ToObject(owners[i])).TakeEvents().empty())
                 players += std::to_string(i + 1);
         return players;
     };
-    for (int i = 0; i < 2; i++)
+    for (int i = 0; i < 2; ++i)
         Input().SetPadOwner(i, owners[i]);
     EXPECT_EQ(whoMoves(), "1");
     TestController controller;
@@ -156,7 +156,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     Run(900);   // until the opening is over
     Press({'W'}, 900);
     Press({'W', VK_RIGHT}, 60);
-    for (int i = 0; i < 20; i++) {
+    for (int i = 0; i < 20; ++i) {
         Press({'J'}, 20);
         Press({'W', 'D'}, 30);
     }

@@ -20,7 +20,7 @@ protected:
         int n = 0;
         while (!isDone() && n < 1000) {
             Step();
-            n++;
+            ++n;
         }
         return n;
     }

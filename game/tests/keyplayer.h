@@ -129,7 +129,7 @@ private:
             return;
         }
         if (m_nDodge > 0) {
-            m_nDodge--;
+            --m_nDodge;
             return;
         }
         Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
@@ -213,7 +213,7 @@ private:
     {
         constexpr int nThoughtsOfTry = 10;
         if (m_nAside > 0) {
-            m_nAside--;
+            --m_nAside;
             return true;
         }
         if (++m_nThoughts % nThoughtsOfTry != 0)
@@ -224,7 +224,7 @@ private:
             return false;
         const char szKeys[] = {'W', 'D', 'S', 'A'};
         const int nWay = int(m_Random() % 4);
-        for (int i = 0; i < 4; i++)
+        for (int i = 0; i < 4; ++i)
             SetKeyDown(szKeys[i], i == nWay);
         m_nAside = nThoughtsOfTry;
         return true;
@@ -237,7 +237,7 @@ private:
             return;
         SetKeyDown('E', m_nOrder < ORDER_THOUGHTS);
         SetKeyDown(VK_UP, m_nOrder > 1 && m_nOrder < ORDER_THOUGHTS);
-        m_nOrder++;
+        ++m_nOrder;
     }
 
     /// The nearest one on the ground; of that troop if it is named.
@@ -264,11 +264,11 @@ private:
     {
         CQmGameObject* pNearest = nullptr;
         float fNearest = 0;
-        for (int i = 0; i < World().GetTroopCount(); i++) {
+        for (int i = 0; i < World().GetTroopCount(); ++i) {
             const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
             if (!troop.m_bEnable || troop.IsCrew() || !isWanted(troop))
                 continue;
-            for (int n = 0; n < troop.GetUnitCount(); n++) {
+            for (int n = 0; n < troop.GetUnitCount(); ++n) {
                 CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));
                 if (!pUnit || pUnit->IsDead())
                     continue;

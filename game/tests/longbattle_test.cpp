@@ -47,7 +47,7 @@ TEST_F(LongBattle, GoesOnWithoutReportsAndWithoutMoreMemory)
     TakeConsole();
     for (size_t& nLeast : memory) {
         nLeast = SIZE_MAX;
-        for (int nPart = 0; nPart < nPartsPerStage; nPart++) {
+        for (int nPart = 0; nPart < nPartsPerStage; ++nPart) {
             Play(nUpdates);
             ASSERT_STREQ(TwGetAssertText(), "") << "update " << GetFrameCount();
             if (nPart % 5 == 4)
@@ -122,13 +122,13 @@ TEST_F(Players, WhoOnlyCutsHasAHardTime)
 TEST_F(Players, WhoUsesWhatThereIsWins)
 {
     int nWon = 0, nLost = 0;
-    for (unsigned nSeed = 1; nWon <= nLost && nLost < 2; nSeed++) {
+    for (unsigned nSeed = 1; nWon <= nLost && nLost < 2; ++nSeed) {
         KeyPlayer player(KeyPlayer::GOOD, nSeed);
         if (Play(player, nSeed) == LOST) {
-            nLost++;
+            ++nLost;
             continue;
         }
-        nWon++;
+        ++nWon;
         EXPECT_GT(GetMinutes(), 5);
         EXPECT_LT(GetMinutes(), 15);
         EXPECT_GT(GetKills(), 40);

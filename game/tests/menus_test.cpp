@@ -27,7 +27,7 @@ protected:
             Step(step.nWait);
             Press(step.nKey, step.nTimes);
             ASSERT_EQ(GetScreen(), step.nScreen) << "step " << nStep;
-            nStep++;
+            ++nStep;
         }
     }
 };
@@ -120,7 +120,7 @@ TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
     Step(110);
     Kernel().ClearUI();
     int nPictures = 0;
-    for (;; nPictures++) {
+    for (;; ++nPictures) {
         UpdateGame();
         RenderGame(false);
         if (GetScreen() == SCREEN_DEBUG)
@@ -175,7 +175,7 @@ TEST_F(Menus, AQuestionAskedTwiceIsAnsweredTwice)
     menus.PushCommand(MENU_CMD_CLOSE_ALL);
     menus.PushCommand(MENU_CMD_TITLE);
     Step();
-    for (int i = 0; i < 2; i++) {   // two presses before the next frame is drawn
+    for (int i = 0; i < 2; ++i) {   // two presses before the next frame is drawn
         SetKeyDown(VK_BACK, true);
         UpdateGame();
         SetKeyDown(VK_BACK, false);

@@ -39,7 +39,7 @@ protected:
 
     static void Step(int nUpdates = 1)
     {
-        for (int i = 0; i < nUpdates; i++) {
+        for (int i = 0; i < nUpdates; ++i) {
             UpdateGame();
             CQmInterfaceManager::GetInstance()->PreRender();
         }
@@ -47,7 +47,7 @@ protected:
 
     static void Press(int nKey, int nTimes = 1)
     {
-        for (int i = 0; i < nTimes; i++) {
+        for (int i = 0; i < nTimes; ++i) {
             SetKeyDown(nKey, true);
             Step();
             SetKeyDown(nKey, false);

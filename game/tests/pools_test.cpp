@@ -40,12 +40,12 @@ TEST(QuadGrid, FindsWhatASearchThroughAllFinds)
     CQmQuadGrid<int> grid;
     ASSERT_TRUE(grid.Init(fSize, fSize, fSize / 4, fSize / 4, 300));
     std::vector<Entry> entries(1500);
-    for (int i = 0; i < int(entries.size()); i++) {
+    for (int i = 0; i < int(entries.size()); ++i) {
         entries[i] = i % 3 ? Entry{place(), place()} : Entry{2500, 2500};   // a crowd on a corner of cells
         grid.Insert(i, entries[i].x, entries[i].z);
     }
-    for (int nRound = 0; nRound < 300; nRound++) {
-        for (int nMove = 0; nMove < 20; nMove++) {
+    for (int nRound = 0; nRound < 300; ++nRound) {
+        for (int nMove = 0; nMove < 20; ++nMove) {
             const int i = int(random() % entries.size());
             const Entry to{place(), place()};
             grid.Move(i, entries[i].x, entries[i].z, to.x, to.z);
@@ -56,7 +56,7 @@ TEST(QuadGrid, FindsWhatASearchThroughAllFinds)
         std::vector<int> found, expected;
         const int nCount = grid.Query(center.x, center.z, fHalf, found);
         EXPECT_EQ(nCount, int(found.size()));
-        for (int i = 0; i < int(entries.size()); i++)
+        for (int i = 0; i < int(entries.size()); ++i)
             if (entries[i].x >= center.x - fHalf && entries[i].x < center.x + fHalf && entries[i].z >= center.z - fHalf &&
                 entries[i].z < center.z + fHalf)
                 expected.push_back(i);

@@ -57,7 +57,7 @@ protected:
     {
         SetInputActive(true);
         Run(60);
-        for (int nBlow = 0; nBlow < 2; nBlow++) {   // the first key only rouses him
+        for (int nBlow = 0; nBlow < 2; ++nBlow) {   // the first key only rouses him
             SetKeyDown(nKey, true);
             Run(2);
             SetKeyDown(nKey, false);
@@ -127,7 +127,7 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
 
 TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
 {
-    for (int x = 0; x < 24; x++)
+    for (int x = 0; x < 24; ++x)
         if (x != 5)
             m_Walls.insert({x, 8});
     m_Passage.insert({5, 8});
@@ -326,7 +326,7 @@ TEST_F(Items, MissilesReachTheirTarget)
     for (const D3DXVECTOR3& start : starts) {
         CSmartPtr hMissile;
         Make<CQmProjectile>(aim.x + start.x, aim.y + start.y, aim.z + start.z, &hMissile)->Launch(-1, Hero().GetHandle(), hTarget);
-        for (int i = 0; i < 250 && ToObject(hMissile); i++)
+        for (int i = 0; i < 250 && ToObject(hMissile); ++i)
             Run(1);
         EXPECT_EQ(target.m_Hit.hAttacker, Hero().GetHandle()) << start.x << ", " << start.y << ", " << start.z;
         target.m_Hit = {};

@@ -47,7 +47,7 @@ protected:
         m_Hand.seed(nSeed);
         SetRandomSeed(nSeed);
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-        for (int i = 0; i < UPDATES; i++) {
+        for (int i = 0; i < UPDATES; ++i) {
             MoveHand(i);
             UpdateGame();
             if (i == 0)
@@ -163,7 +163,7 @@ TEST_F(SameBattle, WhateverFramesAreDrawn)
     EXPECT_TRUE(World().FindProp("Crate1")->IsBroken());
     for (const int nUpdatesPerFrame : {3, 9}) {
         const std::vector<std::string> again = Play(nUpdatesPerFrame);
-        for (size_t i = 0; i < battle.size(); i++)
+        for (size_t i = 0; i < battle.size(); ++i)
             ASSERT_EQ(again[i], battle[i]) << "one frame in " << nUpdatesPerFrame << ", update " << (i + 1) * UPDATES_PER_LOOK;
     }
 }

@@ -88,7 +88,7 @@ TEST_F(Screens, TextsFitTheirPlacesInAllLanguages)
                     g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, text.c_str());
                     EXPECT_LT(nWidth, p->m_nWidth) << entry.path() << ": " << p->m_pszText;
                     EXPECT_GT(nWidth, 0);
-                    nTexts++;
+                    ++nTexts;
                 }
         }
     }
@@ -103,7 +103,7 @@ TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
         Speak(nLanguage);
         char szText[nLongest];
         int nID = nFirstID;
-        for (; g_TextTable->GetText(nID, sizeof szText, szText); nID++) {
+        for (; g_TextTable->GetText(nID, sizeof szText, szText); ++nID) {
             int nWidth, nHeight, nLines;
             g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, (std::string("@(reset) ") + szText).c_str());
             EXPECT_LT(nWidth, 1280 - nPortraitWidth) << szText;
@@ -148,7 +148,7 @@ TEST_F(Screens, WindowsWithoutPictures)
     for (const auto& c : cases)
         EXPECT_EQ(Pixel(c.x, c.y), c.nColor) << c.x << ", " << c.y;
     DWORD nBrightest = 0;   // of the first row's text, half seen through like its layer
-    for (int x = 22; x < 100; x++)
+    for (int x = 22; x < 100; ++x)
         nBrightest = std::max(nBrightest, Pixel(x, 34));
     EXPECT_NEAR(int(nBrightest & 255), 0xD8, 2);
 }

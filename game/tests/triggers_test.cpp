@@ -13,9 +13,9 @@ class Triggers : public Battlefield
 protected:
     Triggers()
     {
-        for (int i = 0; i < 8; i++) {
+        for (int i = 0; i < 8; ++i) {
             CTwTriggerVariable variable;
-            for (int nValue = 0; nValue < CTwTriggerVariable::valueCount; nValue++) {
+            for (int nValue = 0; nValue < CTwTriggerVariable::valueCount; ++nValue) {
                 TWTriggerDefaultData data;
                 data.SetType(nValue == CTwTriggerVariable::VALUE ? TWTriggerDefaultData::TW_TG_TYPE_INT
                                                                  : TWTriggerDefaultData::TW_TG_TYPE_STRING);
@@ -92,7 +92,7 @@ TEST_F(Triggers, StartEachOtherAndThemselvesAnew)
     AddCondition(stop, CON_TIME_ELAPSED, 3, AT_LEAST);
     AddAction(stop, ACT_TRIGGER_DEACTIVATE, 0);
     Start();
-    for (int i = 0; i < 8; i++)
+    for (int i = 0; i < 8; ++i)
         RunTriggers();
     EXPECT_EQ(Variable(0), 4);   // the time is first asked for in the first run
     EXPECT_EQ(Variable(1), 3);
@@ -146,7 +146,7 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     company.NotifyAttacked(1, Troop("Hillmen").GetUnit(0));
     RunTriggers();
     const auto& triggers = CQmWorld::GetInstance()->m_pTriggerCommander->m_TriggerList;
-    for (size_t i = 0; i < std::size(cases); i++)
+    for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(triggers[i]->m_bActive, !cases[i].bHolds) << "case " << i;
     EXPECT_EQ(Troop("Hillmen").m_State.nState, TROOP_MOVE);
     EXPECT_NEAR(Troop("Hillmen").m_State.z, 2000, 1);
@@ -164,7 +164,7 @@ TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
     Start();
     RunTriggers();
     int nEffects = 0;
-    for (int i = 0; i < CTwKernel::GetInstance()->GetPoolSize(); i++)
+    for (int i = 0; i < CTwKernel::GetInstance()->GetPoolSize(); ++i)
         if (const CTwObject* pObject = CTwKernel::GetInstance()->GetObject(i))
             nEffects += pObject->GetObjectType() == CTwObject::TW_FX_OBJECT;
     EXPECT_EQ(nEffects, 150);
@@ -173,20 +173,20 @@ TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
 TEST_F(Triggers, GoOnWithoutWhatTheyName)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000);   // without a leader
-    for (int nType = 0; nType <= ACT_RESET_ENEMY_ATTR; nType++) {
+    for (int nType = 0; nType <= ACT_RESET_ENEMY_ATTR; ++nType) {
         AddAction(AddTrigger(), nType);
         AddAction(AddTrigger(), nType, "Nobody", "Nowhere", 99, -99);
         AddAction(AddTrigger(), nType, -1, 1000000, -1000000, 2147483647);
         AddAction(AddTrigger(), nType, "Company", "Company", 0.5f, 0.5f);
     }
-    for (int nType = 0; nType <= CON_PROP_WAS_DESTROYED; nType++) {
+    for (int nType = 0; nType <= CON_PROP_WAS_DESTROYED; ++nType) {
         AddCondition(AddTrigger(), nType);
         AddCondition(AddTrigger(), nType, "Nobody", "Nowhere", 99, -99);
         AddCondition(AddTrigger(), nType, -1, 1000000, -1000000, 2147483647);
         AddCondition(AddTrigger(), nType, "Company", "Company", 0.5f, 0.5f);
     }
     Start();
-    for (int i = 0; i < 5; i++)
+    for (int i = 0; i < 5; ++i)
         RunTriggers();
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
@@ -206,12 +206,12 @@ TEST_F(Triggers, WinAndLoseTheStage)
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
         const CQmWorld& world = *CQmWorld::GetInstance();
         Run(1);
-        for (int i = 0; i < 6000 && Variable(0) != 1; i++)
+        for (int i = 0; i < 6000 && Variable(0) != 1; ++i)
             Run(1);
         EXPECT_EQ(Variable(0), 1) << "the battle has not begun";
         EXPECT_EQ(world.m_nMissionResult, -1);
         Troop(c.szBeaten).KillAllUnits();
-        for (int i = 0; i < 3000 && world.m_nMissionResult == -1; i++)
+        for (int i = 0; i < 3000 && world.m_nMissionResult == -1; ++i)
             Run(1);
         EXPECT_EQ(world.m_nMissionResult, c.nResult) << c.szBeaten;
     }

@@ -63,7 +63,7 @@ TEST_F(Troops, AreMadeAsTheMapSays)
 
 TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
 {
-    for (int x = 1; x < 23; x++)
+    for (int x = 1; x < 23; ++x)
         m_Walls.insert({x, 8});
     AddTroop("Company", SPEARMAN, FRIENDS, 4500, 6500);
     Start();
@@ -71,7 +71,7 @@ TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
     EXPECT_TRUE(troop.MoveToPoint(4500, 10500));
     EXPECT_FALSE(troop.MoveToPoint(4500, 10500));   // it is on its way already
     float fLeftmost = 4500;
-    for (int i = 0; i < 1500 && troop.m_State.nState == TROOP_MOVE; i++) {
+    for (int i = 0; i < 1500 && troop.m_State.nState == TROOP_MOVE; ++i) {
         Run(1);
         fLeftmost = std::min(fLeftmost, troop.m_Pos.x);
         ASSERT_FALSE(troop.m_Pos.x > 1001 && troop.m_Pos.z > 8001 && troop.m_Pos.z < 8999);
@@ -85,7 +85,7 @@ TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
 
 TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
 {
-    for (int x = 3; x < 23; x++)
+    for (int x = 3; x < 23; ++x)
         m_Walls.insert({x, 8});
     m_TroopAI =
         "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
@@ -96,7 +96,7 @@ TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
     Run(30);
     EXPECT_FALSE(company.HasMeleeTargets());   // near enough, but for the wall
     EXPECT_FALSE(hillmen.HasMeleeTargets());
-    for (int i = 0; i < 1500 && !company.HasMeleeTargets(); i++)
+    for (int i = 0; i < 1500 && !company.HasMeleeTargets(); ++i)
         Run(1);
     EXPECT_TRUE(company.HasMeleeTargets());
     EXPECT_GT(company.m_Pos.z, 8000);
@@ -116,7 +116,7 @@ TEST_F(Troops, WalkPathsToAndFro)
     CQmWorld::GetInstance()->SetTroopAIPath("Patrol", 0);
     const CQmTroopObject& troop = Troop("Company");
     std::string points;
-    for (int i = 0; i < 260; i++) {
+    for (int i = 0; i < 260; ++i) {
         Run(1);
         const char nPoint = char('0' + troop.m_State.nCurPathIndex);
         if (troop.m_State.nState == TROOP_MOVE_PATH_LOOP && (points.empty() || points.back() != nPoint))
@@ -198,7 +198,7 @@ TEST_F(Troops, ShootAtWhoIsInReach)
     EXPECT_EQ(bowmen.m_State.nState, TROOP_RANGE_ATTACK);
     EXPECT_EQ(bowmen.GetTarget(), Troop("Hillmen").m_hSelf);
     constexpr int nShooting = 7;
-    for (int i = 0; i < 300 && ToUnit(bowmen.GetUnit(0))->GetCurAniType() != nShooting; i++)
+    for (int i = 0; i < 300 && ToUnit(bowmen.GetUnit(0))->GetCurAniType() != nShooting; ++i)
         Run(1);
     EXPECT_EQ(ToUnit(bowmen.GetUnit(0))->GetCurAniType(), nShooting);
     Troop("Hillmen").m_Pos.z = 9500;
@@ -241,12 +241,12 @@ TEST_F(Troops, GiveTenFollowersAPlace)
 {
     CQmTroopObject leader;
     leader.m_hSelf = CQmTroopObject::s_TroopMng.Register(&leader);
-    for (int id = 0; id < 10; id++)
+    for (int id = 0; id < 10; ++id)
         EXPECT_EQ(leader.RegisterFollower(id), id);
     EXPECT_EQ(leader.RegisterFollower(3), 3);
     EXPECT_EQ(leader.RegisterFollower(99), -1);
     // Who doesn't ask any more loses its place.
-    for (int i = 0; i < 12; i++)
+    for (int i = 0; i < 12; ++i)
         leader.RegisterFollower(3);
     EXPECT_GE(leader.RegisterFollower(99), 0);
 }

@@ -130,7 +130,7 @@ AI_ELEMENT AI_ACTION DO_PRINT "never" AI_ACTION_END AI_ELEMENT_END
     EXPECT_EQ(TakeConsole(), "found\nengaged\n");
 
     // What it knew of a unit that is gone is forgotten.
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         ToUnit(Troop("Hillmen").GetUnit(i))->m_bDelete = true;
     Run(1);
     EXPECT_FALSE(GetAI().GetMemory().Get(5));
@@ -197,13 +197,13 @@ TEST_F(Scripts, SurviveDamage)
     testing::internal::CaptureStderr();
     for (const char* szScript : {"Captain_Default.ai", "Rider_horse.ai", "Kite_Default.ai"}) {
         const std::string good = Read(std::string("data/AI/Unit/") + szScript);
-        for (int i = 0; i < 150; i++) {
+        for (int i = 0; i < 150; ++i) {
             Load(Damage(good, random));
             Run(GetAI().GetInterval());
         }
     }
     const std::string good = Read("data/AI/Troop/Greyford.vxs");
-    for (int i = 0; i < 300; i++) {
+    for (int i = 0; i < 300; ++i) {
         TROOP_AI_DEFINITIONS definitions;
         Write("data/AI/Troop/Damaged.vxs", Damage(good, random));
         LoadTroopAIScript("Damaged.vxs", definitions);
@@ -220,7 +220,7 @@ TEST_F(Scripts, RunAsOftenWhenTheCameraShakes)   // it does so by the clock
     const int nStep = spearman.m_nAIStep;
     constexpr float fFarAway = 30000;
     CQmCameraObject::GetCamera(0)->Shake(100000, fFarAway, 1);
-    for (int i = 0; i < 60; i++) {
+    for (int i = 0; i < 60; ++i) {
         Run(1);
         ASSERT_EQ(spearman.m_nAIStep, nStep) << i;
     }

@@ -63,7 +63,7 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     CQmGameObject& comrade = Make(SPEARMAN, FRIENDS, 5060, 5130);
     raider.m_nHP = 120;
     std::string blows;
-    for (int i = 0; i < 8 && raider.m_nHP > 0; i++) {
+    for (int i = 0; i < 8 && raider.m_nHP > 0; ++i) {
         Press('J', 10);
         blows += std::to_string(Hero().GetCurAniType()) + "," + std::to_string(Hero().GetCurAniIndex()) + " ";
         Run(8);
@@ -173,7 +173,7 @@ TEST_F(Units, StepsThrowDustOnDryGroundOnly)
 TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
 {
     TWHeightMap& map = m_Map.m_Height;
-    for (size_t i = 0; i < map.vecHeight.size(); i++)
+    for (size_t i = 0; i < map.vecHeight.size(); ++i)
         map.vecHeight[i] = short(100 * (i / (map.nCellsX + 1)));   // rises by half of the way
     Start();
     CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9050, 9050);
@@ -189,12 +189,12 @@ TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
 TEST_F(Units, SoldiersWalkAroundWhatBlocksThem)
 {
     Start();
-    for (int nColumn = 86; nColumn < 94; nColumn++)
+    for (int nColumn = 86; nColumn < 94; ++nColumn)
         SetCell(nColumn, 95, 1);
     CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9050, 9050);
     soldier.MoveTo(9050, 10050, -1, ANI_WALK, 0);
     float fWidest = 0;
-    for (int i = 0; i < 900 && soldier.IsMovingType(); i++) {
+    for (int i = 0; i < 900 && soldier.IsMovingType(); ++i) {
         Run(1);
         const D3DXVECTOR4& place = soldier.m_Cross.m_Position;
         EXPECT_EQ(World().GetAttribute(place.x, place.z), 0);
@@ -249,7 +249,7 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
     SetCell(100, 90, 1);   // nothing to those who fly
     kite.MoveTo(13000, 9000, -1, ANI_RUN, 0);
     const auto distance = [&] { return std::hypot(kite.m_Cross.m_Position.x - 13000, kite.m_Cross.m_Position.z - 9000); };
-    for (int i = 0; i < 1500 && distance() > 100; i++)
+    for (int i = 0; i < 1500 && distance() > 100; ++i)
         Run(1);
     EXPECT_LE(distance(), 100);
     EXPECT_NEAR(kite.m_Cross.m_Position.y, 3000, 300);

@@ -41,7 +41,7 @@ TEST_F(World, AreasMarkTheirCells)
         area.x0 = area.z0 = c.from;
         area.x1 = area.z1 = c.to;
         Stage().SetAreaAttribute(&area, true);
-        for (int nCell = std::max(c.first - 1, 0); nCell <= std::min(c.last + 1, 239); nCell++)
+        for (int nCell = std::max(c.first - 1, 0); nCell <= std::min(c.last + 1, 239); ++nCell)
             EXPECT_EQ(Stage().GetAttributeAt(nCell, nCell) == GROUND_MARKED, nCell >= c.first && nCell <= c.last) << c.from << ' ' << nCell;
         Stage().SetAreaAttribute(&area, false);
         EXPECT_EQ(Stage().GetAttributeAt(c.first, c.first), 0);
@@ -95,7 +95,7 @@ public:
     using CQmFootSoldier::CQmFootSoldier;
     void OnAnimationEnd() override
     {
-        m_nRounds++;
+        ++m_nRounds;
         CQmFootSoldier::OnAnimationEnd();
     }
     using CQmFootSoldier::GetAniLength;

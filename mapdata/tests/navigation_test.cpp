@@ -189,7 +189,7 @@ TEST_F(Yard, NextPointLeadsRoundTheWallStepByStep)
     vector3 here(50, 5, 50);
     EXPECT_EQ(m_Mesh.GetNextPoint(here, {590, 0, 80}), vector3(590, 0, 80));   // in the open: all the way
     int nSteps = 0;
-    for (; nSteps < 10 && !(here == goal); nSteps++) {
+    for (; nSteps < 10 && !(here == goal); ++nSteps) {
         const vector3 next = m_Mesh.GetNextPoint(here, goal);
         ASSERT_TRUE(m_Mesh.CanWalkStraight(here, next)) << next.x << ", " << next.z;
         here = next;
@@ -205,7 +205,7 @@ TEST_F(Yard, PassagesAreCrossedAlongTheirMiddle)
     NavigationCell* pPassage = CellAt(350, 50);
     pPassage->m_bArea = true;
     bool bMiddle = false;
-    for (int i = 0; i < 10 && !(here == goal); i++) {
+    for (int i = 0; i < 10 && !(here == goal); ++i) {
         here = m_Mesh.GetNextPoint(here, goal);
         for (const vector3& middle : pPassage->m_EdgeMid)
             bMiddle |= here == middle;

@@ -146,7 +146,7 @@ HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std:
     if (loaded.empty())
         return S_OK;
     const int nCount = int(loaded.size());
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         if (slices[i].data.empty()) {
             PackError("\n*** Gap in texture array slice %d : \n", i);
             return E_FAIL;
@@ -160,7 +160,7 @@ HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std:
     }
     DWORD header[10];
     std::vector<BYTE> data = MakeData({CONSOLE_ARRAY, nFormat | CONSOLE_TILED, first.width, first.height, 1, UINT(nCount), 1}, header);
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const D3DXImage& slice = slices[i];
         if (slice.kind != first.kind || slice.format != first.format || slice.width != first.width || slice.height != first.height) {
             PackError("\n*** Surface description of slice %d differs\n", i);
@@ -268,15 +268,15 @@ HRESULT TexturePacker::Convert(const std::string& path, const std::string& targe
                                                              : CONSOLE_2D;
     DWORD header[10];
     std::vector<BYTE> data = MakeData({nKind, nFormat, image.width, image.height, image.depth, 1, image.levels}, header);
-    for (UINT nLevel = 0; nLevel < image.levels; nLevel++)
-        for (UINT nFace = 0; nFace < image.Faces(); nFace++)
+    for (UINT nLevel = 0; nLevel < image.levels; ++nLevel)
+        for (UINT nFace = 0; nFace < image.Faces(); ++nFace)
             StoreLevel(header, nFace, nLevel, image, nFace, data);
     return WriteTexture(target, header, data);
 }
 
 HRESULT TexturePacker::ReadSource(const std::string& path, std::vector<BYTE>& bytes)
 {
-    m_nFiles++;
+    ++m_nFiles;
     if (const HRESULT nResult = ReadPackSource(path, bytes))
         return nResult;
     PackPrint("Input-size %d : ", int(bytes.size()));

@@ -28,7 +28,7 @@ void SetInputActive(bool bActive)
     inputActive = bActive;
     if (bActive)
         return;
-    for (int vk = 0; vk < 256; vk++)
+    for (int vk = 0; vk < 256; ++vk)
         keysDown[vk] = keysTouched[vk] = false;
 }
 

@@ -77,7 +77,7 @@ UINT SliceCount(const DWORD pHeader[10]) { return pHeader[KIND] == CONSOLE_VOLUM
 UINT SmallerBytes(const DWORD pHeader[10])
 {
     UINT nBytes = 0;
-    for (UINT nLevel = 1; nLevel < pHeader[LEVELS]; nLevel++)
+    for (UINT nLevel = 1; nLevel < pHeader[LEVELS]; ++nLevel)
         nBytes += GetLevel(pHeader, nLevel).bytes;
     return nBytes;
 }
@@ -101,7 +101,7 @@ void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE szOut[8])
     const auto isClear = [&](DWORD nTexel) { return bClearTexels && nTexel >> 24 < 128; };
     DWORD nDarkest = 0, nBrightest = 0;
     bool bAny = false, bClear = false;
-    for (int i = 0; i < 16; i++) {
+    for (int i = 0; i < 16; ++i) {
         if (isClear(pArgb[i])) {
             bClear = true;
             continue;
@@ -125,9 +125,9 @@ void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE szOut[8])
     const int nColours = ends[0] > ends[1] ? 4 : 3;
     memcpy(szOut, steps, 4);
     memset(szOut + 4, 0, 4);
-    for (int i = 0; i < 16; i++) {
+    for (int i = 0; i < 16; ++i) {
         int nBest = 0;
-        for (int nStep = 1; nStep < nColours; nStep++)
+        for (int nStep = 1; nStep < nColours; ++nStep)
             if (Difference(pArgb[i], palette[nStep]) < Difference(pArgb[i], palette[nBest]))
                 nBest = nStep;
         if (isClear(pArgb[i]))
@@ -143,7 +143,7 @@ void PackAlpha(const DWORD pArgb[16], BYTE szOut[8])
     szOut[0] = BYTE(nHigh);
     szOut[1] = BYTE(nLow);
     uint64_t nIndices = 0;
-    for (int i = 0; i < 16 && nHigh > nLow; i++) {
+    for (int i = 0; i < 16 && nHigh > nLow; ++i) {
         // Steps 0 and 1 are the ends, 2 to 7 lie between them.
         const int nDown = ((nHigh - int(pArgb[i] >> 24)) * 7 + (nHigh - nLow) / 2) / (nHigh - nLow);
         nIndices |= uint64_t(nDown == 0 ? 0 : nDown == 7 ? 1 : nDown + 1) << i * 3;
@@ -161,7 +161,7 @@ void PackBlock(D3DFORMAT format, const DWORD pArgb[16], BYTE* szOut)
         PackAlpha(pArgb, szOut);
     } else {
         memset(szOut, 0, 8);
-        for (int i = 0; i < 16; i++)
+        for (int i = 0; i < 16; ++i)
             szOut[i / 2] = BYTE(szOut[i / 2] | ((pArgb[i] >> 24) * 15 + 127) / 255 << i % 2 * 4);
     }
     PackColours(pArgb, false, szOut + 8);
@@ -173,18 +173,18 @@ D3DXImage PackImage(const D3DXImage& image, D3DFORMAT format)
     D3DXImage packed = image;
     packed.format = format;
     packed.Allocate();
-    for (UINT nFace = 0; nFace < image.Faces(); nFace++)
-        for (UINT nLevel = 0; nLevel < image.levels; nLevel++) {
+    for (UINT nFace = 0; nFace < image.Faces(); ++nFace)
+        for (UINT nLevel = 0; nLevel < image.levels; ++nLevel) {
             UINT nFromRow, nFromSlice, nToRow, nToSlice;
             const BYTE* szFrom = image.Bits(nFace, nLevel, nFromRow, nFromSlice);
             BYTE* to = packed.Bits(nFace, nLevel, nToRow, nToSlice);
             const UINT nWidth = std::max(image.width >> nLevel, 1u), nHeight = std::max(image.height >> nLevel, 1u);
             const UINT nBlockBytes = format == D3DFMT_DXT1 ? 8 : 16;
-            for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); nSlice++)
+            for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); ++nSlice)
                 for (UINT y = 0; y < nHeight; y += 4)
                     for (UINT x = 0; x < nWidth; x += 4) {
                         DWORD block[16];
-                        for (UINT i = 0; i < 16; i++)   // what lies outside repeats the edge
+                        for (UINT i = 0; i < 16; ++i)   // what lies outside repeats the edge
                             block[i] = ReadTexel(image.format, szFrom + nSlice * nFromSlice + std::min(y + i / 4, nHeight - 1) * nFromRow +
                                                                    std::min(x + i % 4, nWidth - 1) * 4);
                         PackBlock(format, block, to + nSlice * nToSlice + y / 4 * nToRow + x / 4 * nBlockBytes);
@@ -242,7 +242,7 @@ DWORD ConsoleLevelOffset(const DWORD pHeader[10], UINT nSlice, UINT nLevel)
     if (nLevel == 0)
         return RoundUp(GetLevel(pHeader, 0).bytes, TEXTURE_ALIGNMENT) * nSlice;
     DWORD nOffset = pHeader[SMALLER_LEVELS] + RoundUp(SmallerBytes(pHeader), TEXTURE_ALIGNMENT) * nSlice;
-    for (UINT nBefore = 1; nBefore < nLevel; nBefore++)
+    for (UINT nBefore = 1; nBefore < nLevel; ++nBefore)
         nOffset += GetLevel(pHeader, nBefore).bytes;
     return nOffset;
 }
@@ -256,8 +256,8 @@ void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const 
     const LevelElements size = GetLevel(pHeader, nLevel);
     const bool bTiled = pHeader[FORMAT] & CONSOLE_TILED;
     BYTE* szOut = szData + ConsoleLevelOffset(pHeader, nSlice, nLevel);
-    for (UINT z = 0; z < size.depth; z++, szOut += size.paddedColumns * size.paddedRows * pElement->bytes)
-        for (UINT y = 0; y < size.rows; y++) {
+    for (UINT z = 0; z < size.depth; ++z, szOut += size.paddedColumns * size.paddedRows * pElement->bytes)
+        for (UINT y = 0; y < size.rows; ++y) {
             const BYTE* szFrom = szRows + size_t(z) * nSlicePitch + size_t(y) * nRowPitch;
             // A run of elements that lie together in both places.
             const UINT nRun = bTiled ? TILE : size.columns;

@@ -17,7 +17,7 @@ HRESULT BufferData::Lock(UINT nOffset, UINT nSize, void** ppData, DWORD nFlags)
     if (!ppData || nOffset > nEnd || nEnd > m_Bytes.size())
         return D3DERR_INVALIDCALL;
     *ppData = m_Bytes.data() + nOffset;
-    m_nLocks++;
+    ++m_nLocks;
     if (nFlags & D3DLOCK_READONLY)
         return D3D_OK;
     const bool bUnchanged = m_nChangedStart >= m_nChangedEnd;
@@ -30,7 +30,7 @@ HRESULT BufferData::Unlock()
 {
     if (m_nLocks == 0)
         return D3DERR_INVALIDCALL;
-    m_nLocks--;
+    --m_nLocks;
     return D3D_OK;
 }
 

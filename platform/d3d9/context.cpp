@@ -31,7 +31,7 @@ void GLAPIENTRY OnDebugMessage(GLenum, GLenum nType, GLuint, GLenum, GLsizei, co
 {
     if (nType != GL_DEBUG_TYPE_ERROR && nType != GL_DEBUG_TYPE_UNDEFINED_BEHAVIOR)
         return;
-    g_Counters.errors++;
+    ++g_Counters.errors;
     Report(std::string("OpenGL: ") + szText);
 }
 
@@ -58,7 +58,7 @@ void SetFixedStates()
     glDisable(GL_MULTISAMPLE);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    for (GLuint nInput = 0; nInput < 16; nInput++)
+    for (GLuint nInput = 0; nInput < 16; ++nInput)
         glVertexAttrib4f(nInput, 0, 0, 0, 0);
 }
 

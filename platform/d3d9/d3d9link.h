@@ -85,7 +85,7 @@ inline bool D3DUnpackShader(const DWORD* pWords, D3DShaderCode& code)
     const auto getVars = [&](std::vector<D3DShaderVar>& vars) {
         const DWORD nEntries = get();
         vars.clear();
-        for (DWORD i = 0; i < nEntries && bWhole; i++) {
+        for (DWORD i = 0; i < nEntries && bWhole; ++i) {
             D3DShaderVar var;
             getText(var.semantic);
             getText(var.name);

@@ -252,7 +252,7 @@ HRESULT Device::Clear(DWORD nRects, const D3DRECT* pRects, DWORD nFlags, D3DCOLO
         return D3D_OK;
     }
     glEnable(GL_SCISSOR_TEST);
-    for (DWORD i = 0; i < std::max<DWORD>(nRects, 1); i++) {
+    for (DWORD i = 0; i < std::max<DWORD>(nRects, 1); ++i) {
         const D3DRECT rect = nRects && pRects ? pRects[i] : area;
         const LONG nLeft = std::max(rect.x1, area.x1), nTop = std::max(rect.y1, area.y1);
         const LONG nRight = std::max(std::min(rect.x2, area.x2), nLeft), nBottom = std::max(std::min(rect.y2, area.y2), nTop);

@@ -26,7 +26,7 @@ template <class Index>
 UINT CountVertices(const Index* pIndices, UINT nCount)
 {
     UINT nEnd = 0;
-    for (UINT i = 0; i < nCount; i++)
+    for (UINT i = 0; i < nCount; ++i)
         if (pIndices[i] != Index(~0u))
             nEnd = std::max(nEnd, UINT(pIndices[i]) + 1);
     return nEnd;
@@ -236,7 +236,7 @@ VertexArray* Device::Prepare(const DrawCall& call)
     VertexArray& array = GetVertexArray(m_State.declaration->GetNumber(), shader.GetInputList());
     known.BindVertexArray(array);
     BindStreams(array, call);
-    g_Counters.draws++;
+    ++g_Counters.draws;
     return &array;
 }
 

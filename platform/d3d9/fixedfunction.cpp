@@ -94,8 +94,8 @@ void WriteOperation(float* pOut, DWORD nOperation, DWORD nFirst, DWORD nSecond, 
 D3DMATRIX Multiply(const D3DMATRIX& a, const D3DMATRIX& b)
 {
     D3DMATRIX result;
-    for (int nRow = 0; nRow < 4; nRow++)
-        for (int nColumn = 0; nColumn < 4; nColumn++)
+    for (int nRow = 0; nRow < 4; ++nRow)
+        for (int nColumn = 0; nColumn < 4; ++nColumn)
             result.m[nRow][nColumn] = a.m[nRow][0] * b.m[0][nColumn] + a.m[nRow][1] * b.m[1][nColumn] + a.m[nRow][2] * b.m[2][nColumn] +
                                       a.m[nRow][3] * b.m[3][nColumn];
     return result;
@@ -136,7 +136,7 @@ void FixedFunction::SetRegisters(Program& program, const DeviceState& state)
     WriteOperation(registers[COLOR_OP], pStage[D3DTSS_COLOROP], pStage[D3DTSS_COLORARG1], pStage[D3DTSS_COLORARG2], bHasTexture);
     WriteOperation(registers[ALPHA_OP], pStage[D3DTSS_ALPHAOP], pStage[D3DTSS_ALPHAARG1], pStage[D3DTSS_ALPHAARG2], bHasTexture);
     const DWORD nFactor = state.render[D3DRS_TEXTUREFACTOR];
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         registers[FACTOR][i] = (nFactor >> (i == 3 ? 24 : 16 - 8 * i) & 255) / 255.0f;
     program.SetRegisters(registers[0], nullptr, nullptr, {});
 }

@@ -78,7 +78,7 @@ void ForgetFramebuffers(const TextureData& data)
         if (entry.color.data != &data && entry.depth.data != &data)
             return false;
         glDeleteFramebuffers(1, &entry.framebuffer.name);
-        g_nGeneration++;
+        ++g_nGeneration;
         return true;
     });
 }

@@ -51,7 +51,7 @@ std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& 
     // passes of several programs compare the depths of one surface
     std::string text = HEADER + vertex.body + COMMON + "out float gl_ClipDistance[1];\ninvariant gl_Position;\n";
     std::string main = "void main() {\n";
-    for (size_t i = 0; i < vertex.in.size(); i++) {
+    for (size_t i = 0; i < vertex.in.size(); ++i) {
         const D3DShaderVar& input = vertex.in[i];
         text += "layout(location=" + std::to_string(i) + ") in vec4 a_" + input.semantic + ";\n";
         main += input.name + " = " + input.type + "(a_" + input.semantic + SWIZZLES[GetParts(input)] + ");\n";
@@ -65,7 +65,7 @@ std::string WriteVertexShader(const D3DShaderCode& vertex, const D3DShaderCode& 
             "gl_PointSize = d3d[2].y * " +
             (pSize ? pSize->name : "d3d[1].w") + ";\n";
     const std::vector<std::string> varyings = GetVaryings(pixel);
-    for (size_t i = 0; i < varyings.size(); i++) {
+    for (size_t i = 0; i < varyings.size(); ++i) {
         const D3DShaderVar* pOutput = FindVar(vertex.out, varyings[i]);
         text += "layout(location=" + std::to_string(i) + ") out vec4 v_" + varyings[i] + ";\n";
         std::string value = pOutput ? Widen(*pOutput) : "vec4(0)";
@@ -94,7 +94,7 @@ std::string WritePixelShader(const D3DShaderCode& pixel, UINT nExtras)
     std::string text = HEADER + pixel.body + COMMON + "layout(location=0) out vec4 c_COLOR0;\n";
     std::string main = "void main() {\n";
     const std::vector<std::string> varyings = GetVaryings(pixel);
-    for (size_t i = 0; i < varyings.size(); i++)
+    for (size_t i = 0; i < varyings.size(); ++i)
         text += "layout(location=" + std::to_string(i) + ") in vec4 v_" + varyings[i] + ";\n";
     for (const D3DShaderVar& input : pixel.in)
         main += input.name + " = " + input.type + "(" + GetPixelInput(input, nExtras) + SWIZZLES[GetParts(input)] + ");\n";
@@ -219,7 +219,7 @@ void RegisterArray::Take(GLuint nProgram, const RegisterArray& other)
 Program::Program(const D3DShaderCode& vertex, const D3DShaderCode& pixel, UINT nExtras)
 {
     m_nName = Link(WriteVertexShader(vertex, pixel), WritePixelShader(pixel, nExtras));
-    g_Counters.links++;
+    ++g_Counters.links;
     if (!m_nName)
         return;
     m_Floats.Find(m_nName, "d3dcF[0]", std::max(vertex.usedFloats, pixel.usedFloats));
@@ -241,7 +241,7 @@ void Program::FindSamplers()
 {
     GLint nCount = 0;
     glGetProgramInterfaceiv(m_nName, GL_UNIFORM, GL_ACTIVE_RESOURCES, &nCount);
-    for (GLint i = 0; i < nCount; i++) {
+    for (GLint i = 0; i < nCount; ++i) {
         const GLenum wanted[] = {GL_TYPE, GL_LOCATION};
         GLint values[2];
         glGetProgramResourceiv(m_nName, GL_UNIFORM, i, 2, wanted, 2, nullptr, values);

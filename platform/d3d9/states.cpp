@@ -55,7 +55,7 @@ DeviceState::DeviceState()
         pValues[D3DSAMP_MAGFILTER] = pValues[D3DSAMP_MINFILTER] = pValues[D3DSAMP_MIPFILTER] = D3DTEXF_LINEAR;
         pValues[D3DSAMP_MAXANISOTROPY] = 1;
     }
-    for (int i = 0; i < D3D_STAGES; i++) {
+    for (int i = 0; i < D3D_STAGES; ++i) {
         stage[i][D3DTSS_COLOROP] = i == 0 ? D3DTOP_MODULATE : D3DTOP_DISABLE;
         stage[i][D3DTSS_COLORARG1] = stage[i][D3DTSS_ALPHAARG1] = D3DTA_TEXTURE;
         stage[i][D3DTSS_COLORARG2] = stage[i][D3DTSS_ALPHAARG2] = D3DTA_CURRENT;
@@ -302,7 +302,7 @@ void KnownStates::BindTexture(UINT nStage, GLuint nName, uint32_t nSerial)
     if (!Differs(m_Textures[nStage], nSerial))
         return;
     glBindTextureUnit(nStage, nName);
-    g_Counters.textureChanges++;
+    ++g_Counters.textureChanges;
 }
 
 void KnownStates::BindSampler(UINT nStage, GLuint nSampler)
@@ -316,7 +316,7 @@ bool KnownStates::UseProgram(const Program& program)
     if (!Differs(m_nProgram, program.GetName()))
         return false;
     glUseProgram(m_nProgram);
-    g_Counters.programChanges++;
+    ++g_Counters.programChanges;
     return true;
 }
 
@@ -325,7 +325,7 @@ void KnownStates::BindVertexArray(const VertexArray& array)
     if (!Differs(m_nVertexArray, array.GetName()))
         return;
     glBindVertexArray(m_nVertexArray);
-    g_Counters.vertexArrayChanges++;
+    ++g_Counters.vertexArrayChanges;
 }
 
 void KnownStates::BindFramebuffer(const Framebuffer& framebuffer)
@@ -333,7 +333,7 @@ void KnownStates::BindFramebuffer(const Framebuffer& framebuffer)
     if (!Differs(m_nFramebuffer, framebuffer.serial))
         return;
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer.name);
-    g_Counters.framebufferChanges++;
+    ++g_Counters.framebufferChanges;
 }
 
 namespace {

@@ -66,7 +66,7 @@ static UINT CountLevels(UINT nWidth, UINT nHeight, UINT nDepth)
 {
     UINT nLevels = 1;
     while (std::max({nWidth, nHeight, nDepth}) >> nLevels)
-        nLevels++;
+        ++nLevels;
     return nLevels;
 }
 
@@ -96,7 +96,7 @@ void TextureData::CreateStorage()
     const GLenum nStorage = m_nBlockStorage ? m_nBlockStorage : m_pFormat->storage;
     m_nName = CreateTextureName(m_Type, nStorage, m_nLevels, GetPixelWidth(), GetPixelHeight(), m_nDepth, m_pFormat->swizzle);
     m_nSerial = NextSerial();
-    m_nVersion++;
+    ++m_nVersion;
 }
 
 void TextureData::ReleaseStorage()
@@ -191,7 +191,7 @@ HRESULT TextureData::Unlock(UINT nFace, UINT nLevel)
     if (pLevel->upload) {
         Upload(nFace, nLevel, pLevel->locked, pLevel->bits.data());
         pLevel->written = true;
-        m_nVersion++;
+        ++m_nVersion;
     }
     if (!(m_nUsage & D3DUSAGE_DYNAMIC) || IsTarget())
         pLevel->bits = {};
@@ -262,14 +262,14 @@ void TextureData::Unpack()
     if (!m_nBlockStorage || !HasContext())
         return;
     std::vector<std::vector<BYTE>> texels(m_LevelData.size());
-    for (UINT i = 0; i < texels.size(); i++) {
+    for (UINT i = 0; i < texels.size(); ++i) {
         texels[i].resize(size_t(GetWidth(i % m_nLevels)) * GetHeight(i % m_nLevels) * m_pFormat->bytes);
         ReadBack(i / m_nLevels, i % m_nLevels, texels[i]);
     }
     ReleaseStorage();
     m_nBlockStorage = 0;
     CreateStorage();
-    for (UINT i = 0; i < texels.size(); i++)
+    for (UINT i = 0; i < texels.size(); ++i)
         Upload(i / m_nLevels, i % m_nLevels, {0, 0, GetWidth(i % m_nLevels), GetHeight(i % m_nLevels), 0, 1}, texels[i].data());
 }
 
@@ -296,9 +296,9 @@ void TextureData::CopyToKind(D3DRESOURCETYPE kind, KindCopy& copy)
         copy.serial = NextSerial();
     }
     const GLint nFaces = kind == D3DRTYPE_CUBETEXTURE ? 6 : 1;
-    for (UINT nLevel = 0; nLevel < nLevels; nLevel++) {
+    for (UINT nLevel = 0; nLevel < nLevels; ++nLevel) {
         const UINT nRows = std::min(GetPixelHeight(nLevel), Shrink(nHeight, nLevel));
-        for (GLint nFace = 0; nFace < nFaces; nFace++)
+        for (GLint nFace = 0; nFace < nFaces; ++nFace)
             glCopyImageSubData(m_nName, GetTarget(m_Type), nLevel, 0, 0, 0, copy.name, GetTarget(kind), nLevel, 0, 0, nFace,
                                Shrink(nWidth, nLevel), nRows, 1);
     }
@@ -309,7 +309,7 @@ void TextureData::OnCopiedTo(UINT nFace, UINT nLevel)
 {
     Level& level = *FindLevel(nFace, nLevel);
     level.written = true;
-    m_nVersion++;
+    ++m_nVersion;
     if (!level.isLocked && !level.bits.empty())
         level.bits = {};
 }
@@ -374,8 +374,8 @@ HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT 
         pTexture = new Texture2D(nWidth, nHeight, nLevels, 0, D3DPOOL_DEFAULT, info);
     TextureData& data = pTexture->GetData();
     data.UseBlockStorage(nStorage, format == D3DFMT_DXT1 ? 8 : 16);
-    for (UINT nFace = 0; nFace < nFaces; nFace++)
-        for (UINT nLevel = 0; nLevel < data.GetLevels(); nLevel++)
+    for (UINT nFace = 0; nFace < nFaces; ++nFace)
+        for (UINT nLevel = 0; nLevel < data.GetLevels(); ++nLevel)
             data.UploadBlocks(nFace, nLevel, ppBlocks[nFace * nLevels + nLevel]);
     if (IsSoftwareRenderer())
         data.Unpack();   // it would unpack the blocks for every pixel that is drawn

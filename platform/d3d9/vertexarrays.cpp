@@ -78,7 +78,7 @@ int FindOrAdd(List& list, const Entry& entry, Equal pfnEqual)
 VertexArray::VertexArray(const std::vector<D3DVERTEXELEMENT9>& elements, const std::vector<VertexInput>& inputs)
 {
     glCreateVertexArrays(1, &m_nName);
-    for (GLuint nInput = 0; nInput < inputs.size(); nInput++)
+    for (GLuint nInput = 0; nInput < inputs.size(); ++nInput)
         for (const D3DVERTEXELEMENT9& element : elements) {
             const AttributeFormat* pFormat = FindAttributeFormat(element.Type);
             if (element.Usage != inputs[nInput].usage || element.UsageIndex != inputs[nInput].usageIndex || !pFormat ||
@@ -109,7 +109,7 @@ void VertexArray::SendStreams()
     GLuint names[STREAMS];
     GLintptr offsets[STREAMS];
     GLsizei strides[STREAMS];
-    for (int nStream = nFirst; nStream <= nLast; nStream++) {
+    for (int nStream = nFirst; nStream <= nLast; ++nStream) {
         const StreamBinding& bound = m_Bound[nStream];
         names[nStream - nFirst] = bound.name;
         offsets[nStream - nFirst] = bound.offset;
@@ -128,7 +128,7 @@ void VertexArray::SetIndices(GLuint nName, uint32_t nSerial)
 
 VertexDeclaration::VertexDeclaration(const D3DVERTEXELEMENT9* pElements)
 {
-    for (; pElements->Stream != D3DDECL_END().Stream; pElements++)
+    for (; pElements->Stream != D3DDECL_END().Stream; ++pElements)
         m_Elements.push_back(*pElements);
     m_nNumber = FindOrAdd(GetRegistry().declarations, m_Elements, AreEqual);
 }

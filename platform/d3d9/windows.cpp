@@ -147,8 +147,8 @@ void D3DReadWindow(HWND hWindow, const RECT& rect, DWORD* pPixels, int nPitch)
                          GL_UNSIGNED_INT_8_8_8_8_REV, GLsizei(((nBottom - nTop - 1) * nRowPixels + nRight - nLeft) * sizeof(DWORD)),
                          pStart);
     glPixelStorei(GL_PACK_ROW_LENGTH, 0);
-    for (LONG y = 0; y < nBottom - nTop; y++)
-        for (LONG x = 0; x < nRight - nLeft; x++)
+    for (LONG y = 0; y < nBottom - nTop; ++y)
+        for (LONG x = 0; x < nRight - nLeft; ++x)
             pStart[y * nRowPixels + x] |= 0xFF000000;
 }
 

@@ -250,7 +250,7 @@ public:
 
     D3DXHANDLE GetTechniqueByName(const char* szName) override
     {
-        for (UINT i = 0; szName && i < m_Program.techniques.size(); i++)
+        for (UINT i = 0; szName && i < m_Program.techniques.size(); ++i)
             if (m_Program.techniques[i].name == szName)
                 return m_Class.techniques[i];
         return nullptr;
@@ -270,7 +270,7 @@ public:
     {
         if (!IsTechnique(pTechnique) || nIndex >= m_Program.techniques[pTechnique->number].passes.size())
             return nullptr;
-        for (UINT nBefore = 0; nBefore < pTechnique->number; nBefore++)
+        for (UINT nBefore = 0; nBefore < pTechnique->number; ++nBefore)
             nIndex += UINT(m_Program.techniques[nBefore].passes.size());
         return InternIndex(D3DXName::Pass, nIndex);
     }
@@ -481,7 +481,7 @@ private:
         if (!m_pPool || m_nSeenVersion == m_pPool->GetVersion())
             return;
         m_nSeenVersion = m_pPool->GetVersion();
-        for (size_t i = 0; i < m_SeenVersions.size(); i++) {
+        for (size_t i = 0; i < m_SeenVersions.size(); ++i) {
             const UINT nIndex = m_Class.sharedParameters[i];
             const EffectPool::Value& value = m_pPool->Get(m_Class.names[nIndex]->number);
             if (m_SeenVersions[i] == value.version)

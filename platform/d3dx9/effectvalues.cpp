@@ -65,8 +65,8 @@ void EffectValues::SetRows(const EffectParameter& parameter, const float* pNumbe
         memcpy(&m_Floats[nPlace], pNumbers, nRows * 4 * sizeof(float));
         return;
     }
-    for (UINT nRow = 0; nRow < nRows; nRow++, nPlace += 4, pNumbers += nSourceColumns) {
-        for (UINT nColumn = 0; nColumn < nColumns; nColumn++)
+    for (UINT nRow = 0; nRow < nRows; ++nRow, nPlace += 4, pNumbers += nSourceColumns) {
+        for (UINT nColumn = 0; nColumn < nColumns; ++nColumn)
             Store(parameter.type, nPlace + nColumn, pNumbers[nColumn]);
     }
 }
@@ -74,7 +74,7 @@ void EffectValues::SetRows(const EffectParameter& parameter, const float* pNumbe
 void EffectValues::SetPacked(const EffectParameter& parameter, const float* pNumbers, size_t nCount)
 {
     nCount = std::min(nCount, size_t(parameter.AllRows()) * parameter.columns);
-    for (size_t i = 0; i < nCount; i++)
+    for (size_t i = 0; i < nCount; ++i)
         Store(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns, pNumbers[i]);
     MarkWritten(parameter, parameter.AllRows());
 }
@@ -87,9 +87,9 @@ void EffectValues::SetMatrices(const EffectParameter& parameter, const D3DXMATRI
         memcpy(&m_Floats[parameter.place], pMatrices, nCount * sizeof(D3DXMATRIX));
         return;
     }
-    for (UINT nElement = 0; nElement < nCount; nElement++)
-        for (UINT nRow = 0; nRow < parameter.rows; nRow++)
-            for (UINT nColumn = 0; nColumn < parameter.columns; nColumn++)
+    for (UINT nElement = 0; nElement < nCount; ++nElement)
+        for (UINT nRow = 0; nRow < parameter.rows; ++nRow)
+            for (UINT nColumn = 0; nColumn < parameter.columns; ++nColumn)
                 Store(parameter.type, parameter.place + (nElement * parameter.rows + nRow) * 4 + nColumn,
                       pMatrices[nElement].m[nRow][nColumn]);
 }
@@ -97,7 +97,7 @@ void EffectValues::SetMatrices(const EffectParameter& parameter, const D3DXMATRI
 void EffectValues::GetPacked(const EffectParameter& parameter, DWORD* pNumbers, size_t nCount) const
 {
     nCount = std::min(nCount, size_t(parameter.AllRows()) * parameter.columns);
-    for (size_t i = 0; i < nCount; i++)
+    for (size_t i = 0; i < nCount; ++i)
         pNumbers[i] =
             *const_cast<EffectValues*>(this)->Register(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns);
 }
@@ -105,7 +105,7 @@ void EffectValues::GetPacked(const EffectParameter& parameter, DWORD* pNumbers, 
 void EffectValues::CopyFrom(const EffectParameter& parameter, const std::vector<DWORD>& packed)
 {
     const size_t nCount = std::min(packed.size(), size_t(parameter.AllRows()) * parameter.columns);
-    for (size_t i = 0; i < nCount; i++)
+    for (size_t i = 0; i < nCount; ++i)
         *Register(parameter.type, parameter.place + i / parameter.columns * 4 + i % parameter.columns) = packed[i];
     MarkWritten(parameter, parameter.AllRows());
 }

@@ -16,7 +16,7 @@ char32_t FirstCharacter(const std::string& utf8)
         return nFirst;
     const size_t nMore = nFirst >= 0xF0 ? 3 : nFirst >= 0xE0 ? 2 : 1;
     char32_t nCharacter = nFirst & (0x3F >> nMore);
-    for (size_t i = 1; i <= nMore && i < utf8.size(); i++)
+    for (size_t i = 1; i <= nMore && i < utf8.size(); ++i)
         nCharacter = nCharacter << 6 | (utf8[i] & 0x3F);
     return nCharacter;
 }
@@ -133,10 +133,10 @@ void GlyphAtlas::Render(char32_t nCharacter, Glyph& glyph)
     glyph.width = std::min(int(bitmap.width), m_nWidth);
     glyph.height = int(bitmap.rows);
     Place(glyph);
-    for (int y = 0; y < glyph.height; y++) {
+    for (int y = 0; y < glyph.height; ++y) {
         const BYTE* szFrom = bitmap.buffer + ptrdiff_t(y) * bitmap.pitch;
         BYTE* to = &m_Texels[size_t(glyph.y + y) * size_t(m_nWidth) + size_t(glyph.x)];
-        for (int x = 0; x < glyph.width; x++)
+        for (int x = 0; x < glyph.width; ++x)
             to[x] = bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? (szFrom[x / 8] >> (7 - x % 8) & 1) * 255 : szFrom[x];
     }
     m_bChanged = true;
@@ -169,7 +169,7 @@ IDirect3DTexture9* GlyphAtlas::GetTexture(IDirect3DDevice9* pDevice)
     }
     D3DLOCKED_RECT locked;
     if (m_bChanged && m_pTexture && SUCCEEDED(m_pTexture->LockRect(0, &locked, nullptr, 0))) {
-        for (int y = 0; y < m_nHeight; y++)
+        for (int y = 0; y < m_nHeight; ++y)
             memcpy(static_cast<BYTE*>(locked.pBits) + ptrdiff_t(y) * locked.Pitch, &m_Texels[size_t(y) * size_t(m_nWidth)],
                    size_t(m_nWidth));
         m_pTexture->UnlockRect(0);

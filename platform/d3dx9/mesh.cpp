@@ -72,9 +72,9 @@ HRESULT D3DXCreateCylinder(IDirect3DDevice9* pDevice, float fRadius1, float fRad
 
     // Rings from the first end to the second, then the middles of both ends.
     std::vector<D3DXVECTOR3> vertices;
-    for (UINT nRing = 0; nRing <= nStacks; nRing++) {
+    for (UINT nRing = 0; nRing <= nStacks; ++nRing) {
         const float fAlong = float(nRing) / float(nStacks), fRadius = fRadius1 + (fRadius2 - fRadius1) * fAlong;
-        for (UINT nSlice = 0; nSlice < nSlices; nSlice++) {
+        for (UINT nSlice = 0; nSlice < nSlices; ++nSlice) {
             const float fAngle = 2 * D3DX_PI * float(nSlice) / float(nSlices);
             vertices.emplace_back(std::cos(fAngle) * fRadius, std::sin(fAngle) * fRadius, (fAlong - 0.5f) * fLength);
         }
@@ -85,7 +85,7 @@ HRESULT D3DXCreateCylinder(IDirect3DDevice9* pDevice, float fRadius1, float fRad
 
     // Clockwise seen from outside.
     std::vector<WORD> indices;
-    for (WORD nSlice = 0; nSlice < nSlices; nSlice++) {
+    for (WORD nSlice = 0; nSlice < nSlices; ++nSlice) {
         const WORD nNext = WORD((nSlice + 1) % nSlices);
         for (WORD nRing = 0; nRing < nLastRing; nRing = WORD(nRing + nSlices)) {
             const WORD a = WORD(nRing + nSlice), b = WORD(nRing + nNext), c = WORD(a + nSlices), d = WORD(b + nSlices);

@@ -35,13 +35,13 @@ void Resize(D3DXImage& image, UINT nWidth, UINT nHeight, UINT nDepth)
     resized.depth = nDepth;
     resized.Allocate();
     const UINT nBytes = D3DXTexelBytes(image.format);
-    for (UINT nFace = 0; nFace < image.Faces(); nFace++) {
+    for (UINT nFace = 0; nFace < image.Faces(); ++nFace) {
         UINT nFromPitch, nFromSlice, nToPitch, nToSlice;
         const BYTE* szFrom = image.Bits(nFace, 0, nFromPitch, nFromSlice);
         BYTE* to = resized.Bits(nFace, 0, nToPitch, nToSlice);
-        for (UINT z = 0; z < nDepth; z++)
-            for (UINT y = 0; y < nHeight; y++)
-                for (UINT x = 0; x < nWidth; x++, to += nBytes) {
+        for (UINT z = 0; z < nDepth; ++z)
+            for (UINT y = 0; y < nHeight; ++y)
+                for (UINT x = 0; x < nWidth; ++x, to += nBytes) {
                     const size_t nFromX = uint64_t(x) * image.width / nWidth, nFromY = uint64_t(y) * image.height / nHeight;
                     const size_t nFromZ = uint64_t(z) * image.depth / nDepth;
                     memcpy(to, szFrom + nFromZ * nFromSlice + nFromY * nFromPitch + nFromX * nBytes, nBytes);
@@ -73,7 +73,7 @@ HRESULT Load(const void* pData, UINT nSize, D3DRESOURCETYPE kind, const LoadOpti
 
 void CopyRows(const BYTE* szFrom, UINT nFromPitch, void* to, INT nToPitch, UINT nRows)
 {
-    for (UINT nRow = 0; nRow < nRows; nRow++)
+    for (UINT nRow = 0; nRow < nRows; ++nRow)
         memcpy(static_cast<BYTE*>(to) + ptrdiff_t(nRow) * nToPitch, szFrom + size_t(nRow) * nFromPitch, nFromPitch);
 }
 
@@ -82,8 +82,8 @@ HRESULT CreateFromBlocks(const D3DXImage& image, UINT nFaces, Texture** pfnTextu
 {
     std::vector<const void*> blocks;
     UINT nRowPitch, nSlicePitch;
-    for (UINT nFace = 0; nFace < nFaces; nFace++)
-        for (UINT nLevel = 0; nLevel < image.levels; nLevel++)
+    for (UINT nFace = 0; nFace < nFaces; ++nFace)
+        for (UINT nLevel = 0; nLevel < image.levels; ++nLevel)
             blocks.push_back(image.Bits(nFace, nLevel, nRowPitch, nSlicePitch));
     IDirect3DBaseTexture9* pCreated = nullptr;
     const HRESULT nResult = D3DCreateBlockTexture(image.format, image.width, image.height, image.levels, nFaces, blocks.data(), &pCreated);
@@ -97,7 +97,7 @@ HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOpti
         return CreateFromBlocks(image, 1, ppTexture);
     const HRESULT nResult =
         pDevice->CreateTexture(image.width, image.height, image.levels, options.usage, image.format, options.pool, ppTexture, nullptr);
-    for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; nLevel++) {
+    for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; ++nLevel) {
         UINT nRowPitch, nSlicePitch;
         const BYTE* szBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_RECT locked;
@@ -114,7 +114,7 @@ HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOpti
         return CreateFromBlocks(image, 6, ppTexture);
     const HRESULT nResult =
         pDevice->CreateCubeTexture(image.width, image.levels, options.usage, image.format, options.pool, ppTexture, nullptr);
-    for (UINT i = 0; SUCCEEDED(nResult) && i < 6 * image.levels; i++) {
+    for (UINT i = 0; SUCCEEDED(nResult) && i < 6 * image.levels; ++i) {
         const D3DCUBEMAP_FACES face = D3DCUBEMAP_FACES(i / image.levels);
         const UINT nLevel = i % image.levels;
         UINT nRowPitch, nSlicePitch;
@@ -131,12 +131,12 @@ HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOpti
 {
     const HRESULT nResult = pDevice->CreateVolumeTexture(image.width, image.height, image.depth, image.levels, options.usage, image.format,
                                                          options.pool, ppTexture, nullptr);
-    for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; nLevel++) {
+    for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; ++nLevel) {
         UINT nRowPitch, nSlicePitch;
         const BYTE* szBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_BOX locked;
         if (SUCCEEDED((*ppTexture)->LockBox(nLevel, &locked, nullptr, 0)))
-            for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); nSlice++)
+            for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); ++nSlice)
                 CopyRows(szBits + size_t(nSlice) * nSlicePitch, nRowPitch,
                          static_cast<BYTE*>(locked.pBits) + ptrdiff_t(nSlice) * locked.SlicePitch, locked.RowPitch,
                          nSlicePitch / nRowPitch);
@@ -180,13 +180,13 @@ void CopyTexels(const Texels& from, const Texels& to, D3DCOLOR nColourKey)
 {
     const UINT nWidth = to.Width(), nHeight = to.Height();
     const bool bSame = from.format == to.format && from.Width() == nWidth && from.Height() == nHeight && !nColourKey;
-    for (UINT y = 0; y < nHeight; y++) {
+    for (UINT y = 0; y < nHeight; ++y) {
         const UINT nFromY = UINT(uint64_t(y) * from.Height() / nHeight);
         if (bSame) {
             memcpy(to.At(0, y), from.At(0, nFromY), size_t(nWidth) * D3DXTexelBytes(to.format));
             continue;
         }
-        for (UINT x = 0; x < nWidth; x++) {
+        for (UINT x = 0; x < nWidth; ++x) {
             const DWORD nTexel = ReadTexel(from.format, from.At(UINT(uint64_t(x) * from.Width() / nWidth), nFromY));
             WriteTexel(to.format, nColourKey && nTexel == nColourKey ? 0 : nTexel, to.At(x, y));
         }
@@ -291,7 +291,7 @@ HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* pDest, const void*, const R
         blocks.Allocate();
         UINT nRowPitch, nSlicePitch;
         BYTE* szRows = blocks.Bits(0, 0, nRowPitch, nSlicePitch);
-        for (UINT nRow = 0; nRow < nSlicePitch / nRowPitch; nRow++)
+        for (UINT nRow = 0; nRow < nSlicePitch / nRowPitch; ++nRow)
             memcpy(szRows + size_t(nRow) * nRowPitch, static_cast<const BYTE*>(pBits) + size_t(nRow) * nPitch, nRowPitch);
         D3DXConvertImage(blocks, D3DFMT_A8R8G8B8, 1, 0);
         CopyTexels({blocks.format, blocks.data.data(), ptrdiff_t(blocks.width) * 4, *pSourceRect}, to.Get(), nColourKey);

@@ -104,7 +104,7 @@ bool StartDisplay()
             _exit(1);
         close(ends[0]);
         const int nNull = open("/dev/null", O_RDWR);
-        for (int i = 0; i < 3; i++)
+        for (int i = 0; i < 3; ++i)
             dup2(nNull, i);
         const std::string end = std::to_string(ends[1]);
         execlp("Xvfb", "Xvfb", "-displayfd", end.c_str(), "-screen", "0", "1600x1200x24", "-nolisten", "tcp", "-noreset", nullptr);
@@ -428,7 +428,7 @@ void GuiProgram::DoubleClick(HWND hWnd, int x, int y)
 void GuiProgram::Drag(HWND hWnd, const std::vector<POINT>& points, UINT nFlags)
 {
     Press(hWnd, points.front().x, points.front().y, nFlags);
-    for (size_t i = 1; i < points.size(); i++)
+    for (size_t i = 1; i < points.size(); ++i)
         Move(hWnd, points[i].x, points[i].y, nFlags);
     Release(hWnd, points.back().x, points.back().y, nFlags);
 }

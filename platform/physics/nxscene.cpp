@@ -223,7 +223,7 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
 
     data.place = m->actors.size();
     m->actors.push_back(pActor);
-    m->newActors++;
+    ++m->newActors;
     if (data.shapeData[0]->mesh && !data.shapeData[0]->mesh->ground.IsEmpty())
         m->grounds.push_back(pActor);
     if (bodyDesc.flags & NX_BF_KINEMATIC)
@@ -250,7 +250,7 @@ void NxScene::ReleaseActor(NxActor* pActor)
     if (data.entered)
         m->world.removeRigidBody(data.body.get());
     else
-        m->newActors--;
+        --m->newActors;
     delete pActor;
 }
 

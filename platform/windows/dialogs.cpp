@@ -75,7 +75,7 @@ SIZE Arrange(std::vector<Row>& rows, bool bButtonsRight, LONG nLeastWidth = 0);
 std::vector<Row> ReadRows(const std::vector<DialogItem>& items, size_t& i)
 {
     std::vector<Row> rows(1);
-    for (; i < items.size() && items[i].nKind != DLG_END; i++) {
+    for (; i < items.size() && items[i].nKind != DLG_END; ++i) {
         const DialogItem& item = items[i];
         if (item.nKind == DLG_ROW) {
             rows.emplace_back();
@@ -83,7 +83,7 @@ std::vector<Row> ReadRows(const std::vector<DialogItem>& items, size_t& i)
         }
         Cell cell = {&item, GetDefaultSize(item), {}, {}};
         if (item.nKind == DLG_GROUP) {
-            i++;
+            ++i;
             cell.rows = ReadRows(items, i);
             const SIZE inner = Arrange(cell.rows, false);
             cell.size = {std::max(inner.cx, MeasureText(item.szText).cx) + 2 * BORDER, inner.cy + GROUP_TITLE + BORDER};
@@ -319,7 +319,7 @@ bool PressMnemonic(HWND hDialog, WPARAM nChar)
 {
     std::vector<HWND> controls;
     ListControls(hDialog, controls);
-    for (size_t i = 0; i < controls.size(); i++) {
+    for (size_t i = 0; i < controls.size(); ++i) {
         const LRESULT nCode = GetDialogCode(controls[i]);
         if (nCode & DLGC_EDITING || !HasMnemonic(controls[i], nChar))
             continue;

@@ -59,7 +59,7 @@ bool CBitmap::Load(UINT nImageRes)
         return true;
     const QRgb nMask = ToColor(pRes->nMask).rgba();
     QImage image = m_pPixels->surface.image.convertToFormat(QImage::Format_ARGB32);
-    for (int y = 0; y < image.height(); y++) {
+    for (int y = 0; y < image.height(); ++y) {
         QRgb* pRow = reinterpret_cast<QRgb*>(image.scanLine(y));
         std::replace(pRow, pRow + image.width(), nMask, QRgb(0));
     }
@@ -312,7 +312,7 @@ void CDC::LineTo(int x, int y)
 void CDC::Polyline(const POINT* pPoints, int nCount)
 {
     const QPoint at = m_pState->now.at;
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         i ? LineTo(pPoints[i]) : MoveTo(pPoints[i]);
     m_pState->now.at = at;
 }
@@ -323,7 +323,7 @@ void CDC::Polygon(const POINT* pPoints, int nCount)
     if (!p)
         return;
     QPolygon polygon;
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         polygon << QPoint(pPoints[i].x, pPoints[i].y);
     p->drawPolygon(polygon);
     m_pState->Drawn(polygon.boundingRect());

@@ -21,7 +21,7 @@ QImage MakeTransparent(QImage image, COLORREF nMask)
     image = image.convertToFormat(QImage::Format_ARGB32);
     if (nMask != COLORREF(-1)) {
         const QRgb nTransparent = ToColor(nMask).rgba();
-        for (int y = 0; y < image.height(); y++) {
+        for (int y = 0; y < image.height(); ++y) {
             QRgb* pRow = reinterpret_cast<QRgb*>(image.scanLine(y));
             std::replace(pRow, pRow + image.width(), nTransparent, QRgb(0));
         }

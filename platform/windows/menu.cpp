@@ -63,7 +63,7 @@ public:
         QPoint at;
         int nWidth = 0, nHeight = 0;
         size_t nFirst = 0;
-        for (size_t i = 0; i < menu.m_Items.size(); i++) {
+        for (size_t i = 0; i < menu.m_Items.size(); ++i) {
             const CMenu::Item& item = menu.m_Items[i];
             if (i > 0 && item.nFlags & COLUMN_BREAKS) {
                 Widen(nFirst, i, nWidth);
@@ -89,7 +89,7 @@ protected:
     void paintEvent(QPaintEvent*) override
     {
         QPainter painter(this);
-        for (size_t i = 0; i < m_Rects.size(); i++) {
+        for (size_t i = 0; i < m_Rects.size(); ++i) {
             if (m_Rects[i].isEmpty())
                 continue;
             QStyleOptionMenuItem option = MakeOption(i);
@@ -127,7 +127,7 @@ protected:
 private:
     void Widen(size_t nFirst, size_t nEnd, int nWidth)
     {
-        for (size_t i = nFirst; i < nEnd; i++) {
+        for (size_t i = nFirst; i < nEnd; ++i) {
             if (!m_Rects[i].isEmpty())
                 m_Rects[i].setWidth(nWidth);
         }
@@ -135,7 +135,7 @@ private:
 
     int ItemAt(QPoint point) const
     {
-        for (size_t i = 0; i < m_Rects.size(); i++) {
+        for (size_t i = 0; i < m_Rects.size(); ++i) {
             if (m_Rects[i].contains(point) && !(m_Menu.m_Items[i].nFlags & (MF_GRAYED | MF_DISABLED | MF_SEPARATOR)))
                 return int(i);
         }
@@ -208,7 +208,7 @@ void FillMenu(QMenu& shown, const CMenu& menu, Tracking& tracking)
         shown.addAction(pAction);
         return;
     }
-    for (int i = 0; i < menu.GetMenuItemCount(); i++)
+    for (int i = 0; i < menu.GetMenuItemCount(); ++i)
         AddItem(shown, menu, i, tracking);
 }
 }
@@ -247,7 +247,7 @@ CMenu* CMenu::FindPopup(const char* szCaption) const
 
 CMenu::Item* CMenu::Find(UINT nItem, UINT nFlags, CMenu** ppMenu, int* pIndex)
 {
-    for (size_t i = 0; i < m_Items.size(); i++) {
+    for (size_t i = 0; i < m_Items.size(); ++i) {
         const bool bHere =
             nFlags & MF_BYPOSITION ? i == nItem : !m_Items[i].pPopup && m_Items[i].nID == nItem && !(m_Items[i].nFlags & MF_SEPARATOR);
         if (bHere) {
@@ -320,7 +320,7 @@ UINT CMenu::CheckMenuItem(UINT nItem, UINT nFlags)
 
 bool CMenu::CheckMenuRadioItem(UINT nFirst, UINT nLast, UINT nItem, UINT nFlags)
 {
-    for (UINT n = nFirst; n <= nLast; n++) {
+    for (UINT n = nFirst; n <= nLast; ++n) {
         if (Item* pItem = Find(n, nFlags))
             pItem->nFlags = (pItem->nFlags & ~UINT(MF_CHECKED)) | (n == nItem ? MF_CHECKED | MF_RADIO : 0);
     }

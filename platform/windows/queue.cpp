@@ -164,7 +164,7 @@ bool TakeRecord(MSG* pMsg, HWND hWnd, UINT nMin, UINT nMax, bool bRemove)
 bool TakeTimer(MSG* pMsg, HWND hWnd, UINT nMin, UINT nMax, bool bRemove)
 {
     const DWORD nNow = GetTickCount();
-    for (size_t i = 0; i < g_Timers.size(); i++) {
+    for (size_t i = 0; i < g_Timers.size(); ++i) {
         Timer& timer = g_Timers[i];
         const MSG msg = {timer.hWnd, WM_TIMER, WPARAM(timer.nID), 1, nNow, {}, 0};
         if (int32_t(nNow - timer.nDue) < 0 || !Fits(msg, hWnd, nMin, nMax))

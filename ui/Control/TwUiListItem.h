@@ -15,7 +15,7 @@ struct TwUiListItem
 template <class List>
 int FindItemAt(const List& list, POINT point)
 {
-    for (int i = 0; i < list.GetItemCount(); i++) {
+    for (int i = 0; i < list.GetItemCount(); ++i) {
         const RECT rect = list.GetItemRect(i);
         if (point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom)
             return i;

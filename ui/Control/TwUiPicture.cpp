@@ -9,7 +9,7 @@
 std::string MakeDataPath(const char* szPath, bool bLocal)
 {
     std::string path = szPath;
-    for (size_t n = 0; (n = path.find('\\', n)) != path.npos; n++)
+    for (size_t n = 0; (n = path.find('\\', n)) != path.npos; ++n)
         if (_strnicmp(&path[n + 1], "Data\\", 5) == 0) {
             path.erase(0, n + 6);
             break;
@@ -27,7 +27,7 @@ void TwUiLocalizePath(char* szPath)
         return;
     char* szCode = szPath + nLength - nCodeFromEnd;
     const std::string folder = '\\' + std::string(szCode, 3) + '\\';
-    for (char* p = szPath; *p; p++)
+    for (char* p = szPath; *p; ++p)
         if (_strnicmp(p, folder.c_str(), folder.size()) == 0) {
             std::memcpy(p + 1, g_Language.GetCode(), 3);
             std::memcpy(szCode, g_Language.GetCode(), 3);

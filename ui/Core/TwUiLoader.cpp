@@ -103,7 +103,7 @@ void SetPixels(Item& item, const Grammar& g)
 template <auto FIELD>
 void SetStates(Item& item, const Grammar& g)
 {
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         (item.*FIELD)[i] = std::remove_reference_t<decltype((item.*FIELD)[i])>(g.GetInt(i));
 }
 
@@ -150,7 +150,7 @@ constexpr PropertyLine PROPERTY_LINES[] = {
     {178, "FILE_LOCAL=%d", IMAGE, SetNumber<&Item::bLocal>},
     {179, "UV=%d,%d,%d,%d", IMAGE,
      [](Item& item, const Grammar& g) {
-         for (int i = 0; i < 4; i++)
+         for (int i = 0; i < 4; ++i)
              item.rcUV[i] = GetPixels(g, i);
      }},
     {180, "REALSIZE=%d", IMAGE, SetNumber<&Item::bRealSize>},
@@ -160,7 +160,7 @@ constexpr PropertyLine PROPERTY_LINES[] = {
     {184, "TEXTPOS=%d,%d", BUTTON | LISTS | SLIDER, SetPixels<&Item::nTextPosX, &Item::nTextPosY>},
     {185, "FONTATTRID=%s,%s,%s", BUTTON | LISTS | TEXT | SLIDER,
      [](Item& item, const Grammar& g) {
-         for (int i = 0; i < 3; i++)
+         for (int i = 0; i < 3; ++i)
              item.nFontAttr[i] = g_UiFontAttr.GetAttrID(g.GetParam(i));
      }},
     {186, "IMAGE_MODE(%d):UVID=%d,BLOCKID=%d", PICTURED,

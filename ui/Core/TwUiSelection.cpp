@@ -79,7 +79,7 @@ void TwUiSystem::SelectInRect(int nLeft, int nTop, int nRight, int nBottom)
         m_selection.push_back(pWindow);
         m_selection.insert(m_selection.end(), pWindow->m_children.begin(), pWindow->m_children.end());
     }
-    for (size_t i = 0; i < m_windows.size() && m_selection.empty(); i++)
+    for (size_t i = 0; i < m_windows.size() && m_selection.empty(); ++i)
         std::copy_if(m_windows[i]->m_children.begin(), m_windows[i]->m_children.end(), std::back_inserter(m_selection), isCaught);
     if (!m_selection.empty())
         SetFocusWindow(m_selection.front());

@@ -87,7 +87,7 @@ bool tpGrammer::Matches(const Pattern& pattern) const
 {
     if (pattern.empty() || pattern.size() > m_Tokens.size() - m_nCursor)
         return false;
-    for (size_t i = 0; i < pattern.size(); i++) {
+    for (size_t i = 0; i < pattern.size(); ++i) {
         const Token& token = m_Tokens[m_nCursor + i];
         if (token.nType != pattern[i].nType || (!pattern[i].Text.empty() && _stricmp(token.Text.c_str(), pattern[i].Text.c_str()) != 0))
             return false;
@@ -107,11 +107,11 @@ int tpGrammer::NextPattern()
         for (const Element& element : pattern) {
             if (element.Text.empty())
                 m_params.push_back(m_Tokens[m_nCursor].Text.c_str());
-            m_nCursor++;
+            ++m_nCursor;
         }
         return nPattern;
     }
-    m_nCursor++;
+    ++m_nCursor;
     return -1;
 }
 
@@ -145,7 +145,7 @@ bool tpGrammer::SaveText(const char* szPath, const std::string& text)
 std::string tpGrammer::Quote(const char* szText, int nCodePage)
 {
     std::string text;
-    for (const char* p = szText ? szText : ""; *p; p++) {
+    for (const char* p = szText ? szText : ""; *p; ++p) {
         if (*p == '\n')
             text += "\\n";
         else if (*p != '\r')

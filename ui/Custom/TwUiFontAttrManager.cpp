@@ -103,7 +103,7 @@ int TwUiFontAttrManager::AddAttr(const char* szName, const char* szAttr)
         return -1;
     int nID = 0;
     while (HasID(nID))
-        nID++;
+        ++nID;
     for (const int nLanguage : ACTIVE_LANGUAGES)
         m_Lists[nLanguage].push_back({nID, szName, szAttr, true, ParseAttr(szAttr)});
     return nID;

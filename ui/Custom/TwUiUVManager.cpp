@@ -27,7 +27,7 @@ template <class IsTaken>
 std::string MakeFree(const std::string& name, IsTaken isTaken)
 {
     std::string free = name;
-    for (int n = 1; isTaken(free.c_str()); n++)
+    for (int n = 1; isTaken(free.c_str()); ++n)
         free = name + '_' + std::to_string(n);
     return free;
 }
@@ -76,7 +76,7 @@ bool TwUiUVManager::ReadList(const std::string& path)
         } else if (!m_Pages.empty()) {
             m_nSelectedUV = grammar.GetInt(0);
             int edges[4];
-            for (int i = 0; i < 4; i++)
+            for (int i = 0; i < 4; ++i)
                 edges[i] = std::clamp(grammar.GetInt(2 + i), -MAX_TEXEL, MAX_TEXEL);
             Page& page = m_Pages.back();
             page.UVs.push_back({m_nSelectedUV, grammar.GetParam(1), edges[0], edges[1], edges[2], edges[3], page.nTexture});
@@ -169,7 +169,7 @@ int TwUiUVManager::AddTexture(const char* szPath, bool bLocal)
     }
     int nUnit = 0;
     while (std::any_of(m_Pages.begin(), m_Pages.end(), [&](const Page& page) { return page.nUnit == nUnit; }))
-        nUnit++;
+        ++nUnit;
     const std::string name = MakeFree("_TEX_UNIT_" + std::to_string(nTexture),
                                       [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
     m_Pages.push_back({nTexture, path, name, nUnit, bLocal, {}});
@@ -267,7 +267,7 @@ int TwUiUVManager::AddUV(int nLeft, int nTop, int nRight, int nBottom)
     const int nFirst = pPage->nUnit * UNIT_SIZE;
     int nID = nFirst;
     while (std::any_of(pPage->UVs.begin(), pPage->UVs.end(), [&](const TwUiUV& uv) { return uv.nID == nID; }))
-        nID++;
+        ++nID;
     if (nID == nFirst + UNIT_SIZE)
         return -1;
     const std::string name = MakeFree("_UV_" + std::to_string(nID), [this](const char* szName) { return HasUVName(szName); });

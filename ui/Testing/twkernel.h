@@ -29,9 +29,9 @@ public:
     {
         if (!TwFileExists(GetFullName(szName)))
             return -1;
-        for (size_t i = 0; i < Textures.size(); i++)
+        for (size_t i = 0; i < Textures.size(); ++i)
             if (Textures[i].Name == szName) {
-                Textures[i].nReferences++;
+                ++Textures[i].nReferences;
                 return int(i);
             }
         Textures.push_back({szName, 1});

@@ -120,7 +120,7 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
             p += 2;
         } else if (*p >= '0' && *p <= '9') {
             LONG nNumber = 0;
-            for (; p < pEnd && *p >= '0' && *p <= '9'; p++)
+            for (; p < pEnd && *p >= '0' && *p <= '9'; ++p)
                 nNumber = std::min<LONG>(nNumber * 10 + *p - '0', 1000000);
             values[nValue++] = nNumber;
             if (nValue == 4) {
@@ -129,7 +129,7 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
             }
             p += p < pEnd;   // whatever ends a number
         } else {
-            p++;
+            ++p;
         }
     }
     face.nGlyphCount = int(face.Glyphs.size());
@@ -432,7 +432,7 @@ void CTwUiFont::DrawText(int x, int y, int nRight, int, const char* szText, floa
     m_fAlpha = fAlpha;
     int nWidth, nHeight;
     LayoutText(x, y + HALF_LINE, nRight, szText, &nWidth, &nHeight);
-    for (int nFace = 0; nFace < FACE_COUNT; nFace++)
+    for (int nFace = 0; nFace < FACE_COUNT; ++nFace)
         SubmitDrawList(nFace, nRight);
 }
 

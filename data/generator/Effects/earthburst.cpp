@@ -16,7 +16,7 @@ Mesh MakeBurst(float fSeconds)
     static const int faces[12][3] = {{0, 2, 1}, {1, 2, 3}, {4, 5, 6}, {5, 7, 6}, {0, 1, 4}, {1, 5, 4},
                                      {2, 6, 3}, {3, 6, 7}, {0, 4, 2}, {2, 4, 6}, {1, 3, 5}, {3, 7, 5}};
     Mesh mesh;
-    for (int nPiece = 0; nPiece < PIECES; nPiece++) {
+    for (int nPiece = 0; nPiece < PIECES; ++nPiece) {
         const auto random = [=](int nWhat) { return Random(nPiece, nWhat, 77); };
         const float fAround = TURN * random(0), fOut = 120 + 260 * random(1), fSize = 9 + 14 * random(2);
         const D3DXVECTOR3 speed(fOut * std::cos(fAround), 380 + 420 * random(3), fOut * std::sin(fAround));
@@ -24,7 +24,7 @@ Mesh MakeBurst(float fSeconds)
         place.y = std::max(place.y, -fSize);
         D3DXMATRIX turn;
         D3DXMatrixRotationYawPitchRoll(&turn, 6 * fSeconds * random(4), 9 * fSeconds * random(5), TURN * random(6));
-        for (int nCorner = 0; nCorner < CORNERS; nCorner++) {
+        for (int nCorner = 0; nCorner < CORNERS; ++nCorner) {
             const float fRough = fSize * (0.7f + 0.5f * Random(nPiece, nCorner, 78));
             D3DXVECTOR3 way(nCorner & 1 ? 1.0f : -1.0f, nCorner & 2 ? 1.0f : -1.0f, nCorner & 4 ? 1.0f : -1.0f);
             D3DXVec3TransformNormal(&way, &way, &turn);
@@ -47,7 +47,7 @@ TwStreamData Shrink(TwStreamData stream)
 {
     for (TwVertexElement& element : stream.Elements)
         if (element.nUsage == D3DDECLUSAGE_POSITION)
-            for (int i = 0; i < stream.nVertexCount; i++)
+            for (int i = 0; i < stream.nVertexCount; ++i)
                 reinterpret_cast<D3DXVECTOR3*>(element.Data.data())[i] *= SHRINK;
     return stream;
 }

@@ -27,7 +27,7 @@ public:
     void Put(const CTwFXTable& table)
     {
         Put(table.GetKeyCount());
-        for (int i = 0; i < table.GetKeyCount(); i++) {
+        for (int i = 0; i < table.GetKeyCount(); ++i) {
             const CTwFXTableValue& key = *table.GetKey(i);
             Put(key.GetType());
             Put(key.m_fTime);
@@ -129,7 +129,7 @@ std::vector<BYTE> GetProject(std::span<const Effect> effects)
         out.Put(effect.Name.substr(effect.Name.rfind('/') + 1));
         out.Put(effect.nFrames);
         out.Put(int(effect.Elements.size()));
-        for (size_t i = 0; i < effect.Elements.size(); i++)
+        for (size_t i = 0; i < effect.Elements.size(); ++i)
             PutElement(out, *effect.Elements[i], int(i));
     }
     return out.Bytes;

@@ -98,7 +98,7 @@ void MakeParticles(Script& script, Output& output)
     }
     output.Put("data/" + name + ".tpf", [&](CTwDataStream* pStream) {
         TwParticleFile::SaveHeader(pStream, int(emitters.size()));
-        for (size_t i = 0; i < emitters.size(); i++) {
+        for (size_t i = 0; i < emitters.size(); ++i) {
             TwParticleFile::SaveTextureName(pStream, textures[i]);
             emitters[i]->Save(pStream);
         }
@@ -119,7 +119,7 @@ void Element::Read(Script& script)
     for (;;) {
         int nTable = 0;
         while (nTable < FX_TABLE_COUNT && !script.Accept(words[nTable]))
-            nTable++;
+            ++nTable;
         if (nTable < FX_TABLE_COUNT) {
             ReadTable(script, nTable, Tables[nTable]);
         } else if (script.Accept("range")) {
@@ -182,7 +182,7 @@ Effect ReadEffect(Script& script)
         const char* const words[] = {"mesh", "emit", "light"};
         int nType = 0;
         while (nType < 3 && !script.Accept(words[nType]))
-            nType++;
+            ++nType;
         if (nType == 3)
             return effect;
         effect.Elements.push_back(std::make_unique<Element>());

@@ -22,15 +22,15 @@ D3DXVECTOR3 GetPlace(float fRow, float fColumn)
 TwMeshFile MakeMesh()
 {
     TwMeshFile file;
-    for (int nLevel = 0; nLevel < 2; nLevel++) {
+    for (int nLevel = 0; nLevel < 2; ++nLevel) {
         Mesh mesh;
-        for (int nRow = 0; nRow < ROWS; nRow++)
-            for (int nColumn = 0; nColumn < COLUMNS; nColumn++) {
+        for (int nRow = 0; nRow < ROWS; ++nRow)
+            for (int nColumn = 0; nColumn < COLUMNS; ++nColumn) {
                 const float u = float(nColumn) / (COLUMNS - 1), v = float(nRow) / (ROWS - 1);
                 mesh.Vertices.push_back({GetPlace(float(nRow), float(nColumn)), {0, 0, -1}, {1 - u, v}, {GetName(nRow, nColumn), "", 1}});
             }
-        for (int nRow = 0; nRow + 1 < ROWS; nRow++)
-            for (int nColumn = 0; nColumn + 1 < COLUMNS; nColumn++) {
+        for (int nRow = 0; nRow + 1 < ROWS; ++nRow)
+            for (int nColumn = 0; nColumn + 1 < COLUMNS; ++nColumn) {
                 const int a = nRow * COLUMNS + nColumn, nBelow = a + COLUMNS;
                 mesh.Triangles.insert(mesh.Triangles.end(), {a, a + 1, nBelow, a + 1, nBelow + 1, nBelow});
             }
@@ -51,11 +51,11 @@ std::string MakeText()
 {
     PhysicsText text;
     text.BeginObject();
-    for (int nRow = 0; nRow < ROWS; nRow++)
-        for (int nColumn = 0; nColumn < COLUMNS; nColumn++)
+    for (int nRow = 0; nRow < ROWS; ++nRow)
+        for (int nColumn = 0; nColumn < COLUMNS; ++nColumn)
             text.AddBox(GetName(nRow, nColumn), nRow == 0 ? "Bip01 Spine1" : "", GetPlace(float(nRow), float(nColumn)), {5.5f, 8.5f, 0.8f});
-    for (int nRow = 1; nRow < ROWS; nRow++)
-        for (int nColumn = 0; nColumn < COLUMNS; nColumn++) {
+    for (int nRow = 1; nRow < ROWS; ++nRow)
+        for (int nColumn = 0; nColumn < COLUMNS; ++nColumn) {
             text.AddJoint(GetName(nRow - 1, nColumn), GetName(nRow, nColumn), GetPlace(float(nRow) - 0.5f, float(nColumn)));
             if (nColumn > 0)
                 text.AddJoint(GetName(nRow, nColumn - 1), GetName(nRow, nColumn), GetPlace(float(nRow), float(nColumn) - 0.5f));

@@ -135,7 +135,7 @@ Packed Pack(const std::vector<Vertex>& vertices)
     } else if (packed.nLinks == 1) {
         bones.erase(bones.begin());
         for (PackedVertex& record : packed.Records)
-            record.nFirst--;
+            --record.nFirst;
     }
     return packed;
 }
@@ -152,13 +152,13 @@ void Mesh::SmoothNormals(size_t nFirstVertex, size_t nFirstTriangle, bool bFlat)
         for (size_t i = nFirstTriangle; i < Triangles.size(); i += 3) {
             const int* t = &Triangles[i];
             const D3DXVECTOR3 normal = Normalize(GetNormal(Vertices[t[0]].vPlace, Vertices[t[1]].vPlace, Vertices[t[2]].vPlace));
-            for (int k = 0; k < 3; k++) {
+            for (int k = 0; k < 3; ++k) {
                 corners.push_back(Vertices[t[k]]);
                 corners.back().vNormal = normal;
             }
         }
         Vertices.resize(nFirstVertex);
-        for (size_t i = 0; i < corners.size(); i++)
+        for (size_t i = 0; i < corners.size(); ++i)
             Triangles[nFirstTriangle + i] = int(nFirstVertex + i);
         Vertices.insert(Vertices.end(), corners.begin(), corners.end());
         return;
@@ -168,10 +168,10 @@ void Mesh::SmoothNormals(size_t nFirstVertex, size_t nFirstTriangle, bool bFlat)
     for (size_t i = nFirstTriangle; i < Triangles.size(); i += 3) {
         const int* t = &Triangles[i];
         const D3DXVECTOR3 normal = GetNormal(Vertices[t[0]].vPlace, Vertices[t[1]].vPlace, Vertices[t[2]].vPlace);
-        for (int k = 0; k < 3; k++)
+        for (int k = 0; k < 3; ++k)
             sums.try_emplace(key(Vertices[t[k]].vPlace), D3DXVECTOR3(0, 0, 0)).first->second += normal;
     }
-    for (size_t i = nFirstVertex; i < Vertices.size(); i++)
+    for (size_t i = nFirstVertex; i < Vertices.size(); ++i)
         Vertices[i].vNormal = Normalize(sums[key(Vertices[i].vPlace)]);
 }
 
@@ -195,16 +195,16 @@ void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
     const int nSides = look.nSides, nCount = int(rings.size());
     float fLength = 0;
     std::vector<float> along{0};
-    for (int i = 1; i < nCount; i++) {
+    for (int i = 1; i < nCount; ++i) {
         const D3DXVECTOR3 step = rings[i].vCentre - rings[i - 1].vCentre;
         const float fSlope = rings[i].fWidth - rings[i - 1].fWidth;
         along.push_back(fLength += std::sqrt(D3DXVec3LengthSq(&step) + fSlope * fSlope));
     }
 
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const D3DXVECTOR3 way = rings[std::min(i + 1, nCount - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
         const D3DXVECTOR3 up = D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
-        for (int k = 0; k <= nSides; k++) {   // the last lies on the first, with the texture's other edge
+        for (int k = 0; k <= nSides; ++k) {   // the last lies on the first, with the texture's other edge
             const D3DXVECTOR3 place = GetRingPoint(rings[i], up, GetAngle(k % nSides, nSides), look.fRough);
             const float u = float(k) / float(nSides), v = fLength > 0 ? 1 - along[i] / fLength : 0;
             Vertices.push_back({place,
@@ -214,8 +214,8 @@ void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
         }
     }
     const int nFirst = int(nFirstVertex), nRow = nSides + 1;
-    for (int i = 0; i + 1 < nCount; i++)
-        for (int k = 0; k < nSides; k++) {
+    for (int i = 0; i + 1 < nCount; ++i)
+        for (int k = 0; k < nSides; ++k) {
             const int a = nFirst + i * nRow + k, b = a + nRow;
             if (rings[i].fWidth > 0)
                 AddFace(a, b, a + 1);
@@ -232,7 +232,7 @@ void Mesh::AddCap(const Ring& ring, const D3DXVECTOR3& up, bool bLower, const Lo
     const int nSides = look.nSides, nCentre = int(nFirstVertex);
     const D3DXVECTOR2 middle((look.UV[0] + look.UV[2]) / 2, (look.UV[1] + look.UV[3]) / 2);
     Vertices.push_back({ring.vCentre, {0, 0, 0}, middle, GetBones(ring, ring.vCentre)});
-    for (int k = 0; k < nSides; k++) {
+    for (int k = 0; k < nSides; ++k) {
         const float fAngle = GetAngle(k, nSides);
         const D3DXVECTOR3 place = GetRingPoint(ring, up, fAngle, look.fRough);
         Vertices.push_back({place,
@@ -241,7 +241,7 @@ void Mesh::AddCap(const Ring& ring, const D3DXVECTOR3& up, bool bLower, const Lo
                              middle.y + std::cos(fAngle) * fTextureShare * (look.UV[3] - look.UV[1])},
                             GetBones(ring, place)});
     }
-    for (int k = 0; k < nSides; k++) {
+    for (int k = 0; k < nSides; ++k) {
         const int a = nCentre + 1 + k, b = nCentre + 1 + (k + 1) % nSides;
         if (bLower)
             AddFace(nCentre, a, b);
@@ -272,8 +272,8 @@ void Mesh::AddBox(const D3DXVECTOR3& centre, const D3DXVECTOR3& size, const Bind
 void Mesh::AddSheet(int nColumns, int nRows, const D3DXVECTOR3 pCorners[4], const Binding& bones, const Look& look)
 {
     const size_t nFirstVertex = Vertices.size(), nFirstTriangle = Triangles.size();
-    for (int nRow = 0; nRow <= nRows; nRow++)
-        for (int nColumn = 0; nColumn <= nColumns; nColumn++) {
+    for (int nRow = 0; nRow <= nRows; ++nRow)
+        for (int nColumn = 0; nColumn <= nColumns; ++nColumn) {
             const float u = float(nColumn) / float(nColumns), v = float(nRow) / float(nRows);
             const D3DXVECTOR3 top = pCorners[0] + (pCorners[1] - pCorners[0]) * u, bottom = pCorners[2] + (pCorners[3] - pCorners[2]) * u;
             D3DXVECTOR3 place = top + (bottom - top) * v;
@@ -283,8 +283,8 @@ void Mesh::AddSheet(int nColumns, int nRows, const D3DXVECTOR3 pCorners[4], cons
             Vertices.push_back(
                 {place, {0, 0, 0}, {look.UV[0] + (look.UV[2] - look.UV[0]) * u, look.UV[1] + (look.UV[3] - look.UV[1]) * v}, bones});
         }
-    for (int nRow = 0; nRow < nRows; nRow++)
-        for (int nColumn = 0; nColumn < nColumns; nColumn++) {
+    for (int nRow = 0; nRow < nRows; ++nRow)
+        for (int nColumn = 0; nColumn < nColumns; ++nColumn) {
             const int a = int(nFirstVertex) + nRow * (nColumns + 1) + nColumn, nBelow = a + nColumns + 1;
             AddFace(a, a + 1, nBelow);
             AddFace(a + 1, nBelow + 1, nBelow);
@@ -369,7 +369,7 @@ TwStreamData Mesh::GetStream() const
     stream.nLinkCount = packed.nLinks;
     const auto add = [&](int nType, int nUsage, int nStride, auto get) {
         std::vector<BYTE>& bytes = stream.Add(nType, nUsage, 0, nStride).Data;
-        for (size_t i = 0; i < records.size(); i++) {
+        for (size_t i = 0; i < records.size(); ++i) {
             const auto value = get(records[i]);
             memcpy(&bytes[i * nStride], &value, nStride);
         }

@@ -132,7 +132,7 @@ void Model::ReadMaterial(Script& script)
             const auto param = std::find_if(material.Params.begin(), material.Params.end(), [&](const auto& p) { return p.Name == name; });
             if (param == material.Params.end())
                 script.Fail("the effect has no value " + name);
-            for (int i = 0; i < TwSkinFile::GetValueCount(param->nCode); i++)
+            for (int i = 0; i < TwSkinFile::GetValueCount(param->nCode); ++i)
                 param->fValue[i] = script.GetNumber();
         } else {
             return;
@@ -223,7 +223,7 @@ void Model::AddShape(Script& script, Shape shape, Build build)
 /// In names of bones, # stands for the number in the row.
 void Model::AddRow(Mesh& target, const Mesh& mesh, const Shape& shape) const
 {
-    for (int i = 0; i < shape.nCount; i++) {
+    for (int i = 0; i < shape.nCount; ++i) {
         Mesh one = mesh;
         const auto vary = [&](int nAxis) { return 1 + shape.fVary * (2 * Random(i, nAxis, int(shape.vMiddle.x + shape.fSize)) - 1); };
         D3DXMATRIX size, turn, move;
@@ -320,7 +320,7 @@ void Model::ReadLimb(Script& script, Shape shape)
         script.Fail("a limb needs two rings");
     shape.vMiddle /= float(rings.size());
     std::vector<Ring> outline;   // is enough for a shadow
-    for (size_t i = 0; i < rings.size(); i++)
+    for (size_t i = 0; i < rings.size(); ++i)
         if (i % 2 == 0 || i + 1 == rings.size())
             outline.push_back(rings[i]);
     AddShape(script, shape, [=](Mesh& mesh, const Shape& s) { mesh.AddRings(s.nDetail == COARSE ? outline : rings, s.Surface); });
@@ -330,7 +330,7 @@ void Model::ReadSheet(Script& script, Shape shape)
 {
     const int nColumns = script.GetInt(), nRows = script.GetInt();
     std::vector<D3DXVECTOR3> corners;
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         corners.push_back(script.GetVector());
     shape.vMiddle = (corners[0] + corners[3]) * 0.5f;
     shape.fSize = GetLongest(corners[0] - corners[3]);
@@ -420,7 +420,7 @@ TwMeshFile Model::GetMesh() const
         TwMeshLevel& out = file.Levels.emplace_back();
         out.vBoxMin = {FLT_MAX, FLT_MAX, FLT_MAX};
         out.vBoxMax = {-FLT_MAX, -FLT_MAX, -FLT_MAX};
-        for (size_t i = 0; i < m_Parts.size(); i++) {
+        for (size_t i = 0; i < m_Parts.size(); ++i) {
             Mesh mesh = m_Parts[i].Details[detail];
             mesh.Move(toBone);
             TwSubMeshData& subMesh = out.SubMeshes.emplace_back();
@@ -435,7 +435,7 @@ TwMeshFile Model::GetMesh() const
             if (subMesh.Stream.nLinkCount)
                 subMesh.nFlags = TwSubMeshData::SKINNED;
             for (const Vertex& vertex : mesh.Vertices)
-                for (int nAxis = 0; nAxis < 3; nAxis++) {
+                for (int nAxis = 0; nAxis < 3; ++nAxis) {
                     out.vBoxMin[nAxis] = std::min(out.vBoxMin[nAxis], std::floor(vertex.vPlace[nAxis]));
                     out.vBoxMax[nAxis] = std::max(out.vBoxMax[nAxis], std::ceil(vertex.vPlace[nAxis]));
                 }
@@ -466,7 +466,7 @@ std::string Model::GetPieces() const
     for (const Part& part : m_Parts)
         for (const Vertex& vertex : part.Details[FINE].Vertices) {
             auto& [low, high] = boxes.try_emplace(vertex.Bones.First, vertex.vPlace, vertex.vPlace).first->second;
-            for (int nAxis = 0; nAxis < 3; nAxis++) {
+            for (int nAxis = 0; nAxis < 3; ++nAxis) {
                 low[nAxis] = std::min(low[nAxis], vertex.vPlace[nAxis]);
                 high[nAxis] = std::max(high[nAxis], vertex.vPlace[nAxis]);
             }

@@ -89,7 +89,7 @@ Value Sample(const std::map<int, Value>& curve, float fFrame)
                    : (Values(last->second)[i] - Values(first->second)[i]) / float(last->first - first->first) * fSpan;
     };
     Value out;
-    for (size_t i = 0; i < sizeof(Value) / sizeof(float); i++) {
+    for (size_t i = 0; i < sizeof(Value) / sizeof(float); ++i) {
         const float a = Values(from->second)[i], b = Values(next->second)[i];
         const float fStart = slope(from, before, next, int(i)), fEnd = slope(next, from, after, int(i));
         Values(out)[i] = (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * fStart + (3 * t2 - 2 * t3) * b + (t3 - t2) * fEnd;
@@ -122,7 +122,7 @@ void ReadPose(Script& script, const Skeleton& skeleton, const std::map<std::stri
             values.Move = script.GetVector();
         } else if (script.Accept("foot")) {
             FootPlace& foot = values.Feet[script.GetWord()];
-            for (int i = 0; i < 4; i++)
+            for (int i = 0; i < 4; ++i)
                 foot.fPlace[i] = i < 3 || script.IsNumber() ? script.GetNumber() : 0;
         } else if (script.IsText()) {
             std::string bone = script.GetText();
@@ -196,7 +196,7 @@ bool Motion::ReadSignal(Script& script)
         std::copy(kind.Defaults.begin(), kind.Defaults.end(), signal.m_Param);
         if (kind.bWindow)
             signal.m_Param[SIGNAL_FRAMES] = script.GetInt() - signal.m_nFrame;
-        for (size_t i = 0; i < kind.Names.size(); i++)
+        for (size_t i = 0; i < kind.Names.size(); ++i)
             if (script.Accept(kind.Names[i].first)) {
                 signal.m_Param[kind.Names[i].second] = script.GetInt();
                 i = size_t(-1);   // in any order
@@ -204,7 +204,7 @@ bool Motion::ReadSignal(Script& script)
         if (kind.nType == SIGNAL_WEAPON_HIT || kind.nType == SIGNAL_AREA_HIT)
             signal.m_Param[HIT_PUSH] = -signal.m_Param[HIT_PUSH];   // stored as a speed towards who strikes
         if (kind.nType == SIGNAL_LINK) {                            // the same press leads on outside and within an orb burst
-            signal.m_Param[LINK_BUTTON]++;
+            ++signal.m_Param[LINK_BUTTON];
             Signals.push_back(signal);
             signal.m_nType = SIGNAL_BURST_LINK;
         }
@@ -297,7 +297,7 @@ void Reduce(const std::vector<Value>& values, size_t nFirst, size_t nLast, std::
     constexpr float fTolerance = 0.05f;
     size_t nWorst = nFirst;
     float fError = fTolerance;
-    for (size_t i = nFirst + 1; i < nLast; i++) {
+    for (size_t i = nFirst + 1; i < nLast; ++i) {
         const float fOff = GetError(values[i], Between(values[nFirst], values[nLast], float(i - nFirst) / float(nLast - nFirst)));
         if (fOff > fError) {
             fError = fOff;
@@ -330,13 +330,13 @@ void MotionSet::Write(Output& output) const
 {
     std::unique_ptr<CTwBone> root = m_pSkeleton->MakeTree(int(m_Motions.size()));
     std::vector<int> frames;
-    for (size_t nAni = 0; nAni < m_Motions.size(); nAni++) {
+    for (size_t nAni = 0; nAni < m_Motions.size(); ++nAni) {
         const Motion& motion = m_Motions[nAni];
         frames.push_back(motion.nFrames);
         std::vector<Pose> poses;
         for (int nFrame = 0; nFrame <= motion.nFrames; nFrame += KEY_STEP)
             poses.push_back(motion.GetPose(float(nFrame)));
-        for (size_t nBone = 0; nBone < m_pSkeleton->GetBones().size(); nBone++) {
+        for (size_t nBone = 0; nBone < m_pSkeleton->GetBones().size(); ++nBone) {
             CTwBoneKeyTrack* pTrack = root->FindByName(m_pSkeleton->GetBones()[nBone].Name.c_str())->GetTrack(int(nAni));
             std::vector<D3DXQUATERNION> turns;
             std::vector<D3DXVECTOR3> places;

@@ -48,7 +48,7 @@ D3DXMATRIX GetFrame(const D3DXVECTOR3& along, const D3DXVECTOR3& front)
 Pose::Pose(const Skeleton& skeleton, const PoseValues& values)
     : m_Skeleton(skeleton), m_Turns(skeleton.GetBones().size()), m_Places(m_Turns.size()), m_Locals(m_Turns.size())
 {
-    for (int i = 0; i < int(m_Turns.size()); i++) {
+    for (int i = 0; i < int(m_Turns.size()); ++i) {
         D3DXMATRIX turn;
         D3DXMatrixIdentity(&turn);
         const auto found = values.Turns.find(skeleton.GetBones()[i].Name);

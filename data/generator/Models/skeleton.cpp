@@ -28,7 +28,7 @@ const Skeleton& Skeleton::Get(const std::filesystem::path& source, const std::st
 
 int Skeleton::Find(const std::string& name) const
 {
-    for (size_t i = 0; i < m_Bones.size(); i++)
+    for (size_t i = 0; i < m_Bones.size(); ++i)
         if (m_Bones[i].Name == name)
             return int(i);
     return -1;
@@ -46,7 +46,7 @@ std::unique_ptr<CTwBone> Skeleton::MakeTree(int nAnimations) const
 {
     std::unique_ptr<CTwBone> root;
     std::vector<CTwBone*> made;
-    for (size_t i = 0; i < m_Bones.size(); i++) {
+    for (size_t i = 0; i < m_Bones.size(); ++i) {
         const int nParent = m_Bones[i].nParent;
         const D3DXMATRIX rest = GetRest(int(i));
         D3DXMATRIX toBone, local = rest;
@@ -62,7 +62,7 @@ std::unique_ptr<CTwBone> Skeleton::MakeTree(int nAnimations) const
         D3DXQuaternionRotationMatrix(&pose.qRotation, &local);
         auto bone = std::make_unique<CTwBone>(m_Bones[i].Name.c_str(), nParent == -1 ? "Scene Root" : m_Bones[nParent].Name.c_str());
         bone->SetRest(toBone, pose);
-        for (int nAni = 0; nAni < nAnimations; nAni++)
+        for (int nAni = 0; nAni < nAnimations; ++nAni)
             bone->AddTrack();
         made.push_back(bone.get());
         if (nParent == -1)

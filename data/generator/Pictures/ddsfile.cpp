@@ -46,7 +46,7 @@ float Distance(const Color& a, const Color& b)
 
 void PutWord(std::vector<BYTE>& out, DWORD nValue, int nBytes)
 {
-    for (int i = 0; i < nBytes; i++)
+    for (int i = 0; i < nBytes; ++i)
         out.push_back(BYTE(nValue >> 8 * i));
 }
 
@@ -57,16 +57,16 @@ void PackColors(std::vector<BYTE>& out, const Block& block)
     for (const Color& c : block)
         mean = mean + c * (1.0f / 16);
     float axis[3] = {1, 1, 1};
-    for (int nRound = 0; nRound < 4; nRound++) {
+    for (int nRound = 0; nRound < 4; ++nRound) {
         float next[3] = {};
         for (const Color& c : block) {
             const float d[3] = {c.r - mean.r, c.g - mean.g, c.b - mean.b};
             const float fAlong = d[0] * axis[0] + d[1] * axis[1] + d[2] * axis[2];
-            for (int i = 0; i < 3; i++)
+            for (int i = 0; i < 3; ++i)
                 next[i] += fAlong * d[i];
         }
         const float fLength = std::sqrt(next[0] * next[0] + next[1] * next[1] + next[2] * next[2]);
-        for (int i = 0; i < 3 && fLength > 1e-9f; i++)
+        for (int i = 0; i < 3 && fLength > 1e-9f; ++i)
             axis[i] = next[i] / fLength;
     }
     float fLow = 0, fHigh = 0;
@@ -82,9 +82,9 @@ void PackColors(std::vector<BYTE>& out, const Block& block)
     const Color a = From565(nFirst), b = From565(nSecond);
     const Color steps[4] = {a, b, Mix(a, b, 1.0f / 3), Mix(a, b, 2.0f / 3)};
     DWORD nChoices = 0;
-    for (int i = 0; i < 16 && nFirst != nSecond; i++) {
+    for (int i = 0; i < 16 && nFirst != nSecond; ++i) {
         int nBest = 0;
-        for (int nStep = 1; nStep < 4; nStep++)
+        for (int nStep = 1; nStep < 4; ++nStep)
             if (Distance(block[i], steps[nStep]) < Distance(block[i], steps[nBest]))
                 nBest = nStep;
         nChoices |= DWORD(nBest) << 2 * i;
@@ -110,11 +110,11 @@ void PackSoftAlpha(std::vector<BYTE>& out, const Block& block)
     out.push_back(BYTE(nHigh));
     out.push_back(BYTE(nLow));
     unsigned long long nChoices = 0;
-    for (int i = 0; i < 16 && nHigh > nLow; i++) {
+    for (int i = 0; i < 16 && nHigh > nLow; ++i) {
         const int nStep = (7 * (nHigh - ToByte(block[i].a)) + (nHigh - nLow) / 2) / (nHigh - nLow);   // 0: high, 7: low
         nChoices |= (unsigned long long)(nStep == 0 ? 0 : nStep == 7 ? 1 : nStep + 1) << 3 * i;
     }
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 6; ++i)
         out.push_back(BYTE(nChoices >> 8 * i));
 }
 
@@ -122,8 +122,8 @@ void PackLevel(std::vector<BYTE>& out, const Paint& picture, Format format)
 {
     const int nWidth = picture.GetWidth(), nHeight = picture.GetHeight();
     if (format == Format::Argb || format == Format::Signed) {
-        for (int y = 0; y < nHeight; y++)
-            for (int x = 0; x < nWidth; x++) {
+        for (int y = 0; y < nHeight; ++y)
+            for (int x = 0; x < nWidth; ++x) {
                 const Color& c = picture.At(x, y);
                 const auto toSigned = [](float fValue) { return BYTE(std::clamp(int(std::lround(fValue * 127)), -127, 127)); };
                 if (format == Format::Argb)
@@ -136,7 +136,7 @@ void PackLevel(std::vector<BYTE>& out, const Paint& picture, Format format)
     for (int nTop = 0; nTop < nHeight; nTop += 4)
         for (int nLeft = 0; nLeft < nWidth; nLeft += 4) {
             Block block;
-            for (int i = 0; i < 16; i++)
+            for (int i = 0; i < 16; ++i)
                 block[i] = picture.At(std::min(nLeft + i % 4, nWidth - 1), std::min(nTop + i / 4, nHeight - 1));
             if (format == Format::Dxt3)
                 PackSharpAlpha(out, block);

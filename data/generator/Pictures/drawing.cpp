@@ -30,8 +30,8 @@ void Drawing::Over(Color& below, const Color& above)
 
 void Drawing::Each(const std::function<Color(float x, float y)>& shade)
 {
-    for (int y = 0; y < m_Picture.GetHeight(); y++)
-        for (int x = 0; x < m_Picture.GetWidth(); x++)
+    for (int y = 0; y < m_Picture.GetHeight(); ++y)
+        for (int x = 0; x < m_Picture.GetWidth(); ++x)
             Over(m_Picture.At(x, y), shade(float(x) + 0.5f, float(y) + 0.5f));
 }
 
@@ -40,8 +40,8 @@ void Drawing::Fill(Point low, Point high, const Color& color, Distance distance)
 {
     const int nLeft = std::max(int(low.x) - 1, 0), nRight = std::min(int(high.x) + 2, m_Picture.GetWidth());
     const int nTop = std::max(int(low.y) - 1, 0), nBottom = std::min(int(high.y) + 2, m_Picture.GetHeight());
-    for (int y = nTop; y < nBottom; y++)
-        for (int x = nLeft; x < nRight; x++) {
+    for (int y = nTop; y < nBottom; ++y)
+        for (int x = nLeft; x < nRight; ++x) {
             Color shade = color;
             shade.a *= std::clamp(0.5f - distance(Point{float(x) + 0.5f, float(y) + 0.5f}), 0.0f, 1.0f);
             Over(m_Picture.At(x, y), shade);
@@ -81,7 +81,7 @@ void Drawing::Path(const std::vector<Point>& points, float fWidth, const Color& 
     }
     Fill(low, high, color, [&](Point p) {
         float fDistance = 1e9f;
-        for (size_t i = 1; i < points.size(); i++)
+        for (size_t i = 1; i < points.size(); ++i)
             fDistance = std::min(fDistance, DistanceToLine(p, points[i - 1], points[i]));
         return fDistance - fWidth / 2;
     });

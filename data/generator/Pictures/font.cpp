@@ -76,8 +76,8 @@ void Font::Render(unsigned nCharacter, float x, int nBaseline, Cover cover) cons
     if (m_fWiden > 0)
         FT_Outline_Embolden(&pGlyph->outline, FT_Pos(m_fWiden * 64));
     FT_Render_Glyph(pGlyph, FT_RENDER_MODE_NORMAL);
-    for (unsigned nRow = 0; nRow < pGlyph->bitmap.rows; nRow++)
-        for (unsigned nColumn = 0; nColumn < pGlyph->bitmap.width; nColumn++)
+    for (unsigned nRow = 0; nRow < pGlyph->bitmap.rows; ++nRow)
+        for (unsigned nColumn = 0; nColumn < pGlyph->bitmap.width; ++nColumn)
             cover(int(fWhole) + pGlyph->bitmap_left + int(nColumn), nBaseline - pGlyph->bitmap_top + int(nRow),
                   float(pGlyph->bitmap.buffer[int(nRow) * pGlyph->bitmap.pitch + int(nColumn)]) / 255);
 }

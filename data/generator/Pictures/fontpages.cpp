@@ -29,7 +29,7 @@ unsigned ToCodePoint(const std::string& text)
     const BYTE nFirst = BYTE(text[0]);
     const int nMore = nFirst >= 0xE0 ? 2 : nFirst >= 0xC0 ? 1 : 0;
     unsigned nCode = nFirst & (nMore == 2 ? 0x0F : nMore == 1 ? 0x1F : 0x7F);
-    for (int i = 1; i <= nMore; i++)
+    for (int i = 1; i <= nMore; ++i)
         nCode = nCode << 6 | (BYTE(text[i]) & 0x3F);
     return nCode;
 }
@@ -43,7 +43,7 @@ void MakeProportional(Output& output, const std::string& picture, const std::str
     Paint page(nPageWidth, (nRows * (CELL + nGap) + 3) / 4 * 4, CLEAR);
     std::string text = "; Each row: top and bottom, then left and right of its glyphs.\n";
     int x = nPageWidth, y = -CELL - nGap;
-    for (int nCode = 33; nCode <= nLast; nCode++) {
+    for (int nCode = 33; nCode <= nLast; ++nCode) {
         const std::string character = ToUtf8(std::string(1, char(nCode)), CP_WESTERN);
         const unsigned nPoint = character == "?" && nCode != '?' ? ' ' : ToCodePoint(character);
         const int nWidth = int(std::lround(font.GetAdvance(nPoint))) + 2;
@@ -73,7 +73,7 @@ void MakeKorean(Output& output)
     constexpr int nColumns = 56, nSyllables = 2350, nTrails = 94;
     const Font font("NanumGothic", true, SIZE);
     Paint page(nColumns * CELL, (nSyllables + nColumns - 1) / nColumns * CELL, CLEAR);
-    for (int i = 0; i < nSyllables; i++)
+    for (int i = 0; i < nSyllables; ++i)
         DrawInCell(page, font, {char(0xB0 + i / nTrails), char(0xA1 + i % nTrails)}, CP_KOREAN, i % nColumns * CELL, i / nColumns * CELL);
     PutPage(output, "Font_0_KOR", page);
 }
@@ -83,11 +83,11 @@ void MakeJapanese(Output& output)
     constexpr int nColumns = 16, nBlock = 1488, nCells = 3936, nLeadCells = 192;
     const Font font("IPAGothic", false, SIZE, 0.8f);
     Paint page(3 * nColumns * CELL, nBlock / nColumns * CELL, CLEAR);
-    for (int nLead = 0x81; nLead <= 0x9F; nLead++) {
+    for (int nLead = 0x81; nLead <= 0x9F; ++nLead) {
         if (nLead > 0x84 && nLead < 0x88)
             continue;
         const int nFirst = nLead < 0x88 ? (nLead - 0x81) * nLeadCells : (nLead - 0x88) * nLeadCells + 768;
-        for (int nTrail = 0x40; nTrail <= 0xFC; nTrail++) {
+        for (int nTrail = 0x40; nTrail <= 0xFC; ++nTrail) {
             const int nCell = nFirst + nTrail - (nTrail < 0x7F ? 63 : nTrail < 0x9F ? 64 : 62);
             if (nTrail != 0x7F && nCell < nCells)
                 DrawInCell(page, font, {char(nLead), char(nTrail)}, CP_JAPANESE, (nCell / nBlock * nColumns + nCell % nColumns) * CELL,
@@ -113,8 +113,8 @@ void MakeSpecial(Output& output)
     const auto cellText = [](int nCell) {
         return std::to_string(nCell * CELL) + " 0 " + std::to_string(nCell * CELL + CELL) + ' ' + std::to_string(CELL) + '\n';
     };
-    for (int y = 6; y < 30; y++)   // a hollow box for what no font has
-        for (int x = 8; x < 28; x++)
+    for (int y = 6; y < 30; ++y)   // a hollow box for what no font has
+        for (int x = 8; x < 28; ++x)
             if (y < 8 || y >= 28 || x < 10 || x >= 26)
                 page.At(x, y).a = 1;
     std::string text = "// The first picture stands for characters that are missing.\n\"box\" " + cellText(0);
@@ -134,7 +134,7 @@ void MakeSpecial(Output& output)
         text += '"' + std::string(button.name) + "\" " + cellText(nCell++);
     }
     text += "SET_ANI_SPECIALCHAR \"orb\"\nSET_ANI_SPEED 8\nSET_ANI_FRAME_COUNT " + std::to_string(nOrbFrames) + '\n';
-    for (int nFrame = 0; nFrame < nOrbFrames; nFrame++) {
+    for (int nFrame = 0; nFrame < nOrbFrames; ++nFrame) {
         const float fLight = 0.5f - 0.5f * std::cos(6.2832f * float(nFrame) / nOrbFrames);
         disc(nCell, 13 + 2 * fLight, FromHex(0x2F4C63));
         disc(nCell, 11, Mix(FromHex(0x5C8FB4), FromHex(0x9FD0EA), fLight));

@@ -100,7 +100,7 @@ Color GetRiver(float u, float v)
 void DrawPosts(Drawing& drawing, float w, float h)
 {
     constexpr int nPosts = 9;
-    for (int i = 0; i < nPosts; i++) {
+    for (int i = 0; i < nPosts; ++i) {
         const float t = float(i) / (nPosts - 1), fNear = t * t;
         const float x = w * (0.30f - 0.16f * fNear + 0.012f * (Random(i, 1, 3) - 0.5f)), y = h * (0.60f + 0.30f * fNear);
         const float fHeight = h * (0.030f + 0.115f * fNear), fWidth = w * (0.0022f + 0.0062f * fNear);
@@ -124,7 +124,7 @@ void DrawNearBank(Drawing& drawing, float w, float h)
         return ground;
     });
     constexpr int nBlades = 170;
-    for (int i = 0; i < nBlades; i++) {
+    for (int i = 0; i < nBlades; ++i) {
         const bool bLeft = i % 2;
         const float fOut = std::pow(Random(i, 1, 5), 1.5f) * 0.30f;   // from the side of the picture
         const float x = w * (bLeft ? fOut : 1 - fOut), fHeight = h * (0.07f + 0.22f * Random(i, 2, 5)) * (1 - 1.6f * fOut);
@@ -142,7 +142,7 @@ void DrawNearBank(Drawing& drawing, float w, float h)
 void DrawSpears(Drawing& drawing, float w, float h)
 {
     constexpr int nSpears = 6;
-    for (int i = 0; i < nSpears; i++) {
+    for (int i = 0; i < nSpears; ++i) {
         const float x = w * (0.845f + 0.021f * float(i) + 0.006f * Random(i, 1, 7)), fLean = w * 0.012f * (Random(i, 2, 7) - 0.4f);
         const float fTop = h * (0.47f + 0.07f * Random(i, 3, 7)), fFoot = h * 0.97f;
         const Color wood = FromHex(0x1D1A18);

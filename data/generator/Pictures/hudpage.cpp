@@ -165,8 +165,8 @@ void MakeHudPage(const std::filesystem::path& source, Output& output)
             script.Fail("the picture lies outside the page");
         Paint picture(nRight - nLeft, nBottom - nTop, {0, 0, 0, 0});
         paint(picture);
-        for (int y = nTop; y < nBottom; y++)
-            for (int x = nLeft; x < nRight; x++)
+        for (int y = nTop; y < nBottom; ++y)
+            for (int x = nLeft; x < nRight; ++x)
                 page.At(x, y) = picture.At(x - nLeft, y - nTop);
         for (const char* szPlayer : {"1P", "2P"})
             if (script.Accept(szPlayer))
@@ -185,7 +185,7 @@ void MakeWave(const std::filesystem::path&, Output& output)
 {
     constexpr int nSize = 128, nSlices = 64;
     std::vector<Paint> slices;
-    for (int i = 0; i < nSlices; i++) {
+    for (int i = 0; i < nSlices; ++i) {
         const float fAge = (float(i) + 0.5f) / nSlices, fRadius = 0.06f + 0.86f * fAge;
         slices.emplace_back(nSize, nSize);
         slices.back().Each({}, [&](Color& pixel, float u, float v) {

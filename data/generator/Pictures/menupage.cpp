@@ -96,7 +96,7 @@ void SliderBase(Paint& p)
     const float w = float(p.GetWidth()), h = float(p.GetHeight());
     drawing.Box(1, h / 2 - 4, w - 1, h / 2 + 4, 4, With(FromHex(0x0F1519), 0.9f));
     drawing.Box(2, h / 2 - 3, w - 2, h / 2 + 3, 3, With(WATER, 0.75f));
-    for (int i = 0; i <= 10; i++)
+    for (int i = 0; i <= 10; ++i)
         drawing.Box(7.5f + (w - 16) * float(i) / 10, h / 2 - 1.5f, 8.5f + (w - 16) * float(i) / 10, h / 2 + 1.5f, 0, With(PARCHMENT, 0.5f));
 }
 
@@ -283,8 +283,8 @@ void PlacePiece(Paint& page, const std::string& name, int nLeft, int nTop, int n
         script.Fail("the picture " + name + " lies outside the page");
     Paint picture(nRight - nLeft, nBottom - nTop, {0, 0, 0, 0});
     pPiece->paint(picture);
-    for (int y = std::max(nTop - 1, 0); y < std::min(nBottom + 1, page.GetHeight()); y++)
-        for (int x = std::max(nLeft - 1, 0); x < std::min(nRight + 1, page.GetWidth()); x++)
+    for (int y = std::max(nTop - 1, 0); y < std::min(nBottom + 1, page.GetHeight()); ++y)
+        for (int x = std::max(nLeft - 1, 0); x < std::min(nRight + 1, page.GetWidth()); ++x)
             page.At(x, y) = picture.At(std::clamp(x - nLeft, 0, nRight - nLeft - 1), std::clamp(y - nTop, 0, nBottom - nTop - 1));
 }
 

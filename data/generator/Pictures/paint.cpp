@@ -41,7 +41,7 @@ float TilingNoise(float x, float y, int nCells, int nSeed)
 float TilingClouds(float u, float v, int nCells, int nSeed)
 {
     float fSum = 0, fWeight = 0.5f, fTotal = 0;
-    for (int nOctave = 0; nOctave < 4; nOctave++, nCells *= 2, fWeight /= 2) {
+    for (int nOctave = 0; nOctave < 4; ++nOctave, nCells *= 2, fWeight /= 2) {
         fSum += fWeight * TilingNoise(u * float(nCells), v * float(nCells), nCells, nSeed + nOctave);
         fTotal += fWeight;
     }
@@ -54,8 +54,8 @@ void Paint::Each(const Area& area, const std::function<void(Color& pixel, float 
 {
     const int nLeft = int(std::lround(area.x0 * float(m_nWidth))), nRight = int(std::lround(area.x1 * float(m_nWidth)));
     const int nTop = int(std::lround(area.y0 * float(m_nHeight))), nBottom = int(std::lround(area.y1 * float(m_nHeight)));
-    for (int y = std::max(nTop, 0); y < std::min(nBottom, m_nHeight); y++)
-        for (int x = std::max(nLeft, 0); x < std::min(nRight, m_nWidth); x++)
+    for (int y = std::max(nTop, 0); y < std::min(nBottom, m_nHeight); ++y)
+        for (int x = std::max(nLeft, 0); x < std::min(nRight, m_nWidth); ++x)
             change(At(x, y), (float(x - nLeft) + 0.5f) / float(nRight - nLeft), (float(y - nTop) + 0.5f) / float(nBottom - nTop));
 }
 
@@ -117,7 +117,7 @@ void Paint::Planks(const Area& area, float fStrength, int nPlanks, int nSeed)
 void Paint::Scratches(const Area& area, float fStrength, int nCount, int nSeed)
 {
     const float fWidth = area.x1 - area.x0, fHeight = area.y1 - area.y0;
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const float x = area.x0 + fWidth * Random(i, 0, nSeed), y = area.y0 + fHeight * Random(i, 1, nSeed);
         const float fAngle = 6.2832f * Random(i, 2, nSeed), fLength = (0.05f + 0.15f * Random(i, 3, nSeed)) * std::min(fWidth, fHeight);
         const Color base = At(std::min(int(x * float(m_nWidth)), m_nWidth - 1), std::min(int(y * float(m_nHeight)), m_nHeight - 1));
@@ -169,8 +169,8 @@ Paint Paint::GetSmaller() const
 {
     Paint small(std::max(m_nWidth / 2, 1), std::max(m_nHeight / 2, 1));
     const int dx = m_nWidth > 1, dy = m_nHeight > 1;
-    for (int y = 0; y < small.m_nHeight; y++)
-        for (int x = 0; x < small.m_nWidth; x++) {
+    for (int y = 0; y < small.m_nHeight; ++y)
+        for (int x = 0; x < small.m_nWidth; ++x) {
             const int nLeft = x * (dx + 1), nTop = y * (dy + 1);
             const Color upper = Mix(At(nLeft, nTop), At(nLeft + dx, nTop), 0.5f),
                         lower = Mix(At(nLeft, nTop + dy), At(nLeft + dx, nTop + dy), 0.5f);

@@ -81,13 +81,13 @@ void Shoulders(Paint& picture, const Person& person)
     const auto below = [](float, float y) { return std::clamp(y - 226, 0.0f, 1.0f); };
     Ball(picture, MIDDLE, 330, 118, 104, cloak, 0, below);
     Drawing drawing(picture);
-    for (int i = 0; i < 9; i++) {   // folds
+    for (int i = 0; i < 9; ++i) {   // folds
         const float x = 40 + 22 * float(i);
         drawing.Stroke({MIDDLE + (x - MIDDLE) * 0.55f, 246}, {x, 322}, 1, 7, With(cloak * (i % 2 ? 0.5f : 1.25f), 0.35f));
     }
     Ball(picture, MIDDLE, 214, 27, 44, FromHex(person.skin) * 0.72f, 0, All);
     if (person.collar)
-        for (int i = 0; i < 15; i++) {   // fur
+        for (int i = 0; i < 15; ++i) {   // fur
             const float fAngle = 3.3f + 2.83f * float(i) / 14, x = MIDDLE - 62 * std::cos(fAngle), y = 246 - 22 * std::sin(fAngle) - 18;
             Ball(picture, x, y + 16, 12, 13, FromHex(i % 3 ? 0x6B5540 : 0x7C6650), 0, All);
         }
@@ -138,7 +138,7 @@ void Beard(Paint& picture, const Person& person)
         return std::clamp((y - fCheek) / 4, 0.0f, 1.0f) * std::clamp((fMouth - 0.75f) * 8, 0.0f, 1.0f);
     });
     Drawing drawing(picture);
-    for (int i = 0; i < 34; i++) {
+    for (int i = 0; i < 34; ++i) {
         const float x = MIDDLE + rx * 0.84f * (2 * Random(i, 1, 3) - 1), y = 204 + 8 * Random(i, 2, 3);
         const float fDrop = (fBottom - y) * (1 - 0.5f * std::fabs(x - MIDDLE) / rx);
         drawing.Stroke({x, y}, {MIDDLE + (x - MIDDLE) * 0.8f, y + fDrop * 0.8f}, 2.4f, 0.8f, With(hair * (i % 2 ? 1.5f : 0.6f), 0.4f));
@@ -149,7 +149,7 @@ void Beard(Paint& picture, const Person& person)
 void Strands(Paint& picture, const Person& person, float rx)
 {
     Drawing drawing(picture);
-    for (int i = 0; i < 40; i++) {
+    for (int i = 0; i < 40; ++i) {
         const float fAngle = 3.1416f * (0.04f + 0.92f * Random(i, 4, 9)), fSide = std::cos(fAngle);
         const float x = MIDDLE + rx * 0.95f * fSide, y = 132 - 48 * std::sin(fAngle);
         drawing.Stroke({MIDDLE + 8 + 10 * fSide, 86}, {x, y + 8}, 1, 2.6f, With(FromHex(person.hair) * (i % 2 ? 1.7f : 0.55f), 0.3f));
@@ -166,7 +166,7 @@ void Hair(Paint& picture, const Person& person, bool bBraid)
     });
     Strands(picture, person, rx);
     if (bBraid)
-        for (int i = 0; i < 7; i++)
+        for (int i = 0; i < 7; ++i)
             Ball(picture, MIDDLE + rx - 5 + 3 * float(i % 2), 172 + 15 * float(i), 10, 11, hair * (i % 2 ? 1.15f : 0.95f), 0.2f, All);
 }
 
@@ -182,7 +182,7 @@ void Helmet(Paint& picture, const Person& person)
     drawing.Polygon({{MIDDLE + 1, 126}, {MIDDLE + 6, 126}, {MIDDLE + 5, 168}, {MIDDLE + 1, 172}}, steel * 1.1f);
     drawing.Box(MIDDLE - rx, 122, MIDDLE + rx, 134, 3, brass * 0.62f);
     drawing.Box(MIDDLE - 4, 122, MIDDLE + rx, 133, 3, brass);
-    for (int i = 0; i < 9; i++)
+    for (int i = 0; i < 9; ++i)
         drawing.Disc(MIDDLE - rx + 7 + (2 * rx - 14) * float(i) / 8, 128, 2, FromHex(0x5C4322));
     for (const float fSide : {-1.0f, 1.0f})   // cheek guards
         drawing.Polygon({{MIDDLE + fSide * rx, 132},
@@ -197,7 +197,7 @@ void Crest(Paint& picture)
 {
     Drawing drawing(picture);
     constexpr int nHairs = 90;
-    for (int i = 0; i < nHairs; i++) {
+    for (int i = 0; i < nHairs; ++i) {
         const float fAngle = 1.5708f + 1.15f * (2 * Random(i, 1, 13) - 1), fLength = 26 + 10 * Random(i, 2, 13);
         const float x = MIDDLE + 46 * std::cos(fAngle), y = 132 - 64 * std::sin(fAngle);
         const Color hair = FromHex(0x9A4F2C) * (0.55f + 0.35f * x / MIDDLE + 0.3f * Random(i, 3, 13));
@@ -224,7 +224,7 @@ void Cap(Paint& picture, const Person& person)
     Hair(picture, person, false);
     const float rx = 55 * person.width;
     Ball(picture, MIDDLE, 118, rx - 4, 54, FromHex(0x5A3A26), 0.1f, [](float, float y) { return std::clamp(112 - y, 0.0f, 1.0f); });
-    for (int i = 0; i < 13; i++)
+    for (int i = 0; i < 13; ++i)
         Ball(picture, MIDDLE - rx + 4 + (2 * rx - 8) * float(i) / 12, 114 + 5 * std::sin(3.1416f * float(i) / 12), 10, 12,
              FromHex(i % 2 ? 0x8C7658 : 0x7A6449), 0, All);
 }
@@ -258,8 +258,8 @@ void PaintPerson(Paint& page, const Person& person, int nTop)
     }
     picture.Shade({}, 0.3f);
     const Paint small = picture.GetSmaller();
-    for (int y = 0; y < small.GetHeight(); y++)
-        for (int x = 0; x < small.GetWidth(); x++)
+    for (int y = 0; y < small.GetHeight(); ++y)
+        for (int x = 0; x < small.GetWidth(); ++x)
             page.At(x, nTop + y) = small.At(x, y);
 }
 

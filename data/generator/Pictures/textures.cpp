@@ -35,7 +35,7 @@ void PaintTextures(const std::filesystem::path&, Output& output)
     };
     {
         std::vector<std::jthread> threads;
-        for (unsigned i = 0; i < std::max(std::thread::hardware_concurrency(), 1u); i++)
+        for (unsigned i = 0; i < std::max(std::thread::hardware_concurrency(), 1u); ++i)
             threads.emplace_back(work);
     }
     if (error)
@@ -48,6 +48,6 @@ const Maker TEXTURES("textures", PaintTextures);
 
 TextureTable::TextureTable(const Texture* pFirst, int nCount)
 {
-    for (int i = 0; i < nCount; i++)
+    for (int i = 0; i < nCount; ++i)
         GetTextures().push_back(pFirst + i);
 }

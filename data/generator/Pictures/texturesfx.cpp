@@ -124,7 +124,7 @@ void Lens(Paint& picture)
 void Droplets(Paint& picture, int nSeed)
 {
     picture.Fill({}, {0.5f, 0.5f, 1, 0});
-    for (int i = 0; i < 60; i++) {
+    for (int i = 0; i < 60; ++i) {
         const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fRadius = 0.03f + 0.06f * Random(i, 2, nSeed);
         picture.Each({x - fRadius, y - fRadius, x + fRadius, y + fRadius}, [](Color& pixel, float u, float v) {
             const float fEdge = GetDistance(u, v);
@@ -182,7 +182,7 @@ void MakeSwirl(const std::filesystem::path&, Output& output)
 {
     constexpr int nSize = 32;
     std::vector<Paint> slices;
-    for (int nSlice = 0; nSlice < nSize; nSlice++)
+    for (int nSlice = 0; nSlice < nSize; ++nSlice)
         slices.emplace_back(nSize, nSize).Each({}, [=](Color& pixel, float u, float v) {
             // Between two pictures, so that the last slice leads to the first.
             const float fTurn = float(nSlice) / nSize * 6.2832f, a = 0.5f + 0.5f * std::cos(fTurn), b = 0.5f + 0.5f * std::sin(fTurn);

@@ -10,8 +10,8 @@ namespace {
 /// A stroke that goes on at the other side where it leaves the picture.
 void Stroke(Paint& picture, float x, float y, float dx, float dy, float fWidth, const Color& color)
 {
-    for (int nRow = -1; nRow <= 1; nRow++)
-        for (int nColumn = -1; nColumn <= 1; nColumn++) {
+    for (int nRow = -1; nRow <= 1; ++nRow)
+        for (int nColumn = -1; nColumn <= 1; ++nColumn) {
             const float fLeft = x + float(nColumn), fTop = y + float(nRow);
             if (std::max(fLeft, fLeft + dx) > -fWidth && std::min(fLeft, fLeft + dx) < 1 + fWidth && std::max(fTop, fTop + dy) > -fWidth &&
                 std::min(fTop, fTop + dy) < 1 + fWidth)
@@ -22,7 +22,7 @@ void Stroke(Paint& picture, float x, float y, float dx, float dy, float fWidth, 
 /// Short blades that lie and stand every way, the later ones lighter and on top.
 void Blades(Paint& picture, int nCount, const Color& low, const Color& high, const Color& dry, int nSeed)
 {
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fDepth = float(i) / float(nCount);
         const float fAngle = 6.2832f * (0.45f * Random(i, 2, nSeed) + 0.6f * TilingNoise(x * 9, y * 9, 9, nSeed));
         const float fLength = 0.012f + 0.02f * Random(i, 3, nSeed);
@@ -36,7 +36,7 @@ void Blades(Paint& picture, int nCount, const Color& low, const Color& high, con
 /// Stones with a lit and a dark side.
 void Pebbles(Paint& picture, int nCount, float fSize, const Color& color, int nSeed)
 {
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const float fRadius = fSize * (0.4f + 0.9f * Random(i, 2, nSeed) * Random(i, 3, nSeed)),
                     fFlat = fRadius * (0.6f + 0.3f * Random(i, 4, nSeed));
         const float x = 2 * fRadius + (1 - 4 * fRadius) * Random(i, 0, nSeed), y = 2 * fRadius + (1 - 4 * fRadius) * Random(i, 1, nSeed);
@@ -51,7 +51,7 @@ void Pebbles(Paint& picture, int nCount, float fSize, const Color& color, int nS
 void Leaves(Paint& picture, int nCount, int nSeed)
 {
     constexpr DWORD colors[] = {0xB4622A, 0xC4892F, 0x8F4A25, 0xA9772F};
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         const float fAngle = 6.2832f * Random(i, 2, nSeed), fLength = 0.007f + 0.006f * Random(i, 3, nSeed);
         Stroke(picture, Random(i, 0, nSeed), Random(i, 1, nSeed), fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0095f,
                FromHex(colors[i % std::size(colors)]) * (0.75f + 0.35f * Random(i, 4, nSeed)));

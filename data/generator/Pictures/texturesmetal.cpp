@@ -22,7 +22,7 @@ std::vector<Paint> MakeSky(const Color& top, const Color& horizon, const Color& 
 {
     constexpr int nSize = 32;
     std::vector<Paint> faces;
-    for (int nFace = 0; nFace < 6; nFace++) {
+    for (int nFace = 0; nFace < 6; ++nFace) {
         Paint& picture = faces.emplace_back(nSize, nSize);
         picture.Each({}, [&](Color& pixel, float u, float v) {
             const float a = 2 * u - 1, b = 1 - 2 * v;

@@ -22,8 +22,8 @@ void Leaves(Paint& picture, DWORD nLight, DWORD nOther, int nSeed)
 {
     const Color colors[] = {FromHex(nLight), FromHex(nOther)};
     Clear(picture, Mix(colors[0], colors[1], 0.5f));
-    for (int nPart = 0; nPart < PICTURES; nPart++)
-        for (int i = 0; i < 260; i++) {
+    for (int nPart = 0; nPart < PICTURES; ++nPart)
+        for (int i = 0; i < 260; ++i) {
             // Leaves grow in tufts, so that light falls through between them.
             constexpr int nTufts = 13;
             const int nTuft = i % nTufts;
@@ -45,8 +45,8 @@ void Leaves(Paint& picture, DWORD nLight, DWORD nOther, int nSeed)
 void Blades(Paint& picture, DWORD nTop, DWORD nRoot, int nCount, float fWidth, bool bEars, int nSeed)
 {
     Clear(picture, Mix(FromHex(nTop), FromHex(nRoot), 0.4f));
-    for (int nPart = 0; nPart < PICTURES; nPart++)
-        for (int i = 0; i < nCount; i++) {
+    for (int nPart = 0; nPart < PICTURES; ++nPart)
+        for (int i = 0; i < nCount; ++i) {
             const float fFrom = 0.25f + 0.5f * Random(i, nPart, nSeed),
                         fLean = (fFrom - 0.5f) * 0.9f + 0.3f * (Random(i, nPart + 10, nSeed) - 0.5f);
             const float fHeight = 0.55f + 0.4f * Random(i, nPart + 20, nSeed),
@@ -55,7 +55,7 @@ void Blades(Paint& picture, DWORD nTop, DWORD nRoot, int nCount, float fWidth, b
             const auto place = [&](float t) {
                 return std::pair((nPart + std::clamp(fFrom + fLean * t * t, 0.04f, 0.96f)) / PICTURES, 1 - fHeight * t);
             };
-            for (int nStep = 0; nStep < nSteps; nStep++) {
+            for (int nStep = 0; nStep < nSteps; ++nStep) {
                 const float t = float(nStep) / nSteps;
                 const auto [x0, y0] = place(t);
                 const auto [x1, y1] = place(t + 1.0f / nSteps);
@@ -86,15 +86,15 @@ void Quarters(Paint& picture, void (*pfnPaint)(Paint&))
     const int nSize = picture.GetWidth() / 2;
     Paint row(PICTURES * nSize, nSize);
     pfnPaint(row);
-    for (int y = 0; y < 2 * nSize; y++)
-        for (int x = 0; x < 2 * nSize; x++)
+    for (int y = 0; y < 2 * nSize; ++y)
+        for (int x = 0; x < 2 * nSize; ++x)
             picture.At(x, y) = row.At((x / nSize + y / nSize * 2) * nSize + x % nSize, y % nSize);
 }
 
 void Flowers(Paint& row)
 {
     Blades(row, 0x9FA34C, 0x5F6B33, 22, 0.03f, false, 6);
-    for (int i = 0; i < 26; i++) {
+    for (int i = 0; i < 26; ++i) {
         const float x = (float(i % PICTURES) + 0.2f + 0.6f * Random(i, 0, 6)) / PICTURES, y = 0.12f + 0.4f * Random(i, 1, 6);
         const Color petals = FromHex(i % 3 ? 0xE7DFC9 : 0xC98AA0);
         row.Ellipse(x, y, 0.05f / PICTURES, 0.05f, petals, 0.2f);

@@ -67,7 +67,7 @@ void MakeMirror(const std::filesystem::path&, Output& output)
     for (const auto& way : ways)
         faces.emplace_back(64, 64).Each({}, [&](Color& pixel, float u, float v) {
             float to[3], fLength = 0;
-            for (int i = 0; i < 3; i++) {
+            for (int i = 0; i < 3; ++i) {
                 to[i] = way[i] + way[i + 3] * (2 * u - 1) + way[i + 6] * (2 * v - 1);
                 fLength += to[i] * to[i];
             }

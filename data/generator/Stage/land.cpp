@@ -38,7 +38,7 @@ Way::Way(Script& script) : fWidth(script.GetNumber()), fFade(script.GetNumber())
 float Way::GetDistance(float x, float z) const
 {
     float fNearest = std::hypot(x - Points[0].x, z - Points[0].y);
-    for (size_t i = 1; i < Points.size(); i++) {
+    for (size_t i = 1; i < Points.size(); ++i) {
         const D3DXVECTOR2 &from = Points[i - 1], way = Points[i] - from;
         const float fAlong = ((x - from.x) * way.x + (z - from.y) * way.y) / (way.x * way.x + way.y * way.y),
                     t = std::clamp(fAlong, 0.0f, 1.0f);
@@ -106,8 +106,8 @@ bool Land::Read(Script& script)
 void Land::Build()
 {
     short* pHeight = m_Heights.vecHeight.data();
-    for (int z = 0; z <= m_Heights.nCellsZ; z++)
-        for (int x = 0; x <= m_Heights.nCellsX; x++)
+    for (int z = 0; z <= m_Heights.nCellsZ; ++z)
+        for (int x = 0; x <= m_Heights.nCellsX; ++x)
             *pHeight++ = short(std::lround(GetShape(float(x) * MAP_CELL_SIZE, float(z) * MAP_CELL_SIZE)));
 }
 
@@ -117,7 +117,7 @@ float Land::GetShape(float x, float z) const
     for (const Form& form : m_Forms) {
         switch (form.What) {
         case PROFILE:
-            for (size_t i = 1; i < form.Profile.size(); i++) {
+            for (size_t i = 1; i < form.Profile.size(); ++i) {
                 const D3DXVECTOR2 &a = form.Profile[i - 1], &b = form.Profile[i];
                 if (z >= a.x && (z < b.x || i + 1 == form.Profile.size()))
                     fHeight += a.y + (b.y - a.y) * std::min((z - a.x) / (b.x - a.x), 1.0f);

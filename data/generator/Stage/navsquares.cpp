@@ -7,8 +7,8 @@ NavSquares::NavSquares(int nSide) : m_Side(nSide), m_States(size_t(nSide) * nSid
 std::vector<float> NavSquares::GetCorners() const
 {
     std::vector<float> corners;
-    for (int z = 0; z <= m_Side; z++)
-        for (int x = 0; x <= m_Side; x++)
+    for (int z = 0; z <= m_Side; ++z)
+        for (int x = 0; x <= m_Side; ++x)
             corners.insert(corners.end(), {float(x) * NAV_SQUARE, 0, float(z) * NAV_SQUARE});
     return corners;
 }
@@ -52,7 +52,7 @@ std::vector<int> NavSquares::TakeGround(int nFirst)
 std::vector<std::vector<int>> NavSquares::TakeObstacles()
 {
     std::vector<std::vector<int>> obstacles;
-    for (int nFirst = 0; nFirst < int(m_States.size()); nFirst++) {
+    for (int nFirst = 0; nFirst < int(m_States.size()); ++nFirst) {
         std::vector<int> indices;
         Spread(nFirst, [&](int nSquare) {
             const bool bLeft = std::exchange(m_States[nSquare], TAKEN) != TAKEN;

@@ -62,8 +62,8 @@ Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& sou
     const int nCells = m_Map.m_Height.nCellsX;
     m_Map.CreateVertexMaps();
     m_Map.m_nAttrWidth = m_Map.m_nAttrHeight = 2 * nCells;
-    for (int z = 0; z < 2 * nCells; z++)
-        for (int x = 0; x < 2 * nCells; x++)
+    for (int z = 0; z < 2 * nCells; ++z)
+        for (int x = 0; x < 2 * nCells; ++x)
             m_Map.m_vecAttrCell.push_back(m_Land.IsBlocked((float(x) + 0.5f) * ATTRIBUTE_CELL_SIZE, (float(z) + 0.5f) * ATTRIBUTE_CELL_SIZE)
                                               ? GROUND_BLOCKED
                                               : GROUND_OPEN);
@@ -74,7 +74,7 @@ Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& sou
 void Stage::ReadStage(Script& script)
 {
     if (script.Accept("layers")) {
-        for (int i = 0; i < 5; i++)
+        for (int i = 0; i < 5; ++i)
             Copy(m_Map.m_szLayer[i], script.GetText());
     } else if (script.Accept("sky")) {
         m_Map.SetSkySkin(script.GetText().c_str());
@@ -123,7 +123,7 @@ void Stage::ReadLight(Script& script)
 {
     auto& [name, light] = m_Lights.emplace_back(script.GetText(), TWEnvironment());
     const auto readColor = [&](float(&color)[4]) {
-        for (int i = 0; i < 3; i++)
+        for (int i = 0; i < 3; ++i)
             color[i] = script.GetNumber();
     };
     for (;;) {
@@ -207,8 +207,8 @@ void Stage::BlockUnder(float x, float z, float fCosine, float fSine)
 {
     constexpr float fReach = ATTRIBUTE_CELL_SIZE / 2 + 20;
     const int nCellX = int(x / ATTRIBUTE_CELL_SIZE), nCellZ = int(z / ATTRIBUTE_CELL_SIZE);
-    for (int nRow = std::max(nCellZ - 1, 0); nRow <= std::min(nCellZ + 1, m_Map.m_nAttrHeight - 1); nRow++)
-        for (int nColumn = std::max(nCellX - 1, 0); nColumn <= std::min(nCellX + 1, m_Map.m_nAttrWidth - 1); nColumn++) {
+    for (int nRow = std::max(nCellZ - 1, 0); nRow <= std::min(nCellZ + 1, m_Map.m_nAttrHeight - 1); ++nRow)
+        for (int nColumn = std::max(nCellX - 1, 0); nColumn <= std::min(nCellX + 1, m_Map.m_nAttrWidth - 1); ++nColumn) {
             const float dx = (float(nColumn) + 0.5f) * ATTRIBUTE_CELL_SIZE - x, dz = (float(nRow) + 0.5f) * ATTRIBUTE_CELL_SIZE - z;
             if (std::fabs(dx * fCosine + dz * fSine) < fReach && std::fabs(dz * fCosine - dx * fSine) < fReach)
                 GetCell(nColumn, nRow) = std::max(GetCell(nColumn, nRow), BYTE(GROUND_BLOCKED));
@@ -222,8 +222,8 @@ void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
     const bool bPassage = kind.nType == PROP_TYPE_BRIDGE || kind.nType == PROP_TYPE_GATE;
     const int nWidth = kind.GetWidth(), nHeight = int(kind.Cells.size());
     std::vector<D3DXVECTOR2> squares;
-    for (int nRow = 0; nRow < nHeight; nRow++)
-        for (int nColumn = 0; nColumn < nWidth; nColumn++) {
+    for (int nRow = 0; nRow < nHeight; ++nRow)
+        for (int nColumn = 0; nColumn < nWidth; ++nColumn) {
             const BYTE nValue = BYTE(kind.Cells[nRow][nColumn] - '0');
             const float dx = (float(nColumn) - float(nWidth - 1) / 2) * ATTRIBUTE_CELL_SIZE,
                         dz = (float(nHeight - 1) / 2 - float(nRow)) * ATTRIBUTE_CELL_SIZE;
@@ -257,7 +257,7 @@ void Stage::ReadScatter(Script& script)
     const float fApart = script.GetNumber(), fLow = script.GetNumber(), fHigh = script.GetNumber(), fAway = script.GetNumber();
     const int nSeed = pKind ? pKind->nID : 0;
     std::vector<D3DXVECTOR2> placed;
-    for (int nAttempt = 0; int(placed.size()) < nCount; nAttempt++) {
+    for (int nAttempt = 0; int(placed.size()) < nCount; ++nAttempt) {
         if (nAttempt > 100 * nCount)
             script.Fail("there is no room for so many");
         const float fBorder = 600, fRoom = m_Land.GetSize() - 2 * fBorder;
@@ -303,7 +303,7 @@ void Stage::ReadTroop(Script& script)
     float x = 0, z = 0;
     for (;;) {
         if (script.Accept("units")) {
-            for (int i = 0; script.IsNumber(); i++)
+            for (int i = 0; script.IsNumber(); ++i)
                 troop.nUnit[i] = script.GetInt();
         } else if (script.Accept("horses")) {
             troop.nHorse[0] = script.GetInt();
@@ -346,8 +346,8 @@ bool Stage::IsSquareOpen(int x, int z) const
         return false;
     const int nCells = int(NAV_SQUARE / ATTRIBUTE_CELL_SIZE);
     int nBlocked = 0;
-    for (int nRow = 0; nRow < nCells; nRow++)
-        for (int nColumn = 0; nColumn < nCells; nColumn++)
+    for (int nRow = 0; nRow < nCells; ++nRow)
+        for (int nColumn = 0; nColumn < nCells; ++nColumn)
             nBlocked += m_Map.m_vecAttrCell[size_t(z * nCells + nRow) * m_Map.m_nAttrWidth + x * nCells + nColumn] == GROUND_BLOCKED;
     return nBlocked < nCells * nCells / 5;
 }
@@ -357,12 +357,12 @@ void Stage::MakeNavigation()
 {
     const int nSide = int(m_Land.GetSize() / NAV_SQUARE);
     NavSquares squares(nSide);
-    for (int z = 0; z < nSide; z++)
-        for (int x = 0; x < nSide; x++)
+    for (int z = 0; z < nSide; ++z)
+        for (int x = 0; x < nSide; ++x)
             squares.Set(x, z, IsSquareOpen(x, z) ? NavSquares::OPEN_GROUND : NavSquares::CLOSED);
 
     m_Map.AllocAreaLists(int(m_Regions.size()));
-    for (size_t i = 0; i < m_Regions.size(); i++) {
+    for (size_t i = 0; i < m_Regions.size(); ++i) {
         std::vector<int> passage;
         for (const D3DXVECTOR2& square : m_Regions[i]) {
             squares.Set(int(square.x), int(square.y), NavSquares::PASSAGE);
@@ -381,7 +381,7 @@ void Stage::MakeNavigation()
     const std::vector<std::vector<int>> obstacles = squares.TakeObstacles();
     m_Map.SetCollisionData(nCornerCount, corners.data());
     m_Map.AllocCollisionLists(int(obstacles.size()));
-    for (size_t i = 0; i < obstacles.size(); i++)
+    for (size_t i = 0; i < obstacles.size(); ++i)
         m_Map.SetCollisionList(int(i), obstacles[i].data(), int(obstacles[i].size()));
 }
 
@@ -402,16 +402,16 @@ void Stage::PaintGround(Output& output)
     Copy(m_Map.m_szLayer[5], blend);
     std::vector<DWORD> texels;
     const auto toByte = [](float fValue) { return DWORD(std::lround(std::clamp(fValue, 0.0f, 1.0f) * 255)); };
-    for (int y = 0; y < picture.GetHeight(); y++)
-        for (int x = 0; x < picture.GetWidth(); x++) {
+    for (int y = 0; y < picture.GetHeight(); ++y)
+        for (int x = 0; x < picture.GetWidth(); ++x) {
             const Color& pixel = picture.At(x, y);
             texels.push_back(toByte(pixel.a) << 24 | toByte(pixel.r) << 16 | toByte(pixel.g) << 8 | toByte(pixel.b));
         }
     m_Map.SetBlendMap(picture.GetWidth(), picture.GetHeight(), texels.data());
 
     DWORD* pColor = m_Map.m_vecColor.data();
-    for (int z = 0; z <= m_Map.m_Height.nCellsZ; z++)
-        for (int x = 0; x <= m_Map.m_Height.nCellsX; x++) {
+    for (int z = 0; z <= m_Map.m_Height.nCellsZ; ++z)
+        for (int x = 0; x <= m_Map.m_Height.nCellsX; ++x) {
             const float px = float(x) * MAP_CELL_SIZE, pz = float(z) * MAP_CELL_SIZE, fAway = 600;
             const float fAround = (m_Land.GetHeight(px - fAway, pz) + m_Land.GetHeight(px + fAway, pz) + m_Land.GetHeight(px, pz - fAway) +
                                    m_Land.GetHeight(px, pz + fAway)) /
@@ -435,7 +435,7 @@ void Stage::PaintMinimap(Output& output) const
         const float x = u * fSize, z = (1 - v) * fSize, fHeight = m_Land.GetHeight(x, z);
         pixel = Mix(FromHex(0x77804F), FromHex(0x9A8A5A), TilingClouds(u, v, 12, 4));
         const DWORD covers[] = {0x8A7650, 0x847C70, 0xC2AE7E, 0xD9C28F};
-        for (int nLayer = 1; nLayer <= 4; nLayer++)
+        for (int nLayer = 1; nLayer <= 4; ++nLayer)
             pixel = Mix(pixel, FromHex(covers[nLayer - 1]), m_Land.GetCover(nLayer, x, z));
         pixel = pixel * std::clamp(1 + (fHeight - m_Land.GetHeight(x - 150, z + 150)) * 0.002f, 0.5f, 1.4f);
         for (const auto& water : m_Map.m_vecWater)
@@ -479,7 +479,7 @@ void Stage::Write(Output& output)
     output.Put("data/map/" + m_Name + ".twmap", [this](CTwDataStream* pStream) { return m_Map.WriteMap(*pStream); });
 
     std::string list = std::to_string(m_Lights.size());
-    for (size_t i = 0; i < m_Lights.size(); i++) {
+    for (size_t i = 0; i < m_Lights.size(); ++i) {
         const auto& [name, light] = m_Lights[i];
         list += " " + std::to_string(i + 1) + " " + name + ".light";
         output.Put("data/set/" + name + ".light", [&](CTwDataStream* pStream) { return light.WriteSet(*pStream, nullptr); });

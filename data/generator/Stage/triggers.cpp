@@ -77,7 +77,7 @@ template <class Item>
 int TriggerSource::FindTemplate(const TWOwnedList<Item>& templates, void (*pfnGetName)(int, char*))
 {
     const std::string wanted = m_Script.GetWord();
-    for (int i = 0; i < int(templates.size()); i++) {
+    for (int i = 0; i < int(templates.size()); ++i) {
         char szName[64];
         pfnGetName(templates[i]->m_nType, szName);
         if (wanted == szName)

@@ -165,7 +165,7 @@ ASSignalData Unit::GetSignals() const
                 const int nLength = signal.GetInt(SIGNAL_FRAMES);
                 const auto [window, bNew] = windows.emplace(std::pair(signal.m_nFrame, nLength), int(data.m_Matrices.size()));
                 signal.m_Param[signal.m_nType == SIGNAL_WEAPON_HIT ? HIT_MATRIX : int(TRAIL_MATRIX)] = window->second;
-                for (int nFrame = 0; bNew && nFrame < nLength; nFrame++) {
+                for (int nFrame = 0; bNew && nFrame < nLength; ++nFrame) {
                     const Pose pose = motion.GetPose(float(signal.m_nFrame + nFrame));
                     D3DXMATRIX& matrix = data.m_Matrices.emplace_back(pose.GetWorld(nBone));
                     matrix._41 -= pose.GetRootPlace().x;   // the unit itself moves along the ground
@@ -213,7 +213,7 @@ void MakeUnits(const std::filesystem::path& source, Output& output)
     table.AddColumn("Second Job Index", SOX_CELL::NUMBER);
 
     Script script(source / "units.txt");
-    for (int nKey = 1; !script.IsEnd(); nKey++) {
+    for (int nKey = 1; !script.IsEnd(); ++nKey) {
         if (!script.Accept("unit"))
             script.Fail("unit is missing");
         const Unit unit(script, source);

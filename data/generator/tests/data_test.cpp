@@ -73,7 +73,7 @@ TEST(StarterData, SkinsHaveAllThatTheyName)
     for (const fs::path& path : ListFiles()) {
         if (Lower(path.extension().string()) != ".skin" && !path.filename().string().ends_with("_dy.tm"))
             continue;
-        nSkins++;
+        ++nSkins;
         SCOPED_TRACE(path.string());
         const std::string folder = path.parent_path().lexically_relative(DATA).string() + "/";
         TwSkinFile skin;
@@ -111,10 +111,10 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
     CQmUnitTable table;
     ASSERT_TRUE(table.Load(stream));
     ASSERT_EQ(table.GetCount(), 11);
-    for (int id = 0; id < table.GetCount(); id++) {
+    for (int id = 0; id < table.GetCount(); ++id) {
         const UNIT_RECORD& unit = *table.GetUnit(id);
         SCOPED_TRACE(unit.szName);
-        for (int nSkin = 1; nSkin <= unit.nSkinVariation; nSkin++)
+        for (int nSkin = 1; nSkin <= unit.nSkinVariation; ++nSkin)
             EXPECT_TRUE(Exists(std::string(unit.szFolder) + unit.szSkin + std::to_string(nSkin) + ".skin"));
         CTwAni ani;
         CTwFileStream aniStream(GetPath(unit.szAni).c_str(), 1);
@@ -160,14 +160,14 @@ TEST(StarterData, BlowsReachWhoStandsInFront)
         ASSERT_TRUE(Load(weapon, &TwMeshFile::Read, (DATA / mesh).replace_extension(".tm")));
         const D3DXVECTOR3 tip = GetNode(weapon, "collision1");
         int nBlows = 0;
-        for (size_t nAni = 0; nAni < info.m_AniList.size(); nAni++)
+        for (size_t nAni = 0; nAni < info.m_AniList.size(); ++nAni)
             for (const ASSignal& signal : signals.GetSignals(int(nAni)).m_pSignal) {
                 if (signal.m_nType != SIGNAL_WEAPON_HIT)
                     continue;
-                nBlows++;
+                ++nBlows;
                 float fReach = 0;
                 D3DXVECTOR3 before{};
-                for (int nFrame = 0; nFrame < signal.GetInt(SIGNAL_FRAMES); nFrame++) {
+                for (int nFrame = 0; nFrame < signal.GetInt(SIGNAL_FRAMES); ++nFrame) {
                     D3DXVECTOR3 now;
                     D3DXVec3TransformCoord(&now, &tip, &signals.m_Matrices[signal.GetInt(HIT_MATRIX) + nFrame]);
                     for (float t = nFrame ? 0.1f : 1; t < 1.05f; t += 0.1f) {
@@ -262,7 +262,7 @@ TEST(StarterData, ParticlesHaveTheirTextures)
     for (const fs::path& path : ListFiles()) {
         if (path.extension() != ".tpf")
             continue;
-        nGroups++;
+        ++nGroups;
         TwParticleFile file;
         ASSERT_TRUE(Load(file, &TwParticleFile::Load, path)) << path;
         for (const TwParticleFile::Emitter& emitter : file.Emitters)

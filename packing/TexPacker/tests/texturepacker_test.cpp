@@ -15,7 +15,7 @@ std::string Picture(D3DXIMAGE_FILEFORMAT kind, UINT nWidth, UINT nHeight, D3DFOR
     image.height = nHeight;
     image.levels = nLevels;
     image.Allocate();
-    for (size_t i = 0; i < image.data.size(); i++)
+    for (size_t i = 0; i < image.data.size(); ++i)
         image.data[i] = BYTE(i % 4 == 3 ? 255 : i / 4);
     std::vector<BYTE> bytes;
     D3DXWriteImage(image, kind, bytes);
@@ -51,7 +51,7 @@ protected:
             return DWORD(BYTE(file[nOffset]) << 24 | BYTE(file[nOffset + 1]) << 16 | BYTE(file[nOffset + 2]) << 8 |
                          BYTE(file[nOffset + 3]));
         };
-        for (size_t i = 0; i < 10; i++)
+        for (size_t i = 0; i < 10; ++i)
             texture.header[i] = word(4 + i * 4);
         texture.data.resize(word(0));
         const size_t nStart = file.size() == 2048 ? 44 : 2048;

@@ -39,7 +39,7 @@ protected:
                   Z_OK);
         const size_t nCount = word(block, 0), nData = 4 + 268 * nCount;
         std::map<std::string, std::string> effects;
-        for (size_t i = 0; i < nCount; i++) {
+        for (size_t i = 0; i < nCount; ++i) {
             const size_t nEntry = 4 + 268 * i;
             effects[block.c_str() + nEntry] = block.substr(nData + word(block, nEntry + 260), word(block, nEntry + 264));
         }
@@ -72,9 +72,9 @@ TEST_F(FxPack, EffectsOfTheWholeTreeInBothFormsOfTheArchive)
     for (const char* szName : {"src/One.fx", "src/sub/Two.fx", "src/One_PC.fx"})
         Write(szName, EFFECT);
     std::string noise;   // too much to fit the small form
-    for (int nTechnique = 0; nTechnique < 1500; nTechnique++) {
+    for (int nTechnique = 0; nTechnique < 1500; ++nTechnique) {
         noise += "technique ";
-        for (int i = 0; i < 60; i++)
+        for (int i = 0; i < 60; ++i)
             noise += char('a' + Rand() % 26);
         noise += " { pass P {} }\n";
     }

@@ -12,7 +12,7 @@ D3DXImage Numbered(UINT nWidth, UINT nHeight, UINT nLevels)
     image.height = nHeight;
     image.levels = nLevels;
     image.Allocate();
-    for (size_t i = 0; i < image.data.size(); i++)
+    for (size_t i = 0; i < image.data.size(); ++i)
         image.data[i] = BYTE(i);
     return image;
 }
@@ -73,7 +73,7 @@ TEST(ConsoleKit, PacksBlocksItself)
     image.levels = 1;
     image.Allocate();
     const DWORD texels[4] = {0xFFFF0000, 0xFF000000, 0x00AA0000, 0x80550000};
-    for (int i = 0; i < 16; i++)
+    for (int i = 0; i < 16; ++i)
         memcpy(&image.data[size_t(i) * 4], &texels[i % 4], 4);
     std::vector<BYTE> file;
     ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, file), D3D_OK);
@@ -89,7 +89,7 @@ TEST(ConsoleKit, PacksBlocksItself)
         ASSERT_EQ(ConsoleLoadTexture(file.data(), UINT(file.size()), ConsoleFormat(c.format) + CONSOLE_TILED, 1, 0, packed), D3D_OK);
         EXPECT_EQ(packed.format, c.format);
         ASSERT_EQ(D3DXConvertImage(packed, D3DFMT_A8R8G8B8, 1, 0), D3D_OK);
-        for (int i = 0; i < 4; i++) {
+        for (int i = 0; i < 4; ++i) {
             DWORD nTexel;
             memcpy(&nTexel, &packed.data[size_t(i) * 4], 4);
             EXPECT_EQ(nTexel, c.expected[i]) << "format " << c.format << ", texel " << i;

@@ -53,14 +53,14 @@ TEST_F(DeviceTest, CopiesTexelsOneToOne)
     device->CreateTexture(10, 10, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &pTexture, nullptr);
     D3DLOCKED_RECT locked;
     pTexture->LockRect(0, &locked, nullptr, 0);
-    for (int i = 0; i < 100; i++)
+    for (int i = 0; i < 100; ++i)
         static_cast<D3DCOLOR*>(locked.pBits)[i] = 0xFF000000 | i * 2 << 16 | i;
     pTexture->UnlockRect(0);
     device->SetTexture(0, pTexture);
 
     const auto expectTexels = [&](const char* szWhat) {
-        for (int y = 0; y < PICTURE_SIZE; y++)
-            for (int x = 0; x < PICTURE_SIZE; x++) {
+        for (int y = 0; y < PICTURE_SIZE; ++y)
+            for (int x = 0; x < PICTURE_SIZE; ++x) {
                 const int i = y * 10 + x;
                 const D3DCOLOR nExpected = x < 10 && y < 10 ? 0xFF000000 | i * 2 << 16 | i : 0;
                 ASSERT_EQ(Pixel(x, y), nExpected) << szWhat << " " << x << ", " << y;

@@ -31,7 +31,7 @@ TEST_F(DeviceTest, PresentsIntoPartsOfTheWindow)
     const D3DCOLOR colors[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFF00};
     const RECT all = {0, 0, PICTURE_SIZE, PICTURE_SIZE};
     device->Present(nullptr, nullptr, nullptr, nullptr);
-    for (int i = 0; i < 4; i++) {
+    for (int i = 0; i < 4; ++i) {
         const LONG x = i % 2 * 10, y = i / 2 * 10;
         const RECT part = {x, y, x + 10, y + 10};
         device->Clear(0, nullptr, D3DCLEAR_TARGET, colors[i], 1, 0);
@@ -42,7 +42,7 @@ TEST_F(DeviceTest, PresentsIntoPartsOfTheWindow)
     D3DShowWindow(TEST_WINDOW);
     DWORD picture[PICTURE_SIZE * PICTURE_SIZE];
     D3DReadWindow(TEST_WINDOW, all, picture, PICTURE_SIZE * 4);
-    for (int i = 0; i < 4; i++)
+    for (int i = 0; i < 4; ++i)
         EXPECT_EQ(picture[(i / 2 * 10 + 2) * PICTURE_SIZE + i % 2 * 10 + 2], colors[i]) << i;
     EXPECT_EQ(picture[5 * PICTURE_SIZE + 5], nWhite);
 

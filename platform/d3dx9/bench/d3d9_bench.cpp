@@ -18,7 +18,7 @@ constexpr int FRAMES = 30;
 
 void* operator new(size_t nSize)
 {
-    g_nAllocations++;
+    ++g_nAllocations;
     return malloc(nSize ? nSize : 1);
 }
 void operator delete(void* pMemory) noexcept { free(pMemory); }
@@ -110,7 +110,7 @@ int main()
                 Recorder<&epoxy_glVertexArrayElementBuffer>, Recorder<&epoxy_glDrawElementsBaseVertex>>(scene);
     // The best frame of each, in turn: other work on the machine then slows both or neither.
     double fLayer = 1e9, fBare = 1e9;
-    for (int nFrame = 0; nFrame < FRAMES; nFrame++) {
+    for (int nFrame = 0; nFrame < FRAMES; ++nFrame) {
         fLayer = std::min(fLayer, MeasureFrame([&] { scene.DrawFrame(); }));
         fBare = std::min(fBare, MeasureFrame([] {
                              for (const auto& call : g_Calls)

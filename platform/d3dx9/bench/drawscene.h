@@ -87,7 +87,7 @@ inline DrawScene::DrawScene(int nModels, int nWidth, int nHeight)
     if (FAILED(D3DXCreateEffect(m_pDevice, szText, sizeof szText - 1, nullptr, nullptr, 0, nullptr, &m_pEffect, &pErrors)))
         return;
     m_hTechnique = m_pEffect->GetTechnique(0);
-    for (int i = 0; i < PARAMETERS; i++)
+    for (int i = 0; i < PARAMETERS; ++i)
         m_hParameters[i] = m_pEffect->GetParameterByName(nullptr, names[i]);
     m_hTextures[0] = m_pEffect->GetParameterByName(nullptr, "diffuseTexture");
     m_hTextures[1] = m_pEffect->GetParameterByName(nullptr, "detailTexture");
@@ -99,14 +99,14 @@ inline DrawScene::DrawScene(int nModels, int nWidth, int nHeight)
     m_pDevice->CreateVertexDeclaration(elements, &m_pDeclaration);
     for (IDirect3DTexture9*& pTexture : m_Textures) {
         m_pDevice->CreateTexture(16, 16, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &pTexture, nullptr);
-        for (UINT nLevel = 0; nLevel < pTexture->GetLevelCount(); nLevel++) {
+        for (UINT nLevel = 0; nLevel < pTexture->GetLevelCount(); ++nLevel) {
             D3DLOCKED_RECT locked;
             pTexture->LockRect(nLevel, &locked, nullptr, 0);
             memset(locked.pBits, 0xFF, locked.Pitch * (16 >> nLevel));
             pTexture->UnlockRect(nLevel);
         }
     }
-    for (int i = 0; i < nModels; i++)
+    for (int i = 0; i < nModels; ++i)
         CreateModel(i);
 }
 
@@ -133,7 +133,7 @@ inline void DrawScene::CreateModel(int nNumber)
 {
     std::vector<float> values[3] = {{0, 0, 0}, {0, 0, -1}, {0.5f, 0.5f}};   // positions, normals, texture coordinates
     std::vector<WORD> indices;
-    for (int i = 0; i <= TRIANGLES; i++) {
+    for (int i = 0; i <= TRIANGLES; ++i) {
         const float fAngle = -6.2831853f * i / TRIANGLES, x = std::cos(fAngle), y = std::sin(fAngle);
         values[0].insert(values[0].end(), {x, y, 0});
         values[1].insert(values[1].end(), {x * 0.6f, y * 0.6f, -0.8f});
@@ -148,7 +148,7 @@ inline void DrawScene::CreateModel(int nNumber)
         pBuffer->Unlock();
     };
     Model model{};
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 3; ++i) {
         const UINT nBytes = UINT(values[i].size() * sizeof(float));
         m_pDevice->CreateVertexBuffer(nBytes, 0, 0, D3DPOOL_MANAGED, &model.streams[i], nullptr);
         fill(model.streams[i], values[i].data(), nBytes);
@@ -171,8 +171,8 @@ inline void DrawScene::DrawFrame()
     D3DXMatrixIdentity(&identity);
     const D3DXVECTOR4 light(0.8f, 0.8f, 0.7f, 1), ambient(0.2f, 0.2f, 0.3f, 1), direction(0, 0, 1, 0), fog(10, 1, 0, 0);
     m_pDevice->Clear(0, nullptr, 7, 0xFF000000, 1, 0);
-    m_nFrame++;
-    for (size_t i = 0; i < m_Models.size(); i++) {
+    ++m_nFrame;
+    for (size_t i = 0; i < m_Models.size(); ++i) {
         const Model& model = m_Models[i];
         const D3DXVECTOR4 diffuse((i % 7) / 7.0f, (i % 5) / 5.0f, 1, 1);
         m_pEffect->SetTechnique(m_hTechnique);

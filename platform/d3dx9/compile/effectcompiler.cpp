@@ -118,7 +118,7 @@ private:
     static size_t EndOfArgument(const std::string& arguments, size_t at)
     {
         int nDepth = 0;
-        for (; at < arguments.size(); at++) {
+        for (; at < arguments.size(); ++at) {
             nDepth += (arguments[at] == '(') - (arguments[at] == ')');
             if (arguments[at] == ',' && nDepth == 0)
                 break;
@@ -173,7 +173,7 @@ EffectProgram BuildProgram(const EffectSource& source)
             pass.vertexShader = compiler.Compile(*declaredPass.vertexShader, true);
             pass.pixelShader = compiler.Compile(*declaredPass.pixelShader, false);
             const UINT nStages = UsedStages(pass.vertexShader) | UsedStages(pass.pixelShader);
-            for (size_t i = 0; i < program.samplers.size(); i++)
+            for (size_t i = 0; i < program.samplers.size(); ++i)
                 if (nStages >> program.samplers[i].stage & 1)
                     pass.samplers.push_back(UINT(i));
         }
@@ -370,7 +370,7 @@ HRESULT D3DXGetShaderInputSemantics(const DWORD* pFunction, D3DXSEMANTIC* pSeman
             continue;
         if (pSemantics)
             pSemantics[nFound] = usage;
-        nFound++;
+        ++nFound;
     }
     if (pCount)
         *pCount = nFound;

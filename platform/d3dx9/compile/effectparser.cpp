@@ -97,7 +97,7 @@ private:
         const Token& token = Peek();
         if (token.kind == TokenKind::End)
             throw EffectError(token.place, "unexpected end of file");
-        m_nAt++;
+        ++m_nAt;
         return token;
     }
 
@@ -105,7 +105,7 @@ private:
     {
         if (!Peek().Is(sign))
             return false;
-        m_nAt++;
+        ++m_nAt;
         return true;
     }
 
@@ -186,7 +186,7 @@ private:
         } else {
             size_t nType = 0;
             while (IsModifier(Peek(nType)) || Peek(nType).IsWord("inline"))
-                nType++;
+                ++nType;
             if (Peek(nType + 2).Is("("))
                 ParseFunction();
             else
@@ -341,7 +341,7 @@ private:
         if (a.empty() || b.empty() || (a.size() != b.size() && a.size() != 1 && b.size() != 1))
             Fail("values of one size expected");
         Values result(std::max(a.size(), b.size()));
-        for (size_t i = 0; i < result.size(); i++)
+        for (size_t i = 0; i < result.size(); ++i)
             result[i] = operation(a[a.size() == 1 ? 0 : i], b[b.size() == 1 ? 0 : i]);
         return result;
     }
@@ -388,9 +388,9 @@ private:
     {
         if (m_nDepth >= DEEPEST)
             Fail("too many brackets");
-        m_nDepth++;
+        ++m_nDepth;
         Values values = ParseSingleValue();
-        m_nDepth--;
+        --m_nDepth;
         return values;
     }
 
@@ -484,7 +484,7 @@ private:
             const bool bBracket = Accept("<") || Accept("(");
             const Token& texture = Peek();
             const std::string textureName = ExpectWord("texture name");
-            for (size_t i = 0; i < m_File.parameters.size(); i++)
+            for (size_t i = 0; i < m_File.parameters.size(); ++i)
                 if (m_File.parameters[i].name == textureName && m_File.parameters[i].IsTexture())
                     sampler.texture = int(i);
             if (sampler.texture < 0)
@@ -505,7 +505,7 @@ private:
     {
         constexpr std::pair<std::string_view, SamplerKind> readers[] = {
             {"tex1D", SamplerKind::Flat}, {"tex2D", SamplerKind::Flat}, {"tex3D", SamplerKind::Volume}, {"texCUBE", SamplerKind::Cube}};
-        for (size_t i = 0; i < m_File.samplers.size(); i++) {
+        for (size_t i = 0; i < m_File.samplers.size(); ++i) {
             SamplerDeclaration& sampler = m_File.samplers[i];
             D3DXPARAMETER_TYPE type = m_SamplerTypes[i];
             if (type == D3DXPT_TEXTURE && sampler.texture >= 0)
@@ -513,7 +513,7 @@ private:
             sampler.kind = KindOf(type);
             if (type != D3DXPT_TEXTURE)
                 continue;
-            for (size_t at = 2; at < m_Tokens.size(); at++) {
+            for (size_t at = 2; at < m_Tokens.size(); ++at) {
                 const auto pReader = std::find_if(std::begin(readers), std::end(readers), [&](const auto& entry) {
                     return m_Tokens[at].Is(sampler.name) && m_Tokens[at - 1].Is("(") && m_Tokens[at - 2].text.starts_with(entry.first);
                 });
@@ -595,7 +595,7 @@ private:
             const Token& token = Peek();
             const StateWord* pWord = state.words;
             while (pWord->name && !token.IsWord(pWord->name))
-                pWord++;
+                ++pWord;
             if (pWord->name) {
                 Next();
                 nValue |= pWord->value;

@@ -16,7 +16,7 @@ void SourceText::AddLine(std::string_view line, TextPlace place)
 
 void SourceText::AddLines(std::string_view lines, const SourceText& source, size_t nFirstLine)
 {
-    for (size_t nLine = nFirstLine; !lines.empty(); nLine++) {
+    for (size_t nLine = nFirstLine; !lines.empty(); ++nLine) {
         const size_t nEnd = std::min(lines.find('\n'), lines.size());
         AddLine(lines.substr(0, nEnd), source.GetPlace(nLine));
         lines.remove_prefix(std::min(nEnd + 1, lines.size()));
@@ -113,14 +113,14 @@ void ReadOrigins(std::string_view text, EffectSource& source)
         constexpr std::string_view origin = "#line ";
         if (!line.starts_with('#')) {
             source.text.AddLine(line, place);
-            place.line++;
+            ++place.line;
         } else if (line.starts_with(origin)) {
             place.line = atoi(std::string(line.substr(origin.size())).c_str());
             const size_t nOpen = line.find('"'), nClose = line.rfind('"');
             if (nOpen < nClose && nClose != line.npos)
                 place.file = FindFile(source.files, line.substr(nOpen + 1, nClose - nOpen - 1));
         } else {
-            place.line++;
+            ++place.line;
         }
     }
 }
@@ -132,7 +132,7 @@ void Preprocess(std::string_view text, const char* szFileName, const D3DXMACRO* 
     UseGlslang();
     source.files = {szFileName};
     std::string definitions;
-    for (; pMacros && pMacros->Name; pMacros++)
+    for (; pMacros && pMacros->Name; ++pMacros)
         definitions += "#define " + std::string(pMacros->Name) + " " + (pMacros->Definition ? pMacros->Definition : "") + "\n";
 
     // A closing zero belongs to many texts in memory.
@@ -172,7 +172,7 @@ std::vector<Token> Tokenize(const SourceText& source)
         const char c = text[at];
         if (isspace(BYTE(c)) || c == '\0') {
             nLine += c == '\n';
-            at++;
+            ++at;
             continue;
         }
         Token token;
@@ -181,17 +181,17 @@ std::vector<Token> Tokenize(const SourceText& source)
             nEnd = text.find_first_of("\"\n", at + 1);
             if (nEnd == text.npos || text[nEnd] == '\n')
                 throw EffectError(source.GetPlace(nLine), "text without an end");
-            nEnd++;
+            ++nEnd;
             token.kind = TokenKind::String;
         } else if (isdigit(BYTE(c)) || (c == '.' && isdigit(BYTE(text[at + 1])))) {
             const bool bHexadecimal = (text[at + 1] | 32) == 'x';
             while (isWord(text[nEnd]) || text[nEnd] == '.' ||
                    (!bHexadecimal && (text[nEnd - 1] | 32) == 'e' && (text[nEnd] == '-' || text[nEnd] == '+')))
-                nEnd++;
+                ++nEnd;
             token.kind = TokenKind::Number;
         } else if (isWord(c)) {
             while (isWord(text[nEnd]))
-                nEnd++;
+                ++nEnd;
             token.kind = TokenKind::Word;
         } else {
             token.kind = TokenKind::Sign;

@@ -36,7 +36,7 @@ std::vector<MacroLimit::Word> MacroLimit::Split(std::string_view text)
                 nLength = 2;
             else
                 while (IsWordLetter(rest[0]) && nLength < rest.size() && IsWordLetter(rest[nLength]))
-                    nLength++;
+                    ++nLength;
             words.push_back({rest.substr(0, nLength), nLine, bStartsLine});
             bStartsLine = false;
         }
@@ -56,7 +56,7 @@ void MacroLimit::Define(const std::vector<Word>& line)
     size_t at = 3;
     if (at < line.size() && line[at].text == "(" && line[at].text.data() == name.data() + name.size()) {
         macro.hasArguments = true;
-        for (at++; at < line.size() && line[at].text != ")"; at++)
+        for (++at; at < line.size() && line[at].text != ")"; ++at)
             if (line[at].text != ",")
                 macro.arguments.push_back(line[at].text);
         at = std::min(at + 1, line.size());
@@ -174,7 +174,7 @@ std::optional<CompilerMessage> MacroLimit::Add(const std::string& fileName, std:
         word = end;
     }
     // New definitions can change what the words of earlier files grow to.
-    for (size_t i = bDefines ? 0 : m_Files.size() - 1; i < m_Files.size(); i++)
+    for (size_t i = bDefines ? 0 : m_Files.size() - 1; i < m_Files.size(); ++i)
         if (const int nLine = FindTooMuch(m_Files[i]))
             return CompilerMessage{m_Files[i].name, "macros grow to too much text or lie too deep in each other", nLine};
     return {};

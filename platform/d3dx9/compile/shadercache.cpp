@@ -13,7 +13,7 @@ namespace {
 uint64_t Hash(uint64_t nStart, const void* pData, size_t nBytes)
 {
     uint64_t nHash = nStart;
-    for (const BYTE* at = static_cast<const BYTE*>(pData); nBytes > 0; at++, nBytes--)
+    for (const BYTE* at = static_cast<const BYTE*>(pData); nBytes > 0; ++at, --nBytes)
         nHash = (nHash ^ *at) * 0x100000001B3;
     return nHash;
 }

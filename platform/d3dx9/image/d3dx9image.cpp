@@ -40,12 +40,12 @@ std::vector<DWORD> DecodeLevel(const D3DXImage& image, UINT nFace, UINT nLevel)
         return texels;
     }
     const UINT nBlockBytes = image.format == D3DFMT_DXT1 ? 8 : 16;
-    for (UINT nSlice = 0; nSlice < size.depth; nSlice++, pOut += size.width * size.height)
+    for (UINT nSlice = 0; nSlice < size.depth; ++nSlice, pOut += size.width * size.height)
         for (UINT y = 0; y < size.height; y += 4)
             for (UINT x = 0; x < size.width; x += 4) {
                 DWORD block[16];
                 ReadBlock(image.format, szBits + nSlice * nSlicePitch + y / 4 * nRowPitch + x / 4 * nBlockBytes, block);
-                for (UINT i = 0; i < 16; i++)
+                for (UINT i = 0; i < 16; ++i)
                     if (x + i % 4 < size.width && y + i / 4 < size.height)
                         pOut[(y + i / 4) * size.width + x + i % 4] = block[i];
             }
@@ -57,21 +57,21 @@ std::vector<DWORD> Halve(const std::vector<DWORD>& texels, const LevelSize& from
 {
     std::vector<DWORD> half(size_t(to.width) * to.height * to.depth);
     DWORD* pOut = half.data();
-    for (UINT z = 0; z < to.depth; z++)
-        for (UINT y = 0; y < to.height; y++)
-            for (UINT x = 0; x < to.width; x++) {
+    for (UINT z = 0; z < to.depth; ++z)
+        for (UINT y = 0; y < to.height; ++y)
+            for (UINT x = 0; x < to.width; ++x) {
                 DWORD sums[4] = {};
-                for (UINT i = 0; i < 8; i++) {
+                for (UINT i = 0; i < 8; ++i) {
                     const UINT nFromX = std::min(x * 2 + i % 2, from.width - 1), nFromY = std::min(y * 2 + i / 2 % 2, from.height - 1);
                     const UINT nFromZ = std::min(z * 2 + i / 4, from.depth - 1);
                     const DWORD nTexel = texels[(size_t(nFromZ) * from.height + nFromY) * from.width + nFromX];
-                    for (int nChannel = 0; nChannel < 4; nChannel++)
+                    for (int nChannel = 0; nChannel < 4; ++nChannel)
                         sums[nChannel] += nTexel >> nChannel * 8 & 255;
                 }
                 *pOut = 0;
-                for (int nChannel = 0; nChannel < 4; nChannel++)
+                for (int nChannel = 0; nChannel < 4; ++nChannel)
                     *pOut |= (sums[nChannel] + 4) / 8 << nChannel * 8;
-                pOut++;
+                ++pOut;
             }
     return half;
 }
@@ -84,7 +84,7 @@ void CutChain(D3DXImage& image, UINT nLevels)
     D3DXImage cut = image;
     cut.levels = nLevels;
     cut.Allocate();
-    for (UINT nFace = 0; nFace < image.Faces(); nFace++) {
+    for (UINT nFace = 0; nFace < image.Faces(); ++nFace) {
         UINT nRowPitch, nSlicePitch;
         const BYTE* szFrom = image.Bits(nFace, 0, nRowPitch, nSlicePitch);
         std::copy_n(szFrom, cut.data.size() / cut.Faces(), cut.Bits(nFace, 0, nRowPitch, nSlicePitch));
@@ -103,7 +103,7 @@ BYTE* D3DXImage::Bits(UINT nFace, UINT nLevel, UINT& nRowPitch, UINT& nSlicePitc
 const BYTE* D3DXImage::Bits(UINT nFace, UINT nLevel, UINT& nRowPitch, UINT& nSlicePitch) const
 {
     size_t nOffset = data.size() / Faces() * nFace;
-    for (UINT nBefore = 0; nBefore < nLevel; nBefore++)
+    for (UINT nBefore = 0; nBefore < nLevel; ++nBefore)
         nOffset += SizeOf(*this, nBefore).Bytes();
     const LevelSize size = SizeOf(*this, nLevel);
     nRowPitch = size.rowPitch;
@@ -114,7 +114,7 @@ const BYTE* D3DXImage::Bits(UINT nFace, UINT nLevel, UINT& nRowPitch, UINT& nSli
 void D3DXImage::Allocate()
 {
     size_t nBytes = 0;
-    for (UINT nLevel = 0; nLevel < levels; nLevel++)
+    for (UINT nLevel = 0; nLevel < levels; ++nLevel)
         nBytes += SizeOf(*this, nLevel).Bytes();
     data.assign(nBytes * Faces(), 0);
 }
@@ -144,7 +144,7 @@ UINT D3DXFullChain(UINT nWidth, UINT nHeight, UINT nDepth)
 {
     UINT nLevels = 1;
     while (std::max({nWidth, nHeight, nDepth}) >> nLevels)
-        nLevels++;
+        ++nLevels;
     return nLevels;
 }
 
@@ -173,9 +173,9 @@ HRESULT D3DXConvertImage(D3DXImage& image, D3DFORMAT format, UINT nLevels, D3DCO
     converted.depth = image.depth;
     converted.levels = nLevels;
     converted.Allocate();
-    for (UINT nFace = 0; nFace < image.Faces(); nFace++) {
+    for (UINT nFace = 0; nFace < image.Faces(); ++nFace) {
         std::vector<DWORD> texels;
-        for (UINT nLevel = 0; nLevel < nLevels; nLevel++) {
+        for (UINT nLevel = 0; nLevel < nLevels; ++nLevel) {
             if (nLevel < image.levels) {
                 texels = DecodeLevel(image, nFace, nLevel);
                 if (nKey)

@@ -34,7 +34,7 @@ ChannelMasks FindColours(FileBytes file)
     const UINT nFlags = Read32(file, 80), nBits = Read32(file, 88);
     ChannelMasks masks = {D3DFMT_UNKNOWN,   nBits / 8,        nFlags & HAS_ALPHA ? Read32(file, 104) : 0,
                           Read32(file, 92), Read32(file, 96), Read32(file, 100)};
-    for (int nFormat = D3DFMT_R8G8B8; nFormat <= D3DFMT_X4R4G4B4; nFormat++)
+    for (int nFormat = D3DFMT_R8G8B8; nFormat <= D3DFMT_X4R4G4B4; ++nFormat)
         if (const ChannelMasks* pKnown = FindMasks(D3DFORMAT(nFormat)); pKnown && pKnown->bytes == masks.bytes &&
                                                                         pKnown->alpha == masks.alpha && pKnown->red == masks.red &&
                                                                         pKnown->green == masks.green && pKnown->blue == masks.blue)

@@ -12,7 +12,7 @@ constexpr size_t BMP_HEADER = 54, TGA_HEADER = 18;
 void WriteRows(const D3DXImage& image, bool bBottomFirst, std::vector<BYTE>& file)
 {
     const size_t nRowBytes = size_t(image.width) * 4;
-    for (UINT y = 0; y < image.height; y++) {
+    for (UINT y = 0; y < image.height; ++y) {
         const auto row = image.data.begin() + ptrdiff_t((bBottomFirst ? image.height - 1 - y : y) * nRowBytes);
         file.insert(file.end(), row, row + ptrdiff_t(nRowBytes));
     }
@@ -30,7 +30,7 @@ public:
             return false;
         if (!m_bRepeat && !ReadTexelBits())
             return false;
-        m_nLeft--;
+        --m_nLeft;
         nBits = m_nBits;
         return true;
     }
@@ -95,15 +95,15 @@ bool ReadBmp(FileBytes file, D3DXImage& image)
         const size_t nStart = size_t(14) + nHeaderSize;
         if (nStart > file.size() || file.size() - nStart < size_t(nColours) * 4)
             return false;
-        for (UINT i = 0; i < nColours; i++)
+        for (UINT i = 0; i < nColours; ++i)
             palette[i] = 0xFF000000 | Read32(file, nStart + i * 4);
     }
     if (!StartPicture(image, D3DFMT_X8R8G8B8, nWidth, nHeight))
         return false;
     BYTE* szOut = image.data.data();
-    for (UINT y = 0; y < nHeight; y++) {
+    for (UINT y = 0; y < nHeight; ++y) {
         const FileBytes row = file.subspan(nDataStart + (bTopFirst ? y : nHeight - 1 - y) * nRowBytes, nRowBytes);
-        for (UINT x = 0; x < nWidth; x++, szOut += 4) {
+        for (UINT x = 0; x < nWidth; ++x, szOut += 4) {
             DWORD nTexel = 0;
             if (nBits == 8)
                 nTexel = palette[row[x]];
@@ -155,7 +155,7 @@ bool ReadTga(FileBytes file, D3DXImage& image)
             return false;
         TgaTexels entries(file.subspan(at, nMapBytes), (nMapBits + 7) / 8, false);
         DWORD nEntry;
-        for (UINT i = nMapStart; i < 256 && entries.Next(nEntry); i++)
+        for (UINT i = nMapStart; i < 256 && entries.Next(nEntry); ++i)
             palette[i] = ReadColour(stored, nEntry);
     }
     at += nMapBytes;
@@ -170,8 +170,8 @@ bool ReadTga(FileBytes file, D3DXImage& image)
     TgaTexels texels(file.subspan(at), nTexelBytes, bPacked);
     const UINT nOutBytes = D3DXTexelBytes(image.format);
     const bool bFromRight = nOrder & 0x10, bTopFirst = nOrder & 0x20;
-    for (UINT nRow = 0; nRow < nHeight; nRow++)
-        for (UINT nColumn = 0; nColumn < nWidth; nColumn++) {
+    for (UINT nRow = 0; nRow < nHeight; ++nRow)
+        for (UINT nColumn = 0; nColumn < nWidth; ++nColumn) {
             DWORD nTexel;
             if (!texels.Next(nTexel))
                 return false;
@@ -200,6 +200,6 @@ void WriteTga(const D3DXImage& image, std::vector<BYTE>& file)
         WriteRows(image, false, file);
         return;
     }
-    for (size_t nTexel = 0; nTexel < size_t(image.width) * image.height; nTexel++)
+    for (size_t nTexel = 0; nTexel < size_t(image.width) * image.height; ++nTexel)
         file.insert(file.end(), &image.data[nTexel * 4], &image.data[nTexel * 4] + 3);
 }

@@ -45,7 +45,7 @@ HRESULT D3DXReadImage(const void* pBytes, UINT nSize, D3DXImage& image, D3DXIMAG
     const FileBytes file(static_cast<const BYTE*>(pBytes), nSize);
     const FileKind* pKind = KINDS;
     while (!StartsWith(file, pKind->mark))
-        pKind++;
+        ++pKind;
     D3DXImage read;
     if (!pKind->read(file, read))
         return D3DXERR_INVALIDDATA;

@@ -133,21 +133,21 @@ void ReadBlock(D3DFORMAT format, const BYTE* szBlock, DWORD pArgb[16])
         palette[2] = Mix(palette[0], palette[1], 1, 1);
         palette[3] = 0;
     }
-    for (int i = 0; i < 16; i++)
+    for (int i = 0; i < 16; ++i)
         pArgb[i] = palette[szColours[4 + i / 4] >> i % 4 * 2 & 3];
 
     if (format == D3DFMT_DXT2 || format == D3DFMT_DXT3) {
-        for (int i = 0; i < 16; i++)
+        for (int i = 0; i < 16; ++i)
             pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(szBlock[i / 2] >> i % 2 * 4 & 15) * 17 << 24;
     } else if (format == D3DFMT_DXT4 || format == D3DFMT_DXT5) {
         const int ends[2] = {szBlock[0], szBlock[1]};
         int steps[8] = {ends[0], ends[1], 0, 0, 0, 0, 0, 255};
         const int nBetween = ends[0] > ends[1] ? 6 : 4;
-        for (int i = 1; i <= nBetween; i++)
+        for (int i = 1; i <= nBetween; ++i)
             steps[1 + i] = (ends[0] * (nBetween + 1 - i) + ends[1] * i) / (nBetween + 1);
         uint64_t nIndices = 0;
         std::memcpy(&nIndices, szBlock + 2, 6);
-        for (int i = 0; i < 16; i++)
+        for (int i = 0; i < 16; ++i)
             pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(steps[nIndices >> i * 3 & 7]) << 24;
     }
 }

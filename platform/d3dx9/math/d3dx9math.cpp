@@ -19,8 +19,8 @@ template <typename Operation>
 D3DXMATRIX EachElement(Operation operation)
 {
     D3DXMATRIX out;
-    for (UINT nRow = 0; nRow < 4; nRow++)
-        for (UINT nColumn = 0; nColumn < 4; nColumn++)
+    for (UINT nRow = 0; nRow < 4; ++nRow)
+        for (UINT nColumn = 0; nColumn < 4; ++nColumn)
             out(nRow, nColumn) = operation(nRow, nColumn);
     return out;
 }
@@ -56,8 +56,8 @@ D3DXMATRIX D3DXMATRIX::operator/(float f) const
 
 bool D3DXMATRIX::operator==(const D3DXMATRIX& other) const
 {
-    for (UINT nRow = 0; nRow < 4; nRow++)
-        for (UINT nColumn = 0; nColumn < 4; nColumn++)
+    for (UINT nRow = 0; nRow < 4; ++nRow)
+        for (UINT nColumn = 0; nColumn < 4; ++nColumn)
             if ((*this)(nRow, nColumn) != other(nRow, nColumn))
                 return false;
     return true;
@@ -69,7 +69,7 @@ D3DXMATRIX* D3DXMatrixMultiply(D3DXMATRIX* pOut, const D3DXMATRIX* pFirst, const
 {
     const __m128 row0 = _mm_loadu_ps(pSecond->m[0]), row1 = _mm_loadu_ps(pSecond->m[1]);
     const __m128 row2 = _mm_loadu_ps(pSecond->m[2]), row3 = _mm_loadu_ps(pSecond->m[3]);
-    for (int nRow = 0; nRow < 4; nRow++) {
+    for (int nRow = 0; nRow < 4; ++nRow) {
         const float* f = pFirst->m[nRow];
         const __m128 xy = _mm_add_ps(_mm_mul_ps(_mm_set1_ps(f[0]), row0), _mm_mul_ps(_mm_set1_ps(f[1]), row1));
         const __m128 zw = _mm_add_ps(_mm_mul_ps(_mm_set1_ps(f[2]), row2), _mm_mul_ps(_mm_set1_ps(f[3]), row3));
@@ -390,7 +390,7 @@ BOOL D3DXIntersectTri(const D3DXVECTOR3* p0, const D3DXVECTOR3* p1, const D3DXVE
 
 D3DXFLOAT16* D3DXFloat32To16Array(D3DXFLOAT16* pOut, const float* in, UINT nCount)
 {
-    for (UINT i = 0; i < nCount; i++) {
+    for (UINT i = 0; i < nCount; ++i) {
         DWORD nBits;
         std::memcpy(&nBits, &in[i], sizeof(nBits));
         const DWORD nSign = nBits >> 16 & 0x8000, nSize = nBits & 0x7FFFFFFF;

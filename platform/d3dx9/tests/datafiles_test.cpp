@@ -135,7 +135,7 @@ TEST_F(DataFiles, EveryEffectCompilesLinksAndHasItsNames)
         D3DXEFFECT_DESC desc;
         pEffect->GetDesc(&desc);
         ASSERT_EQ(desc.Techniques, file.techniques.size());
-        for (UINT i = 0; i < desc.Techniques; i++) {
+        for (UINT i = 0; i < desc.Techniques; ++i) {
             const D3DXHANDLE pTechnique = pEffect->GetTechnique(i);
             D3DXPASS_DESC pass;
             ASSERT_EQ(pEffect->GetPassDesc(pEffect->GetPass(pTechnique, 0), &pass), D3D_OK);

@@ -21,7 +21,7 @@ struct StateCounter<pFunction>
     {
         original = *pFunction;
         *pFunction = [](Args... args) {
-            g_nStateCalls++;
+            ++g_nStateCalls;
             original(args...);
         };
     }
@@ -32,7 +32,7 @@ struct StateCounter<pFunction>
 
 void* operator new(size_t nSize)
 {
-    g_nAllocations++;
+    ++g_nAllocations;
     return malloc(nSize ? nSize : 1);
 }
 void* operator new(size_t nSize, const std::nothrow_t&) noexcept { return operator new(nSize); }   // a sanitizer's own would not match

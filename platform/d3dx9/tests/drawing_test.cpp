@@ -12,8 +12,8 @@ protected:
     int CountLitPixels(int nTop, int nBottom)
     {
         int nLit = 0;
-        for (int y = nTop; y < nBottom; y++)
-            for (int x = 0; x < PICTURE_SIZE; x++)
+        for (int y = nTop; y < nBottom; ++y)
+            for (int x = 0; x < PICTURE_SIZE; ++x)
                 nLit += (Pixel(x, y) & 0xFFFFFF) != 0;
         return nLit;
     }

@@ -274,7 +274,7 @@ TEST_F(EffectTest, Descriptions)
                  {"Pair", nullptr, D3DXPC_VECTOR, D3DXPT_BOOL, 0, 8},
                  {"One", "Count", D3DXPC_SCALAR, D3DXPT_INT, 0, 4},
                  {"Sky", nullptr, D3DXPC_OBJECT, D3DXPT_TEXTURECUBE, 0, 8}};
-    for (UINT i = 0; i < std::size(cases); i++) {
+    for (UINT i = 0; i < std::size(cases); ++i) {
         D3DXPARAMETER_DESC desc;
         ASSERT_EQ(pEffect->GetParameterDesc(pEffect->GetParameter(0, i), &desc), D3D_OK);
         EXPECT_STREQ(desc.Name, cases[i].name);

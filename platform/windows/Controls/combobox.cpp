@@ -139,7 +139,7 @@ int AddComboText(HWND hCombo, const char* szText)
         return -1;
     int i = pCombo->GetCombo()->count();
     while (pCombo->IsSorted() && i > 0 && _stricmp(GetComboText(hCombo, i - 1).c_str(), szText) > 0)
-        i--;
+        --i;
     return pCombo->Insert(i, szText);
 }
 
@@ -194,7 +194,7 @@ int FindComboText(HWND hCombo, int nAfter, const char* szText, bool bExact)
 {
     const int nCount = GetComboCount(hCombo);
     const size_t nLength = strlen(szText);
-    for (int n = 0; n < nCount; n++) {
+    for (int n = 0; n < nCount; ++n) {
         const int i = (std::max(nAfter, -1) + 1 + n) % nCount;
         const CString strItem = GetComboText(hCombo, i);
         if (bExact ? _stricmp(strItem.c_str(), szText) == 0 : _strnicmp(strItem.c_str(), szText, nLength) == 0)

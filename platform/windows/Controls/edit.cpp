@@ -24,7 +24,7 @@ int CharSize(const QString& text, int i, int nLineEnd)
 int ToBytes(const QString& text, int nChars, int nLineEnd)
 {
     int nBytes = 0;
-    for (int i = 0; i < nChars && i < text.size(); i++)
+    for (int i = 0; i < nChars && i < text.size(); ++i)
         nBytes += CharSize(text, i, nLineEnd);
     return nBytes;
 }
@@ -32,7 +32,7 @@ int ToBytes(const QString& text, int nChars, int nLineEnd)
 int ToChars(const QString& text, int nBytes, int nLineEnd)
 {
     int i = 0;
-    for (int nAt = 0; i < text.size(); i++) {
+    for (int nAt = 0; i < text.size(); ++i) {
         nAt += CharSize(text, i, nLineEnd);
         if (nAt > nBytes)
             break;

@@ -43,7 +43,7 @@ public:
     /// This row alone, or none.
     void SelectOnly(int nRow)
     {
-        for (size_t i = 0; i < m_Rows.size(); i++)
+        for (size_t i = 0; i < m_Rows.size(); ++i)
             m_Rows[i].bSelected = int(i) == nRow;
         Invalidate();
     }
@@ -66,7 +66,7 @@ protected:
     void Paint(CDC& dc) override
     {
         dc.IntersectClipRect(RowsRect());
-        for (int i = GetTop(); IsInView(i); i++) {
+        for (int i = GetTop(); IsInView(i); ++i) {
             const Row& row = m_Rows[size_t(i)];
             RECT rect = RowRect(i);
             if (row.bSelected)
@@ -114,7 +114,7 @@ private:
             SelectOnly(nRow);
         } else if (bExtended && nFlags & MK_SHIFT) {
             const int nFirst = std::min(m_nAnchor, nRow), nLast = std::max(m_nAnchor, nRow);
-            for (int i = 0; i < RowCount(); i++)
+            for (int i = 0; i < RowCount(); ++i)
                 m_Rows[size_t(i)].bSelected = i >= nFirst && i <= nLast;
         } else if (bClick) {
             row.bSelected = !row.bSelected;
@@ -149,7 +149,7 @@ int AddListBoxText(HWND hList, const char* szText)
         return -1;
     size_t i = pList->m_Rows.size();
     while (GetWindowLongPtr(hList, GWL_STYLE) & LBS_SORT && i > 0 && _stricmp(pList->m_Rows[i - 1].strText.c_str(), szText) > 0)
-        i--;
+        --i;
     return pList->Insert(int(i), szText);
 }
 
@@ -201,7 +201,7 @@ bool IsListBoxSel(HWND hList, int i)
 
 void SelectListBoxRow(HWND hList, int i, bool bSelect)
 {
-    for (int n = 0; n < GetListBoxCount(hList); n++) {
+    for (int n = 0; n < GetListBoxCount(hList); ++n) {
         if (i < 0 || n == i)
             FindRow(hList, n)->bSelected = bSelect;
     }
@@ -211,7 +211,7 @@ void SelectListBoxRow(HWND hList, int i, bool bSelect)
 std::vector<int> GetListBoxSelItems(HWND hList)
 {
     std::vector<int> rows;
-    for (int i = 0; i < GetListBoxCount(hList); i++) {
+    for (int i = 0; i < GetListBoxCount(hList); ++i) {
         if (IsListBoxSel(hList, i))
             rows.push_back(i);
     }
@@ -254,7 +254,7 @@ void SetListBoxData(HWND hList, int i, intptr_t nData)
 int FindListBoxText(HWND hList, int nAfter, const char* szText, bool bExact)
 {
     const int nCount = GetListBoxCount(hList);
-    for (int n = 0; n < nCount; n++) {
+    for (int n = 0; n < nCount; ++n) {
         const int i = (std::max(nAfter, -1) + 1 + n) % nCount;
         const CString strRow = GetListBoxText(hList, i);
         if (bExact ? _stricmp(strRow.c_str(), szText) == 0 : _strnicmp(strRow.c_str(), szText, strlen(szText)) == 0)

@@ -114,7 +114,7 @@ public:
         const int nRow = RowAt(point.y);
         UINT nFlags = point.y >= 0 && point.y < HeaderHeight() ? LVHT_ONHEADER : LVHT_NOWHERE;
         int nColumn = -1;
-        for (size_t i = 0; i < m_Columns.size(); i++) {
+        for (size_t i = 0; i < m_Columns.size(); ++i) {
             const int nLeft = ColumnLeft(int(i));
             if (point.x >= nLeft && point.x < nLeft + m_Columns[i].nWidth)
                 nColumn = int(i);
@@ -159,7 +159,7 @@ public:
     {
         constexpr UINT nMask = LVIS_FOCUSED | LVIS_SELECTED;
         for (const bool bLosers : {true, false}) {
-            for (size_t i = 0; i < m_Rows.size() && IsAlive(); i++) {
+            for (size_t i = 0; i < m_Rows.size() && IsAlive(); ++i) {
                 const UINT nNew = stateOf(int(i));
                 if (bLosers == bool(m_Rows[i].nState & nMask & ~nNew))
                     SetState(int(i), nNew, nMask);
@@ -177,7 +177,7 @@ public:
     int WidestText(int nColumn, bool bHeader) const
     {
         int nWidth = bHeader ? TextWidth(m_Columns[size_t(nColumn)].strText) + 16 : 16;
-        for (size_t i = 0; i < m_Rows.size(); i++) {
+        for (size_t i = 0; i < m_Rows.size(); ++i) {
             const int nParts = nColumn ? 0 : GetParts(int(i)).label.left - CellRect(int(i), 0).left;
             if (size_t(nColumn) < m_Rows[i].texts.size())
                 nWidth = std::max(nWidth, TextWidth(m_Rows[i].texts[size_t(nColumn)]) + 2 * TEXT_MARGIN + 2 + nParts);
@@ -220,7 +220,7 @@ protected:
         const RECT rows = RowsRect();
         dc.SaveDC();
         dc.IntersectClipRect(rows);
-        for (int i = GetTop(); IsInView(i); i++) {
+        for (int i = GetTop(); IsInView(i); ++i) {
             if (m_Window.nStyle & LVS_OWNERDRAWFIXED)
                 AskOwnerToDraw(dc, i);
             else if (!(m_nExtended & LVS_EX_OWNROWS))
@@ -231,7 +231,7 @@ protected:
         if (m_nExtended & LVS_EX_GRIDLINES)
             PaintGrid(dc, rows);
         CustomDraw custom(GetHandle(), dc, rows);
-        for (int i = GetTop(); custom.WantsItems() && IsAlive() && IsInView(i); i++) {
+        for (int i = GetTop(); custom.WantsItems() && IsAlive() && IsInView(i); ++i) {
             const Row& row = m_Rows[size_t(i)];
             custom.DrawItem(RowRect(i), i, StateFlags(row), row.nData);
         }
@@ -447,7 +447,7 @@ private:
             DrawCheck(dc, parts.state, row.nState >> 12 == 2);
         if (row.nImage >= 0)
             m_Images.Draw(dc, row.nImage, parts.icon.left, (parts.icon.top + parts.icon.bottom - m_Images.GetImageSize().cy) / 2);
-        for (size_t i = 0; i < m_Columns.size() && i < row.texts.size(); i++) {
+        for (size_t i = 0; i < m_Columns.size() && i < row.texts.size(); ++i) {
             RECT cell = i ? CellRect(nRow, int(i)) : parts.label;
             cell.left += TEXT_MARGIN;
             cell.right -= TEXT_MARGIN;
@@ -467,7 +467,7 @@ private:
         const COLORREF nColor = RGB(222, 222, 222);
         for (int y = rows.top + RowHeight() - 1; y < rows.bottom; y += RowHeight())
             dc.FillSolidRect({rows.left, y, rows.right, y + 1}, nColor);
-        for (size_t i = 0; i < m_Columns.size(); i++) {
+        for (size_t i = 0; i < m_Columns.size(); ++i) {
             const int x = ColumnLeft(int(i)) + m_Columns[i].nWidth - 1;
             dc.FillSolidRect({x, rows.top, x + 1, rows.bottom}, nColor);
         }
@@ -480,7 +480,7 @@ private:
         dc.FillSolidRect(header, GetSysColor(COLOR_BTNFACE));
         dc.FillSolidRect({0, header.bottom - 1, header.right, header.bottom}, GetSysColor(COLOR_BTNSHADOW));
         dc.SetTextColor(TextColor());
-        for (size_t i = 0; i < m_Columns.size(); i++) {
+        for (size_t i = 0; i < m_Columns.size(); ++i) {
             const Column& column = m_Columns[i];
             RECT cell = {ColumnLeft(int(i)), 0, 0, header.bottom};
             cell.right = cell.left + column.nWidth;
@@ -676,7 +676,7 @@ void SetListItemState(HWND hList, int i, UINT nState, UINT nMask)
     if (!pList)
         return;
     if (i < 0) {
-        for (int n = 0; n < GetListItemCount(hList); n++)
+        for (int n = 0; n < GetListItemCount(hList); ++n)
             pList->SetState(n, nState, nMask);
         return;
     }
@@ -684,7 +684,7 @@ void SetListItemState(HWND hList, int i, UINT nState, UINT nMask)
         return;
     // one row has the focus, and with a single selection one is selected; the losers come first
     const UINT nTaken = nState & nMask & (LVIS_FOCUSED | (pList->IsSingle() ? LVIS_SELECTED : 0));
-    for (int n = 0; nTaken && n < GetListItemCount(hList); n++) {
+    for (int n = 0; nTaken && n < GetListItemCount(hList); ++n) {
         if (n != i)
             pList->SetState(n, 0, nTaken);
     }
@@ -696,7 +696,7 @@ void SetListCheck(HWND hList, int i, bool bCheck) { SetListItemState(hList, i, b
 
 int GetListNextItem(HWND hList, int nAfter, UINT nFlags)
 {
-    for (int i = std::max(nAfter, -1) + 1; i < GetListItemCount(hList); i++) {
+    for (int i = std::max(nAfter, -1) + 1; i < GetListItemCount(hList); ++i) {
         if (GetListItemState(hList, i, nFlags) == nFlags)
             return i;
     }
@@ -707,13 +707,13 @@ int GetListSelectedCount(HWND hList)
 {
     int nCount = 0;
     for (int i = GetListNextItem(hList, -1, LVNI_SELECTED); i >= 0; i = GetListNextItem(hList, i, LVNI_SELECTED))
-        nCount++;
+        ++nCount;
     return nCount;
 }
 
 int FindListItem(HWND hList, int nAfter, const char* szText, bool bExact)
 {
-    for (int i = std::max(nAfter, -1) + 1; i < GetListItemCount(hList); i++) {
+    for (int i = std::max(nAfter, -1) + 1; i < GetListItemCount(hList); ++i) {
         const CString strRow = GetListItemText(hList, i, 0);
         if (bExact ? _stricmp(strRow.c_str(), szText) == 0 : _strnicmp(strRow.c_str(), szText, strlen(szText)) == 0)
             return i;
@@ -723,7 +723,7 @@ int FindListItem(HWND hList, int nAfter, const char* szText, bool bExact)
 
 int FindListItemData(HWND hList, int nAfter, LPARAM nData)
 {
-    for (int i = std::max(nAfter, -1) + 1; i < GetListItemCount(hList); i++) {
+    for (int i = std::max(nAfter, -1) + 1; i < GetListItemCount(hList); ++i) {
         if (GetListItemData(hList, i) == nData)
             return i;
     }

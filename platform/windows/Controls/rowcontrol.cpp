@@ -279,7 +279,7 @@ void RowControl::FindTyped(WPARAM nChar)
         m_strTyped.clear();
     const int nCount = RowCount(), nFrom = std::max(0, CaretRow()) + m_strTyped.empty();
     m_strTyped += GetCharText(nChar);
-    for (int n = 0; n < nCount; n++) {
+    for (int n = 0; n < nCount; ++n) {
         const int nRow = (nFrom + n) % nCount;
         if (_strnicmp(RowText(nRow).c_str(), m_strTyped.c_str(), m_strTyped.size()) != 0)
             continue;

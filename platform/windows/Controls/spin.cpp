@@ -102,7 +102,7 @@ private:
         dc.FillSolidRect(r, m_nPressed == nStep ? GetSysColor(COLOR_BTNSHADOW) : GetSysColor(COLOR_BTNFACE));
         dc.FrameRect(r, GetSysColor(COLOR_BTNSHADOW));
         const int x = (r.left + r.right - 1) / 2, y = (r.top + r.bottom - 1) / 2;
-        for (int i = 0; i < 3; i++) {
+        for (int i = 0; i < 3; ++i) {
             const int nAt = nTip * (1 - i);
             const RECT line = IsHorizontal() ? RECT{x + nAt, y - i, x + nAt + 1, y + i + 1} : RECT{x - i, y + nAt, x + i + 1, y + nAt + 1};
             dc.FillSolidRect(line, GetSysColor(IsEnabled() ? COLOR_BTNTEXT : COLOR_GRAYTEXT));

@@ -187,7 +187,7 @@ public:
     {
         int nLevel = 0;
         for (const TreeItem* p = item.pParent; p != &m_Root; p = p->pParent)
-            nLevel++;
+            ++nLevel;
         const DWORD nStyle = m_Window.nStyle;
         const bool bRootButtons = nStyle & TVS_LINESATROOT && nStyle & (TVS_HASBUTTONS | TVS_HASLINES);
         Parts parts;
@@ -276,10 +276,10 @@ protected:
     {
         const RECT rows = RowsRect();
         dc.IntersectClipRect(rows);
-        for (int i = GetTop(); IsInView(i); i++)
+        for (int i = GetTop(); IsInView(i); ++i)
             PaintRow(dc, i);
         CustomDraw custom(GetHandle(), dc, rows);
-        for (int i = GetTop(); custom.WantsItems() && IsAlive() && IsInView(i); i++) {
+        for (int i = GetTop(); custom.WantsItems() && IsAlive() && IsInView(i); ++i) {
             const TreeItem* pItem = Rows()[size_t(i)];
             const UINT nState = (pItem->nState & TVIS_SELECTED ? CDIS_SELECTED : 0) | (pItem == m_pCaret && HasFocus() ? CDIS_FOCUS : 0);
             custom.DrawItem(RowRect(i), intptr_t(pItem), nState, pItem->nData);
@@ -461,7 +461,7 @@ private:
 
     void TellDeleted(const TreeItem& item)
     {
-        for (size_t i = 0; i < item.children.size(); i++)
+        for (size_t i = 0; i < item.children.size(); ++i)
             TellDeleted(*item.children[i]);
         NMTREEVIEW notice = {{}, 0, Describe(&item), {}, {}};
         NotifyRecord(TVN_DELETEITEM, notice);

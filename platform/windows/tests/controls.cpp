@@ -260,7 +260,7 @@ TEST(List, TellsEachRowWhoseStateChanges)
         hList = MakeChild(CLASS_LIST, "", LVS_REPORT, {10, 10, 310, 200}, 1);
         InsertListColumn(hList, 0, "Name");
         InsertListColumn(hList, 1, "Size");
-        for (int i = 0; i < 4; i++)
+        for (int i = 0; i < 4; ++i)
             InsertListItem(hList, i, ("row " + Number(i)).c_str());
         LogNotices();
     });
@@ -295,12 +295,12 @@ TEST(List, AddsUpTheSmallStepsOfATouchpad)
     program.Main();
     const HWND hList = program.Run([] {
         const HWND h = MakeChild(CLASS_LISTBOX, "", 0, {10, 10, 200, 110}, 1);
-        for (int i = 0; i < 50; i++)
+        for (int i = 0; i < 50; ++i)
             AddListBoxText(h, Number(i).c_str());
         return h;
     });
     const auto top = [=] { return GetListBoxTop(hList); };
-    for (int i = 0; i < 7; i++)
+    for (int i = 0; i < 7; ++i)
         program.Wheel(hList, 20, 20, -15);
     EXPECT_EQ(program.Run(top), 2);
     program.Wheel(hList, 20, 20, -15);
@@ -394,7 +394,7 @@ TEST(Spin, CountsTowardsTheUpperEndOfItsRange)
     program.Click(hSpin, 8, 4);
     EXPECT_EQ(program.Text(hEdit), "4") << "the range starts as 100 down to 0";
     program.Run([=] { SetSpinRange(hSpin, 0, 6); });
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; ++i)
         program.Click(hSpin, 8, 4);
     EXPECT_EQ(program.Text(hEdit), "6");
     program.Run([=] { SetFocus(hEdit); });
@@ -408,7 +408,7 @@ TEST(Button, RadioButtonsOfAGroupExcludeOneAnother)
     program.Main();
     std::vector<HWND> buttons;
     program.Run([&] {
-        for (int i = 0; i < 4; i++)
+        for (int i = 0; i < 4; ++i)
             buttons.push_back(MakeChild(CLASS_BUTTON, "Choice", BS_AUTORADIOBUTTON | (i == 0 || i == 2 ? WS_GROUP : 0),
                                         {10, 10 + 25 * i, 150, 30 + 25 * i}, i));
         LogNotices();

@@ -131,7 +131,7 @@ TEST(Window, AnswersAnotherThreadDuringAModalDialog)
     const HWND hDialog = program.Top("모든 컨트롤");
     int nRight = 0;
     std::thread sender([&] {
-        for (int i = 0; i < 1000; i++) {
+        for (int i = 0; i < 1000; ++i) {
             int n = i;
             nRight += SendMessage(hMain, WM_USER + 1, 0, LPARAM(&n)) == 2 * i && n == 2 * i;
         }
@@ -145,7 +145,7 @@ TEST(Window, AnswersAnotherThreadDuringAModalDialog)
     program.Run([&] {
         const HANDLE hDone = CreateEventA(nullptr, true, false, nullptr);
         std::thread other([&] {
-            for (int i = 0; i < 100; i++) {
+            for (int i = 0; i < 100; ++i) {
                 int n = i;
                 nRight += SendMessage(hMain, WM_USER + 1, 0, LPARAM(&n)) == 2 * i;
             }

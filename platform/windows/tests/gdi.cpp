@@ -7,8 +7,8 @@ constexpr COLORREF RED = RGB(255, 0, 0), BLUE = RGB(0, 0, 255), WHITE = RGB(255,
 std::string Show(CDC& dc, int w, int h)
 {
     std::string text;
-    for (int y = 0; y < h; y++) {
-        for (int x = 0; x < w; x++) {
+    for (int y = 0; y < h; ++y) {
+        for (int x = 0; x < w; ++x) {
             const COLORREF n = dc.GetPixel(x, y);
             text += n == RED ? 'r' : n == BLUE ? 'b' : n == (RED | BLUE) ? 'm' : n == WHITE ? '.' : '?';
         }
@@ -87,8 +87,8 @@ TEST(Drawing, SeveralContextsTakeTurnsOnOneWindow)
         const SIZE size = first.GetTextExtent("한글 Text");
         EXPECT_GT(size.cx, 30);
         int nRed = 0;
-        for (int x = 2; x < 2 + size.cx; x++) {
-            for (int y = 2; y < 2 + size.cy; y++)
+        for (int x = 2; x < 2 + size.cx; ++x) {
+            for (int y = 2; y < 2 + size.cy; ++y)
                 nRed += GetRValue(first.GetPixel(x, y)) > 128;
         }
         EXPECT_GT(nRed, 40) << "letters";

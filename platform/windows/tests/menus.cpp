@@ -113,7 +113,7 @@ TEST(Dialog, OpensOnceHoweverOftenOneClicksMeanwhile)
     g_OnMessage = [](HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM, LRESULT*) {
         if (nMessage != WM_COMMAND || LOWORD(wParam) != 300)
             return false;
-        nOpened++;
+        ++nOpened;
         DialogBox(100, hWnd, [](HWND hDialog, UINT nNumber, WPARAM nID, LPARAM) {
             if (nNumber == WM_COMMAND && LOWORD(nID) == IDCANCEL)
                 EndDialog(hDialog, IDCANCEL);
@@ -190,7 +190,7 @@ TEST(DroppedFiles, ReachTheNearestAcceptingParent)
             if (nMessage != WM_DROPFILES)
                 return false;
             char szPath[MAX_PATH];
-            for (UINT i = 0; i < DragQueryFileA(HDROP(wParam), UINT(-1), nullptr, 0); i++) {
+            for (UINT i = 0; i < DragQueryFileA(HDROP(wParam), UINT(-1), nullptr, 0); ++i) {
                 DragQueryFileA(HDROP(wParam), i, szPath, sizeof szPath);
                 files.push_back(szPath);
             }
@@ -218,7 +218,7 @@ TEST(Clipboard, CarriesBlocksToAnotherProgram)
             const HANDLE hBlock = GetClipboardData(TEST_FORMAT);
             ASSERT_EQ(GlobalSize(hBlock), nBytes);
             const BYTE* p = static_cast<const BYTE*>(GlobalLock(hBlock));
-            for (size_t i = 0; i < nBytes; i++)
+            for (size_t i = 0; i < nBytes; ++i)
                 ASSERT_EQ(p[i], BYTE(i * 7));
             EXPECT_EQ(GetClipboardData(RegisterClipboardFormatA("Other")), nullptr);
             CloseClipboard();
@@ -228,7 +228,7 @@ TEST(Clipboard, CarriesBlocksToAnotherProgram)
     program.Run([] {
         const HGLOBAL hBlock = GlobalAlloc(GMEM_MOVEABLE, nBytes);
         BYTE* p = static_cast<BYTE*>(GlobalLock(hBlock));
-        for (size_t i = 0; i < nBytes; i++)
+        for (size_t i = 0; i < nBytes; ++i)
             p[i] = BYTE(i * 7);
         ASSERT_TRUE(OpenClipboard(nullptr));
         EmptyClipboard();

@@ -51,7 +51,7 @@ static int RunGame(int nShow)
     PeekMessage(&msg, nullptr, 0, 0, PM_NOREMOVE);
     for (msg.message = WM_NULL; msg.message != WM_QUIT;) {
         if (!PeekMessage(&msg, nullptr, 0, 0, PM_REMOVE)) {
-            g_nFrames++;
+            ++g_nFrames;
             Sleep(1);
         } else if (!TranslateAccelerator(g_hMain, 101, &msg)) {
             TranslateMessage(&msg);

@@ -55,7 +55,7 @@ void TwUiGDIView::DrawListBoxRows(TwUiListBox*) {}
 void TwUiGDIView::DrawListCtrlRows(TwUiListCtrl* pList)
 {
     const bool bNothingSelected = pList->m_nCurSel == -1 && TwUiSystem::s_pFocusWnd == pList && !(pList->m_dwStyle & TwUiSTYLE_DISABLED);
-    for (int i = 0; i < pList->m_nLine; i++)
+    for (int i = 0; i < pList->m_nLine; ++i)
         DrawItemText(pList, pList->GetItemRect(i),
                      i == 0 && bNothingSelected ? pList->m_nFontAttr[TwUiSTATE_ACTIVE] : pList->GetItemFontAttr(i),
                      g_UiClassID.GetName(pList->m_hClass));
@@ -95,8 +95,8 @@ void TwUiGDIView::DrawSelection()
     DrawBand(pSkin->m_ptSelectStart, pSkin->m_ptSelectEnd);
     for (const TwUiWindow* p : TwUiSystem::GetInstance()->m_selection) {
         RECT rect = ToScreen({p->m_nX, p->m_nY, p->m_nX + p->m_nWidth, p->m_nY + p->m_nHeight});
-        rect.right--;
-        rect.bottom--;
+        --rect.right;
+        --rect.bottom;
         Outline(rect);
     }
 }

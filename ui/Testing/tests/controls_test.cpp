@@ -72,7 +72,7 @@ TEST_F(Controls, OneCheckButtonOfAGroupIsChecked)
 {
     Listener* pLayer = AddLayer(0, 0, 300, 300);
     TwUiButton* buttons[3];
-    for (int i = 0; i < 3; i++) {
+    for (int i = 0; i < 3; ++i) {
         const TwUiHandle hWnd = system.CreateWindowByType(TwUiTYPE_CHECKBUTTON, 77 + i, 0, 40 * i, pLayer);
         buttons[i] = static_cast<TwUiButton*>(TwUiGetWindow(hWnd));
         buttons[i]->m_nGroup = i < 2 ? 3 : 4;
@@ -91,12 +91,12 @@ TEST_F(Controls, ListBoxScrollsWithItsSelection)
     Listener* pLayer = AddLayer(0, 0, 300, 300);
     auto* pList = AddControl<TwUiListBox>(pLayer, 10, 10, 100, 100);
     EXPECT_EQ(pList->AddItem(500, 1), -1);   // there is no such text
-    for (int i = 0; i < 10; i++)
+    for (int i = 0; i < 10; ++i)
         EXPECT_EQ(pList->AddItem(i, 100 + i), i);
     EXPECT_STREQ(pList->GetItemText(3), "text 3");
     EXPECT_EQ(pList->SetLine(4), 25);
     system.SetFocusWindow(pList);
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 6; ++i)
         Key(DOWN);
     EXPECT_EQ(pList->m_nCurSel, 6);
     EXPECT_EQ(pList->m_nTop, 3);
@@ -127,7 +127,7 @@ TEST_F(Controls, ListControlArrangesThreeWays)
         pList->m_nLbType = nType;
         pList->SetColumn(nColumn);
         pList->SetLine(nLine);
-        for (int i = 0; i < 10; i++)
+        for (int i = 0; i < 10; ++i)
             pList->AddItem("");
         system.SetFocusWindow(pList);
         return pList;

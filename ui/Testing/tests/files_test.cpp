@@ -175,9 +175,9 @@ void ForEachDamage(const std::string& good, int nCount, const std::function<void
 {
     std::mt19937 random(5);
     const auto below = [&](size_t n) { return random() % std::max<size_t>(n, 1); };
-    for (int i = 0; i < nCount; i++) {
+    for (int i = 0; i < nCount; ++i) {
         std::string damaged = good;
-        for (size_t n = 1 + below(6); n > 0; n--) {
+        for (size_t n = 1 + below(6); n > 0; --n) {
             const size_t at = below(damaged.size()), nLength = below(40);
             switch (below(5)) {
             case 0:
@@ -516,7 +516,7 @@ TEST_F(UiFiles, StarterMenusAreAsTheStoreWritesThem)
         Open("data/Menu/" + name);
         ASSERT_TRUE(system.pStore->Save(Drive("saved.uit").c_str()));
         EXPECT_EQ(Read("saved.uit"), Read("data/Menu/" + name)) << name;
-        nFiles++;
+        ++nFiles;
     }
     EXPECT_EQ(nFiles, 38);
 }

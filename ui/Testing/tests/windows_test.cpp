@@ -58,7 +58,7 @@ TEST_F(Windows, OrderOfChildrenRespectsPins)
     for (const auto& c : cases) {
         Listener* pLayer = AddLayer(0, 0, 200, 200);
         TwUiWindow* pMoved = nullptr;
-        for (const char* p = c.szBefore; *p; p++) {
+        for (const char* p = c.szBefore; *p; ++p) {
             auto* pChild = new TwUiText(*p, 0, 0, pLayer);
             pChild->SetStyle(TwUiSTYLE_PINFRONT, *p == 'F' || *p == 'f');
             pChild->SetStyle(TwUiSTYLE_PINBACK, *p == 'B' || *p == 'b');

@@ -53,7 +53,7 @@ protected:
         std::vector<DWORD> pixels(size_t(nWidth) * nHeight);
         D3DReadWindow(Window(), area, pixels.data(), nWidth * 4);
         RECT ink = {area.right, area.bottom, area.left, area.top};
-        for (int i = 0; i < nWidth * nHeight; i++)
+        for (int i = 0; i < nWidth * nHeight; ++i)
             if (pixels[i] & 0xC0C0C0) {
                 const LONG x = area.left + i % nWidth, y = area.top + i / nWidth;
                 ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1), std::max(ink.bottom, y + 1)};

@@ -29,7 +29,7 @@ TEST(MovieParts, AnActorWearsItsCape)
     std::vector<DWORD> pictures[2];
     for (std::vector<DWORD>& picture : pictures) {
         movie.AllocateData();
-        for (int nFrame = 0; nFrame < 60; nFrame++) {
+        for (int nFrame = 0; nFrame < 60; ++nFrame) {
             movie.UpdateObjects(float(nFrame), nFrame);
             movie.SeekToTime(nFrame / 40.0f);
             scene.Frame({});

@@ -55,7 +55,7 @@ protected:
         std::vector<DWORD> pixels(400 * 200);
         D3DReadWindow(Window(), {0, 0, 400, 200}, pixels.data(), 400 * 4);
         std::pair<int, int> columns = {400, -1};
-        for (int i = 0; i < 400 * 200; i++)
+        for (int i = 0; i < 400 * 200; ++i)
             if (pixels[i] & 0x808080)
                 columns = {std::min(columns.first, i % 400), std::max(columns.second, i % 400)};
         return columns;

@@ -23,14 +23,14 @@ struct TextInclude : ID3DXInclude
         const auto file = files.find(szName);
         if (file == files.end())
             return E_FAIL;
-        open++;
+        ++open;
         *ppData = file->second.data();
         *pBytes = UINT(file->second.size());
         return S_OK;
     }
     HRESULT Close(const void*) override
     {
-        open--;
+        --open;
         return S_OK;
     }
 };
@@ -305,7 +305,7 @@ TEST_F(Effects, DamagedCacheFilesAreMisses)
     const std::filesystem::path file = s_Folder / "tarnwell" / "shaders" / name;
     std::string bytes(std::filesystem::file_size(file), 0);
     std::ifstream(file, std::ios::binary).read(bytes.data(), std::streamsize(bytes.size()));
-    for (size_t at = 0; at < bytes.size(); at++) {
+    for (size_t at = 0; at < bytes.size(); ++at) {
         std::string damaged = bytes;
         damaged[at] ^= 4;
         std::ofstream(file, std::ios::binary | std::ios::trunc) << damaged;
@@ -318,12 +318,12 @@ TEST_F(Effects, DamagedCacheFilesAreMisses)
 TEST_F(Effects, DamagedTextGivesErrorsOnly)
 {
     std::mt19937 random(11);
-    for (int nRound = 0; nRound < 600; nRound++) {
+    for (int nRound = 0; nRound < 600; ++nRound) {
         std::string damaged = SMALL_EFFECT;
         if (nRound % 2)
             damaged.resize(random() % damaged.size());
         else
-            for (UINT i = 0; i <= random() % 3; i++)
+            for (UINT i = 0; i <= random() % 3; ++i)
                 damaged[random() % damaged.size()] = random() % 4 ? "(){}[]<>;,:#\"=0.+*"[random() % 18] : char(random());
         std::string errors;
         if (Compile(damaged, errors))

@@ -61,9 +61,9 @@ Bytes Jpg()
     jpeg.in_color_space = JCS_RGB;
     jpeg_set_defaults(&jpeg);
     jpeg_start_compress(&jpeg, TRUE);
-    for (int y = 0; y < 32; y++) {
+    for (int y = 0; y < 32; ++y) {
         Bytes row;
-        for (int x = 0; x < 32; x++)
+        for (int x = 0; x < 32; ++x)
             row.insert(row.end(), {200, BYTE(y * 8), 50});
         JSAMPROW szStart = row.data();
         jpeg_write_scanlines(&jpeg, &szStart, 1);
@@ -193,7 +193,7 @@ TEST(Images, DdsOfEachKind)
     for (const auto& c : cases) {
         const D3DXImage image = Read(Dds(c.fields, c.texels));
         EXPECT_EQ(image.format, c.format) << c.name;
-        for (UINT x = 0; x < 4; x++)
+        for (UINT x = 0; x < 4; ++x)
             EXPECT_EQ(Texel(image, x, 0), c.expected[x]) << c.name << ", texel " << x;
     }
 }
@@ -201,7 +201,7 @@ TEST(Images, DdsOfEachKind)
 TEST(Images, DdsFacesSlicesAndLevels)
 {
     Bytes texels(6 * (4 + 1));   // L8: six faces of 2 x 2 and 1 x 1
-    for (size_t i = 0; i < texels.size(); i++)
+    for (size_t i = 0; i < texels.size(); ++i)
         texels[i] = BYTE(i);
     const D3DXImage cube = Read(Dds({2, 2, 0, 2, 0x20000, 0, 8, 0xFF, 0, 0, 0, 0xFE00}, texels));
     EXPECT_EQ(cube.kind, D3DRTYPE_CUBETEXTURE);
@@ -284,7 +284,7 @@ TEST(Images, ChainsAreMeans)
 TEST(Images, CutFilesAreRefused)
 {
     for (const Bytes& file : EveryKindOfFile())
-        for (size_t nSize = 0; nSize < file.size(); nSize++) {
+        for (size_t nSize = 0; nSize < file.size(); ++nSize) {
             const Bytes cut(file.begin(), file.begin() + ptrdiff_t(nSize));   // its own block, so that reading beyond is caught
             D3DXImage image;
             const HRESULT nResult = D3DXReadImage(cut.data(), UINT(nSize), image);
@@ -300,9 +300,9 @@ TEST(Images, DamagedFilesDoNoHarm)
 {
     std::mt19937 random(7);
     for (const Bytes& file : EveryKindOfFile())
-        for (int nRound = 0; nRound < 3000; nRound++) {
+        for (int nRound = 0; nRound < 3000; ++nRound) {
             Bytes damaged = file;
-            for (UINT i = 0; i <= random() % 4; i++)
+            for (UINT i = 0; i <= random() % 4; ++i)
                 damaged[random() % (nRound % 2 ? damaged.size() : std::min<size_t>(damaged.size(), 130))] = BYTE(random());
             D3DXImage image;
             const HRESULT nResult = D3DXReadImage(damaged.data(), UINT(damaged.size()), image);

@@ -11,7 +11,7 @@ void ExpectFloats(const float* pActual, std::initializer_list<float> expected, c
     int i = 0;
     for (const float fValue : expected) {
         EXPECT_NEAR(pActual[i], fValue, 1e-5f) << szWhat << ", element " << i;
-        i++;
+        ++i;
     }
 }
 
@@ -50,7 +50,7 @@ TEST(Math, YawPitchRollTurnsAboutZThenXThenY)
     D3DXQUATERNION quaternion, back;
     D3DXMatrixRotationYawPitchRoll(&all, 1.9f, -0.4f, 0.7f);
     D3DXMatrixRotationQuaternion(&fromQuaternion, D3DXQuaternionRotationYawPitchRoll(&quaternion, 1.9f, -0.4f, 0.7f));
-    for (int i = 0; i < 16; i++) {
+    for (int i = 0; i < 16; ++i) {
         EXPECT_NEAR((&all._11)[i], (&expected._11)[i], 1e-5f);
         EXPECT_NEAR((&fromQuaternion._11)[i], (&expected._11)[i], 1e-5f);
     }
@@ -199,7 +199,7 @@ TEST(Math, ColoursAndHalves)
     const WORD expected[] = {0, 0x3C00, 0xC000, 0x7BFF, 0x7C00, 0x3555, 0x0400, 0x0001, 0, 0x7BFF, 0x7C00};
     D3DXFLOAT16 out[std::size(in)];
     D3DXFloat32To16Array(out, in, std::size(in));
-    for (size_t i = 0; i < std::size(in); i++)
+    for (size_t i = 0; i < std::size(in); ++i)
         EXPECT_EQ(out[i].value, expected[i]) << in[i];
 
     D3DXVECTOR3 zero(0, 0, 0);

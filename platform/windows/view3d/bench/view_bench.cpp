@@ -43,7 +43,7 @@ int WinMain(HINSTANCE, HINSTANCE, const char*, int)
     LONGLONG nFrom, nTo, nFrequency;
     QueryPerformanceFrequency(&nFrequency);
     QueryPerformanceCounter(&nFrom);
-    for (int i = 0; i < nFrames; i++) {
+    for (int i = 0; i < nFrames; ++i) {
         D3DShowWindow(hWnd);   // what Present does with a finished picture
         Serve();
     }
