@@ -158,28 +158,67 @@ static D3DXVECTOR3 GetNextPlace(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo
     return vAim + D3DXVECTOR3((from.x + from.z * fSide) * fEighth, to.y, (from.z - from.x * fSide) * fEighth);
 }
 
-/// Lifts a place beside the aim above the ground without coming nearer: straight up, a slope would make it look down on his head.
-static D3DXVECTOR3 RiseAboveGround(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& aim)
+namespace {
+
+/// An eye that looks at an aim from a distance and a side. It rises round the aim, so it comes no nearer.
+struct Sight
 {
-    constexpr float fAboveGround = 50, fSteepest = 1.4f;   // radians
-    constexpr int nHalvings = 16;
-    const auto getLowest = [](const D3DXVECTOR3& v) { return Kernel().GetWorldHeight(v.x, v.z) + fAboveGround; };
-    if (vPlace.y >= getLowest(vPlace))
-        return vPlace;
-    const D3DXVECTOR3 way = vPlace - aim;
-    const float fDistance = D3DXVec3Length(&way), fAside = std::hypot(way.x, way.z);
-    float fLow = std::atan2(way.y, fAside), fHigh = fSteepest;
-    D3DXVECTOR3 place = vPlace;
-    for (int i = 0; i < nHalvings && fAside > 0; ++i) {
-        const float fAngle = (fLow + fHigh) / 2, fOut = std::cos(fAngle) * fDistance / fAside;
-        place = aim + D3DXVECTOR3(way.x * fOut, std::sin(fAngle) * fDistance, way.z * fOut);
-        (place.y < getLowest(place) ? fLow : fHigh) = fAngle;
+    D3DXVECTOR3 vAim, vSide;   // the second is level and of length 1
+    float fDistance;
+
+    D3DXVECTOR3 GetEye(float fAngle) const
+    {
+        return vAim + vSide * (std::cos(fAngle) * fDistance) + D3DXVECTOR3(0, std::sin(fAngle) * fDistance, 0);
     }
-    place.y = std::max(place.y, getLowest(place));
-    return place;
+
+    /// Whether the ground stays below the way from the eye to a place this far from the aim. There the knees of who stands at the aim
+    /// are to be seen, and the ground must not reach the edge of the picture next to the eye, where it would be cut away.
+    bool IsClear(float fAngle, float fNearest) const
+    {
+        constexpr float fBelowAim = 90, fBelowEye = 50, fHalfWidth = 40, fStep = 25;
+        const D3DXVECTOR3 eye = GetEye(fAngle), way = (vAim - eye) / fDistance;
+        for (float fAway = 0; fAway < fDistance - fNearest; fAway += fStep) {
+            const float fShare = fAway / fDistance, fWidth = fHalfWidth * (1 - fShare);
+            const D3DXVECTOR3 place = eye + way * fAway, across(vSide.z * fWidth, 0, -vSide.x * fWidth);
+            const float fLowest = place.y - fBelowEye - (fBelowAim - fBelowEye) * fShare;
+            for (const D3DXVECTOR3& v : {place, place - across, place + across})
+                if (Kernel().GetWorldHeight(v.x, v.z) > fLowest)
+                    return false;
+        }
+        return true;
+    }
+
+    /// The lowest angle from this one upwards under which the way is clear.
+    float Rise(float fAngle, float fNearest) const
+    {
+        constexpr float fSteepest = 1.4f;
+        constexpr int nHalvings = 12;
+        if (IsClear(fAngle, fNearest))
+            return fAngle;
+        float fHigh = std::max(fAngle, fSteepest);
+        for (int i = 0; i < nHalvings; ++i) {
+            const float fMiddle = (fAngle + fHigh) / 2;
+            (IsClear(fMiddle, fNearest) ? fHigh : fAngle) = fMiddle;
+        }
+        return fHigh;
+    }
+};
+
 }
 
-/// Stays behind the target, on the side from which it saw it last, and above the ground.
+/// Over a hill between them it rises softly until it sees the aim; out of the ground at once.
+D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim)
+{
+    constexpr float fShare = 0.1f, fBeforeEye = 150;
+    const D3DXVECTOR3 way = vPlace - vAim;
+    const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
+    const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way)};
+    const float fAngle = std::atan2(way.y, fAside), fClear = sight.Rise(fAngle, 0);
+    m_fRise += (fClear - fAngle - m_fRise) * (m_bGlides ? fShare : 1);
+    return sight.GetEye(sight.Rise(fAngle + m_fRise, sight.fDistance - fBeforeEye));
+}
+
+/// Stays behind the target, on the side from which it saw it last, and in view of it.
 void CQmCameraObject::Follow()
 {
     constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f;
@@ -209,9 +248,9 @@ void CQmCameraObject::Follow()
         D3DXVec3Normalize(&side, &side);
         m_vSmoothEye = aim + side * m_fDistance;
     }
-    m_bGlides = true;
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
-    Place(frame, RiseAboveGround(m_vSmoothEye, aim));
+    Place(frame, RiseIntoView(m_vSmoothEye, aim));
+    m_bGlides = true;
     frame.LookAt(aim, &UPWARDS);
 }
 

@@ -47,6 +47,7 @@ private:
     void Follow();
     void Turn(int* pYaw, bool* pMoved);
     void Zoom();
+    D3DXVECTOR3 RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim);
 
     // Editor
     void Edit();
@@ -62,6 +63,7 @@ private:
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
     D3DXVECTOR3 m_vSteadyPlace;
     bool m_bGlides = false;   // to where the target's moves call it
+    float m_fRise = 0;        // radians: how far hills lift it above where the player has it
     CSmartPtr m_hTarget;
     int m_nPad = 0;
 

@@ -63,6 +63,42 @@ TEST_F(Camera, FollowsOverHills)
     EXPECT_GT(Hero().m_Cross.m_Position.z, 8000);
 }
 
+/// He stands at the foot of a ridge, and the camera on its other side.
+TEST_F(Camera, SeesHimOverARidgeAndNoGroundIsCutAway)
+{
+    TWHeightMap& map = m_Map.m_Height;
+    const auto getCorner = [&](int x, int z) -> short& { return map.vecHeight[size_t(z) * (map.nCellsX + 1) + x]; };
+    for (int x = 0; x <= map.nCellsX; ++x) {
+        getCorner(x, 23) = 500;
+        getCorner(x, 22) = 400;   // a slope that rises towards him
+    }
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = 5000;
+    m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 5000;
+    Start();
+    const auto isOverGround = [](const D3DXVECTOR3& v) { return v.y > Kernel().GetWorldHeight(v.x, v.z); };
+    const auto look = [&](const char* szWhere) {
+        constexpr float fNear = 100, fEdge = 0.2f;   // the near plane, half the field of view
+        const CTwCross& view = Get().m_Cross;
+        const D3DXVECTOR3 eye = GetEye(), chest = Hero().m_Cross.GetPosition() + D3DXVECTOR3(0, 110, 0), way = chest - eye;
+        for (float f = 0; f < 1; f += 0.02f)
+            EXPECT_TRUE(isOverGround(eye + way * f)) << szWhere << ", hidden at " << f;
+        const D3DXVECTOR3 front(view.m_ZVector), up(view.m_YVector), right(view.m_XVector);
+        for (const float fSide : {-1.8f, 0.0f, 1.8f})
+            EXPECT_TRUE(isOverGround(eye + (front + (right * fSide - up) * std::tan(fEdge)) * fNear)) << szWhere << ", cut at " << fSide;
+    };
+    Run(1);
+    look("behind him");
+    EXPECT_NEAR(Length(GetWay()), 1000, 1);
+    Hold({VK_DOWN}, 200);
+    look("on the ground");
+    Hold({'O'}, 150);
+    look("far away");
+    EXPECT_NEAR(Length(GetWay()), 2000, 1);
+    Hold({'U'}, 250);
+    look("near");
+    EXPECT_NEAR(Length(GetWay()), 300, 1);
+}
+
 TEST_F(Camera, GlidesBehindANewTarget)
 {
     Start();
