@@ -100,6 +100,7 @@ void CQmTrapProp::LookForEnemies()
     if (GetFrameCount() % LOOK_PERIOD != m_nLookPhase)
         return;
     World().GetEnemyUnitsInRange(m_nTeam, m_vPos, fReach, m_Victims);
+    std::erase_if(m_Victims, [](const CSmartPtr& hUnit) { return ToUnit(hUnit)->IsDead(); });
     if (!m_Victims.empty())
         m_nState = LEAVING;
 }
@@ -108,7 +109,7 @@ void CQmTrapProp::Strike()
 {
     constexpr int nDamage = 10, nAttack = 6;
     for (const CSmartPtr& hVictim : m_Victims)
-        if (CQmGameObject* pVictim = ToUnit(hVictim))
+        if (CQmGameObject* pVictim = ToUnit(hVictim); pVictim && pVictim->CanBeHitBy({}))
             pVictim->OnHit({{}, CQmGameData::GetParamList(nDamage), 0, nAttack});
 }
 

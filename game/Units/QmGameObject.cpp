@@ -95,7 +95,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     const float fScale = fMinScale == fMaxScale ? fMinScale : RandomFloat(fMinScale, fMaxScale);
     D3DXMatrixScaling(&m_matBase, fScale, fScale, fScale);
 
-    ChangeAnimation(ANI_STAND, 0, 0, false);
+    ChangeAnimation(ANI_STAND, 0, 0, true);
     DropBlend();
     m_vAnchorPos = GetPosition();
     m_nHP = m_nMaxHP = pRecord->nMaxHP;

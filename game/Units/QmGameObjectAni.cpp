@@ -58,8 +58,10 @@ bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForc
         TwConsolePrint(szFormat, m_nUnitIndex, nAttr, nType, nIndex);
         return false;
     }
+    const bool bStarts = bForce || nAni != m_nAniIndex;
     PlayAnimation(nAni, nType, bForce);
-    ProcessSignals();
+    if (bStarts)
+        ProcessSignals();
     return true;
 }
 

@@ -268,6 +268,10 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
         else
             m_bLootDone = true;
     }
+    if (!(m_nRootFlags & ROOT_Y)) {   // he falls out of an animation that lifted him
+        SetRootFlags(ROOT_Y);
+        m_fGravity = DEFAULT_GRAVITY;
+    }
     ChangeAnimation(nType, nIndex, nAttr, true);
     if (throws(nType))
         m_fVertSpeed = fVertSpeed;

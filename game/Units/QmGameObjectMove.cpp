@@ -111,7 +111,8 @@ void CQmGameObject::MoveAndCollide()
     m_vMove = {0, 0, 0};
     m_vAnchorPos = GetPosition() - m_vRootMotion;
     float& y = m_Cross.m_Position.y;
-    if (m_bGravity && m_fVertSpeed == 0 && y < fGround + STEP_DOWN)
+    const bool bLifted = !(m_nRootFlags & ROOT_Y);   // by its animation
+    if (m_bGravity && !bLifted && m_fVertSpeed == 0 && y < fGround + STEP_DOWN)
         y = fGround;   // it walks downhill and doesn't hop
     if (m_bGravity)
         m_fVertSpeed += m_fGravity;
@@ -119,7 +120,8 @@ void CQmGameObject::MoveAndCollide()
     if (y < fGround && (m_fGravity != 0 || m_fVertSpeed <= 0)) {
         y = fGround;
         m_fVertSpeed = 0;
-        m_fGravity = DEFAULT_GRAVITY;
+        if (!bLifted)
+            m_fGravity = DEFAULT_GRAVITY;
     }
     PushNeighbours();
     if (std::abs(fGround - y) < GROUNDED) {

@@ -65,9 +65,11 @@ void CQmProjectile::HitTarget()
     CQmGameObject* pTarget = ToUnit(m_hTarget);
     if (!pTarget || GetDistance(m_Cross.GetPosition(), pTarget->m_Cross.GetPosition()) >= fReach)
         return;
+    m_bDelete = true;
+    if (!pTarget->CanBeHitBy(m_hShooter))
+        return;
     const CQmGameObject* pShooter = ToUnit(m_hShooter);
     if (CQmTroopObject* pTroop = pShooter ? ToTroop(pShooter->GetTroopHandle()) : nullptr)
         pTroop->NotifyAttacked(nShot, m_hTarget);
     pTarget->OnHit({m_hShooter, CQmGameData::GetParamList(nDamage), 0, nAttack});
-    m_bDelete = true;
 }

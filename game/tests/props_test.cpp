@@ -1,4 +1,5 @@
 #include "QmGateProp.h"
+#include "QmGameData.h"
 #include "QmHeroObject.h"
 #include "QmItem.h"
 #include "QmOrb.h"
@@ -165,6 +166,32 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
     Run(300);
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
+}
+
+TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)
+{
+    AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = FRIENDS;
+    AddTroop("Raiders", RAIDER, ENEMIES, 5000, 5000);
+    AddProp(SPIKE_TRAP, "Hidden spikes", 9000, 9000).nParam[0] = ENEMIES;
+    Start();
+    const std::vector<CSmartPtr>& raiders = Troop("Raiders").m_UnitList;
+    for (size_t i = 1; i < raiders.size(); ++i) {
+        ToUnit(raiders[i])->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+        ToUnit(raiders[i])->m_bEnable = false;
+    }
+    CQmGameObject& last = *ToUnit(raiders[0]);
+    last.PlaceOnWorld(9000, 5000);
+    last.m_bEnable = false;
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    hero.PlaceOnWorld(9000, 9000);
+    g_QMGameData.bGod = true;
+    Run(180);
+    g_QMGameData.bGod = false;
+    EXPECT_EQ(hero.m_nHP, hero.m_nMaxHP);
+    last.PlaceOnWorld(5000, 5000);
+    last.m_bEnable = true;
+    Run(180);
+    EXPECT_LT(last.m_nHP, last.m_nMaxHP) << "the dead have sprung it";
 }
 
 TEST_F(Props, TrapThatCannotSpringHurtsNobody)

@@ -1,9 +1,11 @@
+#include "ASSignals.h"
 #include "QmFlyingObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
 #include "QmHorseObject.h"
 #include "QmInput.h"
+#include "QmProjectile.h"
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twkernel.h"
@@ -168,6 +170,82 @@ TEST_F(Units, StepsThrowDustOnDryGroundOnly)
     EXPECT_EQ(countParticlesOfARun(), 0);
     World().m_pMap->m_vecWater.clear();
     EXPECT_GT(countParticlesOfARun(), 0);
+}
+
+TEST_F(Units, EachStepThrowsItsDustOnce)
+{
+    Start();
+    const auto countParticles = [] {
+        int nUsed = 0, nCapacity = 0;
+        Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
+        return nUsed;
+    };
+    Press('K', 1);   // he leaves his pose at ease
+    Run(100);
+    SetKeyDown('W', true);
+    Run(40);
+    const int nBefore = countParticles();
+    Run(28 * 3);   // three loops of two steps
+    SetKeyDown('W', false);
+    EXPECT_EQ(countParticles() - nBefore, 6);
+}
+
+TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
+{
+    Start();
+    ASSignal lift;
+    lift.m_nFrame = 0;
+    lift.m_nType = SIGNAL_ROOT_FLAGS;
+    lift.m_NumParam = 1;
+    lift.m_Param[0] = 1;
+    for (const bool bStruck : {false, true}) {
+        CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
+        const float& y = soldier.m_Cross.m_Position.y;
+        soldier.ChangeAnimation(ANI_TURN, 0, 0, true);
+        soldier.HandleSignal(lift);
+        soldier.MoveUp(-3);   // he crouches first
+        Run(1);
+        EXPECT_EQ(y, 0);
+        for (int i = 0; i < 40; ++i) {
+            soldier.MoveUp(2);
+            Run(1);
+        }
+        EXPECT_NEAR(y, 80, 5);
+        if (bStruck)
+            soldier.OnHit({{}, CQmGameData::GetParamList(0), 0, 6});
+        Run(bStruck ? 20 : 120);
+        EXPECT_EQ(y, 0) << bStruck;
+        soldier.m_bDelete = true;
+    }
+}
+
+TEST_F(Units, MissilesEndAtThoseWhomTheyMayNotHit)
+{
+    Start();
+    CQmGameObject& archer = Make(ARCHER, ENEMIES, 5000, 6000);
+    CQmGameObject& dying = Make(SPEARMAN, FRIENDS, 5300, 5000);
+    CQmGameObject& living = Make(SPEARMAN, FRIENDS, 4700, 5000);
+    dying.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    dying.ChangeAnimation(ANI_DEATH, 0, 0, true);
+    Hero().AddOrb(500);
+    Press('L', 1);
+    const struct
+    {
+        const char* what;
+        CQmGameObject& target;
+        bool bHit;
+    } cases[] = {{"dying", dying, false}, {"hero in an orb burst", Hero(), false}, {"soldier", living, true}};
+    for (const auto& c : cases) {
+        const int nHP = c.target.m_nHP;
+        const CTwCross frame = archer.m_Cross;
+        const CSmartPtr hMissile = CreateGameObject<CQmProjectile>(&frame);
+        static_cast<CQmProjectile*>(ToObject(hMissile))->Launch(-1, archer.GetHandle(), c.target.GetHandle());
+        for (int i = 0; i < 300 && ToObject(hMissile); ++i)
+            Run(1);
+        EXPECT_EQ(ToObject(hMissile), nullptr) << c.what;
+        EXPECT_EQ(c.target.m_nHP < nHP, c.bHit) << c.what;
+    }
+    EXPECT_EQ(archer.m_nKillCount, 0);
 }
 
 TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
