@@ -1,33 +1,32 @@
 // The script file of an AI element: read, written new, and rewritten in place.
 #include "AIToolData.h"
 #include "Parser.h"
+#include "QmParamVariable.h"
 #include "TextReport.h"
 #include "savefiles.h"
 #include <algorithm>
+#include <numeric>
+#include <sstream>
 #include <stdexcept>
 
-constexpr size_t MAX_DESCRIPTION = 4095;   // bytes
-
-static std::vector<std::string> SplitDescription(const std::string& description)
-{
-    char szText[MAX_DESCRIPTION + 1];
-    CopyText(szText, sizeof(szText), description.c_str());
-    std::string text = szText;
-    std::replace(text.begin(), text.end(), '"', '\'');   // a quote would end the script's string
-
-    std::vector<std::string> lines;
-    size_t nStart = 0;
-    for (size_t nEnd; (nEnd = text.find("\r\n", nStart)) != std::string::npos; nStart = nEnd + 2)
-        lines.push_back(text.substr(nStart, nEnd - nStart));
-    lines.push_back(text.substr(nStart));
-    return lines;
-}
-
+/// One string for each line. A line of a script ends after 1023 bytes, so a longer one is cut before that.
 static std::string GetDescriptionLines(const std::string& description)
 {
+    constexpr size_t nLongestLine = 1000;
     std::string lines;
-    for (const std::string& line : SplitDescription(description))
-        lines += "\t\"" + line + "\"\n";
+    for (size_t nStart = 0, nEnd; nStart <= description.size(); nStart = nEnd + 2) {
+        nEnd = std::min(description.find("\r\n", nStart), description.size());
+        std::string line = description.substr(nStart, nEnd - nStart);
+        while (line.size() > nLongestLine) {
+            char szPart[nLongestLine + 1];   // of whole characters
+            CopyText(szPart, sizeof(szPart), line.c_str());
+            const char* szBlank = strrchr(szPart, ' ');
+            const size_t nCut = szBlank ? size_t(szBlank - szPart) + 1 : strlen(szPart);
+            lines += '\t' + QuoteForScript(line.substr(0, nCut)) + '\n';
+            line.erase(0, nCut);
+        }
+        lines += '\t' + QuoteForScript(line) + '\n';
+    }
     return lines;
 }
 
@@ -73,6 +72,25 @@ static std::string ReadDescription(CTokenList::const_iterator& token, CTokenList
     return text;
 }
 
+/// What stands between two words of a script. It reaches the end of the text when the second one is missing, and is null without
+/// the first.
+static std::string_view FindBlock(std::string_view text, std::string_view first, std::string_view last)
+{
+    const char* pStart = nullptr;
+    for (const std::string_view word : SplitScript(text)) {
+        if (pStart && word == last)
+            return {pStart, word.data()};
+        if (!pStart && word == first)
+            pStart = word.data() + word.size();
+        else if (word == "AI_END")
+            break;
+    }
+    return pStart ? std::string_view(pStart, text.data() + text.size()) : std::string_view();
+}
+
+static std::string_view FindDescription(std::string_view text) { return FindBlock(text, "AI_DESCRIPTION", "AI_DESCRIPTION_END"); }
+static std::string_view FindCalls(std::string_view text) { return FindBlock(text, "AI_FUNC", "AI_FUNC_END"); }
+
 bool CAIElementData::Load(const char* szFileName)
 {
     CParser parser;
@@ -90,38 +108,91 @@ bool CAIElementData::Load(const char* szFileName)
     m_strName = file.substr(nPrefix, file.size() - nPrefix - strlen(".ai"));
     m_strPath = UNIT_FOLDER + file;
     NoteFile(m_strPath.c_str());
-    m_strDescription.clear();
 
     std::vector<std::string> includes;
-    bool bCallsRead = false;
+    bool bDescriptionRead = false;
     const CTokenList& tokens = list;
     const auto end = tokens.end();
     for (auto token = tokens.begin(); token != end;) {
-        if (token->IsKeyword("AI_DESCRIPTION")) {
-            m_strDescription += ReadDescription(token, end);
+        if (token->IsKeyword("AI_DESCRIPTION") && !bDescriptionRead) {
+            m_strDescription = m_strReadDescription = ReadDescription(token, end);
+            bDescriptionRead = true;
         } else if (token->IsKeyword("include_ai")) {
             if (++token != end)
                 includes.push_back((token++)->GetText());
-        } else if (token->IsKeyword("AI_FUNC") && !bCallsRead) {
-            bCallsRead = true;
-            for (++token; token != end && !token->IsKeyword("AI_FUNC_END");) {
-                const std::string name = token->GetText();
-                const auto isIncluded = [&](const std::string& str) { return str.find(name) != std::string::npos; };
-                const bool bCall = token->IsVariable() && std::any_of(includes.begin(), includes.end(), isIncluded);
-                ++token;
-                if (!bCall)
-                    continue;
-                m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
-                m_Functions.back()->LoadFile((name + FUNCTION_EXTENSION).c_str());
-                for (CAIFunctionData::Parameter& parameter : m_Functions.back()->m_Parameters) {
-                    if (parameter.pValue)
-                        parameter.pValue->Read(token, end);
-                }
-            }
         } else {
             ++token;
         }
     }
+    std::string text;
+    ReadTextFile(m_strPath.c_str(), text);
+    ReadCalls(FindCalls(text), parser, includes);
+    return true;
+}
+
+/// The tokens of a piece of text, with the macros that the parser knows.
+static CTokenList Parse(CParser& parser, std::string_view text)
+{
+    std::istringstream stream{std::string(text)};
+    CTokenList tokens;
+    parser.ParseStream(stream, tokens);
+    parser.ProcessMacros(tokens);
+    return tokens;
+}
+
+/// Whether a word can only be the name of a function, though none of that name is included.
+static bool IsForeignCall(CParser& parser, std::string_view word, const CAIFunctionData* pBefore)
+{
+    const bool bValueOfGame = word == "TRUE" || word == "FALSE" || word[0] == '_';
+    const auto isText = [](const auto& parameter) { return parameter.value.GetType() == ScriptType::STRING; };
+    if (bValueOfGame || (pBefore && std::any_of(pBefore->m_Parameters.begin(), pBefore->m_Parameters.end(), isText)))
+        return false;
+    const CTokenList tokens = Parse(parser, word);
+    return tokens.GetCount() == 1 && tokens.begin()->IsVariable();
+}
+
+void CAIElementData::ReadCalls(std::string_view text, CParser& parser, const std::vector<std::string>& includes)
+{
+    const char* pStart = text.data();   // of the last call, or of what stands before the first
+    const auto finishCall = [&](const char* pEnd) {
+        const std::string_view call(pStart, pEnd);
+        if (m_Functions.empty()) {
+            m_strCallsNote = call.substr(std::min(call.find_first_not_of("\r\n"), call.size()));
+            m_strCallsNote.erase(m_strCallsNote.find_last_not_of(" \t\r\n") + 1);
+            m_strCallsNote += m_strCallsNote.empty() ? "" : "\n";
+            return;
+        }
+        CTokenList values = Parse(parser, call);
+        values.Remove(values.begin());   // the name
+        m_Functions.back()->ReadCall(call, values);
+    };
+    for (const std::string_view word : SplitScript(text)) {
+        const auto include = std::find_if(includes.begin(), includes.end(), [word](const std::string& path) {
+            const std::string name = path.substr(0, path.find('.'));
+            return word == std::string_view(name).substr(name.find_last_of("/\\") + 1);
+        });
+        if (include == includes.end() && !IsForeignCall(parser, word, m_Functions.empty() ? nullptr : m_Functions.back().get()))
+            continue;
+        finishCall(word.data());
+        pStart = word.data();
+        m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
+        const std::string file = std::string(word) + FUNCTION_EXTENSION;
+        const bool bFound = m_Functions.back()->LoadFile(file.c_str());
+        if (include != includes.end())
+            m_Functions.back()->m_strInclude = *include;   // wherever it lies
+        else if (bFound)
+            m_Functions.back()->m_strInclude = "Function\\" + file;
+    }
+    finishCall(text.data() + text.size());
+}
+
+/// Puts new lines in the place of what a block holds, whose last word keeps its indent.
+static bool ReplaceBlock(std::string& script, std::string_view block, const std::string& lines)
+{
+    if (!block.data() || block.data() + block.size() == script.data() + script.size())
+        return false;
+    const std::string indent(block.substr(block.find_last_not_of(" \t") + 1));
+    script.replace(size_t(block.data() - script.data()), block.size(), '\n' + lines + indent);
     return true;
 }
 
@@ -137,75 +208,54 @@ static std::vector<std::string> SplitLines(const std::string& text)
     return lines;
 }
 
-static bool Has(const std::string& line, const std::string& word) { return line.find(word) != std::string::npos; }
-
-/// The lines of a script without description, calls, and the includes of the functions named.
-static std::vector<std::string> GetForeignLines(const std::string& script, const std::vector<std::string>& functions)
+/// The script with the lines that include these files behind each other: where the first of them stood, else near the start.
+static std::string ArrangeIncludes(const std::string& script, const std::vector<std::string>& files)
 {
-    std::vector<std::string> lines;
-    bool bDescription = false, bCalls = false, bCallsSeen = false, bEnd = false;
-    for (const std::string& line : SplitLines(script)) {
-        if (Has(line, "AI_DESCRIPTION_END"))
-            bDescription = false;
-        else if (bDescription)
-            continue;
-        else if (Has(line, "AI_DESCRIPTION"))
-            bDescription = true;
-
-        const bool bInclude = !bEnd && Has(line, "#include_ai");
-        const bool bOwnInclude = std::any_of(functions.begin(), functions.end(), [&](const auto& str) { return Has(line, str); });
-        if (bInclude && (bCalls || bOwnInclude))
-            continue;
-        if (!bInclude && Has(line, "AI_FUNC_END")) {
-            bCalls = false;
-            bCallsSeen = true;
-        } else if (!bInclude && !bCallsSeen && Has(line, "AI_FUNC")) {
-            bCalls = true;
-        } else if (!bInclude && bCalls) {
+    std::vector<std::string> lines = SplitLines(script), includes;
+    size_t nPlace = lines.size();
+    for (const std::string& file : files) {
+        const auto includesFile = [&](const std::string& line) {
+            const std::vector<std::string_view> words = SplitScript(line);
+            return words.size() == 3 && words[1] == "include_ai" && words[2] == '"' + file + '"';
+        };
+        const auto line = std::find_if(lines.begin(), lines.end(), includesFile);
+        if (line == lines.end()) {
+            includes.push_back("#include_ai \"" + file + "\"\n");
             continue;
         }
-        bEnd |= Has(line, "AI_END");
-        lines.push_back(line);
+        includes.push_back(*line);
+        line->clear();   // its place stays countable
+        nPlace = std::min(nPlace, size_t(line - lines.begin()));
     }
-    return lines;
+    if (nPlace == lines.size()) {
+        constexpr size_t nMostHeaders = 3;
+        for (nPlace = 0; nPlace < std::min(nMostHeaders, lines.size()) && lines[nPlace].find("AI_") == std::string::npos;) {
+            if (lines[nPlace++].find("//IncludeFunction") != std::string::npos)
+                break;
+        }
+    }
+    lines.insert(lines.begin() + ptrdiff_t(nPlace), includes.begin(), includes.end());
+    return std::accumulate(lines.begin(), lines.end(), std::string());
 }
 
 /// The old script with this element's description, calls and includes in the place of those that stood there; "" when one of them
 /// has no place.
 std::string CAIElementData::RewriteScript(const std::string& old) const
 {
-    std::string includes, calls;
-    std::vector<std::string> included;
-    for (const auto& pFunction : m_Functions) {
-        included.push_back("\"Function\\" + pFunction->m_strFileName + '"');
-        includes += "#include_ai " + included.back() + '\n';
-        calls += "\t\t" + pFunction->m_strFileName.substr(0, pFunction->m_strFileName.size() - strlen(FUNCTION_EXTENSION)) + ' ';
-        for (const CAIFunctionData::Parameter& parameter : pFunction->m_Parameters)
-            calls += (parameter.pValue ? parameter.pValue->GetScriptText() : "") + ' ';
-        calls += '\n';
-    }
+    std::string script = old;
+    if (m_strDescription != m_strReadDescription && !ReplaceBlock(script, FindDescription(script), GetDescriptionLines(m_strDescription)))
+        return "";
 
-    // Each part is written once, at its first place.
-    const std::vector<std::string> lines = GetForeignLines(old, included);
-    std::string rewritten;
-    bool bIncludesDone = false, bCallsDone = false, bDescriptionDone = false;
-    for (size_t i = 0; i < lines.size(); ++i) {
-        if (!bIncludesDone && (i == 2 || Has(lines[i], "//IncludeFunction"))) {
-            rewritten += lines[i] + includes;
-            bIncludesDone = true;
-            continue;
-        }
-        if (!bCallsDone && Has(lines[i], "AI_FUNC_END")) {
-            rewritten += calls;
-            bCallsDone = true;
-        } else if (!bDescriptionDone && Has(lines[i], "AI_DESCRIPTION_END")) {
-            rewritten += GetDescriptionLines(m_strDescription);
-            bDescriptionDone = true;
-        }
-        rewritten += lines[i];
+    std::string calls = m_strCallsNote;
+    std::vector<std::string> includes;
+    for (const auto& pFunction : m_Functions) {
+        calls += "\t\t" + pFunction->GetCallText() + '\n';
+        if (!pFunction->m_strInclude.empty() && std::find(includes.begin(), includes.end(), pFunction->m_strInclude) == includes.end())
+            includes.push_back(pFunction->m_strInclude);
     }
-    const bool bLost = (!calls.empty() && !(bIncludesDone && bCallsDone)) || (!m_strDescription.empty() && !bDescriptionDone);
-    return bLost ? "" : rewritten;
+    if (!ReplaceBlock(script, FindCalls(script), calls) && !m_Functions.empty())
+        return "";
+    return ArrangeIncludes(script, includes);
 }
 
 bool CAIElementData::Save()

@@ -42,21 +42,19 @@ std::string CAIParamData::GetScriptText() const
     switch (m_nType) {
     case ScriptType::CHAR:
         return std::to_string(m_cValue);
-    case ScriptType::STRING: {
-        std::string text = m_strValue;
-        std::replace(text.begin(), text.end(), '"', '\'');   // a quote would end the script's string
-        return '"' + text + '"';
-    }
+    case ScriptType::STRING:
+        return QuoteForScript(m_strValue);
     case ScriptType::VECTOR:
         return '(' + PrintReal(m_Vector[0]) + ' ' + PrintReal(m_Vector[1]) + ' ' + PrintReal(m_Vector[2]) + ')';
-    case ScriptType::PTR:
-        return "0";
     case ScriptType::BOOLEAN:
         return m_bValue ? "TRUE" : "FALSE";
     case ScriptType::PAIR:
         return Print("(%d %d)", m_nLow, m_nHigh);
-    default:
+    case ScriptType::INT:
+    case ScriptType::FLOAT:
         return Format();
+    default:
+        return m_strValue.empty() ? "0" : m_strValue;
     }
 }
 
@@ -101,12 +99,11 @@ void CAIParamData::Read(CTokenList::const_iterator& cursor, CTokenList::const_it
         m_fValue = IsNumber(token) ? GetNumber(token) : 0;
         break;
     case ScriptType::STRING:
+    default:
         m_strValue = token.GetText();
         break;
     case ScriptType::BOOLEAN:
         m_bValue = token.GetType() == CToken::BOOLEAN ? token.GetBoolean() : strcmp(token.GetText(), "TRUE") == 0;
-        break;
-    default:
         break;
     }
 }
@@ -130,6 +127,7 @@ bool CAIFunctionData::Load(const char* szFileName)
 
     m_strDescription.clear();
     m_Parameters.clear();
+    std::vector<std::string> descriptions;
     const CTokenList& tokens = list;
     const auto end = tokens.end();
     for (auto token = tokens.begin(); token != end; ++token) {
@@ -147,19 +145,113 @@ bool CAIFunctionData::Load(const char* szFileName)
         } else if (token->IsKeyword("AI_PARAMETER_DESCRIPTION")) {
             for (++token; token != end && !token->IsKeyword("AI_PARAMETER_DESCRIPTION_END"); ++token) {
                 if (token->IsString())
-                    m_Parameters.push_back({token->GetString(), nullptr});
+                    descriptions.push_back(token->GetString());
             }
-        } else if (token->IsKeyword("AI_FUNCTION_PARAMETER") && !m_Parameters.empty()) {
-            size_t i = 0;
+        } else if (token->IsKeyword("AI_FUNCTION_PARAMETER")) {
             for (++token; token != end && !token->IsKeyword("AI_FUNCTION_PARAMETER_END"); ++token) {
+                const std::string name = token->GetText();
                 if (++token == end)   // behind the variable's name stands its type
                     break;
-                if (i < m_Parameters.size() && token->IsInteger())
-                    m_Parameters[i++].pValue = std::make_unique<CAIParamData>(token->GetInteger());
+                if (token->IsInteger())
+                    m_Parameters.push_back({name, CAIParamData(token->GetInteger()), "", ""});
             }
         }
         if (token == end)
             break;
     }
+    for (size_t i = 0; i < std::min(descriptions.size(), m_Parameters.size()); ++i)
+        m_Parameters[i].strDescription = descriptions[i];
     return true;
+}
+
+std::string QuoteForScript(std::string text)
+{
+    std::replace(text.begin(), text.end(), '"', '\'');
+    return '"' + text + (text.ends_with('\\') ? " \"" : "\"");
+}
+
+static bool IsWordCharacter(char c) { return isalnum(BYTE(c)) || BYTE(c) >= 0x80 || c == '_' || c == '.' || c == '-'; }
+
+std::vector<std::string_view> SplitScript(std::string_view text)
+{
+    const auto findEnd = [text](const char* szEnd, size_t nFrom) { return std::min(text.find(szEnd, nFrom), text.size()); };
+    std::vector<std::string_view> words;
+    for (size_t nStart = 0, nEnd; nStart < text.size(); nStart = nEnd) {
+        nEnd = nStart + 1;
+        if (isspace(BYTE(text[nStart])))
+            continue;
+        if (text.substr(nStart, 2) == "//") {
+            nEnd = findEnd("\n", nStart);
+            continue;
+        }
+        if (text.substr(nStart, 2) == "/*") {
+            nEnd = std::min(findEnd("*/", nStart + 2) + 2, text.size());
+            continue;
+        }
+        if (text[nStart] == '"') {
+            const size_t nLineEnd = findEnd("\n", nStart);
+            while (nEnd < nLineEnd && (text[nEnd] != '"' || text[nEnd - 1] == '\\'))
+                ++nEnd;
+            nEnd = std::min(nEnd + 1, text.size());
+        } else if (IsWordCharacter(text[nStart])) {
+            while (nEnd < text.size() && IsWordCharacter(text[nEnd]))
+                ++nEnd;
+        }
+        words.push_back(text.substr(nStart, nEnd - nStart));
+    }
+    return words;
+}
+
+/// Joins what stands in brackets, and leaves out the signs between values.
+static std::vector<std::string_view> GetValueWords(const std::vector<std::string_view>& words)
+{
+    std::vector<std::string_view> values;
+    int nDepth = 0;
+    for (const std::string_view word : words) {
+        if (nDepth > 0)
+            values.back() = {values.back().data(), word.data() + word.size()};
+        else if (word == "(" || word[0] == '"' || IsWordCharacter(word[0]))
+            values.push_back(word);
+        nDepth += (word == "(") - (nDepth > 0 && word == ")");
+    }
+    return values;
+}
+
+void CAIFunctionData::ReadCall(std::string_view call, const CTokenList& values)
+{
+    std::vector<std::string_view> words = SplitScript(call);
+    const size_t nLength = words.back().data() + words.back().size() - call.data();
+    m_strCall = call.substr(0, nLength);
+    m_strNote = call.substr(nLength);
+    m_strNote.erase(m_strNote.find_last_not_of(" \t\r\n") + 1);
+
+    size_t nRead = 0;
+    for (auto token = values.begin(); nRead < m_Parameters.size(); ++nRead) {
+        while (token != values.end() && token->IsOperator())
+            ++token;
+        if (token == values.end())
+            break;
+        m_Parameters[nRead].value.Read(token, values.end());
+        m_Parameters[nRead].strRead = m_Parameters[nRead].strWord = m_Parameters[nRead].value.GetScriptText();
+    }
+    words.erase(words.begin());
+    const std::vector<std::string_view> written = GetValueWords(words);
+    for (size_t i = 0; i < nRead && written.size() == nRead; ++i)
+        m_Parameters[i].strWord = written[i];
+}
+
+std::string CAIFunctionData::GetCallText() const
+{
+    const auto isAsRead = [](const Parameter& parameter) { return parameter.strRead == parameter.value.GetScriptText(); };
+    if (!m_strCall.empty() && std::all_of(m_Parameters.begin(), m_Parameters.end(), isAsRead))
+        return m_strCall + m_strNote;
+    std::string text = m_strFileName.substr(0, m_strFileName.size() - strlen(FUNCTION_EXTENSION)) + ' ';
+    for (const Parameter& parameter : m_Parameters)
+        text += (isAsRead(parameter) ? parameter.strWord : parameter.value.GetScriptText()) + ' ';
+    return text + m_strNote;
+}
+
+bool CAIFunctionData::LacksValues() const
+{
+    return !m_strCall.empty() && std::any_of(m_Parameters.begin(), m_Parameters.end(), [](const auto& p) { return p.strRead.empty(); });
 }

@@ -2,8 +2,8 @@
 #include "TokenList.h"
 #include "wintypes.h"
 
-#include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class CAIElementData;
@@ -26,7 +26,7 @@ public:
     int m_nValue = 0;
     float m_fValue = 0;
     char m_cValue = 0;
-    std::string m_strValue;
+    std::string m_strValue;   // also of types that the tool doesn't know
     float m_Vector[3] = {0, 0, 0};
     bool m_bValue = false;
     short m_nLow = 0, m_nHigh = 0;   // of a pair
@@ -41,8 +41,10 @@ class CAIFunctionData
 public:
     struct Parameter
     {
-        std::string strDescription;
-        std::unique_ptr<CAIParamData> pValue;   // null: the file gives no type
+        std::string strDescription;   // or its name, when the file has none
+        CAIParamData value;
+        std::string strRead;   // script text of the value that the call had; empty: it had none
+        std::string strWord;   // the same as the author wrote it
     };
 
     explicit CAIFunctionData(CAIElementData* pOwner = nullptr) : m_pOwner(pOwner) {}
@@ -51,11 +53,29 @@ public:
     /// Reads description and parameters. false: the file cannot be read, and everything stays as it was.
     bool Load(const char* szFileName);
 
+    /// Takes over a call: its text up to the next one, and what its values mean.
+    void ReadCall(std::string_view call, const CTokenList& values);
+    /// The call as it was read, with the values that have changed since or were missing.
+    std::string GetCallText() const;
+    /// Whether the script's call had fewer values than the function takes.
+    bool LacksValues() const;
+
     CAIElementData* m_pOwner;       // null: an entry of the list of functions
     std::string m_strFileName;      // "BattleIdle.ai_func"
     std::string m_strDescription;   // lines end in CR LF
     std::vector<Parameter> m_Parameters;
+    std::string m_strInclude;   // how a script names the file; empty: it cannot be included
+
+private:
+    std::string m_strCall;   // name and values as they stand in the script; empty: a new call
+    std::string m_strNote;   // comments behind them
 };
+
+/// Cuts the text of a script into names, numbers, strings and signs; comments are left out.
+std::vector<std::string_view> SplitScript(std::string_view text);
+
+/// As a string of a script, which ends at a quote and cannot end in a backslash.
+std::string QuoteForScript(std::string text);
 
 constexpr const char* FUNCTION_EXTENSION = ".ai_func";
 constexpr const char* FUNCTION_FOLDER = ".\\Data\\AI\\Unit\\Function\\";

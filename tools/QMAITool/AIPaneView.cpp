@@ -35,8 +35,12 @@ CAIPaneView::Place CAIPaneView::GetPlace(HTREEITEM hItem) const
         return place;
     const bool bFunction = m_Tree.GetParentItem(hParent);
     place.pElement = place.pUnit->FindElement(m_Tree.GetItemText(bFunction ? hParent : hItem).c_str());
-    if (bFunction && place.pElement)
-        place.pFunction = place.pElement->FindFunction(m_Tree.GetItemText(hItem).c_str());
+    if (bFunction && place.pElement) {   // by its place, since a script may call a function twice
+        size_t i = 0;
+        for (HTREEITEM hBefore = hItem; (hBefore = m_Tree.GetPrevSiblingItem(hBefore));)
+            ++i;
+        place.pFunction = i < place.pElement->m_Functions.size() ? place.pElement->m_Functions[i].get() : nullptr;
+    }
     return place;
 }
 
@@ -83,6 +87,15 @@ LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM)
 
 void CAIPaneView::OnSelChanged(NMHDR*, LRESULT*) { ShowPlace(GetPlace(GetOnlySelected())); }
 
+/// Asks before the game no longer finds a script that it or a map names.
+bool CAIPaneView::MayMiss(const CAIElementData& element, const char* szAction)
+{
+    const CString strUsers = element.GetUsers();
+    const CString strText = element.m_strPath + "\nis used by:\n\n" + strUsers + "\nWithout it these units stand still. " + szAction +
+                            " \"" + element.m_strName + "\"?";
+    return strUsers.empty() || MessageBox(strText.c_str(), szAction, MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+}
+
 void CAIPaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 {
     const TVITEM& item = reinterpret_cast<const NMTVDISPINFO*>(pHeader)->item;
@@ -92,7 +105,7 @@ void CAIPaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
     const CString strName = item.pszText;
     if (place.pUnit->FindElement(strName.c_str()))
         MessageBox("같은 이름의 폴더가 존재합니다.", "에러", MB_OK);
-    else if (place.pElement->SetName(strName.c_str()))
+    else if (MayMiss(*place.pElement, "Rename") && place.pElement->SetName(strName.c_str()))
         m_Tree.SetItemText(item.hItem, strName.c_str());
 }
 
@@ -139,12 +152,14 @@ void CAIPaneView::OnRemove()
     if (!place.pElement)
         return;
     if (!place.pFunction) {
+        if (!MayMiss(*place.pElement, "Remove"))
+            return;
         const CString strText = place.pElement->m_strPath + "\nIts file will be deleted. Remove \"" + place.pElement->m_strName + "\"?";
         if (MessageBox(strText.c_str(), "Remove", MB_YESNO | MB_ICONWARNING) != IDYES)
             return;
     }
     ShowPlace({});   // nothing shows what is about to go
-    const bool bRemoved = place.pFunction ? place.pElement->RemoveFunction(CString(place.pFunction->m_strFileName).c_str())
+    const bool bRemoved = place.pFunction ? place.pElement->RemoveFunction(place.pFunction)
                                           : place.pUnit->RemoveElement(CString(place.pElement->m_strName).c_str());
     if (bRemoved)
         m_Tree.DeleteItem(hItem);
@@ -157,7 +172,7 @@ void CAIPaneView::MoveFunction(int nDirection)
     if (!place.pFunction)
         return;
     const CString strFunction = place.pFunction->m_strFileName;
-    place.pElement->MoveFunction(strFunction.c_str(), nDirection);
+    place.pElement->MoveFunction(place.pFunction, nDirection);
     place.pElement->SetModified(true);
     const HTREEITEM hOther = nDirection < 0 ? m_Tree.GetPrevSiblingItem(hItem) : m_Tree.GetNextSiblingItem(hItem);
     if (!hOther)

@@ -2,6 +2,7 @@
 #include "MainFrm.h"
 #include "filereport.h"
 #include "resource.h"
+#include "twfileio.h"
 #include <algorithm>
 
 std::unique_ptr<CAIToolData> CAIToolData::s_pInstance;
@@ -38,6 +39,29 @@ void CAIToolData::SaveModified()
                 pElement->Save();
         }
     }
+}
+
+void CAIToolData::OfferMissingValues()
+{
+    CString strCalls;
+    std::vector<CAIElementData*> elements;
+    for (const auto& pUnit : m_Units) {
+        for (const auto& pElement : pUnit->m_Elements) {
+            for (const auto& pFunction : pElement->m_Functions) {
+                if (!pFunction->LacksValues())
+                    continue;
+                strCalls += pElement->m_strPath + ": " + pFunction->m_strFileName + '\n';
+                if (elements.empty() || elements.back() != pElement.get())
+                    elements.push_back(pElement.get());
+            }
+        }
+    }
+    const CString strText = "These scripts call functions that take more values now. The game cannot use them:\n\n" + strCalls +
+                            "\nWrite 0 for each value that is missing?";
+    if (elements.empty() || AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return;
+    for (CAIElementData* pElement : elements)
+        pElement->Save();
 }
 
 void CAIUnitData::LoadElements()
@@ -117,10 +141,36 @@ bool CAIElementData::SetName(const char* szName)
     return true;
 }
 
+std::string CAIElementData::GetUsers() const
+{
+    static const std::string folder = ".\\Data\\Map\\";
+    std::string users;
+    if (m_strName == "Default" || m_strName == "horse" || m_strName == "Prop")
+        users = "the game, for each " + m_pOwner->m_strName + '\n';
+    WIN32_FIND_DATAA found;
+    const HANDLE hSearch = FindFirstFileA((folder + "*.twmap").c_str(), &found);
+    if (hSearch == INVALID_HANDLE_VALUE)
+        return users;
+    const std::string file = m_strPath.substr(strlen(UNIT_FOLDER)) + '\0';
+    do {
+        const CTwFileData map((folder + found.cFileName).c_str());
+        if (std::string_view(static_cast<const char*>(map.GetData()), map.GetSize()).find(file) != std::string_view::npos)
+            users += folder + found.cFileName + '\n';
+    } while (FindNextFileA(hSearch, &found));
+    FindClose(hSearch);
+    return users;
+}
+
+bool CAIUnitData::IsModified() const
+{
+    return std::any_of(m_Elements.begin(), m_Elements.end(), [](const auto& pElement) { return pElement->IsModified(); });
+}
+
 void CAIElementData::SetModified(bool bModified)
 {
     m_bModified = bModified;
-    CMainFrame::SendToPane(ID_PANE_CHAR_LIST, UM_MARK_MODIFIED, bModified);
+    CMainFrame::SendToPane(ID_PANE_CHAR_LIST, UM_MARK_MODIFIED, m_pOwner->IsModified(),
+                           reinterpret_cast<LPARAM>(m_pOwner->m_strName.c_str()));
 }
 
 CAIFunctionData* CAIElementData::FindFunction(const char* szFileName) const
@@ -136,23 +186,21 @@ bool CAIElementData::AddFunction(const char* szFileName)
         return false;
     m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
     m_Functions.back()->LoadFile(szFileName);
+    m_Functions.back()->m_strInclude = std::string("Function\\") + szFileName;
     SetModified(true);
     return true;
 }
 
-bool CAIElementData::RemoveFunction(const char* szFileName)
+bool CAIElementData::RemoveFunction(const CAIFunctionData* pFunction)
 {
-    const CAIFunctionData* pFunction = FindFunction(szFileName);
-    if (!pFunction)
+    if (!std::erase_if(m_Functions, [pFunction](const auto& p) { return p.get() == pFunction; }))
         return false;
-    std::erase_if(m_Functions, [pFunction](const auto& p) { return p.get() == pFunction; });
     SetModified(true);
     return true;
 }
 
-void CAIElementData::MoveFunction(const char* szFileName, int nDirection)
+void CAIElementData::MoveFunction(const CAIFunctionData* pFunction, int nDirection)
 {
-    const CAIFunctionData* pFunction = FindFunction(szFileName);
     for (int i = 0; i < int(m_Functions.size()); ++i) {
         const int nOther = i + nDirection;
         if (m_Functions[i].get() == pFunction && nOther >= 0 && nOther < int(m_Functions.size()))

@@ -1,7 +1,11 @@
 #pragma once
 #include "AIFunctionData.h"
+#include <memory>
 
 class CAIUnitData;
+class CParser;
+
+constexpr int MAX_DESCRIPTION = 4095;   // bytes that a script holds
 
 /// One AI element of a unit: a script file that calls AI functions.
 class CAIElementData
@@ -15,10 +19,10 @@ public:
     void SetModified(bool bModified);
     bool IsModified() const { return m_bModified; }
 
-    CAIFunctionData* FindFunction(const char* szFileName) const;   // null: none
+    CAIFunctionData* FindFunction(const char* szFileName) const;   // the first call of it; null: none
     bool AddFunction(const char* szFileName);                      // false: the element calls it already
-    bool RemoveFunction(const char* szFileName);
-    void MoveFunction(const char* szFileName, int nDirection);   // -1 towards the front, 1 towards the back
+    bool RemoveFunction(const CAIFunctionData* pFunction);
+    void MoveFunction(const CAIFunctionData* pFunction, int nDirection);   // -1 towards the front, 1 towards the back
 
     /// Writes a new script from the template.
     bool WriteNew() const;
@@ -27,17 +31,22 @@ public:
     /// Rewrites these parts in the script and leaves its other lines as they are. The user is told of a failure.
     bool Save();
     const std::string& GetError() const { return m_strError; }
+    /// Who names the script, a line each: the game and maps.
+    std::string GetUsers() const;
 
     CAIUnitData* m_pOwner;
     std::string m_strName;
-    std::string m_strDescription;   // CR LF between its lines
+    std::string m_strDescription;   // CR LF between its lines; at most MAX_DESCRIPTION can be typed
     std::string m_strPath;
     std::vector<std::unique_ptr<CAIFunctionData>> m_Functions;   // in the order of their calls
 
 private:
+    void ReadCalls(std::string_view text, CParser& parser, const std::vector<std::string>& includes);
     std::string RewriteScript(const std::string& old) const;
 
     bool m_bModified = false;
+    std::string m_strReadDescription;
+    std::string m_strCallsNote;   // comments before the first call
     std::string m_strError;
 };
 
@@ -52,6 +61,7 @@ public:
     bool CreateElement(const char* szName, const char* szDescription);
     /// Deletes the element's file too.
     bool RemoveElement(const char* szName);
+    bool IsModified() const;
 
     std::string m_strName;
     std::vector<std::unique_ptr<CAIElementData>> m_Elements;
@@ -66,6 +76,8 @@ public:
 
     CAIUnitData* FindUnit(const char* szName) const;
     bool AddUnit(const char* szName);   // with its elements; false: there is one of that name
+    /// Names the calls whose functions have got more parameters since, and completes them if the user agrees.
+    void OfferMissingValues();
     void SaveModified();
 
     std::vector<std::unique_ptr<CAIUnitData>> m_Units;

@@ -5,6 +5,7 @@
 class CAddFolderDlg : public CDialog
 {
 public:
+    MESSAGE_MAP;
     explicit CAddFolderDlg(CWnd* pParent);
 
     CString m_strName;
@@ -12,4 +13,5 @@ public:
 
 private:
     void DoDataExchange(CDataExchange* pDX) override;
+    void OnDescriptionChange();
 };

@@ -30,6 +30,7 @@ void CCharListPaneView::SetUp()
         CAIToolData::GetInstance()->AddUnit(pCell->GetText());
         m_Tree.InsertItem(pCell->GetText(), IMAGE_UNIT, IMAGE_UNIT + 1);
     }
+    CAIToolData::GetInstance()->OfferMissingValues();
 }
 
 void CCharListPaneView::OnSelChanged(NMHDR*, LRESULT*)
@@ -40,16 +41,13 @@ void CCharListPaneView::OnSelChanged(NMHDR*, LRESULT*)
     CMainFrame::SendToPane(ID_PANE_AI_SETTING, UM_SELECT_UNIT, selected.size() == 1 ? reinterpret_cast<WPARAM>(szName) : 0);
 }
 
-LRESULT CCharListPaneView::OnMarkModified(WPARAM bModified, LPARAM)
+LRESULT CCharListPaneView::OnMarkModified(WPARAM bModified, LPARAM szUnit)
 {
-    const std::vector<HTREEITEM> selected = m_Tree.GetSelectedItems();
-    if (selected.size() != 1)
-        return 0;
-    const CString strText = m_Tree.GetItemText(selected[0]);
-    const bool bStarred = strText[0] == '*';
-    if (bModified && !bStarred)
-        m_Tree.SetItemText(selected[0], ('*' + strText).c_str());
-    else if (!bModified && bStarred)
-        m_Tree.SetItemText(selected[0], strText.c_str() + 1);
+    const CString strUnit = reinterpret_cast<const char*>(szUnit);
+    for (HTREEITEM hItem = m_Tree.GetRootItem(); hItem; hItem = m_Tree.GetNextSiblingItem(hItem)) {
+        const CString strText = m_Tree.GetItemText(hItem), strWanted = (bModified ? "*" : "") + strUnit;
+        if ((strText == strUnit || strText == '*' + strUnit) && strText != strWanted)
+            m_Tree.SetItemText(hItem, strWanted.c_str());
+    }
     return 0;
 }

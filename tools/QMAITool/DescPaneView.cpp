@@ -12,7 +12,25 @@ const MsgMap& CDescPaneView::Map()
 
 CDescPaneView::CDescPaneView() : CPaneForm(IDD_DESCRIPTION, IDC_DESCRIPTION) {}
 
-void CDescPaneView::SetUp() { OnShowDescription(0, 0); }
+CString TakeDescription(HWND hEdit)
+{
+    CString strText = ::GetWindowText(hEdit);
+    int nStart, nEnd;
+    ::GetEditSel(hEdit, &nStart, &nEnd);
+    for (size_t nQuote; (nQuote = strText.find('"')) != CString::npos;) {
+        strText[nQuote] = '\'';
+        ::SetEditSel(hEdit, int(nQuote), int(nQuote) + 1);
+        ::ReplaceEditSel(hEdit, "'", true);
+        ::SetEditSel(hEdit, nStart, nEnd);
+    }
+    return strText;
+}
+
+void CDescPaneView::SetUp()
+{
+    ::LimitEditText(::GetDlgItem(m_hWnd, IDC_DESCRIPTION), MAX_DESCRIPTION);
+    OnShowDescription(0, 0);
+}
 
 LRESULT CDescPaneView::OnShowDescription(WPARAM szText, LPARAM pElement)
 {
@@ -27,6 +45,8 @@ void CDescPaneView::OnTextChange()
 {
     if (!m_pElement)
         return;
-    m_pElement->m_strDescription = GetDlgItemText(IDC_DESCRIPTION);
-    m_pElement->SetModified(true);
+    CAIElementData* pElement = std::exchange(m_pElement, nullptr);   // what is put right is no further change
+    pElement->m_strDescription = TakeDescription(::GetDlgItem(m_hWnd, IDC_DESCRIPTION));
+    pElement->SetModified(true);
+    m_pElement = pElement;
 }

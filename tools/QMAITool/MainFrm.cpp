@@ -42,9 +42,7 @@ int CMainFrame::OnCreate(CREATESTRUCT* pCreate)
 static bool HasChanges()
 {
     const auto& units = CAIToolData::GetInstance()->m_Units;
-    return std::any_of(units.begin(), units.end(), [](const auto& pUnit) {
-        return std::any_of(pUnit->m_Elements.begin(), pUnit->m_Elements.end(), [](const auto& p) { return p->IsModified(); });
-    });
+    return std::any_of(units.begin(), units.end(), [](const auto& pUnit) { return pUnit->IsModified(); });
 }
 
 void CMainFrame::OnClose()

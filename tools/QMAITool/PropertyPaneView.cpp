@@ -49,8 +49,8 @@ LRESULT CPropertyPaneView::OnShowParameters(WPARAM pFunction, LPARAM)
         return 0;
     CXTPPropertyGridItem* pCategory = m_Grid.AddCategory("Parameter");
     for (size_t i = 0; i < m_pFunction->m_Parameters.size(); ++i) {
-        const CAIFunctionData::Parameter& parameter = m_pFunction->m_Parameters[i];
-        CXTPPropertyGridItem* pItem = parameter.pValue ? MakeItem(parameter.strDescription.c_str(), *parameter.pValue) : nullptr;
+        CAIFunctionData::Parameter& parameter = m_pFunction->m_Parameters[i];
+        CXTPPropertyGridItem* pItem = MakeItem(parameter.strDescription.c_str(), parameter.value);
         if (!pItem)
             continue;
         pItem->SetID(UINT(i));   // two parameters may have the same description
@@ -64,15 +64,18 @@ LRESULT CPropertyPaneView::OnGridNotify(WPARAM nCode, LPARAM lItem)
 {
     if (nCode != GRID_VALUE_CHANGED || !m_pFunction)
         return 0;
-    const auto* pItem = reinterpret_cast<const CXTPPropertyGridItem*>(lItem);
-    CAIParamData& value = *m_pFunction->m_Parameters.at(pItem->GetID()).pValue;
-    const CString& strText = pItem->GetValue();
-    if (value.GetType() == ScriptType::FLOAT)
+    auto* pItem = reinterpret_cast<CXTPPropertyGridItem*>(lItem);
+    CAIParamData& value = m_pFunction->m_Parameters.at(pItem->GetID()).value;
+    CString strText = pItem->GetValue();
+    if (value.GetType() == ScriptType::FLOAT) {
         value.m_fValue = float(atof(strText.c_str()));
-    else if (value.GetType() == ScriptType::CHAR)
+    } else if (value.GetType() == ScriptType::CHAR) {
         value.m_cValue = strText[0];
-    else if (value.GetType() == ScriptType::STRING)
+    } else if (value.GetType() == ScriptType::STRING) {
+        std::replace(strText.begin(), strText.end(), '"', '\'');   // as the script will hold it
+        pItem->SetValue(strText.c_str());
         value.m_strValue = strText;
+    }
     m_pFunction->m_pOwner->SetModified(true);   // the others are bound to their items
     return 0;
 }

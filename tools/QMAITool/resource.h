@@ -39,7 +39,7 @@ enum : unsigned
     UM_GET_FUNCTION_NAME = 1026,   // to Function List: row, CString* that takes the file name
     UM_SHOW_PARAMETERS = 1027,     // to Property: CAIFunctionData* or null
     UM_SHOW_DESCRIPTION = 1028,    // to Description: text or null, CAIElementData* that it belongs to or null
-    UM_MARK_MODIFIED = 1029,       // to Char List: whether the selected unit has changes
+    UM_MARK_MODIFIED = 1029,       // to Char List: whether a unit has changes, its name
     UM_DROP_FUNCTION = 2024,       // to the window under the pointer: row of Function List, x in the high half and y in the low
 };
 

@@ -62,9 +62,9 @@ what follows is the author's
     const char* const shown[] = {"-3", "1.500000", "A", "a b", "1.000000; 2.500000; -3.000000", "", "", ""};
     ASSERT_EQ(all.m_Parameters.size(), 8u);
     for (size_t i = 0; i < 8; ++i)
-        EXPECT_EQ(all.m_Parameters[i].pValue->Format(), shown[i]) << i;
+        EXPECT_EQ(all.m_Parameters[i].value.Format(), shown[i]) << i;
 
-    m_Element.MoveFunction("BattleIdle.ai_func", -1);
+    m_Element.MoveFunction(m_Element.FindFunction("BattleIdle.ai_func"), -1);
     m_Element.m_strDescription = "says \"new\"";
     ASSERT_TRUE(m_Element.Save());
     EXPECT_EQ(Read(), R"(#include "AIDef.h"
@@ -81,8 +81,8 @@ AI_DESCRIPTION_END
 // a note
 AI_ELEMENT
 	AI_FUNC
-		BattleIdle 400 6 240 
-		All -3 1.500000 65 "a b" (1.000000 2.500000 -3.000000) 0 TRUE (4 5) 
+		BattleIdle 400 6 240
+		All -3, 1.5, 65, "a b", (1 2.5 -3), 0, TRUE, (4 5)
 	AI_FUNC_END
 AI_ELEMENT_END
 AI_ELEMENT
@@ -94,11 +94,92 @@ AI_END
 what follows is the author's
 )");
 
-    // what was written reads back the same
+    // what the tool writes itself reads back the same
+    Write(("#include_ai \"Function\\All.ai_func\"\nAI_FUNC All" +
+           [&] {
+               std::string values;
+               for (const auto& parameter : all.m_Parameters)
+                   values += ' ' + parameter.value.GetScriptText();
+               return values;
+           }() +
+           " AI_FUNC_END")
+              .c_str());
     CAIElementData again(&m_Unit);
     ASSERT_TRUE(again.Load("Spearman_Test.ai"));
     for (size_t i = 0; i < 8; ++i)
-        EXPECT_EQ(again.m_Functions[1]->m_Parameters[i].pValue->GetScriptText(), all.m_Parameters[i].pValue->GetScriptText()) << i;
+        EXPECT_EQ(again.m_Functions[0]->m_Parameters[i].value.GetScriptText(), all.m_Parameters[i].value.GetScriptText()) << i;
+}
+
+/// A script, the calls that the tool shows, and the script after the value of one has become 7.
+TEST_F(Script, CallsKeepWhatTheToolDoesNotUnderstand)
+{
+    const auto writeFunction = [](const char* szName, const char* szText) {
+        std::ofstream(std::string("Data/AI/Unit/Function/") + szName + ".ai_func") << szText;
+    };
+    writeFunction(
+        "Ask", "AI_PARAMETER_DESCRIPTION \"one\" AI_PARAMETER_DESCRIPTION_END AI_FUNCTION_PARAMETER a 0 b 0 c 0 AI_FUNCTION_PARAMETER_END");
+    writeFunction("Plain", "AI_FUNCTION_PARAMETER a 0 b 1 AI_FUNCTION_PARAMETER_END");
+    writeFunction("Odd", "AI_PARAMETER_DESCRIPTION \"one\" AI_PARAMETER_DESCRIPTION_END");
+    const struct
+    {
+        const char *szCalls, *szChanged, *szAfter;
+        std::vector<int> numbers;   // first values
+    } cases[] = {
+        // one more parameter than when the call was written
+        {"Ask 1 2\n\t\tPlain 3 4.5", "Plain", "\t\tAsk 1 2 0 \n\t\tPlain 7 4.5 \n", {1, 3}},
+        // one fewer
+        {"Ask 1 2 3 4\n\t\tPlain 3 4.5", "Plain", "\t\tAsk 1 2 3 4\n\t\tPlain 7 4.5 \n", {1, 3}},
+        // no file, no parameters known, not included
+        {"Gone 1 \"a b\" (2 3) // why\n\t\tOdd 5 FORD\n\t\tNobody 6\n\t\tPlain 3 4",
+         "Plain",
+         "\t\tGone 1 \"a b\" (2 3) // why\n\t\tOdd 5 FORD\n\t\tNobody 6\n\t\tPlain 7 4 \n",
+         {0, 0, 0, 3}},
+        // macros and comments; the same function twice
+        {"// calls\n\t\tPlain FORD 1 /* first */\n\t\t// Plain 0 0\n\t\tAsk 1 FORD 3 // last",
+         "Ask",
+         "\t\t// calls\n\t\tPlain FORD 1 /* first */\n\t\t// Plain 0 0\n\t\tAsk 7 FORD 3  // last\n",
+         {600, 1}},
+        {"Plain 1 2 Plain 3 4", "Plain", "\t\tPlain 7 2 \n\t\tPlain 3 4\n", {1, 3}},
+    };
+    const std::string head = "enum PLACE { FORD = 600 }\n#include_ai \"Function\\Ask.ai_func\" // mine\n#include_ai \"Function\\Plain.ai_func\"\n"
+                             "#include_ai \"Function\\Odd.ai_func\"\n#include_ai \"Function\\Gone.ai_func\"\nAI_ELEMENT\n\tAI_FUNC";
+    const std::string tail = "\tAI_FUNC_END\nAI_ELEMENT_END\nAI_END\n";
+    for (const auto& c : cases) {
+        Write((head + "\n\t\t" + c.szCalls + '\n' + tail).c_str());
+        CAIElementData element(&m_Unit);
+        ASSERT_TRUE(element.Load("Spearman_Test.ai")) << element.GetError();
+        std::vector<int> numbers;
+        for (const auto& pFunction : element.m_Functions)
+            numbers.push_back(pFunction->m_Parameters.empty() ? 0 : pFunction->m_Parameters[0].value.m_nValue);
+        EXPECT_EQ(numbers, c.numbers) << c.szCalls;
+        element.FindFunction((std::string(c.szChanged) + ".ai_func").c_str())->m_Parameters[0].value.m_nValue = 7;
+        ASSERT_TRUE(element.Save()) << c.szCalls;
+        const std::string script = Read();
+        EXPECT_NE(script.find("AI_FUNC\n" + std::string(c.szAfter) + tail), std::string::npos) << script;
+        for (const char* szInclude : {"Ask.ai_func\" // mine\n", "Plain.ai_func\"\n", "Odd.ai_func\"\n", "Gone.ai_func\"\n"})
+            EXPECT_NE(script.find(szInclude), std::string::npos) << script;
+    }
+}
+
+TEST_F(Script, LongDescriptionsAndOddEndsComeBack)
+{
+    ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
+    CAIElementData& element = *m_Unit.FindElement("Night");
+    std::string words;
+    for (int i = 0; i < 300; ++i)
+        words += "한낮 " + std::to_string(i) + ' ';
+    for (const std::string& text : {words, std::string("in C:\\data\\\r\nthe rest")}) {
+        element.m_strDescription = text;
+        ASSERT_TRUE(element.Save());
+        CAIElementData again(&m_Unit);
+        ASSERT_TRUE(again.Load("Spearman_Night.ai"));
+        std::string read = again.m_strDescription;
+        for (size_t nBreak; text == words && (nBreak = read.find("\r\n")) != std::string::npos;)
+            read.erase(nBreak, 2);
+        if (text != words)
+            read.erase(read.find(" \r\n"), 1);
+        EXPECT_EQ(read, text);
+    }
 }
 
 TEST_F(Script, SavingKeepsTheLinesOfADescription)

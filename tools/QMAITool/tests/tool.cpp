@@ -96,6 +96,8 @@ TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
     EXPECT_EQ(getCalls("Default"), moved);
     EXPECT_EQ(getCalls("Z"), before);
 
+    program.Command(ID_FILE_SAVE);
+
     ClickRow(hElements, "Z");
     for (const int nAnswer : {IDNO, IDYES}) {
         program.Answer(nAnswer);
@@ -121,7 +123,7 @@ TEST_F(ToolTest, AsksBeforeChangesAreLost)
 
     program.Answer(IDCANCEL);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
-    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Save the changed AI scripts?"});
     EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
     SetFileAttributesA(path.c_str(), FILE_ATTRIBUTE_READONLY);
     program.Answer(IDYES);
