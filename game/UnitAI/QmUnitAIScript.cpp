@@ -48,8 +48,7 @@ public:
             while (m_Token != m_Tokens.end() && !m_Token->IsKeyword("AI_END"))
                 ReadStatement();
         } catch (const SyntaxError&) {
-            const std::string place = AtEnd() ? "unexpected end of file " + m_Name : m_Tokens.GetTokenText(m_Token);
-            TwConsolePrint("%s", place.c_str());
+            TwConsolePrint("%s%s", DescribePlace().c_str(), m_Expected.c_str());
             return false;
         }
         return true;
@@ -73,6 +72,26 @@ private:
     // Tokens
 
     bool AtEnd() const { return m_Token == m_Tokens.end(); }
+
+    /// The current token with its line; constants have that of the word before them.
+    std::string DescribePlace() const
+    {
+        if (AtEnd())
+            return "unexpected end of file " + m_Name;
+        CTokenList::const_iterator place = m_Token;
+        while ((!place->GetLine() || place->IsConstant()) && place != m_Tokens.begin())
+            --place;
+        CToken token = *m_Token;
+        token.SetLine(place->GetLine());
+        return DescribeToken(token, m_Tokens.GetFileName(place->GetFile()));
+    }
+
+    /// Mistakes in what follows are told with the word whose values are read.
+    void Expect(const CToken& word, int nValues)
+    {
+        m_Expected = std::string(": ") + word.GetWord() + " takes " + (nValues ? std::to_string(nValues) : "no") +
+                     (nValues == 1 ? " value" : " values");
+    }
 
     /// The current token; there must be one.
     const CToken& Current() const { return AtEnd() ? throw SyntaxError() : *m_Token; }
@@ -133,6 +152,7 @@ private:
             ++m_Token;
             return;
         }
+        m_Expected.clear();
         for (const auto& statement : statements)
             if (Accept(statement.szKeyword))
                 return (this->*statement.pfnRead)();
@@ -210,19 +230,25 @@ private:
         ++m_Token;
     }
 
+    /// The included function that the current token names; null: none.
+    const AI_INCLUDED_FUNCTION* FindFunction() const
+    {
+        const auto named = [&](const AI_INCLUDED_FUNCTION& f) { return Current().IsVariable() && f.name == Current().GetVariable(); };
+        const auto function = std::find_if(m_Script.functions.begin(), m_Script.functions.end(), named);
+        return function == m_Script.functions.end() ? nullptr : &*function;
+    }
+
     void ReadCalls()
     {
         while (!Accept("AI_FUNC_END")) {
-            const auto& functions = m_Script.functions;
-            const auto named = [&](const AI_INCLUDED_FUNCTION& f) { return Current().IsVariable() && f.name == Current().GetVariable(); };
-            const auto function = std::find_if(functions.begin(), functions.end(), named);
-            if (function == functions.end())
+            const AI_INCLUDED_FUNCTION* pFunction = FindFunction();
+            if (!pFunction)
                 throw SyntaxError();
-            ++m_Token;
-            AI_CALL call{int(function - functions.begin()), {}};
-            for (int i = 0; i < function->GetParamCount(); ++i)
-                call.arguments.push_back(function->pScript
-                                             ? AI_PARAM{AI_PARAM::CONSTANT, -1, ReadTypedValue(function->pScript->parameters[i].m_nType)}
+            Expect(Next(), pFunction->GetParamCount());
+            AI_CALL call{int(pFunction - m_Script.functions.data()), {}};
+            for (int i = 0; i < pFunction->GetParamCount(); ++i)
+                call.arguments.push_back(pFunction->pScript
+                                             ? AI_PARAM{AI_PARAM::CONSTANT, -1, ReadTypedValue(pFunction->pScript->parameters[i].m_nType)}
                                              : ReadLooseValue());
             Element().calls.push_back(std::move(call));
         }
@@ -274,7 +300,7 @@ private:
         const Type* pType = Current().IsInteger() ? pfnFind(Current().GetInteger()) : nullptr;
         if (!pType)
             throw SyntaxError();
-        ++m_Token;
+        Expect(Next(), pType->nParams);
         return {pType, ReadValues(pType->nParams)};
     }
 
@@ -391,7 +417,7 @@ private:
     double ReadNumber()
     {
         while (!Current().IsInteger() && Current().GetType() != CToken::REAL)
-            Check(Current(), Current().GetType() != CToken::KEYWORD);
+            Check(Current(), Current().GetType() != CToken::KEYWORD && !FindFunction());
         const CToken& token = Next();
         return token.IsInteger() ? token.GetInteger() : double(token.GetReal());
     }
@@ -459,6 +485,7 @@ private:
     CQmUnitAIScript& m_Script;
     const Reader* m_pIncluding;
     std::string m_Error;
+    std::string m_Expected;   // ": DO_ANI takes 4 values", for the message; empty outside of lists
     CTokenList m_Tokens;
     CTokenList::const_iterator m_Token;
     std::optional<AI_ELEMENT> m_Element;   // between its start and its end

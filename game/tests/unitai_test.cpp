@@ -167,9 +167,10 @@ TEST_F(Scripts, OfUnitsCallFunctionsWithTheirParameters)
 TEST_F(Scripts, OfUnitsNameTheirMistakes)
 {
     StartWithSpearman();
+    Write("data/AI/Unit/Function/Needs2.ai_func", "AI_FUNCTION_PARAMETER a 0 b 0 AI_FUNCTION_PARAMETER_END");
     const struct
     {
-        const char *szScript, *szError;
+        const char *szScript, *szError, *szEnd = "\n";
     } cases[] = {
         {"AI_ELEMENT\nAI_CON 30 AI_CON_END", "Integer: 30 at line 2 in file "},
         {"AI_ELEMENT AI_ACTION\n\n27 AI_ACTION_END", "Integer: 27 at line 3 in file "},
@@ -178,11 +179,18 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
         {"include_ai 5", "Integer: 5 at line 1 in file "},
         {"AI_CON_END", "Keyword: AI_CON_END at line 1 in file "},
         {"AI_ELEMENT AI_CON", "unexpected end of file "},
+        {"#include \"AIDef.h\"\nAI_ELEMENT AI_ACTION\nDO_ANI 1 2 3\nAI_ACTION_END", "Keyword: AI_ACTION_END at line 4 in file ",
+         ": DO_ANI takes 4 values\n"},
+        {"#include \"AIDef.h\"\n#include \"AnimType.h\"\nAI_ELEMENT AI_ACTION DO_FACE\nDO_WAIT 5 ATTR_BATTLE AI_ACTION_END",
+         "Integer: 256 at line 4 in file ", ": DO_WAIT takes 1 value\n"},
+        {"#include_ai \"Function\\Needs2.ai_func\"\nAI_ELEMENT AI_FUNC\nNeeds2 5\nNeeds2 5 6 AI_FUNC_END",
+         "Variable: Needs2 at line 4 in file ", ": Needs2 takes 2 values\n"},
     };
     for (const auto& c : cases) {
         TakeConsole();
         EXPECT_FALSE(Load(c.szScript)) << c.szScript;
-        EXPECT_EQ(TakeConsole().find(c.szError), 0u) << c.szScript;
+        const std::string message = TakeConsole();
+        EXPECT_TRUE(message.starts_with(c.szError) && message.ends_with(c.szEnd)) << message;
     }
     EXPECT_TRUE(Load(""));
     EXPECT_TRUE(Load("AI_ELEMENT AI_ELEMENT_END AI_END 5 nonsense"));

@@ -353,6 +353,8 @@ private:
         const auto end = m_Position;
         for (auto token = macro.body.rbegin(); token != macro.body.rend(); ++token)
             m_Position = m_List.Insert(m_Position, Substitute(*token, macro, arguments));
+        if (macro.body.size() == 1)
+            m_Position->SetConstant(name);
         m_Expansions.push_back({name, end});
         return true;
     }

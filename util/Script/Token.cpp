@@ -39,6 +39,12 @@ void CToken::SetInteger(int nValue)
     m_Integer = nValue;
 }
 
+void CToken::SetConstant(std::string_view name)
+{
+    if (m_Type == INTEGER)
+        m_Text = name;
+}
+
 void CToken::SetReal(float fValue)
 {
     m_Type = REAL;

@@ -34,6 +34,7 @@ public:
     void SetGuid(const GUID& value);
     void SetLine(int nLine) { m_Line = nLine; }
     void SetFile(int nFile) { m_File = nFile; }
+    void SetConstant(std::string_view name);   // that an integer was written as
 
     // Asked of a token of another type, a getter reports it and returns an empty text, 0 or false.
     const char* GetKeyword() const { return GetTextOf(KEYWORD, "m_Type == KEYWORD"); }
@@ -44,6 +45,10 @@ public:
     float GetReal() const;
     bool GetBoolean() const;
     GUID GetGuid() const;   // all zero when it came from a binary file, which does not hold it
+
+    /// The word that stood in the script: for an integer the name of its constant, if it had one.
+    const char* GetWord() const { return IsConstant() ? m_Text.c_str() : GetText(); }
+    bool IsConstant() const { return m_Type == INTEGER && !m_Text.empty(); }   // its line is that of the definition, if any
 
     int GetType() const { return m_Type; }
     int GetLine() const { return m_Line; }   // from 1; 0: unknown
@@ -82,5 +87,5 @@ private:
         float m_Real;
         bool m_Boolean;
     };
-    std::string m_Text;   // of a GUID: its 16 bytes
+    std::string m_Text;   // of a GUID: its 16 bytes; of an integer: its constant
 };
