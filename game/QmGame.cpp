@@ -179,6 +179,7 @@ static void UpdateStage()
     CQmUnitAI::ProcessAll();
     CQmTroopAIObject::ProcessAll();
     CQmBaseObject::PostProcessAll();
+    CQmGameObject::UpdateBodies();
     Kernel().DeleteFinishedParticleObjects();
     Kernel().AdvanceFXFrame();
     StepPhysics();

@@ -207,27 +207,30 @@ void CTwAniObject::ApplyLinkMatrices()
         else if (!ToKind<CTwClothObject>(&child))
             child.SetObjectMatrix(&matrix);
     };
-    std::vector<CTwObject*> followers;   // they come last: they may have the same bones
-    ForEachLink([&](CTwObject& child, int nBone) {
-        place(child, nBone);
-        if (!child.IsRagdollLinked())
-            followers.push_back(&child);
+    const auto forEachNewChild = [this](auto visit) {   // whose link waits for the next frame
+        for (const KERNEL_COMMAND& command : Kernel().GetPreCommandList())
+            if (command.nCommand == KERNEL_CMD_LINK_OBJECT && command.nBuffer[0] == m_nKernelPoolIndex)
+                if (CTwObject* pChild = Kernel().GetObject(command.nBuffer[2]))
+                    visit(*pChild, command.nBuffer[1]);
+    };
+    ForEachLink(place);
+    forEachNewChild([&](CTwObject& child, int nBone) {
+        if (child.IsRagdollLinked())
+            place(child, nBone);
     });
-    for (const KERNEL_COMMAND& command : Kernel().GetPreCommandList()) {
-        if (command.nCommand != KERNEL_CMD_LINK_OBJECT || command.nBuffer[0] != m_nKernelPoolIndex)
-            continue;
-        CTwObject* pChild = Kernel().GetObject(command.nBuffer[2]);
-        if (pChild && pChild->IsRagdollLinked())
-            place(*pChild, command.nBuffer[1]);
-        else if (ToKind<CTwClothObject>(pChild))
-            followers.push_back(pChild);
-    }
     for (CollisionObject& object : m_CollisionObjects)
         if (object.nBone != -1)
             object.pActor->SetGlobalPose(object.LocalMatrix * *m_pAni->GetBone(object.nBone)->GetWorldMatrix() * m_Matrix);
     FollowBones();
-    for (CTwObject* pChild : followers)
-        pChild->ApplyLinkMatrices();
+    // What the children carry comes last: they may have the same bones.
+    ForEachLink([](CTwObject& child, int) {
+        if (!child.IsRagdollLinked())
+            child.ApplyLinkMatrices();
+    });
+    forEachNewChild([](CTwObject& child, int) {
+        if (ToKind<CTwClothObject>(&child) && !child.IsRagdollLinked())
+            child.ApplyLinkMatrices();
+    });
 }
 
 bool CTwAniObject::GetBox(TwOBB* pBox)

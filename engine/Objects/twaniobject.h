@@ -89,6 +89,7 @@ public:
     /// Gives each bone an actor and joins them. They follow the animation for some frames, then the bones follow them.
     void EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLocked);
     void SetSimulationMode(bool bOn);
+    /// Gives bones bodies, in place of those they had. They are where the animation has the bones now, and at rest.
     void SetCollisionObjects(const std::vector<CollisionMeshInfo>& list);
     void ReleasePhysics();
 

@@ -158,6 +158,10 @@ void CTwAniObject::SetCollisionObjects(const std::vector<CollisionMeshInfo>& lis
 {
     const Placement place(m_Matrix);
     m_CollisionObjects.clear();
+    if (list.empty())
+        return;
+    ApplyAnimation();
+    m_pAni->UpdateBones(nullptr);
     for (const CollisionMeshInfo& info : list) {
         const float fRadius = info.fRadius * place.vScale.x, fLength = info.fHeight * place.vScale.y;
         CollisionObject& object = m_CollisionObjects.emplace_back();
@@ -165,8 +169,10 @@ void CTwAniObject::SetCollisionObjects(const std::vector<CollisionMeshInfo>& lis
         object.fLength = info.fHeight;
         object.LocalMatrix = info.mLocal;
         object.nBone = m_pAni->FindBone(info.sBoneName.c_str());
-        object.pActor.reset(info.fHeight != 0 ? CreateCapsuleActor(fRadius, fLength, place.Unscaled)
-                                              : CreateSphereActor(fRadius, place.Unscaled));
+        D3DXMATRIX pose = place.Unscaled;
+        if (object.nBone != -1)
+            pose = object.LocalMatrix * *m_pAni->GetBone(object.nBone)->GetWorldMatrix() * m_Matrix;
+        object.pActor.reset(info.fHeight != 0 ? CreateCapsuleActor(fRadius, fLength, pose) : CreateSphereActor(fRadius, pose));
         object.pActor->SetScale(place.vScale.x, place.vScale.y, place.vScale.z);
         object.pActor->SetKinematic(true);
         object.pActor->SetGroup("CollisionObject");

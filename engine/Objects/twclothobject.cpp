@@ -75,10 +75,12 @@ bool CTwClothObject::CreatePhysics(PHYSICS_DATA_CONTAINER* pData)
     const int nLevelOffset = SetChainLevels(*pData);
     CreateJoints(*pData, place, scale, nLevelOffset);
     MapBones();
-    if (IsLoose())
+    if (IsLoose()) {
         m_nLastVisibleTick = int(CTwKernel::GetInstance()->GetBufferTick());   // a blow may have thrown it already
-    else
+    } else {
         SuspendPhysics(true);   // until it is seen
+        m_nSettleCount = SETTLE_FRAMES;
+    }
     return true;
 }
 
@@ -359,8 +361,23 @@ void CTwClothObject::ApplyLinkMatrices()
     }
 }
 
+bool CTwClothObject::IsAwake() const { return !m_bSuspended || m_nLastVisibleTick >= int(CTwKernel::GetInstance()->GetBufferTick()) - 1; }
+
+/// Nobody moved it while it wasn't seen.
+void CTwClothObject::ReturnToWearer()
+{
+    CTwObject* pWearer = CTwKernel::GetInstance()->GetObject(m_nParent);
+    const D3DXMATRIX* pBone = m_Links.empty() || !pWearer ? nullptr : pWearer->GetBoneMatrix(m_Links[0].nBone);
+    if (!pBone)
+        return;
+    m_Matrix = *pWearer->GetObjectMatrix();
+    m_LinkPose = *pBone * m_Matrix;
+}
+
 bool CTwClothObject::UpdateLinks(float fCameraDistance)
 {
+    if (m_bSuspended)
+        ReturnToWearer();
     SetCameraDistance(fCameraDistance);
     m_nLastVisibleTick = int(CTwKernel::GetInstance()->GetBufferTick());
     s_PendingPhysicsObjects.push_back(m_nKernelPoolIndex);

@@ -27,6 +27,7 @@ public:
     void SetUserDataAll(void* pData);
     void SetGroupAll(const char* szGroup);
     void SuspendPhysics(bool bSuspend);
+    bool IsAwake() const;   // a camera sees it, or did until now: its bodies follow the wearer and touch others
 
     /// Lets the bones follow the bodies. The kernel calls it for every object that a camera saw in this frame.
     void UpdateBonesFromActors();
@@ -58,6 +59,7 @@ private:
     void MapBones();
     void LinkToObject(int nObject);
     void FollowWearer();
+    void ReturnToWearer();
     D3DXMATRIX GetLinkPose(const Link& link) const;
     bool IsLinked(int nActor) const;
     bool IsLoose() const { return !m_bCloth && !m_bRagdoll; }   // not worn by an animated object

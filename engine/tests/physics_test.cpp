@@ -322,9 +322,32 @@ TEST(Physics, CapeFollowsItsWearer)
         }
     }
 
+    for (int i = 0; i < 2; ++i)
+        kernel.ProcessObjects();
+    kernel.SetObjectProcess(nWearer, false);   // nobody looks after a cape that isn't seen
+    EXPECT_FALSE(cloth.IsAwake());
+    Step(scene, {{nWearer, {0, 0, z += 1000}}});
+    EXPECT_TRUE(cloth.IsAwake());
+    EXPECT_NEAR(PositionOf(*cloth.FindActor("Piece7")).z, z - 20, 20);
+
     kernel.DeleteObject(nCape);   // after it was seen in this frame
     kernel.PhysicsStep();
     Step(scene, {{nWearer, {0, 0, z}}});
+}
+
+TEST(Physics, NewBodiesOfBonesAreAtRestAtTheirPlace)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nSoldier = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(80, {1, 0, 0, 1}), scene.ColumnAnimation());
+    kernel.SetObjectProcess(nSoldier, true);
+    const D3DXMATRIX place = At({1000, 0, 0}), above = At({1000, 57, 0});
+    kernel.GetObject(nSoldier)->SetObjectMatrix(&place);
+    const std::unique_ptr<CTwPhysicsActorBase> pTouched(CreateBoxActor(3, 3, 3, above, 1));
+    const std::vector<CollisionMeshInfo> bodies = {{"Root", 5, 0, At({0, 50, 0})}};
+    kernel.SendObjectMessage(nSoldier, ANIMSG_SET_COLLISION_OBJECTS, reinterpret_cast<intptr_t>(&bodies));
+    Step(scene, {}, 10);
+    EXPECT_NEAR(PositionOf(*pTouched).y, 58, 1);   // they overlapped a little
 }
 
 namespace {

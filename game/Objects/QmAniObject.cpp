@@ -90,7 +90,7 @@ void CQmAniObject::UpdateMatrix()
 {
     m_Pose[g_nLogicBuffer] = {m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight};
     CQmBaseObject::UpdateMatrix();
-    if (m_bPhysicsPose)
+    if (m_nPhysicsUses)
         TakePose(m_Pose[g_nLogicBuffer], m_matWorld[g_nLogicBuffer]);
 }
 
@@ -124,20 +124,31 @@ void CQmAniObject::Render()
     CQmBaseObject::Render();
 }
 
-void CQmAniObject::SetPhysicsPose(bool bOn)
+void CQmAniObject::SetPhysicsPose(int nUse, bool bOn)
 {
-    m_bPhysicsPose = bOn;
-    Kernel().SetObjectProcess(m_nObjectIndex, bOn);
+    const int nUses = bOn ? m_nPhysicsUses | nUse : m_nPhysicsUses & ~nUse;
+    if ((nUses != 0) != (m_nPhysicsUses != 0))
+        Kernel().SetObjectProcess(m_nObjectIndex, nUses != 0);
+    m_nPhysicsUses = nUses;
 }
 
 void CQmAniObject::SetCollisionMesh(const char* szFile)
 {
-    if (!TwAssert(m_pCollisionMesh == nullptr, "m_pCollisionMesh == NULL"))
+    if (TwAssert(m_pCollisionMesh == nullptr, "m_pCollisionMesh == NULL"))
+        m_pCollisionMesh = QmPhysicsLoader::GetCollisionMeshInfo(szFile);
+}
+
+void CQmAniObject::SetCollisionBodies(bool bOn)
+{
+    if (bOn == bool(m_nPhysicsUses & USED_BY_CAPES))
         return;
-    m_pCollisionMesh = QmPhysicsLoader::GetCollisionMeshInfo(szFile);
+    const int nLatest = 1 - g_nLogicBuffer;   // the passes over all objects have just turned them
+    if (bOn)
+        TakePose(m_Pose[nLatest], m_matWorld[nLatest]);
+    SetPhysicsPose(USED_BY_CAPES, bOn);
+    static const std::vector<CollisionMeshInfo> none;
     const CQmSeenBodies seen;
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_COLLISION_OBJECTS, intptr_t(m_pCollisionMesh));
-    SetPhysicsPose(true);
+    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_COLLISION_OBJECTS, intptr_t(bOn && m_pCollisionMesh ? m_pCollisionMesh : &none));
 }
 
 void CQmAniObject::SetRagdollSetting(const char* szFile)
@@ -149,7 +160,7 @@ void CQmAniObject::SetRagdollSetting(const char* szFile)
 void CQmAniObject::StartRagdoll()
 {
     TakePose({m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight}, m_matBase * m_Cross.GetMatrix());
-    SetPhysicsPose(true);
+    SetPhysicsPose(USED_BY_RAGDOLL, true);
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_ENABLE_RAGDOLL, intptr_t(m_pRagdollSetting), 0);
     m_nRagdollState = RAGDOLL_ON;
 }

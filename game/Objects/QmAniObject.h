@@ -48,6 +48,9 @@ public:
     void SetRagdollSetting(const char* szFile);
     void StartRagdoll();
 
+    /// Bodies on the bones, which only capes meet. Without them the object costs the physics nothing.
+    void SetCollisionBodies(bool bOn);
+
     // What every update needs, up to the poses.
     alignas(CACHE_LINE) int m_nRagdollState = RAGDOLL_OFF;
 
@@ -55,7 +58,15 @@ protected:
     const CTwAni* GetAni();             // null: the engine's object has no animations
     int GetAniLength(int nAni) const;   // frames
     void DropBlend();
-    void SetPhysicsPose(bool bOn);   // something physical hangs on its bones
+
+    /// What needs the bones in every update, whether or not a frame shows them.
+    enum PHYSICS_USE
+    {
+        USED_BY_RAGDOLL = 1,   // itself, or one that it holds
+        USED_BY_RIDER = 2,     // a player's
+        USED_BY_CAPES = 4      // its own, or one nearby
+    };
+    void SetPhysicsPose(int nUse, bool bOn);
 
     int m_nAniIndex = 0;
     float m_fFrame = 0, m_fPrevFrame = 0;
@@ -63,7 +74,7 @@ protected:
     int m_nBlendAni = -1;   // the animation that fades out; -1: none
     float m_fBlendFrame = 0;
     float m_fBlendWeight = 0;
-    bool m_bPhysicsPose = false;
+    int m_nPhysicsUses = 0;   // PHYSICS_USE bits
 
 private:
     /// What a frame draws.

@@ -105,10 +105,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
         m_pSecondJob = std::make_unique<CQmSecondJob>(this, pRecord->nSecondJob);
     if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX)))
         m_vBoxSize = pBox->vMax - pBox->vMin;
-    if (const CTwAni* pAni = GetAni()) {
-        const float fRoot = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
-        s_fBodyReach = std::max(s_fBodyReach, fRoot + D3DXVec3Length(&m_vBoxSize) / 2);
-    }
+    s_fBodyReach = std::max(s_fBodyReach, GetBodyReach());
 }
 
 // Parts
@@ -132,8 +129,7 @@ void CQmGameObject::LoadParts()
         nChoice = std::min(nChoice, int(part.partNames.size()) - 1);
 
         if (part.nKind == PART_CLOTH) {
-            SetPhysicsPose(true);
-            m_Parts.AddCloth(part, m_nObjectIndex, m_Cross.GetMatrix());
+            AddCape(part);
         } else if (part.nKind == PART_COLLISION_MESH) {
             SetCollisionMesh(part.partNames[0].c_str());
         } else if (part.nKind == PART_RAGDOLL) {

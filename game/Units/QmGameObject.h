@@ -59,6 +59,8 @@ public:
 
     /// To be called when a stage begins, so that its units look around in the same updates each time it is played.
     static void ResetSearches();
+    /// Gives bodies to the units that a cape may touch in this update, before physics moves it.
+    static void UpdateBodies();
 
     ~CQmGameObject() override;
     void Process() override;
@@ -259,6 +261,12 @@ private:
     void FollowTroop();
     static vector2 GetTroopPlace(const CQmTroopObject* pTroop);
 
+    // Bodies
+    void AddCape(const ASData::PartList& part);
+    float GetCapeReach() const;
+    float GetBodyReach();   // how far from its place a part of it may be
+    void KeepBodies();
+
     // Drawing
     bool IsSeenBy(int nPlayer, float* pDistanceSq) const;
     void DrawGauge(int nPlayer, float fDistanceSq) const;
@@ -270,7 +278,8 @@ private:
     bool m_bInGrid = false;
     bool m_bTrail = false;
     bool m_bLootDone = false;
-    float m_fLying = 0;   // 0 upright, 1 along the ground; only seen
+    int m_nBodyUpdates = 0;   // for which it has bodies
+    float m_fLying = 0;       // 0 upright, 1 along the ground; only seen
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos, m_vStrayPos;
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update

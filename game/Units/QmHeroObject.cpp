@@ -354,6 +354,7 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
     if (pTarget->IsMounted())
         pTarget->Dismount();
     pTarget->StartRagdoll();
+    SetPhysicsPose(USED_BY_RAGDOLL, true);   // his weapon carries it
     const int nObject = pTarget->m_nObjectIndex;
     Kernel().SendObjectMessage(nObject, ANIMSG_SET_SIMULATION_MODE, 1);
     const intptr_t nBone = Kernel().SendObjectMessage(nObject, ANIMSG_FIND_BONE, intptr_t(szHeldBone));

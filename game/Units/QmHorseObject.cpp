@@ -42,7 +42,7 @@ bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
         FollowWithCamera(nPlayer, m_Handle);
         m_bUseDirectionProbe = false;
     }
-    SetPhysicsPose(true);
+    SetPhysicsPose(USED_BY_RIDER, nPlayer != -1);
     return true;
 }
 
@@ -60,7 +60,7 @@ bool CQmHorseObject::ReleaseRider()
     }
     m_Rider = {};
     ChangeAnimation(ANI_STAND, 0, 0, false);
-    SetPhysicsPose(false);
+    SetPhysicsPose(USED_BY_RIDER, false);
     return true;
 }
 

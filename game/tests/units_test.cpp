@@ -10,6 +10,7 @@
 #include "battlefield.h"
 #include "twkernel.h"
 #include "twobject.h"
+#include "twphysicsactor.h"
 #include "winkeys.h"
 
 /// Units under orders of the test. The hero stands at (5000, 5000) and looks along +z.
@@ -255,13 +256,38 @@ TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
         map.vecHeight[i] = short(100 * (i / (map.nCellsX + 1)));   // rises by half of the way
     Start();
     CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9050, 9050);
-    const auto getUp = [&] { return Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix()->_22; };
+    const auto getUp = [&] {
+        soldier.Render();
+        return Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix()->_22;
+    };
     soldier.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, true);
     Run(40);
     EXPECT_NEAR(getUp(), std::cos(std::atan(0.5f)), 0.02f);
     EXPECT_EQ(soldier.m_Cross.m_YVector.y, 1) << "only seen";
     Run(120);
     EXPECT_EQ(getUp(), 1);
+}
+
+TEST_F(Units, HaveBodiesOnlyWhileTheyMayTouchACapeThatIsSeen)
+{
+    Start();
+    CQmGameObject& soldier = Make(SPEARMAN, FRIENDS, 5000, 7000);
+    const auto countBodies = [](int nUpdates, bool bDraw) {
+        for (int i = 0; i < nUpdates; ++i) {
+            Run(1);
+            RenderGame(!bDraw);
+        }
+        const CQmSeenBodies seen;
+        D3DXMATRIX place;
+        const std::unique_ptr<CTwPhysicsActorBase> pProbe(CreateSphereActor(1, *D3DXMatrixTranslation(&place, 0, 0, 0)));
+        return pProbe->GetNxActor()->GetScene().GetActorCount();
+    };
+    const int nUnseen = countBodies(10, false), nHero = countBodies(10, true);
+    EXPECT_GT(nHero, nUnseen + 5);
+    soldier.PlaceOnWorld(5060, 4940);
+    EXPECT_GT(countBodies(1, true), nHero + 5);
+    soldier.PlaceOnWorld(5000, 7000);
+    EXPECT_EQ(countBodies(70, true), nHero);
 }
 
 TEST_F(Units, SoldiersWalkAroundWhatBlocksThem)

@@ -1,0 +1,88 @@
+// Which units have bodies. Only capes meet those of the living, so they exist near capes alone.
+#include "QmGameObject.h"
+
+#include "QmWorld.h"
+#include "twani.h"
+#include "twclothobject.h"
+#include "twkernel.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int BODY_UPDATES = 60;   // for which a unit keeps them once no cape is near
+
+std::vector<CSmartPtr> g_Wearers;   // units with a cape
+std::vector<CSmartPtr> g_Embodied;
+
+}
+
+float CQmGameObject::GetBodyReach()
+{
+    const CTwAni* pAni = GetAni();
+    const float fRoot = !pAni ? 0 : m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
+    return fRoot + D3DXVec3Length(&m_vBoxSize) / 2;
+}
+
+void CQmGameObject::AddCape(const ASData::PartList& part)
+{
+    m_Parts.AddCloth(part, m_nObjectIndex, m_Cross.GetMatrix());
+    if (std::find(g_Wearers.begin(), g_Wearers.end(), m_Handle) == g_Wearers.end())
+        g_Wearers.push_back(m_Handle);
+}
+
+/// How far from the unit its capes reach to the side; -1: nobody sees one.
+float CQmGameObject::GetCapeReach() const
+{
+    constexpr float fLongest = 300;   // after a jump across the map it hangs behind for an update
+    float fReach = -1;
+    m_Parts.ForEachObject([&](int nObject) {
+        auto* pCape = ToKind<CTwClothObject>(Kernel().GetObject(nObject));
+        TwOBB box;
+        if (!pCape || !pCape->IsAwake() || !pCape->GetBox(&box))
+            return;
+        const D3DXVECTOR3 way = box.vCenter - GetPosition();
+        fReach = std::clamp(std::hypot(std::abs(way.x) + box.fExtent[0], std::abs(way.z) + box.fExtent[2]), fReach, fLongest);
+    });
+    return fReach;
+}
+
+void CQmGameObject::KeepBodies()
+{
+    if (m_nBodyUpdates == 0) {
+        SetCollisionBodies(true);
+        g_Embodied.push_back(m_Handle);
+    }
+    m_nBodyUpdates = BODY_UPDATES;
+    if (CQmGameObject* pHorse = ToUnit(m_Horse))   // it moves the rider's
+        pHorse->KeepBodies();
+}
+
+void CQmGameObject::UpdateBodies()
+{
+    constexpr float fBefore = 50;   // so far from the touch they begin to move along
+    static std::vector<CSmartPtr> found;
+    std::erase_if(g_Wearers, [](const CSmartPtr& hUnit) { return !ToUnit(hUnit); });
+    for (const CSmartPtr& hWearer : g_Wearers) {
+        CQmGameObject& wearer = *ToUnit(hWearer);
+        const float fCape = wearer.GetCapeReach();
+        if (fCape < 0 || !wearer.m_bEnable)
+            continue;
+        wearer.KeepBodies();
+        found.clear();
+        World().GetUnitsInRange(wearer.GetPosition(), fCape + fBefore + s_fBodyReach, found);
+        for (const CSmartPtr& hUnit : found) {
+            CQmGameObject& unit = *ToUnit(hUnit);
+            const D3DXVECTOR3 way = unit.GetPosition() - wearer.GetPosition();
+            if (unit.m_bEnable && unit.m_nRagdollState != RAGDOLL_ON && std::hypot(way.x, way.z) < fCape + fBefore + unit.GetBodyReach())
+                unit.KeepBodies();
+        }
+    }
+    std::erase_if(g_Embodied, [](const CSmartPtr& hUnit) {
+        CQmGameObject* pUnit = ToUnit(hUnit);
+        if (pUnit && --pUnit->m_nBodyUpdates == 0)
+            pUnit->SetCollisionBodies(false);
+        return !pUnit || pUnit->m_nBodyUpdates == 0;
+    });
+}
