@@ -25,7 +25,7 @@ bool CClassIdDlg::OnInitDialog()
 
 void CClassIdDlg::OnOK()
 {
-    if (CheckWindowName(GetDlgItemText(IDC_FIND)))
+    if (CheckHeaderName(GetDlgItemText(IDC_FIND), "TwUiControlID.h"))
         return CDialog::OnOK();
     GetDlgItem(IDC_FIND)->SetFocus();
 }

@@ -1,5 +1,6 @@
 #include "EditTextTable.h"
 #include "TextTableSet.h"
+#include "WindowTools.h"
 #include "resource.h"
 #include <algorithm>
 
@@ -37,6 +38,8 @@ bool CheckTextID(CWnd* pParent, int nID, int nSourceID)
     return false;
 }
 
+bool CheckDefine(const CString& strDefine) { return strDefine.empty() || CheckHeaderName(strDefine, "DefaultTextTableDefine.h"); }
+
 void CEditTextTable::OnOK()
 {
     const int nID = int(std::min(strtol(GetDlgItemText(IDC_EDIT_ID).c_str(), nullptr, 10), MAX_TEXT_ID + 1L));
@@ -47,6 +50,10 @@ void CEditTextTable::OnOK()
     if (GetDlgItemText(IDC_EDIT_TEXT).empty()) {
         MessageBox("Enter the text.", "Warning!!", MB_OK | MB_ICONWARNING);
         GetDlgItem(IDC_EDIT_TEXT)->SetFocus();
+        return;
+    }
+    if (GetDlgItemText(IDC_EDIT_DEFINE) != m_strDefine && !CheckDefine(GetDlgItemText(IDC_EDIT_DEFINE))) {
+        GetDlgItem(IDC_EDIT_DEFINE)->SetFocus();
         return;
     }
     m_nID = nID;

@@ -18,4 +18,6 @@ private:
 
 /// Whether an entry may get that id; the user is told when not.
 bool CheckTextID(CWnd* pParent, int nID, int nSourceID);
+/// The same for the name of its id, which may be empty.
+bool CheckDefine(const CString& strDefine);
 constexpr int MAX_TEXT_ID = 1999;

@@ -1,4 +1,5 @@
 #include "FontAttrListView.h"
+#include "LayoutReferences.h"
 #include "MainFrm.h"
 #include "TwUiFontAttrManager.h"
 #include "TwUiToolView.h"
@@ -103,7 +104,8 @@ void CFontAttrListView::RemoveAttribute(int nAttr)
     const HTREEITEM hItem = FindItem(nAttr);
     if (!hItem)
         return;
-    const CString strText = CString("It eliminates Font Attribute : ") + g_UiFontAttr.GetAttrName(nAttr) + '?';
+    const CString strText = CString("It eliminates Font Attribute : ") + g_UiFontAttr.GetAttrName(nAttr) + '?' +
+                            DescribeLayouts(REFERENCE_FONT, {g_UiFontAttr.GetAttrName(nAttr)});
     if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES);

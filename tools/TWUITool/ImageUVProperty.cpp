@@ -1,4 +1,5 @@
 #include "ImageUVProperty.h"
+#include "LayoutReferences.h"
 #include "MainFrm.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
@@ -86,7 +87,10 @@ void CImageUVProperty::OnItemChanged(NMHDR* pHeader, LRESULT*)
 void CImageUVProperty::DeleteSelectedUV()
 {
     const int nUV = g_UiUV.m_nSelectedUV;
-    if (nUV == -1 || AfxGetMainWnd()->MessageBox("It eliminates the UV it is selected?", "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
+    if (nUV == -1)
+        return;
+    const CString strText = "It eliminates the UV it is selected?" + DescribeLayouts(REFERENCE_PIECE, {std::to_string(nUV)});
+    if (AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     g_UiUV.DeleteUV(nUV);
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);

@@ -6,6 +6,7 @@
 #include "TwUiFontAttrManager.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
+#include "WindowTools.h"
 #include "resource.h"
 #include "twkernel.h"
 #include <algorithm>
@@ -165,7 +166,8 @@ public:
         if (nID == FONT_NAME) {
             if (g_UiFontAttr.HasName(strValue.c_str()))
                 return ShowWarning("The " + strValue + " already there is a name which is.");
-            g_UiFontAttr.SetName(m_nAttr, strValue.c_str());
+            if (!CheckHeaderName(strValue, "TwUiFontAttrID.h") || !CTwUiToolDoc::Get()->RenameFont(m_nAttr, strValue))
+                return;
         } else if (nID == FONT_EDIT) {
             g_UiFontAttr.SetEdit(m_nAttr, ToBool(strValue));
         } else if (nID == FONT_COLOR) {
@@ -269,6 +271,8 @@ public:
         case TEXTURE_NAME:
             if (g_UiUV.HasTextureName(strValue.c_str()))
                 return ShowWarning("The " + strValue + " already there is a name which is");
+            if (!CheckHeaderName(strValue, "TwUiUVID.h"))
+                return;
             g_UiUV.SetTextureName(g_UiUV.m_nCurTexture, strValue.c_str());
             break;
         case SHOW_UV_BLOCK:
@@ -280,6 +284,8 @@ public:
         case UV_NAME:
             if (g_UiUV.HasUVName(strValue.c_str()))
                 return ShowWarning("The " + strValue + " already there is a name which is");
+            if (!CheckHeaderName(strValue, "TwUiUVID.h"))
+                return;
             g_UiUV.SetUVName(m_nUV, strValue.c_str());
             break;
         default:

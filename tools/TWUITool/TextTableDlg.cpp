@@ -1,5 +1,6 @@
 #include "TextTableDlg.h"
 #include "EditTextTable.h"
+#include "LayoutReferences.h"
 #include "TextTableSet.h"
 #include "TextTools.h"
 #include "resource.h"
@@ -142,8 +143,8 @@ void CTextTableDlg::OnEditRow()
     CEditTextTable dialog(m_nID, m_List.GetItemText(nRow, COLUMN_TEXT), m_List.GetItemText(nRow, COLUMN_DEFINE), this);
     if (dialog.DoModal() != IDOK || !CheckCharacters(this, dialog.m_strText))
         return;
-    if (dialog.m_nID != m_nID && g_TextTableSet.ChangeID(m_nID, dialog.m_nID))
-        m_nID = dialog.m_nID;
+    if (dialog.m_nID != m_nID && !ChangeID(m_nID, dialog.m_nID))
+        return;
     if (dialog.m_strText != m_List.GetItemText(nRow, COLUMN_TEXT))
         g_TextTableSet.SetText(m_nID, ToLanguageText(dialog.m_strText).c_str());
     g_TextTableSet.SetDefine(m_nID, dialog.m_strDefine.c_str());
@@ -159,7 +160,7 @@ void CTextTableDlg::OnRemove()
     }
     const CString strText = "It eliminates \n TextId : " + m_List.GetItemText(nRow, COLUMN_ID) +
                             "\n Text : " + m_List.GetItemText(nRow, COLUMN_TEXT) + "\n Sound : " + m_List.GetItemText(nRow, COLUMN_DEFINE) +
-                            "\n from the document?";
+                            "\n from the document?" + DescribeLayouts(REFERENCE_TEXT, {std::to_string(m_nID)});
     if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     g_TextTableSet.Remove(std::exchange(m_nID, -1));
@@ -202,20 +203,30 @@ void CTextTableDlg::HideCellEdit()
     m_List.SetFocus();
 }
 
+/// Layouts show a text by its number.
+bool CTextTableDlg::ChangeID(int nOld, int nNew)
+{
+    const CString strLayouts = DescribeLayouts(REFERENCE_TEXT, {std::to_string(nOld)});
+    const CString strText = "Text " + std::to_string(nOld) + " becomes text " + std::to_string(nNew) + '?' + strLayouts;
+    if (!strLayouts.empty() && MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return false;
+    if (!g_TextTableSet.ChangeID(nOld, nNew))
+        return false;
+    m_nID = nNew;
+    return true;
+}
+
 bool CTextTableDlg::ApplyCell(int nID, int nColumn, const CString& strText)
 {
     if (nColumn == COLUMN_TEXT)
         return !strText.empty() && CheckCharacters(this, strText) && g_TextTableSet.SetText(nID, ToLanguageText(strText).c_str());
     if (nColumn == COLUMN_DEFINE)
-        return g_TextTableSet.SetDefine(nID, strText.c_str());
+        return CheckDefine(strText) && g_TextTableSet.SetDefine(nID, strText.c_str());
     char* pEnd;
     const long nNew = strtol(strText.c_str(), &pEnd, 10);
     if (strText.empty() || *pEnd || nNew < 0)
         return false;
-    if (!CheckTextID(this, int(std::min(nNew, MAX_TEXT_ID + 1L)), nID) || !g_TextTableSet.ChangeID(nID, int(nNew)))
-        return false;
-    m_nID = int(nNew);
-    return true;
+    return CheckTextID(this, int(std::min(nNew, MAX_TEXT_ID + 1L)), nID) && ChangeID(nID, int(nNew));
 }
 
 void CTextTableDlg::CommitCellEdit()

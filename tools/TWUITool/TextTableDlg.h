@@ -38,6 +38,7 @@ private:
     /// Stores the text in the table; false after the user was told why not.
     bool ApplyCell(int nID, int nColumn, const CString& strText);
     bool AddText(int nID, const CString& strText, const CString& strDefine);
+    bool ChangeID(int nOld, int nNew);   // false: it keeps the old one
     void HideCellEdit();
 
     const CTextTableSet m_Before = g_TextTableSet;   // "Cancel" returns to it

@@ -1,4 +1,5 @@
 #include "TextureListView.h"
+#include "LayoutReferences.h"
 #include "MainFrm.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
@@ -57,9 +58,16 @@ void CTextureListView::OnSelChanged(NMHDR*, LRESULT*)
 
 void CTextureListView::DeleteCurrentTexture()
 {
-    constexpr const char* szQuestion = "The UV List of the Texture it is selected all are eliminated.\n It eliminates?";
     const int nTexture = g_UiUV.m_nCurTexture;
-    if (nTexture == -1 || MessageBox(szQuestion, "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
+    const std::vector<TwUiUV>* pPieces = g_UiUV.GetUVList(nTexture);
+    if (!pPieces)
+        return;
+    std::set<std::string> pieces;
+    for (const TwUiUV& uv : *pPieces)
+        pieces.insert(std::to_string(uv.nID));
+    const CString strText =
+        "The UV List of the Texture it is selected all are eliminated.\n It eliminates?" + DescribeLayouts(REFERENCE_PIECE, pieces);
+    if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     g_UiUV.DeleteTexture(nTexture);
     OnRefresh(0, 0);

@@ -1,6 +1,7 @@
 #include "TwUiToolDoc.h"
 #include "ControlTypeView.h"
 #include "EngineReport.h"
+#include "LayoutReferences.h"
 #include "LocalDlg.h"
 #include "MainFrm.h"
 #include "TextTableDlg.h"
@@ -155,6 +156,18 @@ static bool CheckLayoutFile(const char* szPath)
     return bUsable;
 }
 
+static void TellUnknownFonts(const char* szPath)
+{
+    CString strNames;
+    for (const std::string& name : FindReferences(REFERENCE_FONT, ReadLayout(szPath))) {
+        if (name != g_UiFontAttr.GetAttrName(-1) && !g_UiFontAttr.HasName(name.c_str()))
+            strNames += '\n' + name;
+    }
+    if (!strNames.empty())
+        AfxMessageBox((CString(szPath) + "\nThese font looks are in no table. Saving the layout loses them:\n" + strNames).c_str(),
+                      MB_OK | MB_ICONWARNING);
+}
+
 bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
 {
     if (!CDocument::OnOpenDocument(szPath))
@@ -180,7 +193,9 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     TakeSnapshot();
     m_nChanges = 0;
     m_strFile = szPath;
+    NoteFile(szPath);
     ShowNewLayout();
+    TellUnknownFonts(szPath);
     return true;
 }
 
@@ -207,6 +222,27 @@ bool CTwUiToolDoc::SaveTables()
         return false;
     m_Tables.OnSaved();
     return true;
+}
+
+bool CTwUiToolDoc::RenameFont(int nAttr, const CString& strName)
+{
+    const CString strOld = g_UiFontAttr.GetAttrName(nAttr);
+    std::vector<CString> layouts = FindLayouts(REFERENCE_FONT, {strOld});
+    std::erase_if(layouts, [](const CString& strLayout) { return _access(strLayout.c_str(), 0) != 0; });   // the open one follows by itself
+    g_UiFontAttr.SetName(nAttr, strName.c_str());
+    if (layouts.empty())
+        return true;
+    CString strText = "These layouts use " + strOld + ":\n";
+    for (const CString& strLayout : layouts)
+        strText += '\n' + strLayout;
+    strText += "\n\nThey are saved with the name " + strName + ", and the tables with them. Rename it?";
+    const auto write = [&] { return RenameFontInLayouts(layouts, strOld, strName) && m_Tables.Write(false); };
+    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES && SaveFiles(layouts[0], write)) {
+        m_Tables.OnSaved();
+        return true;
+    }
+    g_UiFontAttr.SetName(nAttr, strOld.c_str());
+    return false;
 }
 
 bool CTwUiToolDoc::SaveLayout()
@@ -283,7 +319,7 @@ void CTwUiToolDoc::OnEdited()
 
 void CTwUiToolDoc::OnEditCut()
 {
-    CopySelection();
+    CopySelection(true);
     OnEditDelete();
 }
 

@@ -54,6 +54,7 @@ public:
     /// The interface system is there: shows the file of the command line, or an empty layout.
     void OnSystemReady();
     void UpdateTitle();
+    const CString& GetFile() const { return m_strFile; }   // of the layout; "*.uit": it has none yet
     /// Asks for a file; empty: cancelled.
     static CString ShowFileDialog(bool bOpen, const char* szTitle, const char* szFilter, const char* szFileName);
     static CString ChooseImageFile();
@@ -61,10 +62,13 @@ public:
     // Editing
     /// Asks for the class name and makes a window there, which is selected; false: nothing was made.
     bool CreateControlAt(int nType, int x, int y);
-    void CopySelection();
+    /// A layer's controls come along when it is cut.
+    void CopySelection(bool bCut = false);
     void PasteClipboard();
     void DeleteSelection();
     void AlignSelection(AlignCode code);
+    /// Layouts name the looks of their texts: the saved ones are changed at once, if the user agrees. false: it keeps its name.
+    bool RenameFont(int nAttr, const CString& strName);
     /// After every edit.
     void TakeSnapshot();
     void Undo();
@@ -108,6 +112,7 @@ private:
     void OnEdited();
 
     TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer);
+    void PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer);
     static void CloseWindowItem(TwUiWindow* pWindow);
     static WindowCopy CloneWindow(const TwUiWindow& window, TwUiClassIDManager* pClasses, bool bRelative);
     static void CopyWindowValues(TwUiWindow& target, const TwUiWindow& source);
@@ -116,7 +121,7 @@ private:
     static TwUiWindow* RecreateWindow(const TwUiWindow& copy, TwUiWindow* pParent);
 
     CTableFiles m_Tables;
-    CString m_strFile;    // "*.uit": it has none yet
+    CString m_strFile;
     int m_nChanges = 0;   // since the last save or load
     bool m_bLanguageChosen = false;
     std::vector<WindowCopy> m_Clipboard;

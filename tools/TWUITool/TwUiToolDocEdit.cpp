@@ -164,18 +164,32 @@ CTwUiToolDoc::WindowCopy CTwUiToolDoc::CloneWindow(const TwUiWindow& window, TwU
     return pCopy;
 }
 
-void CTwUiToolDoc::CopySelection()
+void CTwUiToolDoc::CopySelection(bool bCut)
 {
     m_Clipboard.clear();
     m_ClipboardClasses.Clear();
     std::vector<TwUiWindow*> windows = GetSystem().m_selection;
     if (windows.empty() && TwUiSystem::s_pFocusWnd)
         windows = {TwUiSystem::s_pFocusWnd};
-    for (const TwUiWindow* pWindow : windows)
+    for (const TwUiWindow* pWindow : windows) {
+        if (bCut && std::find(windows.begin(), windows.end(), pWindow->m_pParent) != windows.end())
+            continue;   // its layer takes it along
         m_Clipboard.push_back(CloneWindow(*pWindow, &m_ClipboardClasses, true));
+        for (const TwUiWindow* pChild : bCut ? pWindow->m_children : std::vector<TwUiWindow*>())
+            m_Clipboard.back()->AddChild(CloneWindow(*pChild, &m_ClipboardClasses, true).release());
+    }
 }
 
 static TwUiWindow* GetLayerOf(TwUiWindow* pWindow) { return pWindow && pWindow->m_pParent ? pWindow->m_pParent : pWindow; }
+
+/// At its old place in the layer, also outside of it.
+void CTwUiToolDoc::PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer)
+{
+    TwUiWindow* pWindow = CreateWindowOfType(copy.m_nType, m_ClipboardClasses.GetName(copy.m_hClass), pLayer->m_nX, pLayer->m_nY, pLayer);
+    CopyWindowValues(*pWindow, copy);
+    pWindow->m_nX = pLayer->m_nX + copy.m_nX;
+    pWindow->m_nY = pLayer->m_nY + copy.m_nY;
+}
 
 void CTwUiToolDoc::PasteClipboard()
 {
@@ -207,6 +221,8 @@ void CTwUiToolDoc::PasteClipboard()
             break;
         }
         CopyWindowValues(*pWindow, *pCopy);
+        for (const TwUiWindow* pChild : pCopy->m_children)
+            PasteChild(*pChild, pWindow);
         GetSystem().SelectWindow(pWindow);
     }
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);

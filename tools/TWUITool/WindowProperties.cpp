@@ -619,7 +619,7 @@ private:
     {
         if (g_UiClassID.HasName(strName.c_str()))
             return ShowWarning(strName + " already there is a name which is");
-        if (!CheckWindowName(strName))
+        if (!CheckHeaderName(strName, "TwUiControlID.h"))
             return;
         g_UiClassID.SetName(GetWindow().m_hClass, strName.c_str());
         CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 1, m_hWnd);

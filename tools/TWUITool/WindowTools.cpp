@@ -20,11 +20,11 @@ int GetTypeIcon(int nType)
     return nType >= 0 && nType < int(std::size(icons)) ? icons[nType] : 0;
 }
 
-bool CheckWindowName(const std::string& name)
+bool CheckHeaderName(const std::string& name, const char* szHeader)
 {
     if (TwUiIsDefineName(name))
         return true;
-    ShowWarning('"' + name + "\" cannot stand in TwUiControlID.h.\n" +
+    ShowWarning('"' + name + "\" cannot stand in " + szHeader + ".\n" +
                 "A name has letters A to Z, digits and _, begins with no digit, and is no word of C++.");
     return false;
 }

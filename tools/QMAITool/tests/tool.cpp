@@ -96,8 +96,6 @@ TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
     EXPECT_EQ(getCalls("Default"), moved);
     EXPECT_EQ(getCalls("Z"), before);
 
-    program.Command(ID_FILE_SAVE);
-
     ClickRow(hElements, "Z");
     for (const int nAnswer : {IDNO, IDYES}) {
         program.Answer(nAnswer);

@@ -1,5 +1,6 @@
 #include "ControlTypeView.h"
 #include "CtrlPropertyView.h"
+#include "LayoutReferences.h"
 #include "MainFrm.h"
 #include "SceneListView.h"
 #include "TextTableSet.h"
@@ -228,6 +229,99 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     EXPECT_TRUE(program.Run([] { return !g_UiClassID.HasName("Option") && !g_UiClassID.HasName("OptionCaption2"); }));
     program.Command(ID_EDIT_UNDO);
     EXPECT_FALSE(rect("OptionCaption2").empty());
+}
+
+TEST_F(UiTool, CutTakesTheControlsOfAScene)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    const auto getRects = [this] {
+        return m_pProgram->Run([] {
+            std::map<CString, std::vector<int>> rects;
+            for (const TwUiWindow* pLayer : TwUiSystem::GetInstance()->m_windows) {
+                for (const TwUiWindow* p : pLayer->m_children)
+                    rects[g_UiClassID.GetName(p->m_hClass)] = {p->m_nX - pLayer->m_nX, p->m_nY - pLayer->m_nY, p->m_nWidth, p->m_nTextID};
+            }
+            return rects;
+        });
+    };
+    m_pProgram->Run([] { Find("OptionCaption1")->SetPos(-40, 2000); });   // outside its scene
+    const auto before = getRects();
+    ASSERT_GT(before.size(), 3u);
+    for (const std::vector<const char*>& selected : {std::vector<const char*>{"Option"}, {"OptionCaption2", "Option", "OptionCaption1"}}) {
+        Select(selected);
+        m_pProgram->Command(ID_EDIT_CUT);
+        EXPECT_EQ(getRects().size(), 0u);
+        m_pProgram->Command(ID_EDIT_PASTE);
+        EXPECT_EQ(getRects(), before);
+    }
+    Select({"Option"});
+    m_pProgram->Command(ID_EDIT_COPY);   // the scene alone
+    m_pProgram->Command(ID_EDIT_PASTE);
+    EXPECT_EQ(getRects(), before);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
+TEST_F(UiTool, LayoutsKeepWhatTheyUseOfTheTables)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiOption.uit");
+    const CString strOption = Read("Menu\\UiOption.uit"), strTitle = Read("Menu\\UiTitle.uit");
+    ASSERT_NE(strTitle.find("FA_TITLE"), CString::npos);
+    program.Command(ID_MODE_FONT);
+    const auto selectFont = [&](const char* szName) {
+        program.Run([=] {
+            const auto* pInfo = g_UiFontAttr.GetAttrInfo(g_UiFontAttr.GetAttrID(szName));
+            CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, reinterpret_cast<WPARAM>(pInfo));
+        });
+    };
+    selectFont("FA_TITLE");
+    SetProperty("Attribute Name", "Big title");
+    EXPECT_EQ(program.Boxes().size(), 1u);   // it would break the header
+    for (const int nAnswer : {IDNO, IDYES}) {
+        program.Answer(nAnswer);
+        SetProperty("Attribute Name", "FA_BIG");
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_NE(boxes[0].find(GetPath("Menu\\UiTitle.uit")), CString::npos) << boxes[0];
+        EXPECT_EQ(GetProperty("Attribute Name"), nAnswer == IDYES ? "FA_BIG" : "FA_TITLE");
+        EXPECT_EQ(Read("Menu\\UiTitle.uit") == strTitle, nAnswer == IDNO);
+    }
+    EXPECT_NE(Read("text\\KOR\\TwUiFontAttr_KOR.txt").find("\"FA_BIG\""), CString::npos);
+    CString strRenamed = strTitle;
+    for (size_t n; (n = strRenamed.find("FA_TITLE")) != CString::npos;)
+        strRenamed.replace(n, strlen("FA_TITLE"), "FA_BIG");
+    EXPECT_EQ(Read("Menu\\UiTitle.uit"), strRenamed);
+    program.Run([] { g_UiFontAttr.AddAttr("FA_NEW", "@(reset)@(space=9)"); });   // which no layout has
+    selectFont("FA_NEW");
+    SetProperty("Attribute Name", "FA_OTHER");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    // What is deleted is told with the layouts that show it.
+    const auto find = [&](LayoutReference kind, const char* szValue) { return program.Run([=] { return FindLayouts(kind, {szValue}); }); };
+    EXPECT_EQ(find(REFERENCE_TEXT, "31"), std::vector<CString>{GetPath("Menu\\UiOption.uit")});
+    EXPECT_EQ(find(REFERENCE_FONT, "FA_OTHER"), std::vector<CString>{});
+    program.Command(ID_MODE_TOOLBOX);
+    Select({"OptionCaption2"});
+    SetProperty("Defaulted Font", "FA_OTHER");   // not saved yet
+    EXPECT_EQ(find(REFERENCE_FONT, "FA_OTHER"), std::vector<CString>{GetPath("Menu\\UiOption.uit")});
+    EXPECT_EQ(Read("Menu\\UiOption.uit"), strOption);
+}
+
+TEST_F(UiTool, ALayoutThatAColleagueSavedIsNotReplacedUnasked)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    const CString strTheirs = Read("Menu\\UiOption.uit") + "\n";
+    WriteBytes(GetPath("Menu\\UiOption.uit"), strTheirs);
+    Select({"OptionCaption2"});
+    SetProperty("Width", "101");
+    m_pProgram->Answer(IDNO);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(Read("Menu\\UiOption.uit"), strTheirs);
+    m_pProgram->Answer(IDNO);   // at the end, whether to save
 }
 
 TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)

@@ -1,0 +1,96 @@
+#include "LayoutReferences.h"
+#include "TwUiStore.h"
+#include "TwUiSystem.h"
+#include "TwUiTableFile.h"
+#include "TwUiToolDoc.h"
+#include "tpGrammer.h"
+#include "twfileio.h"
+#include <algorithm>
+#include <regex>
+
+/// The places of the layout's text where references of the kind stand.
+static std::vector<std::pair<size_t, size_t>> FindPlaces(LayoutReference kind, const std::string& layout)
+{
+    constexpr auto flags = std::regex::icase | std::regex::optimize;
+    static const std::regex lines[] = {// by kind; the values stand behind
+                                       std::regex("FONTATTRID\\s*=", flags), std::regex("TEXTID\\s*[=(]", flags),
+                                       std::regex("(UV_MODE|BLOCK_MODE|BAR\\d?_UV|SD_\\w+_UV|UVID|BLOCKID)\\s*[:=]", flags)};
+    static const std::regex value("\"([^\"]*)\"|-?\\d+");
+    std::vector<std::pair<size_t, size_t>> places;
+    for (std::sregex_iterator line(layout.begin(), layout.end(), lines[kind]), end; line != end; ++line) {
+        const auto first = (*line)[0].second;
+        const auto last = std::find_if(first, layout.end(), [kind](char c) { return c == '\n' || (c == ')' && kind == REFERENCE_TEXT); });
+        for (std::sregex_iterator word(first, last, value); word != end; ++word) {
+            const auto& match = (*word)[(*word)[1].matched ? 1 : 0];
+            places.emplace_back(match.first - layout.begin(), match.length());
+        }
+    }
+    return places;
+}
+
+std::set<std::string> FindReferences(LayoutReference kind, const std::string& layout)
+{
+    std::set<std::string> values;
+    for (const auto& [nStart, nLength] : FindPlaces(kind, layout))
+        values.insert(layout.substr(nStart, nLength));
+    return values;
+}
+
+static bool RefersTo(LayoutReference kind, const std::string& layout, const std::set<std::string>& values)
+{
+    const std::set<std::string> found = FindReferences(kind, layout);
+    return std::any_of(values.begin(), values.end(), [&](const std::string& value) { return found.contains(value); });
+}
+
+std::string ReadLayout(const std::string& path)
+{
+    const CTwFileData file(path.c_str());
+    return file ? std::string(static_cast<const char*>(file.GetData()), file.GetSize()) : "";
+}
+
+std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values)
+{
+    std::vector<CString> layouts;
+    const std::string folder = TwUiGetMenuPath("");
+    WIN32_FIND_DATAA found;
+    const HANDLE hSearch = FindFirstFileA((folder + "*.uit").c_str(), &found);
+    for (bool bMore = hSearch != INVALID_HANDLE_VALUE; bMore; bMore = FindNextFileA(hSearch, &found)) {
+        if (RefersTo(kind, ReadLayout(folder + found.cFileName), values))
+            layouts.push_back(folder + found.cFileName);
+    }
+    if (hSearch != INVALID_HANDLE_VALUE)
+        FindClose(hSearch);
+
+    const CString strOpen = CTwUiToolDoc::Get()->GetFile();
+    const auto isOpen = [&](const CString& strLayout) { return _stricmp(strLayout.c_str(), strOpen.c_str()) == 0; };
+    std::map<std::string, std::string> texts;
+    tpGrammer::s_pCollected = &texts;
+    TwUiSystem::GetInstance()->pStore->Save(strOpen.c_str());
+    tpGrammer::s_pCollected = nullptr;
+    if (std::none_of(layouts.begin(), layouts.end(), isOpen) && RefersTo(kind, texts[strOpen], values))
+        layouts.push_back(strOpen);
+    return layouts;
+}
+
+CString DescribeLayouts(LayoutReference kind, const std::set<std::string>& values)
+{
+    CString strText;
+    for (const CString& strLayout : FindLayouts(kind, values))
+        strText += '\n' + strLayout;
+    return strText.empty() ? "" : "\n\nThese layouts use it and will lose it:\n" + strText;
+}
+
+bool RenameFontInLayouts(const std::vector<CString>& layouts, const std::string& old, const std::string& name)
+{
+    for (const CString& strLayout : layouts) {
+        std::string text = ReadLayout(strLayout);
+        std::vector<std::pair<size_t, size_t>> places = FindPlaces(REFERENCE_FONT, text);
+        for (auto place = places.rbegin(); place != places.rend(); ++place) {
+            if (text.compare(place->first, place->second, old) == 0)
+                text.replace(place->first, place->second, name);
+        }
+        if (!tpGrammer::SaveText(strLayout.c_str(), text))
+            return false;
+    }
+    return true;
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "toolkit.h"
+#include <set>
+
+/// What layouts take from the tables: font looks by name, texts and pieces of textures by number.
+enum LayoutReference
+{
+    REFERENCE_FONT,
+    REFERENCE_TEXT,
+    REFERENCE_PIECE
+};
+
+/// The text of a layout, with the line ends that it has.
+std::string ReadLayout(const std::string& path);
+
+/// All of a kind that the text of a layout refers to.
+std::set<std::string> FindReferences(LayoutReference kind, const std::string& layout);
+
+/// The saved layouts that refer to one of these, and the open one as it is shown.
+std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values);
+
+/// The same for a question, behind what shall be done; empty: there are none.
+CString DescribeLayouts(LayoutReference kind, const std::set<std::string>& values);
+
+/// For SaveFiles: the layouts get the new name of a font look.
+bool RenameFontInLayouts(const std::vector<CString>& layouts, const std::string& old, const std::string& name);
