@@ -153,6 +153,7 @@ TEST(MapFile, ComesBackAsItWasWritten)
     EXPECT_EQ(loaded.m_Height.vecHeight, map.m_Height.vecHeight);
     EXPECT_EQ(loaded.m_vecColor, map.m_vecColor);
     EXPECT_STREQ(loaded.m_szLayer[5], "blend.dds");
+    EXPECT_EQ(loaded.m_nLayerTail[1], 5);
     EXPECT_EQ(loaded.m_dwLightColor[1], 0x010203u);
     EXPECT_EQ(loaded.m_Env.fFogEnd, 5000);
     EXPECT_STREQ(loaded.m_vecProp.at(1).szName, "Gate");
@@ -170,6 +171,23 @@ TEST(MapFile, ComesBackAsItWasWritten)
 
     const std::string layers = ToString(saved);
     EXPECT_NE(layers.find(std::string("\0\0\0\2\0\0\0\3\0\0\0\2\0\1\1\1\4\1", 18)), std::string::npos) << "strongest layer of each texel";
+}
+
+TEST(MapFile, TellsWhereTheCoarseCellsOfPropsReach)
+{
+    TWFileManager map = MakeMap();
+    map.m_GetPropBox = [](const TWMapProp& prop, float* pMin, float* pMax) {
+        for (int i = 0; i < 3; ++i) {
+            pMin[i] = float(-1 - i);
+            pMax[i] = float(3 + prop.nID / 11 + i);   // 4, 5 and 6
+        }
+    };
+    // Middle, axes and half the extent.
+    const Bytes box = Written([](CTwDataStream& stream) {
+        for (const float f : {1.5f, 1.5f, 1.5f, 1.0f, 0.0f, 0.0f, 0.0f, 1.0f, 0.0f, 0.0f, 0.0f, 1.0f, 2.5f, 3.5f, 4.5f})
+            stream.WriteValue(f);
+    });
+    EXPECT_NE(ToString(Save(map)).find(ToString(box)), std::string::npos);
 }
 
 TEST(MapFile, TerrainTravelsAlone)
@@ -260,6 +278,8 @@ TEST(MapFile, DamageChangesNothing)
         nRefused += !bLoaded;
     });
     EXPECT_GT(nRefused, 1000);
+    for (size_t nSize = 0; nSize < saved.size(); ++nSize)
+        EXPECT_FALSE(Load(map, Bytes(saved.begin(), saved.begin() + ptrdiff_t(nSize)))) << nSize;
 }
 
 TEST(MapFile, CellsWithoutGroundAreDamage)

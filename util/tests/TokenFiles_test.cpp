@@ -175,6 +175,13 @@ TEST_F(TokenFiles, CompactFormIsRefusedWhenDamaged)
     EXPECT_STREQ(file.GetLastError(), "Not a valid pre-compiled script file.");
     EXPECT_FALSE(read(good.substr(0, good.size() - 1)));
     EXPECT_FALSE(read(good + "\x63"));
+
+    CTokenList tooLong;
+    CToken token;
+    token.SetString(std::string(100'000, 'x').c_str());
+    tooLong.Append(token);
+    EXPECT_FALSE(file.Save(Drive("long.pcs").c_str(), tooLong));
+    EXPECT_EQ(Read("long.pcs"), "");
     std::mt19937 random(1);
     for (int nRound = 0; nRound < 2000; ++nRound) {
         std::string damaged = good;

@@ -292,6 +292,11 @@ TEST(SkinFile, KeepsEverything)
     EXPECT_EQ(Written([&](CTwDataStream* pOut) { return copy.Write(pOut); }), bytes);
 
     ReadDamaged(bytes, 3000, [](CTwDataStream* pDamaged) { TwSkinFile().Read(pDamaged); });
+    for (size_t nSize = 0; nSize < bytes.size(); ++nSize) {
+        CTwMemoryStream cut(bytes.data(), DWORD(nSize));
+        EXPECT_FALSE(copy.Read(&cut)) << nSize;
+    }
+    EXPECT_EQ(copy.SubMeshes.size(), 2u) << "damage changes nothing";
 }
 
 TEST(SkinFile, OldVersionsLackTheLastFields)
@@ -316,6 +321,17 @@ TEST(SkinFile, OldVersionsLackTheLastFields)
     EXPECT_EQ(file.SubMeshes[0].Params[0].fValue[3], 4);
     EXPECT_FALSE(file.SubMeshes[0].bAlphaBlend);
     EXPECT_EQ(file.SubMeshes[0].fAlpha, 1);
+
+    // Version 1000 ends a sub-mesh with its textures; this one's name has no length.
+    bytes = Written([](CTwDataStream* pStream) {
+        const auto number = [&](int n) { pStream->Write(&n, 4, 4); };
+        number(0), number(0x1000), number(2), pStream->Write("m", 2, 0);
+        number(1), number(1), number(2), pStream->Write("f", 2, 0);
+        number(1), number(0), number(-1);
+        return true;
+    });
+    CTwMemoryStream damaged(bytes.data(), DWORD(bytes.size()));
+    EXPECT_FALSE(file.Read(&damaged));
 }
 
 TEST(SaveMatrix, GrowsByWhatDidNotFit)

@@ -113,6 +113,21 @@ TEST_F(FileStreams, StoreTheHighestByteFirst)
     EXPECT_FALSE(CTwFileStream(Drive("none").c_str(), 1).IsValid());
 }
 
+TEST_F(FileStreams, ReadInPiecesOfAnySize)
+{
+    std::string content;
+    for (int i = 0; i < 50'000; ++i)
+        content += std::to_string(i);
+    Write("a.bin", content);
+    for (const DWORD nPiece : {7u, 1000u, 65'536u, 70'001u}) {   // the file is read in blocks of 64 KB
+        CTwFileStream stream(Drive("a.bin").c_str(), 1);
+        std::string read, piece(nPiece, 0);
+        while (const DWORD nRead = stream.Read(piece.data(), nPiece, 0, true))
+            read.append(piece, 0, nRead);
+        EXPECT_TRUE(read == content) << nPiece;
+    }
+}
+
 TEST_F(FileStreams, MixReadingWritingAndSeeking)
 {
     Write("a.bin", "0123456789");

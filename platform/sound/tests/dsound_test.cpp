@@ -1,9 +1,31 @@
 #include "dsound.h"
 
+#include <AL/alc.h>
+#include <AL/alext.h>
 #include <chrono>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <string>
 #include <thread>
+
+/// A card that nobody hears. The library reads this when it is first used.
+static const int CARD = setenv("ALSOFT_DRIVERS", "null", true);
+static bool g_bHasCard = false;
+
+/// These two stand before those of the library, so that a test can take the sound card away.
+ALCdevice* alcOpenDevice(const ALCchar* szName)
+{
+    static const auto pfnOpen = reinterpret_cast<LPALCOPENDEVICE>(dlsym(RTLD_NEXT, "alcOpenDevice"));
+    return g_bHasCard ? pfnOpen(szName) : nullptr;
+}
+
+void alcGetIntegerv(ALCdevice* pDevice, ALCenum nWhat, ALCsizei nSize, ALCint* pValues)
+{
+    static const auto pfnGet = reinterpret_cast<LPALCGETINTEGERV>(dlsym(RTLD_NEXT, "alcGetIntegerv"));
+    pfnGet(pDevice, nWhat, nSize, pValues);
+    if (nWhat == ALC_CONNECTED && !g_bHasCard)
+        *pValues = ALC_FALSE;
+}
 
 namespace {
 
@@ -102,6 +124,35 @@ TEST_F(Sound, OnlyAllowsWhatWasAskedFor)
         other.wBitsPerSample = WORD(nBits);
         EXPECT_EQ(m_pDevice->CreateSoundBuffer(other, 100, 0, &pBuffer), E_INVALIDARG);
     }
+}
+
+TEST(SoundCard, MayGoAndComeBack)
+{
+    g_bHasCard = CARD == 0;
+    setenv("DISPLAY", ":0", false);   // unattended programs do not look for cards
+    unsetenv("TARNWELL_UNATTENDED");
+    IDirectSound8* pDevice = nullptr;
+    ASSERT_EQ(DirectSoundCreate8(&pDevice), S_OK);
+    IDirectSoundBuffer *pOnce = nullptr, *pLoop = nullptr, *pStopped = nullptr;
+    for (IDirectSoundBuffer** ppBuffer : {&pOnce, &pLoop, &pStopped})
+        ASSERT_EQ(pDevice->CreateSoundBuffer(FORMAT, 8 * 44100, 0, ppBuffer), S_OK);
+    for (IDirectSoundBuffer* pBuffer : {pOnce, pLoop, pStopped})
+        pBuffer->Unlock();
+    pOnce->Play(0);
+    pLoop->Play(DSBPLAY_LOOPING);
+    for (const bool bHasCard : {false, true}) {   // it is looked for every three seconds
+        g_bHasCard = bHasCard;
+        Wait(3200);
+        EXPECT_TRUE(IsPlaying(pOnce)) << bHasCard;
+        EXPECT_TRUE(IsPlaying(pLoop)) << bHasCard;
+        EXPECT_FALSE(IsPlaying(pStopped)) << bHasCard;
+    }
+    Wait(2200);
+    EXPECT_FALSE(IsPlaying(pOnce)) << "it goes on from its place and does not begin anew";
+    EXPECT_TRUE(IsPlaying(pLoop));
+    for (IDirectSoundBuffer* pBuffer : {pOnce, pLoop, pStopped})
+        pBuffer->Release();
+    pDevice->Release();
 }
 
 TEST(Riff, ChunksAreFoundAndCut)
