@@ -146,6 +146,14 @@ void CQmCameraObject::Zoom()
     m_fDistance = std::clamp(m_fDistance, NEAREST, FARTHEST);
 }
 
+void CQmCameraObject::LookAhead()
+{
+    constexpr int nPitch = 20;   // shows the horizon, over the heads of those who stand around him
+    if (m_nAheadUpdates <= 0)
+        m_nWantedLift = std::max(m_nPitch - nPitch, 0);
+    m_nAheadUpdates = 2;
+}
+
 /// Where to glide next on the way from one place beside the aim to another: round it, an eighth of a turn at most, since the
 /// shortest way to the opposite side leads over its head.
 static D3DXVECTOR3 GetNextPlace(const D3DXVECTOR3& vFrom, const D3DXVECTOR3& vTo, const D3DXVECTOR3& vAim)
@@ -236,7 +244,10 @@ void CQmCameraObject::Follow()
     view.SetPosition(m_vEye.x, aim.y, m_vEye.z);
     view.LookAt(aim, &UPWARDS);
     view.RotateYawMatrix(nYaw);
-    view.RotatePitch(m_nPitch);
+    if (--m_nAheadUpdates <= 0)
+        m_nWantedLift = 0;
+    m_nLift += std::clamp(m_nWantedLift - m_nLift, -1, 1);
+    view.RotatePitch(m_nPitch - m_nLift);
     m_vEye = aim - Axis(view.m_ZVector) * m_fDistance;
 
     const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, m_vEye, aim) - m_vSmoothEye;

@@ -38,6 +38,9 @@ public:
     void ResetEventCamera();
     void Shake(int nUpdates, float fAmplitude, int nAxes);   // axes: 1 sideways, 2 up and down
 
+    /// Called in each update in which something strikes far ahead: it looks down less steeply, so that this is in the picture.
+    void LookAhead();
+
     bool m_bFreeCam = false;
 
 private:
@@ -58,8 +61,10 @@ private:
     void ChangeValue(int nDelta);
     void DrawEditor();
 
-    float m_fDistance = 1000;   // from the target
-    int m_nPitch = 50;          // 1024 make a full turn
+    float m_fDistance = 1000;             // from the target
+    int m_nPitch = 50;                    // 1024 make a full turn
+    int m_nAheadUpdates = 0;              // left of looking ahead
+    int m_nWantedLift = 0, m_nLift = 0;   // by which the pitch is less meanwhile
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
     D3DXVECTOR3 m_vSteadyPlace;
     bool m_bGlides = false;   // to where the target's moves call it

@@ -1,5 +1,6 @@
 #include "QmAbilityMeteorShower.h"
 
+#include "QmCameraObject.h"
 #include "QmFXManager.h"
 #include "QmGame.h"
 #include "QmGameObject.h"
@@ -63,6 +64,10 @@ void CQmAbilityMeteorShower::Process()
     }
     for (Meteor& meteor : m_Meteors)
         MoveMeteor(meteor);
+    const bool bFalls = m_Meteors.size() < METEOR_COUNT || !m_Meteors.back().bExploded;
+    for (int nPlayer = 0; nPlayer < 2 && bFalls; ++nPlayer)
+        if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer))
+            pCamera->LookAhead();
 }
 
 void CQmAbilityMeteorShower::SpawnMeteor()
@@ -92,7 +97,15 @@ void CQmAbilityMeteorShower::MoveMeteor(Meteor& meteor)
     } else if (!meteor.bExploded) {
         g_pFXManager->SendFXMessage(meteor.nFX, FXMSG_EXPLODE);
         g_pFXManager->SendFXMessage(meteor.nFX, FXMSG_FINISH);
+        Strike(meteor.vPosition);
         meteor.bExploded = true;
         m_nEndCountdown = AFTER_EXPLOSION;
     }
+}
+
+void CQmAbilityMeteorShower::Strike(const D3DXVECTOR3& place)
+{
+    constexpr float fReach = 500, fStrength = 0.5f;
+    m_Caught.CollectEnemies({place.x, GroundAt(place.x, place.z), place.z}, fReach, fStrength);
+    m_Caught.UpdateCaught();
 }

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "QmAbilityManager.h"
+#include "QmCatchList.h"
 #include "d3dx9math.h"
 
 #include <vector>
 
-/// Rains meteors on a place ahead of the first player's hero.
+/// Rains meteors on a place ahead of the first player's hero, and on the enemies there.
 class CQmAbilityMeteorShower : public CQmAbility
 {
 public:
@@ -24,8 +25,10 @@ private:
 
     void SpawnMeteor();
     void MoveMeteor(Meteor& meteor);
+    void Strike(const D3DXVECTOR3& place);
 
     std::vector<Meteor> m_Meteors;
+    CQmCatchList m_Caught;
     int m_nSpawnCountdown = 0;
     int m_nEndCountdown = 0;
     D3DXVECTOR3 m_vTarget{0, 0, 0};

@@ -35,12 +35,9 @@ void CQmAbilityTidalWave::Process()
 void CQmAbilityTidalWave::CatchAround(const D3DXVECTOR3& point, float fStrength)
 {
     constexpr float fReach = 800;
-    constexpr int nFriends = 0;
-    std::vector<CSmartPtr> units;
     std::vector<CQmProp*> props;
-    CQmWorld::GetInstance()->GetEnemyUnitsInRange(nFriends, point, fReach, units);
-    CQmWorld::GetInstance()->GetPropsInRange(point, fReach, props);
-    m_Caught.CollectUnits(units, point, fStrength);
+    World().GetPropsInRange(point, fReach, props);
+    m_Caught.CollectEnemies(point, fReach, fStrength);
     m_Caught.CollectProps(props);
     m_Caught.UpdateCaught();
 }

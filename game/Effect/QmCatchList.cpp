@@ -11,8 +11,11 @@ static D3DXVECTOR3 GetHeroPosition()
     return pHero ? pHero->m_Cross.GetPosition() : D3DXVECTOR3(0, 0, 0);
 }
 
-void CQmCatchList::CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& point, float fStrength)
+void CQmCatchList::CollectEnemies(const D3DXVECTOR3& point, float fReach, float fStrength)
 {
+    constexpr int nFriends = 0;
+    std::vector<CSmartPtr> units;
+    World().GetEnemyUnitsInRange(nFriends, point, fReach, units);
     for (const CSmartPtr& hUnit : units)
         if (m_KnownUnits.insert(hUnit.nHandle).second)
             m_Units.push_back({hUnit, point.y, fStrength});
@@ -61,6 +64,7 @@ bool CQmCatchList::CatchUnit(const Unit& caught)
     pUnit->m_fVertSpeed = up;
     pUnit->m_fPushSpeed = -fBack;
     pUnit->m_fGravity = fFlightGravity;
+    pUnit->m_bGravity = true;   // also of who stands on a wall
     return true;
 }
 

@@ -8,12 +8,12 @@
 
 class CQmProp;
 
-/// What a tidal wave has reached. Each unit is killed and thrown back, each prop pushed, and only once.
+/// Whom and what an ability has reached. Each unit is killed and thrown back, each prop pushed, and only once.
 class CQmCatchList
 {
 public:
-    /// point is the place of the wave that reaches them, fStrength runs from 0 to 1.
-    void CollectUnits(const std::vector<CSmartPtr>& units, const D3DXVECTOR3& point, float fStrength);
+    /// The enemies who stand that near to the point, which lifts them to its height. fStrength runs from 0 to 1.
+    void CollectEnemies(const D3DXVECTOR3& point, float fReach, float fStrength);
     void CollectProps(const std::vector<CQmProp*>& props);
     void UpdateCaught();
 
@@ -21,7 +21,7 @@ private:
     struct Unit
     {
         CSmartPtr hUnit;
-        float fHeight;   // of the wave
+        float fHeight;   // of the point
         float fStrength;
     };
 

@@ -86,6 +86,9 @@ void CQmGameObject::OnAnimationEnd()
     const int nNext = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
     if (nNext != 0 && IsFalling() && m_nHP < 1) {
         m_fFrame = m_fPrevFrame;   // the last pose holds
+        const D3DXVECTOR3 place = GetPosition();
+        if (m_bGravity && m_nRagdollState == RAGDOLL_OFF && place.y > GroundHeightAt(place.x, place.z))
+            return;   // he still falls
         m_nDeathCount = 1;
         if (!m_bLootDone)
             DropItem();

@@ -1,4 +1,5 @@
 #include "3ddevice.h"
+#include "QmCameraObject.h"
 #include "QmFXManager.h"
 #include "QmGameObject.h"
 #include "QmGameState.h"
@@ -291,6 +292,40 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
         ToUnit(hUnit)->PlaceOnWorld(12600, 13000);
     Step(30);
     EXPECT_EQ(Troop("Late").GetLiveUnitCount(), 4);   // the water is gone
+}
+
+/// 5000 units before him, where his camera shows it.
+TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 17000);
+    AddTroop("Raiders", RAIDER, ENEMIES, 12000, 17000);
+    AddTroop("Far", RAIDER, ENEMIES, 12000, 20000);
+    Start();
+    for (const char* szTroop : {"Company", "Raiders", "Far"})
+        Troop(szTroop).SetEnable(false);
+    for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
+        ToUnit(hUnit)->m_bEnable = true;
+    Hero().PlaceOnWorld(12000, 12000);
+    Hero().m_Cross.Reset();
+    Hero().m_Cross.SetPosition(12000, 0, 12000);
+    Step(200);
+    const auto getHeightInPicture = [] {   // from -1 to 1
+        constexpr float fHalfView = 0.2f;
+        const CTwCross& view = CQmCameraObject::GetCamera(0)->m_Cross;
+        const D3DXVECTOR3 way = D3DXVECTOR3(12000, 0, 17000) - view.GetPosition(), up(view.m_YVector), front(view.m_ZVector);
+        return D3DXVec3Dot(&way, &up) / D3DXVec3Dot(&way, &front) / std::tan(fHalfView);
+    };
+    EXPECT_GT(getHeightInPicture(), 1);
+    CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());
+    Step(20 * 181);
+    EXPECT_LT(getHeightInPicture(), 0.8f);
+    Step(400);
+    EXPECT_GT(getHeightInPicture(), 1) << "the view is the player's again";
+    EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 4);
+    EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
+    EXPECT_EQ(Troop("Far").GetLiveUnitCount(), 4);
+    for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
+        EXPECT_EQ(ToUnit(hUnit)->m_Cross.m_Position.y, 0) << "nobody hangs in the air";
 }
 
 TEST_F(Effects, MeteorsLeaveNothingBehind)
