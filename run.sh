@@ -17,10 +17,6 @@ if [ -z "$program" ]; then
     echo "$programs" >&2
     exit 1
 fi
-# Starter data that was deleted is made anew.
-if [ -f build/run/.made ] && (cd build/run && cut -d" " -f2- .made | while read -r file; do [ -e "$file" ] || echo "$file"; done) | grep -q .; then
-    rm -f build/data/made
-fi
 build build "$program" data
 
 # Files are named as seen from where the user stands; the program starts beside its data.
