@@ -142,9 +142,12 @@ void CTwLODWorld::SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_
     const std::vector<WORD> indices = BuildPatchIndices(PATCH_LEVELS - 1, 0);
     std::array<std::vector<WORD>, ALL_GROUND_LAYERS + 1> triangles;
     for (auto triangle = indices.begin(); triangle != indices.end(); triangle += 3) {
-        const int nCorner = *std::min_element(triangle, triangle + 3);   // where its cell begins
-        const int x = nFirstX + nCorner % PATCH_SIDE_VERTICES, z = nFirstZ + nCorner / PATCH_SIDE_VERTICES;
-        std::vector<WORD>& same = triangles[cells[x + size_t(z) * m_nWidth]];
+        int x = PATCH_CELLS, z = PATCH_CELLS;   // of the triangle's cell; it may have no vertex at the cell's first corner
+        for (auto vertex = triangle; vertex != triangle + 3; ++vertex) {
+            x = std::min(x, *vertex % PATCH_SIDE_VERTICES);
+            z = std::min(z, *vertex / PATCH_SIDE_VERTICES);
+        }
+        std::vector<WORD>& same = triangles[cells[nFirstX + x + size_t(nFirstZ + z) * m_nWidth]];
         same.insert(same.end(), triangle, triangle + 3);
     }
     std::vector<WORD> sorted;

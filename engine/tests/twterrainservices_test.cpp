@@ -60,6 +60,28 @@ protected:
         const float fPixelsPerUnit = 100 / (1000 * 0.41421356f);
         return scene.Pixel(int(100 + (x - MIDDLE) * fPixelsPerUnit), int(100 - (z - MIDDLE) * fPixelsPerUnit));
     }
+
+    template <class GetTexel>
+    void CreateTexture(const char* szName, int nSize, DWORD nUsage, GetTexel getTexel)
+    {
+        const int nSlot = kernel.CreateTexture(nSize, nSize, 1, nUsage, D3DFMT_A8R8G8B8);
+        kernel.SetTextureName(nSlot, szName);
+        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(nSlot));
+        D3DLOCKED_RECT locked;
+        pTexture->LockRect(0, &locked, nullptr, 0);
+        for (int i = 0; i < nSize * nSize; ++i)
+            static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % nSize, i / nSize);
+        pTexture->UnlockRect(0);
+    }
+
+    static constexpr const char* LAYERS[] = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
+    void CreateLayers()
+    {
+        const D3DCOLOR layerColors[] = {0xFF808080, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFF00};
+        for (int i = 0; i < 5; ++i)
+            CreateTexture(LAYERS[i], 4, 0, [&](int, int) { return layerColors[i]; });
+    }
+
     EngineScene scene;
     CTwKernel& kernel;
     std::vector<short> heights;
@@ -71,27 +93,14 @@ protected:
 
 TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
 {
-    const auto createTexture = [&](const char* szName, int nSize, DWORD nUsage, auto getTexel) {
-        const int nSlot = kernel.CreateTexture(nSize, nSize, 1, nUsage, D3DFMT_A8R8G8B8);
-        kernel.SetTextureName(nSlot, szName);
-        auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(nSlot));
-        D3DLOCKED_RECT locked;
-        pTexture->LockRect(0, &locked, nullptr, 0);
-        for (int i = 0; i < nSize * nSize; ++i)
-            static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % nSize, i / nSize);
-        pTexture->UnlockRect(0);
-    };
-    const char* const layers[] = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
-    const D3DCOLOR layerColors[] = {0xFF808080, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFF00};
-    for (int i = 0; i < 5; ++i)
-        createTexture(layers[i], 4, 0, [&](int, int) { return layerColors[i]; });
+    CreateLayers();
     // Stripes of every mixture, each with bare ground beside it. One of the textures may change, so all cells count as mixed.
     const auto getMixture = [](int x, int y) -> D3DCOLOR {
         const int nMixture = x / 4 + y / 16 * 8;
         return x % 4 ? 0 : (nMixture & 1) * 0x900000 | (nMixture & 2) * 0x4800 | (nMixture & 4) * 0x24 | (nMixture & 8) * 0x12000000u;
     };
-    createTexture("known.dds", 32, 0, getMixture);
-    createTexture("painted.dds", 32, D3DUSAGE_DYNAMIC, getMixture);
+    CreateTexture("known.dds", 32, 0, getMixture);
+    CreateTexture("painted.dds", 32, D3DUSAGE_DYNAMIC, getMixture);
 
     D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
     eye._42 = 9000;   // over the whole map
@@ -100,7 +109,7 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     std::vector<DWORD> pictures[2];
     int draws[2];
     for (const bool bPainted : {false, true}) {
-        const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], bPainted ? "painted.dds" : "known.dds"};
+        const char* const textures[6] = {LAYERS[0], LAYERS[1], LAYERS[2], LAYERS[3], LAYERS[4], bPainted ? "painted.dds" : "known.dds"};
         kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
         kernel.GetDevice()->ClearCounters();
         scene.Frame({});
@@ -119,10 +128,35 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     const std::string first = "GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true, true))";
     effect.replace(effect.find(first), first.size(), "GROUND_TECHNIQUE(Ground0, AttributePixel())");
     ASSERT_TRUE(SaveTextFile("data\\Material\\Terrain_PC.fx", effect));
-    const char* const textures[6] = {layers[0], layers[1], layers[2], layers[3], layers[4], "known.dds"};
+    const char* const textures[6] = {LAYERS[0], LAYERS[1], LAYERS[2], LAYERS[3], LAYERS[4], "known.dds"};
     kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
     scene.Frame({});
     EXPECT_EQ(scene.Picture(), pictures[true]);
+}
+
+TEST_F(TerrainTest, PaintInThePatchesLastCellsIsWhole)
+{
+    CreateLayers();
+    // Paint that reaches no other cell; the two halves of a corner's cell may lie the other way round.
+    const auto getCorner = [](int x, int y) -> D3DCOLOR { return x % 79 == 0 && y % 79 == 0 ? 0xFF0000 : 0; };
+    CreateTexture("known.dds", 80, 0, getCorner);
+    CreateTexture("painted.dds", 80, D3DUSAGE_DYNAMIC, getCorner);   // may change, so all cells count as mixed
+    for (const float x : {100.0f, 2 * MIDDLE - 100})
+        for (const float z : {100.0f, 2 * MIDDLE - 100}) {
+            D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
+            eye._41 = x, eye._42 = 500, eye._43 = z;
+            kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+            std::vector<DWORD> pictures[2];
+            for (const bool bPainted : {false, true}) {
+                const char* const textures[6] = {LAYERS[0], LAYERS[1], LAYERS[2],
+                                                 LAYERS[3], LAYERS[4], bPainted ? "painted.dds" : "known.dds"};
+                kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
+                scene.Frame({});
+                pictures[bPainted] = scene.Picture();
+            }
+            EXPECT_EQ(pictures[false], pictures[true]) << x << ", " << z;
+            EXPECT_GT(std::set<DWORD>(pictures[true].begin(), pictures[true].end()).size(), 10u);
+        }
 }
 
 TEST_F(TerrainTest, TheSkyIsDrawnWhereItCanBeSeen)
@@ -230,6 +264,23 @@ TEST_F(TerrainTest, ObjectsThrowShadowsOnTheGround)
     scene.Frame(placed);
     EXPECT_LT(ColorAt(MIDDLE, MIDDLE + 190) & 0xFF, (nLit & 0xFF) * 0.9);   // the light shines towards +z
     EXPECT_EQ(ColorAt(MIDDLE, MIDDLE - 250), nLit);
+}
+
+TEST_F(TerrainTest, ShadowsStayWhenASecondCameraLooksFromAfar)
+{
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SHADOW_TYPE, 1);
+    const std::vector<EngineScene::Placed> placed = {{nBox, {MIDDLE, 150, MIDDLE}}};
+    kernel.GetCamera(scene.Camera())->SetViewRange(20000, 20000);
+    scene.Frame(placed);
+    const DWORD nShadow = ColorAt(MIDDLE, MIDDLE + 190);
+    const int nFar = kernel.CreateCameraObject(-1, 0, 0, 0.1f, 0.1f, false);
+    D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
+    eye._42 = 9000;
+    kernel.GetObject(nFar)->SetObjectMatrix(&eye);
+    kernel.GetCamera(nFar)->SetPerspective(100, 20000, 0.8f);
+    scene.Frame(placed);
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE + 190), nShadow);
 }
 
 TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
