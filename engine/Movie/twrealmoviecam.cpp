@@ -148,8 +148,14 @@ bool CRMCamera::InsertKey(int nIndex)
     Angles(*pKey) =
         std::make_tuple(Middle(before.nYaw, after.nYaw), Middle(before.nRoll, after.nRoll), Middle(before.nPitch, after.nPitch));
     pKey->RebuildFrame();
+    pKey->fFieldOfView = before.fFieldOfView;   // which lasts to the next key
     pKey->fDuration = before.fDuration /= 2;
+    if (before.nDurationFrames >= 0) {
+        pKey->nDurationFrames = before.nDurationFrames / 2;
+        before.nDurationFrames -= pKey->nDurationFrames;
+    }
     m_Keys.insert(m_Keys.begin() + nIndex, std::move(pKey));
+    UpdateCumulativeFrames();
     return true;
 }
 

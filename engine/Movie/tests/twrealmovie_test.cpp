@@ -430,6 +430,14 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
     EXPECT_EQ(camera.GetKey(1)->nYaw, -2);
     EXPECT_EQ(camera.GetKey(1)->Frame.m_Position.x, 50);
     EXPECT_FLOAT_EQ(camera.GetTotalDuration(), 8);
+    camera.GetKey(3)->fFieldOfView = 0.4f;
+    ASSERT_TRUE(camera.InsertKey(4));   // halfway through the last section
+    EXPECT_FLOAT_EQ(camera.GetKey(4)->fFieldOfView, 0.4f);
+    EXPECT_EQ(camera.GetKey(3)->nDurationFrames, 60);
+    EXPECT_EQ(camera.GetKey(4)->nDurationFrames, 60);
+    EXPECT_EQ(camera.GetKey(5)->nCumulativeFrames, 120);
+    EXPECT_EQ(camera.DeleteKey(4), 5);
+    camera.GetKey(3)->nDurationFrames = 120;
     EXPECT_EQ(camera.DeleteKey(0), 4);
     EXPECT_EQ(camera.Frame.m_Position.x, 50);
     EXPECT_EQ(camera.DeleteKey(9), -1);
