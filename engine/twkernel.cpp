@@ -328,7 +328,7 @@ void CTwKernel::UpdateFrame()
         // The nearest first: what they hide costs no pixels.
         std::sort(visible.begin(), visible.end());
         for (const auto& [fDistance, nObject] : visible)
-            pCamera->AddRenderObject(nObject);
+            pCamera->AddRenderObject(nObject, fDistance);
     }
     m_pUserPhysicsMgr->Update();
     DrawPointLightSpots();
@@ -343,8 +343,10 @@ void CTwKernel::ForEachCamera(Pass pass)
 {
     for (size_t i = 0; i < m_nCameraCount && i < m_CameraList.size(); ++i) {
         SetActiveCamera(m_CameraList[i]);
-        if (m_pActiveCamera)
+        if (m_pActiveCamera) {
+            m_pActiveCamera->ApplyRenderDistances();   // the objects have those from the camera that saw them last
             pass();
+        }
         EndActiveCamera();
     }
 }
@@ -389,6 +391,11 @@ void CTwKernel::Render()
     if (m_pImageProcess)
         m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
     ForEachCamera([this] { RenderShadowVolumes(); });
+    for (const int nObject : m_AlphaResets)
+        if (CTwObject* pObject = GetObject(nObject))
+            pObject->ResetAlpha();
+    m_AlphaResets.clear();
+    m_pParticles->ForEachUsed([](CTwParticleObject& particle) { particle.m_bShow &= !particle.m_bShowOnce; });
     if (m_pImageProcess) {
         m_pImageProcess->CopyBackBuffer(m_pDevice.get());
         m_pImageProcess->Render(m_pDevice.get());

@@ -149,6 +149,8 @@ public:
     /// Poses the object and what it carries for this frame; false: it is not to be drawn. Reflections call it for what no camera sees.
     bool PlaceObject(CTwObject& object, float fDistance);
     bool IsObjectPlaced(const CTwObject& object) const;
+    /// The object is opaque again once all cameras have drawn it.
+    void ResetAlphaAfterFrame(int nObject) { m_AlphaResets.push_back(nObject); }
     /// The animated objects report each pose they compute, for the statistics.
     static void CountAnimatedObject() { ms_nAnimatedCount++; }
 
@@ -304,6 +306,8 @@ public:
     void ReleaseMaterial(int nSlot);
     int DestroyMaterial(int nSlot);
     void DestroyAllMaterials();
+    /// Compiles the effect anew, for all objects that are drawn with it; returns the result of the compile.
+    int ReloadMaterial(int nSlot);
     void OnLostMaterials();
 
     // Vertex declarations
@@ -559,6 +563,7 @@ private:
     std::vector<int> m_UpdateList;   // each object once
     DWORD m_nUpdateFrame = 1;        // numbers the update lists
     std::vector<int> m_ProcessList;
+    std::vector<int> m_AlphaResets;
     std::vector<KERNEL_COMMAND> m_PreCommands;
     std::vector<KERNEL_COMMAND> m_PostCommands;
     DWORD m_nTick = 0;

@@ -253,11 +253,22 @@ int CTwKernel::DestroyMaterial(int nSlot)
 
 void CTwKernel::DestroyAllMaterials() { DestroyEntries(m_pMaterialList); }
 
+int CTwKernel::ReloadMaterial(int nSlot)
+{
+    CTwMaterial* pMaterial = GetMaterial(nSlot);
+    if (!pMaterial)
+        return E_FAIL;
+    const int nResult = pMaterial->Reload();
+    for (const auto& pObject : m_ObjectPool)
+        if (pObject)
+            pObject->RefreshMaterial(nSlot);
+    return nResult;
+}
+
 void CTwKernel::OnLostMaterials()
 {
-    for (CTwMaterial* pMaterial : m_pMaterialList)
-        if (pMaterial)
-            pMaterial->Reload();
+    for (int i = 0; i < int(m_pMaterialList.size()); ++i)
+        ReloadMaterial(i);
 }
 
 // Vertex declarations

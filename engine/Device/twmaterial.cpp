@@ -89,6 +89,7 @@ void CTwMaterial::Clear()
     m_OfScene.clear();
     m_nScene = 0;
     m_Customs.clear();
+    m_bDropped = false;
     m_Samplers.clear();
     m_pEffect.reset();
 }
@@ -240,7 +241,11 @@ void CTwMaterial::ApplyEditableParameter(int nIndex, const void* pValue)
 {
     if (!m_pEffect || nIndex < 0 || nIndex >= int(m_Customs.size()))
         return;
-    const CustomParameter& parameter = m_Customs[nIndex];
+    CustomParameter& parameter = m_Customs[nIndex];
+    if (!parameter.bReplaced)
+        GetCustomParameterDefault(parameter.nCode, parameter.fOwn);
+    parameter.bReplaced = true;
+    m_bDropped = false;
     const float* pFloats = static_cast<const float*>(pValue);
     switch (parameter.nCode) {
     case TW_PARAM_MATERIAL_AMBIENT: {
@@ -366,7 +371,11 @@ void CTwMaterial::GetCustomParameterDefault(int nCode, void* pOut) const
         if (parameter.nCode == nCode && m_pEffect) {
             D3DXPARAMETER_DESC desc;
             m_pEffect->GetParameterDesc(parameter.hParameter, &desc);
-            if (desc.Bytes <= sizeof(CUSTOM_PARAMETER_INFO::fValue))
+            if (desc.Bytes > sizeof parameter.fOwn)
+                return;
+            if (m_bDropped && parameter.bReplaced)
+                memcpy(pOut, parameter.fOwn, desc.Bytes);
+            else
                 m_pEffect->GetValue(parameter.hParameter, pOut, D3DX_DEFAULT);
             return;
         }

@@ -47,6 +47,8 @@ public:
     {
         D3DXHANDLE hParameter;
         int nCode;
+        bool bReplaced = false;   // by a draw's value
+        float fOwn[16]{};         // what it replaced
     };
 
     CTwMaterial() = default;
@@ -58,7 +60,7 @@ public:
     int Load(const char* szPath, bool bBind);
     /// For a later user who needs the bindings too.
     void Bind();
-    /// Keeps the references. After a failure nothing is drawn with the material.
+    /// Keeps the references. After a failure nothing is drawn with the material. See CTwKernel::ReloadMaterial.
     int Reload();
     void Clear();
     void AddRef() { ++m_nReferences; }
@@ -115,6 +117,8 @@ public:
     bool SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount);
     /// nIndex is an index into the custom list; the value is that of a CTwMaterialParam.
     void ApplyEditableParameter(int nIndex, const void* pValue);
+    /// The editable values were those of one object, which has been drawn: they are nobody's default.
+    void DropEditableParameters() { m_bDropped = true; }
 
     D3DXHANDLE GetParameterByName(const char* szName) const;   // 0 when absent
     void SetTexture(D3DXHANDLE hParameter, IDirect3DBaseTexture9* pTexture);
@@ -128,6 +132,8 @@ public:
 
     int GetSamplerCount() const { return int(m_Samplers.size()); }
     int GetSamplerType(int nSampler) const;   // 0 plain, 1 cube, 2 volume
+    /// Stands for the sampler's name, also when the effect is compiled anew.
+    D3DXHANDLE GetSamplerHandle(int nSampler) const { return m_Samplers[nSampler].hParameter; }
     /// One kernel texture slot for each sampler.
     void SetSamplerTextures(const int* pSlots);
     /// The n-th texture of the effect file, those that the engine sets included.
@@ -187,6 +193,7 @@ private:
     std::vector<SharedParameter> m_OfScene;
     DWORD m_nScene = 0;   // whose camera, light and time the effect has
     std::vector<CustomParameter> m_Customs;
+    bool m_bDropped = false;   // the replaced values count again
     std::vector<Sampler> m_Samplers;
     int m_nReferences = 0;
 };

@@ -646,7 +646,7 @@ void CTwParticleObject::UpdateIterate()
         m_nIterateCount = m_pGroup->GetTotal();
         m_nIterateBase = Kernel().AllocParticleIterate(m_nIterateCount);
     }
-    if (m_nIterateBase == -1 || m_nFrame < 0)
+    if (m_nIterateBase == -1 || m_nFrame < 0 || m_nIteratedFrame == m_nFrame)   // for another camera, or while the game pauses
         return;
     // Particles are also born in frames that nobody drew, on the way from where the object was drawn last. The very first place may
     // not have been known in frame 0.
@@ -670,6 +670,4 @@ void CTwParticleObject::Render(C3DDevice* pDevice)
     if (m_bIterate)
         UpdateIterate();
     m_pGroup->Render(pDevice, *this, m_nStopFrame != -1 ? std::min(m_nStopFrame, m_nFrame) : m_nFrame);
-    if (m_bShowOnce)
-        m_bShow = false;
 }

@@ -124,6 +124,10 @@ void CTwAni::PrepareBones()
         for (int i = 0; i < pBone->GetChildCount(); ++i)
             open.push_back(pBone->GetChild(i));
     }
+    std::string names;
+    for (const CTwBone* pBone : m_BoneList)
+        names.append(pBone->GetName()).push_back('\n');
+    m_nBoneOrder = std::hash<std::string>()(names);
     ForgetPoses();
 }
 

@@ -56,6 +56,8 @@ public:
     CTwBone* GetBoneByName(const char* szName) const;
     int FindBone(const char* szName) const;   // -1 when absent
     int GetBoneIndex(const char* szName) const { return FindBone(szName); }
+    /// Equal for sets that have the same bones at the same indices.
+    size_t GetBoneOrder() const { return m_nBoneOrder; }
     /// Writes all names, 256 bytes each, and returns their count.
     int GetBoneNames(char (*pNames)[256]) const;
     void GetRootDefaultPosition(D3DXVECTOR3* pOut) const;
@@ -120,7 +122,8 @@ private:
     std::atomic<int> m_nRefCount = 1;
     std::vector<int> m_TotalFrames;
     std::unique_ptr<CTwBone> m_pRootBone;
-    std::vector<CTwBone*> m_BoneList;                        // parents before children, each followed by all bones below it
+    std::vector<CTwBone*> m_BoneList;   // parents before children, each followed by all bones below it
+    size_t m_nBoneOrder = 0;
     std::vector<std::vector<D3DXVECTOR3>> m_RootPositions;   // for each animation and whole frame
     float m_fRootReach = 0, m_fRootReachAside = 0;
     std::string m_Path;

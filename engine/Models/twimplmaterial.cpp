@@ -45,6 +45,8 @@ int CTwImplMaterial::SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh)
     if (!pMaterial)
         return -1;
     m_Textures.assign(pMaterial->GetSamplerCount(), -1);
+    for (int i = 0; i < GetSamplerCount(); ++i)
+        m_SamplerNames.push_back(pMaterial->GetSamplerHandle(i));
     for (const CTwMaterial::CustomParameter& custom : pMaterial->GetCustomParameterTable()) {
         CTwMaterialParam& parameter = m_Parameters.emplace_back(GetParameterType(custom.nCode));
         parameter.m_nCustomIndex = int(m_Parameters.size()) - 1;
@@ -57,10 +59,27 @@ int CTwImplMaterial::SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh)
     return GetSamplerCount();
 }
 
+void CTwImplMaterial::RefreshMaterial(CTwSubMesh* pSubMesh)
+{
+    const std::vector<int> textures = m_Textures;
+    const std::vector<D3DXHANDLE> names = m_SamplerNames;
+    const std::vector<CTwMaterialParam> values = m_Parameters;
+    SetMaterial(m_nMaterial, pSubMesh);
+    for (int i = 0; i < GetSamplerCount(); ++i) {
+        const auto found = std::find(names.begin(), names.end(), m_SamplerNames[i]);
+        m_Textures[i] = found == names.end() ? CTwKernel::GetInstance()->GetBlankTexture() : textures[found - names.begin()];
+    }
+    for (const CTwMaterialParam& value : values)
+        if (value.m_bSet)
+            SetEditableParameter(FindEditableParameter(value.m_nCode), value.m_fValue);
+    EnableUVAnimation(IsUVAnimated());
+}
+
 void CTwImplMaterial::Clear()
 {
     m_LODs.clear();
     m_Textures.clear();
+    m_SamplerNames.clear();
     m_Parameters.clear();
 }
 
@@ -116,6 +135,7 @@ void CTwImplMaterial::SetEditableParameter(int nIndex, const void* pValue)
         return;
     CTwMaterialParam& parameter = m_Parameters[nIndex];
     std::copy_n(static_cast<const float*>(pValue), CTwMaterialParam::GetFloatCount(parameter.m_nType), parameter.m_fValue);
+    parameter.m_bSet = true;
 }
 
 void CTwImplMaterial::GetEditableParameter(int nIndex, void* pOut) const
@@ -170,7 +190,12 @@ bool CTwImplMaterial::Begin(C3DDevice*, CTwObject* pObject, int nTechnique, int 
     return true;
 }
 
-void CTwImplMaterial::End() { CTwMaterial::ClearCurrentObject(); }
+void CTwImplMaterial::End()
+{
+    CTwMaterial::ClearCurrentObject();
+    if (CTwMaterial* pMaterial = GetMaterial())
+        pMaterial->DropEditableParameters();
+}
 
 void CTwImplMaterial::ApplyRenderStates(C3DDevice* pDevice)
 {

@@ -29,6 +29,7 @@ public:
     int m_nCustomIndex = -1;   // place in the material's custom list, or in the file
     int m_nCode = TW_PARAM_UNKNOWN;
     int m_nType;
+    bool m_bSet = false;   // else the value is the effect's
     float m_fValue[16]{};
 };
 
@@ -52,6 +53,8 @@ public:
 
     /// Takes over the effect's defaults; returns the number of samplers, -1 when the slot holds no material.
     int SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh);
+    /// The same after the effect was compiled anew: textures and values that were set stay where it still has them.
+    void RefreshMaterial(CTwSubMesh* pSubMesh);
     void Clear();
     void SetLODCount(int nCount);
     int GetLODCount() const { return int(m_LODs.size()); }
@@ -103,6 +106,7 @@ private:
     std::vector<LOD> m_LODs;
     int m_nMaterial = -1;
     std::vector<int> m_Textures;   // kernel texture slot for each sampler
+    std::vector<D3DXHANDLE> m_SamplerNames;
     int m_nUVScale = -1;
     int m_nUVRotation = -1;
     std::vector<CTwMaterialParam> m_Parameters;

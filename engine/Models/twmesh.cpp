@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "filesave.h"
 #include "twani.h"
@@ -65,6 +66,7 @@ void CTwMesh::Clear()
     m_CollisionList.clear();
     m_LinkList.clear();
     m_BoneNameList.clear();
+    m_nBoneOrder = 0;
     m_CopyVertices.clear();
     m_CopyFaces.clear();
 }
@@ -201,7 +203,7 @@ void CTwMesh::IncreaseLOD() { m_nLOD = std::min(m_nLOD + 1, m_nLODCount - 1); }
 
 void CTwMesh::BindAni(const CTwAni* pAni)
 {
-    if (!TwAssert(pAni, "pAni"))
+    if (!TwAssert(pAni, "pAni") || std::exchange(m_nBoneOrder, pAni->GetBoneOrder()) == pAni->GetBoneOrder())
         return;
     for (const auto& pSubMesh : m_SubMeshes)
         pSubMesh->BindAni(pAni);
@@ -214,6 +216,8 @@ void CTwMesh::CollectBoneNames()
             for (int i = 0; i < pSubMesh->GetBoneCount(0); ++i)
                 if (FindBoneName(pSubMesh->GetBoneName(i, 0)) == -1)
                     m_BoneNameList.push_back(pSubMesh->GetBoneName(i, 0));
+    if (std::exchange(m_nBoneOrder, OWN_ORDER) == OWN_ORDER)
+        return;
     for (const auto& pSubMesh : m_SubMeshes)
         pSubMesh->BindBoneNames(m_BoneNameList);
 }

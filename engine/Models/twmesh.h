@@ -53,8 +53,9 @@ public:
     void DecreaseLOD();
     void IncreaseLOD();
 
+    // The mesh numbers the bones as its last user did, so each object calls one of these before it draws.
     void BindAni(const CTwAni* pAni);
-    void CollectBoneNames();
+    void CollectBoneNames();                      // in the order of the mesh's own list
     int FindBoneName(const char* szName) const;   // any letter case; -1 when absent
     const std::vector<std::string>& GetBoneNameList() const { return m_BoneNameList; }
 
@@ -72,6 +73,8 @@ public:
     const std::vector<WORD>& GetCopyFaces() const { return m_CopyFaces; }
 
 private:
+    static constexpr size_t OWN_ORDER = 1;
+
     ~CTwMesh() = default;
     void AddDummy(const TwSubMeshData& data);   // nothing for a sub-mesh that is drawn
     void AddSubMesh(const TwSubMeshData& data);
@@ -90,6 +93,7 @@ private:
     std::vector<D3DXVECTOR3> m_CollisionList;
     std::vector<D3DXMATRIX> m_LinkList;
     std::vector<std::string> m_BoneNameList;
+    size_t m_nBoneOrder = 0;   // that the sub-meshes are bound to: an animation set's, or OWN_ORDER
     int m_nRefCount = 1;
     std::vector<D3DXVECTOR3> m_CopyVertices;
     std::vector<WORD> m_CopyFaces;

@@ -345,8 +345,7 @@ void CTwStream::BindBoneNames(const std::vector<std::string>& names)
     for (size_t i = 0; i < m_BoneNames.size(); ++i) {
         const auto isSame = [&](const std::string& name) { return _stricmp(name.c_str(), m_BoneNames[i].c_str()) == 0; };
         const auto found = std::find_if(names.begin(), names.end(), isSame);
-        if (found != names.end())
-            m_BoneIndices[i] = int(found - names.begin());
+        m_BoneIndices[i] = found == names.end() ? -1 : int(found - names.begin());
     }
 }
 

@@ -80,8 +80,7 @@ void CTwSubMesh::BindBoneNames(const std::vector<std::string>& names)
 {
     const auto isSame = [this](const std::string& name) { return _stricmp(name.c_str(), m_BoneName.c_str()) == 0; };
     const auto found = std::find_if(names.begin(), names.end(), isSame);
-    if (found != names.end())
-        m_nBoneIndex = int(found - names.begin());
+    m_nBoneIndex = found == names.end() ? -1 : int(found - names.begin());
 }
 
 void CTwSubMesh::BindAni(const CTwAni* pAni)

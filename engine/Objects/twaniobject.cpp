@@ -45,10 +45,9 @@ int CTwAniObject::GetAniCount() const { return m_pAni->GetAniCount(); }
 int CTwAniObject::GetAniLength(int nAni) const { return nAni >= 0 && nAni < m_pAni->GetAniCount() ? m_pAni->GetFrameCount(nAni) : 0; }
 int CTwAniObject::FindBoneByName(const char* szName) const { return m_pAni->FindBone(szName); }
 
-void CTwAniObject::RebuildVertexDeclarations()
+void CTwAniObject::BindBones()
 {
-    CTwObject::RebuildVertexDeclarations();
-    if (m_pMesh && m_pAni)
+    if (m_pAni)
         m_pMesh->BindAni(m_pAni);
 }
 

@@ -40,7 +40,6 @@ public:
     CTwAniObject();
     ~CTwAniObject() override;
 
-    void RebuildVertexDeclarations() override;
     void LinkObject(int nBoneIndex, int nObjectID) override;
     const D3DXMATRIX* UnlinkObject(int nObjectID, const D3DXVECTOR3* pVelocity) override;
     void ProcessLinkCommand(const KERNEL_COMMAND* pCmd) override;
@@ -114,6 +113,7 @@ protected:
         int nBone;
     };
 
+    void BindBones() override;
     /// Storage for this frame's bone matrices.
     void AllocBoneMatrices();
     void ApplyAnimation();

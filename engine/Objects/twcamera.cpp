@@ -210,9 +210,19 @@ void CTwCamera::SetupReflection(const D3DXPLANE& plane)
     UpdateFrustum();
 }
 
+void CTwCamera::ApplyRenderDistances() const
+{
+    for (size_t i = 0; i < m_RenderList.size(); ++i) {
+        CTwObject* pObject = Kernel().GetObject(m_RenderList[i]);
+        if (pObject && pObject->GetCameraDistance() != m_RenderDistances[i])
+            pObject->SetCameraDistance(m_RenderDistances[i]);
+    }
+}
+
 void CTwCamera::ClearRenderLists()
 {
     m_RenderList.clear();
+    m_RenderDistances.clear();
     m_ShadowList.clear();
 }
 

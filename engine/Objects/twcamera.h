@@ -73,9 +73,15 @@ public:
     void SetupReflection(const D3DXPLANE& plane);
     int GetRenderTargetTexture() const { return m_nTargetTexture; }
 
-    void AddRenderObject(int nObject) { m_RenderList.push_back(nObject); }
+    void AddRenderObject(int nObject, float fDistance = 0)
+    {
+        m_RenderList.push_back(nObject);
+        m_RenderDistances.push_back(fDistance);
+    }
     void AddShadowObject(int nObject) { m_ShadowList.push_back(nObject); }
     void ClearRenderLists();
+    /// Tells the objects of the render list how far they are from this camera.
+    void ApplyRenderDistances() const;
     const std::vector<int>& GetRenderList() const { return m_RenderList; }
     const std::vector<int>& GetShadowList() const { return m_ShadowList; }
 
@@ -103,6 +109,7 @@ private:
     D3DXVECTOR4 m_vFogFactor{0, 1, 0, 0};   // end, 1 / (end - start)
     D3DXVECTOR4 m_vFogColor{1, 1, 1, 1};
     std::vector<int> m_RenderList;
+    std::vector<float> m_RenderDistances;   // of the same objects
     std::vector<int> m_ShadowList;
     TwFrustum m_Frustum[3];   // near, middle, far
 };

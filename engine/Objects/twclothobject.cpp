@@ -505,12 +505,7 @@ bool CTwClothObject::GetBox(TwOBB* pBox)
     return true;
 }
 
-void CTwClothObject::RebuildVertexDeclarations()
-{
-    CTwObject::RebuildVertexDeclarations();
-    if (m_pMesh)
-        m_pMesh->CollectBoneNames();
-}
+void CTwClothObject::BindBones() { m_pMesh->CollectBoneNames(); }
 
 int CTwClothObject::InitMaterials(CTwMesh* pMesh)
 {

@@ -32,7 +32,6 @@ public:
     /// Lets the bones follow the bodies. The kernel calls it for every object that a camera saw in this frame.
     void UpdateBonesFromActors();
 
-    void RebuildVertexDeclarations() override;
     void ApplyLinkMatrices() override;
     void Release() override;
     int InitMaterials(CTwMesh* pMesh) override;
@@ -53,6 +52,7 @@ private:
         D3DXVECTOR3 vVelocity, vSpin;
     };
 
+    void BindBones() override;
     void CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& scale);
     int SetChainLevels(PHYSICS_DATA_CONTAINER& data);
     void CreateJoints(const PHYSICS_DATA_CONTAINER& data, const D3DXMATRIX& place, const D3DXVECTOR3& scale, int nLevelOffset);

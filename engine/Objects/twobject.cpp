@@ -1,7 +1,7 @@
 #include "twobject.h"
 
 #include <algorithm>
-#include <bit>
+#include <utility>
 
 #include "3ddevice.h"
 #include "twcamera.h"
@@ -102,6 +102,18 @@ int CTwObject::SetSubMeshMaterial(int nSubMesh, int nMaterial)
     return nSamplers;
 }
 
+void CTwObject::RefreshMaterial(int nMaterial)
+{
+    for (int i = 0; i < m_nMaterialCount; ++i) {
+        CTwImplMaterial& material = m_pMaterials[i];
+        if (material.GetMaterialIndex() != nMaterial || !material.GetMaterial()->IsLoaded())
+            continue;   // what does not compile is not drawn
+        ReleaseVertexDeclarations(material);
+        material.RefreshMaterial(m_pMesh->GetSubMesh(i));
+        m_pMesh->GetSubMesh(i)->BuildVertexDeclarations(&material);
+    }
+}
+
 void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
 {
     for (int i = 0; i < material.GetLODCount(); ++i) {
@@ -168,7 +180,16 @@ void CTwObject::SetAlphaBlend(bool bOn)
 void CTwObject::MarkAlphaReset()
 {
     m_bAlphaReset = true;
+    Kernel().ResetAlphaAfterFrame(m_nKernelPoolIndex);
     ForEachLink([](CTwObject& child, int) { child.MarkAlphaReset(); });
+}
+
+void CTwObject::ResetAlpha()
+{
+    if (!std::exchange(m_bAlphaReset, false))
+        return;
+    m_bAlphaBlend = false;
+    m_fAlpha = 1;
 }
 
 void CTwObject::SetAlpha(float fAlpha)
@@ -177,22 +198,28 @@ void CTwObject::SetAlpha(float fAlpha)
     ForEachLink([=](CTwObject& child, int) { child.SetAlpha(fAlpha); });
 }
 
+void CTwObject::SetCameraDistance(float fDistance)
+{
+    m_fCameraDistance = fDistance;
+    ForEachLink([=](CTwObject& child, int) { child.SetCameraDistance(fDistance); });
+}
+
 void CTwObject::UpdateDistanceFade()
 {
     const CTwCamera* pCamera = m_nClippingType == -1 ? nullptr : Kernel().GetActiveCamera();
-    if (!pCamera)
-        return;
-    const float fLeft = pCamera->GetClipDistance(m_nClippingType) - m_fCameraDistance;
-    if (fLeft >= FADE_WIDTH)
-        return;
-    SetAlphaBlend(true);
-    SetAlpha(std::max(fLeft / FADE_WIDTH, 0.0f));
-    MarkAlphaReset();
+    if (pCamera)
+        m_fDistanceFade = std::clamp((pCamera->GetClipDistance(m_nClippingType) - m_fCameraDistance) / FADE_WIDTH, 0.0f, 1.0f);
+    else if (m_nParent == -1)   // others fade with what carries them
+        m_fDistanceFade = 1;
 }
 
 // Drawing
 
-int CTwObject::SelectLOD() const { return m_bLODFollowsMesh ? m_pMesh->SelectLOD(m_fCameraDistance) : m_pMesh->SetLOD(0); }
+int CTwObject::PrepareMesh()
+{
+    BindBones();
+    return m_bLODFollowsMesh ? m_pMesh->SelectLOD(m_fCameraDistance) : m_pMesh->SetLOD(0);
+}
 
 /// Prepares everything but the draw itself, and returns the effect to draw with; null: the sub-mesh cannot be drawn.
 CTwMaterial* CTwObject::BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD)
@@ -232,8 +259,8 @@ void CTwObject::EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect)
 
 void CTwObject::Render(C3DDevice* pDevice)
 {
-    if (HasModel() && !m_bAlphaBlend) {
-        const int nLOD = SelectLOD();
+    if (HasModel() && !IsFaded()) {
+        const int nLOD = PrepareMesh();
         const int nLights = Kernel().SelectPointLights(m_vBoxCenter.x, m_vBoxCenter.y, m_vBoxCenter.z, m_pMesh->GetRadius());
         for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
@@ -256,11 +283,12 @@ void CTwObject::Render(C3DDevice* pDevice)
             EndDraw(pDevice, i, pEffect);
         }
     }
-    if (m_pfnRenderCallback && !m_bAlphaBlend)
+    if (m_pfnRenderCallback && !IsFaded())
         m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
     ForEachLink([=, this](CTwObject& child, int) {
         if (!child.IsShow())
             return;
+        child.m_fDistanceFade = m_fDistanceFade;
         child.PreRender(pDevice);
         child.SetBoxCenter(m_vBoxCenter);
         child.Render(pDevice);
@@ -274,17 +302,17 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
         RenderBox(pDevice);
     if (m_bShowGrid)
         RenderGrid(pDevice);
-    if (m_pfnRenderCallback && m_bAlphaBlend)
+    if (m_pfnRenderCallback && IsFaded())
         m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
     if (HasModel()) {
-        const int nLOD = SelectLOD();
+        const int nLOD = PrepareMesh();
         for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
             CTwImplMaterial& material = m_pMaterials[i];
-            if (!material.m_bVisible || !(material.m_bAlphaBlend || m_bAlphaBlend))
+            if (!material.m_bVisible || !(material.m_bAlphaBlend || IsFaded()))
                 continue;
             const float fAlpha = material.m_fAlpha;
-            material.m_fAlpha *= m_fAlpha;
+            material.m_fAlpha *= m_fAlpha * m_fDistanceFade;
             material.ApplyRenderStates(pDevice);
             if (CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD)) {
                 const int* pStreamMap = material.GetStreamMap(nLOD);
@@ -302,14 +330,11 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
             material.RestoreRenderStates(pDevice);
             material.m_fAlpha = fAlpha;
         }
-        if (m_bAlphaReset) {
-            m_bAlphaBlend = m_bAlphaReset = false;
-            m_fAlpha = 1;
-        }
     }
-    ForEachLink([=](CTwObject& child, int) {
+    ForEachLink([=, this](CTwObject& child, int) {
         if (!child.IsShow())
             return;
+        child.m_fDistanceFade = m_fDistanceFade;
         child.PreRenderAlpha(pDevice);
         child.RenderSubMeshes(pDevice);
         child.PostRender(pDevice);

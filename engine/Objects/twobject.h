@@ -77,7 +77,7 @@ public:
 
     virtual void PreRender(C3DDevice* /*pDevice*/) { UpdateDistanceFade(); }
     virtual void Render(C3DDevice* pDevice);
-    virtual void PreRenderAlpha(C3DDevice* /*pDevice*/) {}
+    virtual void PreRenderAlpha(C3DDevice* /*pDevice*/) { UpdateDistanceFade(); }
     virtual void RenderSubMeshes(C3DDevice* pDevice);   // the alpha pass
     virtual void PreRenderShadowMap(C3DDevice* /*pDevice*/) {}
     virtual void RenderShadowMap(C3DDevice* pDevice);
@@ -89,7 +89,7 @@ public:
 
     // These reach the linked objects too.
     virtual void SetAlphaBlend(bool bOn);
-    virtual void MarkAlphaReset();
+    virtual void MarkAlphaReset();   // at the end of the frame
     virtual void SetAlpha(float fAlpha);
 
     virtual bool IsRagdollLinked() { return false; }
@@ -109,7 +109,8 @@ public:
     void SetParent(int nObject) { m_nParent = nObject; }
     int GetShadowType() const { return m_nShadowType; }
     void SetShadowType(int nType) { m_nShadowType = nType; }
-    void SetCameraDistance(float fDistance) { m_fCameraDistance = fDistance; }
+    /// From the camera that is drawn next; linked objects have the same.
+    void SetCameraDistance(float fDistance);
     float GetCameraDistance() const { return m_fCameraDistance; }
     void SetBoxCenter(const D3DXVECTOR3& center) { m_vBoxCenter = center; }
     int GetSkinIndex() const { return m_nSkinIndex; }
@@ -118,8 +119,11 @@ public:
     /// Returns the sampler count; -1: no such material.
     int SetSubMeshMaterial(int nSubMesh, int nMaterial);
     CTwImplMaterial* GetSubMeshMaterial(int nSubMesh) const;
+    /// After the effect in that slot was compiled anew.
+    void RefreshMaterial(int nMaterial);
     void SetBothMatrices(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
     void UpdateDistanceFade();
+    void ResetAlpha();
 
     // The kernel's: the last frames in which the object was submitted and in which a camera or reflection saw it.
     DWORD m_nListedFrame = 0;
@@ -151,7 +155,11 @@ protected:
     void PostLink(CTwObject& child, int nLinkIndex);
     const D3DXMATRIX* PostUnlink(int nObject, const D3DXVECTOR3* pVelocity);
     bool HasModel() const { return m_pMesh && m_pMaterials; }
-    int SelectLOD() const;
+    bool IsFaded() const { return m_bAlphaBlend || m_fDistanceFade < 1; }
+    /// Other objects with the same mesh may have their bones in another order.
+    virtual void BindBones() {}
+    /// Readies the mesh for this object, and returns the level of detail to draw.
+    int PrepareMesh();
     void ReleaseVertexDeclarations(CTwImplMaterial& material);
     CTwMaterial* BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD);
     void EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect);
@@ -176,6 +184,7 @@ protected:
     bool m_bAlphaBlend = false;
     bool m_bAlphaReset = false;
     float m_fAlpha = 1;
+    float m_fDistanceFade = 1;   // alpha in the active camera's picture
     DWORD m_nBoxColor = 0xFFFFFFFF;
     D3DXVECTOR3 m_vBoxCenter{0, 0, 0};
     int m_nClippingType = -1;

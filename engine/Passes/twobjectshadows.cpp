@@ -24,6 +24,8 @@ void CTwObject::RenderShadowMap(C3DDevice* pDevice)
     CTwMaterial* pShadowMaterial = pShadowMgr ? pShadowMgr->GetShadowMaterial() : nullptr;
     if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial"))
         return;
+    if (HasModel())
+        BindBones();
     const int nLOD = HasModel() ? m_pMesh->SetLOD(SHADOW_LOD) : 0;
     for (int i = 0; HasModel() && i < m_pMesh->GetSubMeshCount(); ++i) {
         CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
@@ -56,6 +58,7 @@ void CTwObject::RenderShadowVolume(C3DDevice* pDevice)
     CTwMaterial* pShadowMaterial = pVolumeMgr ? pVolumeMgr->GetShadowMaterial() : nullptr;
     if (!TwAssert(pShadowMaterial, "0 != pShadowMaterial") || !HasModel())
         return;
+    BindBones();
     const int nLOD = m_pMesh->SetLOD(SHADOW_LOD);
     for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
         CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);

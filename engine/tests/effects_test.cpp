@@ -359,6 +359,31 @@ TEST(Particles, LeaveATrailWhereTheirObjectFliesFarBetweenTwoPictures)
         EXPECT_EQ(scene.Pixel(x, 75), 0xFF0000u) << x;
 }
 
+TEST(Particles, AreTheSameInEachCamera)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    kernel.DeleteObject(scene.Camera());
+    const D3DXMATRIX eye = At(0, 0, -1000), place = At(0, 0, 0);
+    for (float fLeft : {0.0f, 0.5f})
+        kernel.GetObject(kernel.CreateCameraObject(-1, fLeft, 0, 0.5f, 1, false))->SetObjectMatrix(&eye);
+    const int nGroup = LoadCloud(kernel, true);
+    const int nColumn = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(50, {0, 1, 0, 1}), scene.ColumnAnimation());
+    for (const bool bOnBone : {false, true}) {
+        const int nCloud = kernel.CreateParticleObject(nGroup, true, !bOnBone, &place, 1, nullptr, false);
+        if (bOnBone)
+            kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, 0, nCloud);
+        scene.Frame({{nColumn, {0, 0, 100}}});
+        for (int i = 1; i < 5; ++i) {   // the first particle is born in frame 1
+            scene.Frame({{nColumn, {0, 0, 100}}});
+            EXPECT_EQ(scene.Pixel(50, 75), 0xFF0000u) << bOnBone << i;
+            EXPECT_EQ(scene.Pixel(150, 75), 0xFF0000u) << bOnBone << i;
+        }
+        kernel.DeleteParticleObject(nCloud);
+        scene.Frame({});
+    }
+}
+
 TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
 {
     EngineScene scene;

@@ -5,6 +5,7 @@
 
 #include "enginescene.h"
 #include "twani.h"
+#include "twbone.h"
 #include "twaniobject.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
@@ -99,6 +100,44 @@ TEST(AniObject, SharesPosesThroughTheCache)
     first.Get().SetAnimationSet(first.Kernel.GetAni(first.nAni), first.nAni);
     scene.Frame({{first.nObject, {0, 0, 0}}});
     EXPECT_EQ(first.Get().GetBoneMatrix(0)->m[3][0], 7);
+}
+
+TEST(AniObject, BonesOfOneMeshMayStandInAnyOrder)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nSkin = scene.ColumnSkin(150, PURE_RED), nAni = scene.ColumnAnimation();
+    const auto create = [&](int nSet) {
+        const int nObject = kernel.CreateAniObjectFromSkin(nSkin, nSet);
+        kernel.SetCurrentAni(nObject, 0, 10);
+        return nObject;
+    };
+    const int nFirst = create(nAni);
+    scene.Frame({{nFirst, {0, 0, 0}}});
+    const std::vector<DWORD> leaning = scene.Picture();
+
+    // A set with another bone before the one that leans.
+    auto pRoot = std::make_unique<CTwBone>("Root", "");
+    D3DXMATRIX identity;
+    D3DXMatrixIdentity(&identity);
+    pRoot->SetRest(identity, {});
+    pRoot->AddTrack();
+    for (const char* szName : {"Tail", "Top"}) {
+        auto pBone = std::make_unique<CTwBone>(szName, "Root");
+        pBone->SetRest(identity, {});
+        pBone->AddTrack();
+        pRoot->AddChild(std::move(pBone));
+    }
+    CTwAni other;
+    other.Build(std::move(pRoot), {11}, false);
+    other.Save("other.ta");
+    const int nSecond = create(kernel.LoadAni(-1, "other.ta", false));
+    scene.Frame({{nFirst, {0, 0, 0}}, {nSecond, {0, 0, 100000}}});
+    EXPECT_EQ(scene.Picture(), leaning);
+    scene.Frame({{nSecond, {0, 0, 0}}});
+    EXPECT_NE(scene.Pixel(100, 40), BACKGROUND);   // upright
+    scene.Frame({{nFirst, {0, 0, 0}}});
+    EXPECT_EQ(scene.Picture(), leaning);
 }
 
 TEST(AniObject, CarriesObjectsOnBones)

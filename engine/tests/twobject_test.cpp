@@ -1,11 +1,15 @@
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <gtest/gtest.h>
 
 #include "enginescene.h"
+#include "filesave.h"
 #include "twcamera.h"
+#include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twlightobject.h"
+#include "twmaterial.h"
 #include "twmesh.h"
 #include "twmeshfile.h"
 #include "twobject.h"
@@ -55,6 +59,21 @@ int LoadCarrier(EngineScene& scene)
     subMeshes.push_back(MakeNode("collision1", 4, 5, 6));
     WriteMesh(mesh, "carrier.tm");
     return scene.Kernel().LoadMesh(-1, "carrier.tm");
+}
+
+/// A box with an effect that knows translucence, and with that effect's own values.
+int LoadSolidSkin(EngineScene& scene)
+{
+    scene.BoxSkin(100, PURE_RED);
+    TwSkinFile skin;
+    skin.MeshFile = "box0.tm";
+    skin.SubMeshes.resize(1);
+    skin.SubMeshes[0].EffectFile = "default.fx";
+    {
+        CTwFileStream stream("solid.skin", 4);
+        skin.Write(&stream);
+    }
+    return scene.Kernel().LoadSkin(-1, "solid.skin");
 }
 
 }
@@ -119,16 +138,7 @@ TEST(SceneObject, FadesBeforeItsClippingDistance)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    scene.BoxSkin(100, PURE_RED);
-    TwSkinFile skin;
-    skin.MeshFile = "box0.tm";
-    skin.SubMeshes.resize(1);
-    skin.SubMeshes[0].EffectFile = "default.fx";
-    {
-        CTwFileStream stream("solid.skin", 4);
-        skin.Write(&stream);
-    }
-    const int nBox = kernel.CreateStaticObjectFromSkin(kernel.LoadSkin(-1, "solid.skin"));
+    const int nBox = kernel.CreateStaticObjectFromSkin(LoadSolidSkin(scene));
     ASSERT_NE(nBox, -1);
     kernel.SendObjectMessage(nBox, OBJMSG_SET_CLIPPING_TYPE, 0);
     const auto getRed = [&](float fClipDistance) {
@@ -141,6 +151,90 @@ TEST(SceneObject, FadesBeforeItsClippingDistance)
     EXPECT_NEAR(getRed(1500), nSolid / 2, 8);
     EXPECT_EQ(getRed(900), 0);
     EXPECT_EQ(getRed(2500), nSolid);
+}
+
+TEST(SceneObject, FadesInEachCameraByItsOwnDistance)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    kernel.DeleteObject(scene.Camera());
+    for (int i = 0; i < 2; ++i) {
+        const int nCamera = kernel.CreateCameraObject(-1, i * 0.5f, 0, 0.5f, 1, false);
+        D3DXMATRIX eye;
+        kernel.GetObject(nCamera)->SetObjectMatrix(D3DXMatrixTranslation(&eye, 0, 0, i ? -1500.0f : -500.0f));
+        kernel.GetCamera(nCamera)->SetViewRange(4000, 4000);   // no fog
+    }
+    const int nBox = kernel.CreateStaticObjectFromSkin(LoadSolidSkin(scene));
+    const auto getReds = [&] {
+        scene.Frame({{nBox, {0, 0, 0}}});
+        return std::array<int, 2>{int(scene.Pixel(50, 75) >> 16), int(scene.Pixel(150, 75) >> 16)};
+    };
+    const std::array<int, 2> solid = getReds();
+    EXPECT_GT(solid[0], 100);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_CLIPPING_TYPE, 0);
+    std::array<int, 2> reds = getReds();
+    EXPECT_EQ(reds[0], solid[0]);
+    EXPECT_NEAR(reds[1], solid[1] / 2, 8);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_CLIPPING_TYPE, -1);
+
+    // What the program fades for one frame
+    const float fHalf = 0.5f;
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_ALPHA_BLEND, 1);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_ALPHA, reinterpret_cast<intptr_t>(&fHalf));
+    kernel.SendObjectMessage(nBox, OBJMSG_MARK_ALPHA_RESET);
+    reds = getReds();
+    EXPECT_NEAR(reds[0], solid[0] / 2, 8);
+    EXPECT_NEAR(reds[1], solid[1] / 2, 8);
+    EXPECT_EQ(getReds(), solid);
+}
+
+TEST(SceneObject, TakesNothingFromWhatWasDrawnBefore)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nSkin = LoadSolidSkin(scene);
+    const int nFirst = kernel.CreateStaticObjectFromSkin(nSkin);
+    scene.Frame({{nFirst, {0, 0, 0}}});
+    const DWORD nSolid = scene.Pixel(100, 75);
+    const float fFaint = 0.1f, dark[] = {0.2f, 0, 0, 1};
+    kernel.GetObject(nFirst)->SetAlphaBlend(true);
+    kernel.GetObject(nFirst)->SetAlpha(fFaint);
+    const intptr_t nDiffuse = kernel.SendObjectMessage(nFirst, OBJMSG_FIND_EDITABLE_PARAMETER, 0, TW_PARAM_MATERIAL_DIFFUSE);
+    kernel.SendObjectMessage(nFirst, OBJMSG_SET_EDITABLE_PARAMETER, 0, nDiffuse, reinterpret_cast<intptr_t>(dark));
+    scene.Frame({{nFirst, {0, 0, 0}}});
+    EXPECT_NE(scene.Pixel(100, 75), nSolid);
+    const int nSecond = kernel.CreateStaticObjectFromSkin(nSkin);
+    kernel.GetObject(nSecond)->SetAlphaBlend(true);
+    scene.Frame({{nSecond, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), nSolid);
+}
+
+TEST(SceneObject, FollowsAnEffectThatIsCompiledAnew)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    scene.Frame({{nBox, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), RED);
+    std::string effect;
+    ASSERT_TRUE(ReadTextFile("data\\Material\\Plain.fx", effect));
+    const auto apply = [&](const std::string& text) {
+        ASSERT_TRUE(SaveTextFile("data\\Material\\Plain.fx", text));
+        kernel.ReloadMaterial(kernel.FindMaterial("Plain.fx"));
+        scene.Frame({{nBox, {0, 0, 0}}});
+    };
+    apply("float4 broken");
+    TwResetAsserts();   // their texts would cover the picture
+    // Other values and vertex inputs stand before the old ones.
+    const std::string rigid = "Rigid(float3 position : POSITION, ";
+    std::string changed = effect;
+    changed.replace(changed.find(rigid), rigid.size(), "Rigid(float2 uv : TEXCOORD0, float3 position : POSITION, ");
+    const std::string added = "float4 Ambient : MaterialAmbient = {0, 1, 0, 1}; float SpecularPower : SpecularPower = 3;\n";
+    changed = added + changed;
+    const std::string colour = "MaterialDiffuse.rgb * light";
+    changed.replace(changed.find(colour), colour.size(), "MaterialDiffuse.rgb * light + Ambient.rgb * (SpecularPower - 2)");
+    apply(changed);
+    EXPECT_EQ(scene.Pixel(100, 75), RED | GREEN);
 }
 
 TEST(SceneObject, AnswersMessagesAboutItsMesh)

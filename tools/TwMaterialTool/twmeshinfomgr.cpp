@@ -329,7 +329,7 @@ void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
     if (nMaterial == -1 || m_nMesh == -1)
         return;
     const auto folder = FolderOf(m_strMeshFile.c_str());
-    Kernel().GetMaterial(nMaterial)->Reload();
+    Kernel().ReloadMaterial(nMaterial);
     for (int i = 0; i < GetSubMeshCount(); ++i) {
         if (m_SubMeshes[i].nMaterial != nMaterial)
             continue;
