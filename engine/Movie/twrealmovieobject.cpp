@@ -1,9 +1,11 @@
 #include "twrealmovieobject.h"
 #include <algorithm>
+#include <utility>
 #include "printtotext.h"
 #include "twani.h"
 #include "twaniobject.h"
 #include "twdiagnostics.h"
+#include "twimplmaterial.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 #include "twrealmovie.h"
@@ -196,6 +198,8 @@ void CRMObject::RemoveEngineObject()
     Kernel().SetObjectProcess(m_nObject, false);
     Kernel().DeleteObject(m_nObject);
     m_nObject = -1;
+    m_BeforeTranslucent.clear();
+    m_BeforeEvent.clear();
 }
 
 void CRMObject::RemoveSkinNObj()
@@ -312,42 +316,57 @@ void CRMObject::UnlinkObject(int nHandle)
 template <class Function>
 void CRMObject::ForEachSubMesh(Function function)
 {
-    if (m_nObject == -1)
-        return;
-    const int nCount = int(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT));
+    const CTwObject* pObject = m_nObject == -1 ? nullptr : Kernel().GetObject(m_nObject);
+    const int nCount = pObject ? int(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT)) : 0;
     for (int i = 0; i < nCount; ++i)
-        function([&](int nMessage, intptr_t nValue) { Kernel().SendObjectMessage(m_nObject, nMessage, i, nValue); });
+        if (CTwImplMaterial* pMaterial = pObject->GetSubMeshMaterial(i))
+            function(size_t(i), *pMaterial);
+}
+
+std::vector<CRMObject::Blending> CRMObject::GetBlending()
+{
+    std::vector<Blending> blending;
+    ForEachSubMesh([&](size_t i, const CTwImplMaterial& m) {
+        blending.resize(i + 1);
+        blending[i] = {m.m_bAlphaBlend, m.m_fAlpha, m.m_nBlendOp, m.m_nSrcBlend, m.m_nDestBlend};
+    });
+    return blending;
+}
+
+void CRMObject::SetBlending(const std::vector<Blending>& blending)
+{
+    ForEachSubMesh([&](size_t i, CTwImplMaterial& m) {
+        if (i >= blending.size())
+            return;
+        m.m_bAlphaBlend = blending[i].bOn;
+        m.m_fAlpha = blending[i].fAlpha;
+        m.m_nBlendOp = blending[i].nOperation;
+        m.m_nSrcBlend = blending[i].nSource;
+        m.m_nDestBlend = blending[i].nDest;
+    });
 }
 
 void CRMObject::ToggleTranslucent()
 {
-    m_bTranslucent = !m_bTranslucent;
-    const bool bBlended = m_nObject != -1 && Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_ALPHA_BLEND, 0);
-    float fAlpha = bBlended ? 1.0f : 0.25f;
-    ForEachSubMesh([&](auto send) {
-        send(OBJMSG_SET_SUBMESH_ALPHA_BLEND, !bBlended);
-        send(OBJMSG_SET_SUBMESH_ALPHA, reinterpret_cast<intptr_t>(&fAlpha));
+    constexpr float fTranslucent = 0.25f;
+    if (!m_BeforeTranslucent.empty())
+        return SetBlending(std::exchange(m_BeforeTranslucent, {}));
+    m_BeforeTranslucent = GetBlending();
+    ForEachSubMesh([=](size_t, CTwImplMaterial& m) {
+        m.m_bAlphaBlend = true;
+        m.m_fAlpha = fTranslucent;
     });
 }
 
 void CRMObject::SetAlphaBlend(float fAlpha, int nOperation, int nSource, int nDest)
 {
-    ForEachSubMesh([&](auto send) {
-        send(OBJMSG_SET_SUBMESH_ALPHA_BLEND, 1);
-        send(OBJMSG_SET_SUBMESH_ALPHA, reinterpret_cast<intptr_t>(&fAlpha));
-        send(OBJMSG_SET_SUBMESH_BLEND_OP, nOperation);
-        send(OBJMSG_SET_SUBMESH_SRC_BLEND, nSource);
-        send(OBJMSG_SET_SUBMESH_DEST_BLEND, nDest);
-    });
-    m_bAlphaBlendSet = true;
+    const std::vector<Blending> before = GetBlending();
+    if (m_BeforeEvent.empty())   // else it is another event's
+        m_BeforeEvent = before;
+    SetBlending(std::vector<Blending>(before.size(), {true, fAlpha, nOperation, nSource, nDest}));
 }
 
-void CRMObject::ResetAlphaBlend()
-{
-    if (m_bAlphaBlendSet)
-        ForEachSubMesh([](auto send) { send(OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0); });
-    m_bAlphaBlendSet = false;
-}
+void CRMObject::ResetAlphaBlend() { SetBlending(std::exchange(m_BeforeEvent, {})); }
 
 void CRMObject::ClearBoneOffsets()
 {

@@ -135,8 +135,17 @@ private:
     T* Insert(CRMRecords<T>& records, const char* szName, const char* szKind);
     template <class T>
     bool Delete(CRMRecords<T>& records, const char* szName);
+    struct Blending
+    {
+        bool bOn;
+        float fAlpha;
+        int nOperation, nSource, nDest;
+    };
+
     template <class Function>
     void ForEachSubMesh(Function function);
+    std::vector<Blending> GetBlending();   // by sub-mesh
+    void SetBlending(const std::vector<Blending>& blending);
     PHYSICS_DATA_CONTAINER* LoadPhysicsData(const char* szPath);
     bool LoadExBlock(CTwDataStream* pStream, int nBlock);
     bool LoadLipFolders(CTwDataStream* pStream);
@@ -148,7 +157,6 @@ private:
     int m_nObject = -1;
     std::vector<PHYSICS_DATA_CONTAINER*> m_PhysicsData;   // the program's, returned to it
     ActState m_CurrentAct;
-    bool m_bTranslucent = false;
-    bool m_bAlphaBlendSet = false;
+    std::vector<Blending> m_BeforeTranslucent, m_BeforeEvent;   // empty: as the skin has it
     bool m_bSkipNextSubmit = false;
 };

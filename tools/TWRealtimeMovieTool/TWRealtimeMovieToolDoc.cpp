@@ -172,7 +172,9 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
         const bool bRead = pages.IsValid() && m_Pages.Load(pages, CTWRTMEngineBridge::FindRecord);
         NoteFile(strPages.c_str(), bRead);
         if (!bRead)
-            ShowFileError(strPages, "The file is damaged. The timeline can be made again with \"Remake twdp\".");
+            ShowFileError(strPages,
+                          "The file is damaged, and the timeline is empty. \"Remake twdp\" adds all that has a time but acts and bones: "
+                          "put those there with \"Insert existing event\".");
         if (bConvert)
             m_Pages.RescaleAll(2, 3, [](int nPage) {
                 const CString strText = '\'' + std::to_string(nPage) + "' Page에 데이터가 누락되었습니다. 이는 직접 수작업이 필요합니다.";

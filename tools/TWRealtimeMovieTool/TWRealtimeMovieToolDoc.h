@@ -35,6 +35,8 @@ public:
     /// Under the next free name. Tracks need their object. An empty name: refused.
     MovieEntity CreateEntity(int nKind, const CString& strObject = {});
     bool RemoveEntity(const MovieEntity& entity);
+    /// Names what goes with it and who refers to it, since nothing can be undone. false: it stays.
+    bool AskToRemove(const MovieEntity& entity) const;
     bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told. Empty: it keeps its name
     std::vector<CString> GetNames(int nKind, const CString& strOwner = {}) const;   // of tracks and keys: their owner's
     std::vector<MovieEntity> GetInsertable(int nKind) const;                        // those without a time yet; of waves, all
@@ -125,6 +127,7 @@ private:
     bool ApplyAreaValue(const MovieEntity& area, UINT nID, const CString& strValue);
     bool ApplyPackageItem(const MovieEntity& package, UINT nID, const CString& strValue);
     bool ApplyObjectPart(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath);
+    static bool CheckFolder(const CString& strPath, UINT nID);   // false: the user was told
     void SetFolder(const MovieEntity& entity, UINT nID, const CString& strPath);
     void OnFieldApplied(const MovieEntity& entity, UINT nID, const CString& strValue, RM_COMMAND_PARAM& param);
 

@@ -3,6 +3,7 @@
 #include "twobjectmessages.h"
 #include <algorithm>
 #include <cstring>
+#include <set>
 
 namespace {
 
@@ -50,34 +51,47 @@ int GetTargetKind(int nEvent)
     return 0;
 }
 
-/// Records find one another by name: those that named the old one name the new one.
-void FollowName(CTwRealMovie& movie, const MovieEntity& old, const MovieEntity& renamed)
+/// Records find one another by name. Calls onName for each name that means the entity: the name, whether it comes with that of the
+/// object ("Lip::Actor"), and whose it is.
+template <class Function>
+void ForEachReference(CTwRealMovie& movie, const MovieEntity& entity, Function onName)
 {
-    const auto follow = [](auto& name, const CString& strOld, const CString& strNew) {
-        if (strOld == name.c_str())
-            name = strNew.c_str();
+    const auto check = [&](auto& name, const CString& strUser, bool bFull = false) {
+        if ((bFull ? GetFullName(entity) : entity.strName) == name.c_str())
+            onName(name, bFull, strUser);
     };
-    const bool bObject = old.nKind == ENTITY_OBJECT;
+    const bool bObject = entity.nKind == ENTITY_OBJECT;
     for (const auto& [name, pEffect] : movie.GetEffects()) {
-        if (GetTargetKind(pEffect->nType) == old.nKind && (old.nKind != ENTITY_BONE || old.strOwner == pEffect->ObjectName.c_str()))
-            follow(pEffect->Target, old.strName, renamed.strName);
+        const CString strUser = "Effect " + name;
+        if (GetTargetKind(pEffect->nType) == entity.nKind &&
+            (entity.nKind != ENTITY_BONE || entity.strOwner == pEffect->ObjectName.c_str()))
+            check(pEffect->Target, strUser);
         if (bObject)
-            follow(pEffect->ObjectName, old.strName, renamed.strName);
-        if (old.nKind == ENTITY_AREA && (pEffect->nType == RM_EVENT_SET_TROOP || pEffect->nType == RM_EVENT_MOVE_TROOP))
-            follow(pEffect->SecondName, old.strName, renamed.strName);
+            check(pEffect->ObjectName, strUser);
+        if (entity.nKind == ENTITY_AREA && (pEffect->nType == RM_EVENT_SET_TROOP || pEffect->nType == RM_EVENT_MOVE_TROOP))
+            check(pEffect->SecondName, strUser);
     }
     constexpr int itemKinds[RM_ITEM_TYPE_COUNT] = {0, ENTITY_EFFECT, ENTITY_WAVE, ENTITY_LIP};
     for (CRMPackage& package : movie.GetPackages())
         for (CRMPackageItem& item : package.Items)
-            if (itemKinds[std::clamp<int>(item.nType, 0, RM_ITEM_TYPE_COUNT - 1)] == old.nKind)
-                follow(item.Name, GetFullName(old), GetFullName(renamed));
+            if (itemKinds[std::clamp<int>(item.nType, 0, RM_ITEM_TYPE_COUNT - 1)] == entity.nKind)
+                check(item.Name, CString("Package ") + package.Name.c_str(), true);
     if (!bObject)
         return;
     for (const auto& [name, pWave] : movie.GetWaves())
-        follow(pWave->ObjectName, old.strName, renamed.strName);
+        check(pWave->ObjectName, "Wave " + name);
     for (const auto& [name, pObject] : movie.GetObjects())
         for (CRMName& linked : pObject->LinkedObjects)
-            follow(linked, old.strName, renamed.strName);
+            check(linked, "Object " + name);
+}
+
+/// Those that named the old one name the new one.
+void FollowName(CTwRealMovie& movie, const MovieEntity& old, const MovieEntity& renamed)
+{
+    ForEachReference(movie, old,
+                     [&](auto& name, bool bFull, const CString&) { name = (bFull ? GetFullName(renamed) : renamed.strName).c_str(); });
+    if (old.nKind != ENTITY_OBJECT)
+        return;
     for (const auto& [lip, pLip] : movie.FindObject(renamed.strName.c_str())->Lips)
         FollowName(movie, {ENTITY_LIP, lip, old.strName}, {ENTITY_LIP, lip, renamed.strName});
 }
@@ -181,6 +195,36 @@ bool CTWRealtimeMovieToolDoc::RemoveEntity(const MovieEntity& entity)
     return true;
 }
 
+bool CTWRealtimeMovieToolDoc::AskToRemove(const MovieEntity& entity) const
+{
+    constexpr std::pair<int, const char*> tracks[] = {
+        {ENTITY_ACT, "Act "}, {ENTITY_LIP, "Lip "}, {ENTITY_FACE, "Face "}, {ENTITY_BONE, "Bone "}};
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    CString strLost;
+    std::set<CString> users;
+    const auto collectUsers = [&](const MovieEntity& record) {
+        ForEachReference(movie, record, [&](auto&, bool, const CString& strUser) { users.insert(strUser); });
+    };
+    collectUsers(entity);
+    for (const auto& [nKind, szKind] : tracks)
+        for (const CString& strTrack : entity.nKind == ENTITY_OBJECT ? GetNames(nKind, entity.strName) : std::vector<CString>()) {
+            strLost += '\n' + (szKind + strTrack);
+            collectUsers({nKind, strTrack, entity.strName});
+        }
+    if (entity.nKind == ENTITY_CAMERA)
+        if (const size_t nKeys = GetNames(ENTITY_CAMERA_KEY, entity.strName).size(); nKeys > 1)
+            strLost += '\n' + std::to_string(nKeys) + " points of its path";
+    CString strText = "Remove " + entity.strName + "? It cannot be undone.";
+    if (!strLost.empty())
+        strText += "\n\nWith it go:" + strLost;
+    if (!users.empty())
+        strText += "\n\nThese name it:";
+    for (const CString& strUser : users)
+        strText += '\n' + strUser;
+    const bool bAsk = entity.nKind == ENTITY_OBJECT || !strLost.empty() || !users.empty();
+    return !bAsk || AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) == IDYES;
+}
+
 bool CTWRealtimeMovieToolDoc::SetRecordName(const MovieEntity& entity, const CString& strName)
 {
     CTwRealMovie& movie = *m_Bridge.GetMovie();
@@ -211,6 +255,11 @@ bool CTWRealtimeMovieToolDoc::SetRecordName(const MovieEntity& entity, const CSt
 
 bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CString& strName)
 {
+    if (entity.nKind == ENTITY_CAMERA_KEY) {   // it is called like its camera, and stays selected
+        const bool bRenamed = RenameEntity({ENTITY_CAMERA, entity.strName}, strName);
+        SelectEntity({ENTITY_CAMERA_KEY, m_Selection.strName, "", entity.nKey});
+        return bRenamed;
+    }
     const bool bShort = entity.nKind == ENTITY_AREA || entity.nKind == ENTITY_LIGHT || entity.nKind == ENTITY_POINT_LIGHT;
     char szName[NAME_SIZE];
     CopyText(szName, bShort ? CRMLight::NAME_SIZE : NAME_SIZE, strName.c_str());
@@ -290,7 +339,8 @@ std::vector<MovieEntity> CTWRealtimeMovieToolDoc::GetInsertable(int nKind) const
         for (const CString& strName : GetNames(nKind, strOwner)) {
             const MovieEntity entity = {nKind, strName, strOwner};
             const CRMRecord* pRecord = m_Bridge.GetRecord(entity);
-            if (pRecord && (nKind == ENTITY_WAVE || pRecord->fStartTime < 0))
+            const bool bLost = (nKind == ENTITY_ACT || nKind == ENTITY_BONE) && !m_Pages.HasTarget(pRecord);   // with a damaged timeline
+            if (pRecord && (nKind == ENTITY_WAVE || pRecord->fStartTime < 0 || bLost))
                 entities.push_back(entity);
         }
     };
@@ -447,8 +497,10 @@ bool CTWRealtimeMovieToolDoc::RemoveSignal(int nFrame, int nRow)
     const TIMELINE_SIGNAL* pSignal = m_Pages.GetSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
     if (!pSignal)
         return false;
-    SetStart(*pSignal, -1);
+    const TIMELINE_SIGNAL signal = *pSignal;
     m_Pages.RemoveSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
+    if (!m_Pages.HasTarget(signal.pTarget))   // else it was shown twice, and stays where it is still seen
+        SetStart(signal, -1);
     OnMovieChanged();
     return true;
 }

@@ -93,8 +93,22 @@ static int ToWhole(UINT nID, const CString& strValue)
     return nID == PROPERTY_OBJECT_YAW ? nValue % 1024 : nValue;
 }
 
+/// A movie names its files by where they lie in the data folder, and its map by its name alone.
+bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
+{
+    const CString strData = GetStartFolder() + (nID == PROPERTY_MAP_FILE ? "\\Data\\Map\\" : "\\Data\\");
+    if (strPath.empty() || _strnicmp(strPath.c_str(), strData.c_str(), strData.size()) == 0)
+        return true;
+    AfxMessageBox((strPath + "\nThe movie would not find this file again. Copy it into its folder first:\n" + strData).c_str(),
+                  MB_ICONWARNING);
+    CMainFrame::Get()->m_Property.Refresh();
+    return false;
+}
+
 bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath)
 {
+    if (!CheckFolder(strPath, nID))
+        return false;
     if (entity.nKind == ENTITY_SETTINGS)
         return ApplySetting(nID, strValue, strPath);
     if (entity.nKind == ENTITY_PACKAGE && nID >= PROPERTY_ITEM_USE)

@@ -351,6 +351,36 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
     EXPECT_EQ(getRoot(300), end) << "the last act stays, wherever the movie was before";
 }
 
+TEST_F(RealMovie, SubMeshesGetTheirBlendingBack)
+{
+    FillMovie();
+    Movie().AllocateData();
+    CRMObject& warden = *Movie().FindObject("Warden");
+    CTwKernel& kernel = scene.Kernel();
+    const int nCount = int(kernel.SendObjectMessage(warden.GetHandle(), OBJMSG_GET_SUBMESH_COUNT));
+    ASSERT_GT(nCount, 1);
+    kernel.SendObjectMessage(warden.GetHandle(), OBJMSG_SET_SUBMESH_ALPHA_BLEND, 1, true);   // as belts have it
+    const auto getBlending = [&] {
+        std::string blending;
+        for (int i = 0; i < nCount; ++i)
+            blending += kernel.SendObjectMessage(warden.GetHandle(), OBJMSG_GET_SUBMESH_ALPHA_BLEND, i) ? '1' : '0';
+        return blending;
+    };
+    const std::string before = getBlending(), all(size_t(nCount), '1');
+    ASSERT_NE(before, all);
+    for (int nEvents : {1, 2}) {   // the movie ends during them
+        for (; nEvents > 0; --nEvents)
+            warden.SetAlphaBlend(0.5f, 1, 5, 6);
+        EXPECT_EQ(getBlending(), all);
+        Movie().ResetPlayback();
+        EXPECT_EQ(getBlending(), before);
+    }
+    warden.ToggleTranslucent();
+    EXPECT_EQ(getBlending(), all);
+    warden.ToggleTranslucent();
+    EXPECT_EQ(getBlending(), before);
+}
+
 TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
 {
     CRMObject& warden = AddActor("Warden", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", 500);

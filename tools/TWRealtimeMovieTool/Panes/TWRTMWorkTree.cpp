@@ -130,6 +130,8 @@ void CTWRTMWorkTree::ShowKeys(const CString& strCamera)
     const HTREEITEM hCamera = FindNode({ENTITY_CAMERA, strCamera});
     if (!hCamera)
         return;
+    const MovieEntity selection = CTWRealtimeMovieToolDoc::Get()->GetSelection();
+    SelectItemSilent(nullptr);   // the camera is not picked by itself
     while (const HTREEITEM hKey = GetChildItem(hCamera))
         DeleteItem(hKey);
     const int nImage = GetImage(ENTITY_CAMERA_KEY);
@@ -137,6 +139,7 @@ void CTWRTMWorkTree::ShowKeys(const CString& strCamera)
     for (int i = 0; i < nCount; ++i)
         InsertItem(GetKeyCaption(i).c_str(), nImage, nImage, hCamera, TVI_LAST, ENTITY_CAMERA_KEY);
     Expand(hCamera, TVE_EXPAND);
+    ShowSelection(selection);
 }
 
 void CTWRTMWorkTree::RemoveNode(const MovieEntity& entity)
@@ -292,7 +295,13 @@ void CTWRTMWorkTree::OnInsert()
             AfxMessageBox(track.szFailed);
 }
 
-void CTWRTMWorkTree::OnRemove() { CTWRealtimeMovieToolDoc::Get()->RemoveEntity(GetEntity(m_hTarget)); }
+void CTWRTMWorkTree::OnRemove()
+{
+    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
+    const MovieEntity entity = GetEntity(m_hTarget);
+    if (pDoc->AskToRemove(entity))
+        pDoc->RemoveEntity(entity);
+}
 
 void CTWRTMWorkTree::OnRemoveAll()
 {

@@ -64,6 +64,14 @@ bool CTimelinePageData::RemoveTarget(const CRMRecord* pTarget)
     return nRemoved > 0;
 }
 
+bool CTimelinePageData::HasTarget(const CRMRecord* pTarget) const
+{
+    return std::any_of(m_Pages.begin(), m_Pages.end(), [=](const auto& page) {
+        const auto& signals = page.second.m_Signals;
+        return std::any_of(signals.begin(), signals.end(), [=](const auto& entry) { return entry.second.pTarget == pTarget; });
+    });
+}
+
 void CTimelinePageData::RescaleAll(int nNumerator, int nDenominator, const std::function<void(int nPage)>& onLoss)
 {
     for (auto& [nPage, page] : m_Pages)

@@ -38,6 +38,7 @@ public:
     const TIMELINE_SIGNAL* GetSignal(int nPage, int nColumn, int nRow) const;   // null: the cell is empty
     bool RemoveSignal(int nPage, int nColumn, int nRow);
     bool RemoveTarget(const CRMRecord* pTarget);   // from all pages, before its record goes; false: it had no signal
+    bool HasTarget(const CRMRecord* pTarget) const;
     const CTimelinePage* GetPage(int nPage) const;
     void Clear() { m_Pages.clear(); }
 

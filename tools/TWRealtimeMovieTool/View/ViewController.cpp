@@ -284,7 +284,10 @@ public:
     bool OnKeyDown(UINT nKey, POINT) override
     {
         const CTroopArea* pArea = Doc().m_Areas.GetSelected();
-        return nKey == VK_DELETE && pArea && Doc().RemoveEntity({ENTITY_AREA, pArea->szName});
+        if (nKey != VK_DELETE || !pArea)
+            return false;
+        const MovieEntity area = {ENTITY_AREA, pArea->szName};
+        return Doc().AskToRemove(area) && Doc().RemoveEntity(area);
     }
 
 private:

@@ -379,6 +379,103 @@ TEST_F(MovieTool, WhatFindsNoPlaceStaysWhereItWas)
     });
 }
 
+TEST_F(MovieTool, WhatIsRemovedIsNamedBefore)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const CString strActor = Doc().CreateEntity(ENTITY_OBJECT).strName;
+        Doc().RenameEntity({ENTITY_OBJECT, strActor}, "Guard");
+        Doc().RenameEntity(Doc().CreateEntity(ENTITY_ACT, "Guard"), "March");
+        const MovieEntity event = Doc().CreateEntity(ENTITY_EFFECT);
+        Doc().ApplyProperty(event, PROPERTY_EFFECT_OBJECT, "Guard");
+        Doc().CreateEntity(ENTITY_WAVE);
+    });
+    const auto remove = [&](const MovieEntity& entity) {
+        program.Run([&] {
+            if (Doc().AskToRemove(entity))
+                Doc().RemoveEntity(entity);
+        });
+        return program.Boxes();
+    };
+    program.Answer(IDNO);
+    const std::vector<CString> boxes = remove({ENTITY_OBJECT, "Guard"});
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("Act March"), CString::npos) << boxes[0];
+    EXPECT_NE(boxes[0].find("Effect NewEffect000"), CString::npos) << boxes[0];
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_ACT, "Guard").size(); }), 1u);
+    EXPECT_EQ(remove({ENTITY_WAVE, "NewWave000"}), std::vector<CString>());   // which nobody misses
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_WAVE).size(); }), 0u);
+}
+
+TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const CString strActor = Doc().CreateEntity(ENTITY_OBJECT).strName;
+        Doc().PlaceEntity(Doc().CreateEntity(ENTITY_ACT, strActor), 7, 0);
+        Doc().PlaceEntity(Doc().CreateEntity(ENTITY_EFFECT), 9, 0);
+    });
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    const std::string pages = ReadBytes(GetPath("a.twpd"));
+    WriteBytes(GetPath("a.twpd"), pages.substr(0, pages.size() - 3));
+    program.Command(ID_FILE_NEW);
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_OPEN);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    for (int i = 0; i < 2; ++i) {
+        program.Answer(IDYES);
+        program.Command(ID_REMAKE_SIGNALS);
+    }
+    program.Run([] {
+        const auto getStart = [] { return Movie().FindEffect("NewEffect000")->nStartFrame; };
+        EXPECT_TRUE(Doc().m_Pages.GetSignal(0, 9, 0) && Doc().m_Pages.GetSignal(0, 9, 1));   // twice, as it was asked for
+        EXPECT_TRUE(Doc().RemoveSignal(9, 0));
+        EXPECT_EQ(getStart(), 9) << "it is still seen there";
+        EXPECT_TRUE(Doc().RemoveSignal(9, 1));
+        EXPECT_EQ(getStart(), -1);
+
+        const std::vector<MovieEntity> acts = Doc().GetInsertable(ENTITY_ACT);
+        ASSERT_EQ(acts.size(), 1u);
+        EXPECT_TRUE(Doc().PlaceEntity(acts[0], 7, 0));
+        EXPECT_TRUE(Doc().GetInsertable(ENTITY_ACT).empty());
+    });
+    program.Boxes();
+}
+
+TEST_F(MovieTool, PointsOfAPathStaySelected)
+{
+    GuiProgram& program = *m_pProgram;
+    const MovieEntity point = {ENTITY_CAMERA_KEY, "NewCamera000", "", 1};
+    program.Run([&] {
+        const MovieEntity camera = Doc().CreateCameraHere();
+        Doc().AddCameraKey(camera);
+        Doc().m_Scene.m_View.Frame.SetPosition(5000, 900, 5000);
+        Doc().m_Bridge.m_bCameraView = true;
+        Doc().SelectEntity(point);
+        Doc().AddCameraKey(point);
+        EXPECT_EQ(Doc().GetSelection(), point);
+        EXPECT_EQ(Doc().m_Scene.m_View.Frame.GetPosition().x, 5000);
+        EXPECT_TRUE(Doc().ApplyProperty(point, PROPERTY_CAMERA_NAME, "Close"));
+        EXPECT_EQ(Doc().GetSelection(), (MovieEntity{ENTITY_CAMERA_KEY, "Close", "", 1}));
+        EXPECT_EQ(Doc().GetNames(ENTITY_CAMERA), std::vector<CString>{"Close"});
+    });
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(MovieTool, FilesFromElsewhereAreRefused)
+{
+    for (const char* szFile : {"Spearman1.skin", "data\\map\\Greyford.twmap"}) {
+        const bool bMap = strstr(szFile, "map");
+        m_pProgram->Run([&] {
+            const MovieEntity actor = bMap ? MovieEntity() : Doc().CreateEntity(ENTITY_OBJECT);
+            const UINT nID = bMap ? PROPERTY_MAP_FILE : PROPERTY_SKIN;
+            EXPECT_EQ(Doc().ApplyProperty(actor, nID, TwGetFileName(szFile), GetPath(szFile)), bMap);
+        });
+        EXPECT_EQ(m_pProgram->Boxes().size(), bMap ? 0u : 1u) << szFile;
+    }
+}
+
 TEST_F(MovieTool, PackagesStartWhatTheyName)
 {
     m_pProgram->Run([] {
