@@ -1,4 +1,15 @@
-// Words of the unit AI scripts. Conditions and actions stand in the order of their ids, from 0.
+// Words of the unit AI scripts, each with the values that follow it. Without a note it takes none.
+// Conditions and actions stand in the order of their ids, from 0.
+//
+// AI_SEARCH says where an element finds its target, and then which it takes:
+//   1 RADIUS          near the unit                       256                   one at random
+//   2 ELEMENT         what that element finds, from 0     768                   the nearest first
+//   3 "variable"      kept by DO_KEEP_TARGET              1024                  the farthest first
+//   4 PLACE           in the memory                       1280 NUMBER OP_...    whom so many fight
+//   5 RADIUS          near the unit's place               1536                  who hit it last
+//   6 RADIUS          in the troop that it attacks;       2048 SIDE DEGREES     not in that angle
+//                     -1: all of it                                             (0 right, 1 left, 2 front, 3 back)
+// AI_SEARCH_TICK UPDATES says how long it keeps what it has found.
 #define AI_ELEMENT_PROCESS_LOD 1
 
 enum COMPARISON
@@ -19,59 +30,59 @@ enum CONDITION
     IF_TARGET_DEAD,
     IF_SELF_ALIVE,
     IF_SELF_DEAD,
-    IF_TARGET_HP,
-    IF_TARGET_DISTANCE,
-    IF_ENEMIES_NEAR,
-    IF_VAR_INT,
-    IF_VAR_FLOAT,
-    IF_VAR_STRING,
-    IF_VAR_VECTOR,
-    IF_VAR_VECTOR3,
-    IF_VAR_BOOLEAN,
-    IF_VAR_RANGE,
-    IF_VAR_PTR,
-    IF_ANI,
-    IF_NOT_ANI,
-    IF_SELF_ANI,
-    IF_TARGET_ANI,
-    IF_MEMORY,
-    IF_NO_MEMORY,
-    IF_COMPARE,
-    IF_TARGET_CROWD,
-    IF_TROOP_STATE,
-    IF_TROOP_FLAGS,
-    IF_PLACE_DISTANCE,
-    IF_TARGET_PLACE_DISTANCE,
-    IF_PRINT
+    IF_TARGET_HP,              // health, comparison
+    IF_TARGET_DISTANCE,        // distance, comparison
+    IF_ENEMIES_NEAR,           // radius, how many, comparison
+    IF_VAR_INT,                // "variable", value, comparison
+    IF_VAR_FLOAT,              // the same
+    IF_VAR_STRING,             // the same
+    IF_VAR_VECTOR,             // the same, and 0 0
+    IF_VAR_VECTOR3,            // "variable", value, comparison
+    IF_VAR_BOOLEAN,            // the same
+    IF_VAR_RANGE,              // the same
+    IF_VAR_PTR,                // the same
+    IF_ANI,                    // its animation or -1, the one that it shall be free for or -1, 0
+    IF_NOT_ANI,                // the same
+    IF_SELF_ANI,               // attribute or -1, animation or -1, 0, comparison
+    IF_TARGET_ANI,             // the same
+    IF_MEMORY,                 // place in the memory
+    IF_NO_MEMORY,              // the same
+    IF_COMPARE,                // value, value, comparison
+    IF_TARGET_CROWD,           // how many fight the target, comparison
+    IF_TROOP_STATE,            // state, comparison
+    IF_TROOP_FLAGS,            // 1 keeps its place or 2 fights, comparison
+    IF_PLACE_DISTANCE,         // distance, comparison
+    IF_TARGET_PLACE_DISTANCE,  // the same
+    IF_PRINT                   // "text" for the console
 };
 
 enum ACTION
 {
-    DO_WAIT,
-    DO_ANI,
-    DO_APPROACH,
-    DO_PULL_SELF,
-    DO_PULL_TARGET,
-    DO_IDLE,
+    DO_WAIT,                   // updates, 60 a second
+    DO_ANI,                    // attribute, animation, which of them, 1 at once
+    DO_APPROACH,               // attribute, animation, which of them, distance to keep, speed or -1.0
+    DO_PULL_SELF,              // distance from the target
+    DO_PULL_TARGET,            // the same
+    DO_IDLE,                   // attribute, animation, which of them
     DO_FACE,
-    DO_SET_INT,
-    DO_SET_FLOAT,
-    DO_SET_STRING,
-    DO_SET_VECTOR,
-    DO_SET_BOOLEAN,
-    DO_SET_RANGE,
-    DO_SET_PTR,
-    DO_KEEP_TARGET,
-    DO_REMEMBER,
-    DO_FORGET,
-    DO_WATCH,
-    DO_ENGAGE,
+    DO_SET_INT,                // "variable", value
+    DO_SET_FLOAT,              // the same
+    DO_SET_STRING,             // the same
+    DO_SET_VECTOR,             // "variable", x, y, z
+    DO_SET_BOOLEAN,            // "variable", TRUE or FALSE
+    DO_SET_RANGE,              // "variable", from, to
+    DO_SET_PTR,                // "variable", which is empty then
+    DO_KEEP_TARGET,            // "variable"
+    DO_REMEMBER,               // place in the memory
+    DO_FORGET,                 // the same
+    DO_WATCH,                  // place in the memory, 1 turns to it
+    DO_ENGAGE,                 // 1 fights the target, 0 no longer
     DO_CLEAR_ENGAGED,
-    DO_ENGAGE_MEMORY,
-    DO_SET_VALUE,
-    DO_CHARGE,
-    DO_CIRCLE,
+    DO_ENGAGE_MEMORY,          // place in the memory, 1 or 0
+    DO_SET_VALUE,              // value of the unit
+    DO_CHARGE,                 // 0 0
+    DO_CIRCLE,                 // attribute, animation, which of them, speed or -1.0, degrees, distance from the target
     DO_STOP_RUN,
-    DO_TO_PLACE,
-    DO_PRINT
+    DO_TO_PLACE,               // attribute, animation, which of them, speed or -1.0
+    DO_PRINT                   // "text" for the console
 };

@@ -87,13 +87,17 @@ LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM)
 
 void CAIPaneView::OnSelChanged(NMHDR*, LRESULT*) { ShowPlace(GetPlace(GetOnlySelected())); }
 
-/// Asks before the game no longer finds a script that it or a map names.
-bool CAIPaneView::MayMiss(const CAIElementData& element, const char* szAction)
+/// Names the script, with the game and maps that would no longer find it.
+static CString DescribeUse(const CAIElementData& element)
 {
     const CString strUsers = element.GetUsers();
-    const CString strText = element.m_strPath + "\nis used by:\n\n" + strUsers + "\nWithout it these units stand still. " + szAction +
-                            " \"" + element.m_strName + "\"?";
-    return strUsers.empty() || MessageBox(strText.c_str(), szAction, MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    return element.m_strPath + (strUsers.empty() ? "\n" : "\nis used by:\n\n" + strUsers + "\nWithout it these units stand still. ");
+}
+
+bool CAIPaneView::MayRename(const CAIElementData& element)
+{
+    const CString strText = DescribeUse(element) + "Rename \"" + element.m_strName + "\"?";
+    return element.GetUsers().empty() || MessageBox(strText.c_str(), "Rename", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
 void CAIPaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
@@ -105,7 +109,7 @@ void CAIPaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
     const CString strName = item.pszText;
     if (place.pUnit->FindElement(strName.c_str()))
         MessageBox("같은 이름의 폴더가 존재합니다.", "에러", MB_OK);
-    else if (MayMiss(*place.pElement, "Rename") && place.pElement->SetName(strName.c_str()))
+    else if (MayRename(*place.pElement) && place.pElement->SetName(strName.c_str()))
         m_Tree.SetItemText(item.hItem, strName.c_str());
 }
 
@@ -152,9 +156,7 @@ void CAIPaneView::OnRemove()
     if (!place.pElement)
         return;
     if (!place.pFunction) {
-        if (!MayMiss(*place.pElement, "Remove"))
-            return;
-        const CString strText = place.pElement->m_strPath + "\nIts file will be deleted. Remove \"" + place.pElement->m_strName + "\"?";
+        const CString strText = DescribeUse(*place.pElement) + "Its file will be deleted. Remove \"" + place.pElement->m_strName + "\"?";
         if (MessageBox(strText.c_str(), "Remove", MB_YESNO | MB_ICONWARNING) != IDYES)
             return;
     }

@@ -25,7 +25,7 @@ private:
     Place GetPlace(HTREEITEM hItem) const;
     HTREEITEM GetOnlySelected() const;   // null: none or several
     void ShowPlace(const Place& place);
-    bool MayMiss(const CAIElementData& element, const char* szAction);
+    bool MayRename(const CAIElementData& element);
 
     LRESULT OnSelectUnit(WPARAM szUnit, LPARAM szFunction);
     LRESULT OnDropFunction(WPARAM nItem, LPARAM nPoint);
