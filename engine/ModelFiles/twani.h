@@ -73,6 +73,8 @@ public:
     void SetBoneFlags(int nFlags) { m_nRootAxisFlags = nFlags; }
     /// pPalette, when given, receives a skin matrix for each bone.
     void UpdateBones(D3DXMATRIX* pPalette);
+    /// Until the next update something else than the animation has the bone.
+    void SetBoneWorldMatrix(int nBone, const D3DXMATRIX& matrix) { m_WorldMatrices[nBone] = matrix; }
 
     // Root motion
     void GetRootPosition(int nAni, float fFrame, D3DXVECTOR3* pOut) const;

@@ -199,6 +199,8 @@ void CTwAniObject::ApplyLinkMatrices()
 {
     ApplyAnimation();
     m_pAni->UpdateBones(nullptr);
+    if (IsRagdollLinked())
+        TakeBonesFromRagdoll();
     const auto place = [this](CTwObject& child, int nBone) {
         const D3DXMATRIX matrix = *m_pAni->GetBone(nBone)->GetWorldMatrix() * m_Matrix;
         if (child.IsRagdollLinked())

@@ -147,5 +147,6 @@ private:
     void UpdateBoneMatrices();
     D3DXMATRIX GetBonePose(int nBone) const;
     void FollowBones();
+    void TakeBonesFromRagdoll();
     void DropDeadParticles();
 };

@@ -95,6 +95,17 @@ void CTwAniObject::FollowBones()
         pJoint->ApplyLimits();
 }
 
+/// What hangs on the bones falls with the ragdoll.
+void CTwAniObject::TakeBonesFromRagdoll()
+{
+    D3DXMATRIX toObject, actor;
+    D3DXMatrixInverse(&toObject, nullptr, &m_Matrix);
+    for (size_t i = 0; i < m_BoneActors.size(); ++i) {
+        m_BoneActors[i]->GetWorldMatrix(actor);
+        m_pAni->SetBoneWorldMatrix(int(i), *m_pAni->GetBone(int(i))->GetInverseInitMatrix() * actor * toObject);
+    }
+}
+
 void CTwAniObject::SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix)
 {
     if (m_nRagdollLinkActor < 0 || m_nRagdollLinkActor >= int(m_BoneActors.size()))

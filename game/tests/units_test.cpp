@@ -8,6 +8,7 @@
 #include "QmProjectile.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twclothobject.h"
 #include "twkernel.h"
 #include "twobject.h"
 #include "twphysicsactor.h"
@@ -112,6 +113,27 @@ TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
     Run(510);
     EXPECT_TRUE(Hero().CanBeHitBy(raider.GetHandle()));
     EXPECT_EQ(Hero().m_nOrbLevel * 500 + Hero().m_nOrb, 700);
+}
+
+TEST_F(Units, WhatAThrownUnitWearsFallsWithHim)
+{
+    Start();
+    CQmGameObject& captain = Make(CAPTAIN, ENEMIES, 5000, 5130);
+    Hero().OnHitTarget(captain.GetHandle());
+    Run(200);
+    ASSERT_EQ(captain.m_nRagdollState, RAGDOLL_LET_GO);
+    TwOBB body;
+    Kernel().GetObject(captain.m_nObjectIndex)->GetBox(&body);
+    int nWorn = 0;
+    for (int i = 0; i < Kernel().GetPoolSize(); ++i) {
+        CTwObject* pObject = Kernel().GetObject(i);
+        if (!pObject || pObject->GetParent() != captain.m_nObjectIndex || ToKind<CTwClothObject>(pObject))
+            continue;
+        const D3DXVECTOR3 way = D3DXVECTOR3(pObject->GetObjectMatrix()->m[3]) - body.vCenter;
+        EXPECT_LT(D3DXVec3Length(&way), 85);
+        ++nWorn;
+    }
+    EXPECT_GE(nWorn, 3);
 }
 
 TEST_F(Units, ARiderWhomTheHeroGrabsLeavesHisHorseFree)
