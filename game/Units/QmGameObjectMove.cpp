@@ -199,14 +199,17 @@ float CQmGameObject::GroundHeightAt(float x, float z)
 CTwCross CQmGameObject::GetFallenFrame() const
 {
     constexpr float fHalfBody = 80;
-    constexpr float fLifted = 60;   // this far above the ground, the slope doesn't tilt it yet
-    const D3DXVECTOR3 place = GetPosition(), front = GetFront();
+    constexpr float fLifted = 60;       // this far above the ground, the slope doesn't tilt it yet
+    constexpr int nWidestTwist = 128;   // 1024 make a full turn
+    CTwCross frame = m_Cross;
+    if (m_nHP < 1)   // those who died side by side lie each in his own way
+        frame.RotateYaw(int(m_fLying * float((m_Handle.nHandle & 0xffff) * 79 % (2 * nWidestTwist) - nWidestTwist)));
+    const D3DXVECTOR3 place = GetPosition(), front(frame.m_ZVector);
     const auto height = [&](float dx, float dz) { return Kernel().GetWorldHeightAt(place.x + dx, place.z + dz); };
     const float fShare = m_fLying * std::max(1 - std::abs(place.y - height(0, 0)) / fLifted, 0.0f);
     const float fRiseX = (height(fHalfBody, 0) - height(-fHalfBody, 0)) / (2 * fHalfBody) * fShare;
     const float fRiseZ = (height(0, fHalfBody) - height(0, -fHalfBody)) / (2 * fHalfBody) * fShare;
 
-    CTwCross frame = m_Cross;
     D3DXVECTOR3 along(front.x, front.x * fRiseX + front.z * fRiseZ, front.z);
     D3DXVec3Normalize(&along, &along);
     frame.m_ZVector = {along.x, along.y, along.z, 0};

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int HIDDEN_PARTS = PARTS_SHOWN + 1;
+constexpr int DEATH = 11;   // type of its motions
 
 /// As programs write paths.
 std::string GetPath(std::string name, const char* szExtension)
@@ -45,6 +46,7 @@ private:
     std::string m_Name, m_Folder;
     const MotionSet* m_pMotions = nullptr;
     int m_nSkins = 1, m_nHealth = 1, m_nAttack = 0, m_nDefense = 0, m_nType = 0, m_nSize = 0, m_nOrbs = 25;
+    int m_nDeath = 0;   // which of the deaths among its motions
     std::vector<ASData::PartList> m_Parts;
 };
 
@@ -58,7 +60,7 @@ Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.
 {
     const std::pair<const char*, int*> numbers[] = {
         {"skins", &m_nSkins}, {"health", &m_nHealth}, {"attack", &m_nAttack}, {"defense", &m_nDefense},
-        {"type", &m_nType},   {"size", &m_nSize},     {"orbs", &m_nOrbs},
+        {"type", &m_nType},   {"size", &m_nSize},     {"orbs", &m_nOrbs},     {"dies", &m_nDeath},
     };
     int nGroup = HIDDEN_PARTS;
     for (;;) {
@@ -145,7 +147,10 @@ ASData Unit::GetInfo() const
     ASData info;
     for (const Motion& motion : m_pMotions->GetMotions()) {
         const bool bQuick = motion.nType == 6 || (motion.nType >= 9 && motion.nType <= 17);
-        info.m_AniList.push_back({motion.nType, motion.nIndex, FindNext(motion), bQuick ? 4 : 8, motion.nStep, 0, motion.nAttribute});
+        int nIndex = motion.nIndex;
+        if (motion.nType == DEATH && motion.nAttribute == 0 && (nIndex == 0 || nIndex == m_nDeath))
+            nIndex = m_nDeath - nIndex;   // the game asks for the first one
+        info.m_AniList.push_back({motion.nType, nIndex, FindNext(motion), bQuick ? 4 : 8, motion.nStep, 0, motion.nAttribute});
     }
     info.m_PartLists = m_Parts;
     return info;
