@@ -322,6 +322,8 @@ public:
 
     // Textures
     int LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder = true);
+    /// For a file that may be called like others and is not shared with them, as a map's painted ground.
+    int LoadOwnTexture(const char* szFile, DWORD nUsage);
     int LoadCubeTexture(const char* szFile);
     int LoadVolumeTexture(const char* szFile);
     int CreateTexture(int nWidth, int nHeight, int nLevels, DWORD nUsage, D3DFORMAT format);
@@ -544,6 +546,7 @@ private:
     void SetProcessParam(int nParam, float f);
     float GetProcessParam(int nParam);
     int LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
+    int LoadTextureFile(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
 
     bool m_bInitialized = false;
     std::unique_ptr<C3DDevice> m_pDevice;

@@ -1,6 +1,7 @@
 // The slots of shared, file-backed resources, and the folders that they are loaded from.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 #include "3ddevice.h"
 #include "twani.h"
 #include "twanicache.h"
@@ -330,27 +331,35 @@ void CTwKernel::OnResetVertexDeclarations()
 
 // Textures
 
-int CTwKernel::FindTexture(const char* szFile) { return FindFile(m_pTextureList, szFile, TwIsSameFileAnyCase); }
+int CTwKernel::FindTexture(const char* szFile)
+{
+    const char* szName = szFile ? TwGetFileName(szFile) : "";
+    const auto isSame = [=](const CTwTexture* p) { return p && p->IsShared() && TwIsSameFileAnyCase(p->GetFileName(), szName); };
+    const auto found = std::find_if(m_pTextureList.begin(), m_pTextureList.end(), isSame);
+    return !*szName || found == m_pTextureList.end() ? -1 : int(found - m_pTextureList.begin());   // created ones have no name
+}
+
 int CTwKernel::FindEmptyTextureSlot() { return FindEmpty(m_pTextureList); }
 
 int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
+{
+    if (!szFile)
+        return -1;
+    const int nSlot = std::exchange(g_bForceLoadTexture, false) ? -1 : FindTexture(szFile);
+    if (nSlot == -1)
+        return LoadTextureFile(szFile, nType, nUsage, bInFolder);
+    m_pTextureList[nSlot]->AddRef();
+    return nSlot;
+}
+
+int CTwKernel::LoadTextureFile(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
 {
     static constexpr struct
     {
         const char *szLog, *szKind;
     } texts[] = {{"Load Texture : ", ""}, {"Load cube texture : ", "Cube "}, {"Load volume texture : ", "Volume "}};
 
-    if (!szFile)
-        return -1;
-    int nSlot = FindTexture(szFile);
-    if (g_bForceLoadTexture)
-        nSlot = -1;
-    g_bForceLoadTexture = false;
-    if (nSlot != -1) {
-        m_pTextureList[nSlot]->AddRef();
-        return nSlot;
-    }
-    nSlot = FindEmptyTextureSlot();
+    const int nSlot = FindEmptyTextureSlot();
     if (!TwAssert(nSlot != -1, "nIndex!=-1"))
         return -1;
     const std::string name = bInFolder ? GetFullName(szFile) : szFile;
@@ -367,6 +376,14 @@ int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bo
 int CTwKernel::LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder)
 {
     return LoadTextureOfType(szFile, CTwTexture::PLAIN, nUsage, bInFolder);
+}
+
+int CTwKernel::LoadOwnTexture(const char* szFile, DWORD nUsage)
+{
+    const int nSlot = LoadTextureFile(szFile, CTwTexture::PLAIN, nUsage, true);
+    if (nSlot != -1)
+        m_pTextureList[nSlot]->SetShared(false);
+    return nSlot;
 }
 
 int CTwKernel::LoadCubeTexture(const char* szFile) { return LoadTextureOfType(szFile, CTwTexture::CUBE, 0, true); }

@@ -91,12 +91,18 @@ bool TWTriggerManager::Parse(CTwDataStream& stream)
     return true;
 }
 
-/// The sentence of the item's template; false: there is none.
-template <class T>
-static bool TakeText(const TWOwnedList<T>& templates, T& item)
+const char* TWTriggerManager::FindSentence(const CTwTriggerItem& item) const
 {
-    const int n = FindTemplate(templates, item.m_nType);
-    return n != -1 && item.SetText(templates[size_t(n)]->m_szText);
+    const bool bAction = dynamic_cast<const CTwTriggerAction*>(&item);
+    const int n = bAction ? FindTemplate(m_ActionTemplates, item.m_nType) : FindTemplate(m_ConditionTemplates, item.m_nType);
+    return n == -1 ? nullptr : bAction ? m_ActionTemplates[n]->m_szText : m_ConditionTemplates[n]->m_szText;
+}
+
+/// The sentence of the item's template; false: there is none.
+static bool TakeText(const TWTriggerManager& manager, CTwTriggerItem& item)
+{
+    const char* szSentence = manager.FindSentence(item);
+    return szSentence && item.SetText(szSentence);
 }
 
 /// An item without a template keeps its text; one message names them all.
@@ -106,10 +112,10 @@ void TWTriggerManager::RefreshAllTexts() const
     const auto refresh = [&](const auto& owners) {
         for (const auto& pOwner : owners) {
             for (const auto& pCondition : pOwner->m_Conditions)
-                if (!TakeText(m_ConditionTemplates, *pCondition))
+                if (!TakeText(*this, *pCondition))
                     unknown.insert("condition " + std::to_string(pCondition->m_nType));
             for (const auto& pAction : pOwner->m_Actions)
-                if (!TakeText(m_ActionTemplates, *pAction))
+                if (!TakeText(*this, *pAction))
                     unknown.insert("action " + std::to_string(pAction->m_nType));
         }
     };
@@ -188,44 +194,118 @@ static auto AfterMove(int nFrom, int nTo)
     return [=](int n) { return n == nFrom ? nTo : n > nFrom && n <= nTo ? n - 1 : n < nFrom && n >= nTo ? n + 1 : n; };
 }
 
-template <class IsReference, class Renumber>
-void TWTriggerManager::RenumberReferences(IsReference isReference, Renumber renumber)
+// References
+
+TRIGGER_REFERENCE FindNameReference(const char* szParam)
 {
-    const auto visit = [&](const auto& owners) {
-        for (const auto& pOwner : owners) {
-            std::vector<CTwTriggerItem*> items;
-            for (const auto& pCondition : pOwner->m_Conditions)
-                items.push_back(pCondition.get());
-            for (const auto& pAction : pOwner->m_Actions)
-                items.push_back(pAction.get());
-            for (CTwTriggerItem* pItem : items)
-                for (TWTriggerDefaultData& param : pItem->m_Params)
-                    if (param.IsInteger() && isReference(*pItem, param))
-                        param.SetInt(renumber(param.GetInt()));
-        }
+    static constexpr struct
+    {
+        const char* szParam;
+        TRIGGER_REFERENCE kind;
+    } params[] = {{"AreaID", REFERENCE_AREA}, {"TroopID", REFERENCE_TROOP}, {"TargetTroopID", REFERENCE_TROOP},
+                  {"PropID", REFERENCE_PROP}, {"GateID", REFERENCE_PROP},   {"PathID", REFERENCE_PATH}};
+    for (const auto& param : params)
+        if (strcmp(param.szParam, szParam) == 0)
+            return param.kind;
+    return REFERENCE_NONE;
+}
+
+bool TWTriggerManager::IsReference(TRIGGER_REFERENCE kind, const CTwTriggerItem& item, const TWTriggerDefaultData& param) const
+{
+    if (kind == REFERENCE_VARIABLE)
+        return param.IsInteger() && param.m_nDefIndex == VARIABLE_DEFINITION;
+    if (kind == REFERENCE_TRIGGER)
+        return param.IsInteger() && dynamic_cast<const CTwTriggerAction*>(&item) && &param == &item.m_Params[0] &&
+               (item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE || item.m_nType == ACT_TRIGGER_RESET);
+    // Without the list of definitions any text may be a name.
+    return param.IsString() && (m_ParamDefs.empty() || FindNameReference(GetParamName(param.m_nDefIndex)) == kind);
+}
+
+template <class Owner>
+static std::vector<CTwTriggerItem*> ListItems(const Owner& owner)
+{
+    std::vector<CTwTriggerItem*> items;
+    for (const auto& pCondition : owner.m_Conditions)
+        items.push_back(pCondition.get());
+    for (const auto& pAction : owner.m_Actions)
+        items.push_back(pAction.get());
+    return items;
+}
+
+template <class Change>
+void TWTriggerManager::ChangeReferences(TRIGGER_REFERENCE kind, Change change)
+{
+    std::vector<CTwTriggerItem*> items = {&m_EditCondition, &m_EditAction};
+    const auto add = [&](const auto& owners) {
+        for (const auto& pOwner : owners)
+            for (CTwTriggerItem* pItem : ListItems(*pOwner))
+                items.push_back(pItem);
     };
-    visit(m_Triggers);
-    visit(m_CopiedTriggers);
-    visit(m_Events);
+    add(m_Triggers);
+    add(m_CopiedTriggers);
+    add(m_Events);
+    for (CTwTriggerItem* pItem : items)
+        for (TWTriggerDefaultData& param : pItem->m_Params)
+            if (IsReference(kind, *pItem, param))
+                change(param);
 }
 
 template <class Renumber>
-void TWTriggerManager::RenumberTriggers(Renumber renumber)
+void TWTriggerManager::RenumberReferences(TRIGGER_REFERENCE kind, Renumber renumber)
 {
-    const auto isReference = [](const CTwTriggerItem& item, const TWTriggerDefaultData& param) {
-        const bool bNamesTrigger =
-            item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE || item.m_nType == ACT_TRIGGER_RESET;
-        return bNamesTrigger && dynamic_cast<const CTwTriggerAction*>(&item) && &param == &item.m_Params[0];
-    };
-    RenumberReferences(isReference, renumber);
+    ChangeReferences(kind, [&](TWTriggerDefaultData& param) { param.SetInt(renumber(param.GetInt())); });
 }
 
-template <class Renumber>
-void TWTriggerManager::RenumberVariables(Renumber renumber)
+int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew)
 {
-    RenumberReferences([](const CTwTriggerItem&, const TWTriggerDefaultData& param) { return param.m_nDefIndex == VARIABLE_DEFINITION; },
-                       renumber);
+    if (nKind < REFERENCE_AREA || nKind > REFERENCE_PATH)
+        return 0;
+    if (*szOld)   // else it names nothing yet
+        ChangeReferences(TRIGGER_REFERENCE(nKind), [&](TWTriggerDefaultData& param) {
+            if (param.GetString() && strcmp(param.GetString(), szOld) == 0)
+                param.SetString(szNew);
+        });
+    return 1;
 }
+
+template <class Test>
+std::vector<std::string> TWTriggerManager::FindUsersOf(TRIGGER_REFERENCE kind, Test refers, const std::vector<int>& without) const
+{
+    const auto isUser = [&](const CTwTriggerBase& owner) {
+        for (const CTwTriggerItem* pItem : ListItems(owner))
+            for (const TWTriggerDefaultData& param : pItem->m_Params)
+                if (IsReference(kind, *pItem, param) && refers(param))
+                    return true;
+        return false;
+    };
+    std::vector<std::string> users;
+    for (int i = 0; i < int(m_Triggers.size()); ++i)
+        if (std::find(without.begin(), without.end(), i) == without.end() && isUser(*m_Triggers[i]))
+            users.push_back(std::to_string(i) + " - " + m_Triggers[i]->m_szName);
+    for (const auto& pEvent : m_Events)
+        if (isUser(*pEvent))
+            users.emplace_back(pEvent->GetName());
+    return users;
+}
+
+std::vector<std::string> TWTriggerManager::FindUsers(TRIGGER_REFERENCE kind, const std::vector<std::string>& names) const
+{
+    const auto refers = [&](const TWTriggerDefaultData& param) {
+        const char* szName = param.GetString();
+        return szName && *szName && std::find(names.begin(), names.end(), szName) != names.end();
+    };
+    return FindUsersOf(kind, refers, {});
+}
+
+std::vector<std::string> TWTriggerManager::FindUsers(TRIGGER_REFERENCE kind, const std::vector<int>& places) const
+{
+    const auto refers = [&](const TWTriggerDefaultData& param) {
+        return std::find(places.begin(), places.end(), param.GetInt()) != places.end();
+    };
+    return FindUsersOf(kind, refers, kind == REFERENCE_TRIGGER ? places : std::vector<int>());
+}
+
+// Changes of the lists
 
 /// A copy that keeps what is disabled.
 static std::unique_ptr<CTwTrigger> CopyWhole(const CTwTrigger& trigger)
@@ -242,19 +322,19 @@ static std::unique_ptr<CTwTrigger> CopyWhole(const CTwTrigger& trigger)
 void TWTriggerManager::InsertTrigger(int i, const CTwTrigger& trigger)
 {
     m_Triggers.insert(m_Triggers.begin() + i, CopyWhole(trigger));
-    RenumberTriggers(AfterInsertion(i));
+    RenumberReferences(REFERENCE_TRIGGER, AfterInsertion(i));
 }
 
 void TWTriggerManager::DeleteTrigger(int i)
 {
     m_Triggers.erase(m_Triggers.begin() + i);
-    RenumberTriggers(AfterDeletion(i));
+    RenumberReferences(REFERENCE_TRIGGER, AfterDeletion(i));
 }
 
 void TWTriggerManager::MoveTrigger(int nFrom, int nTo)
 {
     Move(m_Triggers, nFrom, nTo);
-    RenumberTriggers(AfterMove(nFrom, nTo));
+    RenumberReferences(REFERENCE_TRIGGER, AfterMove(nFrom, nTo));
 }
 
 void TWTriggerManager::CopyTriggers(const std::vector<int>& rows)
@@ -284,39 +364,19 @@ void TWTriggerManager::InsertVariable(int i, const CTwTriggerVariable& variable)
     auto copy = std::make_unique<CTwTriggerVariable>();
     copy->CopyValuesFrom(variable);
     m_Variables.insert(m_Variables.begin() + i, std::move(copy));
-    RenumberVariables(AfterInsertion(i));
+    RenumberReferences(REFERENCE_VARIABLE, AfterInsertion(i));
 }
 
 void TWTriggerManager::DeleteVariable(int i)
 {
-    RenumberVariables(AfterDeletion(i));
+    RenumberReferences(REFERENCE_VARIABLE, AfterDeletion(i));
     m_Variables.erase(m_Variables.begin() + i);
 }
 
 void TWTriggerManager::MoveVariable(int nFrom, int nTo)
 {
     Move(m_Variables, nFrom, nTo);
-    RenumberVariables(AfterMove(nFrom, nTo));
-}
-
-int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew)
-{
-    enum
-    {
-        AREA = 1000,
-        TROOP,
-        PROP,
-        PATH
-    };
-    if (nKind < AREA || nKind > PATH)
-        return 0;
-    if ((nKind == AREA || nKind == TROOP) && !*szOld)
-        return 1;
-    for (const auto& pTrigger : m_Triggers)
-        pTrigger->RenameString(szOld, szNew);
-    for (const auto& pEvent : m_Events)
-        pEvent->RenameString(szOld, szNew);
-    return 1;
+    RenumberReferences(REFERENCE_VARIABLE, AfterMove(nFrom, nTo));
 }
 
 // Templates
@@ -341,8 +401,13 @@ void TWTriggerManager::AddActionFromTemplate(CTwTriggerBase* pTrigger, int n)
 
 void TWTriggerManager::CopyConditionTemplate(CTwTriggerBase* pTrigger, int n, int i)
 {
-    if (const CTwTriggerCondition* pTemplate = GetTemplate(m_ConditionTemplates, n))
-        pTrigger->m_Conditions[i]->CopyFrom(*pTemplate);
+    const CTwTriggerCondition* pTemplate = GetTemplate(m_ConditionTemplates, n);
+    if (!pTemplate)
+        return;
+    CTwTriggerCondition& condition = *pTrigger->m_Conditions[i];
+    const int nGroup = condition.m_nGroup;
+    condition.CopyFrom(*pTemplate);
+    condition.m_nGroup = nGroup;
 }
 
 void TWTriggerManager::CopyActionTemplate(CTwTriggerBase* pTrigger, int n, int i)
@@ -357,13 +422,13 @@ void TWTriggerManager::ApplyEditAction(CTwTriggerBase* pTrigger, int i) { pTrigg
 
 void TWTriggerManager::RefreshConditionText(CTwTriggerCondition* pCondition) const
 {
-    if (!TakeText(m_ConditionTemplates, *pCondition))
+    if (!TakeText(*this, *pCondition))
         g_pfnMapReport("Not found condition index");
 }
 
 void TWTriggerManager::RefreshActionText(CTwTriggerAction* pAction) const
 {
-    if (!TakeText(m_ActionTemplates, *pAction))
+    if (!TakeText(*this, *pAction))
         g_pfnMapReport("Not found action index");
 }
 

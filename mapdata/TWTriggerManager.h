@@ -6,6 +6,21 @@
 
 class CTokenList;
 
+/// What conditions and actions refer to: things of the map by their names, triggers and variables by their places.
+enum TRIGGER_REFERENCE
+{
+    REFERENCE_NONE = 0,
+    REFERENCE_AREA = 1000,
+    REFERENCE_TROOP = 1001,
+    REFERENCE_PROP = 1002,
+    REFERENCE_PATH = 1003,
+    REFERENCE_TRIGGER,
+    REFERENCE_VARIABLE
+};
+
+/// What a parameter with this name holds the name of.
+TRIGGER_REFERENCE FindNameReference(const char* szParam);
+
 /// The triggers, events and variables of a map, and the templates from which an editor makes new ones.
 class TWTriggerManager
 {
@@ -34,10 +49,13 @@ public:
     void DeleteVariable(int i);
     void MoveVariable(int nFrom, int nTo);
 
-    /// Follows a new name of an area (1000), troop (1001), prop (1002) or path (1003). 0: another kind, nothing changes.
+    /// Follows a new name of an area, troop, prop or path. 0: another kind, nothing changes.
     int RenameReferences(int nKind, const char* szOld, const char* szNew);
+    /// The triggers and events, as people know them, that refer to one of these.
+    std::vector<std::string> FindUsers(TRIGGER_REFERENCE kind, const std::vector<std::string>& names) const;
+    std::vector<std::string> FindUsers(TRIGGER_REFERENCE kind, const std::vector<int>& places) const;   // the others, for triggers
 
-    // Copies of templates: a new item, or in the place of item i. Template numbers that don't exist change nothing.
+    // Copies of templates: a new item, or in the place of item i, whose group stays. Template numbers that don't exist change nothing.
     void AddConditionFromTemplate(CTwTriggerBase* pTrigger, int n);
     void AddActionFromTemplate(CTwTriggerBase* pTrigger, int n);
     void CopyConditionTemplate(CTwTriggerBase* pTrigger, int n, int i);
@@ -50,6 +68,7 @@ public:
     void ApplyEditAction(CTwTriggerBase* pTrigger, int i);
 
     // The sentence of the item's template, its slots unfilled.
+    const char* FindSentence(const CTwTriggerItem& item) const;   // null: there is none
     void RefreshConditionText(CTwTriggerCondition* pCondition) const;
     void RefreshActionText(CTwTriggerAction* pAction) const;
 
@@ -82,13 +101,14 @@ private:
     void Write(CTwDataStream& stream);
     void RefreshAllTexts() const;
 
-    /// Gives parameters new numbers, copied triggers included.
-    template <class IsReference, class Renumber>
-    void RenumberReferences(IsReference isReference, Renumber renumber);
+    bool IsReference(TRIGGER_REFERENCE kind, const CTwTriggerItem& item, const TWTriggerDefaultData& param) const;
+    /// Calls the function with each parameter that refers to something of that kind, those of copied and edited items included.
+    template <class Change>
+    void ChangeReferences(TRIGGER_REFERENCE kind, Change change);
     template <class Renumber>
-    void RenumberTriggers(Renumber renumber);
-    template <class Renumber>
-    void RenumberVariables(Renumber renumber);
+    void RenumberReferences(TRIGGER_REFERENCE kind, Renumber renumber);
+    template <class Test>
+    std::vector<std::string> FindUsersOf(TRIGGER_REFERENCE kind, Test refers, const std::vector<int>& without) const;
 
     TWOwnedList<CTwTrigger> m_CopiedTriggers;
     CTwTriggerCondition m_EditCondition;

@@ -75,17 +75,6 @@ bool CTwTriggerItem::GetText(char* szOut, int nSize) const
 
 void CTwTriggerItem::AddParam(const TWTriggerDefaultData& value) { m_Params.emplace_back().CopyFrom(value); }
 
-bool CTwTriggerItem::RenameString(const char* szOld, const char* szNew)
-{
-    bool bRenamed = false;
-    for (TWTriggerDefaultData& param : m_Params)
-        if (param.IsString() && param.GetString() && strcmp(param.GetString(), szOld) == 0) {
-            param.SetString(szNew);
-            bRenamed = true;
-        }
-    return bRenamed;
-}
-
 void CTwTriggerItem::CopyContent(const CTwTriggerItem& other)
 {
     if (this == &other)
@@ -221,14 +210,6 @@ void CTwTriggerBase::AddAction(const CTwTriggerAction& action) { Insert(m_Action
 void CTwTriggerBase::InsertAction(int i, const CTwTriggerAction& action) { Insert(m_Actions, i, action); }
 
 void CTwTriggerBase::RemoveAction(int i) { m_Actions.erase(m_Actions.begin() + i); }
-
-void CTwTriggerBase::RenameString(const char* szOld, const char* szNew)
-{
-    for (const auto& pCondition : m_Conditions)
-        pCondition->RenameString(szOld, szNew);
-    for (const auto& pAction : m_Actions)
-        pAction->RenameString(szOld, szNew);
-}
 
 bool CTwTriggerBase::ReadItems(CTwDataStream& stream, int nVersion)
 {

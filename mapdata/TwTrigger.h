@@ -25,9 +25,6 @@ public:
     void AddParam(const TWTriggerDefaultData& value);
     void ClearParams() { m_Params.clear(); }
 
-    /// Replaces texts that equal szOld; true: at least one.
-    bool RenameString(const char* szOld, const char* szNew);
-
     // In the trigger file.
     virtual bool Read(CTwDataStream& stream, int nVersion);
     virtual void Write(CTwDataStream& stream);
@@ -79,8 +76,6 @@ public:
     void AddAction(const CTwTriggerAction& action);
     void InsertAction(int i, const CTwTriggerAction& action);
     void RemoveAction(int i);
-
-    void RenameString(const char* szOld, const char* szNew);
 
     TWOwnedList<CTwTriggerCondition> m_Conditions;
     TWOwnedList<CTwTriggerAction> m_Actions;

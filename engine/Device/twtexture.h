@@ -34,6 +34,9 @@ public:
     const char* GetName() const { return m_Name.c_str(); }
     const char* GetFileName() const;
     void SetName(const char* szName) { m_Name = szName; }
+    /// Whether others get it when they load a file of its name.
+    bool IsShared() const { return m_bShared; }
+    void SetShared(bool bShared) { m_bShared = bShared; }
     IDirect3DBaseTexture9* GetTexture() const { return m_pTexture.get(); }
     int GetType() const { return m_nType; }
     IDirect3DSurface9* GetRenderTarget() const { return m_pRenderTarget.get(); }
@@ -45,7 +48,7 @@ private:
     TwComPtr<IDirect3DBaseTexture9> m_pTexture;
     int m_nType = PLAIN;
     LONG m_nReferences = 0;
-    bool m_bReloadable = true;
+    bool m_bReloadable = true, m_bShared = true;
     DWORD m_nUsage = 0;
     TwComPtr<IDirect3DSurface9> m_pRenderTarget;
 };

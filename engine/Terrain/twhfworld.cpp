@@ -147,8 +147,10 @@ void CTwHFWorld::ReleaseEffect()
 
 void CTwHFWorld::LoadTextures(const char* const szTextures[6])
 {
-    for (int i = 0; i < textureCount; ++i)
-        m_nTextures[i] = szTextures[i] && *szTextures[i] ? Kernel().LoadTexture(szTextures[i], 0) : -1;
+    for (int i = 0; i < textureCount; ++i) {
+        const char* szFile = szTextures[i] ? szTextures[i] : "";
+        m_nTextures[i] = !*szFile ? -1 : i == BLEND_TEXTURE ? Kernel().LoadOwnTexture(szFile, 0) : Kernel().LoadTexture(szFile, 0);
+    }
 }
 
 void CTwHFWorld::SetSceneParameters(CTwMaterial& material) const

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 #include "3ddevice.h"
+#include "d3dx9image.h"
 #include "enginescene.h"
 #include "twcamera.h"
 #include "twcross.h"
@@ -330,6 +331,26 @@ TEST(KernelResources, FailedLoadsLeaveNothingBehind)
     EXPECT_EQ(directory, kernel.GetCurrentDirectory());
     EXPECT_EQ(kernel.FindSkin("broken.skin"), -1);
     EXPECT_EQ(kernel.FindMesh("broken.tm"), -1);
+}
+
+TEST(KernelResources, OwnTexturesAreNobodyElses)
+{
+    constexpr const char* szFile = "River.dds";
+    EngineScene scene;
+    D3DXImage image;
+    image.format = D3DFMT_A8R8G8B8;
+    image.width = image.height = image.levels = 1;
+    image.Allocate();
+    std::vector<BYTE> bytes;
+    ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, bytes), D3D_OK);
+    CTwFileStream(szFile, 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    CTwKernel& kernel = scene.Kernel();
+    const int nShared = kernel.LoadTexture(szFile, 0), nOwn = kernel.LoadOwnTexture(szFile, 0);
+    EXPECT_NE(nOwn, -1);
+    EXPECT_NE(nOwn, nShared);
+    kernel.DestroyTexture(nShared);
+    EXPECT_EQ(kernel.FindTexture(szFile), -1);
+    EXPECT_NE(kernel.LoadTexture(szFile, 0), nOwn);
 }
 
 TEST(KernelResources, FoldersNest)

@@ -1,6 +1,7 @@
 // What lies on the terrain or needs it: decals, billboards, water, the shadow map.
 #include <gtest/gtest.h>
 #include <algorithm>
+#include <array>
 #include <set>
 #include "3ddevice.h"
 #include "enginescene.h"
@@ -36,8 +37,7 @@ protected:
         pTexture->LockRect(0, &locked, nullptr, 0);
         std::fill_n(static_cast<D3DCOLOR*>(locked.pBits), 32 * 32, ~0u);
         pTexture->UnlockRect(0);
-        const char* const textures[6] = {"white.dds", "white.dds", "white.dds", "white.dds", "white.dds", "white.dds"};
-        kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
+        CreateWorld({"white.dds", "white.dds", "white.dds", "white.dds", "white.dds"}, white);
         D3DXMATRIX eye;
         D3DXMatrixRotationX(&eye, 1.5707964f);
         eye._41 = eye._43 = MIDDLE;
@@ -61,8 +61,15 @@ protected:
         return scene.Pixel(int(100 + (x - MIDDLE) * fPixelsPerUnit), int(100 - (z - MIDDLE) * fPixelsPerUnit));
     }
 
+    using Layers = std::array<const char*, 6>;   // the last one has no file
+    void CreateWorld(const Layers& layers, int nBlend)
+    {
+        kernel.CreateWorld(CELLS, CELLS, heights.data(), layers.data(), "", colors.data(), attributes.data());
+        kernel.GetWorld()->SetTextureSlot(5, nBlend);
+    }
+
     template <class GetTexel>
-    void CreateTexture(const char* szName, int nSize, DWORD nUsage, GetTexel getTexel)
+    int CreateTexture(const char* szName, int nSize, DWORD nUsage, GetTexel getTexel)
     {
         const int nSlot = kernel.CreateTexture(nSize, nSize, 1, nUsage, D3DFMT_A8R8G8B8);
         kernel.SetTextureName(nSlot, szName);
@@ -72,9 +79,10 @@ protected:
         for (int i = 0; i < nSize * nSize; ++i)
             static_cast<D3DCOLOR*>(locked.pBits)[i] = getTexel(i % nSize, i / nSize);
         pTexture->UnlockRect(0);
+        return nSlot;
     }
 
-    static constexpr const char* LAYERS[] = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
+    static constexpr Layers LAYERS = {"0.dds", "1.dds", "2.dds", "3.dds", "4.dds"};
     void CreateLayers()
     {
         const D3DCOLOR layerColors[] = {0xFF808080, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFF00};
@@ -99,8 +107,7 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
         const int nMixture = x / 4 + y / 16 * 8;
         return x % 4 ? 0 : (nMixture & 1) * 0x900000 | (nMixture & 2) * 0x4800 | (nMixture & 4) * 0x24 | (nMixture & 8) * 0x12000000u;
     };
-    CreateTexture("known.dds", 32, 0, getMixture);
-    CreateTexture("painted.dds", 32, D3DUSAGE_DYNAMIC, getMixture);
+    const int blends[] = {CreateTexture("", 32, 0, getMixture), CreateTexture("", 32, D3DUSAGE_DYNAMIC, getMixture)};
 
     D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
     eye._42 = 9000;   // over the whole map
@@ -109,8 +116,7 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     std::vector<DWORD> pictures[2];
     int draws[2];
     for (const bool bPainted : {false, true}) {
-        const char* const textures[6] = {LAYERS[0], LAYERS[1], LAYERS[2], LAYERS[3], LAYERS[4], bPainted ? "painted.dds" : "known.dds"};
-        kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
+        CreateWorld(LAYERS, blends[bPainted]);
         kernel.GetDevice()->ClearCounters();
         scene.Frame({});
         draws[bPainted] = kernel.GetDevice()->GetDrawCallCount();
@@ -128,8 +134,7 @@ TEST_F(TerrainTest, CellsWithFewLayersLookAsIfDrawnWithAll)
     const std::string first = "GROUND_TECHNIQUE(Ground0, GroundPixel(true, true, true, true))";
     effect.replace(effect.find(first), first.size(), "GROUND_TECHNIQUE(Ground0, AttributePixel())");
     ASSERT_TRUE(SaveTextFile("data\\Material\\Terrain_PC.fx", effect));
-    const char* const textures[6] = {LAYERS[0], LAYERS[1], LAYERS[2], LAYERS[3], LAYERS[4], "known.dds"};
-    kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
+    CreateWorld(LAYERS, blends[false]);
     scene.Frame({});
     EXPECT_EQ(scene.Picture(), pictures[true]);
 }
@@ -139,8 +144,8 @@ TEST_F(TerrainTest, PaintInThePatchesLastCellsIsWhole)
     CreateLayers();
     // Paint that reaches no other cell; the two halves of a corner's cell may lie the other way round.
     const auto getCorner = [](int x, int y) -> D3DCOLOR { return x % 79 == 0 && y % 79 == 0 ? 0xFF0000 : 0; };
-    CreateTexture("known.dds", 80, 0, getCorner);
-    CreateTexture("painted.dds", 80, D3DUSAGE_DYNAMIC, getCorner);   // may change, so all cells count as mixed
+    // The second may change, so all cells count as mixed.
+    const int blends[] = {CreateTexture("", 80, 0, getCorner), CreateTexture("", 80, D3DUSAGE_DYNAMIC, getCorner)};
     for (const float x : {100.0f, 2 * MIDDLE - 100})
         for (const float z : {100.0f, 2 * MIDDLE - 100}) {
             D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
@@ -148,9 +153,7 @@ TEST_F(TerrainTest, PaintInThePatchesLastCellsIsWhole)
             kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
             std::vector<DWORD> pictures[2];
             for (const bool bPainted : {false, true}) {
-                const char* const textures[6] = {LAYERS[0], LAYERS[1], LAYERS[2],
-                                                 LAYERS[3], LAYERS[4], bPainted ? "painted.dds" : "known.dds"};
-                kernel.CreateWorld(CELLS, CELLS, heights.data(), textures, "", colors.data(), attributes.data());
+                CreateWorld(LAYERS, blends[bPainted]);
                 scene.Frame({});
                 pictures[bPainted] = scene.Picture();
             }

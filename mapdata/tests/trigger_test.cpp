@@ -14,11 +14,12 @@ TWTriggerDefaultData Value(int n, int nDefinition = -1)
     return value;
 }
 
-TWTriggerDefaultData Value(const char* szText)
+TWTriggerDefaultData Value(const char* szText, int nDefinition = -1)
 {
     TWTriggerDefaultData value;
     value.SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
     value.SetString(szText);
+    value.m_nDefIndex = nDefinition;
     return value;
 }
 
@@ -272,12 +273,59 @@ TEST_F(Triggers, EditingKeepsGroupsAndReferences)
     EXPECT_EQ(triggers(), "-1 2 2");
     EXPECT_EQ(manager.PasteTriggers(0), 1);   // the copy refers to the same one
     EXPECT_EQ(triggers(), "-1 3 2 3 2");
+}
 
-    manager.m_Events[0]->AddAction(MakeItem<CTwTriggerAction>(0, {Value("Ford"), Value("ford")}));
-    EXPECT_EQ(manager.RenameReferences(999, "Ford", "Weir"), 0);
-    EXPECT_EQ(manager.RenameReferences(1000, "Ford", "Weir"), 1);
-    EXPECT_STREQ(manager.m_Events[0]->m_Actions[1]->m_Params[0].GetString(), "Weir");
-    EXPECT_STREQ(manager.m_Events[0]->m_Actions[1]->m_Params[1].GetString(), "ford");
+TEST_F(Triggers, NamesAreFollowedByTheirKind)
+{
+    enum
+    {
+        TROOP = 0,
+        AREA = 2,
+        DESCRIPTION = 11
+    };
+    TWTriggerManager manager(true);
+    manager.AddTrigger("Opening");
+    manager.AddTrigger("Flank");
+    manager.m_Triggers[1]->AddCondition(
+        MakeItem<CTwTriggerCondition>(0, {Value("Gate", TROOP), Value("Gate", AREA), Value("gate", AREA), Value("Gate", DESCRIPTION)}));
+    manager.m_Events[0]->AddAction(MakeItem<CTwTriggerAction>(0, {Value("Gate", AREA), Value("", AREA)}));
+    manager.SetEditCondition(*manager.m_Triggers[1]->m_Conditions[0]);   // its page is open
+    manager.CopyTriggers({1});
+    const auto texts = [](const CTwTriggerItem& item) {
+        std::string all;
+        for (const TWTriggerDefaultData& param : item.m_Params)
+            all += std::string(param.GetString() ? param.GetString() : "") + " ";
+        return all;
+    };
+    const std::vector<std::string> names = {"Gate", "Weir"};
+    const std::vector<std::string> users = {"1 - Flank", "Activated when hero dies."};
+    EXPECT_EQ(manager.FindUsers(REFERENCE_AREA, names), users);
+    EXPECT_EQ(manager.FindUsers(REFERENCE_TROOP, names), std::vector<std::string>{"1 - Flank"});
+    EXPECT_EQ(manager.FindUsers(REFERENCE_PROP, names), std::vector<std::string>());
+
+    EXPECT_EQ(manager.RenameReferences(999, "Gate", "Weir"), 0);
+    EXPECT_EQ(manager.RenameReferences(REFERENCE_AREA, "Gate", "Weir"), 1);
+    EXPECT_EQ(manager.RenameReferences(REFERENCE_AREA, "", "Weir"), 1);   // named nothing
+    EXPECT_EQ(texts(*manager.m_Triggers[1]->m_Conditions[0]), "Gate Weir gate Gate ");
+    EXPECT_EQ(texts(*manager.m_Events[0]->m_Actions[0]), "Weir  ");
+    manager.PasteTriggers(0);
+    EXPECT_EQ(texts(*manager.m_Triggers[0]->m_Conditions[0]), "Gate Weir gate Gate ");
+    manager.ApplyEditCondition(manager.m_Triggers[2].get(), 0);
+    EXPECT_EQ(texts(*manager.m_Triggers[2]->m_Conditions[0]), "Gate Weir gate Gate ");
+
+    manager.m_Triggers[0]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_RESET, {Value(2)}));
+    manager.m_Triggers[2]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_RESET, {Value(2)}));   // goes with it
+    EXPECT_EQ(manager.FindUsers(REFERENCE_TRIGGER, std::vector{2}), std::vector<std::string>{"0 - Flank"});
+}
+
+TEST_F(Triggers, AnotherKindOfConditionStaysAnAlternative)
+{
+    TWTriggerManager manager(true);
+    manager.AddTrigger("Flank");
+    manager.m_Triggers[0]->AddCondition(MakeItem<CTwTriggerCondition>(0, {}, 1));
+    manager.CopyConditionTemplate(manager.m_Triggers[0].get(), 1, 0);
+    EXPECT_EQ(manager.m_Triggers[0]->m_Conditions[0]->m_nTemplate, 1);
+    EXPECT_EQ(manager.m_Triggers[0]->m_Conditions[0]->m_nGroup, 1);
 }
 
 TEST_F(Triggers, MissingListsGiveOneMessage)

@@ -2,6 +2,8 @@
 #include "MainFrm.h"
 #include "PathSetDlg.h"
 #include "TWAttrEditView.h"
+#include "TWFileManager.h"
+#include "TWMapReport.h"
 #include "TWPropInfoFormView.h"
 #include "TWPropInfoListView.h"
 #include "TWPropManTreeCtrl.h"
@@ -83,6 +85,85 @@ void CTWEasyPropManagerDoc::ReleaseBufferIndex(int nBufferIndex)
     }
 }
 
+/// Names of the files, without their folder.
+static std::vector<CString> ListFiles(const CString& strPattern)
+{
+    std::vector<CString> names;
+    WIN32_FIND_DATAA found;
+    const HANDLE hFind = FindFirstFileA(strPattern.c_str(), &found);
+    for (bool bFound = hFind != INVALID_HANDLE_VALUE; bFound; bFound = FindNextFileA(hFind, &found))
+        names.emplace_back(found.cFileName);
+    if (hFind != INVALID_HANDLE_VALUE)
+        FindClose(hFind);
+    return names;
+}
+
+/// The maps of the game that have props of one of these numbers.
+static std::vector<CString> FindMaps(const CString& strStartFolder, const std::vector<int>& numbers)
+{
+    const CString strFolder = strStartFolder + "\\data\\map\\";
+    const auto goes = [&](int nType) { return std::find(numbers.begin(), numbers.end(), nType) != numbers.end(); };
+    const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) {});   // a map that cannot be read uses nothing
+    std::vector<CString> maps;
+    for (const CString& strName : ListFiles(strFolder + "*.twmap")) {
+        TWFileManager map;
+        if (map.LoadMap((strFolder + strName).c_str()) && std::any_of(map.m_vecUsedType.begin(), map.m_vecUsedType.end(), goes))
+            maps.push_back(strName);
+    }
+    g_pfnMapReport = pfnReport;
+    return maps;
+}
+
+/// Whether the numbers may go, although these files and skins know props by them.
+static bool ConfirmLostNumbers(const std::vector<CString>& users)
+{
+    CString strQuestion = "These know a prop by the number that it loses:";
+    for (const CString& strUser : users)
+        strQuestion += '\n' + strUser;
+    return users.empty() || AfxMessageBox((strQuestion + "\nGo on?").c_str(), MB_YESNO | MB_ICONWARNING) == IDYES;
+}
+
+bool CTWEasyPropManagerDoc::PrepareBufferIndex(const PropSkinInfo& skin, int nNew)
+{
+    const int nOld = skin.nBufferIndex;
+    const auto findOther = [&](int nIndex) {
+        const auto has = [&](const auto& p) { return p.get() != &skin && p->bRegistered && p->nBufferIndex == nIndex; };
+        const auto other = std::find_if(m_Skins.begin(), m_Skins.end(), has);
+        return nIndex == -1 || other == m_Skins.end() ? nullptr : other->get();
+    };
+    if (nNew == nOld)
+        return true;
+    if (findOther(nNew)) {
+        AfxMessageBox(('[' + std::to_string(nNew) + "] Buffer에 다른 Skin이 이미 등록되어 있습니다.").c_str(), MB_ICONWARNING);
+        return false;
+    }
+    if (nOld == -1 || findOther(nOld))   // the other one answers to it
+        return true;
+    if (!ConfirmLostNumbers(FindMaps(m_strStartFolder, {nOld})))
+        return false;
+    for (const auto& pSkin : m_Skins)
+        if (pSkin->nLinkID == nOld)
+            pSkin->nLinkID = nNew;
+    return true;
+}
+
+bool CTWEasyPropManagerDoc::ConfirmRemoval(const std::vector<int>& skins) const
+{
+    std::vector<int> numbers;
+    for (const int nSkin : skins)
+        if (GetSkin(nSkin)->nBufferIndex != -1)
+            numbers.push_back(GetSkin(nSkin)->nBufferIndex);
+    if (numbers.empty())
+        return true;
+    std::vector<CString> users = FindMaps(m_strStartFolder, numbers);
+    for (int i = 0; i < GetSkinCount(); ++i) {
+        const bool bStays = GetSkin(i)->bRegistered && std::find(skins.begin(), skins.end(), i) == skins.end();
+        if (bStays && std::find(numbers.begin(), numbers.end(), GetSkin(i)->nLinkID) != numbers.end())
+            users.push_back(GetSkin(i)->strSkinName);
+    }
+    return ConfirmLostNumbers(users);
+}
+
 int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
 {
     if (nFrom == 0 && nTo == 0)
@@ -96,19 +177,21 @@ int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
 
 int CTWEasyPropManagerDoc::AddNewSkins(const CString& strFolder)
 {
-    int nAdded = 0;
-    WIN32_FIND_DATAA found;
-    const HANDLE hFind = FindFirstFileA((strFolder + "\\*.skin").c_str(), &found);
-    for (bool bFound = hFind != INVALID_HANDLE_VALUE; bFound; bFound = FindNextFileA(hFind, &found)) {
-        if (FindSkin(found.cFileName))
+    const size_t nBefore = m_Skins.size();
+    for (const CString& strName : ListFiles(strFolder + "\\*.skin")) {
+        if (FindSkin(strName.c_str()))
             continue;
         m_Skins.push_back(std::make_unique<PropSkinInfo>());
-        m_Skins.back()->strSkinName = found.cFileName;
-        ++nAdded;
+        m_Skins.back()->strSkinName = strName;
     }
-    if (hFind != INVALID_HANDLE_VALUE)
-        FindClose(hFind);
-    return nAdded;
+    return int(m_Skins.size() - nBefore);
+}
+
+void CTWEasyPropManagerDoc::OnLinksChanged()
+{
+    SetListModified();
+    FindView<CTWPropInfoFormView>()->Refresh();
+    FindView<CTWPropInfoListView>()->ShowValues();
 }
 
 void CTWEasyPropManagerDoc::SelectSkin(int nIndex)
@@ -335,6 +418,7 @@ void CTWEasyPropManagerDoc::SaveSkinListBinary()
 
 void CTWEasyPropManagerDoc::OnLinkBrSkin()
 {
+    FinishForm(*this);
     CString strLinks;
     for (const auto& pSkin : m_Skins) {
         if (pSkin->strSkinName.find("_BR.") != CString::npos) {
@@ -350,9 +434,7 @@ void CTWEasyPropManagerDoc::OnLinkBrSkin()
         strLinks += "P: [" + pSkin->strSkinName + "][" + std::to_string(pSkin->nBufferIndex) + "] \t\t C: [" + pBroken->strSkinName + "][" +
                     std::to_string(pBroken->nBufferIndex) + "]\r\n";
     }
-    SetListModified();
-    if (auto* pForm = FindView<CTWPropInfoFormView>())
-        pForm->Refresh();
+    OnLinksChanged();
     if (!strLinks.empty())
         WriteReport("EPM_BRResult.txt", "** 연결된 Skin들 **\r\n\r\n" + strLinks);
 }

@@ -25,19 +25,24 @@ public:
     PropSkinInfo* FindSkin(const char* szName, int* pIndex = nullptr) const;   // without regard to case
     PropSkinInfo* FindByBufferIndex(int nBufferIndex) const;
 
-    // Numbers of the game's prop table
+    // Numbers of the game's prop table, by which maps and linked skins know a prop
     static constexpr int BUFFER_COUNT = 3000;
     /// false: another skin has it already.
     bool RegisterBufferIndex(int nBufferIndex, const CString& strSkin);
     /// If another skin of the tree has the same number, it keeps it.
     void ReleaseBufferIndex(int nBufferIndex);
     void ReleaseAllBufferIndices() { m_BufferMap.clear(); }
+    /// Before a skin of the tree takes another number: linked skins follow. false: it keeps its own.
+    bool PrepareBufferIndex(const PropSkinInfo& skin, int nNew);
+    /// Before skins leave the tree. Asks when something knows them by their numbers.
+    bool ConfirmRemoval(const std::vector<int>& skins) const;
     /// In [from, to), or of all when both are 0; -1: none is free.
     int FindFreeBufferIndex(int nFrom, int nTo) const;
 
     /// Shows a skin of the tree in the preview; -1: none.
     void SelectSkin(int nIndex);
     void SetListModified() { m_bListModified = true; }   // the tree or a value has changed
+    void OnLinksChanged();                               // form and list show them again
     bool IsAttrFileLoaded() const { return m_bAttrFileLoaded; }
     const CString& GetStartFolder() const { return m_strStartFolder; }
 

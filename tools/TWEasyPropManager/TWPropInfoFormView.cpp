@@ -131,6 +131,12 @@ void CTWPropInfoFormView::Store(PropSkinInfo& skin)
     const int nBefore = skin.nBufferIndex;
     TWSkinListLine line = m_Fields.MakeLine();
     line.nPropType = m_nAttrType == EMPTY_ROW ? PROP_TYPE_EMPTY : m_nAttrType;
+    if (!doc.PrepareBufferIndex(skin, line.nBufferIndex)) {   // the other values are stored
+        line.nBufferIndex = m_Fields.nBufferIndex = nBefore;
+        m_bShowing = true;
+        UpdateData(false);
+        m_bShowing = false;
+    }
     if (line.nPropType != skin.grid.nType)
         doc.SetModifiedFlag();
     skin.Read(line);
@@ -170,6 +176,7 @@ void CTWPropInfoFormView::OnLinkIndex()
         pOther->nLinkID = nLink == -1 ? -1 : m_Fields.nBufferIndex;
     pSkin->nLinkID = nLink;
     GetDoc().SetListModified();
+    GetDoc().FindView<CTWPropInfoListView>()->ShowValues();
 }
 
 void CTWPropInfoFormView::OnFindBroken()
@@ -187,6 +194,7 @@ void CTWPropInfoFormView::OnFindBroken()
     pSkin->nBroken = m_Fields.nBroken = pBroken != nullptr;
     UpdateData(false);
     GetDoc().SetListModified();
+    GetDoc().FindView<CTWPropInfoListView>()->ShowValues();
 }
 
 void CTWPropInfoFormView::OnExport()
@@ -194,5 +202,6 @@ void CTWPropInfoFormView::OnExport()
     if (PropSkinInfo* pSkin = GetSkin()) {
         pSkin->nExport = ::GetButtonCheck(::GetDlgItem(m_hWnd, IDC_EXPORT));
         GetDoc().SetListModified();
+        GetDoc().FindView<CTWPropInfoListView>()->ShowValues();
     }
 }

@@ -68,6 +68,14 @@ void CTWPropInfoListView::Fill()
     for (const PropSkinInfo* pSkin : skins) {
         const int nRow = m_List.InsertItem(m_List.GetItemCount(), pSkin->strSkinName.c_str(), -1, pSkin->nBufferIndex);
         m_List.SetItemText(nRow, COLUMN_INDEX, std::to_string(pSkin->nBufferIndex).c_str());
+    }
+    ShowValues();
+}
+
+void CTWPropInfoListView::ShowValues()
+{
+    for (int nRow = 0; nRow < m_List.GetItemCount(); ++nRow) {
+        const PropSkinInfo* pSkin = CTWEasyPropManagerDoc::Get()->FindSkin(m_List.GetItemText(nRow, COLUMN_NAME).c_str());
         int nColumn = COLUMN_FIRST_VALUE;
         for (const ValueColumn& column : VALUE_COLUMNS)
             m_List.SetItemText(nRow, nColumn++, std::to_string(pSkin->*column.pValue).c_str());
@@ -82,6 +90,7 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
     if (nColumn < COLUMN_FIRST_VALUE) {
         AfxMessageBox("적용되지 말아야 할 컬럼이 변경되려 합니다.\r\n변경하는 값은 무시됩니다.");
     } else if (pSkin) {
+        doc.FindView<CTWPropInfoFormView>()->OfferChanges();   // it shows its skin again
         int& nValue = pSkin->*VALUE_COLUMNS[nColumn - COLUMN_FIRST_VALUE].pValue;
         const auto* szNew = reinterpret_cast<const char*>(szText);
         const char* szEnd = szNew + strlen(szNew);
@@ -92,8 +101,7 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
             return 0;
         }
         nValue = nNew;
-        doc.SetListModified();
-        doc.FindView<CTWPropInfoFormView>()->Refresh();
+        doc.OnLinksChanged();
     }
     return 0;
 }

@@ -8,6 +8,7 @@ public:
     MESSAGE_MAP;
 
     void Fill();
+    void ShowValues();   // of the same skins as before
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -132,25 +132,31 @@ TWSkinList CTWPropManTreeCtrl::MakeList() const
     return list;
 }
 
+std::vector<int> CTWPropManTreeCtrl::CountSkins(HTREEITEM hFirst) const
+{
+    std::vector<int> counts(size_t(GetDoc().GetSkinCount()));
+    const std::function<void(HTREEITEM)> count = [&](HTREEITEM hItem) {
+        for (; hItem; hItem = GetNextSiblingItem(hItem)) {
+            if (!IsGroup(hItem))
+                ++counts[size_t(GetItemData(hItem))];
+            count(GetChildItem(hItem));
+        }
+    };
+    count(hFirst);
+    return counts;
+}
+
 void CTWPropManTreeCtrl::UpdateRegistered()
 {
     CTWEasyPropManagerDoc& doc = GetDoc();
-    std::vector<bool> inTree(doc.GetSkinCount());
-    const std::function<void(HTREEITEM)> mark = [&](HTREEITEM hItem) {
-        for (; hItem; hItem = GetNextSiblingItem(hItem)) {
-            if (!IsGroup(hItem))
-                inTree[size_t(GetItemData(hItem))] = true;
-            mark(GetChildItem(hItem));
-        }
-    };
-    mark(GetRootItem());
+    const std::vector<int> counts = CountSkins(GetRootItem());
     for (int i = 0; i < doc.GetSkinCount(); ++i) {
         PropSkinInfo& skin = *doc.GetSkin(i);
-        const bool bBefore = std::exchange(skin.bRegistered, inTree[i]);
-        if (bBefore && !inTree[i]) {
+        const bool bInTree = counts[size_t(i)] > 0, bBefore = std::exchange(skin.bRegistered, bInTree);
+        if (bBefore && !bInTree) {
             skin.strGroupName.clear();
             doc.ReleaseBufferIndex(skin.nBufferIndex);
-        } else if (!bBefore && inTree[i] && skin.nBufferIndex != -1) {
+        } else if (!bBefore && bInTree && skin.nBufferIndex != -1) {
             doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
         }
     }
@@ -229,6 +235,13 @@ void CTWPropManTreeCtrl::OnDeleteGroup()
     const HTREEITEM hItem = GetSelectedItem();
     if (!hItem || (GetChildItem(hItem) && AfxMessageBox("자식 노드들이 존재 합니다. 지우시겠습니까?", MB_YESNO | MB_ICONQUESTION) != IDYES))
         return;
+    const std::vector<int> all = CountSkins(GetRootItem()), below = CountSkins(GetChildItem(hItem));
+    std::vector<int> leaving;
+    for (int i = 0; i < int(all.size()); ++i)
+        if (below[size_t(i)] > 0 && below[size_t(i)] == all[size_t(i)])
+            leaving.push_back(i);
+    if (!GetDoc().ConfirmRemoval(leaving))
+        return;
     DeleteItem(hItem);
     if (!GetRootItem())
         Reset();   // there must be a group to go on with
@@ -242,6 +255,13 @@ void CTWPropManTreeCtrl::OnRegisterSkins()
         return;
     CSkinListDlg dialog(GetSkins(hGroup), this);
     if (dialog.DoModal() != IDOK)
+        return;
+    const std::vector<int> all = CountSkins(GetRootItem());
+    std::vector<int> leaving = GetSkins(hGroup);
+    std::erase_if(leaving, [&](int nSkin) {
+        return all[size_t(nSkin)] > 1 || std::find(dialog.m_Skins.begin(), dialog.m_Skins.end(), nSkin) != dialog.m_Skins.end();
+    });
+    if (!GetDoc().ConfirmRemoval(leaving))
         return;
     m_bFilling = true;
     for (HTREEITEM hItem = GetChildItem(hGroup); hItem;) {

@@ -50,6 +50,8 @@ private:
     HTREEITEM CopyItem(HTREEITEM hItem, HTREEITEM hGroup);
     bool Holds(HTREEITEM hAncestor, HTREEITEM hItem) const;
     void AddLines(HTREEITEM hFirst, int nDepth, TWSkinList& list) const;
+    /// How often each skin stands in the item, its later siblings and all below them.
+    std::vector<int> CountSkins(HTREEITEM hFirst) const;
     /// Skins and their numbers count as registered while they stand in the tree.
     void UpdateRegistered();
     void OnTreeChanged();

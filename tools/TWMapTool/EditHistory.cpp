@@ -1,7 +1,7 @@
 #include "EditHistory.h"
 #include <utility>
 
-void CTwEditHistory::Close(MAP_PART part)
+void CTwEditHistory::Close(UNDO_PART part)
 {
     MapStep step = std::exchange(m_Open[part], {});
     if (step.IsEmpty())
@@ -21,5 +21,5 @@ static MapStep* MoveNewest(std::deque<MapStep>& from, std::deque<MapStep>& to)
     return &to.back();
 }
 
-MapStep* CTwEditHistory::Undo(MAP_PART part) { return part == PART_NONE ? nullptr : MoveNewest(m_Undo[part], m_Redo[part]); }
-MapStep* CTwEditHistory::Redo(MAP_PART part) { return part == PART_NONE ? nullptr : MoveNewest(m_Redo[part], m_Undo[part]); }
+MapStep* CTwEditHistory::Undo(UNDO_PART part) { return part == UNDO_NONE ? nullptr : MoveNewest(m_Undo[part], m_Redo[part]); }
+MapStep* CTwEditHistory::Redo(UNDO_PART part) { return part == UNDO_NONE ? nullptr : MoveNewest(m_Redo[part], m_Undo[part]); }

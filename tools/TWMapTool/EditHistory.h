@@ -4,25 +4,38 @@
 #include <deque>
 #include <optional>
 
-/// What can be edited by itself and so undone by itself; the numbers are the document's edit modes.
-enum MAP_PART
+/// What Undo takes back, each with a history of its own.
+enum UNDO_PART
 {
-    PART_NONE = -1,
-    PART_HEIGHT,
-    PART_BLEND,
-    PART_COLOR,
-    PART_VERTEX_ATTRIBUTE,
-    PART_PROP,
-    PART_AREA,
-    PART_TROOP,
-    PART_CELL,
-    PART_RIVER,
-    PART_PATH,
-    PART_BILLBOARD,
-    MAP_PARTS
+    UNDO_NONE = -1,
+    UNDO_HEIGHT,
+    UNDO_BLEND,
+    UNDO_COLOR,
+    UNDO_VERTEX_ATTRIBUTE,
+    UNDO_PROP,
+    UNDO_CELL,
+    UNDO_PARTS
 };
 
-/// An edit of one part. Only the members of that part are filled; areas, troops, rivers, paths and billboards have none.
+/// What can be edited by itself: the document's edit modes.
+enum MAP_PART
+{
+    PART_NONE = UNDO_NONE,
+    PART_HEIGHT = UNDO_HEIGHT,
+    PART_BLEND = UNDO_BLEND,
+    PART_COLOR = UNDO_COLOR,
+    PART_VERTEX_ATTRIBUTE = UNDO_VERTEX_ATTRIBUTE,
+    PART_PROP = UNDO_PROP,
+    PART_CELL = UNDO_CELL,
+    PART_AREA = UNDO_PARTS,   // from here on without Undo
+    PART_TROOP,
+    PART_RIVER,
+    PART_PATH,
+    PART_BILLBOARD
+};
+constexpr UNDO_PART GetUndoPart(MAP_PART part) { return part < PART_AREA ? UNDO_PART(part) : UNDO_NONE; }
+
+/// An edit of one part. Only the members of that part are filled.
 struct MapStep
 {
     CTwGridStep<short> Heights;
@@ -33,25 +46,25 @@ struct MapStep
     bool IsEmpty() const { return Heights.IsEmpty() && Texels.IsEmpty() && Cells.IsEmpty() && !Props; }
 };
 
-/// For each part the edits that can be undone or done again.
+/// For each part that has a history the edits that can be undone or done again.
 class CTwEditHistory
 {
 public:
     static constexpr size_t LIMIT = 20;   // steps that can be undone
 
     /// The edit that goes on: whoever changes an array keeps its values here first.
-    MapStep& GetOpen(MAP_PART part) { return m_Open[part]; }
+    MapStep& GetOpen(UNDO_PART part) { return m_Open[part]; }
     /// The edit is done; what was undone before is forgotten.
-    void Close(MAP_PART part);
+    void Close(UNDO_PART part);
 
     // The step to exchange with the map; null: there is none.
-    MapStep* Undo(MAP_PART part);
-    MapStep* Redo(MAP_PART part);
-    bool CanUndo(MAP_PART part) const { return part != PART_NONE && !m_Undo[part].empty(); }
-    bool CanRedo(MAP_PART part) const { return part != PART_NONE && !m_Redo[part].empty(); }
+    MapStep* Undo(UNDO_PART part);
+    MapStep* Redo(UNDO_PART part);
+    bool CanUndo(UNDO_PART part) const { return part != UNDO_NONE && !m_Undo[part].empty(); }
+    bool CanRedo(UNDO_PART part) const { return part != UNDO_NONE && !m_Redo[part].empty(); }
     void Clear() { *this = {}; }
 
 private:
-    MapStep m_Open[MAP_PARTS];
-    std::deque<MapStep> m_Undo[MAP_PARTS], m_Redo[MAP_PARTS];   // newest last
+    MapStep m_Open[UNDO_PARTS];
+    std::deque<MapStep> m_Undo[UNDO_PARTS], m_Redo[UNDO_PARTS];   // newest last
 };

@@ -511,8 +511,8 @@ void CTWMapEditView::OnRedo()
     Invalidate(false);
 }
 
-void CTWMapEditView::OnUpdateUndo(CCmdUI* pUI) { pUI->Enable(GetDocument()->m_History.CanUndo(GetDocument()->GetEditMode())); }
-void CTWMapEditView::OnUpdateRedo(CCmdUI* pUI) { pUI->Enable(GetDocument()->m_History.CanRedo(GetDocument()->GetEditMode())); }
+void CTWMapEditView::OnUpdateUndo(CCmdUI* pUI) { pUI->Enable(GetDocument()->m_History.CanUndo(GetUndoPart(GetDocument()->GetEditMode()))); }
+void CTWMapEditView::OnUpdateRedo(CCmdUI* pUI) { pUI->Enable(GetDocument()->m_History.CanRedo(GetUndoPart(GetDocument()->GetEditMode()))); }
 
 void CTWMapEditView::OnClipboard(UINT nID)
 {

@@ -157,7 +157,6 @@ bool CTWMapToolDoc::SetBlendName(const char* szPath)
         return ReportFile(szPath, "The file cannot be saved.",
                           "The name is too long for the blend texture that belongs to it: at most 59 letters, or 29 Korean ones.");
     strcpy(m_Map.m_szLayer[5], strName.c_str());
-    m_Blend.SetName(m_Map.m_szLayer[5]);
     return true;
 }
 
@@ -264,26 +263,26 @@ bool CTWMapToolDoc::SetEditMode(MAP_PART mode)
 }
 
 /// Undoes the step, or does it again.
-void CTWMapToolDoc::Exchange(MAP_PART part, MapStep& step)
+void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
 {
     const TWHeightMap& land = m_Map.m_Height;
     switch (part) {
-    case PART_HEIGHT:
+    case UNDO_HEIGHT:
         step.Heights.Exchange(m_Map.m_Height.vecHeight);
         m_Grid.RefreshAll();
         m_Props.ReseatAll();
         FollowTerrain();
         break;
-    case PART_BLEND:
+    case UNDO_BLEND:
         step.Texels.Exchange(m_Blend.GetMap().m_Texels);
         m_Blend.Upload();
         break;
-    case PART_COLOR:
-    case PART_VERTEX_ATTRIBUTE:
-        step.Texels.Exchange(part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
+    case UNDO_COLOR:
+    case UNDO_VERTEX_ATTRIBUTE:
+        step.Texels.Exchange(part == UNDO_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
         m_Grid.RefreshWorldPatches(0, 0, land.nCellsX, land.nCellsZ);
         break;
-    case PART_PROP:
+    case UNDO_PROP:
         m_LastProps.swap(*step.Props);
         FollowPropNames(m_LastProps);
         m_Props.AssignProps(m_LastProps);
@@ -291,7 +290,7 @@ void CTWMapToolDoc::Exchange(MAP_PART part, MapStep& step)
         OnPropSelectionChanged();
         CMainFrame::Get()->RefreshPropList();
         [[fallthrough]];
-    case PART_CELL:
+    case UNDO_CELL:
         step.Cells.Exchange(m_Cells.m_Cells);
         m_Cells.Upload();
         break;
@@ -300,13 +299,27 @@ void CTWMapToolDoc::Exchange(MAP_PART part, MapStep& step)
     }
 }
 
-/// When the step renamed a prop, the triggers follow.
+/// When the step renamed a prop, the triggers follow. A name that went with its prop stands in them still.
 void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props)
 {
     const auto& now = m_Props.GetProps();
     for (size_t i = 0; i < now.size() && now.size() == props.size(); ++i)
         if (*now[i]->szName && *props[i].szName && strcmp(now[i]->szName, props[i].szName) != 0)
             RenameReferences(REFERENCE_PROP, now[i]->szName, props[i].szName);
+}
+
+bool CTWMapToolDoc::ConfirmProps(const std::vector<CTwMapProp>& props) const
+{
+    const auto& now = m_Props.GetProps();
+    std::vector<std::string> lost;
+    for (size_t i = 0; i < now.size(); ++i) {
+        const char* szName = now[i]->szName;
+        const bool bRenamed = now.size() == props.size() && *props[i].szName;
+        const auto hasName = [=](const CTwMapProp& prop) { return strcmp(prop.szName, szName) == 0; };
+        if (*szName && !bRenamed && std::none_of(props.begin(), props.end(), hasName))
+            lost.emplace_back(szName);
+    }
+    return ConfirmLostNames(lost);
 }
 
 void CTWMapToolDoc::FollowTerrain()
@@ -318,30 +331,35 @@ void CTWMapToolDoc::FollowTerrain()
 
 void CTWMapToolDoc::CheckPoint(MAP_PART part)
 {
-    MapStep& step = m_History.GetOpen(part);
+    SetModifiedFlag();
+    if (GetUndoPart(part) == UNDO_NONE)
+        return;
+    MapStep& step = m_History.GetOpen(GetUndoPart(part));
     step.Heights.Finish(m_Map.m_Height.vecHeight);
     step.Texels.Finish(part == PART_BLEND ? m_Blend.GetMap().m_Texels : part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
     step.Cells.Finish(m_Cells.m_Cells, true);
     if (part == PART_PROP)
         step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
-    m_History.Close(part);
+    m_History.Close(GetUndoPart(part));
     if (part == PART_HEIGHT)
         FollowTerrain();
     if (part == PART_PROP)
         CMainFrame::Get()->RefreshPropList();
-    SetModifiedFlag();
 }
 
-void CTWMapToolDoc::Undo()
-{
-    if (MapStep* pStep = m_History.Undo(m_nEditMode))
-        Exchange(m_nEditMode, *pStep);
-    SetModifiedFlag();
-}
+void CTWMapToolDoc::Undo() { Take(&CTwEditHistory::Undo, &CTwEditHistory::Redo); }
+void CTWMapToolDoc::Redo() { Take(&CTwEditHistory::Redo, &CTwEditHistory::Undo); }
 
-void CTWMapToolDoc::Redo()
+void CTWMapToolDoc::Take(TakeStep pfnTake, TakeStep pfnPutBack)
 {
-    if (MapStep* pStep = m_History.Redo(m_nEditMode))
-        Exchange(m_nEditMode, *pStep);
+    const UNDO_PART part = GetUndoPart(m_nEditMode);
+    MapStep* pStep = (m_History.*pfnTake)(part);
+    if (!pStep)
+        return;
+    if (pStep->Props && !ConfirmProps(*pStep->Props)) {
+        (m_History.*pfnPutBack)(part);
+        return;
+    }
+    Exchange(part, *pStep);
     SetModifiedFlag();
 }

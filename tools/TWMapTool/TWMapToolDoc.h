@@ -15,15 +15,6 @@ enum MAP_HINT : LPARAM
     HINT_MAP_GOES = 2,   // let go of everything in it
 };
 
-/// What triggers know by its name.
-enum NAME_REFERENCE
-{
-    REFERENCE_AREA = 1000,
-    REFERENCE_TROOP = 1001,
-    REFERENCE_PROP = 1002,
-    REFERENCE_PATH = 1003
-};
-
 /// The map that is edited: its data, the services that change them, and the commands on the whole map. Views, edit modes, panes
 /// and dialogs reach everything through it.
 class CTWMapToolDoc : public CDocument, public MapContent
@@ -54,7 +45,8 @@ public:
     /// true: something that is shown for the old mode alone disappears.
     bool SetEditMode(MAP_PART mode);
     MAP_PART GetEditMode() const { return m_nEditMode; }
-    void CheckPoint(MAP_PART part);   // after an edit: the step that Undo takes back ends
+    /// After an edit: the map has changed, and where the part has a history, the step that Undo takes back ends.
+    void CheckPoint(MAP_PART part);
     void Undo();
     void Redo();
     CTwEditHistory m_History;
@@ -67,16 +59,21 @@ public:
     void DeleteSelectedArea();
     void DeleteSelectedTroop();
     void DeletePath(int nLine);
-    void SelectArea(int nID);   // -1: none
-    void SelectTroop(int nID);
-    void SelectPath(int nID);
+    void SelectArea(CTwMapArea* pArea);   // null: none
+    void SelectTroop(CTwMapTroop* pTroop);
+    void SelectPath(int nLine);
     void SelectPathPoint(TwLinePoint point);
     void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
     void SetSelectedTroopRect(float x0, float z0, float x1, float z1);
     /// Areas, troops or paths have changed: lists and properties show them again.
     void OnListsChanged();
-    /// Triggers follow a new name. false: the old name must stay.
-    bool RenameReferences(NAME_REFERENCE kind, const char* szOld, const char* szNew);
+
+    // Triggers know these things by their names
+    bool RenameReferences(TRIGGER_REFERENCE kind, const char* szOld, const char* szNew);   // false: the old name must stay
+    /// Whether an area, troop or path may be deleted.
+    bool ConfirmDeletionOf(TRIGGER_REFERENCE kind, const char* szName) const;
+    /// Whether the names may disappear from the props; Undo brings them back. Asks only when triggers use them.
+    bool ConfirmLostNames(const std::vector<std::string>& names) const;
 
     // Props
     bool PlaceProps(const D3DXVECTOR3& point);
@@ -110,8 +107,11 @@ private:
     void ShowMeshes();
     bool SetBlendName(const char* szPath);
     void FollowPropNames(const std::vector<CTwMapProp>& props);
-    void FollowTerrain();   // areas, troops and paths lie on it
-    void Exchange(MAP_PART part, MapStep& step);
+    bool ConfirmProps(const std::vector<CTwMapProp>& props) const;   // in place of the present ones
+    void FollowTerrain();                                            // areas, troops and paths lie on it
+    void Exchange(UNDO_PART part, MapStep& step);
+    using TakeStep = MapStep* (CTwEditHistory::*)(UNDO_PART);
+    void Take(TakeStep pfnTake, TakeStep pfnPutBack);
 
     void OnImportSet();
     void OnSaveTerrain();

@@ -29,11 +29,11 @@ bool CTWMapToolDoc::CreateArea(float x0, float z0, float x1, float z1)
 {
     TWMapArea area = m_AreaDefaults;
     SetRecordRect(area, x0, z0, x1, z1);
-    const CTwMapArea* pNew = m_Areas.Add(area, AREA_NAME, m_Map.m_Height);
+    CTwMapArea* pNew = m_Areas.Add(area, AREA_NAME, m_Map.m_Height);
     if (!pNew)
         return false;
     CheckPoint(PART_AREA);
-    SelectArea(pNew->nID);
+    SelectArea(pNew);
     return true;
 }
 
@@ -41,11 +41,11 @@ bool CTWMapToolDoc::CreateTroop(float x0, float z0, float x1, float z1)
 {
     TWMapTroop troop = m_TroopDefaults;
     SetRecordRect(troop, x0, z0, x1, z1);
-    const CTwMapTroop* pNew = m_Troops.Add(troop, TROOP_NAME, m_Map.m_Height);
+    CTwMapTroop* pNew = m_Troops.Add(troop, TROOP_NAME, m_Map.m_Height);
     if (!pNew)
         return false;
     CheckPoint(PART_TROOP);
-    SelectTroop(pNew->nID);
+    SelectTroop(pNew);
     return true;
 }
 
@@ -62,16 +62,27 @@ static Record MoveCopy(Record record, float x, float z)
     return record;
 }
 
+/// The name of a record that was cut is free; triggers still know it by that.
+template <class Rects, class Record>
+static bool AddCopy(Rects& rects, const Record& source, float x, float z, const char* szNameFormat, const TWHeightMap& map)
+{
+    const bool bNameFree = *source.szName && !rects.FindByName(source.szName);
+    auto* pNew = rects.Add(MoveCopy(source, x, z), szNameFormat, map);
+    if (pNew && bNameFree)
+        strcpy(pNew->szName, source.szName);
+    return pNew;
+}
+
 void CTWMapToolDoc::DuplicateArea(const TWMapArea& source, float x, float z)
 {
-    if (m_Areas.Add(MoveCopy(source, x, z), AREA_NAME, m_Map.m_Height))
+    if (AddCopy(m_Areas, source, x, z, AREA_NAME, m_Map.m_Height))
         CheckPoint(PART_AREA);
     OnListsChanged();
 }
 
 void CTWMapToolDoc::DuplicateTroop(const TWMapTroop& source, float x, float z)
 {
-    if (m_Troops.Add(MoveCopy(source, x, z), TROOP_COPY_NAME, m_Map.m_Height))
+    if (AddCopy(m_Troops, source, x, z, TROOP_COPY_NAME, m_Map.m_Height))
         CheckPoint(PART_TROOP);
     OnListsChanged();
 }
@@ -113,16 +124,16 @@ static void ShowSelected(CTwTerrainRectOutline& box, const T* pSelected, const T
         box.Clear();
 }
 
-void CTWMapToolDoc::SelectArea(int nID)
+void CTWMapToolDoc::SelectArea(CTwMapArea* pArea)
 {
-    m_Areas.Select(nID == -1 ? nullptr : m_Areas.FindByID(nID));
+    m_Areas.Select(pArea);
     ShowSelected(m_SelectionBox, m_Areas.GetSelected(), m_Map.m_Height);
     OnListsChanged();
 }
 
-void CTWMapToolDoc::SelectTroop(int nID)
+void CTWMapToolDoc::SelectTroop(CTwMapTroop* pTroop)
 {
-    m_Troops.Select(nID == -1 ? nullptr : m_Troops.FindByID(nID));
+    m_Troops.Select(pTroop);
     ShowSelected(m_SelectionBox, m_Troops.GetSelected(), m_Map.m_Height);
     OnListsChanged();
 }
@@ -145,9 +156,9 @@ void CTWMapToolDoc::SetSelectedTroopRect(float x0, float z0, float x1, float z1)
     OnListsChanged();
 }
 
-void CTWMapToolDoc::SelectPath(int nID)
+void CTWMapToolDoc::SelectPath(int nLine)
 {
-    m_Paths.SelectLine(m_Paths.FindByID(nID));
+    m_Paths.SelectLine(nLine);
     OnListsChanged();
 }
 
@@ -166,13 +177,28 @@ void CTWMapToolDoc::OnResetIDs()
     OnListsChanged();
 }
 
-bool CTWMapToolDoc::RenameReferences(NAME_REFERENCE kind, const char* szOld, const char* szNew)
+// Names that triggers know
+
+bool CTWMapToolDoc::RenameReferences(TRIGGER_REFERENCE kind, const char* szOld, const char* szNew)
 {
     if (m_Triggers.RenameReferences(kind, szOld, szNew) == 0)
         return false;
     SetModifiedFlag();
     UpdateAllViews(nullptr, HINT_TRIGGERS);
     return true;
+}
+
+bool CTWMapToolDoc::ConfirmDeletionOf(TRIGGER_REFERENCE kind, const char* szName) const
+{
+    return ConfirmDeletion(szName, m_Triggers.FindUsers(kind, std::vector<std::string>{szName}));
+}
+
+bool CTWMapToolDoc::ConfirmLostNames(const std::vector<std::string>& names) const
+{
+    CString strNames;
+    for (const std::string& name : names)
+        strNames += (strNames.empty() ? "" : ", ") + name;
+    return ConfirmLoss(strNames, m_Triggers.FindUsers(REFERENCE_PROP, names));
 }
 
 // Props
@@ -202,7 +228,7 @@ void CTWMapToolDoc::EraseFootprints()
 {
     for (const CTwMapProp* pProp : m_Props.GetSelection())
         if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
-            m_Cells.EraseFootprint(pKind->Footprint, *pProp, m_History.GetOpen(PART_PROP).Cells);
+            m_Cells.EraseFootprint(pKind->Footprint, *pProp, m_History.GetOpen(UNDO_PROP).Cells);
     m_Cells.Upload();
 }
 
@@ -210,7 +236,7 @@ void CTWMapToolDoc::StampFootprints(const std::vector<CTwMapProp*>& props)
 {
     for (const CTwMapProp* pProp : props)
         if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
-            m_Cells.StampFootprint(pKind->Footprint, *pProp, m_History.GetOpen(PART_PROP).Cells);
+            m_Cells.StampFootprint(pKind->Footprint, *pProp, m_History.GetOpen(UNDO_PROP).Cells);
     m_Cells.Upload();
 }
 
@@ -224,6 +250,8 @@ void CTWMapToolDoc::ReplaceSkin()
     const std::map<CString, int>& kinds = CTWMapToolApp::Get().m_SkinReplacements;
     CSkinListDlg dialog(kinds, AfxGetMainWnd());
     if (dialog.DoModal() != IDOK || !kinds.contains(dialog.m_strKind))
+        return;
+    if (!ConfirmLostNames(m_Props.GetSelectedNames()))
         return;
     EraseFootprints();
     m_Props.ReplacePair(kinds.at(dialog.m_strKind));

@@ -79,16 +79,14 @@ bool CTwBlendTexture::SaveToFile(const char* szPath) const
     throw std::runtime_error(szText);
 }
 
-void CTwBlendTexture::CreateTexture(const char* szName)
+void CTwBlendTexture::CreateTexture()
 {
     constexpr DWORD nDynamic = 0x200;
     ReleaseTexture();
     m_nSlot = CTwKernel::GetInstance()->CreateTexture(m_Map.GetWidth(), m_Map.GetHeight(), 1, nDynamic, D3DFMT_A8R8G8B8);
-    SetName(szName);
     Upload();
 }
 
-void CTwBlendTexture::SetName(const char* szName) { CTwKernel::GetInstance()->SetTextureName(m_nSlot, szName); }
 void CTwBlendTexture::ReleaseTexture() { CTwKernel::GetInstance()->ReleaseTexture(std::exchange(m_nSlot, -1)); }
 
 void CTwBlendTexture::Upload() const { UploadRect(0, 0, m_Map.GetWidth() - 1, m_Map.GetHeight() - 1); }

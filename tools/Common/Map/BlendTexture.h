@@ -45,10 +45,9 @@ public:
     /// Saves it with its smaller levels. false: the user was told why; the old file stays.
     bool SaveToFile(const char* szPath) const;
 
-    /// Makes the texture, under the name by which the terrain finds it.
-    void CreateTexture(const char* szName);
-    void SetName(const char* szName);
+    void CreateTexture();
     void ReleaseTexture();
+    int GetSlot() const { return m_nSlot; }   // of the texture in the engine
 
     void Upload() const;
     void UploadRect(int x0, int y0, int x1, int y1) const;   // texels with both ends, counted as in the map

@@ -109,7 +109,7 @@ public:
         do {
             pItem->nID = m_nNextID++;
             snprintf(pItem->szName, sizeof pItem->szName, szNameFormat, pItem->nID);
-        } while (FindByName(pItem->szName));
+        } while (FindByID(pItem->nID) || FindByName(pItem->szName));
         return m_Items.emplace_back(std::move(pItem)).get();
     }
 

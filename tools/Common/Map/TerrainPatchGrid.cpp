@@ -100,13 +100,16 @@ void CTwTerrainPatchGrid::Destroy()
     *this = {};
 }
 
-void CTwTerrainPatchGrid::CreateWorld(const TWFileManager& map)
+void CTwTerrainPatchGrid::CreateWorld(const TWFileManager& map, int nBlend)
 {
     const CTwFolder folder("Data", "Map");
+    constexpr int nBlendLayer = 5;
     const char* szTextures[std::size(map.m_szLayer)];
     std::copy(std::begin(map.m_szLayer), std::end(map.m_szLayer), szTextures);
+    szTextures[nBlendLayer] = nullptr;
     Kernel().CreateWorld(m_pMap->nCellsX, m_pMap->nCellsZ, m_pMap->vecHeight.data(), szTextures, nullptr, map.m_vecColor.data(),
                          map.m_vecAttr.data());
+    Kernel().GetWorld()->SetTextureSlot(nBlendLayer, nBlend);
 }
 
 /// A corner between two patches belongs to both.

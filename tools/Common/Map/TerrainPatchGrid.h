@@ -50,7 +50,7 @@ public:
 
     /// Makes the engine's terrain, without a light map. Textures are found in "Data\Map" unless they are loaded already; the map's
     /// colours and attributes must stay.
-    void CreateWorld(const TWFileManager& map);
+    void CreateWorld(const TWFileManager& map, int nBlend);   // the slot of its blend texture
 
     // After a change of the corners from (x0, z0) to (x1, z1), which may lie outside.
     void RefreshHeights(int x0, int z0, int x1, int z1);

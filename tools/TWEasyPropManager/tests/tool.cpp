@@ -72,6 +72,17 @@ protected:
             }
         });
     }
+    /// Of the page "Prop List"
+    HWND GetList()
+    {
+        return m_pProgram->Run([] {
+            for (CView* pView : CTWEasyPropManagerDoc::Get()->GetViews()) {
+                if (GetWindowClass(GetWindow(pView->m_hWnd, GW_CHILD)) == CLASS_LIST)
+                    return GetWindow(pView->m_hWnd, GW_CHILD);
+            }
+            return HWND();
+        });
+    }
     static CString GetCells(const char* szSkin)
     {
         const PropAttrGrid& grid = CTWEasyPropManagerDoc::Get()->FindSkin(szSkin)->grid;
@@ -185,13 +196,7 @@ TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
     ShowPage(2);
-    const HWND hList = program.Run([] {
-        for (CView* pView : CTWEasyPropManagerDoc::Get()->GetViews()) {
-            if (GetWindowClass(GetWindow(pView->m_hWnd, GW_CHILD)) == CLASS_LIST)
-                return GetWindow(pView->m_hWnd, GW_CHILD);
-        }
-        return HWND();
-    });
+    const HWND hList = GetList();
     const RECT cell = program.Run([=] { return GetListSubItemRect(hList, FindListItem(hList, -1, "Crate.skin", true), 2); });
     program.DoubleClick(hList, cell.left + 10, cell.top + 5);
     program.Type("2");
@@ -203,6 +208,76 @@ TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
     EXPECT_NE(strList.find("15,Crate.skin,2,0,0.000000,1,0,0,0,0,16,0,1,2,0,불꽃.tfx,\r\n"), CString::npos) << strList;
     EXPECT_NE(strList.find("16,Crate_BR.skin,0,"), CString::npos);
     program.Boxes();
+}
+
+TEST_F(PropTool, TypedValuesOutliveOtherEdits)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Crate.skin");
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    const std::vector<CString> question = {"'Crate.skin'의 변경된 값을 적용하시겠습니까?"};
+    const auto type = [&](const char* szText) { program.Run([=] { SetWindowTextA(GetDlgItem(hForm, IDC_SHADOW_TYPE), szText); }); };
+    const auto crate = [&] { return program.Run([] { return PropSkinInfo(*CTWEasyPropManagerDoc::Get()->FindSkin("Crate.skin")); }); };
+    const HWND hList = GetList();
+    const auto cell = [&](int nColumn) {
+        return program.Run([=] { return GetListItemText(hList, FindListItem(hList, -1, "Crate.skin", true), nColumn); });
+    };
+    type("2");
+    ShowPage(2);
+    const RECT clipping = program.Run([=] { return GetListSubItemRect(hList, FindListItem(hList, -1, "Crate.skin", true), 2); });
+    program.DoubleClick(hList, clipping.left + 10, clipping.top + 5);
+    program.Type("1");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Boxes(), question);
+    EXPECT_EQ(crate().nShadowType, 2);
+    EXPECT_EQ(crate().nClipType, 1);
+    EXPECT_EQ(cell(2), "1");
+
+    program.Run([] { CTWEasyPropManagerDoc::Get()->FindSkin("Crate.skin")->nLinkID = -1; });
+    type("3");
+    program.Command(ID_LINK_BR);
+    EXPECT_EQ(program.Boxes(), question);
+    EXPECT_EQ(crate().nShadowType, 3);
+    EXPECT_EQ(cell(8), "16");
+}
+
+TEST_F(PropTool, NumbersInUseDoNotGoUnseen)
+{
+    GuiProgram& program = *m_pProgram;
+    std::filesystem::create_directories(Linux("data/map"));
+    std::filesystem::copy(RUN_DIR "/data/map/Greyford.twmap", Linux("data/map/Greyford.twmap"));
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    const auto setNumber = [&](const char* szText) {
+        program.Run([=] {
+            SetWindowTextA(GetDlgItem(hForm, IDC_BUFFER_INDEX), szText);
+            ClickButton(GetDlgItem(hForm, IDC_APPLY));
+        });
+    };
+    const auto number = [&] { return program.Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("Crate_BR.skin")->nBufferIndex; }); };
+    const auto link = [&] { return program.Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("Crate.skin")->nLinkID; }); };
+    ClickRow("Crate_BR.skin");
+    setNumber("9");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"[9] Buffer에 다른 Skin이 이미 등록되어 있습니다."});
+    EXPECT_EQ(number(), 16);
+    setNumber("100");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    EXPECT_EQ(number(), 100);
+    EXPECT_EQ(link(), 100);   // follows
+
+    const std::vector<CString> question = {"These know a prop by the number that it loses:\nGreyford.twmap\nGo on?"};
+    ClickRow("Tent.skin");
+    program.Answer(IDNO);
+    setNumber("101");
+    EXPECT_EQ(program.Boxes(), question);
+    EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->nBufferIndex; }), 9);
+    ClickRow("Camp");
+    program.Answer(IDYES);
+    program.Answer(IDNO);
+    program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 2u);
+    EXPECT_EQ(boxes[1], question[0]);
+    GetRow("Tent.skin");
 }
 
 TEST_F(PropTool, SaysWhichFileItCannotReadOrWrite)

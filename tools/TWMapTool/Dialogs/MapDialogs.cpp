@@ -3,10 +3,25 @@
 
 constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 768}};
 
-bool ConfirmDeletion(const CString& strWhat)
+static CString GetUserLines(const std::vector<std::string>& users)
 {
-    const CString strQuestion = "Delete " + strWhat + "?\nUndo does not bring it back.";
-    return AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+    constexpr size_t nMost = 10;
+    CString strLines = users.empty() ? "" : "\nThese triggers use it:";
+    for (size_t i = 0; i < users.size() && i < nMost; ++i)
+        strLines += "\n" + users[i];
+    return users.size() > nMost ? strLines + "\nand " + std::to_string(users.size() - nMost) + " more" : strLines;
+}
+
+static bool Confirm(const CString& strQuestion) { return AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES; }
+
+bool ConfirmDeletion(const CString& strWhat, const std::vector<std::string>& users)
+{
+    return Confirm("Delete " + strWhat + "?\nUndo does not bring it back." + GetUserLines(users));
+}
+
+bool ConfirmLoss(const CString& strWhat, const std::vector<std::string>& users)
+{
+    return users.empty() || Confirm("Do without " + strWhat + "?" + GetUserLines(users));
 }
 
 void CTWMapInitDlg::DoDataExchange(CDataExchange* pDX)

@@ -2,8 +2,11 @@
 #include "resource.h"
 #include "toolkit.h"
 
+// The users are triggers, which are named in the question.
 /// Asks before something goes that Undo does not bring back.
-bool ConfirmDeletion(const CString& strWhat);
+bool ConfirmDeletion(const CString& strWhat, const std::vector<std::string>& users = {});
+/// Asks before something goes that has users; Undo brings it back.
+bool ConfirmLoss(const CString& strWhat, const std::vector<std::string>& users);
 
 /// Size of a new map, in metres.
 class CTWMapInitDlg : public CDialog

@@ -50,7 +50,7 @@ public:
     void EraseLine() override
     {
         const TWMapPath* pLine = m_Doc.m_Paths.GetSelectedLine();
-        if (pLine && ConfirmDeletion(pLine->szName))
+        if (pLine && m_Doc.ConfirmDeletionOf(REFERENCE_PATH, pLine->szName))
             m_Doc.DeletePath(m_Doc.m_Paths.GetSelected().nLine);
     }
 

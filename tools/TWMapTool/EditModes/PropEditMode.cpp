@@ -140,7 +140,7 @@ public:
                 ResetHeights();
             return true;
         case VK_DELETE:
-            if (!props.HasPreview() && bSelected) {
+            if (!props.HasPreview() && bSelected && m_Doc.ConfirmLostNames(props.GetSelectedNames())) {
                 m_Doc.EraseFootprints();
                 props.DeleteSelection();
                 m_Doc.CheckPoint(PART_PROP);
@@ -206,6 +206,7 @@ public:
             prop.SetPosition(place.x, fGround, place.z);
             if (m_Doc.m_Props.IsNameUsed(prop.szName))
                 prop.szName[0] = 0;   // triggers know props by their names
+            m_Doc.m_Props.NameSettings(prop);
             if (m_Doc.m_Props.IsIDUsed(prop.nID))
                 prop.nID = -1;
             if (CTwMapProp* pNew = m_Doc.m_Props.AddProp(prop))

@@ -23,7 +23,8 @@ struct AreaKind
     static constexpr MAP_PART PART = PART_AREA;
     static constexpr const char* FORMAT = "TW_AREA_DATA";
     static auto& List(CTWMapToolDoc& doc) { return doc.m_Areas; }
-    static void Select(CTWMapToolDoc& doc, int nID) { doc.SelectArea(nID); }
+    static constexpr TRIGGER_REFERENCE REFERENCE = REFERENCE_AREA;
+    static void Select(CTWMapToolDoc& doc, CTwMapArea* pArea) { doc.SelectArea(pArea); }
     static void SetRect(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { doc.SetSelectedAreaRect(x0, z0, x1, z1); }
     static bool Create(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { return doc.CreateArea(x0, z0, x1, z1); }
     static void Duplicate(CTWMapToolDoc& doc, const Record& record, float x, float z) { doc.DuplicateArea(record, x, z); }
@@ -37,7 +38,8 @@ struct TroopKind
     static constexpr MAP_PART PART = PART_TROOP;
     static constexpr const char* FORMAT = "TW_TROOP_DATA";
     static auto& List(CTWMapToolDoc& doc) { return doc.m_Troops; }
-    static void Select(CTWMapToolDoc& doc, int nID) { doc.SelectTroop(nID); }
+    static constexpr TRIGGER_REFERENCE REFERENCE = REFERENCE_TROOP;
+    static void Select(CTWMapToolDoc& doc, CTwMapTroop* pTroop) { doc.SelectTroop(pTroop); }
     static void SetRect(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { doc.SetSelectedTroopRect(x0, z0, x1, z1); }
     static bool Create(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { return doc.CreateTroop(x0, z0, x1, z1); }
     static void Duplicate(CTWMapToolDoc& doc, const Record& record, float x, float z) { doc.DuplicateTroop(record, x, z); }
@@ -67,11 +69,11 @@ public:
         if (nFlags & MK_RBUTTON)
             return true;
         const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(point));
-        const auto* pPicked = hit ? Kind::List(m_Doc).Pick(hit.vPoint.x, hit.vPoint.z) : nullptr;
+        auto* pPicked = hit ? Kind::List(m_Doc).Pick(hit.vPoint.x, hit.vPoint.z) : nullptr;
         if (!pPicked)
             return false;
         if (pPicked != Kind::List(m_Doc).GetSelected())
-            Kind::Select(m_Doc, pPicked->nID);
+            Kind::Select(m_Doc, pPicked);
         DragHandle(point, hit.vPoint);
         return true;
     }
@@ -79,7 +81,7 @@ public:
     void OnLButtonTrack(POINT point) override
     {
         const TwTerrainHit start = m_Doc.m_Grid.PickCell(GetRay(point));
-        Kind::Select(m_Doc, -1);
+        Kind::Select(m_Doc, nullptr);
         if (!start)
             return;
         D3DXVECTOR3 end = start.vPoint;
@@ -97,8 +99,7 @@ public:
     {
         if (nKey != VK_DELETE)
             return false;
-        const auto* pSelected = Kind::List(m_Doc).GetSelected();
-        if (pSelected && ConfirmDeletion(pSelected->szName))
+        if (ConfirmDeletionOfSelected())
             Kind::Delete(m_Doc);
         return true;
     }
@@ -118,6 +119,8 @@ public:
     }
     void Cut() override
     {
+        if (!ConfirmDeletionOfSelected())
+            return;
         Copy();
         Kind::Delete(m_Doc);
     }
@@ -136,9 +139,15 @@ public:
     }
 
 private:
+    bool ConfirmDeletionOfSelected() const
+    {
+        const auto* pSelected = Kind::List(m_Doc).GetSelected();
+        return pSelected && m_Doc.ConfirmDeletionOf(Kind::REFERENCE, pSelected->szName);
+    }
+
     void DragHandle(POINT start, D3DXVECTOR3 last)
     {
-        const auto& selected = *Kind::List(m_Doc).GetSelected();
+        auto& selected = *Kind::List(m_Doc).GetSelected();
         const RECT_HANDLE handle = selected.HitHandle(last.x, last.z);
         ::SetCursor(GetHandleCursor(handle));
         TwGroundRect rect = {selected.x0, selected.z0, selected.x1, selected.z1};
@@ -156,7 +165,7 @@ private:
         if (bReleased && bMoved)
             Kind::SetRect(m_Doc, rect.x0, rect.z0, rect.x1, rect.z1);
         else
-            Kind::Select(m_Doc, selected.nID);   // the outline goes back
+            Kind::Select(m_Doc, &selected);   // the outline goes back
     }
 
     const UINT m_nFormat = RegisterClipboardFormatA(Kind::FORMAT);

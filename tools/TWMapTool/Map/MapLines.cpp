@@ -68,10 +68,12 @@ bool CTwLineList::FinishLine()
     }
     while (line.szName[0] == 0) {
         char szName[sizeof line.szName];
-        line.nID = m_nNextID++;
-        snprintf(szName, sizeof szName, "Path%d", line.nID);
-        if (!FindByName(szName))
-            strcpy(line.szName, szName);
+        const int nID = m_nNextID++;
+        snprintf(szName, sizeof szName, "Path%d", nID);
+        if (FindByID(nID) != -1 || FindByName(szName))
+            continue;
+        line.nID = nID;
+        strcpy(line.szName, szName);
     }
     return true;
 }

@@ -51,7 +51,7 @@ bool CTwMapScene::Build(const char* szFolder)
     TWFileManager& map = m_Content.m_Map;
     m_Content.m_Grid.Create(&map.m_Height);
     const bool bBlendRead = LoadBlendTexture(szFolder);
-    m_Content.m_Grid.CreateWorld(map);
+    m_Content.m_Grid.CreateWorld(map, m_Content.m_Blend.GetSlot());
 
     if (m_Content.m_Cells.IsEmpty())
         m_Content.m_Cells.Create(map.m_Height.nCellsX, map.m_Height.nCellsZ);
@@ -94,7 +94,7 @@ bool CTwMapScene::LoadBlendTexture(const char* szFolder)
         AfxMessageBox((strPath + "\nBlendTexture could not be loaded.\r\n Please restart the program.").c_str(), MB_ICONWARNING);
     if (blend.GetMap().m_Texels.empty())
         blend.GetMap().Create(BLEND_SIZE, BLEND_SIZE);
-    blend.CreateTexture(szName);
+    blend.CreateTexture();
     return bRead || !bFromFile;
 }
 
@@ -421,6 +421,10 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     PlaceObjects();
     Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
     Kernel().RenderFrame();
+    Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
+    Kernel().GetDevice()->BeginScene();
+    m_Content.m_Water.Draw(Kernel().GetDevice());
+    Kernel().GetDevice()->EndScene();
 
     const char* szPoint = strrchr(szPath, '.');
     const auto is = [=](const char* szExtension) { return szPoint && _stricmp(szPoint + 1, szExtension) == 0; };

@@ -475,9 +475,14 @@ void TWPropManager::Reseat(int x0, int z0, int x1, int z1)
         const int x = int(prop.x / MAP_CELL_SIZE), z = int(prop.z / MAP_CELL_SIZE);
         return x >= x0 - 1 && x <= x1 && z >= z0 - 1 && z <= z1;
     };
-    for (const auto& pProp : m_Props)
-        if (!pProp->bKeepHeight && isChanged(*pProp))
+    for (const auto& pProp : m_Props) {
+        if (!isChanged(*pProp))
+            continue;
+        if (pProp->bKeepHeight)
+            pProp->fHeightOffset = pProp->y - TerrainHeightAt(pProp->x, pProp->z, m_Map);
+        else
             SeatOnTerrain(*pProp);
+    }
     bool bBillboards = false;
     for (const auto& pBillboard : m_Billboards)
         if (isChanged(*pBillboard)) {
@@ -592,6 +597,26 @@ bool TWPropManager::IsIDUsed(int nID) const
 bool TWPropManager::IsNameUsed(const char* szName) const
 {
     return AnyOf(m_Props, m_Billboards, [=](const CTwMapProp& prop) { return strcmp(prop.szName, szName) == 0; });
+}
+
+std::vector<std::string> TWPropManager::GetSelectedNames() const
+{
+    std::vector<std::string> names;
+    for (const CTwMapProp* pProp : m_Selection)
+        if (*pProp->szName)
+            names.emplace_back(pProp->szName);
+    return names;
+}
+
+void TWPropManager::NameSettings(CTwMapProp& prop) const
+{
+    const bool bSettings = *prop.szText || std::any_of(std::begin(prop.nParam), std::end(prop.nParam), [](int n) { return n != 0; });
+    for (int i = 0; bSettings && !*prop.szName; ++i) {
+        char szName[sizeof prop.szName];
+        snprintf(szName, sizeof szName, "Prop%d", i);
+        if (!IsNameUsed(szName))
+            strcpy(prop.szName, szName);
+    }
 }
 
 std::vector<std::pair<int, int>> TWPropManager::CountSkinUse() const

@@ -47,7 +47,7 @@ void CTwTerrainPainter::ForCorners(std::vector<T>& values, CTwGridStep<T>& step,
 template <class Function>
 void CTwTerrainPainter::ChangeHeights(const BrushWay& way, Function function)
 {
-    ForCorners(m_Map.m_Height.vecHeight, m_History.GetOpen(PART_HEIGHT).Heights, way, function);
+    ForCorners(m_Map.m_Height.vecHeight, m_History.GetOpen(UNDO_HEIGHT).Heights, way, function);
     const RECT reach = GetReach(way);   // the slopes next to it change too
     m_Grid.RefreshHeights(reach.left - 1, reach.top - 1, reach.right + 1, reach.bottom + 1);
     m_Props.Reseat(reach.left - 1, reach.top - 1, reach.right + 1, reach.bottom + 1);
@@ -85,7 +85,7 @@ void CTwTerrainPainter::SmoothHeight(const BrushWay& way)
     });
 }
 
-void CTwTerrainPainter::PaintCorners(MAP_PART part, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue)
+void CTwTerrainPainter::PaintCorners(UNDO_PART part, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue)
 {
     ForCorners(values, m_History.GetOpen(part).Texels, way, [=](int, int, DWORD& nCorner, int) { nCorner = nValue; });
     const RECT reach = GetReach(way);
@@ -94,25 +94,25 @@ void CTwTerrainPainter::PaintCorners(MAP_PART part, std::vector<DWORD>& values, 
 
 void CTwTerrainPainter::PaintColor(const BrushWay& way, bool bPaint)
 {
-    PaintCorners(PART_COLOR, m_Map.m_vecColor, way, bPaint ? 0xFF000000 | m_nPaintColor : 0xFFFFFFFF);
+    PaintCorners(UNDO_COLOR, m_Map.m_vecColor, way, bPaint ? 0xFF000000 | m_nPaintColor : 0xFFFFFFFF);
 }
 
 void CTwTerrainPainter::PaintAttribute(const BrushWay& way, bool bPaint)
 {
-    PaintCorners(PART_VERTEX_ATTRIBUTE, m_Map.m_vecAttr, way, bPaint ? m_nPaintAttribute : 0);
+    PaintCorners(UNDO_VERTEX_ATTRIBUTE, m_Map.m_vecAttr, way, bPaint ? m_nPaintAttribute : 0);
 }
 
 void CTwTerrainPainter::PaintCells(const BrushWay& way, BYTE nValue)
 {
     for (const POINT place : way)
-        m_Cells.StampMask(place.x, place.y, GetBrush(), nValue, m_History.GetOpen(PART_CELL).Cells);
+        m_Cells.StampMask(place.x, place.y, GetBrush(), nValue, m_History.GetOpen(UNDO_CELL).Cells);
     const RECT reach = GetReach(way);
     m_Cells.UploadRect(reach.left, reach.top, reach.right, reach.bottom);
 }
 
 void CTwTerrainPainter::FillCells(POINT place, BYTE nValue)
 {
-    m_Cells.FillRegion(place.x, place.y, nValue, m_History.GetOpen(PART_CELL).Cells);
+    m_Cells.FillRegion(place.x, place.y, nValue, m_History.GetOpen(UNDO_CELL).Cells);
     m_Cells.Upload();
 }
 
@@ -129,7 +129,7 @@ void CTwTerrainPainter::PaintLayer(const BrushWay& way, bool bPaint, bool bExclu
     const RECT reach = GetReach(way);
     const int x0 = std::max<int>(reach.left, 0), x1 = std::min<int>(reach.right, map.GetWidth() - 1);
     for (int y = std::max<int>(reach.top, 0); x0 <= x1 && y <= std::min<int>(reach.bottom, map.GetHeight() - 1); ++y)
-        m_History.GetOpen(PART_BLEND).Texels.Keep(map.m_Texels, map.GetIndex(x0, y), map.GetIndex(x1, y));
+        m_History.GetOpen(UNDO_BLEND).Texels.Keep(map.m_Texels, map.GetIndex(x0, y), map.GetIndex(x1, y));
     const CTwBrush& brush = GetBrush();
     const int nHalf = brush.GetHalf();
     for (const POINT place : way)
@@ -146,7 +146,7 @@ void CTwTerrainPainter::PaintLayer(const BrushWay& way, bool bPaint, bool bExclu
 
 void CTwTerrainPainter::ClearLayers()
 {
-    m_History.GetOpen(PART_BLEND).Texels.KeepAll(m_Blend.GetMap().m_Texels);
+    m_History.GetOpen(UNDO_BLEND).Texels.KeepAll(m_Blend.GetMap().m_Texels);
     m_Blend.Clear();
 }
 
@@ -213,7 +213,7 @@ bool CTwTerrainPainter::LoadHeightFromTga(const char* szPath, int nMultiplier)
     return true;
 }
 
-void CTwTerrainPainter::KeepHeights() { m_History.GetOpen(PART_HEIGHT).Heights.KeepAll(m_Map.m_Height.vecHeight); }
+void CTwTerrainPainter::KeepHeights() { m_History.GetOpen(UNDO_HEIGHT).Heights.KeepAll(m_Map.m_Height.vecHeight); }
 
 void CTwTerrainPainter::FinishHeights()
 {

@@ -56,7 +56,7 @@ private:
     void ForCorners(std::vector<T>& values, CTwGridStep<T>& step, const BrushWay& way, Function function);
     template <class Function>
     void ChangeHeights(const BrushWay& way, Function function);
-    void PaintCorners(MAP_PART part, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue);
+    void PaintCorners(UNDO_PART part, std::vector<DWORD>& values, const BrushWay& way, DWORD nValue);
     void KeepHeights();   // before all of them change
     void FinishHeights();
 

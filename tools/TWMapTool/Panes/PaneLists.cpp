@@ -32,20 +32,19 @@ void CTWRecordListCtrl::OnSize(UINT nType, int cx, int cy)
     SetColumnWidth(0, cx - 1);
 }
 
-void CTWRecordListCtrl::Show(const std::vector<Row>& rows, int nSelectedID)
+void CTWRecordListCtrl::Show(const std::vector<CString>& rows, int nSelected)
 {
     constexpr UINT nState = LVIS_SELECTED | LVIS_FOCUSED;
     m_bFilling = true;
     while (GetItemCount() > int(rows.size()))
         DeleteItem(GetItemCount() - 1);
     for (int i = 0; i < int(rows.size()); ++i) {
-        const Row& row = rows[size_t(i)];
+        const CString& strText = rows[size_t(i)];
         if (i == GetItemCount())
             InsertItem(i, "");
-        if (GetItemText(i) != row.strText)
-            SetItemText(i, 0, row.strText.c_str());
-        SetItemData(i, row.nID);
-        const bool bSelected = row.nID == nSelectedID;
+        if (GetItemText(i) != strText)
+            SetItemText(i, 0, strText.c_str());
+        const bool bSelected = i == nSelected;
         if (bSelected != (GetItemState(i, LVIS_SELECTED) != 0))
             SetItemState(i, bSelected ? nState : 0, nState);
         if (bSelected)
@@ -58,53 +57,70 @@ void CTWRecordListCtrl::OnItemChanged(NMHDR* pHeader, LRESULT*)
 {
     const auto* pNotice = reinterpret_cast<const NMLISTVIEW*>(pHeader);
     if (!m_bFilling && pNotice->uNewState == (LVIS_SELECTED | LVIS_FOCUSED))
-        SelectRecord(int(GetItemData(pNotice->iItem)));
+        SelectRecord(pNotice->iItem);
 }
 
 void CTWRecordListCtrl::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
-    const int nRow = GetNextItem(-1, LVNI_SELECTED);
-    if (nKey == VK_DELETE && nRow != -1 && ConfirmDeletion(GetItemText(nRow)))
-        DeleteRecord();
-    else if (nKey != VK_DELETE)
+    if (nKey != VK_DELETE)
         CListCtrl::OnKeyDown(nKey, nRepeat, nFlags);
+    else if (GetNextItem(-1, LVNI_SELECTED) != -1)
+        DeleteRecord();
+}
+
+/// The place of the selected one; -1: none.
+template <class Rects>
+static int FindSelected(const Rects& rects)
+{
+    const auto& items = rects.GetItems();
+    const auto found = std::find_if(items.begin(), items.end(), [&](const auto& p) { return p.get() == rects.GetSelected(); });
+    return found == items.end() ? -1 : int(found - items.begin());
 }
 
 void CTWAreaListCtrl::Refresh()
 {
-    std::vector<Row> rows;
+    std::vector<CString> rows;
     for (const auto& pArea : Doc().m_Areas.GetItems())
-        rows.push_back({CString("Area[") + pArea->szName + "] : " + std::to_string(pArea->nID), pArea->nID});
-    const CTwMapArea* pSelected = Doc().m_Areas.GetSelected();
-    Show(rows, pSelected ? pSelected->nID : -1);
+        rows.push_back(CString("Area[") + pArea->szName + "] : " + std::to_string(pArea->nID));
+    Show(rows, FindSelected(Doc().m_Areas));
 }
 
-void CTWAreaListCtrl::SelectRecord(int nID) { Doc().SelectArea(nID); }
-void CTWAreaListCtrl::DeleteRecord() { Doc().DeleteSelectedArea(); }
+void CTWAreaListCtrl::SelectRecord(int nRow) { Doc().SelectArea(Doc().m_Areas.GetItems()[size_t(nRow)].get()); }
+void CTWAreaListCtrl::DeleteRecord()
+{
+    if (const CTwMapArea* pArea = Doc().m_Areas.GetSelected(); pArea && Doc().ConfirmDeletionOf(REFERENCE_AREA, pArea->szName))
+        Doc().DeleteSelectedArea();
+}
 
 void CTWTroopListCtrl::Refresh()
 {
-    std::vector<Row> rows;
+    std::vector<CString> rows;
     for (const auto& pTroop : Doc().m_Troops.GetItems())
-        rows.push_back({CString("Troop[") + pTroop->szName + ']', pTroop->nID});
-    const CTwMapTroop* pSelected = Doc().m_Troops.GetSelected();
-    Show(rows, pSelected ? pSelected->nID : -1);
+        rows.push_back(CString("Troop[") + pTroop->szName + ']');
+    Show(rows, FindSelected(Doc().m_Troops));
 }
 
-void CTWTroopListCtrl::SelectRecord(int nID) { Doc().SelectTroop(nID); }
-void CTWTroopListCtrl::DeleteRecord() { Doc().DeleteSelectedTroop(); }
+void CTWTroopListCtrl::SelectRecord(int nRow) { Doc().SelectTroop(Doc().m_Troops.GetItems()[size_t(nRow)].get()); }
+void CTWTroopListCtrl::DeleteRecord()
+{
+    if (const CTwMapTroop* pTroop = Doc().m_Troops.GetSelected(); pTroop && Doc().ConfirmDeletionOf(REFERENCE_TROOP, pTroop->szName))
+        Doc().DeleteSelectedTroop();
+}
 
 void CTWPathListCtrl::Refresh()
 {
-    std::vector<Row> rows;
+    std::vector<CString> rows;
     for (const TWMapPath& path : Doc().m_Paths.GetLines())
-        rows.push_back({CString("Path[") + path.szName + ']', path.nID});
-    const TWMapPath* pSelected = Doc().m_Paths.GetSelectedLine();
-    Show(rows, pSelected ? pSelected->nID : -1);
+        rows.push_back(CString("Path[") + path.szName + ']');
+    Show(rows, Doc().m_Paths.GetSelected().nLine);
 }
 
-void CTWPathListCtrl::SelectRecord(int nID) { Doc().SelectPath(nID); }
-void CTWPathListCtrl::DeleteRecord() { Doc().DeletePath(Doc().m_Paths.GetSelected().nLine); }
+void CTWPathListCtrl::SelectRecord(int nRow) { Doc().SelectPath(nRow); }
+void CTWPathListCtrl::DeleteRecord()
+{
+    if (const TWMapPath* pPath = Doc().m_Paths.GetSelectedLine(); pPath && Doc().ConfirmDeletionOf(REFERENCE_PATH, pPath->szName))
+        Doc().DeletePath(Doc().m_Paths.GetSelected().nLine);
+}
 
 // Kinds of props
 

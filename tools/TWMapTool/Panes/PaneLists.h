@@ -10,14 +10,9 @@ public:
     virtual void Refresh() = 0;   // from the document
 
 protected:
-    struct Row
-    {
-        CString strText;
-        int nID;
-    };
-    void Show(const std::vector<Row>& rows, int nSelectedID);   // -1: none
-    virtual void SelectRecord(int nID) = 0;
-    virtual void DeleteRecord() = 0;   // the selected one
+    void Show(const std::vector<CString>& rows, int nSelected);   // -1: none
+    virtual void SelectRecord(int nRow) = 0;
+    virtual void DeleteRecord() = 0;   // the selected one, when the user agrees
 
 private:
     void OnSize(UINT nType, int cx, int cy);
@@ -33,7 +28,7 @@ public:
     void Refresh() override;
 
 private:
-    void SelectRecord(int nID) override;
+    void SelectRecord(int nRow) override;
     void DeleteRecord() override;
 };
 
@@ -43,7 +38,7 @@ public:
     void Refresh() override;
 
 private:
-    void SelectRecord(int nID) override;
+    void SelectRecord(int nRow) override;
     void DeleteRecord() override;
 };
 
@@ -53,7 +48,7 @@ public:
     void Refresh() override;
 
 private:
-    void SelectRecord(int nID) override;
+    void SelectRecord(int nRow) override;
     void DeleteRecord() override;
 };
 

@@ -170,29 +170,21 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
     CTwMapProp* pProp = Single(doc);
     if (!pProp)
         return;
-    char szName[sizeof pProp->szName];
-    CopyText(szName, sizeof szName, value.strText.c_str());
-    if (*szName && doc.m_Props.IsNameUsed(szName)) {
+    CTwMapProp renamed = *pProp;
+    CopyText(renamed.szName, sizeof renamed.szName, value.strText.c_str());
+    if (*renamed.szName && doc.m_Props.IsNameUsed(renamed.szName)) {
         AfxMessageBox("There is a Prop using same name.\r\nRecover to the last saved setting.", MB_ICONERROR);
         return;
     }
-    if (*pProp->szName && !doc.RenameReferences(REFERENCE_PROP, pProp->szName, szName)) {
+    doc.m_Props.NameSettings(renamed);
+    if (!*renamed.szName && !doc.ConfirmLostNames({pProp->szName}))
+        return;
+    if (*renamed.szName && !doc.RenameReferences(REFERENCE_PROP, pProp->szName, renamed.szName)) {
         AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
         return;
     }
-    strcpy(pProp->szName, szName);
+    strcpy(pProp->szName, renamed.szName);
     ChangeProp(doc);
-}
-
-/// The map file keeps text and settings of named props only.
-void GiveName(Doc& doc, CTwMapProp& prop)
-{
-    for (int i = 0; !*prop.szName; ++i) {
-        char szName[sizeof prop.szName];
-        snprintf(szName, sizeof szName, "Prop%d", i);
-        if (!doc.m_Props.IsNameUsed(szName))
-            strcpy(prop.szName, szName);
-    }
 }
 
 Binding PropParam(int n)
@@ -204,7 +196,7 @@ Binding PropParam(int n)
                             if (!Single(doc))
                                 return;
                             Single(doc)->nParam[n] = value.nValue;
-                            GiveName(doc, *Single(doc));
+                            doc.m_Props.NameSettings(*Single(doc));
                             ChangeProp(doc);
                             ShowAgain(ITEM_PROP_NAME);
                         }});
@@ -284,7 +276,13 @@ std::vector<Binding> MakeBindings()
                     ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetYaw(value.nValue & 255); });
                 }}),
         OfSelection({ITEM_PROP_KEEPS_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemBool(grid, ITEM_PROP_KEEPS_HEIGHT, !selection.empty() && selection[0]->bKeepHeight); },
-                [](Doc& doc, const Value& value) { doc.m_Props.SetSelectionKeepHeight(value.bValue); doc.InvalidateEditView(); }}),
+                [](Doc& doc, const Value& value) {
+                    if (const auto& selection = doc.m_Props.GetSelection(); selection.empty() || selection[0]->IsBillboard())
+                        return;
+                    doc.m_Props.SetSelectionKeepHeight(value.bValue);
+                    ChangeProp(doc);
+                    doc.InvalidateEditView();
+                }}),
         OfSelection({ITEM_PROP_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemFloat(grid, ITEM_PROP_HEIGHT, selection.empty() ? 0 : selection[0]->fHeightOffset); }, showOnly}),
         OfSelection({ITEM_PROP_ID, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_ID, Single(doc) ? Single(doc)->nID : -1); },
                 [](Doc& doc, const Value& value) { ApplyPropID(doc, value); ShowAgain(ITEM_PROP_ID); }}),
@@ -295,7 +293,7 @@ std::vector<Binding> MakeBindings()
                 [](Doc& doc, const Value& value) {
                     if (CTwMapProp* pProp = Single(doc)) {
                         CopyText(pProp->szText, sizeof pProp->szText, value.strText.c_str());
-                        GiveName(doc, *pProp);
+                        doc.m_Props.NameSettings(*pProp);
                         ChangeProp(doc);
                         ShowAgain(ITEM_PROP_NAME);
                     }

@@ -87,17 +87,29 @@ CString FindName(const std::map<int, std::string>& table, int nRow)
 }
 
 /// A record takes another name, and the triggers follow. The user is told why it must not.
-void Rename(CTWMapToolDoc& doc, NAME_REFERENCE kind, bool bSelected, char (&szName)[32], const CString& strNew, bool bUsed,
+template <class Records>
+void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, bool bSelected, char (&szName)[32], const CString& strNew, Records& records,
             const char* szUsed)
 {
     char szNew[sizeof szName];
     CopyText(szNew, sizeof szNew, strNew.c_str());
-    if (bUsed)
+    if (records.FindByName(szNew))
         AfxMessageBox(szUsed, MB_ICONERROR);
-    else if (bSelected && *szName && !doc.RenameReferences(kind, szName, szNew))
+    else if (bSelected && !*szNew)
+        AfxMessageBox("It needs a name.\r\nRecover to the last saved setting.", MB_ICONERROR);
+    else if (bSelected && !doc.RenameReferences(kind, szName, szNew))
         AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
     else
         strcpy(szName, szNew);
+}
+
+/// The lists and the game tell records by their numbers.
+void Renumber(int& nID, int nNew, bool bUsed, const char* szUsed)
+{
+    if (bUsed)
+        AfxMessageBox(szUsed, MB_ICONERROR);
+    else
+        nID = nNew;
 }
 
 }
@@ -205,13 +217,13 @@ void CTWTroopProperty::ApplyTroopItem(UINT nID, const GRID_ITEM_VALUE& value)
     CTwMapTroop* pSelected = doc.m_Troops.GetSelected();
     TWMapTroop& troop = pSelected ? static_cast<TWMapTroop&>(*pSelected) : doc.m_TroopDefaults;
     if (nID == ITEM_TROOP_NAME)
-        return Rename(doc, REFERENCE_TROOP, pSelected, troop.szName, value.strText, doc.m_Troops.FindByName(value.strText.c_str()),
+        return Rename(doc, REFERENCE_TROOP, pSelected, troop.szName, value.strText, doc.m_Troops,
                       "There is a Troop using same name.\r\n Recover to the last saved setting.");
     StoreTroopItem(troop, nID, value);
     if (!pSelected || (nID != ITEM_COLUMNS && nID != ITEM_ROWS && nID != ITEM_SPACING))
         return;
     pSelected->ResizeFormation(nID == ITEM_ROWS ? -1 : troop.nColumns, nID == ITEM_COLUMNS ? -1 : troop.nRows, doc.m_Map.m_Height);
-    doc.SelectTroop(pSelected->nID);   // outlines its new size
+    doc.SelectTroop(pSelected);   // outlines its new size
 }
 
 void CTWTroopProperty::Apply(UINT nID, const GRID_ITEM_VALUE& value)
@@ -222,18 +234,20 @@ void CTWTroopProperty::Apply(UINT nID, const GRID_ITEM_VALUE& value)
     TWMapArea& area = pArea ? *pArea : doc.m_AreaDefaults;
     TWMapPath& path = pPath ? *pPath : doc.m_PathDefaults;
     if (nID == ITEM_PATH_ID)
-        path.nID = value.nValue;
+        Renumber(path.nID, value.nValue, pPath && doc.m_Paths.FindByID(value.nValue) != -1,
+                 "There is a Path using same ID.\r\nRecover to the last saved setting.");
     else if (nID == ITEM_PATH_NUMBER)
         path.nValue[0] = value.nValue;
     else if (nID == ITEM_PATH_NAME)
-        Rename(doc, REFERENCE_PATH, pPath, path.szName, value.strText, doc.m_Paths.FindByName(value.strText.c_str()),
+        Rename(doc, REFERENCE_PATH, pPath, path.szName, value.strText, doc.m_Paths,
                "There is a Path using same name.\r\nRecover to the last saved setting.");
     else if (nID == ITEM_AREA_ID)
-        area.nID = value.nValue;
+        Renumber(area.nID, value.nValue, pArea && doc.m_Areas.FindByID(value.nValue),
+                 "There is a Area using same ID.\r\nRecover to the last saved setting.");
     else if (nID == ITEM_AREA_NUMBER)
         area.nKind = value.nValue;
     else if (nID == ITEM_AREA_NAME)
-        Rename(doc, REFERENCE_AREA, pArea, area.szName, value.strText, doc.m_Areas.FindByName(value.strText.c_str()),
+        Rename(doc, REFERENCE_AREA, pArea, area.szName, value.strText, doc.m_Areas,
                "There is a Area using same name.\r\n Recover to the last saved setting.");
     else
         ApplyTroopItem(nID, value);

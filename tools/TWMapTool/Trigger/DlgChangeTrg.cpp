@@ -1,8 +1,6 @@
 #include "DlgChangeTrg.h"
 #include "MapDialogs.h"
 #include <algorithm>
-#include <algorithm>
-#include <algorithm>
 #include <numeric>
 
 const MsgMap& CDlgChangeTrg::Map()
@@ -78,7 +76,8 @@ void CDlgChangeTrg::DeleteSelected()
 {
     const std::vector<int> rows = m_List.GetSelItems();
     if (rows.empty() || !ConfirmDeletion(rows.size() == 1 ? "trigger " + CString(m_Manager.m_Triggers[size_t(rows[0])]->m_szName)
-                                                          : std::to_string(rows.size()) + " triggers"))
+                                                          : std::to_string(rows.size()) + " triggers",
+                                         m_Manager.FindUsers(REFERENCE_TRIGGER, rows)))
         return;
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         m_Manager.DeleteTrigger(*row);

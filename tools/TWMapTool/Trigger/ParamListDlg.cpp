@@ -17,10 +17,7 @@ const MsgMap& ParamListDlg::Map()
 }
 
 ParamListDlg::ParamListDlg(const CString& strKey, CWnd* pParent)
-    : CDialog(IDD_PLACE_LIST, pParent), m_nKind(strKey == "AreaID"                                 ? AREA
-                                                : strKey == "TroopID" || strKey == "TargetTroopID" ? TROOP
-                                                : strKey == "PathID"                               ? PATH
-                                                                                                   : PROP)
+    : CDialog(IDD_PLACE_LIST, pParent), m_nKind(FindNameReference(strKey.c_str()))
 {}
 
 void ParamListDlg::CollectPlaces()
@@ -31,13 +28,13 @@ void ParamListDlg::CollectPlaces()
     const auto addRect = [&](const auto& record) {
         m_Places.push_back({record.szName, {{record.x0 / fWidth, record.z0 / fDepth}, {record.x1 / fWidth, record.z1 / fDepth}}});
     };
-    if (m_nKind == AREA)
+    if (m_nKind == REFERENCE_AREA)
         for (const auto& pArea : doc.m_Areas.GetItems())
             addRect(*pArea);
-    else if (m_nKind == TROOP)
+    else if (m_nKind == REFERENCE_TROOP)
         for (const auto& pTroop : doc.m_Troops.GetItems())
             addRect(*pTroop);
-    else if (m_nKind == PATH)
+    else if (m_nKind == REFERENCE_PATH)
         for (const TWMapPath& path : doc.m_Paths.GetLines()) {
             Place& place = m_Places.emplace_back(Place{path.szName, {}});
             for (const TWMapPoint& point : path.vecPoint)
@@ -51,8 +48,10 @@ void ParamListDlg::CollectPlaces()
 
 bool ParamListDlg::OnInitDialog()
 {
-    static const char* const captions[] = {"Select Area", "Select Troop", "Select Path", "Select Prop"};
-    SetWindowText(captions[m_nKind]);
+    SetWindowText(m_nKind == REFERENCE_AREA    ? "Select Area"
+                  : m_nKind == REFERENCE_TROOP ? "Select Troop"
+                  : m_nKind == REFERENCE_PATH  ? "Select Path"
+                                               : "Select Prop");
     m_List.SubclassDlgItem(IDC_PLACE_LIST, this);
     m_Plan.SubclassDlgItem(IDC_PLACE_PLAN, this);
     m_ZoomBar.SubclassDlgItem(IDC_PLACE_ZOOM, this);
@@ -61,8 +60,8 @@ bool ParamListDlg::OnInitDialog()
     for (const Place& place : m_Places)
         m_List.AddString(place.strName.c_str());
     m_List.SetCurSel(0);
-    ::EnableWindow(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES), m_nKind == AREA || m_nKind == TROOP);
-    m_ZoomBar.EnableWindow(m_nKind == AREA || m_nKind == TROOP);
+    ::EnableWindow(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES), m_nKind == REFERENCE_AREA || m_nKind == REFERENCE_TROOP);
+    m_ZoomBar.EnableWindow(m_nKind == REFERENCE_AREA || m_nKind == REFERENCE_TROOP);
     return CDialog::OnInitDialog();
 }
 
@@ -113,7 +112,7 @@ void ParamListDlg::DrawPlan(CDC& dc) const
     const auto draw = [&](size_t i) {
         if (m_Places[i].Points.empty())
             return;
-        if (m_nKind == PATH)
+        if (m_nKind == REFERENCE_PATH)
             DrawPath(dc, m_Places[i], plan, i == nSelected);
         else
             DrawRect(dc, m_Places[i], plan, i == nSelected);
@@ -133,7 +132,9 @@ void ParamListDlg::DrawPlan(CDC& dc) const
 
 void ParamListDlg::DrawRect(CDC& dc, const Place& place, SIZE plan, bool bSelected) const
 {
-    dc.FillSolidRect(GetRect(place, plan), bSelected ? RGB(132, 199, 61) : m_nKind == AREA ? RGB(63, 115, 201) : RGB(239, 77, 77));
+    dc.FillSolidRect(GetRect(place, plan), bSelected                   ? RGB(132, 199, 61)
+                                           : m_nKind == REFERENCE_AREA ? RGB(63, 115, 201)
+                                                                       : RGB(239, 77, 77));
 }
 
 void ParamListDlg::DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelected) const
@@ -150,7 +151,7 @@ void ParamListDlg::DrawPath(CDC& dc, const Place& place, SIZE plan, bool bSelect
 
 void ParamListDlg::SelectAt(POINT point)
 {
-    if (m_nKind != AREA && m_nKind != TROOP)
+    if (m_nKind != REFERENCE_AREA && m_nKind != REFERENCE_TROOP)
         return;
     for (size_t i = 0; i < m_Places.size(); ++i) {
         const RECT rect = GetRect(m_Places[i], GetPlanSize());

@@ -1,4 +1,5 @@
 #pragma once
+#include "TWTriggerManager.h"
 #include "toolkit.h"
 
 /// Chooses an area, troop, path or prop of the map by name, or on a small plan of the map.
@@ -14,13 +15,6 @@ public:
     void OnOK() override;
 
 private:
-    enum Kind
-    {
-        AREA,
-        TROOP,
-        PATH,
-        PROP
-    };
     struct Place
     {
         CString strName;
@@ -51,7 +45,7 @@ private:
     void SelectAt(POINT point);   // of the plan
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
 
-    Kind m_nKind;
+    TRIGGER_REFERENCE m_nKind;
     std::vector<Place> m_Places;
     CListBox m_List;
     Plan m_Plan{*this};

@@ -40,7 +40,7 @@ void CTWFrameDummyView::OnTriggerSort()
     doc.FindView<CTWTriggerTreeView>()->Rebuild();
 }
 
-/// Names that belong to nothing on the map go; the user is told which. Each kind of name has its parameters.
+/// Names that belong to nothing on the map go; the user is told which.
 static bool ClearLostNames(CTWMapToolDoc& doc, CTwTriggerItem& item)
 {
     const auto hasArea = [&](const char* szName) { return doc.m_Areas.FindByName(szName) != nullptr; };
@@ -49,15 +49,19 @@ static bool ClearLostNames(CTWMapToolDoc& doc, CTwTriggerItem& item)
     const auto hasProp = [&](const char* szName) { return doc.m_Props.IsNameUsed(szName); };
     const struct
     {
-        const char *szKey, *szKind;
+        TRIGGER_REFERENCE reference;
+        const char* szKind;
         std::function<bool(const char*)> exists;
-    } kinds[] = {{"AreaID", "AreaName", hasArea}, {"TroopID", "TroopName", hasTroop}, {"TargetTroopID", "TroopName", hasTroop},
-                 {"PathID", "PathName", hasPath}, {"PropID", "PropName", hasProp},    {"GateID", "PropName", hasProp}};
+    } kinds[] = {{REFERENCE_AREA, "AreaName", hasArea},
+                 {REFERENCE_TROOP, "TroopName", hasTroop},
+                 {REFERENCE_PATH, "PathName", hasPath},
+                 {REFERENCE_PROP, "PropName", hasProp}};
     CString strReport;
     for (TWTriggerDefaultData& param : item.m_Params)
         for (const auto& kind : kinds) {
             const char* szName = param.IsString() ? param.GetString() : nullptr;
-            if (!szName || !*szName || strcmp(doc.m_Triggers.GetParamName(param.m_nDefIndex), kind.szKey) != 0 || kind.exists(szName))
+            const bool bOfKind = FindNameReference(doc.m_Triggers.GetParamName(param.m_nDefIndex)) == kind.reference;
+            if (!szName || !*szName || !bOfKind || kind.exists(szName))
                 continue;
             strReport += CString("\n") + kind.szKind + ':' + szName;
             param.SetString("");

@@ -173,13 +173,24 @@ void CTWTriggerListCtrl::DrawRow(CDC& dc, int nRow) const
         drawOr(line.top);
 }
 
+/// Behind the bracket that closes the slot, or behind the text. A name in it may hold brackets.
+static size_t FindSlotEnd(const CString& strText, size_t nStart)
+{
+    int nOpen = 0;
+    for (size_t i = nStart; i < strText.size(); ++i) {
+        nOpen += (strText[i] == '[') - (strText[i] == ']');
+        if (nOpen == 0)
+            return i + 1;
+    }
+    return strText.size();
+}
+
 void CTWTriggerListCtrl::DrawSentence(CDC& dc, RECT rect, const TWTriggerListRow& row) const
 {
     constexpr COLORREF nText = 0, nDisabled = RGB(128, 63, 0), nSlot = RGB(0, 48, 255), nUnset = RGB(255, 0, 0);
     for (size_t nStart = 0; nStart < row.strText.size();) {
         const bool bSlot = row.strText[nStart] == '[';
-        size_t nEnd = row.strText.find(bSlot ? ']' : '[', nStart);
-        nEnd = nEnd == CString::npos ? row.strText.size() : nEnd + bSlot;
+        const size_t nEnd = bSlot ? FindSlotEnd(row.strText, nStart) : std::min(row.strText.find('[', nStart), row.strText.size());
         const CString strPart = row.strText.substr(nStart, nEnd - nStart);
         dc.SetTextColor(!bSlot ? row.bDisabled ? nDisabled : nText : strPart == "[-1]" ? nUnset : nSlot);
         dc.DrawText(strPart.c_str(), rect, DT_VCENTER | DT_SINGLELINE | DT_NOCLIP);

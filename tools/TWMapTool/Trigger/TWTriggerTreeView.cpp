@@ -140,7 +140,7 @@ void CTWTriggerTreeView::AddTrigger()
 void CTWTriggerTreeView::DeleteTrigger(int nTrigger)
 {
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
-    if (!ConfirmDeletion("trigger " + GetRowText(nTrigger)))
+    if (!ConfirmDeletion("trigger " + GetRowText(nTrigger), doc.m_Triggers.FindUsers(REFERENCE_TRIGGER, std::vector{nTrigger})))
         return;
     doc.FindView<CTriggerContentView>()->ShowPage(TRIGGER_PAGE_TRIGGER, -1);   // lets go of it
     doc.m_Triggers.DeleteTrigger(nTrigger);

@@ -18,14 +18,19 @@ CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i)
 
 void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows)
 {
-    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (kind == ITEM_ACTION) {
-            owner.RemoveAction(*row);
-            continue;
-        }
-        if (*row > 0)
-            owner.m_Conditions[size_t(*row) - 1]->m_nGroup = -1;
-        owner.RemoveCondition(*row);
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        kind == ITEM_ACTION ? owner.RemoveAction(*row) : owner.RemoveCondition(*row);
+    RenumberGroups(owner);
+}
+
+void InsertConditions(CTwTriggerBase& owner, int nRow, const TWOwnedList<CTwTriggerCondition>& conditions)
+{
+    const bool bBetween = nRow > 0 && IsAlternative(owner, nRow - 1);
+    for (const auto& pCondition : conditions) {
+        owner.InsertCondition(nRow, *pCondition);
+        if (bBetween)   // else those around it would all have to hold
+            owner.m_Conditions[size_t(nRow)]->m_nGroup = 0;
+        ++nRow;
     }
     RenumberGroups(owner);
 }
@@ -44,10 +49,12 @@ static void MoveBefore(TWOwnedList<T>& list, const std::vector<int>& rows, int n
 
 void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget)
 {
-    if (kind == ITEM_CONDITION)
-        MoveBefore(owner.m_Conditions, rows, nTarget);
-    else
-        MoveBefore(owner.m_Actions, rows, nTarget);
+    if (kind == ITEM_ACTION)
+        return MoveBefore(owner.m_Actions, rows, nTarget);
+    if (nTarget > 0 && IsAlternative(owner, nTarget - 1))
+        for (const int nRow : rows)
+            owner.m_Conditions[size_t(nRow)]->m_nGroup = 0;
+    MoveBefore(owner.m_Conditions, rows, nTarget);
     RenumberGroups(owner);
 }
 
@@ -82,15 +89,20 @@ void RenumberGroups(CTwTriggerBase& owner)
 
 void RenderItemSentence(const TWTriggerManager& manager, CTwTriggerItem& item)
 {
-    for (size_t i = 0; i < item.m_Params.size(); ++i) {
+    const char* szSentence = manager.FindSentence(item);
+    if (!szSentence)   // of an unknown kind
+        return;
+    std::string filled = szSentence;
+    for (size_t i = item.m_Params.size(); i-- > 0;) {   // the last slot first: a name may hold brackets
         TWTriggerDefaultData& param = item.m_Params[i];
         const TWTriggerComboItem* pChoice = nullptr;
         if (param.IsInteger())
             pChoice = TWTriggerComboData::GetInstance()->GetComboItemEx(manager.GetParamName(param.m_nDefIndex), param.GetInt(), nullptr);
-        char szSentence[1024];
-        FormatTriggerSentenceParam(szSentence, item.m_szText, &param, int(i), pChoice ? pChoice->szText : nullptr);
-        item.SetText(szSentence);
+        char szFilled[sizeof item.m_szText];
+        FormatTriggerSentenceParam(szFilled, filled.c_str(), &param, int(i), pChoice ? pChoice->szText : nullptr);
+        filled = szFilled;
     }
+    item.SetText(filled.c_str());
 }
 
 void RenderAllSentences(const TWTriggerManager& manager)

@@ -13,6 +13,9 @@ CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i);
 
 /// Rows are ascending.
 void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows);
+
+// A condition that comes between two alternatives becomes one, too.
+void InsertConditions(CTwTriggerBase& owner, int nRow, const TWOwnedList<CTwTriggerCondition>& conditions);   // copies of them
 /// Puts them before the item that now has the position nTarget.
 void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);
 

@@ -152,12 +152,12 @@ LRESULT CTriggerListPage::OnListOpen(WPARAM, LPARAM nID)
 }
 
 /// Whether the selected rows, if any, may go.
-static bool ConfirmRows(const CTWTriggerListCtrl& list)
+static bool ConfirmRows(const CTWTriggerListCtrl& list, const std::vector<std::string>& users = {})
 {
     const std::vector<int> rows = list.GetSelectedRows();
     if (rows.empty())
         return false;
-    return ConfirmDeletion(rows.size() == 1 ? '"' + list.GetItemText(rows[0], 1) + '"' : std::to_string(rows.size()) + " rows");
+    return ConfirmDeletion(rows.size() == 1 ? '"' + list.GetItemText(rows[0], 1) + '"' : std::to_string(rows.size()) + " rows", users);
 }
 
 LRESULT CTriggerListPage::OnListKey(WPARAM nKey, LPARAM nID)
@@ -253,11 +253,9 @@ static bool Paste(TriggerClipboard& clipboard, CTwTriggerBase& owner, TRIGGER_IT
         clipboard.PasteActions(actions);
     if (nRow < 0)
         nRow = CountItems(owner, kind);
-    for (const auto& pCondition : conditions)
-        owner.InsertCondition(nRow++, *pCondition);
+    InsertConditions(owner, nRow, conditions);
     for (const auto& pAction : actions)
         owner.InsertAction(nRow++, *pAction);
-    RenumberGroups(owner);
     return !conditions.empty() || !actions.empty();
 }
 
@@ -340,7 +338,8 @@ LRESULT CTriggerVariableListPage::OnListKey(WPARAM nKey, LPARAM nID)
     if (nKey == VK_RETURN)
         return OnListOpen(0, nID);
     const int nRow = m_List.GetCurrentRow();
-    if (nKey != VK_DELETE || nRow < 0 || nRow >= m_List.GetRowCount() || !ConfirmRows(m_List))
+    if (nKey != VK_DELETE || nRow < 0 || nRow >= m_List.GetRowCount() ||
+        !ConfirmRows(m_List, Manager().FindUsers(REFERENCE_VARIABLE, std::vector{nRow})))
         return 0;
     Manager().DeleteVariable(nRow);
     Fill();

@@ -55,7 +55,7 @@ void CTriggerParamPage::CreateRows(UINT nFirstLabelID, UINT nFirstID)
     m_Rows.clear();
     for (const TWTriggerDefaultData& param : GetParams()) {
         const CString strKey = Manager().GetParamName(param.m_nDefIndex);
-        const bool bPicked = IsOneOf(strKey, {"PathID", "AreaID", "TroopID", "TargetTroopID", "GateID", "PropID", "TextID"});
+        const bool bPicked = FindNameReference(strKey.c_str()) != REFERENCE_NONE || strKey == "TextID";
         const bool bCombo = !bPicked && (param.GetCtrlType() == TWTriggerDefaultData::TW_TG_CTRL_COMBOBOX ||
                                          IsOneOf(strKey, {"PortraitID", "FXID", "AI_ID"}));
         const auto n = UINT(m_Rows.size());
@@ -243,7 +243,6 @@ LRESULT CTriggerItemPage::OnSearch(WPARAM, LPARAM)
         Manager().CopyConditionTemplate(m_View.GetTrigger(), nTemplate, m_nItem);
     else
         Manager().CopyActionTemplate(m_View.GetTrigger(), nTemplate, m_nItem);
-    RenumberGroups(*m_View.GetTrigger());
     Fill();
     Doc().SetModifiedFlag();
     return 0;

@@ -219,6 +219,9 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
     m_pProgram->Run([] {
         Doc().m_Props.SelectKind(1);
         Doc().m_Props.Select(Doc().m_Props.Place({10000, 0, 10000}).at(0));
+        const float fEdge = float(Doc().m_Map.m_Height.nCellsX) * MAP_CELL_SIZE;   // a river along the middle of the map
+        Doc().m_Water.AddPoint({0, 0, fEdge / 2});
+        Doc().m_Water.UpdateLastPoint({fEdge, 0, fEdge / 2});
     });
     m_pProgram->ChooseFile(strPath.c_str());
     m_pProgram->Command(ID_MINIMAP);
@@ -230,8 +233,10 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
         ASSERT_TRUE(picture.LoadFile(strPath.c_str()));
         EXPECT_EQ(picture.GetSize().cx, 1024);
         EXPECT_TRUE(Doc().m_Props.GetSingle());   // still selected
-        for (const int n : {10, 512, 1010})       // meadow up to the edges
-            EXPECT_GT(picture.GetRow(n)[n] >> 8 & 0xFF, 20u) << n;
+        const auto color = [&](int n) { return picture.GetRow(n)[n]; };
+        for (const int n : {10, 1010})   // meadow up to the edges
+            EXPECT_GT(color(n) >> 8 & 0xFF, 20u) << n;
+        EXPECT_GT(color(512) & 0xFF, (color(10) & 0xFF) + 30) << "no river";
     });
 }
 
@@ -241,7 +246,7 @@ TEST_F(MapTool, NoSaveLosesWork)
     GuiProgram& program = *m_pProgram;
     program.Run([] {
         Doc().m_Blend.GetMap().Create(16, 16);   // each save is made again and again
-        Doc().m_Blend.CreateTexture("Stage.dds");
+        Doc().m_Blend.CreateTexture();
     });
     program.ChooseFile((program.GetFolder() + "\\maps\\Stage.twmap").c_str());
     program.Command(ID_FILE_SAVE);

@@ -11,7 +11,7 @@ protected:
         m_pProgram->Run([] {
             for (const char* szName : {"Bowmen", "Riders"})
                 AddTroop(szName);
-            Doc().SelectTroop(-1);
+            Doc().SelectTroop(nullptr);
             Doc().m_Props.SelectKind(1);
             int nID = 0;
             for (const char* szName : {"Hut", "Bridge", "Gate", "Well"}) {
@@ -118,6 +118,145 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     Type(ID_PANE_EXTENDED, NAME, "Riders");
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"There is a Troop using same name.\r\n Recover to the last saved setting."});
     EXPECT_EQ(Shown(ID_PANE_EXTENDED, NAME), "Archers");
+}
+
+TEST_F(MapToolPanes, NumbersAndNamesStayTheirOwn)
+{
+    enum : UINT
+    {
+        TROOP_NAME = 3,
+        AREA_ID = 20001,
+        AREA_NAME = 20002
+    };
+    constexpr const char* szLong = "TheAreaWithTheLongestNameOfAll1";   // 31 characters
+    GuiProgram& program = *m_pProgram;
+    program.Run([=] {
+        Doc().CreateArea(20000, 20000, 24000, 24000);
+        Doc().CreateArea(30000, 30000, 34000, 34000);
+        strcpy(Doc().m_Areas.GetItems()[0]->szName, "Bowmen");   // as a troop
+        strcpy(Doc().m_Areas.GetItems()[1]->szName, szLong);
+        Doc().OnListsChanged();
+        AddCondition(CON_TROOP_IN_AREA, {"Bowmen", "Bowmen"});
+        CMainFrame::Get()->ShowAreaPanes();
+    });
+    const auto selected = [] { return TWMapArea(*Doc().m_Areas.GetSelected()); };
+    ClickRow(ID_PANE_AREAS, "Area[Bowmen] : 0");
+    Type(ID_PANE_EXTENDED, AREA_ID, "1");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"There is a Area using same ID.\r\nRecover to the last saved setting."});
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, AREA_ID), "0");
+    Type(ID_PANE_EXTENDED, AREA_NAME, "");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"It needs a name.\r\nRecover to the last saved setting."});
+    Type(ID_PANE_EXTENDED, AREA_NAME, (CString(szLong) + "23").c_str());   // the same when it is cut
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"There is a Area using same name.\r\n Recover to the last saved setting."});
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, AREA_NAME), "Bowmen");
+    Type(ID_PANE_EXTENDED, AREA_NAME, "Weir");   // the troop keeps its name
+    program.Run([] {
+        const auto& params = Manager().m_Triggers.back()->m_Conditions.back()->m_Params;
+        EXPECT_STREQ(params[0].GetString(), "Bowmen");
+        EXPECT_STREQ(params[1].GetString(), "Weir");
+    });
+
+    // An older map may have doubles.
+    program.Run([] {
+        Doc().m_Areas.GetItems()[1]->nID = 0;
+        Doc().SelectArea(nullptr);
+    });
+    ClickRow(ID_PANE_AREAS, (CString("Area[") + szLong + "] : 0").c_str());
+    EXPECT_STREQ(program.Run(selected).szName, szLong);
+    program.Command(ID_MODE_AREA);
+    ClickAt(22000, 22000);
+    EXPECT_STREQ(program.Run(selected).szName, "Weir");
+    ClickAt(32000, 32000);
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    program.Run([] {
+        ASSERT_EQ(Doc().m_Areas.GetItems().size(), 1u);
+        EXPECT_STREQ(Doc().m_Areas.GetItems()[0]->szName, "Weir");
+    });
+    program.Boxes();
+
+    // Cut tells which triggers it leaves without their area; Paste brings it back to them.
+    ClickAt(22000, 22000);
+    program.Answer(IDNO);
+    program.Command(ID_EDIT_CUT);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Delete Weir?\nUndo does not bring it back.\nThese triggers use it:\n0 - Opening"});
+    EXPECT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);
+    program.Answer(IDYES);
+    program.Command(ID_EDIT_CUT);
+    EXPECT_TRUE(program.Run([] { return Doc().m_Areas.GetItems().empty(); }));
+    program.Command(ID_EDIT_PASTE);
+    program.Command(ID_EDIT_PASTE);
+    program.Run([] {
+        ASSERT_EQ(Doc().m_Areas.GetItems().size(), 2u);
+        EXPECT_STREQ(Doc().m_Areas.GetItems()[0]->szName, "Weir");
+        EXPECT_STRNE(Doc().m_Areas.GetItems()[1]->szName, "Weir");
+    });
+}
+
+TEST_F(MapToolPanes, UndoBringsNamesAndHeightsBack)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto select = [](const char* szName) {
+        Doc().m_Props.ClearSelection();
+        for (const auto& pProp : Doc().m_Props.GetProps())
+            if (strcmp(pProp->szName, szName) == 0)
+                Doc().m_Props.Select(pProp.get());
+        Doc().OnPropSelectionChanged();
+    };
+    const auto undo = [&] {
+        program.Run([] {
+            Doc().SetEditMode(PART_PROP);
+            Doc().Undo();
+        });
+    };
+    const std::vector<CString> question = {"Do without Gate?\nThese triggers use it:\n0 - Opening"};
+    program.Run([&] {
+        Doc().CheckPoint(PART_PROP);
+        select("Gate");
+    });
+    program.Answer(IDNO);
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "");
+    EXPECT_EQ(program.Boxes(), question);
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_NAME), "Gate");
+    program.Answer(IDYES);
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "");
+    EXPECT_FALSE(program.Run([] { return Doc().m_Props.IsNameUsed("Gate"); }));
+    undo();
+    EXPECT_TRUE(program.Run([] { return Doc().m_Props.IsNameUsed("Gate") && IsInTriggers("Gate"); }));
+    program.Boxes();
+
+    program.Command(ID_MODE_PROP);
+    program.Run([&] { select("Gate"); });
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Boxes(), question);
+    undo();
+    EXPECT_TRUE(program.Run([] { return Doc().m_Props.IsNameUsed("Gate") && IsInTriggers("Gate"); }));
+
+    // A prop with settings cannot be without a name: the file would lose them.
+    program.Run([&] { select("Well"); });
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_SETTING, "5");
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "");
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_NAME), "Prop0");
+
+    // One that keeps its height does so through the undoing of other edits.
+    program.Run([&, pGrid = Grid(ID_PANE_PROPERTIES)] {
+        select("Hut");
+        const CTwMapProp& hut = *Doc().m_Props.GetSingle();
+        pGrid->FindItem(ITEM_PROP_KEEPS_HEIGHT)->OnValueChanged("TRUE");
+        Doc().m_Painter.AddHeight(300);
+        Doc().CheckPoint(PART_HEIGHT);
+        EXPECT_EQ(hut.y, 0);
+        EXPECT_EQ(hut.fHeightOffset, -300);
+        select("Bridge");
+        Doc().m_Props.RotateSelection(120);
+        Doc().CheckPoint(PART_PROP);
+        Doc().SetEditMode(PART_PROP);
+        Doc().Undo();
+        select("Hut");
+        EXPECT_EQ(Doc().m_Props.GetSingle()->y, 0);
+        EXPECT_TRUE(Doc().m_Props.GetSingle()->bKeepHeight);
+    });
 }
 
 TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)

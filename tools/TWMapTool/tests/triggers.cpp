@@ -219,6 +219,50 @@ TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
     EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[3]->m_Actions[0]->IsEnabled(); }));
 }
 
+TEST_F(TriggerEditor, EditsLeaveAlternativesAlternatives)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("2 - Flank");
+    const HWND hList = Control(ID_CONDITIONS);
+    ClickRow(hList, 0);
+    ClickRow(hList, 1, MK_LBUTTON | MK_SHIFT);
+    program.Click(Control(ID_OR), 5, 5);
+    const auto alternatives = [] {   // conditions that the one below can stand for
+        std::vector<int> result;
+        for (int i = 0; i < CountItems(*Manager().m_Triggers[2], ITEM_CONDITION); ++i)
+            if (IsAlternative(*Manager().m_Triggers[2], i))
+                result.push_back(i);
+        return result;
+    };
+    OpenRow(Control(ID_CONDITIONS), 2);   // a new one
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(program.Run(alternatives), std::vector{0});
+    OpenRow(Control(ID_CONDITIONS), 0);
+    program.Click(Control(ID_CONDITION_SEARCH), 5, 5);
+    program.Type("12");
+    EXPECT_EQ(program.Run(alternatives), std::vector{0});
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(program.Run(alternatives), std::vector{0});
+    ClickRow(Control(ID_CONDITIONS), 1);
+    program.Key('C', MK_CONTROL);
+    program.Key('V', MK_CONTROL);   // between them
+    EXPECT_EQ(program.Run(alternatives), (std::vector{0, 1}));
+    ClickRow(Control(ID_CONDITIONS), 1);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(alternatives), std::vector{0});
+}
+
+TEST_F(TriggerEditor, NamesMayHoldBrackets)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] { Doc().RenameReferences(REFERENCE_TROOP, "Hillmen", "Men [of the] hills"); });
+    for (int i = 0; i < 3; ++i) {
+        ClickTree("1 - Contact");
+        ClickTree("2 - Flank");
+        EXPECT_EQ(Rows(ID_ACTIONS)[1], "[Men [of the] hills] 부대를 [40]초 동안 표시한다");
+    }
+}
+
 TEST_F(TriggerEditor, VariablesKeepTheirReferences)
 {
     GuiProgram& program = *m_pProgram;
@@ -323,7 +367,7 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
     program.Command(ID_TEST_TRIGGER);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
     program.Run([] {
-        Doc().SelectTroop(Doc().m_Troops.FindByName("Vanguard")->nID);
+        Doc().SelectTroop(Doc().m_Troops.FindByName("Vanguard"));
         Doc().DeleteSelectedTroop();
     });
     program.Command(ID_TEST_TRIGGER);

@@ -22,7 +22,7 @@ constexpr DWORD DYNAMIC = 0x200;
 int LoadTextureOf(const CString& strFolder, const char* szFile)
 {
     const auto folder = CTwFolder::At(strFolder);
-    return Kernel().LoadTexture(szFile, DYNAMIC);
+    return Kernel().LoadOwnTexture(szFile, DYNAMIC);
 }
 
 TwOverlayVertex MakeVertex(const D3DXVECTOR4& v, DWORD nColor) { return {v.x, v.y, v.z, nColor}; }
@@ -185,9 +185,8 @@ void CMovieScene::LoadTerrain()
         m_nBlend = LoadTextureOf(strMaps, "Blend.dds");
     if (m_nBlend == -1)
         m_nBlend = Kernel().CreateTexture(BLEND_SIZE, BLEND_SIZE, 1, DYNAMIC, D3DFMT_A8R8G8B8);
-    Kernel().SetTextureName(m_nBlend, szBlend);   // under which the terrain finds it
     m_Doc.m_Grid.Create(&map.m_Height);
-    m_Doc.m_Grid.CreateWorld(map);
+    m_Doc.m_Grid.CreateWorld(map, m_nBlend);
 
     const char* szLightMap = map.GetLightMapTexture();
     const auto folder = CTwFolder::At(strMaps);
