@@ -244,8 +244,9 @@ TEST_F(PropTool, TypedValuesOutliveOtherEdits)
 TEST_F(PropTool, NumbersInUseDoNotGoUnseen)
 {
     GuiProgram& program = *m_pProgram;
-    std::filesystem::create_directories(Linux("data/map"));
-    std::filesystem::copy(RUN_DIR "/data/map/Greyford.twmap", Linux("data/map/Greyford.twmap"));
+    const std::filesystem::path maps = ToLinuxPath((program.GetFolder() + "\\data").c_str()) + "/map";
+    std::filesystem::create_directories(maps);
+    std::filesystem::copy(RUN_DIR "/data/map/Greyford.twmap", maps);
     const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
     const auto setNumber = [&](const char* szText) {
         program.Run([=] {
