@@ -28,6 +28,13 @@ bool CAIToolData::AddUnit(const char* szName)
         return false;
     m_Units.push_back(std::make_unique<CAIUnitData>(szName));
     m_Units.back()->LoadElements();
+    // A script of "Archer_Horse" is none of "Archer": nothing is edited in two places.
+    for (const auto& pUnit : m_Units)
+        for (const auto& pOther : m_Units)
+            if (pOther->m_strName.starts_with(pUnit->m_strName + '_'))
+                std::erase_if(pUnit->m_Elements, [prefix = UNIT_FOLDER + pOther->m_strName + '_'](const auto& pElement) {
+                    return pElement->m_strPath.starts_with(prefix);
+                });
     return true;
 }
 
@@ -114,7 +121,13 @@ bool CAIUnitData::RemoveElement(const char* szName)
     if (!DeleteFileA(pElement->m_strPath.c_str()) && _access(pElement->m_strPath.c_str(), 0) == 0)
         return ReportFile(pElement->m_strPath, "The file cannot be deleted.");
     std::erase_if(m_Elements, [pElement](const auto& p) { return p.get() == pElement; });
+    ShowModified();
     return true;
+}
+
+void CAIUnitData::ShowModified() const
+{
+    CMainFrame::SendToPane(ID_PANE_CHAR_LIST, UM_MARK_MODIFIED, IsModified(), reinterpret_cast<LPARAM>(m_strName.c_str()));
 }
 
 bool CAIElementData::SetName(const char* szName)
@@ -169,8 +182,7 @@ bool CAIUnitData::IsModified() const
 void CAIElementData::SetModified(bool bModified)
 {
     m_bModified = bModified;
-    CMainFrame::SendToPane(ID_PANE_CHAR_LIST, UM_MARK_MODIFIED, m_pOwner->IsModified(),
-                           reinterpret_cast<LPARAM>(m_pOwner->m_strName.c_str()));
+    m_pOwner->ShowModified();
 }
 
 CAIFunctionData* CAIElementData::FindFunction(const char* szFileName) const

@@ -62,6 +62,7 @@ public:
     /// Deletes the element's file too.
     bool RemoveElement(const char* szName);
     bool IsModified() const;
+    void ShowModified() const;   // in the list of units
 
     std::string m_strName;
     std::vector<std::unique_ptr<CAIElementData>> m_Elements;

@@ -50,12 +50,13 @@ std::string CTableFiles::GetFirstChanged() const
     return "";
 }
 
-/// Another copy of the tool may have named windows of its layouts since the table was read here.
-void CTableFiles::TakeOverClasses()
+void CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& history)
 {
     TwUiClassIDManager now;
     if (!now.Load() || !g_UiClassID.Merge(m_ClassesRead, now))
         return;   // SaveFiles asks
+    for (TwUiClassIDManager* pClasses : history)
+        pClasses->Merge(m_ClassesRead, now);
     m_ClassesRead = now;
     for (const auto& [path, text] : Collect(true, false))
         NoteFile(path.c_str());
@@ -69,8 +70,6 @@ void CTableFiles::OnSaved()
 
 bool CTableFiles::Write(bool bWithClasses)
 {
-    if (bWithClasses)
-        TakeOverClasses();
     m_ClassesWritten = bWithClasses ? g_UiClassID : m_ClassesRead;
     m_Written = m_Saved;
     for (const auto& [path, text] : Collect(bWithClasses, true)) {

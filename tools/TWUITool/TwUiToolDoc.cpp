@@ -207,7 +207,14 @@ void CTwUiToolDoc::LoadClasses()
 
 bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
 {
-    const bool bSaved = SaveFiles(szPath, [&] { return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(true); });
+    const bool bSaved = SaveFiles(szPath, [&] {
+        std::vector<TwUiClassIDManager*> history;
+        for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
+            for (UndoSnapshot& snapshot : *pStack)
+                history.push_back(&snapshot.classes);
+        m_Tables.TakeOverClasses(history);
+        return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(true);
+    });
     if (bSaved)
         m_Tables.OnSaved();
     return bSaved;

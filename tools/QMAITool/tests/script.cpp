@@ -141,8 +141,9 @@ TEST_F(Script, CallsKeepWhatTheToolDoesNotUnderstand)
          {600, 1}},
         {"Plain 1 2 Plain 3 4", "Plain", "\t\tPlain 7 2 \n\t\tPlain 3 4\n", {1, 3}},
     };
-    const std::string head = "enum PLACE { FORD = 600 }\n#include_ai \"Function\\Ask.ai_func\" // mine\n#include_ai \"Function\\Plain.ai_func\"\n"
-                             "#include_ai \"Function\\Odd.ai_func\"\n#include_ai \"Function\\Gone.ai_func\"\nAI_ELEMENT\n\tAI_FUNC";
+    const std::string head =
+        "enum PLACE { FORD = 600 }\n#include_ai \"Function\\Ask.ai_func\" // mine\n#include_ai \"Function\\Plain.ai_func\"\n"
+        "#include_ai \"Function\\Odd.ai_func\"\n#include_ai \"Function\\Gone.ai_func\"\nAI_ELEMENT\n\tAI_FUNC";
     const std::string tail = "\tAI_FUNC_END\nAI_ELEMENT_END\nAI_END\n";
     for (const auto& c : cases) {
         Write((head + "\n\t\t" + c.szCalls + '\n' + tail).c_str());

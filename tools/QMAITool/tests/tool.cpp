@@ -107,6 +107,20 @@ TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
     }
 }
 
+TEST_F(ToolTest, EachScriptBelongsToOneUnit)
+{
+    std::filesystem::copy(Linux("Data/AI/Unit/Archer_Default.ai"), Linux("Data/AI/Unit/Slinger_Prop_Night.ai"));
+    Launch();
+    m_pProgram->Main();
+    m_pProgram->Run([] {
+        CAIToolData& data = *CAIToolData::GetInstance();
+        EXPECT_TRUE(data.FindUnit("Slinger")->FindElement("Prop_Night"));
+        data.AddUnit("Slinger_Prop");
+        EXPECT_FALSE(data.FindUnit("Slinger")->FindElement("Prop_Night"));
+        EXPECT_TRUE(data.FindUnit("Slinger_Prop")->FindElement("Night"));
+    });
+}
+
 TEST_F(ToolTest, AsksBeforeChangesAreLost)
 {
     Launch();

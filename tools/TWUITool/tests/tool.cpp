@@ -324,6 +324,21 @@ TEST_F(UiTool, ALayoutThatAColleagueSavedIsNotReplacedUnasked)
     m_pProgram->Answer(IDNO);   // at the end, whether to save
 }
 
+TEST_F(UiTool, UndoKeepsTheNamesThatAColleagueSaved)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    Select({"OptionCaption2"});
+    SetProperty("Width", "101");
+    const CString strTable = GetPath("Menu\\TwUiClassID.txt"), strTheirs = "\nID = 822083584, TYPE = 0, Name = \"SN_Theirs\"\n";
+    WriteBytes(strTable, ReadBytes(strTable) + strTheirs);
+    for (const UINT nCommand : {ID_FILE_SAVE, ID_EDIT_UNDO, ID_FILE_SAVE}) {
+        m_pProgram->Command(nCommand);
+        EXPECT_NE(ReadBytes(strTable).find("SN_Theirs"), CString::npos);
+    }
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
 TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
 {
     Start();
