@@ -11,11 +11,14 @@ float GetDistance(float u, float v) { return std::hypot(2 * u - 1, 2 * v - 1); }
 
 float Soft(float fValue) { return std::clamp(fValue, 0.0f, 1.0f); }
 
+/// Ragged, with dense and thin places, so that many of them still look like smoke.
 void Puff(Paint& picture)
 {
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float fCloud = TilingClouds(u, v, 4, 3), fLight = 0.75f + 0.35f * TilingClouds(u + 0.05f, v + 0.05f, 4, 3);
-        pixel = Color{fLight, fLight, fLight, Soft((1 - GetDistance(u, v)) * 1.6f * (0.4f + fCloud))};
+        const float fRound = 1 - GetDistance(u, v), fBillows = TilingClouds(u, v, 3, 3), fWisps = TilingClouds(u, v, 7, 9);
+        const float fLight = 0.45f + 0.95f * TilingClouds(u + 0.06f, v + 0.06f, 3, 3);
+        const float fDense = Soft(fRound * 1.5f + (fBillows - 0.56f) * 3.2f) * Soft(fRound * 4);
+        pixel = {fLight, fLight, fLight, fDense * (0.35f + 0.65f * Soft((fWisps - 0.3f) * 2.4f))};
     });
 }
 
@@ -152,11 +155,11 @@ void FlagCloth(Paint& picture)
 }
 
 const Texture TABLE[] = {
-    {"data/particle/puff.dds", 64, 64, Format::Dxt5, Puff},
+    {"data/particle/puff.dds", 128, 128, Format::Dxt5, Puff},
     {"data/particle/flame.dds", 64, 64, Format::Dxt5, Flame},
     {"data/particle/chip.dds", 64, 64, Format::Dxt5, Chip},
     {"data/particle/drop64.dds", 64, 64, Format::Dxt5, Drop},
-    {"data/FX/smokePuff.dds", 64, 64, Format::Dxt5, Puff},
+    {"data/FX/smokePuff.dds", 128, 128, Format::Dxt5, Puff},
     {"data/FX/blazeFlame.dds", 64, 64, Format::Dxt5, Flame},
     {"data/FX/splinter.dds", 64, 64, Format::Dxt5, Chip},
     {"data/FX/fxFlag.dds", 64, 64, Format::Dxt5, FlagCloth},
