@@ -54,24 +54,20 @@ void Marker(Paint& p)
     drawing.Disc(8, 8, 2, FromHex(0xFFE9B0));
 }
 
-/// Which order it is shows by its sign: look, nothing, forward, back.
-void Order(Paint& p, int nSign, bool bChosen)
+/// An order to the front or to the back.
+void Order(Paint& p, bool bFront, bool bChosen)
 {
     Drawing drawing(p);
     const Color ink = bChosen ? FromHex(0xFFF4DA) : With(PARCHMENT, 0.8f);
     drawing.Disc(32, 32, 30, With(bChosen ? FromHex(0xF0C98A) : PARCHMENT, bChosen ? 0.95f : 0.3f));
     drawing.Disc(32, 32, 28, With(bChosen ? RUST : FromHex(0x26323A), 0.95f));
-    if (nSign == 0) {   // an eye
-        drawing.Path({{16, 32}, {24, 25}, {32, 23}, {40, 25}, {48, 32}, {40, 39}, {32, 41}, {24, 39}, {16, 32}}, 3, ink);
-        drawing.Disc(32, 32, 5, ink);
-    } else if (nSign == 1) {   // a shield
-        drawing.Path({{20, 19}, {44, 19}, {44, 33}, {32, 47}, {20, 33}, {20, 19}}, 3.4f, ink);
-    } else {   // two arrow heads
-        const float up = nSign == 2 ? 1.0f : -1.0f;
-        for (const float y : {-5.0f, 7.0f})
-            drawing.Path({{19, 32 + up * (y + 5)}, {32, 32 + up * (y - 7)}, {45, 32 + up * (y + 5)}}, 5, ink);
-    }
+    const float up = bFront ? 1.0f : -1.0f;
+    for (const float y : {-5.0f, 7.0f})
+        drawing.Path({{19, 32 + up * (y + 5)}, {32, 32 + up * (y - 7)}, {45, 32 + up * (y + 5)}}, 5, ink);
 }
+
+/// To the sides there are no orders.
+void NoOrder(Paint&) {}
 
 void GaugeFrame(Paint& p)
 {
@@ -136,19 +132,19 @@ constexpr Painter PIECES[] = {
     Marker<3>,
     [](Paint& p) { Dot(p, FromHex(0xF4FAFF)); },
     [](Paint& p) { Dot(p, SLATE); },
-    [](Paint& p) { Order(p, 2, false); },
-    [](Paint& p) { Order(p, 2, true); },
-    [](Paint& p) { Order(p, 3, false); },
-    [](Paint& p) { Order(p, 3, true); },
+    [](Paint& p) { Order(p, true, false); },
+    [](Paint& p) { Order(p, true, true); },
+    [](Paint& p) { Order(p, false, false); },
+    [](Paint& p) { Order(p, false, true); },
     GaugeFrame,
     [](Paint& p) { Bar(p, FromHex(0xC4633A), FromHex(0x7E3A20)); },
     [](Paint& p) { Bar(p, FromHex(0x7DB2D4), FromHex(0x3F6C8C)); },
     [](Paint& p) { Pip(p, false); },
     [](Paint& p) { Pip(p, true); },
-    [](Paint& p) { Order(p, 1, false); },
-    [](Paint& p) { Order(p, 1, true); },
-    [](Paint& p) { Order(p, 0, false); },
-    [](Paint& p) { Order(p, 0, true); },
+    NoOrder,
+    NoOrder,
+    NoOrder,
+    NoOrder,
     Crest,
     CrestRim,
 };
