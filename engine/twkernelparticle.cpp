@@ -1,5 +1,6 @@
 // Particle objects, and the values that the kernel passes on to its managers.
 #include "twbillboardmgr.h"
+#include "twcamera.h"
 #include "twimageprocess.h"
 #include "twinstancingmgr.h"
 #include "twkernel.h"
@@ -8,12 +9,22 @@
 #include "twshadowmgr.h"
 #include "twwater.h"
 
+#include <algorithm>
+#include <array>
+
 int CTwKernel::CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const D3DXMATRIX* pMatrix, float fScale, const float* pColor,
                                     bool bEndWithEmitters)
 {
     if (nGroup < 0 || nGroup >= int(m_ParticleGroupList.size())) {
         TwDebugPrint("Particle Group Index Out of Range!!!\n");
         return -1;
+    }
+    if (m_ParticleGroupList[nGroup] && m_pParticles->IsFull()) {
+        std::array<D3DXVECTOR3, 8> eyes;
+        const size_t nEyes = std::min(eyes.size(), m_CameraList.size());
+        for (size_t i = 0; i < nEyes; ++i)
+            eyes[i] = D3DXVECTOR3(GetCamera(m_CameraList[i])->GetObjectMatrix()->m[3]);
+        m_pParticles->MakeRoom({eyes.data(), nEyes});
     }
     const int nHandle = m_ParticleGroupList[nGroup] ? m_pParticles->Create() : -1;
     if (nHandle == -1)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 
 #include "3ddevice.h"
 #include "twdiagnostics.h"
@@ -22,11 +23,38 @@ CTwParticlePool::CTwParticlePool()
 
 int CTwParticlePool::Create()
 {
-    if (m_Pool.GetUsedCount() >= MAX_OBJECTS)
+    if (IsFull())
         return -1;
     const int nHandle = m_Pool.Alloc();
     Get(nHandle)->m_bInUse = true;
     return nHandle;
+}
+
+void CTwParticlePool::MakeRoom(std::span<const D3DXVECTOR3> eyes)
+{
+    constexpr int nAtOnce = MAX_OBJECTS / 10;   // so that a large battle seldom has to look for them
+    const auto canEnd = [](const CTwParticleObject& particle) {
+        return particle.m_bEndWithEmitters && !particle.m_bLoop && !particle.m_bKeepAlive;
+    };
+    const auto getDistance = [=](const CTwParticleObject& particle) {
+        float fNearest = std::numeric_limits<float>::max();
+        for (const D3DXVECTOR3& eye : eyes) {
+            const D3DXVECTOR3 way = D3DXVECTOR3(particle.m_World.m[3]) - eye;
+            fNearest = std::min(fNearest, D3DXVec3LengthSq(&way));
+        }
+        return fNearest;
+    };
+    m_Draws.clear();
+    ForEachUsed([&](CTwParticleObject& particle) {
+        if (canEnd(particle))
+            m_Draws.push_back({&particle, getDistance(particle)});
+    });
+    if (m_Draws.empty())
+        return;
+    const auto last = m_Draws.begin() + std::min(nAtOnce, int(m_Draws.size())) - 1;
+    std::nth_element(m_Draws.begin(), last, m_Draws.end(), [](const Draw& a, const Draw& b) { return a.fDistance > b.fDistance; });
+    const float fLeast = last->fDistance;
+    FreeIf([&](const CTwParticleObject& particle) { return canEnd(particle) && getDistance(particle) >= fLeast; });
 }
 
 bool CTwParticlePool::IsCurrent(int nHandle) const

@@ -3,6 +3,8 @@
 #include "objectpoolmng.h"
 #include "twparticle.h"
 
+#include <span>
+
 /// The playing particle objects, and the records of where their particles were born. Handles carry a generation, so that a
 /// stale one names nothing.
 class CTwParticlePool
@@ -14,6 +16,9 @@ public:
 
     /// Returns the handle of a new object; -1: all are in use.
     int Create();
+    bool IsFull() const { return m_Pool.GetUsedCount() >= MAX_OBJECTS; }
+    /// The short effects that nobody steers end: those farthest from all eyes.
+    void MakeRoom(std::span<const D3DXVECTOR3> eyes);
     /// Null for a stale handle.
     CTwParticleObject* Get(int nHandle) const { return IsCurrent(nHandle) ? m_Pool.GetObject(nHandle & 0xFFFF) : nullptr; }
     /// The object in use at the handle's index, even if the handle is stale.

@@ -301,6 +301,28 @@ TEST(Particles, AreSeenWhereTheirObjectStandsUntilItEnds)
     EXPECT_FALSE(kernel.IsParticleObjectAlive(nCloud));
 }
 
+/// A battle full of sparks still shows those next to the player, and what somebody steers.
+TEST(Particles, TheFarthestMakeRoomForNewOnes)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nGroup = LoadCloud(kernel, false);
+    const auto create = [&](float z, bool bSteered) {
+        const D3DXMATRIX place = At(0, 0, z);
+        return kernel.CreateParticleObject(nGroup, bSteered, false, &place, 1, nullptr, !bSteered);
+    };
+    const int nSteered = create(90000, true), nNear = create(100, false);
+    std::vector<int> far;
+    for (int i = 0; i < 598; ++i)
+        far.push_back(create(10000 + 10.0f * i, false));
+    for (int i = 0; i < 200; ++i)
+        EXPECT_NE(create(200, i == 0), -1);
+    EXPECT_TRUE(kernel.IsParticleObjectAlive(nSteered));
+    EXPECT_TRUE(kernel.IsParticleObjectAlive(nNear));
+    EXPECT_TRUE(kernel.IsParticleObjectAlive(far[300]));
+    EXPECT_FALSE(kernel.IsParticleObjectAlive(far[597]));
+}
+
 TEST(Particles, OfAnIteratedObjectStayWhereTheyWereBorn)
 {
     EngineScene scene;
