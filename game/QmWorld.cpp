@@ -3,6 +3,7 @@
 
 #include "QmAbilityManager.h"
 #include "QmCameraObject.h"
+#include "QmCellWalk.h"
 #include "QmDebugDraw.h"
 #include "QmFXManager.h"
 #include "QmGame.h"
@@ -195,6 +196,16 @@ BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
             nBits |= pRow[nColumn];
     }
     return nBits;
+}
+
+bool CQmWorld::IsWayFree(const vector2& from, const vector2& to) const
+{
+    return ::IsWayFree([this](float x, float z) { return GetAttribute(x, z); }, from, to);
+}
+
+bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const
+{
+    return ::HasShortWay([this](float x, float z) { return GetAttribute(x, z); }, from, to);
 }
 
 bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)

@@ -2,6 +2,7 @@
 
 #include "QmFlyingObject.h"
 #include "QmFootSoldier.h"
+#include "QmGame.h"
 #include "QmHorseObject.h"
 #include "QmProp.h"
 #include "QmTroopAIObject.h"
@@ -176,26 +177,42 @@ public:
     /// Enemies on the ground whose circles overlap this one, in the order in which they were collected. Valid until the next call.
     const std::vector<CQmTroopObject*>& FindEnemies(const Circle& circle)
     {
+        return Find(circle, [&](const Circle& other) { return circle.nSide != other.nSide && other.pTroop->m_nType != TROOPTYPE_FLYING; });
+    }
+
+    /// Friends who fight there.
+    const std::vector<CQmTroopObject*>& FindFightingFriends(const Circle& circle)
+    {
+        return Find(circle, [&](const Circle& other) {
+            const int nState = other.pTroop->m_State.nState;
+            return circle.nSide == other.nSide && circle.pTroop != other.pTroop &&
+                   (nState == TROOP_MELEE_ATTACK || nState == TROOP_MELEE_READY) && other.pTroop->GetFightingRoom() > 0;
+        });
+    }
+
+private:
+    template <class Test>
+    const std::vector<CQmTroopObject*>& Find(const Circle& circle, Test test)
+    {
         const float fReach = circle.fRadius + m_fWidest;
         m_Met.clear();
         auto next =
             std::lower_bound(m_Order.begin(), m_Order.end(), circle.x - fReach, [this](int i, float x) { return m_Circles[i].x < x; });
         for (; next != m_Order.end() && m_Circles[*next].x <= circle.x + fReach; ++next) {
             const Circle& other = m_Circles[*next];
-            if (circle.nSide != other.nSide && other.pTroop->m_nType != TROOPTYPE_FLYING && circle.Overlaps(other))
+            if (test(other) && circle.Overlaps(other))
                 m_Met.push_back(*next);
         }
         std::sort(m_Met.begin(), m_Met.end());
-        m_Enemies.clear();
+        m_Found.clear();
         for (const int i : m_Met)
-            m_Enemies.push_back(m_Circles[i].pTroop);
-        return m_Enemies;
+            m_Found.push_back(m_Circles[i].pTroop);
+        return m_Found;
     }
 
-private:
     std::vector<Circle> m_Circles;
     std::vector<int> m_Order, m_Met;   // indices of circles: from left to right, and those that one meets
-    std::vector<CQmTroopObject*> m_Enemies;
+    std::vector<CQmTroopObject*> m_Found;
     float m_fWidest = 0;
 };
 
@@ -463,9 +480,15 @@ static void UpdateOpponents(const TroopCircles::Circle& circle, TroopCircles& ci
     }
     if (troop.m_nType == TROOPTYPE_FLYING)
         return;
+    constexpr int nPeriod = 16;   // updates between two looks for a way round, and for friends
+    const bool bLooksRound = (GetFrameCount() + std::abs(troop.m_nId)) % nPeriod == 0;
     for (const CQmTroopObject* pEnemy : circles.FindEnemies(circle))
-        if (!troop.IsMeleeTarget(pEnemy->m_hSelf) && troop.CanWalkStraightTo(*pEnemy))
+        if (!troop.IsMeleeTarget(pEnemy->m_hSelf) && (troop.CanWalkStraightTo(*pEnemy) || (bLooksRound && troop.CanSoonReach(*pEnemy))))
             troop.AddMeleeTarget(pEnemy->m_hSelf);
+    if (bLooksRound && troop.HasMeleeTargets()) {
+        troop.MeasureFightingRoom();
+        troop.SetFightingFriends(circles.FindFightingFriends(circle));
+    }
 }
 
 void CQmTroopManager::UpdateEngagements()

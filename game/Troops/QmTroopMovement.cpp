@@ -1,6 +1,7 @@
 // How a troop gets where it is sent.
 #include "QmDebugDraw.h"
 #include "QmTroopObject.h"
+#include "QmWorld.h"
 #include "TWMapRecords.h"
 #include "twdiagnostics.h"
 
@@ -92,7 +93,7 @@ bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)
         return false;
-    if (GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
+    if (GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange || IsOnPassage())
         return MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
     if (!SetState(TROOP_RANGE_ATTACK))
         return false;
@@ -140,7 +141,7 @@ size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
     return nNext;
 }
 
-int CQmTroopObject::MoveStep(float x, float z)
+int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
 {
     const bool bOnMesh = m_bUseNavMesh && m_pNavMesh && m_pNavCell;
     const auto& points = m_Route.m_WaypointList;
@@ -149,7 +150,7 @@ int CQmTroopObject::MoveStep(float x, float z)
     const bool bToRoutePoint = bOnMesh && m_bFollowRoute;
     const vector2 goal = bToRoutePoint ? vector2(points[m_nRoutePoint].vPoint.x, points[m_nRoutePoint].vPoint.z) : vector2(x, z);
 
-    const float fStep = m_fSpeed * m_fSpeedScale;
+    const float fStep = fSpeed * m_fSpeedScale;
     if (fStep > GetDistance(goal)) {
         if (!bToRoutePoint)
             return MOVE_ARRIVED;
@@ -187,7 +188,7 @@ bool CQmTroopObject::FollowTarget()
     m_State.x = point.x;
     m_State.z = point.y;
     PlanRoute(&m_State.x, &m_State.z);
-    return MoveStep(m_State.x, m_State.z) == MOVE_DOING;
+    return MoveStep(m_State.x, m_State.z, m_fSpeed) == MOVE_DOING;
 }
 
 vector2 CQmTroopObject::SteerToTarget() const
@@ -215,7 +216,7 @@ bool CQmTroopObject::FollowPath()
     int& nIndex = m_State.nCurPathIndex;
     if (!TwAssert(nIndex >= 0 && nIndex < nPoints, "m_State.nCurPathIndex >= 0 && m_State.nCurPathIndex < nPathNum"))
         return false;
-    const int nResult = MoveStep(m_State.x, m_State.z);
+    const int nResult = MoveStep(m_State.x, m_State.z, m_fSpeed);
     if (nResult == MOVE_ARRIVED) {
         const int nNext = nIndex + (m_State.bForward ? 1 : -1);
         if (nNext >= 0 && nNext < nPoints)
@@ -234,34 +235,92 @@ bool CQmTroopObject::FollowPath()
     return nResult != MOVE_BLOCKED;
 }
 
+// Melee
+
 bool CQmTroopObject::CanWalkStraightTo(const CQmTroopObject& troop) const
 {
-    return !m_bUseNavMesh || !m_pNavMesh || m_pNavMesh->CanWalkStraight(ToVector3(m_Pos), ToVector3(troop.m_Pos));
+    return !m_bUseNavMesh || World().IsWayFree(GetPositionXZ(), troop.GetPositionXZ());
 }
 
-/// Lets go of an enemy who has got behind a wall: the next order leads round it.
+bool CQmTroopObject::CanSoonReach(const CQmTroopObject& troop) const
+{
+    return !m_bUseNavMesh || World().HasShortWay(GetPositionXZ(), troop.GetPositionXZ());
+}
+
+void CQmTroopObject::MeasureFightingRoom()
+{
+    constexpr float fRoomOfOne = 75;
+    m_fFightingRoom = fRoomOfOne * std::sqrt(float(GetLiveUnitCount()));
+}
+
+/// The part of a step that doesn't lead into the room of friends who are nearer to the enemy. So who comes later goes round them,
+/// or stands behind.
+vector2 CQmTroopObject::KeepOffFriends(const vector2& step, const CQmTroopObject& enemy) const
+{
+    constexpr float fInside = 0.8f;   // share of the room
+    const vector2 here = GetPositionXZ();
+    const float fDistance = enemy.GetDistance(here), fLength = std::sqrt(DotProduct(step, step));
+    vector2 free = step;
+    for (const CQmTroopObject* pFriend : m_FightingFriends) {
+        const float fOfFriend = enemy.GetDistance(pFriend->GetPositionXZ());
+        if (fOfFriend > fDistance || (fOfFriend == fDistance && pFriend->m_nId > m_nId))
+            continue;
+        vector2 way = pFriend->GetPositionXZ() - here;
+        const float fApart = std::sqrt(DotProduct(way, way)), fRoom = m_fFightingRoom + pFriend->m_fFightingRoom;
+        if (fApart >= fRoom)
+            continue;
+        way = fApart > 0 ? way * (1 / fApart) : vector2(1, 0);
+        const float fTowards = DotProduct(free, way);
+        if (fApart < fRoom * fInside)
+            free -= way * (fTowards + fLength);
+        else if (fTowards > 0)
+            free -= way * fTowards;
+    }
+    return free;
+}
+
 int CQmTroopObject::MeleeApproach()
 {
-    constexpr float fContact = 200;
+    constexpr float fContact = 200, fLeastProgress = 0.3f;   // of a step
     const CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
     if (!pEnemy)
         return RET_MELEE_ADJUST_POS_NONE;
     if (GetDistance(pEnemy->GetPositionXZ()) <= fContact)
         return RET_MELEE_ADJUST_POS_DONE;
-    vector2 way = pEnemy->GetPositionXZ() - GetPositionXZ();
-    way.normalize();
-    way *= 2 * m_fSpeed * m_fSpeedScale;
-    vector3 to(m_Pos.x + way.x, m_Pos.y, m_Pos.z + way.y);
-    if (m_bUseNavMesh && m_pNavMesh && m_pNavCell && m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &m_pNavCell) &&
-        !CanWalkStraightTo(*pEnemy)) {
-        m_vLastGoal = {};
-        RemoveMeleeTarget(pEnemy->m_hSelf);
+    if (!CanWalkStraightTo(*pEnemy))
+        return GoRoundTo(*pEnemy);
+    m_bFollowRoute = false;
+    const float fSpeed = 2 * m_fSpeed * m_fSpeedScale;
+    vector2 step = pEnemy->GetPositionXZ() - GetPositionXZ();
+    step.normalize();
+    step = KeepOffFriends(step * fSpeed, *pEnemy);
+    if (DotProduct(step, step) < fSpeed * fSpeed * fLeastProgress * fLeastProgress)
+        return RET_MELEE_ADJUST_POS_DONE;
+    const vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
+    if (!World().IsOnMap(to.x, to.z))
+        return RET_MELEE_ADJUST_POS_DONE;
+    if (m_bUseNavMesh && m_pNavMesh && m_pNavCell) {
+        vector3 onMesh = to;
+        if (m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &onMesh, &m_pNavCell))
+            m_pNavCell = m_pNavMesh->FindClosestCell(to);   // a gap that the mesh leaves out
     }
-    TwAssert(to.x >= 0, "m_Pos.x >= 0.f");
-    TwAssert(to.z >= 0, "m_Pos.z >= 0.f");
     m_Pos.x = to.x;
     m_Pos.z = to.z;
     return RET_MELEE_ADJUST_POS_DOING;
+}
+
+/// Lets go of an enemy who has got behind a wall: the next order leads round it.
+int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
+{
+    vector2 goal = enemy.GetPositionXZ();
+    if (!m_bFollowRoute)
+        m_vLastGoal = {};
+    PlanRoute(&goal.x, &goal.y);
+    if (m_bFollowRoute && MoveStep(goal.x, goal.y, 2 * m_fSpeed) == MOVE_DOING)
+        return RET_MELEE_ADJUST_POS_DOING;
+    if (!CanSoonReach(enemy))
+        RemoveMeleeTarget(enemy.m_hSelf);
+    return RET_MELEE_ADJUST_POS_DONE;
 }
 
 // Debug drawing

@@ -100,33 +100,50 @@ void CQmTroopObject::SetEnable(bool bEnable)
             pUnit->m_bEnable = bEnable;
 }
 
+bool CQmTroopObject::IsFighter(const CQmGameObject& unit) const { return unit.m_nUnitKind != UNIT_HORSE || !m_bHasMen; }
+
+template <class Function>
+void CQmTroopObject::ForEachFighter(Function function) const
+{
+    ForEachUnit([&](const CQmGameObject& unit) {
+        if (IsFighter(unit))
+            function(unit);
+    });
+}
+
 bool CQmTroopObject::HasLiveUnits() const
 {
-    const auto lives = [](const CSmartPtr& hUnit) {
+    const auto lives = [this](const CSmartPtr& hUnit) {
         const CQmGameObject* pUnit = ToUnit(hUnit);
-        return pUnit && pUnit->m_nHP > 0;
+        return pUnit && pUnit->m_nHP > 0 && IsFighter(*pUnit);
     };
     return std::any_of(m_UnitList.begin(), m_UnitList.end(), lives) || lives(m_hLeader);
+}
+
+void CQmTroopObject::AddUnit(const CSmartPtr& hUnit)
+{
+    m_UnitList.push_back(hUnit);
+    m_bHasMen |= ToUnit(hUnit)->m_nUnitKind != UNIT_HORSE;
 }
 
 int CQmTroopObject::GetLiveUnitCount() const
 {
     int nCount = 0;
-    ForEachUnit([&](const CQmGameObject& unit) { nCount += unit.m_nHP > 0; });
+    ForEachFighter([&](const CQmGameObject& unit) { nCount += unit.m_nHP > 0; });
     return nCount;
 }
 
 int CQmTroopObject::GetTotalHP() const
 {
     int nTotal = 0;
-    ForEachUnit([&](const CQmGameObject& unit) { nTotal += unit.m_nHP; });
+    ForEachFighter([&](const CQmGameObject& unit) { nTotal += unit.m_nHP; });
     return nTotal;
 }
 
 int CQmTroopObject::GetTotalMaxHP() const
 {
     int nTotal = 0;
-    ForEachUnit([&](const CQmGameObject& unit) { nTotal += unit.m_nMaxHP; });
+    ForEachFighter([&](const CQmGameObject& unit) { nTotal += unit.m_nMaxHP; });
     return nTotal;
 }
 
@@ -254,7 +271,7 @@ void CQmTroopObject::StepState()
     case TROOP_MOVE:
     case TROOP_RETREAT:
     case TROOP_MOVE_ATTACK:
-        if (MoveStep(m_State.x, m_State.z) != MOVE_DOING)
+        if (MoveStep(m_State.x, m_State.z, m_fSpeed) != MOVE_DOING)
             nState = TROOP_IDLE;
         break;
     case TROOP_MOVE_MERCIFULLY:
@@ -342,12 +359,26 @@ void CQmTroopObject::ScanNearProps()
         m_fSpeedScale = 1;   // a gate that closes must not hold those who waited before it
 }
 
+bool CQmTroopObject::IsOnPassage() const
+{
+    if (m_Surfaces.empty())
+        return false;
+    float fHeight;
+    bool bOnPassage = IsInAnyArea(m_Pos.x, m_Pos.z, &fHeight);
+    ForEachUnit([&](const CQmGameObject& unit) {
+        bOnPassage |= !(unit.m_nHP < 1) && IsInAnyArea(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z, &fHeight);
+    });
+    return bOnPassage;
+}
+
 void CQmTroopObject::AdjustFormationNearProp()
 {
     constexpr float fStep = 80, fWaitDistance = 3000;
     constexpr int nPointsWanted = 3;   // so that a unit doesn't stand at the very edge
     const vector2 center = GetPositionXZ();
     m_fSpeedScale = 1;
+    static std::vector<vector2> taken;   // keeps its memory
+    taken.clear();
     ForEachUnit([&](CQmGameObject& unit) {
         if (unit.IsDead())
             return;
@@ -364,12 +395,32 @@ void CQmTroopObject::AdjustFormationNearProp()
                 offset = point;
                 ++nFound;
             }
+            offset = FindPlaceInColumn(offset, taken);
         }
+        taken.push_back(offset);
         unit.m_vTroopOffset = offset;
         const D3DXVECTOR3 place = unit.m_Cross.GetPosition();
         if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
             m_fSpeedScale = 0;
     });
+}
+
+/// Where the way is narrow they go one behind the other.
+vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const
+{
+    constexpr float fRoom = 90;
+    constexpr int nLongest = 60;   // places
+    const vector2 center = GetPositionXZ();
+    for (int i = 0; i < nLongest; ++i) {
+        const vector2 place = offset - m_vDir * (fRoom * float(i));
+        const bool bTaken = std::any_of(taken.begin(), taken.end(), [&](const vector2& other) {
+            const vector2 way = other - place;
+            return DotProduct(way, way) < fRoom * fRoom;
+        });
+        if (!bTaken && IsAreaFree(center.x + place.x, center.y + place.y, 0))
+            return place;
+    }
+    return offset;
 }
 
 bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const
@@ -404,7 +455,7 @@ bool CQmRangeTroopObject::IsRangeTargetValid() const
 void CQmRangeTroopObject::FindTargets()
 {
     constexpr int nPeriod = 5;
-    if (HasMeleeTargets() || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod)
+    if (HasMeleeTargets() || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || IsCrossing())
         return;
     std::vector<CSmartPtr> others;
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
@@ -412,6 +463,9 @@ void CQmRangeTroopObject::FindTargets()
         if (ToTroop(hTroop)->m_bEnable)
             AttackTroop(hTroop);
 }
+
+/// It attacks from beyond the bridge or gate: others need the way.
+bool CQmRangeTroopObject::IsCrossing() const { return m_State.nState == TROOP_MOVE_ATTACK && IsOnPassage(); }
 
 // The player's troop
 

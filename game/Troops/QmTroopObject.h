@@ -6,6 +6,7 @@
 
 #include <vector>
 
+class CQmGameObject;
 class CQmProp;
 struct TWMapPath;
 
@@ -68,8 +69,8 @@ public:
 
     void SetEnable(bool bEnable);   // with its followers
     void SetLeader(const CSmartPtr& hUnit) { m_hLeader = hUnit; }
-    void AddUnit(const CSmartPtr& hUnit) { m_UnitList.push_back(hUnit); }
-    // Over followers and leader, each counted once
+    void AddUnit(const CSmartPtr& hUnit);
+    // Over followers and leader, each counted once. Horses count only where no men are: nobody can kill them.
     bool HasLiveUnits() const;
     int GetLiveUnitCount() const;
     int GetTotalHP() const;
@@ -90,7 +91,12 @@ public:
     // Contact with other troops
     void AddMeleeTarget(const CSmartPtr& hTroop);
     void RemoveMeleeTarget(const CSmartPtr& hTroop);
-    bool CanWalkStraightTo(const CQmTroopObject& troop) const;   // no ridge, closed gate or deep water lies between
+    bool CanWalkStraightTo(const CQmTroopObject& troop) const;   // nothing stands between
+    bool CanSoonReach(const CQmTroopObject& troop) const;        // no ridge, closed gate or deep water lies between
+    /// Friends who fight nearby have their room, into which this troop doesn't go.
+    void SetFightingFriends(const std::vector<CQmTroopObject*>& friends) { m_FightingFriends = friends; }
+    float GetFightingRoom() const { return m_fFightingRoom; }   // radius that its men need in a melee
+    void MeasureFightingRoom();
     void PurgeMeleeList();
     /// A unit of this troop hit the unit. nKind: 0 melee, 1 range.
     void NotifyAttacked(int nKind, const CSmartPtr& hUnit);
@@ -157,6 +163,7 @@ protected:
 
     bool SetState(int nState);   // false: an eliminated troop does nothing any more
     void RefreshNearProps();
+    bool IsOnPassage() const;   // some of its men, or its middle, are on a bridge
 
     bool m_bUseNavMesh = true;
 
@@ -167,25 +174,34 @@ private:
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     void PlanRoute(float* pX, float* pZ);
     size_t NextRoutePoint(size_t nPoint) const;
-    int MoveStep(float x, float z);
+    int MoveStep(float x, float z, float fSpeed);
     vector2 SteerToTarget() const;
     void StepState();
     bool FollowTarget();
     bool FollowPath();
     int MeleeApproach();
+    int GoRoundTo(const CQmTroopObject& enemy);
+    vector2 KeepOffFriends(const vector2& step, const CQmTroopObject& enemy) const;
     void CountDownAttackers();
     void ScanNearProps();
     void AdjustFormationNearProp();
+    vector2 FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const;
     void StepAnnihilation();
     bool IsAreaFree(float x, float z, int nCells) const;
     template <class Function>
     void ForEachUnit(Function function) const;
+    bool IsFighter(const CQmGameObject& unit) const;
+    template <class Function>
+    void ForEachFighter(Function function) const;
     void CreateMarkers();
 
     std::vector<CSmartPtr> m_AvoidList, m_MeleeList;
+    std::vector<CQmTroopObject*> m_FightingFriends;
+    float m_fFightingRoom = 0;
     std::vector<CQmProp*> m_NearProps;
     std::vector<CQmProp*> m_Surfaces;   // those of them on which units walk
-    bool m_bNearProp = false;           // its units keep off the cells that a passage blocks
+    bool m_bHasMen = false;
+    bool m_bNearProp = false;   // its units keep off the cells that a passage blocks
 
     int m_nMarkerSkin[2] = {-1, -1};
     std::vector<int> m_MarkerObj;   // eight on the circle, then one per unit; made when they are first shown
@@ -227,6 +243,7 @@ public:
 
 private:
     bool IsRangeTargetValid() const;
+    bool IsCrossing() const;
     void FindTargets();
 };
 

@@ -6,8 +6,10 @@
 #include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -32,12 +34,62 @@ int CurrentType(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & A
 
 int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType() & ANI_ATTR_BITS; }
 
-bool CanWalkStraight(const CQmGameObject& from, const CQmGameObject& to)
+constexpr float BODY = 70;   // of a man; no other one stands nearer
+
+vector2 GetPlace(const CQmGameObject& unit) { return {unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z}; }
+
+float GetDistance(const vector2& a, const vector2& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+/// The places that men around a point have taken, or walk to.
+class TakenPlaces
 {
-    const D3DXVECTOR3 a = from.m_Cross.GetPosition(), b = to.m_Cross.GetPosition();
-    const NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
-    return !pMesh || pMesh->CanWalkStraight({a.x, a.y, a.z}, {b.x, b.y, b.z});
-}
+public:
+    /// All but the man himself, and who is not to count.
+    TakenPlaces(const CQmGameObject& man, const CQmGameObject* pIgnored, const vector2& point, float fRadius)
+    {
+        static std::vector<CSmartPtr> found;
+        found.clear();
+        m_Places.clear();
+        CQmWorld::GetInstance()->GetUnitsInRange({point.x, 0, point.y}, fRadius + BODY, found);
+        for (const CSmartPtr& hUnit : found) {
+            CQmGameObject& unit = *ToUnit(hUnit);
+            if (&unit == &man || &unit == pIgnored || unit.IsDead() || !unit.m_bEnable || unit.IsMounted())
+                continue;
+            const int nType = CurrentType(unit);
+            m_Places.push_back(nType == WALK || nType == RUN ? vector2(unit.m_vMoveTarget.x, unit.m_vMoveTarget.z) : GetPlace(unit));
+        }
+    }
+
+    bool IsFree(const vector2& place, float fRoom) const
+    {
+        return std::none_of(m_Places.begin(), m_Places.end(), [&](const vector2& taken) { return GetDistance(taken, place) < fRoom; });
+    }
+
+    /// The free place on a circle around the point that takes the man least out of his way; false: there is none.
+    bool Find(const CQmGameObject& man, const vector2& point, float fRadius, vector2* pPlace) const
+    {
+        constexpr int nPlaces = 8;
+        vector2 way = GetPlace(man) - point;
+        if (DotProduct(way, way) < 1)
+            way = {man.m_Cross.m_ZVector.x, man.m_Cross.m_ZVector.z};
+        way.normalize();
+        for (int i = 0; i < nPlaces; ++i) {
+            const float fAngle = float((i + 1) / 2) * (i % 2 ? 1.0f : -1.0f) * 2 * D3DX_PI / nPlaces, s = std::sin(fAngle),
+                        c = std::cos(fAngle);
+            const vector2 place = point + vector2(way.x * c - way.y * s, way.x * s + way.y * c) * fRadius;
+            if (!IsFree(place, BODY) || !IsWalkable(CQmWorld::GetInstance()->GetAttribute(place.x, place.y)))
+                continue;
+            *pPlace = place;
+            return true;
+        }
+        return false;
+    }
+
+private:
+    static std::vector<vector2> m_Places;   // keeps its memory
+};
+
+std::vector<vector2> TakenPlaces::m_Places;
 
 int DrawIndex(const CQmGameObject& unit, int nAttr, int nType) { return int(RandomInt(DWORD(unit.GetUnitInfoCount(nAttr, nType)))); }
 
@@ -64,7 +116,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND)
+            if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
             return;
         }
@@ -83,12 +135,10 @@ class BattleMelee : public CQmAIBuiltinFunction
             return;
         }
         const int nReach = Argument(ATTACK_DISTANCE);
-        bool bStruck = false;
-        if (fDistance > Argument(MIN_DISTANCE) && fDistance < nReach)
-            bStruck = Strike(nType, fDistance);
-        else
-            CloseIn(*pEnemy, nType, fDistance);
-        WatchEnemy(bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE);
+        const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
+        const bool bWalks = (!bInReach || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
+        const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance);
+        WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE));
         if (fDistance <= nReach + 100 && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
@@ -103,13 +153,19 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nCrowd = Argument(CROWD_LIMIT);
         const CQmGameObject* pNearest = nullptr;
         float fNearest = 0;
+        constexpr int nMostTries = 4;   // of ways to enemies behind a wall
+        int nUnreachable = 0;
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
             if (unit.m_nForce == subject.m_nForce || !unit.m_bEnable || unit.IsDead())
                 continue;
             const float fDistance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
-            if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd || !CanWalkStraight(subject, unit))
+            if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd || nUnreachable >= nMostTries)
                 continue;
+            if (fDistance > Argument(ATTACK_DISTANCE) && !CQmWorld::GetInstance()->HasShortWay(GetPlace(subject), GetPlace(unit))) {
+                ++nUnreachable;
+                continue;
+            }
             pNearest = &unit;
             fNearest = fDistance;
         }
@@ -131,23 +187,43 @@ class BattleMelee : public CQmAIBuiltinFunction
         return true;
     }
 
-    /// Runs from afar, walks when it is near.
-    void CloseIn(const CQmGameObject& enemy, int nType, float fDistance)
+    /// Somebody else stands where he does.
+    bool IsCrowded(const CQmGameObject& enemy) const
+    {
+        constexpr float fTooClose = 50;
+        const vector2 here = GetPlace(Subject());
+        return !TakenPlaces(Subject(), &enemy, here, 0).IsFree(here, fTooClose);
+    }
+
+    /// Goes to a free place within reach of the enemy: runs from afar, walks when it is near. false: he stays where he is.
+    bool CloseIn(const CQmGameObject& enemy, float fDistance)
     {
         CQmGameObject& subject = Subject();
-        const int nHalf = Argument(ENGAGE_RADIUS) / 2, nReach = Argument(ATTACK_DISTANCE);
-        const bool bFar = fDistance > nHalf;
-        if (bFar ? nType == RUN : nType != STAND)
-            return;
-        if (fDistance < nReach - MARGIN) {
-            subject.PlayIdleAnimation(subject.GetCurAniAttr() | STAND, 0);
-        } else {
-            D3DXVECTOR3 way = enemy.m_vAnchorPos - subject.m_vAnchorPos;
-            way.y = 0;
-            D3DXVec3Normalize(&way, &way);
-            const D3DXVECTOR3 beyond = enemy.m_vAnchorPos + way * float(nReach);
-            subject.MoveTo(beyond.x, beyond.z, OWN_SPEED, BATTLE | (bFar ? RUN : WALK), DrawIndex(subject, BATTLE, RUN_ATTACK));
+        if (!subject.IsMovingType() && CurrentType(subject) != STAND && CurrentType(subject) != GESTURE)
+            return false;
+        const float fPlace = float(Argument(MIN_DISTANCE) + Argument(ATTACK_DISTANCE)) / 2;
+        const vector2 there = GetPlace(enemy);
+        vector2 place;
+        if (!TakenPlaces(subject, &enemy, there, fPlace).Find(subject, there, fPlace, &place)) {
+            subject.PlayIdleAnimation(BATTLE | STAND, 0);
+            return false;
         }
+        const bool bFar = fDistance > float(Argument(ENGAGE_RADIUS)) / 2;
+        subject.MoveTo(place.x, place.y, OWN_SPEED, BATTLE | (bFar ? RUN : WALK), 0);
+        return true;
+    }
+
+    /// Steps aside when he stands in somebody's place. false: he needn't, or cannot.
+    bool GiveRoom()
+    {
+        CQmGameObject& subject = Subject();
+        const vector2 here = GetPlace(subject);
+        const TakenPlaces taken(subject, nullptr, here, BODY);
+        vector2 place;
+        if (taken.IsFree(here, BODY * 0.8f) || !taken.Find(subject, here, BODY, &place))
+            return false;
+        subject.MoveTo(place.x, place.y, OWN_SPEED, BATTLE | WALK, 0);
+        return true;
     }
 
     static constexpr int MARGIN = 20;   // within the reach

@@ -19,8 +19,10 @@ int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
     found.clear();
     CQmWorld::GetInstance()->GetUnitsInRange(subject.m_vAnchorPos, fRadius, found);
     int nCount = 0;
-    for (const CSmartPtr& hUnit : found)
-        nCount += hUnit != subject.GetHandle() && ToUnit(hUnit)->m_nTeam != subject.m_nTeam;
+    for (const CSmartPtr& hUnit : found) {
+        CQmGameObject& unit = *ToUnit(hUnit);
+        nCount += unit.m_nTeam != subject.m_nTeam && unit.m_bEnable && !unit.IsDead();
+    }
     return nCount;
 }
 

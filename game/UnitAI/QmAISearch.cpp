@@ -151,6 +151,9 @@ void CQmAISearch::Filter(const AI_FILTER& filter)
     const auto param = [&](int i) { return m_pOwner->GetInt(filter.params[i]); };
     switch (filter.nCode) {
     case ONE_AT_RANDOM:
+        if (const auto isDead = [](const CSmartPtr& hUnit) { return ToUnit(hUnit)->IsDead(); };
+            !std::all_of(m_Found.begin(), m_Found.end(), isDead))
+            std::erase_if(m_Found, isDead);
         if (m_Found.size() > 1)
             m_Found = {m_Found[RandomInt(DWORD(m_Found.size()))]};
         break;

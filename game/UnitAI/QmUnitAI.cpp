@@ -18,7 +18,16 @@ CSmartPtrList CQmUnitAI::s_UnitAIMng(40);
 
 namespace {
 
-int g_nStagger = 0;
+unsigned g_nUnits = 0;   // that have got their turn
+
+/// When the n-th unit has its turn, without any order: if one troop's turns always came just before those of another, it would win.
+int GetTurn(unsigned n)
+{
+    constexpr unsigned nTurns = 121;
+    n = (n ^ 61) * 0x9E3779B1;
+    n = (n ^ n >> 15) * 0x85EBCA6B;
+    return int((n ^ n >> 13) % nTurns);
+}
 
 }
 
@@ -37,8 +46,18 @@ vector2 GetWayToPlace(const CQmGameObject& unit)
     if (!pMesh)
         return place;
     const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
-    const vector3 next = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y});
-    return {next.x, next.z};
+    const vector3 point = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y});
+    const vector2 next(point.x, point.z);
+    if (next.x == place.x && next.y == place.y)
+        return place;
+    // Many have the same way: they go side by side as far as there is room.
+    constexpr int nLanes = 5;
+    constexpr float fLane = 70;
+    const vector2 from(here.x, here.z);
+    vector2 way = next - from;
+    way.normalize();
+    const vector2 beside = next + vector2(-way.y, way.x) * (fLane * float(unit.GetHandle().nHandle % nLanes - nLanes / 2));
+    return CQmWorld::GetInstance()->IsWayFree(from, beside) ? beside : next;
 }
 
 // Memory
@@ -285,7 +304,7 @@ void CQmUnitAI::ReleaseAll(bool)
 {
     s_UnitAIMng.ForEach<CQmUnitAI>([](CQmUnitAI& ai) { delete &ai; });
     CQmAITimer::ResetStagger();
-    g_nStagger = 0;
+    g_nUnits = 0;
 }
 
 void CQmUnitAI::ResetAll()
@@ -296,13 +315,12 @@ void CQmUnitAI::ResetAll()
 
 bool CQmUnitAI::Load(const char* szFile, const CSmartPtr& hUnit)
 {
-    constexpr int nFirstInterval = 10, nLargestStagger = 120;
+    constexpr int nFirstInterval = 10;
     if (!szFile)
         return false;
     m_Name = szFile;
     m_nInterval = nFirstInterval;
-    m_nStagger = g_nStagger;
-    g_nStagger = g_nStagger < nLargestStagger ? g_nStagger + 1 : 0;
+    m_nStagger = GetTurn(g_nUnits++);
     auto pScript = CQmUnitAIScript::Load(m_Name);
     const bool bLoaded = pScript != nullptr;
     SetScript(std::move(pScript), hUnit);

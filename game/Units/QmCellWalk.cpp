@@ -2,10 +2,15 @@
 
 #include "TWGroundCell.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <utility>
+#include <vector>
 
 namespace {
 
+constexpr float CELL_SIZE = 100;
 constexpr int CORNERS = 4;
 const vector2 CUT_DIRECTION[CORNERS + 1] = {{0, 0}, {-0.7101f, 0.7101f}, {0.7101f, 0.7101f}, {0.7101f, -0.7101f}, {-0.7101f, -0.7101f}};
 
@@ -39,9 +44,8 @@ vector2 AlongCut(int nCorner, const vector2& step)
 /// The corner by which the cells on both sides of a blocked one are cut; 0: there is none.
 int FindCutBeside(const QM_GET_CELL& getCell, const vector2& blocked, vector2 direction)
 {
-    constexpr float fCellSize = 100;
     direction.normalize();
-    const vector2 aside = vector2(-direction.y, direction.x) * fCellSize, left = blocked + aside, right = blocked - aside;
+    const vector2 aside = vector2(-direction.y, direction.x) * CELL_SIZE, left = blocked + aside, right = blocked - aside;
     const int nCorner = GetGroundCorner(getCell(left.x, left.y));
     return nCorner <= CORNERS && nCorner == GetGroundCorner(getCell(right.x, right.y)) ? nCorner : 0;
 }
@@ -57,6 +61,82 @@ vector2 StepByAxes(vector2 place, const vector2& step, MayEnter mayEnter)
     return place;
 }
 
+/// Looks for a way from cell to cell, in steps that never lead much farther than the straight way.
+class ShortWaySearch
+{
+public:
+    ShortWaySearch(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
+        : m_GetCell(getCell), m_From(from), m_nGoalX(CellOf(to.x) - CellOf(from.x)), m_nGoalZ(CellOf(to.y) - CellOf(from.y))
+    {}
+
+    bool Find()
+    {
+        const int nStraight = GetRest(0, 0);
+        if (nStraight > FARTHEST)
+            return false;
+        static std::vector<Cell> open, next;   // keep their memory
+        static std::vector<uint32_t> seen(WIDTH * WIDTH, 0);
+        static uint32_t nSearch = 0;
+        ++nSearch;
+        const auto visit = [&](int x, int z) { return std::exchange(seen[size_t((z + REACH) * WIDTH + x + REACH)], nSearch) != nSearch; };
+        visit(0, 0);
+        open.assign(1, {0, 0});
+        for (int nSteps = 1; !open.empty(); ++nSteps, open.swap(next)) {
+            next.clear();
+            for (const Cell& cell : open)
+                for (const Cell& way : WAYS) {
+                    const int x = cell.x + way.x, z = cell.z + way.z;
+                    if (nSteps + GetRest(x, z) > nStraight + DETOUR || !IsOpen(x, z) || !IsOpen(x, cell.z) || !IsOpen(cell.x, z))
+                        continue;
+                    if (x == m_nGoalX && z == m_nGoalZ)
+                        return true;
+                    if (visit(x, z))
+                        next.push_back({x, z});
+                }
+        }
+        return false;
+    }
+
+private:
+    static constexpr int FARTHEST = 30, DETOUR = 8, REACH = FARTHEST + DETOUR, WIDTH = 2 * REACH + 1;   // cells
+    struct Cell
+    {
+        int x, z;   // from the start
+    };
+    static constexpr Cell WAYS[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+
+    static int CellOf(float f) { return int(std::floor(f / CELL_SIZE)); }
+    int GetRest(int x, int z) const { return std::max(std::abs(m_nGoalX - x), std::abs(m_nGoalZ - z)); }
+
+    /// Whoever stands at the start or the goal can leave it.
+    bool IsOpen(int x, int z) const
+    {
+        return (x == 0 && z == 0) || (x == m_nGoalX && z == m_nGoalZ) ||
+               IsWalkable(m_GetCell(m_From.x + float(x) * CELL_SIZE, m_From.y + float(z) * CELL_SIZE));
+    }
+
+    const QM_GET_CELL& m_GetCell;
+    vector2 m_From;
+    int m_nGoalX, m_nGoalZ;
+};
+
+}
+
+bool IsWayFree(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
+{
+    const vector2 way = to - from;
+    const int nSteps = int(std::sqrt(DotProduct(way, way)) / (CELL_SIZE / 2)) + 1;
+    for (int i = 1; i < nSteps; ++i) {
+        const vector2 point = from + way * (float(i) / float(nSteps));
+        if (!IsWalkable(getCell(point.x, point.y)))
+            return false;
+    }
+    return true;
+}
+
+bool HasShortWay(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
+{
+    return IsWayFree(getCell, from, to) || ShortWaySearch(getCell, from, to).Find();
 }
 
 vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& from, const vector2& step)

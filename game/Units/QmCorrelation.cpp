@@ -1,5 +1,7 @@
 #include "QmCorrelation.h"
 
+#include "QmGameObject.h"
+
 #include <algorithm>
 
 void CQmCorrelation::Apply(int nKind, const void* pArgument)
@@ -35,6 +37,8 @@ void CQmCorrelation::Clear(int nKind)
 void* CQmCorrelation::Get(int nKind)
 {
     if (nKind == CORRELATION_ENGAGED) {
+        // Who dies doesn't take his leave.
+        std::erase_if(m_Engaged, [](const CSmartPtr& hUnit) { return !ToUnit(hUnit) || ToUnit(hUnit)->IsDead(); });
         m_nEngagedCount = int(m_Engaged.size());
         return &m_nEngagedCount;
     }

@@ -31,7 +31,7 @@ class CQmCorrelation
 public:
     void Apply(int nKind, const void* pArgument);
     void Clear(int nKind);
-    /// Kind 1: int*, the number of engaging units. Kind 2: HIT_INFO* of the last hitter, or null.
+    /// Kind 1: int*, the number of living units that engage it. Kind 2: HIT_INFO* of the last hitter, or null.
     void* Get(int nKind);
 
 private:

@@ -13,7 +13,8 @@ void CQmFootSoldier::Process()
     if (m_nDeathCount || (m_nAniType != ANI_WALK && m_nAniType != ANI_RUN))
         return;
     const float dx = m_vMoveTarget.x - m_vAnchorPos.x, dz = m_vMoveTarget.z - m_vAnchorPos.z;
-    const float fRange = (m_bPushed ? float(m_nPushRange) : m_fMoveSpeed) + 1;
+    const bool bYields = m_bPushed && !(GetCurAniAttr() & ANI_ATTR_BATTLE);   // in a battle he has chosen a free place
+    const float fRange = (bYields ? float(m_nPushRange) : m_fMoveSpeed) + 1;
     if (dx * dx + dz * dz <= fRange * fRange)
         PlayIdleAnimation(GetCurAniAttr() + ANI_STAND, m_nAIValue);
     else

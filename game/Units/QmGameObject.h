@@ -37,6 +37,7 @@ enum ANI_TYPE
 /// Blocks of animations; an animation is asked for by type, index and attribute.
 enum ANI_ATTR
 {
+    ANI_ATTR_BATTLE = 256,
     ANI_ATTR_BEHIND = 512,   // reactions to a blow from behind
     ANI_ATTR_RIDING = 1024
 };
@@ -125,6 +126,7 @@ public:
     bool ApplyDamage(int nAttack);   // returns whether it was one: above 0
     void AddHP(int n);
     void AddOrb(int n);
+    void DropOrb(const CSmartPtr& hKiller);   // the unit's own, which flies to the hero who killed it
 
     bool IsMounted() const { return m_Horse.pObject != nullptr; }
     bool Mount(const CSmartPtr& hHorse);
@@ -251,7 +253,6 @@ private:
     void React(const ASSignal& signal, CQmGameObject* pAttacker, int nAttr);
     void PlaySpark(const ASSignal& signal, const CQmGameObject* pAttacker);
     void DropItem();
-    void DropOrb(const CSmartPtr& hKiller);
     void SwitchAI(bool bRider, const CQmGameObject* pHorse);
 
     // Movement

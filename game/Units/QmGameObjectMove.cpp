@@ -255,7 +255,8 @@ void CQmGameObject::PushNeighbours()
 {
     if (IsDead())
         return;
-    if (++m_nPushCounter % SEARCH_PERIOD == 0)
+    constexpr int nPeriod = 15;   // in which a running man meets others
+    if (++m_nPushCounter % nPeriod == 0)
         FindNeighbours(m_pUnitSOX->nUnitSize);
     PushNeighboursBy(1, m_pUnitSOX->nUnitSize);
 }

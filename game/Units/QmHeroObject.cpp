@@ -363,6 +363,7 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
     ChangeAnimation(ANI_HOLD, 19, 0, false);
     pTarget->ApplyDamage(DEADLY_ATTACK);   // else its troop would wait for it for ever
     pTarget->m_nDeathCount = 1;
+    pTarget->DropOrb(m_Handle);
     ++m_nKillCount;
 }
 

@@ -1,6 +1,7 @@
 #include "QmHorseObject.h"
 
 #include "QmCameraObject.h"
+#include "QmGame.h"
 #include "QmInput.h"
 #include "QmProp.h"
 #include "QmTroopObject.h"
@@ -68,7 +69,41 @@ void CQmHorseObject::Process()
 {
     m_nRunCount = m_nAniType == ANI_RUN ? m_nRunCount + 1 : 0;
     SyncRider();
+    if (!m_Rider)
+        KeepOutOfMelee();
     CQmFootSoldier::Process();
+}
+
+/// Without a rider it runs off from where men fight.
+void CQmHorseObject::KeepOutOfMelee()
+{
+    constexpr float fFear = 500, fWay = 900;
+    if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || IsDead() || !m_bEnable)
+        return;
+    static std::vector<CSmartPtr> found;
+    found.clear();
+    CQmWorld::GetInstance()->GetUnitsInRange(GetPosition(), fFear, found);
+    D3DXVECTOR3 away(0, 0, 0);
+    for (const CSmartPtr& hUnit : found) {
+        CQmGameObject& unit = *ToUnit(hUnit);
+        if ((unit.GetCurAniAttr() & ANI_ATTR_BATTLE) && !unit.IsDead())
+            away += GroundDirection(GetPosition() - unit.m_Cross.GetPosition());
+    }
+    if (IsZero(away))
+        return;
+    const vector2 here(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    for (const int nDegrees : {0, 45, -45, 90, -90}) {
+        D3DXMATRIX turn;
+        D3DXMatrixRotationY(&turn, nDegrees * D3DX_PI / 180);
+        const D3DXVECTOR3 ahead = GroundDirection(away);
+        D3DXVECTOR3 way;
+        D3DXVec3TransformNormal(&way, &ahead, &turn);
+        const vector2 goal = here + vector2(way.x, way.z) * fWay;
+        if (!CQmWorld::GetInstance()->IsWayFree(here, goal))
+            continue;
+        MoveTo(goal.x, goal.y, -1, ANI_RUN, 0);
+        return;
+    }
 }
 
 /// The rider stands in the stirrups, trots and gallops as the horse does.

@@ -22,6 +22,7 @@ public:
 
 private:
     void SyncRider();
+    void KeepOutOfMelee();
 
     int m_nRidingPlayer = -1;   // whose hero rides; -1: another rider
     int m_nRunCount = 0;        // updates at a run

@@ -1,5 +1,6 @@
 // players_bench PLAYER SEED [SECONDS]: a whole battle of Greyford without drawing, and how it ends. PLAYER: 0 idle, 1 a beginner, 2 a
-// good one. With SECONDS also how the troops stand each time these have passed. Started in run/.
+// good one, 3 a bystander, 4 who only cuts lightly, 5 only heavily. With SECONDS also how the troops stand each time these have
+// passed. Started in run/.
 #include "../tests/keyplayer.h"
 #include "QmFXManager.h"
 #include "QmGameData.h"
@@ -9,6 +10,84 @@
 
 #include <cstdio>
 #include <cstdlib>
+
+namespace {
+
+constexpr int DECIDED = 4;   // the stage of the battle after the last phase
+
+/// How a phase of the battle looks to who stands in it.
+class Phase
+{
+public:
+    void Watch()
+    {
+        const CQmGameObject& hero = *KeyPlayer::GetHero();
+        constexpr int nPeriod = 15;
+        constexpr float fBeside = 400;
+        ++m_nUpdates;
+        bool bSeesEnemy = false, bSeesBlow = false;
+        for (CQmGameObject* pUnit : FindNear(hero, fBeside)) {
+            const int nType = pUnit->GetCurAniType();
+            const bool bBusy = nType >= 6 && nType <= 14;   // strikes, is struck, or gets up
+            bSeesEnemy |= pUnit->m_nForce != hero.m_nForce;
+            bSeesBlow |= bBusy;
+        }
+        const bool bPeace = bSeesEnemy && !bSeesBlow && !hero.IsMounted();
+        m_nPeace = bPeace ? m_nPeace + 1 : 0;
+        m_nLongestPeace = std::max(m_nLongestPeace, m_nPeace);
+        if (m_nUpdates % nPeriod == 0)
+            CountCrowded();
+    }
+
+    void Print(int nStage) const
+    {
+        if (m_nCounts > 0)
+            std::printf("  phase %d: %.1f min, inside each other %.1f on average, at most %d; enemies beside him left him alone for %.1f s "
+                        "at most\n",
+                        nStage, m_nUpdates / 3600.0, double(m_nCrowded) / m_nCounts, m_nMostCrowded, m_nLongestPeace / 60.0);
+    }
+
+private:
+    /// Living men and horses; a man and his horse are one.
+    static std::vector<CQmGameObject*> FindNear(const CQmGameObject& unit, float fDistance)
+    {
+        static std::vector<CSmartPtr> found;
+        found.clear();
+        const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
+        CQmWorld::GetInstance()->GetUnitsInRange(here, fDistance, found);
+        std::vector<CQmGameObject*> near;
+        for (const CSmartPtr& hUnit : found) {
+            CQmGameObject* pUnit = ToUnit(hUnit);
+            const D3DXVECTOR3 there = pUnit->m_Cross.GetPosition();
+            if (pUnit != &unit && !pUnit->IsDead() && pUnit->m_bEnable && !pUnit->IsMounted() && pUnit->m_nUnitKind != UNIT_FLYING &&
+                std::hypot(there.x - here.x, there.z - here.z) < fDistance)
+                near.push_back(pUnit);
+        }
+        return near;
+    }
+
+    void CountCrowded()
+    {
+        constexpr float fInside = 45;   // of bodies of 70
+        int nCrowded = 0;
+        for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); ++i) {
+            const CQmTroopObject& troop = *ToTroop(CQmWorld::GetInstance()->GetTroop(i));
+            for (int n = 0; n < troop.GetUnitCount() && !troop.IsCrew(); ++n) {
+                CQmGameObject& unit = *ToUnit(troop.GetUnit(n));
+                nCrowded += !unit.IsDead() && unit.m_bEnable && !unit.IsMounted() && unit.m_nUnitKind != UNIT_FLYING &&
+                            !FindNear(unit, fInside).empty();
+            }
+        }
+        m_nCrowded += nCrowded;
+        m_nMostCrowded = std::max(m_nMostCrowded, nCrowded);
+        ++m_nCounts;
+    }
+
+    int m_nUpdates = 0, m_nPeace = 0, m_nLongestPeace = 0;
+    int m_nCounts = 0, m_nCrowded = 0, m_nMostCrowded = 0;
+};
+
+}
 
 static void PrintTroops()
 {
@@ -37,10 +116,12 @@ int main(int argc, char** argv)
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
     UpdateGame();
     KeyPlayer player(KeyPlayer::Skill(nSkill), nSeed);
+    Phase phases[DECIDED + 1];
     const int& nResult = CQmWorld::GetInstance()->m_nMissionResult;
     while (nResult == MISSION_RUNS && GetFrameCount() < nLongest) {
         player.Update();
         UpdateGame();
+        phases[std::clamp(CQmWorld::GetInstance()->GetVariable(0), 0, DECIDED)].Watch();
         if (nLog && GetFrameCount() % nLog == 0)
             PrintTroops();
     }
@@ -49,4 +130,6 @@ int main(int argc, char** argv)
     std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, health %d %%, at worst %d %%\n",
                 nSkill, nSeed, szResult, GetFrameCount() / 3600.0, hero.m_nKillCount, player.m_nBursts, player.m_nAbilities,
                 player.m_nFirstOrbs / UPDATES_PER_SECOND, hero.m_nHP * 100 / hero.m_nMaxHP, player.GetLeastHealth());
+    for (int nStage = 1; nStage < DECIDED; ++nStage)
+        phases[nStage].Print(nStage);
 }

@@ -31,6 +31,29 @@ BYTE GetCell(const Picture& picture, float x, float z)
 
 }
 
+TEST(CellWalk, ALittleWayRoundLeadsPastAnObstacleButNotALongOne)
+{
+    const struct
+    {
+        const char* szWhat;
+        Picture ground;
+        bool bStraight, bShort;
+    } cases[] = {
+        // from the top left cell to the top right one
+        {"open ground", {"....."}, true, true},
+        {"a crate", {"..#..", "..#..", "....."}, false, true},
+        {"a wall", {"..#..", "..#.."}, false, false},
+        {"a crack between corners", {"..#..", ".#...", "#...."}, false, false},
+        {"a long wall", {"..#..", "..#..", "..#..", "..#..", "..#..", "..#..", "..#..", "..#..", "..#..", "....."}, false, false},
+        {"a passage", {"..=.."}, true, true},
+    };
+    for (const auto& c : cases) {
+        const QM_GET_CELL getCell = [&](float x, float z) { return GetCell(c.ground, x, z); };
+        EXPECT_EQ(IsWayFree(getCell, {50, 50}, {450, 50}), c.bStraight) << c.szWhat;
+        EXPECT_EQ(HasShortWay(getCell, {50, 50}, {450, 50}), c.bShort) << c.szWhat;
+    }
+}
+
 TEST(CellWalk, WallsStopAStepOrTurnItAside)
 {
     const struct

@@ -21,10 +21,12 @@ class KeyPlayer
 public:
     enum Skill
     {
-        IDLE,       // leaves the keys alone
-        BEGINNER,   // walks to the nearest enemy and cuts
-        GOOD,       // links blows, cuts heavily, dodges, sends the guardians, rides, saves the orbs for when they count
-        BYSTANDER   // walks into the melee and stands there
+        IDLE,        // leaves the keys alone
+        BEGINNER,    // walks to the nearest enemy and presses both cuts as they come
+        GOOD,        // links blows, cuts heavily, dodges, sends the guardians, rides, saves the orbs for when they count
+        BYSTANDER,   // walks into the melee and stands there
+        LIGHT,       // like the beginner, but presses only the light cut
+        HEAVY        // only the heavy one
     };
 
     KeyPlayer(Skill skill, unsigned nSeed) : m_Skill(skill), m_Random(nSeed) {}
@@ -94,10 +96,10 @@ private:
             Steer(here, fDistance > 400 ? FindWay(here, there) : here);
             return;
         }
-        if (m_Skill == BEGINNER) {
+        if (m_Skill != GOOD) {
             Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
             if (fDistance < fBlade && Chance(50))
-                Press('J');
+                Press(m_Skill == HEAVY || (m_Skill == BEGINNER && Chance(40)) ? 'I' : 'J');
             return;
         }
         PlayWell(hero, here, there, fDistance);

@@ -1,0 +1,138 @@
+#include "QmCorrelation.h"
+#include "QmGameObject.h"
+#include "QmAIAction.h"
+#include "QmAISearch.h"
+#include "QmWorld.h"
+#include "TWGroundCell.h"
+#include "battlefield.h"
+
+#include <algorithm>
+#include <cmath>
+
+class Throng : public Battlefield
+{
+protected:
+    /// Two armies of the same kind of men, who march against each other. nMen: of both together.
+    void Muster(int nMen)
+    {
+        constexpr int nColumns = 5, nRows = 4, nTroopsAside = 5, nAttack = 1;
+        constexpr float fPitch = 1200, fMiddle = 12000, fFront = 1500;
+        m_TroopAI =
+            "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"+\" F_GROUND 40000 Fight: TAI_KEEP AIDefEnd";
+        const int nTroops = nMen / 2 / (nColumns * nRows);
+        for (int nSide = 0; nSide < 2; ++nSide)
+            for (int i = 0; i < nTroops; ++i) {
+                const float fBack = fFront + fPitch * float(i / nTroopsAside);
+                const float x = fMiddle + fPitch * (float(i % nTroopsAside) - float(std::min(nTroops, nTroopsAside) - 1) / 2);
+                TWMapTroop& troop = AddTroop((std::to_string(nSide) + '_' + std::to_string(i)).c_str(), RAIDER, nSide, x,
+                                             nSide == FRIENDS ? fMiddle - fBack : fMiddle + fBack);
+                troop.nColumns = nColumns;
+                troop.nRows = nRows;
+                troop.nTroopAI = nAttack;
+            }
+        Start();
+    }
+
+    static std::vector<CQmGameObject*> GetLiving()
+    {
+        std::vector<CQmGameObject*> living;
+        for (int i = 0; i < CQmWorld::GetInstance()->GetTroopCount(); ++i)
+            for (const CSmartPtr& hUnit : ToTroop(CQmWorld::GetInstance()->GetTroop(i))->m_UnitList)
+                if (!ToUnit(hUnit)->IsDead())
+                    living.push_back(ToUnit(hUnit));
+        return living;
+    }
+
+    /// The share of men who have another one that close, in percent.
+    static float GetCrowded(float fDistance)
+    {
+        const std::vector<CQmGameObject*> men = GetLiving();
+        const auto isClose = [=](const CQmGameObject* pMan, const CQmGameObject* pOther) {
+            const D3DXVECTOR3 way = pOther->m_Cross.GetPosition() - pMan->m_Cross.GetPosition();
+            return pMan != pOther && std::hypot(way.x, way.z) < fDistance;
+        };
+        const auto nCrowded = std::count_if(men.begin(), men.end(), [&](const CQmGameObject* pMan) {
+            return std::any_of(men.begin(), men.end(), [&](const CQmGameObject* pOther) { return isClose(pMan, pOther); });
+        });
+        return 100 * float(nCrowded) / float(men.size());
+    }
+};
+
+TEST_F(Throng, MenStandApartAndEqualArmiesFareAlike)
+{
+    constexpr int nMen = 400, nSeconds = 80, nSample = 10;
+    constexpr float fInside = 45;   // of bodies of 70
+    Muster(nMen);
+    float fCrowded = 0;
+    for (int i = nSample; i <= nSeconds; i += nSample) {
+        Run(60 * nSample);
+        fCrowded += GetCrowded(fInside) * nSample / nSeconds;
+    }
+    EXPECT_LT(fCrowded, 6);
+    int nLiving[2] = {};
+    for (const CQmGameObject* pMan : GetLiving())
+        ++nLiving[pMan->m_nForce];
+    EXPECT_LT(nLiving[0] + nLiving[1], nMen * 95 / 100);
+    EXPECT_LT(std::abs(nLiving[0] - nLiving[1]), nMen / 20);
+}
+
+/// Crates on both sides of a road and one in its middle: the map tool's navigation mesh leaves out such narrow gaps.
+TEST_F(Throng, ThreeCratesDontStopAWar)
+{
+    for (int x = 0; x < 24; ++x)
+        m_Walls.insert({x, 12});
+    constexpr int nRow = 124;
+    for (int x = 0; x < m_Map.m_nAttrWidth; ++x) {
+        const bool bGap = (x >= 112 && x < 119) || (x >= 121 && x < 128);   // 7 m each
+        m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth + x] = bGap ? GROUND_OPEN : GROUND_BLOCKED;
+        m_Map.m_vecAttrCell[size_t(nRow + 1) * m_Map.m_nAttrWidth + x] = bGap ? GROUND_OPEN : GROUND_BLOCKED;
+    }
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11900);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 13100);
+    Start();
+    Run(60 * 30);
+    EXPECT_TRUE(Troop("Company").HasMeleeTargets());
+    EXPECT_TRUE(Troop("Hillmen").HasMeleeTargets());
+    EXPECT_LT(Troop("Company").GetHPPercent(), 100);
+    EXPECT_LT(Troop("Hillmen").GetHPPercent(), 100);
+}
+
+TEST_F(Throng, TheDeadEngageNobody)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 5000, 9000);
+    Start();
+    const CSmartPtr hTarget = Troop("Company").GetUnit(0);
+    for (int i = 0; i < 3; ++i)
+        SetEngaged(*ToUnit(Troop("Hillmen").GetUnit(i)), hTarget, true);
+    EXPECT_EQ(GetEngagedCount(hTarget), 3);
+    CQmGameObject& fallen = *ToUnit(Troop("Hillmen").GetUnit(1));
+    fallen.StartRagdoll();   // its AI runs no more, and never takes leave
+    fallen.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    EXPECT_EQ(GetEngagedCount(hTarget), 2);
+}
+
+TEST_F(Throng, HorsesNeitherKeepATroopAliveNorStayWhereMenFight)
+{
+    constexpr float fMelee = 500;
+    AddTroop("Riders", RIDER, FRIENDS, 5000, 5000).nHorse[0] = HORSE;
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5200);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 5000, 5400);
+    Start();
+    CQmTroopObject& riders = Troop("Riders");
+    CQmGameObject& horse = *ToUnit(riders.GetUnit(1));
+    ASSERT_EQ(horse.m_nUnitKind, UNIT_HORSE);
+    for (const CSmartPtr& hUnit : riders.m_UnitList)
+        if (CQmGameObject& unit = *ToUnit(hUnit); unit.m_nUnitKind != UNIT_HORSE) {
+            unit.Dismount();
+            unit.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+        }
+    EXPECT_EQ(riders.GetLiveUnitCount(), 0);
+    EXPECT_EQ(riders.GetHPPercent(), 0);
+    Run(600);
+    EXPECT_TRUE(riders.IsEliminated());
+    for (const CSmartPtr& hMan : Troop("Hillmen").m_UnitList) {
+        const D3DXVECTOR3 way = ToUnit(hMan)->m_Cross.GetPosition() - horse.m_Cross.GetPosition();
+        EXPECT_GT(std::hypot(way.x, way.z), fMelee * 0.8f);
+    }
+}
