@@ -1,5 +1,6 @@
 #include "QmGameObject.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 #include "battlefield.h"
 
 class Troops : public Battlefield
@@ -85,8 +86,11 @@ TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
 
 TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
 {
+    constexpr int nCells = 10;   // of a square
     for (int x = 3; x < 23; ++x)
         m_Walls.insert({x, 8});
+    for (int x = 3 * nCells; x < 23 * nCells; ++x)
+        m_Map.m_vecAttrCell[size_t(8 * nCells + nCells / 2) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
     m_TroopAI =
         "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
     AddTroop("Company", SPEARMAN, FRIENDS, 5500, 7800).nTroopAI = 1;

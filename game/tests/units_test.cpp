@@ -98,14 +98,27 @@ TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
     Start();
     CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
     Press('I', 4);
+    Run(90);
+    EXPECT_EQ(raider.m_nRagdollState, 0);   // a heavy cut alone grabs nobody
+    EXPECT_LT(raider.m_nHP, raider.m_nMaxHP);
+    EXPECT_GT(raider.m_nHP, 0);
+    raider.m_nHP = raider.m_nMaxHP;
+    raider.PlaceOnWorld(Hero().m_Cross.m_Position.x, Hero().m_Cross.m_Position.z + 130);
     Run(60);
+    for (const char nKey : {'J', 'J', 'J', 'I'}) {
+        Press(nKey, 10);
+        Run(8);
+    }
+    Run(42);
     EXPECT_EQ(Hero().GetCurAniIndex(), 19);   // holds him aloft
     EXPECT_EQ(raider.m_nRagdollState, 1);
     Run(90);
     EXPECT_EQ(raider.m_nRagdollState, 2);
     EXPECT_EQ(raider.m_nHP, 0);
+    Run(120);
+    EXPECT_GT(Hero().m_nOrb, 0);   // his orb has reached the hero
 
-    Hero().AddOrb(1200);
+    Hero().AddOrb(1200 - Hero().m_nOrb);
     EXPECT_EQ(Hero().m_nOrbLevel, 2);
     EXPECT_EQ(Hero().m_nOrb, 200);
     Press('L', 2);
