@@ -249,7 +249,7 @@ class BattleIdle : public CQmAIBuiltinFunction
         const CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
             const int nCheers = subject.GetUnitInfoCount(0, CHEER);
-            if (!subject.IsDead() && nCheers > 0 && bStands && Roll(2 * Argument(CHANCE)))
+            if (!subject.IsDead() && nCheers > 0 && bStands && Roll(2 * Argument(CHANCE)) && !SeesEnemy())
                 subject.ChangeAnimation(CHEER, DrawIndex(subject, 0, CHEER), 0, false);
             return;
         }
@@ -262,6 +262,20 @@ class BattleIdle : public CQmAIBuiltinFunction
                 subject.ChangeAnimation(GESTURE, i + 1, BATTLE, false);
                 SetTimer(i, Argument(PAUSE));
             }
+    }
+
+    /// Others may fight him while this one waits for a place.
+    bool SeesEnemy() const
+    {
+        constexpr float fSight = 1500;
+        static std::vector<CSmartPtr> found;
+        found.clear();
+        const CQmGameObject& subject = Subject();
+        CQmWorld::GetInstance()->GetEnemyUnitsInRange(subject.m_nTeam, subject.m_Cross.GetPosition(), fSight, found);
+        return std::any_of(found.begin(), found.end(), [](const CSmartPtr& hUnit) {
+            CQmGameObject& unit = *ToUnit(hUnit);
+            return !unit.IsDead() && unit.m_bEnable && unit.m_nUnitKind != UNIT_HORSE;
+        });
     }
 };
 

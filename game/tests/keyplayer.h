@@ -136,7 +136,13 @@ private:
         }
         Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
         if (fDistance < fBlade)
-            Press(nNear <= 1 ? 'I' : 'J');
+            Press(nNear <= 1 || !IsHeavyCut(hero) ? 'I' : 'J');   // in a throng he whirls round after it
+    }
+
+    static bool IsHeavyCut(const CQmHeroObject& hero)
+    {
+        constexpr int nCut = 12, nHeavy = 4;
+        return hero.GetCurAniType() == nCut && hero.GetCurAniIndex() == nHeavy;
     }
 
     /// Over the bridge and through the slingers at their backs; later wherever the way is long. In a throng he fights on foot.
