@@ -23,9 +23,11 @@ bool CQmFrameTimer::IsLate()
     m_nNextTime += m_nTicksPerFrame;
     m_bLate = nNow > m_nNextTime;
     m_nLateFrames = m_bLate ? m_nLateFrames + 1 : 0;
-    if (m_nLateFrames <= m_nFPS / 2)
+    if (m_nLateFrames <= 1)
+        m_nLateSince = nNow;
+    if (m_nLateFrames <= m_nFPS / 2 && nNow - m_nLateSince < 2 * m_nTicksPerFrame)
         return m_bLate;
-    m_nNextTime = nNow;   // what cannot catch up goes on more slowly, but is seen
+    m_nNextTime = nNow;   // it goes on more slowly, but is seen
     m_nLateFrames = 0;
     m_bLate = false;
     return false;

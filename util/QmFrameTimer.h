@@ -14,7 +14,8 @@ public:
     void Stop() { m_bEnable = false; }
     bool IsRunning() const { return m_bEnable; }
 
-    /// Call it once a frame; false while stopped. Never true for longer than half a second of frames.
+    /// Call it once a frame; false while stopped. Never true for more than half a second of frames, nor for longer than two frames
+    /// last, since what takes so long without being drawn doesn't catch up.
     bool IsLate();
 
     /// Returns at once when the frame is late or the timer is stopped.
@@ -24,6 +25,7 @@ private:
     bool m_bLate = false;
     int m_nFPS;
     int m_nLateFrames = 0;   // in a row
+    LONGLONG m_nLateSince = 0;
     bool m_bEnable = false;
     LONGLONG m_nNextTime = 0;
     LONGLONG m_nTicksPerFrame = 0;

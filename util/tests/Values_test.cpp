@@ -178,3 +178,15 @@ TEST(FrameTimer, GivesUpCatchingUpAfterHalfASecond)
         ++nLate;
     EXPECT_EQ(nLate, 30);
 }
+
+TEST(FrameTimer, LetsSlowUpdatesBeSeen)
+{
+    CQmFrameTimer timer(60);
+    timer.Start();
+    int nDrawn = 0;
+    for (int i = 0; i < 12; ++i) {
+        Sleep(20);   // longer than a frame may last
+        nDrawn += !timer.IsLate();
+    }
+    EXPECT_GE(nDrawn, 4);
+}
