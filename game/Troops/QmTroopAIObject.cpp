@@ -112,11 +112,7 @@ private:
     size_t m_nNext = 0;
 };
 
-CQmTroopAIObject::CQmTroopAIObject()
-{
-    m_hSelf = s_ObjectMng.Register(this);
-    std::fill_n(g_AIPathID, AI_PATHS, -1);
-}
+CQmTroopAIObject::CQmTroopAIObject() { m_hSelf = s_ObjectMng.Register(this); }
 
 CQmTroopAIObject::~CQmTroopAIObject() { s_ObjectMng.Unregister(m_hSelf.nHandle); }
 
@@ -148,6 +144,7 @@ void CQmTroopAIObject::ReleaseAll()
 {
     s_ObjectMng.ForEach<CQmTroopAIObject>([](CQmTroopAIObject& ai) { delete &ai; });
     g_Definitions.clear();
+    std::fill_n(g_AIPathID, AI_PATHS, -1);
 }
 
 void CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)

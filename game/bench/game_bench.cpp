@@ -1,4 +1,5 @@
-// How long a stage loads, and the cost of one update of a battle: units, AI, troops, grids and triggers, without drawing.
+// game_bench [SOLDIERS ...]: how long a stage loads, and the cost of one update of a battle: units, AI, troops, grids and triggers,
+// without drawing.
 #include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmGameData.h"
@@ -159,7 +160,7 @@ void MeasureBattle(int nMelees)
     }
     const int nUnits = nMelees * MEN_OF_MELEE;
     const double fEnd = GetProcessorTime();
-    CQmWorld::GetInstance()->Release();
+    ReleaseStage();
     std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", nUnits, fSum / nRounds,
                 1000 * fSum / nRounds / nUnits, fWorst);
     std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", nUnits, fBuild, GetProcessorTime() - fEnd);
@@ -173,11 +174,11 @@ void PrintMemory()
             std::printf("memory %d MB\n", atoi(line.c_str() + strlen("VmHWM:")) / 1024);
 }
 
-void Measure(void*)
+void Measure(void* pSizes)
 {
     std::printf("stage_load %.0f ms\n", StartStage());
-    for (const int nMelees : {1, 5, 10, 25, 50})
-        MeasureBattle(nMelees);
+    for (const int nSoldiers : *static_cast<const std::vector<int>*>(pSizes))
+        MeasureBattle(nSoldiers / MEN_OF_MELEE);
     PrintMemory();
     DestroyWindow(GetActiveWindow());
 }
@@ -190,12 +191,17 @@ int main(int argc, char** argv)
         putenv(const_cast<char*>(szSetting));
     if (chdir(START_FOLDER) != 0)
         return 1;
-    InitProgram(argc, argv);
-    std::thread bench([] {
-        while (!RunOnWindowThread(Measure, nullptr))
+    setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);   // each line at once, into a pipe too
+    std::vector<int> sizes;
+    std::transform(argv + 1, argv + argc, std::back_inserter(sizes), atoi);
+    if (sizes.empty())
+        sizes = {200, 1000, 2000, 5000};
+    InitProgram(1, argv);
+    std::thread bench([&] {
+        while (!RunOnWindowThread(Measure, &sizes))
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
     });
-    const int nExitCode = RunProgramWindows(argc, argv);
+    const int nExitCode = RunProgramWindows(1, argv);
     bench.join();
     return nExitCode;
 }

@@ -1,4 +1,5 @@
 #include "QmGameObject.h"
+#include "QmTroopManager.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
@@ -117,7 +118,12 @@ TEST_F(Troops, WalkPathsToAndFro)
                 "AIDef Id 2 Name \"Once\" TAI_PATH 0 BACKWARD 0 0 AIDefEnd";
     AddTroop("Company", SPEARMAN, FRIENDS, 3000, 3000).nTroopAI = 1;
     Start();
-    CQmWorld::GetInstance()->SetTroopAIPath("Patrol", 0);
+    CQmWorld& world = *CQmWorld::GetInstance();
+    world.SetTroopAIPath("Patrol", 0);
+    TWMapTroop late = m_Map.m_vecTroop[1];
+    late.nID = 99;
+    late.x0 = late.x1 = 9000;
+    world.m_pTroopManager->CreateTroop(&world, late);   // leaves the others their path
     const CQmTroopObject& troop = Troop("Company");
     std::string points;
     for (int i = 0; i < 260; ++i) {
