@@ -4,6 +4,13 @@
 
 #include <algorithm>
 
+CQmCorrelation::CQmCorrelation()
+{
+    constexpr int nMostly = 8;
+    m_Engaged.reserve(nMostly);
+    m_Hits.reserve(nMostly);
+}
+
 void CQmCorrelation::Apply(int nKind, const void* pArgument)
 {
     if (nKind == CORRELATION_ENGAGED) {

@@ -29,6 +29,7 @@ struct HIT_INFO
 class CQmCorrelation
 {
 public:
+    CQmCorrelation();
     void Apply(int nKind, const void* pArgument);
     void Clear(int nKind);
     /// Kind 1: int*, the number of living units that engage it. Kind 2: HIT_INFO* of the last hitter, or null.

@@ -1,6 +1,7 @@
 // How units strike, are struck and die.
 #include "QmGameObject.h"
 #include "ASSignals.h"
+#include "QmKeptList.h"
 #include "QmOrb.h"
 #include "QmProjectile.h"
 #include "QmTroopObject.h"
@@ -122,7 +123,7 @@ void CQmGameObject::SweepWeapon(const ASSignal& signal)
     const int nSteps = 1 + int(fStepsPerUnit * D3DXVec3Length(&travel));
     const D3DXVECTOR3 baseStep = (base - oldBase) / float(nSteps), tipStep = travel / float(nSteps);
 
-    std::vector<CSmartPtr> targets;
+    CQmKeptList<CSmartPtr> targets;
     FindTouchable({oldBase, oldTip, base, tip}, float(signal.GetInt(HIT_REACH)), targets);
     for (const CSmartPtr& hTarget : targets) {
         CQmGameObject* pTarget = ToUnit(hTarget);
@@ -152,7 +153,7 @@ void CQmGameObject::HitArea(const ASSignal& signal)
     const D3DXVECTOR3 position = GetPosition(), front = GetFront();
     const D3DXVECTOR3 aim(front.x * std::cos(fTurn) - front.z * std::sin(fTurn), 0, front.x * std::sin(fTurn) + front.z * std::cos(fTurn));
 
-    std::vector<CSmartPtr> targets;
+    CQmKeptList<CSmartPtr> targets;
     World().GetEnemyUnitsInRange(m_nTeam, position, fReach, targets);
     for (const CSmartPtr& hTarget : targets) {
         CQmGameObject* pTarget = ToUnit(hTarget);

@@ -20,7 +20,20 @@
 #include <cstring>
 #include <ctime>
 #include <fstream>
+#include <new>
 #include <thread>
+
+static long g_nAllocations = 0;
+
+void* operator new(std::size_t nSize)
+{
+    ++g_nAllocations;
+    if (void* p = std::malloc(nSize))
+        return p;
+    throw std::bad_alloc();
+}
+void operator delete(void* p) noexcept { std::free(p); }
+void operator delete(void* p, std::size_t) noexcept { std::free(p); }
 
 namespace {
 
@@ -153,16 +166,19 @@ void MeasureBattle(int nMelees)
     constexpr int nWarmUp = 1200, nRounds = 10, nUpdates = 60;
     GetMilliseconds(nWarmUp);
     double fSum = 0, fWorst = 0;
+    const long nAllocations = g_nAllocations;
     for (int nRound = 0; nRound < nRounds; ++nRound) {
         const double fTime = GetMilliseconds(nUpdates);
         fSum += fTime;
         fWorst = std::max(fWorst, fTime);
     }
     const int nUnits = nMelees * MEN_OF_MELEE;
+    const double fAllocations = double(g_nAllocations - nAllocations) / (nRounds * nUpdates);
     const double fEnd = GetProcessorTime();
     ReleaseStage();
     std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", nUnits, fSum / nRounds,
                 1000 * fSum / nRounds / nUnits, fWorst);
+    std::printf("allocations_%d %.2f an update\n", nUnits, fAllocations);
     std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", nUnits, fBuild, GetProcessorTime() - fEnd);
 }
 

@@ -164,7 +164,8 @@ struct NxScene::Data
     std::vector<NxActor*> grounds;   // meshes that are solid below
     int nextShape = 0;
     NxTriggerReport* report = nullptr;
-    std::vector<NxTouch> touches;   // of the last step, in order
+    std::vector<NxTouch> touches;       // of the last step, in order
+    std::vector<NxTouch> now, before;   // while they are reported
     bool jointsChanged = false;
     bool pairsChanged = false;
 

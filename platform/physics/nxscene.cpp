@@ -518,7 +518,7 @@ bool Touch(const NxShapeData& trigger, const NxShapeData& other)
 
 void NxScene::Data::ReportTriggers()
 {
-    std::vector<NxTouch> now;
+    now.clear();
     const btBroadphasePairArray& pairs = broadphase.getOverlappingPairCache()->getOverlappingPairArray();
     for (int i = 0; i < pairs.size(); ++i) {
         NxActor* a = &ActorOf(pairs[i].m_pProxy0);
@@ -534,7 +534,8 @@ void NxScene::Data::ReportTriggers()
                     now.push_back({trigger.get(), other.get()});
     }
     std::sort(now.begin(), now.end());
-    const std::vector<NxTouch> before = std::exchange(touches, now);
+    before = touches;
+    touches = now;
     if (!report)
         return;
 

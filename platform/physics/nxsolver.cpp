@@ -298,28 +298,29 @@ int FindIsland(const btTypedConstraint* pJoint)
     return nIsland >= 0 ? nIsland : pJoint->getRigidBodyB().getIslandTag();
 }
 
-struct IslandSolver : btSimulationIslandManager::IslandCallback
+}
+
+struct NxDynamicsWorld::IslandSolver : btSimulationIslandManager::IslandCallback
 {
-    std::vector<std::pair<int, btTypedConstraint*>> joints;   // by island, in order of creation
-    std::vector<btTypedConstraint*> own;
-    btConstraintSolver* solver;
-    btDispatcher* dispatcher;
-    btContactSolverInfo* info;
+    NxDynamicsWorld& world;
+    btContactSolverInfo& info;
+
+    IslandSolver(NxDynamicsWorld& world, btContactSolverInfo& info) : world(world), info(info) {}
 
     void processIsland(btCollisionObject** ppBodies, int nBodyCount, btPersistentManifold** ppContacts, int nContactCount,
                        int nIsland) override
     {
+        std::vector<btTypedConstraint*>& own = world.m_islandJoints;
         own.clear();
-        auto joint = std::lower_bound(joints.begin(), joints.end(), std::pair<int, btTypedConstraint*>(nIsland, nullptr));
-        for (; joint != joints.end() && joint->first == nIsland; ++joint)
-            own.push_back(joint->second);
+        auto joint = std::lower_bound(world.m_joints.begin(), world.m_joints.end(), std::pair(nIsland, 0));
+        for (; joint != world.m_joints.end() && joint->first == nIsland; ++joint)
+            own.push_back(world.m_constraints[joint->second]);
         constexpr int nEnoughForJoints = 10, nEnoughForStacks = 50;
-        info->m_numIterations = own.empty() ? nEnoughForStacks : nEnoughForJoints;
-        solver->solveGroup(ppBodies, nBodyCount, ppContacts, nContactCount, own.data(), int(own.size()), *info, nullptr, dispatcher);
+        info.m_numIterations = own.empty() ? nEnoughForStacks : nEnoughForJoints;
+        world.m_constraintSolver->solveGroup(ppBodies, nBodyCount, ppContacts, nContactCount, own.data(), int(own.size()), info, nullptr,
+                                             world.getDispatcher());
     }
 };
-
-}
 
 void NxDynamicsWorld::addRigidBody(btRigidBody* pBody)
 {
@@ -339,12 +340,10 @@ void NxDynamicsWorld::removeRigidBody(btRigidBody* pBody)
 
 void NxDynamicsWorld::solveConstraints(btContactSolverInfo& info)
 {
-    IslandSolver islands;
-    islands.solver = m_constraintSolver;
-    islands.dispatcher = getDispatcher();
-    islands.info = &info;
+    m_joints.clear();
     for (int i = 0; i < m_constraints.size(); ++i)
-        islands.joints.emplace_back(FindIsland(m_constraints[i]), m_constraints[i]);
-    std::stable_sort(islands.joints.begin(), islands.joints.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+        m_joints.emplace_back(FindIsland(m_constraints[i]), i);
+    std::sort(m_joints.begin(), m_joints.end());
+    IslandSolver islands(*this, info);
     m_islandManager->buildAndProcessIslands(getDispatcher(), this, &islands);
 }

@@ -74,5 +74,11 @@ public:
     void removeRigidBody(btRigidBody* pBody) override;
 
 private:
+    struct IslandSolver;
+
     void solveConstraints(btContactSolverInfo& info) override;
+
+    // In steps: all joints as island and place in Bullet's list, and those of one island
+    std::vector<std::pair<int, int>> m_joints;
+    std::vector<btTypedConstraint*> m_islandJoints;
 };

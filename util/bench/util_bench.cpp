@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <malloc.h>
 #include <sstream>
 
 namespace {
@@ -24,6 +25,8 @@ std::string MakeScript(size_t nBytes)
 /// Megabytes of text that the tokenizer reads in a second; the best of five rounds, which must agree.
 int main()
 {
+    constexpr int nKept = 1 << 30;
+    mallopt(M_TRIM_THRESHOLD, nKept);   // else each round would measure how fast the system hands out memory
     const std::string text = MakeScript(1 << 20);
     double fBest = 0;
     int nCount = -1;
