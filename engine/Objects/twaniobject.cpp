@@ -195,12 +195,17 @@ void CTwAniObject::UpdateNoCamera()
     ForEachLink([](CTwObject& child, int) { child.UpdateNoCamera(); });
 }
 
-void CTwAniObject::ApplyLinkMatrices()
+void CTwAniObject::PoseBones()
 {
     ApplyAnimation();
     m_pAni->UpdateBones(nullptr);
     if (IsRagdollLinked())
         TakeBonesFromRagdoll();
+}
+
+void CTwAniObject::ApplyLinkMatrices()
+{
+    PoseBones();
     const auto place = [this](CTwObject& child, int nBone) {
         const D3DXMATRIX matrix = *m_pAni->GetBone(nBone)->GetWorldMatrix() * m_Matrix;
         if (child.IsRagdollLinked())

@@ -146,6 +146,7 @@ private:
     bool CanUseCache() const { return m_pAniCache && m_nCurrentAniSize > 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty(); }
     void UpdateBoneMatrices();
     D3DXMATRIX GetBonePose(int nBone) const;
+    void PoseBones();   // as the object stands, which others with the same bones may have changed
     void FollowBones();
     void TakeBonesFromRagdoll();
     void DropDeadParticles();

@@ -171,8 +171,7 @@ void CTwAniObject::SetCollisionObjects(const std::vector<CollisionMeshInfo>& lis
     m_CollisionObjects.clear();
     if (list.empty())
         return;
-    ApplyAnimation();
-    m_pAni->UpdateBones(nullptr);
+    PoseBones();
     for (const CollisionMeshInfo& info : list) {
         const float fRadius = info.fRadius * place.vScale.x, fLength = info.fHeight * place.vScale.y;
         CollisionObject& object = m_CollisionObjects.emplace_back();

@@ -13,7 +13,6 @@ constexpr float DEFAULT_NEAR = 10;
 constexpr float DEFAULT_FAR = 5000;
 constexpr float DEFAULT_RANGE_START = 10000;
 constexpr float DEFAULT_RANGE_END = 20000;
-constexpr int LIST_RESERVE = 1000;
 
 D3DXMATRIX Inverse(const D3DXMATRIX& matrix)
 {
@@ -28,8 +27,6 @@ CTwCamera::CTwCamera(int nTargetTexture, float fLeft, float fTop, float fWidth, 
     : m_nTargetTexture(nTargetTexture), m_fLeft(fLeft), m_fTop(fTop), m_fWidth(fWidth), m_fHeight(fHeight), m_fFov(DEFAULT_FOV)
 {
     m_nObjectType = TW_CAMERA_OBJECT;
-    m_RenderList.reserve(LIST_RESERVE);
-    m_ShadowList.reserve(LIST_RESERVE);
     UpdateViewport();
     D3DXMatrixIdentity(&m_View);
     SetPerspective(DEFAULT_NEAR, DEFAULT_FAR, DEFAULT_FOV);

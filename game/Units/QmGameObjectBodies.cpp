@@ -75,7 +75,7 @@ void CQmGameObject::UpdateBodies()
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
             const D3DXVECTOR3 way = unit.GetPosition() - wearer.GetPosition();
-            if (unit.m_bEnable && unit.m_nRagdollState != RAGDOLL_ON && std::hypot(way.x, way.z) < fCape + fBefore + unit.GetBodyReach())
+            if (unit.m_bEnable && std::hypot(way.x, way.z) < fCape + fBefore + unit.GetBodyReach())
                 unit.KeepBodies();
         }
     }
