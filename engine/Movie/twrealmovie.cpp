@@ -54,11 +54,9 @@ void CTwRealMovie::AllocateData()
     {
         const CTwFolder folder("Data");
         for (const auto& [name, pObject] : m_Objects) {
-            const CRMName skinName = pObject->SkinName;
             const int nResult = pObject->CreateNewObject();
-            if (nResult == -1) {
-                pObject->ClearSkinName();
-                ShowNoFileMessage(skinName);
+            if (nResult == -1) {   // it keeps the name, since the file may come back
+                ShowNoFileMessage(pObject->SkinName);
             } else if (nResult == -2) {
                 ShowNoFileMessage(pObject->AniName);
             } else {

@@ -101,6 +101,10 @@ int CRMObject::LoadPart(int nPart)
         ShowError("오브젝트 생성 이전엔 %s skin을 등록할 수 없습니다.", part.SkinName);
         return 0;
     }
+    if (!GetAniObject() && !AniName.IsEmpty()) {   // its file may come back, and the part with it
+        ShowError("%s 파일을 찾을 수 가 없습니다.", AniName);
+        return 0;
+    }
     if (!GetAniObject()) {
         ShowError("%s Object가 Static Object이므로 Parts를 붙일 수 었습니다.\r\nParts 이름은 지워집니다.", SkinName);
         part.SkinName = "";
@@ -214,12 +218,6 @@ void CRMObject::RemoveSkinNObj()
     release(m_nSkin);
     for (CRMObjectPart& part : Parts)
         release(part.nSkin);
-}
-
-void CRMObject::ClearSkinName()
-{
-    SkinName = "";
-    AniName = "";
 }
 
 void CRMObject::SetSkinIndex(int nSkin)

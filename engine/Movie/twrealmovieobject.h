@@ -75,7 +75,6 @@ public:
     void RemoveEngineObject();
     /// Also releases the skins.
     void RemoveSkinNObj();
-    void ClearSkinName();
     void SetSkinIndex(int nSkin);
     int GetSkinIndex() const { return m_nSkin; }
     int GetHandle() const { return m_nObject; }   // -1: none

@@ -102,6 +102,11 @@ void CTWRealtimeMovieToolDoc::OnSaveLights()
 
 void CTWRealtimeMovieToolDoc::OnLoadLights()
 {
+    const size_t nLights = GetNames(ENTITY_LIGHT).size(), nAreas = GetNames(ENTITY_AREA).size();
+    const CString strText = "Lights: " + std::to_string(nLights) + "\nAreas: " + std::to_string(nAreas) +
+                            "\nThose of the file take their place. It cannot be undone. Load them?";
+    if (nLights + nAreas > 0 && AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) != IDYES)
+        return;
     CTwFileStream stream(GetLightFile().c_str(), 1);
     CTwRealMovie& movie = *m_Bridge.GetMovie();
     const std::vector<CRMLight> lights = movie.GetLights();

@@ -295,6 +295,11 @@ TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_LIGHT); }), std::vector<CString>{"Light00"});
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_AREA); }), std::vector<CString>{"Area00"});
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"지형 정보를 외부 파일로 생성하였습니다."});
+    program.Run([] { Doc().CreateLightHere(); });
+    program.Answer(IDNO);
+    program.Command(ID_LOAD_LIGHTS);   // would replace them
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_LIGHT).size(); }), 2u);
+    EXPECT_EQ(program.Boxes().size(), 1u);
 }
 
 TEST_F(MovieTool, WhatNamesARecordFollowsItsNewName)
@@ -441,6 +446,30 @@ TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
         EXPECT_TRUE(Doc().GetInsertable(ENTITY_ACT).empty());
     });
     program.Boxes();
+}
+
+TEST_F(MovieTool, FilesThatAreMissingNowAreNotForgotten)
+{
+    m_pProgram->Run([] {
+        for (const char* szSkin : {"Gone.skin", "Spearman1.skin"}) {
+            CRMObject& actor = *Movie().FindObject(Doc().CreateEntity(ENTITY_OBJECT).strName.c_str());
+            actor.SkinFolder = actor.AniFolder = "char\\Soldier\\";
+            actor.SkinName = szSkin;
+            actor.AniName = "Gone.ta";
+            actor.Parts[1].SkinName = "Cape.skin";
+        }
+        const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE);
+        Movie().FindWave(wave.strName.c_str())->WaveFile = "gone.wav";
+    });
+    m_pProgram->ChooseFile(GetPath("a.twrtm").c_str());
+    m_pProgram->Command(ID_FILE_SAVE_AS);
+    const std::string movieBytes = ReadBytes(GetPath("a.twrtm"));
+    m_pProgram->Command(ID_FILE_NEW);
+    m_pProgram->ChooseFile(GetPath("a.twrtm").c_str());
+    m_pProgram->Command(ID_FILE_OPEN);
+    EXPECT_GT(m_pProgram->Boxes().size(), 1u);
+    m_pProgram->Run([] { Doc().OnSaveDocument(Doc().GetPathName().c_str()); });
+    EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), movieBytes);
 }
 
 TEST_F(MovieTool, PointsOfAPathStaySelected)
