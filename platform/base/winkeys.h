@@ -40,10 +40,15 @@ enum
 /// Negative while the key is down.
 SHORT GetAsyncKeyState(int vk);
 
-/// Whether it is down or was, however shortly, since the last call: for programs that look at the keys once a frame.
-bool WasKeyDown(int vk);
+/// Whether the key at that place of a US keyboard is down or was, however shortly, since the last call: for games, which look at the
+/// keys once a frame and want W A S D side by side on every keyboard.
+bool WasKeyDown(int nPlace);
+/// What is printed on the key at the place of that letter.
+char GetKeyLabel(char cPlace);
 
 // The window system reports here what it sees.
-void SetKeyDown(int vk, bool bDown);
+void SetKeyDown(int vk, bool bDown, int nPlace);
+inline void SetKeyDown(int vk, bool bDown) { SetKeyDown(vk, bDown, vk); }   // on a US keyboard
+void SetKeyLabel(char cPlace, char cLabel);
 void SetInputActive(bool bActive);   // false, when no window of the program is active: lifts all keys, rests the pads
 bool IsInputActive();

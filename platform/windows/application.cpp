@@ -25,20 +25,6 @@ WPARAM ToMouseFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
            (modifiers & Qt::ControlModifier ? MK_CONTROL : 0);
 }
 
-/// Keys of a US keyboard by their place. 0: none there, or the place is unknown.
-UINT KeyFromPlace(quint32 nScanCode)
-{
-    static constexpr char szRows[] = "\x1b"
-                                     "1234567890-=\b\tQWERTYUIOP[]\r\0ASDFGHJKL;'`\0\\ZXCVBNM,./";
-    const quint32 i = nScanCode - 9;
-    if (i >= sizeof szRows - 1 || !szRows[i])
-        return 0;
-    static const std::map<char, UINT> signs = {{';', 186}, {'=', 187}, {',', 188},  {'-', 189}, {'.', 190}, {'/', 191},
-                                               {'`', 192}, {'[', 219}, {'\\', 220}, {']', 221}, {'\'', 222}};
-    const auto it = signs.find(szRows[i]);
-    return it == signs.end() ? UINT(BYTE(szRows[i])) : it->second;
-}
-
 UINT ToVirtualKey(const QKeyEvent& event)
 {
     static const std::map<int, UINT> keys = {
@@ -177,7 +163,10 @@ void RecordKey(HWND hReceiver, const QKeyEvent& event)
     const bool bDown = event.type() == QEvent::KeyPress;
     if (!nKey || (!bDown && event.isAutoRepeat()))
         return;
-    SetKeyDown(int(nKey), bDown);
+    if (bDown && !event.isAutoRepeat())
+        ReadKeyLabels();   // the layout may have changed
+    const UINT nPlace = KeyFromPlace(event.nativeScanCode());
+    SetKeyDown(int(nKey), bDown, int(nPlace ? nPlace : nKey));
     const bool bAltAlone = event.modifiers() & Qt::AltModifier && !(event.modifiers() & Qt::ControlModifier);
     const bool bSystem = bAltAlone || nKey == VK_F10 || (nKey == VK_MENU && !(event.modifiers() & Qt::ControlModifier));
     const UINT nMessage = bSystem ? (bDown ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (bDown ? WM_KEYDOWN : WM_KEYUP);
@@ -218,6 +207,19 @@ bool TakeDrop(QWidget* pReceiver, QDropEvent& event)
         PostMessage(hTarget, WM_DROPFILES, WPARAM(MakeDrop(std::move(paths))), 0);
     return true;
 }
+}
+
+UINT KeyFromPlace(quint32 nScanCode)
+{
+    static constexpr char szRows[] = "\x1b"
+                                     "1234567890-=\b\tQWERTYUIOP[]\r\0ASDFGHJKL;'`\0\\ZXCVBNM,./";
+    const quint32 i = nScanCode - 9;
+    if (i >= sizeof szRows - 1 || !szRows[i])
+        return 0;
+    static const std::map<char, UINT> signs = {{';', 186}, {'=', 187}, {',', 188},  {'-', 189}, {'.', 190}, {'/', 191},
+                                               {'`', 192}, {'[', 219}, {'\\', 220}, {']', 221}, {'\'', 222}};
+    const auto it = signs.find(szRows[i]);
+    return it == signs.end() ? UINT(BYTE(szRows[i])) : it->second;
 }
 
 /// Qt gives its focus to the tabs and buttons of a frame when the window that had it is hidden or disabled. Their keys are the program's.
@@ -384,7 +386,11 @@ int RunProgramWindows(int argc, char** argv)
     signal(SIGHUP, SIG_IGN);
     signal(SIGPIPE, SIG_IGN);
     if (!ChooseDisplay()) {
-        fputs("This program needs a display, and neither DISPLAY nor WAYLAND_DISPLAY names one.\n", stderr);
+        const char* szDisplay = getenv("DISPLAY");
+        if (szDisplay && *szDisplay)
+            fprintf(stderr, "This program needs a display, and \"%s\", which DISPLAY names, does not answer.\n", szDisplay);
+        else
+            fputs("This program needs a display, and neither DISPLAY nor WAYLAND_DISPLAY names one.\n", stderr);
         return 1;
     }
     QCoreApplication::setAttribute(Qt::AA_DontCreateNativeWidgetSiblings);

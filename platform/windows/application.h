@@ -16,3 +16,8 @@ private:
 
 /// Does DISPLAY name one that answers? Some desktops set it without XWayland.
 bool HasXDisplay();
+
+/// Keys of a US keyboard by their place. 0: none there, or the place is unknown.
+UINT KeyFromPlace(quint32 nScanCode);
+/// Tells games what is printed on the letters' keys in the layout that is on now.
+void ReadKeyLabels();

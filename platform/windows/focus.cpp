@@ -1,4 +1,4 @@
-#include "core.h"
+#include "application.h"
 
 #include <QWindow>
 
@@ -34,8 +34,10 @@ void Activate(Window* pTopLevel, UINT nHow)
     const HWND hWnd = pTopLevel ? pTopLevel->hWnd : nullptr;
     const HWND hBefore = g_hActive;
     const bool bWasInFront = std::exchange(g_bInFront, pTopLevel != nullptr);
-    if (bWasInFront != g_bInFront)
+    if (bWasInFront != g_bInFront) {
         SetInputActive(g_bInFront);
+        ReadKeyLabels();
+    }
     if (hWnd == hBefore && (!hWnd || bWasInFront))
         return;
     if (Window* pBefore = Find(hBefore); pBefore && bWasInFront) {

@@ -15,6 +15,27 @@ bool IsLockOn(int nVirtualKey)
     return pX11 && XkbGetIndicatorState(pX11->display(), XkbUseCoreKbd, &nLights) == 0 && nLights & nMask;
 }
 
+void ReadKeyLabels()
+{
+    const auto* pX11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    XkbStateRec state;
+    if (!pX11 || XkbGetState(pX11->display(), XkbUseCoreKbd, &state) != 0)
+        return;
+    XkbDescPtr pKeys = XkbGetMap(pX11->display(), XkbKeyTypesMask | XkbKeySymsMask, XkbUseCoreKbd);
+    if (!pKeys)
+        return;
+    for (int nKey = pKeys->min_key_code; nKey <= pKeys->max_key_code; ++nKey) {
+        const UINT nPlace = KeyFromPlace(quint32(nKey));
+        const int nLayouts = XkbKeyNumGroups(pKeys, nKey);
+        if (nPlace < 'A' || nPlace > 'Z' || nLayouts == 0)
+            continue;
+        const KeySym nSign = XkbKeySymEntry(pKeys, nKey, 0, state.group % nLayouts);
+        const bool bLatin = nSign > ' ' && nSign < 127;   // other keyboards have the US letters too
+        SetKeyLabel(char(nPlace), bLatin ? char(toupper(int(nSign))) : char(nPlace));
+    }
+    XkbFreeKeyboard(pKeys, 0, True);
+}
+
 bool HasXDisplay()
 {
     Display* pDisplay = XOpenDisplay(nullptr);

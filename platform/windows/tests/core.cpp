@@ -232,6 +232,10 @@ TEST(Keys, NumberRowGoesByPlaceAndLettersBySign)
         });
         EXPECT_EQ(keys, std::vector<int>{c.nKey}) << "place " << c.nPlace;
     }
+    EXPECT_LT(GetAsyncKeyState('A'), 0);
+    for (const int nPlace : {'Q', 'A'})   // where games look for them
+        EXPECT_TRUE(WasKeyDown(nPlace)) << char(nPlace);
+    EXPECT_FALSE(WasKeyDown('Z'));
 }
 
 TEST(Display, ADeadOneEndsTheProgramWithAWord)
