@@ -36,7 +36,7 @@ std::string GetRecordingPath(const char* szFile)
     return CTwKernel::GetInstance()->GetFullName((std::string("input\\") + szFile).c_str());
 }
 
-/// The keys that stand in for a missing second pad.
+/// The keys that stand in for a missing second pad. With them any player can pause, whatever became of the controllers.
 DIJOYSTATE2 ReadKeyboard()
 {
     const auto axis = [](int nNegative, int nPositive) { return (WasKeyDown(nPositive) - WasKeyDown(nNegative)) * STICK_END; };
@@ -48,6 +48,7 @@ DIJOYSTATE2 ReadKeyboard()
     constexpr int keys[] = {VK_END, VK_NEXT, VK_HOME, VK_PRIOR};
     for (size_t i = 0; i < std::size(keys); ++i)
         state.rgbButtons[i] = WasKeyDown(keys[i]) ? 0x80 : 0;
+    state.rgbButtons[DEVICE_BUTTON[BUTTON_PAUSE]] = WasKeyDown('R') ? 0x80 : 0;
     return state;
 }
 
@@ -100,7 +101,18 @@ void CQmInput::Poll()
 }
 
 /// Of two players only one has the keys; menus take them from both.
-bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(m_Pad[1].hOwner) || IsPaused() || (nPad == 1) == m_bKeysAreSecond; }
+bool CQmInput::MayUseKeys(int nPad) const
+{
+    const bool bSecond = m_bKeysAreSecond && !HasController(1);
+    return !ToObject(m_Pad[1].hOwner) || IsPaused() || (nPad == 1) == bSecond;
+}
+
+PAD_KIND CQmInput::GetPadKind(int nPad) const
+{
+    if (HasController(nPad))
+        return PAD_CONTROLLER;
+    return nPad == 1 && (m_bKeysAreSecond || HasController(0)) ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
+}
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)
 {

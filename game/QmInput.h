@@ -40,6 +40,14 @@ enum INPUT_LOCK
     INPUT_LOCK_HOOK
 };
 
+/// What a player plays with.
+enum PAD_KIND
+{
+    PAD_CONTROLLER,
+    PAD_KEYBOARD,
+    PAD_SECOND_KEYBOARD   // the few keys that stand in for a second pad beside a controller
+};
+
 struct INPUT_EVENT
 {
     int nUpdate;   // of the stage
@@ -65,6 +73,7 @@ public:
     int GetMenuButton(int nPad, int nButton) const;
     POINT GetMenuStick(int nPad, int nStick) const;
     bool HasPad(int nPad) const { return m_Pad[nPad].pDevice != nullptr; }
+    PAD_KIND GetPadKind(int nPad) const;
 
     void SetPadOwner(int nPad, const CSmartPtr& hObject);
     void ClearPadOwners();
@@ -117,7 +126,7 @@ private:
     void Replay();
 
     Pad m_Pad[PADS];
-    bool m_bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it
+    bool m_bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it or for the keys
     bool m_bGameInput = true;
     bool m_bLock[2] = {};
     int m_nStageUpdate = -1;   // the last one that was counted

@@ -235,19 +235,20 @@ const TWMapArea* CQmWorld::FindArea(const char* szName) const
     for (const TWMapArea& area : m_pMap->m_vecArea)
         if (!strcmp(area.szName, szName))
             return &area;
-    TwAssert(false, "0 && \"Cannot found Area ID\"");
     return nullptr;
 }
 
 int CQmWorld::GetPathCount() const { return int(m_pMap->m_vecPath.size()); }
 const TWMapPath* CQmWorld::GetPath(int n) const { return n >= 0 && n < GetPathCount() ? &m_pMap->m_vecPath[n] : nullptr; }
 
-void CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
+bool CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
 {
     const auto& paths = m_pMap->m_vecPath;
     const auto path = std::find_if(paths.begin(), paths.end(), [=](const TWMapPath& p) { return !strcmp(p.szName, szPath); });
-    if (TwAssert(path != paths.end(), "pPath"))
-        CQmTroopAIObject::SetAIPath(nAIPath, path->nID);
+    if (path == paths.end())
+        return false;
+    CQmTroopAIObject::SetAIPath(nAIPath, path->nID);
+    return true;
 }
 
 // Troops
@@ -315,10 +316,7 @@ void CQmWorld::SignalGuardians(int)
 
 // Props
 
-CQmProp* CQmWorld::FindProp(const char* szName) const
-{
-    return TwAssert(szName[0] != 0, "pName[0] != NULL") ? m_pPropManager->FindProp(szName) : nullptr;
-}
+CQmProp* CQmWorld::FindProp(const char* szName) const { return *szName ? m_pPropManager->FindProp(szName) : nullptr; }
 
 const PROP_TYPE_DATA* CQmWorld::GetPropTypeData(int nType) const { return m_pPropManager->GetTypeData(nType); }
 

@@ -76,7 +76,7 @@ public:
     const TWMapArea* FindArea(const char* szName) const;
     int GetPathCount() const;
     const TWMapPath* GetPath(int n) const;
-    void SetTroopAIPath(const char* szPath, int nAIPath);
+    bool SetTroopAIPath(const char* szPath, int nAIPath);   // false: there is no such path
 
     // Troops
     int GetTroopCount() const;
@@ -145,7 +145,7 @@ private:
     void SetupEnvironment();
     bool LoadLightSets(const char* szFile);
     void LoadSimpleFX();
-    bool LoadTriggers(const char* szMap);
+    void LoadTriggers(const char* szMap);
     void FadeFog();
     void ShineLight();
     template <class Visit>

@@ -74,7 +74,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     LoadSimpleFX();
     {
         const CTwFolder folder("map");
-        TwAssert(LoadTriggers(szMap), "0 && \"Trigger load fail\"");
+        LoadTriggers(szMap);
     }
     m_pAbilityManager = std::make_unique<CQmAbilityManager>();
     const char* szTexts = m_pMap->GetTextTableName();
@@ -277,13 +277,14 @@ void CQmWorld::LoadSimpleFX()
     g_pFXManager->SendFXMessage(m_nFxSimplePlay, FXMSG_INIT, intptr_t("FxList.txt"));
 }
 
-bool CQmWorld::LoadTriggers(const char* szMap)
+void CQmWorld::LoadTriggers(const char* szMap)
 {
     std::string name = szMap;
     name = name.substr(0, name.rfind('.')) + ".twtrg";
     m_pTriggerCommander = std::make_unique<CQmTriggerCommander>(TRIGGER_PERIOD);
     m_pTriggerCommander->Load(FullName(name.c_str()).c_str());
-    return true;
+    if (m_pTriggerCommander->m_TriggerList.empty())
+        CQmInterfaceManager::GetInstance()->ShowNotice(("There are no triggers in map\\" + name + ",\nso this battle has no end.").c_str());
 }
 
 void CQmWorld::Release()

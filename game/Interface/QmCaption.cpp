@@ -1,14 +1,14 @@
 #include "QmCaption.h"
 
 #include "3ddevice.h"
+#include "QmButtonNames.h"
 #include "QmGameState.h"
+#include "QmTextTable.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
 #include "twkernel.h"
-#include "wintext.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
 
 constexpr int BAR_HEIGHT = 108;
@@ -31,11 +31,21 @@ void CQmCaption::Update()
         m_fTime = std::max(m_fTime - fTimeStep, 0.0f);
 }
 
+void CQmCaption::Show(int nText)
+{
+    const std::string text = GetTableText(nText);
+    if (text.empty())
+        return;
+    Show(text.c_str());
+    m_nText = nText;
+}
+
 void CQmCaption::Show(const char* szText)
 {
     constexpr float fCharacterTime = 0.1f, fShortest = 1;
-    CopyText(m_szText, sizeof m_szText, szText);
-    m_fTime = std::max(float(std::strlen(m_szText)) * fCharacterTime, fShortest);
+    m_nText = -1;
+    m_Text = szText;
+    m_fTime = std::max(float(m_Text.size()) * fCharacterTime, fShortest);
 }
 
 void CQmCaption::Render()
@@ -46,7 +56,9 @@ void CQmCaption::Render()
     if (m_fBar > 0)
         for (const int y : {0, nBottom})
             kernel.DrawUIRect(1, 0, y, m_nWidth, BAR_HEIGHT, 0, 0, 0, 0, m_fBar);
-    if (m_fTime > 0 && !IsPaused())   // menus have a line of their own there
-        g_pUiFont->DrawText(0, nBottom + BAR_HEIGHT / 2, m_nWidth, -1,
-                            (std::string("@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)") + m_szText).c_str(), 1);
+    if (m_fTime <= 0 || IsPaused())   // menus have a line of their own there
+        return;
+    const std::string text = m_nText == -1 ? m_Text : NameButtons(GetTableText(m_nText).c_str(), 0);
+    g_pUiFont->DrawText(0, nBottom + BAR_HEIGHT / 2, m_nWidth, -1,
+                        (std::string("@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)") + text).c_str(), 1);
 }

@@ -2,17 +2,18 @@
 
 #include "QmInterfaceDataDefine.h"
 
+#include <string>
+
 /// The bars above and below a scene, and a text in the lower one.
 class CQmCaption : public CQmInterfaceObject
 {
 public:
-    static constexpr int MAX_TEXT = 256;
-
     void Setup() override;
     void Update() override;
     void Render() override;
 
-    void Show(const char* szText);
+    void Show(int nText);            // of the table, in the language that is spoken when it is drawn
+    void Show(const char* szText);   // the game's own words
     bool IsDone() const { return m_fTime <= 0; }
     float GetLetterBoxState() const { return m_fBar; }   // 0 open to 1 closed
 
@@ -21,6 +22,7 @@ public:
 private:
     int m_nWidth = 0, m_nHeight = 0;   // of the screen
     float m_fBar = 0;
-    char m_szText[MAX_TEXT] = "";
+    int m_nText = -1;   // -1: m_Text is no text of the table
+    std::string m_Text;
     float m_fTime = 0;   // tenths count down every sixth update
 };

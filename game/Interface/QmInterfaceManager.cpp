@@ -234,9 +234,14 @@ int CQmInterfaceManager::IsFading()
 
 void CQmInterfaceManager::ShowCaption(int nText)
 {
-    char szText[CQmCaption::MAX_TEXT] = "";
-    CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
-    if (pCaption && g_TextTable->GetText(nText, sizeof szText, szText))
+    if (CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle))
+        pCaption->Show(nText);
+}
+
+void CQmInterfaceManager::ShowNotice(const char* szText)
+{
+    TwConsolePrint("%s", szText);
+    if (CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle))
         pCaption->Show(szText);
 }
 
@@ -261,12 +266,11 @@ float CQmInterfaceManager::GetLetterBoxState()
 void CQmInterfaceManager::Say(int nPortrait, int nText)
 {
     constexpr int nPanelHeight = 200;
-    char szText[STR_SPEECH_MAX] = "";
     CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
-    if (!pSpeech || !g_TextTable->GetText(nText, sizeof szText, szText))
+    if (!pSpeech || GetTableText(nText).empty())
         return;
     const C3DDevice& device = *CTwKernel::GetInstance()->GetDevice();
-    pSpeech->Start(nPortrait, szText, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
+    pSpeech->Start(nPortrait, nText, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
 }
 
 bool CQmInterfaceManager::IsSpeechPlaying()

@@ -39,6 +39,7 @@ public:
     void Fade(bool bIn, int nSeconds, const float* pRGB);   // in: covers the screen; null: black
     int IsFading();                                         // updates of the fade; -1: none
     void ShowCaption(int nText);
+    void ShowNotice(const char* szText);   // of something that is wrong with the stage; also on the console
     bool IsCaptionDone();
     void SetLetterBox(bool bOn);
     float GetLetterBoxState();

@@ -1,14 +1,13 @@
 #include "QmSpeech.h"
 
+#include "QmButtonNames.h"
 #include "QmGameState.h"
+#include "QmTextTable.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
-#include "twdiagnostics.h"
 #include "twkernel.h"
-#include "wintext.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
 
 void CQmSpeech::Bind(const CQmUVTable* pPortrait)
@@ -17,7 +16,7 @@ void CQmSpeech::Bind(const CQmUVTable* pPortrait)
     m_pPortrait = pPortrait;
 }
 
-void CQmSpeech::Start(int nPortrait, const char* szText, int x, int y, int nWidth, int nHeight)
+void CQmSpeech::Start(int nPortrait, int nText, int x, int y, int nWidth, int nHeight)
 {
     constexpr int nShortest = 20;
     m_nX = x;
@@ -27,9 +26,8 @@ void CQmSpeech::Start(int nPortrait, const char* szText, int x, int y, int nWidt
     m_nPortrait = nPortrait;
     m_nSlide -= GetPortraitWidth();
     m_bActive = true;
-    TwAssert(std::strlen(szText) < STR_SPEECH_MAX, "strlen(szStr) < STR_SPEECH_MAX");
-    CopyText(m_szText, sizeof m_szText, szText);
-    m_nDisplayTime = std::max(int(std::strlen(m_szText)) / 2, nShortest);
+    m_nText = nText;
+    m_nDisplayTime = std::max(int(GetTableText(nText).size()) / 2, nShortest);
 }
 
 void CQmSpeech::Update()
@@ -60,7 +58,8 @@ void CQmSpeech::Render()
     const int nTextY = m_nY + m_nHeight / 4;
     if (m_nDisplayTime != 0) {
         kernel.DrawUIRect(1, m_nX, nTextY - nBandAbove, m_nWidth, nBandHeight, 0, 0, 0, 0, 0.5f);
-        g_pUiFont->DrawText(m_nX + portrait.nWidth, nTextY, -1, -1, (std::string("@(reset) ") + m_szText).c_str(), 1);
+        g_pUiFont->DrawText(m_nX + portrait.nWidth, nTextY, -1, -1, ("@(reset) " + NameButtons(GetTableText(m_nText).c_str(), 0)).c_str(),
+                            1);
     }
     portrait.x = m_nSlide;
     portrait.y = m_nY + m_nHeight - portrait.nHeight;

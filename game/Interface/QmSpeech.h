@@ -2,14 +2,12 @@
 
 #include "QmInterfaceDataDefine.h"
 
-constexpr int STR_SPEECH_MAX = 512;
-
 /// A speaker who comes in from the left, says something and leaves.
 class CQmSpeech : public CQmInterfaceObject
 {
 public:
     void Bind(const CQmUVTable* pPortrait);
-    void Start(int nPortrait, const char* szText, int x, int y, int nWidth, int nHeight);
+    void Start(int nPortrait, int nText, int x, int y, int nWidth, int nHeight);
     bool IsActive() const { return m_bActive; }
 
     void Update() override;
@@ -20,7 +18,7 @@ private:
 
     const CQmUVTable* m_pPortrait = nullptr;
     int m_nDisplayTime = 0;   // counts down every sixth update; 0: the speaker leaves
-    char m_szText[STR_SPEECH_MAX] = "";
+    int m_nText = -1;         // of the table, in the language that is spoken when it is drawn
     int m_nX = 0, m_nY = 0, m_nWidth = 0, m_nHeight = 0;
     int m_nSlide = 0;   // left edge of the portrait
     int m_nPortrait = -1;

@@ -68,3 +68,9 @@ bool CQmTextTable::GetText(int nID, int nMax, char* szOut)
 {
     return (nID < FIRST_STAGE_ID ? m_Default : m_Stage).Texts.GetText(nID, nMax, szOut, nullptr);
 }
+
+std::string GetTableText(int nID)
+{
+    char szText[512] = "";
+    return g_TextTable && g_TextTable->GetText(nID, sizeof szText, szText) ? szText : "";
+}

@@ -2,6 +2,8 @@
 
 #include "TextTable.h"
 
+#include <string>
+
 /// The game's texts in the current language: the default table up to id 1999, above it that of the stage.
 class CQmTextTable
 {
@@ -32,3 +34,6 @@ private:
 };
 
 extern CQmTextTable* g_TextTable;
+
+/// Empty when the language has no such text.
+std::string GetTableText(int nID);

@@ -1,27 +1,17 @@
 #include "TwUiGameView.h"
 
+#include "QmButtonNames.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
 #include "QmTextTable.h"
 #include "TwUiClassIDManager.h"
+#include "TwUiFontAttrManager.h"
 #include "TwUiListBox.h"
 #include "TwUiListCtrl.h"
-#include "dinput.h"
 
 #include <algorithm>
 
-/// Beside a controller the keyboard belongs to the second player, who has other keys.
-static int GetHintForKeyboard(int nID)
-{
-    constexpr struct
-    {
-        int nAlone, nBesideController;
-    } hints[] = {{85, 108}, {86, 109}, {87, 110}, {89, 111}};
-    for (const auto& hint : hints)
-        if (hint.nAlone == nID && HasController(0))
-            return hint.nBesideController;
-    return nID;
-}
-
-bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(GetHintForKeyboard(nID), 256, szOut); }
+bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(nID, 256, szOut); }
 
 void TwUiGameView::DrawPlainFrame(int nType, const RECT& rect)
 {
@@ -40,7 +30,15 @@ void TwUiGameView::DrawTextControl(TwUiWindow* pWindow) { DrawWindowText(pWindow
 
 const char* TwUiGameView::ChooseText(const TwUiWindow* pWindow, const char* szText) const
 {
-    return szText ? szText : g_UiClassID.GetName(pWindow->m_hClass);
+    if (!szText)
+        return g_UiClassID.GetName(pWindow->m_hClass);
+    const std::string attributes = g_UiFontAttr.GetAttrString(pWindow->GetStateFontAttr());
+    const size_t nColor = attributes.find("@(color=");
+    const std::string color =
+        nColor == std::string::npos ? WHITE_TEXT : attributes.substr(nColor, attributes.find(')', nColor) + 1 - nColor);
+    const CQmMenuManager* pMenus = CQmInterfaceManager::HasInstance() ? CQmInterfaceManager::GetInstance()->GetMenuManager() : nullptr;
+    m_Text = NameButtons(szText, pMenus ? pMenus->GetReader() : 0, color.c_str());
+    return m_Text.c_str();
 }
 
 void TwUiGameView::DrawListBoxRows(TwUiListBox* pList)

@@ -2,6 +2,8 @@
 
 #include "TwUiDrawView.h"
 
+#include <string>
+
 /// The game's look of the interface; texts come from g_TextTable.
 class TwUiGameView : public TwUiDrawView
 {
@@ -11,7 +13,10 @@ public:
 protected:
     void DrawPlainFrame(int nType, const RECT& rect) override;
     void DrawTextControl(TwUiWindow* pWindow) override;
-    const char* ChooseText(const TwUiWindow* pWindow, const char* szText) const override;
+    const char* ChooseText(const TwUiWindow* pWindow, const char* szText) const override;   // until the next call
     void DrawListBoxRows(TwUiListBox* pList) override;
     void DrawListCtrlRows(TwUiListCtrl* pList) override;
+
+private:
+    mutable std::string m_Text;
 };

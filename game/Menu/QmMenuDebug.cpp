@@ -4,6 +4,7 @@
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmInput.h"
+#include "QmMenuMessageBox.h"
 #include "QmTextTable.h"
 #include "QmWorld.h"
 #include "TwLanguage.h"
@@ -40,6 +41,15 @@ std::string GetPlayersText() { return "Player Set : (" + std::to_string(g_QMGame
 
 TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
 
+/// Of a page that lies below the list.
+void ReadTextsAnew(TwUiWindow& window)
+{
+    if (window.m_nTextID != -1)
+        window.SetTextID(window.m_nTextID);
+    for (TwUiWindow* pChild : window.m_children)
+        ReadTextsAnew(*pChild);
+}
+
 }
 
 CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
@@ -62,7 +72,6 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
         FitToList(TwUiGetWindow(m_hWindow), pList);
     if (TwUiWindow* pSubWindow = TwUiGetWindow(m_hSubWindow))
         pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, false);
-    TellMissingController(ACTION_HINT);
 }
 
 CQmMenuDebug::~CQmMenuDebug()
@@ -72,6 +81,8 @@ CQmMenuDebug::~CQmMenuDebug()
     DestroyWindow(m_hSubWindow);
     DestroyWindow(m_hBackdrop);
 }
+
+void CQmMenuDebug::Update() { TellMissingController(ACTION_HINT); }
 
 void CQmMenuDebug::SetParam(int nRow)
 {
@@ -203,7 +214,6 @@ void CQmMenuDebug::TogglePlayerCount()
         return;
     g_QMGameData.nPlayerCount = g_QMGameData.nPlayerCount == 2 ? 1 : g_QMGameData.nPlayerCount + 1;
     GetActions()->SetItemText(ACTION_PLAYERS, GetPlayersText().c_str());
-    TellMissingController(ACTION_HINT);
 }
 
 void CQmMenuDebug::ToggleRecording()
@@ -235,8 +245,10 @@ void CQmMenuDebug::Choose()
         Push(MENU_CMD_CLOSE_ALL);   // a page left open would cover the stage
         break;
     case LIST_LANGUAGES:
-        ChooseLanguage(list.GetItemData(list.m_nCurSel));
-        Push(MENU_CMD_CLOSE_DEBUG);
+        if (ChooseLanguage(list.GetItemData(list.m_nCurSel)))
+            Push(MENU_CMD_CLOSE_DEBUG);
+        else
+            Ask(MESSAGE_NO_TEXTS, list);
         break;
     case LIST_RECORDINGS:
         CQmInput::GetInstance()->StartReplay(list.GetItemText(list.m_nCurSel));
@@ -247,15 +259,17 @@ void CQmMenuDebug::Choose()
     }
 }
 
-/// Languages without texts stay in the list; choosing one changes nothing.
-void CQmMenuDebug::ChooseLanguage(int nLanguage)
+bool CQmMenuDebug::ChooseLanguage(int nLanguage)
 {
     const int nOld = g_Language.GetIndex();
     g_Language.SetLanguage(nLanguage);
     if (!g_TextTable->UpdateLanguage()) {
         g_Language.SetLanguage(nOld);
         g_TextTable->UpdateLanguage();
-        return;
+        return false;
     }
     g_pUiFont->UpdateLanguage();
+    for (TwUiWindow* pWindow : UI().m_windows)
+        ReadTextsAnew(*pWindow);
+    return true;
 }

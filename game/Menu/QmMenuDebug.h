@@ -11,6 +11,7 @@ class CQmMenuDebug : public CQmMenuScreen
 public:
     CQmMenuDebug();
     ~CQmMenuDebug() override;
+    void Update() override;
     void OnKey(TwUiWindow& from, int nKey) override;
     void SetParam(int nRow) override;
 
@@ -32,7 +33,7 @@ private:
     void ToggleRecording();
     void GoToTitle();
     void Choose();
-    void ChooseLanguage(int nLanguage);
+    static bool ChooseLanguage(int nLanguage);   // false: there are no texts in it, and nothing changes
 
     TwUiListBox* GetActions() const;
     TwUiListBox* GetChoices() const;

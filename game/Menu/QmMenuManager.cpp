@@ -217,6 +217,8 @@ void CQmMenuManager::PollInput()
         const bool bStick = nButton >= INPUT_STICK_LEFT, bDirection = nButton >= BUTTON_UP && nButton <= BUTTON_RIGHT;
         if (nHeld != 1 && !((bStick || bDirection) && nHeld > nDelay && nHeld % nInterval == 1))
             continue;
+        if (nHeld == 1)
+            m_nLastPad = nPad != nBothPads ? nPad : input.GetMenuButton(0, nButton) == nHeld ? 0 : 1;
         if (!bStick) {
             SendButtonKey(nButton);
         } else {
@@ -232,6 +234,13 @@ void CQmMenuManager::PollInput()
         if (bStick || bDirection)
             return;
     }
+}
+
+int CQmMenuManager::GetReader() const
+{
+    if (g_QMGameData.nPlayerCount != 2)
+        return 0;
+    return m_nInputPad == -1 ? m_nLastPad : m_nInputPad;
 }
 
 void CQmMenuManager::SendButtonKey(int nButton) { UI().SendInputMessage(TwUiMSG_KEY, 0, nButton, {}); }

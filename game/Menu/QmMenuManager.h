@@ -129,6 +129,7 @@ public:
     void PushCommand(int nCommand, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0, intptr_t p4 = 0, intptr_t p5 = 0);
     int GetTopScreenID() const;   // -1: no screen is open
     bool HasScreen(int nID, const CQmMenuScreen* pScreen = nullptr) const;
+    int GetReader() const;   // the player whose buttons the menus name
 
     int m_nInputPad = -1;   // whose buttons drive the menus; -1: both
 
@@ -154,6 +155,7 @@ private:
     bool LoadScreenLayout(int nID);
     ScreenList::const_iterator Find(int nID, const CQmMenuScreen* pScreen) const;
 
+    int m_nLastPad = 0;        // that pressed a button here
     ScreenList m_ScreenList;   // the last one is the top
     std::deque<MENU_COMMAND> m_CommandQueue;
     std::vector<int> m_LoadedLayoutList;

@@ -27,7 +27,8 @@ enum MESSAGE_TYPE
     MESSAGE_START_STAGE,
     MESSAGE_NEXT_MENU,
     MESSAGE_LEAVE_STAGE,
-    MESSAGE_SAVE
+    MESSAGE_SAVE,
+    MESSAGE_NO_TEXTS
 };
 
 /// A question with up to three buttons. The screen that asked gets the answer.

@@ -50,10 +50,11 @@ CQmMenuOption::CQmMenuOption(int nFrom) : CQmMenuScreen(SCREEN_OPTION), m_nFrom(
 void CQmMenuOption::OnKey(TwUiWindow& from, int nKey)
 {
     const size_t nRow = size_t(from.m_hClass - FIRST_CAPTION);
+    auto* pValue = nRow < std::size(ROWS) ? static_cast<TwUiSlider*>(FindControl(ROWS[nRow].hValue)) : nullptr;
     if (nKey == KEY_BACK)
         Push(GetBackCommand(m_nFrom));
-    else if (nRow < std::size(ROWS) && (nKey == KEY_LEFT || nKey == KEY_RIGHT))
-        static_cast<TwUiSlider*>(FindControl(ROWS[nRow].hValue))->Step(nKey == KEY_RIGHT);
+    else if (pValue && (nKey == KEY_LEFT || nKey == KEY_RIGHT))
+        pValue->Step(nKey == KEY_RIGHT);
     else
         StepFocus(from, nKey, FIRST_CAPTION, int(std::size(ROWS)));
 }

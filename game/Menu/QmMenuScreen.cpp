@@ -106,7 +106,7 @@ void CQmMenuScreen::FocusControl(int hClass) const
 void CQmMenuScreen::SetControlText(int hClass, const char* szText) const
 {
     if (TwUiWindow* pControl = FindControl(hClass))
-        pControl->SetText(szText);
+        pControl->SetLabel(-1, szText, pControl->m_nUserValue);
 }
 
 void CQmMenuScreen::TellMissingController(int hClass) const
@@ -117,7 +117,8 @@ void CQmMenuScreen::TellMissingController(int hClass) const
     if (!pControl)
         return;
     pControl->SetTextID(pControl->m_nTextID);
-    if (g_QMGameData.nPlayerCount == 2 && !HasController(0) && g_TextTable->GetText(nNeedsController, sizeof szText, szText))
+    if (g_QMGameData.nPlayerCount == 2 && !HasController(0) && !HasController(1) &&
+        g_TextTable->GetText(nNeedsController, sizeof szText, szText))
         pControl->SetText(szText);
 }
 

@@ -51,7 +51,7 @@ protected:
     TwUiWindow* FindControl(int hClass) const;
     void FocusControl(int hClass) const;
     void SetControlText(int hClass, const char* szText) const;
-    /// While two players have no controller, that control says so in place of its own text.
+    /// While two players have no controller, that control says so in place of its own text. Controllers come and go: once a frame.
     void TellMissingController(int hClass) const;
     void AddToList(int hList, const char* szText, int nData) const;
     void FillList(int hList, const char* szName, int nCount) const;   // "NAME1" ...

@@ -111,8 +111,12 @@ void CQmMenuSelectChar::OnYes(int nType, TwUiWindow* pAsked)
 
 CQmMenuSelectChar2P::CQmMenuSelectChar2P() : CQmMenuCharColumn(SCREEN_SELECT_CHAR_2P, 0x2C00000, 0x2C01001, PANELS_OF_TWO, 2)
 {
-    constexpr int nHint = 0x2C04043;
     InputPad() = 0;
+}
+
+void CQmMenuSelectChar2P::Update()
+{
+    constexpr int nHint = 0x2C04043;
     TellMissingController(nHint);
 }
 

@@ -46,6 +46,7 @@ class CQmMenuSelectChar2P : public CQmMenuCharColumn
 {
 public:
     CQmMenuSelectChar2P();
+    void Update() override;
 
 protected:
     int GetTurn() const override;

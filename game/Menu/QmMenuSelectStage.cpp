@@ -3,7 +3,6 @@
 #include "QmGameData.h"
 #include "QmMenuMessageBox.h"
 #include "TwUiWindow.h"
-#include "dinput.h"
 
 constexpr int STAGE_LIST = 0x1002001;
 
@@ -35,7 +34,7 @@ CQmMenuStageMission::CQmMenuStageMission(int nFrom) : CQmMenuScreen(SCREEN_STAGE
 {
     m_hWindow = CreateLayer(0x1200000);
     if (nFrom == SCREEN_PREPARATION)
-        SetControlText(0x1203002, HasController(0) ? "(B) Click : Back      Page Down" : "(B) Click : Back      Backspace");
+        SetControlText(0x1203002, "@btn_cancel Click : Back");
 }
 
 void CQmMenuStageMission::OnKey(TwUiWindow&, int nKey)

@@ -23,10 +23,7 @@ using Item = const CQmTriggerItem&;
 CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
 CQmTriggerCommander& Commander() { return *World().m_pTriggerCommander; }
 
-// What parameters name; null when the stage doesn't have it, which the world reports
-CSmartPtr TroopHandle(Item item, int n) { return World().GetTroopByName(item.GetParamString(n)); }
-CQmTroopObject* Troop(Item item, int n) { return ToTroop(TroopHandle(item, n)); }
-const TWMapArea* Area(Item item, int n) { return World().FindArea(item.GetParamString(n)); }
+CQmTroopObject* Troop(Item item, int n) { return ToTroop(item.GetParamTroop(n)); }
 
 vector2 CenterOf(const TWMapArea& area) { return {(area.x0 + area.x1) / 2, (area.z0 + area.z1) / 2}; }
 
@@ -44,13 +41,13 @@ D3DXVECTOR3 OnGround(const vector2& v) { return {v.x, CTwKernel::GetInstance()->
 template <void (CQmWorld::*pfnSwitch)(const TWMapArea*)>
 void SwitchTroops(Item item)
 {
-    (World().*pfnSwitch)(Area(item, 0));
+    (World().*pfnSwitch)(item.GetParamArea(0));
 }
 
 void SendTroop(Item item)
 {
     CQmTroopObject* pTroop = Troop(item, 0);
-    const TWMapArea* pArea = Area(item, 1);
+    const TWMapArea* pArea = item.GetParamArea(1);
     if (!pTroop || !pArea)
         return;
     const vector2 center = CenterOf(*pArea);
@@ -60,7 +57,7 @@ void SendTroop(Item item)
 void PlaceTroop(Item item)
 {
     CQmTroopObject* pTroop = Troop(item, 0);
-    const TWMapArea* pArea = Area(item, 1);
+    const TWMapArea* pArea = item.GetParamArea(1);
     if (!pTroop || !pArea)
         return;
     const vector2 center = CenterOf(*pArea);
@@ -70,7 +67,7 @@ void PlaceTroop(Item item)
 void RenewTroop(Item item)
 {
     CQmTroopObject* pTroop = Troop(item, 0);
-    const TWMapArea* pArea = Area(item, 1);
+    const TWMapArea* pArea = item.GetParamArea(1);
     if (!pTroop || !pArea)
         return;
     const vector2 point = RandomPointIn(*pArea);
@@ -117,7 +114,7 @@ enum PointMode
 
 void PointAtArea(Item item)
 {
-    const TWMapArea* pArea = Area(item, 0);
+    const TWMapArea* pArea = item.GetParamArea(0);
     if (!pArea)
         return;
     const vector2 center = CenterOf(*pArea);
@@ -133,7 +130,7 @@ void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)
 template <bool bFriends>
 void PointAtTroopsInArea(Item item)
 {
-    const TWMapArea* pArea = Area(item, 0);
+    const TWMapArea* pArea = item.GetParamArea(0);
     for (int i = 0; pArea && i < World().GetTroopCount(); ++i) {
         const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
         const bool bInside =
@@ -159,13 +156,13 @@ void PlayEffect(int nEffect, const vector2& point, int nTurn)
 
 void PlayEffectInArea(Item item)
 {
-    if (const TWMapArea* pArea = Area(item, 1))
+    if (const TWMapArea* pArea = item.GetParamArea(1))
         PlayEffect(item.GetParamInt(0), CenterOf(*pArea), item.GetParamInt(2));
 }
 
 void PlayEffectsInArea(Item item)
 {
-    const TWMapArea* pArea = Area(item, 1);
+    const TWMapArea* pArea = item.GetParamArea(1);
     const int nCount = std::min(item.GetParamInt(2), DEFAULT_TW_OBJECT_COUNT);   // the engine has no room for more
     for (int i = 0; pArea && i < nCount; ++i)
         PlayEffect(item.GetParamInt(0), RandomPointIn(*pArea), item.GetParamInt(3));
@@ -174,15 +171,18 @@ void PlayEffectsInArea(Item item)
 template <void (CQmGateProp::*pfnMove)()>
 void MoveGate(Item item)
 {
-    auto* pGate = dynamic_cast<CQmGateProp*>(World().FindProp(item.GetParamString(0)));
-    if (TwAssert(pGate != nullptr, "pGate && \"Can't found gate\""))
+    CQmProp* pProp = item.GetParamProp(0);
+    auto* pGate = dynamic_cast<CQmGateProp*>(pProp);
+    if (pGate)
         (pGate->*pfnMove)();
+    else if (pProp)
+        Commander().ReportMissing("gate", item.GetParamString(0));
 }
 
 void PushProp(Item item)
 {
-    CQmProp* pProp = World().FindProp(item.GetParamString(0));
-    const TWMapArea* pArea = Area(item, 1);
+    CQmProp* pProp = item.GetParamProp(0);
+    const TWMapArea* pArea = item.GetParamArea(1);
     if (!pProp || !pArea)
         return;
     D3DXVECTOR3 way = OnGround(CenterOf(*pArea)) - pProp->m_vPos;
@@ -192,7 +192,7 @@ void PushProp(Item item)
 
 void BreakProp(Item item)
 {
-    if (CQmProp* pProp = World().FindProp(item.GetParamString(0)))
+    if (CQmProp* pProp = item.GetParamProp(0))
         pProp->Break();
 }
 
@@ -318,13 +318,17 @@ const struct
     void (*pfnExecute)(Item);
 } ACTIONS[] = {
     // Troop AI
-    {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(TroopHandle(item, 0), false); }},
-    {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(TroopHandle(item, 0), true); }},
-    {ACT_AISET, [](Item item) { World().SendTroopAIMessage(TroopHandle(item, 0), item.GetParamInt(1)); }},
-    {ACT_AISETPATH, [](Item item) { World().SetTroopAIPath(item.GetParamString(0), item.GetParamInt(1)); }},
+    {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), false); }},
+    {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), true); }},
+    {ACT_AISET, [](Item item) { World().SendTroopAIMessage(item.GetParamTroop(0), item.GetParamInt(1)); }},
+    {ACT_AISETPATH,
+     [](Item item) {
+         if (!World().SetTroopAIPath(item.GetParamString(0), item.GetParamInt(1)))
+             Commander().ReportMissing("path", item.GetParamString(0));
+     }},
     {ACT_SET_GUARDIAN_TROOP,
      [](Item item) {
-         if (const CSmartPtr hTroop = TroopHandle(item, 0))
+         if (const CSmartPtr hTroop = item.GetParamTroop(0))
              World().SetGuardian(item.GetParamInt(1), hTroop, item.GetParamInt(2), item.GetParamInt(3));
      }},
     // Troops
@@ -336,7 +340,7 @@ const struct
     {ACT_TROOP_ATTACK,
      [](Item item) {
          if (CQmTroopObject* pTroop = Troop(item, 0))
-             pTroop->AttackTroop(TroopHandle(item, 1));
+             pTroop->AttackTroop(item.GetParamTroop(1));
      }},
     {ACT_TROOP_ENABLE,
      [](Item item) {
@@ -358,7 +362,7 @@ const struct
     {ACT_TROOP_FOLLOW,
      [](Item item) {
          if (CQmTroopObject* pTroop = Troop(item, 0))
-             pTroop->TargetCommand(TroopHandle(item, 1), item.GetParamFloat(2));
+             pTroop->TargetCommand(item.GetParamTroop(1), item.GetParamFloat(2));
      }},
     {ACT_TROOP_INVULNERABLE, FlagTroop<true>},
     {ACT_TROOP_LEADER_INVULNERABLE, FlagTroop<true>},
@@ -389,12 +393,12 @@ const struct
     {ACT_POINT_HOSTILE_IN_AREA, PointAtTroopsInArea<false>},
     {ACT_POINT_TROOP_OFF,
      [](Item item) {
-         if (const CSmartPtr hTroop = TroopHandle(item, 0))
+         if (const CSmartPtr hTroop = item.GetParamTroop(0))
              Interface().SetMinimapPoint(POINT_REMOVE, hTroop, 0, 0, 0);
      }},
     {ACT_POINT_TROOP_ON,
      [](Item item) {
-         if (const CSmartPtr hTroop = TroopHandle(item, 0))
+         if (const CSmartPtr hTroop = item.GetParamTroop(0))
              PointAtTroop(hTroop, item.GetParamInt(1));
      }},
     // The stage
@@ -405,8 +409,8 @@ const struct
     {ACT_GATE_OPEN, MoveGate<&CQmGateProp::Open>},
     {ACT_PROP_PUSH, PushProp},
     {ACT_DESTROY_BRIDGE, BreakProp},
-    {ACT_SET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(Area(item, 0), true); }},
-    {ACT_RESET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(Area(item, 0), false); }},
+    {ACT_SET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(item.GetParamArea(0), true); }},
+    {ACT_RESET_ENEMY_ATTR, [](Item item) { World().SetAreaAttribute(item.GetParamArea(0), false); }},
     // The mission
     {ACT_MISSION_COMPLETED, [](Item) { World().m_nMissionResult = MISSION_WON; }},
     {ACT_MISSION_FAILED, [](Item) { World().m_nMissionResult = MISSION_LOST; }},

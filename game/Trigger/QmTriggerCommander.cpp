@@ -2,6 +2,7 @@
 
 #include "QmGame.h"
 #include "QmInput.h"
+#include "QmInterfaceManager.h"
 #include "QmTriggerAction.h"
 #include "QmTriggerCondition.h"
 #include "TWTriggerManager.h"
@@ -20,7 +21,7 @@ static void AddItem(std::vector<std::unique_ptr<CQmTriggerItem>>& list, std::uni
     list.push_back(std::move(pItem));
 }
 
-CQmTrigger::CQmTrigger(const CTwTriggerBase& trigger)
+CQmTrigger::CQmTrigger(const CTwTrigger& trigger) : m_Name(trigger.m_szName)
 {
     for (const auto& pCondition : trigger.m_Conditions)
         if (pCondition->IsEnabled())
@@ -140,6 +141,14 @@ void CQmTriggerCommander::LoopThisTrigger(bool bLoop)
         pAction->Reset();
         pAction->m_bPending = true;
     }
+}
+
+void CQmTriggerCommander::ReportMissing(const char* szKind, const char* szName)
+{
+    const std::string report = "The trigger \"" + m_TriggerList[m_nCurrentTrigger]->m_Name + "\" names the " + szKind + " \"" + szName +
+                               "\",\nwhich this map doesn't have.";
+    if (m_Reported.insert(report).second)
+        CQmInterfaceManager::GetInstance()->ShowNotice(report.c_str());
 }
 
 void CQmTriggerCommander::ResetAllTriggers()

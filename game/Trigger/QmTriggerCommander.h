@@ -4,15 +4,17 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
+#include <string>
 #include <vector>
 
-class CTwTriggerBase;
+class CTwTrigger;
 
 /// A trigger of the mission while it is played: once its conditions have held, its actions run one after the other.
 class CQmTrigger
 {
 public:
-    explicit CQmTrigger(const CTwTriggerBase& trigger);
+    explicit CQmTrigger(const CTwTrigger& trigger);
 
     void Reset();   // as after loading
     /// true: they hold, or did once since the last reset.
@@ -22,6 +24,7 @@ public:
     bool m_bLoop = false;    // the actions run again and again, whatever the conditions say
     bool m_bReset = false;   // by one of its own actions
     std::vector<std::unique_ptr<CQmTriggerItem>> m_ConditionList, m_ActionList;
+    const std::string m_Name;
 
 private:
     bool m_bConditionLatched = false;
@@ -45,6 +48,9 @@ public:
     void LoopThisTrigger(bool bLoop);
     void ResetAllTriggers();
 
+    /// Tells the player, once, what the running trigger names and the map doesn't have.
+    void ReportMissing(const char* szKind, const char* szName);
+
     /// Buttons pressed since the slots were cleared, while the input is hooked. -1: not pressed.
     int GetInputSlot(int n) const { return m_InputSlot[n]; }
     void ClearInputSlots() { std::fill_n(m_InputSlot, BUTTONS, -1); }
@@ -60,5 +66,6 @@ private:
 
     int m_nPeriod;
     int m_nCurrentTrigger = -1;
+    std::set<std::string> m_Reported;
     int m_InputSlot[BUTTONS];
 };

@@ -34,12 +34,12 @@ bool Compare(int nLeft, int nComparison, int nRight)
     return false;
 }
 
-/// Whether the troop that parameter 0 names exists and passes.
+/// Whether the troop that parameter 0 names passes. One that isn't in this game counts as fallen.
 template <class Test>
-bool TestTroop(Item item, Test test)
+bool TestTroop(Item item, Test test, bool bWhenFallen = false)
 {
-    const CQmTroopObject* pTroop = ToTroop(World().GetTroopByName(item.GetParamString(0)));
-    return pTroop && test(*pTroop);
+    const CQmTroopObject* pTroop = ToTroop(item.GetParamTroop(0));
+    return pTroop ? test(*pTroop) : bWhenFallen;
 }
 
 bool HasPressedButton(Item)
@@ -77,49 +77,51 @@ bool IsAttacked(Item item)
 
 bool IsAttackedByTroop(Item item)
 {
-    return TestTroop(item,
-                     [&](const CQmTroopObject& troop) { return troop.IsEngagedWith(World().GetTroopByName(item.GetParamString(1))); });
+    return TestTroop(item, [&](const CQmTroopObject& troop) { return troop.IsEngagedWith(item.GetParamTroop(1)); });
 }
 
 bool CompareTroopDistance(Item item)
 {
     return TestTroop(item, [&](const CQmTroopObject& troop) {
-        const CQmTroopObject* pOther = ToTroop(World().GetTroopByName(item.GetParamString(1)));
+        const CQmTroopObject* pOther = ToTroop(item.GetParamTroop(1));
         return pOther && Compare(int(troop.GetDistance(pOther->GetPositionXZ())), item.GetParamInt(3), int(item.GetParamFloat(2)));
     });
 }
 
 bool CompareTroopHP(Item item)
 {
-    return TestTroop(item,
-                     [&](const CQmTroopObject& troop) { return Compare(troop.GetHPPercent(), item.GetParamInt(2), item.GetParamInt(1)); });
+    const auto compare = [=](int nPercent) { return Compare(nPercent, item.GetParamInt(2), item.GetParamInt(1)); };
+    return TestTroop(
+        item, [=](const CQmTroopObject& troop) { return compare(troop.GetHPPercent()); }, compare(0));
 }
 
 bool CompareLeaderHP(Item item)
 {
-    return TestTroop(item, [&](const CQmTroopObject& troop) {
+    const auto compare = [=](int nPercent) { return Compare(item.GetParamInt(1), item.GetParamInt(2), nPercent); };
+    const auto test = [=](const CQmTroopObject& troop) {
         const CQmGameObject* pLeader = ToUnit(troop.GetLeader());
         if (!TwAssert(pLeader != nullptr, "hTroop->GetLeader() != NULL && \"Leader is not setting\""))
             return false;
-        const int nPercent = pLeader->m_nMaxHP > 0 ? pLeader->m_nHP * 100 / pLeader->m_nMaxHP : 0;
-        return Compare(item.GetParamInt(1), item.GetParamInt(2), nPercent);
-    });
+        return compare(pLeader->m_nMaxHP > 0 ? pLeader->m_nHP * 100 / pLeader->m_nMaxHP : 0);
+    };
+    return TestTroop(item, test, compare(0));
 }
 
 /// The border itself counts as outside.
 bool IsInArea(Item item, bool bWanted)
 {
-    const TWMapArea* pArea = World().FindArea(item.GetParamString(1));
-    return pArea && TestTroop(item, [=](const CQmTroopObject& troop) {
-               const bool bInside =
-                   pArea->x0 < troop.m_Pos.x && troop.m_Pos.x < pArea->x1 && pArea->z0 < troop.m_Pos.z && troop.m_Pos.z < pArea->z1;
-               return bInside == bWanted;
-           });
+    const TWMapArea* pArea = item.GetParamArea(1);
+    const auto test = [=](const CQmTroopObject& troop) {
+        const bool bInside =
+            pArea->x0 < troop.m_Pos.x && troop.m_Pos.x < pArea->x1 && pArea->z0 < troop.m_Pos.z && troop.m_Pos.z < pArea->z1;
+        return bInside == bWanted;
+    };
+    return pArea && TestTroop(item, test, !bWanted);
 }
 
 bool IsPropDestroyed(Item item)
 {
-    CQmProp* pProp = World().FindProp(item.GetParamString(0));
+    CQmProp* pProp = item.GetParamProp(0);
     return pProp && pProp->IsBroken();
 }
 
@@ -185,7 +187,11 @@ const struct
     {CON_TROOP_RANGE_ATTACKED,
      [](Item item) { return TestTroop(item, [](const CQmTroopObject& troop) { return troop.IsRangeAttacked(); }); }},
     {CON_TROOP_UNBLOCKABLE_ATTACKED, Always},
-    {CON_TROOP_NO_ENGAGED, [](Item item) { return TestTroop(item, [](const CQmTroopObject& troop) { return !troop.HasMeleeTargets(); }); }},
+    {CON_TROOP_NO_ENGAGED,
+     [](Item item) {
+         return TestTroop(
+             item, [](const CQmTroopObject& troop) { return !troop.HasMeleeTargets(); }, true);
+     }},
     {CON_TROOP_NOT_IN_AREA, [](Item item) { return IsInArea(item, false); }},
     {CON_VAR, [](Item item) { return Compare(World().GetVariable(item.GetParamInt(0)), item.GetParamInt(2), item.GetParamInt(1)); }},
     {CON_PROP_WAS_DESTROYED, IsPropDestroyed},

@@ -1,6 +1,12 @@
 #include "QmTriggerItem.h"
 
+#include "QmTriggerCommander.h"
+#include "QmWorld.h"
+#include "TWMapTypes.h"
 #include "twdiagnostics.h"
+
+#include <algorithm>
+#include <cstring>
 
 const TWTriggerDefaultData& CQmTriggerItem::Param(int n) const
 {
@@ -12,4 +18,30 @@ const char* CQmTriggerItem::GetParamString(int n) const
 {
     const char* szText = Param(n).GetString();
     return szText ? szText : "";
+}
+
+CSmartPtr CQmTriggerItem::GetParamTroop(int n) const
+{
+    const char* szName = GetParamString(n);
+    const CSmartPtr hTroop = World().GetTroopByName(szName);
+    const auto& troops = World().m_pMap->m_vecTroop;
+    if (!hTroop && std::none_of(troops.begin(), troops.end(), [=](const TWMapTroop& troop) { return !strcmp(troop.szName, szName); }))
+        World().m_pTriggerCommander->ReportMissing("troop", szName);
+    return hTroop;
+}
+
+const TWMapArea* CQmTriggerItem::GetParamArea(int n) const
+{
+    const TWMapArea* pArea = World().FindArea(GetParamString(n));
+    if (!pArea)
+        World().m_pTriggerCommander->ReportMissing("area", GetParamString(n));
+    return pArea;
+}
+
+CQmProp* CQmTriggerItem::GetParamProp(int n) const
+{
+    CQmProp* pProp = World().FindProp(GetParamString(n));
+    if (!pProp)
+        World().m_pTriggerCommander->ReportMissing("prop", GetParamString(n));
+    return pProp;
 }

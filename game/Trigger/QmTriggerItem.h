@@ -1,8 +1,12 @@
 #pragma once
 
+#include "SmartPtr.h"
 #include "TWTriggerDefaultData.h"
 
 #include <vector>
+
+class CQmProp;
+struct TWMapArea;
 
 /// A condition or an action of a trigger while the mission is played.
 class CQmTriggerItem
@@ -18,6 +22,10 @@ public:
     int GetParamInt(int n) const { return Param(n).GetInt(); }
     float GetParamFloat(int n) const { return Param(n).GetFloat(); }
     const char* GetParamString(int n) const;
+    // What a parameter names. Null when the map doesn't have it, which is reported, and for the troop of a player who isn't in this game.
+    CSmartPtr GetParamTroop(int n) const;
+    const TWMapArea* GetParamArea(int n) const;
+    CQmProp* GetParamProp(int n) const;
 
     std::vector<TWTriggerDefaultData> m_ParamList;
     bool m_bPending = true;   // the action has still to run

@@ -390,7 +390,6 @@ CSmartPtr CQmTroopManager::GetTroopByName(const char* szName) const
     for (const CSmartPtr& hTroop : m_TroopList)
         if (strcmp(ToTroop(hTroop)->m_szName, szName) == 0)
             return hTroop;
-    TwAssert(false, "0 && \"Object handle not found.\"");
     return {};
 }
 

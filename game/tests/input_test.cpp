@@ -1,5 +1,6 @@
 #include "QmInput.h"
 
+#include "QmButtonNames.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
@@ -137,6 +138,49 @@ TEST_F(Pads, KeysArePlayerOnesUntilHeHasAController)
     EXPECT_EQ(whoMoves(), "2");
     controller.Unplug();
     EXPECT_EQ(whoMoves(), "2");   // the first player waits for his controller
+    Press({'R'}, 1);
+    EXPECT_GT(Input().GetMenuButton(-1, BUTTON_PAUSE), 0);   // but the two can pause
+}
+
+TEST_F(Pads, KeysHelpOutWhoseControllerIsGoneWhileTheOtherHasOne)
+{
+    const CSmartPtr owners[] = {CreateGameObject<Recorder>(nullptr), CreateGameObject<Recorder>(nullptr)};
+    for (int i = 0; i < 2; ++i)
+        Input().SetPadOwner(i, owners[i]);
+    TestController first, second;
+    Run(2);
+    first.Unplug();
+    Run(1);
+    Press({'J'}, 1);
+    EXPECT_EQ(static_cast<Recorder&>(*ToObject(owners[0])).TakeEvents(), "2+ ");
+    EXPECT_EQ(static_cast<Recorder&>(*ToObject(owners[1])).TakeEvents(), "");
+    second.Unplug();
+}
+
+TEST_F(Pads, TextsNameWhatThePlayerPresses)
+{
+    const auto name = [](const char* szText, int nPlayer) {
+        std::string text = NameButtons(szText, nPlayer, "|");
+        for (size_t nTag; (nTag = text.find("@(")) != std::string::npos;)
+            text.erase(nTag, text.find(')', nTag) + 1 - nTag);
+        return text;
+    };
+    constexpr char szText[] = "@btn_ls run, @btn_x cut, @btn_rp dodge, @btn_cancel back";
+    EXPECT_EQ(name(szText, 0), "W A S D| run, J| cut, C| dodge, Backspace| back");
+    SetKeyLabel('W', 'Z');   // a French keyboard
+    SetKeyLabel('A', 'Q');
+    EXPECT_EQ(name(szText, 0), "Z Q S D| run, J| cut, C| dodge, Backspace| back");
+    SetKeyLabel('W', 'W');
+    SetKeyLabel('A', 'A');
+    {
+        TestController controller;
+        Run(1);
+        EXPECT_EQ(name(szText, 0), szText);   // pictures of the font
+        EXPECT_EQ(name(szText, 1), "W A S D| run, Home| cut, -| dodge, Page Down| back");
+        controller.Unplug();
+    }
+    Run(1);
+    EXPECT_EQ(name("@btn_ok", 1), "Enter|");   // both use the same keys
 }
 
 TEST_F(Pads, AnswerNothingForWhatTheyDontHave)

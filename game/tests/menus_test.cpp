@@ -1,5 +1,6 @@
 #include "QmMenuManager.h"
 #include "QmWorld.h"
+#include "TwLanguage.h"
 #include "TwUiSystem.h"
 #include "playedgame.h"
 #include "twkernel.h"
@@ -195,4 +196,33 @@ TEST_F(Menus, AQuestionAskedTwiceIsAnsweredTwice)
         {VK_BACK, 1, SCREEN_LIBRARY},
         {VK_BACK, 1, SCREEN_TITLE},
         {VK_RETURN, 1, SCREEN_LIBRARY}});
+}
+
+TEST_F(Menus, ALanguageWithoutTextsSaysSo)
+{
+    Step(2);
+    const int nOld = g_Language.GetIndex();
+    Go({{'S', 1, SCREEN_DEBUG},
+        {VK_RETURN, 1, SCREEN_DEBUG},
+        {'S', 7, SCREEN_DEBUG},   // the last of the eight
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_DEBUG}});
+    EXPECT_EQ(g_Language.GetIndex(), nOld);
+    Press('W', 7);
+    Press(VK_RETURN);
+    EXPECT_EQ(g_Language.GetIndex(), TwLANGUAGE_ENG);
+    g_Language.SetLanguage(nOld);
+}
+
+TEST_F(Menus, OptionsWorkWithoutASlider)
+{
+    Step(2);
+    CQmMenuManager& menus = *CQmInterfaceManager::GetInstance()->GetMenuManager();
+    menus.PushCommand(MENU_CMD_CLOSE_ALL);
+    menus.PushCommand(MENU_CMD_OPTION);
+    Step();
+    const TwUiWindow* pSlider = TwUiSystem::GetInstance()->FindWindowByClass(0x606001);
+    ASSERT_TRUE(pSlider && TwUiSystem::GetInstance()->CloseWindow(pSlider->GetHWnd()));
+    Press('D');
+    EXPECT_EQ(GetScreen(), SCREEN_OPTION);
 }

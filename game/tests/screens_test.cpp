@@ -1,3 +1,4 @@
+#include "QmButtonNames.h"
 #include "QmTextTable.h"
 #include "testing/starterfolder.h"
 #include "TwLanguage.h"
@@ -84,7 +85,7 @@ TEST_F(Screens, TextsFitTheirPlacesInAllLanguages)
                     if (!p->m_pszText)
                         continue;
                     int nWidth, nHeight, nLines;
-                    const std::string text = g_UiFontAttr.GetAttrString(p->m_nFontAttr[0]) + std::string(p->m_pszText);
+                    const std::string text = g_UiFontAttr.GetAttrString(p->m_nFontAttr[0]) + NameButtons(p->m_pszText, 0);
                     g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, text.c_str());
                     EXPECT_LT(nWidth, p->m_nWidth) << entry.path() << ": " << p->m_pszText;
                     EXPECT_GT(nWidth, 0);
@@ -105,7 +106,7 @@ TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
         int nID = nFirstID;
         for (; g_TextTable->GetText(nID, sizeof szText, szText); ++nID) {
             int nWidth, nHeight, nLines;
-            g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, (std::string("@(reset) ") + szText).c_str());
+            g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, 0, ("@(reset) " + NameButtons(szText, 0)).c_str());
             EXPECT_LT(nWidth, 1280 - nPortraitWidth) << szText;
         }
         EXPECT_GT(nID, nFirstID + 10);

@@ -2,9 +2,11 @@
 #include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmGameState.h"
+#include "QmInterfaceManager.h"
 #include "QmTriggerCommander.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
 
@@ -214,5 +216,77 @@ TEST_F(Triggers, WinAndLoseTheStage)
         for (int i = 0; i < 3000 && world.m_nMissionResult == -1; ++i)
             Run(1);
         EXPECT_EQ(world.m_nMissionResult, c.nResult) << c.szBeaten;
+    }
+}
+
+TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
+{
+    TWMapTroop& second = AddTroop("Second", -1, FRIENDS, 700, 500);   // of a player who isn't in this game
+    second.nType = TROOPTYPE_PLAYER_2;
+    second.nLeader = 0;
+    const struct
+    {
+        const char* szTrigger;
+        void (*pfnAdd)(CTwTrigger& trigger);
+        bool bHolds;
+        const char* szMissing;
+    } cases[] = {
+        {"Troop", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Warlrd", 15, AT_MOST); }, true, "troop \"Warlrd\""},
+        {"Leader", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Captan", 0, AT_LEAST); }, true, "troop \"Captan\""},
+        {"Alive", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Ridrs", 0, ABOVE); }, false, "troop \"Ridrs\""},
+        {"Area", [](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Player", "Frd"); }, false, "area \"Frd\""},
+        {"Prop", [](CTwTrigger& t) { AddCondition(t, CON_PROP_WAS_DESTROYED, "Brdge"); }, false, "prop \"Brdge\""},
+        {"Second", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Second", 0, AT_MOST); }, true, nullptr},
+    };
+    int nVariable = 0;
+    for (const auto& c : cases) {
+        CTwTrigger& trigger = AddTrigger();
+        trigger.SetName(c.szTrigger);
+        c.pfnAdd(trigger);
+        AddAction(trigger, ACT_VAR_SET, nVariable++, 1);
+    }
+    TakeConsole();
+    Start();
+    RunTriggers();
+    const std::string console = TakeConsole();
+    nVariable = 0;
+    for (const auto& c : cases) {
+        EXPECT_EQ(Variable(nVariable++), c.bHolds) << c.szTrigger;
+        const std::string report = std::string("\"") + c.szTrigger + "\" names the " + (c.szMissing ? c.szMissing : "");
+        EXPECT_EQ(console.find(report) != std::string::npos, c.szMissing != nullptr) << c.szTrigger << console;
+    }
+    RunTriggers();
+    EXPECT_EQ(TakeConsole(), "");   // once is enough
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Triggers, AreMissedWhenTheMapHasNone)
+{
+    TakeConsole();
+    Start();
+    EXPECT_NE(TakeConsole().find("Test.twtrg"), std::string::npos);
+    EXPECT_FALSE(CQmInterfaceManager::GetInstance()->IsCaptionDone());   // the player reads it too
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Triggers, TheFordIsLostWhenBothPlayersHaveFallen)
+{
+    for (const int nPlayers : {1, 2}) {
+        g_QMGameData.nPlayerCount = nPlayers;
+        std::filesystem::remove_all(Linux("data/map/Greyford.twmap"));
+        std::filesystem::remove_all(Linux("data/map/Greyford.twtrg"));
+        StartGreyford();
+        CQmWorld& world = *CQmWorld::GetInstance();
+        world.SetVariable(0, 1);   // the opening is over
+        world.SetTimeMark(0);
+        for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer) {
+            RunTriggers();
+            Run(600);
+            EXPECT_EQ(world.m_nMissionResult, MISSION_RUNS) << nPlayer;
+            ToUnit(world.GetPlayerHandle(nPlayer))->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+        }
+        Run(600);
+        EXPECT_EQ(world.m_nMissionResult, MISSION_LOST);
+        g_QMGameData.nPlayerCount = 1;
     }
 }

@@ -275,7 +275,7 @@ int TwUiWindow::GetUVState() const
     return pFocus && (pFocus == this || pFocus->m_pParent == this) ? TwUiSTATE_ACTIVE : TwUiSTATE_NORMAL;
 }
 
-int TwUiWindow::GetStateFontAttr() { return m_nFontAttr[GetUVState()]; }
+int TwUiWindow::GetStateFontAttr() const { return m_nFontAttr[GetUVState()]; }
 
 void TwUiWindow::Update()
 {

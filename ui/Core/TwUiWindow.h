@@ -20,7 +20,7 @@ public:
     virtual void Render();
     /// Drags a TwUiEdge to the point.
     virtual void ResizeEdge(int nEdge, int x, int y);
-    virtual int GetStateFontAttr();
+    virtual int GetStateFontAttr() const;
 
     /// Sets the window up; looks, text and fonts come from its class, where the loader knows it.
     bool Create(int nType, int hClass, int x, int y, int nWidth, int nHeight, DWORD dwStyle, TwUiWindow* pParent);

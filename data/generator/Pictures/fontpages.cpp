@@ -97,15 +97,24 @@ void MakeJapanese(Output& output)
     PutPage(output, "Font_0_JPN", page);
 }
 
-void Letter(Paint& page, const Font& font, unsigned nLetter, int nLeft, const Color& color)
+/// One or two signs in the middle of a button.
+void Label(Paint& page, const std::u32string& label, int nLeft, const Color& color)
 {
-    font.Draw(page, nLetter, float(nLeft) + (CELL - font.GetAdvance(nLetter)) / 2, 26, color);
+    const Font font("Liberation Sans", true, label.size() == 1 ? 22 : 18);
+    float fWidth = 0;
+    for (const char32_t nSign : label)
+        fWidth += font.GetAdvance(nSign);
+    float x = float(nLeft) + (CELL - fWidth) / 2;
+    for (const char32_t nSign : label) {
+        font.Draw(page, nSign, x, label.size() == 1 ? 26 : 25, color);
+        x += font.GetAdvance(nSign);
+    }
 }
 
 /// Pictures within a text: buttons of the pad, and an orb that glimmers.
 void MakeSpecial(Output& output)
 {
-    constexpr int nWidth = 512, nOrbFrames = 4;
+    constexpr int nWidth = 1024, nOrbFrames = 4;
     Paint page(nWidth, 64, CLEAR);
     const auto disc = [&](int nCell, float fRadius, const Color& color) {
         page.Ellipse((float(nCell * CELL) + 18) / nWidth, 18.0f / 64, fRadius / nWidth, fRadius / 64, color, 1.5f / fRadius);
@@ -119,19 +128,28 @@ void MakeSpecial(Output& output)
                 page.At(x, y).a = 1;
     std::string text = "// The first picture stands for characters that are missing.\n\"box\" " + cellText(0);
 
-    constexpr struct
+    // Sticks and shoulders are grey. The second name is what menus call the button.
+    constexpr DWORD nGrey = 0x5B6B75;
+    const struct
     {
-        const char* name;
-        unsigned letter;
-        DWORD color;
-    } buttons[] = {{"btn_a", 'A', 0x6E8F5A}, {"btn_b", 'B', 0xA5532B}, {"btn_x", 'X', 0x4F7391}, {"btn_y", 'Y', 0xC2913D}};
-    const Font font("Liberation Sans", true, 22);
+        const char *szName, *szMenuName;
+        std::u32string label;
+        DWORD nColor;
+    } buttons[] = {
+        {"btn_a", "btn_ok", U"A", 0x6E8F5A}, {"btn_b", "btn_cancel", U"B", 0xA5532B}, {"btn_x", nullptr, U"X", 0x4F7391},
+        {"btn_y", nullptr, U"Y", 0xC2913D},  {"btn_lb", nullptr, U"LB", nGrey},       {"btn_rb", nullptr, U"RB", nGrey},
+        {"btn_lt", nullptr, U"LT", nGrey},   {"btn_rt", nullptr, U"RT", nGrey},       {"btn_ls", "btn_list", U"L", nGrey},
+        {"btn_rs", nullptr, U"R", nGrey},    {"btn_rp", nullptr, U"R\u2193", nGrey},
+    };
     int nCell = 1;
     for (const auto& button : buttons) {
         disc(nCell, 16, FromHex(0x1E2226));
-        disc(nCell, 14, FromHex(button.color));
-        Letter(page, font, button.letter, nCell * CELL, FromHex(0xF6EEDA));
-        text += '"' + std::string(button.name) + "\" " + cellText(nCell++);
+        disc(nCell, 14, FromHex(button.nColor));
+        Label(page, button.label, nCell * CELL, FromHex(0xF6EEDA));
+        for (const char* szName : {button.szName, button.szMenuName})
+            if (szName)
+                text += '"' + std::string(szName) + "\" " + cellText(nCell);
+        ++nCell;
     }
     text += "SET_ANI_SPECIALCHAR \"orb\"\nSET_ANI_SPEED 8\nSET_ANI_FRAME_COUNT " + std::to_string(nOrbFrames) + '\n';
     for (int nFrame = 0; nFrame < nOrbFrames; ++nFrame) {
