@@ -262,16 +262,13 @@ void CTwMesh::GetAllPositions(D3DXVECTOR3** ppPositions, int* pCount) const
 bool CTwMesh::MergeGeometry(std::vector<D3DXVECTOR3>& vertices, std::vector<WORD>& faces) const
 {
     for (const auto& pSubMesh : m_SubMeshes) {
-        D3DXVECTOR3* pPositions;
-        WORD* pFaces;
-        int nVertices, nFaces;
-        pSubMesh->GetStream(0)->GetStreamBuffer(&pPositions, &pFaces, &nVertices, &nFaces);
+        const TwStreamData data = pSubMesh->GetStream(0)->GetData();
         const size_t nFirst = vertices.size();
-        vertices.insert(vertices.end(), pPositions, pPositions + nVertices);
-        for (int i = 0; i < 3 * nFaces; ++i)
-            faces.push_back(WORD(nFirst + pFaces[i]));
-        delete[] pPositions;
-        delete[] pFaces;
+        vertices.resize(nFirst + data.nVertexCount);
+        if (const TwVertexElement* pPositions = data.Find(D3DDECLUSAGE_POSITION))
+            memcpy(&vertices[nFirst], pPositions->Data.data(), pPositions->Data.size());
+        for (const WORD nVertex : data.GetTriangles())
+            faces.push_back(WORD(nFirst + nVertex));
     }
     return vertices.size() <= 0xFFFF;
 }
