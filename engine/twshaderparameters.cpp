@@ -10,29 +10,28 @@ namespace {
 
 using enum TwShaderParameter::Class;
 
-const D3DXMATRIX& GetWorld() { return CTwMaterial::GetWorldMatrix(); }
 const D3DXVECTOR4* ToVector(const float* pValues) { return reinterpret_cast<const D3DXVECTOR4*>(pValues); }
 
 // Where the object stands, and the camera
 
-void SetWorld(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, &GetWorld()); }
+void SetWorld(ID3DXEffect& effect, D3DXHANDLE h, const CTwMaterial& material) { effect.SetMatrix(h, &material.GetWorldMatrix()); }
 void SetView(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetViewMatrix()); }
 void SetViewInverse(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetActiveCameraMatrix()); }
 void SetProjection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetProjectionMatrix()); }
 void SetViewProjection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, Kernel().GetViewProjectionMatrix()); }
 
-void SetWorldView(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetMatrix(h, &CTwMaterial::GetWorldViewMatrix()); }
+void SetWorldView(ID3DXEffect& effect, D3DXHANDLE h, const CTwMaterial& material) { effect.SetMatrix(h, &material.GetWorldViewMatrix()); }
 
-void SetWorldViewProjection(ID3DXEffect& effect, D3DXHANDLE h)
+void SetWorldViewProjection(ID3DXEffect& effect, D3DXHANDLE h, const CTwMaterial& material)
 {
-    const D3DXMATRIX matrix = GetWorld() * *Kernel().GetViewProjectionMatrix();
+    const D3DXMATRIX matrix = material.GetWorldMatrix() * *Kernel().GetViewProjectionMatrix();
     effect.SetMatrix(h, &matrix);
 }
 
-void SetWorldViewInverseTranspose(ID3DXEffect& effect, D3DXHANDLE h)
+void SetWorldViewInverseTranspose(ID3DXEffect& effect, D3DXHANDLE h, const CTwMaterial& material)
 {
     D3DXMATRIX matrix;
-    D3DXMatrixInverse(&matrix, nullptr, &CTwMaterial::GetWorldViewMatrix());
+    D3DXMatrixInverse(&matrix, nullptr, &material.GetWorldViewMatrix());
     effect.SetMatrix(h, D3DXMatrixTranspose(&matrix, &matrix));
 }
 
@@ -69,10 +68,10 @@ const D3DXMATRIX& GetLightMatrix(const CTwShadowMgr& shadow)
     return shadow.IsShadowPass() ? shadow.GetLightViewProjection() : shadow.GetLightTextureMatrix();
 }
 
-void SetWorldToLight(ID3DXEffect& effect, D3DXHANDLE h)
+void SetWorldToLight(ID3DXEffect& effect, D3DXHANDLE h, const CTwMaterial& material)
 {
     if (const CTwShadowMgr* pShadow = Kernel().GetShadowMgr()) {
-        const D3DXMATRIX matrix = GetWorld() * GetLightMatrix(*pShadow);
+        const D3DXMATRIX matrix = material.GetWorldMatrix() * GetLightMatrix(*pShadow);
         effect.SetMatrix(h, &matrix);
     }
 }
@@ -126,9 +125,9 @@ void SetScreenBuffer(ID3DXEffect& effect, D3DXHANDLE h)
 
 void SetReflection(ID3DXEffect& effect, D3DXHANDLE h) { effect.SetTexture(h, Kernel().GetWaterReflectionTexture()); }
 
-constexpr TwShaderParameter OfObject(const char* szSemantic, TwShaderParameter::SetValue* pfnSet)
+constexpr TwShaderParameter OfObject(const char* szSemantic, TwShaderParameter::SetValueOfObject* pfnSet)
 {
-    return {szSemantic, MATRIX, pfnSet, TW_PARAM_UNKNOWN, nullptr, true};
+    return {szSemantic, MATRIX, nullptr, TW_PARAM_UNKNOWN, nullptr, pfnSet};
 }
 
 const TwShaderParameter PARAMETERS[] = {

@@ -15,15 +15,16 @@ struct TwShaderParameter
         TEXTURE
     };
     using SetValue = void(ID3DXEffect& effect, D3DXHANDLE hParameter);
+    using SetValueOfObject = void(ID3DXEffect& effect, D3DXHANDLE hParameter, const CTwMaterial& material);
 
     const char* szSemantic;
     Class nClass;
-    SetValue* pfnSet;                    // null: artists edit it
-    int nCode = TW_PARAM_UNKNOWN;        // TwParameterCode, when they do
-    const char* szParameter = nullptr;   // when given, only the parameter of that name is bound
-    bool bOfObject = false;              // depends on where the object stands
+    SetValue* pfnSet;                             // the same for all objects of a scene
+    int nCode = TW_PARAM_UNKNOWN;                 // TwParameterCode, when artists edit it
+    const char* szParameter = nullptr;            // when given, only the parameter of that name is bound
+    SetValueOfObject* pfnSetOfObject = nullptr;   // depends on where the object stands
 
-    bool IsEditable() const { return !pfnSet; }
+    bool IsEditable() const { return !pfnSet && !pfnSetOfObject; }
 };
 
 /// All that the engine knows. A new semantic gets its row there.

@@ -93,6 +93,7 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
 {
     g_bFrameSkip = bFrameSkip;
     Kernel().Initialize(hWnd, WIDTH, HEIGHT, true, false);
+    Kernel().SetInstancingEnable(true);
     CTwDebugConsole::GetInstance()->Init(Kernel().GetDevice());
     Kernel().StartFPSCounter();
     Kernel().ChangeDirectory("data");   // all names are relative to it from now on

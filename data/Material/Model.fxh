@@ -68,6 +68,14 @@ MODEL TwoBonesVertex(float3 position : POSITION, float3 normal : NORMAL, float2 
     return FromView(mul(float4(position, 1), bone).xyz, mul(normal, (float3x3)bone), uv);
 }
 
+// One of many copies drawn at once. Its matrix takes the place of WorldView, so the technique may use nothing else of one object.
+MODEL InstancedVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0, float4 x : TEXCOORD1,
+                      float4 y : TEXCOORD2, float4 z : TEXCOORD3, float4 origin : TEXCOORD4)
+{
+    float4x4 toView = float4x4(x, y, z, origin);
+    return FromView(mul(float4(position, 1), toView).xyz, mul(normal, (float3x3)toView), uv);
+}
+
 float3 AddFog(float3 colour, float3 view)
 {
     return lerp(FogColor.rgb, colour, saturate((FogFactor.x - view.z) * FogFactor.y));
@@ -80,8 +88,9 @@ float3 LightOn(MODEL i, float3 normal, float shadow)
     return LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * (facing * shadow);
 }
 
-// The engine chooses by the number of bones a vertex.
+// The engine chooses by the number of bones a vertex. "Instanced" comes last.
 #define MODEL_TECHNIQUES(Pixel) \
     technique Rigid { pass P0 { VertexShader = compile vs_3_0 RigidVertex(); PixelShader = compile ps_3_0 Pixel(); } } \
     technique OneBone { pass P0 { VertexShader = compile vs_3_0 OneBoneVertex(); PixelShader = compile ps_3_0 Pixel(); } } \
-    technique TwoBones { pass P0 { VertexShader = compile vs_3_0 TwoBonesVertex(); PixelShader = compile ps_3_0 Pixel(); } }
+    technique TwoBones { pass P0 { VertexShader = compile vs_3_0 TwoBonesVertex(); PixelShader = compile ps_3_0 Pixel(); } } \
+    technique Instanced { pass P0 { VertexShader = compile vs_3_0 InstancedVertex(); PixelShader = compile ps_3_0 Pixel(); } }

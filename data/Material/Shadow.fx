@@ -48,6 +48,12 @@ DEPTH FourBonesVertex(float3 position : POSITION, float4 bones : BLENDINDICES, f
                     mul(place, Palette[bones.z]) * weights.z + mul(place, Palette[bones.w]) * weights.w);
 }
 
+// One of many copies drawn at once; its matrix leads to the light.
+DEPTH InstancedVertex(float3 position : POSITION, float4 x : TEXCOORD1, float4 y : TEXCOORD2, float4 z : TEXCOORD3, float4 origin : TEXCOORD4)
+{
+    return FromLight(mul(float4(position, 1), float4x4(x, y, z, origin)));
+}
+
 float4 DepthPixel(float2 depth : TEXCOORD0) : COLOR { return float4(depth.x / depth.y, 0, 0, 1); }
 
 technique Rigid { pass P0 { VertexShader = compile vs_3_0 RigidVertex(); PixelShader = compile ps_3_0 DepthPixel(); } }
@@ -55,3 +61,4 @@ technique OneBone { pass P0 { VertexShader = compile vs_3_0 OneBoneVertex(); Pix
 technique TwoBones { pass P0 { VertexShader = compile vs_3_0 TwoBonesVertex(); PixelShader = compile ps_3_0 DepthPixel(); } }
 technique ThreeBones { pass P0 { VertexShader = compile vs_3_0 ThreeBonesVertex(); PixelShader = compile ps_3_0 DepthPixel(); } }
 technique FourBones { pass P0 { VertexShader = compile vs_3_0 FourBonesVertex(); PixelShader = compile ps_3_0 DepthPixel(); } }
+technique Instanced { pass P0 { VertexShader = compile vs_3_0 InstancedVertex(); PixelShader = compile ps_3_0 DepthPixel(); } }

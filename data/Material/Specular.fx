@@ -3,6 +3,7 @@
 
 float4 MaterialSpecular : MaterialSpecular = { 1, 1, 1, 1 };
 float SpecularPower : SpecularPower = 20;
+float4x4 ViewInverse : VIEWINVERSE;
 float ReflectPower : ReflectPower = 0.2;
 
 texture diffuseTexture;
@@ -46,8 +47,7 @@ float4 SpecularPixel(MODEL i) : COLOR
     float highlight = pow(saturate(dot(normal, normalize(toSun + toEye))), SpecularPower) * saturate(dot(normal, toSun) * 4);
     colour += LightSpecular.rgb * MaterialSpecular.rgb * gloss.rgb * (highlight * shadow);
 
-    // WorldView holds a turn and one scale, so its transpose leads back from the view.
-    float3 mirrored = mul(mul(reflect(-toEye, normal), transpose((float3x3)WorldView)), (float3x3)World);
+    float3 mirrored = mul(reflect(-toEye, normal), (float3x3)ViewInverse);
     colour += texCUBE(EnvironmentSampler, mirrored).rgb * (ReflectPower * gloss.a);
     return float4(AddFog(colour, i.view), surface.a * MaterialAmbient.w);
 }

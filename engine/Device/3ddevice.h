@@ -62,6 +62,9 @@ public:
     int GetBackBufferWidth() const { return m_nWidth; }
     int GetBackBufferHeight() const { return m_nHeight; }
     int GetAlphaRef() const { return m_nAlphaRef; }
+    /// Faces that a scene leaves out. Draws with a mode of their own return to it.
+    void SetCullMode(DWORD nMode) { SetRenderState(D3DRS_CULLMODE, m_nCullMode = nMode); }
+    DWORD GetCullMode() const { return m_nCullMode; }
     const D3DPRESENT_PARAMETERS& GetPresentParameters() const { return m_Parameters; }
     // The device keeps the reference.
     IDirect3DSurface9* GetBackBufferSurface() { return m_pBackBuffer; }
@@ -125,6 +128,7 @@ private:
     int m_nWidth = 0;
     int m_nHeight = 0;
     int m_nAlphaRef = 127;
+    DWORD m_nCullMode = D3DCULL_CCW;
     IDirect3DSurface9* m_pBackBuffer = nullptr;
     IDirect3DSurface9* m_pBackDepth = nullptr;
     IDirect3DSurface9* m_pTargetDepth = nullptr;

@@ -9,11 +9,6 @@
 #include <algorithm>
 
 TwComPtr<ID3DXEffectPool> CTwMaterial::s_pEffectPool;
-D3DXMATRIX CTwMaterial::s_World(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1);
-D3DXMATRIX CTwMaterial::s_WorldView = s_World;
-int CTwMaterial::s_nTechnique = 0;
-CTwObject* CTwMaterial::s_pObject = nullptr;
-float CTwMaterial::s_fAlpha = 1;
 DWORD CTwMaterial::s_nScene = 0;
 DWORD CTwMaterial::s_nLastScene = 0;
 
@@ -85,6 +80,7 @@ void CTwMaterial::Clear()
 {
     for (auto& semantics : m_Semantics)
         semantics.clear();
+    m_nInstancingTechnique = -1;
     m_OfObject.clear();
     m_OfScene.clear();
     m_nScene = 0;
@@ -148,8 +144,10 @@ void CTwMaterial::BindParameters()
             continue;
         if (pRow->IsEditable())
             m_Customs.push_back({hParameter, pRow->nCode});
+        else if (pRow->pfnSetOfObject)
+            m_OfObject.push_back({hParameter, pRow->pfnSetOfObject});
         else
-            (pRow->bOfObject ? m_OfObject : m_OfScene).push_back({hParameter, pRow->pfnSet});
+            m_OfScene.push_back({hParameter, pRow->pfnSet});
     }
 }
 
@@ -161,6 +159,8 @@ void CTwMaterial::BindTechniques()
         const D3DXHANDLE hTechnique = m_pEffect->GetTechnique(nTechnique);
         D3DXTECHNIQUE_DESC desc;
         m_pEffect->GetTechniqueDesc(hTechnique, &desc);
+        if (strcmp(desc.Name, "Instanced") == 0)
+            m_nInstancingTechnique = int(nTechnique);
         TwAssert(desc.Passes == 1, "현재 Pass는 1개만 지원!!");
         for (UINT nPass = 0; nPass < desc.Passes; ++nPass) {
             D3DXPASS_DESC passDesc;
@@ -172,6 +172,8 @@ void CTwMaterial::BindTechniques()
                 m_Semantics[nTechnique].insert(m_Semantics[nTechnique].end(), semantics, semantics + nCount);
         }
     }
+    if (m_nInstancingTechnique != -1)   // the last one; the others are numbered by the bones of a vertex
+        --m_EffectDesc.Techniques;
 }
 
 void CTwMaterial::BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture)
@@ -199,31 +201,26 @@ void CTwMaterial::BeginMaterial(int nTechnique, DWORD nFlags)
 {
     if (!m_pEffect)
         return;
+    m_nTechnique = nTechnique;
     m_pEffect->SetTechnique(m_pEffect->GetTechnique(nTechnique));
     m_pEffect->Begin(nullptr, nFlags);
 }
 
-void CTwMaterial::SetCurrentObject(CTwObject* pObject, int nTechnique)
-{
-    s_pObject = pObject;
-    s_nTechnique = nTechnique;
-}
-
 void CTwMaterial::SetWorldMatrix(const D3DXMATRIX& matrix)
 {
-    s_World = matrix;
+    m_World = matrix;
     if (const D3DXMATRIX* pView = Kernel().GetViewMatrix())
-        s_WorldView = matrix * *pView;
+        m_WorldView = matrix * *pView;
 }
 
 int CTwMaterial::ApplySharedParameters()
 {
     if (!m_pEffect || !CTwKernel::GetInstance()->GetActiveCamera())
         return 0;
-    for (const SharedParameter& parameter : m_OfObject)
-        parameter.pfnSet(*m_pEffect, parameter.hParameter);
+    for (const auto& parameter : m_OfObject)
+        parameter.pfnSet(*m_pEffect, parameter.hParameter, *this);
     if (s_nScene == 0 || s_nScene != m_nScene)
-        for (const SharedParameter& parameter : m_OfScene)
+        for (const auto& parameter : m_OfScene)
             parameter.pfnSet(*m_pEffect, parameter.hParameter);
     m_nScene = s_nScene;
     return int(m_OfObject.size() + m_OfScene.size());
@@ -248,13 +245,7 @@ void CTwMaterial::ApplyEditableParameter(int nIndex, const void* pValue)
     m_bDropped = false;
     const float* pFloats = static_cast<const float*>(pValue);
     switch (parameter.nCode) {
-    case TW_PARAM_MATERIAL_AMBIENT: {
-        D3DXVECTOR4 ambient(pFloats[0], pFloats[1], pFloats[2], pFloats[3]);
-        if (s_fAlpha != 1)
-            ambient.w = s_fAlpha;
-        m_pEffect->SetVector(parameter.hParameter, &ambient);
-        break;
-    }
+    case TW_PARAM_MATERIAL_AMBIENT:
     case TW_PARAM_MATERIAL_DIFFUSE:
     case TW_PARAM_MATERIAL_SPECULAR:
     case TW_PARAM_UV_POSITION:

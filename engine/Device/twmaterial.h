@@ -6,7 +6,6 @@
 #include "d3dx9.h"
 #include "twcomptr.h"
 
-class CTwObject;
 struct TwShaderParameter;
 
 const int TW_MAX_TECHNIQUE = 8;
@@ -77,6 +76,8 @@ public:
     static void ReleaseSharedData();
 
     int GetTechniqueIndex(int nTechnique) const;
+    /// The technique "Instanced" draws many rigid copies at once; -1: the effect has none.
+    int GetInstancingTechnique() const { return m_nInstancingTechnique; }
     const std::vector<D3DXSEMANTIC>& GetTechniqueSemantics(int nTechnique) const;
     int GetTechniqueSemanticCount(int nTechnique) const { return int(m_Semantics[nTechnique].size()); }
 
@@ -102,15 +103,11 @@ public:
         if (m_pEffect)
             m_pEffect->End();
     }
-    static void SetCurrentObject(CTwObject* pObject, int nTechnique);
-    static void ClearCurrentObject() { s_pObject = nullptr; }
-    static int GetCurrentTechnique() { return s_nTechnique; }
+    int GetCurrentTechnique() const { return m_nTechnique; }
     /// The world transform of the draw in progress.
-    static void SetWorldMatrix(const D3DXMATRIX& matrix);
-    static const D3DXMATRIX& GetWorldMatrix() { return s_World; }
-    static const D3DXMATRIX& GetWorldViewMatrix() { return s_WorldView; }
-    /// Replaces the fourth value of MaterialAmbient unless it is 1.
-    static void SetMaterialAlpha(float fAlpha) { s_fAlpha = fAlpha; }
+    void SetWorldMatrix(const D3DXMATRIX& matrix);
+    const D3DXMATRIX& GetWorldMatrix() const { return m_World; }
+    const D3DXMATRIX& GetWorldViewMatrix() const { return m_WorldView; }
 
     /// Sets all parameters that the engine knows, and returns how many there are.
     int ApplySharedParameters();
@@ -158,10 +155,11 @@ public:
     };
 
 private:
+    template <class SetValue>
     struct SharedParameter
     {
         D3DXHANDLE hParameter;
-        void (*pfnSet)(ID3DXEffect& effect, D3DXHANDLE hParameter);
+        SetValue* pfnSet;
     };
     struct Sampler
     {
@@ -175,11 +173,6 @@ private:
     void BindTexture(D3DXHANDLE hParameter, const char* szSemantic, int nTexture);
 
     static TwComPtr<ID3DXEffectPool> s_pEffectPool;
-    static D3DXMATRIX s_World;
-    static D3DXMATRIX s_WorldView;
-    static int s_nTechnique;
-    static CTwObject* s_pObject;
-    static float s_fAlpha;
     static DWORD s_nScene;   // 0: none
     static DWORD s_nLastScene;
 
@@ -189,8 +182,12 @@ private:
     bool m_bBind = false;
     std::vector<D3DXSEMANTIC> m_Semantics[TW_MAX_TECHNIQUE];
     D3DXHANDLE m_hWorldMatrixArray = nullptr;
-    std::vector<SharedParameter> m_OfObject;
-    std::vector<SharedParameter> m_OfScene;
+    D3DXMATRIX m_World{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    D3DXMATRIX m_WorldView = m_World;
+    int m_nTechnique = 0;
+    int m_nInstancingTechnique = -1;
+    std::vector<SharedParameter<void(ID3DXEffect&, D3DXHANDLE, const CTwMaterial&)>> m_OfObject;
+    std::vector<SharedParameter<void(ID3DXEffect&, D3DXHANDLE)>> m_OfScene;
     DWORD m_nScene = 0;   // whose camera, light and time the effect has
     std::vector<CustomParameter> m_Customs;
     bool m_bDropped = false;   // the replaced values count again

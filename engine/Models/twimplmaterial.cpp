@@ -4,6 +4,7 @@
 #include "twkernel.h"
 #include "twsubmesh.h"
 #include <algorithm>
+#include <string>
 
 int CTwMaterialParam::GetFloatCount(int nType)
 {
@@ -67,7 +68,7 @@ void CTwImplMaterial::RefreshMaterial(CTwSubMesh* pSubMesh)
     SetMaterial(m_nMaterial, pSubMesh);
     for (int i = 0; i < GetSamplerCount(); ++i) {
         const auto found = std::find(names.begin(), names.end(), m_SamplerNames[i]);
-        m_Textures[i] = found == names.end() ? CTwKernel::GetInstance()->GetBlankTexture() : textures[found - names.begin()];
+        SetSamplerTexture(i, found == names.end() ? CTwKernel::GetInstance()->GetBlankTexture() : textures[found - names.begin()]);
     }
     for (const CTwMaterialParam& value : values)
         if (value.m_bSet)
@@ -77,10 +78,26 @@ void CTwImplMaterial::RefreshMaterial(CTwSubMesh* pSubMesh)
 
 void CTwImplMaterial::Clear()
 {
+    m_nLook = 0;
     m_LODs.clear();
     m_Textures.clear();
     m_SamplerNames.clear();
     m_Parameters.clear();
+}
+
+size_t CTwImplMaterial::GetLook()
+{
+    if (m_nLook == 0) {
+        std::string values;
+        const auto add = [&](const auto& value) { values.append(reinterpret_cast<const char*>(&value), sizeof value); };
+        add(m_nMaterial);
+        for (const int nTexture : m_Textures)
+            add(nTexture);
+        for (const CTwMaterialParam& parameter : m_Parameters)
+            add(parameter.m_fValue);
+        m_nLook = std::hash<std::string>()(values) | 2;
+    }
+    return m_nLook ^ size_t(m_bTwoSided);
 }
 
 void CTwImplMaterial::SetLODCount(int nCount) { m_LODs.assign(nCount, {}); }
@@ -96,6 +113,7 @@ void CTwImplMaterial::SetSamplerTexture(int nSampler, int nSlot)
 {
     if (TwAssert(nSampler >= 0 && nSampler < GetSamplerCount(), "Invalid Sampler Index!!"))
         m_Textures[nSampler] = nSlot;
+    m_nLook = 0;
 }
 
 int CTwImplMaterial::FindEditableParameter(int nCode) const
@@ -136,6 +154,7 @@ void CTwImplMaterial::SetEditableParameter(int nIndex, const void* pValue)
     CTwMaterialParam& parameter = m_Parameters[nIndex];
     std::copy_n(static_cast<const float*>(pValue), CTwMaterialParam::GetFloatCount(parameter.m_nType), parameter.m_fValue);
     parameter.m_bSet = true;
+    m_nLook = 0;
 }
 
 void CTwImplMaterial::GetEditableParameter(int nIndex, void* pOut) const
@@ -151,8 +170,15 @@ void CTwImplMaterial::ApplyEditableParameters()
     CTwMaterial* pMaterial = GetMaterial();
     if (!pMaterial)
         return;
-    for (const CTwMaterialParam& parameter : m_Parameters)
-        pMaterial->ApplyEditableParameter(parameter.m_nCustomIndex, parameter.m_fValue);
+    for (const CTwMaterialParam& parameter : m_Parameters) {
+        if (parameter.m_nCode == TW_PARAM_MATERIAL_AMBIENT && m_fDrawnAlpha != 1) {
+            const float* pColor = parameter.m_fValue;
+            const float faded[] = {pColor[0], pColor[1], pColor[2], m_fDrawnAlpha};
+            pMaterial->ApplyEditableParameter(parameter.m_nCustomIndex, faded);
+        } else {
+            pMaterial->ApplyEditableParameter(parameter.m_nCustomIndex, parameter.m_fValue);
+        }
+    }
 }
 
 void CTwImplMaterial::UpdateUVAnimation(CTwSubMesh* pSubMesh)
@@ -178,21 +204,21 @@ void CTwImplMaterial::UpdateUVAnimation(CTwSubMesh* pSubMesh)
     SetEditableParameter(m_nUVScale, scale);
 }
 
-bool CTwImplMaterial::Begin(C3DDevice*, CTwObject* pObject, int nTechnique, int nLOD)
+bool CTwImplMaterial::Begin(C3DDevice*, CTwObject*, int nTechnique, int nLOD)
 {
     CTwMaterial* pMaterial = GetMaterial();
     if (!pMaterial || !pMaterial->IsLoaded())
         return false;
-    CTwMaterial::SetCurrentObject(pObject, nTechnique);
     pMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
-    CTwKernel::GetInstance()->SetVertexDeclaration(m_LODs[nLOD].nVertexDeclaration);
+    const LOD& lod = m_LODs[nLOD];
+    const bool bInstanced = nTechnique == pMaterial->GetInstancingTechnique();
+    CTwKernel::GetInstance()->SetVertexDeclaration(bInstanced ? lod.nInstancingDeclaration : lod.nVertexDeclaration);
     pMaterial->SetSamplerTextures(m_Textures.data());
     return true;
 }
 
 void CTwImplMaterial::End()
 {
-    CTwMaterial::ClearCurrentObject();
     if (CTwMaterial* pMaterial = GetMaterial())
         pMaterial->DropEditableParameters();
 }
@@ -205,12 +231,12 @@ void CTwImplMaterial::ApplyRenderStates(C3DDevice* pDevice)
     pDevice->SetRenderState(D3DRS_SRCBLEND, m_nSrcBlend);
     pDevice->SetRenderState(D3DRS_DESTBLEND, m_nDestBlend);
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, FALSE);
-    CTwMaterial::SetMaterialAlpha(m_fAlpha);
+    m_fDrawnAlpha = m_fAlpha;
 }
 
 void CTwImplMaterial::RestoreRenderStates(C3DDevice* pDevice)
 {
-    CTwMaterial::SetMaterialAlpha(1);
+    m_fDrawnAlpha = 1;
     pDevice->SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);   // others set only the factors
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, FALSE);

@@ -5,6 +5,7 @@
 #include "twmaterial.h"
 
 class C3DDevice;
+class CTwObject;
 class CTwSubMesh;
 
 /// One editable value: of a sub-mesh's material, or as a skin file stores it.
@@ -39,8 +40,9 @@ class CTwImplMaterial
 public:
     struct LOD
     {
-        int nVertexDeclaration = -1;   // kernel slot; the object releases it
-        std::vector<int> StreamMap;    // stream element for each input of the technique, -1 none
+        int nVertexDeclaration = -1;       // kernel slot; the object releases it
+        int nInstancingDeclaration = -1;   // the same with a matrix for each copy; -1: drawn alone
+        std::vector<int> StreamMap;        // stream element for each input of the technique, -1 none
     };
     enum
     {
@@ -77,6 +79,14 @@ public:
     void GetEditableParameter(int nIndex, void* pOut) const;
     void ApplyEditableParameters();
 
+    /// Whether an instanced draw shows the sub-mesh as it is.
+    bool CanBeInstanced(int nLOD) const
+    {
+        return m_LODs[nLOD].nInstancingDeclaration != -1 && !IsUVAnimated() && m_bDepthTest && !m_bAlphaReference;
+    }
+    /// A number that records share which look the same on one sub-mesh.
+    size_t GetLook();
+
     void EnableUVAnimation(bool bOn) { m_nUVState = bOn ? UV_UNBOUND : UV_OFF; }
     bool IsUVAnimated() const { return m_nUVState != UV_OFF; }
     void UpdateUVAnimation(CTwSubMesh* pSubMesh);
@@ -107,6 +117,8 @@ private:
     int m_nMaterial = -1;
     std::vector<int> m_Textures;   // kernel texture slot for each sampler
     std::vector<D3DXHANDLE> m_SamplerNames;
+    float m_fDrawnAlpha = 1;   // between ApplyRenderStates and RestoreRenderStates
+    size_t m_nLook = 0;        // 0: not known
     int m_nUVScale = -1;
     int m_nUVRotation = -1;
     std::vector<CTwMaterialParam> m_Parameters;

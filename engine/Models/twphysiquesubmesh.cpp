@@ -55,8 +55,8 @@ void CTwPhysiqueSubMesh::SetWorldMatrix(C3DDevice*, CTwMaterial* pMaterial, cons
 {
     // Bones go to view space, where the effects light skinned models. A palette's bones are named by the finest level's list.
     const CTwStream* pStream = m_Palettes.empty() ? GetCurrentStream() : m_Streams[0].get();
-    CTwMaterial::SetWorldMatrix(*pObject);
-    pStream->ComputeBoneMatrices(CTwMaterial::GetWorldViewMatrix(), pBones);
+    pMaterial->SetWorldMatrix(*pObject);
+    pStream->ComputeBoneMatrices(pMaterial->GetWorldViewMatrix(), pBones);
     pMaterial->ApplySharedParameters();
 }
 
@@ -88,7 +88,7 @@ void CTwPhysiqueSubMesh::Render(C3DDevice* pDevice, CTwMaterial* pMaterial, cons
         CTwSubMesh::Render(pDevice, pMaterial, pStreamMap);
         return;
     }
-    const int nInputs = pMaterial->GetTechniqueSemanticCount(CTwMaterial::GetCurrentTechnique());
+    const int nInputs = pMaterial->GetTechniqueSemanticCount(pMaterial->GetCurrentTechnique());
     DrawPalettes(pMaterial, [=](const CTwStream& palette) {
         palette.SetStreams(pDevice, nInputs, pStreamMap);
         palette.Draw(pDevice);

@@ -42,9 +42,6 @@ void CTwSubMesh::Clear()
 {
     m_Streams.clear();
     m_UVKeys.clear();
-    if (m_nInstancingDeclaration != -1)
-        Kernel().ReleaseVertexDeclaration(m_nInstancingDeclaration);
-    m_nInstancingDeclaration = -1;
 }
 
 void CTwSubMesh::Load(const TwSubMeshData& data)
@@ -113,7 +110,7 @@ void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
         elements.push_back(D3DDECL_END());
         lod.nVertexDeclaration = Kernel().CreateVertexDeclaration(elements.data());
 
-        if (nTechnique != 0 || m_nInstancingDeclaration != -1)
+        if (nTechnique != 0 || pEffect->GetInstancingTechnique() == -1)
             continue;
         // A matrix for each copy follows the vertex data.
         elements.pop_back();
@@ -121,18 +118,24 @@ void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
             elements.push_back(
                 {WORD(inputs.size()), WORD(16 * nRow), D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, BYTE(nRow + 1)});
         elements.push_back(D3DDECL_END());
-        m_nInstancingDeclaration = Kernel().CreateVertexDeclaration(elements.data());
+        lod.nInstancingDeclaration = Kernel().CreateVertexDeclaration(elements.data());
     }
 }
 
 // Drawing
 
+D3DXMATRIX CTwSubMesh::GetWorldMatrix(const D3DXMATRIX& object, const D3DXMATRIX* pBones) const
+{
+    if (!pBones || m_nBoneIndex == -1)
+        return object;
+    D3DXMATRIX world;
+    TwMultiplyAffine(world, pBones[m_nBoneIndex], object);
+    return world;
+}
+
 void CTwSubMesh::SetWorldMatrix(C3DDevice*, CTwMaterial* pMaterial, const D3DXMATRIX* pObject, const D3DXMATRIX* pBones)
 {
-    D3DXMATRIX world = *pObject;
-    if (pBones && m_nBoneIndex != -1)
-        TwMultiplyAffine(world, pBones[m_nBoneIndex], *pObject);
-    CTwMaterial::SetWorldMatrix(world);
+    pMaterial->SetWorldMatrix(GetWorldMatrix(*pObject, pBones));
     pMaterial->ApplySharedParameters();
 }
 
@@ -140,7 +143,7 @@ void CTwSubMesh::BeginPass(C3DDevice* pDevice, CTwMaterial* pMaterial, const int
 {
     pMaterial->BeginPass(0);
     pMaterial->CommitChanges();
-    GetCurrentStream()->SetStreams(pDevice, pMaterial->GetTechniqueSemanticCount(CTwMaterial::GetCurrentTechnique()), pStreamMap);
+    GetCurrentStream()->SetStreams(pDevice, pMaterial->GetTechniqueSemanticCount(pMaterial->GetCurrentTechnique()), pStreamMap);
 }
 
 void CTwSubMesh::Render(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
@@ -181,12 +184,9 @@ void CTwSubMesh::RenderTwoSided(C3DDevice* pDevice, CTwMaterial* pMaterial, cons
 void CTwSubMesh::RenderInstanced(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances,
                                  int nFirst, int nCount)
 {
-    if (m_nInstancingDeclaration != -1)
-        Kernel().SetVertexDeclaration(m_nInstancingDeclaration);
     pMaterial->BeginPass(0);
     pMaterial->CommitChanges();
-    const int nInputs = pMaterial->GetTechniqueSemanticCount(CTwMaterial::GetCurrentTechnique());
-    GetCurrentStream()->DrawInstanced(pDevice, nInputs, pStreamMap, pInstances, nFirst, nCount);
+    GetCurrentStream()->DrawInstanced(pDevice, pMaterial->GetTechniqueSemanticCount(0), pStreamMap, pInstances, nFirst, nCount);
     pMaterial->EndPass();
 }
 

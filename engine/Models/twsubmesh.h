@@ -28,6 +28,9 @@ public:
     virtual void BindAni(const CTwAni* pAni);
     virtual void BuildVertexDeclarations(CTwImplMaterial* pMaterial);
 
+    /// Where the sub-mesh is drawn; a rigid one may hang on a bone.
+    D3DXMATRIX GetWorldMatrix(const D3DXMATRIX& object, const D3DXMATRIX* pBones) const;
+
     // One draw: the transform, one of the draws, EndRender. The level of detail is g_nCurrentLOD.
     virtual void SetWorldMatrix(C3DDevice* pDevice, CTwMaterial* pMaterial, const D3DXMATRIX* pObject, const D3DXMATRIX* pBones);
     virtual void Render(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap);
@@ -70,6 +73,5 @@ protected:
     std::vector<std::unique_ptr<CTwStream>> m_Streams;   // one per level
     bool m_bUVAnimated = false;
     std::vector<TwUVKey> m_UVKeys;
-    int m_nInstancingDeclaration = -1;
     TwNodeMaterial m_Material{};
 };

@@ -117,10 +117,12 @@ void CTwObject::RefreshMaterial(int nMaterial)
 void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
 {
     for (int i = 0; i < material.GetLODCount(); ++i) {
-        int& nDeclaration = material.GetLOD(i).nVertexDeclaration;
-        if (nDeclaration != -1)
-            Kernel().ReleaseVertexDeclaration(nDeclaration);
-        nDeclaration = -1;
+        CTwImplMaterial::LOD& lod = material.GetLOD(i);
+        for (int* pDeclaration : {&lod.nVertexDeclaration, &lod.nInstancingDeclaration}) {
+            if (*pDeclaration != -1)
+                Kernel().ReleaseVertexDeclaration(*pDeclaration);
+            *pDeclaration = -1;
+        }
     }
 }
 
@@ -253,7 +255,7 @@ void CTwObject::EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect)
         pDevice->SetRenderState(D3DRS_ZENABLE, TRUE);
     }
     if (material.m_bTwoSided)
-        pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+        pDevice->SetRenderState(D3DRS_CULLMODE, pDevice->GetCullMode());
     material.End();
 }
 

@@ -145,12 +145,14 @@ protected:
     template <class Visit>
     void ForEachLink(Visit visit)
     {
-        if (m_Links.empty())
-            return;
-        DropLostLinks();
+        bool bLost = false;
         for (size_t i = 0; i < m_Links.size(); ++i)
             if (CTwObject* pChild = GetChild(m_Links[i].nObject))
                 visit(*pChild, m_Links[i].nLinkIndex);
+            else
+                bLost = true;
+        if (bLost)
+            DropLostLinks();
     }
     void PostLink(CTwObject& child, int nLinkIndex);
     const D3DXMATRIX* PostUnlink(int nObject, const D3DXVECTOR3* pVelocity);

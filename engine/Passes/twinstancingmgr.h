@@ -1,30 +1,55 @@
 #pragma once
 
+#include <unordered_map>
+#include <vector>
+#include "d3d9.h"
 #include "d3dx9math.h"
+#include "twcomptr.h"
 
 class C3DDevice;
 class CTwImplMaterial;
 class CTwSubMesh;
 
-/// Objects that could be drawn as instances offer themselves here. All offers are refused, so every object draws itself.
+/// Draws what many objects have in common, as weapons and helmets, in one call. Objects offer their rigid sub-meshes; those that are
+/// refused draw themselves, and look the same. Off at the start.
 class CTwInstancingMgr
 {
 public:
     CTwInstancingMgr();
     virtual ~CTwInstancingMgr() = default;
 
-    bool AddInstance(CTwSubMesh*, int, const D3DXMATRIX*, const D3DXMATRIX*, CTwImplMaterial*) { return false; }
-    void Render(C3DDevice*) {}
+    /// False: refused. Without a material it is for the shadow map.
+    bool AddInstance(CTwSubMesh* pSubMesh, int nLOD, const D3DXMATRIX* pObject, const D3DXMATRIX* pBones, CTwImplMaterial* pMaterial);
+    /// At the end of each pass: draws what was accepted in it.
+    void Render(C3DDevice* pDevice);
     bool IsSupported() const { return m_bSupported; }   // by the device
 
-    // Stored only.
     void SetEnable(bool bOn) { m_bOn = bOn; }
     bool IsEnabled() const { return m_bOn; }
+    // Stored only.
     void SetParameter(int nValue) { m_nParameter = nValue; }
     int GetParameter() const { return m_nParameter; }
 
 private:
+    /// Copies that look the same. It stays, empty, for the next pass.
+    struct Batch
+    {
+        CTwSubMesh* pSubMesh = nullptr;
+        int nLOD = 0;
+        CTwImplMaterial* pMaterial = nullptr;   // of one of them; null: for the shadow map
+        std::vector<D3DXMATRIX> Instances;      // to view space, or to the shadow map
+    };
+
+    bool FillBuffer();
+    void Draw(C3DDevice* pDevice, const Batch& batch, int nFirst);
+    void DrawShadows(C3DDevice* pDevice, const Batch& batch, int nFirst);
+
     bool m_bSupported = false;
     bool m_bOn = false;
     int m_nParameter = 5;
+    std::vector<Batch> m_Batches;
+    std::unordered_map<size_t, size_t> m_BatchOfLook;
+    int m_nInstances = 0;
+    TwComPtr<IDirect3DVertexBuffer9> m_pBuffer;
+    int m_nBufferSize = 0;   // in matrices
 };

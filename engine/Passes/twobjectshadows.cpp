@@ -36,12 +36,10 @@ void CTwObject::RenderShadowMap(C3DDevice* pDevice)
             Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), nullptr))
             continue;
         pShadowMgr->SetVertexDeclaration(nTechnique);
-        CTwMaterial::SetCurrentObject(this, nTechnique);
         pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
         pSubMesh->SetWorldMatrix(pDevice, pShadowMaterial, GetObjectMatrix(), GetBoneMatrix(0));
         pSubMesh->RenderShadowMap(pDevice, pShadowMaterial);
         pSubMesh->EndRender(pDevice, pShadowMaterial);
-        CTwMaterial::ClearCurrentObject();
     }
     ForEachLink([=](CTwObject& child, int) {
         if (!child.IsShow() || !child.GetMesh())
@@ -67,12 +65,10 @@ void CTwObject::RenderShadowVolume(C3DDevice* pDevice)
         const int nTechnique = std::min(pSubMesh->GetStreamTechnique(nLOD), 1);   // one for all skinned volumes
         pVolumeMgr->SetVertexDeclaration(nTechnique);
         pVolumeMgr->BeginStencil(pDevice);
-        CTwMaterial::SetCurrentObject(this, nTechnique);
         pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
         pSubMesh->SetWorldMatrix(pDevice, pShadowMaterial, GetObjectMatrix(), GetBoneMatrix(0));
         pSubMesh->RenderShadowVolume(pDevice, pShadowMaterial);
         pSubMesh->EndRender(pDevice, pShadowMaterial);
-        CTwMaterial::ClearCurrentObject();
         pVolumeMgr->EndStencil(pDevice);
     }
 }

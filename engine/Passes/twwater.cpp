@@ -125,26 +125,23 @@ void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
 {
     CTwKernel* pKernel = CTwKernel::GetInstance();
     CollectMirrored(objects);
-    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    pDevice->SetCullMode(D3DCULL_CW);
     pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 1);
     pDevice->BeginScene();
     pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, D3DCOLORWRITEENABLE_RED | D3DCOLORWRITEENABLE_GREEN | D3DCOLORWRITEENABLE_BLUE);
     pKernel->RenderFixedObjects();
     pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, 15);
-    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
     pKernel->GetWorld()->Render(pDevice);
     for (CTwObject* pObject : m_Mirrored) {
         pObject->PreRender(pDevice);
-        pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
         pObject->Render(pDevice);
         pObject->PostRender(pDevice);
     }
-    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
     if (pKernel->GetInstancingMgr())
         pKernel->GetInstancingMgr()->Render(pDevice);
     pDevice->EndScene();
     pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
-    pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+    pDevice->SetCullMode(D3DCULL_CCW);
 }
 
 bool CTwWater::ResetChanged() { return std::exchange(m_bRendered, false); }

@@ -1,14 +1,13 @@
 // What a frame of many objects costs: finding those in view, allocations while they are drawn, terrain and particles.
 #include "../ModelFiles/tests/modelhelpers.h"
 #include "../tests/enginescene.cpp"
-#include <epoxy/gl.h>
+#include "withoutdriver.h"
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
 #include <random>
-#include <type_traits>
 #include "twaniobject.h"
 #include "3ddevice.h"
 #include "twcamera.h"
@@ -153,26 +152,6 @@ static double Best(int nRounds, Work work)
     return fBest;
 }
 
-/// While it lives, a function of the driver does nothing.
-template <auto& Function>
-class Without
-{
-public:
-    Without() { Replace(Function); }
-    ~Without() { Function = m_Real; }
-    Without(const Without&) = delete;
-    Without& operator=(const Without&) = delete;
-
-private:
-    template <class... Arguments>
-    static void Replace(void (*&function)(Arguments...))
-    {
-        function = [](Arguments...) {};
-    }
-
-    const std::remove_reference_t<decltype(Function)> m_Real = Function;
-};
-
 struct PassCost
 {
     double ms;
@@ -186,10 +165,7 @@ static PassCost MeasurePass(EngineScene& scene, Pass pass)
     scene.Kernel().SetActiveCamera(scene.Camera());
     scene.Kernel().GetDevice()->BeginScene();
     pass();   // what is made on first use
-    const Without<epoxy_glProgramUniform4fv> noRegisters;
-    const Without<epoxy_glBindVertexBuffers> noVertices;
-    const Without<epoxy_glVertexArrayElementBuffer> noIndices;
-    const Without<epoxy_glDrawElementsBaseVertex> noDraws;
+    const WithoutDriver withoutDriver;
     constexpr int nRounds = 100;
     const UINT nBefore = D3DGetCounters().draws;
     const double ms = Best(nRounds, pass);

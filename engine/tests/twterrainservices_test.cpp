@@ -14,6 +14,7 @@
 #include "twmeshfile.h"
 #include "twobject.h"
 #include "twshadowmgr.h"
+#include "twskinfile.h"
 #include "twwater.h"
 #include "winfile.h"
 
@@ -286,6 +287,54 @@ TEST_F(TerrainTest, ShadowsStayWhenASecondCameraLooksFromAfar)
     EXPECT_EQ(ColorAt(MIDDLE, MIDDLE + 190), nShadow);
 }
 
+TEST_F(TerrainTest, WhatIsDrawnTogetherLooksTheSame)
+{
+    // Men with a box on a bone, one of them faded, by the water; a second camera sees them from another side.
+    scene.BoxSkin(60, {1, 1, 1, 1});
+    TwSkinFile skin;
+    skin.MeshFile = "box0.tm";
+    skin.SubMeshes.resize(1);
+    skin.SubMeshes[0].EffectFile = "Diffuse.fx";
+    skin.SubMeshes[0].Textures = {"white.dds"};
+    {
+        CTwFileStream stream("crate.skin", 4);
+        skin.Write(&stream);
+    }
+    constexpr int nMen = 12;
+    const int nCrate = kernel.LoadSkin(-1, "crate.skin"), nColumn = scene.ColumnSkin(80, {1, 0, 0, 1}), nAni = scene.ColumnAnimation();
+    std::vector<EngineScene::Placed> placed;
+    for (int i = 0; i < nMen; ++i) {
+        const int nMan = kernel.CreateAniObjectFromSkin(nColumn, nAni), nBox = kernel.CreateStaticObjectFromSkin(nCrate);
+        kernel.SetCurrentAni(nMan, 0, i * 0.8f);
+        kernel.ShowObject(nBox, true);
+        kernel.SendObjectMessage(nMan, OBJMSG_LINK_OBJECT, 1, nBox);
+        placed.push_back({nMan, {MIDDLE + i % 4 * 200 - 300, 10, MIDDLE + i / 4 * 200 - 200}});
+        if (i == 5) {
+            kernel.GetObject(nBox)->SetAlphaBlend(true);
+            kernel.GetObject(nBox)->SetAlpha(0.5f);
+        }
+    }
+    placed.push_back({kernel.CreateStaticObjectFromSkin(nCrate), {MIDDLE, 200, MIDDLE + 500}});   // large enough for the mirror
+    kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
+    D3DXMATRIX eye;
+    D3DXMatrixRotationX(&eye, 0.5f);
+    eye._41 = MIDDLE, eye._42 = 700, eye._43 = MIDDLE - 1200;
+    kernel.GetObject(kernel.CreateCameraObject(-1, 0, 0, 1, 0.4f, false))->SetObjectMatrix(&eye);
+
+    std::vector<DWORD> pictures[2];
+    int draws[2];
+    for (const bool bTogether : {false, true}) {
+        kernel.SetInstancingEnable(bTogether);
+        scene.Frame(placed);   // the links take effect
+        kernel.GetDevice()->ClearCounters();
+        scene.Frame(placed);
+        draws[bTogether] = kernel.GetDevice()->GetDrawCallCount();
+        pictures[bTogether] = scene.Picture();
+    }
+    EXPECT_EQ(pictures[false], pictures[true]);
+    EXPECT_LT(draws[true], draws[false] - 3 * (nMen - 2));   // in two pictures and a shadow map at least
+}
+
 TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
 {
     D3DXMATRIX view;
@@ -298,6 +347,25 @@ TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
     scene.Frame({{nBox, {MIDDLE, 0, MIDDLE}}});
     ASSERT_TRUE(kernel.GetWaterReflectionTexture());
     EXPECT_EQ(view, *kernel.GetCamera(scene.Camera())->GetViewMatrix());
+}
+
+TEST_F(TerrainTest, TheMirrorLeavesOutTheOtherSideOfAllFaces)
+{
+    std::vector<DWORD> modes;
+    const TwObjectRenderCallback readMode = [](void* pModes, C3DDevice* pDevice, const D3DXMATRIX*) {
+        DWORD nMode;
+        pDevice->GetRenderState(D3DRS_CULLMODE, &nMode);
+        static_cast<std::vector<DWORD>*>(pModes)->push_back(nMode);
+    };
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SUBMESH_TWO_SIDED, 0, 1);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_RENDER_CALLBACK, reinterpret_cast<intptr_t>(readMode), reinterpret_cast<intptr_t>(&modes));
+    kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
+    D3DXMATRIX eye;
+    D3DXMatrixTranslation(&eye, MIDDLE, 110, MIDDLE - 1000);
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+    scene.Frame({{nBox, {MIDDLE, 310, MIDDLE}}});
+    EXPECT_EQ(modes, (std::vector<DWORD>{D3DCULL_CW, D3DCULL_CCW}));
 }
 
 TEST_F(TerrainTest, WhatOnlyTheWaterShowsCarriesItsChildrenToo)

@@ -1,5 +1,6 @@
 // battle_bench [FOLDER [MOMENT ...]]: the battle at fixed moments, at 1280 x 720: what a frame of it costs, and a picture of each
-// in the folder, unless its name is "-". Started in run/.
+// in the folder, unless its name is "-". The moment "2000" is a battle of that many. Started in run/.
+#include "../../engine/bench/withoutdriver.h"
 #include "3ddevice.h"
 #include "QmCameraObject.h"
 #include "QmFXManager.h"
@@ -8,9 +9,11 @@
 #include "QmGameObject.h"
 #include "QmGameState.h"
 #include "QmInterfaceManager.h"
+#include "QmTroopManager.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "QmUtility.h"
+#include "TWMapTypes.h"
 #include "d3d9window.h"
 #include "d3dx9.h"
 #include "d3dx9image.h"
@@ -23,6 +26,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 #include <fstream>
 #include <string>
 #include <sys/resource.h>
@@ -129,22 +133,93 @@ void SavePicture(const std::string& name)
     std::ofstream(name, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
 }
 
+void StartStage()
+{
+    constexpr int nSeed = 1;
+    SetRandomSeed(nSeed);
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    UpdateGame();
+}
+
+/// A hundred troops of 20 on the meadow, each beside enemies.
+void PlaceArmies()
+{
+    constexpr int nSpearman = 2, nRaider = 4, nColumns = 5, nRows = 4, nInfantryAI = 10, nTroops = 100;
+    CQmWorld& world = *CQmWorld::GetInstance();
+    for (int i = 0; i < world.GetTroopCount(); ++i)
+        ToTroop(world.GetTroop(i))->SetEnable(false);
+    for (int i = 0; i < nTroops; ++i) {
+        const int nColumn = i % 10, nRow = i / 10, nSide = (nColumn + nRow) % 2;
+        TWMapTroop troop;
+        troop.nID = 1000 + i;
+        troop.x0 = troop.x1 = 7800 + nColumn * 450.0f;
+        troop.z0 = troop.z1 = 4700 + nRow * 450.0f;
+        troop.nType = TROOPTYPE_MELEE;
+        troop.nUnit[0] = nSide ? nRaider : nSpearman;
+        troop.nColumns = nColumns;
+        troop.nRows = nRows;
+        troop.nSpacing = 1;
+        troop.nSpeed = 10;
+        troop.nTroopAI = nInfantryAI;
+        troop.nTeam = troop.nSide = nSide;
+        troop.nDirection = nSide ? 0 : 4;
+        world.m_pTroopManager->CreateTroop(&world, troop);
+    }
+}
+
+double GetOwnMilliseconds()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1000 + double(time.tv_nsec) / 1e6;
+}
+
+/// Eleven seconds into their fight.
+void MeasureArmies(const std::string& picture)
+{
+    constexpr int nUpdates = 660, nFrames = 20;
+    const Moment moment = {"2000", 0, "", {8500, 2500, 1500}, {8500, 0, 5200}};
+    StartStage();
+    PlaceArmies();
+    for (int i = 0; i < nUpdates; ++i) {
+        Update();
+        if (i % 8 == 0)
+            Draw(moment);
+    }
+    Draw(moment);
+    const UINT nBefore = D3DGetCounters().draws;
+    Draw(moment);
+    const UINT nDraws = D3DGetCounters().draws - nBefore;
+    if (!picture.empty())
+        SavePicture(picture);
+    double fBest = 1e9;
+    const WithoutDriver withoutDriver;
+    for (int i = 0; i < nFrames; ++i) {
+        const double fStart = GetOwnMilliseconds();
+        Draw(moment);
+        fBest = std::min(fBest, GetOwnMilliseconds() - fStart);
+    }
+    std::printf("battle_2000_frame %.1f ms without the driver (%u draws)\n", fBest, nDraws);
+}
+
 }
 
 int main(int argc, char** argv)
 {
-    constexpr int nFrames = 5, nSeed = 1;
-    const auto isWanted = [&](const Moment& moment) {
-        return argc < 3 || std::any_of(argv + 2, argv + argc, [&](const char* szName) { return std::string(szName) == moment.szName; });
+    constexpr int nFrames = 5;
+    const auto isNamed = [&](const std::string& name) { return argc < 3 || std::find(argv + 2, argv + argc, name) != argv + argc; };
+    const auto isWanted = [&](const Moment& moment) { return isNamed(moment.szName); };
+    const auto getPicture = [&](const std::string& name) {
+        return argc > 1 && std::string(argv[1]) != "-" ? std::string(argv[1]) + "/" + name + ".png" : "";
     };
     D3DSetWindowHost(nullptr);   // the window is a picture only
     const CQmGame game(WINDOW, false);
     g_QMGameData.nGameState = GAME_STATE_MENU;
     SetInputActive(true);
-    SetRandomSeed(nSeed);
-    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-    UpdateGame();
+    StartStage();
     for (const Moment& moment : MOMENTS) {
+        if (std::none_of(&moment, std::end(MOMENTS), isWanted))
+            break;
         while (GetFrameCount() < moment.nUpdate) {
             const int nRest = moment.nUpdate - GetFrameCount();
             if (moment.nKey)
@@ -168,7 +243,9 @@ int main(int argc, char** argv)
         const double fTime = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
         std::printf("frame_%s %.1f ms (%.1f of all processors, %.1f of the drawing thread)\n", moment.szName, fTime / nFrames,
                     (GetTime(RUSAGE_SELF) - fAll) / nFrames, (GetTime(RUSAGE_THREAD) - fOwn) / nFrames);
-        if (argc > 1 && std::string(argv[1]) != "-")
-            SavePicture(std::string(argv[1]) + "/" + moment.szName + ".png");
+        if (const std::string picture = getPicture(moment.szName); !picture.empty())
+            SavePicture(picture);
     }
+    if (isNamed("2000"))
+        MeasureArmies(getPicture("2000"));
 }

@@ -2,6 +2,7 @@
 #include "context.h"
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace d3d9 {
 
@@ -20,6 +21,7 @@ HRESULT BufferData::Lock(UINT nOffset, UINT nSize, void** ppData, DWORD nFlags)
     ++m_nLocks;
     if (nFlags & D3DLOCK_READONLY)
         return D3D_OK;
+    m_bDiscarded |= (nFlags & D3DLOCK_DISCARD) != 0;
     const bool bUnchanged = m_nChangedStart >= m_nChangedEnd;
     m_nChangedStart = bUnchanged ? nOffset : std::min<size_t>(m_nChangedStart, nOffset);
     m_nChangedEnd = bUnchanged ? nEnd : std::max(m_nChangedEnd, nEnd);
@@ -43,6 +45,8 @@ void BufferData::Upload()
         m_nChangedStart = 0;
         m_nChangedEnd = m_Bytes.size();
     }
+    if (std::exchange(m_bDiscarded, false))
+        glInvalidateBufferData(m_nName);
     glNamedBufferSubData(m_nName, m_nChangedStart, m_nChangedEnd - m_nChangedStart, m_Bytes.data() + m_nChangedStart);
     g_Counters.bufferBytes += m_nChangedEnd - m_nChangedStart;
     if (m_nLocks == 0)   // whoever still holds the pointer may write on

@@ -35,6 +35,7 @@ private:
     uint32_t m_nSerial = 0;
     size_t m_nChangedStart = 0;   // empty range: nothing changed
     size_t m_nChangedEnd = 0;
+    bool m_bDiscarded = false;   // nobody needs what OpenGL holds, but draws that still run
     int m_nLocks = 0;
 };
 
