@@ -227,6 +227,18 @@ TEST_F(Script, NamesNeverCostAnotherFile)
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Day.ai", 0), 0);
 }
 
+TEST_F(Script, KnowsTheGameAndTheMapsThatUseIt)
+{
+    std::filesystem::create_directory("Data/Map");
+    std::ofstream("Data/Map/Ford.twmap") << "troop" << '\0' << "Spearman_Night.ai" << '\0' << "more";
+    std::ofstream("Data/Map/Hill.twmap") << "Spearman_Nightwatch.ai" << '\0';
+    for (const auto& [szName, szUsers] :
+         {std::pair{"Night", ".\\Data\\Map\\Ford.twmap\n"}, {"Day", ""}, {"Prop", "the game, for each Spearman\n"}}) {
+        ASSERT_TRUE(m_Unit.CreateElement(szName, ""));
+        EXPECT_EQ(m_Unit.FindElement(szName)->GetUsers(), szUsers);
+    }
+}
+
 TEST_F(Script, WhatTheDiskRefusesIsNotDone)
 {
     namespace fs = std::filesystem;
