@@ -238,7 +238,7 @@ ai-tool()
 {
     start QMAITool
     click 70 112                                    # "Spearman"
-    click 285 96; click 360 130                     # "Default" > "BattleMelee_Type1.ai_func"
+    click 300 96; click 375 130                     # "Default" > "BattleMelee_Type1.ai_func"
     shot ai-script
 
     for y in 130 113 113 113 113; do

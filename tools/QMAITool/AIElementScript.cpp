@@ -30,7 +30,7 @@ static std::string GetDescriptionLines(const std::string& description)
     return lines;
 }
 
-bool CAIElementData::WriteNew() const
+bool CAIElementData::WriteNew()
 {
     static constexpr const char* szEndOfDescription = "AI_DESCRIPTION_END\n";
     static constexpr const char* parts[] = {"#include \"AIDef.h\"\n",
@@ -52,6 +52,7 @@ bool CAIElementData::WriteNew() const
             script += GetDescriptionLines(m_strDescription);
         script += szPart;
     }
+    m_strSavedDescription = m_strDescription;
     return SaveTextFile(m_strPath.c_str(), script);
 }
 
@@ -115,7 +116,7 @@ bool CAIElementData::Load(const char* szFileName)
     const auto end = tokens.end();
     for (auto token = tokens.begin(); token != end;) {
         if (token->IsKeyword("AI_DESCRIPTION") && !bDescriptionRead) {
-            m_strDescription = m_strReadDescription = ReadDescription(token, end);
+            m_strDescription = m_strSavedDescription = ReadDescription(token, end);
             bDescriptionRead = true;
         } else if (token->IsKeyword("include_ai")) {
             if (++token != end)
@@ -163,7 +164,8 @@ void CAIElementData::ReadCalls(std::string_view text, CParser& parser, const std
             return;
         }
         CTokenList values = Parse(parser, call);
-        values.Remove(values.begin());   // the name
+        if (values.GetCount() > 0)
+            values.Remove(values.begin());   // the name
         m_Functions.back()->ReadCall(call, values);
     };
     for (const std::string_view word : SplitScript(text)) {
@@ -243,7 +245,7 @@ static std::string ArrangeIncludes(const std::string& script, const std::vector<
 std::string CAIElementData::RewriteScript(const std::string& old) const
 {
     std::string script = old;
-    if (m_strDescription != m_strReadDescription && !ReplaceBlock(script, FindDescription(script), GetDescriptionLines(m_strDescription)))
+    if (m_strDescription != m_strSavedDescription && !ReplaceBlock(script, FindDescription(script), GetDescriptionLines(m_strDescription)))
         return "";
 
     std::string calls = m_strCallsNote;
@@ -271,6 +273,7 @@ bool CAIElementData::Save()
     };
     if (!SaveFiles(m_strPath, write, ("Save Error < " + m_strPath + " >").c_str()))
         return false;
+    m_strSavedDescription = m_strDescription;
     SetModified(false);
     return true;
 }

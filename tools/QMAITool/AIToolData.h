@@ -25,7 +25,7 @@ public:
     void MoveFunction(const CAIFunctionData* pFunction, int nDirection);   // -1 towards the front, 1 towards the back
 
     /// Writes a new script from the template.
-    bool WriteNew() const;
+    bool WriteNew();
     /// Reads description, calls and values from a script of the unit's folder. The reason of a failure is in GetError.
     bool Load(const char* szFileName);
     /// Rewrites these parts in the script and leaves its other lines as they are. The user is told of a failure.
@@ -45,8 +45,8 @@ private:
     std::string RewriteScript(const std::string& old) const;
 
     bool m_bModified = false;
-    std::string m_strReadDescription;
-    std::string m_strCallsNote;   // comments before the first call
+    std::string m_strSavedDescription;   // as the file has it
+    std::string m_strCallsNote;          // comments before the first call
     std::string m_strError;
 };
 

@@ -162,6 +162,19 @@ TEST_F(Script, CallsKeepWhatTheToolDoesNotUnderstand)
     }
 }
 
+TEST_F(Script, ADescriptionCanReturnToWhatItWas)
+{
+    ASSERT_TRUE(m_Unit.CreateElement("Night", "one"));
+    CAIElementData& element = *m_Unit.FindElement("Night");
+    for (const char* szText : {"", "two", "one", ""}) {
+        element.m_strDescription = szText;
+        ASSERT_TRUE(element.Save());
+        CAIElementData again(&m_Unit);
+        ASSERT_TRUE(again.Load("Spearman_Night.ai"));
+        EXPECT_EQ(again.m_strDescription, szText);
+    }
+}
+
 TEST_F(Script, LongDescriptionsAndOddEndsComeBack)
 {
     ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
@@ -205,6 +218,16 @@ TEST_F(Script, CutCallsAndMissingPlacesDoNoHarm)
     EXPECT_FALSE(m_Element.Save());   // the calls would be lost
     EXPECT_EQ(Read(), "#include_ai \"Function\\All.ai_func\"\nAI_FUNC All 1 2.0");
     EXPECT_FALSE(m_Element.Load("Spearman_None.ai"));
+
+    const std::string good = ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai");
+    for (const char* szEnd : {"", "\"", " /*", "(", "#"})
+        for (size_t nLength = 0; nLength < good.size(); nLength += 23) {
+            Write((good.substr(0, nLength) + szEnd + (nLength % 2 ? good.substr(nLength) : "")).c_str());
+            CAIElementData damaged(&m_Unit);
+            damaged.Load("Spearman_Test.ai");
+            for (const auto& pFunction : damaged.m_Functions)
+                EXPECT_FALSE(pFunction->GetCallText().empty());
+        }
 }
 
 TEST_F(Script, NamesNeverCostAnotherFile)
