@@ -56,6 +56,14 @@ void CTWMapToolDoc::OnLoadTerrain()
         AfxMessageBox((strPath + "\nThe terrain file is damaged.").c_str(), MB_ICONWARNING);
         return;
     }
+    std::vector<std::string> lost;   // with the props, whose place others take
+    for (const auto& pProp : m_Props.GetProps()) {
+        const auto isSame = [&](const TWMapProp& prop) { return strcmp(prop.szName, pProp->szName) == 0; };
+        if (*pProp->szName && std::none_of(map.m_vecProp.begin(), map.m_vecProp.end(), isSame))
+            lost.emplace_back(pProp->szName);
+    }
+    if (!ConfirmLostNames(lost))
+        return;
     m_History.Clear();
     m_Props.Clear();
     m_Scene.Release();

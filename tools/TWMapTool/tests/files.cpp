@@ -203,11 +203,20 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
     program.Run([] {
         Doc().m_Painter.ScaleHeights(0);
         Doc().CreateArea(1000, 1000, 3000, 4000);
+        Doc().m_Props.SelectKind(1);
+        strcpy(Doc().m_Props.Place({10000, 0, 10000}).at(0)->szName, "Gate");
+        Manager().AddTrigger("Opening");
+        AddAction(ACT_GATE_OPEN, {"Gate"});
     });
     EXPECT_EQ(HeightAt(20000, 20000), 0);
-    program.ChooseFile(strTerrain.c_str());
-    program.Command(ID_LOAD_TERRAIN);
-    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    program.Answer(IDNO);
+    program.Answer(IDYES);
+    for (const float fHeight : {0.0f, fHill}) {
+        program.ChooseFile(strTerrain.c_str());
+        program.Command(ID_LOAD_TERRAIN);
+        EXPECT_EQ(program.Boxes(), std::vector<CString>{"Do without Gate?\nThese triggers use it:\n0 - Opening"});
+        EXPECT_EQ(HeightAt(20000, 20000), fHeight);
+    }
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
     EXPECT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);   // what is not terrain stays
 }
