@@ -457,7 +457,7 @@ void CQmRangeTroopObject::FindTargets()
     constexpr int nPeriod = 5;
     if (HasMeleeTargets() || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || IsCrossing())
         return;
-    std::vector<CSmartPtr> others;
+    static std::vector<CSmartPtr> others;   // keeps its memory
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
     for (const CSmartPtr& hTroop : others)
         if (ToTroop(hTroop)->m_bEnable)
