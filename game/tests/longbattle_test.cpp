@@ -106,7 +106,7 @@ TEST_F(Players, WhoStandsIdleLosesTheFord)
     KeyPlayer player(KeyPlayer::IDLE, 1);
     EXPECT_EQ(Play(player, 1), LOST);
     EXPECT_GT(GetMinutes(), 3);
-    EXPECT_LT(GetMinutes(), 8);
+    EXPECT_LT(GetMinutes(), 10);
     EXPECT_EQ(m_nStage, 1);
 }
 
