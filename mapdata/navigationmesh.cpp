@@ -278,13 +278,6 @@ bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& star
     return false;
 }
 
-bool NavigationMesh::CanWalkStraight(const vector3& from, const vector3& to) const
-{
-    NavigationCell *pStart, *pEnd;
-    const vector3 start = SnapToMesh(from, &pStart), end = SnapToMesh(to, &pEnd);
-    return !pStart || LineOfSight(pStart, start, pEnd, end);
-}
-
 vector3 NavigationMesh::GetNextPoint(const vector3& from, const vector3& to)
 {
     NavigationCell *pStart, *pGoal;

@@ -62,7 +62,6 @@ public:
     /// How far one can walk straight ahead on the way from one place to another; the other place when nothing lies between, or no
     /// way leads there. Bridges and gates are crossed along their middle, since railings and posts stand beside it.
     vector3 GetNextPoint(const vector3& from, const vector3& to);
-    bool CanWalkStraight(const vector3& from, const vector3& to) const;
 
     std::vector<NavigationCell*> m_CellArray;
 

@@ -191,7 +191,7 @@ TEST_F(Yard, NextPointLeadsRoundTheWallStepByStep)
     int nSteps = 0;
     for (; nSteps < 10 && !(here == goal); ++nSteps) {
         const vector3 next = m_Mesh.GetNextPoint(here, goal);
-        ASSERT_TRUE(m_Mesh.CanWalkStraight(here, next)) << next.x << ", " << next.z;
+        ASSERT_TRUE(m_Mesh.LineOfSight(CellAt(here.x, here.z), here, CellAt(next.x, next.z), next)) << next.x << ", " << next.z;
         here = next;
     }
     EXPECT_TRUE(here == goal);
