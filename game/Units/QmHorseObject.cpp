@@ -71,7 +71,10 @@ void CQmHorseObject::Process()
     SyncRider();
     if (!m_Rider)
         KeepOutOfMelee();
-    CQmFootSoldier::Process();
+    if (IsSteered())
+        CQmGameObject::Process();   // no order of its troop ends the gallop
+    else
+        CQmFootSoldier::Process();
 }
 
 /// Without a rider it runs off from where men fight.
@@ -148,7 +151,7 @@ void CQmHorseObject::TurnToDirection()
 {
     if (IsZero(m_vDesiredDir))
         return;
-    if (m_nRidingPlayer != -1 && m_Rider) {
+    if (IsSteered()) {
         if (IsZero(m_vMove)) {
             m_vDesiredDir = {0, 0, 0};
             return;

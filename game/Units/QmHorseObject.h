@@ -21,6 +21,7 @@ public:
     void RidePast(const CSmartPtr& hUnit);
 
 private:
+    bool IsSteered() const { return m_nRidingPlayer != -1 && m_Rider; }   // by a player
     void SyncRider();
     void KeepOutOfMelee();
 

@@ -211,19 +211,32 @@ TEST_F(Units, StepsThrowDustOnDryGroundOnly)
 TEST_F(Units, EachStepThrowsItsDustOnce)
 {
     Start();
-    const auto countParticles = [] {
-        int nUsed = 0, nCapacity = 0;
-        Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
-        return nUsed;
+    const auto countStepsOf = [](int nLoop) {
+        const auto countParticles = [] {
+            int nUsed = 0, nCapacity = 0;
+            Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
+            return nUsed;
+        };
+        SetKeyDown('W', true);
+        Run(40);
+        const int nBefore = countParticles();
+        Run(nLoop * 3);
+        SetKeyDown('W', false);
+        Run(100);
+        return countParticles() - nBefore;
     };
     Press('K', 1);   // he leaves his pose at ease
     Run(100);
-    SetKeyDown('W', true);
-    Run(40);
-    const int nBefore = countParticles();
-    Run(28 * 3);   // three loops of two steps
-    SetKeyDown('W', false);
-    EXPECT_EQ(countParticles() - nBefore, 6);
+    EXPECT_EQ(countStepsOf(28), 6);
+
+    const D3DXVECTOR3 here = Hero().m_Cross.GetPosition();
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, here.x + 400, here.z);
+    horse.MoveTo(here.x + 90, here.z, -1, ANI_RUN, 0);   // its troop sent it about before
+    Run(60);
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    EXPECT_EQ(countStepsOf(26), 6);
 }
 
 TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
