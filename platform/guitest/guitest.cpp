@@ -311,20 +311,16 @@ void GuiProgram::RunOnProgram(const std::function<void()>& f)
             return;
         std::this_thread::sleep_for(1ms);
     }
-    // until it has dealt with what this caused
-    const auto tEnd = std::chrono::steady_clock::now() + PATIENCE;
+    // until it has dealt with what this caused; counted in answers, since a busy machine may take long for one
+    constexpr int nMostLooks = 20000;
     bool bSettled = false;
     const std::function<void()> look = [&] { bSettled = IsQueueEmpty(); };
-    while (!bSettled) {
-        if (std::chrono::steady_clock::now() > tEnd) {
-            ADD_FAILURE() << "the program does not come to rest";
+    for (int i = 0; i < nMostLooks; ++i) {
+        if (!RunOnWindowThread(call, const_cast<std::function<void()>*>(&look)) || bSettled)
             return;
-        }
-        if (!RunOnWindowThread(call, const_cast<std::function<void()>*>(&look)))
-            return;
-        if (!bSettled)
-            std::this_thread::sleep_for(1ms);
+        std::this_thread::sleep_for(1ms);
     }
+    ADD_FAILURE() << "the program does not come to rest";
 }
 
 bool GuiProgram::WaitFor(const std::function<bool()>& condition)

@@ -55,9 +55,15 @@ void Wake()
         g_pDispatcher->wakeUp();
 }
 
+/// Those that wait now. Whoever asks again at once waits for the next fetch, so that the windows have their turn.
 void AnswerRequests()
 {
-    for (;;) {
+    size_t nWaiting = 0;
+    {
+        const std::lock_guard lock(g_Mutex);
+        nWaiting = g_Requests.size();
+    }
+    for (; nWaiting > 0; --nWaiting) {
         std::shared_ptr<Request> pRequest;
         {
             const std::lock_guard lock(g_Mutex);

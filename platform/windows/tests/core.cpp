@@ -159,6 +159,30 @@ TEST(Window, AnswersAnotherThreadDuringAModalDialog)
     program.Run([] { g_OnMessage = nullptr; });
 }
 
+TEST(Window, HasItsTurnHoweverOftenItIsAsked)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    constexpr int nMost = 100000;
+    int nAsked = 0;
+    bool bServed = false;
+    program.Run([&] {
+        g_OnMessage = [&](HWND, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
+            bServed |= nMessage == WM_USER;
+            return nMessage == WM_USER;
+        };
+        PostMessage(hMain, WM_USER, 0, 0);
+        const std::function<void()> askAgain = [&] {
+            if (!bServed && ++nAsked < nMost)
+                RunLater(askAgain);
+        };
+        askAgain();
+        ServeUntil([&] { return bServed; });
+        g_OnMessage = nullptr;
+    });
+    EXPECT_LT(nAsked, 10);
+}
+
 TEST(Window, CollectsTimerPeriods)
 {
     GuiProgram program;
