@@ -32,13 +32,23 @@ int CView::OnCreate(CREATESTRUCT* pCreate)
     return CWnd::OnCreate(pCreate);
 }
 
+static CView* FindViewAround(const CView* pView)
+{
+    for (HWND hWnd = ::GetParent(pView->m_hWnd); hWnd; hWnd = ::GetParent(hWnd)) {
+        CWnd* pWnd = CWnd::FromHandlePermanent(hWnd);
+        if (auto* pAround = dynamic_cast<CView*>(pWnd); pAround || dynamic_cast<CFrameWnd*>(pWnd))
+            return pAround;
+    }
+    return nullptr;
+}
+
 LRESULT CView::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
-    CFrameWnd* pFrame = nMessage == WM_SETFOCUS || nMessage == WM_DESTROY ? GetParentFrame() : nullptr;
+    CFrameWnd* pFrame = nMessage == WM_SETFOCUS || nMessage == WM_NCDESTROY ? GetParentFrame() : nullptr;
     if (pFrame && nMessage == WM_SETFOCUS)
         pFrame->SetActiveView(this);
     else if (pFrame && pFrame->GetActiveView() == this)
-        pFrame->SetActiveView(nullptr);
+        pFrame->SetActiveView(FindViewAround(this), false);   // commands go on reaching the document; the focus stays
     return CWnd::WindowProc(nMessage, wParam, lParam);
 }
 

@@ -47,6 +47,23 @@ TEST(Command, GoesFromTheViewToTheApplication)
     EXPECT_EQ(TakeLog(), (Strings{"frame only"}));
 }
 
+TEST(Command, ReachesTheDocumentWhenTheActiveViewIsGone)
+{
+    GuiProgram program;
+    program.Main();
+    TakeLog();
+    program.Run([] {
+        auto* pInner = new CTestView;
+        pInner->Create(nullptr, "", WS_CHILD | WS_VISIBLE, {0, 50, 100, 100}, &GetView(), 50);
+        pInner->SetFocus();
+        EXPECT_EQ(&GetView(), pInner);
+        pInner->DestroyWindow();
+    });
+    TakeLog();
+    program.Command(ID_DOC_ONLY);
+    EXPECT_EQ(TakeLog(), Strings{"document only"});
+}
+
 TEST(Command, LettersBelongToATextThatIsEdited)
 {
     GuiProgram program;
