@@ -6,6 +6,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QSessionManager>
 #include <QStyle>
 #include <QStyleFactory>
 #include <QUrl>
@@ -83,7 +84,8 @@ HWND FindMouseTarget(QWidget* pReceiver, QPoint at, bool bWheel)
         return GetCapture();
     QWidget* pTop = pReceiver->window();
     QWidget* pChild = pTop->childAt(pTop->mapFromGlobal(at));
-    const Window* pWindow = Find(FindWindowOf(pChild ? pChild : pTop));
+    const bool bSeeThrough = pTop->windowFlags() & Qt::WindowTransparentForInput;   // some displays give it the mouse all the same
+    const Window* pWindow = Find(bSeeThrough ? WindowFromPoint({at.x(), at.y()}) : FindWindowOf(pChild ? pChild : pTop));
     while (pWindow && pWindow->nStyle & WS_DISABLED)
         pWindow = pWindow->bTopLevel ? nullptr : Find(pWindow->hParent);
     return pWindow ? pWindow->hWnd : nullptr;
@@ -272,6 +274,30 @@ static QPalette MakePalette()
     return colors;
 }
 
+/// As if the user closed the program. false: it is still open.
+static bool CloseProgram()
+{
+    const NestedCall nested;
+    for (const Window* pWindow : ListWindows())
+        if (pWindow->bTopLevel && !pWindow->hParent && IsWindowVisible(pWindow->hWnd)) {
+            const HWND hWnd = pWindow->hWnd;
+            SendMessage(hWnd, WM_CLOSE, 0, 0);
+            return !IsWindow(hWnd);
+        }
+    return true;
+}
+
+/// The desktop's session ends. What is unsaved is asked about now, while the answer can still stop the end.
+static void EndSession(QSessionManager& session)
+{
+    if (!session.allowsInteraction())
+        return;
+    if (!IsModalLoop() && CloseProgram())
+        session.release();
+    else
+        session.cancel();
+}
+
 WinApplication::WinApplication(int& argc, char** argv) : QApplication(argc, argv)
 {
     setlocale(LC_NUMERIC, "C");
@@ -280,6 +306,7 @@ WinApplication::WinApplication(int& argc, char** argv) : QApplication(argc, argv
     setPalette(MakePalette());
     setQuitOnLastWindowClosed(false);
     connect(this, &QGuiApplication::focusWindowChanged, this, NoteActivation);
+    connect(this, &QGuiApplication::commitDataRequest, this, EndSession, Qt::DirectConnection);
 }
 
 bool WinApplication::notify(QObject* pReceiver, QEvent* pEvent)

@@ -584,7 +584,8 @@ public:
     void SetTitle(const char* szTitle);
     void SetText(const char* szText);
     void SetMaxWidth(int nPixels);
-    void Show(int x, int y);   // on the screen
+    void Show(int x, int y);        // top left, on the screen
+    void ShowAbove(int x, int y);   // bottom left
     void Hide();
     bool IsShown() const;
     HWND GetWindow() const { return m_hWnd; }

@@ -74,6 +74,12 @@ void CToolTip::Paint(CDC& dc)
     dc.DrawText(m_strText.c_str(), rest, DT_WORDBREAK | DT_NOPREFIX);
 }
 
+void CToolTip::ShowAbove(int x, int y)
+{
+    CDC dc(m_hWnd);
+    Show(x, y - Measure(dc).cy);
+}
+
 void CToolTip::Show(int x, int y)
 {
     CDC dc(m_hWnd);
