@@ -48,7 +48,7 @@ void CollectCommands(const CMenu& menu, std::vector<UINT>& commands)
     for (const CMenu::Item& item : menu.m_Items) {
         if (item.pPopup)
             CollectCommands(*item.pPopup, commands);
-        else if (item.nID)
+        else if (item.nID && item.nID != ID_VIEW_PANES)
             commands.push_back(item.nID);
     }
 }

@@ -115,10 +115,8 @@ CXTPPropertyGrid::~CXTPPropertyGrid()
 {
     if (s_pEditing == this)
         s_pEditing = nullptr;
-    for (CXTPPropertyGridItem* pItem : m_Categories)
-        delete pItem;
-    for (CXTPPropertyGridItem* pItem : m_Removed)
-        delete pItem;
+    m_Categories.clear();   // while the grid is still whole: some items have windows in it
+    m_Removed.clear();
 }
 
 bool CXTPPropertyGrid::Create(const RECT& rect, CWnd* pParent, UINT nID, DWORD)
@@ -162,7 +160,7 @@ CXTPPropertyGridItem* CXTPPropertyGrid::AddCategory(const char* szCaption)
     auto* pItem = new CXTPPropertyGridItem(szCaption);
     pItem->m_bCategory = true;
     pItem->m_nFlags = 0;
-    m_Categories.push_back(pItem);
+    m_Categories.emplace_back(pItem);
     pItem->JoinGrid(this);
     Changed();
     return pItem;
@@ -177,9 +175,9 @@ void CXTPPropertyGrid::ResetContent()
         m_pChoices->ShowWindow(SW_HIDE);
     if (CXTPPropertyGridItem* pSelected = std::exchange(m_pSelected, nullptr))
         pSelected->OnDeselect();
-    for (CXTPPropertyGridItem* pItem : m_Categories) {
+    for (auto& pItem : m_Categories) {
         pItem->JoinGrid(nullptr);
-        m_Removed.push_back(pItem);
+        m_Removed.push_back(std::move(pItem));
     }
     m_Categories.clear();
     m_nTop = 0;
@@ -191,17 +189,16 @@ LRESULT CXTPPropertyGrid::OnDeleteRemoved(WPARAM, LPARAM)
     if (m_nCalls)
         return 0;   // the end of the call posts again
     m_pChoices.reset();
-    for (CXTPPropertyGridItem* pItem : std::exchange(m_Removed, {}))
-        delete pItem;
+    const CXTPPropertyGridItems removed = std::exchange(m_Removed, {});
     return 0;
 }
 
 template <class F>
-static CXTPPropertyGridItem* FindIf(const std::vector<CXTPPropertyGridItem*>& items, const F& fits)
+static CXTPPropertyGridItem* FindIf(const CXTPPropertyGridItems& items, const F& fits)
 {
-    for (CXTPPropertyGridItem* pItem : items) {
-        if (fits(pItem))
-            return pItem;
+    for (const auto& pItem : items) {
+        if (fits(pItem.get()))
+            return pItem.get();
         if (CXTPPropertyGridItem* pFound = FindIf(pItem->GetChildren(), fits))
             return pFound;
     }
@@ -226,34 +223,33 @@ LRESULT CXTPPropertyGrid::Tell(int nCode, CXTPPropertyGridItem* pItem)
 
 // Rows
 
-void CXTPPropertyGrid::AddRows(std::vector<Row>& rows, const std::vector<CXTPPropertyGridItem*>& items, int nLevel) const
+void CXTPPropertyGrid::AddRow(CXTPPropertyGridItem* pItem, int nLevel) const
 {
-    for (CXTPPropertyGridItem* pItem : items) {
-        if (pItem->IsHidden())
-            continue;
-        if (!m_bSorted || !pItem->IsCategory())
-            rows.push_back({pItem, nLevel});
-        if (pItem->IsExpanded() || (m_bSorted && pItem->IsCategory()))
-            AddRows(rows, pItem->GetChildren(), pItem->IsCategory() ? nLevel : nLevel + 1);
-    }
+    if (pItem->IsHidden())
+        return;
+    m_Rows.push_back({pItem, nLevel});
+    if (pItem->IsExpanded())
+        for (const auto& pChild : pItem->GetChildren())
+            AddRow(pChild.get(), pItem->IsCategory() ? nLevel : nLevel + 1);
 }
 
 const std::vector<CXTPPropertyGrid::Row>& CXTPPropertyGrid::GetRows() const
 {
-    if (m_bRowsValid)
+    if (std::exchange(m_bRowsValid, true))
         return m_Rows;
-    m_bRowsValid = true;
     m_Rows.clear();
-    if (!m_bSorted) {
-        AddRows(m_Rows, m_Categories, 0);
-        return m_Rows;
+    std::vector<CXTPPropertyGridItem*> items;   // those of all categories by name, or the categories
+    for (const auto& pCategory : m_Categories) {
+        if (!m_bSorted)
+            items.push_back(pCategory.get());
+        else
+            for (const auto& pItem : pCategory->GetChildren())
+                items.push_back(pItem.get());
     }
-    // Items of all categories by name, each followed by its own children
-    std::vector<CXTPPropertyGridItem*> items;
-    for (const CXTPPropertyGridItem* pCategory : m_Categories)
-        items.insert(items.end(), pCategory->GetChildren().begin(), pCategory->GetChildren().end());
-    std::stable_sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return a->GetCaption() < b->GetCaption(); });
-    AddRows(m_Rows, items, 0);
+    if (m_bSorted)
+        std::stable_sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return a->GetCaption() < b->GetCaption(); });
+    for (CXTPPropertyGridItem* pItem : items)
+        AddRow(pItem, 0);
     return m_Rows;
 }
 
@@ -437,9 +433,9 @@ static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CStrin
     CToolTip* pTip = s_pRefusal.get();
     pTip->Create(pGrid);
     pTip->SetText(("\"" + strText + "\" is not a valid value here. The old one is kept.").c_str());
-    POINT place = {value.left, value.bottom};
+    POINT place = {value.left, value.top};
     pGrid->ClientToScreen(&place);
-    pTip->Show(place.x, place.y);
+    pTip->ShowAbove(place.x, place.y);   // the next value goes into the row below
     QTimer::singleShot(nShowTime, ::GetWidget(pGrid->m_hWnd), [pTip] {
         if (s_pRefusal.get() == pTip)
             s_pRefusal.reset();

@@ -23,17 +23,19 @@ enum : UINT
     ITEM_HAS_COMBO_BUTTON = 4
 };
 
-/// A line of a property grid: caption and value, perhaps with items below it. Made with new; the grid owns it once it is added.
+class CXTPPropertyGridItem;
+using CXTPPropertyGridItems = std::vector<std::unique_ptr<CXTPPropertyGridItem>>;
+
+/// A line of a property grid: caption and value, perhaps with items below it. Made with new; the item above owns it once it is added.
 class CXTPPropertyGridItem : public CObject
 {
 public:
     explicit CXTPPropertyGridItem(const char* szCaption, const char* szValue = "", CString* pBound = nullptr);
-    ~CXTPPropertyGridItem() override;
     CXTPPropertyGridItem(const CXTPPropertyGridItem&) = delete;
     CXTPPropertyGridItem& operator=(const CXTPPropertyGridItem&) = delete;
 
     CXTPPropertyGridItem* AddChildItem(CXTPPropertyGridItem* pItem);
-    const std::vector<CXTPPropertyGridItem*>& GetChildren() const { return m_Children; }
+    const CXTPPropertyGridItems& GetChildren() const { return m_Children; }
     CXTPPropertyGridItem* GetParentItem() const { return m_pParent; }
     CXTPPropertyGrid* GetGrid() const { return m_pGrid; }
 
@@ -91,7 +93,7 @@ private:
     CString m_strDescription;
     CString* m_pBound;
     std::vector<CString> m_Constraints;
-    std::vector<CXTPPropertyGridItem*> m_Children;
+    CXTPPropertyGridItems m_Children;
     CXTPPropertyGridItem* m_pParent = nullptr;
     CXTPPropertyGrid* m_pGrid = nullptr;
     UINT m_nID = 0;
@@ -202,7 +204,7 @@ public:
     CXTPPropertyGridItem* FindItem(UINT nID) const;
     CXTPPropertyGridItem* FindItem(const char* szCaption) const;
     CXTPPropertyGridItem* GetSelectedItem() const { return m_pSelected; }
-    const std::vector<CXTPPropertyGridItem*>& GetCategories() const { return m_Categories; }
+    const CXTPPropertyGridItems& GetCategories() const { return m_Categories; }
     void SelectItem(CXTPPropertyGridItem* pItem);
     void EnsureVisible(const CXTPPropertyGridItem* pItem);
     /// Whole line in client coordinates; empty when it is not in view.
@@ -232,7 +234,7 @@ private:
     LRESULT Tell(int nCode, CXTPPropertyGridItem* pItem);
     void Changed();   // items or their places
     const std::vector<Row>& GetRows() const;
-    void AddRows(std::vector<Row>& rows, const std::vector<CXTPPropertyGridItem*>& items, int nLevel) const;
+    void AddRow(CXTPPropertyGridItem* pItem, int nLevel) const;   // and those below it that are seen
     int GetRowHeight() const;
     RECT GetListRect() const;
     RECT GetRowRect(int nRow) const;
@@ -266,8 +268,8 @@ private:
     void DrawHelp(CDC& dc);
     void DrawToolBar(CDC& dc);
 
-    std::vector<CXTPPropertyGridItem*> m_Categories;
-    std::vector<CXTPPropertyGridItem*> m_Removed;   // deleted when no call of an item is under way
+    CXTPPropertyGridItems m_Categories;
+    CXTPPropertyGridItems m_Removed;   // deleted when no call of an item is under way
     mutable std::vector<Row> m_Rows;
     mutable bool m_bRowsValid = false;
     CXTPPropertyGridItem* m_pSelected = nullptr;

@@ -11,16 +11,10 @@ CXTPPropertyGridItem::CXTPPropertyGridItem(const char* szCaption, const char* sz
         *pBound = szValue;
 }
 
-CXTPPropertyGridItem::~CXTPPropertyGridItem()
-{
-    for (CXTPPropertyGridItem* pChild : m_Children)
-        delete pChild;
-}
-
 CXTPPropertyGridItem* CXTPPropertyGridItem::AddChildItem(CXTPPropertyGridItem* pItem)
 {
     pItem->m_pParent = this;
-    m_Children.push_back(pItem);
+    m_Children.emplace_back(pItem);
     if (m_pGrid) {
         pItem->JoinGrid(m_pGrid);
         m_pGrid->Changed();
@@ -31,7 +25,7 @@ CXTPPropertyGridItem* CXTPPropertyGridItem::AddChildItem(CXTPPropertyGridItem* p
 void CXTPPropertyGridItem::JoinGrid(CXTPPropertyGrid* pGrid)
 {
     m_pGrid = pGrid;
-    for (CXTPPropertyGridItem* pChild : std::vector(m_Children))
+    for (const auto& pChild : m_Children)
         pChild->JoinGrid(pGrid);
     if (pGrid)
         OnAddChildItem();
@@ -48,7 +42,7 @@ void CXTPPropertyGridItem::SetReadOnly(bool bReadOnly, bool bChildren)
 {
     m_bReadOnly = bReadOnly;
     if (bChildren) {
-        for (CXTPPropertyGridItem* pChild : m_Children)
+        for (const auto& pChild : m_Children)
             pChild->SetReadOnly(bReadOnly);
     }
     Invalidate();

@@ -251,13 +251,11 @@ void CCommandBars::AddMenuCommand(QMenu* pPopup, const CMenu::Item& item)
         add(item.nID + i, "&" + QString::number(i + 1) + " " + ToQt(files[i]).replace('&', "&&"));
 }
 
-/// The rows of the View menu that bring panes back.
 static void AddPanes(QMenu* pPopup, CToolFrame* pFrame)
 {
     CXTPDockingPaneManager* pPanes = pFrame->GetPaneManager();
-    if (!pPanes || pPanes->GetPanes().empty())
+    if (!pPanes)
         return;
-    pPopup->addSeparator();
     for (const auto& pPane : pPanes->GetPanes()) {
         QAction* pAction = pPopup->addAction(ToQt(pPane->GetTitle()).replace('&', "&&"));
         pAction->setCheckable(true);
@@ -282,14 +280,14 @@ void CCommandBars::FillPopup(QMenu* pPopup, const CMenu& menu, bool bExpanded)
             QObject::connect(pSub, &QMenu::aboutToShow, [this, pSub, pMenu = item.pPopup] { FillPopup(pSub, *pMenu, false); });
         } else if (!item.nID) {
             pPopup->addSeparator();
+        } else if (item.nID == ID_VIEW_PANES) {
+            AddPanes(pPopup, m_pFrame);
         } else if (!bExpanded && isHidden(item.nID)) {
             bMore = true;
         } else {
             AddMenuCommand(pPopup, item);
         }
     }
-    if (std::any_of(menu.m_Items.begin(), menu.m_Items.end(), [](const auto& item) { return item.nID == ID_VIEW_STATUS_BAR; }))
-        AddPanes(pPopup, m_pFrame);
     if (!bMore)
         return;
     // Pointing at the last entry shows the rest. The menu still uses the entry, so it is filled a moment later.

@@ -7,6 +7,11 @@ class QMenu;
 class QObject;
 class QToolBar;
 
+enum : UINT
+{
+    ID_VIEW_PANES = 35003,   // this entry of a menu becomes one row for each pane, which brings it back or closes it
+};
+
 /// One tool bar: buttons of commands, and controls in place of some of them.
 class CToolBar
 {

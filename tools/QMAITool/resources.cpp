@@ -10,7 +10,7 @@ const ProgramResources g_Resources = {
                 {ID_FILE_PRINT_SETUP, "P&rint Setup..."}, {}, {ID_FILE_MRU_FIRST, "Recent File"}, {}, {ID_APP_EXIT, "E&xit"}}},
             {"&Edit", {
                 {ID_EDIT_UNDO, "&Undo\tCtrl+Z"}, {}, {ID_EDIT_CUT, "Cu&t\tCtrl+X"}, {ID_EDIT_COPY, "&Copy\tCtrl+C"}, {ID_EDIT_PASTE, "&Paste\tCtrl+V"}}},
-            {"&View", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {ID_VIEW_STATUS_BAR, "&Status Bar"}}},
+            {"&View", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {ID_VIEW_STATUS_BAR, "&Status Bar"}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"&Help", {{ID_APP_ABOUT, "&About QMAITool..."}}}}},
         {IDR_AI_CONTEXT, {
             {"AI Context", {{ID_CREATE_FOLDER, "Create Folder"}, {ID_REMOVE, "Remove"}, {}, {ID_UP, "Up"}, {ID_DOWN, "Down"}}}}},

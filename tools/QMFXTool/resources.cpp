@@ -16,7 +16,7 @@ const ProgramResources g_Resources = {
             {"편집(&E)", {{ID_DELETE_KEYS, "Delete\tDelete"}}},
             {"보기(&V)", {
                 VIEWS, {ID_SHOW_GRID, "Show Grid\tG"}, {ID_VIEW_MAXIMIZE, "Min/Max Toggle\tAlt+W"}, {},
-                {ID_VIEW_TOOLBAR, "도구 모음(&T)"}, {ID_VIEW_STATUS_BAR, "상태 표시줄(&S)"}}},
+                {ID_VIEW_TOOLBAR, "도구 모음(&T)"}, {ID_VIEW_STATUS_BAR, "상태 표시줄(&S)"}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"View Control", {
                 {ID_VIEW_SELECT, "Select\tEsc"}, {}, {ID_VIEW_ZOOM, "Zoom\tAlt+Z"}, {ID_VIEW_ZOOM_ALL, "Zoom All"}, {ID_VIEW_ZOOM_EXTENTS, "Zoom Extents"},
                 {ID_VIEW_ZOOM_EXTENTS_ALL, "Zoom Extents All"}, {ID_VIEW_FIELD_OF_VIEW, "Field of View"}, {ID_VIEW_PAN, "Pan"},

@@ -15,7 +15,7 @@ const ProgramResources g_Resources = {
                 {ID_FILE_MRU_FIRST, "Recent File"}, {}, {ID_APP_EXIT, "E&xit"}}},
             {"&Edit", {
                 {ID_EDIT_UNDO, "&Undo\tCtrl+Z"}, {}, {ID_EDIT_CUT, "Cu&t\tCtrl+X"}, {ID_EDIT_COPY, "&Copy\tCtrl+C"}, {ID_EDIT_PASTE, "&Paste\tCtrl+V"}}},
-            {"&View", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {ID_VIEW_STATUS_BAR, "&Status Bar"}, {}, {ID_CUSTOMIZE, "&Customize..."}}},
+            {"&View", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {ID_VIEW_STATUS_BAR, "&Status Bar"}, {}, {ID_CUSTOMIZE, "&Customize..."}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"&Options", {
                 {ID_SET_PATH, "Path 설정"}, {ID_LINK_BR, "Link BR Skin"}, {},
                 {ID_TOGGLE_ALPHA, "Toggle Alpha\tF5"}, {ID_CAMERA_RESET, "Camera Reset\tHome"}, {ID_CAMERA_INSIGHT, "Camera Insight set..\tF9"}}},

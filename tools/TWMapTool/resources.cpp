@@ -29,7 +29,7 @@ const ProgramResources g_Resources = {
                 {ID_WINDOW_SPLIT, "S&plit"}, {},
                 {ID_VIEW_NORMALS, "View Normal Vector"}, {ID_TOP_CAMERA, "Orthogonal Camera"}, {ID_VIEW_GRID, "View Grid"},
                 {ID_HIDE_PROPS, "Hide All Props"}, {ID_VIEW_ATTRIBUTE, "View Attribute"}, {},
-                {ID_VIEW_NAV_MESH, "View NavMesh"}, {ID_VIEW_COL_MESH, "View ColMesh"}}},
+                {ID_VIEW_NAV_MESH, "View NavMesh"}, {ID_VIEW_COL_MESH, "View ColMesh"}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"&Help", {{ID_APP_ABOUT, "&About TWMapTool..."}, {}, {ID_REVIEW_TIP, "Review Tooltip"}}},
             {"Option", {
                 {ID_WIREFRAME, "Toggle Wire Frame"}, {}, {ID_PROP_LIST, "Show Prop List.."}, {}, {ID_MINIMAP, "Get Mini-map"}, {},

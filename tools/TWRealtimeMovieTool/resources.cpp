@@ -18,7 +18,7 @@ const ProgramResources g_Resources = {
                 {"&Toolbars", {{ID_VIEW_TOOLBAR, "&Toolbar"}, {}, {ID_CUSTOMIZE, "&Customize..."}}}, {ID_VIEW_STATUS_BAR, "&Status Bar"}, {},
                 {ID_CAMERA, "Camera On/Off"}, {ID_ANI_CAMERA, "Ani Camera On/Off"}, {ID_LIGHT, "Light On/Off"}, {ID_AXIS_LINES, "Axis Line On/Off"},
                 {ID_MAP_GRID, "Map Grid On/Off\tF4"}, {ID_VIEW_PROPS, "View Props On/Off"}, {ID_BOUNDING_BOX, "Bounding box On/Off"},
-                {ID_OBJECT_CULL, "Object Cull Mode On/Off"}}},
+                {ID_OBJECT_CULL, "Object Cull Mode On/Off"}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"&Play", {{ID_PLAY, "Play"}, {ID_STOP, "Stop"}, {ID_REWIND, "Rewind"}}},
             {"&Test", {
                 {ID_LIP_DEBUG, "Debug Lipsink Information On/Off"}, {ID_PLAYED_EVENT, "PlayedEvent On/Off"}, {},

@@ -96,10 +96,10 @@ void CCtrlPropertyView::Refresh()
 {
     const PropertyTable& table = m_pSource->GetTable();
     for (size_t i = 0; i < table.size(); ++i) {
-        CXTPPropertyGridItem* pCategory = m_Grid.GetCategories()[i];
+        CXTPPropertyGridItem* pCategory = m_Grid.GetCategories()[i].get();
         for (size_t k = 0; k < table[i].rows.size(); ++k) {
             const PropertyRow& row = table[i].rows[k];
-            CXTPPropertyGridItem* pItem = pCategory->GetChildren()[k];
+            CXTPPropertyGridItem* pItem = pCategory->GetChildren()[k].get();
             const CString strValue = m_pSource->GetValue(row.nID);
             if (pItem->GetValue() != strValue)
                 pItem->SetValue(strValue.c_str());

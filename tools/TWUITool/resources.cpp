@@ -16,7 +16,7 @@ const ProgramResources g_Resources = {
                 {ID_EDIT_CUT, "Cu&t\tCtrl+X"}, {ID_EDIT_COPY, "&Copy\tCtrl+C"}, {ID_EDIT_PASTE, "&Paste\tCtrl+V"}, {ID_EDIT_DELETE, "&Delete\tDel"}}},
             {"&View", {
                 {ID_MODE_TOOLBOX, "&Tool Box"}, {ID_MODE_FONT, "&Editing Font"}, {ID_MODE_TEXTURE, "E&diting Texture"}, {ID_MODE_IMAGE, "Editing &Image"}, {},
-                {ID_TEXT_TABLE, "Te&xt Table"}, {}, {ID_VIEW_STATUS_BAR, "&Status Bar"}}},
+                {ID_TEXT_TABLE, "Te&xt Table"}, {}, {ID_VIEW_STATUS_BAR, "&Status Bar"}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"F&ormat", {
                 {"&Align", {{ID_ALIGN_LEFT, "&Lefts"}, {ID_ALIGN_RIGHT, "&Rights"}, {ID_ALIGN_TOP, "Top&s"}, {ID_ALIGN_BOTTOM, "&Bottoms"}}},
                 {"&Center In Dialog", {{ID_CENTER_HORIZONTAL, "&Horizontal"}, {ID_CENTER_VERTICAL, "&Vertical"}}},

@@ -26,7 +26,7 @@ const ProgramResources g_Resources = {
                 {ID_WIREFRAME, "와이어 프레임으로 보기 토글\tCtrl+W"}, {ID_SHOW_LIGHTS, "라이트 방향 화살표 보기 토글\tCtrl+A"}, {},
                 {ID_LOD_UP, "LOD 증가\tCtrl+Up"}, {ID_LOD_DOWN, "LOD 감소\tCtrl+Down"}, {},
                 {ID_BACKGROUND_COLOR, "Background Color"}, {ID_LOCK_CAMERA, "카메라 고정"}, {},
-                {ID_UNIT_METRE, "사용단위: 3D max 1.0 = 1m"}, {ID_UNIT_CENTIMETRE, "사용단위: 3D max 1.0 = 1cm"}}},
+                {ID_UNIT_METRE, "사용단위: 3D max 1.0 = 1m"}, {ID_UNIT_CENTIMETRE, "사용단위: 3D max 1.0 = 1cm"}, {}, {ID_VIEW_PANES, "Panes"}}},
             {"화면효과(&E)", {{ID_BLOOM, "Bloom\tCtrl+E"}}},
             {"도움말(&H)", {{ID_SHORTCUT_INFO, "TwMaterialTool 단축키 정보..."}, {ID_APP_ABOUT, "TwMaterialTool 정보(&A)..."}}}}},
         {IDR_CONTEXT, {

@@ -107,6 +107,26 @@ TEST_F(GridTest, RefusesTextsThatAreNoValues)
     EXPECT_EQ(TakeLog(), (Strings{"Colour=1; 2; 3", "Count=-7"}));
 }
 
+TEST_F(GridTest, ItsRefusalsLeaveTheNextRowFree)
+{
+    ClickValue("Count");
+    m_Program.Type("abc");
+    m_Program.Key(VK_RETURN);
+    const HWND hTip = m_Program.Run([this]() -> HWND {
+        RECT next = Grid().GetItemRect(Grid().FindItem("Visible"));
+        Grid().ClientToScreen(&next);
+        for (const QWidget* pWidget : QApplication::topLevelWidgets())
+            if (pWidget->isVisible() && GetWindowClass(FindWindowOf(pWidget)) == "ToolTip") {
+                EXPECT_LE(pWidget->frameGeometry().bottom(), next.top);
+                return FindWindowOf(pWidget);
+            }
+        return nullptr;
+    });
+    ASSERT_TRUE(hTip);
+    m_Program.Click(hTip, 40, 5);   // some displays give it the mouse
+    EXPECT_EQ(m_Program.Run([this] { return Grid().GetSelectedItem()->GetCaption(); }), "Name");
+}
+
 TEST_F(GridTest, OffersChoicesAndColours)
 {
     ClickValue("Visible");

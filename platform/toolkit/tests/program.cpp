@@ -175,7 +175,7 @@ const ProgramResources g_Resources = {
     .menus = {{100,
                {{"&File", {{ID_FILE_NEW, "&New\tCtrl+N"}, {ID_APP_EXIT, "E&xit"}}},
                 {"&Page", {{ID_PAGE_COMMAND, "&Run"}}},
-                {"&View", {{ID_VIEW_STATUS_BAR, "&Status Bar"}}}}}},
+                {"&View", {{ID_VIEW_STATUS_BAR, "&Status Bar"}, {}, {ID_VIEW_PANES, "Panes"}}}}}},
     .texts = {{100, "Panes"}, {ID_PAGE_COMMAND, "Runs the page\nRun"}},
     .toolbars = {{100, "Standard", 0, {ID_FILE_NEW, 0, ID_PAGE_COMMAND}}, {101, "View", 0, {ID_ZOOM}}},
     .dialogs = {{200, "Resized", {{DLG_EDIT, 1000, "", ES_MULTILINE}, {DLG_ROW}, {DLG_PUSH, IDCANCEL, "Close"}}, WS_THICKFRAME}},

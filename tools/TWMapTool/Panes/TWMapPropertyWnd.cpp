@@ -449,8 +449,8 @@ void CTWMapPropertyWnd::UpdateSelectionItems()
 
 void CTWMapPropertyWnd::UpdateAllItems()
 {
-    for (const CXTPPropertyGridItem* pCategory : m_Grid.GetCategories())
-        for (const CXTPPropertyGridItem* pItem : pCategory->GetChildren())
+    for (const auto& pCategory : m_Grid.GetCategories())
+        for (const auto& pItem : pCategory->GetChildren())
             UpdateItem(pItem->GetID());
 }
 
