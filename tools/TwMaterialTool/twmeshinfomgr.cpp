@@ -204,16 +204,8 @@ int CTwMeshInfoMgr::LoadAnimation(const char* szPath)
 void CTwMeshInfoMgr::ApplyAll()
 {
     for (int i = 0; i < GetSubMeshCount(); ++i) {
-        CTwSubMeshInfo& subMesh = m_SubMeshes[i];
-        Send(OBJMSG_SET_SUBMESH_MATERIAL, i, subMesh.nMaterial);
-        for (size_t j = 0; j < subMesh.Samplers.size(); ++j)
-            Send(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(j), subMesh.Samplers[j].nTexture);
-        for (size_t k = 0; k < subMesh.Parameters.size(); ++k) {
-            CUSTOM_PARAMETER_INFO& parameter = subMesh.Parameters[k];
-            if (subMesh.Edited[k])
-                Send(OBJMSG_SET_EDITABLE_PARAMETER, i, Send(OBJMSG_FIND_EDITABLE_PARAMETER, i, parameter.nCode),
-                     reinterpret_cast<intptr_t>(parameter.fValue));
-        }
+        const CTwSubMeshInfo& subMesh = m_SubMeshes[i];
+        RenewMaterial(i);
         SetAlphaEnable(i, subMesh.bAlphaEnable);
         SetAlpha(i, subMesh.fAlpha);
         SetTwoSide(i, subMesh.bTwoSide);
@@ -234,14 +226,55 @@ bool CTwMeshInfoMgr::TakeMaterial(int nSubMesh, int nMaterial)
     Send(OBJMSG_SET_SUBMESH_MATERIAL, nSubMesh, nMaterial);
     subMesh.Parameters.clear();
     Send(OBJMSG_GET_CUSTOM_PARAMETERS, nSubMesh, reinterpret_cast<intptr_t>(&subMesh.Parameters));
-    subMesh.Edited.assign(subMesh.Parameters.size(), false);
     subMesh.Samplers.resize(Send(OBJMSG_GET_SAMPLER_COUNT, nSubMesh));
     for (size_t j = 0; j < subMesh.Samplers.size(); ++j) {
         subMesh.Samplers[j].strName = GetText(Send(OBJMSG_GET_SAMPLER_NAME, nSubMesh, static_cast<intptr_t>(j)));
         subMesh.Samplers[j].nKind = int(Send(OBJMSG_GET_SAMPLER_KIND, nSubMesh, static_cast<intptr_t>(j)));
-        Send(OBJMSG_SET_SAMPLER_TEXTURE, nSubMesh, static_cast<intptr_t>(j), -1);
+        ShowTexture(nSubMesh, int(j));
     }
     return true;
+}
+
+/// The tables of the effect may have changed, or the object that is dressed. Everything that was chosen stays.
+void CTwMeshInfoMgr::RenewMaterial(int nSubMesh)
+{
+    CTwSubMeshInfo& subMesh = m_SubMeshes[nSubMesh];
+    CTwMaterial* pMaterial = Kernel().GetMaterial(subMesh.nMaterial);
+    if (!pMaterial)
+        return;
+    const auto folder = FolderOf(m_strMeshFile.c_str());
+    std::vector<CTwSamplerInfo> before = std::exchange(subMesh.Samplers, {});
+    pMaterial->AddRef();   // for the one that TakeMaterial lets go
+    TakeMaterial(nSubMesh, subMesh.nMaterial);
+    for (int j = 0; j < int(subMesh.Samplers.size()); ++j) {
+        CTwSamplerInfo& sampler = subMesh.Samplers[j];
+        const auto old = std::find_if(before.begin(), before.end(),
+                                      [&](const CTwSamplerInfo& s) { return s.strName == sampler.strName && s.nKind == sampler.nKind; });
+        if (old != before.end()) {
+            sampler = std::exchange(*old, {});
+            ShowTexture(nSubMesh, j);
+        } else if (const auto file = subMesh.TextureFiles.find(sampler.strName); file != subMesh.TextureFiles.end()) {
+            TakeTexture(nSubMesh, j, std::string(file->second));
+        }
+    }
+    for (const CTwSamplerInfo& sampler : before)
+        if (sampler.nTexture != -1)
+            Kernel().ReleaseTexture(sampler.nTexture);
+    for (const auto& [name, parameter] : std::map(subMesh.EditedValues))
+        SetParameter(nSubMesh, name.c_str(), parameter.nCode, parameter.fValue);
+}
+
+/// Without a texture it looks as in the game.
+void CTwMeshInfoMgr::ShowTexture(int nSubMesh, int nSampler) const
+{
+    const int nTexture = m_SubMeshes[nSubMesh].Samplers[nSampler].nTexture;
+    Send(OBJMSG_SET_SAMPLER_TEXTURE, nSubMesh, nSampler, nTexture == -1 ? Kernel().GetBlankTexture() : nTexture);
+}
+
+void CTwMeshInfoMgr::NameTexture(int nSubMesh, int nSampler, const std::string& file)
+{
+    CTwSamplerInfo& sampler = m_SubMeshes[nSubMesh].Samplers[nSampler];
+    sampler.strFile = m_SubMeshes[nSubMesh].TextureFiles[sampler.strName] = file;
 }
 
 int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
@@ -249,6 +282,8 @@ int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
     if (!TakeMaterial(nSubMesh, Kernel().LoadMaterial(szPath, true)))
         return Fail(MT_ERROR_FX, szPath);
     m_SubMeshes[nSubMesh].strFx = GetFileNameFromPath(szPath);
+    m_SubMeshes[nSubMesh].EditedValues.clear();
+    m_SubMeshes[nSubMesh].TextureFiles.clear();
     return 0;
 }
 
@@ -268,8 +303,8 @@ int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
     if (sampler.nTexture != -1)
         Kernel().ReleaseTexture(sampler.nTexture);
     sampler.nTexture = nTexture;
-    sampler.strFile = bNone ? "" : szFile;
-    Send(OBJMSG_SET_SAMPLER_TEXTURE, nSubMesh, nSampler, nTexture);
+    NameTexture(nSubMesh, nSampler, bNone ? "" : szFile);
+    ShowTexture(nSubMesh, nSampler);
     return 0;
 }
 
@@ -277,7 +312,7 @@ int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
 void CTwMeshInfoMgr::TakeTexture(int nSubMesh, int nSampler, const std::string& file)
 {
     if (SetTexture(nSubMesh, nSampler, file.c_str()) != 0)
-        m_SubMeshes[nSubMesh].Samplers[nSampler].strFile = file;
+        NameTexture(nSubMesh, nSampler, file);
 }
 
 int CTwMeshInfoMgr::FindParameter(int nSubMesh, const char* szName) const
@@ -298,7 +333,7 @@ int CTwMeshInfoMgr::SetParameter(int nSubMesh, const char* szName, int nCode, co
     std::copy_n(pValue, nValues, parameter.fValue);
     Send(OBJMSG_SET_EDITABLE_PARAMETER, nSubMesh, Send(OBJMSG_FIND_EDITABLE_PARAMETER, nSubMesh, nCode),
          reinterpret_cast<intptr_t>(parameter.fValue));
-    m_SubMeshes[nSubMesh].Edited[k] = true;
+    m_SubMeshes[nSubMesh].EditedValues[parameter.szName] = parameter;
     return 0;
 }
 
@@ -326,24 +361,12 @@ std::set<std::string> CTwMeshInfoMgr::ReloadTextures()
 void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
 {
     const int nMaterial = Kernel().FindMaterial(szFileName);
-    if (nMaterial == -1 || m_nMesh == -1)
+    if (nMaterial == -1)
         return;
-    const auto folder = FolderOf(m_strMeshFile.c_str());
     Kernel().ReloadMaterial(nMaterial);
-    for (int i = 0; i < GetSubMeshCount(); ++i) {
-        if (m_SubMeshes[i].nMaterial != nMaterial)
-            continue;
-        const CTwSubMeshInfo before = m_SubMeshes[i];
-        Kernel().GetMaterial(nMaterial)->AddRef();
-        TakeMaterial(i, nMaterial);
-        for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j)
-            for (const CTwSamplerInfo& sampler : before.Samplers)
-                if (sampler.strName == m_SubMeshes[i].Samplers[j].strName && !sampler.strFile.empty())
-                    SetTexture(i, int(j), sampler.strFile.c_str());
-        for (size_t k = 0; k < before.Parameters.size(); ++k)
-            if (before.Edited[k])
-                SetParameter(i, before.Parameters[k].szName, before.Parameters[k].nCode, before.Parameters[k].fValue);
-    }
+    for (int i = 0; i < GetSubMeshCount(); ++i)
+        if (m_SubMeshes[i].nMaterial == nMaterial)
+            RenewMaterial(i);
 }
 
 void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
@@ -421,8 +444,7 @@ int CTwMeshInfoMgr::SaveSkin(const char* szPath)
 {
     TwSkinFile skin;
     skin.MeshFile = GetFileNameFromPath(m_strMeshFile.c_str());
-    for (int i = 0; i < GetSubMeshCount(); ++i) {
-        const CTwSubMeshInfo& subMesh = m_SubMeshes[i];
+    for (const CTwSubMeshInfo& subMesh : m_SubMeshes) {   // also while a physical object stands in the model's place
         TwSkinFileSubMesh& out = skin.SubMeshes.emplace_back();
         out.EffectFile = subMesh.strFx;
         for (const CTwSamplerInfo& sampler : subMesh.Samplers)

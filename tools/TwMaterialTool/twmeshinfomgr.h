@@ -1,6 +1,7 @@
 #pragma once
 #include "singleton.h"
 #include "twmaterial.h"
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -28,8 +29,11 @@ struct CTwSubMeshInfo
     std::string strFx;          // without folder
     int nMaterial = -1;         // slot
     std::vector<CUSTOM_PARAMETER_INFO> Parameters;
-    std::vector<bool> Edited;   // for each parameter
     std::vector<CTwSamplerInfo> Samplers;
+
+    // What was chosen, by the effect's names: also for what a change of the effect file has taken away
+    std::map<std::string, CUSTOM_PARAMETER_INFO> EditedValues;
+    std::map<std::string, std::string> TextureFiles;
 };
 
 /// Owns the model that is edited: mesh, animations, the object that shows them, and how each sub-mesh is dressed. Every change
@@ -91,6 +95,9 @@ public:
 private:
     int CheckMesh(const char* szPath);
     bool TakeMaterial(int nSubMesh, int nMaterial);
+    void RenewMaterial(int nSubMesh);
+    void ShowTexture(int nSubMesh, int nSampler) const;
+    void NameTexture(int nSubMesh, int nSampler, const std::string& file);
     void TakeTexture(int nSubMesh, int nSampler, const std::string& file);
     void DropTextures(CTwSubMeshInfo& subMesh);
     void AssignDefaultFx(const char* szMeshPath);

@@ -190,6 +190,9 @@ TEST_F(Models, TellWhatIsMissing)
     EXPECT_NE(boxes[0].find("Spearman.dds"), CString::npos) << ToUtf8(boxes[0]);
     program.Command(ID_FILE_SAVE);
     EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);   // the texture keeps its place
+    program.Run([] { Info().ReloadFx("Diffuse.fx"); });
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
     program.Command(ID_RELOAD_TEXTURES);
     EXPECT_EQ(program.Boxes().size(), 1u);
 
@@ -203,6 +206,31 @@ TEST_F(Models, TellWhatIsMissing)
     EXPECT_EQ(openSimul("char\\Soldier\\Spearman_Body.txt"), 0u);
     WriteBytes(GetPath("Notes.txt"), "no physics\n");
     EXPECT_EQ(openSimul("Notes.txt"), 1u);
+}
+
+TEST_F(Models, KeepWhatWasChosenWhileTheirEffectIsWorkedOn)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const CString strFx = GetPath("Material\\Diffuse.fx");
+    const std::string whole = ReadBytes(strFx);
+    std::string without = whole;   // the texture has another name for a while
+    for (size_t i = 0; (i = without.find("diffuseTexture", i)) != std::string::npos; ++i)
+        without[i] = 'X';
+    const float fHalf[] = {0.5f, 0.5f, 0.5f, 1};
+    m_pProgram->Run([&] { Info().SetParameter(0, "MaterialDiffuse", TW_PARAM_MATERIAL_DIFFUSE, fHalf); });
+    for (const std::string& text : {without, whole}) {
+        WriteBytes(strFx, text);
+        m_pProgram->Run([] { Info().ReloadFx("Diffuse.fx"); });
+        m_pProgram->Run([&] {
+            const CTwSamplerInfo& sampler = Info().GetSubMesh(0).Samplers.at(0);
+            EXPECT_EQ(sampler.strFile, text == whole ? "Spearman.dds" : "");
+            CTwKernel& kernel = *CTwKernel::GetInstance();   // an empty one looks as in the game
+            EXPECT_EQ(kernel.SendObjectMessage(Info().GetObjectHandle(), OBJMSG_GET_SAMPLER_TEXTURE, 0, 0),
+                      text == whole ? sampler.nTexture : kernel.GetBlankTexture());
+        });
+    }
+    EXPECT_FLOAT_EQ(GetParameter("MaterialDiffuse").fValue[0], 0.5f);
 }
 
 TEST_F(Models, TellWhichFilesTheirSkinWillNotFind)
@@ -311,6 +339,9 @@ TEST_F(Models, FallApart)
     m_pProgram->ChooseFile(GetPath("prop\\Crate_BR.txt").c_str());
     m_pProgram->Command(ID_OPEN_SIMUL);
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    const std::string skin = ReadBytes(GetPath("prop\\Crate_BR.skin"));
+    m_pProgram->Command(ID_FILE_SAVE);   // still says how all parts look
+    EXPECT_EQ(ReadBytes(GetPath("prop\\Crate_BR.skin")), skin);
     Open(GetPath("prop\\Crate_BR.tm"));   // takes the place of the pieces
     EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMeshCount(); }), 1);
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
