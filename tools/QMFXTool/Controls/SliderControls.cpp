@@ -143,6 +143,12 @@ void CNumberSlider::PlaceLabels(int nLeft, int nRight, int nBottom)
     place(m_MaxLabel, nRight - 14);
 }
 
+void CNumberSlider::HideLabels()
+{
+    for (CStatic* pLabel : {&m_MinLabel, &m_MaxLabel})
+        pLabel->MoveWindow(0, 0, 0, 0);
+}
+
 const MsgMap& CSliderNumCtrlEx::Map()
 {
     static const MsgMap map{CNumberSlider::Map,
@@ -163,6 +169,12 @@ void CSliderNumCtrlEx::CreateParts()
 void CSliderNumCtrlEx::Layout(int cx, int cy)
 {
     const int nSlider = cx - FIELD_WIDTH - SPIN_WIDTH;
+    if (cx < NARROW) {
+        m_Slider.MoveWindow(0, 0, cx, FIELD_HEIGHT);
+        m_Edit.MoveWindow(nSlider, FIELD_HEIGHT, FIELD_WIDTH, FIELD_HEIGHT);
+        m_Spin.MoveWindow(cx - SPIN_WIDTH, FIELD_HEIGHT, SPIN_WIDTH, FIELD_HEIGHT);
+        return HideLabels();
+    }
     m_Slider.MoveWindow(0, 0, nSlider, FIELD_HEIGHT);
     m_Edit.MoveWindow(nSlider, 0, FIELD_WIDTH, FIELD_HEIGHT);
     m_Spin.MoveWindow(cx - SPIN_WIDTH, 0, SPIN_WIDTH, FIELD_HEIGHT);
@@ -224,6 +236,12 @@ void CSliderMinMaxNumCtrlEx::CreateParts()
 void CSliderMinMaxNumCtrlEx::Layout(int cx, int cy)
 {
     constexpr int nSide = FIELD_WIDTH + SPIN_WIDTH;
+    if (cx < NARROW) {
+        m_Slider.MoveWindow(0, 0, cx, FIELD_HEIGHT);
+        m_Lower.MoveWindow(0, FIELD_HEIGHT, FIELD_WIDTH, FIELD_HEIGHT);
+        m_Upper.MoveWindow(cx - FIELD_WIDTH, FIELD_HEIGHT, FIELD_WIDTH, FIELD_HEIGHT);
+        return HideLabels();
+    }
     m_Slider.MoveWindow(nSide, 0, cx - 2 * nSide, FIELD_HEIGHT + 3);
     m_Lower.MoveWindow(0, 0, nSide - 6, FIELD_HEIGHT);
     m_Upper.MoveWindow(cx - nSide + 6, 0, nSide - 6, FIELD_HEIGHT);

@@ -42,6 +42,7 @@ public:
 
 protected:
     static constexpr int FIELD_WIDTH = 44, SPIN_WIDTH = 16, FIELD_HEIGHT = 19;
+    static constexpr int NARROW = 180;   // below it the fields stand under the slider, in place of its least and greatest value
 
     virtual void CreateParts() = 0;
     virtual void Layout(int cx, int cy) = 0;
@@ -49,6 +50,7 @@ protected:
     static void SetNumber(CWnd& field, int nValue);
     void SetLabels(int nMin, int nMax);
     void PlaceLabels(int nLeft, int nRight, int nBottom);
+    void HideLabels();
 
     CStatic m_MinLabel, m_MaxLabel;
     bool m_bWriting = false;   // the fields are being written, not typed into

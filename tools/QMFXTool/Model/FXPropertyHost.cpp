@@ -17,6 +17,18 @@ const char* GetChoiceText(int nIndex, const char* szChoices)
     return s_strChoice.c_str();
 }
 
+const FXItemRow& GetLinkRow(int nProperty)
+{
+    static const FXItemRow rows[] = {
+        {FXPROPERTY_GRAPH, "Control Table Graph", FXITEM_LINK,
+         "You can further control at 'Table Graph'. Click on a specific view to give focus."},
+        {FXPROPERTY_COLORS, "Control Color Table", FXITEM_LINK,
+         "You can further control at 'Table Color'. Click on a specific view to give focus."},
+        {FXPROPERTY_KEYS, "Control Key", FXITEM_LINK, "You can further control at 'Key Control'. Click on a specific view to give focus."},
+    };
+    return rows[nProperty - FXPROPERTY_GRAPH];
+}
+
 CString CFXPropertyItem::GetText() const
 {
     char szText[128] = "";
@@ -44,16 +56,16 @@ CString CFXPropertyItem::GetText() const
 }
 
 CFXPropertyPage::CFXPropertyPage(const FXPageRow& row, int nIndex, CFXPropertyHost* pHost)
-    : m_strName(row.szName), m_nIndex(nIndex), m_pHost(pHost)
+    : m_strName(row.szName), m_nPage(row.nPage), m_nIndex(nIndex), m_pHost(pHost)
 {
     for (const FXItemRow& item : row.items)
         m_Items.push_back(std::make_unique<CFXPropertyItem>(item));
 }
 
-int CFXPropertyPage::FindItem(const char* szName) const
+int CFXPropertyPage::FindItem(int nProperty) const
 {
     for (int i = 0; i < GetItemCount(); ++i)
-        if (m_Items[i]->m_strName == szName)
+        if (m_Items[i]->m_nProperty == nProperty)
             return i;
     return -1;
 }
@@ -67,16 +79,17 @@ void CFXPropertyHost::CreatePages()
 
 void CFXPropertyHost::PageSelected(int nPage, int nItem)
 {
-    static const struct
+    static constexpr struct
     {
-        const char* szItem;
+        int nProperty;
         UINT nPane;
     } panes[] = {
-        {"Control Table Graph", ID_PANE_TABLE_GRAPH}, {"Control Color Table", ID_PANE_TABLE_COLOR}, {"Control Key", ID_PANE_KEY_CONTROL},
-        {"Start Frame", ID_PANE_FRAME_CONTROL},       {"End Frame", ID_PANE_FRAME_CONTROL},         {"Total Frame", ID_PANE_FRAME_CONTROL},
+        {FXPROPERTY_GRAPH, ID_PANE_TABLE_GRAPH},       {FXPROPERTY_COLORS, ID_PANE_TABLE_COLOR},
+        {FXPROPERTY_KEYS, ID_PANE_KEY_CONTROL},        {FXPROPERTY_START_FRAME, ID_PANE_FRAME_CONTROL},
+        {FXPROPERTY_END_FRAME, ID_PANE_FRAME_CONTROL}, {FXPROPERTY_TOTAL_FRAMES, ID_PANE_FRAME_CONTROL},
     };
     const CFXPropertyItem* pItem = GetItem(nPage, nItem);
     for (const auto& pane : panes)
-        if (pItem && pItem->m_strName == pane.szItem)
+        if (pItem && pItem->m_nProperty == pane.nProperty)
             ShowPane(pane.nPane);
 }

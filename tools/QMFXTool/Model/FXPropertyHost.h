@@ -26,29 +26,84 @@ enum FXITEM_KIND
 /// The choice of that index in "first|second|..."; null behind the last. It holds until the next call.
 const char* GetChoiceText(int nIndex, const char* szChoices);
 
+/// What an item stands for, whatever it is called.
+enum FX_PROPERTY
+{
+    FXPROPERTY_OTHER,
+    FXPROPERTY_GRAPH,   // the links to the panes that edit tables
+    FXPROPERTY_COLORS,
+    FXPROPERTY_KEYS,
+    FXPROPERTY_TOTAL_FRAMES,
+    FXPROPERTY_START_FRAME,
+    FXPROPERTY_END_FRAME,
+    FXPROPERTY_KEY_POSITION,
+    FXPROPERTY_KEY_ROTATION,
+    FXPROPERTY_INTERPOLATION,
+    FXPROPERTY_BLEND_OPERATION,
+    FXPROPERTY_SOURCE_BLEND,
+    FXPROPERTY_DEST_BLEND,
+    FXPROPERTY_DEPTH,
+    FXPROPERTY_LOOP_RATIO,
+    FXPROPERTY_FACING_AXIS,
+    FXPROPERTY_FIXED_AXIS,
+    FXPROPERTY_SEMANTIC,
+    FXPROPERTY_TABLE_TYPE,
+    FXPROPERTY_KEY_VALUE,
+    FXPROPERTY_ITERATE,
+    FXPROPERTY_LOOP,
+    FXPROPERTY_STOP,
+    FXPROPERTY_ATTENUATION,
+};
+
+/// What a page edits, whatever it is called.
+enum FX_PAGE
+{
+    FXPAGE_OTHER,
+    FXPAGE_LIFE,
+    FXPAGE_ALPHA,
+    FXPAGE_COLOR,
+    FXPAGE_SCALE,
+    FXPAGE_POSITION,
+    FXPAGE_ROTATION,
+    FXPAGE_AXIS_SCALE,                      // X, Y and Z
+    FXPAGE_CUSTOM = FXPAGE_AXIS_SCALE + 3   // the first of the custom parameters, which come last
+};
+
 // What a host can be asked for: tables of pages and their items
 struct FXItemRow
 {
+    FXItemRow(int nProperty, const char* szName, int nKind, const char* szDescription = "", bool bEditable = true)
+        : nProperty(nProperty), szName(szName), nKind(nKind), szDescription(szDescription), bEditable(bEditable)
+    {}
+    FXItemRow(const char* szName, int nKind, const char* szDescription = "") : FXItemRow(FXPROPERTY_OTHER, szName, nKind, szDescription) {}
+
+    int nProperty;
     const char* szName;
     int nKind;
-    const char* szDescription = "";
-    bool bEditable = true;
+    const char* szDescription;
+    bool bEditable;
 };
 struct FXPageRow
 {
     const char* szName;
     std::vector<FXItemRow> items;
+    int nPage = FXPAGE_OTHER;
 };
+
+/// The row of a link: FXPROPERTY_GRAPH, FXPROPERTY_COLORS or FXPROPERTY_KEYS.
+const FXItemRow& GetLinkRow(int nProperty);
 
 /// A value of a property page, as it is shown and edited. The kind tells which member holds it.
 class CFXPropertyItem
 {
 public:
     explicit CFXPropertyItem(const FXItemRow& row)
-        : m_nKind(row.nKind), m_strName(row.szName), m_strDescription(row.szDescription), m_bEditable(row.bEditable)
+        : m_nProperty(row.nProperty), m_nKind(row.nKind), m_strName(row.szName), m_strDescription(row.szDescription),
+          m_bEditable(row.bEditable)
     {}
     CString GetText() const;
 
+    int m_nProperty;
     int m_nKind;
     CString m_strName;
     CString m_strDescription;
@@ -70,9 +125,10 @@ public:
     CFXPropertyPage(const FXPageRow& row, int nIndex, CFXPropertyHost* pHost);
     CFXPropertyItem* GetItem(int nItem) const { return nItem >= 0 && nItem < GetItemCount() ? m_Items[nItem].get() : nullptr; }
     int GetItemCount() const { return int(m_Items.size()); }
-    int FindItem(const char* szName) const;   // -1: none
+    int FindItem(int nProperty) const;   // -1: none
 
     CString m_strName;
+    int m_nPage;   // what it edits
     int m_nIndex;
     CFXPropertyHost* m_pHost;
     HTREEITEM m_hTreeItem = nullptr;   // in the Workspace
@@ -104,8 +160,8 @@ public:
     virtual void UpdateProperty(int nPage, int nItem) = 0;
     /// The item got the focus: shows the pane where it can be edited further.
     virtual void PageSelected(int nPage, int nItem);
-    /// Another item of the Workspace is selected; empty: none of this host.
-    virtual void ItemSelected(const char*) {}
+    /// Another page is selected in the Workspace; FXPAGE_OTHER: none of this host that has a pane of its own.
+    virtual void PageOpened(int) {}
     /// A rectangle of the 3D view, in -1 to 1, selects keys: mode 0 these alone, 1 also these, 2 no longer these. true: something changed.
     virtual bool MouseInput(float, float, float, float, int) { return false; }
 

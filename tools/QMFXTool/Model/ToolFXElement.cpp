@@ -142,53 +142,47 @@ void CToolFXElement::ChangeEndFrame(int nFrame)
 
 // Pages
 
-FXItemRow CToolFXElement::LinkRow(const char* szName)
-{
-    static const FXItemRow rows[] = {
-        {"Control Table Graph", FXITEM_LINK, "You can further control at 'Table Graph'. Click on a specific view to give focus."},
-        {"Control Color Table", FXITEM_LINK, "You can further control at 'Table Color'. Click on a specific view to give focus."},
-        {"Control Key", FXITEM_LINK, "You can further control at 'Key Control'. Click on a specific view to give focus."},
-    };
-    return *std::find_if(std::begin(rows), std::end(rows) - 1, [=](const FXItemRow& row) { return strcmp(row.szName, szName) == 0; });
-}
-
 FXPageRow CToolFXElement::LifePage(const char* szStart, const char* szEnd)
 {
-    return {"Life", {{"Start Frame", FXITEM_NUMBER, szStart}, {"End Frame", FXITEM_NUMBER, szEnd}}};
+    return {"Life",
+            {{FXPROPERTY_START_FRAME, "Start Frame", FXITEM_NUMBER, szStart}, {FXPROPERTY_END_FRAME, "End Frame", FXITEM_NUMBER, szEnd}},
+            FXPAGE_LIFE};
 }
 
 FXPageRow CToolFXElement::PositionPage(bool bInterpolation)
 {
     FXPageRow row = {"Position",
-                     {LinkRow("Control Key"), {"Select Key Position", FXITEM_VECTOR, "positional value of the selected key.", false}}};
+                     {GetLinkRow(FXPROPERTY_KEYS),
+                      {FXPROPERTY_KEY_POSITION, "Select Key Position", FXITEM_VECTOR, "positional value of the selected key.", false}},
+                     FXPAGE_POSITION};
     if (bInterpolation)
-        row.items.push_back({"Interpolation Type", FXITEM_CHOICE, "Linear|Spline"});
+        row.items.push_back({FXPROPERTY_INTERPOLATION, "Interpolation Type", FXITEM_CHOICE, "Linear|Spline"});
     return row;
 }
 
 FXPageRow CToolFXElement::RotatePage(const char* szValue)
 {
-    return {"Rotate", {LinkRow("Control Key"), {"Select Key Rotation", FXITEM_VECTOR, szValue, false}}};
+    return {"Rotate",
+            {GetLinkRow(FXPROPERTY_KEYS), {FXPROPERTY_KEY_ROTATION, "Select Key Rotation", FXITEM_VECTOR, szValue, false}},
+            FXPAGE_ROTATION};
 }
 
-FXTableLink CToolFXElement::GetTableLink(const CString& strPage)
+FXTableLink CToolFXElement::GetTableLink(int nPage)
 {
-    static const struct
-    {
-        const char* szPage;
-        UINT nPane;
-        int nTable;
-        int nKind;
-    } rows[] = {
-        {"Alpha", ID_PANE_TABLE_GRAPH, FX_TABLE_ALPHA, 0},     {"Scale", ID_PANE_TABLE_GRAPH, FX_TABLE_SCALE, 1},
-        {"Range", ID_PANE_TABLE_GRAPH, FX_TABLE_SCALE, 1},     {"Color", ID_PANE_TABLE_COLOR, FX_TABLE_COLOR, 0},
-        {"Diffuse", ID_PANE_TABLE_COLOR, FX_TABLE_COLOR, 0},   {"Position", ID_PANE_KEY_CONTROL, FX_TABLE_POSITION, 0},
-        {"Rotate", ID_PANE_KEY_CONTROL, FX_TABLE_ROTATION, 1},
-    };
-    for (const auto& row : rows)
-        if (strPage == row.szPage)
-            return {row.nPane, GetTable(row.nTable), row.nKind};
-    return {};
+    switch (nPage) {
+    case FXPAGE_ALPHA:
+        return {ID_PANE_TABLE_GRAPH, GetTable(FX_TABLE_ALPHA), 0};
+    case FXPAGE_SCALE:
+        return {ID_PANE_TABLE_GRAPH, GetTable(FX_TABLE_SCALE), 1};
+    case FXPAGE_COLOR:
+        return {ID_PANE_TABLE_COLOR, GetTable(FX_TABLE_COLOR), 0};
+    case FXPAGE_POSITION:
+        return {ID_PANE_KEY_CONTROL, GetTable(FX_TABLE_POSITION), 0};
+    case FXPAGE_ROTATION:
+        return {ID_PANE_KEY_CONTROL, GetTable(FX_TABLE_ROTATION), 1};
+    default:
+        return {};
+    }
 }
 
 void CToolFXElement::BindTable(const FXTableLink& link)
@@ -208,19 +202,24 @@ void CToolFXElement::BindTable(const FXTableLink& link)
 void CToolFXElement::PropertyChanged(int nPage, int nItem)
 {
     const CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (!pItem)
-        return;
-    const CString& strName = pItem->m_strName;
-    if (strName == "Start Frame") {
+    switch (pItem ? pItem->m_nProperty : FXPROPERTY_OTHER) {
+    case FXPROPERTY_START_FRAME:
         ChangeStartFrame(pItem->m_nValue);
-    } else if (strName == "End Frame") {
+        break;
+    case FXPROPERTY_END_FRAME:
         ChangeEndFrame(pItem->m_nValue);
-    } else if (strName == "Interpolation Type") {
+        break;
+    case FXPROPERTY_INTERPOLATION:
         m_nPositionMode = pItem->m_nValue;
-    } else if (strName == "Select Key Position" || strName == "Select Key Rotation") {
+        break;
+    case FXPROPERTY_KEY_POSITION:
         SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_VALUE, 0, reinterpret_cast<LPARAM>(pItem->m_Vector));
-        if (strName == "Select Key Position" && m_pKeyPath)
+        if (m_pKeyPath)
             m_pKeyPath->SetGizmoPosition(D3DXVECTOR3(pItem->m_Vector));
+        break;
+    case FXPROPERTY_KEY_ROTATION:
+        SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_VALUE, 0, reinterpret_cast<LPARAM>(pItem->m_Vector));
+        break;
     }
     CFXToolManager::GetInstance()->RedrawScene();
 }
@@ -231,22 +230,21 @@ void CToolFXElement::UpdateProperty(int nPage, int nItem)
     if (!pItem)
         return;
     if (pItem->m_nKind == FXITEM_LINK)
-        BindTable(GetTableLink(GetPage(nPage)->m_strName));
-    else if (pItem->m_strName == "Start Frame")
+        BindTable(GetTableLink(GetPage(nPage)->m_nPage));
+    else if (pItem->m_nProperty == FXPROPERTY_START_FRAME)
         pItem->m_nValue = int(m_nStartFrame);
-    else if (pItem->m_strName == "End Frame")
+    else if (pItem->m_nProperty == FXPROPERTY_END_FRAME)
         pItem->m_nValue = int(m_nEndFrame);
-    else if (pItem->m_strName == "Interpolation Type")
+    else if (pItem->m_nProperty == FXPROPERTY_INTERPOLATION)
         pItem->m_nValue = m_nPositionMode;
 }
 
-void CToolFXElement::ItemSelected(const char* szName)
+void CToolFXElement::PageOpened(int nPage)
 {
-    const CString strName = szName;
-    const UINT nPane = strName == "Life" ? UINT(ID_PANE_FRAME_CONTROL) : GetTableLink(strName).nPane;
+    const UINT nPane = nPage == FXPAGE_LIFE ? UINT(ID_PANE_FRAME_CONTROL) : GetTableLink(nPage).nPane;
     if (nPane)
         ShowPane(nPane);
-    const bool bArm = strName == "Position";
+    const bool bArm = nPage == FXPAGE_POSITION;
     if (m_pKeyPath)
         m_pKeyPath->SetArmed(bArm);
     CFXToolScene* pScene = CFXToolManager::GetInstance()->GetScene();
@@ -254,7 +252,7 @@ void CToolFXElement::ItemSelected(const char* szName)
         return;
     if (!bArm)
         pScene->GetMoveGizmo().Release();
-    if (strName != "Rotate")
+    if (nPage != FXPAGE_ROTATION)
         pScene->GetRotateGizmo().Release();
     pScene->Invalidate();
 }

@@ -27,7 +27,7 @@ public:
     bool IsValid() override { return CreateInstance() != 0; }
     void PropertyChanged(int nPage, int nItem) override;
     void UpdateProperty(int nPage, int nItem) override;
-    void ItemSelected(const char* szName) override;
+    void PageOpened(int nPage) override;
     bool MouseInput(float x0, float y0, float x1, float y1, int nMode) override;
     void SaveProject(CTwDataStream& stream) const override;
     bool LoadProject(CTwDataStream& stream, float fVersion) override;
@@ -68,9 +68,9 @@ public:
     CToolFXElement* m_pSource = nullptr;   // the entry it was made from; null: missing
 
 protected:
-    virtual FXTableLink GetTableLink(const CString& strPage);
+    /// What a page of that kind edits in a pane.
+    virtual FXTableLink GetTableLink(int nPage);
     void BindTable(const FXTableLink& link);
-    static FXItemRow LinkRow(const char* szName);
     static FXPageRow LifePage(const char* szStart, const char* szEnd);
     static FXPageRow PositionPage(bool bInterpolation);
     static FXPageRow RotatePage(const char* szValue);

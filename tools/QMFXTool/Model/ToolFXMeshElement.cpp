@@ -21,8 +21,6 @@ enum TABLE_TYPE
     TABLE_INTERPOLATED
 };
 
-constexpr const char* CUSTOM_PAGE = "Custom Parameter";
-
 }
 
 CToolFXMeshElement::CToolFXMeshElement(bool bElement) : CToolFXElement(FX_ELEMENT_MESH, bElement)
@@ -112,8 +110,7 @@ void CToolFXMeshElement::Process(DWORD nFrame, float)
 int CToolFXMeshElement::GetCustomPage(int nPage) const
 {
     const CFXPropertyPage* pPage = GetPage(nPage);
-    const size_t nLength = strlen(CUSTOM_PAGE);
-    return pPage && pPage->m_strName.compare(0, nLength, CUSTOM_PAGE) == 0 ? pPage->m_strName[nLength] - '1' : -1;
+    return pPage && pPage->m_nPage >= FXPAGE_CUSTOM ? pPage->m_nPage - FXPAGE_CUSTOM : -1;
 }
 
 static std::vector<std::vector<CUSTOM_PARAMETER_INFO>> ReadParameters(int nObject)
@@ -189,7 +186,7 @@ void CToolFXMeshElement::SetupCustomParameter(int nPage)
         PackIDs();
     }
     CFXPropertyPage* pPage = GetPage(nPage);
-    pPage->GetItem(pPage->FindItem("Semantic"))->m_strDescription = custom.strChoices;
+    pPage->GetItem(pPage->FindItem(FXPROPERTY_SEMANTIC))->m_strDescription = custom.strChoices;
 }
 
 void CToolFXMeshElement::ChangeTableType(int nCustom, int nKind)
@@ -197,14 +194,13 @@ void CToolFXMeshElement::ChangeTableType(int nCustom, int nKind)
     TwFXCustomParameter& parameter = m_Data.Custom[nCustom];
     if (parameter.nKind == nKind)
         return;
-    const CString strPage = CUSTOM_PAGE + std::to_string(nCustom + 1);
-    FXTableLink link = GetTableLink(strPage);
+    FXTableLink link = GetTableLink(FXPAGE_CUSTOM + nCustom);
     link.pTable = nullptr;   // its keys are about to go
     BindTable(link);
     parameter.nKind = nKind;
     parameter.Table.Clear();
     SetCustomDefaults(nCustom);
-    link = GetTableLink(strPage);
+    link = GetTableLink(FXPAGE_CUSTOM + nCustom);
     BindTable(link);
     ShowPane(link.nPane);
 }
@@ -217,39 +213,44 @@ const std::vector<FXPageRow>& CToolFXMeshElement::GetPageRows() const
         std::vector<FXPageRow> pages = {
             LifePage("Set start frame of the specific element.", "Set end frame of the specific element."),
             {"Alpha",
-             {LinkRow("Control Table Graph"),
-              {"Blend Operation", FXITEM_CHOICE, BLEND_OPERATIONS},
-              {"Source Blend", FXITEM_CHOICE, BLEND_FACTORS},
-              {"Dest Blend", FXITEM_CHOICE, BLEND_FACTORS},
-              {"Check Depth Buffer", FXITEM_CHECK, "Enable / Disable Check Z-Buffer"}}},
-            {"Color", {LinkRow("Control Color Table")}},
-            {"Scale", {LinkRow("Control Table Graph")}},
+             {GetLinkRow(FXPROPERTY_GRAPH),
+              {FXPROPERTY_BLEND_OPERATION, "Blend Operation", FXITEM_CHOICE, BLEND_OPERATIONS},
+              {FXPROPERTY_SOURCE_BLEND, "Source Blend", FXITEM_CHOICE, BLEND_FACTORS},
+              {FXPROPERTY_DEST_BLEND, "Dest Blend", FXITEM_CHOICE, BLEND_FACTORS},
+              {FXPROPERTY_DEPTH, "Check Depth Buffer", FXITEM_CHECK, "Enable / Disable Check Z-Buffer"}},
+             FXPAGE_ALPHA},
+            {"Color", {GetLinkRow(FXPROPERTY_COLORS)}, FXPAGE_COLOR},
+            {"Scale", {GetLinkRow(FXPROPERTY_GRAPH)}, FXPAGE_SCALE},
             PositionPage(false),
             RotatePage("Rotating axis of the selected key."),
-            {"UVW Ani", {{"Loop Count Ratio", FXITEM_FLOAT}}},
-            {"Scale - X", {LinkRow("Control Table Graph")}},
-            {"Scale - Y", {LinkRow("Control Table Graph")}},
-            {"Scale - Z", {LinkRow("Control Table Graph")}},
+            {"UVW Ani", {{FXPROPERTY_LOOP_RATIO, "Loop Count Ratio", FXITEM_FLOAT}}},
+            {"Scale - X", {GetLinkRow(FXPROPERTY_GRAPH)}, FXPAGE_AXIS_SCALE},
+            {"Scale - Y", {GetLinkRow(FXPROPERTY_GRAPH)}, FXPAGE_AXIS_SCALE + 1},
+            {"Scale - Z", {GetLinkRow(FXPROPERTY_GRAPH)}, FXPAGE_AXIS_SCALE + 2},
             {"Fixed View Axis",
-             {{"바라보는 축", FXITEM_CHOICE, "None|X|-X|Y|-Y|Z|-Z"}, {"고정 축", FXITEM_CHOICE, "None|X|Y|Z|Billboard"}}},
+             {{FXPROPERTY_FACING_AXIS, "바라보는 축", FXITEM_CHOICE, "None|X|-X|Y|-Y|Z|-Z"},
+              {FXPROPERTY_FIXED_AXIS, "고정 축", FXITEM_CHOICE, "None|X|Y|Z|Billboard"}}},
         };
+        int nPage = FXPAGE_CUSTOM;
         for (const char* szName : {"Custom Parameter1", "Custom Parameter2", "Custom Parameter3", "Custom Parameter4"})
-            pages.push_back({szName,
-                             {{"Semantic", FXITEM_CHOICE, "None"},
-                              {"Table Type", FXITEM_CHOICE, "Graph|Color|Value(NoInterpolation)|Value(Interpolation)"},
-                              {"Value", FXITEM_FLOAT, "", false}}});
+            pages.push_back(
+                {szName,
+                 {{FXPROPERTY_SEMANTIC, "Semantic", FXITEM_CHOICE, "None"},
+                  {FXPROPERTY_TABLE_TYPE, "Table Type", FXITEM_CHOICE, "Graph|Color|Value(NoInterpolation)|Value(Interpolation)"},
+                  {FXPROPERTY_KEY_VALUE, "Value", FXITEM_FLOAT, "", false}},
+                 nPage++});
         return pages;
     }();
     return rows;
 }
 
-FXTableLink CToolFXMeshElement::GetTableLink(const CString& strPage)
+FXTableLink CToolFXMeshElement::GetTableLink(int nPage)
 {
-    if (strPage.compare(0, 8, "Scale - ") == 0 && strPage.size() == 9)
-        return {ID_PANE_TABLE_GRAPH, &m_Data.AxisScale[strPage[8] - 'X'], 1};
-    if (strPage.compare(0, strlen(CUSTOM_PAGE), CUSTOM_PAGE) != 0)
-        return CToolFXElement::GetTableLink(strPage);
-    TwFXCustomParameter& parameter = m_Data.Custom[strPage.back() - '1'];
+    if (nPage < FXPAGE_AXIS_SCALE)
+        return CToolFXElement::GetTableLink(nPage);
+    if (nPage < FXPAGE_CUSTOM)
+        return {ID_PANE_TABLE_GRAPH, &m_Data.AxisScale[nPage - FXPAGE_AXIS_SCALE], 1};
+    TwFXCustomParameter& parameter = m_Data.Custom[nPage - FXPAGE_CUSTOM];
     switch (parameter.nKind) {
     case TABLE_GRAPH:
         return {ID_PANE_TABLE_GRAPH, &parameter.Table, 2};
@@ -263,32 +264,40 @@ FXTableLink CToolFXMeshElement::GetTableLink(const CString& strPage)
 void CToolFXMeshElement::PropertyChanged(int nPage, int nItem)
 {
     const CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (!pItem)
-        return;
-    const CString& strName = pItem->m_strName;
     const int nCustom = GetCustomPage(nPage);
-    if (strName == "Blend Operation") {
+    switch (pItem ? pItem->m_nProperty : FXPROPERTY_OTHER) {
+    case FXPROPERTY_BLEND_OPERATION:
         m_Data.nBlendOp = pItem->m_nValue + 1;
-    } else if (strName == "Source Blend") {
+        break;
+    case FXPROPERTY_SOURCE_BLEND:
         m_Data.nSrcBlend = pItem->m_nValue + 1;
-    } else if (strName == "Dest Blend") {
+        break;
+    case FXPROPERTY_DEST_BLEND:
         m_Data.nDestBlend = pItem->m_nValue + 1;
-    } else if (strName == "Check Depth Buffer") {
+        break;
+    case FXPROPERTY_DEPTH:
         m_Data.nDepth = pItem->m_bValue;
-    } else if (strName == "Loop Count Ratio") {
+        break;
+    case FXPROPERTY_LOOP_RATIO:
         m_fLoopRatio = pItem->m_fValue;
-    } else if (strName == "바라보는 축") {
+        break;
+    case FXPROPERTY_FACING_AXIS:
         m_Data.nFacingMode = pItem->m_nValue;
-    } else if (strName == "고정 축") {
+        break;
+    case FXPROPERTY_FIXED_AXIS:
         m_Data.nFacingAxis = pItem->m_nValue;
-    } else if (nCustom != -1 && strName == "Semantic") {
+        break;
+    case FXPROPERTY_SEMANTIC:
         m_Custom[nCustom].nID = pItem->m_nValue - 1;
         DeleteInstance();   // a new one has the skin's own values again
         CreateInstance();
-    } else if (nCustom != -1 && strName == "Table Type") {
+        break;
+    case FXPROPERTY_TABLE_TYPE:
         ChangeTableType(nCustom, pItem->m_nValue);
-    } else if (nCustom != -1 && strName == "Value") {
+        break;
+    case FXPROPERTY_KEY_VALUE:
         SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_VALUE, 0, reinterpret_cast<LPARAM>(&pItem->m_fValue));
+        break;
     }
     CToolFXElement::PropertyChanged(nPage, nItem);
 }
@@ -296,29 +305,36 @@ void CToolFXMeshElement::PropertyChanged(int nPage, int nItem)
 void CToolFXMeshElement::UpdateProperty(int nPage, int nItem)
 {
     CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (!pItem)
-        return;
-    const CString& strName = pItem->m_strName;
     const int nCustom = GetCustomPage(nPage);
-    if (strName == "Blend Operation") {
+    switch (pItem ? pItem->m_nProperty : FXPROPERTY_OTHER) {
+    case FXPROPERTY_BLEND_OPERATION:
         pItem->m_nValue = m_Data.nBlendOp - 1;
-    } else if (strName == "Source Blend") {
+        break;
+    case FXPROPERTY_SOURCE_BLEND:
         pItem->m_nValue = m_Data.nSrcBlend - 1;
-    } else if (strName == "Dest Blend") {
+        break;
+    case FXPROPERTY_DEST_BLEND:
         pItem->m_nValue = m_Data.nDestBlend - 1;
-    } else if (strName == "Check Depth Buffer") {
+        break;
+    case FXPROPERTY_DEPTH:
         pItem->m_bValue = m_Data.nDepth != 0;
-    } else if (strName == "Loop Count Ratio") {
+        break;
+    case FXPROPERTY_LOOP_RATIO:
         pItem->m_fValue = m_fLoopRatio;
-    } else if (strName == "바라보는 축") {
+        break;
+    case FXPROPERTY_FACING_AXIS:
         pItem->m_nValue = m_Data.nFacingMode;
-    } else if (strName == "고정 축") {
+        break;
+    case FXPROPERTY_FIXED_AXIS:
         pItem->m_nValue = m_Data.nFacingAxis;
-    } else if (nCustom != -1 && strName == "Semantic") {
+        break;
+    case FXPROPERTY_SEMANTIC:
         pItem->m_nValue = m_Custom[nCustom].nID + 1;
-        BindTable(GetTableLink(GetPage(nPage)->m_strName));
-    } else if (nCustom != -1 && strName == "Table Type") {
+        BindTable(GetTableLink(FXPAGE_CUSTOM + nCustom));
+        break;
+    case FXPROPERTY_TABLE_TYPE:
         pItem->m_nValue = m_Data.Custom[nCustom].nKind;
+        break;
     }
     CToolFXElement::UpdateProperty(nPage, nItem);
 }

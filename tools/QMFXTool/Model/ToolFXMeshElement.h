@@ -28,7 +28,7 @@ public:
 
 protected:
     void AddMissingKeys() override;
-    FXTableLink GetTableLink(const CString& strPage) override;
+    FXTableLink GetTableLink(int nPage) override;
 
 private:
     struct CustomParameter

@@ -70,7 +70,7 @@ bool CToolFXObject::IsValid()
 const std::vector<FXPageRow>& CToolFXObject::GetPageRows() const
 {
     static const std::vector<FXPageRow> rows = {{"Common Setting",
-                                                 {{"Total Frame", FXITEM_NUMBER, "Control total frame."},
+                                                 {{FXPROPERTY_TOTAL_FRAMES, "Total Frame", FXITEM_NUMBER, "Control total frame."},
                                                   {"Show Grid", FXITEM_CHECK, "Show grid."},
                                                   {"Background Color", FXITEM_COLOR},
                                                   {"Background Mesh", FXITEM_FILE, "Background Skin Mesh"}}}};

@@ -174,27 +174,41 @@ const std::vector<FXPageRow>& CToolFXParticleElement::GetPageRows() const
 {
     static const std::vector<FXPageRow> rows = {
         LifePage("set start frame of the element.", "set end frame of the element."),
-        {"Alpha", {LinkRow("Control Table Graph")}},
-        {"Color", {LinkRow("Control Color Table")}},
-        {"Scale", {LinkRow("Control Table Graph")}},
+        {"Alpha", {GetLinkRow(FXPROPERTY_GRAPH)}, FXPAGE_ALPHA},
+        {"Color", {GetLinkRow(FXPROPERTY_COLORS)}, FXPAGE_COLOR},
+        {"Scale", {GetLinkRow(FXPROPERTY_GRAPH)}, FXPAGE_SCALE},
         PositionPage(true),
         RotatePage("Rotating value of the selected key."),
         {"Operation",
-         {{"Iterator", FXITEM_CHECK, "The subordinate flag"},
-          {"Loop", FXITEM_CHECK, "Loop Flag"},
-          {"Stop", FXITEM_CHECK, "바루 없어질건지 아닌지.."}}},
+         {{FXPROPERTY_ITERATE, "Iterator", FXITEM_CHECK, "The subordinate flag"},
+          {FXPROPERTY_LOOP, "Loop", FXITEM_CHECK, "Loop Flag"},
+          {FXPROPERTY_STOP, "Stop", FXITEM_CHECK, "바루 없어질건지 아닌지.."}}},
     };
     return rows;
+}
+
+/// null: another item.
+int* CToolFXParticleElement::FindFlag(const CFXPropertyItem* pItem)
+{
+    switch (pItem ? pItem->m_nProperty : FXPROPERTY_OTHER) {
+    case FXPROPERTY_ITERATE:
+        return &m_nIterate;
+    case FXPROPERTY_LOOP:
+        return &m_nLoop;
+    case FXPROPERTY_STOP:
+        return &m_nStop;
+    default:
+        return nullptr;
+    }
 }
 
 void CToolFXParticleElement::PropertyChanged(int nPage, int nItem)
 {
     const CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (pItem && pItem->m_strName == "Stop") {
-        m_nStop = pItem->m_bValue;
-    } else if (pItem && (pItem->m_strName == "Iterator" || pItem->m_strName == "Loop")) {
-        (pItem->m_strName == "Loop" ? m_nLoop : m_nIterate) = pItem->m_bValue;
-        RecreateInstance();
+    if (int* pFlag = FindFlag(pItem)) {
+        *pFlag = pItem->m_bValue;
+        if (pFlag != &m_nStop)
+            RecreateInstance();
     }
     CToolFXElement::PropertyChanged(nPage, nItem);
 }
@@ -202,12 +216,8 @@ void CToolFXParticleElement::PropertyChanged(int nPage, int nItem)
 void CToolFXParticleElement::UpdateProperty(int nPage, int nItem)
 {
     CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (pItem && pItem->m_strName == "Iterator")
-        pItem->m_bValue = m_nIterate == 1;
-    else if (pItem && pItem->m_strName == "Loop")
-        pItem->m_bValue = m_nLoop == 1;
-    else if (pItem && pItem->m_strName == "Stop")
-        pItem->m_bValue = m_nStop == 1;
+    if (const int* pFlag = FindFlag(pItem))
+        pItem->m_bValue = *pFlag == 1;
     CToolFXElement::UpdateProperty(nPage, nItem);
 }
 

@@ -33,6 +33,7 @@ public:
     CString GetGroupPath() const;
 
 private:
+    int* FindFlag(const CFXPropertyItem* pItem);
     bool LoadGroupFile(CString& strPath);
     void ReleaseGroup();
     void CreateParticles();

@@ -59,8 +59,10 @@ const std::vector<FXPageRow>& CToolFXPointLightElement::GetPageRows() const
 {
     static const std::vector<FXPageRow> rows = {
         LifePage("Set start frame of the specific element.", "Set end frame of the specific element."),
-        {"Diffuse", {LinkRow("Control Color Table")}},
-        {"Range", {LinkRow("Control Table Graph"), {"Attenuation", FXITEM_NUMBER, "Light Attenuation."}}},
+        {"Diffuse", {GetLinkRow(FXPROPERTY_COLORS)}, FXPAGE_COLOR},
+        {"Range",
+         {GetLinkRow(FXPROPERTY_GRAPH), {FXPROPERTY_ATTENUATION, "Attenuation", FXITEM_NUMBER, "Light Attenuation."}},
+         FXPAGE_SCALE},
         PositionPage(true),
     };
     return rows;
@@ -69,7 +71,7 @@ const std::vector<FXPageRow>& CToolFXPointLightElement::GetPageRows() const
 void CToolFXPointLightElement::PropertyChanged(int nPage, int nItem)
 {
     const CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (pItem && pItem->m_strName == "Attenuation")
+    if (pItem && pItem->m_nProperty == FXPROPERTY_ATTENUATION)
         m_nRange = pItem->m_nValue;
     CToolFXElement::PropertyChanged(nPage, nItem);
 }
@@ -77,7 +79,7 @@ void CToolFXPointLightElement::PropertyChanged(int nPage, int nItem)
 void CToolFXPointLightElement::UpdateProperty(int nPage, int nItem)
 {
     CFXPropertyItem* pItem = GetItem(nPage, nItem);
-    if (pItem && pItem->m_strName == "Attenuation")
+    if (pItem && pItem->m_nProperty == FXPROPERTY_ATTENUATION)
         pItem->m_nValue = m_nRange;
     CToolFXElement::UpdateProperty(nPage, nItem);
 }

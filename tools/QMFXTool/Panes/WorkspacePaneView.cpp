@@ -112,13 +112,13 @@ CToolFXElement* CWorkspacePaneView::GetElementOf(HTREEITEM hItem) const { return
 
 // Selection
 
-void CWorkspacePaneView::SetCurrentHost(CToolFXElement* pElement, const char* szItem)
+void CWorkspacePaneView::SetCurrentHost(CToolFXElement* pElement, int nPage)
 {
     if (m_pCurrent && m_pCurrent != pElement)
-        m_pCurrent->ItemSelected("");
+        m_pCurrent->PageOpened(FXPAGE_OTHER);
     m_pCurrent = pElement;
     if (m_pCurrent)
-        m_pCurrent->ItemSelected(szItem);
+        m_pCurrent->PageOpened(nPage);
 }
 
 void CWorkspacePaneView::OnSelChanged(NMHDR*, LRESULT*)
@@ -132,7 +132,7 @@ void CWorkspacePaneView::OnSelChanged(NMHDR*, LRESULT*)
     const HTREEITEM hItem = GetOnlySelected();
     CFXPropertyPage* pPage = hItem ? Manager().FindPropertyPage(hItem) : nullptr;
     CToolFXElement* pElement = pPage ? dynamic_cast<CToolFXElement*>(pPage->m_pHost) : GetElementOf(hItem);
-    SetCurrentHost(pElement, pPage ? pPage->m_strName.c_str() : "");
+    SetCurrentHost(pElement, pPage ? pPage->m_nPage : FXPAGE_OTHER);
     if (pElement)
         SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_ELEMENT_SELECTED, reinterpret_cast<WPARAM>(pElement));
     if (pPage)
@@ -188,7 +188,7 @@ LRESULT CWorkspacePaneView::OnCreateElement(WPARAM pListEntry, LPARAM)
 void CWorkspacePaneView::RemoveElement(CToolFXElement* pElement)
 {
     if (m_pCurrent == pElement)
-        SetCurrentHost(nullptr, "");
+        SetCurrentHost(nullptr);
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_ELEMENT_REMOVED, reinterpret_cast<WPARAM>(pElement));
     m_bBuilding = true;   // the item goes before its element
     m_Tree.DeleteItem(pElement->m_hTreeItem);
@@ -216,7 +216,7 @@ void CWorkspacePaneView::OnRemove()
     if (auto* pElement = dynamic_cast<CToolFXElement*>(pHost)) {
         RemoveElement(pElement);
     } else if (auto* pObject = dynamic_cast<CToolFXObject*>(pHost); CanRemove(pHost)) {
-        SetCurrentHost(nullptr, "");
+        SetCurrentHost(nullptr);
         Manager().RemoveEffectObject(pObject);
         OnRebuild(0, 0);
         SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_REBUILD);

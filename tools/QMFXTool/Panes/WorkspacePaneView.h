@@ -1,8 +1,8 @@
 #pragma once
+#include "FXPropertyHost.h"
 #include "NotifyingControls.h"
 #include "PaneForm.h"
 
-class CFXPropertyHost;
 class CToolFXElement;
 
 /// The effect objects with their elements and property pages as a tree. What is selected here, the other panes show.
@@ -32,7 +32,7 @@ private:
     HTREEITEM GetOnlySelected() const;
     CFXPropertyHost* GetHostOf(HTREEITEM hItem) const;   // null: a page's item
     CToolFXElement* GetElementOf(HTREEITEM hItem) const;
-    void SetCurrentHost(CToolFXElement* pElement, const char* szItem);
+    void SetCurrentHost(CToolFXElement* pElement, int nPage = FXPAGE_OTHER);
     void RemoveElement(CToolFXElement* pElement);
     bool CanRemove(const CFXPropertyHost* pHost) const;
     void MoveSelected(bool bUp);

@@ -145,7 +145,7 @@ void CParticleGenPaneView::OnDestroy()
 /// The tree and the parameters take what the texture and the buttons leave. In a low window the texture stands beside the tree.
 void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
 {
-    constexpr int nLeastWidth = 480, nLeastHeight = 270, nGap = 6, nLeftWidth = 206, nTreeWidth = 150, nLow = 440;
+    constexpr int nLeastWidth = 480, nLeastHeight = 290, nGap = 6, nLeftWidth = 206, nTreeWidth = 130, nLow = 440;
     constexpr int nPictureSize = CTexturePreview::SIZE_IN_PIXELS, nBoxTop = 18, nInfoHeight = 46, nButton = 23;
     CFormView::OnSize(nType, cx, cy);
     if (!m_pParameters)
@@ -174,7 +174,7 @@ void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
     const int x = nBoxLeft + nLeftWidth + nGap, nParameters = nHeight - nButton - 3 * nGap;
     place(IDC_PARAMETER_BOX, x, nGap, nWidth - x - nGap, nParameters);
     place(IDC_PARAMETER_CTRL, x + 6, nGap + nBoxTop, nWidth - x - nGap - 12, nParameters - nBoxTop - 6);
-    place(IDC_AUTO_SAVE, x, nHeight - nButton - nGap, 90, nButton);
+    place(IDC_AUTO_SAVE, bBeside ? nBoxLeft : x, nHeight - nButton - nGap, 90, nButton);
     place(IDC_SAVE, nWidth - 2 * (70 + nGap), nHeight - nButton - nGap, 70, nButton);
     place(IDC_RESTORE, nWidth - 70 - nGap, nHeight - nButton - nGap, 70, nButton);
 }

@@ -244,6 +244,8 @@ void CParticlePrevPaneView::Render()
     if (pBackground)
         pBackground->SetEnable(false);
     const int nGrey = Manager().GetPreviewOption();
+    if (m_Grey.GetPos() != nGrey)
+        m_Grey.SetPos(nGrey);   // another project
     Kernel().GetDevice()->Clear(0xFF000000 | nGrey << 16 | nGrey << 8 | nGrey, 1, 0);
     Kernel().RenderFrame();
     m_Surface.End();

@@ -113,7 +113,7 @@ void CParticlePropertyCtrl::AddRow(const CFXPropertyItem& item)
         break;
     }
     default:
-        if (item.m_strName == "Control Color Table") {
+        if (item.m_nProperty == FXPROPERTY_COLORS) {
             m_pPicker = new CPtcColorPicker;
             m_pPicker->Create(none, this, 0);
             m_pColorTable = new CPtcCtrlTableColor;

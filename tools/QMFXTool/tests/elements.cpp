@@ -72,7 +72,7 @@ TEST_F(EffectTool, PastedElementsPlayAsTheirBoxesSay)
     program.Run([] {
         CToolFXElement& element = *Manager().GetFirstEffectObject()->GetToolElement(0);
         for (int i = 0; i < element.GetPageCount(); ++i)
-            if (const int nLoop = element.GetPage(i)->FindItem("Loop"); nLoop != -1) {
+            if (const int nLoop = element.GetPage(i)->FindItem(FXPROPERTY_LOOP); nLoop != -1) {
                 element.GetItem(i, nLoop)->m_bValue = false;
                 element.PropertyChanged(i, nLoop);
             }
@@ -101,8 +101,8 @@ TEST_F(EffectTool, AParameterThatIsGivenUpReturnsToTheSkinsOwnValue)
         CToolFXElement& flag = *Manager().GetFirstEffectObject()->GetToolElement(0);
         const auto choose = [&](int nParameter) {
             for (int i = 0; i < flag.GetPageCount(); ++i)
-                if (flag.GetPage(i)->m_strName == "Custom Parameter1") {
-                    const int nSemantic = flag.GetPage(i)->FindItem("Semantic");
+                if (flag.GetPage(i)->m_nPage == FXPAGE_CUSTOM) {
+                    const int nSemantic = flag.GetPage(i)->FindItem(FXPROPERTY_SEMANTIC);
                     flag.GetItem(i, nSemantic)->m_nValue = nParameter;
                     flag.PropertyChanged(i, nSemantic);
                 }
