@@ -7,7 +7,8 @@
 const MsgMap& CEffectPanelDlg::Map()
 {
     static const MsgMap map{CDialog::Map,
-                            {Message<&CEffectPanelDlg::OnSysCommand>(WM_SYSCOMMAND), Wm<WM_DROPFILES, &CEffectPanelDlg::OnDropFiles>()}};
+                            {Message<&CEffectPanelDlg::OnSysCommand>(WM_SYSCOMMAND), Wm<WM_CLOSE, &CEffectPanelDlg::OnClose>(),
+                             Wm<WM_DROPFILES, &CEffectPanelDlg::OnDropFiles>()}};
     return map;
 }
 
@@ -24,7 +25,37 @@ bool CEffectPanelDlg::OnInitDialog()
     SetIcon(IDR_ICON);
     DragAcceptFiles();
     NoteFile(m_strPath.c_str(), false);   // the dialog does not show what is there, so saving asks
-    return CDialog::OnInitDialog();
+    const bool bSetFocus = CDialog::OnInitDialog();
+    m_strStart = GetTexts();
+    return bSetFocus;
+}
+
+CString CEffectPanelDlg::GetTexts() const
+{
+    CString strTexts;
+    for (const EffectField& field : m_File.fields)
+        if (field.nType != EffectField::UNUSED)
+            strTexts += ::GetWindowText(::GetDlgItem(m_hWnd, field.nControl)) + '\n';
+    return strTexts;
+}
+
+bool CEffectPanelDlg::MayDropTexts()
+{
+    return GetTexts() == m_strStart ||
+           AfxMessageBox("Close without saving what was typed?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+}
+
+/// Escape is pressed by mistake more easily than the button that it stands for.
+bool CEffectPanelDlg::PreTranslateMessage(MSG* pMsg)
+{
+    const bool bEscape = pMsg->message == WM_KEYDOWN && pMsg->wParam == VK_ESCAPE;
+    return (bEscape && !MayDropTexts()) || CDialog::PreTranslateMessage(pMsg);
+}
+
+void CEffectPanelDlg::OnClose()
+{
+    if (MayDropTexts())
+        OnCancel();
 }
 
 void CEffectPanelDlg::DoDataExchange(CDataExchange* pDX)
@@ -86,6 +117,7 @@ void CEffectPanelDlg::Load(const char* szPath)
     m_Record = record;
     NoteFile(szPath);
     UpdateData(false);
+    m_strStart = GetTexts();
 }
 
 void CEffectPanelDlg::OnDropFiles(HDROP hDrop)

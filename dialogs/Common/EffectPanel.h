@@ -45,11 +45,15 @@ public:
     bool OnInitDialog() override;
     void DoDataExchange(CDataExchange* pDX) override;
     void OnOK() override;
+    bool PreTranslateMessage(MSG* pMsg) override;
 
 private:
     bool OnCommand(WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSysCommand(WPARAM wParam, LPARAM lParam);
     void OnDropFiles(HDROP hDrop);
+    void OnClose();
+    CString GetTexts() const;   // of all fields
+    bool MayDropTexts();
     bool Save();
     void Load(const char* szPath);
 
@@ -61,6 +65,7 @@ private:
     };
     const EffectFile& m_File;
     CString m_strPath;
+    CString m_strStart;            // the texts before anything was typed
     std::vector<Value> m_Values;   // as edited
     std::vector<DWORD> m_Record;   // as in the file
 };

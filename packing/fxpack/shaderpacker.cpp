@@ -32,6 +32,8 @@ HRESULT ShaderPacker::Run(const std::vector<std::string>& arguments)
         return nResult;
     if (const HRESULT nResult = PackFolder(order.source, order.destination))
         return nResult;
+    if (m_Entries.empty())
+        PackPrint("No effect files found in %s\n", order.source.c_str());
     return WriteArchive(order.destination);
 }
 

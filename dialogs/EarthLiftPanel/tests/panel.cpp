@@ -119,7 +119,37 @@ TEST(EarthLiftPanel, StaysOpenWhenTheFileCannotBeSaved)
     EXPECT_NE(boxes[0].find("EarthCast.earth"), CString::npos);
     EXPECT_EQ(program.Text(program.Child(hDialog, 1000)), "5");
     EXPECT_EQ(ReadBytes(strFile), "old");
+    program.Answer(IDYES);
     program.Key(VK_ESCAPE);
+}
+
+TEST(EarthLiftPanel, EndsAtOnceOnlyByItsButtonsOnceSomethingIsTyped)
+{
+    const auto isOpen = [](GuiProgram& program, HWND hDialog) { return program.Run([=] { return IsWindow(hDialog); }); };
+    for (const bool bButton : {false, true}) {
+        GuiProgram program;
+        const HWND hDialog = program.Top("EarthLiftPanel");
+        program.Type("5");
+        for (const bool bKey : {true, false}) {   // the question's answer is No
+            bKey ? program.Key(VK_ESCAPE) : program.Run([=] { PostMessage(hDialog, WM_CLOSE, 0, 0); });
+            EXPECT_EQ(program.Boxes().size(), 1u);
+            ASSERT_TRUE(isOpen(program, hDialog));
+            EXPECT_EQ(program.Text(program.Child(hDialog, 1000)), "5");
+        }
+        if (bButton)
+            program.Click(program.Child(hDialog, IDCANCEL), 10, 10);
+        else {
+            program.Answer(IDYES);
+            program.Key(VK_ESCAPE);
+        }
+        EXPECT_TRUE(program.WaitForEnd());
+        EXPECT_EQ(program.Boxes().size(), bButton ? 0u : 1u);
+    }
+    GuiProgram untouched;
+    untouched.Top("EarthLiftPanel");
+    untouched.Key(VK_ESCAPE);
+    EXPECT_TRUE(untouched.WaitForEnd());
+    EXPECT_EQ(untouched.Boxes().size(), 0u);
 }
 
 TEST(EarthLiftPanel, DialogsFit)
