@@ -14,12 +14,13 @@ public:
     explicit CCmdUI(UINT nID) : m_nID(nID) {}
 
     void Enable(bool bEnable = true) { m_bEnabled = bEnable; }
-    void SetCheck(int nCheck = 1) { m_nCheck = nCheck; }
-    void SetRadio(bool bOn = true) { m_nCheck = bOn, m_bRadio = true; }
+    void SetCheck(int nCheck = 1) { m_nCheck = nCheck, m_bSwitch = true; }
+    void SetRadio(bool bOn = true) { m_nCheck = bOn, m_bSwitch = m_bRadio = true; }
     void SetText(const char* szText) { m_strText = szText; }
 
     UINT m_nID;
     bool m_bEnabled = true;
+    bool m_bSwitch = false;   // has a check mark, or an empty box for one
     bool m_bRadio = false;
     int m_nCheck = 0;
     std::optional<CString> m_strText;   // empty: as it was

@@ -54,7 +54,7 @@ CString GetCommandCaption(const CMenu& menu, UINT nID)
 static void ShowState(QAction* pAction, const CCmdUI& ui)
 {
     pAction->setEnabled(ui.m_bEnabled);
-    if (ui.m_nCheck || pAction->isCheckable()) {
+    if (ui.m_bSwitch || pAction->isCheckable()) {
         pAction->setCheckable(true);
         pAction->setChecked(ui.m_nCheck != 0);
     }

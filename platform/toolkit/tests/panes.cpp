@@ -107,6 +107,21 @@ TEST(Panes, ComeBackThroughTheViewMenu)
     EXPECT_FALSE(isClosed(200)) << "the program refuses";
 }
 
+TEST(Bars, SwitchesShowThatTheyAreOff)
+{
+    GuiProgram program;
+    program.Main();
+    program.Command(ID_VIEW_STATUS_BAR);
+    program.Run([] { GetFrame().GetCommandBars().OpenMenu('V'); });
+    program.Run([] {
+        auto* pPopup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(pPopup);
+        EXPECT_TRUE(pPopup->actions().front()->isCheckable());
+        EXPECT_FALSE(pPopup->actions().front()->isChecked());
+        pPopup->close();
+    });
+}
+
 TEST(Panes, AreThereEvenWhenAllWereClosed)
 {
     GuiProgram program;

@@ -1,5 +1,5 @@
 #include "program.h"
-#include "qtwindow.h"
+#include "core.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
