@@ -339,7 +339,11 @@ RECT CStatusBar::GetPaneRect(int nIndex) const
     return {0, 0, 0, 0};
 }
 
-void CStatusBar::ShowBar(bool bShow) { ShowStatusBar(m_pFrame->m_hWnd, bShow); }
+void CStatusBar::ShowBar(bool bShow)
+{
+    m_bShown = bShow;
+    ShowStatusBar(m_pFrame->m_hWnd, bShow);
+}
 
 void CStatusBar::UpdatePanes()
 {

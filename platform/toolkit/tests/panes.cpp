@@ -120,6 +120,8 @@ TEST(Bars, SwitchesShowThatTheyAreOff)
         EXPECT_FALSE(pPopup->actions().front()->isChecked());
         pPopup->close();
     });
+    program.Command(ID_VIEW_STATUS_BAR);
+    EXPECT_TRUE(program.IsChecked(ID_VIEW_STATUS_BAR));
 }
 
 TEST(Panes, AreThereEvenWhenAllWereClosed)
