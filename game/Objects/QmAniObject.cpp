@@ -8,6 +8,7 @@
 #include "twphysicsmgr.h"
 
 #include <algorithm>
+#include <utility>
 
 CQmSeenBodies::CQmSeenBodies()
 {
@@ -149,6 +150,16 @@ void CQmAniObject::SetCollisionBodies(bool bOn)
     static const std::vector<CollisionMeshInfo> none;
     const CQmSeenBodies seen;
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_COLLISION_OBJECTS, intptr_t(bOn && m_pCollisionMesh ? m_pCollisionMesh : &none));
+}
+
+void CQmAniObject::SwapEngineObject(int& nObject)
+{
+    const int nUses = m_nPhysicsUses;
+    SetCollisionBodies(false);
+    SetPhysicsPose(nUses, false);
+    std::swap(m_nObjectIndex, nObject);
+    SetPhysicsPose(nUses & ~USED_BY_CAPES, true);
+    SetCollisionBodies(nUses & USED_BY_CAPES);
 }
 
 void CQmAniObject::SetRagdollSetting(const char* szFile)

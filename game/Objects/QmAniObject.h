@@ -51,6 +51,9 @@ public:
     /// Bodies on the bones, which only capes meet. Without them the object costs the physics nothing.
     void SetCollisionBodies(bool bOn);
 
+    /// Takes another object of the engine and gives away its own. What physics needs goes over to the new one.
+    void SwapEngineObject(int& nObject);
+
     // What every update needs, up to the poses.
     alignas(CACHE_LINE) int m_nRagdollState = RAGDOLL_OFF;
 

@@ -265,7 +265,6 @@ private:
     // Bodies
     void AddCape(const ASData::PartList& part);
     float GetCapeReach() const;
-    float GetBodyReach();   // how far from its place a part of it may be
     void KeepBodies();
 
     // Drawing

@@ -2,7 +2,6 @@
 #include "QmGameObject.h"
 
 #include "QmWorld.h"
-#include "twani.h"
 #include "twclothobject.h"
 #include "twkernel.h"
 
@@ -16,13 +15,6 @@ constexpr int BODY_UPDATES = 60;   // for which a unit keeps them once no cape i
 std::vector<CSmartPtr> g_Wearers;   // units with a cape
 std::vector<CSmartPtr> g_Embodied;
 
-}
-
-float CQmGameObject::GetBodyReach()
-{
-    const CTwAni* pAni = GetAni();
-    const float fRoot = !pAni ? 0 : m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
-    return fRoot + D3DXVec3Length(&m_vBoxSize) / 2;
 }
 
 void CQmGameObject::AddCape(const ASData::PartList& part)
@@ -67,7 +59,7 @@ void CQmGameObject::UpdateBodies()
     for (const CSmartPtr& hWearer : g_Wearers) {
         CQmGameObject& wearer = *ToUnit(hWearer);
         const float fCape = wearer.GetCapeReach();
-        if (fCape < 0 || !wearer.m_bEnable)
+        if (fCape < 0)
             continue;
         wearer.KeepBodies();
         found.clear();
@@ -75,7 +67,7 @@ void CQmGameObject::UpdateBodies()
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
             const D3DXVECTOR3 way = unit.GetPosition() - wearer.GetPosition();
-            if (unit.m_bEnable && std::hypot(way.x, way.z) < fCape + fBefore + unit.GetBodyReach())
+            if (unit.m_bEnable && std::hypot(way.x, way.z) < fCape + fBefore + D3DXVec3Length(&unit.m_vBoxSize) / 2)
                 unit.KeepBodies();
         }
     }

@@ -31,7 +31,7 @@ void CQmSecondJob::Switch(bool bSecond)
         return;
     m_bSecond = bSecond;
     Kernel().ShowObject(m_pOwner->m_nObjectIndex, false);
-    std::swap(m_nObjectIndex, m_pOwner->m_nObjectIndex);
+    m_pOwner->SwapEngineObject(m_nObjectIndex);
     std::swap(m_nAniSet, m_pOwner->m_nAniSet);
     std::swap(m_pSignalData, m_pOwner->m_pSignalData);
     std::swap(m_pUnitInfo, m_pOwner->m_pUnitInfo);
