@@ -7,21 +7,28 @@
 #include <X11/XKBlib.h>
 #undef Window
 
+/// Null: there is none. Qt has the interface for pictures without a screen, too.
+static Display* GetDisplay()
+{
+    const auto* pX11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    return pX11 ? pX11->display() : nullptr;
+}
+
 bool IsLockOn(int nVirtualKey)
 {
     const unsigned nMask = nVirtualKey == VK_CAPITAL ? 1 : nVirtualKey == VK_NUMLOCK ? 2 : nVirtualKey == VK_SCROLL ? 4 : 0;
-    const auto* pX11 = nMask && qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    Display* pDisplay = nMask ? GetDisplay() : nullptr;
     unsigned nLights = 0;
-    return pX11 && XkbGetIndicatorState(pX11->display(), XkbUseCoreKbd, &nLights) == 0 && nLights & nMask;
+    return pDisplay && XkbGetIndicatorState(pDisplay, XkbUseCoreKbd, &nLights) == 0 && nLights & nMask;
 }
 
 void ReadKeyLabels()
 {
-    const auto* pX11 = qApp ? qApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    Display* pDisplay = GetDisplay();
     XkbStateRec state;
-    if (!pX11 || XkbGetState(pX11->display(), XkbUseCoreKbd, &state) != 0)
+    if (!pDisplay || XkbGetState(pDisplay, XkbUseCoreKbd, &state) != 0)
         return;
-    XkbDescPtr pKeys = XkbGetMap(pX11->display(), XkbKeyTypesMask | XkbKeySymsMask, XkbUseCoreKbd);
+    XkbDescPtr pKeys = XkbGetMap(pDisplay, XkbKeyTypesMask | XkbKeySymsMask, XkbUseCoreKbd);
     if (!pKeys)
         return;
     for (int nKey = pKeys->min_key_code; nKey <= pKeys->max_key_code; ++nKey) {
