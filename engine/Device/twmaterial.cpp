@@ -85,7 +85,8 @@ void CTwMaterial::Clear()
     m_OfScene.clear();
     m_nScene = 0;
     m_Customs.clear();
-    m_bDropped = false;
+    m_OwnValues.clear();
+    m_bDrawn = false;
     m_Samplers.clear();
     m_pEffect.reset();
 }
@@ -142,9 +143,10 @@ void CTwMaterial::BindParameters()
         const TwShaderParameter* pRow = FindSemantic(desc.Semantic, nClass);
         if (!pRow || (pRow->szParameter && _stricmp(pRow->szParameter, desc.Name) != 0))
             continue;
-        if (pRow->IsEditable())
+        if (pRow->IsEditable()) {
             m_Customs.push_back({hParameter, pRow->nCode});
-        else if (pRow->pfnSetOfObject)
+            m_pEffect->GetValue(hParameter, &m_OwnValues.emplace_back(), sizeof m_OwnValues[0]);
+        } else if (pRow->pfnSetOfObject)
             m_OfObject.push_back({hParameter, pRow->pfnSetOfObject});
         else
             m_OfScene.push_back({hParameter, pRow->pfnSet});
@@ -238,11 +240,8 @@ void CTwMaterial::ApplyEditableParameter(int nIndex, const void* pValue)
 {
     if (!m_pEffect || nIndex < 0 || nIndex >= int(m_Customs.size()))
         return;
-    CustomParameter& parameter = m_Customs[nIndex];
-    if (!parameter.bReplaced)
-        GetCustomParameterDefault(parameter.nCode, parameter.fOwn);
-    parameter.bReplaced = true;
-    m_bDropped = false;
+    const CustomParameter& parameter = m_Customs[nIndex];
+    m_bDrawn = false;
     const float* pFloats = static_cast<const float*>(pValue);
     switch (parameter.nCode) {
     case TW_PARAM_MATERIAL_AMBIENT:
@@ -358,16 +357,16 @@ int CTwMaterial::FindCustomParameter(int nCode) const
 
 void CTwMaterial::GetCustomParameterDefault(int nCode, void* pOut) const
 {
-    for (const CustomParameter& parameter : m_Customs)
-        if (parameter.nCode == nCode && m_pEffect) {
+    for (size_t i = 0; i < m_Customs.size(); ++i)
+        if (m_Customs[i].nCode == nCode && m_pEffect) {
             D3DXPARAMETER_DESC desc;
-            m_pEffect->GetParameterDesc(parameter.hParameter, &desc);
-            if (desc.Bytes > sizeof parameter.fOwn)
+            m_pEffect->GetParameterDesc(m_Customs[i].hParameter, &desc);
+            if (desc.Bytes > sizeof m_OwnValues[i])
                 return;
-            if (m_bDropped && parameter.bReplaced)
-                memcpy(pOut, parameter.fOwn, desc.Bytes);
+            if (m_bDrawn)
+                memcpy(pOut, &m_OwnValues[i], desc.Bytes);
             else
-                m_pEffect->GetValue(parameter.hParameter, pOut, D3DX_DEFAULT);
+                m_pEffect->GetValue(m_Customs[i].hParameter, pOut, D3DX_DEFAULT);
             return;
         }
     TwAssert(false, "Invalid Search Custom Parameter type!!");

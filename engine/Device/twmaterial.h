@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <vector>
 #include "d3d9.h"
@@ -46,8 +47,6 @@ public:
     {
         D3DXHANDLE hParameter;
         int nCode;
-        bool bReplaced = false;   // by a draw's value
-        float fOwn[16]{};         // what it replaced
     };
 
     CTwMaterial() = default;
@@ -100,6 +99,7 @@ public:
     }
     void EndMaterial()
     {
+        m_bDrawn = true;
         if (m_pEffect)
             m_pEffect->End();
     }
@@ -114,8 +114,6 @@ public:
     bool SetWorldMatrixArray(const D3DXMATRIX* pMatrices, int nCount);
     /// nIndex is an index into the custom list; the value is that of a CTwMaterialParam.
     void ApplyEditableParameter(int nIndex, const void* pValue);
-    /// The editable values were those of one object, which has been drawn: they are nobody's default.
-    void DropEditableParameters() { m_bDropped = true; }
 
     D3DXHANDLE GetParameterByName(const char* szName) const;   // 0 when absent
     void SetTexture(D3DXHANDLE hParameter, IDirect3DBaseTexture9* pTexture);
@@ -190,7 +188,8 @@ private:
     std::vector<SharedParameter<void(ID3DXEffect&, D3DXHANDLE)>> m_OfScene;
     DWORD m_nScene = 0;   // whose camera, light and time the effect has
     std::vector<CustomParameter> m_Customs;
-    bool m_bDropped = false;   // the replaced values count again
+    std::vector<std::array<float, 16>> m_OwnValues;   // of the same parameters, as the file has them
+    bool m_bDrawn = false;                            // the effect has the values of one object: they are nobody's default
     std::vector<Sampler> m_Samplers;
     int m_nReferences = 0;
 };

@@ -217,12 +217,6 @@ bool CTwImplMaterial::Begin(C3DDevice*, CTwObject*, int nTechnique, int nLOD)
     return true;
 }
 
-void CTwImplMaterial::End()
-{
-    if (CTwMaterial* pMaterial = GetMaterial())
-        pMaterial->DropEditableParameters();
-}
-
 void CTwImplMaterial::ApplyRenderStates(C3DDevice* pDevice)
 {
     pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);

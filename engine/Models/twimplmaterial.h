@@ -91,9 +91,8 @@ public:
     bool IsUVAnimated() const { return m_nUVState != UV_OFF; }
     void UpdateUVAnimation(CTwSubMesh* pSubMesh);
 
-    /// False when the material has no effect: the sub-mesh is not drawn, and End is not called.
+    /// False when the material has no effect: the sub-mesh is not drawn.
     bool Begin(C3DDevice* pDevice, CTwObject* pObject, int nTechnique, int nLOD);
-    void End();
     // Around the draws of the alpha pass.
     void ApplyRenderStates(C3DDevice* pDevice);
     void RestoreRenderStates(C3DDevice* pDevice);

@@ -256,7 +256,6 @@ void CTwObject::EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect)
     }
     if (material.m_bTwoSided)
         pDevice->SetRenderState(D3DRS_CULLMODE, pDevice->GetCullMode());
-    material.End();
 }
 
 void CTwObject::Render(C3DDevice* pDevice)

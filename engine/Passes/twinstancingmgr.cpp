@@ -77,7 +77,6 @@ void CTwInstancingMgr::Draw(C3DDevice* pDevice, const Batch& batch, int nFirst)
                                     int(batch.Instances.size()));
     pDevice->SetRenderState(D3DRS_CULLMODE, pDevice->GetCullMode());
     batch.pSubMesh->EndRender(pDevice, &effect);
-    material.End();
 }
 
 void CTwInstancingMgr::DrawShadows(C3DDevice* pDevice, const Batch& batch, int nFirst)
