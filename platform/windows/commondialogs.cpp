@@ -79,8 +79,8 @@ int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT 
     if (const auto it = icons.find(nType & ICON_MASK); it != icons.end())
         box.setIcon(it->second);
     box.setTextFormat(Qt::PlainText);
-    box.setWindowTitle(ToQt(szCaption ? szCaption : ""));
-    box.setText(ToQt(szText));
+    box.setWindowTitle(ToShown(szCaption ? szCaption : ""));
+    box.setText(ToShown(szText));
     std::map<const QAbstractButton*, int> ids;
     for (const int nID : buttons)
         ids[box.addButton(standard.at(nID))] = nID;

@@ -90,7 +90,7 @@ void Behaviour::SetText(const char* szText)
 {
     m_Window.text = szText;
     if (m_Window.bTopLevel && m_Window.pWidget)
-        m_Window.pWidget->setWindowTitle(ToQt(szText));
+        m_Window.pWidget->setWindowTitle(ToShown(szText));
     InvalidateRect(m_Window.hWnd, nullptr);
 }
 HWND Behaviour::GetHandle() const { return m_Window.hWnd; }

@@ -156,7 +156,7 @@ private:
         option.checkType = item.nFlags & MF_CHECKED ? QStyleOptionMenuItem::NonExclusive : QStyleOptionMenuItem::NotCheckable;
         option.checked = item.nFlags & MF_CHECKED;
         option.menuHasCheckableItems = true;
-        option.text = ToQt(item.strText);
+        option.text = ToShown(item.strText);
         option.font = font();
         return option;
     }
@@ -178,11 +178,11 @@ void AddItem(QMenu& shown, const CMenu& menu, int nPos, Tracking& tracking)
         return;
     }
     if (item.pPopup) {
-        QMenu* pPopup = shown.addMenu(ToQt(item.strText));
+        QMenu* pPopup = shown.addMenu(ToShown(item.strText));
         FillMenu(*pPopup, *item.pPopup, tracking);
         pAction = pPopup->menuAction();
     } else {
-        pAction = shown.addAction(ToQt(item.strText));
+        pAction = shown.addAction(ToShown(item.strText));
         QObject::connect(pAction, &QAction::triggered, &shown, [&tracking, nID = item.nID] { tracking.nChosen = nID; });
     }
     pAction->setEnabled(!(item.nFlags & (MF_GRAYED | MF_DISABLED)));

@@ -110,6 +110,18 @@ POINT Window::Position() const
     return {at.x() - nFrame, at.y() - nFrame};
 }
 
+/// Panes that came into view before their window don't belong to it for the desktop, which may let it cover them.
+static void ShowFloatingPanesAnew(const QWidget& widget)
+{
+    for (QWidget* pPane : widget.findChildren<QWidget*>()) {
+        if (!pPane->isWindow() || !pPane->isVisible())
+            continue;
+        pPane->hide();
+        pPane->windowHandle()->setTransientParent(widget.windowHandle());
+        pPane->show();
+    }
+}
+
 bool ShowWindow(HWND hWnd, int nShow)
 {
     Window* pWindow = Find(hWnd);
@@ -141,6 +153,8 @@ bool ShowWindow(HWND hWnd, int nShow)
         pWidget->show();
     if (pWindow->bTopLevel && !(pWindow->nExStyle & WS_EX_NOACTIVATE) && nShow != SW_SHOWNA && nShow != SW_SHOWNOACTIVATE) {
         pWidget->raise();
+        if (bShow != bWasVisible)
+            ShowFloatingPanesAnew(*pWidget);
         pWidget->activateWindow();
         Activate(pWindow, WA_ACTIVE);
     }
@@ -394,7 +408,7 @@ void SetWindowTextA(HWND hWnd, const char* szText)
     }
     pWindow->text = szText;
     if (pWindow->bTopLevel && pWindow->pWidget)
-        pWindow->pWidget->setWindowTitle(ToQt(szText));
+        pWindow->pWidget->setWindowTitle(ToShown(szText));
 }
 
 CString GetWindowText(HWND hWnd)

@@ -1,5 +1,6 @@
 #include "core.h"
 
+#include <QScreen>
 #include <algorithm>
 #include <map>
 
@@ -111,7 +112,7 @@ void MakeWidget(Window& window, QWidget* pParent)
     }
     if (window.bTopLevel) {
         pWidget->setAcceptDrops(true);
-        pWidget->setWindowTitle(ToQt(window.text));
+        pWidget->setWindowTitle(ToShown(window.text));
         if (window.nExStyle & WS_EX_NOACTIVATE)
             pWidget->setAttribute(Qt::WA_ShowWithoutActivating);
         if (const ImageRes* pIcon = window.pClass->nIcon ? FindImageRes(window.pClass->nIcon) : nullptr) {
@@ -282,7 +283,10 @@ HWND CreateWindowFor(const CREATESTRUCT& create, WNDPROC pfnWndProc, void* pObje
     const int nInset = pParent && !pWindow->bTopLevel ? pParent->FrameWidth() : 0;
     if (create.cx != CW_USEDEFAULT)
         ResizeWidget(*pWindow, create.cx, create.cy);
-    if (create.x != CW_USEDEFAULT)
+    const QScreen* pMainScreen = QGuiApplication::primaryScreen();
+    if (pWindow->bTopLevel && create.x == 0 && create.y == 0 && pMainScreen)   // there may be no screen at the corner of the desktop
+        pWidget->move(pMainScreen->geometry().topLeft());
+    else if (create.x != CW_USEDEFAULT)
         pWidget->move(create.x + nInset, create.y + nInset);
     if (create.style & WS_DISABLED)
         pWidget->setEnabled(false);

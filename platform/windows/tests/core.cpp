@@ -271,3 +271,18 @@ TEST(Display, ADeadOneEndsTheProgramWithAWord)
     char* arguments[] = {szProgram, nullptr};
     EXPECT_EQ(RunProgramWindows(1, arguments), 1);
 }
+
+TEST(Shown, PathsReadAsOnThePeoplesSystem)
+{
+    const struct
+    {
+        const char *szText, *szShown;
+    } cases[] = {
+        {"C:\\home\\ann\\Ford.twmap - TWMapTool", "/home/ann/Ford.twmap - TWMapTool"},
+        {"&1 c:\\maps\\a.b", "&1 /maps/a.b"},
+        {"\"C:\\x\\y\" is no map.\nC:\\z\\w", "\"/x/y\" is no map.\n/z/w"},
+        {"Music: on\\off", "Music: on\\off"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(ToShown(c.szText), c.szShown);
+}
