@@ -17,6 +17,7 @@ protected:
     {
         AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000);
         Start();
+        TakeConsole();   // that there are no triggers
     }
 
     /// The unit lives by the script from now on; false: it cannot.
