@@ -9,9 +9,10 @@ const MsgMap& CAIPaneView::Map()
     static const MsgMap map{
         CPaneForm::Map,
         {Message<&CAIPaneView::OnSelectUnit>(UM_SELECT_UNIT), Message<&CAIPaneView::OnDropFunction>(UM_DROP_FUNCTION),
-         Notify<&CAIPaneView::OnSelChanged>(IDC_TREE, TVN_SELCHANGED), Notify<&CAIPaneView::OnEndLabelEdit>(IDC_TREE, TVN_ENDLABELEDIT),
-         Wm<WM_CONTEXTMENU, &CAIPaneView::OnContextMenu>(), Command<&CAIPaneView::OnCreateFolder>(ID_CREATE_FOLDER),
-         Command<&CAIPaneView::OnRemove>(ID_REMOVE), Command<&CAIPaneView::OnUp>(ID_UP), Command<&CAIPaneView::OnDown>(ID_DOWN)}};
+         Notify<&CAIPaneView::OnSelChanged>(IDC_TREE, TVN_SELCHANGED), Notify<&CAIPaneView::OnBeginLabelEdit>(IDC_TREE, TVN_BEGINLABELEDIT),
+         Notify<&CAIPaneView::OnEndLabelEdit>(IDC_TREE, TVN_ENDLABELEDIT), Wm<WM_CONTEXTMENU, &CAIPaneView::OnContextMenu>(),
+         Command<&CAIPaneView::OnCreateFolder>(ID_CREATE_FOLDER), Command<&CAIPaneView::OnRemove>(ID_REMOVE),
+         Command<&CAIPaneView::OnUp>(ID_UP), Command<&CAIPaneView::OnDown>(ID_DOWN)}};
     return map;
 }
 
@@ -100,6 +101,12 @@ bool CAIPaneView::MayRename(const CAIElementData& element)
     return element.GetUsers().empty() || MessageBox(strText.c_str(), "Rename", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
+void CAIPaneView::OnBeginLabelEdit(NMHDR* pHeader, LRESULT* pResult)
+{
+    const Place place = GetPlace(reinterpret_cast<const NMTVDISPINFO*>(pHeader)->item.hItem);
+    *pResult = !place.pElement || place.pFunction;   // only scripts have names to change
+}
+
 void CAIPaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 {
     const TVITEM& item = reinterpret_cast<const NMTVDISPINFO*>(pHeader)->item;
@@ -163,8 +170,10 @@ void CAIPaneView::OnRemove()
     ShowPlace({});   // nothing shows what is about to go
     const bool bRemoved = place.pFunction ? place.pElement->RemoveFunction(place.pFunction)
                                           : place.pUnit->RemoveElement(CString(place.pElement->m_strName).c_str());
-    if (bRemoved)
-        m_Tree.DeleteItem(hItem);
+    if (!bRemoved)
+        return;
+    m_Tree.DeleteItem(hItem);
+    ShowPlace(GetPlace(GetOnlySelected()));   // the tree chose the next item while this one still counted
 }
 
 void CAIPaneView::MoveFunction(int nDirection)

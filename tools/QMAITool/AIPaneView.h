@@ -30,6 +30,7 @@ private:
     LRESULT OnSelectUnit(WPARAM szUnit, LPARAM szFunction);
     LRESULT OnDropFunction(WPARAM nItem, LPARAM nPoint);
     void OnSelChanged(NMHDR*, LRESULT*);
+    void OnBeginLabelEdit(NMHDR* pHeader, LRESULT* pResult);
     void OnEndLabelEdit(NMHDR* pHeader, LRESULT* pResult);
     void OnContextMenu(CWnd* pWnd, POINT point);
     void OnCreateFolder();

@@ -107,6 +107,23 @@ TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
     }
 }
 
+TEST_F(ToolTest, ARemovedCallLeavesTheNextOneInView)
+{
+    Launch();
+    GuiProgram& program = *m_pProgram;
+    const HWND hElements = GetControl(ID_PANE_AI_SETTING, IDC_TREE);
+    ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Spearman");
+    program.Run([=] {
+        ExpandTreeItem(hElements, GetTreeNextItem(hElements, GetTreeNextItem(hElements, nullptr, TVGN_ROOT), TVGN_CHILD), TVE_EXPAND);
+    });
+    ClickRow(hElements, "TroopCommand.ai_func");
+    program.Run([=] { SendMessage(GetParent(hElements), WM_COMMAND, ID_REMOVE, 0); });
+    const HTREEITEM hNext = program.Run([=] { return GetTreeNextItem(hElements, nullptr, TVGN_CARET); });
+    EXPECT_EQ(program.Run([=] { return GetTreeItemText(hElements, hNext); }), "BattleMelee_Type1.ai_func");
+    EXPECT_EQ(program.Text(GetControl(ID_PANE_DESCRIPTION, IDC_DESCRIPTION)).substr(0, 6), "Fights");
+    EXPECT_EQ(program.Run([=] { return EditTreeLabel(hElements, hNext); }), nullptr);   // a function isn't renamed here
+}
+
 TEST_F(ToolTest, EachScriptBelongsToOneUnit)
 {
     std::filesystem::copy(Linux("Data/AI/Unit/Archer_Default.ai"), Linux("Data/AI/Unit/Slinger_Prop_Night.ai"));
