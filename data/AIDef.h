@@ -9,7 +9,8 @@
 //   5 RADIUS          near the unit's place               1536                  who hit it last
 //   6 RADIUS          in the troop that it attacks;       2048 SIDE DEGREES     not in that angle
 //                     -1: all of it                                             (0 right, 1 left, 2 front, 3 back)
-// AI_SEARCH_TICK UPDATES says how long it keeps what it has found.
+// AI_SEARCH_TICK UPDATES says how long it keeps what it has found; AI_SEARCH_END closes both. The nearest within 900:
+//   AI_SEARCH 1 900 768 AI_SEARCH_TICK 60 AI_SEARCH_END
 #define AI_ELEMENT_PROCESS_LOD 1
 
 enum COMPARISON
