@@ -64,9 +64,9 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     nPlayers = std::clamp(nPlayers, 1, 2);
     CreateCameras(nPlayers);
     CreateSkyBox();
+    SetupEnvironment();
     CreatePlayers(nPlayers);
     CreateProps();
-    SetupEnvironment();
     {
         const CTwFolder folder("set");
         LoadLightSets("LightSet.txt");
@@ -163,6 +163,8 @@ void CQmWorld::CreateSkyBox()
 
 void CQmWorld::CreatePlayers(int nPlayers)
 {
+    constexpr int nForMissilesAndEffects = 1000;
+    m_pTroopManager->ReserveObjects(nForMissilesAndEffects + int(m_pMap->m_vecProp.size()));
     int nMade = 0;
     for (const TWMapTroop& troop : m_pMap->m_vecTroop) {
         if (troop.nType != TROOPTYPE_PLAYER_1 && troop.nType != TROOPTYPE_PLAYER_2) {
@@ -173,6 +175,11 @@ void CQmWorld::CreatePlayers(int nPlayers)
             m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nMade);
             ++nMade;
         }
+    }
+    if (const int nLeftOut = m_pTroopManager->GetLeftOut()) {
+        const std::string count = std::to_string(nLeftOut);
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            ("This battle is too large: there is no room for " + count + " of its soldiers.").c_str());
     }
     constexpr float fSpacing = 1000;
     float x = 36181, z = 26826;

@@ -290,6 +290,10 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
 
     const int nUnitHP = record.nTotalHP > 0 && nUnits > 0 ? std::max(record.nTotalHP / nUnits, 1) : nDefaultHP;
     for (int i = 0; i < nUnits; ++i) {
+        if (Kernel().GetObject(std::max(Kernel().GetPoolSize() - m_nReservedObjects, 0))) {   // the pool is filled from its start
+            m_nLeftOut += nUnits - i;
+            break;
+        }
         const bool bLeads = i == nSoldiers;
         const CTwCross frame = bLeads ? formation.GetLeaderPlace() : formation.GetPlace(i);
         CQmGameObject* pRider = nullptr;

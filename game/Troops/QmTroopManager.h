@@ -26,6 +26,9 @@ public:
     bool LoadResources();
     void DrawTroopRoutes();
 
+    /// Keeps so many of the engine's objects for others: units that come later find no place.
+    void ReserveObjects(int nCount) { m_nReservedObjects = nCount; }
+    int GetLeftOut() const { return m_nLeftOut; }   // units that found none
     void CreateTroop(CQmWorld* pWorld, const TWMapTroop& record);
     void CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp);   // its crew; a prop without crew gets none
     void CreatePlayerTroop(int nID, CQmWorld* pWorld, const CSmartPtr& hHero, int nType, const char* szName, int nPlayer);
@@ -66,5 +69,6 @@ private:
     std::vector<CSmartPtr> m_TroopList;   // in the order of their making; eliminated ones stay
     CSmartPtr m_hPlayerHero[PLAYERS], m_hPlayerTroop[PLAYERS];
     GUARDIAN_INFO m_GuardianInfo[PLAYERS][GUARDIANS];
+    int m_nReservedObjects = 0, m_nLeftOut = 0;
     int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing
 };

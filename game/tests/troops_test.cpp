@@ -3,6 +3,7 @@
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
+#include "twkernel.h"
 
 class Troops : public Battlefield
 {
@@ -33,6 +34,23 @@ protected:
         return fWidest;
     }
 };
+
+TEST_F(Troops, TellWhoFindsNoPlaceInATooLargeBattle)
+{
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 5000, 6000);
+    record.nColumns = record.nRows = 10;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 9000, 9000);
+    while (!Kernel().GetObject(Kernel().GetPoolSize() - 1100))
+        Kernel().CreateStaticObject(-1, true);
+    TakeConsole();
+    Start();
+    const int nMade = int(Troop("Company").m_UnitList.size());
+    EXPECT_GT(nMade, 0);
+    EXPECT_LT(nMade, 100);
+    EXPECT_EQ(Troop("Hillmen").m_UnitList.size(), 0u);
+    EXPECT_NE(TakeConsole().find("there is no room for " + std::to_string(104 - nMade) + " of its soldiers"), std::string::npos);
+    Run(10);
+}
 
 TEST_F(Troops, AreMadeAsTheMapSays)
 {
