@@ -178,7 +178,7 @@ double GetOwnMilliseconds()
 void MeasureArmies(const std::string& picture)
 {
     constexpr int nUpdates = 660, nFrames = 20;
-    const Moment moment = {"2000", 0, "", {8500, 2500, 1500}, {8500, 0, 5200}};
+    const Moment moment = {"2000", 0, "", {9500, 1700, 1600}, {9500, 0, 6000}};
     StartStage();
     PlaceArmies();
     for (int i = 0; i < nUpdates; ++i) {
