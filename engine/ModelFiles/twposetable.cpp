@@ -161,7 +161,6 @@ TW_WIDE_VECTORS void TwBuildPoseMatrices(const TwPoseGroup& group, D3DXMATRIX* p
 
 /// Two rows of a matrix, which the processor works on side by side.
 typedef float RowPair __attribute__((vector_size(32), aligned(4)));
-typedef int Places __attribute__((vector_size(32)));
 
 TW_WIDE_VECTORS void TwMultiplyBones(D3DXMATRIX* pOut, const D3DXMATRIX* pBones, const std::vector<int>& indices, const D3DXMATRIX& last)
 {
@@ -181,9 +180,9 @@ TW_WIDE_VECTORS void TwMultiplyBones(D3DXMATRIX* pOut, const D3DXMATRIX* pBones,
         RowPair* pProduct = reinterpret_cast<RowPair*>(pOut++);
         for (int nPair = 0; nPair < 2; ++nPair) {
             const RowPair rows = pRows[nPair];
-            const RowPair turned =
-                __builtin_shuffle(rows, Places{0, 0, 0, 0, 4, 4, 4, 4}) * x +
-                (__builtin_shuffle(rows, Places{1, 1, 1, 1, 5, 5, 5, 5}) * y + __builtin_shuffle(rows, Places{2, 2, 2, 2, 6, 6, 6, 6}) * z);
+            const RowPair turned = __builtin_shufflevector(rows, rows, 0, 0, 0, 0, 4, 4, 4, 4) * x +
+                                   (__builtin_shufflevector(rows, rows, 1, 1, 1, 1, 5, 5, 5, 5) * y +
+                                    __builtin_shufflevector(rows, rows, 2, 2, 2, 2, 6, 6, 6, 6) * z);
             pProduct[nPair] = nPair == 0 ? turned : turned + move;
         }
     }

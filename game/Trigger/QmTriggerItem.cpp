@@ -10,7 +10,7 @@
 
 const TWTriggerDefaultData& CQmTriggerItem::Param(int n) const
 {
-    static const TWTriggerDefaultData missing;
+    static const TWTriggerDefaultData missing{};
     return TwAssert(n >= 0 && n < int(m_ParamList.size()), "It's over to get param index") ? m_ParamList[n] : missing;
 }
 

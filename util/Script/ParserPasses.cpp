@@ -145,7 +145,7 @@ private:
             if (!ReadDefinition(token))
                 return false;
         } else if (m_InDirective && token.IsKeyword("define")) {
-            m_Definition.emplace();
+            m_Definition = Definition{};
         } else if (token.IsVariable()) {
             const auto macro = m_Parser.m_Macros.find(token.GetVariable());
             if (macro != m_Parser.m_Macros.end())
@@ -231,7 +231,7 @@ private:
     /// The next token that is no line end; the position stays there. An empty token at the end of the list.
     const CToken& Peek()
     {
-        static const CToken end;
+        static const CToken end{};
         while (m_Position != m_List.end() && m_Position->IsLineEnd())
             ++m_Position;
         return m_Position == m_List.end() ? end : *m_Position;

@@ -118,7 +118,7 @@ const CToken& CTokenArray::Prev()
 
 const CToken& CTokenArray::GetToken() const
 {
-    static const CToken empty;
+    static const CToken empty{};
     return m_nCurIndex >= 0 && m_nCurIndex < GetCount() ? m_pToken[m_nCurIndex] : empty;
 }
 
