@@ -63,8 +63,8 @@ void Save(Output& output, const std::string& name, const Wave& wave)
     } header;
     header.nDataSize = DWORD(wave.size() * 2);
     header.nSize = header.nDataSize + sizeof header - 8;
-    const BYTE* szBytes = reinterpret_cast<const BYTE*>(&header);
-    std::vector<BYTE> file(szBytes, szBytes + sizeof header);
+    const BYTE* pBytes = reinterpret_cast<const BYTE*>(&header);
+    std::vector<BYTE> file(pBytes, pBytes + sizeof header);
     for (const float fValue : wave) {
         const short nSample = short(std::lround(fValue / fLoudest * 26000));
         file.push_back(BYTE(nSample & 0xFF));

@@ -7,9 +7,9 @@ void TwSwapBytes(int nElementSize, void* pData, DWORD nBytes)
 {
     if (nElementSize != 2 && nElementSize != 4 && nElementSize != 8)
         return;
-    BYTE* szElement = static_cast<BYTE*>(pData);
-    for (DWORD nLeft = nBytes; nLeft >= DWORD(nElementSize); nLeft -= nElementSize, szElement += nElementSize)
-        std::reverse(szElement, szElement + nElementSize);
+    BYTE* pElement = static_cast<BYTE*>(pData);
+    for (DWORD nLeft = nBytes; nLeft >= DWORD(nElementSize); nLeft -= nElementSize, pElement += nElementSize)
+        std::reverse(pElement, pElement + nElementSize);
 }
 
 DWORD CTwDataStream::CopyFrom(CTwDataStream* pSource, DWORD nBytes)

@@ -64,8 +64,8 @@ std::vector<BYTE> MakeData(const ConsoleTexture& texture, DWORD pHeader[10])
 void StoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const D3DXImage& image, UINT nFace, std::vector<BYTE>& data)
 {
     UINT nRowPitch, nSlicePitch;
-    const BYTE* szRows = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
-    ConsoleStoreLevel(pHeader, nSlice, nLevel, szRows, nRowPitch, nSlicePitch, data.data());
+    const BYTE* pRows = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
+    ConsoleStoreLevel(pHeader, nSlice, nLevel, pRows, nRowPitch, nSlicePitch, data.data());
 }
 
 /// The number in "name(12).tga"; -1 without brackets.

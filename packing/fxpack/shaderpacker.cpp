@@ -76,9 +76,9 @@ HRESULT ShaderPacker::PackEffect(const std::string& source, const std::string& d
     if (!pCode)
         return COMPILE_FAILED;
     if (SUCCEEDED(nCompiled)) {
-        const BYTE* szBytes = static_cast<const BYTE*>(pCode->GetBufferPointer());
+        const BYTE* pBytes = static_cast<const BYTE*>(pCode->GetBufferPointer());
         m_Entries.push_back({name, DWORD(m_Data.size()), pCode->GetBufferSize()});
-        m_Data.insert(m_Data.end(), szBytes, szBytes + pCode->GetBufferSize());
+        m_Data.insert(m_Data.end(), pBytes, pBytes + pCode->GetBufferSize());
     }
     pCode->Release();
     return SUCCEEDED(nCompiled) ? S_OK : COMPILE_FAILED;

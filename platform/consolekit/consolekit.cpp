@@ -96,7 +96,7 @@ int Difference(DWORD a, DWORD b)
     return nSum;
 }
 
-void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE szOut[8])
+void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE pOut[8])
 {
     const auto isClear = [&](DWORD nTexel) { return bClearTexels && nTexel >> 24 < 128; };
     DWORD nDarkest = 0, nBrightest = 0;
@@ -123,8 +123,8 @@ void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE szOut[8])
     DWORD palette[16];
     ReadBlock(D3DFMT_DXT1, steps, palette);
     const int nColours = ends[0] > ends[1] ? 4 : 3;
-    memcpy(szOut, steps, 4);
-    memset(szOut + 4, 0, 4);
+    memcpy(pOut, steps, 4);
+    memset(pOut + 4, 0, 4);
     for (int i = 0; i < 16; ++i) {
         int nBest = 0;
         for (int nStep = 1; nStep < nColours; ++nStep)
@@ -132,39 +132,39 @@ void PackColours(const DWORD pArgb[16], bool bClearTexels, BYTE szOut[8])
                 nBest = nStep;
         if (isClear(pArgb[i]))
             nBest = 3;
-        szOut[4 + i / 4] = BYTE(szOut[4 + i / 4] | nBest << i % 4 * 2);
+        pOut[4 + i / 4] = BYTE(pOut[4 + i / 4] | nBest << i % 4 * 2);
     }
 }
 
-void PackAlpha(const DWORD pArgb[16], BYTE szOut[8])
+void PackAlpha(const DWORD pArgb[16], BYTE pOut[8])
 {
     const auto [pLeast, pMost] = std::minmax_element(pArgb, pArgb + 16, [](DWORD a, DWORD b) { return a >> 24 < b >> 24; });
     const int nLow = int(*pLeast >> 24), nHigh = int(*pMost >> 24);
-    szOut[0] = BYTE(nHigh);
-    szOut[1] = BYTE(nLow);
+    pOut[0] = BYTE(nHigh);
+    pOut[1] = BYTE(nLow);
     uint64_t nIndices = 0;
     for (int i = 0; i < 16 && nHigh > nLow; ++i) {
         // Steps 0 and 1 are the ends, 2 to 7 lie between them.
         const int nDown = ((nHigh - int(pArgb[i] >> 24)) * 7 + (nHigh - nLow) / 2) / (nHigh - nLow);
         nIndices |= uint64_t(nDown == 0 ? 0 : nDown == 7 ? 1 : nDown + 1) << i * 3;
     }
-    memcpy(szOut + 2, &nIndices, 6);
+    memcpy(pOut + 2, &nIndices, 6);
 }
 
-void PackBlock(D3DFORMAT format, const DWORD pArgb[16], BYTE* szOut)
+void PackBlock(D3DFORMAT format, const DWORD pArgb[16], BYTE* pOut)
 {
     if (format == D3DFMT_DXT1) {
-        PackColours(pArgb, true, szOut);
+        PackColours(pArgb, true, pOut);
         return;
     }
     if (format == D3DFMT_DXT5) {
-        PackAlpha(pArgb, szOut);
+        PackAlpha(pArgb, pOut);
     } else {
-        memset(szOut, 0, 8);
+        memset(pOut, 0, 8);
         for (int i = 0; i < 16; ++i)
-            szOut[i / 2] = BYTE(szOut[i / 2] | ((pArgb[i] >> 24) * 15 + 127) / 255 << i % 2 * 4);
+            pOut[i / 2] = BYTE(pOut[i / 2] | ((pArgb[i] >> 24) * 15 + 127) / 255 << i % 2 * 4);
     }
-    PackColours(pArgb, false, szOut + 8);
+    PackColours(pArgb, false, pOut + 8);
 }
 
 /// From 32-bit colours.
@@ -176,7 +176,7 @@ D3DXImage PackImage(const D3DXImage& image, D3DFORMAT format)
     for (UINT nFace = 0; nFace < image.Faces(); ++nFace)
         for (UINT nLevel = 0; nLevel < image.levels; ++nLevel) {
             UINT nFromRow, nFromSlice, nToRow, nToSlice;
-            const BYTE* szFrom = image.Bits(nFace, nLevel, nFromRow, nFromSlice);
+            const BYTE* pFrom = image.Bits(nFace, nLevel, nFromRow, nFromSlice);
             BYTE* to = packed.Bits(nFace, nLevel, nToRow, nToSlice);
             const UINT nWidth = std::max(image.width >> nLevel, 1u), nHeight = std::max(image.height >> nLevel, 1u);
             const UINT nBlockBytes = format == D3DFMT_DXT1 ? 8 : 16;
@@ -185,7 +185,7 @@ D3DXImage PackImage(const D3DXImage& image, D3DFORMAT format)
                     for (UINT x = 0; x < nWidth; x += 4) {
                         DWORD block[16];
                         for (UINT i = 0; i < 16; ++i)   // what lies outside repeats the edge
-                            block[i] = ReadTexel(image.format, szFrom + nSlice * nFromSlice + std::min(y + i / 4, nHeight - 1) * nFromRow +
+                            block[i] = ReadTexel(image.format, pFrom + nSlice * nFromSlice + std::min(y + i / 4, nHeight - 1) * nFromRow +
                                                                    std::min(x + i % 4, nWidth - 1) * 4);
                         PackBlock(format, block, to + nSlice * nToSlice + y / 4 * nToRow + x / 4 * nBlockBytes);
                     }
@@ -247,24 +247,23 @@ DWORD ConsoleLevelOffset(const DWORD pHeader[10], UINT nSlice, UINT nLevel)
     return nOffset;
 }
 
-void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const BYTE* szRows, UINT nRowPitch, UINT nSlicePitch,
-                       BYTE* szData)
+void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const BYTE* pRows, UINT nRowPitch, UINT nSlicePitch, BYTE* pData)
 {
     const ConsoleElement* pElement = FindElement(pHeader[FORMAT]);
     if (!pElement)
         return;
     const LevelElements size = GetLevel(pHeader, nLevel);
     const bool bTiled = pHeader[FORMAT] & CONSOLE_TILED;
-    BYTE* szOut = szData + ConsoleLevelOffset(pHeader, nSlice, nLevel);
-    for (UINT z = 0; z < size.depth; ++z, szOut += size.paddedColumns * size.paddedRows * pElement->bytes)
+    BYTE* pOut = pData + ConsoleLevelOffset(pHeader, nSlice, nLevel);
+    for (UINT z = 0; z < size.depth; ++z, pOut += size.paddedColumns * size.paddedRows * pElement->bytes)
         for (UINT y = 0; y < size.rows; ++y) {
-            const BYTE* szFrom = szRows + size_t(z) * nSlicePitch + size_t(y) * nRowPitch;
+            const BYTE* pFrom = pRows + size_t(z) * nSlicePitch + size_t(y) * nRowPitch;
             // A run of elements that lie together in both places.
             const UINT nRun = bTiled ? TILE : size.columns;
             for (UINT x = 0; x < size.columns; x += nRun) {
                 const UINT nPlace = bTiled ? (y / TILE * (size.paddedColumns / TILE) + x / TILE) * TILE * TILE + y % TILE * TILE
                                            : y * size.paddedColumns + x;
-                memcpy(szOut + size_t(nPlace) * pElement->bytes, szFrom + size_t(x) * pElement->bytes,
+                memcpy(pOut + size_t(nPlace) * pElement->bytes, pFrom + size_t(x) * pElement->bytes,
                        size_t(std::min(nRun, size.columns - x)) * pElement->bytes);
             }
         }

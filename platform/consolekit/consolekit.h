@@ -29,6 +29,5 @@ DWORD ConsoleFormat(D3DFORMAT format);
 DWORD ConsoleTextureHeader(const ConsoleTexture& texture, DWORD pHeader[10]);
 /// From the start of the data.
 DWORD ConsoleLevelOffset(const DWORD pHeader[10], UINT nSlice, UINT nLevel);
-/// Copies one level of one slice to its place, tiled when the header's format is. `rows` is in the picture's own layout.
-void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const BYTE* szRows, UINT nRowPitch, UINT nSlicePitch,
-                       BYTE* szData);
+/// Copies one level of one slice to its place, tiled when the header's format is. `pRows` is in the picture's own layout.
+void ConsoleStoreLevel(const DWORD pHeader[10], UINT nSlice, UINT nLevel, const BYTE* pRows, UINT nRowPitch, UINT nSlicePitch, BYTE* pData);

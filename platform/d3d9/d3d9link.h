@@ -127,7 +127,7 @@ IDirect3DDevice9* D3DCurrentDevice();
 /// Pixels that its render target has for each that the program knows of.
 float D3DTargetScale();
 
-/// A texture that keeps its DXT blocks. `blocks` holds every level of the first face, then of the next; six faces make
+/// A texture that keeps its DXT blocks. `ppBlocks` holds every level of the first face, then of the next; six faces make
 /// a cube. The texture describes itself as A8R8G8B8.
 HRESULT D3DCreateBlockTexture(D3DFORMAT format, UINT nWidth, UINT nHeight, UINT nLevels, UINT nFaces, const void* const* ppBlocks,
                               IDirect3DBaseTexture9** ppTexture);

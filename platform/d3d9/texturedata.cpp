@@ -165,8 +165,8 @@ HRESULT TextureData::Lock(UINT nFace, UINT nLevel, D3DLOCKED_BOX* pLocked, const
     pLevel->isLocked = true;
     pLevel->upload = !(nFlags & D3DLOCK_READONLY);
     pLevel->locked = pLevel->written ? box : whole;
-    BYTE* szBits = pLevel->bits.data() + (size_t(box.Front) * nHeight + box.Top) * nPitch + size_t(box.Left) * m_pFormat->bytes;
-    *pLocked = {INT(nPitch), INT(nPitch * nHeight), szBits};
+    BYTE* pBits = pLevel->bits.data() + (size_t(box.Front) * nHeight + box.Top) * nPitch + size_t(box.Left) * m_pFormat->bytes;
+    *pLocked = {INT(nPitch), INT(nPitch * nHeight), pBits};
     return D3D_OK;
 }
 

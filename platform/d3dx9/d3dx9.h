@@ -70,7 +70,7 @@ public:
 
     /// The first technique is current at the start.
     virtual HRESULT SetTechnique(D3DXHANDLE pTechnique) = 0;
-    /// `passes` may be null. Unless told not to, End puts back the states, textures and shaders that the technique sets.
+    /// `pPasses` may be null. Unless told not to, End puts back the states, textures and shaders that the technique sets.
     virtual HRESULT Begin(UINT* pPasses, DWORD nFlags) = 0;
     virtual HRESULT BeginPass(UINT nPass) = 0;
     /// Sends values and textures set since BeginPass; states that the program set stay.
@@ -148,6 +148,6 @@ public:
     virtual HRESULT DrawSubset(DWORD nSubset) = 0;
 };
 
-/// Along Z, its middle on the origin; `radius1` at the negative end.
+/// Along Z, its middle on the origin; `fRadius1` at the negative end.
 HRESULT D3DXCreateCylinder(IDirect3DDevice9* pDevice, float fRadius1, float fRadius2, float fLength, UINT nSlices, UINT nStacks,
                            ID3DXMesh** ppMesh, ID3DXBuffer** ppAdjacency);

@@ -134,10 +134,10 @@ void GlyphAtlas::Render(char32_t nCharacter, Glyph& glyph)
     glyph.height = int(bitmap.rows);
     Place(glyph);
     for (int y = 0; y < glyph.height; ++y) {
-        const BYTE* szFrom = bitmap.buffer + ptrdiff_t(y) * bitmap.pitch;
+        const BYTE* pFrom = bitmap.buffer + ptrdiff_t(y) * bitmap.pitch;
         BYTE* to = &m_Texels[size_t(glyph.y + y) * size_t(m_nWidth) + size_t(glyph.x)];
         for (int x = 0; x < glyph.width; ++x)
-            to[x] = bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? (szFrom[x / 8] >> (7 - x % 8) & 1) * 255 : szFrom[x];
+            to[x] = bitmap.pixel_mode == FT_PIXEL_MODE_MONO ? (pFrom[x / 8] >> (7 - x % 8) & 1) * 255 : pFrom[x];
     }
     m_bChanged = true;
 }

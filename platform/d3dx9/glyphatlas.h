@@ -16,7 +16,7 @@ struct Glyph
 class GlyphAtlas
 {
 public:
-    /// `height` = ascent and descent in pixels.
+    /// `nHeight` = ascent and descent in pixels.
     GlyphAtlas(const char* szFace, int nHeight, UINT nWeight, bool bItalic);
     ~GlyphAtlas();
 

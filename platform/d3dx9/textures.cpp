@@ -37,14 +37,14 @@ void Resize(D3DXImage& image, UINT nWidth, UINT nHeight, UINT nDepth)
     const UINT nBytes = D3DXTexelBytes(image.format);
     for (UINT nFace = 0; nFace < image.Faces(); ++nFace) {
         UINT nFromPitch, nFromSlice, nToPitch, nToSlice;
-        const BYTE* szFrom = image.Bits(nFace, 0, nFromPitch, nFromSlice);
+        const BYTE* pFrom = image.Bits(nFace, 0, nFromPitch, nFromSlice);
         BYTE* to = resized.Bits(nFace, 0, nToPitch, nToSlice);
         for (UINT z = 0; z < nDepth; ++z)
             for (UINT y = 0; y < nHeight; ++y)
                 for (UINT x = 0; x < nWidth; ++x, to += nBytes) {
                     const size_t nFromX = uint64_t(x) * image.width / nWidth, nFromY = uint64_t(y) * image.height / nHeight;
                     const size_t nFromZ = uint64_t(z) * image.depth / nDepth;
-                    memcpy(to, szFrom + nFromZ * nFromSlice + nFromY * nFromPitch + nFromX * nBytes, nBytes);
+                    memcpy(to, pFrom + nFromZ * nFromSlice + nFromY * nFromPitch + nFromX * nBytes, nBytes);
                 }
     }
     image = std::move(resized);
@@ -71,10 +71,10 @@ HRESULT Load(const void* pData, UINT nSize, D3DRESOURCETYPE kind, const LoadOpti
     return D3DXConvertImage(image, format, options.levels == D3DX_DEFAULT ? 0 : options.levels, options.colourKey);
 }
 
-void CopyRows(const BYTE* szFrom, UINT nFromPitch, void* to, INT nToPitch, UINT nRows)
+void CopyRows(const BYTE* pFrom, UINT nFromPitch, void* to, INT nToPitch, UINT nRows)
 {
     for (UINT nRow = 0; nRow < nRows; ++nRow)
-        memcpy(static_cast<BYTE*>(to) + ptrdiff_t(nRow) * nToPitch, szFrom + size_t(nRow) * nFromPitch, nFromPitch);
+        memcpy(static_cast<BYTE*>(to) + ptrdiff_t(nRow) * nToPitch, pFrom + size_t(nRow) * nFromPitch, nFromPitch);
 }
 
 template <typename Texture>
@@ -99,10 +99,10 @@ HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOpti
         pDevice->CreateTexture(image.width, image.height, image.levels, options.usage, image.format, options.pool, ppTexture, nullptr);
     for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; ++nLevel) {
         UINT nRowPitch, nSlicePitch;
-        const BYTE* szBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
+        const BYTE* pBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_RECT locked;
         if (SUCCEEDED((*ppTexture)->LockRect(nLevel, &locked, nullptr, 0)))
-            CopyRows(szBits, nRowPitch, locked.pBits, locked.Pitch, nSlicePitch / nRowPitch);
+            CopyRows(pBits, nRowPitch, locked.pBits, locked.Pitch, nSlicePitch / nRowPitch);
         (*ppTexture)->UnlockRect(nLevel);
     }
     return nResult;
@@ -118,10 +118,10 @@ HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOpti
         const D3DCUBEMAP_FACES face = D3DCUBEMAP_FACES(i / image.levels);
         const UINT nLevel = i % image.levels;
         UINT nRowPitch, nSlicePitch;
-        const BYTE* szBits = image.Bits(face, nLevel, nRowPitch, nSlicePitch);
+        const BYTE* pBits = image.Bits(face, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_RECT locked;
         if (SUCCEEDED((*ppTexture)->LockRect(face, nLevel, &locked, nullptr, 0)))
-            CopyRows(szBits, nRowPitch, locked.pBits, locked.Pitch, nSlicePitch / nRowPitch);
+            CopyRows(pBits, nRowPitch, locked.pBits, locked.Pitch, nSlicePitch / nRowPitch);
         (*ppTexture)->UnlockRect(face, nLevel);
     }
     return nResult;
@@ -133,11 +133,11 @@ HRESULT Create(IDirect3DDevice9* pDevice, const D3DXImage& image, const LoadOpti
                                                          options.pool, ppTexture, nullptr);
     for (UINT nLevel = 0; SUCCEEDED(nResult) && nLevel < image.levels; ++nLevel) {
         UINT nRowPitch, nSlicePitch;
-        const BYTE* szBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
+        const BYTE* pBits = image.Bits(0, nLevel, nRowPitch, nSlicePitch);
         D3DLOCKED_BOX locked;
         if (SUCCEEDED((*ppTexture)->LockBox(nLevel, &locked, nullptr, 0)))
             for (UINT nSlice = 0; nSlice < std::max(image.depth >> nLevel, 1u); ++nSlice)
-                CopyRows(szBits + size_t(nSlice) * nSlicePitch, nRowPitch,
+                CopyRows(pBits + size_t(nSlice) * nSlicePitch, nRowPitch,
                          static_cast<BYTE*>(locked.pBits) + ptrdiff_t(nSlice) * locked.SlicePitch, locked.RowPitch,
                          nSlicePitch / nRowPitch);
         (*ppTexture)->UnlockBox(nLevel);
@@ -290,9 +290,9 @@ HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* pDest, const void*, const R
         blocks.levels = 1;
         blocks.Allocate();
         UINT nRowPitch, nSlicePitch;
-        BYTE* szRows = blocks.Bits(0, 0, nRowPitch, nSlicePitch);
+        BYTE* pRows = blocks.Bits(0, 0, nRowPitch, nSlicePitch);
         for (UINT nRow = 0; nRow < nSlicePitch / nRowPitch; ++nRow)
-            memcpy(szRows + size_t(nRow) * nRowPitch, static_cast<const BYTE*>(pBits) + size_t(nRow) * nPitch, nRowPitch);
+            memcpy(pRows + size_t(nRow) * nRowPitch, static_cast<const BYTE*>(pBits) + size_t(nRow) * nPitch, nRowPitch);
         D3DXConvertImage(blocks, D3DFMT_A8R8G8B8, 1, 0);
         CopyTexels({blocks.format, blocks.data.data(), ptrdiff_t(blocks.width) * 4, *pSourceRect}, to.Get(), nColourKey);
         return D3D_OK;

@@ -207,7 +207,7 @@ void CWinApp::AddToRecentFileList(const char* szPath)
 {
     if (!m_nRecentLimit)
         return;
-    std::erase_if(m_RecentFiles, [&](const CString& strStr) { return IsSameFile(strStr.c_str(), szPath); });
+    std::erase_if(m_RecentFiles, [&](const CString& strPath) { return IsSameFile(strPath.c_str(), szPath); });
     m_RecentFiles.insert(m_RecentFiles.begin(), szPath);
     if (m_RecentFiles.size() > m_nRecentLimit)
         m_RecentFiles.resize(m_nRecentLimit);

@@ -16,12 +16,12 @@ void CDataExchange::Fail(int nID, const char* szText)
 static bool IsBlank(const char* sz) { return sz[strspn(sz, " \t\r\n")] == 0; }
 
 /// The whole text as a number of the range; false: it is none.
-static bool ParseWhole(const CString& strStr, LONGLONG nMin, LONGLONG nMax, LONGLONG& nValue)
+static bool ParseWhole(const CString& strText, LONGLONG nMin, LONGLONG nMax, LONGLONG& nValue)
 {
     char* pEnd;
     errno = 0;
-    nValue = strtoll(strStr.c_str(), &pEnd, 10);
-    return pEnd != strStr.c_str() && IsBlank(pEnd) && errno == 0 && nValue >= nMin && nValue <= nMax;
+    nValue = strtoll(strText.c_str(), &pEnd, 10);
+    return pEnd != strText.c_str() && IsBlank(pEnd) && errno == 0 && nValue >= nMin && nValue <= nMax;
 }
 
 template <class T>
@@ -32,8 +32,8 @@ static void ExchangeWhole(CDataExchange* pDX, int nID, T& value, const char* szM
         return;
     }
     LONGLONG nValue;
-    const CString strStr = ::GetWindowText(pDX->GetControl(nID));
-    if (!ParseWhole(strStr, std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), nValue))
+    const CString strText = ::GetWindowText(pDX->GetControl(nID));
+    if (!ParseWhole(strText, std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), nValue))
         pDX->Fail(nID, szMessage);
     value = static_cast<T>(nValue);
 }
@@ -47,11 +47,11 @@ static void ExchangeReal(CDataExchange* pDX, int nID, T& value, int nDigits)
         ::SetWindowTextA(pDX->GetControl(nID), sz);
         return;
     }
-    const CString strStr = ::GetWindowText(pDX->GetControl(nID));
+    const CString strText = ::GetWindowText(pDX->GetControl(nID));
     char* pEnd;
-    const double fValue = strtod(strStr.c_str(), &pEnd);
+    const double fValue = strtod(strText.c_str(), &pEnd);
     const bool bFinite = fValue - fValue == 0;
-    if (pEnd == strStr.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() ||
+    if (pEnd == strText.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() ||
         fValue < std::numeric_limits<T>::lowest())
         pDX->Fail(nID, "Enter a number.");
     value = static_cast<T>(fValue);

@@ -428,19 +428,19 @@ HRESULT DirectSoundCreate8(IDirectSound8** ppDevice)
     return *ppDevice ? S_OK : E_OUTOFMEMORY;
 }
 
-const BYTE* RiffFind(const BYTE* szBegin, const BYTE* szEnd, const char id[5], DWORD* pBytes)
+const BYTE* RiffFind(const BYTE* pBegin, const BYTE* pEnd, const char id[5], DWORD* pBytes)
 {
     constexpr size_t nHeadSize = 8;
-    while (size_t(szEnd - szBegin) >= nHeadSize) {
+    while (size_t(pEnd - pBegin) >= nHeadSize) {
         DWORD nSize;
-        memcpy(&nSize, szBegin + 4, sizeof nSize);
-        const BYTE* szData = szBegin + nHeadSize;
-        const size_t nLeft = size_t(szEnd - szData);
-        if (memcmp(szBegin, id, 4) == 0) {
+        memcpy(&nSize, pBegin + 4, sizeof nSize);
+        const BYTE* pData = pBegin + nHeadSize;
+        const size_t nLeft = size_t(pEnd - pData);
+        if (memcmp(pBegin, id, 4) == 0) {
             *pBytes = DWORD(std::min<size_t>(nSize, nLeft));
-            return szData;
+            return pData;
         }
-        szBegin = szData + std::min(size_t(nSize) + (nSize & 1), nLeft);
+        pBegin = pData + std::min(size_t(nSize) + (nSize & 1), nLeft);
     }
     return nullptr;
 }

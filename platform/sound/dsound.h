@@ -57,4 +57,4 @@ protected:
 HRESULT DirectSoundCreate8(IDirectSound8** ppDevice);
 
 /// Data and size of the first chunk of that name among the chunks from begin to end; null: none.
-const BYTE* RiffFind(const BYTE* szBegin, const BYTE* szEnd, const char id[5], DWORD* pBytes);
+const BYTE* RiffFind(const BYTE* pBegin, const BYTE* pEnd, const char id[5], DWORD* pBytes);

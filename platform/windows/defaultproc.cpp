@@ -6,9 +6,9 @@ LRESULT CallWindow(Window& window, UINT nMessage, WPARAM wParam, LPARAM lParam)
     return window.pfnProc(window.hWnd, nMessage, wParam, lParam);
 }
 
-LRESULT CallWindowProc(WNDPROC pfnPfn, HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
+LRESULT CallWindowProc(WNDPROC pfn, HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
-    return pfnPfn ? pfnPfn(hWnd, nMessage, wParam, lParam) : 0;
+    return pfn ? pfn(hWnd, nMessage, wParam, lParam) : 0;
 }
 
 LRESULT DefWindowProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)

@@ -170,7 +170,7 @@ DWORD WaitServing(HANDLE hEvent, DWORD nMilliseconds);
 /// Waits until a record, a timer or a change of a window is there, at most that long.
 void WaitForInput(DWORD nMilliseconds);
 /// Runs the procedure on the thread of the windows, in whatever loop fetches next, and waits for its end. false: the program has ended.
-bool RunOnWindowThread(void (*pfnPfn)(void*), void* pContext);
+bool RunOnWindowThread(void (*pfn)(void*), void* pContext);
 bool IsWindowThread();
 
 /// Nothing is queued, to be painted or resized; for whoever waits from another thread until the program has settled.

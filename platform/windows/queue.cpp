@@ -382,14 +382,14 @@ LRESULT DispatchMessage(const MSG* pMsg)
 void PostQuitMessage(int nExitCode) { g_ExitCode = nExitCode; }
 bool IsProgramEnding() { return g_ExitCode.has_value(); }
 
-bool RunOnWindowThread(void (*pfnPfn)(void*), void* pContext)
+bool RunOnWindowThread(void (*pfn)(void*), void* pContext)
 {
     if (IsWindowThread()) {
-        pfnPfn(pContext);
+        pfn(pContext);
         return true;
     }
     const auto pRequest = std::make_shared<Request>();
-    pRequest->call = [=] { pfnPfn(pContext); };
+    pRequest->call = [=] { pfn(pContext); };
     std::unique_lock lock(g_Mutex);
     if (!g_bServing)
         return false;

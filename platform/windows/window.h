@@ -246,7 +246,7 @@ bool EndPaint(HWND hWnd, const PAINTSTRUCT* pPaint);
 
 /// What the window would do by itself: a control lives here, so a subclass calls it for what it leaves alone.
 LRESULT DefWindowProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam);
-LRESULT CallWindowProc(WNDPROC pfnPfn, HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam);
+LRESULT CallWindowProc(WNDPROC pfn, HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam);
 
 HWND SetFocus(HWND hWnd);   // the window that had it
 HWND GetFocus();

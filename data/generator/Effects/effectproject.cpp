@@ -11,8 +11,8 @@ class Writer
 public:
     void Put(const void* pData, size_t nSize)
     {
-        const BYTE* szBytes = static_cast<const BYTE*>(pData);
-        Bytes.insert(Bytes.end(), szBytes, szBytes + nSize);
+        const BYTE* pBytes = static_cast<const BYTE*>(pData);
+        Bytes.insert(Bytes.end(), pBytes, pBytes + nSize);
     }
     template <class Number>
     void Put(Number number)

@@ -287,8 +287,8 @@ TEST_F(RealMovie, DamagedFilesAreReadWithinTheirBounds)
     });
     EXPECT_GT(nLoaded, 500);
     const CTwFileData lips("data\\RealMovie\\Warden.ltf");
-    const BYTE* szText = static_cast<const BYTE*>(lips.GetData());
-    ReadDamaged({szText, szText + lips.GetSize()}, 3000, [](CTwDataStream* pStream) {
+    const BYTE* pText = static_cast<const BYTE*>(lips.GetData());
+    ReadDamaged({pText, pText + lips.GetSize()}, 3000, [](CTwDataStream* pStream) {
         CTwRMKeyArray keys;
         keys.LoadText(pStream);
         pStream->Seek(0, 0);

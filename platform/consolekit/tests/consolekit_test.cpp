@@ -52,12 +52,12 @@ TEST(ConsoleKit, StoresLinearAndTiled)
 {
     const D3DXImage image = Numbered(12, 10, 1);
     UINT nRowPitch, nSlicePitch;
-    const BYTE* szRows = image.Bits(0, 0, nRowPitch, nSlicePitch);
+    const BYTE* pRows = image.Bits(0, 0, nRowPitch, nSlicePitch);
     for (const DWORD nTiled : {DWORD(0), CONSOLE_TILED}) {
         DWORD header[10];
         std::vector<BYTE> data(ConsoleTextureHeader({CONSOLE_2D, ConsoleFormat(D3DFMT_L8) + nTiled, 12, 10, 1, 1, 1}, header), 255);
         ASSERT_EQ(data.size(), 256u);
-        ConsoleStoreLevel(header, 0, 0, szRows, nRowPitch, nSlicePitch, data.data());
+        ConsoleStoreLevel(header, 0, 0, pRows, nRowPitch, nSlicePitch, data.data());
         // Texel (9, 8): in the fourth square, first row, second column.
         EXPECT_EQ(data[nTiled ? 3 * 64 + 1 : 8 * 16 + 9], 8 * 12 + 9);
         EXPECT_EQ(data[nTiled ? 7 * 8 + 7 : 7 * 16 + 7], 7 * 12 + 7);

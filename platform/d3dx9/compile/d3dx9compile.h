@@ -32,7 +32,7 @@ enum D3DXINCLUDE_TYPE
 
 struct ID3DXInclude
 {
-    /// `parent` is the text of the including file, null for the first.
+    /// `pParent` is the text of the including file, null for the first.
     virtual HRESULT Open(D3DXINCLUDE_TYPE type, const char* szName, const void* pParent, const void** ppData, UINT* pBytes) = 0;
     virtual HRESULT Close(const void* pData) = 0;
 
@@ -71,13 +71,13 @@ enum D3DXPARAMETER_TYPE
     D3DXPT_TEXTURECUBE
 };
 
-/// `code` holds what CreateVertexShader and CreatePixelShader take. Either buffer may be null.
+/// `ppCode` holds what CreateVertexShader and CreatePixelShader take. Either buffer may be null.
 HRESULT D3DXCompileShader(const char* szText, UINT nBytes, const D3DXMACRO* pMacros, ID3DXInclude* pInclude, const char* szEntry,
                           const char* szProfile, DWORD nFlags, ID3DXBuffer** ppCode, ID3DXBuffer** ppErrors, void* pConstants);
 
-/// With `semantics` null only the count is given.
+/// With `pSemantics` null only the count is given.
 HRESULT D3DXGetShaderInputSemantics(const DWORD* pFunction, D3DXSEMANTIC* pSemantics, UINT* pCount);
 
-/// Compiles every technique; `code` holds parameters, techniques and packed shaders. Errors are lines "file(line): error: text".
+/// Compiles every technique; `ppCode` holds parameters, techniques and packed shaders. Errors are lines "file(line): error: text".
 HRESULT D3DXCompileEffect(const void* pText, UINT nBytes, const char* szFileName, ID3DXInclude* pInclude, ID3DXBuffer** ppCode,
                           ID3DXBuffer** ppErrors);

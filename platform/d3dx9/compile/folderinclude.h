@@ -10,7 +10,7 @@ bool ReadEffectFile(const char* szPath, std::string& text);
 class FolderInclude final : public ID3DXInclude
 {
 public:
-    /// `path` names the file whose folder counts.
+    /// `szPath` names the file whose folder counts.
     explicit FolderInclude(const char* szPath);
 
     HRESULT Open(D3DXINCLUDE_TYPE type, const char* szName, const void* pParent, const void** ppData, UINT* pBytes) override;

@@ -30,13 +30,13 @@ std::vector<DWORD> DecodeLevel(const D3DXImage& image, UINT nFace, UINT nLevel)
 {
     const LevelSize size = SizeOf(image, nLevel);
     UINT nRowPitch, nSlicePitch;
-    const BYTE* szBits = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
+    const BYTE* pBits = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
     std::vector<DWORD> texels(size_t(size.width) * size.height * size.depth);
     DWORD* pOut = texels.data();
     if (!D3DXIsBlockFormat(image.format)) {
         const UINT nBytes = D3DXTexelBytes(image.format);
         for (DWORD& nTexel : texels)
-            nTexel = ReadTexel(image.format, szBits + nBytes * (&nTexel - pOut));
+            nTexel = ReadTexel(image.format, pBits + nBytes * (&nTexel - pOut));
         return texels;
     }
     const UINT nBlockBytes = image.format == D3DFMT_DXT1 ? 8 : 16;
@@ -44,7 +44,7 @@ std::vector<DWORD> DecodeLevel(const D3DXImage& image, UINT nFace, UINT nLevel)
         for (UINT y = 0; y < size.height; y += 4)
             for (UINT x = 0; x < size.width; x += 4) {
                 DWORD block[16];
-                ReadBlock(image.format, szBits + nSlice * nSlicePitch + y / 4 * nRowPitch + x / 4 * nBlockBytes, block);
+                ReadBlock(image.format, pBits + nSlice * nSlicePitch + y / 4 * nRowPitch + x / 4 * nBlockBytes, block);
                 for (UINT i = 0; i < 16; ++i)
                     if (x + i % 4 < size.width && y + i / 4 < size.height)
                         pOut[(y + i / 4) * size.width + x + i % 4] = block[i];
@@ -86,8 +86,8 @@ void CutChain(D3DXImage& image, UINT nLevels)
     cut.Allocate();
     for (UINT nFace = 0; nFace < image.Faces(); ++nFace) {
         UINT nRowPitch, nSlicePitch;
-        const BYTE* szFrom = image.Bits(nFace, 0, nRowPitch, nSlicePitch);
-        std::copy_n(szFrom, cut.data.size() / cut.Faces(), cut.Bits(nFace, 0, nRowPitch, nSlicePitch));
+        const BYTE* pFrom = image.Bits(nFace, 0, nRowPitch, nSlicePitch);
+        std::copy_n(pFrom, cut.data.size() / cut.Faces(), cut.Bits(nFace, 0, nRowPitch, nSlicePitch));
     }
     image = std::move(cut);
 }
@@ -184,10 +184,10 @@ HRESULT D3DXConvertImage(D3DXImage& image, D3DFORMAT format, UINT nLevels, D3DCO
                 texels = Halve(texels, SizeOf(converted, nLevel - 1), SizeOf(converted, nLevel));
             }
             UINT nRowPitch, nSlicePitch;
-            BYTE* szOut = converted.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
+            BYTE* pOut = converted.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
             for (const DWORD nTexel : texels) {
-                WriteTexel(format, nTexel, szOut);
-                szOut += nTexelBytes;
+                WriteTexel(format, nTexel, pOut);
+                pOut += nTexelBytes;
             }
         }
     }

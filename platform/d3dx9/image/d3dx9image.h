@@ -44,7 +44,7 @@ UINT D3DXTexelBytes(D3DFORMAT format);
 bool D3DXIsBlockFormat(D3DFORMAT format);
 UINT D3DXFullChain(UINT nWidth, UINT nHeight, UINT nDepth);
 
-/// Tells the file's kind by its content; `info` may be null. Damaged files give D3DXERR_INVALIDDATA.
+/// Tells the file's kind by its content; `pInfo` may be null. Damaged files give D3DXERR_INVALIDDATA.
 HRESULT D3DXReadImage(const void* pBytes, UINT nSize, D3DXImage& image, D3DXIMAGE_INFO* pInfo = nullptr);
 /// Format UNKNOWN keeps the picture's; levels 0 = full chain. Texels equal to the key (unless it is 0) become 0.
 HRESULT D3DXConvertImage(D3DXImage& image, D3DFORMAT format, UINT nLevels, D3DCOLOR nKey);

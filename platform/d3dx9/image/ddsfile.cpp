@@ -54,11 +54,11 @@ D3DFORMAT FindFormat(FileBytes file)
 }
 
 /// Texels whose masks no format has, and those of 24 bits, become 32-bit ones.
-void ReadColours(const ChannelMasks& masks, const BYTE* szFrom, D3DXImage& image)
+void ReadColours(const ChannelMasks& masks, const BYTE* pFrom, D3DXImage& image)
 {
-    for (size_t at = 0; at < image.data.size(); at += 4, szFrom += masks.bytes) {
+    for (size_t at = 0; at < image.data.size(); at += 4, pFrom += masks.bytes) {
         DWORD nBits = 0;
-        std::memcpy(&nBits, szFrom, masks.bytes);
+        std::memcpy(&nBits, pFrom, masks.bytes);
         WriteTexel(image.format, ReadMasked(masks, nBits), &image.data[at]);
     }
 }

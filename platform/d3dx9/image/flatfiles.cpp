@@ -100,16 +100,16 @@ bool ReadBmp(FileBytes file, D3DXImage& image)
     }
     if (!StartPicture(image, D3DFMT_X8R8G8B8, nWidth, nHeight))
         return false;
-    BYTE* szOut = image.data.data();
+    BYTE* pOut = image.data.data();
     for (UINT y = 0; y < nHeight; ++y) {
         const FileBytes row = file.subspan(nDataStart + (bTopFirst ? y : nHeight - 1 - y) * nRowBytes, nRowBytes);
-        for (UINT x = 0; x < nWidth; ++x, szOut += 4) {
+        for (UINT x = 0; x < nWidth; ++x, pOut += 4) {
             DWORD nTexel = 0;
             if (nBits == 8)
                 nTexel = palette[row[x]];
             else
                 std::memcpy(&nTexel, &row[size_t(x) * nBits / 8], nBits / 8);
-            WriteTexel(D3DFMT_X8R8G8B8, nTexel, szOut);
+            WriteTexel(D3DFMT_X8R8G8B8, nTexel, pOut);
         }
     }
     return true;
@@ -176,11 +176,11 @@ bool ReadTga(FileBytes file, D3DXImage& image)
             if (!texels.Next(nTexel))
                 return false;
             const size_t y = bTopFirst ? nRow : nHeight - 1 - nRow, x = bFromRight ? nWidth - 1 - nColumn : nColumn;
-            BYTE* szOut = &image.data[(y * nWidth + x) * nOutBytes];
+            BYTE* pOut = &image.data[(y * nWidth + x) * nOutBytes];
             if (nKind == GREY)
-                *szOut = BYTE(nTexel);
+                *pOut = BYTE(nTexel);
             else
-                WriteTexel(image.format, nKind == MAPPED ? palette[nTexel & 255] : ReadColour(stored, nTexel), szOut);
+                WriteTexel(image.format, nKind == MAPPED ? palette[nTexel & 255] : ReadColour(stored, nTexel), pOut);
         }
     return true;
 }

@@ -98,17 +98,17 @@ bool WriteJpg(const D3DXImage& image, std::vector<BYTE>& file)
     constexpr int nQuality = 90;
     jpeg_compress_struct jpeg = {};
     JpegErrors errors = {};
-    unsigned char* volatile szBytes = nullptr;
+    unsigned char* volatile pBytes = nullptr;
     unsigned long nSize = 0;
     jpeg.err = jpeg_std_error(&errors.base);
     errors.base.error_exit = LeaveJpeg;
     if (setjmp(errors.leave)) {
         jpeg_destroy_compress(&jpeg);
-        free(szBytes);
+        free(pBytes);
         return false;
     }
     jpeg_create_compress(&jpeg);
-    jpeg_mem_dest(&jpeg, const_cast<unsigned char**>(&szBytes), &nSize);
+    jpeg_mem_dest(&jpeg, const_cast<unsigned char**>(&pBytes), &nSize);
     jpeg.image_width = image.width;
     jpeg.image_height = image.height;
     jpeg.input_components = 4;
@@ -122,7 +122,7 @@ bool WriteJpg(const D3DXImage& image, std::vector<BYTE>& file)
     }
     jpeg_finish_compress(&jpeg);
     jpeg_destroy_compress(&jpeg);
-    file.assign(szBytes, szBytes + nSize);
-    free(szBytes);
+    file.assign(pBytes, pBytes + nSize);
+    free(pBytes);
     return true;
 }

@@ -59,57 +59,57 @@ DWORD ReadMasked(const ChannelMasks& masks, DWORD nBits)
                 ReadChannel(nBits, masks.blue, 0));
 }
 
-DWORD ReadTexel(D3DFORMAT format, const BYTE* szTexel)
+DWORD ReadTexel(D3DFORMAT format, const BYTE* pTexel)
 {
     DWORD nBits = 0;
     switch (format) {
     case D3DFMT_A8R8G8B8:
-        std::memcpy(&nBits, szTexel, 4);
+        std::memcpy(&nBits, pTexel, 4);
         return nBits;
     case D3DFMT_X8R8G8B8:
-        std::memcpy(&nBits, szTexel, 4);
+        std::memcpy(&nBits, pTexel, 4);
         return nBits | 0xFF000000;
     case D3DFMT_L8:
-        return Pack(255, szTexel[0], szTexel[0], szTexel[0]);
+        return Pack(255, pTexel[0], pTexel[0], pTexel[0]);
     case D3DFMT_A8:
-        return Pack(szTexel[0], 0, 0, 0);
+        return Pack(pTexel[0], 0, 0, 0);
     case D3DFMT_A8L8:
-        return Pack(szTexel[1], szTexel[0], szTexel[0], szTexel[0]);
+        return Pack(pTexel[1], pTexel[0], pTexel[0], pTexel[0]);
     case D3DFMT_V8U8:
-        return Pack(255, szTexel[0] ^ 0x80, szTexel[1] ^ 0x80, 255);
+        return Pack(255, pTexel[0] ^ 0x80, pTexel[1] ^ 0x80, 255);
     default:
         break;
     }
     const ChannelMasks* pMasks = FindMasks(format);
     if (!pMasks)
         return 0;
-    std::memcpy(&nBits, szTexel, pMasks->bytes);
+    std::memcpy(&nBits, pTexel, pMasks->bytes);
     return ReadMasked(*pMasks, nBits);
 }
 
-void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* szTexel)
+void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* pTexel)
 {
     if (format == D3DFMT_A8R8G8B8 || format == D3DFMT_X8R8G8B8) {
         const DWORD nBits = format == D3DFMT_A8R8G8B8 ? nArgb : nArgb & 0xFFFFFF;
-        std::memcpy(szTexel, &nBits, 4);
+        std::memcpy(pTexel, &nBits, 4);
         return;
     }
     const DWORD a = nArgb >> 24, r = nArgb >> 16 & 255, g = nArgb >> 8 & 255, b = nArgb & 255;
     const BYTE nLight = BYTE((r * 54 + g * 183 + b * 19) / 256);
     switch (format) {
     case D3DFMT_L8:
-        szTexel[0] = nLight;
+        pTexel[0] = nLight;
         return;
     case D3DFMT_A8:
-        szTexel[0] = BYTE(a);
+        pTexel[0] = BYTE(a);
         return;
     case D3DFMT_A8L8:
-        szTexel[0] = nLight;
-        szTexel[1] = BYTE(a);
+        pTexel[0] = nLight;
+        pTexel[1] = BYTE(a);
         return;
     case D3DFMT_V8U8:
-        szTexel[0] = BYTE(r ^ 0x80);
-        szTexel[1] = BYTE(g ^ 0x80);
+        pTexel[0] = BYTE(r ^ 0x80);
+        pTexel[1] = BYTE(g ^ 0x80);
         return;
     default:
         break;
@@ -117,15 +117,15 @@ void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* szTexel)
     if (const ChannelMasks* pMasks = FindMasks(format)) {
         const DWORD nBits =
             WriteChannel(a, pMasks->alpha) | WriteChannel(r, pMasks->red) | WriteChannel(g, pMasks->green) | WriteChannel(b, pMasks->blue);
-        std::memcpy(szTexel, &nBits, pMasks->bytes);
+        std::memcpy(pTexel, &nBits, pMasks->bytes);
     }
 }
 
-void ReadBlock(D3DFORMAT format, const BYTE* szBlock, DWORD pArgb[16])
+void ReadBlock(D3DFORMAT format, const BYTE* pBlock, DWORD pArgb[16])
 {
-    const BYTE* szColours = format == D3DFMT_DXT1 ? szBlock : szBlock + 8;
-    const int nFirst = szColours[0] | szColours[1] << 8, nSecond = szColours[2] | szColours[3] << 8;
-    DWORD palette[4] = {ReadTexel(D3DFMT_R5G6B5, szColours), ReadTexel(D3DFMT_R5G6B5, szColours + 2)};
+    const BYTE* pColours = format == D3DFMT_DXT1 ? pBlock : pBlock + 8;
+    const int nFirst = pColours[0] | pColours[1] << 8, nSecond = pColours[2] | pColours[3] << 8;
+    DWORD palette[4] = {ReadTexel(D3DFMT_R5G6B5, pColours), ReadTexel(D3DFMT_R5G6B5, pColours + 2)};
     if (nFirst > nSecond || format != D3DFMT_DXT1) {
         palette[2] = Mix(palette[0], palette[1], 2, 1);
         palette[3] = Mix(palette[0], palette[1], 1, 2);
@@ -134,19 +134,19 @@ void ReadBlock(D3DFORMAT format, const BYTE* szBlock, DWORD pArgb[16])
         palette[3] = 0;
     }
     for (int i = 0; i < 16; ++i)
-        pArgb[i] = palette[szColours[4 + i / 4] >> i % 4 * 2 & 3];
+        pArgb[i] = palette[pColours[4 + i / 4] >> i % 4 * 2 & 3];
 
     if (format == D3DFMT_DXT2 || format == D3DFMT_DXT3) {
         for (int i = 0; i < 16; ++i)
-            pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(szBlock[i / 2] >> i % 2 * 4 & 15) * 17 << 24;
+            pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(pBlock[i / 2] >> i % 2 * 4 & 15) * 17 << 24;
     } else if (format == D3DFMT_DXT4 || format == D3DFMT_DXT5) {
-        const int ends[2] = {szBlock[0], szBlock[1]};
+        const int ends[2] = {pBlock[0], pBlock[1]};
         int steps[8] = {ends[0], ends[1], 0, 0, 0, 0, 0, 255};
         const int nBetween = ends[0] > ends[1] ? 6 : 4;
         for (int i = 1; i <= nBetween; ++i)
             steps[1 + i] = (ends[0] * (nBetween + 1 - i) + ends[1] * i) / (nBetween + 1);
         uint64_t nIndices = 0;
-        std::memcpy(&nIndices, szBlock + 2, 6);
+        std::memcpy(&nIndices, pBlock + 2, 6);
         for (int i = 0; i < 16; ++i)
             pArgb[i] = (pArgb[i] & 0xFFFFFF) | DWORD(steps[nIndices >> i * 3 & 7]) << 24;
     }

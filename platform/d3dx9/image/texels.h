@@ -3,10 +3,10 @@
 #include "d3dx9image.h"
 
 /// Signed two-channel texels come as red and green with 128 for zero.
-DWORD ReadTexel(D3DFORMAT format, const BYTE* szTexel);
-void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* szTexel);
+DWORD ReadTexel(D3DFORMAT format, const BYTE* pTexel);
+void WriteTexel(D3DFORMAT format, DWORD nArgb, BYTE* pTexel);
 /// One 4 x 4 block, row by row.
-void ReadBlock(D3DFORMAT format, const BYTE* szBlock, DWORD pArgb[16]);
+void ReadBlock(D3DFORMAT format, const BYTE* pBlock, DWORD pArgb[16]);
 
 struct ChannelMasks
 {

@@ -176,7 +176,7 @@ inline D3DXMATRIX operator*(float f, const D3DXMATRIX& matrix) { return matrix *
 D3DXMATRIX* D3DXMatrixIdentity(D3DXMATRIX* pOut);
 D3DXMATRIX* D3DXMatrixMultiply(D3DXMATRIX* pOut, const D3DXMATRIX* pFirst, const D3DXMATRIX* pSecond);
 D3DXMATRIX* D3DXMatrixTranspose(D3DXMATRIX* pOut, const D3DXMATRIX* pMatrix);
-/// Null, with `out` unchanged, when the determinant is 0. `determinant` may be null.
+/// Null, with `pOut` unchanged, when the determinant is 0. `pDeterminant` may be null.
 D3DXMATRIX* D3DXMatrixInverse(D3DXMATRIX* pOut, float* pDeterminant, const D3DXMATRIX* pMatrix);
 D3DXMATRIX* D3DXMatrixTranslation(D3DXMATRIX* pOut, float x, float y, float z);
 D3DXMATRIX* D3DXMatrixScaling(D3DXMATRIX* pOut, float x, float y, float z);
@@ -237,7 +237,7 @@ D3DXQUATERNION* D3DXQuaternionRotationMatrix(D3DXQUATERNION* pOut, const D3DXMAT
 D3DXQUATERNION* D3DXQuaternionSlerp(D3DXQUATERNION* pOut, const D3DXQUATERNION* a, const D3DXQUATERNION* b, float t);
 D3DXPLANE* D3DXPlaneFromPoints(D3DXPLANE* pOut, const D3DXVECTOR3* a, const D3DXVECTOR3* b, const D3DXVECTOR3* c);
 
-/// Both sides of the triangle; `distance` in lengths of `direction`, never negative. Hit = p0 + u (p1 - p0) + v (p2 - p0).
+/// Both sides of the triangle; `pDistance` in lengths of `pDirection`, never negative. Hit = p0 + u (p1 - p0) + v (p2 - p0).
 /// The last three may be null.
 BOOL D3DXIntersectTri(const D3DXVECTOR3* p0, const D3DXVECTOR3* p1, const D3DXVECTOR3* p2, const D3DXVECTOR3* pFrom,
                       const D3DXVECTOR3* pDirection, float* u, float* v, float* pDistance);

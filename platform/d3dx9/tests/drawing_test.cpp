@@ -119,10 +119,10 @@ TEST_F(DrawingTest, SurfacesCopyConvertAndSave)
     EXPECT_EQ(D3DXLoadSurfaceFromSurface(to, nullptr, &outside, pFrom, nullptr, nullptr, D3DX_FILTER_NONE, 0), D3DERR_INVALIDCALL);
     D3DLOCKED_RECT locked;
     to->LockRect(&locked, nullptr, D3DLOCK_READONLY);
-    const BYTE* szRow = static_cast<BYTE*>(locked.pBits) + 3 * locked.Pitch;
-    EXPECT_EQ(szRow[1], 0);
-    EXPECT_EQ(szRow[2], 0xFF);
-    EXPECT_EQ(szRow[3], 0x80);
+    const BYTE* pRow = static_cast<BYTE*>(locked.pBits) + 3 * locked.Pitch;
+    EXPECT_EQ(pRow[1], 0);
+    EXPECT_EQ(pRow[2], 0xFF);
+    EXPECT_EQ(pRow[3], 0x80);
     to->UnlockRect();
 
     const std::string file = (std::filesystem::temp_directory_path() / ("surface" + std::to_string(getpid()) + ".bmp")).string();

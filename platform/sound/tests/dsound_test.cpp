@@ -160,9 +160,9 @@ TEST(Riff, ChunksAreFoundAndCut)
     const std::string wave("fact\3\0\0\0abc\0fmt \2\0\0\0xydata\xFF\xFF\xFF\xFFrest", 34);
     const auto find = [&](const char* id, size_t nLength) {
         DWORD nBytes = 0;
-        const BYTE* szBegin = reinterpret_cast<const BYTE*>(wave.data());
-        const BYTE* szFound = RiffFind(szBegin, szBegin + nLength, id, &nBytes);
-        return szFound ? std::string(reinterpret_cast<const char*>(szFound), nBytes) : "?";
+        const BYTE* pBegin = reinterpret_cast<const BYTE*>(wave.data());
+        const BYTE* pFound = RiffFind(pBegin, pBegin + nLength, id, &nBytes);
+        return pFound ? std::string(reinterpret_cast<const char*>(pFound), nBytes) : "?";
     };
     EXPECT_EQ(find("fmt ", wave.size()), "xy");
     EXPECT_EQ(find("data", wave.size()), "rest");

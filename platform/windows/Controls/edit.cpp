@@ -519,11 +519,11 @@ bool CanRedoEdit(HWND hEdit)
 }
 
 /// Changes the text by a member that may notify.
-static void Change(HWND hEdit, void (EditControl::*pfnPfn)())
+static void Change(HWND hEdit, void (EditControl::*pfn)())
 {
     if (EditControl* pEdit = FindBehaviour<EditControl>(hEdit)) {
         const NestedCall nested;
-        (pEdit->*pfnPfn)();
+        (pEdit->*pfn)();
     }
 }
 

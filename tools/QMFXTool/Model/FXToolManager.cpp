@@ -132,7 +132,7 @@ CToolFXElement* CFXToolManager::FindListEntry(const CString& strName) const
 
 bool CFXToolManager::CanAddListEntry(const CString& strName, const CString& strPath, const CToolFXElement* pExcept) const
 {
-    const auto getFile = [](const CString& strStr) { return TwGetFileName(strStr.c_str()); };
+    const auto getFile = [](const CString& strPath) { return TwGetFileName(strPath.c_str()); };
     return std::none_of(m_ListEntries.begin(), m_ListEntries.end(), [&](const auto& pEntry) {
         const bool bSameFile = !strPath.empty() && _stricmp(getFile(pEntry->m_strFilePath), getFile(strPath)) == 0;
         return pEntry.get() != pExcept && (pEntry->m_strName == strName || bSameFile);

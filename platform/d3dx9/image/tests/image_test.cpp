@@ -53,9 +53,9 @@ Bytes Jpg()
     jpeg_error_mgr errors;
     jpeg.err = jpeg_std_error(&errors);
     jpeg_create_compress(&jpeg);
-    BYTE* szMemory = nullptr;
+    BYTE* pMemory = nullptr;
     unsigned long nSize = 0;
-    jpeg_mem_dest(&jpeg, &szMemory, &nSize);
+    jpeg_mem_dest(&jpeg, &pMemory, &nSize);
     jpeg.image_width = jpeg.image_height = 32;
     jpeg.input_components = 3;
     jpeg.in_color_space = JCS_RGB;
@@ -70,8 +70,8 @@ Bytes Jpg()
     }
     jpeg_finish_compress(&jpeg);
     jpeg_destroy_compress(&jpeg);
-    Bytes file(szMemory, szMemory + nSize);
-    free(szMemory);
+    Bytes file(pMemory, pMemory + nSize);
+    free(pMemory);
     return file;
 }
 
@@ -90,9 +90,9 @@ DWORD Texel(D3DXImage image, UINT x, UINT y, UINT nSlice = 0, UINT nFace = 0, UI
 {
     EXPECT_EQ(D3DXConvertImage(image, D3DFMT_A8R8G8B8, image.levels, 0xFE010203), D3D_OK);   // the key makes X8 texels solid
     UINT nRowPitch, nSlicePitch;
-    const BYTE* szBits = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
+    const BYTE* pBits = image.Bits(nFace, nLevel, nRowPitch, nSlicePitch);
     DWORD nTexel;
-    memcpy(&nTexel, szBits + nSlice * nSlicePitch + y * nRowPitch + x * 4, 4);
+    memcpy(&nTexel, pBits + nSlice * nSlicePitch + y * nRowPitch + x * 4, 4);
     return nTexel;
 }
 
