@@ -28,7 +28,7 @@ enum SIGNAL_TYPE
     SIGNAL_THROW = 21
 };
 
-/// Of all signals that last: weapon hits, trails, frame jumps, links.
+/// The parameter that holds the number of frames, of all signals that last: weapon hits, trails, frame jumps, links.
 constexpr int SIGNAL_FRAMES = 0;
 
 /// Hits of weapons and of areas

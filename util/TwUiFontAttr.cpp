@@ -28,7 +28,7 @@ enum Field
 
 using Attr = TwUiFontAttr;
 
-/// In the order of the fields.
+/// The tags and their numbers, in the order of the fields of TwUiFontAttr.
 constexpr struct
 {
     const char* szName;

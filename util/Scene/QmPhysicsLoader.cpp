@@ -102,7 +102,8 @@ bool LoadTokens(const char* szName, CTokenArray& tokens)
     return true;
 }
 
-/// Reads one value after the other. After a value of another type, or none, it has failed.
+/// Reads the values of a description one after the other. Once a value is missing or of another type, the reader has failed for
+/// good.
 class Reader
 {
 public:

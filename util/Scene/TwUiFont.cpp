@@ -374,7 +374,7 @@ private:
             EndLine(m_nLeft + m_x + nTab - m_nRight);
     }
 
-    /// Centred on the line's y.
+    /// Adds a glyph whose middle lies on the middle of the line.
     void AddGlyph(int nFace, const RECT& texel)
     {
         const LONG nWidth = texel.right - texel.left, nHalf = Truncate((texel.bottom - texel.top) * m_Attr.fScaleY / 2);

@@ -90,6 +90,7 @@ private:
     CTokenList* m_pList = nullptr;
     std::string m_FileName;                      // of the text being read
     std::vector<std::string> m_Including;        // included files whose own includes are being read
+    int m_nIncluded = 0;                         // files of the present script, counted each time that one is included
     std::vector<std::string> m_Operators[256];   // by first byte
     std::unordered_set<std::string, Hash, std::equal_to<>> m_Keywords;
     std::map<std::string, CMacro, std::less<>> m_Macros;

@@ -15,12 +15,11 @@ bool CParser::ParseScript(const char* szFolder, const char* szFile, const char* 
 // A few files that include each other twice, or a few nested macros, make a text without end.
 constexpr int MOST_INCLUDED = 10000, MOST_TOKENS = 1000000;
 constexpr size_t DEEPEST_INCLUDE = 32;
-static thread_local int includedFiles = 0;   // of the script that this thread reads, each time that one is included
 
 bool CParser::ProcessHeaders(CTokenList& list)
 {
     if (m_Including.empty())
-        includedFiles = 0;
+        m_nIncluded = 0;
     const bool bLineMarkers = m_bLineMarkers;
     m_bLineMarkers = true;
     bool bInDirective = false;
@@ -50,7 +49,7 @@ bool CParser::IncludeFile(CTokenList& list, CTokenList::iterator& position)
     const std::string name = position->GetString();
     const auto sameName = [&](const std::string& other) { return _stricmp(other.c_str(), name.c_str()) == 0; };
     CTokenList included;
-    if (m_Including.size() >= DEEPEST_INCLUDE || ++includedFiles > MOST_INCLUDED)
+    if (m_Including.size() >= DEEPEST_INCLUDE || ++m_nIncluded > MOST_INCLUDED)
         return SetError(*position, list, "Too many files are included with %s.\n", name.c_str());
     const bool bEndless = std::any_of(m_Including.begin(), m_Including.end(), sameName);
     if (bEndless || !ParseFile(std::string(m_IncludeDirectory).c_str(), name.c_str(), included))

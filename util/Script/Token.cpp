@@ -15,7 +15,7 @@ std::string FormatGuid(const GUID& guid)
     return szText;
 }
 
-/// One text for all tokens, valid until the next.
+/// Keeps a text for the caller. There is one for all tokens, valid until the next call.
 const char* Keep(std::string text)
 {
     static thread_local std::string kept;
