@@ -514,7 +514,7 @@ void CTwKernel::RenderObjectList()
         m_pInstancingMgr->Render(m_pDevice.get());
 }
 
-/// From the farthest to the nearest, as they lie over each other.
+/// Draws the translucent objects from the farthest to the nearest, as they lie over each other.
 void CTwKernel::RenderAlphaObjectList()
 {
     const std::vector<int>& list = m_pActiveCamera->GetRenderList();

@@ -39,7 +39,7 @@ bool CheckFile(const CTwFileData& file, const char* szPath)
     return bool(file);
 }
 
-/// Notes in the memory log what a load takes.
+/// Notes in the memory log how much memory a load takes, from its start to its end.
 class LoadingStep
 {
 public:

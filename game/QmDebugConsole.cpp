@@ -214,7 +214,7 @@ void ExecuteConsoleCommand(const char* szLine)
 
 namespace {
 
-/// The flags as they stand in the file.
+/// The settings that a flag file holds, a byte each, in its order.
 constexpr bool CQmGameData::*SET_FLAGS[] = {&CQmGameData::bUnitAI,
                                             &CQmGameData::bShowCollisionMesh,
                                             &CQmGameData::bShowNavigationMesh,

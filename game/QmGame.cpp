@@ -78,7 +78,7 @@ void CreateUISystem(TwUiSystem& ui)
 
 }
 
-/// In the order in which they are made; they are deleted in reverse.
+/// The game's services, in the order in which they are made; they are deleted in reverse.
 struct CQmGame::Services
 {
     CTwKernel Kernel;

@@ -134,7 +134,7 @@ void CQmInput::SetStick(int nPad, int nStick, POINT position)
         OnEvent(nPad, bOut ? INPUT_STICK_LEFT + nStick : (INPUT_STICK_LEFT + nStick) | INPUT_RELEASED, now.Stick[nStick]);
 }
 
-/// What is held now counts as pressed anew.
+/// Forgets what is held down, so that it counts as pressed anew.
 void CQmInput::PutAtRest()
 {
     for (Pad& pad : m_Pad)
@@ -182,7 +182,7 @@ void CQmInput::ClearPadOwners()
         pad.hOwner = {};
 }
 
-/// Once for each update of the stage, however often the pads are read while it pauses.
+/// Counts the updates of the stage, by which recordings tell time: once each, however often the pads are read while it pauses.
 void CQmInput::CountStageUpdate()
 {
     if (m_nStageUpdate == GetFrameCount())

@@ -46,7 +46,7 @@ bool ReadStatus(CTwDataStream& stream, EventCamStatus& status)
     return true;
 }
 
-/// How much of the way to the next status is done in update k of d.
+/// The share, from 0 to 1, of the way to the next station that is done after k of d updates.
 float GetShare(int nEasing, int k, int d)
 {
     enum
@@ -188,7 +188,8 @@ int CQmEventCamera::GetFrame() const
     return nFrame;
 }
 
-/// An attached status looks at its hero, view beside him.
+/// The direction in which a station's camera looks, as long as the way to what it looks at. Attached to a hero it looks at him, or
+/// vView beside him.
 D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
 {
     D3DXVECTOR3 hero;

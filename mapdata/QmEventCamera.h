@@ -21,7 +21,8 @@ struct EventCamStatus
 class CQmEventCamera
 {
 public:
-    /// Tells where the heroes are, and takes what a frame cannot hold.
+    /// What the camera moves need of the game: where the heroes are, and a camera that takes the field of view, which a frame of
+    /// axes cannot hold.
     struct Target
     {
         virtual ~Target() = default;
@@ -31,7 +32,7 @@ public:
 
     static constexpr int EVENT_CAM_MAX = 200;
 
-    /// Without a target stations stay where they are.
+    /// Without a target, stations that are attached to a hero stay at their own place.
     explicit CQmEventCamera(Target* pTarget = nullptr) : m_pTarget(pTarget) {}
 
     bool Load(const char* szPath);   // false: missing or damaged, and the moves stay

@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-/// An assertion is reported once, but every message names another file or value.
+/// Reports the message as an assertion, but each time: every message names another file or value.
 static void ReportAsAssert(const char* szText)
 {
     TwDebugPrint("%s\n", szText);

@@ -81,7 +81,7 @@ private:
     bool IsConsistent() const;
     bool IsInside(const TWMapProp& prop) const;
 
-    /// Older files lack a section's second part.
+    /// Whether the section goes on: older files lack its second part.
     bool HasMore() const;
 
     template <class T>

@@ -36,7 +36,7 @@ int ToIndex(const std::string& field)
     return n == 0 ? -1 : n;
 }
 
-/// The whole numbers of a skin in the order of the table for the game.
+/// The whole numbers among a skin's properties, in the order in which the game's table holds them.
 template <class Line>
 auto ListNumbers(Line& line)
 {

@@ -9,7 +9,8 @@
 
 namespace {
 
-/// By the edge of arrival: the other edges, and which distance between middles leads there.
+/// For a path that enters a cell through an edge: the two edges by which it can leave, and the distance between the middles of
+/// both.
 constexpr struct
 {
     signed char nEdge, nDistance;
@@ -183,7 +184,7 @@ NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
     return pBest || m_Blocks.empty() ? pBest : FindNearestCell(point);
 }
 
-/// For a point beside the mesh.
+/// Finds the cell nearest to a point that no cell lies under.
 NavigationCell* NavigationMesh::FindNearestCell(const vector2& point) const
 {
     NavigationCell* pBest = nullptr;

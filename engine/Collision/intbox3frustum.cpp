@@ -25,7 +25,7 @@ int PositiveAxes(const D3DXVECTOR3& v, const D3DXVECTOR3& a0, const D3DXVECTOR3&
     return (Dot(v, a0) > 0 ? 1 : 0) + (Dot(v, a1) > 0 ? 2 : 0) + (Dot(v, a2) > 0 ? 4 : 0);
 }
 
-/// A box whose axes have the length 1; those of an object's box are as long as its scale.
+/// A box with axes of length 1 and the extent along each; the axes of an object's box are as long as its scale.
 struct UnitBox
 {
     explicit UnitBox(const TwOBB& box) : vCenter(box.vCenter)
@@ -41,7 +41,8 @@ struct UnitBox
     float fExtent[3];
 };
 
-/// Whether a line whose direction has the parts w along the box's axes passes beside it; x: direction x distance of centres.
+/// Whether a line and a box are apart on one of the cross products of the line with the box's axes. x: the cross product of the
+/// line's direction with the way between the centres; w: the sizes of the direction's parts along the box's axes.
 bool PassesBeside(const D3DXVECTOR3& x, const float w[3], const UnitBox& box)
 {
     const float* e = box.fExtent;

@@ -20,7 +20,7 @@ public:
     void Clear(D3DCOLOR nColor, float z, DWORD nStencil);
     void ClearTarget(D3DCOLOR nColor);
     void ClearDepthStencil(float z, DWORD nStencil);
-    /// The whole back buffer into that part of the window; null: all of it.
+    /// Shows the whole back buffer in a part of the window; null: in all of it.
     void Present(const RECT* pDest = nullptr);
     void SetViewport(const D3DVIEWPORT9& viewport);
     void GetViewportRecord(D3DVIEWPORT9& out) const { out = m_Viewport; }
@@ -34,7 +34,7 @@ public:
                                 D3DFORMAT format, const void* pVertices, UINT nStride);
     void DrawPrimitive(D3DPRIMITIVETYPE type, UINT nStart, int nPrimitives);
     void DrawPrimitiveStream(D3DPRIMITIVETYPE type, int nPrimitives, IDirect3DVertexBuffer9* pBuffer, UINT nStride);
-    /// Not counted.
+    /// Draws vertices from memory; the statistics leave these draws out.
     void DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT nPrimitives, const void* pVertices, UINT nStride);
     int GetDrawCallCount() const { return m_nDrawCalls; }
     int GetPrimitiveCount() const { return m_nPrimitives; }
@@ -42,7 +42,7 @@ public:
 
     /// Includes are read from the kernel's data folder. With a null pool the effect has parameters of its own.
     HRESULT CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffect, ID3DXEffectPool* pPool);
-    /// By extension: .dds, .tga or .bmp (magenta is transparent); null when it cannot be loaded.
+    /// Loads a .dds, .tga or .bmp file, in which magenta becomes transparent in .bmp; null: it cannot be loaded.
     IDirect3DTexture9* LoadTexture(const char* szFile, DWORD nUsage, int* pFlag = nullptr);
     IDirect3DCubeTexture9* LoadCubeTexture(const char* szFile);
     IDirect3DVolumeTexture9* LoadVolumeTexture(const char* szFile);
@@ -54,7 +54,7 @@ public:
     void SaveBackBuffer(const char* szFile);
     void SaveFrontBuffer(const char* szFile);
 
-    /// One flat colour for vertices of three floats and a packed colour.
+    /// Makes the shaders that draw vertices of three floats and a packed colour, unlit.
     void CompileBuiltInShaders();
     void SetBuiltInShaders(const float* pWorldViewProjection, const float* pColor);
 

@@ -56,9 +56,9 @@ public:
 
     /// 0 on success, else the failing result of the compile. A loaded material starts with one reference.
     int Load(const char* szPath, bool bBind);
-    /// For a later user who needs the bindings too.
+    /// Finds the bindings of a material that was loaded without them.
     void Bind();
-    /// Keeps the references. After a failure nothing is drawn with the material. See CTwKernel::ReloadMaterial.
+    /// Compiles the file again; whoever refers to the material keeps it. After a failure nothing is drawn with it.
     int Reload();
     void Clear();
     void AddRef() { ++m_nReferences; }
@@ -129,11 +129,11 @@ public:
     int GetSamplerType(int nSampler) const;   // 0 plain, 1 cube, 2 volume
     /// Stands for the sampler's name, also when the effect is compiled anew.
     D3DXHANDLE GetSamplerHandle(int nSampler) const { return m_Samplers[nSampler].hParameter; }
-    /// One kernel texture slot for each sampler.
+    /// Sets the textures of all samplers: one slot of the kernel for each.
     void SetSamplerTextures(const int* pSlots);
     /// The n-th texture of the effect file, those that the engine sets included.
     const char* GetSamplerName(int nTexture) const;
-    /// The place of a sampler's texture among them; -1: no such sampler.
+    /// Which of the effect file's textures a sampler reads; -1: no such sampler.
     int GetSamplerTexture(int nSampler) const { return nSampler >= 0 && nSampler < GetSamplerCount() ? m_Samplers[nSampler].nTexture : -1; }
 
     static int GetCustomParameterCode(const char* szName);
@@ -225,7 +225,7 @@ public:
     CTwVertexDeclaration& operator=(const CTwVertexDeclaration&) = delete;
 
     HRESULT Create(const D3DVERTEXELEMENT9* pElements);
-    /// From the elements kept, after the device was recreated.
+    /// Makes the declaration anew from its elements, after the device was recreated.
     void Recreate();
     HRESULT CreateDeclaration(const D3DVERTEXELEMENT9* pElements);
     void ReleaseDeclaration() { m_pDeclaration.reset(); }

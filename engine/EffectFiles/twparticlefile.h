@@ -8,7 +8,8 @@
 
 class CTwDataStream;
 
-/// How an emitter's particles are born, move and look. Times are frames, 30 per second.
+/// How an emitter's particles are born, move and look. Times are frames of the effects' clock, but speeds and gravity count
+/// seconds, of which the shader takes 30 frames of nLife for one.
 struct PARTICLE_EMITTER_DATA
 {
     int nParticleCount;

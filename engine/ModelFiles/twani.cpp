@@ -131,7 +131,7 @@ void CTwAni::PrepareBones()
     ForgetPoses();
 }
 
-/// After every change of tracks.
+/// Drops the poses computed from the tracks; call it after every change of them.
 void CTwAni::ForgetPoses()
 {
     m_PoseTables.clear();
@@ -156,7 +156,7 @@ const CTwPoseTable& CTwAni::GetPoses(int nAni)
     return *table;
 }
 
-/// Behind the last bone below this one.
+/// The number behind that of the last bone of this bone's branch: bones are numbered branch by branch.
 int CTwAni::GetBranchEnd(int nBone) const
 {
     int nEnd = nBone + 1;

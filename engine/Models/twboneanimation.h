@@ -5,7 +5,7 @@
 class CTwBoneAnimation
 {
 public:
-    /// 1, or 0 when the file is missing or damaged.
+    /// Loads the file: 1, or 0 when it is missing or damaged.
     int Load(const char* szName);
     void GetFrameMatrix(D3DXMATRIX* pOut, float fFrame) const;
 

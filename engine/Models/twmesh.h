@@ -26,7 +26,7 @@ public:
 
     /// 1, or 0 for a truncated or damaged file, which leaves the mesh as it was.
     int Load(CTwDataStream* pStream);
-    /// Reloads its file. -1: not found.
+    /// Loads the mesh's own file again; -1: it is not there.
     int LoadFile();
     /// Writes the current box into the mesh's file; false: the file stays as it was.
     bool Save(const char* szFile);

@@ -55,7 +55,7 @@ public:
     const TwSkinSubMeshInfo& GetSubMesh(int n) const { return *m_SubMeshes[n]; }
     /// Appends the names of all textures.
     void GetTextureNames(std::vector<std::string>* pNames) const;
-    /// Mean over the sub-meshes; one without the parameter counts as 0.
+    /// The mean of an editable value over all sub-meshes; one without it counts as 0.
     D3DXVECTOR4 GetAverageParameter(int nCode) const;
 
     // Physical memory that loading took, in bytes, and objects made from the skin: for the kernel's reports.

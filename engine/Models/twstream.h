@@ -30,7 +30,7 @@ public:
     void Release();
     void Reset(int nVertexCount, int nPrimitiveCount);
     void Load(const TwStreamData& data);
-    /// The whole contents, read back from the device.
+    /// Reads vertices and indices back from the device.
     TwStreamData GetData() const;
     void CopyToLOD(const CTwStream* pSource);
     void AddStream(int nType, int nUsage, int nUsageIndex, int nStride);
@@ -67,7 +67,7 @@ public:
                        int nInstanceCount) const;
     void SetShadowStreams(C3DDevice* pDevice) const;
     void DrawShadowVolume(C3DDevice* pDevice) const;
-    /// Tried once; true when it has been built now.
+    /// Builds the shadow volume when first asked; false at every later call, and when it cannot be built.
     bool BuildShadowVolume();
 
     // Bones

@@ -183,7 +183,7 @@ public:
     int CreatePackage(char* szName, int nSize);
     bool DeletePointLight(const char* szName);
     bool DeletePackage(const char* szName);
-    /// Its items start when the package does.
+    /// Gives the package's items its start time.
     void ApplyPackage(const CRMPackage& package);
     void ApplyAllPackages();
     CRMRecord* ApplyPackageSlot(const CRMPackage& package, int nItem);   // null: names nothing
@@ -198,7 +198,7 @@ public:
     int CollectUntimedBones(std::vector<std::string>& names) const;
     int CollectUntimedEffects(std::vector<std::string>& names) const;
 
-    /// The document's folder below the base directory.
+    /// Sets the folder in which the movie's files are looked up: the document's, below the base directory.
     void SetDataPath(const char* szBase, const char* szDocument);
     const char* GetDataPath() const { return m_DataPath; }
     /// For a movie that was made with 60 frames a second, as files of version 100 are.

@@ -12,7 +12,7 @@ RMVertex MakeVertex(const D3DXVECTOR3& position, DWORD nColor) { return {positio
 
 D3DXVECTOR3 Axis(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
 
-/// Rounds towards minus infinity.
+/// The middle between two numbers, rounded down also below 0.
 int Middle(int a, int b) { return int((static_cast<long long>(a) + b) >> 1); }
 
 constexpr int KEY_RECORD_VERSION = 100;

@@ -68,7 +68,7 @@ public:
     int GetKeyCount() const { return int(m_Keys.size()); }
     /// Returns how many are left; -1 for an unknown index.
     int DeleteKey(int nIndex);
-    /// Halfway between the keys before and at the index.
+    /// Puts a new key in front of the key at the index, halfway to the one before.
     bool InsertKey(int nIndex);
     void ClearKeys() { m_Keys.clear(); }
 
@@ -83,7 +83,7 @@ public:
     void SetKeyX(int nIndex, float x);
     void SetKeyY(int nIndex, float y);
     void SetKeyZ(int nIndex, float z);
-    /// After a key was changed directly.
+    /// Updates what the camera has derived from a key; call it after changing the key itself.
     void RefreshKey(int nIndex);
 
     float GetTotalDuration() const;

@@ -61,7 +61,7 @@ void ShowBox(int nObject, bool bOn)
         CTwKernel::GetInstance()->SendObjectMessage(nObject, OBJMSG_SHOW_BOX, bOn);
 }
 
-/// Of what was picked before; null: nothing.
+/// Hides the box around what was picked before; null: nothing was.
 template <class T>
 void HideBox(const T* pPicked)
 {

@@ -25,7 +25,7 @@ auto Values(auto& wave)
                     wave.nStartFrame, wave.nTextId, wave.nVoice);
 }
 
-/// Names of a fixed size in the file.
+/// Writes a name with the size that the file reserves for it.
 template <int SIZE>
 void WriteRawName(CTwDataStream* pStream, const CRMText<SIZE>& name)
 {

@@ -61,7 +61,7 @@ bool LoadNamed(CTwDataStream* pStream, Insert insert, Load load)
     return true;
 }
 
-/// What the section adds to records that were loaded before. If their number differs, it is skipped.
+/// Reads what a later section adds to each record that an earlier one has loaded. If their number differs, the section is skipped.
 template <class T>
 bool LoadMore(CTwDataStream* pStream, const CRMRecords<T>& records, bool (T::*pfnLoad)(CTwDataStream*), const char* szFailure = nullptr)
 {
@@ -91,7 +91,7 @@ bool LoadList(CTwDataStream* pStream, List& list, Load load)
     return true;
 }
 
-/// A section of records that have nothing else in common.
+/// Writes a section: the number of records, then each by its own Save.
 template <class List>
 void SaveRecords(CTwDataStream* pStream, const List& list)
 {

@@ -73,7 +73,7 @@ public:
     int Recreate();
     int DeleteParts(int nPart);
     void RemoveEngineObject();
-    /// Also releases the skins.
+    /// Deletes the engine object and gives back the skins that it used.
     void RemoveSkinNObj();
     void SetSkinIndex(int nSkin);
     int GetSkinIndex() const { return m_nSkin; }
@@ -106,7 +106,7 @@ public:
     int UpdateActs(int nFrame);   // when none applies, the one that ended last still shows
     int UpdateFaces(int nFrame);
     int UpdateLips(int nFrame);
-    /// Shows what the last update of the acts found.
+    /// Shows the act that the last update has found for the present frame.
     void ApplyCurrentAct();
     void ResetActs() { m_CurrentAct = {}; }
 

@@ -60,7 +60,7 @@ struct CRMRecord
         nStartFrame = nFrame;
     }
     void SetStartFrame(int nFrame) { SetStart(float(nFrame) / g_fRMFrameRate, nFrame); }
-    /// The frame counts where a file has both.
+    /// Computes the start time from the start frame, which counts where a file holds both.
     void DeriveStartTime()
     {
         if (nStartFrame != -1)
@@ -80,7 +80,7 @@ public:
         return found == m_Records.end() ? nullptr : found->second.get();
     }
 
-    /// Under the record's own name. When that is empty or taken, the record is deleted and null returned.
+    /// Adds a record under its own name. When that is empty or taken, the record is deleted and null returned.
     T* Insert(std::unique_ptr<T> pRecord)
     {
         if (pRecord->Name.IsEmpty() || Find(pRecord->Name))
@@ -215,7 +215,7 @@ void RMAddDataFolder(CRMName& folder);
 /// "dir\file" becomes "dir\folder\file\".
 std::string RMInsertFolder(const std::string& path, const std::string& folder);
 
-/// Whole frames in that time.
+/// How many whole frames fit into the time.
 int RMTimeToFrame(float fSeconds, float fRate = RM_FRAME_RATE);
 
 // From 60 to 40 frames a second.

@@ -71,7 +71,7 @@ public:
     void MoveFirstCurrentToBlend();
     void ClearAniStacks();
 
-    /// The set stays the kernel's.
+    /// Sets the animations, which stay the kernel's; nSlot is their slot there.
     void SetAnimationSet(CTwAni* pAni, int nSlot);
     CTwAni* GetAni() const { return m_pAni; }
     int GetAniCount() const;
@@ -114,7 +114,7 @@ protected:
     };
 
     void BindBones() override;
-    /// Storage for this frame's bone matrices.
+    /// Reserves the bone matrices for this frame.
     void AllocBoneMatrices();
     void ApplyAnimation();
 

@@ -288,7 +288,7 @@ void CTwClothObject::LinkToObject(int nObject)
     pKernel->SendObjectMessage(nObject, OBJMSG_LINK_OBJECT, 0, m_nKernelPoolIndex);
 }
 
-/// The bone's movement away from its rest, in the world.
+/// How a bone of the wearer has moved from its pose at rest, in the world.
 D3DXMATRIX CTwClothObject::GetLinkPose(const Link& link) const
 {
     const CTwBone& bone = *m_pLinkAni->GetBone(link.nBone);

@@ -31,7 +31,7 @@ namespace {
 
 using P = TwMessageParams;
 
-/// A null pointer changes nothing.
+/// Copies the colour that a message points to; a null pointer changes nothing.
 void Set(D3DXVECTOR4& value, intptr_t pNew)
 {
     if (pNew)

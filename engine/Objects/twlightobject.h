@@ -25,7 +25,7 @@ public:
     const D3DXVECTOR4* GetDiffuse() const { return &m_vDiffuse; }
     const D3DXVECTOR4* GetSpecular() const { return &m_vSpecular; }
     const D3DXVECTOR4* GetAmbient() const { return &m_vAmbient; }
-    /// x, y, z from the matrix, and the range.
+    /// The light's place in x, y and z, and its range in w.
     const D3DXVECTOR4* GetPosition();
     /// A point light's colour.
     const D3DXVECTOR4* GetParameters() const { return &m_vParameters; }

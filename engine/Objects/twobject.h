@@ -47,7 +47,7 @@ public:
     virtual void ProcessUnlinkCommand(const KERNEL_COMMAND* pCmd);
 
     virtual void OnCulled() {}
-    /// Once a frame for objects on the kernel's process list, before physics.
+    /// Places what the object carries. The kernel calls it once a frame, before physics, for objects on its process list.
     virtual void ApplyLinkMatrices();
     virtual void UnlinkRagdoll(const D3DXVECTOR3* /*pVelocity*/) {}
     virtual void OnRendered() {}
@@ -59,7 +59,7 @@ public:
     virtual void SetObjectMatrix(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
     virtual const D3DXMATRIX* GetObjectMatrix() { return &m_Matrix; }
     virtual void SetBoneMatrix(const D3DXMATRIX* /*pMatrix*/, int /*nSaveIndex*/) {}
-    /// Null: no bones.
+    /// The matrix of a bone in this frame; null: the object has no bones.
     virtual const D3DXMATRIX* GetBoneMatrix(int /*nIndex*/) { return nullptr; }
     virtual void ClearRenderBoneMatrices() {}
     virtual void ClearLogicBoneMatrices() {}
@@ -71,7 +71,7 @@ public:
     virtual bool GetFootprintBox(TwOBB* pBox);
     virtual float GetBoundingRadius();
 
-    /// For an object that a camera sees; false: it is not to be drawn.
+    /// Prepares what the object carries for a camera that sees the object; false: the object is not to be drawn.
     virtual bool UpdateLinks(float fDistance);
     virtual void UpdateNoCamera() { UpdateLinks(0); }
 

@@ -21,7 +21,7 @@ public:
     /// Selects up to MAX_SELECTED lights that reach the sphere, and returns their number.
     int Select(const D3DXVECTOR3& center, float fRadius);
     int GetSelectedCount() const;
-    /// -1 after the last.
+    /// The n-th of the lights that Select has chosen; -1 after the last.
     int GetSelected(int n) const { return m_nSelected[n]; }
     const D3DXVECTOR4& GetPosition(int n) const { return m_Positions[n]; }   // x, y, z, range
     const D3DXVECTOR4& GetColor(int n) const { return m_Colors[n]; }

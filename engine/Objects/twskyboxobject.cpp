@@ -17,7 +17,7 @@ CTwSkyBoxObject::CTwSkyBoxObject()
 
 CTwSkyBoxObject::~CTwSkyBoxObject() { ms_nCurrentIndex = -1; }
 
-/// A camera without perspective keeps its projection.
+/// Gives the camera other near and far planes. One without perspective keeps its projection.
 static void SetProjection(CTwCamera& camera, float fNear, float fFar)
 {
     if (camera.IsOrtho())

@@ -35,7 +35,7 @@ struct FilterInfo
     const char* szParameters[CTwImageFilter::MAX_PARAMETERS];
 };
 
-/// In the order of the kinds.
+/// The effect file and parameters of each kind of filter, in the order of the kinds.
 const FilterInfo FILTERS[] = {
     {"scene_downfilter4.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
     {"scene_brightpass.fx", {"SceneMap", "ScreenSize", "HighlightThreshold"}},
@@ -183,7 +183,7 @@ void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
         pDevice->StretchRect(pTarget.get(), &view, pSurface.get(), nullptr, bWhole ? D3DTEXF_NONE : D3DTEXF_LINEAR);
 }
 
-/// From a texture slot of that size into the other work target.
+/// Draws the filter with the texture of a slot, of that size, into the work target that is free.
 void CTwImageProcess::DrawPass(C3DDevice* pDevice, CTwImageFilter& filter, int nSource, float fWidth, float fHeight)
 {
     if (CTwMaterial* pMaterial = filter.GetMaterial()) {

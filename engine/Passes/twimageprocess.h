@@ -62,7 +62,7 @@ public:
     void Create(int nWidth, int nHeight, int nKind);
     void Release();
     CTwMaterial* GetMaterial() const;   // null without the effect
-    /// In the order that the kind lists the effect's parameters.
+    /// The n-th parameter of those that the filter's kind lists.
     D3DXHANDLE GetParameter(int n) const { return m_hParameters[n]; }
     /// Draws the screen quad with what was set before.
     void Draw(C3DDevice* pDevice);
@@ -86,13 +86,13 @@ public:
     void Release();
     void Reset();
     void CopyBackBuffer(C3DDevice* pDevice);   // into the screen texture
-    /// Into the capture texture; while a camera draws, only its view is copied.
+    /// Copies the back buffer into the capture texture; while a camera draws, only its view.
     void CaptureBackBuffer(C3DDevice* pDevice);
     void Render(C3DDevice* pDevice);
 
-    /// The whole scene without the glow.
+    /// The texture slot with the whole scene, without the glow.
     int GetScreenTextureIndex() const { return m_nScreen; }
-    /// The scene as drawn so far in this frame.
+    /// The texture slot with the scene as it was when it was captured last.
     int GetCaptureTextureIndex() const { return m_nCapture; }
     const CTwRenderTargetPair& GetWorkTargets() const { return m_Targets; }
 

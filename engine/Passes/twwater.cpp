@@ -97,7 +97,7 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     return true;
 }
 
-/// The large static objects in the mirror, some of which no camera has seen.
+/// Finds the large static objects that the mirror shows, among them some that no camera has seen.
 void CTwWater::CollectMirrored(const std::vector<int>& objects)
 {
     const float fLeastRadius = 50;

@@ -21,7 +21,7 @@ public:
     bool IsInWater(float x, float y, float z) const;
     float GetHeight() const { return m_fHeight; }
     void Clear();
-    /// Of the active camera; takes over the height of the water in view.
+    /// Whether the active camera sees water; if so, the mirror takes that water's height.
     bool IsWaterVisible();
     void CreateReflectionTarget();
     /// False: no water in view, nothing was drawn.

@@ -1,4 +1,4 @@
 #pragma once
 
-/// Shows a report that TwAssert has kept on a screen of its own, once; the scene goes on with the next frame.
+/// Shows the last report of TwAssert over the whole window, once; the scene goes on with the next frame.
 void TwAssertReport();

@@ -24,7 +24,7 @@ bool IsMesh(int nMode) { return nMode >= _Ui_Mode_Mesh && nMode <= _Ui_Mode_Mesh
 
 bool IsFlat(int nMode) { return nMode == _Ui_Mode_Color || nMode == _Ui_Mode_Color2; }
 
-/// Shows a part of the screen behind it, so its texture spans the viewport.
+/// Whether an element of this mode shows a part of the picture behind it, so that its texture spans the viewport.
 bool IsScreen(int nMode) { return nMode == _Ui_Mode_Screen || nMode == _Ui_Mode_Overlay; }
 
 D3DCOLOR PackColor(const D3DXVECTOR4& color)

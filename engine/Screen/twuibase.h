@@ -70,7 +70,7 @@ public:
     /// Where elements added from now on go: -1 whole screen, 0 left half, 1 right half.
     void SetLayer(int nLayer) { m_nLayer = nLayer; }
     void SetGroup(int nGroup) { m_nGroup = nGroup; }
-    /// As fractions of the screen.
+    /// Sets the part of the screen that a layer covers, in fractions of the screen.
     void SetViewport(int nLayer, float fX, float fY, float fWidth, float fHeight);
     const D3DVIEWPORT9* GetViewport(int nLayer) const;
 
@@ -80,7 +80,7 @@ public:
     void ClearElements();
     void ClearOverlayElements();
     void ClearExceptionElements();
-    /// After the device was recreated.
+    /// Makes what the device holds for the layer anew; call it after the device was recreated.
     void Reset();
 
 private:

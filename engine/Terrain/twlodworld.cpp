@@ -189,7 +189,7 @@ const CTwLODWorld::TW_LOD_PATCH* CTwLODWorld::FindCoarserNeighbour(const TW_LOD_
     return pNeighbour && pNeighbour->bVisible && pNeighbour->nLevel < patch.nLevel ? pNeighbour : nullptr;
 }
 
-/// Others are coarser, or meet a coarser one.
+/// Whether a patch can be drawn layer by layer: only one in full detail whose neighbours are in full detail as well.
 bool CTwLODWorld::IsDrawnByLayers(const TW_LOD_PATCH& patch) const
 {
     if (!patch.Sorted.pBuffer || m_nTechnique != WHOLE_GROUND || patch.nLevel != PATCH_LEVELS - 1)
@@ -200,7 +200,7 @@ bool CTwLODWorld::IsDrawnByLayers(const TW_LOD_PATCH& patch) const
     return true;
 }
 
-/// The cells that show this set of layers. The whole ground comes last, with the patches that are not sorted.
+/// Draws the cells that show exactly these layers. For the set of all layers the patches that are not sorted by layers follow.
 void CTwLODWorld::DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLayers) const
 {
     const bool bWhole = nLayers == ALL_GROUND_LAYERS;

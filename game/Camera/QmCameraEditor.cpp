@@ -43,7 +43,7 @@ const struct
 int Held(int nButton) { return CQmInput::GetInstance()->GetButton(BOTH_PADS, nButton); }
 bool IsPressed(int nButton) { return Held(nButton) == 1; }
 
-/// At the press, and again and again after a while.
+/// Whether a button acts now: when it is pressed and, while it is held, again and again after a moment.
 bool IsRepeated(int nButton)
 {
     constexpr int nPause = 40, nInterval = 10;
@@ -112,7 +112,7 @@ EventCamStatus* CQmCameraObject::GetEditedStatus()
     return bExists ? &m_pEventCamera->GetStatus(m_nEditStatus) : nullptr;
 }
 
-/// The status that is left takes the view to which the camera has been moved.
+/// Goes to another status. The one that is left keeps the view to which the camera has been moved.
 void CQmCameraObject::SelectStatus(int nStatus)
 {
     if (EventCamStatus* pStatus = GetEditedStatus()) {
@@ -138,7 +138,7 @@ void CQmCameraObject::PreviewStatus()
     m_pEventCamera->GetWorkFrame() = frame;
 }
 
-/// On the line of the sequence to another one, on the others to another column.
+/// A step to the side: on the top line to another sequence, on the lines below to another column.
 void CQmCameraObject::MoveSideways(int nDelta)
 {
     const bool bTenSteps = Held(TEN_STEPS_BUTTON) != 0;

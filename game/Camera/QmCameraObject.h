@@ -25,7 +25,7 @@ public:
     void SetTarget(const CSmartPtr& hTarget);
     CSmartPtr GetTarget() const { return m_hTarget; }
 
-    /// Where it would be if nothing shook it. It is shaken by the clock, which must not change a battle.
+    /// Where the camera would stand if nothing shook it. Shaking follows the clock, which must not change a battle.
     const D3DXVECTOR3& GetSteadyPlace() const { return m_vSteadyPlace; }
 
     /// An event camera is played or edited: heroes take no input.

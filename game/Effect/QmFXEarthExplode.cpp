@@ -27,7 +27,7 @@ const D3DVERTEXELEMENT9 ELEMENTS[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_D
                                       {5, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TANGENT, 1},
                                       D3DDECL_END()};
 
-/// Position, normal and, in the tangent's place, the position again.
+/// Sets the vertices of a shape: position, normal and, in the tangent's place, the position again.
 void SetShape(C3DDevice& device, const CTwStream& shape, UINT nFirstStream)
 {
     for (const int nUsage : {D3DDECLUSAGE_POSITION, D3DDECLUSAGE_NORMAL, D3DDECLUSAGE_POSITION}) {

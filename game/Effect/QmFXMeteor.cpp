@@ -18,7 +18,7 @@ constexpr int EXPLOSION_FRAMES = 250, FRAGMENT_END_FRAMES = 300;
 constexpr float FLAME_SIZE = 4, EXPLOSION_SIZE = 3, FRAGMENT_FLAME_SIZE = 0.2f;
 constexpr float BOTTOM = -1000;   // below it nobody sees a fragment
 
-/// At that place, facing that way, so much larger.
+/// A matrix that stands at the place, faces the direction and enlarges by the scale.
 D3DXMATRIX Facing(const D3DXVECTOR3& vFront, const CTwCross& place, float fScale)
 {
     CTwCross frame;

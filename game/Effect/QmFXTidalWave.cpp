@@ -56,7 +56,7 @@ public:
         }
     }
 
-    /// Between the points around; a and b run from 0 to 1.
+    /// The value between the points around; a and b run from 0 to 1 over the table.
     D3DXVECTOR2 Get(float a, float b) const
     {
         const int nColumn = int(a * SIDE), nRow = int(b * SIDE);

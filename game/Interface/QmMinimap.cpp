@@ -56,7 +56,7 @@ struct Side
     int nStart, nSize;        // pixels
     int nTexStart, nTexEnd;   // texels
 
-    /// fExtent: texels per pixel.
+    /// Cuts the side at the frame. fExtent: texels of the picture per pixel.
     void Cut(int nFrameStart, int nFrameSize, float fExtent)
     {
         const int nBefore = std::max(nFrameStart - nStart, 0);

@@ -21,7 +21,7 @@ public:
     virtual void Render() = 0;
 };
 
-/// The stage's ground.
+/// The picture of the stage's ground, under all the others.
 class CQmMinimapBackground : public CQmMinimapLayer
 {
 public:

@@ -21,7 +21,7 @@ namespace {
 constexpr int ACTION_LAYER = 0x200000, ACTION_LIST = 0x202001, CHOICE_LAYER = 0x100000, CHOICE_LIST = 0x102001, ACTION_HINT = 0x204001;
 constexpr int BACKDROP = 0x2D00000;
 
-/// In the order of the list.
+/// What the rows of the list do, in their order.
 enum ACTION
 {
     ACTION_LOAD_MAP,
@@ -224,7 +224,7 @@ void CQmMenuDebug::ToggleRecording()
     GetActions()->SetItemText(ACTION_RECORD, g_QMGameData.bRecordInput ? "Save Set :true" : "Save Set :false");
 }
 
-/// From a stage too, which ends.
+/// Goes to the title, also from a stage, which ends.
 void CQmMenuDebug::GoToTitle()
 {
     SetPause(false);

@@ -50,7 +50,7 @@ ScreenPtr MakeMessageBox(int, intptr_t dwType, intptr_t dwListener, intptr_t hFo
 
 constexpr int MAX_LAYOUTS = 4;
 
-/// By screen id.
+/// How each screen is made; the screen's id is its place in the list.
 constexpr struct
 {
     ScreenPtr (*pfnMake)(int nID, intptr_t dwParam1, intptr_t dwParam2, intptr_t dwParam3);   // null: the id has no screen

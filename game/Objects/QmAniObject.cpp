@@ -95,7 +95,7 @@ void CQmAniObject::UpdateMatrix()
         TakePose(m_Pose[g_nLogicBuffer], m_matWorld[g_nLogicBuffer]);
 }
 
-/// The engine's object stands as the update left it, whether or not a frame shows it.
+/// Shows the engine's object as the last update of the battle left it, whichever frames are drawn.
 void CQmAniObject::TakePose(const Pose& pose, const D3DXMATRIX& matrix)
 {
     CTwObject* pObject = Kernel().GetObject(m_nObjectIndex);

@@ -27,7 +27,7 @@ namespace {
 constexpr float ATTACK_RANGE = 6000;   // of troops that shoot or fly
 constexpr float SMALLEST_UNIT = 0.9f, LARGEST_UNIT = 1.1f;
 
-/// An empty pair: there is no such UNIT_TYPE.
+/// Makes a unit of a UNIT_TYPE; an empty pair: there is no such type.
 CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
 {
     switch (nUnitType) {

@@ -309,7 +309,7 @@ int CQmTroopObject::MeleeApproach()
     return RET_MELEE_ADJUST_POS_DOING;
 }
 
-/// Lets go of an enemy who has got behind a wall: the next order leads round it.
+/// Walks up to the enemy. It lets go of one who has got behind a wall: the next order leads round it.
 int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
 {
     vector2 goal = enemy.GetPositionXZ();

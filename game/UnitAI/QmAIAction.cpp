@@ -56,7 +56,7 @@ int Approach(Arguments a)
     return Element::DONE;
 }
 
-/// Puts one of the two at a distance from the other.
+/// Moves a unit so that it stands at the distance from the other one.
 void Pull(CQmGameObject& moved, const CQmGameObject& other, float fDistance)
 {
     const D3DXVECTOR3 there = other.m_Cross.GetPosition();

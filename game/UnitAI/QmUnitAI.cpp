@@ -234,7 +234,7 @@ const char* CQmAIRunner::GetText(const AI_PARAM& param)
     return (param.nKind == AI_PARAM::PARAMETER ? GetValue(param) : param.value).GetString();
 }
 
-/// The parameter of a function may hold the variable's name.
+/// Finds the global variable that a parameter names, also one whose name a function was given as a parameter.
 AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param)
 {
     if (param.nKind == AI_PARAM::GLOBAL)

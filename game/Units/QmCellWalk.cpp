@@ -32,7 +32,7 @@ bool IsOnOpenSide(int nCorner, const vector2& place)
     }
 }
 
-/// The part of a step that leads along the cut of a cell.
+/// What is left of a step against the slanting wall of a cut cell: its part along the wall.
 vector2 AlongCut(int nCorner, const vector2& step)
 {
     vector2 direction = step;

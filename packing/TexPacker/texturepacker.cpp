@@ -107,7 +107,7 @@ HRESULT TexturePacker::PackBillboards(const std::string& source, const std::stri
     return S_OK;
 }
 
-/// Each picture into the slice that its name tells.
+/// Loads each picture of the folder into the slice that its name tells.
 HRESULT TexturePacker::LoadSlices(const std::string& folder, const std::vector<PackEntry>& entries, std::vector<D3DXImage>& slices,
                                   std::vector<std::string>& loaded)
 {

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Besides those that the game knows.
+/// Words that scripts may hold besides those that the game itself knows.
 const char* const MORE_UNIT_WORDS[] = {"AI_SEARCH_PROP",
                                        "iflevel",
                                        "endlevel",

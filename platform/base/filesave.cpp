@@ -44,7 +44,7 @@ std::string GetFreeName(const std::string& target)
     return name;
 }
 
-/// Why the file may not be replaced; 0: it may, and mode becomes its own if it exists.
+/// The error that forbids replacing the file, or 0. nMode becomes the file's own mode if it exists.
 int CheckTarget(const std::string& target, mode_t& nMode)
 {
     struct stat info;

@@ -44,7 +44,7 @@ enum
     IDNO = 7
 };
 
-/// Asks through the window system's function, which is null in programs without windows.
+/// Shows the text and waits for the answer. Programs without windows have nobody to show it to; see AnswerMessageBox.
 int MessageBoxA(HWND hOwner, const char* szText, const char* szCaption, UINT nType);
 extern int (*g_pfnMessageBox)(HWND hOwner, const char* szText, const char* szCaption, UINT nType);
 

@@ -73,7 +73,7 @@ LevelElements GetLevel(const DWORD pHeader[10], UINT nLevel)
 
 UINT SliceCount(const DWORD pHeader[10]) { return pHeader[KIND] == CONSOLE_VOLUME ? 1 : pHeader[SLICES]; }
 
-/// The smaller levels of one slice together.
+/// Bytes that all levels of a slice but the first take together.
 UINT SmallerBytes(const DWORD pHeader[10])
 {
     UINT nBytes = 0;
@@ -167,7 +167,7 @@ void PackBlock(D3DFORMAT format, const DWORD pArgb[16], BYTE* pOut)
     PackColours(pArgb, false, pOut + 8);
 }
 
-/// From 32-bit colours.
+/// Turns 32-bit colours into the console's format.
 D3DXImage PackImage(const D3DXImage& image, D3DFORMAT format)
 {
     D3DXImage packed = image;

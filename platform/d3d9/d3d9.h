@@ -55,7 +55,7 @@ class IDirect3DBaseTexture9 : public D3DObject
 public:
     virtual D3DRESOURCETYPE GetType() = 0;
     virtual DWORD GetLevelCount() = 0;
-    /// For the device.
+    /// What the device draws from, whatever kind of texture it is.
     virtual d3d9::TextureData& GetData() = 0;
 };
 

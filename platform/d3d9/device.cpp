@@ -58,7 +58,8 @@ private:
     DeviceState m_State;
 };
 
-/// OpenGL counts for one query at a time. Those that lie in one another share the counts of the stretches between their ends.
+/// OpenGL runs one query at a time. When queries overlap, each stretch between two of their starts and ends is counted once, and
+/// every query adds up the stretches that lie in it.
 class Query final : public IDirect3DQuery9
 {
 public:

@@ -7,7 +7,7 @@ namespace d3d9 {
 
 /// Copies a back buffer into a window's picture and shows it. Null rectangles: all of both.
 HRESULT PresentSurface(const Surface& source, const RECT* pSourceRect, const RECT* pDestRect, HWND hWindow);
-/// The window's picture into a surface, from its upper left corner on.
+/// Copies the window's picture into a surface, from its upper left corner on.
 HRESULT CopyPicture(HWND hWindow, Surface& dest);
 SIZE GetClientSize(HWND hWindow, SIZE fallback);
 /// Pixels that the device draws for each of the window's.
@@ -125,7 +125,7 @@ public:
 private:
     static constexpr UINT CONSTANT_VECTORS = 256;
 
-    /// The back buffer's for a target of its size, else 1.
+    /// Pixels that a target has for each that the program knows of: the back buffer's number for a target of its size, else 1.
     float GetTargetScale(UINT nWidth, UINT nHeight) const;
     Program* UpdateProgram(UINT nExtras);
     /// The depth surface grows to the target when both are used.

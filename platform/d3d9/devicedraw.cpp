@@ -38,7 +38,7 @@ UINT CountVertices(const void* pIndices, UINT nCount, D3DFORMAT format)
                                     : CountVertices(static_cast<const WORD*>(pIndices), nCount);
 }
 
-/// The alpha values that pass: low, high, and whether it is the others.
+/// Which alpha values pass the alpha test: from low to high or, when the third number is 1, all others.
 void GetAlphaRange(const DWORD* pRender, float* pRange)
 {
     const float fRef = float(pRender[D3DRS_ALPHAREF] & 255);
@@ -92,7 +92,7 @@ TextureData& GetBlackTexture()
     return texture.GetData();
 }
 
-/// What vertices read from a stream without a buffer.
+/// Stands in for the buffer of a stream that has none: vertices read zeros.
 const StreamBinding& GetZeroStream()
 {
     static const StreamBinding stream = [] {

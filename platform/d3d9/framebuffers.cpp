@@ -45,7 +45,7 @@ void Attach(GLuint nFramebuffer, GLenum nPoint, const Attachment& attachment)
         glNamedFramebufferTextureLayer(nFramebuffer, nPoint, attachment.data->GetName(), attachment.level, attachment.face);
 }
 
-/// In pixels.
+/// The rectangle in the surface's own pixels; null: the whole surface.
 RECT GetRect(const Surface& surface, const RECT* pRect)
 {
     if (!pRect)

@@ -16,7 +16,7 @@ struct ProgramSampler
     D3DRESOURCETYPE kind;
 };
 
-/// What pixels need besides their shader. Most draws need neither, and it would cost each of their pixels.
+/// What a program does beside its two shaders. Most draws need none of it, and each costs time for every pixel.
 enum ProgramExtras : UINT
 {
     EXTRA_ALPHA_TEST = 1,

@@ -114,7 +114,7 @@ UINT GetStateGroups(D3DRENDERSTATETYPE state)
 
 namespace {
 
-/// Value 1 of an enumeration stands first; anything outside gives the first, too.
+/// Looks up a value of an enumeration whose values count from 1. Unknown values count as 1.
 template <size_t N>
 GLenum Translate(const GLenum (&table)[N], DWORD nValue)
 {

@@ -113,7 +113,8 @@ HRESULT D3DXCreateVolumeTextureFromFileInMemoryEx(IDirect3DDevice9* pDevice, con
 
 HRESULT D3DXGetImageInfoFromFileA(const char* szName, D3DXIMAGE_INFO* pInfo);
 
-/// Between any formats; the nearest texel when sizes differ. A null rectangle is the whole surface.
+/// Copies texels between surfaces of any formats; takes the nearest texel when the sizes differ. A null rectangle is the whole
+/// surface.
 HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* pDest, const void* pDestPalette, const RECT* pDestRect, IDirect3DSurface9* pSource,
                                    const void* pSourcePalette, const RECT* pSourceRect, DWORD nFilter, D3DCOLOR nColourKey);
 HRESULT D3DXLoadSurfaceFromMemory(IDirect3DSurface9* pDest, const void* pDestPalette, const RECT* pDestRect, const void* pBits,
@@ -144,7 +145,7 @@ HRESULT D3DXCreateFont(IDirect3DDevice9* pDevice, int nHeight, UINT nWidth, UINT
 class ID3DXMesh : public D3DObject
 {
 public:
-    /// With the states and transforms set now. There is one subset, 0.
+    /// Draws the mesh with the device's present states and transforms. Its only subset is 0.
     virtual HRESULT DrawSubset(DWORD nSubset) = 0;
 };
 

@@ -19,7 +19,7 @@ public:
     void SetMatrices(const EffectParameter& parameter, const D3DXMATRIX* pMatrices, UINT nCount);
     /// Copies as many numbers as fit, packed, in the parameter's own type.
     void GetPacked(const EffectParameter& parameter, DWORD* pNumbers, size_t nCount) const;
-    /// From the registers of another effect, where the parameter may lie elsewhere.
+    /// Takes over the parameter's value from the registers of another effect, where it may lie elsewhere.
     void CopyFrom(const EffectParameter& parameter, const std::vector<DWORD>& packed);
 
     void SetTexture(size_t nParameter, IDirect3DBaseTexture9* pTexture);

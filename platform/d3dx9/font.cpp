@@ -95,7 +95,7 @@ public:
     }
 
 private:
-    /// Characters stand where those of the plain size would, but have all the pixels of the target.
+    /// On a scaled target the characters are drawn in its full resolution, but stand where those of the plain size would.
     void ChooseDrawn()
     {
         const float fScale = D3DTargetScale();
@@ -131,7 +131,7 @@ private:
 
     int ToPixels(int nPlace) const { return int(std::lround(float(nPlace) * m_fScale)); }
 
-    /// In pixels of the target.
+    /// Adds the corners of one character, which are pixels of the target.
     void AddCharacter(const Glyph& glyph, int x, int y, D3DCOLOR nColour)
     {
         const auto corner = [&](int nRight, int nDown) {

@@ -180,7 +180,7 @@ Qt::MouseButton ToButton(UINT nFlags)
     return nFlags & MK_RBUTTON ? Qt::RightButton : nFlags & MK_MBUTTON ? Qt::MiddleButton : Qt::LeftButton;
 }
 
-/// On the program's thread, as if the window system had sent it.
+/// Sends a mouse event on the program's thread, as the window system would.
 void SendMouse(HWND hWnd, int x, int y, QEvent::Type type, UINT nFlags, int nPause)
 {
     static Qt::MouseButtons buttons;

@@ -42,7 +42,7 @@ public:
     bool IsChecked(UINT nID);
     CString Text(HWND hWnd);
 
-    /// Anything else, on the program's thread.
+    /// Runs a function on the program's thread and gives its result.
     template <class F>
     auto Run(F f)
     {

@@ -196,7 +196,7 @@ void CWinApp::LoadStdProfileSettings(UINT nRecentFiles)
     }
 }
 
-/// Under another name too: one that leads through a link, for example.
+/// Whether both paths lead to one file, for example one of them through a link.
 static bool IsSameFile(const char* szPath1, const char* szPath2)
 {
     std::error_code missing;

@@ -26,7 +26,7 @@ public:
     std::optional<CString> m_strText;   // empty: as it was
 };
 
-/// What `OnCmdMsg` is asked beside the notice codes of controls, of which 0 is also a menu command.
+/// Codes for `OnCmdMsg` beside the notice codes of controls. 0 is both a notice and a menu command.
 enum
 {
     CN_COMMAND = 0,

@@ -1,7 +1,7 @@
 #include "ole.h"
 #include "app.h"
 
-/// Targets by window.
+/// The targets that are registered, by their windows.
 static std::map<HWND, COleDropTarget*>& Targets()
 {
     static std::map<HWND, COleDropTarget*> targets;
@@ -132,7 +132,7 @@ public:
     }
 
 private:
-    /// Tab views change their page when a drag rests on a tab.
+    /// Lets the tab views know where the drag is: they change their page when it rests on a tab.
     static void TellOthers(HWND hWnd, POINT screen, UINT nKeyFlags)
     {
         if (!hWnd || Targets().contains(hWnd))

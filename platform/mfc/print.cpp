@@ -24,7 +24,7 @@ static bool RunDialog(QDialog& dialog)
     return dialog.result() == QDialog::Accepted;
 }
 
-/// With the windows that lie in it.
+/// Draws a window and those that lie in it.
 static void CopyWindow(CDC& to, HWND hWnd, POINT place)
 {
     RECT client;

@@ -254,7 +254,8 @@ void NxScene::ReleaseActor(NxActor* pActor)
     delete pActor;
 }
 
-/// Crowds are often made at one place; there each would meet all others.
+/// Brings new actors into the world only when time passes. Crowds are often made at one place and then spread; in the world each
+/// would meet all others there.
 void NxScene::Data::EnterActors()
 {
     if (newActors == 0)

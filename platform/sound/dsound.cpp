@@ -258,7 +258,7 @@ public:
         return 0;
     }
 
-    /// Before the output's device goes, with all that OpenAL keeps for it.
+    /// Gives back what OpenAL keeps for the sound, before its device goes.
     void Leave()
     {
         alGetSourcef(m_nSource, AL_GAIN, &m_Left.gain);
@@ -271,7 +271,7 @@ public:
                 samples->id = 0;
     }
 
-    /// Goes on at the next device where the sound would be by now.
+    /// Continues on a new device, at the place that the sound would have reached by now.
     void Join()
     {
         alGenSources(1, &m_nSource);

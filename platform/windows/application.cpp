@@ -255,7 +255,7 @@ static void LeaveMenuBar()
         Replay(pBar, &escape);
 }
 
-/// Every colour, so that none comes from the desktop's theme.
+/// Names every colour itself, so that none comes from the desktop's theme.
 static QPalette MakePalette()
 {
     const QColor face = ToColor(GetSysColor(COLOR_BTNFACE)), gray = ToColor(GetSysColor(COLOR_GRAYTEXT));

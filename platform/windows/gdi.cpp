@@ -188,7 +188,7 @@ struct CDC::State
         return pen;
     }
 
-    /// The state changed: the next drawing call applies it.
+    /// Notes that the painter's state is out of date: the next drawing call applies it.
     void Changed()
     {
         if (Surface* pSurface = GetSurface(); pSurface && pSurface->pUser == this)

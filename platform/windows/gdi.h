@@ -81,7 +81,7 @@ private:
     std::unique_ptr<Pixels> m_pPixels;
 };
 
-/// Rectangles leave out their right and bottom edge, lines their last pixel.
+/// Draws on a window or a bitmap. Rectangles leave out their right and bottom edge, lines their last pixel.
 class CDC
 {
 public:

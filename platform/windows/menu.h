@@ -69,7 +69,7 @@ private:
     Item* Find(UINT nItem, UINT nFlags, CMenu** ppMenu = nullptr, int* pIndex = nullptr);
 };
 
-/// Of a dialog: offered by a right click on its free ground; its commands come as WM_SYSCOMMAND.
+/// The menu of a dialog, which a right click on its free background offers. Its commands come as WM_SYSCOMMAND.
 CMenu* GetSystemMenu(HWND hWnd);
 
 /// Sends the command of the first row that fits the key record. false: none, or the key belongs to a text that is being edited.

@@ -121,7 +121,7 @@ void NoteRecord(const Record& record)
         NoteKey(UINT(msg.wParam), false);
 }
 
-/// What a fetched mouse record brings with it. false: its window is gone by now.
+/// Does what comes before a mouse message reaches its window, such as activating it. false: the window is gone by now.
 bool PrepareMouse(const MSG& msg)
 {
     const bool bPress = msg.message == WM_LBUTTONDOWN || msg.message == WM_RBUTTONDOWN || msg.message == WM_MBUTTONDOWN;

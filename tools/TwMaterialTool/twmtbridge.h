@@ -40,7 +40,7 @@ class CTwMergeList
 public:
     void Add(const std::string& path) { m_Paths.push_back(path); }
     void Remove(int nIndex) { m_Paths.erase(m_Paths.begin() + nIndex); }
-    /// One place up (up to 0) or down; gives the new place, which is the old one at the ends.
+    /// Moves a file up (nDirection up to 0) or down by one place; gives its new place, which is the old one at the ends.
     int Move(int nIndex, int nDirection);
     void Clear() { m_Paths.clear(); }
     int GetCount() const { return int(m_Paths.size()); }

@@ -216,7 +216,7 @@ TwUiWindow* MakeCheckButton(int hClass, int x, int y, TwUiWindow* pParent)
     return pButton;
 }
 
-/// By type.
+/// Makes the window of a type; the types are the places in this list.
 constexpr TwUiWindow* (*CONTROL_MAKERS[])(int, int, int, TwUiWindow*) = {
     MakeControl<TwUiLayer>, MakeControl<TwUiButton>,    MakeControl<TwUiListBox>, MakeControl<TwUiListCtrl>,
     MakeControl<TwUiText>,  MakeControl<TwUiImageCtrl>, MakeControl<TwUiSlider>,  MakeCheckButton,

@@ -21,7 +21,7 @@ public:
     /// Errors in the file are traced with their lines and skipped.
     virtual bool LoadFile(const char* szPath);
     virtual void Clear();
-    /// Of the first error in the last file; 0: there was none.
+    /// The line of the first error in the file that was loaded last; 0: there was none.
     int GetErrorLine() const { return m_nErrorLine; }
 
     /// Builds the layer class into the caller's new layer. -1, -1: where the class says. Children stand where it says in any case.

@@ -23,9 +23,9 @@ public:
     bool Load();
     bool Save();   // in English with the header TwUiFontAttrID.h
 
-    /// Adds it to every language. -1: the tags have a name already.
+    /// Adds a look to every language and gives its id. -1: a look with the same tags has a name already.
     int AddAttr(const char* szName, const char* szAttr);
-    /// In English for all languages, else for the current one.
+    /// Changes a look: in English for all languages, in another language for that one alone.
     void SetAttr(int nID, const TwUiFontAttr& attr);
     void SetName(int nID, const char* szName);
     void SetEdit(int nID, bool bEdit);   // of the current language

@@ -127,7 +127,7 @@ const TwUiUVManager::Page* TwUiUVManager::FindPage(int nSlot) const
     return nSlot == -1 || found == m_Pages.end() ? nullptr : &*found;
 }
 
-/// In the page that the id names, then in all of them.
+/// Finds a piece by its id: first in the page that the id names, then in all of them.
 const TwUiUV* TwUiUVManager::FindUV(int nID) const
 {
     const auto findIn = [=](const Page& page) -> const TwUiUV* {

@@ -52,7 +52,7 @@ void TwUiDrawView::Fill(const RECT& rect, const Color& color, int nMode)
     CTwKernel::GetInstance()->DrawUIRectCorners(nMode, rect.left, rect.top, rect.right, rect.bottom, 0, color.r, color.g, color.b, color.a);
 }
 
-/// Top and left are lit. The upper and the lower strip have the corners.
+/// Draws the edges of a raised box, t pixels wide. Top and left are lit, and the upper and lower strip have the corners.
 void TwUiDrawView::DrawEdges(const RECT& rect, int t, const Color& lit, const Color& dark)
 {
     Fill({rect.left, rect.top, rect.right, rect.top + t}, lit);

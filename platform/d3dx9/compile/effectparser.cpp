@@ -129,7 +129,7 @@ private:
                                                                     : text + " before \"" + std::string(token.text) + "\"");
     }
 
-    /// Up to the sign that closes the bracket just read; nested ones are skipped.
+    /// Skips to the end of the bracket that was just opened, over those that lie in it.
     void SkipBrackets()
     {
         constexpr std::string_view opening = "({[", closing = ")}]";
@@ -228,7 +228,8 @@ private:
         KeepCode(nBody);
     }
 
-    /// Words up to the comma or bracket that ends it; the name stands before a semantic, default or array size.
+    /// Reads one argument, up to the comma or bracket behind it. Its name is the last word before a semantic, default or array
+    /// size.
     FunctionArgument ParseArgument()
     {
         FunctionArgument argument;

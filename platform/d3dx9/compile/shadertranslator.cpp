@@ -65,7 +65,8 @@ std::vector<uint32_t> CompileToSpirv(const SourceText& hlsl, bool bVertex, const
     return words;
 }
 
-/// Interface lines become plain variables, which the device's main fills and reads; the version line goes.
+/// Turns the lines that declare inputs and outputs into plain variables, which the device's own main fills and reads, and drops the
+/// version line.
 std::string EditText(const std::string& glsl)
 {
     std::string edited;

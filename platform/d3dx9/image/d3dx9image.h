@@ -48,5 +48,5 @@ UINT D3DXFullChain(UINT nWidth, UINT nHeight, UINT nDepth);
 HRESULT D3DXReadImage(const void* pBytes, UINT nSize, D3DXImage& image, D3DXIMAGE_INFO* pInfo = nullptr);
 /// Format UNKNOWN keeps the picture's; levels 0 = full chain. Texels equal to the key (unless it is 0) become 0.
 HRESULT D3DXConvertImage(D3DXImage& image, D3DFORMAT format, UINT nLevels, D3DCOLOR nKey);
-/// The first level; DDS files hold everything. A8 pictures go into DDS files only.
+/// Writes the first level; only DDS files hold the others, and only they hold A8 pictures.
 HRESULT D3DXWriteImage(const D3DXImage& image, D3DXIMAGE_FILEFORMAT fileFormat, std::vector<BYTE>& bytes);

@@ -54,7 +54,7 @@ struct JpegErrors
 
 [[noreturn]] void LeaveJpeg(j_common_ptr pJpeg) { longjmp(reinterpret_cast<JpegErrors*>(pJpeg->err)->leave, 1); }
 
-/// The library would fill up a cut picture with grey.
+/// Refuses a file that ends too early: the library would fill the rest of the picture with grey.
 void JudgeJpegWarning(j_common_ptr pJpeg, int nLevel)
 {
     const int nCode = pJpeg->err->msg_code;

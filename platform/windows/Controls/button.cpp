@@ -7,7 +7,7 @@
 
 namespace {
 
-/// A line around the controls that lie in it, broken by the title. The ground stays the dialog's.
+/// A frame around controls, broken by its title. It has no background of its own, so that the dialog's shows.
 class GroupBox : public QGroupBox
 {
 public:

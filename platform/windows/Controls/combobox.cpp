@@ -58,7 +58,7 @@ public:
         return m_pCombo;
     }
 
-    /// The height beyond the closed one is the list's.
+    /// A combo box is created with the height that it has when open: what goes beyond the closed box is room for the list.
     SIZE AdjustSize(SIZE size) override
     {
         if (size.cy > CLOSED_HEIGHT) {

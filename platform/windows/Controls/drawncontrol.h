@@ -12,7 +12,7 @@ public:
 protected:
     virtual void Paint(CDC& dc) = 0;
     virtual UINT ColorKind() const { return CTLCOLOR_STATIC; }
-    /// Ground when the owner has no colour of its own.
+    /// The background colour when the owner names none.
     virtual COLORREF DefaultGround() const { return GetGround(m_Window); }
 
     void Invalidate() const { InvalidateRect(GetHandle(), nullptr); }

@@ -40,7 +40,7 @@ public:
         Changed();
     }
 
-    /// This row alone, or none.
+    /// Selects this row and no other; -1: none at all.
     void SelectOnly(int nRow)
     {
         for (size_t i = 0; i < m_Rows.size(); ++i)

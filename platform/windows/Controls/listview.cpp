@@ -92,7 +92,7 @@ public:
         return rect;
     }
 
-    /// State picture, picture and text of a row's first column.
+    /// Where a row's first column shows its state picture, its picture and its text.
     struct Parts
     {
         RECT state, icon, label;
@@ -133,7 +133,7 @@ public:
         return nRow;
     }
 
-    /// The program's rows that the notices name, told before and after; a refused change is left out.
+    /// Changes one row's state bits. The owner is asked before, and may refuse, and is told afterwards.
     void SetState(int nRow, UINT nState, UINT nMask)
     {
         if (nRow < 0 || size_t(nRow) >= m_Rows.size())
@@ -153,7 +153,7 @@ public:
         NotifyRecord(LVN_ITEMCHANGED, notice);
     }
 
-    /// Gives every row its state, losers first.
+    /// Gives every row the state that the function names for it. Rows that lose focus or selection come first.
     template <class F>
     void SetStates(F stateOf)
     {
@@ -351,7 +351,8 @@ private:
         return (row.nState & LVIS_SELECTED ? CDIS_SELECTED : 0) | (row.nState & LVIS_FOCUSED && HasFocus() ? CDIS_FOCUS : 0);
     }
 
-    /// Beside the first column a row is only met when it is selected as a whole.
+    /// Whether a point in a row's line counts as being on the row: beyond the first column only when rows are selected over their
+    /// whole width.
     bool IsOnRow(int nRow, POINT point, UINT nHit) const
     {
         if (m_nExtended & (LVS_EX_FULLROWSELECT | LVS_EX_OWNROWS) || m_Window.nStyle & LVS_OWNERDRAWFIXED)
@@ -368,7 +369,7 @@ private:
         return NotifyRecord(nCode, notice);
     }
 
-    /// What a click or an arrow key does; -1: the ground.
+    /// Changes selection and focus as a click on the row, or an arrow key that leads to it, does. -1: a click beside all rows.
     void Choose(int nRow, UINT nFlags)
     {
         const auto stateOf = [this](int i) { return m_Rows[size_t(i)].nState; };

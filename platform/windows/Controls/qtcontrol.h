@@ -10,7 +10,7 @@ public:
     LRESULT Process(UINT nMessage, WPARAM wParam, LPARAM lParam) override;
 
 protected:
-    /// Notice codes for the focus; 0, 0: none.
+    /// The notices that tell the owner when the focus comes and goes; 0, 0: there are none.
     virtual std::pair<int, int> FocusCodes() const { return {0, 0}; }
     virtual UINT ColorKind() const { return CTLCOLOR_BTN; }
     virtual void ApplyColors(const CBrush* pGround, COLORREF nText);

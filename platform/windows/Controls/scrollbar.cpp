@@ -60,7 +60,7 @@ protected:
     UINT ColorKind() const override { return CTLCOLOR_SCROLLBAR; }
 
 private:
-    /// Tells the owner, and stays where the program has put it.
+    /// Tells the owner what the user wants. Only the program moves the bar.
     void Act(int nAction)
     {
         static const std::map<int, int> codes = {

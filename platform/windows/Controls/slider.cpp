@@ -131,7 +131,7 @@ protected:
 private:
     bool IsVertical() const { return m_Window.nStyle & TBS_VERT; }
 
-    /// A rectangle given along and across the slider.
+    /// Turns places along and across the slider into a rectangle of the window, whichever way the slider lies.
     RECT Across(int nFrom, int nTo, int nTop, int nBottom) const
     {
         return IsVertical() ? RECT{nTop, nFrom, nBottom, nTo} : RECT{nFrom, nTop, nTo, nBottom};
@@ -160,7 +160,7 @@ private:
         SendMessage(GetNoticeOwner(GetHandle()), nMessage, MakeScroll(nCode, nPos), LPARAM(GetHandle()));
     }
 
-    /// The position moves first.
+    /// Moves to a value and then tells the owner, with this code.
     void MoveTo(int nValue, int nCode)
     {
         nValue = Clamp(nValue);

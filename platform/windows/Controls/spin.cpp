@@ -96,7 +96,7 @@ protected:
 private:
     bool IsHorizontal() const { return m_Window.nStyle & UDS_HORZ; }
 
-    /// The tip points to nTip: -1 up or left, 1 down or right.
+    /// Draws the arrow of a button. nTip: -1 points up or left, 1 down or right.
     void DrawArrow(CDC& dc, const RECT& r, int nTip, int nStep) const
     {
         dc.FillSolidRect(r, m_nPressed == nStep ? GetSysColor(COLOR_BTNSHADOW) : GetSysColor(COLOR_BTNFACE));

@@ -42,7 +42,7 @@ class CTwBlendTexture
 public:
     /// Reads the map from a picture; false: there is none, and the map stays.
     bool Load(const char* szPath);
-    /// Saves it with its smaller levels. false: the user was told why; the old file stays.
+    /// Saves the map as a texture file with its smaller levels. false: the user was told why; the old file stays.
     bool SaveToFile(const char* szPath) const;
 
     void CreateTexture();

@@ -145,7 +145,7 @@ public:
     {
         return Find([=](const T& item) { return strcmp(item.szName, szName) == 0; });
     }
-    /// The smallest that contains the point.
+    /// The smallest rectangle that contains the point; null: none does.
     T* Pick(float x, float z) const
     {
         T* pPicked = nullptr;

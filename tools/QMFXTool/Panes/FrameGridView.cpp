@@ -73,7 +73,8 @@ void CFrameGridView::OnItemSelected(CGridItem* pItem)
         SendToPane(ID_PANE_WORKSPACE, WM_FX_SELECT_ELEMENT, reinterpret_cast<WPARAM>(static_cast<CFrameItem*>(pItem)->m_pElement));
 }
 
-/// An element keeps room for the keys of its position and rotation.
+/// Gives the element its new frames. When the keys of its position or rotation no longer fit into them, the item goes back to the
+/// old ones.
 void CFrameGridView::OnItemChanged(CGridItem* pItem)
 {
     CToolFXElement* pElement = static_cast<CFrameItem*>(pItem)->m_pElement;

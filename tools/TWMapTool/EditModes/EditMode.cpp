@@ -8,7 +8,7 @@
 
 // The camera
 
-/// World units for a tenth of a pixel: higher up the moves are longer.
+/// How far the camera goes for a tenth of a pixel that the mouse moves: farther the higher it stands.
 static float GetCameraSpeed(const CTwMapScene& scene)
 {
     constexpr struct
@@ -138,7 +138,7 @@ protected:
     virtual void Paint(UINT nFlags, const BrushWay& way, bool bPaint) = 0;
 
 private:
-    /// All the way from where the mouse was before.
+    /// Paints all places on the way from where the mouse was before.
     void PaintTo(UINT nFlags, POINT point)
     {
         const std::optional<POINT> place = Pick(GetRay(point)), last = std::exchange(m_Last, place);

@@ -31,7 +31,8 @@ public:
     void AddPoint(int nLine, const D3DXVECTOR3& point);
     void SetLastPoint(int nLine, const D3DXVECTOR3& vPoint);
     void MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint);
-    /// Of the last line: drops a last point that lies near the one before, and names a new line. false: the line was dropped too.
+    /// Ends the line that was begun: drops a last point that lies near the one before, and names a new line. false: the line was
+    /// dropped too.
     bool FinishLine();
     /// A line left with one point goes with it; then true.
     bool RemovePoint(TwLinePoint point);
@@ -65,7 +66,7 @@ class CTwWaterList
 public:
     static constexpr DWORD POINT_COLOR = 0xFF0000FF;
 
-    /// To the current strip, which is made when it is missing.
+    /// Adds a point to the current strip, which is made when it is missing.
     void AddPoint(const D3DXVECTOR3& point);
     void UpdateLastPoint(const D3DXVECTOR3& vPoint);
     void MovePoint(TwLinePoint point, const D3DXVECTOR3& vPoint);
@@ -82,7 +83,7 @@ public:
 
     void Assign(std::vector<std::vector<TWMapPoint>> strips);
     const std::vector<std::vector<TWMapPoint>>& GetStrips() const { return m_Strips; }
-    /// Left and right edge of the strip at each point.
+    /// The vertices of the strip's ribbon: left and right edge at each point.
     std::vector<TwOverlayVertex> GetRibbon(int nStrip) const;
 
     void Draw(C3DDevice* pDevice) const;          // the water

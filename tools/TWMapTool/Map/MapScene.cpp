@@ -304,7 +304,7 @@ void CTwMapScene::DrawOverlays() const
         DrawLightCone();
 }
 
-/// In full and with their names, or faded.
+/// Draws the areas or troops: those that are being edited in full and with their names, the others faded.
 template <class Rects>
 void CTwMapScene::DrawRects(const Rects& rects, bool bFull) const
 {

@@ -79,7 +79,7 @@ public:
     /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
     CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const;
 
-    /// Along the ground; not beyond the map's edge.
+    /// Moves props along the ground, not beyond the map's edge.
     void Move(const std::vector<CTwMapProp*>& props, float dx, float dz) const;
 
     // Edits of the selection

@@ -62,7 +62,8 @@ void CTWTriggerListCtrl::Enable(bool bEnable)
     EnableWindow(bEnable);
 }
 
-/// The sentences fill the list, or go on to the right.
+/// Makes the column of sentences as wide as the list or, when one is longer, as wide as that one, so that the list can be scrolled
+/// sideways.
 void CTWTriggerListCtrl::FitColumns()
 {
     constexpr int nMargin = 12, nScrollBar = 18;

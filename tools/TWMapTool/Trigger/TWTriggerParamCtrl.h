@@ -52,11 +52,11 @@ private:
 class CTWTriggerParamCtrl
 {
 public:
-    /// The key names the choices.
+    /// szKey: the name under which TWTriggerComboData has the parameter's choices. bCombo: a list shows them.
     CTWTriggerParamCtrl(const char* szCaption, const char* szKey, bool bCombo, CWnd* pParent, UINT nLabelID, UINT nID);
     void Place(const RECT& rect);
 
-    /// The value comes from a dialog, which a double-click opens.
+    /// Makes the field read-only: a dialog, which a double-click opens, gives the value.
     void SetPicked();
     bool IsPicked() const { return m_bPicked; }
 

@@ -266,7 +266,7 @@ void CTriggerListPage::OnPaste()
         Changed();
 }
 
-/// Of ascending rows
+/// How many of the rows, which are ascending, lie before nRow.
 static int CountBefore(const std::vector<int>& rows, int nRow)
 {
     return int(std::lower_bound(rows.begin(), rows.end(), nRow) - rows.begin());
